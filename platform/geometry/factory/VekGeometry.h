@@ -1,0 +1,125 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <utility>
+
+#include "VekOzmMode.h"
+#include "VekOzmObject.h"
+
+class VekGeoFactory;
+class VekGeometryContainer;
+class VekGeometryReader;
+class VekGeometryWriter;
+class VekMathBox;
+class VekOzmAttribute;
+class VekReferenceVisitor;
+class VekTolerance;
+struct VekGeometryAttributes;
+
+// Base of everything that lives in a container: curves, surfaces, points, laws, bodies.
+//
+// HOW A KIND PLUGS IN (see also VekGeometryKind.h, which shows a whole one)
+//  1. Its constructor takes the factory first, then the defining data, and stores them as they are: checking,
+//     ordering and normalising are the factory's work before, so that reading a file gives back the same bits.
+//       VekLine(VekGeoFactory* holder, const VekMathPoint& origin, const VekMathVector& direction, ...);
+//  2. Objects that it is built on are members of type VekGeometryUse<T> (VekGeometryUse.h). The count that keeps a
+//     surface alive below its curves then follows by itself, through every change in place.
+//  3. It overrides GetType, IsATypeOf, IsA, Write, VisitReferences (when it has any), GetBoundingBox, and OnUnlocked
+//     when it retires functions.
+//  4. Its source file registers how it is read:  static const VekGeometryKind kind(type, "VekLine", &ReadLine);
+// Write says of every number what it is (a point, a length, a ratio ...). Saving, cloning, moving, scaling, comparing
+// and dumping all follow from that one function; current limits of curves and surfaces are added by the container.
+// Everywhere an object is made by VekMakeGeometry<T>(factory, data ...), never by new.
+class PELMORA_EXPORT VekGeometry : public VekOzmObject {
+ public:
+  static constexpr unsigned kType = 0x0000001;
+
+  virtual int IsATypeOf(unsigned typeId) const { return typeId == kType; }  // own type or a base type
+  virtual unsigned GetType() const = 0;
+  const char* IsA() const override = 0;  // the class name, "VekPLine"
+  // The axis-parallel box over the current limits; replaced, not enlarged. Empty for what has no extent (laws).
+  virtual void GetBoundingBox(VekMathBox& box) const;
+
+  unsigned GetPersistentTag() const { return tag_; }     // unique in the container, never reused; 0 before it is in one
+  VekGeoFactory* GetFactory() const { return holder_; }  // explicit face of the holding container; null when removed
+  VekGeoFactory* GetContainer(int create, int mode = VekOzmExplicit) const;  // 7 gives the implicit face
+  VekOzmObject* GetImpl(int = 0) const { return const_cast<VekGeometry*>(this); }
+  const VekTolerance& GetToleranceObject() const;  // the container's, else VekGetDefaultTolerance()
+  VekOzmMode GetMode() const { return mode_; }
+  int IsExplicit() const { return mode_ == VekOzmExplicit; }
+  void SetMode(VekOzmMode mode) { mode_ = mode; }
+  void SetExplicit() { SetMode(VekOzmExplicit); }
+
+  // References nest. A release destroys only an object whose removal is pending.
+  void AddReference() const;
+  void ReleaseReference() const;
+  int IsUsed() const;  // referenced or built upon by others than the caller, who holds one reference
+
+  // Locks nest. While one is held, functions handed out stay valid and a removal waits; changes in place go on. The
+  // objects that this one is built on are locked with it.
+  void Lock() const;
+  void Unlock() const;
+  int GetLockCount() const;
+
+  // Grows with every change of shape: caches record it, also of the objects that their owner stands on.
+  unsigned GetChangeCounter() const { return changes_.load(std::memory_order_acquire); }
+
+  // Attributes by key and kind. The object owns what it is given and deletes it before itself.
+  VekOzmAttribute* GetAttribute(int key, int kind = 8) const;
+  void SetAttribute(VekOzmAttribute* attribute, int key, int kind = 8);
+  void SetAttribute(VekGeometry* linked, int key, int kind = 8);  // a plain link, forgotten with the linked object
+  VekGeometry* GetLinkedObject(int key, int kind = 8) const;
+  void RemoveAttribute(int key, int kind = 8);
+
+  unsigned GetState() const override { return 0; }
+  int GetUseCount() const override;  // 1 + references + uses + locks while alive
+  VekGeometry* GetFace() const override { return const_cast<VekGeometry*>(this); }
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+
+  // The defining data in a fixed order, references included, current limits not.
+  virtual void Write(VekGeometryWriter& out) const = 0;
+  // Every object that this one is built on, each told as a part (copied with it) or a basis (shared by copies).
+  virtual void VisitReferences(VekReferenceVisitor& visitor) const;
+
+  VekGeometry(const VekGeometry&) = delete;
+  VekGeometry& operator=(const VekGeometry&) = delete;
+  ~VekGeometry() override;
+
+  // Memory of the container; a removed object leaves a shell there that stale pointers recognise.
+  static void* operator new(size_t size, VekGeoFactory* holder);
+  static void operator delete(void* block, VekGeoFactory* holder) noexcept;  // when a constructor throws
+  static void operator delete(void* block, size_t size) noexcept;
+
+ protected:
+  explicit VekGeometry(VekGeoFactory* holder);  // either face; null only for an object outside any container
+  void MarkChanged() { changes_.fetch_add(1, std::memory_order_acq_rel); }  // after each change of shape in place
+  virtual void OnUnlocked() const {}  // the last lock ended: functions retired since may be freed
+
+ private:
+  friend class VekGeometryContainer;
+  friend class VekGeometryUseBase;
+  void AddUse() const;
+  void ReleaseUse() const;
+
+  VekGeoFactory* holder_;
+  mutable std::atomic<uint64_t> holds_;  // bit 63 until removed | locks (31 bits) | references and uses (32 bits)
+  mutable std::atomic<int32_t> references_{0};
+  std::atomic<uint32_t> changes_{1};
+  uint32_t tag_ = 0;
+  VekOzmMode mode_ = VekOzmExplicit;
+  std::unique_ptr<VekGeometryAttributes> attributes_;  // null without any
+};
+
+// Puts a finished object into the container of the factory: it gets its tag, and the mode of the face.
+PELMORA_EXPORT void VekAdoptGeometry(VekGeoFactory* factory, VekGeometry* object);
+
+// Makes an object of a container. When the constructor throws, the container is as it was.
+template <class T, class... Data>
+T* VekMakeGeometry(VekGeoFactory* factory, Data&&... data) {
+  T* object = new (factory) T(factory, std::forward<Data>(data)...);
+  VekAdoptGeometry(factory, object);
+  return object;
+}

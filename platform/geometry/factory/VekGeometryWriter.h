@@ -1,0 +1,53 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+#include "PelmoraExport.h"
+
+class VekCrvLimits;
+class VekCrvParam;
+class VekGeometry;
+class VekGeometrySink;
+class VekKnotVector;
+class VekMathFunctionX;
+class VekMathFunctionXY;
+class VekMathPoint;
+class VekMathSetOfPointsND;
+class VekMathVector;
+class VekSurLimits;
+class VekSurParam;
+
+// Takes the defining data of an object, one value after the other, each with its meaning. The same calls save it, copy
+// it, move or scale the copy, compare two objects and print them.
+class PELMORA_EXPORT VekGeometryWriter {
+ public:
+  // How a number changes when the model is scaled by f: it is multiplied by f to this power.
+  enum Dimension { kRatio = 0, kLength = 1, kPerLength = -1 };  // any other integer is as good
+
+  explicit VekGeometryWriter(VekGeometrySink& sink) : sink_(sink) {}
+
+  void Int(int value);  // counts, flags, kinds; 32 bits
+  void Number(double value, int dimension = kRatio);
+  void Numbers(const double* values, int count, int dimension);  // without the count: write it when it is not known
+  void SignedNumber(double value,
+                    int dimension);  // changes its sign when the model is mirrored (offset along a normal)
+  void Range(double low, double high, int dimension = kLength);  // maximal limits: compared only when asked for
+  void Point(const VekMathPoint&);                               // a place: moved
+  void Vector(const VekMathVector&, int dimension = kRatio);     // a direction: turned, length by its dimension
+  void Points(const double* xyz, int count);
+  void Vectors(const double* xyz, int count, int dimension);
+  void Knots(const VekKnotVector&);  // whole: degree, multiplicities, offsets, initial degree
+  void PointSet(const VekMathSetOfPointsND&, const int* dimensions);  // one dimension a column; xyz columns: Points
+  void Reference(const VekGeometry*);                                 // null allowed; must have been made before
+  void Param(const VekCrvParam&);                                     // on a curve referred to before
+  void Param(const VekSurParam&);
+  void Limits(const VekCrvLimits&);
+  void Limits(const VekSurLimits&);
+  // A function of the geometry's parameter: it maps f t to f^dimension times its value when the model is scaled.
+  void Function(const VekMathFunctionX*, int dimension);
+
+ private:
+  VekGeometrySink& sink_;
+};
