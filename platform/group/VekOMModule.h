@@ -1,0 +1,28 @@
+#pragma once
+
+#include "PelmoraExport.h"
+
+// A library's table of registration functions, from the first to the one past the last; null entries are skipped.
+struct VekOMModuleInfo {
+  void* (*const* first)();
+  void* (*const* end)();
+};
+
+// Announces such a table when the library is loaded. Its functions are called at the first question to the dictionary,
+// so loading costs nothing. Make it a static object beside the table; the table must live as long as the module.
+class PELMORA_EXPORT VekOMModule {
+ public:
+  explicit VekOMModule(const VekOMModuleInfo& info) noexcept;
+  ~VekOMModule();
+  VekOMModule(const VekOMModule&) = delete;
+  VekOMModule& operator=(const VekOMModule&) = delete;
+
+ private:
+  friend void VekRunPendingModules();
+  VekOMModuleInfo info_;
+  VekOMModule* next_ = nullptr;
+  bool called_ = false;
+};
+
+// Calls the tables announced since the last time. The dictionary does it by itself.
+void VekRunPendingModules();

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "PelmoraExport.h"
+
+// Whether the replay driver runs in its batch mode; operators then leave no debug geometry behind.
+struct PELMORA_EXPORT VekOzmIsUnderQBR {
+  static bool IsUnderQBR() noexcept;
+
+  // Held by the driver for the time of a batch run.
+  struct PELMORA_EXPORT Batch {
+    Batch() noexcept;
+    ~Batch();
+    Batch(const Batch&) = delete;
+    Batch& operator=(const Batch&) = delete;
+  };
+};
