@@ -1,0 +1,56 @@
+#pragma once
+
+#include "VekOzmVirtual.h"
+
+class VekExtOzmReplay;
+class VekGeoFactory;
+class VekGeoQBRScaleManager;
+class VekOzmOperator;
+class VekOzmOutput;
+class VekOzmStream;
+class VekSoftwareConfiguration;
+
+// The side record of an operator: its marks, its configuration when the operator keeps none of its own, and what a
+// replay hangs on it. Owned by the operator, which has room for it inside itself.
+class PELMORA_EXPORT VekExtGeoOperator : public VekOzmVirtual {
+ public:
+  // Bits of Flags. Others belong to the operator families.
+  enum : unsigned { FlagGeoOperator = 0x1 };
+
+  VekExtGeoOperator() noexcept = default;
+  ~VekExtGeoOperator() override;  // releases the configuration; the scale manager stays with whoever deletes it
+  VekExtGeoOperator(const VekExtGeoOperator&) = delete;
+  VekExtGeoOperator& operator=(const VekExtGeoOperator&) = delete;
+
+  void SetIsAGeoOperator() { Flags |= FlagGeoOperator; }
+  bool IsAGeoOperator() const { return (Flags & FlagGeoOperator) != 0; }
+
+  // Keeps a counted reference when the level of the configuration is at or above the threshold: the operator's
+  // GetSoftwareConfiguration then answers it. Below, or without configuration, nothing changes.
+  static void SetConfig(VekOzmOperator* op, VekSoftwareConfiguration* configuration, short threshold);
+  // Writes the configuration record; the same as VekExtOzmReplay::StreamConfig.
+  static void StreamConfig(VekSoftwareConfiguration* configuration, VekOzmStream& stream);
+  VekSoftwareConfiguration* GetConfig() const { return configuration_; }  // null when none was kept
+
+  // The manager of a scaled replay with the factory of the unscaled inputs; both null to clear.
+  void SetDataForScaleManager(VekGeoQBRScaleManager* manager, VekGeoFactory* inputFactory) {
+    scaleManager_ = manager;
+    inputFactory_ = inputFactory;
+  }
+  VekGeoQBRScaleManager* GetQBRScaleManager() const { return scaleManager_; }
+  VekGeoFactory* GetInputFactory() const { return inputFactory_; }
+
+  // The replay that runs this operator; null in a normal run.
+  VekExtOzmReplay* GetReplay() const { return replay_; }
+  void SetReplay(VekExtOzmReplay* replay) { replay_ = replay; }
+  bool IsReplayedAtScale() const;        // replayed while another scale is asked for
+  void Report(VekOzmOutput& out) const;  // one line about the marks, without a line end
+
+  unsigned int Flags = 0;
+
+ private:
+  VekSoftwareConfiguration* configuration_ = nullptr;  // one counted reference
+  VekGeoQBRScaleManager* scaleManager_ = nullptr;
+  VekGeoFactory* inputFactory_ = nullptr;
+  VekExtOzmReplay* replay_ = nullptr;
+};

@@ -1,0 +1,98 @@
+#pragma once
+
+#include <type_traits>
+#include <vector>
+
+#include "VekBaseUnknown.h"
+#include "VekLists.h"
+
+class VekGeoFactory;
+class VekGeoQBRScaleManager;
+class VekOzmOperator;
+class VekOzmStream;
+class VekSoftwareConfiguration;
+
+// The replay object of one record. An operator that can be recorded hands a new one out; a replay is the context of the
+// streams that it reads, holds the operator that came out of the record, and keeps what the operator's inputs need
+// until the replay is over.
+class PELMORA_EXPORT VekExtOzmReplay : public VekBaseUnknown {
+ public:
+  VekExtOzmReplay() = default;
+  ~VekExtOzmReplay() override;  // closes
+
+  // The configuration record: whether there is one, and its level. Reading answers null for none; the stream keeps the
+  // reference of what it answers until its end, callers add their own.
+  static void StreamConfig(VekSoftwareConfiguration* configuration, VekOzmStream& stream);
+  static void UnStreamConfig(VekOzmStream& stream, VekSoftwareConfiguration*& configuration);
+
+  // Writes the operator with its inputs (and its outputs, when asked) into the open stream, whose table of geometry it
+  // shares. The integers and the pointer are accepted for callers that pass them; they change nothing.
+  void VekSaveOzmReplay(VekOzmOperator* op, VekOzmStream& stream, int options, int mode, uchar withOutput, void* data);
+  // Reads what VekSaveOzmReplay wrote and answers a new replay object that holds the operator, unrun; null when the
+  // record or its loader is missing. Register it with AddToolsToDelete of the stream's context: its end deletes the
+  // operator. The factory, when given, becomes that of an operator without one.
+  static VekExtOzmReplay* VekLoadOzmReplay(VekOzmStream& stream, VekGeoFactory* factory = nullptr);
+
+  VekOzmOperator* GetOperator() const { return operator_; }
+
+  // Deleted when the replay is over, the last registered first, after the operator itself.
+  template <class T>
+  void AddArrayToDelete(T* array) {
+    if (array) Keep(array, [](void* p) { delete[] static_cast<T*>(p); });
+  }
+  template <class T>
+  void AddToolsToDelete(T* object) {
+    if (!object) return;
+    if constexpr (requires { object->Release(); })
+      Keep(object, [](void* p) { static_cast<T*>(p)->Release(); });
+    else
+      Keep(object, [](void* p) { delete static_cast<T*>(p); });
+  }
+
+  // The manager of a scaled replay, for records read inside this one; not owned.
+  void SetScaleManager(VekGeoQBRScaleManager* manager) { scaleManager_ = manager; }
+  VekGeoQBRScaleManager* GetScaleManager() const { return scaleManager_; }
+
+  virtual int GetAvailableOperators(VekListValVekString& ids);  // appends; 0
+  virtual char* GetSharedlibOfOperator(const char* id);         // new[]; the caller frees it
+  virtual bool IsTopological();
+
+  // The steps of the two static forms above, for replay objects with a record of their own kind.
+  virtual int WriteOperator(VekOzmOperator* op, VekOzmStream& stream, uchar withOutput);  // S_OK or E_FAIL
+  virtual VekOzmOperator* ReadOperator(VekOzmStream& stream);                             // null when not loaded
+  virtual VekOzmOperator* MakeOperator(const char* library, const char* id, VekOzmStream& stream, short levelOfRuntime,
+                                       short versionOfStream);  // calls the loader; null without one
+  virtual const char* GetOzmExtension();                        // of the files that hold such records: "vkr"
+  virtual int Write(VekOzmStream& stream);                      // the operator held
+  virtual int Read(VekOzmStream& stream);                       // the operator becomes the one held
+  // Deletes the operator, what was registered, and closes the containers that the replay opened and nobody closed.
+  virtual void Close();
+
+  const char* IsA() const override;
+  int IsAKindOf(const char* name) const override;
+  static const char* ClassName() { return "VekExtOzmReplay"; }
+
+ private:
+  friend class VekOzmStream;
+  struct Kept {
+    void* object;
+    void (*end)(void*);
+  };
+  void Keep(void* object, void (*end)(void*)) { kept_.push_back({object, end}); }
+
+  VekOzmOperator* operator_ = nullptr;
+  VekGeoQBRScaleManager* scaleManager_ = nullptr;
+  std::vector<Kept> kept_;
+  std::vector<VekGeoFactory*> factories_;  // opened by the streams of this replay
+};
+
+// Fixes the version that later readings of this thread assume. There is one format, so it has no effect yet.
+PELMORA_EXPORT void VekExtOzmReplayForceUnstreamVersion(int on, int buildVersion);
+
+// The functions that make an operator from its record, by library and operator id. Only registered ones are ever found:
+// a record cannot make the process load foreign code.
+using VekReplayLoadFunction = VekOzmOperator* (*)(VekOzmStream&, short levelOfRuntime, short versionOfStream);
+PELMORA_EXPORT VekReplayLoadFunction VekFindReplayLoader(const char* library, const char* operatorId);
+
+// Asked by the closing of a container: true when a replay still needs it and closes it later itself.
+PELMORA_EXPORT bool VekReplayDefersClosing(VekGeoFactory* factory);

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "VekIOzmVirtual.h"
+#include "VekOzmItfImplementation.h"
+
+// The public interface of any object of the library: what it can do is ask for the others.
+class PELMORA_EXPORT VekIOzmVirtualImpl
+    : public VekOzmItfImplementation<VekIOzmVirtualImpl, VekIOzmVirtual, VekOzmVirtual> {
+ public:
+  using VekOzmItfImplementation::VekOzmItfImplementation;
+  static const VekOzmItfMetaClass& VekIOzmVirtual_MetaClass();
+  static const VekOzmItfMetaClass& Record() { return VekIOzmVirtual_MetaClass(); }
+};
