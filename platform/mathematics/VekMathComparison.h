@@ -1,0 +1,23 @@
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekTolerance.h"
+
+// The three ways in which values are compared with their own magnitude in view, and the sign with a band around 0.
+
+// |a - b| <= max(|a|, |b|) * relative epsilon of the default tolerance + absolute
+inline bool VekIsEqual(double a, double b, double absolute) {
+  return std::fabs(a - b) <= std::max(std::fabs(a), std::fabs(b)) * 1e-12 + absolute;
+}
+// |a - b| <= (|a| + scale) * relative epsilon
+inline bool VekIsEqualAtScale(double a, double b, const VekTolerance& tolerance) {
+  return std::fabs(a - b) <= (std::fabs(a) + tolerance.Scale()) * tolerance.RelativeEpsilon();
+}
+// |a - b| <= (max(|a|, |b|) + 1) * relative epsilon of the default tolerance
+inline bool VekIsEqualNumber(double a, double b) {
+  return std::fabs(a - b) <= (std::max(std::fabs(a), std::fabs(b)) + 1) * 1e-12;
+}
+// 0 within the band, else the sign.
+inline int VekTolerantSign(double x, double band) { return std::fabs(x) <= band ? 0 : x > 0 ? 1 : -1; }
