@@ -1,0 +1,60 @@
+#pragma once
+
+#include <memory>
+
+#include "VekMathInterpol.h"
+
+class VekMathImplicitSystem;
+class VekMathIntervalND;
+class VekMathSetOfPointsNDWithVectors;
+
+// Interpolates a marched track of an implicit system. The leading components are the system's unknowns; nodes are
+// corrected onto the system to rounding, and their first derivative is the unit tangent.
+// Borrows the system; copies the domain.
+class PELMORA_EXPORT VekMathCleverInterpol : public VekMathInterpol {
+ public:
+  // Both thresholds 0: the defaults of InitTolerances.
+  VekMathCleverInterpol(VekSoftwareConfiguration*, int dimension, VekMathImplicitSystem*,
+                        const VekMathIntervalND& domain, double squareTol, double squareMaxDev, const VekTolerance&);
+  ~VekMathCleverInterpol() override;
+
+  // The track becomes the four sets, which are emptied first. 0: done; GetMaxError tells the quality reached.
+  virtual int Run(const VekMathSetOfPointsNDWithVectors& track, VekMathSetOfPointsND& params,
+                  VekMathSetOfPointsND& values, VekMathSetOfPointsND& firstDerivs, VekMathSetOfPointsND& secondDerivs);
+  // Quality then receives, after the `dimension` values, the first derivatives of the components first ... last - 1.
+  void SetQualityNeedsDerivatives(int first, int last);
+  // One arc between two given points across a singular place. Modes 1, 2, 4, 8 free the first derivative at X0, at X1,
+  // the second at X0, at X1 (A0 to A3, in and out): they are chosen for the least squared residual. Bit 1 of the
+  // answer: the arc is within the quality tolerance.
+  virtual int RunSingular(const double* X0, const double* X1, int mode, double* A0, double* A1, double* A2, double* A3,
+                          double& length, double workTol, double qualityTol, int option);
+  void UseSurSurWithInitsSettings();  // skips inner points and removes nodes, as guided intersections want
+
+  int AddPointAtParam(int& interval, double offset, VekMathSetOfPointsND& p, VekMathSetOfPointsND& x,
+                      VekMathSetOfPointsND& d1, VekMathSetOfPointsND& d2, int reconverge = 1) override;
+  int AddPointOnArc(int& i, const double* point, VekMathSetOfPointsND& p, VekMathSetOfPointsND& x,
+                    VekMathSetOfPointsND& d1, VekMathSetOfPointsND& d2, int& status,
+                    const double* fixedParam = nullptr) override;
+  void ComputeData(double param, double* X, double* dX, double* d2X, int flag) override;
+
+ protected:
+  using VekMathInterpol::Quality;
+  // Second derivatives of the unknowns by differences of the system's tangent; other components are left alone.
+  void ComputeDataAtPoint(double* X, double* dX, double* d2X) override;
+  double Quality(const double* X) override;  // squared distance to the solution on the plane through the point
+  double Quality(double ratio, double start, double end, double length, unsigned char& inDomain) override;
+  bool WithinDomain(const double* X, const double* bounds, double tol3D) override;
+  int IsSingularExtremity(const double* X, const double* dX, const double* d2X) override;
+  int ComputeDataAtMiddle(const Node& a, const Node& b, double minLength, Node& middle) override;
+  double GetSquare3DDistance(const double* x1, const double* x2, double*& cache1, double*& cache2, unsigned char keep1,
+                             unsigned char keep2) override;
+  using VekMathInterpol::GetSquare3DDistance;
+
+  VekMathImplicitSystem* system_;
+  std::unique_ptr<VekMathIntervalND> domain_;
+  const VekMathSetOfPointsNDWithVectors* track_ = nullptr;  // while Run is under way
+
+ private:
+  bool Correct(double* X, const double* normal);
+  void FindBreaks(std::vector<Node>& nodes);
+};
