@@ -1,0 +1,14 @@
+#pragma once
+
+#include "VekWrappingSurface.h"
+
+// A surface whose definition belongs to somebody else; known here by the surface that stands for it.
+class PELMORA_EXPORT VekForeignSurface : public VekWrappingSurface {
+ public:
+  VekForeignSurface(VekGeoFactory* holder, VekSurface* standIn);
+  static constexpr unsigned kType = VekForeignSurfaceType;
+  int IsATypeOf(unsigned type) const override { return type == kType || VekWrappingSurface::IsATypeOf(type); }
+  unsigned GetType() const override { return kType; }
+  const char* IsA() const override { return "VekForeignSurface"; }
+  void Write(VekGeometryWriter& out) const override;
+};

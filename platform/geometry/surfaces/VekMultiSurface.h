@@ -1,0 +1,70 @@
+#pragma once
+
+#include <memory>
+
+#include "VekLists.h"
+#include "VekMultiSurParam.h"
+#include "VekOzmVirtual.h"
+
+class VekMathFunctionXY;
+class VekMathVector;
+class VekOzmOutput;
+class VekOzmStream;
+
+// A grid of limited surfaces seen as one, a value object. Cells count from 0 and are not owned; a copy keeps cells and
+// limits. Cells are joined by translation only: all cells of a column span the same width in u, those of a row in v.
+// Global u starts at the low u of cell (0, 0), so that a grid of one cell has global = local, where "local" means the
+// cell surface's own (u, v). A value on an inner border belongs to the higher cell, one outside to the border cell.
+class PELMORA_EXPORT VekMultiSurface : public VekOzmVirtual {
+ public:
+  VekMultiSurface(int nU, int nV);
+  VekMultiSurface(VekSurface* surface, const VekSurLimits& limits);
+  VekMultiSurface(const VekMultiSurface& other);
+  VekMultiSurface& operator=(const VekMultiSurface&) = delete;
+  ~VekMultiSurface() override;
+
+  int GetNumberOfSurfacesU() const;
+  int GetNumberOfSurfacesV() const;
+  VekSurface* GetSurface(int i, int j, VekSurLimits& limits) const;
+  void SetSurface(int i, int j, VekSurface* surface, const VekSurLimits& limits);
+  // Opposite borders coincide within the resolution, or what was set. `index`: -1 when it was measured, else what was
+  // set.
+  int IsC0ClosedU(int* index = nullptr) const;
+  int IsC0ClosedV(int* index = nullptr) const;
+  void SetClosedU(int closed);
+  void SetClosedV(int closed);
+
+  void GetGlobalLimits(double& uMin, double& vMin, double& uMax, double& vMax) const;
+  void GetInternalGlobalLimits(int i, int j, double& uMin, double& vMin, double& uMax, double& vMax) const;
+  void ConvertGlobalToLocal(double u, double v, double& localU, double& localV, int& i, int& j) const;
+  void ConvertLocalToGlobal(int i, int j, double localU, double localV, double& u, double& v) const;
+  void CreateParam(double u, double v, VekMultiSurParam& param) const;
+
+  void EvalPoint(const VekMultiSurParam& param, VekMathPoint& point) const;
+  void EvalFirstDeriv(const VekMultiSurParam& param, VekMathVector& Su, VekMathVector& Sv) const;
+  int EvalNormal(const VekMultiSurParam& param, VekMathPoint& point, VekMathVector& unitNormal) const;
+  // Functions of global (u, v) over all cells. They belong to this object and end with the next change of a cell.
+  void GetGlobalEquation(const VekMathFunctionXY*& x, const VekMathFunctionXY*& y, const VekMathFunctionXY*& z) const;
+
+  // Whether the border cells' maximal limits allow these lengths (parameter lengths) on each side; a closed direction
+  // needs none. ExtendLimits goes as far as they allow, whatever the answer was.
+  int CanExtendLimits(double lowU, double lowV, double highU, double highV) const;
+  void ExtendLimits(double lowU, double lowV, double highU, double highV);
+  // The same length on all sides; measured in space unless `parametric`.
+  int CanExtendLimits(double length, int parametric) const;
+  void ExtendLimits(double length, int parametric);
+
+  // The segment from a to b in the global plane as p-lines, one a crossed cell, cut at the cell borders. With flag 1
+  // the end parameters come from inverting the points given.
+  void CreatePLine(const VekMathPoint2D& a, const VekMathPoint2D& b, VekListPtrVekPCurve& out, int flag,
+                   const VekMathPoint* pa, const VekMathPoint* pb) const;
+
+  void Stream(VekOzmStream& stream) const;
+  static VekMultiSurface* UnStream(VekOzmStream& stream);
+  const char* GetName() const { return "VekMultiSurface"; }
+  void Dump(VekOzmOutput& out) const;
+
+ private:
+  struct Grid;
+  std::unique_ptr<Grid> grid_;
+};

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "VekParameterizationOption.h"
+#include "VekSurface.h"
+
+class VekMathSetOfPoints;
+class VekNurbsPatches;
+
+// A tensor-product B-spline surface, rational or not. Control point (i, j), i along u and j along v, counts from 1;
+// points are cartesian, weights apart. Weights may be negative or tiny: they are kept and evaluated.
+class PELMORA_EXPORT VekNurbsSurface : public VekSurface {
+ public:
+  // Points and weights at (i - 1) * nV + (j - 1); weights null or ignored when not rational. Counts that do not fit the
+  // knot vectors, numbers that are not finite and null weights are input errors.
+  VekNurbsSurface(VekGeoFactory* holder, const VekKnotVector& u, const VekKnotVector& v, int isRational,
+                  const VekMathSetOfPoints& points, const double* weights);
+  ~VekNurbsSurface() override;
+  static constexpr unsigned kType = VekNurbsSurfaceType;
+  int IsATypeOf(unsigned type) const override { return type == kType || VekSurface::IsATypeOf(type); }
+  unsigned GetType() const override { return kType; }
+  const char* IsA() const override { return "VekNurbsSurface"; }
+  void Write(VekGeometryWriter& out) const override;
+
+  int IsRational() const;
+  int GetDegreeU() const;
+  int GetDegreeV() const;
+  int GetNumberOfCPsU() const;
+  int GetNumberOfCPsV() const;
+  void GetOneControlPoint(int i, int j, VekMathPoint& point) const;
+  double GetOneWeight(int i, int j) const;
+  void GetKeptLimits(VekSurLimits& limits) const;  // before extrapolation: the knots inside the index offsets
+  int IsExpensive() const;                         // one evaluation costs much more than that of a bicubic patch
+  // How the surface was extrapolated, sides in the order u min, u max, v min, v max: length of the C2 part and total
+  // length per side, and whether the directions are extrapolated.
+  void GetExtrapolationRecord(double c2Span[4], double total[4], int& inU, int& inV) const;
+  void SetExtrapolationRecord(const double c2Span[4], const double total[4], int inU, int inV);
+  // Replaces the definition in place. The index offsets of the knot vectors say how many patches are new at each start;
+  // what lies between them keeps its parameters and patch numbers.
+  void SetDefinition(const VekKnotVector& u, const VekKnotVector& v, int isRational, const VekMathSetOfPoints& points,
+                     const double* weights);
+
+  using VekSurface::GetBoundingBox;
+  using VekSurface::GetMaxLimits;
+  void GetMaxLimits(VekSurLimits& limits) const override;
+  const VekKnotVector* GetKnotVectorU() const override;
+  const VekKnotVector* GetKnotVectorV() const override;
+  void Eval(const VekSurParam& param, int command, VekSurEvalLocal& result) const override;
+  void EvalPatch(int i, int j, const double* localUV, int n, int command, double* out) const override;
+  void GetEquation(const VekMathFunctionXY*& x, const VekMathFunctionXY*& y,
+                   const VekMathFunctionXY*& z) const override;
+  void GetPatchEquation(int i, int j, const VekMathFunctionXY*& x, const VekMathFunctionXY*& y,
+                        const VekMathFunctionXY*& z) const override;
+  void GetBoundingBox(const VekSurLimits& limits, VekMathBox& box) const override;
+  double GetPeriodU() const override;
+  double GetPeriodV() const override;
+  VekIsoParameter GetStraightIso() const override;
+  VekCurve* CreateIsoParametricCurve(int kind, const VekSurParam& param, VekGeoFactory* factory) const override;
+  void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const override;
+  void EvalJet(int patchU, int patchV, const VekMathInterval& u, const VekMathInterval& v, int order,
+               VekMathInterval* jet) const override;
+
+ private:
+  std::atomic<const VekNurbsPatches*> patches_{nullptr};
+  double c2Span_[4] = {0, 0, 0, 0}, total_[4] = {0, 0, 0, 0};
+  int extrapolatedU_ = 0, extrapolatedV_ = 0;
+};

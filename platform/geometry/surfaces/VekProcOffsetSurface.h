@@ -1,0 +1,39 @@
+#pragma once
+
+#include "VekGeometryUse.h"
+#include "VekSurface.h"
+
+// The exact offset of a basic surface, evaluated from it at every point with exact derivatives. Where the base has a
+// pole the limit of the normal is used. That the offset does not fold is the caller's business.
+class PELMORA_EXPORT VekProcOffsetSurface : public VekSurface {
+ public:
+  VekProcOffsetSurface(VekGeoFactory* holder, VekSurface* reference, double offset);
+  static constexpr unsigned kType = VekProcOffsetSurfaceType;
+  int IsATypeOf(unsigned type) const override { return type == kType || VekSurface::IsATypeOf(type); }
+  unsigned GetType() const override { return kType; }
+  const char* IsA() const override { return "VekProcOffsetSurface"; }
+  void Write(VekGeometryWriter& out) const override;
+  void VisitReferences(VekReferenceVisitor& visitor) const override;
+
+  VekSurface* GetReferenceSurface() const { return base_; }  // a basic surface
+  double GetOffset() const { return offset_; }
+  void GetPatchCounts(int& nU, int& nV) const;
+  // The reference was extended in place: takes its patches. The shifts are the patches added at the starts.
+  void Update(int formerNU, int formerNV, int shiftU, int shiftV);
+
+  using VekSurface::GetMaxLimits;
+  void GetMaxLimits(VekSurLimits& limits) const override;
+  unsigned GetChangeCounter() const override;
+  const VekKnotVector* GetKnotVectorU() const override;
+  const VekKnotVector* GetKnotVectorV() const override;
+  double GetPeriodU() const override;
+  double GetPeriodV() const override;
+  int GetTransformation1D(VekMathTransformation1D& u, VekMathTransformation1D& v) const override;
+  void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const override;
+  void EvalJet(int patchU, int patchV, const VekMathInterval& u, const VekMathInterval& v, int order,
+               VekMathInterval* jet) const override;
+
+ private:
+  VekGeometryUse<VekSurface> base_;
+  double offset_;
+};

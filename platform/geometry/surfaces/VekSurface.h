@@ -1,0 +1,164 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+
+#include "VekGeometry.h"
+#include "VekIsoParameter.h"
+#include "VekSurEvalCommand.h"
+#include "VekSurEvalLocal.h"
+#include "VekSurLimits.h"
+#include "VekSurParam.h"
+#include "VekSurfaceTypes.h"
+
+class VekCurve;
+class VekGeoFactory;
+class VekGeometryWriter;
+class VekKnotVector;
+class VekMathBox;
+class VekMathFunctionRN;
+class VekMathFunctionXY;
+class VekMathInterval;
+class VekMathOBB;
+class VekMathPoint;
+class VekMathTransformation;
+class VekMathTransformation1D;
+class VekMathTransformation2D;
+class VekMathVector;
+class VekSurfaceCache;
+
+// The map from a parameter to the natural variable of a kind (an angle, a height): natural = a * parameter + b.
+struct VekSurNaturalMap {
+  double a = 1, b = 0;
+  double ToNatural(double parameter) const { return a * parameter + b; }
+  double ToParameter(double natural) const { return (natural - b) / a; }
+};
+
+// A surface S(u, v) of the model: a rectangle of patches with current limits, which callers may set, inside maximal
+// limits, which are its definition and grow when it is extended.
+//
+// Basic kinds carry the shape. Wrapping kinds (offsets, blends, drafts ...) carry a construction history and point to
+// one basic surface with the same values at the same (u, v), the same patches and the same parameter reference.
+//
+// Queries are const and safe from several threads at once; lazy data are published once. No evaluation allocates, and
+// no box or limits query after the first. Functions and equations handed out belong to the surface.
+class PELMORA_EXPORT VekSurface : public VekGeometry {
+ public:
+  ~VekSurface() override;
+  static constexpr unsigned kType = VekSurfaceType;
+  int IsATypeOf(unsigned type) const override { return type == kType || VekGeometry::IsATypeOf(type); }
+
+  // --- Parameters and limits ---------------------------------------------------------------------------------------
+  virtual void GetLimits(VekSurLimits& limits) const;
+  VekSurLimits GetLimits() const;
+  // The definition; for a wrapping surface the current limits of its basic surface.
+  virtual void GetMaxLimits(VekSurLimits& limits) const;
+  VekSurLimits GetMaxLimits() const;
+  virtual void GetInternalLimits(VekSurLimits& limits) const;  // where the definition is trustworthy
+  // Inside the maximal limits within the parametric epsilon, then snapped to them; otherwise VekGeoObInError and no
+  // change. Planes and straight directions accept any range up to the model size.
+  virtual void SetLimits(const VekSurLimits& limits);
+  void CreateParam(double u, double v, VekSurParam& param) const { param.SetParam(u, v, GetParamReference()); }
+  VekSurParam CreateParam(double u, double v) const { return VekSurParam(u, v, GetParamReference()); }
+  void CreateParam(double localU, int patchU, double localV, int patchV, VekSurParam& param) const;
+  VekSurParam CreateParam(double localU, int patchU, double localV, int patchV) const;
+  const VekSurParamReference* GetParamReference() const { return reference_; }
+
+  // --- Patches -----------------------------------------------------------------------------------------------------
+  void GetNumberOfPatches(int& nU, int& nV) const;  // over the maximal limits
+  // Clipped by the maximal limits, never by the current ones. A patch that does not exist or has no width gives a
+  // non-zero state.
+  virtual void GetPatchLimits(int i, int j, VekSurLimits& limits) const;
+  virtual void GetInternalPatchLimits(int i, int j, VekSurLimits& limits) const;  // the whole knot cell
+  virtual const VekKnotVector* GetKnotVectorU() const;                            // null when the kind has none
+  virtual const VekKnotVector* GetKnotVectorV() const;
+
+  // --- Evaluation --------------------------------------------------------------------------------------------------
+  // `command` is a mask of VekSurEvalCommand. The patch on record answers; outside the limits the border patch goes on.
+  virtual void Eval(const VekSurParam& param, int command, VekSurEvalLocal& result) const;
+  void EvalPoint(const VekSurParam& param, VekMathPoint& point) const;
+  VekMathPoint EvalPoint(const VekSurParam& param) const;
+  void EvalFirstDeriv(const VekSurParam& param, VekMathVector& Su, VekMathVector& Sv) const;
+  void EvalSecondDeriv(const VekSurParam& param, VekMathVector& Suu, VekMathVector& Suv, VekMathVector& Svv) const;
+  // Su x Sv / |Su x Sv|; where that vanishes (pole, apex, collapsed border) the limit towards the middle of the patch.
+  // Answers 1, or 0 with the argument unchanged where no limit exists.
+  int EvalNormal(const VekSurParam& param, VekMathVector& unitNormal) const;
+  // n points of one patch given by local values (u0, v0, u1, v1 ...). `out` gets one row a point: what the command asks
+  // for in the order point, Su, Sv, normal (null vector where there is none), Suu, Suv, Svv, Suuu, Suuv, Suvv, Svvv.
+  virtual void EvalPatch(int i, int j, const double* localUV, int n, int command, double* out) const;
+
+  // --- Equations ---------------------------------------------------------------------------------------------------
+  // Functions are made on demand, locked or not; what was handed out under a lock stays valid until the lock ends, also
+  // when the surface is extended meanwhile.
+  // Coordinate functions with derivatives to order 3 and true interval images: of global (u, v), and of the local
+  // values of one patch.
+  virtual void GetEquation(const VekMathFunctionXY*& x, const VekMathFunctionXY*& y, const VekMathFunctionXY*& z) const;
+  virtual void GetPatchEquation(int i, int j, const VekMathFunctionXY*& x, const VekMathFunctionXY*& y,
+                                const VekMathFunctionXY*& z) const;
+  // E(x, y, z) = 0 on the surface; null for kinds without one. A signed length for planes, without unit otherwise.
+  virtual const VekMathFunctionRN* GetImplicitEquation() const;
+
+  // --- Boxes: never smaller than the surface, and larger by at most 1 % of its size; the given box is replaced
+  // --------
+  void GetBoundingBox(VekMathBox& box) const override;  // over the current limits
+  virtual void GetBoundingBox(const VekSurLimits& limits, VekMathBox& box) const;
+  virtual void GetPatchBox(int i, int j, VekMathBox& box) const;
+  virtual void GetInternalPatchBox(int i, int j, VekMathBox& box) const;
+  virtual int GetOrientedBox(const VekSurLimits& limits, VekMathOBB& box) const;  // 0 when it cannot be made
+
+  // --- Shape -------------------------------------------------------------------------------------------------------
+  virtual VekSurface* GetBasicSurface() const;  // itself for basic kinds; one step suffices
+  VekSurface* GetRepresentation() const { return GetBasicSurface(); }
+  // The two borders of the current limits coincide within the resolution and the surface between them is wider.
+  virtual int IsClosedU() const;
+  virtual int IsClosedV() const;
+  virtual double GetPeriodU() const;  // of the definition, whatever the limits; 0 when it has none
+  virtual double GetPeriodV() const;
+  // natural = a * parameter + b for the natural variables of the kind; 0 when it has none.
+  virtual int GetTransformation1D(VekMathTransformation1D& u, VekMathTransformation1D& v) const;
+  virtual VekIsoParameter GetStraightIso() const;  // which iso lines are straight
+  // The parameter of a point of the surface: 0 farther than the resolution or outside the limits (without limits: the
+  // maximal ones), 1 found, 2 found on the seam of a closed surface or at a pole, then exactly on the low bound.
+  virtual int InvertPoint(const VekMathPoint& point, VekSurParam& param) const;
+  virtual int InvertPoint(const VekMathPoint& point, const VekSurLimits& limits, VekSurParam& param) const;
+  // 1 when `transformation` of this surface and `other` are one set of points over the common domain, and the
+  // parameters correspond by the affine `map` from this one to the other.
+  virtual int IsConfused(const VekMathTransformation& transformation, const VekSurface* other,
+                         VekMathTransformation2D& map) const;
+  int IsConfused(const VekMathTransformation& transformation, const VekSurface* other, int option = 0) const;
+  int IsConfused(const VekSurface* other, VekMathTransformation& found) const;  // up to a rigid motion, which it finds
+  virtual int IsSameKind(const VekSurface* other) const;                        // worth comparing
+  // The iso line of `kind` (1: u constant, 2: v constant) through the parameter, across the current limits; its
+  // parameter is the running surface parameter. Null when the line shrinks to a point.
+  virtual VekCurve* CreateIsoParametricCurve(int kind, const VekSurParam& param, VekGeoFactory* factory) const;
+  virtual unsigned GetChangeCounter() const;  // grows with every change of shape, of this one or of what it stands on
+
+  // --- For other surfaces built on this one ------------------------------------------------------------------------
+  // Taylor coefficients of (x, y, z) about global (u, v) on a patch, up to the total order (at most 5). The coefficient
+  // of du^i dv^j stands at jet[3 * ((i + j) * (i + j + 1) / 2 + j)].
+  virtual void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const = 0;
+  // The same with interval arithmetic over a rectangle: enclosures of all Taylor coefficients up to the order.
+  virtual void EvalJet(int patchU, int patchV, const VekMathInterval& u, const VekMathInterval& v, int order,
+                       VekMathInterval* jet) const = 0;
+  // Taylor coefficients of the unit normal, regular or by its limit; 0 where there is none.
+  int EvalNormalJet(int patchU, int patchV, double u, double v, int order, double* jet) const;
+
+ protected:
+  explicit VekSurface(VekGeoFactory* holder);
+  void SetCurrentLimits(const VekSurLimits& limits) { limits_ = limits; }  // unchecked
+  // Called by a kind after its definition was replaced: retires functions and boxes, counts the change, and moves the
+  // current bounds that stood on the former maximal ones.
+  void DefinitionChanged(const VekSurLimits& formerMaxLimits);
+  // Hands over a former part of the definition; it is deleted when no lock can need it any more.
+  void Retire(std::shared_ptr<const void> block);
+  void OnUnlocked() const override;
+
+  const VekSurParamReference* reference_ = &ownReference_;
+  VekSurParamReference ownReference_;
+
+ private:
+  VekSurfaceCache& GetCache() const;
+
+  VekSurLimits limits_;
+  mutable std::atomic<VekSurfaceCache*> cache_{nullptr};
+};
