@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstring>
+
+#include "VekMathAttribute.h"
+#include "VekMathSmallArray.h"
+
+// The attributes given to a solver. The list owns nothing: the attributes outlive it, and a value changed in one counts
+// at the next solve. Where a name occurs twice the last one holds. Unknown names are ignored by every solver.
+class PELMORA_EXPORT VekMathAttrList {
+ public:
+  VekMathAttrList() = default;
+  explicit VekMathAttrList(VekMathAttribute* first) { AddAttribute(first); }
+  void AddAttribute(VekMathAttribute* attribute) {  // null is skipped
+    if (attribute) attributes_.Add(attribute);
+  }
+  void AddAttribute(VekMathAttribute& attribute) { attributes_.Add(&attribute); }
+
+  // The last attribute of this name and class; null when there is none.
+  template <class T>
+  const T* GetAttribute(const char* name) const {
+    for (int i = attributes_.Size() - 1; i >= 0; --i)
+      if (std::strcmp(attributes_[i]->GetName(), name) == 0)
+        if (const T* found = dynamic_cast<const T*>(attributes_[i])) return found;
+    return nullptr;
+  }
+  // The last attribute of this class, whatever its name.
+  template <class T>
+  const T* GetAttribute() const {
+    for (int i = attributes_.Size() - 1; i >= 0; --i)
+      if (const T* found = dynamic_cast<const T*>(attributes_[i])) return found;
+    return nullptr;
+  }
+  bool IsOn(const char* switchName) const;                     // a VekMathAttrString of this name that is not 0
+  int GetInteger(const char* name, int otherwise) const;       // the value of a VekMathAttrIntegerValue
+  double GetDouble(const char* name, double otherwise) const;  // the value of a VekMathAttrDoubleValue
+
+  int GetSize() const { return attributes_.Size(); }
+  VekMathAttribute* operator[](int i) const { return attributes_[i]; }
+
+ private:
+  VekMathSmallArray<VekMathAttribute*, 12> attributes_;
+};

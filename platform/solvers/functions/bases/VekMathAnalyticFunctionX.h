@@ -1,0 +1,33 @@
+#pragma once
+
+#include "VekMathFunctionX.h"
+
+// Base of the platform's own functions of one variable: a class writes its formula once, as a jet (value and
+// derivatives up to an order of at most 3), for numbers and for intervals, and every form of evaluation follows. Each
+// formula is computed once a call, with the highest order needed. The interval jet is an enclosure where `native_` says
+// so.
+class PELMORA_EXPORT VekMathAnalyticFunctionX : public VekMathFunctionX {
+ public:
+  bool IsOption(int options) const override { return (options & ~native_) == 0; }
+
+  double Eval(const double& t) const override;
+  void Eval(const double& t, int options, double* f, double* df, double* d2f) const override;
+  void Eval(const VekMathInterval& domain, int n, int options, double* f, double* df, double* d2f) const override;
+  VekMathInterval Eval(const VekMathInterval& t) const override;
+  void Eval(const VekMathInterval& t, int options, VekMathInterval* f, VekMathInterval* df,
+            VekMathInterval* d2f) const override;
+  double EvalFirstDeriv(const double& t) const override;
+  VekMathInterval EvalFirstDeriv(const VekMathInterval& t) const override;
+  double EvalSecondDeriv(const double& t) const override;
+  VekMathInterval EvalSecondDeriv(const VekMathInterval& t) const override;
+  double EvalThirdDeriv(const double& t) const override;
+  VekMathInterval EvalThirdDeriv(const VekMathInterval& t) const override;
+
+  // jet[0] to jet[order] receive the value and the derivatives.
+  virtual void EvalJet(double t, int order, double* jet) const = 0;
+  virtual void EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const = 0;
+
+ protected:
+  explicit VekMathAnalyticFunctionX(int native = 0xFF) : native_(native) {}
+  int native_;  // the orders offered
+};

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "VekOzmVirtual.h"
+
+class VekMathFunctionX;
+class VekMathFunctionXY;
+class VekMathStream;
+class VekTolerance;
+
+// What `VekMathFunctionGeneral::IsATypeOf` is asked for.
+enum VekMathFunctionKind {
+  VekMathKindPolynomial = 10,  // may be cast to VekMathPolynomX
+  VekMathKindLinear = 11,
+  VekMathKindBernstein = 48,  // a polynomial known only through its Bernstein form
+  VekMathKindComposite = 50,  // made of direct components
+  VekMathKindPiecewise = 60
+};
+
+// Root of all functions, whatever their number of variables.
+//
+// Option words select the orders to evaluate: 1 value, 2 first, 4 second, 8 third derivatives; 16, 32, 64, 128 the same
+// as enclosures over an interval. Only the outputs asked for are written; one asked for with a null pointer is skipped.
+class PELMORA_EXPORT VekMathFunctionGeneral : public VekOzmVirtual {
+ public:
+  virtual const char* IsA() const = 0;             // the name of the class
+  virtual bool IsAKindOf(const char* name) const;  // the name of the class or of a base
+  // Whether all these orders are computed by the class itself. False does not mean that they cannot be evaluated: the
+  // defaults stand in. Ask VekMathNativeOptions instead where the answer decides anything.
+  virtual bool IsOption(int options) const;
+  virtual int GetNumberOfVariables() const = 0;
+  // The functions this one is made of. Answers their number, and writes them when `n` is at least that number.
+  virtual int GetDirectComponents(int n, const VekMathFunctionGeneral** components) const;
+  virtual int IsATypeOf(int kind) const;
+  // Where the reader of this class is found: copies a domain of 2 characters and a final zero, answers the class's id.
+  virtual short GetStreamDomainType(char* domain) const;
+  virtual void Stream(VekMathStream&, const char* label = "") const;
+  virtual bool _IsStreamable(int version, bool& answer) const;  // the class's own answer, in both
+  bool IsStreamable(int version) const;                         // the class and all its components
+  static void StreamHead(VekMathStream&, const VekMathFunctionGeneral*, const char* className);
+  // Null when the stream holds no function that can be read here.
+  static void UnStream(VekMathStream&, VekMathFunctionX*&, const VekTolerance&, const char* label = "");
+  static void UnStream(VekMathStream&, VekMathFunctionXY*&, const VekTolerance&, const char* label = "");
+
+ protected:
+  static bool SameName(const char* a, const char* b);
+};
+
+// The orders that a function computes by itself, whichever way its class answers IsOption: some say yes when they offer
+// everything asked, others when everything they offer is asked. The value (1) is always among them.
+PELMORA_EXPORT int VekMathNativeOptions(const VekMathFunctionGeneral&);

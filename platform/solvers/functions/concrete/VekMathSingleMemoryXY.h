@@ -1,0 +1,60 @@
+#pragma once
+
+#include "VekMathFunctionXY.h"
+
+// Remembers the last point evaluated, so that value and derivatives asked one after the other cost one evaluation. One
+// thread an instance. Borrows the function.
+class PELMORA_EXPORT VekMathSingleMemoryXY : public VekMathFunctionXY {
+ public:
+  explicit VekMathSingleMemoryXY(const VekMathFunctionXY*);
+  const char* IsA() const override { return "VekMathSingleMemoryXY"; }
+  bool IsAKindOf(const char* name) const override;
+  bool IsOption(int options) const override;
+  int IsATypeOf(int kind) const override { return kind == VekMathKindComposite; }
+  int GetDirectComponents(int n, const VekMathFunctionGeneral** components) const override;
+  short GetStreamDomainType(char* domain) const override;
+  void Stream(VekMathStream&, const char* label = "") const override;
+  bool _IsStreamable(int version, bool& answer) const override;
+  const VekMathFunctionXY* GetFunction() const { return f_; }
+
+  double Eval(const double& x, const double& y) const override;
+  void Eval(const double& x, const double& y, int options, double* f, double* fx, double* fy, double* fxx, double* fxy,
+            double* fyy) const override;
+  double EvalFirstDerivX(const double& x, const double& y) const override;
+  double EvalFirstDerivY(const double& x, const double& y) const override;
+  double EvalSecondDerivX2(const double& x, const double& y) const override;
+  double EvalSecondDerivXY(const double& x, const double& y) const override;
+  double EvalSecondDerivY2(const double& x, const double& y) const override;
+  void EvalAllThirdDerivs(const double& x, const double& y, double& xxx, double& xxy, double& xyy,
+                          double& yyy) const override;
+  VekMathInterval Eval(const VekMathInterval& x, const VekMathInterval& y, const VekTolerance&) const override;
+  VekMathInterval EvalFirstDerivX(const VekMathInterval& x, const VekMathInterval& y,
+                                  const VekTolerance&) const override;
+  VekMathInterval EvalFirstDerivY(const VekMathInterval& x, const VekMathInterval& y,
+                                  const VekTolerance&) const override;
+  VekMathInterval EvalSecondDerivX2(const VekMathInterval& x, const VekMathInterval& y,
+                                    const VekTolerance&) const override;
+  VekMathInterval EvalSecondDerivXY(const VekMathInterval& x, const VekMathInterval& y,
+                                    const VekTolerance&) const override;
+  VekMathInterval EvalSecondDerivY2(const VekMathInterval& x, const VekMathInterval& y,
+                                    const VekTolerance&) const override;
+  using VekMathFunctionXY::EvalGrid;
+  void EvalGrid(int nx, const double* x, int ny, const double* y, int options, double* f, double* fx, double* fy,
+                double* fxx, double* fxy, double* fyy) const override;
+  VekMathFunctionXY* Duplicate() const override;
+  VekMathFunctionXY* DeepDuplicate() const override;
+  bool GetBernstein(const VekMathInterval2D&, VekMathBernsteinXY& out) const override;
+  const VekTolerance& GetTolerance() const override;
+  void GetScaleOption(VekMathAttrScaleOption& out) const override;
+
+ private:
+  double Recall(double x, double y, int options, int index) const;
+  const VekMathFunctionXY* f_;
+  bool owned_ = false;
+  mutable double x_ = 0.0, y_ = 0.0;
+  mutable int known_ = 0;     // the orders kept of (x_, y_)
+  mutable double values_[6];  // f, fx, fy, fxx, fxy, fyy
+
+ public:
+  ~VekMathSingleMemoryXY() override;
+};

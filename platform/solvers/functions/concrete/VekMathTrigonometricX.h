@@ -1,0 +1,25 @@
+#pragma once
+
+#include "VekMathAnalyticFunctionX.h"
+
+// a cos(omega t) + b sin(omega t) + c. Solved in closed form.
+class PELMORA_EXPORT VekMathTrigonometricX : public VekMathAnalyticFunctionX {
+ public:
+  VekMathTrigonometricX(double a, double b, double c, double omega, const VekTolerance&);
+  const char* IsA() const override { return "VekMathTrigonometricX"; }
+  bool IsAKindOf(const char* name) const override;
+  short GetStreamDomainType(char* domain) const override;
+  void Stream(VekMathStream&, const char* label = "") const override;
+  bool _IsStreamable(int version, bool& answer) const override;
+  void EvalJet(double t, int order, double* jet) const override;
+  void EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const override;
+  // Over exactly one period, a root at both ends is given once, at the low end.
+  VekMathDiagnostic Solve(const VekMathInterval&, VekMathSetOfPointsND& roots, const VekMathAttrList* = nullptr,
+                          VekSoftwareConfiguration* = nullptr) const override;
+  VekMathFunctionX* Duplicate() const override;
+  const VekTolerance& GetTolerance() const override { return *tolerance_; }
+
+ private:
+  double a_, b_, c_, omega_;
+  const VekTolerance* tolerance_;
+};

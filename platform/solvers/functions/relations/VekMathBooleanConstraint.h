@@ -1,0 +1,13 @@
+#pragma once
+
+#include "VekOzmVirtual.h"
+
+// A condition that keeps or drops a solution.
+class PELMORA_EXPORT VekMathBooleanConstraint : public VekOzmVirtual {
+ public:
+  virtual const char* IsA() const;
+  virtual bool IsAKindOf(const char* name) const;
+  virtual int GetInteriorDimension() const = 0;
+  virtual int GetExteriorDimension() const;  // 0
+  virtual bool IsSatisfied(const double* interior, const double* exterior) const = 0;
+};

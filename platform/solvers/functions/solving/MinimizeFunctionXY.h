@@ -1,0 +1,33 @@
+#pragma once
+
+#include "VekMathDiagnostic.h"
+
+class VekMathAttrList;
+class VekMathAttrScaleOption;
+class VekMathFunctionXY;
+class VekMathInterval2D;
+class VekMathSetOfPointsND;
+class VekSoftwareConfiguration;
+class VekTolerance;
+
+// The minima (maxima) over the closed box, the best value first, equal values by x, then y; the set is emptied first.
+// The selections are those of MinimizeFunctionX; "GridGlobalOptimum" keeps the best alone. A constant function answers
+// VekMathConstantFunction, and the set holds the low corner when it respects the limit.
+PELMORA_EXPORT VekMathDiagnostic MinimizeFunctionXY(const VekMathFunctionXY&, const VekMathInterval2D&,
+                                                    VekMathSetOfPointsND& minima, const VekMathAttrList* = nullptr,
+                                                    VekSoftwareConfiguration* = nullptr);
+PELMORA_EXPORT VekMathDiagnostic MinimizeFunctionXY(const VekMathFunctionXY*, const VekMathInterval2D&,
+                                                    VekMathSetOfPointsND& minima, const VekMathAttrList* = nullptr,
+                                                    VekSoftwareConfiguration* = nullptr);
+PELMORA_EXPORT VekMathDiagnostic MaximizeFunctionXY(const VekMathFunctionXY&, const VekMathInterval2D&,
+                                                    VekMathSetOfPointsND& maxima, const VekMathAttrList* = nullptr,
+                                                    VekSoftwareConfiguration* = nullptr);
+PELMORA_EXPORT VekMathDiagnostic MaximizeFunctionXY(const VekMathFunctionXY*, const VekMathInterval2D&,
+                                                    VekMathSetOfPointsND& maxima, const VekMathAttrList* = nullptr,
+                                                    VekSoftwareConfiguration* = nullptr);
+
+// Goes from (x, y) to a minimum of the box where the gradient vanishes; false, and x and y untouched, when there is
+// none.
+PELMORA_EXPORT bool MinimizeNewtonFunctionXY(const VekMathFunctionXY&, double& x, double& y, double xLow, double xHigh,
+                                             double yLow, double yHigh, const VekTolerance&,
+                                             const VekMathAttrScaleOption*, VekSoftwareConfiguration*);
