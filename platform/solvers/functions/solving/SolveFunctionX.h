@@ -1,5 +1,6 @@
 #pragma once
 
+#include "PelmoraExport.h"
 #include "VekMathDiagnostic.h"
 
 class VekMathAttrList;
