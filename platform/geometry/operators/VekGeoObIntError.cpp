@@ -1,0 +1,17 @@
+#include "VekGeoObIntError.h"
+
+#include <iterator>
+
+#include "VekErrorText.h"
+
+namespace {
+constexpr VekErrDsc kTexts[] = {
+    VekErrorText<"Unusable geometry.", "The geometry is degenerate or damaged and can not be used.">(
+        13, "GeoObIntBadGeometry"),
+};
+}  // namespace
+
+void VekGeoObIntError::GetErrorTable(unsigned int& count, const VekErrDsc*& table) const {
+  count = std::size(kTexts);
+  table = kTexts;
+}

@@ -1,0 +1,17 @@
+#include "VekTopOpInError.h"
+
+#include <iterator>
+
+#include "VekErrorText.h"
+
+namespace {
+constexpr VekErrDsc kTexts[] = {
+    VekErrorText<"Invalid parallel.", "The geodesic parallel can not be computed from these inputs.">(
+        1, "TopOpInGeodesicParallelComputer"),
+};
+}  // namespace
+
+void VekTopOpInError::GetErrorTable(unsigned int& count, const VekErrDsc*& table) const {
+  count = std::size(kTexts);
+  table = kTexts;
+}
