@@ -1,0 +1,34 @@
+#pragma once
+
+#include <vector>
+
+#include "VekGeometry.h"
+#include "VekGeometryUse.h"
+#include "VekLists.h"
+
+// A topological body: faces with loops of edges, or wires. It is put together by the Add operations; there are no
+// boolean operations.
+class PELMORA_EXPORT VekBody : public VekGeometry {
+ public:
+  static constexpr unsigned kType = 0x8020004;
+  VekBody(VekGeoFactory* holder, std::vector<VekGeometryUse<VekDomain>> domains);
+  ~VekBody() override;
+
+  int GetNumberOfDomains() const { return static_cast<int>(domains_.size()); }
+  VekDomain* GetDomain(int rank) const;  // from 1
+  void GetDomains(int dimension, VekListPtrVekDomain& domains) const;
+  void GetFaces(VekListPtrVekFace& faces) const;
+  VekDomain* AddDomain(int dimension);  // 2: of faces, 1: of edges
+  // 0 when every loop closes within the gaps of its edges and every face has one outer loop, else the number of faults.
+  int Close();
+
+  unsigned GetType() const override { return kType; }
+  int IsATypeOf(unsigned typeId) const override { return typeId == kType || VekGeometry::IsATypeOf(typeId); }
+  const char* IsA() const override { return "VekBody"; }
+  void GetBoundingBox(VekMathBox& box) const override;
+  void Write(VekGeometryWriter& out) const override;
+  void VisitReferences(VekReferenceVisitor& visitor) const override;
+
+ private:
+  std::vector<VekGeometryUse<VekDomain>> domains_;
+};

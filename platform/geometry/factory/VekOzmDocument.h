@@ -1,0 +1,15 @@
+#pragma once
+
+#include "VekOzmVirtual.h"
+#include "VekUnicodeString.h"
+
+// The document that a container was opened for: its name labels what is written about the container. The caller owns
+// it and keeps it longer than the container.
+class PELMORA_EXPORT VekOzmDocument : public VekOzmVirtual {
+ public:
+  explicit VekOzmDocument(const VekUnicodeString& name) : name_(name) {}
+  const VekUnicodeString& GetName() const { return name_; }
+
+ private:
+  VekUnicodeString name_;
+};

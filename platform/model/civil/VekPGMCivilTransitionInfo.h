@@ -1,0 +1,10 @@
+#pragma once
+
+#include "VekCivilCurveType.h"
+#include "VekOzmVirtual.h"
+
+// What is known of a transition between two elements of an alignment.
+class PELMORA_EXPORT VekPGMCivilTransitionInfo : public VekOzmVirtual {
+ public:
+  virtual VekCivilTransitionType GetTransitionType() const = 0;
+};

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "VekPooled.h"
+
+class VekGeoFactory;
+class VekSoftwareConfiguration;
+
+// What recognisers of features accept. The constructor takes the factory's resolutions, radii from 0 to the model size.
+struct PELMORA_EXPORT VekRecognizerParams : VekPooled {
+  VekRecognizerParams(VekSoftwareConfiguration* configuration, VekGeoFactory* factory);
+  double LinearTolerance, AngularTolerance;
+  double FilletRadius[2];
+  double FilletApproxQuality;
+  double Chamfer[4];  // least and largest distance, least and largest angle
+  double Draft[2];    // angles
+  double SweepRadius[2];
+};
