@@ -26,7 +26,8 @@ struct VekGeometryAttributes;
 //       VekLine(VekGeoFactory* holder, const VekMathPoint& origin, const VekMathVector& direction, ...);
 //  2. Objects that it is built on are members of type VekGeometryUse<T> (VekGeometryUse.h). The count that keeps a
 //     surface alive below its curves then follows by itself, through every change in place.
-//  3. It overrides GetType, IsATypeOf, IsA, Write, VisitReferences (when it has any), GetBoundingBox, and OnUnlocked
+//  3. It has its id as `static constexpr unsigned kType`, and overrides GetType, IsATypeOf, IsA, Write, VisitReferences
+//  (when it has any), GetBoundingBox, and OnUnlocked
 //     when it retires functions.
 //  4. Its source file registers how it is read:  static const VekGeometryKind kind(type, "VekLine", &ReadLine);
 // Write says of every number what it is (a point, a length, a ratio ...). Saving, cloning, moving, scaling, comparing

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "PelmoraExport.h"
 #include "VekLists.h"
 
 class VekGeoFactory;
