@@ -27,6 +27,7 @@ endif()
 # Results must not depend on the machine: no fused operations behind our back, no reordering of sums.
 # -fno-gnu-unique lets the shared library be unloaded again.
 add_compile_options(-Wall -Wextra -Werror -ffp-contract=off -fno-fast-math)
+add_compile_options(-fmacro-prefix-map=${PROJECT_SOURCE_DIR}/=)   # errors name their source without the machine's folder
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
   add_compile_options(-fno-gnu-unique)
 endif()

@@ -64,7 +64,7 @@ class PELMORA_EXPORT VekError : public VekBaseUnknown {
   VekError* Setup(const char* file, int line);          // keeps the position; answers this
 
   unsigned int GetId() const { return code_; }
-  const char* GetMsgId() const { return messageId_.c_str(); }
+  const char* GetMsgId() const;  // the key; when none was given, that of the code in the class's table
   const char* GetMsgCatalog() const { return catalogue_.c_str(); }
   const char* GetSourceFile() const { return file_; }
   int GetSourceLine() const { return line_; }
@@ -78,11 +78,16 @@ class PELMORA_EXPORT VekError : public VekBaseUnknown {
   virtual void GetErrorTable(unsigned int& count, const VekErrDsc*& table) const;
   virtual void OnBeforeThrow(const char* file, int line);
 
+  VekMetaClass* GetMetaObject() const override;
   const char* IsA() const override;
   int IsAKindOf(const char* name) const override;
+  static VekMetaClass* MetaObject();
+  static const char* ClassId() { return ClassName(); }
   static const char* ClassName() { return "VekError"; }
 
  private:
+  const VekErrDsc* FindText() const;  // null when the class's table has none
+
   unsigned int code_;
   int line_ = 0;
   int parameterCount_ = 0;
@@ -111,6 +116,15 @@ class PELMORA_EXPORT VekErrorClass : public B {
   VekError* CloneSelf() const override { return new X(static_cast<const X&>(*this)); }
   [[noreturn]] void raise() override { throw ThrowSmartPtr(this); }
   [[noreturn]] void raise_ptr() override { throw static_cast<X*>(this); }
+  static VekMetaClass* MetaObject() {
+    static VekMetaClass* const meta =
+        kfr::internal::fct_RetrieveMetaObject(X::ClassName(), 1, B::MetaObject(), "VekNull", "Pelmora", sizeof(X));
+    return meta;
+  }
+  static const char* ClassId() { return X::ClassName(); }
+  VekMetaClass* GetMetaObject() const override { return X::MetaObject(); }
   const char* IsA() const override { return X::ClassName(); }
-  int IsAKindOf(const char* name) const override { return std::strcmp(name, X::ClassName()) == 0 || B::IsAKindOf(name); }
+  int IsAKindOf(const char* name) const override {
+    return std::strcmp(name, X::ClassName()) == 0 || B::IsAKindOf(name);
+  }
 };

@@ -7,4 +7,5 @@ class PELMORA_EXPORT VekInternalError : public VekErrorClass<VekInternalError, V
  public:
   using VekErrorClass::VekErrorClass;
   static const char* ClassName() { return "VekInternalError"; }
+  void GetErrorTable(unsigned int& count, const VekErrDsc*& table) const override;
 };

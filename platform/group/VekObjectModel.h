@@ -15,11 +15,6 @@ struct PELMORA_EXPORT om_guard {
   om_guard& operator=(const om_guard&) = delete;
 };
 
-// The meta object of a class: made at the first call for a name, the same object ever after. Kinds: 1 plain, 3
-// component that can be created, 4 implementation, for which `extends` names the component that it serves.
-PELMORA_EXPORT VekMetaClass* fct_RetrieveMetaObject(const char* name, int kind, VekMetaClass* parent,
-                                                    const char* extends, const char* library, size_t size);
-
 }  // namespace kfr::internal
 
 // How the dictionary makes an implementation: for an object (null when the component itself is created) and its owner.

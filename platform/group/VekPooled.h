@@ -5,9 +5,10 @@
 #include "PelmoraExport.h"
 
 // Small blocks from thread-local free lists; larger ones from the system. A block may be given back by any thread.
-// VekAllocateBlock throws VekOzmNoMoreMemoryError through the handler of its library; it never answers null.
+// VekAllocateBlock throws VekOzmNoMoreMemoryError; it never answers null.
 PELMORA_EXPORT void* VekAllocateBlock(size_t size);
 PELMORA_EXPORT void VekReleaseBlock(void* block, size_t size) noexcept;
+[[noreturn]] PELMORA_EXPORT void VekThrowNoMoreMemory(size_t bytes);
 
 // Base without data of the value classes (points, domains, point sets ...) that one library makes on the heap and
 // another deletes: plain new and delete always match.

@@ -58,9 +58,7 @@ class VekRawColl {
   void QuickSort(int (*compare)(const T&, const T&)) {
     std::stable_sort(items_.begin(), items_.end(), [compare](const T& a, const T& b) { return compare(a, b) < 0; });
   }
-  void QuickSort(int (*compare)(T, T))
-    requires std::is_pointer_v<T>
-  {
+  void QuickSort(int (*compare)(T, T)) requires std::is_pointer_v<T> {
     std::stable_sort(items_.begin(), items_.end(), [compare](T a, T b) { return compare(a, b) < 0; });
   }
 

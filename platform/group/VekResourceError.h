@@ -7,4 +7,5 @@ class PELMORA_EXPORT VekResourceError : public VekErrorClass<VekResourceError, V
  public:
   using VekErrorClass::VekErrorClass;
   static const char* ClassName() { return "VekResourceError"; }
+  void GetErrorTable(unsigned int& count, const VekErrDsc*& table) const override;
 };

@@ -14,7 +14,7 @@ class PELMORA_EXPORT VekReturnManager {
   void SetError(VekError* error);  // takes the reference; the first one wins, later ones are flushed
   void SetErrorForNullPointer();   // VekInternalError, key "NullPointer"
   bool HasError() const { return error_ != nullptr; }
-  void Discard() noexcept;         // the error is dropped, the function's own result stands
+  void Discard() noexcept;  // the error is dropped, the function's own result stands
 
  private:
   VekError* error_ = nullptr;

@@ -13,8 +13,8 @@ class PELMORA_EXPORT VekString {
   VekString(std::string text) : text_(std::move(text)) {}
 
   const char* ConvertToChar() const { return text_.c_str(); }
-  // Copies the text with its closing zero. `size` is the room in `buffer` and becomes the length of the text; false when
-  // it does not fit, with what fits copied.
+  // Copies the text with its closing zero. `size` is the room in `buffer` and becomes the length of the text; false
+  // when it does not fit, with what fits copied.
   bool ConvertToChar(char* buffer, int& size) const;
   int GetLength() const { return static_cast<int>(text_.size()); }
   bool IsEmpty() const { return text_.empty(); }
@@ -29,9 +29,9 @@ class PELMORA_EXPORT VekString {
   friend VekString operator+(VekString a, const VekString& b) { return a += b; }
 
   void ReplaceSubString(const VekString& from, const VekString& to);  // every occurrence
-  void Resize(int width, char fill = ' ');                // cuts or fills at the end
-  int SearchSubString(const VekString& part, int start = 0) const;  // -1 when absent
-  int ConvertToNum(int* value, const char* format = "%d") const;  // 1 only when the whole text is the number
+  void Resize(int width, char fill = ' ');                            // cuts or fills at the end
+  int SearchSubString(const VekString& part, int start = 0) const;    // -1 when absent
+  int ConvertToNum(int* value, const char* format = "%d") const;      // 1 only when the whole text is the number
   bool BuildFromNum(double value, const char* format);
   VekString ExtractSubString(int position, int length) const;
 
@@ -41,5 +41,7 @@ class PELMORA_EXPORT VekString {
 
 template <>
 struct std::hash<VekString> {
-  size_t operator()(const VekString& text) const noexcept { return std::hash<std::string_view>()(text.ConvertToChar()); }
+  size_t operator()(const VekString& text) const noexcept {
+    return std::hash<std::string_view>()(text.ConvertToChar());
+  }
 };

@@ -7,4 +7,5 @@ class PELMORA_EXPORT VekMathInputError : public VekErrorClass<VekMathInputError,
  public:
   using VekErrorClass::VekErrorClass;
   static const char* ClassName() { return "VekMathInputError"; }
+  void GetErrorTable(unsigned int& count, const VekErrDsc*& table) const override;
 };

@@ -7,4 +7,5 @@ class PELMORA_EXPORT VekMathInternalError : public VekErrorClass<VekMathInternal
  public:
   using VekErrorClass::VekErrorClass;
   static const char* ClassName() { return "VekMathInternalError"; }
+  void GetErrorTable(unsigned int& count, const VekErrDsc*& table) const override;
 };

@@ -12,7 +12,7 @@ class PELMORA_EXPORT VekMathMutexList {
 
   static VekMathMutexList* GetMutexList() noexcept;  // null until locking was activated for the first time
   static void ActivateLockingMutex() noexcept;
-  static void DeactivateLockingMutex() noexcept;     // locks taken meanwhile must still be given back
+  static void DeactivateLockingMutex() noexcept;     // the list stays: locks still held must be given back
   static bool UseMemOzm() noexcept { return true; }  // allocation is safe for threads
 
   // `type` 0 to 15; 2 surrounds a whole task, 9 the search for start points.
