@@ -1,0 +1,22 @@
+#pragma once
+
+#include "VekMapX.h"
+
+// One mapping after another. Owns both.
+class PELMORA_EXPORT VekComposedMapX : public VekMapX {
+ public:
+  VekComposedMapX(std::unique_ptr<VekMapX> first, std::unique_ptr<VekMapX> second);
+  VekComposedMapX(const VekComposedMapX& other);
+  int GetMapType() const override { return VekMapXComposition; }
+  const char* IsA() const override { return "VekComposedMapX"; }
+  VekMapX* Duplicate() const override;
+  void Write(VekGeometryWriter& out) const override;
+  void VisitReferences(VekReferenceVisitor& visitor) const override;
+
+ protected:
+  void Map(double t, double* w, double* dw, double* d2w) const override;
+  double MapBack(double w) const override;
+
+ private:
+  std::unique_ptr<VekMapX> first_, second_;
+};

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <vector>
+
+#include "VekCrvLimits.h"
+#include "VekOzmVirtual.h"
+
+class VekCurve;
+class VekSoftwareConfiguration;
+
+// Finds where a curve is not smooth, strictly inside limits.
+//
+// Order k means that the derivative of order k - 1 jumps: 1 position, 2 tangent vector, 3 second derivative ... Results
+// come by increasing parameter, from 0, one for each parameter with its lowest broken order and the size of the jump.
+class PELMORA_EXPORT VekCrvContAnalysis : public VekOzmVirtual {
+ public:
+  VekCrvContAnalysis(const VekCurve* curve, const VekCrvLimits& limits);
+  void SetOrder(int maxOrder);       // breaks of order 1 ... maxOrder are reported; 3 by default
+  void SetTolerance(double length);  // a jump below it is none; by default the resolution
+  void Initialize();                 // finds the places where a break can be
+  int Run();                         // measures them; calls Initialize when the caller did not. 0 = done
+  int GetNumberOfDiscontinuities() const { return static_cast<int>(breaks_.size()); }
+  void GetDiscontinuity(int i, VekCrvParam& param) const;
+  void GetDiscontinuity(int i, int& order, VekCrvParam& param, double& value) const;
+
+ private:
+  struct Break {
+    VekCrvParam param;
+    int order;
+    double value;
+  };
+  const VekCurve* curve_;
+  VekCrvLimits limits_;
+  int maxOrder_ = 3;
+  double tolerance_;
+  bool initialized_ = false;
+  std::vector<double> candidates_;
+  std::vector<Break> breaks_;
+};
+
+// Not run yet; the caller deletes it.
+PELMORA_EXPORT VekCrvContAnalysis* VekCreateCrvContAnalysis(VekSoftwareConfiguration* configuration,
+                                                            const VekCurve* curve, const VekCrvLimits& limits);

@@ -1,0 +1,3 @@
+#pragma once
+
+enum VekCrvSide { VekCrvSideLow = 0, VekCrvSideHigh = 1 };

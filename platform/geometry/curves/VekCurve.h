@@ -1,0 +1,146 @@
+#pragma once
+
+#include <memory>
+
+#include "VekCrvEvalCommand.h"
+#include "VekCrvEvalLocal.h"
+#include "VekCrvLimits.h"
+#include "VekCrvParamReference.h"
+#include "VekCrvSide.h"
+#include "VekGeometry.h"
+#include "VekPublished.h"
+
+class VekCurveEquations;
+class VekGeoFactory;
+class VekKnotVector;
+class VekMathBox;
+class VekMathCurve;
+class VekMathFunctionX;
+class VekMathInterval;
+class VekMathOBB;
+class VekPCurve;
+class VekRetirable;
+class VekSurface;
+
+// A curve of a container: a chain of arcs over a parameter that is a length.
+//
+// Current limits, settable, lie inside maximal limits, which only the definition changes. Evaluation outside either
+// always works: the end arcs are continued. All queries are const and may run in several threads at once; functions,
+// boxes and limits that are handed out as pointers belong to the curve.
+class PELMORA_EXPORT VekCurve : public VekGeometry {
+ public:
+  static constexpr unsigned kType = 0x3000002;
+  int IsATypeOf(unsigned type) const override { return type == kType || VekGeometry::IsATypeOf(type); }
+  ~VekCurve() override;
+
+  // --- Parameters and limits ---
+  virtual void GetLimits(VekCrvLimits& limits) const;
+  VekCrvLimits GetLimits() const;
+  virtual void GetMaxLimits(VekCrvLimits& limits) const;
+  VekCrvLimits GetMaxLimits() const;
+  // Limits beyond the maximal ones by no more than the parametric epsilon are snapped onto them; further out raises
+  // VekGeoObInError and changes nothing.
+  virtual void SetLimits(const VekCrvLimits& limits);
+  VekCrvParam GetStartLimit() const;
+  VekCrvParam GetEndLimit() const;
+  // A parameter of this curve from a global value, or from a local value on an arc.
+  void CreateParam(double global, VekCrvParam& param) const { param.SetParam(global, GetParamReference()); }
+  VekCrvParam CreateParam(double global) const;
+  void CreateParam(double local, int arc, VekCrvParam& param) const { param.SetParam(local, arc, GetParamReference()); }
+  VekCrvParam CreateParam(double local, int arc) const { return VekCrvParam(local, arc, GetParamReference()); }
+  const VekCrvParamReference* GetParamReference() const { return usedReference_; }
+
+  // --- Arcs ---
+  virtual int GetNumberOfArcs() const;  // over the maximal limits
+  // The arc clipped by the maximal limits, both parameters on that arc. An arc that shrinks to nothing, or that does
+  // not exist, gives empty limits.
+  virtual void GetArcLimits(int arc, VekCrvLimits& limits) const;
+  virtual void GetInternalArcLimits(int arc, VekCrvLimits& limits) const;  // the whole knot span
+  virtual const VekKnotVector* GetKnotVector() const;                      // null when the kind has none
+
+  // --- Evaluation ---
+  // The recorded arc answers, so that derivatives at a knot are one-sided. Derivatives are those of the parameter, not
+  // normalised. Nothing is allocated.
+  virtual void Eval(const VekCrvParam& param, VekCrvEvalCommand command, VekCrvEvalLocal& result) const;
+  void Eval(const VekCrvParam& param, VekCrvEvalCommand command, VekMathPoint* point, VekMathVector* d1 = nullptr,
+            VekMathVector* d2 = nullptr, VekMathVector* d3 = nullptr) const;  // null: not wanted
+  VekMathPoint EvalPoint(const VekCrvParam& param) const;
+  VekMathVector EvalFirstDeriv(const VekCrvParam& param) const;
+  // n local values of one arc at once. `out` takes n rows, each with three numbers for every order asked for.
+  virtual void EvalArc(int arc, const double* local, int n, VekCrvEvalCommand command, double* out) const;
+
+  // --- Equations ---
+  // While the curve is locked the functions stay valid even when the definition changes; queries after the change give
+  // the new ones. Without a lock they are made on demand and stay valid until the curve changes. They give derivatives
+  // to order 3 and true interval images; those of a line are VekMathLinearX, those of polynomial arcs VekMathPolynomX,
+  // those of a whole curve of several arcs VekMathPiecewiseX.
+  virtual void GetEquation(const VekMathFunctionX*& x, const VekMathFunctionX*& y, const VekMathFunctionX*& z) const;
+  // Of the arc's local value.
+  virtual void GetArcEquation(int arc, const VekMathFunctionX*& x, const VekMathFunctionX*& y,
+                              const VekMathFunctionX*& z) const;
+
+  // --- Boxes: they contain the curve, and exceed it by no more than 1 % of the arc's size ---
+  virtual void GetBoundingBox(VekMathBox& box) const;  // over the current limits
+  virtual void GetBoundingBox(const VekCrvLimits& limits, VekMathBox& box) const;
+  virtual void GetArcBox(int arc, VekMathBox& box) const;
+  virtual int GetOrientedBox(const VekCrvLimits& limits, VekMathOBB& box) const;  // 0 when it cannot be made
+
+  // --- Shape ---
+  // The ends of the current limits coincide within the resolution, and the curve between them is longer than that.
+  virtual int IsClosed() const;
+  // The line or circle that the curve is, with the curve's global parameter as its own; null for any other shape. The
+  // caller deletes it.
+  virtual int HasMathCurve() const;
+  virtual VekMathCurve* CreateMathCurve() const;
+  // 0: the point lies farther than the resolution or outside the limits; 1: found; 2: found at the closing point of a
+  // closed curve, with the parameter of the low end. Without limits: over the maximal ones.
+  virtual int InvertPoint(const VekMathPoint& point, VekCrvParam& param) const;
+  virtual int InvertPoint(const VekMathPoint& point, const VekCrvLimits& limits, VekCrvParam& param) const;
+  // The curve behind wrapping curves. The limits are carried over; the orientation changes its sign when that curve
+  // runs backwards. A curve that wraps nothing answers itself.
+  virtual VekCurve* GetBasicCurve(VekCrvLimits& ioLimits) const;
+  virtual VekCurve* GetBasicCurve(VekCrvLimits& ioLimits, int& ioOrientation) const;
+  // Itself when it is a p-curve on that surface, the member there of an edge curve, else null. Without surface: the
+  // first p-curve found.
+  virtual VekPCurve* GetPCurve(const VekSurface* support = nullptr) const;
+  // The curve's image in a plane that contains it, between two parameters. 0 = success.
+  virtual int CreatePlaneImage(VekGeoFactory* factory, VekSurface* plane, const VekCrvParam& low,
+                               const VekCrvParam& high, VekPCurve*& image, VekCrvParam& imageLow,
+                               VekCrvParam& imageHigh) const;
+
+  // The current limits before clipping by anything: what a copy of the curve gets.
+  const VekCrvLimits& GetStoredLimits() const { return limits_; }
+
+ protected:
+  explicit VekCurve(VekGeoFactory* holder);
+
+  // --- What a kind supplies; the public queries stand on it ---
+  // One value of an arc. `rows` has room for four rows of three, by order of derivation; those asked for are written.
+  virtual void EvalLocal(int arc, double local, int orders, double* rows) const = 0;
+  // Enclosures over a stretch of one arc: three intervals for each order asked for (1, 2, 4), in fixed places.
+  virtual void EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const;
+  // Box of a stretch of one arc.
+  virtual void ComputeBox(int arc, double low, double high, VekMathBox& box) const;
+  virtual std::unique_ptr<VekCurveEquations> CreateEquations() const;
+  int GetFirstArc() const;  // 1 without extension at the start
+
+  // --- Changes in place ---
+  // To be called after every change of shape: functions and boxes are made anew on their next use.
+  void DefinitionChanged();
+  // Keeps replaced data as long as somebody may read it: until the last lock ends or, without a lock, the next change.
+  void Retire(std::unique_ptr<const VekRetirable> data) const;
+  void OnUnlocked() const override;
+
+  // Takes over the parametrisation of another curve.
+  void ShareParamReference(const VekCurve* owner) { usedReference_ = owner->GetParamReference(); }
+
+  VekCrvParamReference reference_;
+  VekCrvLimits limits_;  // current limits
+
+ private:
+  friend class VekCurveCoordinateX;
+  const VekCrvParamReference* usedReference_ = &reference_;
+  VekPublished<VekCurveEquations> equations_;
+  struct Retired;
+  mutable std::atomic<Retired*> retired_{nullptr};
+};

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "PelmoraExport.h"
+
+class VekCrvLimits;
+class VekEdgeCurve;
+class VekSoftwareConfiguration;
+
+class PELMORA_EXPORT VekEdgeCurveGapUtil {
+ public:
+  // The largest distance between matching points of the reference curve and of any other member, over the edge curve's
+  // limits or the given ones.
+  static double ComputeMaxGap(const VekEdgeCurve* edgeCurve, const VekCrvLimits* limits = nullptr);
+};
+
+// Whether edge curves with a gap above the resolution are handled: 1 from configuration level 2 on, 0 without one.
+PELMORA_EXPORT int VekFatEdgeFixed(const VekSoftwareConfiguration* configuration, int option);

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <vector>
+
+#include "VekKnotVector.h"
+
+// Control points on a knot vector, in space (3 coordinates) or in a parameter plane (2), cartesian, with weights when
+// rational.
+class PELMORA_EXPORT VekNurbsData {
+ public:
+  VekNurbsData(const VekKnotVector& knots, int coordinates, const double* poles, const double* weights);
+  // Raises VekGeometricObjectsInputError for numbers that are not finite, weights not above 0, decreasing knots.
+  void Check() const;
+
+  const VekKnotVector& GetKnots() const { return knots_; }
+  VekKnotVector& GetKnots() { return knots_; }
+  int GetCoordinates() const { return coordinates_; }
+  int GetNumberOfControlPoints() const { return static_cast<int>(poles_.size()) / coordinates_; }
+  int IsRational() const { return !weights_.empty(); }
+  const double* GetPoles() const { return poles_.data(); }
+  const double* GetWeights() const { return weights_.empty() ? nullptr : weights_.data(); }
+  const double* GetPole(int i) const;  // from 1; a rank that does not exist raises the input error
+  double GetWeight(int i) const;       // 1 when not rational
+
+ private:
+  VekKnotVector knots_;
+  int coordinates_;
+  std::vector<double> poles_, weights_;
+};

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <vector>
+
+#include "VekCurve.h"
+#include "VekGeometryUse.h"
+
+class VekMathTransformation1D;
+class VekMathTransformation2D;
+class VekMathVector2D;
+class VekSurLimits;
+class VekSurParam;
+
+// A curve on a surface: (u, v) functions of the parameter on a support. As a curve it is the image in space, so that
+// every curve operator works on it; (u, v) is asked for by the operations whose names end in UV.
+class PELMORA_EXPORT VekPCurve : public VekCurve {
+ public:
+  static constexpr unsigned kType = 0x3700003;
+  int IsATypeOf(unsigned type) const override { return type == kType || VekCurve::IsATypeOf(type); }
+
+  VekSurface* GetSurface() const { return surface_; }  // the support
+  // Surface parameters come with their patches and the support's reference. Null: not wanted.
+  virtual void EvalUV(const VekCrvParam& param, VekCrvEvalCommand command, VekSurParam* p,
+                      VekMathVector2D* d1 = nullptr, VekMathVector2D* d2 = nullptr,
+                      VekMathVector2D* d3 = nullptr) const;
+  void GetSurParam(const VekCrvParam& param, VekSurParam& p) const;
+  // The u and v functions, of the global parameter or of an arc's local value; lifetimes as for the functions in space.
+  virtual void GetEquationUV(const VekMathFunctionX*& u, const VekMathFunctionX*& v) const;
+  virtual void GetArcEquationUV(int arc, const VekMathFunctionX*& u, const VekMathFunctionX*& v) const;
+  // The range of surface parameters that the curve covers.
+  virtual void GetBoxUV(const VekCrvLimits& limits, VekSurLimits& box) const;
+  virtual void GetArcBoxUV(int arc, VekSurLimits& box) const;
+  // The curve parameter of a surface parameter: 0 not on the curve, 1 found, 2 found at the closing point of a closed
+  // curve, with the parameter of the low end.
+  virtual int InvertSurParam(const VekSurParam& p, VekCrvParam& param) const;
+  // The same curve without a support, when its kind is exact (lines and circles, iso curves); else null.
+  virtual VekCurve* Create3DCurve(VekGeoFactory* factory) const;
+  // The p-curve of the same kind on another surface whose parameters are the transform of the support's; paramMap tells
+  // how curve parameters change. Null when the kind cannot follow.
+  virtual VekPCurve* CreateTransformed(VekGeoFactory* factory, VekSurface* target,
+                                       const VekMathTransformation2D& transformation,
+                                       VekMathTransformation1D& paramMap) const;
+
+  int HasMathCurve() const override;
+  VekMathCurve* CreateMathCurve() const override;
+  VekPCurve* GetPCurve(const VekSurface* support = nullptr) const override;
+  void VisitReferences(VekReferenceVisitor& visitor) const override;
+  // The places in [low, high] (global) where the curve crosses an inner knot line of its support, in increasing order.
+  virtual int FindPatchCrossings(double low, double high, std::vector<double>& params) const;
+
+ protected:
+  VekPCurve(VekGeoFactory* holder, VekSurface* surface);  // a null support raises VekGeometricObjectsInputError
+
+  // As EvalLocal, EvalInterval and CreateEquations, with rows of u and v.
+  virtual void EvalLocalUV(int arc, double local, int orders, double* rows) const = 0;
+  virtual void EvalIntervalUV(int arc, double low, double high, int orders, VekMathInterval* images) const;
+  virtual void ComputeRangeUV(int arc, double low, double high, double* lows, double* highs) const;
+  virtual std::unique_ptr<VekCurveEquations> CreateEquationsUV() const;
+
+  void EvalLocal(int arc, double local, int orders, double* rows) const override;
+  void EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const override;
+  void ComputeBox(int arc, double low, double high, VekMathBox& box) const override;
+  void DefinitionChanged();
+  VekSurParam CreateSurParam(double u, double v) const;
+
+  VekGeometryUse<VekSurface> surface_;
+
+ private:
+  VekPublished<VekCurveEquations> equationsUV_;
+};

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "VekCurve.h"
+#include "VekGeometryUse.h"
+
+class VekProcCurveDef;
+
+// A curve evaluated from a definition on another curve, whose parameter and arcs it has: the profile of an offset
+// surface of revolution or extrusion, that is the underlying curve moved by a distance along the normal of that
+// surface.
+class PELMORA_EXPORT VekProcCurve : public VekCurve {
+ public:
+  static constexpr unsigned kType = 0x3a00003;
+  int IsATypeOf(unsigned type) const override { return type == kType || VekCurve::IsATypeOf(type); }
+  unsigned GetType() const override { return kType; }
+  const char* IsA() const override { return "VekProcCurve"; }
+  VekProcCurve(VekGeoFactory* holder, std::unique_ptr<VekProcCurveDef> definition);
+  ~VekProcCurve() override;
+
+  VekCurve* GetUnderlyingCurve() const { return underlying_; }
+  const VekProcCurveDef* GetDefinition() const { return definition_.get(); }
+  int GetArcShift() const { return arcShift_; }  // difference between its arc numbers and the underlying curve's
+  // Follows the underlying curve after it was extended by so many arcs at its start.
+  void Update(int arcShift, int startArcs);
+
+  void GetMaxLimits(VekCrvLimits& limits) const override;
+  int GetNumberOfArcs() const override;
+  const VekKnotVector* GetKnotVector() const override;
+  void Write(VekGeometryWriter& out) const override;
+  void VisitReferences(VekReferenceVisitor& visitor) const override;
+
+ protected:
+  void EvalLocal(int arc, double local, int orders, double* rows) const override;
+
+ private:
+  std::unique_ptr<VekProcCurveDef> definition_;
+  VekGeometryUse<VekCurve> underlying_;
+  int arcShift_ = 0;
+};

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <vector>
+
+#include "VekMapX.h"
+
+class VekMathVector;
+class VekPCurve;
+class VekSoftwareConfiguration;
+
+// A curve and its projection onto a surface, given as a p-curve there: between the given pairs the parameter whose
+// point on the p-curve is the foot of the curve's point. The pairs themselves are kept exactly.
+class PELMORA_EXPORT VekProjectCrvSurMapX : public VekMapX {
+ public:
+  // n pairs of parameters, global; maxDistance bounds the distance of a curve point to its foot.
+  VekProjectCrvSurMapX(const VekCurve* curve, const VekCrvLimits& onCurve, const VekPCurve* projection,
+                       const VekCrvLimits& onProjection, double maxDistance, int n, const double* curveParams,
+                       const double* projectionParams, int mode, VekSoftwareConfiguration* configuration);
+  VekProjectCrvSurMapX(const VekProjectCrvSurMapX&) = default;
+  int GetMapType() const override { return VekMapXProjection; }
+  const char* IsA() const override { return "VekProjectCrvSurMapX"; }
+  VekMapX* Duplicate() const override;
+  void Write(VekGeometryWriter& out) const override;
+
+ protected:
+  void Map(double t, double* w, double* dw, double* d2w) const override;
+  double MapBack(double w) const override;
+  void GetDataRange(double& low, double& high) const override;
+  // Along a direction instead of the nearest point; null for the nearest.
+  VekProjectCrvSurMapX(const VekCurve* curve, const VekCrvLimits& onCurve, const VekPCurve* projection,
+                       const VekCrvLimits& onProjection, const VekMathVector* direction, double maxDistance, int n,
+                       const double* curveParams, const double* projectionParams, int mode);
+
+  bool alongDirection_ = false;
+  double direction_[3] = {};
+  double maxDistance_;
+  int mode_;
+  std::vector<double> curveParams_, projectionParams_;  // pairs, the first column strictly increasing
+};

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <vector>
+
+#include "VekMapX.h"
+
+// A table of pairs (parameter on the reference curve, parameter on the curve), exact at each pair.
+//
+// Between pairs a monotone cubic runs with the slopes that the tangents of the two curves ask for, so that it stays
+// true to the geometry; pairs are added where the distance of matching points in the middle of an interval is above the
+// gap. A decreasing second column is a reversed mapping. A constant column, of a curve shrunk to a point, gives
+// orientation 0.
+class PELMORA_EXPORT VekSetOfPointsMapX : public VekMapX {
+ public:
+  // Null pairs: only the ends. Mode 1 sorts and validates the pairs, mode 0 takes them as they are.
+  VekSetOfPointsMapX(VekCurve* ref, const VekCrvParam& refStart, const VekCrvParam& refEnd, VekCurve* curve,
+                     const VekCrvParam& start, const VekCrvParam& end, double gap, const VekMathSetOfPointsND* pairs,
+                     int mode = 1);
+  VekSetOfPointsMapX(VekCurve* ref, const VekCrvLimits& onRef, VekCurve* curve, const VekCrvLimits& onCurve, double gap,
+                     const VekMathSetOfPointsND* pairs, int mode = 1);
+  int GetMapType() const override { return VekMapXSetOfPoints; }
+  const char* IsA() const override { return "VekSetOfPointsMapX"; }
+
+  void Set(const VekMathSetOfPointsND& pairs, int mode = 1);
+  // Two columns: on the reference curve, on the curve; the caller deletes it.
+  VekMathSetOfPointsND* CreateMathSetOfPointsND() const;
+  void GetOrientationValidated(int& onRef, int& onCurve) const;  // +1, -1; 0: the sequence turns back or stands still
+  VekMapX* Duplicate() const override;
+  void Write(VekGeometryWriter& out) const override;
+
+ protected:
+  void Map(double t, double* w, double* dw, double* d2w) const override;
+  double MapBack(double w) const override;
+  void GetDataRange(double& low, double& high) const override;
+
+ private:
+  struct Pair {
+    double t, w, slope;
+  };
+  void ComputeSlopes();
+  void Refine();
+  std::vector<Pair> pairs_;  // t strictly increasing
+};
