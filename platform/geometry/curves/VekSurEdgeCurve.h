@@ -13,7 +13,7 @@ class PELMORA_EXPORT VekSurEdgeCurve : public VekEdgeCurve {
                   VekSurface* designated = nullptr);
 
   VekSurface* GetDesignatedSurface() const { return designated_; }
-  void SetDesignatedSurface(VekSurface* surface) { designated_ = surface; }
+  void SetDesignatedSurface(VekSurface* surface);
   void Write(VekGeometryWriter& out) const override;
   void VisitReferences(VekReferenceVisitor& visitor) const override;
 
