@@ -1,9 +1,10 @@
 #pragma once
 
-#include <climits>
 #include <cstddef>
 #include <cstdint>
+#include <map>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "PelmoraExport.h"
@@ -92,10 +93,13 @@ class PELMORA_EXPORT VekMathStream {
   int ReadCount(size_t bytesEach = 1, const char* label = "");
   size_t GetRemaining() const;  // bytes left in the innermost open group
 
-  // Any bytes as one value, for blocks that have a form of their own.
+  // Any bytes as one value, for blocks that have a form of their own; none at all is a value too.
   void WriteBytes(const void* data, size_t length, const char* label = "");
   // The next block, in place: valid as long as the data that the stream reads.
   const unsigned char* ReadBytes(size_t& length, const char* label = "");
+
+  // Throws the error for data that does not make sense; readers of geometry and functions use it too.
+  [[noreturn]] void Fail(const char* expected, const char* found) const;
 
   // The written block. It must not lie inside an open group.
   size_t GetLength() const;
@@ -104,35 +108,41 @@ class PELMORA_EXPORT VekMathStream {
 
  protected:
   bool IsReading() const { return reading_; }
-  [[noreturn]] void Fail(const char* expected, const char* found) const;  // throws the VekMathInputError
 
  private:
   enum class Kind : unsigned char;
   struct Group {
-    size_t start = 0;  // writing: place of the length
-    size_t end = 0;    // reading: first byte behind
+    size_t end = 0;  // reading: the first byte behind; writing: the place of the length
     int version = 0;
-    std::vector<std::string> labels{};  // known in this group
+    std::vector<std::string_view> read{};                  // labels met so far in this group
+    std::map<std::string, size_t, std::less<>> written{};  // their numbers, from 1
   };
-  void WriteRun(Kind kind, const void* values, int count, size_t size, const char* label);
-  void ReadRun(Kind kind, void* values, int count, size_t size);
-  template <class T>
-  void ReadIntegers(Kind kind, T* values, int count);
-  void PutLabel(const char* label);
-  void PutSize(uint64_t value);
+  void BeginRun(Kind kind, size_t count, const char* label);
+  void PutNumber(uint64_t value);
   void Put(const void* data, size_t length);
-  void NextRun(Kind kind);
-  uint64_t TakeSize();
+  void NeedRun(Kind kind);
+  const unsigned char* TakeValues(Kind kind, size_t most, size_t& taken);
+  uint64_t TakeNumber();
   const unsigned char* Take(size_t length);
   void CheckBlock();
+  template <class T>
+  void WriteValues(Kind kind, const T* values, int count, const char* label);
+  template <class T>
+  void ReadValues(Kind kind, T* values, int count);
+  template <class T>
+  void ReadIntegers(Kind kind, T* values, int count);
+  template <class T>
+  void WriteTuples(Kind kind, const T* values, int count, const char* label);
+  template <class T>
+  void ReadTuples(Kind kind, T* values, int count);
 
   bool reading_ = false;
   bool checked_ = false;
   std::vector<unsigned char> written_;
   const unsigned char* data_ = nullptr;
   size_t length_ = 0, position_ = 0;
-  std::vector<Group> groups_;
-  Kind runKind_;        // of the run being read
-  size_t runLeft_ = 0;  // values left in it
-  std::string runLabel_;
+  std::vector<Group> groups_;  // the whole block first
+  Kind runKind_{};             // of the values being read
+  size_t runLeft_ = 0;         // of them
+  std::string_view runLabel_;
 };

@@ -1,0 +1,71 @@
+#include <memory>
+#include <vector>
+
+#include "VekMathSetOfPointsND.h"
+#include "VekMathSetOfPointsNDTwoTangents.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekMathStream.h"
+
+namespace {
+
+enum Form : int { Plain = 0, WithTangents = 1, WithVectors = 2 };
+
+Form FormOf(const VekMathSetOfPointsND& set) {
+  if (dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(&set)) return WithVectors;
+  return dynamic_cast<const VekMathSetOfPointsNDTwoTangents*>(&set) ? WithTangents : Plain;
+}
+
+std::unique_ptr<VekMathSetOfPointsND> Make(int form, int dimension, int count) {
+  if (form == WithVectors) return std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension, count);
+  if (form == WithTangents) return std::make_unique<VekMathSetOfPointsNDTwoTangents>(dimension, count);
+  return std::make_unique<VekMathSetOfPointsND>(dimension, count);
+}
+
+}  // namespace
+
+// Form, dimension and number of points; the points, with their vectors where they have some; the end tangents.
+void VekMathSetOfPointsND::Stream(VekMathStream& stream) const {
+  const Form form = FormOf(*this);
+  const int head[] = {form, dim_, count_};
+  stream.WriteLong(head, 3, "SetOfPoints");
+  stream.WriteDouble(GetData(), dim_ * count_);
+  if (form == WithVectors) stream.WriteDouble(vectors_.data(), dim_ * count_);
+  if (form == Plain) return;
+  const auto& track = static_cast<const VekMathSetOfPointsNDTwoTangents&>(*this);
+  std::vector<double> tangents(2 * static_cast<size_t>(dim_));
+  track.GetFirstTangent(tangents.data());
+  track.GetLastTangent(tangents.data() + dim_);
+  stream.WriteBoolean(track.GetStatus() == 0);
+  stream.WriteDouble(tangents.data(), 2 * dim_);
+}
+
+VekMathSetOfPointsND* VekMathSetOfPointsND::UnStream(VekMathStream& stream) {
+  int form = 0;
+  stream.ReadLong(form);
+  const int dimension = stream.ReadCount();
+  const int count = stream.ReadCount(sizeof(double) * static_cast<size_t>(dimension));
+  if (form < Plain || form > WithVectors || dimension == 0) stream.Fail("a set of points", "another object");
+  auto set = Make(form, dimension, count);
+  const size_t size = static_cast<size_t>(dimension);
+  std::vector<double> points(size * static_cast<size_t>(count)), vectors(form == WithVectors ? points.size() : 0);
+  stream.ReadDouble(points.data(), static_cast<int>(points.size()));
+  stream.ReadDouble(vectors.data(), static_cast<int>(vectors.size()));
+  for (size_t i = 0; i < static_cast<size_t>(count); ++i)
+    if (form == WithVectors)
+      static_cast<VekMathSetOfPointsNDWithVectors&>(*set).AddPointWithVector(&points[i * size], &vectors[i * size]);
+    else
+      set->AddPoint(&points[i * size]);
+  if (form == Plain) return set.release();
+  auto& track = static_cast<VekMathSetOfPointsNDTwoTangents&>(*set);
+  uchar known = 0;
+  std::vector<double> tangents(2 * size), own(2 * size);
+  stream.ReadBoolean(known);
+  stream.ReadDouble(tangents.data(), 2 * dimension);
+  track.GetFirstTangent(own.data());
+  track.GetLastTangent(own.data() + size);
+  if (known && tangents != own) {  // those that follow from the vectors stay unset
+    track.SetFirstTangent(tangents.data());
+    track.SetLastTangent(tangents.data() + size);
+  }
+  return set.release();
+}
