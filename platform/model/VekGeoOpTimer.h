@@ -8,8 +8,9 @@
 class VekOzmOutput;
 
 // Adds up the wall time of the runs of one operator class, nested operators included. A run inside a run of the same
-// class counts once. A run that raised an error is not stopped: it is forgotten at the next start outside every run.
-// Runs may be timed in several threads at once. Built during static initialisation; keeps the name's pointer.
+// class counts once. A run that raised an error is never stopped, and not counted. Runs may be timed in several threads
+// at once. Start and stop are called from the same function. Built during static initialisation; keeps the name's
+// pointer.
 class PELMORA_EXPORT VekGeoOpTimer {
  public:
   explicit VekGeoOpTimer(const char* name);

@@ -34,6 +34,10 @@ class PELMORA_EXPORT VekExtOzmReplay : public VekBaseUnknown {
   static VekExtOzmReplay* VekLoadOzmReplay(VekOzmStream& stream, VekGeoFactory* factory = nullptr);
 
   VekOzmOperator* GetOperator() const { return operator_; }
+  // Takes the operator over and marks it as replayed: its runs are not recorded.
+  void SetOperator(VekOzmOperator* op);
+  // Runs the operator held and counts it as a replay; answers what Run answers.
+  int RunOperator();
 
   // Deleted when the replay is over, the last registered first, after the operator itself.
   template <class T>
@@ -48,6 +52,9 @@ class PELMORA_EXPORT VekExtOzmReplay : public VekBaseUnknown {
     else
       Keep(object, [](void* p) { delete static_cast<T*>(p); });
   }
+
+  // Closes the container at the end of the replay, whoever asks to close it before.
+  void AddFactoryToClose(VekGeoFactory* factory);
 
   // The manager of a scaled replay, for records read inside this one; not owned.
   void SetScaleManager(VekGeoQBRScaleManager* manager) { scaleManager_ = manager; }
@@ -73,17 +80,17 @@ class PELMORA_EXPORT VekExtOzmReplay : public VekBaseUnknown {
   static const char* ClassName() { return "VekExtOzmReplay"; }
 
  private:
-  friend class VekOzmStream;
   struct Kept {
     void* object;
     void (*end)(void*);
   };
   void Keep(void* object, void (*end)(void*)) { kept_.push_back({object, end}); }
+  void End() noexcept;
 
   VekOzmOperator* operator_ = nullptr;
   VekGeoQBRScaleManager* scaleManager_ = nullptr;
   std::vector<Kept> kept_;
-  std::vector<VekGeoFactory*> factories_;  // opened by the streams of this replay
+  std::vector<VekGeoFactory*> factories_;  // to be closed last
 };
 
 // Fixes the version that later readings of this thread assume. There is one format, so it has no effect yet.

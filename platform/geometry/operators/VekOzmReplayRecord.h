@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "PelmoraExport.h"
 
 class VekOzmOperator;
@@ -21,8 +23,11 @@ class PELMORA_EXPORT VekOzmReplayRecord {
   // Sets what the environment gives at start: the folder, null to switch the recorder off, and the id to keep. Not
   // while operators run.
   static void Arm(const char* folder, const char* keepName);
+  // False in a normal process, for the price of one load. Before the first question it is not known yet, and true.
+  static bool IsArmed() { return armed_.load(std::memory_order_relaxed); }
 
  private:
   friend class VekOzmOperator;
+  static std::atomic<bool> armed_;
   static int Run(VekOzmOperator& op);  // the run with a record around it
 };

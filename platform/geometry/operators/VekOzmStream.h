@@ -36,7 +36,8 @@ class PELMORA_EXPORT VekOzmStream : public VekMathStream {
   void ReadGeometryV5(VekGeometry** objects, int count, const char* label = "");
 
   // Stored as arc or patch and local values, read onto the geometry given, which may be another one with the same arcs
-  // or patches. Undefined limits stay undefined. A null geometry is a null fault: nothing is written or read.
+  // or patches. Undefined limits stay undefined. Without a geometry to read onto, a null fault is reported and the
+  // parameter belongs to none.
   void WriteCrvParam(const VekCrvParam& param, const VekCurve* curve, const char* label = "");
   void ReadCrvParam(VekCrvParam& param, const VekCurve* curve, const char* label = "");
   void WriteCrvLimits(const VekCrvLimits& limits, const VekCurve* curve, const char* label = "");

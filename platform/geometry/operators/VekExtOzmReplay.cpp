@@ -1,0 +1,203 @@
+#include "VekExtOzmReplay.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cstring>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <utility>
+
+#include "VekGeoFactory.h"
+#include "VekGetEntryPoint.h"
+#include "VekOzmOperator.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekSoftwareConfiguration.h"
+
+namespace {
+// The containers that replays will close, over all threads.
+struct HeldFactories {
+  std::mutex lock;
+  std::vector<VekGeoFactory*> factories;
+  std::atomic<int> count{0};  // lets a closing outside every replay pass without the lock
+  static HeldFactories& Get() {
+    static HeldFactories held;
+    return held;
+  }
+};
+
+// The replay that deletes its operator and tools just now in this thread. What they close waits for the last of them.
+thread_local VekExtOzmReplay* ending = nullptr;
+
+// Groups the values of one embedded operator, so that a reader without its loader can go on behind it.
+constexpr int kOperatorFormat = 1;
+constexpr const char* kLibrary = "VekPelmora";
+
+std::string ReadText(VekOzmStream& stream) {
+  char* text = nullptr;
+  stream.ReadString(text);
+  const std::unique_ptr<char[]> owner(text);
+  return text;
+}
+}  // namespace
+
+VekExtOzmReplay::~VekExtOzmReplay() { End(); }
+
+const char* VekExtOzmReplay::IsA() const { return ClassName(); }
+
+int VekExtOzmReplay::IsAKindOf(const char* name) const {
+  return std::strcmp(name, ClassName()) == 0 || VekBaseUnknown::IsAKindOf(name);
+}
+
+void VekExtOzmReplay::StreamConfig(VekSoftwareConfiguration* configuration, VekOzmStream& stream) {
+  stream.WriteBoolean(configuration != nullptr, "HasConfig");
+  if (configuration) stream.WriteConfig(configuration, "SoftwareConfiguration");
+}
+
+void VekExtOzmReplay::UnStreamConfig(VekOzmStream& stream, VekSoftwareConfiguration*& configuration) {
+  configuration = nullptr;
+  uchar present = 0;
+  stream.ReadBoolean(present, "HasConfig");
+  if (!present) return;
+  VekSoftwareConfiguration* made = VekCreateSoftwareConfiguration();
+  stream.KeepConfiguration(made);
+  stream.ReadConfig(made, "SoftwareConfiguration");
+  configuration = made;
+}
+
+void VekExtOzmReplay::SetOperator(VekOzmOperator* op) {
+  operator_ = op;
+  if (op) op->RequireExtensible()->SetReplay(this);
+}
+
+int VekExtOzmReplay::RunOperator() {
+  ++operator_->replays_;
+  return operator_->Run();
+}
+
+void VekExtOzmReplay::AddFactoryToClose(VekGeoFactory* factory) {
+  if (!factory || std::find(factories_.begin(), factories_.end(), factory) != factories_.end()) return;
+  factories_.push_back(factory);
+  HeldFactories& held = HeldFactories::Get();
+  const std::lock_guard lock(held.lock);
+  held.factories.push_back(factory);
+  ++held.count;
+}
+
+bool VekReplayDefersClosing(VekGeoFactory* factory) {
+  HeldFactories& held = HeldFactories::Get();
+  if (held.count.load(std::memory_order_acquire) > 0) {
+    const std::lock_guard lock(held.lock);
+    if (std::find(held.factories.begin(), held.factories.end(), factory) != held.factories.end()) return true;
+  }
+  if (!ending || !factory) return false;
+  ending->AddFactoryToClose(factory);
+  return true;
+}
+
+void VekExtOzmReplay::Close() { End(); }
+
+void VekExtOzmReplay::End() noexcept {
+  VekExtOzmReplay* const outer = std::exchange(ending, this);
+  delete std::exchange(operator_, nullptr);
+  while (!kept_.empty()) {
+    const Kept last = kept_.back();
+    kept_.pop_back();
+    last.end(last.object);
+  }
+  ending = outer;
+  for (VekGeoFactory* factory : std::exchange(factories_, {})) {
+    HeldFactories& held = HeldFactories::Get();
+    {
+      const std::lock_guard lock(held.lock);
+      std::erase(held.factories, factory);
+      --held.count;
+    }
+    VekCloseOzmContainer(factory);  // waits once more when this replay is embedded in one that ends
+  }
+}
+
+int VekExtOzmReplay::GetAvailableOperators(VekListValVekString&) { return 0; }
+
+char* VekExtOzmReplay::GetSharedlibOfOperator(const char*) {
+  char* name = new char[std::strlen(kLibrary) + 1];
+  return std::strcpy(name, kLibrary);
+}
+
+bool VekExtOzmReplay::IsTopological() { return false; }
+const char* VekExtOzmReplay::GetOzmExtension() { return "vkr"; }
+
+VekReplayLoadFunction VekFindReplayLoader(const char* library, const char* operatorId) {
+  if (!library || !operatorId || !*operatorId) return nullptr;
+  const std::string entry = std::string("VekLoad") + operatorId;
+  return reinterpret_cast<VekReplayLoadFunction>(VekFindRegisteredEntryPoint(library, entry.c_str()));
+}
+
+VekOzmOperator* VekExtOzmReplay::MakeOperator(const char* library, const char* id, VekOzmStream& stream,
+                                              short levelOfRuntime, short versionOfStream) {
+  const VekReplayLoadFunction load = VekFindReplayLoader(library, id);
+  return load ? load(stream, levelOfRuntime, versionOfStream) : nullptr;
+}
+
+int VekExtOzmReplay::WriteOperator(VekOzmOperator* op, VekOzmStream& stream, uchar withOutput) {
+  short levelOfRuntime = 0, versionOfStream = 0;
+  VekExtOzmReplay* own = op ? op->IsRecordable(levelOfRuntime, versionOfStream) : nullptr;
+  const std::string id = own ? op->GetOperatorId()->ConvertToChar() : "";  // empty: there is no operator here
+  const std::unique_ptr<char[]> library(own ? own->GetSharedlibOfOperator(id.c_str()) : nullptr);
+  if (own) own->Release();
+  stream.OpenWriteStreamHeader(kOperatorFormat, "Operator");
+  stream.WriteString(id.c_str(), "Operator");
+  if (!id.empty()) {
+    stream.WriteString(library.get(), "Library");
+    stream.WriteShort(levelOfRuntime, "LevelOfRuntime");
+    stream.WriteShort(versionOfStream, "VersionOfStream");
+    op->WriteInput(stream);
+    if (withOutput) op->WriteOutput(stream);
+  }
+  stream.CloseWriteStreamHeader();
+  return id.empty() ? E_FAIL : S_OK;
+}
+
+VekOzmOperator* VekExtOzmReplay::ReadOperator(VekOzmStream& stream) {
+  VekOzmOperator* op = nullptr;
+  stream.OpenReadStreamHeader(kOperatorFormat, "Operator");
+  const std::string id = ReadText(stream);
+  if (!id.empty()) {
+    const std::string library = ReadText(stream);
+    short levelOfRuntime = 0, versionOfStream = 0;
+    stream.ReadShort(levelOfRuntime);
+    stream.ReadShort(versionOfStream);
+    op = MakeOperator(library.c_str(), id.c_str(), stream, levelOfRuntime, versionOfStream);
+  }
+  stream.CloseReadStreamHeader();
+  return op;
+}
+
+int VekExtOzmReplay::Write(VekOzmStream& stream) { return WriteOperator(operator_, stream, 0); }
+
+int VekExtOzmReplay::Read(VekOzmStream& stream) {
+  SetOperator(ReadOperator(stream));
+  return operator_ ? S_OK : E_FAIL;
+}
+
+void VekExtOzmReplay::VekSaveOzmReplay(VekOzmOperator* op, VekOzmStream& stream, int, int, uchar withOutput, void*) {
+  if (WriteOperator(op, stream, withOutput) != S_OK) VekOzmnull();
+}
+
+VekExtOzmReplay* VekExtOzmReplay::VekLoadOzmReplay(VekOzmStream& stream, VekGeoFactory* factory) {
+  auto* replay = new VekExtOzmReplay;
+  try {
+    if (replay->Read(stream) == S_OK) {
+      if (factory && !replay->operator_->GetFactory()) replay->operator_->DefineFactory(factory);
+      return replay;
+    }
+  } catch (...) {
+    replay->Release();
+    throw;
+  }
+  replay->Release();
+  return nullptr;
+}
+
+void VekExtOzmReplayForceUnstreamVersion(int, int) {}
