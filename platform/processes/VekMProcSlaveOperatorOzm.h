@@ -1,7 +1,5 @@
 #pragma once
 
-#include <vector>
-
 #include "VekLists.h"
 #include "VekMProcSlaveOperator.h"
 
@@ -14,9 +12,10 @@ class PELMORA_EXPORT VekMProcSlaveOperatorOzm : public VekMProcSlaveOperator {
  public:
   VekMProcSlaveOperatorOzm();
   ~VekMProcSlaveOperatorOzm() override;
-  void ClearStreamOptimizationData() override;  // closes the containers of the jobs so far
+  void ClearStreamOptimizationData() override;  // closes the container of the last job
 
-  // Reads a count and that many objects, and appends their handles in stream order. 0, or E_FAIL for a damaged stream.
+  // Reads a count and that many objects, and appends their handles in stream order. The first reading of a new stream
+  // closes the container of the job before. 0, or E_FAIL for a damaged stream.
   int ReadGeometry(VekOzmStream& stream, VekListPtrVekIOzmObject& objects);
   // Writes what ReadGeometry reads.
   static void WriteGeometry(VekOzmStream& stream, const VekListPtrVekIOzmObject& objects);
@@ -24,6 +23,6 @@ class PELMORA_EXPORT VekMProcSlaveOperatorOzm : public VekMProcSlaveOperator {
   VekSoftwareConfiguration* GetConfig();  // made on the first request, newest level
 
  private:
-  std::vector<VekGeoFactory*> factories_;
+  VekGeoFactory* factory_ = nullptr;
   VekSoftwareConfiguration* configuration_ = nullptr;
 };

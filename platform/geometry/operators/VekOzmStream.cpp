@@ -69,8 +69,8 @@ void VekOzmStream::KeepConfiguration(VekSoftwareConfiguration* configuration) {
   Require().configurations.push_back(configuration);
 }
 
-// A parameter is written as its arc or patch, the local values and the global ones. The first two place it on a geometry
-// that was extended, moved or scaled since; on one with the same knots the global values give back every bit.
+// A parameter is written as its arc or patch, the local values and the global ones. The first two place it on a
+// geometry that was extended, moved or scaled since; on one with the same knots the global values give back every bit.
 
 // Whether knot + local is the recorded global value but for its rounding.
 static bool IsSameNumber(double local, double global, double found) {

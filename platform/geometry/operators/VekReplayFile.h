@@ -6,7 +6,7 @@
 // The file of one recorded run: the four bytes "VKR1", then a stream block with what stands below, in this order. The
 // block and both sections carry their own length and checksum.
 struct VekReplayFile {
-  int buildLevel = 0;  // of the platform that recorded
+  int buildLevel = 0;       // of the platform that recorded
   std::string id, library;  // of the operator; where its loader is
   short levelOfRuntime = 0, versionOfStream = 0;
   int scaleCategory = 0;

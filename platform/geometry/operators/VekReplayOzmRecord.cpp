@@ -34,8 +34,8 @@ VekReplayResult Replay(const VekReplayFile& file, VekOzmStream& input, VekOzmStr
   VekReplayResult result;
   input.SetReplayContext(&context);
   output.SetReplayContext(&context);
-  context.SetOperator(context.MakeOperator(file.library.c_str(), file.id.c_str(), input, file.levelOfRuntime,
-                                           file.versionOfStream));
+  context.SetOperator(
+      context.MakeOperator(file.library.c_str(), file.id.c_str(), input, file.levelOfRuntime, file.versionOfStream));
   VekOzmOperator* op = context.GetOperator();
   if (!op) {
     out << file.id + " was not loaded\n";
@@ -44,7 +44,8 @@ VekReplayResult Replay(const VekReplayFile& file, VekOzmStream& input, VekOzmStr
   result.loaded = true;
 
   Try(out, "Dump", [&] { op->Dump(out); });
-  if (!Try(out, "CheckInput", [&] { result.input = op->CheckInput(out); })) result.input = VekOzmOperator::VekCheckWarning;
+  if (!Try(out, "CheckInput", [&] { result.input = op->CheckInput(out); }))
+    result.input = VekOzmOperator::VekCheckWarning;
 
   const auto start = std::chrono::steady_clock::now();
   VekError* error = VekGuard([&] { result.runCode = context.RunOperator(); });

@@ -1,0 +1,40 @@
+#include "VekMProcTaskManagerOzm.h"
+
+#include "OzmTkCompatCtx.h"
+#include "VekBasicTypes.h"
+#include "VekMProcTaskContainerOzm.h"
+#include "VekSoftwareConfiguration.h"
+
+VekMProcTaskManagerOzm::VekMProcTaskManagerOzm(const char* name, const char* library, VekGeoFactory* factory)
+    : name_(name ? name : ""), library_(library ? library : ""), factory_(factory) {}
+
+VekMProcTaskManagerOzm::~VekMProcTaskManagerOzm() { VekSoftwareConfigurationRelease(configuration_, this); }
+
+bool VekMProcTaskManagerOzm::IsNextTaskSequential() { return false; }
+
+void VekMProcTaskManagerOzm::SetSoftwareConfiguration(VekSoftwareConfiguration* configuration) {
+  VekSoftwareConfiguration* former = configuration_;
+  configuration_ = configuration;
+  VekSoftwareConfigurationAddRef(&configuration_, this);
+  VekSoftwareConfigurationRelease(former, this);
+}
+
+int VekMProcTaskManagerOzm::Run() {
+  int status = S_OK;
+  while (VekMProcTaskContainerOzm* task = GetNextTask()) {
+    if (!task->factory_) task->factory_ = factory_;
+    if (!task->configuration_) task->SetSoftwareConfiguration(configuration_);
+    VekError* error = nullptr;
+    try {
+      error = VekGuard([&] { task->Run(); });
+    } catch (...) {
+      EndTask(task);
+      throw;
+    }
+    const bool outOfMemory = VekIsNoMoreMemory(error);
+    if (error && !outOfMemory) Flush(error);
+    if (EndTask(task) != S_OK) status = E_FAIL;  // a task that failed is ended too: it found nothing
+    if (outOfMemory) error->raise();
+  }
+  return status;
+}
