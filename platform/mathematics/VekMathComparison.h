@@ -21,3 +21,7 @@ inline bool VekIsEqualNumber(double a, double b) {
 }
 // 0 within the band, else the sign.
 inline int VekTolerantSign(double x, double band) { return std::fabs(x) <= band ? 0 : x > 0 ? 1 : -1; }
+
+// Two parallel forms (planes, lines) without a tolerance of their own are one when their gap is below this part of the
+// magnitude of their coordinates: what data of a model is trusted to.
+inline constexpr double kVekSamePlaceRatio = 1e-9;

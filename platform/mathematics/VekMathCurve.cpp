@@ -1,0 +1,5 @@
+#include "VekMathCurve.h"
+
+VekMathCurve::~VekMathCurve() = default;
+
+int VekMathCurve::IsATypeOf(unsigned) const { return 0; }
