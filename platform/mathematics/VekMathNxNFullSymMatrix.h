@@ -13,8 +13,8 @@ class PELMORA_EXPORT VekMathNxNFullSymMatrix : public VekPooled {
   void SetCoef(int i, int j, double value) { m_.SetCoef(i, j, value), m_.SetCoef(j, i, value); }
   // 0; negative, and nothing changes, when this is not 3x3 or the given matrix is not symmetric.
   int SetData(const VekMath3x3Matrix&);
-  // Eigenvector k is COLUMN k of `vectors`, orthonormal also for equal values. `sorted`: ascending values. `epsilon`
-  // bounds the coefficients left outside the diagonal, relative to the matrix; 0 asks for full accuracy.
+  // Eigenvector k is COLUMN k of `vectors`, orthonormal also for equal values. `sorted`: ascending values. The accuracy
+  // is always full: `epsilon` has no effect.
   VekMathDiagnostic EvalEigenVal(VekMathNxNMatrix& vectors, double* values, double epsilon, int sorted) const;
 
  private:

@@ -2,8 +2,8 @@
 
 #include "PelmoraExport.h"
 
-// The record of one class below VekOzmVirtual: its name and its parent's record. Built on first request, alive until the
-// process ends.
+// The record of one class below VekOzmVirtual: its name and its parent's record. Built on first request, alive until
+// the process ends.
 class PELMORA_EXPORT VekOzmVirtualMetaClass {
  public:
   constexpr VekOzmVirtualMetaClass(const char* className, const VekOzmVirtualMetaClass* parent) noexcept

@@ -10,8 +10,8 @@ class VekTolerance;
 [[noreturn]] PELMORA_EXPORT void VekToleranceError(const VekTolerance&);
 
 // The thresholds of a model, by role, all derived once from the model scale s. Lengths already hold the scale: never
-// multiply one by s again. Immutable; copies are equal in use. A scale that is not finite and positive leaves the object
-// in the error state, in which every reading raises VekToleranceError.
+// multiply one by s again. Immutable; copies are equal in use. A scale that is not finite and positive leaves the
+// object in the error state, in which every reading raises VekToleranceError.
 class PELMORA_EXPORT VekTolerance : public VekPooled {
  public:
   explicit VekTolerance(double scale = 1.0);
@@ -24,7 +24,7 @@ class PELMORA_EXPORT VekTolerance : public VekPooled {
   double SquareEpsg() const { return Read(epsg_ * epsg_); }
   double MinLength() const { return Read(minLength_); }  // a floor that only avoids a division by zero: 1e-10 s
   double SquareMinLength() const { return Read(minLength_ * minLength_); }
-  double ModelSize() const { return Read(modelSize_); }  // the largest length of a model: 1e6 s
+  double ModelSize() const { return Read(modelSize_); }   // the largest length of a model: 1e6 s
   double RelativeEpsilon() const { return Read(1e-12); }  // factor of relative tests; the square of Epsg/s
   double SquareRelativeEpsilon() const { return Read(1e-24); }
   double NoiseEpsilon() const { return Read(1e-15); }  // turns a magnitude into the numerical noise on it

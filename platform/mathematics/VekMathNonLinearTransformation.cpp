@@ -1,0 +1,3 @@
+#include "VekMathNonLinearTransformation.h"
+
+VekMathNonLinearTransformation::~VekMathNonLinearTransformation() = default;
