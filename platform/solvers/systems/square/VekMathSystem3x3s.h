@@ -39,5 +39,6 @@ class PELMORA_EXPORT VekMathSystem3x3s : public VekMathSystem {
   void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override;
   void Eval(const double* x, double* f) override;
   void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override;
+  void EvalGrid(const int* counts, const double* low, const double* high, double* f, double* J) override;
   bool FindRootNearSingularity(const VekMathIntervalND& box) override;  // by the interval forms
 };

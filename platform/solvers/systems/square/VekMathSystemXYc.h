@@ -2,25 +2,26 @@
 
 #include "VekMathSystemXY.h"
 
-class VekMathFunctionX;
+class VekMathFunctionXY;
 
-// The separable system f1(x) = g1(y), f2(x) = g2(y), such as two plane curves that meet. Borrows its functions.
-class PELMORA_EXPORT VekMathSystemXYs : public VekMathSystemXY {
+// The system f1(x, y) = f2(x, y) = 0 of two functions, which it borrows.
+class PELMORA_EXPORT VekMathSystemXYc : public VekMathSystemXY {
  public:
-  VekMathSystemXYs(VekSoftwareConfiguration*, const VekMathFunctionX* f1, const VekMathFunctionX* g1,
-                   const VekMathFunctionX* f2, const VekMathFunctionX* g2, const VekTolerance&,
-                   const VekMathAttrList* = nullptr);
+  VekMathSystemXYc(VekSoftwareConfiguration*, const VekMathFunctionXY* f1, const VekMathFunctionXY* f2,
+                   const VekTolerance&, const VekMathAttrList* = nullptr);
   const char* IsA() const override;
   bool IsAKindOf(const char* name) const override;
   bool IsOption(int mask) const override;
 
   using VekMathSystemXY::EvalF;
   using VekMathSystemXY::EvalG;
-  void EvalF(const VekMathInterval2D& box, const int counts[2], int mode, double* grid) const override;
+  void EvalF(const VekMathInterval2D& box, const int counts[2], int mode, double* f, double* fu = nullptr,
+             double* fv = nullptr, double* fuu = nullptr, double* fuv = nullptr, double* fvv = nullptr) const override;
   void EvalF(double u, double v, int mode, double* f, double* fu, double* fv, double* fuu, double* fuv,
              double* fvv) const override;
   double EvalF(double u, double v) const override;
-  void EvalG(const VekMathInterval2D& box, const int counts[2], int mode, double* grid) const override;
+  void EvalG(const VekMathInterval2D& box, const int counts[2], int mode, double* g, double* gu = nullptr,
+             double* gv = nullptr, double* guu = nullptr, double* guv = nullptr, double* gvv = nullptr) const override;
   void EvalG(double u, double v, int mode, double* g, double* gu, double* gv, double* guu, double* guv,
              double* gvv) const override;
   double EvalG(double u, double v) const override;
@@ -36,6 +37,5 @@ class PELMORA_EXPORT VekMathSystemXYs : public VekMathSystemXY {
   double EvalSecondDerivGY2(double u, double v) const override;
 
  protected:
-  const VekMathFunctionX* f_[2];  // of x
-  const VekMathFunctionX* g_[2];  // of y
+  const VekMathFunctionXY* functions_[2];
 };

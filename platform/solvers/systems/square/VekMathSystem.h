@@ -22,12 +22,12 @@ class PELMORA_EXPORT VekMathSystem : public VekOzmVirtual {
   virtual bool IsAKindOf(const char* name) const;
 
   // Every root in the closed box, each once, ordered by the first unknown, then the next. `roots` is emptied first.
-  // 0 also when there is none; 10 when the solutions form a curve or more: `roots` then holds a sample of them; 7 when
-  // the search ran out of its budget, so that roots may be missing; 4 for a box that is null, inverted or does not fit.
-  // Borders count within Epsg, and roots there are clamped into the box.
-  // Attributes: "EasySolver" (sampling and Newton only), "SamplingPoints" (pointer to n ints),
-  // "NoSingularityTreatment", "LightSingularityTreatment", "GridGlobalOptimum" (the best root only), "EpsilonRoot"
-  // (accuracy in the unknowns).
+  // 0 also when there is none; 10 when the solutions form a curve or more: `roots` then holds a sample of them, at most
+  // two a direction; 4 for a box that is inverted, holds no numbers, or does not fit. A search that ran out of its
+  // budget answers what it found, says so on the trace, and turns the easy solver on. Borders count within Epsg, and
+  // roots there are clamped into the box. Attributes: "EasySolver" (sampling and Newton only), "SamplingPoints"
+  // (pointer to n ints), "NoSingularityTreatment", "LightSingularityTreatment", "GridGlobalOptimum" (the best root
+  // only), "EpsilonRoot" (accuracy in the unknowns).
   virtual VekMathDiagnostic Solve(const VekMathIntervalND& box, VekMathSetOfPointsND& roots,
                                   const VekMathAttrList* = nullptr);
 
@@ -64,6 +64,9 @@ class PELMORA_EXPORT VekMathSystem : public VekOzmVirtual {
   void ScaleJacobianFX(const VekMathNxNFullMatrix& J, VekMathNxNFullMatrix& scaled) const;
 
   int GetDimension() const { return dimension_; }
+  // Values (n a point) and Jacobians (n * n a point) on an even grid of counts[k] coordinates an unknown, the last one
+  // running fastest. By default one by one.
+  virtual void EvalGrid(const int* counts, const double* low, const double* high, double* f, double* J);
   const VekTolerance& GetTolerance() const { return *tolerance_; }
 
  protected:
@@ -76,6 +79,7 @@ class PELMORA_EXPORT VekMathSystem : public VekOzmVirtual {
   int interSol_ = 0;
   int easySolver_ = 0;
   double suspectCoeffs_[3] = {0, 0, 0};
+  bool complete_ = true;  // false when a function is missing: every solve then answers so
 
  private:
   const VekMathAttrList* attributes_;

@@ -21,13 +21,15 @@ class PELMORA_EXPORT VekMathSystemXY : public VekOzmVirtual {
   virtual bool IsOption(int mask) const;  // whether all these orders are native; by default the values alone
   virtual const char* IsA() const;
 
-  // counts[0] x counts[1] even samples of the box, u outer; the last sample of a direction is exactly its high end, a
-  // count of 1 takes the low end. Mode: one of 1 (value), 2 and 3 (first derivatives in u, in v).
-  virtual void EvalF(const VekMathInterval2D& box, const int counts[2], int mode, double* grid) const;
+  // With a box: counts[0] x counts[1] even samples, u outer; the last sample of a direction is exactly its high end, a
+  // count of 1 takes the low end.
+  virtual void EvalF(const VekMathInterval2D& box, const int counts[2], int mode, double* f, double* fu = nullptr,
+                     double* fv = nullptr, double* fuu = nullptr, double* fuv = nullptr, double* fvv = nullptr) const;
   virtual void EvalF(double u, double v, int mode, double* f, double* fu, double* fv, double* fuu, double* fuv,
                      double* fvv) const;
   virtual double EvalF(double u, double v) const = 0;
-  virtual void EvalG(const VekMathInterval2D& box, const int counts[2], int mode, double* grid) const;
+  virtual void EvalG(const VekMathInterval2D& box, const int counts[2], int mode, double* g, double* gu = nullptr,
+                     double* gv = nullptr, double* guu = nullptr, double* guv = nullptr, double* gvv = nullptr) const;
   virtual void EvalG(double u, double v, int mode, double* g, double* gu, double* gv, double* guu, double* guv,
                      double* gvv) const;
   virtual double EvalG(double u, double v) const = 0;
@@ -82,6 +84,7 @@ class PELMORA_EXPORT VekMathSystemXY : public VekOzmVirtual {
   double epsSol_;
   int level_ = 0;
   int maxRoots_ = 50;
+  bool complete_ = true;  // false when a function is missing: every solve then answers so
 
  private:
   const VekMathAttrList* attributes_;

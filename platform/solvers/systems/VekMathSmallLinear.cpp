@@ -1,0 +1,142 @@
+#include "VekMathSmallLinear.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+
+bool VekMathSmallLu::Factor(int n, const double* a) {
+  n_ = n;
+  sign_ = 0;
+  ratio_ = 0;
+  for (int i = 0; i < n; ++i) {
+    double largest = 0;
+    for (int k = 0; k < n; ++k) largest = std::max(largest, std::fabs(a[i * n + k]));
+    if (!(largest > 0 && largest <= DBL_MAX)) return false;
+    rows_[i] = 1 / largest;
+  }
+  for (int k = 0; k < n; ++k) {
+    double largest = 0;
+    for (int i = 0; i < n; ++i) largest = std::max(largest, std::fabs(a[i * n + k]) * rows_[i]);
+    if (!(largest > 0)) return false;
+    columns_[k] = 1 / largest;
+  }
+  for (int i = 0; i < n; ++i) {
+    order_[i] = i;
+    for (int k = 0; k < n; ++k) lu_[i * n + k] = a[i * n + k] * rows_[i] * columns_[k];
+  }
+  int sign = 1;
+  double smallest = DBL_MAX, largest = 0;
+  for (int k = 0; k < n; ++k) {
+    int pivot = k;
+    for (int i = k + 1; i < n; ++i)
+      if (std::fabs(lu_[i * n + k]) > std::fabs(lu_[pivot * n + k])) pivot = i;
+    const double value = lu_[pivot * n + k], size = std::fabs(value);
+    if (!(size > 64 * n * DBL_EPSILON)) return false;
+    smallest = std::min(smallest, size);
+    largest = std::max(largest, size);
+    if (pivot != k) {
+      std::swap(order_[pivot], order_[k]);
+      std::swap_ranges(lu_ + k * n, lu_ + k * n + n, lu_ + pivot * n);
+      sign = -sign;
+    }
+    if (value < 0) sign = -sign;
+    for (int i = k + 1; i < n; ++i) {
+      const double factor = lu_[i * n + k] /= value;
+      if (factor == 0) continue;
+      for (int j = k + 1; j < n; ++j) lu_[i * n + j] -= factor * lu_[k * n + j];
+    }
+  }
+  sign_ = sign;
+  ratio_ = smallest / largest;
+  return true;
+}
+
+void VekMathSmallLu::Solve(const double* b, double* x) const {
+  const int n = n_;
+  double y[kRoom];
+  for (int i = 0; i < n; ++i) {
+    double sum = b[order_[i]] * rows_[order_[i]];
+    for (int k = 0; k < i; ++k) sum -= lu_[i * n + k] * y[k];
+    y[i] = sum;
+  }
+  for (int i = n - 1; i >= 0; --i) {
+    double sum = y[i];
+    for (int k = i + 1; k < n; ++k) sum -= lu_[i * n + k] * y[k];
+    y[i] = sum / lu_[i * n + i];
+  }
+  for (int i = 0; i < n; ++i) x[i] = y[i] * columns_[i];
+}
+
+// One-sided rotations make the columns of a v orthogonal; their lengths are the singular values.
+void VekMathSmallSvd(int m, int n, const double* a, double* w, double* v) {
+  constexpr int room = VekMathSmallLu::kRoom;
+  constexpr int maxSweeps = 30;  // a handful suffice; each makes the remaining angles quadratically smaller
+  double columns[room][room] = {}, right[room][room] = {};  // column by column
+  for (int k = 0; k < n; ++k) {
+    for (int i = 0; i < m; ++i) columns[k][i] = a[i * n + k];
+    right[k][k] = 1;
+  }
+  for (int sweep = 0; sweep < maxSweeps; ++sweep) {
+    bool turned = false;
+    for (int p = 0; p + 1 < n; ++p)
+      for (int q = p + 1; q < n; ++q) {
+        const double pp = VekMathDot(m, columns[p], columns[p]), qq = VekMathDot(m, columns[q], columns[q]);
+        const double pq = VekMathDot(m, columns[p], columns[q]);
+        if (!(std::fabs(pq) > DBL_EPSILON * std::max(pp, qq))) continue;
+        turned = true;
+        const double zeta = (qq - pp) / (2 * pq);
+        const double t = (zeta >= 0 ? 1 : -1) / (std::fabs(zeta) + std::sqrt(1 + zeta * zeta));
+        const double c = 1 / std::sqrt(1 + t * t), s = c * t;
+        for (int i = 0; i < m; ++i) {
+          const double x = columns[p][i], y = columns[q][i];
+          columns[p][i] = c * x - s * y;
+          columns[q][i] = s * x + c * y;
+        }
+        for (int i = 0; i < n; ++i) {
+          const double x = right[p][i], y = right[q][i];
+          right[p][i] = c * x - s * y;
+          right[q][i] = s * x + c * y;
+        }
+      }
+    if (!turned) break;
+  }
+  int order[room];
+  double length[room];
+  for (int k = 0; k < n; ++k) {
+    order[k] = k;
+    length[k] = std::sqrt(VekMathDot(m, columns[k], columns[k]));
+  }
+  std::stable_sort(order, order + n, [&](int i, int k) { return length[i] > length[k]; });
+  for (int k = 0; k < n; ++k) {
+    w[k] = length[order[k]];
+    for (int i = 0; i < n; ++i) v[i * n + k] = right[order[k]][i];
+  }
+}
+
+int VekMathLeastNorm(int m, int n, const double* a, const double* b, double* x, double cut) {
+  constexpr int room = VekMathSmallLu::kRoom;
+  double scaled[room * room], rhs[room], w[room], v[room * room];
+  for (int i = 0; i < m; ++i) {
+    double largest = 0;
+    for (int k = 0; k < n; ++k) largest = std::max(largest, std::fabs(a[i * n + k]));
+    const double factor = largest > 0 ? 1 / largest : 0;
+    for (int k = 0; k < n; ++k) scaled[i * n + k] = a[i * n + k] * factor;
+    rhs[i] = b[i] * factor;
+  }
+  VekMathSmallSvd(m, n, scaled, w, v);
+  for (int k = 0; k < n; ++k) x[k] = 0;
+  int rank = 0;
+  for (int k = 0; k < n && k < m; ++k) {
+    if (!(w[k] > cut * w[0])) break;
+    ++rank;
+    double left = 0;  // (a v_k) . b / w_k^2
+    for (int i = 0; i < m; ++i) {
+      double sum = 0;
+      for (int j = 0; j < n; ++j) sum += scaled[i * n + j] * v[j * n + k];
+      left += sum * rhs[i];
+    }
+    left /= w[k] * w[k];
+    for (int j = 0; j < n; ++j) x[j] += left * v[j * n + k];
+  }
+  return rank;
+}

@@ -1,0 +1,510 @@
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+#include <vector>
+
+#include "VekMathSetOfPointsND.h"
+#include "VekMathSquareProblem.h"
+#include "VekTrace.h"
+
+// The box is divided into cells. A cell is dropped when sampled values and derivatives leave no room for a root, solved
+// by Newton's method when the Jacobian varies so little that it can hold one root at most, and halved otherwise. Near
+// singular roots, where that never comes, the search stops at a small size: the partner of a root close to a fold is
+// found by following the fold.
+
+namespace {
+
+constexpr int kRoom = VekMathSquareProblem::kRoom;
+constexpr int kMaxCells = 20000;
+constexpr int kMaxCornerDimension = 4;  // above, cells are sampled at the middles of their faces
+constexpr double kSafety = 1.5;         // derivatives between the samples exceed the sampled ones by less than half
+// The equations, multiplied by the inverse Jacobian of the centre, differ from the identity by less than this in every
+// row: the cell then holds one root at most, and the simplified Newton iteration finds it.
+constexpr double kInjective = 0.7;
+constexpr double kFold = 0.1;         // flatness below which a root can have a partner nearby
+constexpr double kSingular = 1e-5;    // flatness of a root that counts as multiple: polishing leaves half the digits
+constexpr int kFirstSingularTry = 3;  // halvings of each unknown before a place with a singular Jacobian is examined
+
+struct Root {
+  double x[kRoom];
+  double norm;
+  double flatness;
+  double direction[kRoom];  // in which the Jacobian is flattest, in units of the box
+};
+
+class Search {
+ public:
+  Search(VekMathSquareProblem& problem, const double* low, const double* high, const VekMathRootSearchOptions& options)
+      : p_(problem), n_(problem.n), low_(low), high_(high), options_(options) {
+    corners_ = n_ <= kMaxCornerDimension ? 1 << n_ : 2 * n_;
+    sampleSize_ = n_ + n_ * n_;
+    cellSize_ = 2 * n_ + 1 + (corners_ + 1) * sampleSize_;
+  }
+
+  VekMathDiagnostic Run();
+
+  std::vector<Root> roots;
+  bool proved = true;
+
+ private:
+  // A cell: low and high corner, the number of halvings, then the samples (values and Jacobian) of the corners or face
+  // middles, and of the centre.
+  double* Low(double* cell) const { return cell; }
+  double* High(double* cell) const { return cell + n_; }
+  double& Depth(double* cell) const { return cell[2 * n_]; }
+  double* Sample(double* cell, int s) const { return cell + 2 * n_ + 1 + s * sampleSize_; }
+  double* Centre(double* cell) const { return Sample(cell, corners_); }
+
+  double Width(int k) const { return high_[k] > low_[k] ? high_[k] - low_[k] : 1.0; }
+
+  void EvaluateAt(const double* x, double* sample) { p_.Eval(x, sample, sample + n_); }
+  void EvaluateCentre(double* cell);
+  void EvaluateFaces(double* cell);
+  void FirstCells();
+  bool IsEmptyBySamples(double* cell) const;
+  void Treat(std::vector<double>& cell);
+  void Halve(const std::vector<double>& cell, int k);
+  int UnknownThatMoves(double* cell) const;
+  double Spread(double* cell, const VekMathSmallLu& lu, double* rows, int& widest) const;
+  bool Newton(double* x, bool partner = true);
+  bool Add(const VekMathBoxNewton& newton, const double* x);
+  void FollowFold(Root root);
+  bool IsExplained(double* cell) const;
+  bool IsContinuum();
+  double Distance(const double* a, const double* b) const {
+    double largest = 0;
+    for (int k = 0; k < n_; ++k) largest = std::max(largest, std::fabs(a[k] - b[k]) / Width(k));
+    return largest;
+  }
+
+  VekMathSquareProblem& p_;
+  const int n_;
+  const double *low_, *high_;
+  const VekMathRootSearchOptions& options_;
+  int corners_, sampleSize_, cellSize_;
+  std::vector<double> stack_;  // cells one after the other, the last is treated next
+  size_t checkedSingular_ = 2;
+  bool continuum_ = false;
+};
+
+void Search::EvaluateCentre(double* cell) {
+  double x[kRoom];
+  for (int k = 0; k < n_; ++k) x[k] = 0.5 * (Low(cell)[k] + High(cell)[k]);
+  EvaluateAt(x, Centre(cell));
+}
+
+void Search::EvaluateFaces(double* cell) {
+  double x[kRoom];
+  for (int k = 0; k < n_; ++k) x[k] = 0.5 * (Low(cell)[k] + High(cell)[k]);
+  for (int k = 0; k < n_; ++k) {
+    const double middle = x[k];
+    x[k] = Low(cell)[k];
+    EvaluateAt(x, Sample(cell, 2 * k));
+    x[k] = High(cell)[k];
+    EvaluateAt(x, Sample(cell, 2 * k + 1));
+    x[k] = middle;
+  }
+}
+
+// An even grid of cells. Up to four unknowns they share the samples of their corners.
+void Search::FirstCells() {
+  int cells[kRoom], vertices[kRoom];
+  size_t total = 1;
+  for (int k = 0; k < n_; ++k) {
+    cells[k] = high_[k] > low_[k] ? std::clamp((options_.samples[k]) / 2, 1, 2000) : 1;
+    vertices[k] = cells[k] + 1;
+    total *= static_cast<size_t>(cells[k]);
+  }
+  while (total > kMaxCells) {  // an excessive wish: thin out the densest direction
+    int densest = static_cast<int>(std::max_element(cells, cells + n_) - cells);
+    total = total / static_cast<size_t>(cells[densest]);
+    cells[densest] = (cells[densest] + 1) / 2;
+    vertices[densest] = cells[densest] + 1;
+    total *= static_cast<size_t>(cells[densest]);
+  }
+  const bool grid = n_ <= kMaxCornerDimension;
+  std::vector<double> f, J, centreF, centreJ;
+  if (grid) {
+    size_t count = 1;
+    for (int k = 0; k < n_; ++k) count *= static_cast<size_t>(vertices[k]);
+    f.resize(count * n_);
+    J.resize(count * n_ * n_);
+    p_.EvalGrid(vertices, low_, high_, f.data(), J.data());
+    double low[kRoom], high[kRoom];
+    for (int k = 0; k < n_; ++k) {
+      const double half = 0.5 * (high_[k] - low_[k]) / cells[k];
+      low[k] = low_[k] + half;
+      high[k] = high_[k] - half;
+    }
+    centreF.resize(total * n_);
+    centreJ.resize(total * n_ * n_);
+    p_.EvalGrid(cells, low, high, centreF.data(), centreJ.data());
+  }
+  stack_.resize(total * cellSize_);
+  int index[kRoom] = {};
+  for (size_t c = 0; c < total; ++c) {
+    double* cell = stack_.data() + c * cellSize_;
+    for (int k = 0; k < n_; ++k) {
+      Low(cell)[k] = low_[k] + index[k] * (high_[k] - low_[k]) / cells[k];
+      High(cell)[k] = index[k] + 1 == cells[k] ? high_[k] : low_[k] + (index[k] + 1) * (high_[k] - low_[k]) / cells[k];
+    }
+    Depth(cell) = 0;
+    if (grid) {
+      for (int s = 0; s < corners_; ++s) {
+        size_t at = 0;
+        for (int k = 0; k < n_; ++k) at = at * vertices[k] + index[k] + (s >> k & 1);
+        std::copy_n(&f[at * n_], n_, Sample(cell, s));
+        std::copy_n(&J[at * n_ * n_], n_ * n_, Sample(cell, s) + n_);
+      }
+      std::copy_n(&centreF[c * n_], n_, Centre(cell));
+      std::copy_n(&centreJ[c * n_ * n_], n_ * n_, Centre(cell) + n_);
+    } else {
+      EvaluateFaces(cell);
+      EvaluateCentre(cell);
+    }
+    int k = n_ - 1;
+    while (k >= 0 && ++index[k] == cells[k]) index[k--] = 0;
+  }
+}
+
+// Whether some equation keeps its sign: its value at the centre exceeds what its derivatives can change.
+bool Search::IsEmptyBySamples(double* cell) const {
+  const double* centre = Centre(cell);
+  for (int i = 0; i < n_; ++i) {
+    double reach = 0;
+    for (int k = 0; k < n_; ++k) {
+      double slope = std::fabs(centre[n_ + i * n_ + k]);
+      for (int s = 0; s < corners_; ++s) slope = std::max(slope, std::fabs(Sample(cell, s)[n_ + i * n_ + k]));
+      reach += slope * 0.5 * (High(cell)[k] - Low(cell)[k]);
+    }
+    // Rounding of the values must not separate a cell that touches a root.
+    double size = 0;
+    for (int s = 0; s < corners_; ++s) size = std::max(size, std::fabs(Sample(cell, s)[i]));
+    if (!(std::fabs(centre[i]) > kSafety * reach + 1e-12 * size)) continue;
+    bool oneSign = true;
+    for (int s = 0; s < corners_ && oneSign; ++s) oneSign = Sample(cell, s)[i] * centre[i] > 0;
+    if (oneSign) return true;
+  }
+  return false;
+}
+
+// Largest row sum of |I - C J| over the samples, C the inverse Jacobian of the centre, unknowns measured by the cell.
+// `rows` receives the row sums, `widest` the unknown along which the Jacobian varies most.
+double Search::Spread(double* cell, const VekMathSmallLu& lu, double* rows, int& widest) const {
+  double deviation[kRoom * kRoom] = {}, column[kRoom];
+  const double* centre = Centre(cell) + n_;
+  for (int s = 0; s < corners_; ++s) {
+    const double* J = Sample(cell, s) + n_;
+    for (int k = 0; k < n_; ++k) {
+      for (int i = 0; i < n_; ++i) column[i] = J[i * n_ + k] - centre[i * n_ + k];
+      lu.Solve(column, column);
+      for (int i = 0; i < n_; ++i) deviation[i * n_ + k] = std::max(deviation[i * n_ + k], std::fabs(column[i]));
+    }
+  }
+  double largest = 0, along[kRoom] = {};
+  for (int i = 0; i < n_; ++i) {
+    const double own = High(cell)[i] - Low(cell)[i];
+    rows[i] = 0;
+    for (int k = 0; k < n_; ++k) {
+      const double part = own > 0 ? kSafety * deviation[i * n_ + k] * (High(cell)[k] - Low(cell)[k]) / own : 0;
+      rows[i] += part;
+      along[k] += part;
+    }
+    if (!(rows[i] <= DBL_MAX)) rows[i] = DBL_MAX;
+    largest = std::max(largest, rows[i]);
+  }
+  widest = static_cast<int>(std::max_element(along, along + n_) - along);
+  return largest;
+}
+
+int Search::UnknownThatMoves(double* cell) const {
+  // Relative to the whole box first: cells must not become needles.
+  int best = 0;
+  double largest = -1;
+  for (int k = 0; k < n_; ++k) {
+    const double width = (High(cell)[k] - Low(cell)[k]) / Width(k);
+    if (width > largest * (1 + 1e-9)) largest = width, best = k;
+  }
+  return best;
+}
+
+void Search::Halve(const std::vector<double>& source, int k) {
+  double* parent = const_cast<double*>(source.data());
+  const double middle = 0.5 * (Low(parent)[k] + High(parent)[k]);
+  const size_t first = stack_.size();
+  stack_.insert(stack_.end(), source.begin(), source.end());
+  stack_.insert(stack_.end(), source.begin(), source.end());
+  double* halves[2] = {stack_.data() + first + cellSize_, stack_.data() + first};  // the lower half is treated first
+  High(halves[0])[k] = middle;
+  Low(halves[1])[k] = middle;
+  ++Depth(halves[0]);
+  ++Depth(halves[1]);
+  if (n_ <= kMaxCornerDimension) {
+    double x[kRoom];
+    for (int s = 0; s < corners_; ++s) {
+      if (s >> k & 1) continue;
+      const int upper = s | 1 << k;
+      for (int j = 0; j < n_; ++j) x[j] = s >> j & 1 ? High(parent)[j] : Low(parent)[j];
+      x[k] = middle;
+      EvaluateAt(x, Sample(halves[0], upper));
+      std::copy_n(Sample(halves[0], upper), sampleSize_, Sample(halves[1], s));
+    }
+  } else {
+    EvaluateFaces(halves[0]);
+    EvaluateFaces(halves[1]);
+  }
+  EvaluateCentre(halves[0]);
+  EvaluateCentre(halves[1]);
+}
+
+bool Search::Add(const VekMathBoxNewton& newton, const double* x) {
+  Root root;
+  std::copy_n(x, n_, root.x);
+  root.norm = VekMathDot(n_, newton.f, newton.f);
+  root.flatness = newton.flatness;
+  for (Root& known : roots) {
+    bool same = true;
+    for (int k = 0; k < n_ && same; ++k) same = std::fabs(known.x[k] - x[k]) <= options_.distance;
+    // Multiple roots are found to half the digits only.
+    if (!same && known.flatness < kSingular && root.flatness < kSingular) same = Distance(known.x, x) < 1e-5;
+    if (!same && Distance(known.x, x) < 1e-10) same = true;
+    if (!same) continue;
+    if (root.norm < known.norm) {
+      std::copy_n(x, n_, known.x);
+      known.norm = root.norm;
+      known.flatness = std::min(known.flatness, root.flatness);
+    }
+    return false;
+  }
+  double a[kRoom * kRoom], w[kRoom], v[kRoom * kRoom];
+  for (int i = 0; i < n_; ++i) {
+    double largest = DBL_MIN;
+    for (int k = 0; k < n_; ++k)
+      largest = std::max(largest, std::fabs(a[i * n_ + k] = newton.J[i * n_ + k] * Width(k)));
+    for (int k = 0; k < n_; ++k) a[i * n_ + k] /= largest;
+  }
+  VekMathSmallSvd(n_, n_, a, w, v);
+  for (int k = 0; k < n_; ++k) root.direction[k] = v[k * n_ + n_ - 1];
+  roots.push_back(root);
+  return true;
+}
+
+bool Search::Newton(double* x, bool partner) {
+  VekMathBoxNewton newton;
+  newton.Run(p_, low_, high_, x);
+  if (!newton.solved) return false;
+  if (Add(newton, x) && partner && newton.flatness < kFold) FollowFold(roots.back());
+  return true;
+}
+
+// Along the flattest direction the residual is close to a parabola, whose second zero starts the search for the
+// partner.
+void Search::FollowFold(Root root) {
+  constexpr double h = 1e-4;  // in units of the box: balances rounding and the change of the second derivative
+  double plus[kRoom], minus[kRoom], f[kRoom], Jp[kRoom * kRoom], Jm[kRoom * kRoom], J[kRoom * kRoom];
+  for (int k = 0; k < n_; ++k) {
+    plus[k] = root.x[k] + h * root.direction[k] * Width(k);
+    minus[k] = root.x[k] - h * root.direction[k] * Width(k);
+  }
+  p_.Eval(root.x, f, J);
+  p_.Eval(plus, f, Jp);
+  p_.Eval(minus, f, Jm);
+  // The left vector that belongs to the flattest direction: the one orthogonal to the images of all others.
+  double a[kRoom * kRoom], w[kRoom], v[kRoom * kRoom];
+  for (int i = 0; i < n_; ++i) {
+    double largest = DBL_MIN;
+    for (int k = 0; k < n_; ++k) largest = std::max(largest, std::fabs(J[i * n_ + k] * Width(k)));
+    for (int k = 0; k < n_; ++k) a[k * n_ + i] = J[i * n_ + k] * Width(k) / largest;
+    for (int k = 0; k < n_; ++k) Jp[i * n_ + k] /= largest, Jm[i * n_ + k] /= largest;
+  }
+  VekMathSmallSvd(n_, n_, a, w, v);
+  double slope = 0, bend = 0;
+  for (int i = 0; i < n_; ++i)
+    for (int k = 0; k < n_; ++k) {
+      const double left = v[i * n_ + n_ - 1], right = root.direction[k];
+      slope += left * a[k * n_ + i] * right;
+      bend += left * (Jp[i * n_ + k] - Jm[i * n_ + k]) * Width(k) * right / (2 * h);
+    }
+  if (!(std::fabs(bend) > 1e-12)) return;
+  const double s = -2 * slope / bend;
+  if (!(std::fabs(s) < 0.3) || std::fabs(s) < 1e-9) return;
+  for (const double factor : {1.0, 1.5, 0.7}) {
+    double x[kRoom];
+    for (int k = 0; k < n_; ++k)
+      x[k] = std::clamp(root.x[k] + factor * s * root.direction[k] * Width(k), low_[k], high_[k]);
+    const size_t before = roots.size();
+    Newton(x, false);
+    if (roots.size() > before) return;
+  }
+}
+
+// A small cell beside a known root where the Jacobian is singular, or nearly so: the fold was followed from there.
+bool Search::IsExplained(double* cell) const {
+  double size = 0, centre[kRoom];
+  for (int k = 0; k < n_; ++k) {
+    size = std::max(size, (High(cell)[k] - Low(cell)[k]) / Width(k));
+    centre[k] = 0.5 * (High(cell)[k] + Low(cell)[k]);
+  }
+  for (const Root& root : roots)
+    if (root.flatness < kFold && Distance(root.x, centre) < 3 * size) return true;
+  return false;
+}
+
+// Singular roots that are joined by roots between them.
+bool Search::IsContinuum() {
+  std::vector<const Root*> singular;
+  for (const Root& root : roots)
+    if (root.flatness < kSingular) singular.push_back(&root);
+  if (singular.size() <= checkedSingular_) return false;
+  checkedSingular_ = singular.size();
+  int joined = 0;
+  const std::vector<Root> known = roots;
+  for (size_t i = 0; i + 1 < singular.size() && joined < 2; ++i) {
+    // The nearest other one.
+    const Root* other = nullptr;
+    for (const Root* root : singular)
+      if (root != singular[i] && (!other || Distance(root->x, singular[i]->x) < Distance(other->x, singular[i]->x)))
+        other = root;
+    const double gap = Distance(other->x, singular[i]->x);
+    bool all = true;
+    for (const double part : {0.5, 0.25, 0.8}) {
+      double x[kRoom], from[kRoom];
+      for (int k = 0; k < n_; ++k) from[k] = x[k] = (1 - part) * singular[i]->x[k] + part * other->x[k];
+      VekMathBoxNewton newton;
+      newton.Run(p_, low_, high_, x);
+      all = newton.solved && newton.flatness < kSingular && Distance(x, from) < 0.15 * gap;
+      if (!all) break;
+    }
+    joined += all;
+  }
+  return joined >= 2;
+}
+
+void Search::Treat(std::vector<double>& storage) {
+  double* cell = storage.data();
+  if (IsEmptyBySamples(cell)) return;
+  double size = 0, x[kRoom], rows[kRoom];
+  for (int k = 0; k < n_; ++k) size = std::max(size, (High(cell)[k] - Low(cell)[k]) / Width(k));
+  for (int k = 0; k < n_; ++k) x[k] = 0.5 * (Low(cell)[k] + High(cell)[k]);
+  if (p_.HoldsNoRoot(Low(cell), High(cell))) return;
+
+  VekMathSmallLu lu;
+  int widest = UnknownThatMoves(cell);
+  const bool regular = lu.Factor(n_, Centre(cell) + n_);
+  if (regular) {
+    double step[kRoom];
+    int along = widest;
+    const double spread = Spread(cell, lu, rows, along);
+    lu.Solve(Centre(cell), step);
+    bool away = false;  // a root inside would need a longer way than the cell offers
+    for (int k = 0; k < n_ && !away; ++k) {
+      const double half = 0.5 * (High(cell)[k] - Low(cell)[k]);
+      away = std::fabs(step[k]) > half * (1 + rows[k]) * (1 + 1e-9) + 1e-12 * (std::fabs(x[k]) + Width(k));
+    }
+    if (away && spread < DBL_MAX) return;
+    if (spread < kInjective) {
+      // In the cell alone: elsewhere Newton could end at a root that belongs to another one.
+      double low[kRoom], high[kRoom];
+      for (int k = 0; k < n_; ++k) {
+        const double margin = 0.25 * (High(cell)[k] - Low(cell)[k]);
+        low[k] = std::max(low_[k], Low(cell)[k] - margin);
+        high[k] = std::min(high_[k], High(cell)[k] + margin);
+        x[k] = std::clamp(x[k] - step[k], Low(cell)[k], High(cell)[k]);
+      }
+      VekMathBoxNewton newton;
+      newton.Run(p_, low, high, x);
+      if (newton.solved && Add(newton, x) && newton.flatness < kFold) FollowFold(roots.back());
+      return;
+    }
+    if ((High(cell)[along] - Low(cell)[along]) > 0.25 * size * Width(along)) widest = along;
+  }
+  if (options_.easy) {
+    Newton(x);
+    return;
+  }
+  // A root of higher multiplicity, a fold, or a continuum: the cells around it never become simple.
+  const double level = -std::log2(size);
+  if (level >= kFirstSingularTry) {
+    if (std::fmod(Depth(cell), 2.0 * n_) == 0 || level >= options_.singularLevels) {
+      if (!IsExplained(cell)) Newton(x);
+      continuum_ = IsContinuum();
+      if (continuum_) return;
+    }
+    if (level >= options_.singularLevels || (level >= 0.7 * options_.singularLevels && IsExplained(cell))) return;
+  }
+  Halve(storage, widest);
+}
+
+VekMathDiagnostic Search::Run() {
+  FirstCells();
+  std::vector<double> cell(static_cast<size_t>(cellSize_));
+  int treated = 0;
+  const int budget = kMaxCells + static_cast<int>(stack_.size() / cellSize_);
+  while (!stack_.empty() && !continuum_ && static_cast<int>(roots.size()) <= options_.maxRoots) {
+    std::copy(stack_.end() - cellSize_, stack_.end(), cell.begin());
+    stack_.resize(stack_.size() - cellSize_);
+    if (++treated <= budget) {
+      Treat(cell);
+      continue;
+    }
+    // Out of budget: one attempt for each remaining place that may hold a root.
+    proved = false;
+    if (treated > 2 * budget) break;
+    double x[kRoom];
+    for (int k = 0; k < n_; ++k) x[k] = 0.5 * (Low(cell.data())[k] + High(cell.data())[k]);
+    if (!IsEmptyBySamples(cell.data()) && !IsExplained(cell.data())) Newton(x);
+  }
+  if (continuum_) return VekMathIllConditionnedSystem;
+  return static_cast<int>(roots.size()) > options_.maxRoots ? VekMathMaxIteration : VekMathOK;
+}
+
+}  // namespace
+
+VekTrace& VekMathSolverTrace() {
+  static VekTrace trace("VekMathSolvers", "Solvers of equations\n", 0, "STDERR", 0);
+  return trace;
+}
+
+VekMathDiagnostic VekMathFindRoots(VekMathSquareProblem& problem, const double* low, const double* high,
+                                   const VekMathRootSearchOptions& options, VekMathSetOfPointsND& roots, bool& proved) {
+  const int n = problem.n;
+  Search search(problem, low, high, options);
+  const VekMathDiagnostic diagnostic = search.Run();
+  proved = search.proved;
+  std::vector<Root>& found = search.roots;
+  const auto before = [&](const Root& a, const Root& b) {
+    for (int k = 0; k < n; ++k) {
+      if (a.x[k] < b.x[k] - options.distance) return true;
+      if (a.x[k] > b.x[k] + options.distance) return false;
+    }
+    return false;
+  };
+  // Insertion: "equal within the distance" is no order that std::sort may rely on.
+  for (size_t i = 1; i < found.size(); ++i)
+    for (size_t k = i; k > 0 && before(found[k], found[k - 1]); --k) std::swap(found[k], found[k - 1]);
+  if (options.bestOnly && !found.empty()) {
+    const auto best =
+        std::min_element(found.begin(), found.end(), [](const Root& a, const Root& b) { return a.norm < b.norm; });
+    found = {*best};
+  }
+  if (diagnostic == VekMathIllConditionnedSystem) {
+    // The extreme ones of each unknown stand for the whole.
+    std::vector<char> keep(found.size(), 0);
+    for (int k = 0; k < n; ++k) {
+      const auto less = [k](const Root& a, const Root& b) { return a.x[k] < b.x[k]; };
+      const auto [least, most] = std::minmax_element(found.begin(), found.end(), less);
+      if (most->x[k] - least->x[k] > options.distance) keep[least - found.begin()] = keep[most - found.begin()] = 1;
+    }
+    size_t kept = 0;
+    for (size_t i = 0; i < found.size(); ++i)
+      if (keep[i]) found[kept++] = found[i];
+    found.resize(std::max<size_t>(kept, found.empty() ? 0 : 1));
+  }
+  for (const Root& root : found) {
+    if (roots.GetNumberOfPoints() >= options.maxRoots) break;
+    roots.AddPoint(root.x);
+  }
+  if (!proved)
+    VekMathSolverTrace().Write("The search for all roots of a system ended before its proof: roots may be missing\n");
+  return diagnostic;
+}

@@ -1,0 +1,59 @@
+#include "VekMathSystemReturningPoints.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+#include "VekMathFunctionXY.h"
+#include "VekMathNxNFullMatrix.h"
+#include "VekMathSurfaceJet.h"
+#include "VekOzmnull.h"
+
+VekMathSystemReturningPoints::VekMathSystemReturningPoints(VekSoftwareConfiguration* configuration,
+                                                           const VekTolerance& tolerance,
+                                                           const VekMathFunctionXY* const* fun1,
+                                                           const VekMathFunctionXY* const* fun2,
+                                                           const VekMathAttrList* attributes)
+    : VekMathSystem(configuration, tolerance, 4, attributes) {
+  for (int i = 0; i < 3; ++i) {
+    first_[i] = fun1 ? fun1[i] : nullptr;
+    second_[i] = fun2 ? fun2[i] : nullptr;
+    complete_ = complete_ && first_[i] && second_[i];
+  }
+  if (!complete_) VekOzmnull();
+}
+
+const char* VekMathSystemReturningPoints::IsA() const { return "VekMathSystemReturningPoints"; }
+bool VekMathSystemReturningPoints::IsAKindOf(const char* name) const {
+  return (name && std::strcmp(name, "VekMathSystemReturningPoints") == 0) || VekMathSystem::IsAKindOf(name);
+}
+
+void VekMathSystemReturningPoints::Eval(const double* x, double* f) { Eval(x, f, nullptr); }
+void VekMathSystemReturningPoints::EvalJacobian(const double* x, VekMathNxNFullMatrix* J) {
+  double f[4];
+  Eval(x, f, J);
+}
+
+void VekMathSystemReturningPoints::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
+  // A fixed slant that no ordinary parameterisation favours: along it an inner loop turns back at least twice.
+  constexpr double slant = 5 / (3.14159265358979323846 * 3.14159265358979323846);
+  if (!complete_) return;
+  VekMathSurfaceJet a, b;
+  a.Evaluate(first_, x[0], x[1]);
+  b.Evaluate(second_, x[2], x[3]);
+  VekMathVectorJet across = a.Along(1, slant);
+  across.MakeUnit();
+  for (int i = 0; i < 3; ++i) f[i] = a.P[i] - b.P[i];
+  f[3] = VekMathDot3(b.normal.x, across.x);
+  if (!J) return;
+  for (int i = 0; i < 3; ++i) {
+    J->SetCoef(i, 0, a.Su[i]);
+    J->SetCoef(i, 1, a.Sv[i]);
+    J->SetCoef(i, 2, -b.Su[i]);
+    J->SetCoef(i, 3, -b.Sv[i]);
+  }
+  J->SetCoef(3, 0, VekMathDot3(b.normal.x, across.du));
+  J->SetCoef(3, 1, VekMathDot3(b.normal.x, across.dv));
+  J->SetCoef(3, 2, VekMathDot3(b.normal.du, across.x));
+  J->SetCoef(3, 3, VekMathDot3(b.normal.dv, across.x));
+}
