@@ -20,7 +20,13 @@
 #include "VekSurface.h"
 
 struct VekOzmStream::State {
-  VekGeometryRecord geometry;
+  // Reading uses the first. Writing has one more for each open group, for a group may be skipped: what stands in it
+  // must not be needed outside. The reader knows an object again by its tag. Made by the first geometry.
+  std::vector<std::unique_ptr<VekGeometryRecord>> geometry{1};
+  VekGeometryRecord& Geometry() {
+    if (!geometry.back()) geometry.back() = std::make_unique<VekGeometryRecord>();
+    return *geometry.back();
+  }
   VekExtOzmReplay* replay = nullptr;
   std::vector<VekSoftwareConfiguration*> configurations;  // one reference each
 };
@@ -42,7 +48,7 @@ void VekOzmStream::WriteGeometryZ9(VekGeometry* const* objects, int count, const
     VekOzmnull();
     count = 0;
   }
-  const std::vector<uint8_t> block = Require().geometry.Write(objects, count);
+  const std::vector<uint8_t> block = Require().Geometry().Write(objects, count);
   WriteBytes(block.data(), block.size(), label);
 }
 
@@ -50,8 +56,18 @@ void VekOzmStream::ReadGeometryZ9(VekGeometry** objects, int count, const char* 
   State& state = Require();
   size_t length = 0;
   const unsigned char* block = ReadBytes(length, label);
-  state.geometry.Read(block, length, objects, count);
-  if (state.replay) state.replay->AddFactoryToClose(state.geometry.GetFactory());
+  state.Geometry().Read(block, length, objects, count);
+  if (state.replay) state.replay->AddFactoryToClose(state.Geometry().GetFactory());
+}
+
+void VekOzmStream::OpenWriteStreamHeader(int version, const char* name) {
+  VekMathStream::OpenWriteStreamHeader(version, name);
+  Require().geometry.emplace_back();
+}
+
+void VekOzmStream::CloseWriteStreamHeader() {
+  VekMathStream::CloseWriteStreamHeader();
+  if (Require().geometry.size() > 1) state_->geometry.pop_back();
 }
 
 void VekOzmStream::WriteGeometryV5(VekGeometry* const* objects, int count, const char* label) {
@@ -64,7 +80,9 @@ void VekOzmStream::ReadGeometryV5(VekGeometry** objects, int count, const char* 
 
 VekExtOzmReplay* VekOzmStream::GetReplayContext() const { return state_ ? state_->replay : nullptr; }
 void VekOzmStream::SetReplayContext(VekExtOzmReplay* replay) { Require().replay = replay; }
-VekGeoFactory* VekOzmStream::GetFactory() { return state_ ? state_->geometry.GetFactory() : nullptr; }
+VekGeoFactory* VekOzmStream::GetFactory() {
+  return state_ && state_->geometry.front() ? state_->geometry.front()->GetFactory() : nullptr;
+}
 void VekOzmStream::KeepConfiguration(VekSoftwareConfiguration* configuration) {
   Require().configurations.push_back(configuration);
 }
