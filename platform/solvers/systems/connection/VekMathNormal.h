@@ -50,7 +50,8 @@ class PELMORA_EXPORT VekMathNormal {
 
  private:
   bool Limit(double* N, double u, double v) const;
-  bool NormalInside(double* N, double u, double v, double step) const;
+  bool DifferencesInside(const double* N, double u, double v, double* Nu, double* Nv) const;
+  bool HasEquations() const;
 
   const VekMathFunctionXY* xyz_[3] = {nullptr, nullptr, nullptr};
   double centre_[2] = {0, 0};
