@@ -30,7 +30,7 @@ class PELMORA_EXPORT VekMathSetOfPointsND : public VekPooled {
     boxed_ = false;
     return storage_.data() + 2 * dim_;
   }
-  virtual void Reset();  // no points, cursor before the first; the room stays
+  void Reset();  // no points, cursor before the first; the room stays
 
   // The cursor stands before the first point after construction, Reset and Beginning; adding points does not move it.
   int Next() const {  // 1 while there is a next point
@@ -110,23 +110,30 @@ class PELMORA_EXPORT VekMathSetOfPointsND : public VekPooled {
   static VekMathSetOfPointsND* UnStream(VekMathStream&);  // the caller's
 
  protected:
-  // Gives this set a vector at each point: 0 where none was given.
-  void CarryVectors();
-  bool HasVectors() const { return hasVectors_; }
+  // The parts of the derived kinds live here, so that every operation keeps them together with the points.
+  void CarryVectors();  // gives this set a vector at each point, 0 at first
   const double* Vector(int i) const { return vectors_.data() + static_cast<size_t>(i) * dim_; }
   double* Vector(int i) { return vectors_.data() + static_cast<size_t>(i) * dim_; }
-  void CopyVectors(const VekMathSetOfPointsND& other);  // of a set with the same points
+  void CopyVectors(const VekMathSetOfPointsND& other);   // of a set with the same points
+  void CopyTangents(const VekMathSetOfPointsND& other);  // those that are known
+  const double* Tangent(int end) const;                  // 0 first, 1 last; null when unknown
+  void SetTangent(int end, const double* tangent);
+  void InsertRow(const double* x, const double* v, int index);  // v may be null
+  void ForgetTangentAt(int index);  // in a set with vectors, when that end of the track changed
 
  private:
   double* Points() { return storage_.data() + 2 * dim_; }
-  void CountInBox(const double* x);
+  void Surround(const double* x);  // extends the box
   bool IsOutsideBox(const double* x, double distance) const;
-  void Keep(const std::vector<int>& indices);  // ascending
+  void Select(const std::vector<int>& indices);  // this set becomes its points of these indices, in this order
+  double SegmentSquareDistance(int i, const double* x) const;
+  void EstimateTangent(int end, const VekTolerance&);
 
   int dim_, count_ = 0;
   mutable int cursor_ = -1;
   bool boxed_ = true;  // whether the box below holds all points
   bool hasVectors_ = false;
-  std::vector<double> storage_;  // low then high corner of a box around the points, then the points
-  std::vector<double> vectors_;  // one a point when hasVectors_
+  std::vector<double> storage_;      // low and high corner of a box around the points, then the points
+  std::vector<double> vectors_;      // one a point when hasVectors_, else empty
+  std::vector<double> tangents_[2];  // at the first and the last point; empty when not set
 };

@@ -2,28 +2,21 @@
 
 #include "VekMathSetOfPointsND.h"
 
-// A track with the tangents at its ends, both along the track. AutoInvert reverses, exchanges and negates them; AddSet
-// takes the other's last one.
+// A track with the tangents at its ends, both along the track. AutoInvert exchanges and negates them, AddSet takes the
+// other's last one. Where a split leaves an end without a known tangent, it gets the unit direction to its neighbour.
 class PELMORA_EXPORT VekMathSetOfPointsNDTwoTangents : public VekMathSetOfPointsND {
  public:
   using VekMathSetOfPointsND::VekMathSetOfPointsND;
+  // Takes both end tangents along, also those of a set with vectors.
+  VekMathSetOfPointsNDTwoTangents(const VekMathSetOfPointsNDTwoTangents&);
+  VekMathSetOfPointsNDTwoTangents& operator=(const VekMathSetOfPointsNDTwoTangents&);
   const char* IsA() const override;
   int IsAKindOf(const char* name) const override;
 
-  // A tangent that was never set is 0, or in a set with vectors that of the end point.
+  // A tangent that was never set is that of the end point in a set with vectors, else 0.
   void GetFirstTangent(double* tangent) const;
   void GetLastTangent(double* tangent) const;
-  void SetFirstTangent(const double* tangent);
-  void SetLastTangent(const double* tangent);
-  int GetStatus() const;  // 0 when both tangents are known
-
-  void Reset() override;  // forgets the tangents
-  void AddSet(const VekMathSetOfPointsND& other, int skipFirst) override;
-  void AutoInvert() override;
-  void Split(int index, VekMathSetOfPointsND& tail, int shared = 1,
-             const VekTolerance& = VekGetDefaultTolerance()) override;
-
- private:
-  const double* Tangent(int end) const;  // null when unknown
-  std::vector<double> tangents_[2];      // at the first and the last point; empty when not set
+  void SetFirstTangent(const double* tangent) { SetTangent(0, tangent); }
+  void SetLastTangent(const double* tangent) { SetTangent(1, tangent); }
+  int GetStatus() const { return !(Tangent(0) && Tangent(1)); }  // 0 when both tangents are known
 };

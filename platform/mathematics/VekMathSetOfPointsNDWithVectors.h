@@ -2,7 +2,8 @@
 
 #include "VekMathSetOfPointsNDTwoTangents.h"
 
-// A marched track: a vector at every point, which goes wherever its point goes. AutoInvert negates them all.
+// A marched track: a vector at every point, which goes wherever its point goes. AutoInvert negates them all. An end
+// tangent that was set holds until that end of the track changes.
 class PELMORA_EXPORT VekMathSetOfPointsNDWithVectors : public VekMathSetOfPointsNDTwoTangents {
  public:
   explicit VekMathSetOfPointsNDWithVectors(int dim, int capacity = 0);
