@@ -27,7 +27,6 @@ class PELMORA_EXPORT VekDirectionalSurface : public VekSectionSurface {
   void GetGuideLimits(VekCrvLimits& limits) const;
   void SetGuideLimits(const VekCrvLimits& limits);  // the maximal u range moves with them
 
-  void SetLimits(const VekSurLimits& limits) override;
   VekIsoParameter GetStraightIso() const override { return VekIsoU; }
   void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const override;
   void EvalJet(int patchU, int patchV, const VekMathInterval& u, const VekMathInterval& v, int order,

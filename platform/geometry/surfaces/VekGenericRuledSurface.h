@@ -21,7 +21,6 @@ class PELMORA_EXPORT VekGenericRuledSurface : public VekSectionSurface {
   void SetHeights(double h0, double h1);  // v becomes a length along the rulings with v0 = h0 and v1 = h1
 
   using VekSurface::GetMaxLimits;
-  void SetLimits(const VekSurLimits& limits) override;
   double GetPeriodU() const override;
   int GetTransformation1D(VekMathTransformation1D& u, VekMathTransformation1D& v) const override;
   VekIsoParameter GetStraightIso() const override { return VekIsoU; }

@@ -39,18 +39,12 @@ class PELMORA_EXPORT VekNurbsSurface : public VekSurface {
   void SetDefinition(const VekKnotVector& u, const VekKnotVector& v, int isRational, const VekMathSetOfPoints& points,
                      const double* weights);
 
-  using VekSurface::GetBoundingBox;
   using VekSurface::GetMaxLimits;
   void GetMaxLimits(VekSurLimits& limits) const override;
   const VekKnotVector* GetKnotVectorU() const override;
   const VekKnotVector* GetKnotVectorV() const override;
   void Eval(const VekSurParam& param, int command, VekSurEvalLocal& result) const override;
   void EvalPatch(int i, int j, const double* localUV, int n, int command, double* out) const override;
-  void GetEquation(const VekMathFunctionXY*& x, const VekMathFunctionXY*& y,
-                   const VekMathFunctionXY*& z) const override;
-  void GetPatchEquation(int i, int j, const VekMathFunctionXY*& x, const VekMathFunctionXY*& y,
-                        const VekMathFunctionXY*& z) const override;
-  void GetBoundingBox(const VekSurLimits& limits, VekMathBox& box) const override;
   double GetPeriodU() const override;
   double GetPeriodV() const override;
   VekIsoParameter GetStraightIso() const override;

@@ -19,16 +19,9 @@ class PELMORA_EXPORT VekPlane : public VekSurface {
   void SetPlane(const VekMathPlane& plane);  // redefines in place; parameters and limits stay
   void GetAxis(VekMathPoint& origin, VekMathVector& first, VekMathVector& second) const;
 
-  using VekSurface::EvalPoint;
-  using VekSurface::GetBoundingBox;
   using VekSurface::GetMaxLimits;
   using VekSurface::InvertPoint;
   void GetMaxLimits(VekSurLimits& limits) const override;
-  void SetLimits(const VekSurLimits& limits) override;
-  void GetEquation(const VekMathFunctionXY*& x, const VekMathFunctionXY*& y,
-                   const VekMathFunctionXY*& z) const override;
-  void GetPatchEquation(int i, int j, const VekMathFunctionXY*& x, const VekMathFunctionXY*& y,
-                        const VekMathFunctionXY*& z) const override;
   int GetTransformation1D(VekMathTransformation1D& u, VekMathTransformation1D& v) const override;
   VekIsoParameter GetStraightIso() const override { return VekIsoUV; }
   int InvertPoint(const VekMathPoint& point, const VekSurLimits& limits, VekSurParam& param) const override;

@@ -48,6 +48,9 @@ class PELMORA_EXPORT VekSurParam : public VekPooled {
   void SetParam(double ratioU, double ratioV, const VekSurLimits& limits);
   void SetParam(double ratioU, double ratioV, const VekSurParam& a, const VekSurParam& b);
 
+  // Lets another patch answer for the same values: the one on the other side of a knot, for one-sided derivatives.
+  void AttachTo(int patchU, int patchV) { patchU_ = patchU, patchV_ = patchV; }
+
   // In the plane of global values; ignores patches and periods.
   double DistanceTo(const VekSurParam& other) const { return std::sqrt(SquareDistanceTo(other)); }
   double SquareDistanceTo(const VekSurParam& other) const {

@@ -27,11 +27,17 @@ class VekMathTransformation2D;
 class VekMathVector;
 class VekSurfaceCache;
 
-// The map from a parameter to the natural variable of a kind (an angle, a height): natural = a * parameter + b.
+// The map between a parameter and the natural variable of a kind (an angle, a height): natural = parameter / unit + b.
 struct VekSurNaturalMap {
-  double a = 1, b = 0;
-  double ToNatural(double parameter) const { return a * parameter + b; }
-  double ToParameter(double natural) const { return (natural - b) / a; }
+  double unit = 1, b = 0;
+  double ToNatural(double parameter) const { return parameter / unit + b; }
+  double ToParameter(double natural) const { return (natural - b) * unit; }
+};
+
+// A rectangle of one patch, in global values.
+struct VekSurPatchArea {
+  int i, j;
+  double u0, v0, u1, v1;
 };
 
 // A surface S(u, v) of the model: a rectangle of patches with current limits, which callers may set, inside maximal
@@ -137,11 +143,15 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   // Taylor coefficients of (x, y, z) about global (u, v) on a patch, up to the total order (at most 5). The coefficient
   // of du^i dv^j stands at jet[3 * ((i + j) * (i + j + 1) / 2 + j)].
   virtual void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const = 0;
-  // The same with interval arithmetic over a rectangle: enclosures of all Taylor coefficients up to the order.
+  // The same over a rectangle: enclosures of all these coefficients (order at most 4).
   virtual void EvalJet(int patchU, int patchV, const VekMathInterval& u, const VekMathInterval& v, int order,
                        VekMathInterval* jet) const = 0;
-  // Taylor coefficients of the unit normal, regular or by its limit; 0 where there is none.
+  // Taylor coefficients of the unit normal (order at most 4), regular or by its limit; 0 where there is none.
   int EvalNormalJet(int patchU, int patchV, double u, double v, int order, double* jet) const;
+  // The range of S * direction over a part of one patch, for n directions at once: never too narrow, and too wide by at
+  // most 1 % of the part's size.
+  virtual void ComputeExtents(const VekSurPatchArea& area, int n, const VekMathVector* directions,
+                              VekMathInterval* extents) const;
 
  protected:
   explicit VekSurface(VekGeoFactory* holder);
@@ -149,16 +159,31 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   // Called by a kind after its definition was replaced: retires functions and boxes, counts the change, and moves the
   // current bounds that stood on the former maximal ones.
   void DefinitionChanged(const VekSurLimits& formerMaxLimits);
-  // Hands over a former part of the definition; it is deleted when no lock can need it any more.
-  void Retire(std::shared_ptr<const void> block);
+  // Keeps a former part of the definition until no lock can need it any more.
+  void Retire(std::shared_ptr<const void> block) const;
   void OnUnlocked() const override;
+
+  // Coordinate 0, 1, 2 on a patch as a function of local values, and of the whole surface by global ones. The defaults
+  // evaluate the surface; kinds with simpler functions give those.
+  virtual std::unique_ptr<VekMathFunctionXY> CreatePatchFunction(int i, int j, int coordinate) const;
+  virtual std::unique_ptr<VekMathFunctionXY> CreateWholeFunction(int coordinate) const;
+  virtual std::unique_ptr<VekMathFunctionRN> CreateImplicitEquation() const;  // null when the kind has none
+  // Whether the interval jets are exact images already, so that nothing is gained by a centred form.
+  virtual bool HasExactImages() const { return false; }
 
   const VekSurParamReference* reference_ = &ownReference_;
   VekSurParamReference ownReference_;
 
  private:
-  VekSurfaceCache& GetCache() const;
+  friend class VekSurfaceFunctionXY;
+  const VekSurfaceCache& GetCache() const;
+  int EvalUnitNormal(const VekSurParam& param, const double* Su, const double* Sv, double* normal) const;
+  int InvertGeneral(const VekMathPoint& point, const VekSurLimits& limits, VekSurParam& param) const;
 
+  struct Retired;
   VekSurLimits limits_;
   mutable std::atomic<VekSurfaceCache*> cache_{nullptr};
+  mutable std::atomic<Retired*> retired_{nullptr};
 };
+}
+;

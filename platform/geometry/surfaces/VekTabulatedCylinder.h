@@ -30,7 +30,6 @@ class PELMORA_EXPORT VekTabulatedCylinder : public VekSurface {
   using VekSurface::GetMaxLimits;
   using VekSurface::InvertPoint;
   void GetMaxLimits(VekSurLimits& limits) const override;
-  void SetLimits(const VekSurLimits& limits) override;
   double GetPeriodU() const override;
   int GetTransformation1D(VekMathTransformation1D& u, VekMathTransformation1D& v) const override;
   VekIsoParameter GetStraightIso() const override;

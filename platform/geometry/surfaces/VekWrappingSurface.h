@@ -37,7 +37,7 @@ class PELMORA_EXPORT VekWrappingSurface : public VekSurface {
 
  protected:
   VekWrappingSurface(VekGeoFactory* holder,
-                              VekSurface* basic);  // takes over its current limits; null is an input error
+                     VekSurface* basic);  // takes over its current limits; null is an input error
   void SetBasicSurface(VekSurface* basic);
 
  private:
