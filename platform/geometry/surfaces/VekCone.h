@@ -12,30 +12,29 @@ class PELMORA_EXPORT VekCone : public VekCanonicalSurface {
           double l0, double l1);
   VekCone(VekGeoFactory* holder, const VekCone& model, const VekMathAxis& axis,
           double refRadius);  // same slope, maps and limits
+  VekCone(VekGeoFactory* holder, const VekMathAxis& axis, double refRadius, double slope,
+          const VekCanonicalExtent& extent);
   static constexpr unsigned kType = VekConeType;
   int IsATypeOf(unsigned type) const override { return type == kType || VekCanonicalSurface::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekCone"; }
   void Write(VekGeometryWriter& out) const override;
+  static VekGeometry* Read(VekGeometryReader& in);
 
-  double GetRadius() const { return radius_; }  // at w = 0
-  double GetAngle() const { return angle_; }    // alpha
-  double GetApexParam() const;                  // its v
-  void SetRadius(double radius);                // sets the unit of u, k = radius; the shape stays
+  double GetRadius() const { return meridian_.r0; }  // at w = 0
+  double GetAngle() const { return angle_; }         // alpha
+  double GetApexParam() const;                       // its v
+  void SetRadius(double radius);                     // sets the unit of u, k = radius; the shape stays
   void GetApex(VekMathPoint& apex) const;
   double GetRadiusAt(double v) const;
   double GetDistanceToApex(double v) const;
   void GetHeights(double& w0, double& w1) const { GetNaturalRange(2, w0, w1); }
 
   VekIsoParameter GetStraightIso() const override { return VekIsoU; }
-  void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const override;
-  void EvalJet(int patchU, int patchV, const VekMathInterval& u, const VekMathInterval& v, int order,
-               VekMathInterval* jet) const override;
 
  protected:
-  bool Project(const VekMathPoint& point, double& theta, double& second) const override;
-  bool GetParallel(double second, double& radius, double& height) const override;
+  std::unique_ptr<VekMathFunctionRN> CreateImplicitEquation() const override;
 
  private:
-  double radius_, angle_, cos_, sin_;
+  double angle_;
 };

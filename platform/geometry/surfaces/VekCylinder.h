@@ -9,26 +9,21 @@ class PELMORA_EXPORT VekCylinder : public VekCanonicalSurface {
               double a1);
   VekCylinder(VekGeoFactory* holder, const VekCylinder& model,
               double radius);  // same frame, maps and limits with another radius (> 0)
+  VekCylinder(VekGeoFactory* holder, const VekMathAxis& axis, double radius, const VekCanonicalExtent& extent);
   static constexpr unsigned kType = VekCylinderType;
   int IsATypeOf(unsigned type) const override { return type == kType || VekCanonicalSurface::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekCylinder"; }
   void Write(VekGeometryWriter& out) const override;
+  static VekGeometry* Read(VekGeometryReader& in);
 
-  double GetRadius() const { return radius_; }
+  double GetRadius() const { return meridian_.r0; }
   void SetRadius(double radius);  // keeps the maps, hence the parameters
   void GetHeights(double& h0, double& h1) const { GetNaturalRange(2, h0, h1); }
   void SetOrigin(const VekMathPoint& origin);
 
   VekIsoParameter GetStraightIso() const override { return VekIsoU; }
-  void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const override;
-  void EvalJet(int patchU, int patchV, const VekMathInterval& u, const VekMathInterval& v, int order,
-               VekMathInterval* jet) const override;
 
  protected:
-  bool Project(const VekMathPoint& point, double& theta, double& second) const override;
-  bool GetParallel(double second, double& radius, double& height) const override;
-
- private:
-  double radius_;
+  std::unique_ptr<VekMathFunctionRN> CreateImplicitEquation() const override;
 };

@@ -14,6 +14,7 @@ class PELMORA_EXPORT VekPlane : public VekSurface {
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekPlane"; }
   void Write(VekGeometryWriter& out) const override;
+  static VekGeometry* Read(VekGeometryReader& in);
 
   void GetPlane(VekMathPlane& plane) const { plane = plane_; }
   void SetPlane(const VekMathPlane& plane);  // redefines in place; parameters and limits stay
@@ -29,6 +30,11 @@ class PELMORA_EXPORT VekPlane : public VekSurface {
   void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const override;
   void EvalJet(int patchU, int patchV, const VekMathInterval& u, const VekMathInterval& v, int order,
                VekMathInterval* jet) const override;
+
+ protected:
+  std::unique_ptr<VekMathFunctionXY> CreatePatchFunction(int i, int j, int coordinate) const override;
+  std::unique_ptr<VekMathFunctionRN> CreateImplicitEquation() const override;
+  bool HasExactImages() const override { return true; }
 
  private:
   VekMathPlane plane_;

@@ -10,23 +10,17 @@ class PELMORA_EXPORT VekSphere : public VekCanonicalSurface {
             double lat1);
   VekSphere(VekGeoFactory* holder, const VekSphere& model,
             double radius);  // same frame, maps and limits with another radius (> 0)
+  VekSphere(VekGeoFactory* holder, const VekMathAxis& axis, double radius, const VekCanonicalExtent& extent);
   static constexpr unsigned kType = VekSphereType;
   int IsATypeOf(unsigned type) const override { return type == kType || VekCanonicalSurface::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekSphere"; }
   void Write(VekGeometryWriter& out) const override;
+  static VekGeometry* Read(VekGeometryReader& in);
 
-  double GetRadius() const { return radius_; }
+  double GetRadius() const { return meridian_.r2; }
   void GetLatitudes(double& b0, double& b1) const { GetNaturalRange(2, b0, b1); }
 
-  void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const override;
-  void EvalJet(int patchU, int patchV, const VekMathInterval& u, const VekMathInterval& v, int order,
-               VekMathInterval* jet) const override;
-
  protected:
-  bool Project(const VekMathPoint& point, double& theta, double& second) const override;
-  bool GetParallel(double second, double& radius, double& height) const override;
-
- private:
-  double radius_;
+  std::unique_ptr<VekMathFunctionRN> CreateImplicitEquation() const override;
 };

@@ -37,7 +37,8 @@ VekSurLimits::VekSurLimits(const VekSurParam& low, const VekSurParam& high, int 
                  std::max(low.GetParamU(), high.GetParamU()), std::max(low.GetParamV(), high.GetParamV()));
 }
 
-VekSurLimits::VekSurLimits(double uLow, double vLow, double uHigh, double vHigh, const VekSurParamReference* reference) {
+VekSurLimits::VekSurLimits(double uLow, double vLow, double uHigh, double vHigh,
+                           const VekSurParamReference* reference) {
   SetExtremities(uLow, vLow, uHigh, vHigh, reference);
 }
 

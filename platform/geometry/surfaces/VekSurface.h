@@ -13,6 +13,7 @@
 
 class VekCurve;
 class VekGeoFactory;
+class VekGeometryReader;
 class VekGeometryWriter;
 class VekKnotVector;
 class VekMathBox;
@@ -26,6 +27,7 @@ class VekMathTransformation1D;
 class VekMathTransformation2D;
 class VekMathVector;
 class VekSurfaceCache;
+class VekTolerance;
 
 // The map between a parameter and the natural variable of a kind (an angle, a height): natural = parameter / unit + b.
 struct VekSurNaturalMap {
@@ -155,6 +157,7 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
 
  protected:
   explicit VekSurface(VekGeoFactory* holder);
+  static const VekTolerance& ToleranceOf(VekGeoFactory* holder);  // before the object exists; the default one for null
   void SetCurrentLimits(const VekSurLimits& limits) { limits_ = limits; }  // unchecked
   // Called by a kind after its definition was replaced: retires functions and boxes, counts the change, and moves the
   // current bounds that stood on the former maximal ones.
@@ -185,5 +188,3 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   mutable std::atomic<VekSurfaceCache*> cache_{nullptr};
   mutable std::atomic<Retired*> retired_{nullptr};
 };
-}
-;

@@ -5,8 +5,8 @@
 #include "VekMathInterval.h"
 
 // Arithmetic on truncated Taylor expansions in (u, v). A jet of order N holds the coefficients of du^i dv^j with
-// i + j <= N, that is the derivatives divided by i! j!, in the order 1; u, v; uu, uv, vv ... Written once for numbers and
-// for intervals: over a rectangle the same formulas give enclosures of all coefficients at once.
+// i + j <= N, that is the derivatives divided by i! j!, in the order 1; u, v; uu, uv, vv ... Written once for numbers
+// and for intervals: over a rectangle the same formulas give enclosures of all coefficients at once.
 
 constexpr int VekJetSize(int order) { return (order + 1) * (order + 2) / 2; }
 constexpr int VekJetIndex(int i, int j) { return (i + j) * (i + j + 1) / 2 + j; }
@@ -53,8 +53,7 @@ struct VekJet {
         const int i = n - j;
         T sum = c[0] * b.c[VekJetIndex(i, j)];
         for (int p = 0; p <= i; ++p)
-          for (int q = p == 0 ? 1 : 0; q <= j; ++q)
-            sum = sum + c[VekJetIndex(p, q)] * b.c[VekJetIndex(i - p, j - q)];
+          for (int q = p == 0 ? 1 : 0; q <= j; ++q) sum = sum + c[VekJetIndex(p, q)] * b.c[VekJetIndex(i - p, j - q)];
         r.c[VekJetIndex(i, j)] = sum;
       }
     return r;

@@ -1,0 +1,54 @@
+#include "VekCylinder.h"
+
+#include <cmath>
+
+#include "VekCanonicalImplicitEquation.h"
+#include "VekGeometricObjectsInputError.h"
+#include "VekGeometryKind.h"
+#include "VekGeometryReader.h"
+#include "VekGeometryWriter.h"
+#include "VekTolerance.h"
+
+namespace {
+double Checked(double radius) {
+  if (!(radius > 0) || !std::isfinite(radius))
+    VekGeometricObjectsInputError::Raise("The radius of a cylinder is not above 0");
+  return radius;
+}
+}  // namespace
+
+VekCylinder::VekCylinder(VekGeoFactory* holder, const VekMathAxis& axis, double radius, double h0, double h1, double a0,
+                         double a1)
+    : VekCanonicalSurface(holder, axis, {Checked(radius), 0, 0, 1}, {radius, 0}, {1, 0}, a0, a1, h0, h1,
+                          -ToleranceOf(holder).ModelSize(), ToleranceOf(holder).ModelSize()) {}
+
+VekCylinder::VekCylinder(VekGeoFactory* holder, const VekCylinder& model, double radius)
+    : VekCanonicalSurface(holder, model.axis_, {Checked(radius), 0, 0, 1}, model.GetExtent()) {
+  SetLimits(model.GetLimits());
+}
+
+VekCylinder::VekCylinder(VekGeoFactory* holder, const VekMathAxis& axis, double radius,
+                         const VekCanonicalExtent& extent)
+    : VekCanonicalSurface(holder, axis, {Checked(radius), 0, 0, 1}, extent) {}
+
+void VekCylinder::SetRadius(double radius) { SetMeridian({Checked(radius), 0, 0, 1}); }
+void VekCylinder::SetOrigin(const VekMathPoint& origin) { SetAxisOrigin(origin); }
+
+std::unique_ptr<VekMathFunctionRN> VekCylinder::CreateImplicitEquation() const {
+  return std::unique_ptr<VekMathFunctionRN>(VekCanonicalImplicitEquation::CreateCylinder(axis_, GetRadius()));
+}
+
+void VekCylinder::Write(VekGeometryWriter& out) const {
+  WriteFrame(out);
+  out.Number(GetRadius(), VekGeometryWriter::kLength);
+}
+
+VekGeometry* VekCylinder::Read(VekGeometryReader& in) {
+  VekMathAxis axis;
+  const VekCanonicalExtent extent = ReadFrame(in, axis);
+  const double radius = in.Number();
+  in.Require(radius > 0, "radius");
+  return in.Make<VekCylinder>(axis, radius, extent);
+}
+
+static const VekGeometryKind kind(VekCylinder::kType, "VekCylinder", &VekCylinder::Read);

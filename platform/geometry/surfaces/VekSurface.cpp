@@ -1,0 +1,359 @@
+#include "VekSurface.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekGeoFactory.h"
+#include "VekGeoObInError.h"
+#include "VekMathTransformation1D.h"
+#include "VekMathTransformation2D.h"
+#include "VekOzmnull.h"
+#include "VekPLine.h"
+#include "VekSurfaceCache.h"
+#include "VekSurfaceFunctionXY.h"
+#include "VekSurfaceJet.h"
+#include "VekTolerance.h"
+
+struct VekSurface::Retired {
+  std::shared_ptr<const void> block;
+  Retired* next;
+  static void Free(Retired* first) {
+    while (first) {
+      Retired* const next = first->next;
+      delete first;
+      first = next;
+    }
+  }
+};
+
+VekSurface::VekSurface(VekGeoFactory* holder) : VekGeometry(holder) {}
+
+const VekTolerance& VekSurface::ToleranceOf(VekGeoFactory* holder) {
+  return holder ? holder->GetToleranceObject() : VekGetDefaultTolerance();
+}
+
+VekSurface::~VekSurface() {
+  delete cache_.load(std::memory_order_relaxed);
+  Retired::Free(retired_.load(std::memory_order_relaxed));
+}
+
+// --- Parameters and limits -------------------------------------------------------------------------------------------
+
+void VekSurface::GetLimits(VekSurLimits& limits) const { limits = limits_; }
+
+VekSurLimits VekSurface::GetLimits() const {
+  VekSurLimits limits;
+  GetLimits(limits);
+  return limits;
+}
+
+void VekSurface::GetMaxLimits(VekSurLimits& limits) const { limits = limits_; }
+
+VekSurLimits VekSurface::GetMaxLimits() const {
+  VekSurLimits limits;
+  GetMaxLimits(limits);
+  return limits;
+}
+
+void VekSurface::GetInternalLimits(VekSurLimits& limits) const { GetMaxLimits(limits); }
+
+void VekSurface::SetLimits(const VekSurLimits& limits) {
+  double low[2], high[2], maxLow[2], maxHigh[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  GetMaxLimits().GetExtremities(maxLow[0], maxLow[1], maxHigh[0], maxHigh[1]);
+  const double epsilon = GetToleranceObject().Epsg();
+  bool isInside = !limits.IsEmpty();
+  for (int k = 0; k < 2; ++k) {
+    if (low[k] > high[k]) std::swap(low[k], high[k]);
+    isInside = isInside && low[k] >= maxLow[k] - epsilon && high[k] <= maxHigh[k] + epsilon;  // false for not-a-number
+    low[k] = std::clamp(low[k], maxLow[k], maxHigh[k]);
+    high[k] = std::clamp(high[k], maxLow[k], maxHigh[k]);
+  }
+  if (!isInside)
+    (new VekGeoObInError("GeoObInParameterOutsideLimits_ERR_1000", "VekGeometricObjects"))->Throw(__FILE__, __LINE__);
+  limits_.SetExtremities(low[0], low[1], high[0], high[1], reference_);
+}
+
+void VekSurface::CreateParam(double localU, int patchU, double localV, int patchV, VekSurParam& param) const {
+  param = VekSurParam(localU, patchU, localV, patchV, GetParamReference());
+}
+
+VekSurParam VekSurface::CreateParam(double localU, int patchU, double localV, int patchV) const {
+  return VekSurParam(localU, patchU, localV, patchV, GetParamReference());
+}
+
+// --- Patches ---------------------------------------------------------------------------------------------------------
+
+void VekSurface::GetNumberOfPatches(int& nU, int& nV) const {
+  const VekSurPatchAxis *const u = reference_->GetAxisU(), *const v = reference_->GetAxisV();
+  nU = u ? u->GetCount() : 1;
+  nV = v ? v->GetCount() : 1;
+}
+
+namespace {
+// The range of one patch; false when it does not exist.
+bool GetPatchRange(const VekSurPatchAxis* axis, int patch, double maxLow, double maxHigh, double& low, double& high) {
+  if (!axis || axis->ends.size() < 3) {
+    low = maxLow, high = maxHigh;
+    return patch == (axis ? axis->first : 1);
+  }
+  if (patch < axis->first || patch > axis->GetLast()) return false;
+  low = axis->ends[size_t(patch - axis->first)];
+  high = axis->ends[size_t(patch - axis->first) + 1];
+  return true;
+}
+
+void SetToPatch(int i, int j, double u0, double v0, double u1, double v1, const VekSurParamReference* reference,
+                VekSurLimits& limits) {
+  VekSurParam low(u0, v0, reference), high(u1, v1, reference);
+  low.AttachTo(i, j);
+  high.AttachTo(i, j);
+  limits.SetExtremities(low, high);
+}
+}  // namespace
+
+void VekSurface::GetInternalPatchLimits(int i, int j, VekSurLimits& limits) const {
+  double u0, v0, u1, v1;
+  GetMaxLimits().GetExtremities(u0, v0, u1, v1);
+  const bool exists = GetPatchRange(reference_->GetAxisU(), i, u0, u1, u0, u1) &&
+                      GetPatchRange(reference_->GetAxisV(), j, v0, v1, v0, v1);
+  if (exists)
+    SetToPatch(i, j, u0, v0, u1, v1, reference_, limits);
+  else
+    limits.SetEmpty();
+}
+
+void VekSurface::GetPatchLimits(int i, int j, VekSurLimits& limits) const {
+  double maxU0, maxV0, maxU1, maxV1, u0, v0, u1, v1;
+  GetMaxLimits().GetExtremities(maxU0, maxV0, maxU1, maxV1);
+  const bool exists = GetPatchRange(reference_->GetAxisU(), i, maxU0, maxU1, u0, u1) &&
+                      GetPatchRange(reference_->GetAxisV(), j, maxV0, maxV1, v0, v1);
+  u0 = std::max(u0, maxU0), u1 = std::min(u1, maxU1), v0 = std::max(v0, maxV0), v1 = std::min(v1, maxV1);
+  if (exists && u0 < u1 && v0 < v1)
+    SetToPatch(i, j, u0, v0, u1, v1, reference_, limits);
+  else
+    limits.SetEmpty();
+}
+
+const VekKnotVector* VekSurface::GetKnotVectorU() const { return nullptr; }
+const VekKnotVector* VekSurface::GetKnotVectorV() const { return nullptr; }
+
+// --- Evaluation ------------------------------------------------------------------------------------------------------
+
+void VekSurface::Eval(const VekSurParam& param, int command, VekSurEvalLocal& result) const {
+  const int order = command & VekSurEvalCommand::EvalThirdDeriv                                     ? 3
+                    : command & VekSurEvalCommand::EvalSecondDeriv                                  ? 2
+                    : command & (VekSurEvalCommand::EvalFirstDeriv | VekSurEvalCommand::EvalNormal) ? 1
+                                                                                                    : 0;
+  EvalJet(param.GetPatchU(), param.GetPatchV(), param.GetParamU(), param.GetParamV(), order, result.values);
+  for (int k = 3; k < VekJetSize(order); ++k)
+    for (int c = 0; c < 3; ++c) result.values[3 * k + c] *= kVekJetFactor[k];
+  if (command & VekSurEvalCommand::EvalNormal)
+    result.hasNormal = EvalUnitNormal(param, result.values + 3, result.values + 6, result.normal);
+}
+
+void VekSurface::EvalPoint(const VekSurParam& param, VekMathPoint& point) const {
+  VekSurEvalLocal result;
+  Eval(param, VekSurEvalCommand::EvalPoint, result);
+  result.GetPoint(point);
+}
+
+VekMathPoint VekSurface::EvalPoint(const VekSurParam& param) const {
+  VekMathPoint point;
+  EvalPoint(param, point);
+  return point;
+}
+
+void VekSurface::EvalFirstDeriv(const VekSurParam& param, VekMathVector& Su, VekMathVector& Sv) const {
+  VekSurEvalLocal result;
+  Eval(param, VekSurEvalCommand::EvalFirstDeriv, result);
+  result.GetFirstDeriv(Su, Sv);
+}
+
+void VekSurface::EvalSecondDeriv(const VekSurParam& param, VekMathVector& Suu, VekMathVector& Suv,
+                                 VekMathVector& Svv) const {
+  VekSurEvalLocal result;
+  Eval(param, VekSurEvalCommand::EvalSecondDeriv, result);
+  result.GetSecondDeriv(Suu, Suv, Svv);
+}
+
+int VekSurface::EvalNormal(const VekSurParam& param, VekMathVector& unitNormal) const {
+  VekSurEvalLocal result;
+  Eval(param, VekSurEvalCommand::EvalNormal, result);
+  return result.GetNormal(unitNormal);
+}
+
+void VekSurface::EvalPatch(int i, int j, const double* localUV, int n, int command, double* out) const {
+  VekSurEvalLocal result;
+  for (int point = 0; point < n; ++point) {
+    Eval(CreateParam(localUV[2 * point], i, localUV[2 * point + 1], j), command, result);
+    const auto write = [&out](const double* values, int count) { out = std::copy(values, values + count, out); };
+    if (command & VekSurEvalCommand::EvalPoint) write(result.values, 3);
+    if (command & VekSurEvalCommand::EvalFirstDeriv) write(result.values + 3, 6);
+    if (command & VekSurEvalCommand::EvalNormal) {
+      if (!result.hasNormal) std::fill(result.normal, result.normal + 3, 0.0);
+      write(result.normal, 3);
+    }
+    if (command & VekSurEvalCommand::EvalSecondDeriv) write(result.values + 9, 9);
+    if (command & VekSurEvalCommand::EvalThirdDeriv) write(result.values + 18, 12);
+  }
+}
+
+// --- Functions and other data made on demand -------------------------------------------------------------------------
+
+unsigned VekSurface::GetChangeCounter() const { return VekGeometry::GetChangeCounter(); }
+
+const VekSurfaceCache& VekSurface::GetCache() const {
+  const unsigned changes = GetChangeCounter();
+  VekSurfaceCache* known = cache_.load(std::memory_order_acquire);
+  while (!known || known->changes != changes) [[unlikely]] {
+      int nU, nV;
+      GetNumberOfPatches(nU, nV);
+      const VekSurPatchAxis *const u = reference_->GetAxisU(), *const v = reference_->GetAxisV();
+      auto fresh = std::make_unique<VekSurfaceCache>(changes, u ? u->first : 1, v ? v->first : 1, nU, nV);
+      if (cache_.compare_exchange_strong(known, fresh.get(), std::memory_order_acq_rel)) {
+        if (known) Retire(std::shared_ptr<const void>(known, [](VekSurfaceCache* cache) { delete cache; }));
+        return *fresh.release();
+      }
+    }
+  return *known;
+}
+
+void VekSurface::Retire(std::shared_ptr<const void> block) const {
+  // Without a lock, what the last change retired is still left to its readers, and older data are not.
+  if (GetLockCount() == 0) Retired::Free(retired_.exchange(nullptr, std::memory_order_acq_rel));
+  Retired* const entry = new Retired{std::move(block), retired_.load(std::memory_order_relaxed)};
+  while (!retired_.compare_exchange_weak(entry->next, entry, std::memory_order_acq_rel)) {
+  }
+}
+
+void VekSurface::OnUnlocked() const { Retired::Free(retired_.exchange(nullptr, std::memory_order_acq_rel)); }
+
+void VekSurface::DefinitionChanged(const VekSurLimits& former) {
+  if (VekSurfaceCache* const cache = cache_.exchange(nullptr, std::memory_order_acq_rel))
+    Retire(std::shared_ptr<const void>(cache, [](VekSurfaceCache* old) { delete old; }));
+  double bound[4], old[4], now[4];
+  limits_.GetExtremities(bound[0], bound[1], bound[2], bound[3]);
+  former.GetExtremities(old[0], old[1], old[2], old[3]);
+  const VekSurLimits maxLimits = GetMaxLimits();
+  maxLimits.GetExtremities(now[0], now[1], now[2], now[3]);
+  for (int k = 0; k < 4; ++k)
+    bound[k] = bound[k] == old[k] || limits_.IsEmpty() ? now[k] : std::clamp(bound[k], now[k % 2], now[k % 2 + 2]);
+  limits_.SetExtremities(bound[0], bound[1], bound[2], bound[3], reference_);
+  MarkChanged();
+}
+
+std::unique_ptr<VekMathFunctionXY> VekSurface::CreatePatchFunction(int i, int j, int coordinate) const {
+  return std::make_unique<VekSurfaceFunctionXY>(*this, i, j, coordinate);
+}
+
+std::unique_ptr<VekMathFunctionXY> VekSurface::CreateWholeFunction(int coordinate) const {
+  int nU, nV;
+  GetNumberOfPatches(nU, nV);
+  if (nU == 1 && nV == 1) {  // local = global
+    const VekSurPatchAxis *const u = reference_->GetAxisU(), *const v = reference_->GetAxisV();
+    return CreatePatchFunction(u ? u->first : 1, v ? v->first : 1, coordinate);
+  }
+  return std::make_unique<VekSurfaceFunctionXY>(*this, coordinate);
+}
+
+std::unique_ptr<VekMathFunctionRN> VekSurface::CreateImplicitEquation() const { return nullptr; }
+
+void VekSurface::GetEquation(const VekMathFunctionXY*& x, const VekMathFunctionXY*& y,
+                             const VekMathFunctionXY*& z) const {
+  const VekSurfaceCache::Functions& functions = GetCache().whole.Get([this] {
+    auto made = std::make_unique<VekSurfaceCache::Functions>();
+    for (int k = 0; k < 3; ++k) made->xyz[k] = CreateWholeFunction(k);
+    return made;
+  });
+  x = functions.xyz[0].get(), y = functions.xyz[1].get(), z = functions.xyz[2].get();
+}
+
+void VekSurface::GetPatchEquation(int i, int j, const VekMathFunctionXY*& x, const VekMathFunctionXY*& y,
+                                  const VekMathFunctionXY*& z) const {
+  const VekSurfaceCache& cache = GetCache();
+  const size_t rank = cache.Rank(i, j);
+  const VekSurfaceCache::Functions& functions = cache.functions[rank].Get([this, i, j] {
+    auto made = std::make_unique<VekSurfaceCache::Functions>();
+    for (int k = 0; k < 3; ++k) made->xyz[k] = CreatePatchFunction(i, j, k);
+    return made;
+  });
+  x = functions.xyz[0].get(), y = functions.xyz[1].get(), z = functions.xyz[2].get();
+}
+
+const VekMathFunctionRN* VekSurface::GetImplicitEquation() const {
+  return GetCache()
+      .implicit
+      .Get([this] {
+        auto made = std::make_unique<VekSurfaceCache::Implicit>();
+        made->equation = CreateImplicitEquation();
+        return made;
+      })
+      .equation.get();
+}
+
+// --- Shape -----------------------------------------------------------------------------------------------------------
+
+VekSurface* VekSurface::GetBasicSurface() const { return const_cast<VekSurface*>(this); }
+double VekSurface::GetPeriodU() const { return 0; }
+double VekSurface::GetPeriodV() const { return 0; }
+int VekSurface::GetTransformation1D(VekMathTransformation1D&, VekMathTransformation1D&) const { return 0; }
+VekIsoParameter VekSurface::GetStraightIso() const { return VekIsoNone; }
+
+namespace {
+
+// Whether the two borders of the limits across one direction coincide while the surface between them does not.
+int IsClosed(const VekSurface& surface, bool inU) {
+  const VekSurLimits limits = surface.GetLimits();
+  if (limits.IsEmpty()) return 0;
+  double u0, v0, u1, v1;
+  limits.GetExtremities(u0, v0, u1, v1);
+  int i0, j0, i1, j1;
+  double unused[4];
+  limits.GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], i0, j0, i1, j1);
+  const double square = surface.GetToleranceObject().SquareResolution();
+  // Places along the border: a few on every patch, never a multiple of a likely symmetry.
+  const int samples = std::min(4 * ((inU ? j1 - j0 : i1 - i0) + 1) + 4, 400);
+  bool isWide = false;
+  for (int k = 0; k <= samples; ++k) {
+    const double ratio = double(k) / samples;
+    VekSurParam low = limits.GetLow(), middle = low, high = low;
+    if (inU) {
+      const double v = k == samples ? v1 : v0 + ratio * (v1 - v0);
+      low.SetParam(u0, v), middle.SetParam(0.5 * (u0 + u1), v), high.SetParam(u1, v);
+    } else {
+      const double u = k == samples ? u1 : u0 + ratio * (u1 - u0);
+      low.SetParam(u, v0), middle.SetParam(u, 0.5 * (v0 + v1)), high.SetParam(u, v1);
+    }
+    const VekMathPoint start = surface.EvalPoint(low);
+    if (start.SquareDistanceTo(surface.EvalPoint(high)) > square) return 0;
+    isWide = isWide || start.SquareDistanceTo(surface.EvalPoint(middle)) > square;
+  }
+  return isWide;
+}
+
+}  // namespace
+
+int VekSurface::IsClosedU() const { return IsClosed(*this, true); }
+int VekSurface::IsClosedV() const { return IsClosed(*this, false); }
+
+VekCurve* VekSurface::CreateIsoParametricCurve(int kind, const VekSurParam& param, VekGeoFactory* factory) const {
+  if (!factory) {
+    VekOzmnull();
+    return nullptr;
+  }
+  VekSurParam start = GetLimits().GetLow(), end = GetLimits().GetHigh();
+  if (kind == VekIsoU)
+    start.SetParamU(param.GetParamU()), end.SetParamU(param.GetParamU());
+  else
+    start.SetParamV(param.GetParamV()), end.SetParamV(param.GetParamV());
+  // A line that shrinks to a point is no curve.
+  const VekMathPoint first = EvalPoint(start);
+  bool hasLength = false;
+  for (int k = 1; k <= 8 && !hasLength; ++k) {
+    VekSurParam at = start;
+    at.SetParam(k / 8.0, k / 8.0, start, end);
+    hasLength = first.SquareDistanceTo(EvalPoint(at)) > GetToleranceObject().SquareResolution();
+  }
+  return hasLength ? factory->CreatePLine(start, end, const_cast<VekSurface*>(this)) : nullptr;
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+
+#include "VekMathBox.h"
+#include "VekMathFunctionRN.h"
+#include "VekMathFunctionXY.h"
+#include "VekPublished.h"
+
+// What a surface makes on demand from its definition: functions and boxes, each published once. It belongs to one value
+// of the change counter; a later one gets a new cache, while readers of this one go on.
+class VekSurfaceCache {
+ public:
+  struct Functions {
+    std::unique_ptr<VekMathFunctionXY> xyz[3];
+  };
+  struct Implicit {
+    std::unique_ptr<VekMathFunctionRN> equation;  // null for kinds without one
+  };
+
+  VekSurfaceCache(unsigned changeCounter, int firstPatchU, int firstPatchV, int patchesU, int patchesV)
+      : changes(changeCounter),
+        firstU(firstPatchU),
+        firstV(firstPatchV),
+        nU(patchesU),
+        nV(patchesV),
+        functions(new VekPublished<Functions>[size_t(nU) * size_t(nV)]),
+        boxes(new VekPublished<VekMathBox>[size_t(nU) * size_t(nV)]) {}
+
+  // The place of a patch; one that does not exist counts as the nearest.
+  size_t Rank(int& i, int& j) const {
+    i = i < firstU ? firstU : i >= firstU + nU ? firstU + nU - 1 : i;
+    j = j < firstV ? firstV : j >= firstV + nV ? firstV + nV - 1 : j;
+    return size_t(i - firstU) * size_t(nV) + size_t(j - firstV);
+  }
+
+  const unsigned changes;
+  const int firstU, firstV, nU, nV;
+  const std::unique_ptr<VekPublished<Functions>[]> functions;  // by patch
+  const std::unique_ptr<VekPublished<VekMathBox>[]> boxes;     // by patch
+  VekPublished<Functions> whole;
+  VekPublished<VekMathBox> maxBox;  // over the maximal limits
+  VekPublished<Implicit> implicit;
+};

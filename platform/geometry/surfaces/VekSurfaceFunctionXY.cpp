@@ -1,0 +1,122 @@
+#include "VekSurfaceFunctionXY.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "VekSurfaceJet.h"
+
+namespace {
+
+// The last jets of this thread. Two surfaces are evaluated in turn by most solvers, at a value and its neighbours, so a
+// few entries are enough; a surface is known by its address and its change counter, which is never the same again.
+template <class T, int N>
+struct Memo {
+  static constexpr int kEntries = 8;
+  struct Entry {
+    const VekSurface* surface = nullptr;
+    unsigned tag = 0, changes = 0;
+    int i = 0, j = 0, order = -1;
+    T u{}, v{};
+    T jet[3 * VekJetSize(N)];
+  };
+  Entry entries[kEntries];
+
+  static size_t Mix(double u, double v, const VekSurface* surface) {
+    uint64_t a, b;
+    std::memcpy(&a, &u, sizeof a);
+    std::memcpy(&b, &v, sizeof b);
+    const uint64_t mixed = (a ^ (b << 1) ^ reinterpret_cast<uintptr_t>(surface)) * 0x9E3779B97F4A7C15ull;
+    return size_t(mixed >> 61);
+  }
+};
+
+bool Same(double a, double b) { return a == b; }
+bool Same(const VekMathInterval& a, const VekMathInterval& b) {
+  return a.GetMin() == b.GetMin() && a.GetMax() == b.GetMax();
+}
+double Key(double a) { return a; }
+double Key(const VekMathInterval& a) { return a.GetMin() + 0.5 * a.GetMax(); }
+
+// The surface's jet of at least the order, from memory when it is there.
+template <class T, int N, class Compute>
+const T* Remember(const VekSurface& surface, int i, int j, const T& u, const T& v, int order, Compute&& compute) {
+  thread_local Memo<T, N> memo;
+  auto& entry = memo.entries[Memo<T, N>::Mix(Key(u), Key(v), &surface)];
+  const unsigned changes = surface.GetChangeCounter(), tag = surface.GetPersistentTag();
+  if (entry.surface == &surface && entry.order >= order && entry.changes == changes && entry.tag == tag &&
+      entry.i == i && entry.j == j && Same(entry.u, u) && Same(entry.v, v))
+    return entry.jet;
+  entry.order = -1;  // stays so when the evaluation throws
+  compute(entry.jet);
+  entry.surface = &surface, entry.tag = tag, entry.changes = changes;
+  entry.i = i, entry.j = j, entry.u = u, entry.v = v, entry.order = order;
+  return entry.jet;
+}
+
+VekMathInterval Intersection(const VekMathInterval& a, const VekMathInterval& b) {
+  const double low = std::max(a.GetMin(), b.GetMin()), high = std::min(a.GetMax(), b.GetMax());
+  return low <= high ? VekMathInterval(low, high) : a;  // apart only by rounding
+}
+
+}  // namespace
+
+VekSurfaceFunctionXY::VekSurfaceFunctionXY(const VekSurface& surface, int i, int j, int coordinate)
+    : surface_(surface), i_(i), j_(j), coordinate_(coordinate), isWhole_(false) {
+  const VekSurParamReference* const reference = surface.GetParamReference();
+  lowU_ = reference->GetLowU(i);
+  lowV_ = reference->GetLowV(j);
+}
+
+VekSurfaceFunctionXY::VekSurfaceFunctionXY(const VekSurface& surface, int coordinate)
+    : surface_(surface), i_(0), j_(0), coordinate_(coordinate), isWhole_(true), lowU_(0), lowV_(0) {}
+
+void VekSurfaceFunctionXY::EvalJet(double x, double y, int order, double* jet) const {
+  const double u = lowU_ + x, v = lowV_ + y;
+  int i = i_, j = j_;
+  if (isWhole_) surface_.GetParamReference()->Locate(u, v, i, j);
+  const double* const all =
+      Remember<double, 3>(surface_, i, j, u, v, order, [&](double* out) { surface_.EvalJet(i, j, u, v, order, out); });
+  for (int k = 0; k < VekJetSize(order); ++k) jet[k] = kVekJetFactor[k] * all[3 * k + coordinate_];
+}
+
+void VekSurfaceFunctionXY::EvalJet(const VekMathInterval& x, const VekMathInterval& y, int order,
+                                   VekMathInterval* jet) const {
+  const VekMathInterval u = x + lowU_, v = y + lowV_;
+  int i0 = i_, j0 = j_, i1 = i_, j1 = j_;
+  if (isWhole_) {
+    surface_.GetParamReference()->Locate(u.GetMin(), v.GetMin(), i0, j0);
+    surface_.GetParamReference()->Locate(u.GetMax(), v.GetMax(), i1, j1);
+  }
+  const VekSurPatchAxis* const axisU = surface_.GetParamReference()->GetAxisU();
+  const VekSurPatchAxis* const axisV = surface_.GetParamReference()->GetAxisV();
+  for (int i = i0; i <= i1; ++i)
+    for (int j = j0; j <= j1; ++j) {
+      const double uLow = i == i0 ? u.GetMin() : axisU->GetLow(i), uHigh = i == i1 ? u.GetMax() : axisU->GetLow(i + 1);
+      const double vLow = j == j0 ? v.GetMin() : axisV->GetLow(j), vHigh = j == j1 ? v.GetMax() : axisV->GetLow(j + 1);
+      const VekMathInterval partU(uLow, uHigh), partV(vLow, vHigh);
+      const bool exact = surface_.HasExactImages();
+      const int needed = exact ? order : order + 1;
+      const VekMathInterval* const all = Remember<VekMathInterval, 3>(
+          surface_, i, j, partU, partV, needed,
+          [&](VekMathInterval* out) { surface_.EvalJet(i, j, partU, partV, needed, out); });
+      double middle[3 * VekJetSize(2)];
+      if (!exact) surface_.EvalJet(i, j, partU.Middle(), partV.Middle(), order, middle);
+      const VekMathInterval du = partU - partU.Middle(), dv = partV - partV.Middle();
+      for (int n = 0, k = 0; n <= order; ++n)
+        for (int b = 0; b <= n; ++b, ++k) {
+          const int a = n - b;
+          VekMathInterval image = all[3 * k + coordinate_];
+          if (!exact) {  // the value in the middle and the slopes over the part
+            const double value = middle[3 * k + coordinate_], noise = 1e-14 * std::fabs(value);
+            const VekMathInterval centred = VekMathInterval(value - noise, value + noise) +
+                                            double(a + 1) * all[3 * VekJetIndex(a + 1, b) + coordinate_] * du +
+                                            double(b + 1) * all[3 * VekJetIndex(a, b + 1) + coordinate_] * dv;
+            image = Intersection(image, centred);
+          }
+          image = kVekJetFactor[k] * image;
+          jet[k] = i == i0 && j == j0 ? image
+                                      : VekMathInterval(std::min(jet[k].GetMin(), image.GetMin()),
+                                                        std::max(jet[k].GetMax(), image.GetMax()));
+        }
+    }
+}

@@ -1,0 +1,130 @@
+// The unit normal and its derivatives, also where the tangents become parallel or vanish.
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekSurface.h"
+#include "VekSurfaceJet.h"
+
+namespace {
+
+// The cross product has lost half its digits below this part of the squared longer tangent. The same value rules the
+// normals that solvers compute from coordinate functions, so that both agree at poles.
+constexpr double kCrossNoise = 1e-8;
+
+double SquareNorm(const double* a) { return a[0] * a[0] + a[1] * a[1] + a[2] * a[2]; }
+
+// Whether the coefficients of pure powers of u (or v) vanish against the others, all weighed by the extent of the
+// surface.
+template <int N>
+bool HasFactor(const VekJet3<double, N>& cross, bool factorV, const double half[2]) {
+  double pure = 0, mixed = 0;
+  for (int n = 0; n <= N; ++n)
+    for (int j = 0; j <= n; ++j) {
+      const int i = n - j, k = VekJetIndex(i, j);
+      const double size =
+          std::hypot(cross.x[0].c[k], cross.x[1].c[k], cross.x[2].c[k]) * std::pow(half[0], i) * std::pow(half[1], j);
+      ((factorV ? j : i) == 0 ? pure : mixed) += size;
+    }
+  return mixed > 0 && pure <= 10 * kCrossNoise * mixed;
+}
+
+// The expansion divided by du or dv.
+template <int N>
+VekJet3<double, N - 1> Divide(const VekJet3<double, N>& cross, bool byV) {
+  VekJet3<double, N - 1> result;
+  for (int c = 0; c < 3; ++c)
+    for (int n = 0; n < N; ++n)
+      for (int j = 0; j <= n; ++j)
+        result.x[c].c[VekJetIndex(n - j, j)] =
+            cross.x[c].c[byV ? VekJetIndex(n - j, j + 1) : VekJetIndex(n - j + 1, j)];
+  return result;
+}
+
+template <int N>
+void StoreUnit(const VekJet3<double, N>& vector, double sign, double* jet) {
+  (vector * (vector.SquareNorm().InverseRoot() * sign)).Store(jet);
+}
+
+// The limit of the normal towards the inside: along a border that is collapsed (a pole, an apex) the whole expansion of
+// Su x Sv has the factor du or dv, and what remains after the division is regular. `inside` tells where the inside
+// lies.
+template <int N>
+int StoreLimit(const VekJet3<double, N + 1>& cross, const double half[2], const double inside[2], double* jet) {
+  for (const bool byV : {true, false}) {
+    if (!HasFactor(cross, byV, half)) continue;
+    const VekJet3<double, N> rest = Divide(cross, byV);
+    const double first[3] = {rest.x[0].c[0], rest.x[1].c[0], rest.x[2].c[0]};
+    if (SquareNorm(first) == 0) continue;
+    StoreUnit(rest, inside[byV ? 1 : 0] < 0 ? -1 : 1, jet);
+    return 1;
+  }
+  // An isolated singular point: the direction alone, along the straight line to the inside.
+  double size[N + 2], vector[N + 2][3], largest = 0;
+  for (int n = 0; n <= N + 1; ++n) {
+    for (int c = 0; c < 3; ++c) {
+      vector[n][c] = 0;
+      for (int j = 0; j <= n; ++j)
+        vector[n][c] += cross.x[c].c[VekJetIndex(n - j, j)] * std::pow(inside[0], n - j) * std::pow(inside[1], j);
+    }
+    size[n] = std::sqrt(SquareNorm(vector[n]));
+    largest = std::max(largest, size[n]);
+  }
+  for (int n = 0; n <= N + 1; ++n)
+    if (largest > 0 && size[n] > 1e-6 * largest) {
+      std::fill(jet, jet + 3 * VekJetSize(N), 0.0);
+      for (int c = 0; c < 3; ++c) jet[c] = vector[n][c] / size[n];
+      return 1;
+    }
+  return 0;
+}
+
+}  // namespace
+
+int VekSurface::EvalUnitNormal(const VekSurParam& param, const double* Su, const double* Sv, double* normal) const {
+  const double cross[3] = {Su[1] * Sv[2] - Su[2] * Sv[1], Su[2] * Sv[0] - Su[0] * Sv[2], Su[0] * Sv[1] - Su[1] * Sv[0]};
+  const double longest = std::max(SquareNorm(Su), SquareNorm(Sv)), size = std::sqrt(SquareNorm(cross));
+  if (size > kCrossNoise * longest) [[likely]] {
+    for (int k = 0; k < 3; ++k) normal[k] = cross[k] / size;
+    return 1;
+  }
+  return EvalNormalJet(param.GetPatchU(), param.GetPatchV(), param.GetParamU(), param.GetParamV(), 0, normal);
+}
+
+int VekSurface::EvalNormalJet(int i, int j, double u, double v, int order, double* jet) const {
+  int found = 0;
+  VekJetDispatch<4>(order, [&](auto constant) {
+    constexpr int N = constant;
+    double base[3 * VekJetSize(5)];
+    EvalJet(i, j, u, v, N + 1, base);
+    const VekJet3<double, N + 1> surface(base);
+    const VekJet3<double, N> cross = surface.DerivU().Cross(surface.DerivV());
+    const double longest = std::max(SquareNorm(base + 3), SquareNorm(base + 6));
+    const double size = std::hypot(cross.x[0].c[0], cross.x[1].c[0], cross.x[2].c[0]);
+    if (size > kCrossNoise * longest) {
+      StoreUnit(cross, 1, jet);
+      found = 1;
+      return;
+    }
+    // Towards the middle of the patch; when the point is that middle (an apex between two nappes), of the current
+    // limits.
+    VekSurLimits area = GetLimits();
+    double u0, v0, u1, v1;
+    area.GetExtremities(u0, v0, u1, v1);
+    const double half[2] = {0.5 * (u1 - u0), 0.5 * (v1 - v0)};
+    double inside[2] = {0.5 * (u0 + u1) - u, 0.5 * (v0 + v1) - v};
+    GetPatchLimits(i, j, area);
+    if (!area.IsEmpty()) {
+      area.GetExtremities(u0, v0, u1, v1);
+      const double patch[2] = {0.5 * (u0 + u1) - u, 0.5 * (v0 + v1) - v};
+      if (std::fabs(patch[0]) > 1e-9 * (u1 - u0) || std::fabs(patch[1]) > 1e-9 * (v1 - v0))
+        inside[0] = patch[0], inside[1] = patch[1];
+    }
+    constexpr int M = N < 3 ? N : 3;  // one order of the surface more than the regular case
+    EvalJet(i, j, u, v, M + 2, base);
+    const VekJet3<double, M + 2> wider(base);
+    if constexpr (N > M) std::fill(jet, jet + 3 * VekJetSize(N), 0.0);
+    found = StoreLimit<M>(wider.DerivU().Cross(wider.DerivV()), half, inside, jet);
+  });
+  return found;
+}
