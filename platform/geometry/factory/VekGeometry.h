@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <memory>
 #include <utility>
+#include <vector>
 
 #include "VekOzmMode.h"
 #include "VekOzmObject.h"
@@ -27,8 +28,7 @@ struct VekGeometryAttributes;
 //  2. Objects that it is built on are members of type VekGeometryUse<T> (VekGeometryUse.h). The count that keeps a
 //     surface alive below its curves then follows by itself, through every change in place.
 //  3. It has its id as `static constexpr unsigned kType`, and overrides GetType, IsATypeOf, IsA, Write, VisitReferences
-//  (when it has any), GetBoundingBox, and OnUnlocked
-//     when it retires functions.
+//     (when it has any), GetBoundingBox, and OnUnlocked when it retires functions.
 //  4. Its source file registers how it is read:  static const VekGeometryKind kind(type, "VekLine", &ReadLine);
 // Write says of every number what it is (a point, a length, a ratio ...). Saving, cloning, moving, scaling, comparing
 // and dumping all follow from that one function; current limits of curves and surfaces are added by the container.
@@ -48,9 +48,9 @@ class PELMORA_EXPORT VekGeometry : public VekOzmObject {
   VekGeoFactory* GetContainer(int create, int mode = VekOzmExplicit) const;  // 7 gives the implicit face
   VekOzmObject* GetImpl(int = 0) const { return const_cast<VekGeometry*>(this); }
   const VekTolerance& GetToleranceObject() const;  // the container's, else VekGetDefaultTolerance()
-  VekOzmMode GetMode() const { return mode_; }
+  VekOzmMode GetMode() const { return static_cast<VekOzmMode>(mode_); }
   int IsExplicit() const { return mode_ == VekOzmExplicit; }
-  void SetMode(VekOzmMode mode) { mode_ = mode; }
+  void SetMode(VekOzmMode mode) { mode_ = static_cast<uint8_t>(mode); }
   void SetExplicit() { SetMode(VekOzmExplicit); }
 
   // References nest. A release destroys only an object whose removal is pending.
@@ -96,21 +96,27 @@ class PELMORA_EXPORT VekGeometry : public VekOzmObject {
 
  protected:
   explicit VekGeometry(VekGeoFactory* holder);  // either face; null only for an object outside any container
-  void MarkChanged() { changes_.fetch_add(1, std::memory_order_acq_rel); }  // after each change of shape in place
+  void MarkChanged();                  // after each change in place, of shape or of what the object is built on
   virtual void OnUnlocked() const {}  // the last lock ended: functions retired since may be freed
 
  private:
   friend class VekGeometryContainer;
   friend class VekGeometryUseBase;
-  void AddUse() const;
-  void ReleaseUse() const;
+  friend class VekRemovedGeometry;
+  void Hold(uint64_t unit) const { holds_.fetch_add(unit, std::memory_order_relaxed); }
+  void LetGo(uint64_t unit) const;  // the last one destroys an object whose removal is pending
+  void SettleLocks() const;         // makes the locks on what this is built on agree with its own
 
-  VekGeoFactory* holder_;
+  VekGeoFactory* holder_;                // explicit face; null for an object outside any container
   mutable std::atomic<uint64_t> holds_;  // bit 63 until removed | locks (31 bits) | references and uses (32 bits)
   mutable std::atomic<int32_t> references_{0};
   std::atomic<uint32_t> changes_{1};
   uint32_t tag_ = 0;
-  VekOzmMode mode_ = VekOzmExplicit;
+  uint8_t mode_ = VekOzmExplicit;
+  uint8_t cascades_ = 0;                        // removed with mode 1
+  mutable std::atomic<uint8_t> settling_{0};    // a spin lock around the next two
+  mutable const VekGeometry* locked_ = nullptr;  // what this object holds a lock on: the first, and the others
+  mutable std::unique_ptr<std::vector<const VekGeometry*>> lockedMore_;
   std::unique_ptr<VekGeometryAttributes> attributes_;  // null without any
 };
 

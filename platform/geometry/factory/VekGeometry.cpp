@@ -1,0 +1,206 @@
+#include "VekGeometry.h"
+
+#include "VekGeoFactory.h"
+#include "VekGeometryAttributes.h"
+#include "VekGeometryContainer.h"
+#include "VekGeometryPool.h"
+#include "VekGeometryUse.h"
+#include "VekLasting.h"
+#include "VekMathBox.h"
+#include "VekOzmAttribute.h"
+#include "VekOzmnull.h"
+#include "VekReferenceVisitor.h"
+
+namespace {
+
+constexpr uint64_t kAlive = VekGeometryContainer::kAlive, kLock = VekGeometryContainer::kLock,
+                   kLocks = VekGeometryContainer::kLocks, kUse = VekGeometryContainer::kUse,
+                   kUses = VekGeometryContainer::kUses;
+
+// For objects that belong to no container.
+VekGeometryPool& LoosePool() { return VekLasting<VekGeometryPool>(); }
+
+}  // namespace
+
+const VekOzmVirtualMetaClass& VekOzmObject::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekOzmObject", &VekOzmVirtual::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekOzmObject::GetMetaClass() const { return StaticMetaClass(); }
+
+const VekOzmVirtualMetaClass& VekGeometry::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekGeometry", &VekOzmObject::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekGeometry::GetMetaClass() const { return StaticMetaClass(); }
+
+VekGeometry::VekGeometry(VekGeoFactory* holder)
+    : holder_(holder ? VekGeometryContainer::Of(holder)->GetFace(VekOzmExplicit) : nullptr), holds_(kAlive) {}
+
+VekGeometry::~VekGeometry() = default;
+
+void* VekGeometry::operator new(size_t size, VekGeoFactory* holder) {
+  return (holder ? VekGeometryContainer::Of(holder)->GetPool() : LoosePool()).Allocate(size);
+}
+void VekGeometry::operator delete(void* block, VekGeoFactory*) noexcept { VekGeometryPool::Release(block); }
+void VekGeometry::operator delete(void* block, size_t) noexcept {
+  if (block) VekGeometryPool::Release(block);
+}
+
+void VekAdoptGeometry(VekGeoFactory* factory, VekGeometry* object) {
+  VekGeometryContainer* const container = VekGeometryContainer::Of(factory);
+  container->Adopt(object, factory == container->GetFace(VekOzmImplicit) ? VekOzmImplicit : VekOzmExplicit);
+}
+
+void VekGeometry::GetBoundingBox(VekMathBox& box) const { box.SetEmpty(); }
+void VekGeometry::VisitReferences(VekReferenceVisitor&) const {}
+
+VekGeoFactory* VekGeometry::GetContainer(int, int mode) const {
+  return holder_ ? VekGeometryContainer::Of(holder_)->GetFace(mode) : nullptr;
+}
+const VekTolerance& VekGeometry::GetToleranceObject() const {
+  return holder_ ? holder_->GetToleranceObject() : VekGetDefaultTolerance();
+}
+
+// ---- counts
+
+void VekGeometryUseBase::Add(const VekGeometry* target) noexcept {
+  if (target) target->Hold(kUse);
+}
+void VekGeometryUseBase::Release(const VekGeometry* target) noexcept {
+  if (target) target->LetGo(kUse);
+}
+
+void VekGeometry::LetGo(uint64_t unit) const {
+  if (holds_.fetch_sub(unit, std::memory_order_acq_rel) == unit)
+    VekGeometryContainer::Of(holder_)->Finish(const_cast<VekGeometry*>(this));
+}
+
+void VekGeometry::AddReference() const {
+  references_.fetch_add(1, std::memory_order_relaxed);
+  Hold(kUse);
+}
+void VekGeometry::ReleaseReference() const {
+  if (references_.fetch_sub(1, std::memory_order_relaxed) <= 0) {
+    references_.fetch_add(1, std::memory_order_relaxed);
+    VekOzmnull();
+    return;
+  }
+  LetGo(kUse);
+}
+int VekGeometry::IsUsed() const { return (holds_.load(std::memory_order_acquire) & kUses) > 1; }
+int VekGeometry::GetUseCount() const {
+  const uint64_t holds = holds_.load(std::memory_order_acquire);
+  return 1 + static_cast<int>((holds & kUses) + (holds & kLocks) / kLock);
+}
+int VekGeometry::GetLockCount() const {
+  return static_cast<int>((holds_.load(std::memory_order_acquire) & kLocks) / kLock);
+}
+
+// ---- locks
+
+void VekGeometry::Lock() const {
+  if ((holds_.fetch_add(kLock, std::memory_order_acq_rel) & kLocks) == 0) SettleLocks();
+}
+
+void VekGeometry::Unlock() const {
+  uint64_t holds = holds_.load(std::memory_order_acquire);
+  do {
+    if ((holds & kLocks) == 0) {
+      VekOzmnull();
+      return;
+    }
+    // The last lock turns into a use for a moment: the object must not go while its own locks are let go.
+  } while (!holds_.compare_exchange_weak(holds, (holds & kLocks) == kLock ? holds - kLock + kUse : holds - kLock,
+                                         std::memory_order_acq_rel));
+  if ((holds & kLocks) != kLock) return;
+  SettleLocks();
+  LetGo(kUse);
+}
+
+void VekGeometry::SettleLocks() const {
+  while (settling_.exchange(1, std::memory_order_acquire))
+    while (settling_.load(std::memory_order_relaxed)) {
+    }
+  const VekGeometry* const first = locked_;
+  if (holds_.load(std::memory_order_acquire) & kLocks) {
+    // Locks what is not locked yet: everything the first time, the new basis after a change in place.
+    struct Locker final : VekReferenceVisitor {
+      explicit Locker(const VekGeometry* object) : object(object) {}
+      void Part(const VekGeometry* target) override {
+        if (!target || target == object || target == object->locked_) return;
+        if (!object->locked_) {
+          object->locked_ = target;
+        } else {
+          if (!object->lockedMore_) object->lockedMore_ = std::make_unique<std::vector<const VekGeometry*>>();
+          for (const VekGeometry* const known : *object->lockedMore_)
+            if (known == target) return;
+          object->lockedMore_->push_back(target);
+        }
+        target->Lock();
+      }
+      void Basis(const VekGeometry* target) override { Part(target); }
+      const VekGeometry* object;
+    } locker(this);
+    VisitReferences(locker);
+    settling_.store(0, std::memory_order_release);
+    return;
+  }
+  const std::unique_ptr<std::vector<const VekGeometry*>> more = std::move(lockedMore_);
+  locked_ = nullptr;
+  OnUnlocked();
+  settling_.store(0, std::memory_order_release);
+  if (first) first->Unlock();
+  if (more)
+    for (const VekGeometry* const target : *more) target->Unlock();
+}
+
+void VekGeometry::MarkChanged() {
+  changes_.fetch_add(1, std::memory_order_acq_rel);
+  if (GetLockCount() > 0) SettleLocks();
+}
+
+// ---- attributes
+
+VekGeometryAttributes::~VekGeometryAttributes() {
+  while (!entries.empty()) {
+    VekOzmAttribute* const last = entries.back().attribute;
+    entries.pop_back();
+    delete last;
+  }
+}
+VekGeometryAttributes::Entry* VekGeometryAttributes::Find(int key, int kind) {
+  for (Entry& entry : entries)
+    if (entry.key == key && entry.kind == kind) return &entry;
+  return nullptr;
+}
+
+VekOzmAttribute* VekGeometry::GetAttribute(int key, int kind) const {
+  const VekGeometryAttributes::Entry* const entry = attributes_ ? attributes_->Find(key, kind) : nullptr;
+  return entry ? entry->attribute : nullptr;
+}
+void VekGeometry::SetAttribute(VekOzmAttribute* attribute, int key, int kind) {
+  if (GetAttribute(key, kind) == attribute && attribute) return;
+  RemoveAttribute(key, kind);
+  if (!attribute) return;
+  if (!attributes_) attributes_ = std::make_unique<VekGeometryAttributes>();
+  attributes_->entries.push_back({key, kind, attribute, nullptr, 0});
+}
+void VekGeometry::SetAttribute(VekGeometry* linked, int key, int kind) {
+  RemoveAttribute(key, kind);
+  if (!linked) return;
+  if (!attributes_) attributes_ = std::make_unique<VekGeometryAttributes>();
+  attributes_->entries.push_back({key, kind, nullptr, linked, linked->tag_});
+}
+VekGeometry* VekGeometry::GetLinkedObject(int key, int kind) const {
+  const VekGeometryAttributes::Entry* const entry = attributes_ ? attributes_->Find(key, kind) : nullptr;
+  if (!entry || !entry->linked || VekGeometryPool::Look(entry->linked) != VekGeometryPool::kLive) return nullptr;
+  return entry->linked->tag_ == entry->linkedTag ? entry->linked : nullptr;
+}
+void VekGeometry::RemoveAttribute(int key, int kind) {
+  VekGeometryAttributes::Entry* const entry = attributes_ ? attributes_->Find(key, kind) : nullptr;
+  if (!entry) return;
+  VekOzmAttribute* const attribute = entry->attribute;
+  attributes_->entries.erase(attributes_->entries.begin() + (entry - attributes_->entries.data()));
+  delete attribute;
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+class VekGeometry;
+class VekOzmAttribute;
+
+// What hangs on one object.
+struct VekGeometryAttributes {
+  struct Entry {
+    int key, kind;
+    VekOzmAttribute* attribute;  // owned; null for a plain link
+    VekGeometry* linked;         // null for an attribute; may be gone, which its tag tells
+    uint32_t linkedTag;
+  };
+  std::vector<Entry> entries;
+
+  VekGeometryAttributes() = default;
+  VekGeometryAttributes(const VekGeometryAttributes&) = delete;
+  VekGeometryAttributes& operator=(const VekGeometryAttributes&) = delete;
+  ~VekGeometryAttributes();  // the last one hung on goes first
+  Entry* Find(int key, int kind);
+};

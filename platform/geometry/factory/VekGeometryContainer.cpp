@@ -1,0 +1,208 @@
+#include "VekGeometryContainer.h"
+
+#include <deque>
+#include <limits>
+#include <mutex>
+#include <vector>
+
+#include "VekDisplayTable.h"
+#include "VekGeometricObjectsInputError.h"
+#include "VekGeometryAttributes.h"
+#include "VekLasting.h"
+#include "VekOzmnull.h"
+#include "VekReferenceVisitor.h"
+#include "VekRemovedGeometry.h"
+
+namespace {
+
+static_assert(sizeof(VekRemovedGeometry) + sizeof(void*) <= VekGeometryPool::kSmallestBlock);
+
+class VekRootContainerOzm final : public VekOzmObject {
+ public:
+  const char* IsA() const override { return "VekRootContainerOzm"; }
+};
+
+// The objects that the running removal of this thread still has to destroy: long chains must not nest.
+struct Burial {
+  std::vector<VekGeometry*> waiting;
+};
+thread_local Burial* burialOfThread = nullptr;
+
+struct Basis final : VekReferenceVisitor {
+  void Part(const VekGeometry* object) override {
+    if (object && !object->IsExplicit()) objects.push_back(const_cast<VekGeometry*>(object));
+  }
+  void Basis(const VekGeometry* object) override { Part(object); }
+  std::vector<VekGeometry*> objects;  // implicit ones only
+};
+
+}  // namespace
+
+VekGeometryContainer::VekGeometryContainer(const Options& options)
+    : pool_(std::make_unique<VekGeometryPool>()),
+      index_(std::make_unique<VekTagIndex>()),
+      root_(std::make_unique<VekRootContainerOzm>()),
+      document_(options.document),
+      shared_(VekTolerance(options.scale), options.resolution, options.c1Modeler,
+              options.buildVersion ? options.buildVersion : kBuildVersion),
+      implicit_(this, VekOzmImplicit),
+      explicit_(this, VekOzmExplicit),
+      protectedImplicit_(&implicit_),
+      protectedExplicit_(&explicit_),
+      display_(nullptr, VekDeleteDisplayTable) {
+  implicit_.implicit_ = explicit_.implicit_ = &implicit_;
+  implicit_.Refresh(), explicit_.Refresh();
+}
+
+VekGeometryContainer::~VekGeometryContainer() = default;
+
+VekGeometryContainer* VekGeometryContainer::Open(const Options& options) {
+  if (!(options.scale > 0) || !(options.scale < std::numeric_limits<double>::infinity()) || !(options.resolution > 0) ||
+      !(options.resolution < std::numeric_limits<double>::infinity()))
+    VekGeometricObjectsInputError::Raise("The resolution of a container must be positive");
+  return new VekGeometryContainer(options);
+}
+
+void VekGeometryContainer::SetScale(double scale, double resolution) {
+  shared_.tolerance_ = VekTolerance(scale);
+  shared_.resolution_ = resolution;
+  implicit_.Refresh(), explicit_.Refresh();
+}
+
+void VekGeometryContainer::Adopt(VekGeometry* object, int mode, uint32_t tag) {
+  if (tag == 0) {
+    tag = nextTag_.fetch_add(1, std::memory_order_relaxed);
+    if (tag == 0) {  // 2^32 objects were made
+      nextTag_.store(0);
+      delete object;
+      VekGeometricObjectsInputError::Raise("The container has no tags left");
+    }
+  }
+  object->tag_ = tag;
+  object->mode_ = static_cast<uint8_t>(mode);
+  VekGeometryPool::MarkLive(object);
+  index_->Insert(tag, object);
+}
+
+void VekGeometryContainer::ReserveTags(uint32_t next) {
+  uint32_t known = nextTag_.load();
+  while (known < next && !nextTag_.compare_exchange_weak(known, next)) {
+  }
+}
+
+void VekGeometryContainer::Remove(VekGeometry* object, int mode) {
+  if (!object) return;
+  if (!object->holder_ || Of(object->holder_) != this) {
+    VekOzmnull();
+    return;
+  }
+  if (mode == 1) object->cascades_ = 1;
+  const uint64_t holds = object->holds_.fetch_and(~kAlive, std::memory_order_acq_rel);
+  if (!(holds & kAlive))
+    VekOzmnull();
+  else if (holds == kAlive)
+    Finish(object);
+}
+
+void VekGeometryContainer::Finish(VekGeometry* object) {
+  if (burialOfThread) {
+    burialOfThread->waiting.push_back(object);
+    return;
+  }
+  Burial burial;
+  burialOfThread = &burial;
+  Bury(object);
+  while (!burial.waiting.empty()) {
+    VekGeometry* const next = burial.waiting.back();
+    burial.waiting.pop_back();
+    Of(next->holder_)->Bury(next);
+  }
+  burialOfThread = nullptr;
+}
+
+void VekGeometryContainer::Bury(VekGeometry* object) {
+  object->attributes_.reset();  // while what they name is still alive
+  Basis basis;
+  if (object->cascades_) object->VisitReferences(basis);
+  const unsigned type = object->GetType();
+  const char* const name = object->IsA();
+  const uint32_t tag = object->tag_;
+  index_->Remove(tag);
+  object->~VekGeometry();
+  ::new (static_cast<void*>(object)) VekRemovedGeometry(type, name, tag);
+  VekGeometryPool::Bury(object);
+  // What lost its last use by this waits, if anything, in the queue of this thread: it still can be read.
+  for (VekGeometry* const below : basis.objects)
+    if (below->holds_.load(std::memory_order_acquire) == kAlive) Remove(below, 1);
+}
+
+VekGeometry* VekGeometryContainer::Next(const VekGeometry* previous, unsigned typeId, int withImplicit) const {
+  if (!index_) return nullptr;
+  uint64_t tag = previous ? uint64_t{previous->tag_} + 1 : 1;
+  const uint64_t end = nextTag_.load(std::memory_order_acquire);
+  for (; VekGeometry* const object = index_->Next(tag, end); ++tag)
+    if (!IsPending(object) && (withImplicit || object->IsExplicit()) && (!typeId || object->IsATypeOf(typeId)))
+      return object;
+  return nullptr;
+}
+
+VekGeometry* VekGeometryContainer::Find(uint32_t tag) const {
+  VekGeometry* const object = index_ ? index_->At(tag) : nullptr;
+  return object && object->tag_ == tag && !IsPending(object) ? object : nullptr;
+}
+
+VekDisplayTable* VekGeometryContainer::GetDisplay(bool make) {
+  if (!display_ && make) display_.reset(VekMakeDisplayTable());
+  return display_.get();
+}
+
+namespace {
+
+// The remains of the containers closed last.
+struct Closed {
+  std::mutex mutex;
+  std::deque<VekGeometryContainer*> containers;
+};
+
+}  // namespace
+
+void VekGeometryContainer::Close() {
+  if (display_) VekWriteShownGeometry(&explicit_);
+  if (!open_.exchange(false)) return;
+  const uint64_t end = uint64_t{1} << 32;
+  // Attributes first: they may remove geometry, and name objects that must be alive then.
+  uint64_t tag = 1;
+  for (; VekGeometry* const object = index_->Next(tag, end); ++tag) object->attributes_.reset();
+  // Then every removal that was waiting for somebody outside ends. The newest first: they stand on the others.
+  std::vector<VekGeometry*> objects;
+  for (tag = 1; VekGeometry* const object = index_->Next(tag, end); ++tag) {
+    objects.push_back(object);
+    object->Hold(kUse);  // keeps it readable until its turn comes
+  }
+  for (size_t i = objects.size(); i-- > 0;) {
+    VekGeometry* const object = objects[i];
+    const uint64_t references = static_cast<uint64_t>(object->references_.exchange(0));
+    object->holds_.fetch_sub(references);
+    const int locks = object->GetLockCount();
+    for (int k = 0; k < locks; ++k) object->Unlock();
+    if (references > 0 || locks > 0) VekGeometryPool::Keep(object);
+  }
+  for (size_t i = objects.size(); i-- > 0;) {
+    objects[i]->holds_.fetch_and(~kAlive);
+    objects[i]->LetGo(kUse);
+  }
+  // What is left is used by something that is no geometry, or by itself.
+  for (tag = 1; VekGeometry* const object = index_->Next(tag, end); ++tag) {
+    VekGeometryPool::Keep(object);
+    Finish(object);
+  }
+  pool_.reset();
+  index_.reset();
+  display_.reset();
+  Closed& closed = VekLasting<Closed>();
+  const std::lock_guard guard(closed.mutex);
+  closed.containers.push_back(this);
+  if (closed.containers.size() <= 256) return;
+  delete closed.containers.front();
+  closed.containers.pop_front();
+}

@@ -1,0 +1,73 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+
+#include "VekGeoFactory.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekGeometry.h"
+#include "VekGeometryPool.h"
+#include "VekRootSharedDataOzm.h"
+#include "VekTagIndex.h"
+
+struct VekDisplayTable;
+
+// The container behind both faces of a factory: memory, tags, removal, closing. After a close the small rest of it stays
+// for a while, so that a stale factory is recognised.
+class VekGeometryContainer {
+ public:
+  struct Options {
+    double scale = 1, resolution = 1e-3;
+    int c1Modeler = 0, buildVersion = 0;  // 0: the current one
+    VekOzmDocument* document = nullptr;
+  };
+  static VekGeometryContainer* Open(const Options& options);
+  static VekGeometryContainer* Of(const VekGeoFactory* factory) { return factory->core_; }  // factory not null
+  void Close();
+  bool IsOpen() const { return open_.load(std::memory_order_acquire); }
+
+  VekGeoFactory* GetFace(int mode) { return mode == VekOzmImplicit ? &implicit_ : &explicit_; }
+  VekGeoFactoryProtected* GetProtected(const VekGeoFactory* face) {
+    return face == &implicit_ ? &protectedImplicit_ : &protectedExplicit_;
+  }
+  VekGeometryPool& GetPool() { return *pool_; }
+  VekRootSharedDataOzm& GetShared() { return shared_; }
+  VekOzmDocument* GetDocument() const { return document_; }
+  VekOzmObject* GetImpl() const { return root_.get(); }
+  // Scale and resolution of a container without geometry.
+  void SetScale(double scale, double resolution);
+  void SetC1Modeler(int active) { shared_.c1Modeler_ = active; }
+
+  // tag 0: the next one. A given tag must be free.
+  void Adopt(VekGeometry* object, int mode, uint32_t tag = 0);
+  void Remove(VekGeometry* object, int mode);
+  void Finish(VekGeometry* object);  // the last hold on a removed object ended
+  VekGeometry* Next(const VekGeometry* previous, unsigned typeId, int withImplicit) const;
+  VekGeometry* Find(uint32_t tag) const;  // pending ones are not found
+  uint32_t GetNextTag() const { return nextTag_.load(); }
+  void ReserveTags(uint32_t next);  // later objects get no tag below it
+
+  VekDisplayTable* GetDisplay(bool make);
+  static bool IsPending(const VekGeometry* object) { return !(object->holds_.load() & kAlive); }
+
+  static constexpr uint64_t kAlive = uint64_t{1} << 63, kLock = uint64_t{1} << 32, kUse = 1;
+  static constexpr uint64_t kLocks = kAlive - kLock, kUses = kLock - 1;
+  static constexpr int kBuildVersion = 1;
+
+ private:
+  explicit VekGeometryContainer(const Options& options);
+  ~VekGeometryContainer();
+  void Bury(VekGeometry* object);
+
+  std::atomic<bool> open_{true};
+  std::atomic<uint32_t> nextTag_{1};
+  std::unique_ptr<VekGeometryPool> pool_;
+  std::unique_ptr<VekTagIndex> index_;
+  std::unique_ptr<VekOzmObject> root_;
+  VekOzmDocument* document_;
+  VekRootSharedDataOzm shared_;
+  VekGeoFactory implicit_, explicit_;
+  VekGeoFactoryProtected protectedImplicit_, protectedExplicit_;
+  std::unique_ptr<VekDisplayTable, void (*)(VekDisplayTable*)> display_;
+};

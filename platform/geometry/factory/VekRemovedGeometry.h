@@ -1,0 +1,24 @@
+#pragma once
+
+#include "VekGeometry.h"
+
+// What stands in the memory of a removed object: enough to tell what it was and that it is gone. Counting on it does
+// nothing, so a late release or unlock is harmless.
+class VekRemovedGeometry final : public VekGeometry {
+ public:
+  VekRemovedGeometry(unsigned type, const char* name, uint32_t tag) : VekGeometry(nullptr), name_(name), type_(type) {
+    tag_ = tag;
+    holds_.store((uint64_t{1} << 63) | (uint64_t{1} << 30));  // far from any end of a count
+  }
+  int IsATypeOf(unsigned typeId) const override { return typeId == type_ || VekGeometry::IsATypeOf(typeId); }
+  unsigned GetType() const override { return type_; }
+  const char* IsA() const override { return name_; }
+  unsigned GetState() const override { return kRemoved; }
+  int GetUseCount() const override { return 0; }
+  VekGeometry* GetFace() const override { return nullptr; }
+  void Write(VekGeometryWriter&) const override {}
+
+ private:
+  const char* name_;
+  unsigned type_;
+};
