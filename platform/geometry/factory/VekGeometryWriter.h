@@ -12,7 +12,6 @@ class VekGeometry;
 class VekGeometrySink;
 class VekKnotVector;
 class VekMathFunctionX;
-class VekMathFunctionXY;
 class VekMathPoint;
 class VekMathSetOfPointsND;
 class VekMathVector;
@@ -39,14 +38,15 @@ class PELMORA_EXPORT VekGeometryWriter {
   void Points(const double* xyz, int count);
   void Vectors(const double* xyz, int count, int dimension);
   void Knots(const VekKnotVector&);  // whole: degree, multiplicities, offsets, initial degree
-  void PointSet(const VekMathSetOfPointsND&, const int* dimensions);  // one dimension a column; xyz columns: Points
+  void PointSet(const VekMathSetOfPointsND&, int dimension);  // numbers of one dimension; for places in space: Points
   void Reference(const VekGeometry*);                                 // null allowed; must have been made before
   void Param(const VekCrvParam&);                                     // on a curve referred to before
   void Param(const VekSurParam&);
   void Limits(const VekCrvLimits&);
   void Limits(const VekSurLimits&);
-  // A function of the geometry's parameter: it maps f t to f^dimension times its value when the model is scaled.
-  void Function(const VekMathFunctionX*, int dimension);
+  // A function over [low, high], which is where it is replaced by a spline should it have no form in files. `dimension`
+  // is that of its value; its variable is a length unless told otherwise. Null allowed.
+  void Function(const VekMathFunctionX*, int dimension, double low, double high, int variableDimension = kLength);
 
  private:
   VekGeometrySink& sink_;

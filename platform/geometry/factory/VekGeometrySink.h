@@ -1,0 +1,20 @@
+#pragma once
+
+class VekGeometry;
+class VekMathFunctionX;
+
+// Where the values of a VekGeometryWriter go: into bytes, into a comparison, into a text. Dimensions as there.
+class VekGeometrySink {
+ public:
+  enum Sense { kPlain, kOdd, kRange };  // kOdd changes its sign with a mirror; kRange: two ends of maximal limits
+  virtual void Ints(const int* values, int count) = 0;
+  virtual void Numbers(const double* values, int count, int dimension, Sense sense) = 0;
+  virtual void Points(const double* xyz, int count) = 0;
+  virtual void Vectors(const double* xyz, int count, int dimension) = 0;
+  virtual void Reference(const VekGeometry* object) = 0;
+  virtual void Function(const VekMathFunctionX* function, int dimension, int variableDimension, double low,
+                        double high) = 0;
+
+ protected:
+  ~VekGeometrySink() = default;
+};
