@@ -114,12 +114,17 @@ std::unique_ptr<VekMathFunctionX> VekApproximateByQuintics(const VekMathFunction
     }
   }
   std::vector<double> bounds;
-  std::vector<const VekMathFunctionX*> pieces;
+  std::vector<std::unique_ptr<VekMathFunctionX>> pieces;
   for (size_t i = 0; i < nodes.size(); ++i) {
     bounds.push_back(nodes[i].t);
     if (i == 0) continue;
     const Node &a = nodes[i - 1], &b = nodes[i];
-    pieces.push_back(std::make_unique<VekMathQuinticX>(a.f, a.d, a.s, b.f, b.d, b.s, b.t - a.t).release());
+    pieces.push_back(std::make_unique<VekMathQuinticX>(a.f, a.d, a.s, b.f, b.d, b.s, b.t - a.t));
   }
-  return std::make_unique<VekMathPiecewiseXDel>(static_cast<int>(pieces.size()), bounds.data(), pieces.data());
+  std::vector<const VekMathFunctionX*> borrowed;
+  for (const auto& piece : pieces) borrowed.push_back(piece.get());
+  auto chain =
+      std::make_unique<VekMathPiecewiseXDel>(static_cast<int>(borrowed.size()), bounds.data(), borrowed.data());
+  for (auto& piece : pieces) piece.release();  // the chain owns them now
+  return chain;
 }

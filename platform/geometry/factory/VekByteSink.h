@@ -14,8 +14,8 @@ class VekTolerance;
 struct VekSimilarity {
   VekMathTransformation map;
   double ratio = 1;
-  int sense = 1;            // -1 for a mirror
-  bool isIdentity = true;   // nothing is computed then: every bit stays
+  int sense = 1;                      // -1 for a mirror
+  bool isIdentity = true;             // nothing is computed then: every bit stays
   double Power(int dimension) const;  // ratio ^ dimension
 };
 

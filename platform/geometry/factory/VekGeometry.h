@@ -96,7 +96,7 @@ class PELMORA_EXPORT VekGeometry : public VekOzmObject {
 
  protected:
   explicit VekGeometry(VekGeoFactory* holder);  // either face; null only for an object outside any container
-  void MarkChanged();                  // after each change in place, of shape or of what the object is built on
+  void MarkChanged();                 // after each change in place, of shape or of what the object is built on
   virtual void OnUnlocked() const {}  // the last lock ended: functions retired since may be freed
 
  private:
@@ -113,8 +113,8 @@ class PELMORA_EXPORT VekGeometry : public VekOzmObject {
   std::atomic<uint32_t> changes_{1};
   uint32_t tag_ = 0;
   uint8_t mode_ = VekOzmExplicit;
-  uint8_t cascades_ = 0;                        // removed with mode 1
-  mutable std::atomic<uint8_t> settling_{0};    // a spin lock around the next two
+  uint8_t cascades_ = 0;                         // removed with mode 1
+  mutable std::atomic<uint8_t> settling_{0};     // a spin lock around the next two
   mutable const VekGeometry* locked_ = nullptr;  // what this object holds a lock on: the first, and the others
   mutable std::unique_ptr<std::vector<const VekGeometry*>> lockedMore_;
   std::unique_ptr<VekGeometryAttributes> attributes_;  // null without any

@@ -70,24 +70,17 @@ void VekGeometryContainer::SetScale(double scale, double resolution) {
 }
 
 void VekGeometryContainer::Adopt(VekGeometry* object, int mode, uint32_t tag) {
-  if (tag == 0) {
-    tag = nextTag_.fetch_add(1, std::memory_order_relaxed);
-    if (tag == 0) {  // 2^32 objects were made
-      nextTag_.store(0);
-      delete object;
-      VekGeometricObjectsInputError::Raise("The container has no tags left");
-    }
-  }
-  object->tag_ = tag;
   object->mode_ = static_cast<uint8_t>(mode);
   VekGeometryPool::MarkLive(object);
-  index_->Insert(tag, object);
-}
-
-void VekGeometryContainer::ReserveTags(uint32_t next) {
-  uint32_t known = nextTag_.load();
-  while (known < next && !nextTag_.compare_exchange_weak(known, next)) {
+  if (tag != 0) {
+    object->tag_ = tag;
+    index_->Insert(tag, object);
+    return;
   }
+  index_->Append(object, object->tag_);
+  if (object->tag_ != 0) return;
+  delete object;
+  VekGeometricObjectsInputError::Raise("The container has no tags left");
 }
 
 void VekGeometryContainer::Remove(VekGeometry* object, int mode) {
@@ -138,21 +131,23 @@ void VekGeometryContainer::Bury(VekGeometry* object) {
 
 VekGeometry* VekGeometryContainer::Next(const VekGeometry* previous, unsigned typeId, int withImplicit) const {
   if (!index_) return nullptr;
-  uint64_t tag = previous ? uint64_t{previous->tag_} + 1 : 1;
-  const uint64_t end = nextTag_.load(std::memory_order_acquire);
-  for (; VekGeometry* const object = index_->Next(tag, end); ++tag)
+  uint32_t tag = previous ? previous->tag_ : 0;
+  for (; VekGeometry* const object = index_->After(tag); tag = object->tag_)
     if (!IsPending(object) && (withImplicit || object->IsExplicit()) && (!typeId || object->IsATypeOf(typeId)))
       return object;
   return nullptr;
 }
 
 VekGeometry* VekGeometryContainer::Find(uint32_t tag) const {
-  VekGeometry* const object = index_ ? index_->At(tag) : nullptr;
-  return object && object->tag_ == tag && !IsPending(object) ? object : nullptr;
+  VekGeometry* const object = index_ ? index_->Find(tag) : nullptr;
+  return object && !IsPending(object) ? object : nullptr;
 }
 
 VekDisplayTable* VekGeometryContainer::GetDisplay(bool make) {
-  if (!display_ && make) display_.reset(VekMakeDisplayTable());
+  if (!display_ && make) {
+    display_.reset(VekMakeDisplayTable());
+    VekRememberDisplay(&explicit_, true);
+  }
   return display_.get();
 }
 
@@ -167,15 +162,16 @@ struct Closed {
 }  // namespace
 
 void VekGeometryContainer::Close() {
-  if (display_) VekWriteShownGeometry(&explicit_);
   if (!open_.exchange(false)) return;
-  const uint64_t end = uint64_t{1} << 32;
+  if (display_) {
+    VekRememberDisplay(&explicit_, false);
+    VekWriteShownGeometry(&explicit_, "close");
+  }
   // Attributes first: they may remove geometry, and name objects that must be alive then.
-  uint64_t tag = 1;
-  for (; VekGeometry* const object = index_->Next(tag, end); ++tag) object->attributes_.reset();
+  for (VekGeometry* object = nullptr; (object = index_->After(object ? object->tag_ : 0));) object->attributes_.reset();
   // Then every removal that was waiting for somebody outside ends. The newest first: they stand on the others.
   std::vector<VekGeometry*> objects;
-  for (tag = 1; VekGeometry* const object = index_->Next(tag, end); ++tag) {
+  for (VekGeometry* object = nullptr; (object = index_->After(object ? object->tag_ : 0));) {
     objects.push_back(object);
     object->Hold(kUse);  // keeps it readable until its turn comes
   }
@@ -192,7 +188,7 @@ void VekGeometryContainer::Close() {
     objects[i]->LetGo(kUse);
   }
   // What is left is used by something that is no geometry, or by itself.
-  for (tag = 1; VekGeometry* const object = index_->Next(tag, end); ++tag) {
+  while (VekGeometry* const object = index_->After(0)) {
     VekGeometryPool::Keep(object);
     Finish(object);
   }

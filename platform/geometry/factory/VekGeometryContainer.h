@@ -13,8 +13,8 @@
 
 struct VekDisplayTable;
 
-// The container behind both faces of a factory: memory, tags, removal, closing. After a close the small rest of it stays
-// for a while, so that a stale factory is recognised.
+// The container behind both faces of a factory: memory, tags, removal, closing. After a close the small rest of it
+// stays for a while, so that a stale factory is recognised.
 class VekGeometryContainer {
  public:
   struct Options {
@@ -34,6 +34,7 @@ class VekGeometryContainer {
   VekGeometryPool& GetPool() { return *pool_; }
   VekRootSharedDataOzm& GetShared() { return shared_; }
   VekOzmDocument* GetDocument() const { return document_; }
+  void SetDocument(VekOzmDocument* document) { document_ = document; }
   VekOzmObject* GetImpl() const { return root_.get(); }
   // Scale and resolution of a container without geometry.
   void SetScale(double scale, double resolution);
@@ -45,10 +46,14 @@ class VekGeometryContainer {
   void Finish(VekGeometry* object);  // the last hold on a removed object ended
   VekGeometry* Next(const VekGeometry* previous, unsigned typeId, int withImplicit) const;
   VekGeometry* Find(uint32_t tag) const;  // pending ones are not found
-  uint32_t GetNextTag() const { return nextTag_.load(); }
-  void ReserveTags(uint32_t next);  // later objects get no tag below it
+  VekTagIndex& GetIndex() { return *index_; }
 
   VekDisplayTable* GetDisplay(bool make);
+  static VekGeometryContainer* Holding(const VekGeometry* object) {  // null for what is in none
+    return object->holder_ ? Of(object->holder_) : nullptr;
+  }
+  static void Touch(VekGeometry* object) { object->MarkChanged(); }
+  static const VekGeometryAttributes* AttributesOf(const VekGeometry* object) { return object->attributes_.get(); }
   static bool IsPending(const VekGeometry* object) { return !(object->holds_.load() & kAlive); }
 
   static constexpr uint64_t kAlive = uint64_t{1} << 63, kLock = uint64_t{1} << 32, kUse = 1;
@@ -61,7 +66,6 @@ class VekGeometryContainer {
   void Bury(VekGeometry* object);
 
   std::atomic<bool> open_{true};
-  std::atomic<uint32_t> nextTag_{1};
   std::unique_ptr<VekGeometryPool> pool_;
   std::unique_ptr<VekTagIndex> index_;
   std::unique_ptr<VekOzmObject> root_;

@@ -2,7 +2,6 @@
 
 #include <atomic>
 
-
 namespace {
 
 // The rows register during static initialisation, in any order: nothing here has an initialiser of its own.

@@ -17,11 +17,11 @@ class VekGeometryPool {
   VekGeometryPool(const VekGeometryPool&) = delete;
   VekGeometryPool& operator=(const VekGeometryPool&) = delete;
 
-  void* Allocate(size_t size);                   // state kFree until MarkLive
-  static void MarkLive(void* block);             // holds an object that callers know
-  static void Release(void* block) noexcept;     // of an object that nobody knew: usable at once
-  static void Bury(void* block) noexcept;        // holds a shell from now on
-  static void Keep(void* block) noexcept;        // somebody outside still holds the object: its slab outlives the pool
+  void* Allocate(size_t size);                // state kFree until MarkLive
+  static void MarkLive(void* block);          // holds an object that callers know
+  static void Release(void* block) noexcept;  // of an object that nobody knew: usable at once
+  static void Bury(void* block) noexcept;     // holds a shell from now on
+  static void Keep(void* block) noexcept;     // somebody outside still holds the object: its slab outlives the pool
 
   // What stands at an address. Any pointer may be asked for: only slabs known to exist are read. kFree for addresses
   // that are no object of a living pool.
@@ -33,8 +33,8 @@ class VekGeometryPool {
   struct Slab;
   struct Class {  // blocks of one size
     std::atomic_flag busy = ATOMIC_FLAG_INIT;
-    Slab* slab = nullptr;            // the one that fresh blocks come from
-    void* released = nullptr;        // a stack
+    Slab* slab = nullptr;                       // the one that fresh blocks come from
+    void* released = nullptr;                   // a stack
     void *oldest = nullptr, *newest = nullptr;  // the queue of shells
     size_t buried = 0;
   };

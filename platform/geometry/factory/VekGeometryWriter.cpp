@@ -33,8 +33,8 @@ void VekGeometryWriter::Vectors(const double* xyz, int count, int dimension) { s
 
 void VekGeometryWriter::Knots(const VekKnotVector& knots) {
   const int count = knots.GetNumberOfKnots();
-  const int head[] = {knots.GetDegree(),          knots.GetInitialDegree(), knots.IsPeriodic(), knots.GetIndexOffset(),
-                      knots.GetRightIndexOffset(), count};
+  const int head[] = {knots.GetDegree(),      knots.GetInitialDegree(),    knots.IsPeriodic(),
+                      knots.GetIndexOffset(), knots.GetRightIndexOffset(), count};
   sink_.Ints(head, 6);
   Numbers(knots.GetKnots(), count, kLength);
   for (int rank = 1; rank <= count; ++rank) Int(knots.GetKnotMultiplicity(rank));

@@ -37,10 +37,10 @@ class PELMORA_EXPORT VekGeometryWriter {
   void Vector(const VekMathVector&, int dimension = kRatio);     // a direction: turned, length by its dimension
   void Points(const double* xyz, int count);
   void Vectors(const double* xyz, int count, int dimension);
-  void Knots(const VekKnotVector&);  // whole: degree, multiplicities, offsets, initial degree
+  void Knots(const VekKnotVector&);                           // whole: degree, multiplicities, offsets, initial degree
   void PointSet(const VekMathSetOfPointsND&, int dimension);  // numbers of one dimension; for places in space: Points
-  void Reference(const VekGeometry*);                                 // null allowed; must have been made before
-  void Param(const VekCrvParam&);                                     // on a curve referred to before
+  void Reference(const VekGeometry*);                         // null allowed; must have been made before
+  void Param(const VekCrvParam&);                             // on a curve referred to before
   void Param(const VekSurParam&);
   void Limits(const VekCrvLimits&);
   void Limits(const VekSurLimits&);

@@ -1,93 +1,102 @@
 #pragma once
 
+#include <algorithm>
 #include <atomic>
 #include <cstdint>
-#include <memory>
-#include <mutex>
+#include <thread>
 #include <vector>
 
 class VekGeometry;
 
-// Objects by tag, for 32-bit tags that grow without end while most objects are short-lived. Readers take no lock and
-// never see a table move; tables whose objects are all gone are used again, so memory follows the living objects.
+// The objects of a container in the order of their tags. Memory follows the living objects, however many short-lived
+// ones were made between them; making and removing at the end, as working geometry does, costs a few instructions.
+// Safe between threads.
 class VekTagIndex {
  public:
+  // Sets `tag`, which belongs to the object, to the next one; to 0 when all 2^32 - 1 are used up.
+  void Append(VekGeometry* object, uint32_t& tag) {
+    const Guard guard(busy_);
+    if ((tag = next_) == 0) return;
+    entries_.push_back({next_++, object});
+  }
+  // With a tag that is free, in any order.
   void Insert(uint32_t tag, VekGeometry* object) {
-    Find(tag, true)->objects[tag % kLeaf].store(object, std::memory_order_release);
+    const Guard guard(busy_);
+    sorted_ = sorted_ && (entries_.empty() || entries_.back().tag < tag);
+    entries_.push_back({tag, object});
+    if (tag >= next_ && next_ != 0) next_ = tag + 1;
   }
   void Remove(uint32_t tag) {
-    Leaf* const leaf = Find(tag, false);
-    leaf->objects[tag % kLeaf].store(nullptr, std::memory_order_release);
-    if (leaf->left.fetch_sub(1, std::memory_order_acq_rel) != 1) return;
-    const std::lock_guard guard(growing_);  // every tag of the table was given and removed
-    middles_[tag / (kLeaf * kMiddle)].load()->leaves[tag / kLeaf % kMiddle].store(nullptr, std::memory_order_release);
-    spare_.push_back(leaf);
-  }
-  VekGeometry* At(uint32_t tag) const {
-    const Middle* const middle = middles_[tag / (kLeaf * kMiddle)].load(std::memory_order_acquire);
-    const Leaf* const leaf = middle ? middle->leaves[tag / kLeaf % kMiddle].load(std::memory_order_acquire) : nullptr;
-    return leaf ? leaf->objects[tag % kLeaf].load(std::memory_order_acquire) : nullptr;
-  }
-  // The first object with a tag in [from, end); its tag is put into `from`. Null when there is none.
-  VekGeometry* Next(uint64_t& from, uint64_t end) const {
-    while (from < end) {
-      const Middle* const middle = middles_[from / (kLeaf * kMiddle)].load(std::memory_order_acquire);
-      if (!middle) {
-        from = (from / (kLeaf * kMiddle) + 1) * (kLeaf * kMiddle);
-        continue;
-      }
-      const Leaf* const leaf = middle->leaves[from / kLeaf % kMiddle].load(std::memory_order_acquire);
-      if (!leaf) {
-        from = (from / kLeaf + 1) * kLeaf;
-        continue;
-      }
-      if (VekGeometry* const object = leaf->objects[from % kLeaf].load(std::memory_order_acquire)) return object;
-      ++from;
+    const Guard guard(busy_);
+    if (!entries_.empty() && entries_.back().tag == tag) {
+      do entries_.pop_back();
+      while (!entries_.empty() && !entries_.back().object);
+      return;
     }
-    return nullptr;
+    const size_t i = Search(tag);
+    if (i == entries_.size() || entries_[i].tag != tag) return;
+    entries_[i].object = nullptr;
+    if (++dead_ * 2 > entries_.size() && dead_ > 64) {
+      std::erase_if(entries_, [](const Entry& entry) { return !entry.object; });
+      dead_ = 0;
+    }
+  }
+  VekGeometry* Find(uint32_t tag) {
+    const Guard guard(busy_);
+    const size_t i = Search(tag);
+    return i < entries_.size() && entries_[i].tag == tag ? entries_[i].object : nullptr;
+  }
+  VekGeometry* After(uint32_t tag) {  // the object with the next higher tag, null after the last
+    const Guard guard(busy_);
+    Sort();
+    size_t i = hint_;  // a walk goes on where it stood
+    if (i >= entries_.size() || entries_[i].tag != tag) i = tag == 0 ? 0 : Search(tag);
+    while (i < entries_.size() && (entries_[i].tag <= tag || !entries_[i].object)) ++i;
+    if (i == entries_.size()) return nullptr;
+    hint_ = i;
+    return entries_[i].object;
+  }
+  uint32_t GetNextTag() {
+    const Guard guard(busy_);
+    return next_;
+  }
+  void Reserve(uint32_t next) {  // later objects get no tag below it
+    const Guard guard(busy_);
+    if (next_ != 0 && next > next_) next_ = next;
   }
 
  private:
-  static constexpr uint64_t kLeaf = 1 << 10, kMiddle = 1 << 11, kTop = 1 << 11;
-  struct Leaf {
-    std::atomic<VekGeometry*> objects[kLeaf] = {};
-    std::atomic<uint32_t> left{kLeaf};  // tags that were not removed yet, or not given
+  struct Entry {
+    uint32_t tag;
+    VekGeometry* object;  // null: removed
   };
-  struct Middle {
-    std::atomic<Leaf*> leaves[kMiddle] = {};
+  class Guard {
+   public:
+    explicit Guard(std::atomic_flag& flag) : flag_(flag) {
+      for (int turns = 0; flag_.test_and_set(std::memory_order_acquire);)
+        while (flag_.test(std::memory_order_relaxed))
+          if (++turns > 100) std::this_thread::yield();
+    }
+    ~Guard() { flag_.clear(std::memory_order_release); }
+
+   private:
+    std::atomic_flag& flag_;
   };
 
-  Leaf* Find(uint32_t tag, bool make) {
-    std::atomic<Middle*>& middle = middles_[tag / (kLeaf * kMiddle)];
-    Middle* const found = middle.load(std::memory_order_acquire);
-    Leaf* const leaf = found ? found->leaves[tag / kLeaf % kMiddle].load(std::memory_order_acquire) : nullptr;
-    return leaf || !make ? leaf : Grow(tag);
+  void Sort() {
+    if (sorted_) return;
+    std::sort(entries_.begin(), entries_.end(), [](const Entry& a, const Entry& b) { return a.tag < b.tag; });
+    sorted_ = true;
   }
-  Leaf* Grow(uint32_t tag) {
-    const std::lock_guard guard(growing_);
-    std::atomic<Middle*>& middle = middles_[tag / (kLeaf * kMiddle)];
-    if (!middle.load()) {
-      ownedMiddles_.push_back(std::make_unique<Middle>());
-      middle.store(ownedMiddles_.back().get(), std::memory_order_release);
-    }
-    std::atomic<Leaf*>& slot = middle.load()->leaves[tag / kLeaf % kMiddle];
-    if (Leaf* const leaf = slot.load()) return leaf;  // another thread was faster
-    Leaf* leaf = nullptr;
-    if (spare_.empty()) {
-      ownedLeaves_.push_back(std::make_unique<Leaf>());
-      leaf = ownedLeaves_.back().get();
-    } else {
-      leaf = spare_.back();
-      spare_.pop_back();
-      leaf->left.store(kLeaf);
-    }
-    slot.store(leaf, std::memory_order_release);
-    return leaf;
+  size_t Search(uint32_t tag) {  // the first entry that does not lie below
+    Sort();
+    const auto below = [](const Entry& entry, uint32_t value) { return entry.tag < value; };
+    return static_cast<size_t>(std::lower_bound(entries_.begin(), entries_.end(), tag, below) - entries_.begin());
   }
 
-  std::atomic<Middle*> middles_[kTop] = {};
-  std::mutex growing_;
-  std::vector<std::unique_ptr<Middle>> ownedMiddles_;
-  std::vector<std::unique_ptr<Leaf>> ownedLeaves_;
-  std::vector<Leaf*> spare_;
+  std::atomic_flag busy_ = ATOMIC_FLAG_INIT;
+  std::vector<Entry> entries_;
+  size_t dead_ = 0, hint_ = 0;
+  uint32_t next_ = 1;
+  bool sorted_ = true;
 };

@@ -44,6 +44,7 @@ class PELMORA_EXPORT VekSurParam : public VekPooled {
     reference_ = reference;
     SetParam(u, v);
   }
+  void SetPatches(int patchU, int patchV) { patchU_ = patchU, patchV_ = patchV; }  // which answer; the values stay
   // Ratios between the corners, 0 low and 1 high, taken on global values; takes over their reference.
   void SetParam(double ratioU, double ratioV, const VekSurLimits& limits);
   void SetParam(double ratioU, double ratioV, const VekSurParam& a, const VekSurParam& b);

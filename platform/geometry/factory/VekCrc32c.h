@@ -1,0 +1,7 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+
+// The checksum of container files (Castagnoli polynomial). Goes on from a former value.
+uint32_t VekCrc32c(const void* data, size_t length, uint32_t former = 0) noexcept;

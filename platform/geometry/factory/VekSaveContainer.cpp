@@ -1,0 +1,63 @@
+#include "VekSaveContainer.h"
+
+#include <cstdio>
+#include <filesystem>
+#include <fstream>
+#include <string>
+
+#include "VekContainerFormat.h"
+#include "VekGeometricObjectsInputError.h"
+#include "VekGeometryContainer.h"
+#include "VekOzmnull.h"
+
+namespace {
+
+[[noreturn]] void FailOnFile(const char* what, const std::string& path) {
+  VekGeometricObjectsInputError::Raise((std::string(what) + " \"" + path + "\"").c_str());
+}
+
+}  // namespace
+
+int VekSaveContainer(VekGeoFactory* factory, const char* path, const VekListPtrVekGeometry* roots) {
+  if (!factory || !path) {
+    VekOzmnull();
+    return 1;
+  }
+  std::vector<const VekGeometry*> list;
+  if (roots)
+    for (int i = 1; i <= roots->Size(); ++i) list.push_back((*roots)[i]);
+  else
+    for (const VekGeometry* object = nullptr; (object = factory->Next(object, 0, 0));) list.push_back(object);
+  VekWrittenObjects written;
+  const std::vector<uint8_t> bytes = VekWriteBlock(list, VekGeometryContainer::Of(factory), written, false);
+
+  const std::string target = path, beside = target + ".new";
+  std::ofstream file(beside, std::ios::binary | std::ios::trunc);
+  file.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+  file.close();
+  std::error_code fault;
+  if (file) std::filesystem::rename(beside, target, fault);
+  if (file && !fault) return 0;
+  std::filesystem::remove(beside, fault);
+  FailOnFile("This file cannot be written:", target);
+}
+
+VekGeoFactory* VekLoadContainer(const char* path, VekListPtrVekGeometry* roots) {
+  if (!path) {
+    VekOzmnull();
+    return nullptr;
+  }
+  std::ifstream file(path, std::ios::binary | std::ios::ate);
+  const std::streamoff length = file ? static_cast<std::streamoff>(file.tellg()) : -1;
+  if (length < 0) FailOnFile("This file cannot be opened:", path);
+  std::vector<uint8_t> bytes(static_cast<size_t>(length));
+  file.seekg(0);
+  file.read(reinterpret_cast<char*>(bytes.data()), length);
+  if (!file) FailOnFile("This file cannot be read:", path);
+  VekReadObjects read;
+  const std::vector<VekGeometry*> list = VekReadBlock(bytes.data(), bytes.size(), read);
+  if (!read.container) FailOnFile("This file holds no container:", path);
+  if (roots)
+    for (VekGeometry* const root : list) roots->Append(root);
+  return read.container->GetFace(VekOzmExplicit);
+}
