@@ -6,6 +6,7 @@
 #include <cstring>
 #include <string>
 
+#include "VekError.h"
 #include "VekGeometryContainer.h"
 #include "VekLasting.h"
 #include "VekOzmDebugDisplay.h"

@@ -28,7 +28,7 @@ struct Burial {
 };
 thread_local Burial* burialOfThread = nullptr;
 
-struct Basis final : VekReferenceVisitor {
+struct ImplicitBasis final : VekReferenceVisitor {
   void Part(const VekGeometry* object) override {
     if (object && !object->IsExplicit()) objects.push_back(const_cast<VekGeometry*>(object));
   }
@@ -115,7 +115,7 @@ void VekGeometryContainer::Finish(VekGeometry* object) {
 
 void VekGeometryContainer::Bury(VekGeometry* object) {
   object->attributes_.reset();  // while what they name is still alive
-  Basis basis;
+  ImplicitBasis basis;
   if (object->cascades_) object->VisitReferences(basis);
   const unsigned type = object->GetType();
   const char* const name = object->IsA();
