@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstring>
 #include <string>
+#include <unordered_set>
 
 #include "VekByteSink.h"
 #include "VekClosure.h"
@@ -362,7 +363,8 @@ class BlockReader final : public VekGeometrySource {
     const uint32_t size = in.Get<uint32_t>();
     tag = recorded;
     Span record = in.Part(size);
-    if (recorded == 0 || read_.objects.count(recorded)) record.Fail("a tag occurs twice");
+    if (recorded == 0 || madeTags_.count(recorded)) record.Fail("a tag occurs twice");
+    if (read_.objects.count(recorded)) return;  // written again by a later block that does not rely on the earlier one
     if (mode != VekOzmImplicit && mode != VekOzmExplicit) record.Fail("the mode of an object is damaged");
     const VekGeometryKind* const kind = VekGeometryKind::Find(type);
     if (!kind) return;  // of a newer system: missed only when something refers to it
@@ -375,13 +377,11 @@ class BlockReader final : public VekGeometrySource {
     levelBelow_ = 0;
     VekGeometryReader reader(*this);
     VekGeometry* const object = kind->read(reader);
-    const uint32_t kept = read_.keepTags ? recorded : 0;
-    if (kept && read_.container->GetIndex().Find(kept)) {
-      delete object;
-      record.Fail("a tag is taken");
-    }
+    // A replay may have made an object of its own between two blocks: then the recorded tag is taken.
+    const uint32_t kept = read_.keepTags && !read_.container->GetIndex().Find(recorded) ? recorded : 0;
     read_.container->Adopt(object, mode, kept);
     made_.emplace_back(recorded, object);
+    madeTags_.insert(recorded);
     read_.objects[recorded] = object;
     if (levelBelow_ >= kMostLevels) record.Fail("objects stand on each other in too many levels");
     levels_[object] = levelBelow_ + 1;
@@ -422,6 +422,7 @@ class BlockReader final : public VekGeometrySource {
   bool opened_ = false, hasRoots_ = false;
   int levelBelow_ = 0;
   std::vector<std::pair<uint32_t, VekGeometry*>> made_;
+  std::unordered_set<uint32_t> madeTags_;
   std::map<const VekGeometry*, int> levels_;
   std::vector<VekGeometry*> roots_;
 };

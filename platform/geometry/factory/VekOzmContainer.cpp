@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstring>
 
+#include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
 #include "VekGeometry.h"
 #include "VekGeometryContainer.h"
@@ -69,10 +70,10 @@ VekGeoFactory* OzmCreateRootContainer(VekOzmDocument* document, const char* clas
 void VekCloseOzmContainer(VekGeoFactory* factory) {
   if (!factory) return;
   VekGeometryContainer* const container = VekGeometryContainer::Of(factory);
-  if (container->IsOpen())
-    container->Close();
-  else
+  if (!container->IsOpen())
     VekOzmnull();
+  else if (!VekReplayDefersClosing(container->GetFace(VekOzmExplicit)))
+    container->Close();
 }
 
 int VekGiveUniqueAttributeKey() {

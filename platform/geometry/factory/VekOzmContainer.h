@@ -45,6 +45,7 @@ PELMORA_EXPORT VekGeoFactory* OzmCreateRootContainer(VekOzmDocument* document, c
 PELMORA_EXPORT VekGeoFactory* OzmCreateRootContainer(VekOzmDocument* document, const char* className,
                                                      VekOzmScaleCategory category);
 // Destroys the container and everything in it. Either face will do, null does nothing, a second close is a null fault.
+// A container that a replay still needs goes at the end of the replay.
 PELMORA_EXPORT void VekCloseOzmContainer(VekGeoFactory* factory);
 
 // A key for attributes that nobody else in the process gets; safe during static initialisation and from any thread.
