@@ -9,7 +9,12 @@ class PELMORA_EXPORT VekCircle : public VekConic {
   int IsATypeOf(unsigned type) const override { return type == kType || VekConic::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekCircle"; }
-  VekCircle(VekGeoFactory* holder, const VekMathPlane& plane, double radius, double startAngle, double endAngle);
+  VekCircle(VekGeoFactory* holder, const VekMathPlane& plane, double radius, double startAngle, double endAngle)
+      : VekCircle(holder, plane.GetOrigin(), plane.GetFirstDirection(), plane.GetSecondDirection(), radius, startAngle,
+                  endAngle) {}
+  // Two orthogonal unit directions, taken as they are.
+  VekCircle(VekGeoFactory* holder, const VekMathPoint& center, const VekMathVector& first, const VekMathVector& second,
+            double radius, double startAngle, double endAngle);
 
   double GetRadius() const { return shape_.GetA(); }
   void SetRadius(double radius);  // the angles of all limits stay

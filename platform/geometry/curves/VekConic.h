@@ -20,6 +20,7 @@ class PELMORA_EXPORT VekConic : public VekCurve {
   double GetPeriod() const;                                                   // of the parameter; 0 for open conics
 
   // Closed conics: one full turn from the start angle. Open ones: the range given at creation.
+  using VekCurve::GetMaxLimits;
   void GetMaxLimits(VekCrvLimits& limits) const override;
   // A closed conic also takes limits that lie whole turns away, and shifts them onto its own turn.
   void SetLimits(const VekCrvLimits& limits) override;
@@ -28,8 +29,9 @@ class PELMORA_EXPORT VekConic : public VekCurve {
   void Write(VekGeometryWriter& out) const override;
 
  protected:
-  // start and end in the natural variable: current limits.
-  VekConic(VekGeoFactory* holder, const VekMathPlane& plane, const VekConicShape& shape, double start, double end);
+  // Two orthogonal unit directions, taken as they are; start and end in the natural variable: the current limits.
+  VekConic(VekGeoFactory* holder, const VekMathPoint& center, const VekMathVector& first, const VekMathVector& second,
+           const VekConicShape& shape, double start, double end);
   void EvalLocal(int arc, double local, int orders, double* rows) const override;
   void EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const override;
   void ComputeBox(int arc, double low, double high, VekMathBox& box) const override;
@@ -39,4 +41,7 @@ class PELMORA_EXPORT VekConic : public VekCurve {
   VekMathVector first_, second_;
   VekConicShape shape_;
   double start_, end_;  // natural range of the definition
+
+ private:
+  VekCrvLimits RangeToLimits(double end) const;  // from the start to a natural value
 };

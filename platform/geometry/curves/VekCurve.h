@@ -108,6 +108,8 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
                                const VekCrvParam& high, VekPCurve*& image, VekCrvParam& imageLow,
                                VekCrvParam& imageHigh) const;
 
+  // Grows with every change of shape, of this curve or of what it stands on; for caches.
+  virtual unsigned GetChangeCounter() const;
   // The current limits before clipping by anything: what a copy of the curve gets.
   const VekCrvLimits& GetStoredLimits() const { return limits_; }
 
@@ -118,9 +120,10 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   // One value of an arc. `rows` has room for four rows of three, by order of derivation; those asked for are written.
   virtual void EvalLocal(int arc, double local, int orders, double* rows) const = 0;
   // Enclosures over a stretch of one arc: three intervals for each order asked for (1, 2, 4), in fixed places.
-  virtual void EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const;
-  // Box of a stretch of one arc.
+  virtual void EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const = 0;
+  // Box of a stretch of one arc. The default encloses chords by the second derivative.
   virtual void ComputeBox(int arc, double low, double high, VekMathBox& box) const;
+  // The default gives functions that ask the curve, and evaluate it once for all three coordinates.
   virtual std::unique_ptr<VekCurveEquations> CreateEquations() const;
   int GetFirstArc() const;  // 1 without extension at the start
 
@@ -131,6 +134,13 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   void Retire(std::unique_ptr<const VekRetirable> data) const;
   void OnUnlocked() const override;
 
+  // Stores limits already known to be inside the maximal ones.
+  void StoreLimits(const VekCrvLimits& limits) { limits_ = limits; }
+
+  // Current limits after the definition changed from `before`: ends that stood on the old maximal limits move with
+  // them, others stay where they still fit.
+  VekCrvLimits FollowDefinition(const VekCrvLimits& current, const VekCrvLimits& before) const;
+
   // Takes over the parametrisation of another curve.
   void ShareParamReference(const VekCurve* owner) { usedReference_ = owner->GetParamReference(); }
 
@@ -139,6 +149,8 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
 
  private:
   friend class VekCurveCoordinateX;
+  struct Foot;
+  void FindFeet(const VekMathPoint& point, int arc, double low, double high, double reach, Foot& best) const;
   const VekCrvParamReference* usedReference_ = &reference_;
   VekPublished<VekCurveEquations> equations_;
   struct Retired;

@@ -62,6 +62,7 @@ class PELMORA_EXPORT VekEdgeCurve : public VekCurve {
   // 1 when the points lie where the mappings say, on every member, within the tolerance.
   int CheckReportAndMapping(const VekPointOnEdgeCurve* start, const VekPointOnEdgeCurve* end, double tolerance) const;
 
+  using VekCurve::GetMaxLimits;
   void GetMaxLimits(VekCrvLimits& limits) const override;
   int GetNumberOfArcs() const override;
   void GetArcLimits(int arc, VekCrvLimits& limits) const override;

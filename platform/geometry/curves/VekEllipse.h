@@ -9,7 +9,12 @@ class PELMORA_EXPORT VekEllipse : public VekConic {
   int IsATypeOf(unsigned type) const override { return type == kType || VekConic::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekEllipse"; }
-  VekEllipse(VekGeoFactory* holder, const VekMathPlane& plane, double a, double b, double startAngle, double endAngle);
+  VekEllipse(VekGeoFactory* holder, const VekMathPlane& plane, double a, double b, double startAngle, double endAngle)
+      : VekEllipse(holder, plane.GetOrigin(), plane.GetFirstDirection(), plane.GetSecondDirection(), a, b, startAngle,
+                   endAngle) {}
+  // Two orthogonal unit directions, taken as they are.
+  VekEllipse(VekGeoFactory* holder, const VekMathPoint& center, const VekMathVector& first, const VekMathVector& second,
+             double a, double b, double startAngle, double endAngle);
 
   void GetRadii(double& a, double& b) const { a = shape_.GetA(), b = shape_.GetB(); }
 };

@@ -20,6 +20,11 @@ class PELMORA_EXPORT VekHelix : public VekCurve {
   VekHelix(VekGeoFactory* holder, const VekMathAxis& axis, const VekMathPoint& start, double pitch, double startAngle,
            double endAngle, double taper = 0);
 
+  // From its own frame, taken as it is: foot of the start point on the axis, directions to the start point, a quarter
+  // turn on and along the axis.
+  VekHelix(VekGeoFactory* holder, const VekMathPoint& origin, const VekMathVector& first, const VekMathVector& second,
+           const VekMathVector& axis, double radius, double pitch, double taper, double startAngle, double endAngle);
+
   void GetAxis(VekMathLine& axis) const;  // its origin is level with the start point
   double GetPitch() const { return pitch_; }
   double GetTaper() const { return taper_; }
@@ -28,15 +33,17 @@ class PELMORA_EXPORT VekHelix : public VekCurve {
   // The parameter whose point lies level with a parameter of the axis line. Pitch 0: the low limit.
   void GetParamOnAxis(double axisParam, VekCrvParam& param) const;
 
+  using VekCurve::GetMaxLimits;
   void GetMaxLimits(VekCrvLimits& limits) const override;
   void Write(VekGeometryWriter& out) const override;
 
  protected:
   void EvalLocal(int arc, double local, int orders, double* rows) const override;
   void EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const override;
-  void ComputeBox(int arc, double low, double high, VekMathBox& box) const override;
 
  private:
+  void Define(const VekMathPoint& origin, const VekMathVector& first, const VekMathVector& second,
+              const VekMathVector& axis, double radius, double pitch, double taper, double startAngle, double endAngle);
   VekMathPoint origin_;                 // foot of the start point on the axis
   VekMathVector first_, second_, dir_;  // first: towards the start point
   double radius_, pitch_, taper_, startAngle_, endAngle_;

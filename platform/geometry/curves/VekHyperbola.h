@@ -9,7 +9,12 @@ class PELMORA_EXPORT VekHyperbola : public VekConic {
   int IsATypeOf(unsigned type) const override { return type == kType || VekConic::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekHyperbola"; }
-  VekHyperbola(VekGeoFactory* holder, const VekMathPlane& plane, double a, double b, double start, double end);
+  VekHyperbola(VekGeoFactory* holder, const VekMathPlane& plane, double a, double b, double start, double end)
+      : VekHyperbola(holder, plane.GetOrigin(), plane.GetFirstDirection(), plane.GetSecondDirection(), a, b, start,
+                     end) {}
+  // Two orthogonal unit directions, taken as they are.
+  VekHyperbola(VekGeoFactory* holder, const VekMathPoint& center, const VekMathVector& first,
+               const VekMathVector& second, double a, double b, double start, double end);
 
   void GetRadii(double& a, double& b) const { a = shape_.GetA(), b = shape_.GetB(); }
 };

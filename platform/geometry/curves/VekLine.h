@@ -21,6 +21,7 @@ class PELMORA_EXPORT VekLine : public VekCurve {
   void SetOrigin(const VekMathPoint& origin);
   void SetDirection(const VekMathVector& direction);  // normalised
 
+  using VekCurve::GetMaxLimits;
   void GetMaxLimits(VekCrvLimits& limits) const override;
   int HasMathCurve() const override { return 1; }
   VekMathCurve* CreateMathCurve() const override;
@@ -30,6 +31,7 @@ class PELMORA_EXPORT VekLine : public VekCurve {
 
  protected:
   void EvalLocal(int arc, double local, int orders, double* rows) const override;
+  void EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const override;
   void ComputeBox(int arc, double low, double high, VekMathBox& box) const override;
   std::unique_ptr<VekCurveEquations> CreateEquations() const override;
 

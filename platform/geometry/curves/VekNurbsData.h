@@ -2,15 +2,20 @@
 
 #include <vector>
 
+#include "VekBSpline.h"
 #include "VekKnotVector.h"
 
 // Control points on a knot vector, in space (3 coordinates) or in a parameter plane (2), cartesian, with weights when
 // rational.
 class PELMORA_EXPORT VekNurbsData {
  public:
+  static constexpr int kMaxDegree = 30;
   VekNurbsData(const VekKnotVector& knots, int coordinates, const double* poles, const double* weights);
   // Raises VekGeometricObjectsInputError for numbers that are not finite, weights not above 0, decreasing knots.
   void Check() const;
+
+  // Weighted, with the weight as last coordinate when rational.
+  VekBSpline ToSpline() const;
 
   const VekKnotVector& GetKnots() const { return knots_; }
   VekKnotVector& GetKnots() { return knots_; }

@@ -13,6 +13,7 @@ class PELMORA_EXPORT VekPConic : public VekPCurve {
   void GetDirections(VekMathVector2D& first, VekMathVector2D& second) const;
   double GetPeriod() const;  // of the parameter; 0 for open conics
 
+  using VekCurve::GetMaxLimits;
   void GetMaxLimits(VekCrvLimits& limits) const override;
   void SetLimits(const VekCrvLimits& limits) override;  // closed conics take whole turns off
   int InvertSurParam(const VekSurParam& p, VekCrvParam& param) const override;

@@ -14,6 +14,7 @@ class PELMORA_EXPORT VekPCurveEquation : public VekPCurve {
                     double start, double end, double low, double high);
   ~VekPCurveEquation() override;
 
+  using VekCurve::GetMaxLimits;
   void GetMaxLimits(VekCrvLimits& limits) const override;
   void GetEquationUV(const VekMathFunctionX*& u, const VekMathFunctionX*& v) const override;
   void GetArcEquationUV(int arc, const VekMathFunctionX*& u, const VekMathFunctionX*& v) const override;

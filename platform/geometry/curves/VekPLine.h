@@ -26,6 +26,7 @@ class PELMORA_EXPORT VekPLine : public VekPCurve {
   // nothing changes then.
   int Set(const VekSurParam& start, const VekSurParam& end, VekSurface* surface);
 
+  using VekCurve::GetMaxLimits;
   void GetMaxLimits(VekCrvLimits& limits) const override;
   void GetEquationUV(const VekMathFunctionX*& u, const VekMathFunctionX*& v) const override;
   void GetArcEquationUV(int arc, const VekMathFunctionX*& u, const VekMathFunctionX*& v) const override;

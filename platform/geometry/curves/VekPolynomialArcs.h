@@ -56,8 +56,8 @@ class VekPolynomialArcs : public VekRetirable {
   int degree_, coordinates_, width_;  // width: coordinates and weight
   bool isRational_;
   int firstArc_;
-  std::vector<double> knots_, spans_;
-  std::vector<double> bezier_;   // by arc, control point, column
-  std::vector<double> centred_;  // by arc, power, column
+  std::vector<double> knots_, spans_;  // one knot more than arcs
+  std::vector<double> bezier_;         // by arc, control point, column
+  std::vector<double> centred_;        // by arc, power, column
   VekPublished<std::vector<double>> ranges_;
 };

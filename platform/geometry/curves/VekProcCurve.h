@@ -23,6 +23,7 @@ class PELMORA_EXPORT VekProcCurve : public VekCurve {
   // Follows the underlying curve after it was extended by so many arcs at its start.
   void Update(int arcShift, int startArcs);
 
+  using VekCurve::GetMaxLimits;
   void GetMaxLimits(VekCrvLimits& limits) const override;
   int GetNumberOfArcs() const override;
   const VekKnotVector* GetKnotVector() const override;

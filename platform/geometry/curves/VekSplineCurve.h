@@ -32,6 +32,7 @@ class PELMORA_EXPORT VekSplineCurve : public VekCurve {
   void AddPoints(const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& points, const VekMathSetOfPointsND& d1,
                  const VekMathSetOfPointsND& d2, int ix, int iy, int iz);
 
+  using VekCurve::GetMaxLimits;
   void GetMaxLimits(VekCrvLimits& limits) const override;
   const VekKnotVector* GetKnotVector() const override { return &nodes_.GetKnots(); }
   void GetArcBox(int arc, VekMathBox& box) const override;

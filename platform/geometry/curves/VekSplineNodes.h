@@ -27,8 +27,9 @@ class VekSplineNodes {
   // error.
   void AddPoints(const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& points, const VekMathSetOfPointsND& d1,
                  const VekMathSetOfPointsND& d2, const int* columns);
-  // Cuts the definition to a range of parameters; arc numbers stay. 0 when the range lies outside.
-  int Relimit(double low, double high);
+  // Cuts the definition to a range of parameters; arc numbers stay. 0 when the range lies outside it by more than the
+  // tolerance, or is empty.
+  int Relimit(double low, double high, double tolerance);
 
   const VekPolynomialArcs& GetArcs() const {
     return arcs_.Get([this] { return CreateArcs(); });
@@ -38,6 +39,7 @@ class VekSplineNodes {
  private:
   std::unique_ptr<VekPolynomialArcs> CreateArcs() const;
   void UpdateKnots(int leftOffset, int rightOffset);
+  void InsertNode(int i, double param, const double* point, const double* d1, const double* d2);
   VekSplineData data_;
   VekKnotVector knots_;
   VekPublished<VekPolynomialArcs> arcs_;

@@ -1,0 +1,328 @@
+#include "VekBSpline.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekGeometricObjectsInputError.h"
+
+namespace {
+// Rows of numbers: to = a * x + b * y.
+void Mix(double* to, double a, const double* x, double b, const double* y, int width) {
+  for (int c = 0; c < width; ++c) to[c] = a * x[c] + b * y[c];
+}
+}  // namespace
+
+void VekBSplineBasis(const double* knots, int degree, int span, double t, int order, double* values) {
+  const int p = degree, size = p + 1;
+  std::fill(values, values + static_cast<size_t>(order + 1) * size, 0.0);
+  // Triangle of the basis functions (upper part) and knot differences (lower part).
+  std::vector<double> heap;
+  double stack[2 * 12 * 12];
+  double* triangle = stack;
+  if (p > 9) {
+    heap.resize(static_cast<size_t>(size) * size + 4 * size);
+    triangle = heap.data();
+  }
+  double *left = triangle + size * size, *right = left + size, *a = right + size;
+  auto ndu = [&](int i, int j) -> double& { return triangle[i * size + j]; };
+  ndu(0, 0) = 1;
+  for (int j = 1; j <= p; ++j) {
+    left[j] = t - knots[span + 1 - j];
+    right[j] = knots[span + j] - t;
+    double saved = 0;
+    for (int r = 0; r < j; ++r) {
+      ndu(j, r) = right[r + 1] + left[j - r];
+      const double part = ndu(r, j - 1) / ndu(j, r);
+      ndu(r, j) = saved + right[r + 1] * part;
+      saved = left[j - r] * part;
+    }
+    ndu(j, j) = saved;
+  }
+  for (int j = 0; j <= p; ++j) values[j] = ndu(j, p);
+  for (int r = 0; r <= p; ++r) {
+    int s1 = 0, s2 = 1;
+    a[0] = 1;
+    double factor = p;
+    for (int k = 1; k <= std::min(order, p); ++k) {
+      double d = 0;
+      const int rk = r - k, pk = p - k;
+      double *const from = a + s1 * size, *const to = a + s2 * size;
+      if (r >= k) d = (to[0] = from[0] / ndu(pk + 1, rk)) * ndu(rk, pk);
+      const int j1 = rk >= -1 ? 1 : -rk, j2 = r - 1 <= pk ? k - 1 : p - r;
+      for (int j = j1; j <= j2; ++j) {
+        to[j] = (from[j] - from[j - 1]) / ndu(pk + 1, rk + j);
+        d += to[j] * ndu(rk + j, pk);
+      }
+      if (r <= pk) {
+        to[k] = -from[k - 1] / ndu(pk + 1, r);
+        d += to[k] * ndu(r, pk);
+      }
+      values[k * size + r] = d * factor;
+      std::swap(s1, s2);
+      factor *= p - k;
+    }
+  }
+}
+
+int VekBSpline::GetMultiplicity(double knot) const {
+  const auto range = std::equal_range(knots.begin(), knots.end(), knot);
+  return static_cast<int>(range.second - range.first);
+}
+
+int VekBSpline::FindSpan(double t) const {
+  const int last = GetNumberOfPoles();  // knots[last] is the first copy of the high end
+  const auto next = std::upper_bound(knots.begin() + degree + 1, knots.begin() + last, t);
+  return static_cast<int>(next - knots.begin()) - 1;
+}
+
+void VekBSpline::Eval(double t, double* row) const {
+  const int span = FindSpan(t);
+  std::vector<double> basis(static_cast<size_t>(degree) + 1);
+  VekBSplineBasis(knots.data(), degree, span, t, 0, basis.data());
+  std::fill(row, row + width, 0.0);
+  for (int j = 0; j <= degree; ++j) {
+    const double* pole = poles.data() + static_cast<size_t>(span - degree + j) * width;
+    for (int c = 0; c < width; ++c) row[c] += basis[j] * pole[c];
+  }
+}
+
+void VekBSpline::InsertKnot(double t, int times) {
+  const int p = degree;
+  const bool atEnd = t == knots.front() || t == knots.back();
+  times = std::min(times, (atEnd ? p + 1 : p) - GetMultiplicity(t));
+  for (; times > 0; --times) {
+    const int span = FindSpan(t), s = GetMultiplicity(t);
+    // The points span - p + 1 ... span - s are replaced by one more, each between two old neighbours.
+    std::vector<double> fresh(static_cast<size_t>(p - s) * width);
+    for (int i = span - p + 1; i <= span - s; ++i) {
+      const double a = (t - knots[i]) / (knots[i + p] - knots[i]);
+      Mix(fresh.data() + static_cast<size_t>(i - span + p - 1) * width, a,
+          poles.data() + static_cast<size_t>(i) * width, 1 - a, poles.data() + static_cast<size_t>(i - 1) * width,
+          width);
+    }
+    const auto first = poles.begin() + static_cast<ptrdiff_t>(span - p + 1) * width;
+    poles.insert(first, width, 0.0);
+    std::copy(fresh.begin(), fresh.end(), poles.begin() + static_cast<ptrdiff_t>(span - p + 1) * width);
+    knots.insert(knots.begin() + span + 1, t);
+  }
+}
+
+bool VekBSpline::RemoveKnot(double t, double allowed, double* error) {
+  const int p = degree, s = GetMultiplicity(t);
+  if (s == 0 || t <= knots.front() || t >= knots.back()) return false;
+  const int r = static_cast<int>(std::upper_bound(knots.begin(), knots.end(), t) - knots.begin()) - 1;
+  // Old points Q come from new points P by insertion: Q[i] = a[i] P[i] + (1 - a[i]) P[i - 1] for i = first ... last,
+  // one equation more than unknown points. The recursion from the left divides by a, the one from the right by 1 - a;
+  // they meet where a passes one half, and the equation left over there tells the error.
+  const int first = r - p, last = r - s;
+  auto weight = [&](int i) { return (t - knots[i]) / (knots[i + p + 1] - knots[i]); };
+  int meeting = first;
+  while (meeting < last && weight(meeting) >= 0.5) ++meeting;
+  const auto old = [&](int i) { return poles.data() + static_cast<size_t>(i) * width; };
+  std::vector<double> fresh(static_cast<size_t>(last - first + 2) * width);  // P[first - 1] ... P[last]
+  const auto made = [&](int i) { return fresh.data() + static_cast<size_t>(i - first + 1) * width; };
+  std::copy(old(first - 1), old(first), made(first - 1));
+  std::copy(old(last + 1), old(last + 1) + width, made(last));
+  for (int i = first; i < meeting; ++i) {
+    const double a = weight(i);
+    Mix(made(i), 1 / a, old(i), -(1 - a) / a, made(i - 1), width);
+  }
+  for (int i = last; i > meeting; --i) {
+    const double a = weight(i);
+    Mix(made(i - 1), 1 / (1 - a), old(i), -a / (1 - a), made(i), width);
+  }
+  double gap = 0;
+  const double a = weight(meeting);
+  for (int c = 0; c < width; ++c)
+    gap = std::max(gap, std::fabs(old(meeting)[c] - a * made(meeting)[c] - (1 - a) * made(meeting - 1)[c]));
+  if (error) *error = gap;
+  if (!(gap <= allowed)) return false;
+  // P[first] ... P[last - 1] replace Q[first] ... Q[last]; P[last] is Q[last + 1] and stays.
+  std::copy(made(first), made(last), poles.begin() + static_cast<ptrdiff_t>(first) * width);
+  const auto gone = poles.begin() + static_cast<ptrdiff_t>(last) * width;
+  poles.erase(gone, gone + width);
+  knots.erase(knots.begin() + r);
+  return true;
+}
+
+std::vector<double> VekBSpline::GetBezierPoints() const {
+  VekBSpline pieces(*this);
+  std::vector<double> distinct(knots);
+  distinct.erase(std::unique(distinct.begin(), distinct.end()), distinct.end());
+  const int p = degree;
+  for (size_t i = 1; i + 1 < distinct.size(); ++i) pieces.InsertKnot(distinct[i], p);
+  // A knot of multiplicity degree + 1 separates two points; elsewhere neighbouring pieces share one.
+  std::vector<double> bezier;
+  bezier.reserve((distinct.size() - 1) * (p + 1) * width);
+  int first = 0;
+  for (size_t i = 0; i + 1 < distinct.size(); ++i) {
+    const auto start = pieces.poles.begin() + static_cast<ptrdiff_t>(first) * width;
+    bezier.insert(bezier.end(), start, start + static_cast<ptrdiff_t>(p + 1) * width);
+    first += pieces.GetMultiplicity(distinct[i + 1]);
+  }
+  return bezier;
+}
+
+void VekBSpline::RaiseDegree(int by) {
+  if (by <= 0) return;
+  std::vector<double> distinct(knots);
+  distinct.erase(std::unique(distinct.begin(), distinct.end()), distinct.end());
+  std::vector<int> wanted;
+  for (double knot : distinct) wanted.push_back(GetMultiplicity(knot) + by);
+  std::vector<double> bezier = GetBezierPoints();
+  const size_t arcs = distinct.size() - 1;
+  int p = degree;
+  for (; by > 0; --by, ++p) {
+    std::vector<double> raised(arcs * (p + 2) * width);
+    for (size_t k = 0; k < arcs; ++k)
+      for (int j = 0; j <= p + 1; ++j) {
+        const double* from = bezier.data() + (k * (p + 1) + j) * width;
+        double* to = raised.data() + (k * (p + 2) + j) * width;
+        const double a = static_cast<double>(j) / (p + 1);
+        if (j == 0)
+          std::copy(from, from + width, to);
+        else if (j == p + 1)
+          std::copy(from - width, from, to);
+        else
+          Mix(to, a, from - width, 1 - a, from, width);
+      }
+    bezier.swap(raised);
+  }
+  // Back to one spline with full knots, then the continuity that it had.
+  degree = p;
+  knots.assign(p + 1, distinct.front());
+  poles.clear();
+  for (size_t k = 0; k < arcs; ++k) {
+    const bool apart = k > 0 && wanted[k] == p + 1;
+    const size_t skip = k == 0 || apart ? 0 : 1;
+    poles.insert(poles.end(), bezier.begin() + static_cast<ptrdiff_t>((k * (p + 1) + skip) * width),
+                 bezier.begin() + static_cast<ptrdiff_t>((k + 1) * (p + 1) * width));
+    knots.insert(knots.end(), k + 1 == arcs || wanted[k + 1] == p + 1 ? p + 1 : p, distinct[k + 1]);
+  }
+  for (size_t k = 1; k < arcs; ++k)
+    for (int m = std::min(wanted[k], p + 1); m < p; ++m) RemoveKnot(distinct[k], HUGE_VAL);
+}
+
+VekBSpline VekBSpline::Extract(double low, double high) const {
+  VekBSpline part(*this);
+  part.InsertKnot(low, degree);
+  part.InsertKnot(high, degree);
+  const int p = degree;
+  const auto begin = part.knots.begin(), end = part.knots.end();
+  const int first = static_cast<int>(std::upper_bound(begin, end, low) - begin) - 1;  // last copy of the low knot
+  const int last = static_cast<int>(std::lower_bound(begin, end, high) - begin);      // first copy of the high knot
+  if (last <= first) VekGeometricObjectsInputError::Raise("The part of the curve that is asked for is empty");
+  VekBSpline result;
+  result.degree = p;
+  result.width = width;
+  result.knots.assign(p + 1, low);
+  result.knots.insert(result.knots.end(), begin + first + 1, begin + last);
+  result.knots.insert(result.knots.end(), p + 1, high);
+  const auto start = part.poles.begin() + static_cast<ptrdiff_t>(first - p) * width;
+  result.poles.assign(start, start + static_cast<ptrdiff_t>(result.GetNumberOfPoles()) * width);
+  return result;
+}
+
+void VekBSpline::Reverse() {
+  const double sum = knots.front() + knots.back(), low = knots.front(), high = knots.back();
+  std::reverse(knots.begin(), knots.end());
+  for (double& knot : knots) knot = knot == low ? high : knot == high ? low : sum - knot;
+  const int n = static_cast<int>(poles.size()) / width;
+  for (int i = 0; i < n / 2; ++i)
+    std::swap_ranges(poles.begin() + static_cast<ptrdiff_t>(i) * width,
+                     poles.begin() + static_cast<ptrdiff_t>(i + 1) * width,
+                     poles.begin() + static_cast<ptrdiff_t>(n - 1 - i) * width);
+}
+
+VekBSpline VekBSpline::Fit(int newDegree, const std::vector<double>& newKnots, int left, int right) const {
+  VekBSpline result;
+  result.degree = newDegree;
+  result.width = width;
+  result.knots = newKnots;
+  const int n = result.GetNumberOfPoles(), p = newDegree;
+  left = std::min(left, p), right = std::min(right, p);
+  while (left + right + 2 > n)
+    (left >= right ? left : right) -= 1;  // ends come first, then derivatives as far as they go
+  result.poles.assign(static_cast<size_t>(n) * width, 0.0);
+
+  // Ends: each derivative fixes one more control point.
+  const int orders = std::max({left, right, 0});
+  std::vector<double> mine(static_cast<size_t>(orders + 1) * (p + 1)),
+      theirs(static_cast<size_t>(orders + 1) * (degree + 1));
+  for (int end = 0; end < 2; ++end) {
+    const double t = end ? newKnots.back() : newKnots.front();
+    const int order = end ? right : left, span = result.FindSpan(t), oldSpan = FindSpan(t);
+    VekBSplineBasis(newKnots.data(), p, span, t, std::max(order, 0), mine.data());
+    VekBSplineBasis(knots.data(), degree, oldSpan, t, std::max(order, 0), theirs.data());
+    for (int k = 0; k <= order; ++k) {
+      const int mineRank = end ? p - k : k;  // the point that derivative k adds
+      for (int c = 0; c < width; ++c) {
+        double rest = 0;
+        for (int j = 0; j <= degree; ++j)
+          rest += theirs[k * (degree + 1) + j] * poles[static_cast<size_t>(oldSpan - degree + j) * width + c];
+        for (int j = 0; j < k; ++j) {
+          const int rank = end ? p - j : j;
+          rest -= mine[k * (p + 1) + rank] * result.poles[static_cast<size_t>(span - p + rank) * width + c];
+        }
+        result.poles[static_cast<size_t>(span - p + mineRank) * width + c] = rest / mine[k * (p + 1) + mineRank];
+      }
+    }
+  }
+
+  // The others by least squares: banded normal equations over Gauss-like even samples of each span of either spline.
+  const int fixedLow = left + 1, unknown = n - fixedLow - right - 1;
+  if (unknown <= 0) return result;
+  std::vector<double> cells;
+  std::merge(knots.begin(), knots.end(), newKnots.begin(), newKnots.end(), std::back_inserter(cells));
+  cells.erase(std::unique(cells.begin(), cells.end()), cells.end());
+  const int band = p + 1;
+  std::vector<double> matrix(static_cast<size_t>(unknown) * band, 0.0), rhs(static_cast<size_t>(unknown) * width, 0.0);
+  std::vector<double> basis(band), target(width);
+  const int samples = std::max(p, degree) + 2;
+  for (size_t cell = 0; cell + 1 < cells.size(); ++cell) {
+    const double length = cells[cell + 1] - cells[cell];
+    for (int s = 0; s < samples; ++s) {
+      const double t = cells[cell] + length * (s + 0.5) / samples, weight = length / samples;
+      const int span = result.FindSpan(t);
+      VekBSplineBasis(newKnots.data(), p, span, t, 0, basis.data());
+      Eval(t, target.data());
+      for (int j = 0; j <= p; ++j) {
+        const int i = span - p + j;
+        if (i >= fixedLow && i < fixedLow + unknown) continue;
+        for (int c = 0; c < width; ++c) target[c] -= basis[j] * result.poles[static_cast<size_t>(i) * width + c];
+      }
+      for (int j = 0; j <= p; ++j) {
+        const int i = span - p + j - fixedLow;
+        if (i < 0 || i >= unknown) continue;
+        for (int k = j; k <= p && i + k - j < unknown; ++k)
+          matrix[static_cast<size_t>(i) * band + k - j] += weight * basis[j] * basis[k];
+        for (int c = 0; c < width; ++c) rhs[static_cast<size_t>(i) * width + c] += weight * basis[j] * target[c];
+      }
+    }
+  }
+  // Cholesky in the band: row i holds the entries (i, i) ... (i, i + degree) of the upper factor.
+  for (int i = 0; i < unknown; ++i) {
+    double* row = matrix.data() + static_cast<size_t>(i) * band;
+    for (int k = std::max(0, i - p); k < i; ++k) {
+      const double* above = matrix.data() + static_cast<size_t>(k) * band;
+      const double factor = above[i - k];
+      for (int j = i; j <= std::min(k + p, unknown - 1); ++j) row[j - i] -= factor * above[j - k];
+      for (int c = 0; c < width; ++c)
+        rhs[static_cast<size_t>(i) * width + c] -= factor * rhs[static_cast<size_t>(k) * width + c];
+    }
+    if (!(row[0] > 0)) VekGeometricObjectsInputError::Raise("The knots do not suit the curve");
+    const double pivot = std::sqrt(row[0]);
+    for (int j = 0; j < band; ++j) row[j] /= pivot;
+    for (int c = 0; c < width; ++c) rhs[static_cast<size_t>(i) * width + c] /= pivot;
+  }
+  for (int i = unknown - 1; i >= 0; --i) {
+    const double* row = matrix.data() + static_cast<size_t>(i) * band;
+    double* to = result.poles.data() + static_cast<size_t>(fixedLow + i) * width;
+    for (int c = 0; c < width; ++c) {
+      double value = rhs[static_cast<size_t>(i) * width + c];
+      for (int j = 1; j < band && i + j < unknown; ++j) value -= row[j] * to[static_cast<size_t>(j) * width + c];
+      to[c] = value / row[0];
+    }
+  }
+  return result;
+}

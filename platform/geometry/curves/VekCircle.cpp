@@ -1,0 +1,31 @@
+#include "VekCircle.h"
+
+#include "VekGeometryKind.h"
+#include "VekGeometryReader.h"
+#include "VekMathCircle.h"
+
+VekCircle::VekCircle(VekGeoFactory* holder, const VekMathPoint& center, const VekMathVector& first,
+                     const VekMathVector& second, double radius, double start, double end)
+    : VekConic(holder, center, first, second, VekConicShape(VekConicShape::kCircle, radius, radius), start, end) {}
+
+void VekCircle::SetRadius(double radius) {
+  const double factor = radius / GetRadius(), low = limits_.GetLowParam(), high = limits_.GetHighParam();
+  shape_ = VekConicShape(VekConicShape::kCircle, radius, radius);
+  VekCrvLimits limits;
+  limits.SetExtremities(low * factor, high * factor, GetParamReference());
+  StoreLimits(limits);
+  DefinitionChanged();
+}
+
+VekMathCurve* VekCircle::CreateMathCurve() const {
+  return new VekMathCircle(center_, first_, second_, GetRadius(), 1 / GetRadius());
+}
+
+static VekGeometry* Read(VekGeometryReader& in) {
+  const VekMathPoint center = in.Point();
+  const VekMathVector first = in.Vector(), second = in.Vector();
+  const double radius = in.Number();
+  const auto [start, end] = in.Range();
+  return in.Make<VekCircle>(center, first, second, radius, start, end);
+}
+static const VekGeometryKind kind(VekCircle::kType, "VekCircle", &Read);

@@ -1,0 +1,128 @@
+#include "VekConic.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCurveEquations.h"
+#include "VekGeometricObjectsInputError.h"
+#include "VekGeometryWriter.h"
+#include "VekMathBox.h"
+#include "VekMathConstants.h"
+#include "VekMathInterval.h"
+#include "VekTolerance.h"
+
+VekConic::VekConic(VekGeoFactory* holder, const VekMathPoint& center, const VekMathVector& first,
+                   const VekMathVector& second, const VekConicShape& shape, double start, double end)
+    : VekCurve(holder), center_(center), first_(first), second_(second), shape_(shape), start_(start), end_(end) {
+  if (!std::isfinite(center.GetX() + center.GetY() + center.GetZ() + first.SquareNorm() + second.SquareNorm()) ||
+      !std::isfinite(start) || !std::isfinite(end))
+    VekGeometricObjectsInputError::Raise("The data of a conic are not finite");
+  if (!(start < end)) VekGeometricObjectsInputError::Raise("The ends of a conic are not in increasing order");
+  StoreLimits(RangeToLimits(end));
+}
+
+VekCrvLimits VekConic::RangeToLimits(double end) const {
+  const double low = shape_.GetUnit() * start_, period = GetPeriod();
+  // A full turn by rounding is a full turn.
+  double high = shape_.GetUnit() * end;
+  if (period > 0 && high > low + period * (1 - 1e-14)) high = low + period;
+  VekCrvLimits limits;
+  limits.SetExtremities(low, high, GetParamReference());
+  return limits;
+}
+
+void VekConic::GetPlane(VekMathPlane& plane) const { plane = VekMathPlane(center_, first_, second_); }
+
+double VekConic::GetPeriod() const { return shape_.IsPeriodic() ? Vek2PI * shape_.GetUnit() : 0; }
+
+void VekConic::GetMaxLimits(VekCrvLimits& limits) const {
+  limits = RangeToLimits(shape_.IsPeriodic() ? start_ + Vek2PI : end_);
+}
+
+void VekConic::SetLimits(const VekCrvLimits& limits) {
+  const double period = GetPeriod();
+  if (period > 0 && !limits.IsEmpty()) {
+    const double start = GetMaxLimits().GetLowParam(), epsilon = GetToleranceObject().Epsg();
+    const double low = std::min(limits.GetLowParam(), limits.GetHighParam());
+    if (const double turns = std::floor((low - start + epsilon) / period); turns != 0 && std::isfinite(turns)) {
+      VekCrvLimits shifted;
+      shifted.SetExtremities(limits.GetLowParam() - turns * period, limits.GetHighParam() - turns * period,
+                             GetParamReference());
+      return VekCurve::SetLimits(shifted);
+    }
+  }
+  VekCurve::SetLimits(limits);
+}
+
+void VekConic::EvalLocal(int, double local, int orders, double* rows) const {
+  double plane[2][4];
+  shape_.Eval(local, plane);
+  const double c[3] = {center_.GetX(), center_.GetY(), center_.GetZ()};
+  const double a[3] = {first_.GetX(), first_.GetY(), first_.GetZ()},
+               b[3] = {second_.GetX(), second_.GetY(), second_.GetZ()};
+  for (int o = 0; o < 4; ++o)
+    if (orders & 1 << o)
+      for (int k = 0; k < 3; ++k) rows[3 * o + k] = (o ? 0 : c[k]) + (plane[0][o] * a[k] + plane[1][o] * b[k]);
+}
+
+void VekConic::EvalInterval(int, double low, double high, int orders, VekMathInterval* images) const {
+  const double c[3] = {center_.GetX(), center_.GetY(), center_.GetZ()};
+  const double a[3] = {first_.GetX(), first_.GetY(), first_.GetZ()},
+               b[3] = {second_.GetX(), second_.GetY(), second_.GetZ()};
+  for (int o = 0; o < 3; ++o)
+    if (orders & 1 << o)
+      for (int k = 0; k < 3; ++k) images[3 * o + k] = shape_.GetImage(c[k], a[k], b[k], o, low, high);
+}
+
+void VekConic::ComputeBox(int, double low, double high, VekMathBox& box) const {
+  VekMathInterval images[3];  // exact extrema
+  EvalInterval(1, low, high, 1, images);
+  box = VekMathBox(VekMathPoint(images[0].GetMin(), images[1].GetMin(), images[2].GetMin()),
+                   VekMathPoint(images[0].GetMax(), images[1].GetMax(), images[2].GetMax()));
+}
+
+std::unique_ptr<VekCurveEquations> VekConic::CreateEquations() const {
+  auto result = std::make_unique<VekCurveEquations>(3, 1, 1);
+  const double c[3] = {center_.GetX(), center_.GetY(), center_.GetZ()};
+  const double a[3] = {first_.GetX(), first_.GetY(), first_.GetZ()},
+               b[3] = {second_.GetX(), second_.GetY(), second_.GetZ()};
+  for (int k = 0; k < 3; ++k) {
+    const VekMathFunctionX* f = result->Own(shape_.CreateFunction(c[k], a[k], b[k], GetToleranceObject()));
+    result->SetArc(1, k, f);
+    result->SetWhole(k, f);
+  }
+  return result;
+}
+
+int VekConic::InvertPoint(const VekMathPoint& point, const VekCrvLimits& limits, VekCrvParam& param) const {
+  if (limits.IsEmpty()) return 0;
+  const VekMathVector d = point - center_;
+  const double low = limits.GetLowParam(), high = limits.GetHighParam(), period = GetPeriod();
+  const double resolution = GetToleranceObject().Resolution(), epsilon = GetToleranceObject().Epsg();
+  double t = shape_.Project(d * first_, d * second_);
+  if (period > 0) {
+    t -= period * std::floor((t - low) / period);
+    // Between the ends, going round: the nearer one.
+    if (t > high && t - high > low + period - t) t = low;
+  }
+  t = std::clamp(t, low, high);
+  const VekCrvParam found = t == low ? limits.GetLow() : t == high ? limits.GetHigh() : CreateParam(t);
+  if (!(EvalPoint(found).DistanceTo(point) <= resolution)) return 0;
+  param = found;
+  if (period > 0 && high - low >= period - epsilon && (t <= low + epsilon || t >= high - epsilon)) {
+    param = limits.GetLow();
+    return 2;
+  }
+  return 1;
+}
+
+void VekConic::Write(VekGeometryWriter& out) const {
+  out.Point(center_);
+  out.Vector(first_);
+  out.Vector(second_);
+  out.Number(shape_.GetA(), VekGeometryWriter::kLength);
+  if (shape_.GetKind() == VekConicShape::kEllipse || shape_.GetKind() == VekConicShape::kHyperbola)
+    out.Number(shape_.GetB(), VekGeometryWriter::kLength);
+  out.Range(start_, end_,
+            shape_.GetKind() == VekConicShape::kParabola ? VekGeometryWriter::kLength : VekGeometryWriter::kRatio);
+}

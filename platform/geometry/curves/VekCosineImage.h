@@ -1,0 +1,6 @@
+#pragma once
+
+#include "VekMathInterval.h"
+
+// The range of amplitude * cos(x) for x in [low, high], rounded outward.
+VekMathInterval VekCosineImage(double amplitude, double low, double high);

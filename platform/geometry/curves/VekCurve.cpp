@@ -1,0 +1,487 @@
+#include "VekCurve.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCurveCoordinateX.h"
+#include "VekCurveEquations.h"
+#include "VekGeoObInError.h"
+#include "VekKnotVector.h"
+#include "VekMathBox.h"
+#include "VekMathInterval.h"
+#include "VekMathOBB.h"
+#include "VekOzmnull.h"
+#include "VekTolerance.h"
+
+struct VekCurve::Retired {
+  std::unique_ptr<const VekRetirable> data;
+  Retired* next;
+};
+
+VekCurve::VekCurve(VekGeoFactory* holder) : VekGeometry(holder) {}
+
+VekCurve::~VekCurve() { VekCurve::OnUnlocked(); }
+
+// --- Parameters and limits ---
+
+void VekCurve::GetLimits(VekCrvLimits& limits) const { limits = limits_; }
+
+VekCrvLimits VekCurve::GetLimits() const {
+  VekCrvLimits limits;
+  GetLimits(limits);
+  return limits;
+}
+
+void VekCurve::GetMaxLimits(VekCrvLimits& limits) const {
+  if (const VekKnotVector* knots = GetKnotVector()) {
+    double low, high;
+    knots->GetInternalExtremities(knots->GetLastArc(), low, high);
+    limits.SetExtremities(CreateParam(0., knots->GetFirstArc()), CreateParam(high, knots->GetLastArc()));
+  } else {
+    limits = limits_;
+  }
+}
+
+VekCrvLimits VekCurve::GetMaxLimits() const {
+  VekCrvLimits limits;
+  GetMaxLimits(limits);
+  return limits;
+}
+
+void VekCurve::SetLimits(const VekCrvLimits& limits) {
+  const VekCrvLimits maximal = GetMaxLimits();
+  double low = limits.GetLowParam(), high = limits.GetHighParam();
+  if (high < low) std::swap(low, high);
+  const double epsilon = GetToleranceObject().Epsg();
+  // The negation also refuses what is not a number.
+  if (limits.IsEmpty() || !(low >= maximal.GetLowParam() - epsilon && high <= maximal.GetHighParam() + epsilon))
+    VekOzmThrowFunction(new VekGeoObInError(1000, "GeoObInParameterOutsideLimits_ERR_1000"), __FILE__, __LINE__);
+  VekCrvLimits snapped;
+  snapped.SetExtremities(std::clamp(low, maximal.GetLowParam(), maximal.GetHighParam()),
+                         std::clamp(high, maximal.GetLowParam(), maximal.GetHighParam()), GetParamReference());
+  StoreLimits(snapped);
+}
+
+VekCrvLimits VekCurve::FollowDefinition(const VekCrvLimits& current, const VekCrvLimits& before) const {
+  const VekCrvLimits after = GetMaxLimits();
+  double low = current.GetLowParam(), high = current.GetHighParam();
+  low = low == before.GetLowParam() ? after.GetLowParam() : std::max(low, after.GetLowParam());
+  high = high == before.GetHighParam() ? after.GetHighParam() : std::min(high, after.GetHighParam());
+  if (!(low < high)) return after;
+  VekCrvLimits limits;
+  limits.SetExtremities(low, high, GetParamReference());
+  return limits;
+}
+
+VekCrvParam VekCurve::GetStartLimit() const { return GetLimits().GetLow(); }
+VekCrvParam VekCurve::GetEndLimit() const { return GetLimits().GetHigh(); }
+
+VekCrvParam VekCurve::CreateParam(double global) const {
+  VekCrvParam param;
+  CreateParam(global, param);
+  return param;
+}
+
+// --- Arcs ---
+
+const VekKnotVector* VekCurve::GetKnotVector() const { return nullptr; }
+
+int VekCurve::GetFirstArc() const {
+  const VekKnotVector* knots = GetKnotVector();
+  return knots ? knots->GetFirstArc() : 1;
+}
+
+int VekCurve::GetNumberOfArcs() const {
+  const VekKnotVector* knots = GetKnotVector();
+  return knots ? knots->GetNumberOfArcs() : 1;
+}
+
+void VekCurve::GetInternalArcLimits(int arc, VekCrvLimits& limits) const {
+  limits.SetEmpty();
+  if (const VekKnotVector* knots = GetKnotVector()) {
+    double low, high;
+    knots->GetInternalExtremities(arc, low, high);
+    if (high > low) limits.SetExtremities(CreateParam(low, arc), CreateParam(high, arc));
+  } else if (arc == 1) {
+    GetMaxLimits(limits);
+  }
+}
+
+void VekCurve::GetArcLimits(int arc, VekCrvLimits& limits) const {
+  GetInternalArcLimits(arc, limits);
+  if (limits.IsEmpty()) return;
+  const VekCrvLimits maximal = GetMaxLimits();
+  // Both ends stay on the arc, whatever arc the maximal limits name at a knot.
+  const double start = limits.GetLowParam() - limits.GetLow().GetLocalParam();
+  const double low = maximal.GetLowParam(), high = maximal.GetHighParam();
+  if (low > limits.GetLowParam()) limits.SetLow(CreateParam(low - start, arc));
+  if (high < limits.GetHighParam()) limits.SetHigh(CreateParam(high - start, arc));
+  if (limits.GetHigh() <= limits.GetLow()) limits.SetEmpty();
+}
+
+// --- Evaluation ---
+
+void VekCurve::Eval(const VekCrvParam& param, VekCrvEvalCommand command, VekCrvEvalLocal& result) const {
+  int arc = param.GetArc();
+  double local = param.GetLocalParam();
+  if (!param.GetReference()) GetParamReference()->Locate(param.GetParam(), arc, local);  // a bare number
+  EvalLocal(arc, local, command.Mask(), result.values);
+}
+
+void VekCurve::Eval(const VekCrvParam& param, VekCrvEvalCommand command, VekMathPoint* point, VekMathVector* d1,
+                    VekMathVector* d2, VekMathVector* d3) const {
+  VekCrvEvalLocal result;
+  Eval(param, command, result);
+  const int mask = command.Mask();
+  if (point && mask & 1) result.GetPoint(*point);
+  if (d1 && mask & 2) result.GetFirstDeriv(*d1);
+  if (d2 && mask & 4) result.GetSecondDeriv(*d2);
+  if (d3 && mask & 8) result.GetThirdDeriv(*d3);
+}
+
+VekMathPoint VekCurve::EvalPoint(const VekCrvParam& param) const {
+  VekMathPoint point;
+  Eval(param, VekCrvEvalCommand::EvalPoint, &point);
+  return point;
+}
+
+VekMathVector VekCurve::EvalFirstDeriv(const VekCrvParam& param) const {
+  VekMathVector d1;
+  Eval(param, VekCrvEvalCommand::EvalFirstDerivative, nullptr, &d1);
+  return d1;
+}
+
+void VekCurve::EvalArc(int arc, const double* local, int n, VekCrvEvalCommand command, double* out) const {
+  double rows[12];
+  for (int i = 0; i < n; ++i) {
+    EvalLocal(arc, local[i], command.Mask(), rows);
+    for (int o = 0; o < 4; ++o)
+      if (command.Mask() & 1 << o) out = std::copy(rows + 3 * o, rows + 3 * o + 3, out);
+  }
+}
+
+// --- Equations ---
+
+std::unique_ptr<VekCurveEquations> VekCurve::CreateEquations() const {
+  const int first = GetFirstArc(), arcs = GetNumberOfArcs();
+  auto result = std::make_unique<VekCurveEquations>(3, first, arcs);
+  const uint64_t stamp = VekCurveCoordinateX::MakeStamp();
+  const bool hasKnots = GetKnotVector() != nullptr;
+  for (int c = 0; c < 3; ++c) {
+    for (int arc = first; arc < first + arcs; ++arc)
+      result->SetArc(arc, c, result->Own(std::make_unique<VekCurveCoordinateX>(this, arc, c, stamp)));
+    result->SetWhole(
+        c, hasKnots ? result->Own(std::make_unique<VekCurveCoordinateX>(this, VekCurveCoordinateX::kWhole, c, stamp))
+                    : result->GetArc(first)[c]);
+  }
+  return result;
+}
+
+void VekCurve::GetEquation(const VekMathFunctionX*& x, const VekMathFunctionX*& y, const VekMathFunctionX*& z) const {
+  const VekMathFunctionX* const* f = equations_.Get([this] { return CreateEquations(); }).GetWhole();
+  x = f[0], y = f[1], z = f[2];
+}
+
+void VekCurve::GetArcEquation(int arc, const VekMathFunctionX*& x, const VekMathFunctionX*& y,
+                              const VekMathFunctionX*& z) const {
+  const VekMathFunctionX* const* f = equations_.Get([this] { return CreateEquations(); }).GetArc(arc);
+  x = f[0], y = f[1], z = f[2];
+}
+
+void VekCurve::Retire(std::unique_ptr<const VekRetirable> data) const {
+  if (!data) return;
+  if (GetLockCount() == 0) VekCurve::OnUnlocked();
+  auto* entry = new Retired{std::move(data), nullptr};
+  entry->next = retired_.load(std::memory_order_relaxed);
+  while (!retired_.compare_exchange_weak(entry->next, entry, std::memory_order_acq_rel)) {
+  }
+}
+
+void VekCurve::OnUnlocked() const {
+  for (Retired* entry = retired_.exchange(nullptr, std::memory_order_acq_rel); entry;)
+    delete std::exchange(entry, entry->next);
+}
+
+void VekCurve::DefinitionChanged() {
+  MarkChanged();
+  Retire(equations_.Take());
+}
+
+unsigned VekCurve::GetChangeCounter() const { return VekGeometry::GetChangeCounter(); }
+
+// --- Boxes ---
+
+void VekCurve::GetBoundingBox(VekMathBox& box) const { GetBoundingBox(GetLimits(), box); }
+
+void VekCurve::GetBoundingBox(const VekCrvLimits& limits, VekMathBox& box) const {
+  box.SetEmpty();
+  if (limits.IsEmpty()) return;
+  double low, high;
+  int first, last;
+  limits.GetLocalExtremities(low, high, first, last);
+  for (int arc = first; arc <= last; ++arc) {
+    VekMathBox part;
+    VekCrvLimits span;
+    if (arc != first && arc != last) {
+      GetArcBox(arc, part);
+    } else {
+      GetInternalArcLimits(arc, span);
+      const double start = arc == first ? low : 0;
+      ComputeBox(arc, start, arc == last ? high : span.GetHigh().GetLocalParam(), part);
+    }
+    box.AddInside(part);
+  }
+}
+
+void VekCurve::GetArcBox(int arc, VekMathBox& box) const {
+  VekCrvLimits limits;
+  GetArcLimits(arc, limits);
+  if (limits.IsEmpty())
+    box.SetEmpty();
+  else
+    ComputeBox(arc, limits.GetLow().GetLocalParam(), limits.GetHigh().GetLocalParam(), box);
+}
+
+namespace {
+// How far chords over a stretch of length h may leave the curve, for a second derivative within an interval.
+double Sag(const VekMathInterval& secondDeriv, double h) {
+  return 0.125 * h * h * std::max(std::fabs(secondDeriv.GetMin()), std::fabs(secondDeriv.GetMax()));
+}
+}  // namespace
+
+void VekCurve::ComputeBox(int arc, double low, double high, VekMathBox& box) const {
+  // The hull of points, widened by the sag of the chords between them: quarters at each doubling of the pieces. Where
+  // the second derivative has no good bound, the image of the piece itself takes over.
+  constexpr double kExcess = 0.004;
+  constexpr int kMostPieces = 256;
+  double lows[3], highs[3];
+  for (int pieces = 4;; pieces *= 2) {
+    double excess = 0, size = 0, inner[6] = {HUGE_VAL, HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
+    std::fill(lows, lows + 3, HUGE_VAL), std::fill(highs, highs + 3, -HUGE_VAL);
+    const double h = (high - low) / pieces;
+    double before[3], after[3];
+    EvalLocal(arc, low, 1, before);
+    for (int i = 0; i < pieces; ++i, std::copy(after, after + 3, before)) {
+      const double start = low + i * h, end = i + 1 == pieces ? high : start + h;
+      EvalLocal(arc, end, 1, after);
+      VekMathInterval images[9];
+      EvalInterval(arc, start, end, 5, images);
+      for (int c = 0; c < 3; ++c) {
+        const double sag = Sag(images[6 + c], end - start),
+                     noise = 1e-15 * (std::fabs(before[c]) + std::fabs(after[c]));
+        lows[c] = std::min(lows[c], std::max(std::min(before[c], after[c]) - sag - noise, images[c].GetMin()));
+        highs[c] = std::max(highs[c], std::min(std::max(before[c], after[c]) + sag + noise, images[c].GetMax()));
+        inner[c] = std::min({inner[c], before[c], after[c]});
+        inner[3 + c] = std::max({inner[3 + c], before[c], after[c]});
+      }
+    }
+    for (int c = 0; c < 3; ++c) {
+      size = std::max(size, inner[3 + c] - inner[c]);
+      excess = std::max({excess, inner[c] - lows[c], highs[c] - inner[3 + c]});
+    }
+    if (excess <= kExcess * size || pieces >= kMostPieces) break;
+    // Each doubling gains a factor 4: go where that is enough at once.
+    if (size > 0 && excess < HUGE_VAL)
+      while (pieces < kMostPieces / 2 && excess > 4 * kExcess * size) pieces *= 2, excess /= 4;
+  }
+  box = VekMathBox(VekMathPoint(lows[0], lows[1], lows[2]), VekMathPoint(highs[0], highs[1], highs[2]));
+}
+
+int VekCurve::GetOrientedBox(const VekCrvLimits& limits, VekMathOBB& box) const {
+  if (limits.IsEmpty()) return 0;
+  double low, high;
+  int first, last;
+  limits.GetLocalExtremities(low, high, first, last);
+  constexpr int kSamples = 16;
+  VekMathPoint points[kSamples + 1];
+  for (int i = 0; i <= kSamples; ++i) {
+    VekCrvParam param;
+    param.SetParam(static_cast<double>(i) / kSamples, limits);
+    points[i] = EvalPoint(param);
+  }
+  // Axes: towards the point farthest from the first, then towards the one farthest from that line.
+  const auto farthest = [&](const auto& distance) {
+    return *std::max_element(points, points + kSamples + 1,
+                             [&](const VekMathPoint& a, const VekMathPoint& b) { return distance(a) < distance(b); });
+  };
+  VekMathVector axes[3];
+  axes[0] = farthest([&](const VekMathPoint& p) { return (p - points[0]).SquareNorm(); }) - points[0];
+  if (!(axes[0].SquareNorm() > 0) || !std::isfinite(axes[0].SquareNorm())) return 0;
+  axes[0].Normalize();
+  const auto beside = [&](const VekMathPoint& p) {
+    const VekMathVector d = p - points[0];
+    return d - (d * axes[0]) * axes[0];
+  };
+  axes[1] = beside(farthest([&](const VekMathPoint& p) { return beside(p).SquareNorm(); }));
+  if (axes[1].SquareNorm() <= 1e-20 * (points[kSamples] - points[0]).SquareNorm() + 1e-300)
+    axes[1] = std::fabs(axes[0].GetX()) < 0.6 ? VekMathVector(1, 0, 0) : VekMathVector(0, 1, 0);
+  axes[1] = axes[1] - (axes[1] * axes[0]) * axes[0];
+  axes[1].Normalize();
+  axes[2] = axes[0] ^ axes[1];
+
+  double lows[3] = {HUGE_VAL, HUGE_VAL, HUGE_VAL}, highs[3] = {-HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
+  for (int arc = first; arc <= last; ++arc) {
+    VekCrvLimits span;
+    if (arc != last) GetInternalArcLimits(arc, span);
+    const double start = arc == first ? low : 0, end = arc == last ? high : span.GetHigh().GetLocalParam();
+    const int pieces = std::clamp(64 / (last - first + 1), 4, 32);
+    for (int i = 0; i < pieces; ++i) {
+      const double a = start + (end - start) * i / pieces,
+                   b = i + 1 == pieces ? end : start + (end - start) * (i + 1) / pieces;
+      double p[3], q[3];
+      EvalLocal(arc, a, 1, p);
+      EvalLocal(arc, b, 1, q);
+      VekMathInterval images[9];
+      EvalInterval(arc, a, b, 4, images);
+      const VekMathVector toP = VekMathPoint(p[0], p[1], p[2]) - points[0];
+      const VekMathVector toQ = VekMathPoint(q[0], q[1], q[2]) - points[0];
+      for (int k = 0; k < 3; ++k) {
+        const VekMathInterval bend =
+            axes[k].GetX() * images[6] + axes[k].GetY() * images[7] + axes[k].GetZ() * images[8];
+        const double x = toP * axes[k], y = toQ * axes[k],
+                     sag = Sag(bend, b - a) + 1e-15 * (std::fabs(x) + std::fabs(y));
+        lows[k] = std::min(lows[k], std::min(x, y) - sag), highs[k] = std::max(highs[k], std::max(x, y) + sag);
+      }
+    }
+  }
+  double half[3];
+  VekMathPoint center = points[0];
+  for (int k = 0; k < 3; ++k) {
+    half[k] = 0.5 * (highs[k] - lows[k]);
+    if (!(half[k] < GetToleranceObject().ModelSize())) return 0;
+    center = center + 0.5 * (highs[k] + lows[k]) * axes[k];
+  }
+  box = VekMathOBB(center, axes, half);
+  return 1;
+}
+
+// --- Shape ---
+
+int VekCurve::IsClosed() const {
+  const VekCrvLimits limits = GetLimits();
+  if (limits.IsEmpty()) return 0;
+  const double resolution = GetToleranceObject().Resolution();
+  const VekMathPoint start = EvalPoint(limits.GetLow());
+  if (start.DistanceTo(EvalPoint(limits.GetHigh())) > resolution) return 0;
+  for (int i = 1; i < 8; ++i) {  // somewhere the curve leaves its end, else it is a point
+    VekCrvParam param;
+    param.SetParam(i / 8., limits);
+    if (start.DistanceTo(EvalPoint(param)) > resolution) return 1;
+  }
+  return 0;
+}
+
+int VekCurve::HasMathCurve() const { return 0; }
+VekMathCurve* VekCurve::CreateMathCurve() const { return nullptr; }
+
+int VekCurve::InvertPoint(const VekMathPoint& point, VekCrvParam& param) const {
+  return InvertPoint(point, GetMaxLimits(), param);
+}
+
+VekCurve* VekCurve::GetBasicCurve(VekCrvLimits&) const { return const_cast<VekCurve*>(this); }
+VekCurve* VekCurve::GetBasicCurve(VekCrvLimits&, int&) const { return const_cast<VekCurve*>(this); }
+VekPCurve* VekCurve::GetPCurve(const VekSurface*) const { return nullptr; }
+
+// A foot of the point on the curve: where the distance is least.
+struct VekCurve::Foot {
+  double distance = HUGE_VAL, local = 0, global = HUGE_VAL;
+  int arc = 1;
+};
+
+int VekCurve::InvertPoint(const VekMathPoint& point, const VekCrvLimits& limits, VekCrvParam& param) const {
+  if (limits.IsEmpty()) return 0;
+  const double resolution = GetToleranceObject().Resolution();
+  double low, high;
+  int first, last;
+  limits.GetLocalExtremities(low, high, first, last);
+  Foot best;
+  for (int arc = first; arc <= last; ++arc) {
+    VekCrvLimits span;
+    if (arc != last) GetInternalArcLimits(arc, span);
+    FindFeet(point, arc, arc == first ? low : 0, arc == last ? high : span.GetHigh().GetLocalParam(), resolution, best);
+  }
+  if (best.distance > resolution) return 0;
+  const VekMathPoint start = EvalPoint(limits.GetLow()), end = EvalPoint(limits.GetHigh());
+  const double epsilon = GetToleranceObject().Epsg();
+  const bool atLow = best.global <= limits.GetLowParam() + epsilon,
+             atHigh = best.global >= limits.GetHighParam() - epsilon;
+  if ((atLow || atHigh) && limits.GetHighParam() - limits.GetLowParam() > epsilon &&
+      start.DistanceTo(end) <= resolution && start.DistanceTo(point) <= resolution &&
+      start.DistanceTo(EvalPoint(CreateParam(0.5 * (limits.GetLowParam() + limits.GetHighParam())))) > resolution) {
+    param = limits.GetLow();
+    return 2;
+  }
+  param = best.global == limits.GetLowParam()    ? limits.GetLow()
+          : best.global == limits.GetHighParam() ? limits.GetHigh()
+                                                 : CreateParam(best.local, best.arc);
+  return 1;
+}
+
+void VekCurve::FindFeet(const VekMathPoint& point, int arc, double low, double high, double reach, Foot& best) const {
+  // Stretches whose image lies out of reach are dropped, the others halved until the squared distance is convex over
+  // them: then its one minimum is found by Newton steps inside a bracket.
+  constexpr int kDepth = 14;
+  struct Stretch {
+    double low, high;
+    int depth;
+  } stack[kDepth + 2] = {{low, high, 0}};
+  const double p[3] = {point.GetX(), point.GetY(), point.GetZ()};
+  const double tie = GetToleranceObject().Epsg();
+  for (int top = 0; top >= 0;) {
+    const Stretch piece = stack[top--];
+    VekMathInterval images[9];
+    EvalInterval(arc, piece.low, piece.high, 7, images);
+    double apart = 0;
+    VekMathInterval convexity(0, 0);
+    for (int c = 0; c < 3; ++c) {
+      const double d = std::max({0.0, images[c].GetMin() - p[c], p[c] - images[c].GetMax()});
+      apart += d * d;
+      convexity = convexity + square(images[3 + c]) + (images[c] - p[c]) * images[6 + c];
+    }
+    if (apart > reach * reach) continue;
+    if (!(convexity.GetMin() > 0) && piece.depth < kDepth) {
+      const double middle = 0.5 * (piece.low + piece.high);
+      if (middle > piece.low && middle < piece.high) {
+        stack[++top] = {middle, piece.high, piece.depth + 1};  // the low half comes first
+        stack[++top] = {piece.low, middle, piece.depth + 1};
+        continue;
+      }
+    }
+    double a = piece.low, b = piece.high, t = 0.5 * (a + b), rows[12];
+    const auto slope = [&](double x, double* second) {  // half the derivative of the squared distance
+      EvalLocal(arc, x, 7, rows);
+      double f = 0, df = 0;
+      for (int c = 0; c < 3; ++c) {
+        f += (rows[c] - p[c]) * rows[3 + c];
+        df += rows[3 + c] * rows[3 + c] + (rows[c] - p[c]) * rows[6 + c];
+      }
+      if (second) *second = df;
+      return f;
+    };
+    if (slope(a, nullptr) >= 0) {
+      t = a;
+    } else if (slope(b, nullptr) <= 0) {
+      t = b;
+    } else {
+      for (int i = 0; i < 60; ++i) {
+        double df;
+        const double f = slope(t, &df);
+        if (f == 0) break;
+        (f < 0 ? a : b) = t;
+        double next = df > 0 ? t - f / df : a - 1;
+        if (!(next > a && next < b)) next = 0.5 * (a + b);
+        const double step = std::fabs(next - t);
+        t = next;
+        if (step <= 2e-16 * std::max(std::fabs(t), std::fabs(piece.high - piece.low))) break;
+      }
+    }
+    EvalLocal(arc, t, 1, rows);
+    const double distance = std::hypot(rows[0] - p[0], rows[1] - p[1], rows[2] - p[2]);
+    const double global = GetParamReference()->GetGlobalParam(t, arc);
+    // Of equally near feet the one with the smallest parameter counts.
+    if (distance < best.distance - tie || (distance <= best.distance + tie && global < best.global) ||
+        (distance < best.distance && std::fabs(global - best.global) <= tie)) {
+      best.distance = distance, best.local = t, best.global = global, best.arc = arc;
+    }
+  }
+}

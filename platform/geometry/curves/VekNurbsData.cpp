@@ -1,0 +1,63 @@
+#include "VekNurbsData.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekGeometricObjectsInputError.h"
+
+VekNurbsData::VekNurbsData(const VekKnotVector& knots, int coordinates, const double* poles, const double* weights)
+    : knots_(knots), coordinates_(coordinates) {
+  const size_t n = static_cast<size_t>(knots.GetNumberOfControlPoints());
+  if (!poles) VekGeometricObjectsInputError::Raise("A NURBS curve has no control points");
+  poles_.assign(poles, poles + n * coordinates);
+  if (weights) weights_.assign(weights, weights + n);
+}
+
+void VekNurbsData::Check() const {
+  const int degree = knots_.GetDegree(), n = knots_.GetNumberOfKnots();
+  if (degree < 1 || degree > kMaxDegree)
+    VekGeometricObjectsInputError::Raise("The degree of a NURBS curve is out of range");
+  if (n < 2) VekGeometricObjectsInputError::Raise("A knot vector needs two knots");
+  for (int i = 0; i < n; ++i) {
+    const double knot = knots_.GetKnots()[i];
+    if (!std::isfinite(knot)) VekGeometricObjectsInputError::Raise("A knot is not a finite number");
+    if (i > 0 && !(knot > knots_.GetKnots()[i - 1])) VekGeometricObjectsInputError::Raise("Knots do not increase");
+    const int m = knots_.GetKnotMultiplicity(i + 1);
+    if (m < 1 || m > degree + 1 || ((i == 0 || i == n - 1) && m != degree + 1))
+      VekGeometricObjectsInputError::Raise("The multiplicity of a knot does not suit a NURBS curve");
+  }
+  const auto isFinite = [](double x) { return std::isfinite(x); };
+  if (!std::all_of(poles_.begin(), poles_.end(), isFinite))
+    VekGeometricObjectsInputError::Raise("A control point is not finite");
+  for (double w : weights_)
+    if (!(w > 0) || !std::isfinite(w))
+      VekGeometricObjectsInputError::Raise("The weight of a control point is not above 0");
+}
+
+const double* VekNurbsData::GetPole(int i) const {
+  if (i < 1 || i > GetNumberOfControlPoints())
+    VekGeometricObjectsInputError::Raise("There is no control point of that rank");
+  return poles_.data() + static_cast<size_t>(i - 1) * coordinates_;
+}
+
+double VekNurbsData::GetWeight(int i) const {
+  GetPole(i);
+  return weights_.empty() ? 1.0 : weights_[i - 1];
+}
+
+VekBSpline VekNurbsData::ToSpline() const {
+  VekBSpline spline;
+  spline.degree = knots_.GetDegree();
+  spline.knots = knots_.GetFlatKnots();
+  spline.width = coordinates_ + IsRational();
+  if (!IsRational()) {
+    spline.poles = poles_;
+    return spline;
+  }
+  spline.poles.reserve(weights_.size() * spline.width);
+  for (size_t i = 0; i < weights_.size(); ++i) {
+    for (int c = 0; c < coordinates_; ++c) spline.poles.push_back(weights_[i] * poles_[i * coordinates_ + c]);
+    spline.poles.push_back(weights_[i]);
+  }
+  return spline;
+}

@@ -1,0 +1,365 @@
+#include "VekPolynomialArcs.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "VekBSpline.h"
+#include "VekKnotVector.h"
+#include "VekMathFractionX.h"
+#include "VekMathInterval.h"
+#include "VekMathPiecewiseX.h"
+#include "VekMathPolynomX.h"
+#include "VekNurbsData.h"
+
+namespace {
+constexpr int kMaxWidth = 4, kMaxCentredDegree = 9, kMaxDegree = VekNurbsData::kMaxDegree;
+// Rounding of a hull: a few units in the last place of the control polygon's size.
+constexpr double kHullRounding = 8 * 2.220446049250313e-16;
+
+double Binomial(int n, int k) {
+  double b = 1;
+  for (int i = 1; i <= k; ++i) b = b * (n - k + i) / i;
+  return b;
+}
+
+// Power coefficients of one column of Bezier points in s = 2x - 1, the variable of the arc's middle. Means and
+// differences keep constant columns exact.
+void ToCentred(int degree, int width, const double* bezier, double* centred) {
+  double difference[kMaxCentredDegree + 1], mean[kMaxCentredDegree + 1];
+  for (int c = 0; c < width; ++c) {
+    for (int i = 0; i <= degree; ++i) difference[i] = bezier[i * width + c];
+    double factor = 1;  // Binomial(degree, k) / 2^k
+    for (int k = 0; k <= degree; ++k) {
+      const int n = degree - k;
+      std::copy(difference, difference + n + 1, mean);
+      for (int j = n; j > 0; --j)
+        for (int i = 0; i < j; ++i) mean[i] = 0.5 * (mean[i] + mean[i + 1]);
+      centred[k * width + c] = factor * mean[0];
+      for (int i = 0; i < n; ++i) difference[i] = difference[i + 1] - difference[i];
+      factor *= 0.5 * n / (k + 1);
+    }
+  }
+}
+
+// Values and derivatives by s of all columns in one pass of Horner's scheme, derivative k still divided by k!.
+template <int W, int O>
+void Horner(int degree, const double* c, double s, double (*rows)[kMaxWidth]) {
+  double a[O + 1][W] = {};
+  for (int j = 0; j < W; ++j) a[0][j] = c[degree * W + j];
+  for (int i = degree - 1; i >= 0; --i) {
+    for (int o = O; o > 0; --o)
+      for (int j = 0; j < W; ++j) a[o][j] = a[o][j] * s + a[o - 1][j];
+    for (int j = 0; j < W; ++j) a[0][j] = a[0][j] * s + c[i * W + j];
+  }
+  for (int o = 0; o <= O; ++o)
+    for (int j = 0; j < W; ++j) rows[o][j] = a[o][j];
+}
+using HornerFunction = void (*)(int, const double*, double, double (*)[kMaxWidth]);
+constexpr HornerFunction kHorner[kMaxWidth][4] = {{Horner<1, 0>, Horner<1, 1>, Horner<1, 2>, Horner<1, 3>},
+                                                  {Horner<2, 0>, Horner<2, 1>, Horner<2, 2>, Horner<2, 3>},
+                                                  {Horner<3, 0>, Horner<3, 1>, Horner<3, 2>, Horner<3, 3>},
+                                                  {Horner<4, 0>, Horner<4, 1>, Horner<4, 2>, Horner<4, 3>}};
+
+// The same by de Casteljau's scheme, for degrees at which power coefficients lose digits. x runs from 0 to 1;
+// derivatives are those by x, divided by k!.
+void DeCasteljau(int degree, int width, const double* bezier, double x, int order, double (*rows)[kMaxWidth]) {
+  double p[(kMaxDegree + 1) * kMaxWidth];
+  std::copy(bezier, bezier + (degree + 1) * width, p);
+  const double y = 1 - x;
+  for (int n = degree; n >= 0; --n) {
+    if (n <= order) {  // n + 1 points left: their n-th difference is the derivative of that order
+      for (int c = 0; c < width; ++c) {
+        double d = 0;
+        for (int i = 0; i <= n; ++i) d += ((n - i) % 2 ? -1 : 1) * Binomial(n, i) * p[i * width + c];
+        rows[n][c] = d * Binomial(degree, n);
+      }
+    }
+    for (int i = 0; i < n * width; ++i) p[i] = y * p[i] + x * p[i + width];
+  }
+  for (int n = degree + 1; n <= order; ++n) std::fill(rows[n], rows[n] + width, 0.0);
+}
+
+int HighestOrder(int orders) { return orders & 8 ? 3 : orders & 4 ? 2 : orders & 2 ? 1 : 0; }
+
+// Bezier points over the part [a, b] of the unit interval, in place.
+void Restrict(int degree, int width, double* p, double a, double b) {
+  const auto cut = [&](double x, bool keepLow) {
+    const double y = 1 - x;
+    for (int n = 1; n <= degree; ++n) {
+      if (keepLow) {
+        for (int i = degree; i >= n; --i)
+          for (int c = 0; c < width; ++c) p[i * width + c] = y * p[(i - 1) * width + c] + x * p[i * width + c];
+      } else {
+        for (int i = 0; i <= degree - n; ++i)
+          for (int c = 0; c < width; ++c) p[i * width + c] = y * p[i * width + c] + x * p[(i + 1) * width + c];
+      }
+    }
+  };
+  if (b != 1) cut(b, true);
+  if (a != 0) cut(b == 0 ? 0 : a / b, false);
+}
+
+// Range of the projected control points; false when a weight is not above 0.
+bool Hull(int degree, int width, bool isRational, const double* p, int column, double& low, double& high) {
+  low = HUGE_VAL, high = -HUGE_VAL;
+  for (int i = 0; i <= degree; ++i) {
+    double x = p[i * width + column];
+    if (isRational) {
+      const double w = p[i * width + width - 1];
+      if (!(w > 0)) return false;
+      x /= w;
+    }
+    low = std::min(low, x), high = std::max(high, x);
+  }
+  const double noise = kHullRounding * (degree + 1) * std::max(std::fabs(low), std::fabs(high));
+  low -= noise, high += noise;
+  return true;
+}
+}  // namespace
+
+VekPolynomialArcs::VekPolynomialArcs(const VekKnotVector& knots, int degree, int coordinates, bool isRational,
+                                     std::vector<double> bezierPoints)
+    : degree_(degree),
+      coordinates_(coordinates),
+      width_(coordinates + isRational),
+      isRational_(isRational),
+      firstArc_(knots.GetFirstArc()),
+      knots_(knots.GetKnots(), knots.GetKnots() + knots.GetNumberOfKnots()),
+      bezier_(std::move(bezierPoints)) {
+  for (size_t i = 0; i + 1 < knots_.size(); ++i) spans_.push_back(knots_[i + 1] - knots_[i]);
+  if (degree_ > kMaxCentredDegree) return;
+  centred_.resize(bezier_.size());
+  const size_t size = static_cast<size_t>(degree_ + 1) * width_;
+  for (size_t i = 0; i < spans_.size(); ++i)
+    ToCentred(degree_, width_, bezier_.data() + i * size, centred_.data() + i * size);
+}
+
+std::unique_ptr<VekPolynomialArcs> VekPolynomialArcs::FromNurbs(const VekNurbsData& data) {
+  return std::make_unique<VekPolynomialArcs>(data.GetKnots(), data.GetKnots().GetDegree(), data.GetCoordinates(),
+                                             data.IsRational(), data.ToSpline().GetBezierPoints());
+}
+
+void VekPolynomialArcs::Eval(int arc, double local, int orders, double* rows) const {
+  const size_t rank = Rank(arc), size = static_cast<size_t>(degree_ + 1) * width_;
+  const int order = HighestOrder(orders);
+  double raw[4][kMaxWidth];
+  double step = 1 / spans_[rank];  // factor of each further derivative
+  if (degree_ <= kMaxCentredDegree) {
+    step += step;
+    kHorner[width_ - 1][order](degree_, centred_.data() + rank * size, local * step - 1, raw);
+  } else {
+    DeCasteljau(degree_, width_, bezier_.data() + rank * size, local * step, order, raw);
+  }
+  double factor = step;
+  for (int o = 1; o <= order; ++o, factor *= o * step)
+    for (int c = 0; c < width_; ++c) raw[o][c] *= factor;
+  if (isRational_) {
+    const double* w = &raw[0][coordinates_];  // w and its derivatives, a row apart
+    const double inverse = 1 / w[0];
+    for (int c = 0; c < coordinates_; ++c) {
+      raw[0][c] *= inverse;
+      if (order >= 1) raw[1][c] = (raw[1][c] - w[kMaxWidth] * raw[0][c]) * inverse;
+      if (order >= 2) raw[2][c] = (raw[2][c] - 2 * w[kMaxWidth] * raw[1][c] - w[2 * kMaxWidth] * raw[0][c]) * inverse;
+      if (order >= 3)
+        raw[3][c] = (raw[3][c] - 3 * w[kMaxWidth] * raw[2][c] - 3 * w[2 * kMaxWidth] * raw[1][c] -
+                     w[3 * kMaxWidth] * raw[0][c]) *
+                    inverse;
+    }
+  }
+  for (int o = 0; o <= order; ++o)
+    if (orders & 1 << o)
+      for (int c = 0; c < coordinates_; ++c) rows[o * coordinates_ + c] = raw[o][c];
+}
+
+void VekPolynomialArcs::EvalMany(int arc, const double* local, int n, int orders, double* out) const {
+  double rows[12];
+  for (int i = 0; i < n; ++i) {
+    Eval(arc, local[i], orders, rows);
+    for (int o = 0; o < 4; ++o)
+      if (orders & 1 << o) out = std::copy(rows + o * coordinates_, rows + (o + 1) * coordinates_, out);
+  }
+}
+
+void VekPolynomialArcs::EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const {
+  const double span = GetSpan(arc);
+  double p[(kMaxDegree + 1) * kMaxWidth];
+  const double* bezier = GetBezierPoints(arc);
+  std::copy(bezier, bezier + (degree_ + 1) * width_, p);
+  Restrict(degree_, width_, p, low / span, high / span);
+  // Hulls of value and derivatives of every column, the weight included.
+  const int order = std::min(HighestOrder(orders), 2);
+  VekMathInterval hull[3][kMaxWidth];
+  const double length = high - low;
+  double size[kMaxWidth];  // of the control polygon; differences keep its rounding
+  double factor = 1;
+  for (int o = 0; o <= order; ++o) {
+    for (int c = 0; c < width_; ++c) {
+      double least = 0, most = 0;
+      for (int i = 0; i <= degree_ - o; ++i) {
+        const double x = p[i * width_ + c];
+        least = i ? std::min(least, x) : x, most = i ? std::max(most, x) : x;
+      }
+      if (o == 0) size[c] = std::max(std::fabs(least), std::fabs(most));
+      const double noise = kHullRounding * (degree_ + 1) * (1 << o) * size[c];
+      hull[o][c] = factor == HUGE_VAL ? VekMathInterval(-1e15, 1e15)
+                                      : VekMathInterval((least - noise) * factor, (most + noise) * factor);
+    }
+    for (int i = 0; i < (degree_ - o) * width_; ++i) p[i] = p[i + width_] - p[i];
+    factor = length > 0 ? factor * (degree_ - o) / length : HUGE_VAL;
+    if (degree_ == o) std::fill(p, p + width_, 0.0);
+  }
+  if (length <= 0 && order > 0) {  // one value: its derivatives with their rounding
+    double rows[12];
+    Eval(arc, low, 7, rows);
+    for (int o = 1; o <= order; ++o)
+      for (int c = 0; c < coordinates_; ++c) {
+        const double noise = kHullRounding * (degree_ + 1) * size[c] * std::pow(4 * degree_ / span, o);
+        images[o * coordinates_ + c] =
+            VekMathInterval(rows[o * coordinates_ + c] - noise, rows[o * coordinates_ + c] + noise);
+      }
+  }
+  if (!isRational_) {
+    for (int o = 0; o <= (length > 0 ? order : 0); ++o)
+      if (orders & 1 << o) std::copy(hull[o], hull[o] + coordinates_, images + o * coordinates_);
+    return;
+  }
+  const VekMathInterval inverse = reciprocal(hull[0][coordinates_]);
+  for (int c = 0; c < coordinates_; ++c) {
+    VekMathInterval value = hull[0][c] * inverse;
+    double least = HUGE_VAL, most = -HUGE_VAL;
+    std::copy(bezier, bezier + (degree_ + 1) * width_, p);
+    Restrict(degree_, width_, p, low / span, high / span);
+    if (Hull(degree_, width_, true, p, c, least, most)) value = VekMathInterval(least, most);
+    if (orders & 1) images[c] = value;
+    if (order == 0 || length <= 0) continue;
+    const VekMathInterval first = (hull[1][c] - hull[1][coordinates_] * value) * inverse;
+    if (orders & 2) images[coordinates_ + c] = first;
+    if (orders & 4)
+      images[2 * coordinates_ + c] =
+          (hull[2][c] - 2 * (hull[1][coordinates_] * first) - hull[2][coordinates_] * value) * inverse;
+  }
+}
+
+void VekPolynomialArcs::GetRange(int arc, double low, double high, double* lows, double* highs) const {
+  const double span = GetSpan(arc);
+  const size_t size = static_cast<size_t>(degree_ + 1) * width_;
+  // Pieces whose hull may still exceed the range reached by points of the curve are halved, the deepest at most kDepth
+  // times: after that the hull itself counts.
+  constexpr int kDepth = 8;
+  double stack[kDepth + 1][(kMaxDegree + 1) * kMaxWidth];
+  int depth[kDepth + 1];
+  const double* bezier = GetBezierPoints(arc);
+  std::copy(bezier, bezier + size, stack[0]);
+  Restrict(degree_, width_, stack[0], low / span, high / span);
+  double start[(kMaxDegree + 1) * kMaxWidth];
+  std::copy(stack[0], stack[0] + size, start);
+
+  const auto at = [&](const double* p, int i, int c) {
+    return isRational_ ? p[i * width_ + c] / p[i * width_ + width_ - 1] : p[i * width_ + c];
+  };
+  for (int c = 0; c < coordinates_; ++c) {
+    double least = std::min(at(start, 0, c), at(start, degree_, c)),
+           most = std::max(at(start, 0, c), at(start, degree_, c));
+    double hullLow, hullHigh;
+    if (!Hull(degree_, width_, isRational_, start, c, hullLow, hullHigh)) {  // extrapolated beyond positive weights
+      VekMathInterval images[9];
+      EvalInterval(arc, low, high, 1, images);
+      lows[c] = images[c].GetMin(), highs[c] = images[c].GetMax();
+      continue;
+    }
+    const double slack = 0.002 * (hullHigh - hullLow);
+    double outLow = least, outHigh = most;
+    std::copy(start, start + size, stack[0]);
+    depth[0] = 0;
+    for (int top = 0; top >= 0;) {
+      double* p = stack[top];
+      Hull(degree_, width_, isRational_, p, c, hullLow, hullHigh);
+      if ((hullLow >= least - slack && hullHigh <= most + slack) || depth[top] == kDepth) {
+        outLow = std::min(outLow, hullLow), outHigh = std::max(outHigh, hullHigh);
+        --top;
+        continue;
+      }
+      std::copy(p, p + size, stack[top + 1]);
+      depth[top + 1] = depth[top] = depth[top] + 1;
+      Restrict(degree_, width_, p, 0.5, 1);
+      Restrict(degree_, width_, stack[top + 1], 0, 0.5);
+      const double middle = at(p, 0, c);
+      least = std::min(least, middle), most = std::max(most, middle);
+      ++top;
+    }
+    const double noise = kHullRounding * (degree_ + 1) * std::max(std::fabs(outLow), std::fabs(outHigh));
+    lows[c] = outLow - noise, highs[c] = outHigh + noise;
+  }
+}
+
+void VekPolynomialArcs::GetArcRange(int arc, double* lows, double* highs) const {
+  const std::vector<double>& ranges = ranges_.Get([this] {
+    auto all = std::make_unique<std::vector<double>>(spans_.size() * 2 * coordinates_);
+    for (size_t i = 0; i < spans_.size(); ++i) {
+      double* to = all->data() + i * 2 * coordinates_;
+      GetRange(static_cast<int>(i) + firstArc_, 0, spans_[i], to, to + coordinates_);
+    }
+    return all;
+  });
+  const double* from = ranges.data() + Rank(arc) * 2 * coordinates_;
+  std::copy(from, from + coordinates_, lows);
+  std::copy(from + coordinates_, from + 2 * coordinates_, highs);
+}
+
+void VekPolynomialArcs::GetPowerCoefficients(int arc, double* coefficients) const {
+  // Differences of the first Bezier points, each as a sum of two numbers so that cancellation costs no digits.
+  const double* bezier = GetBezierPoints(arc);
+  const double span = GetSpan(arc);
+  double high[kMaxDegree + 1], low[kMaxDegree + 1];
+  for (int c = 0; c < width_; ++c) {
+    for (int i = 0; i <= degree_; ++i) high[i] = bezier[i * width_ + c], low[i] = 0;
+    double factor = 1;
+    for (int k = 0; k <= degree_; ++k) {
+      coefficients[c * (degree_ + 1) + k] = (high[0] + low[0]) * factor;
+      factor = factor * (degree_ - k) / (k + 1) / span;
+      for (int i = 0; i < degree_ - k; ++i) {
+        const double a = high[i + 1], b = -high[i], sum = a + b, part = sum - a;
+        low[i] = low[i + 1] - low[i] + ((a - (sum - part)) + (b - part));
+        high[i] = sum;
+      }
+    }
+  }
+}
+
+std::unique_ptr<VekCurveEquations> VekPolynomialArcs::CreateEquations(const VekTolerance& tolerance) const {
+  const int arcs = GetNumberOfArcs();
+  auto result = std::make_unique<VekCurveEquations>(coordinates_, firstArc_, arcs);
+  std::vector<double> c(static_cast<size_t>(degree_ + 1) * width_);
+  std::vector<const VekMathFunctionX*> pieces(static_cast<size_t>(arcs) * coordinates_);
+  const auto addArc = [&](int arc, double origin) {
+    GetPowerCoefficients(arc, c.data());
+    const VekMathFunctionX* weight =
+        isRational_ ? result->Own(std::make_unique<VekMathPolynomX>(
+                          degree_, c.data() + static_cast<size_t>(coordinates_) * (degree_ + 1), origin))
+                    : nullptr;
+    std::array<const VekMathFunctionX*, 3> f{};
+    for (int k = 0; k < coordinates_; ++k) {
+      f[k] = result->Own(
+          std::make_unique<VekMathPolynomX>(degree_, c.data() + static_cast<size_t>(k) * (degree_ + 1), origin));
+      if (weight) f[k] = result->Own(std::make_unique<VekMathFractionX>(f[k], weight, tolerance));
+    }
+    return f;
+  };
+  for (int i = 0; i < arcs; ++i) {
+    const auto f = addArc(i + firstArc_, 0);
+    for (int k = 0; k < coordinates_; ++k) {
+      result->SetArc(i + firstArc_, k, f[k]);
+      pieces[static_cast<size_t>(k) * arcs + i] = f[k];
+    }
+  }
+  if (arcs == 1) {
+    const auto f = addArc(firstArc_, knots_[0]);
+    for (int k = 0; k < coordinates_; ++k) result->SetWhole(k, f[k]);
+  } else {
+    for (int k = 0; k < coordinates_; ++k)
+      result->SetWhole(k, result->Own(std::make_unique<VekMathPiecewiseX>(
+                              arcs, knots_.data(), pieces.data() + static_cast<size_t>(k) * arcs)));
+  }
+  return result;
+}
