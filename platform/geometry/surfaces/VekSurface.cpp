@@ -247,7 +247,7 @@ std::unique_ptr<VekMathFunctionXY> VekSurface::CreatePatchFunction(int i, int j,
   return std::make_unique<VekSurfaceFunctionXY>(*this, i, j, coordinate);
 }
 
-std::unique_ptr<VekMathFunctionXY> VekSurface::CreateWholeFunction(int coordinate) const {
+std::unique_ptr<VekMathFunctionXY> VekSurface::CreateWholeFunction(int coordinate, FunctionParts&) const {
   int nU, nV;
   GetNumberOfPatches(nU, nV);
   if (nU == 1 && nV == 1) {  // local = global
@@ -263,7 +263,7 @@ void VekSurface::GetEquation(const VekMathFunctionXY*& x, const VekMathFunctionX
                              const VekMathFunctionXY*& z) const {
   const VekSurfaceCache::Functions& functions = GetCache().whole.Get([this] {
     auto made = std::make_unique<VekSurfaceCache::Functions>();
-    for (int k = 0; k < 3; ++k) made->xyz[k] = CreateWholeFunction(k);
+    for (int k = 0; k < 3; ++k) made->xyz[k] = CreateWholeFunction(k, made->parts);
     return made;
   });
   x = functions.xyz[0].get(), y = functions.xyz[1].get(), z = functions.xyz[2].get();

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <memory>
+#include <vector>
 
 #include "VekGeometry.h"
 #include "VekIsoParameter.h"
@@ -169,7 +170,9 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   // Coordinate 0, 1, 2 on a patch as a function of local values, and of the whole surface by global ones. The defaults
   // evaluate the surface; kinds with simpler functions give those.
   virtual std::unique_ptr<VekMathFunctionXY> CreatePatchFunction(int i, int j, int coordinate) const;
-  virtual std::unique_ptr<VekMathFunctionXY> CreateWholeFunction(int coordinate) const;
+  // `parts` keeps functions that the result borrows.
+  using FunctionParts = std::vector<std::unique_ptr<VekMathFunctionXY>>;
+  virtual std::unique_ptr<VekMathFunctionXY> CreateWholeFunction(int coordinate, FunctionParts& parts) const;
   virtual std::unique_ptr<VekMathFunctionRN> CreateImplicitEquation() const;  // null when the kind has none
   // Whether the interval jets are exact images already, so that nothing is gained by a centred form.
   virtual bool HasExactImages() const { return false; }

@@ -3,6 +3,7 @@
 #include <atomic>
 #include <cstdint>
 #include <memory>
+#include <vector>
 
 #include "VekMathBox.h"
 #include "VekMathFunctionRN.h"
@@ -14,6 +15,7 @@
 class VekSurfaceCache {
  public:
   struct Functions {
+    std::vector<std::unique_ptr<VekMathFunctionXY>> parts;  // borrowed by those below
     std::unique_ptr<VekMathFunctionXY> xyz[3];
   };
   struct Implicit {

@@ -1,0 +1,99 @@
+#include "VekNurbsBiparData.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekBSpline.h"
+#include "VekGeometricObjectsInputError.h"
+#include "VekMathSetOfPoints.h"
+
+namespace {
+
+constexpr int kMaxDegree = 25;
+
+void CheckKnots(const VekKnotVector& knots) {
+  const int count = knots.GetNumberOfKnots(), degree = knots.GetDegree();
+  if (count < 2 || degree < 1 || degree > kMaxDegree)
+    VekGeometricObjectsInputError::Raise("A knot vector of a surface has no arc or a degree outside 1 to 25");
+  for (int k = 0; k < count; ++k) {
+    const double knot = knots.GetKnots()[k];
+    if (!std::isfinite(knot) || (k > 0 && !(knot > knots.GetKnots()[k - 1])))
+      VekGeometricObjectsInputError::Raise("The knots of a surface do not increase");
+    const int multiplicity = knots.GetKnotMultiplicity(k + 1);
+    if (multiplicity < 1 || multiplicity > degree + 1)
+      VekGeometricObjectsInputError::Raise("A knot of a surface has a multiplicity outside 1 to degree + 1");
+  }
+}
+
+}  // namespace
+
+VekNurbsBiparData::VekNurbsBiparData(const VekKnotVector& knotsU, const VekKnotVector& knotsV, int isRational,
+                                     const VekMathSetOfPoints& set, const double* givenWeights)
+    : u(knotsU), v(knotsV) {
+  if (isRational && !givenWeights) VekGeometricObjectsInputError::Raise("A rational surface is given no weights");
+  const size_t count = size_t(set.GetSize());
+  points.resize(3 * count);
+  for (size_t k = 0; k < count; ++k) set[int(k)].GetCoord(&points[3 * k]);
+  if (isRational) weights.assign(givenWeights, givenWeights + count);
+  Check();
+}
+
+void VekNurbsBiparData::Check() const {
+  CheckKnots(u);
+  CheckKnots(v);
+  const size_t count = size_t(u.GetNumberOfControlPoints()) * size_t(v.GetNumberOfControlPoints());
+  if (points.size() != 3 * count || (IsRational() && weights.size() != count))
+    VekGeometricObjectsInputError::Raise("The number of control points does not fit the knots of the surface");
+  const auto isFinite = [](double x) { return std::isfinite(x); };
+  if (!std::all_of(points.begin(), points.end(), isFinite) || !std::all_of(weights.begin(), weights.end(), isFinite))
+    VekGeometricObjectsInputError::Raise("The control points of a surface are not all finite numbers");
+}
+
+void VekNurbsBiparData::CheckWeights() const {
+  if (!std::all_of(weights.begin(), weights.end(), [](double weight) { return weight > 0; }))
+    VekGeometricObjectsInputError::Raise("The weights of a surface are not all above 0");
+}
+
+VekBSpline VekNurbsBiparData::GetRows(int direction) const {
+  const int nU = GetCountU(), nV = GetCountV(), dimension = IsRational() ? 4 : 3;
+  VekBSpline rows;
+  rows.degree = GetKnots(direction).GetDegree();
+  rows.knots = GetKnots(direction).GetFlatKnots();
+  const int count = direction == 1 ? nU : nV, across = direction == 1 ? nV : nU;
+  rows.width = dimension * across;
+  rows.poles.reserve(size_t(count) * size_t(rows.width));
+  for (int a = 0; a < count; ++a)
+    for (int b = 0; b < across; ++b) {
+      const size_t rank = direction == 1 ? size_t(a) * size_t(nV) + size_t(b) : size_t(b) * size_t(nV) + size_t(a);
+      const double weight = IsRational() ? weights[rank] : 1;
+      for (int c = 0; c < 3; ++c) rows.poles.push_back(points[3 * rank + size_t(c)] * weight);
+      if (IsRational()) rows.poles.push_back(weight);
+    }
+  return rows;
+}
+
+void VekNurbsBiparData::SetRows(const VekBSpline& rows, int direction) {
+  const int dimension = IsRational() ? 4 : 3, count = rows.GetNumberOfPoles(), across = rows.width / dimension;
+  std::vector<double> knots;
+  std::vector<int> multiplicities;
+  for (const double knot : rows.knots)
+    if (knots.empty() || knot != knots.back())
+      knots.push_back(knot), multiplicities.push_back(1);
+    else
+      ++multiplicities.back();
+  // Offsets and the initial degree are no business of the control points.
+  GetKnots(direction).SetNonUniformKnotVector(rows.degree, static_cast<int>(knots.size()), knots.data(),
+                                              multiplicities.data());
+  const int nV = direction == 1 ? across : count;
+  points.resize(3 * size_t(count) * size_t(across));
+  if (IsRational()) weights.resize(size_t(count) * size_t(across));
+  const double* pole = rows.poles.data();
+  for (int a = 0; a < count; ++a)
+    for (int b = 0; b < across; ++b, pole += dimension) {
+      const size_t rank = direction == 1 ? size_t(a) * size_t(nV) + size_t(b) : size_t(b) * size_t(nV) + size_t(a);
+      // A weight of 0 keeps the weighted point: there is no cartesian one.
+      const double divisor = IsRational() && pole[3] != 0 ? pole[3] : 1;
+      for (int c = 0; c < 3; ++c) points[3 * rank + size_t(c)] = pole[c] / divisor;
+      if (IsRational()) weights[rank] = pole[3];
+    }
+}

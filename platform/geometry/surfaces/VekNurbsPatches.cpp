@@ -1,0 +1,237 @@
+#include "VekNurbsPatches.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <new>
+#include <thread>
+
+#include "VekBSpline.h"
+#include "VekSurfaceJet.h"
+
+namespace {
+
+// Two doubles that the processor handles at once.
+typedef double Pair __attribute__((vector_size(16)));
+
+constexpr int kLargestDegree = 25;
+constexpr double kInverseFactorial[6] = {1, 1, 1.0 / 2, 1.0 / 6, 1.0 / 24, 1.0 / 120};
+
+// Taylor coefficients of all four coordinates up to a total order by one Horner pass. Degrees of -1 are taken at run
+// time.
+template <int Order, int DegreeU, int DegreeV>
+inline void Expand(const double* coefficients, int p, int q, double x, double y, Pair (&out)[VekJetSize(Order)][2]) {
+  if constexpr (DegreeU >= 0) p = DegreeU, q = DegreeV;
+  const Pair xx = {x, x}, yy = {y, y};
+  const Pair* c = reinterpret_cast<const Pair*>(coefficients) + 2 * ((p + 1) * (q + 1) - 1);
+  for (auto& pair : out) pair[0] = pair[1] = Pair{0, 0};
+#pragma GCC unroll 4
+  for (int a = p; a >= 0; --a) {
+    Pair row[Order + 1][2];
+    row[0][0] = c[0], row[0][1] = c[1];
+    c -= 2;
+    for (int k = 1; k <= Order; ++k) row[k][0] = row[k][1] = Pair{0, 0};
+#pragma GCC unroll 4
+    for (int b = q - 1; b >= 0; --b, c -= 2)
+#pragma GCC unroll 2
+      for (int h = 0; h < 2; ++h) {
+#pragma GCC unroll 3
+        for (int k = Order; k > 0; --k) row[k][h] = row[k][h] * yy + row[k - 1][h];
+        row[0][h] = row[0][h] * yy + c[h];
+      }
+#pragma GCC unroll 2
+    for (int h = 0; h < 2; ++h)
+#pragma GCC unroll 4
+      for (int j = 0; j <= Order; ++j) {
+#pragma GCC unroll 3
+        for (int i = Order - j; i > 0; --i)
+          out[VekJetIndex(i, j)][h] = out[VekJetIndex(i, j)][h] * xx + out[VekJetIndex(i - 1, j)][h];
+        out[VekJetIndex(0, j)][h] = out[VekJetIndex(0, j)][h] * xx + row[j][h];
+      }
+  }
+}
+
+// Turns weighted coordinates (x w, y w, z w, w) into cartesian ones, relative to the origin.
+template <class T, int Order>
+void Divide(const T (*weighted)[4], T* jet) {
+  const T inverse = VekJetMath::Inverse(weighted[0][3]);
+  for (int n = 0; n <= Order; ++n)
+    for (int j = 0; j <= n; ++j) {
+      const int i = n - j, k = VekJetIndex(i, j);
+      for (int c = 0; c < 3; ++c) {
+        T sum = weighted[k][c];
+        for (int a = 0; a <= i; ++a)
+          for (int b = a == 0 ? 1 : 0; b <= j; ++b)
+            sum = sum - weighted[VekJetIndex(a, b)][3] * jet[3 * VekJetIndex(i - a, j - b) + c];
+        jet[3 * k + c] = sum * inverse;
+      }
+    }
+}
+
+VekSurPatchAxis MakeAxis(const VekKnotVector& knots) {
+  return VekSurPatchAxis(std::vector<double>(knots.GetKnots(), knots.GetKnots() + knots.GetNumberOfKnots()),
+                         knots.GetFirstArc());
+}
+
+std::vector<int> MakeSpans(const VekKnotVector& knots) {
+  std::vector<int> spans;
+  int last = -1;
+  for (int k = 1; k < knots.GetNumberOfKnots(); ++k) spans.push_back(last += knots.GetKnotMultiplicity(k));
+  return spans;
+}
+
+}  // namespace
+
+VekNurbsPatches::VekNurbsPatches(VekNurbsBiparData data)
+    : data_(std::move(data)),
+      degreeU_(data_.u.GetDegree()),
+      degreeV_(data_.v.GetDegree()),
+      axisU_(MakeAxis(data_.u)),
+      axisV_(MakeAxis(data_.v)),
+      flatU_(data_.u.GetFlatKnots()),
+      flatV_(data_.v.GetFlatKnots()),
+      spansU_(MakeSpans(data_.u)),
+      spansV_(MakeSpans(data_.v)) {
+  if (degreeU_ > kMaxPowerDegree || degreeV_ > kMaxPowerDegree) return;
+  const size_t numbers = 4 * size_t(degreeU_ + 1) * size_t(degreeV_ + 1);
+  stride_ = (sizeof(Patch) + numbers * sizeof(double) + 63) & ~size_t(63);
+  const size_t patches = spansU_.size() * spansV_.size();
+  memory_ = std::calloc(patches * stride_ + 64, 1);
+  if (!memory_) throw std::bad_alloc();
+  blocks_ = reinterpret_cast<char*>((reinterpret_cast<uintptr_t>(memory_) + 63) & ~uintptr_t(63));
+}
+
+VekNurbsPatches::~VekNurbsPatches() { std::free(memory_); }
+
+const VekNurbsPatches::Patch& VekNurbsPatches::GetPatch(int i, int j) const {
+  i = axisU_.Clamp(i), j = axisV_.Clamp(j);
+  Patch& patch = *reinterpret_cast<Patch*>(
+      blocks_ + stride_ * (size_t(i - axisU_.first) * spansV_.size() + size_t(j - axisV_.first)));
+  if (patch.state.load(std::memory_order_acquire) != 2) [[unlikely]] {
+    int empty = 0;
+    if (patch.state.compare_exchange_strong(empty, 1)) {
+      MakePatch(i, j, patch);
+      patch.state.store(2, std::memory_order_release);
+    } else {
+      while (patch.state.load(std::memory_order_acquire) != 2) std::this_thread::yield();
+    }
+  }
+  return patch;
+}
+
+void VekNurbsPatches::MakePatch(int i, int j, Patch& patch) const {
+  const size_t a = size_t(i - axisU_.first), b = size_t(j - axisV_.first);
+  patch.middleU = 0.5 * (axisU_.ends[a] + axisU_.ends[a + 1]);
+  patch.middleV = 0.5 * (axisV_.ends[b] + axisV_.ends[b + 1]);
+  // The powers about the middle are the derivatives there, and those are sums over the control points of the patch.
+  double basisU[(kMaxPowerDegree + 1) * (kMaxPowerDegree + 1)], basisV[(kMaxPowerDegree + 1) * (kMaxPowerDegree + 1)];
+  const int p = degreeU_, q = degreeV_;
+  VekBSplineBasis(flatU_.data(), p, spansU_[a], patch.middleU, p, basisU);
+  VekBSplineBasis(flatV_.data(), q, spansV_[b], patch.middleV, q, basisV);
+  const int nV = data_.GetCountV(), firstU = spansU_[a] - p, firstV = spansV_[b] - q;
+  const size_t central = size_t(firstU + p / 2) * size_t(nV) + size_t(firstV + q / 2);
+  for (int c = 0; c < 3; ++c) patch.origin[c] = data_.points[3 * central + size_t(c)];
+  double factorialU = 1;
+  double* out = patch.GetCoefficients();
+  for (int k = 0; k <= p; ++k, factorialU *= k) {
+    double rows[kMaxPowerDegree + 1][4] = {};  // sum over u for every control column
+    for (int s = 0; s <= p; ++s)
+      for (int t = 0; t <= q; ++t) {
+        const size_t rank = size_t(firstU + s) * size_t(nV) + size_t(firstV + t);
+        const double weight = data_.IsRational() ? data_.weights[rank] : 1, f = basisU[k * (p + 1) + s] * weight;
+        for (int c = 0; c < 3; ++c) rows[t][c] += f * (data_.points[3 * rank + size_t(c)] - patch.origin[c]);
+        rows[t][3] += f;
+      }
+    double factorialV = 1;
+    for (int l = 0; l <= q; ++l, factorialV *= l, out += 4) {
+      double sum[4] = {};
+      for (int t = 0; t <= q; ++t)
+        for (int c = 0; c < 4; ++c) sum[c] += basisV[l * (q + 1) + t] * rows[t][c];
+      for (int c = 0; c < 4; ++c) out[c] = sum[c] / (factorialU * factorialV);
+    }
+  }
+  if (data_.IsRational()) return;
+  for (int c = 0; c < 3; ++c) patch.GetCoefficients()[c] += patch.origin[c], patch.origin[c] = 0;
+  for (int k = 0; k < (p + 1) * (q + 1); ++k) patch.GetCoefficients()[4 * k + 3] = 0;
+}
+
+void VekNurbsPatches::EvalJet(int i, int j, double u, double v, int order, double* jet) const {
+  if (!blocks_) {
+    EvalByBasis(i, j, u, v, order, jet);
+    return;
+  }
+  const Patch& patch = GetPatch(i, j);
+  const double x = u - patch.middleU, y = v - patch.middleV;
+  VekJetDispatch<5>(order, [&](auto constant) {
+    constexpr int N = constant;
+    alignas(16) Pair out[VekJetSize(N)][2];
+    if (degreeU_ == 3 && degreeV_ == 3)
+      Expand<N, 3, 3>(patch.GetCoefficients(), 3, 3, x, y, out);
+    else
+      Expand<N, -1, -1>(patch.GetCoefficients(), degreeU_, degreeV_, x, y, out);
+    if (!data_.IsRational()) {
+      for (int k = 0; k < VekJetSize(N); ++k)
+        jet[3 * k] = out[k][0][0], jet[3 * k + 1] = out[k][0][1], jet[3 * k + 2] = out[k][1][0];
+      return;
+    }
+    Divide<double, N>(reinterpret_cast<const double(*)[4]>(out), jet);
+    for (int c = 0; c < 3; ++c) jet[c] += patch.origin[c];
+  });
+}
+
+void VekNurbsPatches::EvalFirstDerivs(int i, int j, const double* localUV, int n, double* rows) const {
+  const double lowU = axisU_.GetLow(i), lowV = axisV_.GetLow(j);
+  if (!blocks_ || data_.IsRational() || degreeU_ != 3 || degreeV_ != 3) {
+    for (; n > 0; --n, localUV += 2, rows += 9) EvalJet(i, j, lowU + localUV[0], lowV + localUV[1], 1, rows);
+    return;
+  }
+  const Patch& patch = GetPatch(i, j);
+  const double x0 = lowU - patch.middleU, y0 = lowV - patch.middleV;
+  for (; n > 0; --n, localUV += 2, rows += 9) {
+    Pair out[3][2];
+    Expand<1, 3, 3>(patch.GetCoefficients(), 3, 3, x0 + localUV[0], y0 + localUV[1], out);
+    for (int k = 0; k < 3; ++k)
+      rows[3 * k] = out[k][0][0], rows[3 * k + 1] = out[k][0][1], rows[3 * k + 2] = out[k][1][0];
+  }
+}
+
+void VekNurbsPatches::EvalByBasis(int i, int j, double u, double v, int order, double* jet) const {
+  const size_t a = size_t(axisU_.Clamp(i) - axisU_.first), b = size_t(axisV_.Clamp(j) - axisV_.first);
+  const int p = degreeU_, q = degreeV_, nV = data_.GetCountV();
+  double basisU[6 * (kLargestDegree + 1)], basisV[6 * (kLargestDegree + 1)];
+  VekBSplineBasis(flatU_.data(), p, spansU_[a], u, order, basisU);
+  VekBSplineBasis(flatV_.data(), q, spansV_[b], v, order, basisV);
+  const int firstU = spansU_[a] - p, firstV = spansV_[b] - q;
+  const double* const origin = &data_.points[3 * (size_t(firstU + p / 2) * size_t(nV) + size_t(firstV + q / 2))];
+  double weighted[VekJetSize(5)][4] = {};
+  for (int s = 0; s <= p; ++s) {
+    double row[6][4] = {};
+    for (int t = 0; t <= q; ++t) {
+      const size_t rank = size_t(firstU + s) * size_t(nV) + size_t(firstV + t);
+      const double weight = data_.IsRational() ? data_.weights[rank] : 1;
+      for (int l = 0; l <= order; ++l) {
+        const double f = basisV[l * (q + 1) + t] * weight;
+        for (int c = 0; c < 3; ++c) row[l][c] += f * (data_.points[3 * rank + size_t(c)] - origin[c]);
+        row[l][3] += f;
+      }
+    }
+    for (int k = 0; k <= order; ++k)
+      for (int l = 0; k + l <= order; ++l)
+        for (int c = 0; c < 4; ++c)
+          weighted[VekJetIndex(k, l)][c] +=
+              basisU[k * (p + 1) + s] * kInverseFactorial[k] * kInverseFactorial[l] * row[l][c];
+  }
+  if (data_.IsRational())
+    VekJetDispatch<5>(order, [&](auto constant) { Divide<double, constant>(weighted, jet); });
+  else
+    for (int k = 0; k < VekJetSize(order); ++k) std::copy(weighted[k], weighted[k] + 3, jet + 3 * k);
+  for (int c = 0; c < 3; ++c) jet[c] += origin[c];
+}
+
+bool VekNurbsPatches::GetPolynomial(int i, int j, int coordinate, double* c, double& x0, double& y0) const {
+  if (!blocks_ || data_.IsRational()) return false;
+  const Patch& patch = GetPatch(i, j);
+  x0 = patch.middleU - axisU_.GetLow(i), y0 = patch.middleV - axisV_.GetLow(j);
+  for (int k = 0; k < (degreeU_ + 1) * (degreeV_ + 1); ++k) c[k] = patch.GetCoefficients()[4 * k + coordinate];
+  return true;
+}

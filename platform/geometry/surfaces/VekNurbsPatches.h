@@ -1,0 +1,66 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+
+#include "VekNurbsBiparData.h"
+#include "VekSurParamReference.h"
+
+class VekMathInterval;
+class VekMathVector;
+struct VekSurPatchArea;
+
+// A B-spline surface ready for evaluation; immutable. On first use each patch becomes polynomials about its middle, in
+// one block with all coordinates side by side, so that one Horner pass gives the point and its derivatives. About the
+// middle monomials lose few digits up to degree 9; above, points are computed from the basis functions. Rational
+// coordinates are kept relative to a point of the patch, so that the division costs no digits of the position.
+class VekNurbsPatches {
+ public:
+  static constexpr int kMaxPowerDegree = 9;
+
+  explicit VekNurbsPatches(VekNurbsBiparData data);
+  ~VekNurbsPatches();
+  VekNurbsPatches(const VekNurbsPatches&) = delete;
+  VekNurbsPatches& operator=(const VekNurbsPatches&) = delete;
+
+  const VekNurbsBiparData& GetData() const { return data_; }
+  const VekSurPatchAxis* GetAxisU() const { return &axisU_; }
+  const VekSurPatchAxis* GetAxisV() const { return &axisV_; }
+
+  // Taylor coefficients as VekSurface::EvalJet gives them, in numbers and as enclosures.
+  void EvalJet(int i, int j, double u, double v, int order, double* jet) const;
+  void EvalJet(int i, int j, const VekMathInterval& u, const VekMathInterval& v, int order, VekMathInterval* jet) const;
+  // Points with first derivatives at n local values of one patch: rows of 9.
+  void EvalFirstDerivs(int i, int j, const double* localUV, int n, double* rows) const;
+  // The range of S * direction, from the Bernstein form; false where it says nothing (high degrees, weights of both
+  // signs).
+  bool ComputeExtents(const VekSurPatchArea& area, int n, const VekMathVector* directions,
+                      VekMathInterval* extents) const;
+  // Power coefficients c[a * (q + 1) + b] of one coordinate about the middle (x0, y0) of the patch, in local values;
+  // only for surfaces that are not rational.
+  bool GetPolynomial(int i, int j, int coordinate, double* c, double& x0, double& y0) const;
+
+ private:
+  // The head of one patch's block: its middle and the origin of its coordinates. x, y, z, w of every power follow.
+  struct alignas(16) Patch {
+    double middleU, middleV, origin[3];
+    std::atomic<int> state;  // 0 empty, 1 being made, 2 ready
+    const double* GetCoefficients() const { return reinterpret_cast<const double*>(this + 1); }
+    double* GetCoefficients() { return reinterpret_cast<double*>(this + 1); }
+  };
+  const Patch& GetPatch(int i, int j) const;
+  void MakePatch(int i, int j, Patch& patch) const;
+  void EvalByBasis(int i, int j, double u, double v, int order, double* jet) const;
+  // Powers about the middle of a rectangle, scaled to [-1, 1]: x, y, z, w of power (a, b) at 4 * (a * (q + 1) + b).
+  void GetScaledPowers(int i, int j, double u0, double v0, double u1, double v1, double* powers,
+                       double origin[3]) const;
+
+  VekNurbsBiparData data_;
+  int degreeU_, degreeV_;
+  VekSurPatchAxis axisU_, axisV_;
+  std::vector<double> flatU_, flatV_;
+  std::vector<int> spansU_, spansV_;  // by patch: the index of its low knot in the flat vector
+  size_t stride_ = 0;                 // bytes of a block
+  void* memory_ = nullptr;            // pages that no patch has used stay untouched
+  char* blocks_ = nullptr;
+};

@@ -1,0 +1,284 @@
+// Enclosures and extents of B-spline patches.
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekBSpline.h"
+#include "VekMathVector.h"
+#include "VekNurbsPatches.h"
+#include "VekSurface.h"
+#include "VekSurfaceJet.h"
+
+namespace {
+
+constexpr int kMax = VekNurbsPatches::kMaxPowerDegree + 1;
+constexpr int kLargest = 26;
+
+// Power coefficients on [-1, 1] into Bernstein coefficients, for every degree up to the largest power form.
+struct BernsteinTables {
+  double rows[kMax][kMax][kMax];  // [degree][coefficient][power]
+  BernsteinTables() {
+    for (int n = 0; n < kMax; ++n)
+      for (int k = 0; k <= n; ++k) {
+        // The coefficient of x^i is the mean product of i out of n values, k of them 1 and the others -1.
+        double sums[kMax + 1] = {1};
+        for (int value = 0; value < n; ++value)
+          for (int i = value + 1; i > 0; --i) sums[i] += (value < k ? 1 : -1) * sums[i - 1];
+        double choose = 1;
+        for (int i = 0; i <= n; ++i) {
+          rows[n][k][i] = sums[i] / choose;
+          choose = choose * (n - i) / (i + 1);
+        }
+      }
+  }
+};
+const BernsteinTables& GetTables() {
+  static const BernsteinTables tables;
+  return tables;
+}
+
+// The range over [-1, 1]^2 of sum c[a * stride + b] x^a y^b.
+VekMathInterval GetHull(int p, int q, const double* c, int stride) {
+  double size = 0;
+  for (int a = 0; a <= p; ++a)
+    for (int b = 0; b <= q; ++b) size += std::fabs(c[a * stride + b]);
+  const double noise = 4e-16 * (p + q + 2) * size;
+  if (p >= kMax || q >= kMax) {
+    const double spread = size - std::fabs(c[0]) + noise;
+    return {c[0] - spread, c[0] + spread};
+  }
+  const auto &u = GetTables().rows[p], &v = GetTables().rows[q];
+  double low = HUGE_VAL, high = -HUGE_VAL;
+  double rows[kMax][kMax];  // by power of x, Bernstein in y
+  for (int a = 0; a <= p; ++a)
+    for (int l = 0; l <= q; ++l) {
+      double sum = 0;
+      for (int b = 0; b <= q; ++b) sum += v[l][b] * c[a * stride + b];
+      rows[a][l] = sum;
+    }
+  for (int k = 0; k <= p; ++k)
+    for (int l = 0; l <= q; ++l) {
+      double sum = 0;
+      for (int a = 0; a <= p; ++a) sum += u[k][a] * rows[a][l];
+      low = std::min(low, sum), high = std::max(high, sum);
+    }
+  return {low - noise, high + noise};
+}
+
+double Choose(int n, int k) {
+  double result = 1;
+  for (int i = 0; i < k; ++i) result = result * (n - i) / (i + 1);
+  return result;
+}
+
+}  // namespace
+
+void VekNurbsPatches::GetScaledPowers(int i, int j, double u0, double v0, double u1, double v1, double* powers,
+                                      double origin[3]) const {
+  const int p = degreeU_, q = degreeV_, columns = 4 * (q + 1);
+  const double u = 0.5 * (u0 + u1), v = 0.5 * (v0 + v1), ru = std::max(u1 - u, u - u0), rv = std::max(v1 - v, v - v0);
+  if (blocks_) {
+    const Patch& patch = GetPatch(i, j);
+    std::copy(patch.origin, patch.origin + 3, origin);
+    std::copy(patch.GetCoefficients(), patch.GetCoefficients() + (p + 1) * columns, powers);
+    // The same polynomials about another middle, by repeated synthetic division.
+    const double x = u - patch.middleU, y = v - patch.middleV;
+    for (int k = 0; k < p; ++k)
+      for (int a = p - 1; a >= k; --a)
+        for (int c = 0; c < columns; ++c) powers[a * columns + c] += x * powers[(a + 1) * columns + c];
+    for (int a = 0; a <= p; ++a)
+      for (int k = 0; k < q; ++k)
+        for (int b = q - 1; b >= k; --b)
+          for (int c = 0; c < 4; ++c) powers[a * columns + 4 * b + c] += y * powers[a * columns + 4 * (b + 1) + c];
+  } else {
+    const size_t rankU = size_t(axisU_.Clamp(i) - axisU_.first), rankV = size_t(axisV_.Clamp(j) - axisV_.first);
+    double basisU[kLargest * kLargest], basisV[kLargest * kLargest];
+    VekBSplineBasis(flatU_.data(), p, spansU_[rankU], u, p, basisU);
+    VekBSplineBasis(flatV_.data(), q, spansV_[rankV], v, q, basisV);
+    const int nV = data_.GetCountV(), firstU = spansU_[rankU] - p, firstV = spansV_[rankV] - q;
+    for (int c = 0; c < 3; ++c)
+      origin[c] = data_.points[3 * (size_t(firstU) * size_t(nV) + size_t(firstV)) + size_t(c)];
+    std::fill(powers, powers + (p + 1) * columns, 0.0);
+    for (int s = 0; s <= p; ++s)
+      for (int b = 0; b <= q; ++b) {
+        double row[4] = {};
+        for (int t = 0; t <= q; ++t) {
+          const size_t rank = size_t(firstU + s) * size_t(nV) + size_t(firstV + t);
+          const double weight = data_.IsRational() ? data_.weights[rank] : 1, f = basisV[b * (q + 1) + t] * weight;
+          for (int c = 0; c < 3; ++c) row[c] += f * (data_.points[3 * rank + size_t(c)] - origin[c]);
+          row[3] += f;
+        }
+        for (int a = 0; a <= p; ++a)
+          for (int c = 0; c < 4; ++c)
+            powers[a * columns + 4 * b + c] +=
+                basisU[a * (p + 1) + s] / (std::tgamma(a + 1) * std::tgamma(b + 1)) * row[c];
+      }
+    if (!data_.IsRational()) powers[3] = 0;
+  }
+  double scaleU = 1;
+  for (int a = 0; a <= p; ++a, scaleU *= ru) {
+    double scale = scaleU;
+    for (int b = 0; b <= q; ++b, scale *= rv)
+      for (int c = 0; c < 4; ++c) powers[a * columns + 4 * b + c] *= scale;
+  }
+}
+
+void VekNurbsPatches::EvalJet(int i, int j, const VekMathInterval& u, const VekMathInterval& v, int order,
+                              VekMathInterval* jet) const {
+  const int p = degreeU_, q = degreeV_, columns = data_.IsRational() ? 4 : 3;
+  const double ru = 0.5 * u.Length(), rv = 0.5 * v.Length();
+  double powers[4 * kLargest * kLargest], origin[3];
+  // A side without length is widened: the powers are divided by it below.
+  const double leastU = 1e-12 * (axisU_.ends.back() - axisU_.ends.front()),
+               leastV = 1e-12 * (axisV_.ends.back() - axisV_.ends.front());
+  const double halfU = std::max(ru, leastU), halfV = std::max(rv, leastV);
+  GetScaledPowers(i, j, u.Middle() - halfU, v.Middle() - halfV, u.Middle() + halfU, v.Middle() + halfV, powers, origin);
+  VekMathInterval weighted[VekJetSize(5)][4];
+  for (int n = 0; n <= order; ++n)
+    for (int b = 0; b <= n; ++b) {
+      const int a = n - b, k = VekJetIndex(a, b);
+      const double scale = std::pow(halfU, -a) * std::pow(halfV, -b);
+      for (int c = 0; c < columns; ++c) {
+        if (a > p || b > q) {
+          weighted[k][c] = VekMathInterval();
+          continue;
+        }
+        double derived[kLargest * kLargest];
+        for (int s = a; s <= p; ++s)
+          for (int t = b; t <= q; ++t)
+            derived[(s - a) * (q + 1) + t - b] = Choose(s, a) * Choose(t, b) * powers[4 * (s * (q + 1) + t) + c];
+        weighted[k][c] = scale * GetHull(p - a, q - b, derived, q + 1);
+      }
+    }
+  if (data_.IsRational()) {
+    // Quotients as in the evaluation of numbers; the weight of a patch keeps its sign, or the images are huge.
+    const VekMathInterval inverse = VekJetMath::Inverse(weighted[0][3]);
+    for (int n = 0; n <= order; ++n)
+      for (int b = 0; b <= n; ++b) {
+        const int a = n - b, k = VekJetIndex(a, b);
+        for (int c = 0; c < 3; ++c) {
+          VekMathInterval sum = weighted[k][c];
+          for (int s = 0; s <= a; ++s)
+            for (int t = s == 0 ? 1 : 0; t <= b; ++t)
+              sum = sum - weighted[VekJetIndex(s, t)][3] * jet[3 * VekJetIndex(a - s, b - t) + c];
+          jet[3 * k + c] = sum * inverse;
+        }
+      }
+  } else {
+    for (int k = 0; k < VekJetSize(order); ++k) std::copy(weighted[k], weighted[k] + 3, jet + 3 * k);
+  }
+  for (int c = 0; c < 3; ++c) jet[c] = jet[c] + origin[c];
+}
+
+namespace {
+
+// Bernstein coefficients of one patch, of the numerator and (when rational) the denominator.
+struct Net {
+  double values[kMax][kMax], weights[kMax][kMax];
+};
+
+struct Extent {
+  double low, high;            // of the control values: the surface lies between
+  double innerLow, innerHigh;  // of points of the surface
+};
+
+// The hull of a part of the net, halved again where it reaches beyond the known points by more than allowed.
+void Refine(const Net& net, int p, int q, bool isRational, double allowed, int depth, Extent& extent) {
+  double low = HUGE_VAL, high = -HUGE_VAL;
+  for (int k = 0; k <= p; ++k)
+    for (int l = 0; l <= q; ++l) {
+      const double value = isRational ? net.values[k][l] / net.weights[k][l] : net.values[k][l];
+      low = std::min(low, value), high = std::max(high, value);
+      if ((k == 0 || k == p) && (l == 0 || l == q))
+        extent.innerLow = std::min(extent.innerLow, value), extent.innerHigh = std::max(extent.innerHigh, value);
+    }
+  if (depth == 0 || (low >= extent.innerLow - allowed && high <= extent.innerHigh + allowed)) {
+    extent.low = std::min(extent.low, low), extent.high = std::max(extent.high, high);
+    return;
+  }
+  // Halve in the direction in which the net bends more.
+  double bendU = 0, bendV = 0;
+  for (int k = 0; k <= p; ++k)
+    for (int l = 0; l <= q; ++l) {
+      if (k > 0 && k < p)
+        bendU = std::max(bendU, std::fabs(net.values[k - 1][l] - 2 * net.values[k][l] + net.values[k + 1][l]));
+      if (l > 0 && l < q)
+        bendV = std::max(bendV, std::fabs(net.values[k][l - 1] - 2 * net.values[k][l] + net.values[k][l + 1]));
+    }
+  const bool alongU = bendU >= bendV && p > 0;
+  Net first = net, second;
+  const int degree = alongU ? p : q, across = alongU ? q : p;
+  for (auto member : {&Net::values, &Net::weights}) {
+    if (member == &Net::weights && !isRational) continue;
+    auto &left = first.*member, &right = second.*member;
+    for (int l = 0; l <= across; ++l) {
+      const auto at = [&](auto& grid, int k) -> double& { return alongU ? grid[k][l] : grid[l][k]; };
+      double line[kMax];
+      for (int k = 0; k <= degree; ++k) line[k] = at(left, k);
+      for (int step = 0; step <= degree; ++step) {
+        at(left, step) = line[0], at(right, degree - step) = line[degree - step];
+        for (int k = 0; k < degree - step; ++k) line[k] = 0.5 * (line[k] + line[k + 1]);
+      }
+    }
+  }
+  Refine(first, p, q, isRational, allowed, depth - 1, extent);
+  Refine(second, p, q, isRational, allowed, depth - 1, extent);
+}
+
+}  // namespace
+
+bool VekNurbsPatches::ComputeExtents(const VekSurPatchArea& area, int n, const VekMathVector* directions,
+                                     VekMathInterval* extents) const {
+  if (!blocks_) return false;
+  const int p = degreeU_, q = degreeV_;
+  const bool isRational = data_.IsRational();
+  double powers[4 * kMax * kMax], origin[3];
+  GetScaledPowers(area.i, area.j, area.u0, area.v0, area.u1, area.v1, powers, origin);
+  const auto &u = GetTables().rows[p], &v = GetTables().rows[q];
+  double control[kMax][kMax][4];
+  double size = 0;
+  for (int l = 0; l <= q; ++l) {
+    double rows[kMax][4];
+    for (int a = 0; a <= p; ++a)
+      for (int c = 0; c < 4; ++c) {
+        rows[a][c] = 0;
+        for (int b = 0; b <= q; ++b) rows[a][c] += v[l][b] * powers[4 * (a * (q + 1) + b) + c];
+      }
+    for (int k = 0; k <= p; ++k)
+      for (int c = 0; c < 4; ++c) {
+        control[k][l][c] = 0;
+        for (int a = 0; a <= p; ++a) control[k][l][c] += u[k][a] * rows[a][c];
+      }
+  }
+  double low[3], high[3];  // the size of the part, in space
+  for (int k = 0; k <= p; ++k)
+    for (int l = 0; l <= q; ++l) {
+      const double weight = isRational ? control[k][l][3] : 1;
+      if (!(weight > 0)) return false;  // no convex hull
+      for (int c = 0; c < 3; ++c) {
+        const double x = control[k][l][c] / weight;
+        low[c] = k + l == 0 ? x : std::min(low[c], x), high[c] = k + l == 0 ? x : std::max(high[c], x);
+      }
+    }
+  for (int c = 0; c < 3; ++c) size = std::max(size, high[c] - low[c]);
+  for (int d = 0; d < n; ++d) {
+    Net net;
+    for (int k = 0; k <= p; ++k)
+      for (int l = 0; l <= q; ++l) {
+        const double* const x = control[k][l];
+        net.values[k][l] = directions[d][0] * x[0] + directions[d][1] * x[1] + directions[d][2] * x[2];
+        net.weights[k][l] = isRational ? x[3] : 1;
+      }
+    Extent extent{HUGE_VAL, -HUGE_VAL, HUGE_VAL, -HUGE_VAL};
+    // The control values are at most a few times as wide as the surface: a fifth of the allowed excess is on the safe
+    // side.
+    Refine(net, p, q, isRational, 0.002 * size, 12, extent);
+    const double at = directions[d][0] * origin[0] + directions[d][1] * origin[1] + directions[d][2] * origin[2];
+    const double noise =
+        4e-16 * (p + q + 2) *
+        (std::fabs(origin[0]) + std::fabs(origin[1]) + std::fabs(origin[2]) + std::fabs(low[0]) + std::fabs(high[0]) +
+         std::fabs(low[1]) + std::fabs(high[1]) + std::fabs(low[2]) + std::fabs(high[2]));
+    extents[d] = {at + extent.low - noise, at + extent.high + noise};
+  }
+  return true;
+}
