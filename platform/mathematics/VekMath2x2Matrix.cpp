@@ -24,8 +24,9 @@ int VekMath2x2Matrix::EigenVectors(const VekTolerance& tolerance, double paramet
   const double size = std::max({std::fabs(a), std::fabs(b), std::fabs(c), std::fabs(d)});
   const double band = size * (parameter > 0 ? parameter : tolerance.RelativeEpsilon());
   const double mean = 0.5 * (a + d), half = 0.5 * (a - d);
-  const double square = std::fma(half, half, b * c);  // of half the difference of the two values
-  if (std::fabs(square) <= 0.25 * band * band || size == 0) {
+  const double square = std::fma(half, half, b * c);         // of half the difference of the two values
+  const double noise = b * c < 0 ? 1e-15 * half * half : 0;  // what is left where two equal terms cancel
+  if (std::fabs(square) <= std::max(0.25 * band * band, noise) || size == 0) {
     values[0] = mean;
     hasVector[0] = std::max({std::fabs(b), std::fabs(c), std::fabs(half)}) <= band;  // else it is no diagonal matrix
     if (hasVector[0]) vectors[0] = VekMathVector2D(1, 0);

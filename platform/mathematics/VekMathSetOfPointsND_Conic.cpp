@@ -204,7 +204,8 @@ int VekMathSetOfPointsND::FindConic(int c0, int c1, double tol, const VekToleran
   Conic conic;
   if (!FitAny(points, conic)) return 0;
   shape = Describe(conic, points, allowed / size);
-  if (shape.kind != 0 && FitEllipse(points, conic)) {
+  // Noise on a short arc of an ellipse may look like a hyperbola. (An ellipse can always imitate a parabola.)
+  if (shape.kind != 0 && shape.kind != 2 && FitEllipse(points, conic)) {
     const Shape ellipse = Describe(conic, points, 0);
     if (ellipse.kind == 0 && ellipse.deviation * size <= allowed && ellipse.deviation <= kMuchWorse * shape.deviation)
       shape = ellipse;
