@@ -197,14 +197,6 @@ VekSpecSurface* VekGeoFactoryProtected::CreateSpecSurface(VekSpecBissectorSurfac
   return carrier.Keep(VekMakeGeometry<VekSpecSurface>(factory_, carrier.Get(), definition));
 }
 
-VekProcCurve* VekGeoFactoryProtected::CreateProcCurve(VekProcCurveDef* definition) {
-  if (!definition || !Belongs(factory_, definition->GetCurve())) {
-    if (!definition) VekOzmnull();
-    return nullptr;
-  }
-  return VekMakeGeometry<VekProcCurve>(factory_, std::unique_ptr<VekProcCurveDef>(definition));
-}
-
 VekProcSurface* VekGeoFactoryProtected::CreateProcSurface(VekProcSurfaceDef* definition) {
   if (!definition) {
     VekOzmnull();
