@@ -5,12 +5,14 @@
 #include <cstdint>
 #include <cstdlib>
 #include <mutex>
+#include <utility>
 
 #include "VekLasting.h"
 
 // Each thread keeps free blocks of every small size in a list of its own; a block goes to the list of the thread that
-// gives it back. When a list is full, a whole batch moves to the common store, from which other threads take it:
-// threads that only allocate and threads that only free balance each other at the cost of one lock a batch.
+// gives it back. Full lists are put aside as batches, and when a thread has put aside a great many, a bundle of batches
+// moves to the common store, from which other threads take it: threads that only allocate and threads that only free
+// balance each other at the cost of one lock a bundle.
 
 namespace {
 
@@ -63,15 +65,19 @@ constexpr int BatchOf(size_t sizeClass) {  // blocks in a batch: about 8 KB, so 
   return static_cast<int>(blocks > 128 ? 128 : blocks);
 }
 
+constexpr int kBundle = 16;  // batches in a bundle
+
 struct Block {
   Block* next;
-  Block* nextBatch;  // only in the first block of a batch in the common store
+  Block* link;  // in the first block of a batch: the next batch; in the second one of a bundle: the next bundle
 };
 
 struct FreeList {
   Block* head;
-  int room;        // blocks that still fit
-  Block* reserve;  // a full batch or null
+  int room;     // blocks that still fit
+  int nearby;   // batches in `near`
+  Block* near;  // batches put aside, at most a bundle
+  Block* far;   // a bundle or null
 };
 
 struct Cache {
@@ -82,9 +88,16 @@ struct Cache {
 
 struct Store {
   std::mutex lock;
-  Block* batches = nullptr;  // full ones
-  Block* loose = nullptr;    // left by threads that ended
-  size_t batchCount = 0, looseCount = 0, carved = 0;
+  Block* bundles = nullptr;
+  Block* batches = nullptr;  // left by threads that ended, as the single blocks
+  Block* loose = nullptr;
+  size_t batchCount = 0, looseCount = 0, carved = 0;  // batches in bundles included
+
+  void AddBundle(Block* bundle) {
+    bundle->next->link = bundles;
+    bundles = bundle;
+    batchCount += kBundle;
+  }
 };
 
 struct Chunk {
@@ -115,9 +128,11 @@ void LeaveThread(void* data) {
     FreeList& list = cache->lists[c];
     Store& store = stores[c];
     const std::lock_guard guard(store.lock);
-    if (list.reserve) {
-      list.reserve->nextBatch = store.batches;
-      store.batches = list.reserve;
+    if (list.far) store.AddBundle(list.far);
+    while (Block* batch = list.near) {
+      list.near = batch->link;
+      batch->link = store.batches;
+      store.batches = batch;
       ++store.batchCount;
     }
     while (Block* block = list.head) {
@@ -163,22 +178,34 @@ void NewChunk(Cache& cache) {
   cache.chunkEnd = reinterpret_cast<char*>(chunk) + kChunk;
 }
 
-// Gives an empty list blocks: the reserve, a batch of the common store, or new ones.
+// Gives an empty list blocks: a batch put aside, one of the common store, or new ones.
 void Refill(Cache& cache, size_t sizeClass) {
   FreeList& list = cache.lists[sizeClass];
   const int batch = BatchOf(sizeClass);
   list.room = 0;
-  if (list.reserve) {
-    list.head = list.reserve;
-    list.reserve = nullptr;
-    return;
+  const auto takeNear = [&list] {
+    list.head = list.near;
+    list.near = list.head->link;
+    --list.nearby;
+  };
+  if (!list.near && list.far) {
+    list.near = std::exchange(list.far, nullptr);
+    list.nearby = kBundle;
   }
+  if (list.near) return takeNear();
   Store& store = stores[sizeClass];
   {
     const std::lock_guard guard(store.lock);
+    if (store.bundles) {
+      list.near = store.bundles;
+      list.nearby = kBundle;
+      store.bundles = list.near->next->link;
+      store.batchCount -= kBundle;
+      return takeNear();
+    }
     if (store.batches) {
       list.head = store.batches;
-      store.batches = list.head->nextBatch;
+      store.batches = list.head->link;
       --store.batchCount;
       return;
     }
@@ -221,15 +248,18 @@ void Refill(Cache& cache, size_t sizeClass) {
   if (ownCache == &nobody) EnterThread();
   FreeList& list = ownCache->lists[sizeClass];
   if (list.room == 0) {
-    if (list.reserve) {
-      Store& store = stores[sizeClass];
-      const std::lock_guard guard(store.lock);
-      list.reserve->nextBatch = store.batches;
-      store.batches = list.reserve;
-      ++store.batchCount;
+    if (list.nearby == kBundle) {
+      if (list.far) {
+        Store& store = stores[sizeClass];
+        const std::lock_guard guard(store.lock);
+        store.AddBundle(list.far);
+      }
+      list.far = std::exchange(list.near, nullptr);
+      list.nearby = 0;
     }
-    list.reserve = list.head;
-    list.head = nullptr;
+    list.head->link = list.near;
+    list.near = std::exchange(list.head, nullptr);
+    ++list.nearby;
     list.room = BatchOf(sizeClass);
   }
   block->next = list.head;
@@ -253,7 +283,7 @@ __attribute__((destructor(101))) void Unload() {
         allBack && stores[c].batchCount * static_cast<size_t>(BatchOf(c)) + stores[c].looseCount == stores[c].carved;
   if (!allBack) return;
   for (Store& store : stores) {
-    store.batches = store.loose = nullptr;
+    store.bundles = store.batches = store.loose = nullptr;
     store.batchCount = store.looseCount = store.carved = 0;
   }
   remainders = nullptr;
