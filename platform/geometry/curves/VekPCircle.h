@@ -15,7 +15,6 @@ class PELMORA_EXPORT VekPCircle : public VekPConic {
   double GetRadius() const { return shape_.GetA(); }               // in parameter units
   void GetAngles(double& start, double& end) const;                // of the current limits, radians
   VekCurve* Create3DCurve(VekGeoFactory* factory) const override;  // a circle when the support is a plane
-  int HasMathCurve() const override;
   VekMathCurve* CreateMathCurve() const override;
   VekPCurve* CreateTransformed(VekGeoFactory* factory, VekSurface* target,
                                const VekMathTransformation2D& transformation,

@@ -26,6 +26,8 @@ class PELMORA_EXPORT VekPConic : public VekPCurve {
   void EvalIntervalUV(int arc, double low, double high, int orders, VekMathInterval* images) const override;
   void ComputeRangeUV(int arc, double low, double high, double* lows, double* highs) const override;
   std::unique_ptr<VekCurveEquations> CreateEquationsUV() const override;
+  std::unique_ptr<VekCurveEquations> CreateLinearImage(const VekMathPoint& origin, const VekMathVector& a,
+                                                       const VekMathVector& b) const override;
   // The axis carried over by a transformation that keeps right angles; 0 when it does not. The scale is its stretch.
   int TransformAxis(const VekMathTransformation2D& transformation, VekMathAxis2D& axis, double& scale) const;
 
