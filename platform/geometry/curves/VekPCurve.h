@@ -18,6 +18,8 @@ class PELMORA_EXPORT VekPCurve : public VekCurve {
   static constexpr unsigned kType = 0x3700003;
   int IsATypeOf(unsigned type) const override { return type == kType || VekCurve::IsATypeOf(type); }
 
+  ~VekPCurve() override;
+
   VekSurface* GetSurface() const { return surface_; }  // the support
   // Surface parameters come with their patches and the support's reference. Null: not wanted.
   virtual void EvalUV(const VekCrvParam& param, VekCrvEvalCommand command, VekSurParam* p,
@@ -42,6 +44,7 @@ class PELMORA_EXPORT VekPCurve : public VekCurve {
                                        VekMathTransformation1D& paramMap) const;
 
   int HasMathCurve() const override;
+  unsigned GetChangeCounter() const override;  // counts the support's changes, too
   VekPCurve* GetPCurve(const VekSurface* support = nullptr) const override;
   void VisitReferences(VekReferenceVisitor& visitor) const override;
   // The places in [low, high] (global) where the curve crosses an inner knot line of its support, in increasing order.

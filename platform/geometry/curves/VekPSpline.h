@@ -57,7 +57,8 @@ class PELMORA_EXPORT VekPSpline : public VekPCurve {
 
  private:
   int Node(int i) const;
-  void NodesChanged();
+  void NodesChanged(const VekCrvLimits& before, const VekCrvLimits& current);  // limits from before the change
+  void SetOneRow(std::vector<double> VekSplineData::*column, int i, double u, double v);
   VekSplineNodes nodes_;
   int isPeriodic_;
 };
