@@ -66,8 +66,8 @@ VekPCurve* VekPCurveEquation::CreateTransformed(VekGeoFactory* factory, VekSurfa
 
 void VekPCurveEquation::Write(VekGeometryWriter& out) const {
   out.Reference(surface_);
-  out.Function(u_.get(), VekGeometryWriter::kLength);
-  out.Function(v_.get(), VekGeometryWriter::kLength);
+  out.Function(u_.get(), VekGeometryWriter::kLength, low_, high_);
+  out.Function(v_.get(), VekGeometryWriter::kLength, low_, high_);
   out.Range(low_, high_);
 }
 
