@@ -11,7 +11,6 @@
 #include "VekPublished.h"
 
 class VekCurveEquations;
-class VekCurveFoot;
 class VekGeoFactory;
 class VekKnotVector;
 class VekMathBox;
@@ -150,8 +149,8 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
 
  private:
   friend class VekCurveCoordinateX;
-  const VekCurveEquations& GetEquations() const;
-  void FindFeet(const VekMathPoint& point, int arc, double low, double high, double reach, VekCurveFoot& best) const;
+  struct Foot;
+  void FindFeet(const VekMathPoint& point, int arc, double low, double high, double reach, Foot& best) const;
   const VekCrvParamReference* usedReference_ = &reference_;
   VekPublished<VekCurveEquations> equations_;
   struct Retired;

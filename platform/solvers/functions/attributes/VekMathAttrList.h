@@ -1,7 +1,5 @@
 #pragma once
 
-#include <cstring>
-
 #include "VekMathAttribute.h"
 #include "VekMathSmallArray.h"
 
@@ -20,7 +18,7 @@ class PELMORA_EXPORT VekMathAttrList {
   template <class T>
   const T* GetAttribute(const char* name) const {
     for (int i = attributes_.Size() - 1; i >= 0; --i)
-      if (std::strcmp(attributes_[i]->GetName(), name) == 0)
+      if (IsNamed(*attributes_[i], name))
         if (const T* found = dynamic_cast<const T*>(attributes_[i])) return found;
     return nullptr;
   }
@@ -34,6 +32,9 @@ class PELMORA_EXPORT VekMathAttrList {
   bool IsOn(const char* switchName) const;                     // a VekMathAttrString of this name that is not 0
   int GetInteger(const char* name, int otherwise) const;       // the value of a VekMathAttrIntegerValue
   double GetDouble(const char* name, double otherwise) const;  // the value of a VekMathAttrDoubleValue
+
+  // By name; some callers give the name of a constant (VekMathAttributeNames.h) in place of the name it stands for.
+  static bool IsNamed(const VekMathAttribute&, const char* name);
 
   int GetSize() const { return attributes_.Size(); }
   VekMathAttribute* operator[](int i) const { return attributes_[i]; }

@@ -9,6 +9,9 @@
 class PELMORA_EXPORT VekMathAnalyticFunctionX : public VekMathFunctionX {
  public:
   bool IsOption(int options) const override { return (options & ~native_) == 0; }
+  // Deep copies are made by DeepDuplicateWithTol alone, which a class with parts or a tolerance overrides.
+  VekMathFunctionX* DeepDuplicate() const override { return DeepDuplicateWithTol(nullptr); }
+  VekMathFunctionX* DeepDuplicateWithTol(const VekTolerance*) const override { return Duplicate(); }
 
   double Eval(const double& t) const override;
   void Eval(const double& t, int options, double* f, double* df, double* d2f) const override;

@@ -7,6 +7,9 @@
 class PELMORA_EXPORT VekMathAnalyticFunctionXY : public VekMathFunctionXY {
  public:
   bool IsOption(int options) const override { return (options & ~native_) == 0; }
+  // Deep copies are made by DeepDuplicateWithTol alone, which a class with parts or a tolerance overrides.
+  VekMathFunctionXY* DeepDuplicate() const override { return DeepDuplicateWithTol(nullptr); }
+  VekMathFunctionXY* DeepDuplicateWithTol(const VekTolerance*) const override { return Duplicate(); }
 
   double Eval(const double& x, const double& y) const override;
   void Eval(const double& x, const double& y, int options, double* f, double* fx, double* fy, double* fxx, double* fxy,

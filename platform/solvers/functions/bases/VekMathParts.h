@@ -4,15 +4,23 @@
 #include "VekMathSmallArray.h"
 #include "VekOzmnull.h"
 
+// The function 0, which stands in for a null pointer (reported) given as a part.
+PELMORA_EXPORT void VekMathGetNeutralPart(const VekMathFunctionX*& part);
+PELMORA_EXPORT void VekMathGetNeutralPart(const VekMathFunctionXY*& part);
+
 // The functions that a composite is made of: borrowed, or owned when it was told so. A copy borrows.
 template <class F>
 class VekMathParts {
  public:
   VekMathParts(int n, const F* const* parts, bool owned = false) : parts_(parts, n), owned_(owned) {
-    for (const F* part : parts_)
-      if (!part) VekOzmnull();
+    VekMathGetNeutralPart(neutral_);
+    for (const F*& part : parts_)
+      if (!part) {
+        VekOzmnull();
+        part = neutral_;
+      }
   }
-  VekMathParts(const VekMathParts& other) : parts_(other.parts_) {}
+  VekMathParts(const VekMathParts& other) : parts_(other.parts_), neutral_(other.neutral_) {}
   VekMathParts& operator=(const VekMathParts&) = delete;
   ~VekMathParts() {
     if (owned_) DeleteAll();
@@ -21,18 +29,12 @@ class VekMathParts {
   int Size() const { return parts_.Size(); }
   const F& operator[](int i) const { return *parts_[i]; }
   const F* const* Data() const { return parts_.Data(); }
-  bool IsComplete() const {
-    for (const F* part : parts_)
-      if (!part) return false;
-    return true;
-  }
-
   // Replaces every part by a deep copy and owns the copies: what a deep duplicate does to itself.
-  void OwnCopies() {
+  void OwnCopies(const VekTolerance* tolerance) {
     VekMathParts copies(*this);
-    copies.owned_ = true;
-    for (int i = 0; i < Size(); ++i) copies.parts_[i] = nullptr;
-    for (int i = 0; i < Size(); ++i) copies.parts_[i] = parts_[i] ? parts_[i]->DeepDuplicate() : nullptr;
+    for (const F*& part : copies.parts_) part = neutral_;
+    copies.owned_ = true;  // an error on the way unwinds the copies made so far
+    for (int i = 0; i < Size(); ++i) copies.parts_[i] = parts_[i]->DeepDuplicateWithTol(tolerance);
     if (owned_) DeleteAll();
     parts_ = copies.parts_;
     owned_ = true;
@@ -42,7 +44,7 @@ class VekMathParts {
   // The orders that all parts compute by themselves.
   int NativeOptions() const {
     int native = 0xFF;
-    for (const F* part : parts_) native &= part ? VekMathNativeOptions(*part) : 0xFF;
+    for (const F* part : parts_) native &= VekMathNativeOptions(*part);
     return native;
   }
   int Components(int n, const VekMathFunctionGeneral** components) const {
@@ -54,11 +56,12 @@ class VekMathParts {
  private:
   void DeleteAll() {
     for (int i = 0; i < Size(); ++i) {
-      bool seen = false;  // one function may stand in several places
+      bool seen = parts_[i] == neutral_;  // one function may stand in several places
       for (int k = 0; k < i; ++k) seen = seen || parts_[k] == parts_[i];
       if (!seen) delete parts_[i];
     }
   }
   VekMathSmallArray<const F*, 4> parts_;
+  const F* neutral_ = nullptr;
   bool owned_ = false;
 };

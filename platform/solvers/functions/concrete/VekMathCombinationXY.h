@@ -20,7 +20,7 @@ class PELMORA_EXPORT VekMathCombinationXY : public VekMathAnalyticFunctionXY {
   void EvalGrid(int nx, const double* x, int ny, const double* y, int options, double* f, double* fx, double* fy,
                 double* fxx, double* fxy, double* fyy) const override;
   VekMathFunctionXY* Duplicate() const override;
-  VekMathFunctionXY* DeepDuplicate() const override;
+  VekMathFunctionXY* DeepDuplicateWithTol(const VekTolerance*) const override;
   bool GetBernstein(const VekMathInterval2D&, VekMathBernsteinXY& out) const override;
   const VekTolerance& GetTolerance() const override;
   void GetScaleOption(VekMathAttrScaleOption& out) const override;

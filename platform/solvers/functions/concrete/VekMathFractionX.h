@@ -20,7 +20,7 @@ class PELMORA_EXPORT VekMathFractionX : public VekMathAnalyticFunctionX {
   VekMathDiagnostic Solve(const VekMathInterval&, VekMathSetOfPointsND& roots, const VekMathAttrList* = nullptr,
                           VekSoftwareConfiguration* = nullptr) const override;
   VekMathFunctionX* Duplicate() const override;
-  VekMathFunctionX* DeepDuplicate() const override;
+  VekMathFunctionX* DeepDuplicateWithTol(const VekTolerance*) const override;
   bool GetBernstein(const VekMathInterval&, VekMathBernstein& out) const override;
   const VekTolerance& GetTolerance() const override;
 

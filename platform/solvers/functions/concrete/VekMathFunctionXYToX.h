@@ -17,7 +17,7 @@ class PELMORA_EXPORT VekMathFunctionXYToX : public VekMathAnalyticFunctionX {
   void EvalJet(double t, int order, double* jet) const override;
   void EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const override;
   VekMathFunctionX* Duplicate() const override;
-  VekMathFunctionX* DeepDuplicate() const override;
+  VekMathFunctionX* DeepDuplicateWithTol(const VekTolerance*) const override;
   bool GetBernstein(const VekMathInterval&, VekMathBernstein& out) const override;
   const VekTolerance& GetTolerance() const override { return *tolerance_; }
 

@@ -23,7 +23,7 @@ class PELMORA_EXPORT VekMathPiecewiseX : public VekMathAnalyticFunctionX {
   void EvalJet(double t, int order, double* jet) const override;
   void EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const override;
   VekMathFunctionX* Duplicate() const override;
-  VekMathFunctionX* DeepDuplicate() const override;
+  VekMathFunctionX* DeepDuplicateWithTol(const VekTolerance*) const override;
   bool GetBernstein(const VekMathInterval&, VekMathBernstein& out) const override;  // inside one piece only
   const VekTolerance& GetTolerance() const override;
 

@@ -24,7 +24,7 @@ class PELMORA_EXPORT VekMathPiecewiseXY : public VekMathAnalyticFunctionXY {
   void EvalJet(double x, double y, int order, double* jet) const override;
   void EvalJet(const VekMathInterval& x, const VekMathInterval& y, int order, VekMathInterval* jet) const override;
   VekMathFunctionXY* Duplicate() const override;
-  VekMathFunctionXY* DeepDuplicate() const override;
+  VekMathFunctionXY* DeepDuplicateWithTol(const VekTolerance*) const override;
   bool GetBernstein(const VekMathInterval2D&, VekMathBernsteinXY& out) const override;  // inside one piece only
   const VekTolerance& GetTolerance() const override;
 

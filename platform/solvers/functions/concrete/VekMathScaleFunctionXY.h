@@ -17,7 +17,7 @@ class PELMORA_EXPORT VekMathScaleFunctionXY : public VekMathAnalyticFunctionXY {
   void EvalJet(double x, double y, int order, double* jet) const override;
   void EvalJet(const VekMathInterval& x, const VekMathInterval& y, int order, VekMathInterval* jet) const override;
   VekMathFunctionXY* Duplicate() const override;
-  VekMathFunctionXY* DeepDuplicate() const override;
+  VekMathFunctionXY* DeepDuplicateWithTol(const VekTolerance*) const override;
   bool GetBernstein(const VekMathInterval2D&, VekMathBernsteinXY& out) const override;
   const VekTolerance& GetTolerance() const override;
   void GetScaleOption(VekMathAttrScaleOption& out) const override;

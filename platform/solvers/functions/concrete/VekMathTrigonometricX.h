@@ -17,6 +17,7 @@ class PELMORA_EXPORT VekMathTrigonometricX : public VekMathAnalyticFunctionX {
   VekMathDiagnostic Solve(const VekMathInterval&, VekMathSetOfPointsND& roots, const VekMathAttrList* = nullptr,
                           VekSoftwareConfiguration* = nullptr) const override;
   VekMathFunctionX* Duplicate() const override;
+  VekMathFunctionX* DeepDuplicateWithTol(const VekTolerance*) const override;
   const VekTolerance& GetTolerance() const override { return *tolerance_; }
 
  private:

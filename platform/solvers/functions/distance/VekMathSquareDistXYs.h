@@ -30,7 +30,7 @@ class PELMORA_EXPORT VekMathSquareDistXYs : public VekMathAnalyticFunctionXY {
   VekMathDiagnostic Minimize(const VekMathInterval2D&, VekMathSetOfPointsND& minima, const VekMathAttrList* = nullptr,
                              VekSoftwareConfiguration* = nullptr) const override;
   VekMathFunctionXY* Duplicate() const override;
-  VekMathFunctionXY* DeepDuplicate() const override;
+  VekMathFunctionXY* DeepDuplicateWithTol(const VekTolerance*) const override;
   const VekTolerance& GetTolerance() const override;
   void GetScaleOption(VekMathAttrScaleOption& out) const override;
 

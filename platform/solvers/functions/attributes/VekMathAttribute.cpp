@@ -1,0 +1,3 @@
+#include "VekMathAttribute.h"
+
+VekMathAttribute::~VekMathAttribute() = default;

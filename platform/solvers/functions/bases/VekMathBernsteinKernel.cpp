@@ -1,0 +1,304 @@
+#include "VekMathBernsteinKernel.h"
+
+#include <cmath>
+#include <mutex>
+#include <vector>
+
+namespace VekBernstein {
+namespace {
+
+constexpr int kOrders = kMaxDegree + 1;
+
+struct BinomialTable {
+  double c[kOrders][kOrders] = {};
+  constexpr BinomialTable() {
+    for (int n = 0; n < kOrders; ++n) {
+      c[n][0] = 1.0;
+      for (int k = 1; k <= n; ++k) c[n][k] = c[n - 1][k - 1] + (k < n ? c[n - 1][k] : 0.0);
+    }
+  }
+};
+constexpr BinomialTable kBinomial;
+
+// The coefficients of u^i (u from -1 to 1) in degree n, for the first half of them; the others are the same up to the
+// sign (-1)^i. Row i of degree n begins at offset[n] + i * (n / 2 + 1).
+constexpr int CentredTableSize() {
+  int size = 0;
+  for (int n = 0; n < kOrders; ++n) size += (n + 1) * (n / 2 + 1);
+  return size;
+}
+struct CentredTable {
+  static constexpr int kSize = CentredTableSize();
+  double c[kSize] = {};
+  int offset[kOrders] = {};
+  constexpr CentredTable() {
+    int at = 0;
+    for (int n = 0; n < kOrders; ++n) {
+      offset[n] = at;
+      for (int i = 0; i <= n; ++i)
+        for (int k = 0; k <= n / 2; ++k) {
+          double sum = 0.0;  // exact: integers far below 2^53
+          for (int j = 0; j <= i; ++j)
+            if (j <= k && i - j <= n - k)
+              sum += ((i - j) % 2 ? -1.0 : 1.0) * kBinomial.c[k][j] * kBinomial.c[n - k][i - j];
+          c[at++] = sum / kBinomial.c[n][i];
+        }
+    }
+  }
+};
+constexpr CentredTable kCentred;
+
+// Inverse collocation matrices, made when first asked for.
+struct Collocation {
+  std::once_flag made;
+  std::vector<double> inverse;  // row k: coefficient k from the samples
+};
+
+void Invert(int size, std::vector<long double>& a, std::vector<double>& inverse) {
+  std::vector<long double> b(size * size, 0.0L);
+  for (int i = 0; i < size; ++i) b[i * size + i] = 1.0L;
+  for (int column = 0; column < size; ++column) {
+    int pivot = column;
+    for (int i = column + 1; i < size; ++i)
+      if (std::fabs(a[i * size + column]) > std::fabs(a[pivot * size + column])) pivot = i;
+    for (int j = 0; j < size; ++j) {
+      std::swap(a[pivot * size + j], a[column * size + j]);
+      std::swap(b[pivot * size + j], b[column * size + j]);
+    }
+    const long double scale = 1.0L / a[column * size + column];
+    for (int j = 0; j < size; ++j) a[column * size + j] *= scale, b[column * size + j] *= scale;
+    for (int i = 0; i < size; ++i) {
+      const long double factor = a[i * size + column];
+      if (i == column || factor == 0.0L) continue;
+      for (int j = 0; j < size; ++j) {
+        a[i * size + j] -= factor * a[column * size + j];
+        b[i * size + j] -= factor * b[column * size + j];
+      }
+    }
+  }
+  inverse.assign(b.begin(), b.end());
+}
+
+const double* GetCollocation(int n, bool slopes) {
+  static Collocation tables[2][kOrders + 1];
+  Collocation& table = tables[slopes][n];
+  std::call_once(table.made, [&] {
+    const int size = slopes ? 2 * n : n, degree = size - 1;
+    std::vector<long double> a(size * size);
+    for (int i = 0; i < n; ++i) {
+      const long double s = LobattoPoint(n, i);
+      const auto basis = [s](int m, int k) -> long double {
+        if (k < 0 || k > m) return 0.0L;
+        return kBinomial.c[m][k] * std::pow(s, static_cast<long double>(k)) *
+               std::pow(1.0L - s, static_cast<long double>(m - k));
+      };
+      for (int k = 0; k < size; ++k) {
+        a[i * size + k] = basis(degree, k);
+        if (slopes) a[(n + i) * size + k] = degree * (basis(degree - 1, k - 1) - basis(degree - 1, k));
+      }
+    }
+    Invert(size, a, table.inverse);
+  });
+  return table.inverse.data();
+}
+
+int SignVariations(const double* b, int count, double noise) {
+  int variations = 0, last = 0;
+  for (int i = 0; i < count; ++i) {
+    const int sign = b[i] > noise ? 1 : b[i] < -noise ? -1 : 0;
+    if (sign && last && sign != last) ++variations;
+    if (sign) last = sign;
+  }
+  return variations;
+}
+
+class Decomposer {
+ public:
+  Decomposer(int n, double low, double high, double noise, Nodes& nodes)
+      : n_(n), low_(low), high_(high), noise_(noise), nodes_(nodes) {}
+
+  // The part [s0, s1] with coefficients b; the node at s0 stands in the list already.
+  bool Visit(const double* b, double s0, double s1, int depth) {
+    double low = b[0], high = b[0];
+    for (int i = 1; i <= n_; ++i) low = std::min(low, b[i]), high = std::max(high, b[i]);
+    if (low > high_ || high < low_ || !(high - low > noise_)) return Close(b, s1);
+
+    double d[kOrders], dd[kOrders], ddd[kOrders];
+    for (int i = 0; i < n_; ++i) d[i] = b[i + 1] - b[i];
+    if (SignVariations(d, n_, noise_ / n_) == 0) return Close(b, s1);
+    for (int i = 0; i + 1 < n_; ++i) dd[i] = d[i + 1] - d[i];
+    if (SignVariations(dd, n_ - 1, 0.0) == 0) {
+      AddExtremum(b, d, 0.0, 1.0, s0, s1);
+      return Close(b, s1);
+    }
+    for (int i = 0; i + 2 < n_; ++i) ddd[i] = dd[i + 1] - dd[i];
+    if (SignVariations(ddd, n_ - 2, 0.0) == 0) {  // one inflection at most, and one extremum on each side of it
+      if (dd[0] * dd[n_ - 2] < 0.0) {
+        const double z = FindZero(dd, n_ - 2, 0.0, 1.0, 0.0);
+        AddExtremum(b, d, 0.0, z, s0, s1);
+        nodes_.Add({s0 + z * (s1 - s0), Eval(b, n_, z), Node::Inflection});
+        AddExtremum(b, d, z, 1.0, s0, s1);
+      } else {
+        AddExtremum(b, d, 0.0, 1.0, s0, s1);
+      }
+      return Close(b, s1);
+    }
+    if (depth == kMaxDepth || --budget_ < 0) {
+      Close(b, s1);
+      return false;
+    }
+    double right[kOrders], left[kOrders];
+    Split(b, n_, 0.5, left, right);
+    const double middle = 0.5 * (s0 + s1);
+    const bool first = Visit(left, s0, middle, depth + 1);
+    return Visit(right, middle, s1, depth + 1) && first;
+  }
+
+ private:
+  static constexpr int kMaxDepth = 45;  // of halvings: below, all differences are noise
+
+  bool Close(const double* b, double s1) {
+    nodes_.Add({s1, b[n_], Node::Border});
+    return true;
+  }
+  // The derivative (differences d) is monotone over [from, to].
+  void AddExtremum(const double* b, const double* d, double from, double to, double s0, double s1) {
+    const double a = from == 0.0 ? d[0] : Eval(d, n_ - 1, from), c = to == 1.0 ? d[n_ - 1] : Eval(d, n_ - 1, to);
+    if (!(a * c < 0.0)) return;
+    const double s = FindZero(d, n_ - 1, from, to, 0.0);
+    nodes_.Add({s0 + s * (s1 - s0), Eval(b, n_, s), Node::Extremum});
+  }
+
+  const int n_;
+  const double low_, high_, noise_;
+  Nodes& nodes_;
+  int budget_ = 400;
+};
+
+}  // namespace
+
+double Binomial(int n, int k) { return kBinomial.c[n][k]; }
+
+double Eval(const double* b, int n, double s) {
+  if (n == 0) return b[0];
+  const double* c = kBinomial.c[n];
+  const double r = 1.0 - s;
+  double power = 1.0, sum = b[0] * r;
+  for (int i = 1; i < n; ++i) {
+    power *= s;
+    sum = (sum + power * c[i] * b[i]) * r;
+  }
+  return sum + power * s * b[n];
+}
+
+void EvalWithSlope(const double* b, int n, double s, double& value, double& slope) {
+  if (n == 0) {
+    value = b[0], slope = 0.0;
+    return;
+  }
+  const double first = Eval(b, n - 1, s), second = Eval(b + 1, n - 1, s);
+  value = first + s * (second - first);
+  slope = n * (second - first);
+}
+
+void Split(const double* b, int n, double s, double* left, double* right) {
+  for (int i = 0; i <= n; ++i) right[i] = b[i];
+  left[0] = right[0];
+  for (int level = 1; level <= n; ++level) {
+    for (int i = 0; i <= n - level; ++i) right[i] += s * (right[i + 1] - right[i]);
+    left[level] = right[0];
+  }
+}
+
+void Elevate(const double* b, int n, int m, double* out) {
+  if (out != b)
+    for (int i = 0; i <= n; ++i) out[i] = b[i];
+  for (int k = n + 1; k <= m; ++k) {
+    out[k] = out[k - 1];
+    for (int i = k - 1; i > 0; --i) out[i] = out[i] + (static_cast<double>(i) / k) * (out[i - 1] - out[i]);
+  }
+}
+
+void Product(const double* a, int n, const double* b, int m, double* out) {
+  double x[kOrders], y[kOrders];
+  for (int i = 0; i <= n; ++i) x[i] = a[i] * kBinomial.c[n][i];
+  for (int i = 0; i <= m; ++i) y[i] = b[i] * kBinomial.c[m][i];
+  double sum[kOrders] = {};
+  for (int i = 0; i <= n; ++i)
+    for (int j = 0; j <= m; ++j) sum[i + j] += x[i] * y[j];
+  for (int k = 0; k <= n + m; ++k) out[k] = sum[k] / kBinomial.c[n + m][k];
+}
+
+void Derivative(const double* b, int n, double* out) {
+  if (n == 0) out[0] = 0.0;
+  for (int i = 0; i < n; ++i) out[i] = n * (b[i + 1] - b[i]);
+}
+
+void FromCentredPowers(const double* a, int n, double* b) {
+  const double* row = kCentred.c + kCentred.offset[n];
+  const int half = n / 2 + 1;
+  double even[kOrders] = {}, odd[kOrders] = {};
+  for (int i = 0; i <= n; ++i, row += half) {
+    double* sum = i % 2 ? odd : even;
+    for (int k = 0; k < half; ++k) sum[k] += a[i] * row[k];
+  }
+  for (int k = 0; k < half; ++k) {
+    b[n - k] = even[k] - odd[k];
+    b[k] = even[k] + odd[k];
+  }
+}
+
+double LobattoPoint(int n, int i) {
+  if (i == 0) return 0.0;
+  if (i == n - 1) return 1.0;
+  if (2 * i == n - 1) return 0.5;
+  const double sine = std::sin(1.57079632679489661923 * i / (n - 1));
+  return sine * sine;
+}
+
+void Interpolate(const double* values, const double* slopes, int n, double* b) {
+  const double* row = GetCollocation(n, slopes != nullptr);
+  const int size = slopes ? 2 * n : n;
+  // The mean is left out of the sums, so that a function that hardly varies keeps the digits of its variation.
+  const double mean = 0.5 * (values[0] + values[n - 1]);
+  for (int k = 0; k < size; ++k, row += size) {
+    double sum = 0.0;
+    for (int i = 0; i < n; ++i) sum += row[i] * (values[i] - mean);
+    if (slopes)
+      for (int i = 0; i < n; ++i) sum += row[n + i] * slopes[i];
+    b[k] = mean + sum;
+  }
+  b[0] = values[0];
+  b[size - 1] = values[n - 1];
+}
+
+bool MonotonePieces(const double* b, int n, double low, double high, double noise, Nodes& nodes) {
+  nodes.Add({0.0, b[0], Node::Border});
+  if (n == 0) {
+    nodes.Add({1.0, b[0], Node::Border});
+    return true;
+  }
+  return Decomposer(n, low, high, noise, nodes).Visit(b, 0.0, 1.0, 0);
+}
+
+double FindZero(const double* b, int n, double s0, double s1, double accuracy) {
+  double v0 = s0 == 0.0 ? b[0] : Eval(b, n, s0), v1 = s1 == 1.0 ? b[n] : Eval(b, n, s1);
+  double s = s0 + (s1 - s0) * (v0 / (v0 - v1));
+  if (!(s > s0 && s < s1)) s = 0.5 * (s0 + s1);
+  double before = s1 - s0;
+  for (int i = 0; i < 80; ++i) {
+    double v, d;
+    EvalWithSlope(b, n, s, v, d);
+    if (v == 0.0) return s;
+    ((v > 0.0) == (v0 > 0.0) ? s0 : s1) = s;
+    const double step = v / d;
+    double next = s - step;
+    if (!(next > s0 && next < s1) || !(std::fabs(step) <= 0.5 * before)) next = 0.5 * (s0 + s1);
+    before = std::fabs(next - s);
+    if (before <= std::max(accuracy, 1e-16 + 2.3e-16 * s)) return next;
+    s = next;
+  }
+  return s;
+}
+
+}  // namespace VekBernstein

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "VekMathSmallArray.h"
+
+// Arithmetic on bare arrays of Bernstein coefficients over the unit interval: n + 1 of them for degree n, at most 24.
+// Callers see to the degrees.
+namespace VekBernstein {
+
+inline constexpr int kMaxDegree = 24;
+
+double Binomial(int n, int k);
+
+double Eval(const double* b, int n, double s);
+void EvalWithSlope(const double* b, int n, double s, double& value, double& slope);
+// The two halves at s, each over its own unit interval. `left` may be b itself.
+void Split(const double* b, int n, double s, double* left, double* right);
+// The same polynomial with m >= n. In place when out is b.
+void Elevate(const double* b, int n, int m, double* out);
+void Product(const double* a, int n, const double* b, int m, double* out);
+void Derivative(const double* b, int n, double* out);  // degree n - 1, or the constant 0
+// From sum of a[k] u^k with u running from -1 to 1 over the interval: the change of basis that loses no digits.
+void FromCentredPowers(const double* a, int n, double* b);
+
+// The polynomial through samples at the Chebyshev-Lobatto points (see LobattoPoint). Without slopes: n values, degree
+// n - 1, n <= 25. With slopes (per unit interval): degree 2n - 1, n <= 12.
+void Interpolate(const double* values, const double* slopes, int n, double* b);
+double LobattoPoint(int n, int i);  // from 0 to 1
+
+// A point of a decomposition of a polynomial.
+struct Node {
+  enum Kind { Border, Extremum, Inflection };
+  double s, value;
+  Kind kind;
+};
+using Nodes = VekMathSmallArray<Node, 40>;
+
+// Appends the points between which the polynomial is monotone, both ends of the unit interval included, increasing.
+// Where its values surely lie outside [low, high] it may leave out extrema. Differences below `noise` are none. False
+// when the work allowed ended first; some pieces are then not monotone.
+bool MonotonePieces(const double* b, int n, double low, double high, double noise, Nodes& nodes);
+
+// A zero of a polynomial that has opposite signs at s0 and s1, to rounding or to `accuracy`.
+double FindZero(const double* b, int n, double s0, double s1, double accuracy);
+
+}  // namespace VekBernstein

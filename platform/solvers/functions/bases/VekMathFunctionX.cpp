@@ -1,0 +1,184 @@
+#include "VekMathFunctionX.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "MinimizeFunctionX.h"
+#include "VekMathAttrScaleOption.h"
+#include "VekMathBernstein.h"
+#include "VekMathBernsteinKernel.h"
+#include "VekMathCompositionX.h"
+#include "VekMathDerivativeX.h"
+#include "VekMathEngineX.h"
+#include "VekMathIntegrationFunctionX.h"
+#include "VekMathInterval.h"
+#include "VekTolerance.h"
+
+namespace {
+
+// Differences take one step of extrapolation, so their error is of the fourth order: the steps balance it with
+// rounding.
+constexpr double kValueStep = 1e-3, kDerivativeStep = 1e-4, kThirdStep = 1e-2;
+
+double Step(const VekMathFunctionX& f, double t, double relative) {
+  double unit = 1.0;
+  if (const VekTolerance& tolerance = f.GetTolerance(); tolerance.IsScaleNeeded()) {
+    VekMathAttrScaleOption option(1, 1);
+    f.GetScaleOption(option);
+    unit = std::pow(tolerance.Scale(), option.GetCoordPowerScaleX(0));
+  }
+  const double step = relative * std::max(unit, std::fabs(t));
+  volatile const double moved = t + step;  // the step that the variable can really take
+  return moved - t;
+}
+
+template <class G>
+double FirstDifference(const G& g, double t, double h) {
+  const double wide = (g(t + h) - g(t - h)) / (2.0 * h), narrow = (g(t + 0.5 * h) - g(t - 0.5 * h)) / h;
+  return narrow + (narrow - wide) / 3.0;
+}
+
+// The range of nine samples' interpolation, with a tenth of its width added: a fair estimate, no proof.
+template <class G>
+VekMathInterval EstimateImage(const G& g, const VekMathInterval& domain) {
+  constexpr int n = 9;
+  double samples[n], low = HUGE_VAL, high = -HUGE_VAL;
+  for (int i = 0; i < n; ++i) {
+    const double s = VekBernstein::LobattoPoint(n, i);
+    samples[i] = g(i == n - 1 ? domain.GetMax() : domain.GetMin() + s * domain.Length());
+    low = std::min(low, samples[i]), high = std::max(high, samples[i]);
+  }
+  double b[n];
+  VekBernstein::Interpolate(samples, nullptr, n, b);
+  VekBernstein::Nodes nodes;
+  VekBernstein::MonotonePieces(b, n - 1, -HUGE_VAL, HUGE_VAL, 1e-12 * (high - low), nodes);
+  for (const VekBernstein::Node& node : nodes) low = std::min(low, node.value), high = std::max(high, node.value);
+  const double margin = 0.1 * (high - low);
+  return VekMathInterval(low - margin, high + margin);
+}
+
+}  // namespace
+
+bool VekMathFunctionX::IsAKindOf(const char* name) const {
+  return SameName(name, "VekMathFunctionX") || VekMathFunctionGeneral::IsAKindOf(name);
+}
+
+int VekMathFunctionX::GetNumberOfVariables() const { return 1; }
+
+void VekMathFunctionX::Eval(const double& t, int options, double* f, double* df, double* d2f) const {
+  if (options & 1 && f) *f = Eval(t);
+  if (options & 2 && df) *df = EvalFirstDeriv(t);
+  if (options & 4 && d2f) *d2f = EvalSecondDeriv(t);
+}
+
+void VekMathFunctionX::Eval(const VekMathInterval& domain, int n, int options, double* f, double* df,
+                            double* d2f) const {
+  const double low = domain.GetMin(), high = domain.GetMax();
+  for (int i = 0; i < n; ++i) {
+    const double t = i == 0 ? low : i == n - 1 ? high : low + (high - low) * i / (n - 1);
+    Eval(t, options, f ? f + i : nullptr, df ? df + i : nullptr, d2f ? d2f + i : nullptr);
+  }
+}
+
+VekMathInterval VekMathFunctionX::Eval(const VekMathInterval& t) const {
+  return EstimateImage([this](double x) { return Eval(x); }, t);
+}
+
+void VekMathFunctionX::Eval(const VekMathInterval& t, int options, VekMathInterval* f, VekMathInterval* df,
+                            VekMathInterval* d2f) const {
+  if (options & 16 && f) *f = Eval(t);
+  if (options & 32 && df) *df = EvalFirstDeriv(t);
+  if (options & 64 && d2f) *d2f = EvalSecondDeriv(t);
+}
+
+double VekMathFunctionX::EvalFirstDeriv(const double& t) const {
+  return FirstDifference([this](double x) { return Eval(x); }, t, Step(*this, t, kValueStep));
+}
+
+VekMathInterval VekMathFunctionX::EvalFirstDeriv(const VekMathInterval& t) const {
+  return EstimateImage([this](double x) { return EvalFirstDeriv(x); }, t);
+}
+
+double VekMathFunctionX::EvalSecondDeriv(const double& t) const {
+  if (VekMathNativeOptions(*this) & 2)
+    return FirstDifference([this](double x) { return EvalFirstDeriv(x); }, t, Step(*this, t, kDerivativeStep));
+  const double h = Step(*this, t, kValueStep), middle = Eval(t);
+  const double wide = (Eval(t + h) - 2.0 * middle + Eval(t - h)) / (h * h);
+  const double narrow = (Eval(t + 0.5 * h) - 2.0 * middle + Eval(t - 0.5 * h)) / (0.25 * h * h);
+  return narrow + (narrow - wide) / 3.0;
+}
+
+VekMathInterval VekMathFunctionX::EvalSecondDeriv(const VekMathInterval& t) const {
+  return EstimateImage([this](double x) { return EvalSecondDeriv(x); }, t);
+}
+
+double VekMathFunctionX::EvalThirdDeriv(const double& t) const {
+  const int native = VekMathNativeOptions(*this);
+  if (native & 4)
+    return FirstDifference([this](double x) { return EvalSecondDeriv(x); }, t, Step(*this, t, kDerivativeStep));
+  if (native & 2) {
+    const double h = Step(*this, t, kValueStep), middle = EvalFirstDeriv(t);
+    const double wide = (EvalFirstDeriv(t + h) - 2.0 * middle + EvalFirstDeriv(t - h)) / (h * h);
+    const double narrow = (EvalFirstDeriv(t + 0.5 * h) - 2.0 * middle + EvalFirstDeriv(t - 0.5 * h)) / (0.25 * h * h);
+    return narrow + (narrow - wide) / 3.0;
+  }
+  const double h = Step(*this, t, kThirdStep);
+  const auto third = [this, t](double step) {
+    return (Eval(t + 2.0 * step) - 2.0 * Eval(t + step) + 2.0 * Eval(t - step) - Eval(t - 2.0 * step)) /
+           (2.0 * step * step * step);
+  };
+  const double wide = third(h), narrow = third(0.5 * h);
+  return narrow + (narrow - wide) / 3.0;
+}
+
+VekMathInterval VekMathFunctionX::EvalThirdDeriv(const VekMathInterval& t) const {
+  return EstimateImage([this](double x) { return EvalThirdDeriv(x); }, t);
+}
+
+VekMathInterval VekMathFunctionX::ComputeOptimalImage(const VekMathInterval& domain, const VekTolerance& tolerance,
+                                                      const VekMathAttrScaleOption* option,
+                                                      VekSoftwareConfiguration*) const {
+  return VekEngineX::Image(*this, domain, tolerance, option);
+}
+
+VekMathFunctionX* VekMathFunctionX::DeepDuplicate() const { return Duplicate(); }
+
+VekMathFunctionX* VekMathFunctionX::DeepDuplicateWithTol(const VekTolerance*) const { return DeepDuplicate(); }
+
+VekMathDiagnostic VekMathFunctionX::Solve(const VekMathInterval& domain, VekMathSetOfPointsND& roots,
+                                          const VekMathAttrList* attributes, VekSoftwareConfiguration*) const {
+  return VekEngineX::Solve(*this, domain, roots, attributes);
+}
+
+VekMathDiagnostic VekMathFunctionX::Minimize(const VekMathInterval& domain, VekMathSetOfPointsND& minima,
+                                             const VekMathAttrList* attributes, VekSoftwareConfiguration*) const {
+  return VekEngineX::Minimize(*this, domain, minima, attributes, 1.0);
+}
+
+VekMathDiagnostic VekMathFunctionX::Maximize(const VekMathInterval& domain, VekMathSetOfPointsND& maxima,
+                                             const VekMathAttrList* attributes, VekSoftwareConfiguration*) const {
+  return VekEngineX::Minimize(*this, domain, maxima, attributes, -1.0);
+}
+
+double VekMathFunctionX::Integrate(const VekMathInterval& fromTo, double absoluteTolerance) const {
+  double result = 0.0;
+  VekMathIntegrationFunctionX(nullptr, *this)
+      .Integration(fromTo.GetMin(), fromTo.GetMax(), absoluteTolerance, result, nullptr);
+  return result;
+}
+
+VekMathFunctionX* VekMathFunctionX::CreateDeriv() const { return new VekMathDerivativeX(this); }
+
+bool VekMathFunctionX::GetBernstein(const VekMathInterval&, VekMathBernstein&) const { return false; }
+
+const VekTolerance& VekMathFunctionX::GetTolerance() const { return VekGetDefaultTolerance(); }
+
+void VekMathFunctionX::GetScaleOption(VekMathAttrScaleOption& out) const { out = VekMathAttrScaleOption(1, 1); }
+
+VekMathFunctionX* VekMathFunctionX::CreateCompositionX(const VekMathFunctionX* outer, const VekMathFunctionX* inner) {
+  return new VekMathCompositionX(outer, inner);
+}
+
+VekMathFunctionX* VekMathFunctionX::CreateCompositionXDel(VekMathFunctionX* outer, VekMathFunctionX* inner) {
+  return new VekMathCompositionX(outer, inner, true);
+}

@@ -1,0 +1,66 @@
+#include "VekMathFractionXY.h"
+
+#include <cmath>
+#include <memory>
+
+#include "VekMathBernsteinXY.h"
+#include "VekMathConstants.h"
+#include "VekMathJets.h"
+#include "VekTolerance.h"
+
+namespace {
+
+VekMathParts<VekMathFunctionXY> Pair(const VekMathFunctionXY* num, const VekMathFunctionXY* den) {
+  const VekMathFunctionXY* const parts[2] = {num, den};
+  return VekMathParts<VekMathFunctionXY>(2, parts);
+}
+
+}  // namespace
+
+VekMathFractionXY::VekMathFractionXY(const VekMathFunctionXY* num, const VekMathFunctionXY* den)
+    : parts_(Pair(num, den)) {
+  native_ = parts_.NativeOptions();
+}
+
+bool VekMathFractionXY::IsAKindOf(const char* name) const {
+  return SameName(name, "VekMathFractionXY") || VekMathFunctionXY::IsAKindOf(name);
+}
+
+int VekMathFractionXY::GetDirectComponents(int n, const VekMathFunctionGeneral** components) const {
+  return parts_.Components(n, components);
+}
+
+void VekMathFractionXY::EvalJet(double x, double y, int order, double* jet) const {
+  double n[10], d[10];
+  VekJet::Of(parts_[0], x, y, order, n);
+  VekJet::Of(parts_[1], x, y, order, d);
+  VekJet::QuotientXY(n, d, 1.0 / d[0], order, jet);
+  if (!(std::fabs(jet[0]) < VekMathInfinite)) {
+    jet[0] = std::signbit(n[0]) != std::signbit(d[0]) ? -VekMathInfinite : VekMathInfinite;
+    for (int k = 1; k < VekJet::kSize[order]; ++k)
+      if (!std::isfinite(jet[k])) jet[k] = 0.0;
+  }
+}
+
+void VekMathFractionXY::EvalJet(const VekMathInterval& x, const VekMathInterval& y, int order,
+                                VekMathInterval* jet) const {
+  VekMathInterval n[10], d[10];
+  VekJet::Of(parts_[0], x, y, GetTolerance(), order, n);
+  VekJet::Of(parts_[1], x, y, GetTolerance(), order, d);
+  VekJet::QuotientXY(n, d, reciprocal(d[0]), order, jet);
+}
+
+VekMathFunctionXY* VekMathFractionXY::Duplicate() const { return new VekMathFractionXY(*this); }
+
+VekMathFunctionXY* VekMathFractionXY::DeepDuplicateWithTol(const VekTolerance* tolerance) const {
+  auto copy = std::make_unique<VekMathFractionXY>(*this);
+  copy->parts_.OwnCopies(tolerance);
+  return copy.release();
+}
+
+bool VekMathFractionXY::GetBernstein(const VekMathInterval2D& box, VekMathBernsteinXY& out) const {
+  VekMathBernsteinXY den;
+  return parts_[0].GetBernstein(box, out) && parts_[1].GetBernstein(box, den) && out.Divide(den);
+}
+
+const VekTolerance& VekMathFractionXY::GetTolerance() const { return parts_[0].GetTolerance(); }

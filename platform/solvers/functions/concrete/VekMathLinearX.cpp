@@ -1,0 +1,13 @@
+#include "VekMathLinearX.h"
+
+VekMathLinearX::VekMathLinearX(double slope, double constant) : VekMathPolynomX(1) { SetCoefficients(slope, constant); }
+
+VekMathLinearX::VekMathLinearX(const double coefficients[2]) : VekMathPolynomX(1, coefficients) {}
+
+bool VekMathLinearX::IsAKindOf(const char* name) const {
+  return SameName(name, "VekMathLinearX") || VekMathPolynomX::IsAKindOf(name);
+}
+
+void VekMathLinearX::SetCoefficients(double slope, double constant) { c_[0] = constant, c_[1] = slope; }
+
+VekMathFunctionX* VekMathLinearX::Duplicate() const { return new VekMathLinearX(*this); }

@@ -1,0 +1,67 @@
+#include "VekMathScaleFunctionXY.h"
+
+#include <memory>
+
+#include "VekMathAttrScaleOption.h"
+#include "VekMathBernsteinXY.h"
+#include "VekMathInterval2D.h"
+#include "VekMathJets.h"
+#include "VekTolerance.h"
+
+namespace {
+
+// Multiplies each derivative by the variable's factor once for each order.
+template <class T>
+void Scale(double value, double variable, int order, T* jet) {
+  for (int k = 0, i = 0; k <= order; ++k, value *= variable)
+    for (; i < VekJet::kSize[k]; ++i) jet[i] = value * jet[i];
+}
+
+}  // namespace
+
+VekMathScaleFunctionXY::VekMathScaleFunctionXY(const VekMathFunctionXY* f, double valueFactor, double variableFactor)
+    : parts_(1, &f), valueFactor_(valueFactor), variableFactor_(variableFactor) {
+  native_ = parts_.NativeOptions();
+}
+
+bool VekMathScaleFunctionXY::IsAKindOf(const char* name) const {
+  return SameName(name, "VekMathScaleFunctionXY") || VekMathFunctionXY::IsAKindOf(name);
+}
+
+int VekMathScaleFunctionXY::GetDirectComponents(int n, const VekMathFunctionGeneral** components) const {
+  return parts_.Components(n, components);
+}
+
+void VekMathScaleFunctionXY::EvalJet(double x, double y, int order, double* jet) const {
+  VekJet::Of(parts_[0], variableFactor_ * x, variableFactor_ * y, order, jet);
+  Scale(valueFactor_, variableFactor_, order, jet);
+}
+
+void VekMathScaleFunctionXY::EvalJet(const VekMathInterval& x, const VekMathInterval& y, int order,
+                                     VekMathInterval* jet) const {
+  VekJet::Of(parts_[0], variableFactor_ * x, variableFactor_ * y, GetTolerance(), order, jet);
+  Scale(valueFactor_, variableFactor_, order, jet);
+}
+
+VekMathFunctionXY* VekMathScaleFunctionXY::Duplicate() const { return new VekMathScaleFunctionXY(*this); }
+
+VekMathFunctionXY* VekMathScaleFunctionXY::DeepDuplicateWithTol(const VekTolerance* tolerance) const {
+  auto copy = std::make_unique<VekMathScaleFunctionXY>(*this);
+  copy->parts_.OwnCopies(tolerance);
+  return copy.release();
+}
+
+bool VekMathScaleFunctionXY::GetBernstein(const VekMathInterval2D& box, VekMathBernsteinXY& out) const {
+  const auto scaled = [this](const VekMathInterval& x) {
+    return VekMathInterval(variableFactor_ * x.GetMin(), variableFactor_ * x.GetMax());
+  };
+  if (!(variableFactor_ > 0.0) ||
+      !parts_[0].GetBernstein(VekMathInterval2D(scaled(box.GetX()), scaled(box.GetY())), out))
+    return false;
+  out.Scale(valueFactor_);
+  return true;
+}
+
+const VekTolerance& VekMathScaleFunctionXY::GetTolerance() const { return parts_[0].GetTolerance(); }
+
+void VekMathScaleFunctionXY::GetScaleOption(VekMathAttrScaleOption& out) const { parts_[0].GetScaleOption(out); }

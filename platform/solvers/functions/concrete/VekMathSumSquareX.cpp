@@ -1,0 +1,68 @@
+#include "VekMathSumSquareX.h"
+
+#include <memory>
+
+#include "VekMathAttrScaleOption.h"
+#include "VekMathBernstein.h"
+#include "VekMathJets.h"
+
+VekMathSumSquareX::VekMathSumSquareX(int n, const VekMathFunctionX* const* f) : parts_(n, f) {
+  native_ = parts_.NativeOptions();
+}
+
+bool VekMathSumSquareX::IsAKindOf(const char* name) const {
+  return SameName(name, "VekMathSumSquareX") || VekMathFunctionX::IsAKindOf(name);
+}
+
+int VekMathSumSquareX::GetDirectComponents(int n, const VekMathFunctionGeneral** components) const {
+  return parts_.Components(n, components);
+}
+
+void VekMathSumSquareX::EvalJet(double t, int order, double* jet) const {
+  for (int k = 0; k <= order; ++k) jet[k] = 0.0;
+  for (int i = 0; i < parts_.Size(); ++i) {
+    double part[4];
+    VekJet::Of(parts_[i], t, order, part);
+    VekJet::AddSquare(part, order, jet);
+  }
+}
+
+void VekMathSumSquareX::EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const {
+  for (int k = 0; k <= order; ++k) jet[k] = VekMathInterval();
+  for (int i = 0; i < parts_.Size(); ++i) {
+    VekMathInterval part[4];
+    VekJet::Of(parts_[i], t, order, part);
+    VekJet::AddSquare(part, order, jet);
+  }
+}
+
+VekMathFunctionX* VekMathSumSquareX::Duplicate() const { return new VekMathSumSquareX(*this); }
+
+VekMathFunctionX* VekMathSumSquareX::DeepDuplicateWithTol(const VekTolerance* tolerance) const {
+  auto copy = std::make_unique<VekMathSumSquareX>(*this);
+  copy->parts_.OwnCopies(tolerance);
+  return copy.release();
+}
+
+bool VekMathSumSquareX::GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const {
+  out.SetConstant(0.0);
+  for (int i = 0; i < parts_.Size(); ++i) {
+    VekMathBernstein part;
+    if (!parts_[i].GetBernstein(interval, part) || !part.Square()) return false;
+    if (i == 0)
+      out = part;
+    else if (!out.Add(part))
+      return false;
+  }
+  return true;
+}
+
+const VekTolerance& VekMathSumSquareX::GetTolerance() const {
+  return parts_.Size() ? parts_[0].GetTolerance() : VekMathFunctionX::GetTolerance();
+}
+
+void VekMathSumSquareX::GetScaleOption(VekMathAttrScaleOption& out) const {
+  VekMathAttrScaleOption of(1, 1);
+  if (parts_.Size()) parts_[0].GetScaleOption(of);
+  out = VekMathAttrScaleOption(2 * of.GetCoordPowerScaleF(0), of.GetCoordPowerScaleX(0));
+}

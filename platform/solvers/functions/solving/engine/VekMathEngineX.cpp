@@ -1,0 +1,213 @@
+#include "VekMathEngineX.h"
+
+#include <cmath>
+#include <limits>
+
+#include "VekMathAttrList.h"
+#include "VekMathAttrScaleOption.h"
+#include "VekMathAttrTolObject.h"
+#include "VekMathFunctionX.h"
+#include "VekMathInterval.h"
+#include "VekMathPolish.h"
+#include "VekTolerance.h"
+
+namespace {
+
+constexpr double kUndefined = std::numeric_limits<double>::quiet_NaN();
+
+double Power(double s, int power) { return power == 0 ? 1.0 : power == 1 ? s : std::pow(s, power); }
+
+}  // namespace
+
+bool VekEngineX::GetDomain(const VekMathInterval& domain, double& low, double& high) {
+  low = domain.GetMin(), high = domain.GetMax();
+  if (low > high) std::swap(low, high);
+  return std::isfinite(low) && std::isfinite(high);
+}
+
+VekEngineX::Accuracy::Accuracy(double low, double high, double valueUnit, double variableUnit)
+    : valueUnit_(valueUnit), variableUnit_(variableUnit) {
+  root_ = 0x1p-50 * std::max(std::fabs(low), std::fabs(high)) + 1e-13 * variableUnit_;
+}
+
+VekEngineX::Accuracy::Accuracy(const VekMathFunctionX& f, double low, double high, const VekMathAttrList* attributes) {
+  if (attributes && attributes->GetSize() > 0) {
+    const auto* tolerance = attributes->GetAttribute<VekMathAttrTolObject>();
+    if (tolerance && tolerance->GetTolerance().IsScaleNeeded()) {
+      const auto* given = attributes->GetAttribute<VekMathAttrScaleOption>();
+      VekMathAttrScaleOption option(1, 1);
+      if (given)
+        option = *given;
+      else
+        f.GetScaleOption(option);
+      const double s = tolerance->GetTolerance().Scale();
+      valueUnit_ = Power(s, option.GetCoordPowerScaleF(0)), variableUnit_ = Power(s, option.GetCoordPowerScaleX(0));
+    }
+    absolute_ = std::fabs(attributes->GetDouble("AbsoluteTolerance", 0.0));
+  }
+  root_ = 0x1p-50 * std::max(std::fabs(low), std::fabs(high)) + 1e-13 * variableUnit_;
+  if (attributes)
+    if (const double asked = attributes->GetDouble("EpsilonRoot", 0.0); asked > 0.0)
+      root_ = std::min(root_, std::max(asked, 0x1p-52 * std::max(std::fabs(low), std::fabs(high))));
+}
+
+VekEngineX::VekEngineX(const VekMathFunctionX& f, double low, double high, const VekMathAttrList* attributes,
+                       bool extrema)
+    : f_(f), low_(low), high_(high), attributes_(attributes), extrema_(extrema), accuracy_(f, low, high, attributes) {
+  if (attributes) samples_ = std::clamp(attributes->GetInteger("SamplingPoints", samples_), 2, 100000);
+}
+
+void VekEngineX::EvalTarget(double x, double& value, double& slope) const {
+  value = slope = kUndefined;
+  if (extrema_) {
+    f_.Eval(x, native_ & 4 ? 6 : 2, nullptr, &value, &slope);
+    if (!(native_ & 4)) slope = kUndefined;
+  } else if (native_ & 2) {
+    f_.Eval(x, 3, &value, &slope, nullptr);
+  } else {
+    value = f_.Eval(x);
+  }
+  if (!IsDefined(value)) value = kUndefined;
+}
+
+void VekEngineX::SettleNodes() {
+  if (!native_) native_ = VekMathNativeOptions(f_);
+  targetSize_ = extrema_ ? targetSize_ : size_;
+  noise_ = Accuracy::Noise(targetSize_);
+  if (!HasTarget()) return;
+  const double zero = extrema_ ? 0.0 : accuracy_.Zero(size_);
+  const int n = nodes_.Size();
+  for (int i = 0; i < n; ++i) {
+    Node& node = nodes_[i];
+    const double doubt = std::max({10.0 * node.error, zero, noise_});
+    if (!(std::fabs(node.value) <= doubt)) continue;
+    const bool inner = i > 0 && i + 1 < n;
+    const double v = node.value, left = inner ? nodes_[i - 1].value : v, right = inner ? nodes_[i + 1].value : v;
+    // An extremum that comes near zero, from either side: only the function itself can tell how near.
+    const bool peak = inner && v >= left && v >= right && (v > left || v > right);
+    const bool pit = inner && v <= left && v <= right && (v < left || v < right);
+    if (peak || pit) {
+      if (node.isRough || nodes_[i - 1].isRough)
+        SearchKink(i);
+      else
+        PolishExtremum(i);
+    } else if (node.error > 0.0) {
+      double slope;
+      EvalTarget(node.x, node.value, slope);
+      node.error = 0.0;
+    }
+  }
+  if (extrema_) return;
+  for (int i = 1; i + 1 < n; ++i) {  // a kink between samples may reach zero although no sample comes near it
+    const double v = nodes_[i].value, left = nodes_[i - 1].value, right = nodes_[i + 1].value;
+    if (!(nodes_[i].isRough && nodes_[i - 1].isRough) || !(v * left > 0.0 && v * right > 0.0)) continue;
+    const double a = std::fabs(v), reach = std::max(std::fabs(left), std::fabs(right)) - a;
+    if (a > zero && std::fabs(left) >= a && std::fabs(right) >= a && a <= 2.0 * reach) SearchKink(i);
+  }
+}
+
+void VekEngineX::PolishExtremum(int i) {
+  Node& node = nodes_[i];
+  const double a = nodes_[i - 1].x, b = nodes_[i + 1].x;
+  const double direction = node.value >= nodes_[i - 1].value && node.value >= nodes_[i + 1].value ? 1.0 : -1.0;
+  double x = node.x, slope = kUndefined;
+  if (native_ & (extrema_ ? 4 : 2)) {
+    const auto slopeAt = [this](double t, double& value, double& second) {
+      second = kUndefined;
+      if (extrema_)
+        f_.Eval(t, 4, nullptr, nullptr, &value);
+      else if (native_ & 4)
+        f_.Eval(t, 6, nullptr, &value, &second);
+      else
+        f_.Eval(t, 2, nullptr, &value, nullptr);
+    };
+    // The first chord of the slope: the curvature of the parabola to the nearer neighbour.
+    const double reach = std::min(node.x - a, b - node.x);
+    const double fall =
+        std::max(std::fabs(nodes_[i - 1].value - node.value), std::fabs(nodes_[i + 1].value - node.value));
+    const double curvature = -direction * 2.0 * fall / std::max(reach * reach, std::numeric_limits<double>::min());
+    const double noise = 16.0 * 0x1p-53 * targetSize_ / std::max(b - a, accuracy_.Root());
+    x = VekPolishZero(slopeAt, a, direction, b, -direction, x, curvature, accuracy_.Root(), noise);
+  } else if (!extrema_) {
+    x = PolishByValues(a, x, b, -direction);
+  }
+  if (!(x >= a && x <= b)) x = node.x;
+  double value;
+  EvalTarget(x, value, slope);
+  node.x = x, node.value = value, node.error = 0.0;
+}
+
+// The minimum of sign * f near the guess, from values alone: that of an interpolation so local that its error is
+// rounding; where none holds, a search by golden sections.
+double VekEngineX::PolishByValues(double from, double guess, double to, double sign) const {
+  constexpr int n = 9;
+  double width = 0.1 * std::max(std::min(guess - from, to - guess), 1e-2 * (to - from));
+  for (int pass = 0; pass < 5; ++pass) {
+    const double a = std::max(from, guess - width), b = std::min(to, guess + width);
+    double values[n], coefficients[n], least = HUGE_VAL, most = -HUGE_VAL;
+    bool defined = b > a;
+    for (int i = 0; i < n && defined; ++i) {
+      values[i] = sign * f_.Eval(a + (b - a) * VekBernstein::LobattoPoint(n, i));
+      defined = IsDefined(values[i]);
+      least = std::min(least, values[i]), most = std::max(most, values[i]);
+    }
+    if (!defined) break;
+    const double noise = Accuracy::Noise(std::max(std::fabs(least), std::fabs(most)));
+    if (most - least <= noise) return guess;
+    VekBernstein::Interpolate(values, nullptr, n, coefficients);
+    double slopes[n];
+    VekBernstein::Derivative(coefficients, n - 1, slopes);
+    if (slopes[0] * slopes[n - 2] > 0.0) {  // it lies outside: go on downhill
+      guess = slopes[0] > 0.0 ? a : b;
+      if (guess <= from || guess >= to) break;
+      width *= 2.0;
+      continue;
+    }
+    if (slopes[0] > 0.0) {  // a maximum is in the way
+      width *= 0.25;
+      continue;
+    }
+    const double s = VekBernstein::FindZero(slopes, n - 2, 0.0, 1.0, 0.0);
+    guess = a + s * (b - a);
+    const double error = std::fabs(sign * f_.Eval(guess) - VekBernstein::Eval(coefficients, n - 1, s));
+    if (error <= 1e-9 * (most - least) + noise) return guess;
+    width *= 0.25;
+  }
+  double a = from, b = to;
+  constexpr double kGolden = 0.38196601125010515;
+  double x = std::clamp(guess, a + 0.01 * (b - a), b - 0.01 * (b - a)), fx = sign * f_.Eval(x);
+  for (int i = 0; i < 90 && b - a > accuracy_.Root(); ++i) {
+    const double t = x - a > b - x ? x - kGolden * (x - a) : x + kGolden * (b - x), ft = sign * f_.Eval(t);
+    if (ft <= fx) {
+      (t < x ? b : a) = x;
+      x = t, fx = ft;
+    } else {
+      (t < x ? a : b) = t;
+    }
+  }
+  return x;
+}
+
+// Between rough nodes only values can be trusted: closes in on the least |target| around node i, and stops as soon as
+// the sign changes, which gives the node a neighbour of the other sign on each side.
+void VekEngineX::SearchKink(int i) {
+  Node& node = nodes_[i];
+  if (nodes_[i - 1].value != nodes_[i - 1].value || nodes_[i + 1].value != nodes_[i + 1].value) return;
+  const double sign = node.value < 0.0 ? -1.0 : 1.0;
+  double a = nodes_[i - 1].x, b = nodes_[i + 1].x, x = node.x, fx = sign * node.value, slope;
+  constexpr double kGolden = 0.38196601125010515;
+  for (int k = 0; k < 90 && b - a > accuracy_.Root() && fx > 0.0; ++k) {
+    const double t = x - a > b - x ? x - kGolden * (x - a) : x + kGolden * (b - x);
+    double ft;
+    EvalTarget(t, ft, slope);
+    ft *= sign;
+    if (ft != ft) return;
+    if (ft <= fx) {
+      (t < x ? b : a) = x;
+      x = t, fx = ft;
+    } else {
+      (t < x ? a : b) = t;
+    }
+  }
+  node.x = x, node.value = sign * fx, node.error = 0.0;
+}

@@ -1,0 +1,277 @@
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "VekMathAttrList.h"
+#include "VekMathBernstein.h"
+#include "VekMathEngineX.h"
+#include "VekMathFunctionX.h"
+#include "VekMathInterval.h"
+#include "VekMathPiecewiseX.h"
+
+namespace {
+
+constexpr double kUndefined = std::numeric_limits<double>::quiet_NaN();
+constexpr int kMaxHalvings = 12;  // of a sampling cell: what is not smooth then is a kink, a jump or a pole
+
+// An interpolation is good when it meets fresh samples to this part of the range.
+constexpr double kGoodFit = 1e-5;
+// Where it stays far from zero, a rough one is enough.
+constexpr double kFairFit = 1e-2;
+constexpr double kFarFactor = 20.0;
+// The error at the two fresh samples, against the largest one between.
+constexpr double kErrorFactor = 4.0;
+// A misfit that halvings don't reduce, and that is this small against the function, is the function's own noise.
+constexpr double kNoiseLike = 1e-7;
+
+double LargestOf(const double* b, int n) {
+  double largest = 0.0;
+  for (int i = 0; i <= n; ++i) largest = std::max(largest, std::fabs(b[i]));
+  return largest;
+}
+
+}  // namespace
+
+void VekEngineX::FindForm() { hasForm_ = f_.GetBernstein(VekMathInterval(low_, high_), form_) && IsUsable(form_); }
+
+bool VekEngineX::IsUsable(const VekMathBernstein& form) const {
+  double least, most;
+  if (!form.Hull(least, most)) return false;
+  // One that is hardly better than a guess is none.
+  if (form.error > 1e-3 * (most - least) + 1e-6 * std::max(std::fabs(least), std::fabs(most))) return false;
+  return !extrema_ || form.IsPolynomial() || 2 * form.degree - 1 <= VekBernstein::kMaxDegree;
+}
+
+void VekEngineX::Decompose() {
+  if (hasForm_) {
+    AddForm(form_, low_, high_);
+    return;
+  }
+  // Known kinks are ends of parts.
+  VekMathSmallArray<double, 16> ends;
+  ends.Add(low_);
+  if (f_.IsATypeOf(VekMathKindPiecewise))
+    if (const auto* piecewise = dynamic_cast<const VekMathPiecewiseX*>(&f_))
+      for (int i = 1; i < piecewise->GetNumberOfPieces(); ++i)
+        if (const double bound = piecewise->GetBounds()[i]; bound > ends[ends.Size() - 1] && bound < high_)
+          ends.Add(bound);
+  ends.Add(high_);
+
+  double cells = std::ceil(samples_ / 8.0);
+  if (attributes_)
+    if (const double ratio = attributes_->GetDouble("InternalMinWidthRatio", 0.0); ratio > 0.0)
+      cells = std::max(cells, std::min(std::ceil(1.0 / ratio), 10000.0));
+  for (int i = 0; i + 1 < ends.Size(); ++i) {
+    const double part = (ends[i + 1] - ends[i]) / (high_ - low_);
+    DecomposePart(ends[i], ends[i + 1], std::max(1, static_cast<int>(std::ceil(cells * part - 1e-9))));
+  }
+}
+
+void VekEngineX::DecomposePart(double low, double high, int cells) {
+  VekMathBernstein form;
+  if (high - low < high_ - low_ && f_.GetBernstein(VekMathInterval(low, high), form) && IsUsable(form)) {
+    AddForm(form, low, high);
+    return;
+  }
+  if (!native_) native_ = VekMathNativeOptions(f_);
+  Sample first = Evaluate(low);
+  for (int i = 1; i <= cells; ++i) {
+    const double end = i == cells ? high : low + (high - low) * i / cells;
+    const Sample middle = Evaluate(0.5 * (first.x + end)), last = Evaluate(end);
+    Resolve(first, middle, last, 0);
+    first = last;
+  }
+}
+
+void VekEngineX::AddForm(const VekMathBernstein& form, double low, double high) {
+  double least, most;
+  form.Hull(least, most);
+  size_ = std::max({size_, std::fabs(least), std::fabs(most)});
+  least_ = std::min(least_, least), most_ = std::max(most_, most);
+  const int n = form.degree;
+  double b[VekBernstein::kMaxDegree + 1];
+  if (!extrema_) {
+    AddPolynomial(form.num, n, low, high, form.error, form.IsPolynomial() ? nullptr : &form);
+    return;
+  }
+  // By Markov's inequality the slope of an error that is itself smooth is at most 2 n^2 times the error.
+  const double error = std::max(1, 2 * n * n) * (form.error + 0x1p-52 * size_);
+  if (form.IsPolynomial()) {
+    VekBernstein::Derivative(form.num, n, b);
+    AddPolynomial(b, std::max(n - 1, 0), low, high, error, nullptr);
+    return;
+  }
+  // The derivative of n / d has the sign of n' d - n d'.
+  double dn[VekBernstein::kMaxDegree + 1], dd[VekBernstein::kMaxDegree + 1], c[VekBernstein::kMaxDegree + 1];
+  VekBernstein::Derivative(form.num, n, dn);
+  VekBernstein::Derivative(form.den, n, dd);
+  const int degree = n > 0 ? 2 * n - 1 : 0;
+  VekBernstein::Product(dn, std::max(n - 1, 0), form.den, n, b);
+  VekBernstein::Product(form.num, n, dd, std::max(n - 1, 0), c);
+  for (int i = 0; i <= degree; ++i) b[i] -= c[i];
+  AddPolynomial(b, degree, low, high, error, &form);
+}
+
+void VekEngineX::AddPolynomial(const double* b, int n, double low, double high, double error,
+                               const VekMathBernstein* divisor) {
+  // From polynomial to target: derivatives are per unit of the variable; quotients are divided by their denominator, or
+  // by its square.
+  const double unit = extrema_ ? 1.0 / (high - low) : 1.0;
+  const double largest = LargestOf(b, n), divisorSize = divisor ? LargestOf(divisor->den, divisor->denDegree) : 1.0;
+  const auto target = [&](double s, double value) {
+    if (!divisor) return value * unit;
+    const double d = VekBernstein::Eval(divisor->den, divisor->denDegree, s);
+    return value * unit / (extrema_ ? d * d : d);
+  };
+  targetSize_ = std::max(targetSize_, largest * unit / (extrema_ ? divisorSize * divisorSize : divisorSize));
+  const double zero = extrema_ ? 0.0 : accuracy_.Zero(size_);
+  const double band = std::max(zero, 10.0 * error) * (extrema_ ? divisorSize * divisorSize : divisorSize);
+
+  VekBernstein::Nodes nodes;
+  if (!VekBernstein::MonotonePieces(b, n, -band, band, 8.0 * (n + 1) * 0x1p-53 * largest, nodes)) isComplete_ = false;
+  for (int i = 0; i < nodes.Size(); ++i) {
+    const VekBernstein::Node& node = nodes[i];
+    const double x = i == 0 ? low : i + 1 == nodes.Size() ? high : low + node.s * (high - low);
+    double guess = kUndefined;
+    if (i + 1 < nodes.Size() && node.value * nodes[i + 1].value < 0.0)
+      guess = low + VekBernstein::FindZero(b, n, node.s, nodes[i + 1].s, 0.0) * (high - low);
+    AddNode({x, target(node.s, node.value), error * unit, guess, node.kind == VekBernstein::Node::Extremum,
+             node.kind == VekBernstein::Node::Inflection, false});
+  }
+}
+
+void VekEngineX::AddNode(const Node& node) {
+  if (nodes_.Size() > 0) {
+    Node& last = nodes_[nodes_.Size() - 1];
+    if (last.x >= node.x) {  // the common end of two parts
+      if (node.error < last.error) last.value = node.value, last.error = node.error;
+      last.guess = node.guess, last.isRough = node.isRough;
+      last.isFlat = last.isFlat || node.isFlat;
+      return;
+    }
+    // A cut that a monotone target passes through far from zero says nothing.
+    if (nodes_.Size() > 1 && !last.isRough && !last.isExtremum) {
+      const Node& before = nodes_[nodes_.Size() - 2];
+      const double doubt = std::max({10.0 * last.error, extrema_ ? 0.0 : accuracy_.Zero(size_), 1e-12 * targetSize_});
+      const bool passes = (before.value < last.value) == (last.value < node.value) && std::fabs(last.value) > doubt;
+      if (passes && !before.isRough) {
+        Node& kept = nodes_[nodes_.Size() - 2];
+        if (kept.guess != kept.guess) kept.guess = last.guess;
+        nodes_[nodes_.Size() - 1] = node;
+        return;
+      }
+    }
+  }
+  nodes_.Add(node);
+}
+
+VekEngineX::Sample VekEngineX::Evaluate(double x) {
+  Sample sample{x, kUndefined, kUndefined};
+  --budget_;
+  if (native_ & 2)
+    f_.Eval(x, 3, &sample.value, &sample.slope, nullptr);
+  else
+    sample.value = f_.Eval(x);
+  if (!IsDefined(sample.value) || (native_ & 2 && !std::isfinite(sample.slope))) {
+    sample.value = sample.slope = kUndefined;
+    return sample;
+  }
+  size_ = std::max(size_, std::fabs(sample.value));
+  least_ = std::min(least_, sample.value), most_ = std::max(most_, sample.value);
+  return sample;
+}
+
+// One cell, from its ends and middle. `halvings` counts how deep it lies; the upper half of the word, how often halving
+// did not reduce the misfit.
+void VekEngineX::Resolve(const Sample& first, const Sample& middle, const Sample& last, int halvings) {
+  struct Step {
+    Sample first, middle, last;
+    int depth, stalled;
+    double misfit;
+  };
+  // The cells to come, nearest on top; each halving adds one.
+  VekMathSmallArray<Step, kMaxHalvings + 2> steps;
+  steps.Add({first, middle, last, halvings, 0, HUGE_VAL});
+  while (steps.Size() > 0) {
+    const Step step = steps[steps.Size() - 1];
+    steps.Resize(steps.Size() - 1);
+    const double a = step.first.x, length = step.last.x - a;
+    const bool hermite = native_ & 2;
+    const int n = hermite ? 5 : 9;
+    Sample samples[11];  // in order, the two fresh ones included
+    const int quarter = hermite ? 2 : 3;
+    samples[0] = step.first, samples[n + 1] = step.last, samples[(n + 1) / 2] = step.middle;
+    samples[quarter] = Evaluate(a + 0.25 * length), samples[n + 1 - quarter] = Evaluate(a + 0.75 * length);
+    double values[9], slopes[5];
+    bool defined = true, anyDefined = false;
+    double least = HUGE_VAL, most = -HUGE_VAL;
+    for (int i = 0, at = 0; i < n; ++i, ++at) {
+      if (at == quarter || at == n + 1 - quarter) ++at;
+      if (i > 0 && i < n - 1 && 2 * i != n - 1) samples[at] = Evaluate(a + length * VekBernstein::LobattoPoint(n, i));
+      values[i] = samples[at].value;
+      if (hermite) slopes[i] = samples[at].slope * length;
+      defined = defined && values[i] == values[i];
+      anyDefined = anyDefined || values[i] == values[i];
+      least = std::min(least, values[i]), most = std::max(most, values[i]);
+    }
+
+    double misfit = HUGE_VAL;
+    bool accepted = false;
+    double b[10], slopeMisfit = 0.0;
+    const int degree = hermite ? 9 : 8;
+    if (defined) {
+      VekBernstein::Interpolate(values, hermite ? slopes : nullptr, n, b);
+      const Sample &q1 = samples[quarter], &q3 = samples[n + 1 - quarter];
+      double v1, d1, v3, d3;
+      VekBernstein::EvalWithSlope(b, degree, 0.25, v1, d1);
+      VekBernstein::EvalWithSlope(b, degree, 0.75, v3, d3);
+      misfit = std::max(std::fabs(v1 - q1.value), std::fabs(v3 - q3.value));
+      if (!(misfit < HUGE_VAL)) misfit = HUGE_VAL;
+      if (hermite) slopeMisfit = std::max(std::fabs(d1 - q1.slope * length), std::fabs(d3 - q3.slope * length));
+      const double range = most - least, rounding = 1e-13 * size_;
+      accepted = misfit <= std::max({kGoodFit * range, rounding, extrema_ ? 0.0 : 0.1 * accuracy_.Zero(size_)});
+      if (extrema_) {
+        if (!hermite) slopeMisfit = 30.0 * misfit;
+        accepted = accepted && slopeMisfit <= std::max(1e-3 * range, 100.0 * rounding);
+      } else if (!accepted && misfit <= kFairFit * range) {
+        const double low = *std::min_element(b, b + degree + 1), high = *std::max_element(b, b + degree + 1);
+        accepted = low > kFarFactor * misfit || high < -kFarFactor * misfit;
+      }
+      if (!accepted && step.stalled >= 2 && misfit <= kNoiseLike * size_) accepted = true;
+    }
+    if (accepted) {
+      if (extrema_) {
+        VekBernstein::Derivative(b, degree, b);
+        AddPolynomial(b, degree - 1, a, step.last.x, kErrorFactor * slopeMisfit + 1e-14 * size_, nullptr);
+      } else {
+        AddPolynomial(b, degree, a, step.last.x, kErrorFactor * misfit + 1e-15 * size_, nullptr);
+        nodes_[nodes_.Size() - 1].value = step.last.value, nodes_[nodes_.Size() - 1].error = 0.0;
+      }
+      continue;
+    }
+    const bool deep = step.depth >= kMaxHalvings || length <= 64.0 * accuracy_.Root();
+    if (deep || !anyDefined || budget_ < 0) {
+      if (budget_ < 0 && !deep) isComplete_ = false;
+      AddRough(samples, n + 2);
+      continue;
+    }
+    const int stalled = misfit > 0.3 * step.misfit ? step.stalled + 1 : 0;
+    steps.Add({step.middle, samples[n + 1 - quarter], step.last, step.depth + 1, stalled, misfit});
+    steps.Add({step.first, samples[quarter], step.middle, step.depth + 1, stalled, misfit});
+  }
+}
+
+void VekEngineX::AddRough(const Sample* samples, int n) {
+  for (int i = 0; i < n; ++i) {
+    double value = samples[i].value;
+    if (extrema_) {
+      value = samples[i].slope;
+      if (!(native_ & 2) && i + 1 < n)  // the slope of the chord that begins here
+        value = (samples[i + 1].value - samples[i].value) / (samples[i + 1].x - samples[i].x);
+      if (!(native_ & 2) && i + 1 == n)
+        value = (samples[i].value - samples[i - 1].value) / (samples[i].x - samples[i - 1].x);
+      if (value == value) targetSize_ = std::max(targetSize_, std::fabs(value));
+    }
+    AddNode({samples[i].x, value, 0.0, kUndefined, false, false, i + 1 < n});
+  }
+}
