@@ -31,6 +31,15 @@ add_compile_options(-fmacro-prefix-map=${PROJECT_SOURCE_DIR}/=)   # errors name 
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
   add_compile_options(-fno-gnu-unique)
 endif()
+# Calls between the library's own functions are direct: nobody replaces one from outside.
+add_compile_options(-fno-semantic-interposition)
+# The allocator asks for its thread's lists at every call: the fast way to find them in a shared library.
+include(CheckCXXCompilerFlag)
+check_cxx_compiler_flag(-mtls-dialect=gnu2 PELMORA_HAS_TLS_DESCRIPTORS)
+if(PELMORA_HAS_TLS_DESCRIPTORS)
+  set_source_files_properties(${PROJECT_SOURCE_DIR}/platform/group/VekPooled.cpp PROPERTIES COMPILE_OPTIONS
+                              -mtls-dialect=gnu2)
+endif()
 if(PELMORA_SANITIZE)
   add_compile_options(-fsanitize=${PELMORA_SANITIZE} -fno-omit-frame-pointer -fno-sanitize-recover=all -g1)
   add_link_options(-fsanitize=${PELMORA_SANITIZE})
@@ -138,6 +147,7 @@ function(pelmora_library)
   if(PELMORA_LOOSE_LINK)
     target_link_options(pelmora PRIVATE -Wl,--unresolved-symbols=ignore-all)
   endif()
+  target_link_options(pelmora PRIVATE -Wl,-Bsymbolic-functions)
   include(GNUInstallDirs)
   foreach(folder IN LISTS PELMORA_ROOM_FOLDERS)
     target_include_directories(pelmora PUBLIC $<BUILD_INTERFACE:${folder}>)

@@ -5,12 +5,14 @@
 #include <cstdint>
 #include <cstdlib>
 #include <mutex>
+#include <utility>
 
 #include "VekLasting.h"
 
 // Each thread keeps free blocks of every small size in a list of its own; a block goes to the list of the thread that
-// gives it back. When a list is full, a whole batch moves to the common store, from which other threads take it:
-// threads that only allocate and threads that only free balance each other at the cost of one lock a batch.
+// gives it back. Full lists are put aside as batches, and when a thread has put aside a great many, a bundle of batches
+// moves to the common store, from which other threads take it: threads that only allocate and threads that only free
+// balance each other at the cost of one lock a bundle.
 
 namespace {
 
@@ -63,44 +65,52 @@ constexpr int BatchOf(size_t sizeClass) {  // blocks in a batch: about 8 KB, so 
   return static_cast<int>(blocks > 128 ? 128 : blocks);
 }
 
+constexpr int kBundle = 16;  // batches in a bundle
+
 struct Block {
   Block* next;
-  Block* nextBatch;  // only in the first block of a batch in the common store
+  Block* link;  // in the first block of a batch: the next batch; in the second one of a bundle: the next bundle
 };
 
 struct FreeList {
   Block* head;
-  int room;        // blocks that still fit
-  Block* reserve;  // a full batch or null
+  int room;     // blocks that still fit
+  int nearby;   // batches in `near`
+  Block* near;  // batches put aside, at most a bundle
+  Block* far;   // a bundle or null
 };
 
 struct Cache {
   FreeList lists[kClasses];
   char* chunk;  // the rest of the chunk that new blocks are cut from
   char* chunkEnd;
+  Cache* nextIdle;
 };
 
 struct Store {
   std::mutex lock;
-  Block* batches = nullptr;  // full ones
-  Block* loose = nullptr;    // left by threads that ended
-  size_t batchCount = 0, looseCount = 0, carved = 0;
+  Block* bundles = nullptr;
+  size_t bundleCount = 0;
+  size_t carved = 0;  // blocks ever cut from a chunk
+
+  void Add(Block* bundle) {
+    const std::lock_guard guard(lock);
+    bundle->next->link = bundles;
+    bundles = bundle;
+    ++bundleCount;
+  }
 };
 
 struct Chunk {
   Chunk* next;
   void* unused;  // keeps the blocks behind it aligned
 };
-struct Remainder {
-  Remainder* next;
-  char* end;
-};
 
 constinit Store stores[kClasses];
-constinit std::mutex chunkLock;
+constinit std::mutex threadLock;  // guards what follows
 constinit Chunk* chunks = nullptr;
-constinit Remainder* remainders = nullptr;  // of threads that ended
-constinit int threadCount = 0;              // with a cache, guarded by chunkLock
+constinit Cache* idleCaches = nullptr;  // of threads that ended; the next thread goes on with one as it is
+constinit int threadCount = 0;          // with a cache
 constinit bool haveKey = false;
 pthread_key_t key;
 
@@ -111,37 +121,24 @@ constinit thread_local Cache* ownCache = &nobody;
 void LeaveThread(void* data) {
   auto* cache = static_cast<Cache*>(data);
   ownCache = &nobody;
-  for (size_t c = 0; c < kClasses; ++c) {
-    FreeList& list = cache->lists[c];
-    Store& store = stores[c];
-    const std::lock_guard guard(store.lock);
-    if (list.reserve) {
-      list.reserve->nextBatch = store.batches;
-      store.batches = list.reserve;
-      ++store.batchCount;
-    }
-    while (Block* block = list.head) {
-      list.head = block->next;
-      block->next = store.loose;
-      store.loose = block;
-      ++store.looseCount;
-    }
-  }
-  const std::lock_guard guard(chunkLock);
-  if (cache->chunk + sizeof(Remainder) <= cache->chunkEnd) {
-    auto* rest = reinterpret_cast<Remainder*>(cache->chunk);
-    *rest = {remainders, cache->chunkEnd};
-    remainders = rest;
-  }
+  for (size_t c = 0; c < kClasses; ++c)
+    if (Block* bundle = std::exchange(cache->lists[c].far, nullptr)) stores[c].Add(bundle);
+  const std::lock_guard guard(threadLock);
+  cache->nextIdle = idleCaches;
+  idleCaches = cache;
   --threadCount;
-  std::free(cache);
 }
 
 void EnterThread() {
-  auto* cache = static_cast<Cache*>(TakeFromSystem(sizeof(Cache)));
-  *cache = Cache{};
-  for (size_t c = 0; c < kClasses; ++c) cache->lists[c].room = BatchOf(c);
-  const std::lock_guard guard(chunkLock);
+  const std::lock_guard guard(threadLock);
+  Cache* cache = idleCaches;
+  if (cache) {
+    idleCaches = cache->nextIdle;
+  } else {
+    cache = static_cast<Cache*>(TakeFromSystem(sizeof(Cache)));
+    *cache = Cache{};
+    for (size_t c = 0; c < kClasses; ++c) cache->lists[c].room = BatchOf(c);
+  }
   if (!haveKey) haveKey = pthread_key_create(&key, LeaveThread) == 0;
   if (haveKey) pthread_setspecific(key, cache);
   ++threadCount;
@@ -149,52 +146,39 @@ void EnterThread() {
 }
 
 void NewChunk(Cache& cache) {
-  const std::lock_guard guard(chunkLock);
-  if (Remainder* rest = remainders) {
-    remainders = rest->next;
-    cache.chunk = reinterpret_cast<char*>(rest);
-    cache.chunkEnd = rest->end;
-    return;
-  }
   auto* chunk = static_cast<Chunk*>(TakeFromSystem(kChunk));
-  chunk->next = chunks;
-  chunks = chunk;
   cache.chunk = reinterpret_cast<char*>(chunk + 1);
   cache.chunkEnd = reinterpret_cast<char*>(chunk) + kChunk;
+  const std::lock_guard guard(threadLock);
+  chunk->next = chunks;
+  chunks = chunk;
 }
 
-// Gives an empty list blocks: the reserve, a batch of the common store, or new ones.
+// Gives an empty list blocks: a batch put aside, one of the common store, or new ones.
 void Refill(Cache& cache, size_t sizeClass) {
   FreeList& list = cache.lists[sizeClass];
-  const int batch = BatchOf(sizeClass);
-  list.room = 0;
-  if (list.reserve) {
-    list.head = list.reserve;
-    list.reserve = nullptr;
+  Store& store = stores[sizeClass];
+  if (!list.near) {
+    list.near = std::exchange(list.far, nullptr);
+    if (!list.near) {
+      const std::lock_guard guard(store.lock);
+      if ((list.near = store.bundles)) {
+        store.bundles = list.near->next->link;
+        --store.bundleCount;
+      }
+    }
+    if (list.near) list.nearby = kBundle;
+  }
+  if (list.near) {
+    list.head = list.near;
+    list.near = list.head->link;
+    --list.nearby;
+    list.room = 0;
     return;
   }
-  Store& store = stores[sizeClass];
-  {
-    const std::lock_guard guard(store.lock);
-    if (store.batches) {
-      list.head = store.batches;
-      store.batches = list.head->nextBatch;
-      --store.batchCount;
-      return;
-    }
-    if (store.looseCount >= static_cast<size_t>(batch)) {
-      list.head = store.loose;
-      Block* last = store.loose;
-      for (int i = 1; i < batch; ++i) last = last->next;
-      store.loose = last->next;
-      last->next = nullptr;
-      store.looseCount -= static_cast<size_t>(batch);
-      return;
-    }
-  }
   const size_t size = (sizeClass + 1) * kGranule;
-  list.room = batch;
-  while (cache.chunk + size > cache.chunkEnd) NewChunk(cache);
+  if (cache.chunk + size > cache.chunkEnd) NewChunk(cache);
+  const int before = list.room;
   while (list.room > 0 && cache.chunk + size <= cache.chunkEnd) {
     auto* block = reinterpret_cast<Block*>(cache.chunk);
     cache.chunk += size;
@@ -203,14 +187,13 @@ void Refill(Cache& cache, size_t sizeClass) {
     --list.room;
   }
   const std::lock_guard guard(store.lock);
-  store.carved += static_cast<size_t>(batch - list.room);
+  store.carved += static_cast<size_t>(before - list.room);
 }
 
 [[gnu::noinline]] void* AllocateSlowly(size_t sizeClass) {
   if (ownCache == &nobody) EnterThread();
-  Cache& cache = *ownCache;
-  FreeList& list = cache.lists[sizeClass];
-  if (!list.head) Refill(cache, sizeClass);
+  FreeList& list = ownCache->lists[sizeClass];
+  if (!list.head) Refill(*ownCache, sizeClass);
   Block* block = list.head;
   list.head = block->next;
   ++list.room;
@@ -218,18 +201,23 @@ void Refill(Cache& cache, size_t sizeClass) {
 }
 
 [[gnu::noinline]] void ReleaseSlowly(Block* block, size_t sizeClass) noexcept {
-  if (ownCache == &nobody) EnterThread();
+  if (ownCache == &nobody) {
+    try {
+      EnterThread();
+    } catch (...) {
+      return;  // no memory for a list: the block is lost, the caller goes on
+    }
+  }
   FreeList& list = ownCache->lists[sizeClass];
   if (list.room == 0) {
-    if (list.reserve) {
-      Store& store = stores[sizeClass];
-      const std::lock_guard guard(store.lock);
-      list.reserve->nextBatch = store.batches;
-      store.batches = list.reserve;
-      ++store.batchCount;
+    if (list.nearby == kBundle) {
+      if (list.far) stores[sizeClass].Add(list.far);
+      list.far = std::exchange(list.near, nullptr);
+      list.nearby = 0;
     }
-    list.reserve = list.head;
-    list.head = nullptr;
+    list.head->link = list.near;
+    list.near = std::exchange(list.head, nullptr);
+    ++list.nearby;
     list.room = BatchOf(sizeClass);
   }
   block->next = list.head;
@@ -237,7 +225,19 @@ void Refill(Cache& cache, size_t sizeClass) {
   --list.room;
 }
 
-// Gives the chunks back to the system when every block has come back and no other thread can hold one.
+bool AllBlocksAreBack() {
+  for (size_t c = 0; c < kClasses; ++c) {
+    size_t batches = stores[c].bundleCount * kBundle, back = 0;
+    for (const Cache* cache = idleCaches; cache; cache = cache->nextIdle) {
+      batches += static_cast<size_t>(cache->lists[c].nearby);
+      back += static_cast<size_t>(BatchOf(c) - cache->lists[c].room);
+    }
+    if (back + batches * static_cast<size_t>(BatchOf(c)) != stores[c].carved) return false;
+  }
+  return true;
+}
+
+// Gives the memory back to the system when every block has come back and no other thread can hold one.
 __attribute__((destructor(101))) void Unload() {
   DeleteLastingObjects();
   if (!haveKey) return;
@@ -247,16 +247,15 @@ __attribute__((destructor(101))) void Unload() {
   }
   pthread_key_delete(key);
   haveKey = false;
-  bool allBack = threadCount == 0;
-  for (size_t c = 0; c < kClasses; ++c)
-    allBack =
-        allBack && stores[c].batchCount * static_cast<size_t>(BatchOf(c)) + stores[c].looseCount == stores[c].carved;
-  if (!allBack) return;
+  if (threadCount > 0 || !AllBlocksAreBack()) return;
   for (Store& store : stores) {
-    store.batches = store.loose = nullptr;
-    store.batchCount = store.looseCount = store.carved = 0;
+    store.bundles = nullptr;
+    store.bundleCount = store.carved = 0;
   }
-  remainders = nullptr;
+  while (Cache* cache = idleCaches) {
+    idleCaches = cache->nextIdle;
+    std::free(cache);
+  }
   while (Chunk* chunk = chunks) {
     chunks = chunk->next;
     std::free(chunk);

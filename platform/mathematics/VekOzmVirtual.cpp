@@ -1,6 +1,5 @@
 #include "VekOzmVirtual.h"
 
-VekOzmVirtual::~VekOzmVirtual() = default;
 size_t VekOzmVirtual::GetDynamicMemoryBytes() const { return 0; }
 size_t VekOzmVirtual::GetStaticMemoryBytes() const { return sizeof(*this); }
 const VekOzmVirtualMetaClass& VekOzmVirtual::GetMetaClass() const { return StaticMetaClass(); }

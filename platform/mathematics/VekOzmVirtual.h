@@ -11,7 +11,7 @@
 class PELMORA_EXPORT VekOzmVirtual : public VekPooled {
  public:
   virtual const VekOzmVirtualMetaClass& GetMetaClass() const;
-  virtual ~VekOzmVirtual();
+  virtual ~VekOzmVirtual() = default;
   virtual size_t GetDynamicMemoryBytes() const;  // what the object holds outside itself; 0 by default
   virtual size_t GetStaticMemoryBytes() const;   // the size of the object
   static const VekOzmVirtualMetaClass& StaticMetaClass();

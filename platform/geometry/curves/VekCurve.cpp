@@ -5,6 +5,7 @@
 
 #include "VekCurveCoordinateX.h"
 #include "VekCurveEquations.h"
+#include "VekCurveSearch.h"
 #include "VekGeoObInError.h"
 #include "VekKnotVector.h"
 #include "VekMathBox.h"
@@ -177,14 +178,26 @@ std::unique_ptr<VekCurveEquations> VekCurve::CreateEquations() const {
   return result;
 }
 
+const VekCurveEquations& VekCurve::GetEquations() const {
+  const unsigned changes = GetChangeCounter();
+  const auto make = [&] {
+    std::unique_ptr<VekCurveEquations> fresh = CreateEquations();
+    fresh->changes = changes;
+    return fresh;
+  };
+  if (const VekCurveEquations* known = equations_.Peek(); known && known->changes != changes)
+    Retire(equations_.Take());  // what the curve stands on has changed
+  return equations_.Get(make);
+}
+
 void VekCurve::GetEquation(const VekMathFunctionX*& x, const VekMathFunctionX*& y, const VekMathFunctionX*& z) const {
-  const VekMathFunctionX* const* f = equations_.Get([this] { return CreateEquations(); }).GetWhole();
+  const VekMathFunctionX* const* f = GetEquations().GetWhole();
   x = f[0], y = f[1], z = f[2];
 }
 
 void VekCurve::GetArcEquation(int arc, const VekMathFunctionX*& x, const VekMathFunctionX*& y,
                               const VekMathFunctionX*& z) const {
-  const VekMathFunctionX* const* f = equations_.Get([this] { return CreateEquations(); }).GetArc(arc);
+  const VekMathFunctionX* const* f = GetEquations().GetArc(arc);
   x = f[0], y = f[1], z = f[2];
 }
 
@@ -242,50 +255,21 @@ void VekCurve::GetArcBox(int arc, VekMathBox& box) const {
     ComputeBox(arc, limits.GetLow().GetLocalParam(), limits.GetHigh().GetLocalParam(), box);
 }
 
+void VekCurve::ComputeBox(int arc, double low, double high, VekMathBox& box) const {
+  double lows[3], highs[3];
+  VekEncloseArc<3>(
+      low, high, [&](double t, int orders, double* rows) { EvalLocal(arc, t, orders, rows); },
+      [&](double a, double b, int orders, VekMathInterval* images) { EvalInterval(arc, a, b, orders, images); }, lows,
+      highs);
+  box = VekMathBox(VekMathPoint(lows), VekMathPoint(highs));
+}
+
 namespace {
 // How far chords over a stretch of length h may leave the curve, for a second derivative within an interval.
 double Sag(const VekMathInterval& secondDeriv, double h) {
   return 0.125 * h * h * std::max(std::fabs(secondDeriv.GetMin()), std::fabs(secondDeriv.GetMax()));
 }
 }  // namespace
-
-void VekCurve::ComputeBox(int arc, double low, double high, VekMathBox& box) const {
-  // The hull of points, widened by the sag of the chords between them: quarters at each doubling of the pieces. Where
-  // the second derivative has no good bound, the image of the piece itself takes over.
-  constexpr double kExcess = 0.004;
-  constexpr int kMostPieces = 256;
-  double lows[3], highs[3];
-  for (int pieces = 4;; pieces *= 2) {
-    double excess = 0, size = 0, inner[6] = {HUGE_VAL, HUGE_VAL, HUGE_VAL, -HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
-    std::fill(lows, lows + 3, HUGE_VAL), std::fill(highs, highs + 3, -HUGE_VAL);
-    const double h = (high - low) / pieces;
-    double before[3], after[3];
-    EvalLocal(arc, low, 1, before);
-    for (int i = 0; i < pieces; ++i, std::copy(after, after + 3, before)) {
-      const double start = low + i * h, end = i + 1 == pieces ? high : start + h;
-      EvalLocal(arc, end, 1, after);
-      VekMathInterval images[9];
-      EvalInterval(arc, start, end, 5, images);
-      for (int c = 0; c < 3; ++c) {
-        const double sag = Sag(images[6 + c], end - start),
-                     noise = 1e-15 * (std::fabs(before[c]) + std::fabs(after[c]));
-        lows[c] = std::min(lows[c], std::max(std::min(before[c], after[c]) - sag - noise, images[c].GetMin()));
-        highs[c] = std::max(highs[c], std::min(std::max(before[c], after[c]) + sag + noise, images[c].GetMax()));
-        inner[c] = std::min({inner[c], before[c], after[c]});
-        inner[3 + c] = std::max({inner[3 + c], before[c], after[c]});
-      }
-    }
-    for (int c = 0; c < 3; ++c) {
-      size = std::max(size, inner[3 + c] - inner[c]);
-      excess = std::max({excess, inner[c] - lows[c], highs[c] - inner[3 + c]});
-    }
-    if (excess <= kExcess * size || pieces >= kMostPieces) break;
-    // Each doubling gains a factor 4: go where that is enough at once.
-    if (size > 0 && excess < HUGE_VAL)
-      while (pieces < kMostPieces / 2 && excess > 4 * kExcess * size) pieces *= 2, excess /= 4;
-  }
-  box = VekMathBox(VekMathPoint(lows[0], lows[1], lows[2]), VekMathPoint(highs[0], highs[1], highs[2]));
-}
 
 int VekCurve::GetOrientedBox(const VekCrvLimits& limits, VekMathOBB& box) const {
   if (limits.IsEmpty()) return 0;
@@ -382,19 +366,13 @@ VekCurve* VekCurve::GetBasicCurve(VekCrvLimits&) const { return const_cast<VekCu
 VekCurve* VekCurve::GetBasicCurve(VekCrvLimits&, int&) const { return const_cast<VekCurve*>(this); }
 VekPCurve* VekCurve::GetPCurve(const VekSurface*) const { return nullptr; }
 
-// A foot of the point on the curve: where the distance is least.
-struct VekCurve::Foot {
-  double distance = HUGE_VAL, local = 0, global = HUGE_VAL;
-  int arc = 1;
-};
-
 int VekCurve::InvertPoint(const VekMathPoint& point, const VekCrvLimits& limits, VekCrvParam& param) const {
   if (limits.IsEmpty()) return 0;
   const double resolution = GetToleranceObject().Resolution();
   double low, high;
   int first, last;
   limits.GetLocalExtremities(low, high, first, last);
-  Foot best;
+  VekCurveFoot best(limits.GetHighParam() - limits.GetLowParam(), GetToleranceObject().Epsg());
   for (int arc = first; arc <= last; ++arc) {
     VekCrvLimits span;
     if (arc != last) GetInternalArcLimits(arc, span);
@@ -417,71 +395,11 @@ int VekCurve::InvertPoint(const VekMathPoint& point, const VekCrvLimits& limits,
   return 1;
 }
 
-void VekCurve::FindFeet(const VekMathPoint& point, int arc, double low, double high, double reach, Foot& best) const {
-  // Stretches whose image lies out of reach are dropped, the others halved until the squared distance is convex over
-  // them: then its one minimum is found by Newton steps inside a bracket.
-  constexpr int kDepth = 14;
-  struct Stretch {
-    double low, high;
-    int depth;
-  } stack[kDepth + 2] = {{low, high, 0}};
+void VekCurve::FindFeet(const VekMathPoint& point, int arc, double low, double high, double reach,
+                        VekCurveFoot& best) const {
   const double p[3] = {point.GetX(), point.GetY(), point.GetZ()};
-  const double tie = GetToleranceObject().Epsg();
-  for (int top = 0; top >= 0;) {
-    const Stretch piece = stack[top--];
-    VekMathInterval images[9];
-    EvalInterval(arc, piece.low, piece.high, 7, images);
-    double apart = 0;
-    VekMathInterval convexity(0, 0);
-    for (int c = 0; c < 3; ++c) {
-      const double d = std::max({0.0, images[c].GetMin() - p[c], p[c] - images[c].GetMax()});
-      apart += d * d;
-      convexity = convexity + square(images[3 + c]) + (images[c] - p[c]) * images[6 + c];
-    }
-    if (apart > reach * reach) continue;
-    if (!(convexity.GetMin() > 0) && piece.depth < kDepth) {
-      const double middle = 0.5 * (piece.low + piece.high);
-      if (middle > piece.low && middle < piece.high) {
-        stack[++top] = {middle, piece.high, piece.depth + 1};  // the low half comes first
-        stack[++top] = {piece.low, middle, piece.depth + 1};
-        continue;
-      }
-    }
-    double a = piece.low, b = piece.high, t = 0.5 * (a + b), rows[12];
-    const auto slope = [&](double x, double* second) {  // half the derivative of the squared distance
-      EvalLocal(arc, x, 7, rows);
-      double f = 0, df = 0;
-      for (int c = 0; c < 3; ++c) {
-        f += (rows[c] - p[c]) * rows[3 + c];
-        df += rows[3 + c] * rows[3 + c] + (rows[c] - p[c]) * rows[6 + c];
-      }
-      if (second) *second = df;
-      return f;
-    };
-    if (slope(a, nullptr) >= 0) {
-      t = a;
-    } else if (slope(b, nullptr) <= 0) {
-      t = b;
-    } else {
-      for (int i = 0; i < 60; ++i) {
-        double df;
-        const double f = slope(t, &df);
-        if (f == 0) break;
-        (f < 0 ? a : b) = t;
-        double next = df > 0 ? t - f / df : a - 1;
-        if (!(next > a && next < b)) next = 0.5 * (a + b);
-        const double step = std::fabs(next - t);
-        t = next;
-        if (step <= 2e-16 * std::max(std::fabs(t), std::fabs(piece.high - piece.low))) break;
-      }
-    }
-    EvalLocal(arc, t, 1, rows);
-    const double distance = std::hypot(rows[0] - p[0], rows[1] - p[1], rows[2] - p[2]);
-    const double global = GetParamReference()->GetGlobalParam(t, arc);
-    // Of equally near feet the one with the smallest parameter counts.
-    if (distance < best.distance - tie || (distance <= best.distance + tie && global < best.global) ||
-        (distance < best.distance && std::fabs(global - best.global) <= tie)) {
-      best.distance = distance, best.local = t, best.global = global, best.arc = arc;
-    }
-  }
+  VekFindFeet<3>(
+      p, low, high, reach, [&](double t, int orders, double* rows) { EvalLocal(arc, t, orders, rows); },
+      [&](double a, double b, int orders, VekMathInterval* images) { EvalInterval(arc, a, b, orders, images); },
+      [&](double t, double distance) { best.Take(t, arc, GetParamReference()->GetGlobalParam(t, arc), distance); });
 }

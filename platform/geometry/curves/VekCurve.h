@@ -11,6 +11,7 @@
 #include "VekPublished.h"
 
 class VekCurveEquations;
+class VekCurveFoot;
 class VekGeoFactory;
 class VekKnotVector;
 class VekMathBox;
@@ -149,8 +150,8 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
 
  private:
   friend class VekCurveCoordinateX;
-  struct Foot;
-  void FindFeet(const VekMathPoint& point, int arc, double low, double high, double reach, Foot& best) const;
+  const VekCurveEquations& GetEquations() const;
+  void FindFeet(const VekMathPoint& point, int arc, double low, double high, double reach, VekCurveFoot& best) const;
   const VekCrvParamReference* usedReference_ = &reference_;
   VekPublished<VekCurveEquations> equations_;
   struct Retired;

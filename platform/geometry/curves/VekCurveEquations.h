@@ -30,6 +30,8 @@ class VekCurveEquations : public VekRetirable {
   int GetNumberOfArcs() const { return static_cast<int>(arcs_.size()) / coordinates_; }
   int GetFirstArc() const { return firstArc_; }
 
+  unsigned changes = 0;  // the curve's change counter when they were made
+
  private:
   int Rank(int arc) const {
     const int last = GetNumberOfArcs() - 1, i = arc - firstArc_;

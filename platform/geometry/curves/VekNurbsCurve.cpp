@@ -25,10 +25,9 @@ void VekNurbsCurve::GetOneControlPoint(int i, VekMathPoint& point) const {
 
 void VekNurbsCurve::GetKeptLimits(VekCrvLimits& limits) const {
   const VekKnotVector& knots = data_.GetKnots();
-  limits.SetExtremities(
-      knots.GetKnots()[knots.GetIndexOffset()],
-      knots.GetKnots()[std::max(knots.GetNumberOfArcs() - knots.GetRightIndexOffset(), knots.GetIndexOffset())],
-      GetParamReference());
+  limits.SetExtremities(knots.GetKnots()[std::max(knots.GetIndexOffset(), 0)],
+                        knots.GetKnots()[knots.GetNumberOfArcs() - std::max(knots.GetRightIndexOffset(), 0)],
+                        GetParamReference());
 }
 
 void VekNurbsCurve::Redefine(const VekNurbsData& data) {

@@ -61,3 +61,35 @@ VekBSpline VekNurbsData::ToSpline() const {
   }
   return spline;
 }
+
+VekNurbsData VekNurbsData::FromSpline(const VekBSpline& spline, int coordinates, bool isRational) {
+  std::vector<double> knots(spline.knots), poles, weights;
+  knots.erase(std::unique(knots.begin(), knots.end()), knots.end());
+  std::vector<int> multiplicities;
+  for (double knot : knots) multiplicities.push_back(spline.GetMultiplicity(knot));
+  VekKnotVector vector(spline.degree);
+  vector.SetNonUniformKnotVector(spline.degree, static_cast<int>(knots.size()), knots.data(), multiplicities.data());
+  for (int i = 0; i < spline.GetNumberOfPoles(); ++i) {
+    const double* row = spline.poles.data() + static_cast<size_t>(i) * spline.width;
+    const double w = isRational ? row[coordinates] : 1;
+    for (int c = 0; c < coordinates; ++c) poles.push_back(isRational ? row[c] / w : row[c]);
+    weights.push_back(w);
+  }
+  return VekNurbsData(vector, coordinates, poles.data(), isRational ? weights.data() : nullptr);
+}
+
+VekNurbsData VekNurbsData::Extract(double low, double high, double tolerance) const {
+  const double* knots = knots_.GetKnots();
+  const int n = knots_.GetNumberOfKnots();
+  int droppedLow = 0, droppedHigh = 0;  // whole arcs
+  for (int i = 0; i < n; ++i) {
+    if (std::fabs(knots[i] - low) <= tolerance) low = knots[i];
+    if (std::fabs(knots[i] - high) <= tolerance) high = knots[i];
+  }
+  for (int i = 1; i < n; ++i) droppedLow += knots[i] <= low, droppedHigh += knots[i - 1] >= high;
+  VekNurbsData part = FromSpline(ToSpline().Extract(low, high), coordinates_, IsRational());
+  part.knots_.SetIndexOffset(knots_.GetIndexOffset() - droppedLow);
+  part.knots_.SetRightIndexOffset(knots_.GetRightIndexOffset() - droppedHigh);
+  part.knots_.SetInitialDegree(knots_.GetInitialDegree());
+  return part;
+}

@@ -17,6 +17,10 @@ class PELMORA_EXPORT VekNurbsData {
   // Weighted, with the weight as last coordinate when rational.
   VekBSpline ToSpline() const;
 
+  // The part between two values, an end within the tolerance of a knot cut there exactly. Arc numbers stay.
+  VekNurbsData Extract(double low, double high, double tolerance) const;
+  static VekNurbsData FromSpline(const VekBSpline& spline, int coordinates, bool isRational);
+
   const VekKnotVector& GetKnots() const { return knots_; }
   VekKnotVector& GetKnots() { return knots_; }
   int GetCoordinates() const { return coordinates_; }

@@ -6,16 +6,15 @@
 class PELMORA_EXPORT VekPCircle : public VekPConic {
  public:
   static constexpr unsigned kType = 0x3710004;
-  int IsATypeOf(unsigned type) const override { return type == kType || VekPCurve::IsATypeOf(type); }
+  int IsATypeOf(unsigned type) const override { return type == kType || VekPConic::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekPCircle"; }
-  VekPCircle(VekGeoFactory* holder, VekSurface* surface, const VekMathAxis2D& axis, double radius, double startAngle,
+  VekPCircle(VekGeoFactory* holder, VekSurface* surface, const VekPConicFrame& frame, double radius, double startAngle,
              double endAngle);
 
   double GetRadius() const { return shape_.GetA(); }               // in parameter units
   void GetAngles(double& start, double& end) const;                // of the current limits, radians
   VekCurve* Create3DCurve(VekGeoFactory* factory) const override;  // a circle when the support is a plane
-  int HasMathCurve() const override;
   VekMathCurve* CreateMathCurve() const override;
   VekPCurve* CreateTransformed(VekGeoFactory* factory, VekSurface* target,
                                const VekMathTransformation2D& transformation,

@@ -5,6 +5,13 @@
 
 class VekMathAxis2D;
 
+// Centre and two orthogonal unit directions in a parameter plane, taken as they are.
+struct PELMORA_EXPORT VekPConicFrame {
+  VekPConicFrame() = default;
+  VekPConicFrame(const VekMathAxis2D& axis);  // implicit: either serves
+  double center[2] = {0, 0}, first[2] = {1, 0}, second[2] = {0, 1};
+};
+
 // What the conics in a parameter plane share: a centre and two orthogonal unit directions there. Sizes are in parameter
 // units, angles count from the first direction.
 class PELMORA_EXPORT VekPConic : public VekPCurve {
@@ -20,16 +27,22 @@ class PELMORA_EXPORT VekPConic : public VekPCurve {
   void Write(VekGeometryWriter& out) const override;
 
  protected:
-  VekPConic(VekGeoFactory* holder, VekSurface* surface, const VekMathAxis2D& axis, const VekConicShape& shape,
+  VekPConic(VekGeoFactory* holder, VekSurface* surface, const VekPConicFrame& frame, const VekConicShape& shape,
             double start, double end);
   void EvalLocalUV(int arc, double local, int orders, double* rows) const override;
   void EvalIntervalUV(int arc, double low, double high, int orders, VekMathInterval* images) const override;
   void ComputeRangeUV(int arc, double low, double high, double* lows, double* highs) const override;
   std::unique_ptr<VekCurveEquations> CreateEquationsUV() const override;
-  // The axis carried over by a transformation that keeps right angles; 0 when it does not. The scale is its stretch.
-  int TransformAxis(const VekMathTransformation2D& transformation, VekMathAxis2D& axis, double& scale) const;
+  std::unique_ptr<VekCurveEquations> CreateLinearImage(const VekMathPoint& origin, const VekMathVector& a,
+                                                       const VekMathVector& b) const override;
+  // The two directions after a transformation, each times the size that the conic has along it; they may be oblique.
+  void Transform(const VekMathTransformation2D& transformation, double sizeFirst, double sizeSecond,
+                 VekPConicFrame& out) const;
 
-  double center_[2], first_[2], second_[2];
+  VekPConicFrame frame_;
   VekConicShape shape_;
   double start_, end_;  // natural range of the definition
+
+ private:
+  VekCrvLimits RangeToLimits(double end) const;  // from the start to a natural value
 };

@@ -18,6 +18,8 @@ class PELMORA_EXPORT VekPCurve : public VekCurve {
   static constexpr unsigned kType = 0x3700003;
   int IsATypeOf(unsigned type) const override { return type == kType || VekCurve::IsATypeOf(type); }
 
+  ~VekPCurve() override;
+
   VekSurface* GetSurface() const { return surface_; }  // the support
   // Surface parameters come with their patches and the support's reference. Null: not wanted.
   virtual void EvalUV(const VekCrvParam& param, VekCrvEvalCommand command, VekSurParam* p,
@@ -42,7 +44,7 @@ class PELMORA_EXPORT VekPCurve : public VekCurve {
                                        VekMathTransformation1D& paramMap) const;
 
   int HasMathCurve() const override;
-  VekMathCurve* CreateMathCurve() const override;
+  unsigned GetChangeCounter() const override;  // counts the support's changes, too
   VekPCurve* GetPCurve(const VekSurface* support = nullptr) const override;
   void VisitReferences(VekReferenceVisitor& visitor) const override;
   // The places in [low, high] (global) where the curve crosses an inner knot line of its support, in increasing order.
@@ -53,15 +55,22 @@ class PELMORA_EXPORT VekPCurve : public VekCurve {
 
   // As EvalLocal, EvalInterval and CreateEquations, with rows of u and v.
   virtual void EvalLocalUV(int arc, double local, int orders, double* rows) const = 0;
-  virtual void EvalIntervalUV(int arc, double low, double high, int orders, VekMathInterval* images) const;
+  virtual void EvalIntervalUV(int arc, double low, double high, int orders, VekMathInterval* images) const = 0;
   virtual void ComputeRangeUV(int arc, double low, double high, double* lows, double* highs) const;
+  // The default gives functions that ask the curve.
   virtual std::unique_ptr<VekCurveEquations> CreateEquationsUV() const;
+  // The functions of origin + u * a + v * b in closed form, for supports that are planes; null when the kind has none.
+  virtual std::unique_ptr<VekCurveEquations> CreateLinearImage(const VekMathPoint& origin, const VekMathVector& a,
+                                                               const VekMathVector& b) const;
 
   void EvalLocal(int arc, double local, int orders, double* rows) const override;
   void EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const override;
-  void ComputeBox(int arc, double low, double high, VekMathBox& box) const override;
-  void DefinitionChanged();
-  VekSurParam CreateSurParam(double u, double v) const;
+  std::unique_ptr<VekCurveEquations> CreateEquations() const override;
+  void DefinitionChanged();  // hides the base's, which it calls
+  // When the image is a line or circle run through at constant speed, its math form, from one evaluation.
+  VekMathCurve* CreateMathLineOrCircle(bool isLine) const;
+  // The support's plane with the vectors that one parameter unit counts for; 0 when it is no plane.
+  int GetPlaneFrame(VekMathPoint& origin, VekMathVector& a, VekMathVector& b) const;
 
   VekGeometryUse<VekSurface> surface_;
 

@@ -6,10 +6,10 @@
 class PELMORA_EXPORT VekPEllipse : public VekPConic {
  public:
   static constexpr unsigned kType = 0x3730004;
-  int IsATypeOf(unsigned type) const override { return type == kType || VekPCurve::IsATypeOf(type); }
+  int IsATypeOf(unsigned type) const override { return type == kType || VekPConic::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekPEllipse"; }
-  VekPEllipse(VekGeoFactory* holder, VekSurface* surface, const VekMathAxis2D& axis, double a, double b,
+  VekPEllipse(VekGeoFactory* holder, VekSurface* surface, const VekPConicFrame& frame, double a, double b,
               double startAngle, double endAngle);
 
   void GetRadii(double& a, double& b) const { a = shape_.GetA(), b = shape_.GetB(); }
@@ -17,4 +17,8 @@ class PELMORA_EXPORT VekPEllipse : public VekPConic {
   VekPCurve* CreateTransformed(VekGeoFactory* factory, VekSurface* target,
                                const VekMathTransformation2D& transformation,
                                VekMathTransformation1D& paramMap) const override;
+  // center + first * cos x + second * sin x for x in [start, end], the two vectors oblique perhaps; null when they are
+  // parallel. paramMap leads from unit * x to the parameter of the result.
+  static VekPCurve* CreateFromAxes(VekGeoFactory* factory, VekSurface* target, const VekPConicFrame& axes, double start,
+                                   double end, double unit, VekMathTransformation1D& paramMap);
 };

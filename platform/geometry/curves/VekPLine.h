@@ -35,7 +35,6 @@ class PELMORA_EXPORT VekPLine : public VekPCurve {
   VekPCurve* CreateTransformed(VekGeoFactory* factory, VekSurface* target,
                                const VekMathTransformation2D& transformation,
                                VekMathTransformation1D& paramMap) const override;
-  int HasMathCurve() const override;
   VekMathCurve* CreateMathCurve() const override;
   void Write(VekGeometryWriter& out) const override;
 
@@ -43,6 +42,8 @@ class PELMORA_EXPORT VekPLine : public VekPCurve {
   void EvalLocalUV(int arc, double local, int orders, double* rows) const override;
   void EvalIntervalUV(int arc, double low, double high, int orders, VekMathInterval* images) const override;
   void ComputeRangeUV(int arc, double low, double high, double* lows, double* highs) const override;
+  std::unique_ptr<VekCurveEquations> CreateLinearImage(const VekMathPoint& origin, const VekMathVector& a,
+                                                       const VekMathVector& b) const override;
 
  private:
   int Define(const VekSurParam& start, const VekSurParam& end);

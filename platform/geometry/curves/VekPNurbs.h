@@ -38,6 +38,8 @@ class PELMORA_EXPORT VekPNurbs : public VekPCurve {
   void EvalIntervalUV(int arc, double low, double high, int orders, VekMathInterval* images) const override;
   void ComputeRangeUV(int arc, double low, double high, double* lows, double* highs) const override;
   std::unique_ptr<VekCurveEquations> CreateEquationsUV() const override;
+  std::unique_ptr<VekCurveEquations> CreateLinearImage(const VekMathPoint& origin, const VekMathVector& a,
+                                                       const VekMathVector& b) const override;
 
  private:
   const VekPolynomialArcs& GetArcs() const;

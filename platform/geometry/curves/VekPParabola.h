@@ -6,10 +6,10 @@
 class PELMORA_EXPORT VekPParabola : public VekPConic {
  public:
   static constexpr unsigned kType = 0x3790004;
-  int IsATypeOf(unsigned type) const override { return type == kType || VekPCurve::IsATypeOf(type); }
+  int IsATypeOf(unsigned type) const override { return type == kType || VekPConic::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekPParabola"; }
-  VekPParabola(VekGeoFactory* holder, VekSurface* surface, const VekMathAxis2D& axis, double focalParam, double start,
+  VekPParabola(VekGeoFactory* holder, VekSurface* surface, const VekPConicFrame& frame, double focalParam, double start,
                double end);
 
   double GetFocalParam() const { return shape_.GetA(); }

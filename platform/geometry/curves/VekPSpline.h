@@ -52,10 +52,13 @@ class PELMORA_EXPORT VekPSpline : public VekPCurve {
   void EvalIntervalUV(int arc, double low, double high, int orders, VekMathInterval* images) const override;
   void ComputeRangeUV(int arc, double low, double high, double* lows, double* highs) const override;
   std::unique_ptr<VekCurveEquations> CreateEquationsUV() const override;
+  std::unique_ptr<VekCurveEquations> CreateLinearImage(const VekMathPoint& origin, const VekMathVector& a,
+                                                       const VekMathVector& b) const override;
 
  private:
   int Node(int i) const;
-  void NodesChanged();
+  void NodesChanged(const VekCrvLimits& before, const VekCrvLimits& current);  // limits from before the change
+  void SetOneRow(std::vector<double> VekSplineData::*column, int i, double u, double v);
   VekSplineNodes nodes_;
   int isPeriodic_;
 };

@@ -9,6 +9,7 @@
 #include "VekMathFractionX.h"
 #include "VekMathInterval.h"
 #include "VekMathPiecewiseX.h"
+#include "VekMathPoint.h"
 #include "VekMathPolynomX.h"
 #include "VekNurbsData.h"
 
@@ -128,11 +129,39 @@ VekPolynomialArcs::VekPolynomialArcs(const VekKnotVector& knots, int degree, int
       knots_(knots.GetKnots(), knots.GetKnots() + knots.GetNumberOfKnots()),
       bezier_(std::move(bezierPoints)) {
   for (size_t i = 0; i + 1 < knots_.size(); ++i) spans_.push_back(knots_[i + 1] - knots_[i]);
+  ExpandAboutMiddles();
+}
+
+VekPolynomialArcs::VekPolynomialArcs(const VekPolynomialArcs& model, int coordinates, std::vector<double> bezierPoints)
+    : degree_(model.degree_),
+      coordinates_(coordinates),
+      width_(coordinates + model.isRational_),
+      isRational_(model.isRational_),
+      firstArc_(model.firstArc_),
+      knots_(model.knots_),
+      spans_(model.spans_),
+      bezier_(std::move(bezierPoints)) {
+  ExpandAboutMiddles();
+}
+
+void VekPolynomialArcs::ExpandAboutMiddles() {
   if (degree_ > kMaxCentredDegree) return;
   centred_.resize(bezier_.size());
   const size_t size = static_cast<size_t>(degree_ + 1) * width_;
   for (size_t i = 0; i < spans_.size(); ++i)
     ToCentred(degree_, width_, bezier_.data() + i * size, centred_.data() + i * size);
+}
+
+std::unique_ptr<VekPolynomialArcs> VekPolynomialArcs::CreateLinearImage(const VekMathPoint& origin,
+                                                                        const VekMathVector& a,
+                                                                        const VekMathVector& b) const {
+  std::vector<double> image;
+  for (size_t i = 0; i < bezier_.size(); i += width_) {
+    const double w = isRational_ ? bezier_[i + 2] : 1;
+    for (int c = 0; c < 3; ++c) image.push_back(w * origin[c] + (bezier_[i] * a[c] + bezier_[i + 1] * b[c]));
+    if (isRational_) image.push_back(w);
+  }
+  return std::unique_ptr<VekPolynomialArcs>(new VekPolynomialArcs(*this, 3, std::move(image)));
 }
 
 std::unique_ptr<VekPolynomialArcs> VekPolynomialArcs::FromNurbs(const VekNurbsData& data) {

@@ -8,6 +8,8 @@
 
 class VekKnotVector;
 class VekMathInterval;
+class VekMathPoint;
+class VekMathVector;
 class VekNurbsData;
 class VekTolerance;
 
@@ -24,6 +26,10 @@ class VekPolynomialArcs : public VekRetirable {
   VekPolynomialArcs(const VekKnotVector& knots, int degree, int coordinates, bool isRational,
                     std::vector<double> bezierPoints);
   static std::unique_ptr<VekPolynomialArcs> FromNurbs(const VekNurbsData& data);
+
+  // The arcs of origin + first coordinate * a + second coordinate * b in space.
+  std::unique_ptr<VekPolynomialArcs> CreateLinearImage(const VekMathPoint& origin, const VekMathVector& a,
+                                                       const VekMathVector& b) const;
 
   int GetDegree() const { return degree_; }
   int GetCoordinates() const { return coordinates_; }
@@ -49,6 +55,8 @@ class VekPolynomialArcs : public VekRetirable {
   void GetPowerCoefficients(int arc, double* coefficients) const;
 
  private:
+  VekPolynomialArcs(const VekPolynomialArcs& model, int coordinates, std::vector<double> bezierPoints);
+  void ExpandAboutMiddles();
   size_t Rank(int arc) const {
     const int last = GetNumberOfArcs() - 1, i = arc - firstArc_;
     return size_t(i < 0 ? 0 : i > last ? last : i);

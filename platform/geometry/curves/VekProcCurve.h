@@ -29,12 +29,19 @@ class PELMORA_EXPORT VekProcCurve : public VekCurve {
   const VekKnotVector* GetKnotVector() const override;
   void Write(VekGeometryWriter& out) const override;
   void VisitReferences(VekReferenceVisitor& visitor) const override;
+  unsigned GetChangeCounter() const override;  // counts the underlying curve's changes, too
 
  protected:
   void EvalLocal(int arc, double local, int orders, double* rows) const override;
+  void EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const override;
 
  private:
   std::unique_ptr<VekProcCurveDef> definition_;
   VekGeometryUse<VekCurve> underlying_;
   int arcShift_ = 0;
+  double offset_ = 0;
+  VekMathVector direction_;  // that the profile runs across; null: the turn about the axis at each point
+  VekMathPoint axisOrigin_;
+  VekMathVector axis_;
+  VekCrvLimits lastMaximal_;  // of the underlying curve, when it was last looked at
 };

@@ -24,7 +24,7 @@ class VekPublished {
     return *expected;
   }
   // Takes the data out, so that the next use makes it anew; the caller decides how long readers may still need it.
-  std::unique_ptr<const T> Take() {
+  std::unique_ptr<const T> Take() const {
     return std::unique_ptr<const T>(data_.exchange(nullptr, std::memory_order_acq_rel));
   }
 

@@ -165,6 +165,7 @@ class PELMORA_EXPORT VekGeoFactory : public VekOzmContainer {
   VekTabulatedCylinder* CreateTabulatedCylinder(VekCurve* profile, const VekCrvLimits& limits,
                                                 const VekMathDirection& direction, double l0, double l1,
                                                 int keepDirection = 1);
+  // Weights with U fastest: that of pole (i, j), from 0, at j * nU + i.
   VekNurbsSurface* CreateNurbsSurface(const VekKnotVector& u, const VekKnotVector& v, int isRational,
                                       const VekMathGridOfPoints& poles, const double* weights,
                                       int parameterization = 0);

@@ -16,10 +16,10 @@ class PELMORA_EXPORT VekProcCurveDef : public VekOzmVirtual {
   virtual VekCurve* GetCurve() const;
   virtual void Write(VekGeometryWriter& out) const = 0;  // type first; the curve itself is the first reference
   static VekProcCurveDef* Read(VekGeometryReader& in);   // the caller owns it
+  ~VekProcCurveDef() override;
 
  protected:
   explicit VekProcCurveDef(VekCurve* curve);
-  ~VekProcCurveDef() override;
 
  private:
   VekGeometryUse<VekCurve> curve_;

@@ -1,0 +1,319 @@
+#include "VekPCurve.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCurveEquations.h"
+#include "VekCurveSearch.h"
+#include "VekGeometricObjectsInputError.h"
+#include "VekMathCircle.h"
+#include "VekMathInterval.h"
+#include "VekMathLine.h"
+#include "VekMathVector2D.h"
+#include "VekReferenceVisitor.h"
+#include "VekSurEvalCommand.h"
+#include "VekSurEvalLocal.h"
+#include "VekSurLimits.h"
+#include "VekSurParam.h"
+#include "VekSurface.h"
+#include "VekSurfaceTypes.h"
+#include "VekTolerance.h"
+
+namespace {
+int HighestOrder(int orders) { return orders & 8 ? 3 : orders & 4 ? 2 : orders & 2 ? 1 : 0; }
+
+VekMathInterval Hull(const VekMathInterval& a, const VekMathInterval& b) {
+  return VekMathInterval(std::min(a.GetMin(), b.GetMin()), std::max(a.GetMax(), b.GetMax()));
+}
+
+// Two enclosures of one thing; should rounding set them apart, the first holds.
+VekMathInterval Meet(const VekMathInterval& a, const VekMathInterval& b) {
+  const double low = std::max(a.GetMin(), b.GetMin()), high = std::min(a.GetMax(), b.GetMax());
+  return low <= high ? VekMathInterval(low, high) : a;
+}
+}  // namespace
+
+VekPCurve::VekPCurve(VekGeoFactory* holder, VekSurface* surface) : VekCurve(holder), surface_(surface) {
+  if (!surface) VekGeometricObjectsInputError::Raise("A curve on a surface needs its surface");
+}
+
+VekPCurve::~VekPCurve() = default;
+
+unsigned VekPCurve::GetChangeCounter() const { return VekCurve::GetChangeCounter() + surface_->GetChangeCounter(); }
+
+void VekPCurve::DefinitionChanged() {
+  VekCurve::DefinitionChanged();
+  Retire(equationsUV_.Take());
+}
+
+void VekPCurve::VisitReferences(VekReferenceVisitor& visitor) const { visitor.Basis(surface_); }
+
+VekPCurve* VekPCurve::GetPCurve(const VekSurface* support) const {
+  return !support || support == surface_.Get() ? const_cast<VekPCurve*>(this) : nullptr;
+}
+
+// --- In the parameter plane ---
+
+void VekPCurve::EvalUV(const VekCrvParam& param, VekCrvEvalCommand command, VekSurParam* p, VekMathVector2D* d1,
+                       VekMathVector2D* d2, VekMathVector2D* d3) const {
+  int arc = param.GetArc();
+  double local = param.GetLocalParam(), rows[8];
+  if (!param.GetReference()) GetParamReference()->Locate(param.GetParam(), arc, local);
+  const int mask = command.Mask();
+  EvalLocalUV(arc, local, mask, rows);
+  if (p && mask & 1) surface_->CreateParam(rows[0], rows[1], *p);
+  if (d1 && mask & 2) *d1 = VekMathVector2D(rows[2], rows[3]);
+  if (d2 && mask & 4) *d2 = VekMathVector2D(rows[4], rows[5]);
+  if (d3 && mask & 8) *d3 = VekMathVector2D(rows[6], rows[7]);
+}
+
+void VekPCurve::GetSurParam(const VekCrvParam& param, VekSurParam& p) const {
+  EvalUV(param, VekCrvEvalCommand::EvalPoint, &p);
+}
+
+std::unique_ptr<VekCurveEquations> VekPCurve::CreateEquationsUV() const { return nullptr; }
+
+void VekPCurve::GetEquationUV(const VekMathFunctionX*& u, const VekMathFunctionX*& v) const {
+  const VekMathFunctionX* const* f = equationsUV_.Get([this] { return CreateEquationsUV(); }).GetWhole();
+  u = f[0], v = f[1];
+}
+
+void VekPCurve::GetArcEquationUV(int arc, const VekMathFunctionX*& u, const VekMathFunctionX*& v) const {
+  const VekMathFunctionX* const* f = equationsUV_.Get([this] { return CreateEquationsUV(); }).GetArc(arc);
+  u = f[0], v = f[1];
+}
+
+void VekPCurve::ComputeRangeUV(int arc, double low, double high, double* lows, double* highs) const {
+  VekEncloseArc<2>(
+      low, high, [&](double t, int orders, double* rows) { EvalLocalUV(arc, t, orders, rows); },
+      [&](double a, double b, int orders, VekMathInterval* images) { EvalIntervalUV(arc, a, b, orders, images); }, lows,
+      highs);
+}
+
+void VekPCurve::GetBoxUV(const VekCrvLimits& limits, VekSurLimits& box) const {
+  box.SetEmpty();
+  if (limits.IsEmpty()) return;
+  double low, high, lows[2] = {HUGE_VAL, HUGE_VAL}, highs[2] = {-HUGE_VAL, -HUGE_VAL};
+  int first, last;
+  limits.GetLocalExtremities(low, high, first, last);
+  for (int arc = first; arc <= last; ++arc) {
+    VekCrvLimits span;
+    if (arc != last) GetInternalArcLimits(arc, span);
+    double a[2], b[2];
+    ComputeRangeUV(arc, arc == first ? low : 0, arc == last ? high : span.GetHigh().GetLocalParam(), a, b);
+    for (int c = 0; c < 2; ++c) lows[c] = std::min(lows[c], a[c]), highs[c] = std::max(highs[c], b[c]);
+  }
+  box = VekSurLimits(lows[0], lows[1], highs[0], highs[1], surface_->GetParamReference());
+}
+
+void VekPCurve::GetArcBoxUV(int arc, VekSurLimits& box) const {
+  VekCrvLimits limits;
+  GetArcLimits(arc, limits);
+  GetBoxUV(limits, box);
+}
+
+int VekPCurve::InvertSurParam(const VekSurParam& p, VekCrvParam& param) const {
+  const VekCrvLimits limits = GetMaxLimits();
+  const VekTolerance& tolerance = GetToleranceObject();
+  const double point[2] = {p.GetParamU(), p.GetParamV()}, reach = tolerance.Resolution();
+  double low, high;
+  int first, last;
+  limits.GetLocalExtremities(low, high, first, last);
+  VekCurveFoot best(limits.GetHighParam() - limits.GetLowParam(), tolerance.Epsg());
+  for (int arc = first; arc <= last; ++arc) {
+    VekCrvLimits span;
+    if (arc != last) GetInternalArcLimits(arc, span);
+    VekFindFeet<2>(
+        point, arc == first ? low : 0, arc == last ? high : span.GetHigh().GetLocalParam(), reach,
+        [&](double t, int orders, double* rows) { EvalLocalUV(arc, t, orders, rows); },
+        [&](double a, double b, int orders, VekMathInterval* images) { EvalIntervalUV(arc, a, b, orders, images); },
+        [&](double t, double distance) { best.Take(t, arc, GetParamReference()->GetGlobalParam(t, arc), distance); });
+  }
+  if (best.distance > reach) return 0;
+  const bool atLow = best.global <= limits.GetLowParam() + tolerance.Epsg();
+  const bool atHigh = best.global >= limits.GetHighParam() - tolerance.Epsg();
+  if (atLow || atHigh) {
+    VekSurParam start, end, middle;
+    GetSurParam(limits.GetLow(), start);
+    GetSurParam(limits.GetHigh(), end);
+    GetSurParam(CreateParam(0.5 * (limits.GetLowParam() + limits.GetHighParam())), middle);
+    if (start.DistanceTo(end) <= reach && start.DistanceTo(middle) > reach) {
+      param = limits.GetLow();
+      return 2;
+    }
+  }
+  param = best.global == limits.GetLowParam()    ? limits.GetLow()
+          : best.global == limits.GetHighParam() ? limits.GetHigh()
+                                                 : CreateParam(best.local, best.arc);
+  return 1;
+}
+
+// --- The image in space ---
+
+void VekPCurve::EvalLocal(int arc, double local, int orders, double* rows) const {
+  const int order = HighestOrder(orders);
+  double p[8];
+  EvalLocalUV(arc, local, (2 << order) - 1, p);
+  constexpr int kCommands[4] = {VekSurEvalCommand::EvalPoint, VekSurEvalCommand::EvalFirstDeriv,
+                                VekSurEvalCommand::EvalSecondDeriv, VekSurEvalCommand::EvalThirdDeriv};
+  int command = 0;
+  for (int o = 0; o <= order; ++o) command |= kCommands[o];
+  VekSurParam place;
+  surface_->CreateParam(p[0], p[1], place);
+  VekSurEvalLocal s;
+  surface_->Eval(place, command, s);
+  const double u1 = p[2], v1 = p[3];
+  const double *x = s.values, *xu = x + 3, *xv = x + 6, *xuu = x + 9, *xuv = x + 12, *xvv = x + 15, *xuuu = x + 18,
+               *xuuv = x + 21, *xuvv = x + 24, *xvvv = x + 27;
+  if (orders & 1) std::copy(x, x + 3, rows);
+  if (orders & 2)
+    for (int c = 0; c < 3; ++c) rows[3 + c] = xu[c] * u1 + xv[c] * v1;
+  if (order < 2) return;
+  const double u2 = p[4], v2 = p[5];
+  if (orders & 4)
+    for (int c = 0; c < 3; ++c)
+      rows[6 + c] = (xuu[c] * u1 + 2 * xuv[c] * v1) * u1 + xvv[c] * v1 * v1 + xu[c] * u2 + xv[c] * v2;
+  if (order < 3) return;
+  const double u3 = p[6], v3 = p[7];
+  for (int c = 0; c < 3; ++c)
+    rows[9 + c] = ((xuuu[c] * u1 + 3 * xuuv[c] * v1) * u1 + 3 * xuvv[c] * v1 * v1) * u1 + xvvv[c] * v1 * v1 * v1 +
+                  3 * (xuu[c] * u1 * u2 + xuv[c] * (u1 * v2 + v1 * u2) + xvv[c] * v1 * v2) + xu[c] * u3 + xv[c] * v3;
+}
+
+void VekPCurve::EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const {
+  // One derivative more than asked for, where there is one, tightens an image by the mean value theorem.
+  const int asked = std::min(HighestOrder(orders), 2), order = std::min(asked + 1, 2);
+  VekMathInterval p[6];
+  EvalIntervalUV(arc, low, high, (2 << order) - 1, p);
+  int firstU, firstV, lastU, lastV;
+  const VekSurParamReference* reference = surface_->GetParamReference();
+  reference->Locate(p[0].GetMin(), p[1].GetMin(), firstU, firstV);
+  reference->Locate(p[0].GetMax(), p[1].GetMax(), lastU, lastV);
+  VekMathInterval found[9];
+  bool isFirst = true;
+  for (int i = firstU; i <= lastU; ++i) {
+    const VekMathInterval u(i == firstU ? p[0].GetMin() : reference->GetLowU(i),
+                            i == lastU ? p[0].GetMax() : reference->GetLowU(i + 1));
+    for (int j = firstV; j <= lastV; ++j) {
+      const VekMathInterval v(j == firstV ? p[1].GetMin() : reference->GetLowV(j),
+                              j == lastV ? p[1].GetMax() : reference->GetLowV(j + 1));
+      VekMathInterval s[18];  // Taylor coefficients: point, Su, Sv, Suu/2, Suv, Svv/2
+      surface_->EvalJet(i, j, u, v, order, s);
+      for (int c = 0; c < 3; ++c) {
+        VekMathInterval value[3] = {s[c], s[3 + c] * p[2] + s[6 + c] * p[3], VekMathInterval()};
+        if (order == 2)
+          value[2] = 2 * (s[9 + c] * square(p[2]) + s[15 + c] * square(p[3])) + 2 * (s[12 + c] * (p[2] * p[3])) +
+                     s[3 + c] * p[4] + s[6 + c] * p[5];
+        for (int o = 0; o <= order; ++o) found[3 * o + c] = isFirst ? value[o] : Hull(found[3 * o + c], value[o]);
+      }
+      isFirst = false;
+    }
+  }
+  const double middle = 0.5 * (low + high), reach = std::max(middle - low, high - middle);
+  if (reach > 0 && firstU == lastU && firstV == lastV) {  // derivatives may jump between patches
+    double point[12];
+    EvalLocal(arc, middle, order == 2 ? 3 : 1, point);
+    const VekMathInterval step(-reach, reach);
+    for (int o = order - 1; o >= 0; --o)
+      for (int c = 0; c < 3; ++c) {
+        const double x = point[3 * o + c], noise = 1e-14 * std::max(std::fabs(x), std::fabs(found[3 * o + c].Length()));
+        found[3 * o + c] = Meet(found[3 * o + c], VekMathInterval(x - noise, x + noise) + found[3 * o + 3 + c] * step);
+      }
+  }
+  for (int o = 0; o <= asked; ++o)
+    if (orders & 1 << o) std::copy(found + 3 * o, found + 3 * o + 3, images + 3 * o);
+}
+
+int VekPCurve::GetPlaneFrame(VekMathPoint& origin, VekMathVector& a, VekMathVector& b) const {
+  const VekSurface* basic = surface_->GetBasicSurface();
+  if (!basic || !basic->IsATypeOf(VekPlaneType)) return 0;
+  const VekSurParam zero(0, 0, basic->GetParamReference());
+  basic->EvalPoint(zero, origin);
+  basic->EvalFirstDeriv(zero, a, b);
+  return 1;
+}
+
+std::unique_ptr<VekCurveEquations> VekPCurve::CreateLinearImage(const VekMathPoint&, const VekMathVector&,
+                                                                const VekMathVector&) const {
+  return nullptr;
+}
+
+std::unique_ptr<VekCurveEquations> VekPCurve::CreateEquations() const {
+  VekMathPoint origin;
+  VekMathVector a, b;
+  if (GetPlaneFrame(origin, a, b))
+    if (std::unique_ptr<VekCurveEquations> closedForm = CreateLinearImage(origin, a, b)) return closedForm;
+  return VekCurve::CreateEquations();
+}
+
+int VekPCurve::HasMathCurve() const {
+  const std::unique_ptr<VekMathCurve> form(CreateMathCurve());
+  return form != nullptr;
+}
+
+VekMathCurve* VekPCurve::CreateMathLineOrCircle(bool isLine) const {
+  VekMathPoint point;
+  VekMathVector d1, d2;
+  Eval(CreateParam(0.), VekCrvEvalCommand::EvalUpToSecondDerivative, &point, &d1, &d2);
+  const double speed = d1.Norm(), turn = d2.Norm();
+  if (!(speed > GetToleranceObject().RelativeEpsilon())) return nullptr;  // shrunk to a point
+  if (isLine) {
+    auto* line = new VekMathLine(point, d1);
+    line->SetScale(speed);
+    return line;
+  }
+  if (!(turn > 0)) return nullptr;
+  const double radius = speed * speed / turn;
+  const VekMathVector first = (-1 / turn) * d2;
+  return new VekMathCircle(point - radius * first, first, d1 / speed, radius, speed / radius);
+}
+
+VekCurve* VekPCurve::Create3DCurve(VekGeoFactory*) const { return nullptr; }
+
+VekPCurve* VekPCurve::CreateTransformed(VekGeoFactory*, VekSurface*, const VekMathTransformation2D&,
+                                        VekMathTransformation1D&) const {
+  return nullptr;
+}
+
+int VekPCurve::FindPatchCrossings(double low, double high, std::vector<double>& params) const {
+  const size_t before = params.size();
+  int firstArc, lastArc;
+  double start, end;
+  VekCrvLimits(low, high, GetParamReference()).GetLocalExtremities(start, end, firstArc, lastArc);
+  const VekSurParamReference* reference = surface_->GetParamReference();
+  const VekSurPatchAxis* const axes[2] = {reference->GetAxisU(), reference->GetAxisV()};
+  for (int arc = firstArc; arc <= lastArc; ++arc) {
+    VekCrvLimits span;
+    if (arc != lastArc) GetInternalArcLimits(arc, span);
+    const double from = arc == firstArc ? start : 0, to = arc == lastArc ? end : span.GetHigh().GetLocalParam();
+    double lows[2], highs[2];
+    ComputeRangeUV(arc, from, to, lows, highs);
+    for (int c = 0; c < 2; ++c) {
+      if (!axes[c] || axes[c]->GetCount() < 2) continue;
+      for (int patch = axes[c]->first + 1; patch <= axes[c]->GetLast(); ++patch) {
+        const double knot = axes[c]->GetLow(patch);
+        if (knot < lows[c] || knot > highs[c] || lows[c] == highs[c]) continue;
+        std::vector<double> roots;
+        VekFindCrossings(
+            from, to,
+            [&](double t, double& f, double& df) {
+              double rows[8];
+              EvalLocalUV(arc, t, 3, rows);
+              f = rows[c] - knot, df = rows[2 + c];
+            },
+            [&](double a, double b, VekMathInterval& f, VekMathInterval& df) {
+              VekMathInterval images[6];
+              EvalIntervalUV(arc, a, b, 3, images);
+              f = images[c] - knot, df = images[2 + c];
+            },
+            roots);
+        for (double t : roots) params.push_back(GetParamReference()->GetGlobalParam(t, arc));
+      }
+    }
+  }
+  std::sort(params.begin() + before, params.end());
+  const double same = 1e-10 * (high - low);
+  params.erase(std::unique(params.begin() + before, params.end(), [&](double a, double b) { return b - a <= same; }),
+               params.end());
+  return static_cast<int>(params.size() - before);
+}

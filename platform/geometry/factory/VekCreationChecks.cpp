@@ -1,0 +1,85 @@
+#include "VekCreationChecks.h"
+
+#include "VekCurve.h"
+#include "VekGeometricObjectsInputError.h"
+#include "VekGeometryContainer.h"
+#include "VekKnotVector.h"
+#include "VekMathConstants.h"
+#include "VekMathSetOfPoints.h"
+#include "VekOzmnull.h"
+
+namespace VekCreation {
+
+bool Belongs(const VekGeoFactory* factory, const VekGeometry* object) {
+  if (!object) {
+    VekOzmnull();
+    return false;
+  }
+  if (object->GetState() != 0) VekGeometricObjectsInputError::Raise("An object that was removed cannot be built upon");
+  if (VekGeometryContainer::Holding(object) != VekGeometryContainer::Of(factory))
+    VekGeometricObjectsInputError::Raise("An object of another container cannot be built upon");
+  return true;
+}
+
+void RequireFinite(std::initializer_list<double> values) {
+  for (const double value : values)
+    if (!std::isfinite(value)) VekGeometricObjectsInputError::Raise("A value given is not a finite number");
+}
+void RequireFinite(const VekMathPoint& point) { RequireFinite({point[0], point[1], point[2]}); }
+void RequireOption(int parameterization) {
+  if (parameterization != 0)
+    VekGeometricObjectsInputError::Raise("Only the parametrisation of the given knots is offered");
+}
+
+bool AreUsable(const VekCurve* curve, const VekCrvLimits& limits) {
+  if (limits.IsEmpty()) return false;
+  const double low = limits.GetLowParam(), high = limits.GetHighParam();
+  RequireFinite({low, high});
+  const double epsilon = curve->GetToleranceObject().Epsg();
+  if (high - low <= epsilon) return false;
+  const VekCrvLimits whole = curve->GetMaxLimits();
+  if (low < whole.GetLowParam() - epsilon || high > whole.GetHighParam() + epsilon)
+    VekGeometricObjectsInputError::Raise("Limits outside the definition of the curve");
+  return true;
+}
+
+void ArrangeAngles(const VekTolerance& tolerance, double radius, double& a0, double& a1) {
+  RequireFinite({a0, a1});
+  if (std::fabs(a0) > Vek2PI) {  // digits would be lost far from the first turn
+    const double turns = Vek2PI * std::floor(a0 / Vek2PI);
+    a0 -= turns, a1 -= turns;
+  }
+  const double epsilon = tolerance.Epsg() / radius;
+  double width = std::fmod(a1 - a0, Vek2PI);
+  if (width < 0) width += Vek2PI;
+  if (width <= epsilon || Vek2PI - width <= epsilon)
+    a1 = a0 + Vek2PI;
+  else if (a1 <= a0 || a1 - a0 > Vek2PI)
+    a1 = a0 + width;
+}
+
+void CheckKnots(const VekKnotVector& knots, int controlPoints) {
+  const int degree = knots.GetDegree(), count = knots.GetNumberOfKnots();
+  if (degree < 1 || degree > 64 || count < 2)
+    VekGeometricObjectsInputError::Raise("A knot vector needs two knots and a degree from 1 to 64");
+  for (int rank = 1; rank <= count; ++rank) {
+    const double knot = knots.GetKnots()[rank - 1];
+    RequireFinite({knot});
+    if (rank > 1 && knot <= knots.GetKnots()[rank - 2]) VekGeometricObjectsInputError::Raise("Knots must increase");
+    const int multiplicity = knots.GetKnotMultiplicity(rank), most = degree + 1;
+    if (multiplicity < 1 || multiplicity > most || ((rank == 1 || rank == count) && multiplicity != most))
+      VekGeometricObjectsInputError::Raise("A knot has a wrong multiplicity");
+  }
+  if (controlPoints != knots.GetNumberOfControlPoints())
+    VekGeometricObjectsInputError::Raise("The number of control points does not fit the knots");
+}
+
+std::vector<double> GetPoles(const VekMathSetOfPoints& points) {
+  std::vector<double> poles;
+  poles.reserve(3 * static_cast<size_t>(points.GetSize()));
+  for (int i = 0; i < points.GetSize(); ++i)
+    for (int k = 0; k < 3; ++k) poles.push_back(points[i][k]);
+  return poles;
+}
+
+}  // namespace VekCreation

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <cmath>
+#include <initializer_list>
+#include <vector>
+
+#include "VekGeoFactory.h"
+#include "VekMathPoint.h"
+
+class VekCrvLimits;
+class VekCurve;
+class VekGeometry;
+class VekMathSetOfPoints;
+class VekSurface;
+
+// What all creations ask of their arguments. Faults of the caller's data raise VekGeometricObjectsInputError; what is
+// merely degenerate is the creation's own matter and gives null.
+namespace VekCreation {
+
+// False after a null fault; raises when the object is removed or lives in another container.
+bool Belongs(const VekGeoFactory* factory, const VekGeometry* object);
+void RequireFinite(std::initializer_list<double> values);
+void RequireFinite(const VekMathPoint& point);
+void RequireOption(int parameterization);  // only 0, which keeps the given knots, is offered
+
+// Limits on a curve: finite, in increasing order, inside the maximal ones. False when they are undefined or of no
+// length.
+bool AreUsable(const VekCurve* curve, const VekCrvLimits& limits);
+
+// Angles of a part of a circle whose unit of the parameter is `radius`: a0 inside one turn of 0, a1 above it by at most
+// a turn. What misses a whole turn by less than the tolerance is one.
+void ArrangeAngles(const VekTolerance& tolerance, double radius, double& a0, double& a1);
+
+inline bool IsRadius(const VekGeoFactory* factory, double radius) {
+  return radius > factory->GetResolution() && radius <= factory->GetMaxRadius();
+}
+// Knots that make a curve with so many control points: increasing, full at the ends, of a degree up to 64.
+void CheckKnots(const VekKnotVector& knots, int controlPoints);
+std::vector<double> GetPoles(const VekMathSetOfPoints& points);  // three numbers a point
+
+}  // namespace VekCreation

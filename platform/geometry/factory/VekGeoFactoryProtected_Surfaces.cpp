@@ -1,0 +1,389 @@
+// Offsets, rulings, procedural geometry and blends.
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <vector>
+
+#include "VekBlendRows.h"
+#include "VekChamferSurface.h"
+#include "VekCreationChecks.h"
+#include "VekDirectionalSurface.h"
+#include "VekDraftSurface.h"
+#include "VekDraftSurfaceCreationData.h"
+#include "VekFilletSurface.h"
+#include "VekGenericFillet.h"
+#include "VekGenericRuledSurface.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekGeometricObjectsInputError.h"
+#include "VekLaw.h"
+#include "VekMathConstants.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekOffsetSurface.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekPoint.h"
+#include "VekProcCurve.h"
+#include "VekProcCurveDef.h"
+#include "VekProcSurface.h"
+#include "VekProcSurfaceLinear2D.h"
+#include "VekSpecBissectorSurfaceDef.h"
+#include "VekSpecSurface.h"
+#include "VekSweepSegmentSurface.h"
+#include "VekSweepSegmentSurfaceCreationData.h"
+
+using namespace VekCreation;
+
+namespace {
+
+// A basic surface made for a wrapper that may still fail: it goes again unless it was kept. It is working geometry of
+// the same container, so a removal of the wrapper with mode 1 takes it along.
+class Carrier {
+ public:
+  explicit Carrier(VekSurface* surface) : surface_(surface) {}
+  ~Carrier() {
+    if (surface_) surface_->GetFactory()->Remove(surface_, 1);
+  }
+  Carrier(const Carrier&) = delete;
+  Carrier& operator=(const Carrier&) = delete;
+  VekSurface* Get() const { return surface_; }
+  template <class T>
+  T* Keep(T* wrapper) {
+    surface_ = nullptr;
+    return wrapper;
+  }
+
+ private:
+  VekSurface* surface_;
+};
+
+void CheckRows(const VekBlendRows& rows) {
+  const int count = rows.params->GetNumberOfPoints();
+  const VekMathSetOfPointsND* const sets[] = {rows.values, rows.d1, rows.d2};
+  for (const VekMathSetOfPointsND* const set : sets) {
+    if (set->GetNumberOfPoints() != count) VekGeometricObjectsInputError::Raise("The sets of a track differ in number");
+    const int widest = std::max({rows.iP1 + 3, rows.iP2 + 3, rows.iC + 3, rows.iAngle + 1, rows.iSpine + 1});
+    if (std::min(rows.iP1, rows.iP2) < 0 || widest > set->GetDimension())
+      VekGeometricObjectsInputError::Raise("A column lies outside the rows of the track");
+    for (int i = 0; i < count; ++i)
+      for (int k = 0; k < set->GetDimension(); ++k) RequireFinite({(*set)[i][k]});
+  }
+  for (int i = 0; i < count; ++i) {
+    RequireFinite({(*rows.params)[i][0]});
+    if (i > 0 && (*rows.params)[i][0] <= (*rows.params)[i - 1][0])
+      VekGeometricObjectsInputError::Raise("The parameters of a track must increase");
+  }
+}
+
+// Supports and contacts may be missing (a blend without history), but not foreign.
+VekBlendSupport CheckSupport(const VekGeoFactory* factory, VekGeometry* support, int orientation,
+                             VekGeometry* contact) {
+  if (support) Belongs(factory, support);
+  if (contact) Belongs(factory, contact);
+  return {support, orientation < 0 ? -1 : 1, contact};
+}
+
+// The unit normal of a support at a point of it; false when the support is no surface or the point is not on it.
+bool GetSupportNormal(const VekBlendSupport& side, const VekMathPoint& point, VekMathVector& normal) {
+  const VekGeometry* const support = side.support;
+  if (!support || !support->IsATypeOf(VekSurface::kType)) return false;
+  const VekSurface* const surface = static_cast<const VekSurface*>(support);
+  VekSurParam param;
+  if (surface->InvertPoint(point, param)) return surface->EvalNormal(param, normal) != 0;
+  // A contact only lies near its support: it knows its parameter there.
+  const VekGeometry* const contact = side.contact;
+  if (!contact) return false;
+  if (contact->IsATypeOf(VekPoint::kType))
+    return static_cast<const VekPoint*>(contact)->GetSurParam(surface, param) && surface->EvalNormal(param, normal);
+  if (!contact->IsATypeOf(VekCurve::kType)) return false;
+  const VekPCurve* const onSurface = static_cast<const VekCurve*>(contact)->GetPCurve(surface);
+  if (!onSurface) return false;
+  constexpr int kSamples = 32;
+  double nearest = VekdoubleMax;
+  for (int i = 0; i <= kSamples; ++i) {
+    VekCrvParam t;
+    t.SetParam(static_cast<double>(i) / kSamples, onSurface->GetLimits());
+    if (const double distance = onSurface->EvalPoint(t).SquareDistanceTo(point); distance < nearest) {
+      nearest = distance;
+      onSurface->GetSurParam(t, param);
+    }
+  }
+  return surface->EvalNormal(param, normal) != 0;
+}
+
+// +1 when the surface's normal at the middle of contact 1 has the sense of the support's oriented normal, else -1.
+// Where contact 1 lies on a curve, contact 2 tells.
+int FindOrientation(const VekSurface* blend, const VekBlendRows& rows, const std::vector<VekBlendSupport>& sides) {
+  const double* const row = (*rows.values)[rows.params->GetNumberOfPoints() / 2];
+  const int columns[] = {rows.iP1, rows.iP2};
+  for (size_t side = 0; side < 2 && side < sides.size(); ++side) {
+    const double* const p = row + columns[side];
+    const VekMathPoint point(p[0], p[1], p[2]);
+    VekMathVector expected, found;
+    VekSurParam param;
+    if (!GetSupportNormal(sides[side], point, expected)) continue;
+    if (!blend->GetBasicSurface()->InvertPoint(point, param) || !blend->EvalNormal(param, found)) continue;
+    return (found * expected) * sides[side].orientation < 0 ? -1 : 1;
+  }
+  return 1;
+}
+
+struct FilletOrder {
+  VekBlendRows rows;
+  std::vector<VekBlendSupport> sides;
+  VekFilletDescription description;
+  bool mayBeCanonical = false;
+};
+
+VekFilletSurface* CreateFillet(VekGeoFactory* factory, const FilletOrder& order, int& orientation) {
+  CheckRows(order.rows);
+  if (order.rows.params->GetNumberOfPoints() < 2) return nullptr;
+  Carrier carrier(VekFilletSurface::CreateCarrier(factory->GetImplicitFactory(), order.rows, order.description.radius,
+                                                  order.mayBeCanonical));
+  if (!carrier.Get()) return nullptr;
+  VekFilletSurface* const surface =
+      carrier.Keep(VekMakeGeometry<VekFilletSurface>(factory, carrier.Get(), order.sides, &order.description));
+  orientation = FindOrientation(surface, order.rows, order.sides);
+  return surface;
+}
+
+template <class T>
+void CheckOptional(const VekGeoFactory* factory, T* object) {
+  if (object) Belongs(factory, object);
+}
+
+}  // namespace
+
+// ---- offsets, rulings, procedures
+
+VekOffsetSurface* VekGeoFactoryProtected::CreateOffsetSurface(double offset, VekSurface* base,
+                                                              const VekSurLimits& limits) {
+  if (!Belongs(factory_, base)) return nullptr;
+  RequireFinite({offset});
+  if (limits.IsEmpty()) return nullptr;
+  Carrier carrier(VekOffsetSurface::CreateCarrier(factory_->GetImplicitFactory(), base, offset));
+  if (!carrier.Get()) return nullptr;
+  VekOffsetSurface* const surface = VekMakeGeometry<VekOffsetSurface>(factory_, base, offset, carrier.Get());
+  carrier.Keep(surface);
+  try {
+    surface->SetLimits(limits);
+  } catch (...) {
+    factory_->Remove(surface, 1);
+    throw;
+  }
+  return surface;
+}
+VekOffsetSurface* VekGeoFactoryProtected::CreateOffsetSurface(double offset, VekSurface* base, VekSurface* carrier) {
+  if (!Belongs(factory_, base) || !Belongs(factory_, carrier)) return nullptr;
+  RequireFinite({offset});
+  return VekMakeGeometry<VekOffsetSurface>(factory_, base, offset, carrier->GetBasicSurface());
+}
+
+VekDirectionalSurface* VekGeoFactoryProtected::CreateDirectionalSurface(VekPCurve* guide, const VekCrvLimits& limits,
+                                                                        double angle, double scaleFactor,
+                                                                        VekMathSetOfPointsND& mapping) {
+  if (!Belongs(factory_, guide)) return nullptr;
+  RequireFinite({angle, scaleFactor});
+  if (!AreUsable(guide, limits) || !(scaleFactor > 0)) return nullptr;
+  return VekMakeGeometry<VekDirectionalSurface>(factory_, guide, limits, angle, scaleFactor, &mapping);
+}
+
+VekSpecSurface* VekGeoFactoryProtected::CreateSpecSurface(VekSpecBissectorSurfaceDef* definition) {
+  if (!definition) {
+    VekOzmnull();
+    return nullptr;
+  }
+  Carrier carrier(definition->CreateCarrier(factory_->GetImplicitFactory()));
+  if (!carrier.Get()) return nullptr;
+  return carrier.Keep(VekMakeGeometry<VekSpecSurface>(factory_, carrier.Get(), definition));
+}
+
+VekProcSurface* VekGeoFactoryProtected::CreateProcSurface(VekProcSurfaceDef* definition) {
+  if (!definition) {
+    VekOzmnull();
+    return nullptr;
+  }
+  if (definition->GetKind() != 2)
+    VekGeometricObjectsInputError::Raise("Only surfaces with transformed parameters are made from a definition");
+  const VekProcSurfaceLinear2D* const linear = static_cast<const VekProcSurfaceLinear2D*>(definition);
+  if (!Belongs(factory_, linear->GetSupport()) || linear->GetTransformation2D().Determinant() == 0) return nullptr;
+  VekProcSurface* const surface = VekMakeGeometry<VekProcSurface>(factory_, linear->GetSupport(),
+                                                                  linear->GetTransformation2D(), linear->GetLimits());
+  delete definition;
+  return surface;
+}
+
+VekGenericRuledSurface* VekGeoFactoryProtected::CreateGenericRuledSurface(const VekMathSetOfPointsND& params,
+                                                                          const VekMathSetOfPointsND& values,
+                                                                          const VekMathSetOfPointsND& d1,
+                                                                          const VekMathSetOfPointsND& d2, int i1,
+                                                                          int i2) {
+  const VekBlendRows rows{&params, &values, &d1, &d2, i1, i2};
+  CheckRows(rows);
+  return params.GetNumberOfPoints() < 2 ? nullptr : VekMakeGeometry<VekGenericRuledSurface>(factory_, rows);
+}
+
+VekDraftSurface* VekGeoFactoryProtected::CreateDraftSurface(const VekDraftSurfaceCreationData& data) {
+  return Belongs(factory_, data.ruled) ? VekMakeGeometry<VekDraftSurface>(factory_, data) : nullptr;
+}
+
+// ---- blends
+
+VekGenericFillet* VekGeoFactoryProtected::CreateGenericFillet(const VekMathSetOfPointsND& params,
+                                                              const VekMathSetOfPointsND& values,
+                                                              const VekMathSetOfPointsND& d1,
+                                                              const VekMathSetOfPointsND& d2, int iP2, int iC,
+                                                              int iAngle, double characteristicValue, int iP1) {
+  const VekBlendRows rows{&params, &values, &d1, &d2, iP1, iP2, iC, iAngle};
+  CheckRows(rows);
+  RequireFinite({characteristicValue});
+  if (params.GetNumberOfPoints() < 2) return nullptr;
+  return VekMakeGeometry<VekGenericFillet>(factory_, rows, characteristicValue);
+}
+
+VekFilletSurface* VekGeoFactoryProtected::CreateFilletSurface(
+    const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& values, const VekMathSetOfPointsND& d1,
+    const VekMathSetOfPointsND& d2, int iP1, int iP2, int iC, int iAngle, short config, double radius, VekGeometry* s1,
+    VekGeometry* s2, int o1, int o2, VekGeometry* contact1, VekGeometry* contact2, int& orientation, int deformed0,
+    int deformed1) {
+  FilletOrder order;
+  order.rows = {&params, &values, &d1, &d2, iP1, iP2, iC, iAngle};
+  order.sides = {CheckSupport(factory_, s1, o1, contact1), CheckSupport(factory_, s2, o2, contact2)};
+  RequireFinite({radius});
+  order.description.kind = radius == -1 ? 9 : 1;
+  order.description.config = config;
+  order.description.radius = radius;
+  order.mayBeCanonical = !deformed0 && !deformed1;  // deformed ends are no circles of the radius
+  return CreateFillet(factory_, order, orientation);
+}
+
+VekFilletSurface* VekGeoFactoryProtected::CreateFilletSurface(
+    const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& values, const VekMathSetOfPointsND& d1,
+    const VekMathSetOfPointsND& d2, int iP1, int iP2, int iC, int iAngle, short config, VekCurve* spine, VekLaw* radius,
+    VekLaw* mapping, VekGeometry* s1, VekGeometry* s2, int o1, int o2, VekGeometry* contact1, VekGeometry* contact2,
+    int& orientation, int g1, int iSpine) {
+  CheckOptional(factory_, spine), CheckOptional(factory_, radius), CheckOptional(factory_, mapping);
+  FilletOrder order;
+  order.rows = {&params, &values, &d1, &d2, iP1, iP2, iC, iAngle, iSpine};
+  order.sides = {CheckSupport(factory_, s1, o1, contact1), CheckSupport(factory_, s2, o2, contact2)};
+  order.description.kind = g1 ? 6 : 0;
+  order.description.config = config;
+  order.description.spine = spine;
+  order.description.firstLaw = radius;
+  order.description.secondLaw = mapping;
+  return CreateFillet(factory_, order, orientation);
+}
+
+VekFilletSurface* VekGeoFactoryProtected::CreateChordalFilletSurface(
+    const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& values, const VekMathSetOfPointsND& d1,
+    const VekMathSetOfPointsND& d2, int iP1, int iP2, int iC, int iAngle, short config, double chord, VekGeometry* s1,
+    VekGeometry* s2, int o1, int o2, VekGeometry* contact1, VekGeometry* contact2, int& orientation) {
+  FilletOrder order;
+  order.rows = {&params, &values, &d1, &d2, iP1, iP2, iC, iAngle};
+  order.sides = {CheckSupport(factory_, s1, o1, contact1), CheckSupport(factory_, s2, o2, contact2)};
+  RequireFinite({chord});
+  order.description.kind = 7;
+  order.description.config = config;
+  order.description.chord = chord;
+  order.mayBeCanonical = true;
+  return CreateFillet(factory_, order, orientation);
+}
+
+VekFilletSurface* VekGeoFactoryProtected::CreateChordalFilletSurface(
+    const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& values, const VekMathSetOfPointsND& d1,
+    const VekMathSetOfPointsND& d2, int iP1, int iP2, int iC, int iAngle, short config, VekCurve* spine, VekLaw* chord,
+    VekLaw* mapping, VekGeometry* s1, VekGeometry* s2, int o1, int o2, VekGeometry* contact1, VekGeometry* contact2,
+    int& orientation, int iSpine) {
+  CheckOptional(factory_, spine), CheckOptional(factory_, chord), CheckOptional(factory_, mapping);
+  FilletOrder order;
+  order.rows = {&params, &values, &d1, &d2, iP1, iP2, iC, iAngle, iSpine};
+  order.sides = {CheckSupport(factory_, s1, o1, contact1), CheckSupport(factory_, s2, o2, contact2)};
+  order.description.kind = 8;
+  order.description.config = config;
+  order.description.spine = spine;
+  order.description.firstLaw = chord;
+  order.description.secondLaw = mapping;
+  return CreateFillet(factory_, order, orientation);
+}
+
+VekFilletSurface* VekGeoFactoryProtected::CreateTriTangentFilletSurface(
+    const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& values, const VekMathSetOfPointsND& d1,
+    const VekMathSetOfPointsND& d2, int iP1, int iMiddle, int iC, int iHalfAngle, short config, VekSurface* s1,
+    VekSurface* s2, VekSurface* s3, int o1, int o2, int o3, VekPCurve* c1, VekPCurve* c2, VekPCurve* c3,
+    int& orientation) {
+  FilletOrder order;
+  order.rows = {&params, &values, &d1, &d2, iP1, iMiddle, iC, iHalfAngle};
+  order.sides = {CheckSupport(factory_, s1, o1, c1), CheckSupport(factory_, s2, o2, c2),
+                 CheckSupport(factory_, s3, o3, c3)};
+  order.description.kind = 2;
+  order.description.config = config;
+  return CreateFillet(factory_, order, orientation);
+}
+
+VekFilletSurface* VekGeoFactoryProtected::CreateSweepCircleSurface(
+    const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& values, const VekMathSetOfPointsND& d1,
+    const VekMathSetOfPointsND& d2, int iP1, int iP2, int iC, int iAngle, short config, double radius, VekCurve* spine,
+    VekGeometry* s1, VekGeometry* s2, int o1, int o2, VekGeometry* guide1, VekGeometry* guide2, int& status,
+    int iSpine) {
+  CheckOptional(factory_, spine);
+  FilletOrder order;
+  order.rows = {&params, &values, &d1, &d2, iP1, iP2, iC, iAngle, iSpine};
+  order.sides = {CheckSupport(factory_, s1, o1, guide1), CheckSupport(factory_, s2, o2, guide2)};
+  RequireFinite({radius});
+  order.description.kind = 4;
+  order.description.config = config;
+  order.description.radius = radius;
+  order.description.spine = spine;
+  order.mayBeCanonical = true;
+  return CreateFillet(factory_, order, status);
+}
+
+VekFilletSurface* VekGeoFactoryProtected::CreateSweepCircleSurface(
+    const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& values, const VekMathSetOfPointsND& d1,
+    const VekMathSetOfPointsND& d2, int iP1, int iP2, int iC, int iAngle, short config, VekCurve* spine,
+    VekCurve* radiusSpine, VekLaw* radius, VekLaw* mapping, VekGeometry* s1, VekGeometry* s2, int o1, int o2,
+    VekGeometry* guide1, VekGeometry* guide2, int& status, int iSpine) {
+  CheckOptional(factory_, spine), CheckOptional(factory_, radiusSpine);
+  CheckOptional(factory_, radius), CheckOptional(factory_, mapping);
+  FilletOrder order;
+  order.rows = {&params, &values, &d1, &d2, iP1, iP2, iC, iAngle, iSpine};
+  order.sides = {CheckSupport(factory_, s1, o1, guide1), CheckSupport(factory_, s2, o2, guide2)};
+  order.description.kind = 3;
+  order.description.config = config;
+  order.description.spine = spine;
+  order.description.secondCurve = radiusSpine;
+  order.description.firstLaw = radius;
+  order.description.secondLaw = mapping;
+  return CreateFillet(factory_, order, status);
+}
+
+VekChamferSurface* VekGeoFactoryProtected::CreateChamferSurface(
+    const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& values, const VekMathSetOfPointsND& d1,
+    const VekMathSetOfPointsND& d2, int iP1, int iP2, short centrePlane, int kind, double value1, double value2,
+    VekGeometry* s1, VekGeometry* s2, int o1, int o2, VekGeometry* contact1, VekGeometry* contact2) {
+  const VekBlendRows rows{&params, &values, &d1, &d2, iP1, iP2};
+  CheckRows(rows);
+  RequireFinite({value1, value2});
+  std::vector<VekBlendSupport> sides = {CheckSupport(factory_, s1, o1, contact1),
+                                        CheckSupport(factory_, s2, o2, contact2)};
+  if (params.GetNumberOfPoints() < 2) return nullptr;
+  Carrier carrier(VekChamferSurface::CreateCarrier(factory_->GetImplicitFactory(), rows, centrePlane));
+  if (!carrier.Get()) return nullptr;
+  return carrier.Keep(
+      VekMakeGeometry<VekChamferSurface>(factory_, carrier.Get(), std::move(sides), kind, value1, value2));
+}
+
+VekSweepSegmentSurface* VekGeoFactoryProtected::CreateSweepSegmentSurface(
+    const VekSweepSegmentSurfaceCreationData& data) {
+  if (!data.params || !data.values || !data.d1 || !data.d2) {
+    VekOzmnull();
+    return nullptr;
+  }
+  const VekBlendRows rows{data.params, data.values, data.d1, data.d2, data.i1, data.i2};
+  CheckRows(rows);
+  CheckOptional(factory_, data.spine);
+  std::vector<VekBlendSupport> sides = {CheckSupport(factory_, data.support1, data.orientation1, data.joining1),
+                                        CheckSupport(factory_, data.support2, data.orientation2, data.joining2)};
+  if (data.params->GetNumberOfPoints() < 2) return nullptr;
+  Carrier carrier(VekMakeGeometry<VekGenericRuledSurface>(factory_->GetImplicitFactory(), rows));
+  return carrier.Keep(VekMakeGeometry<VekSweepSegmentSurface>(factory_, carrier.Get(), std::move(sides), data.spine));
+}

@@ -1,0 +1,168 @@
+// Surfaces of the factory.
+#include "VekCone.h"
+#include "VekCreationChecks.h"
+#include "VekCurve.h"
+#include "VekCylinder.h"
+#include "VekGeometricObjectsInputError.h"
+#include "VekKnotVector.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathDirection.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsSurface.h"
+#include "VekOzmnull.h"
+#include "VekPlane.h"
+#include "VekRevolutionSurface.h"
+#include "VekSphere.h"
+#include "VekTabulatedCylinder.h"
+#include "VekTorus.h"
+
+using namespace VekCreation;
+
+VekPlane* VekGeoFactory::CreatePlane(const VekMathPlane& plane) {
+  RequireFinite(plane.GetOrigin());
+  const VekMathVector normal = plane.GetNormal();
+  RequireFinite({normal[0], normal[1], normal[2]});
+  return VekMakeGeometry<VekPlane>(this, plane);
+}
+VekPlane* VekGeoFactory::CreatePlane(const VekMathPoint& origin, const VekMathPoint& p1, const VekMathPoint& p2) {
+  RequireFinite(origin), RequireFinite(p1), RequireFinite(p2);
+  const VekMathVector u = p1 - origin, v = p2 - origin;
+  if (u.Norm() <= tolerance_.Epsg() || v.Norm() <= tolerance_.Epsg()) return nullptr;
+  VekMathPlane plane;
+  return plane.Set(origin, u, v) == 0 ? CreatePlane(plane) : nullptr;
+}
+
+namespace {
+
+void RequireFinite(const VekMathAxis& axis) { VekCreation::RequireFinite(axis.GetOrigin()); }
+
+// Puts two ends into increasing order; false when they are one.
+bool Arrange(double epsilon, double& low, double& high) {
+  VekCreation::RequireFinite({low, high});
+  if (low > high) std::swap(low, high);
+  return high - low > epsilon;
+}
+
+}  // namespace
+
+VekCylinder* VekGeoFactory::CreateCylinder(const VekMathAxis& axis, double radius, double h0, double h1, double a0,
+                                           double a1) {
+  ::RequireFinite(axis), VekCreation::RequireFinite({radius});
+  if (!IsRadius(this, radius) || !Arrange(tolerance_.Epsg(), h0, h1)) return nullptr;
+  ArrangeAngles(tolerance_, radius, a0, a1);
+  return VekMakeGeometry<VekCylinder>(this, axis, radius, h0, h1, a0, a1);
+}
+
+VekCone* VekGeoFactory::CreateCone(const VekMathAxis& axis, double refRadius, double slope, double a0, double a1,
+                                   double l0, double l1) {
+  ::RequireFinite(axis), VekCreation::RequireFinite({refRadius, slope});
+  const double epsilon = tolerance_.Epsg(), flat = tolerance_.AngleEpsilon();
+  if (refRadius < 0 || refRadius > maxRadius_ || slope <= flat || slope >= VekPIBY2 - flat || !Arrange(epsilon, l0, l1))
+    return nullptr;
+  const double c = std::cos(slope);
+  const double widest = std::fmax(std::fabs(refRadius + l0 * c), std::fabs(refRadius + l1 * c));
+  if (widest <= resolution_) return nullptr;
+  ArrangeAngles(tolerance_, refRadius > resolution_ ? refRadius : widest, a0, a1);
+  return VekMakeGeometry<VekCone>(this, axis, refRadius, slope, a0, a1, l0, l1);
+}
+
+VekSphere* VekGeoFactory::CreateSphere(const VekMathAxis& axis, double radius, double longitude0, double longitude1,
+                                       double latitude0, double latitude1) {
+  ::RequireFinite(axis), VekCreation::RequireFinite({radius});
+  if (!IsRadius(this, radius) || !Arrange(tolerance_.Epsg() / radius, latitude0, latitude1)) return nullptr;
+  ArrangeAngles(tolerance_, radius, longitude0, longitude1);
+  // Latitudes end at the poles, and meet them exactly when they come within the tolerance.
+  const double epsilon = tolerance_.Epsg() / radius;
+  if (latitude0 < -VekPIBY2 - epsilon || latitude1 > VekPIBY2 + epsilon)
+    VekGeometricObjectsInputError::Raise("Latitudes beyond a pole");
+  if (latitude0 < -VekPIBY2 + epsilon) latitude0 = -VekPIBY2;
+  if (latitude1 > VekPIBY2 - epsilon) latitude1 = VekPIBY2;
+  return VekMakeGeometry<VekSphere>(this, axis, radius, longitude0, longitude1, latitude0, latitude1);
+}
+
+VekTorus* VekGeoFactory::CreateTorus(const VekMathAxis& axis, double majorRadius, double a0, double a1,
+                                     double minorRadius, double b0, double b1) {
+  ::RequireFinite(axis), VekCreation::RequireFinite({majorRadius, minorRadius});
+  if (!IsRadius(this, majorRadius) || !IsRadius(this, minorRadius)) return nullptr;
+  ArrangeAngles(tolerance_, majorRadius, a0, a1);
+  ArrangeAngles(tolerance_, minorRadius, b0, b1);
+  return VekMakeGeometry<VekTorus>(this, axis, majorRadius, a0, a1, minorRadius, b0, b1);
+}
+
+namespace {
+
+// The largest value of `measure` over points of the curve, five an arc.
+template <class Measure>
+double GetLargest(const VekCurve* curve, const VekCrvLimits& limits, Measure&& measure) {
+  const int samples = 4 * curve->GetNumberOfArcs() + 1;
+  double largest = 0;
+  for (int i = 0; i < samples; ++i) {
+    VekCrvParam param;
+    param.SetParam(static_cast<double>(i) / (samples - 1), limits);
+    largest = std::fmax(largest, measure(curve->EvalPoint(param)));
+  }
+  return largest;
+}
+
+}  // namespace
+
+VekRevolutionSurface* VekGeoFactory::CreateRevolutionSurface(VekCurve* profile, const VekCrvLimits& limits,
+                                                             const VekMathAxis& axis, double a0, double a1) {
+  if (!Belongs(this, profile)) return nullptr;
+  ::RequireFinite(axis);
+  if (!AreUsable(profile, limits)) return nullptr;
+  const VekMathVector up = axis.GetThirdDirection();
+  const double radius = GetLargest(profile, limits, [&](const VekMathPoint& point) {
+    const VekMathVector arm = point - axis.GetOrigin();
+    return (arm - up * (arm * up)).Norm();
+  });
+  if (radius <= resolution_) return nullptr;  // the profile is the axis
+  ArrangeAngles(tolerance_, radius, a0, a1);
+  return VekMakeGeometry<VekRevolutionSurface>(this, profile, limits, axis, a0, a1);
+}
+
+VekTabulatedCylinder* VekGeoFactory::CreateTabulatedCylinder(VekCurve* profile, const VekCrvLimits& limits,
+                                                             const VekMathDirection& direction, double l0, double l1,
+                                                             int keepDirection) {
+  if (!Belongs(this, profile)) return nullptr;
+  VekCreation::RequireFinite({direction[0], direction[1], direction[2], l0, l1});
+  VekMathDirection along = direction;
+  if (!keepDirection && l0 > l1) {
+    along = VekMathDirection(-direction);
+    l0 = -l0, l1 = -l1;
+  }
+  if (along.SquareNorm() == 0 || !AreUsable(profile, limits) || !Arrange(tolerance_.Epsg(), l0, l1)) return nullptr;
+  const VekMathPoint start = profile->EvalPoint(limits.GetLow());
+  const double width = GetLargest(profile, limits, [&](const VekMathPoint& point) {
+    const VekMathVector arm = point - start;
+    return (arm - along * (arm * along)).Norm();
+  });
+  if (width <= resolution_) return nullptr;  // the profile runs along the direction
+  return VekMakeGeometry<VekTabulatedCylinder>(this, profile, limits, along, l0, l1);
+}
+
+VekNurbsSurface* VekGeoFactory::CreateNurbsSurface(const VekKnotVector& u, const VekKnotVector& v, int isRational,
+                                                   const VekMathGridOfPoints& poles, const double* weights,
+                                                   int parameterization) {
+  RequireOption(parameterization);
+  if (isRational && !weights) {
+    VekOzmnull();
+    return nullptr;
+  }
+  const int nU = poles.GetSizeU(), nV = poles.GetSizeV();
+  CheckKnots(u, nU), CheckKnots(v, nV);
+  VekMathSetOfPoints points(nU * nV);
+  std::vector<double> byRows;  // the weights of a grid come with U fastest, a surface takes them as its points
+  for (int i = 0; i < nU; ++i)
+    for (int j = 0; j < nV; ++j) {
+      VekCreation::RequireFinite(poles(i, j));
+      points.Set(i * nV + j, poles(i, j));
+      if (!isRational) continue;
+      const double weight = weights[j * nU + i];
+      if (!(weight > 0) || !std::isfinite(weight)) VekGeometricObjectsInputError::Raise("Weights must be positive");
+      byRows.push_back(weight);
+    }
+  return VekMakeGeometry<VekNurbsSurface>(this, u, v, isRational, points, isRational ? byRows.data() : nullptr);
+}
