@@ -23,7 +23,8 @@ std::unique_ptr<VekMathSetOfPointsND> Make(int form, int dimension, int count) {
 
 }  // namespace
 
-// Form, dimension and number of points; the points, with their vectors where they have some; the end tangents.
+// Form, dimension and number of points; the points, with their vectors where they have some; the end tangents that were
+// set.
 void VekMathSetOfPointsND::Stream(VekMathStream& stream) const {
   const Form form = FormOf(*this);
   const int head[] = {form, dim_, count_};
@@ -31,12 +32,10 @@ void VekMathSetOfPointsND::Stream(VekMathStream& stream) const {
   stream.WriteDouble(GetData(), dim_ * count_);
   if (form == WithVectors) stream.WriteDouble(vectors_.data(), dim_ * count_);
   if (form == Plain) return;
-  const auto& track = static_cast<const VekMathSetOfPointsNDTwoTangents&>(*this);
-  std::vector<double> tangents(2 * static_cast<size_t>(dim_));
-  track.GetFirstTangent(tangents.data());
-  track.GetLastTangent(tangents.data() + dim_);
-  stream.WriteBoolean(track.GetStatus() == 0);
-  stream.WriteDouble(tangents.data(), 2 * dim_);
+  for (const auto& tangent : tangents_) {
+    stream.WriteBoolean(!tangent.empty());
+    if (!tangent.empty()) stream.WriteDouble(tangent.data(), dim_);
+  }
 }
 
 VekMathSetOfPointsND* VekMathSetOfPointsND::UnStream(VekMathStream& stream) {
@@ -55,17 +54,13 @@ VekMathSetOfPointsND* VekMathSetOfPointsND::UnStream(VekMathStream& stream) {
       static_cast<VekMathSetOfPointsNDWithVectors&>(*set).AddPointWithVector(&points[i * size], &vectors[i * size]);
     else
       set->AddPoint(&points[i * size]);
-  if (form == Plain) return set.release();
-  auto& track = static_cast<VekMathSetOfPointsNDTwoTangents&>(*set);
-  uchar known = 0;
-  std::vector<double> tangents(2 * size), own(2 * size);
-  stream.ReadBoolean(known);
-  stream.ReadDouble(tangents.data(), 2 * dimension);
-  track.GetFirstTangent(own.data());
-  track.GetLastTangent(own.data() + size);
-  if (known && tangents != own) {  // those that follow from the vectors stay unset
-    track.SetFirstTangent(tangents.data());
-    track.SetLastTangent(tangents.data() + size);
+  for (int end = 0; form != Plain && end < 2; ++end) {
+    uchar isSet = 0;
+    stream.ReadBoolean(isSet);
+    if (!isSet) continue;
+    std::vector<double> tangent(size);
+    stream.ReadDouble(tangent.data(), dimension);
+    set->SetTangent(end, tangent.data());
   }
   return set.release();
 }
