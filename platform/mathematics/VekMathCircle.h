@@ -41,6 +41,12 @@ class PELMORA_EXPORT VekMathCircle : public VekMathCurve {
                 double tolerance, double* tOther, double* t) const;
 
  private:
+  // The parameters of a point of the circle, given by any of them, in the range widened by the tolerance: ascending, at
+  // most two, clamped into the range.
+  int LocateInRange(double any, double low, double high, double tolerance, double* t) const;
+  friend int Intersect(const VekMathCircle&, const VekMathCircle&, double, double, double, double, double, double*,
+                       double*);
+
   VekMathPoint center_;
   VekMathVector first_, second_;
   double radius_, scale_, shift_;
