@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
+#include <memory>
 #include <random>
 #include <vector>
 
@@ -10,6 +12,7 @@
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSystem.h"
+#include "VekMathSystem3x3s.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -129,5 +132,161 @@ TEST_P(SystemsRoots, KnownSetsOfRandomSystemsAreFound) {
 INSTANTIATE_TEST_SUITE_P(Units, SystemsRoots,
                          testing::Values(Setting{1, 0, 1}, Setting{1e-3, 0, 1}, Setting{1e3, 0, 1}, Setting{1, 1e5, 1},
                                          Setting{1, 0, 1e6}));
+
+// Values only: the Jacobian comes from differences.
+class Given : public VekMathSystem {
+ public:
+  using Function = std::function<void(const double*, double*)>;
+  Given(int n, Function function) : VekMathSystem(nullptr, VekGetDefaultTolerance(), n), function_(function) {}
+  using VekMathSystem::Eval;
+  void Eval(const double* x, double* f) override { function_(x, f); }
+
+ private:
+  Function function_;
+};
+
+// A line P + w D against a torus with radii 2 and 1 around the z axis, or a cylinder of radius 1.
+class LineOnSurface : public VekMathSystem3x3s {
+ public:
+  LineOnSurface(bool torus, Point P, Point D)
+      : VekMathSystem3x3s(nullptr, VekGetDefaultTolerance()), torus_(torus), P_(P), D_(D) {}
+  using VekMathSystem3x3s::EvalEquationF;
+  using VekMathSystem3x3s::EvalEquationG;
+  double EvalEquationF(int i, double u, double v) const override {
+    const double r = torus_ ? 2 + std::cos(v) : 1;
+    return i == 0 ? r * std::cos(u) : i == 1 ? r * std::sin(u) : torus_ ? std::sin(v) : v;
+  }
+  double EvalEquationG(int i, double w) const override { return P_[i] + w * D_[i]; }
+
+ private:
+  bool torus_;
+  Point P_, D_;
+};
+
+struct SpecialCase {
+  const char* name;
+  std::function<VekMathSystem*()> make;
+  Point bounds;
+  int diagnostic;
+  std::vector<Point> roots;  // checked when the diagnostic is 0
+  double accuracy;
+};
+
+TEST(SystemsRootsSpecial, DegenerateMeetings) {
+  const auto circleAndLine = [](double height) {
+    return [height] {
+      return new Given(2, [height](const double* x, double* f) {
+        f[0] = x[0] * x[0] + x[1] * x[1] - 1;
+        f[1] = x[1] - height;
+      });
+    };
+  };
+  const double near = 1 - 5e-9, half = std::sqrt(1 - near * near);  // 2e-4 between the two
+  const Point square = {-2, 2.1, -2, 2.1};
+  const double pi = 3.14159265358979323846;
+  const Point torus = {0.1, 0.1 + 2 * pi, 0.1, 0.1 + 2 * pi, -5, 5};
+  const SpecialCase cases[] = {
+      {"line touches circle", circleAndLine(1), square, 0, {{0, 1}}, 1e-7},
+      {"two roots close together", circleAndLine(near), square, 0, {{-half, near}, {half, near}}, 1e-9},
+      {"line beside circle", circleAndLine(1.001), square, 0, {}, 0},
+      {"root on the border", circleAndLine(0), {-1, 1, -1, 1}, 0, {{-1, 0}, {1, 0}}, 1e-12},
+      {"the same circle twice",
+       [] {
+         return new Given(2, [](const double* x, double* f) {
+           f[0] = x[0] * x[0] + x[1] * x[1] - 1;
+           f[1] = 3 * f[0];
+         });
+       },
+       square,
+       10,
+       {},
+       0},
+      {"triple root",
+       [] {
+         return new Given(2, [](const double* x, double* f) {
+           f[0] = x[1] - x[0] * x[0] * x[0];
+           f[1] = x[1];
+         });
+       },
+       square,
+       0,
+       {{0, 0}},
+       1e-4},
+      {"line through torus",
+       [] {
+         return new LineOnSurface(true, {0, 0, 0}, {1, 0, 0});
+       },
+       torus,
+       0,
+       {{pi, pi, -1}, {pi, 2 * pi, -3}, {2 * pi, pi, 1}, {2 * pi, 2 * pi, 3}},
+       1e-9},
+      {"line touches torus",
+       [] {
+         return new LineOnSurface(true, {3, 0, 0}, {0, 1, 0});
+       },
+       torus,
+       0,
+       {{2 * pi, 2 * pi, 0}},
+       1e-6},
+      {"line lies on cylinder",
+       [] {
+         return new LineOnSurface(false, {1, 0, 0}, {0, 0, 1});
+       },
+       {-3, 3, -5, 5, -4, 4},
+       10,
+       {},
+       0},
+  };
+  for (const SpecialCase& c : cases) {
+    SCOPED_TRACE(c.name);
+    const std::unique_ptr<VekMathSystem> system(c.make());
+    const int n = system->GetDimension();
+    VekMathSetOfPointsND roots(n);
+    EXPECT_EQ(system->Solve(VekMathIntervalND(n, c.bounds.data()), roots), c.diagnostic);
+    if (c.diagnostic != 0) {
+      EXPECT_GE(roots.GetNumberOfPoints(), 1);
+      EXPECT_LE(roots.GetNumberOfPoints(), 2 * n);
+      continue;
+    }
+    ASSERT_EQ(roots.GetNumberOfPoints(), static_cast<int>(c.roots.size()));
+    for (int i = 0; i < roots.GetNumberOfPoints(); ++i)
+      for (int k = 0; k < n; ++k) EXPECT_NEAR(roots[i][k], c.roots[i][k], c.accuracy);
+  }
+}
+
+TEST(SystemsRootsSpecial, NewtonFromAnywhereStaysInTheBox) {
+  // The root (1, 1) lies outside the second box; the residual there has a lowest place on the border.
+  Given system(2, [](const double* x, double* f) {
+    f[0] = std::atan(3 * (x[0] - 1)) + 0.1 * (x[1] - 1);
+    f[1] = std::sinh(x[1] - 1) + 0.2 * std::tanh(x[0] - 1);
+  });
+  const double inside[] = {-10, 10, -10, 5}, beside[] = {-10, 0.5, -10, 5};
+  for (double x0 = -9; x0 < 10; x0 += 1.7)
+    for (double y0 = -9; y0 < 5; y0 += 1.3) {
+      double x[2] = {x0, y0}, f[2], start[2] = {std::min(x0, 0.5), y0}, fStart[2];
+      EXPECT_TRUE(system.SolveSafeNewton(VekMathIntervalND(2, inside), x));
+      EXPECT_NEAR(x[0], 1, 1e-12);
+      EXPECT_NEAR(x[1], 1, 1e-12);
+      x[0] = start[0], x[1] = start[1];
+      EXPECT_FALSE(system.SolveSafeNewton(VekMathIntervalND(2, beside), x, nullptr, f));
+      EXPECT_TRUE(VekMathIntervalND(2, beside).ContainsPoint(x));
+      system.Eval(start, fStart);
+      EXPECT_LE(std::hypot(f[0], f[1]), std::hypot(fStart[0], fStart[1]) * (1 + 1e-12));
+    }
+}
+
+TEST(SystemsRootsSpecial, BadInputIsNamed) {
+  Given system(2, [](const double* x, double* f) { f[0] = std::sqrt(x[0]), f[1] = x[1]; });  // no numbers below 0
+  VekMathSetOfPointsND roots(2), wrong(3);
+  const double inverted[] = {1, 0, 0, 1}, nothing[] = {0, std::nan(""), 0, 1}, box[] = {0, 1, 0, 1, 0, 1},
+               partly[] = {-1, 1, -1, 1};
+  EXPECT_EQ(system.Solve(VekMathIntervalND(2, inverted), roots), VekMathInvalidDomain);
+  EXPECT_EQ(system.Solve(VekMathIntervalND(2, nothing), roots), VekMathInvalidDomain);
+  EXPECT_EQ(system.Solve(VekMathIntervalND(3, box), roots), VekMathInvalidDomain);
+  EXPECT_EQ(system.Solve(VekMathIntervalND(2, box), wrong), VekMathInvalidDomain);
+  EXPECT_EQ(system.Solve(VekMathIntervalND(2, partly), roots), VekMathOK);
+  double x[2] = {std::nan(""), 0};
+  EXPECT_FALSE(system.SolveSafeNewton(VekMathIntervalND(2, box), x));
+}
 
 }  // namespace

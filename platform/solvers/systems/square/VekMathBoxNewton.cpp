@@ -10,6 +10,7 @@ namespace {
 constexpr int kRoom = VekMathSquareProblem::kRoom;
 // Ratio of singular values below which a direction counts as lost: half the digits of a double are gone there.
 constexpr double kRankCut = 1e-10;
+constexpr double kArrived = 1e-6;  // a last step shorter than this part of the box leaves no doubt about the root
 constexpr double kNoise = 8 * DBL_EPSILON;  // relative error of an unknown after a Newton step
 
 struct Point {
@@ -229,9 +230,18 @@ void VekMathBoxNewton::Run(VekMathSquareProblem& problem, const double* low, con
   evaluations = iteration.evaluations;
   flatness = Flatness(n, now->J, low, high);
   singular = flatness < 1e-6;
-  // Where the equations are small a point can count as null far from any root: then the step is long although the
-  // Jacobian is sound.
-  solved = now->null && (settled || length < 1e-6 || singular) && (length < 1e-3 || flatness < 1e-3);
+  solved = now->null && (settled || length < kArrived || singular);
+  if (solved && !singular) {
+    // Where the equations are small a point can count as null far from any root: the whole step tells, also the part
+    // that the box forbids.
+    VekMathSmallLu lu;
+    double step[kRoom];
+    for (int i = 0; i < n; ++i) step[i] = -now->f[i];
+    if (lu.Factor(n, now->J)) {
+      lu.Solve(step, step);
+      solved = iteration.RelativeLength(step) < kArrived;
+    }
+  }
   if (now->norm > startNorm && !solved) {
     std::copy_n(start, n, x);
     std::copy_n(startF, n, f);

@@ -474,12 +474,13 @@ VekMathDiagnostic VekMathFindRoots(VekMathSquareProblem& problem, const double* 
   std::vector<Root>& found = search.roots;
   const auto before = [&](const Root& a, const Root& b) {
     for (int k = 0; k < n; ++k) {
-      if (a.x[k] < b.x[k] - options.distance) return true;
-      if (a.x[k] > b.x[k] + options.distance) return false;
+      const double noise = 1e-10 * (high[k] - low[k]) + 1e-14 * std::fabs(a.x[k]);
+      if (a.x[k] < b.x[k] - noise) return true;
+      if (a.x[k] > b.x[k] + noise) return false;
     }
     return false;
   };
-  // Insertion: "equal within the distance" is no order that std::sort may rely on.
+  // Insertion: "equal up to rounding" is no order that std::sort may rely on.
   for (size_t i = 1; i < found.size(); ++i)
     for (size_t k = i; k > 0 && before(found[k], found[k - 1]); --k) std::swap(found[k], found[k - 1]);
   if (options.bestOnly && !found.empty()) {
