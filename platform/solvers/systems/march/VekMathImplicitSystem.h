@@ -223,5 +223,9 @@ class PELMORA_EXPORT VekMathImplicitSystem : public VekOzmVirtual {
   friend class VekMathMarcher;
   friend class VekMathTrackBuilder;
   struct State;
+  bool Prepare(const VekMathIntervalND& domain, const VekMathAttrList* attributes);
+  VekMathDiagnostic SolveFromStarts(const VekMathIntervalND& domain, int& nbTracks, int room, int nbStarts,
+                                    const VekMathSetOfPointsND& starts, VekMathSetOfPointsNDWithVectors**& tracks,
+                                    const VekMathAttrList* attributes);
   std::unique_ptr<State> state_;
 };

@@ -1,0 +1,121 @@
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+
+#include "VekMathMarch.h"
+
+namespace {
+
+constexpr double kNoise = 16 * DBL_EPSILON;  // relative error of an unknown after a correction
+// Contraction that a Jacobian made of differences can spoil Newton's method to.
+constexpr double kLinear = 1e-9;
+// Singular values below this part of the largest one are noise of a point located to half the digits.
+constexpr double kRankCut = 1e-7;
+
+double Size(int n, const double* x) {
+  double largest = 0;
+  for (int k = 0; k < n; ++k) largest = std::max(largest, std::fabs(x[k]));
+  return largest;
+}
+
+}  // namespace
+
+bool VekMathCorrector::Run(double* x, const double* normal, int fixed, int maxIterations) {
+  const int n = system_.GetNumberOfUnknowns();
+  double before = DBL_MAX;
+  total = 0;
+  for (int i = 0; i < maxIterations; ++i) {
+    system_.Eval(x, f, &J);
+    const bool null = system_.IsNull(x, f, norm, &J);
+    double* last = J.GetData() + (n - 1) * n;
+    if (fixed < 0)
+      std::copy_n(normal, n, last);
+    else
+      for (int k = 0; k < n; ++k) last[k] = k == fixed;
+    if (!lu_.Factor(n, J.GetData())) return false;
+    double step[kRoom];
+    for (int k = 0; k < n - 1; ++k) step[k] = -f[k];
+    step[n - 1] = 0;
+    lu_.Solve(step, step);
+    if (fixed >= 0) step[fixed] = 0;
+    const double length = std::sqrt(VekMathDot(n, step, step));
+    if (!(length <= DBL_MAX)) return false;
+    const double noise = kNoise * std::max(Size(n, x), total);
+    if (i > 0 && length > 0.5 * before && length > 100 * noise) return false;
+    for (int k = 0; k < n; ++k) x[k] += step[k];
+    total += length;
+    if (null) {
+      // What the next correction would be: Newton's method squares the error.
+      const double rate = i > 0 ? length / before : 1;
+      if (length <= noise || (i > 0 && length * std::max(rate * rate, kLinear) <= noise)) {
+        sign = lu_.DeterminantSign();
+        pivots = lu_.PivotRatio();
+        return true;
+      }
+      // Rounding in the equations: the corrections stopped shrinking.
+      if (i > 1 && length > 0.25 * before) {
+        sign = lu_.DeterminantSign();
+        pivots = lu_.PivotRatio();
+        return true;
+      }
+    } else if (length <= noise) {
+      return false;  // stands still where the equations do not vanish
+    }
+    before = length;
+  }
+  return false;
+}
+
+bool VekMathCorrector::RunLeastNorm(double* x, int fixed, int maxIterations) {
+  const int n = system_.GetNumberOfUnknowns();
+  double best[kRoom], bestNorm = DBL_MAX, before = DBL_MAX;
+  total = 0;
+  bool found = false;
+  for (int i = 0; i < maxIterations; ++i) {
+    system_.Eval(x, f, &J);
+    const bool null = system_.IsNull(x, f, norm, &J);
+    const double square = VekMathDot(n - 1, f, f);
+    if (!(square <= DBL_MAX)) break;
+    if (square < bestNorm || (null && !found)) {
+      std::copy_n(x, n, best);
+      bestNorm = square;
+      found = found || null;
+    } else if (found) {
+      break;  // rounding reached
+    }
+    double step[kRoom], rhs[kRoom], a[kRoom * kRoom];
+    std::copy_n(J.GetData(), (n - 1) * n, a);
+    for (int k = 0; k < n - 1; ++k) {
+      rhs[k] = -f[k];
+      if (fixed >= 0) a[k * n + fixed] = 0;
+    }
+    VekMathLeastNorm(n - 1, n, a, rhs, step, kRankCut);
+    double length = std::sqrt(VekMathDot(n, step, step));
+    if (!(length <= DBL_MAX) || (i > 3 && length > 2 * before)) break;
+    // A touching contact: each correction is half the one before, so that twice the step lands on it.
+    const double factor = i > 1 && length > 0.4 * before && length < 0.6 * before ? 2 : 1;
+    for (int k = 0; k < n; ++k) x[k] += factor * step[k];
+    total += length;
+    if (length <= kNoise * std::max(Size(n, x), total)) {
+      if (!null) break;
+      std::copy_n(x, n, best);
+      break;
+    }
+    before = factor == 1 ? length : DBL_MAX;
+  }
+  if (!found) return false;
+  std::copy_n(best, n, x);
+  system_.Eval(x, f, &J);
+  sign = 0;
+  pivots = 0;
+  return true;
+}
+
+void VekMathCorrector::Tangent(double* t) const {
+  const int n = system_.GetNumberOfUnknowns();
+  std::fill_n(t, n, 0.0);
+  t[n - 1] = 1;
+  lu_.Solve(t, t);
+  const double length = std::sqrt(VekMathDot(n, t, t));
+  for (int k = 0; k < n; ++k) t[k] /= length;
+}

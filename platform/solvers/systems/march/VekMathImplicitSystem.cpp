@@ -1,0 +1,386 @@
+#include "VekMathImplicitSystem.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+#include <cstring>
+#include <utility>
+
+#include "VekMathAttrList.h"
+#include "VekMathAttrScaleOption.h"
+#include "VekMathDifferences.h"
+#include "VekMathIntervalND.h"
+#include "VekMathMarch.h"
+#include "VekMathSetOfLongs.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekMathSystem.h"
+#include "VekOzmnull.h"
+#include "VekTolerance.h"
+
+namespace {
+
+// Length of the rows' vectorial product over the product of their lengths: below the first the tangent is lost, below
+// the two others the point is singular, or close to one.
+constexpr double kNoTangent = 1e-10;
+constexpr double kSingular = 1e-5;
+constexpr double kNearSingular = 4e-5;
+
+}  // namespace
+
+VekMathImplicitSystem::VekMathImplicitSystem(VekSoftwareConfiguration* configuration, int nbUnknowns,
+                                             const VekTolerance& tolerance, const VekMathAttrList* attributes)
+    : configuration_(configuration),
+      tolerance_(&tolerance),
+      dimension_(std::clamp(nbUnknowns, 2, kMaxUnknowns)),
+      epsSol_(tolerance.Epsg()),
+      jacobian_(std::make_unique<VekMathNxNFullMatrix>(dimension_)),
+      state_(std::make_unique<State>()) {
+  std::fill_n(scales_, kMaxUnknowns, 1.0);
+  state_->attributes = attributes;
+  if (attributes)
+    if (const auto* option = attributes->GetAttribute<VekMathAttrScaleOption>()) SetScaleOption(*option);
+}
+
+VekMathImplicitSystem::~VekMathImplicitSystem() { delete singularSystem_; }
+
+// --- Settings
+
+void VekMathImplicitSystem::SetEpsSol(double eps) {
+  if (eps > 0) epsSol_ = eps;
+}
+
+void VekMathImplicitSystem::SetScaleOption(const VekMathAttrScaleOption& option) {
+  double largest = 0;
+  for (int i = 0; i + 1 < dimension_; ++i)
+    largest = std::max(largest, std::pow(tolerance_->Scale(), option.GetCoordPowerScaleF(i)));
+  epsSol_ = tolerance_->LengthFactor() * largest;
+}
+
+void VekMathImplicitSystem::SetLevel(int level) { level_ = static_cast<short>(level); }
+void VekMathImplicitSystem::SetClient() {}
+
+void VekMathImplicitSystem::SetSingularSystem(VekMathSystem* owned) {
+  if (owned == singularSystem_) return;
+  delete singularSystem_;
+  singularSystem_ = owned;
+}
+
+VekMathSystem* VekMathImplicitSystem::DetachSingularSystem() { return std::exchange(singularSystem_, nullptr); }
+
+int VekMathImplicitSystem::GetDiagnostic() const { return state_->diagnostic; }
+int VekMathImplicitSystem::GetIndexEndPoint() const { return state_->indexEndPoint; }
+void VekMathImplicitSystem::SetIndexEndPoint(int index) { state_->indexEndPoint = index; }
+
+void VekMathImplicitSystem::GetStartEndDiagnosticsOfSol(int i, int& start, int& end) const {
+  start = end = VekMathNotMarched;
+  if (i < 0 || i >= static_cast<int>(state_->tracks.size())) return;
+  start = state_->tracks[static_cast<size_t>(i)].code[0];
+  end = state_->tracks[static_cast<size_t>(i)].code[1];
+}
+
+void VekMathImplicitSystem::SetEndPoints(const VekMathSetOfPointsND& points, int mode) {
+  state_->endPoints.clear();
+  state_->endMode = mode;
+  const int n = std::min(points.GetDimension(), dimension_);
+  if (n < dimension_) return;
+  for (int i = 0; i < points.GetNumberOfPoints(); ++i)
+    state_->endPoints.insert(state_->endPoints.end(), points[i], points[i] + dimension_);
+}
+
+void VekMathImplicitSystem::GetConstraintsOfLastMarch(VekMathSetOfLongs& indices) const {
+  indices.Reset();
+  for (const int i : state_->stopConstraints) indices.AddElement(i);
+}
+
+void VekMathImplicitSystem::GetConstraintsOfSol(int sol, bool atEnd, VekMathSetOfLongs& indices) const {
+  indices.Reset();
+  if (sol < 0 || sol >= static_cast<int>(state_->tracks.size())) return;
+  for (const int i : state_->tracks[static_cast<size_t>(sol)].constraints[atEnd]) indices.AddElement(i);
+}
+
+// --- Evaluation by default
+
+void VekMathImplicitSystem::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
+  if (f) Eval(x, f);
+  if (J) EvalJacobian(x, J);
+}
+
+void VekMathImplicitSystem::EvalJacobian(const double* x, VekMathNxNFullMatrix* J) {
+  if (!J) return;
+  double at[kMaxUnknowns], plus[kMaxUnknowns], minus[kMaxUnknowns];
+  std::copy_n(x, dimension_, at);
+  for (int k = 0; k < dimension_; ++k) {
+    const double h = VekMathDifferenceStep(x[k], tolerance_->Scale());
+    const double high = x[k] + h, low = x[k] - h;
+    at[k] = high;
+    Eval(at, plus);
+    at[k] = low;
+    Eval(at, minus);
+    at[k] = x[k];
+    for (int i = 0; i + 1 < dimension_; ++i) J->SetCoef(i, k, (plus[i] - minus[i]) / (high - low));
+  }
+}
+
+void VekMathImplicitSystem::EvalHessian(const double* x, double* H) {
+  const int n = dimension_;
+  VekMathNxNFullMatrix plus(n), minus(n);
+  double f[kMaxUnknowns], at[kMaxUnknowns];
+  std::copy_n(x, n, at);
+  for (int k = 0; k < n; ++k) {
+    // Longer than the step of the Jacobian: that one may itself be made of differences.
+    const double h = 16 * VekMathDifferenceStep(x[k], tolerance_->Scale());
+    const double high = x[k] + h, low = x[k] - h;
+    at[k] = high;
+    Eval(at, f, &plus);
+    at[k] = low;
+    Eval(at, f, &minus);
+    at[k] = x[k];
+    for (int i = 0; i + 1 < n; ++i)
+      for (int j = 0; j < n; ++j) H[(i * n + j) * n + k] = (plus.GetCoef(i, j) - minus.GetCoef(i, j)) / (high - low);
+  }
+  for (int i = 0; i + 1 < n; ++i)
+    for (int j = 0; j < n; ++j)
+      for (int k = 0; k < j; ++k) {
+        double &a = H[(i * n + j) * n + k], &b = H[(i * n + k) * n + j];
+        a = b = 0.5 * (a + b);
+      }
+}
+
+void VekMathImplicitSystem::EvalConstraint(const double* x, double& g, double* gradient) {
+  EvalConstraint(x, g);
+  if (gradient) EvalConstraintJacobian(x, gradient);
+}
+
+void VekMathImplicitSystem::EvalConstraint(const double*, double& g) { g = tolerance_->Scale(); }
+
+void VekMathImplicitSystem::EvalConstraintJacobian(const double* x, double* gradient) {
+  double at[kMaxUnknowns];
+  std::copy_n(x, dimension_, at);
+  for (int k = 0; k < dimension_; ++k) {
+    const double h = VekMathDifferenceStep(x[k], tolerance_->Scale());
+    double plus = 0, minus = 0;
+    at[k] = x[k] + h;
+    EvalConstraint(at, plus);
+    at[k] = x[k] - h;
+    EvalConstraint(at, minus);
+    at[k] = x[k];
+    gradient[k] = (plus - minus) / (2 * h);
+  }
+}
+
+int VekMathImplicitSystem::GetNumberOfWatchedConstraints() const { return 1; }
+void VekMathImplicitSystem::EvalWatchedConstraint(int, const double* x, double& g) { EvalConstraint(x, g); }
+
+// --- Tests
+
+bool VekMathImplicitSystem::IsNull(const double* x, double& norm) {
+  double f[kMaxUnknowns];
+  Eval(x, f);
+  return IsNull(x, f, norm, nullptr);
+}
+
+bool VekMathImplicitSystem::IsNull(const double*, const double* f, double& norm, const VekMathNxNFullMatrix* J) {
+  const int n = dimension_;
+  norm = VekMathDot(n - 1, f, f);
+  if (norm <= tolerance_->SquareMinLength()) {
+    norm = 0;
+    return true;
+  }
+  const double size = J ? 1 + VekMathDot((n - 1) * n, J->GetData(), J->GetData()) : 1;
+  return norm <= epsSol_ * epsSol_ * size;
+}
+
+bool VekMathImplicitSystem::IsRoot(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J) {
+  return IsRootSpecific(x, f, norm, J);
+}
+
+bool VekMathImplicitSystem::IsRootSpecific(const double*, const double* f, double& norm,
+                                           const VekMathNxNFullMatrix* J) {
+  const int n = dimension_;
+  norm = VekMathDot(n - 1, f, f);
+  const double size = J ? 1 + VekMathDot((n - 1) * n, J->GetData(), J->GetData()) : 1;
+  return norm <= 100 * tolerance_->SquareRelativeEpsilon() * size;
+}
+
+bool VekMathImplicitSystem::EqualPoints(const double* p, const double* q) {
+  double square = 0;
+  for (int k = 0; k < dimension_; ++k) square += (p[k] - q[k]) * (p[k] - q[k]);
+  return square <= tolerance_->SquareEpsg();
+}
+
+int VekMathImplicitSystem::IsSingularPoint(const double* x) {
+  const int flags[2] = {singular_, nearSingular_};
+  double t[kMaxUnknowns];
+  const bool singular = EvalTangent(x, t) != VekMathOK || singular_;
+  singular_ = flags[0];
+  nearSingular_ = flags[1];
+  return singular;
+}
+
+bool VekMathImplicitSystem::IsTangentNull(const VekMathNxNFullMatrix& J) {
+  double product[kMaxUnknowns];
+  VectorialProduct(J, dimension_, product);
+  return std::sqrt(VekMathDot(dimension_, product, product)) <= kNoTangent * ComputeMatrixNorm(J, dimension_);
+}
+
+bool VekMathImplicitSystem::IsTangentNull(const double* firstRow) {
+  VekMathNxNFullMatrix J(dimension_);
+  std::copy_n(firstRow, (dimension_ - 1) * dimension_, J.GetData());
+  return IsTangentNull(J);
+}
+
+// --- Tangents
+
+double VekMathImplicitSystem::ComputeMatrixNorm(const VekMathNxNFullMatrix& J, int n) {
+  double product = 1;
+  for (int i = 0; i + 1 < n; ++i) {
+    double square = 0;
+    for (int k = 0; k < n; ++k) square += J.GetCoef(i, k) * J.GetCoef(i, k);
+    product *= std::sqrt(square);
+  }
+  return product;
+}
+
+// The rows are made orthogonal one after the other: the lengths that are left multiply to the volume they span, and a
+// unit vector freed of all of them is the direction. It completes the rows to a positive determinant.
+void VekMathImplicitSystem::VectorialProduct(const VekMathNxNFullMatrix& J, int n, double* product) {
+  const double* a = J.GetData();
+  const int stride = J.GetColumns();
+  if (n == 2) {
+    product[0] = -a[1];
+    product[1] = a[0];
+    return;
+  }
+  if (n == 3) {
+    const double *p = a, *q = a + stride;
+    product[0] = p[1] * q[2] - p[2] * q[1];
+    product[1] = p[2] * q[0] - p[0] * q[2];
+    product[2] = p[0] * q[1] - p[1] * q[0];
+    return;
+  }
+  double rows[kMaxUnknowns][kMaxUnknowns], volume = 1;
+  for (int i = 0; i + 1 < n; ++i) {
+    std::copy_n(a + i * stride, n, rows[i]);
+    for (int pass = 0; pass < 2; ++pass)
+      for (int j = 0; j < i; ++j) {
+        const double along = VekMathDot(n, rows[i], rows[j]);
+        for (int k = 0; k < n; ++k) rows[i][k] -= along * rows[j][k];
+      }
+    const double length = std::sqrt(VekMathDot(n, rows[i], rows[i]));
+    volume *= length;
+    for (int k = 0; k < n; ++k) rows[i][k] = length > 0 ? rows[i][k] / length : 0;
+  }
+  // The axis that lies least in the rows' span leaves the longest remainder.
+  int best = 0;
+  double least = DBL_MAX;
+  for (int k = 0; k < n; ++k) {
+    double inside = 0;
+    for (int i = 0; i + 1 < n; ++i) inside += rows[i][k] * rows[i][k];
+    if (inside < least) least = inside, best = k;
+  }
+  std::fill_n(product, n, 0.0);
+  product[best] = 1;
+  for (int pass = 0; pass < 2; ++pass)
+    for (int i = 0; i + 1 < n; ++i) {
+      const double along = VekMathDot(n, product, rows[i]);
+      for (int k = 0; k < n; ++k) product[k] -= along * rows[i][k];
+    }
+  double closed[kMaxUnknowns * kMaxUnknowns] = {};
+  for (int i = 0; i + 1 < n; ++i) std::copy_n(rows[i], n, closed + i * n);
+  std::copy_n(product, n, closed + (n - 1) * n);
+  VekMathSmallLu lu;
+  lu.Factor(n, closed);
+  const double factor = (lu.DeterminantSign() < 0 ? -1 : 1) * volume / std::sqrt(VekMathDot(n, product, product));
+  for (int k = 0; k < n; ++k) product[k] *= factor;
+}
+
+void VekMathImplicitSystem::EvalTangentField(const double* x, double* t, double& weight) {
+  double f[kMaxUnknowns];
+  Eval(x, f, jacobian_.get());
+  VectorialProduct(*jacobian_, dimension_, t);
+  weight = ComputeMatrixNorm(*jacobian_, dimension_);
+}
+
+void VekMathImplicitSystem::ComputePseudoNorm(double&, double&) {}
+
+VekMathDiagnostic VekMathImplicitSystem::EvalTangent(const double* x, double* t) {
+  singular_ = nearSingular_ = 0;
+  double weight = 0;
+  EvalTangentField(x, t, weight);
+  const double length = std::sqrt(VekMathDot(dimension_, t, t));
+  double product = length, norm = weight;
+  ComputePseudoNorm(product, norm);
+  const double ratio = norm > 0 ? product / norm : 0;
+  if (weight < 0 || !(ratio > kNoTangent) || !(length > 0) || !(length <= DBL_MAX)) {
+    std::fill_n(t, dimension_, 0.0);
+    nearSingular_ = singular_ = 1;
+    return VekMathNullVector;
+  }
+  singular_ = ratio < kSingular;
+  nearSingular_ = ratio < kNearSingular;
+  for (int k = 0; k < dimension_; ++k) {
+    t[k] *= orientation_ / length;
+    if (std::fabs(t[k]) < tolerance_->MinLength()) t[k] = 0;
+  }
+  return VekMathOK;
+}
+
+double VekMathImplicitSystem::EvalNormOfTangent(const double* x) {
+  double t[kMaxUnknowns], weight = 0;
+  EvalTangentField(x, t, weight);
+  return std::sqrt(VekMathDot(dimension_, t, t));
+}
+
+int VekMathImplicitSystem::MaxNumTangents() const { return 2; }
+
+void VekMathImplicitSystem::RemoveDuplicateTangents(int n, double* tangents, int& m) {
+  m = 0;
+  for (int i = 0; i < n; ++i) {
+    const double* t = tangents + i * dimension_;
+    bool known = false;
+    for (int k = 0; k < m && !known; ++k) {
+      const double cosine = VekMathDot(dimension_, t, tangents + k * dimension_);
+      known = 1 - std::fabs(cosine) < tolerance_->SquareAngleEpsilon();
+    }
+    if (!known) std::copy_n(t, dimension_, tangents + m++ * dimension_);
+  }
+}
+
+void VekMathImplicitSystem::Orientation(const double* startTangent, const double* tangent) {
+  if (VekMathDot(dimension_, startTangent, tangent) < 0) orientation_ = -orientation_;
+}
+
+void VekMathImplicitSystem::Initialize(const double* x, const double*) {
+  std::copy_n(x, dimension_, previousPoint_);
+  std::copy_n(x, dimension_, currentPoint_);
+}
+
+// --- Hooks of equations, by default
+
+double VekMathImplicitSystem::EvalStep(double, double maxStep, const double*, const double*) { return maxStep; }
+bool VekMathImplicitSystem::ValidateNextPoint(const double*, const double*, const double*, const double*) {
+  return true;
+}
+void VekMathImplicitSystem::AdvancedPrediction(const double*, const double*, double, double*) {}
+int VekMathImplicitSystem::ManageSingularity(const VekMathIntervalND&, double*, double*, int, double, int&, double,
+                                             VekMathSetOfPointsND&) {
+  return 0;
+}
+bool VekMathImplicitSystem::IsConstraintPointOK(const double*) { return true; }
+
+void VekMathImplicitSystem::UnScaleX(const double* x, double* model) const {
+  std::memmove(model, x, sizeof(double) * dimension_);
+}
+void VekMathImplicitSystem::ScaleFx(const double* f, double* scaled) const {
+  std::memmove(scaled, f, sizeof(double) * (dimension_ - 1));
+}
+void VekMathImplicitSystem::ScaleJacobianFX(const VekMathNxNFullMatrix& J, VekMathNxNFullMatrix& scaled) const {
+  if (&J != &scaled) scaled = J;
+}
+void VekMathImplicitSystem::ScaleGx(double g, double& scaled) const { scaled = g; }
+void VekMathImplicitSystem::ScaleJacobianGX(const double* gradient, double* scaled) const {
+  std::memmove(scaled, gradient, sizeof(double) * dimension_);
+}
+void VekMathImplicitSystem::ComputeScaledDomain(const VekMathIntervalND& domain, VekMathIntervalND& scaled) const {
+  if (&domain != &scaled) scaled = domain;
+}

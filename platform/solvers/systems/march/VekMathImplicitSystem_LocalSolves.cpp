@@ -1,0 +1,505 @@
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+
+#include "VekMathIntervalND.h"
+#include "VekMathMarch.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekMathSquareProblem.h"
+#include "VekOzmnull.h"
+#include "VekTolerance.h"
+
+namespace {
+
+constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+
+bool IsUsable(const VekMathIntervalND& domain, int n) {
+  if (domain.GetDimension() != n) return false;
+  for (int k = 0; k < n; ++k)
+    if (!(domain.GetMin(k) <= domain.GetMax(k))) return false;
+  return true;
+}
+
+bool IsFinite(int n, const double* x) {
+  for (int k = 0; k < n; ++k)
+    if (!std::isfinite(x[k])) return false;
+  return true;
+}
+
+// The system closed by a plane.
+class PlaneProblem : public VekMathSquareProblem {
+ public:
+  PlaneProblem(VekMathImplicitSystem& system, const double* normal, double offset)
+      : VekMathSquareProblem(system.GetNumberOfUnknowns()), system_(system), normal_(normal), offset_(offset), J_(n) {}
+  void Eval(const double* x, double* f, double* J) override {
+    if (J) {
+      system_.Eval(x, f, &J_);
+      std::copy_n(J_.GetData(), (n - 1) * n, J);
+      std::copy_n(normal_, n, J + (n - 1) * n);
+    } else {
+      system_.Eval(x, f);
+    }
+    f[n - 1] = VekMathDot(n, normal_, x) + offset_;
+  }
+  bool IsNull(const double* x, const double* f, double& norm, const double* J) override {
+    if (J) std::copy_n(J, (n - 1) * n, J_.GetData());
+    double size = std::fabs(offset_);
+    for (int k = 0; k < n; ++k) size += std::fabs(normal_[k] * x[k]);
+    return system_.IsNull(x, f, norm, J ? &J_ : nullptr) && std::fabs(f[n - 1]) <= 1e-12 * size + DBL_MIN;
+  }
+
+ private:
+  VekMathImplicitSystem& system_;
+  const double* normal_;
+  const double offset_;
+  VekMathNxNFullMatrix J_;
+};
+
+}  // namespace
+
+VekMathDiagnostic VekMathImplicitSystem::SolveOnHyperPlane(const VekMathIntervalND& domain, const double* normal,
+                                                           double offset, double* x, unsigned char) {
+  if (!normal || !x) {
+    VekOzmnull();
+    return VekMathNullVector;
+  }
+  const int n = dimension_;
+  if (!IsUsable(domain, n)) return VekMathInvalidDomain;
+  const double length = std::sqrt(VekMathDot(n, normal, normal));
+  if (!(length > 0) || !std::isfinite(length) || !std::isfinite(offset)) return VekMathNullVector;
+  if (!IsFinite(n, x)) return VekMathNoConvergence;
+  double unit[kRoom], at[kRoom];
+  for (int k = 0; k < n; ++k) unit[k] = normal[k] / length;
+  const double distance = offset / length;
+  // Straight onto the plane, then Newton's method inside it: nearly always enough.
+  const double off = VekMathDot(n, unit, x) + distance;
+  for (int k = 0; k < n; ++k) at[k] = x[k] - off * unit[k];
+  VekMathCorrector corrector(*this);
+  if (corrector.Run(at, unit)) {
+    const double rest = VekMathDot(n, unit, at) + distance;  // rounding of many steps
+    for (int k = 0; k < n; ++k) at[k] -= rest * unit[k];
+    const double epsg = tolerance_->Epsg();
+    if (domain.ContainsPoint(at, epsg)) {
+      for (int k = 0; k < n; ++k) x[k] = std::clamp(at[k], domain.GetMin(k), domain.GetMax(k));
+      return VekMathOK;
+    }
+  }
+  double low[kRoom], high[kRoom];
+  for (int k = 0; k < n; ++k) {
+    low[k] = domain.GetMin(k);
+    high[k] = domain.GetMax(k);
+  }
+  PlaneProblem problem(*this, unit, distance);
+  VekMathBoxNewton newton;
+  newton.Run(problem, low, high, x);
+  return newton.solved ? VekMathOK : VekMathNoConvergence;
+}
+
+VekMathDiagnostic VekMathImplicitSystem::SolveSafeOnHyperPlane(const VekMathIntervalND& domain, const double* normal,
+                                                               double offset, double* x, unsigned char flag) {
+  if (!normal || !x) {
+    VekOzmnull();
+    return VekMathNullVector;
+  }
+  const int n = dimension_;
+  double at[kRoom];
+  std::copy_n(x, n, at);
+  const VekMathDiagnostic direct = SolveOnHyperPlane(domain, normal, offset, at, flag);
+  if (direct != VekMathNoConvergence) {
+    if (direct == VekMathOK) std::copy_n(at, n, x);
+    return direct;
+  }
+  // The plane is moved from the start to its place by steps that the correction can follow.
+  const double length = std::sqrt(VekMathDot(n, normal, normal));
+  double solved[kRoom], unit[kRoom];
+  for (int k = 0; k < n; ++k) unit[k] = normal[k] / length;
+  std::copy_n(x, n, solved);
+  VekMathCorrector corrector(*this);
+  if (!IsFinite(n, x) || !(corrector.Run(solved, unit) || corrector.RunLeastNorm(solved)) ||
+      !domain.ContainsPoint(solved, tolerance_->Epsg())) {
+    std::copy_n(at, n, x);
+    return VekMathNoConvergence;
+  }
+  const double target = -offset / length;
+  double part = 0.25;
+  for (int i = 0; i < 200; ++i) {
+    const double left = target - VekMathDot(n, unit, solved);
+    if (std::fabs(left) <= 16 * DBL_EPSILON * (std::fabs(target) + tolerance_->Scale())) {
+      for (int k = 0; k < n; ++k) x[k] = std::clamp(solved[k], domain.GetMin(k), domain.GetMax(k));
+      return VekMathOK;
+    }
+    double t[kRoom];
+    if (!corrector.Run(solved, unit)) break;
+    corrector.Tangent(t);
+    const double along = VekMathDot(n, t, unit);
+    if (!(std::fabs(along) > 1e-6)) break;  // the curve runs inside the plane: it turns back before the target
+    std::copy_n(solved, n, at);
+    for (int k = 0; k < n; ++k) at[k] += part * left / along * t[k];
+    const double off = VekMathDot(n, unit, at) - VekMathDot(n, unit, solved) - part * left;
+    for (int k = 0; k < n; ++k) at[k] -= off * unit[k];
+    double moved = 0;
+    if (corrector.Run(at, unit) && domain.ContainsPoint(at, tolerance_->Epsg())) {
+      for (int k = 0; k < n; ++k) moved += (at[k] - solved[k]) * (at[k] - solved[k]);
+      if (corrector.total <= 0.5 * std::sqrt(moved) + tolerance_->Epsg()) {
+        std::copy_n(at, n, solved);
+        part = std::min(1.0, 2 * part);
+        continue;
+      }
+    }
+    part *= 0.25;
+    if (part < 1e-6) break;
+  }
+  double before = 0, after = 0;
+  IsNull(x, before);
+  IsNull(solved, after);
+  if (after <= before)
+    for (int k = 0; k < n; ++k) x[k] = std::clamp(solved[k], domain.GetMin(k), domain.GetMax(k));
+  return VekMathNoConvergence;
+}
+
+int VekMathImplicitSystem::ComputeMiddlePoint(const double* P0, const double* P1, double* m, double* work,
+                                              const VekMathIntervalND& domain, double weight) {
+  double own[kRoom];
+  if (!work) work = own;
+  for (int k = 0; k < dimension_; ++k) {
+    work[k] = P1[k] - P0[k];
+    m[k] = weight * P0[k] + (1 - weight) * P1[k];
+  }
+  return SolveOnHyperPlane(domain, work, -VekMathDot(dimension_, work, m), m);
+}
+
+// --- Constraints: their zeros are looked for along the curve, by values alone.
+
+namespace {
+
+// The curve near a point, by the distance along its tangent there.
+class Along {
+ public:
+  Along(VekMathImplicitSystem& system, const double* x, const double* t)
+      : n_(system.GetNumberOfUnknowns()), x_(x), t_(t), corrector_(system) {}
+  bool At(double s, double* x) {
+    for (int k = 0; k < n_; ++k) x[k] = x_[k] + s * t_[k];
+    return corrector_.Run(x, t_);
+  }
+
+ private:
+  const int n_;
+  const double *x_, *t_;
+  VekMathCorrector corrector_;
+};
+
+}  // namespace
+
+int VekMathImplicitSystem::FindConstraintChangeOfSign(const VekMathIntervalND& domain, const double* xa, double ga,
+                                                      const double* xb, double gb, const double* xc, double gc,
+                                                      double* x, double& g) {
+  if (ga >= 0 && gb < 0) return FindConstraintChangeOfSign(domain, xa, ga, xb, gb, x, g);
+  return FindConstraintChangeOfSign(domain, xb, gb, xc, gc, x, g);
+}
+
+// Narrows the chord between the two points, each trial corrected onto the curve. The result lies on the side where the
+// constraint is not negative.
+int VekMathImplicitSystem::FindConstraintChangeOfSign(const VekMathIntervalND&, const double* xa, double ga,
+                                                      const double* xc, double gc, double* x, double& g) {
+  if ((ga < 0) == (gc < 0)) return -1;
+  const int n = dimension_;
+  double chord[kRoom], length = 0;
+  for (int k = 0; k < n; ++k) {
+    chord[k] = xc[k] - xa[k];
+    length += chord[k] * chord[k];
+  }
+  length = std::sqrt(length);
+  if (!(length > 0)) return -1;
+  double size = 0;
+  for (int k = 0; k < n; ++k) {
+    chord[k] /= length;
+    size = std::max(size, std::fabs(xa[k]));
+  }
+  const double noise = 8 * DBL_EPSILON * std::max(size, length), largest = std::max(std::fabs(ga), std::fabs(gc));
+  Along curve(*this, xa, chord);
+  double low = 0, high = length, gLow = ga, gHigh = gc, xLow[kRoom], xHigh[kRoom], trial[kRoom];
+  std::copy_n(xa, n, xLow);
+  std::copy_n(xc, n, xHigh);
+  int kept = 0;  // rounds in a row that moved the same end
+  double wLow = gLow, wHigh = gHigh;
+  for (int i = 0; i < 100 && high - low > noise; ++i) {
+    // The zero of the chord, whose resting end loses weight; the middle where that is too slow.
+    double s = low - wLow * (high - low) / (wHigh - wLow);
+    if (i % 4 == 3 || !(s > low && s < high)) s = 0.5 * (low + high);
+    s = std::clamp(s, low + 0.25 * noise, high - 0.25 * noise);
+    if (!curve.At(s, trial)) {
+      s = 0.5 * (low + high);
+      if (!curve.At(s, trial)) break;
+    }
+    double value = 0;
+    EvalWatchedConstraint(state_->soughtConstraint, trial, value);
+    const bool isLow = (value < 0) == (ga < 0);
+    if (isLow) {
+      low = s, gLow = wLow = value;
+      std::copy_n(trial, n, xLow);
+      kept = kept > 0 ? kept + 1 : 1;
+      if (kept > 1) wHigh *= 0.5;
+    } else {
+      high = s, gHigh = wHigh = value;
+      std::copy_n(trial, n, xHigh);
+      kept = kept < 0 ? kept - 1 : -1;
+      if (kept < -1) wLow *= 0.5;
+    }
+    if (std::fabs(value) <= 4 * DBL_EPSILON * largest && value >= 0) break;
+  }
+  const bool lowAllowed = ga >= 0;
+  std::copy_n(lowAllowed ? xLow : xHigh, n, x);
+  g = lowAllowed ? gLow : gHigh;
+  return 0;
+}
+
+VekMathDiagnostic VekMathImplicitSystem::SolveOnConstraint(const VekMathIntervalND& domain, double* x, unsigned char) {
+  if (!x) {
+    VekOzmnull();
+    return VekMathNullVector;
+  }
+  const int n = dimension_;
+  if (!IsUsable(domain, n)) return VekMathInvalidDomain;
+  if (!IsFinite(n, x)) return VekMathNoConvergence;
+  double at[kRoom], t[kRoom], g = 0;
+  std::copy_n(x, n, at);
+  VekMathCorrector corrector(*this);
+  double norm = 0;
+  if (!IsNull(at, norm) && !corrector.RunLeastNorm(at)) return VekMathNoConvergence;
+  if (EvalTangent(at, t) != VekMathOK) return VekMathNullVector;
+  EvalConstraint(at, g);
+  const double largest = std::max(std::fabs(g), tolerance_->Scale());
+  // Steps along the curve towards smaller values, secant by secant, until the sign changes or the zero is reached.
+  double step = 1e-3 * tolerance_->Scale(), next[kRoom], gNext = 0, gBack = 0;
+  for (int i = 0; i < 100; ++i) {
+    if (std::fabs(g) <= 8 * DBL_EPSILON * largest) break;
+    bool moved = false;
+    for (int halving = 0; halving < 30 && !moved; ++halving) {
+      Along curve(*this, at, t);
+      moved = curve.At(step, next);
+      if (moved) EvalConstraint(next, gNext);
+      if (moved && std::fabs(gNext) >= std::fabs(g) && (gNext < 0) == (g < 0)) {
+        double back[kRoom];  // the other way?
+        if (curve.At(-step, back)) {
+          EvalConstraint(back, gBack);
+          if (std::fabs(gBack) < std::fabs(g) || (gBack < 0) != (g < 0)) {
+            std::copy_n(back, n, next);
+            gNext = gBack;
+            step = -step;
+            continue;
+          }
+        }
+        moved = false;
+      }
+      if (!moved) step *= 0.25;
+    }
+    if (!moved) break;
+    if ((gNext < 0) != (g < 0)) {
+      // Bracketed: narrowed as for a march, on whatever constraint is active.
+      double low[kRoom], high[kRoom], gLow = g, gHigh = gNext;
+      std::copy_n(at, n, low);
+      std::copy_n(next, n, high);
+      for (int round = 0; round < 100; ++round) {
+        double chord[kRoom], length = 0, trial[kRoom], value = 0;
+        for (int k = 0; k < n; ++k) {
+          chord[k] = high[k] - low[k];
+          length += chord[k] * chord[k];
+        }
+        length = std::sqrt(length);
+        if (!(length > 8 * DBL_EPSILON * std::max(tolerance_->Scale(), std::sqrt(VekMathDot(n, low, low))))) break;
+        for (double& c : chord) c /= length;
+        double part = round % 3 == 2 ? 0.5 : std::clamp(gLow / (gLow - gHigh), 1e-3, 1 - 1e-3);
+        Along curve(*this, low, chord);
+        if (!curve.At(part * length, trial) && !curve.At(0.5 * length, trial)) break;
+        EvalConstraint(trial, value);
+        if ((value < 0) == (gLow < 0)) {
+          std::copy_n(trial, n, low);
+          gLow = value;
+        } else {
+          std::copy_n(trial, n, high);
+          gHigh = value;
+        }
+        if (value == 0) break;
+      }
+      const bool lower = std::fabs(gLow) <= std::fabs(gHigh);
+      std::copy_n(lower ? low : high, n, at);
+      g = lower ? gLow : gHigh;
+      break;
+    }
+    // The secant's zero, not too far at once.
+    const double slope = (gNext - g) / step;
+    double direction[kRoom];
+    if (EvalTangent(next, direction) != VekMathOK) break;
+    const double sense = VekMathDot(n, direction, t) < 0 ? -1 : 1;
+    for (int k = 0; k < n; ++k) t[k] = sense * direction[k];
+    std::copy_n(next, n, at);
+    g = gNext;
+    const double wished = slope != 0 ? -g / slope : 2 * step;
+    step = std::clamp(1.01 * wished, -20 * std::fabs(step), 20 * std::fabs(step));
+    if (std::fabs(step) < 1e-15 * tolerance_->Scale()) break;
+  }
+  const bool solved = std::fabs(g) <= 1e-9 * largest;
+  if (solved && domain.ContainsPoint(at, tolerance_->Epsg())) {
+    for (int k = 0; k < n; ++k) x[k] = std::clamp(at[k], domain.GetMin(k), domain.GetMax(k));
+    return VekMathOK;
+  }
+  if (solved) std::copy_n(at, n, currentPoint_);  // for the public form, which tells the border
+  if (domain.ContainsPoint(at, 0)) std::copy_n(at, n, x);
+  return solved ? VekMathOutOfDomain : VekMathNoConvergence;
+}
+
+VekMathDiagnostic VekMathImplicitSystem::SolveOnConstraint_Public(const VekMathIntervalND& domain, double* x,
+                                                                  int& border) {
+  border = -1;
+  if (!x) {
+    VekOzmnull();
+    return VekMathNullVector;
+  }
+  double start[kRoom];
+  std::copy_n(x, dimension_, start);
+  const VekMathDiagnostic diagnostic = SolveOnConstraint(domain, x, 0);
+  if (diagnostic != VekMathOutOfDomain) return diagnostic;
+  double part = 0;
+  int face = -1;
+  if (domain.Intersection(start, currentPoint_, part, face)) border = face;
+  for (int k = 0; border < 0 && k < dimension_; ++k) {  // a start that is outside itself
+    if (currentPoint_[k] < domain.GetMin(k)) border = 2 * k;
+    if (currentPoint_[k] > domain.GetMax(k)) border = 2 * k + 1;
+  }
+  return diagnostic;
+}
+
+// --- Singular points
+
+VekMathDiagnostic VekMathImplicitSystem::SolveOnBifurcation(const VekMathIntervalND& domain, double* x, double* y,
+                                                            unsigned char) {
+  if (!x) {
+    VekOzmnull();
+    return VekMathNullVector;
+  }
+  const int n = dimension_;
+  if (!IsUsable(domain, n)) return VekMathInvalidDomain;
+  double at[kRoom], norm = 0;
+  std::copy_n(x, n, at);
+  const double reach = std::max(0.1 * domain.Width() / n, tolerance_->Resolution());
+  if (!IsFinite(n, x) || !VekMathFindSingularPlace(*this, reach, at) || !IsNull(at, norm)) return VekMathNoConvergence;
+  if (!domain.ContainsPoint(at, tolerance_->Epsg())) return VekMathOutOfDomain;
+  double way[kRoom], length = 0;
+  for (int k = 0; k < n; ++k) {
+    way[k] = at[k] - x[k];
+    length += way[k] * way[k];
+    x[k] = std::clamp(at[k], domain.GetMin(k), domain.GetMax(k));
+  }
+  length = std::sqrt(length);
+  if (y && length > tolerance_->MinLength())
+    for (int k = 0; k < n; ++k) y[k] = way[k] / length;
+  return VekMathOK;
+}
+
+VekMathDiagnostic VekMathImplicitSystem::SolveOnBorderSingularity(const VekMathIntervalND& domain, double* x) {
+  if (!x) {
+    VekOzmnull();
+    return VekMathNullVector;
+  }
+  const int n = dimension_;
+  if (!IsUsable(domain, n)) return VekMathInvalidDomain;
+  if (!IsFinite(n, x)) return VekMathNoConvergence;
+  double best[kRoom], least = DBL_MAX;
+  for (int k = 0; k < n; ++k)
+    for (int side = 0; side < 2; ++side) {
+      double at[kRoom];
+      std::copy_n(x, n, at);
+      at[k] = side ? domain.GetMax(k) : domain.GetMin(k);
+      VekMathCorrector corrector(*this);
+      if (!corrector.RunLeastNorm(at, k) || !domain.ContainsPoint(at, tolerance_->Epsg())) continue;
+      // Singular, or along the bound: the tangent has no part across it.
+      double t[kRoom];
+      if (EvalTangent(at, t) == VekMathOK && !singular_ && std::fabs(t[k]) > tolerance_->AngularTolerance()) continue;
+      double square = 0;
+      for (int j = 0; j < n; ++j) square += (at[j] - x[j]) * (at[j] - x[j]);
+      if (square >= least) continue;
+      least = square;
+      std::copy_n(at, n, best);
+      for (int j = 0; j < n; ++j) onBound_[j] = j == k;
+    }
+  if (least == DBL_MAX) return VekMathNoConvergence;
+  for (int k = 0; k < n; ++k) x[k] = std::clamp(best[k], domain.GetMin(k), domain.GetMax(k));
+  return VekMathOK;
+}
+
+VekMathDiagnostic VekMathImplicitSystem::SolveOnBorderBifurcation(const VekMathIntervalND& domain, double tol,
+                                                                  double* x, bool) {
+  const double kept = epsSol_;
+  if (tol > 0) epsSol_ = tol;
+  const VekMathDiagnostic diagnostic = SolveOnBorderSingularity(domain, x);
+  epsSol_ = kept;
+  return diagnostic;
+}
+
+// --- Whether a point lies on a track
+
+int VekMathImplicitSystem::IsContaining(const VekMathIntervalND&, const VekMathSetOfPointsND& track, const double* x,
+                                        const double* tangent) {
+  constexpr double kParallel = 0.984807753012208;  // cosine of 10 degrees
+  const int n = dimension_, count = track.GetNumberOfPoints();
+  if (!x || track.GetDimension() != n) return 0;
+  const double epsg = tolerance_->Epsg();
+  const auto* vectors = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(&track);
+  if (count == 1) return EqualPoints(track[0], x);
+  for (int i = 0; i + 1 < count; ++i) {
+    const double *p = track[i], *q = track[i + 1];
+    double chord[kRoom], off[kRoom], cc = 0, cx = 0;
+    for (int k = 0; k < n; ++k) {
+      chord[k] = q[k] - p[k];
+      off[k] = x[k] - p[k];
+      cc += chord[k] * chord[k];
+      cx += chord[k] * off[k];
+    }
+    const double part = cc > 0 ? std::clamp(cx / cc, 0.0, 1.0) : 0, length = std::sqrt(cc);
+    double square = 0;
+    for (int k = 0; k < n; ++k) {
+      off[k] -= part * chord[k];
+      square += off[k] * off[k];
+    }
+    const double distance = std::sqrt(square);
+    if (distance > epsg + 0.15 * length) continue;  // no arc of a track bulges that far
+    double direction[kRoom], near = distance, allowed;
+    std::copy_n(chord, n, direction);
+    if (vectors) {
+      // The arc itself, not its chord: a track close by must not count as this one.
+      double t0[kRoom], t1[kRoom], on[kRoom];
+      vectors->GetVector(i, t0);
+      vectors->GetVector(i + 1, t1);
+      VekMathArc arc;
+      if (length > 0) {
+        arc.SetHermite(n, p, t0, q, t1, length * (1 + (1 - std::clamp(VekMathDot(n, t0, t1), -1.0, 1.0)) / 12));
+        const double s = arc.Nearest(x);
+        arc.Point(s, on);
+        arc.Tangent(s, direction);
+        near = 0;
+        for (int k = 0; k < n; ++k) near += (x[k] - on[k]) * (x[k] - on[k]);
+        near = std::sqrt(near);
+      }
+      const double turn = std::acos(std::clamp(VekMathDot(n, t0, t1), -1.0, 1.0));
+      allowed = epsg + 0.05 * length * turn / 8;
+    } else {
+      // The sagitta that the turn between neighbouring chords tells.
+      double turn = 0;
+      for (const int j : {i - 1, i + 1}) {
+        if (j < 0 || j + 1 >= count) continue;
+        double other[kRoom];
+        for (int k = 0; k < n; ++k) other[k] = track[j + 1][k] - track[j][k];
+        const double size = std::sqrt(VekMathDot(n, other, other) * cc);
+        if (size > 0) turn = std::max(turn, std::acos(std::clamp(VekMathDot(n, other, chord) / size, -1.0, 1.0)));
+      }
+      allowed = epsg + length * turn / 8;
+    }
+    if (near > allowed) continue;
+    if (tangent) {
+      const double size = std::sqrt(VekMathDot(n, direction, direction) * VekMathDot(n, tangent, tangent));
+      if (size > 0 && std::fabs(VekMathDot(n, direction, tangent)) < kParallel * size) continue;
+    }
+    return 1;
+  }
+  return 0;
+}

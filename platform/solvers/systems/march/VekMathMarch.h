@@ -1,0 +1,102 @@
+#pragma once
+
+// Inside of the marcher: what one march needs, and the steps it is made of.
+
+#include <memory>
+#include <vector>
+
+#include "VekMathImplicitSystem.h"
+#include "VekMathNxNFullMatrix.h"
+#include "VekMathSmallLinear.h"
+
+class VekMathAttrList;
+class VekMathIntervalND;
+
+// What the attributes of a solve ask of its marches.
+struct VekMathMarchSettings {
+  static constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+
+  double sag = 0, minStep = 0, maxStep = 0;
+  int nbGroups = 1;
+  int groupEnd[kRoom] = {};  // first unknown after each group
+  double distortion[kRoom];  // length in space per unit of each unknown
+  bool multipleDomain = false;
+  int nbSupports = 0;  // leading groups of the multiple domain
+  int supportEnd[kRoom] = {};
+  bool mustLeave[kRoom] = {};
+  double wide[2][kRoom];
+  bool singularity = false;  // end at singular points
+  bool oneWay = false;
+  bool withVectors = false;
+  bool keepIncomplete = false, keepGoodHalf = false;
+  bool allDirections = false, singularTangent = false;
+
+  void Read(int n, const VekMathIntervalND& domain, const VekTolerance&, const VekMathAttrList* const* lists,
+            int nbLists);
+  // Each measures the groups apart and answers the largest.
+  double Length(const double* d) const;
+};
+
+struct VekMathImplicitSystem::State {
+  VekMathMarchSettings settings;
+  int diagnostic = 0;
+  int indexEndPoint = -1;
+  std::vector<double> endPoints;
+  int endMode = 0;
+  int soughtConstraint = 0;  // the watched constraint whose zero is being located
+  std::vector<int> stopConstraints;
+  struct Ends {
+    int code[2] = {0, 0};
+    std::vector<int> constraints[2];
+  };
+  std::vector<Ends> tracks;
+  const VekMathAttrList* attributes = nullptr;  // given to the constructor
+};
+
+// Moves a point onto the solutions of the system, inside the plane through it that is orthogonal to a given direction.
+class VekMathCorrector {
+ public:
+  static constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+
+  explicit VekMathCorrector(VekMathImplicitSystem& system) : J(system.GetNumberOfUnknowns()), system_(system) {}
+
+  // False when it does not converge quickly. `fixed` (an unknown, or -1) is not moved at all.
+  bool Run(double* x, const double* normal, int fixed = -1, int maxIterations = 7);
+  // The same by least corrections, for places where the plane cuts the curve badly. Slower and more patient.
+  bool RunLeastNorm(double* x, int fixed = -1, int maxIterations = 40);
+  // Tangent of the solution curve after Run, along the plane's normal. Unit length.
+  void Tangent(double* t) const;
+
+  double total = 0;   // length of all corrections together
+  int sign = 0;       // of the determinant of the Jacobian closed by the plane's normal
+  double pivots = 0;  // its smallest over its largest pivot
+  VekMathNxNFullMatrix J;
+  double f[kRoom];
+  double norm = 0;  // as IsNull left it
+
+ private:
+  VekMathImplicitSystem& system_;
+  VekMathSmallLu lu_;
+};
+
+// A place near x where the Jacobian loses rank, within about `reach`: x is moved there. The equations need not vanish:
+// branches that pass each other without meeting have such a place between them. False when there is none.
+bool VekMathFindSingularPlace(VekMathImplicitSystem& system, double reach, double* x);
+
+// A curve of degree three in the space of the unknowns, over [0, length].
+struct VekMathArc {
+  static constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+
+  int n = 0;
+  double length = 0;
+  double c[4][kRoom];  // coefficients, constant first
+
+  void SetHermite(int n, const double* x0, const double* t0, const double* x1, const double* t1, double length);
+  double Coordinate(int k, double s) const { return c[0][k] + s * (c[1][k] + s * (c[2][k] + s * c[3][k])); }
+  void Point(double s, double* x) const;
+  void Tangent(double s, double* t) const;  // unit
+  double Nearest(const double* x) const;    // parameter of the nearest point, within [0, length]
+  // The first place where unknown k passes a bound by more than the tolerance for good or for a while: answers the
+  // parameter at which it reaches the bound, or a negative value when it does not.
+  double Leaves(int k, double bound, int side, double tolerance) const;
+};

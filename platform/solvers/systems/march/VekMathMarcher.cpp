@@ -1,0 +1,578 @@
+#include "VekMathMarcher.h"
+
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+
+#include "VekMathIntervalND.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekMathSystem.h"
+#include "VekTolerance.h"
+
+namespace {
+
+constexpr int kMaxPoints = 5000;
+constexpr int kMaxAttempts = 60;      // of one step: halvings from the longest to the shortest that makes sense
+constexpr double kMaxTurn = 0.2618;   // 15 degrees
+constexpr double kCalmTurn = 0.0524;  // 3 degrees: two such steps in a row need no look at the middle
+constexpr double kSlowGroup = 0.05;   // groups that move less than this part of the fastest may turn as they like
+constexpr double kTarget = 0.9;       // the next step aims at this part of the longest that the chord error allows
+constexpr double kMaxGrowth = 3;
+constexpr double kMaxCorrection = 0.3;  // of the step
+constexpr double kRealCrossing = 1e-4;  // sine with a border below which a later step decides whether it is crossed
+
+}  // namespace
+
+VekMathMarcher::VekMathMarcher(VekMathImplicitSystem& system, const VekMathIntervalND& domain,
+                               VekMathSetOfPointsND& track)
+    : s_(system),
+      domain_(domain),
+      track_(track),
+      twoTangents_(dynamic_cast<VekMathSetOfPointsNDTwoTangents*>(&track)),
+      vectors_(dynamic_cast<VekMathSetOfPointsNDWithVectors*>(&track)),
+      settings_(system.state_->settings),
+      n_(system.dimension_),
+      epsg_(system.tolerance_->Epsg()),
+      corrector_(system) {}
+
+VekMathDiagnostic VekMathMarcher::Run(const double* start, const double* direction) {
+  track_.Reset();
+  s_.state_->indexEndPoint = -1;
+  s_.state_->stopConstraints.clear();
+  std::fill_n(s_.onBound_, n_, 0);
+  if (!Begin(start, direction)) {
+    Finish(VekMathStopOnFirstPoint);
+    return Answer();
+  }
+  while (code_ == VekMathNotMarched) {
+    if (track_.GetNumberOfPoints() >= kMaxPoints) {
+      Finish(VekMathTooMuchPoints);
+      break;
+    }
+    Node next;
+    if (!Step(next)) {
+      Finish(VekMathStopInsideDomain);
+      break;
+    }
+    Event end;
+    if (FindEnd(next, end)) {
+      if (end.code == VekMathStopOnFirstPoint) {
+        Finish(end.code);
+        break;
+      }
+      SnapCorner(end);
+      const int last = track_.GetNumberOfPoints() - 1;
+      double way = 0;
+      for (int k = 0; k < n_; ++k) way += (end.x[k] - now_.x[k]) * (end.x[k] - now_.x[k]);
+      // The end may lie on the point that was reached before; on the start there is nothing.
+      if (std::sqrt(way) > epsg_)
+        Append(end.x, end.t);
+      else if (last > 0)
+        Replace(last, end.x, end.t);
+      Finish(last > 0 || std::sqrt(way) > epsg_ ? end.code : VekMathStopOnFirstPoint);
+      break;
+    }
+    Append(next.x, next.t);
+    if (singularStart_ || hasMeeting_) FollowOrientation(next);
+    ++steps_;
+    std::copy_n(now_.x, n_, before_);
+    std::copy_n(now_.t, n_, beforeTangent_);
+    stepBefore_ = singularStart_ ? 0 : ArcLength(now_.x, now_.t, next.x, next.t);
+    singularStart_ = false;
+    now_ = next;
+    std::copy_n(nextJ_, n_ * n_, J_);
+  }
+  return Answer();
+}
+
+// --- Start
+
+bool VekMathMarcher::Begin(const double* start, const double* direction) {
+  if (!start) return false;
+  for (int k = 0; k < n_; ++k) {
+    if (!std::isfinite(start[k])) return false;
+    if (start[k] < settings_.wide[0][k] - epsg_ || start[k] > settings_.wide[1][k] + epsg_) return false;
+  }
+  const bool hasDirection =
+      direction && VekMathDot(n_, direction, direction) > 0 && std::isfinite(VekMathDot(n_, direction, direction));
+  std::copy_n(start, n_, now_.x);
+  double f[kRoom], norm;
+  s_.Eval(now_.x, f, &corrector_.J);
+  bool null = s_.IsNull(now_.x, f, norm, &corrector_.J);
+  if (!null) {
+    if (!corrector_.RunLeastNorm(now_.x)) return false;
+    double moved[kRoom];
+    for (int k = 0; k < n_; ++k) {
+      now_.x[k] = std::clamp(now_.x[k], settings_.wide[0][k], settings_.wide[1][k]);
+      moved[k] = now_.x[k] - start[k];
+    }
+    if (settings_.Length(moved) > 2 * settings_.maxStep) return false;
+  }
+  Append(null ? start : now_.x, now_.x);  // the tangent follows
+  if (!ChooseSense(hasDirection ? direction : nullptr)) return false;
+  if (null && !singularStart_) {
+    // The march itself steps from the exact solution beside the given start.
+    double exact[kRoom];
+    std::copy_n(now_.x, n_, exact);
+    if (corrector_.Run(exact, now_.t)) {
+      std::copy_n(exact, n_, now_.x);
+      double t[kRoom];
+      corrector_.Tangent(t);
+      if (VekMathDot(n_, t, now_.t) > 0.9) std::copy_n(t, n_, now_.t);
+      now_.sign = corrector_.sign;
+      now_.pivots = corrector_.pivots;
+    }
+  }
+  std::copy_n(corrector_.J.GetData(), n_ * n_, J_);
+  Replace(0, null ? start : now_.x, now_.t);
+  std::copy_n(track_[0], n_, start_);
+  std::copy_n(now_.t, n_, startTangent_);
+  std::copy_n(now_.x, n_, s_.previousPoint_);
+  std::copy_n(now_.x, n_, s_.currentPoint_);
+
+  const std::vector<double>& ends = s_.state_->endPoints;
+  for (size_t i = 0; i < ends.size(); i += static_cast<size_t>(n_))
+    if (startIsEndPoint_ < 0 && s_.EqualPoints(&ends[i], start_)) startIsEndPoint_ = static_cast<int>(i) / n_;
+
+  nbConstraints_ = std::clamp(s_.GetNumberOfWatchedConstraints(), 0, kRoom * 4);
+  for (int i = 0; i < nbConstraints_; ++i) {
+    s_.EvalWatchedConstraint(i, now_.x, constraints_[i]);
+    constraintSize_[i] = std::fabs(constraints_[i]);
+    watched_[i] = constraints_[i] > epsg_;
+    if (constraints_[i] < -epsg_) return false;
+  }
+  onSupports_ = settings_.multipleDomain && settings_.nbSupports > 0 && !HaveAllLeft(now_.x);
+  if (LeavesAtOnce()) return false;
+  const double speed = settings_.Length(now_.t);
+  h_ = 0.1 * settings_.maxStep / (speed > 0 ? speed : 1);
+  if (singularStart_) h_ = std::max(10 * settings_.minStep, 0.01 * h_);
+  return true;
+}
+
+bool VekMathMarcher::ChooseSense(const double* direction) {
+  double t[kRoom];
+  const VekMathDiagnostic diagnostic = s_.EvalTangent(now_.x, t);
+  singularStart_ = diagnostic != VekMathOK || s_.singular_;
+  if (!singularStart_) {
+    if (direction && VekMathDot(n_, direction, t) < 0) {
+      for (int k = 0; k < n_; ++k) t[k] = -t[k];
+      s_.orientation_ = -s_.orientation_;
+    }
+    std::copy_n(t, n_, now_.t);
+    return true;
+  }
+  if (direction) {
+    const double length = std::sqrt(VekMathDot(n_, direction, direction));
+    for (int k = 0; k < n_; ++k) now_.t[k] = direction[k] / length;
+    return true;
+  }
+  std::vector<double> tangents(static_cast<size_t>((std::max(s_.MaxNumTangents(), 1) + 1) * n_));
+  int count = 0;
+  s_.EvalSingularTangents(now_.x, tangents.data(), count);
+  if (count == 0) return false;
+  std::copy_n(tangents.data(), n_, now_.t);
+  return true;
+}
+
+// A start on a border from which the direction clearly leads out. Flat directions are left to the first step.
+bool VekMathMarcher::LeavesAtOnce() const {
+  for (int k = 0; k < n_; ++k) {
+    if (now_.x[k] <= settings_.wide[0][k] + epsg_ && now_.t[k] < -kRealCrossing) return true;
+    if (now_.x[k] >= settings_.wide[1][k] - epsg_ && now_.t[k] > kRealCrossing) return true;
+  }
+  return false;
+}
+
+// --- Steps
+
+double VekMathMarcher::ArcLength(const double* x0, const double* t0, const double* x1, const double* t1) const {
+  double chord = 0;
+  for (int k = 0; k < n_; ++k) chord += (x1[k] - x0[k]) * (x1[k] - x0[k]);
+  const double cosine = std::clamp(VekMathDot(n_, t0, t1), -1.0, 1.0);
+  return std::sqrt(chord) * (1 + (1 - cosine) / 12);  // a circle's arc up to the fourth power of the turn
+}
+
+double VekMathMarcher::LongestStep() {
+  const double speed = settings_.Length(now_.t);
+  double longest = settings_.maxStep / (speed > 0 ? speed : 1);
+  const double allowed = s_.EvalStep(settings_.minStep, settings_.maxStep, now_.x, now_.t);
+  if (allowed < settings_.maxStep) longest = std::min(longest, std::max(allowed, settings_.minStep));
+  return longest;
+}
+
+// The curve through the last two points with their tangents, run on beyond the last one.
+void VekMathMarcher::Predict(double h, VekMathArc& arc) const {
+  arc.n = n_;
+  arc.length = h;
+  const double p = stepBefore_;
+  for (int k = 0; k < n_; ++k) {
+    arc.c[0][k] = now_.x[k];
+    arc.c[1][k] = now_.t[k];
+    arc.c[2][k] = arc.c[3][k] = 0;
+    if (p == 0) continue;
+    const double chord = (now_.x[k] - before_[k]) / p;
+    if (h < 5 * p) {
+      arc.c[2][k] = (2 * now_.t[k] + beforeTangent_[k] - 3 * chord) / p;
+      arc.c[3][k] = (now_.t[k] + beforeTangent_[k] - 2 * chord) / (p * p);
+    } else {
+      arc.c[2][k] = 0.5 * (now_.t[k] - beforeTangent_[k]) / p;
+    }
+  }
+  double end[kRoom], predicted[kRoom];
+  arc.Point(h, end);
+  std::copy_n(end, n_, predicted);
+  s_.AdvancedPrediction(now_.x, now_.t, h, predicted);
+  for (int k = 0; k < n_; ++k)
+    if (predicted[k] != end[k]) arc.c[2][k] += (predicted[k] - end[k]) / (h * h);
+}
+
+bool VekMathMarcher::Step(Node& next) {
+  VekMathArc arc;
+  double h = std::min(h_, LongestStep());
+  const double shortest = std::max(settings_.minStep, 1e-12 * settings_.maxStep);
+  const double noise = 1e3 * DBL_EPSILON * std::sqrt(VekMathDot(n_, now_.x, now_.x));
+  bool known = false;  // `arc` interpolates points of the curve: a shorter step starts from it
+  int landings = 0;
+  hasMeeting_ = false;
+  for (int attempt = 0; attempt < kMaxAttempts; ++attempt) {
+    if (!known) Predict(h, arc);
+    arc.length = h;
+    next = Node();
+    Crossing crossing = landings < 4 ? FindCrossedBorder(arc) : Crossing();
+    // A flat exit is believed only of the curve itself.
+    if (!known && crossing.border >= 0 && crossing.at <= 10 * epsg_ &&
+        std::fabs(now_.t[crossing.border / 2]) < kRealCrossing)
+      crossing.border = -1;
+    bool corrected;
+    if (crossing.border >= 0) {
+      ++landings;
+      corrected = Land(arc, crossing, next);
+    } else {
+      double normal[kRoom];
+      arc.Point(h, next.x);
+      arc.Tangent(h, normal);
+      corrected = corrector_.Run(next.x, normal) && corrector_.total <= kMaxCorrection * h;
+      if (corrected) {
+        corrector_.Tangent(next.t);
+        next.sign = corrector_.sign;
+        next.pivots = corrector_.pivots;
+        // The curve itself can leave where the prediction did not.
+        VekMathArc real;
+        real.SetHermite(n_, now_.x, now_.t, next.x, next.t, ArcLength(now_.x, now_.t, next.x, next.t));
+        if (landings < 4 && FindCrossedBorder(real).border >= 0) {
+          arc = real;
+          h = real.length;
+          known = true;
+          continue;
+        }
+        corrected = HoldOnBounds(next);
+      }
+    }
+    std::copy_n(corrector_.J.GetData(), n_ * n_, nextJ_);
+    double factor = 0.5;
+    Verdict verdict = corrected ? Judge(next, factor) : kFailed;
+    if (verdict == kAccepted || (verdict == kTooLong && h <= shortest)) {  // a bend tighter than the shortest step
+      const bool crossed = now_.sign * next.sign < 0;
+      if ((crossed ? MeetsOtherBranch(next) : StaysOnBranch(next)) &&
+          (h <= shortest || s_.ValidateNextPoint(now_.x, next.x, now_.t, next.t))) {
+        const double done = crossing.border >= 0 ? std::max(crossing.at, shortest) : h;
+        h_ = std::max(done * factor, shortest);
+        return true;
+      }
+      verdict = kFailed;
+      factor = 0.5;
+    }
+    known = verdict == kTooLong;  // the point is good, only too far
+    if (known) arc.SetHermite(n_, now_.x, now_.t, next.x, next.t, ArcLength(now_.x, now_.t, next.x, next.t));
+    const double wanted = (crossing.border >= 0 ? std::min(h, std::max(crossing.at, 0.1 * h)) : h) * factor;
+    // Only convergence, unlike the chord error, may need steps below the shortest one.
+    h = known || (h > shortest && wanted < shortest) ? std::max(wanted, shortest) : wanted;
+    if (h < 1e-3 * shortest || h < noise) break;
+  }
+  return StepAcross(next);
+}
+
+// The first bound that the arc passes: of the domain that the march may use, or of the base domain where the last
+// support leaves it.
+VekMathMarcher::Crossing VekMathMarcher::FindCrossedBorder(const VekMathArc& arc) const {
+  Crossing found;
+  for (int k = 0; k < n_; ++k)
+    for (int side = 0; side < 2; ++side) {
+      const double bound = settings_.wide[side][k];
+      const double s = arc.Leaves(k, bound, side ? 1 : -1, epsg_);
+      if (s >= 0 && (found.border < 0 || s < found.at)) found = {s, 2 * k + side, false, bound};
+    }
+  if (!onSupports_) return found;
+  // Each support leaves with its first unknown; the last support counts.
+  Crossing last;
+  last.at = -1;
+  for (int g = 0; g < settings_.nbSupports; ++g) {
+    if (!settings_.mustLeave[g] || IsOutside(g, now_.x)) continue;
+    Crossing own;
+    for (int k = g ? settings_.supportEnd[g - 1] : 0; k < settings_.supportEnd[g]; ++k)
+      for (int side = 0; side < 2; ++side) {
+        const double bound = side ? domain_.GetMax(k) : domain_.GetMin(k);
+        const double s = arc.Leaves(k, bound, side ? 1 : -1, epsg_);
+        if (s >= 0 && (own.border < 0 || s < own.at)) own = {s, 2 * k + side, true, bound};
+      }
+    if (own.border < 0) return found;  // this one holds the march
+    if (own.at > last.at) last = own;
+  }
+  if (last.border >= 0 && (found.border < 0 || last.at <= found.at + epsg_)) return last;
+  return found;
+}
+
+// Solves for the point of the curve on the bound that the arc crosses.
+bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) {
+  for (int round = 0; round <= n_; ++round) {
+    const int k = crossing.border / 2;
+    double guess[kRoom], along[kRoom];
+    arc.Point(crossing.at, guess);
+    arc.Tangent(crossing.at, along);
+    guess[k] = crossing.bound;
+    next.border = crossing.border;
+    next.base = crossing.base;
+    next.atOnce = crossing.at <= 10 * epsg_;
+    std::copy_n(guess, n_, next.x);
+    if (std::fabs(along[k]) > 1e-3 && corrector_.Run(next.x, along, k)) {
+      corrector_.Tangent(next.t);  // along the unknown that was held
+      const int sense = VekMathDot(n_, next.t, along) >= 0 ? 1 : -1;
+      for (int j = 0; j < n_; ++j) next.t[j] *= sense;
+      next.sign = corrector_.sign * sense;
+      next.pivots = corrector_.pivots;
+    } else {
+      // A touching contact, or a pole where a whole line of parameters is one point.
+      std::copy_n(guess, n_, next.x);
+      if (!corrector_.RunLeastNorm(next.x, k)) return false;
+      double t[kRoom];
+      std::copy_n(along, n_, next.t);
+      if (s_.EvalTangent(next.x, t) == VekMathOK && !s_.singular_) {
+        const int sense = VekMathDot(n_, t, along) >= 0 ? 1 : -1;
+        for (int j = 0; j < n_; ++j) next.t[j] = sense * t[j];
+      }
+      next.sign = 0;
+    }
+    next.x[k] = crossing.bound;
+    double moved = 0, ahead = 0;
+    for (int j = 0; j < n_; ++j) {
+      moved += (next.x[j] - guess[j]) * (next.x[j] - guess[j]);
+      ahead += (next.x[j] - now_.x[j]) * now_.t[j];
+    }
+    if (!next.atOnce && (ahead <= 0 || std::sqrt(moved) > 0.5 * crossing.at)) return false;
+    // Another bound may come first.
+    int other = -1;
+    for (int j = 0; j < n_ && other < 0; ++j) {
+      if (next.x[j] < settings_.wide[0][j] - epsg_) other = 2 * j;
+      if (next.x[j] > settings_.wide[1][j] + epsg_) other = 2 * j + 1;
+    }
+    if (other < 0) return HoldOnBounds(next);
+    const int j = other / 2;
+    const double bound = settings_.wide[other % 2][j], part = (bound - now_.x[j]) / (next.x[j] - now_.x[j]);
+    if (!(part >= 0 && part <= 1)) return false;
+    crossing = {crossing.at * part, other, false, bound};
+  }
+  return false;
+}
+
+// Points beyond a bound by less than the tolerance, or on it up to rounding, are put on it.
+bool VekMathMarcher::HoldOnBounds(Node& next) {
+  for (int k = 0; k < n_; ++k) {
+    s_.onBound_[k] = 0;
+    for (int side = 0; side < 2; ++side) {
+      const double bound = settings_.wide[side][k];
+      const double beyond = side ? next.x[k] - bound : bound - next.x[k];
+      if (beyond > 2 * epsg_) return false;
+      if (beyond > 0 || -beyond <= 64 * DBL_EPSILON * std::max(std::fabs(bound), s_.tolerance_->Scale())) {
+        next.x[k] = bound;
+        s_.onBound_[k] = 1;
+      }
+    }
+  }
+  return true;
+}
+
+// Chord error and turn of each group, as parts of what is allowed. `factor` leads to the next step, or to a new
+// attempt.
+VekMathMarcher::Verdict VekMathMarcher::Judge(const Node& next, double& factor) {
+  const double length = ArcLength(now_.x, now_.t, next.x, next.t);
+  double ahead = 0;
+  for (int k = 0; k < n_; ++k) ahead += (next.x[k] - now_.x[k]) * now_.t[k];
+  const double cosine = VekMathDot(n_, now_.t, next.t);
+  if (next.border < 0 && (ahead <= 0 || cosine <= 0)) return kFailed;
+  if (length <= 10 * epsg_ && next.border >= 0) {
+    factor = 1;
+    return kAccepted;
+  }
+  double error = 0, turn = 0, speeds[2][kRoom] = {}, fastest = 0;
+  for (int g = 0, first = 0; g < settings_.nbGroups; first = settings_.groupEnd[g++]) {
+    const int end = settings_.groupEnd[g];
+    double chord[kRoom], a[kRoom], b[kRoom], cc = 0, ac = 0, bc = 0, aa = 0, bb = 0, ab = 0;
+    for (int k = first; k < end; ++k) {
+      const double d = settings_.distortion[k];
+      chord[k] = (next.x[k] - now_.x[k]) * d;
+      a[k] = now_.t[k] * d;
+      b[k] = next.t[k] * d;
+      cc += chord[k] * chord[k];
+      ac += a[k] * chord[k];
+      bc += b[k] * chord[k];
+      aa += a[k] * a[k];
+      bb += b[k] * b[k];
+      ab += a[k] * b[k];
+    }
+    // Distance of the cubic from the chord at a few places; the third and two thirds catch a double bend.
+    for (const double s : {0.2113, 0.35, 0.5, 0.65, 0.7887}) {
+      const double p = s * (1 - s) * (1 - s) * length, q = -s * s * (1 - s) * length;
+      double square = 0;
+      for (int k = first; k < end; ++k) {
+        const double along = cc > 0 ? (p * ac + q * bc) / cc * chord[k] : 0;
+        const double off = p * a[k] + q * b[k] - along;
+        square += off * off;
+      }
+      error = std::max(error, std::sqrt(square) / settings_.sag);
+    }
+    speeds[0][g] = std::sqrt(std::max(aa, bb));
+    fastest = std::max(fastest, speeds[0][g]);
+    speeds[1][g] = aa > 0 && bb > 0 ? std::acos(std::clamp(ab / std::sqrt(aa * bb), -1.0, 1.0)) : 0;
+  }
+  for (int g = 0; g < settings_.nbGroups; ++g)
+    if (speeds[0][g] > kSlowGroup * fastest) turn = std::max(turn, speeds[1][g] / kMaxTurn);
+  calmSteps_ = turn * kMaxTurn < kCalmTurn ? calmSteps_ + 1 : 0;
+  const double fits = error > 0 ? kTarget / std::sqrt(error) : DBL_MAX;
+  const double turns = turn > 0 ? kTarget / turn : DBL_MAX;
+  if (error > 1 || turn > 1) {
+    calmSteps_ = 0;
+    factor = std::clamp(std::min(fits, turns), 0.1, 0.9);
+    return turn < 4 ? kTooLong : kFailed;
+  }
+  // A bend that grows makes the next step shorter before it fails.
+  const double bend = error / (length * length);
+  const double trend = bendBefore_ > 0 && bend > 0 ? std::clamp(std::sqrt(bend / bendBefore_), 0.9, 1.4) : 1;
+  factor = std::clamp(std::min(fits, turns) / trend, 0.3, kMaxGrowth);
+  bendBefore_ = bend;
+  return kAccepted;
+}
+
+// Jumps to a branch close by are the worst failure of a march, because the result looks valid. Branches that are
+// neighbours have opposite orientations; for the others the curve must be where the step's middle is expected.
+bool VekMathMarcher::StaysOnBranch(const Node& next) {
+  if (calmSteps_ >= 2 || singularStart_ || (next.border >= 0 && next.sign == 0)) return true;
+  VekMathArc arc;
+  arc.SetHermite(n_, now_.x, now_.t, next.x, next.t, ArcLength(now_.x, now_.t, next.x, next.t));
+  if (!(arc.length > 10 * epsg_)) return true;
+  double middle[kRoom], a[kRoom * kRoom], step[kRoom];
+  arc.Point(0.5 * arc.length, middle);
+  s_.Eval(middle, step);
+  for (int i = 0; i + 1 < n_; ++i) {
+    step[i] = -step[i];
+    for (int k = 0; k < n_; ++k) a[i * n_ + k] = 0.5 * (J_[i * n_ + k] + nextJ_[i * n_ + k]);
+  }
+  step[n_ - 1] = 0;
+  arc.Tangent(0.5 * arc.length, a + (n_ - 1) * n_);
+  VekMathSmallLu lu;
+  if (!lu.Factor(n_, a)) return false;
+  lu.Solve(step, step);
+  return std::sqrt(VekMathDot(n_, step, step)) <= 0.05 * arc.length;
+}
+
+// The orientation of the equations changed: either the step crossed another branch at a singular point, or it jumped to
+// a neighbour.
+bool VekMathMarcher::MeetsOtherBranch(const Node& next) {
+  VekMathArc arc;
+  arc.SetHermite(n_, now_.x, now_.t, next.x, next.t, ArcLength(now_.x, now_.t, next.x, next.t));
+  if (hasMissed_) {
+    double way = 0;
+    for (int k = 0; k < n_; ++k) way += (missed_[k] - now_.x[k]) * (missed_[k] - now_.x[k]);
+    if (std::sqrt(way) < 2 * arc.length) return false;
+  }
+  double place[kRoom];
+  const auto isOnArc = [&](double tolerance) {
+    double nearest[kRoom], off = 0;
+    arc.Point(arc.Nearest(place), nearest);
+    for (int k = 0; k < n_; ++k) off += (place[k] - nearest[k]) * (place[k] - nearest[k]);
+    return std::sqrt(off) <= tolerance;
+  };
+  bool found = false;
+  if (s_.singularSystem_ && s_.singularSystem_->GetDimension() <= n_) {
+    arc.Point(0.5 * arc.length, place);
+    const int m = s_.singularSystem_->GetDimension();
+    VekMathIntervalND box(m);
+    for (int k = 0; k < m; ++k) {
+      box.SetMin(k, place[k] - 2 * arc.length);
+      box.SetMax(k, place[k] + 2 * arc.length);
+    }
+    found = s_.singularSystem_->SolveSafeNewton(box, place);
+    if (found && m < n_) found = corrector_.RunLeastNorm(place);
+    found = found && isOnArc(0.1 * arc.length);
+  }
+  for (const double part : {0.5, 0.15, 0.85}) {
+    if (found) break;
+    arc.Point(part * arc.length, place);
+    found = VekMathFindSingularPlace(s_, arc.length, place) && isOnArc(0.3 * arc.length);
+  }
+  if (!found) return false;
+  double f[kRoom], norm;
+  s_.Eval(place, f, &corrector_.J);
+  if (s_.IsNull(place, f, norm, &corrector_.J) && s_.IsSingularPoint(place)) {
+    std::copy_n(place, n_, meeting_);
+    hasMeeting_ = true;
+    return true;
+  }
+  std::copy_n(place, n_, missed_);
+  hasMissed_ = true;
+  return false;
+}
+
+// Keeps the tangents that the equations answer along the march, where their own orientation changes.
+void VekMathMarcher::FollowOrientation(const Node& next) {
+  double t[kRoom];
+  if (s_.EvalTangent(next.x, t) == VekMathOK && VekMathDot(n_, t, next.t) < 0) s_.orientation_ = -s_.orientation_;
+}
+
+// Where no step succeeds: a singular point of the curve lies ahead, and the curve goes on behind it.
+bool VekMathMarcher::StepAcross(Node& next) {
+  const double reach = std::max(h_, 100 * settings_.minStep);
+  double place[kRoom], way[kRoom], f[kRoom], norm;
+  for (int k = 0; k < n_; ++k) place[k] = now_.x[k];
+  if (!VekMathFindSingularPlace(s_, reach, place)) return false;
+  for (int k = 0; k < n_; ++k) way[k] = place[k] - now_.x[k];
+  const double distance = std::sqrt(VekMathDot(n_, way, way));
+  s_.Eval(place, f, &corrector_.J);
+  if (!s_.IsNull(place, f, norm, &corrector_.J) || VekMathDot(n_, way, now_.t) < 0.5 * distance) return false;
+  const double shortest = std::max({distance, 10 * settings_.minStep, 1e-3 * h_});
+  for (const double beyond : {1.0, 2.0, 4.0, 8.0, 16.0}) {
+    next = Node();
+    for (int k = 0; k < n_; ++k) next.x[k] = place[k] + beyond * shortest * now_.t[k];
+    if (!corrector_.Run(next.x, now_.t)) continue;
+    corrector_.Tangent(next.t);
+    if (VekMathDot(n_, next.t, now_.t) < std::cos(kMaxTurn)) continue;
+    next.sign = corrector_.sign;
+    next.pivots = corrector_.pivots;
+    std::copy_n(corrector_.J.GetData(), n_ * n_, nextJ_);
+    std::copy_n(place, n_, meeting_);
+    hasMeeting_ = true;
+    h_ = shortest;
+    return true;
+  }
+  // A cusp: the curve turns back. With the attribute the point itself is the end.
+  if (!settings_.singularity) return false;
+  next = Node();
+  std::copy_n(place, n_, next.x);
+  for (int k = 0; k < n_; ++k) next.t[k] = distance > 0 ? way[k] / distance : now_.t[k];
+  std::copy_n(place, n_, meeting_);
+  hasMeeting_ = true;
+  return true;
+}
+
+// --- Supports
+
+bool VekMathMarcher::IsOutside(int support, const double* x) const {
+  for (int k = support ? settings_.supportEnd[support - 1] : 0; k < settings_.supportEnd[support]; ++k)
+    if (x[k] < domain_.GetMin(k) - epsg_ || x[k] > domain_.GetMax(k) + epsg_) return true;
+  return false;
+}
+
+bool VekMathMarcher::HaveAllLeft(const double* x) const {
+  for (int g = 0; g < settings_.nbSupports; ++g)
+    if (settings_.mustLeave[g] && !IsOutside(g, x)) return false;
+  return true;
+}

@@ -1,0 +1,117 @@
+#pragma once
+
+#include "VekMathMarch.h"
+
+class VekMathSetOfPointsND;
+class VekMathSetOfPointsNDTwoTangents;
+class VekMathSetOfPointsNDWithVectors;
+
+// One march in one direction.
+//
+// Each step predicts a point from the last two, corrects it onto the curve, and is judged: by the chord error, the
+// turn, and whether it stayed on its branch. Then everything that may end the march is looked for between the two
+// points, and the first of it becomes the end.
+class VekMathMarcher {
+ public:
+  VekMathMarcher(VekMathImplicitSystem& system, const VekMathIntervalND& domain, VekMathSetOfPointsND& track);
+  VekMathDiagnostic Run(const double* start, const double* direction);
+
+ private:
+  static constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+
+  struct Node {
+    double x[kRoom], t[kRoom];
+    int sign = 0;         // of the determinant of the Jacobian closed by t; 0 when unknown
+    double pivots = 0;    // how regular the closed Jacobian is
+    int border = -1;      // 2k or 2k + 1 when the step was cut at that bound
+    bool base = false;    // ... of the base domain, where the last support left it
+    bool atOnce = false;  // ... which the curve leaves without getting any further
+  };
+  enum Verdict { kAccepted, kTooLong, kFailed };
+  // Something on the way from one point to the next that may end the march. Lower ranks win where two lie together.
+  struct Event {
+    int code = 0, rank = 9, index = -1;
+    double at = 0;  // parameter on the arc
+    double x[kRoom], t[kRoom];
+  };
+
+  // --- start
+  bool Begin(const double* start, const double* direction);
+  bool ChooseSense(const double* direction);
+  bool LeavesAtOnce() const;
+
+  // --- steps
+  bool Step(Node& next);
+  void Predict(double h, VekMathArc& arc) const;
+  double LongestStep();
+  struct Crossing {
+    double at = 0;    // parameter on the arc
+    int border = -1;  // as in Node; -1 when there is none
+    bool base = false;
+    double bound = 0;
+  };
+  Crossing FindCrossedBorder(const VekMathArc& arc) const;
+  bool Land(const VekMathArc& arc, Crossing crossing, Node& next);
+  Verdict Judge(const Node& next, double& factor);
+  bool StaysOnBranch(const Node& next);
+  bool MeetsOtherBranch(const Node& next);
+  bool HoldOnBounds(Node& next);
+  void FollowOrientation(const Node& next);
+  bool StepAcross(Node& next);
+  double ArcLength(const double* x0, const double* t0, const double* x1, const double* t1) const;
+
+  // --- supports of a multiple domain
+  bool IsOutside(int support, const double* x) const;
+  bool HaveAllLeft(const double* x) const;
+
+  // --- events
+  bool FindEnd(Node& next, Event& end);
+  void FindEndPoints(const VekMathArc& arc, Event& end);
+  void FindStart(const VekMathArc& arc, Event& end);
+  void FindConstraints(const Node& next, const VekMathArc& arc, Event& end);
+  bool MeetsPoint(const VekMathArc& arc, const double* point, double& at, double* t);
+  void FindSingularPoint(const VekMathArc& arc, Event& end);
+  void Offer(const Event& candidate, Event& end) const;
+
+  // --- results
+  void Append(const double* x, const double* t);
+  void Replace(int index, const double* x, const double* t);
+  void Finish(int code);
+  void FillClosedTrack();
+  void SnapCorner(Event& end) const;
+  void ListConstraints(const double* x, int first);
+  VekMathDiagnostic Answer();
+
+  VekMathImplicitSystem& s_;
+  const VekMathIntervalND& domain_;
+  VekMathSetOfPointsND& track_;
+  VekMathSetOfPointsNDTwoTangents* twoTangents_;
+  VekMathSetOfPointsNDWithVectors* vectors_;
+  const VekMathMarchSettings& settings_;
+  const int n_;
+  const double epsg_;
+  VekMathCorrector corrector_;
+
+  Node now_;
+  double before_[kRoom], beforeTangent_[kRoom];  // the point before `now_`
+  double stepBefore_ = 0;                        // arc length between the two, 0 when there is no point before
+  double J_[kRoom * kRoom];                      // at now_
+  double nextJ_[kRoom * kRoom];                  // at the point of the last step
+  double h_ = 0;                                 // next step
+  double bendBefore_ = 0;                        // chord error over the square of the step, of the last step
+  bool singularStart_ = false;
+  int calmSteps_ = 0;  // steps in a row that turned little
+  double start_[kRoom], startTangent_[kRoom];
+  int startIsEndPoint_ = -1;
+  int steps_ = 0;
+  double meeting_[kRoom];  // where the last step crossed another branch
+  bool hasMeeting_ = false;
+  double missed_[kRoom];  // a singular place that the curve passes without meeting it
+  bool hasMissed_ = false;
+  double constraints_[kRoom * 4];     // values at now_
+  double constraintSize_[kRoom * 4];  // largest values seen
+  bool watched_[kRoom * 4];           // the value exceeded the tolerance once
+  int nbConstraints_ = 0;
+  bool onSupports_ = false;  // some required support still holds the march
+  int code_ = VekMathNotMarched;
+};
