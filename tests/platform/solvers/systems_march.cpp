@@ -52,8 +52,7 @@ class Curve : public VekMathMarchingMultipleConstraints {
     for (int i = 0; i + 1 < dimension_; ++i) {
       const double weight = i == 0 ? change_.factor : 1;
       if (f) f[i] = weight * values[i];
-      for (int k = 0; k < dimension_ && J; ++k)
-        J->SetCoef(i, k, weight * derivs[i * dimension_ + k] / change_.scale);
+      for (int k = 0; k < dimension_ && J; ++k) J->SetCoef(i, k, weight * derivs[i * dimension_ + k] / change_.scale);
     }
   }
   void EvalOneConstraint(int i, const double* x, double& g) override { g = constraints_[i](x); }
@@ -69,12 +68,10 @@ class Curve : public VekMathMarchingMultipleConstraints {
 Curve::Function Plane(std::function<void(double, double, double*, double*)> f) {
   return [f](const double* x, double* value, double* J) { f(x[0], x[1], value, J); };
 }
-const Curve::Function circle = Plane([](double x, double y, double* f, double* J) {
-  *f = x * x + y * y - 1, J[0] = 2 * x, J[1] = 2 * y;
-});
-const Curve::Function ellipse = Plane([](double x, double y, double* f, double* J) {
-  *f = x * x / 9 + y * y - 1, J[0] = 2 * x / 9, J[1] = 2 * y;
-});
+const Curve::Function circle =
+    Plane([](double x, double y, double* f, double* J) { *f = x * x + y * y - 1, J[0] = 2 * x, J[1] = 2 * y; });
+const Curve::Function ellipse =
+    Plane([](double x, double y, double* f, double* J) { *f = x * x / 9 + y * y - 1, J[0] = 2 * x / 9, J[1] = 2 * y; });
 const Curve::Function nodalCubic = Plane([](double x, double y, double* f, double* J) {
   *f = y * y - x * x * (x + 1), J[0] = -3 * x * x - 2 * x, J[1] = 2 * y;
 });
@@ -149,8 +146,8 @@ struct March {
 March Go(Curve& system, const VekMathIntervalND& domain, Point start, Point direction, VekMathAttrList attributes) {
   March march;
   march.track = std::make_unique<Track>(domain.GetDimension());
-  march.answer = system.Solve(domain, start.data(), direction.empty() ? nullptr : direction.data(), *march.track,
-                              &attributes);
+  march.answer =
+      system.Solve(domain, start.data(), direction.empty() ? nullptr : direction.data(), *march.track, &attributes);
   march.code = system.GetDiagnostic();
   return march;
 }
@@ -204,7 +201,6 @@ TEST_P(SystemsMarchClosed, KeepsTheChordErrorAndCloses) {
     if (c.length > 0) {
       EXPECT_NEAR(march.track->Length(), c.length * change.scale, 8 * part * c.length * change.scale);
     }
-    printf("%s sag %g: %d points, %.2f evaluations a point\n", c.name, sag, march.Count(), double(evaluations) / march.Count());
   }
 }
 

@@ -36,6 +36,7 @@ VekMathImplicitSystem::VekMathImplicitSystem(VekSoftwareConfiguration* configura
       jacobian_(std::make_unique<VekMathNxNFullMatrix>(dimension_)),
       state_(std::make_unique<State>()) {
   std::fill_n(scales_, kMaxUnknowns, 1.0);
+  differenceScale_ = tolerance.Scale();
   state_->attributes = attributes;
   if (attributes)
     if (const auto* option = attributes->GetAttribute<VekMathAttrScaleOption>()) SetScaleOption(*option);
@@ -110,7 +111,7 @@ void VekMathImplicitSystem::EvalJacobian(const double* x, VekMathNxNFullMatrix* 
   double at[kMaxUnknowns], plus[kMaxUnknowns], minus[kMaxUnknowns];
   std::copy_n(x, dimension_, at);
   for (int k = 0; k < dimension_; ++k) {
-    const double h = VekMathDifferenceStep(x[k], tolerance_->Scale());
+    const double h = VekMathDifferenceStep(x[k], differenceScale_);
     const double high = x[k] + h, low = x[k] - h;
     at[k] = high;
     Eval(at, plus);
@@ -128,7 +129,7 @@ void VekMathImplicitSystem::EvalHessian(const double* x, double* H) {
   std::copy_n(x, n, at);
   for (int k = 0; k < n; ++k) {
     // Longer than the step of the Jacobian: that one may itself be made of differences.
-    const double h = 16 * VekMathDifferenceStep(x[k], tolerance_->Scale());
+    const double h = 16 * VekMathDifferenceStep(x[k], differenceScale_);
     const double high = x[k] + h, low = x[k] - h;
     at[k] = high;
     Eval(at, f, &plus);
@@ -211,10 +212,34 @@ bool VekMathImplicitSystem::EqualPoints(const double* p, const double* q) {
 int VekMathImplicitSystem::IsSingularPoint(const double* x) {
   const int flags[2] = {singular_, nearSingular_};
   double t[kMaxUnknowns];
-  const bool singular = EvalTangent(x, t) != VekMathOK || singular_;
+  const bool singular = EvalTangent(x, t) != VekMathOK || singular_ || IsGradientLost(x, t);
   singular_ = flags[0];
   nearSingular_ = flags[1];
   return singular;
+}
+
+// A single equation has no rank to lose: its gradient vanishes as a whole. That is so when a short way off changes it by
+// more than its own length.
+bool VekMathImplicitSystem::IsGradientLost(const double* x, const double* t) {
+  const int n = dimension_;
+  const double way = 10 * tolerance_->Epsg();
+  double f[kMaxUnknowns], at[kMaxUnknowns];
+  VekMathNxNFullMatrix J(n), moved(n);
+  Eval(x, f, &J);
+  for (int i = 0; i + 1 < n; ++i) {
+    const double* row = J.GetData() + i * n;
+    const double length = std::sqrt(VekMathDot(n, row, row));
+    if (!(length > 0)) return true;
+    for (int pass = 0; pass < 2; ++pass) {
+      if (pass == 0 && i > 0) continue;  // along the tangent: the same place for all rows
+      for (int k = 0; k < n; ++k) at[k] = x[k] + way * (pass == 0 ? t[k] : row[k] / length);
+      Eval(at, f, &moved);
+      double change = 0;
+      for (int k = 0; k < n; ++k) change += std::pow(moved.GetCoef(i, k) - row[k], 2);
+      if (std::sqrt(change) > 0.5 * length) return true;
+    }
+  }
+  return false;
 }
 
 bool VekMathImplicitSystem::IsTangentNull(const VekMathNxNFullMatrix& J) {

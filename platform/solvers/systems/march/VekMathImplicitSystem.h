@@ -223,9 +223,11 @@ class PELMORA_EXPORT VekMathImplicitSystem : public VekOzmVirtual {
   friend class VekMathMarcher;
   friend class VekMathTrackBuilder;
   struct State;
+  bool IsGradientLost(const double* x, const double* t);
   bool Prepare(const VekMathIntervalND& domain, const VekMathAttrList* attributes);
   VekMathDiagnostic SolveFromStarts(const VekMathIntervalND& domain, int& nbTracks, int room, int nbStarts,
                                     const VekMathSetOfPointsND& starts, VekMathSetOfPointsNDWithVectors**& tracks,
                                     const VekMathAttrList* attributes);
   std::unique_ptr<State> state_;
+  double differenceScale_;  // length over which the equations are expected to change
 };

@@ -256,6 +256,9 @@ bool VekMathImplicitSystem::Prepare(const VekMathIntervalND& domain, const VekMa
   if (!IsUsable(domain, dimension_)) return false;
   const VekMathAttrList* const lists[2] = {state_->attributes, attributes};
   state_->settings.Read(dimension_, domain, *tolerance_, lists, 2);
+  // A small domain holds small curves.
+  const double mean = domain.Width() / dimension_;
+  differenceScale_ = mean > 0 ? std::min(tolerance_->Scale(), 0.1 * mean) : tolerance_->Scale();
   return true;
 }
 

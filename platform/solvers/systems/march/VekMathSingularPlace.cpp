@@ -49,10 +49,11 @@ bool VekMathFindSingularPlace(VekMathImplicitSystem& system, double reach, doubl
   VekMathNxNMatrix matrix(2 * n);
   std::vector<double> rhs(static_cast<size_t>(2 * n));
   double before = DBL_MAX;
+  bool fast = false;
   for (int iteration = 0; iteration < 25; ++iteration) {
     if (iteration > 0) {
       system.Eval(at, f, &J);
-      system.EvalHessian(at, H.data());
+      if (!fast) system.EvalHessian(at, H.data());  // else the last one leads on
     }
     for (int i = 0; i < 4 * n * n; ++i) matrix.GetData()[i] = 0;
     for (int i = 0; i + 1 < n; ++i) {
@@ -94,6 +95,7 @@ bool VekMathFindSingularPlace(VekMathImplicitSystem& system, double reach, doubl
       std::copy_n(at, n, x);
       return true;
     }
+    fast = step < 0.2 * before;
     before = step;
   }
   return false;
