@@ -30,5 +30,6 @@ class PELMORA_EXPORT VekBody : public VekGeometry {
   void VisitReferences(VekReferenceVisitor& visitor) const override;
 
  private:
+  void TellCells(VekBody* body);  // whose they are
   std::vector<VekGeometryUse<VekDomain>> domains_;
 };

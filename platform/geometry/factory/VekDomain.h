@@ -25,8 +25,8 @@ class PELMORA_EXPORT VekDomain : public VekCell {
   void GetAllCells(int dimension, VekListPtrVekCell& cells) const;  // appends, each once, in order of meeting
   int IsOuter() const { return outer_; }                            // of a face's loops exactly one is
   VekFace* AddFace(VekSurface* surface, const VekSurLimits& limits, short orientation);
-  // An edge of the same body on the same curve between the same ends is taken again, so that faces share it. On a seam
-  // one edge occurs twice in a loop.
+  // `orientation`: -1 when the loop passes the edge from end to start. An edge of the same body on the same curve
+  // between the same ends is taken again, so that faces share it. On a seam one edge occurs twice in a loop.
   VekEdge* AddEdge(VekCurve* curve, const VekCrvParam& start, const VekCrvParam& end, short orientation);
 
   int GetDimension() const override { return dimension_; }

@@ -9,9 +9,9 @@
 class PELMORA_EXPORT VekEdge : public VekCell {
  public:
   static constexpr unsigned kType = 0x8011005;
-  VekEdge(VekGeoFactory* holder, VekCurve* curve, const VekCrvParam& start, const VekCrvParam& end, short orientation);
+  VekEdge(VekGeoFactory* holder, VekCurve* curve, const VekCrvParam& start, const VekCrvParam& end);
 
-  VekCurve* GetCurve(short* orientation = nullptr) const;  // +1: the edge runs with growing parameter
+  VekCurve* GetCurve(short* orientation = nullptr) const;  // +1: the edge runs with growing parameter, start to end
   void GetParams(VekCrvParam& start, VekCrvParam& end) const { start = start_, end = end_; }  // start may exceed end
   VekPCurve* GetPCurve(const VekSurface* surface = nullptr) const;                            // null: the first
   void GetFaces(const VekBody* body, VekListPtrVekFace& faces) const;  // around the edge, in the order of the body
@@ -27,5 +27,4 @@ class PELMORA_EXPORT VekEdge : public VekCell {
  private:
   VekGeometryUse<VekCurve> curve_;
   VekCrvParam start_, end_;
-  short orientation_;
 };

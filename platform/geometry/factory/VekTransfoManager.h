@@ -24,6 +24,7 @@ class PELMORA_EXPORT VekTransfoManager : public VekOzmVirtual {
   enum Type { kParametric = 10, kCopy = 90 };
   VekTransfoManager(const VekMathTransformation& transformation, VekGeoFactory* target, int type,
                     VekSoftwareConfiguration* configuration);
+  explicit VekTransfoManager(std::unique_ptr<VekCloneWork> finished);  // of the scale manager
   ~VekTransfoManager() override;
   // With `check`, an image that does not lie on the moved object raises an input error.
   void Add(const VekGeometry* object, VekGeometry* image = nullptr, int check = 0);

@@ -7,8 +7,9 @@ class VekGeoFactory;
 class VekGeometry;
 class VekTransfoManager;
 
-// Replays at another scale than the recorded one: copies a whole container, with the same tags, multiplying
-// coordinates, lengths and all parameters by the ratio of the scales.
+// Replays at the scale that the debugging switch "OzmScaleValue" asks for, when it is another than the recorded one:
+// copies a whole container, with the same tags, multiplying coordinates, lengths and all parameters by the ratio of the
+// scales.
 class PELMORA_EXPORT VekPGMQBRScaleManager : public VekOzmVirtual {
  public:
   virtual void SetFactory(VekGeoFactory* factory) = 0;
@@ -19,8 +20,3 @@ class PELMORA_EXPORT VekPGMQBRScaleManager : public VekOzmVirtual {
   virtual VekTransfoManager* GetTransfoManager() const = 0;
 };
 PELMORA_EXPORT VekPGMQBRScaleManager* VekPGMCreateQBRScaleManager();  // the caller deletes it
-
-// The scale that replays of this process ask for; 0 (default): the recorded one. The environment variable
-// "OzmReplayScale" sets it at start.
-PELMORA_EXPORT void VekPGMSetReplayScale(double scale);
-PELMORA_EXPORT double VekPGMGetReplayScale();
