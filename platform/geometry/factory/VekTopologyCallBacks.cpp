@@ -7,6 +7,7 @@
 #include "VekKnotVector.h"
 #include "VekPCurve.h"
 #include "VekPNurbs.h"
+#include "VekSurParam.h"
 
 namespace {
 

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "VekMathPoint.h"
+
+class VekGeometry;
+class VekMathBox;
+
+// What is drawn of one object: points joined to polylines and quadrangles.
+struct VekDisplayMesh {
+  std::string name;  // "VekPLine_12"
+  int rgb[3] = {0, 0, 0};
+  std::vector<VekMathPoint> points;
+  std::vector<std::vector<int>> lines;   // from 0
+  std::vector<std::vector<int>> facets;  // from 0; three or four corners
+  bool isPoint = false;
+};
+
+// The meshes of an object; a body gives one for each face and edge. Geometry without end is drawn over `view`, the box
+// of all that has an end. Nothing comes out for what has no shape.
+void VekCreateDisplayMeshes(const VekGeometry* object, const VekMathBox& view, std::vector<VekDisplayMesh>& meshes);
+// Whether the object reaches as far as the model: it does not tell what there is to see.
+bool VekIsEndless(const VekGeometry* object);

@@ -1,0 +1,207 @@
+#include "VekOzmDebugDisplay.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <fstream>
+#include <limits>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "VekDisplayMesh.h"
+#include "VekDisplayTable.h"
+#include "VekGeometricObjectsInputError.h"
+#include "VekGeometryContainer.h"
+#include "VekMathBox.h"
+#include "VekMathVector.h"
+#include "VekOzmDebug.h"
+#include "VekOzmnull.h"
+
+namespace {
+
+template <class... T>
+std::string Print(const char* format, T... values) {
+  char text[256];
+  std::snprintf(text, sizeof text, format, values...);
+  return text;
+}
+
+void WriteFile(const std::string& path, const std::string& text) {
+  std::ofstream file(path, std::ios::binary | std::ios::trunc);
+  file << text;
+  file.close();
+  if (!file) VekGeometricObjectsInputError::Raise(("This file cannot be written: \"" + path + "\"").c_str());
+}
+
+std::string NameMaterial(const int rgb[3]) { return Print("colour_%x%x%x", rgb[0], rgb[1], rgb[2]); }
+
+void WriteModel(const std::string& path, const std::vector<VekDisplayMesh>& meshes) {
+  const std::string file = path.substr(path.find_last_of('/') + 1);
+  std::string model = "mtllib " + file + ".mtl\n", materials;
+  std::set<std::string> known;
+  int base = 1;
+  for (const VekDisplayMesh& mesh : meshes) {
+    const std::string material = NameMaterial(mesh.rgb);
+    if (known.insert(material).second)
+      materials += "newmtl " + material +
+                   Print("\nKd %.3f %.3f %.3f\n", mesh.rgb[0] / 15.0, mesh.rgb[1] / 15.0, mesh.rgb[2] / 15.0);
+    model += "g " + mesh.name + "\nusemtl " + material + "\n";
+    for (const VekMathPoint& p : mesh.points) model += Print("v %.9g %.9g %.9g\n", p[0], p[1], p[2]);
+    const auto append = [&](const char* what, const std::vector<int>& corners) {
+      model += what;
+      for (const int corner : corners) model += " " + std::to_string(base + corner);
+      model += "\n";
+    };
+    for (const std::vector<int>& line : mesh.lines) append("l", line);
+    for (const std::vector<int>& facet : mesh.facets) append("f", facet);
+    base += static_cast<int>(mesh.points.size());
+  }
+  WriteFile(path + ".obj", model);
+  WriteFile(path + ".mtl", materials);
+}
+
+// The picture: seen from a corner of the box, without perspective, the far parts painted first.
+class Picture {
+ public:
+  explicit Picture(const std::vector<VekDisplayMesh>& meshes) {
+    for (const VekDisplayMesh& mesh : meshes)
+      for (const VekMathPoint& point : mesh.points) {
+        const VekMathVector seen = See(point);
+        for (int k = 0; k < 2; ++k) low_[k] = std::min(low_[k], seen[k]), high_[k] = std::max(high_[k], seen[k]);
+      }
+    scale_ = kSize / std::max({high_[0] - low_[0], high_[1] - low_[1], 1e-300});
+    for (const VekDisplayMesh& mesh : meshes) Add(mesh);
+  }
+
+  std::string Write() {
+    std::stable_sort(shapes_.begin(), shapes_.end(), [](const Shape& a, const Shape& b) { return a.depth < b.depth; });
+    const double width = (high_[0] - low_[0]) * scale_ + 2 * kMargin,
+                 height = (high_[1] - low_[1]) * scale_ + 2 * kMargin;
+    std::string text = Print("<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"0 0 %.0f %.0f\">\n", width, height) +
+                       "<rect width=\"100%\" height=\"100%\" fill=\"white\"/>\n" +
+                       "<g stroke-linejoin=\"round\" stroke-linecap=\"round\">\n";
+    for (const Shape& shape : shapes_) text += shape.text;
+    return text + "</g>\n</svg>\n";
+  }
+
+ private:
+  struct Shape {
+    double depth;
+    std::string text;
+  };
+  static constexpr double kSize = 1000, kMargin = 20;
+
+  static VekMathVector See(const VekMathPoint& p) {  // to the right, up, towards the eye
+    static const VekMathVector eye = VekMathVector(1, -1.6, 1.1) / VekMathVector(1, -1.6, 1.1).Norm();
+    static const VekMathVector right = (VekMathVector(0, 0, 1) ^ eye) / (VekMathVector(0, 0, 1) ^ eye).Norm();
+    static const VekMathVector up = eye ^ right;
+    const VekMathVector v(p[0], p[1], p[2]);
+    return {v * right, v * up, v * eye};
+  }
+
+  std::string Place(const VekMathVector& seen) const {
+    return Print("%.1f,%.1f ", (seen[0] - low_[0]) * scale_ + kMargin, (high_[1] - seen[1]) * scale_ + kMargin);
+  }
+
+  void Add(const VekDisplayMesh& mesh) {
+    std::vector<VekMathVector> seen;
+    for (const VekMathPoint& point : mesh.points) seen.push_back(See(point));
+    for (const std::vector<int>& facet : mesh.facets) {
+      std::string corners;
+      double depth = 0;
+      for (const int corner : facet) {
+        corners += Place(seen[static_cast<size_t>(corner)]);
+        depth += seen[static_cast<size_t>(corner)][2] / static_cast<double>(facet.size());
+      }
+      const VekMathVector &a = seen[static_cast<size_t>(facet[0])], &b = seen[static_cast<size_t>(facet[1])],
+                          &c = seen[static_cast<size_t>(facet[2])];
+      const VekMathVector normal = (b - a) ^ (c - a);
+      const double length = normal.Norm();
+      const double light =
+          mesh.isPoint || length == 0 ? 1 : 0.55 + 0.45 * std::fabs(normal[2] + 0.4 * normal[1]) / length / 1.08;
+      const std::string colour = Colour(mesh.rgb, std::min(light, 1.0));
+      shapes_.push_back({depth, "<polygon points=\"" + corners + "\" fill=\"" + colour + "\" stroke=\"" + colour +
+                                    "\" stroke-width=\"0.6\"/>\n"});
+    }
+    // Lines lie on surfaces: a little nearer to the eye they are not hidden by what they lie on.
+    const double nearer = 8 / scale_;
+    for (const std::vector<int>& line : mesh.lines)
+      for (size_t i = 1; i < line.size(); ++i) {
+        const VekMathVector &a = seen[static_cast<size_t>(line[i - 1])], &b = seen[static_cast<size_t>(line[i])];
+        shapes_.push_back({0.5 * (a[2] + b[2]) + nearer, "<polyline points=\"" + Place(a) + Place(b) +
+                                                             "\" fill=\"none\" stroke=\"" + Colour(mesh.rgb, 1) +
+                                                             "\" stroke-width=\"2\"/>\n"});
+      }
+  }
+
+  static std::string Colour(const int rgb[3], double light) {
+    int value[3];
+    for (int k = 0; k < 3; ++k) value[k] = static_cast<int>(std::lround(17 * rgb[k] * light));
+    return Print("#%02x%02x%02x", value[0], value[1], value[2]);
+  }
+
+  double low_[2] = {1e300, 1e300}, high_[2] = {-1e300, -1e300}, scale_;
+  std::vector<Shape> shapes_;
+};
+
+std::string WriteAnnotations(VekDisplayTable* table) {
+  std::string text;
+  const std::lock_guard guard(table->mutex);
+  for (const auto& [place, note] : table->annotations) {
+    text += "object " + std::to_string(note.tag) + " " + note.name.ConvertToChar();
+    text += Print(" at %.7g %.7g %.7g colour %d %d %d layer %d ", note.position[0], note.position[1], note.position[2],
+                  note.rgb[0], note.rgb[1], note.rgb[2], note.layer);
+    text +=
+        note.symbol < 0 ? "text " + std::string(note.text.ConvertToChar()) : "symbol " + std::to_string(note.symbol);
+    text += "\n";
+  }
+  return text;
+}
+
+}  // namespace
+
+int VekOzmWriteDisplay(VekGeoFactory* factory, const VekUnicodeString& path, const VekListPtrVekGeometry* objects) {
+  if (!factory) {
+    VekOzmnull();
+    return 0;
+  }
+  VekDisplayTable* const table = VekGeometryContainer::Of(factory)->GetDisplay(false);
+  std::vector<const VekGeometry*> visible;
+  if (objects) {
+    for (int i = 1; i <= objects->Size(); ++i)
+      if ((*objects)[i] && (*objects)[i]->GetState() == 0) visible.push_back((*objects)[i]);
+  } else if (table) {
+    std::vector<uint32_t> tags;
+    {
+      const std::lock_guard guard(table->mutex);
+      for (const auto& [tag, look] : table->looks)
+        if (look.shown) tags.push_back(tag);
+    }
+    for (const uint32_t tag : tags)
+      if (const VekGeometry* const object = VekGeometryContainer::Of(factory)->Find(tag)) visible.push_back(object);
+  }
+
+  VekMathBox view;
+  for (const VekGeometry* const object : visible) {
+    VekMathBox box;
+    object->GetBoundingBox(box);
+    if (!box.IsEmpty() && !VekIsEndless(object)) view.AddInside(box);
+  }
+  std::vector<VekDisplayMesh> meshes;
+  int drawn = 0;
+  for (const VekGeometry* const object : visible) {
+    const size_t before = meshes.size();
+    VekCreateDisplayMeshes(object, view, meshes);
+    drawn += meshes.size() > before;
+    int rgb[3];
+    if (VekOzmDebug::GetColor(object, rgb[0], rgb[1], rgb[2]))
+      for (size_t i = before; i < meshes.size(); ++i) std::copy_n(rgb, 3, meshes[i].rgb);
+  }
+  const std::string target = path.ConvertToChar();
+  WriteModel(target, meshes);
+  WriteFile(target + ".svg", Picture(meshes).Write());
+  if (table)
+    if (const std::string notes = WriteAnnotations(table); !notes.empty()) WriteFile(target + ".txt", notes);
+  return drawn;
+}
