@@ -7,9 +7,7 @@
 void VekMathInputError::GetErrorTable(unsigned int& count, const VekErrDsc*& table) const {
   static constexpr VekErrDsc kTexts[] = {
       VekErrorText<"Curvature not computable.", "The curvature can not be computed here.">(0x20005, "Curvature"),
-      VekErrorText<"Computation impossible.", "%1 can not be done with this input. %2%3">(0x2000b, "InvalidInput"),
-      VekErrorText<"Invalid tolerance.", "The tolerance was made with a scale that is not a positive number.">(
-          0x20020, "InvalidTolerance"),
+      VekErrorText<"Computation impossible.", "Invalid input in %1: %2%3">(0x2000b, "InvalidInput"),
       VekErrorText<"Invalid stream.", "The stream holds %2 where %1 was expected.">(0x20021, "InvalidStream"),
   };
   count = std::size(kTexts);
