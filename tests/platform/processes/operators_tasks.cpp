@@ -3,9 +3,15 @@
 #include <vector>
 
 #include "VekBasicTypes.h"
+#include "VekGeoFactory.h"
+#include "VekIOzmObject.h"
+#include "VekLine.h"
+#include "VekMProcSlaveOperatorOzm.h"
 #include "VekMProcTaskContainerOzm.h"
 #include "VekMProcTaskManagerOzm.h"
 #include "VekMathInputError.h"
+#include "VekMathPoint.h"
+#include "VekOzmStream.h"
 #include "VekSoftwareConfiguration.h"
 
 namespace {
@@ -43,4 +49,47 @@ TEST(OperatorTasks, OneThatFailsFindsNothingAndTheOthersKeepTheirOrder) {
   VekSoftwareConfigurationRelease(configuration, nullptr);
   EXPECT_EQ(manager.Run(), S_OK);
   EXPECT_EQ(manager.results, (std::vector<int>{1, 11, 21, 41, 51, 61, 71}));
+}
+
+namespace {
+// Answers a job with the number of its lines.
+struct LineCounter : VekMProcSlaveOperatorOzm {
+  int Run(char*& data, size_t&, size_t& length) override {
+    VekOzmStream in(data, length);
+    VekListPtrVekIOzmObject objects;
+    if (ReadGeometry(in, objects) != S_OK) return E_FAIL;
+    lines = 0;
+    for (VekIOzmObject* object : objects) lines += VekGetGeometry(object)->IsATypeOf(VekLine::kType);
+    return S_OK;
+  }
+  int lines = -1;
+};
+}  // namespace
+
+TEST(OperatorTasks, SlaveReadsOneJobAfterTheOtherAndRefusesADamagedOne) {
+  VekGeoFactory* factory = VekCreateOzmContainer();
+  VekListPtrVekIOzmObject objects;
+  for (int i = 1; i <= 2; ++i)
+    objects.Append(VekGetObjectHandle(factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(i, 1, 0))));
+  VekOzmStream job;
+  VekMProcSlaveOperatorOzm::WriteGeometry(job, objects);
+  size_t length = job.GetLength(), capacity = length;
+  std::vector<char> bytes(length);
+  job.GetMemoryCopy(bytes.data(), length);
+  VekCloseOzmContainer(factory);
+
+  {
+    LineCounter slave;
+    EXPECT_EQ(VekMProcSlaveOperator::GetOperator(), &slave);
+    char* data = bytes.data();
+    for (int i = 0; i < 2; ++i) {
+      const VekGeoFactory* former = slave.GetFactory();
+      EXPECT_EQ(slave.Run(data, capacity, length), S_OK);
+      EXPECT_EQ(slave.lines, 2);
+      EXPECT_NE(slave.GetFactory(), former);
+    }
+    bytes[length / 2] ^= 1;
+    EXPECT_EQ(slave.Run(data, capacity, length), E_FAIL);
+  }
+  EXPECT_EQ(VekMProcSlaveOperator::GetOperator(), nullptr);
 }
