@@ -151,15 +151,14 @@ VekDisplayTable* VekGeometryContainer::GetDisplay(bool make) {
   return display_.get();
 }
 
-namespace {
-
 // The remains of the containers closed last.
-struct Closed {
+struct VekGeometryContainer::Closed {
   std::mutex mutex;
   std::deque<VekGeometryContainer*> containers;
+  ~Closed() {
+    for (const VekGeometryContainer* const container : containers) delete container;
+  }
 };
-
-}  // namespace
 
 void VekGeometryContainer::Close() {
   if (!open_.exchange(false)) return;

@@ -61,6 +61,7 @@ class VekGeometryContainer {
   static constexpr int kBuildVersion = 1;
 
  private:
+  struct Closed;
   explicit VekGeometryContainer(const Options& options);
   ~VekGeometryContainer();
   void Bury(VekGeometry* object);
