@@ -209,4 +209,380 @@ INSTANTIATE_TEST_SUITE_P(Curves, SystemsMarchClosed,
                                           testing::Values(Change{}, Change{1e-3, 0, 1}, Change{1e3, 0, 1},
                                                           Change{1, 1e5, 1}, Change{1, 0, 1e6})));
 
+// --- Surfaces by angles
+
+// A sphere of radius 1 against the plane a x + b y + c z = d, in (longitude, latitude).
+Curve::Function SphereByPlane(double a, double b, double c, double d) {
+  return Plane([=](double u, double v, double* f, double* J) {
+    *f = std::cos(v) * (a * std::cos(u) + b * std::sin(u)) + c * std::sin(v) - d;
+    J[0] = std::cos(v) * (b * std::cos(u) - a * std::sin(u));
+    J[1] = -std::sin(v) * (a * std::cos(u) + b * std::sin(u)) + c * std::cos(v);
+  });
+}
+
+// Cylinders around z (radius 1, angle u1, height v1) and around x (radius r, angle u2, height v2).
+Curve::Function TwoCylinders(double r) {
+  return [r](const double* x, double* f, double* J) {
+    const double c1 = std::cos(x[0]), s1 = std::sin(x[0]), c2 = std::cos(x[2]), s2 = std::sin(x[2]);
+    f[0] = c1 - x[3];
+    f[1] = s1 - r * c2;
+    f[2] = x[1] - r * s2;
+    const double rows[12] = {-s1, 0, 0, -1, c1, 0, r * s2, 0, 0, 1, -r * c2, 0};
+    std::copy_n(rows, 12, J);
+  };
+}
+
+VekMathIntervalND Domain(Point bounds) { return VekMathIntervalND(static_cast<int>(bounds.size() / 2), bounds.data()); }
+
+TEST(SystemsMarch, SphereByPlanes) {
+  VekMathAttrRepartition steps(1e-3, 1e-6, 0.5);
+  VekMathAttrList list(&steps);
+  const VekMathIntervalND angles = Domain({-kPi, kPi, -kPi / 2, kPi / 2});
+  {
+    Curve system(2, SphereByPlane(1, 0, 0, 0.8));
+    const March march = Go(system, angles, {std::acos(0.8), 0}, {0, 1}, list);
+    EXPECT_EQ(march.code, VekMathStopByStartingPoint);
+    double length = 0;
+    for (int i = 0; i + 1 < march.Count(); ++i) {
+      const double *p = (*march.track)[i], *q = (*march.track)[i + 1];
+      length += std::hypot(std::cos(p[1]) * std::sin(p[0]) - std::cos(q[1]) * std::sin(q[0]),
+                           std::sin(p[1]) - std::sin(q[1]));
+    }
+    EXPECT_NEAR(length, 1.2 * kPi, 5e-3);
+    CheckTrack(system, *march.track, 1e-3);
+  }
+  {  // along a parallel: both ends on the seam, bit by bit
+    Curve system(2, SphereByPlane(0, 0, 1, 0.3));
+    for (const double sense : {1.0, -1.0}) {
+      const March march = Go(system, angles, {1, std::asin(0.3)}, {sense, 0}, list);
+      EXPECT_EQ(march.code, VekMathStopByDomain);
+      EXPECT_EQ(march(-1, 0), sense * kPi);
+      EXPECT_LE(march.Count(), 12);
+    }
+  }
+  {  // a meridian runs into the pole and keeps its longitude
+    Curve system(2, SphereByPlane(std::sin(0.7), -std::cos(0.7), 0, 0));
+    const March march = Go(system, angles, {0.7, 0.2}, {0, 1}, list);
+    EXPECT_EQ(march.code, VekMathStopByDomain);
+    EXPECT_EQ(march(-1, 1), kPi / 2);
+    EXPECT_NEAR(march(-1, 0), 0.7, 1e-9);
+  }
+}
+
+// --- Crossing branches
+
+TEST(SystemsMarch, EqualCylindersGiveAChainThroughTheirCrossings) {
+  Curve system(4, TwoCylinders(1));
+  const int sizes[] = {2, 2};
+  VekMathAttrDecomposition groups(2, sizes);
+  VekMathAttrRepartition steps(1e-3, 1e-6, 0.5);
+  VekMathAttrString singularity("VekMathSingularity"), vectors("WithVectors");
+  VekMathAttrList list(&groups);
+  list.AddAttribute(steps);
+  list.AddAttribute(vectors);
+  // The seams lie between the crossings at (0, +-1, 0).
+  const VekMathIntervalND domain = Domain({-2.5, -2.5 + 2 * kPi, -3, 3, -2.2, -2.2 + 2 * kPi, -3, 3});
+  const double u = 0.3;  // on the ellipse z = x
+  const Point start = {u, std::cos(u), std::atan2(std::cos(u), std::sin(u)), std::cos(u)};
+
+  // Without the attribute the march steps across both.
+  const March across = Go(system, domain, start, {1, 0, 0, 0}, list);
+  EXPECT_EQ(across.code, VekMathStopByDomain);
+  CheckTrack(system, *across.track, 1e-3 * std::sqrt(2));
+  for (int i = 0; i < across.Count(); ++i) EXPECT_NEAR(across(i, 1), std::cos(across(i, 0)), 1e-9);
+
+  list.AddAttribute(singularity);
+  const March half = Go(system, domain, start, {1, 0, 0, 0}, list);
+  ASSERT_EQ(half.code, VekMathStopBySingularPoint);
+  EXPECT_NEAR(half(-1, 0), kPi / 2, 1e-9);
+  EXPECT_NEAR(half(-1, 1), 0, 1e-9);
+  // ... and resumes from where it ended.
+  double point[4], arrival[4];
+  half.track->GetPointWithVector(half.Count() - 1, point, arrival);
+  const March rest = Go(system, domain, Point(point, point + 4), Point(arrival, arrival + 4), list);
+  EXPECT_EQ(rest.code, VekMathStopByDomain);
+  for (int i = 0; i < rest.Count(); ++i) EXPECT_NEAR(rest(i, 1), std::cos(rest(i, 0)), 1e-9);
+
+  int count = 1, capacity = 1;
+  auto** branches = new VekMathSetOfPointsND* [1] {};
+  ASSERT_EQ(system.CleverSolve(domain, count, capacity, start.data(), nullptr, branches, &list), VekMathOK);
+  ASSERT_EQ(count, 3);
+  for (int i = 0; i < count; ++i) {
+    int first = 0, last = 0;
+    system.GetStartEndDiagnosticsOfSol(i, first, last);
+    EXPECT_EQ(first, i == 0 ? VekMathStopByDomain : VekMathStopBySingularPoint);
+    EXPECT_EQ(last, i == 2 ? VekMathStopByDomain : VekMathStopBySingularPoint);
+    const int n = branches[i]->GetNumberOfPoints();
+    if (i > 0) {
+      EXPECT_TRUE(std::equal((*branches[i])[0], (*branches[i])[0] + 4, point)) << i;
+    }
+    std::copy_n((*branches[i])[n - 1], 4, point);
+    if (i < 2) {
+      EXPECT_NEAR(std::fabs(std::sin(point[0])), 1, 1e-9);
+    }
+    for (int k = 0; k < n; ++k) EXPECT_NEAR((*branches[i])[k][1], std::cos((*branches[i])[k][0]), 1e-9);
+  }
+  for (int i = 0; i < capacity; ++i) delete branches[i];
+  delete[] branches;
+
+  // From one start, the first track must not hold the start inside.
+  VekMathSetOfPointsND starts(4);
+  const Point nearSeam = {-2.2, std::cos(-2.2), std::atan2(std::cos(-2.2), std::sin(-2.2)) + 2 * kPi,
+                          std::cos(-2.2)};
+  starts.AddPoint(nearSeam.data());
+  count = 1;
+  auto** tracks = new Track* [1] {};
+  ASSERT_EQ(system.SolveMultipleSolutions(domain, count, 1, starts, tracks, &list), VekMathOK);
+  ASSERT_EQ(count, 3);
+  EXPECT_FALSE(system.IsContaining(domain, *tracks[0], nearSeam.data()));
+  for (int i = 0; i < count; ++i) delete tracks[i];
+  delete[] tracks;
+}
+
+TEST(SystemsMarch, BranchesThatPassEachOtherAreKeptApart) {
+  const int sizes[] = {2, 2};
+  VekMathAttrDecomposition groups(2, sizes);
+  VekMathAttrString singularity("VekMathSingularity");
+  VekMathAttrRepartition steps(1e-3, 1e-6, 0.5);
+  VekMathAttrList list(&groups);
+  list.AddAttribute(singularity);
+  list.AddAttribute(steps);
+  // Around the thinner cylinder the loop with z > 0 never comes down.
+  Curve cylinders(4, TwoCylinders(1.0001));
+  const Point start = {0, 1.0001, kPi / 2, 1};
+  const March loop = Go(cylinders, Domain({-1, 7, -3, 3, -1, 4, -3, 3}), start, {1, 0, 0, 0}, list);
+  EXPECT_EQ(loop.code, VekMathStopByDomain);
+  for (int i = 0; i < loop.Count(); ++i) EXPECT_GT(loop(i, 1), 0);
+  // Two circles a hundredth apart, with steps of fifty times that.
+  Curve circles(2, Plane([](double x, double y, double* f, double* J) {
+                  const double r = x * x + y * y, a = r - 1, b = r - 1.02;
+                  *f = a * b, J[0] = 2 * x * (a + b), J[1] = 2 * y * (a + b);
+                }));
+  VekMathAttrRepartition coarse(0.1, 1e-6, 0.5);
+  VekMathAttrList wide(&coarse);
+  const March inner = Go(circles, Box(2, -2, 2), {0, 1}, {1, 0}, wide);
+  EXPECT_EQ(inner.code, VekMathStopByStartingPoint);
+  for (int i = 0; i < inner.Count(); ++i) EXPECT_NEAR(std::hypot(inner(i, 0), inner(i, 1)), 1, 1e-9);
+}
+
+TEST(SystemsMarch, DoublePointsEndTheMarchWhenAsked) {
+  VekMathAttrRepartition steps(1e-3, 1e-6, 0.5);
+  VekMathAttrString singularity("VekMathSingularity");
+  VekMathAttrList list(&steps);
+  list.AddAttribute(singularity);
+  for (const double scale : {1.0, 1e-3, 1e3}) {
+    VekMathAttrRepartition own(1e-3 * scale, 1e-6 * scale, 0.5 * scale);
+    list.AddAttribute(own);
+    Curve eight(2, lemniscate, {scale, 0, 1}), cubic(2, nodalCubic, {scale, 0, 1});
+    for (Curve* system : {&eight, &cubic}) {
+      const double x = system == &eight ? scale : -scale;
+      const March march = Go(*system, Box(2, -2 * scale, 2 * scale), {x, 0}, {0, 1}, list);
+      EXPECT_EQ(march.code, VekMathStopBySingularPoint) << scale;
+      EXPECT_NEAR(march(-1, 0), 0, 1e-9 * scale);
+      EXPECT_NEAR(march(-1, 1), 0, 1e-9 * scale);
+      double tangents[4];
+      int count = 0;
+      ASSERT_EQ(system->EvalSingularTangents((*march.track)[march.Count() - 1], tangents, count), VekMathOK);
+      ASSERT_EQ(count, 2);  // both have branches at 45 degrees
+      for (const double t : tangents) EXPECT_NEAR(std::fabs(t), std::sqrt(0.5), 1e-5);
+    }
+  }
+}
+
+// --- Borders
+
+TEST(SystemsMarch, TouchingABorderIsNoEnd) {
+  VekMathAttrRepartition steps(1e-3, 1e-6, 0.5);
+  VekMathAttrList list(&steps);
+  Curve round(2, circle);
+  const March touching = Go(round, Domain({-1, 1, -1, 2}), {std::cos(0.2), std::sin(0.2)}, {0, 1}, list);
+  EXPECT_EQ(touching.code, VekMathStopByStartingPoint);
+  for (int i = 0; i < touching.Count(); ++i) EXPECT_LE(std::fabs(touching(i, 0)), 1);
+  const March cut = Go(round, Domain({-0.999, 2, -2, 2}), {std::cos(0.2), std::sin(0.2)}, {0, 1}, list);
+  EXPECT_EQ(cut.code, VekMathStopByDomain);
+  EXPECT_EQ(cut(-1, 0), -0.999);
+  EXPECT_NEAR(cut(-1, 1), std::sqrt(1 - 0.999 * 0.999), 1e-12);
+
+  Curve straight(
+      2, Plane([](double, double y, double* f, double* J) { *f = std::sin(y - 1), J[0] = 0, J[1] = std::cos(y - 1); }));
+  const March along = Go(straight, Domain({0, 3, 0, 1}), {0, 1}, {1, 0}, list);
+  EXPECT_EQ(along.code, VekMathStopByDomain);
+  EXPECT_EQ(along(-1, 0), 3);
+  for (int i = 0; i < along.Count(); ++i) EXPECT_EQ(along(i, 1), 1);
+  // Outwards from a border there is nothing.
+  EXPECT_EQ(Go(straight, Domain({0, 3, 0, 1}), {3, 1}, {1, 0}, list).code, VekMathStopOnFirstPoint);
+}
+
+// A steep spiral through a small window is followed to where it really leaves, whatever bound that is.
+TEST(SystemsMarch, EndsLieExactlyOnTheBorder) {
+  VekMathAttrRepartition steps(1e-3, 1e-6, 0.5);
+  VekMathAttrList list(&steps);
+  Curve round(2, circle);
+  for (int i = 0; i < 300; ++i) {
+    const double low = -0.99 * std::fabs(std::sin(1.7 * i)), high = 0.99 * std::fabs(std::cos(2.3 * i));
+    const March march = Go(round, Domain({low, 5, high * 0.2 - 1, high}), {1, 0}, {0, i % 2 ? 1.0 : -1.0}, list);
+    ASSERT_EQ(march.code, VekMathStopByDomain) << i;
+    const double x = march(-1, 0), y = march(-1, 1), bound = i % 2 ? high : high * 0.2 - 1;
+    const bool first = std::asin(std::fabs(bound)) < std::acos(low);  // angle at which each bound is reached
+    EXPECT_EQ(first ? y : x, first ? bound : low) << i;
+    EXPECT_NEAR(x * x + y * y, 1, 1e-13) << i;
+  }
+}
+
+// --- Constraints
+
+// x >= 0.5 on the circle; the gradient is wrong on purpose.
+class Constrained : public Curve {
+ public:
+  using Curve::Curve;
+  void EvalOneConstraintJacobian(int, const double*, double* gradient) override { gradient[0] = -1, gradient[1] = 7; }
+  // Some equations call the marching of the implicit system by name.
+  VekMathDiagnostic Run(const VekMathIntervalND& domain, const double* start, const double* direction,
+                        VekMathSetOfPointsND& track) override {
+    return VekMathImplicitSystem::Run(domain, start, direction, track);
+  }
+};
+
+TEST(SystemsMarch, ConstraintsStopWhereTheyVanish) {
+  VekMathAttrRepartition steps(1e-3, 1e-6, 0.5);
+  VekMathAttrList list(&steps);
+  const std::vector<Curve::Constraint> both = {[](const double* x) { return x[1] + 0.8; },
+                                               [](const double* x) { return x[0] - 0.5; },
+                                               [](const double* x) { return 10 * (x[0] - 0.5) * (x[0] + 3); }};
+  Constrained system(2, circle, {}, both);
+  const March up = Go(system, Box(2, -2, 2), {1, 0}, {0, 1}, list);
+  ASSERT_EQ(up.code, VekMathStopByUserConstraint);
+  EXPECT_NEAR(up(-1, 0), 0.5, 1e-14);
+  EXPECT_GE(up(-1, 0), 0.5);
+  VekMathSetOfLongs indices;
+  system.GetStopConstraintIndices(indices);
+  ASSERT_EQ(indices.GetNumberOfElements(), 2);
+  EXPECT_EQ(indices.GetElement(0) + indices.GetElement(1), 3);
+
+  // Both ways, and back from the end found: the constraint that starts on its zero does not stop the march.
+  VekMathSetOfPointsND starts(2);
+  starts.AddPoint((*up.track)[up.Count() - 1]);
+  int count = 1;
+  auto** tracks = new Track* [1] {};
+  ASSERT_EQ(system.SolveMultipleSolutions(Box(2, -2, 2), count, 1, starts, tracks, &list), VekMathOK);
+  ASSERT_EQ(count, 1);
+  int first = 0, last = 0;
+  system.GetStartEndDiagnosticsOfSol(0, first, last);
+  EXPECT_EQ(first, VekMathStopByUserConstraint);
+  EXPECT_EQ(last, VekMathStopByUserConstraint);
+  system.GetStartListOfCstrns(0, indices);
+  const bool startsAbove = (*tracks[0])[0][1] > 0;
+  EXPECT_EQ(indices.Find(0) >= 0, !startsAbove);
+  CheckTrack(system, *tracks[0], 1e-3);
+  delete tracks[0];
+  delete[] tracks;
+}
+
+// --- Two supports
+
+TEST(SystemsMarch, GoesOnWhileASupportHoldsIt) {
+  // A helix-like line through the parameters of two supports: the first leaves its domain at s = 1, the second at s
+  // = 2.
+  Curve system(4, [](const double* x, double* f, double* J) {
+    f[0] = x[1] - 0.1 * std::sin(x[0]);
+    f[1] = x[2] - x[0] / 2;
+    f[2] = x[3] - 0.1 * x[0];
+    const double rows[12] = {-0.1 * std::cos(x[0]), 1, 0, 0, -0.5, 0, 1, 0, -0.1, 0, 0, 1};
+    std::copy_n(rows, 12, J);
+  });
+  const int sizes[] = {2, 2}, onlyFirst[] = {1, 0};
+  const VekMathIntervalND base = Domain({-1, 1, -1, 1, -1, 1, -1, 1}), wide = Box(4, -3, 3);
+  const VekMathIntervalND firstClosed = Domain({-1, 1, -3, 3, -3, 3, -3, 3});
+  struct Case {
+    VekMathAttrMultipleDomain domain;
+    int code;
+    double end;
+  };
+  const Case cases[] = {{{2, sizes, 2, wide}, VekMathStopByDomain, 2},
+                        {{2, sizes, 2, wide, onlyFirst}, VekMathStopByDomain, 1},
+                        {{2, sizes, 99, firstClosed}, VekMathStopByDomain, 1},
+                        {{1, sizes, 1, wide}, VekMathStopByMaxDomain, 3}};
+  for (const Case& c : cases) {
+    VekMathAttrMultipleDomain domain = c.domain;
+    VekMathAttrList list(&domain);
+    const March march = Go(system, base, {0, 0, 0, 0}, {1, 0, 0, 0}, list);
+    EXPECT_EQ(march.code, c.code);
+    EXPECT_NEAR(march(-1, 0), c.end, 1e-12);
+    const int k = c.end == 2 ? 2 : 0;  // the unknown that reached its bound has it bit by bit
+    EXPECT_EQ(march(-1, k), c.end == 3 ? 3 : 1);
+  }
+}
+
+// --- End points
+
+TEST(SystemsMarch, EndPointsAreMetBitByBit) {
+  VekMathAttrRepartition steps(1e-3, 1e-6, 0.5);
+  VekMathAttrList list(&steps);
+  Curve round(2, circle);
+  VekMathSetOfPointsND ends(2);
+  const double off[] = {0.3, 0.3}, end[] = {std::cos(2.5) * (1 + 3e-7), std::sin(2.5)}, start[] = {1, 0};
+  ends.AddPoint(off);
+  ends.AddPoint(end);
+  round.SetEndPoints(ends, 0);
+  const March march = Go(round, Box(2, -2, 2), {1, 0}, {0, 1}, list);
+  EXPECT_EQ(march.code, VekMathStopByEndPoints);
+  EXPECT_EQ(round.GetIndexEndPoint(), 1);
+  EXPECT_EQ(march(-1, 0), end[0]);
+  EXPECT_EQ(march(-1, 1), end[1]);
+  // The start among the end points: after one full turn.
+  ends.Reset();
+  ends.AddPoint(off);
+  ends.AddPoint(off);
+  ends.AddPoint(start);
+  round.SetEndPoints(ends, 3);
+  const March turn = Go(round, Box(2, -2, 2), {1, 0}, {0, 1}, list);
+  EXPECT_EQ(turn.code, VekMathStopByEndPoints);
+  EXPECT_EQ(round.GetIndexEndPoint(), 2);
+  EXPECT_NEAR(turn.track->Length(), 2 * kPi, 0.02);
+}
+
+// --- The same curve from everywhere
+
+TEST(SystemsMarch, StartsAndDirectionsGiveTheSameCurve) {
+  VekMathAttrRepartition steps(1e-4, 1e-7, 0.5);
+  VekMathAttrList list(&steps);
+  Curve system(2, nodalCubic);
+  VekMathAttrString singularity("VekMathSingularity");
+  // Starts on the loop and on both arms, marched one by one and together.
+  VekMathSetOfPointsND starts(2);
+  for (const double t : {-1.3, -0.6, 0.2, 0.7, 1.4, -1.1, 0.5}) {
+    const double x[] = {t * t - 1, t * (t * t - 1)};
+    starts.AddPoint(x);
+  }
+  int count = 7;
+  auto** tracks = new Track* [7] {};
+  ASSERT_EQ(system.SolveMultipleSolutions(Box(2, -2, 1.5), count, 7, starts, tracks, &list), VekMathOK);
+  ASSERT_EQ(count, 1);  // the march crosses the node twice: one curve through all starts
+  for (int i = 0; i < 7; ++i) {
+    const March march = Go(system, Box(2, -2, 1.5), Point(starts[i], starts[i] + 2), {i % 2 ? 1.0 : -1.0, 0.1}, list);
+    EXPECT_EQ(march.code, VekMathStopByDomain);
+    for (int k = 0; k < march.Count(); ++k)
+      EXPECT_TRUE(system.IsContaining(Box(2, -2, 1.5), *tracks[0], (*march.track)[k])) << i << " " << k;
+  }
+  delete tracks[0];
+  delete[] tracks;
+}
+
+TEST(SystemsMarch, BadInputIsNamed) {
+  Curve system(2, circle);
+  VekMathAttrList list;
+  const Point good = {1, 0}, noNumber = {std::nan(""), 0};
+  EXPECT_EQ(Go(system, Domain({1, 0, 0, 1}), good, {}, list).answer, VekMathInvalidDomain);
+  EXPECT_EQ(Go(system, Domain({0, 0, 0, 0}), {0, 0}, {}, list).answer, VekMathNoConvergence);
+  EXPECT_EQ(Go(system, Box(2, -2, 2), noNumber, {}, list).code, VekMathStopOnFirstPoint);
+  EXPECT_EQ(Go(system, Box(3, -2, 2), good, {}, list).answer, VekMathInvalidDomain);
+  Track track(2);
+  EXPECT_EQ(system.Solve(Box(2, -2, 2), nullptr, nullptr, track), VekMathNoConvergence);
+  // Equations without numbers, and equations that hold everywhere.
+  Curve broken(2, Plane([](double x, double, double* f, double* J) { *f = std::sqrt(x - 5), J[0] = J[1] = *f; }));
+  EXPECT_EQ(Go(broken, Box(2, -2, 2), good, {1, 0}, list).code, VekMathStopOnFirstPoint);
+  Curve nothing(2, Plane([](double, double, double* f, double* J) { *f = J[0] = J[1] = 0; }));
+  EXPECT_EQ(Go(nothing, Box(2, -2, 2), good, {1, 0}, list).answer, VekMathIllConditionnedSystem);
+}
+
 }  // namespace

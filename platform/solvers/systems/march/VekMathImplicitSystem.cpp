@@ -212,34 +212,42 @@ bool VekMathImplicitSystem::EqualPoints(const double* p, const double* q) {
 int VekMathImplicitSystem::IsSingularPoint(const double* x) {
   const int flags[2] = {singular_, nearSingular_};
   double t[kMaxUnknowns];
-  const bool singular = EvalTangent(x, t) != VekMathOK || singular_ || IsGradientLost(x, t);
+  const bool singular = !HasTangent(x, t);
   singular_ = flags[0];
   nearSingular_ = flags[1];
   return singular;
 }
 
-// A single equation has no rank to lose: its gradient vanishes as a whole. That is so when a short way off changes it by
-// more than its own length.
+// Where the gradient of one equation vanishes as a whole its direction is noise, and the rows look independent. That is
+// so when a short way off changes the gradient by more than its own length.
 bool VekMathImplicitSystem::IsGradientLost(const double* x, const double* t) {
   const int n = dimension_;
   const double way = 10 * tolerance_->Epsg();
-  double f[kMaxUnknowns], at[kMaxUnknowns];
+  double f[kMaxUnknowns], at[kMaxUnknowns], lengths[kMaxUnknowns], longest = 0;
   VekMathNxNFullMatrix J(n), moved(n);
   Eval(x, f, &J);
   for (int i = 0; i + 1 < n; ++i) {
     const double* row = J.GetData() + i * n;
-    const double length = std::sqrt(VekMathDot(n, row, row));
-    if (!(length > 0)) return true;
+    lengths[i] = std::sqrt(VekMathDot(n, row, row));
+    longest = std::max(longest, lengths[i]);
+  }
+  for (int i = 0; i + 1 < n; ++i) {
+    const double* row = J.GetData() + i * n;
+    if (!(lengths[i] > 0)) return true;
+    if (n > 2 && lengths[i] > 1e-3 * longest) continue;
     for (int pass = 0; pass < 2; ++pass) {
-      if (pass == 0 && i > 0) continue;  // along the tangent: the same place for all rows
-      for (int k = 0; k < n; ++k) at[k] = x[k] + way * (pass == 0 ? t[k] : row[k] / length);
+      for (int k = 0; k < n; ++k) at[k] = x[k] + way * (pass == 0 ? t[k] : row[k] / lengths[i]);
       Eval(at, f, &moved);
       double change = 0;
       for (int k = 0; k < n; ++k) change += std::pow(moved.GetCoef(i, k) - row[k], 2);
-      if (std::sqrt(change) > 0.5 * length) return true;
+      if (std::sqrt(change) > 0.5 * lengths[i]) return true;
     }
   }
   return false;
+}
+
+bool VekMathImplicitSystem::HasTangent(const double* x, double* t) {
+  return EvalTangent(x, t) == VekMathOK && !singular_ && !IsGradientLost(x, t);
 }
 
 bool VekMathImplicitSystem::IsTangentNull(const VekMathNxNFullMatrix& J) {

@@ -224,6 +224,7 @@ class PELMORA_EXPORT VekMathImplicitSystem : public VekOzmVirtual {
   friend class VekMathTrackBuilder;
   struct State;
   bool IsGradientLost(const double* x, const double* t);
+  bool HasTangent(const double* x, double* t);  // false at singular points, also where EvalTangent answers noise
   bool Prepare(const VekMathIntervalND& domain, const VekMathAttrList* attributes);
   VekMathDiagnostic SolveFromStarts(const VekMathIntervalND& domain, int& nbTracks, int room, int nbStarts,
                                     const VekMathSetOfPointsND& starts, VekMathSetOfPointsNDWithVectors**& tracks,

@@ -135,7 +135,7 @@ std::vector<VekMathTrackBuilder::Branch> VekMathTrackBuilder::Chain(const double
     for (int k = 0; k < n_; ++k) moved[k] = x[k] - start[k];
     if (settings_.Length(moved) > 2 * settings_.maxStep) return chain;
   }
-  if (s_.EvalTangent(x, ahead) != VekMathOK || s_.singular_) {
+  if (!s_.HasTangent(x, ahead)) {
     if (direction && VekMathDot(n_, direction, direction) > 0) {
       std::copy_n(direction, n_, ahead);
     } else {
@@ -364,7 +364,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveFromStarts(const VekMathIntervalND
     std::copy_n(start, dimension_, x);
     VekMathCorrector corrector(*this);
     if (!IsNull(x, norm) && !corrector.RunLeastNorm(x)) continue;
-    const bool singular = EvalTangent(x, t) != VekMathOK || singular_;
+    const bool singular = !HasTangent(x, t);
     const double* along = singular ? given : t;
     bool known = false;
     for (int k = 0; k < nbTracks && !known; ++k) known = tracks[k] && IsContaining(domain, *tracks[k], x, along);

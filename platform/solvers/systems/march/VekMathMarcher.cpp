@@ -151,8 +151,7 @@ bool VekMathMarcher::Begin(const double* start, const double* direction) {
 
 bool VekMathMarcher::ChooseSense(const double* direction) {
   double t[kRoom];
-  const VekMathDiagnostic diagnostic = s_.EvalTangent(now_.x, t);
-  singularStart_ = diagnostic != VekMathOK || s_.singular_ || (n_ == 2 && s_.IsGradientLost(now_.x, t));
+  singularStart_ = !s_.HasTangent(now_.x, t);
   if (!singularStart_) {
     if (direction && VekMathDot(n_, direction, t) < 0) {
       for (int k = 0; k < n_; ++k) t[k] = -t[k];
