@@ -1,0 +1,209 @@
+#include "factory_Scene.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "VekBody.h"
+#include "VekCartesianPoint.h"
+#include "VekCircle.h"
+#include "VekCompositeLaw.h"
+#include "VekCone.h"
+#include "VekCylinder.h"
+#include "VekDomain.h"
+#include "VekEdge.h"
+#include "VekEllipse.h"
+#include "VekFace.h"
+#include "VekGeoFactory.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekKnotVector.h"
+#include "VekLaw.h"
+#include "VekLine.h"
+#include "VekMathAxis.h"
+#include "VekMathAxis2D.h"
+#include "VekMathBox.h"
+#include "VekMathConstants.h"
+#include "VekMathDirection.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMathPlane.h"
+#include "VekMathPolynomX.h"
+#include "VekMathSetOfPoints.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMathTrigonometricX.h"
+#include "VekNurbsCurve.h"
+#include "VekNurbsSurface.h"
+#include "VekPCircle.h"
+#include "VekPCurveEquation.h"
+#include "VekPEllipse.h"
+#include "VekPLine.h"
+#include "VekPNurbs.h"
+#include "VekPSpline.h"
+#include "VekPlane.h"
+#include "VekPointOnCurve.h"
+#include "VekPointOnSurface.h"
+#include "VekSTypeLaw.h"
+#include "VekSphere.h"
+#include "VekSplineCurve.h"
+#include "VekSplineLaw.h"
+#include "VekTorus.h"
+
+namespace {
+
+VekKnotVector Knots(int degree, std::vector<double> knots, int inner = 1) {
+  std::vector<int> multiplicities(knots.size(), inner);
+  multiplicities.front() = multiplicities.back() = degree + 1;
+  VekKnotVector vector(degree);
+  vector.SetNonUniformKnotVector(degree, static_cast<int>(knots.size()), knots.data(), multiplicities.data());
+  return vector;
+}
+
+// Rows of a marched track: parameters, and (value, first, second derivative) columns from one function of time.
+struct Track {
+  VekMathSetOfPointsND params{1}, values, d1, d2;
+  template <class F>
+  Track(int dimension, double t0, double t1, int rows, F&& row) : values(dimension), d1(dimension), d2(dimension) {
+    std::vector<double> f(static_cast<size_t>(dimension)), d(f), s(f);
+    for (int i = 0; i < rows; ++i) {
+      const double t = t0 + (t1 - t0) * i / (rows - 1);
+      row(t, f.data(), d.data(), s.data());
+      params.AddPoint(&t), values.AddPoint(f.data()), d1.AddPoint(d.data()), d2.AddPoint(s.data());
+    }
+  }
+};
+
+}  // namespace
+
+FactoryScene::FactoryScene(VekGeoFactory* sceneFactory) : factory(sceneFactory) {
+  const double s = factory->GetToleranceObject().Scale();
+  VekGeoFactoryProtected* const inner = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory);
+  (void)inner;
+  const auto add = [this](const char* name, auto* object) {
+    EXPECT_NE(object, nullptr) << name;
+    if (object) entries.push_back({name, object});
+    return object;
+  };
+  const VekMathPoint o(3 * s, -2 * s, 5 * s);
+  const VekMathVector x(0.6, 0.48, 0.64), y(-0.8, 0.36, 0.48), z = x ^ y;  // no axis is a coordinate axis
+  const VekMathPlane frame(o, x, y);
+  const VekMathAxis axis(o, x, y, z);
+
+  // ---- surfaces
+  VekPlane* const plane = add("plane", factory->CreatePlane(frame));
+  VekCylinder* const cylinder = add("cylinder", factory->CreateCylinder(axis, 4 * s, -3 * s, 9 * s, 0.3, 4.1));
+  add("cone", factory->CreateCone(axis, 2 * s, 0.9, 0.1, 5.5, 1 * s, 6 * s));
+  add("sphere", factory->CreateSphere(axis, 7 * s, -1, 2, -0.5, VekPIBY2));
+  add("torus", factory->CreateTorus(axis, 9 * s, 0, 4, 2 * s, 0.5, 3));
+  const VekKnotVector ku = Knots(3, {0, 1 * s, 2.5 * s}), kv = Knots(2, {-1 * s, 4 * s});
+  VekMathGridOfPoints grid(5, 3);
+  std::vector<double> gridWeights;
+  for (int j = 0; j < 3; ++j)
+    for (int i = 0; i < 5; ++i) {
+      grid(i, j) = VekMathPoint(2 * i * s, 3 * j * s, s * std::sin(i + 2.0 * j));
+      gridWeights.push_back(1 + 0.1 * i + 0.3 * j);
+    }
+  VekNurbsSurface* const nurbs = add("NURBS surface", factory->CreateNurbsSurface(ku, kv, 0, grid, nullptr));
+  add("rational surface", factory->CreateNurbsSurface(ku, kv, 1, grid, gridWeights.data()));
+
+  // ---- curves
+  VekLine* const line = add("line", factory->CreateLine(o, o + x * (6 * s)));
+  VekCircle* const circle = add("circle", factory->CreateCircle(5 * s, frame, 0.4, 3.9));
+  add("ellipse", factory->CreateEllipse(5 * s, 2 * s, frame, 1, 4));
+  add("parabola", factory->CreateParabola(2 * s, frame, -3 * s, 5 * s));
+  add("hyperbola", factory->CreateHyperbola(2 * s, 3 * s, frame, -1, 1.5));
+  add("helix", factory->CreateHelix(axis, o + x * (3 * s), 2 * s, 0.5, 12));
+  add("conical helix", factory->CreateHelix(axis, o + x * (3 * s), 2 * s, 0.5, 12, 0.3));
+  VekMathSetOfPoints poles(5);
+  for (int i = 0; i < 5; ++i) poles.Set(i, VekMathPoint(i * s, i * i * s * 0.3, std::cos(i) * s));
+  const double weights[] = {1, 0.7, 1.5, 0.9, 1};
+  add("NURBS curve", factory->CreateNurbsCurve(ku, 0, poles, nullptr));
+  add("rational curve", factory->CreateNurbsCurve(ku, 1, poles, weights));
+  const Track track(4, 0, 3 * s, 6, [s](double t, double* f, double* d, double* dd) {
+    const double a = t / s;
+    f[0] = 0, f[1] = 2 * s * std::cos(a), f[2] = 2 * s * std::sin(a), f[3] = t * t / s;
+    d[1] = -2 * std::sin(a), d[2] = 2 * std::cos(a), d[3] = 2 * t / s;
+    dd[1] = -2 * std::cos(a) / s, dd[2] = -2 * std::sin(a) / s, dd[3] = 2 / s;
+  });
+  add("spline", factory->CreateSpline(track.params, track.values, track.d1, track.d2, 1, 2, 3));
+  add("spline through points", factory->CreateSpline(track.values, 1, 2, 3));
+
+  // ---- curves on surfaces
+  const auto on = [s](const VekSurface* surface, double u, double v) { return surface->CreateParam(u * s, v * s); };
+  VekPLine* const pline = add("p-line", factory->CreatePLine(on(cylinder, 2, 1), on(cylinder, 9, 6), cylinder));
+  VekPCircle* const pcircle = add("p-circle", factory->CreatePCircle(2 * s, on(plane, 1, 1), 0.5, 3, plane));
+  add("p-circle through points", factory->CreatePCircle(on(plane, 1, 1), on(plane, 2, 2.5), on(plane, 4, 1), plane));
+  const VekMathAxis2D tilted(VekMathPoint2D(s, 2 * s), VekMathVector2D(0.6, 0.8), VekMathVector2D(-0.8, 0.6));
+  add("p-ellipse", factory->CreatePEllipse(3 * s, s, 0.7, on(plane, 1, 0), 0, 2, plane));
+  const double range[] = {-1, 1.5}, longRange[] = {-2 * s, 3 * s};
+  add("p-parabola", factory->CreatePParabola(tilted, 2 * s, longRange, plane));
+  add("p-hyperbola", factory->CreatePHyperbola(tilted, 2 * s, s, range, plane));
+  add("p-spline", factory->CreatePSpline(track.params, track.values, track.d1, track.d2, 1, 2, plane));
+  const double uvPoles[] = {0, 0, s, 0.5 * s, 1.5 * s, 2 * s, 2 * s, 2.2 * s, 2.5 * s, 4 * s};
+  add("p-NURBS", factory->CreatePNurbs(ku, 1, uvPoles, weights, nurbs));
+  const double linear[] = {0, 1}, square[] = {s, 0, 0.2 / s};
+  const VekMathPolynomX u(1, linear), v(2, square);
+  add("p-curve equation", factory->CreatePCurveEquation(&u, &v, 0, 2 * s, -s, 3 * s, nurbs));
+
+  // ---- points
+  VekCartesianPoint* const point = add("point", factory->CreateCartesianPoint(o));
+  add("point on curve", factory->CreatePointOnCurve(circle->CreateParam(6 * s), circle));
+  add("point on surface", factory->CreatePointOnSurface(on(nurbs, 1.2, 0.5), nurbs));
+  (void)point, (void)line, (void)pline, (void)pcircle;
+}
+
+VekGeometry* FactoryScene::Find(const std::string& name) const {
+  for (const Entry& entry : entries)
+    if (entry.name == name) return entry.object;
+  ADD_FAILURE() << "no " << name << " in the scene";
+  return nullptr;
+}
+
+std::vector<double> Sample(const VekGeometry* object) {
+  std::vector<double> numbers;
+  const auto put = [&numbers](const auto& triple) { numbers.insert(numbers.end(), {triple[0], triple[1], triple[2]}); };
+  if (object->IsATypeOf(VekCurve::kType)) {
+    const VekCurve* const curve = static_cast<const VekCurve*>(object);
+    const VekCrvLimits limits = curve->GetLimits();
+    for (int i = -1; i <= 12; ++i) {  // a little outside, too
+      VekCrvParam t;
+      t.SetParam(i / 11.0, limits);
+      numbers.push_back(t.GetParam());
+      VekMathPoint p;
+      VekMathVector d1, d2, d3;
+      curve->Eval(t, VekCrvEvalCommand::EvalUpToThirdDerivative, &p, &d1, &d2, &d3);
+      put(p), put(d1), put(d2), put(d3);
+    }
+  } else if (object->IsATypeOf(VekSurface::kType)) {
+    const VekSurface* const surface = static_cast<const VekSurface*>(object);
+    for (int i = 0; i <= 8; ++i)
+      for (int j = 0; j <= 5; ++j) {
+        VekSurParam param;
+        param.SetParam(i / 8.0, j / 5.0, surface->GetLimits());
+        numbers.insert(numbers.end(), {param.GetParamU(), param.GetParamV()});
+        VekMathVector su, sv, suu, suv, svv;
+        surface->EvalFirstDeriv(param, su, sv);
+        surface->EvalSecondDeriv(param, suu, suv, svv);
+        put(surface->EvalPoint(param)), put(su), put(sv), put(suu), put(suv), put(svv);
+      }
+  } else if (object->IsATypeOf(VekPoint::kType)) {
+    put(static_cast<const VekPoint*>(object)->GetMathPoint());
+  } else if (object->IsATypeOf(VekLaw::kType)) {
+    const VekLaw* const law = static_cast<const VekLaw*>(object);
+    double start, end;
+    law->GetLimits(start, end);
+    for (int i = 0; i <= 20; ++i) {
+      const double t = start + (end - start) * i / 20;
+      numbers.insert(numbers.end(), {t, law->Eval(t), law->EvalFirstDeriv(t), law->EvalSecondDeriv(t)});
+    }
+  } else if (object->IsATypeOf(VekBody::kType)) {
+    VekListPtrVekCell cells;
+    const VekBody* const body = static_cast<const VekBody*>(object);
+    for (int i = 1; i <= body->GetNumberOfDomains(); ++i)
+      for (const int dimension : {1, 2}) body->GetDomain(i)->GetAllCells(dimension, cells);
+    for (int i = 1; i <= cells.Size(); ++i) {
+      double box[6];
+      cells[i]->GetBox().GetLimits(box);
+      numbers.insert(numbers.end(), box, box + 6);
+    }
+  }
+  return numbers;
+}
