@@ -29,8 +29,8 @@ class VekTagIndex {
   void Remove(uint32_t tag) {
     const Guard guard(busy_);
     if (!entries_.empty() && entries_.back().tag == tag) {
-      do entries_.pop_back();
-      while (!entries_.empty() && !entries_.back().object);
+      entries_.pop_back();
+      for (; !entries_.empty() && !entries_.back().object; --dead_) entries_.pop_back();
       return;
     }
     const size_t i = Search(tag);

@@ -1,0 +1,153 @@
+// How long objects live: references, uses, locks, cascades, stale pointers, closing.
+#include <gtest/gtest.h>
+
+#include <thread>
+#include <vector>
+
+#include "VekCircle.h"
+#include "VekGeoFactory.h"
+#include "VekGeometricObjectsInputError.h"
+#include "VekLine.h"
+#include "VekLockCurve.h"
+#include "VekLockSurface.h"
+#include "VekMathDirection.h"
+#include "VekMathPlane.h"
+#include "VekOzmAttribute.h"
+#include "VekOzmnull.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+
+namespace {
+
+struct FactoryLife : testing::Test {
+  VekGeoFactory* const factory = VekCreateOzmContainer();
+  VekPlane* const plane = factory->CreatePlane(VekMathPlane());
+  VekPLine* CreateLineOn(VekPlane* surface, VekGeoFactory* through) {
+    return through->CreatePLine(surface->CreateParam(1, 2), surface->CreateParam(4, 6), surface);
+  }
+  ~FactoryLife() override { VekCloseOzmContainer(factory); }
+};
+
+// Removes a line when it is deleted itself.
+class Remover final : public VekOzmAttribute {
+ public:
+  Remover(VekGeoFactory* factory, VekGeometry* line) : factory_(factory), line_(line) {}
+  ~Remover() override { factory_->Remove(line_); }
+
+ private:
+  VekGeoFactory* factory_;
+  VekGeometry* line_;
+};
+
+}  // namespace
+
+TEST_F(FactoryLife, RemovalWaitsForTheLastHold) {
+  VekPLine* const line = CreateLineOn(plane, factory);
+  const unsigned tag = line->GetPersistentTag();
+  VekLockCurve(line, static_cast<VekOzmOperator*>(nullptr));
+  factory->Remove(plane);
+  factory->Remove(line);
+  EXPECT_EQ(factory->GetNumberOfObjects(), 0);  // both are on their way out, and both still work
+  EXPECT_DOUBLE_EQ(line->EvalPoint(line->GetStartLimit())[1], 2);
+  EXPECT_EQ(VekOzmValidObject(line), 0);
+  VekUnlockCurve(line, static_cast<VekOzmOperator*>(nullptr));
+  EXPECT_EQ(VekOzmValidObject(line), 2);
+  EXPECT_EQ(VekOzmValidObject(plane), 2);
+  // What is left tells what it was, and that it is gone.
+  EXPECT_STREQ(line->IsA(), "VekPLine");
+  EXPECT_EQ(line->GetPersistentTag(), tag);
+  EXPECT_EQ(line->GetState() & 0x10000000u, 0x10000000u);
+  EXPECT_EQ(line->GetFactory(), nullptr);
+}
+
+TEST_F(FactoryLife, CascadeTakesOnlyWorkingGeometryThatNobodyNeeds) {
+  VekGeoFactory* const working = factory->GetImplicitFactory();
+  VekPlane* const hidden = working->CreatePlane(VekMathPlane());
+  VekPLine *const a = CreateLineOn(hidden, factory), *const b = CreateLineOn(hidden, factory);
+  VekPLine* const onUsersPlane = CreateLineOn(plane, factory);
+  factory->Remove(a, 1);
+  EXPECT_EQ(VekOzmValidObject(hidden), 0) << "another line stands on it";
+  factory->Remove(b, 0);
+  EXPECT_EQ(VekOzmValidObject(hidden), 0) << "mode 0 takes the object alone";
+  factory->Remove(CreateLineOn(hidden, factory), 1);
+  EXPECT_EQ(VekOzmValidObject(hidden), 2);
+  factory->Remove(onUsersPlane, 1);
+  EXPECT_EQ(VekOzmValidObject(plane), 0) << "a user's surface never cascades";
+}
+
+TEST_F(FactoryLife, WrongCallsAreNullFaultsAndChangeNothing) {
+  VekGeoFactory* const other = VekCreateOzmContainer();
+  VekPLine* const line = CreateLineOn(plane, factory);
+  const int faults = VekOzmGetFaultCount();
+  other->Remove(line);       // of another container
+  line->Unlock();            // never locked
+  line->ReleaseReference();  // never taken
+  factory->Remove(line);
+  factory->Remove(line);  // a second time
+  VekCloseOzmContainer(other);
+  VekCloseOzmContainer(other);  // a second time
+  EXPECT_EQ(VekOzmGetFaultCount() - faults, 5);
+  EXPECT_EQ(factory->GetNumberOfObjects(), 1);
+  EXPECT_THROW(VekCreateOzmContainer(-1.0), VekGeometricObjectsInputError::ThrowSmartPtr);
+}
+
+TEST_F(FactoryLife, WalksInOrderOfCreationWhileObjectsComeAndGo) {
+  std::vector<VekGeometry*> lines;
+  for (int i = 0; i < 500; ++i) lines.push_back(CreateLineOn(plane, i % 3 ? factory : factory->GetImplicitFactory()));
+  for (int i = 0; i < 500; i += 2) factory->Remove(lines[static_cast<size_t>(i)]);
+  int met = 0;
+  unsigned last = 0;
+  for (VekGeometry* object = nullptr; (object = factory->Next(object, VekPCurve::kType, 0));) {
+    EXPECT_GT(object->GetPersistentTag(), last);
+    last = object->GetPersistentTag();
+    if (++met % 10 == 0) factory->Remove(factory->Next(object, VekPCurve::kType, 0));
+    CreateLineOn(plane, factory->GetImplicitFactory());
+  }
+  EXPECT_EQ(met, 152);  // of 167 explicit ones that were left, one after every ten went before its turn
+}
+
+TEST_F(FactoryLife, AttributesEndBeforeTheirObjectAndWhileOthersLive) {
+  VekPLine *const line = CreateLineOn(plane, factory), *const kept = CreateLineOn(plane, factory);
+  const int key = VekGiveUniqueAttributeKey();
+  kept->SetAttribute(new Remover(factory, line), key);
+  kept->SetAttribute(line, VekGiveUniqueAttributeKey(), 7);
+  EXPECT_EQ(kept->GetLinkedObject(key + 1, 7), line);
+  kept->RemoveAttribute(key);
+  EXPECT_EQ(VekOzmValidObject(line), 2);
+  EXPECT_EQ(kept->GetLinkedObject(key + 1, 7), nullptr);
+  kept->SetAttribute(new Remover(factory, CreateLineOn(plane, factory)), key);  // left for the close
+}
+
+TEST_F(FactoryLife, HoldersMayOutliveTheContainer) {
+  VekGeoFactory* const other = VekCreateOzmContainer();
+  VekPlane* const surface = other->CreatePlane(VekMathPlane());
+  VekPLine* const line = CreateLineOn(surface, other);
+  line->Lock();
+  surface->AddReference();
+  VekCloseOzmContainer(other);
+  line->Unlock();  // late, and harmless
+  surface->ReleaseReference();
+  EXPECT_EQ(VekOzmValidObject(line), 3);
+}
+
+TEST_F(FactoryLife, ThreadsShareAContainer) {
+  const int before = factory->GetNumberOfObjects();
+  std::vector<std::thread> threads;
+  std::atomic<int> wrong{0};
+  for (int k = 0; k < 8; ++k)
+    threads.emplace_back([&, k] {
+      VekGeoFactory* const working = factory->GetImplicitFactory();
+      for (int i = 0; i < 2000; ++i) {
+        VekPLine* const line = working->CreatePLine(plane->CreateParam(k, i), plane->CreateParam(k + 1, i), plane);
+        line->Lock();
+        line->Set(plane->CreateParam(k, i + 1), plane->CreateParam(k, i + 3), plane);
+        if (line->EvalPoint(line->GetEndLimit())[1] != i + 3) ++wrong;
+        line->Unlock();
+        working->Remove(line, i % 2);
+      }
+    });
+  for (std::thread& thread : threads) thread.join();
+  EXPECT_EQ(wrong, 0);
+  EXPECT_EQ(factory->GetNumberOfObjects(), before);
+  EXPECT_EQ(plane->GetUseCount(), 1);
+}
