@@ -43,8 +43,8 @@ void VekMathSetOfPointsND::Reset() {
 void VekMathSetOfPointsND::Surround(const double* x) {
   double *low = storage_.data(), *high = low + dim_;
   for (int k = 0; k < dim_; ++k) {
-    if (!(x[k] >= low[k])) low[k] = x[k];
-    if (!(x[k] <= high[k])) high[k] = x[k];
+    low[k] = std::min(low[k], x[k]);
+    high[k] = std::max(high[k], x[k]);
   }
 }
 
@@ -64,6 +64,10 @@ void InsertValues(std::vector<double>& store, size_t at, const double* values, i
   const double* begin = store.data();
   const bool isOwn = !isBefore(values, begin) && isBefore(values, begin + store.size());
   const size_t offset = isOwn ? values - begin : 0, size = store.size();
+  if (at == size && !isOwn) {  // a track that grows
+    store.insert(store.end(), values, values + dim);
+    return;
+  }
   store.resize(size + dim);
   double* place = store.data() + at;
   if (isOwn) values = store.data() + offset + (offset >= at ? dim : 0);
