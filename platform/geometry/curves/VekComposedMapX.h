@@ -10,12 +10,11 @@ class PELMORA_EXPORT VekComposedMapX : public VekMapX {
   int GetMapType() const override { return VekMapXComposition; }
   const char* IsA() const override { return "VekComposedMapX"; }
   VekMapX* Duplicate() const override;
-  void Write(VekGeometryWriter& out) const override;
-  void VisitReferences(VekReferenceVisitor& visitor) const override;
 
  protected:
-  void Map(double t, double* w, double* dw, double* d2w) const override;
+  Value Map(double t, int order) const override;
   double MapBack(double w) const override;
+  void WriteData(VekGeometryWriter& out) const override;
 
  private:
   std::unique_ptr<VekMapX> first_, second_;

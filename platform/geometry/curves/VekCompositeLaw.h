@@ -9,8 +9,10 @@ class PELMORA_EXPORT VekCompositeLaw : public VekLaw {
   int IsATypeOf(unsigned type) const override { return type == kType || VekLaw::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekCompositeLaw"; }
+  static VekGeometry* Read(VekGeometryReader& in);
   VekCompositeLaw(VekGeoFactory* holder, int pieces, const double* params, const VekMathFunctionX* const* functions);
   ~VekCompositeLaw() override;
+  VekLaw* CopyInto(VekGeoFactory* factory) const override;
   void ScaleParams(double f) override;
   void ScaleValues(double f) override;
   void Write(VekGeometryWriter& out) const override;
@@ -19,6 +21,6 @@ class PELMORA_EXPORT VekCompositeLaw : public VekLaw {
   std::vector<std::unique_ptr<VekMathFunctionX>> CreateArcs() const override;
 
  private:
-  std::vector<std::unique_ptr<VekMathFunctionX>> pieces_;  // as given; scalings are applied on top
+  std::vector<std::unique_ptr<VekMathFunctionX>> pieces_;  // as given; scalings come on top
   double valueScale_ = 1, paramScale_ = 1;
 };

@@ -9,9 +9,10 @@ class PELMORA_EXPORT VekConstantLaw : public VekLaw {
   int IsATypeOf(unsigned type) const override { return type == kType || VekLaw::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekConstantLaw"; }
+  static VekGeometry* Read(VekGeometryReader& in);
   VekConstantLaw(VekGeoFactory* holder, double start, double end, double value);
   double GetValue() const { return value_; }
-  void ScaleParams(double f) override;
+  VekLaw* CopyInto(VekGeoFactory* factory) const override;
   void ScaleValues(double f) override;
   void Write(VekGeometryWriter& out) const override;
 

@@ -65,7 +65,6 @@ class PELMORA_EXPORT VekEdgeCurve : public VekCurve {
   using VekCurve::GetMaxLimits;
   void GetMaxLimits(VekCrvLimits& limits) const override;
   int GetNumberOfArcs() const override;
-  void GetArcLimits(int arc, VekCrvLimits& limits) const override;
   void GetInternalArcLimits(int arc, VekCrvLimits& limits) const override;
   const VekKnotVector* GetKnotVector() const override;
   void Eval(const VekCrvParam& param, VekCrvEvalCommand command, VekCrvEvalLocal& result) const override;
@@ -74,9 +73,8 @@ class PELMORA_EXPORT VekEdgeCurve : public VekCurve {
   void GetEquation(const VekMathFunctionX*& x, const VekMathFunctionX*& y, const VekMathFunctionX*& z) const override;
   void GetArcEquation(int arc, const VekMathFunctionX*& x, const VekMathFunctionX*& y,
                       const VekMathFunctionX*& z) const override;
-  void GetBoundingBox(VekMathBox& box) const override;
+  using VekCurve::GetBoundingBox;
   void GetBoundingBox(const VekCrvLimits& limits, VekMathBox& box) const override;
-  void GetArcBox(int arc, VekMathBox& box) const override;
   int HasMathCurve() const override;
   VekMathCurve* CreateMathCurve() const override;
   using VekCurve::InvertPoint;
@@ -84,6 +82,7 @@ class PELMORA_EXPORT VekEdgeCurve : public VekCurve {
   VekCurve* GetBasicCurve(VekCrvLimits& ioLimits) const override;
   VekCurve* GetBasicCurve(VekCrvLimits& ioLimits, int& ioOrientation) const override;
   VekPCurve* GetPCurve(const VekSurface* support = nullptr) const override;
+  unsigned GetChangeCounter() const override;  // counts the changes of its curves, too
   void Write(VekGeometryWriter& out) const override;
   void VisitReferences(VekReferenceVisitor& visitor) const override;
 
@@ -93,6 +92,11 @@ class PELMORA_EXPORT VekEdgeCurve : public VekCurve {
   VekEdgeCurve(VekGeoFactory* holder, std::vector<std::unique_ptr<VekMapX>> maps, double gap);
   VekEdgeCurve(VekGeoFactory* holder, VekCurve* only);  // one curve
   void EvalLocal(int arc, double local, int orders, double* rows) const override;
+  void EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const override;
+  void ComputeBox(int arc, double low, double high, VekMathBox& box) const override;
+  void ReadMarks(VekGeometryReader& in);  // what Write adds to the mappings
+  template <class T>
+  static VekGeometry* ReadEdgeCurve(VekGeometryReader& in);
 
  private:
   struct Member {
@@ -103,8 +107,17 @@ class PELMORA_EXPORT VekEdgeCurve : public VekCurve {
     const VekCurve *a, *b;  // in the order of their tags
     short sharpness, convexity;
   };
-  const Member* Find(const VekCurve* curve) const;
-  std::vector<Member> members_;  // never empty
+  Member* Find(const VekCurve* curve);
+  const Member* Find(const VekCurve* curve) const { return const_cast<VekEdgeCurve*>(this)->Find(curve); }
+  // Carries a parameter between the reference curve and a member, or a curve of a nested member. 0 = success.
+  int ToReference(const VekCrvParam& in, const VekCurve* from, VekCrvParam& out, int exact) const;
+  int FromReference(const VekCrvParam& in, const VekCurve* to, VekCrvParam& out, int exact) const;
+  VekEdgeCurve* FindNestedOwner(const VekCurve* curve) const;  // the member that has the curve among its own
+  std::unique_ptr<VekMapX> CreateMapFromReference(const VekCurve* to) const;
+  void AddMember(std::unique_ptr<VekMapX> map);
+  VekCrvLimits ComputeMaxLimits() const;
+  std::vector<Member> members_;  // never empty; the reference curve comes first
+  VekCrvLimits maxLimits_;       // as of the last Refresh; empty with one curve alone, whose own limits then count
   std::vector<Sharpness> sharpness_;
   double maxGap_ = 0, gapTolerance_ = 0;
 };

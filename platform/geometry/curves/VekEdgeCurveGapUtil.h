@@ -4,6 +4,7 @@
 
 class VekCrvLimits;
 class VekEdgeCurve;
+class VekMapX;
 class VekSoftwareConfiguration;
 
 class PELMORA_EXPORT VekEdgeCurveGapUtil {
@@ -12,6 +13,10 @@ class PELMORA_EXPORT VekEdgeCurveGapUtil {
   // limits or the given ones.
   static double ComputeMaxGap(const VekEdgeCurve* edgeCurve, const VekCrvLimits* limits = nullptr);
 };
+
+// The largest distance between the points of a mapping's two curves, over limits on its reference curve. 0 when a curve
+// is missing.
+PELMORA_EXPORT double VekMeasureGap(const VekMapX& map, const VekCrvLimits& onRef);
 
 // Whether edge curves with a gap above the resolution are handled: 1 from configuration level 2 on, 0 without one.
 PELMORA_EXPORT int VekFatEdgeFixed(const VekSoftwareConfiguration* configuration, int option);

@@ -11,6 +11,7 @@ class PELMORA_EXPORT VekIntCurve : public VekEdgeCurve {
   int IsATypeOf(unsigned type) const override { return type == kType || VekEdgeCurve::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekIntCurve"; }
+  static VekGeometry* Read(VekGeometryReader& in);
   VekIntCurve(VekGeoFactory* holder, std::vector<std::unique_ptr<VekMapX>> maps, double gap);
 
   VekPCurve* GetOtherPCurve(const VekPCurve* member) const;  // null when it is no member

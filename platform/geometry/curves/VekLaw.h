@@ -35,13 +35,13 @@ class PELMORA_EXPORT VekLaw : public VekGeometry {
   void GetEndValues(double& first, double& last) const;
   virtual int IsPeriodic() const { return 0; }
 
-  VekLaw* CopyInto(VekGeoFactory* factory) const;
-  double GetFactor() const { return factor_; }  // product of all value scalings
+  virtual VekLaw* CopyInto(VekGeoFactory* factory) const = 0;  // scale option included
+  double GetFactor() const { return 1; }                       // values hold every scaling already
   // The powers of length of parameter and value, and a mark of the caller's. The query answers 0 when they were never
   // set.
   void SetScaleOption(int paramExponent, int valueExponent, int mark);
   int GetScaleOption(int& paramExponent, int& valueExponent, int& mark) const;
-  virtual void ScaleParams(double f) = 0;  // the law at t becomes the former one at t / f; f above 0
+  virtual void ScaleParams(double f);  // the law at t becomes the former one at t / f; f above 0
   virtual void ScaleValues(double f) = 0;
 
  protected:
@@ -50,15 +50,23 @@ class PELMORA_EXPORT VekLaw : public VekGeometry {
   virtual std::vector<std::unique_ptr<VekMathFunctionX>> CreateArcs() const = 0;
   void Changed();
   void OnUnlocked() const override;
-  void WriteCommon(VekGeometryWriter& out) const;  // factor and scale option
-  void ReadCommon(VekGeometryReader& in);
+  // Parameters and scale option. A scaled copy of a model keeps its laws as they are: the exponents belong to the
+  // caller, who scales them by ScaleParams and ScaleValues.
+  void WriteCommon(VekGeometryWriter& out) const;
+  static std::vector<double> ReadParams(VekGeometryReader& in);
+  VekLaw* ReadScaleOption(VekGeometryReader& in);  // answers this
+  template <class T>
+  T* WithOptionOfThis(T* copy) const {
+    static_cast<VekLaw*>(copy)->CopyScaleOption(*this);
+    return copy;
+  }
 
   std::vector<double> params_;
-  double factor_ = 1;
 
  private:
+  void CopyScaleOption(const VekLaw& model);
   const VekCurveEquations& GetFunctions() const;
   VekPublished<VekCurveEquations> functions_;
   mutable std::vector<std::unique_ptr<const VekRetirable>> retired_;
-  int scaleOption_[3] = {}, hasScaleOption_ = 0;
+  int scaleOption_[3] = {}, hasScaleOption_ = 0;  // parameter exponent, value exponent, mark
 };

@@ -9,10 +9,11 @@ class PELMORA_EXPORT VekLinearLaw : public VekLaw {
   int IsATypeOf(unsigned type) const override { return type == kType || VekLaw::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekLinearLaw"; }
+  static VekGeometry* Read(VekGeometryReader& in);
   VekLinearLaw(VekGeoFactory* holder, double t0, double y0, double t1, double y1);
   void GetCoef(double& a, double& b) const;
   void GetEndPoints(double& t0, double& y0, double& t1, double& y1) const;
-  void ScaleParams(double f) override;
+  VekLaw* CopyInto(VekGeoFactory* factory) const override;
   void ScaleValues(double f) override;
   void Write(VekGeometryWriter& out) const override;
 

@@ -11,12 +11,13 @@ class PELMORA_EXPORT VekLinearMapX : public VekMapX {
   const char* IsA() const override { return "VekLinearMapX"; }
   void GetCoef(double& scale, double& shift) const;  // as it stands now, inverted or not
   VekMapX* Duplicate() const override;
-  void Write(VekGeometryWriter& out) const override;
 
  protected:
-  void Map(double t, double* w, double* dw, double* d2w) const override;
+  Value Map(double t, int order) const override;
   double MapBack(double w) const override;
+  void WriteData(VekGeometryWriter& out) const override;
 
  private:
-  double scale_, shift_;
+  friend class VekMapX;
+  double scale_, shift_;  // in the sense in which it was made
 };

@@ -10,7 +10,6 @@ class VekGeometryReader;
 class VekGeometryWriter;
 class VekMathSetOfPointsND;
 class VekOzmOutput;
-class VekReferenceVisitor;
 
 // Codes of parameter mappings. They lie below those of function kinds, so that one type test serves both.
 enum VekMapXType {
@@ -27,35 +26,35 @@ enum VekMapXType {
 // Tells which parameter of one curve belongs to which parameter of another: global parameter on the reference curve ->
 // global parameter on the curve.
 //
-// It is a function of one variable, continued with its end slopes outside its limits. The inverse direction is the
+// It is a function of one variable, continued with its end slopes outside its data. The inverse direction is the
 // numerical inverse of the same function, so that a parameter carried forth and back returns. Curves are borrowed; the
 // second may be null, when the mapping leads to bare numbers. This class itself maps a curve onto itself.
 class PELMORA_EXPORT VekMapX : public VekMathFunctionX {
  public:
-  explicit VekMapX(VekCurve* curve);
-  VekMapX(VekCurve* curve, const VekCrvLimits& limits);
+  explicit VekMapX(VekCurve* curve);  // as far as the curve goes, until limits are set
   ~VekMapX() override;
 
   virtual int GetMapType() const { return VekMapXSelf; }
-  int IsATypeOf(int code) const override;  // exact for the codes above
-  VekCurve* GetRefCurve() const { return ref_; }
-  VekCurve* GetCurve() const { return curve_; }
-  VekCurve* OtherCurve(const VekCurve* curve) const;
+  int IsATypeOf(int code) const override { return code == GetMapType(); }
+  VekCurve* GetRefCurve() const { return sides_[0].curve; }
+  VekCurve* GetCurve() const { return sides_[1].curve; }
+  VekCurve* OtherCurve(const VekCurve* curve) const;  // null when the curve is neither
   void SetCurves(VekCurve* ref, VekCurve* curve);
 
-  // Where the mapping is defined, on either of its curves; always in increasing order.
+  // Where the mapping counts, on either of its curves; always in increasing order. Setting the limits of one side
+  // leaves the other side and the mapping itself as they are.
   void GetLimits(const VekCurve* on, VekCrvLimits& limits) const;
   void GetLimits(const VekCurve* on, VekCrvParam& low, VekCrvParam& high) const;
-  void GetMappingLimits(const VekCurve* on, double& low, double& high) const;  // range of the data behind it
   void SetLimits(const VekCurve* on, const VekCrvLimits& limits);
+  void GetMappingLimits(const VekCurve* on, double& low, double& high) const;  // range of the data behind it
 
   // Carries a parameter of the curve `on` to the other one; 0 = success. An end of the limits goes to the matching end
-  // exactly.
+  // exactly, and a parameter on a knot stays on its side of it.
   int GetEquivalentParam(const VekCurve* on, const VekCrvParam& param, VekCrvParam& out, int exact = 1) const;
-  int GetOrientation() const;  // +1, -1; 0 when one side is constant
+  int GetOrientation() const { return orientation_; }  // +1, -1; 0 when one side is constant
   double GetMaxGap() const { return gap_; }
   void SetMaxGap(double gap) { gap_ = gap; }
-  double ComputeMaxGap();  // measures the largest distance of matching points, and keeps it
+  double ComputeMaxGap();  // measures the largest distance of matching points, keeps it
   double GetGapTolerance() const { return gapTolerance_; }  // what it was built with
 
   VekMapX* Duplicate() const override;
@@ -65,44 +64,61 @@ class PELMORA_EXPORT VekMapX : public VekMathFunctionX {
   int Restrict(const VekCrvLimits& onRef, double tolerance, int flag);
   // Itself, or a new simpler mapping that stays within the gap; the caller deletes that one.
   VekMapX* Simplify();
-  // A plain function: reference -> curve when direct, else the inverse. Its variable runs over [refStart, refEnd] and
-  // its values over [start, end], end for end; option 1 keeps the mapping's own values. The caller deletes it.
+  // A plain function, the caller's: reference -> curve when direct, else the inverse. Its variable runs over
+  // [refStart, refEnd], its values from start to end.
   VekMathFunctionX* CreateFunctionX(int direct, int option, double refStart, double refEnd, double start,
                                     double end) const;
-  // First then second; the two share a curve. Copies both. Null when they share none.
+  // From the first's other curve over the curve that the two share to the second's other curve. Copies both; null when
+  // they share none.
   static VekMapX* CreateComposition(const VekMapX* first, const VekMapX* second);
   void Dump(VekOzmOutput& output) const;
 
-  // The function
+  // The function, as the mapping stands now: inverted or not.
   const char* IsA() const override { return "VekMapX"; }
-  bool IsOption(int options) const override;
+  bool IsOption(int options) const override { return (options & ~(1 | 2 | 4 | 16)) == 0; }
   using VekMathFunctionX::Eval;
+  using VekMathFunctionX::EvalFirstDeriv;
+  using VekMathFunctionX::EvalSecondDeriv;
   double Eval(const double& t) const override;
   void Eval(const double& t, int options, double* f, double* df, double* d2f) const override;
-  VekMathInterval Eval(const VekMathInterval& t) const override;
-  using VekMathFunctionX::EvalFirstDeriv;
+  VekMathInterval Eval(const VekMathInterval& t) const override;  // exact: mappings are monotone
   double EvalFirstDeriv(const double& t) const override;
-  using VekMathFunctionX::EvalSecondDeriv;
   double EvalSecondDeriv(const double& t) const override;
+  double EvalInverse(double w) const;
 
-  virtual void Write(VekGeometryWriter& out) const;
+  void Write(VekGeometryWriter& out) const;                     // its curves as references, when there are any
   static std::unique_ptr<VekMapX> Read(VekGeometryReader& in);  // any kind
-  virtual void VisitReferences(VekReferenceVisitor& visitor) const;
-  void FollowMembers();  // after a member was extended: the limits grow with the part that both curves have
 
  protected:
-  VekMapX(VekCurve* ref, const VekCrvLimits& onRef, VekCurve* curve, const VekCrvLimits& onCurve, double gap);
+  // Sides in the order (reference curve, curve). Null curves are allowed.
+  VekMapX(VekCurve* ref, const VekCrvLimits& onRef, VekCurve* curve, const VekCrvLimits& onCurve, double gap,
+          int orientation);
   VekMapX(const VekMapX&) = default;
 
-  // The mapping as defined, before any inversion: value and two derivatives (any pointer may be null).
-  virtual void Map(double t, double* w, double* dw, double* d2w) const;
-  virtual double MapBack(double w) const;  // its inverse; by default found numerically inside the limits
+  struct Value {
+    double w, dw, d2w;
+  };
+  // The mapping in the sense in which it was made: Invert does not change these. Map gives derivatives up to `order` (0
+  // to 2).
+  virtual Value Map(double t, int order) const;
+  virtual double MapBack(double w) const;  // by default found numerically
   virtual void GetDataRange(double& low, double& high) const;
+  virtual void WriteData(VekGeometryWriter& out) const;
+  VekCurve* GetMadeRef() const { return sides_[inverted_].curve; }
+  VekCurve* GetMadeCurve() const { return sides_[1 - inverted_].curve; }
+  const VekCrvLimits& GetMadeLimits(int side) const { return sides_[side ^ inverted_].limits; }
 
-  // The curves as they stand now: Invert exchanges them.
-  VekCurve *ref_, *curve_;
-  VekCrvLimits onRef_, onCurve_;  // both in increasing order
+  int orientation_ = 1;
   double gap_ = 0, gapTolerance_ = 0;
+
+ private:
+  struct Side {
+    VekCurve* curve;
+    VekCrvLimits limits;  // empty: as far as the curve goes
+  };
+  static std::unique_ptr<VekMapX> Read(VekGeometryReader& in, int depth);
+  int FindSide(const VekCurve* on) const;  // 0 or 1; -1 for another curve
+  VekCrvLimits GetSideLimits(int side) const;
+  Side sides_[2];
   int inverted_ = 0;
-  int reversed_ = 0;  // the low end of one lies at the high end of the other
 };

@@ -26,6 +26,7 @@ class PELMORA_EXPORT VekPointOnEdgeCurve : public VekPointOnCurve {
   void GetCoord(VekMathPoint& point) const override;
   int GetSurParam(const VekSurface* surface, VekSurParam& param) const override;
   void Write(VekGeometryWriter& out) const override;
+  void VisitReferences(VekReferenceVisitor& visitor) const override;
 
  private:
   struct Given {

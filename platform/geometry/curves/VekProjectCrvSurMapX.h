@@ -3,8 +3,8 @@
 #include <vector>
 
 #include "VekMapX.h"
+#include "VekMathVector.h"
 
-class VekMathVector;
 class VekPCurve;
 class VekSoftwareConfiguration;
 
@@ -20,20 +20,24 @@ class PELMORA_EXPORT VekProjectCrvSurMapX : public VekMapX {
   int GetMapType() const override { return VekMapXProjection; }
   const char* IsA() const override { return "VekProjectCrvSurMapX"; }
   VekMapX* Duplicate() const override;
-  void Write(VekGeometryWriter& out) const override;
 
  protected:
-  void Map(double t, double* w, double* dw, double* d2w) const override;
-  double MapBack(double w) const override;
+  Value Map(double t, int order) const override;
   void GetDataRange(double& low, double& high) const override;
+  void WriteData(VekGeometryWriter& out) const override;
   // Along a direction instead of the nearest point; null for the nearest.
   VekProjectCrvSurMapX(const VekCurve* curve, const VekCrvLimits& onCurve, const VekPCurve* projection,
                        const VekCrvLimits& onProjection, const VekMathVector* direction, double maxDistance, int n,
                        const double* curveParams, const double* projectionParams, int mode);
 
+ private:
+  friend class VekMapX;
+  struct Pair {
+    double t, w;
+  };
   bool alongDirection_ = false;
-  double direction_[3] = {};
+  VekMathVector direction_;  // of unit length
   double maxDistance_;
   int mode_;
-  std::vector<double> curveParams_, projectionParams_;  // pairs, the first column strictly increasing
+  std::vector<Pair> pairs_;  // t strictly increasing, at least two
 };

@@ -10,10 +10,11 @@ class PELMORA_EXPORT VekSTypeLaw : public VekLaw {
   int IsATypeOf(unsigned type) const override { return type == kType || VekLaw::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekSTypeLaw"; }
+  static VekGeometry* Read(VekGeometryReader& in);
   VekSTypeLaw(VekGeoFactory* holder, double t0, double y0, int kind0, double t1, double y1, int kind1);
   void GetEndPoints(double& t0, double& y0, double& t1, double& y1) const;
   void GetEndKinds(int& kind0, int& kind1) const { kind0 = kind0_, kind1 = kind1_; }
-  void ScaleParams(double f) override;
+  VekLaw* CopyInto(VekGeoFactory* factory) const override;
   void ScaleValues(double f) override;
   void Write(VekGeometryWriter& out) const override;
 

@@ -26,18 +26,24 @@ class PELMORA_EXPORT VekSetOfPointsMapX : public VekMapX {
   VekMathSetOfPointsND* CreateMathSetOfPointsND() const;
   void GetOrientationValidated(int& onRef, int& onCurve) const;  // +1, -1; 0: the sequence turns back or stands still
   VekMapX* Duplicate() const override;
-  void Write(VekGeometryWriter& out) const override;
 
  protected:
-  void Map(double t, double* w, double* dw, double* d2w) const override;
+  Value Map(double t, int order) const override;
   double MapBack(double w) const override;
   void GetDataRange(double& low, double& high) const override;
+  void WriteData(VekGeometryWriter& out) const override;
 
  private:
+  friend class VekMapX;
   struct Pair {
     double t, w, slope;
   };
+  // Complete pairs, as they were stored.
+  VekSetOfPointsMapX(VekCurve* ref, const VekCrvLimits& onRef, VekCurve* curve, const VekCrvLimits& onCurve,
+                     std::vector<Pair> pairs);
+  void Take(const VekMathSetOfPointsND& pairs, int mode);
+  void Complete();  // orientation, pairs where the curves ask for more, slopes
   void ComputeSlopes();
   void Refine();
-  std::vector<Pair> pairs_;  // t strictly increasing
+  std::vector<Pair> pairs_;  // t strictly increasing, at least two; in the sense in which the mapping was made
 };

@@ -9,6 +9,7 @@ class PELMORA_EXPORT VekSimCurve : public VekEdgeCurve {
   int IsATypeOf(unsigned type) const override { return type == kType || VekEdgeCurve::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekSimCurve"; }
+  static VekGeometry* Read(VekGeometryReader& in);
   VekSimCurve(VekGeoFactory* holder, std::vector<std::unique_ptr<VekMapX>> maps, double gap);
   VekSimCurve(VekGeoFactory* holder, VekCurve* only);
 };

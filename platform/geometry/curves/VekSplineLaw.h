@@ -10,6 +10,7 @@ class PELMORA_EXPORT VekSplineLaw : public VekLaw {
   int IsATypeOf(unsigned type) const override { return type == kType || VekLaw::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekSplineLaw"; }
+  static VekGeometry* Read(VekGeometryReader& in);
   VekSplineLaw(VekGeoFactory* holder, int n, const double* params, const double* values);
 
   void GetPoints(int& n, double*& params, double*& values) const;  // new arrays, the caller's to delete[]
@@ -21,7 +22,8 @@ class PELMORA_EXPORT VekSplineLaw : public VekLaw {
   void SetSecondDeriv(int i, double d);
   void SetClosed(int closed);
   int IsPeriodic() const override { return closed_; }
-  void ScaleParams(double f) override;
+  VekLaw* CopyInto(VekGeoFactory* factory) const override;
+  void ScaleParams(double f) override;  // derivatives follow
   void ScaleValues(double f) override;
   void Write(VekGeometryWriter& out) const override;
 
@@ -33,6 +35,7 @@ class PELMORA_EXPORT VekSplineLaw : public VekLaw {
     double value, d1, d2;
     bool hasD1, hasD2;
   };
+  Node& GetNode(int i);
   std::vector<Node> GetCompleteNodes() const;  // free derivatives filled in
   std::vector<Node> nodes_;                    // one a constraint
   int closed_ = 0;

@@ -9,6 +9,7 @@ class PELMORA_EXPORT VekSurEdgeCurve : public VekEdgeCurve {
   int IsATypeOf(unsigned type) const override { return type == kType || VekEdgeCurve::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekSurEdgeCurve"; }
+  static VekGeometry* Read(VekGeometryReader& in);
   VekSurEdgeCurve(VekGeoFactory* holder, std::vector<std::unique_ptr<VekMapX>> maps, double gap,
                   VekSurface* designated = nullptr);
 

@@ -1,0 +1,49 @@
+#include "VekComposedMapX.h"
+
+#include <algorithm>
+
+#include "VekCurve.h"
+
+namespace {
+// The part of the first mapping's start that the second one's limits reach, and its image.
+void CommonLimits(const VekMapX& first, const VekMapX& second, VekCrvLimits& start, VekCrvLimits& end) {
+  VekCrvLimits middle, other;
+  first.GetLimits(first.GetCurve(), middle);
+  second.GetLimits(second.GetRefCurve(), other);
+  middle.SetToIntersection(other);
+  VekCrvParam a, b;
+  first.GetEquivalentParam(first.GetCurve(), middle.GetLow(), a);
+  first.GetEquivalentParam(first.GetCurve(), middle.GetHigh(), b);
+  start = VekCrvLimits(a, b, 1);
+  second.GetEquivalentParam(second.GetRefCurve(), middle.GetLow(), a);
+  second.GetEquivalentParam(second.GetRefCurve(), middle.GetHigh(), b);
+  end = VekCrvLimits(a, b, 1);
+}
+
+struct Ends {
+  VekCrvLimits start, end;
+  Ends(const VekMapX& first, const VekMapX& second) { CommonLimits(first, second, start, end); }
+};
+}  // namespace
+
+VekComposedMapX::VekComposedMapX(std::unique_ptr<VekMapX> first, std::unique_ptr<VekMapX> second)
+    : VekMapX(first->GetRefCurve(), Ends(*first, *second).start, second->GetCurve(), Ends(*first, *second).end,
+              first->GetMaxGap() + second->GetMaxGap(), first->GetOrientation() * second->GetOrientation()),
+      first_(std::move(first)),
+      second_(std::move(second)) {}
+
+VekComposedMapX::VekComposedMapX(const VekComposedMapX& other)
+    : VekMapX(other), first_(other.first_->Duplicate()), second_(other.second_->Duplicate()) {}
+
+VekMapX* VekComposedMapX::Duplicate() const { return new VekComposedMapX(*this); }
+
+VekMapX::Value VekComposedMapX::Map(double t, int order) const {
+  if (order == 0) return {second_->Eval(first_->Eval(t)), 0, 0};
+  Value a{}, b{};
+  const int options = order == 2 ? 7 : 3;
+  first_->Eval(t, options, &a.w, &a.dw, &a.d2w);
+  second_->Eval(a.w, options, &b.w, &b.dw, &b.d2w);
+  return {b.w, b.dw * a.dw, b.d2w * a.dw * a.dw + b.dw * a.d2w};
+}
+
+double VekComposedMapX::MapBack(double w) const { return first_->EvalInverse(second_->EvalInverse(w)); }

@@ -1,0 +1,236 @@
+#include "VekSetOfPointsMapX.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCurve.h"
+#include "VekGeometricObjectsInputError.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekTolerance.h"
+
+namespace {
+constexpr double kSameParam = 1e-12;  // relative; reference values closer than this are one
+
+VekCrvLimits Ordered(const VekCrvParam& a, const VekCrvParam& b) {
+  return b < a ? VekCrvLimits(b, a) : VekCrvLimits(a, b);
+}
+}  // namespace
+
+VekSetOfPointsMapX::VekSetOfPointsMapX(VekCurve* ref, const VekCrvParam& refStart, const VekCrvParam& refEnd,
+                                       VekCurve* curve, const VekCrvParam& start, const VekCrvParam& end, double gap,
+                                       const VekMathSetOfPointsND* pairs, int mode)
+    : VekMapX(ref, Ordered(refStart, refEnd), curve, Ordered(start, end), gap, 1) {
+  if (pairs) Take(*pairs, mode);
+  // The ends belong together; the pairs may stop short of them.
+  const double near = 1e-9 * std::fabs(refEnd - refStart);
+  for (const auto& [t, w] : {std::pair(refStart.GetParam(), start.GetParam()), {refEnd.GetParam(), end.GetParam()}}) {
+    const auto next = std::lower_bound(pairs_.begin(), pairs_.end(), t,
+                                       [](const Pair& pair, double value) { return pair.t < value; });
+    const bool isKnown =
+        (next != pairs_.end() && next->t - t <= near) || (next != pairs_.begin() && t - next[-1].t <= near);
+    if (!isKnown) pairs_.insert(next, {t, w, 0});
+  }
+  Complete();
+}
+
+VekSetOfPointsMapX::VekSetOfPointsMapX(VekCurve* ref, const VekCrvLimits& onRef, VekCurve* curve,
+                                       const VekCrvLimits& onCurve, double gap, const VekMathSetOfPointsND* pairs,
+                                       int mode)
+    : VekMapX(ref, onRef, curve, onCurve, gap, 1) {
+  if (pairs) Take(*pairs, mode);
+  if (pairs_.size() < 2) {
+    // Ends alone: low to low. One pair fixes nothing more.
+    pairs_ = {{GetMadeLimits(0).GetLowParam(), GetMadeLimits(1).GetLowParam(), 0},
+              {GetMadeLimits(0).GetHighParam(), GetMadeLimits(1).GetHighParam(), 0}};
+  }
+  Complete();
+}
+
+VekSetOfPointsMapX::VekSetOfPointsMapX(VekCurve* ref, const VekCrvLimits& onRef, VekCurve* curve,
+                                       const VekCrvLimits& onCurve, std::vector<Pair> pairs)
+    : VekMapX(ref, onRef, curve, onCurve, 0, 1), pairs_(std::move(pairs)) {}
+
+void VekSetOfPointsMapX::Take(const VekMathSetOfPointsND& pairs, int mode) {
+  if (pairs.GetDimension() < 2) VekGeometricObjectsInputError::Raise("A mapping needs pairs of parameters");
+  std::vector<Pair> taken;
+  for (int i = 0; i < pairs.GetNumberOfPoints(); ++i) {
+    if (!std::isfinite(pairs[i][0]) || !std::isfinite(pairs[i][1]))
+      VekGeometricObjectsInputError::Raise("A pair of parameters is not finite");
+    taken.push_back({pairs[i][0], pairs[i][1], 0});
+  }
+  if (taken.size() > 1 && taken.back().t < taken.front().t) std::reverse(taken.begin(), taken.end());
+  if (mode) std::stable_sort(taken.begin(), taken.end(), [](const Pair& a, const Pair& b) { return a.t < b.t; });
+  pairs_.clear();
+  const double near = taken.empty() ? 0 : kSameParam * std::max(std::fabs(taken.front().t), std::fabs(taken.back().t));
+  for (const Pair& pair : taken)
+    if (pairs_.empty() || pair.t > pairs_.back().t + near) pairs_.push_back(pair);
+}
+
+void VekSetOfPointsMapX::Set(const VekMathSetOfPointsND& pairs, int mode) {
+  const std::vector<Pair> before(pairs_);
+  // Pairs are given as the mapping stands: an inverted one stores them the other way round.
+  if (IsInverted()) {
+    VekMathSetOfPointsND swapped(2, pairs.GetNumberOfPoints());
+    for (int i = 0; i < pairs.GetNumberOfPoints(); ++i) {
+      const double row[2] = {pairs[i][1], pairs[i][0]};
+      swapped.AddPoint(row);
+    }
+    Take(swapped, mode);
+  } else {
+    Take(pairs, mode);
+  }
+  if (pairs_.size() < 2) {
+    pairs_ = before;
+    VekGeometricObjectsInputError::Raise("A mapping needs two pairs of parameters");
+  }
+  Complete();
+}
+
+void VekSetOfPointsMapX::Complete() {
+  if (pairs_.size() < 2) VekGeometricObjectsInputError::Raise("A mapping needs two pairs of parameters");
+  const double first = pairs_.front().w, last = pairs_.back().w;
+  orientation_ = last > first ? 1 : last < first ? -1 : 0;
+  ComputeSlopes();
+  Refine();
+}
+
+void VekSetOfPointsMapX::ComputeSlopes() {
+  const size_t n = pairs_.size();
+  std::vector<double> chord(n - 1);
+  for (size_t i = 0; i + 1 < n; ++i) chord[i] = (pairs_[i + 1].w - pairs_[i].w) / (pairs_[i + 1].t - pairs_[i].t);
+  for (size_t i = 0; i < n; ++i) {
+    const double before = i > 0 ? chord[i - 1] : chord[0], after = i + 1 < n ? chord[i] : chord[n - 2];
+    double slope = 0.5 * (before + after);
+    if (GetMadeRef() && GetMadeCurve()) {
+      // Where both curves run the same way, the ratio of their speeds.
+      const VekMathVector a = GetMadeRef()->EvalFirstDeriv(GetMadeRef()->CreateParam(pairs_[i].t));
+      const VekMathVector b = GetMadeCurve()->EvalFirstDeriv(GetMadeCurve()->CreateParam(pairs_[i].w));
+      const double speed = b.SquareNorm();
+      if (speed > 0 && std::isfinite((a * b) / speed)) slope = (a * b) / speed;
+    }
+    // Monotone like the pairs: never against either chord, never steeper than three times the flatter one.
+    const double sense = before > 0 || after > 0 ? 1 : -1;
+    const double limit = before * after <= 0 ? 0 : 3 * std::min(std::fabs(before), std::fabs(after));
+    pairs_[i].slope = sense * std::clamp(slope * sense, 0., limit);
+    // At the ends the mapping goes on as a line, which must not stand still.
+    if ((i == 0 || i + 1 == n) && std::fabs(pairs_[i].slope) < 1e-3 * std::fabs(before)) pairs_[i].slope = before;
+  }
+}
+
+void VekSetOfPointsMapX::Refine() {
+  VekCurve *const ref = GetMadeRef(), *const curve = GetMadeCurve();
+  if (!ref || !curve || orientation_ == 0) return;
+  const VekTolerance& tolerance = ref->GetToleranceObject();
+  const double allowed = std::max(gap_, tolerance.Resolution());
+  const auto distance = [&](double t, double w) {
+    return ref->EvalPoint(ref->CreateParam(t)).DistanceTo(curve->EvalPoint(curve->CreateParam(w)));
+  };
+  constexpr int kPasses = 5;
+  constexpr size_t kMostPairs = 4096;
+  for (int pass = 0; pass < kPasses && pairs_.size() < kMostPairs; ++pass) {
+    std::vector<Pair> added;
+    double before = distance(pairs_[0].t, pairs_[0].w);
+    for (size_t i = 0; i + 1 < pairs_.size(); ++i) {
+      const Pair &a = pairs_[i], &b = pairs_[i + 1];
+      const double after = distance(b.t, b.w), t = 0.5 * (a.t + b.t), w = Map(t, 0).w, middle = distance(t, w);
+      const double usual = 1.1 * std::max(before, after) + tolerance.Epsg();
+      before = after;
+      if (middle <= std::min(allowed, usual) || b.t - a.t <= tolerance.Epsg()) continue;
+      // The nearest point of the curve, between those of the neighbours.
+      const VekMathPoint p = ref->EvalPoint(ref->CreateParam(t));
+      const double low = std::min(a.w, b.w), high = std::max(a.w, b.w);
+      double x = w;
+      for (int k = 0; k < 20; ++k) {
+        VekMathPoint q;
+        VekMathVector d1, d2;
+        curve->Eval(curve->CreateParam(x), VekCrvEvalCommand::EvalUpToSecondDerivative, &q, &d1, &d2);
+        const VekMathVector r = q - p;
+        double convexity = d1 * d1 + r * d2;
+        if (!(convexity > 0.1 * (d1 * d1))) convexity = d1 * d1;
+        if (!(convexity > 0)) break;
+        const double next = std::clamp(x - (r * d1) / convexity, low, high), step = std::fabs(next - x);
+        x = next;
+        if (step <= 1e-15 * (std::fabs(x) + high - low)) break;
+      }
+      // A pair that gains nothing is none: the curves lie that far apart.
+      if (x > low && x < high && distance(t, x) < middle - 0.05 * tolerance.Epsg()) added.push_back({t, x, 0});
+    }
+    if (added.empty()) return;
+    pairs_.insert(pairs_.end(), added.begin(), added.end());
+    std::sort(pairs_.begin(), pairs_.end(), [](const Pair& a, const Pair& b) { return a.t < b.t; });
+    ComputeSlopes();
+  }
+}
+
+void VekSetOfPointsMapX::GetDataRange(double& low, double& high) const {
+  low = pairs_.front().t, high = pairs_.back().t;
+}
+
+VekMapX::Value VekSetOfPointsMapX::Map(double t, int) const {
+  if (t <= pairs_.front().t) {
+    const Pair& end = pairs_.front();
+    return {end.w + end.slope * (t - end.t), end.slope, 0};
+  }
+  if (t >= pairs_.back().t) {
+    const Pair& end = pairs_.back();
+    return {end.w + end.slope * (t - end.t), end.slope, 0};
+  }
+  const auto next =
+      std::upper_bound(pairs_.begin(), pairs_.end(), t, [](double x, const Pair& pair) { return x < pair.t; });
+  const Pair &a = next[-1], &b = *next;
+  if (t == a.t) return {a.w, a.slope, 0};
+  const double h = b.t - a.t, x = (t - a.t) / h, chord = (b.w - a.w) / h;
+  const double c2 = 3 * chord - 2 * a.slope - b.slope, c3 = a.slope + b.slope - 2 * chord;  // times h
+  return {a.w + h * x * (a.slope + x * (c2 + x * c3)), a.slope + x * (2 * c2 + 3 * x * c3), (2 * c2 + 6 * x * c3) / h};
+}
+
+double VekSetOfPointsMapX::MapBack(double w) const {
+  if (orientation_ == 0) return pairs_.front().t;
+  const double sense = orientation_;
+  const Pair &first = pairs_.front(), &last = pairs_.back();
+  if ((w - first.w) * sense <= 0) return first.slope != 0 ? first.t + (w - first.w) / first.slope : first.t;
+  if ((w - last.w) * sense >= 0) return last.slope != 0 ? last.t + (w - last.w) / last.slope : last.t;
+  // The first interval that passes the value; a sequence that turns back has several.
+  auto next = pairs_.begin() + 1;
+  if (std::is_sorted(pairs_.begin(), pairs_.end(),
+                     [&](const Pair& a, const Pair& b) { return (a.w - b.w) * sense < 0; }))
+    next = std::lower_bound(next, pairs_.end(), w, [&](const Pair& a, double x) { return (a.w - x) * sense < 0; });
+  else
+    while ((next->w - w) * sense < 0) ++next;
+  if (next->w == w) return next->t;
+  double a = next[-1].t, b = next->t, t = a + (b - a) * ((w - next[-1].w) / (next->w - next[-1].w));
+  for (int i = 0; i < 100; ++i) {
+    const Value v = Map(t, 1);
+    const double f = (v.w - w) * sense;
+    if (f == 0) break;
+    (f < 0 ? a : b) = t;
+    double better = v.dw * sense > 0 ? t - f / (v.dw * sense) : a;
+    if (!(better > a && better < b)) better = 0.5 * (a + b);
+    const double step = std::fabs(better - t);
+    t = better;
+    if (step <= 2e-16 * std::max(std::fabs(t), b - a)) break;
+  }
+  return t;
+}
+
+VekMathSetOfPointsND* VekSetOfPointsMapX::CreateMathSetOfPointsND() const {
+  auto* set = new VekMathSetOfPointsND(2, static_cast<int>(pairs_.size()));
+  const bool reverse = IsInverted() && orientation_ < 0;  // the first column increases
+  for (size_t i = 0; i < pairs_.size(); ++i) {
+    const Pair& pair = pairs_[reverse ? pairs_.size() - 1 - i : i];
+    const double row[2] = {IsInverted() ? pair.w : pair.t, IsInverted() ? pair.t : pair.w};
+    set->AddPoint(row);
+  }
+  return set;
+}
+
+void VekSetOfPointsMapX::GetOrientationValidated(int& onRef, int& onCurve) const {
+  int up = 0, down = 0;
+  for (size_t i = 0; i + 1 < pairs_.size(); ++i)
+    up += pairs_[i + 1].w > pairs_[i].w, down += pairs_[i + 1].w < pairs_[i].w;
+  const int steps = static_cast<int>(pairs_.size()) - 1, sense = up == steps ? 1 : down == steps ? -1 : 0;
+  onRef = 1, onCurve = sense;
+  if (IsInverted() && sense == 0) onRef = 0, onCurve = 1;
+}
+
+VekMapX* VekSetOfPointsMapX::Duplicate() const { return new VekSetOfPointsMapX(*this); }
