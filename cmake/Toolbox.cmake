@@ -137,6 +137,7 @@ function(pelmora_library)
   add_library(pelmora SHARED ${objects})
   add_library(pelmora_objects INTERFACE)   # the same objects for programs that reach hidden classes
   add_library(Pelmora::pelmora ALIAS pelmora)
+  target_compile_features(pelmora PUBLIC cxx_std_20)   # its headers need it
   find_package(Threads REQUIRED)
   target_link_libraries(pelmora PUBLIC Threads::Threads PRIVATE ${CMAKE_DL_LIBS})
   target_link_libraries(pelmora_objects INTERFACE ${objects} Threads::Threads ${CMAKE_DL_LIBS})
@@ -155,7 +156,7 @@ function(pelmora_library)
   target_include_directories(pelmora PUBLIC $<BUILD_INTERFACE:${PROJECT_SOURCE_DIR}/include>
     $<INSTALL_INTERFACE:${CMAKE_INSTALL_INCLUDEDIR}> $<INSTALL_INTERFACE:${CMAKE_INSTALL_INCLUDEDIR}/pelmora/platform>)
   install(TARGETS pelmora EXPORT PelmoraTargets)
-  install(DIRECTORY ${PROJECT_SOURCE_DIR}/include/ DESTINATION ${CMAKE_INSTALL_INCLUDEDIR})
+  install(DIRECTORY ${PROJECT_SOURCE_DIR}/include/ DESTINATION ${CMAKE_INSTALL_INCLUDEDIR} OPTIONAL)
   # A class name is unique over all rooms, so the installed platform headers lie in one folder.
   file(GLOB_RECURSE headers CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/platform/*.h)
   install(FILES ${headers} ${PROJECT_BINARY_DIR}/generated/VekOzmVersionLevels.h

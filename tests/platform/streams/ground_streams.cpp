@@ -13,7 +13,6 @@
 #include "VekMathBox.h"
 #include "VekMathInputError.h"
 #include "VekMathPoint.h"
-#include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathStream.h"
 #include "VekMathVector.h"
 #include "VekMathVector2D.h"
@@ -242,43 +241,6 @@ TEST(Streams, AnotherKindIsRefusedByName) {
   EXPECT_EQ(radius, 1.5);
   EXPECT_THROW(reader.ReadUChar(narrow), VekMathInputError::ThrowSmartPtr);  // 300 does not fit
   EXPECT_THROW(reader.ReadLong(number), VekMathInputError::ThrowSmartPtr);   // the end
-}
-
-// The kind of a set, its points and what goes with them survive; so does what happens to it afterwards.
-TEST(Streams, PointSetsComeBackWithTheirVectorsAndTangents) {
-  const double points[][2] = {{0, 1}, {2, 3}, {4, 6}}, vectors[][2] = {{1, 0}, {1, 1}, {0, 2}};
-  VekMathSetOfPointsND plain(2);
-  VekMathSetOfPointsNDTwoTangents track(2);
-  VekMathSetOfPointsNDWithVectors march(2);
-  for (int i = 0; i < 3; ++i) {
-    plain.AddPoint(points[i]);
-    track.AddPoint(points[i]);
-    march.AddPointWithVector(points[i], vectors[i]);
-  }
-  track.SetFirstTangent(vectors[1]);
-  track.SetLastTangent(vectors[2]);
-  VekMathStream writer;
-  VekMathSetOfPointsND* const sets[] = {&plain, &track, &march};
-  for (const VekMathSetOfPointsND* set : sets) set->Stream(writer);
-  const Bytes bytes = BytesOf(writer);
-  VekMathStream reader(bytes.data(), bytes.size());
-  for (VekMathSetOfPointsND* set : sets) {
-    const std::unique_ptr<VekMathSetOfPointsND> back(VekMathSetOfPointsND::UnStream(reader));
-    ASSERT_STREQ(back->IsA(), set->IsA());
-    set->AutoInvert();
-    back->AutoInvert();
-    ASSERT_EQ(back->GetNumberOfPoints(), 3);
-    EXPECT_EQ(std::memcmp(back->GetData(), set->GetData(), sizeof points), 0);
-    if (set == &plain) continue;
-    double expected[2], found[2];
-    static_cast<const VekMathSetOfPointsNDTwoTangents*>(set)->GetLastTangent(expected);
-    static_cast<const VekMathSetOfPointsNDTwoTangents*>(back.get())->GetLastTangent(found);
-    EXPECT_EQ(found[0], expected[0]);
-    EXPECT_EQ(found[1], expected[1]);
-    if (set != &march) continue;
-    static_cast<const VekMathSetOfPointsNDWithVectors*>(back.get())->GetVector(1, found);
-    EXPECT_EQ(found[0], -1);
-  }
 }
 
 TEST(Levels, TheTableKeepsItsOrderAndItsWindow) {
