@@ -33,6 +33,7 @@
 #include "VekSphere.h"
 #include "VekSplineCurve.h"
 #include "VekTabulatedCylinder.h"
+#include "VekUnicodeString.h"
 
 namespace {
 
