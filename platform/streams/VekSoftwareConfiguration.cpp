@@ -1,7 +1,17 @@
 #include "VekSoftwareConfiguration.h"
 
+#include <algorithm>
+#include <functional>
+#include <iterator>
+
 #include "VekGetDeployedConfiguration.h"
 #include "VekOzmVersionLevels.h"
+
+// Recorded levels refer to the thresholds: one that is added goes into a gap, and none may change its place. Level 1 is
+// older than all, the newest level passes every threshold but "never", which is the last.
+static_assert(std::ranges::adjacent_find(VekOzmVersionLevels, std::greater_equal()) == std::end(VekOzmVersionLevels));
+static_assert(VekOzmVersionLevels[0] > 1 && std::end(VekOzmVersionLevels)[-2] < VekOzmGetBuildLevel() &&
+              std::end(VekOzmVersionLevels)[-1] > VekOzmGetBuildLevel());
 
 VekSoftwareConfiguration* VekCreateSoftwareConfiguration(int) { return new VekSoftwareConfiguration; }
 

@@ -17,7 +17,6 @@
 #include "VekMathVector.h"
 #include "VekMathVector2D.h"
 #include "VekOzmOutput.h"
-#include "VekOzmVersionLevels.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekUnicodeString.h"
 
@@ -243,14 +242,7 @@ TEST(Streams, AnotherKindIsRefusedByName) {
   EXPECT_THROW(reader.ReadLong(number), VekMathInputError::ThrowSmartPtr);   // the end
 }
 
-TEST(Levels, TheTableKeepsItsOrderAndItsWindow) {
-  const std::pair<short, short> ordered[] = {{VekOzmVersionLevel_Draft_R17SP5, VekOzmVersionLevel_Fillet_R17SP5},
-                                             {VekOzmVersionLevel_Fillet_R17SP5, VekOzmVersionLevel_Fillet_R17SP6},
-                                             {1, VekOzmVersionLevel_Draft_R17SP5},
-                                             {VekOzmVersionLevel_Sweep_XScaleR33SP2_R425FD03, VekOzmGetBuildLevel()},
-                                             {VekOzmGetBuildLevel(), VekOzmVersionLevel_Double_Degeneration_Cutting}};
-  for (const auto& [below, above] : ordered) EXPECT_LT(below, above);
-
+TEST(Levels, ConfigurationsAnswerTheirLevel) {
   VekSoftwareConfiguration* configuration = VekCreateSoftwareConfiguration(3);
   EXPECT_EQ(GetOzmLevel(nullptr, "test"), 0);
   EXPECT_EQ(GetOzmLevel(configuration, "test"), VekOzmGetBuildLevel());
