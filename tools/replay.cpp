@@ -25,7 +25,10 @@ static bool Replay(const char* record, bool batch) {
     answer = caught->GetMessageText().ConvertToChar();
   }
   VekOzmOutput::GetOut().Flush();
-  std::printf("%s: %s, run answered %d in %.6f s\n", record, answer.c_str(), result.runCode, result.seconds);
+  if (result.loaded)
+    std::printf("%s: %s, the run answered %d after %.6f s\n", record, answer.c_str(), result.runCode, result.seconds);
+  else
+    std::printf("%s: %s\n", record, answer.c_str());
   return result.loaded && result.valid;
 }
 
