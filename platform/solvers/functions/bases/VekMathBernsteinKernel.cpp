@@ -201,6 +201,19 @@ void EvalWithSlope(const double* b, int n, double s, double& value, double& slop
   slope = n * (second - first);
 }
 
+void EvalTwoDerivatives(const double* b, int n, double s, double out[3]) {
+  if (n < 2) {
+    EvalWithSlope(b, n, s, out[0], out[1]);
+    out[2] = 0.0;
+    return;
+  }
+  const double p0 = Eval(b, n - 2, s), p1 = Eval(b + 1, n - 2, s), p2 = Eval(b + 2, n - 2, s);
+  const double q0 = p0 + s * (p1 - p0), q1 = p1 + s * (p2 - p1);
+  out[0] = q0 + s * (q1 - q0);
+  out[1] = n * (q1 - q0);
+  out[2] = n * (n - 1) * (p0 - 2.0 * p1 + p2);
+}
+
 void Split(const double* b, int n, double s, double* left, double* right) {
   for (int i = 0; i <= n; ++i) right[i] = b[i];
   left[0] = right[0];

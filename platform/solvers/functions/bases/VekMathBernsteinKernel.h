@@ -12,6 +12,7 @@ double Binomial(int n, int k);
 
 double Eval(const double* b, int n, double s);
 void EvalWithSlope(const double* b, int n, double s, double& value, double& slope);
+void EvalTwoDerivatives(const double* b, int n, double s, double out[3]);
 // The two halves at s, each over its own unit interval. `left` may be b itself.
 void Split(const double* b, int n, double s, double* left, double* right);
 // The same polynomial with m >= n. In place when out is b.

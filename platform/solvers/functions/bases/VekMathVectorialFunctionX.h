@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VekMathDiagnostic.h"
 #include "VekMathInterval.h"
 #include "VekOzmVirtual.h"
 
@@ -20,7 +21,7 @@ class PELMORA_EXPORT VekMathVectorialFunctionX : public VekOzmVirtual {
   // both sets first. 0 on success.
   virtual int Sample(const VekMathInterval&, VekMathSetOfPointsND& values, VekMathSetOfPointsND& params,
                      const VekMathAttrList* = nullptr);
-  // The same for functions that must be evaluated in walking order.
+  // The same; a class that must be evaluated in walking order overrides it.
   virtual int SampleStepByStep(const VekMathInterval&, VekMathSetOfPointsND& values, VekMathSetOfPointsND& params,
                                const VekMathAttrList* = nullptr);
   virtual int GetDiagnostic() const;  // of the last sampling

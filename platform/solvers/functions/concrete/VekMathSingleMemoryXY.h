@@ -43,6 +43,7 @@ class PELMORA_EXPORT VekMathSingleMemoryXY : public VekMathFunctionXY {
                 double* fxx, double* fxy, double* fyy) const override;
   VekMathFunctionXY* Duplicate() const override;
   VekMathFunctionXY* DeepDuplicate() const override;
+  VekMathFunctionXY* DeepDuplicateWithTol(const VekTolerance*) const override;
   bool GetBernstein(const VekMathInterval2D&, VekMathBernsteinXY& out) const override;
   const VekTolerance& GetTolerance() const override;
   void GetScaleOption(VekMathAttrScaleOption& out) const override;

@@ -1,15 +1,59 @@
 #pragma once
 
 #include "VekMathDiagnostic.h"
+#include "VekMathSmallArray.h"
 
 class VekMathAttrList;
 class VekMathFunctionXY;
 class VekMathInterval2D;
 class VekMathSetOfPointsND;
+struct VekMathBernsteinXY;
 
 // The global search behind MinimizeFunctionXY (sign 1) and MaximizeFunctionXY (sign -1).
+//
+// A function with a Bernstein form is searched by halving the box: parts are dropped where the coefficients show that
+// no minimum can lie there, and end where they show that there is one only. Nothing is missed. Other functions are
+// searched from a grid of samples. Every candidate ends in a descent on the function itself.
 class VekMinimizerXY {
  public:
   static VekMathDiagnostic Minimize(const VekMathFunctionXY&, const VekMathInterval2D&, VekMathSetOfPointsND& minima,
                                     const VekMathAttrList*, double sign);
+
+  // Chooses among minima, sorts them and puts them into a set: shared with searches that find them by other means.
+  class Selection {
+   public:
+    Selection(const VekMathFunctionXY&, const double low[2], const double high[2], const VekMathAttrList*, double sign);
+    // Descends from the candidate and keeps what it reaches, once.
+    void Add(double x, double y);
+    // Keeps the point as it is.
+    void AddReached(double x, double y, double value, const double gradient[2], const double hessian[3]);
+    // Keeps the point without a descent, whatever the selection says of slopes: an end of a stretch of equal minima.
+    void AddAsIs(double x, double y);
+    void SetNoise(double noise) { noise_ = noise; }  // differences of values that are rounding
+    double GetLimit() const { return limit_; }
+    void Deliver(VekMathSetOfPointsND& minima);
+    double GetBound() const;  // candidates that stay above it are of no interest
+    bool Respects(double value) const { return !(value > limit_ + 0x1p-50 * (limit_ < 0.0 ? -limit_ : limit_)); }
+    bool WantsBest() const { return best_; }
+    bool WantsStationary() const { return interior_; }
+
+   private:
+    struct Point {
+      double x, y, value;
+    };
+    const VekMathFunctionXY& f_;
+    bool IsSameMinimum(const Point& a, const Point& b) const;
+    double low_[2], high_[2], sign_, limit_, least_, noise_ = 0.0;
+    bool best_, interior_, valuesOnly_;
+    VekMathSetOfPointsND* special_;
+    VekMathSmallArray<Point, 16> points_;
+  };
+
+ private:
+  static void SearchForm(const VekMathBernsteinXY&, const double low[2], const double high[2], double sign,
+                         bool relentless, Selection&);
+  static void SearchGrid(const VekMathFunctionXY&, const double low[2], const double high[2], const VekMathAttrList*,
+                         double sign, Selection&, double& least, double& most);
+  static void SearchDirectly(const VekMathFunctionXY&, const double low[2], const double high[2], double sign,
+                             Selection&);
 };

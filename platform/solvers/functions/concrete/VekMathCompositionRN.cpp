@@ -1,0 +1,172 @@
+#include "VekMathCompositionRN.h"
+
+#include "VekMathInterval.h"
+
+namespace {
+
+// Up to second order through the chain rule; d and s are first and second derivatives of the inner functions along one
+// or two directions.
+struct Outer {
+  VekMathSmallArray<double, 8> gradient;
+  VekMathSmallArray<double, 64> hessian;
+  double value = 0.0;
+  Outer(const VekMathFunctionRN& f, const double* x, int order)
+      : gradient(order > 0 ? f.GetNumberOfVariables() : 0),
+        hessian(order > 1 ? f.GetNumberOfVariables() * f.GetNumberOfVariables() : 0) {
+    f.Eval(x, order == 0 ? 1 : order == 1 ? 3 : 7, &value, gradient.Data(), hessian.Data());
+  }
+  double First(const double* d) const {
+    double sum = 0.0;
+    for (int i = 0; i < gradient.Size(); ++i) sum += gradient[i] * d[i];
+    return sum;
+  }
+  double Second(const double* d, const double* e, const double* s) const {
+    const int n = gradient.Size();
+    double sum = First(s);
+    for (int i = 0; i < n; ++i)
+      for (int j = 0; j < n; ++j) sum += hessian[i * n + j] * d[i] * e[j];
+    return sum;
+  }
+};
+
+}  // namespace
+
+VekMathCompositionRNToX::VekMathCompositionRNToX(const VekMathFunctionRN* f, int n,
+                                                 const VekMathFunctionX* const* inner)
+    : outer_(f), inner_(n, inner), native_(VekMathNativeOptions(*f) & inner_.NativeOptions() & 7) {}
+
+bool VekMathCompositionRNToX::IsAKindOf(const char* name) const {
+  return SameName(name, "VekMathCompositionRNToX") || VekMathFunctionX::IsAKindOf(name);
+}
+
+int VekMathCompositionRNToX::GetDirectComponents(int n, const VekMathFunctionGeneral** components) const {
+  if (n > inner_.Size() && components) {
+    components[0] = outer_;
+    inner_.Components(n - 1, components + 1);
+  }
+  return inner_.Size() + 1;
+}
+
+double VekMathCompositionRNToX::Eval(const double& t) const {
+  VekMathSmallArray<double, 8> x(inner_.Size());
+  for (int i = 0; i < inner_.Size(); ++i) x[i] = inner_[i].Eval(t);
+  return outer_->Eval(x.Data());
+}
+
+void VekMathCompositionRNToX::Eval(const double& t, int options, double* f, double* df, double* d2f) const {
+  const int order = options & native_ & 4 ? 2 : options & native_ & 2 ? 1 : 0;
+  if (options & 7 & ~native_) return VekMathFunctionX::Eval(t, options, f, df, d2f);
+  if (!(options & 7)) return;
+  const int n = inner_.Size();
+  VekMathSmallArray<double, 8> x(n), d(n), s(n);
+  for (int i = 0; i < n; ++i) inner_[i].Eval(t, order == 0 ? 1 : order == 1 ? 3 : 7, &x[i], &d[i], &s[i]);
+  const Outer outer(*outer_, x.Data(), order);
+  if (options & 1 && f) *f = outer.value;
+  if (options & 2 && df) *df = outer.First(d.Data());
+  if (options & 4 && d2f) *d2f = outer.Second(d.Data(), d.Data(), s.Data());
+}
+
+double VekMathCompositionRNToX::EvalFirstDeriv(const double& t) const {
+  if (!(native_ & 2)) return VekMathFunctionX::EvalFirstDeriv(t);
+  double d;
+  Eval(t, 2, nullptr, &d, nullptr);
+  return d;
+}
+
+double VekMathCompositionRNToX::EvalSecondDeriv(const double& t) const {
+  if (!(native_ & 4)) return VekMathFunctionX::EvalSecondDeriv(t);
+  double s;
+  Eval(t, 4, nullptr, nullptr, &s);
+  return s;
+}
+
+VekMathFunctionX* VekMathCompositionRNToX::Duplicate() const { return new VekMathCompositionRNToX(*this); }
+
+const VekTolerance& VekMathCompositionRNToX::GetTolerance() const { return outer_->GetTolerance(); }
+
+VekMathCompositionRNToXY::VekMathCompositionRNToXY(const VekMathFunctionRN* f, int n,
+                                                   const VekMathFunctionXY* const* inner)
+    : outer_(f), inner_(n, inner), native_(VekMathNativeOptions(*f) & inner_.NativeOptions() & 7) {}
+
+bool VekMathCompositionRNToXY::IsAKindOf(const char* name) const {
+  return SameName(name, "VekMathCompositionRNToXY") || VekMathFunctionXY::IsAKindOf(name);
+}
+
+int VekMathCompositionRNToXY::GetDirectComponents(int n, const VekMathFunctionGeneral** components) const {
+  if (n > inner_.Size() && components) {
+    components[0] = outer_;
+    inner_.Components(n - 1, components + 1);
+  }
+  return inner_.Size() + 1;
+}
+
+double VekMathCompositionRNToXY::Eval(const double& x, const double& y) const {
+  VekMathSmallArray<double, 8> p(inner_.Size());
+  for (int i = 0; i < inner_.Size(); ++i) p[i] = inner_[i].Eval(x, y);
+  return outer_->Eval(p.Data());
+}
+
+void VekMathCompositionRNToXY::Eval(const double& x, const double& y, int options, double* f, double* fx, double* fy,
+                                    double* fxx, double* fxy, double* fyy) const {
+  if (options & 7 & ~native_) return VekMathFunctionXY::Eval(x, y, options, f, fx, fy, fxx, fxy, fyy);
+  if (!(options & 7)) return;
+  const int order = options & 4 ? 2 : options & 2 ? 1 : 0, n = inner_.Size();
+  VekMathSmallArray<double, 48> jets(6 * n);
+  double* const p = jets.Data();
+  for (int i = 0; i < n; ++i)
+    inner_[i].Eval(x, y,
+                   order == 0   ? 1
+                   : order == 1 ? 3
+                                : 7,
+                   p + i, p + n + i, p + 2 * n + i, p + 3 * n + i, p + 4 * n + i, p + 5 * n + i);
+  const Outer outer(*outer_, p, order);
+  if (options & 1 && f) *f = outer.value;
+  if (options & 2) {
+    if (fx) *fx = outer.First(p + n);
+    if (fy) *fy = outer.First(p + 2 * n);
+  }
+  if (options & 4) {
+    if (fxx) *fxx = outer.Second(p + n, p + n, p + 3 * n);
+    if (fxy) *fxy = outer.Second(p + n, p + 2 * n, p + 4 * n);
+    if (fyy) *fyy = outer.Second(p + 2 * n, p + 2 * n, p + 5 * n);
+  }
+}
+
+double VekMathCompositionRNToXY::EvalFirstDerivX(const double& x, const double& y) const {
+  if (!(native_ & 2)) return VekMathFunctionXY::EvalFirstDerivX(x, y);
+  double d;
+  Eval(x, y, 2, nullptr, &d, nullptr, nullptr, nullptr, nullptr);
+  return d;
+}
+
+double VekMathCompositionRNToXY::EvalFirstDerivY(const double& x, const double& y) const {
+  if (!(native_ & 2)) return VekMathFunctionXY::EvalFirstDerivY(x, y);
+  double d;
+  Eval(x, y, 2, nullptr, nullptr, &d, nullptr, nullptr, nullptr);
+  return d;
+}
+
+double VekMathCompositionRNToXY::EvalSecondDerivX2(const double& x, const double& y) const {
+  if (!(native_ & 4)) return VekMathFunctionXY::EvalSecondDerivX2(x, y);
+  double s;
+  Eval(x, y, 4, nullptr, nullptr, nullptr, &s, nullptr, nullptr);
+  return s;
+}
+
+double VekMathCompositionRNToXY::EvalSecondDerivXY(const double& x, const double& y) const {
+  if (!(native_ & 4)) return VekMathFunctionXY::EvalSecondDerivXY(x, y);
+  double s;
+  Eval(x, y, 4, nullptr, nullptr, nullptr, nullptr, &s, nullptr);
+  return s;
+}
+
+double VekMathCompositionRNToXY::EvalSecondDerivY2(const double& x, const double& y) const {
+  if (!(native_ & 4)) return VekMathFunctionXY::EvalSecondDerivY2(x, y);
+  double s;
+  Eval(x, y, 4, nullptr, nullptr, nullptr, nullptr, nullptr, &s);
+  return s;
+}
+
+VekMathFunctionXY* VekMathCompositionRNToXY::Duplicate() const { return new VekMathCompositionRNToXY(*this); }
+
+const VekTolerance& VekMathCompositionRNToXY::GetTolerance() const { return outer_->GetTolerance(); }

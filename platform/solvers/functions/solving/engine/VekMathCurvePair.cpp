@@ -1,0 +1,419 @@
+#include "VekMathCurvePair.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "MinimizeFunctionX.h"
+#include "VekMathAttrList.h"
+#include "VekMathBernsteinKernel.h"
+#include "VekMathDescentXY.h"
+#include "VekMathInterval2D.h"
+#include "VekMathMinimizerXY.h"
+#include "VekMathPolynomialArcs.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMathSquareDistXYs.h"
+
+namespace {
+
+using Arc = VekPolynomialArcs::Arc;
+using Range = VekPolynomialArcs::Range;
+constexpr int kDimension = VekPolynomialArcs::kMaxCoordinates;
+
+constexpr int kMaxPairs = 20000;
+// Halvings of both arcs together after which a pair that still may hold several minima is searched along one curve.
+constexpr int kReduceDepth = 8;
+constexpr int kMaxDepth = 60;
+
+Range Times(const Range& a, const Range& b) {
+  const double p = a.low * b.low, q = a.low * b.high, r = a.high * b.low, s = a.high * b.high;
+  return {std::min(std::min(p, q), std::min(r, s)), std::max(std::max(p, q), std::max(r, s))};
+}
+double LeastSquare(const Range& a) {
+  const double least = a.low > 0.0 ? a.low : a.high < 0.0 ? -a.high : 0.0;
+  return least * least;
+}
+
+// Half the squared distance between a point of one sub-arc and one of another, both variables from 0 to 1.
+struct Distance {
+  double value, x, y, xx, xy, yy;
+  Distance(const VekPolynomialArcs& a, const Arc& arcA, double s, const VekPolynomialArcs& b, const Arc& arcB,
+           double t) {
+    double p[kDimension], p1[kDimension], p2[kDimension], q[kDimension], q1[kDimension], q2[kDimension];
+    a.Eval(arcA, s, p, p1, p2);
+    b.Eval(arcB, t, q, q1, q2);
+    value = x = y = xx = xy = yy = 0.0;
+    for (int i = 0; i < a.GetCoordinates(); ++i) {
+      const double d = p[i] - q[i];
+      value += 0.5 * d * d, x += d * p1[i], y -= d * q1[i];
+      xx += p1[i] * p1[i] + d * p2[i], xy -= p1[i] * q1[i], yy += q1[i] * q1[i] - d * q2[i];
+    }
+  }
+};
+
+class PairDescent : public VekDescentXY {
+ public:
+  PairDescent(const VekPolynomialArcs& a, const Arc& arcA, const VekPolynomialArcs& b, const Arc& arcB)
+      : VekDescentXY(kLow, kHigh), a_(a), b_(b), arcA_(arcA), arcB_(arcB) {}
+  // Whether the pair holds a point where the distance is stationary; its own borders count.
+  bool FindStationary(double x[2]) {
+    if (Run(x, 30) != VekMathOK) return true;
+    for (int i = 0; i < 2; ++i)
+      if ((x[i] == 0.0 || x[i] == 1.0) && std::fabs(GetGradient()[i]) > 1e-6 * std::fabs(GetHessian()[2 * i]))
+        return false;
+    return true;
+  }
+
+ protected:
+  bool Evaluate(const double x[2], double& value, double g[2], double h[3]) override {
+    const Distance d(a_, arcA_, x[0], b_, arcB_, x[1]);
+    value = d.value, g[0] = d.x, g[1] = d.y, h[0] = d.xx, h[1] = d.xy, h[2] = d.yy;
+    return true;
+  }
+
+ private:
+  static constexpr double kLow[2] = {0.0, 0.0}, kHigh[2] = {1.0, 1.0};
+  const VekPolynomialArcs &a_, &b_;
+  const Arc &arcA_, &arcB_;
+};
+
+// Half the squared distance from the point s of one sub-arc to the nearest point of another, where that point is
+// unique.
+class Valley : public VekMathFunctionX {
+ public:
+  Valley(const VekPolynomialArcs& a, const Arc& arcA, const VekPolynomialArcs& b, const Arc& arcB)
+      : a_(a), b_(b), arcA_(arcA), arcB_(arcB) {}
+  const char* IsA() const override { return "Valley"; }
+  bool IsOption(int options) const override { return (options & ~7) == 0; }
+  VekMathFunctionX* Duplicate() const override { return new Valley(*this); }
+  using VekMathFunctionX::Eval;
+  double Eval(const double& s) const override {
+    double value;
+    Eval(s, 1, &value, nullptr, nullptr);
+    return value;
+  }
+  void Eval(const double& s, int options, double* f, double* df, double* d2f) const override {
+    double t;
+    const Distance d = FindNearest(s, t);
+    if (options & 1 && f) *f = d.value;
+    if (options & 2 && df) *df = d.x;
+    if (options & 4 && d2f) *d2f = t > 0.0 && t < 1.0 ? d.xx - d.xy * d.xy / d.yy : d.xx;
+  }
+  Distance FindNearest(double s, double& t) const {
+    double low = 0.0, high = 1.0;
+    t = 0.5;
+    Distance d(a_, arcA_, s, b_, arcB_, t);
+    for (int i = 0; i < 60; ++i) {
+      (d.y > 0.0 ? high : low) = t;
+      double next = t - d.y / d.yy;
+      if (next <= low || next >= high)
+        next = next <= 0.0 && low == 0.0 ? 0.0 : next >= 1.0 && high == 1.0 ? 1.0 : 0.5 * (low + high);
+      const double step = std::fabs(next - t);
+      t = next;
+      d = Distance(a_, arcA_, s, b_, arcB_, t);
+      if (step <= 1e-15 || (t == 0.0 && d.y >= 0.0) || (t == 1.0 && d.y <= 0.0)) break;
+    }
+    return d;
+  }
+
+ private:
+  const VekPolynomialArcs &a_, &b_;
+  const Arc &arcA_, &arcB_;
+};
+
+class Search {
+ public:
+  Search(const VekMathSquareDistXYs& f, const double low[2], const double high[2], VekMinimizerXY::Selection& selection)
+      : f_(f), selection_(selection) {
+    for (int i = 0; i < 2; ++i) low_[i] = low[i], high_[i] = high[i];
+  }
+
+  bool Make() {
+    const int n = f_.GetNumberOfCoordinates();
+    const VekMathFunctionX *a[kDimension], *b[kDimension];
+    for (int i = 0; i < n; ++i) a[i] = f_.GetFirst(i), b[i] = f_.GetSecond(i);
+    if (!a_.Make(n, a, low_[0], high_[0]) || !b_.Make(n, b, low_[1], high_[1])) return false;
+    margin_ = 2.0 * (a_.GetError() + b_.GetError());
+    selection_.SetNoise(n * margin_ * margin_);
+    return true;
+  }
+
+  // Whether some pair of arcs comes within the bound at all: the most frequent end.
+  bool MayMeet() const {
+    for (int i = 0; i < a_.GetNumberOfArcs(); ++i)
+      for (int j = 0; j < b_.GetNumberOfArcs(); ++j)
+        if (!IsApart(a_[i], b_[j])) return true;
+    return false;
+  }
+
+  void SearchEnds() {
+    for (int side = 0; side < 2; ++side) {
+      SearchEnd(a_, side, b_, true);
+      SearchEnd(b_, side, a_, false);
+    }
+    FindCoincidence();
+  }
+
+  bool SearchInside() {
+    struct Pair {
+      int i, j;
+    };
+    std::vector<Pair> pairs;
+    for (int i = a_.GetNumberOfArcs() - 1; i >= 0; --i)
+      for (int j = b_.GetNumberOfArcs() - 1; j >= 0; --j) pairs.push_back({i, j});
+    int budget = kMaxPairs;
+    while (!pairs.empty()) {
+      const Pair pair = pairs.back();
+      pairs.pop_back();
+      const Arc &a = a_[pair.i], &b = b_[pair.j];
+      if (IsApart(a, b)) continue;
+      const int depth = a.depth + b.depth;
+      const Verdict verdict = Judge(a, b);
+      if (verdict == Nothing) continue;
+      if (Coincides(a, b)) {
+        if (std::min(a.depth, b.depth) >= 5) continue;  // the stretch has its results already
+      } else if (verdict == One) {
+        double x[2] = {0.5, 0.5};
+        if (PairDescent(a_, a, b_, b).FindStationary(x)) Add(a, x[0], b, x[1]);
+        continue;
+      } else if (depth >= kReduceDepth && verdict == UniqueOnB) {
+        SearchValley(a_, a, b_, b, false);
+        continue;
+      } else if (depth >= kReduceDepth && verdict == UniqueOnA) {
+        SearchValley(b_, b, a_, a, true);
+        continue;
+      }
+      if (depth >= kMaxDepth || --budget < 0) {
+        Add(a, 0.5, b, 0.5);
+        if (budget < 0) return false;
+        continue;
+      }
+      // The longer one in space is halved.
+      double lengthA = 0.0, lengthB = 0.0;
+      for (int k = 0; k < a_.GetCoordinates(); ++k) {
+        lengthA = std::max(lengthA, a.value[k].high - a.value[k].low);
+        lengthB = std::max(lengthB, b.value[k].high - b.value[k].low);
+      }
+      if (lengthA >= lengthB) {
+        const int half = a_.GetHalf(pair.i);
+        pairs.push_back({half + 1, pair.j}), pairs.push_back({half, pair.j});
+      } else {
+        const int half = b_.GetHalf(pair.j);
+        pairs.push_back({pair.i, half + 1}), pairs.push_back({pair.i, half});
+      }
+    }
+    return true;
+  }
+
+ private:
+  enum Verdict { Nothing, One, UniqueOnA, UniqueOnB, Several };
+
+  bool IsApart(const Arc& a, const Arc& b) const {
+    const double bound = selection_.GetBound();
+    if (!(bound < HUGE_VAL)) return false;
+    const int n = a_.GetCoordinates();
+    double square = 0.0;
+    for (int i = 0; i < n; ++i) {
+      const double gap = std::max(a.value[i].low - b.value[i].high, b.value[i].low - a.value[i].high) - margin_;
+      if (gap > 0.0) square += gap * gap;
+    }
+    if (square > bound) return true;
+    // Arcs that run side by side across the axes: the gap square to the first one's chord.
+    double chord[kDimension], between[kDimension], along = 0.0, length = 0.0;
+    for (int i = 0; i < n; ++i) {
+      chord[i] = a.b[i][a.degree] - a.b[i][0];
+      between[i] = b.b[i][0] + b.b[i][b.degree] - a.b[i][0] - a.b[i][a.degree];
+      along += chord[i] * between[i], length += chord[i] * chord[i];
+    }
+    double size = 0.0;
+    for (int i = 0; i < n; ++i) {
+      if (length > 0.0) between[i] -= chord[i] * along / length;
+      size += between[i] * between[i];
+    }
+    if (!(size > 4.0 * bound)) return false;
+    const auto project = [&](const Arc& arc) {
+      Range range{HUGE_VAL, -HUGE_VAL};
+      for (int k = 0; k <= arc.degree; ++k) {
+        double sum = 0.0;
+        for (int i = 0; i < n; ++i) sum += between[i] * arc.b[i][k];
+        range.low = std::min(range.low, sum), range.high = std::max(range.high, sum);
+      }
+      return range;
+    };
+    const double gap = (project(b).low - project(a).high) / std::sqrt(size) - margin_;
+    return gap > 0.0 && gap * gap > bound;
+  }
+
+  // From bounds of the derivatives over the pair.
+  Verdict Judge(const Arc& a, const Arc& b) const {
+    Range x{0.0, 0.0}, y{0.0, 0.0}, xy{0.0, 0.0}, bendA{0.0, 0.0}, bendB{0.0, 0.0};
+    double speedA = 0.0, speedB = 0.0;
+    const auto add = [](Range& sum, const Range& r) { sum.low += r.low, sum.high += r.high; };
+    for (int i = 0; i < a_.GetCoordinates(); ++i) {
+      const Range d{a.value[i].low - b.value[i].high - margin_, a.value[i].high - b.value[i].low + margin_};
+      add(x, Times(d, a.slope[i])), add(y, Times(d, b.slope[i])), add(xy, Times(a.slope[i], b.slope[i]));
+      add(bendA, Times(d, a.curve[i])), add(bendB, Times(d, b.curve[i]));
+      speedA += LeastSquare(a.slope[i]), speedB += LeastSquare(b.slope[i]);
+    }
+    if (x.low > 0.0 || x.high < 0.0 || y.low > 0.0 || y.high < 0.0) return Nothing;
+    const double xx = speedA + bendA.low, yy = speedB - bendB.high, cross = xy.Size();
+    if (xx > 0.0 && yy > 0.0 && xx * yy > cross * cross) return One;
+    return yy > 0.0 ? UniqueOnB : xx > 0.0 ? UniqueOnA : Several;
+  }
+
+  void Add(const Arc& a, double s, const Arc& b, double t) {
+    selection_.Add(a.from + s * (a.to - a.from), b.from + t * (b.to - b.from));
+  }
+
+  void SearchValley(const VekPolynomialArcs& along, const Arc& arc, const VekPolynomialArcs& beside, const Arc& other,
+                    bool swapped) {
+    const Valley valley(along, arc, beside, other);
+    VekMathSetOfPointsND minima(1);
+    MinimizeFunctionX(valley, VekMathInterval(0.0, 1.0), minima);
+    for (int i = 0; i < minima.GetNumberOfPoints(); ++i) {
+      const double s = minima[i][0];
+      double t;
+      const Distance d = valley.FindNearest(s, t);
+      // Minima that only the pair's own border holds back belong to a neighbour, or to none.
+      if ((s == 0.0 || s == 1.0) && std::fabs(d.x) > 1e-6 * std::fabs(d.xx)) continue;
+      if ((t == 0.0 || t == 1.0) && std::fabs(d.y) > 1e-6 * std::fabs(d.yy)) continue;
+      swapped ? Add(other, t, arc, s) : Add(arc, s, other, t);
+    }
+  }
+
+  // Minima along a side of the box: the distance from an end of one curve to the other curve.
+  void SearchEnd(const VekPolynomialArcs& ends, int side, const VekPolynomialArcs& curve, bool isFirst) {
+    const int n = ends.GetCoordinates();
+    const Arc& last = ends[side ? ends.GetNumberOfArcs() - 1 : 0];
+    double p[kDimension], p1[kDimension], p2[kDimension];
+    ends.Eval(last, side, p, p1, p2);
+    const double bound = selection_.GetBound();
+    for (int j = 0; j < curve.GetNumberOfArcs(); ++j) {
+      const Arc& arc = curve[j];
+      double gap = 0.0;
+      for (int i = 0; i < n; ++i) {
+        const double d = std::max(arc.value[i].low - p[i], p[i] - arc.value[i].high) - margin_;
+        if (d > 0.0) gap += d * d;
+      }
+      if (gap > bound) continue;
+      double square[VekBernstein::kMaxDegree + 1] = {}, largest = 0.0;
+      const int degree = 2 * arc.degree;
+      for (int i = 0; i < n; ++i) {
+        double shifted[VekPolynomialArcs::kMaxDegree + 1], product[VekBernstein::kMaxDegree + 1];
+        for (int k = 0; k <= arc.degree; ++k) shifted[k] = arc.b[i][k] - p[i];
+        VekBernstein::Product(shifted, arc.degree, shifted, arc.degree, product);
+        for (int k = 0; k <= degree; ++k) square[k] += product[k];
+      }
+      for (int k = 0; k <= degree; ++k) largest = std::max(largest, std::fabs(square[k]));
+      VekBernstein::Nodes nodes;
+      const double noise = 64.0 * 0x1p-53 * largest + margin_ * margin_;
+      VekBernstein::MonotonePieces(square, degree, -HUGE_VAL, bound + noise, noise, nodes);
+      for (int k = 0; k < nodes.Size(); ++k) {
+        const double value = nodes[k].value, s = nodes[k].s;
+        if (value > bound + noise || (k > 0 && nodes[k - 1].value < value) ||
+            (k + 1 < nodes.Size() && nodes[k + 1].value < value))
+          continue;
+        const Distance d(ends, last, side, curve, arc, s);
+        const double inward = side ? -d.x : d.x, reach = 1e-6 * std::fabs(d.xx);
+        const double onEnds = side ? last.to : last.from, onCurve = arc.from + s * (arc.to - arc.from);
+        const double x = isFirst ? onEnds : onCurve, y = isFirst ? onCurve : onEnds;
+        if (inward >= -reach) selection_.Add(x, y);
+        // An end that lies on the other curve may be the end of a stretch that both share.
+        const bool isFree = s > 0.0 && s < 1.0;
+        if (std::fabs(d.x) <= reach && (isFree || std::fabs(d.y) <= 1e-6 * std::fabs(d.yy))) ends_.push_back({x, y});
+      }
+    }
+  }
+
+  struct Point {
+    double x, y;
+  };
+
+  // Two ends between which the distance does not change: the curves coincide there, or run in parallel.
+  void FindCoincidence() {
+    std::sort(ends_.begin(), ends_.end(), [](const Point& a, const Point& b) { return a.x < b.x; });
+    for (size_t k = 0; k + 1 < ends_.size(); ++k) {
+      const Point &p = ends_[k], &q = ends_[k + 1];
+      if (q.x - p.x <= 1e-6 * (high_[0] - low_[0])) continue;
+      const double first = std::sqrt(f_.Eval(p.x, p.y)), second = std::sqrt(f_.Eval(q.x, q.y)),
+                   bound = selection_.GetLimit();
+      const double same =
+          std::max(bound < HUGE_VAL ? 1e-3 * std::sqrt(bound) : 0.0, 1e-9 * a_.GetSize() + 4.0 * margin_);
+      if (std::fabs(first - second) > same) continue;
+      std::vector<Point> stretch{p};
+      constexpr int kSamples = 16;
+      for (int i = 1; i < kSamples; ++i) {
+        const double x = p.x + (q.x - p.x) * i / kSamples, guess = p.y + (q.y - p.y) * i / kSamples;
+        const double y = FindNearest(
+            x, std::clamp(guess + (stretch.back().y - p.y - (q.y - p.y) * (i - 1) / kSamples), low_[1], high_[1]));
+        if (!(std::fabs(std::sqrt(f_.Eval(x, y)) - first) <= same)) break;
+        stretch.push_back({x, y});
+      }
+      if (stretch.size() < kSamples) continue;
+      stretch.push_back(q);
+      stretches_.push_back(stretch);
+      selection_.AddAsIs(p.x, p.y), selection_.AddAsIs(q.x, q.y);
+    }
+  }
+
+  double FindNearest(double x, double y) const {
+    for (int i = 0; i < 30; ++i) {
+      double slope, second;
+      f_.Eval(x, y, 6, nullptr, nullptr, &slope, nullptr, nullptr, &second);
+      if (!(second > 0.0)) break;
+      const double next = std::clamp(y - slope / second, low_[1], high_[1]);
+      const bool isDone = std::fabs(next - y) <= 1e-12 * (high_[1] - low_[1]);
+      y = next;
+      if (isDone) break;
+    }
+    return y;
+  }
+
+  // Whether the pair holds a part of a stretch on which the curves coincide.
+  bool Coincides(const Arc& a, const Arc& b) const {
+    for (const std::vector<Point>& stretch : stretches_)
+      for (size_t k = 0; k + 1 < stretch.size(); ++k) {
+        const Point &p = stretch[k], &q = stretch[k + 1];
+        // The ends count with a margin: minima so near to them are theirs.
+        const double marginX = 0.01 * (q.x - p.x), marginY = 0.1 * std::fabs(q.y - p.y);
+        if (p.x - marginX > a.to || q.x + marginX < a.from) continue;
+        const double s0 = std::clamp((a.from - p.x) / (q.x - p.x), 0.0, 1.0);
+        const double s1 = std::clamp((a.to - p.x) / (q.x - p.x), 0.0, 1.0);
+        const double y0 = p.y + s0 * (q.y - p.y), y1 = p.y + s1 * (q.y - p.y);
+        if (std::min(y0, y1) - marginY <= b.to && std::max(y0, y1) + marginY >= b.from) return true;
+      }
+    return false;
+  }
+
+  const VekMathSquareDistXYs& f_;
+  VekMinimizerXY::Selection& selection_;
+  VekPolynomialArcs a_, b_;
+  double low_[2], high_[2], margin_ = 0.0;
+  std::vector<Point> ends_;
+  std::vector<std::vector<Point>> stretches_;
+};
+
+}  // namespace
+
+bool VekCurvePair::CanSearch(const VekMathSquareDistXYs& f) {
+  return f.GetNumberOfCoordinates() >= 1 && f.GetNumberOfCoordinates() <= kDimension;
+}
+
+VekMathDiagnostic VekCurvePair::Minimize(const VekMathSquareDistXYs& f, const VekMathInterval2D& box,
+                                         VekMathSetOfPointsND& minima, const VekMathAttrList* attributes) {
+  minima.Reset();
+  double low[2] = {box.GetX().GetMin(), box.GetY().GetMin()}, high[2] = {box.GetX().GetMax(), box.GetY().GetMax()};
+  for (int i = 0; i < 2; ++i) {
+    if (low[i] > high[i]) std::swap(low[i], high[i]);
+    if (!std::isfinite(low[i]) || !std::isfinite(high[i])) return VekMathInvalidDomain;
+  }
+  VekMinimizerXY::Selection selection(f, low, high, attributes, 1.0);
+  Search search(f, low, high, selection);
+  if (!(low[0] < high[0] && low[1] < high[1]) || !search.Make())
+    return VekMinimizerXY::Minimize(f, box, minima, attributes, 1.0);
+  if (!search.MayMeet()) return VekMathOK;
+  search.SearchEnds();
+  search.SearchInside();
+  selection.Deliver(minima);
+  return VekMathOK;
+}

@@ -1,0 +1,142 @@
+#include "VekMathDescentXY.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekMathFunctionXY.h"
+
+namespace {
+
+constexpr double kSmallStep = 1e-13;  // in parts of the box
+constexpr double kFlatStep = 1e-6;    // of the last step towards a minimum so flat that Newton's method creeps
+constexpr double kRounding = 0x1p-52;
+
+}  // namespace
+
+VekDescentXY::VekDescentXY(const double low[2], const double high[2]) {
+  for (int i = 0; i < 2; ++i) {
+    low_[i] = std::min(low[i], high[i]), high_[i] = std::max(low[i], high[i]);
+    unit_[i] = high_[i] > low_[i] ? high_[i] - low_[i] : 1.0;
+  }
+}
+
+VekFunctionDescentXY::VekFunctionDescentXY(const VekMathFunctionXY& f, const double low[2], const double high[2],
+                                           double sign, bool valuesOnly)
+    : VekDescentXY(low, high), f_(f), sign_(sign), native_(valuesOnly ? 1 : VekMathNativeOptions(f)) {}
+
+bool VekFunctionDescentXY::Evaluate(const double x[2], double& value, double g[2], double h[3]) {
+  if (native_ & 4) {
+    f_.Eval(x[0], x[1], 7, &value, &g[0], &g[1], &h[0], &h[1], &h[2]);
+  } else if (native_ & 2) {
+    // The Hessian from two gradients beside, on the side where there is room.
+    f_.Eval(x[0], x[1], 3, &value, &g[0], &g[1], nullptr, nullptr, nullptr);
+    double beside[2][2];
+    for (int i = 0; i < 2; ++i) {
+      const double step = (x[i] + 1e-7 * unit_[i] <= high_[i] ? 1e-7 : -1e-7) * unit_[i];
+      f_.Eval(x[0] + (i == 0 ? step : 0.0), x[1] + (i == 1 ? step : 0.0), 2, nullptr, &beside[i][0], &beside[i][1],
+              nullptr, nullptr, nullptr);
+      for (int k = 0; k < 2; ++k) beside[i][k] = (beside[i][k] - g[k]) / step;
+    }
+    h[0] = beside[0][0], h[1] = 0.5 * (beside[0][1] + beside[1][0]), h[2] = beside[1][1];
+  } else {
+    // A parabola through nine values, as far inside the box as they can lie.
+    double values[3][3], step[2], centre[2];
+    for (int i = 0; i < 2; ++i) {
+      step[i] = std::min(1e-4 * std::max(unit_[i], std::fabs(x[i])), 0.5 * (high_[i] - low_[i]));
+      centre[i] = std::clamp(x[i], low_[i] + step[i], high_[i] - step[i]);
+      if (step[i] == 0.0) step[i] = 1e-4 * std::max(1.0, std::fabs(x[i]));
+    }
+    for (int i = 0; i < 3; ++i)
+      for (int j = 0; j < 3; ++j) values[i][j] = f_.Eval(centre[0] + (i - 1) * step[0], centre[1] + (j - 1) * step[1]);
+    value = f_.Eval(x[0], x[1]);
+    h[0] = (values[0][1] - 2.0 * values[1][1] + values[2][1]) / (step[0] * step[0]);
+    h[1] = (values[2][2] - values[2][0] - values[0][2] + values[0][0]) / (4.0 * step[0] * step[1]);
+    h[2] = (values[1][0] - 2.0 * values[1][1] + values[1][2]) / (step[1] * step[1]);
+    const double d[2] = {x[0] - centre[0], x[1] - centre[1]};
+    g[0] = (values[2][1] - values[0][1]) / (2.0 * step[0]) + h[0] * d[0] + h[1] * d[1];
+    g[1] = (values[1][2] - values[1][0]) / (2.0 * step[1]) + h[1] * d[0] + h[2] * d[1];
+  }
+  value *= sign_;
+  for (int i = 0; i < 2; ++i) g[i] *= sign_ * unit_[i];
+  h[0] *= sign_ * unit_[0] * unit_[0], h[1] *= sign_ * unit_[0] * unit_[1], h[2] *= sign_ * unit_[1] * unit_[1];
+  return std::fabs(value) < 0.999e15 && std::isfinite(g[0] + g[1] + h[0] + h[1] + h[2]);
+}
+
+// The least value of the quadratic model over the rectangle around x that lies in the box and within the radius:
+// inside, on one of the four sides, or in a corner. Of equal ones the shortest step.
+void VekDescentXY::MinimizeModel(const double x[2], double radius, double step[2], double& change) const {
+  double a[2], b[2];
+  for (int i = 0; i < 2; ++i)
+    a[i] = std::max((low_[i] - x[i]) / unit_[i], -radius), b[i] = std::min((high_[i] - x[i]) / unit_[i], radius);
+  // What keeps a direction without curvature from running to the border on rounding alone.
+  const double damping = 1e-14 * std::max(std::fabs(hessian_[0]), std::fabs(hessian_[2]));
+  const double xx = hessian_[0] + damping, xy = hessian_[1], yy = hessian_[2] + damping, *g = gradient_;
+  step[0] = step[1] = change = 0.0;
+  const auto consider = [&](double p, double q) {
+    const double value = g[0] * p + g[1] * q + 0.5 * (xx * p * p + 2.0 * xy * p * q + yy * q * q);
+    if (value < change) step[0] = p, step[1] = q, change = value;
+  };
+  const double determinant = xx * yy - xy * xy;
+  if (xx > 0.0 && determinant > 1e-15 * xx * yy) {
+    const double p = (xy * g[1] - yy * g[0]) / determinant, q = (xy * g[0] - xx * g[1]) / determinant;
+    if (p >= a[0] && p <= b[0] && q >= a[1] && q <= b[1]) {
+      step[0] = p, step[1] = q, change = 0.5 * (g[0] * p + g[1] * q);
+      return;
+    }
+  }
+  for (const double p : {a[0], b[0]}) {
+    const double slope = g[1] + xy * p;
+    if (yy > 0.0) consider(p, std::clamp(-slope / yy, a[1], b[1]));
+    if (!(yy > 0.0)) consider(p, a[1]), consider(p, b[1]);
+  }
+  for (const double q : {a[1], b[1]}) {
+    const double slope = g[0] + xy * q;
+    if (xx > 0.0) consider(std::clamp(-slope / xx, a[0], b[0]), q);
+    if (!(xx > 0.0)) consider(a[0], q), consider(b[0], q);
+  }
+}
+
+VekMathDiagnostic VekDescentXY::Run(double x[2], int maxSteps) {
+  for (int i = 0; i < 2; ++i) x[i] = std::clamp(x[i], low_[i], high_[i]);
+  if (!(x[0] == x[0] && x[1] == x[1]) || !Evaluate(x, value_, gradient_, hessian_)) return VekMathNoConvergence;
+  double radius = 0.3;
+  int blind = 0;  // steps whose gain is below rounding
+  double length = 1.0;
+  for (int i = 0; i < maxSteps; ++i) {
+    double step[2], change;
+    MinimizeModel(x, radius, step, change);
+    length = std::max(std::fabs(step[0]), std::fabs(step[1]));
+    if (!(change < 0.0) || length <= kSmallStep) {
+      // The last step of Newton's method is as good as free.
+      if (change < 0.0)
+        for (int k = 0; k < 2; ++k) x[k] = std::clamp(x[k] + step[k] * unit_[k], low_[k], high_[k]);
+      return VekMathOK;
+    }
+    double next[2], value, gradient[2], hessian[3];
+    for (int k = 0; k < 2; ++k) {
+      next[k] = std::clamp(x[k] + step[k] * unit_[k], low_[k], high_[k]);
+      if (std::fabs(next[k] - low_[k]) <= kRounding * unit_[k]) next[k] = low_[k];
+      if (std::fabs(next[k] - high_[k]) <= kRounding * unit_[k]) next[k] = high_[k];
+    }
+    if (next[0] == x[0] && next[1] == x[1]) return VekMathOK;
+    const bool defined = Evaluate(next, value, gradient, hessian);
+    const double gain = value_ - value, noise = 4.0 * kRounding * std::fabs(value_);
+    bool accepted = defined && gain > -1e-4 * change;
+    if (!accepted && defined && -change <= 16.0 * noise && gain >= -noise) {
+      // Values cannot tell any more; the gradient still can.
+      const double before = std::hypot(gradient_[0], gradient_[1]), after = std::hypot(gradient[0], gradient[1]);
+      if (after >= 0.5 * before || ++blind > 4) return VekMathOK;
+      accepted = true;
+    }
+    if (!accepted) {
+      radius = 0.25 * length;
+      if (radius <= kSmallStep) return VekMathOK;
+      continue;
+    }
+    if (gain >= -0.75 * change && length >= 0.99 * radius) radius = std::min(1.0, 3.0 * radius);
+    if (gain < -0.1 * change) radius = std::max(0.5 * length, 1e-12);
+    x[0] = next[0], x[1] = next[1], value_ = value;
+    std::copy_n(gradient, 2, gradient_), std::copy_n(hessian, 3, hessian_);
+  }
+  return length <= kFlatStep ? VekMathOK : VekMathMaxIteration;
+}

@@ -1,0 +1,115 @@
+#include "VekMathPolynomialArcs.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekMathBernstein.h"
+#include "VekMathBernsteinKernel.h"
+#include "VekMathInterval.h"
+
+namespace {
+
+constexpr double kFit = 1e-9;  // of an interpolation, in parts of the curve's size
+constexpr int kMaxHalvings = 8;
+
+VekPolynomialArcs::Range Hull(const double* b, int n) {
+  VekPolynomialArcs::Range range{b[0], b[0]};
+  for (int i = 1; i <= n; ++i) range.low = std::min(range.low, b[i]), range.high = std::max(range.high, b[i]);
+  return range;
+}
+
+}  // namespace
+
+bool VekPolynomialArcs::Make(int n, const VekMathFunctionX* const* coordinates, double low, double high) {
+  n_ = n;
+  VekMathBernstein forms[kMaxCoordinates];
+  int degree = 1;
+  bool hasForms = true;
+  for (int i = 0; i < n && hasForms; ++i) {
+    hasForms = coordinates[i]->GetBernstein(VekMathInterval(low, high), forms[i]) && forms[i].IsPolynomial() &&
+               forms[i].degree <= kMaxDegree;
+    if (hasForms) degree = std::max(degree, forms[i].degree);
+  }
+  if (hasForms) {
+    arcs_.reserve(64);
+    Arc& arc = arcs_.emplace_back();
+    arc.from = low, arc.to = high, arc.degree = degree, arc.half = 0, arc.depth = 0;
+    for (int i = 0; i < n; ++i) {
+      VekBernstein::Elevate(forms[i].num, forms[i].degree, degree, arc.b[i]);
+      error_ = std::max(error_, forms[i].error);
+    }
+    Bound(arc);
+  } else if (!Sample(coordinates, low, high, 0)) {
+    return false;
+  }
+  number_ = static_cast<int>(arcs_.size());
+  for (const Arc& arc : arcs_)
+    for (int i = 0; i < n; ++i) size_ = std::max(size_, arc.value[i].Size());
+  error_ += 4.0 * 0x1p-52 * size_;
+  return std::isfinite(size_);
+}
+
+bool VekPolynomialArcs::Sample(const VekMathFunctionX* const* coordinates, double low, double high, int depth) {
+  constexpr int n = 9;
+  Arc arc;
+  arc.from = low, arc.to = high, arc.degree = n - 1, arc.half = arc.depth = 0;
+  double misfit = 0.0, size = 0.0;
+  for (int i = 0; i < n_; ++i) {
+    double values[n];
+    for (int k = 0; k < n; ++k) {
+      values[k] = coordinates[i]->Eval(k == n - 1 ? high : low + VekBernstein::LobattoPoint(n, k) * (high - low));
+      if (!(std::fabs(values[k]) < 0.999e15)) return false;
+      size = std::max(size, std::fabs(values[k]));
+    }
+    VekBernstein::Interpolate(values, nullptr, n, arc.b[i]);
+    for (const double s : {0.22, 0.8})
+      misfit = std::max(
+          misfit, std::fabs(coordinates[i]->Eval(low + s * (high - low)) - VekBernstein::Eval(arc.b[i], n - 1, s)));
+  }
+  if (misfit <= kFit * size || depth == kMaxHalvings) {
+    if (misfit > 1e-4 * size) return false;
+    error_ = std::max(error_, 4.0 * misfit);
+    Bound(arc);
+    arcs_.push_back(arc);
+    return true;
+  }
+  const double middle = 0.5 * (low + high);
+  return Sample(coordinates, low, middle, depth + 1) && Sample(coordinates, middle, high, depth + 1);
+}
+
+void VekPolynomialArcs::Bound(Arc& arc) const {
+  const int degree = arc.degree;
+  for (int i = 0; i < n_; ++i) {
+    double d[kMaxDegree + 1];
+    arc.value[i] = Hull(arc.b[i], degree);
+    VekBernstein::Derivative(arc.b[i], degree, d);
+    arc.slope[i] = Hull(d, degree - 1);
+    if (degree < 2) {
+      arc.curve[i] = {0.0, 0.0};
+      continue;
+    }
+    VekBernstein::Derivative(d, degree - 1, d);
+    arc.curve[i] = Hull(d, degree - 2);
+  }
+}
+
+int VekPolynomialArcs::GetHalf(int i) {
+  if (arcs_[i].half) return arcs_[i].half;
+  const int first = static_cast<int>(arcs_.size());
+  arcs_.resize(first + 2);
+  const Arc& arc = arcs_[i];
+  Arc &left = arcs_[first], &right = arcs_[first + 1];
+  left.from = arc.from, right.to = arc.to, left.to = right.from = 0.5 * (arc.from + arc.to);
+  left.degree = right.degree = arc.degree, left.half = right.half = 0, left.depth = right.depth = arc.depth + 1;
+  for (int k = 0; k < n_; ++k) VekBernstein::Split(arc.b[k], arc.degree, 0.5, left.b[k], right.b[k]);
+  Bound(left), Bound(right);
+  return arcs_[i].half = first;
+}
+
+void VekPolynomialArcs::Eval(const Arc& arc, double s, double point[], double d1[], double d2[]) const {
+  for (int i = 0; i < n_; ++i) {
+    double out[3];
+    VekBernstein::EvalTwoDerivatives(arc.b[i], arc.degree, s, out);
+    point[i] = out[0], d1[i] = out[1], d2[i] = out[2];
+  }
+}

@@ -1,0 +1,154 @@
+// Crossings, touchings and nearest points of curves and surfaces, against brute force and built from their answers.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <random>
+#include <vector>
+
+#include "MinimizeFunctionXY.h"
+#include "VekMathAttrDoubleValue.h"
+#include "VekMathAttrList.h"
+#include "VekMathAttrString.h"
+#include "VekMathInterval2D.h"
+#include "VekMathPolynomX.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMathSquareDistXYs.h"
+
+namespace {
+
+struct Pair {
+  double x, y;
+};
+
+std::vector<Pair> Crossings(const std::vector<VekMathPolynomX>& a, const std::vector<VekMathPolynomX>& b,
+                            double tolerance, const VekMathInterval& u = {0.0, 1.0},
+                            const VekMathInterval& v = {0.0, 1.0}, VekMathDiagnostic* diagnostic = nullptr) {
+  std::vector<const VekMathFunctionX*> f, g;
+  for (const auto& c : a) f.push_back(&c);
+  for (const auto& c : b) g.push_back(&c);
+  const VekMathSquareDistXYs distance(static_cast<int>(f.size()), f.data(), g.data(), nullptr);
+  VekMathAttrDoubleValue limit("LimitValue", tolerance * tolerance);
+  VekMathAttrList attributes(&limit);
+  VekMathSetOfPointsND found(2);
+  const VekMathDiagnostic answer = MinimizeFunctionXY(distance, VekMathInterval2D(u, v), found, &attributes);
+  if (diagnostic) *diagnostic = answer;
+  std::vector<Pair> result;
+  for (int i = 0; i < found.GetNumberOfPoints(); ++i) result.push_back({found[i][0], found[i][1]});
+  return result;
+}
+
+// Every crossing of two plane curves that their polylines show, once.
+TEST(CurvePairs, FindAllCrossingsThatPolylinesShow) {
+  const char* many = std::getenv("PELMORA_LONG_RUN");
+  const int cases = many ? std::atoi(many) : 150;
+  std::mt19937 random(3);
+  const auto uniform = [&] { return std::uniform_real_distribution<double>(-1.0, 1.0)(random); };
+  int crossings = 0, failures = 0;
+  for (int i = 0; i < cases; ++i) {
+    const int degree = i % 3 == 0 ? 5 : 3;
+    const double shift = i % 4 == 1 ? 1e5 : 0.0, size = i % 4 == 2 ? 1e3 : i % 4 == 3 ? 1e-3 : 1.0;
+    std::vector<VekMathPolynomX> a, b;
+    for (int k = 0; k < 4; ++k) {
+      std::vector<double> c(degree + 1);
+      for (int m = 0; m <= degree; ++m) c[m] = uniform() * size * std::pow(2.0, m) + (m == 0 ? shift : 0.0);
+      (k < 2 ? a : b).emplace_back(degree, c.data(), 0.5);
+    }
+    constexpr int n = 500;
+    std::vector<double> p[4];
+    for (int k = 0; k < 4; ++k)
+      for (int m = 0; m <= n; ++m) p[k].push_back((k < 2 ? a : b)[k % 2].Eval(m / double(n)));
+    std::vector<Pair> truth;
+    bool isClear = true;  // no crossing so flat, or so near an end, that polylines may err
+    for (int r = 0; r < n; ++r)
+      for (int s = 0; s < n; ++s) {
+        if (std::max(p[0][r], p[0][r + 1]) < std::min(p[2][s], p[2][s + 1]) ||
+            std::max(p[2][s], p[2][s + 1]) < std::min(p[0][r], p[0][r + 1]))
+          continue;
+        const double ux = p[0][r + 1] - p[0][r], uy = p[1][r + 1] - p[1][r], vx = p[2][s + 1] - p[2][s];
+        const double vy = p[3][s + 1] - p[3][s], wx = p[2][s] - p[0][r], wy = p[3][s] - p[1][r];
+        const double cross = ux * vy - uy * vx, t = (wx * vy - wy * vx) / cross, q = (wx * uy - wy * ux) / cross;
+        if (t > -1.0 && t < 2.0 && q > -1.0 && q < 2.0) {
+          const double sine = std::fabs(cross) / (std::hypot(ux, uy) * std::hypot(vx, vy));
+          isClear = isClear && sine > 0.05 && r > 1 && r < n - 2 && s > 1 && s < n - 2;
+        }
+        if (t >= 0.0 && t < 1.0 && q >= 0.0 && q < 1.0) truth.push_back({(r + t) / n, (s + q) / n});
+      }
+    if (!isClear) continue;
+    const std::vector<Pair> found = Crossings(a, b, 1e-7 * size);
+    crossings += static_cast<int>(truth.size());
+    bool same = found.size() == truth.size();
+    for (const Pair& t : truth)
+      same = same && std::any_of(found.begin(), found.end(), [&](const Pair& q) {
+               return std::fabs(q.x - t.x) < 1e-3 && std::fabs(q.y - t.y) < 1e-3 &&
+                      std::hypot(a[0].Eval(q.x) - b[0].Eval(q.y), a[1].Eval(q.x) - b[1].Eval(q.y)) <
+                          1e-11 * size + 1e-15 * shift * 4;
+             });
+    if (!same && ++failures < 5) {
+      ADD_FAILURE() << "case " << i << ": " << truth.size() << " crossings, found " << found.size();
+      for (const Pair& t : truth) std::printf("truth %g %g\n", t.x, t.y);
+      for (const Pair& t : found)
+        std::printf("found %.12g %.12g %g\n", t.x, t.y,
+                    std::hypot(a[0].Eval(t.x) - b[0].Eval(t.y), a[1].Eval(t.x) - b[1].Eval(t.y)));
+    }
+  }
+  EXPECT_EQ(failures, 0);
+  EXPECT_GT(crossings, cases / 4);
+  if (many) std::printf("%d crossings, %d failures\n", crossings, failures);
+}
+
+VekMathPolynomX Polynomial(std::initializer_list<double> c) {
+  return VekMathPolynomX(static_cast<int>(c.size()) - 1, c.begin());
+}
+
+TEST(CurvePairs, TellTouchingCrossingAndCoincidence) {
+  const VekMathPolynomX x = Polynomial({0.0, 1.0}), zero = Polynomial({0.0});
+  struct Row {
+    const char* name;
+    std::vector<VekMathPolynomX> a, b;
+    double tolerance;
+    std::vector<Pair> expected;
+    double accuracy;
+  };
+  const double h = 1e-3;
+  const Row rows[] = {
+      {"parabola touching a line", {x, Polynomial({0.09, -0.6, 1.0})}, {x, zero}, 1e-6, {{0.3, 0.3}}, 1e-4},
+      {"the same lowered by 1e-8: two crossings",
+       {x, Polynomial({0.09 - 1e-8, -0.6, 1.0})},
+       {x, zero},
+       1e-6,
+       {{0.2999, 0.2999}, {0.3001, 0.3001}},
+       1e-6},
+      {"the same raised beyond the tolerance", {x, Polynomial({0.09 + 2e-6, -0.6, 1.0})}, {x, zero}, 1e-6, {}, 0.0},
+      {"a common end", {x, Polynomial({0.0, 1.0, 1.0})}, {x, Polynomial({0.0, -1.0})}, 1e-6, {{0.0, 0.0}}, 1e-9},
+      {"parallel at 0.9 of the tolerance", {x, Polynomial({0.9 * h})}, {x, zero}, h, {{0.0, 0.0}, {1.0, 1.0}}, 1e-9},
+      {"parallel at 1.1 of the tolerance", {x, Polynomial({1.1 * h})}, {x, zero}, h, {}, 0.0},
+      {"one curve, half of it shared",
+       {x, Polynomial({0.0, 0.0, 1.0, 0.5})},
+       {Polynomial({0.5, 1.0}), Polynomial({0.3125, 1.375, 1.75, 0.5})},
+       1e-6,
+       {{0.5, 0.0}, {1.0, 0.5}},
+       1e-7},
+  };
+  for (const double shift : {0.0, 1e5})
+    for (const Row& row : rows) {
+      auto moved = [shift](std::vector<VekMathPolynomX> curve) {
+        for (auto& c : curve) c.AddConstant(shift);
+        return curve;
+      };
+      VekMathDiagnostic diagnostic;
+      std::vector<Pair> found =
+          Crossings(moved(row.a), moved(row.b), row.tolerance, {0.0, 1.0}, {0.0, 1.0}, &diagnostic);
+      std::sort(found.begin(), found.end(), [](const Pair& a, const Pair& b) { return a.x < b.x; });
+      EXPECT_EQ(diagnostic, VekMathOK) << row.name;
+      ASSERT_EQ(found.size(), row.expected.size()) << row.name << " at " << shift;
+      for (size_t i = 0; i < found.size(); ++i) {
+        const double accuracy = row.accuracy + (shift != 0.0 ? 1e-5 : 0.0);  // coordinates end at 1e-11 there
+        EXPECT_NEAR(found[i].x, row.expected[i].x, accuracy) << row.name << " at " << shift;
+        EXPECT_NEAR(found[i].y, row.expected[i].y, accuracy) << row.name << " at " << shift;
+      }
+    }
+}
+
+}  // namespace
