@@ -25,8 +25,6 @@ class PELMORA_EXPORT VekNurbsCurve : public VekCurve {
   // A new definition in place. Parameters made before stay valid as far as the index offsets of the knots tell.
   void Redefine(const VekNurbsData& data);
 
-  using VekCurve::GetMaxLimits;
-  void GetMaxLimits(VekCrvLimits& limits) const override;
   const VekKnotVector* GetKnotVector() const override { return &data_.GetKnots(); }
   void GetArcBox(int arc, VekMathBox& box) const override;
   void EvalArc(int arc, const double* local, int n, VekCrvEvalCommand command, double* out) const override;

@@ -25,8 +25,6 @@ class PELMORA_EXPORT VekPNurbs : public VekPCurve {
   // Cuts the definition to the limits; arc numbers stay. 1 done, 0 refused: outside the definition.
   int Relimit(const VekCrvLimits& limits, int flag);
 
-  using VekCurve::GetMaxLimits;
-  void GetMaxLimits(VekCrvLimits& limits) const override;
   const VekKnotVector* GetKnotVector() const override { return &data_.GetKnots(); }
   VekPCurve* CreateTransformed(VekGeoFactory* factory, VekSurface* target,
                                const VekMathTransformation2D& transformation,

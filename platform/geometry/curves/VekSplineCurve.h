@@ -32,8 +32,6 @@ class PELMORA_EXPORT VekSplineCurve : public VekCurve {
   void AddPoints(const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& points, const VekMathSetOfPointsND& d1,
                  const VekMathSetOfPointsND& d2, int ix, int iy, int iz);
 
-  using VekCurve::GetMaxLimits;
-  void GetMaxLimits(VekCrvLimits& limits) const override;
   const VekKnotVector* GetKnotVector() const override { return &nodes_.GetKnots(); }
   void GetArcBox(int arc, VekMathBox& box) const override;
   void EvalArc(int arc, const double* local, int n, VekCrvEvalCommand command, double* out) const override;

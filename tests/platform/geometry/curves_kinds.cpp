@@ -1,0 +1,339 @@
+// What every kind of curve has in common: its derivatives, functions, boxes and inversion agree with its points.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <random>
+
+#include "VekCircle.h"
+#include "VekCone.h"
+#include "VekCurve.h"
+#include "VekCylinder.h"
+#include "VekEllipse.h"
+#include "VekGeoFactory.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekKnotVector.h"
+#include "VekLine.h"
+#include "VekMathAxis.h"
+#include "VekMathAxis2D.h"
+#include "VekMathBox.h"
+#include "VekMathCircle.h"
+#include "VekMathConstants.h"
+#include "VekMathFunctionX.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMathInterval.h"
+#include "VekMathOBB.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMathTrigonometricX.h"
+#include "VekNurbsCurve.h"
+#include "VekNurbsSurface.h"
+#include "VekPCircle.h"
+#include "VekPCurveEquation.h"
+#include "VekPEllipse.h"
+#include "VekPLine.h"
+#include "VekPNurbs.h"
+#include "VekPSpline.h"
+#include "VekPlane.h"
+#include "VekProcCurve.h"
+#include "VekProcOffsetTabProfileDef.h"
+#include "VekSimCurve.h"
+#include "VekSphere.h"
+#include "VekSplineCurve.h"
+#include "VekTolerance.h"
+#include "VekTorus.h"
+
+namespace {
+
+// A container that closes itself, and the curves of every kind.
+struct Model {
+  VekGeoFactory* factory = VekCreateOzmContainer();
+  ~Model() { VekCloseOzmContainer(factory); }
+
+  VekMathPlane plane{VekMathPoint(3, -2, 1), VekMathVector(1, 2, 2) / 3, VekMathVector(2, 1, -2) / 3};
+  VekMathAxis axis{VekMathPoint(1, 2, 3), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1), VekMathVector(1, 0, 0)};
+
+  VekKnotVector Knots(int degree, std::vector<double> knots, std::vector<int> inner) {
+    std::vector<int> multiplicities(knots.size(), degree + 1);
+    std::copy(inner.begin(), inner.end(), multiplicities.begin() + 1);
+    VekError* error = nullptr;
+    VekKnotVector vector(VekGetDefaultTolerance(), error, degree, 0, static_cast<int>(knots.size()), knots.data(),
+                         multiplicities.data());
+    EXPECT_EQ(error, nullptr);
+    return vector;
+  }
+  VekCurve* Nurbs(int degree, bool isRational) {
+    const VekKnotVector knots = Knots(degree, {2, 3, 5, 5.5, 9}, {1, 2, degree});
+    const int n = knots.GetNumberOfControlPoints();
+    VekMathSetOfPoints poles(n);
+    std::vector<double> weights;
+    std::mt19937 random(degree);
+    std::uniform_real_distribution<> uniform(-1, 1);
+    for (int i = 0; i < n; ++i) {
+      poles[i] = VekMathPoint(3 * i + uniform(random), 4 * uniform(random), 5 * uniform(random));
+      weights.push_back(1.5 + uniform(random));
+    }
+    return factory->CreateNurbsCurve(knots, isRational, poles, isRational ? weights.data() : nullptr);
+  }
+  // Rows on a smooth curve, with their derivatives.
+  template <class F>
+  void Rows(int n, int width, const F& f, VekMathSetOfPointsND* sets) {
+    for (int i = 0; i < n; ++i) {
+      const double t = 0.4 * i + 0.1 * std::sin(i);
+      sets[0].AddPoint(&t);
+      for (int order = 0; order < 3; ++order) {
+        double row[3];
+        for (int c = 0; c < width; ++c) row[c] = f(t, c, order);
+        sets[order + 1].AddPoint(row);
+      }
+    }
+  }
+  VekCurve* Spline() {
+    VekMathSetOfPointsND sets[4] = {VekMathSetOfPointsND(1), VekMathSetOfPointsND(3), VekMathSetOfPointsND(3),
+                                    VekMathSetOfPointsND(3)};
+    Rows(
+        12, 3,
+        [](double t, int c, int order) {
+          return 2 * std::sin(t * (c + 1) + c + order * VekPIBY2) * std::pow(c + 1, order);
+        },
+        sets);
+    return factory->CreateSpline(sets[0], sets[1], sets[2], sets[3]);
+  }
+  VekCurve* PSpline(VekSurface* surface) {
+    VekMathSetOfPointsND sets[4] = {VekMathSetOfPointsND(1), VekMathSetOfPointsND(2), VekMathSetOfPointsND(2),
+                                    VekMathSetOfPointsND(2)};
+    Rows(
+        9, 2, [](double t, int c, int order) { return (order ? 0 : 2.5) + 1.3 * std::cos(t + c + order * VekPIBY2); },
+        sets);
+    return factory->CreatePSpline(sets[0], sets[1], sets[2], sets[3], 0, 1, surface);
+  }
+  VekSurface* NurbsSurface() {
+    const VekKnotVector u = Knots(3, {0, 2, 3, 6}, {1, 1}), v = Knots(3, {0, 1, 6}, {1});
+    VekMathGridOfPoints grid(u.GetNumberOfControlPoints(), v.GetNumberOfControlPoints());
+    for (int i = 0; i < u.GetNumberOfControlPoints(); ++i)
+      for (int j = 0; j < v.GetNumberOfControlPoints(); ++j)
+        grid(i, j) = VekMathPoint(1.2 * i, 1.4 * j, std::sin(1.7 * i) + std::cos(1.1 * j * i));
+    return factory->CreateNurbsSurface(u, v, 0, grid, nullptr);
+  }
+};
+
+struct Kind {
+  const char* name;
+  std::function<VekCurve*(Model&)> create;
+  double thirdDerivative = 1;  // what the third derivative may lose
+};
+
+const Kind kKinds[] = {
+    {"line", [](Model& m) { return m.factory->CreateLine(VekMathPoint(1, 2, 3), VekMathPoint(4, 6, 3)); }},
+    {"circle", [](Model& m) { return m.factory->CreateCircle(2.5, m.plane, 1, 5); }},
+    {"ellipse", [](Model& m) { return m.factory->CreateEllipse(3, 1, m.plane, -1, 4); }},
+    {"hyperbola", [](Model& m) { return m.factory->CreateHyperbola(2, 1, m.plane, -1.5, 2); }},
+    {"parabola", [](Model& m) { return m.factory->CreateParabola(0.7, m.plane, -2, 3); }},
+    {"helix", [](Model& m) { return m.factory->CreateHelix(m.axis, VekMathPoint(2, 5, 3), 1.5, 0, 9); }},
+    {"conical helix", [](Model& m) { return m.factory->CreateHelix(m.axis, VekMathPoint(2, 5, 3), 1.5, 0, 9, 0.2); }},
+    {"cubic NURBS", [](Model& m) { return m.Nurbs(3, false); }},
+    {"rational quintic NURBS", [](Model& m) { return m.Nurbs(5, true); }},
+    {"NURBS of degree 11", [](Model& m) { return m.Nurbs(11, false); }},
+    {"spline", [](Model& m) { return m.Spline(); }},
+    {"profile of an offset",
+     [](Model& m) -> VekCurve* {
+       return VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateProcCurve(
+           new VekProcOffsetTabProfileDef(m.factory->CreateEllipse(3, 1.5, m.plane, 0, 3),
+                                          VekMathDirection(VekMathVector(2, -2, 1)), 0.5, 0, 0));
+     },
+     1e4},
+    {"line on a plane",
+     [](Model& m) {
+       VekSurface* s = m.factory->CreatePlane(m.plane);
+       return m.factory->CreatePLine(s->CreateParam(1, 1), s->CreateParam(3, 5), s);
+     }},
+    {"oblique line on a cylinder",
+     [](Model& m) {
+       VekSurface* s = m.factory->CreateCylinder(m.axis, 2, 0, 8, 0, 4);
+       return m.factory->CreatePLine(s->CreateParam(1, 1), s->CreateParam(6, 5), s);
+     }},
+    {"line across patches",
+     [](Model& m) {
+       VekSurface* s = m.NurbsSurface();
+       return m.factory->CreatePLine(s->CreateParam(0.2, 0.3), s->CreateParam(5, 5.5), s);
+     }},
+    {"circle on a sphere",
+     [](Model& m) {
+       VekSurface* s = m.factory->CreateSphere(m.axis, 3);
+       return m.factory->CreatePCircle(1, s->CreateParam(2, 0.5), 0, 4, s);
+     }},
+    {"ellipse on a torus",
+     [](Model& m) {
+       VekSurface* s = m.factory->CreateTorus(m.axis, 5, 0, 6, 2, 0, 6);
+       return m.factory->CreatePEllipse(2, 1, 0.3, s->CreateParam(6, 4), 0, 5, s);
+     }},
+    {"parabola on a cone",
+     [](Model& m) {
+       VekSurface* s = m.factory->CreateCone(m.axis, 3, 1, 0, 5, 0, 6);
+       const double range[2] = {-1, 1.5};
+       return m.factory->CreatePParabola(
+           VekMathAxis2D(VekMathPoint2D(3, 2), VekMathVector2D(1, 0), VekMathVector2D(0, 1)), 1, range, s);
+     }},
+    {"hyperbola on a plane",
+     [](Model& m) {
+       VekSurface* s = m.factory->CreatePlane(m.plane);
+       const double range[2] = {-1, 1.5};
+       return m.factory->CreatePHyperbola(
+           VekMathAxis2D(VekMathPoint2D(3, 2), VekMathVector2D(1, 0), VekMathVector2D(0, 1)), 1, 2, range, s);
+     }},
+    {"spline on a cylinder", [](Model& m) { return m.PSpline(m.factory->CreateCylinder(m.axis, 2, 0, 8, 0, 4)); }},
+    {"spline on a NURBS surface", [](Model& m) { return m.PSpline(m.NurbsSurface()); }},
+    {"spline on a plane", [](Model& m) { return m.PSpline(m.factory->CreatePlane(m.plane)); }},
+    {"NURBS on a sphere",
+     [](Model& m) -> VekCurve* {
+       VekSurface* s = m.factory->CreateSphere(m.axis, 3);
+       const double poles[] = {0, 0, 1, 2, 3, 1, 4, 3, 5, 0}, weights[] = {1, 2, 1, 3, 1};
+       return m.factory->CreatePNurbs(m.Knots(2, {0, 1, 3, 4}, {1, 1}), 1, poles, weights, s);
+     }},
+    {"functions on a sphere",
+     [](Model& m) -> VekCurve* {
+       VekSurface* s = m.factory->CreateSphere(m.axis, 3);
+       const VekMathTrigonometricX u(1, 0.5, 2, 0.7, VekGetDefaultTolerance()),
+           v(0, 1, 0.2, 1.3, VekGetDefaultTolerance());
+       return m.factory->CreatePCurveEquation(&u, &v, 0, 4, -1, 5, s);
+     }},
+    {"edge curve",
+     [](Model& m) -> VekCurve* {
+       return VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateSimCurve(m.Spline());
+     }},
+};
+
+class Curves : public testing::TestWithParam<Kind> {
+ protected:
+  Model model;
+  std::mt19937 random{7};
+  double Between(double low, double high) { return std::uniform_real_distribution<>(low, high)(random); }
+};
+
+// The derivative of a row of numbers by central differences of fourth order.
+template <class F>
+double Difference(const F& f, double t, double h) {
+  return (8 * (f(t + h) - f(t - h)) - (f(t + 2 * h) - f(t - 2 * h))) / (12 * h);
+}
+
+TEST_P(Curves, DerivativesFunctionsAndImagesAgree) {
+  const VekCurve* curve = GetParam().create(model);
+  ASSERT_NE(curve, nullptr);
+  const VekMathFunctionX *whole[3], *part[3];
+  curve->GetEquation(whole[0], whole[1], whole[2]);
+  const int first = curve->GetKnotVector() ? curve->GetKnotVector()->GetFirstArc() : 1;
+  for (int arc = first; arc < first + curve->GetNumberOfArcs(); ++arc) {
+    VekCrvLimits limits;
+    curve->GetArcLimits(arc, limits);
+    if (limits.IsEmpty()) continue;
+    curve->GetArcEquation(arc, part[0], part[1], part[2]);
+    const double low = limits.GetLow().GetLocalParam(), high = limits.GetHigh().GetLocalParam();
+    const double reach = std::min(high - low, 20.), end = low + reach;
+    for (int i = 0; i < 8; ++i) {
+      const double t = i == 0 ? low : i == 1 ? end : Between(low, end);
+      double rows[12];
+      curve->EvalArc(arc, &t, 1, VekCrvEvalCommand::EvalUpToThirdDerivative, rows);
+      double size[4] = {1, 0, 0, 0};
+      for (int o = 0; o < 4; ++o) size[o] += std::hypot(rows[3 * o], rows[3 * o + 1], rows[3 * o + 2]);
+      for (int o = 1; o < 4; ++o)
+        for (int c = 0; c < 3; ++c) {
+          const double expected = Difference(
+              [&](double x) {
+                double other[12];
+                curve->EvalArc(arc, &x, 1, VekCrvEvalCommand::EvalUpToThirdDerivative, other);
+                return other[3 * (o - 1) + c];
+              },
+              t, 1e-3 * reach);
+          const double allowed = 1e-6 * (size[o] + size[o - 1] / reach) * (o == 3 ? GetParam().thirdDerivative : 1);
+          EXPECT_NEAR(rows[3 * o + c], expected, allowed) << "order " << o << " arc " << arc << " local " << t;
+        }
+      for (int c = 0; c < 3; ++c) {
+        double f, df, d2f;
+        part[c]->Eval(t, 7, &f, &df, &d2f);
+        EXPECT_NEAR(f, rows[c], 1e-13 * size[0]);
+        EXPECT_NEAR(df, rows[3 + c], 1e-12 * (size[1] + size[0] / reach));
+        EXPECT_NEAR(d2f, rows[6 + c], 1e-11 * (size[2] + size[0] / (reach * reach)));
+        if (i > 1) {  // at a knot the next arc may answer
+          EXPECT_NEAR(whole[c]->Eval(curve->CreateParam(t, arc).GetParam()), rows[c], 1e-13 * size[0]);
+        }
+      }
+      // Images of a random stretch contain what the curve does there.
+      const double a = Between(low, end), b = std::min(end, a + Between(0, 1) * (i % 2 ? reach : 0.01 * reach));
+      for (int c = 0; c < 3; ++c) {
+        VekMathInterval image[3];
+        part[c]->Eval(VekMathInterval(a, b), 16 | 32 | 64, &image[0], &image[1], &image[2]);
+        for (int k = 0; k < 6; ++k) {
+          const double x = Between(a, b);
+          curve->EvalArc(arc, &x, 1, VekCrvEvalCommand::EvalUpToSecondDerivative, rows);
+          for (int o = 0; o < 3; ++o)
+            EXPECT_TRUE(image[o].Contains(rows[3 * o + c], 1e-13 * size[o]))
+                << o << " " << rows[3 * o + c] << " [" << image[o].GetMin() << ", " << image[o].GetMax() << "]";
+        }
+      }
+    }
+  }
+}
+
+TEST_P(Curves, BoxesEncloseTightly) {
+  VekCurve* curve = GetParam().create(model);
+  ASSERT_NE(curve, nullptr);
+  const VekCrvLimits all = curve->GetLimits();
+  for (int round = 0; round < 4; ++round) {
+    VekCrvParam low = all.GetLow(), high = all.GetHigh();
+    if (round > 0) low.SetParam(Between(0, 0.5), all), high.SetParam(Between(0.5, 1), all);
+    const VekCrvLimits limits(low, high);
+    VekMathBox box, seen;
+    VekMathOBB turned(box);
+    curve->GetBoundingBox(limits, box);
+    for (int i = 0; i <= 1000; ++i) {
+      VekCrvParam param;
+      param.SetParam(i / 1000., limits);
+      const VekMathPoint point = curve->EvalPoint(param);
+      EXPECT_TRUE(box.IsContaining(point, 1e-13));
+      seen.AddInside(point);
+    }
+    double outer[6], inner[6], size = 0;
+    box.GetLimits(outer);
+    seen.GetLimits(inner);
+    for (int c = 0; c < 3; ++c) size = std::max(size, inner[2 * c + 1] - inner[2 * c]);
+    for (int k = 0; k < 6; ++k) EXPECT_NEAR(outer[k], inner[k], 0.011 * size);
+    ASSERT_TRUE(curve->GetOrientedBox(limits, turned));
+    VekMathPoint corners[8];
+    turned.GetCorners(corners);
+    const VekMathVector x = corners[1] - corners[0], y = corners[2] - corners[1], z = corners[4] - corners[0];
+    for (int i = 0; i <= 100; ++i) {
+      VekCrvParam param;
+      param.SetParam(i / 100., limits);
+      const VekMathVector d = curve->EvalPoint(param) - turned.GetCenter();
+      for (const VekMathVector& side : {x, y, z})
+        EXPECT_LE(std::fabs(d * side), 0.5 * side.SquareNorm() + 1e-12 * side.Norm());
+    }
+  }
+}
+
+TEST_P(Curves, InversionReturnsTheParameter) {
+  VekCurve* curve = GetParam().create(model);
+  ASSERT_NE(curve, nullptr);
+  const VekCrvLimits limits = curve->GetLimits();
+  const double length = limits.GetHighParam() - limits.GetLowParam();
+  for (int i = 0; i < 40; ++i) {
+    VekCrvParam param, found;
+    param.SetParam(i < 2 ? i : Between(0, 1), limits);
+    const VekMathPoint point = curve->EvalPoint(param);
+    ASSERT_EQ(curve->InvertPoint(point, limits, found), 1) << param.GetParam();
+    EXPECT_NEAR(found.GetParam(), param.GetParam(), 1e-13 * (length + std::fabs(param.GetParam()) + 10));
+    const VekMathVector tangent = curve->EvalFirstDeriv(param);
+    const VekMathVector aside = tangent ^ VekMathVector(0.3, 0.5, 0.8);
+    EXPECT_EQ(curve->InvertPoint(point + 0.01 * aside / aside.Norm(), limits, found), 0);
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Kinds, Curves, testing::ValuesIn(kKinds), [](const auto& info) {
+  std::string name = info.param.name;
+  for (char& c : name)
+    if (!isalnum(c)) c = '_';
+  return name;
+});
+
+}  // namespace
