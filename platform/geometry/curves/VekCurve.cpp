@@ -328,10 +328,12 @@ int VekCurve::GetOrientedBox(const VekCrvLimits& limits, VekMathOBB& box) const 
       }
     }
   }
+  // Flat sides keep the rounding of the points.
+  const double noise = 1e-15 * ((points[0] - VekMathPoint()).Norm() + highs[0] - lows[0]);
   double half[3];
   VekMathPoint center = points[0];
   for (int k = 0; k < 3; ++k) {
-    half[k] = 0.5 * (highs[k] - lows[k]);
+    half[k] = 0.5 * (highs[k] - lows[k]) + noise;
     if (!(half[k] < GetToleranceObject().ModelSize())) return 0;
     center = center + 0.5 * (highs[k] + lows[k]) * axes[k];
   }

@@ -97,8 +97,3 @@ static VekGeometry* Read(VekGeometryReader& in) {
   return in.Make<VekNurbsCurve>(*knots, isRational, poles.data(), weights.data());
 }
 static const VekGeometryKind kind(VekNurbsCurve::kType, "VekNurbsCurve", &Read);
-
-void VekNurbsCurve::GetMaxLimits(VekCrvLimits& limits) const {
-  const VekKnotVector& knots = data_.GetKnots();
-  limits.SetExtremities(knots.GetKnots()[0], knots.GetKnots()[knots.GetNumberOfArcs()], GetParamReference());
-}

@@ -110,8 +110,3 @@ static VekGeometry* Read(VekGeometryReader& in) {
   return in.Make<VekPNurbs>(surface, *knots, isRational, poles.data(), weights.data());
 }
 static const VekGeometryKind kind(VekPNurbs::kType, "VekPNurbs", &Read);
-
-void VekPNurbs::GetMaxLimits(VekCrvLimits& limits) const {
-  const VekKnotVector& knots = data_.GetKnots();
-  limits.SetExtremities(knots.GetKnots()[0], knots.GetKnots()[knots.GetNumberOfArcs()], GetParamReference());
-}

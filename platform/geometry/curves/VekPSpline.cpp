@@ -170,8 +170,3 @@ static VekGeometry* Read(VekGeometryReader& in) {
   return in.Make<VekPSpline>(surface, data, left, right, isPeriodic);
 }
 static const VekGeometryKind kind(VekPSpline::kType, "VekPSpline", &Read);
-
-void VekPSpline::GetMaxLimits(VekCrvLimits& limits) const {
-  const VekKnotVector& knots = nodes_.GetKnots();
-  limits.SetExtremities(knots.GetKnots()[0], knots.GetKnots()[knots.GetNumberOfArcs()], GetParamReference());
-}

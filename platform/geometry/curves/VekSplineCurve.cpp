@@ -113,8 +113,3 @@ static VekGeometry* Read(VekGeometryReader& in) {
   return in.Make<VekSplineCurve>(data, left, right, isPeriodic);
 }
 static const VekGeometryKind kind(VekSplineCurve::kType, "VekSplineCurve", &Read);
-
-void VekSplineCurve::GetMaxLimits(VekCrvLimits& limits) const {
-  const VekKnotVector& knots = nodes_.GetKnots();
-  limits.SetExtremities(knots.GetKnots()[0], knots.GetKnots()[knots.GetNumberOfArcs()], GetParamReference());
-}

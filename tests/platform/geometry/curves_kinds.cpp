@@ -307,7 +307,7 @@ TEST_P(Curves, BoxesEncloseTightly) {
       param.SetParam(i / 100., limits);
       const VekMathVector d = curve->EvalPoint(param) - turned.GetCenter();
       for (const VekMathVector& side : {x, y, z})
-        EXPECT_LE(std::fabs(d * side), 0.5 * side.SquareNorm() + 1e-12 * side.Norm());
+        EXPECT_LE(std::fabs(d * side), 0.5 * side.SquareNorm() + 1e-12 * (1 + side.Norm()));
     }
   }
 }
