@@ -29,9 +29,9 @@
 
 namespace {
 // Parameters of the feet of space points on a plane.
-class Projection {
+class PlaneFoot {
  public:
-  explicit Projection(const VekSurface& plane) {
+  explicit PlaneFoot(const VekSurface& plane) {
     const VekSurParam zero(0, 0, plane.GetParamReference());
     plane.EvalPoint(zero, origin_);
     plane.EvalFirstDeriv(zero, u_, v_);
@@ -54,7 +54,7 @@ class Projection {
   VekMathVector u_, v_;
 };
 
-VekPCurve* ProjectNurbs(const VekNurbsCurve& curve, const Projection& project, VekGeoFactory* factory,
+VekPCurve* ProjectNurbs(const VekNurbsCurve& curve, const PlaneFoot& project, VekGeoFactory* factory,
                         VekSurface* plane) {
   std::vector<double> poles;
   for (int i = 1; i <= curve.GetNumberOfControlPoints(); ++i) {
@@ -65,7 +65,7 @@ VekPCurve* ProjectNurbs(const VekNurbsCurve& curve, const Projection& project, V
                                     curve.GetData().GetWeights());
 }
 
-VekPCurve* ProjectSpline(const VekSplineCurve& curve, const Projection& project, VekGeoFactory* factory,
+VekPCurve* ProjectSpline(const VekSplineCurve& curve, const PlaneFoot& project, VekGeoFactory* factory,
                          VekSurface* plane) {
   const VekSplineData& data = curve.GetData();
   VekSplineData image;
@@ -118,7 +118,7 @@ int VekCurve::CreatePlaneImage(VekGeoFactory* factory, VekSurface* plane, const 
     return 1;
   }
   if (!plane->GetBasicSurface()->IsATypeOf(VekPlaneType)) return 1;
-  const Projection project(*plane);
+  const PlaneFoot project(*plane);
   VekMathTransformation1D paramMap;  // from this curve's parameters to those of the image
 
   const std::unique_ptr<VekMathCurve> form(CreateMathCurve());
