@@ -1,11 +1,13 @@
 // Containers in files: the same geometry comes back, and damaged files do no harm.
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <random>
 
+#include "VekCrc32c.h"
 #include "VekError.h"
 #include "VekGeoFactory.h"
 #include "VekGeometricObjectsInputError.h"
@@ -21,6 +23,62 @@ std::string TemporaryPath(const char* name) {
 std::vector<char> ReadAll(const std::string& path) {
   std::ifstream file(path, std::ios::binary);
   return {std::istreambuf_iterator<char>(file), {}};
+}
+
+template <class T>
+T Get(const std::vector<uint8_t>& bytes, size_t at) {
+  T value;
+  std::memcpy(&value, bytes.data() + at, sizeof value);
+  return value;
+}
+template <class T>
+void Put(std::vector<uint8_t>& bytes, size_t at, T value) {
+  std::memcpy(bytes.data() + at, &value, sizeof value);
+}
+
+// Makes all lengths and checksums fit again, as far as the chunks can be followed.
+void Reseal(std::vector<uint8_t>& bytes) {
+  if (bytes.size() < 28) return;
+  Put<uint64_t>(bytes, 16, bytes.size());
+  Put<uint32_t>(bytes, 24, VekCrc32c(bytes.data(), 24));
+  for (size_t at = 28; at + 20 <= bytes.size();) {
+    const uint64_t length = std::min<uint64_t>(Get<uint64_t>(bytes, at + 8), bytes.size() - at - 20);
+    Put<uint64_t>(bytes, at + 8, length);
+    Put<uint32_t>(bytes, at + 16 + length, VekCrc32c(bytes.data() + at, 16 + length));
+    at += 20 + length;
+  }
+}
+
+std::vector<uint8_t> Damage(std::vector<uint8_t> bytes, std::mt19937_64& random) {
+  const auto place = [&](size_t room) { return random() % (bytes.size() - room); };
+  for (size_t times = 1 + random() % 3; times > 0; --times) {
+    switch (random() % 6) {
+      case 0:
+      case 1:
+        bytes[place(0)] ^= static_cast<uint8_t>(1 << random() % 8);
+        break;
+      case 2: {  // a length, a count, a tag
+        const uint32_t forged[] = {
+            0, 1, 0x7FFFFFFF, 0xFFFFFFFF, static_cast<uint32_t>(random()), Get<uint32_t>(bytes, place(4))};
+        Put(bytes, place(4), forged[random() % 6]);
+        break;
+      }
+      case 3: {  // a number that is possible, but not here
+        const double forged[] = {0, -1, 1e-300, 1e300, NAN, INFINITY, Get<double>(bytes, place(8))};
+        Put(bytes, place(8), forged[random() % 7]);
+        break;
+      }
+      case 4: {  // a piece of the file in a wrong place
+        const size_t length = 1 + random() % 64, from = place(length), to = place(length);
+        std::memmove(bytes.data() + to, bytes.data() + from, length);
+        break;
+      }
+      default:
+        if (random() % 4 == 0) bytes.resize(40 + random() % (bytes.size() - 40));
+    }
+    if (bytes.size() < 200) break;
+  }
+  return bytes;
 }
 
 }  // namespace
@@ -47,4 +105,38 @@ TEST(FactoryFiles, BringBackEveryKindToTheLastBit) {
     VekCloseOzmContainer(loaded);
     VekCloseOzmContainer(scene.factory);
   }
+}
+
+// Loads copies with flipped bits, forged lengths and numbers, moved pieces and cut ends; in half of them the checksums
+// were made right again, so that the damage reaches the objects. Each ends in the input error or in sound geometry.
+// FACTORY_DAMAGES asks for another number of copies.
+TEST(FactoryFiles, DamageEndsInAClearErrorOrSoundGeometry) {
+  const char* const asked = std::getenv("FACTORY_DAMAGES");
+  const int copies = asked ? std::atoi(asked) : 3000;
+  const FactoryScene scene(VekCreateOzmContainer());
+  const std::string path = TemporaryPath("sound.vkg");
+  VekSaveContainer(scene.factory, path.c_str());
+  const std::vector<char> saved = ReadAll(path);
+  const std::vector<uint8_t> sound(saved.begin(), saved.end());
+  VekCloseOzmContainer(scene.factory);
+  int refused = 0;
+  std::mt19937_64 random(asked ? std::random_device()() : 1);
+  for (int i = 0; i < copies; ++i) {
+    std::vector<uint8_t> bytes = Damage(sound, random);
+    if (i % 2) Reseal(bytes);
+    std::ofstream(path, std::ios::binary)
+        .write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
+    VekGeoFactory* loaded = nullptr;
+    try {
+      loaded = VekLoadContainer(path.c_str());
+    } catch (const VekGeometricObjectsInputError::ThrowSmartPtr& error) {
+      ++refused;
+      EXPECT_STRNE(error->GetParameter(1), "");
+      continue;
+    }
+    for (const VekGeometry* object = nullptr; (object = loaded->Next(object));) Sample(object);
+    VekCloseOzmContainer(loaded);
+  }
+  EXPECT_GT(refused, copies / 2);
+  EXPECT_LT(refused, copies);
 }

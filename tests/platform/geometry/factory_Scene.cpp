@@ -3,12 +3,14 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <memory>
 
 #include "VekBody.h"
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
 #include "VekCompositeLaw.h"
 #include "VekCone.h"
+#include "VekConstantLaw.h"
 #include "VekCylinder.h"
 #include "VekDomain.h"
 #include "VekEdge.h"
@@ -16,9 +18,13 @@
 #include "VekFace.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekIntCurve.h"
 #include "VekKnotVector.h"
 #include "VekLaw.h"
 #include "VekLine.h"
+#include "VekLinearLaw.h"
+#include "VekMacroPoint.h"
+#include "VekMapX.h"
 #include "VekMathAxis.h"
 #include "VekMathAxis2D.h"
 #include "VekMathBox.h"
@@ -30,6 +36,7 @@
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathTrigonometricX.h"
+#include "VekMergedCurve.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPCircle.h"
@@ -40,11 +47,16 @@
 #include "VekPSpline.h"
 #include "VekPlane.h"
 #include "VekPointOnCurve.h"
+#include "VekPointOnEdgeCurve.h"
 #include "VekPointOnSurface.h"
+#include "VekProcCurve.h"
+#include "VekProcOffsetTabProfileDef.h"
 #include "VekSTypeLaw.h"
+#include "VekSimCurve.h"
 #include "VekSphere.h"
 #include "VekSplineCurve.h"
 #include "VekSplineLaw.h"
+#include "VekSurEdgeCurve.h"
 #include "VekTorus.h"
 
 namespace {
@@ -76,7 +88,6 @@ struct Track {
 FactoryScene::FactoryScene(VekGeoFactory* sceneFactory) : factory(sceneFactory) {
   const double s = factory->GetToleranceObject().Scale();
   VekGeoFactoryProtected* const inner = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory);
-  (void)inner;
   const auto add = [this](const char* name, auto* object) {
     EXPECT_NE(object, nullptr) << name;
     if (object) entries.push_back({name, object});
@@ -141,13 +152,59 @@ FactoryScene::FactoryScene(VekGeoFactory* sceneFactory) : factory(sceneFactory) 
   add("p-NURBS", factory->CreatePNurbs(ku, 1, uvPoles, weights, nurbs));
   const double linear[] = {0, 1}, square[] = {s, 0, 0.2 / s};
   const VekMathPolynomX u(1, linear), v(2, square);
-  add("p-curve equation", factory->CreatePCurveEquation(&u, &v, 0, 2 * s, -s, 3 * s, nurbs));
+  if (!getenv("NOEQ")) add("p-curve equation", factory->CreatePCurveEquation(&u, &v, 0, 2 * s, -s, 3 * s, nurbs));
+
+  // ---- curves made of curves: the section of the cylinder by the plane of its axis system
+  VekPLine* const around =
+      add("section on the cylinder", factory->CreatePLine(on(cylinder, 2, 0), on(cylinder, 14, 0), cylinder));
+  VekPCircle* const flat = add("section on the plane", factory->CreatePCircle(4 * s, on(plane, 0, 0), 0.5, 3.5, plane));
+  VekIntCurve* const section = add("intersection curve", inner->CreateIntCurve(around, flat));
+  add("sim curve", inner->CreateSimCurve(line));
+  const VekMathPoint aside = o + y * (2e-4 * s);
+  VekMathSetOfPointsND pairs(2);
+  for (const double t : {0.0, 2.5, 6.0}) {
+    const double pair[] = {t * s, t * s};
+    pairs.AddPoint(pair);
+  }
+  VekLine* const beside = factory->CreateLine(aside, aside + x * (6 * s));
+  VekMergedCurve* const merged = add(
+      "merged curve", inner->CreateMergedCurve(line, line->GetLimits(), beside, beside->GetLimits(), pairs, 1e-3 * s));
+  std::vector<std::unique_ptr<VekMapX>> maps;
+  maps.emplace_back(section->GetMapX(around)->Duplicate());
+  add("edge curve of a surface", VekMakeGeometry<VekSurEdgeCurve>(factory, std::move(maps), 0.0, plane));
+  add("procedural curve", inner->CreateProcCurve(new VekProcOffsetTabProfileDef(circle, VekMathDirection(z), s, 0, 0)));
 
   // ---- points
-  VekCartesianPoint* const point = add("point", factory->CreateCartesianPoint(o));
-  add("point on curve", factory->CreatePointOnCurve(circle->CreateParam(6 * s), circle));
+  VekPoint* const point = add("point", factory->CreateCartesianPoint(o));
+  VekPoint* const onCurve = add("point on curve", factory->CreatePointOnCurve(circle->CreateParam(6 * s), circle));
   add("point on surface", factory->CreatePointOnSurface(on(nurbs, 1.2, 0.5), nurbs));
-  (void)point, (void)line, (void)pline, (void)pcircle;
+  add("point on edge curve",
+      factory->CreatePointOnEdgeCurve(around, around->CreateParam(3 * s), flat, flat->CreateParam(3 * s), section));
+  VekListPtrVekPoint points;
+  points.Append(point), points.Append(onCurve);
+  add("macro point", factory->CreateMacroPoint(points));
+
+  // ---- laws
+  const double params[] = {0, s, 3 * s}, values[] = {2 * s, s, 4 * s};
+  add("constant law", factory->CreateConstantLaw(0, 2 * s, 5 * s));
+  VekLaw* const linearLaw = add("linear law", factory->CreateLinearLaw(0, s, 2 * s, 3 * s));
+  linearLaw->SetScaleOption(1, 1, 0);
+  add("S-type law", inner->CreateSTypeLaw(0, s, 0, 2 * s, 3 * s, 1));
+  add("spline law", factory->CreateSplineLaw(3, params, values));
+  VekMathPolynomX first(1, linear), second(2, square);
+  VekMathFunctionX* const pieces[] = {&first, &second};
+  if (!getenv("NOEQ")) add("composite law", factory->CreateCompositeLaw(2, params, pieces));
+
+  // ---- a flat body of two edges
+  VekBody* const body = add("body", factory->CreateBody());
+  VekFace* const face = body->AddDomain(2)->AddFace(plane, plane->GetLimits(), 1);
+  VekDomain* const loop = face->AddLoop(1);
+  VekPLine* const chord = factory->CreatePLine(on(plane, 4 * std::cos(3.5), 4 * std::sin(3.5)),
+                                               on(plane, 4 * std::cos(0.5), 4 * std::sin(0.5)), plane);
+  loop->AddEdge(flat, flat->GetStartLimit(), flat->GetEndLimit(), 1);
+  loop->AddEdge(chord, chord->GetStartLimit(), chord->GetEndLimit(), 1);
+  EXPECT_EQ(body->Close(), 0);
+  (void)pline, (void)pcircle, (void)merged;
 }
 
 VekGeometry* FactoryScene::Find(const std::string& name) const {
