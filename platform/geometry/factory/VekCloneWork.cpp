@@ -152,6 +152,7 @@ VekGeometry* VekCloneWork::Copy(const VekGeometry* object, int mode) {
   source.factory = container->GetFace(mode);
   VekGeometryReader in(source);
   VekGeometry* const copy = kind->read(in);
+  source.unfinished.clear();
   container->Adopt(copy, mode, keepTags ? object->GetPersistentTag() : 0);
   try {
     if (IsCurve(copy)) {

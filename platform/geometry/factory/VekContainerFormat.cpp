@@ -288,6 +288,7 @@ class BlockReader final : public VekGeometrySource {
 
   // Takes back what was made of a block that cannot be read on.
   void Undo() {
+    DropUnfinished();
     if (opened_) {
       read_.container->Close();
       read_.container = nullptr;
@@ -364,7 +365,7 @@ class BlockReader final : public VekGeometrySource {
     tag = recorded;
     Span record = in.Part(size);
     if (recorded == 0 || madeTags_.count(recorded)) record.Fail("a tag occurs twice");
-    if (read_.objects.count(recorded)) return;  // written again by a later block that does not rely on the earlier one
+    if (Find(recorded)) return;  // written again by a later block that does not rely on the earlier one
     if (mode != VekOzmImplicit && mode != VekOzmExplicit) record.Fail("the mode of an object is damaged");
     const VekGeometryKind* const kind = VekGeometryKind::Find(type);
     if (!kind) return;  // of a newer system: missed only when something refers to it
@@ -379,6 +380,7 @@ class BlockReader final : public VekGeometrySource {
     VekGeometry* const object = kind->read(reader);
     // A replay may have made an object of its own between two blocks: then the recorded tag is taken.
     const uint32_t kept = read_.keepTags && !read_.container->GetIndex().Find(recorded) ? recorded : 0;
+    unfinished.clear();
     read_.container->Adopt(object, mode, kept);
     made_.emplace_back(recorded, object);
     madeTags_.insert(recorded);

@@ -20,6 +20,16 @@ int VekGeometryReader::GetVersion() const { return source_.version; }
 VekGeoFactory* VekGeometryReader::GetFactory() const { return source_.factory; }
 const VekTolerance& VekGeometryReader::GetToleranceObject() const { return source_.factory->GetToleranceObject(); }
 
+void VekGeometryReader::Remember(VekGeometry* object) { source_.unfinished.push_back(object); }
+
+void VekGeometrySource::DropUnfinished() {
+  while (!unfinished.empty()) {
+    VekGeometry* const object = unfinished.back();
+    unfinished.pop_back();
+    delete object;
+  }
+}
+
 void VekGeometryReader::Fail(const char* reason) {
   const std::string text = "Byte " + std::to_string(source_.offset + source_.position) + ", object " +
                            std::to_string(source_.tag) + ": " + reason;

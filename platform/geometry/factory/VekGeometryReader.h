@@ -61,10 +61,13 @@ class PELMORA_EXPORT VekGeometryReader {
   [[noreturn]] void Fail(const char* reason);
 
   template <class T, class... Data>
-  T* Make(Data&&... data) {
-    return new (GetFactory()) T(GetFactory(), std::forward<Data>(data)...);
+  T* Make(Data&&... data) {  // the object that is read; it goes again should anything fail before it is returned
+    T* object = new (GetFactory()) T(GetFactory(), std::forward<Data>(data)...);
+    Remember(object);
+    return object;
   }
 
  private:
+  void Remember(VekGeometry* object);
   VekGeometrySource& source_;
 };

@@ -24,6 +24,10 @@ class VekGeometrySource {
 
   virtual VekGeometry* Find(uint32_t recordedTag) = 0;  // null for an unknown one
 
+  // Objects that were made and are not in a container yet. What cannot be finished is deleted.
+  std::vector<VekGeometry*> unfinished;
+  void DropUnfinished();
+
  protected:
-  ~VekGeometrySource() = default;
+  ~VekGeometrySource() { DropUnfinished(); }
 };

@@ -54,10 +54,11 @@ TEST_F(FactoryLife, RemovalWaitsForTheLastHold) {
   EXPECT_EQ(VekOzmValidObject(line), 2);
   EXPECT_EQ(VekOzmValidObject(plane), 2);
   // What is left tells what it was, and that it is gone.
-  EXPECT_STREQ(line->IsA(), "VekPLine");
-  EXPECT_EQ(line->GetPersistentTag(), tag);
-  EXPECT_EQ(line->GetState() & 0x10000000u, 0x10000000u);
-  EXPECT_EQ(line->GetFactory(), nullptr);
+  const VekGeometry* const rest = line;
+  EXPECT_STREQ(rest->IsA(), "VekPLine");
+  EXPECT_EQ(rest->GetPersistentTag(), tag);
+  EXPECT_EQ(rest->GetState() & 0x10000000u, 0x10000000u);
+  EXPECT_EQ(rest->GetFactory(), nullptr);
 }
 
 TEST_F(FactoryLife, CascadeTakesOnlyWorkingGeometryThatNobodyNeeds) {
@@ -125,8 +126,8 @@ TEST_F(FactoryLife, HoldersMayOutliveTheContainer) {
   line->Lock();
   surface->AddReference();
   VekCloseOzmContainer(other);
-  line->Unlock();  // late, and harmless
-  surface->ReleaseReference();
+  static_cast<const VekGeometry*>(line)->Unlock();  // late, and harmless
+  static_cast<const VekGeometry*>(surface)->ReleaseReference();
   EXPECT_EQ(VekOzmValidObject(line), 3);
 }
 
