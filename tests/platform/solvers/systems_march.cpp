@@ -327,8 +327,7 @@ TEST(SystemsMarch, EqualCylindersGiveAChainThroughTheirCrossings) {
 
   // From one start, the first track must not hold the start inside.
   VekMathSetOfPointsND starts(4);
-  const Point nearSeam = {-2.2, std::cos(-2.2), std::atan2(std::cos(-2.2), std::sin(-2.2)) + 2 * kPi,
-                          std::cos(-2.2)};
+  const Point nearSeam = {-2.2, std::cos(-2.2), std::atan2(std::cos(-2.2), std::sin(-2.2)) + 2 * kPi, std::cos(-2.2)};
   starts.AddPoint(nearSeam.data());
   count = 1;
   auto** tracks = new Track* [1] {};

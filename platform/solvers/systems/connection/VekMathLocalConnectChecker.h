@@ -6,6 +6,7 @@ class VekMathCurveGData;
 class VekMathSurfaceGData;
 class VekMathVector;
 class VekTolerance;
+struct VekMathConnectArc;
 
 // How smoothly two curves, a curve and a surface, or two surfaces meet at one point.
 //
@@ -42,6 +43,11 @@ class PELMORA_EXPORT VekMathLocalConnectChecker {
   int G3Continuity(Sur, Sur, double& combAngle, double& deviation, int& sameConvexity);
 
  private:
+  bool Read(Crv, int order, VekMathConnectArc&) const;
+  bool ReadAcross(Sur, int order, double& curvature, VekMathConnectArc&) const;
+  bool ReadAlong(Sur, const VekMathVector& tangent, int order, double& curvature, VekMathConnectArc&) const;
+  bool Settle(double& curvature) const;
+  double CombAngle(const VekMathConnectArc&, const VekMathConnectArc&) const;
   double low_, high_;
   double scale_;
 };

@@ -25,7 +25,10 @@ class PELMORA_EXPORT VekMathCheapInterpol : public VekMathInterpol {
   virtual double BestCheapInterpol(int i0, int i1, const double* X0, const double* dX0, const double* d2X0,
                                    const double* X1, const double* dX1, const double* d2X1, double& length, int forced);
   double Quality(double ratio, double start, double end, double length, unsigned char& inDomain) override;
-  int ComputeDataAtMiddle(const Node& a, const Node& b, double minLength, Node& middle) override;
+  double BestInterpol(double start, double end, const double* X0, const double* dX0, const double* d2X0,
+                      const double* X1, const double* dX1, const double* d2X1, double& length, int n, int scanAll,
+                      int& diagnostic) override;
+  int ComputeDataAt(double start, const Node& a, const Node& b, Node& node) override;
   virtual int GetNbSampleInAddPoint() const;  // places where a new arc is measured
 
   // Scratch vectors of `dimension` values, reused between calls.

@@ -45,7 +45,8 @@ class PELMORA_EXPORT VekMathCleverInterpol : public VekMathInterpol {
   double Quality(double ratio, double start, double end, double length, unsigned char& inDomain) override;
   bool WithinDomain(const double* X, const double* bounds, double tol3D) override;
   int IsSingularExtremity(const double* X, const double* dX, const double* d2X) override;
-  int ComputeDataAtMiddle(const Node& a, const Node& b, double minLength, Node& middle) override;
+  int ComputeDataAt(double start, const Node& a, const Node& b, Node& node) override;
+  double GetSquareSpaceError(const double* X) override;
   double GetSquare3DDistance(const double* x1, const double* x2, double*& cache1, double*& cache2, unsigned char keep1,
                              unsigned char keep2) override;
   using VekMathInterpol::GetSquare3DDistance;
@@ -55,6 +56,17 @@ class PELMORA_EXPORT VekMathCleverInterpol : public VekMathInterpol {
   const VekMathSetOfPointsNDWithVectors* track_ = nullptr;  // while Run is under way
 
  private:
-  bool Correct(double* X, const double* normal);
+  void Complete(Node& node) override;
+  void SetTangent(Node& node, const double* along);
+  bool Correct(double* X, const double* along);
+  double Offset(const double* X, double* step);
   void FindBreaks(std::vector<Node>& nodes);
+  bool FindBreak(const Node& a, const Node& b, Node& left, Node& right);
+  int Unknowns() const { return lengthComponents_; }
+
+  std::vector<double> positions_;  // arc length of the track at its points
+  double trackLength_ = 0;
+  double differenceStep_ = 0;  // along the curve, for second derivatives
+  bool measuring_ = false;     // derivs_ belongs to the point being measured
+  double bounds_[2 * 10];      // domain, widened to hold the track
 };

@@ -28,18 +28,17 @@ class PELMORA_EXPORT VekMathExplicitInterpol : public VekMathInterpol {
   // Nearest parameter of the quintic to the point P, from s on. False leaves s as it is.
   virtual int NewtonOnQuintic(const double* P, double& s) const;
   double Quality(double ratio, double start, double end, double length, unsigned char& inDomain) override;
-  double InitializeDeltaParam(const double* X0, const double* dX0, const double* d2X0, const double* X1,
-                              const double* dX1, const double* d2X1) override;
   double BestInterpol(double start, double end, const double* X0, const double* dX0, const double* d2X0,
                       const double* X1, const double* dX1, const double* d2X1, double& length, int n, int scanAll,
                       int& diagnostic) override;
-  int ComputeDataAtMiddle(const Node& a, const Node& b, double minLength, Node& middle) override;
+  int ComputeDataAt(double start, const Node& a, const Node& b, Node& node) override;
 
   VekMathVectorialFunctionX* function_;
   int byDistance_ = 0;
   bool bestParametrization_ = true;
 
  private:
-  bool DataAt(double t, double sense, Node& node);
+  bool DataAt(double t, Node& node);
+  double sense_ = 1;            // -1 when the samples run backwards
   std::vector<double> starts_;  // the function's parameter at the nodes of the last run
 };

@@ -101,7 +101,7 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   virtual void PrepareQualityOpt(const double* X0, const double* dX0, const double* d2X0, const double* X1,
                                  const double* dX1, const double* d2X1, double length, unsigned char flag);
   // Builds the quintic of an arc and answers the largest squared error at its n - 1 even inner points; unless scanAll,
-  // stops at the first one above the threshold. `out` receives the distance in space at half way, squared.
+  // stops at the first one above the threshold. `out` receives the error at half way.
   virtual double Interpol(double start, double end, const double* X0, const double* dX0, const double* d2X0,
                           const double* X1, const double* dX1, const double* d2X1, double length, int n, int scanAll,
                           double& out);
@@ -161,29 +161,44 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   std::vector<double> quintic_;             // six coefficients a component, constant first
   double arcLength_ = 0;                    // of the current arc's parameter interval
   std::vector<double> point_;               // values and derivatives of the point being measured
+  std::vector<double> derivs_;              // derivative of the quintic there
   int qualityFirst_ = 0, qualityLast_ = 0;  // components whose first derivatives Quality wants: [first, last)
   int diagnostic_ = 0;
   double maxError_ = 0;
 
-  // One node under construction: X, dX, d2X one after the other, and the sampled parameter that it belongs to.
+  // One node under construction.
   struct Node {
-    std::vector<double> data;
-    double start = -1;         // sampled parameter
+    std::vector<double> data;  // values, first and second derivatives, one after the other
+    double start = 0;          // the sampled parameter that it belongs to
     int track = -1;            // its index in the track, -1 when it was inserted
-    bool exact = false;        // must stay a node
+    bool exact = false;        // must stay a node, untouched
     bool breakBefore = false;  // first node of a piece
+    bool complete = false;     // all components are known, not only the unknowns and their tangent
     double* X() { return data.data(); }
     const double* X() const { return data.data(); }
   };
-  // What the shared construction asks of a subclass: the node half way between two others, 0 when there is one. -2: it
-  // cannot be computed, -3: the halves would be shorter than the least length, -6: give up altogether.
-  virtual int ComputeDataAtMiddle(const Node& a, const Node& b, double minLength, Node& middle);
-  // Builds the arcs through the given nodes: merges, inserts, measures, and writes the four sets. `starts`, when given,
-  // receives the sampled parameter of each node.
+  Node MakeNode(double start) const;
+  double* First(Node& node) const { return node.X() + dimension_; }
+  const double* First(const Node& node) const { return node.X() + dimension_; }
+  double* Second(Node& node) const { return node.X() + 2 * dimension_; }
+  const double* Second(const Node& node) const { return node.X() + 2 * dimension_; }
+
+  // The node of the true curve at a sampled parameter between a and b. 0 when there is one. -2: it cannot be computed.
+  // -6: give up altogether.
+  virtual int ComputeDataAt(double start, const Node& a, const Node& b, Node& node) = 0;
+  virtual void Complete(Node& node);  // by ComputeDataAtPoint
+  // Builds the arcs through the given nodes, the first and last of which are the ends: as few as the tolerance allows
+  // when inner points only guide or may be removed, else all given ones and those that it has to insert. Writes the
+  // four sets; `starts`, when given, receives the sampled parameter of each node.
   int BuildArcs(std::vector<Node>& nodes, VekMathSetOfPointsND& p, VekMathSetOfPointsND& x, VekMathSetOfPointsND& d1,
                 VekMathSetOfPointsND& d2, VekMathSetOfPointsND* starts = nullptr);
-  Node MakeNode() const;
+  // Writes a node into the four sets after the node `index`, its parameter `offset` behind that one's.
+  void InsertNode(int index, double offset, const Node& node, VekMathSetOfPointsND& p, VekMathSetOfPointsND& x,
+                  VekMathSetOfPointsND& d1, VekMathSetOfPointsND& d2) const;
+  // Squared distance in space between an interpolated point and the true curve; by default its quality.
+  virtual double GetSquareSpaceError(const double* X);
 
+  int lengthComponents_;  // leading components whose arc length is the parameter
   int skipAll_ = 0, removal_ = 0, insertion_ = 1, cleanOutput_ = 0, detectBreaks_ = 0;
   double breakSine_;
   int maxInsertionDepth_ = 10, maxRemovalDepth_ = 3, controlPoints_ = 0;
@@ -192,8 +207,12 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   int* newPositions_ = nullptr;
 
  private:
-  struct Arc;
-  bool Measure(const Node& a, const Node& b, double& length, double& error);
-  void Insert(const Node& a, const Node& b, int depth, std::vector<Node>& out, std::vector<double>& lengths);
-  void Merge(std::vector<Node>& nodes, std::vector<double>& lengths);
+  struct Result {
+    std::vector<Node> nodes;
+    std::vector<double> lengths;  // of the arc that ends at each node
+  };
+  double Measure(Node& a, Node& b, int guides, double& length, bool& refused);
+  int FillSection(std::vector<Node>& nodes, size_t first, size_t last, Result& result);
+  int Halve(Node& a, Node& b, int depth, Result& result);
+  bool IsTooShort(const Node& a, const Node& b);
 };

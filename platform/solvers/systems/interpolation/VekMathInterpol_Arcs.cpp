@@ -1,0 +1,255 @@
+#include <algorithm>
+#include <cfloat>
+#include <cmath>
+
+#include "VekMathInterpol.h"
+#include "VekMathSetOfLongs.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMathSmallLinear.h"
+#include "VekTolerance.h"
+
+namespace {
+
+constexpr int kChecks = 4;            // parts of an arc between which its error is measured
+constexpr double kFill = 0.985;       // part of the longest length that an arc aims at
+constexpr double kGoodEnough = 0.94;  // arcs below this part of the longest are tried again, longer
+constexpr int kTries = 6;
+constexpr double kMaxTurn = 1.0;  // radians that an arc may turn: the error follows its law up to there
+
+}  // namespace
+
+VekMathInterpol::Node VekMathInterpol::MakeNode(double start) const {
+  Node node;
+  node.data.assign(static_cast<size_t>(3 * dimension_), 0.0);
+  node.start = start;
+  return node;
+}
+
+void VekMathInterpol::Complete(Node& node) {
+  if (node.complete) return;
+  ComputeDataAtPoint(node.X(), First(node), Second(node));
+  node.complete = true;
+}
+
+bool VekMathInterpol::IsTooShort(const Node& a, const Node& b) {
+  if (minLength_ <= 0) return false;
+  double *none1 = nullptr, *none2 = nullptr;
+  return GetSquare3DDistance(a.X(), b.X(), none1, none2, 0, 0) < minLength_ * minLength_;
+}
+
+// Squared error of the arc between two nodes. `refused` tells that its shape was rejected, whatever the error.
+double VekMathInterpol::Measure(Node& a, Node& b, int guides, double& length, bool& refused) {
+  Complete(a);
+  Complete(b);
+  // Long arcs over many points of the track are looked at in more places.
+  const int n = std::clamp(std::max(kChecks, guides + 1), kChecks, 2 * kChecks) + controlPoints_ + controlPoints_ % 2;
+  int diagnostic = 0;
+  double error =
+      BestInterpol(a.start, b.start, a.X(), First(a), Second(a), b.X(), First(b), Second(b), length, n, 0, diagnostic);
+  refused = diagnostic != 0;
+  if (refused) return DBL_MAX;
+  const int answer = CheckComponent(a.X(), First(a), Second(a), b.X(), First(b), Second(b), length);
+  if (answer == 10 || answer == 11) {
+    // A degenerate point of a support has no second derivative of its own: the one of the cubic between the nodes.
+    Node& node = answer == 10 ? a : b;
+    const double sign = answer == 10 ? 1 : -1;
+    for (int k = 0; k < dimension_; ++k) {
+      const double chord = (b.X()[k] - a.X()[k]) / length;
+      const double own = First(node)[k], other = answer == 10 ? First(b)[k] : First(a)[k];
+      Second(node)[k] = sign * 2 * (3 * chord - 2 * own - other) / length;
+    }
+    double middle = 0;
+    error = Interpol(a.start, b.start, a.X(), First(a), Second(a), b.X(), First(b), Second(b), length, n, 0, middle);
+  } else if (answer != 0) {
+    refused = true;
+  }
+  if (error <= squareTol_) {
+    VekMathSetOfPointsND samples(1);
+    UpdateSamplingForQualityCheck(n, a.X(), First(a), Second(a), b.X(), First(b), Second(b), length, samples);
+    for (int i = 0; i < samples.GetNumberOfPoints(); ++i) {
+      unsigned char inDomain = 1;
+      error = std::max(error, Quality(samples[i][0], a.start, b.start, length, inDomain));
+    }
+  }
+  return error;
+}
+
+// All given nodes stay; arcs above the tolerance are halved.
+int VekMathInterpol::Halve(Node& a, Node& b, int depth, Result& result) {
+  double length = 0;
+  bool refused = false;
+  const double error = Measure(a, b, 0, length, refused);
+  if ((error > squareTol_ || refused) && insertion_ && depth < maxInsertionDepth_) {
+    Node middle = MakeNode(0);
+    const int answer = ComputeDataAt(0.5 * (a.start + b.start), a, b, middle);
+    if (answer == -6) return answer;
+    if (answer == 0 && !IsTooShort(a, middle) && !IsTooShort(middle, b)) {
+      if (const int failed = Halve(a, middle, depth + 1, result)) return failed;
+      return Halve(middle, b, depth + 1, result);
+    }
+    // Halving may have left another arc's quintic behind; this one stays as it is.
+    if (length <= 0) length = InitializeDeltaParam(a.X(), First(a), Second(a), b.X(), First(b), Second(b));
+  }
+  if (error < DBL_MAX) maxError_ = std::max(maxError_, error);
+  if (!(length > 0)) return 0;  // the same point twice
+  result.nodes.push_back(b);
+  result.lengths.push_back(length);
+  return 0;
+}
+
+// From one fixed node to the next with as few arcs as possible. The error grows with the sixth power of the length: one
+// measured arc tells how long it may be.
+int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t last, Result& result) {
+  if (!skipAll_ && !removal_) {
+    for (size_t i = first; i < last; ++i) {
+      if (i > first && i + 1 < last && IsTooShort(nodes[i], nodes[i + 1])) {
+        // Two points of the track closer than the least length: the second is dropped.
+        std::swap(nodes[i], nodes[i + 1]);
+        continue;
+      }
+      if (const int failed = Halve(nodes[i], nodes[i + 1], 0, result)) return failed;
+    }
+    return 0;
+  }
+  const bool guidesOnly = skipAll_ && insertion_;
+  const double whole = nodes[last].start - nodes[first].start;
+  const double shortest = std::fabs(whole) * std::ldexp(1.0, -maxInsertionDepth_) / std::max<double>(1, last - first);
+  const double sense = whole < 0 ? -1 : 1;
+  Node now = nodes[first];
+  size_t next = first + 1;  // first given node behind `now`
+  double wished = std::fabs(whole);
+  for (int arcs = 0; arcs < 20000; ++arcs) {
+    const double left = sense * (nodes[last].start - now.start);
+    // How far the curve runs without turning too much.
+    double turn = 0, straight = left;
+    const double* before = First(now);
+    for (size_t i = next; i <= last; ++i) {
+      const double* after = First(nodes[i]);
+      const double size =
+          std::sqrt(VekMathDot(lengthComponents_, before, before) * VekMathDot(lengthComponents_, after, after));
+      const double cosine = size > 0 ? VekMathDot(lengthComponents_, before, after) / size : 1;
+      turn += std::acos(std::clamp(cosine, -1.0, 1.0));
+      if (turn > kMaxTurn) {
+        straight = sense * (nodes[i].start - now.start);
+        if (i > next) straight = sense * (nodes[i - 1].start - now.start);
+        break;
+      }
+      before = after;
+    }
+    double reach = std::min({wished, straight, left}), accepted = 0, acceptedLength = 0, acceptedError = 0;
+    Node chosen;
+    for (int attempt = 0; attempt < kTries; ++attempt) {
+      if (reach > 0.97 * left)
+        reach = left;
+      else if (2 * reach > left && guidesOnly)
+        reach = 0.5 * left;  // two arcs are left: even ones
+      Node end;
+      size_t guides = 0;
+      while (next + guides < last && sense * (nodes[next + guides].start - now.start) < reach) ++guides;
+      if (reach == left) {
+        end = nodes[last];
+      } else if (!guidesOnly) {
+        // Only given nodes: the farthest one within reach, if there is any.
+        if (guides == 0 && (!insertion_ || sense * (nodes[next].start - now.start) <= 1.5 * shortest)) guides = 1;
+        if (guides > 0) end = nodes[next + guides - 1];
+      }
+      if (end.data.empty()) {
+        end = MakeNode(0);
+        const int answer = ComputeDataAt(now.start + sense * reach, now, nodes[last], end);
+        if (answer == -6) return answer;
+        if (answer != 0) {
+          end = nodes[std::min(next + guides, last)];
+        }
+      }
+      const double done = sense * (end.start - now.start);
+      double length = 0;
+      bool refused = false;
+      const double error = Measure(now, end, static_cast<int>(guides), length, refused);
+      const double fits = error > 0 ? done * std::pow(squareTol_ / error, 1.0 / 12) : 10 * done;
+      const bool good = error <= squareTol_ && !refused;
+      if (good) {
+        if (done > accepted) {
+          accepted = done, acceptedLength = length, acceptedError = error;
+          chosen = std::move(end);
+        }
+        const double longer = std::min({kFill * fits, straight, left});
+        wished = std::max(kFill * fits, 0.1 * done);
+        if (accepted >= left || longer * kGoodEnough <= accepted || (!guidesOnly && attempt > 1)) break;
+        if (2 * accepted >= left * 0.999 && longer < left) break;  // the rest is one more arc in any case
+        reach = longer;
+        continue;
+      }
+      if (accepted > 0) break;  // the law of the error promised too much
+      if (done <= shortest || attempt + 1 == kTries || IsTooShort(now, end)) {
+        accepted = done, acceptedLength = length, acceptedError = error;
+        chosen = std::move(end);
+        wished = done;
+        break;
+      }
+      reach = std::clamp(refused ? 0.5 * done : kFill * fits, 0.1 * done, 0.9 * done);
+      reach = std::max(reach, 0.5 * shortest);
+    }
+    if (chosen.data.empty()) return -2;
+    if (acceptedError < DBL_MAX) maxError_ = std::max(maxError_, acceptedError);
+    if (acceptedLength > 0) {
+      result.nodes.push_back(chosen);
+      result.lengths.push_back(acceptedLength);
+    }
+    now = std::move(chosen);
+    while (next < last && sense * (nodes[next].start - now.start) <= 0) ++next;
+    if (sense * (nodes[last].start - now.start) <= 0) return 0;
+  }
+  return -2;
+}
+
+int VekMathInterpol::BuildArcs(std::vector<Node>& nodes, VekMathSetOfPointsND& p, VekMathSetOfPointsND& x,
+                               VekMathSetOfPointsND& d1, VekMathSetOfPointsND& d2, VekMathSetOfPointsND* starts) {
+  for (VekMathSetOfPointsND* set : {&p, &x, &d1, &d2, starts})
+    if (set) set->Reset();
+  breaks_.clear();
+  maxError_ = 0;
+  discardedSecondDerivs_ = 0;
+  if (newPositions_) std::fill_n(newPositions_, exactPoints_.size(), -1);
+  if (nodes.size() < 2) return diagnostic_ = 1;
+  HandleMinLength();
+  Result result;
+  Complete(nodes.front());
+  result.nodes.push_back(nodes.front());
+  result.lengths.push_back(0);
+  size_t first = 0;
+  for (size_t i = 1; i < nodes.size(); ++i) {
+    if (nodes[i].breakBefore) {
+      Complete(nodes[i]);
+      result.nodes.push_back(nodes[i]);
+      result.lengths.push_back(0);
+      first = i;
+      continue;
+    }
+    const bool isEnd = i + 1 == nodes.size() || nodes[i + 1].breakBefore || nodes[i].exact;
+    if (!isEnd) continue;
+    if (const int failed = FillSection(nodes, first, i, result)) return diagnostic_ = failed == -6 ? 6 : 1;
+    first = i;
+  }
+  double at = 0;
+  VekMathSetOfLongs exact;
+  std::vector<int> exactTracks;
+  for (size_t i = 0; i < result.nodes.size(); ++i) {
+    const Node& node = result.nodes[i];
+    at += result.lengths[i];
+    p.AddPoint(&at);
+    x.AddPoint(node.X());
+    d1.AddPoint(First(node));
+    d2.AddPoint(Second(node));
+    if (starts) starts->AddPoint(&node.start);
+    if (node.breakBefore) breaks_.push_back(static_cast<int>(i));
+    if (node.exact && node.track >= 0) {
+      exact.AddElement(static_cast<int>(i));
+      exactTracks.push_back(node.track);
+    }
+  }
+  if (cleanOutput_) CleanOutputData(p, x, d1, d2, starts, &exact);
+  for (size_t j = 0; newPositions_ && j < exactPoints_.size(); ++j)
+    for (size_t k = 0; k < exactTracks.size() && k < static_cast<size_t>(exact.GetNumberOfElements()); ++k)
+      if (exactTracks[k] == exactPoints_[j]) newPositions_[j] = exact.GetElement(static_cast<int>(k));
+  return diagnostic_ = p.GetNumberOfPoints() >= 2 ? 0 : 1;
+}
