@@ -17,7 +17,8 @@ class PELMORA_EXPORT VekConic : public VekCurve {
   void GetPlane(VekMathPlane& plane) const;
   void GetDirections(VekMathVector& first, VekMathVector& second) const { first = first_, second = second_; }
   void GetNormal(VekMathVector& normal) const { normal = first_ ^ second_; }  // of unit length
-  double GetPeriod() const;                                                   // of the parameter; 0 for open conics
+  const VekConicShape& GetShape() const { return shape_; }
+  double GetPeriod() const;  // of the parameter; 0 for open conics
 
   // Closed conics: one full turn from the start angle. Open ones: the range given at creation.
   using VekCurve::GetMaxLimits;

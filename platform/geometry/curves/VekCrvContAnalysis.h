@@ -6,6 +6,8 @@
 #include "VekOzmVirtual.h"
 
 class VekCurve;
+class VekEdgeCurve;
+class VekPCurve;
 class VekSoftwareConfiguration;
 
 // Finds where a curve is not smooth, strictly inside limits.
@@ -15,15 +17,20 @@ class VekSoftwareConfiguration;
 class PELMORA_EXPORT VekCrvContAnalysis : public VekOzmVirtual {
  public:
   VekCrvContAnalysis(const VekCurve* curve, const VekCrvLimits& limits);
-  void SetOrder(int maxOrder);       // breaks of order 1 ... maxOrder are reported; 3 by default
-  void SetTolerance(double length);  // a jump below it is none; by default the resolution
-  void Initialize();                 // finds the places where a break can be
-  int Run();                         // measures them; calls Initialize when the caller did not. 0 = done
+  void SetOrder(int maxOrder);  // breaks of order 1 ... maxOrder are reported; 3 by default
+  // A jump below it is none; by default the resolution. Derivatives of order k count times the model scale to the power
+  // k, so that all jumps are lengths.
+  void SetTolerance(double length);
+  void Initialize();  // finds the places where a break can be
+  int Run();          // measures them; calls Initialize when the caller did not. 0 = done
   int GetNumberOfDiscontinuities() const { return static_cast<int>(breaks_.size()); }
   void GetDiscontinuity(int i, VekCrvParam& param) const;
   void GetDiscontinuity(int i, int& order, VekCrvParam& param, double& value) const;
 
  private:
+  void FindKnots();
+  void FindPatchBorders(const VekPCurve& curve);
+  void TakeFromMembers(const VekEdgeCurve& edgeCurve);
   struct Break {
     VekCrvParam param;
     int order;
@@ -34,7 +41,7 @@ class PELMORA_EXPORT VekCrvContAnalysis : public VekOzmVirtual {
   int maxOrder_ = 3;
   double tolerance_;
   bool initialized_ = false;
-  std::vector<double> candidates_;
+  std::vector<double> candidates_;  // global parameters, increasing
   std::vector<Break> breaks_;
 };
 

@@ -8,6 +8,8 @@
 class VekFrFNurbsMultiForm;
 class VekGeoFactory;
 class VekMathFunctionXY;
+class VekMathPoint;
+class VekMathVector;
 
 // Looks for defects of NURBS curves, Bezier arc by Bezier arc.
 //
@@ -20,7 +22,7 @@ class PELMORA_EXPORT VekFrFBezierCrvAnalysis : public VekPooled {
                           const VekMathFunctionXY* y, const VekMathFunctionXY* z);
 
   void SetHightSubd(int depth);                     // how often an arc is halved in the search for cusps
-  void SetAnalysisModePerDiag(int type, int mode);  // 0: this defect is not looked for, 1: first found only, 2: all
+  void SetAnalysisModePerDiag(int type, int mode);  // 0: the first finding of a kind suffices; 1: all of them
   void SetSpecDiag(const VekCrvNurbsSpecDiagnostic& spec);
   int Run();  // 0 = done
 
@@ -33,6 +35,16 @@ class PELMORA_EXPORT VekFrFBezierCrvAnalysis : public VekPooled {
   const VekRawCollint& GetINumOfArcsOrPatchsWithNullTangents() const { return nullTangents_; }
 
  private:
+  // Point and first derivative in space, the derivative for an arc that runs from 0 to 1.
+  void Eval(int form, int arc, double x, VekMathPoint& point, VekMathVector& derivative) const;
+  double GetThreshold(int type) const;
+  void Report(int type);
+  void CheckLengths();
+  void CheckArcEnds();
+  void CheckInnerCusps();
+  void CheckSpeedAndCurvature();
+  void CheckControlPoints();
+  bool IsWanted(int type) const { return spec_.GetSpec(type).severity < 2; }
   const VekFrFNurbsMultiForm* curve_;
   VekGeoFactory* factory_;
   const VekMathFunctionXY *x_ = nullptr, *y_ = nullptr, *z_ = nullptr;

@@ -10,11 +10,9 @@ class VekFrFNurbsBipar;
 class VekGeoFactory;
 class VekMathSetOfPointsND;
 class VekNurbsCurve;
-class VekNurbsData;
 class VekPNurbs;
 class VekSoftwareConfiguration;
 class VekSurface;
-struct VekBSpline;
 
 // Curves taken out of the container to be edited as NURBS, and put back.
 //
@@ -37,7 +35,7 @@ class PELMORA_EXPORT VekFrFNurbsMultiForm : public VekMathNurbsMultiForm {
   // Joins pieces end to end. The first keeps its parameters, the others follow with their spans; lower degrees are
   // raised; the points at a junction may lie apart by the gap and are averaged.
   VekFrFNurbsMultiForm(const VekFrFNurbsMultiForm* const* pieces, int n, double gap, const VekTolerance& tolerance);
-  VekFrFNurbsMultiForm(const VekFrFNurbsMultiForm& first, const VekFrFNurbsMultiForm& second, double gap,
+  VekFrFNurbsMultiForm(const VekMathNurbsMultiForm& first, const VekMathNurbsMultiForm& second, double gap,
                        int option = 0);
   VekFrFNurbsMultiForm(const VekFrFNurbsMultiForm&) = default;
 
@@ -53,8 +51,8 @@ class PELMORA_EXPORT VekFrFNurbsMultiForm : public VekMathNurbsMultiForm {
                        const VekTolerance& tolerance);
   VekFrFNurbsMultiForm(VekSoftwareConfiguration* configuration, const VekFrFNurbsMultiForm* const* pieces, int n,
                        double gap, const VekTolerance& tolerance);
-  VekFrFNurbsMultiForm(VekSoftwareConfiguration* configuration, const VekFrFNurbsMultiForm& first,
-                       const VekFrFNurbsMultiForm& second, double gap, int option = 0);
+  VekFrFNurbsMultiForm(VekSoftwareConfiguration* configuration, const VekMathNurbsMultiForm& first,
+                       const VekMathNurbsMultiForm& second, double gap, int option = 0);
   VekFrFNurbsMultiForm(VekSoftwareConfiguration* configuration, const VekFrFNurbsMultiForm& other);
 
   int IsLimited() const { return limited_; }  // limits narrower than the knots were set
@@ -96,12 +94,16 @@ class PELMORA_EXPORT VekFrFNurbsMultiForm : public VekMathNurbsMultiForm {
   void ExtrapolANurbsCurve(VekNurbsCurve* curve) const;
   void ExtrapolAPNurbs(VekPNurbs* curve) const;
 
-  VekNurbsData GetData(int form, int coordinates) const;
-
  private:
-  VekFrFNurbsMultiForm(const VekKnotVector& knots, const VekTolerance& tolerance);
-  VekBSpline ToSpline() const;  // all forms as columns of one spline, weighted when rational
-  void FromSpline(const VekBSpline& spline);
+  VekFrFNurbsMultiForm(const VekMathNurbsMultiForm& other, int) : VekMathNurbsMultiForm(other) {}
+  // All forms as columns of one spline, weighted when rational.
+  VekBSpline ToSpline() const;
+  void FromSpline(const VekBSpline& spline);  // arc numbers stay
+  void FromCurve(const VekCurve& curve, const VekCrvLimits* limits);
+  void FromData(const VekNurbsData& data);
+  void Append(const VekMathNurbsMultiForm& next, double gap);
+  double GetRemovalTolerance(double distance) const;  // in the weighted coordinates of ToSpline
+  std::vector<std::unique_ptr<VekFrFNurbsMultiForm>> SplitAtBreaks(int order, double deformation) const;
   VekSoftwareConfiguration* configuration_ = nullptr;
   int limited_ = 0;
   double low_ = 0, high_ = 0;

@@ -1,10 +1,13 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "VekCrvEvalCommand.h"
 #include "VekKnotVector.h"
 #include "VekMathPoint.h"
+#include "VekNurbsData.h"
+#include "VekPolynomialArcs.h"
 #include "VekTolerance.h"
 
 class VekMathFunctionX;
@@ -45,9 +48,17 @@ class PELMORA_EXPORT VekMathNurbsMultiForm : public VekPooled {
             VekMathVector* d2 = nullptr, int form = 1) const;
   void ChangeParametricSpace(double low, double high);  // stretches the knots onto [low, high]
   double GetPolygonLength(int form = 1) const;
+  // One form as data of a curve, with the first coordinates only.
+  VekNurbsData GetData(int form, int coordinates) const;
 
  protected:
   VekMathNurbsMultiForm(const VekKnotVector& knots, int dim, int nbForms, const VekTolerance& tolerance);
+  // Poles point by point, all forms of a point together, and their weights in the same order.
+  VekMathNurbsMultiForm(const VekMathSetOfPoints& poles, int isRational, const VekKnotVector& knots, int dim,
+                        int nbForms, const double* weights, const VekTolerance& tolerance);
+  void Check() const;
+  void Changed() { arcs_.Drop(); }                   // after every edit
+  const VekPolynomialArcs& GetArcs(int form) const;  // from 1
   VekMathNurbsMultiForm(const VekMathNurbsMultiForm&) = default;
   VekMathNurbsMultiForm& operator=(const VekMathNurbsMultiForm&) = default;
 
@@ -56,4 +67,18 @@ class PELMORA_EXPORT VekMathNurbsMultiForm : public VekPooled {
   std::vector<VekMathPoint> points_;
   std::vector<double> weights_;  // one a control point and form; empty when not rational
   VekTolerance tolerance_;
+
+ private:
+  // Evaluation tables, one a form, made on first use; a copy makes its own.
+  struct Arcs {
+    VekPublished<std::vector<std::unique_ptr<VekPolynomialArcs>>> tables;
+    Arcs() = default;
+    Arcs(const Arcs&) {}
+    Arcs& operator=(const Arcs&) {
+      Drop();
+      return *this;
+    }
+    void Drop() { tables.Take(); }
+  };
+  Arcs arcs_;
 };

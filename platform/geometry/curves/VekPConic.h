@@ -18,6 +18,8 @@ class PELMORA_EXPORT VekPConic : public VekPCurve {
  public:
   void GetCenter(VekSurParam& center) const;
   void GetDirections(VekMathVector2D& first, VekMathVector2D& second) const;
+  const VekConicShape& GetShape() const { return shape_; }
+  const VekPConicFrame& GetFrame() const { return frame_; }
   double GetPeriod() const;  // of the parameter; 0 for open conics
 
   using VekCurve::GetMaxLimits;
