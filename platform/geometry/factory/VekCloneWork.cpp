@@ -155,13 +155,19 @@ VekGeometry* VekCloneWork::Copy(const VekGeometry* object, int mode) {
   source.unfinished.clear();
   container->Adopt(copy, mode, keepTags ? object->GetPersistentTag() : 0);
   try {
+    // What grew may reach beyond the model space, where copies end.
+    const bool grows = image.ratio > 1;
     if (IsCurve(copy)) {
       VekCurve* const curve = static_cast<VekCurve*>(copy);
-      if (const VekCrvLimits limits = in.Limits(curve); !limits.IsEmpty()) curve->SetLimits(limits);
+      VekCrvLimits limits = in.Limits(curve);
+      if (grows) limits.SetToIntersection(curve->GetMaxLimits());
+      if (!limits.IsEmpty()) curve->SetLimits(limits);
     }
     if (IsSurface(copy)) {
       VekSurface* const surface = static_cast<VekSurface*>(copy);
-      if (const VekSurLimits limits = in.Limits(surface); !limits.IsEmpty()) surface->SetLimits(limits);
+      VekSurLimits limits = in.Limits(surface);
+      if (grows) limits.SetToIntersection(surface->GetMaxLimits());
+      if (!limits.IsEmpty()) surface->SetLimits(limits);
     }
   } catch (...) {
     container->Remove(copy, 0);

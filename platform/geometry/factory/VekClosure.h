@@ -20,26 +20,32 @@ std::vector<const VekGeometry*> VekCollectClosure(const std::vector<const VekGeo
     }
     std::vector<std::pair<const VekGeometry*, bool>> objects;
   };
+  struct Step {
+    const VekGeometry* object;
+    bool isBasis, isLeft;  // left: everything below it is done
+  };
   std::vector<const VekGeometry*> sorted;
   std::unordered_set<const VekGeometry*> met;
-  std::vector<std::pair<const VekGeometry*, bool>> stack;  // true: everything below it is done
-  const auto meet = [&](const VekGeometry* object, bool isBasis) {
-    if (object && met.insert(object).second && !leaveOut(object, isBasis)) stack.emplace_back(object, false);
-  };
-  for (const VekGeometry* const root : roots) {
-    meet(root, false);
-    while (!stack.empty()) {
-      const auto [object, done] = stack.back();
-      if (done) {
-        sorted.push_back(object);
-        stack.pop_back();
-        continue;
-      }
-      stack.back().second = true;
-      Below below;
-      object->VisitReferences(below);
-      for (size_t i = below.objects.size(); i-- > 0;) meet(below.objects[i].first, below.objects[i].second);
+  std::vector<Step> stack;
+  for (size_t i = roots.size(); i-- > 0;)
+    if (roots[i]) stack.push_back({roots[i], false, false});
+  while (!stack.empty()) {
+    const Step step = stack.back();
+    if (step.isLeft) {
+      sorted.push_back(step.object);
+      stack.pop_back();
+      continue;
     }
+    // An object may wait at several places of the stack; the highest one counts.
+    if (!met.insert(step.object).second || leaveOut(step.object, step.isBasis)) {
+      stack.pop_back();
+      continue;
+    }
+    stack.back().isLeft = true;
+    Below below;
+    step.object->VisitReferences(below);
+    for (size_t i = below.objects.size(); i-- > 0;)
+      stack.push_back({below.objects[i].first, below.objects[i].second, false});
   }
   return sorted;
 }

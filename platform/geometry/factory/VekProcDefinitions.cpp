@@ -25,7 +25,7 @@ void VekProcOffsetRevolProfileDef::Write(VekGeometryWriter& out) const {
   out.Vector(axis_.GetSecondDirection());
   out.Vector(axis_.GetThirdDirection());
   out.Vector(vector_);
-  out.Number(offset_, VekGeometryWriter::kLength);
+  out.SignedNumber(offset_, VekGeometryWriter::kLength);  // along a normal
   out.Int(b1_);
   out.Int(b2_);
 }
@@ -38,7 +38,7 @@ void VekProcOffsetTabProfileDef::Write(VekGeometryWriter& out) const {
   out.Int(kTypeOfDefinition);
   out.Reference(GetCurve());
   out.Vector(direction_);
-  out.Number(offset_, VekGeometryWriter::kLength);
+  out.SignedNumber(offset_, VekGeometryWriter::kLength);  // along a normal
   out.Int(b1_);
   out.Int(b2_);
 }
