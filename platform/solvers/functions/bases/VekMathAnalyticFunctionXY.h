@@ -7,6 +7,9 @@
 class PELMORA_EXPORT VekMathAnalyticFunctionXY : public VekMathFunctionXY {
  public:
   bool IsOption(int options) const override { return (options & ~native_) == 0; }
+  // The platform reads and writes its own classes, known by their names.
+  short GetStreamDomainType(char* domain) const override;
+  bool _IsStreamable(int version, bool& answer) const override;
   // Deep copies are made by DeepDuplicateWithTol alone, which a class with parts or a tolerance overrides.
   VekMathFunctionXY* DeepDuplicate() const override { return DeepDuplicateWithTol(nullptr); }
   VekMathFunctionXY* DeepDuplicateWithTol(const VekTolerance*) const override { return Duplicate(); }

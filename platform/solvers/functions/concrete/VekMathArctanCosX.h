@@ -8,9 +8,7 @@ class PELMORA_EXPORT VekMathArctanCosX : public VekMathAnalyticFunctionX {
   VekMathArctanCosX(double A, double B, double C, double D, double E);
   const char* IsA() const override { return "VekMathArctanCosX"; }
   bool IsAKindOf(const char* name) const override;
-  short GetStreamDomainType(char* domain) const override;
   void Stream(VekMathStream&, const char* label = "") const override;
-  bool _IsStreamable(int version, bool& answer) const override;
   void EvalJet(double t, int order, double* jet) const override;
   void EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const override;
   VekMathFunctionX* Duplicate() const override;

@@ -11,9 +11,7 @@ class PELMORA_EXPORT VekMathFractionX : public VekMathAnalyticFunctionX {
   bool IsAKindOf(const char* name) const override;
   int IsATypeOf(int kind) const override { return kind == VekMathKindComposite; }
   int GetDirectComponents(int n, const VekMathFunctionGeneral** components) const override;
-  short GetStreamDomainType(char* domain) const override;
   void Stream(VekMathStream&, const char* label = "") const override;
-  bool _IsStreamable(int version, bool& answer) const override;
   void EvalJet(double t, int order, double* jet) const override;
   void EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const override;
   // The roots of the numerator at which the denominator does not vanish as well.

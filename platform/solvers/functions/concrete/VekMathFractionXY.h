@@ -11,9 +11,7 @@ class PELMORA_EXPORT VekMathFractionXY : public VekMathAnalyticFunctionXY {
   bool IsAKindOf(const char* name) const override;
   int IsATypeOf(int kind) const override { return kind == VekMathKindComposite; }
   int GetDirectComponents(int n, const VekMathFunctionGeneral** components) const override;
-  short GetStreamDomainType(char* domain) const override;
   void Stream(VekMathStream&, const char* label = "") const override;
-  bool _IsStreamable(int version, bool& answer) const override;
   const VekMathFunctionXY* GetNumerator() const { return parts_.Data()[0]; }
   const VekMathFunctionXY* GetDenominator() const { return parts_.Data()[1]; }
   void EvalJet(double x, double y, int order, double* jet) const override;

@@ -12,9 +12,7 @@ class PELMORA_EXPORT VekMathPiecewiseX : public VekMathAnalyticFunctionX {
   bool IsAKindOf(const char* name) const override;
   int IsATypeOf(int kind) const override { return kind == VekMathKindPiecewise; }
   int GetDirectComponents(int n, const VekMathFunctionGeneral** components) const override;
-  short GetStreamDomainType(char* domain) const override;
   void Stream(VekMathStream&, const char* label = "") const override;
-  bool _IsStreamable(int version, bool& answer) const override;
 
   int GetNumberOfPieces() const { return parts_.Size(); }
   const VekMathFunctionX* GetPiece(int i, VekMathInterval& interval) const;  // from 0; null outside

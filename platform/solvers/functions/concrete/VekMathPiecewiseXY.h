@@ -13,9 +13,7 @@ class PELMORA_EXPORT VekMathPiecewiseXY : public VekMathAnalyticFunctionXY {
   bool IsAKindOf(const char* name) const override;
   int IsATypeOf(int kind) const override { return kind == VekMathKindPiecewise; }
   int GetDirectComponents(int n, const VekMathFunctionGeneral** components) const override;
-  short GetStreamDomainType(char* domain) const override;
   void Stream(VekMathStream&, const char* label = "") const override;
-  bool _IsStreamable(int version, bool& answer) const override;
   int GetNumberOfPiecesX() const { return knotsX_.Size() - 1; }
   int GetNumberOfPiecesY() const { return knotsY_.Size() - 1; }
   const double* GetKnotsX() const { return knotsX_.Data(); }

@@ -10,9 +10,7 @@ class PELMORA_EXPORT VekMathPolynomX : public VekMathAnalyticFunctionX {
   const char* IsA() const override { return "VekMathPolynomX"; }
   bool IsAKindOf(const char* name) const override;
   int IsATypeOf(int kind) const override { return kind == VekMathKindPolynomial; }
-  short GetStreamDomainType(char* domain) const override;
   void Stream(VekMathStream&, const char* label = "") const override;
-  bool _IsStreamable(int version, bool& answer) const override;
 
   int GetDegree() const { return c_.Size() - 1; }
   const double* GetCoefficients() const { return c_.Data(); }

@@ -10,9 +10,7 @@ class PELMORA_EXPORT VekMathPolynomXY : public VekMathAnalyticFunctionXY {
   const char* IsA() const override { return "VekMathPolynomXY"; }
   bool IsAKindOf(const char* name) const override;
   int IsATypeOf(int kind) const override { return kind == VekMathKindPolynomial; }
-  short GetStreamDomainType(char* domain) const override;
   void Stream(VekMathStream&, const char* label = "") const override;
-  bool _IsStreamable(int version, bool& answer) const override;
   int GetDegreeX() const { return nx_; }
   int GetDegreeY() const { return ny_; }
   const double* GetCoefficients() const { return c_.Data(); }

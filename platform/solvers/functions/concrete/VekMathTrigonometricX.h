@@ -8,9 +8,7 @@ class PELMORA_EXPORT VekMathTrigonometricX : public VekMathAnalyticFunctionX {
   VekMathTrigonometricX(double a, double b, double c, double omega, const VekTolerance&);
   const char* IsA() const override { return "VekMathTrigonometricX"; }
   bool IsAKindOf(const char* name) const override;
-  short GetStreamDomainType(char* domain) const override;
   void Stream(VekMathStream&, const char* label = "") const override;
-  bool _IsStreamable(int version, bool& answer) const override;
   void EvalJet(double t, int order, double* jet) const override;
   void EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const override;
   // Over exactly one period, a root at both ends is given once, at the low end.

@@ -15,9 +15,7 @@ class PELMORA_EXPORT VekMathSquareDistXYs : public VekMathAnalyticFunctionXY {
   bool IsAKindOf(const char* name) const override;
   int IsATypeOf(int kind) const override { return kind == VekMathKindComposite; }
   int GetDirectComponents(int n, const VekMathFunctionGeneral** components) const override;  // all f, then all g
-  short GetStreamDomainType(char* domain) const override;
   void Stream(VekMathStream&, const char* label = "") const override;
-  bool _IsStreamable(int version, bool& answer) const override;
   int GetNumberOfCoordinates() const { return f_.Size(); }
   const VekMathFunctionX* GetFirst(int i) const { return f_.Data()[i]; }
   const VekMathFunctionX* GetSecond(int i) const { return g_.Data()[i]; }

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "VekMathSmallArray.h"
+#include <vector>
+
 #include "VekMathVectorialFunctionX.h"
 
 class VekMathDifferentialSystem;
@@ -18,15 +19,15 @@ class PELMORA_EXPORT VekMathDifferentialSampler : public VekMathVectorialFunctio
   void ResetPoints();
   // Parameters run one way. Second derivatives (of the output) may be null.
   void AddPoint(double s, const double* Y, const double* dY, const double* d2f);
-  int GetNumberOfPoints() const { return parameters_.Size(); }
+  int GetNumberOfPoints() const { return static_cast<int>(parameters_.size()); }
   double GetParameter(int i) const { return parameters_[i]; }  // from 0
   const double* GetState(int i) const { return &states_[i * systemDimension_]; }
   const double* GetStateDerivative(int i) const { return &derivatives_[i * systemDimension_]; }
   const double* GetSecondDerivative(int i) const;  // null when none was stored
 
   // State and derivative at s, from the nearest stored point by one step of the march's formula, so exact to the
-  // march's own error. Answers the index (from 2) of the stored point that s is, plus nothing computed; 0 for a new
-  // point, whose last evaluation by the system was at s; -1 when the system failed; 1 when nothing is stored.
+  // march's own error. 0: a new point, and the system's last evaluation was at s; -1: the system failed; 1: nothing is
+  // stored; 2 + i: s is the stored point i, and nothing was computed.
   int MakeDOPRI(double s, double* Y, double* dY) const;
 
  protected:
@@ -34,5 +35,5 @@ class PELMORA_EXPORT VekMathDifferentialSampler : public VekMathVectorialFunctio
 
  private:
   int systemDimension_;
-  VekMathSmallArray<double, 1> parameters_, states_, derivatives_, seconds_;
+  std::vector<double> parameters_, states_, derivatives_, seconds_;
 };

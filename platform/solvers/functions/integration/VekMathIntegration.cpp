@@ -1,0 +1,145 @@
+#include "VekMathIntegration.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekMathDiagnostic.h"
+#include "VekMathFunctionX.h"
+#include "VekMathIntegrationFunctionX.h"
+#include "VekMathSmallArray.h"
+
+namespace {
+
+// Gauss's rule of 7 points inside Kronrod's of 15: abscissae from the outside in, the odd ones being Gauss's.
+constexpr double kAbscissae[8] = {0.991455371120812639206854697526329, 0.949107912342758524526189684047851,
+                                  0.864864423359769072789712788640926, 0.741531185599394439863864773280788,
+                                  0.586087235467691130294144691693013, 0.405845151377397166906606412076961,
+                                  0.207784955007898467600689403773245, 0.0};
+constexpr double kKronrod[8] = {0.022935322010529224963732008058970, 0.063092092629978553290700663189204,
+                                0.104790010322250183839876322541518, 0.140653259715525918745189590510238,
+                                0.169004726639267902826583426598550, 0.190350578064785409913256402421014,
+                                0.204432940075298892414161999234649, 0.209482141084727828012999174891714};
+constexpr double kGauss[4] = {0.129484966168869693270611432679082, 0.279705391489276667901467771423780,
+                              0.381830050505118944950369775488975, 0.417959183673469387755102040816327};
+
+constexpr int kMaxPanels = 4000;  // for integrands that never settle
+
+// Adds without losing the small terms.
+struct Sum {
+  double value = 0.0, rest = 0.0;
+  void Add(double x) {
+    const double total = value + x;
+    rest += std::fabs(value) >= std::fabs(x) ? (value - total) + x : (x - total) + value;
+    value = total;
+  }
+  double Get() const { return value + rest; }
+};
+
+}  // namespace
+
+VekMathIntegration::VekMathIntegration(VekSoftwareConfiguration* config, int nbComponents)
+    : _NbComponents(std::max(nbComponents, 1)), _Config(config) {}
+
+bool VekMathIntegration::CheckError(const int&, const double*, const double*, const int&) const { return false; }
+
+void VekMathIntegration::SetMaxSubdivision(int depth) { _MaxSubdivision = std::clamp(depth, 0, 50); }
+
+int VekMathIntegration::Integration(double a, double b, const double* tolerances, double* results, double* errors) {
+  const int n = _NbComponents;
+  std::fill_n(results, n, 0.0);
+  if (errors) std::fill_n(errors, n, 0.0);
+  if (!std::isfinite(a) || !std::isfinite(b)) return VekMathInvalidDomain;
+  if (a == b) return VekMathOK;
+
+  struct Panel {
+    double from, to;
+    int depth;
+  };
+  VekMathSmallArray<Panel, 52> panels;  // to come, the next one on top
+  panels.Add({a, b, 0});
+  VekMathSmallArray<double, 16 * 15> samples(15 * n);
+  VekMathSmallArray<double, 16> integrals(n), misfits(n);
+  VekMathSmallArray<Sum, 16> sums(n), errorSums(n);
+  int diagnostic = VekMathOK, count = 0;
+  while (panels.Size() > 0) {
+    const Panel panel = panels[panels.Size() - 1];
+    panels.Resize(panels.Size() - 1);
+    const double middle = 0.5 * (panel.from + panel.to), half = 0.5 * (panel.to - panel.from);
+    for (int k = 0; k < 15; ++k) {
+      double* at = samples.Data() + k * n;
+      Eval(k < 7 ? middle - half * kAbscissae[k] : middle + half * kAbscissae[14 - k], at);
+      for (int i = 0; i < n; ++i)
+        if (!std::isfinite(at[i])) at[i] = 0.0, diagnostic = VekMathNoConvergence;
+    }
+    ++count;
+    bool isGood = true;
+    for (int i = 0; i < n; ++i) {
+      double kronrod = 0.0, gauss = 0.0, size = 0.0, spread = 0.0;
+      for (int k = 0; k < 15; ++k) {
+        const int j = k < 8 ? k : 14 - k;
+        const double value = samples[k * n + i];
+        kronrod += kKronrod[j] * value, size += kKronrod[j] * std::fabs(value);
+        if (j % 2) gauss += kGauss[j / 2] * value;
+      }
+      for (int k = 0; k < 15; ++k)
+        spread += kKronrod[k < 8 ? k : 14 - k] * std::fabs(samples[k * n + i] - 0.5 * kronrod);
+      // The difference of the rules is the error of the lesser one; that of the better one is of a higher order, as far
+      // as the integrand's variation shows it to be smooth.
+      double error = std::fabs(kronrod - gauss);
+      if (spread > 0.0) error = std::min(error, spread * std::pow(200.0 * error / spread, 1.5));
+      const double rounding = 50.0 * 0x1p-53 * size;
+      integrals[i] = half * kronrod;
+      misfits[i] = std::fabs(half) * std::max(error, rounding);
+      const double share = std::fabs(tolerances[i]) * std::ldexp(1.0, -panel.depth);
+      isGood = isGood && (misfits[i] <= share || error <= rounding);
+    }
+    if (!isGood) {
+      // The whole decides, not each share: where the sum so far leaves room, a difficult place may use it.
+      isGood = true;
+      for (int i = 0; i < n && isGood; ++i) {
+        const double share = std::fabs(tolerances[i]) * std::ldexp(1.0, -panel.depth);
+        isGood = misfits[i] <= share || CheckError(i, misfits.Data(), integrals.Data(), panel.depth);
+      }
+    }
+    if (!isGood && panel.depth < _MaxSubdivision && count < kMaxPanels && panel.from != middle && middle != panel.to) {
+      panels.Add({middle, panel.to, panel.depth + 1});
+      panels.Add({panel.from, middle, panel.depth + 1});
+      continue;
+    }
+    if (!isGood && diagnostic == VekMathOK) diagnostic = VekMathMaxIteration;
+    for (int i = 0; i < n; ++i) sums[i].Add(integrals[i]), errorSums[i].Add(misfits[i]);
+  }
+  for (int i = 0; i < n; ++i) {
+    results[i] = sums[i].Get();
+    if (errors) errors[i] = errorSums[i].Get();
+  }
+  return diagnostic;
+}
+
+int VekMathIntegration::Integration(double a, double b, double tolerance, double& result, double* error) {
+  if (_NbComponents == 1) return Integration(a, b, &tolerance, &result, error);
+  VekMathSmallArray<double, 16> tolerances(_NbComponents), results(_NbComponents), errors(_NbComponents);
+  std::fill(tolerances.begin(), tolerances.end(), tolerance);
+  const int diagnostic = Integration(a, b, tolerances.Data(), results.Data(), errors.Data());
+  result = results[0];
+  if (error) *error = errors[0];
+  return diagnostic;
+}
+
+int VekMathIntegration::Lagrange3(double a, double b, double* results) {
+  const int n = _NbComponents;
+  const double middle = 0.5 * (a + b), half = 0.5 * (b - a), reach = half * 0.774596669241483377035853079956480;
+  VekMathSmallArray<double, 16> values(n);
+  std::fill_n(results, n, 0.0);
+  if (!std::isfinite(a) || !std::isfinite(b)) return VekMathInvalidDomain;
+  for (int k = -1; k <= 1; ++k) {
+    Eval(middle + k * reach, values.Data());
+    for (int i = 0; i < n; ++i) results[i] += half * (k == 0 ? 8.0 / 9.0 : 5.0 / 9.0) * values[i];
+  }
+  return VekMathOK;
+}
+
+VekMathIntegrationFunctionX::VekMathIntegrationFunctionX(VekSoftwareConfiguration* config, const VekMathFunctionX& f)
+    : VekMathIntegration(config, 1), f_(f) {}
+
+void VekMathIntegrationFunctionX::Eval(const double& t, double* values) const { values[0] = f_.Eval(t); }

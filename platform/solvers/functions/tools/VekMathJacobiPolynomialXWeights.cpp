@@ -1,0 +1,149 @@
+#include "VekMathJacobiPolynomialXWeights.h"
+
+#include <algorithm>
+#include <cmath>
+#include <mutex>
+#include <vector>
+
+namespace {
+
+constexpr int kRules[] = {8, 10, 15, 20, 25, 30, 40, 50, 61};
+constexpr int kMembers = 61, kRow = 31;
+
+// The polynomials P_i by their three-term recurrence t P_i = b_(i+1) P_(i+1) + b_i P_(i-1).
+class Family {
+ public:
+  explicit Family(int q) : power_(q + 1) {
+    const int a = 2 * power_;  // the weight is (1 - t^2)^a
+    long double integral = 2.0L;
+    for (int k = 1; k <= a; ++k) integral *= 2.0L * k / (2.0L * k + 1.0L);
+    first_ = 1.0L / std::sqrt(integral);
+    for (int i = 1; i <= kMembers; ++i)
+      b_[i] = std::sqrt(i * (i + 2.0L * a) / ((2.0L * i + 2.0L * a + 1.0L) * (2.0L * i + 2.0L * a - 1.0L)));
+  }
+  // J_0 ... J_(count - 1) at t.
+  void Eval(long double t, int count, long double* out) const {
+    long double factor = 1.0L, before = 0.0L, current = first_;
+    for (int k = 0; k < power_; ++k) factor *= 1.0L - t * t;
+    for (int i = 0; i < count; ++i) {
+      out[i] = factor * current;
+      const long double next = (t * current - (i > 0 ? b_[i] * before : 0.0L)) / b_[i + 1];
+      before = current, current = next;
+    }
+  }
+  // The coefficients of J_i in powers of t, for all i < count and powers up to 60.
+  std::vector<std::vector<long double>> Powers(int count) const {
+    std::vector<std::vector<long double>> p(count, std::vector<long double>(kMembers + 2, 0.0L));
+    for (int i = 0; i < count; ++i) {
+      if (i == 0) {
+        p[0][0] = first_;
+        for (int k = 0; k < power_; ++k)
+          for (int m = kMembers; m >= 2; --m) p[0][m] -= p[0][m - 2];
+        continue;
+      }
+      for (int m = 0; m <= kMembers; ++m)
+        p[i][m] = ((m > 0 ? p[i - 1][m - 1] : 0.0L) - (i > 1 ? b_[i - 1] * p[i - 2][m] : 0.0L)) / b_[i];
+    }
+    return p;
+  }
+
+ private:
+  int power_;
+  long double first_, b_[kMembers + 2] = {};
+};
+
+// The abscissa (counted from the middle outwards) and weight of Gauss's rule.
+void GaussPoint(int n, int k, long double& t, long double& weight) {
+  t = std::sin(3.14159265358979323846264L * (n % 2 ? k : k + 0.5L) / (n + 0.5L));
+  if (n % 2 && k == 0) t = 0.0L;
+  long double slope = 1.0L;
+  for (int step = 0; step < 100; ++step) {
+    long double before = 1.0L, current = t;
+    for (int i = 2; i <= n; ++i) {
+      const long double next = ((2.0L * i - 1.0L) * t * current - (i - 1.0L) * before) / i;
+      before = current, current = next;
+    }
+    slope = n * (t * current - before) / (t * t - 1.0L);
+    const long double move = current / slope;
+    t -= move;
+    if (std::fabs(move) < 1e-19L) break;
+  }
+  if (n % 2 && k == 0) t = 0.0L;
+  weight = 2.0L / ((1.0L - t * t) * slope * slope);
+}
+
+struct Tables {
+  std::once_flag made;
+  std::vector<double> largest, weights, weights0, powers;
+
+  void Make(int q) {
+    const Family family(q);
+    long double values[kMembers + 1];
+    largest.assign(kMembers, 0.0);
+    constexpr int kSamples = 20000;  // fine enough for the fastest oscillation: the error is below 1e-5 of the value
+    for (int k = 0; k <= kSamples; ++k) {
+      family.Eval(std::cos(1.57079632679489661923L * k / kSamples), kMembers, values);
+      for (int i = 0; i < kMembers; ++i) largest[i] = std::max(largest[i], static_cast<double>(std::fabs(values[i])));
+    }
+    for (const int n : kRules) {
+      const int rows = std::max(n - 2 - 2 * q, 0), half = n / 2;
+      std::vector<double> block(rows * half);
+      for (int k = 0; k < half; ++k) {
+        long double t, weight;
+        GaussPoint(n, n % 2 ? k + 1 : k, t, weight);
+        family.Eval(t, rows, values);
+        for (int i = 0; i < rows; ++i) block[i * half + k] = static_cast<double>(weight * values[i]);
+      }
+      weights.insert(weights.end(), block.begin(), block.end());
+      if (n % 2) {
+        long double t, weight;
+        GaussPoint(n, 0, t, weight);
+        family.Eval(0.0L, rows, values);
+        for (int i = 0; i < rows; i += 2) weights0.push_back(static_cast<double>(weight * values[i]));
+      }
+    }
+    const int ends = 2 * q + 2;
+    const auto members = family.Powers(std::max(kMembers + 1 - ends, 0));
+    powers.assign(2 * kRow * kRow, 0.0);
+    for (int member = 0; member < 2 * kRow; ++member) {
+      double* row = powers.data() + (member % 2) * kRow * kRow + (member / 2) * kRow;
+      for (int k = 0; k < kRow; ++k) {
+        const int power = 2 * k + member % 2;
+        if (member < ends)
+          row[k] = power == member ? 1.0 : 0.0;
+        else if (member - ends < static_cast<int>(members.size()) && power <= member)
+          row[k] = static_cast<double>(members[member - ends][power]);
+      }
+    }
+  }
+};
+
+const Tables* Get(int q) {
+  static Tables tables[6];
+  if (q < -1 || q > 4) return nullptr;
+  Tables& table = tables[q + 1];
+  std::call_once(table.made, [&] { table.Make(q); });
+  return &table;
+}
+
+}  // namespace
+
+const double* VekMathJacobiPolynomialXWeights::GetMaxValuesDB(int q) {
+  const Tables* tables = Get(q);
+  return tables ? tables->largest.data() : nullptr;
+}
+
+const double* VekMathJacobiPolynomialXWeights::GetWeightsDB(int q) {
+  const Tables* tables = Get(q);
+  return tables ? tables->weights.data() : nullptr;
+}
+
+const double* VekMathJacobiPolynomialXWeights::GetWeightsDB0(int q) {
+  const Tables* tables = Get(q);
+  return tables ? tables->weights0.data() : nullptr;
+}
+
+const double* VekMathJacobiPolynomialXWeights::GetTransMatrix(int q) {
+  const Tables* tables = Get(q);
+  return tables ? tables->powers.data() : nullptr;
+}
