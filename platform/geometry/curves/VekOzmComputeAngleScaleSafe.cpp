@@ -1,16 +1,19 @@
 #include "VekOzmComputeAngleScaleSafe.h"
 
 #include <cmath>
+#include <initializer_list>
 
 #include "VekTolerance.h"
 
 double VekOzmComputeAngleScaleSafe(const VekTolerance& tolerance, double arcValue, double low, double width) {
   if (!(width > 0) || !std::isfinite(arcValue)) return arcValue;
-  double value = arcValue - width * std::floor((arcValue - low) / width);
   const double epsilon = tolerance.Epsg();
-  if (std::fabs(value - low) <= epsilon) value = low;
-  // Just below the high end, or given there, where whole turns taken off lead to the low one.
-  if (value >= low + width - epsilon || std::fabs(arcValue - low - width) <= epsilon) value = low + width;
+  // A value given at an end stays there, whichever turn the rounding suggests.
+  for (const double end : {low, low + width})
+    if (std::fabs(arcValue - end) <= epsilon) return end;
+  const double value = arcValue - width * std::floor((arcValue - low) / width);
+  if (value <= low + epsilon) return low;
+  if (value >= low + width - epsilon) return low + width;
   return value;
 }
 

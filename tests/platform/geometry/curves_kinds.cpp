@@ -38,11 +38,13 @@
 #include "VekPlane.h"
 #include "VekProcCurve.h"
 #include "VekProcOffsetTabProfileDef.h"
+#include "VekScaledContainer.h"
 #include "VekSimCurve.h"
 #include "VekSphere.h"
 #include "VekSplineCurve.h"
 #include "VekTolerance.h"
 #include "VekTorus.h"
+#include "VekTransfoManager.h"
 
 namespace {
 
@@ -327,6 +329,26 @@ TEST_P(Curves, InversionReturnsTheParameter) {
     const VekMathVector aside = tangent ^ VekMathVector(0.3, 0.5, 0.8);
     EXPECT_EQ(curve->InvertPoint(point + 0.01 * aside / aside.Norm(), limits, found), 0);
   }
+}
+
+// Parameters are lengths: a model scaled by 1000 has the point 1000 P(t) at 1000 t.
+TEST_P(Curves, FollowTheScaleOfTheModel) {
+  const VekCurve* curve = GetParam().create(model);
+  std::unique_ptr<VekTransfoManager> manager;
+  VekGeoFactory* large = VekCreateScaledContainer(model.factory, 1000, manager);
+  const auto* image = dynamic_cast<const VekCurve*>(large->FindObject(curve->GetPersistentTag()));
+  ASSERT_NE(image, nullptr);
+  const VekCrvLimits limits = curve->GetLimits(), there = image->GetLimits();
+  EXPECT_NEAR(there.GetLowParam(), 1000 * limits.GetLowParam(), 1e-9);
+  EXPECT_NEAR(there.GetHighParam(), 1000 * limits.GetHighParam(), 1e-9);
+  for (int i = 0; i <= 10; ++i) {
+    VekCrvParam param;
+    param.SetParam(i / 10., limits);
+    const VekMathPoint point = curve->EvalPoint(param);
+    const VekMathPoint scaled = image->EvalPoint(image->CreateParam(1000 * param.GetParam()));
+    EXPECT_LT((scaled - VekMathPoint() - 1000 * (point - VekMathPoint())).Norm(), 1e-9) << param.GetParam();
+  }
+  VekCloseOzmContainer(large);
 }
 
 INSTANTIATE_TEST_SUITE_P(Kinds, Curves, testing::ValuesIn(kKinds), [](const auto& info) {
