@@ -29,7 +29,7 @@ double GetDiagonal(const VekMathBox& box) {
 template <class Evaluate>
 void CutRange(const VekTolerance& tolerance, const VekMathBox& view, double& low, double& high, Evaluate&& evaluate) {
   if (high - low <= kEndless * tolerance.ModelSize()) return;
-  const double size = std::max(GetDiagonal(view), 100 * tolerance.Scale());
+  const double size = view.IsEmpty() ? 100 * tolerance.Scale() : GetDiagonal(view);
   const double middle = std::clamp(0.0, low, high);
   VekMathPoint point;
   VekMathVector along;
@@ -93,11 +93,9 @@ void DrawSurface(const VekSurface* surface, const VekSurLimits& limits, const Ve
     const VekSurParam param = surface->CreateParam(uMiddle, v);
     point = surface->EvalPoint(param), surface->EvalFirstDeriv(param, across, along);
   });
-  const VekIsoParameter straight = surface->GetStraightIso();  // lines of constant u are straight: few steps along v
   int nU, nV;
   surface->GetNumberOfPatches(nU, nV);
-  const int rows = straight & VekIsoV ? 4 : std::clamp(4 * nU, 24, 96);
-  const int columns = straight & VekIsoU ? 4 : std::clamp(4 * nV, 24, 96);
+  const int rows = std::clamp(4 * nU, 24, 96), columns = std::clamp(4 * nV, 24, 96);
   for (int i = 0; i <= rows; ++i)
     for (int j = 0; j <= columns; ++j)
       mesh.points.push_back(
@@ -107,6 +105,12 @@ void DrawSurface(const VekSurface* surface, const VekSurLimits& limits, const Ve
       const int corner = i * (columns + 1) + j;
       mesh.facets.push_back({corner, corner + columns + 1, corner + columns + 2, corner + 1});
     }
+  std::vector<int> border;  // once around
+  for (int i = 0; i < rows; ++i) border.push_back(i * (columns + 1));
+  for (int j = 0; j < columns; ++j) border.push_back(rows * (columns + 1) + j);
+  for (int i = rows; i > 0; --i) border.push_back(i * (columns + 1) + columns);
+  for (int j = columns; j >= 0; --j) border.push_back(j);
+  mesh.lines.push_back(std::move(border));
 }
 
 void DrawPoint(const VekMathPoint& place, const VekMathBox& view, double resolution, VekDisplayMesh& mesh) {
@@ -156,7 +160,9 @@ void VekCreateDisplayMeshes(const VekGeometry* object, const VekMathBox& view, s
     mesh = Name(object, 1, 2, 9);
     DrawCurve(static_cast<const VekCurve*>(object), static_cast<const VekCurve*>(object)->GetLimits(), view, mesh);
   } else if (object->IsATypeOf(VekSurface::kType)) {
-    mesh = Name(object, 9, 11, 13);
+    constexpr int kPastels[][3] = {{9, 11, 13}, {13, 11, 9}, {10, 13, 10}, {13, 10, 12}, {13, 13, 9}, {10, 12, 12}};
+    const int* const rgb = kPastels[object->GetPersistentTag() % 6];
+    mesh = Name(object, rgb[0], rgb[1], rgb[2]);
     DrawSurface(static_cast<const VekSurface*>(object), static_cast<const VekSurface*>(object)->GetLimits(), view,
                 mesh);
   } else if (object->IsATypeOf(VekEdge::kType)) {
@@ -172,6 +178,7 @@ void VekCreateDisplayMeshes(const VekGeometry* object, const VekMathBox& view, s
   } else {
     return;
   }
+  mesh.isEndless = VekIsEndless(object);
   for (const VekMathPoint& point : mesh.points)
     if (!std::isfinite(point[0] + point[1] + point[2])) return;
   meshes.push_back(std::move(mesh));

@@ -16,6 +16,7 @@ struct VekDisplayMesh {
   std::vector<std::vector<int>> lines;   // from 0
   std::vector<std::vector<int>> facets;  // from 0; three or four corners
   bool isPoint = false;
+  bool isEndless = false;  // only a part is drawn, and what lies behind shows through
 };
 
 // The meshes of an object; a body gives one for each face and edge. Geometry without end is drawn over `view`, the box

@@ -121,17 +121,19 @@ class Picture {
       const double light =
           mesh.isPoint || length == 0 ? 1 : 0.55 + 0.45 * std::fabs(normal[2] + 0.4 * normal[1]) / length / 1.08;
       const std::string colour = Colour(mesh.rgb, std::min(light, 1.0));
-      shapes_.push_back({depth, "<polygon points=\"" + corners + "\" fill=\"" + colour + "\" stroke=\"" + colour +
-                                    "\" stroke-width=\"0.6\"/>\n"});
+      const std::string paint =
+          mesh.isEndless ? "\" fill-opacity=\"0.35\"/>\n" : "\" stroke=\"" + colour + "\" stroke-width=\"0.6\"/>\n";
+      shapes_.push_back({depth, "<polygon points=\"" + corners + "\" fill=\"" + colour + paint});
     }
     // Lines lie on surfaces: a little nearer to the eye they are not hidden by what they lie on.
     const double nearer = 8 / scale_;
+    const bool isBorder = !mesh.facets.empty();
+    const std::string stroke = "\" fill=\"none\" stroke=\"" + Colour(mesh.rgb, isBorder ? 0.45 : 1) +
+                               "\" stroke-width=\"" + (isBorder ? "0.8" : "2") + "\"/>\n";
     for (const std::vector<int>& line : mesh.lines)
       for (size_t i = 1; i < line.size(); ++i) {
         const VekMathVector &a = seen[static_cast<size_t>(line[i - 1])], &b = seen[static_cast<size_t>(line[i])];
-        shapes_.push_back({0.5 * (a[2] + b[2]) + nearer, "<polyline points=\"" + Place(a) + Place(b) +
-                                                             "\" fill=\"none\" stroke=\"" + Colour(mesh.rgb, 1) +
-                                                             "\" stroke-width=\"2\"/>\n"});
+        shapes_.push_back({0.5 * (a[2] + b[2]) + nearer, "<polyline points=\"" + Place(a) + Place(b) + stroke});
       }
   }
 

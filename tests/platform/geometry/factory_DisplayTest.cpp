@@ -1,0 +1,110 @@
+// What developers see of a container, and its bodies.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+#include <map>
+#include <sstream>
+#include <string>
+
+#include "VekBody.h"
+#include "VekDomain.h"
+#include "VekEdge.h"
+#include "VekFace.h"
+#include "VekGeoFactory.h"
+#include "VekLine.h"
+#include "VekMathBox.h"
+#include "VekOzmDebug.h"
+#include "VekOzmDebugDisplay.h"
+#include "VekOzmOutput.h"
+#include "VekPCurve.h"
+#include "VekPlane.h"
+#include "VekSurface.h"
+#include "factory_Scene.h"
+
+TEST(FactoryDisplay, WritesModelsThatViewersOpen) {
+  const FactoryScene scene(VekCreateOzmContainer());
+  VekListPtrVekGeometry shown;
+  for (const char* const name : {"cylinder", "sphere", "torus", "NURBS surface", "plane", "p-line", "helix", "spline",
+                                 "intersection curve", "point", "circle"})
+    shown.Append(scene.Find(name));
+  const std::string path = (std::filesystem::path(testing::TempDir()) / "factory_display").string();
+  EXPECT_EQ(VekOzmWriteDisplay(scene.factory, path.c_str(), &shown), shown.Size());
+
+  // The model: every line and facet names points that exist, in a group for each object, near what has an end.
+  std::ifstream model(path + ".obj");
+  int points = 0, groups = 0, elements = 0;
+  for (std::string line; std::getline(model, line);) {
+    std::istringstream words(line);
+    std::string kind;
+    words >> kind;
+    if (kind == "g") ++groups;
+    if (kind == "v") {
+      ++points;
+      for (double x; words >> x;) EXPECT_LT(std::abs(x), 200) << "the plane is drawn near the rest";
+    } else if (kind == "f" || kind == "l") {
+      ++elements;
+      for (int corner; words >> corner;) EXPECT_TRUE(1 <= corner && corner <= points);
+    }
+  }
+  EXPECT_EQ(groups, shown.Size());
+  EXPECT_GT(elements, 1000);
+  std::stringstream picture;
+  picture << std::ifstream(path + ".svg").rdbuf();
+  EXPECT_EQ(picture.str().rfind("<svg", 0), 0u);
+  EXPECT_EQ(picture.str().find("nan"), std::string::npos);
+
+  VekOzmOutput text(VekOzmOutput::Memory);
+  VekOzmDebug::Dump(scene.Find("circle"), text);
+  std::string dump;
+  text.Get(dump);
+  EXPECT_EQ(dump.rfind("VekCircle ", 0), 0u);
+  VekCloseOzmContainer(scene.factory);
+}
+
+// Two faces of a folded strip share the edge between them.
+TEST(FactoryBodies, ShareEdgesAndCloseTheirLoops) {
+  VekGeoFactory* const factory = VekCreateOzmContainer();
+  const VekMathPoint corners[] = {{0, 0, 0}, {1, 0, 0}, {1, 2, 0}, {0, 2, 0}, {1, 0, 3}, {1, 2, 3}};
+  std::map<std::pair<int, int>, VekCurve*> lines;
+  const auto lineOf = [&](int a, int b) {
+    VekCurve*& line = lines[std::minmax(a, b)];
+    if (!line) line = factory->CreateLine(corners[std::min(a, b)], corners[std::max(a, b)]);
+    return line;
+  };
+  VekBody* const body = factory->CreateBody();
+  VekDomain* const shell = body->AddDomain(2);
+  const int loops[2][4] = {{0, 1, 2, 3}, {1, 4, 5, 2}};
+  VekFace* faces[2];
+  for (int k = 0; k < 2; ++k) {
+    const int* const turn = loops[k];
+    VekSurface* const plane = factory->CreatePlane(corners[turn[0]], corners[turn[1]], corners[turn[3]]);
+    faces[k] = shell->AddFace(plane, plane->GetLimits(), 1);
+    VekDomain* const loop = faces[k]->AddLoop(1);
+    for (int i = 0; i < 4; ++i) {
+      const int a = turn[i], b = turn[(i + 1) % 4];
+      VekCurve* const line = lineOf(a, b);
+      const VekCrvParam low = line->GetStartLimit(), high = line->GetEndLimit();
+      loop->AddEdge(line, a < b ? low : high, a < b ? high : low, 1);
+    }
+  }
+  EXPECT_EQ(body->Close(), 0);
+  int counts[4];
+  shell->GetNumberOfCells(counts);
+  EXPECT_EQ(counts[1], 7);
+  EXPECT_EQ(counts[2], 2);
+  VekEdge* const fold = static_cast<VekEdge*>(faces[0]->GetLoop(1)->GetCell(2));
+  VekListPtrVekFace around;
+  fold->GetFaces(body, around);
+  EXPECT_EQ(around.Size(), 2);
+  EXPECT_EQ(faces[0]->GetEdgeOrientation(fold), 1);
+  EXPECT_EQ(faces[1]->GetEdgeOrientation(fold), -1);
+  EXPECT_EQ(faces[1]->GetNextEdge(faces[1]->GetPreviousEdge(fold)), fold);
+  double box[6];
+  shell->GetBox().GetLimits(box);
+  faces[1]->AddLoop(1);  // a second outer loop, and an empty one
+  EXPECT_EQ(body->Close(), 2);
+  factory->Remove(body, 1);
+  EXPECT_EQ(factory->GetNumberOfObjects(VekCell::kType), 0);
+  VekCloseOzmContainer(factory);
+}
