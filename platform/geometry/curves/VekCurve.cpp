@@ -19,6 +19,13 @@ struct VekCurve::Retired {
   Retired* next;
 };
 
+// The boxes of all arcs, kept until the curve or what it stands on changes.
+struct VekCurve::ArcBoxes : VekRetirable {
+  unsigned changes;
+  int firstArc;
+  std::vector<VekMathBox> boxes;
+};
+
 VekCurve::VekCurve(VekGeoFactory* holder) : VekGeometry(holder) {}
 
 VekCurve::~VekCurve() { VekCurve::OnUnlocked(); }
@@ -247,12 +254,27 @@ void VekCurve::GetBoundingBox(const VekCrvLimits& limits, VekMathBox& box) const
 }
 
 void VekCurve::GetArcBox(int arc, VekMathBox& box) const {
-  VekCrvLimits limits;
-  GetArcLimits(arc, limits);
-  if (limits.IsEmpty())
+  const unsigned changes = GetChangeCounter();
+  if (const ArcBoxes* known = arcBoxes_.Peek(); known && known->changes != changes) Retire(arcBoxes_.Take());
+  const ArcBoxes& table = arcBoxes_.Get([&] {
+    auto fresh = std::make_unique<ArcBoxes>();
+    fresh->changes = changes;
+    fresh->firstArc = GetFirstArc();
+    for (int i = 0; i < GetNumberOfArcs(); ++i) {
+      VekCrvLimits limits;
+      GetArcLimits(fresh->firstArc + i, limits);
+      fresh->boxes.emplace_back();
+      if (!limits.IsEmpty())
+        ComputeBox(fresh->firstArc + i, limits.GetLow().GetLocalParam(), limits.GetHigh().GetLocalParam(),
+                   fresh->boxes.back());
+    }
+    return fresh;
+  });
+  const int i = arc - table.firstArc;
+  if (i < 0 || i >= static_cast<int>(table.boxes.size()))
     box.SetEmpty();
   else
-    ComputeBox(arc, limits.GetLow().GetLocalParam(), limits.GetHigh().GetLocalParam(), box);
+    box = table.boxes[i];
 }
 
 void VekCurve::ComputeBox(int arc, double low, double high, VekMathBox& box) const {
@@ -377,6 +399,11 @@ int VekCurve::InvertPoint(const VekMathPoint& point, const VekCrvLimits& limits,
   VekCurveFoot best(limits.GetHighParam() - limits.GetLowParam(), GetToleranceObject().Epsg());
   for (int arc = first; arc <= last; ++arc) {
     VekCrvLimits span;
+    if (last - first > 1 && arc != first && arc != last) {
+      VekMathBox box;
+      GetArcBox(arc, box);
+      if (box.SquareDistanceTo(point) > resolution * resolution) continue;
+    }
     if (arc != last) GetInternalArcLimits(arc, span);
     FindFeet(point, arc, arc == first ? low : 0, arc == last ? high : span.GetHigh().GetLocalParam(), resolution, best);
   }

@@ -118,7 +118,8 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   explicit VekCurve(VekGeoFactory* holder);
 
   // --- What a kind supplies; the public queries stand on it ---
-  // One value of an arc. `rows` has room for four rows of three, by order of derivation; those asked for are written.
+  // One value of an arc. `rows` has room for four rows of three, by order of derivation; those asked for are written,
+  // and lower ones may be.
   virtual void EvalLocal(int arc, double local, int orders, double* rows) const = 0;
   // Enclosures over a stretch of one arc: three intervals for each order asked for (1, 2, 4), in fixed places.
   virtual void EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const = 0;
@@ -154,6 +155,8 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   void FindFeet(const VekMathPoint& point, int arc, double low, double high, double reach, VekCurveFoot& best) const;
   const VekCrvParamReference* usedReference_ = &reference_;
   VekPublished<VekCurveEquations> equations_;
+  struct ArcBoxes;
+  VekPublished<ArcBoxes> arcBoxes_;
   struct Retired;
   mutable std::atomic<Retired*> retired_{nullptr};
 };

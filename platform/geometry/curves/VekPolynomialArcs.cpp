@@ -43,28 +43,45 @@ void ToCentred(int degree, int width, const double* bezier, double* centred) {
   }
 }
 
-// Values and derivatives by s of all columns in one pass of Horner's scheme, derivative k still divided by k!.
+// Values and derivatives by s of all columns in one pass of Horner's scheme, derivative k still divided by k!. Rows of
+// W numbers follow each other.
 template <int W, int O>
-void Horner(int degree, const double* c, double s, double (*rows)[kMaxWidth]) {
+inline void Horner(int degree, const double* c, double s, double* rows) {
   double a[O + 1][W] = {};
-  for (int j = 0; j < W; ++j) a[0][j] = c[degree * W + j];
-  for (int i = degree - 1; i >= 0; --i) {
+  c += degree * W;
+  for (int j = 0; j < W; ++j) a[0][j] = c[j];
+  for (int i = degree; i > 0; --i) {
+    c -= W;
     for (int o = O; o > 0; --o)
       for (int j = 0; j < W; ++j) a[o][j] = a[o][j] * s + a[o - 1][j];
-    for (int j = 0; j < W; ++j) a[0][j] = a[0][j] * s + c[i * W + j];
+    for (int j = 0; j < W; ++j) a[0][j] = a[0][j] * s + c[j];
   }
   for (int o = 0; o <= O; ++o)
-    for (int j = 0; j < W; ++j) rows[o][j] = a[o][j];
+    for (int j = 0; j < W; ++j) rows[o * W + j] = a[o][j];
 }
-using HornerFunction = void (*)(int, const double*, double, double (*)[kMaxWidth]);
-constexpr HornerFunction kHorner[kMaxWidth][4] = {{Horner<1, 0>, Horner<1, 1>, Horner<1, 2>, Horner<1, 3>},
-                                                  {Horner<2, 0>, Horner<2, 1>, Horner<2, 2>, Horner<2, 3>},
-                                                  {Horner<3, 0>, Horner<3, 1>, Horner<3, 2>, Horner<3, 3>},
-                                                  {Horner<4, 0>, Horner<4, 1>, Horner<4, 2>, Horner<4, 3>}};
+// The derivatives by the local value, `step` being that of s.
+template <int W, int O>
+inline void Stretch(double step, double* rows) {
+  double factor = step;
+  for (int o = 1; o <= O; ++o, factor *= o * step)
+    for (int j = 0; j < W; ++j) rows[o * W + j] *= factor;
+}
+// n values of one arc, rows of all orders up to O for each.
+template <int W, int O>
+void EvalCentred(int degree, const double* c, double step, const double* local, int n, double* out) {
+  for (int i = 0; i < n; ++i, out += (O + 1) * W) {
+    Horner<W, O>(degree, c, local[i] * step - 1, out);
+    Stretch<W, O>(step, out);
+  }
+}
+using EvalFunction = void (*)(int, const double*, double, const double*, int, double*);
+template <int W>
+constexpr EvalFunction kRow[4] = {EvalCentred<W, 0>, EvalCentred<W, 1>, EvalCentred<W, 2>, EvalCentred<W, 3>};
+constexpr const EvalFunction* kEval[kMaxWidth] = {kRow<1>, kRow<2>, kRow<3>, kRow<4>};
 
 // The same by de Casteljau's scheme, for degrees at which power coefficients lose digits. x runs from 0 to 1;
 // derivatives are those by x, divided by k!.
-void DeCasteljau(int degree, int width, const double* bezier, double x, int order, double (*rows)[kMaxWidth]) {
+void DeCasteljau(int degree, int width, const double* bezier, double x, int order, double* rows) {
   double p[(kMaxDegree + 1) * kMaxWidth];
   std::copy(bezier, bezier + (degree + 1) * width, p);
   const double y = 1 - x;
@@ -73,12 +90,12 @@ void DeCasteljau(int degree, int width, const double* bezier, double x, int orde
       for (int c = 0; c < width; ++c) {
         double d = 0;
         for (int i = 0; i <= n; ++i) d += ((n - i) % 2 ? -1 : 1) * Binomial(n, i) * p[i * width + c];
-        rows[n][c] = d * Binomial(degree, n);
+        rows[n * width + c] = d * Binomial(degree, n);
       }
     }
     for (int i = 0; i < n * width; ++i) p[i] = y * p[i] + x * p[i + width];
   }
-  for (int n = degree + 1; n <= order; ++n) std::fill(rows[n], rows[n] + width, 0.0);
+  if (order > degree) std::fill(rows + (degree + 1) * width, rows + (order + 1) * width, 0.0);
 }
 
 int HighestOrder(int orders) { return orders & 8 ? 3 : orders & 4 ? 2 : orders & 2 ? 1 : 0; }
@@ -169,43 +186,53 @@ std::unique_ptr<VekPolynomialArcs> VekPolynomialArcs::FromNurbs(const VekNurbsDa
                                              data.IsRational(), data.ToSpline().GetBezierPoints());
 }
 
-void VekPolynomialArcs::Eval(int arc, double local, int orders, double* rows) const {
-  const size_t rank = Rank(arc), size = static_cast<size_t>(degree_ + 1) * width_;
-  const int order = HighestOrder(orders);
-  double raw[4][kMaxWidth];
-  double step = 1 / spans_[rank];  // factor of each further derivative
+void VekPolynomialArcs::EvalRows(size_t rank, double local, int order, double* rows) const {
+  const size_t size = static_cast<size_t>(degree_ + 1) * width_;
+  double weighted[4 * kMaxWidth];
+  double* const raw = isRational_ ? weighted : rows;
   if (degree_ <= kMaxCentredDegree) {
-    step += step;
-    kHorner[width_ - 1][order](degree_, centred_.data() + rank * size, local * step - 1, raw);
+    kEval[width_ - 1][order](degree_, centred_.data() + rank * size, 2 / spans_[rank], &local, 1, raw);
   } else {
+    const double step = 1 / spans_[rank];
     DeCasteljau(degree_, width_, bezier_.data() + rank * size, local * step, order, raw);
+    double factor = step;
+    for (int o = 1; o <= order; ++o, factor *= o * step)
+      for (int c = 0; c < width_; ++c) raw[o * width_ + c] *= factor;
   }
-  double factor = step;
-  for (int o = 1; o <= order; ++o, factor *= o * step)
-    for (int c = 0; c < width_; ++c) raw[o][c] *= factor;
-  if (isRational_) {
-    const double* w = &raw[0][coordinates_];  // w and its derivatives, a row apart
-    const double inverse = 1 / w[0];
-    for (int c = 0; c < coordinates_; ++c) {
-      raw[0][c] *= inverse;
-      if (order >= 1) raw[1][c] = (raw[1][c] - w[kMaxWidth] * raw[0][c]) * inverse;
-      if (order >= 2) raw[2][c] = (raw[2][c] - 2 * w[kMaxWidth] * raw[1][c] - w[2 * kMaxWidth] * raw[0][c]) * inverse;
-      if (order >= 3)
-        raw[3][c] = (raw[3][c] - 3 * w[kMaxWidth] * raw[2][c] - 3 * w[2 * kMaxWidth] * raw[1][c] -
-                     w[3 * kMaxWidth] * raw[0][c]) *
-                    inverse;
-    }
+  if (!isRational_) return;
+  double w[4];
+  for (int o = 0; o <= order; ++o) w[o] = raw[o * width_ + coordinates_];
+  const double inverse = 1 / w[0];
+  for (int c = 0; c < coordinates_; ++c) {
+    const auto a = [&](int o) { return raw[o * width_ + c]; };
+    double* const p = rows + c;
+    p[0] = a(0) * inverse;
+    if (order < 1) continue;
+    p[coordinates_] = (a(1) - w[1] * p[0]) * inverse;
+    if (order < 2) continue;
+    p[2 * coordinates_] = (a(2) - 2 * w[1] * p[coordinates_] - w[2] * p[0]) * inverse;
+    if (order < 3) continue;
+    p[3 * coordinates_] = (a(3) - 3 * w[1] * p[2 * coordinates_] - 3 * w[2] * p[coordinates_] - w[3] * p[0]) * inverse;
   }
-  for (int o = 0; o <= order; ++o)
-    if (orders & 1 << o)
-      for (int c = 0; c < coordinates_; ++c) rows[o * coordinates_ + c] = raw[o][c];
+}
+
+void VekPolynomialArcs::Eval(int arc, double local, int orders, double* rows) const {
+  EvalRows(Rank(arc), local, HighestOrder(orders), rows);
 }
 
 void VekPolynomialArcs::EvalMany(int arc, const double* local, int n, int orders, double* out) const {
+  const size_t rank = Rank(arc);
+  const int order = HighestOrder(orders);
+  const bool isGapless = orders == (2 << order) - 1;  // all orders up to the highest
+  if (isGapless && !isRational_ && degree_ <= kMaxCentredDegree) {
+    kEval[width_ - 1][order](degree_, centred_.data() + rank * static_cast<size_t>(degree_ + 1) * width_,
+                             2 / spans_[rank], local, n, out);
+    return;
+  }
   double rows[12];
   for (int i = 0; i < n; ++i) {
-    Eval(arc, local[i], orders, rows);
-    for (int o = 0; o < 4; ++o)
+    EvalRows(rank, local[i], order, rows);
+    for (int o = 0; o <= order; ++o)
       if (orders & 1 << o) out = std::copy(rows + o * coordinates_, rows + (o + 1) * coordinates_, out);
   }
 }

@@ -37,8 +37,8 @@ class VekPolynomialArcs : public VekRetirable {
   int GetFirstArc() const { return firstArc_; }
   int GetNumberOfArcs() const { return static_cast<int>(spans_.size()); }
 
-  // A row of coordinates for each order asked for (bits 1, 2, 4, 8), in its fixed place. An arc that does not exist
-  // counts as the nearest one.
+  // A row of coordinates for each order asked for (bits 1, 2, 4, 8), in its fixed place; lower orders are written, too.
+  // An arc that does not exist counts as the nearest one.
   void Eval(int arc, double local, int orders, double* rows) const;
   // n values; the rows of one value follow each other without gaps.
   void EvalMany(int arc, const double* local, int n, int orders, double* out) const;
@@ -57,6 +57,7 @@ class VekPolynomialArcs : public VekRetirable {
  private:
   VekPolynomialArcs(const VekPolynomialArcs& model, int coordinates, std::vector<double> bezierPoints);
   void ExpandAboutMiddles();
+  void EvalRows(size_t rank, double local, int order, double* rows) const;
   size_t Rank(int arc) const {
     const int last = GetNumberOfArcs() - 1, i = arc - firstArc_;
     return size_t(i < 0 ? 0 : i > last ? last : i);

@@ -45,6 +45,7 @@
 #include "VekTolerance.h"
 #include "VekTorus.h"
 #include "VekTransfoManager.h"
+#include "curves_allocations.h"
 
 namespace {
 
@@ -329,6 +330,24 @@ TEST_P(Curves, InversionReturnsTheParameter) {
     const VekMathVector aside = tangent ^ VekMathVector(0.3, 0.5, 0.8);
     EXPECT_EQ(curve->InvertPoint(point + 0.01 * aside / aside.Norm(), limits, found), 0);
   }
+}
+
+TEST_P(Curves, EvaluationAllocatesNothing) {
+  const VekCurve* curve = GetParam().create(model);
+  const VekMathFunctionX* f[3];
+  curve->GetEquation(f[0], f[1], f[2]);
+  curve->EvalPoint(curve->GetStartLimit());  // makes the tables
+  VekCrvEvalLocal result;
+  const long before = CountAllocations();
+  double sum = 0;
+  for (int i = 0; i <= 10; ++i) {
+    VekCrvParam param;
+    param.SetParam(i / 10., curve->GetLimits());
+    curve->Eval(param, VekCrvEvalCommand::EvalUpToThirdDerivative, result);
+    for (const VekMathFunctionX* g : f) sum += g->Eval(param.GetParam()) + g->EvalSecondDeriv(param.GetParam());
+  }
+  EXPECT_EQ(CountAllocations(), before);
+  EXPECT_TRUE(std::isfinite(sum));
 }
 
 // Parameters are lengths: a model scaled by 1000 has the point 1000 P(t) at 1000 t.

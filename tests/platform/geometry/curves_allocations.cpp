@@ -1,0 +1,15 @@
+#include "curves_allocations.h"
+
+#include <cstdlib>
+#include <new>
+
+static thread_local long allocations = 0;
+long CountAllocations() { return allocations; }
+
+void* operator new(size_t size) {
+  ++allocations;
+  if (void* block = std::malloc(size ? size : 1)) return block;
+  throw std::bad_alloc();
+}
+void operator delete(void* block) noexcept { std::free(block); }
+void operator delete(void* block, size_t) noexcept { std::free(block); }
