@@ -28,7 +28,10 @@ struct VekCurve::ArcBoxes : VekRetirable {
 
 VekCurve::VekCurve(VekGeoFactory* holder) : VekGeometry(holder) {}
 
-VekCurve::~VekCurve() { VekCurve::OnUnlocked(); }
+VekCurve::~VekCurve() {
+  VekCurve::OnUnlocked();
+  reference_.SetKnotVector(nullptr);  // parameters that outlive the curve keep their values, and find no knots
+}
 
 // --- Parameters and limits ---
 

@@ -3,9 +3,13 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <vector>
 
 #include "VekCurve.h"
+#include "VekMathBernstein.h"
+#include "VekMathConstants.h"
 #include "VekMathInterval.h"
+#include "VekTolerance.h"
 
 namespace {
 struct LastValue {
@@ -18,8 +22,24 @@ struct LastValue {
 thread_local LastValue lastValue;
 }  // namespace
 
+// Even cells over a range of the arc, each with its form; none where the arc is not smooth enough.
+struct VekCurveCoordinateX::Proxy {
+  unsigned changes = 0;  // of the curve when it was made
+  double low = 0, high = 0;
+  std::vector<VekMathBernstein> cells;
+};
+
 VekCurveCoordinateX::VekCurveCoordinateX(const VekCurve* curve, int arc, int coordinate, uint64_t stamp)
     : VekMathAnalyticFunctionX(0x7F), curve_(curve), arc_(arc), coordinate_(coordinate), stamp_(stamp) {}
+
+VekCurveCoordinateX::VekCurveCoordinateX(const VekCurveCoordinateX& other)
+    : VekMathAnalyticFunctionX(other),
+      curve_(other.curve_),
+      arc_(other.arc_),
+      coordinate_(other.coordinate_),
+      stamp_(other.stamp_) {}
+
+VekCurveCoordinateX::~VekCurveCoordinateX() = default;
 
 uint64_t VekCurveCoordinateX::MakeStamp() {
   static std::atomic<uint64_t> last{0};
@@ -77,6 +97,80 @@ void VekCurveCoordinateX::EvalJet(const VekMathInterval& t, int order, VekMathIn
     }
     jet[o] = VekMathInterval(least - 0.1 * (most - least), most + 0.1 * (most - least));
   }
+}
+
+std::unique_ptr<VekCurveCoordinateX::Proxy> VekCurveCoordinateX::CreateProxy() const {
+  // Degree 11: equations may still square such a form. An error this small against the values is as good as none.
+  constexpr int kSamples = 6, kChecks = 3, kMostCells = 8;
+  constexpr double kGoodFit = 1e-9, kSafety = 2;
+  auto proxy = std::make_unique<Proxy>();
+  proxy->changes = curve_->GetChangeCounter();
+  VekCrvLimits arc;
+  curve_->GetArcLimits(arc_, arc);
+  if (arc.IsEmpty()) return proxy;
+  proxy->low = arc.GetLow().GetLocalParam(), proxy->high = arc.GetHigh().GetLocalParam();
+  // Where the definition goes on and on, the part in use.
+  const VekCrvLimits used = curve_->GetLimits();
+  const double inUse = used.GetHighParam() - used.GetLowParam();
+  if (curve_->GetNumberOfArcs() == 1 && proxy->high - proxy->low > 4 * inUse) {
+    const double start = arc.GetLowParam() - proxy->low;
+    proxy->low = used.GetLowParam() - start, proxy->high = used.GetHighParam() - start;
+  }
+  for (int n = 1; n <= kMostCells; n *= 2) {
+    proxy->cells.assign(n, VekMathBernstein());
+    const double length = (proxy->high - proxy->low) / n;
+    bool isGood = length > 0;
+    for (int i = 0; isGood && i < n; ++i) {
+      const double low = proxy->low + i * length;
+      double values[kSamples], slopes[kSamples], nodes[kSamples], jet[4], size = 0, error = 0;
+      for (int k = 0; k < kSamples; ++k) {
+        nodes[k] = 0.5 - 0.5 * std::cos(VekPI * k / (kSamples - 1));
+        EvalJet(low + nodes[k] * length, 1, jet);
+        values[k] = jet[0], slopes[k] = jet[1];
+        size = std::max(size, std::fabs(jet[0]));
+      }
+      VekMathBernstein& form = proxy->cells[i];
+      isGood = form.SetSamples(kSamples, values, slopes, length);
+      for (int k = 0; isGood && k + 1 < kSamples; ++k)
+        for (int j = 1; j <= kChecks; ++j) {
+          const double s = nodes[k] + (nodes[k + 1] - nodes[k]) * j / (kChecks + 1);
+          error = std::max(error, std::fabs(form.Eval(s) - Eval(low + s * length)));
+        }
+      form.error = kSafety * error + 1e-15 * size;
+      isGood &= error <= kGoodFit * (size + curve_->GetToleranceObject().Scale());
+    }
+    if (isGood) return proxy;
+  }
+  proxy->cells.clear();
+  return proxy;
+}
+
+bool VekCurveCoordinateX::GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const {
+  double low = interval.GetMin(), high = interval.GetMax();
+  if (!(low < high)) return false;
+  if (arc_ == kWhole) {  // inside one arc only
+    int first, last;
+    double start, end;
+    curve_->GetParamReference()->Locate(low, first, start);
+    curve_->GetParamReference()->Locate(high, last, end);
+    if (last == first + 1 && end == 0) last = first, end = start + (high - low);
+    if (first != last) return false;
+    const VekMathFunctionX* f[3];
+    curve_->GetArcEquation(first, f[0], f[1], f[2]);
+    return f[coordinate_]->GetBernstein(VekMathInterval(start, end), out);
+  }
+  const Proxy& proxy = proxy_.Get([this] { return CreateProxy(); });
+  const double n = static_cast<double>(proxy.cells.size());
+  if (n == 0 || proxy.changes != curve_->GetChangeCounter()) return false;
+  // Positions in cells; an interval inside one of them, up to rounding.
+  const double a = (low - proxy.low) / (proxy.high - proxy.low) * n,
+               b = (high - proxy.low) / (proxy.high - proxy.low) * n;
+  const double cell = std::clamp(std::floor(0.5 * (a + b)), 0., n - 1);
+  constexpr double kRounding = 1e-12;
+  if (a < cell - kRounding || b > cell + 1 + kRounding) return false;
+  out = proxy.cells[static_cast<size_t>(cell)];
+  out.Restrict(std::max(a - cell, 0.), std::min(b - cell, 1.));
+  return true;
 }
 
 VekMathFunctionX* VekCurveCoordinateX::Duplicate() const { return new VekCurveCoordinateX(*this); }

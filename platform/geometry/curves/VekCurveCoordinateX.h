@@ -3,27 +3,37 @@
 #include <cstdint>
 
 #include "VekMathAnalyticFunctionX.h"
+#include "VekPublished.h"
 
 class VekCurve;
 class VekTolerance;
 
 // One coordinate of a curve that has no closed form, over one arc or, with arc kWhole, over the whole curve. The three
 // coordinates of a curve share their evaluations: the last one is remembered, for each thread by itself.
+//
+// Smooth arcs also answer polynomial forms, interpolated once and kept with their measured error, so that solvers work
+// on them as fast as on a polynomial curve.
 class VekCurveCoordinateX : public VekMathAnalyticFunctionX {
  public:
   static constexpr int kWhole = INT32_MIN;
   // `stamp` is the same for the three coordinates of a set, and for no other set.
   VekCurveCoordinateX(const VekCurve* curve, int arc, int coordinate, uint64_t stamp);
+  ~VekCurveCoordinateX() override;
   static uint64_t MakeStamp();
 
   const char* IsA() const override { return "VekCurveCoordinateX"; }
   void EvalJet(double t, int order, double* jet) const override;
   void EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const override;
   VekMathFunctionX* Duplicate() const override;
+  bool GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const override;
   const VekTolerance& GetTolerance() const override;
 
  private:
+  struct Proxy;
+  VekCurveCoordinateX(const VekCurveCoordinateX& other);
+  std::unique_ptr<Proxy> CreateProxy() const;
   const VekCurve* curve_;
   int arc_, coordinate_;
   uint64_t stamp_;
+  VekPublished<Proxy> proxy_;
 };

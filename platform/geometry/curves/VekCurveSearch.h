@@ -56,6 +56,8 @@ template <int N, class Eval, class Image, class Found>
 void VekFindFeet(const double* point, double low, double high, double reach, const Eval& eval, const Image& image,
                  const Found& found) {
   constexpr int kDepth = 14;
+  constexpr double kPoint = 1e-6;  // a stretch this small beside the reach is a point
+  int left = 4096;                 // stretches that may still be halved: a curve may keep its distance for long
   struct Stretch {
     double low, high;
     int depth;
@@ -64,16 +66,18 @@ void VekFindFeet(const double* point, double low, double high, double reach, con
     const Stretch piece = stack[top--];
     VekMathInterval images[3 * N];
     image(piece.low, piece.high, 7, images);
-    double apart = 0;
+    double apart = 0, extent = 0;
     VekMathInterval convexity(0, 0);
     for (int c = 0; c < N; ++c) {
       const double d = std::max({0.0, images[c].GetMin() - point[c], point[c] - images[c].GetMax()});
       apart += d * d;
+      extent = std::max(extent, images[c].Length());
       convexity = convexity + square(images[N + c]) + (images[c] - point[c]) * images[2 * N + c];
     }
     if (apart > reach * reach) continue;
     const double middle = 0.5 * (piece.low + piece.high);
-    if (!(convexity.GetMin() > 0) && piece.depth < kDepth && middle > piece.low && middle < piece.high) {
+    if (!(convexity.GetMin() > 0) && piece.depth < kDepth && middle > piece.low && middle < piece.high &&
+        extent > kPoint * reach && left-- > 0) {
       stack[++top] = {middle, piece.high, piece.depth + 1};  // the low half comes first
       stack[++top] = {piece.low, middle, piece.depth + 1};
       continue;
@@ -135,10 +139,13 @@ class VekCurveFoot {
 };
 
 // Appends every place of [low, high] where a function with value and derivative `eval(t, f, df)` and enclosures
-// `image(low, high, f, df)` changes its sign or touches 0, in increasing order.
+// `image(low, high, f, df)` changes its sign or touches 0, in increasing order. Stretches on which it stays within
+// `zero` of 0 have none.
 template <class Eval, class Image>
-void VekFindCrossings(double low, double high, const Eval& eval, const Image& image, std::vector<double>& roots) {
+void VekFindCrossings(double low, double high, double zero, const Eval& eval, const Image& image,
+                      std::vector<double>& roots) {
   constexpr int kDepth = 30;
+  int left = 4096;  // stretches that may still be halved
   struct Stretch {
     double low, high;
     int depth;
@@ -151,10 +158,10 @@ void VekFindCrossings(double low, double high, const Eval& eval, const Image& im
     const Stretch piece = stack[top--];
     VekMathInterval value, slope;
     image(piece.low, piece.high, value, slope);
-    if (!value.Contains(0)) continue;
+    if (!value.Contains(0) || std::max(-value.GetMin(), value.GetMax()) <= zero) continue;
     const double middle = 0.5 * (piece.low + piece.high);
     if (slope.Contains(0)) {
-      if (piece.depth < kDepth && middle > piece.low && middle < piece.high) {
+      if (piece.depth < kDepth && middle > piece.low && middle < piece.high && left-- > 0) {
         stack[++top] = {middle, piece.high, piece.depth + 1};
         stack[++top] = {piece.low, middle, piece.depth + 1};
       } else {

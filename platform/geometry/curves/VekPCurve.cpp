@@ -6,6 +6,7 @@
 #include "VekCurveEquations.h"
 #include "VekCurveSearch.h"
 #include "VekGeometricObjectsInputError.h"
+#include "VekKnotVector.h"
 #include "VekMathCircle.h"
 #include "VekMathInterval.h"
 #include "VekMathLine.h"
@@ -150,6 +151,21 @@ int VekPCurve::InvertSurParam(const VekSurParam& p, VekCrvParam& param) const {
 
 // --- The image in space ---
 
+void VekPCurve::StayInPatch(int arc, double local, double du, double dv, VekSurParam& place) const {
+  // On a border the patch that starts there answers. A curve that ends there comes from the other side.
+  const VekSurParamReference* reference = place.GetReference();
+  const VekSurPatchAxis *const u = reference->GetAxisU(), *const v = reference->GetAxisV();
+  const bool isOnU = u && place.GetPatchU() > u->first && place.GetLocalU() == 0;
+  const bool isOnV = v && place.GetPatchV() > v->first && place.GetLocalV() == 0;
+  if (!(isOnU && du > 0) && !(isOnV && dv > 0)) return;
+  double low = 0, end = GetStoredLimits().GetHighParam();
+  if (const VekKnotVector* knots = GetKnotVector()) knots->GetInternalExtremities(arc, low, end);
+  if (local < end) return;
+  const int patchU = place.GetPatchU() - (isOnU && du > 0), patchV = place.GetPatchV() - (isOnV && dv > 0);
+  place = VekSurParam(place.GetParamU() - reference->GetLowU(patchU), patchU,
+                      place.GetParamV() - reference->GetLowV(patchV), patchV, reference);
+}
+
 void VekPCurve::EvalLocal(int arc, double local, int orders, double* rows) const {
   const int order = HighestOrder(orders);
   double p[8];
@@ -160,6 +176,7 @@ void VekPCurve::EvalLocal(int arc, double local, int orders, double* rows) const
   for (int o = 0; o <= order; ++o) command |= kCommands[o];
   VekSurParam place;
   surface_->CreateParam(p[0], p[1], place);
+  if (order > 0) StayInPatch(arc, local, p[2], p[3], place);
   VekSurEvalLocal s;
   surface_->Eval(place, command, s);
   const double u1 = p[2], v1 = p[3];
@@ -189,6 +206,18 @@ void VekPCurve::EvalInterval(int arc, double low, double high, int orders, VekMa
   const VekSurParamReference* reference = surface_->GetParamReference();
   reference->Locate(p[0].GetMin(), p[1].GetMin(), firstU, firstV);
   reference->Locate(p[0].GetMax(), p[1].GetMax(), lastU, lastV);
+  // A long stretch passes many patches, but far fewer than its box covers: halves then.
+  constexpr int kMostPatches = 4;
+  const double middle = 0.5 * (low + high);
+  if ((lastU - firstU + 1) * (lastV - firstV + 1) > kMostPatches &&
+      high - low > 1e-6 * (std::fabs(low) + std::fabs(high))) {
+    VekMathInterval first[9], second[9];
+    EvalInterval(arc, low, middle, orders, first);
+    EvalInterval(arc, middle, high, orders, second);
+    for (int o = 0; o <= asked; ++o)
+      for (int c = 3 * o; orders & 1 << o && c < 3 * o + 3; ++c) images[c] = Hull(first[c], second[c]);
+    return;
+  }
   VekMathInterval found[9];
   bool isFirst = true;
   for (int i = firstU; i <= lastU; ++i) {
@@ -209,7 +238,7 @@ void VekPCurve::EvalInterval(int arc, double low, double high, int orders, VekMa
       isFirst = false;
     }
   }
-  const double middle = 0.5 * (low + high), reach = std::max(middle - low, high - middle);
+  const double reach = std::max(middle - low, high - middle);
   if (reach > 0 && firstU == lastU && firstV == lastV) {  // derivatives may jump between patches
     double point[12];
     EvalLocal(arc, middle, order == 2 ? 3 : 1, point);
@@ -295,7 +324,7 @@ int VekPCurve::FindPatchCrossings(double low, double high, std::vector<double>& 
         if (knot < lows[c] || knot > highs[c] || lows[c] == highs[c]) continue;
         std::vector<double> roots;
         VekFindCrossings(
-            from, to,
+            from, to, GetToleranceObject().MinLength(),
             [&](double t, double& f, double& df) {
               double rows[8];
               EvalLocalUV(arc, t, 3, rows);

@@ -75,5 +75,7 @@ class PELMORA_EXPORT VekPCurve : public VekCurve {
   VekGeometryUse<VekSurface> surface_;
 
  private:
+  // Moves a parameter on a patch border to the side that the curve comes from, at the end of an arc.
+  void StayInPatch(int arc, double local, double du, double dv, VekSurParam& place) const;
   VekPublished<VekCurveEquations> equationsUV_;
 };

@@ -16,6 +16,7 @@
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathAxis2D.h"
+#include "VekMathBernstein.h"
 #include "VekMathBox.h"
 #include "VekMathCircle.h"
 #include "VekMathConstants.h"
@@ -276,6 +277,32 @@ TEST_P(Curves, DerivativesFunctionsAndImagesAgree) {
       }
     }
   }
+}
+
+// Polynomial forms, where a function offers one, keep the error that they state.
+TEST_P(Curves, PolynomialFormsKeepTheirError) {
+  const VekCurve* curve = GetParam().create(model);
+  const VekMathFunctionX* f[3];
+  int forms = 0;
+  for (int arc = 1; arc <= curve->GetNumberOfArcs(); ++arc) {
+    curve->GetArcEquation(arc, f[0], f[1], f[2]);
+    VekCrvLimits limits;
+    curve->GetArcLimits(arc, limits);
+    const double low = limits.GetLow().GetLocalParam(), length = std::min(limits.GetHigh() - limits.GetLow(), 20.);
+    for (int round = 0; round < 5; ++round) {
+      const double a = low + (round ? Between(0, 0.9) : 0) * length, b = a + (round ? 0.1 : 1) * length;
+      for (const VekMathFunctionX* g : f) {
+        VekMathBernstein form;
+        if (!g->GetBernstein(VekMathInterval(a, b), form)) continue;
+        ++forms;
+        for (int i = 0; i < 20; ++i) {
+          const double s = Between(0, 1), value = g->Eval(a + s * (b - a));
+          EXPECT_NEAR(form.Eval(s), value, form.error + 1e-13 * (1 + std::fabs(value)));
+        }
+      }
+    }
+  }
+  RecordProperty("forms", forms);
 }
 
 TEST_P(Curves, BoxesEncloseTightly) {
