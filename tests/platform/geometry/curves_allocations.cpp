@@ -6,6 +6,7 @@
 static thread_local long allocations = 0;
 long CountAllocations() { return allocations; }
 
+#ifndef PELMORA_SANITIZED  // sanitizers bring their own; nothing is counted then
 void* operator new(size_t size) {
   ++allocations;
   if (void* block = std::malloc(size ? size : 1)) return block;
@@ -13,3 +14,4 @@ void* operator new(size_t size) {
 }
 void operator delete(void* block) noexcept { std::free(block); }
 void operator delete(void* block, size_t) noexcept { std::free(block); }
+#endif

@@ -359,6 +359,28 @@ TEST_P(Curves, InversionReturnsTheParameter) {
   }
 }
 
+// The image of a curve in a plane is its shadow, at parameters that correspond evenly.
+TEST_P(Curves, ImagesInAPlaneAreShadows) {
+  const VekCurve* curve = GetParam().create(model);
+  const VekMathVector normal = VekMathVector(0.2, -0.1, 0.9) / VekMathVector(0.2, -0.1, 0.9).Norm();
+  VekSurface* plane = model.factory->CreatePlane(VekMathPlane(VekMathPoint(1, 1, 1), normal));
+  const VekCrvLimits limits = curve->GetLimits();
+  VekPCurve* image = nullptr;
+  VekCrvParam low, high;
+  if (curve->CreatePlaneImage(model.factory, plane, limits.GetLow(), limits.GetHigh(), image, low, high) != 0) {
+    EXPECT_EQ(image, nullptr);
+    return;
+  }
+  for (int i = 0; i <= 20; ++i) {
+    VekCrvParam param, there;
+    param.SetParam(i / 20., limits);
+    there.SetParam(i / 20., low, high);
+    const VekMathPoint point = curve->EvalPoint(param);
+    const VekMathPoint foot = point - ((point - VekMathPoint(1, 1, 1)) * normal) * normal;
+    EXPECT_LT(image->EvalPoint(there).DistanceTo(foot), 1e-11) << i;
+  }
+}
+
 TEST_P(Curves, EvaluationAllocatesNothing) {
   const VekCurve* curve = GetParam().create(model);
   const VekMathFunctionX* f[3];

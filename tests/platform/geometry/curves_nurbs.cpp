@@ -13,12 +13,14 @@
 #include "VekGeometricObjectsInputError.h"
 #include "VekMathConstants.h"
 #include "VekMathFunctionX.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsCurve.h"
-#include "VekPCurve.h"
+#include "VekNurbsSurface.h"
+#include "VekPLine.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -189,6 +191,34 @@ TEST_F(Nurbs, BreaksAreFoundAndCut) {
     EXPECT_TRUE(knots.IsContinuousOnDomain(2, knots.GetFirstArc(), knots.GetLastArc()));
     const double t = pieces[i]->GetLimits().GetLowParam() + 0.5;
     EXPECT_LT(pieces[i]->EvalPoint(pieces[i]->CreateParam(t)).DistanceTo(At(form, t)), 1e-13);
+  }
+}
+
+TEST_F(Nurbs, CurvesBreakOnTheRidgeOfTheirSurface) {
+  VekMathGridOfPoints grid(3, 2);
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 2; ++j) grid(i, j) = VekMathPoint(i, 2 * j, i == 1);
+  VekSurface* roof = factory->CreateNurbsSurface(Knots(1, {0, 1, 2}, {1}), Knots(1, {0, 2}, {}), 0, grid, nullptr);
+  struct {
+    double u0, v0, u1, v1;
+    int breaks;
+    double at;
+  } cases[] = {{0.2, 0, 1.7, 2, 1, 1}, {1, 0, 1, 2, 0, 0}, {0.2, 1, 0.9, 1, 0, 0}};
+  for (const auto& c : cases) {
+    VekPLine* line = factory->CreatePLine(roof->CreateParam(c.u0, c.v0), roof->CreateParam(c.u1, c.v1), roof);
+    VekCrvContAnalysis analysis(line, line->GetLimits());
+    analysis.Run();
+    ASSERT_EQ(analysis.GetNumberOfDiscontinuities(), c.breaks);
+    if (c.breaks == 0) continue;
+    int order;
+    VekCrvParam param;
+    double value;
+    analysis.GetDiscontinuity(0, order, param, value);
+    VekSurParam p;
+    line->GetSurParam(param, p);
+    EXPECT_NEAR(p.GetParamU(), c.at, 1e-12);
+    EXPECT_EQ(order, 2);
+    EXPECT_NEAR(value, 2 * 0.6, 1e-6);  // the slope across the ridge turns from 1 to -1
   }
 }
 
