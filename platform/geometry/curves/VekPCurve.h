@@ -57,7 +57,7 @@ class PELMORA_EXPORT VekPCurve : public VekCurve {
   virtual void EvalLocalUV(int arc, double local, int orders, double* rows) const = 0;
   virtual void EvalIntervalUV(int arc, double low, double high, int orders, VekMathInterval* images) const = 0;
   virtual void ComputeRangeUV(int arc, double low, double high, double* lows, double* highs) const;
-  // The default gives functions that ask the curve.
+  // Not asked of kinds that answer GetEquationUV and GetArcEquationUV themselves.
   virtual std::unique_ptr<VekCurveEquations> CreateEquationsUV() const;
   // The functions of origin + u * a + v * b in closed form, for supports that are planes; null when the kind has none.
   virtual std::unique_ptr<VekCurveEquations> CreateLinearImage(const VekMathPoint& origin, const VekMathVector& a,

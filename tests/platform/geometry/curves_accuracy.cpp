@@ -1,0 +1,143 @@
+// Values and derivatives against closed forms and the recursion of B-splines, both in extended precision.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <random>
+
+#include "VekCircle.h"
+#include "VekEllipse.h"
+#include "VekGeoFactory.h"
+#include "VekHelix.h"
+#include "VekHyperbola.h"
+#include "VekKnotVector.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
+
+namespace {
+
+using Long = long double;
+
+// One coordinate of a B-spline and its derivatives by de Boor's recursion on an arc's own control points.
+void EvalLong(const std::vector<double>& knots, int degree, int span, std::vector<Long> poles, Long t,
+              Long derivatives[4]) {
+  for (int order = 0; order < 4; ++order) {
+    const int p = degree - order;
+    derivatives[order] = 0;
+    if (p < 0) continue;
+    std::vector<Long> d(poles.begin() + span - degree, poles.begin() + span - degree + p + 1);
+    for (int r = 1; r <= p; ++r)
+      for (int j = p; j >= r; --j) {
+        const Long low = knots[span - p + j], high = knots[span + 1 + j - r], a = (t - low) / (high - low);
+        d[j] = (1 - a) * d[j - 1] + a * d[j];
+      }
+    derivatives[order] = d[p];
+    // Control points of the next derivative, counted from the same place.
+    for (int i = span - degree; i < span - degree + p; ++i)
+      poles[i] = p * (poles[i + 1] - poles[i]) / (Long(knots[i + degree + 1]) - Long(knots[i + order + 1]));
+  }
+}
+
+struct Case {
+  int degree;
+  bool isRational;
+  double offset;  // of the control points from the origin
+};
+
+class NurbsAccuracy : public testing::TestWithParam<Case> {};
+
+TEST_P(NurbsAccuracy, StaysNearTheRoundingOfTheControlPolygon) {
+  const auto [degree, isRational, offset] = GetParam();
+  VekGeoFactory* factory = VekCreateOzmContainer();
+  const double distinct[] = {-1, 0, 0.3, 2, 50};
+  const int multiplicities[] = {degree + 1, 1, std::min(2, degree), degree, degree + 1};
+  VekKnotVector knots(degree);
+  knots.SetNonUniformKnotVector(degree, 5, distinct, multiplicities);
+  const int n = knots.GetNumberOfControlPoints();
+  std::mt19937 random(degree);
+  std::uniform_real_distribution<> uniform(-1, 1);
+  VekMathSetOfPoints poles(n);
+  std::vector<double> weights;
+  std::vector<Long> columns[4];
+  for (int i = 0; i < n; ++i) {
+    poles[i] = VekMathPoint(offset + uniform(random), uniform(random), offset - 10 * uniform(random));
+    weights.push_back(isRational ? 1.5 + uniform(random) : 1);
+    for (int c = 0; c < 3; ++c) columns[c].push_back(Long(weights[i]) * poles[i][c]);
+    columns[3].push_back(weights[i]);
+  }
+  const VekCurve* curve = factory->CreateNurbsCurve(knots, isRational, poles, isRational ? weights.data() : nullptr);
+  const std::vector<double> flat = knots.GetFlatKnots();
+  const double size = offset + 11;
+  for (int arc = 1; arc <= 4; ++arc) {
+    const double start = distinct[arc - 1], length = distinct[arc] - start;
+    const int span = static_cast<int>(std::upper_bound(flat.begin(), flat.end(), start) - flat.begin()) - 1;
+    for (int i = 0; i <= 16; ++i) {
+      const double local = length * i / 16;
+      double rows[12];
+      curve->EvalArc(arc, &local, 1, VekCrvEvalCommand::EvalUpToThirdDerivative, rows);
+      Long w[4];
+      EvalLong(flat, degree, span, columns[3], Long(start) + local, w);
+      for (int c = 0; c < 3; ++c) {
+        Long a[4], r[4];
+        EvalLong(flat, degree, span, columns[c], Long(start) + local, a);
+        r[0] = a[0] / w[0];
+        r[1] = (a[1] - w[1] * r[0]) / w[0];
+        r[2] = (a[2] - 2 * w[1] * r[1] - w[2] * r[0]) / w[0];
+        r[3] = (a[3] - 3 * w[1] * r[2] - 3 * w[2] * r[1] - w[3] * r[0]) / w[0];
+        double allowed = (isRational ? 5 : 1) * 4e-16 * degree * size;
+        for (int o = 0; o < 4; ++o, allowed *= (isRational ? 4 : 2) * degree / length)
+          EXPECT_NEAR(rows[3 * o + c], static_cast<double>(r[o]), allowed)
+              << "order " << o << " arc " << arc << " " << i;
+      }
+    }
+  }
+  VekCloseOzmContainer(factory);
+}
+
+INSTANTIATE_TEST_SUITE_P(Degrees, NurbsAccuracy,
+                         testing::Values(Case{1, false, 0}, Case{3, false, 0}, Case{3, false, 1e5}, Case{3, true, 0},
+                                         Case{5, false, 0}, Case{7, true, 10}, Case{9, false, 0}, Case{12, false, 0},
+                                         Case{20, false, 0}));
+
+TEST(ConicAccuracy, IsThatOfTheClosedForm) {
+  VekGeoFactory* factory = VekCreateOzmContainer();
+  const double a = 3, b = 1.7, pitch = 0.9;
+  const Long unit = std::hypot(Long(a), Long(b));
+  const VekMathPlane plane;
+  struct {
+    VekCurve* curve;
+    std::function<Long(Long t, int c)> point;
+  } cases[] = {
+      {factory->CreateCircle(a, plane),
+       [&](Long t, int c) { return c == 2 ? 0 : a * (c ? std::sin(t / a) : std::cos(t / a)); }},
+      {factory->CreateEllipse(a, b, plane, 0, 6),
+       [&](Long t, int c) { return c == 2 ? 0
+                                   : c    ? b * std::sin(t / unit)
+                                          : a * std::cos(t / unit); }},
+      {factory->CreateHyperbola(a, b, plane, -1, 2),
+       [&](Long t, int c) { return c == 2 ? 0
+                                   : c    ? b * std::sinh(t / unit)
+                                          : a * std::cosh(t / unit); }},
+      {factory->CreateHelix(VekMathAxis(), VekMathPoint(a, 0, 0), pitch, 0, 20),
+       [&](Long t, int c) {
+         return c == 2 ? pitch * t / (a * 2 * 3.14159265358979323846264L) : a * (c ? std::sin(t / a) : std::cos(t / a));
+       }},
+  };
+  for (const auto& test : cases)
+    for (int i = 0; i <= 30; ++i) {
+      VekCrvParam param;
+      param.SetParam(i / 30., test.curve->GetLimits());
+      const VekMathPoint point = test.curve->EvalPoint(param);
+      for (int c = 0; c < 3; ++c)
+        EXPECT_NEAR(point[c], static_cast<double>(test.point(param.GetParam(), c)),
+                    2e-15 * (1 + std::fabs(param.GetParam())))
+            << test.curve->IsA() << " " << i;
+    }
+  VekCloseOzmContainer(factory);
+}
+
+}  // namespace
