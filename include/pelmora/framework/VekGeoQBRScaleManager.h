@@ -1,0 +1,155 @@
+#pragma once
+
+#include <memory>
+
+#include "VekMathTransformation.h"
+#include "VekMathTransformation1D.h"
+#include "VekMathTransformation2D.h"
+#include "VekTolerance.h"
+
+class VekCrvLimits;
+class VekCrvParam;
+class VekCurve;
+class VekError;
+class VekGeoFactory;
+class VekGeometry;
+class VekMathBox;
+class VekMathPoint;
+class VekMathPoint2D;
+class VekMathSetOfPointsND;
+class VekMathVector;
+class VekMathVector2D;
+class VekOzmOperator;
+class VekOzmOutput;
+class VekOzmStream;
+class VekPGMQBRScaleManager;
+class VekRootSharedDataOzm;
+class VekSoftwareConfiguration;
+class VekSurface;
+class VekSurLimits;
+class VekSurParam;
+class VekTransfoManager;
+class VekUnicodeString;
+
+// Replays an operator at another scale of the model, to show that its result does not depend on the scale: the inputs
+// are copied into a scaled container, and everything that was recorded about them (parameters, limits, points, lengths)
+// is read through this manager, which brings it onto the copies.
+//
+// A manager is made for the container of the inputs, or for a recorded scale when the operator has no geometry of its
+// own; applied once; then handed to the operator, which deletes it. The scale asked for is the debugging switch
+// "OzmScaleValue".
+class PELMORA_EXPORT VekGeoQBRScaleManager {
+  using Sca = VekGeoQBRScaleManager*;
+
+ public:
+  explicit VekGeoQBRScaleManager(VekGeoFactory* factory);  // null: for a recorded scale
+  ~VekGeoQBRScaleManager();                                // closes the containers that it owns
+  VekGeoQBRScaleManager(const VekGeoQBRScaleManager&) = delete;
+  VekGeoQBRScaleManager& operator=(const VekGeoQBRScaleManager&) = delete;
+  void SetOwnerFactory(bool owner) { ownsInput_ = owner; }
+  void SetOwnerFactoryScaled(bool owner) { ownsScaled_ = owner; }
+
+  // Makes the scaled container when another scale than that of the factory is asked for. True also when there is
+  // nothing to scale; then there is no scaled factory. The caller flushes the error that it receives.
+  bool ApplyScale(VekError*& error);
+  bool ApplyScale();
+  bool ApplyScale(double recordedScale);  // of a manager without factory
+  // The same for loaders: a manager that fails is deleted and set to null, and the error is raised.
+  static void ApplyScaleAndCheck(Sca& manager, const VekUnicodeString& name);
+  // After the scale was applied: with a scaled container the manager owns both, `factory` becomes the scaled one and
+  // the manager is answered; without one the manager is deleted, the factory stays open, and null is answered.
+  static Sca KeepForReplay(Sca applied, VekGeoFactory*& factory);
+
+  // The manager of an operator, which owns it. GetScaleManager answers null outside a scaled replay.
+  static void SetScaleManager(VekOzmOperator* op, Sca manager);
+  static Sca GetScaleManager(const VekOzmOperator* op);
+  static void DeleteScaleManager(VekOzmOperator* op);
+  // A manager for an operator without geometry of its own; null, and true, when the recorded scale is the one asked
+  // for.
+  static bool GetScaleManager(double recordedScale, const VekUnicodeString& name, Sca& manager);
+
+  bool ScaleAppliedOK() const { return state_ == State::Applied; }
+  bool ScalingRequired() const { return ScaleAppliedOK() && required_; }  // false: everything reads as stored
+  double GetScaleRatio() const { return ratio_; }         // of lengths and parameters; 1 when not scaled
+  double GetOrigScale() const { return recordedScale_; }  // both: of managers for a recorded scale
+  double GetCurrScale() const { return requestedScale_; }
+  VekOzmScaleCategory GetCurrScaleCategory() const { return category_; }
+  VekGeoFactory* GetScaledFactory() const { return ScaleAppliedOK() ? scaled_ : nullptr; }
+  VekGeoFactory* GetOriginalFactory() const { return input_; }
+  VekTransfoManager* GetTransfoManager() const;
+  static const VekRootSharedDataOzm* GetDataFromFactory(VekGeoFactory* factory);  // null without factory
+  // x -> ratio x, in one, two and three dimensions; null until the scale was applied.
+  const VekMathTransformation1D* GetMathTransform1D() const { return ScaleAppliedOK() ? &transfo1D_ : nullptr; }
+  const VekMathTransformation2D* GetMathTransform2D() const { return ScaleAppliedOK() ? &transfo2D_ : nullptr; }
+  const VekMathTransformation* GetMathTransform3D() const { return ScaleAppliedOK() ? &transfo3D_ : nullptr; }
+
+  // The scaled copy of an input, and back. Without a scaled container an input is its own copy.
+  VekGeometry* GetScaledGeometry(const VekGeometry* geometry) const;
+  VekGeometry* GetScaledObject(const VekGeometry* object) const;
+  static VekGeometry* GetScaledObject(Sca manager, VekGeometry* object);  // without manager, the object itself
+  VekGeometry* GetOriginalGeometry(const VekGeometry* scaled) const;
+  // The scaled copy of a law y(x) whose parameters and values are lengths to the given exponents. -1: the copy keeps
+  // what the container gave it, parameters scaled as lengths.
+  static VekGeometry* GetScaledLaw(Sca manager, VekGeometry* law, int parameterExponent, int valueExponent,
+                                   const VekUnicodeString& name);
+
+  // From an input onto its scaled copy. Undefined limits stay so.
+  bool ComputeScaledCrvParam(const VekCrvParam& param, const VekCurve* scaled, VekCrvParam& result) const;
+  bool ComputeScaledCrvLimits(const VekCrvLimits& limits, const VekCurve* scaled, VekCrvLimits& result) const;
+  bool ComputeScaledSurParam(const VekSurParam& param, const VekSurface* scaled, VekSurParam& result) const;
+  bool ComputeScaledSurLimits(const VekSurLimits& limits, const VekSurface* scaled, VekSurLimits& result) const;
+
+  // In place. False, and no change, unless the scale was applied. Exponent 1: a length; 2: its square; -1: a curvature.
+  bool ScaleDouble(double& value) const { return ScaleDouble(value, 1); }
+  bool ScaleDouble(double& value, double exponent) const;
+  bool ScaleSqDouble(double& value) const { return ScaleDouble(value, 2); }
+  bool ScaleDoubleArray(double* values, int count) const;
+  bool ScalePoint(VekMathPoint& point) const;
+  bool ScaleVector(VekMathVector& vector) const;
+  bool ScalePoint2D(VekMathPoint2D& point) const;
+  bool ScaleVector2D(VekMathVector2D& vector) const;
+  bool ScaleBox(VekMathBox& box) const;
+  bool ScaleSetOfPointsND(VekMathSetOfPointsND* points) const;  // false for none at all
+
+  // Read a value of a record and scale it; without a manager as stored. `unscaled`: the input that the value was
+  // recorded on, when it is not the one that the scaled geometry was copied from. A null label counts as "".
+  static bool ReadDouble(Sca manager, VekOzmStream& stream, double exponent, double& value, const char* label = "");
+  static bool ReadPoint(Sca manager, VekOzmStream& stream, VekMathPoint& point, const char* label = "");
+  static bool ReadPoint2D(Sca manager, VekOzmStream& stream, VekMathPoint2D& point, const char* label = "");
+  static bool ReadVector2D(Sca manager, VekOzmStream& stream, VekMathVector2D& vector, const char* label = "");
+  static bool ReadBox(Sca manager, VekOzmStream& stream, VekMathBox& box, const char* label = "");
+  static bool ReadCrvParam(Sca manager, VekOzmStream& stream, const VekCurve* scaled, VekCrvParam& param,
+                           const VekCurve* unscaled = nullptr, const char* label = "");
+  static bool ReadCrvLimits(Sca manager, VekOzmStream& stream, const VekCurve* scaled, VekCrvLimits& limits,
+                            const VekCurve* unscaled = nullptr, const char* label = "");
+  static bool ReadSurParam(Sca manager, VekOzmStream& stream, const VekSurface* scaled, VekSurParam& param,
+                           const VekSurface* unscaled = nullptr, const char* label = "");
+  static bool ReadSurLimits(Sca manager, VekOzmStream& stream, const VekSurface* scaled, VekSurLimits& limits,
+                            const VekSurface* unscaled = nullptr, const char* label = "");
+
+  // The scale of a record whose operator has no geometry of its own.
+  static void WriteScaleInfo(VekOzmStream& stream);
+  static void ReadScaleInfo(VekOzmStream& stream, double& scale);
+
+  // A configuration older than the running platform: its results at another scale may differ from the recorded ones and
+  // are not compared. A missing configuration counts as closed, so ask only when a manager is attached.
+  static bool IsClosedConfig(VekSoftwareConfiguration* configuration, VekOzmOutput& out);  // says so on the output
+  static bool IsClosedConfig(const VekSoftwareConfiguration* configuration);
+
+ private:
+  enum class State { NotApplied, Failed, Unusable, Applied };
+  void SetApplied(double ratio);
+
+  VekGeoFactory* input_;
+  VekGeoFactory* scaled_ = nullptr;
+  bool ownsInput_ = false, ownsScaled_ = false;
+  std::unique_ptr<VekPGMQBRScaleManager> platform_;  // null for a recorded scale
+  State state_ = State::NotApplied;
+  double recordedScale_ = 1, requestedScale_ = 1;
+  VekOzmScaleCategory category_ = 0;
+  bool required_ = false;
+  double ratio_ = 1;
+  VekMathTransformation1D transfo1D_;
+  VekMathTransformation2D transfo2D_;
+  VekMathTransformation transfo3D_;
+};

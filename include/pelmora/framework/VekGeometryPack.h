@@ -1,0 +1,111 @@
+#pragma once
+
+#include <vector>
+
+#include "VekCrvLimits.h"
+#include "VekLists.h"
+#include "VekOzmOperator.h"
+#include "VekOzmVirtual.h"
+#include "VekSurLimits.h"
+
+class VekCurve;
+class VekGeoFactory;
+class VekGeometry;
+class VekGeoQBRScaleManager;
+class VekOzmOutput;
+class VekOzmStream;
+class VekPoint;
+class VekSoftwareConfiguration;
+class VekSurface;
+
+// Points, curves with their limits and surfaces with theirs, as one unit to record, to read back (at another scale when
+// the replay asks for one) and to compare with a recorded one.
+//
+// The pack refers to the geometry and never deletes it. It takes constant pointers because operators hold their inputs
+// so, and hands out those of the container.
+class PELMORA_EXPORT VekGeometryPack : public VekOzmVirtual {
+ public:
+  // How UnStream brings geometry into a scaled replay.
+  enum XScaleLevel {
+    XScaleNone = 0,      // as stored
+    XScaleInput = 1,     // a loader's inputs: it takes the scale manager over and hands it to the operator
+    XScaleReference = 2  // recorded results: the pack closes their scaled container at its end
+  };
+
+  // Both may be null. Without a factory the pack answers that of its first curve, surface or point.
+  VekGeometryPack(VekSoftwareConfiguration* configuration, VekGeoFactory* factory);
+  ~VekGeometryPack() override;  // deletes the scale manager unless it was taken
+  VekGeometryPack(const VekGeometryPack&) = delete;
+  VekGeometryPack& operator=(const VekGeometryPack&) = delete;
+
+  // Empty limits, or none, mean those of the geometry. Null points and curves are passed over; a null surface is a null
+  // fault. After Stream nothing more is taken.
+  void AddPoint(const VekPoint* point);
+  void AddCurve(const VekCurve* curve);
+  void AddCurve(const VekCurve* curve, const VekCrvLimits& limits);
+  void AddSurface(const VekSurface* surface);
+  void AddSurface(const VekSurface* surface, const VekSurLimits& limits);
+
+  // Points, then curves, then surfaces, whatever the order in which they were added.
+  void Stream(VekOzmStream& stream);
+  // Replaces the contents. Data that can not be a pack raises the stream's error and leaves the pack empty.
+  void UnStream(VekOzmStream& stream, XScaleLevel level);
+  void UnStream(VekOzmStream& stream, VekBoolean scaled);  // true: XScaleReference
+  bool IsUnStreamed() const { return unstreamed_; }
+
+  // Each kind has its own cursor, which returns to the first element after the last: loop over the count. Null, after a
+  // null fault, only when there is none of the kind.
+  void Beginning();
+  VekPoint* GetPoint();
+  VekCurve* GetCurve();
+  VekCurve* GetCurve(VekCrvLimits& limits);
+  VekSurface* GetSurface();
+  VekSurface* GetSurface(VekSurLimits& limits);
+  int GetNumberOfPoints() const { return static_cast<int>(points_.size()); }
+  int GetNumberOfCurves() const { return static_cast<int>(curves_.size()); }
+  int GetNumberOfSurfaces() const { return static_cast<int>(surfaces_.size()); }
+  int GetNumberOfGeometry() const { return GetNumberOfPoints() + GetNumberOfCurves() + GetNumberOfSurfaces(); }
+
+  VekGeoFactory* GetFactory();  // null for an empty pack without one
+  // The manager of the scale that UnStream applied, or null. With `take` the caller deletes it.
+  VekGeoQBRScaleManager* GetScaleManager(VekBoolean take);
+
+  // A new pack with copies in that factory; the caller deletes the pack.
+  VekGeometryPack* TransfertIntoOtherFactory(VekGeoFactory* factory);
+
+  // VekCheckError when a surface or a curve is not sound, with the reasons on the output.
+  VekOzmOperator::VekCheckDiagnostic CheckValidity(VekOzmOutput& out, VekBoolean advanced);
+
+  // Whether this pack, a present result, agrees with the recorded one: VekCheckError from a distance of `error` on,
+  // VekCheckWarning from `warning` on; 0 stands for five resolutions and for one. Points and curves may stand in
+  // another order than recorded. `factors`, when given, are three lists (points, curves, surfaces) that multiply both
+  // distances for the element of the same rank. `canonical` also asks that edge curves consist of as many lines and
+  // circles. Without an output the diagnosis goes to the standard trace output.
+  VekOzmOperator::VekCheckDiagnostic Compare(VekGeometryPack* recorded, VekOzmOutput* out, double error = 0,
+                                             double warning = 0, VekRawColldouble* factors = nullptr,
+                                             VekBoolean canonical = 0);
+
+ private:
+  struct LimitedCurve {
+    VekCurve* curve;
+    VekCrvLimits limits;
+  };
+  struct LimitedSurface {
+    VekSurface* surface;
+    VekSurLimits limits;
+  };
+  void Read(VekOzmStream& stream, XScaleLevel level);
+  void ApplyScale(XScaleLevel level);
+  void Clear();
+  void RemoveGeometry();
+
+  VekSoftwareConfiguration* configuration_;  // one counted reference
+  VekGeoFactory* factory_;
+  std::vector<VekPoint*> points_;
+  std::vector<LimitedCurve> curves_;
+  std::vector<LimitedSurface> surfaces_;
+  size_t nextPoint_ = 0, nextCurve_ = 0, nextSurface_ = 0;
+  bool unstreamed_ = false, streamed_ = false;
+  bool ownsScaleManager_ = true;
+  VekGeoQBRScaleManager* scaleManager_ = nullptr;
+};
