@@ -58,7 +58,8 @@ struct VekGeometryPool::Slab {
   }
 };
 
-VekGeometryPool::VekGeometryPool() = default;
+// The registry is needed to the last: made first, it ends after every pool.
+VekGeometryPool::VekGeometryPool() { Registry(); }
 
 VekGeometryPool::~VekGeometryPool() {
   SlabRegistry& registry = Registry();
