@@ -47,9 +47,7 @@ VekCone::VekCone(VekGeoFactory* holder, const VekMathAxis& axis, double refRadiu
       angle_(slope) {}
 
 VekCone::VekCone(VekGeoFactory* holder, const VekCone& model, const VekMathAxis& axis, double refRadius)
-    : VekCone(holder, axis, refRadius, model.angle_, model.GetExtent()) {
-  SetLimits(model.GetLimits());
-}
+    : VekCone(holder, axis, refRadius, model.angle_, model.GetExtent()) {}
 
 VekCone::VekCone(VekGeoFactory* holder, const VekMathAxis& axis, double refRadius, double slope,
                  const VekCanonicalExtent& extent)

@@ -23,9 +23,7 @@ VekCylinder::VekCylinder(VekGeoFactory* holder, const VekMathAxis& axis, double 
                           -ToleranceOf(holder).ModelSize(), ToleranceOf(holder).ModelSize()) {}
 
 VekCylinder::VekCylinder(VekGeoFactory* holder, const VekCylinder& model, double radius)
-    : VekCanonicalSurface(holder, model.axis_, {Checked(radius), 0, 0, 1}, model.GetExtent()) {
-  SetLimits(model.GetLimits());
-}
+    : VekCanonicalSurface(holder, model.axis_, {Checked(radius), 0, 0, 1}, model.GetExtent()) {}
 
 VekCylinder::VekCylinder(VekGeoFactory* holder, const VekMathAxis& axis, double radius,
                          const VekCanonicalExtent& extent)

@@ -36,7 +36,8 @@ class PELMORA_EXPORT VekGenericFillet : public VekSectionSurface {
                      int iP2, int iC, int iAngle);  // from 1; 0 refused
   int ExtendV(double v, int flag);  // widens the arc beyond a contact up to v; 0 refused (more than a turn)
   double GetRadius(const VekSurParam& param) const;
-  int GetSide() const;  // +1: the normal points to the centre, -1 away from it
+  double GetLeastRadius() const;  // of the sections
+  int GetSide() const;            // +1: the normal points to the centre, -1 away from it
   // The centres as a polyline over a range; answers how far the true line leaves it.
   double GetSpine(const VekSurLimits& limits, VekMathSetOfPointsND& points) const;
   // The spine parameters of the sections with derivatives; new arrays, delete[] by the caller. n = 0 without them.

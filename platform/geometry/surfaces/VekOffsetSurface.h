@@ -1,6 +1,5 @@
 #pragma once
 
-#include "VekGeometryUse.h"
 #include "VekWrappingSurface.h"
 
 // B(u, v) + d N(u, v): the surface at a signed distance along the reference's normal, with its parameters and patches.
@@ -20,6 +19,7 @@ class PELMORA_EXPORT VekOffsetSurface : public VekWrappingSurface {
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekOffsetSurface"; }
   void Write(VekGeometryWriter& out) const override;
+  static VekGeometry* Read(VekGeometryReader& in);
   void VisitReferences(VekReferenceVisitor& visitor) const override;
 
   VekSurface* GetReferenceSurface() const { return reference_; }  // what it offsets; may itself be an offset

@@ -13,6 +13,7 @@ class PELMORA_EXPORT VekProcOffsetSurface : public VekSurface {
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekProcOffsetSurface"; }
   void Write(VekGeometryWriter& out) const override;
+  static VekGeometry* Read(VekGeometryReader& in);
   void VisitReferences(VekReferenceVisitor& visitor) const override;
 
   VekSurface* GetReferenceSurface() const { return base_; }  // a basic surface
@@ -22,7 +23,7 @@ class PELMORA_EXPORT VekProcOffsetSurface : public VekSurface {
   void Update(int formerNU, int formerNV, int shiftU, int shiftV);
 
   using VekSurface::GetMaxLimits;
-  void GetMaxLimits(VekSurLimits& limits) const override;
+  void GetMaxLimits(VekSurLimits& limits) const override { limits = maxLimits_; }
   unsigned GetChangeCounter() const override;
   const VekKnotVector* GetKnotVectorU() const override;
   const VekKnotVector* GetKnotVectorV() const override;
@@ -36,4 +37,5 @@ class PELMORA_EXPORT VekProcOffsetSurface : public VekSurface {
  private:
   VekGeometryUse<VekSurface> base_;
   double offset_;
+  VekSurLimits maxLimits_;  // the base's, as they were at creation or at the last update
 };

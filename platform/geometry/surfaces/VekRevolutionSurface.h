@@ -1,9 +1,8 @@
 #pragma once
 
-#include <memory>
-
 #include "VekMathAxis.h"
 #include "VekSurface.h"
+#include "VekSurfaceProfile.h"
 
 class VekCrvLimits;
 
@@ -14,35 +13,41 @@ class PELMORA_EXPORT VekRevolutionSurface : public VekSurface {
  public:
   VekRevolutionSurface(VekGeoFactory* holder, VekCurve* profile, const VekCrvLimits& limits, const VekMathAxis& axis,
                        double a0, double a1);
-  ~VekRevolutionSurface() override;
+  // From its parts: the map of v and the maximal range of v. Current limits: the maximal ones.
+  VekRevolutionSurface(VekGeoFactory* holder, VekCurve* profile, const VekMathAxis& axis, const VekSurNaturalMap& map,
+                       double vLow, double vHigh);
   static constexpr unsigned kType = VekRevolutionSurfaceType;
   int IsATypeOf(unsigned type) const override { return type == kType || VekSurface::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekRevolutionSurface"; }
   void Write(VekGeometryWriter& out) const override;
+  static VekGeometry* Read(VekGeometryReader& in);
   void VisitReferences(VekReferenceVisitor& visitor) const override;
 
-  VekCurve* GetProfile() const;
+  VekCurve* GetProfile() const { return profile_.GetCurve(); }
   void SetProfile(VekCurve* profile);  // the parameter unit of v stays
-  void GetAxis(VekMathAxis& axis) const;
+  void GetAxis(VekMathAxis& axis) const { axis = axis_; }
   void GetProfileLimits(VekCrvLimits& limits) const;  // the current u range on the profile
   void GetAngles(double& a0, double& a1) const;       // over the current limits
   // The profile was lengthened in place: takes its new arcs; parameters made before stay valid.
   void UpdateFromProfile(int formerArcs, int addedAtStart);
 
   using VekSurface::GetMaxLimits;
-  using VekSurface::InvertPoint;
-  void GetMaxLimits(VekSurLimits& limits) const override;
+  void GetMaxLimits(VekSurLimits& limits) const override { limits = maxLimits_; }
+  unsigned GetChangeCounter() const override;
   double GetPeriodU() const override;
   double GetPeriodV() const override;
   int GetTransformation1D(VekMathTransformation1D& u, VekMathTransformation1D& v) const override;
-  int InvertPoint(const VekMathPoint& point, const VekSurLimits& limits, VekSurParam& param) const override;
   VekCurve* CreateIsoParametricCurve(int kind, const VekSurParam& param, VekGeoFactory* factory) const override;
   void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const override;
   void EvalJet(int patchU, int patchV, const VekMathInterval& u, const VekMathInterval& v, int order,
                VekMathInterval* jet) const override;
 
  private:
-  struct Shape;
-  std::unique_ptr<Shape> shape_;
+  void TakeProfileRange();
+
+  VekSurfaceProfile profile_;
+  VekMathAxis axis_;
+  VekSurNaturalMap mapV_;  // to the angle
+  VekSurLimits maxLimits_;
 };

@@ -28,9 +28,7 @@ VekSphere::VekSphere(VekGeoFactory* holder, const VekMathAxis& axis, double radi
                           CheckedLatitude(lat0), CheckedLatitude(lat1), -VekPIBY2, VekPIBY2) {}
 
 VekSphere::VekSphere(VekGeoFactory* holder, const VekSphere& model, double radius)
-    : VekSphere(holder, model.axis_, radius, model.GetExtent()) {
-  SetLimits(model.GetLimits());
-}
+    : VekSphere(holder, model.axis_, radius, model.GetExtent()) {}
 
 VekSphere::VekSphere(VekGeoFactory* holder, const VekMathAxis& axis, double radius, const VekCanonicalExtent& extent)
     : VekCanonicalSurface(holder, axis, {0, 0, Checked(radius), 0}, extent) {}

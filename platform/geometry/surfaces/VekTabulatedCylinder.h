@@ -1,8 +1,8 @@
 #pragma once
 
-#include <memory>
-
+#include "VekMathVector.h"
 #include "VekSurface.h"
+#include "VekSurfaceProfile.h"
 
 class VekCrvLimits;
 class VekMathDirection;
@@ -13,33 +13,36 @@ class PELMORA_EXPORT VekTabulatedCylinder : public VekSurface {
  public:
   VekTabulatedCylinder(VekGeoFactory* holder, VekCurve* profile, const VekCrvLimits& limits,
                        const VekMathDirection& direction, double l0, double l1);
-  ~VekTabulatedCylinder() override;
+  VekTabulatedCylinder(VekGeoFactory* holder, VekCurve* profile, const VekMathVector& direction);  // over everything
   static constexpr unsigned kType = VekTabulatedCylinderType;
   int IsATypeOf(unsigned type) const override { return type == kType || VekSurface::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekTabulatedCylinder"; }
   void Write(VekGeometryWriter& out) const override;
+  static VekGeometry* Read(VekGeometryReader& in);
   void VisitReferences(VekReferenceVisitor& visitor) const override;
 
-  VekCurve* GetProfile() const;
-  void GetDirection(VekMathVector& direction) const;
+  VekCurve* GetProfile() const { return profile_.GetCurve(); }
+  void GetDirection(VekMathVector& direction) const { direction = direction_; }
   void GetHeights(double& h0, double& h1) const;  // over the current limits
   void GetProfileLimits(VekCrvLimits& limits) const;
   void UpdateFromProfile(int formerArcs, int addedAtStart);  // as for surfaces of revolution
 
   using VekSurface::GetMaxLimits;
-  using VekSurface::InvertPoint;
-  void GetMaxLimits(VekSurLimits& limits) const override;
+  void GetMaxLimits(VekSurLimits& limits) const override { limits = maxLimits_; }
+  unsigned GetChangeCounter() const override;
   double GetPeriodU() const override;
   int GetTransformation1D(VekMathTransformation1D& u, VekMathTransformation1D& v) const override;
   VekIsoParameter GetStraightIso() const override;
-  int InvertPoint(const VekMathPoint& point, const VekSurLimits& limits, VekSurParam& param) const override;
   VekCurve* CreateIsoParametricCurve(int kind, const VekSurParam& param, VekGeoFactory* factory) const override;
   void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const override;
   void EvalJet(int patchU, int patchV, const VekMathInterval& u, const VekMathInterval& v, int order,
                VekMathInterval* jet) const override;
 
  private:
-  struct Shape;
-  std::unique_ptr<Shape> shape_;
+  void TakeProfileRange();
+
+  VekSurfaceProfile profile_;
+  VekMathVector direction_;
+  VekSurLimits maxLimits_;
 };

@@ -29,9 +29,7 @@ VekTorus::VekTorus(VekGeoFactory* holder, const VekMathAxis& axis, double majorR
                           std::max(OneTurnUp(b0, b1), 0.5 * (b0 + OneTurnUp(b0, b1)) + VekPI)) {}
 
 VekTorus::VekTorus(VekGeoFactory* holder, const VekTorus& model, double minorRadius)
-    : VekTorus(holder, model.axis_, model.GetMajorRadius(), minorRadius, model.GetExtent()) {
-  SetLimits(model.GetLimits());
-}
+    : VekTorus(holder, model.axis_, model.GetMajorRadius(), minorRadius, model.GetExtent()) {}
 
 VekTorus::VekTorus(VekGeoFactory* holder, const VekMathAxis& axis, double majorRadius, double minorRadius,
                    const VekCanonicalExtent& extent)

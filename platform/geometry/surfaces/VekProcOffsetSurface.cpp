@@ -1,0 +1,93 @@
+#include "VekProcOffsetSurface.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekGeometricObjectsInputError.h"
+#include "VekGeometryKind.h"
+#include "VekGeometryReader.h"
+#include "VekGeometryWriter.h"
+#include "VekReferenceVisitor.h"
+#include "VekSurfaceJet.h"
+
+VekProcOffsetSurface::VekProcOffsetSurface(VekGeoFactory* holder, VekSurface* reference, double offset)
+    : VekSurface(holder), base_(reference), offset_(offset) {
+  if (!reference) VekGeometricObjectsInputError::Raise("An offset surface is given no surface to offset");
+  if (!std::isfinite(offset)) VekGeometricObjectsInputError::Raise("The distance of an offset surface is not finite");
+  if (reference->GetBasicSurface() != reference)
+    VekGeometricObjectsInputError::Raise("An exact offset stands on a basic surface");
+  reference_ = reference->GetParamReference();
+  maxLimits_ = reference->GetMaxLimits();
+  SetCurrentLimits(maxLimits_);
+}
+
+void VekProcOffsetSurface::GetPatchCounts(int& nU, int& nV) const { GetNumberOfPatches(nU, nV); }
+
+void VekProcOffsetSurface::Update(int, int, int, int) {
+  // The shared reference tells already which patches are new; the range follows here.
+  const VekSurLimits former = maxLimits_;
+  maxLimits_ = base_->GetMaxLimits();
+  DefinitionChanged(former);
+}
+
+unsigned VekProcOffsetSurface::GetChangeCounter() const {
+  return VekSurface::GetChangeCounter() + base_->GetChangeCounter();
+}
+const VekKnotVector* VekProcOffsetSurface::GetKnotVectorU() const { return base_->GetKnotVectorU(); }
+const VekKnotVector* VekProcOffsetSurface::GetKnotVectorV() const { return base_->GetKnotVectorV(); }
+double VekProcOffsetSurface::GetPeriodU() const { return base_->GetPeriodU(); }
+double VekProcOffsetSurface::GetPeriodV() const { return base_->GetPeriodV(); }
+int VekProcOffsetSurface::GetTransformation1D(VekMathTransformation1D& u, VekMathTransformation1D& v) const {
+  return base_->GetTransformation1D(u, v);
+}
+
+void VekProcOffsetSurface::EvalJet(int i, int j, double u, double v, int order, double* jet) const {
+  if (order > 4) std::fill(jet, jet + 3 * VekJetSize(order), 0.0);  // the base ends with its fifth order
+  VekJetDispatch<4>(order, [&](auto constant) {
+    constexpr int N = constant;
+    double base[3 * VekJetSize(N + 1)];
+    base_->EvalJet(i, j, u, v, N + 1, base);
+    const VekJet3<double, N + 1> surface(base);
+    const VekJet3<double, N> cross = surface.DerivU().Cross(surface.DerivV());
+    const VekJet<double, N> square = cross.SquareNorm();
+    const double su = base[3] * base[3] + base[4] * base[4] + base[5] * base[5];
+    const double sv = base[6] * base[6] + base[7] * base[7] + base[8] * base[8], longest = std::max(su, sv);
+    double normal[3 * VekJetSize(N)];
+    if (square.c[0] > 1e-16 * longest * longest)  // as everywhere: the cross product has more than half its digits
+      (cross * square.InverseRoot()).Store(normal);
+    else if (!base_->EvalNormalJet(i, j, u, v, N, normal))
+      std::fill(normal, normal + 3 * VekJetSize(N), 0.0);
+    for (int k = 0; k < 3 * VekJetSize(N); ++k) jet[k] = base[k] + offset_ * normal[k];
+  });
+}
+
+void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const VekMathInterval& v, int order,
+                                   VekMathInterval* jet) const {
+  VekJetDispatch<3>(order, [&](auto constant) {
+    constexpr int N = constant;
+    VekMathInterval base[3 * VekJetSize(N + 1)];
+    base_->EvalJet(i, j, u, v, N + 1, base);
+    const VekJet3<VekMathInterval, N + 1> surface(base);
+    const VekJet3<VekMathInterval, N> cross = surface.DerivU().Cross(surface.DerivV());
+    VekMathInterval normal[3 * VekJetSize(N)];
+    (cross * cross.SquareNorm().InverseRoot()).Store(normal);
+    for (int c = 0; c < 3; ++c)  // a unit vector, whatever the arithmetic lost
+      normal[c] = VekMathInterval(std::clamp(normal[c].GetMin(), -1.0, 1.0), std::clamp(normal[c].GetMax(), -1.0, 1.0));
+    for (int k = 0; k < 3 * VekJetSize(N); ++k) jet[k] = base[k] + offset_ * normal[k];
+  });
+}
+
+void VekProcOffsetSurface::VisitReferences(VekReferenceVisitor& visitor) const { visitor.Basis(base_); }
+
+void VekProcOffsetSurface::Write(VekGeometryWriter& out) const {
+  out.Reference(base_);
+  out.SignedNumber(offset_, VekGeometryWriter::kLength);
+}
+
+VekGeometry* VekProcOffsetSurface::Read(VekGeometryReader& in) {
+  VekSurface* const base = in.Reference<VekSurface>();
+  in.Require(base->GetBasicSurface() == base, "base of an offset");
+  return in.Make<VekProcOffsetSurface>(base, in.SignedNumber());
+}
+
+static const VekGeometryKind kind(VekProcOffsetSurface::kType, "VekProcOffsetSurface", &VekProcOffsetSurface::Read);

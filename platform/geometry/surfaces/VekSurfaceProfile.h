@@ -1,0 +1,45 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "VekGeometryUse.h"
+#include "VekMathInterval.h"
+#include "VekSurParamReference.h"
+
+class VekCurve;
+class VekCrvLimits;
+
+// A curve that a surface is swept from, as the surface needs it: its arcs are the patches in one direction, with the
+// same numbers and values, and it is expanded in Taylor coefficients.
+class VekSurfaceProfile {
+ public:
+  static constexpr int kMaxOrder = 5;
+
+  explicit VekSurfaceProfile(VekCurve* curve);  // a null curve raises the input error
+
+  VekCurve* GetCurve() const { return curve_; }
+  const VekSurPatchAxis* GetAxis() const { return arcs_->axis.get(); }
+  void GetMaxRange(double& low, double& high) const { low = arcs_->low, high = arcs_->high; }
+  double GetPeriod() const;  // the whole length of a closed definition, else 0
+  // Takes the curve's arcs as they are now. The former ones are handed over: evaluations may still be reading them.
+  std::shared_ptr<const void> Refresh();
+
+  // x, y, z of coefficient k at out[k]; orders 0 to 5. Up to the third the curve's own derivatives, above by
+  // differences of the third on the same arc.
+  void Expand(int arc, double t, int order, double (*out)[3]) const;
+  // Enclosures over a stretch of an arc; they say nothing above the third order.
+  void Expand(int arc, const VekMathInterval& t, int order, VekMathInterval (*out)[3]) const;
+
+ private:
+  struct Arcs {
+    std::unique_ptr<const VekSurPatchAxis> axis;
+    std::vector<double> starts;  // global value of local 0, by arc
+    double low, high;
+  };
+  static std::shared_ptr<const Arcs> ReadArcs(const VekCurve* curve);
+  double StartOf(int arc) const { return arcs_->starts[size_t(arcs_->axis->Clamp(arc) - arcs_->axis->first)]; }
+
+  VekGeometryUse<VekCurve> curve_;
+  std::shared_ptr<const Arcs> arcs_;
+};

@@ -1,0 +1,135 @@
+#include "VekTabulatedCylinder.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCrvLimits.h"
+#include "VekCurve.h"
+#include "VekGeoFactory.h"
+#include "VekGeometricObjectsInputError.h"
+#include "VekGeometryKind.h"
+#include "VekGeometryReader.h"
+#include "VekGeometryWriter.h"
+#include "VekLine.h"
+#include "VekMathDirection.h"
+#include "VekMathTransformation1D.h"
+#include "VekReferenceVisitor.h"
+#include "VekSurfaceJet.h"
+#include "VekTolerance.h"
+
+VekTabulatedCylinder::VekTabulatedCylinder(VekGeoFactory* holder, VekCurve* profile, const VekCrvLimits& limits,
+                                           const VekMathDirection& direction, double l0, double l1)
+    : VekTabulatedCylinder(holder, profile, direction) {
+  if (limits.IsEmpty() || !std::isfinite(l0 + l1))
+    VekGeometricObjectsInputError::Raise("A tabulated cylinder is given no profile limits or lengths");
+  // A profile along the direction sweeps no surface.
+  bool isParallel = true;
+  VekCrvParam at;
+  for (int k = 0; k <= 8 && isParallel; ++k) {
+    at.SetParam(k / 8.0, limits);
+    isParallel = profile->EvalFirstDeriv(profile->CreateParam(at.GetParam())).IsParallel(direction_);
+  }
+  if (isParallel) VekGeometricObjectsInputError::Raise("A tabulated cylinder runs along its profile");
+  double t0, t1;
+  limits.GetExtremities(t0, t1);
+  SetLimits(VekSurLimits(t0, std::min(l0, l1), t1, std::max(l0, l1), GetParamReference()));
+}
+
+VekTabulatedCylinder::VekTabulatedCylinder(VekGeoFactory* holder, VekCurve* profile, const VekMathVector& direction)
+    : VekSurface(holder), profile_(profile), direction_(direction) {
+  for (int step = 0; step < 4; ++step) direction_.Normalize();  // until nothing changes: files give back the same bits
+  if (!std::isfinite(direction_[0] + direction_[1] + direction_[2]))
+    VekGeometricObjectsInputError::Raise("The direction of a tabulated cylinder is not finite");
+  const double size = GetToleranceObject().ModelSize();
+  maxLimits_.SetExtremities(0, -size, 0, size);
+  TakeProfileRange();
+  SetCurrentLimits(maxLimits_);
+}
+
+void VekTabulatedCylinder::TakeProfileRange() {
+  ownReference_.SetAxes(profile_.GetAxis(), nullptr);
+  double low, high;
+  profile_.GetMaxRange(low, high);
+  maxLimits_.SetExtremities(low, maxLimits_.GetLow().GetParamV(), high, maxLimits_.GetHigh().GetParamV(), reference_);
+}
+
+void VekTabulatedCylinder::UpdateFromProfile(int, int) {
+  const VekSurLimits former = maxLimits_;
+  std::shared_ptr<const void> old = profile_.Refresh();
+  TakeProfileRange();
+  Retire(std::move(old));
+  DefinitionChanged(former);
+}
+
+void VekTabulatedCylinder::GetHeights(double& h0, double& h1) const {
+  double u0, u1;
+  GetLimits().GetExtremities(u0, h0, u1, h1);
+}
+
+void VekTabulatedCylinder::GetProfileLimits(VekCrvLimits& limits) const {
+  double u0, v0, u1, v1;
+  GetLimits().GetExtremities(u0, v0, u1, v1);
+  limits.SetExtremities(u0, u1, GetProfile()->GetParamReference());
+}
+
+unsigned VekTabulatedCylinder::GetChangeCounter() const {
+  return VekSurface::GetChangeCounter() + GetProfile()->GetChangeCounter();
+}
+
+double VekTabulatedCylinder::GetPeriodU() const { return profile_.GetPeriod(); }
+
+int VekTabulatedCylinder::GetTransformation1D(VekMathTransformation1D& u, VekMathTransformation1D& v) const {
+  u.SetCoef(1, 0);
+  v.SetCoef(1, 0);
+  return 1;
+}
+
+VekIsoParameter VekTabulatedCylinder::GetStraightIso() const {
+  return GetProfile()->IsATypeOf(VekLine::kType) ? VekIsoUV : VekIsoU;
+}
+
+void VekTabulatedCylinder::EvalJet(int i, int, double u, double v, int order, double* jet) const {
+  double profile[6][3];
+  profile_.Expand(i, u, order, profile);
+  if (order > 0) std::fill(jet, jet + 3 * VekJetSize(order), 0.0);
+  for (int a = 0; a <= order; ++a) std::copy(profile[a], profile[a] + 3, jet + 3 * VekJetIndex(a, 0));
+  for (int c = 0; c < 3; ++c) jet[c] += v * direction_[c];
+  if (order > 0) direction_.GetCoord(jet + 6);
+}
+
+void VekTabulatedCylinder::EvalJet(int i, int, const VekMathInterval& u, const VekMathInterval& v, int order,
+                                   VekMathInterval* jet) const {
+  VekMathInterval profile[6][3];
+  profile_.Expand(i, u, order, profile);
+  if (order > 0) std::fill(jet, jet + 3 * VekJetSize(order), VekMathInterval());
+  for (int a = 0; a <= order; ++a) std::copy(profile[a], profile[a] + 3, jet + 3 * VekJetIndex(a, 0));
+  for (int c = 0; c < 3; ++c) {
+    jet[c] = jet[c] + direction_[c] * v;
+    if (order > 0) jet[6 + c] = VekMathInterval(direction_[c], direction_[c]);
+  }
+}
+
+VekCurve* VekTabulatedCylinder::CreateIsoParametricCurve(int kind, const VekSurParam& param,
+                                                         VekGeoFactory* factory) const {
+  if (kind != VekIsoU || !factory) return VekSurface::CreateIsoParametricCurve(kind, param, factory);
+  double h0, h1;
+  GetHeights(h0, h1);
+  VekSurParam start = param, end = param;
+  start.SetParamV(h0), end.SetParamV(h1);
+  return factory->CreateLine(EvalPoint(start), EvalPoint(end));
+}
+
+void VekTabulatedCylinder::VisitReferences(VekReferenceVisitor& visitor) const { visitor.Basis(GetProfile()); }
+
+void VekTabulatedCylinder::Write(VekGeometryWriter& out) const {
+  out.Reference(GetProfile());
+  out.Vector(direction_);
+}
+
+VekGeometry* VekTabulatedCylinder::Read(VekGeometryReader& in) {
+  VekCurve* const profile = in.Reference<VekCurve>();
+  const VekMathVector direction = in.Vector();
+  return in.Make<VekTabulatedCylinder>(profile, direction);
+}
+
+static const VekGeometryKind kind(VekTabulatedCylinder::kType, "VekTabulatedCylinder", &VekTabulatedCylinder::Read);

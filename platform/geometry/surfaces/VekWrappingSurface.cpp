@@ -1,0 +1,68 @@
+#include "VekWrappingSurface.h"
+
+#include "VekGeometricObjectsInputError.h"
+#include "VekMathBox.h"
+#include "VekMathVector.h"
+#include "VekReferenceVisitor.h"
+
+VekWrappingSurface::VekWrappingSurface(VekGeoFactory* holder, VekSurface* basic) : VekSurface(holder), basic_(basic) {
+  if (!basic) VekGeometricObjectsInputError::Raise("A surface with a history is given no basic surface");
+  if (basic->GetBasicSurface() != basic)
+    VekGeometricObjectsInputError::Raise("The basic surface of a surface has a history itself");
+  reference_ = basic->GetParamReference();
+  SetCurrentLimits(basic->GetLimits());
+}
+
+void VekWrappingSurface::GetMaxLimits(VekSurLimits& limits) const { basic_->GetLimits(limits); }
+void VekWrappingSurface::GetInternalLimits(VekSurLimits& limits) const { basic_->GetInternalLimits(limits); }
+const VekKnotVector* VekWrappingSurface::GetKnotVectorU() const { return basic_->GetKnotVectorU(); }
+const VekKnotVector* VekWrappingSurface::GetKnotVectorV() const { return basic_->GetKnotVectorV(); }
+
+void VekWrappingSurface::Eval(const VekSurParam& param, int command, VekSurEvalLocal& result) const {
+  basic_->Eval(param, command, result);
+}
+void VekWrappingSurface::EvalPatch(int i, int j, const double* localUV, int n, int command, double* out) const {
+  basic_->EvalPatch(i, j, localUV, n, command, out);
+}
+void VekWrappingSurface::GetEquation(const VekMathFunctionXY*& x, const VekMathFunctionXY*& y,
+                                     const VekMathFunctionXY*& z) const {
+  basic_->GetEquation(x, y, z);
+}
+void VekWrappingSurface::GetPatchEquation(int i, int j, const VekMathFunctionXY*& x, const VekMathFunctionXY*& y,
+                                          const VekMathFunctionXY*& z) const {
+  basic_->GetPatchEquation(i, j, x, y, z);
+}
+const VekMathFunctionRN* VekWrappingSurface::GetImplicitEquation() const { return basic_->GetImplicitEquation(); }
+
+void VekWrappingSurface::GetPatchBox(int i, int j, VekMathBox& box) const {
+  VekSurLimits own, below;
+  GetPatchLimits(i, j, own);
+  basic_->GetPatchLimits(i, j, below);
+  if (own == below)
+    basic_->GetPatchBox(i, j, box);
+  else
+    VekSurface::GetPatchBox(i, j, box);
+}
+
+double VekWrappingSurface::GetPeriodU() const { return basic_->GetPeriodU(); }
+double VekWrappingSurface::GetPeriodV() const { return basic_->GetPeriodV(); }
+int VekWrappingSurface::GetTransformation1D(VekMathTransformation1D& u, VekMathTransformation1D& v) const {
+  return basic_->GetTransformation1D(u, v);
+}
+VekIsoParameter VekWrappingSurface::GetStraightIso() const { return basic_->GetStraightIso(); }
+unsigned VekWrappingSurface::GetChangeCounter() const {
+  return VekSurface::GetChangeCounter() + basic_->GetChangeCounter();
+}
+
+void VekWrappingSurface::EvalJet(int i, int j, double u, double v, int order, double* jet) const {
+  basic_->EvalJet(i, j, u, v, order, jet);
+}
+void VekWrappingSurface::EvalJet(int i, int j, const VekMathInterval& u, const VekMathInterval& v, int order,
+                                 VekMathInterval* jet) const {
+  basic_->EvalJet(i, j, u, v, order, jet);
+}
+void VekWrappingSurface::ComputeExtents(const VekSurPatchArea& area, int n, const VekMathVector* directions,
+                                        VekMathInterval* extents) const {
+  basic_->ComputeExtents(area, n, directions, extents);
+}
+void VekWrappingSurface::VisitReferences(VekReferenceVisitor& visitor) const { visitor.Part(basic_); }
