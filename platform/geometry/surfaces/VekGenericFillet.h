@@ -18,11 +18,14 @@ class PELMORA_EXPORT VekGenericFillet : public VekSectionSurface {
   VekGenericFillet(VekGeoFactory* holder, const VekBlendRows& rows, double characteristic);
   VekGenericFillet(VekGeoFactory* holder, const VekGenericFillet& model,
                    double offset);  // same centres, radius + offset
+  VekGenericFillet(VekGeoFactory* holder, std::shared_ptr<const VekSectionTable> table, double characteristic,
+                   const double rangeV[4]);  // section range, maximal range; the table as MakeTable gives it
   static constexpr unsigned kType = VekGenericFilletType;
   int IsATypeOf(unsigned type) const override { return type == kType || VekSurface::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekGenericFillet"; }
   void Write(VekGeometryWriter& out) const override;
+  static VekGeometry* Read(VekGeometryReader& in);
 
   // All sections: parameter (1), and P1, P2, C, theta (10) with their derivatives.
   void GetConstructionData(VekMathSetOfPointsND& params, VekMathSetOfPointsND& values, VekMathSetOfPointsND& d1,
@@ -53,6 +56,9 @@ class PELMORA_EXPORT VekGenericFillet : public VekSectionSurface {
                VekMathInterval* jet) const override;
 
  private:
+  static std::shared_ptr<const VekSectionTable> MakeTable(VekSectionTable table);
+  void GetSection(const VekSurParam& param, VekMathVector& first, VekMathVector& second, double& angle) const;
+
   double characteristic_;
   int exhausted_[2] = {0, 0};
 };

@@ -7,11 +7,13 @@
 class PELMORA_EXPORT VekGenericRuledSurface : public VekSectionSurface {
  public:
   VekGenericRuledSurface(VekGeoFactory* holder, const VekBlendRows& rows);  // uses iP1 and iP2
+  VekGenericRuledSurface(VekGeoFactory* holder, std::shared_ptr<const VekSectionTable> table, double v0, double v1);
   static constexpr unsigned kType = VekGenericRuledSurfaceType;
   int IsATypeOf(unsigned type) const override { return type == kType || VekSurface::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekGenericRuledSurface"; }
   void Write(VekGeometryWriter& out) const override;
+  static VekGeometry* Read(VekGeometryReader& in);
 
   // All sections: parameter (1), and the two end points (6) with their derivatives.
   void GetConstructionData(VekMathSetOfPointsND& params, VekMathSetOfPointsND& points, VekMathSetOfPointsND& d1,
@@ -27,4 +29,7 @@ class PELMORA_EXPORT VekGenericRuledSurface : public VekSectionSurface {
   void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const override;
   void EvalJet(int patchU, int patchV, const VekMathInterval& u, const VekMathInterval& v, int order,
                VekMathInterval* jet) const override;
+
+ protected:
+  std::unique_ptr<VekMathFunctionXY> CreatePatchFunction(int i, int j, int coordinate) const override;
 };

@@ -6,14 +6,13 @@
 #include "VekBlendRows.h"
 #include "VekSurface.h"
 
-class VekKnotVector;
+class VekMathSetOfPointsND;
 struct VekSectionTable;
 
-// Base of the surfaces held as rows of data over the track parameter u, each column a quintic Hermite interpolant
-// between rows: one patch a row interval, one patch across. Rows added at the low side get the patch numbers 0, -1 ...
+// Base of the surfaces held as rows of data over the track parameter u, each column a quintic between rows: one patch a
+// row interval, one patch across. Rows added at the low side get the patch numbers 0, -1 ...
 class PELMORA_EXPORT VekSectionSurface : public VekSurface {
  public:
-  ~VekSectionSurface() override;
   using VekSurface::GetMaxLimits;
   void GetMaxLimits(VekSurLimits& limits) const override { limits = maxLimits_; }
   const VekKnotVector* GetKnotVectorU() const override;  // one knot a row, degree 5, inner multiplicity 3
@@ -30,8 +29,10 @@ class PELMORA_EXPORT VekSectionSurface : public VekSurface {
   void SetMaxRangeV(double low, double high);
 
  private:
+  void Adopt(std::shared_ptr<const VekSectionTable> table);
+
   std::shared_ptr<const VekSectionTable> owned_;
-  std::atomic<const VekSectionTable*> table_;
+  std::atomic<const VekSectionTable*> table_{nullptr};
   VekSurLimits maxLimits_;
   double v0_ = 0, v1_ = 1;
 };
