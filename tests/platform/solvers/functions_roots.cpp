@@ -19,39 +19,9 @@
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekTolerance.h"
+#include "functions_formula.h"
 
 namespace {
-
-// A function given by its formula, that offers as much as it is told to and counts how often it is asked.
-class Formula : public VekMathFunctionX {
- public:
-  enum Offer { ValueOnly, Slopes, SupersetRule };
-  using Jet = std::function<void(double, double*)>;  // value, slope, second derivative
-  Formula(Jet jet, Offer offer) : jet_(std::move(jet)), offer_(offer) {}
-  const char* IsA() const override { return "Formula"; }
-  bool IsOption(int o) const override {
-    return offer_ == ValueOnly ? (o & ~1) == 0 : offer_ == Slopes ? (o & ~7) == 0 : (o & 7) == 7;
-  }
-  using VekMathFunctionX::Eval;
-  double Eval(const double& t) const override {
-    double jet[3];
-    return ++count, jet_(t, jet), jet[0];
-  }
-  void Eval(const double& t, int options, double* f, double* df, double* d2f) const override {
-    if (offer_ == ValueOnly) return VekMathFunctionX::Eval(t, options, f, df, d2f);
-    double jet[3];
-    ++count, jet_(t, jet);
-    if (options & 1 && f) *f = jet[0];
-    if (options & 2 && df) *df = jet[1];
-    if (options & 4 && d2f) *d2f = jet[2];
-  }
-  VekMathFunctionX* Duplicate() const override { return new Formula(jet_, offer_); }
-  mutable int count = 0;
-
- private:
-  Jet jet_;
-  Offer offer_;
-};
 
 std::vector<double> Values(const VekMathSetOfPointsND& set) {
   return std::vector<double>(set.GetData(), set.GetData() + set.GetNumberOfPoints());
@@ -167,6 +137,104 @@ TEST(FunctionRoots, FindsAllRootsThatItWasBuiltFrom) {
   RecordProperty("EvaluationsPerSolve", static_cast<int>(1.5 * evaluations / solves));
   if (many)
     std::printf("%ld solves, %d failures, %.1f evaluations a solve\n", solves, failures, 1.5 * evaluations / solves);
+}
+
+// One table of functions with known roots; each is solved by values and slopes, by values alone, and by a class that
+// answers IsOption the other way round, in three sizes.
+TEST(FunctionRoots, MeetTheKnownSets) {
+  struct Row {
+    const char* name;
+    std::function<double(double)> f, df;
+    double low, high;
+    std::vector<double> roots;
+    VekMathDiagnostic diagnostic = VekMathOK;
+    double tolerance = 0.0;  // "AbsoluteTolerance"
+    double accuracy = 1e-9;
+  };
+  std::vector<double> chebyshev, sine;
+  for (int k = 8; k >= 0; --k) chebyshev.push_back(std::cos(M_PI * (k + 0.5) / 9));
+  for (int k = 0; k * M_PI / 50 <= 3.0; ++k) sine.push_back(k * M_PI / 50);
+  const auto square = [](double c) { return [c](double t) { return (t - 0.3) * (t - 0.3) - c; }; };
+  const auto slope = [](double t) { return 2.0 * (t - 0.3); };
+  const Row rows[] = {
+      {"T9", [](double t) { return std::cos(9 * std::acos(std::clamp(t, -1.0, 1.0))); },
+       [](double t) { return std::fabs(t) < 1 ? 9 * std::sin(9 * std::acos(t)) / std::sqrt(1 - t * t) : 81.0; }, -1, 1,
+       chebyshev},
+      {"pair 2e-3 apart", square(1e-6), slope, 0, 1, {0.299, 0.301}},
+      {"pair 2e-6 apart", square(1e-12), slope, 0, 1, {0.299999, 0.300001}},
+      {"touching", square(0), slope, 0, 1, {0.3}},
+      {"just above", square(-1e-6), slope, 0, 1, {}},
+      {"just above, within the tolerance", square(-1e-6), slope, 0, 1, {0.3}, VekMathOK, 1e-5},
+      {"null stretches",
+       [](double t) { return std::max(0.0, t - 0.4) * std::max(0.0, 0.7 - t); },
+       [](double t) { return t > 0.4 && t < 0.7 ? 1.1 - 2 * t : 0.0; },
+       0,
+       1,
+       {0, 0.4, 0.7, 1}},
+      {"a root at each end",
+       [](double t) { return t * (t - 1) * std::exp(t); },
+       [](double t) { return (t * t + t - 1) * std::exp(t); },
+       0,
+       1,
+       {0, 1}},
+      {"fast sine", [](double t) { return std::sin(50 * t); }, [](double t) { return 50 * std::cos(50 * t); }, 0, 3,
+       sine},
+      {"kink that dips",
+       [](double t) { return std::fabs(t - 0.3) - 1e-6; },
+       [](double t) { return t < 0.3 ? -1.0 : 1.0; },
+       0,
+       1,
+       {0.299999, 0.300001}},
+      {"pole and jump",
+       [](double t) { return t < 0.5 ? 1 / (t - 0.2) : 3.0 - 4.0 * (t > 0.8); },
+       [](double t) { return t < 0.5 ? -1 / ((t - 0.2) * (t - 0.2)) : 0.0; },
+       0,
+       1,
+       {}},
+      {"zero", [](double) { return 0.0; }, [](double) { return 0.0; }, 0, 1, {}, VekMathNullFunction},
+      {"five", [](double) { return 5.0; }, [](double) { return 0.0; }, 0, 1, {}},
+      {"small crossing in a large tolerance",
+       [](double t) { return 5e-3 * (t - 0.5); },
+       [](double) { return 5e-3; },
+       0,
+       1,
+       {0.5},
+       VekMathOK,
+       1e-3},
+      {"undefined everywhere", [](double) { return 1e19; }, [](double) { return 0.0; }, 0, 1, {}, VekMathNoConvergence},
+      {"not a number", [](double) { return std::nan(""); }, [](double) { return 0.0; }, 0, 1, {}, VekMathNoConvergence},
+      {"infinite domain", square(0), slope, 0, HUGE_VAL, {}, VekMathInvalidDomain},
+      {"reversed ends", square(0.01), slope, 1, 0, {0.2, 0.4}},
+      {"one point", square(0), slope, 0.3, 0.3, {0.3}},
+  };
+  for (const Row& row : rows)
+    for (const double size : {1.0, 1e3, 1e-3})
+      for (const Formula::Offer offer : {Formula::Slopes, Formula::ValueOnly, Formula::SupersetRule}) {
+        const Formula f(
+            [&](double t, double* jet) {
+              jet[0] = size * row.f(t / size);
+              jet[1] = row.df(t / size);
+              jet[2] = (row.df(t / size + 1e-6) - row.df(t / size - 1e-6)) / (2e-6 * size);
+            },
+            offer);
+        const VekTolerance tolerance(size);
+        VekMathAttrTolObject object(tolerance);
+        VekMathAttrScaleOption option(1, 1);
+        VekMathAttrDoubleValue absolute("AbsoluteTolerance", row.tolerance * size);
+        VekMathAttrList attributes(&object);
+        attributes.AddAttribute(option);
+        if (row.tolerance > 0.0) attributes.AddAttribute(absolute);
+        VekMathSetOfPointsND roots(1);
+        roots.AddPoint(&size);  // what a set held before is gone
+        const VekMathDiagnostic diagnostic =
+            SolveFunctionX(f, VekMathInterval(row.low * size, row.high * size), roots, &attributes);
+        const std::string what =
+            std::string(row.name) + ", size " + std::to_string(size) + ", offer " + std::to_string(offer);
+        EXPECT_EQ(diagnostic, row.diagnostic) << what;
+        ASSERT_EQ(roots.GetNumberOfPoints(), static_cast<int>(row.roots.size())) << what;
+        for (size_t i = 0; i < row.roots.size(); ++i)
+          EXPECT_NEAR(roots[i][0] / size, row.roots[i], row.accuracy) << what;
+      }
 }
 
 }  // namespace

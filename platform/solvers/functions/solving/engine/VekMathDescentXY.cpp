@@ -10,6 +10,7 @@ namespace {
 constexpr double kSmallStep = 1e-13;  // in parts of the box
 constexpr double kFlatStep = 1e-6;    // of the last step towards a minimum so flat that Newton's method creeps
 constexpr double kRounding = 0x1p-52;
+constexpr double kValueNoise = 1e-12;  // of the value: differences of large coordinates lose some digits
 
 }  // namespace
 
@@ -120,9 +121,9 @@ VekMathDiagnostic VekDescentXY::Run(double x[2], int maxSteps) {
     }
     if (next[0] == x[0] && next[1] == x[1]) return VekMathOK;
     const bool defined = Evaluate(next, value, gradient, hessian);
-    const double gain = value_ - value, noise = 4.0 * kRounding * std::fabs(value_);
+    const double gain = value_ - value, noise = kValueNoise * std::fabs(value_);
     bool accepted = defined && gain > -1e-4 * change;
-    if (!accepted && defined && -change <= 16.0 * noise && gain >= -noise) {
+    if (!accepted && defined && -change <= noise && gain >= -noise) {
       // Values cannot tell any more; the gradient still can.
       const double before = std::hypot(gradient_[0], gradient_[1]), after = std::hypot(gradient[0], gradient[1]);
       if (after >= 0.5 * before || ++blind > 4) return VekMathOK;

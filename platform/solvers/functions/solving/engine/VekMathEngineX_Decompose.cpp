@@ -24,6 +24,17 @@ constexpr double kErrorFactor = 4.0;
 // A misfit that halvings don't reduce, and that is this small against the function, is the function's own noise.
 constexpr double kNoiseLike = 1e-7;
 
+// Whether two neighbouring nodes are both too near zero to trust the polynomial: it may then show another number of
+// zeros than the target has.
+bool IsAmbiguous(const double* b, int n, double error) {
+  VekBernstein::Nodes nodes;
+  const double band = 10.0 * error;
+  VekBernstein::MonotonePieces(b, n, -band, band, 0.01 * error, nodes);
+  for (int i = 0; i + 1 < nodes.Size(); ++i)
+    if (std::fabs(nodes[i].value) <= band && std::fabs(nodes[i + 1].value) <= band) return true;
+  return false;
+}
+
 double LargestOf(const double* b, int n) {
   double largest = 0.0;
   for (int i = 0; i <= n; ++i) largest = std::max(largest, std::fabs(b[i]));
@@ -236,6 +247,12 @@ void VekEngineX::Resolve(const Sample& first, const Sample& middle, const Sample
       } else if (!accepted && misfit <= kFairFit * range) {
         const double low = *std::min_element(b, b + degree + 1), high = *std::max_element(b, b + degree + 1);
         accepted = low > kFarFactor * misfit || high < -kFarFactor * misfit;
+      }
+      if (accepted && misfit > rounding) {
+        double slopes[10];
+        VekBernstein::Derivative(b, degree, slopes);
+        accepted = extrema_ ? !IsAmbiguous(slopes, degree - 1, kErrorFactor * slopeMisfit)
+                            : !IsAmbiguous(b, degree, kErrorFactor * misfit);
       }
       if (!accepted && step.stalled >= 2 && misfit <= kNoiseLike * size_) accepted = true;
     }
