@@ -152,7 +152,7 @@ FactoryScene::FactoryScene(VekGeoFactory* sceneFactory) : factory(sceneFactory) 
   add("p-NURBS", factory->CreatePNurbs(ku, 1, uvPoles, weights, nurbs));
   const double linear[] = {0, 1}, square[] = {s, 0, 0.2 / s};
   const VekMathPolynomX u(1, linear), v(2, square);
-  if (!getenv("NOEQ")) add("p-curve equation", factory->CreatePCurveEquation(&u, &v, 0, 2 * s, -s, 3 * s, nurbs));
+  add("p-curve equation", factory->CreatePCurveEquation(&u, &v, 0, 2 * s, -s, 3 * s, nurbs));
 
   // ---- curves made of curves: the section of the cylinder by the plane of its axis system
   VekPLine* const around =
@@ -193,7 +193,7 @@ FactoryScene::FactoryScene(VekGeoFactory* sceneFactory) : factory(sceneFactory) 
   add("spline law", factory->CreateSplineLaw(3, params, values));
   VekMathPolynomX first(1, linear), second(2, square);
   VekMathFunctionX* const pieces[] = {&first, &second};
-  if (!getenv("NOEQ")) add("composite law", factory->CreateCompositeLaw(2, params, pieces));
+  add("composite law", factory->CreateCompositeLaw(2, params, pieces));
 
   // ---- a flat body of two edges
   VekBody* const body = add("body", factory->CreateBody());
