@@ -198,10 +198,13 @@ VekSurLimits VekGeometryReader::Limits(const VekSurface* surface) {
   return VekSurLimits(low, Param(surface));
 }
 
-std::unique_ptr<VekMathFunctionX> VekGeometryReader::Function() {
+std::unique_ptr<VekMathFunctionX> VekGeometryReader::Function(bool nullAllowed) {
   enum { kNone, kHeld, kStreamed };
   const int form = Int(kNone, kStreamed);
-  if (form == kNone) return nullptr;
+  if (form == kNone) {
+    Require(nullAllowed, "a function is missing");
+    return nullptr;
+  }
   double factors[2];  // of the value and of the variable
   Numbers(factors, 2);
   Require(factors[0] != 0 && factors[1] != 0, "a function without extent");

@@ -53,7 +53,7 @@ class PELMORA_EXPORT VekGeometryReader {
   VekSurParam Param(const VekSurface*);
   VekCrvLimits Limits(const VekCurve*);
   VekSurLimits Limits(const VekSurface*);
-  std::unique_ptr<VekMathFunctionX> Function();
+  std::unique_ptr<VekMathFunctionX> Function(bool nullAllowed = false);
 
   void Require(bool sound, const char* reason) {
     if (!sound) Fail(reason);
