@@ -1,0 +1,27 @@
+#pragma once
+
+#include "VekMathBasisFunctionX.h"
+
+class VekCurve;
+
+// The speed |C'(t)| of a curve; its integral is the curve's length. Values only. The coordinate functions are the
+// curve's: lock the curve as long as this function is used.
+class PELMORA_EXPORT VekEquationNormDerivCrv : public VekMathBasisFunctionX {
+ public:
+  VekEquationNormDerivCrv(VekSoftwareConfiguration* configuration, const VekCurve* curve,
+                          const VekTolerance& tolerance);
+  VekEquationNormDerivCrv(const VekEquationNormDerivCrv& other);
+  VekEquationNormDerivCrv& operator=(const VekEquationNormDerivCrv&) = delete;
+  ~VekEquationNormDerivCrv() override;
+
+  const char* IsA() const override { return "VekEquationNormDerivCrv"; }
+  bool IsAKindOf(const char* name) const override;
+  bool IsOption(int) const override { return false; }
+  using VekMathBasisFunctionX::Eval;
+  double Eval(const double& t) const override;
+  VekMathFunctionX* Duplicate() const override { return new VekEquationNormDerivCrv(*this); }
+
+ private:
+  const VekMathFunctionX* c_[3] = {nullptr, nullptr, nullptr};
+  VekSoftwareConfiguration* configuration_;  // one reference
+};

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "VekCrvParam.h"
+#include "VekMathPoint.h"
+#include "pelmora/comparison/VekConfusionPtOnCrvPtOnCrv.h"
+
+// The test asks the cheap questions first (equal parameters, the chord, straight curves, a bound of the speed, two
+// polylines) and measures the length only when these leave it open. The curve is locked from the first run that needs
+// its functions until the operator is deleted. Points are kept while their parameters do not change.
+class PELMORA_EXPORT VekConfusionPtOnCrvPtOnCrvCx2 : public VekConfusionPtOnCrvPtOnCrv {
+ public:
+  // The parameters may come in any order. The factory is the curve's.
+  VekConfusionPtOnCrvPtOnCrvCx2(VekSoftwareConfiguration* configuration, const VekCrvParam& first,
+                                const VekCrvParam& second, const VekCurve* curve, const double& tolerance);
+  ~VekConfusionPtOnCrvPtOnCrvCx2() override;
+
+  bool GetConfusion() const override { return confusion_; }
+  void SetParams(const VekCrvParam& first, const VekCrvParam& second) override;
+
+  // The same question for two parameters whose points are already known to lie within the tolerance. May lock the
+  // curve and then sets `curveLocked`: the caller ends with VekReleaseHeldGeometry.
+  static bool ComputeConfusion(VekSoftwareConfiguration* configuration, const VekCurve* curve, const VekCrvParam& low,
+                               const VekCrvParam& high, const VekMathPoint& atLow, const VekMathPoint& atHigh,
+                               const double& tolerance, int& curveLocked);
+
+  const VekString* GetOperatorId() override;
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0
+
+ private:
+  void Order();  // finds which parameter is the smaller one
+
+  VekMathPoint points_[2];  // at the parameters, when evaluated_ says so
+  VekCrvParam params_[2];   // as given
+  bool evaluated_[2] = {false, false};
+  int low_ = 0, high_ = 1;  // indices of the smaller and the larger parameter
+  const VekCurve* curve_;
+  double tolerance_;
+  bool confusion_ = false;
+  VekSoftwareConfiguration* configuration_;  // one reference
+  int curveLocked_ = 0;                      // whether this operator holds a lock on the curve
+};
+
+// Ends the lock that ComputeConfusion took: when `locked` is set and `release` is not 0, clears it and unlocks.
+PELMORA_EXPORT void VekReleaseHeldGeometry(int& locked, const VekCurve* curve, int release);

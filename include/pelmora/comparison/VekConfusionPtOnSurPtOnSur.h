@@ -1,0 +1,18 @@
+#pragma once
+
+#include "VekOzmOperator.h"
+
+class VekSurParam;
+
+// Tells whether two parameters of one surface are the same place on it: the points are close and the way between them
+// on the surface is not longer than a tolerance. Parameters on both sides of a seam are different places.
+class PELMORA_EXPORT VekConfusionPtOnSurPtOnSur : public VekOzmOperator {
+ public:
+  explicit VekConfusionPtOnSurPtOnSur(VekGeoFactory* factory);
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
+  virtual bool GetConfusion() const = 0;  // false before a run
+  // Clears the answer; a further run gives the new one.
+  virtual void SetParams(const VekSurParam& first, const VekSurParam& second) = 0;
+};

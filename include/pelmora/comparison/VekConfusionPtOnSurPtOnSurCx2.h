@@ -1,0 +1,46 @@
+#pragma once
+
+#include "VekSurParam.h"
+#include "pelmora/comparison/VekConfusionPtOnSurPtOnSur.h"
+
+class VekSurface;
+
+// The test asks the cheap questions first: equal parameters, planes and cylinders, the chord, spheres, a bound of the
+// derivatives; the length along the straight way between the parameters comes last. The surface is locked as long as
+// the operator lives.
+class PELMORA_EXPORT VekConfusionPtOnSurPtOnSurCx2 : public VekConfusionPtOnSurPtOnSur {
+ public:
+  // The factory is the surface's.
+  VekConfusionPtOnSurPtOnSurCx2(VekSoftwareConfiguration* configuration, const VekSurParam& first,
+                                const VekSurParam& second, const VekSurface* surface, const double& tolerance);
+  ~VekConfusionPtOnSurPtOnSurCx2() override;
+
+  bool GetConfusion() const override { return confusion_; }
+  void SetParams(const VekSurParam& first, const VekSurParam& second) override;
+
+  // The whole test without an operator. Without factory the default tolerance counts.
+  static bool RunStatic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurParam& first,
+                        const VekSurParam& second, const VekSurface* surface, const double& tolerance);
+
+  const VekString* GetOperatorId() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override;
+  void Dump(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckInput(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0
+
+ private:
+  VekSurParam params_[2];
+  const VekSurface* surface_;
+  double tolerance_;
+  VekSoftwareConfiguration* configuration_;  // one reference
+  bool confusion_ = false;
+};

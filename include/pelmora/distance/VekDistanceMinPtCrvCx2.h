@@ -1,0 +1,116 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "VekMathPoint.h"
+#include "pelmora/distance/VekDistanceMinPtCrv.h"
+
+class VekCurve;
+class VekKnotVector;
+class VekMathAttrDoubleValue;
+class VekMathAttrList;
+class VekMathAttrString;
+class VekMathCircle;
+class VekMathFunctionX;
+class VekMathInterval;
+class VekMathLine;
+class VekMathNurbsMultiForm;
+class VekMathSetOfPointsND;
+class VekTolerance;
+
+// Lines and circles are answered in closed form. On other curves the ends and a few arc starts give a first distance;
+// only arcs whose box comes nearer are searched, the nearest first. Callers that already know a distance give it as
+// maximum, so that a run only looks for something better.
+//
+// The curve stays locked as long as the operator lives. Works on the stack. The steps of a run are virtual: the search
+// for farthest points and for all extrema replaces some of them.
+class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
+ public:
+  using VekDistanceMinPtCrv::GetParam;
+  // Between the current limits of the curve.
+  VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
+                         const VekCurve* curve);
+  VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
+                         const VekCurve* curve, const VekCrvLimits& limits);
+  // On the first form of a NURBS that is no geometry; it is borrowed.
+  VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
+                         const VekMathNurbsMultiForm* multiForm);
+  ~VekDistanceMinPtCrvCx2() override;
+
+  double GetDistance() override;
+  VekCrvParam GetParam() override { return param_; }
+  VekPointOnCurve* GetPointOnCurve() override;
+  double GetMultiFormParam() override { return multiFormParam_; }
+  void SetLimits(const VekCrvLimits& limits) override;
+  void SetPoint(const VekMathPoint& point) override;
+  void SetMaxDistance(double distance) override { maxSquareDistance_ = distance * distance; }
+  void SetPointWithInit(const VekMathPoint& point, const VekCrvParam& start) override;
+  bool IsSolution() override { return isSolution_; }
+  void SetMaxSqrDist(const double& squareDistance) { maxSquareDistance_ = squareDistance; }
+  // The best squared distance of the last run, -1 before the first. After a run whose maximum left nothing to find it
+  // is the nearer end's, which is not below the maximum.
+  double GetSquareDistance() const { return squareDistance_; }
+
+  const VekString* GetOperatorId() override;
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;
+
+  // --- The steps of a run. They answer 0 when done, E_INVALIDARG for a missing argument or curve, E_FAIL for a state
+  // they cannot work in.
+  virtual int RunCircle(const VekMathCircle* circle, const VekMathPoint& atLow, const VekMathPoint& atHigh);
+  virtual int RunLine(const VekMathLine* line, const VekMathPoint& atLow, const VekMathPoint& atHigh);
+  // The first distance of a multi-form and the limit that goes with it into the attributes.
+  virtual int InitMultiFormBound(VekMathAttrDoubleValue& limit, VekMathAttrList& attributes);
+  // Adds the attribute of the extrema wanted: the best one, or all inner ones.
+  virtual int ChooseExtremumKind(VekMathAttrString& absolute, VekMathAttrString& interior, VekMathAttrList& attributes);
+  virtual int MinimizeOnMultiFormArc(int arc, const VekMathFunctionX* distance, const VekMathInterval& interval,
+                                     VekMathSetOfPointsND& points, const VekMathAttrList* attributes);
+  virtual int IsArcCandidate(int arc, bool& isCandidate);  // whether the arc may hold something better
+  // Searches one arc, or the arcs from `from` to `to` as one when `asOne` is set; `low` and `high` are the limits'.
+  virtual int MinimizeOnArcs(bool asOne, int low, int high, int from, int to, VekMathSetOfPointsND& points,
+                             const VekMathAttrList* attributes);
+  // E_FAIL when no start parameter was given: the whole curve is then searched.
+  virtual int RunWithInit(const VekMathPoint& atLow, const VekMathPoint& atHigh);
+  virtual int InitBestFromEnds(const VekMathPoint& atLow, const VekMathPoint& atHigh, VekMathAttrDoubleValue& limit,
+                               VekMathAttrList& attributes);
+  virtual int UpdateLimitValue(VekMathAttrDoubleValue& limit);
+
+  const VekTolerance& GetTolerance() const;  // the factory's, or the default one
+  // The interval of local values that the limits leave of an arc; false when nothing is left.
+  bool GetArcInterval(int arc, int lowArc, int highArc, double& low, double& high) const;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_; }
+
+  const VekCurve* curve_ = nullptr;                   // locked; null when a multi-form was given
+  const VekMathNurbsMultiForm* multiForm_ = nullptr;  // borrowed
+  VekMathPoint point_;
+  VekCrvParam low_, high_;              // limits on the curve
+  double startKnot_ = 0, endKnot_ = 0;  // limits on the multi-form
+  double maxSquareDistance_;            // nothing farther is accepted
+  double squareDistance_ = -1;
+  VekCrvParam param_;  // the solution; a start parameter before a run that has one
+  double multiFormParam_ = 0;
+  bool isSolution_ = false;
+  unsigned initMode_ = 0;                    // 1: from the start parameter
+  bool isNarrowing_ = true;                  // whether arcs may be left out as soon as the best one is known
+  VekSoftwareConfiguration* configuration_;  // one reference
+  int level_;
+
+ private:
+  VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point);
+  int RunOnMultiForm();
+  int RunOnArcs(const VekMathPoint& atLow, const VekMathPoint& atHigh);
+  int GetResult() const { return maxSquareDistance_ < squareDistance_ ? 1 : 0; }
+  void TakeEnd(const VekMathPoint& atLow, const VekMathPoint& atHigh);  // the nearer end, the low one on a tie
+
+  // The coordinates of a multi-form, three an arc: polynomials, or quotients that use them and the arc's weight.
+  std::vector<std::unique_ptr<VekMathFunctionX>> parts_, coordinates_;
+};

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "VekMathBasisFunctionX.h"
+
+class VekMathFunctionXY;
+
+// The speed |C'(t)| in space of a curve S(u(t), v(t)) on a surface; its integral is the curve's length. Values only.
+// The functions are borrowed.
+class PELMORA_EXPORT VekEquationNormDerivPCrv : public VekMathBasisFunctionX {
+ public:
+  VekEquationNormDerivPCrv(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
+                           const VekMathFunctionX* u, const VekMathFunctionX* v, const VekMathFunctionXY* x,
+                           const VekMathFunctionXY* y, const VekMathFunctionXY* z);
+  VekEquationNormDerivPCrv(const VekEquationNormDerivPCrv& other);
+  VekEquationNormDerivPCrv& operator=(const VekEquationNormDerivPCrv&) = delete;
+  ~VekEquationNormDerivPCrv() override;
+
+  const char* IsA() const override { return "VekEquationNormDerivPCrv"; }
+  bool IsAKindOf(const char* name) const override;
+  bool IsOption(int option) const override { return (option & 1) != 0; }
+  using VekMathBasisFunctionX::Eval;
+  double Eval(const double& t) const override;
+  VekMathFunctionX* Duplicate() const override { return new VekEquationNormDerivPCrv(*this); }
+
+ private:
+  VekSoftwareConfiguration* configuration_;  // one reference
+  const VekMathFunctionX *u_, *v_;
+  const VekMathFunctionXY* s_[3];
+};

@@ -1,0 +1,82 @@
+#pragma once
+
+#include <vector>
+
+#include "VekMathPoint.h"
+#include "pelmora/distance/VekInclusionPtCrv.h"
+
+class VekCurve;
+class VekEdgeCurve;
+class VekMathInterval;
+class VekTolerance;
+
+// Lines and circles are answered in closed form. Other curves are searched piece by piece after their boxes, and the
+// plane or cylinder they lie on, left the question open. The curve stays locked as long as the operator lives. Works on
+// the stack.
+class PELMORA_EXPORT VekInclusionPtCrvImp : public VekInclusionPtCrv {
+ public:
+  using VekInclusionPtCrv::GetParam;
+  // Between the current limits of the curve.
+  VekInclusionPtCrvImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
+                       const VekCurve* curve, double tolerance);
+  VekInclusionPtCrvImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
+                       const VekCurve* curve, double tolerance, const VekCrvLimits& limits);
+  // The solutions are handed out as points of the edge curve too.
+  VekInclusionPtCrvImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
+                       const VekEdgeCurve* edgeCurve, const VekCurve* curve, double tolerance);
+  ~VekInclusionPtCrvImp() override;
+
+  int GetNumberOfPoints() override { return static_cast<int>(solutions_.size()); }
+  void BeginningPoint() override { current_ = -1; }
+  bool NextPoint() override;
+  VekPointOnEdgeCurve* GetPointOnEdgeCurve() override;
+  VekPointOnCurve* GetPointOnCurve() override;
+  VekCrvParam GetParam() override;
+  double GetDistance() override;
+  void SetLimits(const VekCrvLimits& limits) override;
+  void SetPoint(const VekMathPoint& point) override;
+  VekPointPositionOnCurve GetPositionOnCurve() override;
+  double GetTolerance() override { return givenTolerance_; }
+  void SetTolerance(double tolerance) override;
+
+  const VekString* GetOperatorId() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_; }
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0
+
+ private:
+  struct Solution {
+    VekCrvParam param;
+    double distance;
+  };
+  struct Piece;  // a stretch of one arc
+  void Init(const VekCurve* curve, double tolerance, const VekCrvLimits& limits);
+  const Solution* GetCurrent() const;
+  const VekTolerance& GetModelTolerance() const;  // the factory's, or the default one
+  bool RunAnalytic();                             // whether the curve is a line or a circle
+  bool IsSurelyOut() const;
+  void RunByArcs();
+  void RunByPieces();
+  void BuildPieces(std::vector<Piece>& pieces) const;
+  void SearchPiece(int arc, double low, double high);
+  bool AddSolution(const VekCrvParam& param, double distance);
+
+  const VekEdgeCurve* edgeCurve_ = nullptr;
+  const VekCurve* curve_ = nullptr;  // locked
+  VekMathPoint point_;
+  VekCrvParam low_, high_;
+  double workingTolerance_ = 0, givenTolerance_ = 0;
+  bool addsEpsilon_ = false;  // whether the working tolerance is widened by the length epsilon
+  double lengthEpsilon_ = 0;
+  std::vector<Solution> solutions_;                    // in the order found: they are read from the last to the first
+  int current_ = -1;                                   // counted from the last found
+  VekSoftwareConfiguration* configuration_ = nullptr;  // one reference
+};

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "VekOzmOperator.h"
+
+class VekCrvParam;
+
+// What every measure of a curve offers, whoever made it: lengths, and parameters at a length.
+class PELMORA_EXPORT VekDynMassProperties1D : public VekOzmOperator {
+ public:
+  explicit VekDynMassProperties1D(VekGeoFactory* factory);
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+  static const VekOzmVirtualMetaClass& VekDynMassProperties1D_MetaClass() { return StaticMetaClass(); }
+
+  virtual void SetEstimateInit(const unsigned char& flag) = 0;  // ten times finer integrals
+  // The parameter reached by going the signed length along the curve.
+  virtual VekCrvParam GetParamFromLength(const VekCrvParam& start, const double& length) = 0;
+  // Signed: negative when the second parameter precedes the first.
+  virtual double GetLengthFromParams(const VekCrvParam& first, const VekCrvParam& second) const = 0;
+  virtual double GetLength() const = 0;  // over the current limits
+};

@@ -1,0 +1,129 @@
+#pragma once
+
+#include <memory>
+
+#include "VekCrvParam.h"
+#include "VekMath3x3Matrix.h"
+#include "VekMathPoint.h"
+#include "pelmora/mass/VekDynMassProperties1D.h"
+
+class VekCurve;
+class VekMassPropertiesIntegratorOnCurve;
+class VekMathFunctionX;
+class VekMathInterval;
+class VekPCrvPatchAnalysis;
+
+// Measures a curve: lengths, parameters at a length, centre of gravity and second moments of a stretch.
+//
+// Every query is a run of its own, so that it can be recorded; Run itself is not for callers. Lines and circles are
+// measured in closed form, other curves by integrals to half the precision, which is the model's resolution at first.
+// The last interval measured is remembered. Although queries are const they store results: one object a thread. The
+// curve is locked as long as the operator lives.
+class PELMORA_EXPORT VekMassProperties1D : public VekDynMassProperties1D {
+ public:
+  enum Queries {
+    QueryNone = 0,
+    QueryParamFromLength = 1,
+    QueryLengthFromParams = 2,
+    QueryLength = 3,
+    QueryMassProperties = 4
+  };
+
+  explicit VekMassProperties1D(const VekCurve* curve) : VekMassProperties1D(nullptr, curve) {}
+  VekMassProperties1D(VekSoftwareConfiguration* configuration, const VekCurve* curve);
+  VekMassProperties1D(const VekMassProperties1D& other);  // the settings, not the results
+  VekMassProperties1D& operator=(const VekMassProperties1D& other);
+  ~VekMassProperties1D() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
+  void SetEstimateInit(const unsigned char& flag) override;
+  // A start outside the limits raises VekGeoObInError, a length that leaves the limits VekGeoOpInError.
+  VekCrvParam GetParamFromLength(const VekCrvParam& start, const double& length) override;
+  double GetLengthFromParams(const VekCrvParam& first, const VekCrvParam& second) const override;
+  double GetLength() const override;
+
+  virtual void SetPrecision(double precision);
+  virtual void SetRelativePrecision(double precision);
+  // Within a few per cent, from some points of the stretch; signed.
+  virtual double GetRoughLengthFromParams(const VekCrvParam& first, const VekCrvParam& second) const;
+  // Centre and moments are taken about the origin. A stretch without length, or a reversed one, has the centre 0.
+  virtual VekMathPoint GetCenterOfGravity(const VekCrvParam& first, const VekCrvParam& second);
+  virtual VekMath3x3Matrix GetInertiaMatrix(const VekCrvParam& first, const VekCrvParam& second);
+  // Null: not wanted. A stretch without length leaves the centre untouched.
+  virtual unsigned char GetMassProperties(const VekCrvParam& first, const VekCrvParam& second, double* length,
+                                          VekMathPoint* centre, VekMath3x3Matrix* inertia) const;
+  // The integrals themselves: of x, y, z and 1; of xx, yy, zz, yz, xz and xy.
+  virtual unsigned char GetMassPropertiesNotNormalized(const VekCrvParam& first, const VekCrvParam& second,
+                                                       double* length, double firstMoments[4],
+                                                       double secondMoments[6]) const;
+
+ protected:
+  virtual unsigned char GetLengthFromParamsCanonical(const VekCrvParam& first, const VekCrvParam& second,
+                                                     double& length) const;
+  virtual void GetParamFromLength2(const VekCrvParam& start, double length, VekCrvParam& result);
+
+ public:
+  // 1 when the stretch between the parameters is not longer than `length`, else 0; integrates only in doubt.
+  int IdenticalParams(const VekCrvParam& first, const VekCrvParam& second, double length) const;
+  void SetOrigin(const VekMathPoint& origin);
+  // Prepares a query as a replay does; null leaves a value as it is. The mask of QueryMassProperties: 1 length, 2 first
+  // moments, 4 second moments.
+  void SetQuery(Queries query, const VekCrvParam* first, const VekCrvParam* second, const double* length,
+                const int* mask);
+  bool ValidateLength(double recorded, VekOzmOutput& out) const;  // against the last length found
+
+  const VekString* GetOperatorId() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_; }
+  void Dump(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckInput(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;
+
+ private:
+  struct Query {
+    Queries kind = QueryNone;
+    int mask = 0;
+    VekCrvParam first, second;
+    double length = 0;
+  };
+  struct Result {
+    VekCrvParam param;
+    double length = 0, firstMoments[4] = {}, secondMoments[6] = {};
+  };
+  void Init();
+  void CopySettings(const VekMassProperties1D& other);
+  void RunQuery(Queries kind, const VekCrvParam* first, const VekCrvParam* second, const double* length,
+                int mask) const;
+  void PrepareIntegrator() const;
+  double GetSpeed(double t) const;
+  bool AreIdentical(double t1, double t2) const;
+  double ComputeLengthFromParams(const VekCrvParam& first, const VekCrvParam& second) const;
+  double IntegrateLength(double from, double to, double precision) const;
+  void ComputeMassProperties() const;
+  void GetParamFromLengthInner(const VekCrvParam& start, double length, VekCrvParam& result);
+  double SearchParamOld(double start, double length);
+  bool GetParamFromLength2Split(const VekCrvParam& start, double length, VekCrvParam& result);
+  void CheckStart(const VekCrvParam& start) const;
+
+  const VekCurve* curve_;
+  double origin_[3] = {0, 0, 0};
+  unsigned char estimateInit_ = 0;
+  double precision_ = 1e-3, integrationPrecision_ = 5e-4;
+  double relativePrecision_ = 1e-3, integrationRelativePrecision_ = 5e-4;
+  int integrationMode_ = 0;
+  VekSoftwareConfiguration* configuration_;  // one reference
+  bool usesMathIntegration_ = false, isC1Modeler_ = false;
+  std::unique_ptr<VekPCrvPatchAnalysis> patchAnalysis_;
+  mutable std::unique_ptr<VekMathFunctionX> speed_;                         // made on first need
+  mutable std::unique_ptr<VekMassPropertiesIntegratorOnCurve> integrator_;  // made on first need
+  mutable Query query_;
+  mutable Result result_;
+};
