@@ -1,0 +1,48 @@
+#pragma once
+
+#include "PelmoraExport.h"
+#include "VekBasicTypes.h"
+
+class VekCrvParam;
+class VekCurve;
+class VekGeoFactory;
+class VekPointOnEdgeCurve;
+class VekSoftwareConfiguration;
+class VekSurface;
+class VekSurLimits;
+class VekSurParam;
+
+// Questions that every family asks: whether two parameters are one place, and how much numerical noise a geometry
+// makes. A missing geometry is reported as a null fault and gives 0.
+class PELMORA_EXPORT VekGeoTools {
+ public:
+  // Whether two parameters are one place of the curve: their points lie within the length, and so does the stretch
+  // between them. `check` 1 wants parameters made on this curve (else IncompatibleArgument), 0 trusts the caller.
+  static VekBoolean VekGetConfusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                    const VekCrvParam& p1, const VekCrvParam& p2, const VekCurve* curve, double length,
+                                    int check);
+  static VekBoolean VekGetConfusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                    const VekSurParam& p1, const VekSurParam& p2, const VekSurface* surface,
+                                    double length);
+  // Both points as the curve sees them. A point is confused with itself whatever the curve.
+  static VekBoolean VekGetConfusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                    const VekPointOnEdgeCurve* point1, const VekPointOnEdgeCurve* point2,
+                                    const VekCurve* curve, double length);
+
+  // The magnitude of the numbers that a computation handles on the curve between two global parameters, or on the
+  // surface. Times a relative epsilon it is the error to expect. Never below the model scale.
+  static double ComputeNumericalErrorScale(VekSoftwareConfiguration* configuration, const VekCurve* curve, double w1,
+                                           double w2);
+  static double ComputeNumericalErrorScale(VekSoftwareConfiguration* configuration, const VekSurface* surface,
+                                           const VekSurLimits& limits);
+
+  // Whether two stretches coincide within the length when their parameters correspond linearly, start to start and end
+  // to end. `level` is that of the caller's configuration.
+  static VekBoolean TryLinearConfusion(VekGeoFactory* factory, const VekCurve* c1, const VekCurve* c2,
+                                       const VekCrvParam& start1, const VekCrvParam& end1, const VekCrvParam& start2,
+                                       const VekCrvParam& end2, double length, short level);
+
+  // Whether the curve, or the one that an edge curve stands for, winds (a helix): samples at regular steps may then all
+  // agree with a curve of another shape.
+  static VekBoolean IsComplexCurve(const VekCurve* curve);
+};
