@@ -61,6 +61,7 @@ int VekMathIntegration::Integration(double a, double b, const double* tolerances
   VekMathSmallArray<double, 16> integrals(n), misfits(n);
   VekMathSmallArray<Sum, 16> sums(n), errorSums(n);
   int diagnostic = VekMathOK, count = 0;
+  bool isExact = true;
   while (panels.Size() > 0) {
     const Panel panel = panels[panels.Size() - 1];
     panels.Resize(panels.Size() - 1);
@@ -94,24 +95,26 @@ int VekMathIntegration::Integration(double a, double b, const double* tolerances
       isGood = isGood && (misfits[i] <= share || error <= rounding);
     }
     if (!isGood) {
-      // The whole decides, not each share: where the sum so far leaves room, a difficult place may use it.
+      // The whole counts, not each share: what the panels before left of theirs may be used by a difficult place.
+      const double done = std::fabs((panel.to - a) / (b - a));
       isGood = true;
-      for (int i = 0; i < n && isGood; ++i) {
-        const double share = std::fabs(tolerances[i]) * std::ldexp(1.0, -panel.depth);
-        isGood = misfits[i] <= share || CheckError(i, misfits.Data(), integrals.Data(), panel.depth);
-      }
+      for (int i = 0; i < n && isGood; ++i)
+        isGood = errorSums[i].Get() + misfits[i] <= done * std::fabs(tolerances[i]) ||
+                 CheckError(i, misfits.Data(), integrals.Data(), panel.depth);
     }
     if (!isGood && panel.depth < _MaxSubdivision && count < kMaxPanels && panel.from != middle && middle != panel.to) {
       panels.Add({middle, panel.to, panel.depth + 1});
       panels.Add({panel.from, middle, panel.depth + 1});
       continue;
     }
-    if (!isGood && diagnostic == VekMathOK) diagnostic = VekMathMaxIteration;
+    isExact = isExact && isGood;
     for (int i = 0; i < n; ++i) sums[i].Add(integrals[i]), errorSums[i].Add(misfits[i]);
   }
   for (int i = 0; i < n; ++i) {
     results[i] = sums[i].Get();
     if (errors) errors[i] = errorSums[i].Get();
+    if (!isExact && diagnostic == VekMathOK && errorSums[i].Get() > std::fabs(tolerances[i]))
+      diagnostic = VekMathMaxIteration;
   }
   return diagnostic;
 }

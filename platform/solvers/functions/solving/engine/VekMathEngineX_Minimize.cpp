@@ -85,10 +85,10 @@ void VekEngineX::ReadExtrema(VekMathSmallArray<Extremum, 32>& extrema) const {
     if (guess != guess) guess = 0.5 * (a.x + b.x);
     if (!a.isRough && a.error <= 1e-12 * targetSize_) return guess;  // the form is the function itself
     // The extremum may lie just beyond a node whose sign the polynomial cannot vouch for.
-    const bool looseA = i > 0 && std::fabs(a.value) <= 10.0 * a.error;
-    const bool looseB = j + 1 < n && std::fabs(b.value) <= 10.0 * b.error;
-    return PolishByValues(looseA ? nodes_[i - 1].x : a.x, guess, looseB ? nodes_[j + 1].x : b.x,
-                          a.value < 0.0 ? 1.0 : -1.0);
+    double from = a.x, to = b.x;
+    if (i > 0 && std::fabs(a.value) <= 10.0 * a.error) from -= 0.01 * (a.x - nodes_[i - 1].x);
+    if (j + 1 < n && std::fabs(b.value) <= 10.0 * b.error) to += 0.01 * (nodes_[j + 1].x - b.x);
+    return PolishByValues(from, guess, to, a.value < 0.0 ? 1.0 : -1.0);
   };
   int before = 0;  // the last sign met
   for (int i = 0; i < n; ++i) {
