@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "VekMathTransformation.h"
 #include "VekMathTransformation1D.h"
@@ -88,8 +89,8 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   VekGeometry* GetScaledObject(const VekGeometry* object) const;
   static VekGeometry* GetScaledObject(Sca manager, VekGeometry* object);  // without manager, the object itself
   VekGeometry* GetOriginalGeometry(const VekGeometry* scaled) const;
-  // The scaled copy of a law y(x) whose parameters and values are lengths to the given exponents. -1: the copy keeps
-  // what the container gave it, parameters scaled as lengths.
+  // The scaled copy of a law y(x), whose parameters and values are lengths to the given exponents; -1 for what stays as
+  // it is. A law that was asked for before is answered as it is.
   static VekGeometry* GetScaledLaw(Sca manager, VekGeometry* law, int parameterExponent, int valueExponent,
                                    const VekUnicodeString& name);
 
@@ -139,6 +140,7 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
  private:
   enum class State { NotApplied, Failed, Unusable, Applied };
   void SetApplied(double ratio);
+  void CloseScaledFactory();
 
   VekGeoFactory* input_;
   VekGeoFactory* scaled_ = nullptr;
@@ -152,4 +154,5 @@ class PELMORA_EXPORT VekGeoQBRScaleManager {
   VekMathTransformation1D transfo1D_;
   VekMathTransformation2D transfo2D_;
   VekMathTransformation transfo3D_;
+  std::vector<VekGeometry*> scaledLaws_;  // the copies that GetScaledLaw has changed
 };
