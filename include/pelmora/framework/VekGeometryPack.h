@@ -73,7 +73,7 @@ class PELMORA_EXPORT VekGeometryPack : public VekOzmVirtual {
   // A new pack with copies in that factory; the caller deletes the pack.
   VekGeometryPack* TransfertIntoOtherFactory(VekGeoFactory* factory);
 
-  // VekCheckError when a surface or a curve is not sound, with the reasons on the output.
+  // VekCheckError when a surface or a curve is not sound over its current limits, with the reasons on the output.
   VekOzmOperator::VekCheckDiagnostic CheckValidity(VekOzmOutput& out, VekBoolean advanced);
 
   // Whether this pack, a present result, agrees with the recorded one: VekCheckError from a distance of `error` on,
@@ -86,6 +86,7 @@ class PELMORA_EXPORT VekGeometryPack : public VekOzmVirtual {
                                              VekBoolean canonical = 0);
 
  private:
+  friend class VekGeometryPackComparison;
   struct LimitedCurve {
     VekCurve* curve;
     VekCrvLimits limits;
@@ -95,9 +96,8 @@ class PELMORA_EXPORT VekGeometryPack : public VekOzmVirtual {
     VekSurLimits limits;
   };
   void Read(VekOzmStream& stream, XScaleLevel level);
-  void ApplyScale(XScaleLevel level);
+  void ApplyScale();
   void Clear();
-  void RemoveGeometry();
 
   VekSoftwareConfiguration* configuration_;  // one counted reference
   VekGeoFactory* factory_;

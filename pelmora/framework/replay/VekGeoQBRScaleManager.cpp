@@ -63,7 +63,9 @@ void VekGeoQBRScaleManager::SetApplied(double ratio) {
   transfo1D_ = VekMathTransformation1D(ratio, 0);
   const double homothety2D[6] = {ratio, 0, 0, ratio, 0, 0};
   transfo2D_.SetCoef(homothety2D);
-  transfo3D_ = VekMathTransformation(VekMath3x3Matrix(ratio, 0, 0, 0, ratio, 0, 0, 0, ratio), VekMathVector(0, 0, 0));
+  transfo3D_ = VekMathTransformation(
+      VekMath3x3Matrix(VekMathVector(ratio, 0, 0), VekMathVector(0, ratio, 0), VekMathVector(0, 0, ratio)),
+      VekMathVector(0, 0, 0));
 }
 
 bool VekGeoQBRScaleManager::ApplyScale(VekError*& error) {
@@ -241,8 +243,7 @@ void VekGeoQBRScaleManager::ReadScaleInfo(VekOzmStream& stream, double& scale) {
 }
 
 bool VekGeoQBRScaleManager::IsClosedConfig(const VekSoftwareConfiguration* configuration) {
-  return !configuration ||
-         GetOzmLevel(configuration, "VekGeoQBRScaleManager::IsOpenConfig") < VekOzmGetBuildLevel();
+  return !configuration || GetOzmLevel(configuration, "VekGeoQBRScaleManager::IsOpenConfig") < VekOzmGetBuildLevel();
 }
 
 bool VekGeoQBRScaleManager::IsClosedConfig(VekSoftwareConfiguration* configuration, VekOzmOutput& out) {

@@ -2,8 +2,6 @@
 
 #include <cmath>
 
-#include "VekCrvLimits.h"
-#include "VekCurve.h"
 #include "VekGeoFactory.h"
 #include "VekMathBox.h"
 #include "VekMathPoint.h"
@@ -12,33 +10,10 @@
 #include "VekMathVector2D.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
-#include "VekSurLimits.h"
-#include "VekSurface.h"
+#include "VekScaledParameters.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 
-// ---- parameters and limits: the arcs and patches of the copy are those of the input, so they are kept, and with them
-// the side of a knot that a parameter stands on
-
-static VekCrvParam Scaled(const VekCrvParam& param, double ratio, const VekCurve* scaled) {
-  if (!param.GetReference()) return scaled->CreateParam(param.GetParam() * ratio);
-  return scaled->CreateParam(param.GetLocalParam() * ratio, param.GetArc());
-}
-
-static VekSurParam Scaled(const VekSurParam& param, double ratio, const VekSurface* scaled) {
-  VekSurParam result = scaled->CreateParam(param.GetParamU() * ratio, param.GetParamV() * ratio);
-  if (param.GetReference()) result.SetPatches(param.GetPatchU(), param.GetPatchV());
-  return result;
-}
-
-static VekCrvLimits Scaled(const VekCrvLimits& limits, double ratio, const VekCurve* scaled) {
-  if (limits.IsEmpty()) return {};
-  return {Scaled(limits.GetLow(), ratio, scaled), Scaled(limits.GetHigh(), ratio, scaled)};
-}
-
-static VekSurLimits Scaled(const VekSurLimits& limits, double ratio, const VekSurface* scaled) {
-  if (limits.IsEmpty()) return {};
-  return {Scaled(limits.GetLow(), ratio, scaled), Scaled(limits.GetHigh(), ratio, scaled)};
-}
+// ---- parameters and limits
 
 template <class Value, class Geometry>
 static bool Compute(bool applied, double ratio, const Value& value, const Geometry* scaled, Value& result) {
@@ -47,7 +22,7 @@ static bool Compute(bool applied, double ratio, const Value& value, const Geomet
     VekOzmnull();
     return false;
   }
-  result = Scaled(value, ratio, scaled);
+  result = VekScaledOnto(value, ratio, scaled);
   return true;
 }
 

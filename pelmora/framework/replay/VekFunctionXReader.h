@@ -1,0 +1,17 @@
+#pragma once
+
+#include "PelmoraExport.h"
+#include "VekMathFunctionDomainType.h"
+
+// Makes the equations of the operators readable from a stream of functions. A family declares a static object for each
+// of its functions, beside the function's reader:
+//
+//   static const VekFunctionXReader reader(15, &VekEquationProjectionPtCrv::Read);
+//
+// The id is what the function's GetStreamDomainType answers: 15 to 19 are taken by points and curves, 16 is free.
+struct VekFunctionXReader {
+  VekFunctionXReader(short typeId, VekFunctionXUnStream read);
+};
+
+// What the solvers ask for when they meet such a function: its reader, or null for an unknown id.
+extern "C" PELMORA_EXPORT VekFunctionXUnStream VekGetFunctionXUnStreamGeo(short typeId);
