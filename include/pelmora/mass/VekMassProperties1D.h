@@ -9,9 +9,6 @@
 
 class VekCurve;
 class VekMassPropertiesIntegratorOnCurve;
-class VekMathFunctionX;
-class VekMathInterval;
-class VekPCrvPatchAnalysis;
 
 // Measures a curve: lengths, parameters at a length, centre of gravity and second moments of a stretch.
 //
@@ -102,16 +99,14 @@ class PELMORA_EXPORT VekMassProperties1D : public VekDynMassProperties1D {
   void CopySettings(const VekMassProperties1D& other);
   void RunQuery(Queries kind, const VekCrvParam* first, const VekCrvParam* second, const double* length,
                 int mask) const;
-  void PrepareIntegrator() const;
+  VekMassPropertiesIntegratorOnCurve* GetIntegrator() const;  // made on first need, with the present settings; or null
   double GetSpeed(double t) const;
   bool AreIdentical(double t1, double t2) const;
   double ComputeLengthFromParams(const VekCrvParam& first, const VekCrvParam& second) const;
   double IntegrateLength(double from, double to, double precision) const;
   void ComputeMassProperties() const;
-  void GetParamFromLengthInner(const VekCrvParam& start, double length, VekCrvParam& result);
-  double SearchParamOld(double start, double length);
-  bool GetParamFromLength2Split(const VekCrvParam& start, double length, VekCrvParam& result);
-  void CheckStart(const VekCrvParam& start) const;
+  void ComputeParamFromLength(const VekCrvParam& start, double length, VekCrvParam& result);
+  double SearchParam(const VekCrvParam& start, double length, bool checksTotalFirst) const;
 
   const VekCurve* curve_;
   double origin_[3] = {0, 0, 0};
@@ -121,9 +116,7 @@ class PELMORA_EXPORT VekMassProperties1D : public VekDynMassProperties1D {
   int integrationMode_ = 0;
   VekSoftwareConfiguration* configuration_;  // one reference
   bool usesMathIntegration_ = false, isC1Modeler_ = false;
-  std::unique_ptr<VekPCrvPatchAnalysis> patchAnalysis_;
-  mutable std::unique_ptr<VekMathFunctionX> speed_;                         // made on first need
-  mutable std::unique_ptr<VekMassPropertiesIntegratorOnCurve> integrator_;  // made on first need
+  mutable std::unique_ptr<VekMassPropertiesIntegratorOnCurve> integrator_;
   mutable Query query_;
   mutable Result result_;
 };

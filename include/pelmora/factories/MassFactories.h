@@ -1,0 +1,33 @@
+#pragma once
+
+#include "PelmoraExport.h"
+#include "VekBasicTypes.h"
+
+class VekCrvLengths;
+class VekCrvLimits;
+class VekCurve;
+class VekCurveCurvilinearParameterization;
+class VekCurveUserParameterization;
+class VekGeoFactory;
+class VekMassProperties1D;
+class VekMathFunctionX;
+class VekSoftwareConfiguration;
+
+// Makers of the operators that measure curves.
+//
+// The caller owns what it gets. A missing curve is a null fault and gives null.
+
+PELMORA_EXPORT VekCrvLengths* VekCreateVekCrvLengths(VekSoftwareConfiguration*, const VekCurve*, VekSkillValue);
+PELMORA_EXPORT VekCrvLengths* CreateVekCrvLengths(const VekCurve*, VekSkillValue);
+
+PELMORA_EXPORT VekMathFunctionX* VekCreateNormDerivFunction(VekSoftwareConfiguration*, const VekCurve*);
+
+PELMORA_EXPORT VekCurveCurvilinearParameterization* VekCreateCurveCurvilinearParameterization(
+    VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*, const VekCrvLimits&, double tolerance);
+
+PELMORA_EXPORT VekCurveUserParameterization* VekCreateCurveUserParameterization(VekGeoFactory*,
+                                                                                VekSoftwareConfiguration*,
+                                                                                const VekCurve*, const VekCrvLimits&,
+                                                                                VekMathFunctionX*, double tolerance);
+
+PELMORA_EXPORT VekMassProperties1D* CreateMassProperties1DVORNE(const VekCurve*);

@@ -1,0 +1,41 @@
+#include "pelmora/analysis/VekEquationNormDerivCrv.h"
+
+#include "VekCurve.h"
+#include "VekMathVector.h"
+#include "VekOzmnull.h"
+#include "VekSoftwareConfiguration.h"
+#include "pelmora/factories/MassFactories.h"
+
+VekEquationNormDerivCrv::VekEquationNormDerivCrv(VekSoftwareConfiguration* configuration, const VekCurve* curve,
+                                                 const VekTolerance& tolerance)
+    : VekMathBasisFunctionX(tolerance, 0, 1), configuration_(configuration) {
+  if (configuration_) VekSoftwareConfigurationAddRef(&configuration_, this);
+  if (curve) curve->GetEquation(c_[0], c_[1], c_[2]);
+}
+
+VekEquationNormDerivCrv::VekEquationNormDerivCrv(const VekEquationNormDerivCrv& other)
+    : VekMathBasisFunctionX(other), c_{other.c_[0], other.c_[1], other.c_[2]}, configuration_(other.configuration_) {
+  if (configuration_) VekSoftwareConfigurationAddRef(&configuration_, this);
+}
+
+VekEquationNormDerivCrv::~VekEquationNormDerivCrv() {
+  if (configuration_) VekSoftwareConfigurationRelease(configuration_, this);
+}
+
+bool VekEquationNormDerivCrv::IsAKindOf(const char* name) const {
+  return SameName(name, IsA()) || VekMathBasisFunctionX::IsAKindOf(name);
+}
+
+double VekEquationNormDerivCrv::Eval(const double& t) const {
+  if (!c_[0] || !c_[1] || !c_[2]) {
+    VekOzmnull();
+    return 0;
+  }
+  return VekMathVector(c_[0]->EvalFirstDeriv(t), c_[1]->EvalFirstDeriv(t), c_[2]->EvalFirstDeriv(t)).Norm();
+}
+
+VekMathFunctionX* VekCreateNormDerivFunction(VekSoftwareConfiguration* configuration, const VekCurve* curve) {
+  if (curve) return new VekEquationNormDerivCrv(configuration, curve, curve->GetToleranceObject());
+  VekOzmnull();
+  return nullptr;
+}

@@ -1,0 +1,78 @@
+#include "VekCurveCutting.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekEdgeCurve.h"
+#include "VekKnotVector.h"
+#include "VekMathPoint.h"
+#include "VekPCurve.h"
+#include "VekTolerance.h"
+
+namespace {
+
+// A jump of the speed by more than this part of it counts.
+constexpr double kSpeedJump = 0.05;
+
+// |1 - chord^2 / E|, E being Simpson's estimate of the length of the parameter interval times the integral of |C'|^2:
+// by Cauchy and Schwarz chord^2 <= E, with equality for a straight segment at constant speed.
+double GetDeviation(double h, const VekMathVector& chord, const VekMathVector& atStart, const VekMathVector& atMiddle,
+                    const VekMathVector& atEnd, double smallest) {
+  const double energy = h * h * ((atStart.SquareNorm() + atEnd.SquareNorm()) / 6.0 + 2.0 / 3.0 * atMiddle.SquareNorm());
+  return energy <= smallest ? 0.0 : std::fabs(1.0 - chord.SquareNorm() / energy);
+}
+
+}  // namespace
+
+void VekCurveCutting::Set(const VekCurve* curve, double low, double high) {
+  params.clear(), deviations.clear(), isBroken.clear();
+  while (curve->IsATypeOf(VekEdgeCurve::kType)) curve = static_cast<const VekEdgeCurve*>(curve)->GetRefCurve();
+  const VekKnotVector* knots = curve->GetKnotVector();
+  const VekPCurve* pcurve = curve->IsATypeOf(VekPCurve::kType) ? static_cast<const VekPCurve*>(curve) : nullptr;
+  if (!knots && !pcurve) return;
+  if (knots)
+    for (int i = 0; i < knots->GetNumberOfKnots(); ++i)
+      if (const double knot = knots->GetKnots()[i]; knot > low && knot < high) params.push_back(knot);
+  if (pcurve) {
+    std::vector<double> crossings;
+    pcurve->FindPatchCrossings(low, high, crossings);
+    params.insert(params.end(), crossings.begin(), crossings.end());
+  }
+  if (!knots && params.empty()) return;
+  params.push_back(low), params.push_back(high);
+  std::sort(params.begin(), params.end());
+  const VekTolerance& tolerance = curve->GetToleranceObject();
+  const auto merged =
+      std::unique(params.begin(), params.end(), [&](double a, double b) { return b - a < tolerance.Epsg(); });
+  params.erase(merged, params.end());
+  params.front() = low, params.back() = high;
+  if (params.size() < 2) return params.clear();
+
+  // Ends of segments are evaluated from inside, so that each side of a knot shows its own speed.
+  double speedBefore = 0;
+  for (size_t i = 0; i + 1 < params.size(); ++i) {
+    const double a = params[i], b = params[i + 1], margin = 1e-9 * (b - a);
+    VekMathPoint start, end;
+    VekMathVector atStart, atMiddle, atEnd;
+    curve->Eval(curve->CreateParam(a + margin), VekCrvEvalCommand::EvalUpToFirstDerivative, &start, &atStart);
+    curve->Eval(curve->CreateParam(0.5 * (a + b)), VekCrvEvalCommand::EvalFirstDerivative, nullptr, &atMiddle);
+    curve->Eval(curve->CreateParam(b - margin), VekCrvEvalCommand::EvalUpToFirstDerivative, &end, &atEnd);
+    deviations.push_back(GetDeviation(b - a, end - start, atStart, atMiddle, atEnd, tolerance.SquareEpsg()));
+    const double speed = atStart.Norm();
+    isBroken.push_back(i > 0 && std::fabs(speed - speedBefore) > kSpeedJump * std::max(speed, speedBefore));
+    speedBefore = atEnd.Norm();
+  }
+}
+
+void VekCurveCutting::GetPieces(std::vector<Piece>& pieces) const {
+  pieces.clear();
+  for (size_t i = 0; i < deviations.size(); ++i) {
+    const bool joins = !pieces.empty() && pieces.back().deviation <= kQuiet && deviations[i] <= kQuiet && !isBroken[i];
+    if (joins) {
+      pieces.back().to = params[i + 1];
+      pieces.back().deviation = std::max(pieces.back().deviation, deviations[i]);
+    } else {
+      pieces.push_back({params[i], params[i + 1], deviations[i]});
+    }
+  }
+}
