@@ -1,0 +1,204 @@
+#include "pelmora/framework/VekGeoTools.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCircle.h"
+#include "VekCylinder.h"
+#include "VekEdgeCurve.h"
+#include "VekGeoFactory.h"
+#include "VekHelix.h"
+#include "VekKnotVector.h"
+#include "VekMathAxis.h"
+#include "VekNurbsCurve.h"
+#include "VekOzmVersionLevels.h"
+#include "VekOzmnull.h"
+#include "VekPNurbs.h"
+#include "VekPSpline.h"
+#include "VekPointOnEdgeCurve.h"
+#include "VekProcCurve.h"
+#include "VekSoftwareConfiguration.h"
+#include "VekSplineCurve.h"
+#include "VekSurface.h"
+#include "VekTabulatedCylinder.h"
+#include "VekTolerance.h"
+#include "pelmora/comparison/VekConfusionPtOnCrvPtOnCrvCx2.h"
+#include "pelmora/comparison/VekConfusionPtOnSurPtOnSurCx2.h"
+#include "pelmora/framework/VekGeoOpeInputError.h"
+#include "pelmora/framework/VekRaiseInput.h"
+
+namespace {
+
+// The curve that an edge curve stands for, however deep; null only when one is missing on the way.
+const VekCurve* FollowEdgeCurves(const VekCurve* curve) {
+  while (curve && curve->IsATypeOf(VekEdgeCurve::kType)) curve = static_cast<const VekEdgeCurve*>(curve)->GetRefCurve();
+  return curve;
+}
+
+// Ends the lock that the confusion test may take, also when it raises an error.
+struct HeldCurve {
+  const VekCurve* curve;
+  int locked = 0;
+  ~HeldCurve() { VekReleaseHeldGeometry(locked, curve, 1); }
+};
+
+void Enlarge(double& scale, double value) { scale = std::max(scale, std::fabs(value)); }
+
+void Enlarge(double& scale, const VekMathPoint& point) {
+  for (int i = 0; i < 3; ++i) Enlarge(scale, point[i]);
+}
+
+// False, after a null fault, for a vector without knots.
+bool EnlargeByKnots(double& scale, const VekKnotVector* knots) {
+  if (!knots) return true;
+  if (knots->GetNumberOfKnots() < 1) {
+    VekOzmnull();
+    return false;
+  }
+  Enlarge(scale, knots->GetKnots()[0]);
+  Enlarge(scale, knots->GetKnots()[knots->GetNumberOfKnots() - 1]);
+  return true;
+}
+
+// The nodes of a p-spline, or the control points of a p-NURBS, that belong to the arcs from `first` to `last`.
+template <class T>
+void EnlargeByPoints(double& scale, const T* pcurve, int count, int first, int last,
+                     void (T::*getPoint)(int, VekSurParam&) const) {
+  const int offset = 1 - pcurve->GetMaxLimits().GetLow().GetArc();
+  for (int i = std::max(first + offset, 1); i <= std::min(last + offset, count); ++i) {
+    VekSurParam point;
+    (pcurve->*getPoint)(i, point);
+    Enlarge(scale, point.GetParamU());
+    Enlarge(scale, point.GetParamV());
+  }
+}
+
+}  // namespace
+
+VekBoolean VekGeoTools::VekGetConfusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                        const VekCrvParam& p1, const VekCrvParam& p2, const VekCurve* curve,
+                                        double length, int check) {
+  if (!factory || !curve) {
+    VekOzmnull();
+    return 0;
+  }
+  if (check && (p1.GetReference() != curve->GetParamReference() || p2.GetReference() != curve->GetParamReference()))
+    VekRaiseInput(VekGeoOpeInputError::IncompatibleArgument, "PointOnCurve", "VekCurve");
+  if (p1.GetArc() == p2.GetArc()) {
+    const double difference = std::fabs(p1 - p2);
+    if (difference < length && (difference == 0 || difference < factory->GetToleranceObject().Epsg())) return 1;
+  }
+  const VekMathPoint point1 = curve->EvalPoint(p1), point2 = curve->EvalPoint(p2);
+  if (point1.SquareDistanceTo(point2) > length * length) return 0;
+  HeldCurve held{curve};
+  const bool inOrder = !(p1 >= p2);
+  return VekConfusionPtOnCrvPtOnCrvCx2::ComputeConfusion(configuration, curve, inOrder ? p1 : p2, inOrder ? p2 : p1,
+                                                         inOrder ? point1 : point2, inOrder ? point2 : point1, length,
+                                                         held.locked);
+}
+
+VekBoolean VekGeoTools::VekGetConfusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                        const VekSurParam& p1, const VekSurParam& p2, const VekSurface* surface,
+                                        double length) {
+  return VekConfusionPtOnSurPtOnSurCx2::RunStatic(factory, configuration, p1, p2, surface, length);
+}
+
+VekBoolean VekGeoTools::VekGetConfusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                        const VekPointOnEdgeCurve* point1, const VekPointOnEdgeCurve* point2,
+                                        const VekCurve* curve, double length) {
+  if (!point1 || !point2) {
+    VekOzmnull();
+    return 0;
+  }
+  if (point1 == point2) return 1;
+  if (!curve) {
+    VekOzmnull();
+    return 0;
+  }
+  VekCrvParam p1, p2;
+  // A point that the curve does not know is no place on it.
+  if (!point1->GetParam(curve, p1) || !point2->GetParam(curve, p2)) return 0;
+  return VekGetConfusion(factory, configuration, p1, p2, curve, length, 0);
+}
+
+double VekGeoTools::ComputeNumericalErrorScale(VekSoftwareConfiguration* configuration, const VekCurve* curve,
+                                               double w1, double w2) {
+  const short level = GetOzmLevel(configuration, "VekGeoTools::ComputeNumericalErrorScale");
+  const bool countsSplines = level >= VekOzmVersionLevel_IntersectionCrvSur_Reliability;
+  const bool countsParameters = level >= VekOzmVersionLevel_IntersectionCrvSur_PCrv_ErrScale;
+  if (!curve) {
+    VekOzmnull();
+    return 0;
+  }
+  double scale = curve->GetToleranceObject().Scale();
+  const int first = curve->CreateParam(w1).GetArc(), last = curve->CreateParam(w2).GetArc();
+  if (curve->IsATypeOf(VekCircle::kType)) {
+    const auto* circle = static_cast<const VekCircle*>(curve);
+    VekMathPoint centre;
+    circle->GetCenter(centre);
+    Enlarge(scale, circle->GetRadius());
+    Enlarge(scale, centre);
+  } else if (curve->IsATypeOf(VekNurbsCurve::kType) || (countsSplines && curve->IsATypeOf(VekSplineCurve::kType))) {
+    VekCrvLimits limits;
+    for (int arc = first; arc <= last; ++arc) {
+      curve->GetArcLimits(arc, limits);
+      if (!limits.IsEmpty()) Enlarge(scale, 0.5 * (limits.GetHighParam() - limits.GetLowParam()));
+    }
+  }
+  if (!countsParameters) return scale;
+  const VekCurve* const real = FollowEdgeCurves(curve);
+  if (real && real->IsATypeOf(VekPSpline::kType)) {
+    const auto* pcurve = static_cast<const VekPSpline*>(real);
+    EnlargeByPoints(scale, pcurve, pcurve->GetNumberOfPoints(), first, last, &VekPSpline::GetOnePoint);
+  } else if (real && real->IsATypeOf(VekPNurbs::kType)) {
+    const auto* pcurve = static_cast<const VekPNurbs*>(real);
+    EnlargeByPoints(scale, pcurve, pcurve->GetNumberOfControlPoints(), first, last, &VekPNurbs::GetOneControlPoint);
+  }
+  return scale;
+}
+
+double VekGeoTools::ComputeNumericalErrorScale(VekSoftwareConfiguration* configuration, const VekSurface* surface,
+                                               const VekSurLimits& limits) {
+  const bool looksBehind = GetOzmLevel(configuration, "VekGeoTools::ComputeNumericalErrorScale") >=
+                           VekOzmVersionLevel_IntersectionCrvSur_ErrScale;
+  if (surface && looksBehind) surface = surface->GetRepresentation();
+  const auto fail = [] {
+    VekOzmnull();
+    return 0.0;
+  };
+  if (!surface) return fail();
+  double scale = surface->GetToleranceObject().Scale();
+  if (surface->IsATypeOf(VekTabulatedCylinder::kType)) {
+    const VekCurve* profile = FollowEdgeCurves(static_cast<const VekTabulatedCylinder*>(surface)->GetProfile());
+    if (!profile) return fail();
+    if (!EnlargeByKnots(scale, profile->GetKnotVector())) return 0;
+    if (looksBehind && profile->IsATypeOf(VekProcCurve::kType)) {
+      profile = FollowEdgeCurves(static_cast<const VekProcCurve*>(profile)->GetUnderlyingCurve());
+      if (!profile) return fail();
+    }
+    if (profile->IsATypeOf(VekPCurve::kType)) {
+      const VekSurface* const support = static_cast<const VekPCurve*>(profile)->GetSurface();
+      if (!support) return fail();
+      if (!EnlargeByKnots(scale, support->GetKnotVectorU()) || !EnlargeByKnots(scale, support->GetKnotVectorV()))
+        return 0;
+      if (looksBehind) Enlarge(scale, ComputeNumericalErrorScale(configuration, support, limits));
+    }
+  }
+  if (looksBehind && surface->IsATypeOf(VekCylinder::kType)) {
+    const auto* cylinder = static_cast<const VekCylinder*>(surface);
+    VekMathAxis axis;
+    cylinder->GetAxis(axis);
+    Enlarge(scale, cylinder->GetRadius());
+    Enlarge(scale, axis.GetOrigin());
+  }
+  return scale;
+}
+
+VekBoolean VekGeoTools::IsComplexCurve(const VekCurve* curve) {
+  curve = FollowEdgeCurves(curve);
+  if (!curve) {
+    VekOzmnull();
+    return 0;
+  }
+  return curve->IsATypeOf(VekHelix::kType) != 0;
+}
