@@ -7,6 +7,7 @@
 #include "VekOzmOperator.h"
 #include "VekOzmVirtual.h"
 #include "VekSurLimits.h"
+#include "pelmora/framework/VekConfigurationRef.h"
 
 class VekCurve;
 class VekGeoFactory;
@@ -15,7 +16,6 @@ class VekGeoQBRScaleManager;
 class VekOzmOutput;
 class VekOzmStream;
 class VekPoint;
-class VekSoftwareConfiguration;
 class VekSurface;
 
 // Points, curves with their limits and surfaces with theirs, as one unit to record, to read back (at another scale when
@@ -99,7 +99,7 @@ class PELMORA_EXPORT VekGeometryPack : public VekOzmVirtual {
   void ApplyScale();
   void Clear();
 
-  VekSoftwareConfiguration* configuration_;  // one counted reference
+  VekConfigurationRef configuration_;
   VekGeoFactory* factory_;
   std::vector<VekPoint*> points_;
   std::vector<LimitedCurve> curves_;

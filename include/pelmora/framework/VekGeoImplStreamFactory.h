@@ -1,0 +1,19 @@
+#pragma once
+
+#include "VekExtOzmReplay.h"
+
+// The replay object of the blend drivers.
+class PELMORA_EXPORT VekGeoImplStreamFactory : public VekExtOzmReplay {
+ public:
+  VekGeoImplStreamFactory();
+  int GetAvailableOperators(VekListValVekString& ids) override;  // appends; 0
+  char* GetSharedlibOfOperator(const char* id) override;         // this library, for every id; new[]
+  bool IsTopological() override;                                 // false
+
+  VekMetaClass* GetMetaObject() const override { return MetaObject(); }
+  const char* IsA() const override;
+  int IsAKindOf(const char* name) const override;
+  static VekMetaClass* MetaObject();
+  static const char* ClassId() { return ClassName(); }
+  static const char* ClassName() { return "VekGeoImplStreamFactory"; }
+};
