@@ -220,12 +220,11 @@ int VekMathImplicitSystem::IsSingularPoint(const double* x) {
 
 // Where the gradient of one equation vanishes as a whole its direction is noise, and the rows look independent. That is
 // so when a short way off changes the gradient by more than its own length.
-bool VekMathImplicitSystem::IsGradientLost(const double* x, const double* t) {
+bool VekMathImplicitSystem::IsGradientLost(const double* x, const double* t, const VekMathNxNFullMatrix& J) {
   const int n = dimension_;
   const double way = 10 * tolerance_->Epsg();
   double f[kMaxUnknowns], at[kMaxUnknowns], lengths[kMaxUnknowns], longest = 0;
-  VekMathNxNFullMatrix J(n), moved(n);
-  Eval(x, f, &J);
+  VekMathNxNFullMatrix moved(n);
   for (int i = 0; i + 1 < n; ++i) {
     const double* row = J.GetData() + i * n;
     lengths[i] = std::sqrt(VekMathDot(n, row, row));
@@ -235,19 +234,23 @@ bool VekMathImplicitSystem::IsGradientLost(const double* x, const double* t) {
     const double* row = J.GetData() + i * n;
     if (!(lengths[i] > 0)) return true;
     if (n > 2 && lengths[i] > 1e-3 * longest) continue;
-    for (int pass = 0; pass < 2; ++pass) {
-      for (int k = 0; k < n; ++k) at[k] = x[k] + way * (pass == 0 ? t[k] : row[k] / lengths[i]);
-      Eval(at, f, &moved);
-      double change = 0;
-      for (int k = 0; k < n; ++k) change += std::pow(moved.GetCoef(i, k) - row[k], 2);
-      if (std::sqrt(change) > 0.5 * lengths[i]) return true;
-    }
+    // Between the tangent and the gradient: no direction in which a crossing's gradient stays as it is.
+    for (int k = 0; k < n; ++k) at[k] = x[k] + way * (0.8 * t[k] + 0.6 * row[k] / lengths[i]);
+    Eval(at, f, &moved);
+    double change = 0;
+    for (int k = 0; k < n; ++k) change += std::pow(moved.GetCoef(i, k) - row[k], 2);
+    if (std::sqrt(change) > 0.5 * lengths[i]) return true;
   }
   return false;
 }
 
-bool VekMathImplicitSystem::HasTangent(const double* x, double* t) {
-  return EvalTangent(x, t) == VekMathOK && !singular_ && !IsGradientLost(x, t);
+bool VekMathImplicitSystem::HasTangent(const double* x, double* t, const VekMathNxNFullMatrix* J) {
+  if (EvalTangent(x, t) != VekMathOK || singular_) return false;
+  if (J) return !IsGradientLost(x, t, *J);
+  VekMathNxNFullMatrix own(dimension_);
+  double f[kMaxUnknowns];
+  Eval(x, f, &own);
+  return !IsGradientLost(x, t, own);
 }
 
 bool VekMathImplicitSystem::IsTangentNull(const VekMathNxNFullMatrix& J) {

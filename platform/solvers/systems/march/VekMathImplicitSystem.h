@@ -223,8 +223,9 @@ class PELMORA_EXPORT VekMathImplicitSystem : public VekOzmVirtual {
   friend class VekMathMarcher;
   friend class VekMathTrackBuilder;
   struct State;
-  bool IsGradientLost(const double* x, const double* t);
-  bool HasTangent(const double* x, double* t);  // false at singular points, also where EvalTangent answers noise
+  bool IsGradientLost(const double* x, const double* t, const VekMathNxNFullMatrix& J);
+  // False at singular points, also where EvalTangent answers noise. J, when given, belongs to x.
+  bool HasTangent(const double* x, double* t, const VekMathNxNFullMatrix* J = nullptr);
   bool Prepare(const VekMathIntervalND& domain, const VekMathAttrList* attributes);
   VekMathDiagnostic SolveFromStarts(const VekMathIntervalND& domain, int& nbTracks, int room, int nbStarts,
                                     const VekMathSetOfPointsND& starts, VekMathSetOfPointsNDWithVectors**& tracks,

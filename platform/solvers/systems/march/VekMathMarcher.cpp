@@ -17,7 +17,9 @@ constexpr double kMaxTurn = 0.2618;   // 15 degrees
 constexpr double kCalmTurn = 0.0524;  // 3 degrees: two such steps in a row need no look at the middle
 constexpr double kSlowGroup = 0.05;   // groups that move less than this part of the fastest may turn as they like
 constexpr double kTarget = 0.9;       // the next step aims at this part of the longest that the chord error allows
-constexpr double kMaxGrowth = 3;
+constexpr double kMaxGrowth = 2;
+constexpr double kSameWay = 1.03;       // squared inverse cosine of 10 degrees
+constexpr double kForetold = 2e-3;      // correction, as a part of the step, that leaves no room for another branch
 constexpr double kMaxCorrection = 0.3;  // of the step
 constexpr double kRealCrossing = 1e-4;  // sine with a border below which a later step decides whether it is crossed
 
@@ -75,9 +77,15 @@ VekMathDiagnostic VekMathMarcher::Run(const double* start, const double* directi
     Append(next.x, next.t);
     if (singularStart_ || hasMeeting_) FollowOrientation(next);
     ++steps_;
-    std::copy_n(now_.x, n_, before_);
-    std::copy_n(now_.t, n_, beforeTangent_);
-    stepBefore_ = singularStart_ ? 0 : ArcLength(now_.x, now_.t, next.x, next.t);
+    if (singularStart_) {
+      nbBefore_ = 0;  // its tangent was only given
+    } else {
+      std::copy_backward(before_, before_ + kHistory - 2, before_ + kHistory - 1);
+      std::copy_n(now_.x, n_, before_[0].x);
+      std::copy_n(now_.t, n_, before_[0].t);
+      before_[0].way = ArcLength(now_.x, now_.t, next.x, next.t);
+      nbBefore_ = std::min(nbBefore_ + 1, kHistory - 1);
+    }
     singularStart_ = false;
     now_ = next;
     std::copy_n(nextJ_, n_ * n_, J_);
@@ -110,7 +118,7 @@ bool VekMathMarcher::Begin(const double* start, const double* direction) {
   }
   Append(null ? start : now_.x, now_.x);  // the tangent follows
   if (!ChooseSense(hasDirection ? direction : nullptr)) return false;
-  if (null && !singularStart_) {
+  if (!singularStart_) {
     // The march itself steps from the exact solution beside the given start.
     double exact[kRoom];
     std::copy_n(now_.x, n_, exact);
@@ -151,7 +159,7 @@ bool VekMathMarcher::Begin(const double* start, const double* direction) {
 
 bool VekMathMarcher::ChooseSense(const double* direction) {
   double t[kRoom];
-  singularStart_ = !s_.HasTangent(now_.x, t);
+  singularStart_ = !s_.HasTangent(now_.x, t, &corrector_.J);
   if (!singularStart_) {
     if (direction && VekMathDot(n_, direction, t) < 0) {
       for (int k = 0; k < n_; ++k) t[k] = -t[k];
@@ -199,30 +207,40 @@ double VekMathMarcher::LongestStep() {
   return longest;
 }
 
-// The curve through the last two points with their tangents, run on beyond the last one.
+// The curve through the last points with their tangents, run on beyond the last one: the better it foresees the next
+// point, the fewer corrections are needed.
 void VekMathMarcher::Predict(double h, VekMathArc& arc) const {
-  arc.n = n_;
-  arc.length = h;
-  const double p = stepBefore_;
-  for (int k = 0; k < n_; ++k) {
-    arc.c[0][k] = now_.x[k];
-    arc.c[1][k] = now_.t[k];
-    arc.c[2][k] = arc.c[3][k] = 0;
-    if (p == 0) continue;
-    const double chord = (now_.x[k] - before_[k]) / p;
-    if (h < 5 * p) {
-      arc.c[2][k] = (2 * now_.t[k] + beforeTangent_[k] - 3 * chord) / p;
-      arc.c[3][k] = (now_.t[k] + beforeTangent_[k] - 2 * chord) / (p * p);
-    } else {
-      arc.c[2][k] = 0.5 * (now_.t[k] - beforeTangent_[k]) / p;
-    }
+  // Distances backwards from now_, each point with its tangent counting twice.
+  double places[2 * kHistory];
+  int points = 1;
+  places[0] = places[1] = 0;
+  for (; points <= nbBefore_ && points < kHistory; ++points) {
+    const double place = places[2 * points - 1] - before_[points - 1].way;
+    if (h > 4 * before_[points - 1].way && points > 1) break;  // too short a base for so long a step
+    places[2 * points] = places[2 * points + 1] = place;
   }
-  double end[kRoom], predicted[kRoom];
-  arc.Point(h, end);
-  std::copy_n(end, n_, predicted);
-  s_.AdvancedPrediction(now_.x, now_.t, h, predicted);
-  for (int k = 0; k < n_; ++k)
-    if (predicted[k] != end[k]) arc.c[2][k] += (predicted[k] - end[k]) / (h * h);
+  const int count = 2 * points;
+  double end[kRoom], tangent[kRoom];
+  for (int k = 0; k < n_; ++k) {
+    double differences[2 * kHistory];
+    for (int i = 0; i < points; ++i)
+      differences[2 * i] = differences[2 * i + 1] = i == 0 ? now_.x[k] : before_[i - 1].x[k];
+    for (int order = 1; order < count; ++order)
+      for (int i = count - 1; i >= order; --i) {
+        const double gap = places[i] - places[i - order];
+        differences[i] =
+            gap == 0 ? (i < 2 ? now_.t[k] : before_[i / 2 - 1].t[k]) : (differences[i] - differences[i - 1]) / gap;
+      }
+    double value = differences[count - 1], slope = 0;
+    for (int i = count - 2; i >= 0; --i) {
+      slope = slope * (h - places[i]) + value;
+      value = value * (h - places[i]) + differences[i];
+    }
+    end[k] = value;
+    tangent[k] = slope;
+  }
+  s_.AdvancedPrediction(now_.x, now_.t, h, end);
+  arc.SetHermite(n_, now_.x, now_.t, end, tangent, h);
 }
 
 bool VekMathMarcher::Step(Node& next) {
@@ -253,6 +271,7 @@ bool VekMathMarcher::Step(Node& next) {
       corrected = corrector_.Run(next.x, normal) && corrector_.total <= kMaxCorrection * h;
       if (corrected) {
         corrector_.Tangent(next.t);
+        surprise_ = Surprise(normal, next.t, h);
         next.sign = corrector_.sign;
         next.pivots = corrector_.pivots;
         // The curve itself can leave where the prediction did not.
@@ -272,14 +291,17 @@ bool VekMathMarcher::Step(Node& next) {
     Verdict verdict = corrected ? Judge(next, factor) : kFailed;
     if (verdict == kAccepted || (verdict == kTooLong && h <= shortest)) {  // a bend tighter than the shortest step
       const bool crossed = now_.sign * next.sign < 0;
-      if ((crossed ? MeetsOtherBranch(next) : StaysOnBranch(next)) &&
-          (h <= shortest || s_.ValidateNextPoint(now_.x, next.x, now_.t, next.t))) {
+      double later = factor;
+      verdict = crossed ? (MeetsOtherBranch(next) ? kAccepted : kFailed) : CheckMiddle(next, later);
+      if (verdict == kTooLong && h <= shortest) verdict = kAccepted;
+      if (verdict == kAccepted && h > shortest && !s_.ValidateNextPoint(now_.x, next.x, now_.t, next.t))
+        verdict = kFailed;
+      if (verdict == kAccepted) {
         const double done = crossing.border >= 0 ? std::max(crossing.at, shortest) : h;
         h_ = std::max(done * factor, shortest);
         return true;
       }
-      verdict = kFailed;
-      factor = 0.5;
+      factor = verdict == kTooLong ? later : 0.5;
     }
     known = verdict == kTooLong;  // the point is good, only too far
     if (known) arc.SetHermite(n_, now_.x, now_.t, next.x, next.t, ArcLength(now_.x, now_.t, next.x, next.t));
@@ -321,6 +343,13 @@ VekMathMarcher::Crossing VekMathMarcher::FindCrossedBorder(const VekMathArc& arc
   return found;
 }
 
+// How far the curve may run beside the one foretold, judged by its end.
+double VekMathMarcher::Surprise(const double* foretold, const double* t, double length) const {
+  double turn = 0;
+  for (int k = 0; k < n_; ++k) turn += (foretold[k] - t[k]) * (foretold[k] - t[k]);
+  return corrector_.total + 0.125 * length * std::sqrt(turn);
+}
+
 // Solves for the point of the curve on the bound that the arc crosses.
 bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) {
   for (int round = 0; round <= n_; ++round) {
@@ -348,10 +377,16 @@ bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) 
       if (s_.EvalTangent(next.x, t) == VekMathOK && !s_.singular_) {
         const int sense = VekMathDot(n_, t, along) >= 0 ? 1 : -1;
         for (int j = 0; j < n_; ++j) next.t[j] = sense * t[j];
+        double closed[kRoom * kRoom];
+        std::copy_n(corrector_.J.GetData(), (n_ - 1) * n_, closed);
+        std::copy_n(next.t, n_, closed + (n_ - 1) * n_);
+        VekMathSmallLu lu;
+        if (lu.Factor(n_, closed)) next.sign = lu.DeterminantSign();
       }
-      next.sign = 0;
     }
+    if (!next.atOnce && corrector_.total > kMaxCorrection * crossing.at) return false;
     next.x[k] = crossing.bound;
+    surprise_ = Surprise(along, next.t, crossing.at);
     double moved = 0, ahead = 0;
     for (int j = 0; j < n_; ++j) {
       moved += (next.x[j] - guess[j]) * (next.x[j] - guess[j]);
@@ -436,6 +471,7 @@ VekMathMarcher::Verdict VekMathMarcher::Judge(const Node& next, double& factor) 
   for (int g = 0; g < settings_.nbGroups; ++g)
     if (speeds[0][g] > kSlowGroup * fastest) turn = std::max(turn, speeds[1][g] / kMaxTurn);
   calmSteps_ = turn * kMaxTurn < kCalmTurn ? calmSteps_ + 1 : 0;
+  chordError_ = error;
   const double fits = error > 0 ? kTarget / std::sqrt(error) : DBL_MAX;
   const double turns = turn > 0 ? kTarget / turn : DBL_MAX;
   if (error > 1 || turn > 1) {
@@ -452,25 +488,36 @@ VekMathMarcher::Verdict VekMathMarcher::Judge(const Node& next, double& factor) 
 }
 
 // Jumps to a branch close by are the worst failure of a march, because the result looks valid. Branches that are
-// neighbours have opposite orientations; for the others the curve must be where the step's middle is expected.
-bool VekMathMarcher::StaysOnBranch(const Node& next) {
-  if (calmSteps_ >= 2 || singularStart_ || (next.border >= 0 && next.sign == 0)) return true;
+// neighbours have opposite orientations; for the others the curve must be where the step's middle is expected. That is
+// not looked at where the past foretold the point, or the steps hardly turn.
+VekMathMarcher::Verdict VekMathMarcher::CheckMiddle(const Node& next, double& factor) {
+  // What the past did not foretell may be chord error that the cubic does not show.
+  const bool nearLimit = chordError_ + surprise_ / settings_.sag > 0.97;
+  if ((calmSteps_ >= 2 && !nearLimit) || singularStart_) return kAccepted;
   VekMathArc arc;
   arc.SetHermite(n_, now_.x, now_.t, next.x, next.t, ArcLength(now_.x, now_.t, next.x, next.t));
-  if (!(arc.length > 10 * epsg_)) return true;
-  double middle[kRoom], a[kRoom * kRoom], step[kRoom];
+  if (!(arc.length > 10 * epsg_)) return kAccepted;
+  if (!nearLimit && nbBefore_ > 0 && arc.length < 1.5 * before_[0].way && corrector_.total < kForetold * arc.length)
+    return kAccepted;
+  double middle[kRoom], along[kRoom], step[kRoom], t[kRoom] = {};
   arc.Point(0.5 * arc.length, middle);
-  s_.Eval(middle, step);
-  for (int i = 0; i + 1 < n_; ++i) {
-    step[i] = -step[i];
-    for (int k = 0; k < n_; ++k) a[i * n_ + k] = 0.5 * (J_[i * n_ + k] + nextJ_[i * n_ + k]);
-  }
+  arc.Tangent(0.5 * arc.length, along);
+  s_.Eval(middle, step, &corrector_.J);
+  for (int i = 0; i + 1 < n_; ++i) step[i] = -step[i];
   step[n_ - 1] = 0;
-  arc.Tangent(0.5 * arc.length, a + (n_ - 1) * n_);
+  std::copy_n(along, n_, corrector_.J.GetData() + (n_ - 1) * n_);
   VekMathSmallLu lu;
-  if (!lu.Factor(n_, a)) return false;
+  if (!lu.Factor(n_, corrector_.J.GetData())) return kFailed;
   lu.Solve(step, step);
-  return std::sqrt(VekMathDot(n_, step, step)) <= 0.05 * arc.length;
+  t[n_ - 1] = 1;
+  lu.Solve(t, t);  // the curve's direction there: as long as the angle with the step's is small
+  const double off = std::sqrt(VekMathDot(n_, step, step));
+  if (!(off <= 0.05 * arc.length) || !(VekMathDot(n_, t, t) < kSameWay)) return kFailed;
+  // The cubic's chord error is now known better.
+  const double error = chordError_ + settings_.Length(step) / settings_.sag;
+  if (error <= 1) return kAccepted;
+  factor = std::clamp(kTarget / std::sqrt(error), 0.3, 0.9);
+  return kTooLong;
 }
 
 // The orientation of the equations changed: either the step crossed another branch at a singular point, or it jumped to

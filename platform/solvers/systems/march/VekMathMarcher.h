@@ -53,9 +53,10 @@ class VekMathMarcher {
   Crossing FindCrossedBorder(const VekMathArc& arc) const;
   bool Land(const VekMathArc& arc, Crossing crossing, Node& next);
   Verdict Judge(const Node& next, double& factor);
-  bool StaysOnBranch(const Node& next);
+  Verdict CheckMiddle(const Node& next, double& factor);
   bool MeetsOtherBranch(const Node& next);
   bool HoldOnBounds(Node& next);
+  double Surprise(const double* foretold, const double* t, double length) const;
   void FollowOrientation(const Node& next);
   bool StepAcross(Node& next);
   double ArcLength(const double* x0, const double* t0, const double* x1, const double* t1) const;
@@ -93,12 +94,19 @@ class VekMathMarcher {
   VekMathCorrector corrector_;
 
   Node now_;
-  double before_[kRoom], beforeTangent_[kRoom];  // the point before `now_`
-  double stepBefore_ = 0;                        // arc length between the two, 0 when there is no point before
-  double J_[kRoom * kRoom];                      // at now_
-  double nextJ_[kRoom * kRoom];                  // at the point of the last step
-  double h_ = 0;                                 // next step
-  double bendBefore_ = 0;                        // chord error over the square of the step, of the last step
+  static constexpr int kHistory = 3;  // points that the prediction looks at
+  struct Past {
+    double x[kRoom], t[kRoom];
+    double way;  // arc length to the point after it
+  };
+  Past before_[kHistory - 1];  // the latest first
+  int nbBefore_ = 0;
+  double J_[kRoom * kRoom];      // at now_
+  double nextJ_[kRoom * kRoom];  // at the point of the last step
+  double h_ = 0;                 // next step
+  double bendBefore_ = 0;        // chord error over the square of the step, of the last step
+  double chordError_ = 0;        // of the last step judged, as a part of the one allowed
+  double surprise_ = 0;          // by which the last point may have missed its prediction, in length
   bool singularStart_ = false;
   int calmSteps_ = 0;  // steps in a row that turned little
   double start_[kRoom], startTangent_[kRoom];
