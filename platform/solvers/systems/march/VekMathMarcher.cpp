@@ -220,17 +220,24 @@ void VekMathMarcher::Predict(double h, VekMathArc& arc) const {
     places[2 * points] = places[2 * points + 1] = place;
   }
   const int count = 2 * points;
+  double inverse[2 * kHistory][2 * kHistory];  // of the distance between places i - order and i; 0 at a doubled place
+  for (int order = 1; order < count; ++order)
+    for (int i = order; i < count; ++i) {
+      const double gap = places[i] - places[i - order];
+      inverse[order][i] = gap == 0 ? 0 : 1 / gap;
+    }
   double end[kRoom], tangent[kRoom];
   for (int k = 0; k < n_; ++k) {
     double differences[2 * kHistory];
     for (int i = 0; i < points; ++i)
       differences[2 * i] = differences[2 * i + 1] = i == 0 ? now_.x[k] : before_[i - 1].x[k];
-    for (int order = 1; order < count; ++order)
-      for (int i = count - 1; i >= order; --i) {
-        const double gap = places[i] - places[i - order];
-        differences[i] =
-            gap == 0 ? (i < 2 ? now_.t[k] : before_[i / 2 - 1].t[k]) : (differences[i] - differences[i - 1]) / gap;
-      }
+    for (int i = count - 1; i >= 1; --i)
+      differences[i] = inverse[1][i] != 0 ? (differences[i] - differences[i - 1]) * inverse[1][i]
+                       : i == 1           ? now_.t[k]
+                                          : before_[i / 2 - 1].t[k];
+    for (int order = 2; order < count; ++order)
+      for (int i = count - 1; i >= order; --i)
+        differences[i] = (differences[i] - differences[i - 1]) * inverse[order][i];
     double value = differences[count - 1], slope = 0;
     for (int i = count - 2; i >= 0; --i) {
       slope = slope * (h - places[i]) + value;
@@ -437,7 +444,7 @@ VekMathMarcher::Verdict VekMathMarcher::Judge(const Node& next, double& factor) 
     factor = 1;
     return kAccepted;
   }
-  double error = 0, turn = 0, speeds[2][kRoom] = {}, fastest = 0;
+  double worst = 0, turn = 0, speeds[2][kRoom] = {}, fastest = 0;
   for (int g = 0, first = 0; g < settings_.nbGroups; first = settings_.groupEnd[g++]) {
     const int end = settings_.groupEnd[g];
     double chord[kRoom], a[kRoom], b[kRoom], cc = 0, ac = 0, bc = 0, aa = 0, bb = 0, ab = 0;
@@ -453,23 +460,22 @@ VekMathMarcher::Verdict VekMathMarcher::Judge(const Node& next, double& factor) 
       bb += b[k] * b[k];
       ab += a[k] * b[k];
     }
-    // Distance of the cubic from the chord at a few places; the third and two thirds catch a double bend.
+    // Parts of the two tangents across the chord: the cubic leaves it by a mixture of them. The outer places catch a
+    // double bend.
+    const double inverse = cc > 0 ? 1 / cc : 0;
+    const double ap = aa - ac * ac * inverse, bp = bb - bc * bc * inverse, mixed = ab - ac * bc * inverse;
     for (const double s : {0.2113, 0.35, 0.5, 0.65, 0.7887}) {
-      const double p = s * (1 - s) * (1 - s) * length, q = -s * s * (1 - s) * length;
-      double square = 0;
-      for (int k = first; k < end; ++k) {
-        const double along = cc > 0 ? (p * ac + q * bc) / cc * chord[k] : 0;
-        const double off = p * a[k] + q * b[k] - along;
-        square += off * off;
-      }
-      error = std::max(error, std::sqrt(square) / settings_.sag);
+      const double p = s * (1 - s) * (1 - s), q = -s * s * (1 - s);
+      worst = std::max(worst, p * p * ap + 2 * p * q * mixed + q * q * bp);
     }
     speeds[0][g] = std::sqrt(std::max(aa, bb));
     fastest = std::max(fastest, speeds[0][g]);
-    speeds[1][g] = aa > 0 && bb > 0 ? std::acos(std::clamp(ab / std::sqrt(aa * bb), -1.0, 1.0)) : 0;
+    const double cosine = aa > 0 && bb > 0 ? ab / std::sqrt(aa * bb) : 1, apart = std::max(0.0, 2 - 2 * cosine);
+    speeds[1][g] = std::sqrt(apart) * (1 + apart / 24);  // the angle, for all that matter
   }
   for (int g = 0; g < settings_.nbGroups; ++g)
     if (speeds[0][g] > kSlowGroup * fastest) turn = std::max(turn, speeds[1][g] / kMaxTurn);
+  const double error = length * std::sqrt(worst) / settings_.sag;
   calmSteps_ = turn * kMaxTurn < kCalmTurn ? calmSteps_ + 1 : 0;
   chordError_ = error;
   const double fits = error > 0 ? kTarget / std::sqrt(error) : DBL_MAX;

@@ -20,7 +20,8 @@ constexpr int kMaxCornerDimension = 4;  // above, cells are sampled at the middl
 constexpr double kSafety = 1.5;         // derivatives between the samples exceed the sampled ones by less than half
 // The equations, multiplied by the inverse Jacobian of the centre, differ from the identity by less than this in every
 // row: the cell then holds one root at most, and the simplified Newton iteration finds it.
-constexpr double kInjective = 0.7;
+constexpr double kInjective = 0.9;
+constexpr double kSpread = 1.2;       // the Jacobian is sampled at the corners, where it is farthest from the centre
 constexpr double kFold = 0.1;         // flatness below which a root can have a partner nearby
 constexpr double kSingular = 1e-5;    // flatness of a root that counts as multiple: polishing leaves half the digits
 constexpr int kFirstSingularTry = 3;  // halvings of each unknown before a place with a singular Jacobian is examined
@@ -206,7 +207,7 @@ double Search::Spread(double* cell, const VekMathSmallLu& lu, double* rows, int&
     const double own = High(cell)[i] - Low(cell)[i];
     rows[i] = 0;
     for (int k = 0; k < n_; ++k) {
-      const double part = own > 0 ? kSafety * deviation[i * n_ + k] * (High(cell)[k] - Low(cell)[k]) / own : 0;
+      const double part = own > 0 ? kSpread * deviation[i * n_ + k] * (High(cell)[k] - Low(cell)[k]) / own : 0;
       rows[i] += part;
       along[k] += part;
     }
