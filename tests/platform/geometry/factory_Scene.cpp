@@ -16,6 +16,8 @@
 #include "VekEdge.h"
 #include "VekEllipse.h"
 #include "VekFace.h"
+#include "VekGenericFillet.h"
+#include "VekGenericRuledSurface.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
@@ -39,6 +41,7 @@
 #include "VekMergedCurve.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
 #include "VekPCircle.h"
 #include "VekPCurveEquation.h"
 #include "VekPEllipse.h"
@@ -51,12 +54,14 @@
 #include "VekPointOnSurface.h"
 #include "VekProcCurve.h"
 #include "VekProcOffsetTabProfileDef.h"
+#include "VekRevolutionSurface.h"
 #include "VekSTypeLaw.h"
 #include "VekSimCurve.h"
 #include "VekSphere.h"
 #include "VekSplineCurve.h"
 #include "VekSplineLaw.h"
 #include "VekSurEdgeCurve.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
 
 namespace {
@@ -134,8 +139,30 @@ FactoryScene::FactoryScene(VekGeoFactory* sceneFactory) : factory(sceneFactory) 
     d[1] = -2 * std::sin(a), d[2] = 2 * std::cos(a), d[3] = 2 * t / s;
     dd[1] = -2 * std::cos(a) / s, dd[2] = -2 * std::sin(a) / s, dd[3] = 2 / s;
   });
-  add("spline", factory->CreateSpline(track.params, track.values, track.d1, track.d2, 1, 2, 3));
+  VekSplineCurve* const spline =
+      add("spline", factory->CreateSpline(track.params, track.values, track.d1, track.d2, 1, 2, 3));
   add("spline through points", factory->CreateSpline(track.values, 1, 2, 3));
+
+  // ---- surfaces made of others
+  const auto limitsOf = [](const VekCurve* curve) { return curve->GetLimits(); };
+  add("revolution surface", factory->CreateRevolutionSurface(spline, limitsOf(spline), axis, 0.2, 2.5));
+  add("tabulated cylinder", factory->CreateTabulatedCylinder(spline, limitsOf(spline), z, -1 * s, 4 * s));
+  add("offset cylinder", inner->CreateOffsetSurface(-0.5 * s, cylinder, cylinder->GetLimits()));
+  VekSurface* const offset = add("offset surface", inner->CreateOffsetSurface(0.4 * s, nurbs, nurbs->GetLimits()));
+  add("offset of an offset", inner->CreateOffsetSurface(0.2 * s, offset, offset->GetLimits()));
+  // A ball that rolls along a bent groove: rows of two contacts, its centre and the opening angle.
+  const Track ball(10, 0, 2 * s, 4, [s](double t, double* f, double* d, double* dd) {
+    const double bend = 0.1 / s, x0[] = {1, 0, 0, 0, 1, 0, 0, 0, 0};
+    for (int i = 0; i < 9; ++i) {
+      const bool isLong = i % 3 == 2, isAcross = i % 3 == 0;
+      f[i] = x0[i] * s + (isLong ? t : isAcross ? bend * t * t : 0);
+      d[i] = isLong ? 1 : isAcross ? 2 * bend * t : 0;
+      dd[i] = isAcross ? 2 * bend : 0;
+    }
+    f[9] = VekPIBY2, d[9] = dd[9] = 0;
+  });
+  add("generic fillet", inner->CreateGenericFillet(ball.params, ball.values, ball.d1, ball.d2, 3, 6, 9, s));
+  add("ruled surface of sections", inner->CreateGenericRuledSurface(ball.params, ball.values, ball.d1, ball.d2, 0, 3));
 
   // ---- curves on surfaces
   const auto on = [s](const VekSurface* surface, double u, double v) { return surface->CreateParam(u * s, v * s); };
