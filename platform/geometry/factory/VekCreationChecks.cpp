@@ -21,10 +21,7 @@ bool Belongs(const VekGeoFactory* factory, const VekGeometry* object) {
   return true;
 }
 
-void RequireFinite(std::initializer_list<double> values) {
-  for (const double value : values)
-    if (!std::isfinite(value)) VekGeometricObjectsInputError::Raise("A value given is not a finite number");
-}
+void FailOnNumber() { VekGeometricObjectsInputError::Raise("A value given is not a finite number"); }
 void RequireFinite(const VekMathPoint& point) { RequireFinite({point[0], point[1], point[2]}); }
 void RequireOption(int parameterization) {
   if (parameterization != 0)

@@ -19,7 +19,13 @@ namespace VekCreation {
 
 // False after a null fault; raises when the object is removed or lives in another container.
 bool Belongs(const VekGeoFactory* factory, const VekGeometry* object);
-void RequireFinite(std::initializer_list<double> values);
+[[noreturn]] void FailOnNumber();
+inline void RequireFinite(std::initializer_list<double> values) {
+  double sum = 0;  // 0 times anything but a finite number is no number
+  for (const double value : values) sum += 0 * value;
+  if (sum != 0) [[unlikely]]
+    FailOnNumber();
+}
 void RequireFinite(const VekMathPoint& point);
 void RequireOption(int parameterization);  // only 0, which keeps the given knots, is offered
 
