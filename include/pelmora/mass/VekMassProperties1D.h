@@ -107,6 +107,9 @@ class PELMORA_EXPORT VekMassProperties1D : public VekDynMassProperties1D {
   void ComputeMassProperties() const;
   void ComputeParamFromLength(const VekCrvParam& start, double length, VekCrvParam& result);
   double SearchParam(const VekCrvParam& start, double length, bool checksTotalFirst) const;
+  void WriteResult(VekOzmOutput& out, const Result& result) const;
+  Result ReadResult(VekOzmStream& stream) const;  // what a record expects
+  double GetResolution() const;                   // of the model
 
   const VekCurve* curve_;
   double origin_[3] = {0, 0, 0};
