@@ -30,12 +30,12 @@ class PELMORA_EXPORT VekBlendSurface : public VekWrappingSurface {
                      VekGeometry*& start, VekGeometry*& end, const VekCrvParam* range0, const VekCrvParam* range1,
                      const VekCrvParam& p0, const VekCrvParam& p1, int side) const;
   VekPCurve* CreateBorderCurve(VekGeoFactory* factory, const VekSurParam& a, const VekSurParam& b) const;
-  void Update();  // after the basic surface or a contact changed: limits, borders and the change counter follow
   void VisitReferences(VekReferenceVisitor& visitor) const override;
 
  protected:
   VekBlendSurface(VekGeoFactory* holder, VekSurface* basic, std::vector<VekBlendSupport> supports);
-  void WriteSupports(VekGeometryWriter& out) const;
+  void WriteBlend(VekGeometryWriter& out) const;  // basic surface and supports
+  static VekSurface* ReadBlend(VekGeometryReader& in, std::vector<VekBlendSupport>& supports);
 
  private:
   std::vector<VekBlendSupport> supports_;

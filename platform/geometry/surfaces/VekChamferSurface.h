@@ -15,6 +15,7 @@ class PELMORA_EXPORT VekChamferSurface : public VekBlendSurface {
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekChamferSurface"; }
   void Write(VekGeometryWriter& out) const override;
+  static VekGeometry* Read(VekGeometryReader& in);
 
   void GetDefinition(int& kind, double& value1, double& value2) const {
     kind = kind_, value1 = value1_, value2 = value2_;

@@ -12,15 +12,17 @@ class VekPCurve;
 // the model size.
 class PELMORA_EXPORT VekDirectionalSurface : public VekSectionSurface {
  public:
-  // u = factor * t. `mapping` (null or dimension 2) gets the rows (t, u), which are the patch borders.
+  // u = t. `mapping` (or null) gets the rows (t, u), which are the patch borders. `factor`: scale of the model.
   VekDirectionalSurface(VekGeoFactory* holder, VekPCurve* guide, const VekCrvLimits& limits, double angle,
                         double factor, VekMathSetOfPointsND* mapping = nullptr);
-  ~VekDirectionalSurface() override;
+  VekDirectionalSurface(VekGeoFactory* holder, VekPCurve* guide, double low, double high, double angle, double factor,
+                        std::shared_ptr<const VekSectionTable> table);  // from its parts
   static constexpr unsigned kType = VekDirectionalSurfaceType;
   int IsATypeOf(unsigned type) const override { return type == kType || VekSurface::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekDirectionalSurface"; }
   void Write(VekGeometryWriter& out) const override;
+  static VekGeometry* Read(VekGeometryReader& in);
   void VisitReferences(VekReferenceVisitor& visitor) const override;
 
   VekPCurve* GetGuide() const { return guide_; }
@@ -31,6 +33,9 @@ class PELMORA_EXPORT VekDirectionalSurface : public VekSectionSurface {
   void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const override;
   void EvalJet(int patchU, int patchV, const VekMathInterval& u, const VekMathInterval& v, int order,
                VekMathInterval* jet) const override;
+
+ protected:
+  std::unique_ptr<VekMathFunctionXY> CreatePatchFunction(int i, int j, int coordinate) const override;
 
  private:
   VekGeometryUse<VekPCurve> guide_;

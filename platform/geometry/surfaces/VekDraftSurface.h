@@ -9,6 +9,14 @@ class VekDraftSurfaceTool;
 class VekPCurve;
 struct VekDraftSurfaceCreationData;
 
+// What this library cannot know of the drafts' tool class: how to copy and delete one, and to make it from the data of
+// a draft. The library that defines the class tells it once, when it is loaded.
+struct VekDraftSurfaceToolOperations {
+  VekDraftSurfaceTool* (*copy)(const VekDraftSurfaceTool&);
+  VekDraftSurfaceTool* (*create)(const VekDraftSurfaceCreationData&);
+  void (*destroy)(VekDraftSurfaceTool*);
+};
+
 // A ruled surface that keeps an angle with a pulling direction, with the data that made it. Basic surface: generic
 // ruled, plane, cone or cylinder. Kinds of description: 0 one side, 1 both sides between surfaces, 3 both sides between
 // curves.
@@ -21,13 +29,15 @@ class PELMORA_EXPORT VekDraftSurface : public VekWrappingSurface {
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekDraftSurface"; }
   void Write(VekGeometryWriter& out) const override;
+  static VekGeometry* Read(VekGeometryReader& in);
   void VisitReferences(VekReferenceVisitor& visitor) const override;
 
-  VekDraftSurfaceCreationData* CreateDescription() const;  // new copies; the caller deletes them
+  // New copies; the caller deletes them. The description names no tool; without tool operations there is none (null).
+  VekDraftSurfaceCreationData* CreateDescription() const;
   VekDraftSurfaceTool* CreateTool() const;
   void SetTool(const VekDraftSurfaceTool& tool);
   VekPCurve* CreateEndCurve(VekGeoFactory* factory, VekCrvSide side) const;  // the ruling at an end
-  void Update();
+  static void SetToolOperations(const VekDraftSurfaceToolOperations& operations);
 
  private:
   struct Record;

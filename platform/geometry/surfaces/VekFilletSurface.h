@@ -19,6 +19,7 @@ class PELMORA_EXPORT VekFilletSurface : public VekBlendSurface {
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekFilletSurface"; }
   void Write(VekGeometryWriter& out) const override;
+  static VekGeometry* Read(VekGeometryReader& in);
   void VisitReferences(VekReferenceVisitor& visitor) const override;
 
   const VekFilletDescription* GetDescription() const { return description_ ? &*description_ : nullptr; }
@@ -28,5 +29,7 @@ class PELMORA_EXPORT VekFilletSurface : public VekBlendSurface {
   int GetSide() const;  // +1: the normal of the basic surface points to the spine, -1 away from it
 
  private:
+  static VekSurface* CreateCanonicalCarrier(VekGeoFactory* holder, const VekBlendRows& rows);  // null: none fits
+
   std::optional<VekFilletDescription> description_;
 };

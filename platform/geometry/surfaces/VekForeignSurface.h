@@ -11,4 +11,5 @@ class PELMORA_EXPORT VekForeignSurface : public VekWrappingSurface {
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekForeignSurface"; }
   void Write(VekGeometryWriter& out) const override;
+  static VekGeometry* Read(VekGeometryReader& in);
 };

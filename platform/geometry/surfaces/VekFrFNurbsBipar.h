@@ -47,4 +47,7 @@ class PELMORA_EXPORT VekFrFNurbsBipar : public VekMathNurbsBipar {
   void SetGlobalNurbsSurface(VekNurbsSurface* surface, int option) const;
   // The same as an extension: the old part keeps parameters and patch numbers, curves and locks on it stay valid.
   void ExtrapolANurbsSurface(VekNurbsSurface* surface) const;
+
+ private:
+  void DecreaseDegree(int by, int left, int right, int direction);
 };

@@ -4,6 +4,7 @@
 
 #include "VekOzmVirtual.h"
 #include "VekParameterizationOption.h"
+#include "VekPublished.h"
 #include "VekTolerance.h"
 
 class VekGeoFactory;
@@ -12,10 +13,12 @@ class VekMathFunctionXY;
 class VekMathNurbsMultiForm;
 class VekMathPoint;
 class VekMathSetOfPoints;
+class VekNurbsPatches;
 class VekNurbsSurface;
 class VekSoftwareConfiguration;
 class VekSurLimits;
 class VekSurface;
+struct VekBSpline;
 struct VekNurbsBiparData;
 struct VekSurEvalLocal;
 
@@ -29,8 +32,9 @@ class PELMORA_EXPORT VekMathNurbsBipar : public VekOzmVirtual {
   VekMathNurbsBipar(VekSoftwareConfiguration* configuration, const VekMathSetOfPoints& points, int isRational,
                     const VekKnotVector& u, const VekKnotVector& v, int nU, int nV, const double* weights,
                     const VekTolerance& tolerance);
-  // The exact form of a NURBS surface, plane or canonical surface over the limits; null limits: the whole definition.
-  // Other kinds are approximated within a tenth of the resolution.
+  // The surface over the limits, with its own parameters; null limits: the whole definition. NURBS surfaces and planes
+  // are exact. Other kinds become quintic in both directions, twice continuously differentiable and within a tenth of
+  // the resolution; where that cannot be reached the internal error is raised.
   VekMathNurbsBipar(const VekSurface* surface, const VekSurLimits* limits, const VekTolerance& tolerance);
   VekMathNurbsBipar(VekSoftwareConfiguration* configuration, const VekSurface* surface, const VekSurLimits* limits,
                     const VekTolerance& tolerance);
@@ -77,11 +81,24 @@ class PELMORA_EXPORT VekMathNurbsBipar : public VekOzmVirtual {
   void SetGlobal(const VekMathNurbsMultiForm& forms, int direction);
   VekNurbsSurface* ConvertToNurbsSurface(VekGeoFactory* factory, VekParameterizationOption option = 0) const;
 
-  VekNurbsBiparData& GetData() { return *data_; }  // for the tools that work on it
+  VekMathNurbsBipar(VekNurbsBiparData data, const VekTolerance& tolerance);
   const VekNurbsBiparData& GetData() const { return *data_; }
-  explicit VekMathNurbsBipar(VekNurbsBiparData data, const VekTolerance& tolerance);
+  void SetData(VekNurbsBiparData data);  // limits that were set go
 
  protected:
+  // Replaces the control points along one direction and their knots. Index offsets follow the knots that they counted.
+  void SetRows(const VekBSpline& rows, int direction);
+  double GetRemovalTolerance() const;  // on weighted control points, for the parametric epsilon on the surface
+  const VekNurbsPatches& GetPatches() const;
+
   std::unique_ptr<VekNurbsBiparData> data_;
   VekTolerance tolerance_;
+
+ private:
+  struct Limits {
+    bool isSet = false;
+    double low = 0, high = 0;
+  };
+  Limits limits_[2];
+  VekPublished<std::shared_ptr<const VekNurbsPatches>> patches_;
 };

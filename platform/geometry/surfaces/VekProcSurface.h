@@ -1,41 +1,57 @@
 #pragma once
 
+#include <memory>
+
 #include "VekGeometryUse.h"
+#include "VekMathTransformation.h"
+#include "VekMathTransformation2D.h"
 #include "VekSurface.h"
 
 class VekMathNonLinearTransformation;
-class VekProcSurfaceDef;
 
-// A support seen through a transformation: kind 1 moves its points by a non-linear transformation of space, kind 2
-// re-expresses its parameters, S(u, v) = support(T(u, v)). Ask the kind before the transformation: the other one is
-// null.
+// A support seen through a transformation: kind 1 moves its points by a transformation of space, kind 2 re-expresses
+// its parameters, S(u, v) = support(T(u, v)). Ask the kind before the transformation: the other one is null.
+//
+// Of a non-linear transformation only the affine part moves points here; its cut plane and length are kept for those
+// who know what it does there.
 class PELMORA_EXPORT VekProcSurface : public VekSurface {
  public:
   VekProcSurface(VekGeoFactory* holder, VekSurface* support, const VekMathTransformation2D& parameters,
-                 const VekSurLimits& limits);
+                 const VekSurLimits& onSupport);
+  // Owns the transformation from here on. Parameters and patches are the support's.
   VekProcSurface(VekGeoFactory* holder, VekSurface* support, VekMathNonLinearTransformation* transformation);
+  VekProcSurface(VekGeoFactory* holder, VekSurface* support, const VekMathTransformation& affine);
   ~VekProcSurface() override;
   static constexpr unsigned kType = VekProcSurfaceType;
   int IsATypeOf(unsigned type) const override { return type == kType || VekSurface::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekProcSurface"; }
   void Write(VekGeometryWriter& out) const override;
+  static VekGeometry* Read(VekGeometryReader& in);
   void VisitReferences(VekReferenceVisitor& visitor) const override;
 
-  int GetKind() const;
+  int GetKind() const { return kind_; }
   VekSurface* GetSupport() const { return support_; }
-  VekMathNonLinearTransformation* GetNonLinearTransformation() const;
+  VekMathNonLinearTransformation* GetNonLinearTransformation() const { return nonLinear_.get(); }
   int GetTransformation2D(VekMathTransformation2D& transformation) const;  // 0 for kind 1
 
   using VekSurface::GetMaxLimits;
-  void GetMaxLimits(VekSurLimits& limits) const override;
+  void GetMaxLimits(VekSurLimits& limits) const override { limits = maxLimits_; }
   unsigned GetChangeCounter() const override;
   void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const override;
   void EvalJet(int patchU, int patchV, const VekMathInterval& u, const VekMathInterval& v, int order,
                VekMathInterval* jet) const override;
 
  private:
-  struct Shape;
+  void SetPatches();
+  template <class T>
+  void Substitute(int order, const T* below, T* jet) const;
+
   VekGeometryUse<VekSurface> support_;
-  std::unique_ptr<Shape> shape_;
+  int kind_;
+  double map_[6];                                              // kind 2, by columns
+  VekMathTransformation affine_;                               // kind 1
+  std::unique_ptr<VekMathNonLinearTransformation> nonLinear_;  // kind 1; null when it is affine
+  VekSurPatchAxis axes_[2];                                    // kind 2
+  VekSurLimits maxLimits_;
 };

@@ -162,9 +162,13 @@ void VekSectionTable::Write(VekGeometryWriter& out) const {
     for (int column = 0; column < columns;) {
       const size_t at = size_t(row * columns + column);
       if (columns - column >= 3) {
-        out.Point(VekMathPoint(&values[at]));
-        out.Vector(VekMathVector(&d1[at]), 0);
-        out.Vector(VekMathVector(&d2[at]), -1);
+        const int dimension = endsInDirection && column + 3 == columns ? 0 : 1;
+        if (dimension == 1)
+          out.Point(VekMathPoint(&values[at]));
+        else
+          out.Vector(VekMathVector(&values[at]), 0);
+        out.Vector(VekMathVector(&d1[at]), dimension - 1);
+        out.Vector(VekMathVector(&d2[at]), dimension - 2);
         column += 3;
       } else {
         out.Number(values[at], 0);
@@ -177,8 +181,9 @@ void VekSectionTable::Write(VekGeometryWriter& out) const {
   }
 }
 
-VekSectionTable VekSectionTable::Read(VekGeometryReader& in, int columns) {
+VekSectionTable VekSectionTable::Read(VekGeometryReader& in, int columns, bool endsInDirection) {
   VekSectionTable table;
+  table.endsInDirection = endsInDirection;
   table.columns = columns;
   const int count = in.Count(2, sizeof(double) * size_t(1 + 3 * columns));
   table.addedAtStart = in.Int(0, count - 1);

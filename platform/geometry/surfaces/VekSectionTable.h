@@ -19,7 +19,8 @@ struct VekSectionTable {
 
   // What is given. Rows stand one after the other, `columns` numbers each.
   int columns = 0;
-  std::vector<double> params;  // increasing
+  bool endsInDirection = false;  // the last three columns are a direction, not a point
+  std::vector<double> params;    // increasing
   std::vector<double> values, d1, d2;
   std::vector<double> spine;             // by row: parameter on the spine and its two derivatives; empty without
   int addedAtStart = 0, addedAtEnd = 0;  // row intervals that came after the creation
@@ -55,5 +56,5 @@ struct VekSectionTable {
 
   // The given part: columns in threes are points, a single one at the end a ratio.
   void Write(VekGeometryWriter& out) const;
-  static VekSectionTable Read(VekGeometryReader& in, int columns);
+  static VekSectionTable Read(VekGeometryReader& in, int columns, bool endsInDirection = false);
 };

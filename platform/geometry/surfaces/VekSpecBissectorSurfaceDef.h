@@ -24,7 +24,9 @@ class PELMORA_EXPORT VekSpecBissectorSurfaceDef : public VekSpecSurfaceDef {
   ~VekSpecBissectorSurfaceDef() override;
   int GetKind() const override { return 1; }
   VekSurface* CreateCarrier(VekGeoFactory* holder) override;
+  void GetInternalLimits(VekSurLimits& limits) const override;  // v within the height
   void Write(VekGeometryWriter& out) const override;
+  static std::unique_ptr<VekSpecSurfaceDef> Read(VekGeometryReader& in, VekSurface* basic);
   void VisitReferences(VekReferenceVisitor& visitor) const override;
 
   void ForceLevel(short level);  // 0 rows at the knots only, 1 also where half a step fails, 2 until all agrees

@@ -15,6 +15,7 @@ class PELMORA_EXPORT VekSpecSurface : public VekWrappingSurface {
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekSpecSurface"; }
   void Write(VekGeometryWriter& out) const override;
+  static VekGeometry* Read(VekGeometryReader& in);
   void VisitReferences(VekReferenceVisitor& visitor) const override;
 
   VekSpecSurfaceDef* GetDefinition() const { return definition_.get(); }

@@ -3,15 +3,24 @@
 #include "VekOzmVirtual.h"
 
 class VekGeoFactory;
+class VekGeometryReader;
 class VekGeometryWriter;
 class VekReferenceVisitor;
+class VekSpecSurface;
 class VekSurface;
+class VekSurLimits;
 
-// A definition object that a specification surface holds. Kind 1: bisector.
+// A definition object that a specification surface owns. Kind 1: bisector.
 class PELMORA_EXPORT VekSpecSurfaceDef : public VekOzmVirtual {
  public:
-  virtual int GetKind() const;                               // 0 here
-  virtual VekSurface* CreateCarrier(VekGeoFactory* holder);  // the basic surface; null when it cannot be made
+  virtual int GetKind() const;                                 // 0 here
+  virtual VekSurface* CreateCarrier(VekGeoFactory* holder);    // the basic surface; null when it cannot be made
+  virtual void GetInternalLimits(VekSurLimits& limits) const;  // cut to where the definition counts
   virtual void Write(VekGeometryWriter& out) const;
   virtual void VisitReferences(VekReferenceVisitor& visitor) const;
+  // The surface that the definition belongs to, told by that surface. It is updated when the definition grows.
+  void SetSurface(VekSpecSurface* surface) { surface_ = surface; }
+
+ protected:
+  VekSpecSurface* surface_ = nullptr;
 };

@@ -19,6 +19,7 @@ class PELMORA_EXPORT VekSubdivSurface : public VekSurface {
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekSubdivSurface"; }
   void Write(VekGeometryWriter& out) const override;
+  static VekGeometry* Read(VekGeometryReader& in);
 
   // New copies of the patches, u running fastest, with one orientation each; the caller deletes them and both arrays.
   int CreatePatchGrid(VekSoftwareConfiguration* configuration, int& nU, int& nV, VekMathNurbsBipar**& patches,

@@ -12,6 +12,7 @@ class PELMORA_EXPORT VekSweepSegmentSurface : public VekBlendSurface {
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekSweepSegmentSurface"; }
   void Write(VekGeometryWriter& out) const override;
+  static VekGeometry* Read(VekGeometryReader& in);
   void VisitReferences(VekReferenceVisitor& visitor) const override;
 
   VekCurve* GetSpine() const { return spine_; }

@@ -11,4 +11,5 @@ class PELMORA_EXPORT VekSweepSurface : public VekWrappingSurface {
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekSweepSurface"; }
   void Write(VekGeometryWriter& out) const override;
+  static VekGeometry* Read(VekGeometryReader& in);
 };

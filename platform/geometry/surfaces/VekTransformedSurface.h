@@ -1,17 +1,16 @@
 #pragma once
 
-#include <memory>
-
-#include "VekGeometryUse.h"
+#include "VekMathTransformation.h"
 #include "VekWrappingSurface.h"
 
-// T(base) for an affine transformation of space. The basic surface is the base's, transformed, when T is a similarity;
-// otherwise a NURBS surface or a procedural image with the base's parameters.
+// T(base) for an affine transformation of space, with the base's parameters. The basic surface is of the base's kind
+// where that has an exact image of the same parameters (NURBS surfaces always, planes and canonical surfaces under
+// similarities), else a procedural image.
 class PELMORA_EXPORT VekTransformedSurface : public VekWrappingSurface {
  public:
   VekTransformedSurface(VekGeoFactory* holder, VekSurface* reference, const VekMathTransformation& transformation,
                         VekSurface* carrier);
-  ~VekTransformedSurface() override;
+  // Makes the basic surface in the container of `holder`.
   static VekSurface* CreateCarrier(VekGeoFactory* holder, VekSurface* reference,
                                    const VekMathTransformation& transformation);
   static constexpr unsigned kType = VekTransformedSurfaceType;
@@ -19,12 +18,13 @@ class PELMORA_EXPORT VekTransformedSurface : public VekWrappingSurface {
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekTransformedSurface"; }
   void Write(VekGeometryWriter& out) const override;
+  static VekGeometry* Read(VekGeometryReader& in);
   void VisitReferences(VekReferenceVisitor& visitor) const override;
 
   VekSurface* GetReferenceSurface() const { return reference_; }
-  void GetTransformation(VekMathTransformation& transformation) const;
+  void GetTransformation(VekMathTransformation& transformation) const { transformation = transformation_; }
 
  private:
   VekGeometryUse<VekSurface> reference_;
-  std::unique_ptr<VekMathTransformation> transformation_;
+  VekMathTransformation transformation_;
 };

@@ -10,7 +10,14 @@ VekWrappingSurface::VekWrappingSurface(VekGeoFactory* holder, VekSurface* basic)
   if (basic->GetBasicSurface() != basic)
     VekGeometricObjectsInputError::Raise("The basic surface of a surface has a history itself");
   reference_ = basic->GetParamReference();
-  SetCurrentLimits(basic->GetLimits());
+  knownMaxLimits_ = basic->GetLimits();
+  SetCurrentLimits(knownMaxLimits_);
+}
+
+void VekWrappingSurface::Update() {
+  const VekSurLimits now = GetMaxLimits();
+  DefinitionChanged(knownMaxLimits_);
+  knownMaxLimits_ = now;
 }
 
 void VekWrappingSurface::GetMaxLimits(VekSurLimits& limits) const { basic_->GetLimits(limits); }

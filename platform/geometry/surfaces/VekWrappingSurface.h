@@ -33,6 +33,8 @@ class PELMORA_EXPORT VekWrappingSurface : public VekSurface {
   void ComputeExtents(const VekSurPatchArea& area, int n, const VekMathVector* directions,
                       VekMathInterval* extents) const override;
   void VisitReferences(VekReferenceVisitor& visitor) const override;
+  // To be called after the basic surface changed its limits: current bounds that stood on its former ones follow.
+  void Update();
 
  protected:
   // Takes over the current limits of the basic surface, which must be one; null is an input error.
@@ -40,4 +42,5 @@ class PELMORA_EXPORT VekWrappingSurface : public VekSurface {
 
  private:
   VekGeometryUse<VekSurface> basic_;
+  VekSurLimits knownMaxLimits_;  // at creation or at the last update
 };

@@ -1,0 +1,84 @@
+#include "VekChamferSurface.h"
+
+#include <algorithm>
+
+#include "VekGenericRuledSurface.h"
+#include "VekGeometryKind.h"
+#include "VekGeometryReader.h"
+#include "VekGeometryWriter.h"
+#include "VekMathSetOfPoints.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekPlane.h"
+#include "VekTolerance.h"
+
+VekChamferSurface::VekChamferSurface(VekGeoFactory* holder, VekSurface* basic, std::vector<VekBlendSupport> supports,
+                                     int kind, double value1, double value2)
+    : VekBlendSurface(holder, basic, std::move(supports)), kind_(kind), value1_(value1), value2_(value2) {}
+
+VekSurface* VekChamferSurface::CreateCarrier(VekGeoFactory* holder, const VekBlendRows& rows, int centrePlane) {
+  if (centrePlane) {
+    const VekTolerance& tolerance = ToleranceOf(holder);
+    const int count = rows.params->GetNumberOfPoints();
+    VekMathSetOfPoints points(2 * count);
+    for (int row = 0; row < count; ++row) {
+      points[2 * row].SetCoord((*rows.values)[row] + rows.iP1);
+      points[2 * row + 1].SetCoord((*rows.values)[row] + rows.iP2);
+    }
+    VekMathPoint origin;
+    VekMathVector d1, d2, d3;
+    int kind;
+    double distance;
+    if (points.ComputeAffineSpace(tolerance, 0.1 * tolerance.Resolution(), nullptr, origin, d1, d2, d3, kind,
+                                  distance) == 0 &&
+        kind == 2) {
+      // u along the track and v from contact 1 to contact 2, counted from the first section.
+      const VekMathVector across = points[1] - points[0], along = points[2 * (count - 1)] - points[0];
+      VekMathPlane plane;
+      if (plane.Set(points[0], along, across) == 0) {
+        double u0 = 0, v0 = 0, u1 = 0, v1 = 0;
+        for (int k = 0; k < 2 * count; ++k) {
+          double u, v;
+          plane.Project(points[k], u, v);
+          u0 = std::min(u0, u), u1 = std::max(u1, u), v0 = std::min(v0, v), v1 = std::max(v1, v);
+        }
+        VekPlane* const surface = VekMakeGeometry<VekPlane>(holder, plane);
+        surface->SetLimits(VekSurLimits(u0, v0, u1, v1, surface->GetParamReference()));
+        return surface;
+      }
+    }
+  }
+  return VekMakeGeometry<VekGenericRuledSurface>(holder, rows);
+}
+
+void VekChamferSurface::SetOriginalDistances(double first, double second) {
+  distances_[0] = first, distances_[1] = second, hasDistances_ = 1;
+}
+
+int VekChamferSurface::GetOriginalDistances(double& first, double& second) const {
+  if (hasDistances_) first = distances_[0], second = distances_[1];
+  return hasDistances_;
+}
+
+void VekChamferSurface::Write(VekGeometryWriter& out) const {
+  WriteBlend(out);
+  out.Int(kind_);
+  out.Number(value1_, VekGeometryWriter::kLength);
+  out.Number(value2_, VekGeometryWriter::kLength);
+  out.Int(hasDistances_);
+  out.Numbers(distances_, 2, VekGeometryWriter::kLength);
+}
+
+VekGeometry* VekChamferSurface::Read(VekGeometryReader& in) {
+  std::vector<VekBlendSupport> supports;
+  VekSurface* const basic = ReadBlend(in, supports);
+  const int kind = in.Int();
+  const double value1 = in.Number(), value2 = in.Number();
+  const int hasDistances = in.Int(0, 1);
+  double distances[2];
+  in.Numbers(distances, 2);
+  VekChamferSurface* const surface = in.Make<VekChamferSurface>(basic, std::move(supports), kind, value1, value2);
+  if (hasDistances) surface->SetOriginalDistances(distances[0], distances[1]);
+  return surface;
+}
+
+static const VekGeometryKind kind(VekChamferSurface::kType, "VekChamferSurface", &VekChamferSurface::Read);
