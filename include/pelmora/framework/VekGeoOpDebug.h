@@ -529,7 +529,6 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
   static bool _AllTimersOn;
   static VekGeoOpAllTimers _TheGeoOpTimers;
   static int _TraceDecPt;
-  static VekGeoOpDebug* _TheGeoOpDebug;
 
   std::unique_ptr<State> state_;
 };
