@@ -38,7 +38,8 @@ VekReplayResult Replay(const VekReplayFile& file, VekOzmStream& input, VekOzmStr
       context.MakeOperator(file.library.c_str(), file.id.c_str(), input, file.levelOfRuntime, file.versionOfStream));
   VekOzmOperator* op = context.GetOperator();
   if (!op) {
-    out << file.id + " was not loaded\n";
+    const bool hasLoader = VekFindReplayLoader(file.library.c_str(), file.id.c_str()) != nullptr;
+    out << file.id + " was not loaded" + (hasLoader ? "\n" : ": " + file.library + " has no VekLoad" + file.id + "\n");
     return result;
   }
   result.loaded = true;

@@ -1,0 +1,238 @@
+// An operator as families write them, recorded in one process and replayed in others: with the same results, with
+// changed ones, at other scales, and from records that can not be read.
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+
+#include "VekCartesianPoint.h"
+#include "VekEllipse.h"
+#include "VekError.h"
+#include "VekGeoFactory.h"
+#include "VekLine.h"
+#include "VekLockCurve.h"
+#include "VekMathPlane.h"
+#include "VekOzmOutput.h"
+#include "VekOzmReplayRecord.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekRefuseRecord.h"
+#include "VekReplayFile.h"
+#include "VekReplayOzmRecord.h"
+#include "VekUnicodeString.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOperator.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekGeometryPack.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+
+const VekCurve* lastLoaded = nullptr;  // by the loader below
+
+// Finds the place at a ratio of a curve, and draws a tangent there.
+class HalfwayPtCrv : public VekGeoOperator {
+ public:
+  HalfwayPtCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve)
+      : VekGeoOperator(factory), configuration_(configuration), curve_(curve) {
+    VekLockCurve(curve_, this);
+  }
+  ~HalfwayPtCrv() override { VekUnlockCurve(curve_, this); }
+  const VekString* GetOperatorId() override {
+    static const VekString id("HalfwayPtCrv");
+    return &id;
+  }
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void SetRatio(double ratio) { ratio_ = ratio; }
+  void SetLength(double length) { length_ = length; }
+
+  void WriteInput(VekOzmStream& stream) override {
+    VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+    VekGeometryPack pack(configuration_.Get(), nullptr);
+    pack.AddCurve(curve_);
+    pack.Stream(stream);
+    stream.WriteDouble(ratio_);
+    stream.WriteDouble(length_);  // since version 2
+  }
+  void WriteOutput(VekOzmStream& stream) override {
+    stream.WriteCrvParam(param_, curve_);
+    VekGeometryPack pack(configuration_.Get(), nullptr);
+    pack.AddCurve(tangent_);
+    pack.AddPoint(place_);
+    pack.Stream(stream);
+  }
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) override {
+    VekGeoQBRScaleManager* const scale = VekGeoQBRScaleManager::GetScaleManager(this);
+    if (scale && VekGeoQBRScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
+    VekCrvParam expected;
+    VekGeoQBRScaleManager::ReadCrvParam(scale, stream, curve_, expected);
+    if (std::abs(expected - param_) > GetFactory()->GetResolution()) return 0;
+    VekGeometryPack recorded(configuration_.Get(), nullptr), current(configuration_.Get(), nullptr);
+    recorded.UnStream(stream, static_cast<VekBoolean>(scale != nullptr));
+    current.AddPoint(place_);
+    current.AddCurve(tangent_);
+    return current.Compare(&recorded, &out) == VekCheckOK;
+  }
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& level, short& version) override { return VekMakeRecordable(level, version, 2); }
+  int RunOperator() override {
+    param_.SetParam(ratio_, curve_->GetLimits());
+    // A change of the results, in resolutions, that another release might have brought.
+    const char* change = std::getenv("HALFWAY_CHANGE");
+    const VekMathVector shift(0, 0, (change ? std::atof(change) : 0) * GetFactory()->GetResolution());
+    const VekMathPoint from = curve_->EvalPoint(param_) + shift;
+    VekMathVector along = curve_->EvalFirstDeriv(param_);
+    along = along * (length_ / along.Norm());
+    place_ = GetFactory()->CreateCartesianPoint(from);
+    tangent_ = GetFactory()->CreateLine(from, from + along);
+    return 0;
+  }
+
+ private:
+  VekConfigurationRef configuration_;
+  VekCurve* curve_;
+  double ratio_ = 0.5, length_ = 1;
+  VekCrvParam param_;
+  VekPoint* place_ = nullptr;
+  VekCurve* tangent_ = nullptr;
+};
+
+VekOzmOperator* LoadHalfwayPtCrv(VekOzmStream& stream, short level, short version) {
+  if (version > 2) return VekRefuseRecord(level, version);
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekGeometryPack pack(configuration, nullptr);
+  pack.UnStream(stream, VekGeometryPack::XScaleInput);
+  if (pack.GetNumberOfCurves() != 1) {
+    VekOzmnull();
+    return nullptr;
+  }
+  VekGeoFactory* factory = pack.GetFactory();
+  VekGeoQBRScaleManager* const scale = VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
+  VekCurve* const curve = pack.GetCurve();
+  lastLoaded = curve;
+  auto op = std::make_unique<HalfwayPtCrv>(factory, configuration, curve);
+  VekGeoQBRScaleManager::SetScaleManager(op.get(), scale);
+  double value = 0;
+  VekGeoQBRScaleManager::ReadDouble(scale, stream, 0, value);
+  op->SetRatio(value);
+  if (version >= 2) {
+    VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, value);
+    op->SetLength(value);
+  }
+  return op.release();
+}
+const VekReplayLoader loader("HalfwayPtCrv", &LoadHalfwayPtCrv);
+
+struct TemporaryFolder {
+  fs::path path = fs::temp_directory_path() / ("replay_" + std::to_string(getpid()));
+  TemporaryFolder() { fs::remove_all(path), fs::create_directory(path); }
+  ~TemporaryFolder() { fs::remove_all(path); }
+};
+
+// Runs a disabled test of this program in a process of its own.
+int RunElsewhere(const std::string& environment, const char* test) {
+  const std::string self = fs::read_symlink("/proc/self/exe");
+  return std::system(
+      (environment + " '" + self + "' --gtest_also_run_disabled_tests --gtest_filter=" + test + " > /dev/null")
+          .c_str());
+}
+
+// A recorded run over part of an ellipse, not begun at its start.
+fs::path Record(const fs::path& folder) {
+  VekGeoFactory* factory = VekCreateOzmContainer();
+  VekSoftwareConfiguration* configuration = VekCreateSoftwareConfiguration();
+  const VekMathPlane plane(VekMathPoint(300, -20, 7), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  {
+    HalfwayPtCrv op(factory, configuration, factory->CreateEllipse(120, 45, plane, 0.3, 4.5));
+    op.SetRatio(0.37);
+    op.SetLength(25);
+    VekOzmReplayRecord::Arm(folder.c_str(), "HalfwayPtCrv");
+    op.Run();
+    VekOzmReplayRecord::Arm(nullptr, nullptr);
+  }
+  VekSoftwareConfigurationRelease(configuration, nullptr);
+  VekCloseOzmContainer(factory);
+  for (const auto& entry : fs::directory_iterator(folder)) return entry.path();
+  return {};
+}
+
+}  // namespace
+
+TEST(ReplayOperators, TellsChangedResultsFromRoundingAtEveryScale) {
+  const TemporaryFolder folder;
+  const std::string record = Record(folder.path);
+  ASSERT_FALSE(record.empty());
+  for (const char* scale : {"", "0.01", "100"})
+    for (const auto& [change, valid] : {std::pair{"0", true}, {"1e-6", true}, {"2", false}, {"6", false}}) {
+      const std::string environment = "RECORD='" + record + "' VekOzmDebug=1 OzmScaleValue=" + scale +
+                                      " HALFWAY_CHANGE=" + change + " EXPECTED=" + (valid ? "1" : "0");
+      EXPECT_EQ(RunElsewhere(environment, "ReplayElsewhere.DISABLED_Replay"), 0) << scale << " " << change;
+    }
+}
+
+// The other half of the test above.
+TEST(ReplayElsewhere, DISABLED_Replay) {
+  VekOzmOutput out(VekOzmOutput::Standard);
+  const VekReplayResult result = VekReplayOzmRecord(std::getenv("RECORD"), out, false);
+  EXPECT_TRUE(result.loaded && result.runCode == 0);
+  EXPECT_EQ(result.valid, std::atoi(std::getenv("EXPECTED")) != 0);
+  EXPECT_NE(VekOzmValidObject(lastLoaded), 0);  // its container is closed
+}
+
+TEST(ReplayOperators, RefusesWhatItCanNotReadAndLeavesNothingBehind) {
+  const TemporaryFolder folder;
+  const std::string path = Record(folder.path);
+  const VekReplayFile sound = VekReplayFile::Load(path.c_str());
+  // Sections that are sound in themselves, for another loader.
+  VekOzmStream nothing, point;
+  nothing.WriteBoolean(0);
+  point.WriteBoolean(0);
+  for (const int count : {0, 1, 0}) point.WriteLong(count);  // announces a curve
+  VekGeoFactory* factory = VekCreateOzmContainer();
+  VekGeometry* object = factory->CreateCartesianPoint(1, 2, 3);
+  point.WriteGeometryZ9(&object, 1);
+  VekCloseOzmContainer(factory);
+  const auto bytes = [](const VekOzmStream& stream) {
+    std::vector<unsigned char> all(stream.GetLength());
+    stream.GetMemoryCopy(all.data(), all.size());
+    return all;
+  };
+
+  const struct {
+    const char* name;
+    void (*alter)(VekReplayFile&);
+    const std::vector<unsigned char> input;  // empty: the sound one
+    const char* told;
+  } cases[] = {
+      {"older version", [](VekReplayFile& file) { file.versionOfStream = 1; }, {}, "valid"},
+      {"unknown version", [](VekReplayFile& file) { file.versionOfStream = 3; }, {}, "HalfwayPtCrv was not loaded"},
+      {"unknown operator", [](VekReplayFile& file) { file.id = "Elsewhere"; }, {}, "has no VekLoadElsewhere"},
+      {"too short", [](VekReplayFile&) {}, bytes(nothing), "end of the"},
+      {"a point for a curve", [](VekReplayFile&) {}, bytes(point), "a curve"},
+  };
+  for (const auto& c : cases) {
+    VekReplayFile file = sound;
+    c.alter(file);
+    if (!c.input.empty()) file.input = c.input;
+    ASSERT_TRUE(file.Save(path));
+    lastLoaded = nullptr;
+    VekOzmOutput out(VekOzmOutput::Memory);
+    std::string told;
+    try {
+      const VekReplayResult result = VekReplayOzmRecord(path.c_str(), out, true);
+      out.Get(told);
+      if (result.loaded) told = "valid";
+    } catch (VekError::ThrowSmartPtr& caught) {
+      told = caught->GetMessageText().ConvertToChar();
+    }
+    EXPECT_NE(told.find(c.told), std::string::npos) << c.name << ": " << told;
+    EXPECT_NE(VekOzmValidObject(lastLoaded), 0) << c.name;  // null, or in a closed container
+  }
+}
