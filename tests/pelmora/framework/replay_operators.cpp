@@ -33,7 +33,9 @@ namespace fs = std::filesystem;
 
 namespace {
 
-const VekCurve* lastLoaded = nullptr;  // by the loader below
+// By the loader below: the curve that the operator works on, and the scale of its container.
+const VekCurve* lastLoaded = nullptr;
+double lastScale = 0;
 
 // Finds the place at a ratio of a curve, and draws a tangent there.
 class HalfwayPtCrv : public VekGeoOperator {
@@ -117,6 +119,7 @@ VekOzmOperator* LoadHalfwayPtCrv(VekOzmStream& stream, short level, short versio
   VekGeoQBRScaleManager* const scale = VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
   VekCurve* const curve = pack.GetCurve();
   lastLoaded = curve;
+  lastScale = factory->GetToleranceObject().Scale();
   auto op = std::make_unique<HalfwayPtCrv>(factory, configuration, curve);
   VekGeoQBRScaleManager::SetScaleManager(op.get(), scale);
   double value = 0;
@@ -183,6 +186,8 @@ TEST(ReplayElsewhere, DISABLED_Replay) {
   const VekReplayResult result = VekReplayOzmRecord(std::getenv("RECORD"), out, false);
   EXPECT_TRUE(result.loaded && result.runCode == 0);
   EXPECT_EQ(result.valid, std::atoi(std::getenv("EXPECTED")) != 0);
+  const char* scale = std::getenv("OzmScaleValue");
+  EXPECT_DOUBLE_EQ(lastScale, *scale ? std::atof(scale) : 1);
   EXPECT_NE(VekOzmValidObject(lastLoaded), 0);  // its container is closed
 }
 
@@ -214,7 +219,7 @@ TEST(ReplayOperators, RefusesWhatItCanNotReadAndLeavesNothingBehind) {
       {"older version", [](VekReplayFile& file) { file.versionOfStream = 1; }, {}, "valid"},
       {"unknown version", [](VekReplayFile& file) { file.versionOfStream = 3; }, {}, "HalfwayPtCrv was not loaded"},
       {"unknown operator", [](VekReplayFile& file) { file.id = "Elsewhere"; }, {}, "has no VekLoadElsewhere"},
-      {"too short", [](VekReplayFile&) {}, bytes(nothing), "end of the"},
+      {"too short", [](VekReplayFile&) {}, bytes(nothing), "holds the end"},
       {"a point for a curve", [](VekReplayFile&) {}, bytes(point), "a curve"},
   };
   for (const auto& c : cases) {
