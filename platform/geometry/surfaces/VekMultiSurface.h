@@ -43,7 +43,7 @@ class PELMORA_EXPORT VekMultiSurface : public VekOzmVirtual {
   void EvalPoint(const VekMultiSurParam& param, VekMathPoint& point) const;
   void EvalFirstDeriv(const VekMultiSurParam& param, VekMathVector& Su, VekMathVector& Sv) const;
   int EvalNormal(const VekMultiSurParam& param, VekMathPoint& point, VekMathVector& unitNormal) const;
-  // Functions of global (u, v) over all cells. They belong to this object and end with the next change of a cell.
+  // Functions of global (u, v) over all cells. They belong to this object.
   void GetGlobalEquation(const VekMathFunctionXY*& x, const VekMathFunctionXY*& y, const VekMathFunctionXY*& z) const;
 
   // Whether the border cells' maximal limits allow these lengths (parameter lengths) on each side; a closed direction

@@ -5,6 +5,8 @@
 
 #include "VekBSpline.h"
 #include "VekGeometricObjectsInputError.h"
+#include "VekGeometryReader.h"
+#include "VekGeometryWriter.h"
 #include "VekMathSetOfPoints.h"
 
 namespace {
@@ -96,4 +98,24 @@ void VekNurbsBiparData::SetRows(const VekBSpline& rows, int direction) {
       for (int c = 0; c < 3; ++c) points[3 * rank + size_t(c)] = pole[c] / divisor;
       if (IsRational()) weights[rank] = pole[3];
     }
+}
+
+void VekNurbsBiparData::Write(VekGeometryWriter& out) const {
+  out.Knots(u);
+  out.Knots(v);
+  out.Int(IsRational());
+  out.Points(points.data(), static_cast<int>(points.size() / 3));
+  if (IsRational()) out.Numbers(weights.data(), static_cast<int>(weights.size()), VekGeometryWriter::kRatio);
+}
+
+VekNurbsBiparData VekNurbsBiparData::Read(VekGeometryReader& in) {
+  VekNurbsBiparData data;
+  data.u = *in.Knots();
+  data.v = *in.Knots();
+  const int isRational = in.Int(0, 1);
+  const long long count = static_cast<long long>(data.u.GetNumberOfControlPoints()) * data.v.GetNumberOfControlPoints();
+  in.Require(count > 0 && count < (1ll << 31) / 3, "number of control points");
+  data.points = in.Numbers(3 * static_cast<int>(count));
+  if (isRational) data.weights = in.Numbers(static_cast<int>(count));
+  return data;
 }

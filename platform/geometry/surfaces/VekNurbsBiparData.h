@@ -4,6 +4,8 @@
 
 #include "VekKnotVector.h"
 
+class VekGeometryReader;
+class VekGeometryWriter;
 class VekMathSetOfPoints;
 struct VekBSpline;
 
@@ -27,6 +29,9 @@ struct VekNurbsBiparData {
   void Check() const;
   // Weights that are not above 0 make no surface of a model, although data to edit may hold them for a while.
   void CheckWeights() const;
+
+  void Write(VekGeometryWriter& out) const;
+  static VekNurbsBiparData Read(VekGeometryReader& in);
 
   // The same control points as a curve along one direction (1 = u, 2 = v) whose points are whole rows of the grid,
   // weighted when rational: every edit of a B-spline curve is one of the surface.

@@ -224,13 +224,7 @@ VekCurve* VekNurbsSurface::CreateIsoParametricCurve(int kind, const VekSurParam&
 }
 
 void VekNurbsSurface::Write(VekGeometryWriter& out) const {
-  const VekNurbsBiparData& data = GetDefinition();
-  out.Knots(data.u);
-  out.Knots(data.v);
-  out.Int(data.IsRational());
-  out.Points(data.points.data(), static_cast<int>(data.points.size() / 3));
-  if (data.IsRational())
-    out.Numbers(data.weights.data(), static_cast<int>(data.weights.size()), VekGeometryWriter::kRatio);
+  GetDefinition().Write(out);
   out.Int(extrapolatedU_);
   out.Int(extrapolatedV_);
   out.Numbers(c2Span_, 4, VekGeometryWriter::kLength);
@@ -238,14 +232,7 @@ void VekNurbsSurface::Write(VekGeometryWriter& out) const {
 }
 
 VekGeometry* VekNurbsSurface::Read(VekGeometryReader& in) {
-  const std::unique_ptr<VekKnotVector> u = in.Knots(), v = in.Knots();
-  const int isRational = in.Int(0, 1);
-  const long long count = static_cast<long long>(u->GetNumberOfControlPoints()) * v->GetNumberOfControlPoints();
-  in.Require(count > 0 && count < (1ll << 31) / 3, "number of control points");
-  VekNurbsBiparData data;
-  data.u = *u, data.v = *v;
-  data.points = in.Numbers(3 * static_cast<int>(count));
-  if (isRational) data.weights = in.Numbers(static_cast<int>(count));
+  VekNurbsBiparData data = VekNurbsBiparData::Read(in);
   const int inU = in.Int(), inV = in.Int();
   double c2Span[4], total[4];
   in.Numbers(c2Span, 4);

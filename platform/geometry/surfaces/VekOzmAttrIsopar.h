@@ -12,8 +12,9 @@ class VekSurface;
 // Order of the four: u low, u high, v low, v high.
 class PELMORA_EXPORT VekOzmAttrIsopar : public VekOzmAttribute {
  public:
-  static int _UAID;                                             // the key under which a surface holds the attribute
-  explicit VekOzmAttrIsopar(VekOzmAttrIsopar* next = nullptr);  // owns the next one
+  static int _UAID;  // the key under which a surface holds the attribute
+  // Joins the chain behind the entry that a surface holds; that first entry owns the whole chain.
+  explicit VekOzmAttrIsopar(VekOzmAttrIsopar* chain = nullptr);
   ~VekOzmAttrIsopar() override;
   void Initialize(VekGeoFactory* factory, VekSurface* surface);
   void Set(const VekSurLimits& limits, VekCurve* const four[4]);

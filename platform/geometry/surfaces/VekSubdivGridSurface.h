@@ -10,4 +10,5 @@ class PELMORA_EXPORT VekSubdivGridSurface : public VekSubdivSurface {
   int IsATypeOf(unsigned type) const override { return type == kType || VekSubdivSurface::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }
   const char* IsA() const override { return "VekSubdivGridSurface"; }
+  static VekGeometry* Read(VekGeometryReader& in);
 };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
 
 #include "VekSurface.h"
@@ -8,12 +9,15 @@ class VekMathNurbsBipar;
 class VekMathSetOfLongs;
 class VekSoftwareConfiguration;
 
-// A grid of given bicubic patches seen as one surface.
+// A grid of given NURBS patches, bicubic as a rule, seen as one surface. Each patch covers a square of side 4 of the
+// parameters. Grids of patches have u running fastest; the patches handed out and taken in have u and v exchanged
+// against the surface, which orientation code 0 says.
 class PELMORA_EXPORT VekSubdivSurface : public VekSurface {
  public:
-  // nU * nV patches, u running fastest; copied. Each covers one unit of length in u and in v.
+  // nU * nV patches, copied; their u runs along the surface's.
   VekSubdivSurface(VekGeoFactory* holder, int nU, int nV, const VekMathNurbsBipar* const* patches);
-  ~VekSubdivSurface() override;
+  struct Grid;
+  VekSubdivSurface(VekGeoFactory* holder, std::shared_ptr<const Grid> grid);
   static constexpr unsigned kType = VekSubdivSurfaceType;
   int IsATypeOf(unsigned type) const override { return type == kType || VekSurface::IsATypeOf(type); }
   unsigned GetType() const override { return kType; }
@@ -21,17 +25,17 @@ class PELMORA_EXPORT VekSubdivSurface : public VekSurface {
   void Write(VekGeometryWriter& out) const override;
   static VekGeometry* Read(VekGeometryReader& in);
 
-  // New copies of the patches, u running fastest, with one orientation each; the caller deletes them and both arrays.
+  // New copies of the patches, with an orientation code each; the caller deletes them and both arrays. 0 done.
   int CreatePatchGrid(VekSoftwareConfiguration* configuration, int& nU, int& nV, VekMathNurbsBipar**& patches,
                       int*& orientation) const;
-  VekMathSetOfLongs* GetGridSize() const;  // new: nU, nV
-  void GetLengthTransformations(VekMathTransformation1D& u, VekMathTransformation1D& v) const;
+  VekMathSetOfLongs* GetGridSize() const;                                                       // new: nU, nV
+  void GetLengthTransformations(VekMathTransformation1D& u, VekMathTransformation1D& v) const;  // length to patches
   void GetSideCounts(int four[4]) const;  // patches added by extension: u low, u high, v low, v high
-  // The patches inside (mask bit 1) and those added by extension (bit 2), with a flag for each that is provided.
+  // The same copies with a flag each, 0 for sound patches, when the surface was extended on the sides of the mask.
   int CreateProvidedGrid(VekSoftwareConfiguration* configuration, int mask, int& nU, int& nV,
                          VekMathNurbsBipar**& patches, unsigned char*& flags) const;
-  // Extends by a ring of `widths` patches (u low, u high, v low, v high); `ring` is the whole new grid, in which only
-  // the flagged patches are taken.
+  // Extends by `widths` patches (u low, u high, v low, v high). `ring` is the whole new grid, in which the entries of
+  // the present one are null; its patches belong to the surface from here on. 0 done.
   int UpdateGrid(VekSoftwareConfiguration* configuration, const int widths[4], VekMathNurbsBipar** ring,
                  const unsigned char* flags);
 
@@ -41,7 +45,13 @@ class PELMORA_EXPORT VekSubdivSurface : public VekSurface {
   void EvalJet(int patchU, int patchV, const VekMathInterval& u, const VekMathInterval& v, int order,
                VekMathInterval* jet) const override;
 
+ protected:
+  static std::shared_ptr<const Grid> ReadGrid(VekGeometryReader& in);
+
  private:
-  struct Grid;
+  const Grid& GetGrid() const { return *grid_.load(std::memory_order_acquire); }
+  void Adopt(std::shared_ptr<const Grid> grid);
+
+  std::shared_ptr<const Grid> owned_;
   std::atomic<const Grid*> grid_{nullptr};
 };
