@@ -196,6 +196,24 @@ TEST(NewtonSolvers, AnswerAsPromised) {
     }
 }
 
+// A function of two variables that keeps its polynomial form to itself.
+class Hidden : public VekMathFunctionXY {
+ public:
+  explicit Hidden(const VekMathFunctionXY& f) : f_(f) {}
+  const char* IsA() const override { return "Hidden"; }
+  bool IsOption(int o) const override { return (o & ~7) == 0; }
+  VekMathFunctionXY* Duplicate() const override { return new Hidden(f_); }
+  using VekMathFunctionXY::Eval;
+  double Eval(const double& x, const double& y) const override { return f_.Eval(x, y); }
+  void Eval(const double& x, const double& y, int o, double* f, double* fx, double* fy, double* fxx, double* fxy,
+            double* fyy) const override {
+    f_.Eval(x, y, o, f, fx, fy, fxx, fxy, fyy);
+  }
+
+ private:
+  const VekMathFunctionXY& f_;
+};
+
 // All nearest points on a bicubic patch, against a dense grid.
 TEST(SurfaceMinima, FindTheNearestPointOfRandomPatches) {
   const char* many = std::getenv("PELMORA_LONG_RUN");
@@ -226,8 +244,11 @@ TEST(SurfaceMinima, FindTheNearestPointOfRandomPatches) {
     const double value = distance.Eval(found[0][0], found[0][1]);
     EXPECT_LE(value, least * (1 + 1e-12)) << "case " << i;
     better += value < least;
-    // Every other minimum is one: nothing near it is lower.
+    // Every other minimum is one: nothing near it is lower. From samples alone the same ones are found.
     ASSERT_EQ(MinimizeFunctionXY(distance, box, all), VekMathOK);
+    VekMathSetOfPointsND sampled(2);
+    ASSERT_EQ(MinimizeFunctionXY(Hidden(distance), box, sampled), VekMathOK);
+    EXPECT_EQ(sampled.GetNumberOfPoints(), all.GetNumberOfPoints()) << "case " << i;
     EXPECT_NEAR(all[0][0], found[0][0], 1e-8);
     for (int k = 0; k < all.GetNumberOfPoints(); ++k) {
       const double at = distance.Eval(all[k][0], all[k][1]);

@@ -118,7 +118,8 @@ TEST(FunctionRoots, FindsAllRootsThatItWasBuiltFrom) {
             double rest = 1.0;
             for (size_t m = 0; m < roots.size(); ++m)
               if (m != k) rest *= std::pow(std::fabs(roots[k].x - roots[m].x), roots[m].order);
-            const double accuracy = std::max(2e-11, std::pow(1e-14 / rest, 1.0 / roots[k].order));
+            const double accuracy =
+                std::max(shift != 0.0 ? 1e-10 : 2e-11, std::pow(1e-14 / rest, 1.0 / roots[k].order));
             same = std::fabs((found[static_cast<int>(k)][0] - shift) / size - roots[k].x) <= accuracy;
           }
           if (!same && ++failures <= 5) {

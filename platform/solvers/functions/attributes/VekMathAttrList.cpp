@@ -6,9 +6,7 @@
 #include "VekMathAttrIntegerValue.h"
 #include "VekMathAttrString.h"
 
-bool VekMathAttrList::IsNamed(const VekMathAttribute& attribute, const char* name) {
-  const char* own = attribute.GetName();
-  if (std::strcmp(own, name) == 0) return true;
+bool VekMathAttrList::IsNamedByConstant(const char* own, const char* name) {
   for (const char* prefix : {"AttrFunctionX", "AttrSystem"})
     if (const size_t n = std::strlen(prefix); std::strncmp(own, prefix, n) == 0) return std::strcmp(own + n, name) == 0;
   return false;

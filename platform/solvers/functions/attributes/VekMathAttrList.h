@@ -1,5 +1,8 @@
 #pragma once
 
+#include <cstring>
+#include <typeinfo>
+
 #include "VekMathAttribute.h"
 #include "VekMathSmallArray.h"
 
@@ -14,19 +17,19 @@ class PELMORA_EXPORT VekMathAttrList {
   }
   void AddAttribute(VekMathAttribute& attribute) { attributes_.Add(&attribute); }
 
-  // The last attribute of this name and class; null when there is none.
+  // The last attribute of this name and exactly this class; null when there is none.
   template <class T>
   const T* GetAttribute(const char* name) const {
     for (int i = attributes_.Size() - 1; i >= 0; --i)
       if (IsNamed(*attributes_[i], name))
-        if (const T* found = dynamic_cast<const T*>(attributes_[i])) return found;
+        if (typeid(*attributes_[i]) == typeid(T)) return static_cast<const T*>(attributes_[i]);
     return nullptr;
   }
   // The last attribute of this class, whatever its name.
   template <class T>
   const T* GetAttribute() const {
     for (int i = attributes_.Size() - 1; i >= 0; --i)
-      if (const T* found = dynamic_cast<const T*>(attributes_[i])) return found;
+      if (typeid(*attributes_[i]) == typeid(T)) return static_cast<const T*>(attributes_[i]);
     return nullptr;
   }
   bool IsOn(const char* switchName) const;                     // a VekMathAttrString of this name that is not 0
@@ -34,11 +37,16 @@ class PELMORA_EXPORT VekMathAttrList {
   double GetDouble(const char* name, double otherwise) const;  // the value of a VekMathAttrDoubleValue
 
   // By name; some callers give the name of a constant (VekMathAttributeNames.h) in place of the name it stands for.
-  static bool IsNamed(const VekMathAttribute&, const char* name);
+  static bool IsNamed(const VekMathAttribute& attribute, const char* name) {
+    const char* own = attribute.GetName();
+    if (own[0] == name[0] && std::strcmp(own, name) == 0) return true;
+    return own[0] == 'A' && own[1] == 't' && IsNamedByConstant(own, name);
+  }
 
   int GetSize() const { return attributes_.Size(); }
   VekMathAttribute* operator[](int i) const { return attributes_[i]; }
 
  private:
+  static bool IsNamedByConstant(const char* own, const char* name);
   VekMathSmallArray<VekMathAttribute*, 12> attributes_;
 };

@@ -43,14 +43,10 @@ bool VekMathBernstein::SetPolynomial(int n, const double* c, double origin, cons
   if (n > kMaxDegree) return false;
   degree = n, denDegree = -1;
   const double half = 0.5 * interval.Length(), shift = interval.Middle() - origin;
-  double a[kMaxDegree + 1];
-  std::copy_n(c, n + 1, a);
-  for (int i = 0; i < n; ++i)
-    for (int k = n - 1; k >= i; --k) a[k] += shift * a[k + 1];
-  double power = 1.0, reach = std::fabs(shift) + std::fabs(half), size = 0.0;
-  for (int k = 0; k <= n; ++k, power *= half) a[k] *= power;
+  VekBernstein::FromPowers(c, n, shift, half, num);
+  const double reach = std::fabs(shift) + std::fabs(half);
+  double size = 0.0;
   for (int k = n; k >= 0; --k) size = size * reach + std::fabs(c[k]);
-  VekBernstein::FromCentredPowers(a, n, num);
   error = (n + 2) * kRounding * size;
   return std::isfinite(error);
 }
@@ -119,6 +115,12 @@ bool VekMathBernstein::Multiply(const VekMathBernstein& other) {
   if (degree + other.degree > kMaxDegree) return false;
   const double a = Size(*this), b = Size(other);
   const double sum = a * other.error + b * error + error * other.error + 8.0 * kRounding * a * b;
+  if (IsPolynomial() && other.IsPolynomial()) {
+    const int n = other.degree;  // other may be this
+    VekBernstein::Product(num, degree, other.num, n, num);
+    degree += n, error = sum;
+    return std::isfinite(error);
+  }
   VekMathBernstein result;
   result.degree = degree + other.degree;
   VekBernstein::Product(num, degree, other.num, other.degree, result.num);

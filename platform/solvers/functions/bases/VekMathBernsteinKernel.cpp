@@ -10,11 +10,12 @@ namespace {
 constexpr int kOrders = kMaxDegree + 1;
 
 struct BinomialTable {
-  double c[kOrders][kOrders] = {};
+  double c[kOrders][kOrders] = {}, inverse[kOrders][kOrders] = {};
   constexpr BinomialTable() {
     for (int n = 0; n < kOrders; ++n) {
       c[n][0] = 1.0;
       for (int k = 1; k <= n; ++k) c[n][k] = c[n - 1][k - 1] + (k < n ? c[n - 1][k] : 0.0);
+      for (int k = 0; k <= n; ++k) inverse[n][k] = 1.0 / c[n][k];
     }
   }
 };
@@ -134,7 +135,7 @@ class Decomposer {
     for (int i = 0; i + 2 < n_; ++i) ddd[i] = dd[i + 1] - dd[i];
     if (SignVariations(ddd, n_ - 2, 0.0) == 0) {  // one inflection at most, and one extremum on each side of it
       if (dd[0] * dd[n_ - 2] < 0.0) {
-        const double z = FindZero(dd, n_ - 2, 0.0, 1.0, 0.0);
+        const double z = FindZero(dd, n_ - 2, 0.0, 1.0, kNodeAccuracy);
         AddExtremum(b, d, 0.0, z, s0, s1);
         nodes_.Add({s0 + z * (s1 - s0), Eval(b, n_, z), Node::Inflection});
         AddExtremum(b, d, z, 1.0, s0, s1);
@@ -155,7 +156,8 @@ class Decomposer {
   }
 
  private:
-  static constexpr int kMaxDepth = 45;  // of halvings: below, all differences are noise
+  static constexpr double kNodeAccuracy = 1e-9;  // its square is what an extremum's value loses
+  static constexpr int kMaxDepth = 45;           // of halvings: below, all differences are noise
 
   bool Close(const double* b, double s1) {
     nodes_.Add({s1, b[n_], Node::Border});
@@ -165,7 +167,7 @@ class Decomposer {
   void AddExtremum(const double* b, const double* d, double from, double to, double s0, double s1) {
     const double a = from == 0.0 ? d[0] : Eval(d, n_ - 1, from), c = to == 1.0 ? d[n_ - 1] : Eval(d, n_ - 1, to);
     if (!(a * c < 0.0)) return;
-    const double s = FindZero(d, n_ - 1, from, to, 0.0);
+    const double s = FindZero(d, n_ - 1, from, to, kNodeAccuracy);
     nodes_.Add({s0 + s * (s1 - s0), Eval(b, n_, s), Node::Extremum});
   }
 
@@ -177,18 +179,26 @@ class Decomposer {
 
 }  // namespace
 
-double Binomial(int n, int k) { return kBinomial.c[n][k]; }
+const double* Binomials(int n) { return kBinomial.c[n]; }
+const double* InverseBinomials(int n) { return kBinomial.inverse[n]; }
 
 double Eval(const double* b, int n, double s) {
-  if (n == 0) return b[0];
+  // From the nearer end, in powers of s / (1 - s), which is at most 1 there; even and odd powers side by side.
   const double* c = kBinomial.c[n];
-  const double r = 1.0 - s;
-  double power = 1.0, sum = b[0] * r;
-  for (int i = 1; i < n; ++i) {
-    power *= s;
-    sum = (sum + power * c[i] * b[i]) * r;
+  int step = 1;
+  if (s > 0.5) b += n, step = -1, s = 1.0 - s;
+  const double r = 1.0 - s, x = s / r, xx = x * x;
+  double sums[2] = {0.0, 0.0};
+  int i = n;
+  for (; i > 0; i -= 2) {
+    sums[0] = sums[0] * xx + c[i] * b[i * step];
+    sums[1] = sums[1] * xx + c[i - 1] * b[(i - 1) * step];
   }
-  return sum + power * s * b[n];
+  // sums[0] belongs to the powers of n's parity.
+  double value = i == 0 ? sums[1] * x + (sums[0] * xx + b[0]) : sums[0] * x + sums[1];
+  for (double power = r; n > 0; n >>= 1, power *= power)
+    if (n & 1) value *= power;
+  return value;
 }
 
 void EvalWithSlope(const double* b, int n, double s, double& value, double& slope) {
@@ -232,33 +242,70 @@ void Elevate(const double* b, int n, int m, double* out) {
   }
 }
 
-void Product(const double* a, int n, const double* b, int m, double* out) {
-  double x[kOrders], y[kOrders];
-  for (int i = 0; i <= n; ++i) x[i] = a[i] * kBinomial.c[n][i];
-  for (int i = 0; i <= m; ++i) y[i] = b[i] * kBinomial.c[m][i];
-  double sum[kOrders] = {};
+namespace {
+
+// The loops below over degrees known when compiling: curves are cubic or quintic, and their equations are solved most.
+// Fixed<0> stands for any degree.
+template <int N>
+struct Fixed {
+  static constexpr int Get(int n) { return N > 0 ? N : n; }
+};
+
+template <int N>
+void ProductOf(const double* a, int n, const double* b, int m, double* out) {
+  n = Fixed<N>::Get(n), m = Fixed<N>::Get(m);
+  double x[N > 0 ? N + 1 : kOrders], y[N > 0 ? N + 1 : kOrders], sum[N > 0 ? 2 * N + 1 : kOrders];
+  const double *p = kBinomial.c[n], *q = kBinomial.c[m], *r = kBinomial.inverse[n + m];
+  for (int i = 0; i <= n; ++i) x[i] = a[i] * p[i];
+  for (int i = 0; i <= m; ++i) y[i] = b[i] * q[i];
+  for (int k = 0; k <= n + m; ++k) sum[k] = 0.0;
   for (int i = 0; i <= n; ++i)
     for (int j = 0; j <= m; ++j) sum[i + j] += x[i] * y[j];
-  for (int k = 0; k <= n + m; ++k) out[k] = sum[k] / kBinomial.c[n + m][k];
+  for (int k = 0; k <= n + m; ++k) out[k] = sum[k] * r[k];
+}
+
+template <int N>
+void FromPowersOf(const double* c, int n, double shift, double half, double* b) {
+  n = Fixed<N>::Get(n);
+  double a[N > 0 ? N + 1 : kOrders];
+  for (int k = 0; k <= n; ++k) a[k] = c[k];
+  for (int i = 0; i < n; ++i)
+    for (int k = n - 1; k >= i; --k) a[k] += shift * a[k + 1];
+  double power = half;
+  for (int k = 1; k <= n; ++k, power *= half) a[k] *= power;
+
+  const double* row = kCentred.c + kCentred.offset[n];
+  const int room = n / 2 + 1;
+  double even[N > 0 ? N / 2 + 1 : kOrders / 2 + 1], odd[N > 0 ? N / 2 + 1 : kOrders / 2 + 1];
+  for (int k = 0; k < room; ++k) even[k] = a[0], odd[k] = 0.0;
+  for (int i = 1; i <= n; ++i) {
+    row += room;
+    double* sum = i % 2 ? odd : even;
+    for (int k = 0; k < room; ++k) sum[k] += a[i] * row[k];
+  }
+  for (int k = 0; k < room; ++k) {
+    b[n - k] = even[k] - odd[k];
+    b[k] = even[k] + odd[k];
+  }
+}
+
+}  // namespace
+
+void Product(const double* a, int n, const double* b, int m, double* out) {
+  if (n == m && n == 3) return ProductOf<3>(a, n, b, m, out);
+  if (n == m && n == 5) return ProductOf<5>(a, n, b, m, out);
+  ProductOf<0>(a, n, b, m, out);
+}
+
+void FromPowers(const double* c, int n, double shift, double half, double* b) {
+  if (n == 3) return FromPowersOf<3>(c, n, shift, half, b);
+  if (n == 5) return FromPowersOf<5>(c, n, shift, half, b);
+  FromPowersOf<0>(c, n, shift, half, b);
 }
 
 void Derivative(const double* b, int n, double* out) {
   if (n == 0) out[0] = 0.0;
   for (int i = 0; i < n; ++i) out[i] = n * (b[i + 1] - b[i]);
-}
-
-void FromCentredPowers(const double* a, int n, double* b) {
-  const double* row = kCentred.c + kCentred.offset[n];
-  const int half = n / 2 + 1;
-  double even[kOrders] = {}, odd[kOrders] = {};
-  for (int i = 0; i <= n; ++i, row += half) {
-    double* sum = i % 2 ? odd : even;
-    for (int k = 0; k < half; ++k) sum[k] += a[i] * row[k];
-  }
-  for (int k = 0; k < half; ++k) {
-    b[n - k] = even[k] - odd[k];
-    b[k] = even[k] + odd[k];
-  }
 }
 
 double LobattoPoint(int n, int i) {

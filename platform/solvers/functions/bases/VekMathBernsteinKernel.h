@@ -8,7 +8,8 @@ namespace VekBernstein {
 
 inline constexpr int kMaxDegree = 24;
 
-double Binomial(int n, int k);
+const double* Binomials(int n);  // n over 0 to n
+const double* InverseBinomials(int n);
 
 double Eval(const double* b, int n, double s);
 void EvalWithSlope(const double* b, int n, double s, double& value, double& slope);
@@ -19,8 +20,9 @@ void Split(const double* b, int n, double s, double* left, double* right);
 void Elevate(const double* b, int n, int m, double* out);
 void Product(const double* a, int n, const double* b, int m, double* out);
 void Derivative(const double* b, int n, double* out);  // degree n - 1, or the constant 0
-// From sum of a[k] u^k with u running from -1 to 1 over the interval: the change of basis that loses no digits.
-void FromCentredPowers(const double* a, int n, double* b);
+// From the sum of c[k] (x - x0)^k over an interval with the middle x0 + shift and the half length `half`. By way of the
+// powers about the middle, which loses no digits.
+void FromPowers(const double* c, int n, double shift, double half, double* b);
 
 // The polynomial through samples at the Chebyshev-Lobatto points (see LobattoPoint). Without slopes: n values, degree
 // n - 1, n <= 25. With slopes (per unit interval): degree 2n - 1, n <= 12.

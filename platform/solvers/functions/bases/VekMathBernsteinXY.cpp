@@ -49,9 +49,9 @@ struct Grid {
           for (int l = 0; l <= other.ny; ++l) row[l] += factor * with[l];
         }
       }
+    const double *p = VekBernstein::InverseBinomials(result.nx), *q = VekBernstein::InverseBinomials(result.ny);
     for (int i = 0; i <= result.nx; ++i)
-      for (int j = 0; j <= result.ny; ++j)
-        result.c[i * columns + j] /= VekBernstein::Binomial(result.nx, i) * VekBernstein::Binomial(result.ny, j);
+      for (int j = 0; j <= result.ny; ++j) result.c[i * columns + j] *= p[i] * q[j];
     return result;
   }
   double Largest() const {
@@ -62,9 +62,9 @@ struct Grid {
 
  private:
   void Weigh(double* out) const {
+    const double *p = VekBernstein::Binomials(nx), *q = VekBernstein::Binomials(ny);
     for (int i = 0; i <= nx; ++i)
-      for (int j = 0; j <= ny; ++j)
-        out[i * (ny + 1) + j] = c[i * (ny + 1) + j] * VekBernstein::Binomial(nx, i) * VekBernstein::Binomial(ny, j);
+      for (int j = 0; j <= ny; ++j) out[i * (ny + 1) + j] = c[i * (ny + 1) + j] * p[i] * q[j];
   }
 };
 
@@ -127,13 +127,6 @@ bool VekMathBernsteinXY::SetPolynomial(int nx, int ny, const double* c, double x
                                        const VekMathInterval2D& box) {
   if (!Fits(nx, ny)) return false;
   const VekMathInterval x = box.GetX(), y = box.GetY();
-  const auto change = [](double* a, int n, double shift, double half, double* out) {
-    for (int i = 0; i < n; ++i)
-      for (int k = n - 1; k >= i; --k) a[k] += shift * a[k + 1];
-    double power = 1.0;
-    for (int k = 0; k <= n; ++k, power *= half) a[k] *= power;
-    VekBernstein::FromCentredPowers(a, n, out);
-  };
   const double halfX = 0.5 * x.Length(), halfY = 0.5 * y.Length();
   const double shiftX = x.Middle() - x0, shiftY = y.Middle() - y0;
   double line[kRow], out[kRow], size = 0.0;
@@ -142,12 +135,11 @@ bool VekMathBernsteinXY::SetPolynomial(int nx, int ny, const double* c, double x
     double row = 0.0;
     for (int j = ny; j >= 0; --j) row = row * reachY + std::fabs(c[i * (ny + 1) + j]);
     size = size * reachX + row;
-    std::copy_n(c + i * (ny + 1), ny + 1, line);
-    change(line, ny, shiftY, halfY, num + i * (ny + 1));
+    VekBernstein::FromPowers(c + i * (ny + 1), ny, shiftY, halfY, num + i * (ny + 1));
   }
   for (int j = 0; j <= ny; ++j) {
     for (int i = 0; i <= nx; ++i) line[i] = num[i * (ny + 1) + j];
-    change(line, nx, shiftX, halfX, out);
+    VekBernstein::FromPowers(line, nx, shiftX, halfX, out);
     for (int i = 0; i <= nx; ++i) num[i * (ny + 1) + j] = out[i];
   }
   degreeX = nx, degreeY = ny, denDegreeX = denDegreeY = -1;

@@ -37,7 +37,9 @@ bool VekMathFunctionGeneral::IsStreamable(int version) const {
 
 int VekMathNativeOptions(const VekMathFunctionGeneral& f) {
   int native = 0;
-  if (f.IsOption(0xFF))  // everything, or "all that I offer is asked": then an order missing from the word shows
+  // Who says yes to the slope alone answers for each order. The others want all their orders named.
+  if (!f.IsOption(2) &&
+      f.IsOption(0xFF))  // everything, or "all that I offer is asked": then an order missing from the word shows
     for (int bit = 1; bit <= 128; bit <<= 1)
       if (!f.IsOption(0xFF & ~bit)) native |= bit;
   if (!native)

@@ -13,24 +13,38 @@ bool VekMathPolynomXY::IsAKindOf(const char* name) const {
   return SameName(name, "VekMathPolynomXY") || VekMathFunctionXY::IsAKindOf(name);
 }
 
-void VekMathPolynomXY::EvalJet(double x, double y, int order, double* jet) const {
-  const double s = x - x0_, t = y - y0_;
-  // jet entries as sums over i of derivatives along x of the rows' derivatives along y, both by Horner's scheme.
-  double a[4][4] = {};  // a[k][l]: k along x, l along y, each over its factorial
-  for (int i = nx_; i >= 0; --i) {
-    const double* c = c_.Data() + i * (ny_ + 1);
-    double row[4] = {};
-    for (int j = ny_; j >= 0; --j) {
+namespace {
+
+// Horner's scheme in both variables for a number of derivatives known when compiling. a[k][l] gathers the derivative k
+// times along x and l times along y, over the factorials.
+template <int order>
+void Horner(const double* c, int nx, int ny, double s, double t, double* jet) {
+  double a[order + 1][order + 1] = {};
+  for (int i = nx; i >= 0; --i) {
+    const double* at = c + i * (ny + 1);
+    double row[order + 1] = {};
+    for (int j = ny; j >= 0; --j) {
       for (int l = order; l > 0; --l) row[l] = row[l] * t + row[l - 1];
-      row[0] = row[0] * t + c[j];
+      row[0] = row[0] * t + at[j];
     }
     for (int k = order; k >= 0; --k)
       for (int l = order - k; l >= 0; --l) a[k][l] = a[k][l] * s + (k > 0 ? a[k - 1][l] : row[l]);
   }
   jet[0] = a[0][0];
-  if (order > 0) jet[1] = a[1][0], jet[2] = a[0][1];
-  if (order > 1) jet[3] = 2.0 * a[2][0], jet[4] = a[1][1], jet[5] = 2.0 * a[0][2];
-  if (order > 2) jet[6] = 6.0 * a[3][0], jet[7] = 2.0 * a[2][1], jet[8] = 2.0 * a[1][2], jet[9] = 6.0 * a[0][3];
+  if constexpr (order > 0) jet[1] = a[1][0], jet[2] = a[0][1];
+  if constexpr (order > 1) jet[3] = 2.0 * a[2][0], jet[4] = a[1][1], jet[5] = 2.0 * a[0][2];
+  if constexpr (order > 2)
+    jet[6] = 6.0 * a[3][0], jet[7] = 2.0 * a[2][1], jet[8] = 2.0 * a[1][2], jet[9] = 6.0 * a[0][3];
+}
+
+}  // namespace
+
+void VekMathPolynomXY::EvalJet(double x, double y, int order, double* jet) const {
+  const double s = x - x0_, t = y - y0_;
+  if (order == 0) return Horner<0>(c_.Data(), nx_, ny_, s, t, jet);
+  if (order == 1) return Horner<1>(c_.Data(), nx_, ny_, s, t, jet);
+  if (order == 2) return Horner<2>(c_.Data(), nx_, ny_, s, t, jet);
+  Horner<3>(c_.Data(), nx_, ny_, s, t, jet);
 }
 
 void VekMathPolynomXY::EvalJet(const VekMathInterval& x, const VekMathInterval& y, int order,

@@ -45,14 +45,14 @@ VekMathFunctionX* VekMathSumSquareX::DeepDuplicateWithTol(const VekTolerance* to
 }
 
 bool VekMathSumSquareX::GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const {
-  out.SetConstant(0.0);
-  for (int i = 0; i < parts_.Size(); ++i) {
+  if (parts_.Size() == 0) {
+    out.SetConstant(0.0);
+    return true;
+  }
+  if (!parts_[0].GetBernstein(interval, out) || !out.Square()) return false;
+  for (int i = 1; i < parts_.Size(); ++i) {
     VekMathBernstein part;
-    if (!parts_[i].GetBernstein(interval, part) || !part.Square()) return false;
-    if (i == 0)
-      out = part;
-    else if (!out.Add(part))
-      return false;
+    if (!parts_[i].GetBernstein(interval, part) || !part.Square() || !out.Add(part)) return false;
   }
   return true;
 }

@@ -23,7 +23,7 @@ constexpr double kUndefined = std::numeric_limits<double>::quiet_NaN();
 // The function with its slope, which is not a number where the class does not offer it.
 class Slopes {
  public:
-  explicit Slopes(const VekMathFunctionX& f) : f_(f), native_(VekMathNativeOptions(f) & 2) {}
+  explicit Slopes(const VekMathFunctionX& f) : f_(f), native_(f.IsOption(2) || VekMathNativeOptions(f) & 2) {}
   void operator()(double x, double& value, double& slope) const {
     slope = kUndefined;
     if (native_)
@@ -64,6 +64,7 @@ struct Newton {
   void Run(const Slopes& f, double low, double high, double start, double accuracy, int iterations) {
     x = best = std::clamp(start, low, high);
     double lastX = x, lastValue = 0.0, nudge = 1e-6 * std::max(std::fabs(x), std::min(1.0, high - low));
+    double before = HUGE_VAL;
     bool atEnd = false;
     for (int i = 0; i < iterations; ++i) {
       double v, d;
@@ -95,7 +96,11 @@ struct Newton {
         return;
       }
       double next = x - v / d;
-      if (std::fabs(next - x) <= accuracy) return Found(std::clamp(next, low, high));
+      const double step = std::fabs(next - x), ratio = step / before;
+      // Steps of Newton's method shrink by squares: the next one can be told from the last two.
+      if (step <= accuracy || (ratio < 0.1 && 10.0 * ratio * ratio * step <= accuracy && i > 1))
+        return Found(std::clamp(next, low, high));
+      before = step;
       const bool leaves = next < low || next > high;
       if (leaves) {
         // Only a change of sign on the way to the end keeps the search inside, or a way back from there.

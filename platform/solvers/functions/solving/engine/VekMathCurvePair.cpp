@@ -99,26 +99,29 @@ class Valley : public VekMathFunctionX {
     if (options & 2 && df) *df = d.x;
     if (options & 4 && d2f) *d2f = t > 0.0 && t < 1.0 ? d.xx - d.xy * d.xy / d.yy : d.xx;
   }
+  // By Newton's method from the last point found: the search asks in places near to each other.
   Distance FindNearest(double s, double& t) const {
     double low = 0.0, high = 1.0;
-    t = 0.5;
-    Distance d(a_, arcA_, s, b_, arcB_, t);
+    t = last_;
     for (int i = 0; i < 60; ++i) {
+      const Distance d(a_, arcA_, s, b_, arcB_, t);
+      if ((t == 0.0 && d.y >= 0.0) || (t == 1.0 && d.y <= 0.0)) return d;
+      const double step = d.y / d.yy;
+      if (std::fabs(step) <= 1e-15) return d;
       (d.y > 0.0 ? high : low) = t;
-      double next = t - d.y / d.yy;
-      if (next <= low || next >= high)
-        next = next <= 0.0 && low == 0.0 ? 0.0 : next >= 1.0 && high == 1.0 ? 1.0 : 0.5 * (low + high);
-      const double step = std::fabs(next - t);
-      t = next;
-      d = Distance(a_, arcA_, s, b_, arcB_, t);
-      if (step <= 1e-15 || (t == 0.0 && d.y >= 0.0) || (t == 1.0 && d.y <= 0.0)) break;
+      double next = t - step;
+      if (next <= low) next = low == 0.0 ? 0.0 : 0.5 * (low + t);
+      if (next >= high) next = high == 1.0 ? 1.0 : 0.5 * (high + t);
+      t = last_ = next;
+      if (std::fabs(step) <= 1e-8) break;  // the next step would be its square
     }
-    return d;
+    return Distance(a_, arcA_, s, b_, arcB_, t);
   }
 
  private:
   const VekPolynomialArcs &a_, &b_;
   const Arc &arcA_, &arcB_;
+  mutable double last_ = 0.5;
 };
 
 class Search {

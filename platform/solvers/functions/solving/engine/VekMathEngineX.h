@@ -84,7 +84,10 @@ class VekEngineX {
   void Decompose();
   void DecomposePart(double low, double high, int cells);
   void AddForm(const VekMathBernstein&, double low, double high);
-  void AddPolynomial(const double* b, int n, double low, double high, double error, const VekMathBernstein* divisor);
+  void Cut(const double* b, int n, double error, const VekMathBernstein* divisor, VekBernstein::Nodes& nodes);
+  void AddPolynomial(const double* b, int n, double low, double high, double error, const VekMathBernstein* divisor,
+                     const VekBernstein::Nodes& nodes);
+  void AddCut(const double* b, int n, double low, double high, double error, const VekMathBernstein* divisor);
   void AddNode(const Node&);
   Sample Evaluate(double x);
   void Resolve(const Sample& first, const Sample& middle, const Sample& last, int depth);
@@ -110,7 +113,8 @@ class VekEngineX {
   void ProveNoMore(VekMathSetOfPointsND& roots);
 
   // --- extrema
-  void ReadExtrema(VekMathSmallArray<Extremum, 32>& extrema) const;
+  // wanted: 1 minima, -1 maxima, 0 both; the other kind comes as near as the polynomials tell.
+  void ReadExtrema(VekMathSmallArray<Extremum, 32>& extrema, int wanted) const;
   double PolishByValues(double from, double guess, double to, double sign) const;
   bool IsStationaryEnd(double x) const;
   bool IsConstant(const VekMathSmallArray<Extremum, 32>& extrema) const;

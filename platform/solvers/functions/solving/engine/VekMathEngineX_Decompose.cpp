@@ -21,17 +21,16 @@ constexpr double kFairFit = 1e-2;
 constexpr double kFarFactor = 20.0;
 // The error at the two fresh samples, against the largest one between.
 constexpr double kErrorFactor = 4.0;
+// How far a polynomial's zeros are followed: the function itself gives the other digits.
+constexpr double kGuess = 1e-9;
 // A misfit that halvings don't reduce, and that is this small against the function, is the function's own noise.
 constexpr double kNoiseLike = 1e-7;
 
 // Whether two neighbouring nodes are both too near zero to trust the polynomial: it may then show another number of
 // zeros than the target has.
-bool IsAmbiguous(const double* b, int n, double error) {
-  VekBernstein::Nodes nodes;
-  const double band = 10.0 * error;
-  VekBernstein::MonotonePieces(b, n, -band, band, 0.01 * error, nodes);
+bool IsAmbiguous(const VekBernstein::Nodes& nodes, double error) {
   for (int i = 0; i + 1 < nodes.Size(); ++i)
-    if (std::fabs(nodes[i].value) <= band && std::fabs(nodes[i + 1].value) <= band) return true;
+    if (std::fabs(nodes[i].value) <= 10.0 * error && std::fabs(nodes[i + 1].value) <= 10.0 * error) return true;
   return false;
 }
 
@@ -102,14 +101,14 @@ void VekEngineX::AddForm(const VekMathBernstein& form, double low, double high) 
   const int n = form.degree;
   double b[VekBernstein::kMaxDegree + 1];
   if (!extrema_) {
-    AddPolynomial(form.num, n, low, high, form.error, form.IsPolynomial() ? nullptr : &form);
+    AddCut(form.num, n, low, high, form.error, form.IsPolynomial() ? nullptr : &form);
     return;
   }
   // By Markov's inequality the slope of an error that is itself smooth is at most 2 n^2 times the error.
   const double error = std::max(1, 2 * n * n) * (form.error + 0x1p-52 * size_);
   if (form.IsPolynomial()) {
     VekBernstein::Derivative(form.num, n, b);
-    AddPolynomial(b, std::max(n - 1, 0), low, high, error, nullptr);
+    AddCut(b, std::max(n - 1, 0), low, high, error, nullptr);
     return;
   }
   // The derivative of n / d has the sign of n' d - n d'.
@@ -120,11 +119,28 @@ void VekEngineX::AddForm(const VekMathBernstein& form, double low, double high) 
   VekBernstein::Product(dn, std::max(n - 1, 0), form.den, n, b);
   VekBernstein::Product(form.num, n, dd, std::max(n - 1, 0), c);
   for (int i = 0; i <= degree; ++i) b[i] -= c[i];
-  AddPolynomial(b, degree, low, high, error, &form);
+  AddCut(b, degree, low, high, error, &form);
+}
+
+void VekEngineX::AddCut(const double* b, int n, double low, double high, double error,
+                        const VekMathBernstein* divisor) {
+  VekBernstein::Nodes nodes;
+  Cut(b, n, error, divisor, nodes);
+  AddPolynomial(b, n, low, high, error, divisor, nodes);
+}
+
+// Finds the nodes of a polynomial that stands for the target, as far as they may matter.
+void VekEngineX::Cut(const double* b, int n, double error, const VekMathBernstein* divisor,
+                     VekBernstein::Nodes& nodes) {
+  const double largest = LargestOf(b, n), divisorSize = divisor ? LargestOf(divisor->den, divisor->denDegree) : 1.0;
+  const double zero = extrema_ ? 0.0 : accuracy_.Zero(size_);
+  const double band = std::max(zero, 10.0 * error) * (extrema_ ? divisorSize * divisorSize : divisorSize);
+  const double noise = std::max(8.0 * (n + 1) * 0x1p-53 * largest, divisor ? 0.0 : 0.01 * error);
+  if (!VekBernstein::MonotonePieces(b, n, -band, band, noise, nodes)) isComplete_ = false;
 }
 
 void VekEngineX::AddPolynomial(const double* b, int n, double low, double high, double error,
-                               const VekMathBernstein* divisor) {
+                               const VekMathBernstein* divisor, const VekBernstein::Nodes& nodes) {
   // From polynomial to target: derivatives are per unit of the variable; quotients are divided by their denominator, or
   // by its square.
   const double unit = extrema_ ? 1.0 / (high - low) : 1.0;
@@ -135,17 +151,13 @@ void VekEngineX::AddPolynomial(const double* b, int n, double low, double high, 
     return value * unit / (extrema_ ? d * d : d);
   };
   targetSize_ = std::max(targetSize_, largest * unit / (extrema_ ? divisorSize * divisorSize : divisorSize));
-  const double zero = extrema_ ? 0.0 : accuracy_.Zero(size_);
-  const double band = std::max(zero, 10.0 * error) * (extrema_ ? divisorSize * divisorSize : divisorSize);
-
-  VekBernstein::Nodes nodes;
-  if (!VekBernstein::MonotonePieces(b, n, -band, band, 8.0 * (n + 1) * 0x1p-53 * largest, nodes)) isComplete_ = false;
+  const double guessAccuracy = std::max(kGuess, 0.1 * error / std::max(largest, 1e-300));
   for (int i = 0; i < nodes.Size(); ++i) {
     const VekBernstein::Node& node = nodes[i];
     const double x = i == 0 ? low : i + 1 == nodes.Size() ? high : low + node.s * (high - low);
     double guess = kUndefined;
     if (i + 1 < nodes.Size() && node.value * nodes[i + 1].value < 0.0)
-      guess = low + VekBernstein::FindZero(b, n, node.s, nodes[i + 1].s, 0.0) * (high - low);
+      guess = low + VekBernstein::FindZero(b, n, node.s, nodes[i + 1].s, guessAccuracy) * (high - low);
     AddNode({x, target(node.s, node.value), error * unit, guess, node.kind == VekBernstein::Node::Extremum,
              node.kind == VekBernstein::Node::Inflection, false});
   }
@@ -248,23 +260,23 @@ void VekEngineX::Resolve(const Sample& first, const Sample& middle, const Sample
         const double low = *std::min_element(b, b + degree + 1), high = *std::max_element(b, b + degree + 1);
         accepted = low > kFarFactor * misfit || high < -kFarFactor * misfit;
       }
-      if (accepted && misfit > rounding) {
-        double slopes[10];
-        VekBernstein::Derivative(b, degree, slopes);
-        accepted = extrema_ ? !IsAmbiguous(slopes, degree - 1, kErrorFactor * slopeMisfit)
-                            : !IsAmbiguous(b, degree, kErrorFactor * misfit);
-      }
       if (!accepted && step.stalled >= 2 && misfit <= kNoiseLike * size_) accepted = true;
     }
     if (accepted) {
+      double error = kErrorFactor * misfit + 1e-15 * size_;
+      int n = degree;
       if (extrema_) {
-        VekBernstein::Derivative(b, degree, b);
-        AddPolynomial(b, degree - 1, a, step.last.x, kErrorFactor * slopeMisfit + 1e-14 * size_, nullptr);
-      } else {
-        AddPolynomial(b, degree, a, step.last.x, kErrorFactor * misfit + 1e-15 * size_, nullptr);
-        nodes_[nodes_.Size() - 1].value = step.last.value, nodes_[nodes_.Size() - 1].error = 0.0;
+        VekBernstein::Derivative(b, n--, b);
+        error = kErrorFactor * slopeMisfit + 1e-14 * size_;
       }
-      continue;
+      VekBernstein::Nodes nodes;
+      Cut(b, n, error, nullptr, nodes);
+      const bool isSure = misfit <= 1e-13 * size_ || step.stalled >= 2 || step.depth >= kMaxHalvings;
+      if (isSure || !IsAmbiguous(nodes, error)) {
+        AddPolynomial(b, n, a, step.last.x, error, nullptr, nodes);
+        if (!extrema_) nodes_[nodes_.Size() - 1].value = step.last.value, nodes_[nodes_.Size() - 1].error = 0.0;
+        continue;
+      }
     }
     const bool deep = step.depth >= kMaxHalvings || length <= 64.0 * accuracy_.Root();
     if (deep || !anyDefined || budget_ < 0) {

@@ -47,7 +47,7 @@ VekMathDiagnostic VekEngineX::Minimize(const VekMathFunctionX& f, const VekMathI
   if (!(engine.most_ >= engine.least_)) return VekMathNoConvergence;
   engine.SettleNodes();
   VekMathSmallArray<Extremum, 32> extrema;
-  engine.ReadExtrema(extrema);
+  engine.ReadExtrema(extrema, sign > 0.0 ? 1 : -1);
   if (engine.IsConstant(extrema)) {
     if (respects(sign * f.Eval(low))) minima.AddPoint(&low);
     return VekMathConstantFunction;
@@ -71,7 +71,7 @@ VekMathDiagnostic VekEngineX::Minimize(const VekMathFunctionX& f, const VekMathI
   return engine.isComplete_ ? VekMathOK : VekMathMaxIteration;
 }
 
-void VekEngineX::ReadExtrema(VekMathSmallArray<Extremum, 32>& extrema) const {
+void VekEngineX::ReadExtrema(VekMathSmallArray<Extremum, 32>& extrema, int wanted) const {
   const int n = nodes_.Size();
   const auto add = [&](double x, bool isMinimum, bool isSmooth) {
     const double accuracy = accuracy_.Root();
@@ -110,7 +110,9 @@ void VekEngineX::ReadExtrema(VekMathSmallArray<Extremum, 32>& extrema) const {
     }
     if (i == 0) add(low_, sign == 1, false);
     if (i + 1 < n && sign * Sign(i + 1) == -1) {
-      const double x = polish(i, i + 1, nodes_[i].guess);
+      // The others only have to stand between.
+      const bool isWanted = wanted != sign || nodes_[i].isRough || nodes_[i].guess != nodes_[i].guess;
+      const double x = isWanted ? polish(i, i + 1, nodes_[i].guess) : nodes_[i].guess;
       const bool isSmooth = !nodes_[i].isRough || (HasTarget() && x == x && IsCrossing(x, i));
       if (x == x && (isSmooth || IsDefined(f_.Eval(x)))) add(x, sign == -1, isSmooth);
     }
@@ -175,7 +177,7 @@ VekMathInterval VekEngineX::Image(const VekMathFunctionX& f, const VekMathInterv
     engine.Decompose();
     engine.SettleNodes();
     VekMathSmallArray<Extremum, 32> extrema;
-    engine.ReadExtrema(extrema);
+    engine.ReadExtrema(extrema, 0);
     for (const Extremum& extremum : extrema) count(extremum.x);
     for (const Node& node : engine.nodes_)
       if (node.isRough) count(node.x);

@@ -150,10 +150,18 @@ VekMathDiagnostic VekMinimizerXY::Minimize(const VekMathFunctionXY& f, const Vek
                  form.error <= 1e-6 * (most - least) + 1e-9 * std::max(std::fabs(least), std::fabs(most));
   if (hasForm && !isConstant(least, most)) {
     if (!selection.Respects(sign > 0.0 ? least : -most)) return VekMathOK;
-    SearchForm(form, low, high, sign, attributes && attributes->IsOn("Relentlessly"), selection);
+    SearchForm(form, low, high, sign, attributes && attributes->IsOn("Relentlessly"), 15, selection);
   } else {
     least = HUGE_VAL, most = -HUGE_VAL;
-    SearchGrid(f, low, high, attributes, sign, selection, least, most);
+    // A grid asked to be fine is one of parts.
+    const int asked = attributes ? std::max(attributes->GetInteger("SamplingPointsX", 0),
+                                            attributes->GetInteger("SamplingPointsY", 0))
+                                 : 0;
+    const bool isArea = low[0] < high[0] && low[1] < high[1];
+    const int forced = asked > 40 ? 2 : asked > 20 ? 1 : 0;
+    if (isDirect || !isArea ||
+        !SearchInterpolation(f, low, high, sign, asked > 7 ? 10 : 7, 2 + forced, forced, 15, selection, least, most))
+      SearchGrid(f, low, high, attributes, sign, selection, least, most);
     if (!(least <= most)) return VekMathNoConvergence;
     if (isConstant(least, most)) {
       if (selection.Respects(sign * f.Eval(low[0], low[1]))) minima.AddPoint(low);

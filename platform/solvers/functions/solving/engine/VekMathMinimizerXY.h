@@ -50,8 +50,13 @@ class VekMinimizerXY {
   };
 
  private:
+  // `sides`: bits 1, 2 (low, high x), 4, 8 (low, high y) for those that are the domain's own.
   static void SearchForm(const VekMathBernsteinXY&, const double low[2], const double high[2], double sign,
-                         bool relentless, Selection&);
+                         bool relentless, int sides, Selection&);
+  // `halvings` are allowed, of which the first `forced` are made in any case.
+  static bool SearchInterpolation(const VekMathFunctionXY&, const double low[2], const double high[2], double sign,
+                                  int points, int halvings, int forced, int sides, Selection&, double& least,
+                                  double& most);
   static void SearchGrid(const VekMathFunctionXY&, const double low[2], const double high[2], const VekMathAttrList*,
                          double sign, Selection&, double& least, double& most);
   static void SearchDirectly(const VekMathFunctionXY&, const double low[2], const double high[2], double sign,

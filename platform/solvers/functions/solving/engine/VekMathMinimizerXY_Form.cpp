@@ -4,6 +4,7 @@
 #include "VekMathBernsteinKernel.h"
 #include "VekMathBernsteinXY.h"
 #include "VekMathDescentXY.h"
+#include "VekMathFunctionXY.h"
 #include "VekMathMinimizerXY.h"
 
 namespace {
@@ -62,17 +63,17 @@ class FormSearch {
     double s0, s1, t0, t1;
   };
 
-  void SearchBorders(const double* c) {
+  void SearchBorders(const double* c, int sides) {
     double line[kRow], inward[kRow];
     for (const bool atEnd : {false, true}) {
       const double side = atEnd ? 1.0 : 0.0;
       const int i = atEnd ? nx_ : 0, next = atEnd ? nx_ - 1 : std::min(1, nx_);
       for (int j = 0; j <= ny_; ++j) line[j] = c[i * (ny_ + 1) + j], inward[j] = c[next * (ny_ + 1) + j] - line[j];
-      SearchLine(line, inward, ny_, [&](double t) { Add(side, t); });
+      if (sides & (atEnd ? 2 : 1)) SearchLine(line, inward, ny_, [&](double t) { Add(side, t); });
       const int k = atEnd ? ny_ : 0, beside = atEnd ? ny_ - 1 : std::min(1, ny_);
       for (int m = 0; m <= nx_; ++m)
         line[m] = c[m * (ny_ + 1) + k], inward[m] = c[m * (ny_ + 1) + std::max(beside, 0)] - line[m];
-      SearchLine(line, inward, nx_, [&](double s) { Add(s, side); });
+      if (sides & (atEnd ? 8 : 4)) SearchLine(line, inward, nx_, [&](double s) { Add(s, side); });
     }
   }
 
@@ -178,12 +179,64 @@ class FormSearch {
 }  // namespace
 
 void VekMinimizerXY::SearchForm(const VekMathBernsteinXY& form, const double low[2], const double high[2], double sign,
-                                bool relentless, Selection& selection) {
+                                bool relentless, int sides, Selection& selection) {
   double c[kRow * kRow], largest = 0.0;
   const int size = (form.degreeX + 1) * (form.degreeY + 1);
   for (int i = 0; i < size; ++i) c[i] = sign * form.num[i], largest = std::max(largest, std::fabs(c[i]));
   const double noise = form.error + 64.0 * 0x1p-53 * largest;
   FormSearch search(form.degreeX, form.degreeY, noise, relentless ? 4000 : 1000, low, high, selection);
-  search.SearchBorders(c);
+  search.SearchBorders(c, sides);
   search.Search(c);
+}
+
+// Interpolates the function over the box and searches that. False where no interpolation holds somewhere within
+// so many halvings of the box.
+bool VekMinimizerXY::SearchInterpolation(const VekMathFunctionXY& f, const double low[2], const double high[2],
+                                         double sign, int points, int halvings, int forced, int sides,
+                                         Selection& selection, double& least, double& most) {
+  double p[2][kRow] = {}, values[kRow * kRow], line[kRow], out[kRow];
+  for (int i = 0; i < points; ++i)
+    for (int k = 0; k < 2; ++k)
+      p[k][i] = i + 1 == points ? high[k] : low[k] + VekBernstein::LobattoPoint(points, i) * (high[k] - low[k]);
+  f.EvalGrid(points, p[0], points, p[1], 1, values, nullptr, nullptr, nullptr, nullptr, nullptr);
+  Range range;
+  for (int i = 0; i < points * points; ++i) {
+    if (!(std::fabs(values[i]) < 0.999e15)) return false;
+    range.Count(values[i]);
+  }
+  VekMathBernsteinXY form;
+  form.degreeX = form.degreeY = points - 1;
+  for (int i = 0; i < points; ++i)
+    VekBernstein::Interpolate(values + i * points, nullptr, points, form.num + i * points);
+  for (int j = 0; j < points; ++j) {
+    for (int i = 0; i < points; ++i) line[i] = form.num[i * points + j];
+    VekBernstein::Interpolate(line, nullptr, points, out);
+    for (int i = 0; i < points; ++i) form.num[i * points + j] = out[i];
+  }
+  // Fresh samples, where neither variable stands at a sample.
+  constexpr double kFresh[3][2] = {{0.11, 0.83}, {0.41, 0.37}, {0.78, 0.13}};
+  double misfit = 0.0;
+  for (const auto& [s, t] : kFresh) {
+    const double value = f.Eval(low[0] + s * (high[0] - low[0]), low[1] + t * (high[1] - low[1]));
+    misfit = std::max(misfit, std::fabs(value - form.Eval(s, t)));
+  }
+  least = std::min(least, range.low), most = std::max(most, range.high);
+  if (forced <= 0 && misfit <= 1e-5 * (range.high - range.low) + 1e-13 * range.Size()) {
+    form.error = 4.0 * misfit;
+    SearchForm(form, low, high, sign, false, sides, selection);
+    return true;
+  }
+  if (points < kRow)
+    return SearchInterpolation(f, low, high, sign, kRow, halvings, forced, sides, selection, least, most);
+  if (halvings == 0) return false;
+  const double middle[2] = {0.5 * (low[0] + high[0]), 0.5 * (low[1] + high[1])};
+  for (int quarter = 0; quarter < 4; ++quarter) {
+    const bool right = quarter & 1, upper = quarter & 2;
+    const double from[2] = {right ? middle[0] : low[0], upper ? middle[1] : low[1]};
+    const double to[2] = {right ? high[0] : middle[0], upper ? high[1] : middle[1]};
+    const int own = sides & ((right ? 2 : 1) | (upper ? 8 : 4));
+    if (!SearchInterpolation(f, from, to, sign, kRow, halvings - 1, forced - 1, own, selection, least, most))
+      return false;
+  }
+  return true;
 }
