@@ -14,6 +14,7 @@
 #include "VekLine.h"
 #include "VekLockCurve.h"
 #include "VekMathPlane.h"
+#include "VekObjectModel.h"
 #include "VekOzmOutput.h"
 #include "VekOzmReplayRecord.h"
 #include "VekOzmStream.h"
@@ -167,6 +168,21 @@ fs::path Record(const fs::path& folder) {
 }
 
 }  // namespace
+
+TEST(ReplayOperators, HostsFindTheReplayObjectsByName) {
+  for (const auto& [name, op] :
+       {std::pair{"VekGeoStreamFactory", "VekMassProperties1D"}, {"VekGeoImplStreamFactory", "VekConnectSurSur"}}) {
+    auto* const replay = static_cast<VekExtOzmReplay*>(VekCreateInstance(name, "VekIOzmStreamFactory"));
+    ASSERT_NE(replay, nullptr) << name;
+    EXPECT_TRUE(replay->IsAKindOf("VekExtOzmReplay"));
+    VekListValVekString ids;
+    EXPECT_EQ(replay->GetAvailableOperators(ids), 0);
+    EXPECT_GT(ids.Locate(op), 0);
+    const std::unique_ptr<char[]> library(replay->GetSharedlibOfOperator(op));
+    EXPECT_STREQ(library.get(), "VekPelmora");
+    replay->Release();
+  }
+}
 
 TEST(ReplayOperators, TellsChangedResultsFromRoundingAtEveryScale) {
   const TemporaryFolder folder;
