@@ -1,10 +1,12 @@
 #include "VekOzmDebugDisplay.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdio>
 #include <fstream>
 #include <limits>
+#include <map>
 #include <set>
 #include <string>
 #include <vector>
@@ -61,10 +63,10 @@ void WriteModel(const std::string& path, const std::vector<VekDisplayMesh>& mesh
   WriteFile(path + ".mtl", materials);
 }
 
-// The picture: seen from a corner of the box, without perspective, the far parts painted first.
+// The picture: seen from a corner of the box, without perspective, the far parts painted first, texts over everything.
 class Picture {
  public:
-  explicit Picture(const std::vector<VekDisplayMesh>& meshes) {
+  Picture(const std::vector<VekDisplayMesh>& meshes, const std::vector<VekOzmAnnotation>& notes) {
     for (const VekDisplayMesh& mesh : meshes)
       for (const VekMathPoint& point : mesh.points) {
         const VekMathVector seen = See(point);
@@ -72,6 +74,9 @@ class Picture {
       }
     scale_ = kSize / std::max({high_[0] - low_[0], high_[1] - low_[1], 1e-300});
     for (const VekDisplayMesh& mesh : meshes) Add(mesh);
+    AddVectors(meshes);
+    for (const VekOzmAnnotation& note : notes)
+      if (note.symbol < 0) AddText(note);
   }
 
   std::string Write() {
@@ -82,7 +87,8 @@ class Picture {
                        "<rect width=\"100%\" height=\"100%\" fill=\"white\"/>\n" +
                        "<g stroke-linejoin=\"round\" stroke-linecap=\"round\">\n";
     for (const Shape& shape : shapes_) text += shape.text;
-    return text + "</g>\n</svg>\n";
+    return text + "</g>\n<g font-family=\"sans-serif\" font-size=\"17\" text-anchor=\"middle\">\n" + texts_ +
+           "</g>\n</svg>\n";
   }
 
  private:
@@ -90,7 +96,7 @@ class Picture {
     double depth;
     std::string text;
   };
-  static constexpr double kSize = 1000, kMargin = 20;
+  static constexpr double kSize = 1000, kMargin = 40;
 
   static VekMathVector See(const VekMathPoint& p) {  // to the right, up, towards the eye
     static const VekMathVector eye = VekMathVector(1, -1.6, 1.1) / VekMathVector(1, -1.6, 1.1).Norm();
@@ -137,6 +143,49 @@ class Picture {
       }
   }
 
+  // Tangents and normals are drawn at a length that is often too short to be seen. A short straight line with a free
+  // end goes on as a dashed ray, so that its place and direction can be read; an edge of a figure has no free end.
+  void AddVectors(const std::vector<VekDisplayMesh>& meshes) {
+    constexpr double kShort = 15, kRay = 60;
+    const auto isLine = [](const VekDisplayMesh& mesh) {
+      if (mesh.lines.size() != 1 || !mesh.facets.empty() || mesh.points.size() < 2) return false;
+      double path = 0;
+      for (size_t i = 1; i < mesh.points.size(); ++i) path += mesh.points[i].DistanceTo(mesh.points[i - 1]);
+      return path <= (1 + 1e-6) * mesh.points.front().DistanceTo(mesh.points.back());
+    };
+    const auto keyOf = [&](const VekMathPoint& point) {
+      std::array<long long, 3> key;
+      for (int k = 0; k < 3; ++k) key[static_cast<size_t>(k)] = std::llround(point[k] * scale_ * 1e4);
+      return key;
+    };
+    std::map<std::array<long long, 3>, int> ends;
+    for (const VekDisplayMesh& mesh : meshes)
+      if (isLine(mesh))
+        for (const VekMathPoint& end : {mesh.points.front(), mesh.points.back()}) ++ends[keyOf(end)];
+    for (const VekDisplayMesh& mesh : meshes) {
+      if (!isLine(mesh)) continue;
+      const VekMathPoint &foot = mesh.points.front(), &tip = mesh.points.back();
+      const double length = foot.DistanceTo(tip);
+      if (length == 0 || length * scale_ > kShort || ends[keyOf(tip)] > 1) continue;
+      const VekMathVector a = See(foot), b = See(foot + (tip - foot) * (kRay / (scale_ * length)));
+      const std::string colour = Colour(mesh.rgb, 1);
+      texts_ += "<polyline points=\"" + Place(a) + Place(b) + "\" fill=\"none\" stroke=\"" + colour +
+                "\" stroke-width=\"2\" stroke-dasharray=\"5 3\"/>\n";
+    }
+  }
+
+  void AddText(const VekOzmAnnotation& note) {
+    const VekMathVector seen = See(VekMathPoint(note.position[0], note.position[1], note.position[2]));
+    std::string text;
+    for (const char* c = note.text.ConvertToChar(); *c; ++c)
+      text += *c == '<' ? "&lt;" : *c == '&' ? "&amp;" : std::string(1, *c);
+    // A dark rim keeps light colours readable on white.
+    texts_ += Print("<text x=\"%.1f\" y=\"%.1f\" fill=\"", (seen[0] - low_[0]) * scale_ + kMargin,
+                    (high_[1] - seen[1]) * scale_ + kMargin) +
+              Colour(note.rgb, 1) + "\" stroke=\"#404040\" stroke-width=\"3\" paint-order=\"stroke\">" + text +
+              "</text>\n";
+  }
+
   static std::string Colour(const int rgb[3], double light) {
     int value[3];
     for (int k = 0; k < 3; ++k) value[k] = static_cast<int>(std::lround(17 * rgb[k] * light));
@@ -145,12 +194,12 @@ class Picture {
 
   double low_[2] = {1e300, 1e300}, high_[2] = {-1e300, -1e300}, scale_;
   std::vector<Shape> shapes_;
+  std::string texts_;  // painted last
 };
 
-std::string WriteAnnotations(VekDisplayTable* table) {
+std::string WriteAnnotations(const std::vector<VekOzmAnnotation>& notes) {
   std::string text;
-  const std::lock_guard guard(table->mutex);
-  for (const auto& [place, note] : table->annotations) {
+  for (const VekOzmAnnotation& note : notes) {
     text += "object " + std::to_string(note.tag) + " " + note.name.ConvertToChar();
     text += Print(" at %.7g %.7g %.7g colour %d %d %d layer %d ", note.position[0], note.position[1], note.position[2],
                   note.rgb[0], note.rgb[1], note.rgb[2], note.layer);
@@ -202,8 +251,12 @@ int VekOzmWriteDisplay(VekGeoFactory* factory, const VekUnicodeString& path, con
   }
   const std::string target = path.ConvertToChar();
   WriteModel(target, meshes);
-  WriteFile(target + ".svg", Picture(meshes).Write());
-  if (table)
-    if (const std::string notes = WriteAnnotations(table); !notes.empty()) WriteFile(target + ".txt", notes);
+  std::vector<VekOzmAnnotation> notes;
+  if (table) {
+    const std::lock_guard guard(table->mutex);
+    for (const auto& [place, note] : table->annotations) notes.push_back(note);
+  }
+  WriteFile(target + ".svg", Picture(meshes, notes).Write());
+  if (!notes.empty()) WriteFile(target + ".txt", WriteAnnotations(notes));
   return drawn;
 }
