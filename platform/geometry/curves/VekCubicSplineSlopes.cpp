@@ -39,6 +39,11 @@ void VekCubicSplineSlopes(int n, const double* t, const double* y, int width, Ve
         // No curvature at the end; beside a fixed slope, too.
         mid[i] = 2, beside = 1;
         for (int c = 0; c < width; ++c) x[c] = 3 * chord(near, c);
+      } else if (n == 3 && !isFixed(n - 1 - i)) {
+        // Both ends continue the same inner node: of the cubics through three points, the parabola.
+        mid[i] = 1;
+        for (int c = 0; c < width; ++c)
+          x[c] = chord(near, c) + (chord(near, c) - chord(next, c)) * h(near) / (h(near) + h(next));
       } else {
         const double a = h(near), b = h(next), sum = a + b;
         mid[i] = b, beside = sum;

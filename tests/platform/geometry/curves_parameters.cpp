@@ -203,6 +203,18 @@ TEST_F(CurveParameters, LinesInParameterPlanesAreTheirCoordinate) {
   EXPECT_EQ(line->GetLimits().GetHighParam(), 5);
 }
 
+TEST_F(CurveParameters, ASplineThroughThreePointsIsTheirParabola) {
+  const double params[] = {0, 2, 5};
+  VekMathSetOfPointsND points(3);
+  for (const double t : params) {
+    const double p[] = {t, t * t, 0};
+    points.AddPoint(p);
+  }
+  const VekCurve* const spline = factory->CreateSpline(points, 0, 1, 2, params);
+  for (const double t : {0., 1., 3.7, 5.})
+    EXPECT_LT(spline->EvalPoint(spline->CreateParam(t)).DistanceTo(VekMathPoint(t, t * t, 0)), 1e-13);
+}
+
 TEST_F(CurveParameters, PSplinesAreRewrittenNodeByNode) {
   VekPlane* plane = factory->CreatePlane(VekMathPlane());
   VekMathSetOfPointsND sets[4] = {VekMathSetOfPointsND(1), VekMathSetOfPointsND(3), VekMathSetOfPointsND(3),
