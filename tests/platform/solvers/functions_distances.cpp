@@ -30,7 +30,9 @@ std::vector<Pair> Crossings(const std::vector<VekMathPolynomX>& a, const std::ve
   for (const auto& c : b) g.push_back(&c);
   const VekMathSquareDistXYs distance(static_cast<int>(f.size()), f.data(), g.data(), nullptr);
   VekMathAttrDoubleValue limit("LimitValue", tolerance * tolerance);
+  VekMathAttrString interior("InteriorExtremum");  // a common end is stationary too
   VekMathAttrList attributes(&limit);
+  attributes.AddAttribute(interior);
   VekMathSetOfPointsND found(2);
   const VekMathDiagnostic answer = MinimizeFunctionXY(distance, VekMathInterval2D(u, v), found, &attributes);
   if (diagnostic) *diagnostic = answer;

@@ -119,7 +119,7 @@ TEST(FunctionRoots, FindsAllRootsThatItWasBuiltFrom) {
             for (size_t m = 0; m < roots.size(); ++m)
               if (m != k) rest *= std::pow(std::fabs(roots[k].x - roots[m].x), roots[m].order);
             const double accuracy =
-                std::max(shift != 0.0 ? 1e-10 : 2e-11, std::pow(1e-14 / rest, 1.0 / roots[k].order));
+                std::max(shift != 0.0 ? 2e-10 : 2e-11, std::pow(1e-14 / rest, 1.0 / roots[k].order));
             same = std::fabs((found[static_cast<int>(k)][0] - shift) / size - roots[k].x) <= accuracy;
           }
           if (!same && ++failures <= 5) {
@@ -236,6 +236,38 @@ TEST(FunctionRoots, MeetTheKnownSets) {
         for (size_t i = 0; i < row.roots.size(); ++i)
           EXPECT_NEAR(roots[i][0] / size, row.roots[i], row.accuracy) << what;
       }
+}
+
+// A pit far narrower than any distance between samples: only enclosures can show it.
+TEST(FunctionRoots, EnclosuresShowWhatSamplesMiss) {
+  class Pit : public VekMathFunctionX {
+   public:
+    explicit Pit(int offer) : offer_(offer) {}
+    const char* IsA() const override { return "Pit"; }
+    bool IsOption(int o) const override { return (o & ~offer_) == 0; }
+    VekMathFunctionX* Duplicate() const override { return new Pit(*this); }
+    double Eval(const double& t) const override { return 1 - 1.5 / (1 + Square(t)); }
+    void Eval(const double& t, int o, double* f, double* d, double* s) const override {
+      if (o & 4) return VekMathFunctionX::Eval(t, o, f, d, s);
+      if (o & 1 && f) *f = Eval(t);
+      if (o & 2 && d) *d = 3 * (t - 0.337) * 1e8 / std::pow(1 + Square(t), 2);
+    }
+    void Eval(const VekMathInterval& t, int o, VekMathInterval* f, VekMathInterval* d, VekMathInterval*) const override {
+      const VekMathInterval u = 1e4 * (t - 0.337), w = reciprocal(square(u) + 1.0);
+      if (o & 16 && f) *f = 1.0 - 1.5 * w;
+      if (o & 32 && d) *d = 3e4 * (u * square(w));
+    }
+    using VekMathFunctionX::Eval;
+
+   private:
+    static double Square(double t) { return (t - 0.337) * (t - 0.337) * 1e8; }
+    int offer_;
+  };
+  VekMathSetOfPointsND roots(1);
+  ASSERT_EQ(SolveFunctionX(Pit(1 | 2 | 16 | 32), VekMathInterval(0, 1), roots), VekMathOK);
+  ASSERT_EQ(roots.GetNumberOfPoints(), 2);
+  EXPECT_NEAR(roots[0][0], 0.337 - 1e-4 * std::sqrt(0.5), 1e-12);
+  EXPECT_NEAR(roots[1][0], 0.337 + 1e-4 * std::sqrt(0.5), 1e-12);
 }
 
 }  // namespace

@@ -2,9 +2,9 @@
 
 #include "VekMathDiagnostic.h"
 #include "VekMathSmallLinear.h"
+#include "VekMathSolverTrace.h"
 
 class VekMathSetOfPointsND;
-class VekTrace;
 
 // What the root search and Newton's method ask of a square system, whatever class it comes from.
 class VekMathSquareProblem {
@@ -51,6 +51,3 @@ struct VekMathRootSearchOptions {
 // continuum, of which a few are delivered; 7: more than maxRoots. `proved` tells whether the search ran to its end.
 VekMathDiagnostic VekMathFindRoots(VekMathSquareProblem&, const double* low, const double* high,
                                    const VekMathRootSearchOptions&, VekMathSetOfPointsND& roots, bool& proved);
-
-// Channel on which the solvers say that they could not keep a promise.
-VekTrace& VekMathSolverTrace();

@@ -12,7 +12,9 @@
 #include "VekMathMinimizerXY.h"
 #include "VekMathPolynomialArcs.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathSolverTrace.h"
 #include "VekMathSquareDistXYs.h"
+#include "VekTrace.h"
 
 namespace {
 
@@ -416,7 +418,9 @@ VekMathDiagnostic VekCurvePair::Minimize(const VekMathSquareDistXYs& f, const Ve
     return VekMinimizerXY::Minimize(f, box, minima, attributes, 1.0);
   if (!search.MayMeet()) return VekMathOK;
   search.SearchEnds();
-  search.SearchInside();
+  if (!search.SearchInside())
+    VekMathSolverTrace().Write(
+        "The search for the meetings of two curves ended before its proof: some may be missing\n");
   selection.Deliver(minima);
   return VekMathOK;
 }

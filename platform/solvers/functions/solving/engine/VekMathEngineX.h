@@ -110,7 +110,7 @@ class VekEngineX {
   bool IsCrossing(double x, int i) const;               // whether the target really vanishes there
   bool FindNullStretch(int first, int last, double& from, double& to) const;
   double FindLevel(double inside, double outside, double level) const;
-  void ProveNoMore(VekMathSetOfPointsND& roots);
+  void ProveNoMore(VekMathSetOfPointsND& roots) const;
 
   // --- extrema
   // wanted: 1 minima, -1 maxima, 0 both; the other kind comes as near as the polynomials tell.

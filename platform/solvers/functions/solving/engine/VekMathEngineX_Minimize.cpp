@@ -9,7 +9,9 @@
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathSolverTrace.h"
 #include "VekTolerance.h"
+#include "VekTrace.h"
 
 namespace {
 
@@ -68,7 +70,9 @@ VekMathDiagnostic VekEngineX::Minimize(const VekMathFunctionX& f, const VekMathI
     if (best) minima.Reset();
     minima.AddPoint(&extremum.x);
   }
-  return engine.isComplete_ ? VekMathOK : VekMathMaxIteration;
+  if (engine.isComplete_) return VekMathOK;
+  VekMathSolverTrace().Write("The search for the extrema of a function ended before its time: some may be missing\n");
+  return VekMathMaxIteration;
 }
 
 void VekEngineX::ReadExtrema(VekMathSmallArray<Extremum, 32>& extrema, int wanted) const {

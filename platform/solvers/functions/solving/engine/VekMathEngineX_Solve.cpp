@@ -3,11 +3,14 @@
 #include <limits>
 
 #include "VekMathAttrList.h"
+#include "VekMathAttrString.h"
 #include "VekMathEngineX.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekMathPolish.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathSolverTrace.h"
+#include "VekTrace.h"
 
 namespace {
 
@@ -39,7 +42,9 @@ VekMathDiagnostic VekEngineX::Solve(const VekMathFunctionX& f, const VekMathInte
   engine.SettleNodes();
   const VekMathDiagnostic diagnostic = engine.ReadRoots(roots);
   if (diagnostic == VekMathOK) engine.ProveNoMore(roots);
-  return diagnostic == VekMathOK && !engine.isComplete_ ? VekMathMaxIteration : diagnostic;
+  if (diagnostic != VekMathOK || engine.isComplete_) return diagnostic;
+  VekMathSolverTrace().Write("The search for the roots of a function ended before its time: roots may be missing\n");
+  return VekMathMaxIteration;
 }
 
 VekMathDiagnostic VekEngineX::ReadRoots(VekMathSetOfPointsND& roots) const {
@@ -192,4 +197,43 @@ double VekEngineX::FindLevel(double inside, double outside, double level) const 
   return x == x ? x : inside;
 }
 
-void VekEngineX::ProveNoMore(VekMathSetOfPointsND&) {}
+// Where the function gives enclosures, every part of the interval must be excluded by them, or hold a known root. What
+// cannot be, within a few boxes, is searched once more from more samples.
+void VekEngineX::ProveNoMore(VekMathSetOfPointsND& roots) const {
+  constexpr int kBoxes = 64, kBits = 16 | 32;
+  if (hasForm_ || (native_ & kBits) != kBits || (attributes_ && attributes_->IsOn("DiscretizationMethod"))) return;
+  const double small = 1e-3 * (high_ - low_), same = 1e-9 * (high_ - low_) + 4.0 * accuracy_.Root();
+  struct Box {
+    double from, to;
+  };
+  VekMathSmallArray<Box, 64> boxes;
+  VekMathSetOfPointsND more(1);
+  boxes.Add({low_, high_});
+  for (int done = 0; boxes.Size() > 0; ++done) {
+    const Box box = boxes[boxes.Size() - 1];
+    boxes.Resize(boxes.Size() - 1);
+    const VekMathInterval part(box.from, box.to);
+    const bool isKnown = std::any_of(roots.GetData(), roots.GetData() + roots.GetNumberOfPoints(),
+                                     [&](double root) { return part.Contains(root, same); });
+    if (isKnown && box.to - box.from <= small) continue;
+    VekMathInterval image, slope;
+    f_.Eval(part, kBits, &image, &slope, nullptr);
+    if (!image.Contains(0.0)) continue;
+    const double middle = part.Middle();
+    if (!(slope * (part - middle) + f_.Eval(middle)).Contains(0.0)) continue;
+    if (!slope.Contains(0.0)) {  // one root at most, and its signs show it
+      if (isKnown || f_.Eval(box.from) * f_.Eval(box.to) > 0.0) continue;
+    }
+    if (done < kBoxes) {
+      boxes.Add({middle, box.to}), boxes.Add({box.from, middle});
+      continue;
+    }
+    VekMathAttrString samples("DiscretizationMethod");
+    VekMathAttrList attributes = attributes_ ? *attributes_ : VekMathAttrList();
+    attributes.AddAttribute(samples);
+    Solve(f_, part, more, &attributes);
+    for (int i = 0; i < more.GetNumberOfPoints(); ++i) roots.AddNewPoint(more[i], same);
+    if (done > 2 * kBoxes) break;
+  }
+  roots.Sort(0);
+}

@@ -6,6 +6,8 @@
 #include "VekMathDescentXY.h"
 #include "VekMathFunctionXY.h"
 #include "VekMathMinimizerXY.h"
+#include "VekMathSolverTrace.h"
+#include "VekTrace.h"
 
 namespace {
 
@@ -76,6 +78,8 @@ class FormSearch {
       if (sides & (atEnd ? 8 : 4)) SearchLine(line, inward, nx_, [&](double s) { Add(s, side); });
     }
   }
+
+  bool IsExhausted() const { return budget_ < 0; }
 
   void Search(const double* c) {
     Part root;
@@ -187,6 +191,9 @@ void VekMinimizerXY::SearchForm(const VekMathBernsteinXY& form, const double low
   FormSearch search(form.degreeX, form.degreeY, noise, relentless ? 4000 : 1000, low, high, selection);
   search.SearchBorders(c, sides);
   search.Search(c);
+  if (search.IsExhausted())
+    VekMathSolverTrace().Write(
+        "The search for the minima over a surface ended before its proof: some may be missing\n");
 }
 
 // Interpolates the function over the box and searches that. False where no interpolation holds somewhere within
