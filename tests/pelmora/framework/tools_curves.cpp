@@ -5,6 +5,8 @@
 
 #include "VekCircle.h"
 #include "VekGeoFactory.h"
+#include "VekHelix.h"
+#include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
@@ -12,6 +14,7 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekPCircle.h"
 #include "VekPlane.h"
+#include "VekSetOfCrvParams.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSplineCurve.h"
 #include "VekSurface.h"
@@ -56,6 +59,38 @@ TEST_F(ToolsCurves, ConfusionOfTwoParameters) {
   } catch (VekError::ThrowSmartPtr& error) {
     EXPECT_EQ(error->GetId(), static_cast<unsigned>(VekGeoOpeInputError::IncompatibleArgument));
     Flush(error);
+  }
+}
+
+// Ten turns of a helix meet a line through its start at every tenth of its length.
+TEST_F(ToolsCurves, RegularSamplesDoNotMistakeAHelixForALine) {
+  const VekCurve* const helix = factory->CreateHelix(VekMathAxis(), VekMathPoint(1, 0, 0), 3, 0, 20 * VekPI);
+  const VekCurve* const line = factory->CreateLine(VekMathPoint(1, 0, 0), VekMathPoint(1, 0, 30));
+  const auto confused = [&](const VekCurve* a, const VekCurve* b) {
+    return VekGeoTools::TryLinearConfusion(factory, a, b, a->GetStartLimit(), a->GetEndLimit(), b->GetStartLimit(),
+                                           b->GetEndLimit(), 0.001, 12000) != 0;
+  };
+  EXPECT_FALSE(confused(helix, line));
+  EXPECT_TRUE(confused(helix, helix));
+  EXPECT_TRUE(confused(line, factory->CreateLine(VekMathPoint(1, 0.0009, 0), VekMathPoint(1, 0, 30))));
+  EXPECT_FALSE(confused(line, factory->CreateLine(VekMathPoint(1, 0.0011, 0), VekMathPoint(1, 0, 30))));
+}
+
+TEST_F(ToolsCurves, PlacesWhereAPCurvePasses) {
+  VekSurface* const plane = factory->CreatePlane(VekMathPlane());
+  const VekPCurve* const circle = factory->CreatePCircle(2, plane->CreateParam(5, 1), plane);
+  const struct {
+    double u, v;
+    std::vector<double> expected;
+  } cases[] = {{5, 3, {VekPI}}, {7, 1, {0, 4 * VekPI}}, {7.0005, 1, {0, 4 * VekPI}}, {5, 1, {}}};
+  VekSetOfCrvParams params;
+  for (const auto& [u, v, expected] : cases) {
+    EXPECT_EQ(VekGeoUtility::PCurveContainsSurParam(factory, config, circle, plane->CreateParam(u, v), params,
+                                                    factory->GetToleranceObject()),
+              !expected.empty());
+    ASSERT_EQ(params.GetNumberOfParams(), static_cast<int>(expected.size())) << u;
+    for (size_t i = 0; i < expected.size(); ++i)
+      EXPECT_NEAR(params.Get(static_cast<int>(i)).GetParam(), expected[i], 1e-6);
   }
 }
 
