@@ -132,7 +132,7 @@ class Picture {
       shapes_.push_back({depth, "<polygon points=\"" + corners + "\" fill=\"" + colour + paint});
     }
     // Lines lie on surfaces: a little nearer to the eye they are not hidden by what they lie on.
-    const double nearer = 8 / scale_;
+    const double nearer = 25 / scale_;
     const bool isBorder = !mesh.facets.empty();
     const std::string stroke = "\" fill=\"none\" stroke=\"" + Colour(mesh.rgb, isBorder ? 0.45 : 1) +
                                "\" stroke-width=\"" + (isBorder ? "0.8" : "2") + "\"/>\n";
