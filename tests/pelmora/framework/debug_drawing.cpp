@@ -31,13 +31,16 @@ std::string ReadFile(const std::string& path) {
   return text.str();
 }
 
-// Runs in a process with debugging; the test that calls it is started anew there.
+// Runs in a process with debugging, which writes files where it stands: in the folder given. The test that calls it is
+// started anew there.
 template <class F>
-void RunDebugging(F&& body) {
+void RunDebugging(const std::string& folder, F&& body) {
   GTEST_FLAG_SET(death_test_style, "threadsafe");
   setenv("VekOzmDebug", "1", 1);
   EXPECT_EXIT(
       {
+        std::filesystem::create_directories(folder);
+        std::filesystem::current_path(folder);
         body();
         std::exit(testing::Test::HasFailure());
       },
@@ -48,8 +51,9 @@ void RunDebugging(F&& body) {
 }  // namespace
 
 TEST(DebugDrawing, SurfaceWithLimitsTangentAndBox) {
-  const std::string path = (std::filesystem::path(testing::TempDir()) / "debug_drawing").string();
-  RunDebugging([&] {
+  const std::string folder = (std::filesystem::path(testing::TempDir()) / "debug_drawing").string();
+  const std::string path = folder + "/pipe";
+  RunDebugging(folder, [&] {
     VekOzmDocument document("bent pipe");
     VekGeoFactory* const factory = OzmCreateRootContainer(&document, VekGeoFactory::ClassName(), 0.001);
     VekTorus* const torus = factory->CreateTorus(VekMathAxis(), 40, -2, 0, 12, -1.2, 1.8);
@@ -73,9 +77,7 @@ TEST(DebugDrawing, SurfaceWithLimitsTangentAndBox) {
 
 TEST(DebugDrawing, CheckPointShowsALineThatGoesAgain) {
   const std::string folder = (std::filesystem::path(testing::TempDir()) / "debug_check_points").string();
-  std::filesystem::create_directories(folder);
-  RunDebugging([&] {
-    std::filesystem::current_path(folder);
+  RunDebugging(folder, [&] {
     VekGeoFactory* const factory = VekCreateOzmContainer();
     VekGeoOpDebug* const debug = VekGeoOpDebug::GetGeoOpDebug();
     debug->Visual_DrawLine(factory, VekMathPoint(0, 0, 0), VekMathPoint(1, 2, 3), "halfway");
