@@ -1,0 +1,3 @@
+#include "VekDraftSurfaceCreationData.h"
+
+VekDraftSurfaceCreationData::~VekDraftSurfaceCreationData() = default;
