@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekGeometricObjectsInputError.h"
+#include "VekNurbsData.h"
 
 namespace {
 // Rows of numbers: to = a * x + b * y.
@@ -16,13 +17,8 @@ void VekBSplineBasis(const double* knots, int degree, int span, double t, int or
   const int p = degree, size = p + 1;
   std::fill(values, values + static_cast<size_t>(order + 1) * size, 0.0);
   // Triangle of the basis functions (upper part) and knot differences (lower part).
-  std::vector<double> heap;
-  double stack[2 * 12 * 12];
-  double* triangle = stack;
-  if (p > 9) {
-    heap.resize(static_cast<size_t>(size) * size + 4 * size);
-    triangle = heap.data();
-  }
+  constexpr int kMostSize = VekNurbsData::kMaxDegree + 1;
+  double triangle[kMostSize * kMostSize + 4 * kMostSize];
   double *left = triangle + size * size, *right = left + size, *a = right + size;
   auto ndu = [&](int i, int j) -> double& { return triangle[i * size + j]; };
   ndu(0, 0) = 1;
