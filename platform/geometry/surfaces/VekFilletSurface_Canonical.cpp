@@ -22,7 +22,8 @@ struct Section {
   double angle;
 };
 
-// All given sections and one in the middle between any two.
+// All given sections and one in the middle between any two: shapes are taken from the given ones, which stand at the
+// even places, and all must agree with them.
 std::vector<Section> ReadSections(const VekBlendRows& rows) {
   const auto three = [](int i) { return std::vector<int>{i, i + 1, i + 2}; };
   std::vector<int> columns;
@@ -106,8 +107,8 @@ VekSurface* AsSphere(VekGeoFactory* holder, const std::vector<Section>& sections
   VekMathVector axis;
   double widest = 0;
   const VekMathVector plane = start.first ^ start.second;
-  for (const Section& section : sections) {
-    const VekMathVector candidate = plane ^ (section.first ^ section.second);
+  for (size_t k = 0; k < sections.size(); k += 2) {
+    const VekMathVector candidate = plane ^ (sections[k].first ^ sections[k].second);
     if (candidate.SquareNorm() > widest) widest = candidate.SquareNorm(), axis = candidate;
   }
   if (std::sqrt(widest) <= 1e-3 * std::pow(radius, 4)) return nullptr;
@@ -133,8 +134,9 @@ VekSurface* AsSphere(VekGeoFactory* holder, const std::vector<Section>& sections
 
 VekSurface* AsTorus(VekGeoFactory* holder, const std::vector<Section>& sections, double radius, double tolerance) {
   VekMathSetOfPointsND centers(3, static_cast<int>(sections.size()));
-  for (const Section& section : sections) {
-    const double xyz[3] = {section.center[0], section.center[1], section.center[2]};
+  for (size_t k = 0; k<sections.size(); k += sections.size()> 3 ? 2 : 1) {  // a circle needs three
+    double xyz[3];
+    sections[k].center.GetCoord(xyz);
     centers.AddPoint(xyz);
   }
   const int coordinates[3] = {0, 1, 2};

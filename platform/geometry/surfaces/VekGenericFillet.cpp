@@ -349,6 +349,27 @@ double VekGenericFillet::GetLeastRadius() const {
   return least;
 }
 
+double VekGenericFillet::GetNormalDeviation() const {
+  const VekSectionTable& table = GetTable();
+  const int side = GetSide();
+  double v0, v1, worst = 0;
+  GetSectionRange(v0, v1);
+  constexpr int kPerInterval = 3, kAcross = 4;
+  for (int row = 0; row + 1 < table.GetNumberOfRows(); ++row)
+    for (int k = 0; k < kPerInterval; ++k) {
+      const double low = table.params[size_t(row)], u = low + (table.params[size_t(row) + 1] - low) * k / kPerInterval;
+      double columns[1][VekSectionTable::kMaxColumns];
+      table.Expand(table.axis.Locate(u), u, 0, columns);
+      for (int j = 0; j <= kAcross; ++j) {
+        const VekSurParam at = CreateParam(u, v0 + (v1 - v0) * j / kAcross);
+        VekMathVector normal, radius = VekMathPoint(columns[0] + kC) - EvalPoint(at);
+        if (!EvalNormal(at, normal) || radius.Norm() == 0) continue;
+        worst = std::max(worst, (normal * side - radius / radius.Norm()).Norm());
+      }
+    }
+  return worst;
+}
+
 int VekGenericFillet::GetSide() const {
   // In the middle of the widest section: others may be points.
   const VekSectionTable& table = GetTable();
@@ -453,7 +474,7 @@ void VekGenericFillet::EvalJet(int i, int, const VekMathInterval& u, const VekMa
   const double perV = 1 / (v1 - v0);
   const VekMathInterval s = perV * (v - v0);
   const bool isHalfTurn = table.isHalfTurn[size_t(table.Interval(i))];
-  VekJetDispatch<4>(order, [&](auto constant) { ExpandSection<constant>(columns, s, perV, isHalfTurn, jet); });
+  VekJetDispatch<5>(order, [&](auto constant) { ExpandSection<constant>(columns, s, perV, isHalfTurn, jet); });
 }
 
 void VekGenericFillet::Write(VekGeometryWriter& out) const {

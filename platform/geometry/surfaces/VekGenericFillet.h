@@ -40,7 +40,10 @@ class PELMORA_EXPORT VekGenericFillet : public VekSectionSurface {
   int ExtendV(double v, int flag);  // widens the arc beyond a contact up to v; 0 refused (more than a turn)
   double GetRadius(const VekSurParam& param) const;
   double GetLeastRadius() const;  // of the sections
-  int GetSide() const;            // +1: the normal points to the centre, -1 away from it
+  // How far the unit normal leaves the radius, at its worst: null for a ball of constant radius that rolls across its
+  // sections, whose offset is again such a surface.
+  double GetNormalDeviation() const;
+  int GetSide() const;  // +1: the normal points to the centre, -1 away from it
   // The centres as a polyline over a range; answers how far the true line leaves it.
   double GetSpine(const VekSurLimits& limits, VekMathSetOfPointsND& points) const;
   // The spine parameters of the sections with derivatives; new arrays, delete[] by the caller. n = 0 without them.

@@ -92,7 +92,8 @@ VekSurface* VekOffsetSurface::CreateCarrier(VekGeoFactory* holder, VekSurface* r
   if (basic->IsATypeOf(VekCanonicalSurface::kType))
     if (VekSurface* const carrier = CreateCanonical(holder, basic, offset)) return carrier;
   if (const auto* const fillet = dynamic_cast<const VekGenericFillet*>(basic))
-    if (fillet->GetLeastRadius() - fillet->GetSide() * offset > basic->GetToleranceObject().Resolution())
+    if (fillet->GetLeastRadius() - fillet->GetSide() * offset > basic->GetToleranceObject().Resolution() &&
+        fillet->GetNormalDeviation() * std::fabs(offset) <= 0.1 * basic->GetToleranceObject().Resolution())
       return VekMakeGeometry<VekGenericFillet>(holder, *fillet, -fillet->GetSide() * offset);
   if (const auto* const former = dynamic_cast<const VekProcOffsetSurface*>(basic)) {
     // One base and the sum of the distances. An offset beyond the centre of curvature has its normal turned.

@@ -10,6 +10,7 @@
 #include "VekGeometryWriter.h"
 #include "VekLine.h"
 #include "VekMathInterval.h"
+#include "VekMathIntervalND.h"
 #include "VekMathLinearRN.h"
 #include "VekMathPolynomXY.h"
 #include "VekMathTransformation1D.h"
@@ -41,15 +42,30 @@ void Check(const VekMathPlane& plane) {
   if (!std::isfinite(sum)) VekGeometricObjectsInputError::Raise("A plane is given numbers that are not finite");
 }
 
+struct Coordinates {
+  explicit Coordinates(const VekMathVector& vector) { vector.GetCoord(xyz); }
+  double xyz[3];
+};
+
 // The signed distance to the plane.
 class VekPlaneImplicitEquation : public VekMathLinearRN {
  public:
-  using VekMathLinearRN::VekMathLinearRN;
+  VekPlaneImplicitEquation(const VekMathVector& normal, double constant)
+      : VekMathLinearRN(3, Coordinates{normal}.xyz, constant), normal_(normal), constant_(constant) {}
+  using VekMathLinearRN::Eval;
+  VekMathInterval Eval(const VekMathIntervalND& box) const override {
+    return normal_[0] * box.GetInterval(0) + normal_[1] * box.GetInterval(1) + normal_[2] * box.GetInterval(2) +
+           constant_;
+  }
   const char* IsA() const override { return "VekPlaneImplicitEquation"; }
   bool IsAKindOf(const char* name) const override {
     return SameName(name, "VekPlaneImplicitEquation") || VekMathLinearRN::IsAKindOf(name);
   }
   VekMathFunctionRN* Duplicate() const override { return new VekPlaneImplicitEquation(*this); }
+
+ private:
+  VekMathVector normal_;
+  double constant_;
 };
 
 }  // namespace
@@ -123,9 +139,8 @@ std::unique_ptr<VekMathFunctionXY> VekPlane::CreatePatchFunction(int, int, int c
 std::unique_ptr<VekMathFunctionRN> VekPlane::CreateImplicitEquation() const {
   const VekMathVector normal = plane_.GetNormal();
   const VekMathPoint origin = plane_.GetOrigin();
-  const double coefficients[3] = {normal[0], normal[1], normal[2]};
   return std::make_unique<VekPlaneImplicitEquation>(
-      3, coefficients, -(normal[0] * origin[0] + normal[1] * origin[1] + normal[2] * origin[2]));
+      normal, -(normal[0] * origin[0] + normal[1] * origin[1] + normal[2] * origin[2]));
 }
 
 int VekPlane::InvertPoint(const VekMathPoint& point, const VekSurLimits& limits, VekSurParam& param) const {

@@ -7,6 +7,7 @@
 #include "VekGeometryKind.h"
 #include "VekGeometryReader.h"
 #include "VekGeometryWriter.h"
+#include "VekMathVector.h"
 #include "VekReferenceVisitor.h"
 #include "VekSurfaceJet.h"
 
@@ -61,16 +62,69 @@ void VekProcOffsetSurface::EvalJet(int i, int j, double u, double v, int order, 
   });
 }
 
+namespace {
+
+// The border of a patch that a rectangle touches and along which the base has no normal: 1 and 2 for u low and high, 3
+// and 4 for v; 0 when there is none.
+int FindCollapsedBorder(const VekSurface& base, int i, int j, const VekMathInterval& u, const VekMathInterval& v) {
+  VekSurLimits patch;
+  base.GetPatchLimits(i, j, patch);
+  if (patch.IsEmpty()) return 0;
+  double x[4];
+  patch.GetExtremities(x[0], x[2], x[1], x[3]);
+  const double epsilon[2] = {1e-12 * (x[1] - x[0]), 1e-12 * (x[3] - x[2])};
+  const bool touches[4] = {u.GetMin() <= x[0] + epsilon[0], u.GetMax() >= x[1] - epsilon[0],
+                           v.GetMin() <= x[2] + epsilon[1], v.GetMax() >= x[3] - epsilon[1]};
+  for (int border = 0; border < 4; ++border) {
+    bool isCollapsed = touches[border];
+    for (int k = 0; k <= 3 && isCollapsed; ++k) {
+      const double share = 0.3 * k;
+      double jet[9];
+      if (border < 2)
+        base.EvalJet(i, j, x[border], x[2] + share * (x[3] - x[2]), 1, jet);
+      else
+        base.EvalJet(i, j, x[0] + share * (x[1] - x[0]), x[border], 1, jet);
+      const VekMathVector Su(jet + 3), Sv(jet + 6);
+      isCollapsed = (Su ^ Sv).Norm() <= 1e-12 * std::max(Su.SquareNorm(), Sv.SquareNorm());
+    }
+    if (isCollapsed) return border + 1;
+  }
+  return 0;
+}
+
+template <int N>
+VekJet3<VekMathInterval, N> UnitOf(const VekJet3<VekMathInterval, N>& vector) {
+  return vector * vector.SquareNorm().InverseRoot();
+}
+
+}  // namespace
+
 void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const VekMathInterval& v, int order,
                                    VekMathInterval* jet) const {
   VekJetDispatch<3>(order, [&](auto constant) {
     constexpr int N = constant;
-    VekMathInterval base[3 * VekJetSize(N + 1)];
+    VekMathInterval base[3 * VekJetSize(N + 2)];
     base_->EvalJet(i, j, u, v, N + 1, base);
     const VekJet3<VekMathInterval, N + 1> surface(base);
     const VekJet3<VekMathInterval, N> cross = surface.DerivU().Cross(surface.DerivV());
     VekMathInterval normal[3 * VekJetSize(N)];
-    (cross * cross.SquareNorm().InverseRoot()).Store(normal);
+    const int border = cross.SquareNorm().c[0].GetMin() > 0 ? 0 : FindCollapsedBorder(*base_, i, j, u, v);
+    if (border == 0) {
+      UnitOf(cross).Store(normal);
+    } else {
+      // Su x Sv = (v - v0) G, and G is a mean of the derivative by v between the border and the place: its coefficients
+      // lie in the images of the next ones of Su x Sv.
+      base_->EvalJet(i, j, u, v, N + 2, base);
+      const VekJet3<VekMathInterval, N + 2> wider(base);
+      const VekJet3<VekMathInterval, N + 1> full = wider.DerivU().Cross(wider.DerivV());
+      VekJet3<VekMathInterval, N> rest;
+      for (int c = 0; c < 3; ++c)
+        for (int n = 0; n <= N; ++n)
+          for (int b = 0; b <= n; ++b)
+            rest.x[c].c[VekJetIndex(n - b, b)] =
+                full.x[c].c[border > 2 ? VekJetIndex(n - b, b + 1) : VekJetIndex(n - b + 1, b)];
+      (UnitOf(rest) * (border % 2 == 1 ? 1.0 : -1.0)).Store(normal);
+    }
     for (int c = 0; c < 3; ++c)  // a unit vector, whatever the arithmetic lost
       normal[c] = VekMathInterval(std::clamp(normal[c].GetMin(), -1.0, 1.0), std::clamp(normal[c].GetMax(), -1.0, 1.0));
     for (int k = 0; k < 3 * VekJetSize(N); ++k) jet[k] = base[k] + offset_ * normal[k];

@@ -159,10 +159,10 @@ void VekProcSurface::EvalJet(int i, int j, const VekMathInterval& u, const VekMa
   int k0, l0, k1, l1;
   reference->Locate(s.GetMin(), t.GetMin(), k0, l0);
   reference->Locate(s.GetMax(), t.GetMax(), k1, l1);
-  VekMathInterval hull[3 * VekJetSize(4)];
+  VekMathInterval hull[3 * VekJetSize(5)];
   for (int k = k0; k <= k1; ++k)
     for (int l = l0; l <= l1; ++l) {
-      VekMathInterval part[3 * VekJetSize(4)];
+      VekMathInterval part[3 * VekJetSize(5)];
       support_->EvalJet(k, l, s, t, order, part);
       for (int x = 0; x < 3 * VekJetSize(order); ++x)
         hull[x] = k == k0 && l == l0 ? part[x]

@@ -50,7 +50,7 @@ void VekSectionTable::Merge(const VekSectionTable& more, double epsilon) {
     const size_t row = size_t(std::lower_bound(params.begin(), params.end(), param - near) - params.begin());
     const bool replaces = row < params.size() && std::fabs(params[row] - param) <= near;
     if (!replaces) {
-      if (row > 0 && row < params.size())
+      if (param > first && param < last)
         VekGeometricObjectsInputError::Raise("A section to append lies between existing ones");
       (param < first ? addedAtStart : addedAtEnd) += param < first || param > last;
       params.insert(params.begin() + static_cast<long>(row), param);

@@ -15,14 +15,11 @@
 #include "VekSubdivGridSurface.h"
 #include "VekSurfaceJet.h"
 
-namespace {
-constexpr double kSpan = 4;  // of a patch, in u and in v
-}
-
 struct VekSubdivSurface::Grid {
   int nU = 0, nV = 0;
+  double span = 4;                                              // of a patch, in u and in v
   int added[4] = {0, 0, 0, 0};                                  // u low, u high, v low, v high
-  std::vector<std::shared_ptr<const VekNurbsPatches>> patches;  // u running fastest; each over [0, 4] x [0, 4]
+  std::vector<std::shared_ptr<const VekNurbsPatches>> patches;  // u running fastest; each over [0, span] in u and v
   VekSurPatchAxis axes[2];
 
   const VekNurbsPatches& At(int i, int j) const {
@@ -33,7 +30,7 @@ struct VekSubdivSurface::Grid {
     const int counts[2] = {nU, nV};
     for (int d = 0; d < 2; ++d) {
       std::vector<double> ends;
-      for (int k = 0; k <= counts[d]; ++k) ends.push_back(kSpan * (k - added[2 * d]));
+      for (int k = 0; k <= counts[d]; ++k) ends.push_back(span * (k - added[2 * d]));
       axes[d] = VekSurPatchAxis(std::move(ends), 1 - added[2 * d]);
     }
   }
@@ -41,15 +38,15 @@ struct VekSubdivSurface::Grid {
 
 namespace {
 
-// A patch over [0, 4] x [0, 4].
-std::shared_ptr<const VekNurbsPatches> Take(const VekMathNurbsBipar& bipar, bool exchange) {
+// A patch over [0, span] in both directions.
+std::shared_ptr<const VekNurbsPatches> Take(const VekMathNurbsBipar& bipar, bool exchange, double span) {
   VekMathNurbsBipar patch(bipar);
   if (exchange) patch.ExchangeUV();
   double low, high;
   patch.GetLimitsU(low, high);
-  patch.ChangeParametricSpaceU(kSpan / (high - low), -low * (kSpan / (high - low)));
+  patch.ChangeParametricSpaceU(span / (high - low), -low * (span / (high - low)));
   patch.GetLimitsV(low, high);
-  patch.ChangeParametricSpaceV(kSpan / (high - low), -low * (kSpan / (high - low)));
+  patch.ChangeParametricSpaceV(span / (high - low), -low * (span / (high - low)));
   patch.SetIndexOffsetU(0);
   patch.SetIndexOffsetV(0);
   return std::make_shared<const VekNurbsPatches>(patch.GetData());
@@ -62,9 +59,10 @@ VekSubdivSurface::VekSubdivSurface(VekGeoFactory* holder, int nU, int nV, const 
   if (nU < 1 || nV < 1 || !patches) VekGeometricObjectsInputError::Raise("A subdivision surface is given no patches");
   auto grid = std::make_shared<Grid>();
   grid->nU = nU, grid->nV = nV;
+  grid->span = 4 * GetToleranceObject().Scale();
   for (int k = 0; k < nU * nV; ++k) {
     if (!patches[k]) VekGeometricObjectsInputError::Raise("A patch of a subdivision surface is missing");
-    grid->patches.push_back(Take(*patches[k], false));
+    grid->patches.push_back(Take(*patches[k], false, grid->span));
   }
   grid->SetAxes();
   Adopt(std::move(grid));
@@ -107,7 +105,7 @@ void VekSubdivSurface::EvalJet(int i, int j, const VekMathInterval& u, const Vek
   const int k0 = a.Locate(localU.GetMin()), l0 = b.Locate(localV.GetMin());
   for (int k = k0; k <= a.Locate(localU.GetMax()); ++k)
     for (int l = l0; l <= b.Locate(localV.GetMax()); ++l) {
-      VekMathInterval part[3 * VekJetSize(4)];
+      VekMathInterval part[3 * VekJetSize(5)];
       patch.EvalJet(k, l, localU, localV, order, part);
       for (int x = 0; x < 3 * VekJetSize(order); ++x)
         jet[x] = k == k0 && l == l0 ? part[x]
@@ -175,6 +173,7 @@ int VekSubdivSurface::UpdateGrid(VekSoftwareConfiguration*, const int widths[4],
   }
   const Grid& old = GetGrid();
   auto grid = std::make_shared<Grid>();
+  grid->span = old.span;
   grid->nU = widths[0] + old.nU + widths[1], grid->nV = widths[2] + old.nV + widths[3];
   for (int side = 0; side < 4; ++side) grid->added[side] = old.added[side] + widths[side];
   std::vector<std::unique_ptr<VekMathNurbsBipar>> given;
@@ -185,7 +184,8 @@ int VekSubdivSurface::UpdateGrid(VekSoftwareConfiguration*, const int widths[4],
       const auto& patch = given[size_t(row) * size_t(grid->nU) + size_t(column)];
       const bool isOld = i >= 0 && i < old.nU && j >= 0 && j < old.nV;
       if (!isOld && !patch) VekGeometricObjectsInputError::Raise("A patch around a subdivision surface is missing");
-      grid->patches.push_back(isOld ? old.patches[size_t(j) * size_t(old.nU) + size_t(i)] : Take(*patch, true));
+      grid->patches.push_back(isOld ? old.patches[size_t(j) * size_t(old.nU) + size_t(i)]
+                                    : Take(*patch, true, old.span));
     }
   grid->SetAxes();
   const VekSurLimits former = GetMaxLimits();
@@ -199,6 +199,7 @@ void VekSubdivSurface::Write(VekGeometryWriter& out) const {
   out.Int(grid.nU);
   out.Int(grid.nV);
   for (const int added : grid.added) out.Int(added);
+  out.Number(grid.span, VekGeometryWriter::kLength);
   for (const auto& patch : grid.patches) patch->GetData().Write(out);
 }
 
@@ -206,6 +207,8 @@ std::shared_ptr<const VekSubdivSurface::Grid> VekSubdivSurface::ReadGrid(VekGeom
   auto grid = std::make_shared<Grid>();
   grid->nU = in.Int(1, 1 << 15), grid->nV = in.Int(1, 1 << 15);
   for (int side = 0; side < 4; ++side) grid->added[side] = in.Int(0, side < 2 ? grid->nU - 1 : grid->nV - 1);
+  grid->span = in.Number();
+  in.Require(grid->span > 0, "span of the patches");
   for (long long k = 0; k < static_cast<long long>(grid->nU) * grid->nV; ++k) {
     VekNurbsBiparData data = VekNurbsBiparData::Read(in);
     data.Check();

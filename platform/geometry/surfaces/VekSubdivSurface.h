@@ -9,9 +9,9 @@ class VekMathNurbsBipar;
 class VekMathSetOfLongs;
 class VekSoftwareConfiguration;
 
-// A grid of given NURBS patches, bicubic as a rule, seen as one surface. Each patch covers a square of side 4 of the
-// parameters. Grids of patches have u running fastest; the patches handed out and taken in have u and v exchanged
-// against the surface, which orientation code 0 says.
+// A grid of given NURBS patches, bicubic as a rule, seen as one surface. Each patch covers 4 units of length in u and
+// in v. Grids of patches have u running fastest; the patches handed out and taken in have u and v exchanged against the
+// surface, which orientation code 0 says.
 class PELMORA_EXPORT VekSubdivSurface : public VekSurface {
  public:
   // nU * nV patches, copied; their u runs along the surface's.

@@ -146,7 +146,7 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   // Taylor coefficients of (x, y, z) about global (u, v) on a patch, up to the total order (at most 5). The coefficient
   // of du^i dv^j stands at jet[3 * ((i + j) * (i + j + 1) / 2 + j)].
   virtual void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const = 0;
-  // The same over a rectangle: enclosures of all these coefficients (order at most 4).
+  // The same over a rectangle: enclosures of all these coefficients.
   virtual void EvalJet(int patchU, int patchV, const VekMathInterval& u, const VekMathInterval& v, int order,
                        VekMathInterval* jet) const = 0;
   // Taylor coefficients of the unit normal (order at most 4), regular or by its limit; 0 where there is none.

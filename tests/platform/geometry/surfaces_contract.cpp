@@ -1,0 +1,406 @@
+// What callers rely on beyond values: seams and poles, limits, growth in place, errors.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "VekCanonicalSurface.h"
+#include "VekCircle.h"
+#include "VekCone.h"
+#include "VekCrvLimits.h"
+#include "VekCylinder.h"
+#include "VekFrFNurbsBipar.h"
+#include "VekFrFNurbsMultiForm.h"
+#include "VekGenericFillet.h"
+#include "VekGeoFactory.h"
+#include "VekGeoObInError.h"
+#include "VekGeometricObjectsInputError.h"
+#include "VekLine.h"
+#include "VekMathConstants.h"
+#include "VekMathDirection.h"
+#include "VekMathFunctionRN.h"
+#include "VekMathFunctionXY.h"
+#include "VekMathInterval.h"
+#include "VekMathIntervalND.h"
+#include "VekMathLine.h"
+#include "VekMathSetOfPoints.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMathTransformation.h"
+#include "VekMathTransformation2D.h"
+#include "VekNurbsCurve.h"
+#include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
+#include "VekPlane.h"
+#include "VekProcOffsetSurface.h"
+#include "VekRevolutionSurface.h"
+#include "VekSphere.h"
+#include "VekTabulatedCylinder.h"
+#include "VekTolerance.h"
+#include "VekTorus.h"
+#include "surfaces_scene.h"
+
+namespace {
+
+TEST(SurfaceContract, SeamsAndPolesInvertToTheLowBound) {
+  const SurfaceScene scene;
+  const struct {
+    const char* name;
+    double u, v;      // ratios of the place
+    bool lowU, lowV;  // which values must be the low bounds, bit for bit
+  } cases[] = {{"left-handed cylinder, closed", 1, 0.3, true, false},
+               {"left-handed cylinder, closed", 0, 0.3, true, false},
+               {"sphere", 1, 0.4, true, false},
+               {"sphere", 0.3, 1, true, false},
+               {"sphere", 0.7, 0, true, true},
+               {"torus", 0.3, 1, false, true},
+               {"torus", 1, 1, true, true},
+               {"cone from its apex, closed", 0.4, 0, true, true},
+               {"revolution, closed", 0.4, 1, false, true},
+               {"revolution with poles", 1, 0.3, true, true},
+               {"extrusion, closed", 1, 0.6, true, false},
+               {"collapsed border", 0.6, 0, true, true}};
+  for (const auto& row : cases) {
+    const VekSurface& surface = *scene[row.name];
+    const VekSurLimits limits = surface.GetLimits();
+    VekSurParam at, found;
+    at.SetParam(row.u, row.v, limits);
+    ASSERT_EQ(surface.InvertPoint(surface.EvalPoint(at), limits, found), 2) << row.name;
+    const bool pole = std::string(row.name) == "revolution with poles" ||
+                      (std::string(row.name) == "sphere" && row.v == 1);  // there the other value is the border's
+    EXPECT_EQ(found.GetParamU() == limits.GetLow().GetParamU(), row.lowU && !(pole && row.u == 1)) << row.name;
+    if (!pole) {
+      EXPECT_EQ(found.GetParamV() == limits.GetLow().GetParamV(), row.lowV) << row.name;
+    }
+  }
+  // Limits a period away name the same places.
+  const VekSurface& cylinder = *scene["left-handed cylinder, closed"];
+  const double turn = cylinder.GetPeriodU();
+  VekSurParam found;
+  const VekSurParam at = cylinder.CreateParam(5, 1);
+  ASSERT_EQ(
+      cylinder.InvertPoint(cylinder.EvalPoint(at), VekSurLimits(turn + 4, 0, turn + 7, 2, at.GetReference()), found),
+      1);
+  EXPECT_NEAR(found.GetParamU(), turn + 5, 1e-12);
+}
+
+TEST(SurfaceContract, LimitsPatchesAndKnots) {
+  const SurfaceScene scene;
+  VekSurface& surface = *scene["bicubic"];  // knots 0, 1, 1.7, 3 and -1, 0.5, 2
+  const VekSurLimits before = surface.GetLimits();
+  EXPECT_THROW(surface.SetLimits(VekSurLimits(0, 0, 3.1, 1, before.GetReference())), VekGeoObInError::ThrowSmartPtr);
+  EXPECT_THROW(surface.SetLimits(VekSurLimits(0, 0, NAN, 1, before.GetReference())), VekGeoObInError::ThrowSmartPtr);
+  EXPECT_EQ(surface.GetLimits(), before);
+  surface.SetLimits(VekSurLimits(-1e-7, 0, 2, 1, before.GetReference()));  // within the parametric epsilon: snapped
+  EXPECT_EQ(surface.GetLimits().GetLow().GetParamU(), 0);
+  EXPECT_EQ(surface.GetMaxLimits(), before);
+
+  const VekSurParam knot = surface.CreateParam(1, 0.5);
+  EXPECT_EQ(knot.GetPatchU(), 2);  // a knot belongs to the patch that starts there
+  EXPECT_EQ(knot.GetPatchV(), 2);
+  EXPECT_EQ(knot.GetLocalU(), 0);
+  EXPECT_EQ(surface.CreateParam(3, 9).GetPatchU(), 3);
+  double local[4];
+  int patches[4];
+  VekSurLimits(0.2, -1, 1.7, 0.5, before.GetReference())
+      .GetLocalExtremities(local[0], local[1], local[2], local[3], patches[0], patches[1], patches[2], patches[3]);
+  EXPECT_EQ(patches[2], 2);  // a high value on a knot to the patch that ends there
+  EXPECT_EQ(patches[3], 1);
+  VekSurLimits none;
+  surface.GetPatchLimits(4, 1, none);
+  EXPECT_NE(none.GetState(), 0);
+  // The double knot at 1.7 leaves the second derivative free: either side is had by its patch.
+  VekSurParam left = surface.CreateParam(1.7, 0.1), right = left;
+  left.AttachTo(2, left.GetPatchV());
+  VekMathVector a, b, unused;
+  surface.EvalSecondDeriv(left, a, unused, unused);
+  surface.EvalSecondDeriv(right, b, unused, unused);
+  EXPECT_GT((a - b).Norm(), 0.01);
+  EXPECT_LE(surface.EvalPoint(left).DistanceTo(surface.EvalPoint(right)), 1e-15);
+}
+
+TEST(SurfaceContract, ClosureAndPeriods) {
+  const SurfaceScene scene;
+  const struct {
+    const char* name;
+    int closedU, closedV;
+    double periodU, periodV;
+  } cases[] = {{"cylinder", 0, 0, 6 * VekPI, 0},
+               {"left-handed cylinder, closed", 1, 0, 6 * VekPI, 0},
+               {"sphere", 1, 0, 8 * VekPI, 0},
+               {"torus", 1, 1, 10 * VekPI, 4 * VekPI},
+               {"torus patch", 0, 0, 10 * VekPI, 4 * VekPI},
+               {"extrusion, closed", 1, 0, 4 * VekPI, 0},
+               {"bicubic", 0, 0, 0, 0},
+               {"plane", 0, 0, 0, 0}};
+  for (const auto& row : cases) {
+    const VekSurface& surface = *scene[row.name];
+    EXPECT_EQ(surface.IsClosedU(), row.closedU) << row.name;
+    EXPECT_EQ(surface.IsClosedV(), row.closedV) << row.name;
+    EXPECT_NEAR(surface.GetPeriodU(), row.periodU, 1e-12) << row.name;
+    EXPECT_NEAR(surface.GetPeriodV(), row.periodV, 1e-12) << row.name;
+  }
+}
+
+TEST(SurfaceContract, IsoCurvesRunWithTheParameter) {
+  SurfaceScene scene;
+  for (const SurfaceScene::Entry& entry : scene.entries) {
+    const VekSurface& surface = *entry.surface;
+    for (const int kind : {1, 2}) {
+      VekSurParam at;
+      at.SetParam(0.37, 0.61, surface.GetLimits());
+      VekCurve* const curve = surface.CreateIsoParametricCurve(kind, at, scene.factory);
+      ASSERT_NE(curve, nullptr) << entry.name;
+      for (const double ratio : {0.0, 0.3, 1.0}) {
+        VekCrvParam t;
+        t.SetParam(ratio, curve->GetLimits());
+        VekSurParam place;
+        place.SetParam(kind == 1 ? 0.37 : ratio, kind == 1 ? ratio : 0.61, surface.GetLimits());
+        EXPECT_LE(curve->EvalPoint(t).DistanceTo(surface.EvalPoint(place)), 1e-12) << entry.name << kind << ratio;
+      }
+    }
+  }
+  const VekSurface& sphere = *scene["sphere"];
+  EXPECT_EQ(sphere.CreateIsoParametricCurve(2, sphere.GetLimits().GetHigh(), scene.factory), nullptr);  // a pole
+}
+
+TEST(SurfaceContract, ImplicitEquations) {
+  const SurfaceScene scene;
+  const std::pair<const char*, const char*> names[] = {
+      {"plane", "VekPlaneImplicitEquation"},           {"cylinder", "VekCylinderImplicitEquation"},
+      {"left-handed cone", "VekConeImplicitEquation"}, {"cone from its apex, closed", "VekConeImplicitEquation"},
+      {"sphere", "VekSphereImplicitEquation"},         {"torus", "VekTorusImplicitEquation"}};
+  for (const auto& [name, kind] : names) {
+    const VekSurface& surface = *scene[name];
+    const VekMathFunctionRN* const equation = surface.GetImplicitEquation();
+    ASSERT_NE(equation, nullptr) << name;
+    EXPECT_STREQ(equation->IsA(), kind);
+    VekSurParam at;
+    at.SetParam(0.3, 0.6, surface.GetLimits());
+    VekMathVector normal;
+    surface.EvalNormal(at, normal);
+    double x[3], f, gradient[3], hessian[9], beside[3];
+    surface.EvalPoint(at).GetCoord(x);
+    EXPECT_NEAR(equation->Eval(x), 0, 1e-13) << name;
+    equation->Eval(x, 7, &f, gradient, hessian);
+    const VekMathVector slope(gradient);
+    EXPECT_TRUE(slope.IsParallel(normal, 1e-10)) << name;
+    const double h = 1e-5;
+    for (int k = 0; k < 3; ++k) {
+      std::copy(x, x + 3, beside);
+      beside[k] += h;
+      double above[3], below[3];
+      equation->Eval(beside, 2, nullptr, above, nullptr);
+      beside[k] -= 2 * h;
+      equation->Eval(beside, 2, nullptr, below, nullptr);
+      for (int l = 0; l < 3; ++l) EXPECT_NEAR(hessian[3 * k + l], (above[l] - below[l]) / (2 * h), 1e-7) << name;
+    }
+    VekMathIntervalND box(3);
+    for (int k = 0; k < 3; ++k) box.SetInterval(k, VekMathInterval(x[k] - 0.3, x[k] + 0.5));
+    const VekMathInterval image = equation->Eval(box);
+    for (int corner = 0; corner < 27; ++corner) {
+      const double inside[3] = {x[0] - 0.3 + 0.4 * (corner % 3), x[1] - 0.3 + 0.4 * (corner / 3 % 3),
+                                x[2] - 0.3 + 0.4 * (corner / 9)};
+      ASSERT_TRUE(image.Contains(equation->Eval(inside))) << name;
+    }
+  }
+  EXPECT_EQ(scene["bicubic"]->GetImplicitEquation(), nullptr);
+}
+
+TEST(SurfaceContract, ConesAgreeWithTheirDefinition) {
+  const SurfaceScene scene;
+  for (const char* const name : {"cone", "left-handed cone"}) {
+    const auto& cone = static_cast<const VekCone&>(*scene[name]);
+    VekMathAxis axis;
+    cone.GetAxis(axis);
+    const double r = cone.GetRadius(), slope = cone.GetAngle();
+    VekMathPoint apex;
+    cone.GetApex(apex);
+    EXPECT_LE(apex.DistanceTo(axis.GetOrigin() - axis.GetThirdDirection() * (r * std::tan(slope))), 1e-14);
+    EXPECT_LE(cone.EvalPoint(cone.CreateParam(1, cone.GetApexParam())).DistanceTo(apex), 1e-13);
+    // The angle between a generatrix and the plane normal to the axis.
+    VekMathVector Su, Sv, normal;
+    cone.EvalFirstDeriv(cone.CreateParam(1, 1), Su, Sv);
+    EXPECT_NEAR(Sv * axis.GetThirdDirection(), std::sin(slope), 1e-15);
+    EXPECT_NEAR(cone.GetDistanceToApex(1), cone.EvalPoint(cone.CreateParam(1, 1)).DistanceTo(apex), 1e-13);
+    cone.EvalNormal(cone.CreateParam(1, 1), normal);
+    const VekMathVector outwards = cone.EvalPoint(cone.CreateParam(1, 1)) - axis.GetOrigin();
+    EXPECT_EQ(normal * outwards > 0, !cone.IsLeftHanded());
+  }
+}
+
+// --- Growth in place
+// ------------------------------------------------------------------------------------------------------
+
+// Parameters, functions and bounds from before an extension at the low side hold after it.
+void ExpectSurvival(VekSurface& surface, const std::function<void()>& extend, int newPatches) {
+  surface.Lock();
+  const VekSurLimits before = surface.GetMaxLimits();
+  std::vector<VekSurParam> params;
+  std::vector<VekMathPoint> points;
+  for (int k = 0; k < 9; ++k) {
+    VekSurParam at;
+    at.SetParam((k % 3) / 2.0, (k / 3) / 2.0, before);
+    params.push_back(surface.CreateParam(at.GetParamU(), at.GetParamV()));
+    points.push_back(surface.EvalPoint(params.back()));
+  }
+  const VekMathFunctionXY *x, *y, *z;
+  surface.GetPatchEquation(1, 1, x, y, z);
+  const VekSurParam inside = params[4];
+  const double value = x->Eval(0.1, 0.2);
+  const unsigned changes = surface.GetChangeCounter();
+  extend();
+  EXPECT_GT(surface.GetChangeCounter(), changes);
+  EXPECT_NEAR(x->Eval(0.1, 0.2), value, 1e-12);  // still under the lock
+  for (size_t k = 0; k < params.size(); ++k) {
+    EXPECT_LE(surface.EvalPoint(params[k]).DistanceTo(points[k]), 1e-13);
+    EXPECT_EQ(surface.CreateParam(params[k].GetParamU(), params[k].GetParamV()).GetPatchU(), params[k].GetPatchU());
+  }
+  const double low = surface.GetMaxLimits().GetLow().GetParamU();
+  EXPECT_LT(low, before.GetLow().GetParamU());
+  EXPECT_EQ(surface.GetLimits().GetLow().GetParamU(), low);  // the bound that stood on the old one moved along
+  EXPECT_EQ(surface.CreateParam(low, inside.GetParamV()).GetPatchU(), 1 - newPatches);
+  surface.Unlock();
+}
+
+TEST(SurfaceContract, NurbsGrowthKeepsParameters) {
+  SurfaceScene scene;
+  // The answer first: a surface over [-2, 3], of which the one to extend is the part from 0 on.
+  VekFrFNurbsBipar whole(MakeWaves(MakeKnots(3, {-2, -1, 0, 1, 3}), MakeKnots(2, {0, 1, 2}), true),
+                         VekGetDefaultTolerance());
+  VekFrFNurbsBipar part(whole);
+  const double u[2] = {0, 3}, v[2] = {0, 2};
+  part.ActiveSplit(u, v);
+  VekNurbsSurface* const surface = part.ConvertToNurbsSurface(scene.factory);
+  whole.SetIndexOffsetU(2);
+  ExpectSurvival(
+      *surface, [&] { whole.ExtrapolANurbsSurface(surface); }, 2);
+  VekSurLimits kept;
+  surface->GetKeptLimits(kept);
+  EXPECT_EQ(kept.GetLow().GetParamU(), 0);
+}
+
+TEST(SurfaceContract, SectionsGrowthKeepsParameters) {
+  const auto row = [](double t, double* x) {
+    const double a = 0.3 * t, c = std::cos(a), s = std::sin(a), angle = 1 + 0.1 * t;
+    const double section[10] = {
+        4 * c, 4 * s, 0, (5 - std::cos(angle)) * c, (5 - std::cos(angle)) * s, std::sin(angle), 5 * c, 5 * s, 0, angle};
+    std::copy(section, section + 10, x);
+  };
+  SurfaceScene scene;
+  const Rows first({0, 1, 2, 3}, 10, row), more({-2, -1, 0}, 10, row);
+  VekGenericFillet* const fillet = VekMakeGeometry<VekGenericFillet>(
+      scene.factory, VekBlendRows{first.params, first.values, first.d1, first.d2, 0, 3, 6, 9}, 1.0);
+  ExpectSurvival(
+      *fillet, [&] { fillet->AppendData(*more.params, *more.values, *more.d1, *more.d2, 0, 3, 6, 9); }, 2);
+}
+
+TEST(SurfaceContract, SweptGrowthFollowsTheProfile) {
+  SurfaceScene scene;
+  const VekKnotVector knots = MakeKnots(3, {-2, -1, 0, 1, 3});
+  VekMathSetOfPoints poles(7);
+  for (int i = 0; i < 7; ++i) poles[i].SetCoord(3 + std::sin(i), 0.1 * i, i);
+  VekFrFNurbsMultiForm whole(poles, 0, knots, 3, 1, nullptr, VekGetDefaultTolerance());
+  for (const bool isRevolution : {true, false}) {
+    VekFrFNurbsMultiForm part(whole);
+    const double ends[2] = {0, 3};
+    part.ActiveSplit(ends, 1e-9);
+    part.SetIndexOffset(0);
+    VekNurbsCurve* const profile = part.ConvertToNurbsCurve(scene.factory);
+    VekFrFNurbsMultiForm longer(whole);
+    longer.SetIndexOffset(2);
+    VekRevolutionSurface* revolution = nullptr;
+    VekTabulatedCylinder* tabulated = nullptr;
+    if (isRevolution)
+      revolution = scene.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathOIJK, 0, 2);
+    else
+      tabulated =
+          scene.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 1, 0), 0, 2);
+    VekSurface* const surface = isRevolution ? static_cast<VekSurface*>(revolution) : tabulated;
+    ExpectSurvival(
+        *surface,
+        [&] {
+          longer.ExtrapolANurbsCurve(profile);
+          isRevolution ? revolution->UpdateFromProfile(2, 2) : tabulated->UpdateFromProfile(2, 2);
+        },
+        2);
+  }
+}
+
+// --- Errors
+// ---------------------------------------------------------------------------------------------------------------
+
+TEST(SurfaceContract, BadInputIsNamed) {
+  SurfaceScene scene;
+  const VekKnotVector good = MakeKnots(2, {0, 1, 2}), decreasing = MakeKnots(2, {0, 2, 1});
+  const auto nurbs = [&](const VekKnotVector& u, const std::function<void(VekNurbsBiparData&)>& spoil) {
+    VekNurbsBiparData data = MakeWaves(good, good, true);
+    data.u = u;
+    spoil(data);
+    VekMakeGeometry<VekNurbsSurface>(scene.factory, std::move(data));
+  };
+  VekCircle* const circle = scene.factory->CreateCircle(2, VekMathPlane());
+  VekLine* const axis = scene.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(0, 0, 5));
+  const std::pair<const char*, std::function<void()>> cases[] = {
+      {"knots out of order", [&] { nurbs(decreasing, [](VekNurbsBiparData&) {}); }},
+      {"a weight of 0", [&] { nurbs(good, [](VekNurbsBiparData& data) { data.weights[3] = 0; }); }},
+      {"a negative weight", [&] { nurbs(good, [](VekNurbsBiparData& data) { data.weights[3] = -1; }); }},
+      {"a point that is no number", [&] { nurbs(good, [](VekNurbsBiparData& data) { data.points[7] = NAN; }); }},
+      {"a missing point", [&] { nurbs(good, [](VekNurbsBiparData& data) { data.points.resize(9); }); }},
+      {"an offset of nothing", [&] { VekMakeGeometry<VekProcOffsetSurface>(scene.factory, nullptr, 1.0); }},
+      {"a sweep of nothing",
+       [&] { VekMakeGeometry<VekTabulatedCylinder>(scene.factory, nullptr, VekMathVector(0, 0, 1)); }},
+      {"a profile in the axis",
+       [&] { VekMakeGeometry<VekRevolutionSurface>(scene.factory, axis, axis->GetLimits(), VekMathOIJK, 0.0, 1.0); }},
+      {"a profile along the direction",
+       [&] {
+         VekMakeGeometry<VekTabulatedCylinder>(scene.factory, axis, axis->GetLimits(), VekMathDirection(0, 0, 1), 0.0,
+                                               1.0);
+       }},
+      {"a radius of 0", [&] { VekMakeGeometry<VekCylinder>(scene.factory, VekMathOIJK, 0.0, 0.0, 1.0, 0.0, 1.0); }},
+      {"an infinite angle",
+       [&] { VekMakeGeometry<VekSphere>(scene.factory, VekMathOIJK, 1.0, 0.0, HUGE_VAL, 0.0, 1.0); }},
+      {"limits without a curve",
+       [&] { VekMakeGeometry<VekRevolutionSurface>(scene.factory, circle, VekCrvLimits(), VekMathOIJK, 0.0, 1.0); }}};
+  const int before = scene.factory->GetNumberOfObjects();
+  for (const auto& [what, create] : cases) EXPECT_THROW(create(), VekGeometricObjectsInputError::ThrowSmartPtr) << what;
+  EXPECT_EQ(scene.factory->GetNumberOfObjects(), before);
+}
+
+// --- Comparison
+// -----------------------------------------------------------------------------------------------------------
+
+TEST(SurfaceContract, ComparisonFindsTheMapOfParameters) {
+  SurfaceScene scene;
+  const VekMathTransformation none;
+  VekMathTransformation2D map;
+  double c[6];
+  // A refined, reversed and exchanged copy is the same surface.
+  VekFrFNurbsBipar copy((*scene["rational"]).GetBasicSurface(), nullptr, VekGetDefaultTolerance());
+  copy.KnotInsertionU(0.4, 2);
+  copy.InvertU();
+  copy.ExchangeUV();
+  VekNurbsSurface* const other = copy.ConvertToNurbsSurface(scene.factory);
+  ASSERT_EQ(scene["rational"]->IsConfused(none, other, map), 1);
+  map.GetCoef(c);
+  const double expected[6] = {0, -1, 1, 0, 0, 3};  // u' = v, v' = 3 - u
+  for (int k = 0; k < 6; ++k) EXPECT_NEAR(c[k], expected[k], 1e-9) << k;
+  // A part of a plane against another frame of it; then the same a little above.
+  VekMathPlane plane, turned;
+  static_cast<const VekPlane*>(scene["plane"])->GetPlane(plane);
+  turned.Set(plane.EvalPoint(2, 2), plane.GetSecondDirection(), plane.GetFirstDirection());
+  EXPECT_EQ(scene["plane"]->IsConfused(none, scene.factory->CreatePlane(turned), map), 1);
+  turned.Set(turned.GetOrigin() + plane.GetNormal() * 0.002, turned.GetFirstDirection(), turned.GetSecondDirection());
+  EXPECT_EQ(scene["plane"]->IsConfused(none, scene.factory->CreatePlane(turned), map), 0);
+  // The motion between two equal shapes.
+  VekMathTransformation motion(0.7, VekMathLine(VekMathPoint(1, 2, 3), VekMathVector(1, 1, 0))), found;
+  VekFrFNurbsBipar moved(scene["bicubic"], nullptr, VekGetDefaultTolerance());
+  for (int i = 1; i <= moved.GetNumberOfCPsU(); ++i)
+    for (int j = 1; j <= moved.GetNumberOfCPsV(); ++j) {
+      VekMathPoint point;
+      moved.GetOneControlPoint(i, j, point);
+      moved.SetOneControlPoint(i, j, motion * point);
+    }
+  ASSERT_EQ(scene["bicubic"]->IsConfused(moved.ConvertToNurbsSurface(scene.factory), found), 1);
+  EXPECT_LE((found * VekMathPoint(3, -1, 2)).DistanceTo(motion * VekMathPoint(3, -1, 2)), 1e-11);
+}
+
+}  // namespace

@@ -1,0 +1,246 @@
+// Offsets and rolling balls whose shapes are known beforehand.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "VekCrvLimits.h"
+#include "VekCylinder.h"
+#include "VekFilletSurface.h"
+#include "VekGenericFillet.h"
+#include "VekGeoFactory.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "VekPointOnSurface.h"
+#include "VekProcOffsetSurface.h"
+#include "VekSphere.h"
+#include "VekTorus.h"
+#include "surfaces_scene.h"
+
+namespace {
+
+// An exact rational quarter of a quarter of a torus; with a major radius of 0 an octant of a sphere, collapsed at its
+// pole.
+VekNurbsBiparData TorusPatch(double major, double minor) {
+  VekNurbsBiparData data;
+  data.u = data.v = MakeKnots(2, {0, 1});
+  const double w = std::sqrt(0.5), rho[3] = {major + minor, major + minor, major}, z[3] = {0, minor, minor},
+               weight[3] = {1, w, 1};
+  const double x[3] = {1, 1, 0}, y[3] = {0, 1, 1};
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 3; ++j) {
+      data.points.insert(data.points.end(), {rho[j] * x[i], rho[j] * y[i], z[j]});
+      data.weights.push_back(weight[i] * weight[j]);
+    }
+  return data;
+}
+
+TEST(SurfaceOffsets, LieAtTheirDistance) {
+  SurfaceScene scene;
+  VekGeoFactoryProtected* const maker = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory);
+  for (const double major : {0.0, 5.0})
+    for (const double offset : {1.0, -1.0, -3.0}) {  // half the radius both ways, and beyond the centre
+      VekSurface* const base = VekMakeGeometry<VekNurbsSurface>(scene.factory, TorusPatch(major, 2));
+      VekOffsetSurface* const once = maker->CreateOffsetSurface(offset, base, base->GetLimits());
+      // On along the offset's own normal. Beyond the centre of one curvature it looks the other way, of two the same.
+      const double sign = offset < -2 && major > 0 ? -1 : 1;
+      VekOffsetSurface* const twice = maker->CreateOffsetSurface(sign * 0.25, once, base->GetLimits());
+      EXPECT_EQ(twice->GetReferenceSurface(), once);
+      ASSERT_TRUE(twice->GetBasicSurface()->IsATypeOf(VekProcOffsetSurface::kType));
+      EXPECT_EQ(static_cast<VekProcOffsetSurface*>(twice->GetBasicSurface())->GetOffset(), offset + 0.25);  // one sum
+      for (int k = 0; k <= 100; ++k) {
+        const VekSurParam at = base->CreateParam(k % 10 / 9.0, k / 10 / 10.0);
+        const auto radius = [&](const VekSurface& surface) {
+          const VekMathPoint p = surface.EvalPoint(surface.CreateParam(at.GetParamU(), at.GetParamV()));
+          // The sign tells on which side of the tube's centre the point lies, as seen from the base.
+          const VekMathPoint q = base->EvalPoint(at);
+          const double rho = std::hypot(q[0], q[1]), x = rho > 0 ? q[0] / rho : 1, y = rho > 0 ? q[1] / rho : 0;
+          const VekMathVector spoke = p - VekMathPoint(major * x, major * y, 0);
+          return spoke * (q - VekMathPoint(major * x, major * y, 0)) < 0 ? -spoke.Norm() : spoke.Norm();
+        };
+        EXPECT_NEAR(radius(*once), 2 + offset, 1e-13);
+        EXPECT_NEAR(radius(*twice), 2 + offset + 0.25, 1e-13);
+      }
+    }
+}
+
+TEST(SurfaceOffsets, KeepTheKindAndTheParameters) {
+  SurfaceScene scene;
+  VekGeoFactoryProtected* const maker = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory);
+  for (const char* const name : {"plane", "cylinder", "left-handed cylinder, closed", "cone", "left-handed cone",
+                                 "sphere", "torus", "torus patch"})
+    for (const double offset : {0.4, -0.4}) {
+      VekSurface* const base = scene[name];
+      const VekOffsetSurface* const surface = maker->CreateOffsetSurface(offset, base, base->GetLimits());
+      EXPECT_EQ(surface->GetBasicSurface()->GetType(), base->GetType()) << name;
+      for (int k = 0; k < 25; ++k) {
+        VekSurParam at;
+        at.SetParam((k % 5 + 0.1) / 5, (k / 5 + 0.2) / 5, base->GetLimits());
+        VekMathVector normal;
+        base->EvalNormal(at, normal);
+        EXPECT_LE((surface->EvalPoint(surface->CreateParam(at.GetParamU(), at.GetParamV())))
+                      .DistanceTo(base->EvalPoint(at) + normal * offset),
+                  1e-13)
+            << name << offset;
+      }
+    }
+  // A fillet whose normals leave its radii, and a size that vanishes, leave the kind.
+  EXPECT_TRUE(scene["offset of fillet"]->GetBasicSurface()->IsATypeOf(VekProcOffsetSurface::kType));
+  const VekOffsetSurface* const inside =
+      maker->CreateOffsetSurface(-5, scene["cylinder"], scene["cylinder"]->GetLimits());
+  EXPECT_TRUE(inside->GetBasicSurface()->IsATypeOf(VekProcOffsetSurface::kType));
+}
+
+struct Ball {
+  VekGeoFactory* factory;
+  VekSurface *first, *second;
+  VekFilletSurface* Roll(const Rows& rows, double radius) const {
+    int orientation = 1;
+    return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateFilletSurface(
+        *rows.params, *rows.values, *rows.d1, *rows.d2, 0, 3, 6, 9, 1, radius, first, second, 1, 1, nullptr, nullptr,
+        orientation);
+  }
+};
+
+void PutRow(double* row, const VekMathPoint& p1, const VekMathPoint& p2, const VekMathPoint& center, double angle) {
+  for (int c = 0; c < 3; ++c) row[c] = p1[c], row[3 + c] = p2[c], row[6 + c] = center[c];
+  row[9] = angle;
+}
+
+// In the wedge of two planes through the x axis the ball leaves a cylinder.
+TEST(SurfaceBlends, BallBetweenPlanes) {
+  const SurfaceScene scene;
+  for (const double wedge : {0.3, VekPIBY2, 2.8})
+    for (const double way : {1.0, -1.0}) {
+      const double radius = 2, reach = radius / std::tan(wedge / 2), angle = VekPI - wedge;
+      const auto along = [&](double t) { return way * 1.5 * t; };
+      const Rows rows({0, 1, 2.5, 4}, 10, [&](double t, double* row) {
+        PutRow(row, VekMathPoint(along(t), reach, 0),
+               VekMathPoint(along(t), reach * std::cos(wedge), reach * std::sin(wedge)),
+               VekMathPoint(along(t), reach, radius), angle);
+      });
+      VekPlane* const ground = scene.factory->CreatePlane(VekMathPlane());
+      VekPlane* const wall = scene.factory->CreatePlane(
+          VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, std::cos(wedge), std::sin(wedge))));
+      const VekFilletSurface* const fillet = Ball{scene.factory, ground, wall}.Roll(rows, radius);
+      ASSERT_TRUE(fillet->GetBasicSurface()->IsATypeOf(VekCylinder::kType)) << wedge;
+      EXPECT_EQ(fillet->GetRadius(), radius);
+      // u runs from contact 1 to contact 2, v along the track.
+      double u0, v0, u1, v1;
+      fillet->GetLimits().GetExtremities(u0, v0, u1, v1);
+      EXPECT_LE(fillet->EvalPoint(fillet->CreateParam(u0, v0)).DistanceTo(VekMathPoint((*rows.values)[0])), 1e-12);
+      EXPECT_LE(fillet->EvalPoint(fillet->CreateParam(u1, v1)).DistanceTo(VekMathPoint((*rows.values)[3] + 3)), 1e-12);
+      VekGeometry* borders[4] = {};
+      fillet->CreateBorders(scene.factory, 15, borders[0], borders[1], borders[2], borders[3], nullptr, nullptr,
+                            VekCrvParam(v0, 1, nullptr), VekCrvParam(v1, 1, nullptr), 0);
+      for (int side = 0; side < 2; ++side) {
+        const auto* const border = static_cast<VekPLine*>(borders[side]);
+        for (const double ratio : {0.0, 0.5, 1.0}) {
+          VekCrvParam t;
+          t.SetParam(ratio, border->GetLimits());
+          VekSurParam onSupport;
+          EXPECT_NE((side ? wall : ground)->InvertPoint(border->EvalPoint(t), onSupport), 0);
+        }
+      }
+    }
+}
+
+TEST(SurfaceBlends, BallAroundACylinderAndInACorner) {
+  const SurfaceScene scene;
+  // Between the ground and an upright cylinder of radius 5: a torus. Around a fixed centre: a sphere, here with one
+  // border that is a point.
+  const Rows around({0, 1, 2, 3}, 10, [](double t, double* row) {
+    const double c = std::cos(t), s = std::sin(t);
+    PutRow(row, VekMathPoint(7 * c, 7 * s, 0), VekMathPoint(5 * c, 5 * s, 2), VekMathPoint(7 * c, 7 * s, 2), VekPIBY2);
+  });
+  const Rows corner({0, 0.5, 1}, 10, [](double t, double* row) {
+    PutRow(row, VekMathPoint(0, 0, 2), VekMathPoint(2 * std::cos(t), 2 * std::sin(t), 0), VekMathPoint(0, 0, 0),
+           VekPIBY2);
+  });
+  const VekFilletSurface* const torus = Ball{scene.factory, nullptr, nullptr}.Roll(around, 2);
+  const VekFilletSurface* const sphere = Ball{scene.factory, nullptr, nullptr}.Roll(corner, 2);
+  ASSERT_TRUE(torus->GetBasicSurface()->IsATypeOf(VekTorus::kType));
+  ASSERT_TRUE(sphere->GetBasicSurface()->IsATypeOf(VekSphere::kType));
+  for (const auto& [surface, rows] : {std::pair(torus, &around), std::pair(sphere, &corner)}) {
+    double u0, v0, u1, v1;
+    surface->GetLimits().GetExtremities(u0, v0, u1, v1);
+    const int last = rows->values->GetNumberOfPoints() - 1;
+    EXPECT_LE(surface->EvalPoint(surface->CreateParam(u0, v0)).DistanceTo(VekMathPoint((*rows->values)[0])), 1e-12);
+    EXPECT_LE(surface->EvalPoint(surface->CreateParam(u1, v1)).DistanceTo(VekMathPoint((*rows->values)[last] + 3)),
+              1e-12);
+  }
+  VekGeometry *border = nullptr, *other = nullptr, *unused = nullptr;
+  sphere->CreateBorders(scene.factory, 3, border, other, unused, unused, nullptr, nullptr, VekCrvParam(), VekCrvParam(),
+                        0);
+  EXPECT_TRUE(border->IsATypeOf(VekPointOnSurface::kType) != other->IsATypeOf(VekPointOnSurface::kType));
+  EXPECT_EQ(unused, nullptr);
+}
+
+// Sections that are half circles everywhere, become one at an end, or shrink to a point: the ball is never left, and
+// third derivatives stay finite.
+TEST(SurfaceBlends, HalfTurnsAndPoints) {
+  const SurfaceScene scene;
+  const struct {
+    double first, last, tolerance;  // opening angles
+  } cases[] = {{VekPI, VekPI, 1e-10}, {2, VekPI, 1e-6}, {VekPI, 2.5, 1e-6}, {0, 1.5, 1e-9}, {1, 0, 1e-9}};
+  for (const auto& row : cases) {
+    // The centre runs along the x axis, so that the envelope is the cylinder of radius 2 about it.
+    std::vector<double> at;
+    for (int k = 0; k <= 12; ++k) at.push_back(k / 4.0);
+    const Rows rows(at, 10, [&](double t, double* x) {
+      const double angle = row.first + (row.last - row.first) * t / 3, start = 0.4;
+      PutRow(x, VekMathPoint(t, 2 * std::cos(start), 2 * std::sin(start)),
+             VekMathPoint(t, 2 * std::cos(start + angle), 2 * std::sin(start + angle)), VekMathPoint(t, 0, 0), angle);
+    });
+    const VekGenericFillet* const fillet =
+        VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)
+            ->CreateGenericFillet(*rows.params, *rows.values, *rows.d1, *rows.d2, 3, 6, 9, 2);
+    double v0, v1;
+    fillet->GetSectionRange(v0, v1);
+    for (int i = 0; i <= 60; ++i)
+      for (int j = 0; j <= 8; ++j) {
+        const double s = j / 8.0, t = i / 20.0, angle = 0.4 + s * (row.first + (row.last - row.first) * t / 3);
+        VekSurEvalLocal found;
+        fillet->Eval(fillet->CreateParam(t, v0 + s * (v1 - v0)), 31, found);
+        EXPECT_NEAR(std::hypot(found.values[1], found.values[2]), 2, row.tolerance) << row.first << " " << row.last;
+        EXPECT_NEAR(found.values[1], 2 * std::cos(angle), 1e-5);  // in the plane and at the place that it should have
+        EXPECT_NEAR(found.values[2], 2 * std::sin(angle), 1e-5);
+        for (const double x : found.values) EXPECT_LE(std::fabs(x), 100);
+        EXPECT_TRUE(found.hasNormal);
+      }
+  }
+}
+
+TEST(SurfaceBlends, OffsetOfARollingBallIsOne) {
+  const SurfaceScene scene;
+  // Along a helix, in the planes across it; the radius is constant and the opening varies.
+  std::vector<double> at;
+  for (int k = 0; k <= 20; ++k) at.push_back(0.15 * k);
+  const Rows rows(at, 10, [](double t, double* row) {
+    const double c = std::cos(t), s = std::sin(t), length = std::hypot(4.0, 1.0), angle = 1 + 0.2 * t;
+    const VekMathPoint center(4 * c, 4 * s, t);
+    const VekMathVector out(c, s, 0), up(s / length, -c / length, 4 / length);
+    PutRow(row, center + out, center + out * std::cos(angle) + up * std::sin(angle), center, angle);
+  });
+  VekGeoFactoryProtected* const maker = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory);
+  VekGenericFillet* const fillet =
+      maker->CreateGenericFillet(*rows.params, *rows.values, *rows.d1, *rows.d2, 3, 6, 9, 1);
+  const VekOffsetSurface* const offset = maker->CreateOffsetSurface(0.4, fillet, fillet->GetLimits());
+  ASSERT_TRUE(offset->GetBasicSurface()->IsATypeOf(VekGenericFillet::kType));
+  for (int k = 0; k < 49; ++k) {
+    VekSurParam place;
+    place.SetParam(k % 7 / 6.0, k / 7 / 6.0, fillet->GetLimits());
+    VekMathVector normal;
+    fillet->EvalNormal(place, normal);
+    EXPECT_LE(offset->EvalPoint(offset->CreateParam(place.GetParamU(), place.GetParamV()))
+                  .DistanceTo(fillet->EvalPoint(place) + normal * 0.4),
+              1e-5);
+  }
+}
+
+}  // namespace
