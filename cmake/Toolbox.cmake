@@ -44,6 +44,7 @@ if(PELMORA_SANITIZE)
   add_compile_options(-fsanitize=${PELMORA_SANITIZE} -fno-omit-frame-pointer -fno-sanitize-recover=all -g1)
   add_link_options(-fsanitize=${PELMORA_SANITIZE})
   add_compile_definitions(PELMORA_SANITIZED)
+  add_compile_options(-Wno-maybe-uninitialized)   # instrumented code hides from the compiler what it set
 endif()
 
 set(PELMORA_ROOMS "" CACHE INTERNAL "")

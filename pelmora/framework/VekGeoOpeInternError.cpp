@@ -36,6 +36,6 @@ void VekGeoOpeInternError::GetErrorTable(unsigned int& count, const VekErrDsc*& 
 
 void VekRaiseIntern(unsigned code, const char* p1, const char* p2, const char* p3, std::source_location position) {
   auto* error = new VekGeoOpeInternError(code);
-  error->SetParameters(3, p1, p2, p3);
+  error->SetParameters(p3 ? 3 : p2 ? 2 : p1 ? 1 : 0, p1, p2, p3);
   error->Throw(position.file_name(), static_cast<int>(position.line()));
 }

@@ -8,10 +8,10 @@
 
 namespace {
 
-// Whether geometry may be read and evaluated by several threads at once, including data that it builds at first use.
-// Once that is shown, the locks around whole tasks (2) and around the search for start points (9) have nothing to
-// guard, and the tasks run side by side.
-constexpr bool kGeometryIsSafeForThreads = false;
+// Geometry may be read and evaluated by several threads at once, including data that it builds at first use. So the
+// locks around whole tasks (2) and around the search for start points (9) have nothing to guard, and tasks run side by
+// side. Switch to false to see whether a fault comes from there.
+constexpr bool kGeometryIsSafeForThreads = true;
 
 bool IsNeeded(int type) {
   return type >= 0 && type < VekMathMutexList::kTypes && !(kGeometryIsSafeForThreads && (type == 2 || type == 9));

@@ -16,8 +16,8 @@ struct Halvane_FlagData {
 // A set of features that are switched on by the week in which they were finished, instead of by the level of the
 // configuration. A flag is active when its week is not after the current week of the set, which is the newest one
 // unless a developer goes back: the variables <set>_CurrentWeek, <set>_PreviousWeek and HV_PreviousWeek choose the
-// week, <set>_<flag> and <set>_<flag>_OFF force a single flag. They are read while debugging is available, at the first
-// question after construction or Reset.
+// week, <set>_<flag> and <set>_<flag>_OFF force a single flag. They count while debugging is available; a process
+// keeps what it read first.
 //
 // A set is one object a process and may be asked in several threads. The derived class supplies the table of flags and
 // the labels of the weeks: 0 stands for "not activated", the weeks count from 1.

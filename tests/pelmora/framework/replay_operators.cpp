@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "RunElsewhere.h"
 #include "VekCartesianPoint.h"
 #include "VekEllipse.h"
 #include "VekError.h"
@@ -139,14 +140,6 @@ struct TemporaryFolder {
   TemporaryFolder() { fs::remove_all(path), fs::create_directory(path); }
   ~TemporaryFolder() { fs::remove_all(path); }
 };
-
-// Runs a disabled test of this program in a process of its own.
-int RunElsewhere(const std::string& environment, const char* test) {
-  const std::string self = fs::read_symlink("/proc/self/exe");
-  return std::system(
-      (environment + " '" + self + "' --gtest_also_run_disabled_tests --gtest_filter=" + test + " > /dev/null")
-          .c_str());
-}
 
 // A recorded run over part of an ellipse, not begun at its start.
 fs::path Record(const fs::path& folder) {

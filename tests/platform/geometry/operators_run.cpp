@@ -10,6 +10,7 @@
 #include <thread>
 #include <vector>
 
+#include "RunElsewhere.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoOpTimer.h"
 #include "VekGeometricObjectsInputError.h"
@@ -117,14 +118,6 @@ struct Loaders {
     VekRegisterEntryPoint("VekPelmora", "VekLoadSquares", reinterpret_cast<void*>(&LoadSquares));
   }
 } loaders;
-
-// Runs one disabled test of this program in another process.
-int RunElsewhere(const std::string& environment, const char* test) {
-  const std::string self = fs::read_symlink("/proc/self/exe");
-  return std::system(
-      (environment + " '" + self + "' --gtest_also_run_disabled_tests --gtest_filter=" + test + " > /dev/null")
-          .c_str());
-}
 
 }  // namespace
 

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <cstdint>
+
+#include "PelmoraExport.h"
+
+// Which computations may run their tasks in threads.
+class PELMORA_EXPORT VekGeoMT_MultiThreadUsage {
+ public:
+  enum VekGeoMT_UsageType : int32_t { ConstantFilletInit = 0, General = 1 };  // others always run in sequence
+  static bool IsActive(VekGeoMT_UsageType type) { return type == ConstantFilletInit || type == General; }
+  VekGeoMT_MultiThreadUsage() = delete;
+};
