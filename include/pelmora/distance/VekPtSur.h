@@ -1,0 +1,178 @@
+#pragma once
+
+#include <vector>
+
+#include "VekMathBox.h"
+#include "VekMathPoint.h"
+#include "VekOzmOperator.h"
+#include "VekSurLimits.h"
+#include "pelmora/distance/VekPtSurSolution.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekCurve;
+class VekGeoOpTimer;
+class VekGeoQBRScaleManager;
+class VekMathVector;
+class VekPoint;
+class VekPointOnSurface;
+class VekSurface;
+class VekTolerance;
+
+// What every solver for one point and one surface shares: the inputs, the options, the places found, and the record.
+//
+// For callers that ask thousands of times: one solver is kept and only its point changes. VekCreatePtSur chooses the
+// solver by the kind of the surface. Every setter of an input forgets the places found; after SetPoint a solver answers
+// exactly as a new one. Distances are kept squared.
+//
+// A solver derives from this class and gives its results to AddSolution, AddCurve and AddSurface.
+class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
+ public:
+  // Options, set before Run.
+  bool BestSolution = false;  // the nearest place only
+  bool InteriorSol = false;   // only places that the point is perpendicular above, none that a limit cut off
+  bool FastMode = false;      // one global optimum is enough
+  bool ProjMode = false;      // every foot of a perpendicular, the farthest ones too
+
+  ~VekPtSur() override;
+  const VekString* GetOperatorId() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  // The forms of the operator base, with the manager of a scaled replay that is attached to this operator.
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+  // --- Results -----------------------------------------------------------------------------------------------------
+  // With BestSolution the getters answer the place kept, else the current one, else the first found. Without any place
+  // the parameter is the low corner of the limits and the distance -1.
+  virtual bool NextPoint();
+  virtual int GetNumberOfCurves();  // whole curves of feet (a point on the axis ...)
+  virtual bool NextCurve();
+  virtual VekCurve* GetCurve();       // copies the current curve for the caller into the factory; answers null
+  virtual int GetNumberOfSurfaces();  // the whole surface (the centre of a sphere)
+  virtual bool NextSurface();
+  virtual void GetSurParam(VekSurParam& out);
+  virtual VekPointOnSurface* GetPointOnSurface();  // a new point of the factory
+  virtual double GetDistance();
+  virtual double GetSquareDistance();
+  virtual double GetMinDistance();  // the smallest that a solver met since the last reset
+  virtual int GetSignature();
+  virtual bool IsAnInteriorSolution();  // false when the place had to be moved onto the limits
+  virtual int GetDiagnostic();          // 0; 7 = stopped by the iteration limit
+  virtual bool GetInteriorSolMode();
+  // 0 general, 1 canonical, 2 revolution, 3 tabulated cylinder, 4 projection along a direction, 5 general projection.
+  virtual int GetSolverKind() = 0;
+
+  // --- Inputs ------------------------------------------------------------------------------------------------------
+  virtual void SetLimits(const VekSurLimits& limits);
+  virtual void SetSurfaceBox(const VekMathBox& box);  // saves computing it for every point
+  virtual void UnsupportedCall();                     // raises VekGeoOpInError
+  virtual void SetMaxDistanceBound(double distance);  // nothing farther is kept, and much is not searched
+  virtual void SetIsAnInteriorSolution(bool isInterior);
+  virtual void SetPoint(const VekMathPoint& point, const VekSurParam& start);
+  virtual void SetPoint(const VekMathPoint& point);
+  virtual void SetPoint(const VekPoint* point);  // null: keeps the coordinates
+
+  // --- For solvers -------------------------------------------------------------------------------------------------
+  virtual void ResetSolutions();  // curves and surfaces stay
+  // Drops what lies beyond the distance bound. Keeps the last place given with BestSolution; otherwise places that are
+  // one within the resolution are merged, and the nearer one stays.
+  virtual void AddSolution(const VekSurParam& param, double squareDistance, int signature);
+  virtual void AddCurve(VekCurve* curve, double squareDistance, int signature);  // takes the curve over
+  virtual void AddSurface(const VekSurface* surface, double squareDistance, int signature);
+  virtual VekGeoOpTimer* GetTimer();
+  // With version 4 of the layout the record ends with the answer of IsAnInteriorSolution. A null manager means the one
+  // attached to the operator.
+  virtual bool ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version, VekGeoQBRScaleManager* scale);
+  virtual void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version, VekGeoQBRScaleManager* scale);
+  virtual void ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale);
+
+  void BeginningPoint() { currentPoint_ = -1; }
+  void BeginningCurve() { currentCurve_ = -1; }
+  void BeginningSurface() { currentSurface_ = -1; }
+  int GetNumberOfPoints() const { return nbPoints_; }
+  // Up to three keys, -1 ends the list: 0 u, 2 v, 4 distance increasing; 1, 3, 5 the same decreasing.
+  void SetSortCriteria(int k1, int k2, int k3);
+  void SortSolutions() { Sort(sortCriteria_); }
+  void Sort(const int keys[3]);
+  void GetSolution(VekPtSurSolution& out) const { out = GetAnswered(); }
+  VekSurParam GetSurParam() {
+    VekSurParam param;
+    GetSurParam(param);
+    return param;
+  }
+  // From the point to a place of the surface, or of another one with the same parameters.
+  double GetSquareDistanceAt(const VekSurParam& param, const VekSurface* surface = nullptr) const;
+  double GetSquareDistanceAt(double u, double v, const VekSurface* surface, VekSurParam* out = nullptr) const;
+  void GetStreamVersions(short& level, short& version) const { level = 1, version = 4; }
+  // Point, start parameter, limits, distance bound, box and options of another solver for the same surface.
+  void TakeInputsFrom(const VekPtSur& other);
+
+  // The head that all records of these operators begin with. `createdConfiguration`: the record held none, and the
+  // caller releases the one made up. `mode` is read from version 10 on.
+  struct CommonInput {
+    VekGeoFactory* Factory = nullptr;
+    VekSurface* Surface = nullptr;
+    VekMathPoint Point;
+    VekGeoQBRScaleManager* Scale = nullptr;  // null when the replay is not scaled
+    VekSoftwareConfiguration* Configuration = nullptr;
+    bool CreatedConfiguration = false;
+    int Mode = 0;
+  };
+  static void ReadCommonInput(VekOzmStream& stream, int version, CommonInput& out);
+
+ protected:
+  friend PELMORA_EXPORT VekPtSur* VekCreatePtSur(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
+                                                 const VekSurface*, int, int);
+
+  VekPtSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
+           const VekSurface* surface, bool lockSurface);
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+
+  // The side of the tangent plane with this normal: 0 within the threshold.
+  static int GetSide(double height, double threshold) { return height > threshold ? 1 : height < -threshold ? -1 : 0; }
+  bool IsBeyondBound(double squareDistance) const {
+    return distanceBoundMode_ && squareDistance > maxDistanceBound_ * maxDistanceBound_;
+  }
+
+  VekConfigurationRef configuration_;
+  const VekSurface* surface_;
+  const VekSurface* basicSurface_;  // whose kind decides, with the same parameters
+  VekMathPoint point_;
+  VekSurLimits limits_;
+  bool distanceBoundMode_ = false;
+  double maxDistanceBound_ = 0;  // a length, meaningful in that mode
+  bool initMode_ = false;
+  VekSurParam init_;  // the start parameter, meaningful in that mode
+  bool isAnInteriorSolution_ = true;
+  bool boxMode_ = false;
+  VekMathBox box_;  // of the surface, meaningful in that mode
+  const VekTolerance* tolerance_;
+  double resolution_;
+  double minSquareDistance_;
+
+ private:
+  struct GeometryResult {
+    VekCurve* Curve;  // owned; null for a surface
+    double Value;
+    int Signature;
+  };
+  const VekPtSurSolution& GetAnswered() const;
+  double GetUnreachedSquareDistance() const;
+
+  bool lockSurface_;
+  int sortCriteria_[3] = {-1, -1, -1};
+  // The first place stands in the object: a run with one result allocates nothing.
+  VekPtSurSolution first_;
+  std::vector<VekPtSurSolution> grown_;  // in use once there were two places
+  VekPtSurSolution* solutions_ = &first_;
+  int nbPoints_ = 0, currentPoint_ = -1;
+  std::vector<GeometryResult> curves_, surfaces_;
+  int currentCurve_ = 0, currentSurface_ = 0;
+  int mode_ = 0;  // 0 solver chosen by the caller, 1 inclusion, 2 distance, 3 projection
+  const VekString* preciseId_;
+  bool isDrawn_ = false;
+};

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "VekMathVector.h"
+#include "pelmora/distance/VekPtSur.h"
+
+class VekError;
+
+// The solver for planes, cylinders, cones, spheres and tori: closed forms, no iteration, and no allocation for a single
+// result.
+//
+// The nearest place is exact inside the limits and on them: each border is a line or a circle. On the feet of a
+// projection the same tests hold as in VekPtSur.
+class PELMORA_EXPORT VekPtSurCanonic : public VekPtSur {
+ public:
+  using VekPtSur::GetSurParam;
+  // An error met while the surface is read goes to `errorOut` when given: the solver must then be deleted unrun.
+  VekPtSurCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
+                  const VekSurface* surface, VekError** errorOut = nullptr);
+  ~VekPtSurCanonic() override;
+  const VekString* GetOperatorId() override;
+  int GetSolverKind() override { return 1; }
+  VekGeoOpTimer* GetTimer() override;
+  void SetLimits(const VekSurLimits& limits) override;
+
+  // The plane's case without an object. `scales`: lengths per unit of u and v. Answers whether there is a result within
+  // the limits and the options; `signature` is 0 for one moved onto the limits.
+  static bool ProjectOnPlane(const VekMathPoint& p, const VekMathPoint& origin, const VekMathVector& d1,
+                             const VekMathVector& d2, const VekMathVector& normal, const VekSurLimits& limits,
+                             const VekTolerance& tolerance, bool distanceBoundMode, bool projMode, bool interiorSol,
+                             double maxDistance, const double scales[2], bool& interior, double& squareDistance,
+                             int& signature, double uv[2]);
+
+ protected:
+  int RunOperator() override;
+
+ private:
+  VekMathPoint o_;              // origin of the plane; centre, or a point of the axis
+  VekMathVector d1_, d2_, d3_;  // d3: the normal or the axis
+  double uMin_ = 0, uMax_ = 0, vMin_ = 0, vMax_ = 0;
+};
