@@ -396,4 +396,34 @@ TEST(FunctionMinima, OfManyPitsByEvolution) {
   for (const double value : x) EXPECT_NEAR(value, 0.7, 1e-5);
 }
 
+TEST(FunctionSolvers, RefuseWhatMakesNoSense) {
+  const Formula f([](double t, double* j) { j[0] = t - 0.5, j[1] = 1, j[2] = 0; }, Formula::Slopes);
+  const VekMathFunctionX* none = nullptr;
+  const VekMathFunctionXY* noneXY = nullptr;
+  const VekMathInterval unit(0, 1), wrong(0, std::nan(""));
+  VekMathSetOfPointsND set(1), pairs(2);
+  EXPECT_EQ(SolveFunctionX(none, unit, set), VekMathNullFunction);
+  EXPECT_EQ(MinimizeFunctionX(none, unit, set), VekMathNullFunction);
+  EXPECT_EQ(MinimizeFunctionXY(noneXY, VekMathInterval2D(unit, unit), pairs), VekMathNullFunction);
+  EXPECT_EQ(SolveFunctionX(f, unit, pairs), VekMathInvalidDomain);
+  EXPECT_EQ(MinimizeFunctionX(f, unit, pairs), VekMathInvalidDomain);
+  EXPECT_EQ(SolveFunctionX(f, wrong, set), VekMathInvalidDomain);
+  EXPECT_EQ(MinimizeFunctionX(f, wrong, set), VekMathInvalidDomain);
+  double t = std::nan("");
+  EXPECT_EQ(SolveNewtonFunctionX(none, unit, unit, 0, t, VekGetDefaultTolerance(), nullptr, nullptr),
+            VekMathNullFunction);
+  EXPECT_EQ(t, 0);
+  t = std::nan("");
+  EXPECT_EQ(SolveNewtonFunctionX(f, unit, unit, 0, t, VekGetDefaultTolerance(), nullptr, nullptr), VekMathOK);
+  EXPECT_EQ(t, 0.5);
+  // Endless wiggles: the work is bounded, and the answer says that it was not enough.
+  const Formula wild(
+      [](double x, double* j) {
+        j[0] = std::sin(1 / (x + 1e-9)), j[1] = -std::cos(1 / (x + 1e-9)) / std::pow(x + 1e-9, 2), j[2] = 0;
+      },
+      Formula::Slopes);
+  EXPECT_EQ(SolveFunctionX(wild, VekMathInterval(0, 1e-3), set), VekMathMaxIteration);
+  EXPECT_LT(wild.count, 200000);
+}
+
 }  // namespace

@@ -252,7 +252,8 @@ TEST(FunctionRoots, EnclosuresShowWhatSamplesMiss) {
       if (o & 1 && f) *f = Eval(t);
       if (o & 2 && d) *d = 3 * (t - 0.337) * 1e8 / std::pow(1 + Square(t), 2);
     }
-    void Eval(const VekMathInterval& t, int o, VekMathInterval* f, VekMathInterval* d, VekMathInterval*) const override {
+    void Eval(const VekMathInterval& t, int o, VekMathInterval* f, VekMathInterval* d,
+              VekMathInterval*) const override {
       const VekMathInterval u = 1e4 * (t - 0.337), w = reciprocal(square(u) + 1.0);
       if (o & 16 && f) *f = 1.0 - 1.5 * w;
       if (o & 32 && d) *d = 3e4 * (u * square(w));

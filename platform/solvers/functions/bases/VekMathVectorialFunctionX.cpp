@@ -101,7 +101,8 @@ int VekMathVectorialFunctionX::Sample(const VekMathInterval& domain, VekMathSetO
   params.Reset();
   const double low = std::min(domain.GetMin(), domain.GetMax()), high = std::max(domain.GetMin(), domain.GetMax());
   const double length = high - low;
-  if (!std::isfinite(length)) return _Diagnostic = VekMathInvalidDomain;
+  if (!std::isfinite(length) || values.GetDimension() != _Dimension || params.GetDimension() != 1)
+    return _Diagnostic = VekMathInvalidDomain;
   _Domain = VekMathInterval(low, high);
 
   const auto* given = attributes ? attributes->GetAttribute<VekMathAttrRepartition>() : nullptr;

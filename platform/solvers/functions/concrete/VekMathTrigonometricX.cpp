@@ -40,7 +40,7 @@ VekMathDiagnostic VekMathTrigonometricX::Solve(const VekMathInterval& domain, Ve
                                                const VekMathAttrList* attributes, VekSoftwareConfiguration*) const {
   roots.Reset();
   double low, high;
-  if (!VekEngineX::GetDomain(domain, low, high)) return VekMathInvalidDomain;
+  if (roots.GetDimension() != 1 || !VekEngineX::GetDomain(domain, low, high)) return VekMathInvalidDomain;
   const double r = std::hypot(a_, b_), size = r + std::fabs(c_);
   const VekEngineX::Accuracy accuracy(*this, low, high, attributes);
   const double zero = accuracy.Zero(size);

@@ -49,7 +49,8 @@ int VekMathDifferentialSystem::Solve(const double* Y0, double* s0, double s1, co
                                      VekMathSetOfPointsND& derivatives) {
   states.Reset(), parameters.Reset(), derivatives.Reset();
   const int n = _Dimension;
-  if (!Y0 || !s0 || !std::isfinite(*s0) || !std::isfinite(s1) || (domain && domain->GetDimension() > n))
+  if (!Y0 || !s0 || !std::isfinite(*s0) || !std::isfinite(s1) || (domain && domain->GetDimension() > n) ||
+      states.GetDimension() != n || parameters.GetDimension() != 1 || derivatives.GetDimension() != n)
     return VekMathInvalidDomain;
   struct KeepDomain {  // for the march only, whatever ends it
     const VekMathIntervalND*& slot;

@@ -22,9 +22,10 @@ class VekTolerance;
 // - Over a stretch on which the function is null, the stretch's two ends are the roots.
 //
 // VekMathNullFunction and no root: |f| is within the zero tolerance on the whole interval. VekMathOK and no root:
-// nothing there, a constant that is not null included. VekMathInvalidDomain: an end that is infinite or not a number.
-// VekMathNoConvergence: no finite value in the interval. VekMathMaxIteration: the roots found are given, but the work
-// allowed ended before the rest of the interval was excluded. The integer changes nothing.
+// nothing there, a constant that is not null included. VekMathInvalidDomain: an end that is infinite or not a number,
+// or a set of another dimension than 1. VekMathNoConvergence: no finite value in the interval. VekMathMaxIteration: the
+// roots found are given, but the work allowed ended before the rest of the interval was excluded. The integer changes
+// nothing.
 PELMORA_EXPORT VekMathDiagnostic SolveFunctionX(const VekMathFunctionX&, const VekMathInterval&,
                                                 VekMathSetOfPointsND& roots, const VekMathAttrList* = nullptr,
                                                 int option = 1, VekSoftwareConfiguration* = nullptr);

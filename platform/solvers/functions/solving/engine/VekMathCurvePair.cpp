@@ -407,6 +407,7 @@ bool VekCurvePair::CanSearch(const VekMathSquareDistXYs& f) {
 VekMathDiagnostic VekCurvePair::Minimize(const VekMathSquareDistXYs& f, const VekMathInterval2D& box,
                                          VekMathSetOfPointsND& minima, const VekMathAttrList* attributes) {
   minima.Reset();
+  if (minima.GetDimension() != 2) return VekMathInvalidDomain;
   double low[2] = {box.GetX().GetMin(), box.GetY().GetMin()}, high[2] = {box.GetX().GetMax(), box.GetY().GetMax()};
   for (int i = 0; i < 2; ++i) {
     if (low[i] > high[i]) std::swap(low[i], high[i]);

@@ -25,7 +25,7 @@ VekMathDiagnostic VekEngineX::Minimize(const VekMathFunctionX& f, const VekMathI
                                        VekMathSetOfPointsND& minima, const VekMathAttrList* attributes, double sign) {
   minima.Reset();
   double low, high;
-  if (!GetDomain(domain, low, high)) return VekMathInvalidDomain;
+  if (minima.GetDimension() != 1 || !GetDomain(domain, low, high)) return VekMathInvalidDomain;
   const bool has = attributes && attributes->GetSize() > 0;
   const double none = std::numeric_limits<double>::quiet_NaN();
   const double limit = sign * (has ? attributes->GetDouble("LimitValue", none) : none);

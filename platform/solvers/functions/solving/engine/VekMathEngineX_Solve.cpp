@@ -22,7 +22,7 @@ VekMathDiagnostic VekEngineX::Solve(const VekMathFunctionX& f, const VekMathInte
                                     VekMathSetOfPointsND& roots, const VekMathAttrList* attributes) {
   roots.Reset();
   double low, high;
-  if (!GetDomain(domain, low, high)) return VekMathInvalidDomain;
+  if (roots.GetDimension() != 1 || !GetDomain(domain, low, high)) return VekMathInvalidDomain;
 
   VekEngineX engine(f, low, high, attributes, false);
   if (high - low <= engine.accuracy_.Root()) {  // one point

@@ -130,6 +130,7 @@ VekMathDiagnostic VekMinimizerXY::Minimize(const VekMathFunctionXY& f, const Vek
                                            VekMathSetOfPointsND& minima, const VekMathAttrList* attributes,
                                            double sign) {
   minima.Reset();
+  if (minima.GetDimension() != 2) return VekMathInvalidDomain;
   double low[2] = {box.GetX().GetMin(), box.GetY().GetMin()}, high[2] = {box.GetX().GetMax(), box.GetY().GetMax()};
   for (int i = 0; i < 2; ++i) {
     if (low[i] > high[i]) std::swap(low[i], high[i]);
