@@ -136,6 +136,15 @@ TEST(FunctionMinima, RespectTheSelections) {
     ASSERT_EQ(found.GetNumberOfPoints(), static_cast<int>(row.minima.size())) << row.low;
     for (size_t i = 0; i < row.minima.size(); ++i) EXPECT_NEAR(found[static_cast<int>(i)][0], row.minima[i], 1e-12);
   }
+  // Derivatives that are no good can be left alone.
+  const Formula poor([&](double t, double* j) { wave(t, j), j[1] = 1, j[2] = 0; }, Formula::Slopes);
+  VekMathAttrString brent("BrentMethod");
+  VekMathAttrList byValues(&brent);
+  VekMathSetOfPointsND byValue(1);
+  EXPECT_EQ(MinimizeFunctionX(poor, VekMathInterval(0.6, 1.4), byValue, &byValues), VekMathOK);
+  ASSERT_EQ(byValue.GetNumberOfPoints(), 1);
+  EXPECT_NEAR(byValue[0][0], 1 + offset, 1e-8);
+
   VekMathSetOfPointsND maxima(1);
   EXPECT_EQ(MaximizeFunctionX(f, VekMathInterval(0.1, 2.2), maxima), VekMathOK);
   EXPECT_EQ(maxima.GetNumberOfPoints(), 3);

@@ -55,6 +55,7 @@ VekEngineX::VekEngineX(const VekMathFunctionX& f, double low, double high, const
                        bool extrema)
     : f_(f), low_(low), high_(high), attributes_(attributes), extrema_(extrema), accuracy_(f, low, high, attributes) {
   if (attributes) samples_ = std::clamp(attributes->GetInteger("SamplingPoints", samples_), 2, 100000);
+  if (attributes && extrema && attributes->IsOn("BrentMethod")) native_ = 1;  // the slopes are poor: values only
 }
 
 void VekEngineX::EvalTarget(double x, double& value, double& slope) const {
