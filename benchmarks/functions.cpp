@@ -131,7 +131,8 @@ void QuinticWithDerivatives(benchmark::State& state) {
   benchmark::DoNotOptimize(f);
   for (auto _ : state) {
     f->Eval(t, 7, &v, &d, &s);
-    t = 0.3 + 1e-9 * v;
+    t += 1e-9;
+    benchmark::DoNotOptimize(v);
     benchmark::DoNotOptimize(s);
   }
 }

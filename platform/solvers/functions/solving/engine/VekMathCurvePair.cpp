@@ -163,13 +163,13 @@ class Search {
     struct Pair {
       int i, j;
     };
-    std::vector<Pair> pairs;
+    VekMathSmallArray<Pair, 64> pairs;
     for (int i = a_.GetNumberOfArcs() - 1; i >= 0; --i)
-      for (int j = b_.GetNumberOfArcs() - 1; j >= 0; --j) pairs.push_back({i, j});
+      for (int j = b_.GetNumberOfArcs() - 1; j >= 0; --j) pairs.Add({i, j});
     int budget = kMaxPairs;
-    while (!pairs.empty()) {
-      const Pair pair = pairs.back();
-      pairs.pop_back();
+    while (pairs.Size() > 0) {
+      const Pair pair = pairs[pairs.Size() - 1];
+      pairs.Resize(pairs.Size() - 1);
       const Arc &a = a_[pair.i], &b = b_[pair.j];
       if (IsApart(a, b)) continue;
       const int depth = a.depth + b.depth;
@@ -201,10 +201,10 @@ class Search {
       }
       if (lengthA >= lengthB) {
         const int half = a_.GetHalf(pair.i);
-        pairs.push_back({half + 1, pair.j}), pairs.push_back({half, pair.j});
+        pairs.Add({half + 1, pair.j}), pairs.Add({half, pair.j});
       } else {
         const int half = b_.GetHalf(pair.j);
-        pairs.push_back({pair.i, half + 1}), pairs.push_back({pair.i, half});
+        pairs.Add({pair.i, half + 1}), pairs.Add({pair.i, half});
       }
     }
     return true;

@@ -31,8 +31,8 @@ bool VekPolynomialArcs::Make(int n, const VekMathFunctionX* const* coordinates, 
     if (hasForms) degree = std::max(degree, forms[i].degree);
   }
   if (hasForms) {
-    arcs_.reserve(64);
-    Arc& arc = arcs_.emplace_back();
+    arcs_.Resize(1);
+    Arc& arc = arcs_[0];
     arc.from = low, arc.to = high, arc.degree = degree, arc.half = 0, arc.depth = 0;
     for (int i = 0; i < n; ++i) {
       VekBernstein::Elevate(forms[i].num, forms[i].degree, degree, arc.b[i]);
@@ -42,7 +42,7 @@ bool VekPolynomialArcs::Make(int n, const VekMathFunctionX* const* coordinates, 
   } else if (!Sample(coordinates, low, high, 0)) {
     return false;
   }
-  number_ = static_cast<int>(arcs_.size());
+  number_ = arcs_.Size();
   for (const Arc& arc : arcs_)
     for (int i = 0; i < n; ++i) size_ = std::max(size_, arc.value[i].Size());
   error_ += 4.0 * 0x1p-52 * size_;
@@ -70,7 +70,7 @@ bool VekPolynomialArcs::Sample(const VekMathFunctionX* const* coordinates, doubl
     if (misfit > 1e-4 * size) return false;
     error_ = std::max(error_, 4.0 * misfit);
     Bound(arc);
-    arcs_.push_back(arc);
+    arcs_.Add(arc);
     return true;
   }
   const double middle = 0.5 * (low + high);
@@ -95,8 +95,8 @@ void VekPolynomialArcs::Bound(Arc& arc) const {
 
 int VekPolynomialArcs::GetHalf(int i) {
   if (arcs_[i].half) return arcs_[i].half;
-  const int first = static_cast<int>(arcs_.size());
-  arcs_.resize(first + 2);
+  const int first = arcs_.Size();
+  arcs_.Resize(first + 2);
   const Arc& arc = arcs_[i];
   Arc &left = arcs_[first], &right = arcs_[first + 1];
   left.from = arc.from, right.to = arc.to, left.to = right.from = 0.5 * (arc.from + arc.to);

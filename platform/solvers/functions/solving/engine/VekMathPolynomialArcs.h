@@ -1,8 +1,7 @@
 #pragma once
 
-#include <vector>
-
 #include "VekMathFunctionX.h"
+#include "VekMathSmallArray.h"
 
 // A curve as polynomial arcs in Bernstein form, and the tree of their halves: each half is made once, when first asked
 // for.
@@ -42,5 +41,5 @@ class VekPolynomialArcs {
   void Bound(Arc& arc) const;
   int n_ = 0, number_ = 0;
   double error_ = 0.0, size_ = 0.0;
-  std::vector<Arc> arcs_;
+  VekMathSmallArray<Arc, 12> arcs_;
 };
