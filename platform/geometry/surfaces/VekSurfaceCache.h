@@ -29,7 +29,8 @@ class VekSurfaceCache {
         nU(patchesU),
         nV(patchesV),
         functions(new VekPublished<Functions>[size_t(nU) * size_t(nV)]),
-        boxes(new VekPublished<VekMathBox>[size_t(nU) * size_t(nV)]) {}
+        boxes(new VekPublished<VekMathBox>[size_t(nU) * size_t(nV)]),
+        blockBoxes(new VekPublished<VekMathBox>[size_t((nU + kBlock - 1) / kBlock * GetBlocksV())]) {}
 
   // The place of a patch; one that does not exist counts as the nearest.
   size_t Rank(int& i, int& j) const {
@@ -38,10 +39,14 @@ class VekSurfaceCache {
     return size_t(i - firstU) * size_t(nV) + size_t(j - firstV);
   }
 
+  static constexpr int kBlock = 8;  // patches along a side of a block
+  int GetBlocksV() const { return (nV + kBlock - 1) / kBlock; }
+
   const unsigned changes;
   const int firstU, firstV, nU, nV;
   const std::unique_ptr<VekPublished<Functions>[]> functions;  // by patch
   const std::unique_ptr<VekPublished<VekMathBox>[]> boxes;     // by patch
+  const std::unique_ptr<VekPublished<VekMathBox>[]> blockBoxes;
   VekPublished<Functions> whole;
   VekPublished<VekMathBox> maxBox;  // over the maximal limits
   VekPublished<Implicit> implicit;

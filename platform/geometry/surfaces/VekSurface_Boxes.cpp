@@ -22,37 +22,133 @@ double LargestOnParabola(double a, double b, double r) {
   return b < 0 && a < -2 * b * r ? a * a / (-4 * b) : (a + b * r) * r;
 }
 
-// A part of the area with what is known of the surface over it.
 constexpr int kMaxDirections = 3;
+
+// Two ends without a constructor: the search has room for hundreds of cells and mostly uses one.
+struct Range {
+  double low, high;
+  double Length() const { return high - low; }
+};
+Range RangeOf(const VekMathInterval& a) { return {a.GetMin(), a.GetMax()}; }
+void AddInside(Range& range, double x) { range.low = std::min(range.low, x), range.high = std::max(range.high, x); }
+
+// A part of the area with what is known of the surface over it.
 struct Cell {
   double u0, v0, u1, v1;
-  VekMathInterval bounds[kMaxDirections];
+  Range bounds[kMaxDirections];
+  Range uu[kMaxDirections], uv[kMaxDirections], vv[kMaxDirections];  // second Taylor coefficients, enclosed
 };
 
-// Bounds by the expansion about the middle, whose second derivatives are enclosed over the cell: their excess shrinks
-// with the cube of the cell. Widens `inner` by the values in the middle.
-void Bound(const VekSurface& surface, int i, int j, int n, const VekMathVector* directions, Cell& cell,
-           VekMathInterval* inner) {
+// The extents of one patch's part, found by halving what may still stick out.
+class ExtentSearch {
+ public:
+  ExtentSearch(const VekSurface& surface, const VekSurPatchArea& area, int n, const VekMathVector* directions)
+      : surface_(surface), area_(area), n_(n), directions_(directions) {}
+  void Run(VekMathInterval* extents);
+
+ private:
+  // Half of the allowed excess, so that the difference between the samples and the true extremes has its place.
+  static constexpr double kExcess = 0.005;
+  static constexpr int kMaxCells = 300;
+
+  template <class T>
+  T Along(int k, const T* x) const {
+    return directions_[k][0] * x[0] + directions_[k][1] * x[1] + directions_[k][2] * x[2];
+  }
+  double Allowed(int k) const {
+    double size = 0;
+    for (int l = 0; l < n_; ++l) size = std::max(size, inner_[l].Length());
+    return kExcess * size + 1e-13 * (std::fabs(inner_[k].low) + std::fabs(inner_[k].high));
+  }
+  bool Exceeds(const Cell& cell) const {
+    for (int k = 0; k < n_; ++k)
+      if (cell.bounds[k].high > inner_[k].high + Allowed(k) || cell.bounds[k].low < inner_[k].low - Allowed(k))
+        return true;
+    return false;
+  }
+  void Enclose(Cell& cell) const;
+  void Bound(Cell& cell);
+
+  const VekSurface& surface_;
+  const VekSurPatchArea& area_;
+  const int n_;
+  const VekMathVector* const directions_;
+  Range inner_[kMaxDirections];  // of points of the surface
+  Cell cells_[kMaxCells];
+};
+
+void ExtentSearch::Enclose(Cell& cell) const {
+  VekMathInterval over[3 * VekJetSize(2)];
+  surface_.EvalJet(area_.i, area_.j, VekMathInterval(cell.u0, cell.u1), VekMathInterval(cell.v0, cell.v1), 2, over);
+  for (int k = 0; k < n_; ++k) {
+    cell.uu[k] = RangeOf(Along(k, over + 9));
+    cell.uv[k] = RangeOf(Along(k, over + 12));
+    cell.vv[k] = RangeOf(Along(k, over + 15));
+  }
+}
+
+// Bounds by the expansion about the middle, with the second derivatives enclosed over the cell or one that holds it.
+// Where these enclosures are what makes the bounds stick out, closer ones are made.
+void ExtentSearch::Bound(Cell& cell) {
   const double u = 0.5 * (cell.u0 + cell.u1), v = 0.5 * (cell.v0 + cell.v1);
   const double ru = std::max(cell.u1 - u, u - cell.u0), rv = std::max(cell.v1 - v, v - cell.v0);
   double middle[9];
-  surface.EvalJet(i, j, u, v, 1, middle);
-  VekMathInterval over[3 * VekJetSize(2)];
-  surface.EvalJet(i, j, VekMathInterval(cell.u0, cell.u1), VekMathInterval(cell.v0, cell.v1), 2, over);
+  surface_.EvalJet(area_.i, area_.j, u, v, 1, middle);
   const double size = std::fabs(middle[0]) + std::fabs(middle[1]) + std::fabs(middle[2]);
-  for (int k = 0; k < n; ++k) {
-    const VekMathVector& d = directions[k];
-    const auto dot = [&d](const auto* x) { return d[0] * x[0] + d[1] * x[1] + d[2] * x[2]; };
-    const double value = dot(middle), a = dot(middle + 3), b = dot(middle + 6);
-    const VekMathInterval uu = dot(over + 9), uv = dot(over + 12), vv = dot(over + 15);
-    const double twist = std::max(std::fabs(uv.GetMin()), std::fabs(uv.GetMax())) * ru * rv;
-    const double high = LargestOnParabola(a, uu.GetMax(), ru) + LargestOnParabola(b, vv.GetMax(), rv) + twist;
-    const double low = LargestOnParabola(a, -uu.GetMin(), ru) + LargestOnParabola(b, -vv.GetMin(), rv) + twist;
-    const double noise = 4e-15 * (size + std::fabs(a) * ru + std::fabs(b) * rv);
-    const VekMathInterval direct = dot(over);  // never worse than the plain image
-    cell.bounds[k] = VekMathInterval(std::max(value - low - noise, direct.GetMin()),
-                                     std::min(value + high + noise, direct.GetMax()));
-    inner[k] = Hull(inner[k], VekMathInterval(value, value));
+  for (int k = 0; k < n_; ++k) AddInside(inner_[k], Along(k, middle));
+  for (const bool isLast : {false, true}) {
+    double vague = 0;
+    for (int k = 0; k < n_; ++k) {
+      const double value = Along(k, middle), a = Along(k, middle + 3), b = Along(k, middle + 6);
+      const Range &uu = cell.uu[k], &uv = cell.uv[k], &vv = cell.vv[k];
+      const double twist = std::max(std::fabs(uv.low), std::fabs(uv.high)) * ru * rv;
+      const double high = LargestOnParabola(a, uu.high, ru) + LargestOnParabola(b, vv.high, rv) + twist;
+      const double low = LargestOnParabola(a, -uu.low, ru) + LargestOnParabola(b, -vv.low, rv) + twist;
+      const double noise = 4e-15 * (size + std::fabs(a) * ru + std::fabs(b) * rv);
+      cell.bounds[k] = {value - low - noise, value + high + noise};
+      vague = std::max(vague,
+                       (uu.Length() * ru * ru + uv.Length() * ru * rv + vv.Length() * rv * rv) / (Allowed(k) + 1e-300));
+    }
+    if (isLast || vague < 0.25 || !Exceeds(cell)) return;
+    Enclose(cell);
+  }
+}
+
+void ExtentSearch::Run(VekMathInterval* extents) {
+  for (int corner = 0; corner < 4; ++corner) {
+    double point[3];
+    surface_.EvalJet(area_.i, area_.j, corner & 1 ? area_.u1 : area_.u0, corner & 2 ? area_.v1 : area_.v0, 0, point);
+    for (int k = 0; k < n_; ++k) {
+      const double value = Along(k, point);
+      if (corner == 0) inner_[k] = {value, value};
+      AddInside(inner_[k], value);
+    }
+  }
+  cells_[0].u0 = area_.u0, cells_[0].v0 = area_.v0, cells_[0].u1 = area_.u1, cells_[0].v1 = area_.v1;
+  Enclose(cells_[0]);
+  Bound(cells_[0]);
+  int count = 1;
+  for (bool isSplitting = true; isSplitting;) {
+    isSplitting = false;
+    for (int cell = 0, end = count; cell < end && count + 3 <= kMaxCells; ++cell) {
+      if (!Exceeds(cells_[cell])) continue;
+      isSplitting = true;
+      Cell& whole = cells_[cell];
+      const double u = 0.5 * (whole.u0 + whole.u1), v = 0.5 * (whole.v0 + whole.v1);
+      for (int part = 1; part < 4; ++part) cells_[count + part - 1] = whole;
+      cells_[count].u0 = u, cells_[count].v1 = v;
+      cells_[count + 1].u1 = u, cells_[count + 1].v0 = v;
+      cells_[count + 2].u0 = u, cells_[count + 2].v0 = v;
+      whole.u1 = u, whole.v1 = v;
+      Bound(whole);
+      for (int part = 0; part < 3; ++part) Bound(cells_[count++]);
+    }
+  }
+  for (int k = 0; k < n_; ++k) {
+    Range all = cells_[0].bounds[k];
+    for (int cell = 1; cell < count; ++cell)
+      AddInside(all, cells_[cell].bounds[k].low), AddInside(all, cells_[cell].bounds[k].high);
+    extents[k] = VekMathInterval(all.low, all.high);
   }
 }
 
@@ -61,50 +157,7 @@ void Bound(const VekSurface& surface, int i, int j, int n, const VekMathVector* 
 void VekSurface::ComputeExtents(const VekSurPatchArea& area, int n, const VekMathVector* directions,
                                 VekMathInterval* extents) const {
   for (; n > kMaxDirections; --n) ComputeExtents(area, 1, directions + n - 1, extents + n - 1);
-  // Half of the allowed excess, so that the difference between the samples and the true extremes has its place.
-  constexpr double kExcess = 0.005;
-  constexpr int kMaxCells = 300;
-  Cell cells[kMaxCells];
-  int count = 1;
-  VekMathInterval inner[kMaxDirections];
-  for (int corner = 0; corner < 4; ++corner) {
-    double point[3];
-    EvalJet(area.i, area.j, corner & 1 ? area.u1 : area.u0, corner & 2 ? area.v1 : area.v0, 0, point);
-    for (int k = 0; k < n; ++k) {
-      const double value = directions[k] * VekMathVector(point);
-      inner[k] = corner ? Hull(inner[k], VekMathInterval(value, value)) : VekMathInterval(value, value);
-    }
-  }
-  cells[0] = {area.u0, area.v0, area.u1, area.v1, {}};
-  Bound(*this, area.i, area.j, n, directions, cells[0], inner);
-  bool isSplitting = true;
-  while (isSplitting) {
-    isSplitting = false;
-    double size = 0;
-    for (int k = 0; k < n; ++k) size = std::max(size, inner[k].Length());
-    for (int cell = 0, end = count; cell < end && count + 3 <= kMaxCells; ++cell) {
-      Cell& whole = cells[cell];
-      bool exceeds = false;
-      for (int k = 0; k < n; ++k) {
-        const double noise = 1e-13 * (std::fabs(inner[k].GetMin()) + std::fabs(inner[k].GetMax()));
-        exceeds = exceeds || whole.bounds[k].GetMax() > inner[k].GetMax() + kExcess * size + noise ||
-                  whole.bounds[k].GetMin() < inner[k].GetMin() - kExcess * size - noise;
-      }
-      if (!exceeds) continue;
-      isSplitting = true;
-      const double u = 0.5 * (whole.u0 + whole.u1), v = 0.5 * (whole.v0 + whole.v1);
-      cells[count++] = {u, whole.v0, whole.u1, v, {}};
-      cells[count++] = {whole.u0, v, u, whole.v1, {}};
-      cells[count++] = {u, v, whole.u1, whole.v1, {}};
-      whole.u1 = u, whole.v1 = v;
-      Bound(*this, area.i, area.j, n, directions, whole, inner);
-      for (int part = count - 3; part < count; ++part) Bound(*this, area.i, area.j, n, directions, cells[part], inner);
-    }
-  }
-  for (int k = 0; k < n; ++k) {
-    extents[k] = cells[0].bounds[k];
-    for (int cell = 1; cell < count; ++cell) extents[k] = Hull(extents[k], cells[cell].bounds[k]);
-  }
+  ExtentSearch(*this, area, n, directions).Run(extents);
 }
 
 namespace {

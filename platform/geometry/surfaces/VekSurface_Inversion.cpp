@@ -5,6 +5,7 @@
 
 #include "VekMathBox.h"
 #include "VekSurface.h"
+#include "VekSurfaceCache.h"
 #include "VekSurfaceInversion.h"
 #include "VekTolerance.h"
 
@@ -117,69 +118,131 @@ int VekSurface::InvertPoint(const VekMathPoint& point, const VekSurLimits& limit
   return InvertGeneral(point, limits, param);
 }
 
-int VekSurface::InvertGeneral(const VekMathPoint& point, const VekSurLimits& limits, VekSurParam& param) const {
-  Range all;
-  limits.GetExtremities(all.low[0], all.low[1], all.high[0], all.high[1]);
-  const VekSurLimits own(all.low[0], all.low[1], all.high[0], all.high[1], GetParamReference());
-  int i0, j0, i1, j1;
-  double unused[4];
-  own.GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], i0, j0, i1, j1);
-  const double square = GetToleranceObject().SquareResolution(), resolution = GetToleranceObject().Resolution();
-  Range current;
-  GetLimits().GetExtremities(current.low[0], current.low[1], current.high[0], current.high[1]);
+namespace {
 
-  Candidate found{square, 0, 0, 0, 0};
-  bool isFound = false;
-  // A second pass with a denser grid, only when the first one finds nothing in a patch that may hold the point.
-  for (int density = 4; density <= 12 && !isFound; density += 8)
-    for (int i = i0; i <= i1; ++i)
-      for (int j = j0; j <= j1; ++j) {
-        VekMathBox box;
-        GetPatchBox(i, j, box);
-        VekSurLimits patch;
-        GetPatchLimits(i, j, patch);
-        Range range;
-        patch.GetExtremities(range.low[0], range.low[1], range.high[0], range.high[1]);
-        const int first[2] = {i0, j0}, last[2] = {i1, j1}, rank[2] = {i, j};
-        bool goesOn = patch.IsEmpty();  // outside the definition the box says nothing
-        for (int k = 0; k < 2; ++k) {
-          if (rank[k] == first[k]) goesOn = goesOn || all.low[k] < range.low[k], range.low[k] = all.low[k];
-          if (rank[k] == last[k]) goesOn = goesOn || all.high[k] > range.high[k], range.high[k] = all.high[k];
-        }
-        if (!goesOn && !box.IsContaining(point, resolution)) continue;
-        // Starts lie inside the current limits where these are but a small part of a patch without natural bounds.
-        Range seeds = range;
-        for (int k = 0; k < 2; ++k)
-          if (range.high[k] - range.low[k] > 100 * (current.high[k] - current.low[k]) &&
-              current.low[k] < range.high[k] && current.high[k] > range.low[k])
-            seeds.low[k] = std::max(range.low[k], current.low[k]),
-            seeds.high[k] = std::min(range.high[k], current.high[k]);
-        constexpr int kStarts = 4;
-        Candidate starts[kStarts + 1];
-        int count = 0;
-        for (int a = 0; a < density; ++a)
-          for (int b = 0; b < density; ++b) {
-            Candidate start{0, seeds.low[0] + (a + 0.5) / density * (seeds.high[0] - seeds.low[0]),
-                            seeds.low[1] + (b + 0.5) / density * (seeds.high[1] - seeds.low[1]), i, j};
-            double at[3];
-            EvalJet(i, j, start.u, start.v, 0, at);
-            start.squareDistance = point.SquareDistanceTo(VekMathPoint(at));
-            int place = count;
-            while (place > 0 && starts[place - 1].squareDistance > start.squareDistance) --place;
-            if (place >= kStarts) continue;
-            std::copy_backward(starts + place, starts + count, starts + count + 1);
-            starts[place] = start;
-            count = std::min(count + 1, kStarts);
+// The search for a point through the patches: those whose box cannot hold it are passed over, whole blocks at a time.
+class PatchSearch {
+ public:
+  PatchSearch(const VekSurface& surface, const VekSurfaceCache& cache, const VekMathPoint& point,
+              const VekSurLimits& limits)
+      : surface_(surface), cache_(cache), point_(point), resolution_(surface.GetToleranceObject().Resolution()) {
+    limits.GetExtremities(all_.low[0], all_.low[1], all_.high[0], all_.high[1]);
+    surface.GetMaxLimits().GetExtremities(max_.low[0], max_.low[1], max_.high[0], max_.high[1]);
+    surface.GetLimits().GetExtremities(current_.low[0], current_.low[1], current_.high[0], current_.high[1]);
+    double unused[4];
+    limits.GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], first_[0], first_[1], last_[0], last_[1]);
+    best.squareDistance = resolution_ * resolution_;
+  }
+
+  // With so many starts along each side of a patch.
+  void Run(int density) {
+    constexpr int kBlock = VekSurfaceCache::kBlock;
+    int end[2];
+    for (int i = first_[0]; i <= last_[0]; i = end[0] + 1) {
+      end[0] = std::min(last_[0], cache_.firstU + (i - cache_.firstU) / kBlock * kBlock + kBlock - 1);
+      for (int j = first_[1]; j <= last_[1]; j = end[1] + 1) {
+        end[1] = std::min(last_[1], cache_.firstV + (j - cache_.firstV) / kBlock * kBlock + kBlock - 1);
+        if (!GoesOutside(GetRange(i, j, end[0], end[1])) && !GetBlockBox(i, j).IsContaining(point_, resolution_))
+          continue;
+        for (int a = i; a <= end[0]; ++a)
+          for (int b = j; b <= end[1]; ++b) {
+            const Range range = GetRange(a, b, a, b);
+            if (!GoesOutside(range)) {
+              VekMathBox box;
+              surface_.GetPatchBox(a, b, box);
+              if (!box.IsContaining(point_, resolution_)) continue;
+            }
+            SearchPatch(a, b, range, density);
           }
-        for (int k = 0; k < count; ++k) {
-          Descend(*this, point, range, starts[k]);
-          if (starts[k].squareDistance > square) continue;
-          if (!isFound || starts[k].squareDistance < found.squareDistance) found = starts[k];
-          isFound = true;
-          break;
-        }
       }
-  if (!isFound) return 0;
-  CreateParam(found.u, found.v, param);
+    }
+  }
+
+  bool isFound = false;
+  Candidate best{};
+
+ private:
+  // Of patches within the limits: those at the border go on up to the limits.
+  Range GetRange(int i0, int j0, int i1, int j1) const {
+    const VekSurPatchAxis& u = *surface_.GetParamReference()->GetAxisU();
+    const VekSurPatchAxis& v = *surface_.GetParamReference()->GetAxisV();
+    return {{i0 == first_[0] ? all_.low[0] : u.GetLow(i0), j0 == first_[1] ? all_.low[1] : v.GetLow(j0)},
+            {i1 == last_[0] ? all_.high[0] : u.GetLow(i1 + 1), j1 == last_[1] ? all_.high[1] : v.GetLow(j1 + 1)}};
+  }
+  // Outside the definition the boxes say nothing.
+  bool GoesOutside(const Range& range) const {
+    return range.low[0] < max_.low[0] || range.low[1] < max_.low[1] || range.high[0] > max_.high[0] ||
+           range.high[1] > max_.high[1];
+  }
+  const VekMathBox& GetBlockBox(int i, int j) const;
+  void SearchPatch(int i, int j, const Range& range, int density);
+
+  const VekSurface& surface_;
+  const VekSurfaceCache& cache_;
+  const VekMathPoint& point_;
+  const double resolution_;
+  Range all_, max_, current_;
+  int first_[2], last_[2];
+};
+
+const VekMathBox& PatchSearch::GetBlockBox(int i, int j) const {
+  constexpr int kBlock = VekSurfaceCache::kBlock;
+  const int a = (i - cache_.firstU) / kBlock, b = (j - cache_.firstV) / kBlock;
+  return cache_.blockBoxes[size_t(a * cache_.GetBlocksV() + b)].Get([&] {
+    auto all = std::make_unique<VekMathBox>();
+    for (int k = a * kBlock; k < std::min((a + 1) * kBlock, cache_.nU); ++k)
+      for (int l = b * kBlock; l < std::min((b + 1) * kBlock, cache_.nV); ++l) {
+        VekMathBox box;
+        surface_.GetPatchBox(cache_.firstU + k, cache_.firstV + l, box);
+        all->AddInside(box);
+      }
+    return all;
+  });
+}
+
+void PatchSearch::SearchPatch(int i, int j, const Range& range, int density) {
+  // Starts lie inside the current limits where these are but a small part of a patch without natural bounds.
+  Range seeds = range;
+  for (int k = 0; k < 2; ++k)
+    if (range.high[k] - range.low[k] > 100 * (current_.high[k] - current_.low[k]) && current_.low[k] < range.high[k] &&
+        current_.high[k] > range.low[k])
+      seeds.low[k] = std::max(range.low[k], current_.low[k]), seeds.high[k] = std::min(range.high[k], current_.high[k]);
+  constexpr int kStarts = 4;
+  Candidate starts[kStarts + 1];
+  int count = 0;
+  for (int a = 0; a < density; ++a)
+    for (int b = 0; b < density; ++b) {
+      Candidate start{0, seeds.low[0] + (a + 0.5) / density * (seeds.high[0] - seeds.low[0]),
+                      seeds.low[1] + (b + 0.5) / density * (seeds.high[1] - seeds.low[1]), i, j};
+      double at[3];
+      surface_.EvalJet(i, j, start.u, start.v, 0, at);
+      start.squareDistance = point_.SquareDistanceTo(VekMathPoint(at));
+      int place = count;
+      while (place > 0 && starts[place - 1].squareDistance > start.squareDistance) --place;
+      if (place >= kStarts) continue;
+      std::copy_backward(starts + place, starts + count, starts + count + 1);
+      starts[place] = start;
+      count = std::min(count + 1, kStarts);
+    }
+  for (int k = 0; k < count; ++k) {
+    Descend(surface_, point_, range, starts[k]);
+    if (starts[k].squareDistance > resolution_ * resolution_) continue;
+    if (!isFound || starts[k].squareDistance < best.squareDistance) best = starts[k];
+    isFound = true;
+    return;
+  }
+}
+
+}  // namespace
+
+int VekSurface::InvertGeneral(const VekMathPoint& point, const VekSurLimits& limits, VekSurParam& param) const {
+  double u0, v0, u1, v1;
+  limits.GetExtremities(u0, v0, u1, v1);
+  const VekSurLimits own(u0, v0, u1, v1, GetParamReference());
+  PatchSearch search(*this, GetCache(), point, own);
+  search.Run(4);
+  if (!search.isFound) search.Run(12);
+  if (!search.isFound) return 0;
+  CreateParam(search.best.u, search.best.v, param);
   return VekFinishInversion(*this, own, param);
 }
