@@ -1,0 +1,100 @@
+#pragma once
+
+#include "PelmoraExport.h"
+#include "VekBasicTypes.h"
+#include "pelmora/distance/VekDistanceType.h"
+
+class VekCornerPCrvPCrv;
+class VekCrvLimits;
+class VekCurve;
+class VekDistanceCrvSur;
+class VekDistanceMinCrvCrv;
+class VekDistanceMinPtCrv;
+class VekDistanceMinPtSur;
+class VekDistanceSurSur;
+class VekDynMassProperties1D;
+class VekExtractSameTangent;
+class VekGeoFactory;
+class VekIntersectionCrvCrv;
+class VekIntersectionCrvSur;
+class VekIntersectionSurSur;
+class VekMathDirection;
+class VekPCurve;
+class VekPoint;
+class VekPointOnSurface;
+class VekProjectionCrvSur;
+class VekProjectionPtCrv;
+class VekProjectionPtSur;
+class VekSoftwareConfiguration;
+class VekSurLimits;
+class VekSurface;
+
+// Makers of operators for callers who do not know which modeler their geometry belongs to.
+//
+// The container of the geometry decides. For those of this library the function of the same operator below answers. For
+// an older modeler the function "Create...Quindel" of the library "VekTopDynamicOpe" answers, which is loaded when it
+// is first needed. What nobody knows is reported on the error output and gives null; nothing is raised for it.
+
+PELMORA_EXPORT VekCornerPCrvPCrv* VekDynCreateCornerPCrvPCrv(VekGeoFactory*, const VekPCurve*, const VekPCurve*,
+                                                             const VekPointOnSurface*, const double& radius,
+                                                             VekSkillValue);
+PELMORA_EXPORT VekDistanceCrvSur* VekDynCreateDistanceMin(VekGeoFactory*, const VekCurve*, const VekSurface*,
+                                                          VekSkillValue);
+PELMORA_EXPORT VekDistanceMinCrvCrv* VekDynCreateDistanceMin(VekGeoFactory*, const VekCurve*, const VekCurve*,
+                                                             VekSkillValue);
+PELMORA_EXPORT VekDistanceMinPtCrv* VekDynCreateDistanceMin(VekGeoFactory*, const VekPoint*, const VekCurve*,
+                                                            VekSkillValue);
+PELMORA_EXPORT VekDistanceMinPtSur* VekDynCreateDistanceMin(VekGeoFactory*, const VekPoint*, const VekSurface*,
+                                                            unsigned char flag, VekSkillValue);
+PELMORA_EXPORT VekDistanceSurSur* VekDynCreateDistanceMin(VekGeoFactory*, const VekSurface*, const VekSurface*,
+                                                          VekSkillValue);
+PELMORA_EXPORT VekExtractSameTangent* VekDynCreateExtractSameTangent(VekGeoFactory*, const VekCurve*,
+                                                                     const VekMathDirection&, VekSkillValue,
+                                                                     VekSoftwareConfiguration*);
+PELMORA_EXPORT VekIntersectionCrvCrv* VekDynCreateIntersection(VekGeoFactory*, const VekCurve*, const VekCurve*,
+                                                               VekSkillValue);
+PELMORA_EXPORT VekIntersectionCrvSur* VekDynCreateIntersection(VekGeoFactory*, const VekCurve*, const VekSurface*,
+                                                               VekSkillValue);
+PELMORA_EXPORT VekIntersectionSurSur* VekDynCreateIntersection(VekGeoFactory*, const VekSurface*, const VekSurface*,
+                                                               VekSkillValue);
+PELMORA_EXPORT VekProjectionCrvSur* VekDynCreateProjection(VekGeoFactory*, const VekCurve*, const VekCrvLimits*,
+                                                           const VekSurface*, const VekSurLimits*,
+                                                           const VekMathDirection*, VekSkillValue);
+PELMORA_EXPORT VekProjectionPtCrv* VekDynCreateProjection(VekGeoFactory*, const VekPoint*, const VekCurve*,
+                                                          const VekMathDirection*, VekSkillValue);
+PELMORA_EXPORT VekProjectionPtSur* VekDynCreateProjection(VekGeoFactory*, const VekPoint*, const VekSurface*,
+                                                          const VekMathDirection*, VekSkillValue);
+// A missing curve is a null fault and gives null.
+PELMORA_EXPORT VekDynMassProperties1D* VekDynCreateMassProperties1D(const VekCurve*,
+                                                                    VekSoftwareConfiguration* = nullptr);
+
+// This library's own operators for the functions above.
+PELMORA_EXPORT VekCornerPCrvPCrv* CreateCornerPCrvPCrvVORNE(VekGeoFactory*, const VekPCurve*, const VekPCurve*,
+                                                            const VekPointOnSurface*, const double& radius,
+                                                            VekSkillValue);
+PELMORA_EXPORT VekDistanceCrvSur* CreateDistanceCrvSurVORNE(VekGeoFactory*, const VekCurve*, const VekSurface*,
+                                                            VekDistanceType, VekSkillValue);
+PELMORA_EXPORT VekDistanceMinCrvCrv* CreateDistanceMinCrvCrvVORNE(VekGeoFactory*, const VekCurve*, const VekCurve*,
+                                                                  VekSkillValue);
+PELMORA_EXPORT VekDistanceMinPtCrv* CreateDistanceMinPtCrvVORNE(VekGeoFactory*, const VekPoint*, const VekCurve*,
+                                                                VekSkillValue);
+PELMORA_EXPORT VekDistanceMinPtSur* CreateDistanceMinPtSurVORNE(VekGeoFactory*, const VekPoint*, const VekSurface*,
+                                                                unsigned char flag, VekSkillValue);
+PELMORA_EXPORT VekDistanceSurSur* CreateDistanceSurSurVORNE(VekGeoFactory*, const VekSurface*, const VekSurface*,
+                                                            VekDistanceType, VekSkillValue);
+PELMORA_EXPORT VekExtractSameTangent* CreateExtractSameTangentVORNE(VekGeoFactory*, const VekCurve*,
+                                                                    const VekMathDirection&, VekSkillValue,
+                                                                    VekSoftwareConfiguration*);
+PELMORA_EXPORT VekIntersectionCrvCrv* CreateIntersectionCrvCrvVORNE(VekGeoFactory*, const VekCurve*, const VekCurve*,
+                                                                    VekSkillValue);
+PELMORA_EXPORT VekIntersectionCrvSur* CreateIntersectionCrvSurVORNE(VekGeoFactory*, const VekCurve*, const VekSurface*,
+                                                                    VekSkillValue);
+PELMORA_EXPORT VekIntersectionSurSur* CreateIntersectionSurSurVORNE(VekGeoFactory*, const VekSurface*,
+                                                                    const VekSurface*, VekSkillValue);
+PELMORA_EXPORT VekProjectionCrvSur* CreateProjectionCrvSurVORNE(VekGeoFactory*, const VekCurve*, const VekCrvLimits*,
+                                                                const VekSurface*, const VekSurLimits*,
+                                                                const VekMathDirection*, VekSkillValue);
+PELMORA_EXPORT VekProjectionPtCrv* CreateProjectionPtCrvVORNE(VekGeoFactory*, const VekPoint*, const VekCurve*,
+                                                              const VekMathDirection*, VekSkillValue);
+PELMORA_EXPORT VekProjectionPtSur* CreateProjectionPtSurVORNE(VekGeoFactory*, const VekPoint*, const VekSurface*,
+                                                              const VekMathDirection*, VekSkillValue);

@@ -1,0 +1,71 @@
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <string>
+
+#include "VekGeoFactory.h"
+#include "VekGetEntryPoint.h"
+#include "VekLine.h"
+#include "VekMathPoint.h"
+#include "VekMathVector.h"
+#include "VekOzmOutput.h"
+#include "pelmora/factories/FrameworkFactories.h"
+#include "pelmora/mass/VekDynMassProperties1D.h"
+
+namespace {
+
+struct Curves : testing::Test {
+  VekGeoFactory* const factory = VekCreateOzmContainer();
+  VekLine* const line = factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(30, 40, 0));
+  ~Curves() override { VekCloseOzmContainer(factory); }
+};
+
+template <class F>
+std::string ErrorsOf(F&& call) {
+  testing::internal::CaptureStderr();
+  call();
+  VekOzmOutput::GetErr().Flush();
+  return testing::internal::GetCapturedStderr();
+}
+
+}  // namespace
+
+using FrameworkBinding = Curves;
+
+TEST_F(FrameworkBinding, MeasuresOwnCurves) {
+  const std::unique_ptr<VekDynMassProperties1D> measure(VekDynCreateMassProperties1D(line));
+  ASSERT_TRUE(measure);
+  EXPECT_DOUBLE_EQ(measure->GetLength(), 50);
+}
+
+// A curve that says it comes from the older modeler, whose library is played by this test.
+TEST_F(FrameworkBinding, LeavesOlderGeometryToItsLibrary) {
+  struct OlderLine : VekLine {
+    using VekLine::VekLine;
+    const char* IsA() const override { return "VekElement"; }
+  };
+  VekGeoFactory* const none = nullptr;
+  const std::unique_ptr<VekLine> older(new (none) OlderLine(none, VekMathPoint(), VekMathVector(1, 0, 0), 0, 1));
+  const auto create = [&] { return VekDynCreateDistanceMin(none, older.get(), line, VekSkillUnrun); };
+  EXPECT_EQ(ErrorsOf(create),
+            "** GeoOperator Dynamic Binding ERROR : \n** cannot find symbol CreateDistanceMinCrvCrvQuindel of library "
+            "VekTopDynamicOpe.dll\n");
+  using Maker = VekDistanceMinCrvCrv* (*)(VekGeoFactory*, const VekCurve*, const VekCurve*, VekSkillValue);
+  static const VekCurve* asked[2];
+  const Maker maker = [](VekGeoFactory*, const VekCurve* first, const VekCurve* second, VekSkillValue) {
+    asked[0] = first, asked[1] = second;
+    return reinterpret_cast<VekDistanceMinCrvCrv*>(asked);
+  };
+  VekRegisterEntryPoint("VekTopDynamicOpe.dll", "CreateDistanceMinCrvCrvQuindel", reinterpret_cast<void*>(maker));
+  EXPECT_EQ(static_cast<void*>(create()), asked);
+  EXPECT_TRUE(asked[0] == older.get() && asked[1] == line);
+  VekRegisterEntryPoint("VekTopDynamicOpe.dll", "CreateDistanceMinCrvCrvQuindel", nullptr);
+}
+
+TEST_F(FrameworkBinding, ReportsWhatNobodyKnows) {
+  const std::string unknown = "** GeoOperator Dynamic Binding ERROR : unknown binding \n";
+  const VekCurve* const missing = nullptr;
+  EXPECT_EQ(ErrorsOf([&] { EXPECT_FALSE(VekDynCreateIntersection(nullptr, line, line, VekSkillUnrun)); }), unknown);
+  EXPECT_EQ(ErrorsOf([&] { EXPECT_FALSE(VekDynCreateDistanceMin(nullptr, line, line, VekSkillUnrun)); }), unknown);
+  EXPECT_EQ(ErrorsOf([&] { EXPECT_FALSE(VekDynCreateDistanceMin(nullptr, missing, line, VekSkillUnrun)); }), "");
+}
