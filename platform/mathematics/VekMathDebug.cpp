@@ -73,7 +73,10 @@ void VekCompactCallStackManager::SetDepth(int) {}
 void VekCompactCallStackManager::Dump(int, int) { std::fputs("no call stack\n", stderr); }
 
 VekTrace::VekTrace(const char* name, const char* title, int, const char* output, int)
-    : name_(name ? name : ""), title_(title ? title : ""), toError_(output && std::strcmp(output, "STDERR") == 0) {}
+    : name_(name ? name : ""),
+      title_(title ? title : ""),
+      toError_(output && std::strcmp(output, "STDERR") == 0),
+      active_(VekOzmDebugAvailable() && VekMathDebug::_integerGetEnv(name) != 0) {}
 
 void VekTrace::Write(const char* text) {
   if (!active_ || !text) return;

@@ -5,6 +5,8 @@
 
 #include "RunElsewhere.h"
 #include "VekOzmOutput.h"
+#include "VekSubdCheckTrace.h"
+#include "pelmora/analysis/VekCheckGeometry.h"
 #include "pelmora/framework/VekHalvaneVersioning.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
@@ -79,14 +81,19 @@ TEST(FrameworkElsewhere, DISABLED_Week) {
 }
 
 TEST(FrameworkSwitches, AreReadWhileDebugging) {
-  EXPECT_EQ(RunElsewhere("VekOzmDebug=1 SEVEN=7 EMPTY=", "FrameworkElsewhere.DISABLED_Switches"), 0);
+  EXPECT_EQ(RunElsewhere("VekOzmDebug=1 SEVEN=7 EMPTY= VekSubdCheck=1", "FrameworkElsewhere.DISABLED_Switches"), 0);
   setenv("SEVEN", "7", 1);
   EXPECT_EQ(VekSwitchInteger("SEVEN") + VekSwitchPresent("SEVEN"), 0);
   unsetenv("SEVEN");
+  SetCheckGeometry(1);
+  EXPECT_EQ(VekSubdCheckTrace().Apply(), 0u);
+  EXPECT_EQ(GetCheckGeometry(), -1);
 }
 
 TEST(FrameworkElsewhere, DISABLED_Switches) {
   EXPECT_EQ(VekSwitchInteger("SEVEN"), 7);
   EXPECT_EQ(VekSwitchInteger("UNSET"), 0);
   EXPECT_TRUE(VekSwitchPresent("EMPTY") && !VekSwitchPresent("UNSET"));
+  EXPECT_EQ(VekSubdCheckTrace().Apply(), 1u);
+  EXPECT_EQ(GetCheckGeometry(), 1);
 }

@@ -1,0 +1,7 @@
+#pragma once
+
+#include "PelmoraExport.h"
+
+// Whether operators check the geometry that they made, for the whole process: 1 yes, -1 no, 0 not decided yet.
+PELMORA_EXPORT int GetCheckGeometry();
+PELMORA_EXPORT void SetCheckGeometry(int check);

@@ -1,0 +1,11 @@
+#include "VekSubdCheckTrace.h"
+
+#include "pelmora/analysis/VekCheckGeometry.h"
+
+VekSubdCheckTrace::VekSubdCheckTrace() : trace_("VekSubdCheck", "Check Geometry", 0, "STDOUT", 1024) {}
+
+unsigned VekSubdCheckTrace::Apply() {
+  const bool checks = trace_.IsActive();
+  SetCheckGeometry(checks ? 1 : -1);  // never 0: the question would be asked again at every curve
+  return checks;
+}
