@@ -75,10 +75,10 @@ class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
   virtual int MinimizeOnMultiFormArc(int arc, const VekMathFunctionX* distance, const VekMathInterval& interval,
                                      VekMathSetOfPointsND& points, const VekMathAttrList* attributes);
   virtual int IsArcCandidate(int arc, bool& isCandidate);  // whether the arc may hold something better
-  // Searches one arc, or the arcs from `from` to `to` as one when `asOne` is set; `low` and `high` are the limits'.
-  virtual int MinimizeOnArcs(bool asOne, int low, int high, int from, int to, VekMathSetOfPointsND& points,
+  // Searches one arc; `lowArc` and `highArc` are those of the limits.
+  virtual int MinimizeOnArcs(int lowArc, int highArc, int arc, VekMathSetOfPointsND& points,
                              const VekMathAttrList* attributes);
-  // E_FAIL when no start parameter was given: the whole curve is then searched.
+  // E_FAIL when no start parameter was given, or when it leads nowhere: the whole curve is then searched.
   virtual int RunWithInit(const VekMathPoint& atLow, const VekMathPoint& atHigh);
   virtual int InitBestFromEnds(const VekMathPoint& atLow, const VekMathPoint& atHigh, VekMathAttrDoubleValue& limit,
                                VekMathAttrList& attributes);
@@ -107,6 +107,9 @@ class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
  private:
   VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point);
   int RunOnMultiForm();
+  bool Accept(double squareDistance);  // whether it is the best so far; remembers it
+  double GetSquareDistanceToBox(int arc) const;
+  const VekMathFunctionX* GetCoordinate(int arcRank, int c) const { return coordinates_[3 * arcRank + c].get(); }
   int RunOnArcs(const VekMathPoint& atLow, const VekMathPoint& atHigh);
   int GetResult() const { return maxSquareDistance_ < squareDistance_ ? 1 : 0; }
   void TakeEnd(const VekMathPoint& atLow, const VekMathPoint& atHigh);  // the nearer end, the low one on a tie

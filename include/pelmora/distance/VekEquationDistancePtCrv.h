@@ -47,5 +47,4 @@ class PELMORA_EXPORT VekEquationDistancePtCrv : public VekMathBasisFunctionX {
   double p_[3];
   VekSoftwareConfiguration* configuration_;  // one reference
   bool isComplete_;                          // whether all three functions were given
-  int native_;                               // orders that all three offer
 };

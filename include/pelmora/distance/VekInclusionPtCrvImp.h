@@ -7,7 +7,6 @@
 
 class VekCurve;
 class VekEdgeCurve;
-class VekMathInterval;
 class VekTolerance;
 
 // Lines and circles are answered in closed form. Other curves are searched piece by piece after their boxes, and the
@@ -57,17 +56,18 @@ class PELMORA_EXPORT VekInclusionPtCrvImp : public VekInclusionPtCrv {
     VekCrvParam param;
     double distance;
   };
-  struct Piece;  // a stretch of one arc
+  struct Piece {  // a stretch of one arc, by local values
+    int arc;
+    double low, high;
+  };
   void Init(const VekCurve* curve, double tolerance, const VekCrvLimits& limits);
   const Solution* GetCurrent() const;
   const VekTolerance& GetModelTolerance() const;  // the factory's, or the default one
   bool RunAnalytic();                             // whether the curve is a line or a circle
   bool IsSurelyOut() const;
-  void RunByArcs();
-  void RunByPieces();
-  void BuildPieces(std::vector<Piece>& pieces) const;
-  void SearchPiece(int arc, double low, double high);
-  bool AddSolution(const VekCrvParam& param, double distance);
+  void GetPieces(std::vector<Piece>& pieces) const;
+  void SearchPiece(const Piece& piece);
+  void AddSolution(const VekCrvParam& param, double distance);
 
   const VekEdgeCurve* edgeCurve_ = nullptr;
   const VekCurve* curve_ = nullptr;  // locked

@@ -44,9 +44,9 @@ class PELMORA_EXPORT VekEquationsProjectionPtSur : public VekMathSystemXY {
  private:
   // F, Fu, Fv, Fuu, Fuv, Fvv (side 0) or G and its derivatives (side 1), as far as the order asks.
   void Compute(double u, double v, int order, int side, double out[6]) const;
+  void EvalOne(double u, double v, int mode, int side, double* const out[6]) const;
   double GetOne(double u, double v, int side, int index) const;
   void EvalGrid(const VekMathInterval2D& box, const int counts[2], int mode, int side, double* const out[6]) const;
   const VekMathFunctionXY* s_[3];  // x, y, z
   double p_[3];
-  bool isFound_;  // whether all three functions were given
 };

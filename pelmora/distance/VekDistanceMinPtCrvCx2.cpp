@@ -1,0 +1,431 @@
+#include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "MinimizeFunctionX.h"
+#include "VekCurve.h"
+#include "VekGeoFactory.h"
+#include "VekKnotVector.h"
+#include "VekLockCurve.h"
+#include "VekMathAttrDoubleValue.h"
+#include "VekMathAttrList.h"
+#include "VekMathAttrScaleOption.h"
+#include "VekMathAttrString.h"
+#include "VekMathAttrTolObject.h"
+#include "VekMathAttributeNames.h"
+#include "VekMathBox.h"
+#include "VekMathCircle.h"
+#include "VekMathFractionX.h"
+#include "VekMathInterval.h"
+#include "VekMathLine.h"
+#include "VekMathNurbsMultiForm.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekOzmVersionLevels.h"
+#include "VekOzmnull.h"
+#include "VekPointOnCurve.h"
+#include "VekSoftwareConfiguration.h"
+#include "VekTolerance.h"
+#include "pelmora/distance/VekEquationDistancePtCrv.h"
+
+namespace {
+
+constexpr int kMissing = E_INVALIDARG, kUnusable = E_FAIL;
+constexpr double kNoMaximum = 1e60;  // times the squared scale: farther than any model reaches
+
+}  // namespace
+
+VekDistanceMinPtCrvCx2::VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                               const VekMathPoint& point)
+    : VekDistanceMinPtCrv(factory),
+      point_(point),
+      configuration_(configuration),
+      level_(GetOzmLevel(configuration, "VekDistanceMinPtCrvCx2::Init")) {
+  maxSquareDistance_ = GetTolerance().SquareScale() * kNoMaximum;
+  if (configuration_) VekSoftwareConfigurationAddRef(&configuration_, this);
+}
+
+VekDistanceMinPtCrvCx2::VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                               const VekMathPoint& point, const VekCurve* curve)
+    : VekDistanceMinPtCrvCx2(factory, configuration, point, curve, curve ? curve->GetLimits() : VekCrvLimits()) {}
+
+VekDistanceMinPtCrvCx2::VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                               const VekMathPoint& point, const VekCurve* curve,
+                                               const VekCrvLimits& limits)
+    : VekDistanceMinPtCrvCx2(factory, configuration, point) {
+  curve_ = curve;
+  VekLockCurve(curve_, this);
+  limits.GetExtremities(low_, high_);
+}
+
+VekDistanceMinPtCrvCx2::VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                               const VekMathPoint& point, const VekMathNurbsMultiForm* multiForm)
+    : VekDistanceMinPtCrvCx2(factory, configuration, point) {
+  multiForm_ = multiForm;
+  const VekKnotVector* knots = multiForm ? multiForm->GetKnotVector() : nullptr;
+  const int n = knots ? knots->GetNumberOfArcs() : 0;
+  if (n == 0) return;
+  startKnot_ = knots->GetKnots()[0], endKnot_ = knots->GetKnots()[n];
+  const size_t count = static_cast<size_t>(n);
+  std::vector<VekMathFunctionX*> forms(4 * count, nullptr);
+  multiForm->GetEquations(0, &forms[0], &forms[count], &forms[2 * count], &forms[3 * count]);
+  for (VekMathFunctionX* form : forms) parts_.emplace_back(form);
+  for (size_t arc = 0; arc < count; ++arc)
+    for (size_t c = 0; c < 3; ++c) {
+      std::unique_ptr<VekMathFunctionX>& numerator = parts_[c * count + arc];
+      const VekMathFunctionX* weight = parts_[3 * count + arc].get();
+      if (weight)
+        coordinates_.push_back(std::make_unique<VekMathFractionX>(numerator.get(), weight, GetTolerance()));
+      else
+        coordinates_.push_back(std::move(numerator));
+    }
+}
+
+VekDistanceMinPtCrvCx2::~VekDistanceMinPtCrvCx2() {
+  VekUnlockCurve(curve_, this);
+  if (configuration_) VekSoftwareConfigurationRelease(configuration_, this);
+}
+
+const VekTolerance& VekDistanceMinPtCrvCx2::GetTolerance() const {
+  const VekGeoFactory* factory = GetFactory();
+  return factory ? factory->GetToleranceObject() : VekGetDefaultTolerance();
+}
+
+// --- Options and results
+
+void VekDistanceMinPtCrvCx2::SetLimits(const VekCrvLimits& limits) { limits.GetExtremities(low_, high_); }
+
+void VekDistanceMinPtCrvCx2::SetPoint(const VekMathPoint& point) {
+  point_ = point;
+  initMode_ = 0;
+}
+
+void VekDistanceMinPtCrvCx2::SetPointWithInit(const VekMathPoint& point, const VekCrvParam& start) {
+  point_ = point;
+  param_ = start;
+  initMode_ = 1;
+}
+
+double VekDistanceMinPtCrvCx2::GetDistance() { return std::sqrt(squareDistance_); }
+
+VekPointOnCurve* VekDistanceMinPtCrvCx2::GetPointOnCurve() {
+  if (!GetFactory() || !curve_) {
+    VekOzmnull();
+    return nullptr;
+  }
+  return GetFactory()->CreatePointOnCurve(param_, const_cast<VekCurve*>(curve_));
+}
+
+// --- The run
+
+namespace {
+
+// The attributes of a search, alive as long as the list is used.
+struct SearchAttributes {
+  explicit SearchAttributes(const VekTolerance& tolerance) : tolObject(tolerance) {
+    if (!tolerance.IsScaleNeeded()) return;
+    scale._IsActive = 1;
+    list.AddAttribute(scale);
+    list.AddAttribute(tolObject);
+  }
+  VekMathAttrDoubleValue limit{AttrFunctionXLimitValue, 0.0};
+  VekMathAttrString absolute{AttrFunctionXAbsoluteExtremum}, interior{AttrFunctionXInteriorExtremum};
+  VekMathAttrScaleOption scale{2, 1};
+  VekMathAttrTolObject tolObject;
+  VekMathAttrList list;
+};
+
+}  // namespace
+
+int VekDistanceMinPtCrvCx2::RunOperator() {
+  isSolution_ = false;
+  if (!GetFactory()) {
+    VekOzmnull();
+    return 0;
+  }
+  if (multiForm_) return RunOnMultiForm();
+  if (!curve_) {
+    VekOzmnull();
+    return 0;
+  }
+  const VekMathPoint atLow = curve_->EvalPoint(low_), atHigh = curve_->EvalPoint(high_);
+  if (curve_->HasMathCurve()) {
+    const std::unique_ptr<VekMathCurve> form(curve_->CreateMathCurve());
+    const auto* line = dynamic_cast<const VekMathLine*>(form.get());
+    const auto* circle = dynamic_cast<const VekMathCircle*>(form.get());
+    if (line || circle) {
+      isSolution_ = true;
+      if ((line ? RunLine(line, atLow, atHigh) : RunCircle(circle, atLow, atHigh)) == 0) return GetResult();
+      VekOzmnull();
+      return 0;
+    }
+    vekozmerror();  // a closed form of another kind: it says nothing that the search does not find
+  }
+  if (RunWithInit(atLow, atHigh) == 0) return 1;
+  return RunOnArcs(atLow, atHigh);
+}
+
+void VekDistanceMinPtCrvCx2::TakeEnd(const VekMathPoint& atLow, const VekMathPoint& atHigh) {
+  const double toLow = point_.SquareDistanceTo(atLow), toHigh = point_.SquareDistanceTo(atHigh);
+  param_ = toHigh >= toLow ? low_ : high_;
+  squareDistance_ = std::min(toLow, toHigh);
+}
+
+int VekDistanceMinPtCrvCx2::RunLine(const VekMathLine* line, const VekMathPoint& atLow, const VekMathPoint& atHigh) {
+  if (!line) return kMissing;
+  double t;
+  line->Project(point_, t);
+  if (t > low_.GetParam() && t < high_.GetParam()) {
+    param_ = curve_->CreateParam(t);
+    squareDistance_ = point_.SquareDistanceTo(line->EvalPoint(t));
+  } else {
+    TakeEnd(atLow, atHigh);
+  }
+  return 0;
+}
+
+int VekDistanceMinPtCrvCx2::RunCircle(const VekMathCircle* circle, const VekMathPoint& atLow,
+                                      const VekMathPoint& atHigh) {
+  if (!circle) return kMissing;
+  double t;
+  if (!circle->Project(point_, t)) {  // on the axis: all points are equally near
+    param_ = low_;
+    squareDistance_ = point_.SquareDistanceTo(circle->GetCenter()) + circle->GetRadius() * circle->GetRadius();
+    return 0;
+  }
+  const double low = low_.GetParam(), period = circle->GetPeriod();
+  t += period * std::ceil((low - t) / period);
+  if (t > low && t < high_.GetParam()) {
+    param_ = curve_->CreateParam(t);
+    squareDistance_ = point_.SquareDistanceTo(circle->EvalPoint(t));
+  } else {  // along an arc that misses the foot the distance has no other minimum
+    TakeEnd(atLow, atHigh);
+  }
+  return 0;
+}
+
+namespace {
+
+// Half the squared distance at a place of the curve, with its first two derivatives.
+struct Descent {
+  Descent(const VekCurve& curve, const VekMathPoint& point, double place) : t(place) {
+    VekMathPoint p;
+    VekMathVector d1, d2;
+    curve.Eval(curve.CreateParam(t), VekCrvEvalCommand::EvalUpToSecondDerivative, &p, &d1, &d2);
+    const VekMathVector apart = p - point;
+    value = 0.5 * apart.SquareNorm(), slope = apart * d1;
+    const double speed = d1.SquareNorm();
+    bend = speed + apart * d2;
+    isConvex = bend > 0.1 * speed;
+    step = slope == 0 ? 0 : -slope / (isConvex ? bend : speed);
+  }
+  double t, value, slope, bend, step;  // the step: Newton's, or one that goes downhill where that would climb
+  bool isConvex;
+};
+
+}  // namespace
+
+// Goes downhill from the start by Newton's steps. From the start on, the way to the first place known to lie beyond a
+// minimum is the bracket.
+int VekDistanceMinPtCrvCx2::RunWithInit(const VekMathPoint& atLow, const VekMathPoint& atHigh) {
+  if (!curve_) return kMissing;
+  if (initMode_ == 0) return kUnusable;
+  const double low = low_.GetParam(), high = high_.GetParam();
+  const double accuracy = 1e-3 * GetTolerance().Epsg();
+  constexpr int kMaxSteps = 60;
+  Descent best(*curve_, point_, std::clamp(param_.GetParam(), low, high));
+  const double end = best.slope < 0 ? high : low;
+  double near = best.t, far = end;  // the minimum lies between, or at the end
+  bool isFarPassed = false, isFound = false;
+  for (int i = 0; i < kMaxSteps && !isFound && best.t != end; ++i) {
+    isFound = std::fabs(best.step) <= accuracy;
+    if (isFound) break;
+    double next = best.t + best.step;
+    if ((next - near) * (far - near) <= 0 || (next - far) * (near - far) <= 0)
+      next = isFarPassed ? 0.5 * (near + far) : far;
+    const Descent there(*curve_, point_, next);
+    const bool isBeyond = there.value > best.value || there.slope * (end - near) > 0;
+    if (isBeyond)
+      far = next, isFarPassed = true;
+    else
+      near = next;
+    if (there.value <= best.value) best = there;
+    isFound = std::fabs(far - near) <= accuracy;
+  }
+  if (isFound && !best.isConvex && best.bend < 0) return kUnusable;  // a place of greatest distance: search the whole
+  if (!isFound && best.t != end) return kUnusable;
+
+  const double toEnds = std::min(point_.SquareDistanceTo(atLow), point_.SquareDistanceTo(atHigh));
+  if (!isFound || toEnds < 2 * best.value) {
+    isSolution_ = isFound;
+    TakeEnd(atLow, atHigh);
+  } else {
+    isSolution_ = true;
+    param_ = curve_->CreateParam(best.t);
+    squareDistance_ = 2 * best.value;
+  }
+  return 0;
+}
+
+// --- The search
+
+int VekDistanceMinPtCrvCx2::InitBestFromEnds(const VekMathPoint& atLow, const VekMathPoint& atHigh,
+                                             VekMathAttrDoubleValue& limit, VekMathAttrList& attributes) {
+  if (!curve_) return kUnusable;
+  TakeEnd(atLow, atHigh);
+  attributes.AddAttribute(limit);
+  return UpdateLimitValue(limit);
+}
+
+// A little more than the best: the search then meets an end again that is the nearest point.
+int VekDistanceMinPtCrvCx2::UpdateLimitValue(VekMathAttrDoubleValue& limit) {
+  limit.SetValue(std::min(maxSquareDistance_, squareDistance_ + GetTolerance().SquareEpsg()));
+  return 0;
+}
+
+int VekDistanceMinPtCrvCx2::ChooseExtremumKind(VekMathAttrString& absolute, VekMathAttrString&,
+                                               VekMathAttrList& attributes) {
+  attributes.AddAttribute(absolute);
+  return 0;
+}
+
+double VekDistanceMinPtCrvCx2::GetSquareDistanceToBox(int arc) const {
+  VekMathBox box;
+  curve_->GetArcBox(arc, box);
+  return box.SquareDistanceTo(point_);
+}
+
+int VekDistanceMinPtCrvCx2::IsArcCandidate(int arc, bool& isCandidate) {
+  if (!curve_) return kUnusable;
+  isCandidate = GetSquareDistanceToBox(arc) <= squareDistance_;
+  return 0;
+}
+
+int VekDistanceMinPtCrvCx2::RunOnArcs(const VekMathPoint& atLow, const VekMathPoint& atHigh) {
+  SearchAttributes search(GetTolerance());
+  if (InitBestFromEnds(atLow, atHigh, search.limit, search.list) != 0 ||
+      ChooseExtremumKind(search.absolute, search.interior, search.list) != 0) {
+    VekOzmnull();
+    return 0;
+  }
+  const VekCrvLimits limits(low_, high_);
+  double lowLocal, highLocal;
+  int lowArc, highArc;
+  limits.GetLocalExtremities(lowLocal, highLocal, lowArc, highArc);
+
+  // The arc whose box is the nearest comes first: what it gives rules out nearly all others.
+  int first = lowArc;
+  if (isNarrowing_ && highArc - lowArc > 1) {
+    double least = HUGE_VAL;
+    for (int arc = lowArc; arc <= highArc; ++arc)
+      if (const double distance = GetSquareDistanceToBox(arc); distance < least) first = arc, least = distance;
+  }
+  VekMathSetOfPointsND points(1, 10);
+  const auto minimize = [&](int arc) {
+    bool isCandidate = true;
+    if (highArc - lowArc > 1 && IsArcCandidate(arc, isCandidate) != 0) return kUnusable;
+    if (!isCandidate) return 0;
+    UpdateLimitValue(search.limit);
+    return MinimizeOnArcs(lowArc, highArc, arc, points, &search.list);
+  };
+  int status = minimize(first);
+  for (int arc = lowArc; arc <= highArc && status == 0; ++arc)
+    if (arc != first) status = minimize(arc);
+  if (status != 0) VekOzmnull();
+  return status != 0 ? 0 : GetResult();
+}
+
+bool VekDistanceMinPtCrvCx2::GetArcInterval(int arc, int lowArc, int highArc, double& low, double& high) const {
+  VekCrvLimits span;
+  curve_->GetArcLimits(arc, span);
+  if (span.IsEmpty() && arc != lowArc && arc != highArc) return false;
+  // The low limit may lie at the end of the arc before: its value then counts from another start.
+  const VekCrvLimits limits(low_, high_);
+  double lowLocal, highLocal;
+  int first, last;
+  limits.GetLocalExtremities(lowLocal, highLocal, first, last);
+  low = arc == first ? lowLocal : span.GetLow().GetLocalParam();
+  high = arc == last ? highLocal : span.GetHigh().GetLocalParam();
+  return low <= high;
+}
+
+bool VekDistanceMinPtCrvCx2::Accept(double value) {
+  if (!(value <= maxSquareDistance_)) return false;
+  const bool isBetter = value < squareDistance_;
+  // As good as an end, up to rounding: the search has confirmed that end.
+  isSolution_ = isSolution_ || isBetter || value <= squareDistance_ + GetTolerance().SquareEpsg();
+  if (isBetter) squareDistance_ = value;
+  return isBetter;
+}
+
+int VekDistanceMinPtCrvCx2::MinimizeOnArcs(int lowArc, int highArc, int arc, VekMathSetOfPointsND& points,
+                                           const VekMathAttrList* attributes) {
+  if (!curve_) return kUnusable;
+  double low, high;
+  if (!GetArcInterval(arc, lowArc, highArc, low, high)) return 0;
+  const VekMathFunctionX *x, *y, *z;
+  curve_->GetArcEquation(arc, x, y, z);
+  const VekEquationDistancePtCrv distance(configuration_, point_, x, y, z, GetTolerance());
+  MinimizeFunctionX(distance, VekMathInterval(low, high), points, attributes, configuration_);
+  for (int i = 0; i < points.GetNumberOfPoints(); ++i) {
+    const double t = points[i][0];
+    if (Accept(distance.Eval(t))) param_ = curve_->CreateParam(t, arc);
+  }
+  return 0;
+}
+
+// --- On a multi-form
+
+int VekDistanceMinPtCrvCx2::InitMultiFormBound(VekMathAttrDoubleValue& limit, VekMathAttrList& attributes) {
+  const VekKnotVector* knots = multiForm_ ? multiForm_->GetKnotVector() : nullptr;
+  if (!knots || coordinates_.empty()) return kUnusable;
+  squareDistance_ = HUGE_VAL;
+  for (const double knot : {startKnot_, endKnot_}) {
+    int arc;
+    double local, square = 0;
+    knots->SearchArcFromParameter(knot, arc, local);
+    for (int c = 0; c < 3; ++c) {
+      const double d = GetCoordinate(arc - knots->GetFirstArc(), c)->Eval(local) - point_[c];
+      square += d * d;
+    }
+    if (square <= squareDistance_) squareDistance_ = square, multiFormParam_ = knot;
+  }
+  attributes.AddAttribute(limit);
+  return UpdateLimitValue(limit);
+}
+
+int VekDistanceMinPtCrvCx2::RunOnMultiForm() {
+  SearchAttributes search(GetTolerance());
+  const VekKnotVector* knots = multiForm_->GetKnotVector();
+  if (!knots || InitMultiFormBound(search.limit, search.list) != 0 ||
+      ChooseExtremumKind(search.absolute, search.interior, search.list) != 0) {
+    VekOzmnull();
+    return 0;
+  }
+  VekMathSetOfPointsND points(1, 10);
+  for (int i = 0; i < knots->GetNumberOfArcs(); ++i) {
+    const int arc = knots->GetFirstArc() + i;
+    double low, high;
+    knots->GetInternalExtremities(arc, low, high);
+    const VekEquationDistancePtCrv distance(configuration_, point_, GetCoordinate(i, 0), GetCoordinate(i, 1),
+                                            GetCoordinate(i, 2), GetTolerance());
+    UpdateLimitValue(search.limit);
+    if (MinimizeOnMultiFormArc(arc, &distance, VekMathInterval(low, high), points, &search.list) != 0) {
+      VekOzmnull();
+      return 0;
+    }
+  }
+  return GetResult();
+}
+
+int VekDistanceMinPtCrvCx2::MinimizeOnMultiFormArc(int arc, const VekMathFunctionX* distance,
+                                                   const VekMathInterval& interval, VekMathSetOfPointsND& points,
+                                                   const VekMathAttrList* attributes) {
+  if (!distance || !attributes || !multiForm_) return kMissing;
+  MinimizeFunctionX(distance, interval, points, attributes, configuration_);
+  for (int i = 0; i < points.GetNumberOfPoints(); ++i) {
+    const double t = points[i][0];
+    if (Accept(distance->Eval(t))) multiFormParam_ = multiForm_->GetKnotVector()->GetGlobalParam(t, arc);
+  }
+  return 0;
+}

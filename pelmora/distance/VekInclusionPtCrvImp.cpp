@@ -1,0 +1,282 @@
+#include "pelmora/distance/VekInclusionPtCrvImp.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "MinimizeFunctionX.h"
+#include "VekCylinder.h"
+#include "VekEdgeCurve.h"
+#include "VekGeoFactory.h"
+#include "VekLockCurve.h"
+#include "VekMathAttrDoubleValue.h"
+#include "VekMathAttrList.h"
+#include "VekMathAttrScaleOption.h"
+#include "VekMathAttrTolObject.h"
+#include "VekMathAttributeNames.h"
+#include "VekMathBox.h"
+#include "VekMathCircle.h"
+#include "VekMathInterval.h"
+#include "VekMathLine.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekOzmVersionLevels.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekPlane.h"
+#include "VekPointOnCurve.h"
+#include "VekPointOnEdgeCurve.h"
+#include "VekSoftwareConfiguration.h"
+#include "VekTolerance.h"
+#include "pelmora/distance/VekEquationDistancePtCrv.h"
+
+VekInclusionPtCrvImp::VekInclusionPtCrvImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                           const VekMathPoint& point, const VekCurve* curve, double tolerance)
+    : VekInclusionPtCrv(factory), point_(point), configuration_(configuration) {
+  Init(curve, tolerance, curve ? curve->GetLimits() : VekCrvLimits());
+}
+
+VekInclusionPtCrvImp::VekInclusionPtCrvImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                           const VekMathPoint& point, const VekCurve* curve, double tolerance,
+                                           const VekCrvLimits& limits)
+    : VekInclusionPtCrv(factory), point_(point), configuration_(configuration) {
+  Init(curve, tolerance, limits);
+}
+
+VekInclusionPtCrvImp::VekInclusionPtCrvImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                           const VekMathPoint& point, const VekEdgeCurve* edgeCurve,
+                                           const VekCurve* curve, double tolerance)
+    : VekInclusionPtCrv(factory), edgeCurve_(edgeCurve), point_(point), configuration_(configuration) {
+  Init(curve, tolerance, curve ? curve->GetLimits() : VekCrvLimits());
+}
+
+VekInclusionPtCrvImp::~VekInclusionPtCrvImp() {
+  VekUnlockCurve(curve_, this);
+  if (configuration_) VekSoftwareConfigurationRelease(configuration_, this);
+}
+
+void VekInclusionPtCrvImp::Init(const VekCurve* curve, double tolerance, const VekCrvLimits& limits) {
+  curve_ = curve;
+  VekLockCurve(curve_, this);
+  limits.GetExtremities(low_, high_);
+  if (configuration_) VekSoftwareConfigurationAddRef(&configuration_, this);
+  lengthEpsilon_ = GetModelTolerance().Epsg();
+  addsEpsilon_ = GetOzmLevel(configuration_, "Ozm_Versionning_InclusionAndConfusion_AddEpsToTol") >=
+                 VekOzmVersionLevel_InclusionAndConfusion_AddEpsToTol;
+  SetTolerance(tolerance);
+}
+
+const VekTolerance& VekInclusionPtCrvImp::GetModelTolerance() const {
+  const VekGeoFactory* factory = GetFactory();
+  return factory ? factory->GetToleranceObject() : VekGetDefaultTolerance();
+}
+
+// --- Options and results
+
+void VekInclusionPtCrvImp::SetTolerance(double tolerance) {
+  givenTolerance_ = tolerance;
+  workingTolerance_ = tolerance + (addsEpsilon_ ? lengthEpsilon_ : 0);
+}
+
+void VekInclusionPtCrvImp::SetLimits(const VekCrvLimits& limits) { limits.GetExtremities(low_, high_); }
+
+void VekInclusionPtCrvImp::SetPoint(const VekMathPoint& point) {
+  solutions_.clear();
+  current_ = -1;
+  point_ = point;
+}
+
+bool VekInclusionPtCrvImp::NextPoint() {
+  if (current_ + 1 >= GetNumberOfPoints()) return false;
+  ++current_;
+  return true;
+}
+
+const VekInclusionPtCrvImp::Solution* VekInclusionPtCrvImp::GetCurrent() const {
+  if (current_ >= 0 && current_ < static_cast<int>(solutions_.size()))
+    return &solutions_[solutions_.size() - 1 - static_cast<size_t>(current_)];
+  return nullptr;
+}
+
+VekCrvParam VekInclusionPtCrvImp::GetParam() {
+  if (const Solution* solution = GetCurrent()) return solution->param;
+  VekOzmnull();
+  return VekCrvParam();
+}
+
+double VekInclusionPtCrvImp::GetDistance() {
+  if (const Solution* solution = GetCurrent()) return solution->distance;
+  VekOzmnull();
+  return 0;
+}
+
+VekPointOnCurve* VekInclusionPtCrvImp::GetPointOnCurve() {
+  const Solution* solution = GetCurrent();
+  if (solution && GetFactory()) return GetFactory()->CreatePointOnCurve(solution->param, const_cast<VekCurve*>(curve_));
+  VekOzmnull();
+  return nullptr;
+}
+
+VekPointOnEdgeCurve* VekInclusionPtCrvImp::GetPointOnEdgeCurve() {
+  const Solution* solution = GetCurrent();
+  VekCrvParam onEdge;
+  if (solution && GetFactory() && edgeCurve_ &&
+      edgeCurve_->GetEquivalentParam(solution->param, curve_, edgeCurve_, onEdge) == 0)
+    return static_cast<VekPointOnEdgeCurve*>(
+        GetFactory()->CreatePointOnCurve(onEdge, const_cast<VekEdgeCurve*>(edgeCurve_)));
+  VekOzmnull();
+  return nullptr;
+}
+
+VekPointPositionOnCurve VekInclusionPtCrvImp::GetPositionOnCurve() {
+  const Solution* solution = GetCurrent();
+  if (!solution) return VekPointPositionOnCurveUnset;
+  const VekCrvParam& t = solution->param;
+  if (std::fabs(t - low_) < lengthEpsilon_) return VekPointPositionOnCurveBegin;
+  if (std::fabs(t - high_) < lengthEpsilon_) return VekPointPositionOnCurveEnd;
+  return t > low_ && t < high_ ? VekPointPositionOnCurveInterior : VekPointPositionOnCurveUnknown;
+}
+
+// --- The run
+
+int VekInclusionPtCrvImp::RunOperator() {
+  solutions_.clear();
+  BeginningPoint();
+  if (!curve_) {
+    VekOzmnull();
+    return 0;
+  }
+  if (RunAnalytic() || IsSurelyOut()) return 0;
+  std::vector<Piece> pieces;
+  GetPieces(pieces);
+  for (const Piece& piece : pieces) SearchPiece(piece);
+  return 0;
+}
+
+bool VekInclusionPtCrvImp::RunAnalytic() {
+  if (!curve_->HasMathCurve()) return false;
+  const std::unique_ptr<VekMathCurve> form(curve_->CreateMathCurve());
+  if (!form) {
+    VekOzmnull();
+    return false;
+  }
+  const double low = low_.GetParam(), high = high_.GetParam();
+  double t[2];
+  int n = 0;
+  if (const auto* line = dynamic_cast<const VekMathLine*>(form.get())) {
+    line->Project(point_, t[0]);
+    t[0] = std::clamp(t[0], low, high);  // the nearest point of the segment
+    n = 1;
+  } else if (const auto* circle = dynamic_cast<const VekMathCircle*>(form.get())) {
+    const bool seesSeam = GetOzmLevel(configuration_, "") >= VekOzmVersionLevel_InclPtCrv_ClosureTreatment;
+    const double period = circle->GetPeriod(), same = GetModelTolerance().Resolution();
+    n = circle->Project(point_, t[0]);
+    if (n == 0) t[n++] = low;  // on the axis: all points are equally near
+    t[0] += period * std::ceil((low - t[0]) / period);
+    // Outside the limits the nearer end is the nearest point.
+    if (t[0] > high) t[0] = t[0] - high < low + period - t[0] ? high : low;
+    // A closed arc shows a point of its seam at both ends.
+    const bool isClosed = std::fabs(high - low - period) < same;
+    if (isClosed && seesSeam && std::fabs(t[0] - low) < same)
+      t[n++] = high;
+    else if (isClosed && seesSeam && std::fabs(t[0] - high) < same)
+      t[n++] = low;
+  }
+  for (int i = 0; i < n; ++i) {
+    const double distance = point_.DistanceTo(form->EvalPoint(t[i]));
+    if (distance <= workingTolerance_) solutions_.push_back({curve_->CreateParam(t[i]), distance});
+  }
+  return true;
+}
+
+bool VekInclusionPtCrvImp::IsSurelyOut() const {
+  VekMathBox box;
+  curve_->GetBoundingBox(VekCrvLimits(low_, high_, 1), box);
+  if (!box.IsContaining(point_, workingTolerance_)) return true;
+  if (!curve_->IsATypeOf(VekPCurve::kType)) return false;
+  const VekSurface* support = static_cast<const VekPCurve*>(curve_)->GetSurface()->GetBasicSurface();
+  if (!support) return false;
+  if (support->IsATypeOf(VekPlane::kType)) {
+    VekMathPlane plane;
+    static_cast<const VekPlane*>(support)->GetPlane(plane);
+    return plane.DistanceTo(point_) > workingTolerance_;
+  }
+  if (support->IsATypeOf(VekCylinder::kType)) {
+    VekMathAxis axis;
+    static_cast<const VekCylinder*>(support)->GetAxis(axis);
+    VekMathVector first, second, third;
+    axis.GetDirections(first, second, third);
+    const double radius = static_cast<const VekCylinder*>(support)->GetRadius();
+    return std::fabs(VekMathLine(axis.GetOrigin(), third).DistanceTo(point_) - radius) > workingTolerance_;
+  }
+  return false;
+}
+
+// The arcs between the limits. A straight line in the parameter plane of its support has one arc whatever it crosses:
+// from a level on it is cut where it enters another patch.
+void VekInclusionPtCrvImp::GetPieces(std::vector<Piece>& pieces) const {
+  double lowLocal, highLocal;
+  int first, last;
+  VekCrvLimits(low_, high_).GetLocalExtremities(lowLocal, highLocal, first, last);
+  const bool cuts = GetOzmLevel(configuration_, "") >= VekOzmVersionLevel_InclusionPtCrv_PLineArcs;
+  for (int arc = first; arc <= last; ++arc) {
+    VekCrvLimits span;
+    curve_->GetArcLimits(arc, span);
+    if (span.IsEmpty() && arc != first && arc != last) continue;
+    const double low = arc == first ? lowLocal : span.GetLow().GetLocalParam();
+    const double high = arc == last ? highLocal : span.GetHigh().GetLocalParam();
+    if (last - first > 1) {
+      VekMathBox box;
+      curve_->GetArcBox(arc, box);
+      if (!box.IsContaining(point_, workingTolerance_)) continue;
+    }
+    pieces.push_back({arc, low, high});
+  }
+  const VekCurve* curve = curve_;
+  while (curve->IsATypeOf(VekEdgeCurve::kType)) curve = static_cast<const VekEdgeCurve*>(curve)->GetRefCurve();
+  if (!cuts || pieces.size() != 1 || !curve->IsATypeOf(VekPCurve::kType)) return;
+  std::vector<double> crossings;
+  static_cast<const VekPCurve*>(curve)->FindPatchCrossings(low_.GetParam(), high_.GetParam(), crossings);
+  const double shift = low_.GetParam() - pieces[0].low, same = GetModelTolerance().Resolution();
+  for (const double t : crossings) {
+    Piece& before = pieces.back();
+    const double cut = t - shift;
+    if (cut - before.low <= same || before.high - cut <= same) continue;
+    const Piece after{before.arc, cut, before.high};
+    before.high = cut;
+    pieces.push_back(after);
+  }
+}
+
+void VekInclusionPtCrvImp::SearchPiece(const Piece& piece) {
+  const VekMathFunctionX *x, *y, *z;
+  curve_->GetArcEquation(piece.arc, x, y, z);
+  const VekTolerance& tolerance = GetModelTolerance();
+  const VekEquationDistancePtCrv distance(configuration_, point_, x, y, z, tolerance);
+  VekMathAttrDoubleValue limit(AttrFunctionXLimitValue, workingTolerance_ * workingTolerance_);
+  VekMathAttrList attributes(&limit);
+  VekMathAttrScaleOption scale(2, 1);
+  VekMathAttrTolObject tolObject(tolerance);
+  if (VekTolerance_IsScaleNeeded(tolerance)) attributes.AddAttribute(scale), attributes.AddAttribute(tolObject);
+  VekMathSetOfPointsND points(1, 10);
+  MinimizeFunctionX(distance, VekMathInterval(piece.low, piece.high), points, &attributes, configuration_);
+  for (int i = 0; i < points.GetNumberOfPoints(); ++i) {
+    const double t = points[i][0];
+    AddSolution(curve_->CreateParam(t, piece.arc), std::sqrt(distance.Eval(t)));
+  }
+}
+
+// Two places less than two tolerances apart along the curve are one passage: the nearer one stays.
+void VekInclusionPtCrvImp::AddSolution(const VekCrvParam& param, double distance) {
+  if (!solutions_.empty()) {
+    Solution& last = solutions_.back();
+    const double apart = param - last.param;
+    const double speeds =
+        0.5 * (curve_->EvalFirstDeriv(param).SquareNorm() + curve_->EvalFirstDeriv(last.param).SquareNorm());
+    if (4 * workingTolerance_ * workingTolerance_ > apart * apart * speeds) {
+      if (distance < last.distance) last = {param, distance};
+      return;
+    }
+  }
+  solutions_.push_back({param, distance});
+}

@@ -1,0 +1,135 @@
+#include "pelmora/projection/VekEquationsProjectionPtSur.h"
+
+#include <array>
+#include <string_view>
+
+#include "VekMathAttrScaleOption.h"
+#include "VekMathInterval2D.h"
+#include "VekMathJets.h"
+#include "VekMathParts.h"
+#include "VekMathPoint.h"
+#include "VekMathSmallArray.h"
+#include "VekTolerance.h"
+
+VekEquationsProjectionPtSur::VekEquationsProjectionPtSur(VekSoftwareConfiguration* configuration, const double point[3],
+                                                         const VekMathFunctionXY* x, const VekMathFunctionXY* y,
+                                                         const VekMathFunctionXY* z, const VekTolerance& tolerance)
+    : VekMathSystemXY(configuration, tolerance), s_{x, y, z}, p_{point[0], point[1], point[2]} {
+  for (const VekMathFunctionXY*& part : s_)
+    if (!part) {
+      VekOzmnull();
+      complete_ = false;
+      VekMathGetNeutralPart(part);
+    }
+  if (VekTolerance_IsScaleNeeded(tolerance)) {
+    const int ones[2] = {1, 1};
+    SetScaleOption(VekMathAttrScaleOption(2, ones, 2, ones, 0, nullptr));
+  }
+}
+
+VekEquationsProjectionPtSur::VekEquationsProjectionPtSur(VekSoftwareConfiguration* configuration,
+                                                         const VekMathPoint& point, const VekMathFunctionXY* x,
+                                                         const VekMathFunctionXY* y, const VekMathFunctionXY* z,
+                                                         const VekTolerance& tolerance)
+    : VekEquationsProjectionPtSur(configuration, std::array<double, 3>{point[0], point[1], point[2]}.data(), x, y, z,
+                                  tolerance) {}
+
+bool VekEquationsProjectionPtSur::IsAKindOf(const char* name) const {
+  const std::string_view asked(name ? name : "");
+  return asked == "VekMathFunctionXY" || asked == IsA();
+}
+
+// With d = P - S and a running over u (F) or v (G): d * Sa and its derivatives.
+void VekEquationsProjectionPtSur::Compute(double u, double v, int order, int side, double out[6]) const {
+  if (!complete_) VekOzmnull();
+  std::fill_n(out, 6, 0.0);
+  for (int i = 0; i < 3 && complete_; ++i) {
+    double s[10];  // value, u, v, uu, uv, vv, uuu, uuv, uvv, vvv
+    VekJet::Of(*s_[i], u, v, order + 1, s);
+    const double d = p_[i] - s[0], along = s[1 + side];
+    out[0] += d * along;
+    if (order > 0) out[1] += d * s[3 + side] - along * s[1], out[2] += d * s[4 + side] - along * s[2];
+    if (order > 1) {
+      out[3] += d * s[6 + side] - 2 * s[1] * s[3 + side] - along * s[3];
+      out[4] += d * s[7 + side] - s[1] * s[4 + side] - s[2] * s[3 + side] - along * s[4];
+      out[5] += d * s[8 + side] - 2 * s[2] * s[4 + side] - along * s[5];
+    }
+  }
+}
+
+double VekEquationsProjectionPtSur::GetOne(double u, double v, int side, int index) const {
+  double all[6];
+  Compute(u, v, index == 0 ? 0 : index < 3 ? 1 : 2, side, all);
+  return all[index];
+}
+
+void VekEquationsProjectionPtSur::EvalOne(double u, double v, int mode, int side, double* const out[6]) const {
+  double all[6];
+  Compute(u, v, mode & 4 ? 2 : mode & 2 ? 1 : 0, side, all);
+  constexpr int bits[6] = {1, 2, 2, 4, 4, 4};
+  for (int i = 0; i < 6; ++i)
+    if (mode & bits[i] && out[i]) *out[i] = all[i];
+}
+
+// The surface is evaluated over the whole grid at once, each coordinate with all that the equation needs.
+void VekEquationsProjectionPtSur::EvalGrid(const VekMathInterval2D& box, const int counts[2], int mode, int side,
+                                           double* const out[6]) const {
+  if (!complete_) VekOzmnull();
+  const int n = counts[0] * counts[1], rows = mode & 2 ? 6 : 3;
+  double* const f = mode & 1 ? out[0] : nullptr;
+  double* const fu = mode & 2 ? out[1] : nullptr;
+  double* const fv = mode & 2 ? out[2] : nullptr;
+  for (double* result : {f, fu, fv})
+    if (result) std::fill_n(result, n, 0.0);
+  VekMathSmallArray<double, 864> values(rows * n);
+  for (int i = 0; i < 3 && complete_; ++i) {
+    double* const s = values.Data();
+    s_[i]->EvalGrid(box, counts, rows == 6 ? 7 : 3, s, s + n, s + 2 * n, rows == 6 ? s + 3 * n : nullptr,
+                    rows == 6 ? s + 4 * n : nullptr, rows == 6 ? s + 5 * n : nullptr);
+    for (int k = 0; k < n; ++k) {
+      const double d = p_[i] - s[k], along = s[(1 + side) * n + k];
+      if (f) f[k] += d * along;
+      if (fu) fu[k] += d * s[(3 + side) * n + k] - along * s[n + k];
+      if (fv) fv[k] += d * s[(4 + side) * n + k] - along * s[2 * n + k];
+    }
+  }
+}
+
+void VekEquationsProjectionPtSur::EvalF(const VekMathInterval2D& box, const int counts[2], int mode, double* f,
+                                        double* fu, double* fv, double* fuu, double* fuv, double* fvv) const {
+  if (mode & 4) return VekMathSystemXY::EvalF(box, counts, mode, f, fu, fv, fuu, fuv, fvv);
+  double* const out[6] = {f, fu, fv};
+  EvalGrid(box, counts, mode, 0, out);
+}
+
+void VekEquationsProjectionPtSur::EvalG(const VekMathInterval2D& box, const int counts[2], int mode, double* g,
+                                        double* gu, double* gv, double* guu, double* guv, double* gvv) const {
+  if (mode & 4) return VekMathSystemXY::EvalG(box, counts, mode, g, gu, gv, guu, guv, gvv);
+  double* const out[6] = {g, gu, gv};
+  EvalGrid(box, counts, mode, 1, out);
+}
+
+void VekEquationsProjectionPtSur::EvalF(double u, double v, int mode, double* f, double* fu, double* fv, double* fuu,
+                                        double* fuv, double* fvv) const {
+  double* const out[6] = {f, fu, fv, fuu, fuv, fvv};
+  EvalOne(u, v, mode, 0, out);
+}
+
+void VekEquationsProjectionPtSur::EvalG(double u, double v, int mode, double* g, double* gu, double* gv, double* guu,
+                                        double* guv, double* gvv) const {
+  double* const out[6] = {g, gu, gv, guu, guv, gvv};
+  EvalOne(u, v, mode, 1, out);
+}
+
+double VekEquationsProjectionPtSur::EvalF(double u, double v) const { return GetOne(u, v, 0, 0); }
+double VekEquationsProjectionPtSur::EvalG(double u, double v) const { return GetOne(u, v, 1, 0); }
+double VekEquationsProjectionPtSur::EvalFirstDerivFX(double u, double v) const { return GetOne(u, v, 0, 1); }
+double VekEquationsProjectionPtSur::EvalFirstDerivFY(double u, double v) const { return GetOne(u, v, 0, 2); }
+double VekEquationsProjectionPtSur::EvalFirstDerivGX(double u, double v) const { return GetOne(u, v, 1, 1); }
+double VekEquationsProjectionPtSur::EvalFirstDerivGY(double u, double v) const { return GetOne(u, v, 1, 2); }
+double VekEquationsProjectionPtSur::EvalSecondDerivFX2(double u, double v) const { return GetOne(u, v, 0, 3); }
+double VekEquationsProjectionPtSur::EvalSecondDerivFXY(double u, double v) const { return GetOne(u, v, 0, 4); }
+double VekEquationsProjectionPtSur::EvalSecondDerivFY2(double u, double v) const { return GetOne(u, v, 0, 5); }
+double VekEquationsProjectionPtSur::EvalSecondDerivGX2(double u, double v) const { return GetOne(u, v, 1, 3); }
+double VekEquationsProjectionPtSur::EvalSecondDerivGXY(double u, double v) const { return GetOne(u, v, 1, 4); }
+double VekEquationsProjectionPtSur::EvalSecondDerivGY2(double u, double v) const { return GetOne(u, v, 1, 5); }
