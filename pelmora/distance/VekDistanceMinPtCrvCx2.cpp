@@ -5,6 +5,7 @@
 
 #include "MinimizeFunctionX.h"
 #include "VekCurve.h"
+#include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekKnotVector.h"
 #include "VekLockCurve.h"
@@ -23,8 +24,10 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
+#include "VekPCurve.h"
 #include "VekPointOnCurve.h"
 #include "VekSoftwareConfiguration.h"
+#include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekEquationDistancePtCrv.h"
 
@@ -277,9 +280,15 @@ int VekDistanceMinPtCrvCx2::InitBestFromEnds(const VekMathPoint& atLow, const Ve
   return UpdateLimitValue(limit);
 }
 
+// What counts as equal to the best: rounding, of coordinates far from the origin too, stays far below it.
+double VekDistanceMinPtCrvCx2::GetLimit() const {
+  const double distance = std::sqrt(squareDistance_) + GetTolerance().Epsg();
+  return distance * distance;
+}
+
 // A little more than the best: the search then meets an end again that is the nearest point.
 int VekDistanceMinPtCrvCx2::UpdateLimitValue(VekMathAttrDoubleValue& limit) {
-  limit.SetValue(std::min(maxSquareDistance_, squareDistance_ + GetTolerance().SquareEpsg()));
+  limit.SetValue(std::min(maxSquareDistance_, GetLimit()));
   return 0;
 }
 
@@ -349,11 +358,27 @@ bool VekDistanceMinPtCrvCx2::GetArcInterval(int arc, int lowArc, int highArc, do
   return low <= high;
 }
 
+// Local values strictly inside the interval, increasing.
+void VekDistanceMinPtCrvCx2::FindPatchCrossings(int arc, double low, double high,
+                                                std::vector<double>& crossings) const {
+  const VekCurve* curve = curve_;
+  while (curve->IsATypeOf(VekEdgeCurve::kType)) curve = static_cast<const VekEdgeCurve*>(curve)->GetRefCurve();
+  if (!curve->IsATypeOf(VekPCurve::kType)) return;
+  const auto* pcurve = static_cast<const VekPCurve*>(curve);
+  int nu, nv;
+  pcurve->GetSurface()->GetNumberOfPatches(nu, nv);
+  if (nu * nv == 1) return;
+  const double start = curve->CreateParam(low, arc).GetParam() - low;
+  pcurve->FindPatchCrossings(start + low, start + high, crossings);
+  const double margin = GetTolerance().Epsg();
+  for (double& t : crossings) t -= start;
+  std::erase_if(crossings, [&](double t) { return t < low + margin || t > high - margin; });
+}
+
 bool VekDistanceMinPtCrvCx2::Accept(double value) {
   if (!(value <= maxSquareDistance_)) return false;
   const bool isBetter = value < squareDistance_;
-  // As good as an end, up to rounding: the search has confirmed that end.
-  isSolution_ = isSolution_ || isBetter || value <= squareDistance_ + GetTolerance().SquareEpsg();
+  isSolution_ = isSolution_ || value <= GetLimit();  // an end is confirmed when the search meets it again
   if (isBetter) squareDistance_ = value;
   return isBetter;
 }
@@ -366,10 +391,17 @@ int VekDistanceMinPtCrvCx2::MinimizeOnArcs(int lowArc, int highArc, int arc, Vek
   const VekMathFunctionX *x, *y, *z;
   curve_->GetArcEquation(arc, x, y, z);
   const VekEquationDistancePtCrv distance(configuration_, point_, x, y, z, GetTolerance());
-  MinimizeFunctionX(distance, VekMathInterval(low, high), points, attributes, configuration_);
-  for (int i = 0; i < points.GetNumberOfPoints(); ++i) {
-    const double t = points[i][0];
-    if (Accept(distance.Eval(t))) param_ = curve_->CreateParam(t, arc);
+  // Where a curve enters another patch of its support it may have a kink: each side is searched for itself.
+  std::vector<double> ends;
+  FindPatchCrossings(arc, low, high, ends);
+  ends.push_back(high);
+  for (const double end : ends) {
+    MinimizeFunctionX(distance, VekMathInterval(low, end), points, attributes, configuration_);
+    for (int i = 0; i < points.GetNumberOfPoints(); ++i) {
+      const double t = points[i][0];
+      if (Accept(distance.Eval(t))) param_ = curve_->CreateParam(t, arc);
+    }
+    low = end;
   }
   return 0;
 }

@@ -161,30 +161,28 @@ bool VekInclusionPtCrvImp::RunAnalytic() {
     return false;
   }
   const double low = low_.GetParam(), high = high_.GetParam();
-  double t[2];
-  int n = 0;
+  const auto add = [&](double t) {
+    const double distance = point_.DistanceTo(form->EvalPoint(t));
+    if (distance <= workingTolerance_) AddSolution(curve_->CreateParam(t), distance);
+  };
   if (const auto* line = dynamic_cast<const VekMathLine*>(form.get())) {
-    line->Project(point_, t[0]);
-    t[0] = std::clamp(t[0], low, high);  // the nearest point of the segment
-    n = 1;
+    double t;
+    line->Project(point_, t);
+    add(std::clamp(t, low, high));  // the nearest point of the segment
   } else if (const auto* circle = dynamic_cast<const VekMathCircle*>(form.get())) {
+    double foot;
+    if (!circle->Project(point_, foot)) {  // on the axis: all points are equally near
+      add(low);
+      return true;
+    }
+    const double period = circle->GetPeriod(), same = GetModelTolerance().Epsg();
+    foot += period * std::ceil((low - same - foot) / period);
+    // An end is a place of its own when the arc comes nearer towards it. So a closed arc shows its seam at both ends.
+    const auto turn = [&](double t) { return std::remainder(t - foot, period); };
     const bool seesSeam = GetOzmLevel(configuration_, "") >= VekOzmVersionLevel_InclPtCrv_ClosureTreatment;
-    const double period = circle->GetPeriod(), same = GetModelTolerance().Resolution();
-    n = circle->Project(point_, t[0]);
-    if (n == 0) t[n++] = low;  // on the axis: all points are equally near
-    t[0] += period * std::ceil((low - t[0]) / period);
-    // Outside the limits the nearer end is the nearest point.
-    if (t[0] > high) t[0] = t[0] - high < low + period - t[0] ? high : low;
-    // A closed arc shows a point of its seam at both ends.
-    const bool isClosed = std::fabs(high - low - period) < same;
-    if (isClosed && seesSeam && std::fabs(t[0] - low) < same)
-      t[n++] = high;
-    else if (isClosed && seesSeam && std::fabs(t[0] - high) < same)
-      t[n++] = low;
-  }
-  for (int i = 0; i < n; ++i) {
-    const double distance = point_.DistanceTo(form->EvalPoint(t[i]));
-    if (distance <= workingTolerance_) solutions_.push_back({curve_->CreateParam(t[i]), distance});
+    if (turn(low) > 0) add(low);
+    if (foot <= high + same) add(std::clamp(foot, low, high));
+    if (turn(high) < same && (seesSeam || solutions_.empty())) add(high);
   }
   return true;
 }

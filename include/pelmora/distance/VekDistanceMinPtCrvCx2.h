@@ -108,7 +108,9 @@ class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
   VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point);
   int RunOnMultiForm();
   bool Accept(double squareDistance);  // whether it is the best so far; remembers it
+  double GetLimit() const;
   double GetSquareDistanceToBox(int arc) const;
+  void FindPatchCrossings(int arc, double low, double high, std::vector<double>& crossings) const;
   const VekMathFunctionX* GetCoordinate(int arcRank, int c) const { return coordinates_[3 * arcRank + c].get(); }
   int RunOnArcs(const VekMathPoint& atLow, const VekMathPoint& atHigh);
   int GetResult() const { return maxSquareDistance_ < squareDistance_ ? 1 : 0; }

@@ -1,0 +1,190 @@
+// Distance from a point to a curve, and where a point lies on it, against a dense search on random curves of all kinds.
+// PELMORA_LONG_RUN=1000 tries that many of each kind and prints what was missed.
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <cmath>
+#include <cstdlib>
+#include <map>
+#include <memory>
+
+#include "DenseSearch.h"
+#include "RandomCurves.h"
+#include "SolveFunctionX.h"
+#include "VekCurve.h"
+#include "VekGeoFactory.h"
+#include "VekMathFunctionX.h"
+#include "VekMathInterval.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekSoftwareConfiguration.h"
+#include "VekTolerance.h"
+#include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
+#include "pelmora/distance/VekInclusionPtCrvImp.h"
+#include "pelmora/factories/ProjectionFactories.h"
+
+namespace {
+
+int RunLength(int usual) {
+  const char* text = std::getenv("PELMORA_LONG_RUN");
+  return text ? std::atoi(text) : usual;
+}
+
+struct Model {
+  VekGeoFactory* factory = VekCreateOzmContainer();
+  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
+  ~Model() {
+    VekCloseOzmContainer(factory);
+    VekSoftwareConfigurationRelease(newest, nullptr);
+  }
+};
+
+// Where points give trouble: near, on the curve, at a centre of curvature, in the prolongation of an end, far away.
+VekMathPoint HardPoint(RandomCurves& random, const VekCurve* curve, double size) {
+  VekCrvParam t;
+  t.SetParam(random.Number(0, 1), curve->GetLimits());
+  VekMathPoint p;
+  VekMathVector d1, d2;
+  curve->Eval(t, VekCrvEvalCommand::EvalUpToSecondDerivative, &p, &d1, &d2);
+  switch (random.Integer(0, 5)) {
+    case 0:
+      return random.Point(0.6);
+    case 1:
+      return p;
+    case 2: {
+      const VekMathVector normal = d2 - d1 * (d1 * d2 / d1.SquareNorm());
+      const double curvature = normal.Norm() / d1.SquareNorm();
+      return curvature * size > 1e-3 ? p + normal * (1 / (normal.Norm() * curvature)) : p + random.Direction() * size;
+    }
+    case 3:
+      return curve->EvalPoint(curve->GetEndLimit()) +
+             curve->EvalFirstDeriv(curve->GetEndLimit()) * random.Number(0, 0.2 * size);
+    case 4:
+      return random.Point(size > 1e4 ? 5 : 100);  // inside the model space
+    default:
+      return p + random.Direction() * (random.Number(0, 0.1) * size);
+  }
+}
+
+struct Misses {
+  int tried = 0, farther = 0, wrongParam = 0, lostFeet = 0, lostPassages = 0, falsePassages = 0;
+  double worst = 0, time = 0;
+  int Sum() const { return farther + wrongParam + lostFeet + lostPassages + falsePassages; }
+};
+
+// Feet of the point that the projection equation has no root for, arc by arc.
+int CountLostFeet(const Model& model, const VekCurve* curve, const VekMathPoint& point, double size,
+                  const std::vector<DenseFoot>& feet) {
+  constexpr size_t kConstant = 20;  // rounding makes many feet where all points are equally near
+  if (feet.size() > kConstant) return 0;
+  double low, high;
+  int first, last, lost = 0;
+  const VekCrvLimits limits = curve->GetLimits();
+  limits.GetLocalExtremities(low, high, first, last);
+  std::vector<double> roots;
+  for (int arc = first; arc <= last; ++arc) {
+    VekCrvLimits span;
+    curve->GetInternalArcLimits(arc, span);
+    double p[3];
+    point.GetCoord(p);
+    const VekTolerance& tolerance = model.factory->GetToleranceObject();
+    const std::unique_ptr<VekMathFunctionX> equation(
+        VekCreateEquationProjectionPtCrv(model.newest, tolerance, p, curve, arc));
+    VekMathSetOfPointsND found(1);
+    SolveFunctionX(*equation, {arc == first ? low : 0, arc == last ? high : span.GetHigh().GetLocalParam()}, found);
+    for (int i = 0; i < found.GetNumberOfPoints(); ++i)
+      roots.push_back(curve->CreateParam(found[i][0], arc).GetParam());
+  }
+  for (const DenseFoot& foot : feet) {
+    // Only where the perpendicular is one: not at ends and not at kinks.
+    const double margin = 1e-6 * (limits.GetHighParam() - limits.GetLowParam());
+    if (foot.t < limits.GetLowParam() + margin || foot.t > limits.GetHighParam() - margin) continue;
+    const VekCrvParam at = curve->CreateParam(foot.t);
+    const VekMathVector apart = curve->EvalPoint(at) - point, along = curve->EvalFirstDeriv(at);
+    if (std::fabs(apart * along) > 1e-6 * apart.Norm() * along.Norm() + 1e-12) continue;
+    // Around a centre of curvature the distance is so flat that only its value can be compared.
+    bool isFound = false;
+    for (const double root : roots) {
+      const double distance = curve->EvalPoint(curve->CreateParam(root)).DistanceTo(point);
+      isFound = isFound || (std::fabs(distance - foot.distance) <= 1e-7 * (size + foot.distance) &&
+                            std::fabs(root - foot.t) <= 0.25 * (limits.GetHighParam() - limits.GetLowParam()));
+    }
+    lost += !isFound;
+  }
+  return lost;
+}
+
+// Where the curve passes within the tolerance, against what the inclusion says.
+void CheckPassages(const Model& model, const VekCurve* curve, const VekMathPoint& point, double tolerance,
+                   const std::vector<DenseFoot>& feet, Misses& misses) {
+  VekInclusionPtCrvImp op(model.factory, model.newest, point, curve, tolerance);
+  op.Run();
+  std::vector<VekCrvParam> places;
+  while (op.NextPoint()) {
+    places.push_back(op.GetParam());
+    const double distance = curve->EvalPoint(places.back()).DistanceTo(point);
+    misses.falsePassages += !(distance <= tolerance + 1e-5) || std::fabs(distance - op.GetDistance()) > 1e-5;
+  }
+  for (const DenseFoot& foot : feet) {
+    if (foot.distance > tolerance) continue;
+    // Places less than two tolerances apart along the curve are one passage, and a chain of them may be one too.
+    const VekCrvParam at = curve->CreateParam(foot.t);
+    double nearest = HUGE_VAL;
+    for (const VekCrvParam& place : places) {
+      const double speed = std::max(curve->EvalFirstDeriv(place).Norm(), curve->EvalFirstDeriv(at).Norm());
+      nearest = std::min(nearest, speed * std::fabs(place - at));
+    }
+    misses.lostPassages += nearest > 6 * tolerance + 1e-5;
+  }
+}
+
+}  // namespace
+
+TEST(PointCurveDistance, FindsWhatADenseSearchFinds) {
+  const int n = RunLength(3);
+  std::map<std::string, Misses> table;
+  for (const double size : {100., 0.1, 1e5}) {
+    for (const std::string& kind : RandomCurves::Kinds()) {
+      Model model;
+      const VekMathPoint centre = size == 100 ? VekMathPoint() : VekMathPoint(3e5, -2e5, 1e5);
+      RandomCurves random(model.factory, static_cast<unsigned>(n), size, centre);  // another length, other curves
+      Misses& misses = table[kind];
+      const int count = size == 100 ? n : (n + 9) / 10;
+      for (int i = 0; i < count; ++i) {
+        const VekCurve* curve = random.Make(kind);
+        const VekMathPoint point = HardPoint(random, curve, size);
+        VekDistanceMinPtCrvCx2 op(model.factory, model.newest, point, curve);
+        op.Run();
+        const auto start = std::chrono::steady_clock::now();
+        op.Run();
+        misses.time += std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+        const std::vector<DenseFoot> feet =
+            FindFeetDensely(curve, curve->GetLimits(), point, kind == "long NURBS" ? 50 : 400);
+        const DenseFoot truth = GetNearest(feet);
+        // Rounding of the coordinates and of the distance itself.
+        const double noise = 1e-6 + 1e-9 * truth.distance;
+        const int before = misses.Sum();
+        ++misses.tried;
+        if (!(op.GetDistance() <= truth.distance + noise)) {
+          ++misses.farther;
+          misses.worst = std::max(misses.worst, op.GetDistance() - truth.distance);
+        }
+        misses.wrongParam +=
+            !op.IsSolution() ||
+            !(std::fabs(curve->EvalPoint(op.GetParam()).DistanceTo(point) - op.GetDistance()) <= noise) ||
+            !curve->GetLimits().IsContaining(op.GetParam(), 1e-9 * size);
+        misses.lostFeet += CountLostFeet(model, curve, point, size, feet);
+        CheckPassages(model, curve, point, model.factory->GetResolution(), feet, misses);
+        if (truth.distance < 0.1 * size)
+          CheckPassages(model, curve, point, std::max(1.1 * truth.distance, 1e-3 * size), feet, misses);
+        EXPECT_TRUE(n > 10 || misses.Sum() == before) << kind << " " << i << " of size " << size;
+      }
+    }
+  }
+  if (n <= 10) return;
+  std::printf("%-26s %6s %8s %5s %10s %6s %5s %8s %6s\n", "kind", "tried", "us each", "far", "by", "param", "feet",
+              "passages", "false");
+  for (const auto& [kind, misses] : table)
+    std::printf("%-26s %6d %8.2f %5d %10.2g %6d %5d %8d %6d\n", kind.c_str(), misses.tried,
+                1e6 * misses.time / misses.tried, misses.farther, misses.worst, misses.wrongParam, misses.lostFeet,
+                misses.lostPassages, misses.falsePassages);
+}
