@@ -9,17 +9,7 @@
 VekEquationNormDerivCrv::VekEquationNormDerivCrv(VekSoftwareConfiguration* configuration, const VekCurve* curve,
                                                  const VekTolerance& tolerance)
     : VekMathBasisFunctionX(tolerance, 0, 1), configuration_(configuration) {
-  if (configuration_) VekSoftwareConfigurationAddRef(&configuration_, this);
   if (curve) curve->GetEquation(c_[0], c_[1], c_[2]);
-}
-
-VekEquationNormDerivCrv::VekEquationNormDerivCrv(const VekEquationNormDerivCrv& other)
-    : VekMathBasisFunctionX(other), c_{other.c_[0], other.c_[1], other.c_[2]}, configuration_(other.configuration_) {
-  if (configuration_) VekSoftwareConfigurationAddRef(&configuration_, this);
-}
-
-VekEquationNormDerivCrv::~VekEquationNormDerivCrv() {
-  if (configuration_) VekSoftwareConfigurationRelease(configuration_, this);
 }
 
 bool VekEquationNormDerivCrv::IsAKindOf(const char* name) const {

@@ -40,12 +40,8 @@ constexpr double kNoMaximum = 1e60;  // times the squared scale: farther than an
 
 VekDistanceMinPtCrvCx2::VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                const VekMathPoint& point)
-    : VekDistanceMinPtCrv(factory),
-      point_(point),
-      configuration_(configuration),
-      level_(GetOzmLevel(configuration, "VekDistanceMinPtCrvCx2::Init")) {
+    : VekDistanceMinPtCrv(factory), point_(point), configuration_(configuration) {
   maxSquareDistance_ = GetTolerance().SquareScale() * kNoMaximum;
-  if (configuration_) VekSoftwareConfigurationAddRef(&configuration_, this);
 }
 
 VekDistanceMinPtCrvCx2::VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -84,10 +80,7 @@ VekDistanceMinPtCrvCx2::VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwa
     }
 }
 
-VekDistanceMinPtCrvCx2::~VekDistanceMinPtCrvCx2() {
-  VekUnlockCurve(curve_, this);
-  if (configuration_) VekSoftwareConfigurationRelease(configuration_, this);
-}
+VekDistanceMinPtCrvCx2::~VekDistanceMinPtCrvCx2() { VekUnlockCurve(curve_, this); }
 
 const VekTolerance& VekDistanceMinPtCrvCx2::GetTolerance() const {
   const VekGeoFactory* factory = GetFactory();
@@ -390,13 +383,13 @@ int VekDistanceMinPtCrvCx2::MinimizeOnArcs(int lowArc, int highArc, int arc, Vek
   if (!GetArcInterval(arc, lowArc, highArc, low, high)) return 0;
   const VekMathFunctionX *x, *y, *z;
   curve_->GetArcEquation(arc, x, y, z);
-  const VekEquationDistancePtCrv distance(configuration_, point_, x, y, z, GetTolerance());
+  const VekEquationDistancePtCrv distance(configuration_.Get(), point_, x, y, z, GetTolerance());
   // Where a curve enters another patch of its support it may have a kink: each side is searched for itself.
   std::vector<double> ends;
   FindPatchCrossings(arc, low, high, ends);
   ends.push_back(high);
   for (const double end : ends) {
-    MinimizeFunctionX(distance, VekMathInterval(low, end), points, attributes, configuration_);
+    MinimizeFunctionX(distance, VekMathInterval(low, end), points, attributes, configuration_.Get());
     for (int i = 0; i < points.GetNumberOfPoints(); ++i) {
       const double t = points[i][0];
       if (Accept(distance.Eval(t))) param_ = curve_->CreateParam(t, arc);
@@ -439,7 +432,7 @@ int VekDistanceMinPtCrvCx2::RunOnMultiForm() {
     const int arc = knots->GetFirstArc() + i;
     double low, high;
     knots->GetInternalExtremities(arc, low, high);
-    const VekEquationDistancePtCrv distance(configuration_, point_, GetCoordinate(i, 0), GetCoordinate(i, 1),
+    const VekEquationDistancePtCrv distance(configuration_.Get(), point_, GetCoordinate(i, 0), GetCoordinate(i, 1),
                                             GetCoordinate(i, 2), GetTolerance());
     UpdateLimitValue(search.limit);
     if (MinimizeOnMultiFormArc(arc, &distance, VekMathInterval(low, high), points, &search.list) != 0) {
@@ -454,7 +447,7 @@ int VekDistanceMinPtCrvCx2::MinimizeOnMultiFormArc(int arc, const VekMathFunctio
                                                    const VekMathInterval& interval, VekMathSetOfPointsND& points,
                                                    const VekMathAttrList* attributes) {
   if (!distance || !attributes || !multiForm_) return kMissing;
-  MinimizeFunctionX(distance, interval, points, attributes, configuration_);
+  MinimizeFunctionX(distance, interval, points, attributes, configuration_.Get());
   for (int i = 0; i < points.GetNumberOfPoints(); ++i) {
     const double t = points[i][0];
     if (Accept(distance->Eval(t))) multiFormParam_ = multiForm_->GetKnotVector()->GetGlobalParam(t, arc);

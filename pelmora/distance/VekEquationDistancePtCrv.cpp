@@ -20,22 +20,8 @@ VekEquationDistancePtCrv::VekEquationDistancePtCrv(VekSoftwareConfiguration* con
       configuration_(configuration),
       isComplete_(x && y && z) {
   SetPoint(point);
-  if (configuration_) VekSoftwareConfigurationAddRef(&configuration_, this);
-  if (GetOzmLevel(configuration_, "") >= VekOzmVersionLevel_Sweep_XScaleR34GA)
+  if (GetOzmLevel(configuration_.Get(), "") >= VekOzmVersionLevel_Sweep_XScaleR34GA)
     SetScaleOption(VekMathAttrScaleOption(2, 1));
-}
-
-VekEquationDistancePtCrv::VekEquationDistancePtCrv(const VekEquationDistancePtCrv& other)
-    : VekMathBasisFunctionX(other),
-      c_(other.c_),
-      p_{other.p_[0], other.p_[1], other.p_[2]},
-      configuration_(other.configuration_),
-      isComplete_(other.isComplete_) {
-  if (configuration_) VekSoftwareConfigurationAddRef(&configuration_, this);
-}
-
-VekEquationDistancePtCrv::~VekEquationDistancePtCrv() {
-  if (configuration_) VekSoftwareConfigurationRelease(configuration_, this);
 }
 
 void VekEquationDistancePtCrv::SetPoint(const VekMathPoint& point) { point.GetCoord(p_); }
@@ -152,7 +138,7 @@ VekMathFunctionX* VekEquationDistancePtCrv::Duplicate() const { return new VekEq
 VekMathFunctionX* VekEquationDistancePtCrv::DeepDuplicateWithTol(const VekTolerance* tolerance) const {
   if (!isComplete_) return nullptr;
   std::unique_ptr<VekEquationDistancePtCrv> copy(new VekEquationDistancePtCrv(
-      configuration_, VekMathPoint(p_), &c_[0], &c_[1], &c_[2], tolerance ? *tolerance : GetTolerance()));
+      configuration_.Get(), VekMathPoint(p_), &c_[0], &c_[1], &c_[2], tolerance ? *tolerance : GetTolerance()));
   copy->c_.OwnCopies(tolerance);
   return copy.release();
 }

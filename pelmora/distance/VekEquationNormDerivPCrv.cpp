@@ -10,24 +10,10 @@ VekEquationNormDerivPCrv::VekEquationNormDerivPCrv(VekSoftwareConfiguration* con
                                                    const VekMathFunctionX* v, const VekMathFunctionXY* x,
                                                    const VekMathFunctionXY* y, const VekMathFunctionXY* z)
     : VekMathBasisFunctionX(tolerance, 0, 1), configuration_(configuration), u_(u), v_(v), s_{x, y, z} {
-  if (configuration_) VekSoftwareConfigurationAddRef(&configuration_, this);
   for (const VekMathFunctionX** part : {&u_, &v_})
     if (!*part) VekOzmnull(), VekMathGetNeutralPart(*part);
   for (const VekMathFunctionXY*& part : s_)
     if (!part) VekOzmnull(), VekMathGetNeutralPart(part);
-}
-
-VekEquationNormDerivPCrv::VekEquationNormDerivPCrv(const VekEquationNormDerivPCrv& other)
-    : VekMathBasisFunctionX(other),
-      configuration_(other.configuration_),
-      u_(other.u_),
-      v_(other.v_),
-      s_{other.s_[0], other.s_[1], other.s_[2]} {
-  if (configuration_) VekSoftwareConfigurationAddRef(&configuration_, this);
-}
-
-VekEquationNormDerivPCrv::~VekEquationNormDerivPCrv() {
-  if (configuration_) VekSoftwareConfigurationRelease(configuration_, this);
 }
 
 bool VekEquationNormDerivPCrv::IsAKindOf(const char* name) const {

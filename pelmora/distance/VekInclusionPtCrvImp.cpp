@@ -50,18 +50,14 @@ VekInclusionPtCrvImp::VekInclusionPtCrvImp(VekGeoFactory* factory, VekSoftwareCo
   Init(curve, tolerance, curve ? curve->GetLimits() : VekCrvLimits());
 }
 
-VekInclusionPtCrvImp::~VekInclusionPtCrvImp() {
-  VekUnlockCurve(curve_, this);
-  if (configuration_) VekSoftwareConfigurationRelease(configuration_, this);
-}
+VekInclusionPtCrvImp::~VekInclusionPtCrvImp() { VekUnlockCurve(curve_, this); }
 
 void VekInclusionPtCrvImp::Init(const VekCurve* curve, double tolerance, const VekCrvLimits& limits) {
   curve_ = curve;
   VekLockCurve(curve_, this);
   limits.GetExtremities(low_, high_);
-  if (configuration_) VekSoftwareConfigurationAddRef(&configuration_, this);
   lengthEpsilon_ = GetModelTolerance().Epsg();
-  addsEpsilon_ = GetOzmLevel(configuration_, "Ozm_Versionning_InclusionAndConfusion_AddEpsToTol") >=
+  addsEpsilon_ = GetOzmLevel(configuration_.Get(), "Ozm_Versionning_InclusionAndConfusion_AddEpsToTol") >=
                  VekOzmVersionLevel_InclusionAndConfusion_AddEpsToTol;
   SetTolerance(tolerance);
 }
@@ -179,7 +175,7 @@ bool VekInclusionPtCrvImp::RunAnalytic() {
     foot += period * std::ceil((low - same - foot) / period);
     // An end is a place of its own when the arc comes nearer towards it. So a closed arc shows its seam at both ends.
     const auto turn = [&](double t) { return std::remainder(t - foot, period); };
-    const bool seesSeam = GetOzmLevel(configuration_, "") >= VekOzmVersionLevel_InclPtCrv_ClosureTreatment;
+    const bool seesSeam = GetOzmLevel(configuration_.Get(), "") >= VekOzmVersionLevel_InclPtCrv_ClosureTreatment;
     if (turn(low) > 0) add(low);
     if (foot <= high + same) add(std::clamp(foot, low, high));
     if (turn(high) < same && (seesSeam || solutions_.empty())) add(high);
@@ -216,7 +212,7 @@ void VekInclusionPtCrvImp::GetPieces(std::vector<Piece>& pieces) const {
   double lowLocal, highLocal;
   int first, last;
   VekCrvLimits(low_, high_).GetLocalExtremities(lowLocal, highLocal, first, last);
-  const bool cuts = GetOzmLevel(configuration_, "") >= VekOzmVersionLevel_InclusionPtCrv_PLineArcs;
+  const bool cuts = GetOzmLevel(configuration_.Get(), "") >= VekOzmVersionLevel_InclusionPtCrv_PLineArcs;
   for (int arc = first; arc <= last; ++arc) {
     VekCrvLimits span;
     curve_->GetArcLimits(arc, span);
@@ -250,14 +246,14 @@ void VekInclusionPtCrvImp::SearchPiece(const Piece& piece) {
   const VekMathFunctionX *x, *y, *z;
   curve_->GetArcEquation(piece.arc, x, y, z);
   const VekTolerance& tolerance = GetModelTolerance();
-  const VekEquationDistancePtCrv distance(configuration_, point_, x, y, z, tolerance);
+  const VekEquationDistancePtCrv distance(configuration_.Get(), point_, x, y, z, tolerance);
   VekMathAttrDoubleValue limit(AttrFunctionXLimitValue, workingTolerance_ * workingTolerance_);
   VekMathAttrList attributes(&limit);
   VekMathAttrScaleOption scale(2, 1);
   VekMathAttrTolObject tolObject(tolerance);
   if (VekTolerance_IsScaleNeeded(tolerance)) attributes.AddAttribute(scale), attributes.AddAttribute(tolObject);
   VekMathSetOfPointsND points(1, 10);
-  MinimizeFunctionX(distance, VekMathInterval(piece.low, piece.high), points, &attributes, configuration_);
+  MinimizeFunctionX(distance, VekMathInterval(piece.low, piece.high), points, &attributes, configuration_.Get());
   for (int i = 0; i < points.GetNumberOfPoints(); ++i) {
     const double t = points[i][0];
     AddSolution(curve_->CreateParam(t, piece.arc), std::sqrt(distance.Eval(t)));

@@ -21,9 +21,7 @@ VekEquationProjectionPtCrv::VekEquationProjectionPtCrv(VekSoftwareConfiguration*
       c_(3, std::array<const VekMathFunctionX*, 3>{x, y, z}.data()),
       p_{point[0], point[1], point[2]},
       configuration_(configuration),
-      isComplete_(x && y && z) {
-  if (configuration_) VekSoftwareConfigurationAddRef(&configuration_, this);
-}
+      isComplete_(x && y && z) {}
 
 VekEquationProjectionPtCrv::VekEquationProjectionPtCrv(VekSoftwareConfiguration* configuration,
                                                        const VekMathPoint& point, const VekMathFunctionX* x,
@@ -31,19 +29,6 @@ VekEquationProjectionPtCrv::VekEquationProjectionPtCrv(VekSoftwareConfiguration*
                                                        const VekTolerance& tolerance)
     : VekEquationProjectionPtCrv(configuration, std::array<double, 3>{point[0], point[1], point[2]}.data(), x, y, z,
                                  tolerance) {}
-
-VekEquationProjectionPtCrv::VekEquationProjectionPtCrv(const VekEquationProjectionPtCrv& other)
-    : VekMathBasisFunctionX(other),
-      c_(other.c_),
-      p_{other.p_[0], other.p_[1], other.p_[2]},
-      configuration_(other.configuration_),
-      isComplete_(other.isComplete_) {
-  if (configuration_) VekSoftwareConfigurationAddRef(&configuration_, this);
-}
-
-VekEquationProjectionPtCrv::~VekEquationProjectionPtCrv() {
-  if (configuration_) VekSoftwareConfigurationRelease(configuration_, this);
-}
 
 VekMathFunctionX* VekCreateEquationProjectionPtCrv(VekSoftwareConfiguration* configuration,
                                                    const VekTolerance& tolerance, const double point[3],
@@ -158,7 +143,7 @@ VekMathFunctionX* VekEquationProjectionPtCrv::Duplicate() const { return new Vek
 VekMathFunctionX* VekEquationProjectionPtCrv::DeepDuplicateWithTol(const VekTolerance* tolerance) const {
   if (!isComplete_) return nullptr;
   std::unique_ptr<VekEquationProjectionPtCrv> copy(new VekEquationProjectionPtCrv(
-      configuration_, p_, &c_[0], &c_[1], &c_[2], tolerance ? *tolerance : GetTolerance()));
+      configuration_.Get(), p_, &c_[0], &c_[1], &c_[2], tolerance ? *tolerance : GetTolerance()));
   copy->c_.OwnCopies(tolerance);
   return copy.release();
 }

@@ -31,13 +31,10 @@ VekFunctionInitProjIsopar::VekFunctionInitProjIsopar(VekSoftwareConfiguration* c
       running_(runningParameter),
       configuration_(configuration),
       level_(GetOzmLevel(configuration, "VekFunctionInitProjIsopar")) {
-  if (configuration_) VekSoftwareConfigurationAddRef(&configuration_, this);
   if (IsComplete()) normal_ = std::make_unique<VekMathNormal>(s_[0], s_[1], s_[2], tolerance, configuration);
 }
 
-VekFunctionInitProjIsopar::~VekFunctionInitProjIsopar() {
-  if (configuration_) VekSoftwareConfigurationRelease(configuration_, this);
-}
+VekFunctionInitProjIsopar::~VekFunctionInitProjIsopar() {}
 
 bool VekFunctionInitProjIsopar::IsComplete() const { return s_ && s_[0] && s_[1] && s_[2]; }
 
@@ -98,7 +95,7 @@ VekMathFunctionX* VekFunctionInitProjIsopar::Adopt(std::unique_ptr<Owned> owned,
 }
 
 VekMathFunctionX* VekFunctionInitProjIsopar::Duplicate() const {
-  return new VekFunctionInitProjIsopar(configuration_, s_, p_, direction_, fixed_, running_, GetTolerance());
+  return new VekFunctionInitProjIsopar(configuration_.Get(), s_, p_, direction_, fixed_, running_, GetTolerance());
 }
 
 VekMathFunctionX* VekFunctionInitProjIsopar::DeepDuplicateWithTol(const VekTolerance* tolerance) const {
@@ -107,7 +104,7 @@ VekMathFunctionX* VekFunctionInitProjIsopar::DeepDuplicateWithTol(const VekToler
   for (int i = 0; i < 3; ++i) owned->parts[i].reset(s_[i]->DeepDuplicateWithTol(tolerance));
   owned->hasDirection = direction_ != nullptr;
   if (direction_) std::copy_n(direction_, 3, owned->direction);
-  return Adopt(std::move(owned), configuration_, p_, fixed_, running_, tolerance ? *tolerance : GetTolerance());
+  return Adopt(std::move(owned), configuration_.Get(), p_, fixed_, running_, tolerance ? *tolerance : GetTolerance());
 }
 
 // --- Streaming

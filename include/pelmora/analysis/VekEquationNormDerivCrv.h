@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VekMathBasisFunctionX.h"
+#include "pelmora/framework/VekConfigurationRef.h"
 
 class VekCurve;
 
@@ -10,9 +11,8 @@ class PELMORA_EXPORT VekEquationNormDerivCrv : public VekMathBasisFunctionX {
  public:
   VekEquationNormDerivCrv(VekSoftwareConfiguration* configuration, const VekCurve* curve,
                           const VekTolerance& tolerance);
-  VekEquationNormDerivCrv(const VekEquationNormDerivCrv& other);
+  VekEquationNormDerivCrv(const VekEquationNormDerivCrv& other) = default;
   VekEquationNormDerivCrv& operator=(const VekEquationNormDerivCrv&) = delete;
-  ~VekEquationNormDerivCrv() override;
 
   const char* IsA() const override { return "VekEquationNormDerivCrv"; }
   bool IsAKindOf(const char* name) const override;
@@ -23,5 +23,5 @@ class PELMORA_EXPORT VekEquationNormDerivCrv : public VekMathBasisFunctionX {
 
  private:
   const VekMathFunctionX* c_[3] = {nullptr, nullptr, nullptr};
-  VekSoftwareConfiguration* configuration_;  // one reference
+  VekConfigurationRef configuration_;
 };

@@ -3,6 +3,7 @@
 #include "VekCrvParam.h"
 #include "VekMathPoint.h"
 #include "pelmora/comparison/VekConfusionPtOnCrvPtOnCrv.h"
+#include "pelmora/framework/VekConfigurationRef.h"
 
 // The test asks the cheap questions first (equal parameters, the chord, straight curves, a bound of the speed, two
 // polylines) and measures the length only when these leave it open. The curve is locked from the first run that needs
@@ -46,8 +47,8 @@ class PELMORA_EXPORT VekConfusionPtOnCrvPtOnCrvCx2 : public VekConfusionPtOnCrvP
   const VekCurve* curve_;
   double tolerance_;
   bool confusion_ = false;
-  VekSoftwareConfiguration* configuration_;  // one reference
-  int curveLocked_ = 0;                      // whether this operator holds a lock on the curve
+  VekConfigurationRef configuration_;
+  int curveLocked_ = 0;  // whether this operator holds a lock on the curve
 };
 
 // Ends the lock that ComputeConfusion took: when `locked` is set and `release` is not 0, clears it and unlocks.

@@ -2,6 +2,7 @@
 
 #include "VekSurParam.h"
 #include "pelmora/comparison/VekConfusionPtOnSurPtOnSur.h"
+#include "pelmora/framework/VekConfigurationRef.h"
 
 class VekSurface;
 
@@ -41,6 +42,6 @@ class PELMORA_EXPORT VekConfusionPtOnSurPtOnSurCx2 : public VekConfusionPtOnSurP
   VekSurParam params_[2];
   const VekSurface* surface_;
   double tolerance_;
-  VekSoftwareConfiguration* configuration_;  // one reference
+  VekConfigurationRef configuration_;
   bool confusion_ = false;
 };

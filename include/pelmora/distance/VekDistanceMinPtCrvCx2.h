@@ -5,6 +5,7 @@
 
 #include "VekMathPoint.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
+#include "pelmora/framework/VekConfigurationRef.h"
 
 class VekCurve;
 class VekKnotVector;
@@ -87,7 +88,7 @@ class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
   const VekTolerance& GetTolerance() const;  // the factory's, or the default one
   // The interval of local values that the limits leave of an arc; false when nothing is left.
   bool GetArcInterval(int arc, int lowArc, int highArc, double& low, double& high) const;
-  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_; }
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
 
   const VekCurve* curve_ = nullptr;                   // locked; null when a multi-form was given
   const VekMathNurbsMultiForm* multiForm_ = nullptr;  // borrowed
@@ -99,10 +100,9 @@ class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
   VekCrvParam param_;  // the solution; a start parameter before a run that has one
   double multiFormParam_ = 0;
   bool isSolution_ = false;
-  unsigned initMode_ = 0;                    // 1: from the start parameter
-  bool isNarrowing_ = true;                  // whether arcs may be left out as soon as the best one is known
-  VekSoftwareConfiguration* configuration_;  // one reference
-  int level_;
+  unsigned initMode_ = 0;    // 1: from the start parameter
+  bool isNarrowing_ = true;  // whether arcs may be left out as soon as the best one is known
+  VekConfigurationRef configuration_;
 
  private:
   VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point);

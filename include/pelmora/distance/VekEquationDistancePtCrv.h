@@ -2,6 +2,7 @@
 
 #include "VekMathBasisFunctionX.h"
 #include "VekMathParts.h"
+#include "pelmora/framework/VekConfigurationRef.h"
 
 class VekMathPoint;
 
@@ -12,7 +13,6 @@ class PELMORA_EXPORT VekEquationDistancePtCrv : public VekMathBasisFunctionX {
   VekEquationDistancePtCrv(VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                            const VekMathFunctionX* x, const VekMathFunctionX* y, const VekMathFunctionX* z,
                            const VekTolerance& tolerance);
-  ~VekEquationDistancePtCrv() override;
   VekEquationDistancePtCrv& operator=(const VekEquationDistancePtCrv&) = delete;
   void SetPoint(const VekMathPoint& point);
 
@@ -42,9 +42,9 @@ class PELMORA_EXPORT VekEquationDistancePtCrv : public VekMathBasisFunctionX {
   VekMathFunctionX* DeepDuplicateWithTol(const VekTolerance* tolerance) const override;
 
  private:
-  VekEquationDistancePtCrv(const VekEquationDistancePtCrv& other);
+  VekEquationDistancePtCrv(const VekEquationDistancePtCrv&) = default;
   VekMathParts<VekMathFunctionX> c_;  // x, y, z
   double p_[3];
-  VekSoftwareConfiguration* configuration_;  // one reference
-  bool isComplete_;                          // whether all three functions were given
+  VekConfigurationRef configuration_;
+  bool isComplete_;  // whether all three functions were given
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VekMathBasisFunctionX.h"
+#include "pelmora/framework/VekConfigurationRef.h"
 
 class VekMathFunctionXY;
 
@@ -11,9 +12,8 @@ class PELMORA_EXPORT VekEquationNormDerivPCrv : public VekMathBasisFunctionX {
   VekEquationNormDerivPCrv(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
                            const VekMathFunctionX* u, const VekMathFunctionX* v, const VekMathFunctionXY* x,
                            const VekMathFunctionXY* y, const VekMathFunctionXY* z);
-  VekEquationNormDerivPCrv(const VekEquationNormDerivPCrv& other);
+  VekEquationNormDerivPCrv(const VekEquationNormDerivPCrv& other) = default;
   VekEquationNormDerivPCrv& operator=(const VekEquationNormDerivPCrv&) = delete;
-  ~VekEquationNormDerivPCrv() override;
 
   const char* IsA() const override { return "VekEquationNormDerivPCrv"; }
   bool IsAKindOf(const char* name) const override;
@@ -23,7 +23,7 @@ class PELMORA_EXPORT VekEquationNormDerivPCrv : public VekMathBasisFunctionX {
   VekMathFunctionX* Duplicate() const override { return new VekEquationNormDerivPCrv(*this); }
 
  private:
-  VekSoftwareConfiguration* configuration_;  // one reference
+  VekConfigurationRef configuration_;
   const VekMathFunctionX *u_, *v_;
   const VekMathFunctionXY* s_[3];
 };

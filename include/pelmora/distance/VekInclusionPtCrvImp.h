@@ -4,6 +4,7 @@
 
 #include "VekMathPoint.h"
 #include "pelmora/distance/VekInclusionPtCrv.h"
+#include "pelmora/framework/VekConfigurationRef.h"
 
 class VekCurve;
 class VekEdgeCurve;
@@ -39,7 +40,7 @@ class PELMORA_EXPORT VekInclusionPtCrvImp : public VekInclusionPtCrv {
   void SetTolerance(double tolerance) override;
 
   const VekString* GetOperatorId() override;
-  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_; }
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
@@ -76,7 +77,7 @@ class PELMORA_EXPORT VekInclusionPtCrvImp : public VekInclusionPtCrv {
   double workingTolerance_ = 0, givenTolerance_ = 0;
   bool addsEpsilon_ = false;  // whether the working tolerance is widened by the length epsilon
   double lengthEpsilon_ = 0;
-  std::vector<Solution> solutions_;                    // in the order found: they are read from the last to the first
-  int current_ = -1;                                   // counted from the last found
-  VekSoftwareConfiguration* configuration_ = nullptr;  // one reference
+  std::vector<Solution> solutions_;  // in the order found: they are read from the last to the first
+  int current_ = -1;                 // counted from the last found
+  VekConfigurationRef configuration_;
 };

@@ -2,6 +2,7 @@
 
 #include "VekMathBasisFunctionX.h"
 #include "VekMathParts.h"
+#include "pelmora/framework/VekConfigurationRef.h"
 
 class VekCurve;
 class VekMathPoint;
@@ -15,7 +16,6 @@ class PELMORA_EXPORT VekEquationProjectionPtCrv : public VekMathBasisFunctionX {
   VekEquationProjectionPtCrv(VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                              const VekMathFunctionX* x, const VekMathFunctionX* y, const VekMathFunctionX* z,
                              const VekTolerance& tolerance);
-  ~VekEquationProjectionPtCrv() override;
   VekEquationProjectionPtCrv& operator=(const VekEquationProjectionPtCrv&) = delete;
 
   const char* IsA() const override { return "VekEquationProjectionPtCrv"; }
@@ -42,9 +42,9 @@ class PELMORA_EXPORT VekEquationProjectionPtCrv : public VekMathBasisFunctionX {
   VekMathFunctionX* DeepDuplicateWithTol(const VekTolerance* tolerance) const override;
 
  private:
-  VekEquationProjectionPtCrv(const VekEquationProjectionPtCrv& other);
+  VekEquationProjectionPtCrv(const VekEquationProjectionPtCrv&) = default;
   VekMathParts<VekMathFunctionX> c_;  // x, y, z
   double p_[3];
-  VekSoftwareConfiguration* configuration_;  // one reference
-  bool isComplete_;                          // whether all three functions were given
+  VekConfigurationRef configuration_;
+  bool isComplete_;  // whether all three functions were given
 };

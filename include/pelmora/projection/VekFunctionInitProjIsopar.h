@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "VekMathBasisFunctionX.h"
+#include "pelmora/framework/VekConfigurationRef.h"
 
 class VekMathFunctionXY;
 class VekMathNormal;
@@ -52,6 +53,6 @@ class PELMORA_EXPORT VekFunctionInitProjIsopar : public VekMathBasisFunctionX {
   double fixed_;
   int running_;
   std::unique_ptr<VekMathNormal> normal_;
-  VekSoftwareConfiguration* configuration_;  // one reference
+  VekConfigurationRef configuration_;
   short level_;
 };

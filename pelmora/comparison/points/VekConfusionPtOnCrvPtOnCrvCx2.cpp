@@ -56,14 +56,10 @@ VekConfusionPtOnCrvPtOnCrvCx2::VekConfusionPtOnCrvPtOnCrvCx2(VekSoftwareConfigur
       curve_(curve),
       tolerance_(tolerance),
       configuration_(configuration) {
-  if (configuration_) VekSoftwareConfigurationAddRef(&configuration_, this);
   Order();
 }
 
-VekConfusionPtOnCrvPtOnCrvCx2::~VekConfusionPtOnCrvPtOnCrvCx2() {
-  VekReleaseHeldGeometry(curveLocked_, curve_, 1);
-  if (configuration_) VekSoftwareConfigurationRelease(configuration_, this);
-}
+VekConfusionPtOnCrvPtOnCrvCx2::~VekConfusionPtOnCrvPtOnCrvCx2() { VekReleaseHeldGeometry(curveLocked_, curve_, 1); }
 
 void VekConfusionPtOnCrvPtOnCrvCx2::Order() {
   low_ = params_[0] < params_[1] ? 0 : 1;
@@ -97,8 +93,8 @@ int VekConfusionPtOnCrvPtOnCrvCx2::RunOperator() {
     evaluated_[i] = true;
   }
   if (points_[0].SquareDistanceTo(points_[1]) <= tolerance_ * tolerance_)
-    confusion_ = ComputeConfusion(configuration_, curve_, params_[low_], params_[high_], points_[low_], points_[high_],
-                                  tolerance_, curveLocked_);
+    confusion_ = ComputeConfusion(configuration_.Get(), curve_, params_[low_], params_[high_], points_[low_],
+                                  points_[high_], tolerance_, curveLocked_);
   return 0;
 }
 

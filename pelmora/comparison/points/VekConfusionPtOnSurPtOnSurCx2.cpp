@@ -115,13 +115,9 @@ VekConfusionPtOnSurPtOnSurCx2::VekConfusionPtOnSurPtOnSurCx2(VekSoftwareConfigur
       tolerance_(tolerance),
       configuration_(configuration) {
   VekLockSurface(surface_, this);
-  if (configuration_) VekSoftwareConfigurationAddRef(&configuration_, this);
 }
 
-VekConfusionPtOnSurPtOnSurCx2::~VekConfusionPtOnSurPtOnSurCx2() {
-  VekUnlockSurface(surface_, this);
-  if (configuration_) VekSoftwareConfigurationRelease(configuration_, this);
-}
+VekConfusionPtOnSurPtOnSurCx2::~VekConfusionPtOnSurPtOnSurCx2() { VekUnlockSurface(surface_, this); }
 
 void VekConfusionPtOnSurPtOnSurCx2::SetParams(const VekSurParam& first, const VekSurParam& second) {
   params_[0] = first, params_[1] = second;
@@ -129,13 +125,13 @@ void VekConfusionPtOnSurPtOnSurCx2::SetParams(const VekSurParam& first, const Ve
 }
 
 VekSoftwareConfiguration* VekConfusionPtOnSurPtOnSurCx2::GetSoftwareConfiguration() const {
-  const int level = GetOzmLevel(configuration_, "VekConfusionPtOnSurPtOnSurCx2::GetSoftwareConfiguration");
-  return level >= VekOzmVersionLevel_ConfusionPtOnSur_GetSoftwareConfig ? configuration_ : nullptr;
+  const int level = GetOzmLevel(configuration_.Get(), "VekConfusionPtOnSurPtOnSurCx2::GetSoftwareConfiguration");
+  return level >= VekOzmVersionLevel_ConfusionPtOnSur_GetSoftwareConfig ? configuration_.Get() : nullptr;
 }
 
 int VekConfusionPtOnSurPtOnSurCx2::RunOperator() {
   confusion_ = false;
-  confusion_ = RunStatic(GetFactory(), configuration_, params_[0], params_[1], surface_, tolerance_);
+  confusion_ = RunStatic(GetFactory(), configuration_.Get(), params_[0], params_[1], surface_, tolerance_);
   return 0;
 }
 
