@@ -65,7 +65,11 @@ class PELMORA_EXPORT VekKnotVector : public VekPooled {
 
   // All knots, each repeated by its multiplicity.
   std::vector<double> GetFlatKnots() const;
-  bool operator==(const VekKnotVector& other) const = default;
+  // The same knots, from the same first arc on.
+  bool operator==(const VekKnotVector& other) const {
+    return degree_ == other.degree_ && periodic_ == other.periodic_ && GetFirstArc() == other.GetFirstArc() &&
+           knots_ == other.knots_ && multiplicities_ == other.multiplicities_;
+  }
 
  private:
   int degree_, initialDegree_;

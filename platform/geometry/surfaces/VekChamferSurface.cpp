@@ -63,7 +63,8 @@ void VekChamferSurface::Write(VekGeometryWriter& out) const {
   WriteBlend(out);
   out.Int(kind_);
   out.Number(value1_, VekGeometryWriter::kLength);
-  out.Number(value2_, VekGeometryWriter::kLength);
+  const bool hasAngle = kind_ == 4 || kind_ == 7;
+  out.Number(value2_, hasAngle ? VekGeometryWriter::kRatio : VekGeometryWriter::kLength);
   out.Int(hasDistances_);
   out.Numbers(distances_, 2, VekGeometryWriter::kLength);
 }
