@@ -113,12 +113,18 @@ void GetSurfaceValidMaxBox(VekGeoFactory*, const VekSurface* surface, const VekS
   if (reduced) std::fill(reduced, reduced + 4, 0);
   double u0, v0, u1, v1;
   box.GetExtremities(u0, v0, u1, v1);
-  const double u = middle ? 0.5 * (u0 + u1) : around.GetParamU();
+  double u = around.GetParamU();
   std::vector<double> folds;
-  if (const auto* const revolution = dynamic_cast<const VekRevolutionSurface*>(basic))
+  if (const auto* const revolution = dynamic_cast<const VekRevolutionSurface*>(basic)) {
     folds = FindFolds(*revolution, u0, u1);
-  else if (const auto* const tabulated = dynamic_cast<const VekTabulatedCylinder*>(basic))
+    if (middle) {
+      VekSurParam center;
+      center.SetParam(0.5, 0.5, revolution->GetLimits());
+      u = center.GetParamU();
+    }
+  } else if (const auto* const tabulated = dynamic_cast<const VekTabulatedCylinder*>(basic)) {
     folds = FindFolds(*tabulated, u0, u1);
+  }
   // A parameter on a fold belongs to the side above it.
   double low = u0, high = u1;
   for (const double fold : folds)
@@ -143,7 +149,7 @@ void VekExactUVBox(const VekPCurve* curve, const VekCrvParam& low, const VekCrvP
   double localLow, localHigh;
   int firstArc, lastArc;
   limits.GetLocalExtremities(localLow, localHigh, firstArc, lastArc);
-  double extremes[4] = {0, 0, 0, 0};  // u low, u high, v low, v high
+  double extremes[4] = {0, 0, 0, 0};  // u low, v low, u high, v high
   VekCrvParam places[4];
   bool isFirst = true;
   const auto take = [&](const VekCrvParam& at) {
@@ -151,8 +157,8 @@ void VekExactUVBox(const VekPCurve* curve, const VekCrvParam& low, const VekCrvP
     curve->GetSurParam(at, place);
     const double values[2] = {place.GetParamU(), place.GetParamV()};
     for (int k = 0; k < 4; ++k) {
-      const double value = values[k / 2];
-      if (!isFirst && (k % 2 == 0 ? value >= extremes[k] : value <= extremes[k])) continue;
+      const double value = values[k % 2];
+      if (!isFirst && (k < 2 ? value >= extremes[k] : value <= extremes[k])) continue;
       extremes[k] = value, places[k] = at;
     }
     isFirst = false;
@@ -173,6 +179,6 @@ void VekExactUVBox(const VekPCurve* curve, const VekCrvParam& low, const VekCrvP
       for (int k = 0; k < roots.GetNumberOfPoints(); ++k) take(curve->CreateParam(roots[k][0], arc));
     }
   }
-  box.SetExtremities(extremes[0], extremes[2], extremes[1], extremes[3], curve->GetSurface()->GetParamReference());
+  box.SetExtremities(extremes[0], extremes[1], extremes[2], extremes[3], curve->GetSurface()->GetParamReference());
   if (atExtremes) std::copy(places, places + 4, atExtremes);
 }

@@ -12,8 +12,8 @@ class VekSurParam;
 
 // The largest rectangle around a parameter on which the surface does not fold, starting from its maximal limits. Only a
 // surface of revolution (where the profile meets the axis or runs along the rotation) and a circle extruded along its
-// own plane are cut. `reduced` (null or four) gets 1 for each side that was cut: u low, v low, u high, v high. With
-// `middle` the cut stands half-way between the parameter and the fold.
+// own plane are cut, along the profile. `reduced` (null or four): the first two get 1 when u was cut at the low and at
+// the high side, the others 0. With `middle` a surface of revolution is cut around the middle of its limits instead.
 PELMORA_EXPORT void GetSurfaceValidMaxBox(VekGeoFactory* factory, const VekSurface* surface, const VekSurParam& around,
                                           VekSurLimits& box, int* reduced, int middle,
                                           VekSoftwareConfiguration* configuration);

@@ -1,7 +1,9 @@
 // What callers rely on beyond values: seams and poles, limits, growth in place, errors.
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <cmath>
+#include <thread>
 
 #include "VekCanonicalSurface.h"
 #include "VekCircle.h"
@@ -15,6 +17,7 @@
 #include "VekGeoObInError.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekLine.h"
+#include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathFunctionRN.h"
@@ -33,6 +36,8 @@
 #include "VekProcOffsetSurface.h"
 #include "VekRevolutionSurface.h"
 #include "VekSphere.h"
+#include "VekSurEvalCommand.h"
+#include "VekSurEvalLocal.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 #include "VekTorus.h"
@@ -228,7 +233,6 @@ TEST(SurfaceContract, ConesAgreeWithTheirDefinition) {
 }
 
 // --- Growth in place
-// ------------------------------------------------------------------------------------------------------
 
 // Parameters, functions and bounds from before an extension at the low side hold after it.
 void ExpectSurvival(VekSurface& surface, const std::function<void()>& extend, int newPatches) {
@@ -325,8 +329,56 @@ TEST(SurfaceContract, SweptGrowthFollowsTheProfile) {
   }
 }
 
+// What a surface answers when asked for everything that it makes on demand.
+std::vector<double> AskEverything(const VekSurface& surface) {
+  std::vector<double> answers;
+  const VekMathFunctionXY* xyz[3];
+  surface.GetEquation(xyz[0], xyz[1], xyz[2]);
+  for (const double ratio : {0.2, 0.8}) {
+    VekSurParam at, found;
+    at.SetParam(ratio, 1 - ratio, surface.GetLimits());
+    at = surface.CreateParam(at.GetParamU(), at.GetParamV());
+    VekSurEvalLocal result;
+    surface.Eval(at, VekSurEvalCommand::EvalThirdDeriv | VekSurEvalCommand::EvalNormal, result);
+    answers.insert(answers.end(), result.values, result.values + 30);
+    answers.insert(answers.end(), result.normal, result.normal + 3);
+    surface.InvertPoint(surface.EvalPoint(at), found);
+    answers.insert(answers.end(), {found.GetParamU(), found.GetParamV()});
+    for (const VekMathFunctionXY* const f : xyz) answers.push_back(f->Eval(at.GetParamU(), at.GetParamV()));
+  }
+  VekMathBox box;
+  surface.GetBoundingBox(box);
+  double ends[6];
+  box.GetExtremities(ends[0], ends[1], ends[2], ends[3], ends[4], ends[5]);
+  answers.insert(answers.end(), ends, ends + 6);
+  return answers;
+}
+
+TEST(SurfaceContract, ManyThreadsMakeFirstUse) {
+  const SurfaceScene shared, alone;
+  VekNurbsSurface* const growing =
+      VekMakeGeometry<VekNurbsSurface>(shared.factory, MakeWaves(MakeKnots(3, {0, 1, 2}), MakeKnots(3, {0, 1}), false));
+  std::vector<std::thread> threads;
+  std::atomic<int> differences{0};
+  const size_t count = alone.entries.size();
+  std::vector<std::vector<double>> expected;
+  for (const SurfaceScene::Entry& entry : alone.entries) expected.push_back(AskEverything(*entry.surface));
+  for (size_t k = 0; k < 8; ++k)
+    threads.emplace_back([&, k] {
+      for (size_t i = 0; i < count; ++i) {
+        const size_t entry = (k / 2 + i) % count;
+        if (AskEverything(*shared.entries[entry].surface) != expected[entry]) ++differences;
+      }
+    });
+  for (int k = 3; k < 40; ++k)
+    VekFrFNurbsBipar(MakeWaves(MakeKnots(3, {0, 1, 2, double(k)}), MakeKnots(3, {0, 1}), false),
+                     VekGetDefaultTolerance())
+        .ExtrapolANurbsSurface(growing);
+  for (std::thread& thread : threads) thread.join();
+  EXPECT_EQ(differences, 0);
+}
+
 // --- Errors
-// ---------------------------------------------------------------------------------------------------------------
 
 TEST(SurfaceContract, BadInputIsNamed) {
   SurfaceScene scene;
@@ -366,7 +418,6 @@ TEST(SurfaceContract, BadInputIsNamed) {
 }
 
 // --- Comparison
-// -----------------------------------------------------------------------------------------------------------
 
 TEST(SurfaceContract, ComparisonFindsTheMapOfParameters) {
   SurfaceScene scene;
