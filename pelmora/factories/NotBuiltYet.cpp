@@ -1,0 +1,371 @@
+// What the factories of operators answer that do not exist yet: an error with the name of the class that is missing.
+// The definitions are weak. As soon as a class comes with its own factory, that one is used; delete the line here then.
+
+#include "VekFactoryTools.h"
+#include "pelmora/factories/ComparisonFactories.h"
+#include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/factories/MassFactories.h"
+#include "pelmora/factories/ProjectionFactories.h"
+
+// --- DistanceFactories.h
+
+[[gnu::weak]] VekDistanceCrvSur* VekCreateDistance(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
+                                                   const VekSurface*, VekDistanceType, VekSkillValue) {
+  VekNotBuiltYet("VekDistanceCrvSurCx2");
+}
+[[gnu::weak]] VekDistanceCrvSur* CreateDistance(VekGeoFactory*, const VekCurve*, const VekSurface*, VekDistanceType,
+                                                VekSkillValue) {
+  VekNotBuiltYet("VekDistanceCrvSurCx2");
+}
+[[gnu::weak]] VekDistanceSurSur* VekCreateDistance(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
+                                                   const VekSurface*, VekDistanceType, VekSkillValue) {
+  VekNotBuiltYet("VekDistanceSurSurCx2");
+}
+[[gnu::weak]] VekDistanceSurSur* CreateDistance(VekGeoFactory*, const VekSurface*, const VekSurface*, VekDistanceType,
+                                                VekSkillValue) {
+  VekNotBuiltYet("VekDistanceSurSurCx2");
+}
+[[gnu::weak]] VekDistanceSurSur* VekCreateDistance(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
+                                                   const VekMathPlane&, VekDistanceType, VekSkillValue) {
+  VekNotBuiltYet("VekDistanceSurSurCx2");
+}
+[[gnu::weak]] VekDistanceSurSur* CreateDistance(VekGeoFactory*, const VekSurface*, const VekMathPlane&, VekDistanceType,
+                                                VekSkillValue) {
+  VekNotBuiltYet("VekDistanceSurSurCx2");
+}
+[[gnu::weak]] VekDistanceMinCrvCrv* VekCreateDistanceMin(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
+                                                         const VekCurve*, VekSkillValue) {
+  VekNotBuiltYet("VekDistanceMinCrvCrvCx2");
+}
+[[gnu::weak]] VekDistanceMinCrvCrv* CreateDistanceMin(VekGeoFactory*, const VekCurve*, const VekCurve*, VekSkillValue) {
+  VekNotBuiltYet("VekDistanceMinCrvCrvCx2");
+}
+[[gnu::weak]] VekDistanceMinPtSur* VekCreateDistanceMin(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
+                                                        const VekSurface*, unsigned char, VekSkillValue) {
+  VekNotBuiltYet("VekDistanceMinPtSurImp");
+}
+[[gnu::weak]] VekDistanceMinPtSur* CreateDistanceMin(VekGeoFactory*, const VekMathPoint&, const VekSurface*,
+                                                     unsigned char, VekSkillValue) {
+  VekNotBuiltYet("VekDistanceMinPtSurImp");
+}
+[[gnu::weak]] VekDistanceMinPtSur* VekCreateDistanceMin(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*,
+                                                        const VekSurface*, unsigned char, VekSkillValue) {
+  VekNotBuiltYet("VekDistanceMinPtSurImp");
+}
+[[gnu::weak]] VekDistanceMinPtSur* CreateDistanceMin(VekGeoFactory*, const VekPoint*, const VekSurface*, unsigned char,
+                                                     VekSkillValue) {
+  VekNotBuiltYet("VekDistanceMinPtSurImp");
+}
+[[gnu::weak]] VekDistanceMinPtSur* VekCreateDistanceMinLim(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                           const VekMathPoint&, const VekSurface*, const VekSurLimits*,
+                                                           unsigned char, VekSkillValue) {
+  VekNotBuiltYet("VekDistanceMinPtSurImp");
+}
+[[gnu::weak]] VekDistanceMinPtSur* VekCreateDistanceMinLim(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*,
+                                                           const VekSurface*, const VekSurLimits*, unsigned char,
+                                                           VekSkillValue) {
+  VekNotBuiltYet("VekDistanceMinPtSurImp");
+}
+[[gnu::weak]] VekInclusionPtPCrv* VekCreateInclusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurParam&,
+                                                     const VekPCurve*, double, VekSkillValue) {
+  VekNotBuiltYet("VekInclusionPtPCrvCx2");
+}
+[[gnu::weak]] VekInclusionPtPCrv* CreateInclusion(VekGeoFactory*, const VekSurParam&, const VekPCurve*, double,
+                                                  VekSkillValue) {
+  VekNotBuiltYet("VekInclusionPtPCrvCx2");
+}
+[[gnu::weak]] VekInclusionPtPCrv* VekCreateInclusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurParam&,
+                                                     const VekPCurve*, double, const VekCrvLimits&, VekSkillValue) {
+  VekNotBuiltYet("VekInclusionPtPCrvCx2");
+}
+[[gnu::weak]] VekInclusionPtPCrv* VekCreateInclusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurParam&,
+                                                     const VekEdgeCurve*, const VekPCurve*, double, VekSkillValue) {
+  VekNotBuiltYet("VekInclusionPtPCrvCx2");
+}
+[[gnu::weak]] VekInclusionPtPCrv* CreateInclusion(VekGeoFactory*, const VekSurParam&, const VekEdgeCurve*,
+                                                  const VekPCurve*, double, VekSkillValue) {
+  VekNotBuiltYet("VekInclusionPtPCrvCx2");
+}
+[[gnu::weak]] VekInclusionPtSur* VekCreateInclusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
+                                                    const VekSurface*, double, unsigned char, VekSkillValue) {
+  VekNotBuiltYet("VekInclusionPtSurImp");
+}
+[[gnu::weak]] VekInclusionPtSur* CreateInclusion(VekGeoFactory*, const VekMathPoint&, const VekSurface*, double,
+                                                 unsigned char, VekSkillValue) {
+  VekNotBuiltYet("VekInclusionPtSurImp");
+}
+[[gnu::weak]] VekInclusionPtSur* VekCreateInclusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*,
+                                                    const VekSurface*, double, unsigned char, VekSkillValue) {
+  VekNotBuiltYet("VekInclusionPtSurImp");
+}
+[[gnu::weak]] VekInclusionPtSur* CreateInclusion(VekGeoFactory*, const VekPoint*, const VekSurface*, double,
+                                                 unsigned char, VekSkillValue) {
+  VekNotBuiltYet("VekInclusionPtSurImp");
+}
+[[gnu::weak]] VekPtSur* VekCreatePtSur(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
+                                       const VekSurface*, int, int) {
+  VekNotBuiltYet("VekPtSur");
+}
+[[gnu::weak]] VekPtSur* VekCreatePtSurForInclusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
+                                                   const VekSurface*, double) {
+  VekNotBuiltYet("VekPtSur");
+}
+[[gnu::weak]] VekDistanceExtremaCrvCrv* CreateVekDistanceExtremaCrvCrv(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                       const VekCurve*, const VekCurve*) {
+  VekNotBuiltYet("VekDistanceExtremaCrvCrv");
+}
+[[gnu::weak]] VekDistanceExtremaCrvCrv* CreateVekDistanceExtremaPCrvPCrv(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                         const VekPCurve*, const VekPCurve*,
+                                                                         const VekMathTransformation2D*) {
+  VekNotBuiltYet("VekDistanceExtremaCrvCrv");
+}
+
+// --- ComparisonFactories.h
+
+[[gnu::weak]] VekConfusionCrvCrv* VekCreateConfusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
+                                                     const VekCurve*, double, const VekCrvParam&, const VekCrvParam&,
+                                                     const VekCrvParam&, const VekCrvParam&, const VekEdgeCurve*,
+                                                     const VekEdgeCurve*) {
+  VekNotBuiltYet("VekConfusionCrvCrvCx2");
+}
+[[gnu::weak]] VekConfusionCrvCrv* VekCreateConfusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekPointOnCurve*,
+                                                     const VekPointOnCurve*, const VekPointOnCurve*,
+                                                     const VekPointOnCurve*, double, VekSkillValue) {
+  VekNotBuiltYet("VekConfusionCrvCrvCx2");
+}
+[[gnu::weak]] VekConfusionCrvCrv* CreateConfusion(VekGeoFactory*, const VekPointOnCurve*, const VekPointOnCurve*,
+                                                  const VekPointOnCurve*, const VekPointOnCurve*, double,
+                                                  VekSkillValue) {
+  VekNotBuiltYet("VekConfusionCrvCrvCx2");
+}
+[[gnu::weak]] VekConfusionCrvCrv* VekCreateConfusion(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                     const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*,
+                                                     const VekCurve*, const VekPointOnEdgeCurve*,
+                                                     const VekPointOnEdgeCurve*, const VekCurve*, double,
+                                                     VekSkillValue) {
+  VekNotBuiltYet("VekConfusionCrvCrvCx2");
+}
+[[gnu::weak]] VekConfusionCrvCrv* CreateConfusion(VekGeoFactory*, const VekPointOnEdgeCurve*,
+                                                  const VekPointOnEdgeCurve*, const VekCurve*,
+                                                  const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*,
+                                                  const VekCurve*, double, VekSkillValue) {
+  VekNotBuiltYet("VekConfusionCrvCrvCx2");
+}
+[[gnu::weak]] VekConfusionSurSur* VekCreateConfusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
+                                                     const VekSurface*, const VekRawCollint&,
+                                                     const VekListPtrVekPCurve&, const VekListPtrVekPCurve&,
+                                                     const VekListPtrVekEdgeCurve&, const VekListPtrVekCrvLimits&,
+                                                     double, VekSkillValue) {
+  VekNotBuiltYet("VekConfusionSurSurImp");
+}
+[[gnu::weak]] VekConfusionPtOnPCrvPtOnPCrv* VekCreateConfusionOnSurface(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                        const VekCrvParam&, const VekCrvParam&,
+                                                                        const VekPCurve*, double) {
+  VekNotBuiltYet("VekConfusionPtOnPCrvPtOnPCrvCx2");
+}
+[[gnu::weak]] VekConfusionPtOnPCrvPtOnPCrv* VekCreateConfusionOnSurface(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                        const VekPointOnCurve*, const VekPointOnCurve*,
+                                                                        double, VekSkillValue) {
+  VekNotBuiltYet("VekConfusionPtOnPCrvPtOnPCrvCx2");
+}
+[[gnu::weak]] VekConfusionPtOnPCrvPtOnPCrv* CreateConfusionOnSurface(VekGeoFactory*, const VekPointOnCurve*,
+                                                                     const VekPointOnCurve*, double, VekSkillValue) {
+  VekNotBuiltYet("VekConfusionPtOnPCrvPtOnPCrvCx2");
+}
+[[gnu::weak]] VekConfusionPtOnPCrvPtOnPCrv* VekCreateConfusionOnSurface(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                        const VekPointOnEdgeCurve*,
+                                                                        const VekPointOnEdgeCurve*, const VekPCurve*,
+                                                                        double, VekSkillValue) {
+  VekNotBuiltYet("VekConfusionPtOnPCrvPtOnPCrvCx2");
+}
+[[gnu::weak]] VekConfusionPtOnPCrvPtOnPCrv* CreateConfusionOnSurface(VekGeoFactory*, const VekPointOnEdgeCurve*,
+                                                                     const VekPointOnEdgeCurve*, const VekPCurve*,
+                                                                     double, VekSkillValue) {
+  VekNotBuiltYet("VekConfusionPtOnPCrvPtOnPCrvCx2");
+}
+[[gnu::weak]] VekConfusionPropagationCrvCrv* VekCreateConfusionPropagation(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                           const VekCrvParam&, const VekCrvParam&,
+                                                                           const VekCurve*, const VekCrvParam&,
+                                                                           const VekCrvParam&, const VekCurve*,
+                                                                           double) {
+  VekNotBuiltYet("VekConfusionPropagationCrvCrv");
+}
+[[gnu::weak]] VekConfusionPropagationCrvCrv* VekCreateConfusionPropagation(
+    VekGeoFactory*, VekSoftwareConfiguration*, const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*, const VekCurve*,
+    const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*, const VekCurve*, double) {
+  VekNotBuiltYet("VekConfusionPropagationCrvCrv");
+}
+[[gnu::weak]] VekConfusionEdgeCurveSur* VekCreateConfusionEdgeCurveSur(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                       const VekEdgeCurve*, const VekPointOnEdgeCurve*,
+                                                                       const VekPointOnEdgeCurve*, const VekCurve*,
+                                                                       const VekCurve*, const VekSurface*,
+                                                                       const VekSurLimits&, const VekSurParam* const*,
+                                                                       const VekSurParam* const[2]) {
+  VekNotBuiltYet("VekConfusionEdgeCurveSur");
+}
+[[gnu::weak]] VekTryConfusionCrvCrv* VekCreateTryConfusionCrvCrv(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                 const VekCurve*, const VekCrvLimits&, const VekCurve*,
+                                                                 const VekCrvLimits&, double) {
+  VekNotBuiltYet("VekTryConfusionCrvCrv");
+}
+[[gnu::weak]] VekIdenticalSurSur* VekCreateIdentical(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
+                                                     const VekSurface*, VekSkillValue) {
+  VekNotBuiltYet("VekIdenticalSurSurCx2");
+}
+[[gnu::weak]] VekIdenticalSurSur* CreateIdentical(VekGeoFactory*, const VekSurface*, const VekSurface*, VekSkillValue) {
+  VekNotBuiltYet("VekIdenticalSurSurCx2");
+}
+[[gnu::weak]] VekConnectCheckerInterfaceOfCurveSurface* VekCreateConnectChecker(
+    VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekPointOnEdgeCurve*,
+    const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*, const VekSurface*, const VekSurLimits&) {
+  VekNotBuiltYet("VekConnectCheckerInterfaceOfCurveSurface");
+}
+[[gnu::weak]] VekConnectCheckerInterfaceOfCurves* VekCreateConnectChecker(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                          const VekCurve*, const VekCrvLimits&, int,
+                                                                          const VekCurve*, const VekCrvLimits&, int,
+                                                                          const VekCrvParam&, const VekCrvParam&) {
+  VekNotBuiltYet("VekConnectCheckerInterfaceOfCurves");
+}
+[[gnu::weak]] VekConnectCheckerInterfaceOfCurves* VekCreateConnectChecker(
+    VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekPointOnEdgeCurve*,
+    const VekPointOnEdgeCurve*, int, const VekEdgeCurve*, const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*, int,
+    const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*) {
+  VekNotBuiltYet("VekConnectCheckerInterfaceOfCurves");
+}
+[[gnu::weak]] VekConnectCheckerInterfaceOfSurfaces* VekCreateConnectChecker(
+    VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekSurface*, const VekSurface*,
+    const VekSurLimits&, const VekSurLimits&, const VekMathBox*, const VekMathBox*, const VekPointOnEdgeCurve*,
+    const VekPointOnEdgeCurve*, const VekPCurve*, const VekPCurve*, int, int, int, int) {
+  VekNotBuiltYet("VekConnectCheckerInterfaceOfSurfaces");
+}
+[[gnu::weak]] VekConnectCheckerInterfaceOfSurfaces* VekCreateConnectChecker(
+    VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekSurface*, const VekSurface*,
+    const VekSurLimits&, const VekSurLimits&, const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*, const VekPCurve*,
+    const VekPCurve*, int, int, unsigned char) {
+  VekNotBuiltYet("VekConnectCheckerInterfaceOfSurfaces");
+}
+[[gnu::weak]] VekConnectCheckerInterfaceOfSurfaces* VekCreateConnectChecker(
+    VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekSurface*, const VekSurface*,
+    const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*, const VekPCurve*, const VekPCurve*, int, int) {
+  VekNotBuiltYet("VekConnectCheckerInterfaceOfSurfaces");
+}
+[[gnu::weak]] VekCompareGeometryOpe* CreateVekCompareGeometry(VekGeoFactory*, VekCompareContext*) {
+  VekNotBuiltYet("VekCompareGeometryOpe");
+}
+
+// --- ProjectionFactories.h
+
+[[gnu::weak]] VekProjectionPtCrv* VekCreateProjection(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*,
+                                                      const VekCurve*, const VekMathDirection*, VekSkillValue) {
+  VekNotBuiltYet("VekProjectionPtCrvCx2");
+}
+[[gnu::weak]] VekProjectionPtCrv* CreateProjection(VekGeoFactory*, const VekPoint*, const VekCurve*,
+                                                   const VekMathDirection*, VekSkillValue) {
+  VekNotBuiltYet("VekProjectionPtCrvCx2");
+}
+[[gnu::weak]] VekProjectionPtCrv* VekCreateProjection(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
+                                                      const VekCurve*, const VekCrvLimits&, const VekMathDirection*,
+                                                      VekSkillValue) {
+  VekNotBuiltYet("VekProjectionPtCrvCx2");
+}
+[[gnu::weak]] VekProjectionPtSur* VekCreateProjection(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*,
+                                                      const VekSurface*, const VekMathDirection*, VekSkillValue) {
+  VekNotBuiltYet("VekProjectionPtSurImp");
+}
+[[gnu::weak]] VekProjectionPtSur* CreateProjection(VekGeoFactory*, const VekPoint*, const VekSurface*,
+                                                   const VekMathDirection*, VekSkillValue) {
+  VekNotBuiltYet("VekProjectionPtSurImp");
+}
+[[gnu::weak]] VekProjectionCrvSur* VekCreateProjection(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
+                                                       const VekCrvLimits*, const VekSurface*, const VekSurLimits*,
+                                                       const VekMathDirection*, VekSkillValue) {
+  VekNotBuiltYet("VekProjectionCrvSur");
+}
+[[gnu::weak]] VekProjectionCrvSur* CreateProjection(VekGeoFactory*, const VekCurve*, const VekCrvLimits*,
+                                                    const VekSurface*, const VekSurLimits*, const VekMathDirection*,
+                                                    VekSkillValue) {
+  VekNotBuiltYet("VekProjectionCrvSur");
+}
+[[gnu::weak]] VekListOfProjectionCrvSur* VekCreateProjection(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                             const VekListPtrVekCurve*, const VekListPtrVekSurface*,
+                                                             int, int, const VekMathDirection*, VekSkillValue) {
+  VekNotBuiltYet("VekListOfProjectionCrvSurCx2");
+}
+[[gnu::weak]] VekListOfProjectionCrvSur* CreateProjection(VekGeoFactory*, const VekListPtrVekCurve*,
+                                                          const VekListPtrVekSurface*, int, int,
+                                                          const VekMathDirection*, VekSkillValue) {
+  VekNotBuiltYet("VekListOfProjectionCrvSurCx2");
+}
+[[gnu::weak]] VekProjectionInDirectionPtSur* VekCreateProjectionInDirectionPtSur(
+    VekGeoFactory*, VekSoftwareConfiguration*, const VekMathVector*, const VekMathSetOfPoints*, const VekSurface*) {
+  VekNotBuiltYet("VekProjectionInDirectionPtSurCx2");
+}
+[[gnu::weak]] VekCanonicalProjectionCrvSur* VekCreateCanonicalProjection(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                         const VekCurve*, const VekMathPlane&) {
+  VekNotBuiltYet("VekCanonicalProjectionCrvSur");
+}
+[[gnu::weak]] VekCanonicalProjectionCrvSur* VekCreateCanonicalProjection(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                         const VekCurve*, const VekSurface*) {
+  VekNotBuiltYet("VekCanonicalProjectionCrvSur");
+}
+[[gnu::weak]] VekLayDownCrvSur* VekCreateLayDownCrvSur(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
+                                                       const VekCrvLimits&, const VekSurface*, const VekSurLimits&,
+                                                       VekSkillValue) {
+  VekNotBuiltYet("VekLayDownCrvSurCx2");
+}
+[[gnu::weak]] VekLayDownCrvSur* CreateLayDownCrvSur(VekGeoFactory*, const VekCurve*, const VekCrvLimits&,
+                                                    const VekSurface*, const VekSurLimits&, VekSkillValue) {
+  VekNotBuiltYet("VekLayDownCrvSurCx2");
+}
+[[gnu::weak]] VekLayDownCrvSur* VekCreateLayDownCrvSur(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                       const VekListPtrVekCurve*, VekMultiSurface*, VekSkillValue) {
+  VekNotBuiltYet("VekLayDownCrvSurCx2");
+}
+[[gnu::weak]] VekLayDownCrvSur* CreateLayDownCrvSur(VekGeoFactory*, const VekListPtrVekCurve*, VekMultiSurface*,
+                                                    VekSkillValue) {
+  VekNotBuiltYet("VekLayDownCrvSurCx2");
+}
+[[gnu::weak]] VekCouplingProjectionOnSurface* VekCreateCouplingProjectionOnSurface(
+    VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekPointOnEdgeCurve*, const VekEdgeCurve*,
+    const VekPointOnEdgeCurve*, const VekEdgeCurve*, const VekPointOnEdgeCurve*, const VekPCurve*,
+    const VekPointOnEdgeCurve*, const VekPCurve*, short, const VekMathDirection*) {
+  VekNotBuiltYet("VekCouplingProjectionOnSurface");
+}
+[[gnu::weak]] VekCouplingProjectionOnSurface* VekCreateCouplingProjectionOnSurface(
+    VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekPointOnEdgeCurve*, const VekEdgeCurve*,
+    const VekPointOnEdgeCurve*, const VekSurface*, const VekSurParam*, const VekSurParam*, const VekMathDirection*) {
+  VekNotBuiltYet("VekCouplingProjectionOnSurface");
+}
+[[gnu::weak]] VekProjectionInDirectionPtSur* CreateProjectionInDirectionPtSur(VekGeoFactory*, const VekMathVector*,
+                                                                              const VekMathSetOfPoints*,
+                                                                              const VekSurface*, VekSkillValue) {
+  VekNotBuiltYet("VekProjectionInDirectionPtSur");
+}
+[[gnu::weak]] VekProjCrvSurSystem* VekCreateProjCrvSurSystem(VekSoftwareConfiguration*, const VekSurface*,
+                                                             const VekCurve*) {
+  VekNotBuiltYet("VekProjCrvSurSystem");
+}
+[[gnu::weak]] VekProjCrvSurSystem* VekCreateDirProjCrvSurSystem(VekSoftwareConfiguration*, const double[3],
+                                                                const VekSurface*, const VekCurve*) {
+  VekNotBuiltYet("VekProjCrvSurSystem");
+}
+[[gnu::weak]] VekMathFunctionX* VekCreateCurveTangentDotFunction(const VekCurve*, const double[3]) {
+  VekNotBuiltYet("VekMathFunctionX");
+}
+
+// --- MassFactories.h
+
+[[gnu::weak]] VekCrvLengths* VekCreateVekCrvLengths(VekSoftwareConfiguration*, const VekCurve*, VekSkillValue) {
+  VekNotBuiltYet("VekCrvLengths");
+}
+[[gnu::weak]] VekCrvLengths* CreateVekCrvLengths(const VekCurve*, VekSkillValue) { VekNotBuiltYet("VekCrvLengths"); }
+[[gnu::weak]] VekCurveCurvilinearParameterization* VekCreateCurveCurvilinearParameterization(
+    VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*, const VekCrvLimits&, double) {
+  VekNotBuiltYet("VekCurveCurvilinearParameterization");
+}
+[[gnu::weak]] VekCurveUserParameterization* VekCreateCurveUserParameterization(VekGeoFactory*,
+                                                                               VekSoftwareConfiguration*,
+                                                                               const VekCurve*, const VekCrvLimits&,
+                                                                               VekMathFunctionX*, double) {
+  VekNotBuiltYet("VekCurveUserParameterization");
+}

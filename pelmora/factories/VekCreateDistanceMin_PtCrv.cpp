@@ -1,0 +1,57 @@
+#include "VekFactoryTools.h"
+#include "VekOzmnull.h"
+#include "VekPoint.h"
+#include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
+#include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/factories/FrameworkFactories.h"
+#include "pelmora/framework/VekGeoUtility.h"
+
+VekDistanceMinPtCrv* VekCreateDistanceMin(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                          const VekMathPoint& point, const VekCurve* curve, VekSkillValue skill) {
+  if (!factory || !curve) {
+    VekOzmnull();
+    return nullptr;
+  }
+  const VekCurve* native = VekGeoUtility::VekOzmNativeInterfaceImpl(curve);
+  return VekFinishOperator(new VekDistanceMinPtCrvCx2(factory, configuration, point, native), skill);
+}
+
+VekDistanceMinPtCrv* VekCreateDistanceMin(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                          const VekPoint* point, const VekCurve* curve, VekSkillValue skill) {
+  if (point) return VekCreateDistanceMin(factory, configuration, point->GetMathPoint(), curve, skill);
+  VekOzmnull();
+  return nullptr;
+}
+
+VekDistanceMinPtCrv* VekCreateDistanceMin(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                          const VekMathPoint& point, VekMathNurbsMultiForm* multiForm,
+                                          VekSkillValue skill) {
+  if (factory && multiForm)
+    return VekFinishOperator(new VekDistanceMinPtCrvCx2(factory, configuration, point, multiForm), skill);
+  VekOzmnull();
+  return nullptr;
+}
+
+// --- Without configuration: only the form with a point object looks at its inputs.
+
+VekDistanceMinPtCrv* CreateDistanceMin(VekGeoFactory* factory, const VekMathPoint& point, const VekCurve* curve,
+                                       VekSkillValue skill) {
+  return VekFinishOperator(new VekDistanceMinPtCrvCx2(factory, nullptr, point, curve), skill);
+}
+
+VekDistanceMinPtCrv* CreateDistanceMin(VekGeoFactory* factory, const VekPoint* point, const VekCurve* curve,
+                                       VekSkillValue skill) {
+  if (point && curve) return CreateDistanceMin(factory, point->GetMathPoint(), curve, skill);
+  VekOzmnull();
+  return nullptr;
+}
+
+VekDistanceMinPtCrv* CreateDistanceMin(VekGeoFactory* factory, const VekMathPoint& point,
+                                       VekMathNurbsMultiForm* multiForm, VekSkillValue skill) {
+  return VekFinishOperator(new VekDistanceMinPtCrvCx2(factory, nullptr, point, multiForm), skill);
+}
+
+VekDistanceMinPtCrv* CreateDistanceMinPtCrvVORNE(VekGeoFactory* factory, const VekPoint* point, const VekCurve* curve,
+                                                 VekSkillValue skill) {
+  return CreateDistanceMin(factory, point, VekGeoUtility::VekOzmNativeInterfaceImpl(curve), skill);
+}

@@ -1,0 +1,50 @@
+#include "VekFactoryTools.h"
+#include "VekOzmnull.h"
+#include "VekPoint.h"
+#include "pelmora/distance/VekInclusionPtCrvImp.h"
+#include "pelmora/factories/DistanceFactories.h"
+
+VekInclusionPtCrv* VekCreateInclusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                      const VekMathPoint& point, const VekCurve* curve, double tolerance,
+                                      VekSkillValue skill) {
+  if (factory && curve)
+    return VekFinishOperator(new VekInclusionPtCrvImp(factory, configuration, point, curve, tolerance), skill);
+  VekOzmnull();
+  return nullptr;
+}
+
+VekInclusionPtCrv* VekCreateInclusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                      const VekMathPoint& point, const VekCurve* curve, double tolerance,
+                                      const VekCrvLimits& limits, VekSkillValue skill) {
+  if (factory && curve)
+    return VekFinishOperator(new VekInclusionPtCrvImp(factory, configuration, point, curve, tolerance, limits), skill);
+  VekOzmnull();
+  return nullptr;
+}
+
+// The next two answer null for a missing curve or point without a fault: callers try what they have.
+
+VekInclusionPtCrv* VekCreateInclusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                      const VekMathPoint& point, const VekEdgeCurve* edgeCurve, const VekCurve* curve,
+                                      double tolerance, VekSkillValue skill) {
+  if (!curve) return nullptr;
+  return VekFinishOperator(new VekInclusionPtCrvImp(factory, configuration, point, edgeCurve, curve, tolerance), skill);
+}
+
+VekInclusionPtCrv* VekCreateInclusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                      const VekPoint* point, const VekCurve* curve, double tolerance,
+                                      VekSkillValue skill) {
+  if (!curve || !point) return nullptr;
+  return VekFinishOperator(new VekInclusionPtCrvImp(factory, configuration, point->GetMathPoint(), curve, tolerance),
+                           skill);
+}
+
+VekInclusionPtCrv* CreateInclusion(VekGeoFactory* factory, const VekMathPoint& point, const VekEdgeCurve* edgeCurve,
+                                   const VekCurve* curve, double tolerance, VekSkillValue skill) {
+  return VekCreateInclusion(factory, nullptr, point, edgeCurve, curve, tolerance, skill);
+}
+
+VekInclusionPtCrv* CreateInclusion(VekGeoFactory* factory, const VekPoint* point, const VekCurve* curve,
+                                   double tolerance, VekSkillValue skill) {
+  return VekCreateInclusion(factory, nullptr, point, curve, tolerance, skill);
+}
