@@ -1,0 +1,52 @@
+#pragma once
+
+#include "VekBasicTypes.h"
+#include "VekCrvLimits.h"
+#include "VekCrvParam.h"
+#include "pelmora/framework/VekChainedItem.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekCurve;
+class VekEdgeCurve;
+class VekGeoFactory;
+class VekPointOnEdgeCurve;
+
+// A stretch along which two curves run together, as intersections keep it.
+//
+// The edge curve belongs to the record until it was handed out: then it stays in the factory when the record goes.
+class VekCrvCrvSolution : public VekChainedItem {
+ public:
+  // `kind` 1: the ends of the stretch are those of the edge curve; otherwise the given parameters. The limits are those
+  // within which the curves were intersected.
+  VekCrvCrvSolution(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edgeCurve,
+                    VekCurve* curve1, VekCurve* curve2, const VekCrvLimits& limits1, const VekCrvLimits& limits2,
+                    const VekCrvParam& start1, const VekCrvParam& start2, const VekCrvParam& end1,
+                    const VekCrvParam& end2, int kind);
+  ~VekCrvCrvSolution() override;
+  VekCrvCrvSolution(const VekCrvCrvSolution&) = delete;
+  VekCrvCrvSolution& operator=(const VekCrvCrvSolution&) = delete;
+
+  void GetCurveLimits(const VekCurve* curve, VekCrvLimits& limits) const;  // of another curve: unchanged
+  // With two new points on it, the start before the end; start and end of the record are exchanged where needed.
+  VekEdgeCurve* GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end);
+  void GetFirstConfusionParam(VekCrvParam& on1, VekCrvParam& on2) const;
+  void GetSecondConfusionParam(VekCrvParam& on1, VekCrvParam& on2) const;
+  VekBoolean GetTangentialWarningDiagnostic() const { return tangentialWarning_; }
+
+  // Whether the stretch is in truth one point: it touches the limits at one place only, or the curves are tangent at
+  // one place inside it. Touching them at two places makes it `ambiguous` and sets the tangential warning.
+  void EvaluateExtremityConfusion(VekBoolean& isPoint, VekBoolean& ambiguous, VekCrvParam& on1, VekCrvParam& on2);
+
+ private:
+  bool FindTangency(VekCrvParam& on1, VekCrvParam& on2) const;
+
+  VekConfigurationRef configuration_;
+  VekGeoFactory* factory_;
+  VekCurve* curve_[2];
+  VekCrvLimits limits_[2];
+  VekCrvParam start_[2], end_[2];
+  VekEdgeCurve* edgeCurve_;
+  int kind_;
+  bool isHandedOut_ = false;
+  VekBoolean tangentialWarning_ = 0;
+};
