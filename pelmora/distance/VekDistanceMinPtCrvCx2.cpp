@@ -30,6 +30,7 @@
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekEquationDistancePtCrv.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 
 namespace {
 
@@ -80,7 +81,10 @@ VekDistanceMinPtCrvCx2::VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwa
     }
 }
 
-VekDistanceMinPtCrvCx2::~VekDistanceMinPtCrvCx2() { VekUnlockCurve(curve_, this); }
+VekDistanceMinPtCrvCx2::~VekDistanceMinPtCrvCx2() {
+  VekUnlockCurve(curve_, this);
+  VekGeoQBRScaleManager::DeleteScaleManager(this);  // closes the container of a scaled curve
+}
 
 const VekTolerance& VekDistanceMinPtCrvCx2::GetTolerance() const {
   const VekGeoFactory* factory = GetFactory();

@@ -108,6 +108,7 @@ class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
   VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point);
   int RunOnMultiForm();
   bool Accept(double squareDistance);  // whether it is the best so far; remembers it
+  VekMathPoint GetPlace() const;  // of the solution parameter; the origin without a curve
   double GetLimit() const;
   double GetSquareDistanceToBox(int arc) const;
   void FindPatchCrossings(int arc, double low, double high, std::vector<double>& crossings) const;

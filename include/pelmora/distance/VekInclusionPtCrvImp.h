@@ -61,6 +61,9 @@ class PELMORA_EXPORT VekInclusionPtCrvImp : public VekInclusionPtCrv {
     int arc;
     double low, high;
   };
+  struct Record;
+  Record GetRecord();
+  Record ReadRecord(VekOzmStream& stream) const;
   void Init(const VekCurve* curve, double tolerance, const VekCrvLimits& limits);
   const Solution* GetCurrent() const;
   const VekTolerance& GetModelTolerance() const;  // the factory's, or the default one

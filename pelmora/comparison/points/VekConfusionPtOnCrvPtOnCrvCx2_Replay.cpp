@@ -1,0 +1,93 @@
+// What a confusion of two places of one curve says about itself, and its record.
+
+#include "VekCurve.h"
+#include "VekExtOzmReplay.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "pelmora/comparison/VekConfusionPtOnCrvPtOnCrvCx2.h"
+#include "pelmora/factories/ComparisonFactories.h"
+#include "pelmora/framework/VekCheckNotImplemented.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+const VekString* VekConfusionPtOnCrvPtOnCrvCx2::GetOperatorId() {
+  static const VekString id("VekConfusionPtOnCrvPtOnCrv");
+  return &id;
+}
+
+VekExtOzmReplay* VekConfusionPtOnCrvPtOnCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+
+void VekConfusionPtOnCrvPtOnCrvCx2::Dump(VekOzmOutput& out) {
+  VekOzmOperator::Dump(out);
+  if (!curve_) {
+    out << "No input curve specified (STREAM_ERROR)\n";
+    return;
+  }
+  const VekCrvLimits limits = curve_->GetLimits();
+  out << "\nInput curve : " << curve_->IsA() << "; Tag -- " << curve_->GetPersistentTag()
+      << "\nCrvLimits of input curve:Low : " << limits.GetLowParam() << " ; High : " << limits.GetHighParam()
+      << "\nCurve Parameter of First Point -- " << params_[low_].GetParam() << "\nCurve Parameter of Second Point -- "
+      << params_[high_].GetParam() << "\nTolerance -- " << tolerance_ << "\n";
+}
+
+void VekConfusionPtOnCrvPtOnCrvCx2::DumpOutput(VekOzmOutput& out) {
+  out << (confusion_ ? "Two points are at the same location on the curve !!! "
+                     : "Two points are at different locations on the curve !!! ")
+      << "\n";
+}
+
+void VekConfusionPtOnCrvPtOnCrvCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  uchar recorded = 0;
+  stream.ReadBoolean(recorded, "Confusion");
+  out << (recorded ? "Two points are at the same location on the curve !!! "
+                   : "Two points are at different locations on the curve !!! ")
+      << "\n";
+}
+
+VekOzmOperator::VekCheckDiagnostic VekConfusionPtOnCrvPtOnCrvCx2::CheckOutput(VekOzmOutput& out) {
+  return VekCheckNotImplemented(out, "To Implement.");
+}
+
+void VekConfusionPtOnCrvPtOnCrvCx2::WriteInput(VekOzmStream& stream) {
+  VekGeometry* curve = const_cast<VekCurve*>(curve_);
+  stream.WriteGeometryZ9(&curve, 1, "_crv");
+  stream.WriteCrvParam(params_[low_], curve_, "_StartParam");
+  stream.WriteCrvParam(params_[high_], curve_, "_EndParam");
+  stream.WriteDouble(tolerance_, "_Tolerance");
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+}
+
+void VekConfusionPtOnCrvPtOnCrvCx2::WriteOutput(VekOzmStream& stream) { stream.WriteBoolean(confusion_, "Confusion"); }
+
+uchar VekConfusionPtOnCrvPtOnCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  uchar recorded = 0;
+  stream.ReadBoolean(recorded, "Confusion");
+  const bool agrees = static_cast<bool>(recorded) == confusion_;
+  if (agrees)
+    out << "Quick tests completed successfully. Confusion values matching -- it is " << confusion_ << " --> OK !!!\n";
+  else
+    out << "Quick tests NOT completed successfully. Confusion values not matching -- KO !!!\n";
+  return agrees;
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionPtOnCrvPtOnCrv(VekOzmStream& stream, short, short) {
+  VekGeometry* geometry = nullptr;
+  stream.ReadGeometryZ9(&geometry, 1, "_crv");
+  if (!geometry || !geometry->GetFactory() || !geometry->IsATypeOf(VekCurve::kType)) {
+    VekOzmnull();
+    return nullptr;
+  }
+  const auto* curve = static_cast<const VekCurve*>(geometry);
+  VekCrvParam first, second;
+  double tolerance = 0;
+  stream.ReadCrvParam(first, curve, "_StartParam");
+  stream.ReadCrvParam(second, curve, "_EndParam");
+  stream.ReadDouble(tolerance, "_Tolerance");
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  return VekCreateConfusion(geometry->GetFactory(), configuration, first, second, curve, tolerance, VekSkillUnrun);
+}
+static const VekReplayLoader loader("VekConfusionPtOnCrvPtOnCrv", &VekLoadVekConfusionPtOnCrvPtOnCrv);

@@ -1,0 +1,106 @@
+// What a confusion of two places of one surface says about itself, and its record.
+
+#include "VekExtOzmReplay.h"
+#include "VekOzmIsUnderQBR.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekPointOnSurface.h"
+#include "VekSurface.h"
+#include "VekUnicodeString.h"
+#include "pelmora/comparison/VekConfusionPtOnSurPtOnSurCx2.h"
+#include "pelmora/factories/ComparisonFactories.h"
+#include "pelmora/framework/VekCheckNotImplemented.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+const VekString* VekConfusionPtOnSurPtOnSurCx2::GetOperatorId() {
+  static const VekString id("VekConfusionPtOnSurPtOnSur");
+  return &id;
+}
+
+VekExtOzmReplay* VekConfusionPtOnSurPtOnSurCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+
+void VekConfusionPtOnSurPtOnSurCx2::Dump(VekOzmOutput& out) {
+  VekGeoOpDebug::Dump_OzmReplay_OperatorInfo(this, out, configuration_.Get());
+  out << "*************\n  Please open the 3D window and push CheckInputs to visualise the inputs\n*************\n";
+  if (surface_)
+    out << "\nSurface : " << VekGeoOpDebug::StringForID(surface_)
+        << "\n    Point 1: " << VekGeoOpDebug::StringFromSurParam(params_[0])
+        << "\n    Point 2: " << VekGeoOpDebug::StringFromSurParam(params_[1]) << "\n\nTolerance: " << tolerance_;
+  else
+    out << "No input surface specified (STREAM_ERROR)\n";
+  out << "\n";
+}
+
+VekOzmOperator::VekCheckDiagnostic VekConfusionPtOnSurPtOnSurCx2::CheckInput(VekOzmOutput&) {
+  if (!GetFactory() || VekOzmIsUnderQBR::IsUnderQBR()) return VekCheckOK;
+  VekGeoOpDebug::ShowAndExplicit(const_cast<VekSurface*>(surface_));
+  const char* const names[2] = {"P0", "P1"};
+  for (int i = 0; i < 2; ++i)
+    VekGeoOpDebug::CreateLabel(VekUnicodeString("CONF_PTSPTS"), VekUnicodeString(names[i]),
+                               VekGeoOpDebug::DrawPointOnSurface(surface_, params_[i]));
+  return VekCheckOK;
+}
+
+void VekConfusionPtOnSurPtOnSurCx2::DumpOutput(VekOzmOutput& out) {
+  out << (confusion_ ? "Two points are at the same location on the surface !!! "
+                     : "Two points are at different locations on the surface!!! ")
+      << "\n";
+}
+
+void VekConfusionPtOnSurPtOnSurCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  uchar recorded = 0;
+  stream.ReadBoolean(recorded, "Confusion");
+  out << (recorded ? "Two points are at the same location on the surface !!! "
+                   : "Two points are at different locations on the surface !!! ")
+      << "\n";
+}
+
+VekOzmOperator::VekCheckDiagnostic VekConfusionPtOnSurPtOnSurCx2::CheckOutput(VekOzmOutput& out) {
+  return VekCheckNotImplemented(out, "To Implement.");
+}
+
+void VekConfusionPtOnSurPtOnSurCx2::WriteInput(VekOzmStream& stream) {
+  VekGeometry* surface = const_cast<VekSurface*>(surface_);
+  stream.WriteGeometryZ9(&surface, 1, "_sur");
+  stream.WriteSurParam(params_[0], surface_, "_StartSurParam");
+  stream.WriteSurParam(params_[1], surface_, "_EndSurParam");
+  stream.WriteDouble(tolerance_, "_Tolerance");
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+}
+
+void VekConfusionPtOnSurPtOnSurCx2::WriteOutput(VekOzmStream& stream) { stream.WriteBoolean(confusion_, "Confusion"); }
+
+uchar VekConfusionPtOnSurPtOnSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  uchar recorded = 0;
+  stream.ReadBoolean(recorded, "Confusion");
+  const bool agrees = static_cast<bool>(recorded) == confusion_;
+  if (agrees)
+    out << "Quick tests completed successfully. Confusion values matching -- it is " << confusion_ << " --> OK !!!\n";
+  else
+    out << "Quick tests NOT completed successfully. Confusion values not matching -- KO !!!\n";
+  return agrees;
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionPtOnSurPtOnSur(VekOzmStream& stream, short, short) {
+  VekGeometry* geometry = nullptr;
+  stream.ReadGeometryZ9(&geometry, 1, "_sur");
+  if (!geometry || !geometry->GetFactory() || !geometry->IsATypeOf(VekSurface::kType)) {
+    VekOzmnull();
+    return nullptr;
+  }
+  const auto* surface = static_cast<const VekSurface*>(geometry);
+  VekSurParam first, second;
+  double tolerance = 0;
+  stream.ReadSurParam(first, surface, "_StartSurParam");
+  stream.ReadSurParam(second, surface, "_EndSurParam");
+  stream.ReadDouble(tolerance, "_Tolerance");
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  return VekCreateConfusion(geometry->GetFactory(), configuration, first, second, surface, tolerance, VekSkillUnrun);
+}
+static const VekReplayLoader loader("VekConfusionPtOnSurPtOnSur", &VekLoadVekConfusionPtOnSurPtOnSur);

@@ -1,0 +1,8 @@
+#pragma once
+
+#include <functional>
+
+// Records runs of an operator and replays them in processes of their own: at the recorded scale and at 100 times that
+// scale they must be valid, and with the results of another run they must not. `run` makes the operator and runs it
+// once; its results for true and false must differ.
+void CheckReplay(const char* operatorId, const std::function<void(bool)>& run);
