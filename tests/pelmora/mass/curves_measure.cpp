@@ -1,0 +1,121 @@
+// Lengths, parameters at a length and moments of curves.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "RandomCurves.h"
+#include "VekCircle.h"
+#include "VekError.h"
+#include "VekGeoFactory.h"
+#include "VekLine.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekOzmVersionLevels.h"
+#include "VekSoftwareConfiguration.h"
+#include "VekUnicodeString.h"
+#include "pelmora/mass/VekMassProperties1D.h"
+
+namespace {
+
+struct Model {
+  VekGeoFactory* factory = VekCreateOzmContainer();
+  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
+  ~Model() {
+    VekCloseOzmContainer(factory);
+    VekSoftwareConfigurationRelease(newest, nullptr);
+  }
+};
+
+// By chords between very many points, on each arc, extrapolated to infinitely many.
+double MeasureDensely(const VekCurve* curve, double a, double b) {
+  double sums[2] = {0, 0};
+  int first, last;
+  double local[2];
+  VekCrvLimits(a, b, curve->GetParamReference()).GetLocalExtremities(local[0], local[1], first, last);
+  for (const int i : {0, 1})
+    for (int arc = first; arc <= last; ++arc) {
+      VekCrvLimits span;
+      curve->GetInternalArcLimits(arc, span);
+      const double from = std::max(a, span.GetLowParam()), to = arc == last ? b : std::min(b, span.GetHighParam());
+      const int n = i == 0 ? 2000 : 4000;
+      VekMathPoint before = curve->EvalPoint(curve->CreateParam(from));
+      for (int k = 1; k <= n; ++k) {
+        const VekMathPoint next = curve->EvalPoint(curve->CreateParam(from + (to - from) * k / n));
+        sums[i] += next.DistanceTo(before);
+        before = next;
+      }
+    }
+  return (4 * sums[1] - sums[0]) / 3;
+}
+
+std::string ErrorOf(const std::function<void()>& call) {
+  try {
+    call();
+  } catch (VekError::ThrowSmartPtr& caught) {
+    return caught->IsA();
+  }
+  return "none";
+}
+
+}  // namespace
+
+TEST(CurveMeasure, LengthsAndTheirParametersOfEveryKind) {
+  Model model;
+  RandomCurves random(model.factory, 5);
+  for (const std::string& kind : RandomCurves::Kinds()) {
+    if (kind == "long NURBS") continue;
+    const VekCurve* curve = random.Make(kind);
+    const double low = curve->GetLimits().GetLowParam(), high = curve->GetLimits().GetHighParam();
+    VekMassProperties1D measure(model.newest, curve);
+    const VekCrvParam a = curve->CreateParam(random.Number(low, 0.5 * (low + high)));
+    const VekCrvParam b = curve->CreateParam(random.Number(0.5 * (low + high), high));
+    const double truth = MeasureDensely(curve, a.GetParam(), b.GetParam());
+    const double length = measure.GetLengthFromParams(a, b), precision = model.factory->GetResolution();
+    EXPECT_NEAR(length, truth, precision) << kind;
+    EXPECT_NEAR(measure.GetLengthFromParams(b, a), -length, 1e-12 * length) << kind;
+    EXPECT_NEAR(measure.GetLength(), MeasureDensely(curve, low, high), precision) << kind;
+    EXPECT_NEAR(measure.GetRoughLengthFromParams(a, b), length, 0.1 * length) << kind;
+    // Forth by a length, and back again; at the older rule too.
+    VekMassProperties1D old(curve);
+    for (VekMassProperties1D* each : {&measure, &old}) {
+      const VekCrvParam there = each->GetParamFromLength(a, length), back = each->GetParamFromLength(b, -length);
+      EXPECT_LT(curve->EvalPoint(there).DistanceTo(curve->EvalPoint(b)), 2 * precision) << kind;
+      EXPECT_LT(curve->EvalPoint(back).DistanceTo(curve->EvalPoint(a)), 2 * precision) << kind;
+      EXPECT_EQ(
+          ErrorOf([&] { each->GetParamFromLength(b, length + measure.GetLengthFromParams(b, curve->GetEndLimit())); }),
+          curve->HasMathCurve() ? "none" : "VekGeoOpInError")
+          << kind;
+    }
+  }
+}
+
+TEST(CurveMeasure, MomentsOfALineAndACircle) {
+  Model model;
+  const VekMathPoint o(30, -20, 50), p(36, -12, 50);
+  const VekCurve* line = model.factory->CreateLine(o, p);
+  const VekCurve* circle =
+      model.factory->CreateCircle(3, VekMathPlane(o, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0, Vek2PI);
+  for (const VekCurve* curve : {line, circle}) {
+    VekMassProperties1D measure(model.newest, curve);
+    const VekCrvParam a = curve->GetStartLimit(), b = curve->GetEndLimit();
+    const bool isLine = curve == line;
+    const VekMathPoint centre = measure.GetCenterOfGravity(a, b);
+    EXPECT_LT(centre.DistanceTo(isLine ? VekMathPoint(33, -16, 50) : o), 1e-3);
+    measure.SetOrigin(centre);
+    const VekMath3x3Matrix inertia = measure.GetInertiaMatrix(a, b);
+    // Of a rod of length 10 along (0.6, 0.8): L^3 / 12; of a ring: pi r^3 about each diameter.
+    const double xx = isLine ? 0.36 * 1000 / 12 : VekPI * 27, xy = isLine ? 0.48 * 1000 / 12 : 0;
+    EXPECT_NEAR(inertia.GetCoef(0, 0), xx, 1e-3 * xx);
+    EXPECT_NEAR(inertia.GetCoef(0, 1), xy, 1e-3 * xx);
+    EXPECT_NEAR(inertia.GetCoef(2, 2), 0, 1e-3 * xx);
+  }
+}
+
+TEST(CurveMeasure, RefusesAStartOutsideTheLimits) {
+  Model model;
+  RandomCurves random(model.factory, 1);
+  const VekCurve* curve = random.Make("spline");
+  VekMassProperties1D measure(model.newest, curve);
+  const VekCrvParam outside = curve->CreateParam(curve->GetLimits().GetHighParam() + 1);
+  EXPECT_EQ(ErrorOf([&] { measure.GetParamFromLength(outside, -0.5); }), "VekGeoObInError");
+}
