@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekBSpline.h"
+#include "VekMathBox.h"
 #include "VekMathVector.h"
 #include "VekNurbsPatches.h"
 #include "VekSurface.h"
@@ -72,6 +73,24 @@ double Choose(int n, int k) {
 }
 
 }  // namespace
+
+void VekNurbsPatches::GetHullBox(int i0, int j0, int i1, int j1, VekMathBox& box) const {
+  const auto span = [](const std::vector<int>& spans, const VekSurPatchAxis& axis, int patch) {
+    return spans[size_t(axis.Clamp(patch) - axis.first)];
+  };
+  const int firstU = span(spansU_, axisU_, i0) - degreeU_, lastU = span(spansU_, axisU_, i1);
+  const int firstV = span(spansV_, axisV_, j0) - degreeV_, lastV = span(spansV_, axisV_, j1);
+  const int nV = data_.GetCountV();
+  double low[3] = {HUGE_VAL, HUGE_VAL, HUGE_VAL}, high[3] = {-HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
+  for (int i = firstU; i <= lastU; ++i) {
+    const double* point = data_.points.data() + 3 * (size_t(i) * size_t(nV) + size_t(firstV));
+    for (int j = firstV; j <= lastV; ++j, point += 3)
+      for (int c = 0; c < 3; ++c) low[c] = std::min(low[c], point[c]), high[c] = std::max(high[c], point[c]);
+  }
+  double noise = 0;  // points on a face may be computed just outside
+  for (int c = 0; c < 3; ++c) noise = std::max(noise, 4e-15 * std::max(std::fabs(low[c]), std::fabs(high[c])));
+  box.SetExtremities(low[0] - noise, high[0] + noise, low[1] - noise, high[1] + noise, low[2] - noise, high[2] + noise);
+}
 
 void VekNurbsPatches::GetScaledPowers(int i, int j, double u0, double v0, double u1, double v1, double* powers,
                                       double origin[3]) const {

@@ -137,6 +137,10 @@ void VekNurbsSurface::ComputeExtents(const VekSurPatchArea& area, int n, const V
     VekSurface::ComputeExtents(area, n, directions, extents);
 }
 
+void VekNurbsSurface::GetHullBox(int i0, int j0, int i1, int j1, VekMathBox& box) const {
+  GetPatches().GetHullBox(i0, j0, i1, j1, box);
+}
+
 void VekNurbsSurface::EvalPatch(int i, int j, const double* localUV, int n, int command, double* out) const {
   if (command == (VekSurEvalCommand::EvalPoint | VekSurEvalCommand::EvalFirstDeriv))
     GetPatches().EvalFirstDerivs(i, j, localUV, n, out);

@@ -7,6 +7,7 @@
 #include "VekGeometryKind.h"
 #include "VekGeometryReader.h"
 #include "VekGeometryWriter.h"
+#include "VekMathBox.h"
 #include "VekMathVector.h"
 #include "VekReferenceVisitor.h"
 #include "VekSurfaceJet.h"
@@ -145,3 +146,8 @@ VekGeometry* VekProcOffsetSurface::Read(VekGeometryReader& in) {
 }
 
 static const VekGeometryKind kind(VekProcOffsetSurface::kType, "VekProcOffsetSurface", &VekProcOffsetSurface::Read);
+
+void VekProcOffsetSurface::GetHullBox(int i0, int j0, int i1, int j1, VekMathBox& box) const {
+  base_->GetHullBox(i0, j0, i1, j1, box);
+  box.Inflate(std::fabs(offset_));
+}

@@ -250,6 +250,24 @@ void VekSurface::GetInternalPatchBox(int i, int j, VekMathBox& box) const {
   box = ComputeBox(*this, area);
 }
 
+void VekSurface::GetHullBox(int i0, int j0, int i1, int j1, VekMathBox& box) const {
+  box.SetEmpty();
+  for (int i = i0; i <= i1; ++i)
+    for (int j = j0; j <= j1; ++j) {
+      VekSurLimits limits;
+      GetPatchLimits(i, j, limits);
+      if (limits.IsEmpty()) continue;
+      double u0, v0, u1, v1;
+      limits.GetExtremities(u0, v0, u1, v1);
+      VekMathInterval image[3];
+      EvalJet(i, j, VekMathInterval(u0, u1), VekMathInterval(v0, v1), 0, image);
+      VekMathBox part;
+      part.SetExtremities(image[0].GetMin(), image[0].GetMax(), image[1].GetMin(), image[1].GetMax(), image[2].GetMin(),
+                          image[2].GetMax());
+      box.AddInside(part);
+    }
+}
+
 int VekSurface::GetOrientedBox(const VekSurLimits& limits, VekMathOBB& box) const {
   if (limits.IsEmpty()) return 0;
   // Along the chords between opposite borders, or along the tangents where these chords vanish.

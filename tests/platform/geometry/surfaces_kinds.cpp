@@ -195,6 +195,8 @@ TEST_P(EverySurface, ImagesAndBoxesEnclose) {
     }
     VekMathBox box;
     surface.GetBoundingBox(VekSurLimits(lowU, lowV, highU, highV, surface.GetParamReference()), box);
+    VekMathBox hull;
+    surface.GetHullBox(corner.GetPatchU(), corner.GetPatchV(), corner.GetPatchU(), corner.GetPatchV(), hull);
     VekMathOBB oriented(box);
     ASSERT_TRUE(surface.GetOrientedBox(VekSurLimits(lowU, lowV, highU, highV, surface.GetParamReference()), oriented));
     VekMathPoint corners[8];
@@ -208,6 +210,7 @@ TEST_P(EverySurface, ImagesAndBoxesEnclose) {
         const VekMathPoint point(here.values);
         seen.AddInside(point);
         ASSERT_TRUE(box.IsContaining(point, 1e-14)) << trial;
+        ASSERT_TRUE(hull.IsContaining(point, 1e-14)) << trial;
         for (int axis = 0; axis < 3; ++axis) {  // the corners next to the first one lead along the axes
           const VekMathVector edge = corners[axis == 0 ? 1 : axis == 1 ? 3 : 4] - corners[0];
           if (edge.Norm() < 1e-9) continue;  // a plane: its thickness has no direction
