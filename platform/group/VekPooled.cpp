@@ -85,6 +85,7 @@ struct Cache {
   char* chunk;  // the rest of the chunk that new blocks are cut from
   char* chunkEnd;
   Cache* nextIdle;
+  Cache* nextMade;
 };
 
 struct Store {
@@ -109,6 +110,7 @@ struct Chunk {
 constinit Store stores[kClasses];
 constinit std::mutex threadLock;  // guards what follows
 constinit Chunk* chunks = nullptr;
+constinit Cache* madeCaches = nullptr;  // all, in use or not
 constinit Cache* idleCaches = nullptr;  // of threads that ended; the next thread goes on with one as it is
 constinit int threadCount = 0;          // with a cache
 constinit bool haveKey = false;
@@ -138,6 +140,8 @@ void EnterThread() {
     cache = static_cast<Cache*>(TakeFromSystem(sizeof(Cache)));
     *cache = Cache{};
     for (size_t c = 0; c < kClasses; ++c) cache->lists[c].room = BatchOf(c);
+    cache->nextMade = madeCaches;
+    madeCaches = cache;
   }
   if (!haveKey) haveKey = pthread_key_create(&key, LeaveThread) == 0;
   if (haveKey) pthread_setspecific(key, cache);
@@ -228,8 +232,8 @@ void Refill(Cache& cache, size_t sizeClass) {
 bool AllBlocksAreBack() {
   for (size_t c = 0; c < kClasses; ++c) {
     size_t batches = stores[c].bundleCount * kBundle, back = 0;
-    for (const Cache* cache = idleCaches; cache; cache = cache->nextIdle) {
-      batches += static_cast<size_t>(cache->lists[c].nearby);
+    for (const Cache* cache = madeCaches; cache; cache = cache->nextMade) {
+      batches += static_cast<size_t>(cache->lists[c].nearby + (cache->lists[c].far ? kBundle : 0));
       back += static_cast<size_t>(BatchOf(c) - cache->lists[c].room);
     }
     if (back + batches * static_cast<size_t>(BatchOf(c)) != stores[c].carved) return false;
@@ -237,7 +241,16 @@ bool AllBlocksAreBack() {
   return true;
 }
 
-// Gives the memory back to the system when every block has come back and no other thread can hold one.
+// When the process ends, static objects go before the functions that end a library; when the library alone is unloaded,
+// its first ending function comes before them.
+constinit bool haveStaticsEnded = false, isUnloadedAlone = false;
+struct LastStatic {
+  ~LastStatic() { haveStaticsEnded = true; }
+} lastStatic;
+__attribute__((destructor)) void BeginToEnd() { isUnloadedAlone = !haveStaticsEnded; }
+
+// Gives the memory back to the system when every block has come back and no other thread can ask for one: the others
+// have ended, or the library is unloaded alone, and then nobody uses it any more.
 __attribute__((destructor(101))) void Unload() {
   DeleteLastingObjects();
   if (!haveKey) return;
@@ -247,13 +260,14 @@ __attribute__((destructor(101))) void Unload() {
   }
   pthread_key_delete(key);
   haveKey = false;
-  if (threadCount > 0 || !AllBlocksAreBack()) return;
+  if ((threadCount > 0 && !isUnloadedAlone) || !AllBlocksAreBack()) return;
   for (Store& store : stores) {
     store.bundles = nullptr;
     store.bundleCount = store.carved = 0;
   }
-  while (Cache* cache = idleCaches) {
-    idleCaches = cache->nextIdle;
+  idleCaches = nullptr;
+  while (Cache* cache = madeCaches) {
+    madeCaches = cache->nextMade;
     std::free(cache);
   }
   while (Chunk* chunk = chunks) {
