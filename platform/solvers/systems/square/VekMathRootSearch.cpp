@@ -21,7 +21,9 @@ constexpr double kSafety = 1.5;         // derivatives between the samples excee
 // The equations, multiplied by the inverse Jacobian of the centre, differ from the identity by less than this in every
 // row: the cell then holds one root at most, and the simplified Newton iteration finds it.
 constexpr double kInjective = 0.9;
-constexpr double kSpread = 1.2;       // the Jacobian is sampled at the corners, where it is farthest from the centre
+constexpr double kSpread = 1.2;  // the Jacobian is sampled at the corners, where it is farthest from the centre
+// Slopes at the centre differ from the mean of the corners' by less than this part: the samples know the Jacobian.
+constexpr double kResolved = 0.2;
 constexpr double kFold = 0.1;         // flatness below which a root can have a partner nearby
 constexpr double kSingular = 1e-5;    // flatness of a root that counts as multiple: polishing leaves half the digits
 constexpr int kFirstSingularTry = 3;  // halvings of each unknown before a place with a singular Jacobian is examined
@@ -63,6 +65,7 @@ class Search {
   void EvaluateFaces(double* cell);
   void FirstCells();
   bool IsEmptyBySamples(double* cell) const;
+  bool IsResolved(double* cell) const;
   void Treat(std::vector<double>& cell);
   void Halve(const std::vector<double>& cell, int k);
   int UnknownThatMoves(double* cell) const;
@@ -187,6 +190,26 @@ bool Search::IsEmptyBySamples(double* cell) const {
     if (oneSign) return true;
   }
   return false;
+}
+
+// Whether the slopes change about evenly through the cell, so that no swing hides between the samples.
+bool Search::IsResolved(double* cell) const {
+  for (int i = 0; i < n_; ++i) {
+    double reach = 0, hidden = 0;
+    for (int k = 0; k < n_; ++k) {
+      const double width = High(cell)[k] - Low(cell)[k], own = Centre(cell)[n_ + i * n_ + k];
+      double slope = std::fabs(own), mean = 0;
+      for (int s = 0; s < corners_; ++s) {
+        const double at = Sample(cell, s)[n_ + i * n_ + k];
+        slope = std::max(slope, std::fabs(at));
+        mean += at / corners_;
+      }
+      reach += slope * width;
+      hidden += std::fabs(own - mean) * width;
+    }
+    if (hidden > kResolved * reach) return false;
+  }
+  return true;
 }
 
 // Largest row sum of |I - C J| over the samples, C the inverse Jacobian of the centre, unknowns measured by the cell.
@@ -402,7 +425,7 @@ void Search::Treat(std::vector<double>& storage) {
       const double half = 0.5 * (High(cell)[k] - Low(cell)[k]);
       away = std::fabs(step[k]) > half * (1 + rows[k]) * (1 + 1e-9) + 1e-12 * (std::fabs(x[k]) + Width(k));
     }
-    if (away && spread < DBL_MAX) return;
+    if (away && spread < DBL_MAX && IsResolved(cell)) return;
     if (spread < kInjective) {
       // In the cell alone: elsewhere Newton could end at a root that belongs to another one.
       double low[kRoom], high[kRoom];
@@ -419,7 +442,7 @@ void Search::Treat(std::vector<double>& storage) {
     }
     if ((High(cell)[along] - Low(cell)[along]) > 0.25 * size * Width(along)) widest = along;
   }
-  if (options_.easy) {
+  if (options_.easy && Depth(cell) >= n_) {  // each unknown halved once
     Newton(x);
     return;
   }

@@ -114,7 +114,7 @@ VekMathDiagnostic VekMathSystem::Solve(const VekMathIntervalND& box, VekMathSetO
   SystemProblem problem(*this);
   bool proved = true;
   const VekMathDiagnostic diagnostic = VekMathFindRoots(problem, low, high, options, roots, proved);
-  if (!proved) easySolver_ = 1;
+  gaveUp_ = !proved;
   return diagnostic;
 }
 
@@ -199,7 +199,7 @@ void VekMathSystem::SetRelativeEpsSol(double eps) {
   if (eps > 0) epsSol_ = eps * tolerance_->Scale();
 }
 void VekMathSystem::SetEasySolver(int on) { easySolver_ = on; }
-int VekMathSystem::IsEasySolverOn() const { return easySolver_; }
+int VekMathSystem::IsEasySolverOn() const { return easySolver_ || gaveUp_; }
 
 void VekMathSystem::SetScaleOption(const VekMathAttrScaleOption& option) {
   double largest = 0;

@@ -24,8 +24,8 @@ class PELMORA_EXPORT VekMathSystem : public VekOzmVirtual {
   // Every root in the closed box, each once, ordered by the first unknown, then the next. `roots` is emptied first.
   // 0 also when there is none; 10 when the solutions form a curve or more: `roots` then holds a sample of them, at most
   // two a direction; 4 for a box that is inverted, holds no numbers, or does not fit. A search that ran out of its
-  // budget answers what it found, says so on the trace, and turns the easy solver on. Borders count within Epsg, and
-  // roots there are clamped into the box. Attributes: "EasySolver" (sampling and Newton only), "SamplingPoints"
+  // budget answers what it found, says so on the trace, and lets IsEasySolverOn answer 1. Borders count within Epsg,
+  // and roots there are clamped into the box. Attributes: "EasySolver" (sampling and Newton only), "SamplingPoints"
   // (pointer to n ints), "NoSingularityTreatment", "LightSingularityTreatment", "GridGlobalOptimum" (the best root
   // only), "EpsilonRoot" (accuracy in the unknowns).
   virtual VekMathDiagnostic Solve(const VekMathIntervalND& box, VekMathSetOfPointsND& roots,
@@ -78,6 +78,7 @@ class PELMORA_EXPORT VekMathSystem : public VekOzmVirtual {
   double flatness_ = -1;
   int interSol_ = 0;
   int easySolver_ = 0;
+  bool gaveUp_ = false;  // the last solve ended without its proof
   double suspectCoeffs_[3] = {0, 0, 0};
   bool complete_ = true;  // false when a function is missing: every solve then answers so
 
