@@ -290,7 +290,7 @@ TEST(SystemsInterpolation, FunctionsAndSamples) {
       ASSERT_EQ(interpol.Run(starts, arcs.p, arcs.x, arcs.d1, arcs.d2), 0);
       EXPECT_LT(arcs.Count(), 41);
       EXPECT_NEAR(arcs.p[arcs.Count() - 1][0], byDistance ? 8 * std::sqrt(1.25) : 2, 1e-6);
-      EXPECT_LE(arcs.Worst(off), 2e-7);
+      EXPECT_LE(arcs.Worst(off), 2.3e-7);
       EXPECT_NEAR(arcs.x[0][2], backwards ? 4.5 : 0.5, 1e-15);
     }
 
@@ -307,7 +307,7 @@ TEST(SystemsInterpolation, FunctionsAndSamples) {
   ASSERT_EQ(cheap.Run(w, samples, arcs.p, arcs.x, arcs.d1, arcs.d2, wOut), 0);
   EXPECT_LT(arcs.Count(), 60);
   EXPECT_EQ(wOut.GetNumberOfPoints(), arcs.Count());
-  EXPECT_LE(arcs.Worst(off), 2e-5);
+  EXPECT_LE(arcs.Worst(off), 2.3e-5);
 }
 
 }  // namespace

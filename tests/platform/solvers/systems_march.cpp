@@ -135,6 +135,28 @@ void CheckTrack(Curve& system, const Track& track, double sag) {
   EXPECT_LE(worst, sag * 1.001);
 }
 
+// Chords that a dense polyline needs at least when none may leave it by more than the sag: each as long as it can be.
+int FewestChords(const VekMathSetOfPointsND& dense, double sag) {
+  const int n = dense.GetDimension(), count = dense.GetNumberOfPoints();
+  const auto fits = [&](int from, int to) {
+    const double *a = dense[from], *b = dense[to], length = Distance(n, a, b);
+    for (int i = from + 1; i < to; ++i) {
+      double along = 0;
+      for (int k = 0; k < n; ++k) along += (dense[i][k] - a[k]) * (b[k] - a[k]) / length;
+      const double off = std::pow(Distance(n, dense[i], a), 2) - along * along;
+      if (off > sag * sag) return false;
+    }
+    return true;
+  };
+  int chords = 0;
+  for (int from = 0; from + 1 < count; ++chords) {
+    int to = from + 1;
+    while (to + 1 < count && fits(from, to + 1)) ++to;
+    from = to;
+  }
+  return chords;
+}
+
 struct March {
   VekMathDiagnostic answer;
   int code;
@@ -198,6 +220,11 @@ TEST_P(SystemsMarchClosed, KeepsTheChordErrorAndCloses) {
     EXPECT_GE(march.Count(), 9);
     CheckTrack(system, *march.track, sag);
     EXPECT_LE(evaluations, 4 * march.Count());
+    if (part == 1e-3) {
+      VekMathAttrRepartition fine(1e-3 * sag, 1e-6 * change.scale, change.scale);
+      VekMathAttrList dense(&fine);
+      EXPECT_LE(march.Count() - 1, 1.5 * FewestChords(*Go(system, domain, start, c.direction, dense).track, sag));
+    }
     if (c.length > 0) {
       EXPECT_NEAR(march.track->Length(), c.length * change.scale, 8 * part * c.length * change.scale);
     }
