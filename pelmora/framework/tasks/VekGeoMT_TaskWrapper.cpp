@@ -7,11 +7,10 @@
 #include "VekMathPoint.h"
 #include "VekPCurve.h"
 #include "VekSurface.h"
+#include "VekSurfaceTypes.h"
 
 namespace {
 constinit std::atomic<int> taskCounter{0};
-
-constexpr unsigned kNurbsSurface = 0x6070004, kOffsetSurface = 0x6080004;
 
 // The lock that makes whole tasks take turns where the platform cannot have them side by side.
 class TaskLock {
@@ -68,8 +67,8 @@ VekBoolean VekGeoMT_TaskWrapper::ProtectGeometry() {
 void VekGeoMT_TaskWrapper::ProtectSurface(const VekSurface* surface) {
   const VekMathFunctionXY *x, *y, *z;
   surface->GetEquation(x, y, z);
-  const VekSurface* nurbs = surface->IsATypeOf(kOffsetSurface) ? surface->GetBasicSurface() : surface;
-  if (!nurbs || !nurbs->IsATypeOf(kNurbsSurface)) return;
+  const VekSurface* nurbs = surface->IsATypeOf(VekOffsetSurfaceType) ? surface->GetBasicSurface() : surface;
+  if (!nurbs || !nurbs->IsATypeOf(VekNurbsSurfaceType)) return;
   const VekKnotVector *u = nurbs->GetKnotVectorU(), *v = nurbs->GetKnotVectorV();
   if (!u || !v) return;
   const double *knotsU = u->GetKnots(), *knotsV = v->GetKnots();

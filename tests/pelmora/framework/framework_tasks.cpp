@@ -5,7 +5,10 @@
 #include <functional>
 #include <string>
 #include <thread>
+#include <vector>
 
+#include "VekGeoFactory.h"
+#include "factory_Scene.h"
 #include "pelmora/framework/VekGeoMT_MultiThreadWrapper.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 
@@ -17,11 +20,12 @@ using Usage = VekGeoMT_MultiThreadUsage;
 class Task : public VekGeoMT_TaskWrapper {
  public:
   Task(std::string& log, std::function<void()> work) : log_(log), work_(std::move(work)) {}
+  VekGeometry* geometry = nullptr;
   bool HasWorked() const { return worked_; }
   std::thread::id GetThread() const { return thread_; }
 
  protected:
-  VekBoolean CollectGeometry() override { return 1; }
+  VekBoolean CollectGeometry() override { return AddGeometry(geometry), 1; }
   VekBoolean DoWork() override {
     thread_ = std::this_thread::get_id();
     work_();
@@ -63,6 +67,23 @@ TEST(FrameworkTasks, RunSideBySideAndAreReadBackInOrder) {
     EXPECT_EQ(runner.GetTask()->GetSequenceNumber(), i);
   }
   EXPECT_TRUE(runner.NextTask() && !runner.GetTask() && !runner.NextTask());
+}
+
+TEST(FrameworkTasks, ReadGeometryOfEveryKind) {
+  VekGeoFactory* const factory = VekCreateOzmContainer();
+  const FactoryScene scene(factory);
+  std::string log;
+  std::vector<std::vector<double>> samples(scene.entries.size());
+  VekGeoMT_MultiThreadWrapper runner(Usage::General, 4);
+  for (size_t i = 0; i < samples.size(); ++i) {
+    VekGeometry* const object = scene.entries[i].object;
+    auto* const task = new Task(log, [&samples, i, object] { samples[i] = Sample(object); });
+    task->geometry = object;
+    runner.AddTask(task);
+  }
+  runner.Run();
+  for (size_t i = 0; i < samples.size(); ++i) EXPECT_EQ(samples[i], Sample(scene.entries[i].object));
+  VekCloseOzmContainer(factory);
 }
 
 // Without threads of their own: unknown usage, threads switched off, and a run inside a task of another run.
