@@ -7,15 +7,21 @@
 
 #include "VekBody.h"
 #include "VekCartesianPoint.h"
+#include "VekChamferSurface.h"
 #include "VekCircle.h"
 #include "VekCompositeLaw.h"
 #include "VekCone.h"
 #include "VekConstantLaw.h"
 #include "VekCylinder.h"
+#include "VekDirectionalSurface.h"
 #include "VekDomain.h"
+#include "VekDraftBothSidesSurfaceCreationData.h"
+#include "VekDraftSurface.h"
 #include "VekEdge.h"
 #include "VekEllipse.h"
 #include "VekFace.h"
+#include "VekFilletSurface.h"
+#include "VekForeignSurface.h"
 #include "VekGenericFillet.h"
 #include "VekGenericRuledSurface.h"
 #include "VekGeoFactory.h"
@@ -33,10 +39,14 @@
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathLine.h"
+#include "VekMathNurbsBipar.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathTransformation.h"
+#include "VekMathTransformation2D.h"
 #include "VekMathTrigonometricX.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsCurve.h"
@@ -54,15 +64,27 @@
 #include "VekPointOnSurface.h"
 #include "VekProcCurve.h"
 #include "VekProcOffsetTabProfileDef.h"
+#include "VekProcSurface.h"
+#include "VekProcSurfaceLinear2D.h"
 #include "VekRevolutionSurface.h"
+#include "VekRuledSurface.h"
 #include "VekSTypeLaw.h"
 #include "VekSimCurve.h"
+#include "VekSimpleDraftSurfaceCreationData.h"
+#include "VekSpecBissectorSurfaceDef.h"
+#include "VekSpecSurface.h"
 #include "VekSphere.h"
 #include "VekSplineCurve.h"
 #include "VekSplineLaw.h"
+#include "VekSubdivGridSurface.h"
+#include "VekSubdivSurface.h"
 #include "VekSurEdgeCurve.h"
+#include "VekSweepSegmentSurface.h"
+#include "VekSweepSegmentSurfaceCreationData.h"
+#include "VekSweepSurface.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
+#include "VekTransformedSurface.h"
 
 namespace {
 
@@ -200,6 +222,49 @@ FactoryScene::FactoryScene(VekGeoFactory* sceneFactory) : factory(sceneFactory) 
   maps.emplace_back(section->GetMapX(around)->Duplicate());
   add("edge curve of a surface", VekMakeGeometry<VekSurEdgeCurve>(factory, std::move(maps), 0.0, plane));
   add("procedural curve", inner->CreateProcCurve(new VekProcOffsetTabProfileDef(circle, VekMathDirection(z), s, 0, 0)));
+
+  // ---- blends, drafts, rulings, and what other systems bring
+  int sense = 0;
+  VekSurface* const ruled = static_cast<VekSurface*>(Find("ruled surface of sections"));
+  VekLaw* const radius = factory->CreateConstantLaw(0, 2 * s, s);
+  add("fillet", inner->CreateFilletSurface(ball.params, ball.values, ball.d1, ball.d2, 0, 3, 6, 9, 1, s, plane, nurbs,
+                                           1, -1, flat, line, sense));
+  add("variable fillet", inner->CreateFilletSurface(ball.params, ball.values, ball.d1, ball.d2, 0, 3, 6, 9, 1, line,
+                                                    radius, nullptr, plane, nurbs, 1, 1, flat, nullptr, sense, 1));
+  add("chamfer", inner->CreateChamferSurface(ball.params, ball.values, ball.d1, ball.d2, 0, 3, 0, 31, s, 2 * s, plane,
+                                             nurbs, 1, 1, nullptr, nullptr));
+  VekSweepSegmentSurfaceCreationData segment;
+  segment.params = &ball.params, segment.values = &ball.values, segment.d1 = &ball.d1, segment.d2 = &ball.d2;
+  segment.spine = line, segment.support1 = plane;
+  add("segment sweep", inner->CreateSweepSegmentSurface(segment));
+  VekSimpleDraftSurfaceCreationData draft;
+  draft.ruled = ruled, draft.support = plane, draft.neutral = line, draft.angle = 3, draft.limits = line->GetLimits();
+  draft.angleLaw = radius, draft.criticalParams.Append(0.5 * s);
+  add("draft", inner->CreateDraftSurface(draft));
+  VekDraftBothSidesSurfaceCreationData both;
+  both.ruled = ruled, both.supports[0] = plane, both.limits[0] = plane->GetLimits(), both.contacts[2] = line;
+  add("draft on both sides", inner->CreateDraftSurface(both));
+  VekMathSetOfPointsND mapping(2);
+  add("directional surface", inner->CreateDirectionalSurface(pline, pline->GetLimits(), 0.2, 1, mapping));
+  add("bisector surface", inner->CreateSpecSurface(new VekSpecBissectorSurfaceDef(nullptr, section, around, flat,
+                                                                                  around->GetLimits(), 0.5, 2 * s)));
+  VekMathTransformation2D turned;
+  const double quarter[] = {0, 1, -1, 0, 0, 0};
+  turned.SetCoef(quarter);
+  add("turned parameters",
+      inner->CreateProcSurface(new VekProcSurfaceLinear2D(cylinder, turned, cylinder->GetLimits())));
+  const VekMathTransformation motion(0.3, VekMathLine(o, z));
+  VekSurface* const carrier = VekTransformedSurface::CreateCarrier(factory->GetImplicitFactory(), nurbs, motion);
+  add("moved surface", VekMakeGeometry<VekTransformedSurface>(factory, nurbs, motion, carrier));
+  add("ruled surface", VekMakeGeometry<VekRuledSurface>(factory, line, line->GetLimits(), circle, circle->GetLimits()));
+  add("sweep", VekMakeGeometry<VekSweepSurface>(factory, nurbs));
+  add("foreign surface", VekMakeGeometry<VekForeignSurface>(factory, nurbs));
+  VekMathNurbsBipar left(nurbs, nullptr, factory->GetToleranceObject()), right(left);
+  const double leftOfV[] = {-1 * s, 2 * s}, rightOfV[] = {2 * s, 4 * s}, wholeU[] = {0, 2.5 * s};
+  left.ActiveSplit(wholeU, leftOfV), right.ActiveSplit(wholeU, rightOfV);
+  const VekMathNurbsBipar* const patches[] = {&left, &right};
+  add("subdivision surface", VekMakeGeometry<VekSubdivSurface>(factory, 1, 2, patches));
+  add("subdivision grid", VekMakeGeometry<VekSubdivGridSurface>(factory, 1, 2, patches));
 
   // ---- points
   VekPoint* const point = add("point", factory->CreateCartesianPoint(o));

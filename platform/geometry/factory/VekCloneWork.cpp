@@ -35,8 +35,8 @@ void VekCloneWork::SetTransformation(const VekMathTransformation& transformation
   transformation.GetMatrix(m);
   transformation.GetVector(shift);
   const VekMathVector x = m * VekMathVector(1, 0, 0), y = m * VekMathVector(0, 1, 0), z = m * VekMathVector(0, 0, 1);
-  const double volume = (x ^ y) * z, ratio = std::cbrt(std::fabs(volume));
-  if (!(ratio > 0) || !std::isfinite(ratio))
+  const double volume = (x ^ y) * z, ratio = x.Norm();  // exact for a plain scaling
+  if (volume == 0 || !std::isfinite(volume))
     VekGeometricObjectsInputError::Raise("A transformation without inverse has no images");
   image.map = transformation;
   image.sense = volume < 0 ? -1 : 1;

@@ -15,8 +15,12 @@ VekGeometryKind::VekGeometryKind(unsigned typeId, const char* kindName, ReadFunc
   lastRow.store(this);
 }
 
+const VekGeometryKind* VekGeometryKind::Next(const VekGeometryKind* former) noexcept {
+  return former ? former->next_ : lastRow.load(std::memory_order_acquire);
+}
+
 const VekGeometryKind* VekGeometryKind::Find(unsigned type) noexcept {
-  for (const VekGeometryKind* row = lastRow.load(std::memory_order_acquire); row; row = row->next_)
+  for (const VekGeometryKind* row = nullptr; (row = Next(row));)
     if (row->type == type) return row;
   return nullptr;
 }

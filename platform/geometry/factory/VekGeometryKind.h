@@ -33,7 +33,8 @@ class PELMORA_EXPORT VekGeometryKind {
   VekGeometryKind(unsigned type, const char* name, ReadFunction read, int version = 1) noexcept;
   VekGeometryKind(const VekGeometryKind&) = delete;
 
-  static const VekGeometryKind* Find(unsigned type) noexcept;  // null for an unknown type
+  static const VekGeometryKind* Find(unsigned type) noexcept;                  // null for an unknown type
+  static const VekGeometryKind* Next(const VekGeometryKind* former) noexcept;  // all rows: null gives the first
 
   const unsigned type;
   const char* const name;

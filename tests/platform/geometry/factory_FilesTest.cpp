@@ -12,6 +12,7 @@
 #include "VekGeoFactory.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekGeometry.h"
+#include "VekGeometryKind.h"
 #include "VekSaveContainer.h"
 #include "factory_Scene.h"
 
@@ -100,6 +101,8 @@ TEST(FactoryFiles, BringBackEveryKindToTheLastBit) {
       ASSERT_EQ(before.size(), after.size()) << entry.name;
       EXPECT_EQ(std::memcmp(before.data(), after.data(), before.size() * sizeof(double)), 0) << entry.name;
     }
+    for (const VekGeometryKind* kind = nullptr; (kind = VekGeometryKind::Next(kind));)
+      EXPECT_GT(loaded->GetNumberOfObjects(kind->type), 0) << kind->name << " is missing in the scene";
     ASSERT_EQ(VekSaveContainer(loaded, again.c_str(), &roots), 0);
     EXPECT_EQ(ReadAll(path), ReadAll(again));
     VekCloseOzmContainer(loaded);
