@@ -144,6 +144,50 @@ TEST(SystemsInterpolation, ParallelOfASphere) {
   }
 }
 
+// Three more components: the point in space. Its error is measured with its derivative, as a tangent of the sphere.
+class WithPoint : public VekMathCleverInterpol {
+ public:
+  WithPoint(SphereOnPlane& system, const VekMathIntervalND& domain)
+      : VekMathCleverInterpol(nullptr, 7, &system, domain, 0, 0, VekGetDefaultTolerance()) {
+    SetQualityNeedsDerivatives(4, 7);
+    squareTol_ = 1e-14;
+  }
+
+ protected:
+  using VekMathCleverInterpol::Quality;
+  void ComputeDataAtPoint(double* X, double* dX, double* d2X) override {
+    VekMathCleverInterpol::ComputeDataAtPoint(X, dX, d2X);
+    // The point lies on the plane: its coordinates are the first two unknowns.
+    for (double* a : {X, dX, d2X}) a[4] = a[0], a[5] = a[1], a[6] = 0;
+    X[6] = 0.3;
+  }
+  double Quality(const double* X) override {
+    const double P[] = {std::cos(X[2]) * std::cos(X[3]), std::sin(X[2]) * std::cos(X[3]), std::sin(X[3])};
+    double off = 0, along = 0;
+    for (int k = 0; k < 3; ++k) {
+      off += (X[4 + k] - P[k]) * (X[4 + k] - P[k]);
+      along += P[k] * X[7 + k];
+    }
+    return off + 1e-4 * along * along;
+  }
+};
+
+TEST(SystemsInterpolation, MoreComponentsThanUnknowns) {
+  SphereOnPlane system;
+  const double bounds[] = {-2, 2, -2, 2, 0, 2 * kPi, -kPi / 2, kPi / 2}, r = std::sqrt(0.91);
+  const VekMathIntervalND domain(4, bounds);
+  const auto track = TrackThrough(system, domain, {r * std::cos(1), r * std::sin(1), 1, std::asin(0.3)}, 1e-3);
+  ASSERT_TRUE(track);
+  WithPoint interpol(system, domain);
+  interpol.SetSkipAll(1);
+  interpol.SetPointsRemoval(1);
+  Arcs arcs(7);
+  ASSERT_EQ(interpol.Run(*track, arcs.p, arcs.x, arcs.d1, arcs.d2), 0);
+  EXPECT_LE(interpol.GetMaxError(), 1e-14);
+  EXPECT_LE(arcs.Count(), 30);
+  EXPECT_LE(arcs.Worst([&](const double* x) { return std::fabs(std::hypot(x[4], x[5]) - r); }), 1.1e-7);
+}
+
 // --- Plane curves
 
 class PlaneCurve : public VekMathImplicitSystem {

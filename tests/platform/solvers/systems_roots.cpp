@@ -76,7 +76,9 @@ class Warped : public VekMathSystem {
     }
   }
 
-  std::vector<Point> Roots() const {  // in the box [shift, shift + scale]
+  // In the box [shift, shift + scale]. On its border the tolerance decides.
+  std::vector<Point> Roots(bool& onBorder) const {
+    onBorder = false;
     std::vector<Point> roots;
     std::vector<size_t> index(n, 0);
     for (;;) {
@@ -87,6 +89,7 @@ class Warped : public VekMathSystem {
         x[s % n] -= a * std::sin(b * x[(s + 1) % n] + c);
       }
       if (std::all_of(x.begin(), x.end(), [](double c) { return c >= 0 && c <= 1; })) roots.push_back(x);
+      for (const double c : x) onBorder = onBorder || std::min(std::fabs(c), std::fabs(c - 1)) * scale < 2e-6;
       int k = 0;
       while (k < n && ++index[k] == levels[k].size()) index[k++] = 0;
       if (k == n) break;
@@ -116,7 +119,9 @@ TEST_P(SystemsRoots, KnownSetsOfRandomSystemsAreFound) {
   for (int round = 0; round < 1500; ++round) {
     const int n = 2 + round % 2;
     Warped system(n, random, scale, shift, factor);
-    const std::vector<Point> expected = system.Roots();
+    bool onBorder = false;
+    const std::vector<Point> expected = system.Roots(onBorder);
+    if (onBorder) continue;
     Point bounds;
     for (int k = 0; k < n; ++k) bounds.insert(bounds.end(), {shift, shift + scale});
     VekMathSetOfPointsND roots(n);
@@ -190,6 +195,7 @@ TEST(SystemsRootsSpecial, DegenerateMeetings) {
       {"two roots close together", circleAndLine(near), square, 0, {{-half, near}, {half, near}}, 1e-9},
       {"line beside circle", circleAndLine(1.001), square, 0, {}, 0},
       {"root on the border", circleAndLine(0), {-1, 1, -1, 1}, 0, {{-1, 0}, {1, 0}}, 1e-12},
+      {"root a little beyond", circleAndLine(0), {-1 + 8e-7, 0.5, -1, 1}, 0, {{-1 + 8e-7, 0}}, 1e-12},
       {"the same circle twice",
        [] {
          return new Given(2, [](const double* x, double* f) {

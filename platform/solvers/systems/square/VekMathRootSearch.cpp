@@ -492,10 +492,18 @@ VekTrace& VekMathSolverTrace() {
 VekMathDiagnostic VekMathFindRoots(VekMathSquareProblem& problem, const double* low, const double* high,
                                    const VekMathRootSearchOptions& options, VekMathSetOfPointsND& roots, bool& proved) {
   const int n = problem.n;
-  Search search(problem, low, high, options);
+  // Roots beyond the border by less than the distance that tells two roots apart lie on it.
+  double wide[2][kRoom];
+  for (int k = 0; k < n; ++k) {
+    wide[0][k] = low[k] - options.distance;
+    wide[1][k] = high[k] + options.distance;
+  }
+  Search search(problem, wide[0], wide[1], options);
   const VekMathDiagnostic diagnostic = search.Run();
   proved = search.proved;
   std::vector<Root>& found = search.roots;
+  for (Root& root : found)
+    for (int k = 0; k < n; ++k) root.x[k] = std::clamp(root.x[k], low[k], high[k]);
   const auto before = [&](const Root& a, const Root& b) {
     for (int k = 0; k < n; ++k) {
       const double noise = 1e-10 * (high[k] - low[k]) + 1e-14 * std::fabs(a.x[k]);
