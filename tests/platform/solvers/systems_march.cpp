@@ -567,6 +567,51 @@ TEST(SystemsMarch, EndPointsAreMetBitByBit) {
   EXPECT_NEAR(turn.track->Length(), 2 * kPi, 0.02);
 }
 
+// --- Local solves
+
+TEST(SystemsLocalSolves, LandOnPlanesAndConstraints) {
+  Curve round(2, circle, {}, {[](const double* x) { return 2 * (x[1] - 0.6); }});
+  const VekMathIntervalND box = Box(2, -2, 2), half = Domain({-2, 2, -2, 0.5});
+  const double normal[] = {3, 0};
+  double x[] = {0.7, 0.9};
+  EXPECT_EQ(round.SolveOnHyperPlane(box, normal, -2.4, x), VekMathOK);  // 3 x = 2.4
+  EXPECT_DOUBLE_EQ(x[0], 0.8);
+  EXPECT_NEAR(x[1], 0.6, 1e-15);
+  // Beyond the circle there is nothing: the best place met is no worse than the start.
+  double far[] = {1.1, 0.1}, before = 0, after = 0;
+  round.IsNull(far, before);
+  EXPECT_NE(round.SolveOnHyperPlane(box, normal, -4.5, far), VekMathOK);
+  round.IsNull(far, after);
+  EXPECT_LE(after, before);
+  EXPECT_TRUE(box.ContainsPoint(far));
+
+  // Carried along a wave that Newton's method alone would leave.
+  Curve wave(2, Plane([](double a, double b, double* f, double* J) {
+               *f = b - std::sin(3 * a) * std::exp(a), J[0] = -(3 * std::cos(3 * a) + std::sin(3 * a)) * std::exp(a),
+               J[1] = 1;
+             }));
+  double on[] = {-2, std::sin(-6.0) * std::exp(-2)};
+  EXPECT_EQ(wave.SolveSafeOnHyperPlane(Box(2, -30, 30), normal, -9, on), VekMathOK);
+  EXPECT_NEAR(on[1], std::sin(9.0) * std::exp(3), 1e-12);
+
+  int border = 0;
+  for (const double start : {0.1, 1.2, 2.9}) {  // to the nearer of both zeros
+    double at[] = {std::cos(start), std::sin(start)};
+    EXPECT_EQ(round.SolveOnConstraint_Public(box, at, border), VekMathOK);
+    EXPECT_EQ(border, -1);
+    EXPECT_NEAR(at[1], 0.6, 1e-12);
+    EXPECT_NEAR(std::fabs(at[0]), 0.8, 1e-12);
+  }
+  double below[] = {std::cos(0.1), std::sin(0.1)};
+  EXPECT_EQ(round.SolveOnConstraint_Public(half, below, border), VekMathOutOfDomain);
+  EXPECT_EQ(border, 3);  // through the upper bound of the second unknown
+
+  const double p[] = {1, 0}, q[] = {0, 1};
+  double middle[2], work[2];
+  EXPECT_EQ(round.ComputeMiddlePoint(p, q, middle, work, box, 0.5), 0);
+  EXPECT_NEAR(middle[0], std::sqrt(0.5), 1e-15);
+}
+
 // --- The same curve from everywhere
 
 TEST(SystemsMarch, StartsAndDirectionsGiveTheSameCurve) {

@@ -520,7 +520,10 @@ VekMathMarcher::Verdict VekMathMarcher::CheckMiddle(const Node& next, double& fa
   const double off = std::sqrt(VekMathDot(n_, step, step));
   if (!(off <= 0.05 * arc.length) || !(VekMathDot(n_, t, t) < kSameWay)) return kFailed;
   // The cubic's chord error is now known better.
-  const double error = chordError_ + settings_.Length(step) / settings_.sag;
+  double turned[kRoom];  // by which the direction there misses the cubic's
+  const double size = std::sqrt(VekMathDot(n_, t, t));
+  for (int k = 0; k < n_; ++k) turned[k] = 0.0625 * arc.length * (t[k] / size - along[k]);
+  const double error = chordError_ + (settings_.Length(step) + settings_.Length(turned)) / settings_.sag;
   if (error <= 1) return kAccepted;
   factor = std::clamp(kTarget / std::sqrt(error), 0.3, 0.9);
   return kTooLong;
@@ -565,6 +568,7 @@ bool VekMathMarcher::MeetsOtherBranch(const Node& next) {
   double f[kRoom], norm;
   s_.Eval(place, f, &corrector_.J);
   if (s_.IsNull(place, f, norm, &corrector_.J) && s_.IsSingularPoint(place)) {
+    if (!KeepsItsBranch(place, next)) return false;
     std::copy_n(place, n_, meeting_);
     hasMeeting_ = true;
     return true;
@@ -572,6 +576,32 @@ bool VekMathMarcher::MeetsOtherBranch(const Node& next) {
   std::copy_n(place, n_, missed_);
   hasMissed_ = true;
   return false;
+}
+
+// Whether the march leaves a crossing on the branch on which it came. Branches at a small angle are easily exchanged.
+bool VekMathMarcher::KeepsItsBranch(const double* place, const Node& next) {
+  std::vector<double> tangents(static_cast<size_t>((std::max(s_.MaxNumTangents(), 1) + 1) * n_));
+  int count = 0;
+  s_.EvalSingularTangents(place, tangents.data(), count);
+  if (count < 2) return true;
+  int branch[2] = {0, 0};
+  for (int side = 0; side < 2; ++side) {
+    // The direction at the crossing, were the way to it an arc of a circle.
+    const Node& node = side == 0 ? now_ : next;
+    double way[kRoom], length = 0, best = -1;
+    for (int k = 0; k < n_; ++k) {
+      way[k] = side == 0 ? place[k] - node.x[k] : node.x[k] - place[k];
+      length += way[k] * way[k];
+    }
+    length = std::sqrt(length);
+    if (!(length > 10 * epsg_)) return true;
+    for (int k = 0; k < n_; ++k) way[k] = 2 * way[k] / length - node.t[k];
+    for (int i = 0; i < count; ++i) {
+      const double cosine = std::fabs(VekMathDot(n_, way, &tangents[static_cast<size_t>(i * n_)]));
+      if (cosine > best) best = cosine, branch[side] = i;
+    }
+  }
+  return branch[0] == branch[1];
 }
 
 // Keeps the tangents that the equations answer along the march, where their own orientation changes.

@@ -55,6 +55,7 @@ class VekMathMarcher {
   Verdict Judge(const Node& next, double& factor);
   Verdict CheckMiddle(const Node& next, double& factor);
   bool MeetsOtherBranch(const Node& next);
+  bool KeepsItsBranch(const double* place, const Node& next);
   bool HoldOnBounds(Node& next);
   double Surprise(const double* foretold, const double* t, double length) const;
   void FollowOrientation(const Node& next);
