@@ -4,6 +4,7 @@
 #include <cstring>
 #include <memory>
 
+#include "VekFunctionXReader.h"
 #include "VekMathBernstein.h"
 #include "VekMathFunctionDomainType.h"
 #include "VekMathInterval.h"
@@ -174,3 +175,4 @@ VekMathFunctionX* VekEquationDistancePtCrv::Read(VekMathStream& stream, const Ve
   return VekEquationDistancePtCrv(nullptr, VekMathPoint(p), c[0].get(), c[1].get(), c[2].get(), tolerance)
       .DeepDuplicate();
 }
+static const VekFunctionXReader reader(17, &VekEquationDistancePtCrv::Read);

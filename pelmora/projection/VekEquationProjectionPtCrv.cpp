@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "VekCurve.h"
+#include "VekFunctionXReader.h"
 #include "VekMathBernstein.h"
 #include "VekMathBernsteinKernel.h"
 #include "VekMathFunctionDomainType.h"
@@ -178,3 +179,4 @@ VekMathFunctionX* VekEquationProjectionPtCrv::Read(VekMathStream& stream, const 
   if (!c[0] || !c[1] || !c[2]) return nullptr;
   return VekEquationProjectionPtCrv(nullptr, p, c[0].get(), c[1].get(), c[2].get(), tolerance).DeepDuplicate();
 }
+static const VekFunctionXReader reader(15, &VekEquationProjectionPtCrv::Read);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "VekFunctionXReader.h"
 #include "VekMathFunctionDomainType.h"
 #include "VekMathFunctionXY.h"
 #include "VekMathNormal.h"
@@ -154,3 +155,4 @@ VekMathFunctionX* VekFunctionInitProjIsopar::Read(VekMathStream& stream, const V
   }
   return Adopt(std::move(owned), nullptr, p, fixed, running, tolerance);
 }
+static const VekFunctionXReader reader(18, &VekFunctionInitProjIsopar::Read);

@@ -17,6 +17,7 @@
 #include "VekLaw.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
+#include "VekMathFunctionXY.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
@@ -28,8 +29,11 @@
 #include "VekSurEvalLocal.h"
 #include "VekTorus.h"
 #include "VekUnicodeString.h"
+#include "pelmora/distance/VekEquationDistancePtCrv.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
+#include "pelmora/projection/VekEquationProjectionPtCrv.h"
+#include "pelmora/projection/VekFunctionInitProjIsopar.h"
 
 namespace {
 
@@ -200,6 +204,36 @@ TEST(ReplayPacks, FreeFormDataGrowWithTheScale) {
   surface.Eval(0.7 * u[0] + 0.3 * u[1], 0.4 * v[0] + 0.6 * v[1], 1, at);
   surface2->Eval(1.4 * u[0] + 0.6 * u[1], 0.8 * v[0] + 1.2 * v[1], 1, at2);
   for (int i = 0; i < 3; ++i) EXPECT_NEAR(at2.values[i], 2 * at.values[i], 1e-12);
+}
+
+TEST(ReplayPacks, EquationsOfOperatorsComeBack) {
+  const Container in(1);
+  const VekMathFunctionX *x, *y, *z;
+  in.Wave(3, 8)->GetEquation(x, y, z);
+  const VekMathFunctionXY* surface[3];
+  in.factory->CreatePlane(in.PlaneAt(3))->GetEquation(surface[0], surface[1], surface[2]);
+  const VekTolerance& tolerance = VekGetDefaultTolerance();
+  const VekMathPoint point(4, 5, 6);
+  const double p[3] = {4, 5, 6}, direction[3] = {0, 0.6, 0.8};
+  const VekEquationProjectionPtCrv projection(nullptr, point, x, y, z, tolerance);
+  const VekEquationDistancePtCrv distance(nullptr, point, x, y, z, tolerance);
+  const VekFunctionInitProjIsopar start(nullptr, const_cast<VekMathFunctionXY* const*>(surface), p, direction, 11, 1,
+                                        tolerance);
+  for (const VekMathFunctionX* function :
+       {static_cast<const VekMathFunctionX*>(&projection), static_cast<const VekMathFunctionX*>(&distance),
+        static_cast<const VekMathFunctionX*>(&start)}) {
+    VekMathStream written;
+    function->Stream(written);
+    std::vector<unsigned char> bytes(written.GetLength());
+    written.GetMemoryCopy(bytes.data(), bytes.size());
+    VekMathStream stream(bytes.data(), bytes.size());
+    VekMathFunctionX* back = nullptr;
+    VekMathFunctionGeneral::UnStream(stream, back, tolerance);
+    const std::unique_ptr<VekMathFunctionX> owner(back);
+    ASSERT_NE(back, nullptr) << function->IsA();
+    EXPECT_STREQ(back->IsA(), function->IsA());
+    EXPECT_EQ(back->Eval(21.5), function->Eval(21.5)) << function->IsA();
+  }
 }
 
 TEST(ReplayPacks, ValuesFollowTheScaleAskedFor) {
