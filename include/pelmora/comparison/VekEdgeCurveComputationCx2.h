@@ -1,0 +1,77 @@
+#pragma once
+
+#include "VekCrvParam.h"
+#include "VekMathSetOfPointsND.h"
+#include "pelmora/comparison/VekEdgeCurveComputation.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekConfusionCrvCrv;
+class VekCurve;
+class VekGeoOpTimer;
+
+// Runs the confusion of two curves with growing gaps, in the order of ends that the tangents suggest and then in the
+// other. Works on the stack.
+class PELMORA_EXPORT VekEdgeCurveComputationCx2 : public VekEdgeCurveComputation {
+ public:
+  VekEdgeCurveComputationCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve1,
+                             VekCurve* curve2);
+  ~VekEdgeCurveComputationCx2() override;
+
+  VekEdgeCurve* GetEdgeCurve() const override { return result_; }
+  void SetParams(const VekCrvParam& start1, const VekCrvParam& end1, const VekCrvParam& start2,
+                 const VekCrvParam& end2) override;
+  void SetLimits(const VekCrvLimits& limits1, const VekCrvLimits& limits2) override;
+  void SetMaxGap(double gap) override;
+  void SetEdgeCurve(VekEdgeCurve* edgeCurve1, VekEdgeCurve* edgeCurve2) override;
+  void SetDetectInvalidMergedCurve() override { detectsInvalid_ = true; }
+  void SetNoCreateMergedCurve() override { onlyMeasures_ = true; }
+  bool IsMergedCurveComputed(double& gap) const override;
+  void SetNonExtremityTest() override { extremityTest_ = false; }
+  VekMapX* GetMapX() override;
+  int GetDiagnostic() const override { return diagnostic_; }
+  void SetDegenerated(int mode) override { isDegenerated_ = mode == 1; }
+  void SetReducedStep() override { reducedStep_ = true; }
+  void UpdateMapping(unsigned char invert) override;
+
+  const VekString* GetOperatorId() override;
+  VekGeoOpTimer* GetTimer();
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0
+
+ private:
+  struct Stretch {
+    VekCurve* curve = nullptr;
+    VekEdgeCurve* edgeCurve = nullptr;
+    VekCrvParam start, end;
+  };
+  void ClampIntoLimits();
+  VekEdgeCurve* TryGap(double gap, bool isReversed, short level);
+  VekEdgeCurve* TryGapByMeasure(double gap, bool isReversed);
+  bool ConvertToEdgeCurves(const Stretch (&tried)[2]);
+  bool HasMapping();
+
+  Stretch stretches_[2];
+  VekConfigurationRef configuration_;
+  bool isOrientationKnown_ = false;
+  double maxGap_ = 0;
+  bool isMaxGapUsed_ = false;
+  bool mergesEdgeCurves_ = false, detectsInvalid_ = false, onlyMeasures_ = false, isDegenerated_ = false;
+  bool extremityTest_ = true, reducedStep_ = false;
+  bool updatesMapping_ = false, invertsMapping_ = false;
+
+  int diagnostic_ = -1;
+  bool isComputed_ = false;  // whether an attempt found the curves the same
+  double gap_ = -1;
+  VekMathSetOfPointsND mapping_;  // pairs of parameters of curve 1 and curve 2
+  VekEdgeCurve* result_ = nullptr;
+};

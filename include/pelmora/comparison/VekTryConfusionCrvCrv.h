@@ -1,0 +1,99 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "VekCrvParam.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekCrvLimits;
+class VekCurve;
+class VekEdgeCurve;
+class VekMathSetOfPointsND;
+class VekPointOnEdgeCurve;
+
+// Finds the stretches along which two limited curves run together within a tolerance.
+//
+// The run looks for the places where an end of one curve lies on the other and asks between each two neighbours whether
+// the curves are confused there. Every stretch comes with its parameters on both curves and, on demand, as an edge
+// curve of the factory. The stretches are read by a cursor.
+class PELMORA_EXPORT VekTryConfusionCrvCrv : public VekGeoOperator {
+ public:
+  explicit VekTryConfusionCrvCrv(VekGeoFactory* factory);  // without curves: for the interface objects
+  VekTryConfusionCrvCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve1,
+                        const VekCrvLimits& limits1, VekCurve* curve2, const VekCrvLimits& limits2, double tolerance);
+  ~VekTryConfusionCrvCrv() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
+  // Contact points that the caller already knows; the run then searches none. Each of the n parameters on curve 1 has
+  // one or two on curve 2. Everything is copied.
+  void SetParamIncl(const VekCrvParam* on1, const VekCrvParam (*on2)[2], const int* counts, int n);
+  void SetDetectInvalidMergedCurve() { detectsInvalid_ = true; }  // refuses curves that turn back on each other
+  // Makes the result independent of the order of the curves. The run may exchange them: read the limits by curve then.
+  void SetStableRefCurve(unsigned char isOn) { stableReference_ = isOn != 0; }
+  void Run2();  // the run without its timer and record
+
+  bool GetConfusion() const { return !confusions_.empty(); }
+  void BeginningConfusion() { current_ = -1; }
+  bool NextConfusion();
+
+  // Of the current confusion, the first one before NextConfusion. Without a confusion the arguments stay as they are.
+  void GetFirstConfusionParam(VekCrvParam& on1, VekCrvParam& on2);   // its start
+  void GetSecondConfusionParam(VekCrvParam& on1, VekCrvParam& on2);  // its end
+  // On curve 1 when that one is given, else on curve 2.
+  void GetConfusionLimits(const VekCurve* curve, VekCrvLimits& limits);
+  void GetConfusionLimits(const VekCurve* curve, VekCrvParam& start, VekCrvParam& end);
+  void GetParamMapping(VekMathSetOfPointsND*& copy);  // the caller's; null without pairs
+  void GetParamMapping(VekMathSetOfPointsND& copy);   // emptied first
+  // Belong to the factory; made at the first question.
+  VekEdgeCurve* GetEdgeCurve();
+  VekEdgeCurve* GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end);
+
+  const VekString* GetOperatorId() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override;
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0
+
+ private:
+  struct Stretch {
+    VekCurve* curve = nullptr;
+    VekCrvParam start, end;
+  };
+  struct Contact {
+    VekCrvParam on1;
+    std::vector<VekCrvParam> on2;  // one, or two where curve 2 closes
+  };
+  struct Confusion {
+    VekCrvParam start[2], end[2];  // on curve 1 and curve 2
+    std::unique_ptr<VekMathSetOfPointsND> mapping;
+    double gap = 0;
+    VekEdgeCurve* edgeCurve = nullptr;
+  };
+  Confusion* GetCurrent();
+  void RunOnSameCurve(short level);
+  void FindContacts(short level, int shrunk);
+  void TryPair(const Contact& first, const Contact& second, int shrunk, short level);
+  void RemoveMirrored();
+  bool IsSecondSmaller() const;
+  class Pack;
+
+  Stretch stretches_[2];
+  VekConfigurationRef configuration_;
+  double tolerance_ = 0;
+  bool detectsInvalid_ = false, stableReference_ = false;
+  bool contactsGiven_ = false;
+  std::vector<Contact> contacts_;
+  std::vector<Confusion> confusions_;
+  int current_ = -1;
+};

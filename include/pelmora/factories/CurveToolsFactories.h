@@ -1,0 +1,18 @@
+#pragma once
+
+#include "PelmoraExport.h"
+#include "VekBasicTypes.h"
+
+class VekCurve;
+class VekEdgeCurveComputation;
+class VekGeoFactory;
+class VekSoftwareConfiguration;
+
+// Makers of the operators that work along curves. The caller owns what it gets; a missing input is a null fault and
+// gives null.
+
+PELMORA_EXPORT VekEdgeCurveComputation* VekCreateEdgeCurveComputation(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                      const VekCurve*, const VekCurve*);
+// Without configuration: the oldest rules. Runs when the skill value asks for it.
+PELMORA_EXPORT VekEdgeCurveComputation* CreateEdgeCurveComputation(VekGeoFactory*, const VekCurve*, const VekCurve*,
+                                                                   VekSkillValue);
