@@ -164,10 +164,11 @@ class PatchSearch {
  private:
   // Of patches within the limits: those at the border go on up to the limits.
   Range GetRange(int i0, int j0, int i1, int j1) const {
-    const VekSurPatchAxis& u = *surface_.GetParamReference()->GetAxisU();
-    const VekSurPatchAxis& v = *surface_.GetParamReference()->GetAxisV();
-    return {{i0 == first_[0] ? all_.low[0] : u.GetLow(i0), j0 == first_[1] ? all_.low[1] : v.GetLow(j0)},
-            {i1 == last_[0] ? all_.high[0] : u.GetLow(i1 + 1), j1 == last_[1] ? all_.high[1] : v.GetLow(j1 + 1)}};
+    // Null where the only patch has no ends of its own.
+    const VekSurPatchAxis* const u = surface_.GetParamReference()->GetAxisU();
+    const VekSurPatchAxis* const v = surface_.GetParamReference()->GetAxisV();
+    return {{i0 == first_[0] ? all_.low[0] : u->GetLow(i0), j0 == first_[1] ? all_.low[1] : v->GetLow(j0)},
+            {i1 == last_[0] ? all_.high[0] : u->GetLow(i1 + 1), j1 == last_[1] ? all_.high[1] : v->GetLow(j1 + 1)}};
   }
   // Outside the definition the boxes say nothing.
   bool GoesOutside(const Range& range) const {
