@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekMathBernstein.h"
+#include "VekMathBernsteinXY.h"
 #include "VekMathInterval.h"
 #include "VekMathIntervalND.h"
 
@@ -112,3 +114,40 @@ VekMathInterval VekCanonicalImplicitEquation::Eval(const VekMathIntervalND& box)
   const double scale = 1 / (4 * major_ * major_ * minor_ * minor_);
   return scale * ((square(rho - major_) + height) * (square(rho + major_) + height));
 }
+
+template <class Form>
+bool VekCanonicalImplicitEquation::ComposeForms(const Form* inner, Form& out) const {
+  Form ring, height;
+  for (int k = 0; k < 3; ++k) {
+    Form local;
+    local.SetConstant(0);
+    for (int i = 0; i < 3; ++i) {
+      Form coordinate = inner[i];
+      coordinate.AddConstant(-origin_[i]);
+      if (!local.Add(coordinate, directions_[k][i])) return false;
+    }
+    if (k == 2) local.AddConstant(z0_);
+    if (!local.Square()) return false;
+    if (k == 0)
+      ring = local;
+    else if (k == 1 && !ring.Add(local))
+      return false;
+    else if (k == 2)
+      height = local;
+  }
+  out = ring;
+  if (major_ == 0) {
+    out.Scale(a_);
+    if (b_ != 0 && !out.Add(height, b_)) return false;
+    out.AddConstant(c_);
+    return true;
+  }
+  if (!out.Add(height)) return false;
+  out.AddConstant((major_ - minor_) * (major_ + minor_));
+  if (!out.Square() || !out.Add(ring, -4 * major_ * major_)) return false;
+  out.Scale(1 / (4 * major_ * major_ * minor_ * minor_));
+  return true;
+}
+
+template bool VekCanonicalImplicitEquation::ComposeForms(const VekMathBernstein*, VekMathBernstein&) const;
+template bool VekCanonicalImplicitEquation::ComposeForms(const VekMathBernsteinXY*, VekMathBernsteinXY&) const;

@@ -29,10 +29,16 @@ class VekCanonicalImplicitEquation : public VekMathFunctionRN {
   double EvalSecondDeriv(const int& i, const int& j, const double* x) const override;
   VekMathInterval Eval(const VekMathIntervalND& box) const override;
   VekMathFunctionRN* Duplicate() const override { return new VekCanonicalImplicitEquation(*this); }
+  bool Compose(const VekMathBernstein* inner, VekMathBernstein& out) const override { return ComposeForms(inner, out); }
+  bool Compose(const VekMathBernsteinXY* inner, VekMathBernsteinXY& out) const override {
+    return ComposeForms(inner, out);
+  }
 
  private:
   VekCanonicalImplicitEquation(const char* name, const VekMathAxis& axis);
   void ToLocal(const double* x, double local[3]) const;
+  template <class Form>
+  bool ComposeForms(const Form* inner, Form& out) const;
 
   const char* name_;
   double origin_[3], directions_[3][3];

@@ -17,6 +17,7 @@
 #include "VekGeoObInError.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekLine.h"
+#include "VekMathBernstein.h"
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
@@ -25,6 +26,7 @@
 #include "VekMathInterval.h"
 #include "VekMathIntervalND.h"
 #include "VekMathLine.h"
+#include "VekMathPolynomX.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathTransformation.h"
@@ -206,6 +208,18 @@ TEST(SurfaceContract, ImplicitEquations) {
                                 x[2] - 0.3 + 0.4 * (corner / 9)};
       ASSERT_TRUE(image.Contains(equation->Eval(inside))) << name;
     }
+    // Along a cubic arc it is a polynomial that is known through its form.
+    const double coefficients[3][4] = {{x[0], 1, -0.3, 0.2}, {x[1], 0.5, 0.4, -0.1}, {x[2], -1, 0.1, 0.3}};
+    const VekMathPolynomX arc[3] = {VekMathPolynomX(3, coefficients[0]), VekMathPolynomX(3, coefficients[1]),
+                                    VekMathPolynomX(3, coefficients[2])};
+    const VekMathFunctionX* const arcs[3] = {arc, arc + 1, arc + 2};
+    const std::unique_ptr<VekMathFunctionX> along(VekMathFunctionRN::CreateCompositionX(equation, 3, arcs));
+    EXPECT_TRUE(along->IsATypeOf(VekMathKindBernstein)) << name;
+    VekMathBernstein form;
+    ASSERT_TRUE(along->GetBernstein(VekMathInterval(-1, 2), form)) << name;
+    for (const double t : {-1.0, 0.0, 0.7, 2.0})
+      EXPECT_NEAR(form.Eval((t + 1) / 3), along->Eval(t), form.error + 1e-14) << name << t;
+    EXPECT_LT(form.error, 1e-10) << name;
   }
   EXPECT_EQ(scene["bicubic"]->GetImplicitEquation(), nullptr);
 }

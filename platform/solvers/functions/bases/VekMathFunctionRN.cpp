@@ -87,3 +87,7 @@ VekMathFunctionXY* VekMathFunctionRN::CreateCompositionXY(const VekMathFunctionR
                                                           const VekMathFunctionXY* const* inner) {
   return new VekMathCompositionRNToXY(f, n, inner);
 }
+
+bool VekMathFunctionRN::Compose(const VekMathBernstein*, VekMathBernstein&) const { return false; }
+
+bool VekMathFunctionRN::Compose(const VekMathBernsteinXY*, VekMathBernsteinXY&) const { return false; }

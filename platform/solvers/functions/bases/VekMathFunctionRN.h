@@ -8,6 +8,8 @@ class VekMathInterval;
 class VekMathIntervalND;
 class VekMathSetOfPointsND;
 class VekSoftwareConfiguration;
+struct VekMathBernstein;
+struct VekMathBernsteinXY;
 
 // A function of n variables.
 class PELMORA_EXPORT VekMathFunctionRN : public VekMathFunctionGeneral {
@@ -34,6 +36,9 @@ class PELMORA_EXPORT VekMathFunctionRN : public VekMathFunctionGeneral {
   virtual VekMathDiagnostic Minimize(const VekMathIntervalND& box, VekMathSetOfPointsND& startsThenMinima,
                                      const VekMathAttrList* = nullptr, VekSoftwareConfiguration* = nullptr) const;
   virtual VekMathFunctionRN* Duplicate() const = 0;
+  // The form of f(x1, ..., xn) from those of inner functions. False, the default, when there is none.
+  virtual bool Compose(const VekMathBernstein* inner, VekMathBernstein& out) const;
+  virtual bool Compose(const VekMathBernsteinXY* inner, VekMathBernsteinXY& out) const;
 
   // f(x1(t), ..., xn(t)) and f(x1(u, v), ..., xn(u, v)); both borrow everything.
   static VekMathFunctionX* CreateCompositionX(const VekMathFunctionRN*, int n, const VekMathFunctionX* const* inner);

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "VekMathBernstein.h"
+#include "VekMathBernsteinXY.h"
+
 VekMathLinearRN::VekMathLinearRN(int n, const double* coefficients, double constant)
     : VekMathFunctionRN(n), coefficients_(coefficients, n), constant_(constant) {}
 
@@ -27,3 +30,19 @@ double VekMathLinearRN::EvalFirstDeriv(const int& i, const double*) const { retu
 double VekMathLinearRN::EvalSecondDeriv(const int&, const int&, const double*) const { return 0.0; }
 
 VekMathFunctionRN* VekMathLinearRN::Duplicate() const { return new VekMathLinearRN(*this); }
+
+template <class Form>
+static bool Sum(int n, const double* coefficients, double constant, const Form* inner, Form& out) {
+  out.SetConstant(constant);
+  for (int i = 0; i < n; ++i)
+    if (!out.Add(inner[i], coefficients[i])) return false;
+  return true;
+}
+
+bool VekMathLinearRN::Compose(const VekMathBernstein* inner, VekMathBernstein& out) const {
+  return Sum(coefficients_.Size(), coefficients_.Data(), constant_, inner, out);
+}
+
+bool VekMathLinearRN::Compose(const VekMathBernsteinXY* inner, VekMathBernsteinXY& out) const {
+  return Sum(coefficients_.Size(), coefficients_.Data(), constant_, inner, out);
+}

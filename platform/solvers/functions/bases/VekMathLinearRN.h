@@ -19,6 +19,8 @@ class PELMORA_EXPORT VekMathLinearRN : public VekMathFunctionRN {
   double EvalFirstDeriv(const int& i, const double* x) const override;
   double EvalSecondDeriv(const int& i, const int& j, const double* x) const override;
   VekMathFunctionRN* Duplicate() const override;
+  bool Compose(const VekMathBernstein* inner, VekMathBernstein& out) const override;
+  bool Compose(const VekMathBernsteinXY* inner, VekMathBernsteinXY& out) const override;
 
  private:
   VekMathSmallArray<double, 8> coefficients_;

@@ -1,6 +1,9 @@
 #include "VekMathCompositionRN.h"
 
+#include "VekMathBernstein.h"
+#include "VekMathBernsteinXY.h"
 #include "VekMathInterval.h"
+#include "VekMathInterval2D.h"
 
 namespace {
 
@@ -28,6 +31,25 @@ struct Outer {
     return sum;
   }
 };
+
+// The form over a range, where every part has one.
+template <class F, class Range, class Form>
+bool Compose(const VekMathFunctionRN& outer, const VekMathParts<F>& inner, const Range& range, Form& out) {
+  constexpr int kMost = 8;
+  if (inner.Size() > kMost) return false;
+  Form forms[kMost];
+  for (int i = 0; i < inner.Size(); ++i)
+    if (!inner[i].GetBernstein(range, forms[i])) return false;
+  return outer.Compose(forms, out);
+}
+
+// Whether a polynomial of polynomials is left, of a degree that a form can hold.
+template <class F, class Range, class Form>
+int IsBernstein(const VekMathFunctionRN& outer, const VekMathParts<F>& inner, const Range& range, Form& out) {
+  for (int i = 0; i < inner.Size(); ++i)
+    if (!inner[i].IsATypeOf(VekMathKindPolynomial)) return 0;
+  return Compose(outer, inner, range, out) && out.IsPolynomial();
+}
 
 }  // namespace
 
@@ -78,6 +100,16 @@ double VekMathCompositionRNToX::EvalSecondDeriv(const double& t) const {
   double s;
   Eval(t, 4, nullptr, nullptr, &s);
   return s;
+}
+
+int VekMathCompositionRNToX::IsATypeOf(int kind) const {
+  VekMathBernstein form;
+  return kind == VekMathKindComposite ||
+         (kind == VekMathKindBernstein && IsBernstein(*outer_, inner_, VekMathInterval(0.0, 1.0), form));
+}
+
+bool VekMathCompositionRNToX::GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const {
+  return Compose(*outer_, inner_, interval, out);
 }
 
 VekMathFunctionX* VekMathCompositionRNToX::Duplicate() const { return new VekMathCompositionRNToX(*this); }
@@ -165,6 +197,17 @@ double VekMathCompositionRNToXY::EvalSecondDerivY2(const double& x, const double
   double s;
   Eval(x, y, 4, nullptr, nullptr, nullptr, nullptr, nullptr, &s);
   return s;
+}
+
+int VekMathCompositionRNToXY::IsATypeOf(int kind) const {
+  const VekMathInterval unit(0.0, 1.0);
+  VekMathBernsteinXY form;
+  return kind == VekMathKindComposite ||
+         (kind == VekMathKindBernstein && IsBernstein(*outer_, inner_, VekMathInterval2D(unit, unit), form));
+}
+
+bool VekMathCompositionRNToXY::GetBernstein(const VekMathInterval2D& box, VekMathBernsteinXY& out) const {
+  return Compose(*outer_, inner_, box, out);
 }
 
 VekMathFunctionXY* VekMathCompositionRNToXY::Duplicate() const { return new VekMathCompositionRNToXY(*this); }

@@ -12,7 +12,7 @@ class PELMORA_EXPORT VekMathCompositionRNToX : public VekMathFunctionX {
   const char* IsA() const override { return "VekMathCompositionRNToX"; }
   bool IsAKindOf(const char* name) const override;
   bool IsOption(int options) const override { return (options & ~native_) == 0; }
-  int IsATypeOf(int kind) const override { return kind == VekMathKindComposite; }
+  int IsATypeOf(int kind) const override;  // also a Bernstein polynomial, when it is one
   int GetDirectComponents(int n, const VekMathFunctionGeneral** components) const override;
   using VekMathFunctionX::Eval;
   using VekMathFunctionX::EvalFirstDeriv;
@@ -21,6 +21,7 @@ class PELMORA_EXPORT VekMathCompositionRNToX : public VekMathFunctionX {
   void Eval(const double& t, int options, double* f, double* df, double* d2f) const override;
   double EvalFirstDeriv(const double& t) const override;
   double EvalSecondDeriv(const double& t) const override;
+  bool GetBernstein(const VekMathInterval&, VekMathBernstein& out) const override;
   VekMathFunctionX* Duplicate() const override;
   const VekTolerance& GetTolerance() const override;
 
@@ -37,7 +38,7 @@ class PELMORA_EXPORT VekMathCompositionRNToXY : public VekMathFunctionXY {
   const char* IsA() const override { return "VekMathCompositionRNToXY"; }
   bool IsAKindOf(const char* name) const override;
   bool IsOption(int options) const override { return (options & ~native_) == 0; }
-  int IsATypeOf(int kind) const override { return kind == VekMathKindComposite; }
+  int IsATypeOf(int kind) const override;  // also a Bernstein polynomial, when it is one
   int GetDirectComponents(int n, const VekMathFunctionGeneral** components) const override;
   using VekMathFunctionXY::Eval;
   using VekMathFunctionXY::EvalFirstDerivX;
@@ -53,6 +54,7 @@ class PELMORA_EXPORT VekMathCompositionRNToXY : public VekMathFunctionXY {
   double EvalSecondDerivX2(const double& x, const double& y) const override;
   double EvalSecondDerivXY(const double& x, const double& y) const override;
   double EvalSecondDerivY2(const double& x, const double& y) const override;
+  bool GetBernstein(const VekMathInterval2D&, VekMathBernsteinXY& out) const override;
   VekMathFunctionXY* Duplicate() const override;
   const VekTolerance& GetTolerance() const override;
 
