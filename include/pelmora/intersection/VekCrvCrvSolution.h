@@ -27,18 +27,23 @@ class VekCrvCrvSolution : public VekChainedItem {
   VekCrvCrvSolution& operator=(const VekCrvCrvSolution&) = delete;
 
   void GetCurveLimits(const VekCurve* curve, VekCrvLimits& limits) const;  // of another curve: unchanged
+  // For a record that was made without: an edge curve is costly, and often nobody asks for it.
+  bool HasEdgeCurve() const { return edgeCurve_ != nullptr; }
+  void SetEdgeCurve(VekEdgeCurve* edgeCurve) { edgeCurve_ = edgeCurve; }
   // With two new points on it, the start before the end; start and end of the record are exchanged where needed.
   VekEdgeCurve* GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end);
   void GetFirstConfusionParam(VekCrvParam& on1, VekCrvParam& on2) const;
   void GetSecondConfusionParam(VekCrvParam& on1, VekCrvParam& on2) const;
   VekBoolean GetTangentialWarningDiagnostic() const { return tangentialWarning_; }
 
-  // Whether the stretch is in truth one point: it touches the limits at one place only, or the curves are tangent at
-  // one place inside it. Touching them at two places makes it `ambiguous` and sets the tangential warning.
+  // Whether the stretch is in truth one point: it touches the limits at one place only and the curves do not coincide,
+  // or the curves are tangent at one place inside it. Touching the limits at two places makes it `ambiguous` and sets
+  // the tangential warning.
   void EvaluateExtremityConfusion(VekBoolean& isPoint, VekBoolean& ambiguous, VekCrvParam& on1, VekCrvParam& on2);
 
  private:
-  bool FindTangency(VekCrvParam& on1, VekCrvParam& on2) const;
+  enum class Shape { Coincident, Tangent, Unclear };
+  Shape FindTangency(VekCrvParam& on1, VekCrvParam& on2) const;
 
   VekConfigurationRef configuration_;
   VekGeoFactory* factory_;

@@ -140,8 +140,10 @@ class PELMORA_EXPORT VekIntersectionPCrvPCrv : public VekGeoOperator {
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0; 1 when an input is missing
 
+ public:
+  struct State;  // the implementation's own
+
  private:
-  struct State;
   std::unique_ptr<State> state_;
 };
 

@@ -1,0 +1,166 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "VekMathBox.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/intersection/VekIntersectionCrvCrv.h"
+
+class VekGeoQBRScaleManager;
+class VekIntersectionPCrvPCrv;
+class VekMathCurve;
+class VekPCurve;
+class VekTolerance;
+struct VekArcStretch;
+struct VekConfusionStretch;
+
+// Boxes decide first; then the curves' ends and stretches that the curves share; then one of three solvers, for a line,
+// a circle or any two curves, which look only at arcs that come near each other. Two p-curves of one surface are
+// intersected in its parameter plane.
+class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
+ public:
+  // A null curve or factory is reported; the run then has no results.
+  VekIntersectionCrvCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve1,
+                           VekCurve* curve2);
+  ~VekIntersectionCrvCrvCx2() override;
+
+  int GetNumberOfPoints() const override { return static_cast<int>(points_.size()); }
+  int GetNumberOfPointSolutions() const override;
+  void BeginningPoint() override { currentPoint_ = -1; }
+  VekBoolean NextPoint() override;
+  VekCartesianPoint* GetCartesianPoint() const override;
+  VekPointOnCurve* GetPointOnCurve(const VekCurve* curve, int side = 0) const override;
+  void GetCurveParam(const VekCurve* curve, VekCrvParam& param, int side = 0) const override;
+  VekCrvParam GetCurveParam(const VekCurve* curve, int side = 0) const override;
+
+  int GetNumberOfCurves() const override { return static_cast<int>(confusions_.size()); }
+  int GetNumberOfCurveSolutions() const override;
+  void BeginningCurve() override { currentCurve_ = -1; }
+  VekBoolean NextCurve() override;
+  VekCrvLimits GetCurveLimits(const VekCurve* curve) const override;
+  void GetCurveLimits(const VekCurve* curve, VekCrvLimits& limits) const override;
+  VekEdgeCurve* GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) override;
+  VekBoolean GetTangentialWarningDiagnostic() const override;
+  void GetFirstConfusionParam(VekCrvParam& onFirst, VekCrvParam& onSecond) const override;
+  void GetSecondConfusionParam(VekCrvParam& onFirst, VekCrvParam& onSecond) const override;
+  void GetBestConfusionParam(VekCrvParam& onFirst, VekCrvParam& onSecond) const override;
+
+  void SetCurve(VekCurve* second) override;
+  void SetTolerance(double length) override { tolerance_ = length; }
+  void UseLimits(const VekCrvLimits* first, const VekCrvLimits* second) override;
+  void Force3DCompute(VekBoolean on) override { options_.force3D = on; }
+  void SetReconvergence(int on) override { options_.reconvergence = on; }
+  void SetPlaneMethod(VekBoolean on) override { options_.planeMethod = on; }
+  // Whether confusions that are in truth one point become one. By default the newer levels do so; the older ones never.
+  void SetStabilizeConfusions(VekBoolean on);
+
+  const VekString* GetOperatorId() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckInput(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  // What WriteInput wrote after the geometry. The operator owns the scale manager, which may be null.
+  virtual void ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale);
+  // The geometry of a record. Answers the manager of a scaled replay, else null.
+  static VekGeoQBRScaleManager* ReadStreamHeaderInfo(VekOzmStream& stream, short version, VekGeoFactory*& factory,
+                                                     VekCurve*& curve1, VekCurve*& curve2, VekCrvLimits& limits1,
+                                                     VekCrvLimits& limits2);
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0
+
+ private:
+  struct Options {
+    int confusionSearch = 1;    // look for shared stretches between points
+    int extremitiesSearch = 1;  // look at the ends of the curves first
+    int reconvergence = 0;
+    int fastIntersection = 0;  // of each pair of arcs the best place alone, and none on its border
+    VekBoolean force3D = 0;
+    VekBoolean planeMethod = 0;
+  };
+  struct Point {
+    double w[2];      // global values on both curves
+    VekMathPoint at;  // on the first
+  };
+  // A part of both curves, by limits on each.
+  struct Range {
+    VekCrvLimits on[2];
+  };
+
+  void Attach(int side, VekCurve* curve);
+  void Reset();
+  const VekTolerance& GetModelTolerance() const;  // the factory's, or the default one
+  VekCrvLimits GetLimits(int side) const;         // the caller's, or the curve's own
+  int GetSide(const VekCurve* curve, int side) const;
+  void CheckOperand(const VekCurve* curve, const char* method) const;
+  const Point& GetCurrentPoint(const char* method) const;
+  VekConfusionStretch& GetCurrentConfusion(const char* method) const;
+
+  // --- The run ---
+  void Intersect();
+  void SortPoints();
+  bool BoxesMeet(Range& range);
+  bool ReduceHelix(int side, VekCrvLimits& limits);  // false: the curve is none
+  bool LineMissesBox(const Range& range);
+  bool IsApartFromPlane() const;
+  bool RunOnSurface(const Range& range);  // false: not two p-curves of one surface that keep away from its seams
+  bool KeepsAwayFromSeams(const VekPCurve* curve, const VekCrvLimits& limits) const;
+  void TakeResults(const std::shared_ptr<VekIntersectionPCrvPCrv>& planar, const VekPCurve* const on[2],
+                   const VekCrvLimits limits[2]);
+
+  // --- Ends and shared stretches ---
+  struct Contact;  // an end of a curve that lies on the other one
+  void TestExtremities(const Range& range);
+  void FindContacts(const Range& range, std::vector<Contact>& contacts) const;
+  void AddContacts(const std::vector<Contact>& contacts);
+  bool TryConfusion(const Range& range, const std::vector<Contact>& contacts);
+  void AddConfusion(const VekCrvParam start[2], const VekCrvParam end[2], int kind,
+                    std::function<VekEdgeCurve*()> makeEdgeCurve);
+  std::vector<Range> GetUncovered(const Range& range) const;
+  bool IsCovered(const Point& point) const;
+  void DropCoveredPoints();
+  void SearchConfusionsBetweenSolutions();
+  bool MayRunTogether(const Point& from, const Point& to) const;
+  void RunReconvergence();
+  void ImproveBest(VekConfusionStretch& stretch);
+  void Stabilize();
+
+  // --- Solvers ---
+  void Solve(const Range& range);
+  void RunLineLine(const Range& range);
+  void RunCircles(int line, const Range& range);   // two circles, or a circle and the line of that side
+  void RunAnalytic(int side, const Range& range);  // the curve of that side is a line or a circle
+  void RunCurveCurve(const Range& range);
+  void SolveArcs(const VekArcStretch& on1, const VekArcStretch& on2, const Range& range);
+  bool RunPlaneMethod(const VekArcStretch& on1, const VekArcStretch& on2, const Range& range);
+  bool ComputeMeanPlane(const VekArcStretch& on1, const VekArcStretch& on2, VekMathPoint& origin, VekMathVector& u,
+                        VekMathVector& v) const;
+  // Takes a place where two arcs come nearest, unless it lies too far apart, is known, or gets nearer still on the next
+  // arc.
+  void AddMeeting(const VekCrvParam& on1, const VekCrvParam& on2, const Range& range);
+  bool IsKnown(const Point& point) const;
+  bool IsSameOnCurve(int side, double candidate, double known) const;
+
+  VekCurve* curve_[2] = {nullptr, nullptr};  // locked
+  VekConfigurationRef configuration_;
+  double tolerance_ = 0;
+  Options options_;
+  std::unique_ptr<VekCrvLimits> given_[2];  // null: the whole curve
+  int stabilize_ = -1;                      // -1: by level
+
+  // Of the run
+  std::unique_ptr<VekMathCurve> form_[2];  // line or circle, or null
+  VekMathBox box_[2];
+  std::vector<Point> points_;
+  std::vector<std::unique_ptr<VekConfusionStretch>> confusions_;
+  VekConfusionStretch* improved_ = nullptr;  // while its best parameters are searched: the solvers then add no points
+  int currentPoint_ = -1, currentCurve_ = -1;
+};

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <functional>
+
+#include "pelmora/intersection/VekCrvCrvSolution.h"
+
+// A stretch that two curves share, as the curve-curve intersection keeps it while it runs and afterwards.
+struct VekConfusionStretch {
+  VekCrvCrvSolution record;
+  std::function<VekEdgeCurve*()> MakeEdgeCurve;  // keeps alive what found the stretch
+  double best[2] = {0, 0};                       // where the curves come closest in it: global values on both
+  bool hasBest = false;
+};

@@ -1,0 +1,291 @@
+// Ends of the curves that lie on the other one, and stretches that both curves share.
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <utility>
+
+#include "MinimizeFunctionXY.h"
+#include "VekConfusionStretch.h"
+#include "VekCurve.h"
+#include "VekGeoFactory.h"
+#include "VekMathAttrScaleOption.h"
+#include "VekMathBox.h"
+#include "VekMathFunctionX.h"
+#include "VekMathSquareDistXYs.h"
+#include "VekOzmVersionLevels.h"
+#include "VekTolerance.h"
+#include "pelmora/comparison/VekTryConfusionCrvCrv.h"
+#include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
+#include "pelmora/distance/VekInclusionPtCrvImp.h"
+#include "pelmora/factories/ComparisonFactories.h"
+#include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
+
+// An end of the first curve can lie on both ends of a closed second one.
+struct VekIntersectionCrvCrvCx2::Contact {
+  VekCrvParam on1, on2[2];
+  int count;
+};
+
+// --- Ends
+
+void VekIntersectionCrvCrvCx2::TestExtremities(const Range& range) {
+  std::vector<Contact> contacts;
+  FindContacts(range, contacts);
+  // Contacts inside a shared stretch go with it; the others are points of their own.
+  if (contacts.size() >= 2) TryConfusion(range, contacts);
+  AddContacts(contacts);
+}
+
+void VekIntersectionCrvCrvCx2::FindContacts(const Range& range, std::vector<Contact>& contacts) const {
+  VekCrvParam ends[2][2];
+  VekMathPoint points[2][2];
+  for (int i = 0; i < 2; ++i) {
+    range.on[i].GetExtremities(ends[i][0], ends[i][1]);
+    for (int k = 0; k < 2; ++k) points[i][k] = curve_[i]->EvalPoint(ends[i][k]);
+  }
+  // The place of an end on the other curve.
+  const auto find = [&](int side, int end, VekCrvParam& on) {
+    const int other = 1 - side;
+    if (!box_[other].IsContaining(points[side][end], tolerance_)) return false;
+    VekInclusionPtCrvImp inclusion(GetFactory(), configuration_.Get(), points[side][end], curve_[other], tolerance_,
+                                   range.on[other]);
+    inclusion.Run();
+    if (!inclusion.NextPoint()) return false;
+    inclusion.GetParam(on);
+    return true;
+  };
+  bool isMatched[2] = {false, false};
+  for (int k = 0; k < 2; ++k) {
+    Contact contact{ends[0][k], {}, 0};
+    for (int m = 0; m < 2; ++m)
+      if (points[0][k].SquareDistanceTo(points[1][m]) < tolerance_ * tolerance_) {
+        contact.on2[contact.count++] = ends[1][m];
+        isMatched[m] = true;
+      }
+    if (!contact.count && find(0, k, contact.on2[0])) contact.count = 1;
+    if (contact.count) contacts.push_back(contact);
+  }
+  for (int m = 0; m < 2; ++m) {
+    Contact contact{{}, {ends[1][m], {}}, 1};
+    if (!isMatched[m] && find(1, m, contact.on1)) contacts.push_back(contact);
+  }
+}
+
+// The two ends of a closed curve are one place for the older rule, and two solutions since then.
+void VekIntersectionCrvCrvCx2::AddContacts(const std::vector<Contact>& contacts) {
+  const bool keepsBothEnds = GetOzmLevel(configuration_.Get(), "VekIntersectionCrvCrvCx2::TestExtremities") >=
+                             VekOzmVersionLevel_IntersectionCrvCrv_ClosedExtremity;
+  const double noise = VekGetDefaultTolerance().RelativeEpsilon();
+  const auto isSameValue = [&](double a, double b) {
+    return std::fabs(a - b) <= tolerance_ + std::max(std::fabs(a), std::fabs(b)) * noise;
+  };
+  const auto isNear = [&](int side, double a, double b) {
+    const VekCurve* curve = curve_[side];
+    return curve->EvalPoint(curve->CreateParam(a)).DistanceTo(curve->EvalPoint(curve->CreateParam(b))) < tolerance_;
+  };
+  for (const Contact& contact : contacts)
+    for (int k = 0; k < contact.count; ++k) {
+      if (k > 0 && isNear(1, contact.on2[0].GetParam(), contact.on2[k].GetParam())) continue;
+      const Point point{{contact.on1.GetParam(), contact.on2[k].GetParam()}, curve_[0]->EvalPoint(contact.on1)};
+      const bool isKnown = std::any_of(points_.begin(), points_.end(), [&](const Point& known) {
+        return keepsBothEnds ? isSameValue(known.w[0], point.w[0]) && isSameValue(known.w[1], point.w[1])
+                             : isNear(0, known.w[0], point.w[0]) || isNear(1, known.w[1], point.w[1]);
+      });
+      if (!isKnown) points_.push_back(point);
+    }
+}
+
+// --- Shared stretches
+
+bool VekIntersectionCrvCrvCx2::TryConfusion(const Range& range, const std::vector<Contact>& contacts) {
+  const std::shared_ptr<VekTryConfusionCrvCrv> attempt(VekCreateTryConfusionCrvCrv(
+      GetFactory(), configuration_.Get(), curve_[0], range.on[0], curve_[1], range.on[1], tolerance_));
+  if (!attempt) return false;
+  constexpr size_t kMost = 4;
+  VekCrvParam on1[kMost], on2[kMost][2];
+  int counts[kMost];
+  const size_t n = std::min(contacts.size(), kMost);
+  for (size_t i = 0; i < n; ++i) {
+    on1[i] = contacts[i].on1, counts[i] = contacts[i].count;
+    on2[i][0] = contacts[i].on2[0], on2[i][1] = contacts[i].on2[1];
+  }
+  attempt->SetParamIncl(on1, on2, counts, static_cast<int>(n));
+  attempt->Run();
+  if (!attempt->GetConfusion()) return false;
+  attempt->BeginningConfusion();
+  for (int rank = 0; attempt->NextConfusion(); ++rank) {
+    VekCrvParam start[2], end[2];
+    attempt->GetFirstConfusionParam(start[0], start[1]);
+    attempt->GetSecondConfusionParam(end[0], end[1]);
+    AddConfusion(start, end, 0, [attempt, rank] {
+      attempt->BeginningConfusion();
+      for (int k = 0; k <= rank; ++k) attempt->NextConfusion();
+      return attempt->GetEdgeCurve();
+    });
+  }
+  return true;
+}
+
+void VekIntersectionCrvCrvCx2::AddConfusion(const VekCrvParam start[2], const VekCrvParam end[2], int kind,
+                                            std::function<VekEdgeCurve*()> makeEdgeCurve) {
+  const auto on = [&](int side, const VekCrvParam& param) {  // of an edge curve, found on its only member
+    return param.GetReference() == curve_[side]->GetParamReference() ? param
+                                                                     : curve_[side]->CreateParam(param.GetParam());
+  };
+  confusions_.push_back(std::unique_ptr<VekConfusionStretch>(
+      new VekConfusionStretch{{GetFactory(), configuration_.Get(), nullptr, curve_[0], curve_[1], GetLimits(0),
+                               GetLimits(1), on(0, start[0]), on(1, start[1]), on(0, end[0]), on(1, end[1]), kind},
+                              std::move(makeEdgeCurve)}));
+}
+
+// What is left to search when some stretches are known: the rest of the first curve against all of the second, and the
+// known stretches of the first against the rest of the second.
+std::vector<VekIntersectionCrvCrvCx2::Range> VekIntersectionCrvCrvCx2::GetUncovered(const Range& range) const {
+  if (confusions_.empty()) return {range};
+  const double epsilon = GetModelTolerance().Epsg();
+  const auto cut = [&](int side) {
+    std::vector<VekCrvLimits> known;
+    for (const auto& confusion : confusions_) {
+      VekCrvLimits stretch;
+      VekCrvParam ends[2][2];
+      confusion->record.GetFirstConfusionParam(ends[0][0], ends[0][1]);
+      confusion->record.GetSecondConfusionParam(ends[1][0], ends[1][1]);
+      known.push_back(VekCrvLimits(ends[0][side], ends[1][side], 1));
+    }
+    std::sort(known.begin(), known.end(),
+              [](const VekCrvLimits& a, const VekCrvLimits& b) { return a.GetLow() < b.GetLow(); });
+    std::vector<VekCrvLimits> rest;
+    VekCrvParam from = range.on[side].GetLow();
+    for (const VekCrvLimits& stretch : known) {
+      if (stretch.GetLow() - from > epsilon) rest.push_back(VekCrvLimits(from, stretch.GetLow()));
+      if (stretch.GetHigh() > from) from = stretch.GetHigh();
+    }
+    if (range.on[side].GetHigh() - from > epsilon) rest.push_back(VekCrvLimits(from, range.on[side].GetHigh()));
+    return rest;
+  };
+  std::vector<Range> result;
+  for (const VekCrvLimits& rest : cut(0)) result.push_back({{rest, range.on[1]}});
+  const std::vector<VekCrvLimits> rest2 = cut(1);
+  for (const auto& confusion : confusions_) {
+    VekCrvLimits on1;
+    confusion->record.GetCurveLimits(curve_[0], on1);
+    for (const VekCrvLimits& rest : rest2) result.push_back({{on1, rest}});
+  }
+  return result;
+}
+
+bool VekIntersectionCrvCrvCx2::IsCovered(const Point& point) const {
+  return std::any_of(confusions_.begin(), confusions_.end(), [&](const auto& confusion) {
+    VekCrvParam ends[2][2];
+    confusion->record.GetFirstConfusionParam(ends[0][0], ends[0][1]);
+    confusion->record.GetSecondConfusionParam(ends[1][0], ends[1][1]);
+    for (int i = 0; i < 2; ++i) {
+      const double a = ends[0][i].GetParam(), b = ends[1][i].GetParam(), w = point.w[i];
+      if (w >= std::min(a, b) && w <= std::max(a, b)) continue;
+      const double gap = std::min(std::fabs(w - a), std::fabs(w - b));
+      if (gap * curve_[i]->EvalFirstDeriv(curve_[i]->CreateParam(w)).Norm() > 2 * tolerance_) return false;
+    }
+    return true;
+  });
+}
+
+void VekIntersectionCrvCrvCx2::DropCoveredPoints() {
+  if (confusions_.empty()) return;
+  std::erase_if(points_, [&](const Point& point) { return IsCovered(point); });
+}
+
+// Neighbouring points may bound a stretch that both curves share. Such a stretch grows over as many points as it can.
+void VekIntersectionCrvCrvCx2::SearchConfusionsBetweenSolutions() {
+  const auto contact = [&](const Point& point) {
+    return Contact{curve_[0]->CreateParam(point.w[0]), {curve_[1]->CreateParam(point.w[1]), {}}, 1};
+  };
+  const size_t n = points_.size();
+  for (size_t i = 0, j; i + 1 < n; i = j) {
+    for (j = i + 1; j < n; ++j) {
+      if (!MayRunTogether(points_[i], points_[j])) break;
+      const std::vector<Contact> ends = {contact(points_[i]), contact(points_[j])};
+      const Range between{{VekCrvLimits(ends[0].on1, ends[1].on1, 1), VekCrvLimits(ends[0].on2[0], ends[1].on2[0], 1)}};
+      const size_t known = confusions_.size();
+      if (!TryConfusion(between, ends)) break;
+      // The longer stretch takes the place of the one that it holds.
+      if (j > i + 1) confusions_.erase(confusions_.begin() + static_cast<std::ptrdiff_t>(known) - 1);
+    }
+  }
+  DropCoveredPoints();
+}
+
+// A quick look that spares most attempts: what the first curve does between the points must stay near the second.
+bool VekIntersectionCrvCrvCx2::MayRunTogether(const Point& from, const Point& to) const {
+  VekMathBox box;
+  curve_[1]->GetBoundingBox(VekCrvLimits(curve_[1]->CreateParam(from.w[1]), curve_[1]->CreateParam(to.w[1]), 1), box);
+  for (const double ratio : {0.5, 0.25, 0.75})
+    if (!box.IsContaining(curve_[0]->EvalPoint(curve_[0]->CreateParam(from.w[0] + ratio * (to.w[0] - from.w[0]))),
+                          tolerance_))
+      return false;
+  return true;
+}
+
+// --- The best place of a shared stretch
+
+void VekIntersectionCrvCrvCx2::RunReconvergence() {
+  for (const auto& confusion : confusions_) ImproveBest(*confusion);
+}
+
+void VekIntersectionCrvCrvCx2::ImproveBest(VekConfusionStretch& stretch) {
+  const int level = GetOzmLevel(configuration_.Get(), "VekIntersectionCrvCrvCx2::RunReconvergence");
+  VekCrvParam ends[2][2];
+  stretch.record.GetFirstConfusionParam(ends[0][0], ends[0][1]);
+  stretch.record.GetSecondConfusionParam(ends[1][0], ends[1][1]);
+  const VekMathFunctionX* xyz[2][3];
+  for (int i = 0; i < 2; ++i) curve_[i]->GetEquation(xyz[i][0], xyz[i][1], xyz[i][2]);
+  const VekMathSquareDistXYs distance(3, xyz[0], xyz[1], configuration_.Get());
+  using Pair = std::array<double, 2>;
+  const auto square = [&](const Pair& w) { return distance.Eval(w[0], w[1]); };
+  const Pair first{ends[0][0].GetParam(), ends[0][1].GetParam()}, second{ends[1][0].GetParam(), ends[1][1].GetParam()};
+  Pair middle{0.5 * (first[0] + second[0]), 0.5 * (first[1] + second[1])}, best = middle;
+  const double limit = tolerance_ * tolerance_;
+  if (level < VekOzmVersionLevel_IntersectionCrvCrv_BestPoint_Reconverge) {
+    best = square(first) <= square(second) ? first : second;
+  } else if (square(middle) > limit && level >= VekOzmVersionLevel_IntersectionCrvCrv_BestPoint_ReconvergeV2) {
+    VekDistanceMinPtCrvCx2 projection(GetFactory(), configuration_.Get(),
+                                      curve_[0]->EvalPoint(curve_[0]->CreateParam(middle[0])), curve_[1]);
+    projection.SetLimits(VekCrvLimits(ends[0][1], ends[1][1], 1));
+    projection.Run();
+    const Pair projected{middle[0], projection.GetParam().GetParam()};
+    if (square(projected) < square(middle)) middle = best = projected;
+  }
+  const VekMathAttrScaleOption scale(2, 1);
+  Pair found = middle;
+  const bool isFound = MinimizeNewtonFunctionXY(
+      distance, found[0], found[1], std::min(first[0], second[0]), std::max(first[0], second[0]),
+      std::min(first[1], second[1]), std::max(first[1], second[1]), GetModelTolerance(), &scale,
+      level >= VekOzmVersionLevel_Sweep_DeploySoftwareConfigurationV10 ? configuration_.Get() : nullptr);
+  if (isFound && square(found) < square(best)) best = found;
+  std::copy(best.begin(), best.end(), stretch.best);
+  stretch.hasBest = true;
+  if (isFound || level < VekOzmVersionLevel_IntersectionCrvCrv_BestConfusionCorrection) return;
+  const double reached = square(best);
+  if (reached <= limit && reached < square(first) && reached < square(second)) return;
+  // The solver looks at the whole stretch, and improves the values that it finds.
+  improved_ = &stretch;
+  RunCurveCurve({{VekCrvLimits(ends[0][0], ends[1][0], 1), VekCrvLimits(ends[0][1], ends[1][1], 1)}});
+  improved_ = nullptr;
+}
+
+// --- Stretches that are in truth one point
+
+void VekIntersectionCrvCrvCx2::Stabilize() {
+  const bool byLevel = GetOzmLevel(configuration_.Get(), "VekIntersectionCrvCrvCx2::RunOperator") >=
+                       VekOzmVersionLevel_VekIntersectionCrvCrvCx2_StabConf;
+  if (stabilize_ < 0 ? !byLevel : !stabilize_) return;
+  std::erase_if(confusions_, [&](const auto& confusion) {
+    VekBoolean isPoint, isAmbiguous;
+    VekCrvParam on1, on2;
+    confusion->record.EvaluateExtremityConfusion(isPoint, isAmbiguous, on1, on2);
+    if (!isPoint) return false;
+    const Point point{{on1.GetParam(), on2.GetParam()}, curve_[0]->EvalPoint(on1)};
+    if (!IsKnown(point)) points_.push_back(point);
+    return true;
+  });
+}

@@ -1,0 +1,239 @@
+// The run of the curve-curve intersection: what decides without a solver, and the order of the rest.
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "OzmTkCompatCtx.h"
+#include "VekConfusionStretch.h"
+#include "VekEdgeCurve.h"
+#include "VekGeoFactory.h"
+#include "VekHelix.h"
+#include "VekMathBox.h"
+#include "VekMathLine.h"
+#include "VekOzmVersionLevels.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekPlane.h"
+#include "VekTolerance.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
+#include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
+
+int VekIntersectionCrvCrvCx2::RunOperator() {
+  if (!GetFactory() || !curve_[0] || !curve_[1]) {
+    VekOzmnull();
+    return 0;
+  }
+  for (const VekCurve* curve : curve_) VekGeoOpDebug::CheckAndActivateOzmReplay(curve);
+  Reset();
+  OzmTkCompatCtx context;
+  try {
+    Intersect();
+  } catch (...) {
+    BeginningPoint(), BeginningCurve();
+    context.Rethrow();
+  }
+  BeginningPoint(), BeginningCurve();
+  return 0;
+}
+
+void VekIntersectionCrvCrvCx2::Intersect() {
+  Range range{{GetLimits(0), GetLimits(1)}};
+  if (range.on[0].IsEmpty() || range.on[1].IsEmpty() || !BoxesMeet(range)) return;
+  // Asked anew every time: a curve may have moved since the last run.
+  for (int i = 0; i < 2; ++i) form_[i].reset(curve_[i]->HasMathCurve() ? curve_[i]->CreateMathCurve() : nullptr);
+  if (LineMissesBox(range)) return;
+  if (options_.force3D || !RunOnSurface(range)) {
+    if (IsApartFromPlane()) return;
+    if (options_.extremitiesSearch) TestExtremities(range);
+    for (const Range& rest : GetUncovered(range)) Solve(rest);
+    DropCoveredPoints();
+    if (options_.confusionSearch && points_.size() >= 2) {
+      SortPoints();
+      SearchConfusionsBetweenSolutions();
+    }
+  }
+  if (options_.reconvergence) RunReconvergence();
+  Stabilize();
+}
+
+// Along the first curve, in the direction in which the first two were found.
+void VekIntersectionCrvCrvCx2::SortPoints() {
+  const bool falls = points_[0].w[0] > points_[1].w[0];
+  std::stable_sort(points_.begin(), points_.end(),
+                   [&](const Point& a, const Point& b) { return falls ? a.w[0] > b.w[0] : a.w[0] < b.w[0]; });
+}
+
+// --- Rejections
+
+bool VekIntersectionCrvCrvCx2::BoxesMeet(Range& range) {
+  for (int i = 0; i < 2; ++i) curve_[i]->GetBoundingBox(range.on[i], box_[i]);
+  if (!box_[0].IsIntersecting(box_[1], tolerance_)) return false;
+  if (GetOzmLevel(configuration_.Get(), "VekIntersectionCrvCrvCx2::RunOperator") <
+      VekOzmVersionLevel_IntersectionCrvCrv_Helix)
+    return true;
+  for (int i = 0; i < 2; ++i)
+    if (ReduceHelix(i, range.on[i])) return box_[0].IsIntersecting(box_[1], tolerance_);
+  return true;
+}
+
+// Keeps the turns of a helix that come level with the other curve's box, and a pitch more on either side.
+bool VekIntersectionCrvCrvCx2::ReduceHelix(int side, VekCrvLimits& limits) {
+  const VekCurve* curve = curve_[side];
+  if (curve->IsATypeOf(VekEdgeCurve::kType)) curve = static_cast<const VekEdgeCurve*>(curve)->GetRefCurve();
+  if (!curve->IsATypeOf(VekHelix::kType)) return false;
+  const auto* helix = static_cast<const VekHelix*>(curve);
+  const double pitch = std::fabs(helix->GetPitch());
+  if (pitch == 0) return false;
+  VekMathLine axis;
+  helix->GetAxis(axis);
+  double x[6], low = HUGE_VAL, high = -HUGE_VAL;
+  box_[1 - side].GetLimits(x);
+  for (int corner = 0; corner < 8; ++corner) {
+    double a;
+    axis.Project(VekMathPoint(x[corner & 1], x[2 + (corner >> 1 & 1)], x[4 + (corner >> 2)]), a);
+    low = std::min(low, a - pitch - tolerance_), high = std::max(high, a + pitch + tolerance_);
+  }
+  double atStart, atEnd;
+  axis.Project(curve_[side]->EvalPoint(limits.GetLow()), atStart);
+  axis.Project(curve_[side]->EvalPoint(limits.GetHigh()), atEnd);
+  const double advance = atEnd - atStart, length = limits.GetHighParam() - limits.GetLowParam();
+  if (std::fabs(advance) <= GetModelTolerance().MinLength()) return false;
+  double from = (low - atStart) / advance * length, to = (high - atStart) / advance * length;
+  if (from > to) std::swap(from, to);
+  VekCrvLimits turns(limits.GetLowParam() + from, limits.GetLowParam() + to, limits.GetReference());
+  if (turns.SetToIntersection(limits) != 0) return false;
+  limits = turns;
+  curve_[side]->GetBoundingBox(limits, box_[side]);
+  return true;
+}
+
+bool VekIntersectionCrvCrvCx2::LineMissesBox(const Range& range) {
+  for (int i = 0; i < 2; ++i) {
+    if (!form_[i] || !form_[i]->IsATypeOf(VekMathCurve::kLine)) continue;
+    VekMathBox other = box_[1 - i];
+    other.Inflate(tolerance_);
+    if (!other.IsIntersecting(form_[i]->EvalPoint(range.on[i].GetLowParam()),
+                              form_[i]->EvalPoint(range.on[i].GetHighParam())))
+      return true;
+  }
+  return false;
+}
+
+// A curve that lies in a plane meets nothing off that plane.
+bool VekIntersectionCrvCrvCx2::IsApartFromPlane() const {
+  VekMathPlane plane[2];
+  bool isPlanar[2] = {false, false};
+  for (int i = 0; i < 2; ++i) {
+    if (!curve_[i]->IsATypeOf(VekPCurve::kType)) continue;
+    const VekSurface* support = static_cast<const VekPCurve*>(curve_[i])->GetSurface()->GetBasicSurface();
+    if (!support->IsATypeOf(VekPlane::kType)) continue;
+    static_cast<const VekPlane*>(support)->GetPlane(plane[i]);
+    isPlanar[i] = true;
+    VekMathBox other = box_[1 - i];
+    other.Inflate(tolerance_);
+    if (!other.IsIntersecting(plane[i])) return true;
+  }
+  if (!isPlanar[0] || !isPlanar[1]) return false;
+  const VekMathVector normal = plane[0].GetNormal();
+  return (normal ^ plane[1].GetNormal()).Norm() <= GetModelTolerance().RelativeEpsilon() &&
+         std::fabs(normal * (plane[1].GetOrigin() - plane[0].GetOrigin())) > tolerance_;
+}
+
+// --- In the parameter plane of a common surface
+
+bool VekIntersectionCrvCrvCx2::RunOnSurface(const Range& range) {
+  const VekPCurve* on[2] = {nullptr, nullptr};
+  const VekEdgeCurve* edge[2] = {nullptr, nullptr};
+  for (int i = 0; i < 2; ++i) {
+    const VekCurve* curve = curve_[i];
+    if (curve->IsATypeOf(VekEdgeCurve::kType)) {
+      edge[i] = static_cast<const VekEdgeCurve*>(curve);
+      if (edge[i]->GetNumberOfCurves() != 1) return false;
+      curve = edge[i]->GetRefCurve();
+    }
+    if (!curve->IsATypeOf(VekPCurve::kType)) return false;
+    on[i] = static_cast<const VekPCurve*>(curve);
+  }
+  if (!edge[0] != !edge[1] || on[0]->GetSurface() != on[1]->GetSurface()) return false;
+  VekCrvLimits limits[2];
+  for (int i = 0; i < 2; ++i) {
+    limits[i] = edge[i]
+                    ? VekCrvLimits(range.on[i].GetLowParam(), range.on[i].GetHighParam(), on[i]->GetParamReference())
+                    : range.on[i];
+    if (!KeepsAwayFromSeams(on[i], limits[i])) return false;
+  }
+  const bool deploys = GetOzmLevel(configuration_.Get(), "VekIntersectionCrvCrvCx2::RunOperator") >=
+                       VekOzmVersionLevel_VariousBVQ_DeployConfigR19SP4;
+  VekSoftwareConfiguration* configuration = edge[0] || deploys ? configuration_.Get() : nullptr;
+  auto planar =
+      edge[0]
+          ? std::make_shared<VekIntersectionPCrvPCrv>(GetFactory(), configuration, edge[0], on[0], limits[0], edge[1],
+                                                      on[1], limits[1], nullptr, nullptr, nullptr, nullptr)
+          : std::make_shared<VekIntersectionPCrvPCrv>(GetFactory(), configuration, on[0], limits[0], on[1], limits[1]);
+  planar->SetTangentialTolerance(tolerance_);
+  planar->SetConfusionTol(tolerance_);
+  planar->SetExtremityTol(tolerance_);
+  planar->Run();
+  TakeResults(planar, on, limits);
+  return true;
+}
+
+// The parameter plane does not know that the two sides of a seam are one place, nor that a closed surface goes on over
+// itself beyond a pole or an apex.
+bool VekIntersectionCrvCrvCx2::KeepsAwayFromSeams(const VekPCurve* curve, const VekCrvLimits& limits) const {
+  const VekSurface* surface = curve->GetSurface();
+  const bool closed[2] = {surface->IsClosedU() != 0, surface->IsClosedV() != 0};
+  if (!closed[0] && !closed[1]) return true;
+  const VekSurLimits all = surface->GetLimits();
+  VekSurLimits covered;
+  curve->GetBoxUV(limits, covered);
+  if (all.IsEmpty() || covered.IsEmpty()) return false;
+  double low[2], high[2], from[2], to[2];
+  all.GetExtremities(low[0], low[1], high[0], high[1]);
+  covered.GetExtremities(from[0], from[1], to[0], to[1]);
+  for (int i = 0; i < 2; ++i) {
+    const double margin = closed[i] ? tolerance_ : -GetModelTolerance().Epsg();
+    if (!(from[i] - low[i] > margin && high[i] - to[i] > margin)) return false;
+  }
+  return true;
+}
+
+void VekIntersectionCrvCrvCx2::TakeResults(const std::shared_ptr<VekIntersectionPCrvPCrv>& planar,
+                                           const VekPCurve* const on[2], const VekCrvLimits limits[2]) {
+  // A place at the closing point of a curve is given at both of its ends: one of them is enough.
+  bool isClosed[2], hasClosing[2] = {false, false};
+  for (int i = 0; i < 2; ++i)
+    isClosed[i] = on[i]->EvalPoint(limits[i].GetLow()).DistanceTo(on[i]->EvalPoint(limits[i].GetHigh())) < tolerance_;
+  for (planar->BeginningPoint(); planar->NextPoint();) {
+    Point point;
+    bool isNew = true;
+    for (int i = 0; i < 2; ++i) {
+      VekCrvParam param;
+      planar->GetCurveParam(on[i], param, i + 1);
+      point.w[i] = param.GetParam();
+      if (!isClosed[i] ||
+          (std::fabs(param - limits[i].GetLow()) >= tolerance_ && std::fabs(param - limits[i].GetHigh()) >= tolerance_))
+        continue;
+      isNew = isNew && !hasClosing[i];
+      hasClosing[i] = true;
+    }
+    if (!isNew) continue;
+    point.at = on[0]->EvalPoint(on[0]->CreateParam(point.w[0]));
+    points_.push_back(point);
+  }
+  planar->BeginningConfusion();
+  for (int rank = 0; planar->NextConfusion(); ++rank) {
+    VekCrvParam start[2], end[2];
+    for (int i = 0; i < 2; ++i) {
+      planar->GetStartConfusionParam(on[i], start[i], i + 1);
+      planar->GetEndConfusionParam(on[i], end[i], i + 1);
+    }
+    AddConfusion(start, end, 1, [planar, rank] {
+      planar->BeginningConfusion();
+      for (int k = 0; k <= rank; ++k) planar->NextConfusion();
+      return planar->GetEdgeCurve();
+    });
+  }
+}

@@ -1,0 +1,221 @@
+// The solvers of the curve-curve intersection: closed forms for lines and circles, a function of one variable for a
+// line or circle against any arc, and one of two variables for any two arcs.
+
+#include <algorithm>
+#include <cmath>
+
+#include "MinimizeFunctionX.h"
+#include "VekArcStretches.h"
+#include "VekConfusionStretch.h"
+#include "VekCurve.h"
+#include "VekFunctionIntersectionCirCrv2.h"
+#include "VekGeoFactory.h"
+#include "VekMathAttrDoubleValue.h"
+#include "VekMathAttrList.h"
+#include "VekMathAttrString.h"
+#include "VekMathAttributeNames.h"
+#include "VekMathCircle.h"
+#include "VekMathInterval2D.h"
+#include "VekMathLine.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMathSquareDistXYs.h"
+#include "VekOzmVersionLevels.h"
+#include "VekTolerance.h"
+#include "pelmora/distance/VekFunctionSquareDistLnCrv.h"
+#include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
+
+namespace {
+
+// Parts of the tolerance below which two curves count as meeting exactly.
+constexpr double kMeets = 1e-3;
+
+struct Coordinates {
+  const VekMathFunctionX* of[3];
+  Coordinates(const VekCurve* curve, int arc) { curve->GetArcEquation(arc, of[0], of[1], of[2]); }
+};
+
+// Whether two circles are so alike that they may come near each other in more than two places.
+bool StayNear(const VekMathCircle& first, const VekMathCircle& second) {
+  constexpr double kAlike = 0.02;
+  const double size = kAlike * first.GetRadius();
+  return std::fabs(first.GetRadius() - second.GetRadius()) <= size &&
+         first.GetCenter().DistanceTo(second.GetCenter()) <= size &&
+         (first.GetPlane().GetNormal() ^ second.GetPlane().GetNormal()).Norm() <= kAlike;
+}
+
+}  // namespace
+
+void VekIntersectionCrvCrvCx2::Solve(const Range& range) {
+  int line = -1, circle = -1, lines = 0, circles = 0;
+  for (int i = 1; i >= 0; --i)
+    if (form_[i] && form_[i]->IsATypeOf(VekMathCurve::kLine))
+      line = i, ++lines;
+    else if (form_[i] && form_[i]->IsATypeOf(VekMathCurve::kCircle))
+      circle = i, ++circles;
+  if (lines == 2)
+    RunLineLine(range);
+  else if (lines + circles == 2)
+    RunCircles(line, range);
+  else if (lines + circles == 1)
+    RunAnalytic(std::max(line, circle), range);
+  else
+    RunCurveCurve(range);
+}
+
+// --- Closed forms
+
+void VekIntersectionCrvCrvCx2::RunLineLine(const Range& range) {
+  const auto& first = static_cast<const VekMathLine&>(*form_[0]);
+  const auto& second = static_cast<const VekMathLine&>(*form_[1]);
+  double low[2], high[2], w[2];
+  for (int i = 0; i < 2; ++i) range.on[i].GetExtremities(low[i], high[i]);
+  if (second.Intersect(first, low[0], high[0], low[1], high[1], tolerance_, w[0], w[1]))
+    AddMeeting(curve_[0]->CreateParam(w[0]), curve_[1]->CreateParam(w[1]), range);
+}
+
+void VekIntersectionCrvCrvCx2::RunCircles(int line, const Range& range) {
+  double low[2], high[2], w[2][2];
+  for (int i = 0; i < 2; ++i) range.on[i].GetExtremities(low[i], high[i]);
+  int n;
+  if (line < 0) {
+    const auto& first = static_cast<const VekMathCircle&>(*form_[0]);
+    const auto& second = static_cast<const VekMathCircle&>(*form_[1]);
+    n = ::Intersect(first, second, low[0], high[0], low[1], high[1], tolerance_, w[0], w[1]);
+    // Two are the most that the closed form answers; circles that nearly coincide can meet more often.
+    if (StayNear(first, second)) return RunAnalytic(0, range);
+  } else {
+    const int circle = 1 - line;
+    n = static_cast<const VekMathCircle&>(*form_[circle])
+            .Intersect(static_cast<const VekMathLine&>(*form_[line]), low[line], high[line], low[circle], high[circle],
+                       tolerance_, GetModelTolerance(), w[line], w[circle]);
+  }
+  for (int i = 0; i < n; ++i) AddMeeting(curve_[0]->CreateParam(w[0][i]), curve_[1]->CreateParam(w[1][i]), range);
+}
+
+// --- A line or a circle
+
+void VekIntersectionCrvCrvCx2::RunAnalytic(int side, const Range& range) {
+  const int other = 1 - side;
+  const auto* line =
+      form_[side]->IsATypeOf(VekMathCurve::kLine) ? static_cast<const VekMathLine*>(form_[side].get()) : nullptr;
+  const auto* circle = line ? nullptr : static_cast<const VekMathCircle*>(form_[side].get());
+  double low, high;
+  range.on[side].GetExtremities(low, high);
+  VekMathAttrDoubleValue limit("LimitValue", tolerance_ * tolerance_);
+  VekMathAttrList attributes(&limit);
+  VekMathSetOfPointsND minima(1);
+  const VekTolerance& model = GetModelTolerance();
+  for (const VekArcStretch& stretch :
+       VekGetArcStretches(curve_[other], range.on[other].GetLow(), range.on[other].GetHigh())) {
+    if (!stretch.box.IsIntersecting(box_[side], tolerance_)) continue;
+    if (line) {
+      VekMathBox near = stretch.box;
+      near.Inflate(tolerance_);
+      if (!near.IsIntersecting(*line)) continue;
+    }
+    const Coordinates arc(curve_[other], stretch.arc);
+    const VekMathInterval interval(stretch.low, stretch.high);
+    VekMathDiagnostic diagnostic;
+    if (line) {
+      diagnostic = MinimizeFunctionX(VekFunctionSquareDistLnCrv(configuration_.Get(), arc.of, line->GetOrigin(),
+                                                                VekMathDirection(line->GetDirection()), model),
+                                     interval, minima, &attributes, configuration_.Get());
+    } else {
+      diagnostic =
+          MinimizeFunctionX(VekFunctionIntersectionCirCrv2(configuration_.Get(), arc.of, circle->GetCenter(),
+                                                           circle->GetPlane().GetNormal(), circle->GetRadius(), model),
+                            interval, minima, &attributes, configuration_.Get());
+    }
+    if (diagnostic == VekMathConstantFunction && minima.GetNumberOfPoints() > 0) {
+      // The arc lies on the line or circle: the ends tell the search for shared stretches where.
+      minima.Reset();
+      minima.AddPoint(&stretch.low), minima.AddPoint(&stretch.high);
+    } else if (diagnostic != VekMathOK) {
+      for (const VekArcStretch& own :
+           VekGetArcStretches(curve_[side], range.on[side].GetLow(), range.on[side].GetHigh()))
+        side == 0 ? SolveArcs(own, stretch, range) : SolveArcs(stretch, own, range);
+      continue;
+    }
+    for (int i = 0; i < minima.GetNumberOfPoints(); ++i) {
+      const VekCrvParam place = curve_[other]->CreateParam(minima[i][0], stretch.arc);
+      const VekMathPoint point = curve_[other]->EvalPoint(place);
+      double w[2];
+      const int found = line ? line->GetParam(point, w, tolerance_, low, high)
+                             : circle->GetParam(point, low, high, tolerance_, model, w);
+      if (!found) continue;
+      const VekCrvParam foot = curve_[side]->CreateParam(w[0]);
+      side == 0 ? AddMeeting(foot, place, range) : AddMeeting(place, foot, range);
+    }
+  }
+}
+
+// --- Any two curves
+
+void VekIntersectionCrvCrvCx2::RunCurveCurve(const Range& range) {
+  const std::vector<VekArcStretch> on1 = VekGetArcStretches(curve_[0], range.on[0].GetLow(), range.on[0].GetHigh()),
+                                   on2 = VekGetArcStretches(curve_[1], range.on[1].GetLow(), range.on[1].GetHigh());
+  for (const VekStretchTree::Pair& pair :
+       VekStretchTree::FindNear(VekStretchTree(on1), VekStretchTree(on2), tolerance_)) {
+    const VekArcStretch &a = on1[static_cast<size_t>(pair.first)], &b = on2[static_cast<size_t>(pair.second)];
+    if (!options_.planeMethod || !RunPlaneMethod(a, b, range)) SolveArcs(a, b, range);
+  }
+}
+
+void VekIntersectionCrvCrvCx2::SolveArcs(const VekArcStretch& on1, const VekArcStretch& on2, const Range& range) {
+  const Coordinates a(curve_[0], on1.arc), b(curve_[1], on2.arc);
+  const VekMathSquareDistXYs distance(3, a.of, b.of, configuration_.Get());
+  VekMathAttrDoubleValue limit("LimitValue", tolerance_ * tolerance_);
+  VekMathAttrString best("GridGlobalOptimum");
+  VekMathAttrList attributes(&limit);
+  if (options_.fastIntersection) attributes.AddAttribute(best);
+  VekMathSetOfPointsND minima(2);
+  const VekMathInterval x(on1.low, on1.high), y(on2.low, on2.high);
+  if (distance.Minimize(VekMathInterval2D(x, y), minima, &attributes, configuration_.Get()) != VekMathOK) return;
+  for (int i = 0; i < minima.GetNumberOfPoints(); ++i) {
+    const double u = minima[i][0], v = minima[i][1];
+    if (options_.fastIntersection && !(u > on1.low && u < on1.high && v > on2.low && v < on2.high)) continue;
+    AddMeeting(curve_[0]->CreateParam(u, on1.arc), curve_[1]->CreateParam(v, on2.arc), range);
+  }
+}
+
+// --- Storing
+
+void VekIntersectionCrvCrvCx2::AddMeeting(const VekCrvParam& on1, const VekCrvParam& on2, const Range& range) {
+  const Point point{{on1.GetParam(), on2.GetParam()}, curve_[0]->EvalPoint(on1)};
+  const VekMathVector between = point.at - curve_[1]->EvalPoint(on2);
+  const double square = between.SquareNorm();
+  if (improved_) {
+    const double* best = improved_->best;
+    if (square < curve_[0]
+                     ->EvalPoint(curve_[0]->CreateParam(best[0]))
+                     .SquareDistanceTo(curve_[1]->EvalPoint(curve_[1]->CreateParam(best[1]))))
+      improved_->best[0] = point.w[0], improved_->best[1] = point.w[1];
+    return;
+  }
+  constexpr double kRounding = 1e-6;
+  if (!(square <= tolerance_ * tolerance_ * (1 + kRounding))) return;
+  if (square > kMeets * kMeets * tolerance_ * tolerance_ &&
+      (VekGetsNearerNextDoor(curve_[0], on1, between, range.on[0]) ||
+       VekGetsNearerNextDoor(curve_[1], on2, -between, range.on[1])))
+    return;
+  if (!IsKnown(point)) points_.push_back(point);
+}
+
+bool VekIntersectionCrvCrvCx2::IsKnown(const Point& point) const {
+  return std::any_of(points_.begin(), points_.end(), [&](const Point& known) {
+    return known.at.SquareDistanceTo(point.at) <= tolerance_ * tolerance_ &&
+           (IsSameOnCurve(0, point.w[0], known.w[0]) || IsSameOnCurve(1, point.w[1], known.w[1]));
+  });
+}
+
+// Of two places that lie together in space: whether the curve stays there between them. The ends of a closed curve are
+// one place.
+bool VekIntersectionCrvCrvCx2::IsSameOnCurve(int side, double candidate, double known) const {
+  const VekCurve* curve = curve_[side];
+  const double speed = curve->EvalFirstDeriv(curve->CreateParam(candidate)).Norm(), reach = 2 * tolerance_;
+  if (std::fabs(candidate - known) * speed <= reach) return true;
+  if (!curve->IsClosed()) return false;
+  const double low = curve->GetStartLimit().GetParam(), high = curve->GetEndLimit().GetParam();
+  return (std::min(candidate, known) - low) * speed <= reach && (high - std::max(candidate, known)) * speed <= reach;
+}

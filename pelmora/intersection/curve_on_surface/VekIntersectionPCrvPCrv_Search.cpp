@@ -1,0 +1,343 @@
+// The search of the intersection of two p-curves: pairs of arcs whose boxes come near each other in the parameter
+// plane, then what belongs together.
+
+#include <algorithm>
+#include <cmath>
+
+#include "CreateCombination.h"
+#include "VekGeoFactory.h"
+#include "VekMathAttrDoubleValue.h"
+#include "VekMathAttrList.h"
+#include "VekMathConstants.h"
+#include "VekMathInterval2D.h"
+#include "VekMathLinearX.h"
+#include "VekMathMinimizeXY.h"
+#include "VekMathSquareDistXYs.h"
+#include "VekMathVector2D.h"
+#include "VekPCrvPCrvState.h"
+#include "VekPCurve.h"
+#include "VekPointOnEdgeCurve.h"
+#include "VekSurface.h"
+#include "pelmora/framework/VekPointedSurface.h"
+#include "pelmora/intersection/VekCrvCrvSolution.h"
+
+using State = VekIntersectionPCrvPCrv::State;
+
+namespace {
+
+// The coordinates of two pieces in the parameter plane, each stretched by the length that a step along it makes on the
+// surface between the two: distances are then nearly those in space.
+struct StretchedPair {
+  const VekMathFunctionX* uv[2][2];
+  double reach;  // for a distance in space
+
+  StretchedPair(const VekSurface* surface, const VekMathFunctionX* const* a, double onA,
+                const VekMathFunctionX* const* b, double onB, double length)
+      : uv{{a[0], a[1]}, {b[0], b[1]}} {
+    VekMathVector s[2];
+    surface->EvalFirstDeriv(
+        surface->CreateParam(0.5 * (a[0]->Eval(onA) + b[0]->Eval(onB)), 0.5 * (a[1]->Eval(onA) + b[1]->Eval(onB))),
+        s[0], s[1]);
+    const double speed[2] = {s[0].Norm(), s[1].Norm()};
+    constexpr double kSlack = 2, kLeast = 0.01;  // the surface stretches a little differently elsewhere
+    const double skew = speed[0] * speed[1] > 0 ? std::fabs(s[0] * s[1]) / (speed[0] * speed[1]) : 0;
+    reach = kSlack * length / std::sqrt(std::max(1 - skew, kLeast));
+    for (int c = 0; c < 2; ++c) {
+      constexpr double kAlike = 1.1;
+      if (!(speed[c] > 0) || (speed[c] < kAlike && speed[c] > 1 / kAlike)) continue;
+      for (int i = 0; i < 2; ++i) {
+        own_[i][c].reset(CreateCombination(1, &uv[i][c], &speed[c], 0));
+        uv[i][c] = own_[i][c].get();
+      }
+    }
+  }
+
+ private:
+  std::unique_ptr<VekMathFunctionX> own_[2][2];
+};
+
+}  // namespace
+
+void State::Search() {
+  std::vector<Piece> pieces[2];
+  std::vector<VekArcStretch> stretches[2];
+  for (int i = 0; i < 2; ++i) GetPieces(i, pieces[i], stretches[i]);
+  const double reach = GetReachUV();
+  for (const VekStretchTree::Pair& pair :
+       VekStretchTree::FindNear(VekStretchTree(stretches[0]), VekStretchTree(stretches[1]), reach))
+    SolvePieces(pieces[0][static_cast<size_t>(pair.first)], pieces[1][static_cast<size_t>(pair.second)]);
+  const auto byCurves = [](const Place& a, const Place& b) {
+    return a.w[0] != b.w[0] ? a.w[0] < b.w[0] : a.w[1] < b.w[1];
+  };
+  std::sort(points.begin(), points.end(), byCurves);
+  FindConfusions();
+  FindMixedPoints();
+  CompleteClosedCurves();
+  if (stabilizes) Stabilize();
+  std::sort(points.begin(), points.end(), byCurves);
+}
+
+const VekTolerance& State::GetTolerance() const {
+  return factory ? factory->GetToleranceObject() : VekGetDefaultTolerance();
+}
+
+VekCrvParam State::GetParam(int side, double w) const { return curve[side]->CreateParam(w); }
+VekMathPoint State::At(int side, double w) const { return curve[side]->EvalPoint(GetParam(side, w)); }
+
+void State::GetPieces(int side, std::vector<Piece>& pieces, std::vector<VekArcStretch>& stretches) const {
+  stretches = VekGetArcStretchesUV(curve[side], limits[side].GetLow(), limits[side].GetHigh());
+  for (const VekArcStretch& stretch : stretches) {
+    pieces.push_back({{nullptr, nullptr}, {}, stretch.low, stretch.high, stretch.arc});
+    curve[side]->GetArcEquationUV(stretch.arc, pieces.back().uv[0], pieces.back().uv[1]);
+  }
+  for (int k = 0; k < 2; ++k) {
+    VekSurParam there, here;
+    if (!ends[side][k] || !ends[side][k]->GetSurParam(curve[side]->GetSurface(), there)) continue;
+    const VekCrvParam& end = k ? limits[side].GetHigh() : limits[side].GetLow();
+    curve[side]->GetSurParam(end, here);
+    double from[2], to[2];
+    here.GetParams(from[0], from[1]), there.GetParams(to[0], to[1]);
+    if (std::hypot(to[0] - from[0], to[1] - from[1]) <= GetTolerance().Epsg()) continue;
+    Piece gap{{nullptr, nullptr}, {}, 0, 1, 0, &end};
+    for (int c = 0; c < 2; ++c)
+      gap.own[c] = std::make_unique<VekMathLinearX>(to[c] - from[c], from[c]), gap.uv[c] = gap.own[c].get();
+    VekMathBox box(VekMathPoint(from[0], from[1], 0), VekMathPoint(to[0], to[1], 0));
+    pieces.push_back(std::move(gap));
+    stretches.push_back({0, 0, 1, box});
+  }
+}
+
+// How far apart in the parameter plane two places can be that are one within the tolerances: the tolerance over the
+// shortest way that a step of one unit makes, seen at some places of both curves.
+double State::GetReachUV() const {
+  const VekSurface* surface = curve[0]->GetSurface();
+  const double length = std::max({tangential, confusion, extremity});
+  if (surface->IsATypeOf(VekPlaneType)) {
+    VekMathVector u, v;
+    surface->EvalFirstDeriv(surface->CreateParam(0, 0), u, v);
+    return 1.5 * length / std::min(u.Norm(), v.Norm());
+  }
+  constexpr int kSamples = 5;
+  double shortest = HUGE_VAL, size = 0;
+  for (int side = 0; side < 2; ++side) {
+    VekSurLimits box;
+    curve[side]->GetBoxUV(limits[side], box);
+    double low[2], high[2];
+    box.GetExtremities(low[0], low[1], high[0], high[1]);
+    size = std::max({size, high[0] - low[0], high[1] - low[1]});
+    for (int i = 0; i < kSamples; ++i) {
+      VekCrvParam t;
+      t.SetParam(i / (kSamples - 1.0), limits[side]);
+      VekSurParam place;
+      curve[side]->GetSurParam(t, place);
+      VekMathVector u, v;
+      surface->EvalFirstDeriv(place, u, v);
+      const double e = u * u, f = u * v, g = v * v;  // the metric's smaller eigenvalue
+      shortest = std::min(shortest, 0.5 * (e + g - std::hypot(e - g, 2 * f)));
+    }
+  }
+  // Near a collapsed side any distance would do: mixed points answer for what meets there.
+  constexpr double kMost = 0.5;
+  return std::min(2 * length / std::sqrt(std::max(shortest, 1e-300)), kMost * size + length);
+}
+
+void State::SolvePieces(const Piece& a, const Piece& b) {
+  const double middle[2] = {0.5 * (a.low + a.high), 0.5 * (b.low + b.high)};
+  const StretchedPair pair(curve[0]->GetSurface(), a.uv, middle[0], b.uv, middle[1],
+                           std::max({tangential, confusion, extremity}));
+  const VekMathSquareDistXYs distance(2, pair.uv[0], pair.uv[1], configuration.Get());
+  VekMathAttrDoubleValue limit("LimitValue", pair.reach * pair.reach);
+  const VekMathAttrList attributes(&limit);
+  VekMathSetOfPointsND places(2);
+  const VekMathInterval x(a.low, a.high), y(b.low, b.high);
+  if (distance.Minimize(VekMathInterval2D(x, y), places, &attributes, configuration.Get()) != VekMathOK) return;
+  const bool isGap = a.end || b.end;
+  for (int i = 0; i < places.GetNumberOfPoints(); ++i) {
+    double w[2] = {places[i][0], places[i][1]};
+    const auto param = [&](int side) {
+      const Piece& piece = side ? b : a;
+      return piece.end ? *piece.end : curve[side]->CreateParam(w[side], piece.arc);
+    };
+    const double square = distance.Eval(w[0], w[1]), noise = GetTolerance().Epsg();
+    if (!isGap && square > noise * noise) {
+      // The curves miss each other in the plane: how close they come in space is another question, where the surface
+      // stretches.
+      const VekMathFunctionX* xyz[2][3];
+      for (int k = 0; k < 2; ++k) curve[k]->GetArcEquation((k ? b : a).arc, xyz[k][0], xyz[k][1], xyz[k][2]);
+      const VekMathSquareDistXYs inSpace(3, xyz[0], xyz[1], configuration.Get());
+      if (inSpace.Eval(w[0], w[1]) > 16 * tangential * tangential) continue;
+      double s[2] = {w[0], w[1]};
+      if (VekMathMinimizeXY(inSpace, GetTolerance(), configuration.Get())
+              .LocalMinimization(a.low, a.high, b.low, b.high, s[0], s[1]) == VekMathOK)
+        w[0] = s[0], w[1] = s[1];
+    }
+    AddPlace(param(0), param(1), isGap);
+  }
+}
+
+void State::AddPlace(const VekCrvParam& on1, const VekCrvParam& on2, bool isGap) {
+  const VekMathVector between = curve[0]->EvalPoint(on1) - curve[1]->EvalPoint(on2);
+  Place place{{on1.GetParam(), on2.GetParam()}, isGap ? 0 : between.Norm()};
+  constexpr double kRounding = 1e-9;
+  if (place.gap > tangential * (1 + kRounding)) return;
+  if (!isGap && place.gap > 1e-3 * tangential &&
+      (VekGetsNearerNextDoor(curve[0], on1, between, limits[0]) ||
+       VekGetsNearerNextDoor(curve[1], on2, -between, limits[1])))
+    return;
+  double speed[2];
+  for (int i = 0; i < 2; ++i) {
+    speed[i] = curve[i]->EvalFirstDeriv(i ? on2 : on1).Norm();
+    // An end of the limits is taken for the place itself when it lies that near, and near the other curve.
+    for (const VekCrvParam* end : {&limits[i].GetLow(), &limits[i].GetHigh()}) {
+      if (!(std::fabs(place.w[i] - end->GetParam()) * speed[i] <= extremity)) continue;
+      const VekMathPoint there = curve[i]->EvalPoint(*end);
+      const double gap = there.DistanceTo(At(1 - i, place.w[1 - i]));
+      if (there.DistanceTo(At(i, place.w[i])) <= extremity && gap <= tangential)
+        place.w[i] = end->GetParam(), place.gap = isGap ? 0 : gap;
+    }
+  }
+  if (dropsTangentialEnds && IsTangentialEnd(place)) return;
+  for (Place& known : points) {
+    if (std::fabs(known.w[0] - place.w[0]) * speed[0] > extremity ||
+        std::fabs(known.w[1] - place.w[1]) * speed[1] > extremity ||
+        At(0, known.w[0]).DistanceTo(At(0, place.w[0])) > 2 * extremity)
+      continue;
+    if (place.gap < known.gap) known = place;
+    return;
+  }
+  points.push_back(place);
+}
+
+bool State::IsTangentialEnd(const Place& place) const {
+  bool atEnd = false;
+  VekMathVector t[2];
+  for (int i = 0; i < 2; ++i) {
+    atEnd = atEnd || place.w[i] == limits[i].GetLowParam() || place.w[i] == limits[i].GetHighParam();
+    t[i] = curve[i]->EvalFirstDeriv(GetParam(i, place.w[i]));
+  }
+  return atEnd && (t[0] ^ t[1]).Norm() <= GetTolerance().AngularTolerance() * t[0].Norm() * t[1].Norm();
+}
+
+// A solution at the closing point of a curve stands at both of its ends.
+void State::CompleteClosedCurves() {
+  for (int i = 0; i < 2; ++i) {
+    const double low = limits[i].GetLowParam(), high = limits[i].GetHighParam();
+    if (!(high - low > extremity) || At(i, low).DistanceTo(At(i, high)) > extremity) continue;
+    VekSurParam first, last;  // closed in the plane, and not only round the surface
+    curve[i]->GetSurParam(limits[i].GetLow(), first), curve[i]->GetSurParam(limits[i].GetHigh(), last);
+    if (std::hypot(first.GetParamU() - last.GetParamU(), first.GetParamV() - last.GetParamV()) > GetReachUV()) continue;
+    for (size_t k = 0, n = points.size(); k < n; ++k) {
+      if (points[k].w[i] != low && points[k].w[i] != high) continue;
+      Place twin = points[k];
+      twin.w[i] = twin.w[i] == low ? high : low;
+      if (std::none_of(points.begin(), points.end(), [&](const Place& p) {
+            return p.w[i] == twin.w[i] && std::fabs(p.w[1 - i] - twin.w[1 - i]) <= extremity;
+          }))
+        points.push_back(twin);
+    }
+  }
+}
+
+// --- Stretches
+
+// Neighbours along the first curve between which the curves run together bound a confusion. It grows over as many
+// places as it can.
+void State::FindConfusions() {
+  std::vector<bool> isInside(points.size(), false);
+  const size_t n = points.size();
+  for (size_t i = 0; i < n; ++i) {
+    if (isInside[i]) continue;
+    size_t last = i;
+    for (size_t j = i + 1; j < n; ++j)
+      if (RunTogether(points[last], points[j])) last = j;
+    if (last == i) continue;
+    const Confusion found{points[i], points[last]};
+    for (size_t k = 0; k < n; ++k) {
+      bool inside = true;
+      for (int c = 0; c < 2; ++c)
+        inside = inside && points[k].w[c] >= std::min(found.start.w[c], found.end.w[c]) - extremity &&
+                 points[k].w[c] <= std::max(found.start.w[c], found.end.w[c]) + extremity;
+      if (inside) isInside[k] = true;
+    }
+    confusions.push_back(found);
+  }
+  size_t k = 0;
+  std::erase_if(points, [&](const Place&) { return isInside[k++]; });
+}
+
+bool State::RunTogether(const Place& from, const Place& to) const {
+  if (!(to.w[0] - from.w[0] > GetTolerance().Epsg()) || std::fabs(to.w[1] - from.w[1]) <= GetTolerance().Epsg())
+    return false;
+  constexpr int kSamples = 9;
+  for (int i = 0; i < kSamples; ++i) {
+    // The middle first: it tells most curves apart.
+    const int k = (i + kSamples / 2) % kSamples;
+    const double ratio = 0.5 - 0.5 * std::cos((2 * k + 1) * VekPI / (2 * kSamples));
+    const double w = from.w[0] + ratio * (to.w[0] - from.w[0]), guess = from.w[1] + ratio * (to.w[1] - from.w[1]);
+    if (At(0, w).DistanceTo(At(1, GetFoot(w, guess, from.w[1], to.w[1]))) > confusion) return false;
+  }
+  return true;
+}
+
+// The place of the second curve nearest to one of the first, from a guess, between two bounds.
+double State::GetFoot(double onFirst, double guess, double bound1, double bound2) const {
+  const VekMathPoint p = At(0, onFirst);
+  double t = guess;
+  for (int i = 0; i < 10; ++i) {
+    VekMathPoint q;
+    VekMathVector d;
+    curve[1]->Eval(GetParam(1, t), VekCrvEvalCommand::EvalUpToFirstDerivative, &q, &d);
+    const double square = d.SquareNorm();
+    if (!(square > 0)) break;
+    const double next = std::clamp(t + (p - q) * d / square, std::min(bound1, bound2), std::max(bound1, bound2));
+    const bool isDone = std::fabs(next - t) * std::sqrt(square) <= 1e-3 * confusion;
+    t = next;
+    if (isDone) break;
+  }
+  return t;
+}
+
+void State::Stabilize() {
+  std::erase_if(confusions, [&](const Confusion& found) {
+    const auto param = [&](int side, const Place& place) { return GetParam(side, place.w[side]); };
+    VekCrvCrvSolution record(factory, configuration.Get(), nullptr, const_cast<VekPCurve*>(curve[0]),
+                             const_cast<VekPCurve*>(curve[1]), limits[0], limits[1], param(0, found.start),
+                             param(1, found.start), param(0, found.end), param(1, found.end), 1);
+    VekBoolean isPoint, isAmbiguous;
+    VekCrvParam on1, on2;
+    record.EvaluateExtremityConfusion(isPoint, isAmbiguous, on1, on2);
+    if (isPoint) points.push_back({{on1.GetParam(), on2.GetParam()}, 0});
+    return isPoint != 0;
+  });
+}
+
+// --- Collapsed sides of the surface
+
+// Curves that reach a pole meet there, wherever that is in the plane.
+void State::FindMixedPoints() {
+  VekSurface* surface = curve[0]->GetSurface();
+  if (surface->IsATypeOf(VekPlaneType) || surface->IsATypeOf(VekCylinderType)) return;
+  VekSurLimits whole = surface->GetLimits();
+  VekSurParam poles[2];
+  VekBoolean hasNormal[2];
+  double normals[6];
+  int count = 0;
+  short kinds[2];
+  if (!VekIsPointedSurface(configuration.Get(), surface, whole, 0, poles, hasNormal, normals, count, kinds)) return;
+  for (int k = 0; k < count; ++k) {
+    const VekMathPoint pole = surface->EvalPoint(poles[k]);
+    Mixed found;
+    bool meets = true;
+    for (int i = 0; i < 2 && meets; ++i) {
+      bool at[2];
+      const double end[2] = {limits[i].GetLowParam(), limits[i].GetHighParam()};
+      for (int e = 0; e < 2; ++e) at[e] = At(i, end[e]).DistanceTo(pole) <= extremity;
+      meets = at[0] || at[1];
+      const bool isOnPole = at[0] && at[1] && At(i, 0.5 * (end[0] + end[1])).DistanceTo(pole) <= extremity;
+      found.start[i] = end[at[0] ? 0 : 1], found.end[i] = isOnPole ? end[1] : found.start[i];
+    }
+    if (!meets) continue;
+    mixed.push_back(found);
+    std::erase_if(points, [&](const Place& p) { return At(0, p.w[0]).DistanceTo(pole) <= extremity; });
+  }
+}

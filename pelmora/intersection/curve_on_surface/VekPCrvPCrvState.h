@@ -1,0 +1,83 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "VekArcStretches.h"
+#include "VekCrvLimits.h"
+#include "VekMathFunctionX.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekTolerance.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
+
+// What the intersection of two p-curves holds: its inputs, its results, and the steps of a run.
+struct VekIntersectionPCrvPCrv::State {
+  explicit State(VekGeoFactory* geometry, VekSoftwareConfiguration* config);
+
+  // A place, or an end of a stretch, by global values on both curves.
+  struct Place {
+    double w[2];
+    double gap;  // the distance there, in space
+  };
+  struct Confusion {
+    Place start, end;  // rising on the first curve
+    VekEdgeCurve* edgeCurve = nullptr;
+  };
+  struct Mixed {  // at a collapsed side of the surface: the stretch of each curve that lies on it
+    double start[2], end[2];
+  };
+
+  VekGeoFactory* factory;
+  VekConfigurationRef configuration;
+  const VekPCurve* curve[2] = {nullptr, nullptr};    // locked
+  const VekEdgeCurve* edge[2] = {nullptr, nullptr};  // null: none given
+  const VekPointOnEdgeCurve* ends[2][2] = {};        // start and end of each edge curve, null: none given
+  VekCrvLimits limits[2];
+  double extremity, confusion, tangential;  // tolerances
+  bool dropsTangentialEnds = false, stabilizes = false;
+
+  std::vector<Place> points;  // by the first, then the second curve
+  std::vector<Mixed> mixed;
+  std::vector<Confusion> confusions;  // by the first curve
+  int point = -1, mixedPoint = -1, stretch = -1;
+
+  // --- The run ---
+  void Search();
+  const VekTolerance& GetTolerance() const;
+  VekMathPoint At(int side, double w) const;
+
+  // What is searched: an arc, or the straight piece from the end of a curve to the point that its edge curve ends at.
+  struct Piece {
+    const VekMathFunctionX* uv[2];
+    std::unique_ptr<VekMathFunctionX> own[2];
+    double low, high;
+    int arc;
+    const VekCrvParam* end = nullptr;  // of a gap: where every solution on it lies
+  };
+  void GetPieces(int side, std::vector<Piece>& pieces, std::vector<VekArcStretch>& stretches) const;
+  double GetReachUV() const;
+  void SolvePieces(const Piece& a, const Piece& b);
+  void AddPlace(const VekCrvParam& on1, const VekCrvParam& on2, bool isGap);
+  bool IsTangentialEnd(const Place& place) const;
+  void CompleteClosedCurves();
+  void FindConfusions();
+  bool RunTogether(const Place& from, const Place& to) const;
+  double GetFoot(double onFirst, double guess, double bound1, double bound2) const;
+  void FindMixedPoints();
+  void Stabilize();
+
+  template <class Action>
+  void ForEachPair(Action action) const;  // of all results, as records hold them
+
+  // --- Reading ---
+  int GetSide(const VekCurve* given, int side, const char* method) const;
+  int GetSideOfEdge(const VekEdgeCurve* given, const char* method) const;
+  VekCrvParam GetParam(int side, double w) const;
+  const Place& GetPoint(const char* method) const;
+  Confusion& GetConfusion(const char* method);
+  const Mixed& GetMixed(const char* method) const;
+  VekPointPositionOnCurve GetPosition(int side, double w) const;
+  VekIntersectionPCrvPCrvSign GetSignature(int side) const;
+  VekIntersectionPCrvPCrvCrossing GetCrossing(int side) const;
+};
