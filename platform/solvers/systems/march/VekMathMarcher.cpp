@@ -88,7 +88,6 @@ VekMathDiagnostic VekMathMarcher::Run(const double* start, const double* directi
     }
     singularStart_ = false;
     now_ = next;
-    std::copy_n(nextJ_, n_ * n_, J_);
   }
   return Answer();
 }
@@ -128,10 +127,8 @@ bool VekMathMarcher::Begin(const double* start, const double* direction) {
       corrector_.Tangent(t);
       if (VekMathDot(n_, t, now_.t) > 0.9) std::copy_n(t, n_, now_.t);
       now_.sign = corrector_.sign;
-      now_.pivots = corrector_.pivots;
     }
   }
-  std::copy_n(corrector_.J.GetData(), n_ * n_, J_);
   Replace(0, null ? start : now_.x, now_.t);
   std::copy_n(track_[0], n_, start_);
   std::copy_n(now_.t, n_, startTangent_);
@@ -280,7 +277,6 @@ bool VekMathMarcher::Step(Node& next) {
         corrector_.Tangent(next.t);
         surprise_ = Surprise(normal, next.t, h);
         next.sign = corrector_.sign;
-        next.pivots = corrector_.pivots;
         // The curve itself can leave where the prediction did not.
         VekMathArc real;
         real.SetHermite(n_, now_.x, now_.t, next.x, next.t, ArcLength(now_.x, now_.t, next.x, next.t));
@@ -293,7 +289,6 @@ bool VekMathMarcher::Step(Node& next) {
         corrected = HoldOnBounds(next);
       }
     }
-    std::copy_n(corrector_.J.GetData(), n_ * n_, nextJ_);
     double factor = 0.5;
     Verdict verdict = corrected ? Judge(next, factor) : kFailed;
     if (verdict == kAccepted || (verdict == kTooLong && h <= shortest)) {  // a bend tighter than the shortest step
@@ -374,7 +369,6 @@ bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) 
       const int sense = VekMathDot(n_, next.t, along) >= 0 ? 1 : -1;
       for (int j = 0; j < n_; ++j) next.t[j] *= sense;
       next.sign = corrector_.sign * sense;
-      next.pivots = corrector_.pivots;
     } else {
       // A touching contact, or a pole where a whole line of parameters is one point.
       std::copy_n(guess, n_, next.x);
@@ -628,8 +622,6 @@ bool VekMathMarcher::StepAcross(Node& next) {
     corrector_.Tangent(next.t);
     if (VekMathDot(n_, next.t, now_.t) < std::cos(kMaxTurn)) continue;
     next.sign = corrector_.sign;
-    next.pivots = corrector_.pivots;
-    std::copy_n(corrector_.J.GetData(), n_ * n_, nextJ_);
     std::copy_n(place, n_, meeting_);
     hasMeeting_ = true;
     h_ = shortest;

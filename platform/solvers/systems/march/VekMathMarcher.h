@@ -22,7 +22,6 @@ class VekMathMarcher {
   struct Node {
     double x[kRoom], t[kRoom];
     int sign = 0;         // of the determinant of the Jacobian closed by t; 0 when unknown
-    double pivots = 0;    // how regular the closed Jacobian is
     int border = -1;      // 2k or 2k + 1 when the step was cut at that bound
     bool base = false;    // ... of the base domain, where the last support left it
     bool atOnce = false;  // ... which the curve leaves without getting any further
@@ -102,12 +101,10 @@ class VekMathMarcher {
   };
   Past before_[kHistory - 1];  // the latest first
   int nbBefore_ = 0;
-  double J_[kRoom * kRoom];      // at now_
-  double nextJ_[kRoom * kRoom];  // at the point of the last step
-  double h_ = 0;                 // next step
-  double bendBefore_ = 0;        // chord error over the square of the step, of the last step
-  double chordError_ = 0;        // of the last step judged, as a part of the one allowed
-  double surprise_ = 0;          // by which the last point may have missed its prediction, in length
+  double h_ = 0;           // next step
+  double bendBefore_ = 0;  // chord error over the square of the step, of the last step
+  double chordError_ = 0;  // of the last step judged, as a part of the one allowed
+  double surprise_ = 0;    // by which the last point may have missed its prediction, in length
   bool singularStart_ = false;
   int calmSteps_ = 0;  // steps in a row that turned little
   double start_[kRoom], startTangent_[kRoom];
