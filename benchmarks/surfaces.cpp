@@ -250,6 +250,25 @@ void Point(benchmark::State& state) {
 }
 BENCHMARK(Point)->DenseRange(0, 3);
 
+// The three functions of an offset on a grid of 64 points, as solvers look for starts.
+void Grid(benchmark::State& state) {
+  const Model model;
+  VekSurface* const waves = model.Waves(4, false);
+  const VekSurface* const surface = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                                        ->CreateOffsetSurface(0.1, waves, waves->GetLimits());
+  const VekMathFunctionXY* xyz[3];
+  surface->GetEquation(xyz[0], xyz[1], xyz[2]);
+  double x[8], y[8] = {0.1, 0.2, 0.3, 0.4, 0.5, 0.6, 0.7, 0.8}, f[64], fx[64], fy[64], shift = 0;
+  for (auto _ : state) {
+    shift += 1e-9;
+    for (int k = 0; k < 8; ++k) x[k] = 0.4 * k + shift;
+    for (const VekMathFunctionXY* const coordinate : xyz)
+      coordinate->EvalGrid(8, x, 8, y, 3, f, fx, fy, nullptr, nullptr, nullptr);
+    benchmark::DoNotOptimize(f);
+  }
+}
+BENCHMARK(Grid);
+
 // Inversion of points, and boxes of parts, on a large surface.
 void Invert(benchmark::State& state) {
   const Model model;

@@ -1,6 +1,7 @@
 #include "VekSurfaceFunctionXY.h"
 
 #include <algorithm>
+#include <climits>
 #include <cstring>
 
 #include "VekSurfaceJet.h"
@@ -52,6 +53,16 @@ const T* Remember(const VekSurface& surface, int i, int j, const T& u, const T& 
   entry.i = i, entry.j = j, entry.u = u, entry.v = v, entry.order = order;
   return entry.jet;
 }
+
+// The last grid of this thread, all coordinates.
+struct Grid {
+  static constexpr int kSide = 64, kNumbers = 3072;
+  const VekSurface* surface;
+  unsigned tag, changes;
+  int i, j, order, nx, ny;
+  double x[kSide], y[kSide], jets[kNumbers];
+};
+constinit thread_local Grid lastGrid{};
 
 VekMathInterval Intersection(const VekMathInterval& a, const VekMathInterval& b) {
   const double low = std::max(a.GetMin(), b.GetMin()), high = std::min(a.GetMax(), b.GetMax());
@@ -119,4 +130,37 @@ void VekSurfaceFunctionXY::EvalJet(const VekMathInterval& x, const VekMathInterv
                                                         std::max(jet[k].GetMax(), image.GetMax()));
         }
     }
+}
+
+void VekSurfaceFunctionXY::EvalGrid(int nx, const double* x, int ny, const double* y, int options, double* f,
+                                    double* fx, double* fy, double* fxx, double* fxy, double* fyy) const {
+  const int order = options & 4 ? 2 : options & 2 ? 1 : 0, size = VekJetSize(order);
+  if (nx > Grid::kSide || ny > Grid::kSide || 3 * size * nx * ny > Grid::kNumbers || !(options & 7)) {
+    VekMathFunctionXY::EvalGrid(nx, x, ny, y, options, f, fx, fy, fxx, fxy, fyy);
+    return;
+  }
+  Grid& grid = lastGrid;
+  const unsigned changes = surface_.GetChangeCounter(), tag = surface_.GetPersistentTag();
+  const int patchU = isWhole_ ? INT_MIN : i_, patchV = isWhole_ ? INT_MIN : j_;
+  if (grid.surface != &surface_ || grid.changes != changes || grid.tag != tag || grid.i != patchU || grid.j != patchV ||
+      grid.order != order || grid.nx != nx || grid.ny != ny || !std::equal(x, x + nx, grid.x) ||
+      !std::equal(y, y + ny, grid.y)) {
+    grid.surface = nullptr;  // stays so when an evaluation throws
+    double* jet = grid.jets;
+    for (int a = 0; a < nx; ++a)
+      for (int b = 0; b < ny; ++b, jet += 3 * size) {
+        const double u = lowU_ + x[a], v = lowV_ + y[b];
+        int i = i_, j = j_;
+        if (isWhole_) surface_.GetParamReference()->Locate(u, v, i, j);
+        surface_.EvalJet(i, j, u, v, order, jet);
+      }
+    std::copy(x, x + nx, grid.x), std::copy(y, y + ny, grid.y);
+    grid.surface = &surface_, grid.tag = tag, grid.changes = changes;
+    grid.i = patchU, grid.j = patchV, grid.order = order, grid.nx = nx, grid.ny = ny;
+  }
+  double* const out[6] = {options & 1 ? f : nullptr,   options & 2 ? fx : nullptr,  options & 2 ? fy : nullptr,
+                          options & 4 ? fxx : nullptr, options & 4 ? fxy : nullptr, options & 4 ? fyy : nullptr};
+  for (int k = 0; k < size; ++k)
+    if (out[k])
+      for (int n = 0; n < nx * ny; ++n) out[k][n] = kVekJetFactor[k] * grid.jets[3 * (size * n + k) + coordinate_];
 }

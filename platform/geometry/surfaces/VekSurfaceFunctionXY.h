@@ -6,7 +6,8 @@
 #include "VekSurface.h"
 
 // One coordinate of a surface, evaluated from its definition. Solvers ask for x, y and z one after the other at the
-// same place, so each thread remembers the last few jets: the second and third coordinate cost a look-up.
+// same place or grid, so each thread remembers the last few jets and the last grid: the second and third coordinate
+// cost a look-up.
 class VekSurfaceFunctionXY : public VekMathAnalyticFunctionXY {
  public:
   // On one patch, in local values.
@@ -20,6 +21,9 @@ class VekSurfaceFunctionXY : public VekMathAnalyticFunctionXY {
   }
   void EvalJet(double x, double y, int order, double* jet) const override;
   void EvalJet(const VekMathInterval& x, const VekMathInterval& y, int order, VekMathInterval* jet) const override;
+  using VekMathFunctionXY::EvalGrid;
+  void EvalGrid(int nx, const double* x, int ny, const double* y, int options, double* f, double* fx, double* fy,
+                double* fxx, double* fxy, double* fyy) const override;
   VekMathFunctionXY* Duplicate() const override { return new VekSurfaceFunctionXY(*this); }
   const VekTolerance& GetTolerance() const override { return surface_.GetToleranceObject(); }
 

@@ -138,6 +138,19 @@ TEST_P(EverySurface, FunctionsAndBasicSurfaceGiveTheSamePoints) {
       }
     }
   }
+  // On grids, which the three functions share.
+  double u0, v0, u1, v1;
+  surface.GetLimits().GetExtremities(u0, v0, u1, v1);
+  const double x[3] = {u0, 0.7 * u0 + 0.3 * u1, u1}, y[2] = {v0, 0.4 * v0 + 0.6 * v1};
+  for (const int options : {7, 1})
+    for (const VekMathFunctionXY* const f : whole) {
+      double grid[6][6] = {}, single[6] = {};
+      f->EvalGrid(3, x, 2, y, options, grid[0], grid[1], grid[2], grid[3], grid[4], grid[5]);
+      for (int at = 0; at < 6; ++at) {
+        f->Eval(x[at / 2], y[at % 2], options, single, single + 1, single + 2, single + 3, single + 4, single + 5);
+        for (int k = 0; k < 6; ++k) EXPECT_NEAR(grid[k][at], single[k], 1e-11 * (1 + std::fabs(single[k])));
+      }
+    }
   surface.Unlock();
 }
 
