@@ -1,13 +1,16 @@
 // Evaluation of surfaces. The first benchmarks time one thing each; `Ratio*` runs two loops in turn and reports how
 // many times the second one the first one takes, which does not depend on the machine:
-//   RatioPoint    a point with first derivatives of a bicubic surface of 100 x 100 patches, in random order, against
-//   the
-//                 bare arithmetic of one bicubic patch (bound: 3)
+//   RatioPoint    a point with first derivatives of a bicubic surface of 100 x 100 patches, in random order,
+//                 against the bare arithmetic of one bicubic patch (bound: 3); /1: a rational one, with its divisions
+//                 on top
 //   RatioBatch    the same asked for by patch (bound: 1.5)
 //   RatioThreads  how well eight threads on one surface scale, against eight that touch no memory (at least 0.9)
 #include <benchmark/benchmark.h>
+#include <sys/resource.h>
+#include <time.h>
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <cmath>
 #include <random>
@@ -172,6 +175,8 @@ void RatioBatch(benchmark::State& state) {
 }
 BENCHMARK(RatioBatch);
 
+// Counts the processor's time of each thread, which leaves out what other programs take on a busy machine. Waiting for
+// a lock would be left out too, so the times that threads went to sleep are reported: none.
 void RatioThreads(benchmark::State& state) {
   const Model model;
   const VekSurface& surface = *model.Waves(100, false);
@@ -191,27 +196,44 @@ void RatioThreads(benchmark::State& state) {
       benchmark::DoNotOptimize(x);
     }
   };
-  const auto speedUp = [](const auto& work) {
+  long sleeps = 0;
+  const auto scaling = [&sleeps](const auto& work) {
     constexpr int kThreads = 8;
+    const auto run = [&](int count) {  // processor time of one thread
+      std::vector<std::thread> threads;
+      std::vector<double> seconds(size_t(count), 0);
+      std::atomic<long> waits{0};
+      for (double& time : seconds)
+        threads.emplace_back([&] {
+          const auto now = [] {
+            timespec at;
+            clock_gettime(CLOCK_THREAD_CPUTIME_ID, &at);
+            return double(at.tv_sec) + 1e-9 * double(at.tv_nsec);
+          };
+          rusage before, after;
+          getrusage(RUSAGE_THREAD, &before);
+          const double start = now();
+          work();
+          time = now() - start;
+          getrusage(RUSAGE_THREAD, &after);
+          waits += after.ru_nvcsw - before.ru_nvcsw;
+        });
+      for (std::thread& thread : threads) thread.join();
+      sleeps += waits;
+      double sum = 0;
+      for (const double time : seconds) sum += time;
+      return sum / count;
+    };
     double alone = HUGE_VAL, together = HUGE_VAL;
-    for (int trial = 0; trial < 5; ++trial) {
-      alone = std::min(alone, Time(work));
-      together = std::min(together, Time([&] {
-                            std::vector<std::thread> threads;
-                            for (int k = 0; k < kThreads; ++k) threads.emplace_back(work);
-                            for (std::thread& thread : threads) thread.join();
-                          }));
-    }
-    return kThreads * alone / together;
+    for (int trial = 0; trial < 5; ++trial)
+      alone = std::min(alone, run(1)), together = std::min(together, run(kThreads));
+    return alone / together;
   };
-  double best = 0, scaling = 0;
+  double bound = 0, reached = 0;
   evaluate();
-  for (auto _ : state) {
-    const double bound = speedUp(compute), reached = speedUp(evaluate);
-    if (reached / bound > best) best = reached / bound, scaling = reached;
-  }
-  state.counters["ratio"] = best;
-  state.counters["speed-up"] = scaling;
+  for (auto _ : state) bound = std::max(bound, scaling(compute)), reached = std::max(reached, scaling(evaluate));
+  state.counters["ratio"] = reached / bound;
+  state.counters["sleeps"] = double(sleeps);
 }
 BENCHMARK(RatioThreads)->Iterations(5)->UseRealTime();
 

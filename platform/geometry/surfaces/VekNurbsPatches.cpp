@@ -161,6 +161,8 @@ void VekNurbsPatches::EvalJet(int i, int j, double u, double v, int order, doubl
     return;
   }
   const Patch& patch = GetPatch(i, j);
+  // All of the block at once: on large surfaces each patch comes from distant memory.
+  for (size_t line = 64; line < stride_; line += 64) __builtin_prefetch(reinterpret_cast<const char*>(&patch) + line);
   const double x = u - patch.middleU, y = v - patch.middleV;
   VekJetDispatch<5>(order, [&](auto constant) {
     constexpr int N = constant;
