@@ -22,7 +22,7 @@ class VekRawColl {
   void Append(const T& value) { items_.push_back(value); }
   void Append(const VekRawColl& other) {
     const size_t count = other.items_.size();  // `other` may be this list
-    items_.reserve(items_.size() + count);
+    if (items_.capacity() < items_.size() + count) items_.reserve(std::max(items_.size() + count, 2 * items_.size()));
     for (size_t i = 0; i < count; ++i) items_.push_back(other.items_[i]);
   }
   void Insert(int position, const T& value) { items_.insert(items_.begin() + (position - 1), T(value)); }

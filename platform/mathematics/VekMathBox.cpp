@@ -85,13 +85,12 @@ int VekMathBox::IsIntersecting(const VekMathBox& other, double tol) const {
 
 namespace {
 
-constexpr double kNoise = 8 * std::numeric_limits<double>::epsilon();
+constexpr double kNoise = 16 * std::numeric_limits<double>::epsilon();
 
 // Whether start + t * step, t in [from, to], meets the box. Its faces move out by the rounding error that coordinates
-// of this size carry, so that a form that touches is never missed.
+// of this size carry, so that a form that touches is never missed; `largest` is the size of others it was made from.
 bool MeetsRange(const double* low, const double* high, const VekMathPoint& start, const VekMathVector& step,
-                double from, double to) {
-  double largest = 0;
+                double from, double to, double largest) {
   for (int i = 0; i < 3; ++i)
     largest = std::max({largest, std::fabs(low[i]), std::fabs(high[i]), std::fabs(start[i]),
                         std::isfinite(to) ? std::fabs(start[i] + step[i]) : 0});
@@ -114,12 +113,13 @@ bool MeetsRange(const double* low, const double* high, const VekMathPoint& start
 int VekMathBox::IsIntersecting(const VekMathLine& line) const {
   if (empty_) return 0;
   // From the point nearest to the box, where its coordinates are as small as they can be.
-  const VekMathPoint start = line.Project(GetBoxCenter());
-  return MeetsRange(low_, high_, start, line.GetDirection(), -HUGE_VAL, HUGE_VAL);
+  const VekMathPoint start = line.Project(GetBoxCenter()), origin = line.GetOrigin();
+  const double largest = std::max({std::fabs(origin[0]), std::fabs(origin[1]), std::fabs(origin[2])});
+  return MeetsRange(low_, high_, start, line.GetDirection(), -HUGE_VAL, HUGE_VAL, largest);
 }
 
 int VekMathBox::IsIntersecting(const VekMathPoint& a, const VekMathPoint& b) const {
-  return !empty_ && MeetsRange(low_, high_, a, b - a, 0, 1);
+  return !empty_ && MeetsRange(low_, high_, a, b - a, 0, 1, 0);
 }
 
 int VekMathBox::IsIntersecting(const VekMathPlane& plane) const {

@@ -47,7 +47,9 @@ int VekMathCircle::GetParam(const VekMathPoint& p, double low, double high, doub
 }
 
 int VekMathCircle::LocateInRange(double any, double low, double high, double tolerance, double* t) const {
-  const double period = GetPeriod(), margin = tolerance / std::fabs(radius_ * scale_);
+  const double period = GetPeriod();
+  // No more than a quarter turn, also on a circle that is smaller than the tolerance.
+  const double margin = std::min(0.25 * period, tolerance / std::fabs(radius_ * scale_));
   int n = 0;
   double turn = std::ceil((low - margin - any) / period);
   for (; n < 2 && any + turn * period <= high + margin; ++turn)

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekMathConstants.h"
 #include "VekTolerance.h"
 
 // The three ways in which values are compared with their own magnitude in view, and the sign with a band around 0.
@@ -22,6 +23,6 @@ inline bool VekIsEqualNumber(double a, double b) {
 // 0 within the band, else the sign.
 inline int VekTolerantSign(double x, double band) { return std::fabs(x) <= band ? 0 : x > 0 ? 1 : -1; }
 
-// Two parallel forms (planes, lines) without a tolerance of their own are one when their gap is below this part of the
-// magnitude of their coordinates: what data of a model is trusted to.
-inline constexpr double kVekSamePlaceRatio = 1e-9;
+// The gap below which two parallel forms (planes, lines) without a tolerance of their own are one: what coordinates of
+// this magnitude are trusted to, and near the origin what is left of coordinates that cancelled.
+constexpr double VekSamePlaceGap(double magnitude) { return 1e-9 * magnitude + VekHardTol(1e-10); }

@@ -47,10 +47,26 @@ void ClosestPair(const VekMathLine& one, const VekMathLine& two, const VekMathVe
   }
 }
 
-// Whether two lines at a tiny angle stay together over the given lengths, so that no single point is their crossing.
-// Over a long but bounded range a tiny angle is a real gap; over an unlimited one such lines count as parallel.
-bool IsParallelOver(double sine, double length, double tolerance) {
-  return sine <= VekMathVector::kParallelSine && (length >= VekMathInfinite || sine * length <= tolerance);
+// A stretch of a line, by parameters.
+struct Stretch {
+  const VekMathLine& line;
+  double low, high;
+  double Length() const { return (high - low) * std::fabs(line.GetScale()); }
+};
+
+// Whether two stretches stay together, so that no single point is their crossing. Over a long but bounded range a tiny
+// angle is a real gap; over an unlimited one such lines count as parallel.
+bool IsTogether(const Stretch& one, const Stretch& other, double sine, double tolerance) {
+  if (sine > VekMathVector::kParallelSine) return false;
+  const double length = std::max(one.Length(), other.Length());
+  if (length >= VekMathInfinite || sine * length <= tolerance) return true;
+  // A short stretch may lie wholly on a long one.
+  double a, b;
+  one.line.Project(other.line.EvalPoint(other.low), a);
+  one.line.Project(other.line.EvalPoint(other.high), b);
+  const Stretch common{one.line, std::max(one.low, std::min(a, b)), std::min(one.high, std::max(a, b))};
+  return common.Length() > tolerance && other.line.DistanceTo(one.line.EvalPoint(common.low)) <= tolerance &&
+         other.line.DistanceTo(one.line.EvalPoint(common.high)) <= tolerance;
 }
 
 double Clamp(double x, double low, double high) { return std::min(std::max(x, low), high); }
@@ -61,9 +77,7 @@ int VekMathLine::Intersect(const VekMathLine& other, double otherLow, double oth
                            double tolerance, double& tOther, double& t) const {
   const VekMathVector normal = other.direction_ ^ direction_;
   const double sine = normal.Norm(), otherSpeed = std::fabs(other.scale_), speed = std::fabs(scale_);
-  if (sine <= kNoAngle ||
-      IsParallelOver(sine, std::max((otherHigh - otherLow) * otherSpeed, (high - low) * speed), tolerance))
-    return 0;
+  if (sine <= kNoAngle || IsTogether({*this, low, high}, {other, otherLow, otherHigh}, sine, tolerance)) return 0;
   double sOther, s;
   ClosestPair(other, *this, normal, sOther, s);
   // The pair inside both ranges: where one parameter leaves its range, the other follows by projection.
@@ -95,7 +109,7 @@ double VekMathLine::DistanceTo(const VekMathLine& other, double& tOther, double&
     Project(other.origin_, t);
     const double gap = other.origin_.DistanceTo(EvalPoint(t));
     const double magnitude = (origin_ - VekMathO).Norm() + (other.origin_ - VekMathO).Norm();
-    diagnostic = sine <= kSameDirection && gap <= kVekSamePlaceRatio * magnitude ? 2 : 0;
+    diagnostic = sine <= kSameDirection && gap <= VekSamePlaceGap(magnitude) ? 2 : 0;
     return gap;
   }
   double sOther, s;

@@ -19,7 +19,7 @@ int VekMathLine2D::Intersect(const VekMathLine2D& other, double& a, double& b) c
   if (vector_.IsParallel(other.vector_)) {
     const double gap = std::fabs(between ^ vector_) / vector_.Norm();
     const double magnitude = (origin_ - VekMathPoint2D()).Norm() + (other.origin_ - VekMathPoint2D()).Norm();
-    return gap <= kVekSamePlaceRatio * magnitude ? 2 : 0;
+    return gap <= VekSamePlaceGap(magnitude) ? 2 : 0;
   }
   a = (between ^ other.vector_) / cross;
   b = (between ^ vector_) / cross;

@@ -48,7 +48,7 @@ int VekMathPlane::Intersect(const VekMathPlane& other, VekMathLine& line) const 
   const double sine = direction.Norm();
   if (sine <= VekMathVector::kParallelSine) {
     const double gap = std::fmax(std::fabs(between * normal_), std::fabs(between * other.normal_));
-    return gap <= kVekSamePlaceRatio * (Magnitude(origin_) + Magnitude(other.origin_)) ? 2 : 0;
+    return gap <= VekSamePlaceGap(Magnitude(origin_) + Magnitude(other.origin_)) ? 2 : 0;
   }
   const VekMathVector unit = direction / sine, across = unit ^ normal_;
   line.Set(origin_ + across * ((between * other.normal_) / (across * other.normal_)), unit);
@@ -64,7 +64,7 @@ int Intersect(const VekMathPlane& plane, const VekMathLine& line, double toleran
   const VekMathVector normal = plane.GetNormal(), direction = line.GetDirection();
   const double height = (start - origin) * normal, sine = normal * direction;
   if (std::fabs(sine) <= tolerance || sine == 0)
-    return std::fabs(height) <= kVekSamePlaceRatio * (Magnitude(start) + Magnitude(origin)) ? 2 : 0;
+    return std::fabs(height) <= VekSamePlaceGap(Magnitude(start) + Magnitude(origin)) ? 2 : 0;
   const double length = -height / sine;
   t = length / line.GetScale();
   plane.Project(start + direction * length, u, v);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "VekMathComparison.h"
 #include "VekMathConstants.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathTools.h"
@@ -56,13 +57,12 @@ int VekMathSetOfPointsND::IsContaining(const double* x, double distance, int* in
 }
 
 int VekMathSetOfPointsND::IsMonotonousAlong(int coordFrom1, int otherCoordFrom1) const {
-  constexpr double kEqual = 1e-12;
   for (const int coord : {coordFrom1 - 1, otherCoordFrom1 - 1}) {
     if (coord < 0 || coord >= dim_) continue;
     bool rises = false, falls = false;
     for (int i = 1; i < count_; ++i) {
       const double a = (*this)[i - 1][coord], b = (*this)[i][coord];
-      if (std::fabs(b - a) <= kEqual * std::max(std::fabs(a), std::fabs(b))) continue;
+      if (VekIsEqualNumber(a, b)) continue;
       (b > a ? rises : falls) = true;
     }
     if (rises != falls) return rises ? 1 : 2;

@@ -109,19 +109,44 @@ int SolveCubic(double b, double c, double d, double* roots) {
   return 1 + n;
 }
 
+// The degree of c[0] + c[1] x + c[2] x^2 + c[3] x^3 without leading coefficients that are rounding errors: negligible
+// beside the largest one, and with a root out of all proportion to the others. The first alone would not do: it holds
+// wherever the roots are large numbers.
+int TrueDegree(const double c[4]) {
+  constexpr double kNegligible = 1e-12, kFarthest = 1e12;
+  const double largest = std::max({std::fabs(c[0]), std::fabs(c[1]), std::fabs(c[2]), std::fabs(c[3])});
+  int degree = 0;
+  double reach = kFarthest;  // at least about the largest root of the polynomial without the terms above
+  for (int k = 1; k <= 3; ++k) {
+    const double leading = std::fabs(c[k]);
+    double rest = 0;  // the largest term at the reach
+    for (int j = 0; j <= degree; ++j) rest = std::max(rest, std::fabs(c[j]) * std::pow(reach, j));
+    const double part = degree > 0 ? kNegligible : 1;
+    if (leading == 0 || (leading <= kNegligible * largest && leading * std::pow(reach, k) <= part * rest)) continue;
+    degree = k;
+    reach = 0;
+    for (int j = 0; j < k; ++j) reach = std::max(reach, std::pow(std::fabs(c[j]) / leading, 1.0 / (k - j)));
+  }
+  return degree;
+}
+
 }  // namespace
 
 void Solver(double a3, double a2, double a1, double a0, int& n, double* roots) {
-  constexpr double kNegligible = 1e-12;
-  const double floor = kNegligible * std::max({std::fabs(a3), std::fabs(a2), std::fabs(a1), std::fabs(a0)});
-  if (std::fabs(a3) > floor) {
-    n = SolveCubic(a2 / a3, a1 / a3, a0 / a3, roots);
-  } else if (std::fabs(a2) > floor) {
-    n = SolveQuadratic(0.5 * a1 / a2, a0 / a2, roots);
-  } else if (std::fabs(a1) > floor) {
-    roots[0] = -a0 / a1;
-    n = 1;
-  } else {
-    n = 0;
+  const double c[4] = {a0, a1, a2, a3};
+  n = 0;
+  switch (TrueDegree(c)) {
+    case 3:
+      n = SolveCubic(a2 / a3, a1 / a3, a0 / a3, roots);
+      break;
+    case 2:
+      n = SolveQuadratic(0.5 * a1 / a2, a0 / a2, roots);
+      break;
+    case 1:
+      roots[0] = -a0 / a1;
+      n = 1;
+      break;
+    default:
+      break;
   }
 }

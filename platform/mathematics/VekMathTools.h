@@ -26,5 +26,6 @@ PELMORA_EXPORT int CircleThroughThreePoints(const VekMathPoint&, const VekMathPo
 PELMORA_EXPORT void VekMathVectorsToAngles(const VekMathVector2D& a, const VekMathVector2D& m, const VekMathVector2D& b,
                                            double& start, double& end, int& sense);
 // The n real roots of a3 x^3 + a2 x^2 + a1 x + a0, ascending, a multiple one once. A leading coefficient that is
-// negligible beside the largest counts as 0: the roots are then those of the lower degree. n = 0 for a constant.
+// negligible beside the largest, and whose root would lie 1e12 times as far as the others (alone: beyond 1e12), counts
+// as 0: the roots are then those of the lower degree. n = 0 for a constant.
 PELMORA_EXPORT void Solver(double a3, double a2, double a1, double a0, int& n, double* roots);

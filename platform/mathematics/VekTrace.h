@@ -6,7 +6,8 @@
 #include "PelmoraExport.h"
 
 // A named channel for trace texts, silent until it is activated. While debugging is available, an environment variable
-// with the channel's name and a number other than 0 activates it from the start. The first text is preceded by the title.
+// with the channel's name and a number other than 0 activates it from the start. The first text is preceded by the
+// title.
 class PELMORA_EXPORT VekTrace {
  public:
   // `output` is "STDOUT" or "STDERR". Mode and buffer size are accepted without effect.

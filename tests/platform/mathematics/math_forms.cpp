@@ -74,6 +74,7 @@ TEST_P(MathForms, LinesAtATinyAngleAreNotTheSame) {
   EXPECT_EQ(diagnostic, 0);
   EXPECT_TRUE(one.Intersect(two, 0, 1e5 * s, 0, 1e5 * s, resolution, a, b));  // 0.01 apart at the end of the range
   EXPECT_FALSE(one.Intersect(two, 0, 1e3 * s, 0, 2e4 * s, resolution * 10, a, b));
+  EXPECT_FALSE(one.Intersect(two, -10 * s, 10 * s, 0, 1e5 * s, resolution, a, b));  // a short edge on a long one
   EXPECT_NEAR(one.DistanceTo(above, a, b, diagnostic), 2 * s, 1e-15 * s);
   EXPECT_EQ(diagnostic, 0);
   one.DistanceTo(same, a, b, diagnostic);
@@ -105,6 +106,14 @@ TEST_P(MathForms, PlanesAndLinesMeet) {
     EXPECT_EQ(one.Intersect(VekMathPlane(one.EvalPoint(s, -s), -one.GetNormal()), line), 2);
     EXPECT_EQ(one.Intersect(VekMathPlane(p + one.GetNormal() * s, one.GetNormal()), line), 0);
   }
+  // What is left of coordinates that cancelled parts no planes and no lines.
+  const VekMathPoint noise(0, 0, 0.1 + 0.2 - 0.3);
+  VekMathLine line;
+  double a, b;
+  int diagnostic;
+  EXPECT_EQ(VekMathPlane().Intersect(VekMathPlane(noise, VekMathK), line), 2);
+  VekMathLine().DistanceTo(VekMathLine(noise, VekMathI), a, b, diagnostic);
+  EXPECT_EQ(diagnostic, 2);
   // Angles of created circles start at the first direction: the frame rule shall never move.
   const VekMathPlane top(VekMathO, VekMathK), side(VekMathO, VekMathI);
   EXPECT_EQ(top.GetFirstDirection().GetX(), 1);
@@ -125,6 +134,9 @@ TEST_P(MathForms, CircleParametersAndSeam) {
   EXPECT_EQ(circle.Project(circle.GetCenter() + VekMathK * s, t[0]), 0);
   EXPECT_EQ(circle.Project(circle.EvalPoint(-s) + VekMathK * s, t[0]), 1);
   EXPECT_NEAR(t[0], turn - s, 1e-13 * s);
+  for (const double tiny : {0.0, 0.1 * resolution})  // smaller than the tolerance: a quarter turn holds a point once
+    EXPECT_EQ(VekMathCircle(VekMathO, VekMathI, VekMathJ, tiny).GetParam(VekMathO, 0, 1.5, resolution, tolerance, t),
+              1);
 }
 
 // Two circles and a line beside a circle, moved through the tangent position: how many points there are on each side.
@@ -205,6 +217,10 @@ TEST_P(MathForms, BoxesAreNeverWronglyApart) {
     EXPECT_TRUE(a.IsIntersecting(VekMathLine(from, p)));
     EXPECT_TRUE(a.IsIntersecting(from, p));
     EXPECT_TRUE(a.IsIntersecting(VekMathPlane(p, direction)));
+    // A line that only touches a corner, known by a point far away.
+    const VekMathVector aside = VekMathVector(1, 2, 3) ^ direction;
+    EXPECT_TRUE(
+        a.IsIntersecting(VekMathLine(VekMathPoint(limits[1], limits[3], limits[5]) + aside * (1e5 * s), aside)));
     // "Apart" is borne out by samples.
     for (int k = 0; k <= 20 && !a.IsIntersecting(from, to); ++k) {
       EXPECT_FALSE(a.IsContaining(from + (to - from) * (k / 20.0)));

@@ -120,6 +120,9 @@ TEST(MathTrack, SearchesThePolylineAndThePoints) {
   EXPECT_EQ(path.Length(), 11);
   EXPECT_EQ(path.IsMonotonousAlong(1), 0);
   EXPECT_EQ(path.IsMonotonousAlong(1, 2), 1);
+  VekMathSetOfPointsND along(1);  // the start lies on a border, but for rounding
+  for (const double x : {0.0, 1e-17, 0.0, 1.0, 2.0}) along.AddPoint(&x);
+  EXPECT_EQ(along.IsMonotonousAlong(1), 1);
   path.GetData()[2 * 3] = -50;  // written behind the set's back
   const double far[2] = {-50, 3};
   EXPECT_TRUE(path.IsContaining(far, 1e-3));

@@ -139,6 +139,9 @@ TEST(MathSolver, FindsAllRealRoots) {
       {1e-6, {0.1, 0.1, 7}, {0.1, 7}},
       {1, {0.3, 0.3, 0.3}, {0.3}},
       {1, {1, 2, 1e10}, {1, 2, 1e10}},
+      {1, {10001, 20000, 30000}, {10001, 20000, 30000}},
+      {-2, {-1e8, 2e8, 3e8}, {-1e8, 2e8, 3e8}},
+      {1, {-1e7, 1e7}, {-1e7, 1e7}},
       {1, {-1000, -1000.01, 4}, {-1000.01, -1000, 4}},
       {3, {0.1, 0.1}, {0.1}},
       {3, {1e-9, 1e9}, {1e-9, 1e9}},
@@ -158,6 +161,9 @@ TEST(MathSolver, FindsAllRealRoots) {
   Solver(1, 0, 1, -2, n, found);  // (x - 1) (x^2 + x + 2)
   ASSERT_EQ(n, 1);
   EXPECT_NEAR(found[0], 1, 1e-15);
+  Solver(-1e-20, 1e-20, 1, -3, n, found);  // rounding errors above a linear equation
+  ASSERT_EQ(n, 1);
+  EXPECT_NEAR(found[0], 3, 1e-15);
 }
 
 TEST(MathTools, AnglesFollowTheMiddle) {
