@@ -13,6 +13,7 @@
 #include "VekGeometricObjectsInputError.h"
 #include "VekGeometryRecord.h"
 #include "VekKnotVector.h"
+#include "VekNurbsData.h"
 #include "VekOzmnull.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurLimits.h"
@@ -202,6 +203,12 @@ void VekOzmStream::ReadKnotVector(VekKnotVector*& knots, const char* label) {
   std::vector<int> multiplicities(values.size());
   ReadDouble(values.data(), count, label);
   ReadLong(multiplicities.data(), count, label);
+  // Nothing else limits these numbers, and arcs and control points are counted with them.
+  constexpr int kLargestOffset = 1 << 24;
+  for (const int degree : {heads[0], heads[1]})
+    if (degree < 0 || degree > VekNurbsData::kMaxDegree) Fail("the degree of a knot vector", "another number");
+  for (const int offset : {heads[3], heads[4]})
+    if (std::abs(static_cast<long>(offset)) > kLargestOffset) Fail("the offset of a knot vector", "another number");
   VekError* error = nullptr;
   auto made = count == 0 ? std::make_unique<VekKnotVector>(heads[0])
                          : std::make_unique<VekKnotVector>(

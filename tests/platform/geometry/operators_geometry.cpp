@@ -2,13 +2,17 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <limits>
+#include <memory>
 #include <string>
 #include <vector>
 
+#include "OzmTkCompatCtx.h"
 #include "VekCrvLimits.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
 #include "VekGetEntryPoint.h"
+#include "VekKnotVector.h"
 #include "VekLine.h"
 #include "VekMathPoint.h"
 #include "VekOzmOutput.h"
@@ -185,6 +189,34 @@ TEST(OperatorsGeometry, ComesBackWithItsSupportsOnceAndWithEveryBit) {
     EXPECT_EQ(param.GetReference(), support->GetParamReference());
     EXPECT_EQ(readLimits, limits);
     EXPECT_TRUE(undefined.IsEmpty());
+  }
+}
+
+TEST(OperatorsGeometry, KnotsOfAnAlteredRecordAreRefused) {
+  constexpr int kHuge = std::numeric_limits<int>::max();
+  const struct {
+    int heads[5];  // degree, initial degree, periodic, offsets
+    double last;
+    bool isSound;
+  } cases[] = {{{3, 3, 0, 0, 0}, 2, true},      {{kHuge, 3, 0, 0, 0}, 2, false}, {{3, -1, 0, 0, 0}, 2, false},
+               {{3, 3, 0, kHuge, 0}, 2, false}, {{0, 3, 0, 0, 0}, 2, false},     {{3, 3, 0, 0, 0}, 1, false}};
+  for (const auto& c : cases) {
+    const int multiplicities[2] = {4, 4};
+    const double knots[2] = {1, c.last};
+    VekOzmStream out;
+    out.WriteBoolean(1);
+    out.WriteLong(c.heads, 5);
+    out.WriteLong(2);
+    out.WriteDouble(knots, 2);
+    out.WriteLong(multiplicities, 2);
+    const std::vector<char> bytes = GetBytes(out);
+    VekOzmStream in(bytes.data(), bytes.size());
+    VekKnotVector* read = nullptr;
+    VekError* error = VekGuard([&] { in.ReadKnotVector(read); });
+    const std::unique_ptr<VekKnotVector> owner(read);
+    EXPECT_EQ(!error, c.isSound);
+    EXPECT_EQ(read != nullptr, c.isSound);
+    Flush(error);
   }
 }
 
