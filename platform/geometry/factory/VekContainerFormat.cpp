@@ -3,6 +3,7 @@
 #include <cmath>
 #include <cstring>
 #include <string>
+#include <unordered_map>
 #include <unordered_set>
 
 #include "VekByteSink.h"
@@ -20,6 +21,7 @@
 #include "VekOzmAttribute.h"
 #include "VekOzmAttributeDef.h"
 #include "VekOzmStream.h"
+#include "VekReferenceVisitor.h"
 #include "VekSurface.h"
 
 namespace {
@@ -141,6 +143,31 @@ std::vector<uint8_t> WriteAttributes(const std::vector<const VekGeometry*>& obje
 
 }  // namespace
 
+namespace {
+
+// What could be written but not read again must not be written. The objects come each after what it stands on.
+void CheckLevels(const std::vector<const VekGeometry*>& objects) {
+  struct Levels final : VekReferenceVisitor {
+    void Part(const VekGeometry* object) override {
+      if (!object) return;
+      const auto found = known.find(object);
+      below = std::max(below, found == known.end() ? 1 : found->second);
+    }
+    void Basis(const VekGeometry* object) override { Part(object); }
+    std::unordered_map<const VekGeometry*, int> known;
+    int below = 0;
+  } levels;
+  for (const VekGeometry* const object : objects) {
+    levels.below = 0;
+    object->VisitReferences(levels);
+    if (levels.below >= kMostLevels)
+      VekGeometricObjectsInputError::Raise("Objects stand on each other in too many levels to be written");
+    levels.known[object] = levels.below + 1;
+  }
+}
+
+}  // namespace
+
 uint32_t VekWrittenObjects::Find(const VekGeometry* object) const {
   const auto found = tags_.find({VekGeometryContainer::Holding(object), object->GetPersistentTag()});
   return found == tags_.end() ? 0 : found->second;
@@ -168,6 +195,8 @@ std::vector<uint8_t> VekWriteBlock(const std::vector<const VekGeometry*>& roots,
       VekGeometricObjectsInputError::Raise("Only an object of an open container can be written");
   const std::vector<const VekGeometry*> objects =
       VekCollectClosure(roots, [&](const VekGeometry* object, bool) { return written.Find(object) != 0; });
+
+  CheckLevels(objects);
 
   BlockWriter out;
   out.bytes.resize(kHeaderLength);
