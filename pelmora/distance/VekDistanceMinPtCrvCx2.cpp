@@ -55,7 +55,7 @@ VekDistanceMinPtCrvCx2::VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwa
     : VekDistanceMinPtCrvCx2(factory, configuration, point) {
   curve_ = curve;
   VekLockCurve(curve_, this);
-  limits.GetExtremities(low_, high_);
+  VekDistanceMinPtCrvCx2::SetLimits(limits);
 }
 
 VekDistanceMinPtCrvCx2::VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -93,7 +93,10 @@ const VekTolerance& VekDistanceMinPtCrvCx2::GetTolerance() const {
 
 // --- Options and results
 
-void VekDistanceMinPtCrvCx2::SetLimits(const VekCrvLimits& limits) { limits.GetExtremities(low_, high_); }
+void VekDistanceMinPtCrvCx2::SetLimits(const VekCrvLimits& limits) {
+  limits.GetExtremities(low_, high_);
+  if (high_ < low_) std::swap(low_, high_);
+}
 
 void VekDistanceMinPtCrvCx2::SetPoint(const VekMathPoint& point) {
   point_ = point;
@@ -295,15 +298,11 @@ int VekDistanceMinPtCrvCx2::ChooseExtremumKind(VekMathAttrString& absolute, VekM
   return 0;
 }
 
-double VekDistanceMinPtCrvCx2::GetSquareDistanceToBox(int arc) const {
-  VekMathBox box;
-  curve_->GetArcBox(arc, box);
-  return box.SquareDistanceTo(point_);
-}
-
 int VekDistanceMinPtCrvCx2::IsArcCandidate(int arc, bool& isCandidate) {
   if (!curve_) return kUnusable;
-  isCandidate = GetSquareDistanceToBox(arc) <= squareDistance_;
+  VekMathBox box;
+  curve_->GetArcBox(arc, box);
+  isCandidate = box.SquareDistanceTo(point_) <= squareDistance_;
   return 0;
 }
 
@@ -316,27 +315,25 @@ int VekDistanceMinPtCrvCx2::RunOnArcs(const VekMathPoint& atLow, const VekMathPo
   }
   const VekCrvLimits limits(low_, high_);
   double lowLocal, highLocal;
-  int lowArc, highArc;
+  int lowArc, highArc, status = 0;
   limits.GetLocalExtremities(lowLocal, highLocal, lowArc, highArc);
-
-  // The arc whose box is the nearest comes first: what it gives rules out nearly all others.
-  int first = lowArc;
-  if (isNarrowing_ && highArc - lowArc > 1) {
-    double least = HUGE_VAL;
-    for (int arc = lowArc; arc <= highArc; ++arc)
-      if (const double distance = GetSquareDistanceToBox(arc); distance < least) first = arc, least = distance;
-  }
   VekMathSetOfPointsND points(1, 10);
   const auto minimize = [&](int arc) {
-    bool isCandidate = true;
-    if (highArc - lowArc > 1 && IsArcCandidate(arc, isCandidate) != 0) return kUnusable;
-    if (!isCandidate) return 0;
     UpdateLimitValue(search.limit);
-    return MinimizeOnArcs(lowArc, highArc, arc, points, &search.list);
+    status = MinimizeOnArcs(lowArc, highArc, arc, points, &search.list);
+    return status == 0;
   };
-  int status = minimize(first);
-  for (int arc = lowArc; arc <= highArc && status == 0; ++arc)
-    if (arc != first) status = minimize(arc);
+  // Boxes end with the curve: beyond its definition the end arcs go on.
+  const bool hasBoxes = highArc - lowArc > 1 && curve_->GetMaxLimits().IsContaining(limits);
+  if (hasBoxes && isNarrowing_) {
+    curve_->VisitArcsNear(point_, lowArc, highArc, squareDistance_, minimize);
+  } else {
+    for (int arc = lowArc; arc <= highArc && status == 0; ++arc) {
+      bool isCandidate = true;
+      if (hasBoxes) status = IsArcCandidate(arc, isCandidate);
+      if (status == 0 && isCandidate) minimize(arc);
+    }
+  }
   if (status != 0) VekOzmnull();
   return status != 0 ? 0 : GetResult();
 }

@@ -14,7 +14,6 @@
 #include "VekMathAttrScaleOption.h"
 #include "VekMathAttrTolObject.h"
 #include "VekMathAttributeNames.h"
-#include "VekMathBox.h"
 #include "VekMathCircle.h"
 #include "VekMathInterval.h"
 #include "VekMathLine.h"
@@ -55,7 +54,7 @@ VekInclusionPtCrvImp::~VekInclusionPtCrvImp() { VekUnlockCurve(curve_, this); }
 void VekInclusionPtCrvImp::Init(const VekCurve* curve, double tolerance, const VekCrvLimits& limits) {
   curve_ = curve;
   VekLockCurve(curve_, this);
-  limits.GetExtremities(low_, high_);
+  VekInclusionPtCrvImp::SetLimits(limits);
   lengthEpsilon_ = GetModelTolerance().Epsg();
   addsEpsilon_ = GetOzmLevel(configuration_.Get(), "Ozm_Versionning_InclusionAndConfusion_AddEpsToTol") >=
                  VekOzmVersionLevel_InclusionAndConfusion_AddEpsToTol;
@@ -74,7 +73,10 @@ void VekInclusionPtCrvImp::SetTolerance(double tolerance) {
   workingTolerance_ = tolerance + (addsEpsilon_ ? lengthEpsilon_ : 0);
 }
 
-void VekInclusionPtCrvImp::SetLimits(const VekCrvLimits& limits) { limits.GetExtremities(low_, high_); }
+void VekInclusionPtCrvImp::SetLimits(const VekCrvLimits& limits) {
+  limits.GetExtremities(low_, high_);
+  if (high_ < low_) std::swap(low_, high_);
+}
 
 void VekInclusionPtCrvImp::SetPoint(const VekMathPoint& point) {
   solutions_.clear();
@@ -183,10 +185,8 @@ bool VekInclusionPtCrvImp::RunAnalytic() {
   return true;
 }
 
+// By the plane or cylinder that the curve lies on.
 bool VekInclusionPtCrvImp::IsSurelyOut() const {
-  VekMathBox box;
-  curve_->GetBoundingBox(VekCrvLimits(low_, high_, 1), box);
-  if (!box.IsContaining(point_, workingTolerance_)) return true;
   if (!curve_->IsATypeOf(VekPCurve::kType)) return false;
   const VekSurface* support = static_cast<const VekPCurve*>(curve_)->GetSurface()->GetBasicSurface();
   if (!support) return false;
@@ -206,29 +206,32 @@ bool VekInclusionPtCrvImp::IsSurelyOut() const {
   return false;
 }
 
-// The arcs between the limits. A straight line in the parameter plane of its support has one arc whatever it crosses:
-// from a level on it is cut where it enters another patch.
+// The arcs between the limits that come near the point. A straight line in the parameter plane of its support has one
+// arc whatever it crosses: from a level on it is cut where it enters another patch.
 void VekInclusionPtCrvImp::GetPieces(std::vector<Piece>& pieces) const {
+  const VekCrvLimits limits(low_, high_);
   double lowLocal, highLocal;
   int first, last;
-  VekCrvLimits(low_, high_).GetLocalExtremities(lowLocal, highLocal, first, last);
-  const bool cuts = GetOzmLevel(configuration_.Get(), "") >= VekOzmVersionLevel_InclusionPtCrv_PLineArcs;
-  for (int arc = first; arc <= last; ++arc) {
+  limits.GetLocalExtremities(lowLocal, highLocal, first, last);
+  const auto add = [&](int arc) {
     VekCrvLimits span;
     curve_->GetArcLimits(arc, span);
-    if (span.IsEmpty() && arc != first && arc != last) continue;
-    const double low = arc == first ? lowLocal : span.GetLow().GetLocalParam();
-    const double high = arc == last ? highLocal : span.GetHigh().GetLocalParam();
-    if (last - first > 1) {
-      VekMathBox box;
-      curve_->GetArcBox(arc, box);
-      if (!box.IsContaining(point_, workingTolerance_)) continue;
-    }
-    pieces.push_back({arc, low, high});
+    if (span.IsEmpty() && arc != first && arc != last) return true;
+    pieces.push_back({arc, arc == first ? lowLocal : span.GetLow().GetLocalParam(),
+                      arc == last ? highLocal : span.GetHigh().GetLocalParam()});
+    return true;
+  };
+  if (curve_->GetMaxLimits().IsContaining(limits)) {
+    const double reach = workingTolerance_ * workingTolerance_;
+    curve_->VisitArcsNear(point_, first, last, reach, add);
+    std::sort(pieces.begin(), pieces.end(), [](const Piece& a, const Piece& b) { return a.arc < b.arc; });
+  } else {  // boxes end with the curve: beyond its definition the end arcs go on
+    for (int arc = first; arc <= last; ++arc) add(arc);
   }
+  if (GetOzmLevel(configuration_.Get(), "") < VekOzmVersionLevel_InclusionPtCrv_PLineArcs) return;
   const VekCurve* curve = curve_;
   while (curve->IsATypeOf(VekEdgeCurve::kType)) curve = static_cast<const VekEdgeCurve*>(curve)->GetRefCurve();
-  if (!cuts || pieces.size() != 1 || !curve->IsATypeOf(VekPCurve::kType)) return;
+  if (pieces.size() != 1 || !curve->IsATypeOf(VekPCurve::kType)) return;
   std::vector<double> crossings;
   static_cast<const VekPCurve*>(curve)->FindPatchCrossings(low_.GetParam(), high_.GetParam(), crossings);
   const double shift = low_.GetParam() - pieces[0].low, same = GetModelTolerance().Resolution();

@@ -169,4 +169,12 @@ double VekMathBox::SquareDistanceTo(const VekMathBox& other) const {
   return sum;
 }
 
-double VekMathBox::SquareDistanceTo(const VekMathPoint& p) const { return SquareDistanceTo(VekMathBox(p, p)); }
+double VekMathBox::SquareDistanceTo(const VekMathPoint& p) const {
+  if (empty_) return VekMathInfinite;
+  double sum = 0;
+  for (int i = 0; i < 3; ++i) {
+    const double gap = std::max({0.0, p[i] - high_[i], low_[i] - p[i]});
+    sum += gap * gap;
+  }
+  return sum;
+}

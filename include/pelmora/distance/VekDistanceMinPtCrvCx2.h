@@ -110,7 +110,6 @@ class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
   bool Accept(double squareDistance);  // whether it is the best so far; remembers it
   VekMathPoint GetPlace() const;  // of the solution parameter; the origin without a curve
   double GetLimit() const;
-  double GetSquareDistanceToBox(int arc) const;
   void FindPatchCrossings(int arc, double low, double high, std::vector<double>& crossings) const;
   const VekMathFunctionX* GetCoordinate(int arcRank, int c) const { return coordinates_[3 * arcRank + c].get(); }
   int RunOnArcs(const VekMathPoint& atLow, const VekMathPoint& atHigh);

@@ -19,11 +19,14 @@ struct VekCurve::Retired {
   Retired* next;
 };
 
-// The boxes of all arcs, kept until the curve or what it stands on changes.
+// The boxes of all arcs, and above them a tree of the boxes around two neighbours each, kept until the curve or what it
+// stands on changes. Node 1 is the root, node i has the children 2i and 2i + 1, and the arcs begin at `leaves`.
 struct VekCurve::ArcBoxes : VekRetirable {
   unsigned changes;
   int firstArc;
-  std::vector<VekMathBox> boxes;
+  int arcs;
+  int leaves;  // the power of 2 that takes all arcs
+  std::vector<VekMathBox> nodes;
 };
 
 VekCurve::VekCurve(VekGeoFactory* holder) : VekGeometry(holder) {}
@@ -256,28 +259,68 @@ void VekCurve::GetBoundingBox(const VekCrvLimits& limits, VekMathBox& box) const
   }
 }
 
-void VekCurve::GetArcBox(int arc, VekMathBox& box) const {
+const VekCurve::ArcBoxes& VekCurve::GetArcBoxes() const {
   const unsigned changes = GetChangeCounter();
   if (const ArcBoxes* known = arcBoxes_.Peek(); known && known->changes != changes) Retire(arcBoxes_.Take());
-  const ArcBoxes& table = arcBoxes_.Get([&] {
+  return arcBoxes_.Get([&] {
     auto fresh = std::make_unique<ArcBoxes>();
     fresh->changes = changes;
-    fresh->firstArc = GetFirstArc();
-    for (int i = 0; i < GetNumberOfArcs(); ++i) {
+    fresh->firstArc = GetFirstArc(), fresh->arcs = GetNumberOfArcs();
+    for (fresh->leaves = 1; fresh->leaves < fresh->arcs;) fresh->leaves *= 2;
+    fresh->nodes.resize(2 * static_cast<size_t>(fresh->leaves));
+    VekMathBox* const nodes = fresh->nodes.data();
+    for (int i = 0; i < fresh->arcs; ++i) {
       VekCrvLimits limits;
       GetArcLimits(fresh->firstArc + i, limits);
-      fresh->boxes.emplace_back();
       if (!limits.IsEmpty())
         ComputeBox(fresh->firstArc + i, limits.GetLow().GetLocalParam(), limits.GetHigh().GetLocalParam(),
-                   fresh->boxes.back());
+                   nodes[fresh->leaves + i]);
     }
+    for (int i = fresh->leaves - 1; i > 0; --i) nodes[i].AddInside(nodes[2 * i]), nodes[i].AddInside(nodes[2 * i + 1]);
     return fresh;
   });
+}
+
+void VekCurve::GetArcBox(int arc, VekMathBox& box) const {
+  const ArcBoxes& table = GetArcBoxes();
   const int i = arc - table.firstArc;
-  if (i < 0 || i >= static_cast<int>(table.boxes.size()))
+  if (i < 0 || i >= table.arcs)
     box.SetEmpty();
   else
-    box = table.boxes[i];
+    box = table.nodes[static_cast<size_t>(table.leaves + i)];
+}
+
+void VekCurve::VisitArcs(const VekMathPoint& point, int first, int last, const double& squareReach, const void* visit,
+                         bool (*call)(const void* visit, int arc)) const {
+  const ArcBoxes& table = GetArcBoxes();
+  const int from = std::max(first - table.firstArc, 0), to = std::min(last - table.firstArc, table.arcs - 1);
+  // A node with the arcs below it, and how far its box is.
+  struct Node {
+    int index, start, count;
+    double distance;
+  };
+  constexpr int kMostLevels = 32;
+  Node stack[kMostLevels + 2];
+  int top = 0;
+  const auto push = [&](int index, int start, int count) {
+    if (start > to || start + count <= from) return;
+    const double distance = table.nodes[static_cast<size_t>(index)].SquareDistanceTo(point);  // far when empty
+    if (distance <= squareReach) stack[top++] = {index, start, count, distance};
+  };
+  push(1, 0, table.leaves);
+  while (top > 0) {
+    const Node node = stack[--top];
+    if (node.distance > squareReach) continue;
+    if (node.count == 1) {
+      if (!call(visit, table.firstArc + node.start)) return;
+      continue;
+    }
+    const int half = node.count / 2, before = top;
+    push(2 * node.index, node.start, half);
+    push(2 * node.index + 1, node.start + half, half);
+    if (top == before + 2 && stack[before].distance < stack[before + 1].distance)
+      std::swap(stack[before], stack[before + 1]);  // the nearer one is taken first
+  }
 }
 
 void VekCurve::ComputeBox(int arc, double low, double high, VekMathBox& box) const {

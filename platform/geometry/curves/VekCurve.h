@@ -85,6 +85,16 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   virtual void GetBoundingBox(const VekCrvLimits& limits, VekMathBox& box) const;
   virtual void GetArcBox(int arc, VekMathBox& box) const;
   virtual int GetOrientedBox(const VekCrvLimits& limits, VekMathOBB& box) const;  // 0 when it cannot be made
+  // Calls visit(arc) for the arcs from `first` to `last` whose boxes come within a distance of the point, near ones
+  // before far ones as far as their neighbourhood allows. `squareReach` is the square of the distance and is read again
+  // after each call: a search that lowers it meets few arcs more than it must, however many the curve has. `visit`
+  // answers false to end the walk.
+  template <class Visit>
+  void VisitArcsNear(const VekMathPoint& point, int first, int last, const double& squareReach,
+                     const Visit& visit) const {
+    VisitArcs(point, first, last, squareReach, &visit,
+              [](const void* it, int arc) -> bool { return (*static_cast<const Visit*>(it))(arc); });
+  }
 
   // --- Shape ---
   // The ends of the current limits coincide within the resolution, and the curve between them is longer than that.
@@ -156,6 +166,9 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   const VekCrvParamReference* usedReference_ = &reference_;
   VekPublished<VekCurveEquations> equations_;
   struct ArcBoxes;
+  const ArcBoxes& GetArcBoxes() const;
+  void VisitArcs(const VekMathPoint& point, int first, int last, const double& squareReach, const void* visit,
+                 bool (*call)(const void* visit, int arc)) const;
   VekPublished<ArcBoxes> arcBoxes_;
   struct Retired;
   mutable std::atomic<Retired*> retired_{nullptr};

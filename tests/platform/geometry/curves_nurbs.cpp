@@ -1,6 +1,7 @@
 // NURBS edits leave the curve where it was, and conversions are exact.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 
@@ -11,6 +12,7 @@
 #include "VekFrFNurbsMultiForm.h"
 #include "VekGeoFactory.h"
 #include "VekGeometricObjectsInputError.h"
+#include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathFunctionX.h"
 #include "VekMathGridOfPoints.h"
@@ -21,6 +23,7 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPLine.h"
+#include "VekSplineCurve.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -237,6 +240,32 @@ TEST_F(Nurbs, DefectsAreFoundArcByArc) {
   ASSERT_EQ(analysis.GetINumOfArcsOrPatchsWithNullTangents().Size(), 3);
   EXPECT_EQ(analysis.GetINumOfArcsOrPatchsWithNullTangents()[1], 2);
   EXPECT_EQ(analysis.GetINumOfArcsOrPatchsWithNullTangents()[2], -3);
+}
+
+TEST_F(Nurbs, ArcsNearAPointAreThoseWhoseBoxesAre) {
+  constexpr int kArcs = 37;
+  VekMathSetOfPointsND points(3);
+  for (int i = 0; i <= kArcs; ++i) {
+    const double row[] = {10 * std::cos(i), 10 * std::sin(i), 1.0 * i};
+    points.AddPoint(row);
+  }
+  const VekCurve* const curve = factory->CreateSpline(points);
+  const VekMathPoint place(6, 3, 20);
+  for (const double reach : {0.0, 4.0, 9.0, 100.0})
+    for (const auto& [first, last] : {std::pair{1, kArcs}, {5, 20}, {-3, 2}}) {
+      std::vector<int> expected, visited;
+      for (int arc = std::max(first, 1); arc <= last; ++arc) {
+        VekMathBox box;
+        curve->GetArcBox(arc, box);
+        if (box.SquareDistanceTo(place) <= reach * reach) expected.push_back(arc);
+      }
+      curve->VisitArcsNear(place, first, last, reach * reach, [&](int arc) {
+        visited.push_back(arc);
+        return true;
+      });
+      std::sort(visited.begin(), visited.end());
+      EXPECT_EQ(visited, expected) << reach << " " << first;
+    }
 }
 
 }  // namespace
