@@ -1,5 +1,6 @@
 #include "pelmora/projection/VekEquationProjectionPtCrv.h"
 
+#include <algorithm>
 #include <array>
 #include <cstring>
 #include <memory>
@@ -118,17 +119,41 @@ VekMathInterval VekEquationProjectionPtCrv::EvalSecondDeriv(const VekMathInterva
   return sum;
 }
 
+namespace {
+
+// The derivative of a form over an interval of that length: of a quotient n / d, (n' d - n d') / d^2.
+bool Differentiate(const VekMathBernstein& form, double length, VekMathBernstein& slope) {
+  const int n = form.degree;
+  double dn[VekBernstein::kMaxDegree + 1];
+  VekBernstein::Derivative(form.num, n, dn);
+  const int m = std::max(n - 1, 0);
+  if (form.IsPolynomial()) {
+    std::copy_n(dn, m + 1, slope.num);
+    slope.degree = m;
+  } else {
+    if (2 * n > VekBernstein::kMaxDegree) return false;
+    double dd[VekBernstein::kMaxDegree + 1], other[VekBernstein::kMaxDegree + 1];
+    VekBernstein::Derivative(form.den, n, dd);
+    VekBernstein::Product(dn, m, form.den, n, slope.num);
+    VekBernstein::Product(form.num, n, dd, m, other);
+    for (int i = 0; i <= m + n; ++i) slope.num[i] -= other[i];
+    VekBernstein::Elevate(slope.num, m + n, 2 * n, slope.num);
+    VekBernstein::Product(form.den, n, form.den, n, slope.den);
+    slope.degree = slope.denDegree = 2 * n;
+  }
+  slope.error = 2.0 * n * n * form.error;  // by Markov's inequality, for an error that is itself smooth
+  slope.Scale(1 / length);
+  return true;
+}
+
+}  // namespace
+
 bool VekEquationProjectionPtCrv::GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const {
-  // Half the derivative of the squared distance, reversed. Quotients are left to samples.
   const double length = interval.Length();
   if (!isComplete_ || !(length > 0)) return false;
   for (int i = 0; i < 3; ++i) {
     VekMathBernstein part, slope;
-    if (!c_[i].GetBernstein(interval, part) || !part.IsPolynomial()) return false;
-    VekBernstein::Derivative(part.num, part.degree, slope.num);
-    slope.degree = part.degree > 0 ? part.degree - 1 : 0;
-    slope.error = 2.0 * part.degree * part.degree * part.error;
-    slope.Scale(-1 / length);
+    if (!c_[i].GetBernstein(interval, part) || !Differentiate(part, -length, slope)) return false;
     part.AddConstant(-p_[i]);
     if (!part.Multiply(slope)) return false;
     if (i == 0)
