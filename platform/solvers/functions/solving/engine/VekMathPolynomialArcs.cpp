@@ -22,25 +22,12 @@ VekPolynomialArcs::Range Hull(const double* b, int n) {
 
 bool VekPolynomialArcs::Make(int n, const VekMathFunctionX* const* coordinates, double low, double high) {
   n_ = n;
-  VekMathBernstein forms[kMaxCoordinates];
-  int degree = 1;
-  bool hasForms = true;
-  for (int i = 0; i < n && hasForms; ++i) {
-    hasForms = coordinates[i]->GetBernstein(VekMathInterval(low, high), forms[i]) && forms[i].IsPolynomial() &&
-               forms[i].degree <= kMaxDegree;
-    if (hasForms) degree = std::max(degree, forms[i].degree);
-  }
-  if (hasForms) {
-    arcs_.Resize(1);
-    Arc& arc = arcs_[0];
-    arc.from = low, arc.to = high, arc.degree = degree, arc.half = 0, arc.depth = 0;
-    for (int i = 0; i < n; ++i) {
-      VekBernstein::Elevate(forms[i].num, forms[i].degree, degree, arc.b[i]);
-      error_ = std::max(error_, forms[i].error);
-    }
-    Bound(arc);
-  } else if (!Sample(coordinates, low, high, 0)) {
-    return false;
+  if (!TakeForms(coordinates, low, high)) {
+    // Some functions know their forms piece by piece: then a short piece has one, and halves find the rest.
+    constexpr double kProbe = 1.0 / 1024.0;
+    VekMathBernstein form;
+    hasPieces_ = coordinates[0]->GetBernstein(VekMathInterval(low, low + kProbe * (high - low)), form);
+    if (!Sample(coordinates, low, high, 0)) return false;
   }
   number_ = arcs_.Size();
   for (const Arc& arc : arcs_)
@@ -49,23 +36,52 @@ bool VekPolynomialArcs::Make(int n, const VekMathFunctionX* const* coordinates, 
   return std::isfinite(size_);
 }
 
+// The arc from the functions' own forms, when these are polynomials.
+bool VekPolynomialArcs::TakeForms(const VekMathFunctionX* const* coordinates, double low, double high) {
+  VekMathBernstein forms[kMaxCoordinates];
+  int degree = 1;
+  for (int i = 0; i < n_; ++i) {
+    if (!coordinates[i]->GetBernstein(VekMathInterval(low, high), forms[i]) || !forms[i].IsPolynomial() ||
+        forms[i].degree > kMaxDegree)
+      return false;
+    degree = std::max(degree, forms[i].degree);
+  }
+  arcs_.Resize(arcs_.Size() + 1);
+  Arc& arc = arcs_[arcs_.Size() - 1];
+  arc.from = low, arc.to = high, arc.degree = degree, arc.half = arc.depth = 0;
+  for (int i = 0; i < n_; ++i) {
+    VekBernstein::Elevate(forms[i].num, forms[i].degree, degree, arc.b[i]);
+    error_ = std::max(error_, forms[i].error);
+  }
+  Bound(arc);
+  return true;
+}
+
 bool VekPolynomialArcs::Sample(const VekMathFunctionX* const* coordinates, double low, double high, int depth) {
+  constexpr int kPieceHalvings = 5;
+  if (hasPieces_ && depth > 0 && TakeForms(coordinates, low, high)) return true;
+  if (hasPieces_ && depth < kPieceHalvings) {
+    const double middle = 0.5 * (low + high);
+    return Sample(coordinates, low, middle, depth + 1) && Sample(coordinates, middle, high, depth + 1);
+  }
   constexpr int n = 9;
   Arc arc;
   arc.from = low, arc.to = high, arc.degree = n - 1, arc.half = arc.depth = 0;
-  double misfit = 0.0, size = 0.0;
-  for (int i = 0; i < n_; ++i) {
-    double values[n];
-    for (int k = 0; k < n; ++k) {
-      values[k] = coordinates[i]->Eval(k == n - 1 ? high : low + VekBernstein::LobattoPoint(n, k) * (high - low));
-      if (!(std::fabs(values[k]) < 0.999e15)) return false;
-      size = std::max(size, std::fabs(values[k]));
+  double misfit = 0.0, size = 0.0, values[kMaxCoordinates][n];
+  // Coordinates of one curve share its last evaluation: all are asked in one place before the next.
+  for (int k = 0; k < n; ++k) {
+    const double t = k == n - 1 ? high : low + VekBernstein::LobattoPoint(n, k) * (high - low);
+    for (int i = 0; i < n_; ++i) {
+      values[i][k] = coordinates[i]->Eval(t);
+      if (!(std::fabs(values[i][k]) < 0.999e15)) return false;
+      size = std::max(size, std::fabs(values[i][k]));
     }
-    VekBernstein::Interpolate(values, nullptr, n, arc.b[i]);
-    for (const double s : {0.22, 0.8})
+  }
+  for (int i = 0; i < n_; ++i) VekBernstein::Interpolate(values[i], nullptr, n, arc.b[i]);
+  for (const double s : {0.22, 0.8})
+    for (int i = 0; i < n_; ++i)
       misfit = std::max(
           misfit, std::fabs(coordinates[i]->Eval(low + s * (high - low)) - VekBernstein::Eval(arc.b[i], n - 1, s)));
-  }
   if (misfit <= kFit * size || depth == kMaxHalvings) {
     if (misfit > 1e-4 * size) return false;
     error_ = std::max(error_, 4.0 * misfit);

@@ -37,9 +37,11 @@ class VekPolynomialArcs {
   void Eval(const Arc& arc, double s, double point[], double d1[], double d2[]) const;
 
  private:
+  bool TakeForms(const VekMathFunctionX* const* coordinates, double low, double high);
   bool Sample(const VekMathFunctionX* const* coordinates, double low, double high, int depth);
   void Bound(Arc& arc) const;
   int n_ = 0, number_ = 0;
+  bool hasPieces_ = false;
   double error_ = 0.0, size_ = 0.0;
   VekMathSmallArray<Arc, 12> arcs_;
 };
