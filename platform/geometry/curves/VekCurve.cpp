@@ -247,13 +247,20 @@ void VekCurve::GetBoundingBox(const VekCrvLimits& limits, VekMathBox& box) const
   limits.GetLocalExtremities(low, high, first, last);
   for (int arc = first; arc <= last; ++arc) {
     VekMathBox part;
-    VekCrvLimits span;
-    if (arc != first && arc != last) {
-      GetArcBox(arc, part);
-    } else {
+    // Boxes of whole arcs are kept; only a part of one is enclosed anew.
+    bool isPart = false;
+    if (arc == first || arc == last) {
+      VekCrvLimits whole;
+      GetArcLimits(arc, whole);
+      const double from = whole.GetLow().GetLocalParam(), to = whole.GetHigh().GetLocalParam();
+      isPart = whole.IsEmpty() || (arc == first && low != from) || (arc == last && high != to);
+    }
+    if (isPart) {
+      VekCrvLimits span;
       GetInternalArcLimits(arc, span);
-      const double start = arc == first ? low : 0;
-      ComputeBox(arc, start, arc == last ? high : span.GetHigh().GetLocalParam(), part);
+      ComputeBox(arc, arc == first ? low : 0, arc == last ? high : span.GetHigh().GetLocalParam(), part);
+    } else {
+      GetArcBox(arc, part);
     }
     box.AddInside(part);
   }

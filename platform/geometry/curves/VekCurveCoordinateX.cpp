@@ -101,7 +101,7 @@ void VekCurveCoordinateX::EvalJet(const VekMathInterval& t, int order, VekMathIn
 
 std::unique_ptr<VekCurveCoordinateX::Proxy> VekCurveCoordinateX::CreateProxy() const {
   // Degree 11: equations may still square such a form. An error this small against the values is as good as none.
-  constexpr int kSamples = 6, kChecks = 3, kMostCells = 8;
+  constexpr int kSamples = 6, kChecks = 3, kMostCells = 32;
   constexpr double kGoodFit = 1e-9, kSafety = 2;
   auto proxy = std::make_unique<Proxy>();
   proxy->changes = curve_->GetChangeCounter();
