@@ -106,6 +106,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
 
   // --- The run ---
   void Intersect();
+  void IntersectInSpace(Range range);
   void SortPoints();
   bool BoxesMeet(Range& range);
   bool ReduceHelix(int side, VekCrvLimits& limits);  // false: the curve is none

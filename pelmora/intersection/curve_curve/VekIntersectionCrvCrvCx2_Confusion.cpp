@@ -217,13 +217,17 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetweenSolutions() {
 
 // A quick look that spares most attempts: what the first curve does between the points must stay near the second.
 bool VekIntersectionCrvCrvCx2::MayRunTogether(const Point& from, const Point& to) const {
+  const VekCrvLimits onSecond(curve_[1]->CreateParam(from.w[1]), curve_[1]->CreateParam(to.w[1]), 1);
+  const auto at = [&](double ratio) {
+    return curve_[0]->EvalPoint(curve_[0]->CreateParam(from.w[0] + ratio * (to.w[0] - from.w[0])));
+  };
+  const VekMathPoint middle = at(0.5);
   VekMathBox box;
-  curve_[1]->GetBoundingBox(VekCrvLimits(curve_[1]->CreateParam(from.w[1]), curve_[1]->CreateParam(to.w[1]), 1), box);
-  for (const double ratio : {0.5, 0.25, 0.75})
-    if (!box.IsContaining(curve_[0]->EvalPoint(curve_[0]->CreateParam(from.w[0] + ratio * (to.w[0] - from.w[0]))),
-                          tolerance_))
-      return false;
-  return true;
+  curve_[1]->GetBoundingBox(onSecond, box);
+  if (!box.IsContaining(middle, tolerance_)) return false;
+  VekDistanceMinPtCrvCx2 nearest(GetFactory(), configuration_.Get(), middle, curve_[1], onSecond);
+  nearest.Run();
+  return nearest.GetDistance() <= tolerance_;
 }
 
 // --- The best place of a shared stretch

@@ -39,23 +39,26 @@ int VekIntersectionCrvCrvCx2::RunOperator() {
 }
 
 void VekIntersectionCrvCrvCx2::Intersect() {
-  Range range{{GetLimits(0), GetLimits(1)}};
-  if (range.on[0].IsEmpty() || range.on[1].IsEmpty() || !BoxesMeet(range)) return;
-  // Asked anew every time: a curve may have moved since the last run.
-  for (int i = 0; i < 2; ++i) form_[i].reset(curve_[i]->HasMathCurve() ? curve_[i]->CreateMathCurve() : nullptr);
-  if (LineMissesBox(range)) return;
-  if (options_.force3D || !RunOnSurface(range)) {
-    if (IsApartFromPlane()) return;
-    if (options_.extremitiesSearch) TestExtremities(range);
-    for (const Range& rest : GetUncovered(range)) Solve(rest);
-    DropCoveredPoints();
-    if (options_.confusionSearch && points_.size() >= 2) {
-      SortPoints();
-      SearchConfusionsBetweenSolutions();
-    }
-  }
+  const Range range{{GetLimits(0), GetLimits(1)}};
+  if (range.on[0].IsEmpty() || range.on[1].IsEmpty()) return;
+  // In a parameter plane even boxes are cheaper than in space.
+  if (options_.force3D || !RunOnSurface(range)) IntersectInSpace(range);
   if (options_.reconvergence) RunReconvergence();
   Stabilize();
+}
+
+void VekIntersectionCrvCrvCx2::IntersectInSpace(Range range) {
+  if (!BoxesMeet(range)) return;
+  // Asked anew every time: a curve may have moved since the last run.
+  for (int i = 0; i < 2; ++i) form_[i].reset(curve_[i]->HasMathCurve() ? curve_[i]->CreateMathCurve() : nullptr);
+  if (LineMissesBox(range) || IsApartFromPlane()) return;
+  if (options_.extremitiesSearch) TestExtremities(range);
+  for (const Range& rest : GetUncovered(range)) Solve(rest);
+  DropCoveredPoints();
+  if (options_.confusionSearch && points_.size() >= 2) {
+    SortPoints();
+    SearchConfusionsBetweenSolutions();
+  }
 }
 
 // Along the first curve, in the direction in which the first two were found.

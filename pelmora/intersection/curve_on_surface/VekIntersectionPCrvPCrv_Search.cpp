@@ -86,10 +86,8 @@ VekMathPoint State::At(int side, double w) const { return curve[side]->EvalPoint
 
 void State::GetPieces(int side, std::vector<Piece>& pieces, std::vector<VekArcStretch>& stretches) const {
   stretches = VekGetArcStretchesUV(curve[side], limits[side].GetLow(), limits[side].GetHigh());
-  for (const VekArcStretch& stretch : stretches) {
+  for (const VekArcStretch& stretch : stretches)
     pieces.push_back({{nullptr, nullptr}, {}, stretch.low, stretch.high, stretch.arc});
-    curve[side]->GetArcEquationUV(stretch.arc, pieces.back().uv[0], pieces.back().uv[1]);
-  }
   for (int k = 0; k < 2; ++k) {
     VekSurParam there, here;
     if (!ends[side][k] || !ends[side][k]->GetSurParam(curve[side]->GetSurface(), there)) continue;
@@ -141,7 +139,9 @@ double State::GetReachUV() const {
   return std::min(2 * length / std::sqrt(std::max(shortest, 1e-300)), kMost * size + length);
 }
 
-void State::SolvePieces(const Piece& a, const Piece& b) {
+void State::SolvePieces(Piece& a, Piece& b) {
+  if (!a.uv[0]) curve[0]->GetArcEquationUV(a.arc, a.uv[0], a.uv[1]);
+  if (!b.uv[0]) curve[1]->GetArcEquationUV(b.arc, b.uv[0], b.uv[1]);
   const double middle[2] = {0.5 * (a.low + a.high), 0.5 * (b.low + b.high)};
   const StretchedPair pair(curve[0]->GetSurface(), a.uv, middle[0], b.uv, middle[1],
                            std::max({tangential, confusion, extremity}));

@@ -49,7 +49,7 @@ struct VekIntersectionPCrvPCrv::State {
 
   // What is searched: an arc, or the straight piece from the end of a curve to the point that its edge curve ends at.
   struct Piece {
-    const VekMathFunctionX* uv[2];
+    const VekMathFunctionX* uv[2];  // of an arc: null until it is needed
     std::unique_ptr<VekMathFunctionX> own[2];
     double low, high;
     int arc;
@@ -57,7 +57,7 @@ struct VekIntersectionPCrvPCrv::State {
   };
   void GetPieces(int side, std::vector<Piece>& pieces, std::vector<VekArcStretch>& stretches) const;
   double GetReachUV() const;
-  void SolvePieces(const Piece& a, const Piece& b);
+  void SolvePieces(Piece& a, Piece& b);
   void AddPlace(const VekCrvParam& on1, const VekCrvParam& on2, bool isGap);
   bool IsTangentialEnd(const Place& place) const;
   void CompleteClosedCurves();
