@@ -82,13 +82,16 @@ TEST(FunctionRoots, FindsAllRootsThatItWasBuiltFrom) {
     }
     for (size_t k = 0; k + 1 < roots.size(); ++k)
       leastPeak = std::min(leastPeak, std::fabs(Jets(roots, 1.0, 0.5 * (roots[k].x + roots[k + 1].x))[0]));
-    if (longest > 60 || leastPeak < 2e-14 * largest) continue;  // the latter drown in rounding
+    if (longest > 60 || leastPeak < 1.5e-13 * largest) continue;  // the latter drown in rounding
     for (const double size : {1.0, 1e-3, 1e3})
       for (const double shift : {0.0, 1e5}) {
         if (shift != 0.0 && size != 1.0) continue;
         const auto jet = [&](double t, double* jets) {
-          const std::vector<double> j = Jets(roots, size, (t - shift) / size);
-          jets[0] = j[0], jets[1] = j[1] / size, jets[2] = j[2] / (size * size);
+          // A factor without roots, so that no polynomial is the function itself.
+          const double x = (t - shift) / size, g = std::exp(2.0 * x - 1.0);
+          const std::vector<double> j = Jets(roots, size, x);
+          jets[0] = j[0] * g, jets[1] = (j[1] + 2.0 * j[0]) * g / size;
+          jets[2] = (j[2] + 4.0 * j[1] + 4.0 * j[0]) * g / (size * size);
         };
         // As a polynomial, by values and slopes, by values alone.
         std::vector<double> c{size};

@@ -78,26 +78,35 @@ void VekEngineX::SettleNodes() {
   if (!HasTarget()) return;
   const double zero = extrema_ ? 0.0 : accuracy_.Zero(size_);
   const int n = nodes_.Size();
+  // An extremum that comes near zero, from either side: only the function itself can tell how near. The polynomials
+  // tell which nodes are extrema, so these are marked before any value is replaced by a true one.
+  struct Mark {
+    int at, direction;  // 1 a maximum, -1 a minimum, 0 neither
+  };
+  VekMathSmallArray<Mark, 32> marks;
   for (int i = 0; i < n; ++i) {
-    Node& node = nodes_[i];
-    const double doubt = std::max({10.0 * node.error, zero, noise_});
-    if (!(std::fabs(node.value) <= doubt)) continue;
+    const Node& node = nodes_[i];
+    const double v = node.value;
+    if (!(std::fabs(v) <= std::max({10.0 * node.doubt, zero, noise_}))) continue;
     const bool inner = i > 0 && i + 1 < n;
-    const double v = node.value, left = inner ? nodes_[i - 1].value : v, right = inner ? nodes_[i + 1].value : v;
-    // An extremum that comes near zero, from either side: only the function itself can tell how near.
-    const bool peak = inner && v >= left && v >= right && (v > left || v > right);
-    const bool pit = inner && v <= left && v <= right && (v < left || v < right);
-    if (peak || pit) {
-      if (node.isRough || nodes_[i - 1].isRough)
-        SearchKink(i);
-      else
-        PolishExtremum(i);
-    } else if (node.error > 0.0) {
-      double slope;
-      EvalTarget(node.x, node.value, slope);
-      node.error = 0.0;
-    }
+    const double left = inner ? nodes_[i - 1].value : v, right = inner ? nodes_[i + 1].value : v;
+    const bool peak = v >= left && v >= right && (v > left || v > right);
+    const bool pit = v <= left && v <= right && (v < left || v < right);
+    if (peak || pit || node.error > 0.0) marks.Add({i, peak ? 1 : pit ? -1 : 0});
   }
+  for (const Mark& mark : marks) {
+    Node& node = nodes_[mark.at];
+    double slope;
+    if (mark.direction == 0) EvalTarget(node.x, node.value, slope);
+  }
+  for (const Mark& mark : marks) {
+    if (mark.direction == 0) continue;
+    if (nodes_[mark.at].isRough || nodes_[mark.at - 1].isRough)
+      SearchKink(mark.at);
+    else
+      PolishExtremum(mark.at, mark.direction);
+  }
+  for (const Mark& mark : marks) nodes_[mark.at].error = 0.0;
   if (extrema_) return;
   for (int i = 1; i + 1 < n; ++i) {  // a kink between samples may reach zero although no sample comes near it
     const double v = nodes_[i].value, left = nodes_[i - 1].value, right = nodes_[i + 1].value;
@@ -107,10 +116,17 @@ void VekEngineX::SettleNodes() {
   }
 }
 
-void VekEngineX::PolishExtremum(int i) {
-  Node& node = nodes_[i];
-  const double a = nodes_[i - 1].x, b = nodes_[i + 1].x;
-  const double direction = node.value >= nodes_[i - 1].value && node.value >= nodes_[i + 1].value ? 1.0 : -1.0;
+void VekEngineX::PolishExtremum(int i, double direction) {
+  // The bracket ends where the target has surely turned: the extremum may lie beyond the end of its polynomial's part.
+  const auto isOpen = [&](int k, int next) {
+    return next >= 0 && next < nodes_.Size() && !nodes_[k].isExtremum && !nodes_[std::min(k, next)].isRough &&
+           direction * (nodes_[i].value - nodes_[k].value) <= 10.0 * nodes_[i].doubt;
+  };
+  int from = i - 1, to = i + 1;
+  while (isOpen(from, from - 1)) --from;
+  while (isOpen(to, to + 1)) ++to;
+  Node node = nodes_[i];
+  const double a = nodes_[from].x, b = nodes_[to].x;
   double x = node.x, slope = kUndefined;
   if (native_ & (extrema_ ? 4 : 2)) {
     const auto slopeAt = [this](double t, double& value, double& second) {
@@ -122,26 +138,29 @@ void VekEngineX::PolishExtremum(int i) {
       else
         f_.Eval(t, 2, nullptr, &value, nullptr);
     };
-    // The first chord of the slope: the curvature of the parabola to the nearer neighbour.
-    const double reach = std::min(node.x - a, b - node.x);
-    const double fall =
-        std::max(std::fabs(nodes_[i - 1].value - node.value), std::fabs(nodes_[i + 1].value - node.value));
-    const double curvature = -direction * 2.0 * fall / std::max(reach * reach, std::numeric_limits<double>::min());
+    // Without second derivatives the first step is a short one, for the curvature is not known here, only its sign.
+    constexpr double kProbe = 1e-3;
+    const double reach = std::min(node.x - a, b - node.x), curvature = -direction * std::numeric_limits<double>::min();
     const double noise = 16.0 * 0x1p-53 * targetSize_ / std::max(b - a, accuracy_.Root());
-    x = VekPolishZero(slopeAt, a, direction, b, -direction, x, curvature, accuracy_.Root(), noise);
+    x = VekPolishZero(slopeAt, a, direction, b, -direction, x, curvature, accuracy_.Root(), noise, kProbe * reach);
   } else if (!extrema_) {
     x = PolishByValues(a, x, b, -direction);
   }
   if (!(x >= a && x <= b)) x = node.x;
   double value;
   EvalTarget(x, value, slope);
-  node.x = x, node.value = value, node.error = 0.0;
+  node.x = x, node.value = value;
+  for (; i > from + 1 && x < nodes_[i - 1].x; --i) nodes_[i] = nodes_[i - 1], nodes_[i].guess = kUndefined;
+  for (; i + 1 < to && x > nodes_[i + 1].x; ++i) nodes_[i] = nodes_[i + 1], nodes_[i].guess = kUndefined;
+  if (x != nodes_[i].x) node.guess = nodes_[i - 1].guess = kUndefined;
+  nodes_[i] = node;
 }
 
 // The minimum of sign * f near the guess, from values alone: that of an interpolation so local that its error is
 // rounding; where none holds, a search by golden sections.
 double VekEngineX::PolishByValues(double from, double guess, double to, double sign) const {
   constexpr int n = 9;
+  constexpr double kSame = 1e-9;
   double width = 0.1 * std::max(std::min(guess - from, to - guess), 1e-2 * (to - from));
   for (int pass = 0; pass < 5; ++pass) {
     const double a = std::max(from, guess - width), b = std::min(to, guess + width);
@@ -170,8 +189,14 @@ double VekEngineX::PolishByValues(double from, double guess, double to, double s
     }
     const double s = VekBernstein::FindZero(slopes, n - 2, 0.0, 1.0, 0.0);
     guess = a + s * (b - a);
-    const double error = std::fabs(sign * f_.Eval(guess) - VekBernstein::Eval(coefficients, n - 1, s));
-    if (error <= 1e-9 * (most - least) + noise) return guess;
+    // The error vanishes at the samples: between two of them it tells what the slope may be off, and so the zero.
+    const double gap = 0.5 * (VekBernstein::LobattoPoint(n, 5) - 0.5), between = 0.5 + (s < 0.5 ? -gap : gap);
+    const double error =
+        std::fabs(sign * f_.Eval(a + between * (b - a)) - VekBernstein::Eval(coefficients, n - 1, between));
+    double jet[3];
+    VekBernstein::EvalTwoDerivatives(coefficients, n - 1, s, jet);
+    const double shift = 2.0 * std::max(error - noise, 0.0) / (gap * std::fabs(jet[2])) * (b - a);
+    if (shift <= kSame * (high_ - low_)) return guess;
     width *= 0.25;
   }
   double a = from, b = to;

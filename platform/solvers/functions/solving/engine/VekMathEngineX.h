@@ -68,9 +68,10 @@ class VekEngineX {
   struct Sample {
     double x, value, slope;  // slope: not a number when the function does not offer it
   };
-  // A node of the target. `error` is what the value may be off. `guess` is the polynomial's zero before the next node.
+  // A node of the target. `error` is what the value may be off, `doubt` what the polynomials beside it may be.
+  // `guess` is the polynomial's zero before the next node.
   struct Node {
-    double x, value, error, guess;
+    double x, value, error, doubt, guess;
     bool isExtremum;  // of the target
     bool isFlat;      // an inflection: the best place of a multiple root
     bool isRough;     // no polynomial holds between this node and the next
@@ -99,7 +100,7 @@ class VekEngineX {
 
   // --- settling
   void SettleNodes();
-  void PolishExtremum(int i);  // moves node i to the extremum of the target near it
+  void PolishExtremum(int i, double direction);  // moves node i to the maximum (1) or minimum (-1) near it
   void SearchKink(int i);
 
   // --- roots

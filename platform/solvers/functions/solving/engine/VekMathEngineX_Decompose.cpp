@@ -26,12 +26,31 @@ constexpr double kGuess = 1e-9;
 // A misfit that halvings don't reduce, and that is this small against the function, is the function's own noise.
 constexpr double kNoiseLike = 1e-7;
 
-// Whether two neighbouring nodes are both too near zero to trust the polynomial: it may then show another number of
-// zeros than the target has.
-bool IsAmbiguous(const VekBernstein::Nodes& nodes, double error) {
-  for (int i = 0; i + 1 < nodes.Size(); ++i)
-    if (std::fabs(nodes[i].value) <= 10.0 * error && std::fabs(nodes[i + 1].value) <= 10.0 * error) return true;
-  return false;
+// What the slope of an interpolation may be off, per unit interval, against its values.
+constexpr double kSlopeError = 30.0;
+
+// Whether a polynomial may show another number of zeros than the target, from which it differs by up to `error`: where
+// both are near zero, neither its slope nor its curvature keeps a sure sign. One sure extremum is no doubt, for it is
+// looked at on the target itself; but at an end whose slope is not sure (bits of `openEnds`) it may lie on either side.
+bool IsAmbiguous(const double* b, int n, double error, double slopeError, int openEnds, double width = 1.0) {
+  constexpr double kNarrow = 0x1p-12;
+  const auto [low, high] = std::minmax_element(b, b + n + 1);
+  if (*low > 10.0 * error || *high < -10.0 * error) return false;
+  double d[VekBernstein::kMaxDegree + 1];
+  bool isOpen = false;
+  for (int order = 1; order <= std::min(n, 2); ++order) {  // the derivatives, from differences
+    for (int i = 0; i <= n - order; ++i) d[i] = order == 1 ? n * (b[i + 1] - b[i]) : (n - 1) * (d[i + 1] - d[i]);
+    const auto [least, most] = std::minmax_element(d, d + n - order + 1);
+    const double doubt = width * slopeError * (order == 1 ? 1.0 : width * kSlopeError);
+    if (*least > doubt || *most < -doubt) return isOpen;
+    if (order == 1)
+      isOpen = (openEnds & 1 && std::fabs(d[0]) <= doubt) || (openEnds & 2 && std::fabs(d[n - 1]) <= doubt);
+  }
+  if (width <= kNarrow) return true;
+  double left[VekBernstein::kMaxDegree + 1], right[VekBernstein::kMaxDegree + 1];
+  VekBernstein::Split(b, n, 0.5, left, right);
+  return IsAmbiguous(left, n, error, slopeError, openEnds & 1, 0.5 * width) ||
+         IsAmbiguous(right, n, error, slopeError, openEnds & 2, 0.5 * width);
 }
 
 double LargestOf(const double* b, int n) {
@@ -158,8 +177,8 @@ void VekEngineX::AddPolynomial(const double* b, int n, double low, double high, 
     double guess = kUndefined;
     if (i + 1 < nodes.Size() && node.value * nodes[i + 1].value < 0.0)
       guess = low + VekBernstein::FindZero(b, n, node.s, nodes[i + 1].s, guessAccuracy) * (high - low);
-    AddNode({x, target(node.s, node.value), error * unit, guess, node.kind == VekBernstein::Node::Extremum,
-             node.kind == VekBernstein::Node::Inflection, false});
+    AddNode({x, target(node.s, node.value), error * unit, error * unit, guess,
+             node.kind == VekBernstein::Node::Extremum, node.kind == VekBernstein::Node::Inflection, false});
   }
 }
 
@@ -168,6 +187,7 @@ void VekEngineX::AddNode(const Node& node) {
     Node& last = nodes_[nodes_.Size() - 1];
     if (last.x >= node.x) {  // the common end of two parts
       if (node.error < last.error) last.value = node.value, last.error = node.error;
+      last.doubt = std::max(last.doubt, node.doubt);
       last.guess = node.guess, last.isRough = node.isRough;
       last.isFlat = last.isFlat || node.isFlat;
       return;
@@ -239,7 +259,7 @@ void VekEngineX::Resolve(const Sample& first, const Sample& middle, const Sample
     }
 
     double misfit = HUGE_VAL;
-    bool accepted = false;
+    bool accepted = false, isNoise = false;
     double b[10], slopeMisfit = 0.0;
     const int degree = hermite ? 9 : 8;
     if (defined) {
@@ -260,7 +280,8 @@ void VekEngineX::Resolve(const Sample& first, const Sample& middle, const Sample
         const double low = *std::min_element(b, b + degree + 1), high = *std::max_element(b, b + degree + 1);
         accepted = low > kFarFactor * misfit || high < -kFarFactor * misfit;
       }
-      if (!accepted && step.stalled >= 2 && misfit <= kNoiseLike * size_) accepted = true;
+      isNoise = misfit <= kNoiseLike * size_ && step.stalled >= (misfit <= 1e-3 * range ? 2 : 5);
+      accepted = accepted || isNoise;
     }
     if (accepted) {
       double error = kErrorFactor * misfit + 1e-15 * size_;
@@ -269,10 +290,11 @@ void VekEngineX::Resolve(const Sample& first, const Sample& middle, const Sample
         VekBernstein::Derivative(b, n--, b);
         error = kErrorFactor * slopeMisfit + 1e-14 * size_;
       }
-      VekBernstein::Nodes nodes;
-      Cut(b, n, error, nullptr, nodes);
-      const bool isSure = misfit <= 1e-13 * size_ || step.stalled >= 2 || step.depth >= kMaxHalvings;
-      if (isSure || !IsAmbiguous(nodes, error)) {
+      const double slopeError = hermite && !extrema_ ? kErrorFactor * slopeMisfit + 1e-14 * size_ : kSlopeError * error;
+      const bool isSure = misfit <= 4e-15 * size_ || isNoise || step.depth >= kMaxHalvings;
+      if (isSure || !IsAmbiguous(b, n, error, slopeError, hermite && !extrema_ ? 0 : 3)) {
+        VekBernstein::Nodes nodes;
+        Cut(b, n, error, nullptr, nodes);
         AddPolynomial(b, n, a, step.last.x, error, nullptr, nodes);
         if (!extrema_) nodes_[nodes_.Size() - 1].value = step.last.value, nodes_[nodes_.Size() - 1].error = 0.0;
         continue;
@@ -301,6 +323,6 @@ void VekEngineX::AddRough(const Sample* samples, int n) {
         value = (samples[i].value - samples[i - 1].value) / (samples[i].x - samples[i - 1].x);
       if (value == value) targetSize_ = std::max(targetSize_, std::fabs(value));
     }
-    AddNode({samples[i].x, value, 0.0, kUndefined, false, false, i + 1 < n});
+    AddNode({samples[i].x, value, 0.0, 0.0, kUndefined, false, false, i + 1 < n});
   }
 }

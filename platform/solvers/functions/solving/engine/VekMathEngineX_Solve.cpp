@@ -135,7 +135,11 @@ void VekEngineX::AddEndRoots(VekMathSetOfPointsND& roots) const {
 double VekEngineX::PolishRoot(int i, int j, double guess) const {
   const Node &a = nodes_[i], &b = nodes_[j];
   const double chord = (b.value - a.value) / (b.x - a.x);
-  if (guess != guess) guess = a.x - a.value / chord;
+  if (guess != guess) {
+    // From an extremum the target leaves along a parabola.
+    const double share = a.value / (a.value - b.value);
+    guess = a.x + (b.x - a.x) * (a.isExtremum ? std::sqrt(share) : b.isExtremum ? 1.0 - std::sqrt(1.0 - share) : share);
+  }
   // Without derivatives the first step needs a slope: that of the chord to the nearer node, by far the better one.
   const Node& near = guess - a.x < b.x - guess ? a : b;
   const double slope = guess != near.x ? -near.value / (guess - near.x) : chord;

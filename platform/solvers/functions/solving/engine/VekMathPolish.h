@@ -6,15 +6,15 @@
 // Finds a zero of g between a and b, where it has the signs of fa and fb (opposite ones; only the signs count). g(x, v,
 // d) gives the value and the slope, or a slope that is not a number: then chords serve. `slope` is what the first chord
 // is taken for. Newton's steps inside a bracket that halves at least every second step; a multiple zero is recognised
-// by its slow convergence and stepped over. `isSmooth`: a and b are neighbouring extrema of a smooth function, or
-// nearer. Ends when a step is below `accuracy`, or when only noise is left. A value that is not a number ends the
-// search, and the answer is not a number.
+// by its slow convergence and stepped over. `firstStep` is the longest that `slope` is good for. Ends when a step is
+// below `accuracy`, or when only noise is left. A value that is not a number ends the search, and the answer is not a
+// number.
 template <class G>
 double VekPolishZero(const G& g, double a, double fa, double b, double fb, double x, double slope, double accuracy,
-                     double noise, bool isSmooth = false) {
+                     double noise, double firstStep = HUGE_VAL) {
   const bool rises = fb > fa;
   if (!(x > a && x < b)) x = 0.5 * (a + b);
-  const double reach = isSmooth ? std::min(x - a, b - x) : 0.0;
+  const double low = a, high = b;
   double before = b - a, lastX = 0.0, lastValue = 0.0, best = x, bestValue = HUGE_VAL, ratio = 0.0;
   for (int i = 0; i < 150; ++i) {
     double v, d;
@@ -26,9 +26,10 @@ double VekPolishZero(const G& g, double a, double fa, double b, double fb, doubl
     const bool exact = d == d;
     if (!exact) d = i > 0 && x != lastX ? (v - lastValue) / (x - lastX) : slope;
     double step = v / d;
-    if (std::fabs(step) <= accuracy && (exact || i > 0)) return std::clamp(x - step, a, b);
-    // Where g is smooth and monotone out to a distance, a step of Newton's errs by its square over that distance.
-    if (exact && 4.0 * step * step <= accuracy * reach) return std::clamp(x - step, a, b);
+    if (!exact && i == 0) step = std::clamp(step, -firstStep, firstStep);
+    // A chord tells the slope only when it is short beside the way to the ends, where the slope may vanish.
+    const bool isTangent = exact || (i > 0 && std::fabs(x - lastX) <= 0.5 * std::min(x - low, high - x));
+    if (std::fabs(step) <= accuracy && isTangent) return std::clamp(x - step, a, b);
     if (b - a <= accuracy) return best;
     if (std::fabs(v) <= noise && std::fabs(step) > 0.5 * before) return best;
     // A zero of order m takes steps that shrink by 1 - 1/m only.
@@ -38,7 +39,9 @@ double VekPolishZero(const G& g, double a, double fa, double b, double fb, doubl
     ratio = shrink;
     double next = x - step * (order > 1.0 && order < 20.0 ? order : 1.0);
     if (!(next > a && next < b)) next = x - step;
-    const bool inside = next > a && next < b && std::fabs(step) < 0.9 * before;
+    // The first step went by a guessed slope and says nothing of how far the second may go.
+    const bool shrinks = std::fabs(step) < 0.9 * before || (!exact && i == 1);
+    const bool inside = next > a && next < b && shrinks;
     lastX = x, lastValue = v;
     before = inside ? std::fabs(step) : b - a;
     x = inside ? next : 0.5 * (a + b);
