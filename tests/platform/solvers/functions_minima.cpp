@@ -103,6 +103,31 @@ TEST(FunctionMinima, FindAllNearestPointsOfRandomArcs) {
     std::printf("%d minima, %d failures, %.1f evaluations a search\n", minima, failures, double(evaluations) / solves);
 }
 
+// Polygons have their minima at corners, wherever these fall between the samples.
+TEST(FunctionMinima, LieAtKinks) {
+  std::mt19937 random(3);
+  std::uniform_real_distribution<double> uniform(0.0, 1.0);
+  for (int i = 0; i < 400; ++i) {
+    double x[6], y[6];
+    for (int k = 0; k < 6; ++k) x[k] = (k + (k % 5 ? 0.8 * uniform(random) - 0.4 : 0.0)) / 5.0, y[k] = uniform(random);
+    const auto jet = [&](double t, double* jets) {
+      int k = 1;
+      while (k < 5 && t > x[k]) ++k;
+      jets[1] = (y[k] - y[k - 1]) / (x[k] - x[k - 1]), jets[0] = y[k - 1] + jets[1] * (t - x[k - 1]), jets[2] = 0.0;
+    };
+    std::vector<double> truth;
+    for (int k = 0; k < 6; ++k)
+      if ((k == 0 || y[k] < y[k - 1]) && (k == 5 || y[k] < y[k + 1])) truth.push_back(x[k]);
+    for (const Formula::Offer offer : {Formula::ValueOnly, Formula::Slopes}) {
+      VekMathSetOfPointsND minima(1);
+      EXPECT_EQ(MinimizeFunctionX(Formula(jet, offer), VekMathInterval(0.0, 1.0), minima), VekMathOK);
+      const std::vector<double> found = Points(minima);
+      ASSERT_EQ(found.size(), truth.size()) << "case " << i << " offer " << offer;
+      for (size_t k = 0; k < truth.size(); ++k) EXPECT_NEAR(found[k], truth[k], 1e-8) << "case " << i;
+    }
+  }
+}
+
 TEST(FunctionMinima, RespectTheSelections) {
   // -cos(2 pi t) on [0.1, 2.2]: minima at 1 and 2, and at the low end none; maxima at 0.5 and 1.5, and at the high end.
   const auto wave = [](double t, double* j) {

@@ -157,13 +157,14 @@ void VekEngineX::PolishExtremum(int i, double direction) {
 }
 
 // The minimum of sign * f near the guess, from values alone: that of an interpolation so local that its error is
-// rounding; where none holds, a search by golden sections.
+// rounding. It may lie beyond `from` or `to`, whose place came from a polynomial. Where no interpolation holds, a
+// search between them by golden sections.
 double VekEngineX::PolishByValues(double from, double guess, double to, double sign) const {
   constexpr int n = 9;
   constexpr double kSame = 1e-9;
   double width = 0.1 * std::max(std::min(guess - from, to - guess), 1e-2 * (to - from));
-  for (int pass = 0; pass < 5; ++pass) {
-    const double a = std::max(from, guess - width), b = std::min(to, guess + width);
+  for (int pass = 0; pass < 10; ++pass) {
+    const double a = std::max(low_, guess - width), b = std::min(high_, guess + width);
     double values[n], coefficients[n], least = HUGE_VAL, most = -HUGE_VAL;
     bool defined = b > a;
     for (int i = 0; i < n && defined; ++i) {
@@ -179,7 +180,7 @@ double VekEngineX::PolishByValues(double from, double guess, double to, double s
     VekBernstein::Derivative(coefficients, n - 1, slopes);
     if (slopes[0] * slopes[n - 2] > 0.0) {  // it lies outside: go on downhill
       guess = slopes[0] > 0.0 ? a : b;
-      if (guess <= from || guess >= to) break;
+      if (guess <= low_ || guess >= high_) return guess;
       width *= 2.0;
       continue;
     }
@@ -193,13 +194,20 @@ double VekEngineX::PolishByValues(double from, double guess, double to, double s
     const double gap = 0.5 * (VekBernstein::LobattoPoint(n, 5) - 0.5), between = 0.5 + (s < 0.5 ? -gap : gap);
     const double error =
         std::fabs(sign * f_.Eval(a + between * (b - a)) - VekBernstein::Eval(coefficients, n - 1, between));
+    // Two samples may agree by chance; at a kink the two last Chebyshev coefficients don't both vanish.
+    double tail[2] = {0.0, 0.0};
+    for (int k = 0; k + 1 < n; ++k) {
+      const double weight = (k % 2 ? -1.0 : 1.0) * VekBernstein::Binomials(n - 2)[k];
+      tail[0] += weight * coefficients[k], tail[1] += weight * coefficients[k + 1];
+    }
+    const double rest = std::ldexp(std::fabs(tail[0]) + std::fabs(tail[1]), 4 - 2 * n);
     double jet[3];
     VekBernstein::EvalTwoDerivatives(coefficients, n - 1, s, jet);
     const double shift = 2.0 * std::max(error - noise, 0.0) / (gap * std::fabs(jet[2])) * (b - a);
-    if (shift <= kSame * (high_ - low_)) return guess;
+    if (shift <= kSame * (high_ - low_) && std::max(rest, error) <= 1e-3 * (most - least) + noise) return guess;
     width *= 0.25;
   }
-  double a = from, b = to;
+  double a = std::min(from, std::max(low_, guess - width)), b = std::max(to, std::min(high_, guess + width));
   constexpr double kGolden = 0.38196601125010515;
   double x = std::clamp(guess, a + 0.01 * (b - a), b - 0.01 * (b - a)), fx = sign * f_.Eval(x);
   for (int i = 0; i < 90 && b - a > accuracy_.Root(); ++i) {

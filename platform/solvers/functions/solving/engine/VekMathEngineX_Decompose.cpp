@@ -185,6 +185,13 @@ void VekEngineX::AddPolynomial(const double* b, int n, double low, double high, 
 void VekEngineX::AddNode(const Node& node) {
   if (nodes_.Size() > 0) {
     Node& last = nodes_[nodes_.Size() - 1];
+    if (extrema_ && last.x == node.x && last.value * node.value < 0.0 && std::fabs(last.value) > 10.0 * last.doubt &&
+        std::fabs(node.value) > 10.0 * node.doubt) {  // a kink that is an extremum: the slope jumps across zero
+      last.isRough = true, last.guess = kUndefined;
+      nodes_.Add(node);
+      nodes_[nodes_.Size() - 1].x = std::nextafter(node.x, HUGE_VAL);
+      return;
+    }
     if (last.x >= node.x) {  // the common end of two parts
       if (node.error < last.error) last.value = node.value, last.error = node.error;
       last.doubt = std::max(last.doubt, node.doubt);

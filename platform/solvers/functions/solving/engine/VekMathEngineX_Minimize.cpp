@@ -77,28 +77,37 @@ VekMathDiagnostic VekEngineX::Minimize(const VekMathFunctionX& f, const VekMathI
 
 void VekEngineX::ReadExtrema(VekMathSmallArray<Extremum, 32>& extrema, int wanted) const {
   const int n = nodes_.Size();
+  bool isBroken = false;  // since the last extremum the function was undefined somewhere
   const auto add = [&](double x, bool isMinimum, bool isSmooth) {
     const double accuracy = accuracy_.Root();
     x = x <= low_ + accuracy ? low_ : x >= high_ - accuracy ? high_ : x;
-    if (extrema.Size() > 0 && extrema[extrema.Size() - 1].x >= x) return;
+    if (extrema.Size() > 0) {
+      Extremum& last = extrema[extrema.Size() - 1];
+      if (last.isMinimum == isMinimum && !isBroken) {  // minima and maxima take turns: one of the two is a mistake
+        if ((f_.Eval(x) < f_.Eval(last.x)) == isMinimum) last = {x, isMinimum, isSmooth};
+        return;
+      }
+      if (last.x >= x) return;
+    }
     extrema.Add({x, isMinimum, isSmooth});
+    isBroken = false;
   };
   const auto polish = [&](int i, int j, double guess) {
     if (HasTarget()) return PolishRoot(i, j, guess);
     const Node &a = nodes_[i], &b = nodes_[j];
     if (guess != guess) guess = 0.5 * (a.x + b.x);
     if (!a.isRough && a.error <= 1e-12 * targetSize_) return guess;  // the form is the function itself
-    // The extremum may lie just beyond a node whose sign the polynomial cannot vouch for.
-    double from = a.x, to = b.x;
-    if (i > 0 && std::fabs(a.value) <= 10.0 * a.error) from -= 0.01 * (a.x - nodes_[i - 1].x);
-    if (j + 1 < n && std::fabs(b.value) <= 10.0 * b.error) to += 0.01 * (nodes_[j + 1].x - b.x);
+    // A rough node's slope is that of the chord to the next one: the kink lies up to two chords away, on either side
+    // of a common end.
+    const bool isCommon = b.x - a.x <= accuracy_.Root();
+    const double from = isCommon && i > 0 ? nodes_[i - 1].x : a.x, to = a.isRough && j + 1 < n ? nodes_[j + 1].x : b.x;
     return PolishByValues(from, guess, to, a.value < 0.0 ? 1.0 : -1.0);
   };
   int before = 0;  // the last sign met
   for (int i = 0; i < n; ++i) {
     int sign = Sign(i);
     if (sign == 2) {
-      before = 0;
+      before = 0, isBroken = true;
       continue;
     }
     if (sign == 0) {  // a stationary point, or a flat stretch
@@ -118,7 +127,10 @@ void VekEngineX::ReadExtrema(VekMathSmallArray<Extremum, 32>& extrema, int wante
       const bool isWanted = wanted != sign || nodes_[i].isRough || nodes_[i].guess != nodes_[i].guess;
       const double x = isWanted ? polish(i, i + 1, nodes_[i].guess) : nodes_[i].guess;
       const bool isSmooth = !nodes_[i].isRough || (HasTarget() && x == x && IsCrossing(x, i));
-      if (x == x && (isSmooth || IsDefined(f_.Eval(x)))) add(x, sign == -1, isSmooth);
+      if (x == x && (isSmooth || IsDefined(f_.Eval(x))))
+        add(x, sign == -1, isSmooth);
+      else
+        isBroken = true;
     }
     if (i + 1 == n) add(high_, sign == -1, false);
     before = sign;

@@ -30,7 +30,7 @@ double VekPolishZero(const G& g, double a, double fa, double b, double fb, doubl
     // A chord tells the slope only when it is short beside the way to the ends, where the slope may vanish.
     const bool isTangent = exact || (i > 0 && std::fabs(x - lastX) <= 0.5 * std::min(x - low, high - x));
     if (std::fabs(step) <= accuracy && isTangent) return std::clamp(x - step, a, b);
-    if (b - a <= accuracy) return best;
+    if (b - a <= accuracy) return std::clamp(best, a, b);  // at a jump the least value may lie anywhere
     if (std::fabs(v) <= noise && std::fabs(step) > 0.5 * before) return best;
     // A zero of order m takes steps that shrink by 1 - 1/m only.
     const double shrink = std::fabs(step) / before;
