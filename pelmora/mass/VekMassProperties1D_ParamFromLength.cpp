@@ -69,7 +69,7 @@ double VekMassProperties1D::SearchParam(const VekCrvParam& start, double length,
     if (std::fabs(excess) < accuracy) break;
     if (after - before < (std::fabs(t0 + sign * before) + tolerance.Scale()) * tolerance.RelativeEpsilon()) break;
   }
-  // What is left is far below the accuracy of the integrals' difference to a straight step.
+  // Over what is left the speed hardly changes: one more step costs no integral.
   if (const double speed = GetSpeed(t0 + sign * s); speed > tolerance.RelativeEpsilon())
     s = std::clamp(s - excess / speed, before, after);
   return t0 + sign * s;

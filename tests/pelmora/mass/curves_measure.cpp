@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "RandomCurves.h"
+#include "ReplayChecks.h"
 #include "VekCircle.h"
 #include "VekError.h"
 #include "VekGeoFactory.h"
@@ -118,4 +119,14 @@ TEST(CurveMeasure, RefusesAStartOutsideTheLimits) {
   VekMassProperties1D measure(model.newest, curve);
   const VekCrvParam outside = curve->CreateParam(curve->GetLimits().GetHighParam() + 1);
   EXPECT_EQ(ErrorOf([&] { measure.GetParamFromLength(outside, -0.5); }), "VekGeoObInError");
+}
+
+TEST(CurveMeasure, IsRecordedAndCompared) {
+  CheckReplay("VekMassProperties1D", [](bool first) {
+    Model model;
+    RandomCurves random(model.factory, 1);
+    const VekCurve* curve = random.Make("spline");
+    VekMassProperties1D measure(model.newest, curve);
+    measure.GetLengthFromParams(curve->GetStartLimit(), curve->CreateParam(first ? 20 : 21));
+  });
 }
