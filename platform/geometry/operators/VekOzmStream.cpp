@@ -18,6 +18,7 @@
 #include "VekSoftwareConfiguration.h"
 #include "VekSurLimits.h"
 #include "VekSurParam.h"
+#include "VekSurParamReference.h"
 #include "VekSurface.h"
 
 struct VekOzmStream::State {
@@ -96,6 +97,14 @@ static bool IsSameNumber(double local, double global, double found) {
   return std::abs(global - found) <= 1e-15 * (std::abs(global) + std::abs(local));
 }
 
+// Whether the geometry has that arc or patch. A parameter on one that it lacks is placed by its global value.
+static bool HasArc(const VekCrvParamReference* reference, int arc) {
+  const VekKnotVector* knots = reference ? reference->GetKnotVector() : nullptr;
+  if (!knots || knots->GetNumberOfArcs() == 0) return !reference || arc == 1;
+  return arc >= knots->GetFirstArc() && arc <= knots->GetLastArc();
+}
+static bool HasPatch(const VekSurPatchAxis* axis, int patch) { return axis ? axis->Clamp(patch) == patch : patch == 1; }
+
 void VekOzmStream::WriteCrvParam(const VekCrvParam& param, const VekCurve*, const char* label) {
   const double values[2] = {param.GetLocalParam(), param.GetParam()};
   WriteLong(param.GetArc(), label);
@@ -109,13 +118,11 @@ void VekOzmStream::ReadCrvParam(VekCrvParam& param, const VekCurve* curve, const
   ReadDouble(values, 2, label);
   if (!curve) VekOzmnull();
   const VekCrvParamReference* reference = curve ? curve->GetParamReference() : nullptr;
-  param.SetParam(values[0], arc, reference);
-  const VekCrvParam exact = [&] {
-    VekCrvParam made;
-    made.SetParam(values[1], reference);
-    return made;
-  }();
-  if (exact.GetArc() == arc && IsSameNumber(values[0], values[1], param.GetParam())) param = exact;
+  VekCrvParam exact;
+  exact.SetParam(values[1], reference);
+  const bool hasArc = HasArc(reference, arc);
+  if (hasArc) param.SetParam(values[0], arc, reference);
+  if (!hasArc || (exact.GetArc() == arc && IsSameNumber(values[0], values[1], param.GetParam()))) param = exact;
 }
 
 void VekOzmStream::WriteCrvLimits(const VekCrvLimits& limits, const VekCurve* curve, const char* label) {
@@ -154,6 +161,10 @@ void VekOzmStream::ReadSurParam(VekSurParam& param, const VekSurface* surface, c
   const VekSurParamReference* reference = surface ? surface->GetParamReference() : nullptr;
   param = VekSurParam(values[0], patches[0], values[1], patches[1], reference);
   const VekSurParam exact(values[2], values[3], reference);
+  if (reference && !(HasPatch(reference->GetAxisU(), patches[0]) && HasPatch(reference->GetAxisV(), patches[1]))) {
+    param = exact;
+    return;
+  }
   if (exact.GetPatchU() == patches[0] && exact.GetPatchV() == patches[1] &&
       IsSameNumber(values[0], values[2], param.GetParamU()) && IsSameNumber(values[1], values[3], param.GetParamV()))
     param = exact;
