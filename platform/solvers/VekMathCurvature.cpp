@@ -1,6 +1,8 @@
 #include "VekMathCurvature.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 #include "VekBasicTypes.h"
 
@@ -55,6 +57,10 @@ struct ShapeOperator {
     a = L * alongU * alongU;
     b = (M - skew * L) * alongU * acrossU;
     d = (N - 2 * skew * M + skew * skew * L) * acrossU * acrossU;
+    constexpr double kRounding = 8 * std::numeric_limits<double>::epsilon();
+    noise =
+        kRounding * (Suu.Norm() * alongU * alongU + (Suv.Norm() + std::fabs(skew) * Suu.Norm()) * alongU * acrossU +
+                     (Svv.Norm() + 2 * std::fabs(skew) * Suv.Norm() + skew * skew * Suu.Norm()) * acrossU * acrossU);
   }
   // The parameter direction of x times the first and y times the second direction of the frame.
   VekMathDirection2D Direction(double x, double y) const {
@@ -64,6 +70,7 @@ struct ShapeOperator {
   bool isRegular;
   double a = 0, b = 0, d = 0;
   double alongU = 0, skew = 0, acrossU = 0;
+  double noise = 0;  // the rounding error of a, b and d: second derivatives may run almost wholly along the surface
 };
 
 }  // namespace
@@ -83,7 +90,7 @@ double MeanCurvature(const VekMathVector& Su, const VekMathVector& Sv, const Vek
 int ComputePrincipalCurvatures(const VekMathVector& Su, const VekMathVector& Sv, const VekMathVector& Suu,
                                const VekMathVector& Suv, const VekMathVector& Svv, double& k1, VekMathDirection2D& dir1,
                                double& k2, VekMathDirection2D& dir2) {
-  constexpr double kUmbilic = 1e-12;  // a smaller difference of the curvatures is rounding error
+  constexpr double kUmbilic = 1e-12;  // a smaller relative difference of the curvatures is rounding error too
   k1 = k2 = 0;
   const ShapeOperator shape(Su, Sv, Suu, Suv, Svv);
   if (!shape.isRegular) return E_FAIL;
@@ -91,7 +98,7 @@ int ComputePrincipalCurvatures(const VekMathVector& Su, const VekMathVector& Sv,
   k1 = mean + root;
   k2 = mean - root;
   double x = 1, y = 0;
-  if (root > kUmbilic * std::max(std::fabs(shape.a), std::fabs(shape.d))) {
+  if (root > std::max(shape.noise, kUmbilic * std::max(std::fabs(shape.a), std::fabs(shape.d)))) {
     // The eigenvector of k1, from the row without cancellation.
     x = half >= 0 ? half + root : shape.b;
     y = half >= 0 ? shape.b : root - half;

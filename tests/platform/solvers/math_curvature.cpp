@@ -41,6 +41,14 @@ TEST(MathCurvature, UmbilicsAndSingularPointsAreOrdinary) {
   ASSERT_EQ(ComputePrincipalCurvatures(Su, Sv, up * 4, up * 2, up * 2, k1, d1, k2, d2), S_OK);
   EXPECT_TRUE(k1 == 1 && k2 == 1 && d1[0] == 1);
   EXPECT_NEAR(Su * (Su * d2[0] + Sv * d2[1]), 0, 1e-15);
+  // A plane whose parameters run unevenly: no direction is more curved than another.
+  const VekMathVector tilt(0.1, 0.2, 0.3), aside(0.3, -1, 0.7);
+  for (const double f : {0.1, 0.3, 0.7, 1.1}) {
+    const VekMathVector Suu = tilt + aside * f, Suv = aside - tilt * f;
+    ASSERT_EQ(ComputePrincipalCurvatures(tilt, aside, Suu, Suv, tilt * f, k1, d1, k2, d2), S_OK);
+    EXPECT_LT(std::fabs(k1) + std::fabs(k2), 1e-14);
+    EXPECT_EQ(d1[0], 1);
+  }
   ASSERT_EQ(ComputePrincipalCurvatures(Su, Su * 3, up, up, up, k1, d1, k2, d2), E_FAIL);
   EXPECT_TRUE(k1 == 0 && k2 == 0 && d1[0] == 1);
 
