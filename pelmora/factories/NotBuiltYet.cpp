@@ -204,11 +204,6 @@
                                                                        const VekSurParam* const[2]) {
   VekNotBuiltYet("VekConfusionEdgeCurveSur");
 }
-[[gnu::weak]] VekTryConfusionCrvCrv* VekCreateTryConfusionCrvCrv(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                 const VekCurve*, const VekCrvLimits&, const VekCurve*,
-                                                                 const VekCrvLimits&, double) {
-  VekNotBuiltYet("VekTryConfusionCrvCrv");
-}
 [[gnu::weak]] VekIdenticalSurSur* VekCreateIdentical(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
                                                      const VekSurface*, VekSkillValue) {
   VekNotBuiltYet("VekIdenticalSurSurCx2");

@@ -10,6 +10,7 @@
 class VekCrvLimits;
 class VekCurve;
 class VekEdgeCurve;
+class VekGeometryPack;
 class VekMathSetOfPointsND;
 class VekPointOnEdgeCurve;
 
@@ -39,7 +40,8 @@ class PELMORA_EXPORT VekTryConfusionCrvCrv : public VekGeoOperator {
   void BeginningConfusion() { current_ = -1; }
   bool NextConfusion();
 
-  // Of the current confusion, the first one before NextConfusion. Without a confusion the arguments stay as they are.
+  // Of the current confusion, the first one before NextConfusion. Without a confusion the arguments stay as they are,
+  // but for the limits, which become empty.
   void GetFirstConfusionParam(VekCrvParam& on1, VekCrvParam& on2);   // its start
   void GetSecondConfusionParam(VekCrvParam& on1, VekCrvParam& on2);  // its end
   // On curve 1 when that one is given, else on curve 2.
@@ -71,8 +73,7 @@ class PELMORA_EXPORT VekTryConfusionCrvCrv : public VekGeoOperator {
     VekCrvParam start, end;
   };
   struct Contact {
-    VekCrvParam on1;
-    std::vector<VekCrvParam> on2;  // one, or two where curve 2 closes
+    VekCrvParam on1, on2;
   };
   struct Confusion {
     VekCrvParam start[2], end[2];  // on curve 1 and curve 2
@@ -83,10 +84,11 @@ class PELMORA_EXPORT VekTryConfusionCrvCrv : public VekGeoOperator {
   Confusion* GetCurrent();
   void RunOnSameCurve(short level);
   void FindContacts(short level, int shrunk);
-  void TryPair(const Contact& first, const Contact& second, int shrunk, short level);
+  std::vector<std::vector<Contact>> GetPlaces() const;
+  void TryPair(const Contact& from, const Contact& to, int shrunk, short level);
   void RemoveMirrored();
   bool IsSecondSmaller() const;
-  class Pack;
+  void FillPack(VekGeometryPack& pack, bool withEnds);
 
   Stretch stretches_[2];
   VekConfigurationRef configuration_;

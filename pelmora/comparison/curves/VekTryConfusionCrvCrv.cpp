@@ -1,0 +1,337 @@
+#include "pelmora/comparison/VekTryConfusionCrvCrv.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "VekCurve.h"
+#include "VekEdgeCurve.h"
+#include "VekFatalError.h"
+#include "VekGeoFactory.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekLockedCurves.h"
+#include "VekMathBox.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMergedCurve.h"
+#include "VekOzmVersionLevels.h"
+#include "VekOzmnull.h"
+#include "VekPointOnEdgeCurve.h"
+#include "VekSimCurve.h"
+#include "VekTolerance.h"
+#include "pelmora/comparison/VekConfusionCrvCrv.h"
+#include "pelmora/distance/VekInclusionPtCrvImp.h"
+#include "pelmora/factories/ComparisonFactories.h"
+#include "pelmora/framework/VekGeoTools.h"
+
+namespace {
+
+const VekTolerance& GetTolerance(const VekGeoFactory* factory) {
+  return factory ? factory->GetToleranceObject() : VekGetDefaultTolerance();
+}
+
+void AddPair(VekMathSetOfPointsND& mapping, double on1, double on2) {
+  const double pair[2] = {on1, on2};
+  mapping.AddPoint(pair);
+}
+
+// The pairs from the other curve's point of view, still in the ascending order that edge curves ask for.
+VekMathSetOfPointsND Exchange(const VekMathSetOfPointsND& mapping) {
+  const int n = mapping.GetNumberOfPoints();
+  const bool isReversed = n > 1 && mapping[n - 1][1] < mapping[0][1];
+  VekMathSetOfPointsND exchanged(2, n);
+  for (int i = 0; i < n; ++i) {
+    const double* pair = mapping[isReversed ? n - 1 - i : i];
+    AddPair(exchanged, pair[1], pair[0]);
+  }
+  return exchanged;
+}
+
+}  // namespace
+
+VekTryConfusionCrvCrv::VekTryConfusionCrvCrv(VekGeoFactory* factory) : VekGeoOperator(factory) {}
+
+VekTryConfusionCrvCrv::VekTryConfusionCrvCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                             VekCurve* curve1, const VekCrvLimits& limits1, VekCurve* curve2,
+                                             const VekCrvLimits& limits2, double tolerance)
+    : VekGeoOperator(factory),
+      stretches_{{curve1, limits1.GetLow(), limits1.GetHigh()}, {curve2, limits2.GetLow(), limits2.GetHigh()}},
+      configuration_(configuration),
+      tolerance_(tolerance) {}
+
+VekTryConfusionCrvCrv::~VekTryConfusionCrvCrv() = default;
+
+const VekOzmVirtualMetaClass& VekTryConfusionCrvCrv::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekTryConfusionCrvCrv", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+
+const VekOzmVirtualMetaClass& VekTryConfusionCrvCrv::GetMetaClass() const { return StaticMetaClass(); }
+
+VekSoftwareConfiguration* VekTryConfusionCrvCrv::GetSoftwareConfiguration() const {
+  return GetOzmLevel(configuration_.Get(), "VekTryConfusionCrvCrv::GetSoftwareConfiguration") >=
+                 VekOzmVersionLevel_TryConfusionCrvCrv_SameCurve_Mapping
+             ? configuration_.Get()
+             : VekGeoOperator::GetSoftwareConfiguration();
+}
+
+// --- The run
+
+void VekTryConfusionCrvCrv::SetParamIncl(const VekCrvParam* on1, const VekCrvParam (*on2)[2], const int* counts,
+                                         int n) {
+  contacts_.clear();
+  for (int i = 0; i < n; ++i)
+    for (int k = 0; k < counts[i]; ++k) contacts_.push_back({on1[i], on2[i][k]});
+  contactsGiven_ = true;
+}
+
+int VekTryConfusionCrvCrv::RunOperator() {
+  Run2();
+  return 0;
+}
+
+void VekTryConfusionCrvCrv::Run2() {
+  confusions_.clear();
+  current_ = -1;
+  if (!stretches_[0].curve || !stretches_[1].curve) {
+    VekOzmnull();
+    return;
+  }
+  const short level = static_cast<short>(GetOzmLevel(configuration_.Get(), "VekTryConfusionCrvCrv::RunOperator"));
+  if (stretches_[0].curve == stretches_[1].curve) return RunOnSameCurve(level);
+  if (stableReference_ && !contactsGiven_ && IsSecondSmaller()) std::swap(stretches_[0], stretches_[1]);
+
+  const VekLockedCurves locked(stretches_[0].curve, stretches_[1].curve, this);
+  int shrunk = 0;
+  if (!contactsGiven_) {
+    if (level >= VekOzmVersionLevel_TryConfusionCrvCrv_GrandeTolerance)
+      for (const Stretch& stretch : stretches_)
+        shrunk += VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), stretch.start, stretch.end,
+                                               stretch.curve, tolerance_, 1) != 0;
+    FindContacts(level, shrunk);
+  }
+  const std::vector<std::vector<Contact>> places = GetPlaces();
+  for (size_t i = 0; i + 1 < places.size(); ++i)
+    for (const Contact& from : places[i])
+      for (const Contact& to : places[i + 1]) TryPair(from, to, shrunk, level);
+  if (level >= VekOzmVersionLevel_TryConfusionCrvCrv_GrandeTolerance) RemoveMirrored();
+}
+
+void VekTryConfusionCrvCrv::RunOnSameCurve(short level) {
+  const VekCurve* curve = stretches_[0].curve;
+  Confusion confusion;
+  const VekCrvParam start = std::max(stretches_[0].start, stretches_[1].start),
+                    end = std::min(stretches_[0].end, stretches_[1].end);
+  if (!(start < end)) return;
+  const double length = end - start;
+  if (curve->EvalFirstDeriv(start).SquareNorm() * length * length <= tolerance_ * tolerance_) return;
+  for (int i = 0; i < 2; ++i) confusion.start[i] = start, confusion.end[i] = end;
+  if (level >= VekOzmVersionLevel_TryConfusionCrvCrv_SameCurve_Mapping) {
+    confusion.mapping = std::make_unique<VekMathSetOfPointsND>(2);
+    for (const double t : {start.GetParam(), end.GetParam()}) AddPair(*confusion.mapping, t, t);
+  }
+  confusions_.push_back(std::move(confusion));
+}
+
+// Places where an end of one curve lies on the other.
+void VekTryConfusionCrvCrv::FindContacts(short level, int shrunk) {
+  contacts_.clear();
+  const VekCrvParam ends[2][2] = {{stretches_[0].start, stretches_[0].end}, {stretches_[1].start, stretches_[1].end}};
+  VekMathPoint points[2][2];
+  for (int i = 0; i < 2; ++i)
+    for (int k = 0; k < 2; ++k) points[i][k] = stretches_[i].curve->EvalPoint(ends[i][k]);
+  const auto find = [&](int side, int end, VekCrvParam& on) {
+    const Stretch& other = stretches_[1 - side];
+    VekInclusionPtCrvImp inclusion(GetFactory(), configuration_.Get(), points[side][end], other.curve, tolerance_,
+                                   VekCrvLimits(other.start, other.end));
+    inclusion.Run();
+    if (!inclusion.NextPoint()) return false;
+    inclusion.GetParam(on);
+    return true;
+  };
+
+  const bool keepsNearer = level >= VekOzmVersionLevel_TryConfusionCrvCrv_IsSmallerCurve;
+  const bool matchesEnds = shrunk == 0 || keepsNearer;
+  bool isUsed[2] = {false, false};
+  for (int k = 0; k < 2; ++k) {
+    double square[2];
+    bool isMatched[2];
+    for (int m = 0; m < 2; ++m) {
+      square[m] = points[0][k].SquareDistanceTo(points[1][m]);
+      isMatched[m] = matchesEnds && square[m] < tolerance_ * tolerance_;
+      if (isMatched[m]) contacts_.push_back({ends[0][k], ends[1][m]});
+    }
+    VekCrvParam on;
+    if (!isMatched[0] && !isMatched[1] && find(0, k, on)) contacts_.push_back({ends[0][k], on});
+    // Both ends of a curve that is no longer than the tolerance: the farther one has a place of its own.
+    if (keepsNearer && isMatched[0] && isMatched[1]) isMatched[square[1] < square[0] ? 0 : 1] = false;
+    for (int m = 0; m < 2; ++m) isUsed[m] = isUsed[m] || isMatched[m];
+  }
+  for (int m = 0; m < 2; ++m) {
+    VekCrvParam on;
+    if (!isUsed[m] && find(1, m, on)) contacts_.push_back({on, ends[1][m]});
+  }
+}
+
+// The contacts along the first curve, those at one place together: the seam of a closed second curve gives two there,
+// and only one of them goes on into the next stretch.
+std::vector<std::vector<VekTryConfusionCrvCrv::Contact>> VekTryConfusionCrvCrv::GetPlaces() const {
+  std::vector<Contact> sorted = contacts_;
+  std::stable_sort(sorted.begin(), sorted.end(), [](const Contact& a, const Contact& b) { return a.on1 < b.on1; });
+  std::vector<std::vector<Contact>> places;
+  const double resolution = GetTolerance(GetFactory()).Resolution();
+  for (const Contact& contact : sorted) {
+    const bool isSame =
+        !places.empty() && VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), places.back().front().on1,
+                                                        contact.on1, stretches_[0].curve, resolution, 0);
+    if (!isSame) places.emplace_back();
+    places.back().push_back(contact);
+  }
+  return places;
+}
+
+void VekTryConfusionCrvCrv::TryPair(const Contact& from, const Contact& to, int shrunk, short level) {
+  const VekTolerance& model = GetTolerance(GetFactory());
+  const auto isSame = [&](const VekCrvParam& a, const VekCrvParam& b, double apart) {
+    return std::fabs(a - b) <=
+           VekGetDefaultTolerance().RelativeEpsilon() * std::max(std::fabs(a.GetParam()), std::fabs(b.GetParam())) +
+               apart;
+  };
+  if (level >= VekOzmVersionLevel_TryConfusionCrvCrv_SameCrvParams &&
+      (isSame(from.on1, to.on1, model.Epsg()) || isSame(from.on2, to.on2, model.Epsg())))
+    return;
+  const double resolution = model.Resolution();
+  for (const Confusion& known : confusions_)  // from a contact that stands twice in its place
+    if (isSame(known.start[0], from.on1, resolution) && isSame(known.start[1], from.on2, resolution) &&
+        isSame(known.end[0], to.on1, resolution) && isSame(known.end[1], to.on2, resolution))
+      return;
+  const std::unique_ptr<VekConfusionCrvCrv> op(
+      VekCreateConfusion(GetFactory(), configuration_.Get(), stretches_[0].curve, stretches_[1].curve, tolerance_,
+                         from.on1, to.on1, from.on2, to.on2, nullptr, nullptr));
+  if (!op) return;
+  Confusion confusion{{from.on1, from.on2}, {to.on1, to.on2}, std::make_unique<VekMathSetOfPointsND>(2), 0, nullptr};
+  op->FillParamMapping(confusion.mapping.get());
+  if (detectsInvalid_ || (level < VekOzmVersionLevel_ConfusionCrvCrv_CorrectionTest && shrunk == 2))
+    op->SetDetectInvalidMergedCurve();
+  op->Run();
+  if (!op->GetConfusion()) return;
+  confusion.gap = op->GetMaxGap();
+  confusions_.push_back(std::move(confusion));
+}
+
+// Two closed curves so thin that they coincide in both senses: the better one stays.
+void VekTryConfusionCrvCrv::RemoveMirrored() {
+  if (confusions_.size() != 2) return;
+  const Confusion &first = confusions_[0], &second = confusions_[1];
+  const double epsilon = GetTolerance(GetFactory()).Epsg();
+  const auto isNear = [&](const VekCrvParam& a, const VekCrvParam& b) { return std::fabs(a - b) < epsilon; };
+  if (isNear(first.start[0], second.start[0]) && isNear(first.end[0], second.end[0]) &&
+      isNear(first.start[1], second.end[1]) && isNear(first.end[1], second.start[1]))
+    confusions_.erase(confusions_.begin() + (first.gap - second.gap <= epsilon ? 1 : 0));
+}
+
+bool VekTryConfusionCrvCrv::IsSecondSmaller() const {
+  double volume[2];
+  for (int i = 0; i < 2; ++i) {
+    VekMathBox box;
+    stretches_[i].curve->GetBoundingBox(VekCrvLimits(stretches_[i].start, stretches_[i].end), box);
+    volume[i] = box.Volume();
+  }
+  const VekTolerance& model = GetTolerance(GetFactory());
+  double margin = model.Epsg();
+  if (GetOzmLevel(configuration_.Get(), "VekTryConfusionCrvCrv::RunOperator") >=
+      VekOzmVersionLevel_XScale_Geometry_R28_SP1)
+    margin = std::pow(0.1 * model.Resolution(), 3);
+  return volume[1] + margin < volume[0];
+}
+
+// --- Results
+
+bool VekTryConfusionCrvCrv::NextConfusion() {
+  current_ = std::min(current_ + 1, static_cast<int>(confusions_.size()));
+  return current_ < static_cast<int>(confusions_.size());
+}
+
+VekTryConfusionCrvCrv::Confusion* VekTryConfusionCrvCrv::GetCurrent() {
+  if (current_ < 0 && GetOzmLevel(configuration_.Get(), "VekTryConfusionCrvCrv::CheckConfusionIndex") >=
+                          VekOzmVersionLevel_TryConfusionCrvCrv_ConfIndex)
+    current_ = 0;
+  return current_ >= 0 && current_ < static_cast<int>(confusions_.size()) ? &confusions_[static_cast<size_t>(current_)]
+                                                                          : nullptr;
+}
+
+void VekTryConfusionCrvCrv::GetFirstConfusionParam(VekCrvParam& on1, VekCrvParam& on2) {
+  if (const Confusion* confusion = GetCurrent()) on1 = confusion->start[0], on2 = confusion->start[1];
+}
+
+void VekTryConfusionCrvCrv::GetSecondConfusionParam(VekCrvParam& on1, VekCrvParam& on2) {
+  if (const Confusion* confusion = GetCurrent()) on1 = confusion->end[0], on2 = confusion->end[1];
+}
+
+void VekTryConfusionCrvCrv::GetConfusionLimits(const VekCurve* curve, VekCrvLimits& limits) {
+  limits.SetEmpty();
+  if (!GetCurrent()) return;
+  VekCrvParam start, end;
+  GetConfusionLimits(curve, start, end);
+  limits = VekCrvLimits(start, end, 1);
+}
+
+void VekTryConfusionCrvCrv::GetConfusionLimits(const VekCurve* curve, VekCrvParam& start, VekCrvParam& end) {
+  const int side = curve != stretches_[0].curve;
+  if (const Confusion* confusion = GetCurrent()) start = confusion->start[side], end = confusion->end[side];
+}
+
+void VekTryConfusionCrvCrv::GetParamMapping(VekMathSetOfPointsND*& copy) {
+  const Confusion* confusion = GetCurrent();
+  if (!confusion) return;
+  copy = confusion->mapping ? new VekMathSetOfPointsND(*confusion->mapping) : nullptr;
+}
+
+void VekTryConfusionCrvCrv::GetParamMapping(VekMathSetOfPointsND& copy) {
+  const Confusion* confusion = GetCurrent();
+  if (!confusion) return;
+  copy.Reset();
+  if (confusion->mapping) copy = *confusion->mapping;
+}
+
+VekEdgeCurve* VekTryConfusionCrvCrv::GetEdgeCurve() {
+  VekCurve* curve[2] = {stretches_[0].curve, stretches_[1].curve};
+  if (!curve[0] || !curve[1] || !GetFactory()) {
+    VekOzmnull();
+    return nullptr;
+  }
+  current_ = std::max(current_, 0);
+  Confusion* confusion = GetCurrent();
+  if (!confusion || confusion->edgeCurve) return confusion ? confusion->edgeCurve : nullptr;
+  if (curve[0] == curve[1] && curve[0]->IsATypeOf(VekEdgeCurve::kType))
+    return confusion->edgeCurve = static_cast<VekEdgeCurve*>(curve[0]);
+  VekGeoFactoryProtected* maker = VekGeoFactoryProtected::GetFactoryProtectedInterface(GetFactory());
+  if (!maker) VekFatalError("AssertionFailed:pFactoryProtectedItf != NULL", __FILE__, __LINE__);
+  if (curve[0] == curve[1]) return confusion->edgeCurve = maker->CreateSimCurve(curve[0]);
+  const int first = stableReference_ && IsSecondSmaller() ? 1 : 0, second = 1 - first;
+  const auto limits = [&](int side) { return VekCrvLimits(confusion->start[side], confusion->end[side], 1); };
+  return confusion->edgeCurve =
+             maker->CreateMergedCurve(curve[first], limits(first), curve[second], limits(second),
+                                      first ? Exchange(*confusion->mapping) : *confusion->mapping, confusion->gap);
+}
+
+VekEdgeCurve* VekTryConfusionCrvCrv::GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) {
+  start = end = nullptr;
+  VekEdgeCurve* edgeCurve = GetEdgeCurve();
+  if (!edgeCurve) return nullptr;
+  Confusion& confusion = *GetCurrent();
+  VekCurve* curve[2] = {stretches_[0].curve, stretches_[1].curve};
+  const auto create = [&](const VekCrvParam (&on)[2]) {
+    return curve[0] == curve[1]
+               ? GetFactory()->CreatePointOnEdgeCurve(curve[0], on[0], edgeCurve)
+               : GetFactory()->CreatePointOnEdgeCurve(curve[0], on[0], curve[1], on[1], edgeCurve);
+  };
+  start = create(confusion.start), end = create(confusion.end);
+  if (!start || !end) return edgeCurve;
+  VekCrvParam low, high;
+  start->GetParam(low), end->GetParam(high);
+  if (high < low) {
+    std::swap(start, end);
+    std::swap(confusion.start, confusion.end);
+  }
+  return edgeCurve;
+}

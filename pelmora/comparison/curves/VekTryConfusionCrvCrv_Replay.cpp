@@ -1,0 +1,216 @@
+// Record, replay, checks and dumps of the search for shared stretches.
+
+#include <memory>
+#include <string>
+
+#include "VekEdgeCurve.h"
+#include "VekExtOzmReplay.h"
+#include "VekGeoFactory.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekPointOnEdgeCurve.h"
+#include "pelmora/comparison/VekTryConfusionCrvCrv.h"
+#include "pelmora/factories/ComparisonFactories.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekGeometryPack.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+namespace {
+
+constexpr short kRecordVersion = 2;
+
+std::string GetName(const VekGeometry* geometry) {
+  return std::string(geometry->IsA()) + "_" + std::to_string(geometry->GetPersistentTag());
+}
+
+void WriteBanner(VekOzmOutput& out, const char* line, const char* title) {
+  out << line << "\n" << title << "\n" << line << "\n";
+}
+
+void DumpConfusion(VekOzmOutput& out, int index, const VekCurve* curve, const VekPoint* start, const VekPoint* end) {
+  out << "Confusion #" << index;
+  if (!curve || !start || !end) {
+    out << " is invalid (NULL data)\n";
+    return;
+  }
+  if (!curve->IsATypeOf(VekEdgeCurve::kType)) {
+    out << " is invalid (no edge curve)\n";
+    return;
+  }
+  if (!start->IsATypeOf(VekPointOnEdgeCurve::kType) || !end->IsATypeOf(VekPointOnEdgeCurve::kType)) {
+    out << " is invalid (no start POEC)\n";
+    return;
+  }
+  out << " : " << GetName(curve) << "\n";
+  const auto* edgeCurve = static_cast<const VekEdgeCurve*>(curve);
+  const VekCurve* member = nullptr;
+  for (int i = 1; i <= 2 && (member = edgeCurve->GetNextCurve(member)); ++i) {
+    VekCrvParam low, high;
+    static_cast<const VekPointOnEdgeCurve*>(start)->GetParam(member, low);
+    static_cast<const VekPointOnEdgeCurve*>(end)->GetParam(member, high);
+    out << "  in limits (on crv-" << i << "): [" << low.GetParam() << " ; " << high.GetParam() << "]\n";
+  }
+}
+
+}  // namespace
+
+const VekString* VekTryConfusionCrvCrv::GetOperatorId() {
+  static const VekString id("VekTryConfusionCrvCrv");
+  return &id;
+}
+
+VekExtOzmReplay* VekTryConfusionCrvCrv::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 3);
+}
+
+// The edge curve of every stretch, with its two ends when asked; the cursor ends before the first.
+void VekTryConfusionCrvCrv::FillPack(VekGeometryPack& pack, bool withEnds) {
+  for (BeginningConfusion(); NextConfusion();) {
+    VekPointOnEdgeCurve *start, *end;
+    pack.AddCurve(withEnds ? GetEdgeCurve(start, end) : GetEdgeCurve());
+    if (withEnds) pack.AddPoint(start), pack.AddPoint(end);
+  }
+  BeginningConfusion();
+}
+
+// --- Inputs
+
+void VekTryConfusionCrvCrv::WriteInput(VekOzmStream& stream) {
+  stream.WriteShort(kRecordVersion, "Version");
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  VekGeometryPack pack(configuration_.Get(), GetFactory());
+  for (const Stretch& stretch : stretches_) pack.AddCurve(stretch.curve, VekCrvLimits(stretch.start, stretch.end));
+  pack.Stream(stream);
+  stream.WriteDouble(tolerance_);
+  stream.WriteBoolean(detectsInvalid_);
+  stream.WriteBoolean(stableReference_);
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTryConfusionCrvCrv(VekOzmStream& stream, short /*level*/,
+                                                                       short versionOfStream) {
+  short version = 0;
+  stream.ReadShort(version, "Version");
+  if (version != 1 && version != kRecordVersion) {
+    VekOzmnull();
+    return nullptr;
+  }
+  VekSoftwareConfiguration* configuration = nullptr;
+  if (versionOfStream >= 3) {
+    VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  } else {
+    configuration = VekCreateSoftwareConfiguration();
+    stream.KeepConfiguration(configuration);
+  }
+  VekGeometryPack pack(configuration, nullptr);
+  pack.UnStream(stream, VekGeometryPack::XScaleInput);
+  VekGeoFactory* factory = pack.GetFactory();
+  if (pack.GetNumberOfCurves() != 2 || !factory) {
+    VekOzmnull();
+    return nullptr;
+  }
+  std::unique_ptr<VekGeoQBRScaleManager> scale(
+      VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
+  VekCrvLimits limits1, limits2;
+  VekCurve *const curve1 = pack.GetCurve(limits1), *const curve2 = pack.GetCurve(limits2);
+  double tolerance = 0;
+  VekGeoQBRScaleManager::ReadDouble(scale.get(), stream, 1, tolerance);
+  std::unique_ptr<VekTryConfusionCrvCrv> op(
+      VekCreateTryConfusionCrvCrv(factory, configuration, curve1, limits1, curve2, limits2, tolerance));
+  if (!op) return nullptr;
+  uchar detectsInvalid = 0, stableReference = 0;
+  if (versionOfStream >= 2) {
+    stream.ReadBoolean(detectsInvalid);
+    stream.ReadBoolean(stableReference);
+  }
+  if (detectsInvalid) op->SetDetectInvalidMergedCurve();
+  op->SetStableRefCurve(stableReference);
+  VekGeoQBRScaleManager::SetScaleManager(op.get(), scale.release());
+  return op.release();
+}
+static const VekReplayLoader loader("VekTryConfusionCrvCrv", &VekLoadVekTryConfusionCrvCrv);
+
+// --- Results
+
+void VekTryConfusionCrvCrv::WriteOutput(VekOzmStream& stream) {
+  stream.WriteLong(static_cast<int>(confusions_.size()));
+  if (confusions_.empty()) return;
+  VekGeometryPack pack(configuration_.Get(), GetFactory());
+  FillPack(pack, true);
+  pack.Stream(stream);
+}
+
+uchar VekTryConfusionCrvCrv::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int /*version*/) {
+  if (!GetFactory()) {
+    VekOzmnull();
+    return 0;
+  }
+  WriteBanner(out, " ********************** ", " ** Validate output  ** ");
+  int count = 0;
+  stream.ReadLong(count);
+  if (count != static_cast<int>(confusions_.size())) {
+    out << " !! Numbers of confusion curves are different ! !!\n";
+    return 0;
+  }
+  out << " @@ Same numbers of confusion curves.\n";
+  const VekGeoQBRScaleManager* scale = VekGeoQBRScaleManager::GetScaleManager(this);
+  if (count == 0 || (scale && VekGeoQBRScaleManager::IsClosedConfig(configuration_.Get(), out))) return 1;
+  VekGeometryPack recorded(configuration_.Get(), nullptr), present(configuration_.Get(), GetFactory());
+  recorded.UnStream(stream, scale != nullptr);
+  FillPack(present, true);
+  const double resolution = GetFactory()->GetResolution();
+  return present.Compare(&recorded, &out, 5 * resolution, resolution) == VekCheckOK;
+}
+
+VekOzmOperator::VekCheckDiagnostic VekTryConfusionCrvCrv::CheckOutput(VekOzmOutput& out) {
+  WriteBanner(out, "******************", "** CheckOutput  **");
+  if (!GetFactory()) return VekCheckError;
+  VekGeometryPack pack(configuration_.Get(), GetFactory());
+  FillPack(pack, false);
+  return pack.CheckValidity(out, 0);
+}
+
+// --- Dumps
+
+void VekTryConfusionCrvCrv::Dump(VekOzmOutput& out) {
+  VekGeoOperator::Dump(out);
+  for (int i = 0; i < 2; ++i) {
+    const Stretch& stretch = stretches_[i];
+    if (!stretch.curve) {
+      VekOzmnull();
+      continue;
+    }
+    out << " Curve " << i + 1 << ": " << GetName(stretch.curve) << "\n\tLimits: [" << stretch.start.GetParam() << " ; "
+        << stretch.end.GetParam() << "]\n";
+  }
+  out << "\nTolerance = " << tolerance_ << "\nDetectInvalidMergedCurve: " << int{detectsInvalid_}
+      << "\nStableRefCurve          : " << int{stableReference_} << "\n";
+}
+
+void VekTryConfusionCrvCrv::DumpOutput(VekOzmOutput& out) {
+  out << "\nOutput number of confusion curves : " << static_cast<int>(confusions_.size()) << "\n";
+  int index = 0;
+  for (BeginningConfusion(); NextConfusion(); ++index) {
+    VekPointOnEdgeCurve *start, *end;
+    const VekEdgeCurve* edgeCurve = GetEdgeCurve(start, end);
+    DumpConfusion(out, index, edgeCurve, start, end);
+  }
+  BeginningConfusion();
+}
+
+void VekTryConfusionCrvCrv::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int /*version*/) {
+  int count = 0;
+  stream.ReadLong(count);
+  out << "Reference number of confusion curves : " << count << "\n";
+  if (count == 0) return;
+  VekGeometryPack recorded(configuration_.Get(), nullptr);
+  recorded.UnStream(stream, VekGeoQBRScaleManager::GetScaleManager(this) != nullptr);
+  const bool hasEnds = recorded.GetNumberOfPoints() == 2 * count;
+  for (int i = 0; i < count; ++i) {
+    const VekCurve* curve = i < recorded.GetNumberOfCurves() ? recorded.GetCurve() : nullptr;
+    const VekPoint *start = hasEnds ? recorded.GetPoint() : nullptr, *end = hasEnds ? recorded.GetPoint() : nullptr;
+    DumpConfusion(out, i, curve, start, end);
+  }
+}

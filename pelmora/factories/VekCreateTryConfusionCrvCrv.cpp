@@ -1,0 +1,16 @@
+#include "VekCurve.h"
+#include "VekOzmnull.h"
+#include "pelmora/comparison/VekTryConfusionCrvCrv.h"
+#include "pelmora/factories/ComparisonFactories.h"
+
+VekTryConfusionCrvCrv* VekCreateTryConfusionCrvCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                   const VekCurve* curve1, const VekCrvLimits& limits1,
+                                                   const VekCurve* curve2, const VekCrvLimits& limits2,
+                                                   double tolerance) {
+  if (!factory || !curve1 || !curve2) {
+    VekOzmnull();
+    return nullptr;
+  }
+  return new VekTryConfusionCrvCrv(factory, configuration, const_cast<VekCurve*>(curve1), limits1,
+                                   const_cast<VekCurve*>(curve2), limits2, tolerance);
+}
