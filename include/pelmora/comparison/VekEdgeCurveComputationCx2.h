@@ -1,13 +1,15 @@
 #pragma once
 
+#include <memory>
+
 #include "VekCrvParam.h"
 #include "VekMathSetOfPointsND.h"
 #include "pelmora/comparison/VekEdgeCurveComputation.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
-class VekConfusionCrvCrv;
 class VekCurve;
 class VekGeoOpTimer;
+class VekSetOfPointsMapX;
 
 // Runs the confusion of two curves with growing gaps, in the order of ends that the tangents suggest and then in the
 // other. Works on the stack.
@@ -54,11 +56,11 @@ class PELMORA_EXPORT VekEdgeCurveComputationCx2 : public VekEdgeCurveComputation
     VekEdgeCurve* edgeCurve = nullptr;
     VekCrvParam start, end;
   };
-  void ClampIntoLimits();
-  VekEdgeCurve* TryGap(double gap, bool isReversed, short level);
-  VekEdgeCurve* TryGapByMeasure(double gap, bool isReversed);
-  bool ConvertToEdgeCurves(const Stretch (&tried)[2]);
-  bool HasMapping();
+  void ClampIntoLimits(short level);
+  bool TryGap(double gap, bool isReversed, short level);
+  bool Accept(double gap, double confusionGap, short level);
+  std::unique_ptr<VekSetOfPointsMapX> CreateMap(double gap) const;
+  bool HasMapping() const;
 
   Stretch stretches_[2];
   VekConfigurationRef configuration_;
@@ -72,6 +74,7 @@ class PELMORA_EXPORT VekEdgeCurveComputationCx2 : public VekEdgeCurveComputation
   int diagnostic_ = -1;
   bool isComputed_ = false;  // whether an attempt found the curves the same
   double gap_ = -1;
-  VekMathSetOfPointsND mapping_;  // pairs of parameters of curve 1 and curve 2
+  Stretch merged_[2];             // what was found the same: of the edge curves when these are merged
+  VekMathSetOfPointsND mapping_;  // pairs of parameters there
   VekEdgeCurve* result_ = nullptr;
 };

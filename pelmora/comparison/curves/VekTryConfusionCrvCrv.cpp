@@ -320,10 +320,9 @@ VekEdgeCurve* VekTryConfusionCrvCrv::GetEdgeCurve(VekPointOnEdgeCurve*& start, V
   if (!edgeCurve) return nullptr;
   Confusion& confusion = *GetCurrent();
   VekCurve* curve[2] = {stretches_[0].curve, stretches_[1].curve};
-  const auto create = [&](const VekCrvParam (&on)[2]) {
-    return curve[0] == curve[1]
-               ? GetFactory()->CreatePointOnEdgeCurve(curve[0], on[0], edgeCurve)
-               : GetFactory()->CreatePointOnEdgeCurve(curve[0], on[0], curve[1], on[1], edgeCurve);
+  const auto create = [&](const VekCrvParam(&on)[2]) {
+    return curve[0] == curve[1] ? GetFactory()->CreatePointOnEdgeCurve(curve[0], on[0], edgeCurve)
+                                : GetFactory()->CreatePointOnEdgeCurve(curve[0], on[0], curve[1], on[1], edgeCurve);
   };
   start = create(confusion.start), end = create(confusion.end);
   if (!start || !end) return edgeCurve;

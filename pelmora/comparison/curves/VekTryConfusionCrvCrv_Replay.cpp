@@ -111,8 +111,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTryConfusionCrvCrv(VekOzmStr
     VekOzmnull();
     return nullptr;
   }
-  std::unique_ptr<VekGeoQBRScaleManager> scale(
-      VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
+  std::unique_ptr<VekGeoQBRScaleManager> scale(VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
   VekCrvLimits limits1, limits2;
   VekCurve *const curve1 = pack.GetCurve(limits1), *const curve2 = pack.GetCurve(limits2);
   double tolerance = 0;

@@ -1,0 +1,224 @@
+// Record, replay and dumps of the edge-curve computation.
+
+#include <cmath>
+#include <cstring>
+#include <memory>
+
+#include "VekEdgeCurve.h"
+#include "VekExtOzmReplay.h"
+#include "VekGeoFactory.h"
+#include "VekMapX.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekUnicodeString.h"
+#include "pelmora/comparison/VekEdgeCurveComputationCx2.h"
+#include "pelmora/factories/CurveToolsFactories.h"
+#include "pelmora/framework/VekCheckNotImplemented.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+namespace {
+
+using ScaleManager = VekGeoQBRScaleManager;
+
+const char* GetText(bool value) { return value ? "TRUE" : "FALSE"; }
+
+void DumpGeometry(VekOzmOutput& out, const char* label, const VekGeometry* geometry) {
+  out << label;
+  if (geometry) out << geometry->IsA() << "_" << geometry->GetPersistentTag();
+  out << "\n";
+}
+
+struct Recorded {
+  VekGeometry* result = nullptr;
+  bool hasMapping = false, isComputed = false;
+  double gap = 0;
+};
+
+Recorded ReadResults(VekOzmStream& stream, ScaleManager* scale) {
+  Recorded recorded;
+  uchar isThere = 0;
+  stream.ReadBoolean(isThere);
+  if (isThere) stream.ReadGeometryZ9(&recorded.result, 1);
+  stream.ReadBoolean(isThere);
+  recorded.hasMapping = isThere;
+  stream.ReadBoolean(isThere);
+  recorded.isComputed = isThere;
+  if (isThere) ScaleManager::ReadDouble(scale, stream, 1, recorded.gap);
+  return recorded;
+}
+
+}  // namespace
+
+const VekString* VekEdgeCurveComputationCx2::GetOperatorId() {
+  static const VekString id("VekEdgeCurveComputation");
+  return &id;
+}
+
+VekExtOzmReplay* VekEdgeCurveComputationCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+
+// --- Inputs
+
+void VekEdgeCurveComputationCx2::WriteInput(VekOzmStream& stream) {
+  VekEdgeCurveComputation::WriteInput(stream);
+  VekGeometry* const geometry[4] = {stretches_[0].curve, stretches_[1].curve, stretches_[0].edgeCurve,
+                                    stretches_[1].edgeCurve};
+  const int count = mergesEdgeCurves_ ? 4 : 2;
+  for (int i = 0; i < count; ++i)
+    if (!geometry[i]) return VekOzmnull();
+  stream.WriteBoolean(mergesEdgeCurves_);
+  stream.WriteGeometryZ9(geometry, count);
+  for (const Stretch& stretch : stretches_)
+    for (const VekCrvParam* end : {&stretch.start, &stretch.end}) stream.WriteCrvParam(*end, stretch.curve);
+  stream.WriteBoolean(isOrientationKnown_);
+  stream.WriteBoolean(isMaxGapUsed_);
+  if (isMaxGapUsed_) stream.WriteDouble(maxGap_);
+  for (const bool option : {detectsInvalid_, onlyMeasures_, extremityTest_}) stream.WriteBoolean(option);
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEdgeCurveComputation(VekOzmStream& stream, short /*level*/,
+                                                                         short /*version*/) {
+  uchar mergesEdgeCurves = 0;
+  stream.ReadBoolean(mergesEdgeCurves);
+  const int count = mergesEdgeCurves ? 4 : 2;
+  VekGeometry* geometry[4] = {nullptr, nullptr, nullptr, nullptr};
+  stream.ReadGeometryZ9(geometry, count);
+  for (int i = 0; i < count; ++i)
+    if (!geometry[i] || !geometry[i]->IsATypeOf(i < 2 ? VekCurve::kType : VekEdgeCurve::kType)) {
+      VekOzmnull();
+      return nullptr;
+    }
+  VekGeoFactory* factory = geometry[0]->GetFactory();
+  auto* manager = new ScaleManager(factory);
+  ScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekEdgeCurveComputationCx2"));
+  std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(manager, factory));
+  if (scale)
+    for (int i = 0; i < count; ++i) geometry[i] = scale->GetScaledGeometry(geometry[i]);
+  VekCurve* const curves[2] = {static_cast<VekCurve*>(geometry[0]), static_cast<VekCurve*>(geometry[1])};
+
+  VekCrvParam ends[4];
+  for (int i = 0; i < 4; ++i) ScaleManager::ReadCrvParam(scale.get(), stream, curves[i / 2], ends[i]);
+  uchar isOrientationKnown = 0, isMaxGapUsed = 0, detectsInvalid = 0, onlyMeasures = 0, extremityTest = 0;
+  double maxGap = 0;
+  stream.ReadBoolean(isOrientationKnown);
+  stream.ReadBoolean(isMaxGapUsed);
+  if (isMaxGapUsed) ScaleManager::ReadDouble(scale.get(), stream, 1, maxGap);
+  for (uchar* option : {&detectsInvalid, &onlyMeasures, &extremityTest}) stream.ReadBoolean(*option);
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+
+  std::unique_ptr<VekEdgeCurveComputation> op(
+      VekCreateEdgeCurveComputation(factory, configuration, curves[0], curves[1]));
+  if (!op) return nullptr;
+  ScaleManager::SetScaleManager(op.get(), scale.release());
+  if (isOrientationKnown)
+    op->SetParams(ends[0], ends[1], ends[2], ends[3]);
+  else
+    op->SetLimits(VekCrvLimits(ends[0], ends[1], 1), VekCrvLimits(ends[2], ends[3], 1));
+  if (isMaxGapUsed) op->SetMaxGap(maxGap);
+  if (mergesEdgeCurves)
+    op->SetEdgeCurve(static_cast<VekEdgeCurve*>(geometry[2]), static_cast<VekEdgeCurve*>(geometry[3]));
+  if (detectsInvalid) op->SetDetectInvalidMergedCurve();
+  if (onlyMeasures) op->SetNoCreateMergedCurve();
+  if (!extremityTest) op->SetNonExtremityTest();
+  return op.release();
+}
+static const VekReplayLoader loader("VekEdgeCurveComputation", &VekLoadVekEdgeCurveComputation);
+
+void VekEdgeCurveComputationCx2::Dump(VekOzmOutput& out) {
+  VekEdgeCurveComputation::Dump(out);
+  for (int i = 0; i < 2; ++i) DumpGeometry(out, i ? "Input Curve 2 : " : "Input Curve 1 : ", stretches_[i].curve);
+  for (int i = 0; i < 2; ++i)
+    out << "Parameters for Curve " << i + 1 << " : START PARAM  " << stretches_[i].start.GetParam() << "   END PARAM  "
+        << stretches_[i].end.GetParam() << "\n";
+  out << "_IsOrientationKnown : " << GetText(isOrientationKnown_) << "\n_IsMaxGapUsed : " << GetText(isMaxGapUsed_)
+      << "\n";
+  if (isMaxGapUsed_) out << "Value of MAX GAP : " << maxGap_ << "\n";
+  out << "_GapToCompute : " << GetText(mergesEdgeCurves_) << "\n";
+  if (mergesEdgeCurves_)
+    for (int i = 0; i < 2; ++i)
+      DumpGeometry(out, i ? "Input Edge Curve 2 : " : "Input Edge Curve 1 : ", stretches_[i].edgeCurve);
+  out << "_DetectInvalidMergedCurve : " << GetText(detectsInvalid_)
+      << "\n_NoCreateMergedCurve : " << GetText(onlyMeasures_) << "\n_NonExtremityTest : " << GetText(extremityTest_)
+      << "\n";
+}
+
+// --- Results
+
+// Whether there is a correspondence to hand out.
+bool VekEdgeCurveComputationCx2::HasMapping() const { return onlyMeasures_ && isComputed_; }
+
+void VekEdgeCurveComputationCx2::WriteOutput(VekOzmStream& stream) {
+  stream.WriteBoolean(result_ != nullptr);
+  VekGeometry* const result = result_;
+  if (result) stream.WriteGeometryZ9(&result, 1);
+  stream.WriteBoolean(HasMapping());
+  stream.WriteBoolean(isComputed_);
+  if (isComputed_) stream.WriteDouble(gap_);
+}
+
+uchar VekEdgeCurveComputationCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int /*version*/) {
+  if (!GetFactory()) {
+    VekOzmnull();
+    return 0;
+  }
+  const Recorded recorded = ReadResults(stream, ScaleManager::GetScaleManager(this));
+  bool agrees = true;
+  const auto check = [&](bool isEqual, const char* yes, const char* no) {
+    out << (isEqual ? yes : no) << "\n";
+    agrees = agrees && isEqual;
+  };
+  if (recorded.result && result_)
+    check(std::strcmp(recorded.result->IsA(), result_->IsA()) == 0, "Result curves are matching OK !!!",
+          "Result curves are not matching KO !!!");
+  else
+    check(!recorded.result && !result_, "Result solution does not exist, NO SOLUTION --> OK !!!",
+          "Result solution ERROR --> KO !!");
+  check(recorded.hasMapping == HasMapping(), "GetMapX Function success does match --> OK !!!",
+        "GetMapX Function success does not match --> KO !!!");
+  if (recorded.hasMapping != HasMapping())
+    out << "Reference IsSuccessful : " << GetText(recorded.hasMapping) << " IsSuccessful : " << GetText(HasMapping())
+        << "\n";
+  if (recorded.isComputed && isComputed_)
+    check(std::fabs(recorded.gap - gap_) <= GetFactory()->GetResolution(),
+          "Gap Value of created merged curve matching --> OK !!!",
+          "Gap Value of created merged curve not matching --> KO !!!");
+  else
+    check(recorded.isComputed == isComputed_, "Merged Curve is not computed.",
+          "Merged Curve computation. Stream ERROR --> KO !!!");
+  return agrees;
+}
+
+VekOzmOperator::VekCheckDiagnostic VekEdgeCurveComputationCx2::CheckOutput(VekOzmOutput& out) {
+  return VekCheckNotImplemented(out);
+}
+
+void VekEdgeCurveComputationCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int /*version*/) {
+  const Recorded recorded = ReadResults(stream, ScaleManager::GetScaleManager(this));
+  if (recorded.result)
+    DumpGeometry(out, "Result Edge Curve : ", recorded.result);
+  else
+    out << "Result Edge Curve --> NO SOLUTION\n";
+  out << (recorded.hasMapping ? "GetMapX function Successful\n" : "GetMapX function Unsuccessful\n");
+  if (recorded.isComputed)
+    out << "Merged Curve is computed. GAP VALUE : " << recorded.gap << "\n";
+  else
+    out << "Merged Curve is not computed.\n";
+}
+
+void VekEdgeCurveComputationCx2::DumpOutput(VekOzmOutput& out) {
+  if (result_)
+    DumpGeometry(out, "Result Edge Curve : ", result_);
+  else
+    out << "Result Edge Curve --> NO SOLUTION \n";
+  out << (HasMapping() ? "GetMapX function Successful\n" : "GetMapX function Unsuccessful\n");
+  if (isComputed_)
+    out << "Merged Curve is computed. GAP VALUE : " << gap_ << "\n";
+  else
+    out << "Merged Curve is not computed\n";
+}
