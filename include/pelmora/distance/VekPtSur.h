@@ -34,6 +34,7 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
   bool ProjMode = false;      // every foot of a perpendicular, the farthest ones too
 
   ~VekPtSur() override;
+  int Run() override;  // refuses inputs that are not numbers; answers what the solver answers
   const VekString* GetOperatorId() override;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override;
@@ -51,7 +52,7 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
   virtual bool NextPoint();
   virtual int GetNumberOfCurves();  // whole curves of feet (a point on the axis ...)
   virtual bool NextCurve();
-  virtual VekCurve* GetCurve();       // copies the current curve for the caller into the factory; answers null
+  virtual VekCurve* GetCurve();       // a copy for the caller, in the factory; null without a current curve
   virtual int GetNumberOfSurfaces();  // the whole surface (the centre of a sphere)
   virtual bool NextSurface();
   virtual void GetSurParam(VekSurParam& out);
@@ -111,15 +112,14 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
   // Point, start parameter, limits, distance bound, box and options of another solver for the same surface.
   void TakeInputsFrom(const VekPtSur& other);
 
-  // The head that all records of these operators begin with. `createdConfiguration`: the record held none, and the
-  // caller releases the one made up. `mode` is read from version 10 on.
+  // The head that all records of these operators begin with. The stream keeps the configuration. The mode is there from
+  // version 10 on.
   struct CommonInput {
     VekGeoFactory* Factory = nullptr;
     VekSurface* Surface = nullptr;
     VekMathPoint Point;
     VekGeoQBRScaleManager* Scale = nullptr;  // null when the replay is not scaled
     VekSoftwareConfiguration* Configuration = nullptr;
-    bool CreatedConfiguration = false;
     int Mode = 0;
   };
   static void ReadCommonInput(VekOzmStream& stream, int version, CommonInput& out);

@@ -1,0 +1,232 @@
+// What a solver for one point and one surface says about itself, and its record.
+
+#include <cmath>
+#include <cstring>
+
+#include "VekExtOzmReplay.h"
+#include "VekGeoFactory.h"
+#include "VekOzmDebug.h"
+#include "VekOzmOutput.h"
+#include "VekOzmReplayRecord.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekPointOnSurface.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "VekUnicodeString.h"
+#include "pelmora/distance/VekPtSur.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekGeoTools.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+
+using ScaleManager = VekGeoQBRScaleManager;
+
+namespace {
+
+struct Counts {
+  int points = 0, curves = 0, surfaces = 0;
+  explicit Counts(VekOzmStream& stream) { stream.ReadLong(points), stream.ReadLong(curves), stream.ReadLong(surfaces); }
+};
+
+VekPtSurSolution ReadSolution(VekOzmStream& stream, const VekSurface* surface, ScaleManager* scale) {
+  VekPtSurSolution solution;
+  ScaleManager::ReadSurParam(scale, stream, surface, solution.Param);
+  ScaleManager::ReadDouble(scale, stream, 2, solution.SquareDistance);
+  stream.ReadLong(solution.Signature);
+  return solution;
+}
+
+bool ReadBoolean(VekOzmStream& stream) {
+  uchar value = 0;
+  stream.ReadBoolean(value);
+  return value != 0;
+}
+
+}  // namespace
+
+const VekString* VekPtSur::GetOperatorId() {
+  static const VekString id("VekPtSur_ProjInclDist");
+  const char* kept = VekOzmReplayRecord::GetKeepName();
+  if (!kept || std::strcmp(kept, preciseId_->ConvertToChar()) != 0) return &id;
+  VekOzmOutput::GetOut() << "VekPtSur::GetOperatorId precise =" << preciseId_->ConvertToChar() << "\n";
+  return preciseId_;
+}
+
+VekExtOzmReplay* VekPtSur::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 4);
+}
+
+// --- Inputs
+
+void VekPtSur::Dump(VekOzmOutput& out) {
+  if (!GetFactory() || !surface_) return VekOzmnull();
+  VekGeoOpDebug::Dump_OzmReplay_OperatorInfo(this, out, configuration_.Get());
+  out << "Surface: " << VekGeoOpDebug::StringForID(surface_) << "\n";
+  out << "  limits: " << VekGeoOpDebug::StringFromSurLimits(limits_) << "\n";
+  out << "Point: " << VekGeoOpDebug::StringFromVector(point_) << "\n";
+  if (BestSolution) out << "BestSolution is on \n";
+  if (distanceBoundMode_) out << "DistanceBoundMode is on, MaxDistanceBound=" << maxDistanceBound_ << "\n";
+  if (InteriorSol) out << "InteriorSol is on\n";
+  if (FastMode) out << "FastMode is on\n";
+  if (initMode_) out << "InitMode is on, Init=(" << init_.GetParamU() << ", " << init_.GetParamV() << ")\n";
+  out << (ProjMode ? "ProjMode is on\n" : "ProjMode is off\n");
+  if (isDrawn_) return;
+  VekGeoOpDebug::DrawPoint(GetFactory(), point_);
+  VekGeoOpDebug::DrawSurfaceLimits(surface_, limits_);
+  isDrawn_ = true;
+}
+
+void VekPtSur::WriteInput(VekOzmStream& stream) {
+  VekGeometry* surface = const_cast<VekSurface*>(surface_);
+  stream.WriteGeometryZ9(&surface, 1, "InputGeometry");
+  stream.WritePoint(point_);
+  VekSoftwareConfiguration* made = configuration_.Get() ? nullptr : VekCreateSoftwareConfiguration();
+  VekExtOzmReplay::StreamConfig(made ? made : configuration_.Get(), stream);
+  VekSoftwareConfigurationRelease(made, this);
+  stream.WriteSurLimits(limits_, surface_);
+  stream.WriteBoolean(BestSolution);
+  stream.WriteBoolean(distanceBoundMode_);
+  if (distanceBoundMode_) stream.WriteDouble(maxDistanceBound_);
+  stream.WriteBoolean(InteriorSol);
+  stream.WriteBoolean(FastMode);
+  stream.WriteBoolean(initMode_);
+  if (initMode_) stream.WriteSurParam(init_, surface_);
+  stream.WriteBoolean(isAnInteriorSolution_);
+  stream.WriteBoolean(ProjMode);
+  stream.WriteBoolean(boxMode_);
+  if (boxMode_) stream.WriteBox(box_);
+}
+
+void VekPtSur::ReadCommonInput(VekOzmStream& stream, int version, CommonInput& out) {
+  out = CommonInput();
+  VekGeometry* geometry = nullptr;
+  stream.ReadGeometryZ9(&geometry, 1, "InputGeometry");
+  VekGeoFactory* factory = geometry ? geometry->GetFactory() : nullptr;
+  if (!factory || !geometry->IsATypeOf(VekSurface::kType)) return VekOzmnull();
+  auto* scale = new ScaleManager(factory);
+  ScaleManager::ApplyScaleAndCheck(scale, VekUnicodeString("VekPtSur"));
+  out.Scale = ScaleManager::KeepForReplay(scale, factory);
+  out.Factory = factory;
+  out.Surface = static_cast<VekSurface*>(ScaleManager::GetScaledObject(out.Scale, geometry));
+  ScaleManager::ReadPoint(out.Scale, stream, out.Point);
+  if (version >= 3) {
+    VekExtOzmReplay::UnStreamConfig(stream, out.Configuration);
+    if (!out.Configuration) {
+      out.Configuration = VekCreateSoftwareConfiguration();
+      stream.KeepConfiguration(out.Configuration);
+    }
+  }
+  if (version >= 10) stream.ReadLong(out.Mode);
+}
+
+void VekPtSur::ReadInput(VekOzmStream& stream, int /*version*/, ScaleManager* scale) {
+  if (!surface_) return VekOzmnull();
+  if (!scale) scale = ScaleManager::GetScaleManager(this);
+  basicSurface_ = surface_->GetBasicSurface();
+  VekSurLimits limits;
+  ScaleManager::ReadSurLimits(scale, stream, surface_, limits);
+  SetLimits(limits);
+  BestSolution = ReadBoolean(stream);
+  distanceBoundMode_ = ReadBoolean(stream);
+  if (distanceBoundMode_) ScaleManager::ReadDouble(scale, stream, 1, maxDistanceBound_);
+  InteriorSol = ReadBoolean(stream);
+  FastMode = ReadBoolean(stream);
+  initMode_ = ReadBoolean(stream);
+  if (initMode_) ScaleManager::ReadSurParam(scale, stream, surface_, init_);
+  isAnInteriorSolution_ = ReadBoolean(stream);
+  ProjMode = ReadBoolean(stream);
+  boxMode_ = ReadBoolean(stream);
+  if (boxMode_) ScaleManager::ReadBox(scale, stream, box_);
+}
+
+// --- Results
+
+void VekPtSur::WriteOutput(VekOzmStream& stream) {
+  stream.WriteLong(nbPoints_);
+  stream.WriteLong(GetNumberOfCurves());
+  stream.WriteLong(GetNumberOfSurfaces());
+  for (int i = 0; i < nbPoints_; ++i) {
+    stream.WriteSurParam(solutions_[i].Param, surface_);
+    stream.WriteDouble(solutions_[i].SquareDistance);
+    stream.WriteLong(solutions_[i].Signature);
+  }
+  stream.WriteBoolean(isAnInteriorSolution_);
+}
+
+void VekPtSur::DumpOutput(VekOzmOutput& out) {
+  out << "NbPoints   = " << nbPoints_ << "\n";
+  BeginningPoint();
+  SortSolutions();
+  for (int i = 0; i < nbPoints_; ++i) {
+    const VekPtSurSolution& solution = solutions_[i];
+    const VekPointOnSurface* point = VekGeoOpDebug::DrawPointOnSurface(surface_, solution.Param);
+    out << "-----------------------\n dump of point no " << i << "\n";
+    if (point) VekOzmDebug::Dump(point, out);
+    out << "Distance = " << std::sqrt(solution.SquareDistance) << "\nSignature = " << solution.Signature << "\n\n";
+  }
+  out << "NbCurves   = " << GetNumberOfCurves() << "\nNbSurfaces = " << GetNumberOfSurfaces() << "\n";
+}
+
+void VekPtSur::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
+  DumpOutput(stream, out, version, nullptr);
+}
+
+void VekPtSur::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version, ScaleManager* scale) {
+  if (!scale) scale = ScaleManager::GetScaleManager(this);
+  out << "Version de la stream : " << version << "\n\n";
+  if (version < 3) out << "WARNING : Software configuration non prise en compte par cette version de stream ! \n\n";
+  const Counts counts(stream);
+  out << "NbPoints   = " << counts.points << "\n";
+  for (int i = 0; i < counts.points; ++i) {
+    const VekPtSurSolution solution = ReadSolution(stream, surface_, scale);
+    out << "PointOnSurface(" << solution.Param.GetParamU() << " ; " << solution.Param.GetParamV()
+        << ")\nDistance = " << std::sqrt(solution.SquareDistance) << "\nSignature = " << solution.Signature << "\n\n";
+  }
+  out << "NbCurves   = " << counts.curves << "\nNbSurfaces = " << counts.surfaces << "\n";
+  if (version < 4) return;
+  const bool isInterior = ReadBoolean(stream);
+  if (InteriorSol) out << "_IsAnInteriorSolution   = " << isInterior << "\n";
+}
+
+VekOzmOperator::VekCheckDiagnostic VekPtSur::CheckOutput(VekOzmOutput&) {
+  const bool hasOtherOptions = distanceBoundMode_ || ProjMode || initMode_ || FastMode || InteriorSol;
+  const bool isEmpty = nbPoints_ == 0 && curves_.empty() && surfaces_.empty();
+  return BestSolution && !hasOtherOptions && isEmpty ? VekCheckError : VekCheckOK;
+}
+
+uchar VekPtSur::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
+  return ValidateOutput(stream, out, version, nullptr);
+}
+
+bool VekPtSur::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version, ScaleManager* scale) {
+  if (!scale) scale = ScaleManager::GetScaleManager(this);
+  const Counts counts(stream);
+  if (counts.points != nbPoints_) {
+    out << "Number of points KO, " << nbPoints_ << " found, " << counts.points << " expected\n";
+    return false;
+  }
+  if (counts.curves != GetNumberOfCurves() || counts.surfaces != GetNumberOfSurfaces()) return false;
+  if (!GetFactory()) {
+    VekOzmnull();
+    return false;
+  }
+  const auto isSame = [&](const VekPtSurSolution& recorded, const VekPtSurSolution& present) {
+    const double same = (recorded.SquareDistance + tolerance_->SquareScale()) * tolerance_->RelativeEpsilon() * 100;
+    return std::fabs(present.SquareDistance - recorded.SquareDistance) < same &&
+           present.Signature == recorded.Signature &&
+           VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), recorded.Param, present.Param, surface_,
+                                        GetFactory()->GetResolution());
+  };
+  for (int i = 0; i < counts.points; ++i) {  // in any order
+    const VekPtSurSolution recorded = ReadSolution(stream, surface_, scale);
+    int k = 0;
+    while (k < nbPoints_ && !isSame(recorded, solutions_[k])) ++k;
+    if (k < nbPoints_) continue;
+    out << "Output stored point number " << i << " is not found.\n";
+    return false;
+  }
+  if (version < 4) return true;
+  const bool isInterior = ReadBoolean(stream);
+  return !InteriorSol || isInterior == isAnInteriorSolution_;
+}
