@@ -123,35 +123,6 @@
 
 // --- ComparisonFactories.h
 
-[[gnu::weak]] VekConfusionCrvCrv* VekCreateConfusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
-                                                     const VekCurve*, double, const VekCrvParam&, const VekCrvParam&,
-                                                     const VekCrvParam&, const VekCrvParam&, const VekEdgeCurve*,
-                                                     const VekEdgeCurve*) {
-  VekNotBuiltYet("VekConfusionCrvCrvCx2");
-}
-[[gnu::weak]] VekConfusionCrvCrv* VekCreateConfusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekPointOnCurve*,
-                                                     const VekPointOnCurve*, const VekPointOnCurve*,
-                                                     const VekPointOnCurve*, double, VekSkillValue) {
-  VekNotBuiltYet("VekConfusionCrvCrvCx2");
-}
-[[gnu::weak]] VekConfusionCrvCrv* CreateConfusion(VekGeoFactory*, const VekPointOnCurve*, const VekPointOnCurve*,
-                                                  const VekPointOnCurve*, const VekPointOnCurve*, double,
-                                                  VekSkillValue) {
-  VekNotBuiltYet("VekConfusionCrvCrvCx2");
-}
-[[gnu::weak]] VekConfusionCrvCrv* VekCreateConfusion(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                     const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*,
-                                                     const VekCurve*, const VekPointOnEdgeCurve*,
-                                                     const VekPointOnEdgeCurve*, const VekCurve*, double,
-                                                     VekSkillValue) {
-  VekNotBuiltYet("VekConfusionCrvCrvCx2");
-}
-[[gnu::weak]] VekConfusionCrvCrv* CreateConfusion(VekGeoFactory*, const VekPointOnEdgeCurve*,
-                                                  const VekPointOnEdgeCurve*, const VekCurve*,
-                                                  const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*,
-                                                  const VekCurve*, double, VekSkillValue) {
-  VekNotBuiltYet("VekConfusionCrvCrvCx2");
-}
 [[gnu::weak]] VekConfusionSurSur* VekCreateConfusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
                                                      const VekSurface*, const VekRawCollint&,
                                                      const VekListPtrVekPCurve&, const VekListPtrVekPCurve&,

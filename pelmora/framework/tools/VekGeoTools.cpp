@@ -22,6 +22,7 @@
 #include "VekSurface.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
+#include "pelmora/comparison/VekConfusionCrvCrvCx2.h"
 #include "pelmora/comparison/VekConfusionPtOnCrvPtOnCrvCx2.h"
 #include "pelmora/comparison/VekConfusionPtOnSurPtOnSurCx2.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
@@ -201,4 +202,14 @@ VekBoolean VekGeoTools::IsComplexCurve(const VekCurve* curve) {
     return 0;
   }
   return curve->IsATypeOf(VekHelix::kType) != 0;
+}
+
+VekBoolean VekGeoTools::TryLinearConfusion(VekGeoFactory* factory, const VekCurve* c1, const VekCurve* c2,
+                                           const VekCrvParam& start1, const VekCrvParam& end1,
+                                           const VekCrvParam& start2, const VekCrvParam& end2, double length,
+                                           short level) {
+  if (level >= VekOzmVersionLevel_InclusionAndConfusion_AddEpsToTol)
+    length += (factory ? factory->GetToleranceObject() : VekGetDefaultTolerance()).Epsg();
+  double maxSquareGap = 0;
+  return VekConfusionCrvCrvCx2::SampleConfusion(c1, c2, start1, end1, start2, end2, length, maxSquareGap, false);
 }

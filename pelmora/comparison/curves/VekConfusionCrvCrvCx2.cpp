@@ -1,0 +1,454 @@
+#include "pelmora/comparison/VekConfusionCrvCrvCx2.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "SolveFunctionX.h"
+#include "VekConfusionWalk.h"
+#include "VekCurveStretch.h"
+#include "VekEdgeCurve.h"
+#include "VekGeoFactory.h"
+#include "VekLine.h"
+#include "VekLockCurve.h"
+#include "VekMathInterval.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekOzmOutput.h"
+#include "VekOzmVersionLevels.h"
+#include "VekOzmnull.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "VekPointOnCurve.h"
+#include "VekTolerance.h"
+#include "pelmora/distance/VekFunctionDistCrvCrv.h"
+#include "pelmora/distance/VekInclusionPtCrvImp.h"
+#include "pelmora/framework/VekGeoTools.h"
+#include "pelmora/framework/VekRaiseInput.h"
+
+namespace {
+
+constexpr double kGapUnset = 1e13;  // times a squared epsilon: what the gap is before a run
+constexpr int kManyPieces = 20;     // more want a search for the place where the curves are farthest apart
+constexpr int kFewPieces = 3;       // samples at regular ratios see each of so many
+constexpr int kMostPairsToThin = 999;
+constexpr double kPairAccuracy = 0.1;  // of the resolution: what the neighbours of a pair give as well
+
+class LockedCurves {
+ public:
+  LockedCurves(const VekCurve* curve1, const VekCurve* curve2, const VekOzmOperator* owner)
+      : curves_{curve1, curve2}, owner_(owner) {
+    for (const VekCurve* curve : curves_) VekLockCurve(curve, owner_);
+  }
+  ~LockedCurves() {
+    for (const VekCurve* curve : curves_) VekUnlockCurve(curve, owner_);
+  }
+  LockedCurves(const LockedCurves&) = delete;
+  LockedCurves& operator=(const LockedCurves&) = delete;
+
+ private:
+  const VekCurve* const curves_[2];
+  const VekOzmOperator* const owner_;
+};
+
+bool IsStraight(const VekCurve* curve) {
+  if (curve->IsATypeOf(VekLine::kType)) return true;
+  if (!curve->IsATypeOf(VekPLine::kType)) return false;
+  return static_cast<const VekPLine*>(curve)->GetSurface()->GetRepresentation()->IsATypeOf(VekPlane::kType);
+}
+
+void AddPair(VekMathSetOfPointsND& pairs, double t1, double t2) {
+  const double pair[2] = {t1, t2};
+  pairs.AddPoint(pair);
+}
+
+VekCrvParam GetParamOf(const VekPointOnCurve* point) {
+  VekCrvParam param;
+  if (point)
+    point->GetParam(param);
+  else
+    VekOzmnull();
+  return param;
+}
+
+}  // namespace
+
+// --- Making
+
+VekConfusionCrvCrvCx2::VekConfusionCrvCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                             const VekCurve* curve1, const VekCurve* curve2, double tolerance,
+                                             const VekCrvParam& start1, const VekCrvParam& end1,
+                                             const VekCrvParam& start2, const VekCrvParam& end2,
+                                             const VekEdgeCurve* edgeCurve1, const VekEdgeCurve* edgeCurve2)
+    : VekConfusionCrvCrv(factory),
+      stretches_{{start1, end1, nullptr, edgeCurve1}, {start2, end2, nullptr, edgeCurve2}},
+      configuration_(configuration) {
+  Init(configuration, tolerance);
+  SetCurves(curve1, curve2);
+}
+
+VekConfusionCrvCrvCx2::VekConfusionCrvCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                             const VekPointOnCurve* start1, const VekPointOnCurve* end1,
+                                             const VekPointOnCurve* start2, const VekPointOnCurve* end2,
+                                             const double& tolerance)
+    : VekConfusionCrvCrv(factory),
+      stretches_{{GetParamOf(start1), GetParamOf(end1)}, {GetParamOf(start2), GetParamOf(end2)}},
+      configuration_(configuration) {
+  Init(configuration, tolerance);
+  if (!start1 || !end1 || !start2 || !end2) return;
+  if (end1->GetCurve() != start1->GetCurve() || end2->GetCurve() != start2->GetCurve())
+    VekRaiseInput(VekGeoOpeInputError::IncompatibleArgument, "VekPointOnCurve", "VekCurve");
+  SetCurves(start1->GetCurve(), start2->GetCurve());
+}
+
+VekConfusionCrvCrvCx2::~VekConfusionCrvCrvCx2() = default;
+
+void VekConfusionCrvCrvCx2::Init(VekSoftwareConfiguration* configuration, double tolerance) {
+  VekExtGeoOperator::SetConfig(this, configuration, VekOzmVersionLevel_GeometryOperator_GetSoftwareConfig);
+  level_ = static_cast<short>(GetOzmLevel(configuration, "VekConfusionCrvCrvCx2::Init"));
+  margin_ = level_ >= VekOzmVersionLevel_InclusionAndConfusion_AddEpsToTol ? GetTolerance().Epsg() : 0;
+  tolerance_ = tolerance + margin_;
+  VekConfusionCrvCrvCx2::ResetResults();
+}
+
+void VekConfusionCrvCrvCx2::SetCurves(const VekCurve* curve1, const VekCurve* curve2) {
+  const VekCurve* const curves[2] = {curve1, curve2};
+  for (const int i : {0, 1}) {
+    const VekCurve*& curve = stretches_[i].curve = curves[i];
+    // An edge curve has the parameters of its reference curve.
+    while (level_ >= VekOzmVersionLevel_General_Perfo_R20SP5 && curve && curve->IsATypeOf(VekEdgeCurve::kType))
+      curve = static_cast<const VekEdgeCurve*>(curve)->GetRefCurve();
+  }
+}
+
+const VekTolerance& VekConfusionCrvCrvCx2::GetTolerance() const {
+  const VekGeoFactory* factory = GetFactory();
+  return factory ? factory->GetToleranceObject() : VekGetDefaultTolerance();
+}
+
+// --- Options and results
+
+void VekConfusionCrvCrvCx2::SetDefaultOptions() {
+  confusionTest_ = verificationTest_ = extremityTest_ = onlyPropagation_ = true;
+  reducedStep_ = detectsInvalid_ = false;
+  mapping_ = nullptr;
+}
+
+int VekConfusionCrvCrvCx2::ResetResults() {
+  confusion_ = unverified_ = false;
+  maxSquareGap_ = GetTolerance().SquareEpsg() * kGapUnset;
+  return 0;
+}
+
+void VekConfusionCrvCrvCx2::FillParamMapping(VekMathSetOfPointsND* pairs) {
+  mapping_ = pairs;
+  if (pairs && pairs->GetDimension() != 2)
+    VekOzmOutput::GetOut() << "Error in VekConfusionCrvCrvCx2::FillParamMapping, oParamMapping should\n"
+                              "have dimension 2\n";
+}
+
+double VekConfusionCrvCrvCx2::GetMaxGap() const { return std::sqrt(maxSquareGap_); }
+
+void VekConfusionCrvCrvCx2::SetParams(const VekCrvParam& start1, const VekCrvParam& end1, const VekCrvParam& start2,
+                                      const VekCrvParam& end2) {
+  stretches_[0].start = start1, stretches_[0].end = end1;
+  stretches_[1].start = start2, stretches_[1].end = end2;
+}
+
+void VekConfusionCrvCrvCx2::SetTolerance(double tolerance) {
+  tolerance_ = tolerance + margin_;
+  mapping_ = nullptr;
+  confusion_ = false;
+}
+
+// --- The run
+
+int VekConfusionCrvCrvCx2::RunOperator() {
+  const LockedCurves locked(stretches_[0].curve, stretches_[1].curve, this);
+  ResetResults();
+  ComputeConfusion();
+  unverified_ = confusion_;
+  degenerate_ = 0;
+  if (confusion_ && verificationTest_) Verify();
+  return 0;
+}
+
+bool VekConfusionCrvCrvCx2::HasShrunk(int i, double length) const {
+  const Stretch& stretch = stretches_[i];
+  return VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), stretch.start, stretch.end, stretch.curve,
+                                      length, 0) != 0;
+}
+
+// Refuses stretches that are mere points.
+void VekConfusionCrvCrvCx2::Verify() {
+  const VekTolerance& model = GetTolerance();
+  bool isPoint[2];
+  for (const int i : {0, 1}) isPoint[i] = HasShrunk(i, model.Resolution());
+  if (isPoint[0] || isPoint[1]) {
+    confusion_ = false;
+    degenerate_ = (isPoint[0] ? 1 : 0) + (isPoint[1] ? 2 : 0);
+  }
+  if (level_ < VekOzmVersionLevel_StabilizeWireWireIntersection || !mapping_ || mapping_->GetNumberOfPoints() == 0)
+    return;
+  const double *first = (*mapping_)[0], *last = (*mapping_)[mapping_->GetNumberOfPoints() - 1];
+  for (const int i : {0, 1})
+    isPoint[i] = (std::fabs(first[i]) + model.Scale() + std::fabs(last[i])) * model.RelativeEpsilon() >
+                 std::fabs(last[i] - first[i]);
+  if (isPoint[0] || isPoint[1]) confusion_ = false;
+  if (isPoint[0] != isPoint[1])
+    degenerate_ = isPoint[0] ? 1 : 2;
+  else if (!confusion_)
+    degenerate_ = 3;
+}
+
+void VekConfusionCrvCrvCx2::ComputeConfusion() {
+  const VekCurve *const curve1 = stretches_[0].curve, *const curve2 = stretches_[1].curve;
+  if (!curve1 || !curve2) {
+    VekOzmnull();
+    return;
+  }
+  if (level_ >= VekOzmVersionLevel_ConfusionCrvCrv_PreCheck_Solver && confusionTest_ && !PreCheckConfusion()) {
+    maxSquareGap_ = tolerance_ * tolerance_;
+    return;
+  }
+  const double resolution = GetTolerance().Resolution();
+  if (onlyPropagation_ && IsStraight(curve1) && IsStraight(curve2)) {
+    confusion_ = ComputeLinesConfusion();
+  } else if (onlyPropagation_ && !(detectsInvalid_ && resolution < GetGivenTolerance()) && CheckSampledConfusion(0)) {
+    confusion_ = true;
+  } else {
+    if (confusionTest_ && !IsMiddleOnOther()) return;
+    double t1, t2;
+    confusion_ = Propagate(t1, t2, true) == VekConfusionWalk::Confused;
+  }
+  if (!confusion_ || !mapping_) return;
+  if (stretches_[0].edgeCurve && stretches_[1].edgeCurve)
+    ConvertMappingToEdgeCurves(mapping_, curve1, stretches_[0].edgeCurve, curve2, stretches_[1].edgeCurve);
+  ThinMapping();
+}
+
+bool VekConfusionCrvCrvCx2::ComputeLinesConfusion() {
+  const Stretch &s1 = stretches_[0], &s2 = stretches_[1];
+  const double most = tolerance_ * tolerance_;
+  VekMathPoint starts[2], ends[2];
+  double lengths[2];
+  for (const int i : {0, 1}) {
+    starts[i] = stretches_[i].curve->EvalPoint(stretches_[i].start);
+    ends[i] = stretches_[i].curve->EvalPoint(stretches_[i].end);
+    lengths[i] = starts[i].DistanceTo(ends[i]);
+  }
+  const double atStart = starts[0].SquareDistanceTo(starts[1]), atEnd = ends[0].SquareDistanceTo(ends[1]);
+  if (atStart >= most) return false;
+  maxSquareGap_ = atStart;
+  if (atEnd >= most) return false;
+  maxSquareGap_ = std::max(atStart, atEnd);
+  if (std::max(lengths[0], lengths[1]) < GetTolerance().Epsg()) return false;
+  if (!mapping_) return true;
+  mapping_->Reset();
+  AddPair(*mapping_, s1.start.GetParam(), s2.start.GetParam());
+  // The older rule ends where the shorter line ends.
+  double t1 = s1.end.GetParam(), t2 = s2.end.GetParam();
+  if (level_ < VekOzmVersionLevel_General_Perfo_R20SP5) {
+    if (lengths[1] < lengths[0])
+      t1 = s1.start.GetParam() + (s1.end - s1.start) * (lengths[1] / lengths[0]);
+    else
+      t2 = s2.start.GetParam() + (s2.end - s2.start) * (lengths[0] / lengths[1]);
+  }
+  AddPair(*mapping_, t1, t2);
+  return true;
+}
+
+bool VekConfusionCrvCrvCx2::SampleConfusion(const VekCurve* curve1, const VekCurve* curve2, const VekCrvParam& start1,
+                                            const VekCrvParam& end1, const VekCrvParam& start2, const VekCrvParam& end2,
+                                            double tolerance, double& maxSquareGap, bool alwaysSample) {
+  if (!curve1 || !curve2) return false;
+  const double most = tolerance * tolerance;
+  const auto gapAt = [&](const VekCrvParam& p1, const VekCrvParam& p2) {
+    return curve1->EvalPoint(p1).SquareDistanceTo(curve2->EvalPoint(p2));
+  };
+  const double atStart = gapAt(start1, start2);
+  if (atStart > most) return false;
+  maxSquareGap = atStart;
+  const double atEnd = gapAt(end1, end2);
+  if (atEnd > most) return false;
+  maxSquareGap = std::max(maxSquareGap, atEnd);
+  if (!alwaysSample && IsStraight(curve1) && IsStraight(curve2)) return true;
+
+  const auto agreesAt = [&](double ratio) {
+    VekCrvParam p1, p2;
+    p1.SetParam(ratio, start1, end1);
+    p2.SetParam(ratio, start2, end2);
+    const double gap = gapAt(p1, p2);
+    if (gap >= most) return false;
+    maxSquareGap = std::max(maxSquareGap, gap);
+    return true;
+  };
+  for (int k = 1; k <= 9; ++k)
+    if (!agreesAt(k / 10.)) return false;
+  if (VekGeoTools::IsComplexCurve(curve1) || VekGeoTools::IsComplexCurve(curve2))
+    for (const double ratio : {0.963642735, 0.146626706, 0.232204221, 0.688979076})
+      if (!agreesAt(ratio)) return false;
+
+  // Regular ratios pass over the pieces of a long curve, each of which may run as it likes.
+  const VekCurveStretch stretches[2] = {{*curve1, start1, end1}, {*curve2, start2, end2}};
+  for (const VekCurveStretch& stretch : stretches)
+    for (int piece = 0; piece < stretch.GetNumberOfPieces() && stretch.GetNumberOfPieces() > kFewPieces; ++piece) {
+      const double from = stretch.GetPieceStart(piece), to = stretch.GetPieceEnd(piece);
+      for (const double ratio : {0.2, 0.5, 0.8})
+        if (!agreesAt((from + ratio * (to - from)) / stretch.GetLength())) return false;
+    }
+  return true;
+}
+
+bool VekConfusionCrvCrvCx2::CheckSampledConfusion(double tolerance) {
+  const Stretch &s1 = stretches_[0], &s2 = stretches_[1];
+  double gap = 0;
+  if (!SampleConfusion(s1.curve, s2.curve, s1.start, s1.end, s2.start, s2.end,
+                       tolerance == 0 ? tolerance_ : tolerance + margin_, gap, true))
+    return false;
+  maxSquareGap_ = gap;
+  if (mapping_) {
+    mapping_->Reset();
+    AddPair(*mapping_, s1.start.GetParam(), s2.start.GetParam());
+    AddPair(*mapping_, s1.end.GetParam(), s2.end.GetParam());
+  }
+  return true;
+}
+
+bool VekConfusionCrvCrvCx2::IsMiddleOnOther() const {
+  const Stretch &s1 = stretches_[0], &s2 = stretches_[1];
+  VekCrvParam middle;
+  middle.SetParam(0.5, s1.start, s1.end);
+  VekInclusionPtCrvImp inclusion(GetFactory(), configuration_.Get(), s1.curve->EvalPoint(middle), s2.curve,
+                                 GetGivenTolerance(), VekCrvLimits(s2.start, s2.end));
+  inclusion.Run();
+  return inclusion.NextPoint();
+}
+
+int VekConfusionCrvCrvCx2::Propagate(double& t1, double& t2, bool fine) {
+  const Stretch &s1 = stretches_[0], &s2 = stretches_[1];
+  if (!s1.curve || !s2.curve) {
+    VekOzmnull();
+    return 0;
+  }
+  t1 = s1.start.GetParam(), t2 = s2.start.GetParam();
+  if (mapping_) mapping_->Reset();
+  if (fine && extremityTest_ &&
+      s1.curve->EvalPoint(s1.end).SquareDistanceTo(s2.curve->EvalPoint(s2.end)) > tolerance_ * tolerance_)
+    return 0;
+  const VekCurveStretch stretch1(*s1.curve, s1.start, s1.end), stretch2(*s2.curve, s2.start, s2.end);
+  const int places = (onlyPropagation_ ? 15 : 50) * (reducedStep_ ? 10 : 1);
+  VekConfusionWalk walk(stretch1, stretch2, tolerance_, places, GetTolerance());
+  if (!extremityTest_) walk.AllowShiftedStart();
+  if (detectsInvalid_) walk.RefuseTurningBack();
+  const int outcome = walk.Run();
+  t1 = stretch1.GetParam(walk.GetReached(0)), t2 = stretch2.GetParam(walk.GetReached(1));
+  maxSquareGap_ = walk.GetMaxSquareGap();
+  if (!mapping_) return outcome;
+  for (const VekConfusionWalk::Pair& pair : walk.GetPairs())
+    AddPair(*mapping_, stretch1.GetParam(pair.place[0]), stretch2.GetParam(pair.place[1]));
+  mapping_->Simplify(kPairAccuracy * GetTolerance().Resolution());
+  return outcome;
+}
+
+// False when the curves are found apart. Curves of few pieces, and stretches that are mere points, are not looked at.
+bool VekConfusionCrvCrvCx2::PreCheckConfusion() {
+  const Stretch &s1 = stretches_[0], &s2 = stretches_[1];
+  const VekTolerance& model = GetTolerance();
+  int pieces = 0;
+  for (const Stretch& s : stretches_)
+    pieces = std::max(pieces, VekCurveStretch(*s.curve, s.start, s.end).GetNumberOfPieces());
+  if (pieces <= kManyPieces || HasShrunk(0, tolerance_) || HasShrunk(1, tolerance_)) return true;
+
+  const double allowed = tolerance_ + model.Epsg();
+  VekInclusionPtCrvImp inclusion(GetFactory(), configuration_.Get(), VekMathPoint(), s2.curve, allowed,
+                                 VekCrvLimits(s2.start, s2.end));
+  // The distance to the nearest of the places found; none found is no proof.
+  const auto findDistance = [&](const VekCrvParam& on1, double& on2) {
+    inclusion.SetPoint(s1.curve->EvalPoint(on1));
+    inclusion.Run();
+    double least = -1;
+    while (inclusion.NextPoint())
+      if (const double distance = inclusion.GetDistance(); least < 0 || distance < least)
+        least = distance, on2 = inclusion.GetParam().GetParam();
+    return least;
+  };
+  double worst = -1, t1 = 0, t2 = 0;
+  for (int k = 0; k <= 10; ++k) {
+    VekCrvParam sample;
+    sample.SetParam(0.1 * k, s1.start, s1.end);
+    double foot = 0;
+    if (const double distance = findDistance(sample, foot); distance > worst)
+      worst = distance, t1 = sample.GetParam(), t2 = foot;
+    if (worst > allowed) {
+      KeepFarPair(t1, t2);
+      return false;
+    }
+  }
+  if (worst < 0) return true;
+
+  const auto interval = [](const Stretch& s) {
+    return VekMathInterval(std::min(s.start, s.end).GetParam(), std::max(s.start, s.end).GetParam());
+  };
+  VekFunctionDistCrvCrv gap(configuration_.Get(), model, s1.curve, interval(s1), s2.curve, interval(s2), allowed);
+  gap.SetInit(t1, t2);
+  VekMathAttrScaleOption scale(1, 1);
+  gap.GetScaleOption(scale);
+  if (SolveNewtonFunctionX(gap, interval(s1), VekMathInterval(-allowed, allowed), 1, t1, model, &scale,
+                           configuration_.Get()) != VekMathOK ||
+      std::fabs(gap.Eval(t1)) > model.Epsg())
+    return true;
+  // The search may have followed another branch of the second curve.
+  double foot;
+  if (const double distance = findDistance(s1.curve->CreateParam(t1), foot); distance >= 0 && distance < tolerance_)
+    return true;
+  if (keepsSeparation_) {
+    gap.GetLastData(t1, t2);
+    KeepFarPair(t1, t2);
+  }
+  return false;
+}
+
+void VekConfusionCrvCrvCx2::KeepFarPair(double t1, double t2) {
+  if (!farPairs_) farPairs_ = std::make_unique<VekMathSetOfPointsND>(2);
+  AddPair(*farPairs_, t1, t2);
+}
+
+// --- Pairs of parameters
+
+void VekConfusionCrvCrvCx2::ConvertMappingToEdgeCurves(VekMathSetOfPointsND* pairs, const VekCurve* curve1,
+                                                       const VekEdgeCurve* edgeCurve1, const VekCurve* curve2,
+                                                       const VekEdgeCurve* edgeCurve2) {
+  if (!pairs || !curve1 || !edgeCurve1 || !curve2 || !edgeCurve2) {
+    VekOzmnull();
+    return;
+  }
+  const VekCurve* const curves[2] = {curve1, curve2};
+  const VekEdgeCurve* const edgeCurves[2] = {edgeCurve1, edgeCurve2};
+  for (int i = 0; i < pairs->GetNumberOfPoints(); ++i)
+    for (const int k : {0, 1}) {
+      VekCrvParam onEdge;
+      if (edgeCurves[k]->GetEquivalentParam(curves[k]->CreateParam((*pairs)[i][k]), curves[k], edgeCurves[k], onEdge))
+        VekRaiseInput(VekGeoOpeInputError::IncompatibleArgument, "VekCurve", "VekEdgeCurve");
+      pairs->SetCoordAtPoint(i, k, onEdge.GetParam());
+    }
+}
+
+void VekMapConfusionParameters(VekMathSetOfPointsND* pairs, const VekCurve* curve1, const VekEdgeCurve* edgeCurve1,
+                               const VekCurve* curve2, const VekEdgeCurve* edgeCurve2) {
+  VekConfusionCrvCrvCx2::ConvertMappingToEdgeCurves(pairs, curve1, edgeCurve1, curve2, edgeCurve2);
+}
+
+// Removes pairs that their neighbours give too. Parameters that decrease keep theirs.
+void VekConfusionCrvCrvCx2::ThinMapping() {
+  VekMathSetOfPointsND& pairs = *mapping_;
+  if (pairs.GetNumberOfPoints() > kMostPairsToThin) return;
+  const double smallest = GetTolerance().Epsg();
+  for (int i = 0; i + 2 < pairs.GetNumberOfPoints();) {
+    double ratios[2];
+    for (const int k : {0, 1})
+      ratios[k] = (pairs[i + 1][k] - pairs[i][k]) / std::max(smallest, pairs[i + 2][k] - pairs[i][k]);
+    if (std::fabs(ratios[0] - ratios[1]) <= 0.001 * std::fabs(ratios[0]))
+      pairs.RemovePoint(i + 1);
+    else
+      ++i;
+  }
+}

@@ -1,0 +1,161 @@
+#include "VekConfusionWalk.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekTolerance.h"
+
+namespace {
+constexpr int kPlacesPerPiece = 3;
+constexpr double kMostTurn = 0.5;  // radians between two places
+constexpr int kMostSteps = 1000000;
+constexpr int kMostIterations = 30;
+}  // namespace
+
+VekConfusionWalk::VekConfusionWalk(const VekCurveStretch& stretch1, const VekCurveStretch& stretch2, double tolerance,
+                                   int places, const VekTolerance& model)
+    : walkers_{Walker(stretch1), Walker(stretch2)}, square_(tolerance * tolerance), places_(places), model_(model) {}
+
+// Puts the walker at a place and finds the next one where it has to stop.
+void VekConfusionWalk::Stand(Walker& walker, double place) const {
+  const VekCurveStretch& stretch = *walker.stretch;
+  while (place >= stretch.GetPieceEnd(walker.piece) && walker.piece + 1 < stretch.GetNumberOfPieces()) ++walker.piece;
+  walker.at = place;
+  VekMathVector bend;
+  stretch.Eval(walker.piece, place, walker.point, &walker.direction, &bend);
+  const double end = stretch.GetPieceEnd(walker.piece), length = end - stretch.GetPieceStart(walker.piece);
+  double step = std::min(length / kPlacesPerPiece, stretch.GetLength() / places_);
+  const double squareSpeed = walker.direction.SquareNorm(), turning = (walker.direction ^ bend).Norm();
+  if (squareSpeed > 0 && turning * step > kMostTurn * squareSpeed) step = kMostTurn * squareSpeed / turning;
+  const double rest = end - place;
+  walker.next = step < rest ? place + rest / std::ceil(rest / step) : end;
+}
+
+// The nearest place to a point between that of the walker and `to`.
+double VekConfusionWalk::FindFoot(const Walker& walker, const VekMathPoint& point, double to, double guess,
+                                  VekMathPoint& foot) const {
+  const double noise = model_.NoiseEpsilon() * (walker.stretch->GetLength() + to);
+  double place = guess, best = guess, bestSquare = -1;
+  for (int i = 0; i < kMostIterations; ++i) {
+    VekMathPoint on;
+    VekMathVector d;
+    walker.stretch->Eval(walker.piece, place, on, &d);
+    const VekMathVector apart = point - on;
+    const double square = apart.SquareNorm();
+    if (bestSquare >= 0 && square >= bestSquare) {
+      place = 0.5 * (place + best);  // too far: back towards the best one
+      if (std::fabs(place - best) <= noise) break;
+      continue;
+    }
+    best = place, bestSquare = square, foot = on;
+    const double speed = d.SquareNorm();
+    if (!(speed > 0)) break;
+    place = std::clamp(place + apart * d / speed, walker.at, to);
+    if (std::fabs(place - best) <= noise) break;
+  }
+  return best;
+}
+
+bool VekConfusionWalk::FindStart() {
+  for (Walker& walker : walkers_) Stand(walker, 0);
+  if (walkers_[0].point.SquareDistanceTo(walkers_[1].point) <= square_) return true;
+  if (!allowsShiftedStart_) return false;
+  for (const int i : {1, 0}) {
+    const VekMathPoint start = walkers_[1 - i].point;
+    Walker& walker = walkers_[i];
+    while (walker.at < walker.stretch->GetLength()) {
+      VekMathPoint foot;
+      const double place = FindFoot(walker, start, walker.next, walker.at, foot);
+      if (foot.SquareDistanceTo(start) <= square_) {
+        Stand(walker, place);
+        return true;
+      }
+      Stand(walker, walker.next);
+    }
+    walker.piece = 0;
+    Stand(walker, 0);
+  }
+  return false;
+}
+
+// Keeps the pair where the walkers stand.
+bool VekConfusionWalk::Accept(double square) {
+  maxSquareGap_ = std::max(maxSquareGap_, square);
+  const double same = model_.Epsg();
+  bool isInside = true;  // of both pieces: at their ends the directions may jump
+  for (const Walker& walker : walkers_) {
+    const VekCurveStretch& stretch = *walker.stretch;
+    isInside = isInside && walker.at - stretch.GetPieceStart(walker.piece) > same &&
+               stretch.GetPieceEnd(walker.piece) - walker.at > same;
+  }
+  if (refusesTurningBack_ && isInside) {
+    const VekMathVector &d0 = walkers_[0].direction, &d1 = walkers_[1].direction;
+    if (d0 * d1 < -0.5 * d0.Norm() * d1.Norm()) return false;
+  }
+  const Pair pair{{walkers_[0].at, walkers_[1].at}};
+  if (pairs_.empty() ||
+      (pair.place[0] - pairs_.back().place[0] > same && pair.place[1] - pairs_.back().place[1] > same))
+    pairs_.push_back(pair);
+  return true;
+}
+
+// Whether the rest of a stretch stays within the tolerance of a point.
+bool VekConfusionWalk::StaysAt(const Walker& walker, const VekMathPoint& point) {
+  Walker ahead = walker;
+  double farthest = 0;
+  while (ahead.at < ahead.stretch->GetLength()) {
+    Stand(ahead, ahead.next);
+    farthest = std::max(farthest, ahead.point.SquareDistanceTo(point));
+    if (farthest > square_) return false;
+  }
+  maxSquareGap_ = std::max(maxSquareGap_, farthest);
+  return true;
+}
+
+// One stretch has come to its end, or both.
+VekConfusionWalk::Outcome VekConfusionWalk::Finish() {
+  const double ends[2] = {walkers_[0].stretch->GetLength(), walkers_[1].stretch->GetLength()};
+  for (const int i : {0, 1})
+    if (walkers_[i].at < ends[i] && !StaysAt(walkers_[i], walkers_[1 - i].point)) return OneGoesOn;
+  // The ends belong together; nothing else belongs to either of them.
+  const double same = model_.Epsg();
+  while (pairs_.size() > 1 && (ends[0] - pairs_.back().place[0] <= same || ends[1] - pairs_.back().place[1] <= same))
+    pairs_.pop_back();
+  pairs_.push_back({{ends[0], ends[1]}});
+  for (const int i : {0, 1}) walkers_[i].at = ends[i];
+  return Confused;
+}
+
+VekConfusionWalk::Outcome VekConfusionWalk::Run() {
+  if (!FindStart() || !Accept(walkers_[0].point.SquareDistanceTo(walkers_[1].point))) return Apart;
+  const double shortest = model_.SquareResolution();
+  double share = 1;  // of the way to the next places
+  for (int step = 0; step < kMostSteps; ++step) {
+    for (const Walker& walker : walkers_)
+      if (walker.at >= walker.stretch->GetLength()) return Finish();
+    double next[2], way[2];
+    VekMathPoint points[2];
+    for (const int i : {0, 1}) {
+      const Walker& walker = walkers_[i];
+      next[i] = share < 1 ? walker.at + share * (walker.next - walker.at) : walker.next;
+      walker.stretch->Eval(walker.piece, next[i], points[i]);
+      way[i] = points[i].SquareDistanceTo(walker.point);
+    }
+    const int first = way[0] <= way[1] ? 0 : 1, other = 1 - first;
+    const Walker& follower = walkers_[other];
+    const double ratio = way[other] > 0 ? std::sqrt(way[first] / way[other]) : 1;
+    const double guess = ratio < 1 ? follower.at + ratio * (next[other] - follower.at) : next[other];
+    next[other] = FindFoot(follower, points[first], next[other], guess, points[other]);
+    if (follower.next - next[other] <= model_.MinLength()) next[other] = follower.next;  // no stop just before another
+    const double square = points[0].SquareDistanceTo(points[1]);
+    if (square > square_) {
+      if (way[0] <= shortest && way[1] <= shortest) return Apart;
+      share *= 0.5;
+      continue;
+    }
+    for (const int i : {0, 1}) Stand(walkers_[i], next[i]);
+    if (!Accept(square)) return Apart;
+    share = std::min(1., 2 * share);
+  }
+  return Apart;
+}
