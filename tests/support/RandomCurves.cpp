@@ -20,6 +20,7 @@
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMergedCurve.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
@@ -50,8 +51,9 @@ RandomCurves::RandomCurves(VekGeoFactory* factory, unsigned seed, double size, c
 
 const std::vector<std::string>& RandomCurves::Kinds() {
   static const std::vector<std::string> kinds = [] {
-    std::vector<std::string> all = {"line",  "circle",         "ellipse",    "parabola",     "hyperbola", "helix",
-                                    "NURBS", "rational NURBS", "long NURBS", "closed NURBS", "spline",    "sim curve"};
+    std::vector<std::string> all = {"line",         "circle",    "ellipse",      "parabola",       "hyperbola",
+                                    "helix",        "NURBS",     "spline",       "rational NURBS", "long NURBS",
+                                    "closed NURBS", "sim curve", "merged curve", "int curve"};
     for (const std::string& surface : kSurfaces)
       for (const std::string& curve : kOnSurface) all.push_back(curve + " on " + surface);
     return all;
@@ -59,29 +61,46 @@ const std::vector<std::string>& RandomCurves::Kinds() {
   return kinds;
 }
 
+const std::vector<std::string>& RandomCurves::SurfaceKinds() { return kSurfaces; }
+const std::vector<std::string>& RandomCurves::OnSurfaceKinds() { return kOnSurface; }
+
 VekMathPoint RandomCurves::Point(double reach) {
   const double r = reach * size_;
-  return centre_ + VekMathVector(Number(-r, r), Number(-r, r), Number(-r, r));
+  const VekMathVector way(Number(-r, r), Number(-r, r), isFlat_ ? 0 : Number(-r, r));
+  return centre_ + way;
 }
 
 VekMathVector RandomCurves::Direction() {
   std::normal_distribution<double> normal;
-  VekMathVector v(normal(random_), normal(random_), normal(random_));
+  VekMathVector v(normal(random_), normal(random_), isFlat_ ? 0 : normal(random_));
   v.Normalize();
   return v;
 }
 
 VekMathAxis RandomCurves::Axis() {
   const VekMathVector x = Direction();
-  VekMathVector y = x ^ Direction();
+  VekMathVector y = isFlat_ ? VekMathVector(0, 0, 1) ^ x : x ^ Direction();
   y.Normalize();
   return VekMathAxis(Point(0.5), x, y, x ^ y);
 }
 
-VekCurve* RandomCurves::Make(const std::string& kind) {
+template <class Try>
+auto RandomCurves::Insist(const std::string& kind, Try once) {
   for (int i = 0; i < 100; ++i)
-    if (VekCurve* curve = TryMake(kind)) return curve;
+    if (auto* made = once()) return made;
   throw std::logic_error("no " + kind);
+}
+
+VekCurve* RandomCurves::Make(const std::string& kind) {
+  return Insist(kind, [&] { return TryMake(kind); });
+}
+
+VekSurface* RandomCurves::MakeSurface(const std::string& kind) {
+  return Insist(kind, [&] { return Surface(kind); });
+}
+
+VekCurve* RandomCurves::MakeOn(const std::string& kind, VekSurface* surface) {
+  return Insist(kind, [&] { return MakeOnSurface(kind, surface); });
 }
 
 VekCurve* RandomCurves::TryMake(const std::string& kind) {
@@ -109,6 +128,23 @@ VekCurve* RandomCurves::TryMake(const std::string& kind) {
   if (kind == "sim curve") {
     VekCurve* line = TryMake(Integer(0, 1) ? "ellipse" : "NURBS");
     return line ? VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateSimCurve(line) : nullptr;
+  }
+  if (kind == "merged curve") {  // a line in space, and on a plane
+    const double length = Number(0.2, 1) * s;
+    VekPlane* support = factory_->CreatePlane(plane);
+    VekCurve* lines[2] = {factory_->CreateLine(axis.GetOrigin(), axis.GetOrigin() + x * length),
+                          factory_->CreatePLine(support->CreateParam(0, 0), support->CreateParam(length, 0), support)};
+    const int first = Integer(0, 1);
+    return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateMergedCurve(lines[first],
+                                                                                             lines[1 - first]);
+  }
+  if (kind == "int curve") {  // a section square to the axis of a cylinder
+    const double radius = Number(0.05, 0.7) * s, end = Number(0.5, Vek2PI);
+    VekCylinder* cylinder = factory_->CreateCylinder(axis, radius, -s, s, 0, Vek2PI);
+    VekPlane* section = factory_->CreatePlane(plane);
+    return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateIntCurve(
+        factory_->CreatePCircle(radius, section->CreateParam(0, 0), 0, end, section),
+        factory_->CreatePLine(cylinder->CreateParam(0, 0), cylinder->CreateParam(radius * end, 0), cylinder));
   }
   if (kind == "spline") {
     VekMathSetOfPointsND points(3);
@@ -196,16 +232,17 @@ VekCurve* RandomCurves::MakeOnSurface(const std::string& kind, VekSurface* surfa
   const auto on = [&](double u, double v) { return surface->CreateParam(u, v); };
   double u, v, w, h;
   place(0.02, u, v), place(0.02, w, h);
-  const double reach = 0.5 * std::min(u1 - u0, v1 - v0);
   if (kind == "p-line") return factory_->CreatePLine(on(u, v), on(w, h), surface);
+  // Round a centre anywhere, as far as the surface reaches.
+  const double round = std::min({w - u0, u1 - w, h - v0, v1 - h});
   if (kind == "p-circle") {
     const double a0 = Number(0, 6);
-    return factory_->CreatePCircle(Number(0.05, 0.9) * reach, on(0.5 * (u0 + u1), 0.5 * (v0 + v1)), a0,
+    return factory_->CreatePCircle(Number(0.05, 0.98) * round, on(w, h), a0,
                                    a0 + (Integer(0, 1) ? Vek2PI : Number(0.2, 6)), surface);
   }
   if (kind == "p-ellipse")
-    return factory_->CreatePEllipse(Number(0.3, 0.9) * reach, Number(0.05, 0.3) * reach, Number(0, 3),
-                                    on(0.5 * (u0 + u1), 0.5 * (v0 + v1)), 0, Number(1, Vek2PI), surface);
+    return factory_->CreatePEllipse(Number(0.3, 0.98) * round, Number(0.05, 0.3) * round, Number(0, 3), on(w, h), 0,
+                                    Number(1, Vek2PI), surface);
   if (kind == "p-spline") {
     VekMathSetOfPointsND points(2);
     for (int i = Integer(2, 8); i >= 0; --i) {

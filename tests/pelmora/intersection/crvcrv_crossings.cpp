@@ -1,0 +1,248 @@
+// Where two curves meet, against a dense search on random curves of all kinds that were moved so that they do meet.
+// PELMORA_LONG_RUN=1000 tries that many of each pair of kinds and prints what was missed; PELMORA_KIND=circle those
+// with that kind alone.
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <cmath>
+#include <cstdlib>
+#include <map>
+
+#include "DenseSearch.h"
+#include "RandomCurves.h"
+#include "VekCurve.h"
+#include "VekError.h"
+#include "VekGeoFactory.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathTransformation.h"
+#include "VekSoftwareConfiguration.h"
+#include "VekSurface.h"
+#include "VekTransfoManager.h"
+#include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
+
+namespace {
+
+struct Model {
+  VekGeoFactory* factory = VekCreateOzmContainer();
+  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
+  ~Model() {
+    VekCloseOzmContainer(factory);
+    VekSoftwareConfigurationRelease(newest, nullptr);
+  }
+};
+
+struct Tally {
+  int tried = 0, meetings = 0, missed = 0, twice = 0, apart = 0, failed = 0;
+  double time = 0;
+  int Faults() const { return missed + twice + apart + failed; }
+  void Add(const Tally& t) {
+    tried += t.tried, meetings += t.meetings, missed += t.missed, twice += t.twice, apart += t.apart;
+    failed += t.failed, time += t.time;
+  }
+};
+
+using Curves = const VekCurve* const[2];
+
+// Two places that are one: the curves stay together between them, perhaps over the closing point of a curve.
+bool IsSame(Curves curves, const VekCrvLimits limits[2], const double a[2], const double b[2], double reach) {
+  double ways[2][2];
+  int count[2];
+  for (int i = 0; i < 2; ++i) {
+    ways[i][0] = a[i], count[i] = 1;
+    const double low = limits[i].GetLowParam(), high = limits[i].GetHighParam();
+    if (curves[i]->EvalPoint(limits[i].GetLow()).DistanceTo(curves[i]->EvalPoint(limits[i].GetHigh())) > reach)
+      continue;
+    const double speed = curves[i]->EvalFirstDeriv(curves[i]->CreateParam(a[i])).Norm();
+    if ((a[i] - low) * speed <= 4 * reach) ways[i][count[i]++] = high;
+    if ((high - a[i]) * speed <= 4 * reach) ways[i][count[i]++ % 2] = low;
+    count[i] = std::min(count[i], 2);
+  }
+  for (int i = 0; i < count[0]; ++i)
+    for (int k = 0; k < count[1]; ++k) {
+      const double way[2] = {ways[0][i], ways[1][k]};
+      if (StayTogether(curves, way, b, reach)) return true;
+    }
+  return false;
+}
+
+Tally Check(const Model& model, VekCurve* first, VekCurve* second, const std::string& name, bool tells) {
+  Curves curves = {first, second};
+  const VekCrvLimits limits[2] = {first->GetLimits(), second->GetLimits()};
+  const double tolerance = model.factory->GetResolution();
+  Tally tally;
+  tally.tried = 1;
+  VekIntersectionCrvCrvCx2 op(model.factory, model.newest, first, second);
+  const auto start = std::chrono::steady_clock::now();
+  try {
+    op.Run();
+  } catch (const VekError::ThrowSmartPtr& error) {
+    tally.failed = 1;
+    if (tells) ADD_FAILURE() << name << ": error " << error->GetMsgId() << ", " << error->GetParameter(1);
+    return tally;
+  }
+  tally.time = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+  struct Place {
+    double w[2];
+  };
+  std::vector<Place> points;
+  while (op.NextPoint()) {
+    const VekCrvParam w[2] = {op.GetCurveParam(first, 1), op.GetCurveParam(second, 2)};
+    points.push_back({{w[0].GetParam(), w[1].GetParam()}});
+    const double apart = first->EvalPoint(w[0]).DistanceTo(second->EvalPoint(w[1]));
+    if (apart <= tolerance * (1 + 1e-5)) continue;
+    ++tally.apart;
+    if (tells) ADD_FAILURE() << name << ": " << apart << " apart at " << w[0].GetParam() << ", " << w[1].GetParam();
+  }
+  // The closing point of a curve may stand at both of its ends.
+  const auto areEnds = [&](const Place& a, const Place& b) {
+    for (int i = 0; i < 2; ++i) {
+      const double low = limits[i].GetLowParam(), high = limits[i].GetHighParam();
+      if (std::fabs(a.w[i] - b.w[i]) > 0.999 * (high - low)) return true;
+    }
+    return false;
+  };
+  for (size_t i = 0; i < points.size(); ++i)
+    for (size_t k = 0; k < i; ++k) {
+      if (areEnds(points[i], points[k])) continue;
+      const auto at = [&](size_t j) { return first->EvalPoint(first->CreateParam(points[j].w[0])); };
+      if (at(i).DistanceTo(at(k)) > tolerance || !IsSame(curves, limits, points[i].w, points[k].w, tolerance)) continue;
+      ++tally.twice;
+      if (tells)
+        ADD_FAILURE() << name << ": twice at " << points[i].w[0] << ", " << points[i].w[1] << " and " << points[k].w[0]
+                      << ", " << points[k].w[1];
+    }
+  for (const DenseMeeting& meeting : FindMeetingsDensely(curves, limits, 0.9 * tolerance)) {
+    ++tally.meetings;
+    bool isFound = false;
+    for (const Place& point : points) isFound = isFound || IsSame(curves, limits, meeting.w, point.w, 1.1 * tolerance);
+    for (op.BeginningCurve(); !isFound && op.NextCurve();) {
+      isFound = true;
+      for (int i = 0; i < 2; ++i) {
+        const VekCrvParam w = curves[i]->CreateParam(meeting.w[i]);
+        const double speed = curves[i]->EvalFirstDeriv(w).Norm();
+        VekCrvParam ends[2][2];
+        op.GetFirstConfusionParam(ends[0][0], ends[0][1]), op.GetSecondConfusionParam(ends[1][0], ends[1][1]);
+        isFound = isFound && VekCrvLimits(ends[0][i], ends[1][i], 1).IsContaining(w, 4 * tolerance / speed);
+      }
+    }
+    if (isFound) continue;
+    ++tally.missed;
+    if (tells)
+      ADD_FAILURE() << name << ": " << meeting.distance << " apart at " << meeting.w[0] << ", " << meeting.w[1]
+                    << " was missed; " << points.size() << " points, " << op.GetNumberOfCurves() << " confusions";
+  }
+  return tally;
+}
+
+// A copy of the second curve that meets the first one: at any angle, at one degree, or tangentially; inside or at ends.
+VekCurve* MakeMeet(const Model& model, RandomCurves& random, const VekCurve* first, const VekCurve* second,
+                   bool isFlat) {
+  const VekCurve* curves[2] = {first, second};
+  VekMathPoint at[2];
+  VekMathVector along[2], across[2];
+  for (int i = 0; i < 2; ++i) {
+    VekCrvParam w;
+    w.SetParam(random.Integer(0, 9) ? random.Number(0, 1) : random.Integer(0, 1), curves[i]->GetLimits());
+    curves[i]->Eval(w, VekCrvEvalCommand::EvalUpToFirstDerivative, &at[i], &along[i]);
+    if (!(along[i].Norm() > 1e-9)) along[i] = random.Direction();
+    along[i].Normalize();
+    across[i] = (isFlat ? VekMathVector(0, 0, 1) : random.Direction()) ^ along[i];
+    across[i].Normalize();
+  }
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekMathTransformation move(VekMathAxis(at[1], x, y, z), VekMathAxis(at[0], x, y, z));
+  if (const int angles = random.Integer(0, 9); angles <= 3) {
+    const double angle = angles <= 1 ? 0 : VekPI / 180;
+    const VekMathVector to = along[0] * std::cos(angle) + across[0] * std::sin(angle),
+                        aside = across[0] * std::cos(angle) - along[0] * std::sin(angle);
+    move.Set(VekMathAxis(at[1], along[1], across[1], along[1] ^ across[1]), VekMathAxis(at[0], to, aside, to ^ aside));
+  }
+  VekTransfoManager manager(move, model.factory, VekTransfoManager::kCopy, nullptr);
+  manager.Add(second);
+  manager.Run();
+  return static_cast<VekCurve*>(manager.ReadImage(second));
+}
+
+int RunLength(int usual) {
+  const char* text = std::getenv("PELMORA_LONG_RUN");
+  return text ? std::atoi(text) : usual;
+}
+
+bool IsWanted(const std::string& kind) {
+  const char* wanted = std::getenv("PELMORA_KIND");
+  return !wanted || kind == wanted;
+}
+
+void Print(const std::map<std::string, Tally>& table) {
+  Tally all;
+  std::printf("%-38s %7s %9s %7s %6s %6s %7s %9s\n", "pair", "tried", "meetings", "missed", "twice", "apart", "failed",
+              "us each");
+  const auto print = [](const char* name, const Tally& t) {
+    std::printf("%-38s %7d %9d %7d %6d %6d %7d %9.1f\n", name, t.tried, t.meetings, t.missed, t.twice, t.apart,
+                t.failed, 1e6 * t.time / t.tried);
+  };
+  for (const auto& [name, tally] : table) print(name.c_str(), tally), all.Add(tally);
+  print("all", all);
+}
+
+}  // namespace
+
+TEST(CurveCrossings, FindsWhatADenseSearchFinds) {
+  const int n = RunLength(1);
+  std::vector<std::string> kinds;
+  for (const std::string& kind : RandomCurves::Kinds())
+    if (kind.find(" on ") == std::string::npos) kinds.push_back(kind);
+  for (const std::string& kind : RandomCurves::OnSurfaceKinds()) kinds.push_back(kind);
+  std::map<std::string, Tally> table;
+  for (size_t i = 0; i < kinds.size(); ++i)
+    for (size_t k = i; k < kinds.size(); ++k) {
+      if (!IsWanted(kinds[i])) continue;
+      const std::string name = kinds[i] + ", " + kinds[k];
+      for (int from = 0; from < n; from += 20) {  // many curves would fill the memory
+        Model model;
+        const unsigned seed = static_cast<unsigned>(from + 1000003 * n);
+        RandomCurves space(model.factory, seed), flat(model.factory, seed + 1);
+        flat.Flatten();
+        for (int j = from; j < std::min(n, from + 20); ++j) {
+          const bool isFlat = (j + i + k) % 2;
+          RandomCurves& random = isFlat ? flat : space;
+          VekCurve* pair[2];
+          for (int c = 0; c < 2; ++c) {
+            const std::string& kind = kinds[c ? k : i];
+            const auto& surfaces = RandomCurves::SurfaceKinds();
+            const bool isOnSurface = c ? k >= 14 : i >= 14;
+            const int surface = isFlat ? 0 : random.Integer(0, static_cast<int>(surfaces.size()) - 1);
+            pair[c] = random.Make(isOnSurface ? kind + " on " + surfaces[static_cast<size_t>(surface)] : kind);
+          }
+          pair[1] = MakeMeet(model, random, pair[0], pair[1], isFlat);
+          ASSERT_NE(pair[1], nullptr) << name;
+          if (random.Integer(0, 1)) std::swap(pair[0], pair[1]);
+          table[name].Add(Check(model, pair[0], pair[1], name + " " + std::to_string(j), n <= 10));
+        }
+      }
+    }
+  if (n > 10) Print(table);
+}
+
+TEST(CurveCrossings, FindsAllOnOneSurface) {
+  const int n = RunLength(1);
+  const std::vector<std::string>& kinds = RandomCurves::OnSurfaceKinds();
+  std::map<std::string, Tally> table;
+  for (const std::string& support : RandomCurves::SurfaceKinds())
+    for (size_t i = 0; i < kinds.size(); ++i)
+      for (size_t k = i; k < kinds.size(); ++k) {
+        if (!IsWanted(support)) continue;
+        const std::string name = support + ": " + kinds[i] + ", " + kinds[k];
+        for (int from = 0; from < n; from += 20) {
+          Model model;
+          RandomCurves random(model.factory, static_cast<unsigned>(from + 1000003 * n));
+          for (int j = from; j < std::min(n, from + 20); ++j) {
+            VekSurface* surface = random.MakeSurface(support);
+            VekCurve *first = random.MakeOn(kinds[i], surface), *second = random.MakeOn(kinds[k], surface);
+            table[name].Add(Check(model, first, second, name + " " + std::to_string(j), n <= 10));
+          }
+        }
+      }
+  if (n > 10) Print(table);
+}
