@@ -51,11 +51,11 @@ RandomCurves::RandomCurves(VekGeoFactory* factory, unsigned seed, double size, c
 
 const std::vector<std::string>& RandomCurves::Kinds() {
   static const std::vector<std::string> kinds = [] {
-    std::vector<std::string> all = {"line",         "circle",    "ellipse",      "parabola",       "hyperbola",
-                                    "helix",        "NURBS",     "spline",       "rational NURBS", "long NURBS",
-                                    "closed NURBS", "sim curve", "merged curve", "int curve"};
+    std::vector<std::string> all = {"line",  "circle",         "ellipse",    "parabola",     "hyperbola", "helix",
+                                    "NURBS", "rational NURBS", "long NURBS", "closed NURBS", "spline",    "sim curve"};
     for (const std::string& surface : kSurfaces)
       for (const std::string& curve : kOnSurface) all.push_back(curve + " on " + surface);
+    all.push_back("merged curve"), all.push_back("int curve");
     return all;
   }();
   return kinds;

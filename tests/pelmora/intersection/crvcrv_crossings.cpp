@@ -193,6 +193,7 @@ TEST(CurveCrossings, FindsWhatADenseSearchFinds) {
   std::vector<std::string> kinds;
   for (const std::string& kind : RandomCurves::Kinds())
     if (kind.find(" on ") == std::string::npos) kinds.push_back(kind);
+  const size_t firstOnSurface = kinds.size();
   for (const std::string& kind : RandomCurves::OnSurfaceKinds()) kinds.push_back(kind);
   std::map<std::string, Tally> table;
   for (size_t i = 0; i < kinds.size(); ++i)
@@ -211,9 +212,9 @@ TEST(CurveCrossings, FindsWhatADenseSearchFinds) {
           for (int c = 0; c < 2; ++c) {
             const std::string& kind = kinds[c ? k : i];
             const auto& surfaces = RandomCurves::SurfaceKinds();
-            const bool isOnSurface = c ? k >= 14 : i >= 14;
             const int surface = isFlat ? 0 : random.Integer(0, static_cast<int>(surfaces.size()) - 1);
-            pair[c] = random.Make(isOnSurface ? kind + " on " + surfaces[static_cast<size_t>(surface)] : kind);
+            pair[c] = random.Make((c ? k : i) >= firstOnSurface ? kind + " on " + surfaces[static_cast<size_t>(surface)]
+                                                                : kind);
           }
           pair[1] = MakeMeet(model, random, pair[0], pair[1], isFlat);
           ASSERT_NE(pair[1], nullptr) << name;
