@@ -41,32 +41,6 @@
 [[gnu::weak]] VekDistanceMinCrvCrv* CreateDistanceMin(VekGeoFactory*, const VekCurve*, const VekCurve*, VekSkillValue) {
   VekNotBuiltYet("VekDistanceMinCrvCrvCx2");
 }
-[[gnu::weak]] VekDistanceMinPtSur* VekCreateDistanceMin(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
-                                                        const VekSurface*, unsigned char, VekSkillValue) {
-  VekNotBuiltYet("VekDistanceMinPtSurImp");
-}
-[[gnu::weak]] VekDistanceMinPtSur* CreateDistanceMin(VekGeoFactory*, const VekMathPoint&, const VekSurface*,
-                                                     unsigned char, VekSkillValue) {
-  VekNotBuiltYet("VekDistanceMinPtSurImp");
-}
-[[gnu::weak]] VekDistanceMinPtSur* VekCreateDistanceMin(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*,
-                                                        const VekSurface*, unsigned char, VekSkillValue) {
-  VekNotBuiltYet("VekDistanceMinPtSurImp");
-}
-[[gnu::weak]] VekDistanceMinPtSur* CreateDistanceMin(VekGeoFactory*, const VekPoint*, const VekSurface*, unsigned char,
-                                                     VekSkillValue) {
-  VekNotBuiltYet("VekDistanceMinPtSurImp");
-}
-[[gnu::weak]] VekDistanceMinPtSur* VekCreateDistanceMinLim(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                           const VekMathPoint&, const VekSurface*, const VekSurLimits*,
-                                                           unsigned char, VekSkillValue) {
-  VekNotBuiltYet("VekDistanceMinPtSurImp");
-}
-[[gnu::weak]] VekDistanceMinPtSur* VekCreateDistanceMinLim(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*,
-                                                           const VekSurface*, const VekSurLimits*, unsigned char,
-                                                           VekSkillValue) {
-  VekNotBuiltYet("VekDistanceMinPtSurImp");
-}
 [[gnu::weak]] VekInclusionPtPCrv* VekCreateInclusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurParam&,
                                                      const VekPCurve*, double, VekSkillValue) {
   VekNotBuiltYet("VekInclusionPtPCrvCx2");
@@ -87,29 +61,13 @@
                                                   const VekPCurve*, double, VekSkillValue) {
   VekNotBuiltYet("VekInclusionPtPCrvCx2");
 }
-[[gnu::weak]] VekInclusionPtSur* VekCreateInclusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
-                                                    const VekSurface*, double, unsigned char, VekSkillValue) {
-  VekNotBuiltYet("VekInclusionPtSurImp");
+[[gnu::weak]] VekPtSur* VekCreateProjPtSurGen(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
+                                              const VekSurface*) {
+  VekNotBuiltYet("VekProjPtSurGen");
 }
-[[gnu::weak]] VekInclusionPtSur* CreateInclusion(VekGeoFactory*, const VekMathPoint&, const VekSurface*, double,
-                                                 unsigned char, VekSkillValue) {
-  VekNotBuiltYet("VekInclusionPtSurImp");
-}
-[[gnu::weak]] VekInclusionPtSur* VekCreateInclusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*,
-                                                    const VekSurface*, double, unsigned char, VekSkillValue) {
-  VekNotBuiltYet("VekInclusionPtSurImp");
-}
-[[gnu::weak]] VekInclusionPtSur* CreateInclusion(VekGeoFactory*, const VekPoint*, const VekSurface*, double,
-                                                 unsigned char, VekSkillValue) {
-  VekNotBuiltYet("VekInclusionPtSurImp");
-}
-[[gnu::weak]] VekPtSur* VekCreatePtSur(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
-                                       const VekSurface*, int, int) {
-  VekNotBuiltYet("VekPtSur");
-}
-[[gnu::weak]] VekPtSur* VekCreatePtSurForInclusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
-                                                   const VekSurface*, double) {
-  VekNotBuiltYet("VekPtSur");
+[[gnu::weak]] VekPtSur* VekCreateProjPtSurInDir(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
+                                                const VekSurface*, const VekMathDirection&) {
+  VekNotBuiltYet("VekProjPtSurInDir");
 }
 [[gnu::weak]] VekDistanceExtremaCrvCrv* CreateVekDistanceExtremaCrvCrv(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                        const VekCurve*, const VekCurve*) {
@@ -234,14 +192,6 @@
                                                       const VekCurve*, const VekCrvLimits&, const VekMathDirection*,
                                                       VekSkillValue) {
   VekNotBuiltYet("VekProjectionPtCrvCx2");
-}
-[[gnu::weak]] VekProjectionPtSur* VekCreateProjection(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*,
-                                                      const VekSurface*, const VekMathDirection*, VekSkillValue) {
-  VekNotBuiltYet("VekProjectionPtSurImp");
-}
-[[gnu::weak]] VekProjectionPtSur* CreateProjection(VekGeoFactory*, const VekPoint*, const VekSurface*,
-                                                   const VekMathDirection*, VekSkillValue) {
-  VekNotBuiltYet("VekProjectionPtSurImp");
 }
 [[gnu::weak]] VekProjectionCrvSur* VekCreateProjection(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
                                                        const VekCrvLimits*, const VekSurface*, const VekSurLimits*,

@@ -1,29 +1,17 @@
 #pragma once
 
-#include <memory>
-
 #include "pelmora/distance/VekInclusionPtSur.h"
-#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/distance/VekPtSurOperator.h"
 
-class VekGeoQBRScaleManager;
-class VekPtSur;
-class VekSurface;
 struct VekPtSurSolution;
 
 // Asks the solver that suits the surface for the places within the tolerance. Works on the stack.
-class PELMORA_EXPORT VekInclusionPtSurImp : public VekInclusionPtSur {
+class PELMORA_EXPORT VekInclusionPtSurImp : public VekPtSurOperator<VekInclusionPtSur> {
  public:
-  using VekInclusionPtSur::GetSurParam;
   VekInclusionPtSurImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                        const VekSurface* surface, const double& tolerance);
-  ~VekInclusionPtSurImp() override;
 
   int GetNumberOfPoints() override;
-  void BeginningPoint() override;
-  bool NextPoint() override;
-  VekPointOnSurface* GetPointOnSurface() override;
-  VekSurParam GetSurParam() override;
-  double GetDistance() override;
   int GetSignature() override;
   void SetPoint(const VekMathPoint& point) override;
   void SetPoint(const VekPoint* point) override;
@@ -42,22 +30,8 @@ class PELMORA_EXPORT VekInclusionPtSurImp : public VekInclusionPtSur {
   bool IsAnInteriorSolution();          // false when the place had to be moved onto the limits
 
   const VekString* GetOperatorId() override;
-  VekGeoOpTimer* GetTimer() override;
-  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
-  void Dump(VekOzmOutput& out) override;
-  void WriteInput(VekOzmStream& stream) override;
-  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
-  void DumpOutput(VekOzmOutput& out) override;
-  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
-  void WriteOutput(VekOzmStream& stream) override;
-  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
-  void ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale);  // for the loader
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 1
-
- private:
-  VekConfigurationRef configuration_;
-  std::unique_ptr<VekPtSur> solver_;
 };

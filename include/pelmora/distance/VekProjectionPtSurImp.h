@@ -1,23 +1,16 @@
 #pragma once
 
-#include <memory>
-
 #include "VekMathDirection.h"
-#include "VekSurLimits.h"
 #include "pelmora/distance/VekProjectionPtSur.h"
-#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/distance/VekPtSurOperator.h"
 
 class VekError;
-class VekGeoQBRScaleManager;
 class VekPoint;
-class VekPtSur;
-class VekSurface;
 struct VekPtSurSolution;
 
 // Asks the solver that suits the surface, or the one for projections along a direction. Works on the stack.
-class PELMORA_EXPORT VekProjectionPtSurImp : public VekProjectionPtSur {
+class PELMORA_EXPORT VekProjectionPtSurImp : public VekPtSurOperator<VekProjectionPtSur> {
  public:
-  using VekProjectionPtSur::GetSurParam;
   // A null direction: orthogonal. An error met on the way goes to `errorOut` when given.
   VekProjectionPtSurImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                         const VekSurface* surface, const VekMathDirection* direction = nullptr,
@@ -25,15 +18,9 @@ class PELMORA_EXPORT VekProjectionPtSurImp : public VekProjectionPtSur {
   VekProjectionPtSurImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPoint* point,
                         const VekSurface* surface, const VekMathDirection* direction = nullptr,
                         VekError** errorOut = nullptr);
-  ~VekProjectionPtSurImp() override;
 
-  double GetDistance() override;
   int GetNumberOfPoints() override;
-  void BeginningPoint() override;
-  bool NextPoint() override;
   VekCartesianPoint* GetPoint() override;
-  VekPointOnSurface* GetPointOnSurface() override;
-  VekSurParam GetSurParam() override;
   int GetNumberOfCurves() override;
   void BeginningCurve() override;
   int GetNumberOfSurfaces() override;
@@ -47,30 +34,17 @@ class PELMORA_EXPORT VekProjectionPtSurImp : public VekProjectionPtSur {
   void GetSolution(VekPtSurSolution& out);
 
   const VekString* GetOperatorId() override;
-  VekGeoOpTimer* GetTimer() override;
-  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
-  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
-  void DumpOutput(VekOzmOutput& out) override;
-  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
-  void WriteOutput(VekOzmStream& stream) override;
-  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
-  void ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale);  // for the loaders
+  void ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale) override;
 
  protected:
-  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
 
  private:
   void CreateSolver(const VekMathPoint& point);
 
-  const VekSurface* surface_;
   bool hasDirection_ = false;
   VekMathDirection direction_;
-  VekConfigurationRef configuration_;
-  VekSurLimits limits_;
-  bool hasLimits_ = false;
-  bool interiorSolMode_ = false;
-  std::unique_ptr<VekPtSur> solver_;
+  bool hasLimits_ = false, interiorSolMode_ = false;  // set by the caller
 };

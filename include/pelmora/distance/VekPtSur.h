@@ -78,7 +78,7 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
   virtual void SetPoint(const VekPoint* point);  // null: keeps the coordinates
 
   // --- For solvers -------------------------------------------------------------------------------------------------
-  virtual void ResetSolutions();  // curves and surfaces stay
+  virtual void ResetSolutions();  // curves and surfaces stay until the next run
   // Drops what lies beyond the distance bound. Keeps the last place given with BestSolution; otherwise places that are
   // one within the resolution are merged, and the nearer one stays.
   virtual void AddSolution(const VekSurParam& param, double squareDistance, int signature);
@@ -95,6 +95,7 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
   void BeginningCurve() { currentCurve_ = -1; }
   void BeginningSurface() { currentSurface_ = -1; }
   int GetNumberOfPoints() const { return nbPoints_; }
+  bool HasDistanceBound() const { return distanceBoundMode_; }
   // Up to three keys, -1 ends the list: 0 u, 2 v, 4 distance increasing; 1, 3, 5 the same decreasing.
   void SetSortCriteria(int k1, int k2, int k3);
   void SortSolutions() { Sort(sortCriteria_); }
@@ -111,6 +112,7 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
   void GetStreamVersions(short& level, short& version) const { level = 1, version = 4; }
   // Point, start parameter, limits, distance bound, box and options of another solver for the same surface.
   void TakeInputsFrom(const VekPtSur& other);
+  void TakeSolutionsFrom(const VekPtSur& other);
 
   // The head that all records of these operators begin with. The stream keeps the configuration. The mode is there from
   // version 10 on.
@@ -161,6 +163,7 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
     int Signature;
   };
   const VekPtSurSolution& GetAnswered() const;
+  void ForgetGeometry();
   double GetUnreachedSquareDistance() const;
 
   bool lockSurface_;
@@ -176,3 +179,8 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
   const VekString* preciseId_;
   bool isDrawn_ = false;
 };
+
+// Makes the solver of a record, unrun: the one that the recorded mode asks for, or the one with a code of
+// GetSolverKind, which records older than version 10 need. Null when the record does not hold what it should.
+PELMORA_EXPORT VekPtSur* VekLoadVekPtSur_ProjInclDist_Explicit(VekOzmStream& stream, short level, short version,
+                                                               int explicitSolver);

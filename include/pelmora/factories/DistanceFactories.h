@@ -19,6 +19,7 @@ class VekInclusionPtPCrv;
 class VekInclusionPtSur;
 class VekMathNurbsMultiForm;
 class VekMathPlane;
+class VekMathDirection;
 class VekMathPoint;
 class VekMathTransformation2D;
 class VekPCurve;
@@ -118,6 +119,11 @@ PELMORA_EXPORT VekInclusionPtSur* CreateInclusion(VekGeoFactory*, const VekPoint
 
 PELMORA_EXPORT VekPtSur* VekCreatePtSur(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
                                         const VekSurface*, int mode, int explicitSolver);
+
+// The solvers that only projections use: the feet of perpendiculars on any surface, and projections along a direction.
+VekPtSur* VekCreateProjPtSurGen(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&, const VekSurface*);
+VekPtSur* VekCreateProjPtSurInDir(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&, const VekSurface*,
+                                  const VekMathDirection&);
 
 PELMORA_EXPORT VekPtSur* VekCreatePtSurForInclusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
                                                     const VekSurface*, double tolerance);

@@ -47,9 +47,7 @@ VekPtSur::VekPtSur(VekGeoFactory* factory, VekSoftwareConfiguration* configurati
 }
 
 VekPtSur::~VekPtSur() {
-  if (GetFactory())
-    for (const GeometryResult& result : curves_)
-      if (result.Curve) GetFactory()->Remove(result.Curve);
+  ForgetGeometry();
   if (lockSurface_) VekUnlockSurface(surface_, this);
   VekGeoQBRScaleManager::DeleteScaleManager(this);  // last: it may close the container of the inputs
 }
@@ -60,7 +58,15 @@ int VekPtSur::Run() {
   isFinite = isFinite && (!initMode_ || IsFinite(init_)) && (!distanceBoundMode_ || !std::isnan(maxDistanceBound_));
   if (!isFinite)
     VekRaiseInput(VekGeoOpeInputError::InvalidImplementation, "VekPoint", GetOperatorId()->ConvertToChar());
+  ForgetGeometry();
   return VekOzmOperator::Run();
+}
+
+void VekPtSur::ForgetGeometry() {
+  if (GetFactory())
+    for (const GeometryResult& result : curves_)
+      if (result.Curve) GetFactory()->Remove(result.Curve);
+  curves_.clear(), surfaces_.clear();
 }
 
 // --- Results
@@ -153,6 +159,15 @@ void VekPtSur::TakeInputsFrom(const VekPtSur& other) {
   if (other.distanceBoundMode_) SetMaxDistanceBound(other.maxDistanceBound_);
   other.initMode_ ? SetPoint(other.point_, other.init_) : SetPoint(other.point_);
   std::copy(other.sortCriteria_, other.sortCriteria_ + 3, sortCriteria_);
+}
+
+void VekPtSur::TakeSolutionsFrom(const VekPtSur& other) {
+  ResetSolutions();
+  for (int i = 0; i < other.nbPoints_; ++i) {
+    const VekPtSurSolution& solution = other.solutions_[i];
+    AddSolution(solution.Param, solution.SquareDistance, solution.Signature);
+  }
+  isAnInteriorSolution_ = other.isAnInteriorSolution_;
 }
 
 // --- For solvers

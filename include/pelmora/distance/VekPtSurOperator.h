@@ -1,0 +1,49 @@
+#pragma once
+
+#include <memory>
+
+#include "VekOzmOperator.h"
+#include "VekSurParam.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekGeoOpTimer;
+class VekGeoQBRScaleManager;
+class VekPointOnSurface;
+class VekPtSur;
+class VekSurface;
+
+// What the operators for a point and a surface have in common: each asks one solver. Without a solver, because there
+// was no surface, every question is a null fault.
+//
+// `Interface` is VekDistanceMinPtSur, VekInclusionPtSur or VekProjectionPtSur.
+template <class Interface>
+class PELMORA_EXPORT VekPtSurOperator : public Interface {
+ public:
+  using Interface::GetSurParam;
+  ~VekPtSurOperator() override;
+  VekSurParam GetSurParam() override;
+  VekPointOnSurface* GetPointOnSurface() override;
+  double GetDistance() override;
+  void BeginningPoint() override;
+  bool NextPoint() override;
+
+  VekGeoOpTimer* GetTimer() override;  // the solver's
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  VekOzmOperator::VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  // The inputs after those that the constructor gets; for loaders. The operator keeps the manager.
+  virtual void ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale);
+
+ protected:
+  VekPtSurOperator(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface);
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+
+  const VekSurface* surface_;
+  VekConfigurationRef configuration_;
+  std::unique_ptr<VekPtSur> solver_;
+};

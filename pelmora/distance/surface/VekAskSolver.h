@@ -1,0 +1,18 @@
+#pragma once
+
+#include <memory>
+
+#include "VekOzmnull.h"
+#include "pelmora/distance/VekPtSur.h"
+
+// Asks the solver of an operator; without one a null fault is reported, and the neutral answer given.
+template <class R, class F>
+R VekAskSolver(const std::unique_ptr<VekPtSur>& solver, R neutral, F ask) {
+  if (solver) return ask(*solver);
+  VekOzmnull();
+  return neutral;
+}
+template <class F>
+void VekTellSolver(const std::unique_ptr<VekPtSur>& solver, F tell) {
+  solver ? tell(*solver) : VekOzmnull();
+}

@@ -1,0 +1,115 @@
+#include "pelmora/distance/VekInclusionPtSurImp.h"
+
+#include "VekAskSolver.h"
+#include "VekGeoFactory.h"
+#include "VekOzmStream.h"
+#include "VekPoint.h"
+#include "VekPtSurRecord.h"
+#include "VekSurface.h"
+#include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+VekInclusionPtSurImp::VekInclusionPtSurImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                           const VekMathPoint& point, const VekSurface* surface,
+                                           const double& tolerance)
+    : VekPtSurOperator(factory, configuration, surface) {
+  solver_.reset(VekCreatePtSurForInclusion(factory, configuration, point, surface, tolerance));
+}
+
+int VekInclusionPtSurImp::RunOperator() {
+  VekTellSolver(solver_, [](VekPtSur& solver) {
+    solver.Run();
+    solver.BeginningPoint(), solver.SortSolutions();
+  });
+  return 1;
+}
+
+int VekInclusionPtSurImp::GetNumberOfPoints() {
+  return VekAskSolver(solver_, 0, [](VekPtSur& solver) { return solver.GetNumberOfPoints(); });
+}
+
+int VekInclusionPtSurImp::GetSignature() {
+  return VekAskSolver(solver_, -1, [](VekPtSur& solver) { return solver.GetSignature(); });
+}
+
+bool VekInclusionPtSurImp::IsAnInteriorSolution() {
+  return VekAskSolver(solver_, false, [](VekPtSur& solver) { return solver.IsAnInteriorSolution(); });
+}
+
+void VekInclusionPtSurImp::GetSolution(VekPtSurSolution& out) {
+  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.GetSolution(out); });
+}
+
+void VekInclusionPtSurImp::SetPoint(const VekMathPoint& point) {
+  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.SetPoint(point); });
+}
+
+void VekInclusionPtSurImp::SetPoint(const VekPoint* point) {
+  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.SetPoint(point); });
+}
+
+void VekInclusionPtSurImp::SetPoint(const VekMathPoint& point, const VekSurParam& start) {
+  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.SetPoint(point, start); });
+}
+
+void VekInclusionPtSurImp::SetPoint(const VekPoint* point, const VekSurParam& start) {
+  point ? SetPoint(point->GetMathPoint(), start) : VekOzmnull();
+}
+
+void VekInclusionPtSurImp::SetLimits(const VekSurLimits& limits) {
+  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.SetLimits(limits); });
+}
+
+void VekInclusionPtSurImp::SetBorderSolutionMode(bool counts) {
+  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.InteriorSol = !counts; });
+}
+
+void VekInclusionPtSurImp::SetFastMode(bool isFast) {
+  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.FastMode = isFast; });
+}
+
+void VekInclusionPtSurImp::SetSurfaceBox(const VekMathBox& box) {
+  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.SetSurfaceBox(box); });
+}
+
+void VekInclusionPtSurImp::SetSortCriteria(int k1, int k2, int k3) {
+  VekTellSolver(solver_, [&](VekPtSur& solver) { solver.SetSortCriteria(k1, k2, k3); });
+}
+
+void VekInclusionPtSurImp::SetTolerance(double tolerance) {
+  VekTellSolver(solver_, [&](VekPtSur& solver) {
+    solver.ResetSolutions();
+    solver.SetMaxDistanceBound(tolerance);
+  });
+}
+
+const VekString* VekInclusionPtSurImp::GetOperatorId() {
+  static const VekString id("VekInclusionPtSur");
+  return &id;
+}
+
+VekExtOzmReplay* VekInclusionPtSurImp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  static std::atomic<bool> isTold{false};
+  VekTellOfSolverRecords("InclusionPtSur", isTold);
+  return VekPtSurOperator::IsRecordable(levelOfRuntime, versionOfStream);
+}
+
+namespace {
+
+VekInclusionPtSurImp* MakeFromRecord(const VekPtSur::CommonInput& head) {  // the record tells the tolerance later
+  return new VekInclusionPtSurImp(head.Factory, head.Configuration, head.Point, head.Surface,
+                                  head.Factory->GetResolution());
+}
+
+}  // namespace
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekInclusionPtSur(VekOzmStream& stream, short /*level*/,
+                                                                   short version) {
+  if (version >= 2) return VekLoadPtSurOperator(stream, version, MakeFromRecord);
+  // The first records stood in a frame of their own.
+  stream.OpenReadStreamHeader(version, "VekInclusionPtSur");
+  VekOzmOperator* op = VekLoadPtSurOperator(stream, version, MakeFromRecord);
+  stream.CloseReadStreamHeader();
+  return op;
+}
+static const VekReplayLoader loader("VekInclusionPtSur", &VekLoadVekInclusionPtSur);

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <atomic>
+
+#include "pelmora/distance/VekPtSur.h"
+
+// The version of the records of the operators that ask a solver. The solver's blocks in them have a version of their
+// own, written before each.
+inline constexpr short kPtSurRecordVersion = 5;
+
+// Reads the version of the block that follows.
+int VekReadPtSurVersion(VekOzmStream& stream, int version);
+
+// Makes an operator from its record: `make` gets the head, which always has a surface.
+template <class Make>
+VekOzmOperator* VekLoadPtSurOperator(VekOzmStream& stream, int version, Make make) {
+  if (version >= kPtSurRecordVersion) VekReadPtSurVersion(stream, version);  // the level of runtime
+  VekPtSur::CommonInput head;
+  VekPtSur::ReadCommonInput(stream, VekReadPtSurVersion(stream, version), head);
+  if (!head.Surface) return nullptr;
+  auto* op = make(head);
+  op->ReadInput(stream, version, head.Scale);
+  return op;
+}
+
+// While records of the operator "Vek" + name are wanted: says once a process that those of its solver tell more.
+void VekTellOfSolverRecords(const char* name, std::atomic<bool>& isTold);

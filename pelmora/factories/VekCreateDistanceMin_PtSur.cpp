@@ -1,0 +1,64 @@
+#include "VekFactoryTools.h"
+#include "VekOzmnull.h"
+#include "VekPoint.h"
+#include "pelmora/distance/VekDistanceMinPtSurImp.h"
+#include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/factories/FrameworkFactories.h"
+
+// `flag`: whether a nearest place on the border of the limits counts.
+static VekDistanceMinPtSur* Make(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                 const VekMathPoint& point, const VekSurface* surface, const VekSurLimits* limits,
+                                 unsigned char flag, VekSkillValue skill) {
+  auto* op = new VekDistanceMinPtSurImp(factory, configuration, point, surface);
+  if (limits) op->SetLimits(*limits);
+  op->SetBorderSolutionMode(flag != 0);
+  return VekFinishOperator(op, skill);
+}
+
+VekDistanceMinPtSur* VekCreateDistanceMinLim(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                             const VekMathPoint& point, const VekSurface* surface,
+                                             const VekSurLimits* limits, unsigned char flag, VekSkillValue skill) {
+  if (factory && surface) return Make(factory, configuration, point, surface, limits, flag, skill);
+  VekOzmnull();
+  return nullptr;
+}
+
+VekDistanceMinPtSur* VekCreateDistanceMinLim(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                             const VekPoint* point, const VekSurface* surface,
+                                             const VekSurLimits* limits, unsigned char flag, VekSkillValue skill) {
+  if (point)
+    return VekCreateDistanceMinLim(factory, configuration, point->GetMathPoint(), surface, limits, flag, skill);
+  VekOzmnull();
+  return nullptr;
+}
+
+VekDistanceMinPtSur* VekCreateDistanceMin(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                          const VekMathPoint& point, const VekSurface* surface, unsigned char flag,
+                                          VekSkillValue skill) {
+  return VekCreateDistanceMinLim(factory, configuration, point, surface, nullptr, flag, skill);
+}
+
+VekDistanceMinPtSur* VekCreateDistanceMin(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                          const VekPoint* point, const VekSurface* surface, unsigned char flag,
+                                          VekSkillValue skill) {
+  return VekCreateDistanceMinLim(factory, configuration, point, surface, nullptr, flag, skill);
+}
+
+// --- Without configuration: only the form with a point object looks at its inputs.
+
+VekDistanceMinPtSur* CreateDistanceMin(VekGeoFactory* factory, const VekMathPoint& point, const VekSurface* surface,
+                                       unsigned char flag, VekSkillValue skill) {
+  return Make(factory, nullptr, point, surface, nullptr, flag, skill);
+}
+
+VekDistanceMinPtSur* CreateDistanceMin(VekGeoFactory* factory, const VekPoint* point, const VekSurface* surface,
+                                       unsigned char flag, VekSkillValue skill) {
+  if (point && surface) return CreateDistanceMin(factory, point->GetMathPoint(), surface, flag, skill);
+  VekOzmnull();
+  return nullptr;
+}
+
+VekDistanceMinPtSur* CreateDistanceMinPtSurVORNE(VekGeoFactory* factory, const VekPoint* point,
+                                                 const VekSurface* surface, unsigned char flag, VekSkillValue skill) {
+  return CreateDistanceMin(factory, point, surface, flag, skill);
+}

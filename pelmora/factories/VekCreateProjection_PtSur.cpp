@@ -1,0 +1,23 @@
+#include "VekFactoryTools.h"
+#include "pelmora/distance/VekProjectionPtSurImp.h"
+#include "pelmora/factories/FrameworkFactories.h"
+#include "pelmora/factories/ProjectionFactories.h"
+#include "pelmora/framework/VekRaiseInput.h"
+
+VekProjectionPtSur* VekCreateProjection(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                        const VekPoint* point, const VekSurface* surface,
+                                        const VekMathDirection* direction, VekSkillValue skill) {
+  if (!point || !surface)
+    VekRaiseInput(VekGeoOpeInputError::NULLPointer, "VekProjectionPtSur", surface ? "VekPoint" : "VekSurface");
+  return VekFinishOperator(new VekProjectionPtSurImp(factory, configuration, point, surface, direction), skill);
+}
+
+VekProjectionPtSur* CreateProjection(VekGeoFactory* factory, const VekPoint* point, const VekSurface* surface,
+                                     const VekMathDirection* direction, VekSkillValue skill) {
+  return VekCreateProjection(factory, nullptr, point, surface, direction, skill);
+}
+
+VekProjectionPtSur* CreateProjectionPtSurVORNE(VekGeoFactory* factory, const VekPoint* point, const VekSurface* surface,
+                                               const VekMathDirection* direction, VekSkillValue skill) {
+  return VekCreateProjection(factory, nullptr, point, surface, direction, skill);
+}

@@ -1,0 +1,111 @@
+// Chooses the solver for a point and a surface.
+
+#include <memory>
+
+#include "VekCanonicalSurface.h"
+#include "VekError.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekPlane.h"
+#include "VekRevolutionSurface.h"
+#include "VekTabulatedCylinder.h"
+#include "pelmora/distance/VekAnalysisPtSurGen.h"
+#include "pelmora/distance/VekPtSurCanonic.h"
+#include "pelmora/distance/VekPtSurRevol.h"
+#include "pelmora/distance/VekPtSurTabCyl.h"
+#include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+namespace {
+
+enum Mode { kExplicit, kInclusion, kDistance, kProjection };
+enum Solver { kNone = -1, kGeneral, kCanonic, kRevolution, kTabulatedCylinder, kGeneralProjection = 5 };
+
+int ChooseSolver(const VekSurface* basic, int mode) {
+  if (basic->IsATypeOf(VekPlane::kType) || basic->IsATypeOf(VekCanonicalSurface::kType)) return kCanonic;
+  if (basic->IsATypeOf(VekRevolutionSurface::kType)) return kRevolution;
+  if (basic->IsATypeOf(VekTabulatedCylinder::kType)) return kTabulatedCylinder;
+  return mode == kInclusion || mode == kDistance ? kGeneral : mode == kProjection ? kGeneralProjection : kNone;
+}
+
+VekPtSur* MakeCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
+                      const VekSurface* surface) {
+  VekError* error = nullptr;
+  auto solver = std::make_unique<VekPtSurCanonic>(factory, configuration, point, surface, &error);
+  if (!error) return solver.release();
+  solver.reset();
+  error->Throw(__FILE__, __LINE__);
+}
+
+VekPtSur* MakeSolver(int solver, VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                     const VekMathPoint& point, const VekSurface* surface) {
+  switch (solver) {
+    case kGeneral:
+      return new VekAnalysisPtSurGen(factory, configuration, point, surface);
+    case kCanonic:
+      return MakeCanonic(factory, configuration, point, surface);
+    case kRevolution:
+      return new VekPtSurRevol(factory, configuration, point, surface);
+    case kTabulatedCylinder:
+      return new VekPtSurTabCyl(factory, configuration, point, surface);
+    case kGeneralProjection:
+      return VekCreateProjPtSurGen(factory, configuration, point, surface);
+    default:
+      VekOzmnull();
+      return nullptr;
+  }
+}
+
+}  // namespace
+
+VekPtSur* VekCreatePtSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
+                         const VekSurface* surface, int mode, int explicitSolver) {
+  const VekSurface* basic = surface ? surface->GetBasicSurface() : nullptr;
+  if (!basic) {
+    VekOzmnull();
+    return nullptr;
+  }
+  VekPtSur* made = MakeSolver(mode == kExplicit ? explicitSolver : ChooseSolver(basic, mode), factory, configuration,
+                              point, surface);
+  if (!made) return nullptr;
+  static const VekString ids[] = {"VekPtSur_OpNotSet", "VekInclusionPtSurInDir", "VekDistanceMinPtSur",
+                                  "VekProjectionPtSur"};
+  made->mode_ = mode;
+  made->preciseId_ = &ids[mode >= kInclusion && mode <= kProjection ? mode : kExplicit];
+  return made;
+}
+
+VekPtSur* VekCreatePtSurForInclusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                     const VekMathPoint& point, const VekSurface* surface, double tolerance) {
+  VekPtSur* made = VekCreatePtSur(factory, configuration, point, surface, kInclusion, 0);
+  if (made) made->SetMaxDistanceBound(tolerance);
+  return made;
+}
+
+VekPtSur* VekLoadVekPtSur_ProjInclDist_Explicit(VekOzmStream& stream, short /*level*/, short version,
+                                                int explicitSolver) {
+  constexpr short kWithMode = 10;
+  if (explicitSolver == kNone && version < kWithMode) {
+    vekozmerror();
+    VekOzmOutput::GetOut() << "VekLoadVekPtSur_ProjInclDist invalid  VersionOfStream\n";
+    return nullptr;
+  }
+  VekPtSur::CommonInput head;
+  VekPtSur::ReadCommonInput(stream, version, head);
+  if (!head.Surface) return nullptr;
+  std::unique_ptr<VekGeoQBRScaleManager> scale(head.Scale);
+  VekPtSur* made =
+      VekCreatePtSur(head.Factory, head.Configuration, head.Point, head.Surface, head.Mode, explicitSolver);
+  if (!made) return nullptr;
+  VekGeoQBRScaleManager::SetScaleManager(made, scale.release());
+  made->ReadInput(stream, version, nullptr);
+  return made;
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPtSur_ProjInclDist(VekOzmStream& stream, short level,
+                                                                       short version) {
+  return VekLoadVekPtSur_ProjInclDist_Explicit(stream, level, version, kNone);
+}
+static const VekReplayLoader loader("VekPtSur_ProjInclDist", &VekLoadVekPtSur_ProjInclDist);
