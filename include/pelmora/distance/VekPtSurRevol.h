@@ -1,20 +1,25 @@
 #pragma once
 
-#include "pelmora/distance/VekPtSur.h"
+#include "pelmora/distance/VekPtSurSwept.h"
 
 // The solver for surfaces of revolution: searches the profile only, in the half-plane of the axis that holds the point.
-//
-// Parallels that the point is equally far from (a point on the axis) and poles answer with the low bound of the angles.
-class PELMORA_EXPORT VekPtSurRevol : public VekPtSur {
+class PELMORA_EXPORT VekPtSurRevol : public VekPtSurSwept {
  public:
   using VekPtSur::GetSurParam;
   VekPtSurRevol(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                 const VekSurface* surface);
-  ~VekPtSurRevol() override;
   const VekString* GetOperatorId() override;
   int GetSolverKind() override { return 2; }
   VekGeoOpTimer* GetTimer() override;
 
+  // The record has a layout of its own around that of all solvers.
+  using VekPtSur::DumpOutput;
+  using VekPtSur::ValidateOutput;
+  void WriteInput(VekOzmStream& stream) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  bool ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version, VekGeoQBRScaleManager* scale) override;
+
  protected:
-  int RunOperator() override;
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
 };

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "pelmora/distance/VekPtSur.h"
+#include "pelmora/distance/VekPtSurSwept.h"
 
-// The solver for tabulated cylinders: searches the directrix only, seen along the direction of the rulings.
-class PELMORA_EXPORT VekPtSurTabCyl : public VekPtSur {
+// The solver for tabulated cylinders: searches the directrix only, seen along the rulings.
+class PELMORA_EXPORT VekPtSurTabCyl : public VekPtSurSwept {
  public:
   using VekPtSur::GetSurParam;
   VekPtSurTabCyl(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
@@ -12,7 +12,9 @@ class PELMORA_EXPORT VekPtSurTabCyl : public VekPtSur {
   const VekString* GetOperatorId() override;
   int GetSolverKind() override { return 3; }
   VekGeoOpTimer* GetTimer() override;
+  // Limits beyond the surface's by no more than a small length are cut off there.
+  void SetLimits(const VekSurLimits& limits) override;
 
- protected:
-  int RunOperator() override;
+ private:
+  const VekCurve* directrix_ = nullptr;  // locked
 };

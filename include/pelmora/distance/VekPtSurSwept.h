@@ -1,0 +1,32 @@
+#pragma once
+
+#include <memory>
+
+#include "pelmora/distance/VekPtSur.h"
+
+class VekCurve;
+class VekMathAxis;
+class VekSweptSearch;
+
+// What the solvers for surfaces that a profile sweeps have in common: they search the profile, one variable in place of
+// two, and answer exactly, on the borders of the limits too. What was learnt about the profile serves all later points.
+//
+// Where a whole parallel or ruling answers alike (a point on the axis, a pole), the low bound of v stands for it.
+class PELMORA_EXPORT VekPtSurSwept : public VekPtSur {
+ public:
+  ~VekPtSurSwept() override;
+
+ protected:
+  VekPtSurSwept(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
+                const VekSurface* surface);
+  // Turned about the third direction of the frame, or shifted along it. Without a profile, runs report that and find
+  // nothing.
+  void SetProfile(const VekCurve* profile, const VekMathAxis& frame, bool isTurned);
+  int RunOperator() override;
+
+ private:
+  void FindPlaces();
+
+  struct Parts;
+  std::unique_ptr<Parts> parts_;
+};

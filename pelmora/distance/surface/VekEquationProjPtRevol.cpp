@@ -1,0 +1,19 @@
+#include "VekEquationProjPtRevol.h"
+
+#include "VekMathBernstein.h"
+
+VekEquationProjPtRevol::VekEquationProjPtRevol(VekSoftwareConfiguration* configuration, double r, double h, int side,
+                                               const VekMathFunctionX& radius, const VekMathFunctionX& height,
+                                               const VekTolerance& tolerance)
+    : VekProfileEquation(configuration, tolerance, 1),
+      distance_(configuration, side * r, h, radius, height, tolerance) {}
+
+void VekEquationProjPtRevol::EvalJet(double t, int order, double* jet) const {
+  double distance[4];
+  distance_.EvalJet(t, order + 1, distance);
+  for (int k = 0; k <= order; ++k) jet[k] = 0.5 * distance[k + 1];
+}
+
+bool VekEquationProjPtRevol::GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const {
+  return distance_.GetBernstein(interval, out) && Differentiate(interval, 0.5, out);
+}

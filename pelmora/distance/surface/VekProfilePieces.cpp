@@ -1,0 +1,277 @@
+#include "VekProfilePieces.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "SolveFunctionX.h"
+#include "VekCrvLimits.h"
+#include "VekCurve.h"
+#include "VekMathBernsteinKernel.h"
+#include "VekMathBox.h"
+#include "VekMathConstants.h"
+#include "VekMathFunctionX.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekProfileCoordinateX.h"
+#include "VekTolerance.h"
+
+namespace {
+
+constexpr int kMostHalvings = 14;     // what is not smooth then is a kink
+constexpr size_t kMostPieces = 400;   // of one arc
+constexpr double kGoodFit = 1e-9;     // of a form, relative to the size of the piece
+constexpr int kSamples = 6, kChecks = 3;
+
+// The Lobatto points, then places between them where a form is checked.
+constexpr int kPlaces = kSamples + (kSamples - 1) * kChecks;
+const double* GetPlaces() {
+  struct Places {
+    double s[kPlaces];
+    Places() {
+      for (int i = 0; i < kSamples; ++i) s[i] = VekBernstein::LobattoPoint(kSamples, i);
+      for (int i = 0; i + 1 < kSamples; ++i)
+        for (int k = 0; k < kChecks; ++k)
+          s[kSamples + i * kChecks + k] = s[i] + (s[i + 1] - s[i]) * (k + 1) / (kChecks + 1);
+    }
+  };
+  static const Places places;
+  return places.s;
+}
+
+// The form through values and slopes at the places above; false when it misses what lies between.
+bool Interpolate(const double* values, const double* slopes, double length, double size, VekMathBernstein& form) {
+  if (!form.SetSamples(kSamples, values, slopes, length)) return false;
+  double error = 0;
+  for (int i = kSamples; i < kPlaces; ++i) error = std::max(error, std::fabs(form.Eval(GetPlaces()[i]) - values[i]));
+  form.error = 2 * error + 1e-15 * size;
+  return error <= kGoodFit * size;
+}
+
+}  // namespace
+
+VekProfilePieces::VekProfilePieces(const VekCurve& profile, const VekCrvLimits& limits, const VekMathAxis& frame,
+                                   bool isTurned, const VekTolerance& tolerance)
+    : profile_(profile), frame_(frame), isTurned_(isTurned), tolerance_(tolerance) {
+  double low, high;
+  int first, last;
+  limits.GetLocalExtremities(low, high, first, last);
+  for (int i = first; i <= last; ++i) {
+    VekCrvLimits span;
+    profile.GetArcLimits(i, span);
+    if (span.IsEmpty() && i != first && i != last) continue;
+    Arc arc{i, i == first ? low : span.GetLow().GetLocalParam(), i == last ? high : span.GetHigh().GetLocalParam(),
+            profile.CreateParam(0., i).GetParam(), {}, {}};
+    if (arc.high < arc.low) continue;
+    FindRanges(i, arc.low, arc.high, frame_.GetFirstDirection(), frame_.GetSecondDirection(), arc.ranges);
+    arcs_.push_back(std::move(arc));
+  }
+}
+
+void VekProfilePieces::FindRanges(int arc, double low, double high, const VekMathVector& first,
+                                  const VekMathVector& second, VekMathInterval* ranges) const {
+  VekMathBox box;
+  profile_.GetBoundingBox(VekCrvLimits(profile_.CreateParam(low, arc), profile_.CreateParam(high, arc)), box);
+  VekMathPoint lowest, highest;
+  box.GetLow(lowest), box.GetHigh(highest);
+  const VekMathVector half = 0.5 * (highest - lowest), middle = lowest + half - frame_.GetOrigin();
+  const VekMathVector directions[] = {first, second, frame_.GetThirdDirection()};
+  for (int i = 0; i < 3; ++i) {
+    const VekMathVector& d = directions[i];
+    const double reach = std::fabs(d[0]) * half[0] + std::fabs(d[1]) * half[1] + std::fabs(d[2]) * half[2];
+    ranges[i] = VekMathInterval::Outward(middle * d - reach, middle * d + reach);
+  }
+  ranges[Radius] = sqrt(square(ranges[First]) + square(ranges[Second]));
+}
+
+const std::vector<VekProfilePieces::Piece>& VekProfilePieces::GetPieces(int i) {
+  Arc& arc = arcs_[static_cast<size_t>(i)];
+  if (arc.pieces.empty()) {
+    Cut(arc, arc.low, arc.high, 0);
+    last_.piece = nullptr;  // pieces were moved while the arc was cut
+  }
+  return arc.pieces;
+}
+
+const double (*VekProfilePieces::Eval(const Piece& piece, double t, int order) const)[4] {
+  if (last_.piece == &piece && last_.t == t && last_.order >= order) return last_.jets;
+  double rows[12];
+  profile_.EvalArc(piece.arc, &t, 1, VekCrvEvalCommand((2 << order) - 1), rows);
+  last_.piece = &piece, last_.t = t, last_.order = order;
+  double(*const jets)[4] = last_.jets;
+  for (int k = 0; k <= order; ++k) {
+    VekMathVector v(rows + 3 * k);
+    if (k == 0) v = VekMathPoint(rows) - frame_.GetOrigin();
+    jets[First][k] = v * piece.first;
+    jets[Second][k] = piece.isFlat ? 0 : v * piece.second;
+    jets[Height][k] = v * frame_.GetThirdDirection();
+  }
+  const double *x = jets[First], *y = jets[Second];
+  double* const r = jets[Radius];
+  if (piece.isFlat || !isTurned_) {
+    std::copy(x, x + order + 1, r);
+    return jets;
+  }
+  r[0] = std::hypot(x[0], y[0]);
+  if (order == 0) return jets;
+  if (r[0] > tolerance_.MinLength()) {
+    r[1] = (x[0] * x[1] + y[0] * y[1]) / r[0];
+    if (order > 1) r[2] = (x[1] * x[1] + y[1] * y[1] + x[0] * x[2] + y[0] * y[2] - r[1] * r[1]) / r[0];
+    if (order > 2) r[3] = (3 * (x[1] * x[2] + y[1] * y[2] - r[1] * r[2]) + x[0] * x[3] + y[0] * y[3]) / r[0];
+    return jets;
+  }
+  // On the axis, where only an end may stand: the limit from inside the piece.
+  const double side = t - piece.low <= piece.high - t ? 1 : -1, speed = std::hypot(x[1], y[1]);
+  r[1] = side * speed;
+  if (order > 1) r[2] = speed > 0 ? side * (x[1] * x[2] + y[1] * y[2]) / speed : std::hypot(x[2], y[2]);
+  if (order > 2) r[3] = 0;
+  return jets;
+}
+
+// --- Cutting an arc
+
+void VekProfilePieces::Cut(Arc& arc, double low, double high, int halvings) {
+  Piece piece;
+  piece.arc = arc.arc, piece.low = low, piece.high = high;
+  piece.first = frame_.GetFirstDirection(), piece.second = frame_.GetSecondDirection();
+  const bool isShort = high - low <= tolerance_.MinLength();
+  piece.hasForms = !isShort && FindForms(piece);
+  if (isTurned_) Turn(piece);
+  for (int k = 0; k < 3 && piece.hasForms; ++k) {
+    double least, most;
+    piece.forms[k].Hull(least, most);
+    piece.ranges[k].Set(least, most);
+  }
+  if (isTurned_ && piece.hasForms) {
+    FindRadius(piece);
+    if (piece.hasForms && piece.isFlat && piece.ranges[First].GetMin() < -tolerance_.MinLength()) {
+      // Where it crosses or touches the axis, other pieces begin.
+      VekMathSetOfPointsND crossings(1);
+      SolveFunctionX(VekProfileCoordinateX(*this, piece, First), VekMathInterval(low, high), crossings);
+      last_.piece = nullptr;
+      const double margin = 1e-9 * (high - low);
+      std::vector<double> ends;
+      for (int i = 0; i < crossings.GetNumberOfPoints(); ++i)
+        if (const double t = crossings[i][0]; t > low + margin && t < high - margin) ends.push_back(t);
+      if (!ends.empty() && halvings < kMostHalvings) {
+        ends.push_back(high);
+        for (const double end : ends) {
+          Cut(arc, low, end, halvings + 1);
+          low = end;
+        }
+        return;
+      }
+      piece.hasForms = false;
+    } else if (piece.hasForms && !piece.isFlat) {
+      piece.hasForms = FindRadius(piece);
+    }
+  }
+  if (!piece.hasForms && !isShort && halvings < kMostHalvings && arc.pieces.size() < kMostPieces) {
+    const double middle = 0.5 * (low + high);
+    Cut(arc, low, middle, halvings + 1);
+    Cut(arc, middle, high, halvings + 1);
+    return;
+  }
+  if (!piece.hasForms) {
+    piece.isFlat = false;
+    FindRanges(arc.arc, low, high, piece.first, piece.second, piece.ranges);
+  }
+  arc.pieces.push_back(piece);
+}
+
+bool VekProfilePieces::FindForms(Piece& piece) const {
+  const VekMathFunctionX* c[3];
+  profile_.GetArcEquation(piece.arc, c[0], c[1], c[2]);
+  const VekMathInterval interval(piece.low, piece.high);
+  VekMathBernstein parts[3];
+  for (int i = 0; i < 3; ++i)
+    if (!c[i]->IsATypeOf(VekMathKindPolynomial) || !c[i]->GetBernstein(interval, parts[i]) ||
+        parts[i].degree > VekMathBernstein::kMaxDegree / 2)
+      return FindSampledForms(piece);
+  const VekMathVector directions[] = {piece.first, piece.second, frame_.GetThirdDirection()};
+  for (int i = 0; i < 3; ++i) parts[i].AddConstant(-frame_.GetOrigin()[i]);
+  for (int k = 0; k < 3; ++k) {
+    VekMathBernstein& form = piece.forms[k];
+    form = parts[0];
+    form.Scale(directions[k][0]);
+    if (!form.Add(parts[1], directions[k][1]) || !form.Add(parts[2], directions[k][2])) return false;
+  }
+  return true;
+}
+
+bool VekProfilePieces::FindSampledForms(Piece& piece) const {
+  const double length = piece.high - piece.low;
+  double t[kPlaces], rows[6 * kPlaces], values[3][kPlaces], slopes[3][kPlaces], size = 0;
+  for (int i = 0; i < kPlaces; ++i) t[i] = piece.low + length * GetPlaces()[i];
+  profile_.EvalArc(piece.arc, t, kPlaces, VekCrvEvalCommand::EvalUpToFirstDerivative, rows);
+  const VekMathVector directions[] = {piece.first, piece.second, frame_.GetThirdDirection()};
+  for (int i = 0; i < kPlaces; ++i) {
+    const VekMathVector apart = VekMathPoint(rows + 6 * i) - frame_.GetOrigin(), slope(rows + 6 * i + 3);
+    for (int k = 0; k < 3; ++k) {
+      values[k][i] = apart * directions[k], slopes[k][i] = slope * directions[k];
+      size = std::max(size, std::fabs(values[k][i]));
+    }
+  }
+  for (int k = 0; k < 3; ++k)
+    if (!Interpolate(values[k], slopes[k], length, size, piece.forms[k])) return false;
+  return true;
+}
+
+// Turns the frame to where the piece is farthest from the axis: there its direction is sure.
+void VekProfilePieces::Turn(Piece& piece) const {
+  double farthest = 0;
+  for (int i = 0; i <= 4; ++i) {
+    double x, y;
+    if (piece.hasForms) {
+      x = piece.forms[First].Eval(0.25 * i), y = piece.forms[Second].Eval(0.25 * i);
+    } else {
+      const VekMathVector apart =
+          profile_.EvalPoint(profile_.CreateParam(piece.low + 0.25 * i * (piece.high - piece.low), piece.arc)) -
+          frame_.GetOrigin();
+      x = apart * piece.first, y = apart * piece.second;
+    }
+    if (x * x + y * y > farthest) farthest = x * x + y * y, piece.angle = std::atan2(y, x);
+  }
+  const double c = std::cos(piece.angle), s = std::sin(piece.angle);
+  const VekMathVector first = piece.first, second = piece.second;
+  piece.first = c * first + s * second, piece.second = c * second - s * first;
+  if (!piece.hasForms) return;
+  const VekMathBernstein x = piece.forms[First];
+  VekMathBernstein &along = piece.forms[First], &across = piece.forms[Second];
+  along.Scale(c), along.Add(across, s);
+  across.Scale(c), across.Add(x, -s);
+  for (int k = 0; k < 3; ++k) {
+    double low, high;
+    piece.forms[k].Hull(low, high);
+    piece.ranges[k].Set(low, high);
+  }
+  const VekMathInterval aside = piece.ranges[Second];
+  piece.isFlat = std::max(-aside.GetMin(), aside.GetMax()) <=
+                 tolerance_.MinLength() + 1e-14 * std::max(std::fabs(piece.ranges[Height].GetMin()),
+                                                           std::fabs(piece.ranges[Height].GetMax()));
+  if (!piece.isFlat) return;
+  across.SetConstant(0);
+  piece.ranges[Second].Set(0, 0);
+  piece.forms[Radius] = along;
+  piece.ranges[Radius] = piece.ranges[First];
+}
+
+// The distance from the axis where both coordinates across it matter: smooth away from the axis.
+bool VekProfilePieces::FindRadius(Piece& piece) const {
+  const VekMathBernstein &x = piece.forms[First], &y = piece.forms[Second];
+  double values[kPlaces], slopes[kSamples], size = 0;
+  for (int i = 0; i < kPlaces; ++i) {
+    double a, da, b, db;
+    VekBernstein::EvalWithSlope(x.num, x.degree, GetPlaces()[i], a, da);
+    VekBernstein::EvalWithSlope(y.num, y.degree, GetPlaces()[i], b, db);
+    values[i] = std::hypot(a, b);
+    size = std::max(size, values[i]);
+    if (i >= kSamples) continue;
+    if (!(values[i] > tolerance_.MinLength())) return false;
+    slopes[i] = (a * da + b * db) / values[i];
+  }
+  if (!Interpolate(values, slopes, 1, size, piece.forms[Radius])) return false;
+  piece.forms[Radius].error += x.error + y.error;
+  double low, high;
+  piece.forms[Radius].Hull(low, high);
+  piece.ranges[Radius].Set(std::max(low, 0.), high);
+  return true;
+}

@@ -1,0 +1,74 @@
+#pragma once
+
+#include <vector>
+
+#include "VekMathAxis.h"
+#include "VekMathBernstein.h"
+#include "VekMathInterval.h"
+
+class VekCrvLimits;
+class VekCurve;
+class VekTolerance;
+
+// The profile of a swept surface as a search needs it: seen in a frame whose third direction is the axis of a turn or
+// the direction of a shift, and cut into pieces over which its coordinates are polynomials, or as good as that. The
+// distance from the axis is one of them: no piece of a turned profile crosses the axis.
+//
+// An arc is cut when a search first comes near it. For one thread.
+class VekProfilePieces {
+ public:
+  // Along the frame's directions, the first and the second one turned with the piece; and the distance from the axis.
+  enum Coordinate { First, Second, Height, Radius, kCoordinates };
+
+  struct Piece {
+    int arc = 0;
+    double low = 0, high = 0;  // local values
+    // Of a turned profile: the frame turned by this angle has the middle of the piece on its first direction's side. A
+    // flat piece stays in that half-plane.
+    double angle = 0;
+    bool isFlat = false;
+    VekMathVector first, second;
+    bool hasForms = false;  // not around a kink
+    VekMathBernstein forms[kCoordinates];
+    VekMathInterval ranges[kCoordinates];  // that the coordinates stay in
+  };
+  struct Arc {
+    int arc;
+    double low, high;  // local values
+    double start;      // global value of the local 0
+    VekMathInterval ranges[kCoordinates];
+    std::vector<Piece> pieces;  // none before the first use
+  };
+
+  // The profile outlives this object.
+  VekProfilePieces(const VekCurve& profile, const VekCrvLimits& limits, const VekMathAxis& frame, bool isTurned,
+                   const VekTolerance& tolerance);
+
+  int GetNumberOfArcs() const { return static_cast<int>(arcs_.size()); }
+  const Arc& GetArc(int i) const { return arcs_[static_cast<size_t>(i)]; }
+  const std::vector<Piece>& GetPieces(int i);
+  // Derivatives of the coordinates at a local value, by coordinate and order, up to the third.
+  const double (*Eval(const Piece& piece, double t, int order) const)[4];
+
+ private:
+  void Cut(Arc& arc, double low, double high, int halvings);
+  bool FindForms(Piece& piece) const;
+  bool FindSampledForms(Piece& piece) const;
+  bool FindRadius(Piece& piece) const;
+  void Turn(Piece& piece) const;
+  void FindRanges(int arc, double low, double high, const VekMathVector& first, const VekMathVector& second,
+                  VekMathInterval* ranges) const;
+
+  const VekCurve& profile_;
+  const VekMathAxis frame_;
+  const bool isTurned_;
+  const VekTolerance& tolerance_;
+  std::vector<Arc> arcs_;
+  // The last evaluation: the coordinates are asked one after the other.
+  mutable struct {
+    const Piece* piece = nullptr;
+    double t = 0;
+    int order = -1;
+    double jets[kCoordinates][4];
+  } last_;
+};

@@ -1,0 +1,92 @@
+#include "pelmora/distance/VekPtSurRevol.h"
+
+#include "VekExtOzmReplay.h"
+#include "VekGeoOpTimer.h"
+#include "VekMathAxis.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekRevolutionSurface.h"
+#include "VekString.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+VekPtSurRevol::VekPtSurRevol(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
+                             const VekSurface* surface)
+    : VekPtSurSwept(factory, configuration, point, surface) {
+  if (!basicSurface_ || !basicSurface_->IsATypeOf(VekRevolutionSurface::kType)) {
+    VekOzmnull();
+    return;
+  }
+  const auto* revolution = static_cast<const VekRevolutionSurface*>(basicSurface_);
+  VekMathAxis axis;
+  revolution->GetAxis(axis);
+  SetProfile(revolution->GetProfile(), axis, true);
+}
+
+const VekString* VekPtSurRevol::GetOperatorId() {
+  static const VekString id("VekPtSurRevol");
+  return &id;
+}
+
+VekGeoOpTimer* VekPtSurRevol::GetTimer() {
+  static VekGeoOpTimer timer("VekPtSurRevol");
+  return &timer;
+}
+
+// --- Record
+
+VekExtOzmReplay* VekPtSurRevol::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 5);
+}
+
+void VekPtSurRevol::WriteInput(VekOzmStream& stream) {
+  short level, version;
+  GetStreamVersions(level, version);
+  stream.WriteShort(level);
+  stream.WriteShort(version);
+  VekPtSur::WriteInput(stream);
+}
+
+void VekPtSurRevol::WriteOutput(VekOzmStream& stream) {
+  short level, version;
+  GetStreamVersions(level, version);
+  stream.WriteShort(version);
+  VekPtSur::WriteOutput(stream);
+}
+
+namespace {
+
+// From version 5 on the version of the solvers' common layout stands before it.
+int ReadVersion(VekOzmStream& stream, int version) {
+  if (version < 5) return version;
+  short own = 0;
+  stream.ReadShort(own);
+  return own;
+}
+
+}  // namespace
+
+void VekPtSurRevol::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
+  VekPtSur::DumpOutput(stream, out, ReadVersion(stream, version), nullptr);
+}
+
+bool VekPtSurRevol::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version, VekGeoQBRScaleManager* scale) {
+  return VekPtSur::ValidateOutput(stream, out, ReadVersion(stream, version), scale);
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPtSurRevol(VekOzmStream& stream, short, short version) {
+  short level;
+  if (version >= 5) {
+    stream.ReadShort(level);
+    stream.ReadShort(version);
+  }
+  VekPtSur::CommonInput input;
+  VekPtSur::ReadCommonInput(stream, version, input);
+  if (!input.Surface) return nullptr;
+  auto* op = new VekPtSurRevol(input.Factory, input.Configuration, input.Point, input.Surface);
+  VekGeoQBRScaleManager::SetScaleManager(op, input.Scale);
+  op->ReadInput(stream, version, input.Scale);
+  return op;
+}
+static const VekReplayLoader loader("VekPtSurRevol", &VekLoadVekPtSurRevol);

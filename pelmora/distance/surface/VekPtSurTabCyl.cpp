@@ -1,0 +1,48 @@
+#include "pelmora/distance/VekPtSurTabCyl.h"
+
+#include "VekCurve.h"
+#include "VekGeoOpTimer.h"
+#include "VekLockCurve.h"
+#include "VekMathAxis.h"
+#include "VekOzmnull.h"
+#include "VekString.h"
+#include "VekTabulatedCylinder.h"
+#include "VekTolerance.h"
+
+VekPtSurTabCyl::VekPtSurTabCyl(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                               const VekMathPoint& point, const VekSurface* surface)
+    : VekPtSurSwept(factory, configuration, point, surface) {
+  if (!basicSurface_ || !basicSurface_->IsATypeOf(VekTabulatedCylinder::kType)) {
+    VekOzmnull();
+    return;
+  }
+  const auto* cylinder = static_cast<const VekTabulatedCylinder*>(basicSurface_);
+  directrix_ = cylinder->GetProfile();
+  VekLockCurve(directrix_, this);
+  VekMathVector direction, first, second;
+  cylinder->GetDirection(direction);
+  VekMathFrameOf(direction, first, second);
+  // Near the directrix, so that coordinates in the frame keep their digits.
+  SetProfile(directrix_, VekMathAxis(directrix_->EvalPoint(directrix_->GetStartLimit()), first, second, direction),
+             false);
+}
+
+VekPtSurTabCyl::~VekPtSurTabCyl() { VekUnlockCurve(directrix_, this); }
+
+const VekString* VekPtSurTabCyl::GetOperatorId() {
+  static const VekString id("VekPtSurTabCyl");
+  return &id;
+}
+
+VekGeoOpTimer* VekPtSurTabCyl::GetTimer() {
+  static VekGeoOpTimer timer("VekPtSurTabCyl");
+  return &timer;
+}
+
+void VekPtSurTabCyl::SetLimits(const VekSurLimits& limits) {
+  VekPtSurSwept::SetLimits(limits);
+  if (!surface_ || limits.IsEmpty()) return;
+  const VekSurLimits maximal = surface_->GetMaxLimits();
+  if (!maximal.IsContaining(limits) && maximal.IsContaining(limits, tolerance_->Epsg()))
+    limits_.SetToIntersection(maximal);
+}

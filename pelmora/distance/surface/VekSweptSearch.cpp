@@ -1,0 +1,381 @@
+#include "VekSweptSearch.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "MinimizeFunctionX.h"
+#include "SolveFunctionX.h"
+#include "VekCrvLimits.h"
+#include "VekCurve.h"
+#include "VekEquationDistPtTabCyl.h"
+#include "VekEquationProjPtRevol.h"
+#include "VekEquationProjPtTabCyl.h"
+#include "VekMathAttrDoubleValue.h"
+#include "VekMathAttrList.h"
+#include "VekMathAttrScaleOption.h"
+#include "VekMathAttrString.h"
+#include "VekMathAttrTolObject.h"
+#include "VekMathAttributeNames.h"
+#include "VekMathConstants.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekProfileCoordinateX.h"
+#include "VekTolerance.h"
+#include "pelmora/distance/VekEquationDistancePtCrv.h"
+
+namespace {
+
+using Coordinate = VekProfilePieces::Coordinate;
+
+double SquareDistanceTo(const VekMathInterval& range, double x) {
+  const double apart = std::max({range.GetMin() - x, x - range.GetMax(), 0.});
+  return apart * apart;
+}
+
+// The attributes of a search, alive as long as the list is used.
+struct SearchAttributes {
+  SearchAttributes(const VekTolerance& tolerance, int valuePower) : scale(valuePower, 1), tolObject(tolerance) {
+    if (!tolerance.IsScaleNeeded()) return;
+    list.AddAttribute(scale);
+    list.AddAttribute(tolObject);
+  }
+  VekMathAttrScaleOption scale;
+  VekMathAttrTolObject tolObject;
+  VekMathAttrList list;
+};
+
+}  // namespace
+
+VekSweptSearch::VekSweptSearch(const VekCurve& profile, const VekMathAxis& frame, bool isTurned,
+                               VekSoftwareConfiguration* configuration, const VekTolerance& tolerance)
+    : profile_(profile), frame_(frame), isTurned_(isTurned), configuration_(configuration), tolerance_(tolerance) {}
+
+void VekSweptSearch::SetLimits(double t0, double t1, double w0, double w1) {
+  t0_ = t0, t1_ = t1, w0_ = w0, w1_ = w1;
+  isWhole_ = isTurned_ && w1 - w0 >= Vek2PI - 1e-9;
+  if (pieces_ && t0 >= piecesLow_ && t1 <= piecesHigh_) return;
+  piecesLow_ = t0, piecesHigh_ = t1;
+  const VekCrvLimits limits(profile_.CreateParam(t0), profile_.CreateParam(t1));
+  pieces_ = std::make_unique<VekProfilePieces>(profile_, limits, frame_, isTurned_, tolerance_);
+}
+
+void VekSweptSearch::SetPoint(const VekMathPoint& point) {
+  const VekMathVector apart = point - frame_.GetOrigin();
+  p_[0] = apart * frame_.GetFirstDirection();
+  p_[1] = apart * frame_.GetSecondDirection();
+  p_[2] = apart * frame_.GetThirdDirection();
+  r_ = std::hypot(p_[0], p_[1]);
+  angle_ = std::atan2(p_[1], p_[0]);
+  isOnAxis_ = isTurned_ && r_ <= 1e-3 * tolerance_.Epsg();
+}
+
+// --- What a place of the profile means for the point
+
+bool VekSweptSearch::GetInterval(const Arc& arc, const Piece& piece, double& low, double& high) const {
+  low = std::max(piece.low, t0_ - arc.start), high = std::min(piece.high, t1_ - arc.start);
+  return low < high || (low == high && t0_ == t1_);
+}
+
+double VekSweptSearch::GetSquareDistance(const VekMathInterval* ranges) const {
+  if (isTurned_)
+    return SquareDistanceTo(ranges[Coordinate::Radius], r_) + SquareDistanceTo(ranges[Coordinate::Height], p_[2]);
+  return SquareDistanceTo(ranges[Coordinate::First], p_[0]) + SquareDistanceTo(ranges[Coordinate::Second], p_[1]);
+}
+
+VekSweptSearch::Position VekSweptSearch::GetPosition(const Piece& piece) const {
+  if (isWhole_ || isOnAxis_) return Inside;
+  const double middle = 0.5 * (w0_ + w1_), half = 0.5 * (w1_ - w0_);
+  if (!isTurned_) {
+    const VekMathInterval& height = piece.ranges[Coordinate::Height];
+    const double low = p_[2] - height.GetMax() - middle, high = p_[2] - height.GetMin() - middle;
+    return low >= -half && high <= half ? Inside : low > half || high < -half ? Outside : Across;
+  }
+  const VekMathInterval &x = piece.ranges[Coordinate::First], &y = piece.ranges[Coordinate::Second];
+  const double aside = std::max(-y.GetMin(), y.GetMax());
+  const double spread = piece.isFlat ? 0 : x.GetMin() > 0 ? std::atan2(aside, x.GetMin()) : VekPI;
+  const double apart = std::fabs(std::remainder(angle_ - piece.angle - middle, Vek2PI));
+  if (apart + spread <= half) return Inside;
+  return apart - spread > half && apart + spread < Vek2PI - half ? Outside : Across;
+}
+
+double VekSweptSearch::GetMotion(const Piece& piece, double t) const {
+  if (!isTurned_) return p_[2] - pieces_->Eval(piece, t, 0)[Coordinate::Height][0];
+  if (piece.isFlat) return angle_ - piece.angle;
+  const auto jets = pieces_->Eval(piece, t, 0);
+  return angle_ - piece.angle - std::atan2(jets[Coordinate::Second][0], jets[Coordinate::First][0]);
+}
+
+double VekSweptSearch::GetExcess(double w) const {
+  if (isWhole_) return 0;
+  const double middle = 0.5 * (w0_ + w1_), half = 0.5 * (w1_ - w0_);
+  const double apart = isTurned_ ? std::remainder(w - middle, Vek2PI) : w - middle;
+  return apart > half ? apart - half : apart < -half ? apart + half : 0;
+}
+
+double VekSweptSearch::GetLimited(double w) const {
+  if (isWhole_) {
+    w -= Vek2PI * std::floor((w - w0_) / Vek2PI);
+    return w >= w1_ - 1e-12 ? w0_ : w;
+  }
+  const double middle = 0.5 * (w0_ + w1_);
+  return std::clamp(isTurned_ ? middle + std::remainder(w - middle, Vek2PI) : w, w0_, w1_);
+}
+
+double VekSweptSearch::GetTolerance(double length) const {
+  return isTurned_ ? std::min(length / std::max(r_, length), 1.) : length;
+}
+
+bool VekSweptSearch::IsOnAxis(const Piece& piece, double t) const {
+  return isTurned_ && pieces_->Eval(piece, t, 0)[Coordinate::Radius][0] <= 1e-3 * tolerance_.Epsg();
+}
+
+double VekSweptSearch::GetSlip(const Piece& piece, double t, int side) const {
+  const auto jets = pieces_->Eval(piece, t, 1);
+  const double* a = jets[isTurned_ ? Coordinate::Radius : Coordinate::First];
+  const double* b = jets[isTurned_ ? Coordinate::Height : Coordinate::Second];
+  const double fromA = a[0] - (isTurned_ ? side * r_ : p_[0]), fromB = b[0] - (isTurned_ ? p_[2] : p_[1]);
+  const double speed = std::hypot(a[1], b[1]);
+  return speed > 0 ? std::fabs(fromA * a[1] + fromB * b[1]) / speed : 0;
+}
+
+bool VekSweptSearch::IsClosed() const {
+  const VekMathPoint start = profile_.EvalPoint(profile_.CreateParam(t0_));
+  return start.DistanceTo(profile_.EvalPoint(profile_.CreateParam(t1_))) <= tolerance_.Epsg() &&
+         t1_ - t0_ > tolerance_.Resolution();
+}
+
+// --- Least distances
+
+void VekSweptSearch::Minimize(const Piece& piece, Target target, double low, double high, double limit, bool onlyBest,
+                              std::vector<Minimum>& minima) {
+  SearchAttributes search(tolerance_, 2);
+  VekMathAttrDoubleValue limitValue(AttrFunctionXLimitValue, limit);
+  VekMathAttrString best(AttrFunctionXAbsoluteExtremum);
+  search.list.AddAttribute(limitValue);
+  if (onlyBest) search.list.AddAttribute(best);
+  VekMathSetOfPointsND points(1);
+  minima.clear();
+  const auto run = [&](const VekMathFunctionX& distance) {
+    MinimizeFunctionX(distance, VekMathInterval(low, high), points, &search.list, configuration_.Get());
+    for (int i = 0; i < points.GetNumberOfPoints(); ++i)
+      minima.push_back({points[i][0], distance.Eval(points[i][0])});
+  };
+  const VekProfileCoordinateX height(*pieces_, piece, Coordinate::Height);
+  if (target == Sweep && isTurned_) {
+    const VekProfileCoordinateX radius(*pieces_, piece, Coordinate::Radius);
+    run(VekEquationDistPtRevol(configuration_.Get(), r_, p_[2], radius, height, tolerance_));
+    return;
+  }
+  const VekProfileCoordinateX x(*pieces_, piece, Coordinate::First), y(*pieces_, piece, Coordinate::Second);
+  if (target == Sweep) {
+    run(VekEquationDistPtTabCyl(configuration_.Get(), VekMathPoint(p_), VekMathK, x, y, height, tolerance_));
+    return;
+  }
+  // The point is moved back instead of the profile.
+  const double w = target == LowBorder ? w0_ : w1_, angle = angle_ - w - piece.angle;
+  const VekMathPoint back = isTurned_ ? VekMathPoint(r_ * std::cos(angle), r_ * std::sin(angle), p_[2])
+                                      : VekMathPoint(p_[0], p_[1], p_[2] - w);
+  run(VekEquationDistancePtCrv(configuration_.Get(), back, &x, &y, &height, tolerance_));
+}
+
+bool VekSweptSearch::FindNearest(double reach, Place& nearest) {
+  double best = reach * reach;
+  bool isFound = false;
+  const auto push = [this](const Candidate& candidate) {
+    candidates_.push_back(candidate);
+    std::push_heap(candidates_.begin(), candidates_.end());
+  };
+  candidates_.clear(), beside_.clear();
+  const auto addPieces = [&](int i) {
+    int k = 0;
+    for (const Piece& piece : pieces_->GetPieces(i)) {
+      const double squareDistance = GetSquareDistance(piece.ranges);
+      if (squareDistance <= best) push({squareDistance, i, k});
+      ++k;
+    }
+  };
+  for (int i = 0; i < pieces_->GetNumberOfArcs(); ++i) {
+    const Arc& arc = pieces_->GetArc(i);
+    const double squareDistance = GetSquareDistance(arc.ranges);
+    if (squareDistance <= best) push({squareDistance, i, -1});
+  }
+  const auto search = [&](const Candidate& candidate, Target target, Position position) {
+    const Arc& arc = pieces_->GetArc(candidate.arc);
+    const Piece& piece = arc.pieces[static_cast<size_t>(candidate.piece)];
+    double low, high;
+    if (!GetInterval(arc, piece, low, high)) return;
+    Minimize(piece, target, low, high, best, target != Sweep || position == Inside, minima_);
+    for (const Minimum& minimum : minima_) {
+      if (isFound ? minimum.value >= best : minimum.value > best) continue;
+      double w = target == LowBorder ? w0_ : w1_;
+      if (target == Sweep) {
+        w = isOnAxis_ || IsOnAxis(piece, minimum.t) ? w0_ : GetMotion(piece, minimum.t);
+        if (std::fabs(GetExcess(w)) > GetTolerance(tolerance_.Epsg())) continue;
+      }
+      best = minimum.value, isFound = true;
+      nearest = {arc.start + minimum.t, GetLimited(w), target == Sweep};
+      const bool isEnd = nearest.t <= t0_ || nearest.t >= t1_;
+      if (isEnd && nearest.isInterior) nearest.isInterior = GetSlip(piece, minimum.t) <= tolerance_.Epsg() || IsClosed();
+    }
+  };
+  while (!candidates_.empty()) {
+    std::pop_heap(candidates_.begin(), candidates_.end());
+    const Candidate next = candidates_.back();
+    candidates_.pop_back();
+    if (next.squareDistance > best) break;
+    if (next.piece < 0) {
+      addPieces(next.arc);
+      continue;
+    }
+    const Position position = GetPosition(pieces_->GetArc(next.arc).pieces[static_cast<size_t>(next.piece)]);
+    if (position != Outside) search(next, Sweep, position);
+    if (position != Inside) beside_.push_back(next);
+  }
+  for (const Candidate& next : beside_)
+    for (const Target border : {LowBorder, HighBorder})
+      if (next.squareDistance <= best) search(next, border, Across);
+  return isFound;
+}
+
+void VekSweptSearch::FindMinima(double reach, std::vector<Place>& minima) {
+  minima.clear();
+  AddMinima(Sweep, reach, minima);
+  if (isWhole_ || isOnAxis_) return;
+  AddMinima(LowBorder, reach, minima);
+  AddMinima(HighBorder, reach, minima);
+}
+
+void VekSweptSearch::AddMinima(Target target, double reach, std::vector<Place>& places) {
+  const double limit = reach * reach;
+  const size_t first = places.size();
+  // A minimum between two pieces is the end of both.
+  bool wasFalling = false;
+  for (int i = 0; i < pieces_->GetNumberOfArcs(); ++i) {
+    const Arc& arc = pieces_->GetArc(i);
+    if (GetSquareDistance(arc.ranges) > limit) {
+      wasFalling = false;
+      continue;
+    }
+    for (const Piece& piece : pieces_->GetPieces(i)) {
+      double low, high;
+      if (!GetInterval(arc, piece, low, high)) continue;
+      const bool isFarther = GetSquareDistance(piece.ranges) > limit;
+      const Position position = isFarther ? Inside : GetPosition(piece);
+      if (isFarther || (target == Sweep && position == Outside)) {
+        wasFalling = false;
+        continue;
+      }
+      Minimize(piece, target, low, high, limit, false, minima_);
+      bool isFalling = false;
+      for (const Minimum& minimum : minima_) {
+        const double t = arc.start + minimum.t;
+        const bool isStart = t <= t0_, isEnd = t >= t1_;
+        if (minimum.t == low && !isStart && !wasFalling) continue;
+        if (minimum.t == high && !isEnd) {
+          isFalling = true;
+          continue;
+        }
+        Place place{t, target == LowBorder ? w0_ : w1_, target == Sweep};
+        const double w = isOnAxis_ ? w0_ : GetMotion(piece, minimum.t);
+        const double excess = GetExcess(w), same = GetTolerance(tolerance_.Epsg());
+        const bool isPole = IsOnAxis(piece, minimum.t);
+        if (target == Sweep) {
+          if (std::fabs(excess) > same) continue;
+          place.w = isPole ? w0_ : GetLimited(w);
+          if (isStart || isEnd) place.isInterior = GetSlip(piece, minimum.t) <= tolerance_.Epsg();
+        } else {
+          // Nearer places must not lie inwards.
+          const double apart = isTurned_ ? std::remainder(w - place.w, Vek2PI) : w - place.w;
+          if (target == LowBorder ? apart >= -same : apart <= same) continue;
+          if (isPole && (excess > 0) != (target == HighBorder)) continue;
+        }
+        places.push_back(place);
+      }
+      wasFalling = isFalling;
+    }
+  }
+  // The ends of a closed profile are one place, and a minimum only when both say so.
+  const bool hasStart = places.size() > first && places[first].t <= t0_;
+  const bool hasEnd = places.size() > first && places.back().t >= t1_;
+  if ((!hasStart && !hasEnd) || !IsClosed()) return;
+  if (hasEnd) places.pop_back();
+  if (hasStart && hasEnd) places[first].isInterior = target == Sweep;
+  if (hasStart && !hasEnd) places.erase(places.begin() + static_cast<std::ptrdiff_t>(first));
+}
+
+// --- Perpendiculars
+
+void VekSweptSearch::FindFeet(std::vector<Place>& feet) {
+  feet.clear();
+  AddFeet(1, feet);
+  if (isTurned_ && !isOnAxis_) AddFeet(-1, feet);
+  if (!feet.empty() || !isOnAxis_) return;
+  // A point of the axis beyond a pointed end: the tip stands for the perpendicular that no place has.
+  for (const bool atStart : {true, false}) {
+    const int i = atStart ? 0 : pieces_->GetNumberOfArcs() - 1;
+    const Arc& arc = pieces_->GetArc(i);
+    const std::vector<Piece>& pieces = pieces_->GetPieces(i);
+    const Piece& piece = atStart ? pieces.front() : pieces.back();
+    const double t = (atStart ? t0_ : t1_) - arc.start;
+    const auto jets = pieces_->Eval(piece, t, 1);
+    const double* height = jets[Coordinate::Height];
+    const double inwards = atStart ? height[1] : -height[1];
+    if (jets[Coordinate::Radius][0] <= tolerance_.Resolution() && (p_[2] - height[0]) * inwards <= 0)
+      feet.push_back({arc.start + t, w0_, true});
+  }
+}
+
+void VekSweptSearch::AddFeet(int side, std::vector<Place>& feet) {
+  SearchAttributes search(tolerance_, 1);
+  VekMathSetOfPointsND roots(1);
+  const double same = GetTolerance(tolerance_.Resolution());
+  bool wasNull = false;
+  const int n = pieces_->GetNumberOfArcs();
+  for (int i = 0; i < n; ++i) {
+    const std::vector<Piece>& pieces = pieces_->GetPieces(i);
+    const Arc& arc = pieces_->GetArc(i);
+    for (const Piece& piece : pieces) {
+      double low, high;
+      if (!GetInterval(arc, piece, low, high)) continue;
+      if (!isWhole_ && isTurned_ && !isOnAxis_ && piece.isFlat) {
+        const double w = angle_ - piece.angle + (side < 0 ? VekPI : 0);
+        if (std::fabs(GetExcess(w)) > same) continue;
+      }
+      const VekProfileCoordinateX height(*pieces_, piece, Coordinate::Height);
+      VekMathDiagnostic diagnostic;
+      const auto solve = [&](const VekMathFunctionX& slope) {
+        diagnostic = SolveFunctionX(slope, VekMathInterval(low, high), roots, &search.list, 1, configuration_.Get());
+      };
+      if (isTurned_) {
+        const VekProfileCoordinateX radius(*pieces_, piece, Coordinate::Radius);
+        solve(VekEquationProjPtRevol(configuration_.Get(), r_, p_[2], side, radius, height, tolerance_));
+      } else {
+        const VekProfileCoordinateX x(*pieces_, piece, Coordinate::First), y(*pieces_, piece, Coordinate::Second);
+        solve(VekEquationProjPtTabCyl(configuration_.Get(), VekMathPoint(p_), VekMathK, x, y, height, tolerance_));
+      }
+      // All along an arc about the point one place stands for all.
+      const bool isNull = diagnostic == VekMathNullFunction;
+      if (isNull && !wasNull) roots.AddPoint(&low);
+      wasNull = isNull;
+      // A foot that lies beyond an end by no more than a resolution stands on the end.
+      const auto isRootNear = [&](double t) {
+        for (int k = 0; k < roots.GetNumberOfPoints(); ++k)
+          if (std::fabs(roots[k][0] - t) <= 2 * tolerance_.Resolution()) return true;
+        return false;
+      };
+      for (const double end : {low, high}) {
+        const bool isLimit = end == low ? arc.start + low <= t0_ : arc.start + high >= t1_;
+        if (isLimit && !isNull && !isRootNear(end) && GetSlip(piece, end, side) <= tolerance_.Resolution())
+          roots.AddPoint(&end);
+      }
+      for (int k = 0; k < roots.GetNumberOfPoints(); ++k) {
+        const double t = roots[k][0];
+        double w = w0_;
+        if (!isOnAxis_ && !IsOnAxis(piece, t)) {
+          w = GetMotion(piece, t) + (side < 0 ? VekPI : 0);
+          if (std::fabs(GetExcess(w)) > same) continue;
+        }
+        feet.push_back({arc.start + t, GetLimited(w), true});
+      }
+    }
+  }
+}

@@ -1,0 +1,86 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "VekMathPoint.h"
+#include "VekProfilePieces.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekMathAttrList;
+class VekMathSetOfPointsND;
+
+// Finds the places near a point on the surface that a profile sweeps by one motion: a turn about the third direction of
+// a frame, by an angle, or a shift along it, by a length. The places that a point is perpendicular above lie on the same
+// profile parameters whatever the motion, so that one variable is searched, and the borders of the motion as curves.
+class VekSweptSearch {
+ public:
+  struct Place {
+    double t, w;      // global value on the profile, motion
+    bool isInterior;  // the point is perpendicular above it: it was not moved onto the limits
+  };
+
+  // The profile outlives this object.
+  VekSweptSearch(const VekCurve& profile, const VekMathAxis& frame, bool isTurned,
+                 VekSoftwareConfiguration* configuration, const VekTolerance& tolerance);
+
+  void SetLimits(double t0, double t1, double w0, double w1);
+  void SetPoint(const VekMathPoint& point);
+
+  // The nearest place within a distance; false when there is none.
+  bool FindNearest(double reach, Place& nearest);
+  // Every place that is nearer than its neighbours, within a distance.
+  void FindMinima(double reach, std::vector<Place>& minima);
+  // Every foot of a perpendicular.
+  void FindFeet(std::vector<Place>& feet);
+
+ private:
+  using Piece = VekProfilePieces::Piece;
+  using Arc = VekProfilePieces::Arc;
+  enum Target { Sweep, LowBorder, HighBorder };  // the whole surface, or the profile at an end of the motion
+  enum Position { Inside, Outside, Across };     // where feet lie against the limits of the motion
+  struct Candidate {
+    double squareDistance;
+    int arc, piece;  // -1: the whole arc
+    bool operator<(const Candidate& other) const { return squareDistance > other.squareDistance; }
+  };
+  struct Minimum {
+    double t, value;
+  };
+
+  bool GetInterval(const Arc& arc, const Piece& piece, double& low, double& high) const;
+  double GetSquareDistance(const VekMathInterval* ranges) const;  // at least this, whatever the motion
+  Position GetPosition(const Piece& piece) const;
+  double GetMotion(const Piece& piece, double t) const;  // that brings a place of the profile nearest to the point
+  double GetExcess(double w) const;                      // how far beyond the limits, signed; 0 inside
+  double GetLimited(double w) const;
+  double GetTolerance(double length) const;  // of a motion, for a length at the point
+  bool IsOnAxis(const Piece& piece, double t) const;
+  // How far the point is from the normal of the section; `side` -1: on the other side of the axis.
+  double GetSlip(const Piece& piece, double t, int side = 1) const;
+  bool IsClosed() const;
+
+  // Minima over a part of a piece, the ends included, no farther than the square root of `limit`.
+  void Minimize(const Piece& piece, Target target, double low, double high, double limit, bool onlyBest,
+                std::vector<Minimum>& minima);
+  void AddMinima(Target target, double reach, std::vector<Place>& places);
+  void AddFeet(int side, std::vector<Place>& feet);
+
+  const VekCurve& profile_;
+  const VekMathAxis frame_;
+  const bool isTurned_;
+  VekConfigurationRef configuration_;
+  const VekTolerance& tolerance_;
+
+  std::unique_ptr<VekProfilePieces> pieces_;
+  double piecesLow_ = 0, piecesHigh_ = 0;  // the part of the profile that was cut
+  double t0_ = 0, t1_ = 0, w0_ = 0, w1_ = 0;
+  bool isWhole_ = false;  // a full turn
+
+  double p_[3];            // the point in the frame
+  double r_ = 0, angle_ = 0;  // from the axis, about it
+  bool isOnAxis_ = false;  // every turn of the profile is equally far
+
+  std::vector<Candidate> candidates_, beside_;  // kept: a run allocates nothing
+  std::vector<Minimum> minima_;
+};
