@@ -1,34 +1,92 @@
 #include "VekEdgeCurveGapUtil.h"
 
 #include <algorithm>
+#include <memory>
+#include <vector>
 
 #include "VekEdgeCurve.h"
+#include "VekKnotVector.h"
 #include "VekMapX.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekOzmVersionLevels.h"
+#include "VekPCurve.h"
+#include "VekSetOfPointsMapX.h"
 #include "VekSoftwareConfiguration.h"
+
+namespace {
+
+// The inner places of a curve where its formula changes: between two of them a distance to another curve has few
+// maxima.
+void AddBreaks(const VekCurve* curve, double low, double high, std::vector<double>& breaks) {
+  while (curve->IsATypeOf(VekEdgeCurve::kType)) curve = static_cast<const VekEdgeCurve*>(curve)->GetRefCurve();
+  if (const VekKnotVector* knots = curve->GetKnotVector())
+    for (int i = 0; i < knots->GetNumberOfKnots(); ++i)
+      if (const double knot = knots->GetKnots()[i]; knot > low && knot < high) breaks.push_back(knot);
+  if (curve->IsATypeOf(VekPCurve::kType)) static_cast<const VekPCurve*>(curve)->FindPatchCrossings(low, high, breaks);
+}
+
+}  // namespace
 
 double VekMeasureGap(const VekMapX& map, const VekCrvLimits& onRef) {
   const VekCurve *const ref = map.GetRefCurve(), *const curve = map.GetCurve();
   if (!ref || !curve || ref == curve || onRef.IsEmpty()) return 0;
-  const double low = onRef.GetLowParam(), length = onRef.GetHighParam() - low;
-  const auto distance = [&](double t) {
-    const VekCrvParam param = ref->CreateParam(t);
+  const double low = onRef.GetLowParam(), high = onRef.GetHighParam(), length = high - low;
+  const auto carry = [&](const VekCurve* from, double t) {
     VekCrvParam image;
-    map.GetEquivalentParam(ref, param, image);
-    return ref->EvalPoint(param).DistanceTo(curve->EvalPoint(image));
+    map.GetEquivalentParam(from, from->CreateParam(t), image);
+    return image;
   };
-  // Some samples an arc, then a closer look around the largest.
-  const int samples = std::clamp(6 * std::max(ref->GetNumberOfArcs(), curve->GetNumberOfArcs()), 24, 600);
-  double most = 0, at = low;
-  for (int i = 0; i <= samples; ++i) {
-    const double t = i == samples ? onRef.GetHighParam() : low + length * i / samples;
-    if (const double d = distance(t); d > most) most = d, at = t;
+  const auto distance = [&](double t) {
+    return ref->EvalPoint(ref->CreateParam(t)).DistanceTo(curve->EvalPoint(carry(ref, t)));
+  };
+
+  std::vector<double> places{low, high}, onCurve;
+  AddBreaks(ref, low, high, places);
+  const auto [from, to] = std::minmax({carry(ref, low).GetParam(), carry(ref, high).GetParam()});
+  AddBreaks(curve, from, to, onCurve);
+  for (const double w : onCurve) places.push_back(carry(curve, w).GetParam());
+  if (map.GetMapType() == VekMapXSetOfPoints) {
+    const std::unique_ptr<VekMathSetOfPointsND> pairs(
+        static_cast<const VekSetOfPointsMapX&>(map).CreateMathSetOfPointsND());
+    for (int i = 0; i < pairs->GetNumberOfPoints(); ++i) places.push_back((*pairs)[i][0]);
   }
-  double step = 0.5 * length / samples;
-  for (int i = 0; i < 12; ++i, step *= 0.5)
-    for (const double t : {at - step, at + step})
-      if (t > low && t < low + length)
-        if (const double d = distance(t); d > most) most = d, at = t;
+  constexpr size_t kFewest = 24;
+  for (size_t i = 1; i < kFewest; ++i) places.push_back(low + length * static_cast<double>(i) / kFewest);
+  std::erase_if(places, [&](double t) { return !(t >= low && t <= high); });
+  std::sort(places.begin(), places.end());
+  places.erase(std::unique(places.begin(), places.end(), [&](double a, double b) { return b - a <= 1e-12 * length; }),
+               places.end());
+
+  // Three samples inside each piece, then a closer look where one is higher than its neighbours.
+  constexpr int kInside = 3;
+  struct Sample {
+    double t, distance;
+  };
+  std::vector<Sample> samples;
+  for (size_t i = 0; i < places.size(); ++i) {
+    samples.push_back({places[i], distance(places[i])});
+    if (i + 1 == places.size()) break;
+    for (int k = 1; k <= kInside; ++k) {
+      const double t = places[i] + (places[i + 1] - places[i]) * k / (kInside + 1);
+      samples.push_back({t, distance(t)});
+    }
+  }
+  double most = 0;
+  for (const Sample& sample : samples) most = std::max(most, sample.distance);
+  constexpr double kMayGrow = 0.7;
+  constexpr int kSteps = 8;
+  for (size_t i = 1; i + 1 < samples.size(); ++i) {
+    Sample best = samples[i];
+    if (best.distance < kMayGrow * most || best.distance < samples[i - 1].distance ||
+        best.distance < samples[i + 1].distance)
+      continue;
+    double step = 0.5 * std::max(best.t - samples[i - 1].t, samples[i + 1].t - best.t);
+    for (int k = 0; k < kSteps; ++k, step *= 0.5)
+      for (const double t : {best.t - step, best.t + step})
+        if (t > samples[i - 1].t && t < samples[i + 1].t)
+          if (const double d = distance(t); d > best.distance) best = {t, d};
+    most = std::max(most, best.distance);
+  }
   return most;
 }
 

@@ -13,14 +13,18 @@
 #include "VekGeometricObjectsInputError.h"
 #include "VekIdentityMapX.h"
 #include "VekIntCurve.h"
+#include "VekKnotVector.h"
+#include "VekLine.h"
 #include "VekLinearMapX.h"
 #include "VekLists.h"
 #include "VekMathAxis.h"
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
+#include "VekNurbsCurve.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPSpline.h"
@@ -117,6 +121,21 @@ TEST_F(EdgeCurves, MapCurvesOfUnlikeSpeedTrueToThePoints) {
   const VekSetOfPointsMapX map(a, a->GetLimits(), b, b->GetLimits(), 2e-3, &pairs);
   EXPECT_EQ(map.Eval(2.), std::pow(2, 1.5));
   for (double x = 1; x <= 4; x += 0.1) EXPECT_NEAR(map.Eval(x), std::pow(x, 1.5), 0.02) << x;
+}
+
+TEST_F(EdgeCurves, MeasureTheGapOfAShortPiece) {
+  // A line that leaves its neighbour for a thousandth of its length.
+  const double knots[] = {0, 61.7, 61.75, 61.8, 100}, heights[] = {0, 0, 0.4, 0, 0};
+  const int multiplicities[] = {2, 1, 1, 1, 2};
+  VekKnotVector vector(1);
+  vector.SetNonUniformKnotVector(1, 5, knots, multiplicities);
+  VekMathSetOfPoints poles(5);
+  for (int i = 0; i < 5; ++i) poles.Set(i, VekMathPoint(knots[i], heights[i], 0));
+  VekCurve* spiked = factory->CreateNurbsCurve(vector, 0, poles, nullptr);
+  VekCurve* line = factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  for (const auto& [first, second] : {std::pair(spiked, line), {line, spiked}})
+    EXPECT_NEAR(maker->CreateMergedCurve(first, first->GetLimits(), second, second->GetLimits())->GetMaxGap(), 0.4,
+                1e-3);
 }
 
 TEST_F(EdgeCurves, SeamsKeepTheirTwoSidesApart) {
