@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekCrvContAnalysis.h"
 #include "VekCurve.h"
+#include "VekEdgeCurve.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekTolerance.h"
@@ -13,6 +15,41 @@ constexpr double kSameParam = 1e-12;  // relative; reference values closer than 
 
 VekCrvLimits Ordered(const VekCrvParam& a, const VekCrvParam& b) {
   return b < a ? VekCrvLimits(b, a) : VekCrvLimits(a, b);
+}
+
+// Where the tangent vector jumps, strictly between two parameters.
+std::vector<double> FindBreaks(const VekCurve* curve, double a, double b) {
+  while (curve->IsATypeOf(VekEdgeCurve::kType)) curve = static_cast<const VekEdgeCurve*>(curve)->GetRefCurve();
+  VekCrvContAnalysis analysis(curve, Ordered(curve->CreateParam(a), curve->CreateParam(b)));
+  analysis.SetOrder(2);
+  analysis.SetTolerance(curve->GetToleranceObject().Epsg());
+  analysis.Run();
+  std::vector<double> breaks;
+  for (int i = 0; i < analysis.GetNumberOfDiscontinuities(); ++i) {
+    VekCrvParam param;
+    analysis.GetDiscontinuity(i, param);
+    breaks.push_back(param.GetParam());
+  }
+  return breaks;
+}
+
+// The parameter between two others, found from a start, at which the curve is nearest to a point.
+double FindFoot(const VekCurve* curve, const VekMathPoint& point, double low, double high, double start) {
+  if (low > high) std::swap(low, high);
+  double x = start;
+  for (int k = 0; k < 20; ++k) {
+    VekMathPoint q;
+    VekMathVector d1, d2;
+    curve->Eval(curve->CreateParam(x), VekCrvEvalCommand::EvalUpToSecondDerivative, &q, &d1, &d2);
+    const VekMathVector r = q - point;
+    double convexity = d1 * d1 + r * d2;
+    if (!(convexity > 0.1 * (d1 * d1))) convexity = d1 * d1;
+    if (!(convexity > 0)) break;
+    const double next = std::clamp(x - (r * d1) / convexity, low, high), step = std::fabs(next - x);
+    x = next;
+    if (step <= 1e-15 * (std::fabs(x) + high - low)) break;
+  }
+  return x;
 }
 }  // namespace
 
@@ -90,75 +127,137 @@ void VekSetOfPointsMapX::Complete() {
   if (pairs_.size() < 2) VekGeometricObjectsInputError::Raise("A mapping needs two pairs of parameters");
   const double first = pairs_.front().w, last = pairs_.back().w;
   orientation_ = last > first ? 1 : last < first ? -1 : 0;
-  ComputeSlopes();
+  PairBreaks();
+  for (size_t i = 0; i < pairs_.size(); ++i) pairs_[i].slope = ComputeSlope(i);
   Refine();
 }
 
-void VekSetOfPointsMapX::ComputeSlopes() {
-  const size_t n = pairs_.size();
-  std::vector<double> chord(n - 1);
-  for (size_t i = 0; i + 1 < n; ++i) chord[i] = (pairs_[i + 1].w - pairs_[i].w) / (pairs_[i + 1].t - pairs_[i].t);
-  for (size_t i = 0; i < n; ++i) {
-    const double before = i > 0 ? chord[i - 1] : chord[0], after = i + 1 < n ? chord[i] : chord[n - 2];
-    double slope = 0.5 * (before + after);
-    if (GetMadeRef() && GetMadeCurve()) {
-      // Where both curves run the same way, the ratio of their speeds.
-      const VekMathVector a = GetMadeRef()->EvalFirstDeriv(GetMadeRef()->CreateParam(pairs_[i].t));
-      const VekMathVector b = GetMadeCurve()->EvalFirstDeriv(GetMadeCurve()->CreateParam(pairs_[i].w));
-      const double speed = b.SquareNorm();
-      if (speed > 0 && std::isfinite((a * b) / speed)) slope = (a * b) / speed;
+// Where the speed of one of the curves jumps, the slope of the mapping jumps too. Two pairs close to each other keep
+// the slopes of both sides.
+void VekSetOfPointsMapX::PairBreaks() {
+  VekCurve *const ref = GetMadeRef(), *const curve = GetMadeCurve();
+  if (!ref || !curve || orientation_ == 0) return;
+  const double start = pairs_.front().t, end = pairs_.back().t;
+  std::vector<double> onRef = FindBreaks(ref, start, end),
+                      onCurve = FindBreaks(curve, pairs_.front().w, pairs_.back().w);
+  if (onRef.empty() && onCurve.empty()) return;
+  const double sense = orientation_, aside = 1e-10 * std::max({std::fabs(start), std::fabs(end), end - start});
+  const double allowed = std::max(gap_, ref->GetToleranceObject().Resolution());
+  const auto at = [](const VekCurve* on, double t) { return on->EvalPoint(on->CreateParam(t)); };
+  // Breaks of both curves that the gap makes one belong together; others are carried over to the other curve.
+  std::vector<Pair> breaks;
+  for (const double t : onRef) {
+    const auto next =
+        std::upper_bound(pairs_.begin() + 1, pairs_.end() - 1, t, [](double x, const Pair& p) { return x < p.t; });
+    const Pair &a = next[-1], &b = *next;
+    const VekMathPoint point = at(ref, t);
+    double distance = allowed;
+    auto same = onCurve.end();
+    for (auto other = onCurve.begin(); other != onCurve.end(); ++other)
+      if (const double d = at(curve, *other).DistanceTo(point); d <= distance && (*other - a.w) * (*other - b.w) <= 0)
+        same = other, distance = d;
+    double w;
+    if (same != onCurve.end())
+      w = *same, onCurve.erase(same);
+    else
+      w = FindFoot(curve, point, a.w, b.w, a.w + (b.w - a.w) * (t - a.t) / (b.t - a.t));
+    breaks.push_back({t, w, 0});
+  }
+  for (const double w : onCurve) {
+    const auto next = std::upper_bound(pairs_.begin() + 1, pairs_.end() - 1, w,
+                                       [&](double x, const Pair& p) { return (x - p.w) * sense < 0; });
+    const Pair &a = next[-1], &b = *next;
+    if (a.w == b.w) continue;
+    breaks.push_back({FindFoot(ref, at(curve, w), a.t, b.t, a.t + (b.t - a.t) * (w - a.w) / (b.w - a.w)), w, 0});
+  }
+  // What was given so near to a break tells nothing more.
+  const double room = std::max(4 * aside, ref->GetToleranceObject().Resolution());
+  std::erase_if(pairs_, [&](const Pair& p) {
+    return p.t > start && p.t < end && std::any_of(breaks.begin(), breaks.end(), [&](const Pair& found) {
+             return std::fabs(p.t - found.t) <= room || std::fabs(p.w - found.w) <= room;
+           });
+  });
+  for (const Pair& found : breaks) {
+    if (found.t - start <= 4 * aside || end - found.t <= 4 * aside) continue;
+    const auto next =
+        std::upper_bound(pairs_.begin(), pairs_.end(), found.t, [](double x, const Pair& p) { return x < p.t; });
+    Pair sides[2];
+    for (const int i : {0, 1}) {
+      const double step = i ? aside : -aside;
+      const VekMathVector a = ref->EvalFirstDeriv(ref->CreateParam(found.t + step));
+      const VekMathVector b = curve->EvalFirstDeriv(curve->CreateParam(found.w + step * sense));
+      sides[i] = {found.t + step, found.w + step * sense * std::fabs(a * b) / b.SquareNorm(), 0};
     }
-    // Monotone like the pairs: never against either chord, never steeper than three times the flatter one.
-    const double sense = before > 0 || after > 0 ? 1 : -1;
-    const double limit = before * after <= 0 ? 0 : 3 * std::min(std::fabs(before), std::fabs(after));
-    pairs_[i].slope = sense * std::clamp(slope * sense, 0., limit);
-    // At the ends the mapping goes on as a line, which must not stand still.
-    if ((i == 0 || i + 1 == n) && std::fabs(pairs_[i].slope) < 1e-3 * std::fabs(before)) pairs_[i].slope = before;
+    if ((sides[0].w - next[-1].w) * sense > 0 && (sides[1].w - sides[0].w) * sense > 0 &&
+        (next->w - sides[1].w) * sense > 0)
+      pairs_.insert(next, sides, sides + 2);
   }
 }
 
+double VekSetOfPointsMapX::ComputeSlope(size_t i) const {
+  const auto chord = [&](size_t k) { return (pairs_[k + 1].w - pairs_[k].w) / (pairs_[k + 1].t - pairs_[k].t); };
+  const bool isEnd = i == 0 || i + 1 == pairs_.size();
+  const double before = chord(i > 0 ? i - 1 : 0), after = isEnd ? before : chord(i);
+  double slope = 0.5 * (before + after);
+  if (GetMadeRef() && GetMadeCurve()) {
+    // Where both curves run the same way, the ratio of their speeds.
+    const VekMathVector a = GetMadeRef()->EvalFirstDeriv(GetMadeRef()->CreateParam(pairs_[i].t));
+    const VekMathVector b = GetMadeCurve()->EvalFirstDeriv(GetMadeCurve()->CreateParam(pairs_[i].w));
+    const double speed = b.SquareNorm();
+    if (speed > 0 && std::isfinite((a * b) / speed)) slope = (a * b) / speed;
+  }
+  // Monotone like the pairs: never against either chord, never steeper than three times the flatter one.
+  const double sense = before > 0 || after > 0 ? 1 : -1;
+  const double limit = before * after <= 0 ? 0 : 3 * std::min(std::fabs(before), std::fabs(after));
+  slope = sense * std::clamp(slope * sense, 0., limit);
+  // At the ends the mapping goes on as a line, which must not stand still.
+  return isEnd && std::fabs(slope) < 1e-3 * std::fabs(before) ? before : slope;
+}
+
+// Splits the intervals inside which the curves are farther apart than at their ends.
 void VekSetOfPointsMapX::Refine() {
   VekCurve *const ref = GetMadeRef(), *const curve = GetMadeCurve();
   if (!ref || !curve || orientation_ == 0) return;
   const VekTolerance& tolerance = ref->GetToleranceObject();
   const double allowed = std::max(gap_, tolerance.Resolution());
-  const auto distance = [&](double t, double w) {
+  const auto measure = [&](double t, double w) {
     return ref->EvalPoint(ref->CreateParam(t)).DistanceTo(curve->EvalPoint(curve->CreateParam(w)));
   };
-  constexpr int kPasses = 5;
+  struct State {
+    double distance;
+    bool isOpen;  // whether the interval that starts here is to be looked at
+  };
+  std::vector<State> states;
+  for (const Pair& pair : pairs_) states.push_back({measure(pair.t, pair.w), true});
+  constexpr double kPlaces[] = {0.35, 0.7};  // where neither an even nor an odd error vanishes
+  constexpr int kPasses = 16;
   constexpr size_t kMostPairs = 4096;
   for (int pass = 0; pass < kPasses && pairs_.size() < kMostPairs; ++pass) {
-    std::vector<Pair> added;
-    double before = distance(pairs_[0].t, pairs_[0].w);
-    for (size_t i = 0; i + 1 < pairs_.size(); ++i) {
-      const Pair &a = pairs_[i], &b = pairs_[i + 1];
-      const double after = distance(b.t, b.w), t = 0.5 * (a.t + b.t), w = Map(t, 0).w, middle = distance(t, w);
-      const double usual = 1.1 * std::max(before, after) + tolerance.Epsg();
-      before = after;
-      if (middle <= std::min(allowed, usual) || b.t - a.t <= tolerance.Epsg()) continue;
-      // The nearest point of the curve, between those of the neighbours.
-      const VekMathPoint p = ref->EvalPoint(ref->CreateParam(t));
-      const double low = std::min(a.w, b.w), high = std::max(a.w, b.w);
-      double x = w;
-      for (int k = 0; k < 20; ++k) {
-        VekMathPoint q;
-        VekMathVector d1, d2;
-        curve->Eval(curve->CreateParam(x), VekCrvEvalCommand::EvalUpToSecondDerivative, &q, &d1, &d2);
-        const VekMathVector r = q - p;
-        double convexity = d1 * d1 + r * d2;
-        if (!(convexity > 0.1 * (d1 * d1))) convexity = d1 * d1;
-        if (!(convexity > 0)) break;
-        const double next = std::clamp(x - (r * d1) / convexity, low, high), step = std::fabs(next - x);
-        x = next;
-        if (step <= 1e-15 * (std::fabs(x) + high - low)) break;
+    std::vector<Pair> pairs;
+    std::vector<State> next;
+    for (size_t i = 0; i < pairs_.size(); ++i) {
+      const Pair& a = pairs_[i];
+      pairs.push_back(a), next.push_back({states[i].distance, false});
+      if (!states[i].isOpen || i + 1 == pairs_.size()) continue;
+      const Pair& b = pairs_[i + 1];
+      if (b.t - a.t <= tolerance.Epsg()) continue;
+      double t = 0, w = 0, apart = -1;
+      for (const double ratio : kPlaces) {
+        const double x = a.t + ratio * (b.t - a.t), y = Map(x, 0).w;
+        if (const double d = measure(x, y); d > apart) t = x, w = y, apart = d;
       }
+      const double usual = 1.1 * std::max(states[i].distance, states[i + 1].distance) + tolerance.Epsg();
+      if (apart <= std::min(allowed, usual)) continue;
+      const double x = FindFoot(curve, ref->EvalPoint(ref->CreateParam(t)), a.w, b.w, w), nearest = measure(t, x);
       // A pair that gains nothing is none: the curves lie that far apart.
-      if (x > low && x < high && distance(t, x) < middle - 0.05 * tolerance.Epsg()) added.push_back({t, x, 0});
+      if (!(x > std::min(a.w, b.w) && x < std::max(a.w, b.w) && nearest < apart - 0.05 * tolerance.Epsg())) continue;
+      next.back().isOpen = true;
+      pairs.push_back({t, x, 0}), next.push_back({nearest, true});
     }
-    if (added.empty()) return;
-    pairs_.insert(pairs_.end(), added.begin(), added.end());
-    std::sort(pairs_.begin(), pairs_.end(), [](const Pair& a, const Pair& b) { return a.t < b.t; });
-    ComputeSlopes();
+    if (pairs.size() == pairs_.size()) return;
+    pairs_.swap(pairs), states.swap(next);
+    for (size_t i = 0; i < pairs_.size(); ++i)
+      if (states[i].isOpen || (i > 0 && states[i - 1].isOpen)) pairs_[i].slope = ComputeSlope(i);
   }
 }
 

@@ -43,7 +43,8 @@ class PELMORA_EXPORT VekSetOfPointsMapX : public VekMapX {
                      std::vector<Pair> pairs);
   void Take(const VekMathSetOfPointsND& pairs, int mode);
   void Complete();  // orientation, pairs where the curves ask for more, slopes
-  void ComputeSlopes();
+  void PairBreaks();
+  double ComputeSlope(size_t i) const;
   void Refine();
   std::vector<Pair> pairs_;  // t strictly increasing, at least two; in the sense in which the mapping was made
 };

@@ -123,6 +123,35 @@ TEST_F(EdgeCurves, MapCurvesOfUnlikeSpeedTrueToThePoints) {
   for (double x = 1; x <= 4; x += 0.1) EXPECT_NEAR(map.Eval(x), std::pow(x, 1.5), 0.02) << x;
 }
 
+TEST_F(EdgeCurves, MapCurvesWhoseSpeedsJump) {
+  // Two polylines along the same corners, each with speeds of its own; the second has more knots.
+  const VekMathPoint corners[] = {{0, 0, 0}, {30, 0, 0}, {50, 40, 0}, {100, 40, 10}};
+  const auto create = [&](const std::vector<double>& knots, const std::vector<double>& along) {
+    const int n = static_cast<int>(knots.size());
+    std::vector<int> multiplicities(knots.size(), 1);
+    multiplicities.front() = multiplicities.back() = 2;
+    VekKnotVector vector(1);
+    vector.SetNonUniformKnotVector(1, n, knots.data(), multiplicities.data());
+    VekMathSetOfPoints poles(n);
+    for (int i = 0; i < n; ++i) {
+      const int side = std::min(2, static_cast<int>(along[i]));
+      poles.Set(i, corners[side] + (corners[side + 1] - corners[side]) * (along[i] - side));
+    }
+    return factory->CreateNurbsCurve(vector, 0, poles, nullptr);
+  };
+  VekCurve* a = create({0, 50, 70, 100}, {0, 1, 2, 3});
+  VekCurve* b = create({0, 10, 20, 55, 56, 90}, {0, 0.8, 1, 1.4, 2, 3});
+  for (const auto& [first, second] : {std::pair(a, b), {b, a}}) {
+    const VekSetOfPointsMapX map(first, first->GetLimits(), second, second->GetLimits(), 1e-3, nullptr);
+    double worst = 0;
+    for (double t = first->GetLimits().GetLowParam(); t <= first->GetLimits().GetHighParam(); t += 0.01)
+      worst = std::max(
+          worst,
+          first->EvalPoint(first->CreateParam(t)).DistanceTo(second->EvalPoint(second->CreateParam(map.Eval(t)))));
+    EXPECT_LT(worst, 1e-6);
+  }
+}
+
 TEST_F(EdgeCurves, MeasureTheGapOfAShortPiece) {
   // A line that leaves its neighbour for a thousandth of its length.
   const double knots[] = {0, 61.7, 61.75, 61.8, 100}, heights[] = {0, 0, 0.4, 0, 0};
