@@ -34,7 +34,20 @@ class PELMORA_EXPORT VekPtSurCanonic : public VekPtSur {
   int RunOperator() override;
 
  private:
-  VekMathPoint o_;              // origin of the plane; centre, or a point of the axis
+  struct Search;  // a cylinder, cone, sphere or torus and the point, in the frame of the axis
+  struct Place;
+  struct Places;
+  void ReadFrame();
+  void RunOnPlane();
+  void RunOnTurned();
+  void FindNearest(const Search& search);
+  void FindFeet(const Search& search);
+  void RecordPlaces(const Search& search, const Places& places);
+  void RecordParallel(const Search& search, const Place& place);
+  void RecordMeridian(const Search& search, const Place& place);
+  bool WantsTwins(const Search& search) const;
+
+  VekMathPoint o_;              // the parameters (0, 0) of a plane; centre, or a point of the axis
   VekMathVector d1_, d2_, d3_;  // d3: the normal or the axis
   double uMin_ = 0, uMax_ = 0, vMin_ = 0, vMax_ = 0;
 };

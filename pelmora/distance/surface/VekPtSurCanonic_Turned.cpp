@@ -1,0 +1,340 @@
+// Cylinders, cones, spheres and tori are one thing to this solver: a line or a circle turned about an axis.
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCircle.h"
+#include "VekCone.h"
+#include "VekCylinder.h"
+#include "VekGeoFactory.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekOzmVersionLevels.h"
+#include "VekSoftwareConfiguration.h"
+#include "VekSphere.h"
+#include "VekTolerance.h"
+#include "VekTorus.h"
+#include "pelmora/distance/VekPtSurCanonic.h"
+
+namespace {
+
+// In the frame of the axis: at the signed distance rho from the axis in the half-plane theta, at the height z.
+struct Cylindrical {
+  double rho, theta, z;
+};
+
+double SquareDistance(const Cylindrical& a, Cylindrical b) {
+  if (a.rho * b.rho < 0) b.rho = -b.rho, b.theta += VekPI;  // so that nothing cancels out between near points
+  const double sine = std::sin(0.5 * (a.theta - b.theta)), apart = a.rho - b.rho, height = a.z - b.z;
+  return apart * apart + 4 * a.rho * b.rho * sine * sine + height * height;
+}
+
+// rho = r0 + r1 w + r2 cos w and z = z1 w + r2 sin w: the meridian, over the natural variable of v. A negative rho lies
+// beyond the axis: the second nappe of a cone, the inner part of a spindle.
+struct Meridian {
+  double r0 = 0, r1 = 0, r2 = 0, z1 = 0;
+  double GetRho(double w) const { return r0 + r1 * w + (r2 != 0 ? r2 * std::cos(w) : 0); }
+  double GetHeight(double w) const { return z1 * w + (r2 != 0 ? r2 * std::sin(w) : 0); }
+  // The place of the whole meridian that is nearest to a point of its plane.
+  double GetNearest(double rho, double z) const {
+    return r2 != 0 ? std::atan2(z, rho - r0) : (rho - r0) * r1 + z * z1;
+  }
+};
+
+Meridian GetMeridian(const VekSurface* basic) {
+  if (basic->IsATypeOf(VekCylinder::kType)) return {static_cast<const VekCylinder*>(basic)->GetRadius(), 0, 0, 1};
+  if (basic->IsATypeOf(VekSphere::kType)) return {0, 0, static_cast<const VekSphere*>(basic)->GetRadius(), 0};
+  if (basic->IsATypeOf(VekTorus::kType)) {
+    const auto* torus = static_cast<const VekTorus*>(basic);
+    return {torus->GetMajorRadius(), 0, torus->GetMinorRadius(), 0};
+  }
+  const auto* cone = static_cast<const VekCone*>(basic);
+  return {cone->GetRadius(), std::cos(cone->GetAngle()), 0, std::sin(cone->GetAngle())};
+}
+
+}  // namespace
+
+// A place within the limits.
+struct VekPtSurCanonic::Place {
+  double at[2];  // u, v
+  Cylindrical position;
+  double squareDistance;
+  // For the foot of a perpendicular that the limits may cut off: how far the place is from it, and its own distance.
+  double moved, freeSquareDistance;
+  bool isFoot;          // not cut off
+  bool isNearerInside;  // on a border: the distance shrinks from there into the surface
+};
+
+// A few places; what does not fit is not needed.
+struct VekPtSurCanonic::Places {
+  Place items[8];
+  int n = 0;
+  void Append(const Place& place) { items[n++] = place; }
+  void Insert(const Place& place) {  // the nearest first
+    int i = n++;
+    for (; i > 0 && place.squareDistance < items[i - 1].squareDistance; --i) items[i] = items[i - 1];
+    items[i] = place;
+  }
+  bool Contains(const Place& place, double epsilon) const {
+    return std::any_of(items, items + n, [&](const Place& item) {
+      return SquareDistance(item.position, place.position) <= epsilon * epsilon;
+    });
+  }
+};
+
+// The perpendiculars from the point lie in the half-planes of the axis through it and opposite to it (side 1 and -1).
+// There they go to the nearest and, on a circle, to the farthest place of the meridian.
+struct VekPtSurCanonic::Search {
+  Meridian meridian;
+  const VekSurNaturalMap* map[2];
+  double low[2], high[2], period[2];  // parameters; 0: no period
+  double epsilon;                     // shorter lengths are rounding
+  Cylindrical point;
+
+  bool IsCone() const { return meridian.r1 != 0; }
+  bool IsSphere() const { return meridian.r0 == 0 && meridian.r2 != 0; }
+  bool IsOnAxis() const { return point.rho <= epsilon; }
+  bool IsCentreOfCircle(int side) const {
+    return meridian.r2 != 0 && std::hypot(side * point.rho - meridian.r0, point.z) <= epsilon;
+  }
+  bool IsClosed(int k) const { return period[k] > 0 && high[k] - low[k] >= period[k] - epsilon; }
+  // Whether the limits hold places beyond the axis: only these can be nearer than the point's own side.
+  bool HasInnerPart() const {
+    if (!IsCone()) return !IsSphere() && meridian.r2 > meridian.r0;
+    return meridian.GetRho(map[1]->ToNatural(low[1])) < -epsilon;
+  }
+
+  // The copy of a natural value within the limits, or the limit that it is nearest to.
+  double Fit(int k, double natural, bool* isCut = nullptr) const {
+    double value = map[k]->ToParameter(natural);
+    if (period[k] > 0) {
+      value += period[k] * std::ceil((low[k] - value) / period[k] - 1e-13);
+      if (value > high[k] && low[k] - (value - period[k]) < value - high[k]) value -= period[k];
+    }
+    const double fit = std::clamp(value, low[k], high[k]);
+    if (isCut && fit != value) *isCut = true;
+    return fit;
+  }
+  // Where every angle serves: null or, when the limits exclude it, the lowest.
+  double ChooseAngle(int k) const {
+    bool isCut = false;
+    const double fit = Fit(k, 0, &isCut);
+    return map[k]->ToNatural(isCut ? low[k] : fit);
+  }
+
+  Cylindrical Evaluate(double theta, double w) const { return {meridian.GetRho(w), theta, meridian.GetHeight(w)}; }
+  Place MakePlace(double u, double v) const {
+    const Cylindrical position = Evaluate(map[0]->ToNatural(u), map[1]->ToNatural(v));
+    const double square = SquareDistance(position, point);
+    return {{u, v}, position, square, 0, square, false, false};
+  }
+  Place MakeFoot(int side, bool isFarthest) const {
+    const double theta = point.theta + (side < 0 ? VekPI : 0);
+    const double w = (IsCentreOfCircle(side) ? ChooseAngle(1) : meridian.GetNearest(side * point.rho, point.z)) +
+                     (isFarthest ? VekPI : 0);
+    bool isCut = false;
+    const double u = Fit(0, theta, &isCut), v = Fit(1, w, &isCut);
+    Place place = MakePlace(u, v);
+    if (isCut) {
+      const Cylindrical foot = Evaluate(theta, w);
+      place.moved = std::sqrt(SquareDistance(place.position, foot));
+      place.freeSquareDistance = SquareDistance(foot, point);
+    }
+    place.isFoot = place.moved <= epsilon;
+    return place;
+  }
+  // The nearest place of the border at the low or high end of parameter k, which is a part of a line or a circle.
+  Place MakeBorder(int k, bool isHigh) const {
+    const double bound = isHigh ? high[k] : low[k], natural = map[k]->ToNatural(bound);
+    const double along = k == 0 ? meridian.GetNearest(point.rho * std::cos(natural - point.theta), point.z)
+                                : point.theta + (meridian.GetRho(natural) < 0 ? VekPI : 0);
+    Place place = k == 0 ? MakePlace(bound, Fit(1, along)) : MakePlace(Fit(0, along), bound);
+    const double turn = place.position.theta - point.theta, w = map[1]->ToNatural(place.at[1]);
+    const Meridian& m = meridian;
+    const double slope = k == 0 ? point.rho * place.position.rho * std::sin(turn)
+                                : (place.position.rho - point.rho * std::cos(turn)) * (m.r1 - m.r2 * std::sin(w)) +
+                                      (place.position.z - point.z) * (m.z1 + m.r2 * std::cos(w));
+    place.isNearerInside = (isHigh ? -slope : slope) / map[k]->unit < -epsilon;
+    return place;
+  }
+
+  // Of the point over the tangent plane, where Su x Sv in a right-handed frame points.
+  double GetHeightOver(const Place& place) const {
+    const double w = map[1]->ToNatural(place.at[1]);
+    const double outwards = meridian.r2 != 0 ? std::cos(w) : meridian.z1;
+    const double upwards = meridian.r2 != 0 ? std::sin(w) : -meridian.r1;
+    const double rho = point.rho * std::cos(place.position.theta - point.theta);
+    const double height = (rho - place.position.rho) * outwards + (point.z - place.position.z) * upwards;
+    return place.position.rho < 0 ? -height : height;
+  }
+  // The length of the parallel through a place within the limits.
+  double GetLengthOfParallel(const Place& place) const {
+    return std::fabs(place.position.rho) * std::min(high[0] - low[0], period[0]) / map[0]->unit;
+  }
+
+  // The parameter of the same place one period on, at most `gap` away from it. False when the limits hold none.
+  bool FindTwin(int k, const Place& place, double gap, double& twin) const {
+    if (period[k] == 0 || (k == 0 && std::fabs(place.position.rho) <= gap)) return false;  // a pole has no seam
+    for (const double turn : {period[k], -period[k]}) {
+      twin = std::clamp(place.at[k] + turn, low[k], high[k]);
+      if (std::fabs(twin - place.at[k]) < 0.5 * period[k]) continue;
+      const Place other = k == 0 ? MakePlace(twin, place.at[1]) : MakePlace(place.at[0], twin);
+      if (SquareDistance(other.position, place.position) <= gap * gap) return true;
+    }
+    return false;
+  }
+};
+
+void VekPtSurCanonic::RunOnTurned() {
+  const VekMathVector offset = point_ - o_;
+  const double x = offset * d1_, y = offset * d2_, z = offset * d3_;
+  if (!std::isfinite(x * x + y * y + z * z)) return;
+  const auto* basic = static_cast<const VekCanonicalSurface*>(basicSurface_);
+  const VekSurNaturalMap &u = basic->GetMap(1), &v = basic->GetMap(2);
+  const Meridian meridian = GetMeridian(basic);
+  Search search{meridian,
+                {&u, &v},
+                {uMin_, vMin_},
+                {uMax_, vMax_},
+                {Vek2PI * u.unit, meridian.r2 != 0 ? Vek2PI * v.unit : 0},
+                tolerance_->Epsg(),
+                {std::hypot(x, y), 0, z}};
+  search.point.theta = search.IsOnAxis() ? search.ChooseAngle(0) : std::atan2(y, x);
+  ProjMode ? FindFeet(search) : FindNearest(search);
+}
+
+// The nearest place is the foot of a perpendicular or the nearest of a border.
+void VekPtSurCanonic::FindNearest(const Search& search) {
+  Places places;
+  const Place first = search.MakeFoot(1, false);
+  double free = first.freeSquareDistance;
+  bool isReached = first.isFoot;  // the nearest of the whole surface lies within the limits
+  if (first.isFoot) places.Insert(first);
+  const bool hasInnerPart = search.HasInnerPart();
+  if (hasInnerPart || (search.IsCone() && !BestSolution)) {
+    const Place second = search.MakeFoot(-1, false);
+    if (hasInnerPart && second.freeSquareDistance < free)
+      free = second.freeSquareDistance, isReached = second.isFoot;
+    if (second.isFoot && (search.IsCone() || second.position.rho < 0) && !places.Contains(second, search.epsilon))
+      places.Insert(second);
+  }
+  if (IsBeyondBound(free)) return;
+  if (InteriorSol && search.IsSphere() && (!BestSolution || places.n == 0) &&
+      GetOzmLevel(configuration_.Get(), "VekPtSurCanonic::RunSphere") >=
+          VekOzmVersionLevel_ProjectionOnSphere_LimitsAndPoleManagement) {
+    const Place farthest = search.MakeFoot(-1, true);
+    if (farthest.isFoot) places.Insert(farthest);
+  }
+
+  // No limit cuts off what ends at the apex of a cone.
+  const bool isApexOnly = InteriorSol && search.IsCone() && places.n == 0;
+  if (!isReached && (!InteriorSol || isApexOnly)) {
+    Places borders;
+    for (int k = 0; k < 2; ++k)
+      if (!search.IsClosed(k))
+        for (const bool isHigh : {false, true}) borders.Insert(search.MakeBorder(k, isHigh));
+    double least = borders.n > 0 ? borders.items[0].squareDistance : 0;
+    if (places.n > 0) least = std::min(least, places.items[0].squareDistance);
+    const double equal = std::sqrt(least) + search.epsilon;
+    for (int i = 0; i < borders.n; ++i) {
+      const Place& place = borders.items[i];
+      const bool isNearest = place.squareDistance <= equal * equal;
+      const bool counts = isApexOnly ? isNearest && std::fabs(place.position.rho) <= search.epsilon
+                                     : isNearest || (distanceBoundMode_ && !place.isNearerInside);
+      if (counts && !places.Contains(place, search.epsilon)) places.Insert(place);
+    }
+  }
+  isAnInteriorSolution_ = places.n > 0 && places.items[0].isFoot;
+  if (BestSolution) places.n = std::min(places.n, 1);
+  RecordPlaces(search, places);
+}
+
+// In the order near and far on the point's side of the axis, near and far on the other.
+void VekPtSurCanonic::FindFeet(const Search& search) {
+  isAnInteriorSolution_ = false;
+  Places places;
+  for (const int side : {1, -1}) {
+    const bool isCentre = search.IsCentreOfCircle(side);
+    for (const bool isFarthest : {false, true}) {
+      if (isFarthest && (isCentre || search.meridian.r2 == 0)) continue;
+      if (!isCentre && search.IsSphere() && isFarthest != (side < 0)) continue;  // the same two places again
+      const Place place = search.MakeFoot(side, isFarthest);
+      if (place.moved > (InteriorSol ? search.epsilon : resolution_) || IsBeyondBound(place.squareDistance)) continue;
+      isAnInteriorSolution_ = isAnInteriorSolution_ || place.isFoot;
+      if (isCentre && search.IsSphere()) {
+        minSquareDistance_ = std::min(minSquareDistance_, place.squareDistance);
+        AddSurface(surface_, place.squareDistance, -1);
+        return;
+      }
+      if (isCentre) {
+        RecordMeridian(search, place);
+      } else if (search.IsOnAxis() && search.GetLengthOfParallel(place) > resolution_) {
+        if (side > 0) RecordParallel(search, place);
+      } else if (!places.Contains(place, search.epsilon)) {
+        places.Append(place);
+      }
+    }
+  }
+  if (BestSolution && places.n > 1) {
+    places.items[0] = *std::min_element(places.items, places.items + places.n, [](const Place& a, const Place& b) {
+      return a.squareDistance < b.squareDistance;
+    });
+    places.n = 1;
+  }
+  RecordPlaces(search, places);
+}
+
+// Whether a place on a seam is told at both ends of the period.
+bool VekPtSurCanonic::WantsTwins(const Search& search) const {
+  if (BestSolution || ProjMode) return !BestSolution;
+  const short level = GetOzmLevel(configuration_.Get(), "VekPtSurCanonic::WantsTwins");
+  if (search.IsCone()) return distanceBoundMode_ && level >= VekOzmVersionLevel_PtSurCan_ProjPtCone_Closure;
+  if (distanceBoundMode_) return true;
+  if (search.IsSphere()) return level >= VekOzmVersionLevel_ProjectionOnSphere_LimitsAndPoleManagement;
+  return search.meridian.r2 == 0 && level >= VekOzmVersionLevel_PtSurCanonic_RunWithImprovedLimit;
+}
+
+void VekPtSurCanonic::RecordPlaces(const Search& search, const Places& places) {
+  const bool tellsSide = distanceBoundMode_ || search.IsCone(), wantsTwins = WantsTwins(search);
+  const double gap = distanceBoundMode_ ? resolution_ : search.epsilon;
+  const bool isLeftHanded = (d1_ ^ d2_) * d3_ < 0;
+  for (int i = 0; i < places.n; ++i) {
+    const Place& place = places.items[i];
+    int side = 0;
+    if (tellsSide && place.isFoot) {
+      const double height = search.GetHeightOver(place);
+      side = GetSide(isLeftHanded ? -height : height, search.epsilon);
+    }
+    const auto record = [&](double u, double v, double squareDistance) {
+      AddSolution(surface_->CreateParam(u, v), squareDistance, side);
+    };
+    double twin[2];
+    const bool hasTwin[2] = {wantsTwins && search.FindTwin(0, place, gap, twin[0]),
+                             wantsTwins && search.FindTwin(1, place, gap, twin[1])};
+    const auto recordTwin = [&](double u, double v) { record(u, v, search.MakePlace(u, v).squareDistance); };
+    if (hasTwin[0] && search.IsCone()) recordTwin(twin[0], place.at[1]);  // the high end first
+    record(place.at[0], place.at[1], place.squareDistance);
+    if (hasTwin[0] && !search.IsCone()) recordTwin(twin[0], place.at[1]);
+    if (hasTwin[1]) recordTwin(place.at[0], twin[1]);
+    if (hasTwin[0] && hasTwin[1]) recordTwin(twin[0], twin[1]);
+  }
+}
+
+// The circles of feet of a point on the axis, and of one at the centre of the tube, as far as the limits go.
+
+void VekPtSurCanonic::RecordParallel(const Search& search, const Place& place) {
+  const double sign = place.position.rho < 0 ? -1 : 1, low = search.map[0]->ToNatural(search.low[0]);
+  const double high = low + std::min(search.high[0] - search.low[0], search.period[0]) / search.map[0]->unit;
+  const VekMathPlane plane(o_ + d3_ * place.position.z, d1_ * sign, d2_ * sign);
+  minSquareDistance_ = std::min(minSquareDistance_, place.squareDistance);
+  AddCurve(GetFactory()->CreateCircle(std::fabs(place.position.rho), plane, low, high), place.squareDistance, -1);
+}
+
+void VekPtSurCanonic::RecordMeridian(const Search& search, const Place& place) {
+  const VekMathVector ring = d1_ * std::cos(place.position.theta) + d2_ * std::sin(place.position.theta);
+  const double low = search.map[1]->ToNatural(search.low[1]);
+  const double high = low + std::min(search.high[1] - search.low[1], search.period[1]) / search.map[1]->unit;
+  const VekMathPlane plane(o_ + ring * search.meridian.r0, ring, d3_);
+  minSquareDistance_ = std::min(minSquareDistance_, place.squareDistance);
+  AddCurve(GetFactory()->CreateCircle(search.meridian.r2, plane, low, high), place.squareDistance, -1);
+}
