@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekCanonicalSurface.h"
+#include "VekError.h"
 #include "VekGeoOpTimer.h"
 #include "VekMathTransformation1D.h"
 #include "VekOzmnull.h"
