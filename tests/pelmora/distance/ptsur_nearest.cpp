@@ -1,0 +1,181 @@
+// Distance, projection and inclusion of a point on a surface, against a dense search on random surfaces of all kinds.
+// PELMORA_LONG_RUN=1000 tries about that many points of each kind and prints what was missed.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <cstdlib>
+#include <map>
+#include <memory>
+
+#include "DenseSurface.h"
+#include "RandomSurfaces.h"
+#include "VekGeoFactory.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekSoftwareConfiguration.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/distance/VekDistanceMinPtSurImp.h"
+#include "pelmora/distance/VekInclusionPtSurImp.h"
+#include "pelmora/distance/VekProjectionPtSurImp.h"
+#include "pelmora/distance/VekPtSur.h"
+#include "pelmora/factories/DistanceFactories.h"
+
+namespace {
+
+struct Model {
+  explicit Model(double scale) {
+    if (scale != 1) VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->ApplyScale(scale, 0, 1e-3);
+  }
+  ~Model() {
+    VekCloseOzmContainer(factory);
+    VekSoftwareConfigurationRelease(newest, nullptr);
+  }
+  VekGeoFactory* factory = VekCreateOzmContainer();
+  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
+};
+
+struct Misses {
+  int tried = 0, farther = 0, wrongParam = 0, lostMinima = 0, lostFeet = 0, falseFeet = 0, notOn = 0;
+  double worst = 0, time = 0;
+  int Sum() const { return farther + wrongParam + lostMinima + lostFeet + falseFeet + notOn; }
+};
+
+// One surface, part of it, and what a dense search says about it.
+struct Case {
+  const Model& model;
+  const VekSurface* surface;
+  VekSurLimits limits;
+  double size, same;  // `same`: lengths below it are rounding
+  DenseSurface dense;
+
+  double Measure(const VekSurParam& param, const VekMathPoint& point) const {
+    return surface->EvalPoint(param).DistanceTo(point);
+  }
+  // Rounding makes many places where all are equally near. Where two become one, only their distance is sharp.
+  int CountLost(const std::vector<DensePlace>& expected, const std::vector<VekSurParam>& found,
+                const VekMathPoint& point) const {
+    if (expected.size() > 20) return 0;
+    return static_cast<int>(std::count_if(expected.begin(), expected.end(), [&](const DensePlace& place) {
+      return std::none_of(found.begin(), found.end(), [&](const VekSurParam& param) {
+        return std::fabs(Measure(param, point) - place.distance) <= same + 1e-7 * (size + place.distance) &&
+               surface->EvalPoint(param).DistanceTo(place.point) <= 0.03 * size;
+      });
+    }));
+  }
+};
+
+template <class Operator>
+std::vector<VekSurParam> ReadPlaces(Operator& op) {
+  std::vector<VekSurParam> places;
+  for (op.BeginningPoint(); op.NextPoint();) places.push_back(op.GetSurParam());
+  return places;
+}
+
+void CheckNearest(const Case& c, VekDistanceMinPtSurImp& op, const VekMathPoint& point, Misses& misses) {
+  op.SetPoint(point);
+  const auto start = std::chrono::steady_clock::now();
+  op.Run();
+  misses.time += std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+  const double truth = c.dense.GetNearest(point).distance, noise = c.same + 1e-9 * truth;
+  if (!op.NextPoint() || !(op.GetDistance() <= truth + noise)) {
+    ++misses.farther;
+    misses.worst = std::max(misses.worst, op.GetDistance() - truth);
+  }
+  misses.wrongParam += !(std::fabs(c.Measure(op.GetSurParam(), point) - op.GetDistance()) <= noise) ||
+                       !c.limits.IsContaining(op.GetSurParam(), 1e-9 * c.size);
+}
+
+void CheckMinima(const Case& c, const VekMathPoint& point, Misses& misses) {
+  VekDistanceMinPtSurImp op(c.model.factory, c.model.newest, point, c.surface);
+  op.SetLimits(c.limits);
+  op.SetSolutionMode(2);
+  op.Run();
+  misses.lostMinima += c.CountLost(c.dense.FindMinima(point), ReadPlaces(op), point);
+}
+
+void CheckFeet(const Case& c, VekProjectionPtSurImp& op, const VekMathPoint& point, Misses& misses) {
+  op.SetPoint(point);
+  op.Run();
+  const std::vector<VekSurParam> found = ReadPlaces(op);
+  if (op.GetNumberOfCurves() + op.GetNumberOfSurfaces() == 0)
+    misses.lostFeet += c.CountLost(c.dense.FindFeet(point), found, point);
+  for (const VekSurParam& param : found) {
+    VekMathVector normal;
+    const VekMathVector apart = point - c.surface->EvalPoint(param);
+    const bool isFoot = !c.surface->EvalNormal(param, normal) ||
+                        (apart ^ normal).Norm() <= c.model.factory->GetResolution() * (1 + apart.Norm() / c.size) * 10;
+    misses.falseFeet += !isFoot || !c.limits.IsContaining(param, 1e-9 * c.size);
+  }
+}
+
+// A place of the surface lies on it, within one resolution, wherever it is.
+void CheckInclusion(const Case& c, double ratioU, double ratioV, Misses& misses) {
+  VekSurParam param;
+  param.SetParam(ratioU, ratioV, c.limits);
+  const VekMathPoint point = c.surface->EvalPoint(param);
+  VekInclusionPtSurImp op(c.model.factory, c.model.newest, point, c.surface, c.model.factory->GetResolution());
+  op.SetLimits(c.limits);
+  op.Run();
+  double nearest = HUGE_VAL;
+  for (const VekSurParam& found : ReadPlaces(op)) nearest = std::min(nearest, c.Measure(found, point));
+  misses.notOn += !(nearest <= c.same);
+}
+
+}  // namespace
+
+TEST(PointSurfaceDistance, FindsWhatADenseSearchFinds) {
+  const char* text = std::getenv("PELMORA_LONG_RUN");
+  const int n = text ? std::atoi(text) : 4, perSurface = n > 10 ? 10 : 2;
+  const VekMathPoint origin, far(3e5, -2e5, 1e5);
+  const struct {
+    double scale;
+    const VekMathPoint& centre;
+    double share;
+  } situations[] = {{1, origin, 0.4}, {1, far, 0.2}, {1e-3, origin, 0.2}, {1e3, origin, 0.2}};
+  std::map<std::string, Misses> table;
+  for (const auto& situation : situations) {
+    for (const std::string& kind : RandomSurfaces::Kinds()) {
+      Misses& misses = table[kind];
+      const double size = 100 * situation.scale;
+      const int surfaces = static_cast<int>(std::ceil(situation.share * n / perSurface));
+      Model model(situation.scale);
+      RandomSurfaces random(model.factory, static_cast<unsigned>(n), size, situation.centre);
+      for (int i = 0; i < surfaces; ++i) {
+        const VekSurface* surface = random.Make(kind);
+        const VekSurLimits limits = random.Integer(0, 1) ? surface->GetLimits() : random.PartOf(surface);
+        const Case c{model, surface, limits, size, 1e-6 * situation.scale, DenseSurface(surface, limits)};
+        VekDistanceMinPtSurImp distance(model.factory, model.newest, VekMathPoint(), surface);
+        distance.SetLimits(limits);
+        const std::unique_ptr<VekPtSur> solver(
+            VekCreatePtSur(model.factory, model.newest, VekMathPoint(), surface, 1, 0));
+        const bool isGeneral = solver->GetSolverKind() == 0;
+        std::unique_ptr<VekProjectionPtSurImp> projection;
+        if (!isGeneral)
+          projection = std::make_unique<VekProjectionPtSurImp>(model.factory, model.newest, VekMathPoint(), surface);
+        if (projection) projection->SetLimits(&limits);
+        for (int k = 0; k < perSurface; ++k) {
+          const VekMathPoint point = random.HardPoint(surface, limits);
+          const int before = misses.Sum();
+          ++misses.tried;
+          CheckNearest(c, distance, point, misses);
+          if (projection)
+            CheckFeet(c, *projection, point, misses);
+          else
+            CheckMinima(c, point, misses);
+          CheckInclusion(c, random.Integer(0, 2) ? random.Number(0, 1) : 0,
+                         random.Integer(0, 2) ? random.Number(0, 1) : 1, misses);
+          EXPECT_TRUE(n > 10 || misses.Sum() == before) << kind << " " << i << " of size " << size;
+        }
+      }
+    }
+  }
+  if (n <= 10) return;
+  std::printf("%-16s %6s %8s %5s %8s %6s %7s %5s %6s %6s\n", "kind", "tried", "us each", "far", "by", "param", "minima",
+              "feet", "false", "not on");
+  for (const auto& [kind, misses] : table)
+    std::printf("%-16s %6d %8.2f %5d %8.1g %6d %7d %5d %6d %6d\n", kind.c_str(), misses.tried,
+                1e6 * misses.time / misses.tried, misses.farther, misses.worst, misses.wrongParam, misses.lostMinima,
+                misses.lostFeet, misses.falseFeet, misses.notOn);
+}
