@@ -128,6 +128,18 @@ TEST(FunctionMinima, LieAtKinks) {
   }
 }
 
+// Whatever rounding does to the place: on the end, a little before or beyond it.
+TEST(FunctionMinima, AreNotLostRightBesideAnEnd) {
+  for (const double place : {-3e-12, 0.0, 1e-15, 3e-12, 1 - 3e-12, 1.0, 1 + 3e-12}) {
+    const Formula f([&](double t, double* j) { j[0] = (t - place) * (t - place), j[1] = 2 * (t - place), j[2] = 2; },
+                    Formula::Slopes);
+    VekMathSetOfPointsND found(1);
+    EXPECT_EQ(MinimizeFunctionX(f, VekMathInterval(0, 1), found), VekMathOK);
+    ASSERT_EQ(found.GetNumberOfPoints(), 1) << place;
+    EXPECT_NEAR(found[0][0], place, 1e-11);
+  }
+}
+
 TEST(FunctionMinima, RespectTheSelections) {
   // -cos(2 pi t) on [0.1, 2.2]: minima at 1 and 2, and at the low end none; maxima at 0.5 and 1.5, and at the high end.
   const auto wave = [](double t, double* j) {

@@ -87,7 +87,10 @@ void VekEngineX::ReadExtrema(VekMathSmallArray<Extremum, 32>& extrema, int wante
         if ((f_.Eval(x) < f_.Eval(last.x)) == isMinimum) last = {x, isMinimum, isSmooth};
         return;
       }
-      if (last.x >= x) return;
+      if (last.x >= x) {  // one that stands right beside an end is the end, not the slope of nothing before it
+        if (x == low_) last = {x, isMinimum, isSmooth};
+        return;
+      }
     }
     extrema.Add({x, isMinimum, isSmooth});
     isBroken = false;
