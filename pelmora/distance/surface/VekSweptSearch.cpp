@@ -83,18 +83,19 @@ double VekSweptSearch::GetSquareDistance(const VekMathInterval* ranges) const {
 
 VekSweptSearch::Position VekSweptSearch::GetPosition(const Piece& piece) const {
   if (isWhole_ || isOnAxis_) return Inside;
-  const double middle = 0.5 * (w0_ + w1_), half = 0.5 * (w1_ - w0_);
+  // What stands on a limit, but for rounding, is not outside.
+  const double middle = 0.5 * (w0_ + w1_), half = 0.5 * (w1_ - w0_), beyond = half + GetTolerance(tolerance_.Epsg());
   if (!isTurned_) {
     const VekMathInterval& height = piece.ranges[Coordinate::Height];
     const double low = p_[2] - height.GetMax() - middle, high = p_[2] - height.GetMin() - middle;
-    return low >= -half && high <= half ? Inside : low > half || high < -half ? Outside : Across;
+    return low >= -half && high <= half ? Inside : low > beyond || high < -beyond ? Outside : Across;
   }
   const VekMathInterval &x = piece.ranges[Coordinate::First], &y = piece.ranges[Coordinate::Second];
   const double aside = std::max(-y.GetMin(), y.GetMax());
   const double spread = piece.isFlat ? 0 : x.GetMin() > 0 ? std::atan2(aside, x.GetMin()) : VekPI;
   const double apart = std::fabs(std::remainder(angle_ - piece.angle - middle, Vek2PI));
   if (apart + spread <= half) return Inside;
-  return apart - spread > half && apart + spread < Vek2PI - half ? Outside : Across;
+  return apart - spread > beyond && apart + spread < Vek2PI - beyond ? Outside : Across;
 }
 
 double VekSweptSearch::GetMotion(const Piece& piece, double t) const {
