@@ -1,5 +1,6 @@
 // Distance, projection and inclusion of a point on a surface, against a dense search on random surfaces of all kinds.
-// PELMORA_LONG_RUN=1000 tries about that many points of each kind and prints what was missed.
+// PELMORA_LONG_RUN=1000 tries about that many points of each kind and prints what was missed; with PELMORA_KIND=torus
+// of that kind alone.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -126,7 +127,7 @@ void CheckInclusion(const Case& c, double ratioU, double ratioV, Misses& misses)
 }  // namespace
 
 TEST(PointSurfaceDistance, FindsWhatADenseSearchFinds) {
-  const char* text = std::getenv("PELMORA_LONG_RUN");
+  const char *text = std::getenv("PELMORA_LONG_RUN"), *only = std::getenv("PELMORA_KIND");
   const int n = text ? std::atoi(text) : 4, perSurface = n > 10 ? 10 : 2;
   const VekMathPoint origin, far(3e5, -2e5, 1e5);
   const struct {
@@ -137,6 +138,7 @@ TEST(PointSurfaceDistance, FindsWhatADenseSearchFinds) {
   std::map<std::string, Misses> table;
   for (const auto& situation : situations) {
     for (const std::string& kind : RandomSurfaces::Kinds()) {
+      if (only && kind.find(only) == std::string::npos) continue;
       Misses& misses = table[kind];
       const double size = 100 * situation.scale;
       const int surfaces = static_cast<int>(std::ceil(situation.share * n / perSurface));
