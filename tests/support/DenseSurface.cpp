@@ -70,6 +70,11 @@ DenseSurface::Jet DenseSurface::EvalJet(const Area& area, const double uv[2], co
   return jet;
 }
 
+DensePlace DenseSurface::MakePlace(const double uv[2], const Jet& at) {
+  const double bend = std::fabs(at.h[0] * at.h[2] - at.h[1] * at.h[1]);
+  return {uv[0], uv[1], std::sqrt(at.square), at.point, bend > 1e-4 * at.metric[0] * at.metric[2]};
+}
+
 // Damped Newton steps that stay in the area and only go down.
 DensePlace DenseSurface::Descend(const Area& area, double uv[2], const VekMathPoint& point) const {
   Jet at = EvalJet(area, uv, point);
@@ -115,7 +120,7 @@ DensePlace DenseSurface::Descend(const Area& area, double uv[2], const VekMathPo
       damping = std::max(4 * damping, 1e-6);
     }
   }
-  return {uv[0], uv[1], std::sqrt(at.square), at.point};
+  return MakePlace(uv, at);
 }
 
 void DenseSurface::Add(std::vector<DensePlace>& places, const DensePlace& place) const {
@@ -214,9 +219,11 @@ std::vector<DensePlace> DenseSurface::FindFeet(const VekMathPoint& point) const 
           isInside = isInside && uv[c] >= area.low[c] - margin && uv[c] <= area.high[c] + margin;
         }
         if (!isInside) continue;
+        // Where the surface runs into a point, nothing is perpendicular.
         const Jet at = EvalJet(area, uv, point);
-        const double speeds = at.metric[0] * at.metric[2], sine = speeds - at.metric[1] * at.metric[1];
-        if (sine > 1e-12 * speeds && speeds > 0) Add(feet, {uv[0], uv[1], std::sqrt(at.square), at.point});
+        const double sine = at.metric[0] * at.metric[2] - at.metric[1] * at.metric[1];
+        const double spans = (area.high[0] - area.low[0]) * (area.high[1] - area.low[1]);
+        if (std::sqrt(std::max(sine, 0.)) * spans > 1e-9 * size_ * size_) Add(feet, MakePlace(uv, at));
       }
   }
   return feet;

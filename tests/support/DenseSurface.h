@@ -13,6 +13,7 @@ struct DensePlace {
   double u, v;  // global
   double distance;
   VekMathPoint point;
+  bool isSharp;  // false where places beside it are equally near, at least nearly
 };
 
 // Nearest places and feet of perpendiculars on a part of a surface, found by evaluating it at very many places and
@@ -40,6 +41,7 @@ class DenseSurface {
   };
   struct Jet;
   Jet EvalJet(const Area& area, const double uv[2], const VekMathPoint& point) const;
+  static DensePlace MakePlace(const double uv[2], const Jet& at);
   void GetStart(const Area& area, int a, int b, double uv[2]) const;
   DensePlace Descend(const Area& area, double uv[2], const VekMathPoint& point) const;
   void Add(std::vector<DensePlace>& places, const DensePlace& place) const;

@@ -54,14 +54,14 @@ struct Case {
   double Measure(const VekSurParam& param, const VekMathPoint& point) const {
     return surface->EvalPoint(param).DistanceTo(point);
   }
-  // Rounding makes many places where all are equally near. Where two become one, only their distance is sharp.
+  // Of a curve of places that are equally near, one is enough; where two places become one, only their distance is
+  // sharp.
   int CountLost(const std::vector<DensePlace>& expected, const std::vector<VekSurParam>& found,
                 const VekMathPoint& point) const {
-    if (expected.size() > 20) return 0;
     return static_cast<int>(std::count_if(expected.begin(), expected.end(), [&](const DensePlace& place) {
       return std::none_of(found.begin(), found.end(), [&](const VekSurParam& param) {
         return std::fabs(Measure(param, point) - place.distance) <= same + 1e-7 * (size + place.distance) &&
-               surface->EvalPoint(param).DistanceTo(place.point) <= 0.03 * size;
+               (!place.isSharp || surface->EvalPoint(param).DistanceTo(place.point) <= 1e-3 * size);
       });
     }));
   }
