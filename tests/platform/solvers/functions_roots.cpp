@@ -143,6 +143,49 @@ TEST(FunctionRoots, FindsAllRootsThatItWasBuiltFrom) {
     std::printf("%ld solves, %d failures, %.1f evaluations a solve\n", solves, failures, 1.5 * evaluations / solves);
 }
 
+// Roots of higher order beside each other, and several simple ones closer together than samples ever are, times a
+// factor without roots.
+TEST(FunctionRoots, TellCloseRootsApart) {
+  const auto wave = [](double t, double* g) {
+    const double w = 11.769034170884906, a = w * t + 0.083373015297302108;
+    g[0] = 1.5 + std::sin(a), g[1] = w * std::cos(a), g[2] = -w * w * std::sin(a);
+  };
+  const auto bell = [](double t, double* g) {
+    const double d = t - 0.4, q = 1 / (0.1 + d * d);
+    g[0] = q, g[1] = -2 * d * q * q, g[2] = 2 * q * q * (4 * d * d * q - 1);
+  };
+  const auto growth = [](double t, double* g) {
+    g[0] = std::exp(2.9746 * t), g[1] = 2.9746 * g[0], g[2] = 2.9746 * g[1];
+  };
+  struct Row {
+    std::function<void(double, double*)> factor;
+    std::vector<Root> roots;
+  } rows[] = {
+      {wave, {{0.42506536487409669, 3}, {0.52437466345169048, 2}}},
+      {bell, {{0.41269795995426123, 3}, {0.51820606125250668, 2}, {0.66832920856059519, 1}}},
+      {growth, {{0.0304239448, 1}, {0.0308686479, 1}, {0.031313351, 1}}},
+      {bell, {{0.5020001603, 1}, {0.5054037576, 1}, {0.5088073548, 1}, {0.512210952, 1}}},
+  };
+  for (const Row& row : rows)
+    for (const Formula::Offer offer : {Formula::Slopes, Formula::ValueOnly}) {
+      const Formula f(
+          [&](double t, double* jet) {
+            double g[3];
+            row.factor(t, g);
+            const std::vector<double> j = Jets(row.roots, 1.0, t);
+            jet[0] = j[0] * g[0], jet[1] = j[1] * g[0] + j[0] * g[1];
+            jet[2] = j[2] * g[0] + 2 * j[1] * g[1] + j[0] * g[2];
+          },
+          offer);
+      VekMathSetOfPointsND found(1);
+      EXPECT_EQ(SolveFunctionX(f, VekMathInterval(0, 1), found), VekMathOK);
+      ASSERT_EQ(found.GetNumberOfPoints(), static_cast<int>(row.roots.size())) << row.roots[0].x << " " << offer;
+      for (size_t i = 0; i < row.roots.size(); ++i)
+        EXPECT_NEAR(found[static_cast<int>(i)][0], row.roots[i].x, std::pow(1e-15, 1.0 / (1 + row.roots[i].order)))
+            << offer;
+    }
+}
+
 // One table of functions with known roots; each is solved by values and slopes, by values alone, and by a class that
 // answers IsOption the other way round, in three sizes.
 TEST(FunctionRoots, MeetTheKnownSets) {

@@ -97,16 +97,21 @@ void VekEngineX::SettleNodes() {
   for (const Mark& mark : marks) {
     Node& node = nodes_[mark.at];
     double slope;
-    if (mark.direction == 0) EvalTarget(node.x, node.value, slope);
+    if (mark.direction == 0) EvalTarget(node.x, node.value, slope), node.error = 0.0;
   }
-  for (const Mark& mark : marks) {
+  for (int k = 0; k < marks.Size(); ++k) {
+    const Mark mark = marks[k];
     if (mark.direction == 0) continue;
-    if (nodes_[mark.at].isRough || nodes_[mark.at - 1].isRough)
+    if (nodes_[mark.at].isRough || nodes_[mark.at - 1].isRough) {
       SearchKink(mark.at);
-    else
-      PolishExtremum(mark.at, mark.direction);
+      continue;
+    }
+    const int to = PolishExtremum(mark.at, mark.direction);
+    for (int later = k + 1; later < marks.Size(); ++later) {  // the nodes that it passed moved by one place
+      int& at = marks[later].at;
+      at += at >= to && at < mark.at ? 1 : at <= to && at > mark.at ? -1 : 0;
+    }
   }
-  for (const Mark& mark : marks) nodes_[mark.at].error = 0.0;
   if (extrema_) return;
   for (int i = 1; i + 1 < n; ++i) {  // a kink between samples may reach zero although no sample comes near it
     const double v = nodes_[i].value, left = nodes_[i - 1].value, right = nodes_[i + 1].value;
@@ -116,11 +121,13 @@ void VekEngineX::SettleNodes() {
   }
 }
 
-void VekEngineX::PolishExtremum(int i, double direction) {
+int VekEngineX::PolishExtremum(int i, double direction) {
   // The bracket ends where the target has surely turned: the extremum may lie beyond the end of its polynomial's part.
+  // Where the target turns back, another extremum begins.
   const auto isOpen = [&](int k, int next) {
     return next >= 0 && next < nodes_.Size() && !nodes_[k].isExtremum && !nodes_[std::min(k, next)].isRough &&
-           direction * (nodes_[i].value - nodes_[k].value) <= 10.0 * nodes_[i].doubt;
+           direction * (nodes_[i].value - nodes_[k].value) <= 10.0 * std::max(nodes_[i].error, nodes_[k].error) &&
+           direction * (nodes_[next].value - nodes_[k].value) <= 10.0 * std::max(nodes_[k].error, nodes_[next].error);
   };
   int from = i - 1, to = i + 1;
   while (isOpen(from, from - 1)) --from;
@@ -149,11 +156,12 @@ void VekEngineX::PolishExtremum(int i, double direction) {
   if (!(x >= a && x <= b)) x = node.x;
   double value;
   EvalTarget(x, value, slope);
-  node.x = x, node.value = value;
+  node.x = x, node.value = value, node.error = 0.0, node.isExtremum = true;
   for (; i > from + 1 && x < nodes_[i - 1].x; --i) nodes_[i] = nodes_[i - 1], nodes_[i].guess = kUndefined;
   for (; i + 1 < to && x > nodes_[i + 1].x; ++i) nodes_[i] = nodes_[i + 1], nodes_[i].guess = kUndefined;
   if (x != nodes_[i].x) node.guess = nodes_[i - 1].guess = kUndefined;
   nodes_[i] = node;
+  return i;
 }
 
 // The minimum of sign * f near the guess, from values alone: that of an interpolation so local that its error is

@@ -100,13 +100,15 @@ class VekEngineX {
 
   // --- settling
   void SettleNodes();
-  void PolishExtremum(int i, double direction);  // moves node i to the maximum (1) or minimum (-1) near it
+  // Moves node i to the maximum (1) or minimum (-1) near it, and answers its new place among the nodes.
+  int PolishExtremum(int i, double direction);
   void SearchKink(int i);
 
   // --- roots
   VekMathDiagnostic ReadRoots(VekMathSetOfPointsND& roots) const;
   void AddRoot(double x, VekMathSetOfPointsND& roots) const;
   void AddEndRoots(VekMathSetOfPointsND& roots) const;
+  bool IsSteep(int i) const;
   double PolishRoot(int i, int j, double guess) const;  // between the nodes i and j
   bool IsCrossing(double x, int i) const;               // whether the target really vanishes there
   bool FindNullStretch(int first, int last, double& from, double& to) const;

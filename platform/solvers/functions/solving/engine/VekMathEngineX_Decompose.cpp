@@ -26,22 +26,27 @@ constexpr double kGuess = 1e-9;
 // A misfit that halvings don't reduce, and that is this small against the function, is the function's own noise.
 constexpr double kNoiseLike = 1e-7;
 
-// What the slope of an interpolation may be off, per unit interval, against its values.
+// What the slope of an interpolation may be off, per unit interval, against its values; and that of the slope against
+// it. Towards the ends of the interval the factor grows, as the slopes of polynomials do (Bernstein's and Markov's
+// inequalities for degree 9).
 constexpr double kSlopeError = 30.0;
+double Steepness(double fromEnd) { return std::max(1.0, 0.3 / std::sqrt(std::max(fromEnd, 3e-3))); }
 
 // Whether a polynomial may show another number of zeros than the target, from which it differs by up to `error`: where
 // both are near zero, neither its slope nor its curvature keeps a sure sign. One sure extremum is no doubt, for it is
 // looked at on the target itself; but at an end whose slope is not sure (bits of `openEnds`) it may lie on either side.
-bool IsAmbiguous(const double* b, int n, double error, double slopeError, int openEnds, double width = 1.0) {
+bool IsAmbiguous(const double* b, int n, double error, double slopeError, int openEnds, double from = 0.0,
+                 double width = 1.0) {
   constexpr double kNarrow = 0x1p-12;
   const auto [low, high] = std::minmax_element(b, b + n + 1);
   if (*low > 10.0 * error || *high < -10.0 * error) return false;
+  const double steep = Steepness(std::min(from, 1.0 - from - width));
   double d[VekBernstein::kMaxDegree + 1];
   bool isOpen = false;
   for (int order = 1; order <= std::min(n, 2); ++order) {  // the derivatives, from differences
     for (int i = 0; i <= n - order; ++i) d[i] = order == 1 ? n * (b[i + 1] - b[i]) : (n - 1) * (d[i + 1] - d[i]);
     const auto [least, most] = std::minmax_element(d, d + n - order + 1);
-    const double doubt = width * slopeError * (order == 1 ? 1.0 : width * kSlopeError);
+    const double doubt = width * steep * slopeError * (order == 1 ? 1.0 : width * steep * kSlopeError);
     if (*least > doubt || *most < -doubt) return isOpen;
     if (order == 1)
       isOpen = (openEnds & 1 && std::fabs(d[0]) <= doubt) || (openEnds & 2 && std::fabs(d[n - 1]) <= doubt);
@@ -49,8 +54,8 @@ bool IsAmbiguous(const double* b, int n, double error, double slopeError, int op
   if (width <= kNarrow) return true;
   double left[VekBernstein::kMaxDegree + 1], right[VekBernstein::kMaxDegree + 1];
   VekBernstein::Split(b, n, 0.5, left, right);
-  return IsAmbiguous(left, n, error, slopeError, openEnds & 1, 0.5 * width) ||
-         IsAmbiguous(right, n, error, slopeError, openEnds & 2, 0.5 * width);
+  return IsAmbiguous(left, n, error, slopeError, openEnds & 1, from, 0.5 * width) ||
+         IsAmbiguous(right, n, error, slopeError, openEnds & 2, from + 0.5 * width, 0.5 * width);
 }
 
 double LargestOf(const double* b, int n) {

@@ -80,7 +80,7 @@ VekMathDiagnostic VekEngineX::ReadRoots(VekMathSetOfPointsND& roots) const {
                  : i == 0        ? low_
                  : last + 1 == n ? high_
                                  : 0.5 * (nodes_[i].x + nodes_[last].x);
-      if (i > 0 && last + 1 < n && Sign(i - 1) * Sign(last + 1) == -1 && !nodes_[i].isFlat)
+      if (i > 0 && last + 1 < n && Sign(i - 1) * Sign(last + 1) == -1 && (!nodes_[i].isFlat || IsSteep(i)))
         x = PolishRoot(i - 1, last + 1, x);
       AddRoot(x, roots);
       i = last;
@@ -130,6 +130,16 @@ void VekEngineX::AddEndRoots(VekMathSetOfPointsND& roots) const {
     else
       roots.InsertPoint(&x, atLow ? 0 : n);
   }
+}
+
+// Whether the target passes node i, an inflection, like a line: at a multiple root its slope vanishes.
+bool VekEngineX::IsSteep(int i) const {
+  const Node &a = nodes_[i - 1], &b = nodes_[i + 1];
+  const double x = nodes_[i].x, reach = 0.1 * std::min(x - a.x, b.x - x);
+  double before, after, slope;
+  EvalTarget(x - reach, before, slope);
+  EvalTarget(x + reach, after, slope);
+  return std::fabs(after - before) > 0.05 * std::min(std::fabs(a.value), std::fabs(b.value));
 }
 
 double VekEngineX::PolishRoot(int i, int j, double guess) const {
