@@ -36,10 +36,10 @@ void CheckReplay(const char* operatorId, const std::function<void(bool)>& run) {
     const char *scale, *expected;
   } cases[] = {{sound, "", "1"}, {sound, "100", "1"}, {altered, "", "0"}};
   for (const auto& c : cases)
-    EXPECT_EQ(
-        RunElsewhere("RECORD='" + c.record + "' VekOzmDebug=1 OzmScaleValue=" + c.scale + " EXPECTED=" + c.expected,
-                     "ReplayChecks.DISABLED_Replay"),
-        0)
+    EXPECT_EQ(RunElsewhere("RECORD='" + c.record + "' VekOzmDebug=1 VekOzmDebugDir='" + folder.string() +
+                               "' OzmScaleValue=" + c.scale + " EXPECTED=" + c.expected,
+                           "ReplayChecks.DISABLED_Replay"),
+              0)
         << operatorId << " at scale " << c.scale << ", expected " << c.expected;
   fs::remove_all(folder);
 }
