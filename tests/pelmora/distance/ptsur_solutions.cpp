@@ -5,8 +5,10 @@
 #include <functional>
 #include <limits>
 #include <memory>
+#include <tuple>
 
 #include "ReplayChecks.h"
+#include "VekCartesianPoint.h"
 #include "VekCircle.h"
 #include "VekCylinder.h"
 #include "VekGeoFactory.h"
@@ -29,6 +31,7 @@
 #include "pelmora/distance/VekProjectionPtSurImp.h"
 #include "pelmora/distance/VekPtSur.h"
 #include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/factories/ProjectionFactories.h"
 
 namespace {
 
@@ -171,6 +174,103 @@ TEST(PointSurfaceSolver, IsChosenByTheKindOfTheSurface) {
         VekCreatePtSur(model.factory, model.newest, VekMathPoint(), c.surface, c.mode, c.code));
     EXPECT_EQ(solver ? solver->GetSolverKind() : -1, c.kind) << "mode " << c.mode << ", code " << c.code;
   }
+}
+
+// --- The operators
+
+TEST(PointSurfaceOperators, HonourTheirOptions) {
+  Model model;
+  const VekSurface* cylinder = model.cylinder;  // radius 10 about x, from x = 295 to 320
+  const VekSurParamReference* reference = cylinder->GetParamReference();
+  const double quarter = 5 * VekPI;
+  const VekSurLimits facingY(-1, -5, 1, 20, reference);
+  const auto over = [&](double angle, double height) {
+    return VekMathPoint(300, -20 + (10 + height) * std::cos(angle), 7 + (10 + height) * std::sin(angle));
+  };
+  // The border mode: a nearest place that a limit cut off counts, or nothing does.
+  VekDistanceMinPtSurImp distance(model.factory, model.newest, over(VekPIBY2, 5), cylinder);
+  for (const auto& [limits, borders, expected] :
+       {std::tuple{cylinder->GetLimits(), false, 5.},
+        {facingY, true, std::hypot(10 * std::cos(0.1), 15 - 10 * std::sin(0.1))},
+        {facingY, false, -1.}}) {
+    distance.SetLimits(limits);
+    distance.SetBorderSolutionMode(borders);
+    EXPECT_EQ(distance.Run(), 1);
+    EXPECT_NEAR(distance.GetDistance(), expected, 1e-9);
+  }
+  distance.SetBorderSolutionMode(true);
+  distance.SetMaxDistanceBound(16);
+  distance.Run();
+  EXPECT_FALSE(distance.NextPoint());
+
+  VekInclusionPtSurImp inclusion(model.factory, model.newest, over(1, 5e-4), cylinder, 1e-3);
+  inclusion.Run();
+  EXPECT_EQ(inclusion.GetNumberOfPoints(), 1);
+  EXPECT_EQ(inclusion.GetSignature(), 1);
+  inclusion.SetPoint(over(1, -2e-3));
+  inclusion.Run();
+  EXPECT_EQ(inclusion.GetNumberOfPoints(), 0);
+  inclusion.SetTolerance(3e-3);
+  inclusion.Run();
+  EXPECT_EQ(inclusion.GetNumberOfPoints(), 1);
+
+  // Limits outlast the point, except for callers of old.
+  for (VekSoftwareConfiguration* configuration : {model.newest, static_cast<VekSoftwareConfiguration*>(nullptr)}) {
+    VekProjectionPtSurImp projection(model.factory, configuration, over(VekPIBY2, 5), cylinder);
+    projection.Run();
+    EXPECT_EQ(projection.GetNumberOfPoints(), 2);
+    EXPECT_TRUE(projection.NextPoint());
+    EXPECT_NEAR(projection.GetSurParam().GetParamU(), quarter, 1e-9);
+    projection.SetLimits(&facingY);
+    projection.SetPoint(over(0, 3));
+    projection.Run();
+    EXPECT_EQ(projection.GetNumberOfPoints(), configuration ? 1 : 3);  // the foot, or both of its ends, and the far one
+    projection.SetLimits(nullptr);
+    projection.Run();
+    EXPECT_EQ(projection.GetNumberOfPoints(), 3);
+  }
+}
+
+TEST(PointSurfaceOperators, TellWholeCurvesAndSurfacesOfFeet) {
+  Model model;
+  const VekSurface* sphere = model.factory->CreateSphere(model.axis, 10);
+  VekProjectionPtSurImp onSphere(model.factory, model.newest, model.axis.GetOrigin(), sphere);
+  onSphere.Run();
+  EXPECT_EQ(onSphere.GetNumberOfSurfaces(), 1);
+  EXPECT_TRUE(onSphere.NextSurface());
+  EXPECT_FALSE(onSphere.NextSurface());
+  onSphere.SetPoint(VekMathPoint(300, -20, 9));  // of the point before nothing is left
+  onSphere.Run();
+  EXPECT_EQ(onSphere.GetNumberOfSurfaces(), 0);
+  EXPECT_EQ(onSphere.GetNumberOfPoints(), 2);
+
+  const std::unique_ptr<VekPtSur> onCylinder(
+      VekCreatePtSur(model.factory, model.newest, model.axis.GetOrigin(), model.cylinder, 3, 0));
+  onCylinder->ProjMode = true;
+  onCylinder->Run();
+  onCylinder->BeginningCurve();
+  ASSERT_TRUE(onCylinder->NextCurve());
+  const VekCurve* circle = onCylinder->GetCurve();
+  ASSERT_NE(circle, nullptr);
+  EXPECT_NEAR(circle->EvalPoint(circle->GetStartLimit()).DistanceTo(model.axis.GetOrigin()), 10, 1e-9);
+}
+
+TEST(PointSurfaceOperators, AreNotMadeWithoutTheirInputs) {
+  Model model;
+  const VekMathPoint point;
+  EXPECT_EQ(
+      VekCreateDistanceMin(model.factory, model.newest, point, static_cast<VekSurface*>(nullptr), 1, VekSkillRunNow),
+      nullptr);
+  EXPECT_EQ(VekCreateInclusion(model.factory, model.newest, static_cast<VekPoint*>(nullptr), model.cylinder, 1e-3, 1,
+                               VekSkillRunNow),
+            nullptr);
+  EXPECT_THROW(VekCreateProjection(model.factory, model.newest, model.factory->CreateCartesianPoint(point),
+                                   static_cast<VekSurface*>(nullptr), nullptr, VekSkillRunNow),
+               VekInputError::ThrowSmartPtr);
+  const VekSurLimits limits(0, 5, 10, 20, model.cylinder->GetParamReference());
+  const std::unique_ptr<VekDistanceMinPtSur> run(VekCreateDistanceMinLim(model.factory, nullptr, model.axis.GetOrigin(),
+                                                                         model.cylinder, &limits, 1, VekSkillRunNow));
+  EXPECT_NEAR(run->GetDistance(), std::hypot(10, 5), 1e-9);
 }
 
 TEST(PointSurfaceReplay, OperatorsAreRecordedAndCompared) {
