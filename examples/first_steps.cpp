@@ -9,7 +9,6 @@
 #include <VekMathConstants.h>
 #include <VekMathPlane.h>
 #include <VekMathSetOfPointsND.h>
-#include <VekOzmDebug.h>
 #include <VekOzmDebugDisplay.h>
 #include <VekPointOnSurface.h>
 #include <VekSaveContainer.h>
@@ -33,12 +32,17 @@ int main() {
   const VekMathPlane above(VekMathPoint(0, 0, 45), VekMathVector(0, 0, 1));
   VekCircle* circle = model->CreateCircle(55, above);
   VekMathSetOfPointsND wavePoints(3);
-  for (const auto& point : {VekMathPoint(-90, -20, 45), VekMathPoint(-45, 30, 45), VekMathPoint(0, -30, 45),
+  for (const auto& point : {VekMathPoint(-90, -20, 45), VekMathPoint(-45, 30, 45), VekMathPoint(0, -75, 45),
                             VekMathPoint(45, 30, 45), VekMathPoint(90, -20, 45)}) {
     const double xyz[] = {point.GetX(), point.GetY(), point.GetZ()};
     wavePoints.AddPoint(xyz);
   }
   VekSplineCurve* wave = model->CreateSpline(wavePoints);
+
+  VekListPtrVekGeometry picture;
+  picture.Append(ring);
+  picture.Append(circle);
+  picture.Append(wave);
 
   // An operator is made for its inputs, run, and asked for its results. The caller owns it.
   const std::unique_ptr<VekIntersectionCrvCrv> meeting(
@@ -50,11 +54,11 @@ int main() {
     const VekMathPoint foot = ring->EvalPoint(nearest->GetSurParam());
     std::printf("meet at (%.3f, %.3f, %.3f), %.3f above the ring\n", crossing.GetX(), crossing.GetY(), crossing.GetZ(),
                 nearest->GetDistance());
-    VekOzmDebug::PutColor(model->CreateCartesianPoint(crossing), 15, 0, 0);
-    VekOzmDebug::PutColor(model->CreateLine(crossing, foot), 15, 0, 0);
+    picture.Append(model->CreateCartesianPoint(crossing));
+    picture.Append(model->CreateLine(crossing, foot));
   }
 
-  VekOzmWriteDisplay(model, "first_steps");
+  VekOzmWriteDisplay(model, "first_steps", &picture);
   VekSaveContainer(model, "first_steps.model");
   std::puts("see first_steps.svg");
   VekSoftwareConfigurationRelease(rules, nullptr);

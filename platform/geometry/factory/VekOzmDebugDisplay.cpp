@@ -72,6 +72,7 @@ class Picture {
         const VekMathVector seen = See(point);
         for (int k = 0; k < 2; ++k) low_[k] = std::min(low_[k], seen[k]), high_[k] = std::max(high_[k], seen[k]);
       }
+    if (low_[0] > high_[0]) low_[0] = low_[1] = high_[0] = high_[1] = 0;  // nothing to see
     scale_ = kSize / std::max({high_[0] - low_[0], high_[1] - low_[1], 1e-300});
     for (const VekDisplayMesh& mesh : meshes) Add(mesh);
     AddVectors(meshes);

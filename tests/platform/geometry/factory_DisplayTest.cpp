@@ -54,6 +54,12 @@ TEST(FactoryDisplay, WritesModelsThatViewersOpen) {
   EXPECT_EQ(picture.str().rfind("<svg", 0), 0u);
   EXPECT_EQ(picture.str().find("nan"), std::string::npos);
 
+  const VekListPtrVekGeometry nothing;
+  EXPECT_EQ(VekOzmWriteDisplay(scene.factory, path.c_str(), &nothing), 0);
+  std::stringstream empty;
+  empty << std::ifstream(path + ".svg").rdbuf();
+  EXPECT_EQ(empty.str().find("inf"), std::string::npos);
+
   VekOzmOutput text(VekOzmOutput::Memory);
   VekOzmDebug::Dump(scene.Find("circle"), text);
   std::string dump;
