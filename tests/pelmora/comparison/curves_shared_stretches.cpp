@@ -1,0 +1,140 @@
+// The stretches along which two limited curves run together.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "ReplayChecks.h"
+#include "VekCircle.h"
+#include "VekGeoFactory.h"
+#include "VekLine.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMergedCurve.h"
+#include "VekPointOnEdgeCurve.h"
+#include "VekSoftwareConfiguration.h"
+#include "pelmora/comparison/VekTryConfusionCrvCrv.h"
+#include "pelmora/factories/ComparisonFactories.h"
+
+namespace {
+
+struct Model {
+  explicit Model(double scale = 1) : s(scale), factory(VekCreateOzmContainer(1e-3 * scale)) {}
+  ~Model() {
+    VekCloseOzmContainer(factory);
+    VekSoftwareConfigurationRelease(newest, nullptr);
+  }
+  const double s;
+  VekGeoFactory* factory;
+  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
+
+  VekCurve* Line(double from, double to, double height = 0) {
+    return factory->CreateLine(VekMathPoint(from * s, height * s, 7 * s), VekMathPoint(to * s, height * s, 7 * s));
+  }
+  // Of radius 10, in degrees.
+  VekCurve* Arc(double from, double to) {
+    const VekMathPlane plane(VekMathPoint(s, 2 * s, 3 * s), VekMathVector(0.6, 0.48, 0.64),
+                             VekMathVector(-0.8, 0.36, 0.48));
+    return factory->CreateCircle(10 * s, plane, from * VekPI / 180, to * VekPI / 180);
+  }
+  std::unique_ptr<VekTryConfusionCrvCrv> Try(VekCurve* a, VekCurve* b) {
+    return std::unique_ptr<VekTryConfusionCrvCrv>(
+        VekCreateTryConfusionCrvCrv(factory, newest, a, a->GetLimits(), b, b->GetLimits(), factory->GetResolution()));
+  }
+};
+
+}  // namespace
+
+TEST(SharedStretches, AreFoundWhereverTheCurvesStart) {
+  for (const double scale : {1e-3, 1., 1e3}) {
+    Model m(scale);
+    VekCurve* line = m.Line(0, 100);
+    const struct {
+      const char* name;
+      VekCurve *first, *second;
+      std::vector<double> lengths;  // along the first curve
+    } cases[] = {
+        {"a part of a line", line, m.Line(20, 50), {30}},
+        {"turned round, a little beside", line, m.Line(130, 60, 9e-4), {40}},
+        {"one end only", line, m.Line(100, 150), {}},
+        {"beside", line, m.Line(20, 50, 1.1e-3), {}},
+        {"arcs that overlap twice", m.Arc(0, 270), m.Arc(180, 450), {90, 90}},
+        {"an arc over the closing point", m.Arc(0, 360), m.Arc(300, 420), {60, 60}},
+        {"circles that start elsewhere", m.Arc(0, 360), m.Arc(100, 460), {100, 260}},
+        {"circles that start together", m.Arc(0, 360), m.Arc(0, 360), {360}},
+        {"the same line", line, line, {100}},
+    };
+    for (const auto& c : cases)
+      for (const bool swaps : {false, true}) {
+        SCOPED_TRACE(std::string(c.name) + " at scale " + std::to_string(scale) + (swaps ? ", exchanged" : ""));
+        VekCurve* curves[2] = {swaps ? c.second : c.first, swaps ? c.first : c.second};
+        const auto op = m.Try(curves[0], curves[1]);
+        op->Run();
+        const double unit = c.lengths.size() && c.first->IsATypeOf(VekCircle::kType) ? 10 * VekPI / 180 : 1;
+        std::vector<double> lengths;
+        while (op->NextConfusion()) {
+          VekCrvLimits limits;
+          op->GetConfusionLimits(curves[0], limits);
+          lengths.push_back((limits.GetHigh() - limits.GetLow()) / (unit * scale));
+          VekMathSetOfPointsND pairs(2);
+          op->GetParamMapping(pairs);
+          EXPECT_GE(pairs.GetNumberOfPoints(), 2);
+          for (int i = 0; i < pairs.GetNumberOfPoints(); ++i)
+            EXPECT_LE(curves[0]
+                          ->EvalPoint(curves[0]->CreateParam(pairs[i][0]))
+                          .DistanceTo(curves[1]->EvalPoint(curves[1]->CreateParam(pairs[i][1]))),
+                      1e-3 * scale);
+          VekPointOnEdgeCurve *start, *end;
+          const VekEdgeCurve* edge = op->GetEdgeCurve(start, end);
+          ASSERT_NE(edge, nullptr);
+          EXPECT_EQ(edge->CheckReportAndMapping(start, end, 1e-3 * scale), 1);
+          VekCrvParam low, high;
+          start->GetParam(low), end->GetParam(high);
+          EXPECT_LT(low, high);
+        }
+        std::sort(lengths.begin(), lengths.end());
+        ASSERT_EQ(lengths.size(), c.lengths.size());
+        for (size_t i = 0; i < lengths.size(); ++i) EXPECT_NEAR(lengths[i], c.lengths[i], 1e-2);
+      }
+  }
+}
+
+TEST(SharedStretches, FollowsItsOptions) {
+  Model m;
+  VekCurve *line = m.Line(0, 100), *part = m.Line(50, 20);
+  // Known contacts are taken as they are: here only a part of what is shared.
+  auto op = m.Try(line, part);
+  const VekCrvParam on1[] = {line->CreateParam(40), line->CreateParam(25)},
+                    on2[][2] = {{part->CreateParam(10), {}}, {part->CreateParam(25), {}}};
+  const int counts[] = {1, 1};
+  op->SetParamIncl(on1, on2, counts, 2);
+  op->Run();
+  VekCrvParam start, end;
+  op->GetFirstConfusionParam(start, end);
+  EXPECT_EQ(start.GetParam(), 25);
+  EXPECT_EQ(end.GetParam(), 25);
+  EXPECT_FALSE(op->NextConfusion());
+  // The reference curve is the smaller one, in whatever order the curves are given.
+  VekCurve *arc = m.Arc(10, 350), *small = m.Arc(60, 100);
+  for (const bool swaps : {false, true})
+    for (const bool isStable : {false, true}) {
+      op = m.Try(swaps ? small : arc, swaps ? arc : small);
+      op->SetStableRefCurve(isStable);
+      op->Run();
+      ASSERT_TRUE(op->GetConfusion());
+      EXPECT_EQ(op->GetEdgeCurve()->GetRefCurve(), swaps || isStable ? small : arc);
+      op->GetConfusionLimits(arc, start, end);
+      EXPECT_NEAR(std::fabs(end - start), 40 * VekPI / 18, 1e-6);
+    }
+}
+
+TEST(SharedStretches, AreRecordedAndCompared) {
+  CheckReplay("VekTryConfusionCrvCrv", [](bool first) {
+    Model m;
+    const auto op = m.Try(m.Arc(0, 270), m.Arc(first ? 180 : 170, 450));
+    op->Run();
+    EXPECT_TRUE(op->GetConfusion());
+  });
+}
