@@ -271,7 +271,7 @@ void VekEngineX::Resolve(const Sample& first, const Sample& middle, const Sample
     }
 
     double misfit = HUGE_VAL;
-    bool accepted = false, isNoise = false;
+    bool accepted = false, isNoise = false, isFlat = false;
     double b[10], slopeMisfit = 0.0;
     const int degree = hermite ? 9 : 8;
     if (defined) {
@@ -293,7 +293,9 @@ void VekEngineX::Resolve(const Sample& first, const Sample& middle, const Sample
         accepted = low > kFarFactor * misfit || high < -kFarFactor * misfit;
       }
       isNoise = misfit <= kNoiseLike * size_ && step.stalled >= (misfit <= 1e-3 * range ? 2 : 5);
-      accepted = accepted || isNoise;
+      // Where the function is constant within the tolerance, halving would only follow its noise.
+      isFlat = extrema_ && range + misfit <= accuracy_.Spread(size_);
+      accepted = accepted || isNoise || isFlat;
     }
     if (accepted) {
       double error = kErrorFactor * misfit + 1e-15 * size_;
@@ -303,7 +305,7 @@ void VekEngineX::Resolve(const Sample& first, const Sample& middle, const Sample
         error = kErrorFactor * slopeMisfit + 1e-14 * size_;
       }
       const double slopeError = hermite && !extrema_ ? kErrorFactor * slopeMisfit + 1e-14 * size_ : kSlopeError * error;
-      const bool isSure = misfit <= 4e-15 * size_ || isNoise || step.depth >= kMaxHalvings;
+      const bool isSure = misfit <= 4e-15 * size_ || isNoise || isFlat || step.depth >= kMaxHalvings;
       if (isSure || !IsAmbiguous(b, n, error, slopeError, hermite && !extrema_ ? 0 : 3)) {
         VekBernstein::Nodes nodes;
         Cut(b, n, error, nullptr, nodes);
