@@ -63,6 +63,7 @@ void VekSweptSearch::SetPoint(const VekMathPoint& point) {
   p_[0] = apart * frame_.GetFirstDirection();
   p_[1] = apart * frame_.GetSecondDirection();
   p_[2] = apart * frame_.GetThirdDirection();
+  noise_ = tolerance_.NoiseEpsilon() * (point - VekMathO).Norm();
   r_ = std::hypot(p_[0], p_[1]);
   angle_ = std::atan2(p_[1], p_[0]);
   isOnAxis_ = isTurned_ && r_ <= 1e-3 * tolerance_.Epsg();
@@ -155,10 +156,13 @@ void VekSweptSearch::Minimize(const Piece& piece, Target target, double low, dou
   if (onlyBest) search.list.AddAttribute(best);
   VekMathSetOfPointsND points(1);
   minima.clear();
+  VekMathAttrDoubleValue noise(AttrFunctionXAbsoluteTolerance, 0);
+  search.list.AddAttribute(noise);
   const auto run = [&](const VekMathFunctionX& distance) {
+    // Far from the origin rounding hides that an arc runs round the point.
+    noise.SetValue(4 * noise_ * std::sqrt(distance.Eval(low)));
     MinimizeFunctionX(distance, VekMathInterval(low, high), points, &search.list, configuration_.Get());
-    for (int i = 0; i < points.GetNumberOfPoints(); ++i)
-      minima.push_back({points[i][0], distance.Eval(points[i][0])});
+    for (int i = 0; i < points.GetNumberOfPoints(); ++i) minima.push_back({points[i][0], distance.Eval(points[i][0])});
   };
   const VekProfileCoordinateX height(*pieces_, piece, Coordinate::Height);
   if (target == Sweep && isTurned_) {
@@ -215,7 +219,8 @@ bool VekSweptSearch::FindNearest(double reach, Place& nearest) {
       best = minimum.value, isFound = true;
       nearest = {arc.start + minimum.t, GetLimited(w), target == Sweep};
       const bool isEnd = nearest.t <= t0_ || nearest.t >= t1_;
-      if (isEnd && nearest.isInterior) nearest.isInterior = GetSlip(piece, minimum.t) <= tolerance_.Epsg() || IsClosed();
+      if (isEnd && nearest.isInterior)
+        nearest.isInterior = GetSlip(piece, minimum.t) <= tolerance_.Epsg() || IsClosed();
     }
   };
   while (!candidates_.empty()) {

@@ -11,8 +11,9 @@ class VekMathAttrList;
 class VekMathSetOfPointsND;
 
 // Finds the places near a point on the surface that a profile sweeps by one motion: a turn about the third direction of
-// a frame, by an angle, or a shift along it, by a length. The places that a point is perpendicular above lie on the same
-// profile parameters whatever the motion, so that one variable is searched, and the borders of the motion as curves.
+// a frame, by an angle, or a shift along it, by a length. The places that a point is perpendicular above lie on the
+// same profile parameters whatever the motion, so that one variable is searched, and the borders of the motion as
+// curves.
 class VekSweptSearch {
  public:
   struct Place {
@@ -77,9 +78,10 @@ class VekSweptSearch {
   double t0_ = 0, t1_ = 0, w0_ = 0, w1_ = 0;
   bool isWhole_ = false;  // a full turn
 
-  double p_[3];            // the point in the frame
+  double p_[3];               // the point in the frame
   double r_ = 0, angle_ = 0;  // from the axis, about it
-  bool isOnAxis_ = false;  // every turn of the profile is equally far
+  double noise_ = 0;          // of coordinates as large as the point's
+  bool isOnAxis_ = false;     // every turn of the profile is equally far
 
   std::vector<Candidate> candidates_, beside_;  // kept: a run allocates nothing
   std::vector<Minimum> minima_;

@@ -2,11 +2,12 @@
 // PELMORA_LONG_RUN=1000 tries about that many points of each kind and prints what was missed; with PELMORA_KIND=torus
 // of that kind alone.
 #include <gtest/gtest.h>
+#include <time.h>
 
 #include <algorithm>
-#include <chrono>
 #include <cmath>
 #include <cstdlib>
+#include <functional>
 #include <map>
 #include <memory>
 
@@ -36,6 +37,12 @@ struct Model {
   VekGeoFactory* factory = VekCreateOzmContainer();
   VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
 };
+
+double GetProcessorTime() {
+  timespec now;
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
+  return static_cast<double>(now.tv_sec) + 1e-9 * static_cast<double>(now.tv_nsec);
+}
 
 struct Misses {
   int tried = 0, farther = 0, wrongParam = 0, lostMinima = 0, lostFeet = 0, falseFeet = 0, notOn = 0;
@@ -76,9 +83,9 @@ std::vector<VekSurParam> ReadPlaces(Operator& op) {
 
 void CheckNearest(const Case& c, VekDistanceMinPtSurImp& op, const VekMathPoint& point, Misses& misses) {
   op.SetPoint(point);
-  const auto start = std::chrono::steady_clock::now();
+  const double start = GetProcessorTime();
   op.Run();
-  misses.time += std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+  misses.time += GetProcessorTime() - start;
   const double truth = c.dense.GetNearest(point).distance, noise = c.same + 1e-9 * truth;
   if (!op.NextPoint() || !(op.GetDistance() <= truth + noise)) {
     ++misses.farther;
@@ -124,6 +131,30 @@ void CheckInclusion(const Case& c, double ratioU, double ratioV, Misses& misses)
   misses.notOn += !(nearest <= c.same);
 }
 
+// A few random points for one surface, whole or in part.
+void CheckSurface(const Model& model, RandomSurfaces& random, const VekSurface* surface, double size, int points,
+                  Misses& misses) {
+  const VekSurLimits limits = random.Integer(0, 1) ? surface->GetLimits() : random.PartOf(surface);
+  const Case c{model, surface, limits, size, 1e-8 * size, DenseSurface(surface, limits)};
+  VekDistanceMinPtSurImp distance(model.factory, model.newest, VekMathPoint(), surface);
+  distance.SetLimits(limits);
+  const std::unique_ptr<VekPtSur> solver(VekCreatePtSur(model.factory, model.newest, VekMathPoint(), surface, 1, 0));
+  std::unique_ptr<VekProjectionPtSurImp> projection;
+  if (solver->GetSolverKind() != 0) {
+    projection = std::make_unique<VekProjectionPtSurImp>(model.factory, model.newest, VekMathPoint(), surface);
+    projection->SetLimits(&limits);
+  }
+  for (int k = 0; k < points; ++k) {
+    const VekMathPoint point = random.HardPoint(surface, limits);
+    ++misses.tried;
+    CheckNearest(c, distance, point, misses);
+    projection ? CheckFeet(c, *projection, point, misses) : CheckMinima(c, point, misses);
+    const bool isOnBorder = random.Integer(0, 2) == 0;
+    CheckInclusion(c, random.Number(0, 1), isOnBorder ? random.Integer(0, 1) : random.Number(0, 1), misses);
+    CheckInclusion(c, isOnBorder ? random.Integer(0, 1) : random.Number(0, 1), random.Number(0, 1), misses);
+  }
+}
+
 }  // namespace
 
 TEST(PointSurfaceDistance, FindsWhatADenseSearchFinds) {
@@ -137,41 +168,19 @@ TEST(PointSurfaceDistance, FindsWhatADenseSearchFinds) {
   } situations[] = {{1, origin, 0.4}, {1, far, 0.2}, {1e-3, origin, 0.2}, {1e3, origin, 0.2}};
   std::map<std::string, Misses> table;
   for (const auto& situation : situations) {
-    for (const std::string& kind : RandomSurfaces::Kinds()) {
-      if (only && kind.find(only) == std::string::npos) continue;
+    const int surfaces = static_cast<int>(std::ceil(situation.share * n / perSurface));
+    const auto check = [&](const std::string& kind, double size,
+                           const std::function<VekSurface*(const Model&, RandomSurfaces&)>& make) {
+      if (only && kind.find(only) == std::string::npos) return;
       Misses& misses = table[kind];
-      const double size = 100 * situation.scale;
-      const int surfaces = static_cast<int>(std::ceil(situation.share * n / perSurface));
+      const int before = misses.Sum();
       Model model(situation.scale);
       RandomSurfaces random(model.factory, static_cast<unsigned>(n), size, situation.centre);
-      for (int i = 0; i < surfaces; ++i) {
-        const VekSurface* surface = random.Make(kind);
-        const VekSurLimits limits = random.Integer(0, 1) ? surface->GetLimits() : random.PartOf(surface);
-        const Case c{model, surface, limits, size, 1e-6 * situation.scale, DenseSurface(surface, limits)};
-        VekDistanceMinPtSurImp distance(model.factory, model.newest, VekMathPoint(), surface);
-        distance.SetLimits(limits);
-        const std::unique_ptr<VekPtSur> solver(
-            VekCreatePtSur(model.factory, model.newest, VekMathPoint(), surface, 1, 0));
-        const bool isGeneral = solver->GetSolverKind() == 0;
-        std::unique_ptr<VekProjectionPtSurImp> projection;
-        if (!isGeneral)
-          projection = std::make_unique<VekProjectionPtSurImp>(model.factory, model.newest, VekMathPoint(), surface);
-        if (projection) projection->SetLimits(&limits);
-        for (int k = 0; k < perSurface; ++k) {
-          const VekMathPoint point = random.HardPoint(surface, limits);
-          const int before = misses.Sum();
-          ++misses.tried;
-          CheckNearest(c, distance, point, misses);
-          if (projection)
-            CheckFeet(c, *projection, point, misses);
-          else
-            CheckMinima(c, point, misses);
-          CheckInclusion(c, random.Integer(0, 2) ? random.Number(0, 1) : 0,
-                         random.Integer(0, 2) ? random.Number(0, 1) : 1, misses);
-          EXPECT_TRUE(n > 10 || misses.Sum() == before) << kind << " " << i << " of size " << size;
-        }
-      }
-    }
+      for (int i = 0; i < surfaces; ++i) CheckSurface(model, random, make(model, random), size, perSurface, misses);
+      EXPECT_TRUE(n > 10 || misses.Sum() == before) << kind << " of size " << size;
+    };
+    for (const std::string& kind : RandomSurfaces::Kinds())
+      check(kind, 100 * situation.scale, [&](const Model&, RandomSurfaces& random) { return random.Make(kind); });
   }
   if (n <= 10) return;
   std::printf("%-16s %6s %8s %5s %8s %6s %7s %5s %6s %6s\n", "kind", "tried", "us each", "far", "by", "param", "minima",
