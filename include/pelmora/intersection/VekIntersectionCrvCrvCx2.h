@@ -129,6 +129,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   bool IsCovered(const Point& point) const;
   void DropCoveredPoints();
   void SearchConfusionsBetweenSolutions();
+  void SearchConfusionsBetween(const std::vector<Point>& points);
   bool MayRunTogether(const Point& from, const Point& to) const;
   void RunReconvergence();
   void ImproveBest(VekConfusionStretch& stretch);

@@ -197,14 +197,28 @@ void VekIntersectionCrvCrvCx2::DropCoveredPoints() {
 
 // Neighbouring points may bound a stretch that both curves share. Such a stretch grows over as many points as it can.
 void VekIntersectionCrvCrvCx2::SearchConfusionsBetweenSolutions() {
+  SearchConfusionsBetween(points_);
+  DropCoveredPoints();
+  // Where the second curve also crosses a shared stretch, the ends are neighbours along that curve only.
+  const auto rises = [](const Point& a, const Point& b) { return a.w[1] < b.w[1]; };
+  const auto falls = [](const Point& a, const Point& b) { return a.w[1] > b.w[1]; };
+  if (std::is_sorted(points_.begin(), points_.end(), rises) || std::is_sorted(points_.begin(), points_.end(), falls))
+    return;
+  std::vector<Point> alongSecond = points_;
+  std::stable_sort(alongSecond.begin(), alongSecond.end(), rises);
+  SearchConfusionsBetween(alongSecond);
+  DropCoveredPoints();
+}
+
+void VekIntersectionCrvCrvCx2::SearchConfusionsBetween(const std::vector<Point>& points) {
   const auto contact = [&](const Point& point) {
     return Contact{curve_[0]->CreateParam(point.w[0]), {curve_[1]->CreateParam(point.w[1]), {}}, 1};
   };
-  const size_t n = points_.size();
+  const size_t n = points.size();
   for (size_t i = 0, j; i + 1 < n; i = j) {
     for (j = i + 1; j < n; ++j) {
-      if (!MayRunTogether(points_[i], points_[j])) break;
-      const std::vector<Contact> ends = {contact(points_[i]), contact(points_[j])};
+      if (!MayRunTogether(points[i], points[j])) break;
+      const std::vector<Contact> ends = {contact(points[i]), contact(points[j])};
       const Range between{{VekCrvLimits(ends[0].on1, ends[1].on1, 1), VekCrvLimits(ends[0].on2[0], ends[1].on2[0], 1)}};
       const size_t known = confusions_.size();
       if (!TryConfusion(between, ends)) break;
@@ -212,7 +226,6 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetweenSolutions() {
       if (j > i + 1) confusions_.erase(confusions_.begin() + static_cast<std::ptrdiff_t>(known) - 1);
     }
   }
-  DropCoveredPoints();
 }
 
 // A quick look that spares most attempts: what the first curve does between the points must stay near the second.

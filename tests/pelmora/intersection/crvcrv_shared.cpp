@@ -1,0 +1,160 @@
+// Stretches that two curves share, as their intersection tells them: once, over their whole length, without points
+// inside.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "VekCircle.h"
+#include "VekCylinder.h"
+#include "VekGeoFactory.h"
+#include "VekKnotVector.h"
+#include "VekLine.h"
+#include "VekMathConstants.h"
+#include "VekMathDirection.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMergedCurve.h"
+#include "VekNurbsCurve.h"
+#include "VekPCircle.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "VekPointOnEdgeCurve.h"
+#include "VekSoftwareConfiguration.h"
+#include "VekSplineCurve.h"
+#include "VekTabulatedCylinder.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionCrvCrv.h"
+
+namespace {
+
+struct Model {
+  explicit Model(double scale) : s(scale), factory(VekCreateOzmContainer(1e-3 * scale)) {}
+  ~Model() {
+    VekCloseOzmContainer(factory);
+    VekSoftwareConfigurationRelease(newest, nullptr);
+  }
+  const double s;
+  VekGeoFactory* factory;
+  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
+  const VekMathVector x{0.6, 0.48, 0.64}, y{-0.8, 0.36, 0.48}, z{0, -0.8, 0.6};
+  const VekMathPoint origin = VekMathPoint(s, 2 * s, 3 * s);
+  const VekMathPlane plane{origin, x, y};
+  VekPlane* const ground = factory->CreatePlane(plane);
+  VekCylinder* const cylinder =
+      factory->CreateCylinder(VekMathAxis(origin, x, y, z), 10 * s, -20 * s, 20 * s, 0, Vek2PI);
+
+  VekMathPoint At(double a, double b, double c = 0) const { return origin + x * (a * s) + y * (b * s) + z * (c * s); }
+  VekCurve* Line(double a, double b) { return factory->CreateLine(At(a, 0), At(b, 0)); }
+  VekCurve* Arc(double from, double to) {
+    return factory->CreateCircle(10 * s, plane, from * VekPI / 180, to * VekPI / 180);
+  }
+  VekCurve* ArcOnPlane(double from, double to) {
+    return factory->CreatePCircle(10 * s, ground->CreateParam(0, 0), from * VekPI / 180, to * VekPI / 180, ground);
+  }
+  VekCurve* ArcOnCylinder(double from, double to) {
+    const double unit = 10 * s * VekPI / 180;
+    return factory->CreatePLine(cylinder->CreateParam(from * unit, 0), cylinder->CreateParam(to * unit, 0), cylinder);
+  }
+  // A cubic with a corner, between two of its places; its knots times `speed`.
+  VekCurve* Nurbs(double from, double to, double speed) {
+    const double knots[] = {0, 30 * s * speed, 50 * s * speed, 100 * s * speed};
+    const int multiplicities[] = {4, 3, 1, 4};
+    VekKnotVector vector(3);
+    vector.SetNonUniformKnotVector(3, 4, knots, multiplicities);
+    const double places[][3] = {{0, 0, 0},   {10, 9, 2},  {20, 9, 4}, {30, 0, 0},
+                                {40, 20, 9}, {55, 20, 0}, {70, 5, 3}, {90, 0, 0}};
+    VekMathSetOfPoints poles(8);
+    for (int i = 0; i < 8; ++i) poles.Set(i, At(places[i][0], places[i][1], places[i][2]));
+    VekCurve* curve = factory->CreateNurbsCurve(vector, 0, poles, nullptr);
+    curve->SetLimits(VekCrvLimits(from * s * speed, to * s * speed, curve->GetParamReference()));
+    return curve;
+  }
+  VekCurve* Border(VekCurve* profile, const VekMathVector& direction, bool isReversed) {
+    VekSurface* surface =
+        factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(direction), -s, s);
+    double low, high;
+    profile->GetLimits().GetExtremities(low, high);
+    if (isReversed) std::swap(low, high);
+    return factory->CreatePLine(surface->CreateParam(low, 0), surface->CreateParam(high, 0), surface);
+  }
+  // Straight along the first axis from 10 to 30, then back over it at 20.
+  VekCurve* Hook() {
+    const double knots[] = {0, 20 * s, 40 * s, 80 * s};
+    const int multiplicities[] = {2, 1, 1, 2};
+    VekKnotVector vector(1);
+    vector.SetNonUniformKnotVector(1, 4, knots, multiplicities);
+    VekMathSetOfPoints poles(4);
+    poles.Set(0, At(10, 0)), poles.Set(1, At(30, 0)), poles.Set(2, At(30, 20)), poles.Set(3, At(10, -20));
+    return factory->CreateNurbsCurve(vector, 0, poles, nullptr);
+  }
+  double Length(const VekCurve* curve, const VekCrvLimits& limits) const {
+    double length = 0;
+    VekCrvParam param;
+    VekMathPoint before = curve->EvalPoint(limits.GetLow());
+    for (int i = 1; i <= 2000; ++i) {
+      param.SetParam(i / 2000., limits);
+      const VekMathPoint next = curve->EvalPoint(param);
+      length += before.DistanceTo(next), before = next;
+    }
+    return length / s;
+  }
+};
+
+}  // namespace
+
+TEST(CurveCrossings, TellSharedStretchesOnce) {
+  const double degree = 10 * VekPI / 180;
+  for (const double scale : {1e-3, 1., 1e3}) {
+    Model m(scale);
+    VekCurve* nurbs = m.Nurbs(0, 100, 1);
+    const auto part = [&](double from, double to) {
+      return m.Length(nurbs, VekCrvLimits(from * scale, to * scale, nurbs->GetParamReference()));
+    };
+    const struct {
+      const char* name;
+      VekCurve *first, *second;
+      std::vector<double> lengths;
+      int points;
+    } cases[] = {
+        {"lines", m.Line(0, 50), m.Line(70, 20), {30}, 0},
+        {"lines end to end", m.Line(0, 50), m.Line(50, 70), {}, 1},
+        {"arcs", m.Arc(0, 270), m.Arc(180, 450), {90 * degree, 90 * degree}, 0},
+        {"circles", m.Arc(0, 360), m.Arc(100, 460), {100 * degree, 260 * degree}, 0},
+        {"copies", nurbs, m.Nurbs(20, 60, 3), {part(20, 60)}, 0},
+        {"borders of two surfaces", m.ArcOnPlane(0, 200), m.ArcOnCylinder(300, 150), {50 * degree}, 0},
+        {"curves of one surface", m.ArcOnPlane(0, 200), m.ArcOnPlane(150, 300), {50 * degree}, 0},
+        {"borders with a corner",
+         m.Border(nurbs, m.z, false),
+         m.Border(m.Nurbs(10, 70, 2), m.y + m.z, true),
+         {part(10, 70)},
+         0},
+        {"a line and a hook", m.Line(0, 100), m.Hook(), {20}, 1},
+    };
+    for (const auto& c : cases)
+      for (const bool swaps : {false, true}) {
+        SCOPED_TRACE(std::string(c.name) + " at scale " + std::to_string(scale) + (swaps ? ", exchanged" : ""));
+        VekCurve* curves[2] = {swaps ? c.second : c.first, swaps ? c.first : c.second};
+        const std::unique_ptr<VekIntersectionCrvCrv> op(
+            VekCreateIntersection(m.factory, m.newest, curves[0], curves[1], VekSkillRunNow));
+        std::vector<double> lengths;
+        while (op->NextCurve()) {
+          for (const VekCurve* curve : curves) lengths.push_back(m.Length(curve, op->GetCurveLimits(curve)));
+          VekPointOnEdgeCurve *start, *end;
+          const VekEdgeCurve* edge = op->GetEdgeCurve(start, end);
+          ASSERT_NE(edge, nullptr);
+          EXPECT_EQ(edge->Check(), 0);
+          EXPECT_EQ(edge->CheckReportAndMapping(start, end, 1e-3 * scale), 1);
+        }
+        std::vector<double> expected;
+        for (const double length : c.lengths) expected.insert(expected.end(), 2, length);
+        std::sort(lengths.begin(), lengths.end());
+        EXPECT_EQ(lengths.size(), expected.size());
+        for (size_t i = 0; i < std::min(lengths.size(), expected.size()); ++i)
+          EXPECT_NEAR(lengths[i], expected[i], 5e-3);
+        EXPECT_EQ(op->GetNumberOfPoints(), c.points);
+      }
+  }
+}
