@@ -23,13 +23,13 @@ using Point = std::vector<double>;
 // chain of shears, so that it can be undone exactly.
 class Warped : public VekMathSystem {
  public:
-  Warped(int n, std::mt19937& random, double scale, double shift, double factor)
+  Warped(int n, std::mt19937& random, double scale, double shift, double factor, int most = 0)
       : VekMathSystem(nullptr, VekGetDefaultTolerance(), n), n(n), scale(scale), shift(shift), factor(factor) {
     std::uniform_real_distribution<double> unit(0, 1);
     for (int s = 0; s < 2 * n; ++s) shears.push_back({0.12 * unit(random), 1 + 3 * unit(random), 6 * unit(random)});
     levels.resize(n);
     for (int i = 0; i < n; ++i) {
-      const int count = 1 + static_cast<int>(random() % (n == 2 ? 4 : 3));
+      const int count = 1 + static_cast<int>(random() % (most > 0 ? most : n == 2 ? 4 : 3));
       while (static_cast<int>(levels[i].size()) < count) {
         const double c = 0.05 + 0.9 * unit(random);
         if (std::all_of(levels[i].begin(), levels[i].end(), [&](double d) { return std::fabs(c - d) > 0.03; }))
@@ -138,6 +138,25 @@ INSTANTIATE_TEST_SUITE_P(Units, SystemsRoots,
                          testing::Values(Setting{1, 0, 1}, Setting{1e-3, 0, 1}, Setting{1e3, 0, 1}, Setting{1, 1e5, 1},
                                          Setting{1, 0, 1e6}));
 
+// More roots take more work, and are granted it.
+TEST(SystemsRootsSpecial, HundredsOfRootsAreFound) {
+  std::mt19937 random(7);
+  size_t most = 0;
+  for (int round = 0; round < 100; ++round) {
+    Warped system(3, random, 1, 0, 1, 6);
+    bool onBorder = false;
+    const std::vector<Point> expected = system.Roots(onBorder);
+    if (onBorder) continue;
+    most = std::max(most, expected.size());
+    const double bounds[] = {0, 1, 0, 1, 0, 1};
+    VekMathSetOfPointsND roots(3);
+    ASSERT_EQ(system.Solve(VekMathIntervalND(3, bounds), roots), VekMathOK);
+    EXPECT_EQ(roots.GetNumberOfPoints(), static_cast<int>(expected.size())) << "system " << round;
+    EXPECT_FALSE(system.IsEasySolverOn());
+  }
+  EXPECT_GT(most, 150u);
+}
+
 // Values only: the Jacobian comes from differences.
 class Given : public VekMathSystem {
  public:
@@ -193,6 +212,17 @@ TEST(SystemsRootsSpecial, DegenerateMeetings) {
   const SpecialCase cases[] = {
       {"line touches circle", circleAndLine(1), square, 0, {{0, 1}}, 1e-7},
       {"two roots close together", circleAndLine(near), square, 0, {{-half, near}, {half, near}}, 1e-9},
+      {"two roots closer still, on a tilted line",
+       [] {
+         return new Given(2, [](const double* x, double* f) {
+           f[0] = x[0] * x[0] + x[1] * x[1] - 1;
+           f[1] = 0.6 * x[0] + 0.8 * x[1] - std::sqrt(1 - 1e-10);
+         });
+       },
+       square,
+       0,
+       {{0.6 - 8e-6, 0.8 + 6e-6}, {0.6 + 8e-6, 0.8 - 6e-6}},
+       1e-9},
       {"line beside circle", circleAndLine(1.001), square, 0, {}, 0},
       {"root on the border", circleAndLine(0), {-1, 1, -1, 1}, 0, {{-1, 0}, {1, 0}}, 1e-12},
       {"root a little beyond", circleAndLine(0), {-1 + 8e-7, 0.5, -1, 1}, 0, {{-1 + 8e-7, 0}}, 1e-12},

@@ -16,14 +16,17 @@ namespace {
 
 constexpr int kRoom = VekMathSquareProblem::kRoom;
 constexpr int kMaxCells = 20000;
+constexpr int kCellsOfARoot = 250;      // that each root found adds to them
 constexpr int kMaxCornerDimension = 4;  // above, cells are sampled at the middles of their faces
 constexpr double kSafety = 1.5;         // derivatives between the samples exceed the sampled ones by less than half
 // The equations, multiplied by the inverse Jacobian of the centre, differ from the identity by less than this in every
 // row: the cell then holds one root at most, and the simplified Newton iteration finds it.
-constexpr double kInjective = 0.9;
+constexpr double kInjective = 0.8;
 constexpr double kSpread = 1.2;  // the Jacobian is sampled at the corners, where it is farthest from the centre
 // Slopes at the centre differ from the mean of the corners' by less than this part: the samples know the Jacobian.
 constexpr double kResolved = 0.2;
+constexpr double kEven = 2;           // spread up to which the Jacobian counts as changing evenly
+constexpr double kHalfway = 0.6;      // half, and a margin
 constexpr double kFold = 0.1;         // flatness below which a root can have a partner nearby
 constexpr double kSingular = 1e-5;    // flatness of a root that counts as multiple: polishing leaves half the digits
 constexpr int kFirstSingularTry = 3;  // halvings of each unknown before a place with a singular Jacobian is examined
@@ -32,7 +35,6 @@ struct Root {
   double x[kRoom];
   double norm;
   double flatness;
-  double direction[kRoom];  // in which the Jacobian is flattest, in units of the box
 };
 
 class Search {
@@ -70,9 +72,14 @@ class Search {
   void Halve(const std::vector<double>& cell, int k);
   int UnknownThatMoves(double* cell) const;
   double Spread(double* cell, const VekMathSmallLu& lu, double* rows, int& widest) const;
-  bool Newton(double* x, bool partner = true);
-  bool Add(const VekMathBoxNewton& newton, const double* x);
-  void FollowFold(Root root);
+  void Newton(double* x);
+  void Take(const VekMathBoxNewton& newton, const double* x);
+  bool Add(const VekMathBoxNewton& newton, const double* x, bool exact);
+  struct Fold {
+    double vertex, half;  // along the direction, in units of the box; half < 0: no zeros
+    double direction[kRoom];
+  };
+  bool FindFold(const double* x, Fold& fold);
   bool IsExplained(double* cell) const;
   bool IsContinuum();
   double Distance(const double* a, const double* b) const {
@@ -171,20 +178,31 @@ void Search::FirstCells() {
   }
 }
 
-// Whether some equation keeps its sign: its value at the centre exceeds what its derivatives can change.
+// Whether some equation keeps its sign: its value at the centre exceeds what its slopes can change. Where the samples
+// know the slopes, these are the centre's and half of what the others differ from them, as for a parabola.
 bool Search::IsEmptyBySamples(double* cell) const {
   const double* centre = Centre(cell);
   for (int i = 0; i < n_; ++i) {
-    double reach = 0;
+    double straight = 0, bent = 0, steepest = 0, hidden = 0;
     for (int k = 0; k < n_; ++k) {
-      double slope = std::fabs(centre[n_ + i * n_ + k]);
-      for (int s = 0; s < corners_; ++s) slope = std::max(slope, std::fabs(Sample(cell, s)[n_ + i * n_ + k]));
-      reach += slope * 0.5 * (High(cell)[k] - Low(cell)[k]);
+      const double half = 0.5 * (High(cell)[k] - Low(cell)[k]), own = centre[n_ + i * n_ + k];
+      double least = own, most = own, sum = 0;
+      for (int s = 0; s < corners_; ++s) {
+        const double slope = Sample(cell, s)[n_ + i * n_ + k];
+        least = std::min(least, slope);
+        most = std::max(most, slope);
+        sum += slope;
+      }
+      straight += std::fabs(own) * half;
+      bent += std::max(most - own, own - least) * half;
+      steepest += std::max(std::fabs(least), std::fabs(most)) * half;
+      hidden += std::fabs(own - sum / corners_) * half;
     }
+    const double reach = hidden <= kResolved * steepest ? straight + kSafety * 0.5 * bent : kSafety * steepest;
     // Rounding of the values must not separate a cell that touches a root.
     double size = 0;
     for (int s = 0; s < corners_; ++s) size = std::max(size, std::fabs(Sample(cell, s)[i]));
-    if (!(std::fabs(centre[i]) > kSafety * reach + 1e-12 * size)) continue;
+    if (!(std::fabs(centre[i]) > reach + 1e-12 * size)) continue;
     bool oneSign = true;
     for (int s = 0; s < corners_ && oneSign; ++s) oneSign = Sample(cell, s)[i] * centre[i] > 0;
     if (oneSign) return true;
@@ -215,14 +233,23 @@ bool Search::IsResolved(double* cell) const {
 // Largest row sum of |I - C J| over the samples, C the inverse Jacobian of the centre, unknowns measured by the cell.
 // `rows` receives the row sums, `widest` the unknown along which the Jacobian varies most.
 double Search::Spread(double* cell, const VekMathSmallLu& lu, double* rows, int& widest) const {
-  double deviation[kRoom * kRoom] = {}, column[kRoom];
+  double deviation[kRoom * kRoom] = {}, inverse[kRoom * kRoom], column[kRoom];
+  for (int k = 0; k < n_; ++k) {
+    std::fill_n(column, n_, 0.0);
+    column[k] = 1;
+    lu.Solve(column, column);
+    for (int i = 0; i < n_; ++i) inverse[i * n_ + k] = column[i];
+  }
   const double* centre = Centre(cell) + n_;
   for (int s = 0; s < corners_; ++s) {
     const double* J = Sample(cell, s) + n_;
-    for (int k = 0; k < n_; ++k) {
-      for (int i = 0; i < n_; ++i) column[i] = J[i * n_ + k] - centre[i * n_ + k];
-      lu.Solve(column, column);
-      for (int i = 0; i < n_; ++i) deviation[i * n_ + k] = std::max(deviation[i * n_ + k], std::fabs(column[i]));
+    double change[kRoom * kRoom];
+    for (int i = 0; i < n_ * n_; ++i) change[i] = J[i] - centre[i];
+    for (int i = 0; i < n_; ++i) {
+      double row[kRoom] = {};
+      for (int j = 0; j < n_; ++j)
+        for (int k = 0; k < n_; ++k) row[k] += inverse[i * n_ + j] * change[j * n_ + k];
+      for (int k = 0; k < n_; ++k) deviation[i * n_ + k] = std::max(deviation[i * n_ + k], std::fabs(row[k]));
     }
   }
   double largest = 0, along[kRoom] = {};
@@ -281,7 +308,8 @@ void Search::Halve(const std::vector<double>& source, int k) {
   EvaluateCentre(halves[1]);
 }
 
-bool Search::Add(const VekMathBoxNewton& newton, const double* x) {
+// `exact`: the root is known to rounding. Multiple ones are found to half the digits only.
+bool Search::Add(const VekMathBoxNewton& newton, const double* x, bool exact) {
   Root root;
   std::copy_n(x, n_, root.x);
   root.norm = VekMathDot(n_, newton.f, newton.f);
@@ -289,8 +317,7 @@ bool Search::Add(const VekMathBoxNewton& newton, const double* x) {
   for (Root& known : roots) {
     bool same = true;
     for (int k = 0; k < n_ && same; ++k) same = std::fabs(known.x[k] - x[k]) <= options_.distance;
-    // Multiple roots are found to half the digits only.
-    if (!same && known.flatness < kSingular && root.flatness < kSingular) same = Distance(known.x, x) < 1e-5;
+    if (!same && !exact && known.flatness < kSingular && root.flatness < kSingular) same = Distance(known.x, x) < 1e-5;
     if (!same && Distance(known.x, x) < 1e-10) same = true;
     if (!same) continue;
     if (root.norm < known.norm) {
@@ -300,66 +327,85 @@ bool Search::Add(const VekMathBoxNewton& newton, const double* x) {
     }
     return false;
   }
-  double a[kRoom * kRoom], w[kRoom], v[kRoom * kRoom];
-  for (int i = 0; i < n_; ++i) {
-    double largest = DBL_MIN;
-    for (int k = 0; k < n_; ++k)
-      largest = std::max(largest, std::fabs(a[i * n_ + k] = newton.J[i * n_ + k] * Width(k)));
-    for (int k = 0; k < n_; ++k) a[i * n_ + k] /= largest;
-  }
-  VekMathSmallSvd(n_, n_, a, w, v);
-  for (int k = 0; k < n_; ++k) root.direction[k] = v[k * n_ + n_ - 1];
   roots.push_back(root);
   return true;
 }
 
-bool Search::Newton(double* x, bool partner) {
+void Search::Newton(double* x) {
   VekMathBoxNewton newton;
   newton.Run(p_, low_, high_, x);
-  if (!newton.solved) return false;
-  if (Add(newton, x) && partner && newton.flatness < kFold) FollowFold(roots.back());
-  return true;
+  if (newton.solved) Take(newton, x);
 }
 
-// Along the flattest direction the residual is close to a parabola, whose second zero starts the search for the
-// partner.
-void Search::FollowFold(Root root) {
-  constexpr double h = 1e-4;  // in units of the box: balances rounding and the change of the second derivative
-  double plus[kRoom], minus[kRoom], f[kRoom], Jp[kRoom * kRoom], Jm[kRoom * kRoom], J[kRoom * kRoom];
-  for (int k = 0; k < n_; ++k) {
-    plus[k] = root.x[k] + h * root.direction[k] * Width(k);
-    minus[k] = root.x[k] - h * root.direction[k] * Width(k);
+// Where the Jacobian is flat two roots may lie close together, the solutions of a parabola along the flattest
+// direction. The point found is one of them, or the fold between them if the equations are small enough there.
+void Search::Take(const VekMathBoxNewton& newton, const double* x) {
+  constexpr double kFar = 0.15;  // in units of the box
+  Fold fold;
+  if (newton.flatness >= kFold || !FindFold(x, fold) || !(std::fabs(fold.vertex) < kFar)) {
+    Add(newton, x, false);
+    return;
   }
-  p_.Eval(root.x, f, J);
-  p_.Eval(plus, f, Jp);
-  p_.Eval(minus, f, Jm);
-  // The left vector that belongs to the flattest direction: the one orthogonal to the images of all others.
-  double a[kRoom * kRoom], w[kRoom], v[kRoom * kRoom];
+  double breadth = 0;
+  for (int k = 0; k < n_; ++k) breadth = std::max(breadth, 2 * fold.half * std::fabs(fold.direction[k]) * Width(k));
+  if (!(breadth > options_.distance)) {  // touching
+    Add(newton, x, false);
+    return;
+  }
+  const bool isRoot = std::fabs(std::fabs(fold.vertex) - fold.half) < 0.1 * fold.half;
+  if (isRoot && !Add(newton, x, true)) return;
+  for (const double side : {-1.0, 1.0}) {
+    if (isRoot && side * fold.vertex < 0) continue;  // the point itself
+    for (const double factor : {1.0, 1.5, 0.7}) {
+      VekMathBoxNewton other;
+      double at[kRoom];
+      for (int k = 0; k < n_; ++k)
+        at[k] = std::clamp(x[k] + factor * (fold.vertex + side * fold.half) * fold.direction[k] * Width(k), low_[k],
+                           high_[k]);
+      other.Run(p_, low_, high_, at);
+      if (other.solved && Add(other, at, true)) break;
+    }
+  }
+}
+
+bool Search::FindFold(const double* x, Fold& fold) {
+  constexpr double h = 1e-4;        // in units of the box: balances rounding and the change of the second derivative
+  constexpr double kNoise = 2e-14;  // twice the parabola's height between its zeros, below which they are no two
+  double f[kRoom], J[kRoom * kRoom], a[kRoom * kRoom], w[kRoom], v[kRoom * kRoom], factors[kRoom];
+  p_.Eval(x, f, J);
   for (int i = 0; i < n_; ++i) {
     double largest = DBL_MIN;
     for (int k = 0; k < n_; ++k) largest = std::max(largest, std::fabs(J[i * n_ + k] * Width(k)));
-    for (int k = 0; k < n_; ++k) a[k * n_ + i] = J[i * n_ + k] * Width(k) / largest;
-    for (int k = 0; k < n_; ++k) Jp[i * n_ + k] /= largest, Jm[i * n_ + k] /= largest;
+    factors[i] = 1 / largest;
+    for (int k = 0; k < n_; ++k) a[i * n_ + k] = J[i * n_ + k] * Width(k) * factors[i];
   }
   VekMathSmallSvd(n_, n_, a, w, v);
-  double slope = 0, bend = 0;
-  for (int i = 0; i < n_; ++i)
-    for (int k = 0; k < n_; ++k) {
-      const double left = v[i * n_ + n_ - 1], right = root.direction[k];
-      slope += left * a[k * n_ + i] * right;
-      bend += left * (Jp[i * n_ + k] - Jm[i * n_ + k]) * Width(k) * right / (2 * h);
-    }
-  if (!(std::fabs(bend) > 1e-12)) return;
-  const double s = -2 * slope / bend;
-  if (!(std::fabs(s) < 0.3) || std::fabs(s) < 1e-9) return;
-  for (const double factor : {1.0, 1.5, 0.7}) {
-    double x[kRoom];
-    for (int k = 0; k < n_; ++k)
-      x[k] = std::clamp(root.x[k] + factor * s * root.direction[k] * Width(k), low_[k], high_[k]);
-    const size_t before = roots.size();
-    Newton(x, false);
-    if (roots.size() > before) return;
+  double at[2][kRoom], moved[2][kRoom * kRoom], transposed[kRoom * kRoom], unused[kRoom];
+  for (int k = 0; k < n_; ++k) {
+    fold.direction[k] = v[k * n_ + n_ - 1];
+    at[0][k] = x[k] + h * fold.direction[k] * Width(k);
+    at[1][k] = x[k] - h * fold.direction[k] * Width(k);
   }
+  for (int i = 0; i < 2; ++i) p_.Eval(at[i], unused, moved[i]);
+  // The left vector that belongs to the flattest direction: the one orthogonal to the images of all others.
+  for (int i = 0; i < n_; ++i)
+    for (int k = 0; k < n_; ++k) transposed[k * n_ + i] = a[i * n_ + k];
+  VekMathSmallSvd(n_, n_, transposed, w, v);
+  double value = 0, slope = 0, bend = 0;
+  for (int i = 0; i < n_; ++i) {
+    const double left = v[i * n_ + n_ - 1];
+    value += left * f[i] * factors[i];
+    for (int k = 0; k < n_; ++k) {
+      const double change = (moved[0][i * n_ + k] - moved[1][i * n_ + k]) * Width(k) * factors[i] / (2 * h);
+      slope += left * a[i * n_ + k] * fold.direction[k];
+      bend += left * change * fold.direction[k];
+    }
+  }
+  if (!(std::fabs(bend) > 1e-12)) return false;
+  fold.vertex = -slope / bend;
+  const double square = fold.vertex * fold.vertex - 2 * value / bend;
+  fold.half = std::fabs(bend) * square > kNoise ? std::sqrt(square) : -1;
+  return true;
 }
 
 // A small cell beside a known root where the Jacobian is singular, or nearly so: the fold was followed from there.
@@ -420,10 +466,13 @@ void Search::Treat(std::vector<double>& storage) {
     int along = widest;
     const double spread = Spread(cell, lu, rows, along);
     lu.Solve(Centre(cell), step);
-    bool away = false;  // a root inside would need a longer way than the cell offers
+    // On the way to a root the Jacobian differs from the centre's by half as much as at the border, when it changes
+    // evenly: that is how far the root may lie from where the centre's leads. More than that, and it is not here.
+    const double part = spread < kEven ? kHalfway : 1;
+    bool away = false;
     for (int k = 0; k < n_ && !away; ++k) {
       const double half = 0.5 * (High(cell)[k] - Low(cell)[k]);
-      away = std::fabs(step[k]) > half * (1 + rows[k]) * (1 + 1e-9) + 1e-12 * (std::fabs(x[k]) + Width(k));
+      away = std::fabs(step[k]) > half * (1 + part * rows[k]) * (1 + 1e-9) + 1e-12 * (std::fabs(x[k]) + Width(k));
     }
     if (away && spread < DBL_MAX && IsResolved(cell)) return;
     if (spread < kInjective) {
@@ -437,7 +486,7 @@ void Search::Treat(std::vector<double>& storage) {
       }
       VekMathBoxNewton newton;
       newton.Run(p_, low, high, x);
-      if (newton.solved && Add(newton, x) && newton.flatness < kFold) FollowFold(roots.back());
+      if (newton.solved) Take(newton, x);
       return;
     }
     if ((High(cell)[along] - Low(cell)[along]) > 0.25 * size * Width(along)) widest = along;
@@ -463,10 +512,11 @@ VekMathDiagnostic Search::Run() {
   FirstCells();
   std::vector<double> cell(static_cast<size_t>(cellSize_));
   int treated = 0;
-  const int budget = kMaxCells + static_cast<int>(stack_.size() / cellSize_);
+  const int first = kMaxCells + static_cast<int>(stack_.size() / cellSize_);
   while (!stack_.empty() && !continuum_ && static_cast<int>(roots.size()) <= options_.maxRoots) {
     std::copy(stack_.end() - cellSize_, stack_.end(), cell.begin());
     stack_.resize(stack_.size() - cellSize_);
+    const int budget = first + kCellsOfARoot * static_cast<int>(roots.size());
     if (++treated <= budget) {
       Treat(cell);
       continue;
