@@ -1,6 +1,5 @@
 #include "pelmora/projection/VekEquationProjectionPtCrv.h"
 
-#include <algorithm>
 #include <array>
 #include <cstring>
 #include <memory>
@@ -8,7 +7,6 @@
 #include "VekCurve.h"
 #include "VekFunctionXReader.h"
 #include "VekMathBernstein.h"
-#include "VekMathBernsteinKernel.h"
 #include "VekMathFunctionDomainType.h"
 #include "VekMathInterval.h"
 #include "VekMathPoint.h"
@@ -119,41 +117,14 @@ VekMathInterval VekEquationProjectionPtCrv::EvalSecondDeriv(const VekMathInterva
   return sum;
 }
 
-namespace {
-
-// The derivative of a form over an interval of that length: of a quotient n / d, (n' d - n d') / d^2.
-bool Differentiate(const VekMathBernstein& form, double length, VekMathBernstein& slope) {
-  const int n = form.degree;
-  double dn[VekBernstein::kMaxDegree + 1];
-  VekBernstein::Derivative(form.num, n, dn);
-  const int m = std::max(n - 1, 0);
-  if (form.IsPolynomial()) {
-    std::copy_n(dn, m + 1, slope.num);
-    slope.degree = m;
-  } else {
-    if (2 * n > VekBernstein::kMaxDegree) return false;
-    double dd[VekBernstein::kMaxDegree + 1], other[VekBernstein::kMaxDegree + 1];
-    VekBernstein::Derivative(form.den, n, dd);
-    VekBernstein::Product(dn, m, form.den, n, slope.num);
-    VekBernstein::Product(form.num, n, dd, m, other);
-    for (int i = 0; i <= m + n; ++i) slope.num[i] -= other[i];
-    VekBernstein::Elevate(slope.num, m + n, 2 * n, slope.num);
-    VekBernstein::Product(form.den, n, form.den, n, slope.den);
-    slope.degree = slope.denDegree = 2 * n;
-  }
-  slope.error = 2.0 * n * n * form.error;  // by Markov's inequality, for an error that is itself smooth
-  slope.Scale(1 / length);
-  return true;
-}
-
-}  // namespace
-
 bool VekEquationProjectionPtCrv::GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const {
-  const double length = interval.Length();
-  if (!isComplete_ || !(length > 0)) return false;
+  if (!isComplete_) return false;
   for (int i = 0; i < 3; ++i) {
-    VekMathBernstein part, slope;
-    if (!c_[i].GetBernstein(interval, part) || !Differentiate(part, -length, slope)) return false;
+    VekMathBernstein part;
+    if (!c_[i].GetBernstein(interval, part)) return false;
+    VekMathBernstein slope = part;
+    if (!slope.Differentiate(interval.Length())) return false;
+    slope.Scale(-1);
     part.AddConstant(-p_[i]);
     if (!part.Multiply(slope)) return false;
     if (i == 0)

@@ -159,6 +159,33 @@ bool VekMathBernstein::Divide(const VekMathBernstein& other) {
   return std::isfinite(error);
 }
 
+bool VekMathBernstein::Differentiate(double length) {
+  const int n = degree, m = std::max(n - 1, 0);
+  if (!(length > 0)) return false;
+  if (IsPolynomial()) {
+    VekBernstein::Derivative(num, n, num);
+    degree = m;
+  } else {  // (n' d - n d') / d^2
+    const int k = denDegree, size = n + k;
+    if (std::max(size, 2 * k) > kMaxDegree) return false;
+    double dn[kMaxDegree + 1], dd[kMaxDegree + 1], a[kMaxDegree + 1], b[kMaxDegree + 1];
+    VekBernstein::Derivative(num, n, dn);
+    VekBernstein::Derivative(den, k, dd);
+    VekBernstein::Product(dn, m, den, k, a);
+    VekBernstein::Product(num, n, dd, std::max(k - 1, 0), b);
+    const int high = std::max(size, 2 * k);
+    VekBernstein::Elevate(a, m + k, high, num);
+    VekBernstein::Elevate(b, n + std::max(k - 1, 0), high, b);
+    for (int i = 0; i <= high; ++i) num[i] -= b[i];
+    VekBernstein::Product(den, k, den, k, a);
+    VekBernstein::Elevate(a, 2 * k, high, den);
+    degree = denDegree = high;
+  }
+  error *= 2.0 * std::max(1, n * n);  // by Markov's inequality, for an error that is itself smooth
+  Scale(1 / length);
+  return std::isfinite(error);
+}
+
 void VekMathBernstein::Restrict(double a, double b) {
   const auto restrict = [a, b](double* c, int n) {
     double left[kMaxDegree + 1], right[kMaxDegree + 1];

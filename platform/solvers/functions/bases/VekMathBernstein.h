@@ -37,6 +37,7 @@ struct PELMORA_EXPORT VekMathBernstein {
   bool Multiply(const VekMathBernstein& other);
   bool Square();
   bool Divide(const VekMathBernstein& other);
+  bool Differentiate(double length);  // by the variable of an interval of that length
   // The form over the part [a, b] of the unit interval; a > b reverses it. Parts outside [0, 1] are extrapolated.
   void Restrict(double a, double b);
 

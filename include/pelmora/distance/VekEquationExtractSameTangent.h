@@ -1,0 +1,38 @@
+#pragma once
+
+#include "VekMathBasisFunctionX.h"
+#include "VekMathVector.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekCurve;
+
+// D * C'(t) on one arc of a curve: null where the tangent is perpendicular to the direction D. The coordinate functions
+// are the curve's: lock the curve as long as this function is used.
+class PELMORA_EXPORT VekEquationExtractSameTangent : public VekMathBasisFunctionX {
+ public:
+  static VekEquationExtractSameTangent* Create(VekSoftwareConfiguration* configuration, const VekMathVector& direction,
+                                               const VekCurve* curve, int arc);  // null without a curve
+
+  const char* IsA() const override { return "VekEquationExtractSameTangent"; }
+  bool IsAKindOf(const char* name) const override;
+  bool IsOption(int options) const override { return (options & 0x77) == 0x77; }
+  using VekMathBasisFunctionX::Eval;
+  using VekMathBasisFunctionX::EvalFirstDeriv;
+  using VekMathBasisFunctionX::EvalSecondDeriv;
+  double Eval(const double& t) const override;
+  void Eval(const double& t, int options, double* f, double* df, double* d2f) const override;
+  VekMathInterval Eval(const VekMathInterval& t) const override;
+  double EvalFirstDeriv(const double& t) const override;
+  VekMathInterval EvalFirstDeriv(const VekMathInterval& t) const override;
+  double EvalSecondDeriv(const double& t) const override;
+  VekMathInterval EvalSecondDeriv(const VekMathInterval& t) const override;
+  bool GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const override;
+  VekMathFunctionX* Duplicate() const override { return new VekEquationExtractSameTangent(*this); }
+
+ private:
+  using VekMathBasisFunctionX::VekMathBasisFunctionX;
+  VekEquationExtractSameTangent(const VekEquationExtractSameTangent&) = default;
+  const VekMathFunctionX* c_[3];
+  VekMathVector direction_;
+  VekConfigurationRef configuration_;
+};

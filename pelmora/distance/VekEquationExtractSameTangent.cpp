@@ -1,0 +1,86 @@
+#include "pelmora/distance/VekEquationExtractSameTangent.h"
+
+#include <memory>
+
+#include "VekCurve.h"
+#include "VekMathBernstein.h"
+#include "VekMathInterval.h"
+#include "VekOzmnull.h"
+#include "VekSoftwareConfiguration.h"
+
+VekEquationExtractSameTangent* VekEquationExtractSameTangent::Create(VekSoftwareConfiguration* configuration,
+                                                                     const VekMathVector& direction,
+                                                                     const VekCurve* curve, int arc) {
+  if (!curve) {
+    VekOzmnull();
+    return nullptr;
+  }
+  std::unique_ptr<VekEquationExtractSameTangent> made(
+      new VekEquationExtractSameTangent(curve->GetToleranceObject(), 0, 1));
+  curve->GetArcEquation(arc, made->c_[0], made->c_[1], made->c_[2]);
+  made->direction_ = direction;
+  made->configuration_ = VekConfigurationRef(configuration);
+  return made.release();
+}
+
+bool VekEquationExtractSameTangent::IsAKindOf(const char* name) const {
+  return SameName(name, IsA()) || VekMathBasisFunctionX::IsAKindOf(name);
+}
+
+double VekEquationExtractSameTangent::Eval(const double& t) const {
+  double sum = 0;
+  for (int i = 0; i < 3; ++i) sum += direction_[i] * c_[i]->EvalFirstDeriv(t);
+  return sum;
+}
+
+double VekEquationExtractSameTangent::EvalFirstDeriv(const double& t) const {
+  double sum = 0;
+  for (int i = 0; i < 3; ++i) sum += direction_[i] * c_[i]->EvalSecondDeriv(t);
+  return sum;
+}
+
+double VekEquationExtractSameTangent::EvalSecondDeriv(const double& t) const {
+  double sum = 0;
+  for (int i = 0; i < 3; ++i) sum += direction_[i] * c_[i]->EvalThirdDeriv(t);
+  return sum;
+}
+
+void VekEquationExtractSameTangent::Eval(const double& t, int options, double* f, double* df, double* d2f) const {
+  double value = 0, slope = 0;
+  for (int i = 0; i < 3 && options & 3; ++i) {
+    double c, dc, d2c = 0;
+    c_[i]->Eval(t, options & 2 ? 7 : 3, &c, &dc, &d2c);
+    value += direction_[i] * dc, slope += direction_[i] * d2c;
+  }
+  if (options & 1 && f) *f = value;
+  if (options & 2 && df) *df = slope;
+  if (options & 4 && d2f) *d2f = EvalSecondDeriv(t);
+}
+
+VekMathInterval VekEquationExtractSameTangent::Eval(const VekMathInterval& t) const {
+  VekMathInterval sum(0, 0);
+  for (int i = 0; i < 3; ++i) sum = sum + direction_[i] * c_[i]->EvalFirstDeriv(t);
+  return sum;
+}
+
+VekMathInterval VekEquationExtractSameTangent::EvalFirstDeriv(const VekMathInterval& t) const {
+  VekMathInterval sum(0, 0);
+  for (int i = 0; i < 3; ++i) sum = sum + direction_[i] * c_[i]->EvalSecondDeriv(t);
+  return sum;
+}
+
+VekMathInterval VekEquationExtractSameTangent::EvalSecondDeriv(const VekMathInterval& t) const {
+  VekMathInterval sum(0, 0);
+  for (int i = 0; i < 3; ++i) sum = sum + direction_[i] * c_[i]->EvalThirdDeriv(t);
+  return sum;
+}
+
+bool VekEquationExtractSameTangent::GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const {
+  out.SetConstant(0);
+  for (int i = 0; i < 3; ++i) {
+    VekMathBernstein part;
+    if (direction_[i] == 0) continue;
+    if (!c_[i]->GetBernstein(interval, part) || !out.Add(part, direction_[i])) return false;
+  }
+  return out.Differentiate(interval.Length());
+}

@@ -1,0 +1,123 @@
+#include "pelmora/distance/VekEquationExtractSameTangent3D.h"
+
+#include <memory>
+
+#include "VekCurve.h"
+#include "VekMathBernstein.h"
+#include "VekMathInterval.h"
+#include "VekOzmnull.h"
+#include "VekSoftwareConfiguration.h"
+
+VekEquationExtractSameTangent3D* VekEquationExtractSameTangent3D::Create(VekSoftwareConfiguration* configuration,
+                                                                         const VekMathVector& direction,
+                                                                         const VekCurve* curve, int arc) {
+  if (!curve) {
+    VekOzmnull();
+    return nullptr;
+  }
+  std::unique_ptr<VekEquationExtractSameTangent3D> made(
+      new VekEquationExtractSameTangent3D(curve->GetToleranceObject(), 0, 1));
+  curve->GetArcEquation(arc, made->c_[0], made->c_[1], made->c_[2]);
+  made->direction_ = direction;
+  made->configuration_ = VekConfigurationRef(configuration);
+  return made.release();
+}
+
+bool VekEquationExtractSameTangent3D::IsAKindOf(const char* name) const {
+  return SameName(name, IsA()) || VekMathBasisFunctionX::IsAKindOf(name);
+}
+
+// Each order needs the next one of the curve.
+bool VekEquationExtractSameTangent3D::IsOption(int options) const {
+  if (options == 0) return true;
+  if (options & 0x88 || !(options & 0xFF)) return false;
+  const int needed = (options & 0xFF) << 1;
+  for (const VekMathFunctionX* c : c_)
+    if (needed & ~VekMathNativeOptions(*c)) return false;
+  return true;
+}
+
+double VekEquationExtractSameTangent3D::Eval(const double& t) const {
+  double f;
+  Eval(t, 1, &f, nullptr, nullptr);
+  return f;
+}
+
+double VekEquationExtractSameTangent3D::EvalFirstDeriv(const double& t) const {
+  double df;
+  Eval(t, 2, nullptr, &df, nullptr);
+  return df;
+}
+
+double VekEquationExtractSameTangent3D::EvalSecondDeriv(const double& t) const {
+  double d2f;
+  Eval(t, 4, nullptr, nullptr, &d2f);
+  return d2f;
+}
+
+void VekEquationExtractSameTangent3D::Eval(const double& t, int options, double* f, double* df, double* d2f) const {
+  VekMathVector slope[3];  // C', C'', C'''
+  for (int i = 0; i < 3; ++i) {
+    double c;
+    c_[i]->Eval(t, options & 6 ? 7 : 3, &c, &slope[0][i], &slope[1][i]);
+    if (options & 4) slope[2][i] = c_[i]->EvalThirdDeriv(t);
+  }
+  const VekMathVector w = direction_ ^ slope[0], dw = direction_ ^ slope[1];
+  if (options & 1 && f) *f = w * w;
+  if (options & 2 && df) *df = 2 * (w * dw);
+  if (options & 4 && d2f) *d2f = 2 * (dw * dw + w * (direction_ ^ slope[2]));
+}
+
+VekMathInterval VekEquationExtractSameTangent3D::Eval(const VekMathInterval& t) const {
+  VekMathInterval f;
+  Eval(t, 16, &f, nullptr, nullptr);
+  return f;
+}
+
+VekMathInterval VekEquationExtractSameTangent3D::EvalFirstDeriv(const VekMathInterval& t) const {
+  VekMathInterval df;
+  Eval(t, 32, nullptr, &df, nullptr);
+  return df;
+}
+
+VekMathInterval VekEquationExtractSameTangent3D::EvalSecondDeriv(const VekMathInterval& t) const {
+  VekMathInterval d2f;
+  Eval(t, 64, nullptr, nullptr, &d2f);
+  return d2f;
+}
+
+void VekEquationExtractSameTangent3D::Eval(const VekMathInterval& t, int options, VekMathInterval* f,
+                                           VekMathInterval* df, VekMathInterval* d2f) const {
+  VekMathInterval slope[3][3];  // C', C'', C''' by coordinate
+  for (int i = 0; i < 3; ++i) {
+    slope[0][i] = c_[i]->EvalFirstDeriv(t);
+    if (options & 96) slope[1][i] = c_[i]->EvalSecondDeriv(t);
+    if (options & 64) slope[2][i] = c_[i]->EvalThirdDeriv(t);
+  }
+  VekMathInterval value(0, 0), first(0, 0), second(0, 0);
+  for (int i = 0; i < 3; ++i) {
+    const int j = (i + 1) % 3, k = (i + 2) % 3;
+    const auto cross = [&](const VekMathInterval s[3]) { return direction_[j] * s[k] - direction_[k] * s[j]; };
+    const VekMathInterval w = cross(slope[0]), dw = cross(slope[1]);
+    value = value + w * w;
+    first = first + w * dw;
+    second = second + dw * dw + w * cross(slope[2]);
+  }
+  if (options & 16 && f) *f = value;
+  if (options & 32 && df) *df = 2. * first;
+  if (options & 64 && d2f) *d2f = 2. * second;
+}
+
+bool VekEquationExtractSameTangent3D::GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const {
+  VekMathBernstein slope[3];
+  for (int i = 0; i < 3; ++i)
+    if (!c_[i]->GetBernstein(interval, slope[i]) || !slope[i].Differentiate(interval.Length())) return false;
+  out.SetConstant(0);
+  for (int i = 0; i < 3; ++i) {
+    const int j = (i + 1) % 3, k = (i + 2) % 3;
+    VekMathBernstein w = slope[k];
+    w.Scale(direction_[j]);
+    if (!w.Add(slope[j], -direction_[k]) || !w.Square() || !out.Add(w)) return false;
+  }
+  return true;
+}
