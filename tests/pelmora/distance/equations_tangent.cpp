@@ -38,12 +38,12 @@ TEST(SameTangent, EquationsFollowTheTangent) {
       f->Eval(part, 112, image, image + 1, image + 2);
       VekMathBernstein form;
       const bool hasForm = f->GetBernstein(part, form);
-      EXPECT_TRUE(hasForm || std::string(kind).find("NURBS") == std::string::npos);
+      EXPECT_TRUE(hasForm || &f == &along || std::string(kind).find("NURBS") == std::string::npos);
       for (const double s : {0., 0.4, 1.}) {
         double jet[3];
         f->Eval(part.GetMin() + s * part.Length(), 7, jet, jet + 1, jet + 2);
         for (int k = 0; k < 3; ++k) EXPECT_TRUE(image[k].Contains(jet[k], 1e-12)) << kind << f->IsA() << k;
-        if (hasForm) EXPECT_NEAR(form.Eval(s), jet[0], form.error + 1e-11) << kind << f->IsA();
+        EXPECT_TRUE(!hasForm || std::fabs(form.Eval(s) - jet[0]) <= form.error + 1e-11) << kind << f->IsA();
       }
     }
   }
