@@ -5,6 +5,7 @@
 #include "pelmora/distance/VekPtSur.h"
 
 class VekPtSurSearch;
+struct VekPtSurPlace;
 
 // The solver for surfaces without a closed form: the nearest place of a point, or all places where the distance is
 // least in its neighbourhood, within the limits and on them.
@@ -29,6 +30,8 @@ class PELMORA_EXPORT VekAnalysisPtSurGen : public VekPtSur {
   int RunOperator() override;
 
  private:
+  void Keep(const VekPtSurPlace& place);  // what the options let pass
+
   std::unique_ptr<VekPtSurSearch> search_;  // made by the first run
   int diagnostic_ = 0;
 };

@@ -35,6 +35,10 @@ void VekProcOffsetSurface::Update(int, int, int, int) {
 unsigned VekProcOffsetSurface::GetChangeCounter() const {
   return VekSurface::GetChangeCounter() + base_->GetChangeCounter();
 }
+int VekProcOffsetSurface::GetContinuityInPatch(int i, int j) const {
+  const int base = base_->GetContinuityInPatch(i, j);  // the normal takes one order
+  return base >= 3 ? base : std::max(base - 1, 0);
+}
 const VekKnotVector* VekProcOffsetSurface::GetKnotVectorU() const { return base_->GetKnotVectorU(); }
 const VekKnotVector* VekProcOffsetSurface::GetKnotVectorV() const { return base_->GetKnotVectorV(); }
 double VekProcOffsetSurface::GetPeriodU() const { return base_->GetPeriodU(); }
@@ -65,18 +69,20 @@ void VekProcOffsetSurface::EvalJet(int i, int j, double u, double v, int order, 
 
 namespace {
 
-// The border of a patch that a rectangle touches and along which the base has no normal: 1 and 2 for u low and high, 3
-// and 4 for v; 0 when there is none.
-int FindCollapsedBorder(const VekSurface& base, int i, int j, const VekMathInterval& u, const VekMathInterval& v) {
+// The border of a patch that a rectangle is close to, for its size, and along which the base has no normal: 1 and 2 for u
+// low and high, 3 and 4 for v; 0 when there is none. `at` gets its value.
+int FindCollapsedBorder(const VekSurface& base, int i, int j, const VekMathInterval& u, const VekMathInterval& v,
+                        double& at) {
   VekSurLimits patch;
   base.GetPatchLimits(i, j, patch);
   if (patch.IsEmpty()) return 0;
   double x[4];
   patch.GetExtremities(x[0], x[2], x[1], x[3]);
-  const double epsilon[2] = {1e-12 * (x[1] - x[0]), 1e-12 * (x[3] - x[2])};
-  const bool touches[4] = {u.GetMin() <= x[0] + epsilon[0], u.GetMax() >= x[1] - epsilon[0],
-                           v.GetMin() <= x[2] + epsilon[1], v.GetMax() >= x[3] - epsilon[1]};
+  const double near[2] = {1e-12 * (x[1] - x[0]) + 3 * u.Length(), 1e-12 * (x[3] - x[2]) + 3 * v.Length()};
+  const bool touches[4] = {u.GetMin() <= x[0] + near[0], u.GetMax() >= x[1] - near[0], v.GetMin() <= x[2] + near[1],
+                           v.GetMax() >= x[3] - near[1]};
   for (int border = 0; border < 4; ++border) {
+    at = x[border];
     bool isCollapsed = touches[border];
     for (int k = 0; k <= 3 && isCollapsed; ++k) {
       const double share = 0.3 * k;
@@ -93,9 +99,49 @@ int FindCollapsedBorder(const VekSurface& base, int i, int j, const VekMathInter
   return 0;
 }
 
+// A rectangle of parameters as jets see it: half its sides.
+struct Reach {
+  double u, v;
+};
+
+double GetSize(const VekMathInterval& x) { return std::max(std::fabs(x.GetMin()), std::fabs(x.GetMax())); }
+
+// Cuts enclosures down to what the values in the middle and the next order allow: arithmetic on intervals forgets that
+// its operands vary together, and its excess would grow with every step.
 template <int N>
-VekJet3<VekMathInterval, N> UnitOf(const VekJet3<VekMathInterval, N>& vector) {
-  return vector * vector.SquareNorm().InverseRoot();
+void Tighten(VekJet<VekMathInterval, N>& over, const VekJet<double, N>& middle, const Reach& reach) {
+  for (int n = N - 1; n >= 0; --n)
+    for (int j = 0; j <= n; ++j) {
+      const int i = n - j, k = VekJetIndex(i, j);
+      const double spread = (i + 1) * GetSize(over.c[VekJetIndex(i + 1, j)]) * reach.u +
+                            (j + 1) * GetSize(over.c[VekJetIndex(i, j + 1)]) * reach.v;
+      const double noise = 1e-13 * (std::fabs(middle.c[k]) + spread);
+      const double low = std::max(over.c[k].GetMin(), middle.c[k] - spread - noise);
+      const double high = std::min(over.c[k].GetMax(), middle.c[k] + spread + noise);
+      if (low <= high) over.c[k] = VekMathInterval(low, high);
+    }
+}
+
+template <int N>
+void Tighten(VekJet3<VekMathInterval, N>& over, const VekJet3<double, N>& middle, const Reach& reach) {
+  for (int c = 0; c < 3; ++c) Tighten(over.x[c], middle.x[c], reach);
+}
+
+// The expansions of vector / |vector|; `middle` holds those of the vector in the middle of the rectangle.
+template <int N>
+VekJet3<VekMathInterval, N> UnitOf(VekJet3<VekMathInterval, N> vector, const VekJet3<double, N>& middle,
+                                   const Reach& reach) {
+  Tighten(vector, middle, reach);
+  VekJet<VekMathInterval, N> square = vector.SquareNorm();
+  const VekJet<double, N> squareInMiddle = middle.SquareNorm();
+  if (!(squareInMiddle.c[0] > 0)) return vector * square.InverseRoot();
+  Tighten(square, squareInMiddle, reach);
+  VekJet<VekMathInterval, N> inverse = square.InverseRoot();
+  const VekJet<double, N> inverseInMiddle = squareInMiddle.InverseRoot();
+  Tighten(inverse, inverseInMiddle, reach);
+  VekJet3<VekMathInterval, N> unit = vector * inverse;
+  Tighten(unit, middle * inverseInMiddle, reach);
+  return unit;
 }
 
 }  // namespace
@@ -106,16 +152,28 @@ void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const
     constexpr int N = constant;
     VekMathInterval base[3 * VekJetSize(N + 2)];
     base_->EvalJet(i, j, u, v, N + 1, base);
-    const VekJet3<VekMathInterval, N + 1> surface(base);
+    double inMiddle[3 * VekJetSize(N + 1)];
+    base_->EvalJet(i, j, u.Middle(), v.Middle(), N + 1, inMiddle);
+    const Reach reach{0.5 * u.Length(), 0.5 * v.Length()};
+    VekJet3<VekMathInterval, N + 1> surface(base);
+    const VekJet3<double, N + 1> middle(inMiddle);
+    Tighten(surface, middle, reach);
     const VekJet3<VekMathInterval, N> cross = surface.DerivU().Cross(surface.DerivV());
+    const VekJet3<double, N> crossInMiddle = middle.DerivU().Cross(middle.DerivV());
     VekMathInterval normal[3 * VekJetSize(N)];
-    const int border = cross.SquareNorm().c[0].GetMin() > 0 ? 0 : FindCollapsedBorder(*base_, i, j, u, v);
+    // Near a border where the base has no normal, Su x Sv is small and differs much for its size.
+    const VekMathInterval square = cross.SquareNorm().c[0];
+    double at = 0;
+    const int border = square.GetMin() > 0.1 * square.GetMax() ? 0 : FindCollapsedBorder(*base_, i, j, u, v, at);
     if (border == 0) {
-      UnitOf(cross).Store(normal);
+      UnitOf(cross, crossInMiddle, reach).Store(normal);
     } else {
       // Su x Sv = (v - v0) G, and G is a mean of the derivative by v between the border and the place: its coefficients
-      // lie in the images of the next ones of Su x Sv.
-      base_->EvalJet(i, j, u, v, N + 2, base);
+      // lie in the images of the next ones of Su x Sv from the border on.
+      const auto extend = [&](const VekMathInterval& x, bool isAcross) {
+        return isAcross ? VekMathInterval(std::min(x.GetMin(), at), std::max(x.GetMax(), at)) : x;
+      };
+      base_->EvalJet(i, j, extend(u, border <= 2), extend(v, border > 2), N + 2, base);
       const VekJet3<VekMathInterval, N + 2> wider(base);
       const VekJet3<VekMathInterval, N + 1> full = wider.DerivU().Cross(wider.DerivV());
       VekJet3<VekMathInterval, N> rest;
@@ -124,10 +182,16 @@ void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const
           for (int b = 0; b <= n; ++b)
             rest.x[c].c[VekJetIndex(n - b, b)] =
                 full.x[c].c[border > 2 ? VekJetIndex(n - b, b + 1) : VekJetIndex(n - b + 1, b)];
-      (UnitOf(rest) * (border % 2 == 1 ? 1.0 : -1.0)).Store(normal);
+      // In the middle G is the quotient itself.
+      const double height = (border > 2 ? v : u).Middle() - at;
+      VekJet<double, N> quotient(0);
+      double power = 1 / height;
+      for (int n = 0; n <= N; ++n, power /= -height) quotient.c[border > 2 ? VekJetIndex(0, n) : VekJetIndex(n, 0)] = power;
+      (UnitOf(rest, crossInMiddle * quotient, reach) * (height > 0 ? 1.0 : -1.0)).Store(normal);
     }
     for (int c = 0; c < 3; ++c)  // a unit vector, whatever the arithmetic lost
       normal[c] = VekMathInterval(std::clamp(normal[c].GetMin(), -1.0, 1.0), std::clamp(normal[c].GetMax(), -1.0, 1.0));
+    surface.Store(base);
     for (int k = 0; k < 3 * VekJetSize(N); ++k) jet[k] = base[k] + offset_ * normal[k];
   });
 }

@@ -25,6 +25,7 @@ class PELMORA_EXPORT VekProcOffsetSurface : public VekSurface {
   using VekSurface::GetMaxLimits;
   void GetMaxLimits(VekSurLimits& limits) const override { limits = maxLimits_; }
   unsigned GetChangeCounter() const override;
+  int GetContinuityInPatch(int i, int j) const override;
   const VekKnotVector* GetKnotVectorU() const override;
   const VekKnotVector* GetKnotVectorV() const override;
   double GetPeriodU() const override;

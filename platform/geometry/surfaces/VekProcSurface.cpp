@@ -84,6 +84,20 @@ unsigned VekProcSurface::GetChangeCounter() const {
   return VekSurface::GetChangeCounter() + support_->GetChangeCounter();
 }
 
+int VekProcSurface::GetContinuityInPatch(int i, int j) const {
+  if (kind_ == 1) return support_->GetContinuityInPatch(i, j);
+  int least = 3, nU, nV;
+  support_->GetNumberOfPatches(nU, nV);
+  const VekSurParamReference* const below = support_->GetParamReference();
+  const int firstU = below->GetAxisU() ? below->GetAxisU()->first : 1;
+  const int firstV = below->GetAxisV() ? below->GetAxisV()->first : 1;
+  for (int a = firstU; a < firstU + nU; ++a)
+    for (int b = firstV; b < firstV + nV; ++b) least = std::min(least, support_->GetContinuityInPatch(a, b));
+  // An oblique map leads the support's patch borders through the own patches.
+  const bool isOblique = reference_->GetAxisU() == nullptr;
+  return isOblique && nU * nV > 1 ? 0 : least;
+}
+
 // The expansion in the own parameters from that in the support's: du' = a du + b dv, dv' = c du + d dv.
 template <class T>
 void VekProcSurface::Substitute(int order, const T* below, T* jet) const {

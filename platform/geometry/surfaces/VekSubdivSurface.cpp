@@ -87,6 +87,15 @@ void VekSubdivSurface::GetMaxLimits(VekSurLimits& limits) const {
                         grid.axes[1].ends.back(), GetParamReference());
 }
 
+int VekSubdivSurface::GetContinuityInPatch(int i, int j) const {
+  const VekNurbsBiparData& data = GetGrid().At(i, j).GetData();
+  int least = 3;
+  for (const VekKnotVector* const knots : {&data.u, &data.v})
+    for (int knot = 2; knot < knots->GetNumberOfKnots(); ++knot)
+      least = std::min(least, knots->GetDegree() - knots->GetKnotMultiplicity(knot));
+  return std::max(least, 0);
+}
+
 void VekSubdivSurface::EvalJet(int i, int j, double u, double v, int order, double* jet) const {
   const Grid& grid = GetGrid();
   const VekNurbsPatches& patch = grid.At(i, j);

@@ -41,6 +41,7 @@ class PELMORA_EXPORT VekSubdivSurface : public VekSurface {
 
   using VekSurface::GetMaxLimits;
   void GetMaxLimits(VekSurLimits& limits) const override;
+  int GetContinuityInPatch(int i, int j) const override;
   void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const override;
   void EvalJet(int patchU, int patchV, const VekMathInterval& u, const VekMathInterval& v, int order,
                VekMathInterval* jet) const override;

@@ -81,6 +81,9 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   virtual void GetInternalPatchLimits(int i, int j, VekSurLimits& limits) const;  // the whole knot cell
   virtual const VekKnotVector* GetKnotVectorU() const;                            // null when the kind has none
   virtual const VekKnotVector* GetKnotVectorV() const;
+  // Derivatives up to this order are continuous inside a patch; 3 where nothing lies in it. Enclosures of derivatives
+  // hold on each side of such an inner line, but they don't bound an expansion across it.
+  virtual int GetContinuityInPatch(int, int) const { return 3; }
 
   // --- Evaluation --------------------------------------------------------------------------------------------------
   // `command` is a mask of VekSurEvalCommand. The patch on record answers; outside the limits the border patch goes on.

@@ -22,6 +22,7 @@ class PELMORA_EXPORT VekWrappingSurface : public VekSurface {
                         const VekMathFunctionXY*& z) const override;
   const VekMathFunctionRN* GetImplicitEquation() const override;
   void GetPatchBox(int i, int j, VekMathBox& box) const override;
+  int GetContinuityInPatch(int i, int j) const override { return basic_->GetContinuityInPatch(i, j); }
   double GetPeriodU() const override;
   double GetPeriodV() const override;
   int GetTransformation1D(VekMathTransformation1D& u, VekMathTransformation1D& v) const override;

@@ -1,0 +1,82 @@
+#include "pelmora/distance/VekAnalysisPtSurGen.h"
+
+#include <cmath>
+
+#include "VekGeoOpTimer.h"
+#include "VekMathConstants.h"
+#include "VekOzmOutput.h"
+#include "VekOzmVersionLevels.h"
+#include "VekOzmnull.h"
+#include "VekPtSurSearch.h"
+#include "VekSoftwareConfiguration.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+
+VekAnalysisPtSurGen::VekAnalysisPtSurGen(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         const VekMathPoint& point, const VekSurface* surface)
+    : VekPtSur(factory, configuration, point, surface, true) {}
+
+VekAnalysisPtSurGen::~VekAnalysisPtSurGen() = default;
+
+const VekString* VekAnalysisPtSurGen::GetOperatorId() {
+  static const VekString id("VekAnalysisPtSurGen");
+  return &id;
+}
+
+VekGeoOpTimer* VekAnalysisPtSurGen::GetTimer() {
+  static VekGeoOpTimer timer("VekAnalysisPtSurGen");
+  return &timer;
+}
+
+void VekAnalysisPtSurGen::GetSurParam(VekSurParam& out) {
+  VekPtSur::GetSurParam(out);
+  if (GetNumberOfPoints() == 0)
+    VekOzmOutput::GetOut() << "----<VekAnalysisPtSurGen> InvalidCallToGetSurParam. NO SOLUTION------\n";
+}
+
+int VekAnalysisPtSurGen::RunOperator() {
+  ResetSolutions();
+  diagnostic_ = 0;
+  if (!surface_ || !basicSurface_) {
+    VekOzmnull();
+    return 0;
+  }
+  isAnInteriorSolution_ = !InteriorSol;
+  if (limits_.IsEmpty()) return 0;
+  if (distanceBoundMode_ && boxMode_ && !box_.IsContaining(point_, maxDistanceBound_)) return 0;
+  if (!search_) search_ = std::make_unique<VekPtSurSearch>(*basicSurface_, surface_->GetLimits());
+  double low[2], high[2];
+  limits_.GetExtremities(low[0], low[1], high[0], high[1]);
+  search_->SetLimits(low, high);
+  search_->SetMaxDistance(distanceBoundMode_ ? maxDistanceBound_ : VekMathInfinite * tolerance_->Scale());
+  if (BestSolution || FastMode || initMode_) {
+    const double start[2] = {init_.GetParamU(), init_.GetParamV()};
+    VekPtSurPlace nearest;
+    if (search_->FindNearest(point_, initMode_ ? start : nullptr, nearest)) Keep(nearest);
+  } else {
+    std::vector<VekPtSurPlace> places;
+    search_->FindAll(point_, places);
+    for (const VekPtSurPlace& place : places) Keep(place);
+  }
+  if (!search_->IsComplete()) diagnostic_ = 7;
+  return 0;
+}
+
+void VekAnalysisPtSurGen::Keep(const VekPtSurPlace& place) {
+  VekSurParam param(place.at[0], place.at[1], surface_->GetParamReference());
+  param.AttachTo(place.patch[0], place.patch[1]);
+  VekMathVector normal(1, 0, 0);
+  surface_->EvalNormal(param, normal);
+  const double distance = std::sqrt(place.squareDistance), height = (point_ - surface_->EvalPoint(param)) * normal;
+  const double epsilon = tolerance_->Epsg();
+  const short level = GetOzmLevel(configuration_.Get(), "VekAnalysisPtSurGen::RunOperator");
+  const bool isOnSurface = level >= VekOzmVersionLevel_AnalysisPtSurGen_InteriorSol && distance <= resolution_;
+  bool isPerpendicular = isOnSurface || std::fabs(std::fabs(height) - distance) <= epsilon;
+  if (InteriorSol && !isPerpendicular) {
+    // A start parameter used to be trusted: what was found from it counted, and as an interior place at first.
+    if (!initMode_ || level >= VekOzmVersionLevel_PtSur_BoundaryWithInit2_Tavix) return;
+    isPerpendicular = level < VekOzmVersionLevel_PtSur_BoundaryWithInit;
+  }
+  isAnInteriorSolution_ = isPerpendicular;
+  AddSolution(param, place.squareDistance, GetSide(height, std::max(epsilon, distance * tolerance_->RelativeEpsilon())));
+}
