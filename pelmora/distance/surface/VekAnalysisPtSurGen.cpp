@@ -11,6 +11,7 @@
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekReplayLoader.h"
 
 VekAnalysisPtSurGen::VekAnalysisPtSurGen(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                          const VekMathPoint& point, const VekSurface* surface)
@@ -80,3 +81,8 @@ void VekAnalysisPtSurGen::Keep(const VekPtSurPlace& place) {
   isAnInteriorSolution_ = isPerpendicular;
   AddSolution(param, place.squareDistance, GetSide(height, std::max(epsilon, distance * tolerance_->RelativeEpsilon())));
 }
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekAnalysisPtSurGen(VekOzmStream& stream, short level, short version) {
+  return VekLoadVekPtSur_ProjInclDist_Explicit(stream, level, version, 0);
+}
+static const VekReplayLoader loader("VekAnalysisPtSurGen", &VekLoadVekAnalysisPtSurGen);
