@@ -28,6 +28,7 @@ namespace {
 
 constexpr double kGapUnset = 1e13;  // times a squared epsilon: what the gap is before a run
 constexpr int kManyPieces = 20;     // more want a search for the place where the curves are farthest apart
+constexpr double kNearlyApart = 0.5;  // of what is allowed
 constexpr int kFewPieces = 3;       // samples at regular ratios see each of so many
 constexpr int kMostPairsToThin = 999;
 constexpr double kPairAccuracy = 0.1;  // of the resolution: what the neighbours of a pair give as well
@@ -205,10 +206,6 @@ void VekConfusionCrvCrvCx2::ComputeConfusion() {
     VekOzmnull();
     return;
   }
-  if (level_ >= VekOzmVersionLevel_ConfusionCrvCrv_PreCheck_Solver && confusionTest_ && !PreCheckConfusion()) {
-    maxSquareGap_ = tolerance_ * tolerance_;
-    return;
-  }
   const double resolution = GetTolerance().Resolution();
   if (onlyPropagation_ && IsStraight(curve1) && IsStraight(curve2)) {
     confusion_ = ComputeLinesConfusion();
@@ -216,6 +213,10 @@ void VekConfusionCrvCrvCx2::ComputeConfusion() {
     confusion_ = true;
   } else {
     if (confusionTest_ && !IsMiddleOnOther()) return;
+    if (level_ >= VekOzmVersionLevel_ConfusionCrvCrv_PreCheck_Solver && confusionTest_ && !PreCheckConfusion()) {
+      maxSquareGap_ = tolerance_ * tolerance_;
+      return;
+    }
     double t1, t2;
     confusion_ = Propagate(t1, t2, true) == VekConfusionWalk::Confused;
   }
@@ -287,14 +288,19 @@ bool VekConfusionCrvCrvCx2::SampleConfusion(const VekCurve* curve1, const VekCur
     for (const double ratio : {0.963642735, 0.146626706, 0.232204221, 0.688979076})
       if (!agreesAt(ratio)) return false;
 
-  // Regular ratios pass over the pieces of a long curve, each of which may run as it likes.
+  // Regular ratios pass over the pieces of a long curve, each of which may run as it likes. Where the curves are nearly
+  // too far apart, the worst place may lie between.
   const VekCurveStretch stretches[2] = {{*curve1, start1, end1}, {*curve2, start2, end2}};
-  for (const VekCurveStretch& stretch : stretches)
-    for (int piece = 0; piece < stretch.GetNumberOfPieces() && stretch.GetNumberOfPieces() > kFewPieces; ++piece) {
-      const double from = stretch.GetPieceStart(piece), to = stretch.GetPieceEnd(piece);
-      for (const double ratio : {0.2, 0.5, 0.8})
-        if (!agreesAt((from + ratio * (to - from)) / stretch.GetLength())) return false;
+  const bool isNearlyApart = maxSquareGap > kNearlyApart * most;
+  const int samples = isNearlyApart ? 12 : 3;
+  for (const VekCurveStretch& stretch : stretches) {
+    if (stretch.GetNumberOfPieces() <= kFewPieces && !isNearlyApart) continue;
+    for (int piece = 0; piece < stretch.GetNumberOfPieces(); ++piece) {
+      const double from = stretch.GetPieceStart(piece), length = stretch.GetPieceEnd(piece) - from;
+      for (int k = 0; k < samples && length > 0; ++k)
+        if (!agreesAt((from + k * length / samples) / stretch.GetLength())) return false;
     }
+  }
   return true;
 }
 
@@ -383,7 +389,7 @@ bool VekConfusionCrvCrvCx2::PreCheckConfusion() {
       return false;
     }
   }
-  if (worst < 0) return true;
+  if (worst < kNearlyApart * allowed) return true;  // no sign of a separation: the search would go astray
 
   const auto interval = [](const Stretch& s) {
     return VekMathInterval(std::min(s.start, s.end).GetParam(), std::max(s.start, s.end).GetParam());

@@ -8,6 +8,8 @@
 namespace {
 constexpr int kPlacesPerPiece = 3;
 constexpr double kMostTurn = 0.5;  // radians between two places
+constexpr double kNearlyApart = 0.5;   // of the squared tolerance: the worst place may lie between two stops
+constexpr double kCarefulShare = 0.2;  // of the usual steps then
 constexpr int kMostSteps = 1000000;
 constexpr int kMostIterations = 30;
 }  // namespace
@@ -25,6 +27,7 @@ void VekConfusionWalk::Stand(Walker& walker, double place) const {
   stretch.Eval(walker.piece, place, walker.point, &walker.direction, &bend);
   const double end = stretch.GetPieceEnd(walker.piece), length = end - stretch.GetPieceStart(walker.piece);
   double step = std::min(length / kPlacesPerPiece, stretch.GetLength() / places_);
+  if (isNearlyApart_) step *= kCarefulShare;
   const double squareSpeed = walker.direction.SquareNorm(), turning = (walker.direction ^ bend).Norm();
   if (squareSpeed > 0 && turning * step > kMostTurn * squareSpeed) step = kMostTurn * squareSpeed / turning;
   const double rest = end - place;
@@ -130,32 +133,48 @@ VekConfusionWalk::Outcome VekConfusionWalk::Run() {
   if (!FindStart() || !Accept(walkers_[0].point.SquareDistanceTo(walkers_[1].point))) return Apart;
   const double shortest = model_.SquareResolution();
   double share = 1;  // of the way to the next places
-  for (int step = 0; step < kMostSteps; ++step) {
+  for (int count = 0; count < kMostSteps; ++count) {
     for (const Walker& walker : walkers_)
       if (walker.at >= walker.stretch->GetLength()) return Finish();
-    double next[2], way[2];
-    VekMathPoint points[2];
+    Stop stops[2];
+    double way[2];
     for (const int i : {0, 1}) {
       const Walker& walker = walkers_[i];
-      next[i] = share < 1 ? walker.at + share * (walker.next - walker.at) : walker.next;
-      walker.stretch->Eval(walker.piece, next[i], points[i]);
-      way[i] = points[i].SquareDistanceTo(walker.point);
+      stops[i].place = share < 1 ? walker.at + share * (walker.next - walker.at) : walker.next;
+      walker.stretch->Eval(walker.piece, stops[i].place, stops[i].point);
+      way[i] = stops[i].point.SquareDistanceTo(walker.point);
     }
-    const int first = way[0] <= way[1] ? 0 : 1, other = 1 - first;
-    const Walker& follower = walkers_[other];
-    const double ratio = way[other] > 0 ? std::sqrt(way[first] / way[other]) : 1;
-    const double guess = ratio < 1 ? follower.at + ratio * (next[other] - follower.at) : next[other];
-    next[other] = FindFoot(follower, points[first], next[other], guess, points[other]);
-    if (follower.next - next[other] <= model_.MinLength()) next[other] = follower.next;  // no stop just before another
-    const double square = points[0].SquareDistanceTo(points[1]);
-    if (square > square_) {
+    const int first = way[0] <= way[1] ? 0 : 1;
+    Step step = Follow(first, stops, way);
+    if (step.square > square_ || step.place[1 - first] <= walkers_[1 - first].at) {
+      // In a tight bend the inner curve has nothing nearer ahead and would stay behind.
+      if (const Step other = Follow(1 - first, stops, way); other.square < step.square) step = other;
+    }
+    if (step.square > square_) {
       if (way[0] <= shortest && way[1] <= shortest) return Apart;
       share *= 0.5;
       continue;
     }
-    for (const int i : {0, 1}) Stand(walkers_[i], next[i]);
-    if (!Accept(square)) return Apart;
+    isNearlyApart_ = step.square > kNearlyApart * square_;
+    for (const int i : {0, 1}) Stand(walkers_[i], step.place[i]);
+    if (!Accept(step.square)) return Apart;
     share = std::min(1., 2 * share);
   }
   return Apart;
+}
+
+// One walker goes to its stop, the other one to the nearest place up to its own.
+VekConfusionWalk::Step VekConfusionWalk::Follow(int first, const Stop stops[2], const double squareWays[2]) const {
+  const int other = 1 - first;
+  const Walker& follower = walkers_[other];
+  const double to = stops[other].place;
+  const double ratio = squareWays[other] > 0 ? std::sqrt(squareWays[first] / squareWays[other]) : 1;
+  const double guess = ratio < 1 ? follower.at + ratio * (to - follower.at) : to;
+  VekMathPoint foot;
+  Step step;
+  step.place[first] = stops[first].place;
+  step.place[other] = FindFoot(follower, stops[first].point, to, guess, foot);
+  if (to - step.place[other] <= model_.MinLength()) step.place[other] = to;  // no stop just before another
+  step.square = foot.SquareDistanceTo(stops[first].point);
+  return step;
 }

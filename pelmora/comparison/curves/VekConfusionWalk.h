@@ -42,7 +42,16 @@ class VekConfusionWalk {
     VekMathPoint point;
     VekMathVector direction;
   };
+  struct Stop {
+    double place;
+    VekMathPoint point;
+  };
+  struct Step {
+    double place[2];
+    double square;  // of the distance there
+  };
   void Stand(Walker& walker, double place) const;
+  Step Follow(int first, const Stop stops[2], const double squareWays[2]) const;
   double FindFoot(const Walker& walker, const VekMathPoint& point, double to, double guess, VekMathPoint& foot) const;
   bool FindStart();
   bool Accept(double square);
@@ -53,7 +62,7 @@ class VekConfusionWalk {
   double square_;  // of the tolerance
   int places_;
   const VekTolerance& model_;
-  bool allowsShiftedStart_ = false, refusesTurningBack_ = false;
+  bool allowsShiftedStart_ = false, refusesTurningBack_ = false, isNearlyApart_ = false;
   std::vector<Pair> pairs_;
   double maxSquareGap_ = 0;
 };
