@@ -36,9 +36,7 @@ struct Meridian {
   double GetRho(double w) const { return r0 + r1 * w + (r2 != 0 ? r2 * std::cos(w) : 0); }
   double GetHeight(double w) const { return z1 * w + (r2 != 0 ? r2 * std::sin(w) : 0); }
   // The place of the whole meridian that is nearest to a point of its plane.
-  double GetNearest(double rho, double z) const {
-    return r2 != 0 ? std::atan2(z, rho - r0) : (rho - r0) * r1 + z * z1;
-  }
+  double GetNearest(double rho, double z) const { return r2 != 0 ? std::atan2(z, rho - r0) : (rho - r0) * r1 + z * z1; }
 };
 
 Meridian GetMeridian(const VekSurface* basic) {
@@ -88,12 +86,14 @@ struct VekPtSurCanonic::Search {
   Meridian meridian;
   const VekSurNaturalMap* map[2];
   double low[2], high[2], period[2];  // parameters; 0: no period
-  double epsilon;                     // shorter lengths are rounding
+  double epsilon, smallAngle;         // what counts as null
+  double noise;                       // the rounding of the coordinates
   Cylindrical point;
+  bool isOnAxis;  // every half-plane holds perpendiculars
+  double theta;   // the one of side 1
 
   bool IsCone() const { return meridian.r1 != 0; }
   bool IsSphere() const { return meridian.r0 == 0 && meridian.r2 != 0; }
-  bool IsOnAxis() const { return point.rho <= epsilon; }
   bool IsCentreOfCircle(int side) const {
     return meridian.r2 != 0 && std::hypot(side * point.rho - meridian.r0, point.z) <= epsilon;
   }
@@ -129,25 +129,40 @@ struct VekPtSurCanonic::Search {
     return {{u, v}, position, square, 0, square, false, false};
   }
   Place MakeFoot(int side, bool isFarthest) const {
-    const double theta = point.theta + (side < 0 ? VekPI : 0);
+    const double foot = theta + (side < 0 ? VekPI : 0);
     const double w = (IsCentreOfCircle(side) ? ChooseAngle(1) : meridian.GetNearest(side * point.rho, point.z)) +
                      (isFarthest ? VekPI : 0);
     bool isCut = false;
-    const double u = Fit(0, theta, &isCut), v = Fit(1, w, &isCut);
+    const double u = Fit(0, foot, &isCut), v = Fit(1, w, &isCut);
     Place place = MakePlace(u, v);
     if (isCut) {
-      const Cylindrical foot = Evaluate(theta, w);
-      place.moved = std::sqrt(SquareDistance(place.position, foot));
-      place.freeSquareDistance = SquareDistance(foot, point);
+      const Cylindrical free = Evaluate(foot, w);
+      place.moved = std::sqrt(SquareDistance(place.position, free));
+      place.freeSquareDistance = SquareDistance(free, point);
     }
     place.isFoot = place.moved <= epsilon;
-    return place;
+    return place.isFoot ? AtLowEnd(place) : place;
+  }
+  // What lies on a seam is told at its low end, whichever side rounding puts it on.
+  Place AtLowEnd(const Place& place) const {
+    const double speed[2] = {std::fabs(place.position.rho), meridian.r2};  // per angle
+    double at[2] = {place.at[0], place.at[1]};
+    bool isMoved = false;
+    for (int k = 0; k < 2; ++k) {
+      const double angle = (high[k] - at[k]) / map[k]->unit;
+      if (!IsClosed(k) || at[k] == low[k] || angle > smallAngle || angle * speed[k] > noise) continue;
+      at[k] = low[k], isMoved = true;
+    }
+    if (!isMoved) return place;
+    Place moved = MakePlace(at[0], at[1]);
+    moved.isFoot = true;
+    return moved;
   }
   // The nearest place of the border at the low or high end of parameter k, which is a part of a line or a circle.
   Place MakeBorder(int k, bool isHigh) const {
     const double bound = isHigh ? high[k] : low[k], natural = map[k]->ToNatural(bound);
     const double along = k == 0 ? meridian.GetNearest(point.rho * std::cos(natural - point.theta), point.z)
-                                : point.theta + (meridian.GetRho(natural) < 0 ? VekPI : 0);
+                                : theta + (meridian.GetRho(natural) < 0 ? VekPI : 0);
     Place place = k == 0 ? MakePlace(bound, Fit(1, along)) : MakePlace(Fit(0, along), bound);
     const double turn = place.position.theta - point.theta, w = map[1]->ToNatural(place.at[1]);
     const Meridian& m = meridian;
@@ -198,8 +213,16 @@ void VekPtSurCanonic::RunOnTurned() {
                 {uMax_, vMax_},
                 {Vek2PI * u.unit, meridian.r2 != 0 ? Vek2PI * v.unit : 0},
                 tolerance_->Epsg(),
-                {std::hypot(x, y), 0, z}};
-  search.point.theta = search.IsOnAxis() ? search.ChooseAngle(0) : std::atan2(y, x);
+                tolerance_->AngleEpsilon(),
+                0,
+                {std::hypot(x, y), std::atan2(y, x), z},
+                false,
+                0};
+  const double size = std::fabs(o_[0]) + std::fabs(o_[1]) + std::fabs(o_[2]) + search.point.rho + std::fabs(z);
+  search.noise = 4 * tolerance_->NoiseEpsilon() * size;
+  // A projection answers whole circles; the nearest place is worth telling as long as the direction is known.
+  search.isOnAxis = search.point.rho <= (ProjMode ? search.epsilon : search.noise);
+  search.theta = search.isOnAxis ? search.ChooseAngle(0) : search.point.theta;
   ProjMode ? FindFeet(search) : FindNearest(search);
 }
 
@@ -213,8 +236,7 @@ void VekPtSurCanonic::FindNearest(const Search& search) {
   const bool hasInnerPart = search.HasInnerPart();
   if (hasInnerPart || (search.IsCone() && !BestSolution)) {
     const Place second = search.MakeFoot(-1, false);
-    if (hasInnerPart && second.freeSquareDistance < free)
-      free = second.freeSquareDistance, isReached = second.isFoot;
+    if (hasInnerPart && second.freeSquareDistance < free) free = second.freeSquareDistance, isReached = second.isFoot;
     if (second.isFoot && (search.IsCone() || second.position.rho < 0) && !places.Contains(second, search.epsilon))
       places.Insert(second);
   }
@@ -268,7 +290,7 @@ void VekPtSurCanonic::FindFeet(const Search& search) {
       }
       if (isCentre) {
         RecordMeridian(search, place);
-      } else if (search.IsOnAxis() && search.GetLengthOfParallel(place) > resolution_) {
+      } else if (search.isOnAxis && search.GetLengthOfParallel(place) > resolution_) {
         if (side > 0) RecordParallel(search, place);
       } else if (!places.Contains(place, search.epsilon)) {
         places.Append(place);
