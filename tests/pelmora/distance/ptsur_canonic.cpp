@@ -11,6 +11,7 @@
 #include "DenseSurface.h"
 #include "RandomCurves.h"
 #include "VekCone.h"
+#include "VekCurve.h"
 #include "VekCylinder.h"
 #include "VekGeoFactory.h"
 #include "VekMathConstants.h"
@@ -249,4 +250,110 @@ TEST(PointOnCanonicalSurface, FindsWhatADenseSearchFinds) {
   for (const auto& [kind, m] : table)
     std::printf("%-18s %6d %8.3f %5d %8.1g %6d %8d %10d %11d %8d %11d\n", kind.c_str(), m.tried, 1e6 * m.time / m.tried,
                 m.farther, m.worst, m.wrong, m.outside, m.lostFeet, m.falseFeet, m.notOnSurface, m.lostPlaces);
+}
+
+TEST(PointOnCanonicalSurface, OptionsChooseAmongThePlaces) {
+  Model model;
+  VekGeoFactory& f = *model.factory;
+  const VekMathAxis axis(VekMathPoint(10, 20, 30), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1),
+                         VekMathVector(1, 0, 0));
+  const auto at = [](double x, double y, double z) { return VekMathPoint(10 + z, 20 + x, 30 + y); };
+  const VekSurface* cylinder = f.CreateCylinder(axis, 5, -10, 10, 0, Vek2PI);
+  const VekSurface* half = f.CreateCylinder(axis, 5, -10, 10, 0, VekPI);
+  const VekSurface* sphere = f.CreateSphere(axis, 5);
+  const VekSurface* cap = f.CreateSphere(axis, 5, 0, Vek2PI, 0.2, VekPIBY2);
+  const VekSurface* cone = f.CreateCone(axis, 4, VekPI / 4, 0, Vek2PI, -4 * std::sqrt(2.), 20);  // the apex at z = -4
+  const VekSurface* torus = f.CreateTorus(axis, 10, 0, Vek2PI, 3, VekPIBY2, VekPIBY2 + Vek2PI);
+  const VekSurface* spindle = f.CreateTorus(axis, 3, 0, Vek2PI, 5, 0, Vek2PI);
+  const VekSurface* mapped =
+      VekMakeGeometry<VekPlane>(&f, VekMathPlane(axis.GetOrigin(), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)),
+                                VekSurNaturalMap{0.5, 3}, VekSurNaturalMap{2, -1});
+  enum { kBest = 1, kInterior = 2, kFeet = 4, kOldest = 8 };
+  const struct {
+    const char* name;
+    const VekSurface* surface;
+    VekMathPoint point;
+    int options;
+    double bound;  // 0: none
+    std::vector<double> distances;
+    int signature;  // of the first
+    bool isInterior;
+    int nCurves, nSurfaces;
+  } cases[] = {
+      {"beside a plane with its own parameters", mapped, at(7, 8, -2), 0, 0, {2}, -1, true, 0, 0},
+      {"outside a cylinder", cylinder, at(0, 7, 3), 0, 0, {2}, 0, true, 0, 0},
+      {"the side within a bound", cylinder, at(0, 7, 3), 0, 4, {2}, 1, true, 0, 0},
+      {"inside", cylinder, at(0, 4, 3), 0, 4, {1}, -1, true, 0, 0},
+      {"on it", cylinder, at(0, 5, 3), 0, 4, {0}, 0, true, 0, 0},
+      {"beyond the bound", cylinder, at(0, 7, 3), 0, 1.9, {}, -1, true, 0, 0},
+      {"both feet", cylinder, at(0, 7, 3), kFeet, 0, {2, 12}, 0, true, 0, 0},
+      {"the nearer foot", cylinder, at(0, 7, 3), kFeet | kBest, 0, {2}, 0, true, 0, 0},
+      {"over the rim", cylinder, at(0, 8, 14), 0, 0, {5}, 0, false, 0, 0},
+      {"over the rim, no foot", cylinder, at(0, 8, 14), kFeet, 0, {}, -1, false, 0, 0},
+      {"over the rim, not cut off", cylinder, at(0, 8, 14), kInterior, 0, {}, -1, false, 0, 0},
+      {"a hair over the rim", cylinder, at(0, 7, 10 + 5e-4), kFeet, 0, {2, 12}, 0, false, 0, 0},
+      {"two borders equally near", half, at(0, -5, 0), 0, 0, {std::sqrt(50), std::sqrt(50)}, 0, false, 0, 0},
+      {"one of them", half, at(0, -5, 0), kBest, 0, {std::sqrt(50)}, 0, false, 0, 0},
+      {"on the axis", cylinder, at(0, 0, 3), kBest, 0, {5}, 0, true, 0, 0},
+      {"on the axis, a circle of feet", cylinder, at(0, 0, 3), kFeet, 0, {}, -1, true, 1, 0},
+      {"on the axis beyond the bound", cylinder, at(0, 0, 3), kFeet, 4, {}, -1, false, 0, 0},
+      {"a seam has two ends", cylinder, at(6, 0, 3), 0, 2, {1, 1}, 1, true, 0, 0},
+      {"the nearest place has one", cylinder, at(6, 0, 3), kBest, 2, {1}, 1, true, 0, 0},
+      {"a seam without options", cylinder, at(6, 0, 3), 0, 0, {1, 1}, 0, true, 0, 0},
+      {"a seam by the oldest rule", cylinder, at(6, 0, 3), kOldest, 0, {1}, 0, true, 0, 0},
+      {"the centre of a sphere", sphere, at(0, 0, 0), kFeet, 0, {}, -1, true, 0, 1},
+      {"on the axis of a sphere", sphere, at(0, 0, 7), kFeet, 0, {2, 12}, 0, true, 0, 0},
+      {"below a cap", cap, at(0, -1, -4), kInterior | kBest, 0, {5 + std::sqrt(17)}, 0, true, 0, 0},
+      {"below a cap by the oldest rule", cap, at(0, -1, -4), kInterior | kBest | kOldest, 0, {}, -1, false, 0, 0},
+      {"in a cone", cone, at(0, 0, 4), kFeet, 0, {}, -1, true, 1, 0},
+      {"below the apex", cone, at(0, 1, -7), 0, 0, {std::sqrt(10)}, 0, false, 0, 0},
+      {"below the apex, which no limit cuts off", cone, at(0, 1, -7), kInterior, 0, {std::sqrt(10)}, 0, false, 0, 0},
+      {"below the apex, no foot", cone, at(0, 0, -7), kFeet, 0, {}, -1, false, 0, 0},
+      {"both generatrices of a cone", cone, at(0, 4, 4), 0, 0, {std::sqrt(8), std::sqrt(72)}, -1, true, 0, 0},
+      {"four feet on a torus", torus, at(0, 15, 0), kFeet, 0, {2, 8, 22, 28}, 0, true, 0, 0},
+      {"the centre of the tube", torus, at(0, 10, 0), kFeet, 0, {17, 23}, 0, true, 1, 0},
+      {"the axis of a torus", torus, at(0, 0, 0), kFeet, 0, {}, -1, true, 2, 0},
+      {"where both seams cross", torus, at(10, 0, 4), 0, 2, {1, 1, 1, 1}, 1, true, 0, 0},
+      {"between the sheets of a spindle", spindle, at(0, 3.5, 0), 0, 0, {1.5, 4.5}, 0, true, 0, 0},
+      {"outside a spindle", spindle, at(0, 10, 0), kBest, 0, {2}, 0, true, 0, 0},
+  };
+  for (const auto& c : cases) {
+    VekPtSurCanonic op(model.factory, c.options & kOldest ? nullptr : model.newest, c.point, c.surface);
+    op.BestSolution = c.options & kBest, op.InteriorSol = c.options & kInterior, op.ProjMode = c.options & kFeet;
+    if (c.bound > 0) op.SetMaxDistanceBound(c.bound);
+    op.Run();
+    EXPECT_EQ(op.GetSignature(), c.signature) << c.name;
+    EXPECT_EQ(op.IsAnInteriorSolution(), c.isInterior) << c.name;
+    EXPECT_EQ(op.GetNumberOfCurves(), c.nCurves) << c.name;
+    EXPECT_EQ(op.GetNumberOfSurfaces(), c.nSurfaces) << c.name;
+    EXPECT_EQ(op.GetNumberOfPoints(), static_cast<int>(c.distances.size())) << c.name;
+    for (const double distance : c.distances) {
+      if (!op.NextPoint()) break;
+      EXPECT_NEAR(op.GetDistance(), distance, 1e-6) << c.name;
+      EXPECT_NEAR(c.surface->EvalPoint(op.GetSurParam()).DistanceTo(c.point), distance, 1e-6) << c.name;
+    }
+  }
+}
+
+TEST(PointOnCanonicalSurface, CirclesOfFeetEndAtTheLimits) {
+  Model model;
+  const VekSurface* torus = model.factory->CreateTorus(VekMathAxis(), 10, 0, Vek2PI, 3, 0, Vek2PI);
+  for (const VekMathPoint& point : {VekMathPoint(0, 0, 4), VekMathPoint(0, 10, 0)}) {
+    VekPtSurCanonic op(model.factory, nullptr, point, torus);
+    op.SetLimits(VekSurLimits(10, 2, 20, 9, torus->GetParamReference()));
+    op.ProjMode = true;
+    op.Run();
+    ASSERT_EQ(op.GetNumberOfCurves(), 1);
+    const VekCurve* curve = op.GetCurve();
+    double distance = 0;
+    for (const VekCrvParam& end : {curve->GetStartLimit(), curve->GetEndLimit()}) {
+      const VekMathPoint place = curve->EvalPoint(end);
+      EXPECT_TRUE(distance == 0 || std::fabs(place.DistanceTo(point) - distance) < 1e-9);
+      distance = place.DistanceTo(point);
+      VekSurParam param;
+      ASSERT_TRUE(torus->InvertPoint(place, param));
+      const double u = param.GetParamU(), v = param.GetParamV();
+      EXPECT_LT(std::min({std::fabs(u - 10), std::fabs(u - 20), std::fabs(v - 2), std::fabs(v - 9)}), 1e-9);
+    }
+  }
 }
