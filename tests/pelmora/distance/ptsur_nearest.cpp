@@ -18,6 +18,7 @@
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "factory_Scene.h"
 #include "pelmora/distance/VekDistanceMinPtSurImp.h"
 #include "pelmora/distance/VekInclusionPtSurImp.h"
 #include "pelmora/distance/VekProjectionPtSurImp.h"
@@ -169,24 +170,32 @@ TEST(PointSurfaceDistance, FindsWhatADenseSearchFinds) {
   std::map<std::string, Misses> table;
   for (const auto& situation : situations) {
     const int surfaces = static_cast<int>(std::ceil(situation.share * n / perSurface));
-    const auto check = [&](const std::string& kind, double size,
-                           const std::function<VekSurface*(const Model&, RandomSurfaces&)>& make) {
+    const auto check = [&](const Model& model, RandomSurfaces& random, const std::string& kind, double size,
+                           const std::function<const VekSurface*()>& make) {
       if (only && kind.find(only) == std::string::npos) return;
       Misses& misses = table[kind];
       const int before = misses.Sum();
-      Model model(situation.scale);
-      RandomSurfaces random(model.factory, static_cast<unsigned>(n), size, situation.centre);
-      for (int i = 0; i < surfaces; ++i) CheckSurface(model, random, make(model, random), size, perSurface, misses);
+      for (int i = 0; i < surfaces; ++i) CheckSurface(model, random, make(), size, perSurface, misses);
       EXPECT_TRUE(n > 10 || misses.Sum() == before) << kind << " of size " << size;
     };
-    for (const std::string& kind : RandomSurfaces::Kinds())
-      check(kind, 100 * situation.scale, [&](const Model&, RandomSurfaces& random) { return random.Make(kind); });
+    const double size = 100 * situation.scale;
+    for (const std::string& kind : RandomSurfaces::Kinds()) {
+      const Model model(situation.scale);
+      RandomSurfaces random(model.factory, static_cast<unsigned>(n), size, situation.centre);
+      check(model, random, kind, size, [&] { return random.Make(kind); });
+    }
+    // And one of every kind that a container can hold.
+    const Model model(situation.scale);
+    RandomSurfaces random(model.factory, static_cast<unsigned>(n), 0.1 * size);
+    for (const FactoryScene::Entry& entry : FactoryScene(model.factory).entries)
+      if (entry.object->IsATypeOf(VekSurface::kType))
+        check(model, random, "a " + entry.name, 0.1 * size, [&] { return static_cast<VekSurface*>(entry.object); });
   }
   if (n <= 10) return;
-  std::printf("%-16s %6s %8s %5s %8s %6s %7s %5s %6s %6s\n", "kind", "tried", "us each", "far", "by", "param", "minima",
+  std::printf("%-26s %6s %8s %5s %8s %6s %7s %5s %6s %6s\n", "kind", "tried", "us each", "far", "by", "param", "minima",
               "feet", "false", "not on");
   for (const auto& [kind, misses] : table)
-    std::printf("%-16s %6d %8.2f %5d %8.1g %6d %7d %5d %6d %6d\n", kind.c_str(), misses.tried,
+    std::printf("%-26s %6d %8.2f %5d %8.1g %6d %7d %5d %6d %6d\n", kind.c_str(), misses.tried,
                 1e6 * misses.time / misses.tried, misses.farther, misses.worst, misses.wrongParam, misses.lostMinima,
                 misses.lostFeet, misses.falseFeet, misses.notOn);
 }
