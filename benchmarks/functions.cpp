@@ -76,14 +76,20 @@ struct Wave {
     if (s) *s = fall * ((1 - a * a) * cosine + 2 * a * sine);
   }
 };
-// Every second one comes within 1e-1 to 1e-9 of touching zero, as curves do that nearly touch.
-std::vector<Wave> Waves() {
+// Every second one comes within 1e-1 to 1e-9 of touching zero, as curves do that nearly touch; or none comes near.
+std::vector<Wave> Waves(bool easy = false) {
   std::mt19937 random(1);
   const auto uniform = [&] { return random() * 0x1p-32; };
   std::vector<Wave> waves;
   while (waves.size() < 256) {
     Wave w{1 + 9 * uniform(), 6 * uniform(), 0.6 * uniform() - 0.3};
-    if (waves.size() % 2) {
+    if (easy) {
+      const auto isClear = [&](int k) {
+        const double top = (-std::atan(1 / w.a) + M_PI * k - w.b) / w.a;
+        return std::fabs(w(std::clamp(top, 0.0, 1.0))) > 0.1;
+      };
+      if (!(isClear(0) && isClear(1) && isClear(2) && isClear(3) && isClear(4))) continue;
+    } else if (waves.size() % 2) {
       const double top = (-std::atan(1 / w.a) + M_PI * std::floor(4 * uniform()) - w.b) / w.a;  // an extremum
       if (!(top > 0.05 && top < 0.95)) continue;
       const double value = std::exp(-top) * std::cos(w.a * top + w.b);
@@ -174,7 +180,7 @@ void NearestPointOfCubicArc(benchmark::State& state) {
 BENCHMARK(NearestPointOfCubicArc)->Arg(0)->Arg(1);
 
 void RootsOfWaves(benchmark::State& state) {
-  const std::vector<Wave> waves = Waves();
+  const std::vector<Wave> waves = Waves(state.range(1));
   VekMathSetOfPointsND roots(1, 8);
   Round round(state);
   size_t i = 0, found = 0, solves = 0;
@@ -187,7 +193,7 @@ void RootsOfWaves(benchmark::State& state) {
   state.SetLabel(std::to_string(found) + " roots in " + std::to_string(solves) +
                  (state.range(0) ? ", slopes" : ", values"));
 }
-BENCHMARK(RootsOfWaves)->Arg(1)->Arg(0);
+BENCHMARK(RootsOfWaves)->ArgNames({"slopes", "easy"})->ArgsProduct({{1, 0}, {1, 0}});
 
 void MinimaOfWaves(benchmark::State& state) {
   const std::vector<Wave> waves = Waves();
@@ -307,7 +313,7 @@ struct CountedWave {
 
 // All roots: a scan for changes of sign, each polished by Brent's method to 1e-13.
 void LibraryRootsOfWaves(benchmark::State& state) {
-  const std::vector<Wave> waves = Waves();
+  const std::vector<Wave> waves = Waves(state.range(1));
   gsl_root_fsolver* solver = gsl_root_fsolver_alloc(gsl_root_fsolver_brent);
   CountedWave counted{};
   gsl_function f{
@@ -340,7 +346,10 @@ void LibraryRootsOfWaves(benchmark::State& state) {
   gsl_root_fsolver_free(solver);
   state.SetLabel(std::to_string(found) + " roots in " + std::to_string(solves) + ", scan of " + std::to_string(n));
 }
-BENCHMARK(LibraryRootsOfWaves)->Arg(8)->Arg(32)->Arg(128)->Arg(1024)->Arg(16384);
+BENCHMARK(LibraryRootsOfWaves)
+    ->ArgNames({"scan", "easy"})
+    ->ArgsProduct({{8, 16, 32}, {1}})
+    ->ArgsProduct({{8, 32, 128, 1024, 16384}, {0}});
 
 // All minima: a scan for triples with a low middle, each polished by Brent's method to 1e-8.
 void LibraryMinimaOfWaves(benchmark::State& state) {

@@ -113,7 +113,7 @@ bool VekMathBernstein::Add(const VekMathBernstein& other, double factor) {
 
 bool VekMathBernstein::Multiply(const VekMathBernstein& other) {
   if (degree + other.degree > kMaxDegree) return false;
-  const double a = Size(*this), b = Size(other);
+  const double a = Size(*this), b = this == &other ? a : Size(other);
   const double sum = a * other.error + b * error + error * other.error + 8.0 * kRounding * a * b;
   if (IsPolynomial() && other.IsPolynomial()) {
     const int n = other.degree;  // other may be this

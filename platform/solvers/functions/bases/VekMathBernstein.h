@@ -14,12 +14,12 @@ struct PELMORA_EXPORT VekMathBernstein {
   static constexpr int kMaxDegree = 24;
 
   int degree = 0;
-  double num[kMaxDegree + 1] = {0.0};
-  int denDegree = -1;  // -1: no denominator
+  double num[kMaxDegree + 1];  // up to the degree
+  int denDegree = -1;          // -1: no denominator
   double den[kMaxDegree + 1];
   double error = 0.0;  // what num/den may differ from the function, in its value
 
-  VekMathBernstein() = default;
+  VekMathBernstein() { num[0] = 0.0; }
   VekMathBernstein(const VekMathBernstein& other) { *this = other; }
   VekMathBernstein& operator=(const VekMathBernstein& other);
 

@@ -211,6 +211,36 @@ void EvalWithSlope(const double* b, int n, double s, double& value, double& slop
   slope = n * (second - first);
 }
 
+namespace {
+
+// The basis of degree n and its derivative at a quarter; at three quarters they come in reverse.
+struct QuarterTable {
+  double value[kOrders][kOrders] = {}, slope[kOrders][kOrders] = {};
+  constexpr QuarterTable() {
+    for (int n = 0; n < kOrders; ++n) {
+      for (int k = 0; k <= n; ++k) {
+        double weight = kBinomial.c[n][k];
+        for (int i = 0; i < n; ++i) weight *= i < k ? 0.25 : 0.75;
+        value[n][k] = weight;
+      }
+      for (int k = 0; k <= n && n > 0; ++k)
+        slope[n][k] = n * ((k > 0 ? value[n - 1][k - 1] : 0.0) - (k < n ? value[n - 1][k] : 0.0));
+    }
+  }
+};
+constexpr QuarterTable kQuarter;
+
+}  // namespace
+
+void EvalQuarters(const double* b, int n, double values[2], double slopes[2]) {
+  const double *w = kQuarter.value[n], *d = kQuarter.slope[n];
+  values[0] = values[1] = slopes[0] = slopes[1] = 0.0;
+  for (int k = 0; k <= n; ++k) {
+    values[0] += w[k] * b[k], values[1] += w[k] * b[n - k];
+    slopes[0] += d[k] * b[k], slopes[1] -= d[k] * b[n - k];
+  }
+}
+
 void EvalTwoDerivatives(const double* b, int n, double s, double out[3]) {
   if (n < 2) {
     EvalWithSlope(b, n, s, out[0], out[1]);
@@ -292,15 +322,33 @@ void FromPowersOf(const double* c, int n, double shift, double half, double* b) 
 }  // namespace
 
 void Product(const double* a, int n, const double* b, int m, double* out) {
-  if (n == m && n == 3) return ProductOf<3>(a, n, b, m, out);
-  if (n == m && n == 5) return ProductOf<5>(a, n, b, m, out);
-  ProductOf<0>(a, n, b, m, out);
+  switch (n == m ? n : 0) {
+    case 1:
+      return ProductOf<1>(a, n, b, m, out);
+    case 2:
+      return ProductOf<2>(a, n, b, m, out);
+    case 3:
+      return ProductOf<3>(a, n, b, m, out);
+    case 5:
+      return ProductOf<5>(a, n, b, m, out);
+    default:
+      return ProductOf<0>(a, n, b, m, out);
+  }
 }
 
 void FromPowers(const double* c, int n, double shift, double half, double* b) {
-  if (n == 3) return FromPowersOf<3>(c, n, shift, half, b);
-  if (n == 5) return FromPowersOf<5>(c, n, shift, half, b);
-  FromPowersOf<0>(c, n, shift, half, b);
+  switch (n) {
+    case 1:
+      return FromPowersOf<1>(c, n, shift, half, b);
+    case 2:
+      return FromPowersOf<2>(c, n, shift, half, b);
+    case 3:
+      return FromPowersOf<3>(c, n, shift, half, b);
+    case 5:
+      return FromPowersOf<5>(c, n, shift, half, b);
+    default:
+      return FromPowersOf<0>(c, n, shift, half, b);
+  }
 }
 
 void Derivative(const double* b, int n, double* out) {
@@ -309,6 +357,10 @@ void Derivative(const double* b, int n, double* out) {
 }
 
 double LobattoPoint(int n, int i) {
+  constexpr double kNine[9] = {0.0, 0.038060233744356624, 0.14644660940672624, 0.30865828381745511,
+                               0.5, 0.69134171618254489,  0.85355339059327376, 0.96193976625564338,
+                               1.0};
+  if (n > 1 && 8 % (n - 1) == 0) return kNine[i * (8 / (n - 1))];
   if (i == 0) return 0.0;
   if (i == n - 1) return 1.0;
   if (2 * i == n - 1) return 0.5;
@@ -332,6 +384,15 @@ void Interpolate(const double* values, const double* slopes, int n, double* b) {
   b[size - 1] = values[n - 1];
 }
 
+int CountClearChanges(const double* b, int n, double band) {
+  int changes = 0;
+  for (int k = 0; k <= n; ++k) {
+    if (!(std::fabs(b[k]) > band)) return -1;
+    if (k > 0 && (b[k] > 0.0) != (b[k - 1] > 0.0)) ++changes;
+  }
+  return changes;
+}
+
 bool MonotonePieces(const double* b, int n, double low, double high, double noise, Nodes& nodes) {
   nodes.Add({0.0, b[0], Node::Border});
   if (n == 0) {
@@ -344,6 +405,11 @@ bool MonotonePieces(const double* b, int n, double low, double high, double nois
 double FindZero(const double* b, int n, double s0, double s1, double accuracy) {
   double v0 = s0 == 0.0 ? b[0] : Eval(b, n, s0), v1 = s1 == 1.0 ? b[n] : Eval(b, n, s1);
   double s = s0 + (s1 - s0) * (v0 / (v0 - v1));
+  if (s0 == 0.0 && s1 == 1.0 && n > 1) {  // where the control polygon crosses
+    int k = 1;
+    while (k < n && (b[k] > 0.0) == (v0 > 0.0)) ++k;
+    s = (k - 1 + b[k - 1] / (b[k - 1] - b[k])) / n;
+  }
   if (!(s > s0 && s < s1)) s = 0.5 * (s0 + s1);
   double before = s1 - s0;
   for (int i = 0; i < 80; ++i) {
@@ -355,7 +421,8 @@ double FindZero(const double* b, int n, double s0, double s1, double accuracy) {
     double next = s - step;
     if (!(next > s0 && next < s1) || !(std::fabs(step) <= 0.5 * before)) next = 0.5 * (s0 + s1);
     before = std::fabs(next - s);
-    if (before <= std::max(accuracy, 1e-16 + 2.3e-16 * s)) return next;
+    // The step after this one would be about its square.
+    if (before <= std::max(accuracy, 1e-16 + 2.3e-16 * s) || before * before <= 0.01 * accuracy) return next;
     s = next;
   }
   return s;

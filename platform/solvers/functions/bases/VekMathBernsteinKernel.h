@@ -13,6 +13,7 @@ const double* InverseBinomials(int n);
 
 double Eval(const double* b, int n, double s);
 void EvalWithSlope(const double* b, int n, double s, double& value, double& slope);
+void EvalQuarters(const double* b, int n, double values[2], double slopes[2]);  // at 1/4 and 3/4
 void EvalTwoDerivatives(const double* b, int n, double s, double out[3]);
 // The two halves at s, each over its own unit interval. `left` may be b itself.
 void Split(const double* b, int n, double s, double* left, double* right);
@@ -37,6 +38,9 @@ struct Node {
 };
 using Nodes = VekMathSmallArray<Node, 40>;
 
+// Changes of sign along the coefficients: the polynomial has as many zeros or fewer by an even number, also when it is
+// shifted by up to the band. -1 when a coefficient lies within the band.
+int CountClearChanges(const double* b, int n, double band);
 // Appends the points between which the polynomial is monotone, both ends of the unit interval included, increasing.
 // Where its values surely lie outside [low, high] it may leave out extrema. Differences below `noise` are none. False
 // when the work allowed ended first; some pieces are then not monotone.

@@ -24,9 +24,30 @@ constexpr double kGauss[4] = {0.129484966168869693270611432679082, 0.27970539148
 
 constexpr int kMaxPanels = 4000;  // for integrands that never settle
 
+// Both rules, and Kronrod's for the absolute value, on 15 samples that lie `step` apart in memory.
+struct Rules {
+  double kronrod, gauss, size;
+  Rules(const double* f, int step) {
+    const double middle = f[7 * step];
+    kronrod = kKronrod[7] * middle, gauss = kGauss[3] * middle, size = kKronrod[7] * std::fabs(middle);
+    for (int k = 0; k < 7; ++k) {
+      const double left = f[k * step], right = f[(14 - k) * step], sum = left + right;
+      kronrod += kKronrod[k] * sum, size += kKronrod[k] * (std::fabs(left) + std::fabs(right));
+      if (k % 2) gauss += kGauss[k / 2] * sum;
+    }
+  }
+  double GetSpread(const double* f, int step) const {  // the mean distance from the mean
+    const double mean = 0.5 * kronrod;
+    double spread = kKronrod[7] * std::fabs(f[7 * step] - mean);
+    for (int k = 0; k < 7; ++k)
+      spread += kKronrod[k] * (std::fabs(f[k * step] - mean) + std::fabs(f[(14 - k) * step] - mean));
+    return spread;
+  }
+};
+
 // Adds without losing the small terms.
 struct Sum {
-  double value = 0.0, rest = 0.0;
+  double value, rest;
   void Add(double x) {
     const double total = value + x;
     rest += std::fabs(value) >= std::fabs(x) ? (value - total) + x : (x - total) + value;
@@ -66,28 +87,24 @@ int VekMathIntegration::Integration(double a, double b, const double* tolerances
     const Panel panel = panels[panels.Size() - 1];
     panels.Resize(panels.Size() - 1);
     const double middle = 0.5 * (panel.from + panel.to), half = 0.5 * (panel.to - panel.from);
-    for (int k = 0; k < 15; ++k) {
-      double* at = samples.Data() + k * n;
-      Eval(k < 7 ? middle - half * kAbscissae[k] : middle + half * kAbscissae[14 - k], at);
-      for (int i = 0; i < n; ++i)
-        if (!std::isfinite(at[i])) at[i] = 0.0, diagnostic = VekMathNoConvergence;
-    }
+    for (int k = 0; k < 15; ++k)
+      Eval(k < 7 ? middle - half * kAbscissae[k] : middle + half * kAbscissae[14 - k], samples.Data() + k * n);
     ++count;
     bool isGood = true;
     for (int i = 0; i < n; ++i) {
-      double kronrod = 0.0, gauss = 0.0, size = 0.0, spread = 0.0;
-      for (int k = 0; k < 15; ++k) {
-        const int j = k < 8 ? k : 14 - k;
-        const double value = samples[k * n + i];
-        kronrod += kKronrod[j] * value, size += kKronrod[j] * std::fabs(value);
-        if (j % 2) gauss += kGauss[j / 2] * value;
+      double* const own = samples.Data() + i;
+      Rules rules(own, n);
+      if (!std::isfinite(rules.size)) {
+        for (int k = 0; k < 15; ++k)
+          if (!std::isfinite(own[k * n])) own[k * n] = 0.0;
+        rules = Rules(own, n), diagnostic = VekMathNoConvergence;
       }
-      for (int k = 0; k < 15; ++k)
-        spread += kKronrod[k < 8 ? k : 14 - k] * std::fabs(samples[k * n + i] - 0.5 * kronrod);
+      const double kronrod = rules.kronrod, size = rules.size, spread = rules.GetSpread(own, n);
       // The difference of the rules is the error of the lesser one; that of the better one is of a higher order, as far
       // as the integrand's variation shows it to be smooth.
-      double error = std::fabs(kronrod - gauss);
-      if (spread > 0.0) error = std::min(error, spread * std::pow(200.0 * error / spread, 1.5));
+      double error = std::fabs(kronrod - rules.gauss);
+      if (const double part = 200.0 * error / spread; spread > 0.0 && part < 1.0)
+        error = std::min(error, spread * part * std::sqrt(part));
       const double rounding = 50.0 * 0x1p-53 * size;
       integrals[i] = half * kronrod;
       misfits[i] = std::fabs(half) * std::max(error, rounding);

@@ -145,17 +145,35 @@ int VekEngineX::PolishExtremum(int i, double direction) {
       else
         f_.Eval(t, 2, nullptr, &value, nullptr);
     };
-    // Without second derivatives the first step is a short one, for the curvature is not known here, only its sign.
-    constexpr double kProbe = 1e-3;
-    const double reach = std::min(node.x - a, b - node.x), curvature = -direction * std::numeric_limits<double>::min();
+    // From the node on towards the extremum, until the slope turns: between far ends there may be others.
+    double value, second, low = a, high = b;
+    slopeAt(x, value, second);
+    const double way = direction * value > 0.0 ? 1.0 : -1.0, wished = value / second;
+    double step = std::clamp(1.5 * std::fabs(wished), 1e-4 * (b - a), 0.02 * (b - a)), guess = x - wished;
+    if (second != second) step = 1e-3 * std::min(x - a, b - x), guess = kUndefined;
+    for (double at = x, next; value != 0.0; step *= 2.0, at = next) {
+      (way > 0.0 ? low : high) = at, next = at + way * step;
+      if (!(next > a && next < b)) break;
+      double slopeThere;
+      slopeAt(next, slopeThere, second);
+      if (way * direction * slopeThere > 0.0) continue;
+      (way > 0.0 ? high : low) = next;
+      if (guess != guess) guess = at + (next - at) * value / (value - slopeThere);
+      break;
+    }
     const double noise = 16.0 * 0x1p-53 * targetSize_ / std::max(b - a, accuracy_.Root());
-    x = VekPolishZero(slopeAt, a, direction, b, -direction, x, curvature, accuracy_.Root(), noise, kProbe * reach);
+    if (value != 0.0)
+      x = VekPolishZero(slopeAt, low, direction, high, -direction, guess, kUndefined, accuracy_.Root(), noise);
   } else if (!extrema_) {
     x = PolishByValues(a, x, b, -direction);
   }
   if (!(x >= a && x <= b)) x = node.x;
   double value;
   EvalTarget(x, value, slope);
+  if (direction * (node.value - value) > 10.0 * node.error + noise_) {  // another one: the node itself says more
+    if (node.error > 0.0) EvalTarget(node.x, nodes_[i].value, slope), nodes_[i].error = 0.0;
+    return i;
+  }
   node.x = x, node.value = value, node.error = 0.0, node.isExtremum = true;
   for (; i > from + 1 && x < nodes_[i - 1].x; --i) nodes_[i] = nodes_[i - 1], nodes_[i].guess = kUndefined;
   for (; i + 1 < to && x > nodes_[i + 1].x; ++i) nodes_[i] = nodes_[i + 1], nodes_[i].guess = kUndefined;

@@ -87,7 +87,10 @@ class VekEngineX {
   void AddForm(const VekMathBernstein&, double low, double high);
   void Cut(const double* b, int n, double error, const VekMathBernstein* divisor, VekBernstein::Nodes& nodes);
   void AddPolynomial(const double* b, int n, double low, double high, double error, const VekMathBernstein* divisor,
-                     const VekBernstein::Nodes& nodes);
+                     const VekBernstein::Nodes& nodes, double zero = NAN);
+  bool AddClear(const double* b, int n, double low, double high, double error, double slopeError,
+                const VekMathBernstein* divisor);
+  double GetBand(double error, const VekMathBernstein* divisor) const;
   void AddCut(const double* b, int n, double low, double high, double error, const VekMathBernstein* divisor);
   void AddNode(const Node&);
   Sample Evaluate(double x);

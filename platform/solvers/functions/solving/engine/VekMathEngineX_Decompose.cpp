@@ -124,16 +124,16 @@ void VekEngineX::AddForm(const VekMathBernstein& form, double low, double high) 
   least_ = std::min(least_, least), most_ = std::max(most_, most);
   const int n = form.degree;
   double b[VekBernstein::kMaxDegree + 1];
-  if (!extrema_) {
-    AddCut(form.num, n, low, high, form.error, form.IsPolynomial() ? nullptr : &form);
-    return;
-  }
+  const auto add = [&](const double* target, int degree, double error, const VekMathBernstein* divisor) {
+    if (!AddClear(target, degree, low, high, error, 2.0 * degree * degree * error, divisor))
+      AddCut(target, degree, low, high, error, divisor);
+  };
+  if (!extrema_) return add(form.num, n, form.error, form.IsPolynomial() ? nullptr : &form);
   // By Markov's inequality the slope of an error that is itself smooth is at most 2 n^2 times the error.
   const double error = std::max(1, 2 * n * n) * (form.error + 0x1p-52 * size_);
   if (form.IsPolynomial()) {
     VekBernstein::Derivative(form.num, n, b);
-    AddCut(b, std::max(n - 1, 0), low, high, error, nullptr);
-    return;
+    return add(b, std::max(n - 1, 0), error, nullptr);
   }
   // The derivative of n / d has the sign of n' d - n d'.
   double dn[VekBernstein::kMaxDegree + 1], dd[VekBernstein::kMaxDegree + 1], c[VekBernstein::kMaxDegree + 1];
@@ -143,7 +143,7 @@ void VekEngineX::AddForm(const VekMathBernstein& form, double low, double high) 
   VekBernstein::Product(dn, std::max(n - 1, 0), form.den, n, b);
   VekBernstein::Product(form.num, n, dd, std::max(n - 1, 0), c);
   for (int i = 0; i <= degree; ++i) b[i] -= c[i];
-  AddCut(b, degree, low, high, error, &form);
+  add(b, degree, error, &form);
 }
 
 void VekEngineX::AddCut(const double* b, int n, double low, double high, double error,
@@ -153,18 +153,43 @@ void VekEngineX::AddCut(const double* b, int n, double low, double high, double 
   AddPolynomial(b, n, low, high, error, divisor, nodes);
 }
 
+// The most frequent parts need no cuts: the target surely has no zero there, or one that it passes steeply.
+bool VekEngineX::AddClear(const double* b, int n, double low, double high, double error, double slopeError,
+                          const VekMathBernstein* divisor) {
+  const int changes = VekBernstein::CountClearChanges(b, n, GetBand(error, divisor));
+  if (changes < 0 || changes > 1) return false;
+  double zero = kUndefined;
+  if (changes == 1) {
+    double value, slope, bend = 0.0;
+    zero = VekBernstein::FindZero(b, n, 0.0, 1.0, kGuess);
+    VekBernstein::EvalWithSlope(b, n, zero, value, slope);
+    for (int k = 0; k + 2 <= n; ++k) bend = std::max(bend, std::fabs(b[k + 2] - 2.0 * b[k + 1] + b[k]));
+    // The slope keeps its sign as far as the error reaches.
+    const double doubt = 4.0 * slopeError * Steepness(std::min(zero, 1.0 - zero));
+    if (!(slope * slope > std::fabs(slope) * doubt + 20.0 * error * n * (n - 1) * bend)) return false;
+  }
+  VekBernstein::Nodes nodes;
+  nodes.Add({0.0, b[0], VekBernstein::Node::Border}), nodes.Add({1.0, b[n], VekBernstein::Node::Border});
+  AddPolynomial(b, n, low, high, error, divisor, nodes, zero);
+  return true;
+}
+
+// What a polynomial must differ from zero to show the target's sign.
+double VekEngineX::GetBand(double error, const VekMathBernstein* divisor) const {
+  const double size = divisor ? LargestOf(divisor->den, divisor->denDegree) : 1.0;
+  return std::max(extrema_ ? 0.0 : accuracy_.Zero(size_), 10.0 * error) * (extrema_ ? size * size : size);
+}
+
 // Finds the nodes of a polynomial that stands for the target, as far as they may matter.
 void VekEngineX::Cut(const double* b, int n, double error, const VekMathBernstein* divisor,
                      VekBernstein::Nodes& nodes) {
-  const double largest = LargestOf(b, n), divisorSize = divisor ? LargestOf(divisor->den, divisor->denDegree) : 1.0;
-  const double zero = extrema_ ? 0.0 : accuracy_.Zero(size_);
-  const double band = std::max(zero, 10.0 * error) * (extrema_ ? divisorSize * divisorSize : divisorSize);
-  const double noise = std::max(8.0 * (n + 1) * 0x1p-53 * largest, divisor ? 0.0 : 0.01 * error);
+  const double band = GetBand(error, divisor);
+  const double noise = std::max(8.0 * (n + 1) * 0x1p-53 * LargestOf(b, n), divisor ? 0.0 : 0.01 * error);
   if (!VekBernstein::MonotonePieces(b, n, -band, band, noise, nodes)) isComplete_ = false;
 }
 
 void VekEngineX::AddPolynomial(const double* b, int n, double low, double high, double error,
-                               const VekMathBernstein* divisor, const VekBernstein::Nodes& nodes) {
+                               const VekMathBernstein* divisor, const VekBernstein::Nodes& nodes, double zero) {
   // From polynomial to target: derivatives are per unit of the variable; quotients are divided by their denominator, or
   // by its square.
   const double unit = extrema_ ? 1.0 / (high - low) : 1.0;
@@ -180,8 +205,10 @@ void VekEngineX::AddPolynomial(const double* b, int n, double low, double high, 
     const VekBernstein::Node& node = nodes[i];
     const double x = i == 0 ? low : i + 1 == nodes.Size() ? high : low + node.s * (high - low);
     double guess = kUndefined;
-    if (i + 1 < nodes.Size() && node.value * nodes[i + 1].value < 0.0)
-      guess = low + VekBernstein::FindZero(b, n, node.s, nodes[i + 1].s, guessAccuracy) * (high - low);
+    if (i + 1 < nodes.Size() && node.value * nodes[i + 1].value < 0.0) {
+      const double s = zero == zero ? zero : VekBernstein::FindZero(b, n, node.s, nodes[i + 1].s, guessAccuracy);
+      guess = low + s * (high - low);
+    }
     AddNode({x, target(node.s, node.value), error * unit, error * unit, guess,
              node.kind == VekBernstein::Node::Extremum, node.kind == VekBernstein::Node::Inflection, false});
   }
@@ -277,12 +304,11 @@ void VekEngineX::Resolve(const Sample& first, const Sample& middle, const Sample
     if (defined) {
       VekBernstein::Interpolate(values, hermite ? slopes : nullptr, n, b);
       const Sample &q1 = samples[quarter], &q3 = samples[n + 1 - quarter];
-      double v1, d1, v3, d3;
-      VekBernstein::EvalWithSlope(b, degree, 0.25, v1, d1);
-      VekBernstein::EvalWithSlope(b, degree, 0.75, v3, d3);
-      misfit = std::max(std::fabs(v1 - q1.value), std::fabs(v3 - q3.value));
+      double v[2], d[2];
+      VekBernstein::EvalQuarters(b, degree, v, d);
+      misfit = std::max(std::fabs(v[0] - q1.value), std::fabs(v[1] - q3.value));
       if (!(misfit < HUGE_VAL)) misfit = HUGE_VAL;
-      if (hermite) slopeMisfit = std::max(std::fabs(d1 - q1.slope * length), std::fabs(d3 - q3.slope * length));
+      if (hermite) slopeMisfit = std::max(std::fabs(d[0] - q1.slope * length), std::fabs(d[1] - q3.slope * length));
       const double range = most - least, rounding = 1e-13 * size_;
       accepted = misfit <= std::max({kGoodFit * range, rounding, extrema_ ? 0.0 : 0.1 * accuracy_.Zero(size_)});
       if (extrema_) {
@@ -306,10 +332,9 @@ void VekEngineX::Resolve(const Sample& first, const Sample& middle, const Sample
       }
       const double slopeError = hermite && !extrema_ ? kErrorFactor * slopeMisfit + 1e-14 * size_ : kSlopeError * error;
       const bool isSure = misfit <= 4e-15 * size_ || isNoise || isFlat || step.depth >= kMaxHalvings;
-      if (isSure || !IsAmbiguous(b, n, error, slopeError, hermite && !extrema_ ? 0 : 3)) {
-        VekBernstein::Nodes nodes;
-        Cut(b, n, error, nullptr, nodes);
-        AddPolynomial(b, n, a, step.last.x, error, nullptr, nodes);
+      const bool isClear = !isSure && AddClear(b, n, a, step.last.x, error, slopeError, nullptr);
+      if (isClear || isSure || !IsAmbiguous(b, n, error, slopeError, hermite && !extrema_ ? 0 : 3)) {
+        if (!isClear) AddCut(b, n, a, step.last.x, error, nullptr);
         if (!extrema_) nodes_[nodes_.Size() - 1].value = step.last.value, nodes_[nodes_.Size() - 1].error = 0.0;
         continue;
       }

@@ -12,6 +12,7 @@
 template <class G>
 double VekPolishZero(const G& g, double a, double fa, double b, double fb, double x, double slope, double accuracy,
                      double noise, double firstStep = HUGE_VAL) {
+  constexpr double kSquare = 0.01;
   const bool rises = fb > fa;
   if (!(x > a && x < b)) x = 0.5 * (a + b);
   const double low = a, high = b;
@@ -30,6 +31,9 @@ double VekPolishZero(const G& g, double a, double fa, double b, double fb, doubl
     // A chord tells the slope only when it is short beside the way to the ends, where the slope may vanish.
     const bool isTangent = exact || (i > 0 && std::fabs(x - lastX) <= 0.5 * std::min(x - low, high - x));
     if (std::fabs(step) <= accuracy && isTangent) return std::clamp(x - step, a, b);
+    // After an exact slope the next step is about the square of this one over the distance within which the slope
+    // changes: not worth an evaluation when that is small enough.
+    if (exact && step * step <= kSquare * accuracy * std::min(x - low, high - x)) return std::clamp(x - step, a, b);
     if (b - a <= accuracy) return std::clamp(best, a, b);  // at a jump the least value may lie anywhere
     if (std::fabs(v) <= noise && std::fabs(step) > 0.5 * before) return best;
     // A zero of order m takes steps that shrink by 1 - 1/m only.
