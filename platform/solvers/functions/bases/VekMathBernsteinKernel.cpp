@@ -402,7 +402,7 @@ bool MonotonePieces(const double* b, int n, double low, double high, double nois
   return Decomposer(n, low, high, noise, nodes).Visit(b, 0.0, 1.0, 0);
 }
 
-double FindZero(const double* b, int n, double s0, double s1, double accuracy) {
+double FindZero(const double* b, int n, double s0, double s1, double accuracy, double* slope) {
   double v0 = s0 == 0.0 ? b[0] : Eval(b, n, s0), v1 = s1 == 1.0 ? b[n] : Eval(b, n, s1);
   double s = s0 + (s1 - s0) * (v0 / (v0 - v1));
   if (s0 == 0.0 && s1 == 1.0 && n > 1) {  // where the control polygon crosses
@@ -415,6 +415,7 @@ double FindZero(const double* b, int n, double s0, double s1, double accuracy) {
   for (int i = 0; i < 80; ++i) {
     double v, d;
     EvalWithSlope(b, n, s, v, d);
+    if (slope) *slope = d;
     if (v == 0.0) return s;
     ((v > 0.0) == (v0 > 0.0) ? s0 : s1) = s;
     const double step = v / d;

@@ -47,6 +47,6 @@ int CountClearChanges(const double* b, int n, double band);
 bool MonotonePieces(const double* b, int n, double low, double high, double noise, Nodes& nodes);
 
 // A zero of a polynomial that has opposite signs at s0 and s1, to rounding or to `accuracy`.
-double FindZero(const double* b, int n, double s0, double s1, double accuracy);
+double FindZero(const double* b, int n, double s0, double s1, double accuracy, double* slope = nullptr);
 
 }  // namespace VekBernstein

@@ -69,9 +69,9 @@ class VekEngineX {
     double x, value, slope;  // slope: not a number when the function does not offer it
   };
   // A node of the target. `error` is what the value may be off, `doubt` what the polynomials beside it may be.
-  // `guess` is the polynomial's zero before the next node.
+  // `guess` is the polynomial's zero before the next node, `slope` the target's there.
   struct Node {
-    double x, value, error, doubt, guess;
+    double x, value, error, doubt, guess, slope;
     bool isExtremum;  // of the target
     bool isFlat;      // an inflection: the best place of a multiple root
     bool isRough;     // no polynomial holds between this node and the next
@@ -87,7 +87,7 @@ class VekEngineX {
   void AddForm(const VekMathBernstein&, double low, double high);
   void Cut(const double* b, int n, double error, const VekMathBernstein* divisor, VekBernstein::Nodes& nodes);
   void AddPolynomial(const double* b, int n, double low, double high, double error, const VekMathBernstein* divisor,
-                     const VekBernstein::Nodes& nodes, double zero = NAN);
+                     const VekBernstein::Nodes& nodes, double zero = NAN, double zeroSlope = NAN);
   bool AddClear(const double* b, int n, double low, double high, double error, double slopeError,
                 const VekMathBernstein* divisor);
   double GetBand(double error, const VekMathBernstein* divisor) const;

@@ -158,9 +158,9 @@ bool VekEngineX::AddClear(const double* b, int n, double low, double high, doubl
                           const VekMathBernstein* divisor) {
   const int changes = VekBernstein::CountClearChanges(b, n, GetBand(error, divisor));
   if (changes < 0 || changes > 1) return false;
-  double zero = kUndefined;
+  double zero = kUndefined, slope = kUndefined;
   if (changes == 1) {
-    double value, slope, bend = 0.0;
+    double value, bend = 0.0;
     zero = VekBernstein::FindZero(b, n, 0.0, 1.0, kGuess);
     VekBernstein::EvalWithSlope(b, n, zero, value, slope);
     for (int k = 0; k + 2 <= n; ++k) bend = std::max(bend, std::fabs(b[k + 2] - 2.0 * b[k + 1] + b[k]));
@@ -170,7 +170,7 @@ bool VekEngineX::AddClear(const double* b, int n, double low, double high, doubl
   }
   VekBernstein::Nodes nodes;
   nodes.Add({0.0, b[0], VekBernstein::Node::Border}), nodes.Add({1.0, b[n], VekBernstein::Node::Border});
-  AddPolynomial(b, n, low, high, error, divisor, nodes, zero);
+  AddPolynomial(b, n, low, high, error, divisor, nodes, zero, slope);
   return true;
 }
 
@@ -189,7 +189,8 @@ void VekEngineX::Cut(const double* b, int n, double error, const VekMathBernstei
 }
 
 void VekEngineX::AddPolynomial(const double* b, int n, double low, double high, double error,
-                               const VekMathBernstein* divisor, const VekBernstein::Nodes& nodes, double zero) {
+                               const VekMathBernstein* divisor, const VekBernstein::Nodes& nodes, double zero,
+                               double zeroSlope) {
   // From polynomial to target: derivatives are per unit of the variable; quotients are divided by their denominator, or
   // by its square.
   const double unit = extrema_ ? 1.0 / (high - low) : 1.0;
@@ -204,12 +205,17 @@ void VekEngineX::AddPolynomial(const double* b, int n, double low, double high, 
   for (int i = 0; i < nodes.Size(); ++i) {
     const VekBernstein::Node& node = nodes[i];
     const double x = i == 0 ? low : i + 1 == nodes.Size() ? high : low + node.s * (high - low);
-    double guess = kUndefined;
+    double guess = kUndefined, slope = kUndefined;
     if (i + 1 < nodes.Size() && node.value * nodes[i + 1].value < 0.0) {
-      const double s = zero == zero ? zero : VekBernstein::FindZero(b, n, node.s, nodes[i + 1].s, guessAccuracy);
+      double s = zero;
+      if (s != s)
+        s = VekBernstein::FindZero(b, n, node.s, nodes[i + 1].s, guessAccuracy, &slope);
+      else
+        slope = zeroSlope;
       guess = low + s * (high - low);
+      slope = divisor ? kUndefined : slope * unit / (high - low);
     }
-    AddNode({x, target(node.s, node.value), error * unit, error * unit, guess,
+    AddNode({x, target(node.s, node.value), error * unit, error * unit, guess, slope,
              node.kind == VekBernstein::Node::Extremum, node.kind == VekBernstein::Node::Inflection, false});
   }
 }
@@ -219,7 +225,7 @@ void VekEngineX::AddNode(const Node& node) {
     Node& last = nodes_[nodes_.Size() - 1];
     if (extrema_ && last.x == node.x && last.value * node.value < 0.0 && std::fabs(last.value) > 10.0 * last.doubt &&
         std::fabs(node.value) > 10.0 * node.doubt) {  // a kink that is an extremum: the slope jumps across zero
-      last.isRough = true, last.guess = kUndefined;
+      last.isRough = true, last.guess = last.slope = kUndefined;
       nodes_.Add(node);
       nodes_[nodes_.Size() - 1].x = std::nextafter(node.x, HUGE_VAL);
       return;
@@ -227,7 +233,7 @@ void VekEngineX::AddNode(const Node& node) {
     if (last.x >= node.x) {  // the common end of two parts
       if (node.error < last.error) last.value = node.value, last.error = node.error;
       last.doubt = std::max(last.doubt, node.doubt);
-      last.guess = node.guess, last.isRough = node.isRough;
+      last.guess = node.guess, last.slope = node.slope, last.isRough = node.isRough;
       last.isFlat = last.isFlat || node.isFlat;
       return;
     }
@@ -238,7 +244,7 @@ void VekEngineX::AddNode(const Node& node) {
       const bool passes = (before.value < last.value) == (last.value < node.value) && std::fabs(last.value) > doubt;
       if (passes && !before.isRough) {
         Node& kept = nodes_[nodes_.Size() - 2];
-        if (kept.guess != kept.guess) kept.guess = last.guess;
+        if (kept.guess != kept.guess) kept.guess = last.guess, kept.slope = last.slope;
         nodes_[nodes_.Size() - 1] = node;
         return;
       }
@@ -362,6 +368,6 @@ void VekEngineX::AddRough(const Sample* samples, int n) {
         value = (samples[i].value - samples[i - 1].value) / (samples[i].x - samples[i - 1].x);
       if (value == value) targetSize_ = std::max(targetSize_, std::fabs(value));
     }
-    AddNode({samples[i].x, value, 0.0, 0.0, kUndefined, false, false, i + 1 < n});
+    AddNode({samples[i].x, value, 0.0, 0.0, kUndefined, kUndefined, false, false, i + 1 < n});
   }
 }

@@ -145,14 +145,16 @@ bool VekEngineX::IsSteep(int i) const {
 double VekEngineX::PolishRoot(int i, int j, double guess) const {
   const Node &a = nodes_[i], &b = nodes_[j];
   const double chord = (b.value - a.value) / (b.x - a.x);
+  const bool isKnown = j == i + 1 && guess == a.guess && a.slope * chord > 0.0;
   if (guess != guess) {
     // From an extremum the target leaves along a parabola.
     const double share = a.value / (a.value - b.value);
     guess = a.x + (b.x - a.x) * (a.isExtremum ? std::sqrt(share) : b.isExtremum ? 1.0 - std::sqrt(1.0 - share) : share);
   }
-  // Without derivatives the first step needs a slope: that of the chord to the nearer node, by far the better one.
+  // Without derivatives the first step needs a slope: the polynomial's, else that of the chord to the nearer node, by
+  // far the better one.
   const Node& near = guess - a.x < b.x - guess ? a : b;
-  const double slope = guess != near.x ? -near.value / (guess - near.x) : chord;
+  const double slope = isKnown ? a.slope : guess != near.x ? -near.value / (guess - near.x) : chord;
   const auto target = [this](double x, double& value, double& slopeThere) { EvalTarget(x, value, slopeThere); };
   return VekPolishZero(target, a.x, a.value, b.x, b.value, guess, slope, accuracy_.Root(), 4.0 * 0x1p-53 * targetSize_);
 }

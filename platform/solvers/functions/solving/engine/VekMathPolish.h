@@ -31,9 +31,12 @@ double VekPolishZero(const G& g, double a, double fa, double b, double fb, doubl
     // A chord tells the slope only when it is short beside the way to the ends, where the slope may vanish.
     const bool isTangent = exact || (i > 0 && std::fabs(x - lastX) <= 0.5 * std::min(x - low, high - x));
     if (std::fabs(step) <= accuracy && isTangent) return std::clamp(x - step, a, b);
-    // After an exact slope the next step is about the square of this one over the distance within which the slope
-    // changes: not worth an evaluation when that is small enough.
-    if (exact && step * step <= kSquare * accuracy * std::min(x - low, high - x)) return std::clamp(x - step, a, b);
+    // The next step would be about this one times the part by which the slope changes on the way, or on the way that
+    // the chord spans: not worth an evaluation when that is small enough.
+    const double way = exact ? std::fabs(step) : std::max(std::fabs(step), std::fabs(x - lastX));
+    const bool isSure = exact || (i > 0 && std::fabs(step) * noise <= accuracy * std::fabs(v - lastValue));
+    if (isSure && std::fabs(step) * way <= kSquare * accuracy * std::min(x - low, high - x))
+      return std::clamp(x - step, a, b);
     if (b - a <= accuracy) return std::clamp(best, a, b);  // at a jump the least value may lie anywhere
     if (std::fabs(v) <= noise && std::fabs(step) > 0.5 * before) return best;
     // A zero of order m takes steps that shrink by 1 - 1/m only.
