@@ -186,6 +186,19 @@ TEST(FunctionRoots, TellCloseRootsApart) {
     }
 }
 
+// The distance from the centre of an arc has a slope of nothing but rounding errors: to tell costs no more than a root.
+TEST(FunctionRoots, AreNotSoughtInRoundingErrors) {
+  const auto noise = [](double t, double* jet) {
+    jet[0] = 1e-12 * std::sin(1e7 * t), jet[1] = 1e-12 * std::cos(3e7 * t), jet[2] = 0.0;
+  };
+  for (const Formula::Offer offer : {Formula::Slopes, Formula::ValueOnly}) {
+    const Formula f(noise, offer);
+    VekMathSetOfPointsND roots(1);
+    EXPECT_EQ(SolveFunctionX(f, VekMathInterval(0, 100), roots), VekMathNullFunction);
+    EXPECT_LT(f.count, 300);
+  }
+}
+
 // One table of functions with known roots; each is solved by values and slopes, by values alone, and by a class that
 // answers IsOption the other way round, in three sizes.
 TEST(FunctionRoots, MeetTheKnownSets) {

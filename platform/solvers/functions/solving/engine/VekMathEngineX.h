@@ -108,6 +108,7 @@ class VekEngineX {
   void SearchKink(int i);
 
   // --- roots
+  bool IsNull() const;
   VekMathDiagnostic ReadRoots(VekMathSetOfPointsND& roots) const;
   void AddRoot(double x, VekMathSetOfPointsND& roots) const;
   void AddEndRoots(VekMathSetOfPointsND& roots) const;

@@ -32,6 +32,7 @@ VekMathDiagnostic VekEngineX::Solve(const VekMathFunctionX& f, const VekMathInte
     return VekMathOK;
   }
   engine.FindForm();
+  if (engine.IsNull()) return VekMathNullFunction;
   engine.Decompose();
   if (!(engine.most_ >= engine.least_)) return VekMathNoConvergence;  // no value anywhere
   if (engine.nodes_.Size() == 2 && !engine.nodes_[0].isRough) {  // monotone, or far from zero: the most frequent end
@@ -45,6 +46,20 @@ VekMathDiagnostic VekEngineX::Solve(const VekMathFunctionX& f, const VekMathInte
   if (diagnostic != VekMathOK || engine.isComplete_) return diagnostic;
   VekMathSolverTrace().Write("The search for the roots of a function ended before its time: roots may be missing\n");
   return VekMathMaxIteration;
+}
+
+// Whether the function is nothing but rounding errors, whose many changes of sign are costly and mean nothing. Any other
+// function shows that at its first value.
+bool VekEngineX::IsNull() const {
+  constexpr int kValues = 64;
+  constexpr double kGolden = 0.6180339887498949;  // no period of the function meets all the places
+  const double zero = accuracy_.Zero(0.0);
+  if (hasForm_ && std::fabs(form_.Eval(0.0)) > zero + form_.error) return false;
+  for (int i = 0; i < kValues; ++i) {
+    const double s = i * kGolden - std::floor(i * kGolden);
+    if (!(std::fabs(f_.Eval(low_ + s * (high_ - low_))) <= zero)) return false;
+  }
+  return true;
 }
 
 VekMathDiagnostic VekEngineX::ReadRoots(VekMathSetOfPointsND& roots) const {
