@@ -2,9 +2,9 @@
 
 #include "VekEquationDistPtRevol.h"
 
-// Half the derivative of VekEquationDistPtRevol. Its roots lie on the parallels that hold the feet of the perpendiculars
-// from a point: on the point's side of the axis, or on the opposite side, where the point's distance from the axis
-// counts as negative.
+// Half the derivative of VekEquationDistPtRevol. Its roots lie on the parallels that hold the feet of the
+// perpendiculars from a point: on the point's side of the axis, or on the opposite side, where the point's distance
+// from the axis counts as negative.
 class VekEquationProjPtRevol : public VekProfileEquation {
  public:
   // `side`: 1 the point's own, -1 the opposite one.

@@ -16,9 +16,11 @@
 
 namespace {
 
-constexpr int kMostHalvings = 14;     // what is not smooth then is a kink
-constexpr size_t kMostPieces = 400;   // of one arc
-constexpr double kGoodFit = 1e-9;     // of a form, relative to the size of the piece
+constexpr int kMostHalvings = 14;    // what is not smooth then is a kink
+constexpr size_t kMostPieces = 400;  // of one arc
+// What a form may miss, relative to the size of the piece; and how many times more where halving the piece does not
+// help, because the curve itself is not more exact.
+constexpr double kGoodFit = 1e-9, kFair = 1e3, kHelp = 0.3;
 constexpr int kSamples = 6, kChecks = 3;
 
 // The Lobatto points, then places between them where a form is checked.
@@ -37,13 +39,16 @@ const double* GetPlaces() {
   return places.s;
 }
 
-// The form through values and slopes at the places above; false when it misses what lies between.
-bool Interpolate(const double* values, const double* slopes, double length, double size, VekMathBernstein& form) {
-  if (!form.SetSamples(kSamples, values, slopes, length)) return false;
-  double error = 0;
-  for (int i = kSamples; i < kPlaces; ++i) error = std::max(error, std::fabs(form.Eval(GetPlaces()[i]) - values[i]));
+// The form through values and slopes at the places above. Answers what it misses between them.
+double Interpolate(const double* values, const double* slopes, double length, VekMathBernstein& form) {
+  if (!form.SetSamples(kSamples, values, slopes, length)) return HUGE_VAL;
+  double error = 0, size = 0;
+  for (int i = kSamples; i < kPlaces; ++i) {
+    error = std::max(error, std::fabs(form.Eval(GetPlaces()[i]) - values[i]));
+    size = std::max(size, std::fabs(values[i]));
+  }
   form.error = 2 * error + 1e-15 * size;
-  return error <= kGoodFit * size;
+  return error;
 }
 
 }  // namespace
@@ -58,10 +63,16 @@ VekProfilePieces::VekProfilePieces(const VekCurve& profile, const VekCrvLimits& 
     VekCrvLimits span;
     profile.GetArcLimits(i, span);
     if (span.IsEmpty() && i != first && i != last) continue;
-    Arc arc{i, i == first ? low : span.GetLow().GetLocalParam(), i == last ? high : span.GetHigh().GetLocalParam(),
-            profile.CreateParam(0., i).GetParam(), {}, {}};
+    Arc arc{i,
+            i == first ? low : span.GetLow().GetLocalParam(),
+            i == last ? high : span.GetHigh().GetLocalParam(),
+            profile.CreateParam(0., i).GetParam(),
+            {},
+            {}};
     if (arc.high < arc.low) continue;
     FindRanges(i, arc.low, arc.high, frame_.GetFirstDirection(), frame_.GetSecondDirection(), arc.ranges);
+    const VekMathPoint start = profile.EvalPoint(profile.CreateParam(arc.low, i));
+    noise_ = std::max(noise_, 1e-14 * (start - VekMathO).Norm());
     arcs_.push_back(std::move(arc));
   }
 }
@@ -85,7 +96,7 @@ void VekProfilePieces::FindRanges(int arc, double low, double high, const VekMat
 const std::vector<VekProfilePieces::Piece>& VekProfilePieces::GetPieces(int i) {
   Arc& arc = arcs_[static_cast<size_t>(i)];
   if (arc.pieces.empty()) {
-    Cut(arc, arc.low, arc.high, 0);
+    Cut(arc, arc.low, arc.high, 0, HUGE_VAL);
     last_.piece = nullptr;  // pieces were moved while the arc was cut
   }
   return arc.pieces;
@@ -128,12 +139,13 @@ const double (*VekProfilePieces::Eval(const Piece& piece, double t, int order) c
 
 // --- Cutting an arc
 
-void VekProfilePieces::Cut(Arc& arc, double low, double high, int halvings) {
+void VekProfilePieces::Cut(Arc& arc, double low, double high, int halvings, double formerMisfit) {
   Piece piece;
   piece.arc = arc.arc, piece.low = low, piece.high = high;
   piece.first = frame_.GetFirstDirection(), piece.second = frame_.GetSecondDirection();
   const bool isShort = high - low <= tolerance_.MinLength();
-  piece.hasForms = !isShort && FindForms(piece);
+  double misfit = isShort ? HUGE_VAL : FindForms(piece);
+  piece.hasForms = misfit < HUGE_VAL;
   if (isTurned_) Turn(piece);
   for (int k = 0; k < 3 && piece.hasForms; ++k) {
     double least, most;
@@ -141,8 +153,13 @@ void VekProfilePieces::Cut(Arc& arc, double low, double high, int halvings) {
     piece.ranges[k].Set(least, most);
   }
   if (isTurned_ && piece.hasForms) {
-    FindRadius(piece);
-    if (piece.hasForms && piece.isFlat && piece.ranges[First].GetMin() < -tolerance_.MinLength()) {
+    const VekMathInterval aside = piece.ranges[Second];
+    piece.isFlat = std::max(-aside.GetMin(), aside.GetMax()) <= tolerance_.MinLength() + noise_;
+    if (piece.isFlat) {
+      piece.forms[Second].SetConstant(0), piece.ranges[Second].Set(0, 0);
+      piece.forms[Radius] = piece.forms[First], piece.ranges[Radius] = piece.ranges[First];
+    }
+    if (piece.isFlat && piece.ranges[First].GetMin() < -tolerance_.MinLength() - noise_) {
       // Where it crosses or touches the axis, other pieces begin.
       VekMathSetOfPointsND crossings(1);
       SolveFunctionX(VekProfileCoordinateX(*this, piece, First), VekMathInterval(low, high), crossings);
@@ -154,20 +171,21 @@ void VekProfilePieces::Cut(Arc& arc, double low, double high, int halvings) {
       if (!ends.empty() && halvings < kMostHalvings) {
         ends.push_back(high);
         for (const double end : ends) {
-          Cut(arc, low, end, halvings + 1);
+          Cut(arc, low, end, halvings + 1, HUGE_VAL);
           low = end;
         }
         return;
       }
-      piece.hasForms = false;
-    } else if (piece.hasForms && !piece.isFlat) {
-      piece.hasForms = FindRadius(piece);
+      misfit = HUGE_VAL;
+    } else if (!piece.isFlat) {
+      misfit = std::max(misfit, FindRadius(piece));
     }
   }
+  piece.hasForms = misfit <= 1 || (misfit <= kFair && misfit > kHelp * formerMisfit);
   if (!piece.hasForms && !isShort && halvings < kMostHalvings && arc.pieces.size() < kMostPieces) {
     const double middle = 0.5 * (low + high);
-    Cut(arc, low, middle, halvings + 1);
-    Cut(arc, middle, high, halvings + 1);
+    Cut(arc, low, middle, halvings + 1, misfit);
+    Cut(arc, middle, high, halvings + 1, misfit);
     return;
   }
   if (!piece.hasForms) {
@@ -177,7 +195,8 @@ void VekProfilePieces::Cut(Arc& arc, double low, double high, int halvings) {
   arc.pieces.push_back(piece);
 }
 
-bool VekProfilePieces::FindForms(Piece& piece) const {
+// Answers by how much the forms miss the curve, 1 being the most that is good; infinite without forms.
+double VekProfilePieces::FindForms(Piece& piece) const {
   const VekMathFunctionX* c[3];
   profile_.GetArcEquation(piece.arc, c[0], c[1], c[2]);
   const VekMathInterval interval(piece.low, piece.high);
@@ -192,12 +211,12 @@ bool VekProfilePieces::FindForms(Piece& piece) const {
     VekMathBernstein& form = piece.forms[k];
     form = parts[0];
     form.Scale(directions[k][0]);
-    if (!form.Add(parts[1], directions[k][1]) || !form.Add(parts[2], directions[k][2])) return false;
+    if (!form.Add(parts[1], directions[k][1]) || !form.Add(parts[2], directions[k][2])) return HUGE_VAL;
   }
-  return true;
+  return 0;
 }
 
-bool VekProfilePieces::FindSampledForms(Piece& piece) const {
+double VekProfilePieces::FindSampledForms(Piece& piece) const {
   const double length = piece.high - piece.low;
   double t[kPlaces], rows[6 * kPlaces], values[3][kPlaces], slopes[3][kPlaces], size = 0;
   for (int i = 0; i < kPlaces; ++i) t[i] = piece.low + length * GetPlaces()[i];
@@ -210,9 +229,9 @@ bool VekProfilePieces::FindSampledForms(Piece& piece) const {
       size = std::max(size, std::fabs(values[k][i]));
     }
   }
-  for (int k = 0; k < 3; ++k)
-    if (!Interpolate(values[k], slopes[k], length, size, piece.forms[k])) return false;
-  return true;
+  double error = 0;
+  for (int k = 0; k < 3; ++k) error = std::max(error, Interpolate(values[k], slopes[k], length, piece.forms[k]));
+  return error / (kGoodFit * size + noise_);
 }
 
 // Turns the frame to where the piece is farthest from the axis: there its direction is sure.
@@ -238,24 +257,10 @@ void VekProfilePieces::Turn(Piece& piece) const {
   VekMathBernstein &along = piece.forms[First], &across = piece.forms[Second];
   along.Scale(c), along.Add(across, s);
   across.Scale(c), across.Add(x, -s);
-  for (int k = 0; k < 3; ++k) {
-    double low, high;
-    piece.forms[k].Hull(low, high);
-    piece.ranges[k].Set(low, high);
-  }
-  const VekMathInterval aside = piece.ranges[Second];
-  piece.isFlat = std::max(-aside.GetMin(), aside.GetMax()) <=
-                 tolerance_.MinLength() + 1e-14 * std::max(std::fabs(piece.ranges[Height].GetMin()),
-                                                           std::fabs(piece.ranges[Height].GetMax()));
-  if (!piece.isFlat) return;
-  across.SetConstant(0);
-  piece.ranges[Second].Set(0, 0);
-  piece.forms[Radius] = along;
-  piece.ranges[Radius] = piece.ranges[First];
 }
 
 // The distance from the axis where both coordinates across it matter: smooth away from the axis.
-bool VekProfilePieces::FindRadius(Piece& piece) const {
+double VekProfilePieces::FindRadius(Piece& piece) const {
   const VekMathBernstein &x = piece.forms[First], &y = piece.forms[Second];
   double values[kPlaces], slopes[kSamples], size = 0;
   for (int i = 0; i < kPlaces; ++i) {
@@ -265,13 +270,13 @@ bool VekProfilePieces::FindRadius(Piece& piece) const {
     values[i] = std::hypot(a, b);
     size = std::max(size, values[i]);
     if (i >= kSamples) continue;
-    if (!(values[i] > tolerance_.MinLength())) return false;
+    if (!(values[i] > tolerance_.MinLength())) return HUGE_VAL;
     slopes[i] = (a * da + b * db) / values[i];
   }
-  if (!Interpolate(values, slopes, 1, size, piece.forms[Radius])) return false;
+  const double error = Interpolate(values, slopes, 1, piece.forms[Radius]);
   piece.forms[Radius].error += x.error + y.error;
   double low, high;
   piece.forms[Radius].Hull(low, high);
   piece.ranges[Radius].Set(std::max(low, 0.), high);
-  return true;
+  return error / (kGoodFit * size + noise_);
 }

@@ -51,10 +51,10 @@ class VekProfilePieces {
   const double (*Eval(const Piece& piece, double t, int order) const)[4];
 
  private:
-  void Cut(Arc& arc, double low, double high, int halvings);
-  bool FindForms(Piece& piece) const;
-  bool FindSampledForms(Piece& piece) const;
-  bool FindRadius(Piece& piece) const;
+  void Cut(Arc& arc, double low, double high, int halvings, double formerMisfit);
+  double FindForms(Piece& piece) const;
+  double FindSampledForms(Piece& piece) const;
+  double FindRadius(Piece& piece) const;
   void Turn(Piece& piece) const;
   void FindRanges(int arc, double low, double high, const VekMathVector& first, const VekMathVector& second,
                   VekMathInterval* ranges) const;
@@ -64,6 +64,7 @@ class VekProfilePieces {
   const bool isTurned_;
   const VekTolerance& tolerance_;
   std::vector<Arc> arcs_;
+  double noise_ = 0;  // rounding of the curve's points, far from the origin too
   // The last evaluation: the coordinates are asked one after the other.
   mutable struct {
     const Piece* piece = nullptr;

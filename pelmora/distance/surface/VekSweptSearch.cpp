@@ -76,6 +76,12 @@ bool VekSweptSearch::GetInterval(const Arc& arc, const Piece& piece, double& low
   return low < high || (low == high && t0_ == t1_);
 }
 
+double VekSweptSearch::GetGlobal(const Arc& arc, double t) const {
+  t += arc.start;
+  const double rounding = 1e-14 * std::max({std::fabs(t0_), std::fabs(t1_), tolerance_.Scale()});
+  return t <= t0_ + rounding ? t0_ : t >= t1_ - rounding ? t1_ : t;
+}
+
 double VekSweptSearch::GetSquareDistance(const VekMathInterval* ranges) const {
   if (isTurned_)
     return SquareDistanceTo(ranges[Coordinate::Radius], r_) + SquareDistanceTo(ranges[Coordinate::Height], p_[2]);
@@ -139,10 +145,28 @@ double VekSweptSearch::GetSlip(const Piece& piece, double t, int side) const {
   return speed > 0 ? std::fabs(fromA * a[1] + fromB * b[1]) / speed : 0;
 }
 
+// Where a closed profile meets itself the low end answers.
+double VekSweptSearch::GetToldEnd(double t) const { return t == t1_ && IsClosed() ? t0_ : t; }
+
 bool VekSweptSearch::IsClosed() const {
   const VekMathPoint start = profile_.EvalPoint(profile_.CreateParam(t0_));
   return start.DistanceTo(profile_.EvalPoint(profile_.CreateParam(t1_))) <= tolerance_.Epsg() &&
          t1_ - t0_ > tolerance_.Resolution();
+}
+
+double VekSweptSearch::GetDistance(double t, double w) const {
+  const VekMathVector apart = profile_.EvalPoint(profile_.CreateParam(t)) - frame_.GetOrigin();
+  const double x = apart * frame_.GetFirstDirection(), y = apart * frame_.GetSecondDirection();
+  const double c = isTurned_ ? std::cos(w) : 1, s = isTurned_ ? std::sin(w) : 0;
+  const double height = apart * frame_.GetThirdDirection() + (isTurned_ ? 0 : w);
+  return std::hypot(c * x - s * y - p_[0], s * x + c * y - p_[1], height - p_[2]);
+}
+
+bool VekSweptSearch::IsOneValley(const Place& a, const Place& b) const {
+  const double distance = GetDistance(a.t, a.w), same = 1e-2 * tolerance_.Epsg() + 1e-12 * distance;
+  for (const double s : {1., 0.5, 0.25, 0.75})
+    if (std::fabs(GetDistance(a.t + s * (b.t - a.t), a.w + s * (b.w - a.w)) - distance) > same) return false;
+  return true;
 }
 
 // --- Least distances
@@ -217,10 +241,11 @@ bool VekSweptSearch::FindNearest(double reach, Place& nearest) {
         if (std::fabs(GetExcess(w)) > GetTolerance(tolerance_.Epsg())) continue;
       }
       best = minimum.value, isFound = true;
-      nearest = {arc.start + minimum.t, GetLimited(w), target == Sweep};
-      const bool isEnd = nearest.t <= t0_ || nearest.t >= t1_;
+      nearest = {GetGlobal(arc, minimum.t), GetLimited(w), target == Sweep};
+      const bool isEnd = nearest.t == t0_ || nearest.t == t1_;
       if (isEnd && nearest.isInterior)
         nearest.isInterior = GetSlip(piece, minimum.t) <= tolerance_.Epsg() || IsClosed();
+      nearest.t = GetToldEnd(nearest.t);
     }
   };
   while (!candidates_.empty()) {
@@ -273,8 +298,8 @@ void VekSweptSearch::AddMinima(Target target, double reach, std::vector<Place>& 
       Minimize(piece, target, low, high, limit, false, minima_);
       bool isFalling = false;
       for (const Minimum& minimum : minima_) {
-        const double t = arc.start + minimum.t;
-        const bool isStart = t <= t0_, isEnd = t >= t1_;
+        const double t = GetGlobal(arc, minimum.t);
+        const bool isStart = t == t0_, isEnd = t == t1_;
         if (minimum.t == low && !isStart && !wasFalling) continue;
         if (minimum.t == high && !isEnd) {
           isFalling = true;
@@ -299,13 +324,26 @@ void VekSweptSearch::AddMinima(Target target, double reach, std::vector<Place>& 
       wasFalling = isFalling;
     }
   }
-  // The ends of a closed profile are one place, and a minimum only when both say so.
-  const bool hasStart = places.size() > first && places[first].t <= t0_;
-  const bool hasEnd = places.size() > first && places.back().t >= t1_;
-  if ((!hasStart && !hasEnd) || !IsClosed()) return;
-  if (hasEnd) places.pop_back();
-  if (hasStart && hasEnd) places[first].isInterior = target == Sweep;
-  if (hasStart && !hasEnd) places.erase(places.begin() + static_cast<std::ptrdiff_t>(first));
+  // The ends of a closed profile are one place, and a minimum only when the distance falls towards neither side.
+  if (places.size() > first && (places[first].t == t0_ || places.back().t == t1_) && IsClosed()) {
+    const bool hasStart = places[first].t == t0_, hasEnd = places.back().t == t1_;
+    const auto falls = [&](const Place& place, double t) {
+      const double noise = 1e-3 * tolerance_.Epsg();
+      return GetDistance(t, place.w) < GetDistance(place.t, place.w) - noise;
+    };
+    const double step = 1e-3 * (t1_ - t0_);
+    if (hasStart) places[first].isInterior = target == Sweep;
+    if (hasEnd && (hasStart || falls(places.back(), t0_ + step))) places.pop_back();
+    if (hasStart && !hasEnd && falls(places[first], t1_ - step))
+      places.erase(places.begin() + static_cast<std::ptrdiff_t>(first));
+    else if (hasEnd && !hasStart && places.size() > first)
+      places.back().t = GetToldEnd(places.back().t);
+  }
+  // Along an arc about the point one place stands for all.
+  size_t kept = first;
+  for (size_t i = first + 1; i < places.size(); ++i)
+    if (!IsOneValley(places[kept], places[i])) places[++kept] = places[i];
+  if (places.size() > first) places.resize(kept + 1);
 }
 
 // --- Perpendiculars
@@ -326,12 +364,15 @@ void VekSweptSearch::FindFeet(std::vector<Place>& feet) {
     const double* height = jets[Coordinate::Height];
     const double inwards = atStart ? height[1] : -height[1];
     if (jets[Coordinate::Radius][0] <= tolerance_.Resolution() && (p_[2] - height[0]) * inwards <= 0)
-      feet.push_back({arc.start + t, w0_, true});
+      feet.push_back({atStart ? t0_ : t1_, w0_, true});
   }
 }
 
 void VekSweptSearch::AddFeet(int side, std::vector<Place>& feet) {
   SearchAttributes search(tolerance_, 1);
+  // Parameters being lengths, the slope of the distance is about that by which the point misses the normal.
+  VekMathAttrDoubleValue null(AttrFunctionXAbsoluteTolerance, 1e-3 * tolerance_.Epsg());
+  search.list.AddAttribute(null);
   VekMathSetOfPointsND roots(1);
   const double same = GetTolerance(tolerance_.Resolution());
   bool wasNull = false;
@@ -369,7 +410,7 @@ void VekSweptSearch::AddFeet(int side, std::vector<Place>& feet) {
         return false;
       };
       for (const double end : {low, high}) {
-        const bool isLimit = end == low ? arc.start + low <= t0_ : arc.start + high >= t1_;
+        const bool isLimit = GetGlobal(arc, end) == (end == low ? t0_ : t1_);
         if (isLimit && !isNull && !isRootNear(end) && GetSlip(piece, end, side) <= tolerance_.Resolution())
           roots.AddPoint(&end);
       }
@@ -380,7 +421,7 @@ void VekSweptSearch::AddFeet(int side, std::vector<Place>& feet) {
           w = GetMotion(piece, t) + (side < 0 ? VekPI : 0);
           if (std::fabs(GetExcess(w)) > same) continue;
         }
-        feet.push_back({arc.start + t, GetLimited(w), true});
+        feet.push_back({GetToldEnd(GetGlobal(arc, t)), GetLimited(w), true});
       }
     }
   }

@@ -50,6 +50,7 @@ class VekSweptSearch {
   };
 
   bool GetInterval(const Arc& arc, const Piece& piece, double& low, double& high) const;
+  double GetGlobal(const Arc& arc, double t) const;               // exactly the end of the limits where it is one
   double GetSquareDistance(const VekMathInterval* ranges) const;  // at least this, whatever the motion
   Position GetPosition(const Piece& piece) const;
   double GetMotion(const Piece& piece, double t) const;  // that brings a place of the profile nearest to the point
@@ -60,6 +61,9 @@ class VekSweptSearch {
   // How far the point is from the normal of the section; `side` -1: on the other side of the axis.
   double GetSlip(const Piece& piece, double t, int side = 1) const;
   bool IsClosed() const;
+  double GetToldEnd(double t) const;
+  double GetDistance(double t, double w) const;
+  bool IsOneValley(const Place& a, const Place& b) const;  // all that lies between them is as far
 
   // Minima over a part of a piece, the ends included, no farther than the square root of `limit`.
   void Minimize(const Piece& piece, Target target, double low, double high, double limit, bool onlyBest,

@@ -1,5 +1,5 @@
-// The solvers for surfaces that a profile sweeps, against a dense search on random profiles of all kinds.
-// PELMORA_LONG_RUN=1000 tries that many of each kind and prints what was missed.
+// The solvers for surfaces that a profile sweeps, against a dense search on random profiles of all kinds and in known
+// cases. PELMORA_LONG_RUN=1000 tries that many points for each kind and prints what was missed.
 #include <gtest/gtest.h>
 
 #include <chrono>
@@ -10,10 +10,13 @@
 
 #include "DenseSurface.h"
 #include "RandomSurfaces.h"
-#include "VekCurve.h"
+#include "ReplayChecks.h"
+#include "VekCircle.h"
 #include "VekGeoFactory.h"
+#include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
+#include "VekMathPlane.h"
 #include "VekRevolutionSurface.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTabulatedCylinder.h"
@@ -24,18 +27,32 @@
 namespace {
 
 struct Model {
-  VekGeoFactory* factory = VekCreateOzmContainer();
-  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
+  explicit Model(double scale = 1) : factory(VekCreateOzmContainer(1e-3 * scale)) {}
   ~Model() {
     VekCloseOzmContainer(factory);
     VekSoftwareConfigurationRelease(newest, nullptr);
   }
   std::unique_ptr<VekPtSur> Solve(const VekSurface* surface) const {
-    if (surface->GetBasicSurface()->IsATypeOf(VekTabulatedCylinder::kType))
+    if (surface->IsATypeOf(VekTabulatedCylinder::kType))
       return std::make_unique<VekPtSurTabCyl>(factory, newest, VekMathPoint(), surface);
     return std::make_unique<VekPtSurRevol>(factory, newest, VekMathPoint(), surface);
   }
+  VekGeoFactory* factory;
+  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
 };
+
+// Any curve, turned about any axis or extruded along any direction.
+VekSurface* MakeSwept(const Model& model, RandomSurfaces& random, VekCurve* profile, bool isTurned, double size) {
+  if (!isTurned)
+    return model.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(random.Direction()),
+                                                  -random.Number(0, 0.5) * size, random.Number(0.02, 0.5) * size);
+  const VekMathVector x = random.Direction();
+  VekMathVector y = x ^ random.Direction();
+  y.Normalize();
+  const double a0 = random.Number(-3, 3), a1 = a0 + (random.Integer(0, 1) ? Vek2PI : random.Number(0.1, 6));
+  return model.factory->CreateRevolutionSurface(profile, profile->GetLimits(),
+                                                VekMathAxis(random.Point(0.5), x, y, x ^ y), a0, a1);
+}
 
 struct Misses {
   int tried = 0, farther = 0, lostMinima = 0, falseMinima = 0, lostFeet = 0, falseFeet = 0;
@@ -43,85 +60,106 @@ struct Misses {
   int Sum() const { return farther + lostMinima + falseMinima + lostFeet + falseFeet; }
 };
 
-VekSurface* MakeSwept(const Model& model, RandomSurfaces& random, RandomCurves& curves, const std::string& kind,
-                      double size) {
-  if (kind.find("turned ") == 0 || kind.find("extruded ") == 0) return random.Make(kind);
-  const size_t at = kind.find(": ");
-  VekCurve* profile = curves.Make(kind.substr(at + 2));
-  const double a0 = random.Number(-3, 3), a1 = a0 + (random.Integer(0, 1) ? Vek2PI : random.Number(0.1, 6));
-  if (kind[0] == 'T') {
-    const VekMathVector x = random.Direction();
-    VekMathVector y = x ^ random.Direction();
-    y.Normalize();
-    return model.factory->CreateRevolutionSurface(profile, profile->GetLimits(),
-                                                  VekMathAxis(random.Point(0.5), x, y, x ^ y), a0, a1);
+// One point against a part of a surface.
+struct Comparison {
+  const VekSurface* surface;
+  const VekSurLimits limits;
+  const DenseSurface dense;
+  const double size;
+  VekPtSur& op;
+  VekMathPoint point;
+
+  VekMathPoint At(double u, double v) const { return surface->EvalPoint(surface->CreateParam(u, v)); }
+
+  // Whether no place around is nearer, inside the limits.
+  bool IsLeast(double u, double v, double step = 1e-4) const {
+    double u0, v0, u1, v1;
+    limits.GetExtremities(u0, v0, u1, v1);
+    const double least = At(u, v).DistanceTo(point);
+    for (int i = 0; i < 16; ++i) {
+      const double a = VekPI * i / 8;
+      const VekMathPoint beside =
+          At(std::clamp(u + step * size * std::cos(a), u0, u1), std::clamp(v + step * size * std::sin(a), v0, v1));
+      if (beside.DistanceTo(point) < least - 1e-9 * (size + least)) return false;
+    }
+    return true;
   }
-  return model.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(random.Direction()),
-                                                -random.Number(0, 0.5) * size, random.Number(0.02, 0.5) * size);
-}
-
-// Whether no place around is nearer, inside the limits.
-bool IsLeast(const VekSurface* surface, const VekSurLimits& limits, const VekSurParam& place, const VekMathPoint& point,
-             double size) {
-  double u0, v0, u1, v1;
-  limits.GetExtremities(u0, v0, u1, v1);
-  const double least = surface->EvalPoint(place).DistanceTo(point);
-  for (int i = 0; i < 16; ++i) {
-    const double angle = VekPI * i / 8, step = 1e-4;
-    const double u = std::clamp(place.GetParamU() + step * (u1 - u0) * std::cos(angle), u0, u1);
-    const double v = std::clamp(place.GetParamV() + step * (v1 - v0) * std::sin(angle), v0, v1);
-    if (surface->EvalPoint(surface->CreateParam(u, v)).DistanceTo(point) < least - 1e-9 * (size + least)) return false;
+  // The same for all parameters of the place: at poles and where the surface closes ways lead on from each. Where two
+  // feet become one the distance hardly changes at first.
+  bool IsMinimum(const DensePlace& place) const {
+    double u0, v0, u1, v1;
+    limits.GetExtremities(u0, v0, u1, v1);
+    std::vector<double> us = {place.u}, vs = {place.v};
+    if (place.u == u0 || place.u == u1) us.push_back(u0 + u1 - place.u);
+    for (int i = 0; i <= 32; ++i) vs.push_back(v0 + (v1 - v0) * i / 32);
+    for (const double u : us)
+      for (const double v : vs)
+        for (const double step : {1e-4, 1e-3, 1e-2})
+          if (At(u, v).DistanceTo(place.point) < 1e-9 * size && !IsLeast(u, v, step)) return false;
+    return true;
   }
-  return true;
-}
+  bool IsFound(const DensePlace& place) const {
+    const double same = 1e-7 * (size + place.distance);
+    op.BeginningPoint();
+    while (op.NextPoint()) {
+      double u, v;
+      op.GetSurParam().GetParams(u, v);
+      const double apart = At(u, v).DistanceTo(place.point);
+      if (apart <= 3 * surface->GetToleranceObject().Resolution()) return true;
+      if (std::fabs(op.GetDistance() - place.distance) > same) continue;
+      bool isOneValley = true;  // in which all are equally near: one place stands for it
+      for (int i = 1; i < 8; ++i)
+        isOneValley &=
+            std::fabs(At(place.u + (u - place.u) * i / 8, place.v + (v - place.v) * i / 8).DistanceTo(point) -
+                      place.distance) <= same;
+      if (apart <= 1e-2 * size || isOneValley) return true;
+    }
+    return false;
+  }
 
-bool HasPlace(VekPtSur& op, const VekSurface* surface, const DensePlace& place, double size) {
-  op.BeginningPoint();
-  while (op.NextPoint())
-    if (std::fabs(op.GetDistance() - place.distance) <= 1e-7 * (size + place.distance) &&
-        surface->EvalPoint(op.GetSurParam()).DistanceTo(place.point) <= 1e-2 * size)
-      return true;
-  return false;
-}
-
-void Check(VekPtSur& op, const VekSurface* surface, const VekSurLimits& limits, const DenseSurface& dense,
-           const VekMathPoint& point, double size, Misses& misses) {
-  constexpr size_t kConstant = 20;  // rounding makes many places where all are equally near
-  const std::vector<DensePlace> minima = dense.FindMinima(point), feet = dense.FindFeet(point);
-  const DensePlace nearest = dense.GetNearest(point);
-  const double noise = 1e-7 * size + 1e-9 * nearest.distance;
-  const auto run = [&](int mode) {
+  void Run(int mode, Misses& misses) const {
     op.BestSolution = mode == 0, op.ProjMode = mode == 2;
     const auto start = std::chrono::steady_clock::now();
     op.SetPoint(point);
     op.Run();
     misses.time[mode] += std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-  };
-  ++misses.tried;
-  run(0);
-  const double distance = surface->EvalPoint(op.GetSurParam()).DistanceTo(point);
-  if (op.GetNumberOfPoints() != 1 || !(distance <= nearest.distance + noise) ||
-      !(std::fabs(distance - op.GetDistance()) <= noise) || !limits.IsContaining(op.GetSurParam(), 1e-9 * size)) {
-    ++misses.farther;
-    misses.worst = std::max(misses.worst, (distance - nearest.distance) / size);
   }
-  run(1);
-  if (minima.size() <= kConstant)
-    for (const DensePlace& minimum : minima) misses.lostMinima += !HasPlace(op, surface, minimum, size);
-  op.BeginningPoint();
-  while (op.NextPoint()) misses.falseMinima += !IsLeast(surface, limits, op.GetSurParam(), point, size);
-  run(2);
-  if (feet.size() <= kConstant)
-    for (const DensePlace& foot : feet) misses.lostFeet += !HasPlace(op, surface, foot, size);
-  op.BeginningPoint();
-  while (op.NextPoint()) {
-    VekMathVector normal;
-    const VekMathVector apart = point - surface->EvalPoint(op.GetSurParam());
-    if (!surface->EvalNormal(op.GetSurParam(), normal)) continue;
-    const double slip = (apart - normal * (apart * normal)).Norm();
-    misses.falseFeet += slip > 2e-3 + 1e-9 * apart.Norm();
+
+  void Count(Misses& misses) const {
+    constexpr size_t kConstant = 20;  // rounding makes many places where all are equally near
+    const std::vector<DensePlace> minima = dense.FindMinima(point), feet = dense.FindFeet(point);
+    double nearest = HUGE_VAL;
+    for (const DensePlace& minimum : minima) nearest = std::min(nearest, minimum.distance);
+    ++misses.tried;
+    Run(0, misses);
+    const double distance = surface->EvalPoint(op.GetSurParam()).DistanceTo(point),
+                 noise = 1e-7 * size + 1e-9 * distance;
+    if (op.GetNumberOfPoints() != 1 || !(distance <= nearest + noise) ||
+        !(std::fabs(distance - op.GetDistance()) <= noise) || !limits.IsContaining(op.GetSurParam(), 1e-9 * size)) {
+      ++misses.farther;
+      misses.worst = std::max(misses.worst, distance - nearest);
+    }
+    Run(1, misses);
+    if (minima.size() <= kConstant)
+      for (const DensePlace& minimum : minima) misses.lostMinima += !IsFound(minimum) && IsMinimum(minimum);
+    op.BeginningPoint();
+    while (op.NextPoint()) misses.falseMinima += !IsLeast(op.GetSurParam().GetParamU(), op.GetSurParam().GetParamV());
+    Run(2, misses);
+    VekMathVector su, sv, normal;
+    if (feet.size() <= kConstant)
+      for (const DensePlace& foot : feet) {
+        surface->EvalFirstDeriv(surface->CreateParam(foot.u, foot.v), su, sv);
+        misses.lostFeet += !IsFound(foot) && sv.Norm() > 1e-9;  // at a tip nothing is perpendicular
+      }
+    op.BeginningPoint();
+    while (op.NextPoint()) {
+      const VekMathVector apart = point - surface->EvalPoint(op.GetSurParam());
+      if (!surface->EvalNormal(op.GetSurParam(), normal)) continue;
+      const double slip = (apart - normal * (apart * normal)).Norm();
+      misses.falseFeet += slip > 2 * surface->GetToleranceObject().Resolution() + 1e-9 * apart.Norm();
+    }
   }
-}
+};
 
 }  // namespace
 
@@ -131,37 +169,124 @@ TEST(PointSweptSurface, FindsWhatADenseSearchFinds) {
   std::vector<std::string> kinds = {"turned line",  "turned circle",   "turned ellipse",
                                     "turned NURBS", "extruded circle", "extruded NURBS"};
   for (const std::string& curve : RandomCurves::Kinds())
-    for (const char* sweep : {"T: ", "E: "}) kinds.push_back(sweep + curve);
-  const char* only = std::getenv("PELMORA_ONLY");
+    for (const char* sweep : {"any turned ", "any extruded "}) kinds.push_back(sweep + curve);
+  const struct { double size, scale; } sizes[] = {{100, 1}, {0.1, 1}, {1e5, 1}, {0.1, 1e-3}, {1e5, 1e3}};
   std::map<std::string, Misses> table;
-  for (const double size : {100., 0.1, 1e5}) {
+  for (const auto& [size, scale] : sizes)
     for (const std::string& kind : kinds) {
-      if (only && kind.find(only) == std::string::npos) continue;
-      Model model;
-      const VekMathPoint centre = size == 100 ? VekMathPoint() : VekMathPoint(3e5, -2e5, 1e5);
+      const Model model(scale);
+      const VekMathPoint centre = size == 100 ? VekMathPoint() : VekMathPoint(3e5 * scale, -2e5 * scale, 1e5 * scale);
       RandomSurfaces random(model.factory, static_cast<unsigned>(n), size, centre);
-      RandomCurves curves(model.factory, static_cast<unsigned>(n), size, centre);
+      RandomCurves curves(model.factory, static_cast<unsigned>(n) + 1, size, centre);  // not about the same axis
       Misses& misses = table[kind];
-      const int count = size == 100 ? n : (n + 9) / 10, points = n > 10 ? 10 : 3;
-      for (int i = 0; i < count; i += points) {
-        const VekSurface* surface = MakeSwept(model, random, curves, kind, size);
+      const int points = std::min(n, 10);
+      for (int i = 0; i < (size == 100 ? n : (n + 9) / 10); i += points) {
+        const bool isTurned = kind.find("any t") == 0, isAny = isTurned || kind.find("any") == 0;
+        const VekSurface* surface =
+            isAny ? MakeSwept(model, random, curves.Make(kind.substr(isTurned ? 11 : 13)), isTurned, size)
+                  : random.Make(kind);
         const VekSurLimits limits = random.Integer(0, 1) ? surface->GetLimits() : random.PartOf(surface);
-        const DenseSurface dense(surface, limits);
         const std::unique_ptr<VekPtSur> op = model.Solve(surface);
         op->SetLimits(limits);
+        Comparison comparison{surface, limits, DenseSurface(surface, limits), size, *op, VekMathPoint()};
         for (int k = 0; k < points; ++k) {
           const int before = misses.Sum();
-          Check(*op, surface, limits, dense, random.HardPoint(surface, limits), size, misses);
+          comparison.point = random.HardPoint(surface, limits);
+          comparison.Count(misses);
           EXPECT_TRUE(n > 10 || misses.Sum() == before) << kind << " " << i << " " << k << " of size " << size;
         }
       }
     }
-  }
   if (n <= 10) return;
-  std::printf("%-28s %6s %8s %8s %8s %6s %9s %7s %6s %6s %6s\n", "kind", "tried", "us best", "us all", "us feet",
-              "far", "by", "minima", "false", "feet", "false");
+  std::printf("%-35s %6s %8s %8s %8s %5s %8s %6s %5s %5s %5s\n", "kind", "tried", "us best", "us all", "us feet", "far",
+              "by", "minima", "false", "feet", "false");
   for (const auto& [kind, m] : table)
-    std::printf("%-28s %6d %8.2f %8.2f %8.2f %6d %9.2g %7d %6d %6d %6d\n", kind.c_str(), m.tried,
+    std::printf("%-35s %6d %8.2f %8.2f %8.2f %5d %8.2g %6d %5d %5d %5d\n", kind.c_str(), m.tried,
                 1e6 * m.time[0] / m.tried, 1e6 * m.time[1] / m.tried, 1e6 * m.time[2] / m.tried, m.farther, m.worst,
                 m.lostMinima, m.falseMinima, m.lostFeet, m.falseFeet);
+}
+
+TEST(PointSweptSurface, MeetsKnownPlaces) {
+  const Model model;
+  const VekMathPlane upright(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 0, 1));
+  const auto turn = [&](VekCurve* profile, double a1) {
+    return model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathOIJK, 0, a1);
+  };
+  VekCurve* half = model.factory->CreateCircle(10, upright, -VekPIBY2, VekPIBY2);
+  VekCurve* whole = model.factory->CreateCircle(10, upright, 0, Vek2PI);  // meets itself on the axis
+  VekCurve* flat = model.factory->CreateCircle(10, VekMathPlane(), 0, Vek2PI);
+  const VekSurface* ball = turn(half, Vek2PI);
+  const VekSurface* quarter = turn(half, VekPIBY2);
+  const VekSurface* crossing = turn(whole, Vek2PI);
+  const VekSurface* cone = turn(model.factory->CreateLine(VekMathPoint(), VekMathPoint(10, 0, 10)), Vek2PI);
+  const VekSurface* tube =
+      model.factory->CreateTabulatedCylinder(flat, flat->GetLimits(), VekMathDirection(VekMathK), 0, 30);
+  enum Mode { Nearest, NearestInside, All, Feet };
+  const double none = 0, root = std::sqrt(2.);
+  const struct {
+    const char* name;
+    const VekSurface* surface;
+    VekMathPoint point;
+    Mode mode;
+    double bound;
+    std::vector<double> distances;
+  } rows[] = {
+      {"inside, on the axis", ball, {0, 0, 4}, Nearest, none, {6}},
+      {"both poles are feet", ball, {0, 0, 4}, Feet, none, {6, 14}},
+      {"the centre", ball, {}, Nearest, none, {10}},
+      {"one stands for all about the centre", ball, {}, Feet, none, {10}},
+      {"a pole", ball, {0, 0, 10}, All, 1e-3, {0}},
+      {"the seam is one place", ball, {10, 0, 0}, All, 1e-3, {0}},
+      {"through the centre", ball, {0, -30, 0}, Feet, none, {20, 40}},
+      {"two sheets in one place", crossing, {0, 20, 0}, All, none, {10, 10}},
+      {"beyond a border", quarter, {5, -20, 0}, Nearest, none, {std::sqrt(425.)}},
+      {"cut off by a border", quarter, {5, -20, 0}, NearestInside, none, {}},
+      {"behind both borders the poles", quarter, {-20, -20, 0}, All, none, {30, 30}},
+      {"just too far", quarter, {5, -20, 0}, All, 20.6, {}},
+      {"just near enough", quarter, {5, -20, 0}, All, 20.7, {std::sqrt(425.)}},
+      {"on a border", quarter, {20, 0, 0}, NearestInside, none, {10}},
+      {"beyond a tip", cone, {0, 0, -5}, Nearest, none, {5}},
+      {"the tip stands for a foot", cone, {0, 0, -5}, Feet, none, {5}},
+      {"inside a cone", cone, {0, 0, 5}, Feet, none, {2.5 * root}},
+      {"the axis of a tube", tube, {0, 0, 15}, All, none, {10}},
+      {"beyond the rim", tube, {20, 0, 40}, Nearest, none, {10 * root}},
+      {"no foot beyond the rim", tube, {20, 0, 40}, Feet, none, {}},
+      {"two rulings", tube, {20, 0, 12}, Feet, none, {10, 30}},
+      {"very far", tube, {1e6, 0, 12}, Nearest, none, {1e6 - 10}},
+  };
+  std::map<const VekSurface*, std::unique_ptr<VekPtSur>> solvers;  // one for many points
+  for (const auto& row : rows) {
+    std::unique_ptr<VekPtSur>& op = solvers[row.surface];
+    if (!op || row.bound == none) op = model.Solve(row.surface);
+    op->BestSolution = row.mode < All, op->InteriorSol = row.mode == NearestInside, op->ProjMode = row.mode == Feet;
+    if (row.bound > 0) op->SetMaxDistanceBound(row.bound);
+    op->SetPoint(row.point);
+    EXPECT_EQ(op->Run(), 0);
+    if (row.mode == Nearest) {
+      EXPECT_EQ(op->IsAnInteriorSolution(), std::string(row.name).find("beyond") != 0) << row.name;
+    }
+    std::vector<double> distances;
+    op->SetSortCriteria(4, -1, -1);
+    op->SortSolutions();
+    while (op->NextPoint()) {
+      distances.push_back(op->GetDistance());
+      EXPECT_NEAR(row.surface->EvalPoint(op->GetSurParam()).DistanceTo(row.point), op->GetDistance(), 1e-9) << row.name;
+    }
+    ASSERT_EQ(distances.size(), row.distances.size()) << row.name;
+    for (size_t i = 0; i < distances.size(); ++i) EXPECT_NEAR(distances[i], row.distances[i], 1e-9) << row.name;
+  }
+}
+
+TEST(PointSweptSurface, IsRecordedAndCompared) {
+  CheckReplay("VekPtSurRevol", [](bool first) {
+    const Model model;
+    VekCurve* profile = model.factory->CreateLine(VekMathPoint(10, 0, 0), VekMathPoint(20, 0, 30));
+    const VekSurface* surface =
+        model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), VekMathOIJK, 0.2, 4);
+    const std::unique_ptr<VekPtSur> op = model.Solve(surface);
+    op->ProjMode = true;
+    op->SetPoint(VekMathPoint(first ? 3 : 4, 5, 8));
+    op->Run();
+    EXPECT_GT(op->GetNumberOfPoints(), 0);
+  });
 }
