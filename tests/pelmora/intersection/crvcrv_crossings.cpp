@@ -7,6 +7,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <map>
+#include <sstream>
 
 #include "DenseSearch.h"
 #include "RandomCurves.h"
@@ -16,7 +17,9 @@
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathTransformation.h"
+#include "VekPCurve.h"
 #include "VekSoftwareConfiguration.h"
+#include "VekSurParam.h"
 #include "VekSurface.h"
 #include "VekTransfoManager.h"
 #include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
@@ -46,39 +49,57 @@ using Curves = const VekCurve* const[2];
 
 // Two places that are one: the curves stay together between them, perhaps over the closing point of a curve.
 bool IsSame(Curves curves, const VekCrvLimits limits[2], const double a[2], const double b[2], double reach) {
-  double ways[2][2];
-  int count[2];
+  std::vector<double> ways[2];
   for (int i = 0; i < 2; ++i) {
-    ways[i][0] = a[i], count[i] = 1;
+    ways[i] = {b[i]};
     const double low = limits[i].GetLowParam(), high = limits[i].GetHighParam();
     if (curves[i]->EvalPoint(limits[i].GetLow()).DistanceTo(curves[i]->EvalPoint(limits[i].GetHigh())) > reach)
       continue;
-    const double speed = curves[i]->EvalFirstDeriv(curves[i]->CreateParam(a[i])).Norm();
-    if ((a[i] - low) * speed <= 4 * reach) ways[i][count[i]++] = high;
-    if ((high - a[i]) * speed <= 4 * reach) ways[i][count[i]++ % 2] = low;
-    count[i] = std::min(count[i], 2);
+    const double speed = curves[i]->EvalFirstDeriv(curves[i]->CreateParam(b[i])).Norm();
+    if ((b[i] - low) * speed <= 4 * reach) ways[i].push_back(high);
+    if ((high - b[i]) * speed <= 4 * reach) ways[i].push_back(low);
   }
-  for (int i = 0; i < count[0]; ++i)
-    for (int k = 0; k < count[1]; ++k) {
-      const double way[2] = {ways[0][i], ways[1][k]};
-      if (StayTogether(curves, way, b, reach)) return true;
+  for (const double x : ways[0])
+    for (const double y : ways[1]) {
+      const double way[2] = {x, y};
+      if (StayTogether(curves, a, way, reach)) return true;
     }
   return false;
 }
 
-Tally Check(const Model& model, VekCurve* first, VekCurve* second, const std::string& name, bool tells) {
+// Where a surface folds, places that are apart on it meet in space: p-curves are not asked for that.
+bool IsFold(Curves curves, const double w[2]) {
+  VekSurParam on[2];
+  for (int i = 0; i < 2; ++i) {
+    if (!curves[i]->IsATypeOf(VekPCurve::kType)) return false;
+    static_cast<const VekPCurve*>(curves[i])->GetSurParam(curves[i]->CreateParam(w[i]), on[i]);
+  }
+  return on[0].GetReference() == on[1].GetReference() &&
+         std::hypot(on[0].GetParamU() - on[1].GetParamU(), on[0].GetParamV() - on[1].GetParamV()) > 0.1;
+}
+
+// `notes` tells the faults.
+Tally Check(const Model& model, RandomCurves& random, VekCurve* first, VekCurve* second, std::ostream& notes) {
   Curves curves = {first, second};
-  const VekCrvLimits limits[2] = {first->GetLimits(), second->GetLimits()};
+  VekCrvLimits limits[2] = {first->GetLimits(), second->GetLimits()};
   const double tolerance = model.factory->GetResolution();
   Tally tally;
   tally.tried = 1;
   VekIntersectionCrvCrvCx2 op(model.factory, model.newest, first, second);
+  for (int i = 0; i < 2; ++i) {
+    if (random.Integer(0, 3)) continue;
+    VekCrvParam ends[2];
+    for (VekCrvParam& end : ends) end.SetParam(random.Number(0, 1), curves[i]->GetLimits());
+    limits[i] = VekCrvLimits(ends[0], ends[1], 1);
+    op.UseLimits(i ? nullptr : &limits[0], i ? &limits[1] : nullptr);
+  }
+  if (random.Integer(0, 3) == 0) op.SetPlaneMethod(1);
   const auto start = std::chrono::steady_clock::now();
   try {
     op.Run();
   } catch (const VekError::ThrowSmartPtr& error) {
     tally.failed = 1;
-    if (tells) ADD_FAILURE() << name << ": error " << error->GetMsgId() << ", " << error->GetParameter(1);
+    notes << "error " << error->GetMsgId() << ", " << error->GetParameter(1) << "\n";
     return tally;
   }
   tally.time = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
@@ -92,7 +113,7 @@ Tally Check(const Model& model, VekCurve* first, VekCurve* second, const std::st
     const double apart = first->EvalPoint(w[0]).DistanceTo(second->EvalPoint(w[1]));
     if (apart <= tolerance * (1 + 1e-5)) continue;
     ++tally.apart;
-    if (tells) ADD_FAILURE() << name << ": " << apart << " apart at " << w[0].GetParam() << ", " << w[1].GetParam();
+    notes << apart << " apart at " << w[0].GetParam() << ", " << w[1].GetParam() << "\n";
   }
   // The closing point of a curve may stand at both of its ends.
   const auto areEnds = [&](const Place& a, const Place& b) {
@@ -108,29 +129,35 @@ Tally Check(const Model& model, VekCurve* first, VekCurve* second, const std::st
       const auto at = [&](size_t j) { return first->EvalPoint(first->CreateParam(points[j].w[0])); };
       if (at(i).DistanceTo(at(k)) > tolerance || !IsSame(curves, limits, points[i].w, points[k].w, tolerance)) continue;
       ++tally.twice;
-      if (tells)
-        ADD_FAILURE() << name << ": twice at " << points[i].w[0] << ", " << points[i].w[1] << " and " << points[k].w[0]
-                      << ", " << points[k].w[1];
+      notes << "twice at " << points[i].w[0] << ", " << points[i].w[1] << " and " << points[k].w[0] << ", "
+            << points[k].w[1] << "\n";
     }
   for (const DenseMeeting& meeting : FindMeetingsDensely(curves, limits, 0.9 * tolerance)) {
     ++tally.meetings;
-    bool isFound = false;
+    bool isFound = IsFold(curves, meeting.w);
     for (const Place& point : points) isFound = isFound || IsSame(curves, limits, meeting.w, point.w, 1.1 * tolerance);
-    for (op.BeginningCurve(); !isFound && op.NextCurve();) {
-      isFound = true;
+    // A place that one of the curves passes twice is one point.
+    for (const Place& point : points)
       for (int i = 0; i < 2; ++i) {
-        const VekCrvParam w = curves[i]->CreateParam(meeting.w[i]);
-        const double speed = curves[i]->EvalFirstDeriv(w).Norm();
-        VekCrvParam ends[2][2];
-        op.GetFirstConfusionParam(ends[0][0], ends[0][1]), op.GetSecondConfusionParam(ends[1][0], ends[1][1]);
-        isFound = isFound && VekCrvLimits(ends[0][i], ends[1][i], 1).IsContaining(w, 4 * tolerance / speed);
+        const VekMathPoint at = curves[i]->EvalPoint(curves[i]->CreateParam(meeting.w[i]));
+        isFound = isFound || (std::fabs(point.w[i] - meeting.w[i]) <= 4 * tolerance &&
+                              at.DistanceTo(curves[i]->EvalPoint(curves[i]->CreateParam(point.w[i]))) <= 2 * tolerance);
+      }
+    for (op.BeginningCurve(); !isFound && op.NextCurve();) {
+      VekCrvParam ends[2][2];
+      op.GetFirstConfusionParam(ends[0][0], ends[0][1]), op.GetSecondConfusionParam(ends[1][0], ends[1][1]);
+      isFound = true;
+      for (int i = 0; i < 2; ++i)
+        isFound = isFound && VekCrvLimits(ends[0][i], ends[1][i], 1).IsContaining(curves[i]->CreateParam(meeting.w[i]));
+      for (const auto& end : ends) {
+        const double w[2] = {end[0].GetParam(), end[1].GetParam()};
+        isFound = isFound || IsSame(curves, limits, meeting.w, w, 1.1 * tolerance);
       }
     }
     if (isFound) continue;
     ++tally.missed;
-    if (tells)
-      ADD_FAILURE() << name << ": " << meeting.distance << " apart at " << meeting.w[0] << ", " << meeting.w[1]
-                    << " was missed; " << points.size() << " points, " << op.GetNumberOfCurves() << " confusions";
+    notes << meeting.distance << " apart at " << meeting.w[0] << ", " << meeting.w[1] << " was missed; "
+          << points.size() << " points, " << op.GetNumberOfCurves() << " confusions\n";
   }
   return tally;
 }
@@ -174,7 +201,21 @@ bool IsWanted(const std::string& kind) {
   return !wanted || kind == wanted;
 }
 
-void Print(const std::map<std::string, Tally>& table) {
+struct Table {
+  std::map<std::string, Tally> rows;
+  void Add(const Model& model, RandomCurves& random, VekCurve* first, VekCurve* second, const std::string& pair,
+           int rank) {
+    std::ostringstream notes;
+    notes.precision(12);
+    rows[pair].Add(Check(model, random, first, second, notes));
+    if (notes.str().empty()) return;
+    if (RunLength(0) == 0) ADD_FAILURE() << pair << "\n" << notes.str();
+    std::printf("%s %d: %s", pair.c_str(), rank, notes.str().c_str());
+  }
+  void Print() const;
+};
+
+void Table::Print() const {
   Tally all;
   std::printf("%-38s %7s %9s %7s %6s %6s %7s %9s\n", "pair", "tried", "meetings", "missed", "twice", "apart", "failed",
               "us each");
@@ -182,7 +223,7 @@ void Print(const std::map<std::string, Tally>& table) {
     std::printf("%-38s %7d %9d %7d %6d %6d %7d %9.1f\n", name, t.tried, t.meetings, t.missed, t.twice, t.apart,
                 t.failed, 1e6 * t.time / t.tried);
   };
-  for (const auto& [name, tally] : table) print(name.c_str(), tally), all.Add(tally);
+  for (const auto& [name, tally] : rows) print(name.c_str(), tally), all.Add(tally);
   print("all", all);
 }
 
@@ -195,7 +236,7 @@ TEST(CurveCrossings, FindsWhatADenseSearchFinds) {
     if (kind.find(" on ") == std::string::npos) kinds.push_back(kind);
   const size_t firstOnSurface = kinds.size();
   for (const std::string& kind : RandomCurves::OnSurfaceKinds()) kinds.push_back(kind);
-  std::map<std::string, Tally> table;
+  Table table;
   for (size_t i = 0; i < kinds.size(); ++i)
     for (size_t k = i; k < kinds.size(); ++k) {
       if (!IsWanted(kinds[i])) continue;
@@ -219,17 +260,17 @@ TEST(CurveCrossings, FindsWhatADenseSearchFinds) {
           pair[1] = MakeMeet(model, random, pair[0], pair[1], isFlat);
           ASSERT_NE(pair[1], nullptr) << name;
           if (random.Integer(0, 1)) std::swap(pair[0], pair[1]);
-          table[name].Add(Check(model, pair[0], pair[1], name + " " + std::to_string(j), n <= 10));
+          table.Add(model, random, pair[0], pair[1], name, j);
         }
       }
     }
-  if (n > 10) Print(table);
+  if (n > 1) table.Print();
 }
 
 TEST(CurveCrossings, FindsAllOnOneSurface) {
   const int n = RunLength(1);
   const std::vector<std::string>& kinds = RandomCurves::OnSurfaceKinds();
-  std::map<std::string, Tally> table;
+  Table table;
   for (const std::string& support : RandomCurves::SurfaceKinds())
     for (size_t i = 0; i < kinds.size(); ++i)
       for (size_t k = i; k < kinds.size(); ++k) {
@@ -241,9 +282,9 @@ TEST(CurveCrossings, FindsAllOnOneSurface) {
           for (int j = from; j < std::min(n, from + 20); ++j) {
             VekSurface* surface = random.MakeSurface(support);
             VekCurve *first = random.MakeOn(kinds[i], surface), *second = random.MakeOn(kinds[k], surface);
-            table[name].Add(Check(model, first, second, name + " " + std::to_string(j), n <= 10));
+            table.Add(model, random, first, second, name, j);
           }
         }
       }
-  if (n > 10) Print(table);
+  if (n > 1) table.Print();
 }

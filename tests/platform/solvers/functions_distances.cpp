@@ -124,6 +124,7 @@ TEST(CurvePairs, TellTouchingCrossingAndCoincidence) {
        1e-6},
       {"the same raised beyond the tolerance", {x, Polynomial({0.09 + 2e-6, -0.6, 1.0})}, {x, zero}, 1e-6, {}, 0.0},
       {"a common end", {x, Polynomial({0.0, 1.0, 1.0})}, {x, Polynomial({0.0, -1.0})}, 1e-6, {{0.0, 0.0}}, 1e-9},
+      {"touching at an end", {x, Polynomial({0.0, 0.0, 0.01})}, {x, zero}, h, {{0.0, 0.0}}, 1e-9},
       {"parallel at 0.9 of the tolerance", {x, Polynomial({0.9 * h})}, {x, zero}, h, {{0.0, 0.0}, {1.0, 1.0}}, 1e-9},
       {"parallel at 1.1 of the tolerance", {x, Polynomial({1.1 * h})}, {x, zero}, h, {}, 0.0},
       {"one curve, half of it shared",
@@ -132,6 +133,12 @@ TEST(CurvePairs, TellTouchingCrossingAndCoincidence) {
        1e-6,
        {{0.5, 0.0}, {1.0, 0.5}},
        1e-7},
+      {"one line, passed at unlike speeds",
+       {x, zero},
+       {Polynomial({0.3, 0.02, 0.0, 2.0}), zero},
+       1e-6,
+       {{0.3, 0.0}, {1.0, 0.7}},
+       1e-9},
   };
   for (const double shift : {0.0, 1e5})
     for (const Row& row : rows) {

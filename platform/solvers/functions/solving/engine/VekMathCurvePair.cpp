@@ -156,7 +156,10 @@ class Search {
       SearchEnd(a_, side, b_, true);
       SearchEnd(b_, side, a_, false);
     }
-    FindCoincidence();
+    // Arcs that coincide do so until one of them ends; others may look alike for a while where they touch.
+    for (const Point& end : ends_) Grow(end, true);
+    for (const Point& touch : touches_)
+      if (!IsShared(touch)) selection_.Add(touch.x, touch.y);
   }
 
   bool SearchInside() {
@@ -176,7 +179,9 @@ class Search {
       const Verdict verdict = Judge(a, b);
       if (verdict == Nothing) continue;
       if (Coincides(a, b)) {
-        if (std::min(a.depth, b.depth) >= 5) continue;  // the stretch has its results already
+        constexpr double kPart = 1.0 / 32.0;
+        if (a.to - a.from <= kPart * (high_[0] - low_[0]) && b.to - b.from <= kPart * (high_[1] - low_[1]))
+          continue;  // the stretch has its results already
       } else if (verdict == One) {
         double x[2] = {0.5, 0.5};
         if (PairDescent(a_, a, b_, b).FindStationary(x)) Add(a, x[0], b, x[1]);
@@ -212,6 +217,9 @@ class Search {
 
  private:
   enum Verdict { Nothing, One, UniqueOnA, UniqueOnB, Several };
+  struct Point {
+    double x, y;
+  };
 
   bool IsApart(const Arc& a, const Arc& b) const {
     const double bound = selection_.GetBound();
@@ -267,12 +275,21 @@ class Search {
   }
 
   void Add(const Arc& a, double s, const Arc& b, double t) {
-    selection_.Add(a.from + s * (a.to - a.from), b.from + t * (b.to - b.from));
+    const Point at{a.from + s * (a.to - a.from), b.from + t * (b.to - b.from)};
+    if (!IsShared(at)) selection_.Add(at.x, at.y);
   }
 
   void SearchValley(const VekPolynomialArcs& along, const Arc& arc, const VekPolynomialArcs& beside, const Arc& other,
                     bool swapped) {
     const Valley valley(along, arc, beside, other);
+    if (IsFlat(valley)) {
+      // The curves run together here, and no end told so.
+      double t;
+      valley.FindNearest(0.5, t);
+      const double s = arc.from + 0.5 * (arc.to - arc.from);
+      t = other.from + t * (other.to - other.from);
+      if (swapped ? Grow({t, s}, false) : Grow({s, t}, false)) return;
+    }
     VekMathSetOfPointsND minima(1);
     MinimizeFunctionX(valley, VekMathInterval(0.0, 1.0), minima);
     for (int i = 0; i < minima.GetNumberOfPoints(); ++i) {
@@ -284,6 +301,15 @@ class Search {
       if ((t == 0.0 || t == 1.0) && std::fabs(d.y) > 1e-6 * std::fabs(d.yy)) continue;
       swapped ? Add(other, t, arc, s) : Add(arc, s, other, t);
     }
+  }
+
+  bool IsFlat(const Valley& valley) const {
+    double low = HUGE_VAL, high = 0.0;
+    for (const double s : {0.0, 0.3, 0.7, 1.0}) {
+      const double distance = std::sqrt(2.0 * valley.Eval(s));
+      low = std::min(low, distance), high = std::max(high, distance);
+    }
+    return high - low <= GetNoise();
   }
 
   // Minima along a side of the box: the distance from an end of one curve to the other curve.
@@ -322,7 +348,7 @@ class Search {
         const double inward = side ? -d.x : d.x, reach = 1e-6 * std::fabs(d.xx);
         const double onEnds = side ? last.to : last.from, onCurve = arc.from + s * (arc.to - arc.from);
         const double x = isFirst ? onEnds : onCurve, y = isFirst ? onCurve : onEnds;
-        if (inward >= -reach) selection_.Add(x, y);
+        if (inward >= -reach) touches_.push_back({x, y});
         // An end that lies on the other curve may be the end of a stretch that both share.
         const bool isFree = s > 0.0 && s < 1.0;
         if (std::fabs(d.x) <= reach && (isFree || std::fabs(d.y) <= 1e-6 * std::fabs(d.yy))) ends_.push_back({x, y});
@@ -330,48 +356,96 @@ class Search {
     }
   }
 
-  struct Point {
-    double x, y;
-  };
+  // The stretch around a place along which the distance does not change, with its ends as results: the curves coincide,
+  // or run in parallel. False where they only cross or touch.
+  bool Grow(const Point& from, bool untilEnds) {
+    constexpr double kParallel = 0.01;
+    double value, xx, xy, yy;
+    f_.Eval(from.x, from.y, 5, &value, nullptr, nullptr, &xx, &xy, &yy);
+    if (!(xx > 0.0 && yy > 0.0) || xy * xy < (1.0 - kParallel) * xx * yy) return false;
+    if (IsShared(from)) return true;
+    const double limit = selection_.GetLimit(), distance = std::sqrt(value);
+    double same = GetNoise();
+    if (untilEnds) same = std::max(limit < HUGE_VAL ? 1e-3 * std::sqrt(limit) : 0.0, 1e-9 * a_.GetSize() + same);
+    std::vector<Point> places{from};
+    Walk(-1.0, distance, same, places);
+    std::reverse(places.begin(), places.end());
+    Walk(1.0, distance, same, places);
+    const Point p = places.front(), q = places.back();
+    const auto isEnd = [&](const Point& at) {
+      return at.x == low_[0] || at.x == high_[0] || at.y == low_[1] || at.y == high_[1];
+    };
+    if (q.x - p.x <= 1e-6 * (high_[0] - low_[0]) || (untilEnds && !(isEnd(p) && isEnd(q)))) return false;
+    stretches_.push_back(std::move(places));
+    selection_.AddAsIs(p.x, p.y), selection_.AddAsIs(q.x, q.y);
+    return true;
+  }
 
-  // Two ends between which the distance does not change: the curves coincide there, or run in parallel.
-  void FindCoincidence() {
-    std::sort(ends_.begin(), ends_.end(), [](const Point& a, const Point& b) { return a.x < b.x; });
-    for (size_t k = 0; k + 1 < ends_.size(); ++k) {
-      const Point &p = ends_[k], &q = ends_[k + 1];
-      if (q.x - p.x <= 1e-6 * (high_[0] - low_[0])) continue;
-      const double first = std::sqrt(f_.Eval(p.x, p.y)), second = std::sqrt(f_.Eval(q.x, q.y)),
-                   bound = selection_.GetLimit();
-      const double same =
-          std::max(bound < HUGE_VAL ? 1e-3 * std::sqrt(bound) : 0.0, 1e-9 * a_.GetSize() + 4.0 * margin_);
-      if (std::fabs(first - second) > same) continue;
-      std::vector<Point> stretch{p};
-      constexpr int kSamples = 16;
-      for (int i = 1; i < kSamples; ++i) {
-        const double x = p.x + (q.x - p.x) * i / kSamples, guess = p.y + (q.y - p.y) * i / kSamples;
-        const double y = FindNearest(
-            x, std::clamp(guess + (stretch.back().y - p.y - (q.y - p.y) * (i - 1) / kSamples), low_[1], high_[1]));
-        if (!(std::fabs(std::sqrt(f_.Eval(x, y)) - first) <= same)) break;
-        stretch.push_back({x, y});
+  double GetNoise() const { return 1e-13 * a_.GetSize() + 4.0 * margin_; }  // of a distance
+
+  // Goes on from the last place while the curves keep their distance, in steps so short that the places between lie
+  // nearly on the chords.
+  void Walk(double way, double distance, double same, std::vector<Point>& places) const {
+    constexpr double kLongest = 1.0 / 16.0, kShortest = 1e-6, kForeseen = 0.25;
+    constexpr size_t kMost = 1000;
+    const double longest = kLongest * (high_[0] - low_[0]);
+    double turn = GetTurn(places.back());
+    for (double step = longest; step > kShortest * longest && places.size() < kMost && turn != 0.0;) {
+      const Point at = places.back();
+      Point next{std::clamp(at.x + way * step, low_[0], high_[0]), 0.0};
+      next.y = at.y + turn * (next.x - at.x);
+      const bool isEnd = next.y <= low_[1] || next.y >= high_[1];  // of the second curve: then the first one follows
+      if (isEnd) next.y = std::clamp(next.y, low_[1], high_[1]), next.x = at.x + (next.y - at.y) / turn;
+      if (next.x == at.x || next.y == at.y) return;
+      const bool isFound = FindNearest(next, isEnd ? 0 : 1);
+      const double dx = next.x - at.x, dy = next.y - at.y, then = isFound ? GetTurn(next) : 0.0;
+      const auto isForeseen = [&](double slope) { return std::fabs(slope * dx - dy) <= kForeseen * std::fabs(dy); };
+      if (!isForeseen(turn) || !isForeseen(then) ||
+          !(std::fabs(std::sqrt(f_.Eval(next.x, next.y)) - distance) <= same)) {
+        step *= 0.5;
+        continue;
       }
-      if (stretch.size() < kSamples) continue;
-      stretch.push_back(q);
-      stretches_.push_back(stretch);
-      selection_.AddAsIs(p.x, p.y), selection_.AddAsIs(q.x, q.y);
+      places.push_back(next);
+      if (isEnd) return;
+      turn = then;
+      step = std::min(2.0 * step, longest);
     }
   }
 
-  double FindNearest(double x, double y) const {
+  // How the nearest place on the second curve moves with the one on the first; 0 where that is not clear.
+  double GetTurn(const Point& at) const {
+    double xy, yy;
+    f_.Eval(at.x, at.y, 4, nullptr, nullptr, nullptr, nullptr, &xy, &yy);
+    return yy > 0.0 ? -xy / yy : 0.0;
+  }
+
+  // Moves one coordinate of a place to where the distance is least; false when Newton's method does not find that.
+  bool FindNearest(Point& at, int coordinate) const {
+    double& w = coordinate ? at.y : at.x;
     for (int i = 0; i < 30; ++i) {
-      double slope, second;
-      f_.Eval(x, y, 6, nullptr, nullptr, &slope, nullptr, nullptr, &second);
-      if (!(second > 0.0)) break;
-      const double next = std::clamp(y - slope / second, low_[1], high_[1]);
-      const bool isDone = std::fabs(next - y) <= 1e-12 * (high_[1] - low_[1]);
-      y = next;
-      if (isDone) break;
+      double slope[2], second[2];
+      f_.Eval(at.x, at.y, 6, nullptr, &slope[0], &slope[1], &second[0], nullptr, &second[1]);
+      if (!(second[coordinate] > 0.0)) return false;
+      const double next = std::clamp(w - slope[coordinate] / second[coordinate], low_[coordinate], high_[coordinate]);
+      const bool isDone = std::fabs(next - w) <= 1e-12 * (high_[coordinate] - low_[coordinate]);
+      w = next;
+      if (isDone) return true;
     }
-    return y;
+    return false;
+  }
+
+  // Whether a place lies on a known stretch.
+  bool IsShared(const Point& at) const {
+    const double margin = 1e-6 * (high_[0] - low_[0]);
+    for (const std::vector<Point>& stretch : stretches_) {
+      if (at.x < stretch.front().x - margin || at.x > stretch.back().x + margin) continue;
+      const auto next =
+          std::find_if(stretch.begin() + 1, stretch.end() - 1, [&](const Point& p) { return p.x >= at.x; });
+      const Point &p = *(next - 1), &q = *next;
+      const double y = p.y + (q.y - p.y) * (at.x - p.x) / (q.x - p.x);
+      if (std::fabs(at.y - y) <= 0.1 * std::fabs(q.y - p.y)) return true;
+    }
+    return false;
   }
 
   // Whether the pair holds a part of a stretch on which the curves coincide.
@@ -394,7 +468,8 @@ class Search {
   VekMinimizerXY::Selection& selection_;
   VekPolynomialArcs a_, b_;
   double low_[2], high_[2], margin_ = 0.0;
-  std::vector<Point> ends_;
+  std::vector<Point> touches_;  // ends of a curve that are nearest to the other one
+  std::vector<Point> ends_;     // those from which both may run on together
   std::vector<std::vector<Point>> stretches_;
 };
 

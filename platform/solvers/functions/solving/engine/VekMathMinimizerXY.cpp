@@ -79,7 +79,7 @@ void VekMinimizerXY::Selection::AddReached(double x, double y, double value, con
   }
   for (Point& known : points_)
     if (IsSameMinimum(known, {x, y, value})) {
-      if (value < known.value) known = {x, y, value};
+      if (value < known.value - noise_) known = {x, y, value};
       return;
     }
   points_.Add({x, y, value});
