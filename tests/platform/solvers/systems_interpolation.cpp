@@ -111,7 +111,7 @@ TEST(SystemsInterpolation, ParallelOfASphere) {
       EXPECT_LE(arcs.Count(), 24);
     }
     EXPECT_NEAR(arcs.p[arcs.Count() - 1][0], 2 * kPi * std::sqrt(1.91), 1e-7);
-    EXPECT_LE(arcs.Worst(off), 1e-8 * 1.01);
+    EXPECT_LE(arcs.Worst(off), 1e-8 * 1.001);
     EXPECT_LE(interpol.GetMaxError(), 1e-16);
     for (const int end : {0, last}) {  // bit by bit
       const double* own = arcs.x[end ? arcs.Count() - 1 : 0];
@@ -126,7 +126,7 @@ TEST(SystemsInterpolation, ParallelOfASphere) {
       ASSERT_GT(positions[j], 0);
       EXPECT_TRUE(std::equal(arcs.x[positions[j]], arcs.x[positions[j]] + 4, (*track)[indices[j]]));
     }
-    EXPECT_LE(arcs.Worst(off), 1e-8 * 1.01);
+    EXPECT_LE(arcs.Worst(off), 1e-8 * 1.001);
 
     // A node put in afterwards lies on the curve and leaves the rest alone.
     const int before = arcs.Count();
@@ -137,7 +137,7 @@ TEST(SystemsInterpolation, ParallelOfASphere) {
     EXPECT_EQ(interval, before / 2 + 1);
     EXPECT_EQ(arcs.Count(), before + 1);
     EXPECT_LE(off(arcs.x[interval]), 1e-13);
-    EXPECT_LE(arcs.Worst(off), 1e-8 * 1.01);
+    EXPECT_LE(arcs.Worst(off), 1e-8 * 1.001);
     int arc = interval, status = -1;
     EXPECT_EQ(interpol.AddPointOnArc(arc, arcs.x[interval], arcs.p, arcs.x, arcs.d1, arcs.d2, status), 0);
     EXPECT_EQ(status, 1);
@@ -243,7 +243,58 @@ TEST(SystemsInterpolation, StaysWithinTheToleranceOfAnyCurve) {
       const double fy = (c.f(x[0], x[1] + h) - c.f(x[0], x[1] - h)) / (2 * h);
       return std::fabs(f) / std::hypot(fx, fy);
     };
-    EXPECT_LE(arcs.Worst(distance), 1.1 * tolerance);
+    EXPECT_LE(arcs.Worst(distance), 1.001 * tolerance);
+  }
+}
+
+// What callers ask of the nodes: how many of the track's may be merged, and the last word on each.
+TEST(SystemsInterpolation, NodesFollowTheSettings) {
+  class Watched : public VekMathCleverInterpol {
+   public:
+    using VekMathCleverInterpol::VekMathCleverInterpol;
+    int inner = 0, last = 0, refused = 0;
+
+   protected:
+    void CheckValidityOfPoint(const VekMathSetOfPointsND& track, double* X, double* dX, double* d2X, double step,
+                              unsigned char& valid) override {
+      VekMathCleverInterpol::CheckValidityOfPoint(track, X, dX, d2X, step, valid);
+      ++inner;
+      if (refused) valid = 0;
+    }
+    void CheckValidityOfLastPoint(const double*, const double* before, double* X, double*, double*, double,
+                                  unsigned char&) override {
+      ++last;
+      EXPECT_LT(std::fabs(before[0]), std::fabs(X[0]));
+    }
+  };
+  PlaneCurve system([](double x, double y) { return y - 0.01 * x * x; });
+  const double bounds[] = {-1, 1, -1, 1};
+  const VekMathIntervalND domain(2, bounds);
+  const auto track = TrackThrough(system, domain, {0, 0}, 1e-5);
+  ASSERT_TRUE(track);
+  const int arcs = track->GetNumberOfPoints() - 1;
+  ASSERT_GT(arcs, 100);
+  for (const int depth : {0, 1, 3, 20}) {
+    Watched interpol(nullptr, 2, &system, domain, 1e-14, 0, VekGetDefaultTolerance());
+    interpol.SetPointsRemoval(1);
+    interpol.SetMaxDepth(10, depth, 0, 0, -1);
+    Arcs found(2);
+    ASSERT_EQ(interpol.Run(*track, found.p, found.x, found.d1, found.d2), 0);
+    const int merged = std::min(1 << depth, arcs);
+    EXPECT_NEAR(found.Count() - 1, (arcs + merged - 1) / merged, 1) << depth;
+    EXPECT_GE(interpol.inner, found.Count() - 1);
+    EXPECT_EQ(interpol.last, 1);
+  }
+  // Refused nodes are replaced by the track's own.
+  Watched interpol(nullptr, 2, &system, domain, 1e-22, 0, VekGetDefaultTolerance());
+  interpol.SetSkipAll(1);
+  interpol.refused = 1;
+  Arcs found(2);
+  ASSERT_EQ(interpol.Run(*track, found.p, found.x, found.d1, found.d2), 0);
+  for (int i = 0; i < found.Count(); ++i) {
+    bool known = false;
+    for (int k = 0; k <= arcs && !known; ++k) known = std::fabs((*track)[k][0] - found.x[i][0]) < 1e-9;
+    EXPECT_TRUE(known) << i;
   }
 }
 
@@ -319,7 +370,14 @@ class Helix : public VekMathVectorialFunctionX {
 
 TEST(SystemsInterpolation, FunctionsAndSamples) {
   Helix helix;
-  const auto off = [](const double* x) { return std::hypot(x[0] - std::cos(2 * x[2]), x[1] - std::sin(2 * x[2])); };
+  const auto off = [](const double* x) {  // from the nearest point of the helix
+    double w = 2 * x[2];
+    for (int i = 0; i < 5; ++i) {
+      const double c = std::cos(w), s = std::sin(w), along = (x[1] - s) * c - (x[0] - c) * s + 0.5 * (x[2] - 0.5 * w);
+      w += along / 1.25;
+    }
+    return std::hypot(x[0] - std::cos(w), x[1] - std::sin(w), x[2] - 0.5 * w);
+  };
   for (const int byDistance : {0, 1})
     for (const bool backwards : {false, true}) {
       VekMathSetOfPointsND starts(1);
@@ -334,7 +392,7 @@ TEST(SystemsInterpolation, FunctionsAndSamples) {
       ASSERT_EQ(interpol.Run(starts, arcs.p, arcs.x, arcs.d1, arcs.d2), 0);
       EXPECT_LT(arcs.Count(), 41);
       EXPECT_NEAR(arcs.p[arcs.Count() - 1][0], byDistance ? 8 * std::sqrt(1.25) : 2, 1e-6);
-      EXPECT_LE(arcs.Worst(off), 2.3e-7);
+      EXPECT_LE(arcs.Worst(off), 1e-7);
       EXPECT_NEAR(arcs.x[0][2], backwards ? 4.5 : 0.5, 1e-15);
     }
 
@@ -351,7 +409,7 @@ TEST(SystemsInterpolation, FunctionsAndSamples) {
   ASSERT_EQ(cheap.Run(w, samples, arcs.p, arcs.x, arcs.d1, arcs.d2, wOut), 0);
   EXPECT_LT(arcs.Count(), 60);
   EXPECT_EQ(wOut.GetNumberOfPoints(), arcs.Count());
-  EXPECT_LE(arcs.Worst(off), 2.3e-5);
+  EXPECT_LE(arcs.Worst(off), 1e-5);
 }
 
 }  // namespace

@@ -144,6 +144,19 @@ void VekMathCleverInterpol::Complete(Node& node) {
   if (node.track >= 0 && !isEnd && !node.exact) Correct(node.X(), along);
   SetTangent(node, along);
   VekMathInterpol::Complete(node);
+  IsValid(node);
+}
+
+bool VekMathCleverInterpol::IsValid(Node& node) {
+  if (!track_) return true;
+  unsigned char valid = 1;
+  const int last = track_->GetNumberOfPoints() - 1;
+  if (node.track == last)
+    CheckValidityOfLastPoint((*track_)[std::max(last - 2, 0)], (*track_)[last - 1], node.X(), First(node), Second(node),
+                             differenceStep_, valid);
+  else
+    CheckValidityOfPoint(*track_, node.X(), First(node), Second(node), differenceStep_, valid);
+  return valid;
 }
 
 int VekMathCleverInterpol::ComputeDataAt(double start, const Node& a, const Node& b, Node& node) {
@@ -180,7 +193,7 @@ int VekMathCleverInterpol::ComputeDataAt(double start, const Node& a, const Node
   if (!Correct(node.X(), along)) return -2;
   SetTangent(node, along);
   VekMathInterpol::Complete(node);
-  return 0;
+  return IsValid(node) ? 0 : -2;
 }
 
 // The curvature vector solves the derivative of J t = 0 along the curve; the change of J comes from differences.

@@ -57,6 +57,7 @@ class PELMORA_EXPORT VekMathCleverInterpol : public VekMathInterpol {
 
  private:
   void Complete(Node& node) override;
+  bool IsValid(Node& node);
   void SetTangent(Node& node, const double* along);
   bool Correct(double* X, const double* along);
   double Offset(const double* X, double* step);

@@ -81,10 +81,7 @@ void VekMathInterpol::SetIncreaseQualityControl(double squareTol, double squareL
   if (squareLimit > 0) squareMaxDev_ = squareLimit;
   controlPoints_ = std::clamp(n, 0, 20);
 }
-void VekMathInterpol::SetSpecificScale(const double* perComponent) {
-  specificScale_.clear();
-  if (perComponent) specificScale_.assign(perComponent, perComponent + dimension_);
-}
+void VekMathInterpol::SetSpecificScale(const double*) {}
 void VekMathInterpol::SetOKScaleReviewed() {}
 
 // --- Results
@@ -232,6 +229,19 @@ double VekMathInterpol::ComputeMaxError(const VekMathSetOfPointsND& p, const Vek
 // --- Hooks, by default
 
 void VekMathInterpol::ComputeDataAtPoint(double*, double*, double*) {}
+
+void VekMathInterpol::CheckValidityOfPoint(const VekMathSetOfPointsND&, double* X, double* dX, double* d2X, double,
+                                           unsigned char& valid) {
+  for (const double* data : {X, dX, d2X})
+    for (int k = 0; k < dimension_; ++k)
+      if (!std::isfinite(data[k])) valid = 0;
+}
+
+void VekMathInterpol::CheckValidityOfLastPoint(const double*, const double*, double* X, double* dX, double* d2X,
+                                               double step, unsigned char& valid) {
+  VekMathInterpol::CheckValidityOfPoint(VekMathSetOfPointsND(dimension_), X, dX, d2X, step, valid);
+}
+
 double VekMathInterpol::Quality(const double*) { return 0; }
 double VekMathInterpol::GetSquareSpaceError(const double* X) { return Quality(X); }
 
@@ -256,13 +266,16 @@ double VekMathInterpol::Interpol(double start, double end, const double* X0, con
   ComputeQuintic(X0, dX0, d2X0, X1, dX1, d2X1, length);
   PrepareQualityOpt(X0, dX0, d2X0, X1, dX1, d2X1, length, 1);
   out = 0;
+  measured_.clear();
   double largest = 0;
   // The middle first: it is the worst place of a smooth arc.
   for (int i = 0; i + 1 < n; ++i) {
     const int at = n % 2 != 0 ? i + 1 : i == 0 ? n / 2 : i < n / 2 ? i : i + 1;
     unsigned char inDomain = 1;
-    const double error = 2 * at == n ? QualityOpt(start, end, length, inDomain)
-                                     : Quality(static_cast<double>(at) / n, start, end, length, inDomain);
+    const double ratio = static_cast<double>(at) / n;
+    const double error =
+        2 * at == n ? QualityOpt(start, end, length, inDomain) : Quality(ratio, start, end, length, inDomain);
+    measured_.push_back({ratio, error});
     if (2 * at == n) out = error;
     if (!(error <= largest)) largest = error;
     if (!(largest <= squareTol_) && !scanAll) break;

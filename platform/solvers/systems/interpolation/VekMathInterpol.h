@@ -37,12 +37,14 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   // Searches for breaks of the tangent; `sineOfAngle` belongs to the smallest angle that counts.
   void SetCutOnC1Discontinuities(double sineOfAngle);
   virtual void SetC1DiscontinuitiesDetection(int on = 1);
-  // Levels of halving for insertion (10) and of merging for removal (3). squareDeviation 0 and minLength -1: unchanged.
+  // Levels of halving for insertion (10) and of merging for removal (3): an arc replaces 2^removal given ones at most.
+  // squareDeviation 0 and minLength -1: unchanged.
   void SetMaxDepth(int insertion, int removal, double squareDeviation, int flag, double minLength);
   // New thresholds, and n more places on each arc where the error is measured. The fraction is stored.
   void SetIncreaseQualityControl(double squareTol, double squareLimit, double fraction, int n);
-  virtual void SetSpecificScale(const double* perComponent);  // typical size of each component; copied
-  void SetOKScaleReviewed();                                  // accepted without effect
+  // Accepted without effect: errors are squared lengths by Quality, whatever the sizes of the components.
+  virtual void SetSpecificScale(const double* perComponent);
+  void SetOKScaleReviewed();
 
   // --- Results
   double GetMaxError() const;  // squared
@@ -91,6 +93,14 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
 
   // --- Hooks. Components beyond the unknowns are the subclass's: it completes a node from its unknowns and tangent.
   virtual void ComputeDataAtPoint(double* X, double* dX, double* d2X);
+  // Called for each node of a marched track once its data are complete: the place to correct its tangent or second
+  // derivative. `step` is the length over which differences were taken. `valid` 0 refuses a node that the interpolation
+  // itself wants to insert. The track's last point comes by the second form, with the two before it. By default nodes
+  // with finite data are valid.
+  virtual void CheckValidityOfPoint(const VekMathSetOfPointsND& track, double* X, double* dX, double* d2X, double step,
+                                    unsigned char& valid);
+  virtual void CheckValidityOfLastPoint(const double* X0, const double* X1, double* X, double* dX, double* d2X,
+                                        double step, unsigned char& valid);
   // Squared error of an interpolated point: its values, then the derivatives asked with SetQualityNeedsDerivatives.
   virtual double Quality(const double* X);
   // The same at a ratio of the current arc, which runs from `start` to `end` of the sampled parameter (-1 when there is
@@ -150,7 +160,7 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   int dimension_;
   double squareTol_;        // first threshold: error of an arc
   double squareMaxDev_;     // second threshold: what an arc may reach when it cannot be divided further
-  double stepFactor_ = 1;   // stored
+  double stepFactor_ = 1;   // without effect: the step of differences follows from the bend of the track
   double orientation_ = 1;  // sign between the tangents of the system and those of the track
   double extremityBound_;   // squared second derivative above which an end counts as singular
   double minLength_ = 0;    // in space
@@ -202,7 +212,6 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   int skipAll_ = 0, removal_ = 0, insertion_ = 1, cleanOutput_ = 0, detectBreaks_ = 0;
   double breakSine_;
   int maxInsertionDepth_ = 10, maxRemovalDepth_ = 3, controlPoints_ = 0;
-  std::vector<double> specificScale_;
   std::vector<int> breaks_;
   int* newPositions_ = nullptr;
 
@@ -212,7 +221,13 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
     std::vector<double> lengths;  // of the arc that ends at each node
   };
   double Measure(Node& a, Node& b, int guides, double& length, bool& refused);
+  double FindWorstRatio(bool turns, double& square);
   int FillSection(std::vector<Node>& nodes, size_t first, size_t last, Result& result);
   int Halve(Node& a, Node& b, int depth, Result& result);
   bool IsTooShort(const Node& a, const Node& b);
+
+  struct Error {
+    double ratio, square;
+  };
+  std::vector<Error> measured_;  // on the last arc
 };

@@ -13,8 +13,9 @@ namespace {
 constexpr int kChecks = 4;            // parts of an arc between which its error is measured
 constexpr double kFill = 0.985;       // part of the longest length that an arc aims at
 constexpr double kGoodEnough = 0.94;  // arcs below this part of the longest are tried again, longer
-constexpr int kTries = 6;
-constexpr double kMaxTurn = 1.0;  // radians that an arc may turn: the error follows its law up to there
+constexpr int kTries = 6;             // of one arc, to make it longer
+constexpr int kShortenings = 40;      // until it is within the tolerance
+constexpr double kMaxTurn = 1.0;      // radians that an arc may turn: the error follows its law up to there
 
 }  // namespace
 
@@ -35,6 +36,39 @@ bool VekMathInterpol::IsTooShort(const Node& a, const Node& b) {
   if (minLength_ <= 0) return false;
   double *none1 = nullptr, *none2 = nullptr;
   return GetSquare3DDistance(a.X(), b.X(), none1, none2, 0, 0) < minLength_ * minLength_;
+}
+
+// Where the error is probably largest. A quintic with the curve's data at both ends leaves it by s^3 (1 - s)^3 times a
+// factor that changes slowly: a parabola through three neighbouring ones. Between the places that were measured the
+// error may be a third larger than at them. Squares don't tell its sign; `turns`: it changes where the factor is least.
+double VekMathInterpol::FindWorstRatio(bool turns, double& square) {
+  constexpr int kPlaces = 40;
+  const int n = static_cast<int>(measured_.size());
+  if (n < 3) return 0.5;
+  std::sort(measured_.begin(), measured_.end(), [](const Error& a, const Error& b) { return a.ratio < b.ratio; });
+  const auto shape = [](double s) { return std::pow(s * (1 - s), 3); };
+  std::vector<double> factors(static_cast<size_t>(n));
+  size_t least = 0;
+  for (size_t i = 0; i < factors.size(); ++i) {
+    factors[i] = std::sqrt(measured_[i].square) / shape(measured_[i].ratio);
+    if (factors[i] < factors[least]) least = i;
+  }
+  for (size_t i = least; turns && i < factors.size(); ++i)
+    if (i > least || 2 * i > factors.size()) factors[i] = -factors[i];
+  double worst = 0, at = 0.5;
+  for (int k = 1; k < kPlaces; ++k) {
+    const double s = static_cast<double>(k) / kPlaces;
+    size_t i = 1;
+    while (i + 2 < factors.size() && measured_[i + 1].ratio < s) ++i;
+    const double a = measured_[i - 1].ratio, b = measured_[i].ratio, c = measured_[i + 1].ratio;
+    const double factor = factors[i - 1] * (s - b) * (s - c) / ((a - b) * (a - c)) +
+                          factors[i] * (s - a) * (s - c) / ((b - a) * (b - c)) +
+                          factors[i + 1] * (s - a) * (s - b) / ((c - a) * (c - b));
+    const double error = std::fabs(factor) * shape(s);
+    if (error > worst) worst = error, at = s;
+  }
+  square = worst * worst;
+  return at;
 }
 
 // Squared error of the arc between two nodes. `refused` tells that its shape was rejected, whatever the error.
@@ -62,6 +96,16 @@ double VekMathInterpol::Measure(Node& a, Node& b, int guides, double& length, bo
     error = Interpol(a.start, b.start, a.X(), First(a), Second(a), b.X(), First(b), Second(b), length, n, 0, middle);
   } else if (answer != 0) {
     refused = true;
+  }
+  for (const bool turns : {false, true}) {
+    if (!(error <= squareTol_ && error > 0.1 * squareTol_) || refused) break;
+    double square = 0;
+    const double ratio = FindWorstRatio(turns, square);
+    const auto isNear = [ratio](const Error& known) { return std::fabs(known.ratio - ratio) < 0.01; };
+    if (square < 0.8 * squareTol_ || std::any_of(measured_.begin(), measured_.end(), isNear)) continue;
+    unsigned char inDomain = 1;
+    measured_.push_back({ratio, Quality(ratio, a.start, b.start, length, inDomain)});
+    error = std::max(error, measured_.back().square);
   }
   if (error <= squareTol_) {
     VekMathSetOfPointsND samples(1);
@@ -136,9 +180,13 @@ int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t 
       }
       before = after;
     }
+    if (!skipAll_ && maxRemovalDepth_ < 20) {  // merged two by two, that many times
+      const size_t farthest = next - 1 + (size_t{1} << maxRemovalDepth_);
+      if (farthest < last) straight = std::min(straight, sense * (nodes[farthest].start - now.start) * (1 + 1e-12));
+    }
     double reach = std::min({wished, straight, left}), accepted = 0, acceptedLength = 0, acceptedError = 0;
     Node chosen;
-    for (int attempt = 0; attempt < kTries; ++attempt) {
+    for (int attempt = 0; attempt < kShortenings; ++attempt) {
       if (reach > 0.97 * left)
         reach = left;
       else if (2 * reach > left && guidesOnly)
@@ -174,19 +222,23 @@ int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t 
         }
         const double longer = std::min({kFill * fits, straight, left});
         wished = std::max(kFill * fits, 0.1 * done);
-        if (accepted >= left || longer * kGoodEnough <= accepted || (!guidesOnly && attempt > 1)) break;
+        if (accepted >= left || longer * kGoodEnough <= accepted || (!guidesOnly && attempt > 1) ||
+            attempt + 1 >= kTries)
+          break;
         if (2 * accepted >= left * 0.999 && longer < left) break;  // the rest is one more arc in any case
         reach = longer;
         continue;
       }
       if (accepted > 0) break;  // the law of the error promised too much
-      if (done <= shortest || attempt + 1 == kTries || IsTooShort(now, end)) {
+      if (done <= shortest || attempt + 1 == kShortenings || IsTooShort(now, end)) {
         accepted = done, acceptedLength = length, acceptedError = error;
         chosen = std::move(end);
         wished = done;
         break;
       }
-      reach = std::clamp(refused ? 0.5 * done : kFill * fits, 0.1 * done, 0.9 * done);
+      // Where the error follows another law, ever shorter.
+      const double most = attempt < 2 ? 0.9 : 0.7;
+      reach = std::clamp(refused ? 0.5 * done : kFill * fits, 0.1 * done, most * done);
       reach = std::max(reach, 0.5 * shortest);
     }
     if (chosen.data.empty()) return -2;
