@@ -60,14 +60,8 @@ void VekCrvContAnalysis::FindKnots() {
 }
 
 void VekCrvContAnalysis::FindPatchBorders(const VekPCurve& curve) {
-  const VekSurface* basic = curve.GetSurface()->GetBasicSurface();
-  const VekKnotVector* const knots[2] = {basic->GetKnotVectorU(), basic->GetKnotVectorV()};
-  // An offset surface follows the normals of its basic surface, which are less smooth than that by one order.
-  const int order = maxOrder_ - (basic == curve.GetSurface() ? 1 : 0);
-  const bool isSmooth = std::all_of(knots, knots + 2, [&](const VekKnotVector* k) {
-    return k && k->IsContinuousOnDomain(order, k->GetFirstArc(), k->GetLastArc());
-  });
-  if (!isSmooth) curve.FindPatchCrossings(limits_.GetLowParam(), limits_.GetHighParam(), candidates_);
+  if (!curve.IsSupportSmooth(maxOrder_ - 1))
+    curve.FindPatchCrossings(limits_.GetLowParam(), limits_.GetHighParam(), candidates_);
 }
 
 void VekCrvContAnalysis::Initialize() {

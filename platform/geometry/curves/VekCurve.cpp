@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "VekCurveCoordinateX.h"
 #include "VekCurveEquations.h"
@@ -330,13 +331,26 @@ void VekCurve::VisitArcs(const VekMathPoint& point, int first, int last, const d
   }
 }
 
+void VekCurve::FindKinks(int, double, double, std::vector<double>&) const {}
+
+template <class Visit>
+void VekCurve::VisitSmoothPieces(int arc, double low, double high, const Visit& visit) const {
+  std::vector<double> kinks;
+  FindKinks(arc, low, high, kinks);
+  for (const double kink : kinks) visit(std::exchange(low, kink), kink);
+  visit(low, high);
+}
+
 void VekCurve::ComputeBox(int arc, double low, double high, VekMathBox& box) const {
-  double lows[3], highs[3];
-  VekEncloseArc<3>(
-      low, high, [&](double t, int orders, double* rows) { EvalLocal(arc, t, orders, rows); },
-      [&](double a, double b, int orders, VekMathInterval* images) { EvalInterval(arc, a, b, orders, images); }, lows,
-      highs);
-  box = VekMathBox(VekMathPoint(lows), VekMathPoint(highs));
+  box.SetEmpty();
+  VisitSmoothPieces(arc, low, high, [&](double from, double to) {
+    double lows[3], highs[3];
+    VekEncloseArc<3>(
+        from, to, [&](double t, int orders, double* rows) { EvalLocal(arc, t, orders, rows); },
+        [&](double a, double b, int orders, VekMathInterval* images) { EvalInterval(arc, a, b, orders, images); }, lows,
+        highs);
+    box.AddInside(VekMathBox(VekMathPoint(lows), VekMathPoint(highs)));
+  });
 }
 
 namespace {
@@ -382,26 +396,28 @@ int VekCurve::GetOrientedBox(const VekCrvLimits& limits, VekMathOBB& box) const 
   for (int arc = first; arc <= last; ++arc) {
     VekCrvLimits span;
     if (arc != last) GetInternalArcLimits(arc, span);
-    const double start = arc == first ? low : 0, end = arc == last ? high : span.GetHigh().GetLocalParam();
     const int pieces = std::clamp(64 / (last - first + 1), 4, 32);
-    for (int i = 0; i < pieces; ++i) {
-      const double a = start + (end - start) * i / pieces,
-                   b = i + 1 == pieces ? end : start + (end - start) * (i + 1) / pieces;
-      double p[3], q[3];
-      EvalLocal(arc, a, 1, p);
-      EvalLocal(arc, b, 1, q);
-      VekMathInterval images[9];
-      EvalInterval(arc, a, b, 4, images);
-      const VekMathVector toP = VekMathPoint(p[0], p[1], p[2]) - points[0];
-      const VekMathVector toQ = VekMathPoint(q[0], q[1], q[2]) - points[0];
-      for (int k = 0; k < 3; ++k) {
-        const VekMathInterval bend =
-            axes[k].GetX() * images[6] + axes[k].GetY() * images[7] + axes[k].GetZ() * images[8];
-        const double x = toP * axes[k], y = toQ * axes[k],
-                     sag = Sag(bend, b - a) + 1e-15 * (std::fabs(x) + std::fabs(y));
-        lows[k] = std::min(lows[k], std::min(x, y) - sag), highs[k] = std::max(highs[k], std::max(x, y) + sag);
+    const auto enclose = [&](double start, double end) {
+      for (int i = 0; i < pieces; ++i) {
+        const double a = start + (end - start) * i / pieces,
+                     b = i + 1 == pieces ? end : start + (end - start) * (i + 1) / pieces;
+        double p[3], q[3];
+        EvalLocal(arc, a, 1, p);
+        EvalLocal(arc, b, 1, q);
+        VekMathInterval images[9];
+        EvalInterval(arc, a, b, 4, images);
+        const VekMathVector toP = VekMathPoint(p[0], p[1], p[2]) - points[0];
+        const VekMathVector toQ = VekMathPoint(q[0], q[1], q[2]) - points[0];
+        for (int k = 0; k < 3; ++k) {
+          const VekMathInterval bend =
+              axes[k].GetX() * images[6] + axes[k].GetY() * images[7] + axes[k].GetZ() * images[8];
+          const double x = toP * axes[k], y = toQ * axes[k],
+                       sag = Sag(bend, b - a) + 1e-15 * (std::fabs(x) + std::fabs(y));
+          lows[k] = std::min(lows[k], std::min(x, y) - sag), highs[k] = std::max(highs[k], std::max(x, y) + sag);
+        }
       }
-    }
+    };
+    VisitSmoothPieces(arc, arc == first ? low : 0, arc == last ? high : span.GetHigh().GetLocalParam(), enclose);
   }
   // Flat sides keep the rounding of the points.
   const double noise = 1e-15 * ((points[0] - VekMathPoint()).Norm() + highs[0] - lows[0]);
@@ -480,8 +496,12 @@ int VekCurve::InvertPoint(const VekMathPoint& point, const VekCrvLimits& limits,
 void VekCurve::FindFeet(const VekMathPoint& point, int arc, double low, double high, double reach,
                         VekCurveFoot& best) const {
   const double p[3] = {point.GetX(), point.GetY(), point.GetZ()};
-  VekFindFeet<3>(
-      p, low, high, reach, [&](double t, int orders, double* rows) { EvalLocal(arc, t, orders, rows); },
-      [&](double a, double b, int orders, VekMathInterval* images) { EvalInterval(arc, a, b, orders, images); },
-      [&](double t, double distance) { best.Take(t, arc, GetParamReference()->GetGlobalParam(t, arc), distance); });
+  const double aside = 1e-12 * (high - low);  // the slope beside a kink must be that of this side
+  VisitSmoothPieces(arc, low, high, [&](double from, double to) {
+    VekFindFeet<3>(
+        p, from > low ? from + aside : from, to < high ? to - aside : to, reach,
+        [&](double t, int orders, double* rows) { EvalLocal(arc, t, orders, rows); },
+        [&](double a, double b, int orders, VekMathInterval* images) { EvalInterval(arc, a, b, orders, images); },
+        [&](double t, double distance) { best.Take(t, arc, GetParamReference()->GetGlobalParam(t, arc), distance); });
+  });
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "VekCrvEvalCommand.h"
 #include "VekCrvEvalLocal.h"
@@ -133,6 +134,9 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   virtual void EvalLocal(int arc, double local, int orders, double* rows) const = 0;
   // Enclosures over a stretch of one arc: three intervals for each order asked for (1, 2, 4), in fixed places.
   virtual void EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const = 0;
+  // Where the arc bends sharply, strictly between two local values and increasing. Enclosures of the second derivative
+  // say nothing across such a place. Arcs in space have none.
+  virtual void FindKinks(int arc, double low, double high, std::vector<double>& kinks) const;
   // Box of a stretch of one arc. The default encloses chords by the second derivative.
   virtual void ComputeBox(int arc, double low, double high, VekMathBox& box) const;
   // The default gives functions that ask the curve, and evaluate it once for all three coordinates.
@@ -162,6 +166,8 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
  private:
   friend class VekCurveCoordinateX;
   const VekCurveEquations& GetEquations() const;
+  template <class Visit>
+  void VisitSmoothPieces(int arc, double low, double high, const Visit& visit) const;  // calls visit(from, to)
   void FindFeet(const VekMathPoint& point, int arc, double low, double high, double reach, VekCurveFoot& best) const;
   const VekCrvParamReference* usedReference_ = &reference_;
   VekPublished<VekCurveEquations> equations_;

@@ -304,6 +304,24 @@ VekPCurve* VekPCurve::CreateTransformed(VekGeoFactory*, VekSurface*, const VekMa
   return nullptr;
 }
 
+bool VekPCurve::IsSupportSmooth(int order) const {
+  const VekSurface* basic = surface_->GetBasicSurface();
+  // An offset surface follows the normals of its basic surface, which are less smooth than that by one order.
+  if (basic != surface_) ++order;
+  const VekKnotVector* const knots[2] = {basic->GetKnotVectorU(), basic->GetKnotVectorV()};
+  return std::all_of(knots, knots + 2, [&](const VekKnotVector* k) {
+    return k && k->IsContinuousOnDomain(order, k->GetFirstArc(), k->GetLastArc());
+  });
+}
+
+void VekPCurve::FindKinks(int arc, double low, double high, std::vector<double>& kinks) const {
+  if (IsSupportSmooth(1)) return;
+  const double shift = GetParamReference()->GetGlobalParam(low, arc) - low;
+  FindPatchCrossings(low + shift, high + shift, kinks);
+  for (double& kink : kinks) kink -= shift;
+  std::erase_if(kinks, [&](double kink) { return kink <= low || kink >= high; });
+}
+
 int VekPCurve::FindPatchCrossings(double low, double high, std::vector<double>& params) const {
   const size_t before = params.size();
   int firstArc, lastArc;

@@ -47,6 +47,8 @@ class PELMORA_EXPORT VekPCurve : public VekCurve {
   unsigned GetChangeCounter() const override;  // counts the support's changes, too
   VekPCurve* GetPCurve(const VekSurface* support = nullptr) const override;
   void VisitReferences(VekReferenceVisitor& visitor) const override;
+  // Whether all patches of the support are known to join with continuous derivatives up to that order.
+  bool IsSupportSmooth(int order) const;
   // The places in [low, high] (global) where the curve crosses an inner knot line of its support, in increasing order.
   virtual int FindPatchCrossings(double low, double high, std::vector<double>& params) const;
 
@@ -66,6 +68,7 @@ class PELMORA_EXPORT VekPCurve : public VekCurve {
   void EvalLocal(int arc, double local, int orders, double* rows) const override;
   void EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const override;
   std::unique_ptr<VekCurveEquations> CreateEquations() const override;
+  void FindKinks(int arc, double low, double high, std::vector<double>& kinks) const override;
   void DefinitionChanged();  // hides the base's, which it calls
   // When the image is a line or circle run through at constant speed, its math form, from one evaluation.
   VekMathCurve* CreateMathLineOrCircle(bool isLine) const;

@@ -43,6 +43,7 @@
 #include "VekSimCurve.h"
 #include "VekSphere.h"
 #include "VekSplineCurve.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 #include "VekTorus.h"
 #include "VekTransfoManager.h"
@@ -417,6 +418,42 @@ TEST_P(Curves, FollowTheScaleOfTheModel) {
     EXPECT_LT((scaled - VekMathPoint() - 1000 * (point - VekMathPoint())).Norm(), 1e-9) << param.GetParam();
   }
   VekCloseOzmContainer(large);
+}
+
+// Where the patches of the support meet in an edge, the image of a smooth p-curve has a corner.
+TEST(CurvesOverEdges, AreEnclosedAndFound) {
+  Model model;
+  VekMathSetOfPoints corners(5);
+  const double heights[] = {0, 3, -4, 0.5, 2};
+  for (int i = 0; i < 5; ++i) corners.Set(i, VekMathPoint(i, heights[i], 0));
+  VekCurve* profile = model.factory->CreateNurbsCurve(model.Knots(1, {0, 2, 5, 7, 11}, {1, 1, 1}), 0, corners, nullptr);
+  VekSurface* folded = model.factory->CreateTabulatedCylinder(profile, profile->GetLimits(),
+                                                              VekMathDirection(VekMathVector(0, 0, 1)), 0, 4);
+  for (const double direction : {1., -1.}) {
+    const double start = direction > 0 ? 0.5 : 10.5;
+    const VekCurve* curve = model.factory->CreatePLine(folded->CreateParam(start, 1),
+                                                       folded->CreateParam(start + 10 * direction, 3), folded);
+    VekMathBox box;
+    VekMathOBB turned(box);
+    curve->GetBoundingBox(box);
+    ASSERT_TRUE(curve->GetOrientedBox(curve->GetLimits(), turned));
+    VekMathPoint ends[8];
+    turned.GetCorners(ends);
+    for (int i = 0; i <= 1000; ++i) {
+      VekCrvParam param, found;
+      param.SetParam(i / 1000., curve->GetLimits());
+      const VekMathPoint point = curve->EvalPoint(param);
+      EXPECT_TRUE(box.IsContaining(point, 1e-9)) << i;
+      for (const VekMathVector& side : {ends[1] - ends[0], ends[2] - ends[1], ends[4] - ends[0]})
+        EXPECT_LE(std::fabs((point - turned.GetCenter()) * side), 0.5 * side.SquareNorm() + 1e-9) << i;
+      ASSERT_EQ(curve->InvertPoint(point, found), 1) << i;
+      EXPECT_NEAR(found.GetParam(), param.GetParam(), 1e-9);
+    }
+    double limits[6];
+    box.GetLimits(limits);
+    EXPECT_NEAR(limits[2], -4, 0.1);
+    EXPECT_NEAR(limits[3], 3, 0.1);
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(Kinds, Curves, testing::ValuesIn(kKinds), [](const auto& info) {
