@@ -206,8 +206,8 @@ bool VekInclusionPtCrvImp::IsSurelyOut() const {
   return false;
 }
 
-// The arcs between the limits that come near the point. A straight line in the parameter plane of its support has one
-// arc whatever it crosses: from a level on it is cut where it enters another patch.
+// The arcs between the limits that come near the point. An arc in the parameter plane of a support may bend sharply
+// where it enters another patch: from a level on it is cut there.
 void VekInclusionPtCrvImp::GetPieces(std::vector<Piece>& pieces) const {
   const VekCrvLimits limits(low_, high_);
   double lowLocal, highLocal;
@@ -231,18 +231,25 @@ void VekInclusionPtCrvImp::GetPieces(std::vector<Piece>& pieces) const {
   if (GetOzmLevel(configuration_.Get(), "") < VekOzmVersionLevel_InclusionPtCrv_PLineArcs) return;
   const VekCurve* curve = curve_;
   while (curve->IsATypeOf(VekEdgeCurve::kType)) curve = static_cast<const VekEdgeCurve*>(curve)->GetRefCurve();
-  if (pieces.size() != 1 || !curve->IsATypeOf(VekPCurve::kType)) return;
+  if (!curve->IsATypeOf(VekPCurve::kType)) return;
+  // Each piece keeps to its side of the edge: there the slopes are its own.
+  const double same = GetModelTolerance().Resolution(), aside = GetModelTolerance().MinLength();
   std::vector<double> crossings;
-  static_cast<const VekPCurve*>(curve)->FindPatchCrossings(low_.GetParam(), high_.GetParam(), crossings);
-  const double shift = low_.GetParam() - pieces[0].low, same = GetModelTolerance().Resolution();
-  for (const double t : crossings) {
-    Piece& before = pieces.back();
-    const double cut = t - shift;
-    if (cut - before.low <= same || before.high - cut <= same) continue;
-    const Piece after{before.arc, cut, before.high};
-    before.high = cut;
-    pieces.push_back(after);
+  std::vector<Piece> cut;
+  for (const Piece& piece : pieces) {
+    const double shift = curve->CreateParam(piece.low, piece.arc).GetParam() - piece.low;
+    crossings.clear();
+    static_cast<const VekPCurve*>(curve)->FindPatchCrossings(piece.low + shift, piece.high + shift, crossings);
+    double from = piece.low;
+    for (const double t : crossings) {
+      const double at = t - shift;
+      if (at - from <= same || piece.high - at <= same) continue;
+      cut.push_back({piece.arc, from, at - aside});
+      from = at + aside;
+    }
+    cut.push_back({piece.arc, from, piece.high});
   }
+  pieces.swap(cut);
 }
 
 void VekInclusionPtCrvImp::SearchPiece(const Piece& piece) {

@@ -12,6 +12,7 @@
 #include "VekKnotVector.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathFunctionX.h"
 #include "VekMathFunctionXY.h"
 #include "VekMathInterval2D.h"
@@ -21,9 +22,11 @@
 #include "VekMathSetOfPoints.h"
 #include "VekMathStream.h"
 #include "VekNurbsCurve.h"
+#include "VekPNurbs.h"
 #include "VekPointOnCurve.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSphere.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 #include "pelmora/distance/VekEquationDistancePtCrv.h"
@@ -145,6 +148,31 @@ TEST(PointCurveOptions, InclusionsKnowWhereTheyLie) {
   ASSERT_TRUE(op.NextPoint());
   EXPECT_EQ(op.GetPositionOnCurve(), VekPointPositionOnCurveInterior);
   EXPECT_NEAR(op.GetParam().GetParam(), high / 4, 1e-6);
+}
+
+TEST(PointCurveOptions, InclusionsFindPlacesOnAFoldedSupport) {
+  Model model;
+  const auto knots = [](int degree, const std::vector<double>& values) {
+    std::vector<int> multiplicities(values.size(), 1);
+    multiplicities.front() = multiplicities.back() = degree + 1;
+    VekKnotVector vector(degree);
+    vector.SetNonUniformKnotVector(degree, static_cast<int>(values.size()), values.data(), multiplicities.data());
+    return vector;
+  };
+  VekMathSetOfPoints corners(5);
+  for (int i = 0; i < 5; ++i) corners.Set(i, VekMathPoint(20 * i, i % 2 ? 30 : i, 0));
+  VekCurve* profile = model.factory->CreateNurbsCurve(knots(1, {0, 20, 50, 70, 100}), 0, corners, nullptr);
+  VekSurface* folded = model.factory->CreateTabulatedCylinder(profile, profile->GetLimits(),
+                                                              VekMathDirection(VekMathVector(0, 0, 1)), 0, 50);
+  // Two arcs that cross one and two edges.
+  const double poles[] = {5, 2, 30, 10, 60, 30, 95, 45};
+  const VekCurve* curve = model.factory->CreatePNurbs(knots(2, {0, 40, 100}), 0, poles, nullptr, folded);
+  for (double t = 0.015; t < 100; t += 0.05) {
+    VekInclusionPtCrvImp op(model.factory, model.newest, curve->EvalPoint(curve->CreateParam(t)), curve, 1e-3);
+    op.Run();
+    ASSERT_TRUE(op.NextPoint()) << t;
+    EXPECT_NEAR(op.GetParam().GetParam(), t, 1e-6);
+  }
 }
 
 TEST(PointCurveOptions, FactoriesAnswerNullForWhatIsMissing) {
