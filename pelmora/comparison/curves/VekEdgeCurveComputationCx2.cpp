@@ -126,23 +126,30 @@ void VekEdgeCurveComputationCx2::ClampIntoLimits(short level) {
 }
 
 bool VekEdgeCurveComputationCx2::TryGap(double gap, bool isReversed, short level) {
-  std::copy_n(stretches_, 2, merged_);
-  if (isReversed) std::swap(merged_[1].start, merged_[1].end);
-  mapping_.Reset();
-  const std::unique_ptr<VekConfusionCrvCrv> confusion(
-      VekCreateConfusion(GetFactory(), configuration_.Get(), merged_[0].curve, merged_[1].curve, gap, merged_[0].start,
-                         merged_[0].end, merged_[1].start, merged_[1].end, merged_[0].edgeCurve, merged_[1].edgeCurve));
-  if (!confusion) return false;
-  if (MeasuresOwnGaps() || isDegenerated_ || level < VekOzmVersionLevel_Intersection_ConfusionOperationCreation)
-    confusion->UnsetVerificationTest();
-  confusion->FillParamMapping(mapping_);
-  if (detectsInvalid_) confusion->SetDetectInvalidMergedCurve();
-  if (!extremityTest_) confusion->SetNonExtremityTest();
-  if (reducedStep_ && !MeasuresOwnGaps() && level >= VekOzmVersionLevel_EdgeCurveComputation_MergedCurveVariants)
-    confusion->SetReducedStep();
-  confusion->Run();
-  if (confusion->GetConfusion()) return Accept(gap, confusion->GetMaxGap(), level);
-  diagnostic_ = confusion->GetDegenerateDiagnostic() ? 2 : 1;
+  const bool mayReduce = !MeasuresOwnGaps() && level >= VekOzmVersionLevel_EdgeCurveComputation_MergedCurveVariants;
+  // Long steps can lead past a tight bend: the pairs of parameters then leave a wider gap than the curves have.
+  for (const bool isSecondLook : {false, true}) {
+    std::copy_n(stretches_, 2, merged_);
+    if (isReversed) std::swap(merged_[1].start, merged_[1].end);
+    mapping_.Reset();
+    const std::unique_ptr<VekConfusionCrvCrv> confusion(VekCreateConfusion(
+        GetFactory(), configuration_.Get(), merged_[0].curve, merged_[1].curve, gap, merged_[0].start, merged_[0].end,
+        merged_[1].start, merged_[1].end, merged_[0].edgeCurve, merged_[1].edgeCurve));
+    if (!confusion) return false;
+    if (MeasuresOwnGaps() || isDegenerated_ || level < VekOzmVersionLevel_Intersection_ConfusionOperationCreation)
+      confusion->UnsetVerificationTest();
+    confusion->FillParamMapping(mapping_);
+    if (detectsInvalid_) confusion->SetDetectInvalidMergedCurve();
+    if (!extremityTest_) confusion->SetNonExtremityTest();
+    if (mayReduce && (reducedStep_ || isSecondLook)) confusion->SetReducedStep();
+    if (isSecondLook) confusion->UnsetOnlyPropagation();
+    confusion->Run();
+    if (!confusion->GetConfusion()) {
+      diagnostic_ = confusion->GetDegenerateDiagnostic() ? 2 : 1;
+      return false;
+    }
+    if (Accept(gap, confusion->GetMaxGap(), level)) return true;
+  }
   return false;
 }
 
