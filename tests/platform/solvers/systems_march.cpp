@@ -441,17 +441,21 @@ TEST(SystemsMarch, TouchingABorderIsNoEnd) {
 
 // A steep spiral through a small window is followed to where it really leaves, whatever bound that is.
 TEST(SystemsMarch, EndsLieExactlyOnTheBorder) {
-  VekMathAttrRepartition steps(1e-3, 1e-6, 0.5);
-  VekMathAttrList list(&steps);
-  Curve round(2, circle);
-  for (int i = 0; i < 300; ++i) {
-    const double low = -0.99 * std::fabs(std::sin(1.7 * i)), high = 0.99 * std::fabs(std::cos(2.3 * i));
-    const March march = Go(round, Domain({low, 5, high * 0.2 - 1, high}), {1, 0}, {0, i % 2 ? 1.0 : -1.0}, list);
-    ASSERT_EQ(march.code, VekMathStopByDomain) << i;
-    const double x = march(-1, 0), y = march(-1, 1), bound = i % 2 ? high : high * 0.2 - 1;
-    const bool first = std::asin(std::fabs(bound)) < std::acos(low);  // angle at which each bound is reached
-    EXPECT_EQ(first ? y : x, first ? bound : low) << i;
-    EXPECT_NEAR(x * x + y * y, 1, 1e-13) << i;
+  for (const double size : {1.0, 1e-3}) {  // in the small one steps come near the tolerance
+    VekMathAttrRepartition steps(size * size * 1e-3, 1e-6 * size, 0.5 * size);
+    VekMathAttrList list(&steps);
+    Curve round(2, circle, {size, 0, 1});
+    for (int i = 0; i < 300; ++i) {
+      const double low = -0.99 * std::fabs(std::sin(1.7 * i)) * size, high = 0.99 * std::fabs(std::cos(2.3 * i)) * size;
+      const double bottom = high * 0.2 - size;
+      if (size + bottom < 1e-6) continue;  // a touch
+      const March march = Go(round, Domain({low, 5 * size, bottom, high}), {size, 0}, {0, i % 2 ? 1.0 : -1.0}, list);
+      ASSERT_EQ(march.code, VekMathStopByDomain) << i;
+      const double x = march(-1, 0), y = march(-1, 1), bound = i % 2 ? high : bottom;
+      const bool first = std::asin(std::fabs(bound / size)) < std::acos(low / size);  // the angles of both bounds
+      EXPECT_EQ(first ? y : x, first ? bound : low) << i;
+      EXPECT_NEAR(x * x + y * y, size * size, 1e-13 * size * size) << i;
+    }
   }
 }
 

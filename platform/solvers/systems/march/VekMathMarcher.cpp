@@ -68,13 +68,13 @@ VekMathDiagnostic VekMathMarcher::Run(const double* start, const double* directi
       for (int k = 0; k < n_; ++k) way += (end.x[k] - now_.x[k]) * (end.x[k] - now_.x[k]);
       // The end may lie on the point that was reached before; on the start there is nothing.
       if (std::sqrt(way) > epsg_)
-        Append(end.x, end.t);
+        AppendInside(end.x, end.t);
       else if (last > 0)
         Replace(last, end.x, end.t);
       Finish(last > 0 || std::sqrt(way) > epsg_ ? end.code : VekMathStopOnFirstPoint);
       break;
     }
-    Append(next.x, next.t);
+    AppendInside(next.x, next.t);
     if (singularStart_ || hasMeeting_) FollowOrientation(next);
     ++steps_;
     if (singularStart_) {
@@ -318,11 +318,21 @@ bool VekMathMarcher::Step(Node& next) {
 // The first bound that the arc passes: of the domain that the march may use, or of the base domain where the last
 // support leaves it.
 VekMathMarcher::Crossing VekMathMarcher::FindCrossedBorder(const VekMathArc& arc) const {
+  // Passing a bound by less than the tolerance is a touch. An arc that ends before it turns back tells by its bend how
+  // far it would go.
+  const auto leaves = [&](int k, double bound, int side) {
+    const double sign = side ? 1 : -1, l = arc.length;
+    const double out = sign * (arc.c[1][k] + l * (2 * arc.c[2][k] + l * 3 * arc.c[3][k]));
+    const double bend = sign * (2 * arc.c[2][k] + l * 6 * arc.c[3][k]);
+    const bool goesOn = out > kRealCrossing && out * out > -2 * bend * epsg_;
+    const double noise = 64 * DBL_EPSILON * std::max(std::fabs(bound), s_.tolerance_->Scale());
+    return arc.Leaves(k, bound, side ? 1 : -1, goesOn ? std::min(noise, epsg_) : epsg_);
+  };
   Crossing found;
   for (int k = 0; k < n_; ++k)
     for (int side = 0; side < 2; ++side) {
       const double bound = settings_.wide[side][k];
-      const double s = arc.Leaves(k, bound, side ? 1 : -1, epsg_);
+      const double s = leaves(k, bound, side);
       if (s >= 0 && (found.border < 0 || s < found.at)) found = {s, 2 * k + side, false, bound};
     }
   if (!onSupports_) return found;
@@ -335,7 +345,7 @@ VekMathMarcher::Crossing VekMathMarcher::FindCrossedBorder(const VekMathArc& arc
     for (int k = g ? settings_.supportEnd[g - 1] : 0; k < settings_.supportEnd[g]; ++k)
       for (int side = 0; side < 2; ++side) {
         const double bound = side ? domain_.GetMax(k) : domain_.GetMin(k);
-        const double s = arc.Leaves(k, bound, side ? 1 : -1, epsg_);
+        const double s = leaves(k, bound, side);
         if (s >= 0 && (own.border < 0 || s < own.at)) own = {s, 2 * k + side, true, bound};
       }
     if (own.border < 0) return found;  // this one holds the march
@@ -409,21 +419,27 @@ bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) 
   return false;
 }
 
-// Points beyond a bound by less than the tolerance, or on it up to rounding, are put on it.
+// Points on a bound up to rounding are put on it. Those beyond it by less than the tolerance stay where the solution
+// is, so that the march goes on from there; the track gets them on the bound.
 bool VekMathMarcher::HoldOnBounds(Node& next) {
   for (int k = 0; k < n_; ++k) {
     s_.onBound_[k] = 0;
     for (int side = 0; side < 2; ++side) {
       const double bound = settings_.wide[side][k];
       const double beyond = side ? next.x[k] - bound : bound - next.x[k];
+      const double noise = 64 * DBL_EPSILON * std::max(std::fabs(bound), s_.tolerance_->Scale());
       if (beyond > 2 * epsg_) return false;
-      if (beyond > 0 || -beyond <= 64 * DBL_EPSILON * std::max(std::fabs(bound), s_.tolerance_->Scale())) {
-        next.x[k] = bound;
-        s_.onBound_[k] = 1;
-      }
+      if (beyond >= -noise) s_.onBound_[k] = 1;
+      if (std::fabs(beyond) <= noise) next.x[k] = bound;
     }
   }
   return true;
+}
+
+void VekMathMarcher::AppendInside(const double* x, const double* t) {
+  double inside[kRoom];
+  for (int k = 0; k < n_; ++k) inside[k] = std::clamp(x[k], settings_.wide[0][k], settings_.wide[1][k]);
+  Append(inside, t);
 }
 
 // Chord error and turn of each group, as parts of what is allowed. `factor` leads to the next step, or to a new
@@ -492,7 +508,7 @@ VekMathMarcher::Verdict VekMathMarcher::Judge(const Node& next, double& factor) 
 // not looked at where the past foretold the point, or the steps hardly turn.
 VekMathMarcher::Verdict VekMathMarcher::CheckMiddle(const Node& next, double& factor) {
   // What the past did not foretell may be chord error that the cubic does not show.
-  const bool nearLimit = chordError_ + surprise_ / settings_.sag > 0.97;
+  const bool nearLimit = chordError_ + surprise_ / settings_.sag > 0.93;
   if ((calmSteps_ >= 2 && !nearLimit) || singularStart_) return kAccepted;
   VekMathArc arc;
   arc.SetHermite(n_, now_.x, now_.t, next.x, next.t, ArcLength(now_.x, now_.t, next.x, next.t));

@@ -76,6 +76,7 @@ class VekMathMarcher {
 
   // --- results
   void Append(const double* x, const double* t);
+  void AppendInside(const double* x, const double* t);
   void Replace(int index, const double* x, const double* t);
   void Finish(int code);
   void FillClosedTrack();
