@@ -230,7 +230,7 @@ void Table::Print() const {
 }  // namespace
 
 TEST(CurveCrossings, FindsWhatADenseSearchFinds) {
-  const int n = RunLength(1);
+  const int n = RunLength(3);
   std::vector<std::string> kinds;
   for (const std::string& kind : RandomCurves::Kinds())
     if (kind.find(" on ") == std::string::npos) kinds.push_back(kind);
@@ -264,11 +264,11 @@ TEST(CurveCrossings, FindsWhatADenseSearchFinds) {
         }
       }
     }
-  if (n > 1) table.Print();
+  if (n > 3) table.Print();
 }
 
 TEST(CurveCrossings, FindsAllOnOneSurface) {
-  const int n = RunLength(1);
+  const int n = RunLength(3);
   const std::vector<std::string>& kinds = RandomCurves::OnSurfaceKinds();
   Table table;
   for (const std::string& support : RandomCurves::SurfaceKinds())
@@ -286,5 +286,5 @@ TEST(CurveCrossings, FindsAllOnOneSurface) {
           }
         }
       }
-  if (n > 1) table.Print();
+  if (n > 3) table.Print();
 }

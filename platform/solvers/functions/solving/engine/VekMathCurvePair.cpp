@@ -282,14 +282,16 @@ class Search {
   void SearchValley(const VekPolynomialArcs& along, const Arc& arc, const VekPolynomialArcs& beside, const Arc& other,
                     bool swapped) {
     const Valley valley(along, arc, beside, other);
-    if (IsFlat(valley)) {
-      // The curves run together here, and no end told so.
+    // Where the curves run together and no end told so, every place would be a minimum.
+    const auto find = [&](double s) {
       double t;
-      valley.FindNearest(0.5, t);
-      const double s = arc.from + 0.5 * (arc.to - arc.from);
-      t = other.from + t * (other.to - other.from);
-      if (swapped ? Grow({t, s}, false) : Grow({s, t}, false)) return;
-    }
+      valley.FindNearest(s, t);
+      const double onArc = arc.from + s * (arc.to - arc.from), onOther = other.from + t * (other.to - other.from);
+      Point at = swapped ? Point{onOther, onArc} : Point{onArc, onOther};
+      FindNearest(at, swapped ? 0 : 1);
+      return at;
+    };
+    if (IsFlat(find(0.1), find(0.5), find(0.9)) && Grow(find(0.5), false)) return;
     VekMathSetOfPointsND minima(1);
     MinimizeFunctionX(valley, VekMathInterval(0.0, 1.0), minima);
     for (int i = 0; i < minima.GetNumberOfPoints(); ++i) {
@@ -303,13 +305,11 @@ class Search {
     }
   }
 
-  bool IsFlat(const Valley& valley) const {
-    double low = HUGE_VAL, high = 0.0;
-    for (const double s : {0.0, 0.3, 0.7, 1.0}) {
-      const double distance = std::sqrt(2.0 * valley.Eval(s));
-      low = std::min(low, distance), high = std::max(high, distance);
-    }
-    return high - low <= GetNoise();
+  // Whether the curves are equally far from each other in three places, up to rounding.
+  bool IsFlat(const Point& a, const Point& b, const Point& c) const {
+    const double distance = std::sqrt(f_.Eval(b.x, b.y));
+    return std::fabs(std::sqrt(f_.Eval(a.x, a.y)) - distance) <= GetNoise() &&
+           std::fabs(std::sqrt(f_.Eval(c.x, c.y)) - distance) <= GetNoise();
   }
 
   // Minima along a side of the box: the distance from an end of one curve to the other curve.
@@ -366,7 +366,7 @@ class Search {
     if (IsShared(from)) return true;
     const double limit = selection_.GetLimit(), distance = std::sqrt(value);
     double same = GetNoise();
-    if (untilEnds) same = std::max(limit < HUGE_VAL ? 1e-3 * std::sqrt(limit) : 0.0, 1e-9 * a_.GetSize() + same);
+    if (untilEnds) same = std::max(limit < HUGE_VAL ? 1e-3 * std::sqrt(limit) : 0.0, 1e-9 * a_.GetSize());
     std::vector<Point> places{from};
     Walk(-1.0, distance, same, places);
     std::reverse(places.begin(), places.end());
@@ -381,7 +381,7 @@ class Search {
     return true;
   }
 
-  double GetNoise() const { return 1e-13 * a_.GetSize() + 4.0 * margin_; }  // of a distance
+  double GetNoise() const { return 1e-11 * a_.GetSize(); }  // of a distance
 
   // Goes on from the last place while the curves keep their distance, in steps so short that the places between lie
   // nearly on the chords.
