@@ -71,8 +71,14 @@ DenseSurface::Jet DenseSurface::EvalJet(const Area& area, const double uv[2], co
 }
 
 DensePlace DenseSurface::MakePlace(const double uv[2], const Jet& at) {
-  const double bend = std::fabs(at.h[0] * at.h[2] - at.h[1] * at.h[1]);
-  return {uv[0], uv[1], std::sqrt(at.square), at.point, bend > 1e-4 * at.metric[0] * at.metric[2]};
+  // How much nearer than on a plane the distance stays along the two principal directions: 1 there, 0 in a flat valley.
+  const double g = at.metric[0] * at.metric[2] - at.metric[1] * at.metric[1];
+  const double mean = 0.5 * (at.h[0] * at.metric[2] - 2 * at.h[1] * at.metric[1] + at.h[2] * at.metric[0]) / g;
+  const double product = (at.h[0] * at.h[2] - at.h[1] * at.h[1]) / g;
+  const double larger = std::fabs(mean) + std::sqrt(std::max(mean * mean - product, 0.));
+  const bool isBent =
+      std::fabs(at.h[0]) > 1e-3 * at.metric[0] && std::fabs(at.h[2]) > 1e-3 * at.metric[2];  // on borders
+  return {uv[0], uv[1], std::sqrt(at.square), at.point, isBent && std::fabs(product) > 1e-3 * larger};
 }
 
 // Damped Newton steps that stay in the area and only go down.
@@ -152,17 +158,50 @@ std::vector<DensePlace> DenseSurface::FindMinima(const VekMathPoint& point) cons
         Add(places, Descend(area, uv, point));
       }
   }
-  // What is least in one patch only is no minimum: a neighbour across the border leads further down.
-  for (const DensePlace& place : places) {
-    bool isLeast = true;
-    for (const Area& area : areas_) {
-      double uv[] = {place.u, place.v};
-      if (uv[0] < area.low[0] || uv[0] > area.high[0] || uv[1] < area.low[1] || uv[1] > area.high[1]) continue;
-      if (Descend(area, uv, point).distance < place.distance - 1e-9 * (size_ + place.distance)) isLeast = false;
+  // What is least in one patch only is no minimum.
+  for (size_t k = 0; k < places.size(); ++k) {
+    const DensePlace place = places[k], end = DescendAround(place, point);
+    if (end.distance >= place.distance - 1e-9 * (size_ + place.distance)) {
+      real.push_back(place);
+      real.back().isSharp = place.isSharp && end.isSharp;
+      continue;
     }
-    if (isLeast) real.push_back(place);
+    Add(places, end);
+    if (places[k].distance < place.distance) --k;  // it took this one's place
   }
   return real;
+}
+
+// Another patch may lead further down from the same point, be it across a crease, a seam or a pole.
+DensePlace DenseSurface::DescendAround(const DensePlace& place, const VekMathPoint& point) const {
+  DensePlace least = place;
+  const auto check = [&](const Area& area, double u, double v) {
+    double uv[] = {u, v};
+    const DensePlace end = Descend(area, uv, point);
+    const bool isSharp = least.isSharp && end.isSharp;
+    if (end.distance < least.distance) least = end;
+    least.isSharp = isSharp;
+  };
+  for (const Area& area : areas_) {
+    const double at[] = {place.u, place.v};
+    const bool isIn[] = {at[0] >= area.low[0] && at[0] <= area.high[0], at[1] >= area.low[1] && at[1] <= area.high[1]};
+    if (isIn[0] && isIn[1]) check(area, at[0], at[1]);
+    for (const int k : {0, 1})  // the other side of a seam
+      for (const double end : {area.low[k], area.high[k]}) {
+        double uv[] = {at[0], at[1]};
+        uv[k] = end;
+        if (isIn[1 - k] && end != at[k] && EvalJet(area, uv, place.point).square <= 1e-18 * size_ * size_)
+          check(area, uv[0], uv[1]);
+      }
+    for (int a = 0; a <= area.n[0]; ++a)  // all around a pole
+      for (int b = 0; b <= area.n[1]; b += a == 0 || a == area.n[0] ? 1 : area.n[1]) {
+        const Node& node = nodes_[area.first + static_cast<size_t>(a * (area.n[1] + 1) + b)];
+        double uv[2];
+        GetStart(area, a, b, uv);
+        if (node.p.DistanceTo(place.point) <= 1e-9 * size_) check(area, uv[0], uv[1]);
+      }
+  }
+  return least;
 }
 
 DensePlace DenseSurface::GetNearest(const VekMathPoint& point) const {

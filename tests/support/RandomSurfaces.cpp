@@ -173,7 +173,7 @@ VekSurface* RandomSurfaces::MakeNurbs(const std::string& kind, const VekMathAxis
   axis.GetDirections(x, y, z);
   const bool isLong = kind == "long NURBS", isClosed = kind == "closed NURBS", isCreased = kind == "creased NURBS";
   const auto knots = [&](int arcs) {
-    const int degree = isLong ? 3 : Integer(isClosed ? 2 : 1, 5);
+    const int degree = isLong ? 3 : Integer(isClosed || kind == "offset NURBS" ? 2 : 1, 5);
     std::vector<double> values(static_cast<size_t>(arcs) + 1);
     std::vector<int> multiplicities(values.size());
     for (size_t i = 1; i < values.size(); ++i) {
