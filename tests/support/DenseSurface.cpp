@@ -138,8 +138,9 @@ void DenseSurface::Add(std::vector<DensePlace>& places, const DensePlace& place)
   places.push_back(place);
 }
 
-std::vector<DensePlace> DenseSurface::FindMinima(const VekMathPoint& point) const {
-  std::vector<DensePlace> places, real;
+// Where the distance is least in one patch.
+std::vector<DensePlace> DenseSurface::DescendEverywhere(const VekMathPoint& point) const {
+  std::vector<DensePlace> places;
   std::vector<double> d;
   for (const Area& area : areas_) {
     const auto at = [&](int a, int b) { return d[static_cast<size_t>(a * (area.n[1] + 1) + b)]; };
@@ -158,7 +159,11 @@ std::vector<DensePlace> DenseSurface::FindMinima(const VekMathPoint& point) cons
         Add(places, Descend(area, uv, point));
       }
   }
-  // What is least in one patch only is no minimum.
+  return places;
+}
+
+std::vector<DensePlace> DenseSurface::FindMinima(const VekMathPoint& point) const {
+  std::vector<DensePlace> places = DescendEverywhere(point), real;
   for (size_t k = 0; k < places.size(); ++k) {
     const DensePlace place = places[k], end = DescendAround(place, point);
     if (end.distance >= place.distance - 1e-9 * (size_ + place.distance)) {
@@ -205,7 +210,7 @@ DensePlace DenseSurface::DescendAround(const DensePlace& place, const VekMathPoi
 }
 
 DensePlace DenseSurface::GetNearest(const VekMathPoint& point) const {
-  const std::vector<DensePlace> minima = FindMinima(point);
+  const std::vector<DensePlace> minima = DescendEverywhere(point);
   return *std::min_element(minima.begin(), minima.end(),
                            [](const DensePlace& a, const DensePlace& b) { return a.distance < b.distance; });
 }

@@ -44,6 +44,7 @@ class DenseSurface {
   static DensePlace MakePlace(const double uv[2], const Jet& at);
   void GetStart(const Area& area, int a, int b, double uv[2]) const;
   DensePlace Descend(const Area& area, double uv[2], const VekMathPoint& point) const;
+  std::vector<DensePlace> DescendEverywhere(const VekMathPoint& point) const;
   DensePlace DescendAround(const DensePlace& place, const VekMathPoint& point) const;
   void Add(std::vector<DensePlace>& places, const DensePlace& place) const;
 
