@@ -259,7 +259,7 @@ void VekProfilePieces::Turn(Piece& piece) const {
   across.Scale(c), across.Add(x, -s);
 }
 
-// The distance from the axis where both coordinates across it matter: smooth away from the axis.
+// The distance from the axis where both coordinates across it matter: smooth away from the axis, and up to it.
 double VekProfilePieces::FindRadius(Piece& piece) const {
   const VekMathBernstein &x = piece.forms[First], &y = piece.forms[Second];
   double values[kPlaces], slopes[kSamples], size = 0;
@@ -270,8 +270,9 @@ double VekProfilePieces::FindRadius(Piece& piece) const {
     values[i] = std::hypot(a, b);
     size = std::max(size, values[i]);
     if (i >= kSamples) continue;
-    if (!(values[i] > tolerance_.MinLength())) return HUGE_VAL;
-    slopes[i] = (a * da + b * db) / values[i];
+    const bool isAway = values[i] > tolerance_.MinLength();
+    if (!isAway && i > 0 && i < kSamples - 1) return HUGE_VAL;
+    slopes[i] = isAway ? (a * da + b * db) / values[i] : std::hypot(da, db) * (i == 0 ? 1 : -1);
   }
   const double error = Interpolate(values, slopes, 1, piece.forms[Radius]);
   piece.forms[Radius].error += x.error + y.error;

@@ -107,9 +107,18 @@ VekSweptSearch::Position VekSweptSearch::GetPosition(const Piece& piece) const {
 
 double VekSweptSearch::GetMotion(const Piece& piece, double t) const {
   if (!isTurned_) return p_[2] - pieces_->Eval(piece, t, 0)[Coordinate::Height][0];
-  if (piece.isFlat) return angle_ - piece.angle;
+  if (piece.isFlat || IsOnAxis(piece, t)) return angle_ - piece.angle;
   const auto jets = pieces_->Eval(piece, t, 0);
   return angle_ - piece.angle - std::atan2(jets[Coordinate::Second][0], jets[Coordinate::First][0]);
+}
+
+bool VekSweptSearch::FitMotion(const Piece& piece, double t, int side, double length, double& w) const {
+  w = w0_;
+  if (isOnAxis_) return true;
+  const double motion = GetMotion(piece, t) + (side < 0 ? VekPI : 0);
+  if (std::fabs(GetExcess(motion)) > GetTolerance(length)) return false;
+  if (!IsOnAxis(piece, t)) w = GetLimited(motion);
+  return true;
 }
 
 double VekSweptSearch::GetExcess(double w) const {
@@ -236,12 +245,9 @@ bool VekSweptSearch::FindNearest(double reach, Place& nearest) {
     for (const Minimum& minimum : minima_) {
       if (isFound ? minimum.value >= best : minimum.value > best) continue;
       double w = target == LowBorder ? w0_ : w1_;
-      if (target == Sweep) {
-        w = isOnAxis_ || IsOnAxis(piece, minimum.t) ? w0_ : GetMotion(piece, minimum.t);
-        if (std::fabs(GetExcess(w)) > GetTolerance(tolerance_.Epsg())) continue;
-      }
+      if (target == Sweep && !FitMotion(piece, minimum.t, 1, tolerance_.Epsg(), w)) continue;
       best = minimum.value, isFound = true;
-      nearest = {GetGlobal(arc, minimum.t), GetLimited(w), target == Sweep};
+      nearest = {GetGlobal(arc, minimum.t), w, target == Sweep};
       const bool isEnd = nearest.t == t0_ || nearest.t == t1_;
       if (isEnd && nearest.isInterior)
         nearest.isInterior = GetSlip(piece, minimum.t) <= tolerance_.Epsg() || IsClosed();
@@ -275,6 +281,14 @@ void VekSweptSearch::FindMinima(double reach, std::vector<Place>& minima) {
   AddMinima(HighBorder, reach, minima);
 }
 
+bool VekSweptSearch::IsNearerInside(const Piece& piece, double t, Target border) const {
+  const double w = GetMotion(piece, t), same = GetTolerance(tolerance_.Epsg());
+  // Of a pole, which both borders share, the border next to the point decides.
+  if (IsOnAxis(piece, t)) return (GetExcess(w) > 0) != (border == HighBorder);
+  const double inwards = border == LowBorder ? w - w0_ : w1_ - w;
+  return (isTurned_ ? std::remainder(inwards, Vek2PI) : inwards) >= -same;
+}
+
 void VekSweptSearch::AddMinima(Target target, double reach, std::vector<Place>& places) {
   const double limit = reach * reach;
   const size_t first = places.size();
@@ -306,18 +320,11 @@ void VekSweptSearch::AddMinima(Target target, double reach, std::vector<Place>& 
           continue;
         }
         Place place{t, target == LowBorder ? w0_ : w1_, target == Sweep};
-        const double w = isOnAxis_ ? w0_ : GetMotion(piece, minimum.t);
-        const double excess = GetExcess(w), same = GetTolerance(tolerance_.Epsg());
-        const bool isPole = IsOnAxis(piece, minimum.t);
         if (target == Sweep) {
-          if (std::fabs(excess) > same) continue;
-          place.w = isPole ? w0_ : GetLimited(w);
+          if (!FitMotion(piece, minimum.t, 1, tolerance_.Epsg(), place.w)) continue;
           if (isStart || isEnd) place.isInterior = GetSlip(piece, minimum.t) <= tolerance_.Epsg();
-        } else {
-          // Nearer places must not lie inwards.
-          const double apart = isTurned_ ? std::remainder(w - place.w, Vek2PI) : w - place.w;
-          if (target == LowBorder ? apart >= -same : apart <= same) continue;
-          if (isPole && (excess > 0) != (target == HighBorder)) continue;
+        } else if (IsNearerInside(piece, minimum.t, target)) {
+          continue;
         }
         places.push_back(place);
       }
@@ -352,77 +359,72 @@ void VekSweptSearch::FindFeet(std::vector<Place>& feet) {
   feet.clear();
   AddFeet(1, feet);
   if (isTurned_ && !isOnAxis_) AddFeet(-1, feet);
-  if (!feet.empty() || !isOnAxis_) return;
-  // A point of the axis beyond a pointed end: the tip stands for the perpendicular that no place has.
-  for (const bool atStart : {true, false}) {
-    const int i = atStart ? 0 : pieces_->GetNumberOfArcs() - 1;
-    const Arc& arc = pieces_->GetArc(i);
-    const std::vector<Piece>& pieces = pieces_->GetPieces(i);
-    const Piece& piece = atStart ? pieces.front() : pieces.back();
-    const double t = (atStart ? t0_ : t1_) - arc.start;
-    const auto jets = pieces_->Eval(piece, t, 1);
-    const double* height = jets[Coordinate::Height];
-    const double inwards = atStart ? height[1] : -height[1];
-    if (jets[Coordinate::Radius][0] <= tolerance_.Resolution() && (p_[2] - height[0]) * inwards <= 0)
-      feet.push_back({atStart ? t0_ : t1_, w0_, true});
-  }
+  if (feet.empty() && isOnAxis_) AddTip(feet);
 }
 
 void VekSweptSearch::AddFeet(int side, std::vector<Place>& feet) {
+  VekMathSetOfPointsND roots(1);
+  bool wasOneArc = false;
+  for (int i = 0; i < pieces_->GetNumberOfArcs(); ++i)
+    for (const Piece& piece : pieces_->GetPieces(i)) {
+      const Arc& arc = pieces_->GetArc(i);
+      double low, high, w;
+      if (!GetInterval(arc, piece, low, high)) continue;
+      if (piece.isFlat && !FitMotion(piece, low, side, tolerance_.Resolution(), w)) continue;
+      const bool isOneArc = !FindRoots(piece, side, low, high, roots);
+      if (!isOneArc) {
+        AddEndRoot(arc, piece, side, low, t0_, roots);
+        AddEndRoot(arc, piece, side, high, t1_, roots);
+      } else if (!wasOneArc) {  // all along an arc about the point one place stands for all
+        roots.AddPoint(&low);
+      }
+      wasOneArc = isOneArc;
+      for (int k = 0; k < roots.GetNumberOfPoints(); ++k)
+        if (const double t = roots[k][0]; FitMotion(piece, t, side, tolerance_.Resolution(), w))
+          feet.push_back({GetToldEnd(GetGlobal(arc, t)), w, true});
+    }
+}
+
+bool VekSweptSearch::FindRoots(const Piece& piece, int side, double low, double high,
+                               VekMathSetOfPointsND& roots) const {
   SearchAttributes search(tolerance_, 1);
   // Parameters being lengths, the slope of the distance is about that by which the point misses the normal.
   VekMathAttrDoubleValue null(AttrFunctionXAbsoluteTolerance, 1e-3 * tolerance_.Epsg());
   search.list.AddAttribute(null);
-  VekMathSetOfPointsND roots(1);
-  const double same = GetTolerance(tolerance_.Resolution());
-  bool wasNull = false;
-  const int n = pieces_->GetNumberOfArcs();
-  for (int i = 0; i < n; ++i) {
-    const std::vector<Piece>& pieces = pieces_->GetPieces(i);
-    const Arc& arc = pieces_->GetArc(i);
-    for (const Piece& piece : pieces) {
-      double low, high;
-      if (!GetInterval(arc, piece, low, high)) continue;
-      if (!isWhole_ && isTurned_ && !isOnAxis_ && piece.isFlat) {
-        const double w = angle_ - piece.angle + (side < 0 ? VekPI : 0);
-        if (std::fabs(GetExcess(w)) > same) continue;
-      }
-      const VekProfileCoordinateX height(*pieces_, piece, Coordinate::Height);
-      VekMathDiagnostic diagnostic;
-      const auto solve = [&](const VekMathFunctionX& slope) {
-        diagnostic = SolveFunctionX(slope, VekMathInterval(low, high), roots, &search.list, 1, configuration_.Get());
-      };
-      if (isTurned_) {
-        const VekProfileCoordinateX radius(*pieces_, piece, Coordinate::Radius);
-        solve(VekEquationProjPtRevol(configuration_.Get(), r_, p_[2], side, radius, height, tolerance_));
-      } else {
-        const VekProfileCoordinateX x(*pieces_, piece, Coordinate::First), y(*pieces_, piece, Coordinate::Second);
-        solve(VekEquationProjPtTabCyl(configuration_.Get(), VekMathPoint(p_), VekMathK, x, y, height, tolerance_));
-      }
-      // All along an arc about the point one place stands for all.
-      const bool isNull = diagnostic == VekMathNullFunction;
-      if (isNull && !wasNull) roots.AddPoint(&low);
-      wasNull = isNull;
-      // A foot that lies beyond an end by no more than a resolution stands on the end.
-      const auto isRootNear = [&](double t) {
-        for (int k = 0; k < roots.GetNumberOfPoints(); ++k)
-          if (std::fabs(roots[k][0] - t) <= 2 * tolerance_.Resolution()) return true;
-        return false;
-      };
-      for (const double end : {low, high}) {
-        const bool isLimit = GetGlobal(arc, end) == (end == low ? t0_ : t1_);
-        if (isLimit && !isNull && !isRootNear(end) && GetSlip(piece, end, side) <= tolerance_.Resolution())
-          roots.AddPoint(&end);
-      }
-      for (int k = 0; k < roots.GetNumberOfPoints(); ++k) {
-        const double t = roots[k][0];
-        double w = w0_;
-        if (!isOnAxis_ && !IsOnAxis(piece, t)) {
-          w = GetMotion(piece, t) + (side < 0 ? VekPI : 0);
-          if (std::fabs(GetExcess(w)) > same) continue;
-        }
-        feet.push_back({GetToldEnd(GetGlobal(arc, t)), GetLimited(w), true});
+  const auto solve = [&](const VekMathFunctionX& slope) {
+    return SolveFunctionX(slope, VekMathInterval(low, high), roots, &search.list, 1, configuration_.Get()) !=
+           VekMathNullFunction;
+  };
+  const VekProfileCoordinateX height(*pieces_, piece, Coordinate::Height);
+  if (isTurned_) {
+    const VekProfileCoordinateX radius(*pieces_, piece, Coordinate::Radius);
+    return solve(VekEquationProjPtRevol(configuration_.Get(), r_, p_[2], side, radius, height, tolerance_));
+  }
+  const VekProfileCoordinateX x(*pieces_, piece, Coordinate::First), y(*pieces_, piece, Coordinate::Second);
+  return solve(VekEquationProjPtTabCyl(configuration_.Get(), VekMathPoint(p_), VekMathK, x, y, height, tolerance_));
+}
+
+// A foot that lies beyond a limit by no more than a resolution stands on the limit.
+void VekSweptSearch::AddEndRoot(const Arc& arc, const Piece& piece, int side, double t, double limit,
+                                VekMathSetOfPointsND& roots) const {
+  const double resolution = tolerance_.Resolution();
+  int nearest;
+  if (GetGlobal(arc, t) == limit && !(roots.DistanceMin(&t, nearest) <= 2 * resolution) &&
+      GetSlip(piece, t, side) <= resolution)
+    roots.AddPoint(&t);
+}
+
+// A point of the axis beyond a pointed end: the tip stands for the perpendicular that no place has.
+void VekSweptSearch::AddTip(std::vector<Place>& feet) {
+  for (int i = 0; i < pieces_->GetNumberOfArcs(); ++i)
+    for (const Piece& piece : pieces_->GetPieces(i)) {
+      double ends[2];
+      if (!GetInterval(pieces_->GetArc(i), piece, ends[0], ends[1])) continue;
+      for (const int k : {0, 1}) {
+        if (GetGlobal(pieces_->GetArc(i), ends[k]) != (k == 0 ? t0_ : t1_) || !IsOnAxis(piece, ends[k])) continue;
+        const double* height = pieces_->Eval(piece, ends[k], 1)[Coordinate::Height];
+        if ((p_[2] - height[0]) * (k == 0 ? height[1] : -height[1]) <= 0)
+          feet.push_back({k == 0 ? t0_ : t1_, w0_, true});
       }
     }
-  }
 }

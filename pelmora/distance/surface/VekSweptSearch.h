@@ -54,7 +54,10 @@ class VekSweptSearch {
   double GetSquareDistance(const VekMathInterval* ranges) const;  // at least this, whatever the motion
   Position GetPosition(const Piece& piece) const;
   double GetMotion(const Piece& piece, double t) const;  // that brings a place of the profile nearest to the point
-  double GetExcess(double w) const;                      // how far beyond the limits, signed; 0 inside
+  // The motion to a foot on the point's side of the axis, or on the other one (-1). False when it leaves the limits by
+  // more than a length at the point.
+  bool FitMotion(const Piece& piece, double t, int side, double length, double& w) const;
+  double GetExcess(double w) const;  // how far beyond the limits, signed; 0 inside
   double GetLimited(double w) const;
   double GetTolerance(double length) const;  // of a motion, for a length at the point
   bool IsOnAxis(const Piece& piece, double t) const;
@@ -69,7 +72,14 @@ class VekSweptSearch {
   void Minimize(const Piece& piece, Target target, double low, double high, double limit, bool onlyBest,
                 std::vector<Minimum>& minima);
   void AddMinima(Target target, double reach, std::vector<Place>& places);
+  // Whether a place on a border that is least along it has nearer ones beside it.
+  bool IsNearerInside(const Piece& piece, double t, Target border) const;
   void AddFeet(int side, std::vector<Place>& feet);
+  // False where every place is a foot.
+  bool FindRoots(const Piece& piece, int side, double low, double high, VekMathSetOfPointsND& roots) const;
+  void AddEndRoot(const Arc& arc, const Piece& piece, int side, double t, double limit,
+                  VekMathSetOfPointsND& roots) const;
+  void AddTip(std::vector<Place>& feet);
 
   const VekCurve& profile_;
   const VekMathAxis frame_;

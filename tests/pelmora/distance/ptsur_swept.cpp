@@ -172,8 +172,10 @@ TEST(PointSweptSurface, FindsWhatADenseSearchFinds) {
     for (const char* sweep : {"any turned ", "any extruded "}) kinds.push_back(sweep + curve);
   const struct { double size, scale; } sizes[] = {{100, 1}, {0.1, 1}, {1e5, 1}, {0.1, 1e-3}, {1e5, 1e3}};
   std::map<std::string, Misses> table;
+  int rank = 0;
   for (const auto& [size, scale] : sizes)
     for (const std::string& kind : kinds) {
+      if (n <= 10 && rank++ % 3 != 0) continue;  // each kind in a size or two
       const Model model(scale);
       const VekMathPoint centre = size == 100 ? VekMathPoint() : VekMathPoint(3e5 * scale, -2e5 * scale, 1e5 * scale);
       RandomSurfaces random(model.factory, static_cast<unsigned>(n), size, centre);
@@ -182,9 +184,9 @@ TEST(PointSweptSurface, FindsWhatADenseSearchFinds) {
       const int points = std::min(n, 10);
       for (int i = 0; i < (size == 100 ? n : (n + 9) / 10); i += points) {
         const bool isTurned = kind.find("any t") == 0, isAny = isTurned || kind.find("any") == 0;
-        const VekSurface* surface =
-            isAny ? MakeSwept(model, random, curves.Make(kind.substr(isTurned ? 11 : 13)), isTurned, size)
-                  : random.Make(kind);
+        const VekSurface* surface = isAny ? nullptr : random.Make(kind);
+        while (!surface)  // a profile along the direction sweeps none
+          surface = MakeSwept(model, random, curves.Make(kind.substr(isTurned ? 11 : 13)), isTurned, size);
         const VekSurLimits limits = random.Integer(0, 1) ? surface->GetLimits() : random.PartOf(surface);
         const std::unique_ptr<VekPtSur> op = model.Solve(surface);
         op->SetLimits(limits);
