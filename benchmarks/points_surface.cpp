@@ -65,9 +65,9 @@ struct Model {
         data.points.insert(data.points.end(), {10. * i, 10. * j, 10 * std::sin(0.7 * i) * std::cos(0.4 * j)});
     return VekMakeGeometry<Counted<VekNurbsSurface>>(factory, std::move(data));
   }
-  VekCurve* Profile() const {
+  VekCurve* Profile(int arcs) const {
     VekMathSetOfPointsND points(3);
-    for (int i = 0; i <= 20; ++i) {
+    for (int i = 0; i <= arcs; ++i) {
       const double row[] = {50 + 10 * std::sin(0.8 * i), 0, 5. * i};
       points.AddPoint(row);
     }
@@ -127,15 +127,15 @@ BENCHMARK_CAPTURE(NearestOnCanonic, torus, [](const Model& model) -> VekSurface*
 
 void NearestOnSwept(benchmark::State& state, bool isTurned) {
   const Model model;
-  VekCurve* profile = model.Profile();
+  VekCurve* profile = model.Profile(static_cast<int>(state.range(0)));
   Repeat(state, model,
          isTurned
              ? static_cast<VekSurface*>(
                    model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), model.axis, 0, 4))
              : model.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 1, 0), 0, 50));
 }
-BENCHMARK_CAPTURE(NearestOnSwept, turned, true);
-BENCHMARK_CAPTURE(NearestOnSwept, extruded, false);
+BENCHMARK_CAPTURE(NearestOnSwept, turned, true)->ArgName("arcs")->Arg(20)->Arg(1000);
+BENCHMARK_CAPTURE(NearestOnSwept, extruded, false)->ArgName("arcs")->Arg(20)->Arg(1000);
 
 void Nearest(benchmark::State& state) {
   const Model model;

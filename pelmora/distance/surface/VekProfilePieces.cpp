@@ -7,7 +7,6 @@
 #include "VekCrvLimits.h"
 #include "VekCurve.h"
 #include "VekMathBernsteinKernel.h"
-#include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathFunctionX.h"
 #include "VekMathSetOfPointsND.h"
@@ -59,6 +58,7 @@ VekProfilePieces::VekProfilePieces(const VekCurve& profile, const VekCrvLimits& 
   double low, high;
   int first, last;
   limits.GetLocalExtremities(low, high, first, last);
+  arcs_.reserve(static_cast<size_t>(std::max(last - first + 1, 0)));
   for (int i = first; i <= last; ++i) {
     VekCrvLimits span;
     profile.GetArcLimits(i, span);
@@ -70,17 +70,45 @@ VekProfilePieces::VekProfilePieces(const VekCurve& profile, const VekCrvLimits& 
             {},
             {}};
     if (arc.high < arc.low) continue;
-    FindRanges(i, arc.low, arc.high, frame_.GetFirstDirection(), frame_.GetSecondDirection(), arc.ranges);
-    const VekMathPoint start = profile.EvalPoint(profile.CreateParam(arc.low, i));
-    noise_ = std::max(noise_, 1e-14 * (start - VekMathO).Norm());
+    VekMathBox box;
+    if (i > first && i < last)
+      profile.GetArcBox(i, box);  // known to the curve
+    else
+      box = GetBox(i, arc.low, arc.high);
+    FindRanges(box, frame_.GetFirstDirection(), frame_.GetSecondDirection(), arc.ranges);
+    noise_ = std::max(noise_, 1e-14 * (box.GetBoxCenter() - VekMathO).Norm());
     arcs_.push_back(std::move(arc));
+  }
+  runs_.reserve(2 * arcs_.size());
+  runs_.push_back({0, GetNumberOfArcs() - 1, 0, {}});
+  for (size_t i = 0; i < runs_.size(); ++i) {
+    const int start = runs_[i].first, end = runs_[i].last;
+    if (start >= end) continue;
+    runs_[i].halves = static_cast<int>(runs_.size());
+    runs_.push_back({start, (start + end) / 2, 0, {}});
+    runs_.push_back({(start + end) / 2 + 1, end, 0, {}});
+  }
+  for (size_t i = arcs_.empty() ? 0 : runs_.size(); i-- > 0;) {
+    Run& run = runs_[i];
+    for (int k = 0; k < kCoordinates; ++k) {
+      if (run.halves == 0) {
+        run.ranges[k] = GetArc(run.first).ranges[k];
+        continue;
+      }
+      const VekMathInterval &a = GetRun(run.halves).ranges[k], &b = GetRun(run.halves + 1).ranges[k];
+      run.ranges[k].Set(std::min(a.GetMin(), b.GetMin()), std::max(a.GetMax(), b.GetMax()));
+    }
   }
 }
 
-void VekProfilePieces::FindRanges(int arc, double low, double high, const VekMathVector& first,
-                                  const VekMathVector& second, VekMathInterval* ranges) const {
+VekMathBox VekProfilePieces::GetBox(int arc, double low, double high) const {
   VekMathBox box;
   profile_.GetBoundingBox(VekCrvLimits(profile_.CreateParam(low, arc), profile_.CreateParam(high, arc)), box);
+  return box;
+}
+
+void VekProfilePieces::FindRanges(const VekMathBox& box, const VekMathVector& first, const VekMathVector& second,
+                                  VekMathInterval* ranges) const {
   VekMathPoint lowest, highest;
   box.GetLow(lowest), box.GetHigh(highest);
   const VekMathVector half = 0.5 * (highest - lowest), middle = lowest + half - frame_.GetOrigin();
@@ -190,7 +218,7 @@ void VekProfilePieces::Cut(Arc& arc, double low, double high, int halvings, doub
   }
   if (!piece.hasForms) {
     piece.isFlat = false;
-    FindRanges(arc.arc, low, high, piece.first, piece.second, piece.ranges);
+    FindRanges(GetBox(arc.arc, low, high), piece.first, piece.second, piece.ranges);
   }
   arc.pieces.push_back(piece);
 }

@@ -4,6 +4,7 @@
 
 #include "VekMathAxis.h"
 #include "VekMathBernstein.h"
+#include "VekMathBox.h"
 #include "VekMathInterval.h"
 
 class VekCrvLimits;
@@ -40,6 +41,14 @@ class VekProfilePieces {
     std::vector<Piece> pieces;  // none before the first use
   };
 
+  // A run of neighbouring arcs, halved down to single ones: far runs are passed over whole, however many arcs there
+  // are.
+  struct Run {
+    int first, last;
+    int halves;  // the first of the two, the other follows it; 0 for a single arc
+    VekMathInterval ranges[kCoordinates];
+  };
+
   // The profile outlives this object.
   VekProfilePieces(const VekCurve& profile, const VekCrvLimits& limits, const VekMathAxis& frame, bool isTurned,
                    const VekTolerance& tolerance);
@@ -47,6 +56,7 @@ class VekProfilePieces {
   int GetNumberOfArcs() const { return static_cast<int>(arcs_.size()); }
   const Arc& GetArc(int i) const { return arcs_[static_cast<size_t>(i)]; }
   const std::vector<Piece>& GetPieces(int i);
+  const Run& GetRun(int i) const { return runs_[static_cast<size_t>(i)]; }  // 0: all arcs
   // Derivatives of the coordinates at a local value, by coordinate and order, up to the third.
   const double (*Eval(const Piece& piece, double t, int order) const)[4];
 
@@ -56,7 +66,8 @@ class VekProfilePieces {
   double FindSampledForms(Piece& piece) const;
   double FindRadius(Piece& piece) const;
   void Turn(Piece& piece) const;
-  void FindRanges(int arc, double low, double high, const VekMathVector& first, const VekMathVector& second,
+  VekMathBox GetBox(int arc, double low, double high) const;
+  void FindRanges(const VekMathBox& box, const VekMathVector& first, const VekMathVector& second,
                   VekMathInterval* ranges) const;
 
   const VekCurve& profile_;
@@ -64,6 +75,7 @@ class VekProfilePieces {
   const bool isTurned_;
   const VekTolerance& tolerance_;
   std::vector<Arc> arcs_;
+  std::vector<Run> runs_;
   double noise_ = 0;  // rounding of the curve's points, far from the origin too
   // The last evaluation: the coordinates are asked one after the other.
   mutable struct {

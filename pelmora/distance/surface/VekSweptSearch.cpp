@@ -218,26 +218,16 @@ void VekSweptSearch::Minimize(const Piece& piece, Target target, double low, dou
 bool VekSweptSearch::FindNearest(double reach, Place& nearest) {
   double best = reach * reach;
   bool isFound = false;
-  const auto push = [this](const Candidate& candidate) {
-    candidates_.push_back(candidate);
+  const auto push = [&](const VekMathInterval* ranges, int run, int piece) {
+    const double squareDistance = GetSquareDistance(ranges);
+    if (squareDistance > best) return;
+    candidates_.push_back({squareDistance, run, piece});
     std::push_heap(candidates_.begin(), candidates_.end());
   };
   candidates_.clear(), beside_.clear();
-  const auto addPieces = [&](int i) {
-    int k = 0;
-    for (const Piece& piece : pieces_->GetPieces(i)) {
-      const double squareDistance = GetSquareDistance(piece.ranges);
-      if (squareDistance <= best) push({squareDistance, i, k});
-      ++k;
-    }
-  };
-  for (int i = 0; i < pieces_->GetNumberOfArcs(); ++i) {
-    const Arc& arc = pieces_->GetArc(i);
-    const double squareDistance = GetSquareDistance(arc.ranges);
-    if (squareDistance <= best) push({squareDistance, i, -1});
-  }
+  if (pieces_->GetNumberOfArcs() > 0) push(pieces_->GetRun(0).ranges, 0, -1);
   const auto search = [&](const Candidate& candidate, Target target, Position position) {
-    const Arc& arc = pieces_->GetArc(candidate.arc);
+    const Arc& arc = pieces_->GetArc(pieces_->GetRun(candidate.run).first);
     const Piece& piece = arc.pieces[static_cast<size_t>(candidate.piece)];
     double low, high;
     if (!GetInterval(arc, piece, low, high)) return;
@@ -259,11 +249,17 @@ bool VekSweptSearch::FindNearest(double reach, Place& nearest) {
     const Candidate next = candidates_.back();
     candidates_.pop_back();
     if (next.squareDistance > best) break;
-    if (next.piece < 0) {
-      addPieces(next.arc);
+    const VekProfilePieces::Run& run = pieces_->GetRun(next.run);
+    if (next.piece < 0 && run.halves > 0) {
+      for (const int half : {run.halves, run.halves + 1}) push(pieces_->GetRun(half).ranges, half, -1);
       continue;
     }
-    const Position position = GetPosition(pieces_->GetArc(next.arc).pieces[static_cast<size_t>(next.piece)]);
+    const std::vector<Piece>& pieces = pieces_->GetPieces(run.first);
+    if (next.piece < 0) {
+      for (size_t i = 0; i < pieces.size(); ++i) push(pieces[i].ranges, next.run, static_cast<int>(i));
+      continue;
+    }
+    const Position position = GetPosition(pieces[static_cast<size_t>(next.piece)]);
     if (position != Outside) search(next, Sweep, position);
     if (position != Inside) beside_.push_back(next);
   }

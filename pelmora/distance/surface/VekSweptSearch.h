@@ -42,7 +42,7 @@ class VekSweptSearch {
   enum Position { Inside, Outside, Across };     // where feet lie against the limits of the motion
   struct Candidate {
     double squareDistance;
-    int arc, piece;  // -1: the whole arc
+    int run, piece;  // -1: the whole run
     bool operator<(const Candidate& other) const { return squareDistance > other.squareDistance; }
   };
   struct Minimum {
