@@ -271,10 +271,20 @@ bool VekSweptSearch::FindNearest(double reach, Place& nearest) {
 
 void VekSweptSearch::FindMinima(double reach, std::vector<Place>& minima) {
   minima.clear();
+  near_.clear();
+  if (pieces_->GetNumberOfArcs() > 0) FindArcsWithin(reach, 0);
   AddMinima(Sweep, reach, minima);
   if (isWhole_ || isOnAxis_) return;
   AddMinima(LowBorder, reach, minima);
   AddMinima(HighBorder, reach, minima);
+}
+
+void VekSweptSearch::FindArcsWithin(double reach, int i) {
+  const VekProfilePieces::Run& run = pieces_->GetRun(i);
+  if (GetSquareDistance(run.ranges) > reach * reach) return;
+  if (run.halves == 0) return near_.push_back(run.first);
+  FindArcsWithin(reach, run.halves);
+  FindArcsWithin(reach, run.halves + 1);
 }
 
 bool VekSweptSearch::IsNearerInside(const Piece& piece, double t, Target border) const {
@@ -290,12 +300,11 @@ void VekSweptSearch::AddMinima(Target target, double reach, std::vector<Place>& 
   const size_t first = places.size();
   // A minimum between two pieces is the end of both.
   bool wasFalling = false;
-  for (int i = 0; i < pieces_->GetNumberOfArcs(); ++i) {
+  int before = -1;
+  for (const int i : near_) {
     const Arc& arc = pieces_->GetArc(i);
-    if (GetSquareDistance(arc.ranges) > limit) {
-      wasFalling = false;
-      continue;
-    }
+    if (i != before + 1) wasFalling = false;
+    before = i;
     for (const Piece& piece : pieces_->GetPieces(i)) {
       double low, high;
       if (!GetInterval(arc, piece, low, high)) continue;

@@ -71,6 +71,7 @@ class VekSweptSearch {
   // Minima over a part of a piece, the ends included, no farther than the square root of `limit`.
   void Minimize(const Piece& piece, Target target, double low, double high, double limit, bool onlyBest,
                 std::vector<Minimum>& minima);
+  void FindArcsWithin(double reach, int run);  // in order
   void AddMinima(Target target, double reach, std::vector<Place>& places);
   // Whether a place on a border that is least along it has nearer ones beside it.
   bool IsNearerInside(const Piece& piece, double t, Target border) const;
@@ -98,5 +99,6 @@ class VekSweptSearch {
   bool isOnAxis_ = false;     // every turn of the profile is equally far
 
   std::vector<Candidate> candidates_, beside_;  // kept: a run allocates nothing
+  std::vector<int> near_;
   std::vector<Minimum> minima_;
 };
