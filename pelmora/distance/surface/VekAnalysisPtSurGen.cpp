@@ -79,7 +79,8 @@ void VekAnalysisPtSurGen::Keep(const VekPtSurPlace& place) {
     isPerpendicular = level < VekOzmVersionLevel_PtSur_BoundaryWithInit;
   }
   isAnInteriorSolution_ = isPerpendicular;
-  AddSolution(param, place.squareDistance, GetSide(height, std::max(epsilon, distance * tolerance_->RelativeEpsilon())));
+  AddSolution(param, place.squareDistance,
+              GetSide(height, std::max(epsilon, distance * tolerance_->RelativeEpsilon())));
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekAnalysisPtSurGen(VekOzmStream& stream, short level, short version) {

@@ -109,7 +109,8 @@ void VekPtSurSearch::Prepare(const VekMathPoint& point) {
   AddBlock(first, last);
 }
 
-// --- Blocks and cells --------------------------------------------------------------------------------------------------
+// --- Blocks and cells
+// --------------------------------------------------------------------------------------------------
 
 int VekPtSurSearch::AddBlock(const int first[2], const int last[2]) {
   Block block;
@@ -291,7 +292,8 @@ bool VekPtSurSearch::Split(int index, int parts[2]) {
   return true;
 }
 
-// --- What they say about a point ---------------------------------------------------------------------------------------
+// --- What they say about a point
+// ---------------------------------------------------------------------------------------
 
 double VekPtSurSearch::GetBound(const Block& block) const {
   double sum = 0;
@@ -373,15 +375,23 @@ VekPtSurSearch::Verdict VekPtSurSearch::Judge(const Cell& cell, View& view) cons
       return Verdict::kSingle;
     }
   }
-  double bend[3];  // the least that the second derivatives can be, and the most that the mixed one can be
+  // The second derivatives that are left: convex over the whole part, or nowhere.
+  double least[3], most[3];
   for (int k = 0; k < 3; ++k) {
-    const double error = cell.bend[k][0] + cell.bend[k][1] * view.distance;
-    bend[k] = k == 1 ? std::fabs(view.bend[1]) + error : view.bend[k] - error;
+    const double error = cell.bend[k][0] + cell.bend[k][1] * view.distance,
+                 bend = k == 1 ? std::fabs(view.bend[1]) : view.bend[k];
+    least[k] = bend - error, most[k] = bend + error;
   }
-  const bool isConvex =
-      (isFixed[0] || bend[0] > 0) && (isFixed[1] || bend[2] > 0) &&
-      (isFixed[0] || isFixed[1] || bend[0] * bend[2] > bend[1] * bend[1]);
-  return isConvex ? Verdict::kSingle : Verdict::kSplit;
+  const bool isFree = !isFixed[0] && !isFixed[1];
+  if ((isFixed[0] || least[0] > 0) && (isFixed[1] || least[2] > 0) &&
+      (!isFree || least[0] * least[2] > most[1] * most[1]))
+    return Verdict::kSingle;
+  const int ends[2] = {isFixed[0] ? 0 : view.edges & (kLowU | kHighU), isFixed[1] ? 0 : view.edges & (kLowV | kHighV)};
+  if (ends[0] == 0 && ends[1] == 0 &&
+      ((!isFixed[0] && most[0] < 0) || (!isFixed[1] && most[2] < 0) ||
+       (isFree && least[1] > 0 && most[0] * most[2] < least[1] * least[1])))
+    return Verdict::kEmpty;
+  return Verdict::kSplit;
 }
 
 // By how much a place may be missed. Where the distance hardly varies (about a centre of curvature) the pieces would
@@ -393,7 +403,8 @@ double VekPtSurSearch::GetAllowance() const {
                              : std::min(0.3 * resolution_, least * std::exp2(double(visits_ - kPatience) / kDoubling));
 }
 
-// --- Places ------------------------------------------------------------------------------------------------------------
+// --- Places
+// ------------------------------------------------------------------------------------------------------------
 
 void VekPtSurSearch::Evaluate(const int patch[2], const double at[2], double* jet) {
   ++evaluations_;

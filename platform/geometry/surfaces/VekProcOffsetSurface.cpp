@@ -69,8 +69,8 @@ void VekProcOffsetSurface::EvalJet(int i, int j, double u, double v, int order, 
 
 namespace {
 
-// The border of a patch that a rectangle is close to, for its size, and along which the base has no normal: 1 and 2 for u
-// low and high, 3 and 4 for v; 0 when there is none. `at` gets its value.
+// The border of a patch that a rectangle is close to, for its size, and along which the base has no normal: 1 and 2 for
+// u low and high, 3 and 4 for v; 0 when there is none. `at` gets its value.
 int FindCollapsedBorder(const VekSurface& base, int i, int j, const VekMathInterval& u, const VekMathInterval& v,
                         double& at) {
   VekSurLimits patch;
@@ -186,7 +186,8 @@ void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const
       const double height = (border > 2 ? v : u).Middle() - at;
       VekJet<double, N> quotient(0);
       double power = 1 / height;
-      for (int n = 0; n <= N; ++n, power /= -height) quotient.c[border > 2 ? VekJetIndex(0, n) : VekJetIndex(n, 0)] = power;
+      for (int n = 0; n <= N; ++n, power /= -height)
+        quotient.c[border > 2 ? VekJetIndex(0, n) : VekJetIndex(n, 0)] = power;
       (UnitOf(rest, crossInMiddle * quotient, reach) * (height > 0 ? 1.0 : -1.0)).Store(normal);
     }
     for (int c = 0; c < 3; ++c)  // a unit vector, whatever the arithmetic lost
