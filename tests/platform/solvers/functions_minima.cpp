@@ -13,8 +13,11 @@
 #include "VekEquationDistancePtSur.h"
 #include "VekMathAttrDoubleValue.h"
 #include "VekMathAttrList.h"
+#include "VekMathAttrScaleOption.h"
 #include "VekMathAttrString.h"
+#include "VekMathAttrTolObject.h"
 #include "VekMathCombinationX.h"
+#include "VekMathConstants.h"
 #include "VekMathFunctionRN.h"
 #include "VekMathGAOptimizer.h"
 #include "VekMathInterval2D.h"
@@ -138,6 +141,25 @@ TEST(FunctionMinima, AreNotLostRightBesideAnEnd) {
     ASSERT_EQ(found.GetNumberOfPoints(), 1) << place;
     EXPECT_NEAR(found[0][0], place, 1e-11);
   }
+}
+
+// Values beyond VekMathInfinite are real in a model of scale 1000; that one itself still means that there is none.
+TEST(FunctionMinima, OfSquaredDistancesInALargeModel) {
+  const VekTolerance large(1e3);
+  VekMathAttrScaleOption squares(2, 1);
+  VekMathAttrTolObject tolerance(large);
+  VekMathAttrList attributes(&squares);
+  attributes.AddAttribute(tolerance);
+  const Formula f(
+      [](double t, double* j) {
+        j[0] = 1e18 + (t - 4e4) * (t - 4e4) * 1e4, j[1] = 2e4 * (t - 4e4), j[2] = 2e4;
+        if (t > 9e4) j[0] = VekMathInfinite, j[1] = j[2] = 0;
+      },
+      Formula::Slopes);
+  VekMathSetOfPointsND found(1);
+  EXPECT_EQ(MinimizeFunctionX(f, VekMathInterval(0, 1e5), found, &attributes), VekMathOK);
+  ASSERT_EQ(found.GetNumberOfPoints(), 1);
+  EXPECT_NEAR(found[0][0], 4e4, 1e-6);
 }
 
 TEST(FunctionMinima, RespectTheSelections) {

@@ -68,7 +68,7 @@ void VekEngineX::EvalTarget(double x, double& value, double& slope) const {
   } else {
     value = f_.Eval(x);
   }
-  if (!IsDefined(value)) value = kUndefined;
+  if (!IsDefined(value, accuracy_.ValueUnit())) value = kUndefined;
 }
 
 void VekEngineX::SettleNodes() {
@@ -195,7 +195,7 @@ double VekEngineX::PolishByValues(double from, double guess, double to, double s
     bool defined = b > a;
     for (int i = 0; i < n && defined; ++i) {
       values[i] = sign * f_.Eval(a + (b - a) * VekBernstein::LobattoPoint(n, i));
-      defined = IsDefined(values[i]);
+      defined = IsDefined(values[i], accuracy_.ValueUnit());
       least = std::min(least, values[i]), most = std::max(most, values[i]);
     }
     if (!defined) break;

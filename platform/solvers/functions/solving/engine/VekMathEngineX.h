@@ -4,6 +4,7 @@
 
 #include "VekMathBernstein.h"
 #include "VekMathBernsteinKernel.h"
+#include "VekMathConstants.h"
 #include "VekMathDiagnostic.h"
 #include "VekMathSmallArray.h"
 
@@ -37,8 +38,13 @@ class VekEngineX {
 
   // The ends in order; false when one is infinite or not a number.
   static bool GetDomain(const VekMathInterval&, double& low, double& high);
-  // Whether the value is one, and not a function's sign that it is undefined there.
-  static bool IsDefined(double value) { return std::fabs(value) < 0.999e15; }
+  // Whether the value is one, and not a function's sign that it is undefined there. In a model of a large scale values
+  // beyond that sign are real: squared distances are.
+  static bool IsDefined(double value, double valueUnit = 1.0) {
+    constexpr double kSign = 0.999 * VekMathInfinite;
+    const double size = std::fabs(value);
+    return size < kSign || (size < kSign * valueUnit && std::fabs(size - VekMathInfinite) > 1e-9 * VekMathInfinite);
+  }
 
   // What counts as zero, from the attributes, the model scale and the size of the function.
   class Accuracy {
@@ -53,6 +59,7 @@ class VekEngineX {
       return std::max(absolute_ > 0.0 ? absolute_ : 1e-12 * valueUnit_, 1e-12 * size);
     }
     static double Noise(double size) { return 64.0 * 0x1p-53 * size; }  // rounding of an evaluation
+    double ValueUnit() const { return valueUnit_; }
     double VariableUnit() const { return variableUnit_; }
 
    private:

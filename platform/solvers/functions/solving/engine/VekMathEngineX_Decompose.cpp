@@ -260,7 +260,7 @@ VekEngineX::Sample VekEngineX::Evaluate(double x) {
     f_.Eval(x, 3, &sample.value, &sample.slope, nullptr);
   else
     sample.value = f_.Eval(x);
-  if (!IsDefined(sample.value) || (native_ & 2 && !std::isfinite(sample.slope))) {
+  if (!IsDefined(sample.value, accuracy_.ValueUnit()) || (native_ & 2 && !std::isfinite(sample.slope))) {
     sample.value = sample.slope = kUndefined;
     return sample;
   }

@@ -27,7 +27,7 @@ VekMathDiagnostic VekEngineX::Solve(const VekMathFunctionX& f, const VekMathInte
   VekEngineX engine(f, low, high, attributes, false);
   if (high - low <= engine.accuracy_.Root()) {  // one point
     const double value = f.Eval(low);
-    if (!IsDefined(value)) return VekMathNoConvergence;
+    if (!IsDefined(value, engine.accuracy_.ValueUnit())) return VekMathNoConvergence;
     if (std::fabs(value) <= engine.accuracy_.Zero(std::fabs(value))) roots.AddPoint(&low);
     return VekMathOK;
   }
@@ -48,8 +48,8 @@ VekMathDiagnostic VekEngineX::Solve(const VekMathFunctionX& f, const VekMathInte
   return VekMathMaxIteration;
 }
 
-// Whether the function is nothing but rounding errors, whose many changes of sign are costly and mean nothing. Any other
-// function shows that at its first value.
+// Whether the function is nothing but rounding errors, whose many changes of sign are costly and mean nothing. Any
+// other function shows that at its first value.
 bool VekEngineX::IsNull() const {
   constexpr int kValues = 64;
   constexpr double kGolden = 0.6180339887498949;  // no period of the function meets all the places
