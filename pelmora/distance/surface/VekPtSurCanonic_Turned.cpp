@@ -63,7 +63,7 @@ struct VekPtSurCanonic::Place {
   bool isNearerInside;  // on a border: the distance shrinks from there into the surface
 };
 
-// A few places; what does not fit is not needed.
+// Two feet and four borders, or four feet.
 struct VekPtSurCanonic::Places {
   Place items[8];
   int n = 0;
@@ -88,14 +88,15 @@ struct VekPtSurCanonic::Search {
   double low[2], high[2], period[2];  // parameters; 0: no period
   double epsilon, smallAngle;         // what counts as null
   double noise;                       // the rounding of the coordinates
+  double reach;                       // nearer to the axis or to a centre, every direction holds perpendiculars
   Cylindrical point;
-  bool isOnAxis;  // every half-plane holds perpendiculars
-  double theta;   // the one of side 1
+  double theta;  // the half-plane of side 1
 
   bool IsCone() const { return meridian.r1 != 0; }
   bool IsSphere() const { return meridian.r0 == 0 && meridian.r2 != 0; }
+  bool IsOnAxis() const { return point.rho <= reach; }
   bool IsCentreOfCircle(int side) const {
-    return meridian.r2 != 0 && std::hypot(side * point.rho - meridian.r0, point.z) <= epsilon;
+    return meridian.r2 != 0 && std::hypot(side * point.rho - meridian.r0, point.z) <= reach;
   }
   bool IsClosed(int k) const { return period[k] > 0 && high[k] - low[k] >= period[k] - epsilon; }
   // Whether the limits hold places beyond the axis: only these can be nearer than the point's own side.
@@ -215,14 +216,14 @@ void VekPtSurCanonic::RunOnTurned() {
                 tolerance_->Epsg(),
                 tolerance_->AngleEpsilon(),
                 0,
+                0,
                 {std::hypot(x, y), std::atan2(y, x), z},
-                false,
                 0};
   const double size = std::fabs(o_[0]) + std::fabs(o_[1]) + std::fabs(o_[2]) + search.point.rho + std::fabs(z);
   search.noise = 4 * tolerance_->NoiseEpsilon() * size;
   // A projection answers whole circles; the nearest place is worth telling as long as the direction is known.
-  search.isOnAxis = search.point.rho <= (ProjMode ? search.epsilon : search.noise);
-  search.theta = search.isOnAxis ? search.ChooseAngle(0) : search.point.theta;
+  search.reach = ProjMode ? search.epsilon : search.noise;
+  search.theta = search.IsOnAxis() ? search.ChooseAngle(0) : search.point.theta;
   ProjMode ? FindFeet(search) : FindNearest(search);
 }
 
@@ -290,7 +291,7 @@ void VekPtSurCanonic::FindFeet(const Search& search) {
       }
       if (isCentre) {
         RecordMeridian(search, place);
-      } else if (search.isOnAxis && search.GetLengthOfParallel(place) > resolution_) {
+      } else if (search.IsOnAxis() && search.GetLengthOfParallel(place) > resolution_) {
         if (side > 0) RecordParallel(search, place);
       } else if (!places.Contains(place, search.epsilon)) {
         places.Append(place);

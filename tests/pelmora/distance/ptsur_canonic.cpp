@@ -103,7 +103,7 @@ struct Scene {
     const VekMathVector up = axis.GetThirdDirection();
     VekMathVector normal = up;
     surface->EvalNormal(at, normal);
-    switch (random.Integer(0, 8)) {
+    switch (random.Integer(0, 9)) {
       case 0:
         return p;
       case 1:
@@ -118,6 +118,9 @@ struct Scene {
         return p + normal * (random.Number(-1, 1) * 0.5 * size);
       case 6:
         return p + normal * random.Number(-1e-3, 1e-3);
+      case 7:  // beside the axis or the centre of a tube, by less than lengths that count
+        if (!surface->IsATypeOf(VekTorus::kType)) return o + up * random.Number(0, size) + random.Direction() * 5e-7;
+        return p - normal * static_cast<const VekTorus*>(surface)->GetMinorRadius() + random.Direction() * 5e-7;
       default:
         return random.Point(1);
     }
