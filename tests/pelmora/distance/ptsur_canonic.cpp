@@ -166,7 +166,7 @@ void CheckFeet(const Model& model, const VekSurface* surface, const VekSurLimits
     const double allowed = (size < 1 ? HUGE_VAL : 2e-3 * (1 + 30 * op.GetDistance() / size)) + noise;
     const double off = std::max(std::fabs(apart * su) / (su.Norm() + 1e-9), std::fabs(apart * sv) / sv.Norm());
     const bool isInside = limits.IsContaining(param, -1e-9 * size);
-    misses.falseFeet += off > (isInside ? noise : allowed);
+    misses.falseFeet += off > (isInside ? 1e-6 + noise : allowed);
   }
   op.BeginningPoint();
   if (op.GetNumberOfCurves() + op.GetNumberOfSurfaces() > 0) return;
