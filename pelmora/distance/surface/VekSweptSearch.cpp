@@ -339,14 +339,15 @@ void VekSweptSearch::AddMinima(Target target, double reach, std::vector<Place>& 
   // The ends of a closed profile are one place, and a minimum only when the distance falls towards neither side.
   if (places.size() > first && (places[first].t == t0_ || places.back().t == t1_) && IsClosed()) {
     const bool hasStart = places[first].t == t0_, hasEnd = places.back().t == t1_;
-    const auto falls = [&](const Place& place, double t) {
-      const double noise = 1e-3 * tolerance_.Epsg();
-      return GetDistance(t, place.w) < GetDistance(place.t, place.w) - noise;
+    const auto falls = [&](const Place& place, double end, double direction) {
+      const double least = GetDistance(place.t, place.w) - 1e-3 * tolerance_.Epsg();
+      for (const double step : {1e-6, 1e-5, 1e-4})
+        if (GetDistance(end + direction * step * (t1_ - t0_), place.w) < least) return true;
+      return false;
     };
-    const double step = 1e-3 * (t1_ - t0_);
     if (hasStart) places[first].isInterior = target == Sweep;
-    if (hasEnd && (hasStart || falls(places.back(), t0_ + step))) places.pop_back();
-    if (hasStart && !hasEnd && falls(places[first], t1_ - step))
+    if (hasEnd && (hasStart || falls(places.back(), t0_, 1))) places.pop_back();
+    if (hasStart && !hasEnd && falls(places[first], t1_, -1))
       places.erase(places.begin() + static_cast<std::ptrdiff_t>(first));
     else if (hasEnd && !hasStart && places.size() > first)
       places.back().t = GetToldEnd(places.back().t);
