@@ -22,4 +22,5 @@ class PELMORA_EXPORT VekPtSurRevol : public VekPtSurSwept {
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  void ReadProfile() override;
 };

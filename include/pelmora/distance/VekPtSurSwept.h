@@ -19,8 +19,10 @@ class PELMORA_EXPORT VekPtSurSwept : public VekPtSur {
  protected:
   VekPtSurSwept(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                 const VekSurface* surface);
-  // Turned about the third direction of the frame, or shifted along it. Without a profile, runs report that and find
-  // nothing.
+  // Gives the profile by SetProfile: before the first run, and again when the surface has changed. Without one, runs
+  // report that and find nothing.
+  virtual void ReadProfile() = 0;
+  // Turned about the third direction of the frame, or shifted along it.
   void SetProfile(const VekCurve* profile, const VekMathAxis& frame, bool isTurned);
   int RunOperator() override;
 

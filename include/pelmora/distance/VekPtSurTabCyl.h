@@ -15,6 +15,9 @@ class PELMORA_EXPORT VekPtSurTabCyl : public VekPtSurSwept {
   // Limits beyond the surface's by no more than a small length are cut off there.
   void SetLimits(const VekSurLimits& limits) override;
 
+ protected:
+  void ReadProfile() override;
+
  private:
   const VekCurve* directrix_ = nullptr;  // locked
 };

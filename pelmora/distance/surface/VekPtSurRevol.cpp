@@ -13,11 +13,10 @@
 
 VekPtSurRevol::VekPtSurRevol(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                              const VekSurface* surface)
-    : VekPtSurSwept(factory, configuration, point, surface) {
-  if (!basicSurface_ || !basicSurface_->IsATypeOf(VekRevolutionSurface::kType)) {
-    VekOzmnull();
-    return;
-  }
+    : VekPtSurSwept(factory, configuration, point, surface) {}
+
+void VekPtSurRevol::ReadProfile() {
+  if (!basicSurface_ || !basicSurface_->IsATypeOf(VekRevolutionSurface::kType)) return;
   const auto* revolution = static_cast<const VekRevolutionSurface*>(basicSurface_);
   VekMathAxis axis;
   revolution->GetAxis(axis);

@@ -12,12 +12,9 @@
 #include "VekTolerance.h"
 
 struct VekPtSurSwept::Parts {
-  const VekCurve& profile;
-  const VekMathAxis frame;
-  const bool isTurned;
   VekMathTransformation1D toProfile, toMotion;  // from u and v
-  std::unique_ptr<VekSweptSearch> search;       // from the first run on
-  unsigned changes = 0;                         // of the surface when the search was made
+  VekSweptSearch search;
+  unsigned changes;  // of the surface when the profile was read
   std::vector<VekSweptSearch::Place> places;
 };
 
@@ -27,13 +24,20 @@ VekPtSurSwept::VekPtSurSwept(VekGeoFactory* factory, VekSoftwareConfiguration* c
 VekPtSurSwept::~VekPtSurSwept() = default;
 
 void VekPtSurSwept::SetProfile(const VekCurve* profile, const VekMathAxis& frame, bool isTurned) {
-  parts_.reset(profile ? new Parts{*profile, frame, isTurned, {}, {}, nullptr, 0, {}} : nullptr);
-  if (parts_) basicSurface_->GetTransformation1D(parts_->toProfile, parts_->toMotion);
+  VekMathTransformation1D toProfile, toMotion;
+  basicSurface_->GetTransformation1D(toProfile, toMotion);
+  parts_.reset(profile ? new Parts{toProfile,
+                                   toMotion,
+                                   VekSweptSearch(*profile, frame, isTurned, configuration_.Get(), *tolerance_),
+                                   surface_->GetChangeCounter(),
+                                   {}}
+                       : nullptr);
 }
 
 int VekPtSurSwept::RunOperator() {
   ResetSolutions();
   isAnInteriorSolution_ = false;
+  if (surface_ && (!parts_ || parts_->changes != surface_->GetChangeCounter())) ReadProfile();
   if (!parts_) {
     VekOzmnull();
     return 0;
@@ -71,12 +75,7 @@ int VekPtSurSwept::RunOperator() {
 void VekPtSurSwept::FindPlaces() {
   std::vector<VekSweptSearch::Place>& places = parts_->places;
   places.clear();
-  if (const unsigned changes = surface_->GetChangeCounter(); !parts_->search || changes != parts_->changes) {
-    parts_->search = std::make_unique<VekSweptSearch>(parts_->profile, parts_->frame, parts_->isTurned,
-                                                      configuration_.Get(), *tolerance_);
-    parts_->changes = changes;
-  }
-  VekSweptSearch& search = *parts_->search;
+  VekSweptSearch& search = parts_->search;
   double u0, v0, u1, v1;
   limits_.GetExtremities(u0, v0, u1, v1);
   const double t0 = parts_->toProfile.Apply(u0), t1 = parts_->toProfile.Apply(u1);

@@ -16,18 +16,21 @@ VekPtSurTabCyl::VekPtSurTabCyl(VekGeoFactory* factory, VekSoftwareConfiguration*
     VekOzmnull();
     return;
   }
-  const auto* cylinder = static_cast<const VekTabulatedCylinder*>(basicSurface_);
-  directrix_ = cylinder->GetProfile();
+  directrix_ = static_cast<const VekTabulatedCylinder*>(basicSurface_)->GetProfile();
   VekLockCurve(directrix_, this);
+}
+
+VekPtSurTabCyl::~VekPtSurTabCyl() { VekUnlockCurve(directrix_, this); }
+
+void VekPtSurTabCyl::ReadProfile() {
+  if (!directrix_) return;
   VekMathVector direction, first, second;
-  cylinder->GetDirection(direction);
+  static_cast<const VekTabulatedCylinder*>(basicSurface_)->GetDirection(direction);
   VekMathFrameOf(direction, first, second);
   // Near the directrix, so that coordinates in the frame keep their digits.
   SetProfile(directrix_, VekMathAxis(directrix_->EvalPoint(directrix_->GetStartLimit()), first, second, direction),
              false);
 }
-
-VekPtSurTabCyl::~VekPtSurTabCyl() { VekUnlockCurve(directrix_, this); }
 
 const VekString* VekPtSurTabCyl::GetOperatorId() {
   static const VekString id("VekPtSurTabCyl");

@@ -279,6 +279,21 @@ TEST(PointSweptSurface, MeetsKnownPlaces) {
   }
 }
 
+TEST(PointSweptSurface, FollowsAProfileThatChanges) {
+  const Model model;
+  VekCurve* near = model.factory->CreateLine(VekMathPoint(10, 0, 0), VekMathPoint(10, 0, 30));
+  VekCurve* far = model.factory->CreateLine(VekMathPoint(25, 0, 0), VekMathPoint(25, 0, 30));
+  VekRevolutionSurface* surface = model.factory->CreateRevolutionSurface(near, near->GetLimits(), VekMathOIJK, 0, 4);
+  const std::unique_ptr<VekPtSur> op = model.Solve(surface);
+  op->BestSolution = true;
+  for (VekCurve* profile : {near, far}) {
+    surface->SetProfile(profile);
+    op->SetPoint(VekMathPoint(0, 12, 7));
+    op->Run();
+    EXPECT_NEAR(op->GetDistance(), profile == near ? 2 : 13, 1e-9);
+  }
+}
+
 TEST(PointSweptSurface, IsRecordedAndCompared) {
   CheckReplay("VekPtSurRevol", [](bool first) {
     const Model model;
