@@ -444,9 +444,12 @@ bool VekPtSurSearch::Descend(const double low[2], const double high[2], bool sta
     const bool isHeld[2] = {low[0] == high[0], low[1] == high[1]};
     if (!((isHeld[0] || bend[0] > 0) && (isHeld[1] || bend[2] > 0) &&
           (isHeld[0] || isHeld[1] || bend[0] * bend[2] > bend[1] * bend[1]))) {
-      // Not convex here: as if the surface were flat.
-      const double least = 1e-12 * (metric[0] + metric[2]);
-      bend[0] = metric[0] + least, bend[1] = metric[1], bend[2] = metric[2] + least;
+      // Not convex here: steps as short as the curvature asks for, whatever its sign.
+      const double ratio = metric[0] > 0 && metric[2] > 0 ? std::sqrt(metric[0] / metric[2]) : 1;
+      const double twist = std::fabs(bend[1] - metric[1]), least = 1e-12 * (metric[0] + metric[2]);
+      bend[0] = metric[0] + std::fabs(bend[0] - metric[0]) + twist * ratio + least;
+      bend[2] = metric[2] + std::fabs(bend[2] - metric[2]) + twist / ratio + least;
+      bend[1] = metric[1];
     }
     const double from[2] = {low[0] - at[0], low[1] - at[1]}, to[2] = {high[0] - at[0], high[1] - at[1]};
     const double gain = -MinimizeQuadratic(slope, bend, from, to, move);
@@ -639,9 +642,36 @@ void VekPtSurSearch::AddFlat(std::vector<Flat>& flats, std::vector<VekPtSurPlace
         reached.push_back(other);
       }
     }
-    isComplete_ = Descend(limitLow_, limitHigh_, false, best) && isComplete_;
-    places.push_back(best);
+    // About a pole everything is flat. The way down from there is long, and its end was found already.
+    bool isLeast = Descend(limitLow_, limitHigh_, false, best);
+    double jet[3 * VekJetSize(2)];
+    Evaluate(best.patch, best.at, jet);
+    const VekMathVector gap = VekMathPoint(jet) - point_;
+    for (int k = 0; k < 2; ++k) {
+      const VekMathVector along(jet + 3 + 3 * k);
+      const double slope = gap * along, length = along.Norm(), steep = 1e-3 * gap.Norm() * length;
+      isLeast = isLeast && (slope >= -steep || (limitHigh_[k] - best.at[k]) * length <= epsilon_) &&
+                (slope <= steep || (best.at[k] - limitLow_[k]) * length <= epsilon_);
+    }
+    if (isLeast) places.push_back(best);
   }
+}
+
+// A minimum on a side shared by two cells was found in both, and so was one so flat that its place is uncertain: the
+// distance does not rise between.
+bool VekPtSurSearch::IsOnePlace(const VekPtSurPlace& a, const VekPtSurPlace& b) {
+  if (std::fabs(a.at[0] - b.at[0]) <= epsilon_ && std::fabs(a.at[1] - b.at[1]) <= epsilon_) return true;
+  const double highest = std::sqrt(std::max(a.squareDistance, b.squareDistance)) + epsilon_;
+  if (highest - std::sqrt(std::min(a.squareDistance, b.squareDistance)) > 2 * epsilon_) return false;
+  for (const double share : {0.5, 0.25, 0.75}) {
+    const double at[2] = {a.at[0] + share * (b.at[0] - a.at[0]), a.at[1] + share * (b.at[1] - a.at[1])};
+    int patch[2];
+    Locate(at, patch);
+    double jet[3 * VekJetSize(2)];
+    Evaluate(patch, at, jet);
+    if (VekMathPoint(jet).DistanceTo(point_) > highest) return false;
+  }
+  return true;
 }
 
 void VekPtSurSearch::FindAll(const VekMathPoint& point, std::vector<VekPtSurPlace>& places) {
@@ -688,12 +718,11 @@ void VekPtSurSearch::FindAll(const VekMathPoint& point, std::vector<VekPtSurPlac
     if (parts[1] != 0) waiting_.push_back({0, parts[1]});
   }
   AddFlat(flats, places);
-  // A minimum on a side shared by two cells was found in both.
-  const auto isSame = [this](const VekPtSurPlace& a, const VekPtSurPlace& b) {
-    return std::fabs(a.at[0] - b.at[0]) <= epsilon_ && std::fabs(a.at[1] - b.at[1]) <= epsilon_;
-  };
   for (size_t k = 0; k < places.size(); ++k)
     for (size_t other = places.size() - 1; other > k; --other)
-      if (isSame(places[k], places[other])) places.erase(places.begin() + static_cast<long>(other));
+      if (IsOnePlace(places[k], places[other])) {
+        if (places[other].squareDistance < places[k].squareDistance) places[k] = places[other];
+        places.erase(places.begin() + static_cast<long>(other));
+      }
   std::erase_if(places, [&](const VekPtSurPlace& place) { return place.squareDistance > 2 * farthest; });
 }

@@ -108,6 +108,7 @@ class VekPtSurSearch {
   void Locate(const double at[2], int patch[2]) const;
   bool IsLeast(const VekPtSurPlace& place, const Cell& cell);
   bool FallsAway(const int patch[2], const double at[2], int direction, int sign);
+  bool IsOnePlace(const VekPtSurPlace& a, const VekPtSurPlace& b);
   static bool IsFlat(const Cell& cell, const View& view, double allowance);
   void AddFlat(std::vector<Flat>& flats, std::vector<VekPtSurPlace>& places);
 
