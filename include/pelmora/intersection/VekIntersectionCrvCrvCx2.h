@@ -13,8 +13,8 @@ class VekIntersectionPCrvPCrv;
 class VekMathCurve;
 class VekPCurve;
 class VekTolerance;
-struct VekArcStretch;
 struct VekConfusionStretch;
+struct VekStretchPair;
 
 // Boxes decide first; then the curves' ends and stretches that the curves share; then one of three solvers, for a line,
 // a circle or any two curves, which look only at arcs that come near each other. Two p-curves of one surface are
@@ -106,6 +106,7 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
 
   // --- The run ---
   void Intersect();
+  std::vector<VekCrvLimits> GetParts(int side) const;  // of the limits
   void IntersectInSpace(Range range);
   void SortPoints();
   bool BoxesMeet(Range& range);
@@ -141,10 +142,9 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   void RunCircles(int line, const Range& range);   // two circles, or a circle and the line of that side
   void RunAnalytic(int side, const Range& range);  // the curve of that side is a line or a circle
   void RunCurveCurve(const Range& range);
-  void SolveArcs(const VekArcStretch& on1, const VekArcStretch& on2, const Range& range);
-  bool RunPlaneMethod(const VekArcStretch& on1, const VekArcStretch& on2, const Range& range);
-  bool ComputeMeanPlane(const VekArcStretch& on1, const VekArcStretch& on2, VekMathPoint& origin, VekMathVector& u,
-                        VekMathVector& v) const;
+  void SolveArcs(const VekStretchPair& pair, const Range& range);
+  bool RunPlaneMethod(const VekStretchPair& pair, const Range& range);
+  bool ComputeMeanPlane(const VekStretchPair& pair, VekMathPoint& origin, VekMathVector& u, VekMathVector& v) const;
   // Takes a place where two arcs come nearest, unless it lies too far apart, is known, or gets nearer still on the next
   // arc.
   void AddMeeting(const VekCrvParam& on1, const VekCrvParam& on2, const Range& range);

@@ -19,63 +19,89 @@ bool IsNothing(const VekCurve* curve, const VekArcStretch& stretch) {
   return low.DistanceTo(high) <= small;
 }
 
-// A whole arc, whose box the curve keeps, or a part of it, also outside the definition.
-void GetBox(const VekCurve* curve, const VekArcStretch& stretch, bool isWhole, VekMathBox& box) {
-  if (isWhole) curve->GetArcBox(stretch.arc, box);
-  if (box.IsEmpty())
-    curve->GetBoundingBox(
-        VekCrvLimits(curve->CreateParam(stretch.low, stretch.arc), curve->CreateParam(stretch.high, stretch.arc)), box);
-}
-
-void GetBox(const VekPCurve* curve, const VekArcStretch& stretch, bool /*isWhole*/, VekMathBox& box) {
-  VekSurLimits range;
-  curve->GetBoxUV(
-      VekCrvLimits(curve->CreateParam(stretch.low, stretch.arc), curve->CreateParam(stretch.high, stretch.arc)), range);
-  double low[2], high[2];
-  range.GetExtremities(low[0], low[1], high[0], high[1]);
-  box.SetExtremities(low[0], high[0], low[1], high[1], 0, 0);
-}
-
-template <class Curve>
-void AddRun(const Curve* curve, const VekCrvLimits& limits, std::vector<VekArcStretch>& out) {
-  double low, high;
+// The arcs of a curve within limits. Limits may go beyond the definition: the end arcs then do, too.
+struct ArcWalk {
+  const VekCurve* curve;
+  double low, high;  // local values on the first and the last arc
   int first, last;
-  limits.GetLocalExtremities(low, high, first, last);
-  for (int arc = first; arc <= last; ++arc) {
+
+  ArcWalk(const VekCurve* walked, const VekCrvLimits& limits) : curve(walked) {
+    limits.GetLocalExtremities(low, high, first, last);
+    while (first < last && IsNothing(curve, Get(first))) ++first, low = GetSpan(first).low;
+    while (first < last && IsNothing(curve, Get(last))) --last, high = GetSpan(last).high;
+  }
+  VekArcStretch GetSpan(int arc) const {
     VekCrvLimits span;
     curve->GetInternalArcLimits(arc, span);
-    if (span.IsEmpty() && arc != first && arc != last) continue;
-    const double from = span.GetLow().GetLocalParam(), to = span.GetHigh().GetLocalParam();
-    VekArcStretch stretch{arc, arc == first ? low : from, arc == last ? high : to, {}};
-    GetBox(curve, stretch, !span.IsEmpty() && stretch.low == from && stretch.high == to, stretch.box);
-    out.push_back(stretch);
+    return {arc, span.GetLow().GetLocalParam(), span.GetHigh().GetLocalParam(), {}};
   }
-}
-
-template <class Curve>
-std::vector<VekArcStretch> GetStretches(const Curve* curve, const VekCrvParam& start, const VekCrvParam& end) {
-  std::vector<VekArcStretch> stretches;
-  if (end.GetArc() < start.GetArc() && end < start) {
-    const VekCrvLimits all = curve->GetMaxLimits();
-    AddRun(curve, VekCrvLimits(start, all.GetHigh()), stretches);
-    AddRun(curve, VekCrvLimits(all.GetLow(), end), stretches);
-  } else {
-    AddRun(curve, VekCrvLimits(start, end), stretches);
+  VekArcStretch Get(int arc) const {
+    VekArcStretch stretch = GetSpan(arc);
+    if (arc == first) stretch.low = low;
+    if (arc == last) stretch.high = high;
+    return stretch;
   }
-  while (stretches.size() > 1 && IsNothing(curve, stretches.front())) stretches.erase(stretches.begin());
-  while (stretches.size() > 1 && IsNothing(curve, stretches.back())) stretches.pop_back();
-  return stretches;
-}
+  bool GoesBeyond(int arc) const {
+    const VekArcStretch span = GetSpan(arc), stretch = Get(arc);
+    return stretch.low < span.low || stretch.high > span.high;
+  }
+  bool IsPart(int arc) const {
+    if (arc != first && arc != last) return false;
+    const VekArcStretch span = GetSpan(arc), stretch = Get(arc);
+    return stretch.low != span.low || stretch.high != span.high;
+  }
+};
 
 }  // namespace
 
-std::vector<VekArcStretch> VekGetArcStretches(const VekCurve* curve, const VekCrvParam& start, const VekCrvParam& end) {
-  return GetStretches(curve, start, end);
+std::vector<VekStretchPair> VekFindNearStretches(const VekCurve* const curves[2], const VekCrvLimits limits[2],
+                                                 double distance) {
+  const ArcWalk walks[2] = {{curves[0], limits[0]}, {curves[1], limits[1]}};
+  // The curves know the boxes of their arcs, but not of what lies beyond: that is compared with everything.
+  VekCurve::ArcRun inside[2];
+  for (int i = 0; i < 2; ++i) {
+    inside[i] = {walks[i].curve, walks[i].first, walks[i].last};
+    if (walks[i].GoesBeyond(inside[i].first)) ++inside[i].first;
+    if (inside[i].first <= inside[i].last && walks[i].GoesBeyond(inside[i].last)) --inside[i].last;
+  }
+  std::vector<VekCurve::ArcPair> near = VekCurve::FindArcsNear(inside[0], inside[1], distance);
+  const auto isInside = [&](int side, int arc) { return arc >= inside[side].first && arc <= inside[side].last; };
+  for (const int i : {walks[0].first, walks[0].last})
+    for (int k = walks[1].first; k <= walks[1].last && !isInside(0, i); ++k) near.push_back({i, k});
+  for (const int k : {walks[1].first, walks[1].last})
+    for (int i = inside[0].first; i <= inside[0].last && !isInside(1, k); ++i) near.push_back({i, k});
+
+  std::vector<VekStretchPair> pairs;
+  for (const VekCurve::ArcPair& pair : near) {
+    VekStretchPair both{{walks[0].Get(pair.first), walks[1].Get(pair.second)}};
+    for (int i = 0; i < 2; ++i) {
+      VekArcStretch& stretch = both.on[i];
+      if (walks[i].IsPart(stretch.arc))
+        curves[i]->GetBoundingBox(VekCrvLimits(curves[i]->CreateParam(stretch.low, stretch.arc),
+                                               curves[i]->CreateParam(stretch.high, stretch.arc)),
+                                  stretch.box);
+      else
+        curves[i]->GetArcBox(stretch.arc, stretch.box);
+    }
+    if (both.on[0].box.IsIntersecting(both.on[1].box, distance)) pairs.push_back(both);
+  }
+  return pairs;
 }
 
-std::vector<VekArcStretch> VekGetArcStretchesUV(const VekPCurve* curve, const VekCrvParam& start,
-                                                const VekCrvParam& end) {
-  return GetStretches(curve, start, end);
+std::vector<VekArcStretch> VekGetArcStretchesUV(const VekPCurve* curve, const VekCrvLimits& limits) {
+  const ArcWalk walk(curve, limits);
+  std::vector<VekArcStretch> stretches;
+  for (int arc = walk.first; arc <= walk.last; ++arc) {
+    VekArcStretch stretch = walk.Get(arc);
+    if (stretch.low == stretch.high && arc != walk.first && arc != walk.last) continue;
+    VekSurLimits range;
+    curve->GetBoxUV(VekCrvLimits(curve->CreateParam(stretch.low, arc), curve->CreateParam(stretch.high, arc)), range);
+    double low[2], high[2];
+    range.GetExtremities(low[0], low[1], high[0], high[1]);
+    stretch.box.SetExtremities(low[0], high[0], low[1], high[1], 0, 0);
+    stretches.push_back(stretch);
+  }
+  return stretches;
 }
 
 bool VekGetsNearerNextDoor(const VekCurve* curve, const VekCrvParam& place, const VekMathVector& between,

@@ -17,12 +17,16 @@ struct VekArcStretch {
   VekMathBox box;
 };
 
-// The arcs of a curve between two parameters, in their order. When the end lies on an arc before the start's, the walk
-// goes over the closing point: to the last arc, then from the first one. Ends of arcs too short to matter are left out.
-std::vector<VekArcStretch> VekGetArcStretches(const VekCurve* curve, const VekCrvParam& start, const VekCrvParam& end);
-// The same with boxes of the parameter plane, flat in z.
-std::vector<VekArcStretch> VekGetArcStretchesUV(const VekPCurve* curve, const VekCrvParam& start,
-                                                const VekCrvParam& end);
+// The stretches of two curves within their limits that may come within a distance of each other, in pairs, by the first
+// and then the second curve. Ends of arcs too short to matter are left out. Boxes are those of the whole arcs.
+struct VekStretchPair {
+  VekArcStretch on[2];
+};
+std::vector<VekStretchPair> VekFindNearStretches(const VekCurve* const curves[2], const VekCrvLimits limits[2],
+                                                 double distance);
+
+// The arcs of a p-curve within limits, in their order, with boxes of the parameter plane, flat in z.
+std::vector<VekArcStretch> VekGetArcStretchesUV(const VekPCurve* curve, const VekCrvLimits& limits);
 
 // For a place where an arc comes nearest to something: whether its neighbour, over the end on which the place stands,
 // comes nearer still. `between` runs from there to the curve. The ends of the limits have no neighbour.

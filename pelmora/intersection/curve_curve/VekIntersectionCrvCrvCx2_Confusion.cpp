@@ -151,7 +151,8 @@ std::vector<VekIntersectionCrvCrvCx2::Range> VekIntersectionCrvCrvCx2::GetUncove
       VekCrvParam ends[2][2];
       confusion->record.GetFirstConfusionParam(ends[0][0], ends[0][1]);
       confusion->record.GetSecondConfusionParam(ends[1][0], ends[1][1]);
-      known.push_back(VekCrvLimits(ends[0][side], ends[1][side], 1));
+      if (stretch.SetToIntersection(VekCrvLimits(ends[0][side], ends[1][side], 1), range.on[side]) == 0)
+        known.push_back(stretch);
     }
     std::sort(known.begin(), known.end(),
               [](const VekCrvLimits& a, const VekCrvLimits& b) { return a.GetLow() < b.GetLow(); });
@@ -170,6 +171,7 @@ std::vector<VekIntersectionCrvCrvCx2::Range> VekIntersectionCrvCrvCx2::GetUncove
   for (const auto& confusion : confusions_) {
     VekCrvLimits on1;
     confusion->record.GetCurveLimits(curve_[0], on1);
+    if (on1.SetToIntersection(range.on[0]) != 0) continue;
     for (const VekCrvLimits& rest : rest2) result.push_back({{on1, rest}});
   }
   return result;

@@ -20,8 +20,8 @@
 
 // The plane through the middle of samples of both arcs with the directions of their largest extent. False when they lie
 // on a line or at one place, or when an arc stands too steeply on the plane for its image to tell where it is.
-bool VekIntersectionCrvCrvCx2::ComputeMeanPlane(const VekArcStretch& on1, const VekArcStretch& on2,
-                                                VekMathPoint& origin, VekMathVector& u, VekMathVector& v) const {
+bool VekIntersectionCrvCrvCx2::ComputeMeanPlane(const VekStretchPair& pair, VekMathPoint& origin, VekMathVector& u,
+                                                VekMathVector& v) const {
   // Chebyshev points of the unit interval.
   constexpr double kSamples[] = {0.006155, 0.054496, 0.14644, 0.273004, 0.421782,
                                  0.57821,  0.72699,  0.85355, 0.9455,   0.993844};
@@ -29,7 +29,7 @@ bool VekIntersectionCrvCrvCx2::ComputeMeanPlane(const VekArcStretch& on1, const 
   VekMathPoint points[20];
   VekMathVector tangents[20], sum;
   for (int i = 0; i < 20; ++i) {
-    const VekArcStretch& arc = i < 10 ? on1 : on2;
+    const VekArcStretch& arc = pair.on[i / 10];
     const VekCurve* curve = curve_[i / 10];
     curve->Eval(curve->CreateParam(arc.low + (arc.high - arc.low) * kSamples[i % 10], arc.arc),
                 VekCrvEvalCommand::EvalUpToFirstDerivative, &points[i], &tangents[i]);
@@ -63,10 +63,11 @@ bool VekIntersectionCrvCrvCx2::ComputeMeanPlane(const VekArcStretch& on1, const 
 }
 
 // True when all that the images show was found again in space: then these are all meetings of the two arcs.
-bool VekIntersectionCrvCrvCx2::RunPlaneMethod(const VekArcStretch& on1, const VekArcStretch& on2, const Range& range) {
+bool VekIntersectionCrvCrvCx2::RunPlaneMethod(const VekStretchPair& pair, const Range& range) {
+  const VekArcStretch &on1 = pair.on[0], &on2 = pair.on[1];
   VekMathPoint origin;
   VekMathVector axes[2];
-  if (!ComputeMeanPlane(on1, on2, origin, axes[0], axes[1])) return false;
+  if (!ComputeMeanPlane(pair, origin, axes[0], axes[1])) return false;
   const VekMathFunctionX* xyz[2][3];
   std::unique_ptr<VekMathFunctionX> image[2][2];
   for (int i = 0; i < 2; ++i) {

@@ -41,10 +41,21 @@ int VekIntersectionCrvCrvCx2::RunOperator() {
 void VekIntersectionCrvCrvCx2::Intersect() {
   const Range range{{GetLimits(0), GetLimits(1)}};
   if (range.on[0].IsEmpty() || range.on[1].IsEmpty()) return;
+  const std::vector<VekCrvLimits> parts[2] = {GetParts(0), GetParts(1)};
   // In a parameter plane even boxes are cheaper than in space.
-  if (options_.force3D || !RunOnSurface(range)) IntersectInSpace(range);
+  if (options_.force3D || parts[0].size() + parts[1].size() > 2 || !RunOnSurface(range))
+    for (const VekCrvLimits& on1 : parts[0])
+      for (const VekCrvLimits& on2 : parts[1]) IntersectInSpace({{on1, on2}});
   if (options_.reconvergence) RunReconvergence();
   Stabilize();
+}
+
+// Limits that end before they start go over the closing point of their curve.
+std::vector<VekCrvLimits> VekIntersectionCrvCrvCx2::GetParts(int side) const {
+  const VekCrvLimits limits = GetLimits(side);
+  if (!(limits.GetHigh() < limits.GetLow())) return {limits};
+  const VekCrvLimits all = curve_[side]->GetMaxLimits();
+  return {VekCrvLimits(limits.GetLow(), all.GetHigh()), VekCrvLimits(all.GetLow(), limits.GetHigh())};
 }
 
 void VekIntersectionCrvCrvCx2::IntersectInSpace(Range range) {

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "MinimizeFunctionX.h"
 #include "VekArcStretches.h"
@@ -106,9 +107,10 @@ void VekIntersectionCrvCrvCx2::RunAnalytic(int side, const Range& range) {
   VekMathAttrList attributes(&limit);
   VekMathSetOfPointsND minima(1);
   const VekTolerance& model = GetModelTolerance();
-  for (const VekArcStretch& stretch :
-       VekGetArcStretches(curve_[other], range.on[other].GetLow(), range.on[other].GetHigh())) {
-    if (!stretch.box.IsIntersecting(box_[side], tolerance_)) continue;
+  const std::vector<VekStretchPair> pairs = VekFindNearStretches(curve_, range.on, tolerance_);
+  std::map<int, VekArcStretch> stretches;  // of the other curve
+  for (const VekStretchPair& pair : pairs) stretches.emplace(pair.on[other].arc, pair.on[other]);
+  for (const auto& [number, stretch] : stretches) {
     if (line) {
       VekMathBox near = stretch.box;
       near.Inflate(tolerance_);
@@ -132,9 +134,8 @@ void VekIntersectionCrvCrvCx2::RunAnalytic(int side, const Range& range) {
       minima.Reset();
       minima.AddPoint(&stretch.low), minima.AddPoint(&stretch.high);
     } else if (diagnostic != VekMathOK) {
-      for (const VekArcStretch& own :
-           VekGetArcStretches(curve_[side], range.on[side].GetLow(), range.on[side].GetHigh()))
-        side == 0 ? SolveArcs(own, stretch, range) : SolveArcs(stretch, own, range);
+      for (const VekStretchPair& pair : pairs)
+        if (pair.on[other].arc == number) SolveArcs(pair, range);
       continue;
     }
     for (int i = 0; i < minima.GetNumberOfPoints(); ++i) {
@@ -153,16 +154,12 @@ void VekIntersectionCrvCrvCx2::RunAnalytic(int side, const Range& range) {
 // --- Any two curves
 
 void VekIntersectionCrvCrvCx2::RunCurveCurve(const Range& range) {
-  const std::vector<VekArcStretch> on1 = VekGetArcStretches(curve_[0], range.on[0].GetLow(), range.on[0].GetHigh()),
-                                   on2 = VekGetArcStretches(curve_[1], range.on[1].GetLow(), range.on[1].GetHigh());
-  for (const VekStretchTree::Pair& pair :
-       VekStretchTree::FindNear(VekStretchTree(on1), VekStretchTree(on2), tolerance_)) {
-    const VekArcStretch &a = on1[static_cast<size_t>(pair.first)], &b = on2[static_cast<size_t>(pair.second)];
-    if (!options_.planeMethod || !RunPlaneMethod(a, b, range)) SolveArcs(a, b, range);
-  }
+  for (const VekStretchPair& pair : VekFindNearStretches(curve_, range.on, tolerance_))
+    if (!options_.planeMethod || !RunPlaneMethod(pair, range)) SolveArcs(pair, range);
 }
 
-void VekIntersectionCrvCrvCx2::SolveArcs(const VekArcStretch& on1, const VekArcStretch& on2, const Range& range) {
+void VekIntersectionCrvCrvCx2::SolveArcs(const VekStretchPair& pair, const Range& range) {
+  const VekArcStretch &on1 = pair.on[0], &on2 = pair.on[1];
   const Coordinates a(curve_[0], on1.arc), b(curve_[1], on2.arc);
   const VekMathSquareDistXYs distance(3, a.of, b.of, configuration_.Get());
   VekMathAttrDoubleValue limit("LimitValue", tolerance_ * tolerance_);

@@ -85,7 +85,7 @@ VekCrvParam State::GetParam(int side, double w) const { return curve[side]->Crea
 VekMathPoint State::At(int side, double w) const { return curve[side]->EvalPoint(GetParam(side, w)); }
 
 void State::GetPieces(int side, std::vector<Piece>& pieces, std::vector<VekArcStretch>& stretches) const {
-  stretches = VekGetArcStretchesUV(curve[side], limits[side].GetLow(), limits[side].GetHigh());
+  stretches = VekGetArcStretchesUV(curve[side], limits[side]);
   for (const VekArcStretch& stretch : stretches)
     pieces.push_back({{nullptr, nullptr}, {}, stretch.low, stretch.high, stretch.arc});
   for (int k = 0; k < 2; ++k) {

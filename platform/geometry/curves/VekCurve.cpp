@@ -28,6 +28,7 @@ struct VekCurve::ArcBoxes : VekRetirable {
   int arcs;
   int leaves;  // the power of 2 that takes all arcs
   std::vector<VekMathBox> nodes;
+  const VekMathBox& operator[](int node) const { return nodes[static_cast<size_t>(node)]; }
 };
 
 VekCurve::VekCurve(VekGeoFactory* holder) : VekGeometry(holder) {}
@@ -246,24 +247,37 @@ void VekCurve::GetBoundingBox(const VekCrvLimits& limits, VekMathBox& box) const
   double low, high;
   int first, last;
   limits.GetLocalExtremities(low, high, first, last);
-  for (int arc = first; arc <= last; ++arc) {
+  // Boxes of whole arcs are kept; only parts at the ends are enclosed anew.
+  const auto addPart = [&](int arc) {
+    VekCrvLimits whole;
+    GetArcLimits(arc, whole);
+    const double from = whole.GetLow().GetLocalParam(), to = whole.GetHigh().GetLocalParam();
+    if (!whole.IsEmpty() && (arc != first || low == from) && (arc != last || high == to)) return false;
+    VekCrvLimits span;
+    GetInternalArcLimits(arc, span);
     VekMathBox part;
-    // Boxes of whole arcs are kept; only a part of one is enclosed anew.
-    bool isPart = false;
-    if (arc == first || arc == last) {
-      VekCrvLimits whole;
-      GetArcLimits(arc, whole);
-      const double from = whole.GetLow().GetLocalParam(), to = whole.GetHigh().GetLocalParam();
-      isPart = whole.IsEmpty() || (arc == first && low != from) || (arc == last && high != to);
-    }
-    if (isPart) {
-      VekCrvLimits span;
-      GetInternalArcLimits(arc, span);
-      ComputeBox(arc, arc == first ? low : 0, arc == last ? high : span.GetHigh().GetLocalParam(), part);
-    } else {
-      GetArcBox(arc, part);
-    }
+    ComputeBox(arc, arc == first ? low : 0, arc == last ? high : span.GetHigh().GetLocalParam(), part);
     box.AddInside(part);
+    return true;
+  };
+  int from = first, to = last;
+  if (from <= to && addPart(from)) ++from;
+  if (from <= to && addPart(to)) --to;
+  constexpr int kFew = 8;
+  if (to - from < kFew) {
+    for (int arc = from; arc <= to; ++arc) {
+      VekMathBox whole;
+      GetArcBox(arc, whole);
+      box.AddInside(whole);
+    }
+    return;
+  }
+  const ArcBoxes& table = GetArcBoxes();
+  int left = std::max(from - table.firstArc, 0) + table.leaves,
+      right = std::min(to - table.firstArc, table.arcs - 1) + table.leaves + 1;
+  for (; left < right; left /= 2, right /= 2) {
+    if (left & 1) box.AddInside(table[left++]);
+    if (right & 1) box.AddInside(table[--right]);
   }
 }
 
@@ -296,6 +310,39 @@ void VekCurve::GetArcBox(int arc, VekMathBox& box) const {
     box.SetEmpty();
   else
     box = table.nodes[static_cast<size_t>(table.leaves + i)];
+}
+
+std::vector<VekCurve::ArcPair> VekCurve::FindArcsNear(const ArcRun& a, const ArcRun& b, double distance) {
+  const ArcBoxes &tableA = a.curve->GetArcBoxes(), &tableB = b.curve->GetArcBoxes();
+  // A node of either tree, with the arcs below it.
+  struct Node {
+    int index, start, count;
+    Node Half(int i) const { return {2 * index + i, start + i * (count / 2), count / 2}; }
+    bool Misses(const ArcBoxes& table, const ArcRun& run) const {
+      return table.firstArc + start > run.last || table.firstArc + start + count <= run.first;
+    }
+  };
+  struct Both {
+    Node a, b;
+  };
+  std::vector<ArcPair> found;
+  std::vector<Both> open = {{{1, 0, tableA.leaves}, {1, 0, tableB.leaves}}};
+  while (!open.empty()) {
+    const auto [x, y] = open.back();
+    open.pop_back();
+    if (x.Misses(tableA, a) || y.Misses(tableB, b) || !tableA[x.index].IsIntersecting(tableB[y.index], distance))
+      continue;
+    if (x.count == 1 && y.count == 1)
+      found.push_back({tableA.firstArc + x.start, tableB.firstArc + y.start});
+    else if (x.count >= y.count)
+      open.push_back({x.Half(1), y}), open.push_back({x.Half(0), y});
+    else
+      open.push_back({x, y.Half(1)}), open.push_back({x, y.Half(0)});
+  }
+  std::sort(found.begin(), found.end(), [](const ArcPair& p, const ArcPair& q) {
+    return p.first != q.first ? p.first < q.first : p.second < q.second;
+  });
+  return found;
 }
 
 void VekCurve::VisitArcs(const VekMathPoint& point, int first, int last, const double& squareReach, const void* visit,

@@ -96,6 +96,16 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
     VisitArcs(point, first, last, squareReach, &visit,
               [](const void* it, int arc) -> bool { return (*static_cast<const Visit*>(it))(arc); });
   }
+  // The arcs of two curves whose boxes come within a distance of each other, by the first and then the second curve.
+  // The cost follows what is found and not how many arcs there are.
+  struct ArcRun {
+    const VekCurve* curve;
+    int first, last;  // arcs outside the definition are near to nothing
+  };
+  struct ArcPair {
+    int first, second;
+  };
+  static std::vector<ArcPair> FindArcsNear(const ArcRun& a, const ArcRun& b, double distance);
 
   // --- Shape ---
   // The ends of the current limits coincide within the resolution, and the curve between them is longer than that.

@@ -12,6 +12,7 @@
 #include "VekFrFNurbsMultiForm.h"
 #include "VekGeoFactory.h"
 #include "VekGeometricObjectsInputError.h"
+#include "VekLine.h"
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathFunctionX.h"
@@ -265,6 +266,23 @@ TEST_F(Nurbs, ArcsNearAPointAreThoseWhoseBoxesAre) {
       });
       std::sort(visited.begin(), visited.end());
       EXPECT_EQ(visited, expected) << reach << " " << first;
+    }
+
+  // And near another curve.
+  const VekCurve* const other = factory->CreateLine(VekMathPoint(6, 3, -5), VekMathPoint(7, 2, 30));
+  const std::pair<const VekCurve*, const VekCurve*> pairs[] = {{curve, other}, {other, curve}, {curve, curve}};
+  for (const auto& [first, second] : pairs)
+    for (const double reach : {0.0, 4.0}) {
+      std::vector<std::pair<int, int>> expected, found;
+      for (int i = 3; i <= 30; ++i)
+        for (int k = 1; k <= kArcs; ++k) {
+          VekMathBox a, b;
+          first->GetArcBox(i, a), second->GetArcBox(k, b);
+          if (a.IsIntersecting(b, reach)) expected.push_back({i, k});
+        }
+      for (const VekCurve::ArcPair& near : VekCurve::FindArcsNear({first, 3, 30}, {second, -1, 99}, reach))
+        found.push_back({near.first, near.second});
+      EXPECT_EQ(found, expected) << reach;
     }
 }
 
