@@ -244,7 +244,11 @@ TEST(CurveCrossings, FindsWhatADenseSearchFinds) {
       for (int from = 0; from < n; from += 20) {  // many curves would fill the memory
         Model model;
         const unsigned seed = static_cast<unsigned>(from + 1000003 * n);
-        RandomCurves space(model.factory, seed), flat(model.factory, seed + 1);
+        // Every fifth model is large and far from the origin.
+        const bool isFar = (from / 20 + i + k) % 5 == 4;
+        const double size = isFar ? 1e5 : 100;
+        const VekMathPoint centre = isFar ? VekMathPoint(3e5, -2e5, 1e5) : VekMathPoint();
+        RandomCurves space(model.factory, seed, size, centre), flat(model.factory, seed + 1, size, centre);
         flat.Flatten();
         for (int j = from; j < std::min(n, from + 20); ++j) {
           const bool isFlat = (j + i + k) % 2;

@@ -1,0 +1,292 @@
+// Hard places of the intersection of two curves, with answers in closed form; what its options and levels change; wrong
+// use; record and replay.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <memory>
+
+#include "ReplayChecks.h"
+#include "VekCartesianPoint.h"
+#include "VekCircle.h"
+#include "VekGeoFactory.h"
+#include "VekKnotVector.h"
+#include "VekLine.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
+#include "VekPCircle.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "VekPointOnCurve.h"
+#include "VekPointOnEdgeCurve.h"
+#include "VekSoftwareConfiguration.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/framework/VekGeoOpeInputError.h"
+#include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
+
+namespace {
+
+struct Place {
+  double a, b;  // in the plane of the model, in units of its scale
+};
+
+struct Model {
+  explicit Model(double scale = 1, const VekMathPoint& far = VekMathPoint())
+      : s(scale), factory(VekCreateOzmContainer(1e-3 * scale)), plane(far, x, y) {}
+  ~Model() {
+    VekCloseOzmContainer(factory);
+    VekSoftwareConfigurationRelease(newest, nullptr);
+  }
+  const double s;
+  VekGeoFactory* factory;
+  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
+  const VekMathVector x{0.6, 0.48, 0.64}, y{-0.8, 0.36, 0.48};
+  const VekMathPlane plane;
+  VekPlane* const ground = factory->CreatePlane(plane);
+  bool onPlane = false;  // lines and circles are p-curves
+
+  VekMathPoint At(const Place& p) const { return plane.GetOrigin() + x * (p.a * s) + y * (p.b * s); }
+  VekSurParam On(const Place& p) const { return ground->CreateParam(p.a * s, p.b * s); }
+  VekCurve* Line(const Place& p, const Place& q) const {
+    if (onPlane) return factory->CreatePLine(On(p), On(q), ground);
+    return factory->CreateLine(At(p), At(q));
+  }
+  VekCurve* Circle(const Place& centre, double radius, double from = 0, double to = Vek2PI) const {
+    if (onPlane) return factory->CreatePCircle(radius * s, On(centre), from, to, ground);
+    return factory->CreateCircle(radius * s, VekMathPlane(At(centre), x, y), from, to);
+  }
+  VekCurve* Nurbs(int degree, const std::vector<Place>& poles) const {
+    const int n = static_cast<int>(poles.size()), arcs = n - degree;
+    std::vector<double> knots;
+    for (int i = 0; i <= arcs; ++i) knots.push_back(10 * i * s);
+    std::vector<int> multiplicities(knots.size(), 1);
+    multiplicities.front() = multiplicities.back() = degree + 1;
+    VekKnotVector vector(degree);
+    vector.SetNonUniformKnotVector(degree, arcs + 1, knots.data(), multiplicities.data());
+    VekMathSetOfPoints set(n);
+    for (int i = 0; i < n; ++i) set.Set(i, At(poles[static_cast<size_t>(i)]));
+    return factory->CreateNurbsCurve(vector, 0, set, nullptr);
+  }
+};
+
+void ExpectPoints(const Model& m, VekIntersectionCrvCrv& op, VekCurve* const curves[2],
+                  const std::vector<Place>& expected) {
+  EXPECT_EQ(op.GetNumberOfCurves(), 0);
+  ASSERT_EQ(op.GetNumberOfPoints(), static_cast<int>(expected.size()));
+  std::vector<Place> left = expected;
+  while (op.NextPoint()) {
+    const VekMathPoint p = curves[0]->EvalPoint(op.GetCurveParam(curves[0], 1)),
+                       q = curves[1]->EvalPoint(op.GetCurveParam(curves[1], 2));
+    EXPECT_LE(p.DistanceTo(q), 1.00001e-3 * m.s);
+    const auto near = std::find_if(left.begin(), left.end(),
+                                   [&](const Place& place) { return m.At(place).DistanceTo(p) <= 2e-3 * m.s; });
+    if (near == left.end())
+      ADD_FAILURE() << "at " << (p - m.plane.GetOrigin()) * m.x / m.s << ", " << (p - m.plane.GetOrigin()) * m.y / m.s;
+    else
+      left.erase(near);
+  }
+}
+
+constexpr double kDegree = VekPI / 180;
+
+}  // namespace
+
+TEST(CurveCases, EveryMeetingOnceAndNoOther) {
+  struct Setting {
+    double scale;
+    VekMathPoint origin;
+  };
+  for (const Setting& setting : {Setting{1, {1, 2, 3}}, {1e-3, {}}, {1e3, {}}, {1, {4e5, -3e5, 2e5}}})
+    for (const bool onPlane : {false, true}) {
+      Model m(setting.scale, setting.origin);
+      m.onPlane = onPlane;
+      const double near = 10 + 0.9e-3, off = 10 + 1.1e-3;  // against the tolerance of 1e-3
+      const std::vector<Place> corner = {{-10, -10}, {0, 0}, {10, -10}}, smooth = {{-10, 0}, {-5, 6}, {5, 6}, {10, 0}};
+      const struct {
+        const char* name;
+        VekCurve *first, *second;
+        std::vector<Place> expected;
+      } cases[] = {
+          {"lines at one degree",
+           m.Line({-10, 0}, {10, 0}),
+           m.Line({0, 0}, {10 * std::cos(kDegree), 10 * std::sin(kDegree)}),
+           {{0, 0}}},
+          {"circles at one degree",
+           m.Circle({0, 0}, 1000, 1, 1 + Vek2PI),
+           m.Circle({2000 * std::cos(kDegree / 2), 0}, 1000),
+           {{1000 * std::cos(kDegree / 2), 1000 * std::sin(kDegree / 2)},
+            {1000 * std::cos(kDegree / 2), -1000 * std::sin(kDegree / 2)}}},
+          {"a tangent", m.Line({-20, 10}, {20, 10}), m.Circle({0, 0}, 10), {{0, 10}}},
+          {"a line within the tolerance", m.Line({-20, near}, {20, near}), m.Circle({0, 0}, 10), {{0, near}}},
+          {"a line beyond the tolerance", m.Line({-20, off}, {20, off}), m.Circle({0, 0}, 10), {}},
+          {"circles touching outside", m.Circle({0, 0}, 10, 2, 2 + Vek2PI), m.Circle({14, 0}, 4), {{10, 0}}},
+          {"circles touching inside",
+           m.Circle({0, 0}, 10, 2, 2 + Vek2PI),
+           m.Circle({6, 0}, 4, 1, 1 + Vek2PI),
+           {{10, 0}}},
+          {"an end on a line", m.Line({0, 0}, {20, 0}), m.Line({7, 0}, {7, 9}), {{7, 0}}},
+          {"ends meeting", m.Line({0, 0}, {20, 0}), m.Line({0, 0}, {-3, 9}), {{0, 0}}},
+          {"through a corner", m.Line({0, -9}, {0, 9}), m.Nurbs(1, corner), {{0, 0}}},
+          {"on a corner", m.Line({-9, 0}, {9, 0}), m.Nurbs(1, corner), {{0, 0}}},
+          {"through a smooth joint", m.Line({0, -9}, {0, 9}), m.Nurbs(2, smooth), {{0, 6}}},
+          {"curves of many arcs",
+           m.Nurbs(1, {{0, 1}, {1, -1}, {2, 1}, {3, -1}, {4, 1}}),
+           m.Nurbs(1, {{0, 0.5}, {4, 0.5}}),
+           {{0.25, 0.5}, {1.75, 0.5}, {2.25, 0.5}, {3.75, 0.5}}},
+          {"boxes apart", m.Line({-9, 20}, {9, 20}), m.Circle({0, 0}, 10), {}},
+      };
+      for (const auto& c : cases)
+        for (const bool swaps : {false, true}) {
+          SCOPED_TRACE(std::string(c.name) + (onPlane ? ", on a plane" : "") + " at scale " +
+                       std::to_string(setting.scale) + (swaps ? ", exchanged" : ""));
+          VekCurve* const curves[2] = {swaps ? c.second : c.first, swaps ? c.first : c.second};
+          VekIntersectionCrvCrvCx2 op(m.factory, m.newest, curves[0], curves[1]);
+          op.Run();
+          ExpectPoints(m, op, curves, c.expected);
+          if (!onPlane) continue;
+          op.Force3DCompute(1);
+          op.Run();
+          ExpectPoints(m, op, curves, c.expected);
+        }
+    }
+}
+
+TEST(CurveCases, LimitsDecideAlsoOverTheClosingPoint) {
+  Model m;
+  VekCurve* const curves[2] = {m.Nurbs(1, {{0, 0}, {10, 0}, {10, 10}, {0, 10}, {0, 0}}), m.Line({-5, 5}, {15, 5})};
+  const struct {
+    double from, to;  // corners stand at 0, 10 ... 40
+    std::vector<Place> expected;
+  } cases[] = {
+      {0, 40, {{10, 5}, {0, 5}}}, {12, 20, {{10, 5}}}, {16, 34, {}}, {35, 10, {{0, 5}}}, {30, 15, {{0, 5}, {10, 5}}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(std::to_string(c.from) + " to " + std::to_string(c.to));
+    const VekCrvLimits limits(curves[0]->CreateParam(c.from), curves[0]->CreateParam(c.to));
+    VekIntersectionCrvCrvCx2 op(m.factory, m.newest, curves[0], curves[1]);
+    op.UseLimits(&limits, nullptr);
+    op.Run();
+    ExpectPoints(m, op, curves, c.expected);
+  }
+}
+
+// The closing point of a curve was one solution, and of the first curve it stands at both ends since then. Where two
+// curves stay within the tolerance between two crossings they share a stretch, which newer levels know to be one point.
+TEST(CurveCases, LevelsAndOptions) {
+  Model m;
+  VekCurve *const ring = m.Circle({0, 0}, 10), *const ray = m.Line({10, 0}, {20, 1});
+  VekCurve* const graze[2] = {m.Nurbs(2, {{-10, 5}, {0, -5}, {10, 5}}), m.Line({-20, 4e-4}, {20, 4e-4})};
+  for (const bool isNew : {false, true}) {
+    VekSoftwareConfiguration* const level = isNew ? m.newest : nullptr;
+    VekIntersectionCrvCrvCx2 closing(m.factory, level, ring, ray), closingSecond(m.factory, level, ray, ring);
+    closing.Run(), closingSecond.Run();
+    EXPECT_EQ(closing.GetNumberOfPoints(), isNew ? 2 : 1);
+    EXPECT_EQ(closingSecond.GetNumberOfPoints(), 1);
+
+    VekIntersectionCrvCrvCx2 grazing(m.factory, level, graze[0], graze[1]);
+    grazing.Run();
+    EXPECT_EQ(grazing.GetNumberOfPoints(), isNew ? 1 : 0);
+    EXPECT_EQ(grazing.GetNumberOfCurves(), isNew ? 0 : 1);
+    grazing.SetStabilizeConfusions(0);
+    grazing.SetReconvergence(1);
+    grazing.Run();
+    ASSERT_TRUE(grazing.NextCurve());
+    EXPECT_FALSE(grazing.GetTangentialWarningDiagnostic());
+    VekCrvParam best[2];
+    grazing.GetBestConfusionParam(best[0], best[1]);
+    double apart[2];
+    for (int i = 0; i < 2; ++i) {
+      EXPECT_TRUE(grazing.GetCurveLimits(graze[i]).IsContaining(best[i], 1e-6));
+      VekCrvParam end[2];
+      i ? grazing.GetSecondConfusionParam(end[0], end[1]) : grazing.GetFirstConfusionParam(end[0], end[1]);
+      apart[i] = graze[0]->EvalPoint(end[0]).DistanceTo(graze[1]->EvalPoint(end[1]));
+    }
+    EXPECT_LE(graze[0]->EvalPoint(best[0]).DistanceTo(graze[1]->EvalPoint(best[1])),
+              std::min(apart[0], apart[1]) + 1e-9);
+  }
+}
+
+TEST(CurveCases, AnOperatorThatIsUsedAgainForgetsTheOldCurve) {
+  Model m;
+  VekCurve* const ring = m.Circle({0, 0}, 10);
+  VekCurve* const others[] = {m.Circle({0, 0}, 10, 1, 3), m.Line({-20, 0.5}, {20, 0.5}), m.Line({-20, 30}, {20, 30}),
+                              m.Circle({12, 0}, 7)};
+  VekIntersectionCrvCrvCx2 reused(m.factory, m.newest, ring, others[0]);
+  const VekCrvLimits half(ring->GetStartLimit(), ring->CreateParam(30));
+  reused.UseLimits(&half, &half);
+  for (VekCurve* other : others) {
+    reused.SetCurve(other);  // and its limits go
+    EXPECT_EQ(reused.GetNumberOfPoints() + reused.GetNumberOfCurves(), 0);
+    reused.Run();
+    VekIntersectionCrvCrvCx2 fresh(m.factory, m.newest, ring, other);
+    fresh.UseLimits(&half, nullptr);
+    fresh.Run();
+    ASSERT_EQ(reused.GetNumberOfPoints(), fresh.GetNumberOfPoints());
+    EXPECT_EQ(reused.GetNumberOfCurves(), fresh.GetNumberOfCurves());
+    while (reused.NextPoint() && fresh.NextPoint())
+      EXPECT_EQ(reused.GetCurveParam(other, 2), fresh.GetCurveParam(other, 2));
+  }
+}
+
+TEST(CurveCases, WrongUse) {
+  Model m;
+  VekCurve *ring = m.Circle({0, 0}, 10), *line = m.Line({-20, 0}, {0, 0.5}), *foreign = m.Line({0, 0}, {1, 1});
+  using Call = std::function<void(VekIntersectionCrvCrv&)>;
+  const auto errorOf = [](const std::function<void()>& call) {
+    try {
+      call();
+    } catch (const VekGeoOpeInputError::ThrowSmartPtr& error) {
+      return std::to_string(error->GetId() - 0x20000) + " " + error->GetParameter(1) + " " + error->GetParameter(2);
+    }
+    return std::string("none");
+  };
+  const std::unique_ptr<VekIntersectionCrvCrv> op(
+      VekCreateIntersection(m.factory, m.newest, ring, line, VekSkillRunNow));
+  ASSERT_EQ(op->GetNumberOfPoints(), 1);
+  const struct {
+    Call call;
+    const char* expected;
+  } calls[] = {
+      {[](auto& o) { o.GetCartesianPoint(); }, "5 NextPoint GetCartesianPoint"},
+      {[&](auto& o) { o.GetPointOnCurve(ring); }, "5 NextPoint GetPointOnCurve"},
+      {[&](auto& o) { o.GetCurveParam(line, 2); }, "5 NextPoint GetCurveParam"},
+      {[&](auto& o) { o.GetCurveLimits(ring); }, "5 NextCurve GetCurveLimits"},
+      {[](auto& o) { o.GetTangentialWarningDiagnostic(); }, "5 NextCurve GetTangentialWarningDiagnostic"},
+      {[&](auto& o) { o.GetPointOnCurve(foreign); }, "3 VekCurve GetPointOnCurve"},
+      {[&](auto& o) { o.GetCurveParam(foreign); }, "3 VekCurve GetCurveParam"},
+      {[&](auto& o) { o.GetCurveLimits(foreign); }, "3 VekCurve GetCurveLimits"},
+  };
+  for (const auto& c : calls) EXPECT_EQ(errorOf([&] { c.call(*op); }), c.expected);
+  ASSERT_TRUE(op->NextPoint());
+  VekMathPoint point;
+  op->GetCartesianPoint()->GetCoord(point);
+  EXPECT_LT(point.DistanceTo(ring->EvalPoint(op->GetCurveParam(ring))), 1e-9);
+  EXPECT_FALSE(op->NextPoint());
+  EXPECT_EQ(errorOf([&] { op->GetCartesianPoint(); }), "5 NextPoint GetCartesianPoint");
+  VekPointOnEdgeCurve *start, *end;
+  EXPECT_EQ(op->GetEdgeCurve(start, end), nullptr);
+
+  VekCurve* const none = nullptr;
+  EXPECT_EQ(errorOf([&] { VekCreateIntersection(m.factory, m.newest, ring, none, VekSkillRunNow); }),
+            "11 VekIntersection VekCurve");
+  VekIntersectionCrvCrvCx2 empty(m.factory, m.newest, ring, nullptr), homeless(nullptr, m.newest, ring, line);
+  for (VekIntersectionCrvCrvCx2* broken : {&empty, &homeless}) {
+    EXPECT_EQ(broken->Run(), 0);
+    EXPECT_FALSE(broken->NextPoint() || broken->NextCurve());
+  }
+}
+
+TEST(CurveReplay, PointsAndSharedStretchesAreRecordedAndCompared) {
+  for (const bool isShared : {false, true})
+    CheckReplay("VekIntersectionCrvCrv", [&](bool first) {
+      Model m;
+      VekCurve* const line = m.Line({-20, 0}, {20, first || isShared ? 1. : 1.1});
+      VekCurve* const other = isShared ? m.Line({-20, 0}, {first ? 0. : 1., 0.5}) : m.Circle({0, 0}, 10);
+      VekIntersectionCrvCrvCx2 op(m.factory, m.newest, line, other);
+      const VekCrvLimits limits = line->GetLimits();
+      op.UseLimits(&limits, nullptr);
+      op.Run();
+      EXPECT_EQ(op.GetNumberOfPoints(), isShared && first ? 0 : isShared ? 1 : 2);
+    });
+}
