@@ -89,13 +89,23 @@ void State::GetPieces(int side, std::vector<Piece>& pieces, std::vector<VekArcSt
   for (const VekArcStretch& stretch : stretches)
     pieces.push_back({{nullptr, nullptr}, {}, stretch.low, stretch.high, stretch.arc});
   for (int k = 0; k < 2; ++k) {
-    VekSurParam there, here;
-    if (!ends[side][k] || !ends[side][k]->GetSurParam(curve[side]->GetSurface(), there)) continue;
+    if (!ends[side][k]) continue;
     const VekCrvParam& end = k ? limits[side].GetHigh() : limits[side].GetLow();
-    curve[side]->GetSurParam(end, here);
+    const VekSurface* surface = curve[side]->GetSurface();
+    VekSurParam here;
+    VekMathPoint there;
+    curve[side]->GetSurParam(end, here), ends[side][k]->GetCoord(there);
+    const VekMathVector apart = there - surface->EvalPoint(here);
+    if (apart.Norm() <= GetTolerance().Epsg()) continue;
+    // So near that the surface is flat between.
+    VekMathVector u, v;
+    surface->EvalFirstDeriv(here, u, v);
+    const double e = u * u, f = u * v, g = v * v, area = e * g - f * f;
+    if (!(area > GetTolerance().RelativeEpsilon() * e * g)) continue;
     double from[2], to[2];
-    here.GetParams(from[0], from[1]), there.GetParams(to[0], to[1]);
-    if (std::hypot(to[0] - from[0], to[1] - from[1]) <= GetTolerance().Epsg()) continue;
+    here.GetParams(from[0], from[1]);
+    to[0] = from[0] + (g * (apart * u) - f * (apart * v)) / area;
+    to[1] = from[1] + (e * (apart * v) - f * (apart * u)) / area;
     Piece gap{{nullptr, nullptr}, {}, 0, 1, 0, &end};
     for (int c = 0; c < 2; ++c)
       gap.own[c] = std::make_unique<VekMathLinearX>(to[c] - from[c], from[c]), gap.uv[c] = gap.own[c].get();

@@ -1,0 +1,262 @@
+// Where two p-curves of one surface meet, and how they pass there.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+
+#include "ReplayChecks.h"
+#include "VekEdgeCurve.h"
+#include "VekGeoFactory.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekKnotVector.h"
+#include "VekLine.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMathPlane.h"
+#include "VekMathPolynomX.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMergedCurve.h"
+#include "VekNurbsSurface.h"
+#include "VekPCircle.h"
+#include "VekPCurveEquation.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "VekPointOnEdgeCurve.h"
+#include "VekSoftwareConfiguration.h"
+#include "VekSphere.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/framework/VekGeoOpeInputError.h"
+#include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
+
+namespace {
+
+// A flat sheet on which one unit of the parameters is `unit` long. All numbers given to it are lengths.
+struct Model {
+  explicit Model(double length = 1) : unit(length) {}
+  ~Model() {
+    VekCloseOzmContainer(factory);
+    VekSoftwareConfigurationRelease(newest, nullptr);
+  }
+  const double unit;
+  VekGeoFactory* factory = VekCreateOzmContainer();
+  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
+  VekSurface* const plane = MakeSheet();
+
+  VekSurface* MakeSheet() const {
+    constexpr double kSize = 25;
+    const double knots[] = {-kSize / unit, kSize / unit};
+    const int multiplicities[] = {2, 2};
+    VekKnotVector vector(1);
+    vector.SetNonUniformKnotVector(1, 2, knots, multiplicities);
+    VekMathGridOfPoints poles(2, 2);
+    for (int i = 0; i < 2; ++i)
+      for (int j = 0; j < 2; ++j)
+        poles(i, j) = VekMathPoint(1, 2, 3) + VekMathVector(0.6, 0.8, 0) * (i ? kSize : -kSize) +
+                      VekMathVector(0, 0, 1) * (j ? kSize : -kSize);
+    return factory->CreateNurbsSurface(vector, vector, 0, poles, nullptr);
+  }
+  VekSurParam On(double a, double b) const { return plane->CreateParam(a / unit, b / unit); }
+  VekPCurve* Line(double a, double b, double c, double d) const {
+    return factory->CreatePLine(On(a, b), On(c, d), plane);
+  }
+  // (way * t, c0 + c1 t + c2 t^2 + c3 t^3)
+  VekPCurve* Graph(std::vector<double> c, double from = -10, double to = 10, double way = 1) const {
+    for (double& value : c) value /= unit;
+    const double along[] = {0, way / unit};
+    const VekMathPolynomX u(1, along), v(static_cast<int>(c.size()) - 1, c.data());
+    return factory->CreatePCurveEquation(&u, &v, from, to, from, to, plane);
+  }
+};
+
+}  // namespace
+
+TEST(PCurveCases, TellHowTheOtherCurvePasses) {
+  constexpr auto kTrue = VekIntersectionPCrvPCrvCrossingTrue, kLeft = VekIntersectionPCrvPCrvCrossingFalsePositive,
+                 kRight = VekIntersectionPCrvPCrvCrossingFalseNegative,
+                 kUnknown = VekIntersectionPCrvPCrvCrossingUnknown;
+  constexpr auto kPositive = VekIntersectionPCrvPCrvSignPositive, kNegative = VekIntersectionPCrvPCrvSignNegative,
+                 kSame = VekIntersectionPCrvPCrvSignSameDirection,
+                 kAgainst = VekIntersectionPCrvPCrvSignOppositeDirection;
+  for (const double unit : {1., 10., 0.1}) {
+    const Model m(unit);
+    const VekPCurve* const line = m.Line(-10, 0, 10, 0);
+    const struct {
+      const char* name;
+      const VekPCurve* other;
+      int points;
+      VekIntersectionPCrvPCrvSign sign;
+      VekIntersectionPCrvPCrvCrossing crossing;
+      VekPointPositionOnCurve position;  // on the other curve
+    } cases[] = {
+        {"crosses to the left", m.Graph({0, 1}), 1, kPositive, kTrue, VekPointPositionOnCurveInterior},
+        {"crosses to the right", m.Graph({0, -1}), 1, kNegative, kTrue, VekPointPositionOnCurveInterior},
+        {"crosses on its way back", m.Graph({0, 1}, -10, 10, -1), 1, kPositive, kTrue, VekPointPositionOnCurveInterior},
+        {"touches from the left", m.Graph({0, 0, 0.05}), 1, kSame, kLeft, VekPointPositionOnCurveInterior},
+        {"touches from the right", m.Graph({0, 0, -0.05}), 1, kSame, kRight, VekPointPositionOnCurveInterior},
+        {"touches against it", m.Graph({0, 0, 0.05}, -10, 10, -1), 1, kAgainst, kLeft, VekPointPositionOnCurveInterior},
+        {"crosses with its tangent", m.Graph({0, 0, 0, 0.05}), 1, kSame, kTrue, VekPointPositionOnCurveInterior},
+        {"starts on it", m.Graph({0, 1}, 0, 10), 1, kPositive, kUnknown, VekPointPositionOnCurveBegin},
+        {"ends on it", m.Graph({0, 1}, -10, 0), 1, kPositive, kUnknown, VekPointPositionOnCurveEnd},
+        {"passes within the tolerance", m.Graph({0.9e-3, 0, 0.05}), 1, kSame, kLeft, VekPointPositionOnCurveInterior},
+        {"passes beyond the tolerance", m.Graph({1.1e-3, 0, 0.05}), 0, kSame, kLeft, VekPointPositionOnCurveInterior},
+    };
+    for (const auto& c : cases) {
+      SCOPED_TRACE(std::string(c.name) + ", unit " + std::to_string(unit));
+      VekIntersectionPCrvPCrv op(m.factory, m.newest, line, c.other);
+      EXPECT_EQ(op.Run(), 0);
+      ASSERT_EQ(op.GetNumberOfPoints(), c.points);
+      if (!op.NextPoint()) continue;
+      VekCrvParam w[2];
+      op.GetCurveParam(line, w[0]), op.GetCurveParam(c.other, w[1]);
+      EXPECT_LT(line->EvalPoint(w[0]).DistanceTo(m.plane->EvalPoint(m.On(0, 0))), 0.03);
+      EXPECT_LT(line->EvalPoint(w[0]).DistanceTo(c.other->EvalPoint(w[1])), 1e-3);
+      EXPECT_EQ(op.GetPointSignature(line), c.sign);
+      EXPECT_EQ(op.GetPointCrossing(line), c.crossing);
+      EXPECT_EQ(op.GetPointPositionOnCurve(c.other), c.position);
+    }
+  }
+}
+
+TEST(PCurveCases, AClosingPointStandsAtBothEnds) {
+  const Model m;
+  const VekPCurve *ring = m.factory->CreatePCircle(10, m.On(0, 0), m.plane), *line = m.Line(-20, 0, 20, 0);
+  const std::unique_ptr<VekIntersectionPCrvPCrv> op(
+      VekCreateIntersection(m.factory, m.newest, ring, line, VekSkillRunNow));
+  std::vector<double> found;
+  for (VekCrvParam w; op->NextPoint();) op->GetCurveParam(ring, w), found.push_back(w.GetParam() / 10);
+  ASSERT_EQ(found.size(), 3u);
+  for (int i = 0; i < 3; ++i) EXPECT_NEAR(found[static_cast<size_t>(i)], i * VekPI, 1e-9);
+}
+
+TEST(PCurveCases, ASharedStretchFollowsTheFirstCurve) {
+  const Model m;
+  const VekPCurve* const first = m.Graph({0, 0, 0.05});
+  for (const double shift : {0., 0.9e-3, 1.1e-3}) {
+    SCOPED_TRACE(shift);
+    // The same parabola, from 6 down to -2.
+    const double back[] = {6, -1}, height[] = {0.05 * 36 + shift, -0.05 * 12, 0.05};
+    const VekMathPolynomX u(1, back), v(2, height);
+    const VekPCurve* const other = m.factory->CreatePCurveEquation(&u, &v, 0, 8, 0, 8, m.plane);
+    VekIntersectionPCrvPCrv op(m.factory, m.newest, first, other);
+    op.Run();
+    if (shift > 1e-3) {
+      EXPECT_EQ(op.GetNumberOfConfusions(), 0);
+      continue;
+    }
+    EXPECT_EQ(op.GetNumberOfPoints(), 0);
+    ASSERT_EQ(op.GetNumberOfConfusions(), 1);
+    ASSERT_TRUE(op.NextConfusion());
+    VekCrvParam start[2], end[2];
+    op.GetStartConfusionParam(first, start[0]), op.GetStartConfusionParam(other, start[1]);
+    op.GetEndConfusionParam(first, end[0]), op.GetEndConfusionParam(other, end[1]);
+    EXPECT_NEAR(start[0].GetParam(), -2, 2e-3);
+    EXPECT_NEAR(start[1].GetParam(), 8, 2e-3);
+    EXPECT_NEAR(end[0].GetParam(), 6, 2e-3);
+    EXPECT_NEAR(end[1].GetParam(), 0, 2e-3);
+    VekCrvLimits limits;
+    op.GetConfusionLimits(other, limits);
+    EXPECT_LT(limits.GetLowParam(), limits.GetHighParam());
+    const VekEdgeCurve* edge = op.GetEdgeCurve();
+    ASSERT_NE(edge, nullptr);
+    EXPECT_EQ(op.GetEdgeCurve(), edge);
+    EXPECT_LE(edge->GetMaxGap(), 1e-3);
+    VekMathSetOfPointsND* pairs = nullptr;
+    op.GetParamMapping(pairs);
+    ASSERT_NE(pairs, nullptr);
+    for (int i = 0; i < pairs->GetNumberOfPoints(); ++i)
+      EXPECT_LE(first->EvalPoint(first->CreateParam((*pairs)[i][0]))
+                    .DistanceTo(other->EvalPoint(other->CreateParam((*pairs)[i][1]))),
+                1.001e-3);
+    delete pairs;
+  }
+}
+
+// The curves of an edge agree only within a gap: what meets its end point meets the edge.
+TEST(PCurveCases, EdgesMeetAtTheirEndPointsAcrossAGap) {
+  const Model m;
+  constexpr double kGap = 0.01;
+  const auto at = [&](double a, double b) { return m.plane->EvalPoint(m.On(a, b)); };
+  VekCurve* const inSpace = m.factory->CreateLine(at(0, kGap), at(10, kGap));
+  VekPCurve *const onSheet = m.Line(0, 0, 10, 0), *const other = m.Line(10, kGap, 10, 5);
+  auto* const maker = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory);
+  const double ends[2][2] = {{0, 0}, {10, 10}};
+  VekMathSetOfPointsND mapping(2);
+  for (const auto& end : ends) mapping.AddPoint(end);
+  VekEdgeCurve* const edges[2] = {
+      maker->CreateMergedCurve(inSpace, inSpace->GetLimits(), onSheet, onSheet->GetLimits(), mapping, kGap),
+      maker->CreateMergedCurve(other)};
+  ASSERT_TRUE(edges[0] && edges[1]);
+  const VekPointOnEdgeCurve* points[2][2];
+  for (int i = 0; i < 2; ++i)
+    for (int k = 0; k < 2; ++k)
+      points[i][k] = m.factory->CreatePointOnEdgeCurve(
+          edges[i], k ? edges[i]->GetEndLimit() : edges[i]->GetStartLimit(), edges[i]);
+  const std::unique_ptr<VekIntersectionPCrvPCrv> op(VekCreateIntersection(
+      m.factory, m.newest, points[0][0], points[0][1], onSheet, points[1][0], points[1][1], other, VekSkillRunNow));
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_EQ(op->GetPointPositionOnCurve(edges[0]), VekPointPositionOnCurveEnd);
+  EXPECT_EQ(op->GetPointPositionOnCurve(edges[1]), VekPointPositionOnCurveBegin);
+  EXPECT_FALSE(op->NextPoint());
+  VekIntersectionPCrvPCrv bare(m.factory, m.newest, onSheet, other);
+  bare.Run();
+  EXPECT_EQ(bare.GetNumberOfPoints(), 0);
+}
+
+TEST(PCurveCases, MeridiansMeetAtTheirPole) {
+  const Model m;
+  VekSphere* const ball = m.factory->CreateSphere(VekMathAxis(), 10);
+  double u0, v0, u1, v1;
+  ball->GetLimits().GetExtremities(u0, v0, u1, v1);
+  const auto meridian = [&](double u) {
+    return m.factory->CreatePLine(ball->CreateParam(u, 0), ball->CreateParam(u, v1), ball);
+  };
+  const VekPCurve *first = meridian(u0 + 5), *second = meridian(u0 + 25);
+  VekIntersectionPCrvPCrv op(m.factory, m.newest, first, second);
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfPoints(), 0);
+  ASSERT_EQ(op.GetNumberOfMixedPoints(), 1);
+  ASSERT_TRUE(op.NextMixedPoint());
+  for (const VekPCurve* curve : {first, second}) {
+    VekCrvParam w;
+    op.GetStartMixedSolution(curve, w);
+    EXPECT_EQ(w, curve->GetEndLimit());
+  }
+}
+
+TEST(PCurveCases, OperandsChangeAndErrorsNameTheirCause) {
+  const Model m;
+  const VekPCurve *first = m.Line(-10, 0, 10, 0), *second = m.Line(0, -5, 0, 5), *aside = m.Line(-10, 7, 10, 7);
+  VekPlane* const other =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  const VekPCurve* const foreign = m.factory->CreatePLine(other->CreateParam(0, 0), other->CreateParam(1, 0), other);
+  const auto errorOf = [](const auto& call) {
+    try {
+      call();
+    } catch (const VekGeoOpeInputError::ThrowSmartPtr& error) {
+      return std::to_string(error->GetId() - 0x20000) + " " + error->GetParameter(1) + " " + error->GetParameter(2);
+    }
+    return std::string("none");
+  };
+  VekIntersectionPCrvPCrv op(m.factory, m.newest, first, second);
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfPoints(), 1);
+  VekCrvParam w;
+  EXPECT_EQ(errorOf([&] { op.GetCurveParam(first, w); }), "5 NextPoint GetCurveParam");
+  EXPECT_EQ(errorOf([&] { op.GetCurveParam(aside, w); }), "3 VekPCurve GetCurveParam");
+  EXPECT_EQ(errorOf([&] { op.GetEdgeCurve(); }), "5 NextConfusion GetEdgeCurve");
+  op.SetPCurve(aside, aside->GetLimits());
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfPoints(), 0);
+  EXPECT_EQ(errorOf([&] { VekCreateIntersection(m.factory, m.newest, first, foreign, VekSkillRunNow); }),
+            "2 VekPCurve VekSurface");
+}
+
+TEST(PCurveReplay, SolutionsAreRecordedAndCompared) {
+  CheckReplay("VekIntersectionPCrvPCrv", [](bool first) {
+    const Model m;
+    VekIntersectionPCrvPCrv op(m.factory, m.newest, m.Graph({0, 0, 0.05}), m.Line(-10, first ? 1 : 1.1, 10, 1));
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfPoints(), 2);
+  });
+}
