@@ -18,6 +18,8 @@
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekSurface.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoOpDebugOutput.h"
 #include "pelmora/framework/VekPointedSurface.h"
 #include "pelmora/intersection/VekCrvCrvSolution.h"
 
@@ -59,6 +61,9 @@ struct StretchedPair {
 }  // namespace
 
 void State::Search() {
+  const VekGeoOpDebug* debug = VekGeoOpDebug::GetGeoOpDebug();
+  constexpr int kKeepAll = 12;
+  keepsRepeated = debug && debug->DebugActive(VekGeoOpDebug::TYPE::FUNCTION, kKeepAll, 1);
   std::vector<Piece> pieces[2];
   std::vector<VekArcStretch> stretches[2];
   for (int i = 0; i < 2; ++i) GetPieces(i, pieces[i], stretches[i]);
@@ -75,6 +80,22 @@ void State::Search() {
   CompleteClosedCurves();
   if (stabilizes) Stabilize();
   std::sort(points.begin(), points.end(), byCurves);
+  Trace();
+}
+
+void State::Trace() const {
+  constexpr int kChannel = 57, kInformation = 3;
+  VekGeoOpDebug* debug = VekGeoOpDebug::GetGeoOpDebug();
+  if (!debug || !debug->DebugActive(VekGeoOpDebug::TYPE::TRACE, kChannel, kInformation)) return;
+  for (const Place& place : points) {
+    debug->GetOutput() << "Point: " << place.w[0] << ", " << place.w[1] << ", gap " << place.gap;
+    debug->OutputTrace(kChannel, kInformation);
+  }
+  for (const Confusion& found : confusions) {
+    debug->GetOutput() << "Confusion: " << found.start.w[0] << ", " << found.start.w[1] << " to " << found.end.w[0]
+                       << ", " << found.end.w[1];
+    debug->OutputTrace(kChannel, kInformation);
+  }
 }
 
 const VekTolerance& State::GetTolerance() const {
@@ -208,6 +229,7 @@ void State::AddPlace(const VekCrvParam& on1, const VekCrvParam& on2, bool isGap)
   }
   if (dropsTangentialEnds && IsTangentialEnd(place)) return;
   for (Place& known : points) {
+    if (keepsRepeated) break;
     if (std::fabs(known.w[0] - place.w[0]) * speed[0] > extremity ||
         std::fabs(known.w[1] - place.w[1]) * speed[1] > extremity ||
         At(0, known.w[0]).DistanceTo(At(0, place.w[0])) > 2 * extremity)

@@ -36,6 +36,7 @@ struct VekIntersectionPCrvPCrv::State {
   VekCrvLimits limits[2];
   double extremity, confusion, tangential;  // tolerances
   bool dropsTangentialEnds = false, stabilizes = false;
+  bool keepsRepeated = false;  // for developers: what several pieces find is told each time
 
   std::vector<Place> points;  // by the first, then the second curve
   std::vector<Mixed> mixed;
@@ -66,6 +67,7 @@ struct VekIntersectionPCrvPCrv::State {
   double GetFoot(double onFirst, double guess, double bound1, double bound2) const;
   void FindMixedPoints();
   void Stabilize();
+  void Trace() const;
 
   template <class Action>
   void ForEachPair(Action action) const;  // of all results, as records hold them
