@@ -59,17 +59,17 @@ std::vector<VekStretchPair> VekFindNearStretches(const VekCurve* const curves[2]
   const ArcWalk walks[2] = {{curves[0], limits[0]}, {curves[1], limits[1]}};
   // The curves know the boxes of their arcs, but not of what lies beyond: that is compared with everything.
   VekCurve::ArcRun inside[2];
+  std::vector<int> beyond[2];
   for (int i = 0; i < 2; ++i) {
     inside[i] = {walks[i].curve, walks[i].first, walks[i].last};
-    if (walks[i].GoesBeyond(inside[i].first)) ++inside[i].first;
-    if (inside[i].first <= inside[i].last && walks[i].GoesBeyond(inside[i].last)) --inside[i].last;
+    if (walks[i].GoesBeyond(inside[i].first)) beyond[i].push_back(inside[i].first++);
+    if (inside[i].first <= inside[i].last && walks[i].GoesBeyond(inside[i].last)) beyond[i].push_back(inside[i].last--);
   }
   std::vector<VekCurve::ArcPair> near = VekCurve::FindArcsNear(inside[0], inside[1], distance);
-  const auto isInside = [&](int side, int arc) { return arc >= inside[side].first && arc <= inside[side].last; };
-  for (const int i : {walks[0].first, walks[0].last})
-    for (int k = walks[1].first; k <= walks[1].last && !isInside(0, i); ++k) near.push_back({i, k});
-  for (const int k : {walks[1].first, walks[1].last})
-    for (int i = inside[0].first; i <= inside[0].last && !isInside(1, k); ++i) near.push_back({i, k});
+  for (const int i : beyond[0])
+    for (int k = walks[1].first; k <= walks[1].last; ++k) near.push_back({i, k});
+  for (const int k : beyond[1])
+    for (int i = inside[0].first; i <= inside[0].last; ++i) near.push_back({i, k});
 
   std::vector<VekStretchPair> pairs;
   for (const VekCurve::ArcPair& pair : near) {

@@ -17,8 +17,8 @@ struct VekArcStretch {
   VekMathBox box;
 };
 
-// The stretches of two curves within their limits that may come within a distance of each other, in pairs, by the first
-// and then the second curve. Ends of arcs too short to matter are left out. Boxes are those of the whole arcs.
+// The stretches of two curves within their limits, which may go beyond the curves, that may come within a distance of
+// each other, in pairs. Ends of arcs too short to matter are left out.
 struct VekStretchPair {
   VekArcStretch on[2];
 };

@@ -153,7 +153,7 @@ TEST(CurveCases, EveryMeetingOnceAndNoOther) {
     }
 }
 
-TEST(CurveCases, LimitsDecideAlsoOverTheClosingPoint) {
+TEST(CurveCases, LimitsDecideAlsoOverTheClosingPointAndBeyondTheEnds) {
   Model m;
   VekCurve* const curves[2] = {m.Nurbs(1, {{0, 0}, {10, 0}, {10, 10}, {0, 10}, {0, 0}}), m.Line({-5, 5}, {15, 5})};
   const struct {
@@ -168,6 +168,17 @@ TEST(CurveCases, LimitsDecideAlsoOverTheClosingPoint) {
     op.UseLimits(&limits, nullptr);
     op.Run();
     ExpectPoints(m, op, curves, c.expected);
+  }
+  // A curve goes on beyond its ends.
+  VekCurve* const others[] = {m.Circle({0, 0}, 10), m.Nurbs(1, {{8, -5}, {8, 9}, {20, 9}})};
+  const std::vector<Place> expected[] = {{{std::sqrt(91), 3}}, {{8, 3}}};
+  for (int i = 0; i < 2; ++i) {
+    VekCurve* const pair[2] = {m.Nurbs(1, {{-9, 3}, {-7, 3}, {-5, 3}}), others[i]};
+    const VekCrvLimits limits(pair[0]->CreateParam(0), pair[0]->CreateParam(100));
+    VekIntersectionCrvCrvCx2 op(m.factory, m.newest, pair[0], pair[1]);
+    op.UseLimits(&limits, nullptr);
+    op.Run();
+    ExpectPoints(m, op, pair, expected[i]);
   }
 }
 
