@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "VekKnotVector.h"
-#include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathInterval.h"
 #include "VekSurface.h"
@@ -126,10 +125,29 @@ int VekPtSurSearch::AddBlock(const int first[2], const int last[2]) {
     hasBox = hasBox && (first[k] > firstOfAll || domainLow_[k] >= low[k]) &&
              (last[k] < lastOfAll || domainHigh_[k] <= high[k]);
   }
-  VekMathBox box;
-  if (hasBox) surface_.GetHullBox(first[0], first[1], last[0], last[1], box);
-  if (box.IsEmpty()) box.SetExtremities(-kHuge, kHuge, -kHuge, kHuge, -kHuge, kHuge);
-  box.GetExtremities(block.low[0], block.high[0], block.low[1], block.high[1], block.low[2], block.high[2]);
+  std::fill(block.low, block.low + 3, -kHuge), std::fill(block.high, block.high + 3, kHuge);
+  if (hasBox) {
+    // Along the tangent plane in the middle: patches that are small for their curvature lie in a thin box.
+    int patch[2];
+    double at[2], jet[9];
+    for (int k = 0; k < 2; ++k) {
+      patch[k] = first[k] + (last[k] - first[k]) / 2;
+      at[k] = axes[k] && axes[k]->GetCount() > 1 ? 0.5 * (axes[k]->GetLow(patch[k]) + axes[k]->GetLow(patch[k] + 1))
+                                                 : 0.5 * (low[k] + high[k]);
+    }
+    ++evaluations_;
+    surface_.EvalJet(patch[0], patch[1], at[0], at[1], 1, jet);
+    block.axes[0] = VekMathVector(jet + 3), block.axes[2] = block.axes[0] ^ VekMathVector(jet + 6);
+    block.axes[0].Normalize();
+    block.axes[2].Normalize();
+    block.axes[1] = block.axes[2] ^ block.axes[0];
+    if (std::fabs(block.axes[0] * block.axes[2]) > 1e-6)  // no tangent plane
+      block.axes[0] = VekMathVector(1, 0, 0), block.axes[1] = VekMathVector(0, 1, 0),
+      block.axes[2] = VekMathVector(0, 0, 1);
+    VekMathInterval extents[3];
+    surface_.GetHullExtents(first[0], first[1], last[0], last[1], 3, block.axes, extents);
+    for (int k = 0; k < 3; ++k) block.low[k] = extents[k].GetMin(), block.high[k] = extents[k].GetMax();
+  }
   blocks_.push_back(block);
   return static_cast<int>(blocks_.size()) - 1;
 }
@@ -299,8 +317,9 @@ double VekPtSurSearch::GetBound(const Block& block) const {
   double sum = 0;
   for (int k = 0; k < 2; ++k)
     if (block.last[k] < firstPatch_[k] || block.first[k] > lastPatch_[k]) return HUGE_VAL;
+  const VekMathVector point(point_[0], point_[1], point_[2]);
   for (int c = 0; c < 3; ++c) {
-    const double gap = std::max({block.low[c] - point_[c], point_[c] - block.high[c], 0.0});
+    const double x = point * block.axes[c], gap = std::max({block.low[c] - x, x - block.high[c], 0.0});
     sum += gap * gap;
   }
   return 0.5 * sum;

@@ -48,10 +48,11 @@ class VekPtSurSearch {
  private:
   enum Side { kLowU = 1, kHighU = 2, kLowV = 4, kHighV = 8 };
   struct Block {
-    double low[3], high[3];  // the box
-    int first[2], last[2];   // patches
-    int part = -1;           // the first of its two parts
-    int cell = -1;           // of a single patch
+    VekMathVector axes[3];  // of its box
+    double low[3], high[3];
+    int first[2], last[2];  // patches
+    int part = -1;          // the first of its two parts
+    int cell = -1;          // of a single patch
   };
   // In units that make it the square [-1, 1]^2: S(s, t) = c + a s + b t + e s^2 + f s t + g t^2 + rest.
   struct Cell {

@@ -38,7 +38,8 @@ class VekNurbsPatches {
   bool ComputeExtents(const VekSurPatchArea& area, int n, const VekMathVector* directions,
                       VekMathInterval* extents) const;
   // Of the control points of patches (i0, j0) to (i1, j1).
-  void GetHullBox(int i0, int j0, int i1, int j1, VekMathBox& box) const;
+  void GetHullExtents(int i0, int j0, int i1, int j1, int n, const VekMathVector* directions,
+                      VekMathInterval* extents) const;
   // Power coefficients c[a * (q + 1) + b] of one coordinate about the middle (x0, y0) of the patch, in local values;
   // only for surfaces that are not rational.
   bool GetPolynomial(int i, int j, int coordinate, double* c, double& x0, double& y0) const;

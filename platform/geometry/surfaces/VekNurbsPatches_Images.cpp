@@ -74,22 +74,29 @@ double Choose(int n, int k) {
 
 }  // namespace
 
-void VekNurbsPatches::GetHullBox(int i0, int j0, int i1, int j1, VekMathBox& box) const {
+void VekNurbsPatches::GetHullExtents(int i0, int j0, int i1, int j1, int n, const VekMathVector* directions,
+                                     VekMathInterval* extents) const {
   const auto span = [](const std::vector<int>& spans, const VekSurPatchAxis& axis, int patch) {
     return spans[size_t(axis.Clamp(patch) - axis.first)];
   };
   const int firstU = span(spansU_, axisU_, i0) - degreeU_, lastU = span(spansU_, axisU_, i1);
   const int firstV = span(spansV_, axisV_, j0) - degreeV_, lastV = span(spansV_, axisV_, j1);
-  const int nV = data_.GetCountV();
-  double low[3] = {HUGE_VAL, HUGE_VAL, HUGE_VAL}, high[3] = {-HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
-  for (int i = firstU; i <= lastU; ++i) {
-    const double* point = data_.points.data() + 3 * (size_t(i) * size_t(nV) + size_t(firstV));
-    for (int j = firstV; j <= lastV; ++j, point += 3)
-      for (int c = 0; c < 3; ++c) low[c] = std::min(low[c], point[c]), high[c] = std::max(high[c], point[c]);
+  const size_t nV = size_t(data_.GetCountV());
+  for (int k = 0; k < n; ++k) {
+    const VekMathVector direction = directions[k];
+    double low = HUGE_VAL, high = -HUGE_VAL, size = 0;
+    for (int i = firstU; i <= lastU; ++i) {
+      const double* point = data_.points.data() + 3 * (size_t(i) * nV + size_t(firstV));
+      size = std::max(size, std::fabs(point[0]) + std::fabs(point[1]) + std::fabs(point[2]));
+      for (int j = firstV; j <= lastV; ++j, point += 3) {
+        const double value = direction[0] * point[0] + direction[1] * point[1] + direction[2] * point[2];
+        low = std::min(low, value), high = std::max(high, value);
+      }
+    }
+    // Points on a face may be computed just outside.
+    const double noise = 4e-15 * (size + high - low);
+    extents[k] = {low - noise, high + noise};
   }
-  double noise = 0;  // points on a face may be computed just outside
-  for (int c = 0; c < 3; ++c) noise = std::max(noise, 4e-15 * std::max(std::fabs(low[c]), std::fabs(high[c])));
-  box.SetExtremities(low[0] - noise, high[0] + noise, low[1] - noise, high[1] + noise, low[2] - noise, high[2] + noise);
 }
 
 void VekNurbsPatches::GetScaledPowers(int i, int j, double u0, double v0, double u1, double v1, double* powers,
@@ -118,6 +125,8 @@ void VekNurbsPatches::GetScaledPowers(int i, int j, double u0, double v0, double
     for (int c = 0; c < 3; ++c)
       origin[c] = data_.points[3 * (size_t(firstU) * size_t(nV) + size_t(firstV)) + size_t(c)];
     std::fill(powers, powers + (p + 1) * columns, 0.0);
+    double inverseFactorial[kLargest] = {1};
+    for (int a = 1; a < kLargest; ++a) inverseFactorial[a] = inverseFactorial[a - 1] / a;
     for (int s = 0; s <= p; ++s)
       for (int b = 0; b <= q; ++b) {
         double row[4] = {};
@@ -127,10 +136,10 @@ void VekNurbsPatches::GetScaledPowers(int i, int j, double u0, double v0, double
           for (int c = 0; c < 3; ++c) row[c] += f * (data_.points[3 * rank + size_t(c)] - origin[c]);
           row[3] += f;
         }
-        for (int a = 0; a <= p; ++a)
-          for (int c = 0; c < 4; ++c)
-            powers[a * columns + 4 * b + c] +=
-                basisU[a * (p + 1) + s] / (std::tgamma(a + 1) * std::tgamma(b + 1)) * row[c];
+        for (int a = 0; a <= p; ++a) {
+          const double f = basisU[a * (p + 1) + s] * inverseFactorial[a] * inverseFactorial[b];
+          for (int c = 0; c < 4; ++c) powers[a * columns + 4 * b + c] += f * row[c];
+        }
       }
     if (!data_.IsRational()) powers[3] = 0;
   }

@@ -137,8 +137,9 @@ void VekNurbsSurface::ComputeExtents(const VekSurPatchArea& area, int n, const V
     VekSurface::ComputeExtents(area, n, directions, extents);
 }
 
-void VekNurbsSurface::GetHullBox(int i0, int j0, int i1, int j1, VekMathBox& box) const {
-  GetPatches().GetHullBox(i0, j0, i1, j1, box);
+void VekNurbsSurface::GetHullExtents(int i0, int j0, int i1, int j1, int n, const VekMathVector* directions,
+                                     VekMathInterval* extents) const {
+  GetPatches().GetHullExtents(i0, j0, i1, j1, n, directions, extents);
 }
 
 void VekNurbsSurface::EvalPatch(int i, int j, const double* localUV, int n, int command, double* out) const {

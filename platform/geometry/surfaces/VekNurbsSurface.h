@@ -56,7 +56,8 @@ class PELMORA_EXPORT VekNurbsSurface : public VekSurface {
                VekMathInterval* jet) const override;
   void ComputeExtents(const VekSurPatchArea& area, int n, const VekMathVector* directions,
                       VekMathInterval* extents) const override;
-  void GetHullBox(int i0, int j0, int i1, int j1, VekMathBox& box) const override;  // of the control points
+  void GetHullExtents(int i0, int j0, int i1, int j1, int n, const VekMathVector* directions,
+                      VekMathInterval* extents) const override;  // of the control points
 
  protected:
   std::unique_ptr<VekMathFunctionXY> CreatePatchFunction(int i, int j, int coordinate) const override;

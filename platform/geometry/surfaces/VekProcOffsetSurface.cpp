@@ -212,7 +212,11 @@ VekGeometry* VekProcOffsetSurface::Read(VekGeometryReader& in) {
 
 static const VekGeometryKind kind(VekProcOffsetSurface::kType, "VekProcOffsetSurface", &VekProcOffsetSurface::Read);
 
-void VekProcOffsetSurface::GetHullBox(int i0, int j0, int i1, int j1, VekMathBox& box) const {
-  base_->GetHullBox(i0, j0, i1, j1, box);
-  box.Inflate(std::fabs(offset_));
+void VekProcOffsetSurface::GetHullExtents(int i0, int j0, int i1, int j1, int n, const VekMathVector* directions,
+                                          VekMathInterval* extents) const {
+  base_->GetHullExtents(i0, j0, i1, j1, n, directions, extents);
+  for (int k = 0; k < n; ++k) {
+    const double reach = std::fabs(offset_) * directions[k].Norm();
+    extents[k] = extents[k] + VekMathInterval(-reach, reach);
+  }
 }

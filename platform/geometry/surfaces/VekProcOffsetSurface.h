@@ -34,7 +34,8 @@ class PELMORA_EXPORT VekProcOffsetSurface : public VekSurface {
   void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const override;
   void EvalJet(int patchU, int patchV, const VekMathInterval& u, const VekMathInterval& v, int order,
                VekMathInterval* jet) const override;
-  void GetHullBox(int i0, int j0, int i1, int j1, VekMathBox& box) const override;
+  void GetHullExtents(int i0, int j0, int i1, int j1, int n, const VekMathVector* directions,
+                      VekMathInterval* extents) const override;
 
  private:
   VekGeometryUse<VekSurface> base_;

@@ -116,8 +116,10 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   virtual void GetBoundingBox(const VekSurLimits& limits, VekMathBox& box) const;
   virtual void GetPatchBox(int i, int j, VekMathBox& box) const;
   virtual void GetInternalPatchBox(int i, int j, VekMathBox& box) const;
-  // Holds the patches (i0, j0) to (i1, j1), which exist: quick to find, and much larger than needed at times.
-  virtual void GetHullBox(int i0, int j0, int i1, int j1, VekMathBox& box) const;
+  // The range of S * direction over the patches (i0, j0) to (i1, j1), which exist, for n directions at once: quick to
+  // find, and much wider than needed at times.
+  virtual void GetHullExtents(int i0, int j0, int i1, int j1, int n, const VekMathVector* directions,
+                              VekMathInterval* extents) const;
   virtual int GetOrientedBox(const VekSurLimits& limits, VekMathOBB& box) const;  // 0 when it cannot be made
 
   // --- Shape -------------------------------------------------------------------------------------------------------

@@ -250,21 +250,32 @@ void VekSurface::GetInternalPatchBox(int i, int j, VekMathBox& box) const {
   box = ComputeBox(*this, area);
 }
 
-void VekSurface::GetHullBox(int i0, int j0, int i1, int j1, VekMathBox& box) const {
-  box.SetEmpty();
+void VekSurface::GetHullExtents(int i0, int j0, int i1, int j1, int n, const VekMathVector* directions,
+                                VekMathInterval* extents) const {
+  for (int k = 0; k < n; ++k) extents[k] = VekMathInterval(HUGE_VAL, -HUGE_VAL);
   for (int i = i0; i <= i1; ++i)
     for (int j = j0; j <= j1; ++j) {
       VekSurLimits limits;
       GetPatchLimits(i, j, limits);
       if (limits.IsEmpty()) continue;
-      double u0, v0, u1, v1;
+      double u0, v0, u1, v1, middle[3];
       limits.GetExtremities(u0, v0, u1, v1);
-      VekMathInterval image[3];
-      EvalJet(i, j, VekMathInterval(u0, u1), VekMathInterval(v0, v1), 0, image);
-      VekMathBox part;
-      part.SetExtremities(image[0].GetMin(), image[0].GetMax(), image[1].GetMin(), image[1].GetMax(), image[2].GetMin(),
-                          image[2].GetMax());
-      box.AddInside(part);
+      VekMathInterval over[9];
+      EvalJet(i, j, VekMathInterval(u0, u1), VekMathInterval(v0, v1), 1, over);
+      EvalJet(i, j, 0.5 * (u0 + u1), 0.5 * (v0 + v1), 0, middle);
+      const VekMathInterval du(-0.5 * (u1 - u0), 0.5 * (u1 - u0)), dv(-0.5 * (v1 - v0), 0.5 * (v1 - v0));
+      for (int k = 0; k < n; ++k) {
+        // By the images of the points, and by those of the slopes: the closer one of each end.
+        const auto along = [&](const VekMathInterval* x) {
+          return directions[k][0] * x[0] + directions[k][1] * x[1] + directions[k][2] * x[2];
+        };
+        const VekMathInterval points = along(over), slopes = along(over + 3) * du + along(over + 6) * dv;
+        const double size = std::fabs(middle[0]) + std::fabs(middle[1]) + std::fabs(middle[2]);
+        const VekMathInterval part =
+            slopes + (directions[k] * VekMathVector(middle)) + VekMathInterval(-4e-15 * size, 4e-15 * size);
+        extents[k] =
+            Hull(extents[k], {std::max(points.GetMin(), part.GetMin()), std::min(points.GetMax(), part.GetMax())});
+      }
     }
 }
 

@@ -72,7 +72,8 @@ void VekWrappingSurface::ComputeExtents(const VekSurPatchArea& area, int n, cons
                                         VekMathInterval* extents) const {
   basic_->ComputeExtents(area, n, directions, extents);
 }
-void VekWrappingSurface::GetHullBox(int i0, int j0, int i1, int j1, VekMathBox& box) const {
-  basic_->GetHullBox(i0, j0, i1, j1, box);
+void VekWrappingSurface::GetHullExtents(int i0, int j0, int i1, int j1, int n, const VekMathVector* directions,
+                                        VekMathInterval* extents) const {
+  basic_->GetHullExtents(i0, j0, i1, j1, n, directions, extents);
 }
 void VekWrappingSurface::VisitReferences(VekReferenceVisitor& visitor) const { visitor.Part(basic_); }

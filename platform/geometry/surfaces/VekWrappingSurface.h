@@ -33,7 +33,8 @@ class PELMORA_EXPORT VekWrappingSurface : public VekSurface {
                VekMathInterval* jet) const override;
   void ComputeExtents(const VekSurPatchArea& area, int n, const VekMathVector* directions,
                       VekMathInterval* extents) const override;
-  void GetHullBox(int i0, int j0, int i1, int j1, VekMathBox& box) const override;
+  void GetHullExtents(int i0, int j0, int i1, int j1, int n, const VekMathVector* directions,
+                      VekMathInterval* extents) const override;
   void VisitReferences(VekReferenceVisitor& visitor) const override;
   // To be called after the basic surface changed its limits: current bounds that stood on its former ones follow.
   void Update();

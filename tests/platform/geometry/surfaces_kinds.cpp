@@ -208,8 +208,10 @@ TEST_P(EverySurface, ImagesAndBoxesEnclose) {
     }
     VekMathBox box;
     surface.GetBoundingBox(VekSurLimits(lowU, lowV, highU, highV, surface.GetParamReference()), box);
-    VekMathBox hull;
-    surface.GetHullBox(corner.GetPatchU(), corner.GetPatchV(), corner.GetPatchU(), corner.GetPatchV(), hull);
+    const VekMathVector across(0.6, -0.48, 0.64);
+    VekMathInterval hull;
+    surface.GetHullExtents(corner.GetPatchU(), corner.GetPatchV(), corner.GetPatchU(), corner.GetPatchV(), 1, &across,
+                           &hull);
     VekMathOBB oriented(box);
     ASSERT_TRUE(surface.GetOrientedBox(VekSurLimits(lowU, lowV, highU, highV, surface.GetParamReference()), oriented));
     VekMathPoint corners[8];
@@ -223,7 +225,7 @@ TEST_P(EverySurface, ImagesAndBoxesEnclose) {
         const VekMathPoint point(here.values);
         seen.AddInside(point);
         ASSERT_TRUE(box.IsContaining(point, 1e-14)) << trial;
-        ASSERT_TRUE(hull.IsContaining(point, 1e-14)) << trial;
+        ASSERT_TRUE(hull.Contains(across * VekMathVector(here.values), 1e-14)) << trial;
         for (int axis = 0; axis < 3; ++axis) {  // the corners next to the first one lead along the axes
           const VekMathVector edge = corners[axis == 0 ? 1 : axis == 1 ? 3 : 4] - corners[0];
           if (edge.Norm() < 1e-9) continue;  // a plane: its thickness has no direction
