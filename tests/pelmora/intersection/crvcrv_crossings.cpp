@@ -27,7 +27,8 @@
 namespace {
 
 struct Model {
-  VekGeoFactory* factory = VekCreateOzmContainer();
+  explicit Model(double scale = 1) : factory(VekCreateOzmContainer(1e-3 * scale)) {}
+  VekGeoFactory* factory;
   VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
   ~Model() {
     VekCloseOzmContainer(factory);
@@ -75,7 +76,8 @@ bool IsFold(Curves curves, const double w[2]) {
     static_cast<const VekPCurve*>(curves[i])->GetSurParam(curves[i]->CreateParam(w[i]), on[i]);
   }
   return on[0].GetReference() == on[1].GetReference() &&
-         std::hypot(on[0].GetParamU() - on[1].GetParamU(), on[0].GetParamV() - on[1].GetParamV()) > 0.1;
+         std::hypot(on[0].GetParamU() - on[1].GetParamU(), on[0].GetParamV() - on[1].GetParamV()) >
+             100 * curves[0]->GetToleranceObject().Resolution();
 }
 
 // `notes` tells the faults.
@@ -242,12 +244,14 @@ TEST(CurveCrossings, FindsWhatADenseSearchFinds) {
       if (!IsWanted(kinds[i])) continue;
       const std::string name = kinds[i] + ", " + kinds[k];
       for (int from = 0; from < n; from += 20) {  // many curves would fill the memory
-        Model model;
+        // Some models are far from the origin, some of another scale.
+        const struct {
+          double scale, size;
+          VekMathPoint centre;
+        } settings[] = {{1, 100, {}}, {1, 100, {}}, {1, 1e5, {3e5, -2e5, 1e5}}, {1e-3, 0.1, {}}, {1e3, 1e5, {}}};
+        const auto& [scale, size, centre] = settings[(static_cast<size_t>(from) / 20 + i + k) % 5];
+        Model model(scale);
         const unsigned seed = static_cast<unsigned>(from + 1000003 * n);
-        // Every fifth model is large and far from the origin.
-        const bool isFar = (from / 20 + i + k) % 5 == 4;
-        const double size = isFar ? 1e5 : 100;
-        const VekMathPoint centre = isFar ? VekMathPoint(3e5, -2e5, 1e5) : VekMathPoint();
         RandomCurves space(model.factory, seed, size, centre), flat(model.factory, seed + 1, size, centre);
         flat.Flatten();
         for (int j = from; j < std::min(n, from + 20); ++j) {
