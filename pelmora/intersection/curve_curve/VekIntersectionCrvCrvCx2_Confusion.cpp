@@ -51,7 +51,8 @@ void VekIntersectionCrvCrvCx2::FindContacts(const Range& range, std::vector<Cont
     VekInclusionPtCrvImp inclusion(GetFactory(), configuration_.Get(), points[side][end], curve_[other], tolerance_,
                                    range.on[other]);
     inclusion.Run();
-    if (!inclusion.NextPoint()) return false;
+    // Newer inclusions allow for a little more than the tolerance.
+    if (!inclusion.NextPoint() || inclusion.GetDistance() > tolerance_) return false;
     inclusion.GetParam(on);
     return true;
   };

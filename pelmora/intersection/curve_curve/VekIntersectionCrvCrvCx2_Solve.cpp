@@ -11,8 +11,6 @@
 #include "VekCurve.h"
 #include "VekFunctionIntersectionCirCrv2.h"
 #include "VekGeoFactory.h"
-#include "VekMathAttrDoubleValue.h"
-#include "VekMathAttrList.h"
 #include "VekMathAttrString.h"
 #include "VekMathAttributeNames.h"
 #include "VekMathCircle.h"
@@ -21,8 +19,8 @@
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSquareDistXYs.h"
+#include "VekMeetingAttributes.h"
 #include "VekOzmVersionLevels.h"
-#include "VekTolerance.h"
 #include "pelmora/distance/VekFunctionSquareDistLnCrv.h"
 #include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
 
@@ -103,10 +101,9 @@ void VekIntersectionCrvCrvCx2::RunAnalytic(int side, const Range& range) {
   const auto* circle = line ? nullptr : static_cast<const VekMathCircle*>(form_[side].get());
   double low, high;
   range.on[side].GetExtremities(low, high);
-  VekMathAttrDoubleValue limit("LimitValue", tolerance_ * tolerance_);
-  VekMathAttrList attributes(&limit);
-  VekMathSetOfPointsND minima(1);
   const VekTolerance& model = GetModelTolerance();
+  const VekMeetingAttributes attributes(tolerance_, model);
+  VekMathSetOfPointsND minima(1);
   const std::vector<VekStretchPair> pairs = VekFindNearStretches(curve_, range.on, tolerance_);
   std::map<int, VekArcStretch> stretches;  // of the other curve
   for (const VekStretchPair& pair : pairs) stretches.emplace(pair.on[other].arc, pair.on[other]);
@@ -122,12 +119,12 @@ void VekIntersectionCrvCrvCx2::RunAnalytic(int side, const Range& range) {
     if (line) {
       diagnostic = MinimizeFunctionX(VekFunctionSquareDistLnCrv(configuration_.Get(), arc.of, line->GetOrigin(),
                                                                 VekMathDirection(line->GetDirection()), model),
-                                     interval, minima, &attributes, configuration_.Get());
+                                     interval, minima, &attributes.list, configuration_.Get());
     } else {
       diagnostic =
           MinimizeFunctionX(VekFunctionIntersectionCirCrv2(configuration_.Get(), arc.of, circle->GetCenter(),
                                                            circle->GetPlane().GetNormal(), circle->GetRadius(), model),
-                            interval, minima, &attributes, configuration_.Get());
+                            interval, minima, &attributes.list, configuration_.Get());
     }
     if (diagnostic == VekMathConstantFunction && minima.GetNumberOfPoints() > 0) {
       // The arc lies on the line or circle: the ends tell the search for shared stretches where.
@@ -162,13 +159,12 @@ void VekIntersectionCrvCrvCx2::SolveArcs(const VekStretchPair& pair, const Range
   const VekArcStretch &on1 = pair.on[0], &on2 = pair.on[1];
   const Coordinates a(curve_[0], on1.arc), b(curve_[1], on2.arc);
   const VekMathSquareDistXYs distance(3, a.of, b.of, configuration_.Get());
-  VekMathAttrDoubleValue limit("LimitValue", tolerance_ * tolerance_);
+  VekMeetingAttributes attributes(tolerance_, GetModelTolerance());
   VekMathAttrString best("GridGlobalOptimum");
-  VekMathAttrList attributes(&limit);
-  if (options_.fastIntersection) attributes.AddAttribute(best);
+  if (options_.fastIntersection) attributes.list.AddAttribute(best);
   VekMathSetOfPointsND minima(2);
   const VekMathInterval x(on1.low, on1.high), y(on2.low, on2.high);
-  if (distance.Minimize(VekMathInterval2D(x, y), minima, &attributes, configuration_.Get()) != VekMathOK) return;
+  if (distance.Minimize(VekMathInterval2D(x, y), minima, &attributes.list, configuration_.Get()) != VekMathOK) return;
   for (int i = 0; i < minima.GetNumberOfPoints(); ++i) {
     const double u = minima[i][0], v = minima[i][1];
     if (options_.fastIntersection && !(u > on1.low && u < on1.high && v > on2.low && v < on2.high)) continue;

@@ -6,14 +6,13 @@
 
 #include "CreateCombination.h"
 #include "VekGeoFactory.h"
-#include "VekMathAttrDoubleValue.h"
-#include "VekMathAttrList.h"
 #include "VekMathConstants.h"
 #include "VekMathInterval2D.h"
 #include "VekMathLinearX.h"
 #include "VekMathMinimizeXY.h"
 #include "VekMathSquareDistXYs.h"
 #include "VekMathVector2D.h"
+#include "VekMeetingAttributes.h"
 #include "VekPCrvPCrvState.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
@@ -177,11 +176,10 @@ void State::SolvePieces(Piece& a, Piece& b) {
   const StretchedPair pair(curve[0]->GetSurface(), a.uv, middle[0], b.uv, middle[1],
                            std::max({tangential, confusion, extremity}));
   const VekMathSquareDistXYs distance(2, pair.uv[0], pair.uv[1], configuration.Get());
-  VekMathAttrDoubleValue limit("LimitValue", pair.reach * pair.reach);
-  const VekMathAttrList attributes(&limit);
+  const VekMeetingAttributes attributes(pair.reach, GetTolerance());
   VekMathSetOfPointsND places(2);
   const VekMathInterval x(a.low, a.high), y(b.low, b.high);
-  if (distance.Minimize(VekMathInterval2D(x, y), places, &attributes, configuration.Get()) != VekMathOK) return;
+  if (distance.Minimize(VekMathInterval2D(x, y), places, &attributes.list, configuration.Get()) != VekMathOK) return;
   const bool isGap = a.end || b.end;
   for (int i = 0; i < places.GetNumberOfPoints(); ++i) {
     double w[2] = {places[i][0], places[i][1]};

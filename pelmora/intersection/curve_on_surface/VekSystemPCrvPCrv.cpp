@@ -3,12 +3,10 @@
 #include <cmath>
 #include <cstring>
 
-#include "VekMathAttrDoubleValue.h"
-#include "VekMathAttrList.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterval2D.h"
 #include "VekMathSquareDistXYs.h"
-#include "VekTolerance.h"
+#include "VekMeetingAttributes.h"
 
 VekSystemPCrvPCrv::VekSystemPCrvPCrv(VekSoftwareConfiguration* configuration, const VekMathFunctionX* x1,
                                      const VekMathFunctionX* y1, const VekMathFunctionX* x2, const VekMathFunctionX* y2,
@@ -25,10 +23,9 @@ VekMathDiagnostic VekSystemPCrvPCrv::Solve(const VekMathInterval2D& box, VekMath
   if (!complete_) return VekMathNoConvergence;
   // The places where the curves come nearest to each other hold all roots; at a root they are nowhere apart.
   const VekMathSquareDistXYs distance(2, f_, g_, configuration_);
-  VekMathAttrDoubleValue limit("LimitValue", resolution_ * resolution_);
-  const VekMathAttrList attributes(&limit);
+  const VekMeetingAttributes attributes(resolution_, *tolerance_);
   VekMathSetOfPointsND places(2);
-  const VekMathDiagnostic diagnostic = distance.Minimize(box, places, &attributes, configuration_);
+  const VekMathDiagnostic diagnostic = distance.Minimize(box, places, &attributes.list, configuration_);
   if (diagnostic != VekMathOK) return diagnostic;
   for (int i = 0; i < places.GetNumberOfPoints(); ++i) {
     const double* place = places[i];

@@ -80,11 +80,11 @@ class PairDescent : public VekDescentXY {
 };
 
 // Half the squared distance from the point s of one sub-arc to the nearest point of another, where that point is
-// unique.
+// unique, in units of the caller's choice.
 class Valley : public VekMathFunctionX {
  public:
-  Valley(const VekPolynomialArcs& a, const Arc& arcA, const VekPolynomialArcs& b, const Arc& arcB)
-      : a_(a), b_(b), arcA_(arcA), arcB_(arcB) {}
+  Valley(const VekPolynomialArcs& a, const Arc& arcA, const VekPolynomialArcs& b, const Arc& arcB, double unit)
+      : a_(a), b_(b), arcA_(arcA), arcB_(arcB), unit_(unit) {}
   const char* IsA() const override { return "Valley"; }
   bool IsOption(int options) const override { return (options & ~7) == 0; }
   VekMathFunctionX* Duplicate() const override { return new Valley(*this); }
@@ -97,9 +97,9 @@ class Valley : public VekMathFunctionX {
   void Eval(const double& s, int options, double* f, double* df, double* d2f) const override {
     double t;
     const Distance d = FindNearest(s, t);
-    if (options & 1 && f) *f = d.value;
-    if (options & 2 && df) *df = d.x;
-    if (options & 4 && d2f) *d2f = t > 0.0 && t < 1.0 ? d.xx - d.xy * d.xy / d.yy : d.xx;
+    if (options & 1 && f) *f = d.value / unit_;
+    if (options & 2 && df) *df = d.x / unit_;
+    if (options & 4 && d2f) *d2f = (t > 0.0 && t < 1.0 ? d.xx - d.xy * d.xy / d.yy : d.xx) / unit_;
   }
   // By Newton's method from the last point found: the search asks in places near to each other.
   Distance FindNearest(double s, double& t) const {
@@ -123,6 +123,7 @@ class Valley : public VekMathFunctionX {
  private:
   const VekPolynomialArcs &a_, &b_;
   const Arc &arcA_, &arcB_;
+  double unit_;
   mutable double last_ = 0.5;
 };
 
@@ -281,7 +282,10 @@ class Search {
 
   void SearchValley(const VekPolynomialArcs& along, const Arc& arc, const VekPolynomialArcs& beside, const Arc& other,
                     bool swapped) {
-    const Valley valley(along, arc, beside, other);
+    // What the search of a function takes for nothing must be little against the distances that matter here.
+    constexpr double kUsualLimit = 1e-6;
+    const double limit = selection_.GetLimit();
+    const Valley valley(along, arc, beside, other, limit > 0.0 && limit < kUsualLimit ? limit / kUsualLimit : 1.0);
     // Where the curves run together and no end told so, every place would be a minimum.
     const auto find = [&](double s) {
       double t;
