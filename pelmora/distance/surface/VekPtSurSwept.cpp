@@ -47,6 +47,7 @@ int VekPtSurSwept::RunOperator() {
   VekMathTransformation1D toU, toV;
   if (!parts_->toProfile.Inverse(toU) || !parts_->toMotion.Inverse(toV)) return 1;
   FindPlaces();
+  if (!BestSolution) parts_->search.AddTwins(!InteriorSol, parts_->places);
 
   struct Found {
     VekSurParam param;

@@ -18,6 +18,7 @@
 #include "VekMathAttributeNames.h"
 #include "VekMathConstants.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekOzmVersionLevels.h"
 #include "VekProfileCoordinateX.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekEquationDistancePtCrv.h"
@@ -47,7 +48,13 @@ struct SearchAttributes {
 
 VekSweptSearch::VekSweptSearch(const VekCurve& profile, const VekMathAxis& frame, bool isTurned,
                                VekSoftwareConfiguration* configuration, const VekTolerance& tolerance)
-    : profile_(profile), frame_(frame), isTurned_(isTurned), configuration_(configuration), tolerance_(tolerance) {}
+    : profile_(profile),
+      frame_(frame),
+      isTurned_(isTurned),
+      configuration_(configuration),
+      tolerance_(tolerance),
+      fixesEnds_(!isTurned ||
+                 GetOzmLevel(configuration, "VekSweptSearch::FindFeet") >= VekOzmVersionLevel_PtSurRevol_EdgeFixDist) {}
 
 void VekSweptSearch::SetLimits(double t0, double t1, double w0, double w1) {
   t0_ = t0, t1_ = t1, w0_ = w0, w1_ = w1;
@@ -145,13 +152,14 @@ bool VekSweptSearch::IsOnAxis(const Piece& piece, double t) const {
   return isTurned_ && pieces_->Eval(piece, t, 0)[Coordinate::Radius][0] <= 1e-3 * tolerance_.Epsg();
 }
 
-double VekSweptSearch::GetSlip(const Piece& piece, double t, int side) const {
+double VekSweptSearch::GetSlip(const Piece& piece, double t, int side, double* speed) const {
   const auto jets = pieces_->Eval(piece, t, 1);
   const double* a = jets[isTurned_ ? Coordinate::Radius : Coordinate::First];
   const double* b = jets[isTurned_ ? Coordinate::Height : Coordinate::Second];
   const double fromA = a[0] - (isTurned_ ? side * r_ : p_[0]), fromB = b[0] - (isTurned_ ? p_[2] : p_[1]);
-  const double speed = std::hypot(a[1], b[1]);
-  return speed > 0 ? std::fabs(fromA * a[1] + fromB * b[1]) / speed : 0;
+  const double length = std::hypot(a[1], b[1]);
+  if (speed) *speed = length;
+  return length > 0 ? std::fabs(fromA * a[1] + fromB * b[1]) / length : 0;
 }
 
 // Where a closed profile meets itself the low end answers.
@@ -365,7 +373,26 @@ void VekSweptSearch::FindFeet(std::vector<Place>& feet) {
   feet.clear();
   AddFeet(1, feet);
   if (isTurned_ && !isOnAxis_) AddFeet(-1, feet);
-  if (feet.empty() && isOnAxis_) AddTip(feet);
+  if (feet.empty() && isOnAxis_ && fixesEnds_) AddTip(feet);
+}
+
+void VekSweptSearch::AddTwins(bool atEnds, std::vector<Place>& places) const {
+  const size_t count = places.size();
+  const double same = GetTolerance(tolerance_.Epsg());
+  for (size_t i = 0; i < count; ++i) {
+    Place twin = places[i];
+    if (isTurned_ && (isWhole_ || (atEnds && isOnAxis_))) {
+      if (twin.w - w0_ <= same)
+        twin.w = w1_;
+      else if (w1_ - twin.w <= same)
+        twin.w = w0_;
+      if (twin.w != places[i].w) places.push_back(twin);
+    }
+    if (twin.t != t0_ || !IsClosed()) continue;
+    twin.t = t1_;
+    places.push_back(twin);
+    if (twin.w != places[i].w) places.push_back({t1_, places[i].w, twin.isInterior});
+  }
 }
 
 void VekSweptSearch::AddFeet(int side, std::vector<Place>& feet) {
@@ -415,9 +442,10 @@ void VekSweptSearch::AddEndRoot(const Arc& arc, const Piece& piece, int side, do
                                 VekMathSetOfPointsND& roots) const {
   const double resolution = tolerance_.Resolution();
   int nearest;
-  if (GetGlobal(arc, t) == limit && !(roots.DistanceMin(&t, nearest) <= 2 * resolution) &&
-      GetSlip(piece, t, side) <= resolution)
-    roots.AddPoint(&t);
+  if (GetGlobal(arc, t) != limit || roots.DistanceMin(&t, nearest) <= 2 * resolution) return;
+  double speed;
+  const double slip = GetSlip(piece, t, side, &speed);
+  if (slip * (fixesEnds_ ? 1 : speed) <= resolution) roots.AddPoint(&t);
 }
 
 // A point of the axis beyond a pointed end: the tip stands for the perpendicular that no place has.

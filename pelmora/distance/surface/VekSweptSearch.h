@@ -34,6 +34,8 @@ class VekSweptSearch {
   void FindMinima(double reach, std::vector<Place>& minima);
   // Every foot of a perpendicular.
   void FindFeet(std::vector<Place>& feet);
+  // The other parameters of places on a seam. What stands for a whole parallel is told at both ends of it if `atEnds`.
+  void AddTwins(bool atEnds, std::vector<Place>& places) const;
 
  private:
   using Piece = VekProfilePieces::Piece;
@@ -62,7 +64,7 @@ class VekSweptSearch {
   double GetTolerance(double length) const;  // of a motion, for a length at the point
   bool IsOnAxis(const Piece& piece, double t) const;
   // How far the point is from the normal of the section; `side` -1: on the other side of the axis.
-  double GetSlip(const Piece& piece, double t, int side = 1) const;
+  double GetSlip(const Piece& piece, double t, int side = 1, double* speed = nullptr) const;
   bool IsClosed() const;
   double GetToldEnd(double t) const;
   double GetDistance(double t, double w) const;
@@ -96,6 +98,7 @@ class VekSweptSearch {
   double p_[3];               // the point in the frame
   double r_ = 0, angle_ = 0;  // from the axis, about it
   double noise_ = 0;          // of coordinates as large as the point's
+  bool fixesEnds_;            // feet at the ends of a turned profile are measured in space, and tips have some
   bool isOnAxis_ = false;     // every turn of the profile is equally far
 
   std::vector<Candidate> candidates_, beside_;  // kept: a run allocates nothing
