@@ -35,17 +35,21 @@ class PELMORA_EXPORT VekPtSurCanonic : public VekPtSur {
 
  private:
   struct Search;  // a cylinder, cone, sphere or torus and the point, in the frame of the axis
+  struct Rules;   // that the caller's level asks for
   struct Place;
   struct Places;
   void ReadFrame();
   void RunOnPlane();
   void RunOnTurned();
-  void FindNearest(const Search& search);
-  void FindFeet(const Search& search);
-  void RecordPlaces(const Search& search, const Places& places);
+  void FindNearest(const Search& search, const Rules& rules);
+  void FindFeet(const Search& search, const Rules& rules);
+  bool FindApex(const Search& search, const Rules& rules);
+  bool CountsOnLimit(const Search& search, const Rules& rules, const Place& place, bool isFirst) const;
+  bool WantsTwins(const Search& search, const Rules& rules, const Place& place) const;
+  void RecordPlaces(const Search& search, const Rules& rules, const Places& places);
   void RecordParallel(const Search& search, const Place& place);
   void RecordMeridian(const Search& search, const Place& place);
-  bool WantsTwins(const Search& search) const;
+  void RecordRuling(const Search& search, const Place& place);
 
   VekMathPoint o_;              // the parameters (0, 0) of a plane; centre, or a point of the axis
   VekMathVector d1_, d2_, d3_;  // d3: the normal or the axis

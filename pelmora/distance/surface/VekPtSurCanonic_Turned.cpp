@@ -7,6 +7,7 @@
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekGeoFactory.h"
+#include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekOzmVersionLevels.h"
@@ -15,8 +16,11 @@
 #include "VekTolerance.h"
 #include "VekTorus.h"
 #include "pelmora/distance/VekPtSurCanonic.h"
+#include "pelmora/framework/VekSwitchInteger.h"
 
 namespace {
+
+const bool usesOldSphere = VekSwitchInteger("OldRunSphere") != 0;
 
 // In the frame of the axis: at the signed distance rho from the axis in the half-plane theta, at the height z.
 struct Cylindrical {
@@ -61,6 +65,7 @@ struct VekPtSurCanonic::Place {
   double moved, freeSquareDistance;
   bool isFoot;          // not cut off
   bool isNearerInside;  // on a border: the distance shrinks from there into the surface
+  bool hasSide = true;  // worth telling
 };
 
 // Two feet and four borders, or four feet.
@@ -68,9 +73,11 @@ struct VekPtSurCanonic::Places {
   Place items[8];
   int n = 0;
   void Append(const Place& place) { items[n++] = place; }
-  void Insert(const Place& place) {  // the nearest first
+  // The nearest first, and of places that only rounding tells apart the first inserted.
+  void Insert(const Place& place, double noise) {
+    const double limit = std::sqrt(place.squareDistance) + noise;
     int i = n++;
-    for (; i > 0 && place.squareDistance < items[i - 1].squareDistance; --i) items[i] = items[i - 1];
+    for (; i > 0 && limit * limit < items[i - 1].squareDistance; --i) items[i] = items[i - 1];
     items[i] = place;
   }
   bool Contains(const Place& place, double epsilon) const {
@@ -88,11 +95,13 @@ struct VekPtSurCanonic::Search {
   double low[2], high[2], period[2];  // parameters; 0: no period
   double epsilon, smallAngle;         // what counts as null
   double noise;                       // the rounding of the coordinates
+  double hair;                        // a foot no farther beyond a limit than this stands on it
   double reach;                       // nearer to the axis or to a centre, every direction holds perpendiculars
   Cylindrical point;
   double theta;  // the half-plane of side 1
 
   bool IsCone() const { return meridian.r1 != 0; }
+  bool IsCylinder() const { return meridian.r1 == 0 && meridian.r2 == 0; }
   bool IsSphere() const { return meridian.r0 == 0 && meridian.r2 != 0; }
   bool IsOnAxis() const { return point.rho <= reach; }
   bool IsCentreOfCircle(int side) const {
@@ -141,7 +150,7 @@ struct VekPtSurCanonic::Search {
       place.moved = std::sqrt(SquareDistance(place.position, free));
       place.freeSquareDistance = SquareDistance(free, point);
     }
-    place.isFoot = place.moved <= epsilon;
+    place.isFoot = place.moved <= hair;
     return place.isFoot ? AtLowEnd(place) : place;
   }
   // What lies on a seam is told at its low end, whichever side rounding puts it on.
@@ -163,7 +172,7 @@ struct VekPtSurCanonic::Search {
   Place MakeBorder(int k, bool isHigh) const {
     const double bound = isHigh ? high[k] : low[k], natural = map[k]->ToNatural(bound);
     const double along = k == 0 ? meridian.GetNearest(point.rho * std::cos(natural - point.theta), point.z)
-                                : theta + (meridian.GetRho(natural) < 0 ? VekPI : 0);
+                                : theta + (meridian.GetRho(natural) < -epsilon ? VekPI : 0);
     Place place = k == 0 ? MakePlace(bound, Fit(1, along)) : MakePlace(Fit(0, along), bound);
     const double turn = place.position.theta - point.theta, w = map[1]->ToNatural(place.at[1]);
     const Meridian& m = meridian;
@@ -183,9 +192,10 @@ struct VekPtSurCanonic::Search {
     const double height = (rho - place.position.rho) * outwards + (point.z - place.position.z) * upwards;
     return place.position.rho < 0 ? -height : height;
   }
-  // The length of the parallel through a place within the limits.
-  double GetLengthOfParallel(const Place& place) const {
-    return std::fabs(place.position.rho) * std::min(high[0] - low[0], period[0]) / map[0]->unit;
+  // Whether the parallel through a place, within the limits, is a curve to models with this resolution.
+  bool HasParallel(const Place& place, double resolution) const {
+    const double radius = std::fabs(place.position.rho);
+    return radius > resolution && radius * std::min(high[0] - low[0], period[0]) / map[0]->unit > resolution;
   }
 
   // The parameter of the same place one period on, at most `gap` away from it. False when the limits hold none.
@@ -198,6 +208,39 @@ struct VekPtSurCanonic::Search {
       if (SquareDistance(other.position, place.position) <= gap * gap) return true;
     }
     return false;
+  }
+};
+
+// What changed over time. Spheres and cylinders were revised as a whole, each at its level; cones and tori step by
+// step.
+struct VekPtSurCanonic::Rules {
+  // A revised kind tells borders that are equally near and both ends of a seam whatever the options; an original one
+  // only with a distance bound, or for a projection.
+  bool isRevised = false, isOriginal = false;
+  bool forgivesHairs = true;    // cylinders: a foot beyond a limit by less than lengths that count is inside
+  bool tellsParallels = true;   // cylinders: the circle of feet of a point on the axis, not one ruling
+  bool projectsOnTori = true;   // a point beside a limit of a torus has a foot on the limit
+  bool reachesForApex = false;  // cones: the apex is the foot of all points of the axis beyond it, however far
+  bool hasWideApex = true;      // all within a resolution of it is the apex
+  bool isApexNeutral = true;    // it tells no side; its seam has two ends with a distance bound, too
+
+  Rules(const VekSoftwareConfiguration* configuration, const Search& search) {
+    const short level = GetOzmLevel(configuration, "VekPtSurCanonic::RunOperator");
+    if (search.IsSphere()) {
+      isRevised = level >= VekOzmVersionLevel_ProjectionOnSphere_LimitsAndPoleManagement && !usesOldSphere;
+      isOriginal = !isRevised;
+    } else if (search.IsCylinder()) {
+      isRevised = level >= VekOzmVersionLevel_PtSurCanonic_RunWithImprovedLimit;
+      isOriginal = !isRevised;
+      forgivesHairs = level >= VekOzmVersionLevel_DistanceMinPtSur_CylinderCaseStabilization;
+      tellsParallels = level >= VekOzmVersionLevel_PtSurCanonic_IsoCylinder;
+    } else if (search.IsCone()) {
+      reachesForApex = level < VekOzmVersionLevel_PtSurCan_ProjOnConeApex;
+      hasWideApex = level >= VekOzmVersionLevel_PtSurCan_ProjOnConeApexTol;
+      isApexNeutral = level >= VekOzmVersionLevel_PtSurCan_ProjPtCone_Closure;
+    } else {
+      projectsOnTori = level >= VekOzmVersionLevel_PtSurCan_ProjPtTore_Resolution;
+    }
   }
 };
 
@@ -217,73 +260,85 @@ void VekPtSurCanonic::RunOnTurned() {
                 tolerance_->AngleEpsilon(),
                 0,
                 0,
+                0,
                 {std::hypot(x, y), std::atan2(y, x), z},
                 0};
+  const Rules rules(configuration_.Get(), search);
   const double size = std::fabs(o_[0]) + std::fabs(o_[1]) + std::fabs(o_[2]) + search.point.rho + std::fabs(z);
   search.noise = 4 * tolerance_->NoiseEpsilon() * size;
+  search.hair = rules.forgivesHairs ? search.epsilon : search.noise;
   // A projection answers whole circles; the nearest place is worth telling as long as the direction is known.
   search.reach = ProjMode ? search.epsilon : search.noise;
   search.theta = search.IsOnAxis() ? search.ChooseAngle(0) : search.point.theta;
-  ProjMode ? FindFeet(search) : FindNearest(search);
+  ProjMode ? FindFeet(search, rules) : FindNearest(search, rules);
 }
 
 // The nearest place is the foot of a perpendicular or the nearest of a border.
-void VekPtSurCanonic::FindNearest(const Search& search) {
+void VekPtSurCanonic::FindNearest(const Search& search, const Rules& rules) {
   Places places;
   const Place first = search.MakeFoot(1, false);
   double free = first.freeSquareDistance;
   bool isReached = first.isFoot;  // the nearest of the whole surface lies within the limits
-  if (first.isFoot) places.Insert(first);
+  if (first.isFoot) places.Append(first);
   const bool hasInnerPart = search.HasInnerPart();
   if (hasInnerPart || (search.IsCone() && !BestSolution)) {
     const Place second = search.MakeFoot(-1, false);
     if (hasInnerPart && second.freeSquareDistance < free) free = second.freeSquareDistance, isReached = second.isFoot;
     if (second.isFoot && (search.IsCone() || second.position.rho < 0) && !places.Contains(second, search.epsilon))
-      places.Insert(second);
+      places.Insert(second, 0);
   }
   if (IsBeyondBound(free)) return;
-  if (InteriorSol && search.IsSphere() && (!BestSolution || places.n == 0) &&
-      GetOzmLevel(configuration_.Get(), "VekPtSurCanonic::RunSphere") >=
-          VekOzmVersionLevel_ProjectionOnSphere_LimitsAndPoleManagement) {
+  if (InteriorSol && search.IsSphere() && rules.isRevised && (!BestSolution || places.n == 0)) {
     const Place farthest = search.MakeFoot(-1, true);
-    if (farthest.isFoot) places.Insert(farthest);
+    if (farthest.isFoot) places.Insert(farthest, 0);
   }
 
   // No limit cuts off what ends at the apex of a cone.
   const bool isApexOnly = InteriorSol && search.IsCone() && places.n == 0;
   if (!isReached && (!InteriorSol || isApexOnly)) {
+    // Callers who read one place only know which of two equal borders it is.
+    const bool startsHigh = rules.isRevised ? BestSolution : distanceBoundMode_ && !BestSolution;
+    const bool tellsEqual = rules.isRevised || distanceBoundMode_;
     Places borders;
     for (int k = 0; k < 2; ++k)
       if (!search.IsClosed(k))
-        for (const bool isHigh : {false, true}) borders.Insert(search.MakeBorder(k, isHigh));
+        for (const bool isHigh : {startsHigh, !startsHigh}) borders.Insert(search.MakeBorder(k, isHigh), search.noise);
     double least = borders.n > 0 ? borders.items[0].squareDistance : 0;
     if (places.n > 0) least = std::min(least, places.items[0].squareDistance);
     const double equal = std::sqrt(least) + search.epsilon;
     for (int i = 0; i < borders.n; ++i) {
       const Place& place = borders.items[i];
-      const bool isNearest = place.squareDistance <= equal * equal;
+      const bool isNearest = place.squareDistance <= equal * equal && (i == 0 || tellsEqual);
       const bool counts = isApexOnly ? isNearest && std::fabs(place.position.rho) <= search.epsilon
                                      : isNearest || (distanceBoundMode_ && !place.isNearerInside);
-      if (counts && !places.Contains(place, search.epsilon)) places.Insert(place);
+      if (counts && !places.Contains(place, search.epsilon)) places.Insert(place, search.noise);
     }
   }
   isAnInteriorSolution_ = places.n > 0 && places.items[0].isFoot;
   if (BestSolution) places.n = std::min(places.n, 1);
-  RecordPlaces(search, places);
+  RecordPlaces(search, rules, places);
 }
 
 // In the order near and far on the point's side of the axis, near and far on the other.
-void VekPtSurCanonic::FindFeet(const Search& search) {
+void VekPtSurCanonic::FindFeet(const Search& search, const Rules& rules) {
   isAnInteriorSolution_ = false;
+  if (search.IsCone() && FindApex(search, rules)) return;
   Places places;
   for (const int side : {1, -1}) {
+    if (side < 0 && search.IsOnAxis() && !search.IsSphere()) continue;  // the same parallels again
     const bool isCentre = search.IsCentreOfCircle(side);
     for (const bool isFarthest : {false, true}) {
       if (isFarthest && (isCentre || search.meridian.r2 == 0)) continue;
       if (!isCentre && search.IsSphere() && isFarthest != (side < 0)) continue;  // the same two places again
-      const Place place = search.MakeFoot(side, isFarthest);
-      if (place.moved > (InteriorSol ? search.epsilon : resolution_) || IsBeyondBound(place.squareDistance)) continue;
-      isAnInteriorSolution_ = isAnInteriorSolution_ || place.isFoot;
+      const bool isFirst = side > 0 && !isFarthest;
+      Place place = search.MakeFoot(side, isFarthest);
+      const bool isOnParallel = search.IsOnAxis() && search.HasParallel(place, resolution_);
+      if (!place.isFoot && InteriorSol && isFirst && rules.isOriginal && search.IsSphere()) return;
+      const bool counts = isCentre || isOnParallel ? place.moved <= (InteriorSol ? search.epsilon : resolution_)
+                                                   : place.isFoot || CountsOnLimit(search, rules, place, isFirst);
+      if (!counts || IsBeyondBound(place.squareDistance)) continue;
+      if (rules.isRevised ? places.n == 0 : isFirst || !rules.isOriginal)
+        isAnInteriorSolution_ = isAnInteriorSolution_ || place.isFoot;
       if (isCentre && search.IsSphere()) {
         minSquareDistance_ = std::min(minSquareDistance_, place.squareDistance);
         AddSurface(surface_, place.squareDistance, -1);
@@ -291,9 +346,10 @@ void VekPtSurCanonic::FindFeet(const Search& search) {
       }
       if (isCentre) {
         RecordMeridian(search, place);
-      } else if (search.IsOnAxis() && search.GetLengthOfParallel(place) > resolution_) {
-        if (side > 0) RecordParallel(search, place);
+      } else if (isOnParallel) {
+        rules.tellsParallels ? RecordParallel(search, place) : RecordRuling(search, place);
       } else if (!places.Contains(place, search.epsilon)) {
+        place.hasSide = rules.isOriginal ? isFirst : !(search.IsCone() && search.IsOnAxis());
         places.Append(place);
       }
     }
@@ -304,34 +360,62 @@ void VekPtSurCanonic::FindFeet(const Search& search) {
     });
     places.n = 1;
   }
-  RecordPlaces(search, places);
+  RecordPlaces(search, rules, places);
+}
+
+// Whether the limit next to a foot that it cuts off stands for the foot.
+bool VekPtSurCanonic::CountsOnLimit(const Search& search, const Rules& rules, const Place& place, bool isFirst) const {
+  const double square = resolution_ * resolution_;
+  if (rules.isOriginal && isFirst) return std::fabs(place.squareDistance - place.freeSquareDistance) <= square;
+  if (InteriorSol && !rules.isOriginal) return false;
+  const bool isTorus = search.meridian.r0 != 0 && search.meridian.r2 != 0;
+  return isTorus ? rules.projectsOnTori && place.squareDistance < square : place.moved <= resolution_;
+}
+
+// Points of the axis of a cone that lie beyond its apex, or at it, have no perpendicular but perhaps the apex. False
+// for other points.
+bool VekPtSurCanonic::FindApex(const Search& search, const Rules& rules) {
+  const double w = -search.meridian.r0 / search.meridian.r1;  // natural, of the apex
+  const double height = search.point.z - search.meridian.GetHeight(w);
+  const double reach = rules.hasWideApex ? resolution_ : search.epsilon;
+  if (!search.IsOnAxis() || height >= reach || (height <= -reach && search.HasInnerPart())) return false;
+  if (height < -resolution_ && !rules.reachesForApex) return true;
+  bool isCut = false;
+  const double v = search.Fit(1, w, &isCut);
+  const Place place = search.MakePlace(search.Fit(0, search.theta), v);
+  const double moved = std::hypot(place.position.rho, place.position.z - search.meridian.GetHeight(w));
+  isCut = isCut && moved > search.epsilon;
+  if (isCut && (InteriorSol || moved >= resolution_)) return true;
+  AddSolution(surface_->CreateParam(place.at[0], place.at[1]), place.squareDistance,
+              isCut || rules.isApexNeutral ? 0 : -1);
+  return true;
 }
 
 // Whether a place on a seam is told at both ends of the period.
-bool VekPtSurCanonic::WantsTwins(const Search& search) const {
-  if (BestSolution || ProjMode) return !BestSolution;
-  const short level = GetOzmLevel(configuration_.Get(), "VekPtSurCanonic::WantsTwins");
-  if (search.IsCone()) return distanceBoundMode_ && level >= VekOzmVersionLevel_PtSurCan_ProjPtCone_Closure;
-  if (distanceBoundMode_) return true;
-  if (search.IsSphere()) return level >= VekOzmVersionLevel_ProjectionOnSphere_LimitsAndPoleManagement;
-  return search.meridian.r2 == 0 && level >= VekOzmVersionLevel_PtSurCanonic_RunWithImprovedLimit;
+bool VekPtSurCanonic::WantsTwins(const Search& search, const Rules& rules, const Place& place) const {
+  if (BestSolution || (ProjMode && search.IsOnAxis())) return false;
+  if (search.IsCone()) return ProjMode || (distanceBoundMode_ && rules.isApexNeutral);
+  if (!place.isFoot) return ProjMode && rules.isRevised;
+  return ProjMode || distanceBoundMode_ || rules.isRevised;
 }
 
-void VekPtSurCanonic::RecordPlaces(const Search& search, const Places& places) {
-  const bool tellsSide = distanceBoundMode_ || search.IsCone(), wantsTwins = WantsTwins(search);
+void VekPtSurCanonic::RecordPlaces(const Search& search, const Rules& rules, const Places& places) {
+  const bool tellsSide = distanceBoundMode_ || search.IsCone();
   const double gap = distanceBoundMode_ ? resolution_ : search.epsilon;
   const bool isLeftHanded = (d1_ ^ d2_) * d3_ < 0;
   for (int i = 0; i < places.n; ++i) {
     const Place& place = places.items[i];
     int side = 0;
-    if (tellsSide && place.isFoot) {
+    if (tellsSide && place.isFoot && place.hasSide) {
       const double height = search.GetHeightOver(place);
       side = GetSide(isLeftHanded ? -height : height, search.epsilon);
     }
+    if (!rules.isApexNeutral && search.IsOnAxis() && std::fabs(place.position.rho) <= search.epsilon) side = -1;
     const auto record = [&](double u, double v, double squareDistance) {
       AddSolution(surface_->CreateParam(u, v), squareDistance, side);
     };
     double twin[2];
+    const bool wantsTwins = WantsTwins(search, rules, place);
     const bool hasTwin[2] = {wantsTwins && search.FindTwin(0, place, gap, twin[0]),
                              wantsTwins && search.FindTwin(1, place, gap, twin[1])};
     const auto recordTwin = [&](double u, double v) { record(u, v, search.MakePlace(u, v).squareDistance); };
@@ -360,4 +444,12 @@ void VekPtSurCanonic::RecordMeridian(const Search& search, const Place& place) {
   const VekMathPlane plane(o_ + ring * search.meridian.r0, ring, d3_);
   minSquareDistance_ = std::min(minSquareDistance_, place.squareDistance);
   AddCurve(GetFactory()->CreateCircle(search.meridian.r2, plane, low, high), place.squareDistance, -1);
+}
+
+// What older callers get instead of the circle on a cylinder: the line through one foot.
+void VekPtSurCanonic::RecordRuling(const Search& search, const Place& place) {
+  const VekMathVector ring = d1_ * std::cos(place.position.theta) + d2_ * std::sin(place.position.theta);
+  const auto at = [&](double v) { return o_ + ring * place.position.rho + d3_ * search.map[1]->ToNatural(v); };
+  minSquareDistance_ = std::min(minSquareDistance_, place.squareDistance);
+  AddCurve(GetFactory()->CreateLine(at(search.low[1]), at(search.high[1])), place.squareDistance, -1);
 }
