@@ -96,6 +96,7 @@ VekPtSur* VekLoadVekPtSur_ProjInclDist_Explicit(VekOzmStream& stream, short /*le
   VekPtSur::ReadCommonInput(stream, version, head);
   if (!head.Surface) return nullptr;
   std::unique_ptr<VekGeoQBRScaleManager> scale(head.Scale);
+  if (!head.HasOwnConfiguration && version < 5) head.Configuration = nullptr;
   VekPtSur* made =
       VekCreatePtSur(head.Factory, head.Configuration, head.Point, head.Surface, head.Mode, explicitSolver);
   if (!made) return nullptr;

@@ -122,6 +122,7 @@ class PELMORA_EXPORT VekPtSur : public VekOzmOperator {
     VekMathPoint Point;
     VekGeoQBRScaleManager* Scale = nullptr;  // null when the replay is not scaled
     VekSoftwareConfiguration* Configuration = nullptr;
+    bool HasOwnConfiguration = true;  // false: made here, of the newest level
     int Mode = 0;
   };
   static void ReadCommonInput(VekOzmStream& stream, int version, CommonInput& out);

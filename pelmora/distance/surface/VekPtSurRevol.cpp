@@ -76,13 +76,15 @@ bool VekPtSurRevol::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int 
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPtSurRevol(VekOzmStream& stream, short, short version) {
   short level;
-  if (version >= 5) {
+  const bool isOld = version < 5;
+  if (!isOld) {
     stream.ReadShort(level);
     stream.ReadShort(version);
   }
   VekPtSur::CommonInput input;
   VekPtSur::ReadCommonInput(stream, version, input);
   if (!input.Surface) return nullptr;
+  if (!input.HasOwnConfiguration && isOld) input.Configuration = nullptr;
   auto* op = new VekPtSurRevol(input.Factory, input.Configuration, input.Point, input.Surface);
   VekGeoQBRScaleManager::SetScaleManager(op, input.Scale);
   op->ReadInput(stream, version, input.Scale);

@@ -81,7 +81,9 @@ void VekPtSur::WriteInput(VekOzmStream& stream) {
   VekGeometry* surface = const_cast<VekSurface*>(surface_);
   stream.WriteGeometryZ9(&surface, 1, "InputGeometry");
   stream.WritePoint(point_);
+  // The record always has a configuration: without one the oldest rules ran.
   VekSoftwareConfiguration* made = configuration_.Get() ? nullptr : VekCreateSoftwareConfiguration();
+  VekSetOzmLevel(made, 0);
   VekExtOzmReplay::StreamConfig(made ? made : configuration_.Get(), stream);
   VekSoftwareConfigurationRelease(made, this);
   stream.WriteSurLimits(limits_, surface_);
@@ -113,6 +115,7 @@ void VekPtSur::ReadCommonInput(VekOzmStream& stream, int version, CommonInput& o
   if (version >= 3) {
     VekExtOzmReplay::UnStreamConfig(stream, out.Configuration);
     if (!out.Configuration) {
+      out.HasOwnConfiguration = false;
       out.Configuration = VekCreateSoftwareConfiguration();
       stream.KeepConfiguration(out.Configuration);
     }

@@ -10,6 +10,7 @@
 #include "ReplayChecks.h"
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
+#include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekGeoFactory.h"
 #include "VekInputError.h"
@@ -296,6 +297,14 @@ TEST(PointSurfaceReplay, OperatorsAreRecordedAndCompared) {
     op.Run();
     EXPECT_EQ(op.GetNumberOfPoints(), 2);
   };
+  const auto byOldestRules = [](bool first) {  // that tell one end of the seam only
+    Model model;
+    const VekSurface* cone = model.factory->CreateCone(model.axis, 10, 1, 0, Vek2PI, 0, 20);
+    VekInclusionPtSurImp op(model.factory, nullptr, cone->EvalPoint(cone->CreateParam(0, first ? 5 : 6)), cone, 1e-3);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfPoints(), 1);
+  };
+  CheckReplay("VekPtSurCanonic", byOldestRules);
   CheckReplay("VekDistanceMinPtSur", distance);
   CheckReplay("VekAnalysisPtSurGen", distance);
   CheckReplay("VekInclusionPtSur", inclusion);
