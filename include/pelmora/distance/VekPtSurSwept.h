@@ -11,7 +11,8 @@ class VekSweptSearch;
 // What the solvers for surfaces that a profile sweeps have in common: they search the profile, one variable in place of
 // two, and answer exactly, on the borders of the limits too. What was learnt about the profile serves all later points.
 //
-// Where a whole parallel or ruling answers alike (a point on the axis, a pole), the low bound of v stands for it.
+// Where a whole parallel answers alike (a point on the axis), its low end stands for it; with all places, both ends do.
+// A place on a seam is told at both of its ends, too.
 class PELMORA_EXPORT VekPtSurSwept : public VekPtSur {
  public:
   ~VekPtSurSwept() override;

@@ -67,6 +67,7 @@ void VekPtSur::ForgetGeometry() {
     for (const GeometryResult& result : curves_)
       if (result.Curve) GetFactory()->Remove(result.Curve);
   curves_.clear(), surfaces_.clear();
+  currentCurve_ = currentSurface_ = 0;
 }
 
 // --- Results

@@ -248,12 +248,17 @@ TEST(PointSurfaceOperators, TellWholeCurvesAndSurfacesOfFeet) {
   const std::unique_ptr<VekPtSur> onCylinder(
       VekCreatePtSur(model.factory, model.newest, model.axis.GetOrigin(), model.cylinder, 3, 0));
   onCylinder->ProjMode = true;
-  onCylinder->Run();
-  onCylinder->BeginningCurve();
-  ASSERT_TRUE(onCylinder->NextCurve());
-  const VekCurve* circle = onCylinder->GetCurve();
-  ASSERT_NE(circle, nullptr);
-  EXPECT_NEAR(circle->EvalPoint(circle->GetStartLimit()).DistanceTo(model.axis.GetOrigin()), 10, 1e-9);
+  for (const int copies : {0, 1}) {
+    onCylinder->Run();
+    EXPECT_EQ(onCylinder->GetNumberOfCurves(), 1);
+    EXPECT_EQ(model.factory->GetNumberOfObjects(VekCircle::kType), 1 + copies);  // the one of the run before is gone
+    const VekCurve* circle = onCylinder->GetCurve();
+    ASSERT_NE(circle, nullptr);
+    EXPECT_NEAR(circle->EvalPoint(circle->GetStartLimit()).DistanceTo(model.axis.GetOrigin()), 10, 1e-9);
+    onCylinder->BeginningCurve();
+    EXPECT_TRUE(onCylinder->NextCurve());
+    EXPECT_FALSE(onCylinder->NextCurve());
+  }
 }
 
 TEST(PointSurfaceOperators, AreNotMadeWithoutTheirInputs) {
