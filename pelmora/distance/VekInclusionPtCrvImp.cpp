@@ -266,21 +266,43 @@ void VekInclusionPtCrvImp::SearchPiece(const Piece& piece) {
   MinimizeFunctionX(distance, VekMathInterval(piece.low, piece.high), points, &attributes, configuration_.Get());
   for (int i = 0; i < points.GetNumberOfPoints(); ++i) {
     const double t = points[i][0];
-    AddSolution(curve_->CreateParam(t, piece.arc), std::sqrt(distance.Eval(t)));
+    const VekCrvParam param = curve_->CreateParam(t, piece.arc);
+    const bool goesOn = (t == piece.low && DescendsBeyond(param, -1)) || (t == piece.high && DescendsBeyond(param, 1));
+    if (!goesOn) AddSolution(param, std::sqrt(distance.Eval(t)));
   }
+}
+
+// Whether the curve, beyond the end of a piece, comes nearer to the point: the next piece has the solution then.
+bool VekInclusionPtCrvImp::DescendsBeyond(const VekCrvParam& end, int direction) const {
+  const double t = end.GetParam() + direction * lengthEpsilon_;
+  if (t <= low_.GetParam() || t >= high_.GetParam()) return false;
+  VekMathPoint place;
+  VekMathVector along;
+  curve_->Eval(curve_->CreateParam(t), VekCrvEvalCommand::EvalUpToFirstDerivative, &place, &along);
+  return direction * ((place - point_) * along) < 0;
 }
 
 // Two places less than two tolerances apart along the curve are one passage: the nearer one stays.
 void VekInclusionPtCrvImp::AddSolution(const VekCrvParam& param, double distance) {
-  if (!solutions_.empty()) {
-    Solution& last = solutions_.back();
-    const double apart = param - last.param;
-    const double speeds =
-        0.5 * (curve_->EvalFirstDeriv(param).SquareNorm() + curve_->EvalFirstDeriv(last.param).SquareNorm());
-    if (4 * workingTolerance_ * workingTolerance_ > apart * apart * speeds) {
-      if (distance < last.distance) last = {param, distance};
-      return;
-    }
+  if (!solutions_.empty() && IsSamePassage(solutions_.back().param, param)) {
+    if (distance < solutions_.back().distance) solutions_.back() = {param, distance};
+    return;
   }
   solutions_.push_back({param, distance});
+}
+
+bool VekInclusionPtCrvImp::IsSamePassage(const VekCrvParam& a, const VekCrvParam& b) const {
+  if (std::fabs(b - a) <= lengthEpsilon_) return true;
+  // Speeds at the places would not do: they may differ, or be quite another between them.
+  constexpr int kSteps = 4;
+  double way = 0;
+  VekMathPoint before = curve_->EvalPoint(a);
+  for (int i = 1; i <= kSteps && way < 2 * workingTolerance_; ++i) {
+    VekCrvParam param;
+    param.SetParam(i / static_cast<double>(kSteps), a, b);
+    const VekMathPoint place = curve_->EvalPoint(param);
+    way += before.DistanceTo(place);
+    before = place;
+  }
+  return way < 2 * workingTolerance_;
 }

@@ -71,7 +71,9 @@ class PELMORA_EXPORT VekInclusionPtCrvImp : public VekInclusionPtCrv {
   bool IsSurelyOut() const;
   void GetPieces(std::vector<Piece>& pieces) const;
   void SearchPiece(const Piece& piece);
+  bool DescendsBeyond(const VekCrvParam& end, int direction) const;
   void AddSolution(const VekCrvParam& param, double distance);
+  bool IsSamePassage(const VekCrvParam& a, const VekCrvParam& b) const;
 
   const VekEdgeCurve* edgeCurve_ = nullptr;
   const VekCurve* curve_ = nullptr;  // locked

@@ -30,7 +30,8 @@ int RunLength(int usual) {
 }
 
 struct Model {
-  VekGeoFactory* factory = VekCreateOzmContainer();
+  explicit Model(double scale) : factory(VekCreateOzmContainer(1e-3 * scale)) {}
+  VekGeoFactory* factory;
   VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
   ~Model() {
     VekCloseOzmContainer(factory);
@@ -39,7 +40,7 @@ struct Model {
 };
 
 // Where points give trouble: near, on the curve, at a centre of curvature, in the prolongation of an end, far away.
-VekMathPoint HardPoint(RandomCurves& random, const VekCurve* curve, double size) {
+VekMathPoint HardPoint(RandomCurves& random, const VekCurve* curve, double size, double scale) {
   VekCrvParam t;
   t.SetParam(random.Number(0, 1), curve->GetLimits());
   VekMathPoint p;
@@ -59,7 +60,7 @@ VekMathPoint HardPoint(RandomCurves& random, const VekCurve* curve, double size)
       return curve->EvalPoint(curve->GetEndLimit()) +
              curve->EvalFirstDeriv(curve->GetEndLimit()) * random.Number(0, 0.2 * size);
     case 4:
-      return random.Point(size > 1e4 ? 5 : 100);  // inside the model space
+      return random.Point(size > 1e4 * scale ? 5 : 100);  // inside the model space
     default:
       return p + random.Direction() * (random.Number(0, 0.1) * size);
   }
@@ -113,27 +114,37 @@ int CountLostFeet(const Model& model, const VekCurve* curve, const VekMathPoint&
   return lost;
 }
 
+double MeasureRoughly(const VekCurve* curve, double from, double to) {
+  constexpr int kSteps = 16;
+  double length = 0;
+  VekMathPoint before = curve->EvalPoint(curve->CreateParam(from));
+  for (int i = 1; i <= kSteps; ++i) {
+    const VekMathPoint next = curve->EvalPoint(curve->CreateParam(from + (to - from) * i / kSteps));
+    length += next.DistanceTo(before);
+    before = next;
+  }
+  return length;
+}
+
 // Where the curve passes within the tolerance, against what the inclusion says.
 void CheckPassages(const Model& model, const VekCurve* curve, const VekMathPoint& point, double tolerance,
                    const std::vector<DenseFoot>& feet, Misses& misses) {
   VekInclusionPtCrvImp op(model.factory, model.newest, point, curve, tolerance);
   op.Run();
+  const double noise = 1e-2 * model.factory->GetResolution();
   std::vector<VekCrvParam> places;
   while (op.NextPoint()) {
     places.push_back(op.GetParam());
     const double distance = curve->EvalPoint(places.back()).DistanceTo(point);
-    misses.falsePassages += !(distance <= tolerance + 1e-5) || std::fabs(distance - op.GetDistance()) > 1e-5;
+    misses.falsePassages += !(distance <= tolerance + noise) || std::fabs(distance - op.GetDistance()) > noise;
   }
   for (const DenseFoot& foot : feet) {
     if (foot.distance > tolerance) continue;
     // Places less than two tolerances apart along the curve are one passage, and a chain of them may be one too.
-    const VekCrvParam at = curve->CreateParam(foot.t);
     double nearest = HUGE_VAL;
-    for (const VekCrvParam& place : places) {
-      const double speed = std::max(curve->EvalFirstDeriv(place).Norm(), curve->EvalFirstDeriv(at).Norm());
-      nearest = std::min(nearest, speed * std::fabs(place - at));
-    }
-    misses.lostPassages += nearest > 6 * tolerance + 1e-5;
+    for (const VekCrvParam& place : places)
+      nearest = std::min(nearest, MeasureRoughly(curve, foot.t, place.GetParam()));
+    misses.lostPassages += nearest > 6 * tolerance + noise;
   }
 }
 
@@ -142,16 +153,20 @@ void CheckPassages(const Model& model, const VekCurve* curve, const VekMathPoint
 TEST(PointCurveDistance, FindsWhatADenseSearchFinds) {
   const int n = RunLength(3);
   std::map<std::string, Misses> table;
-  for (const double size : {100., 0.1, 1e5}) {
+  const struct {
+    double size, scale;  // of the curves, of the model
+  } settings[] = {{100, 1}, {0.1, 1}, {1e5, 1}, {0.1, 1e-3}, {1e5, 1e3}};
+  for (const auto& [size, scale] : settings) {
     for (const std::string& kind : RandomCurves::Kinds()) {
-      Model model;
-      const VekMathPoint centre = size == 100 ? VekMathPoint() : VekMathPoint(3e5, -2e5, 1e5);
+      Model model(scale);
+      const VekMathPoint centre =
+          size == 100 * scale ? VekMathPoint() : VekMathPoint(3e5 * scale, -2e5 * scale, 1e5 * scale);
       RandomCurves random(model.factory, static_cast<unsigned>(n), size, centre);  // another length, other curves
       Misses& misses = table[kind];
       const int count = size == 100 ? n : (n + 9) / 10;
       for (int i = 0; i < count; ++i) {
         const VekCurve* curve = random.Make(kind);
-        const VekMathPoint point = HardPoint(random, curve, size);
+        const VekMathPoint point = HardPoint(random, curve, size, scale);
         VekDistanceMinPtCrvCx2 op(model.factory, model.newest, point, curve);
         op.Run();
         const auto start = std::chrono::steady_clock::now();
@@ -161,7 +176,7 @@ TEST(PointCurveDistance, FindsWhatADenseSearchFinds) {
             FindFeetDensely(curve, curve->GetLimits(), point, kind == "long NURBS" ? 50 : 400);
         const DenseFoot truth = GetNearest(feet);
         // Rounding of the coordinates and of the distance itself.
-        const double noise = 1e-6 + 1e-9 * truth.distance;
+        const double noise = 1e-6 * scale + 1e-9 * truth.distance;
         const int before = misses.Sum();
         ++misses.tried;
         if (!(op.GetDistance() <= truth.distance + noise)) {
@@ -176,7 +191,8 @@ TEST(PointCurveDistance, FindsWhatADenseSearchFinds) {
         CheckPassages(model, curve, point, model.factory->GetResolution(), feet, misses);
         if (truth.distance < 0.1 * size)
           CheckPassages(model, curve, point, std::max(1.1 * truth.distance, 1e-3 * size), feet, misses);
-        EXPECT_TRUE(n > 10 || misses.Sum() == before) << kind << " " << i << " of size " << size;
+        EXPECT_TRUE(n > 10 || misses.Sum() == before)
+            << kind << " " << i << " of size " << size << " at scale " << scale;
       }
     }
   }

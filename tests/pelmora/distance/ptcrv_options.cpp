@@ -150,6 +150,36 @@ TEST(PointCurveOptions, InclusionsKnowWhereTheyLie) {
   EXPECT_NEAR(op.GetParam().GetParam(), high / 4, 1e-6);
 }
 
+// Whatever the speed of the curve there, and at ends of arcs.
+TEST(PointCurveOptions, OnePassageIsOneInclusion) {
+  Model model;
+  const double knots[] = {0, 1, 11};
+  const int multiplicities[] = {2, 1, 2};
+  VekKnotVector vector(1);
+  vector.SetNonUniformKnotVector(1, 3, knots, multiplicities);
+  VekMathSetOfPoints corners(3);
+  for (int i = 0; i < 3; ++i) corners.Set(i, VekMathPoint(i == 0 ? 0 : 9 + i, 0, 0));
+  const VekCurve* line = model.factory->CreateNurbsCurve(vector, 0, corners, nullptr);  // fast, then slow
+  const VekCurve* open = model.factory->CreateEllipse(10, 1, model.flat, 0.02, Vek2PI - 0.02);
+  const struct {
+    const char* name;
+    const VekCurve* curve;
+    VekMathPoint point;
+    double tolerance;
+    int passages;
+  } cases[] = {
+      {"beside the joint of two arcs", line, {10.3, 0.5, 0}, 1, 1},
+      {"at the joint", line, {10, 0.5, 0}, 1, 1},
+      {"two slow ends with the whole curve between them", open, {11, 0, 0}, 3.5, 2},
+  };
+  for (const auto& c : cases) {
+    VekInclusionPtCrvImp op(model.factory, model.newest, c.point, c.curve, c.tolerance);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfPoints(), c.passages) << c.name;
+    while (op.NextPoint()) EXPECT_LT(op.GetDistance(), 1.01) << c.name;
+  }
+}
+
 TEST(PointCurveOptions, InclusionsFindPlacesOnAFoldedSupport) {
   Model model;
   const auto knots = [](int degree, const std::vector<double>& values) {
