@@ -3,12 +3,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
 #include <cstdlib>
+#include <cstring>
 #include <functional>
 #include <memory>
 #include <random>
 #include <vector>
 
+#include "MinimizeFunctionX.h"
 #include "SolveFunctionX.h"
 #include "VekMathAttrDoubleValue.h"
 #include "VekMathAttrList.h"
@@ -245,6 +248,8 @@ TEST(FunctionRoots, MeetTheKnownSets) {
        0,
        1,
        {0.299999, 0.300001}},
+      {"kinks that touch", [](double t) { return std::fabs(std::sin(50 * t)); },
+       [](double t) { return (std::sin(50 * t) < 0 ? -50 : 50) * std::cos(50 * t); }, 0, 3, sine},
       {"pole and jump",
        [](double t) { return t < 0.5 ? 1 / (t - 0.2) : 3.0 - 4.0 * (t > 0.8); },
        [](double t) { return t < 0.5 ? -1 / ((t - 0.2) * (t - 0.2)) : 0.0; },
@@ -295,6 +300,22 @@ TEST(FunctionRoots, MeetTheKnownSets) {
         for (size_t i = 0; i < row.roots.size(); ++i)
           EXPECT_NEAR(roots[i][0] / size, row.roots[i], row.accuracy) << what;
       }
+}
+
+// A function without any order ends the search, and the answer says so.
+TEST(FunctionRoots, WorkIsBounded) {
+  const auto noise = [](double t, double* jet) {
+    std::uint64_t bits;
+    std::memcpy(&bits, &t, sizeof t);
+    jet[0] = static_cast<double>(bits * 0x9E3779B97F4A7C15u >> 11) * 0x1p-53 - 0.5, jet[1] = jet[2] = 0;
+  };
+  for (const Formula::Offer offer : {Formula::Slopes, Formula::ValueOnly}) {
+    const Formula f(noise, offer);
+    VekMathSetOfPointsND found(1);
+    EXPECT_EQ(SolveFunctionX(f, VekMathInterval(0, 1), found), VekMathMaxIteration);
+    EXPECT_EQ(MinimizeFunctionX(f, VekMathInterval(0, 1), found), VekMathMaxIteration);
+    EXPECT_LT(f.count, 200000);
+  }
 }
 
 // A pit far narrower than any distance between samples: only enclosures can show it.

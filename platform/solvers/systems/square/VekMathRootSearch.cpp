@@ -16,6 +16,7 @@ namespace {
 
 constexpr int kRoom = VekMathSquareProblem::kRoom;
 constexpr int kMaxCells = 20000;
+constexpr int kMostCells = 80000;      // however many roots there are
 constexpr int kCellsOfARoot = 250;      // that each root found adds to them
 constexpr int kMaxCornerDimension = 4;  // above, cells are sampled at the middles of their faces
 constexpr double kSafety = 1.5;         // derivatives between the samples exceed the sampled ones by less than half
@@ -73,6 +74,7 @@ class Search {
   int UnknownThatMoves(double* cell) const;
   double Spread(double* cell, const VekMathSmallLu& lu, double* rows, int& widest) const;
   void Newton(double* x);
+  void Spend(const VekMathBoxNewton& newton) { spent_ += newton.evaluations / 8; }
   void Take(const VekMathBoxNewton& newton, const double* x);
   bool Add(const VekMathBoxNewton& newton, const double* x, bool exact);
   struct Fold {
@@ -96,6 +98,7 @@ class Search {
   std::vector<double> stack_;  // cells one after the other, the last is treated next
   size_t checkedSingular_ = 2;
   bool continuum_ = false;
+  int spent_ = 0;  // cells, and Newton's iterations in their measure
 };
 
 void Search::EvaluateCentre(double* cell) {
@@ -334,6 +337,7 @@ bool Search::Add(const VekMathBoxNewton& newton, const double* x, bool exact) {
 void Search::Newton(double* x) {
   VekMathBoxNewton newton;
   newton.Run(p_, low_, high_, x);
+  Spend(newton);
   if (newton.solved) Take(newton, x);
 }
 
@@ -363,6 +367,7 @@ void Search::Take(const VekMathBoxNewton& newton, const double* x) {
         at[k] = std::clamp(x[k] + factor * (fold.vertex + side * fold.half) * fold.direction[k] * Width(k), low_[k],
                            high_[k]);
       other.Run(p_, low_, high_, at);
+      Spend(other);
       if (other.solved && Add(other, at, true)) break;
     }
   }
@@ -426,7 +431,7 @@ bool Search::IsContinuum() {
   for (const Root& root : roots)
     if (root.flatness < kSingular) singular.push_back(&root);
   if (singular.size() <= checkedSingular_) return false;
-  checkedSingular_ = singular.size();
+  checkedSingular_ = singular.size() * 3 / 2;  // each look goes through all of them
   int joined = 0;
   const std::vector<Root> known = roots;
   for (size_t i = 0; i + 1 < singular.size() && joined < 2; ++i) {
@@ -442,6 +447,7 @@ bool Search::IsContinuum() {
       for (int k = 0; k < n_; ++k) from[k] = x[k] = (1 - part) * singular[i]->x[k] + part * other->x[k];
       VekMathBoxNewton newton;
       newton.Run(p_, low_, high_, x);
+      Spend(newton);
       all = newton.solved && newton.flatness < kSingular && Distance(x, from) < 0.15 * gap;
       if (!all) break;
     }
@@ -486,6 +492,7 @@ void Search::Treat(std::vector<double>& storage) {
       }
       VekMathBoxNewton newton;
       newton.Run(p_, low, high, x);
+      Spend(newton);
       if (newton.solved) Take(newton, x);
       return;
     }
@@ -511,19 +518,18 @@ void Search::Treat(std::vector<double>& storage) {
 VekMathDiagnostic Search::Run() {
   FirstCells();
   std::vector<double> cell(static_cast<size_t>(cellSize_));
-  int treated = 0;
   const int first = kMaxCells + static_cast<int>(stack_.size() / cellSize_);
   while (!stack_.empty() && !continuum_ && static_cast<int>(roots.size()) <= options_.maxRoots) {
     std::copy(stack_.end() - cellSize_, stack_.end(), cell.begin());
     stack_.resize(stack_.size() - cellSize_);
-    const int budget = first + kCellsOfARoot * static_cast<int>(roots.size());
-    if (++treated <= budget) {
+    const int budget = std::min(first + kCellsOfARoot * static_cast<int>(roots.size()), std::max(first, kMostCells));
+    if (++spent_ <= budget) {
       Treat(cell);
       continue;
     }
     // Out of budget: one attempt for each remaining place that may hold a root.
     proved = false;
-    if (treated > 2 * budget) break;
+    if (spent_ > 2 * budget) break;
     double x[kRoom];
     for (int k = 0; k < n_; ++k) x[k] = 0.5 * (Low(cell.data())[k] + High(cell.data())[k]);
     if (!IsEmptyBySamples(cell.data()) && !IsExplained(cell.data())) Newton(x);

@@ -60,6 +60,7 @@ VekEngineX::VekEngineX(const VekMathFunctionX& f, double low, double high, const
 
 void VekEngineX::EvalTarget(double x, double& value, double& slope) const {
   value = slope = kUndefined;
+  --polishBudget_;
   if (extrema_) {
     f_.Eval(x, native_ & 4 ? 6 : 2, nullptr, &value, &slope);
     if (!(native_ & 4)) slope = kUndefined;
@@ -115,7 +116,7 @@ void VekEngineX::SettleNodes() {
   if (extrema_) return;
   for (int i = 1; i + 1 < n; ++i) {  // a kink between samples may reach zero although no sample comes near it
     const double v = nodes_[i].value, left = nodes_[i - 1].value, right = nodes_[i + 1].value;
-    if (!(nodes_[i].isRough && nodes_[i - 1].isRough) || !(v * left > 0.0 && v * right > 0.0)) continue;
+    if (!(nodes_[i].isRough || nodes_[i - 1].isRough) || !(v * left > 0.0 && v * right > 0.0)) continue;
     const double a = std::fabs(v), reach = std::max(std::fabs(left), std::fabs(right)) - a;
     if (a > zero && std::fabs(left) >= a && std::fabs(right) >= a && a <= 2.0 * reach) SearchKink(i);
   }
@@ -190,6 +191,8 @@ double VekEngineX::PolishByValues(double from, double guess, double to, double s
   constexpr double kSame = 1e-9;
   double width = 0.1 * std::max(std::min(guess - from, to - guess), 1e-2 * (to - from));
   for (int pass = 0; pass < 10; ++pass) {
+    if (!MayPolish()) return guess;
+    polishBudget_ -= n + 1;
     const double a = std::max(low_, guess - width), b = std::min(high_, guess + width);
     double values[n], coefficients[n], least = HUGE_VAL, most = -HUGE_VAL;
     bool defined = b > a;
@@ -235,6 +238,7 @@ double VekEngineX::PolishByValues(double from, double guess, double to, double s
   }
   double a = std::min(from, std::max(low_, guess - width)), b = std::max(to, std::min(high_, guess + width));
   constexpr double kGolden = 0.38196601125010515;
+  polishBudget_ -= 50;
   double x = std::clamp(guess, a + 0.01 * (b - a), b - 0.01 * (b - a)), fx = sign * f_.Eval(x);
   for (int i = 0; i < 90 && b - a > accuracy_.Root(); ++i) {
     const double t = x - a > b - x ? x - kGolden * (x - a) : x + kGolden * (b - x), ft = sign * f_.Eval(t);
@@ -249,12 +253,15 @@ double VekEngineX::PolishByValues(double from, double guess, double to, double s
 }
 
 // Between rough nodes only values can be trusted: closes in on the least |target| around node i, and stops as soon as
-// the sign changes, which gives the node a neighbour of the other sign on each side.
+// the sign changes, which gives the node a neighbour of the other sign on each side. Where a polynomial holds on one
+// side of it the kink lies on the other.
 void VekEngineX::SearchKink(int i) {
+  if (!MayPolish()) return;
   Node& node = nodes_[i];
   if (nodes_[i - 1].value != nodes_[i - 1].value || nodes_[i + 1].value != nodes_[i + 1].value) return;
   const double sign = node.value < 0.0 ? -1.0 : 1.0;
-  double a = nodes_[i - 1].x, b = nodes_[i + 1].x, x = node.x, fx = sign * node.value, slope;
+  double a = nodes_[i - 1].isRough ? nodes_[i - 1].x : node.x, b = node.isRough ? nodes_[i + 1].x : node.x;
+  double x = node.x, fx = sign * node.value, slope;
   constexpr double kGolden = 0.38196601125010515;
   for (int k = 0; k < 90 && b - a > accuracy_.Root() && fx > 0.0; ++k) {
     const double t = x - a > b - x ? x - kGolden * (x - a) : x + kGolden * (b - x);

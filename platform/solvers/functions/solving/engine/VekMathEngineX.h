@@ -106,6 +106,7 @@ class VekEngineX {
 
   // --- the target at a point: value and slope (not a number when the function does not offer it)
   void EvalTarget(double x, double& value, double& slope) const;
+  bool MayPolish() const { return polishBudget_ > 0 || (isComplete_ = false); }
   bool HasTarget() const { return !extrema_ || native_ & 2; }
 
   // --- settling
@@ -149,8 +150,10 @@ class VekEngineX {
   double least_ = HUGE_VAL, most_ = -HUGE_VAL;  // the range of f met
   double noise_ = 0.0;                          // of the target
   double targetSize_ = 0.0;
-  int budget_ = 20000;  // evaluations: far beyond what any sound function needs
-  bool isComplete_ = true;
+  // Evaluations for the decomposition, and for all polishing: far beyond what any sound function needs.
+  int budget_ = 20000;
+  mutable int polishBudget_ = 40000;
+  mutable bool isComplete_ = true;
   bool hasForm_ = false;
   VekMathBernstein form_;
   VekMathSmallArray<Node, 64> nodes_;

@@ -158,6 +158,7 @@ bool VekEngineX::IsSteep(int i) const {
 }
 
 double VekEngineX::PolishRoot(int i, int j, double guess) const {
+  if (!MayPolish()) return kUndefined;
   const Node &a = nodes_[i], &b = nodes_[j];
   const double chord = (b.value - a.value) / (b.x - a.x);
   const bool isKnown = j == i + 1 && guess == a.guess && a.slope * chord > 0.0;
