@@ -222,7 +222,7 @@ struct VekPtSurCanonic::Rules {
   bool projectsOnTori = true;   // a point beside a limit of a torus has a foot on the limit
   bool reachesForApex = false;  // cones: the apex is the foot of all points of the axis beyond it, however far
   bool hasWideApex = true;      // all within a resolution of it is the apex
-  bool isApexNeutral = true;    // it tells no side; its seam has two ends with a distance bound, too
+  bool isApexNeutral = true;    // it tells no side; with a distance bound the seam of the cone has two ends, too
 
   Rules(const VekSoftwareConfiguration* configuration, const Search& search) {
     const short level = GetOzmLevel(configuration, "VekPtSurCanonic::RunOperator");

@@ -83,7 +83,7 @@ void VekPtSurSwept::FindPlaces() {
   const double w0 = parts_->toMotion.Apply(v0), w1 = parts_->toMotion.Apply(v1);
   search.SetLimits(std::min(t0, t1), std::max(t0, t1), std::min(w0, w1), std::max(w0, w1));
   search.SetPoint(point_);
-  if (ProjMode) return search.FindFeet(places);
+  if (ProjMode) return search.FindFeet(InteriorSol ? tolerance_->Epsg() : resolution_, places);
 
   // A little more than the bound: the distances themselves decide.
   const double reach = distanceBoundMode_ ? maxDistanceBound_ + tolerance_->Epsg() : 1e150;

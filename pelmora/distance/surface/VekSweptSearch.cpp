@@ -369,10 +369,10 @@ void VekSweptSearch::AddMinima(Target target, double reach, std::vector<Place>& 
 
 // --- Perpendiculars
 
-void VekSweptSearch::FindFeet(std::vector<Place>& feet) {
+void VekSweptSearch::FindFeet(double length, std::vector<Place>& feet) {
   feet.clear();
-  AddFeet(1, feet);
-  if (isTurned_ && !isOnAxis_) AddFeet(-1, feet);
+  AddFeet(1, length, feet);
+  if (isTurned_ && !isOnAxis_) AddFeet(-1, length, feet);
   if (feet.empty() && isOnAxis_ && fixesEnds_) AddTip(feet);
 }
 
@@ -395,7 +395,7 @@ void VekSweptSearch::AddTwins(bool atEnds, std::vector<Place>& places) const {
   }
 }
 
-void VekSweptSearch::AddFeet(int side, std::vector<Place>& feet) {
+void VekSweptSearch::AddFeet(int side, double length, std::vector<Place>& feet) {
   VekMathSetOfPointsND roots(1);
   bool wasOneArc = false;
   for (int i = 0; i < pieces_->GetNumberOfArcs(); ++i)
@@ -403,17 +403,17 @@ void VekSweptSearch::AddFeet(int side, std::vector<Place>& feet) {
       const Arc& arc = pieces_->GetArc(i);
       double low, high, w;
       if (!GetInterval(arc, piece, low, high)) continue;
-      if (piece.isFlat && !FitMotion(piece, low, side, tolerance_.Resolution(), w)) continue;
+      if (piece.isFlat && !FitMotion(piece, low, side, length, w)) continue;
       const bool isOneArc = !FindRoots(piece, side, low, high, roots);
       if (!isOneArc) {
-        AddEndRoot(arc, piece, side, low, t0_, roots);
-        AddEndRoot(arc, piece, side, high, t1_, roots);
+        AddEndRoot(arc, piece, side, low, t0_, length, roots);
+        AddEndRoot(arc, piece, side, high, t1_, length, roots);
       } else if (!wasOneArc) {  // all along an arc about the point one place stands for all
         roots.AddPoint(&low);
       }
       wasOneArc = isOneArc;
       for (int k = 0; k < roots.GetNumberOfPoints(); ++k)
-        if (const double t = roots[k][0]; FitMotion(piece, t, side, tolerance_.Resolution(), w))
+        if (const double t = roots[k][0]; FitMotion(piece, t, side, length, w))
           feet.push_back({GetToldEnd(GetGlobal(arc, t)), w, true});
     }
 }
@@ -437,15 +437,13 @@ bool VekSweptSearch::FindRoots(const Piece& piece, int side, double low, double 
   return solve(VekEquationProjPtTabCyl(configuration_.Get(), VekMathPoint(p_), VekMathK, x, y, height, tolerance_));
 }
 
-// A foot that lies beyond a limit by no more than a resolution stands on the limit.
-void VekSweptSearch::AddEndRoot(const Arc& arc, const Piece& piece, int side, double t, double limit,
+void VekSweptSearch::AddEndRoot(const Arc& arc, const Piece& piece, int side, double t, double limit, double length,
                                 VekMathSetOfPointsND& roots) const {
-  const double resolution = tolerance_.Resolution();
   int nearest;
-  if (GetGlobal(arc, t) != limit || roots.DistanceMin(&t, nearest) <= 2 * resolution) return;
+  if (GetGlobal(arc, t) != limit || roots.DistanceMin(&t, nearest) <= 2 * tolerance_.Resolution()) return;
   double speed;
   const double slip = GetSlip(piece, t, side, &speed);
-  if (slip * (fixesEnds_ ? 1 : speed) <= resolution) roots.AddPoint(&t);
+  if (slip * (fixesEnds_ ? 1 : speed) <= length) roots.AddPoint(&t);
 }
 
 // A point of the axis beyond a pointed end: the tip stands for the perpendicular that no place has.

@@ -32,8 +32,8 @@ class VekSweptSearch {
   bool FindNearest(double reach, Place& nearest);
   // Every place that is nearer than its neighbours, within a distance.
   void FindMinima(double reach, std::vector<Place>& minima);
-  // Every foot of a perpendicular.
-  void FindFeet(std::vector<Place>& feet);
+  // Every foot of a perpendicular. One that lies beyond a limit by no more than a length is moved onto the limit.
+  void FindFeet(double length, std::vector<Place>& feet);
   // The other parameters of places on a seam. What stands for a whole parallel is told at both ends of it if `atEnds`.
   void AddTwins(bool atEnds, std::vector<Place>& places) const;
 
@@ -77,10 +77,10 @@ class VekSweptSearch {
   void AddMinima(Target target, double reach, std::vector<Place>& places);
   // Whether a place on a border that is least along it has nearer ones beside it.
   bool IsNearerInside(const Piece& piece, double t, Target border) const;
-  void AddFeet(int side, std::vector<Place>& feet);
+  void AddFeet(int side, double length, std::vector<Place>& feet);
   // False where every place is a foot.
   bool FindRoots(const Piece& piece, int side, double low, double high, VekMathSetOfPointsND& roots) const;
-  void AddEndRoot(const Arc& arc, const Piece& piece, int side, double t, double limit,
+  void AddEndRoot(const Arc& arc, const Piece& piece, int side, double t, double limit, double length,
                   VekMathSetOfPointsND& roots) const;
   void AddTip(std::vector<Place>& feet);
 

@@ -223,7 +223,7 @@ TEST(PointSweptSurface, MeetsKnownPlaces) {
   const VekSurface* cone = turn(model.factory->CreateLine(VekMathPoint(), VekMathPoint(10, 0, 10)), Vek2PI);
   const VekSurface* tube =
       model.factory->CreateTabulatedCylinder(flat, flat->GetLimits(), VekMathDirection(VekMathK), 0, 30);
-  enum Mode { Nearest, NearestInside, All, Feet };
+  enum Mode { Nearest, NearestInside, All, Feet, FeetInside };
   const double none = 0, root = std::sqrt(2.);
   const struct {
     const char* name;
@@ -252,6 +252,8 @@ TEST(PointSweptSurface, MeetsKnownPlaces) {
       {"inside a cone, both ends of the parallel", cone, {0, 0, 5}, Feet, none, {2.5 * root, 2.5 * root}},
       {"the axis of a tube", tube, {0, 0, 15}, All, none, {10}},
       {"beyond the rim", tube, {20, 0, 40}, Nearest, none, {10 * root}},
+      {"a hair beyond the rim", tube, {0, 20, 30.0005}, Feet, none, {std::hypot(10, 5e-4), std::hypot(30, 5e-4)}},
+      {"a hair beyond the rim, nothing cut off", tube, {0, 20, 30.0005}, FeetInside, none, {}},
       {"no foot beyond the rim", tube, {20, 0, 40}, Feet, none, {}},
       {"two rulings, one at the seam", tube, {20, 0, 12}, Feet, none, {10, 10, 30}},
       {"very far", tube, {1e6, 0, 12}, Nearest, none, {1e6 - 10}},
@@ -260,7 +262,8 @@ TEST(PointSweptSurface, MeetsKnownPlaces) {
   for (const auto& row : rows) {
     std::unique_ptr<VekPtSur>& op = solvers[row.surface];
     if (!op || row.bound == none) op = model.Solve(row.surface);
-    op->BestSolution = row.mode < All, op->InteriorSol = row.mode == NearestInside, op->ProjMode = row.mode == Feet;
+    op->BestSolution = row.mode < All, op->ProjMode = row.mode >= Feet;
+    op->InteriorSol = row.mode == NearestInside || row.mode == FeetInside;
     if (row.bound > 0) op->SetMaxDistanceBound(row.bound);
     op->SetPoint(row.point);
     EXPECT_EQ(op->Run(), 0);
