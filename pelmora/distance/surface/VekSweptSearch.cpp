@@ -443,7 +443,7 @@ void VekSweptSearch::AddEndRoot(const Arc& arc, const Piece& piece, int side, do
   if (GetGlobal(arc, t) != limit || roots.DistanceMin(&t, nearest) <= 2 * tolerance_.Resolution()) return;
   double speed;
   const double slip = GetSlip(piece, t, side, &speed);
-  if (slip * (fixesEnds_ ? 1 : speed) <= length) roots.AddPoint(&t);
+  if (slip * (fixesEnds_ ? 1 : std::max(speed, 1.)) <= length) roots.AddPoint(&t);
 }
 
 // A point of the axis beyond a pointed end: the tip stands for the perpendicular that no place has.
