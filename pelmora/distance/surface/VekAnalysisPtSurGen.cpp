@@ -55,9 +55,7 @@ int VekAnalysisPtSurGen::RunOperator() {
     VekPtSurPlace nearest;
     if (search_->FindNearest(point_, initMode_ ? start : nullptr, nearest)) Keep(nearest);
   } else {
-    std::vector<VekPtSurPlace> places;
-    search_->FindAll(point_, places);
-    for (const VekPtSurPlace& place : places) Keep(place);
+    for (const VekPtSurPlace& place : search_->FindAll(point_)) Keep(place);
   }
   if (!search_->IsComplete()) diagnostic_ = 7;
   return 0;

@@ -640,7 +640,7 @@ bool VekPtSurSearch::IsFlat(const Cell& cell, const View& view, double allowance
 }
 
 // One place for each group of flat cells that touch.
-void VekPtSurSearch::AddFlat(std::vector<Flat>& flats, std::vector<VekPtSurPlace>& places) {
+void VekPtSurSearch::AddFlat(std::vector<Flat>& flats) {
   std::vector<size_t> reached;
   for (size_t first = 0; first < flats.size(); ++first) {
     if (flats[first].group >= 0) continue;
@@ -672,7 +672,7 @@ void VekPtSurSearch::AddFlat(std::vector<Flat>& flats, std::vector<VekPtSurPlace
       isLeast = isLeast && (slope >= -steep || (limitHigh_[k] - best.at[k]) * length <= epsilon_) &&
                 (slope <= steep || (best.at[k] - limitLow_[k]) * length <= epsilon_);
     }
-    if (isLeast) places.push_back(best);
+    if (isLeast) places_.push_back(best);
   }
 }
 
@@ -693,9 +693,9 @@ bool VekPtSurSearch::IsOnePlace(const VekPtSurPlace& a, const VekPtSurPlace& b) 
   return true;
 }
 
-void VekPtSurSearch::FindAll(const VekMathPoint& point, std::vector<VekPtSurPlace>& places) {
+const std::vector<VekPtSurPlace>& VekPtSurSearch::FindAll(const VekMathPoint& point) {
   Prepare(point);
-  places.clear();
+  places_.clear();
   const double farthest = 0.5 * maxDistance_ * maxDistance_ * (1 + 1e-12);
   std::vector<Flat> flats;
   waiting_.push_back({0, -1});
@@ -723,7 +723,7 @@ void VekPtSurSearch::FindAll(const VekMathPoint& point, std::vector<VekPtSurPlac
       if (verdict == Verdict::kEmpty) continue;
       if (verdict == Verdict::kSingle) {
         isComplete_ = Descend(view.from, view.to, true, place) && isComplete_;
-        if (place.squareDistance <= 2 * farthest && IsLeast(place, cell)) places.push_back(place);
+        if (place.squareDistance <= 2 * farthest && IsLeast(place, cell)) places_.push_back(place);
         continue;
       }
       if (isFlat) {
@@ -736,12 +736,13 @@ void VekPtSurSearch::FindAll(const VekMathPoint& point, std::vector<VekPtSurPlac
     waiting_.push_back({0, parts[0]});
     if (parts[1] != 0) waiting_.push_back({0, parts[1]});
   }
-  AddFlat(flats, places);
-  for (size_t k = 0; k < places.size(); ++k)
-    for (size_t other = places.size() - 1; other > k; --other)
-      if (IsOnePlace(places[k], places[other])) {
-        if (places[other].squareDistance < places[k].squareDistance) places[k] = places[other];
-        places.erase(places.begin() + static_cast<long>(other));
+  AddFlat(flats);
+  for (size_t k = 0; k < places_.size(); ++k)
+    for (size_t other = places_.size() - 1; other > k; --other)
+      if (IsOnePlace(places_[k], places_[other])) {
+        if (places_[other].squareDistance < places_[k].squareDistance) places_[k] = places_[other];
+        places_.erase(places_.begin() + static_cast<long>(other));
       }
-  std::erase_if(places, [&](const VekPtSurPlace& place) { return place.squareDistance > 2 * farthest; });
+  std::erase_if(places_, [&](const VekPtSurPlace& place) { return place.squareDistance > 2 * farthest; });
+  return places_;
 }

@@ -38,8 +38,8 @@ class VekPtSurSearch {
   // the start if it is one of them. False when there is none within the distance.
   bool FindNearest(const VekMathPoint& point, const double* start, VekPtSurPlace& nearest);
   // Every place with a neighbourhood in the limits that is nowhere nearer. Where these places form a line or an area,
-  // one of them stands for all.
-  void FindAll(const VekMathPoint& point, std::vector<VekPtSurPlace>& places);
+  // one of them stands for all. They are kept until the next search.
+  const std::vector<VekPtSurPlace>& FindAll(const VekMathPoint& point);
   // Whether the last search went as far as it should; otherwise something nearer may exist.
   bool IsComplete() const { return isComplete_; }
   long GetNumberOfEvaluations() const { return evaluations_; }  // of the surface at a place, since the beginning
@@ -111,7 +111,7 @@ class VekPtSurSearch {
   bool FallsAway(const int patch[2], const double at[2], int direction, int sign);
   bool IsOnePlace(const VekPtSurPlace& a, const VekPtSurPlace& b);
   static bool IsFlat(const Cell& cell, const View& view, double allowance);
-  void AddFlat(std::vector<Flat>& flats, std::vector<VekPtSurPlace>& places);
+  void AddFlat(std::vector<Flat>& flats);
 
   const VekSurface& surface_;
   double resolution_, epsilon_;
@@ -124,6 +124,7 @@ class VekPtSurSearch {
   double domainLow_[2], domainHigh_[2];  // what blocks and cells cover
   unsigned changes_;                     // of the surface that they are made from
   std::vector<Waiting> waiting_;         // a heap
+  std::vector<VekPtSurPlace> places_;
   VekMathPoint point_;
   double pointSize_ = 0;
   int visits_ = 0;

@@ -1,0 +1,155 @@
+// The solver for surfaces without a closed form: what its options let pass, places that are not alone, and its cost.
+// That it misses nothing is tested on random surfaces of all kinds.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+
+#include "VekCylinder.h"
+#include "VekGeoFactory.h"
+#include "VekKnotVector.h"
+#include "VekMathBox.h"
+#include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
+#include "VekNurbsSurface.h"
+#include "VekPtSurSearch.h"
+#include "VekSoftwareConfiguration.h"
+#include "VekSphere.h"
+#include "VekTolerance.h"
+#include "pelmora/distance/VekAnalysisPtSurGen.h"
+
+namespace {
+
+struct Model {
+  VekGeoFactory* factory = VekCreateOzmContainer();
+  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
+  ~Model() {
+    VekCloseOzmContainer(factory);
+    VekSoftwareConfigurationRelease(newest, nullptr);
+  }
+};
+
+VekKnotVector MakeKnots(int degree, int arcs, double span) {
+  std::vector<double> knots;
+  std::vector<int> multiplicities(size_t(arcs) + 1, 1);
+  for (int k = 0; k <= arcs; ++k) knots.push_back(span * k);
+  multiplicities.front() = multiplicities.back() = degree + 1;
+  VekKnotVector vector(degree);
+  vector.SetNonUniformKnotVector(degree, arcs + 1, knots.data(), multiplicities.data());
+  return vector;
+}
+
+// Two slopes of 45 degrees that meet in a ridge along y at height 0.
+VekSurface* MakeRoof(VekGeoFactory* factory) {
+  VekMathGridOfPoints poles(3, 2);
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(10 * (i - 1), 20 * j, i == 1 ? 0 : -10);
+  return factory->CreateNurbsSurface(MakeKnots(1, 2, 10), MakeKnots(1, 1, 20), 0, poles, nullptr);
+}
+
+// About n x n patches of waves, 100 wide.
+VekSurface* MakeWaves(VekGeoFactory* factory, int n) {
+  VekMathGridOfPoints poles(n + 3, n + 3);
+  for (int i = 0; i < n + 3; ++i)
+    for (int j = 0; j < n + 3; ++j) {
+      const double x = 100. * i / (n + 2), y = 100. * j / (n + 2);
+      poles(i, j) = VekMathPoint(x, y, 10 * std::sin(x / 12) * std::cos(y / 15));
+    }
+  return factory->CreateNurbsSurface(MakeKnots(3, n, 100. / n), MakeKnots(3, n, 100. / n), 0, poles, nullptr);
+}
+
+}  // namespace
+
+TEST(GeneralPointSurface, HonoursItsOptions) {
+  Model model;
+  const VekSurface* roof = MakeRoof(model.factory);
+  using Solver = VekAnalysisPtSurGen;
+  const auto best = [](Solver& op) { op.BestSolution = true; };
+  const auto bestInside = [](Solver& op) { op.BestSolution = op.InteriorSol = true; };
+  const auto startAt = [roof](Solver& op, const VekMathPoint& point, double u) {
+    op.SetPoint(point, roof->CreateParam(u, 3));
+  };
+  const VekMathPoint above(0, 5, 3), aside(-6, 5, 2), below(0, 5, -4), outside(-12, 5, -10);
+  const double half = std::sqrt(0.5);
+  const struct {
+    const char* name;
+    VekMathPoint point;
+    bool isNew;  // the newest rules, else the oldest
+    std::function<void(Solver&)> options;
+    int count;
+    double distance, u;  // of the first place, if u is not negative
+    bool isInterior;
+  } cases[] = {
+      {"nearest to a ridge", above, true, best, 1, 3, 10, false},
+      {"nearest to a slope", aside, true, best, 1, 8 * half, 8, true},
+      {"cut off by a ridge", above, true, bestInside, 0, -1, -1, false},
+      {"cut off by a limit", outside, true, bestInside, 0, -1, -1, false},
+      {"under a ridge: both slopes", below, true, nullptr, 2, 4 * half, -1, true},
+      {"one of both", below, true, [](Solver& op) { op.FastMode = true; }, 1, 4 * half, -1, true},
+      {"that where the search starts", below, true, [&](Solver& op) { startAt(op, below, 15); }, 1, 4 * half, 12, true},
+      {"and on the other side", below, true, [&](Solver& op) { startAt(op, below, 4); }, 1, 4 * half, 8, true},
+      {"a start far off misses nothing", aside, true, [&](Solver& op) { startAt(op, aside, 20); }, 1, 8 * half, 8, true},
+      {"beyond the bound", aside, true, [](Solver& op) { op.SetMaxDistanceBound(5.65); }, 0, -1, -1, true},
+      {"within the bound", aside, true, [](Solver& op) { op.SetMaxDistanceBound(5.66); }, 1, 8 * half, 8, true},
+      {"far from the box", aside, true,
+       [](Solver& op) {
+         op.SetMaxDistanceBound(10);
+         op.SetSurfaceBox(VekMathBox(VekMathPoint(50, 0, 0), VekMathPoint(60, 1, 1)));
+       },
+       0, -1, -1, true},
+      {"a started search used to keep what a limit cut off", outside, false,
+       [&](Solver& op) { op.InteriorSol = true, startAt(op, outside, 2); }, 1, 2, 0, true},
+      {"and no longer does", outside, true, [&](Solver& op) { op.InteriorSol = true, startAt(op, outside, 2); }, 0, -1,
+       -1, false},
+  };
+  for (const auto& c : cases) {
+    Solver op(model.factory, c.isNew ? model.newest : nullptr, c.point, roof);
+    if (c.options) c.options(op);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfPoints(), c.count) << c.name;
+    EXPECT_NEAR(op.GetDistance(), c.distance, 1e-9) << c.name;
+    EXPECT_EQ(op.IsAnInteriorSolution(), c.isInterior) << c.name;
+    if (c.u >= 0) {
+      EXPECT_NEAR(op.GetSurParam().GetParamU(), c.u, 1e-9) << c.name;
+    }
+  }
+}
+
+// About a centre of curvature whole curves and surfaces are equally near.
+TEST(GeneralPointSurface, NamesOnePlaceForARing) {
+  Model model;
+  const VekMathAxis axis(VekMathPoint(1, 2, 3), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  const VekSurface* const tube = model.factory->CreateCylinder(axis, 10, -20, 30, 0, Vek2PI);
+  const VekSurface* const ball = model.factory->CreateSphere(axis, 10);
+  for (const VekSurface* surface : {tube, ball})
+    for (const bool isBest : {false, true}) {
+      VekAnalysisPtSurGen op(model.factory, model.newest, VekMathPoint(1, 2, 3), surface);
+      op.BestSolution = isBest;
+      op.Run();
+      EXPECT_EQ(op.GetNumberOfPoints(), 1) << surface->IsA();
+      EXPECT_NEAR(op.GetDistance(), 10, 1e-6) << surface->IsA();
+      EXPECT_EQ(op.GetDiagnostic(), 0) << surface->IsA();
+    }
+}
+
+TEST(GeneralPointSurface, LooksOnlyAtWhatLiesNear) {
+  Model model;
+  for (const int n : {10, 100}) {
+    const VekSurface* waves = MakeWaves(model.factory, n);
+    VekPtSurSearch search(*waves, waves->GetLimits());
+    VekPtSurPlace place;
+    const auto ask = [&](double u, double v) {
+      const VekSurParam param = waves->CreateParam(u, v);
+      VekMathVector normal;
+      waves->EvalNormal(param, normal);
+      const double start[2] = {u + 0.3, v - 0.2};
+      ASSERT_TRUE(search.FindNearest(waves->EvalPoint(param) + normal, start, place));
+      EXPECT_NEAR(place.squareDistance, 1, 1e-9);
+    };
+    for (int k = 0; k < 40; ++k) ask(50 + 0.1 * k, 40);
+    const long before = search.GetNumberOfEvaluations();
+    ask(52.03, 40);
+    EXPECT_LT(search.GetNumberOfEvaluations() - before, 15) << n;
+    EXPECT_LT(search.GetNumberOfVisits(), 150) << n;
+  }
+}
