@@ -3,19 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
-#include "VekKnotVector.h"
 #include "VekMathConstants.h"
-#include "VekMathInterval.h"
 #include "VekSurface.h"
 #include "VekSurfaceJet.h"
 #include "VekTolerance.h"
 
 namespace {
 
-constexpr double kHuge = 1e150;   // as an error: nothing is known
 constexpr double kNoise = 1e-15;  // relative, on a difference of coordinates
-constexpr int kMaxVisits = 50000;
-constexpr size_t kMaxCells = size_t(1) << 17;
+constexpr int kMaxVisits = 1000000;
 
 // The least value of slope x + 1/2 x bend x over a rectangle, and where it is taken. `bend`: xx, xy, yy.
 double MinimizeQuadratic(const double slope[2], const double bend[3], const double low[2], const double high[2],
@@ -47,20 +43,6 @@ double MinimizeQuadratic(const double slope[2], const double bend[3], const doub
   return least;
 }
 
-// The largest length of a vector whose coordinates lie so far from a given one.
-double GetReach(const VekMathInterval* x, const double* from) {
-  double sum = 0;
-  for (int c = 0; c < 3; ++c) {
-    const double most = std::max(from[c] - x[c].GetMin(), x[c].GetMax() - from[c]);
-    sum += most * most;
-  }
-  return std::sqrt(sum);
-}
-double GetReach(const VekMathInterval* x) {
-  constexpr double kOrigin[3] = {0, 0, 0};
-  return GetReach(x, kOrigin);
-}
-
 }  // namespace
 
 VekPtSurSearch::VekPtSurSearch(const VekSurface& surface, const VekSurLimits& limits)
@@ -68,19 +50,15 @@ VekPtSurSearch::VekPtSurSearch(const VekSurface& surface, const VekSurLimits& li
       resolution_(surface.GetToleranceObject().Resolution()),
       epsilon_(surface.GetToleranceObject().Epsg()),
       maxDistance_(VekMathInfinite * surface.GetToleranceObject().Scale()),
-      changes_(surface.GetChangeCounter()) {
-  limits.GetExtremities(domainLow_[0], domainLow_[1], domainHigh_[0], domainHigh_[1]);
-  SetLimits(domainLow_, domainHigh_);
+      pieces_(surface, limits) {
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  SetLimits(low, high);
 }
 
 void VekPtSurSearch::SetLimits(const double low[2], const double high[2]) {
-  bool isCovered = true;
-  for (int k = 0; k < 2; ++k) {
-    limitLow_[k] = low[k], limitHigh_[k] = high[k];
-    isCovered = isCovered && low[k] >= domainLow_[k] && high[k] <= domainHigh_[k];
-    domainLow_[k] = std::min(domainLow_[k], low[k]), domainHigh_[k] = std::max(domainHigh_[k], high[k]);
-  }
-  if (!isCovered) blocks_.clear();
+  for (int k = 0; k < 2; ++k) limitLow_[k] = low[k], limitHigh_[k] = high[k];
+  pieces_.Cover(low, high);
   const VekSurLimits own(low[0], low[1], high[0], high[1], surface_.GetParamReference());
   double unused[4];
   own.GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], firstPatch_[0], firstPatch_[1], lastPatch_[0],
@@ -91,229 +69,12 @@ void VekPtSurSearch::Prepare(const VekMathPoint& point) {
   point_ = point;
   pointSize_ = std::fabs(point[0]) + std::fabs(point[1]) + std::fabs(point[2]);
   waiting_.clear();
-  visits_ = 0;
+  visits_ = levelPieces_ = 0;
   isComplete_ = true;
-  if (const unsigned changes = surface_.GetChangeCounter(); changes != changes_) {
-    changes_ = changes;
-    blocks_.clear();
-    SetLimits(limitLow_, limitHigh_);  // patches may have been added
-  }
-  if (!blocks_.empty() && cells_.size() < kMaxCells) return;
-  blocks_.clear();
-  cells_.clear();
-  const VekSurLimits domain(domainLow_[0], domainLow_[1], domainHigh_[0], domainHigh_[1], surface_.GetParamReference());
-  double unused[4];
-  int first[2], last[2];
-  domain.GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], first[0], first[1], last[0], last[1]);
-  AddBlock(first, last);
+  if (pieces_.Prepare()) SetLimits(limitLow_, limitHigh_);  // patches may have been added
 }
 
-// --- Blocks and cells
-// --------------------------------------------------------------------------------------------------
-
-int VekPtSurSearch::AddBlock(const int first[2], const int last[2]) {
-  Block block;
-  for (int k = 0; k < 2; ++k) block.first[k] = first[k], block.last[k] = last[k];
-  // Boxes end with the definition; a border patch that goes on has none.
-  double low[2], high[2];
-  surface_.GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
-  const VekSurPatchAxis* const axes[2] = {surface_.GetParamReference()->GetAxisU(),
-                                          surface_.GetParamReference()->GetAxisV()};
-  bool hasBox = !blocks_.empty();  // the first one is never left out
-  for (int k = 0; k < 2; ++k) {
-    const int firstOfAll = axes[k] ? axes[k]->first : 1, lastOfAll = axes[k] ? axes[k]->GetLast() : 1;
-    hasBox = hasBox && (first[k] > firstOfAll || domainLow_[k] >= low[k]) &&
-             (last[k] < lastOfAll || domainHigh_[k] <= high[k]);
-  }
-  std::fill(block.low, block.low + 3, -kHuge), std::fill(block.high, block.high + 3, kHuge);
-  if (hasBox) {
-    // Along the tangent plane in the middle: patches that are small for their curvature lie in a thin box.
-    int patch[2];
-    double at[2], jet[9];
-    for (int k = 0; k < 2; ++k) {
-      patch[k] = first[k] + (last[k] - first[k]) / 2;
-      at[k] = axes[k] && axes[k]->GetCount() > 1 ? 0.5 * (axes[k]->GetLow(patch[k]) + axes[k]->GetLow(patch[k] + 1))
-                                                 : 0.5 * (low[k] + high[k]);
-    }
-    ++evaluations_;
-    surface_.EvalJet(patch[0], patch[1], at[0], at[1], 1, jet);
-    block.axes[0] = VekMathVector(jet + 3), block.axes[2] = block.axes[0] ^ VekMathVector(jet + 6);
-    block.axes[0].Normalize();
-    block.axes[2].Normalize();
-    block.axes[1] = block.axes[2] ^ block.axes[0];
-    if (std::fabs(block.axes[0] * block.axes[2]) > 1e-6)  // no tangent plane
-      block.axes[0] = VekMathVector(1, 0, 0), block.axes[1] = VekMathVector(0, 1, 0),
-      block.axes[2] = VekMathVector(0, 0, 1);
-    VekMathInterval extents[3];
-    surface_.GetHullExtents(first[0], first[1], last[0], last[1], 3, block.axes, extents);
-    for (int k = 0; k < 3; ++k) block.low[k] = extents[k].GetMin(), block.high[k] = extents[k].GetMax();
-  }
-  blocks_.push_back(block);
-  return static_cast<int>(blocks_.size()) - 1;
-}
-
-bool VekPtSurSearch::IsCrease(int direction, int patch) const {
-  const VekKnotVector* const knots = direction == 0 ? surface_.GetKnotVectorU() : surface_.GetKnotVectorV();
-  // The normal, and with it an offset, is one order less smooth than the surface.
-  const int order = surface_.IsATypeOf(VekProcOffsetSurfaceType) ? 2 : 1;
-  return !knots || !knots->IsContinuousOnDomain(order, patch, patch + 1);
-}
-
-// Whether a side of a patch is a single point: a pole, an apex, a pointed end.
-bool VekPtSurSearch::IsPoint(const int patch[2], const double low[2], const double high[2], int direction,
-                             double border) {
-  double first[3] = {0, 0, 0};
-  for (const double share : {0.0, 1.0, 0.45, 0.8}) {
-    double at[2], jet[3];
-    at[direction] = border, at[1 - direction] = low[1 - direction] + share * (high[1 - direction] - low[1 - direction]);
-    ++evaluations_;
-    surface_.EvalJet(patch[0], patch[1], at[0], at[1], 0, jet);
-    if (share == 0) std::copy(jet, jet + 3, first);
-    if (VekMathPoint(jet).SquareDistanceTo(VekMathPoint(first)) > epsilon_ * epsilon_) return false;
-  }
-  return true;
-}
-
-int VekPtSurSearch::AddCellOfPatch(const int patch[2]) {
-  double low[2], high[2];
-  int edges = 0, points = 0;
-  bool isFirst[2], isLast[2];
-  const VekSurPatchAxis* const axes[2] = {surface_.GetParamReference()->GetAxisU(),
-                                          surface_.GetParamReference()->GetAxisV()};
-  for (int k = 0; k < 2; ++k) {
-    isFirst[k] = patch[k] == blocks_[0].first[k], isLast[k] = patch[k] == blocks_[0].last[k];
-    low[k] = isFirst[k] ? domainLow_[k] : axes[k]->GetLow(patch[k]);
-    high[k] = isLast[k] ? domainHigh_[k] : axes[k]->GetLow(patch[k] + 1);
-    if (!isFirst[k] && IsCrease(k, patch[k] - 1)) edges |= kLowU << (2 * k);
-    if (!isLast[k] && IsCrease(k, patch[k])) edges |= kHighU << (2 * k);
-  }
-  for (int k = 0; k < 2; ++k) {
-    if (isFirst[k] && IsPoint(patch, low, high, k, low[k])) points |= kLowU << (2 * k);
-    if (isLast[k] && IsPoint(patch, low, high, k, high[k])) points |= kHighU << (2 * k);
-  }
-  return AddCell(patch, low, high, edges, points);
-}
-
-int VekPtSurSearch::AddCell(const int patch[2], const double low[2], const double high[2], int edges, int points) {
-  Cell cell;
-  for (int k = 0; k < 2; ++k) {
-    cell.patch[k] = patch[k], cell.low[k] = low[k], cell.high[k] = high[k];
-    cell.middle[k] = 0.5 * (low[k] + high[k]);
-    cell.half[k] = std::max(high[k] - cell.middle[k], cell.middle[k] - low[k]);
-  }
-  cell.edges = static_cast<unsigned char>(edges), cell.points = static_cast<unsigned char>(points);
-
-  double jet[3 * VekJetSize(2)];
-  Evaluate(patch, cell.middle, jet);
-  VekMathInterval over[3 * VekJetSize(3)];
-  surface_.EvalJet(patch[0], patch[1], VekMathInterval(low[0], high[0]), VekMathInterval(low[1], high[1]), 3, over);
-  const double u = cell.half[0], v = cell.half[1];
-  cell.c = VekMathPoint(jet);
-  cell.a = VekMathVector(jet + 3) * u, cell.b = VekMathVector(jet + 6) * v;
-  cell.e = VekMathVector(jet + 9) * (u * u), cell.f = VekMathVector(jet + 12) * (u * v);
-  cell.g = VekMathVector(jet + 15) * (v * v);
-
-  // The derivatives of the surface over the cell less those of the expansion: by enclosures of the third order, which
-  // grow from the middle, or of the second. Those up to the first order serve where there is nothing better.
-  const int continuity = surface_.GetContinuityInPatch(patch[0], patch[1]);
-  const double uuu = GetReach(over + 18) * u * u * u, uuv = GetReach(over + 21) * u * u * v,
-               uvv = GetReach(over + 24) * u * v * v, vvv = GetReach(over + 27) * v * v * v;
-  const double third[3] = {6 * uuu + 2 * uuv, 2 * uuv + 2 * uvv, 2 * uvv + 6 * vvv};
-  const double second[3] = {2 * GetReach(over + 9, jet + 9) * u * u, GetReach(over + 12, jet + 12) * u * v,
-                            2 * GetReach(over + 15, jet + 15) * v * v};
-  double rest[3], restOfSlope[3], restOfValue = 0;
-  for (int k = 0; k < 3; ++k) {
-    const double best = continuity >= 2 ? third[k] : kHuge;
-    rest[k] = std::min(best, second[k]);
-    restOfSlope[k] = std::min(0.5 * best, second[k]);
-    restOfValue += (k == 1 ? 2 : 1) * std::min(best / 6, 0.5 * second[k]);
-  }
-  const double offA = GetReach(over + 3, jet + 3) * u, offB = GetReach(over + 6, jet + 6) * v;
-  const double all = GetReach(over, jet);
-  const double a = cell.a.Norm(), b = cell.b.Norm(), e = cell.e.Norm(), f = cell.f.Norm(), g = cell.g.Norm();
-  cell.splitsU = 2 * e + rest[0] + 0.05 * a > 2 * g + rest[2] + 0.05 * b;
-
-  if (continuity >= 1 && restOfValue <= offA + offB) {
-    // Half the squared distance by the product rule. What it differs from its expansion vanishes at the middle and
-    // grows at least linearly from there, hence 1/2 and 1/6.
-    const double restA = restOfSlope[0] + restOfSlope[1], restB = restOfSlope[1] + restOfSlope[2];
-    const double turnA = 2 * e + f + restA, turnB = f + 2 * g + restB;
-    const double ae = std::fabs(cell.a * cell.e), af = std::fabs(cell.a * cell.f), ag = std::fabs(cell.a * cell.g);
-    const double be = std::fabs(cell.b * cell.e), bf = std::fabs(cell.b * cell.f), bg = std::fabs(cell.b * cell.g);
-    const double bulge = e + f + g + restOfValue, size = a + b + bulge;
-    cell.bend[0][0] = 6 * ae + 2 * af + 2 * be + 2 * a * restA + turnA * turnA + 2 * bulge * e + size * rest[0];
-    cell.bend[1][0] = 2 * (be + af + ag + bf) + restA * b + restB * a + turnA * turnB + bulge * f + size * rest[1];
-    cell.bend[2][0] = 6 * bg + 2 * bf + 2 * ag + 2 * b * restB + turnB * turnB + 2 * bulge * g + size * rest[2];
-    for (int k = 0; k < 3; ++k) cell.bend[k][1] = rest[k];
-    cell.slope[0][0] = 0.5 * (cell.bend[0][0] + cell.bend[1][0]), cell.slope[0][1] = restA;
-    cell.slope[1][0] = 0.5 * (cell.bend[1][0] + cell.bend[2][0]), cell.slope[1][1] = restB;
-    cell.value[0] = (cell.bend[0][0] + 2 * cell.bend[1][0] + cell.bend[2][0]) / 6, cell.value[1] = restOfValue;
-  } else {
-    // The surface may bend sharply inside: only the enclosures of its first derivatives hold, or of its points.
-    cell.splitsU = a + 2 * e > b + 2 * g;
-    cell.e = cell.f = cell.g = VekMathVector();
-    for (auto& bend : cell.bend) bend[0] = bend[1] = kHuge;
-    const double off = offA + offB;
-    if (off <= 2 * all) {
-      const double size = a + b + off;
-      cell.value[0] = (a + b) * off + 0.5 * off * off, cell.value[1] = off;
-      cell.slope[0][0] = size * offA + off * a, cell.slope[0][1] = offA;
-      cell.slope[1][0] = size * offB + off * b, cell.slope[1][1] = offB;
-    } else {
-      cell.a = cell.b = VekMathVector();
-      cell.value[0] = 0.5 * all * all, cell.value[1] = all;
-      for (auto& slope : cell.slope) slope[0] = slope[1] = kHuge;
-    }
-  }
-  cell.aa = cell.a * cell.a, cell.ab = cell.a * cell.b, cell.bb = cell.b * cell.b;
-  cells_.push_back(cell);
-  return static_cast<int>(cells_.size()) - 1;
-}
-
-bool VekPtSurSearch::Split(int index, int parts[2]) {
-  if (index < 0) {
-    const size_t rank = size_t(-1 - index);
-    const Block block = blocks_[rank];
-    const int counts[2] = {block.last[0] - block.first[0], block.last[1] - block.first[1]};
-    if (counts[0] == 0 && counts[1] == 0) {
-      if (block.cell < 0) {
-        const int cell = AddCellOfPatch(block.first);
-        blocks_[rank].cell = cell;
-      }
-      parts[0] = blocks_[rank].cell, parts[1] = 0;
-      return true;
-    }
-    if (block.part < 0) {
-      const int k = counts[0] >= counts[1] ? 0 : 1, middle = block.first[k] + counts[k] / 2;
-      int last[2] = {block.last[0], block.last[1]}, first[2] = {block.first[0], block.first[1]};
-      last[k] = middle, first[k] = middle + 1;
-      const int part = AddBlock(block.first, last);
-      AddBlock(first, block.last);
-      blocks_[rank].part = part;
-    }
-    parts[0] = -1 - blocks_[rank].part, parts[1] = parts[0] - 1;
-    return true;
-  }
-  const Cell cell = cells_[size_t(index)];
-  if (cell.part < 0) {
-    int k = cell.splitsU ? 0 : 1;
-    if (!(cell.middle[k] > cell.low[k] && cell.middle[k] < cell.high[k])) k = 1 - k;
-    if (!(cell.middle[k] > cell.low[k] && cell.middle[k] < cell.high[k])) return false;
-    double low[2] = {cell.low[0], cell.low[1]}, high[2] = {cell.high[0], cell.high[1]};
-    low[k] = high[k] = cell.middle[k];
-    const int lowSide = kLowU << (2 * k), highSide = kHighU << (2 * k);
-    const int part = AddCell(cell.patch, cell.low, high, cell.edges & ~highSide, cell.points & ~highSide);
-    AddCell(cell.patch, low, cell.high, cell.edges & ~lowSide, cell.points & ~lowSide);
-    cells_[size_t(index)].part = part;
-  }
-  parts[0] = cells_[size_t(index)].part, parts[1] = parts[0] + 1;
-  return true;
-}
-
-// --- What they say about a point
-// ---------------------------------------------------------------------------------------
-
-double VekPtSurSearch::GetBound(const Block& block) const {
+double VekPtSurSearch::GetBound(const VekSurfacePieces::Block& block) const {
   double sum = 0;
   for (int k = 0; k < 2; ++k)
     if (block.last[k] < firstPatch_[k] || block.first[k] > lastPatch_[k]) return HUGE_VAL;
@@ -325,10 +86,10 @@ double VekPtSurSearch::GetBound(const Block& block) const {
   return 0.5 * sum;
 }
 
-bool VekPtSurSearch::Look(const Cell& cell, View& view) const {
+bool VekPtSurSearch::Look(const VekSurfacePieces::Cell& cell, View& view) const {
   view.edges = cell.edges, view.points = cell.points;
   for (int k = 0; k < 2; ++k) {
-    const int lowSide = kLowU << (2 * k), highSide = kHighU << (2 * k);
+    const int lowSide = VekSurfacePieces::kLowU << (2 * k), highSide = VekSurfacePieces::kHighU << (2 * k);
     view.from[k] = cell.low[k], view.to[k] = cell.high[k];
     view.low[k] = -1, view.high[k] = 1;
     if (cell.low[k] <= limitLow_[k]) {
@@ -357,21 +118,26 @@ bool VekPtSurSearch::Look(const Cell& cell, View& view) const {
   view.bend[0] = cell.aa + 2 * (gap * cell.e);
   view.bend[1] = cell.ab + gap * cell.f;
   view.bend[2] = cell.bb + 2 * (gap * cell.g);
+  for (int k = 0; k < 4; ++k) view.cubic[k] = std::fabs(cell.twists[k] + gap * cell.cubic[k]);
   const double value = view.constant + MinimizeQuadratic(view.slope, view.bend, view.low, view.high, view.at);
-  const double error = cell.value[0] + cell.value[1] * view.distance + view.noise * view.distance;
+  const double error = view.GetError(cell);
   view.least = value - error, view.most = value + error;
   return true;
 }
 
 // Whether the part holds a place where the distance is least, or is sure to hold one at most. It shrinks to the side
 // that the place must lie on.
-VekPtSurSearch::Verdict VekPtSurSearch::Judge(const Cell& cell, View& view) const {
+VekPtSurSearch::Verdict VekPtSurSearch::Judge(const VekSurfacePieces::Cell& cell, View& view) const {
   bool isFixed[2];
   double slopeError[2];
+  const double* const cubic = view.cubic;
   const double lengths[2] = {std::sqrt(cell.aa), std::sqrt(cell.bb)};
+  const double slopesOfCubic[2] = {3 * cubic[0] + 2 * cubic[1] + cubic[2], cubic[1] + 2 * cubic[2] + 3 * cubic[3]};
+  const double bendsOfCubic[3] = {6 * cubic[0] + 2 * cubic[1], 2 * cubic[1] + 2 * cubic[2],
+                                  2 * cubic[2] + 6 * cubic[3]};
   for (int k = 0; k < 2; ++k) {
     isFixed[k] = view.from[k] == view.to[k];
-    slopeError[k] = cell.slope[k][0] + cell.slope[k][1] * view.distance + view.noise * lengths[k];
+    slopeError[k] = slopesOfCubic[k] + cell.slope[k][0] + cell.slope[k][1] * view.distance + view.noise * lengths[k];
   }
   for (int pass = 0; pass < 3; ++pass) {  // a fixed side narrows what the other derivative can be
     const int k = pass % 2, j = 1 - k;
@@ -382,7 +148,7 @@ VekPtSurSearch::Verdict VekPtSurSearch::Judge(const Cell& cell, View& view) cons
     const double highest = view.slope[k] + slopeError[k] + std::max(own * view.low[k], own * view.high[k]) +
                            std::max(other * view.low[j], other * view.high[j]);
     if (!(lowest > 0) && !(highest < 0)) continue;
-    const int side = (lowest > 0 ? kLowU : kHighU) << (2 * k);
+    const int side = (lowest > 0 ? VekSurfacePieces::kLowU : VekSurfacePieces::kHighU) << (2 * k);
     if (!(view.edges & side)) return Verdict::kEmpty;
     if (lowest > 0)
       view.to[k] = view.from[k], view.high[k] = view.low[k];
@@ -397,7 +163,7 @@ VekPtSurSearch::Verdict VekPtSurSearch::Judge(const Cell& cell, View& view) cons
   // The second derivatives that are left: convex over the whole part, or nowhere.
   double least[3], most[3];
   for (int k = 0; k < 3; ++k) {
-    const double error = cell.bend[k][0] + cell.bend[k][1] * view.distance,
+    const double error = bendsOfCubic[k] + cell.bend[k][0] + cell.bend[k][1] * view.distance,
                  bend = k == 1 ? std::fabs(view.bend[1]) : view.bend[k];
     least[k] = bend - error, most[k] = bend + error;
   }
@@ -405,7 +171,8 @@ VekPtSurSearch::Verdict VekPtSurSearch::Judge(const Cell& cell, View& view) cons
   if ((isFixed[0] || least[0] > 0) && (isFixed[1] || least[2] > 0) &&
       (!isFree || least[0] * least[2] > most[1] * most[1]))
     return Verdict::kSingle;
-  const int ends[2] = {isFixed[0] ? 0 : view.edges & (kLowU | kHighU), isFixed[1] ? 0 : view.edges & (kLowV | kHighV)};
+  const int ends[2] = {isFixed[0] ? 0 : view.edges & (VekSurfacePieces::kLowU | VekSurfacePieces::kHighU),
+                       isFixed[1] ? 0 : view.edges & (VekSurfacePieces::kLowV | VekSurfacePieces::kHighV)};
   if (ends[0] == 0 && ends[1] == 0 &&
       ((!isFixed[0] && most[0] < 0) || (!isFixed[1] && most[2] < 0) ||
        (isFree && least[1] > 0 && most[0] * most[2] < least[1] * least[1])))
@@ -414,16 +181,17 @@ VekPtSurSearch::Verdict VekPtSurSearch::Judge(const Cell& cell, View& view) cons
 }
 
 // By how much a place may be missed. Where the distance hardly varies (about a centre of curvature) the pieces would
-// become countless: the longer a search lasts, the more it allows, but never as much as the resolution.
+// become countless: the more of them are level with the answer, the more it allows, but never as much as the
+// resolution.
 double VekPtSurSearch::GetAllowance() const {
-  constexpr int kPatience = 500, kDoubling = 200;
+  constexpr int kPatience = 300, kDoubling = 200;
   const double least = 0.1 * epsilon_;
-  return visits_ < kPatience ? least
-                             : std::min(0.3 * resolution_, least * std::exp2(double(visits_ - kPatience) / kDoubling));
+  return levelPieces_ < kPatience
+             ? least
+             : std::min(0.3 * resolution_, least * std::exp2(double(levelPieces_ - kPatience) / kDoubling));
 }
 
 // --- Places
-// ------------------------------------------------------------------------------------------------------------
 
 void VekPtSurSearch::Evaluate(const int patch[2], const double at[2], double* jet) {
   ++evaluations_;
@@ -508,10 +276,10 @@ bool VekPtSurSearch::FindNearest(const VekMathPoint& point, const double* start,
   const auto push = [&](int index, double inherited) {
     double bound;
     if (index < 0) {
-      bound = GetBound(blocks_[size_t(-1 - index)]);
+      bound = GetBound(pieces_.GetBlock(index));
     } else {
       View view;
-      const Cell& cell = cells_[size_t(index)];
+      const VekSurfacePieces::Cell& cell = pieces_.GetCell(index);
       if (!Look(cell, view)) return;
       bound = view.least;
       if (view.most < best) {
@@ -527,7 +295,7 @@ bool VekPtSurSearch::FindNearest(const VekMathPoint& point, const double* start,
     waiting_.push_back({bound, index});
     std::push_heap(waiting_.begin(), waiting_.end());
   };
-  push(-1, 0);
+  push(VekSurfacePieces::kAll, 0);
   while (!waiting_.empty()) {
     std::pop_heap(waiting_.begin(), waiting_.end());
     const Waiting top = waiting_.back();
@@ -535,6 +303,8 @@ bool VekPtSurSearch::FindNearest(const VekMathPoint& point, const double* start,
     if (isFound) {
       const double distance = std::max(0.0, std::sqrt(2 * best) - GetAllowance());
       if (top.bound >= 0.5 * distance * distance) break;
+      const double level = std::max(0.0, distance - resolution_);
+      if (top.bound >= 0.5 * level * level) ++levelPieces_;
     }
     if (++visits_ > kMaxVisits) {
       isComplete_ = false;
@@ -542,7 +312,7 @@ bool VekPtSurSearch::FindNearest(const VekMathPoint& point, const double* start,
     }
     if (top.index >= 0) {
       View view;
-      const Cell cell = cells_[size_t(top.index)];
+      const VekSurfacePieces::Cell& cell = pieces_.GetCell(top.index);
       if (!Look(cell, view)) continue;
       const Verdict verdict = Judge(cell, view);
       if (verdict == Verdict::kEmpty) continue;
@@ -566,9 +336,8 @@ bool VekPtSurSearch::FindNearest(const VekMathPoint& point, const double* start,
       }
     }
     int parts[2];
-    if (!Split(top.index, parts)) continue;
-    push(parts[0], top.bound);
-    if (parts[1] != 0) push(parts[1], top.bound);
+    const int count = pieces_.Split(top.index, parts);
+    for (int k = 0; k < count; ++k) push(parts[k], top.bound);
   }
   if (!isFound) return false;
   if (!isRefined) isComplete_ = Descend(limitLow_, limitHigh_, false, nearest) && isComplete_;
@@ -588,14 +357,14 @@ bool VekPtSurSearch::FallsAway(const int patch[2], const double at[2], int direc
 }
 
 // Whether a place where the distance is least in its cell is one in the surface as well.
-bool VekPtSurSearch::IsLeast(const VekPtSurPlace& place, const Cell& cell) {
+bool VekPtSurSearch::IsLeast(const VekPtSurPlace& place, const VekSurfacePieces::Cell& cell) {
   View view;
   Look(cell, view);
   for (int k = 0; k < 2; ++k) {
     const int j = 1 - k;
     for (const int sign : {-1, 1}) {
       if (view.from[k] == view.to[k] || place.at[k] != (sign < 0 ? view.from[k] : view.to[k])) continue;
-      const int side = (sign < 0 ? kLowU : kHighU) << (2 * k);
+      const int side = (sign < 0 ? VekSurfacePieces::kLowU : VekSurfacePieces::kHighU) << (2 * k);
       double at[2] = {place.at[0], place.at[1]};
       int patch[2] = {place.patch[0], place.patch[1]};
       if (view.points & side) {  // all ways lead away from here
@@ -632,47 +401,53 @@ bool VekPtSurSearch::IsLeast(const VekPtSurPlace& place, const Cell& cell) {
   return true;
 }
 
-bool VekPtSurSearch::IsFlat(const Cell& cell, const View& view, double allowance) {
-  const double spread = std::fabs(view.slope[0]) + std::fabs(view.slope[1]) + 0.5 * std::fabs(view.bend[0]) +
-                        std::fabs(view.bend[1]) + 0.5 * std::fabs(view.bend[2]) + cell.value[0] +
-                        cell.value[1] * view.distance + view.noise * view.distance;
-  return std::sqrt(2 * (view.constant + spread)) - std::sqrt(2 * std::max(0.0, view.constant - spread)) <= allowance;
+// How steeply the distance falls from a place: the length that is gained for each unit of way.
+double VekPtSurSearch::GetSteepness(const VekPtSurPlace& place) {
+  double jet[3 * VekJetSize(2)], steepness = 0;
+  Evaluate(place.patch, place.at, jet);
+  const VekMathVector gap = VekMathPoint(jet) - point_;
+  for (int k = 0; k < 2; ++k) {
+    const VekMathVector along(jet + 3 + 3 * k);
+    const double slope = gap * along, length = along.Norm();
+    const double room = slope < 0 ? limitHigh_[k] - place.at[k] : place.at[k] - limitLow_[k];
+    if (room * length > epsilon_) steepness = std::max(steepness, std::fabs(slope) / (length * gap.Norm()));
+  }
+  return steepness;
 }
 
-// One place for each group of flat cells that touch.
+// One place for each group of flat cells that touch: the flattest.
 void VekPtSurSearch::AddFlat(std::vector<Flat>& flats) {
   std::vector<size_t> reached;
   for (size_t first = 0; first < flats.size(); ++first) {
-    if (flats[first].group >= 0) continue;
-    const int group = static_cast<int>(first);
-    flats[first].group = group;
+    if (flats[first].isReached) continue;
+    flats[first].isReached = true;
     reached.assign(1, first);
-    VekPtSurPlace best = flats[first].place;
+    size_t best = first;
     while (!reached.empty()) {
       const Flat from = flats[reached.back()];
+      if (from.slope < flats[best].slope) best = reached.back();
       reached.pop_back();
-      if (from.place.squareDistance < best.squareDistance) best = from.place;
       for (size_t other = first + 1; other < flats.size(); ++other) {
         Flat& to = flats[other];
-        if (to.group >= 0 || to.low[0] > from.high[0] || to.high[0] < from.low[0] || to.low[1] > from.high[1] ||
+        if (to.isReached || to.low[0] > from.high[0] || to.high[0] < from.low[0] || to.low[1] > from.high[1] ||
             to.high[1] < from.low[1])
           continue;
-        to.group = group;
+        to.isReached = true;
         reached.push_back(other);
       }
     }
-    // About a pole everything is flat. The way down from there is long, and its end was found already.
-    bool isLeast = Descend(limitLow_, limitHigh_, false, best);
-    double jet[3 * VekJetSize(2)];
-    Evaluate(best.patch, best.at, jet);
-    const VekMathVector gap = VekMathPoint(jet) - point_;
-    for (int k = 0; k < 2; ++k) {
-      const VekMathVector along(jet + 3 + 3 * k);
-      const double slope = gap * along, length = along.Norm(), steep = 1e-3 * gap.Norm() * length;
-      isLeast = isLeast && (slope >= -steep || (limitHigh_[k] - best.at[k]) * length <= epsilon_) &&
-                (slope <= steep || (best.at[k] - limitLow_[k]) * length <= epsilon_);
-    }
-    if (isLeast) places_.push_back(best);
+    VekPtSurPlace place = flats[best].place;
+    double at[3];
+    surface_.EvalJet(place.patch[0], place.patch[1], place.at[0], place.at[1], 0, at);
+    place.squareDistance = VekMathPoint(at).SquareDistanceTo(point_);
+    VekPtSurPlace end = place;
+    const bool isEnd = Descend(limitLow_, limitHigh_, false, end);
+    // Where the way down is long, its end was found already, and this place counts if it is level. A pole is not: there
+    // only the parameters make everything flat.
+    if (isEnd && std::sqrt(end.squareDistance) >= std::sqrt(place.squareDistance) - 10 * epsilon_)
+      places_.push_back(end);
+    else if (GetSteepness(place) <= 1e-4)
+      places_.push_back(place);
   }
 }
 
@@ -698,7 +473,7 @@ const std::vector<VekPtSurPlace>& VekPtSurSearch::FindAll(const VekMathPoint& po
   places_.clear();
   const double farthest = 0.5 * maxDistance_ * maxDistance_ * (1 + 1e-12);
   std::vector<Flat> flats;
-  waiting_.push_back({0, -1});
+  waiting_.push_back({0, VekSurfacePieces::kAll});
   while (!waiting_.empty()) {
     const int index = waiting_.back().index;
     waiting_.pop_back();
@@ -707,9 +482,9 @@ const std::vector<VekPtSurPlace>& VekPtSurSearch::FindAll(const VekMathPoint& po
       break;
     }
     if (index < 0) {
-      if (GetBound(blocks_[size_t(-1 - index)]) > farthest) continue;
+      if (GetBound(pieces_.GetBlock(index)) > farthest) continue;
     } else {
-      const Cell cell = cells_[size_t(index)];
+      const VekSurfacePieces::Cell& cell = pieces_.GetCell(index);
       View view;
       if (!Look(cell, view) || view.least > farthest) continue;
       VekPtSurPlace place;
@@ -718,7 +493,7 @@ const std::vector<VekPtSurPlace>& VekPtSurSearch::FindAll(const VekMathPoint& po
         place.patch[k] = cell.patch[k];
       }
       place.squareDistance = 2 * std::max(0.0, view.least);
-      const bool isFlat = IsFlat(cell, view, GetAllowance());
+      const bool isFlat = std::sqrt(2 * view.most) - std::sqrt(2 * std::max(0.0, view.least)) <= GetAllowance();
       const Verdict verdict = Judge(cell, view);
       if (verdict == Verdict::kEmpty) continue;
       if (verdict == Verdict::kSingle) {
@@ -727,14 +502,18 @@ const std::vector<VekPtSurPlace>& VekPtSurSearch::FindAll(const VekMathPoint& po
         continue;
       }
       if (isFlat) {
-        flats.push_back({{cell.low[0], cell.low[1]}, {cell.high[0], cell.high[1]}, place, -1});
+        ++levelPieces_;
+        double slope = 0;
+        for (int k = 0; k < 2; ++k)
+          slope +=
+              std::fabs(view.slope[k] + view.bend[2 * k] * view.at[k] + view.bend[1] * view.at[1 - k]) / cell.half[k];
+        flats.push_back({{cell.low[0], cell.low[1]}, {cell.high[0], cell.high[1]}, place, slope, false});
         continue;
       }
     }
     int parts[2];
-    if (!Split(index, parts)) continue;
-    waiting_.push_back({0, parts[0]});
-    if (parts[1] != 0) waiting_.push_back({0, parts[1]});
+    const int count = pieces_.Split(index, parts);
+    for (int k = 0; k < count; ++k) waiting_.push_back({0, parts[k]});
   }
   AddFlat(flats);
   for (size_t k = 0; k < places_.size(); ++k)

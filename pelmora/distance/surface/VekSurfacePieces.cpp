@@ -1,0 +1,273 @@
+#include "VekSurfacePieces.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekKnotVector.h"
+#include "VekMathInterval.h"
+#include "VekSurface.h"
+#include "VekSurfaceJet.h"
+#include "VekTolerance.h"
+
+namespace {
+
+constexpr double kHuge = 1e150;  // as an error: nothing is known
+constexpr size_t kMaxCells = size_t(1) << 16;
+
+// The largest length of a vector whose coordinates lie so far from a given one.
+double GetReach(const VekMathInterval* x, const double* from) {
+  double sum = 0;
+  for (int c = 0; c < 3; ++c) {
+    const double most = std::max(from[c] - x[c].GetMin(), x[c].GetMax() - from[c]);
+    sum += most * most;
+  }
+  return std::sqrt(sum);
+}
+
+}  // namespace
+
+VekSurfacePieces::VekSurfacePieces(const VekSurface& surface, const VekSurLimits& limits)
+    : surface_(surface), changes_(surface.GetChangeCounter()) {
+  limits.GetExtremities(low_[0], low_[1], high_[0], high_[1]);
+}
+
+void VekSurfacePieces::Cover(const double low[2], const double high[2]) {
+  for (int k = 0; k < 2; ++k) {
+    if (low[k] < low_[k] || high[k] > high_[k]) blocks_.clear();
+    low_[k] = std::min(low_[k], low[k]), high_[k] = std::max(high_[k], high[k]);
+  }
+}
+
+bool VekSurfacePieces::Prepare() {
+  const unsigned changes = surface_.GetChangeCounter();
+  const bool hasChanged = changes != changes_;
+  changes_ = changes;
+  if (!hasChanged && !blocks_.empty() && cells_.size() < kMaxCells) return false;
+  blocks_.clear();
+  cells_.clear();
+  const VekSurLimits all(low_[0], low_[1], high_[0], high_[1], surface_.GetParamReference());
+  double unused[4];
+  int first[2], last[2];
+  all.GetLocalExtremities(unused[0], unused[1], unused[2], unused[3], first[0], first[1], last[0], last[1]);
+  AddBlock(first, last);
+  return hasChanged;
+}
+
+int VekSurfacePieces::AddBlock(const int first[2], const int last[2]) {
+  Block block;
+  for (int k = 0; k < 2; ++k) block.first[k] = first[k], block.last[k] = last[k];
+  // Boxes end with the definition; a border patch that goes on has none.
+  double low[2], high[2];
+  surface_.GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  const VekSurPatchAxis* const axes[2] = {surface_.GetParamReference()->GetAxisU(),
+                                          surface_.GetParamReference()->GetAxisV()};
+  bool hasBox = !blocks_.empty();  // the first one is never left out
+  for (int k = 0; k < 2; ++k) {
+    const int firstOfAll = axes[k] ? axes[k]->first : 1, lastOfAll = axes[k] ? axes[k]->GetLast() : 1;
+    hasBox = hasBox && (first[k] > firstOfAll || low_[k] >= low[k]) && (last[k] < lastOfAll || high_[k] <= high[k]);
+  }
+  std::fill(block.low, block.low + 3, -kHuge), std::fill(block.high, block.high + 3, kHuge);
+  if (hasBox) {
+    // Along the tangent plane in the middle: patches that are small for their curvature lie in a thin box.
+    int patch[2];
+    double at[2], jet[9];
+    for (int k = 0; k < 2; ++k) {
+      patch[k] = first[k] + (last[k] - first[k]) / 2;
+      at[k] = axes[k] && axes[k]->GetCount() > 1 ? 0.5 * (axes[k]->GetLow(patch[k]) + axes[k]->GetLow(patch[k] + 1))
+                                                 : 0.5 * (low[k] + high[k]);
+    }
+    ++evaluations_;
+    surface_.EvalJet(patch[0], patch[1], at[0], at[1], 1, jet);
+    block.axes[0] = VekMathVector(jet + 3), block.axes[2] = block.axes[0] ^ VekMathVector(jet + 6);
+    block.axes[0].Normalize();
+    block.axes[2].Normalize();
+    block.axes[1] = block.axes[2] ^ block.axes[0];
+    if (std::fabs(block.axes[0] * block.axes[2]) > 1e-6)  // no tangent plane
+      block.axes[0] = VekMathVector(1, 0, 0), block.axes[1] = VekMathVector(0, 1, 0),
+      block.axes[2] = VekMathVector(0, 0, 1);
+    VekMathInterval extents[3];
+    surface_.GetHullExtents(first[0], first[1], last[0], last[1], 3, block.axes, extents);
+    for (int k = 0; k < 3; ++k) block.low[k] = extents[k].GetMin(), block.high[k] = extents[k].GetMax();
+  }
+  blocks_.push_back(block);
+  return static_cast<int>(blocks_.size()) - 1;
+}
+
+bool VekSurfacePieces::IsCrease(int direction, int patch) const {
+  const VekKnotVector* const knots = direction == 0 ? surface_.GetKnotVectorU() : surface_.GetKnotVectorV();
+  // The normal, and with it an offset, is one order less smooth than the surface.
+  const int order = surface_.IsATypeOf(VekProcOffsetSurfaceType) ? 2 : 1;
+  return !knots || !knots->IsContinuousOnDomain(order, patch, patch + 1);
+}
+
+// Whether a side of a patch is a single point: a pole, an apex, a pointed end.
+bool VekSurfacePieces::IsPoint(const int patch[2], const double low[2], const double high[2], int direction,
+                               double border) {
+  double first[3] = {0, 0, 0};
+  for (const double share : {0.0, 1.0, 0.45, 0.8}) {
+    double at[2], jet[3];
+    at[direction] = border, at[1 - direction] = low[1 - direction] + share * (high[1 - direction] - low[1 - direction]);
+    ++evaluations_;
+    surface_.EvalJet(patch[0], patch[1], at[0], at[1], 0, jet);
+    if (share == 0) std::copy(jet, jet + 3, first);
+    if (VekMathPoint(jet).SquareDistanceTo(VekMathPoint(first)) > surface_.GetToleranceObject().SquareEpsg())
+      return false;
+  }
+  return true;
+}
+
+int VekSurfacePieces::AddCellOfPatch(const int patch[2]) {
+  double low[2], high[2];
+  int edges = 0, points = 0;
+  bool isFirst[2], isLast[2];
+  const VekSurPatchAxis* const axes[2] = {surface_.GetParamReference()->GetAxisU(),
+                                          surface_.GetParamReference()->GetAxisV()};
+  for (int k = 0; k < 2; ++k) {
+    isFirst[k] = patch[k] == blocks_[0].first[k], isLast[k] = patch[k] == blocks_[0].last[k];
+    low[k] = isFirst[k] ? low_[k] : axes[k]->GetLow(patch[k]);
+    high[k] = isLast[k] ? high_[k] : axes[k]->GetLow(patch[k] + 1);
+    if (!isFirst[k] && IsCrease(k, patch[k] - 1)) edges |= kLowU << (2 * k);
+    if (!isLast[k] && IsCrease(k, patch[k])) edges |= kHighU << (2 * k);
+  }
+  for (int k = 0; k < 2; ++k) {
+    if (isFirst[k] && IsPoint(patch, low, high, k, low[k])) points |= kLowU << (2 * k);
+    if (isLast[k] && IsPoint(patch, low, high, k, high[k])) points |= kHighU << (2 * k);
+  }
+  return AddCell(patch, low, high, edges, points);
+}
+
+int VekSurfacePieces::AddCell(const int patch[2], const double low[2], const double high[2], int edges, int points) {
+  Cell cell;
+  for (int k = 0; k < 2; ++k) {
+    cell.patch[k] = patch[k], cell.low[k] = low[k], cell.high[k] = high[k];
+    cell.middle[k] = 0.5 * (low[k] + high[k]);
+    cell.half[k] = std::max(high[k] - cell.middle[k], cell.middle[k] - low[k]);
+  }
+  cell.edges = static_cast<unsigned char>(edges), cell.points = static_cast<unsigned char>(points);
+
+  double jet[3 * VekJetSize(3)];
+  ++evaluations_;
+  surface_.EvalJet(patch[0], patch[1], cell.middle[0], cell.middle[1], 3, jet);
+  VekMathInterval over[3 * VekJetSize(3)];
+  surface_.EvalJet(patch[0], patch[1], VekMathInterval(low[0], high[0]), VekMathInterval(low[1], high[1]), 3, over);
+  const double u = cell.half[0], v = cell.half[1];
+  const double units[10] = {1, u, v, u * u, u * v, v * v, u * u * u, u * u * v, u * v * v, v * v * v};
+  double reach[10];  // of each coefficient over the cell from that in the middle
+  VekMathVector terms[10];
+  for (int k = 0; k < 10; ++k) {
+    reach[k] = GetReach(over + 3 * k, jet + 3 * k) * units[k];
+    terms[k] = VekMathVector(jet + 3 * k) * units[k];
+  }
+  cell.c = VekMathPoint(jet);
+  cell.a = terms[1], cell.b = terms[2], cell.e = terms[3], cell.f = terms[4], cell.g = terms[5];
+  std::copy(terms + 6, terms + 10, cell.cubic);
+
+  // What the surface and its derivatives s, t, ss, st, tt may have beside the expansion: by the third order, or, where
+  // little is known of that, by the second one, and then without a cubic part.
+  const int continuity = surface_.GetContinuityInPatch(patch[0], patch[1]);
+  double rest = reach[6] + reach[7] + reach[8] + reach[9];
+  double restS = 3 * reach[6] + 2 * reach[7] + reach[8], restT = reach[7] + 2 * reach[8] + 3 * reach[9];
+  double restSS = 6 * reach[6] + 2 * reach[7], restST = 2 * reach[7] + 2 * reach[8],
+         restTT = 2 * reach[8] + 6 * reach[9];
+  const double second = reach[3] + reach[4] + reach[5];
+  double sizes[10];
+  for (int k = 0; k < 10; ++k) sizes[k] = terms[k].Norm();
+  if (continuity < 2 || !(rest <= second)) {
+    rest = second, restS = 2 * reach[3] + reach[4], restT = reach[4] + 2 * reach[5];
+    restSS = 2 * reach[3], restST = reach[4], restTT = 2 * reach[5];
+    std::fill(cell.cubic, cell.cubic + 4, VekMathVector());
+    std::fill(sizes + 6, sizes + 10, 0.0);
+  }
+  const double a = sizes[1], b = sizes[2], e = sizes[3], f = sizes[4], g = sizes[5];
+  cell.splitsU = 2 * e + 6 * sizes[6] + restSS + 0.05 * a > 2 * g + 6 * sizes[9] + restTT + 0.05 * b;
+
+  const double first = reach[1] + reach[2];
+  if (continuity >= 1 && rest <= first) {
+    // Half the squared distance by the product rule: the terms above the third order, and those with a rest.
+    const double linear = a + b, square = e + f + g, cubic = sizes[6] + sizes[7] + sizes[8] + sizes[9];
+    const double size = linear + square + cubic;
+    const double squareS = 2 * e + f, squareT = f + 2 * g;
+    const double cubicS = 3 * sizes[6] + 2 * sizes[7] + sizes[8], cubicT = sizes[7] + 2 * sizes[8] + 3 * sizes[9];
+    const double cubicSS = 6 * sizes[6] + 2 * sizes[7], cubicST = 2 * sizes[7] + 2 * sizes[8],
+                 cubicTT = 2 * sizes[8] + 6 * sizes[9];
+    cell.value[0] = 0.5 * (square + cubic) * (square + cubic) + linear * cubic + rest * (size + 0.5 * rest);
+    cell.value[1] = rest;
+    const auto getSlope = [&](double own, double ownSquare, double ownCubic, double ownRest) {
+      return cubic * own + square * ownSquare + linear * ownCubic + square * ownCubic + cubic * (ownSquare + ownCubic) +
+             rest * (own + ownSquare + ownCubic + ownRest) + ownRest * size;
+    };
+    cell.slope[0][0] = getSlope(a, squareS, cubicS, restS), cell.slope[0][1] = restS;
+    cell.slope[1][0] = getSlope(b, squareT, cubicT, restT), cell.slope[1][1] = restT;
+    const auto getBend = [&](double ownA, double squareA, double cubicA, double restA, double ownB, double squareB,
+                             double cubicB, double restB, double squareAB, double cubicAB, double restAB) {
+      return squareA * squareB + ownA * cubicB + ownB * cubicA + squareA * cubicB + squareB * cubicA + cubicA * cubicB +
+             linear * cubicAB + (square + cubic) * (squareAB + cubicAB) + restA * (ownB + squareB + cubicB) +
+             restB * (ownA + squareA + cubicA) + restA * restB + (size + rest) * restAB + rest * (squareAB + cubicAB);
+    };
+    cell.bend[0][0] = getBend(a, squareS, cubicS, restS, a, squareS, cubicS, restS, 2 * e, cubicSS, restSS);
+    cell.bend[1][0] = getBend(a, squareS, cubicS, restS, b, squareT, cubicT, restT, f, cubicST, restST);
+    cell.bend[2][0] = getBend(b, squareT, cubicT, restT, b, squareT, cubicT, restT, 2 * g, cubicTT, restTT);
+    cell.bend[0][1] = restSS, cell.bend[1][1] = restST, cell.bend[2][1] = restTT;
+  } else {
+    // The surface may bend sharply inside: only the enclosures of its first derivatives hold, or of its points.
+    cell.splitsU = a + 2 * e > b + 2 * g;
+    cell.e = cell.f = cell.g = VekMathVector();
+    std::fill(cell.cubic, cell.cubic + 4, VekMathVector());
+    for (auto& bend : cell.bend) bend[0] = bend[1] = kHuge;
+    if (first <= 2 * reach[0]) {
+      const double size = a + b + first;
+      cell.value[0] = (a + b) * first + 0.5 * first * first, cell.value[1] = first;
+      cell.slope[0][0] = size * reach[1] + first * a, cell.slope[0][1] = reach[1];
+      cell.slope[1][0] = size * reach[2] + first * b, cell.slope[1][1] = reach[2];
+    } else {
+      cell.a = cell.b = VekMathVector();
+      cell.value[0] = 0.5 * reach[0] * reach[0], cell.value[1] = reach[0];
+      for (auto& slope : cell.slope) slope[0] = slope[1] = kHuge;
+    }
+  }
+  cell.aa = cell.a * cell.a, cell.ab = cell.a * cell.b, cell.bb = cell.b * cell.b;
+  cell.twists[0] = cell.a * cell.e, cell.twists[1] = cell.a * cell.f + cell.b * cell.e;
+  cell.twists[2] = cell.a * cell.g + cell.b * cell.f, cell.twists[3] = cell.b * cell.g;
+  cells_.push_back(cell);
+  return static_cast<int>(cells_.size()) - 1;
+}
+
+int VekSurfacePieces::Split(int index, int parts[2]) {
+  if (index < 0) {
+    const size_t rank = size_t(-1 - index);
+    const Block block = blocks_[rank];
+    const int counts[2] = {block.last[0] - block.first[0], block.last[1] - block.first[1]};
+    if (counts[0] == 0 && counts[1] == 0) {
+      if (block.cell < 0) {
+        const int cell = AddCellOfPatch(block.first);
+        blocks_[rank].cell = cell;
+      }
+      parts[0] = blocks_[rank].cell;
+      return 1;
+    }
+    if (block.part < 0) {
+      const int k = counts[0] >= counts[1] ? 0 : 1, middle = block.first[k] + counts[k] / 2;
+      int last[2] = {block.last[0], block.last[1]}, first[2] = {block.first[0], block.first[1]};
+      last[k] = middle, first[k] = middle + 1;
+      const int part = AddBlock(block.first, last);
+      AddBlock(first, block.last);
+      blocks_[rank].part = part;
+    }
+    parts[0] = -1 - blocks_[rank].part, parts[1] = parts[0] - 1;
+    return 2;
+  }
+  const Cell cell = cells_[size_t(index)];
+  if (cell.part < 0) {
+    int k = cell.splitsU ? 0 : 1;
+    if (!(cell.middle[k] > cell.low[k] && cell.middle[k] < cell.high[k])) k = 1 - k;
+    if (!(cell.middle[k] > cell.low[k] && cell.middle[k] < cell.high[k])) return 0;
+    double low[2] = {cell.low[0], cell.low[1]}, high[2] = {cell.high[0], cell.high[1]};
+    low[k] = high[k] = cell.middle[k];
+    const int lowSide = kLowU << (2 * k), highSide = kHighU << (2 * k);
+    const int part = AddCell(cell.patch, cell.low, high, cell.edges & ~highSide, cell.points & ~highSide);
+    AddCell(cell.patch, low, cell.high, cell.edges & ~lowSide, cell.points & ~lowSide);
+    cells_[size_t(index)].part = part;
+  }
+  parts[0] = cells_[size_t(index)].part, parts[1] = parts[0] + 1;
+  return 2;
+}

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <vector>
+
+#include "VekMathPoint.h"
+#include "VekMathVector.h"
+
+class VekSurLimits;
+class VekSurface;
+
+// A surface cut into pieces that say where it can be and how it can bend, for searches that leave out what cannot hold
+// an answer. Blocks of patches have boxes. Below a patch there are cells: each knows the surface about its middle to
+// the third order, and how far the surface may leave that expansion.
+//
+// Pieces are made when they are asked for the first time and kept until the surface changes.
+class VekSurfacePieces {
+ public:
+  enum Side { kLowU = 1, kHighU = 2, kLowV = 4, kHighV = 8 };
+  struct Block {
+    VekMathVector axes[3];  // of its box
+    double low[3], high[3];
+    int first[2], last[2];  // patches
+    int part = -1;          // the first of its two parts
+    int cell = -1;          // of a single patch
+  };
+  // In units that make it the square [-1, 1]^2, S(s, t) = c + a s + b t + e s^2 + f s t + g t^2 + the cubic part +
+  // rest.
+  struct Cell {
+    double low[2], high[2], middle[2], half[2];
+    VekMathPoint c;
+    VekMathVector a, b, e, f, g, cubic[4];  // sss, sst, stt, ttt
+    double aa, ab, bb, twists[4];           // products of the above: what S^2 / 2 has of the third order by itself
+    // What half the squared distance to a point, its first and its second derivatives (ss, st, tt) may differ over the
+    // cell from the same of the expansion up to the third order: a constant, and a factor of the distance of c.
+    double value[2], slope[2][2], bend[3][2];
+    int patch[2];
+    int part = -1;         // the first of its two parts; -1: whole yet
+    unsigned char edges;   // sides along which the surface may have a crease
+    unsigned char points;  // sides that have shrunk to one point
+    bool splitsU;
+  };
+
+  // Of a basic surface, mostly within the given limits.
+  VekSurfacePieces(const VekSurface& surface, const VekSurLimits& limits);
+
+  void Cover(const double low[2], const double high[2]);  // limits beyond the former ones start all over
+  bool Prepare();                                         // before each search; true when the surface has changed
+  // Pieces by index: from 0 on cells, below 0 blocks; kAll holds everything.
+  static constexpr int kAll = -1;
+  const Block& GetBlock(int index) const { return blocks_[static_cast<size_t>(-1 - index)]; }
+  const Cell& GetCell(int index) const { return cells_[static_cast<size_t>(index)]; }
+  // How many parts a piece has: two halves, one for a block of a single patch, none when it is too small.
+  int Split(int index, int parts[2]);
+  long GetNumberOfEvaluations() const { return evaluations_; }  // of the surface at a place, since the beginning
+
+ private:
+  int AddBlock(const int first[2], const int last[2]);
+  int AddCellOfPatch(const int patch[2]);
+  int AddCell(const int patch[2], const double low[2], const double high[2], int edges, int points);
+  bool IsCrease(int direction, int patch) const;
+  bool IsPoint(const int patch[2], const double low[2], const double high[2], int direction, double border);
+
+  const VekSurface& surface_;
+  std::vector<Block> blocks_;
+  std::vector<Cell> cells_;
+  double low_[2], high_[2];  // what they cover
+  unsigned changes_;         // of the surface that they are made from
+  long evaluations_ = 0;
+};
