@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <tuple>
 #include <vector>
 
 #include "VekMathAttrList.h"
@@ -64,6 +65,16 @@ TEST(Integration, MeetsKnownIntegrals) {
   Integrands kink(1, [](double t, double* v) { v[0] = std::fabs(t - 0.3); });
   EXPECT_EQ(kink.Integration(0, 1, 1e-10, result), 0);
   EXPECT_NEAR(result, 0.29, 1e-10);
+  // The two rules agree by chance on these dips, far from the truth.
+  for (const auto& [at, width, tolerance] : {std::tuple{0.343, 0.02, 1e-5}, {0.243, 0.05, 1e-5}, {0.078, 0.05, 1e-6}}) {
+    const auto root = [at, width](double t) { return std::hypot(t - at, width); };
+    const auto primitive = [&](double t) {
+      return 0.5 * ((t - at) * root(t) + width * width * std::asinh((t - at) / width));
+    };
+    Integrands dip(1, [&](double t, double* v) { v[0] = root(t); });
+    EXPECT_EQ(dip.Integration(0, 1, tolerance, result), 0);
+    EXPECT_NEAR(result, primitive(1) - primitive(0), tolerance) << at;
+  }
   Integrands pole(1, [](double t, double* v) { v[0] = 1 / (t - 0.3); });
   EXPECT_NE(pole.Integration(0, 1, 1e-10, result), 0);
   EXPECT_LT(pole.count, 100000);

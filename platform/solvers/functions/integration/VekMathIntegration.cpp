@@ -22,19 +22,29 @@ constexpr double kKronrod[8] = {0.022935322010529224963732008058970, 0.063092092
 constexpr double kGauss[4] = {0.129484966168869693270611432679082, 0.279705391489276667901467771423780,
                               0.381830050505118944950369775488975, 0.417959183673469387755102040816327};
 
+// The difference of the two rules sees only the part of degree 14 of an even integrand. These weights see that of
+// degree 12, in the same unit: both vanish by chance together far more seldom.
+constexpr double kWitness[8] = {0.067173923226709842, -0.17265535675841698, 0.20852757513127218,  -0.16663815961519698,
+                                0.063184260604488299, 0.065191671582687336, -0.16887038937628601, 0.20817295040948458};
+constexpr double kDecay = 0.2;  // from degree 12 to 14, of integrands that the rules take well
+
 constexpr int kMaxPanels = 4000;  // for integrands that never settle
 
-// Both rules, and Kronrod's for the absolute value, on 15 samples that lie `step` apart in memory.
+// Kronrod's rule, for the integrand and its absolute value, and the error of Gauss's, on 15 samples that lie `step`
+// apart in memory.
 struct Rules {
-  double kronrod, gauss, size;
+  double kronrod, size, error;
   Rules(const double* f, int step) {
     const double middle = f[7 * step];
-    kronrod = kKronrod[7] * middle, gauss = kGauss[3] * middle, size = kKronrod[7] * std::fabs(middle);
+    kronrod = kKronrod[7] * middle, size = kKronrod[7] * std::fabs(middle);
+    double gauss = kGauss[3] * middle, witness = kWitness[7] * middle;
     for (int k = 0; k < 7; ++k) {
       const double left = f[k * step], right = f[(14 - k) * step], sum = left + right;
       kronrod += kKronrod[k] * sum, size += kKronrod[k] * (std::fabs(left) + std::fabs(right));
+      witness += kWitness[k] * sum;
       if (k % 2) gauss += kGauss[k / 2] * sum;
     }
+    error = std::max(std::fabs(kronrod - gauss), kDecay * std::fabs(witness));
   }
   double GetSpread(const double* f, int step) const {  // the mean distance from the mean
     const double mean = 0.5 * kronrod;
@@ -100,9 +110,8 @@ int VekMathIntegration::Integration(double a, double b, const double* tolerances
         rules = Rules(own, n), diagnostic = VekMathNoConvergence;
       }
       const double kronrod = rules.kronrod, size = rules.size, spread = rules.GetSpread(own, n);
-      // The difference of the rules is the error of the lesser one; that of the better one is of a higher order, as far
-      // as the integrand's variation shows it to be smooth.
-      double error = std::fabs(kronrod - rules.gauss);
+      // The better rule's error is of a higher order, as far as the integrand's variation shows it to be smooth.
+      double error = rules.error;
       if (const double part = 200.0 * error / spread; spread > 0.0 && part < 1.0)
         error = std::min(error, spread * part * std::sqrt(part));
       const double rounding = 50.0 * 0x1p-53 * size;
