@@ -11,8 +11,8 @@
 
 namespace {
 
-// A jump of the speed by more than this part of it counts.
-constexpr double kSpeedJump = 0.05;
+// A jump of the speed by more than this part of it counts: an integral across it would be off by some of it.
+constexpr double kSpeedJump = 1e-5;
 
 // |1 - chord^2 / E|, E being Simpson's estimate of the length of the parameter interval times the integral of |C'|^2:
 // by Cauchy and Schwarz chord^2 <= E, with equality for a straight segment at constant speed.

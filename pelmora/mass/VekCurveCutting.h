@@ -7,7 +7,7 @@ class VekCurve;
 // Where an integral over a stretch of a curve is best cut, and how quiet the curve is between two cuts.
 struct VekCurveCutting {
   // A segment is quiet when it hardly differs from a straight one run through at constant speed.
-  static constexpr double kQuiet = 3e-3;
+  static constexpr double kQuiet = 2e-5;
   struct Piece {
     double from, to;
     double deviation;  // the largest one of its segments

@@ -8,7 +8,6 @@
 #include "VekCurve.h"
 #include "VekMathIntegration.h"
 #include "VekMathPoint.h"
-#include "VekOzmVersionLevels.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
 
@@ -118,8 +117,7 @@ void VekMassPropertiesIntegratorOnCurve::Integrate(Integral& integral, double* r
   if (from_ == to_) return;
   const double low = std::min(from_, to_), high = std::max(from_, to_);
   std::vector<VekCurveCutting::Piece> pieces;
-  const int level = GetOzmLevel(configuration_, "");
-  if (level >= VekOzmVersionLevel_NewMassProperties1D_Level1) GetCutting(from_, to_).GetPieces(pieces);
+  GetCutting(from_, to_).GetPieces(pieces);
   if (pieces.empty()) pieces.push_back({low, high, 0});
   if (isC1Modeler_) {
     VekCrvContAnalysis analysis(curve_, VekCrvLimits(low, high, curve_->GetParamReference()));
@@ -144,9 +142,7 @@ void VekMassPropertiesIntegratorOnCurve::Integrate(Integral& integral, double* r
     // Half of the tolerance goes by length, half by piece: neither many short pieces nor a long one starve.
     const double share = 0.5 * (piece.to - piece.from) / (high - low) + 0.5 / static_cast<double>(pieces.size());
     for (int i = 0; i < n; ++i) tolerances[i] = share * integral.GetTolerances()[i];
-    const bool isTiny = piece.to - piece.from < smallest;
-    integral.SetMaxSubdivision(
-        isTiny && level >= VekOzmVersionLevel_NewMassProperties1D_FastOnSmallDegenerateDomain ? 5 : 20);
+    integral.SetMaxSubdivision(piece.to - piece.from < smallest ? 5 : 20);
     integral.Integration(piece.from, piece.to, tolerances, values, nullptr);
     for (int i = 0; i < n; ++i) results[i] += sign * values[i];
   }

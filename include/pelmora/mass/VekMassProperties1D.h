@@ -42,7 +42,7 @@ class PELMORA_EXPORT VekMassProperties1D : public VekDynMassProperties1D {
 
   virtual void SetPrecision(double precision);
   virtual void SetRelativePrecision(double precision);
-  // Within a few per cent, from some points of the stretch; signed.
+  // From at most 33 points of the stretch, within a few per cent where they show its shape; signed.
   virtual double GetRoughLengthFromParams(const VekCrvParam& first, const VekCrvParam& second) const;
   // Centre and moments are taken about the origin. A stretch without length, or a reversed one, has the centre 0.
   virtual VekMathPoint GetCenterOfGravity(const VekCrvParam& first, const VekCrvParam& second);

@@ -62,7 +62,7 @@ std::string ErrorOf(const std::function<void()>& call) {
 
 TEST(CurveMeasure, LengthsAndTheirParametersOfEveryKind) {
   Model model;
-  RandomCurves random(model.factory, 5);
+  RandomCurves random(model.factory, 10);
   for (const std::string& kind : RandomCurves::Kinds()) {
     if (kind == "long NURBS") continue;
     const VekCurve* curve = random.Make(kind);
@@ -78,6 +78,7 @@ TEST(CurveMeasure, LengthsAndTheirParametersOfEveryKind) {
     EXPECT_NEAR(measure.GetRoughLengthFromParams(a, b), length, 0.1 * length) << kind;
     // Forth by a length, and back again; at the older rule too.
     VekMassProperties1D old(curve);
+    EXPECT_NEAR(old.GetLengthFromParams(a, b), truth, precision) << kind;
     for (VekMassProperties1D* each : {&measure, &old}) {
       const VekCrvParam there = each->GetParamFromLength(a, length), back = each->GetParamFromLength(b, -length);
       EXPECT_LT(curve->EvalPoint(there).DistanceTo(curve->EvalPoint(b)), 2 * precision) << kind;

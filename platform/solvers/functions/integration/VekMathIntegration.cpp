@@ -26,7 +26,7 @@ constexpr double kGauss[4] = {0.129484966168869693270611432679082, 0.27970539148
 // degree 12, in the same unit: both vanish by chance together far more seldom.
 constexpr double kWitness[8] = {0.067173923226709842, -0.17265535675841698, 0.20852757513127218,  -0.16663815961519698,
                                 0.063184260604488299, 0.065191671582687336, -0.16887038937628601, 0.20817295040948458};
-constexpr double kDecay = 0.2;  // from degree 12 to 14, of integrands that the rules take well
+constexpr double kDecay = 0.3;  // from degree 12 to 14, of integrands that the rules take well
 
 constexpr int kMaxPanels = 4000;  // for integrands that never settle
 
