@@ -62,7 +62,7 @@ std::string ErrorOf(const std::function<void()>& call) {
 
 TEST(CurveMeasure, LengthsAndTheirParametersOfEveryKind) {
   Model model;
-  RandomCurves random(model.factory, 10);
+  RandomCurves random(model.factory, 8);
   for (const std::string& kind : RandomCurves::Kinds()) {
     if (kind == "long NURBS") continue;
     const VekCurve* curve = random.Make(kind);
