@@ -7,6 +7,7 @@
 #include "VekCurveCoordinateX.h"
 #include "VekCurveEquations.h"
 #include "VekCurveSearch.h"
+#include "VekExpansionTail.h"
 #include "VekGeoObInError.h"
 #include "VekKnotVector.h"
 #include "VekMathBox.h"
@@ -174,6 +175,20 @@ void VekCurve::EvalArc(int arc, const double* local, int n, VekCrvEvalCommand co
     for (int o = 0; o < 4; ++o)
       if (command.Mask() & 1 << o) out = std::copy(rows + 3 * o, rows + 3 * o + 3, out);
   }
+}
+
+void VekCurve::Expand(int arc, double local, double span, int order, double (*out)[3]) const {
+  static constexpr double kInverseFactorial[4] = {1, 1, 0.5, 1.0 / 6};
+  const int read = std::min(order, 3);
+  VekCrvEvalLocal result;
+  Eval(CreateParam(local, arc), VekCrvEvalCommand((2 << read) - 1), result);
+  for (int k = 0; k <= read; ++k)
+    for (int c = 0; c < 3; ++c) out[k][c] = result.values[3 * k + c] * kInverseFactorial[k];
+  const auto third = [&](double t, double* d) {
+    Eval(CreateParam(t, arc), VekCrvEvalCommand::EvalThirdDerivative, result);
+    std::copy(result.values + 9, result.values + 12, d);
+  };
+  VekExpandTail<3>(local, span, GetToleranceObject().Scale(), order, third, out);
 }
 
 // --- Equations ---

@@ -70,6 +70,9 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   VekMathVector EvalFirstDeriv(const VekCrvParam& param) const;
   // n local values of one arc at once. `out` takes n rows, each with three numbers for every order asked for.
   virtual void EvalArc(int arc, const double* local, int n, VekCrvEvalCommand command, double* out) const;
+  // For what is swept from the curve: Taylor coefficients about a local value of an arc, x, y, z of the k-th at out[k],
+  // up to the order (at most 5). `span` is the length of the arc.
+  virtual void Expand(int arc, double local, double span, int order, double (*out)[3]) const;
 
   // --- Equations ---
   // While the curve is locked the functions stay valid even when the definition changes; queries after the change give

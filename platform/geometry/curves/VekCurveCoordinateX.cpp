@@ -20,6 +20,15 @@ struct LastValue {
   double rows[12];
 };
 thread_local LastValue lastValue;
+
+struct LastImages {
+  uint64_t stamp = 0;
+  unsigned changes = 0;
+  int arc = 0, orders = 0;
+  double low = 0, high = 0;
+  double lows[9], highs[9];
+};
+thread_local LastImages lastImages;
 }  // namespace
 
 // Even cells over a range of the arc, each with its form; none where the arc is not smooth enough.
@@ -62,13 +71,28 @@ void VekCurveCoordinateX::EvalJet(double t, int order, double* jet) const {
   for (int o = 0; o <= order; ++o) jet[o] = last.rows[3 * o + coordinate_];
 }
 
+// Asked for the same orders only: more of them may give tighter images, and answers must not depend on the questions
+// before.
+void VekCurveCoordinateX::EvalImages(int arc, double low, double high, int orders, VekMathInterval* jet) const {
+  const unsigned changes = curve_->GetChangeCounter();
+  LastImages& last = lastImages;
+  if (last.stamp != stamp_ || last.low != low || last.high != high || last.arc != arc || last.changes != changes ||
+      last.orders != orders) {
+    VekMathInterval images[9];
+    last.stamp = 0;
+    curve_->EvalInterval(arc, low, high, orders, images);  // may use the memory for curves below this one
+    for (int i = 0; i < 9; ++i) last.lows[i] = images[i].GetMin(), last.highs[i] = images[i].GetMax();
+    last.stamp = stamp_, last.low = low, last.high = high, last.arc = arc, last.changes = changes, last.orders = orders;
+  }
+  for (int o = 0; orders >> o; ++o)
+    jet[o] = VekMathInterval(last.lows[3 * o + coordinate_], last.highs[3 * o + coordinate_]);
+}
+
 void VekCurveCoordinateX::EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const {
   const double low = std::min(t.GetMin(), t.GetMax()), high = std::max(t.GetMin(), t.GetMax());
   const int known = std::min(order, 2), orders = (2 << known) - 1;
-  VekMathInterval images[9];
   if (arc_ != kWhole) {
-    curve_->EvalInterval(arc_, low, high, orders, images);
-    for (int o = 0; o <= known; ++o) jet[o] = images[3 * o + coordinate_];
+    EvalImages(arc_, low, high, orders, jet);
   } else {  // the union over all arcs touched
     int first, last;
     double start, end;
@@ -77,14 +101,12 @@ void VekCurveCoordinateX::EvalJet(const VekMathInterval& t, int order, VekMathIn
     for (int arc = first; arc <= last; ++arc) {
       VekCrvLimits span;
       curve_->GetInternalArcLimits(arc, span);
-      curve_->EvalInterval(arc, arc == first ? start : 0, arc == last ? end : span.GetHigh().GetLocalParam(), orders,
-                           images);
-      for (int o = 0; o <= known; ++o) {
-        const VekMathInterval& image = images[3 * o + coordinate_];
-        jet[o] = arc == first ? image
-                              : VekMathInterval(std::min(jet[o].GetMin(), image.GetMin()),
-                                                std::max(jet[o].GetMax(), image.GetMax()));
-      }
+      VekMathInterval images[3];
+      EvalImages(arc, arc == first ? start : 0, arc == last ? end : span.GetHigh().GetLocalParam(), orders, images);
+      for (int o = 0; o <= known; ++o)
+        jet[o] = arc == first ? images[o]
+                              : VekMathInterval(std::min(jet[o].GetMin(), images[o].GetMin()),
+                                                std::max(jet[o].GetMax(), images[o].GetMax()));
     }
   }
   // Not offered as an enclosure: the spread of the third derivative at a few places.

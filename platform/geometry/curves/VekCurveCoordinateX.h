@@ -32,6 +32,8 @@ class VekCurveCoordinateX : public VekMathAnalyticFunctionX {
   struct Proxy;
   VekCurveCoordinateX(const VekCurveCoordinateX& other);
   std::unique_ptr<Proxy> CreateProxy() const;
+  // Enclosures of value, first and second derivative over a stretch of one arc.
+  void EvalImages(int arc, double low, double high, int orders, VekMathInterval* jet) const;
   const VekCurve* curve_;
   int arc_, coordinate_;
   uint64_t stamp_;

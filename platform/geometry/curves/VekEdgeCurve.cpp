@@ -335,6 +335,9 @@ void VekEdgeCurve::Eval(const VekCrvParam& param, VekCrvEvalCommand command, Vek
 void VekEdgeCurve::EvalArc(int arc, const double* local, int n, VekCrvEvalCommand command, double* out) const {
   GetRefCurve()->EvalArc(arc, local, n, command, out);
 }
+void VekEdgeCurve::Expand(int arc, double local, double span, int order, double (*out)[3]) const {
+  GetRefCurve()->Expand(arc, local, span, order, out);
+}
 void VekEdgeCurve::EvalLocal(int arc, double local, int orders, double* rows) const {
   VekCrvEvalLocal result;
   GetRefCurve()->Eval(VekCrvParam(local, arc, GetParamReference()), VekCrvEvalCommand(orders), result);

@@ -70,6 +70,7 @@ class PELMORA_EXPORT VekEdgeCurve : public VekCurve {
   void Eval(const VekCrvParam& param, VekCrvEvalCommand command, VekCrvEvalLocal& result) const override;
   using VekCurve::Eval;
   void EvalArc(int arc, const double* local, int n, VekCrvEvalCommand command, double* out) const override;
+  void Expand(int arc, double local, double span, int order, double (*out)[3]) const override;
   void GetEquation(const VekMathFunctionX*& x, const VekMathFunctionX*& y, const VekMathFunctionX*& z) const override;
   void GetArcEquation(int arc, const VekMathFunctionX*& x, const VekMathFunctionX*& y,
                       const VekMathFunctionX*& z) const override;

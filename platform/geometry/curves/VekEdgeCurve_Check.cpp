@@ -81,6 +81,7 @@ void VekEdgeCurve::Write(VekGeometryWriter& out) const {
 void VekEdgeCurve::ReadMarks(VekGeometryReader& in) {
   maxGap_ = in.Number();
   gapTolerance_ = in.Number();
+  in.Require(maxGap_ >= 0 && gapTolerance_ >= 0, "gap of an edge curve");
   for (int n = in.Count(0, 16); n > 0; --n) {
     const auto* a = in.Reference<VekCurve>();
     const auto* b = in.Reference<VekCurve>();

@@ -5,6 +5,7 @@
 
 #include "VekCurveEquations.h"
 #include "VekCurveSearch.h"
+#include "VekExpansionTail.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekKnotVector.h"
 #include "VekMathCircle.h"
@@ -17,6 +18,7 @@
 #include "VekSurLimits.h"
 #include "VekSurParam.h"
 #include "VekSurface.h"
+#include "VekSurfaceJet.h"
 #include "VekSurfaceTypes.h"
 #include "VekTolerance.h"
 
@@ -195,6 +197,44 @@ void VekPCurve::EvalLocal(int arc, double local, int orders, double* rows) const
   for (int c = 0; c < 3; ++c)
     rows[9 + c] = ((xuuu[c] * u1 + 3 * xuuv[c] * v1) * u1 + 3 * xuvv[c] * v1 * v1) * u1 + xvvv[c] * v1 * v1 * v1 +
                   3 * (xuu[c] * u1 * u2 + xuv[c] * (u1 * v2 + v1 * u2) + xvv[c] * v1 * v2) + xu[c] * u3 + xv[c] * v3;
+}
+
+// High orders come from the expansion of the support, evaluated once: where surfaces are swept from curves on swept
+// surfaces, differences would multiply the evaluations at every level.
+void VekPCurve::Expand(int arc, double local, double span, int order, double (*out)[3]) const {
+  if (order <= 3) return VekCurve::Expand(arc, local, span, order, out);
+  double rows[8], uv[6][2];
+  EvalLocalUV(arc, local, 15, rows);
+  for (int c = 0; c < 2; ++c)
+    uv[0][c] = rows[c], uv[1][c] = rows[2 + c], uv[2][c] = rows[4 + c] / 2, uv[3][c] = rows[6 + c] / 6;
+  const auto third = [&](double t, double* d) {
+    double there[8];
+    EvalLocalUV(arc, t, 8, there);
+    d[0] = there[6], d[1] = there[7];
+  };
+  VekExpandTail<2>(local, span, GetToleranceObject().Scale(), order, third, uv);
+  VekSurParam place;
+  surface_->CreateParam(rows[0], rows[1], place);
+  StayInPatch(arc, local, rows[2], rows[3], place);
+  double jet[3 * VekJetSize(5)];
+  surface_->EvalJet(place.GetPatchU(), place.GetPatchV(), place.GetParamU(), place.GetParamV(), order, jet);
+
+  // Powers of the steps in u and v, as series in the step of the curve's value.
+  double powers[2][6][6] = {{{1}}, {{1}}};
+  for (int c = 0; c < 2; ++c)
+    for (int i = 1; i <= order; ++i)
+      for (int k = i; k <= order; ++k)
+        for (int m = 1; m <= k - i + 1; ++m) powers[c][i][k] += uv[m][c] * powers[c][i - 1][k - m];
+  for (int k = 0; k <= order; ++k) std::fill(out[k], out[k] + 3, 0.);
+  for (int i = 0; i <= order; ++i)
+    for (int j = 0; i + j <= order; ++j) {
+      const double* const s = jet + 3 * VekJetIndex(i, j);
+      for (int k = i + j; k <= order; ++k) {
+        double factor = 0;
+        for (int m = i; m <= k - j; ++m) factor += powers[0][i][m] * powers[1][j][k - m];
+        for (int c = 0; c < 3; ++c) out[k][c] += factor * s[c];
+      }
+    }
 }
 
 // How far the derivative of the curve may jump where it passes from patch to patch; false when it does not. Over a

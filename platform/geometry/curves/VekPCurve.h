@@ -46,6 +46,7 @@ class PELMORA_EXPORT VekPCurve : public VekCurve {
   int HasMathCurve() const override;
   unsigned GetChangeCounter() const override;  // counts the support's changes, too
   VekPCurve* GetPCurve(const VekSurface* support = nullptr) const override;
+  void Expand(int arc, double local, double span, int order, double (*out)[3]) const override;
   void VisitReferences(VekReferenceVisitor& visitor) const override;
   // Whether all patches of the support are known to join with continuous derivatives up to that order.
   bool IsSupportSmooth(int order) const;

@@ -15,6 +15,7 @@
 #include "VekProcOffsetRevolProfileDef.h"
 #include "VekProcOffsetTabProfileDef.h"
 #include "VekReferenceVisitor.h"
+#include "VekSurfaceJet.h"
 
 VekProcCurve::VekProcCurve(VekGeoFactory* holder, std::unique_ptr<VekProcCurveDef> definition)
     : VekCurve(holder),
@@ -62,59 +63,54 @@ void VekProcCurve::EvalLocal(int arc, double local, int orders, double* rows) co
   const int order = orders & 8 ? 3 : orders & 4 ? 2 : orders & 2 ? 1 : 0;
   VekCrvLimits span;
   underlying_->GetInternalArcLimits(arc, span);
-  const double length = span.IsEmpty() ? 1 : span.GetHighParam() - span.GetLowParam();
-
-  VekMathVector c[5];  // the underlying point and its derivatives, one more than asked for
-  VekMathVector normal[4];
-  const auto evaluate = [&](double t) {
-    VekMathPoint p;
-    underlying_->Eval(VekCrvParam(t, arc, GetParamReference()), VekCrvEvalCommand::EvalUpToThirdDerivative, &p, &c[1],
-                      &c[2], &c[3]);
-    c[0] = p - VekMathPoint();
-    if (order == 3) {  // the one derivative that curves do not give
-      const double h = 1e-3 * length;
-      VekMathVector before, after;
-      underlying_->Eval(VekCrvParam(t - h, arc, GetParamReference()), VekCrvEvalCommand::EvalThirdDerivative, nullptr,
-                        nullptr, nullptr, &before);
-      underlying_->Eval(VekCrvParam(t + h, arc, GetParamReference()), VekCrvEvalCommand::EvalThirdDerivative, nullptr,
-                        nullptr, nullptr, &after);
-      c[4] = (after - before) / (2 * h);
-    }
-    // The direction of the surface across the profile, then the normal: the cross product of both, made unit.
-    VekMathVector d[4] = {direction_};
-    if (direction_.SquareNorm() == 0) {
-      d[0] = axis_ ^ (p - axisOrigin_);
-      for (int k = 1; k < 4; ++k) d[k] = axis_ ^ c[k];
-    }
-    constexpr double kBinomial[4][4] = {{1}, {1, 1}, {1, 2, 1}, {1, 3, 3, 1}};
-    VekMathVector n[4];
-    for (int k = 0; k <= order; ++k)
-      for (int i = 0; i <= k; ++i) n[k] += kBinomial[k][i] * (c[1 + i] ^ d[k - i]);
-    const double s = n[0].Norm();
-    if (!(s > 1e-12 * c[1].Norm() * d[0].Norm())) return false;
-    double ds[4] = {s};
-    normal[0] = n[0] / s;
-    if (order >= 1) ds[1] = normal[0] * n[1], normal[1] = (n[1] - ds[1] * normal[0]) / s;
-    if (order >= 2) {
-      ds[2] = (n[1] * n[1] + n[0] * n[2] - ds[1] * ds[1]) / s;
-      normal[2] = (n[2] - 2 * ds[1] * normal[1] - ds[2] * normal[0]) / s;
-    }
-    if (order >= 3) {
-      ds[3] = (3 * (n[1] * n[2]) + n[0] * n[3] - 3 * ds[1] * ds[2]) / s;
-      normal[3] = (n[3] - 3 * ds[1] * normal[2] - 3 * ds[2] * normal[1] - ds[3] * normal[0]) / s;
-    }
-    return true;
-  };
-  if (!evaluate(local)) {  // on the axis, or a cusp: the normal close by, towards the middle
-    const double beside = local + (local < 0.5 * length ? 1e-6 : -1e-6) * length;
-    if (!evaluate(beside)) normal[0] = normal[1] = normal[2] = normal[3] = VekMathVector();
-    const VekMathVector kept[4] = {normal[0], normal[1], normal[2], normal[3]};
-    evaluate(local);
-    std::copy(kept, kept + 4, normal);
-  }
+  double expansion[6][3];
+  Expand(arc, local, span.IsEmpty() ? 1 : span.GetHighParam() - span.GetLowParam(), order, expansion);
+  constexpr double kFactorial[4] = {1, 1, 2, 6};
   for (int k = 0; k <= order; ++k)
     if (orders & 1 << k)
-      for (int i = 0; i < 3; ++i) rows[3 * k + i] = c[k][i] + offset_ * normal[k][i];
+      for (int i = 0; i < 3; ++i) rows[3 * k + i] = kFactorial[k] * expansion[k][i];
+}
+
+// Coefficients in u of the jets stand for the curve's value.
+void VekProcCurve::Expand(int arc, double local, double span, int order, double (*out)[3]) const {
+  if (order > 4) std::fill(out[5], out[5] + 3, 0.);  // the underlying curve ends with its fifth order
+  VekJetDispatch<4>(order, [&](auto constant) {
+    constexpr int N = constant;
+    const VekJet<double, N> zero(0.);
+    VekJet3<double, N> curve, normal(zero, zero, zero);
+    const auto evaluate = [&](double t) {
+      double underlying[6][3];
+      underlying_->Expand(arc, t, span, N + 1, underlying);
+      VekJet3<double, N + 1> whole;
+      for (int i = 0; i < 3; ++i) {
+        whole.x[i] = VekJet<double, N + 1>(0.);
+        for (int k = 0; k <= N + 1; ++k) whole.x[i].c[VekJetIndex(k, 0)] = underlying[k][i];
+        std::copy(whole.x[i].c, whole.x[i].c + VekJetSize(N), curve.x[i].c);
+      }
+      // The direction of the surface across the profile, then the normal: the cross product of both, made unit.
+      VekJet3<double, N> across, axis, fromAxis = curve;
+      for (int i = 0; i < 3; ++i) {
+        across.x[i] = VekJet<double, N>(direction_[i]), axis.x[i] = VekJet<double, N>(axis_[i]);
+        fromAxis.x[i].c[0] -= axisOrigin_[i];
+      }
+      if (direction_.SquareNorm() == 0) across = axis.Cross(fromAxis);
+      const VekJet3<double, N> tangent = whole.DerivU(), cross = tangent.Cross(across);
+      const VekJet<double, N> square = cross.SquareNorm();
+      if (!(square.c[0] > 1e-24 * tangent.SquareNorm().c[0] * across.SquareNorm().c[0])) return false;
+      normal = cross * square.InverseRoot();
+      return true;
+    };
+    if (!evaluate(local)) {  // on the axis, or a cusp: the normal close by, towards the middle
+      const double beside = local + (local < 0.5 * span ? 1e-6 : -1e-6) * span;
+      if (!evaluate(beside)) normal = VekJet3<double, N>(zero, zero, zero);
+      const VekJet3<double, N> kept = normal;
+      evaluate(local);
+      normal = kept;
+    }
+    for (int k = 0; k <= N; ++k)
+      for (int i = 0; i < 3; ++i)
+        out[k][i] = curve.x[i].c[VekJetIndex(k, 0)] + offset_ * normal.x[i].c[VekJetIndex(k, 0)];
+  });
 }
 
 void VekProcCurve::EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const {

@@ -29,6 +29,7 @@ class PELMORA_EXPORT VekProcCurve : public VekCurve {
   const VekKnotVector* GetKnotVector() const override;
   void Write(VekGeometryWriter& out) const override;
   void VisitReferences(VekReferenceVisitor& visitor) const override;
+  void Expand(int arc, double local, double span, int order, double (*out)[3]) const override;
   unsigned GetChangeCounter() const override;  // counts the underlying curve's changes, too
 
  protected:

@@ -49,32 +49,9 @@ double VekSurfaceProfile::GetPeriod() const {
 }
 
 void VekSurfaceProfile::Expand(int arc, double t, int order, double (*out)[3]) const {
-  static constexpr double kInverseFactorial[4] = {1, 1, 0.5, 1.0 / 6};
-  const double local = t - StartOf(arc);
-  const int read = std::min(order, 3);
-  VekCrvEvalLocal result;
-  curve_->Eval(curve_->CreateParam(local, arc), VekCrvEvalCommand((2 << read) - 1), result);
-  for (int k = 0; k <= read; ++k)
-    for (int c = 0; c < 3; ++c) out[k][c] = result.values[3 * k + c] * kInverseFactorial[k];
-  if (order <= 3) return;
-  // Fourth and fifth derivatives serve only the third ones of offsets. Central differences of an exact third
-  // derivative, at two steps combined: exact for polynomials up to degree 7.
-  const int rank = arcs_->axis->Clamp(arc) - arcs_->axis->first;
-  const double span = arcs_->axis->ends[size_t(rank) + 1] - arcs_->axis->ends[size_t(rank)];
-  const double step = 0.01 * std::min(span, 100 * (std::fabs(local) + curve_->GetToleranceObject().Scale()));
-  double third[4][3];
-  const double at[4] = {-2 * step, -step, step, 2 * step};
-  for (int k = 0; k < 4; ++k) {
-    curve_->Eval(curve_->CreateParam(local + at[k], arc), VekCrvEvalCommand::EvalThirdDerivative, result);
-    std::copy(result.values + 9, result.values + 12, third[k]);
-  }
-  for (int c = 0; c < 3; ++c) {
-    const double middle = 6 * out[3][c];
-    out[4][c] = (8 * (third[2][c] - third[1][c]) - (third[3][c] - third[0][c])) / (12 * step) / 24;
-    if (order > 4)
-      out[5][c] =
-          (16 * (third[2][c] + third[1][c]) - (third[3][c] + third[0][c]) - 30 * middle) / (12 * step * step) / 120;
-  }
+  const size_t rank = size_t(arcs_->axis->Clamp(arc) - arcs_->axis->first);
+  const double span = arcs_->axis->ends[rank + 1] - arcs_->axis->ends[rank];
+  curve_->Expand(arc, t - arcs_->starts[rank], span, order, out);
 }
 
 void VekSurfaceProfile::Expand(int arc, const VekMathInterval& t, int order, VekMathInterval (*out)[3]) const {

@@ -25,8 +25,7 @@ class VekSurfaceProfile {
   // Takes the curve's arcs as they are now. The former ones are handed over: evaluations may still be reading them.
   std::shared_ptr<const void> Refresh();
 
-  // x, y, z of coefficient k at out[k]; orders 0 to 5. Up to the third the curve's own derivatives, above by
-  // differences of the third on the same arc.
+  // x, y, z of coefficient k at out[k]; orders 0 to 5, the arc continued as the curve continues it.
   void Expand(int arc, double t, int order, double (*out)[3]) const;
   // Enclosures over a stretch of an arc; they say nothing above the third order.
   void Expand(int arc, const VekMathInterval& t, int order, VekMathInterval (*out)[3]) const;

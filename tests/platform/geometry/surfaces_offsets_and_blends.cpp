@@ -9,7 +9,12 @@
 #include "VekGenericFillet.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekLine.h"
+#include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
+#include "VekMathFunctionX.h"
+#include "VekMathInterval.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
@@ -17,7 +22,10 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekPointOnSurface.h"
+#include "VekProcCurve.h"
 #include "VekProcOffsetSurface.h"
+#include "VekProcOffsetTabProfileDef.h"
+#include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
 #include "surfaces_scene.h"
@@ -94,6 +102,33 @@ TEST(SurfaceOffsets, KeepTheKindAndTheParameters) {
   const VekOffsetSurface* const inside =
       maker->CreateOffsetSurface(-5, scene["cylinder"], scene["cylinder"]->GetLimits());
   EXPECT_TRUE(inside->GetBasicSurface()->IsATypeOf(VekProcOffsetSurface::kType));
+}
+
+// Every surface is swept from a curve on the offset of the one before. Were one of them to ask the next more than once,
+// or a few times, this would not end.
+TEST(SurfaceOffsets, CarryLongChainsOfSweptSurfaces) {
+  SurfaceScene scene;
+  VekGeoFactory* const factory = scene.factory;
+  VekGeoFactoryProtected* const maker = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory);
+  VekCurve* profile = factory->CreateLine(VekMathPoint(3, 0, 0), VekMathPoint(4, 0, 2));
+  for (int level = 0; level < 40; ++level) {
+    const VekMathVector x(1, 0, 0), y(0, level % 2, 1 - level % 2), z(0, 1 - level % 2, level % 2);
+    VekSurface* const turned = factory->CreateRevolutionSurface(
+        profile, profile->GetLimits(), VekMathAxis(VekMathPoint(0.1 * level, 0, 0), x, y, z), 0.1, 1.5);
+    VekSurface* const surface = maker->CreateOffsetSurface(0.01, turned, turned->GetLimits());
+    VekSurParam low, high;
+    low.SetParam(0.1, 0.1, surface->GetLimits()), high.SetParam(0.9, 0.9, surface->GetLimits());
+    profile = factory->CreatePLine(low, high, surface);
+    profile = maker->CreateProcCurve(new VekProcOffsetTabProfileDef(profile, VekMathDirection(1, 2, 3), 0.01, 0, 0));
+  }
+  VekMathVector d3;
+  profile->Eval(profile->GetStartLimit(), VekCrvEvalCommand::EvalThirdDerivative, nullptr, nullptr, nullptr, &d3);
+  EXPECT_TRUE(std::isfinite(d3.Norm()));
+  const VekMathFunctionX* xyz[3];
+  profile->GetEquation(xyz[0], xyz[1], xyz[2]);
+  const double start = profile->GetLimits().GetLowParam();
+  EXPECT_TRUE(
+      xyz[0]->Eval(VekMathInterval(start, start + 1e-6)).Contains(profile->EvalPoint(profile->GetStartLimit())[0]));
 }
 
 struct Ball {

@@ -25,6 +25,7 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
+#include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekProcSurface.h"
@@ -226,6 +227,13 @@ void SurfaceScene::AddWrappers() {
   VekSurParam a, b;
   a.SetParam(0.1, 0.2, sphere->GetLimits()), b.SetParam(0.9, 0.7, sphere->GetLimits());
   VekPLine* const guide = factory->CreatePLine(a, b, sphere);
+  VekSurParam center;
+  center.SetParam(0.5, 0.5, sphere->GetLimits());
+  VekPCircle* const ring = factory->CreatePCircle(1.5 * s, center, 0.2, 2.5, sphere);
+  VekMathVector outward;
+  sphere->EvalNormal(center, outward);
+  Add("extruded curve on a sphere", factory->CreateTabulatedCylinder(ring, ring->GetLimits(), outward, 0, 3 * s));
+  Add("offset of extruded curve on a sphere", offset("extruded curve on a sphere", 0.3 * s));
   VekMathSetOfPointsND mapping(2);
   VekSurface* const normals = maker->CreateDirectionalSurface(guide, guide->GetLimits(), 0.4, s, mapping);
   double u0, v0, u1, v1;
