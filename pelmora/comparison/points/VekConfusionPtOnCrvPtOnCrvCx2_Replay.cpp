@@ -1,7 +1,7 @@
 // What a confusion of two places of one curve says about itself, and its record.
 
+#include "VekConfusionAnswer.h"
 #include "VekCurve.h"
-#include "VekExtOzmReplay.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
@@ -34,17 +34,11 @@ void VekConfusionPtOnCrvPtOnCrvCx2::Dump(VekOzmOutput& out) {
 }
 
 void VekConfusionPtOnCrvPtOnCrvCx2::DumpOutput(VekOzmOutput& out) {
-  out << (confusion_ ? "Two points are at the same location on the curve !!! "
-                     : "Two points are at different locations on the curve !!! ")
-      << "\n";
+  VekConfusionAnswer::Tell(out, confusion_, "curve !!! ");
 }
 
 void VekConfusionPtOnCrvPtOnCrvCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  uchar recorded = 0;
-  stream.ReadBoolean(recorded, "Confusion");
-  out << (recorded ? "Two points are at the same location on the curve !!! "
-                   : "Two points are at different locations on the curve !!! ")
-      << "\n";
+  VekConfusionAnswer::Tell(out, VekConfusionAnswer::Read(stream), "curve !!! ");
 }
 
 VekOzmOperator::VekCheckDiagnostic VekConfusionPtOnCrvPtOnCrvCx2::CheckOutput(VekOzmOutput& out) {
@@ -56,21 +50,13 @@ void VekConfusionPtOnCrvPtOnCrvCx2::WriteInput(VekOzmStream& stream) {
   stream.WriteGeometryZ9(&curve, 1, "_crv");
   stream.WriteCrvParam(params_[low_], curve_, "_StartParam");
   stream.WriteCrvParam(params_[high_], curve_, "_EndParam");
-  stream.WriteDouble(tolerance_, "_Tolerance");
-  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  VekConfusionAnswer::WriteTerms(stream, tolerance_, configuration_.Get());
 }
 
-void VekConfusionPtOnCrvPtOnCrvCx2::WriteOutput(VekOzmStream& stream) { stream.WriteBoolean(confusion_, "Confusion"); }
+void VekConfusionPtOnCrvPtOnCrvCx2::WriteOutput(VekOzmStream& stream) { VekConfusionAnswer::Write(stream, confusion_); }
 
 uchar VekConfusionPtOnCrvPtOnCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  uchar recorded = 0;
-  stream.ReadBoolean(recorded, "Confusion");
-  const bool agrees = static_cast<bool>(recorded) == confusion_;
-  if (agrees)
-    out << "Quick tests completed successfully. Confusion values matching -- it is " << confusion_ << " --> OK !!!\n";
-  else
-    out << "Quick tests NOT completed successfully. Confusion values not matching -- KO !!!\n";
-  return agrees;
+  return VekConfusionAnswer::Validate(stream, out, confusion_);
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionPtOnCrvPtOnCrv(VekOzmStream& stream, short, short) {
@@ -85,9 +71,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionPtOnCrvPtOnCrv(VekO
   double tolerance = 0;
   stream.ReadCrvParam(first, curve, "_StartParam");
   stream.ReadCrvParam(second, curve, "_EndParam");
-  stream.ReadDouble(tolerance, "_Tolerance");
   VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekConfusionAnswer::ReadTerms(stream, tolerance, configuration);
   return VekCreateConfusion(geometry->GetFactory(), configuration, first, second, curve, tolerance, VekSkillUnrun);
 }
 static const VekReplayLoader loader("VekConfusionPtOnCrvPtOnCrv", &VekLoadVekConfusionPtOnCrvPtOnCrv);

@@ -1,6 +1,6 @@
 // What a confusion of two places of one surface says about itself, and its record.
 
-#include "VekExtOzmReplay.h"
+#include "VekConfusionAnswer.h"
 #include "VekOzmIsUnderQBR.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -47,17 +47,11 @@ VekOzmOperator::VekCheckDiagnostic VekConfusionPtOnSurPtOnSurCx2::CheckInput(Vek
 }
 
 void VekConfusionPtOnSurPtOnSurCx2::DumpOutput(VekOzmOutput& out) {
-  out << (confusion_ ? "Two points are at the same location on the surface !!! "
-                     : "Two points are at different locations on the surface!!! ")
-      << "\n";
+  VekConfusionAnswer::Tell(out, confusion_, confusion_ ? "surface !!! " : "surface!!! ");
 }
 
 void VekConfusionPtOnSurPtOnSurCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  uchar recorded = 0;
-  stream.ReadBoolean(recorded, "Confusion");
-  out << (recorded ? "Two points are at the same location on the surface !!! "
-                   : "Two points are at different locations on the surface !!! ")
-      << "\n";
+  VekConfusionAnswer::Tell(out, VekConfusionAnswer::Read(stream), "surface !!! ");
 }
 
 VekOzmOperator::VekCheckDiagnostic VekConfusionPtOnSurPtOnSurCx2::CheckOutput(VekOzmOutput& out) {
@@ -69,21 +63,13 @@ void VekConfusionPtOnSurPtOnSurCx2::WriteInput(VekOzmStream& stream) {
   stream.WriteGeometryZ9(&surface, 1, "_sur");
   stream.WriteSurParam(params_[0], surface_, "_StartSurParam");
   stream.WriteSurParam(params_[1], surface_, "_EndSurParam");
-  stream.WriteDouble(tolerance_, "_Tolerance");
-  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  VekConfusionAnswer::WriteTerms(stream, tolerance_, configuration_.Get());
 }
 
-void VekConfusionPtOnSurPtOnSurCx2::WriteOutput(VekOzmStream& stream) { stream.WriteBoolean(confusion_, "Confusion"); }
+void VekConfusionPtOnSurPtOnSurCx2::WriteOutput(VekOzmStream& stream) { VekConfusionAnswer::Write(stream, confusion_); }
 
 uchar VekConfusionPtOnSurPtOnSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  uchar recorded = 0;
-  stream.ReadBoolean(recorded, "Confusion");
-  const bool agrees = static_cast<bool>(recorded) == confusion_;
-  if (agrees)
-    out << "Quick tests completed successfully. Confusion values matching -- it is " << confusion_ << " --> OK !!!\n";
-  else
-    out << "Quick tests NOT completed successfully. Confusion values not matching -- KO !!!\n";
-  return agrees;
+  return VekConfusionAnswer::Validate(stream, out, confusion_);
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionPtOnSurPtOnSur(VekOzmStream& stream, short, short) {
@@ -98,9 +84,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionPtOnSurPtOnSur(VekO
   double tolerance = 0;
   stream.ReadSurParam(first, surface, "_StartSurParam");
   stream.ReadSurParam(second, surface, "_EndSurParam");
-  stream.ReadDouble(tolerance, "_Tolerance");
   VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekConfusionAnswer::ReadTerms(stream, tolerance, configuration);
   return VekCreateConfusion(geometry->GetFactory(), configuration, first, second, surface, tolerance, VekSkillUnrun);
 }
 static const VekReplayLoader loader("VekConfusionPtOnSurPtOnSur", &VekLoadVekConfusionPtOnSurPtOnSur);

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "VekBasicTypes.h"
+
+class VekOzmOutput;
+class VekOzmStream;
+class VekSoftwareConfiguration;
+
+// What the tests of two places record and tell alike: how they were asked, and the answer.
+namespace VekConfusionAnswer {
+
+void WriteTerms(VekOzmStream& stream, double tolerance, VekSoftwareConfiguration* configuration);
+void ReadTerms(VekOzmStream& stream, double& tolerance, VekSoftwareConfiguration*& configuration);
+
+void Write(VekOzmStream& stream, bool isConfused);
+bool Read(VekOzmStream& stream);
+uchar Validate(VekOzmStream& stream, VekOzmOutput& out, bool isConfused);  // against the recorded answer
+void Tell(VekOzmOutput& out, bool isConfused, const char* place);          // `place` ends the sentence
+
+}  // namespace VekConfusionAnswer
