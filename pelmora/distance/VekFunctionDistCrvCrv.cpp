@@ -10,6 +10,7 @@
 #include "VekOzmnull.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekEquationDistancePtCrv.h"
+#include "pelmora/distance/VekEquationDistancePtCrvDeriv.h"
 
 VekFunctionDistCrvCrv::VekFunctionDistCrvCrv(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
                                              const VekCurve* curve1, const VekMathInterval& interval1,
@@ -35,7 +36,7 @@ VekFunctionDistCrvCrv::VekFunctionDistCrvCrv(VekSoftwareConfiguration* configura
   const VekMathFunctionX *x, *y, *z;
   curve2_->GetEquation(x, y, z);
   distance_ = std::make_unique<VekEquationDistancePtCrv>(configuration, VekMathPoint(), x, y, z, tolerance);
-  derivative_.reset(distance_->CreateDeriv());
+  derivative_ = std::make_unique<VekEquationDistancePtCrvDeriv>(configuration, tolerance, distance_.get());
 }
 
 VekFunctionDistCrvCrv::VekFunctionDistCrvCrv(const VekFunctionDistCrvCrv& other)

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "VekMathDerivativeX.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+// The derivative of a distance along a curve, or of any other function, which it borrows: null at the feet.
+class PELMORA_EXPORT VekEquationDistancePtCrvDeriv : public VekMathDerivativeX {
+ public:
+  VekEquationDistancePtCrvDeriv(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
+                                const VekMathFunctionX* f);
+  const char* IsA() const override { return "VekEquationDistancePtCrvDeriv"; }
+  bool IsAKindOf(const char* name) const override;
+  bool IsOption(int options) const override { return (options & ~7) == 0; }
+  VekMathFunctionX* Duplicate() const override { return new VekEquationDistancePtCrvDeriv(*this); }
+  const VekTolerance& GetTolerance() const override { return *tolerance_; }
+
+ private:
+  VekConfigurationRef configuration_;
+  const VekTolerance* tolerance_;
+};

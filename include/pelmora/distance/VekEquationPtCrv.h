@@ -1,0 +1,58 @@
+#pragma once
+
+#include <memory>
+
+#include "VekMathBasisFunctionX.h"
+#include "VekMathParts.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+// What equations of a point P and a curve C(t) have in common. The curve is given by its coordinate functions, which
+// are borrowed unless this is a deep copy.
+class PELMORA_EXPORT VekEquationPtCrv : public VekMathBasisFunctionX {
+ public:
+  VekEquationPtCrv& operator=(const VekEquationPtCrv&) = delete;
+
+  bool IsAKindOf(const char* name) const override;
+  int GetDirectComponents(int n, const VekMathFunctionGeneral** components) const override;
+  short GetStreamDomainType(char* domain) const override;
+  void Stream(VekMathStream& stream, const char* label = "") const override;
+  bool _IsStreamable(int version, bool& answer) const override;
+
+  // The single values come from the combined evaluation, which asks the curve once.
+  using VekMathBasisFunctionX::Eval;
+  using VekMathBasisFunctionX::EvalFirstDeriv;
+  using VekMathBasisFunctionX::EvalSecondDeriv;
+  double Eval(const double& t) const override;
+  double EvalFirstDeriv(const double& t) const override;
+  double EvalSecondDeriv(const double& t) const override;
+
+  VekMathFunctionX* DeepDuplicate() const override { return DeepDuplicateWithTol(nullptr); }
+  VekMathFunctionX* DeepDuplicateWithTol(const VekTolerance* tolerance) const override;
+
+ protected:
+  VekEquationPtCrv(VekSoftwareConfiguration* configuration, const double point[3], const VekMathFunctionX* x,
+                   const VekMathFunctionX* y, const VekMathFunctionX* z, const VekTolerance& tolerance,
+                   short streamType);
+  VekEquationPtCrv(const VekEquationPtCrv&) = default;
+
+  // The same equation on the same functions, as a constructor makes it.
+  virtual VekEquationPtCrv* Renew(const VekTolerance& tolerance) const = 0;
+  bool IsComplete() const {  // whether all functions were given; reports it when not
+    if (!isComplete_) VekOzmnull();
+    return isComplete_;
+  }
+
+  struct Record {
+    double point[3];
+    std::unique_ptr<VekMathFunctionX> x, y, z;
+  };
+  static bool ReadRecord(VekMathStream& stream, const VekTolerance& tolerance, Record& record);
+
+  VekMathParts<VekMathFunctionX> c_;  // x, y, z
+  double p_[3];
+  VekConfigurationRef configuration_;
+
+ private:
+  bool isComplete_;
+  short streamType_;
+};

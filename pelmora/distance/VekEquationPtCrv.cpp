@@ -1,0 +1,79 @@
+#include "pelmora/distance/VekEquationPtCrv.h"
+
+#include <array>
+#include <cstring>
+
+#include "VekMathFunctionDomainType.h"
+#include "VekMathStream.h"
+
+VekEquationPtCrv::VekEquationPtCrv(VekSoftwareConfiguration* configuration, const double point[3],
+                                   const VekMathFunctionX* x, const VekMathFunctionX* y, const VekMathFunctionX* z,
+                                   const VekTolerance& tolerance, short streamType)
+    : VekMathBasisFunctionX(tolerance),
+      c_(3, std::array<const VekMathFunctionX*, 3>{x, y, z}.data()),
+      p_{point[0], point[1], point[2]},
+      configuration_(configuration),
+      isComplete_(x && y && z),
+      streamType_(streamType) {}
+
+bool VekEquationPtCrv::IsAKindOf(const char* name) const {
+  return SameName(name, IsA()) || VekMathBasisFunctionX::IsAKindOf(name);
+}
+
+int VekEquationPtCrv::GetDirectComponents(int n, const VekMathFunctionGeneral** components) const {
+  return c_.Components(n, components);
+}
+
+double VekEquationPtCrv::Eval(const double& t) const {
+  double f;
+  Eval(t, 1, &f, nullptr, nullptr);
+  return f;
+}
+
+double VekEquationPtCrv::EvalFirstDeriv(const double& t) const {
+  double df;
+  Eval(t, 2, nullptr, &df, nullptr);
+  return df;
+}
+
+double VekEquationPtCrv::EvalSecondDeriv(const double& t) const {
+  double d2f;
+  Eval(t, 4, nullptr, nullptr, &d2f);
+  return d2f;
+}
+
+VekMathFunctionX* VekEquationPtCrv::DeepDuplicateWithTol(const VekTolerance* tolerance) const {
+  if (!isComplete_) return nullptr;
+  std::unique_ptr<VekEquationPtCrv> copy(Renew(tolerance ? *tolerance : GetTolerance()));
+  copy->c_.OwnCopies(tolerance);
+  return copy.release();
+}
+
+// --- Streaming
+
+short VekEquationPtCrv::GetStreamDomainType(char* domain) const {
+  if (domain) std::memcpy(domain, VekMathFunctionDomainType_Pelmora, 3);
+  return streamType_;
+}
+
+bool VekEquationPtCrv::_IsStreamable(int, bool& answer) const { return answer = true; }
+
+void VekEquationPtCrv::Stream(VekMathStream& stream, const char*) const {
+  if (!IsComplete()) return;
+  StreamHead(stream, this, IsA());
+  stream.WriteShort(1);
+  for (const double coordinate : p_) stream.WriteDouble(coordinate);
+  for (int i = 0; i < 3; ++i) c_[i].Stream(stream);
+}
+
+bool VekEquationPtCrv::ReadRecord(VekMathStream& stream, const VekTolerance& tolerance, Record& record) {
+  short version;
+  stream.ReadShort(version);
+  for (double& coordinate : record.point) stream.ReadDouble(coordinate);
+  for (std::unique_ptr<VekMathFunctionX>* part : {&record.x, &record.y, &record.z}) {
+    VekMathFunctionX* read = nullptr;
+    UnStream(stream, read, tolerance);
+    part->reset(read);
+  }
+  return record.x && record.y && record.z;
+}
