@@ -165,7 +165,8 @@ int VekDistanceMinPtCrvCx2::RunOperator() {
     vekozmerror();  // a closed form of another kind: it says nothing that the search does not find
   }
   if (RunWithInit(atLow, atHigh) == 0) return 1;
-  return RunOnArcs(atLow, atHigh);
+  const int result = RunOnArcs(atLow, atHigh);
+  return initMode_ == 1 ? 1 : result;
 }
 
 void VekDistanceMinPtCrvCx2::TakeEnd(const VekMathPoint& atLow, const VekMathPoint& atHigh) {

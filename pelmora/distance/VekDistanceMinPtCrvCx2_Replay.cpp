@@ -26,6 +26,7 @@ struct Record {
   VekCrvParam param;
   VekMathPoint point;
   uchar isSolution = 0;
+  bool hasPoint = true;
 };
 
 Record ReadRecord(const VekOzmOperator* op, VekOzmStream& stream, const VekCurve* curve) {
@@ -40,9 +41,11 @@ Record ReadRecord(const VekOzmOperator* op, VekOzmStream& stream, const VekCurve
 
 void WriteRecord(VekOzmOutput& out, const Record& record, const char* afterDistance) {
   out << "Minimum Distance between Point and Curve :" << record.distance << afterDistance
-      << "Curve Parameter : " << record.param.GetParam() << "\nResult point on the curve : X : " << record.point.GetX()
-      << " ;    Y : " << record.point.GetY() << " ;    Z : " << record.point.GetZ() << "\n"
-      << (record.isSolution ? "Solution Exists !! " : "Solution does not Exists !!") << "\n";
+      << "Curve Parameter : " << record.param.GetParam() << "\n";
+  if (record.hasPoint)
+    out << "Result point on the curve : X : " << record.point.GetX() << " ;    Y : " << record.point.GetY()
+        << " ;    Z : " << record.point.GetZ() << "\n";
+  out << (record.isSolution ? "Solution Exists !! " : "Solution does not Exists !!") << "\n";
 }
 
 }  // namespace
@@ -71,7 +74,7 @@ void VekDistanceMinPtCrvCx2::Dump(VekOzmOutput& out) {
 }
 
 void VekDistanceMinPtCrvCx2::DumpOutput(VekOzmOutput& out) {
-  WriteRecord(out, {GetDistance(), param_, GetPlace(), isSolution_}, "\n");
+  WriteRecord(out, {GetDistance(), param_, GetPlace(), isSolution_, curve_ != nullptr}, "\n");
 }
 
 void VekDistanceMinPtCrvCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {

@@ -5,6 +5,7 @@
 #include "VekGeoObInError.h"
 #include "VekGeoOpInError.h"
 #include "VekMassPropertiesIntegratorOnCurve.h"
+#include "VekMathLine.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekSoftwareConfiguration.h"
@@ -17,10 +18,12 @@ void VekMassProperties1D::ComputeParamFromLength(const VekCrvParam& start, doubl
   if (std::fabs(length) < curve_->GetToleranceObject().Epsg()) return;
   const int level = GetOzmLevel(configuration_, "VekMassProperties1D::GetParamFromLength");
   if (level >= VekOzmVersionLevel_New_GetParamFromLength) return GetParamFromLength2(start, length, result);
-  // The older rule answers on a line before it looks at the limits, and measures the whole rest before it searches.
-  const double speed = curve_->HasMathCurve() ? GetSpeed(start.GetParam()) : 0;
-  const double t = speed > 0 ? start.GetParam() + length / speed : SearchParam(start, length, true);
-  result = curve_->CreateParam(t);
+  // The older rule answers on a line before it looks at the limits; on any other curve, a circle too, it measures the
+  // whole rest before it searches.
+  const std::unique_ptr<VekMathCurve> form(curve_->CreateMathCurve());
+  const bool isLine = dynamic_cast<const VekMathLine*>(form.get()) != nullptr;
+  result = curve_->CreateParam(isLine ? start.GetParam() + length / GetSpeed(start.GetParam())
+                                      : SearchParam(start, length, true));
 }
 
 void VekMassProperties1D::GetParamFromLength2(const VekCrvParam& start, double length, VekCrvParam& result) {

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <memory>
 
 #include "RandomCurves.h"
 #include "ReplayChecks.h"
@@ -10,6 +11,7 @@
 #include "VekGeoFactory.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
+#include "VekMathLine.h"
 #include "VekMathPlane.h"
 #include "VekOzmVersionLevels.h"
 #include "VekSoftwareConfiguration.h"
@@ -83,9 +85,12 @@ TEST(CurveMeasure, LengthsAndTheirParametersOfEveryKind) {
       const VekCrvParam there = each->GetParamFromLength(a, length), back = each->GetParamFromLength(b, -length);
       EXPECT_LT(curve->EvalPoint(there).DistanceTo(curve->EvalPoint(b)), 2 * precision) << kind;
       EXPECT_LT(curve->EvalPoint(back).DistanceTo(curve->EvalPoint(a)), 2 * precision) << kind;
+      // Only lines go on for ever; at the newer rule circles do, too.
+      const std::unique_ptr<VekMathCurve> form(curve->CreateMathCurve());
+      const bool goesOn = each == &measure ? form != nullptr : dynamic_cast<VekMathLine*>(form.get()) != nullptr;
       EXPECT_EQ(
           ErrorOf([&] { each->GetParamFromLength(b, length + measure.GetLengthFromParams(b, curve->GetEndLimit())); }),
-          curve->HasMathCurve() ? "none" : "VekGeoOpInError")
+          goesOn ? "none" : "VekGeoOpInError")
           << kind;
     }
   }
