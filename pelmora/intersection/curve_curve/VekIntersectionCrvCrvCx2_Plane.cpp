@@ -1,4 +1,4 @@
-// The plane method: two arcs are intersected as they look along the normal of the plane that fits both best.
+// The plane method: two arcs of one plane are intersected as plane curves.
 
 #include <cmath>
 #include <memory>
@@ -18,21 +18,18 @@
 #include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
 #include "pelmora/intersection/VekSystemPCrvPCrv.h"
 
-// The plane through the middle of samples of both arcs with the directions of their largest extent. False when they lie
-// on a line or at one place, or when an arc stands too steeply on the plane for its image to tell where it is.
+// The plane in which both arcs lie, from samples. False when there is none, or when they lie on a line or at one place.
 bool VekIntersectionCrvCrvCx2::ComputeMeanPlane(const VekStretchPair& pair, VekMathPoint& origin, VekMathVector& u,
                                                 VekMathVector& v) const {
   // Chebyshev points of the unit interval.
   constexpr double kSamples[] = {0.006155, 0.054496, 0.14644, 0.273004, 0.421782,
                                  0.57821,  0.72699,  0.85355, 0.9455,   0.993844};
-  constexpr double kSteepest = 0.95;
   VekMathPoint points[20];
-  VekMathVector tangents[20], sum;
+  VekMathVector sum;
   for (int i = 0; i < 20; ++i) {
     const VekArcStretch& arc = pair.on[i / 10];
     const VekCurve* curve = curve_[i / 10];
-    curve->Eval(curve->CreateParam(arc.low + (arc.high - arc.low) * kSamples[i % 10], arc.arc),
-                VekCrvEvalCommand::EvalUpToFirstDerivative, &points[i], &tangents[i]);
+    points[i] = curve->EvalPoint(curve->CreateParam(arc.low + (arc.high - arc.low) * kSamples[i % 10], arc.arc));
     sum += points[i] - points[0];
   }
   origin = points[0] + sum / 20;
@@ -48,17 +45,14 @@ bool VekIntersectionCrvCrvCx2::ComputeMeanPlane(const VekStretchPair& pair, VekM
   VekMathNxNMatrix vectors(3);
   double values[3];
   if (matrix.EvalEigenVal(vectors, values, 0, 1) != VekMathOK) return false;
-  // Wide in two directions, and wider in the second than across.
-  const VekTolerance& tolerance = GetModelTolerance();
-  if (!(values[1] > tolerance.SquareEpsg() && values[1] - values[0] > tolerance.RelativeEpsilon() * values[2]))
+  // Wide in two directions and, against the tolerance, flat across: else images may come near where the arcs do not.
+  constexpr double kFlat = 0.1;
+  if (!(values[1] > GetModelTolerance().SquareEpsg() && values[0] <= kFlat * kFlat * tolerance_ * tolerance_))
     return false;
   const auto direction = [&](int k) {
     return VekMathVector(vectors.GetCoef(0, k), vectors.GetCoef(1, k), vectors.GetCoef(2, k));
   };
   u = direction(2), v = direction(1);
-  const VekMathVector normal = direction(0);
-  for (const VekMathVector& tangent : tangents)
-    if (std::fabs(tangent * normal) > kSteepest * tangent.Norm()) return false;
   return true;
 }
 

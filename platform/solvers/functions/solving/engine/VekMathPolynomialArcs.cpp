@@ -11,6 +11,8 @@ namespace {
 
 constexpr double kFit = 1e-9;  // of an interpolation, in parts of the curve's size
 constexpr int kMaxHalvings = 8;
+// The neighbourhood of a kink is halved further, until there are so many arcs that it must be noise.
+constexpr int kKinkHalvings = 30, kMostArcs = 400;
 
 VekPolynomialArcs::Range Hull(const double* b, int n) {
   VekPolynomialArcs::Range range{b[0], b[0]};
@@ -82,7 +84,7 @@ bool VekPolynomialArcs::Sample(const VekMathFunctionX* const* coordinates, doubl
     for (int i = 0; i < n_; ++i)
       misfit = std::max(
           misfit, std::fabs(coordinates[i]->Eval(low + s * (high - low)) - VekBernstein::Eval(arc.b[i], n - 1, s)));
-  if (misfit <= kFit * size || depth == kMaxHalvings) {
+  if (misfit <= kFit * size || depth == kKinkHalvings || (depth >= kMaxHalvings && arcs_.Size() > kMostArcs)) {
     if (misfit > 1e-4 * size) return false;
     error_ = std::max(error_, 4.0 * misfit);
     Bound(arc);
