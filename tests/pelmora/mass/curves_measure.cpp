@@ -9,10 +9,13 @@
 #include "VekCircle.h"
 #include "VekError.h"
 #include "VekGeoFactory.h"
+#include "VekKnotVector.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathLine.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
 #include "VekOzmVersionLevels.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekUnicodeString.h"
@@ -94,6 +97,27 @@ TEST(CurveMeasure, LengthsAndTheirParametersOfEveryKind) {
           << kind;
     }
   }
+}
+
+// A parabola that turns sharply so near its end that no sample lies between.
+TEST(CurveMeasure, SeesATurnBesideTheEnd) {
+  Model model;
+  const double end = 100, turn = 99.8, k = 0.05, across = 1e-4;
+  const double knots[] = {0, end};
+  const int multiplicities[] = {3, 3};
+  VekKnotVector vector(2);
+  vector.SetNonUniformKnotVector(2, 2, knots, multiplicities);
+  VekMathSetOfPoints poles(3);
+  const double x0 = 0.5 * k * turn * turn;
+  poles.Set(0, VekMathPoint(x0, 0, 0));
+  poles.Set(1, VekMathPoint(x0 - 0.5 * k * turn * end, 0.5 * across * end, 0));
+  poles.Set(2, VekMathPoint(0.5 * k * (end - turn) * (end - turn), across * end, 0));
+  const VekCurve* curve = model.factory->CreateNurbsCurve(vector, 0, poles, nullptr);
+  const auto primitive = [&](double t) {
+    const double x = t - turn, w = across / k;
+    return 0.5 * k * (x * std::hypot(x, w) + w * w * std::asinh(x / w));
+  };
+  EXPECT_NEAR(VekMassProperties1D(model.newest, curve).GetLength(), primitive(end) - primitive(0), 1e-4);
 }
 
 TEST(CurveMeasure, MomentsOfALineAndACircle) {
