@@ -237,53 +237,6 @@ void VekPCurve::Expand(int arc, double local, double span, int order, double (*o
     }
 }
 
-// How far the derivative of the curve may jump where it passes from patch to patch; false when it does not. Over a
-// length h, a jump bends the curve no more than a second derivative of twice the jump over h.
-bool VekPCurve::FindCreases(const VekMathInterval uv[2], int firstU, int lastU, int firstV, int lastV,
-                            const double speeds[2], double jump[3]) const {
-  std::fill(jump, jump + 3, 0);
-  if (firstU == lastU && firstV == lastV) return false;
-  constexpr double kSmooth = 1e-9;  // relative: what the two sides of a smooth border differ by
-  const VekSurParamReference* reference = surface_->GetParamReference();
-  const int first[2] = {firstU, firstV}, last[2] = {lastU, lastV};
-  bool isCreased = false;
-  for (int along = 0; along < 2; ++along) {  // borders u = constant, then v = constant
-    const int across = 1 - along;
-    for (int border = first[along] + 1; border <= last[along]; ++border)
-      for (int other = first[across]; other <= last[across]; ++other) {
-        const auto low = [&](int c, int patch) {
-          return c == 0 ? reference->GetLowU(patch) : reference->GetLowV(patch);
-        };
-        const double from = other == first[across] ? uv[across].GetMin() : low(across, other);
-        const double to = other == last[across] ? uv[across].GetMax() : low(across, other + 1);
-        double at[2], sides[2][9];
-        VekMathInterval range[2], images[2][9];
-        at[along] = low(along, border), at[across] = 0.5 * (from + to);
-        range[along] = VekMathInterval(at[along], at[along]), range[across] = VekMathInterval(from, to);
-        int patch[2][2];  // before and after the border
-        for (int side = 0; side < 2; ++side) {
-          patch[side][along] = border - 1 + side, patch[side][across] = other;
-          surface_->EvalJet(patch[side][0], patch[side][1], at[0], at[1], 1, sides[side]);
-        }
-        double size = 0, difference = 0;
-        const int d = 3 + 3 * along;  // the derivative across the border
-        for (int c = d; c < d + 3; ++c) {
-          size = std::max({size, std::fabs(sides[0][c]), std::fabs(sides[1][c])});
-          difference = std::max(difference, std::fabs(sides[1][c] - sides[0][c]));
-        }
-        if (difference <= kSmooth * size) continue;
-        isCreased = true;
-        for (int side = 0; side < 2; ++side)
-          surface_->EvalJet(patch[side][0], patch[side][1], range[0], range[1], 1, images[side]);
-        for (int c = 0; c < 3; ++c) {
-          const VekMathInterval change = images[1][d + c] - images[0][d + c];
-          jump[c] += std::max(std::fabs(change.GetMin()), std::fabs(change.GetMax())) * speeds[along];
-        }
-      }
-  }
-  return isCreased;
-}
-
 void VekPCurve::EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const {
   // One derivative more than asked for, where there is one, tightens an image by the mean value theorem.
   const int asked = std::min(HighestOrder(orders), 2), order = std::min(asked + 1, 2);
@@ -324,13 +277,6 @@ void VekPCurve::EvalInterval(int arc, double low, double high, int orders, VekMa
       }
       isFirst = false;
     }
-  }
-  if (order == 2) {
-    const double most[2] = {std::max(std::fabs(p[2].GetMin()), std::fabs(p[2].GetMax())),
-                            std::max(std::fabs(p[3].GetMin()), std::fabs(p[3].GetMax()))};
-    double jump[3];
-    if (FindCreases(p, firstU, lastU, firstV, lastV, most, jump) && high > low)
-      for (int c = 0; c < 3; ++c) found[6 + c] = found[6 + c] + VekMathInterval(-1, 1) * (2 * jump[c] / (high - low));
   }
   const double reach = std::max(middle - low, high - middle);
   if (reach > 0 && firstU == lastU && firstV == lastV) {  // derivatives may jump between patches

@@ -81,7 +81,5 @@ class PELMORA_EXPORT VekPCurve : public VekCurve {
  private:
   // Moves a parameter on a patch border to the side that the curve comes from, at the end of an arc.
   void StayInPatch(int arc, double local, double du, double dv, VekSurParam& place) const;
-  bool FindCreases(const VekMathInterval uv[2], int firstU, int lastU, int firstV, int lastV, const double speeds[2],
-                   double jump[3]) const;
   VekPublished<VekCurveEquations> equationsUV_;
 };

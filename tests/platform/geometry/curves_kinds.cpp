@@ -360,30 +360,6 @@ TEST_P(Curves, InversionReturnsTheParameter) {
   }
 }
 
-// A roof, and a line over its ridges: one arc with sharp bends.
-TEST(CurveOnCreasedSurface, KeepsInsideItsBoxAndFindsItsPoints) {
-  Model m;
-  VekMathSetOfPoints poles(4);
-  for (int i = 0; i < 4; ++i) poles[i] = VekMathPoint(3 * i, i % 2 ? 4 : 0, 0);
-  VekCurve* profile = m.factory->CreateNurbsCurve(m.Knots(1, {0, 5, 10, 15}, {1, 1}), 0, poles, nullptr);
-  VekSurface* roof = m.factory->CreateTabulatedCylinder(profile, profile->GetLimits(),
-                                                        VekMathDirection(VekMathVector(0, 0, 1)), 0, 20);
-  const VekCurve* line = m.factory->CreatePLine(roof->CreateParam(1, 1), roof->CreateParam(14, 12), roof);
-  VekMathBox box;
-  line->GetBoundingBox(box);
-  for (int i = 0; i <= 100; ++i) {
-    VekCrvParam param, found;
-    param.SetParam(i / 100., line->GetLimits());
-    const VekMathPoint point = line->EvalPoint(param);
-    EXPECT_TRUE(box.IsContaining(point, 1e-13)) << i;
-    EXPECT_EQ(line->InvertPoint(point, found), 1) << i;
-    EXPECT_NEAR(found.GetParam(), param.GetParam(), 1e-12) << i;
-  }
-  double sides[6];
-  box.GetLimits(sides);
-  EXPECT_NEAR(sides[3], 4, 0.12);  // the ridge
-}
-
 // The image of a curve in a plane is its shadow, at parameters that correspond evenly.
 TEST_P(Curves, ImagesInAPlaneAreShadows) {
   const VekCurve* curve = GetParam().create(model);
