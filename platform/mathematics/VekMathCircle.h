@@ -44,6 +44,8 @@ class PELMORA_EXPORT VekMathCircle : public VekMathCurve {
   // The parameters of a point of the circle, given by any of them, in the range widened by the tolerance: ascending, at
   // most two, clamped into the range.
   int LocateInRange(double any, double low, double high, double tolerance, double* t) const;
+  // The parameter in the range whose point is nearest to p.
+  double NearestInRange(const VekMathPoint& p, double low, double high, double tolerance) const;
   friend int Intersect(const VekMathCircle&, const VekMathCircle&, double, double, double, double, double, double*,
                        double*);
 

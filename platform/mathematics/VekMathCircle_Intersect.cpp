@@ -107,38 +107,86 @@ int MeetLine(const CircleView& circle, const VekMathLine& line, double tolerance
   };
   const double outer = half(circle.radius_ + tolerance), inner = half(circle.radius_ - tolerance);
   if (axisGap > circle.radius_ + tolerance) return 0;
-  const bool isTangent = inner == 0;
+  if (inner == 0 && circle.Gap(at(foot)) <= tolerance) {
+    s[0] = foot;
+    return 1;
+  }
   int n = 0;
   for (const int side : {-1, 1}) {
-    if (isTangent && side > 0) break;
-    const double low = isTangent ? foot - outer : foot + std::min(side * inner, side * outer);
-    const double high = isTangent ? foot + outer : foot + std::max(side * inner, side * outer);
-    s[n] = isTangent ? foot : approach(foot + side * half(circle.radius_));
-    // What is too far above the plane there may come close where the line crosses the plane, or beside the foot.
-    if (circle.Gap(at(s[n])) > tolerance)
-      s[n] = approach(rise != 0 ? Clamp(-height / rise, low, high) : foot + side * half(circle.radius_));
+    const double middle = foot + side * half(circle.radius_);
+    s[n] = approach(middle);
+    // What is too far above the plane there may come close where the line crosses the plane.
+    if (rise != 0 && circle.Gap(at(s[n])) > tolerance) {
+      const double a = foot + side * inner, b = foot + side * outer;
+      s[n] = approach(Clamp(-height / rise, std::min(a, b), std::max(a, b)));
+    }
     if (circle.Gap(at(s[n])) <= tolerance) ++n;
+  }
+  // Where the line crosses the plane beside the circle, both stretches may have led to the one common point.
+  if (n == 2 && circle.Gap(at(Clamp(foot, std::min(s[0], s[1]), std::max(s[0], s[1])))) <= tolerance) {
+    if (circle.Gap(at(s[1])) < circle.Gap(at(s[0]))) s[0] = s[1];
+    n = 1;
+  }
+  return n;
+}
+
+// Brings the places where an unlimited curve is close to an unlimited circle into both ranges. When a place lies
+// outside, an end of a range may still be close to the other curve: near a tangency they stay together for long.
+// `inOne` and `inTwo` answer the parameter inside the range that is nearest to a point.
+template <class InOne, class InTwo>
+int Limit(const VekMathCurve& one, const VekMathCircle& two, const VekMathPoint* places, int found, double tolerance,
+          InOne inOne, InTwo inTwo, Pair* pairs) {
+  const CircleView circle(two);
+  int n = 0;
+  bool isFirstInside = false;
+  for (int i = 0; i < found; ++i) {
+    double around;
+    if (!two.Project(places[i], around)) continue;
+    Pair pair{inOne(places[i]), inTwo(places[i])};
+    const bool isInside = one.EvalPoint(pair.first).DistanceTo(places[i]) <= tolerance &&
+                          two.EvalPoint(pair.second).DistanceTo(two.EvalPoint(around)) <= tolerance;
+    if (!isInside) {
+      pair.second = inTwo(one.EvalPoint(pair.first));
+      pair.first = inOne(two.EvalPoint(pair.second));
+      if (!(one.EvalPoint(pair.first).DistanceTo(two.EvalPoint(pair.second)) <= tolerance)) continue;
+    }
+    // The end may belong to the other place.
+    if (n == 1 && !(isInside && isFirstInside) &&
+        circle.Gap(one.EvalPoint(0.5 * (pairs[0].first + pair.first))) <= tolerance) {
+      if (isInside) pairs[0] = pair;
+      continue;
+    }
+    pairs[n++] = pair;
+    isFirstInside = isInside;
   }
   return n;
 }
 
 }  // namespace
 
+double VekMathCircle::NearestInRange(const VekMathPoint& p, double low, double high, double tolerance) const {
+  double any, t[2];
+  if (!Project(p, any)) return low;
+  if (LocateInRange(any, low, high, tolerance, t)) return t[0];
+  const double period = GetPeriod();
+  return std::fabs(std::remainder(any - low, period)) <= std::fabs(std::remainder(any - high, period)) ? low : high;
+}
+
 int VekMathCircle::Intersect(const VekMathLine& line, double lineLow, double lineHigh, double low, double high,
                              double tolerance, const VekTolerance& model, double* tLine, double* t) const {
-  const double reach = std::max(tolerance, model.MinLength()), margin = reach / std::fabs(line.GetScale());
+  const double reach = std::max(tolerance, model.MinLength());
   double s[2];
   const int found = MeetLine(CircleView(*this), line, reach, s);
+  VekMathPoint places[2];
+  for (int i = 0; i < found; ++i) places[i] = line.GetOrigin() + line.GetDirection() * s[i];
+  const auto onLine = [&](const VekMathPoint& p) {
+    double along;
+    line.Project(p, along);
+    return Clamp(along, lineLow, lineHigh);
+  };
+  const auto here = [&](const VekMathPoint& p) { return NearestInRange(p, low, high, reach); };
   Pair pairs[2];
-  int n = 0;
-  for (int i = 0; i < found; ++i) {
-    const double along = s[i] / line.GetScale();
-    double around, inRange[2];
-    if (along >= lineLow - margin && along <= lineHigh + margin && Project(line.EvalPoint(along), around) &&
-        LocateInRange(around, low, high, reach, inRange))
-      pairs[n++] = {Clamp(along, lineLow, lineHigh), inRange[0]};
-  }
-  return WriteSorted(pairs, n, tLine, t);
+  return WriteSorted(pairs, Limit(line, *this, places, found, reach, onLine, here, pairs), tLine, t);
 }
 
 int VekMathCircle::Intersect(const VekMathCircle& other, double otherLow, double otherHigh, double low, double high,
@@ -247,14 +295,10 @@ int Intersect(const VekMathCircle& one, const VekMathCircle& two, double low1, d
   double angles[2];
   const int found = height + tilt <= reach ? MeetInPlane(CircleView(one), CircleView(two), reach, angles)
                                            : MeetInSpace(one, two, reach, angles);
+  VekMathPoint places[2];
+  for (int i = 0; i < found; ++i) places[i] = one.EvalPoint(one.ConvertAngleToParam(angles[i]));
+  const auto inOne = [&](const VekMathPoint& p) { return one.NearestInRange(p, low1, high1, reach); };
+  const auto inTwo = [&](const VekMathPoint& p) { return two.NearestInRange(p, low2, high2, reach); };
   Pair pairs[2];
-  int n = 0;
-  for (int i = 0; i < found; ++i) {
-    const double any1 = one.ConvertAngleToParam(angles[i]);
-    double any2, in1[2], in2[2];
-    if (two.Project(one.EvalPoint(any1), any2) && one.LocateInRange(any1, low1, high1, reach, in1) &&
-        two.LocateInRange(any2, low2, high2, reach, in2))
-      pairs[n++] = {in1[0], in2[0]};
-  }
-  return WriteSorted(pairs, n, t1, t2);
+  return WriteSorted(pairs, Limit(one, two, places, found, reach, inOne, inTwo, pairs), t1, t2);
 }

@@ -164,6 +164,32 @@ TEST_P(MathForms, TangencyGivesOnePoint) {
   EXPECT_EQ(Intersect(circle, circle, 0, Vek2PI, 0, Vek2PI, resolution, a, b), 0);
 }
 
+// Curves that end where they join, almost without a kink: the unlimited ones are nearest somewhere else.
+TEST_P(MathForms, JointsNearATangencyAreFound) {
+  const double radius = 80 * s;
+  const VekMathCircle circle(VekMathO, VekMathI, VekMathJ, radius);
+  const VekMathPoint joint = circle.EvalPoint(1);
+  for (const double kink : {-1e-2, -1e-3, 0.0, 1e-3, 1e-2})
+    for (const double length : {1 * s, 30 * s}) {
+      SCOPED_TRACE(testing::Message() << "kink " << kink << ", length " << length);
+      const double angle = 1 + VekPIBY2 + kink;
+      const VekMathVector along(std::cos(angle), std::sin(angle), 0), outward(along[1], -along[0], 0);
+      double a[2], b[2];
+      ASSERT_EQ(circle.Intersect(VekMathLine(joint, along), 0, length, 0.5, 1, resolution, tolerance, a, b), 1);
+      EXPECT_LT(joint.DistanceTo(circle.EvalPoint(b[0])), resolution);
+      const VekMathCircle next(joint + outward * (length + s), -outward, along, length + s);
+      ASSERT_EQ(Intersect(circle, next, 0.5, 1, 0, 0.5, resolution, a, b), 1);
+      EXPECT_LT(joint.DistanceTo(circle.EvalPoint(a[0])), resolution);
+    }
+  // A line that leaves the plane where it meets the circle does so once.
+  Random random(8);
+  for (int i = 0; i < 200; ++i) {
+    const VekMathVector rise(random.In(-1, 1), random.In(-1, 1), 0.5);
+    double a[2], b[2];
+    ASSERT_EQ(circle.Intersect(VekMathLine(joint - rise * s, rise), 0, 9 * s, 0, 6, resolution, tolerance, a, b), 1);
+  }
+}
+
 TEST_P(MathForms, CirclesMeetLinesAndCirclesAnywhereInSpace) {
   Random random(5);
   for (int i = 0; i < 500; ++i) {
