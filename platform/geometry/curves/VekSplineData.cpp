@@ -74,7 +74,10 @@ VekSplineData VekSplineData::Interpolate(const VekMathSetOfPointsND& points, con
   const int given = points.GetNumberOfPoints();
   for (int i = 0; i < given; ++i) {
     double p[3];
-    for (int c = 0; c < coordinates; ++c) p[c] = Column(points[i], columns[c]);
+    for (int c = 0; c < coordinates; ++c) {
+      p[c] = Column(points[i], columns[c]);
+      if (!std::isfinite(p[c])) VekGeometricObjectsInputError::Raise("A point of a spline is not finite");
+    }
     if (params) {
       data.params.push_back(params[i]);
     } else if (kept.empty()) {

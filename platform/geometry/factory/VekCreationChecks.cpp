@@ -3,8 +3,11 @@
 #include "VekCurve.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekGeometryContainer.h"
+#include "VekGeometrySink.h"
+#include "VekGeometryWriter.h"
 #include "VekKnotVector.h"
 #include "VekMathConstants.h"
+#include "VekMathFunctionX.h"
 #include "VekMathSetOfPoints.h"
 #include "VekOzmnull.h"
 
@@ -15,10 +18,39 @@ bool Belongs(const VekGeoFactory* factory, const VekGeometry* object) {
     VekOzmnull();
     return false;
   }
-  if (object->GetState() != 0) VekGeometricObjectsInputError::Raise("An object that was removed cannot be built upon");
+  RequireAlive(*object);
   if (VekGeometryContainer::Holding(object) != VekGeometryContainer::Of(factory))
     VekGeometricObjectsInputError::Raise("An object of another container cannot be built upon");
   return true;
+}
+
+void RequireAlive(const VekGeometry& object) {
+  if (object.GetState() != 0) VekGeometricObjectsInputError::Raise("An object that was removed cannot be built upon");
+}
+
+void RequireSound(const VekGeoFactory* factory, const std::function<void(VekGeometryWriter&)>& write) {
+  struct Checker final : VekGeometrySink {
+    explicit Checker(const VekGeoFactory* holder) : factory(holder) {}
+    void Ints(const int*, int) override {}
+    void Numbers(const double* values, int count, int, Sense) override {
+      for (int i = 0; i < count; ++i) RequireFinite({values[i]});
+    }
+    void Points(const double* xyz, int count) override { Numbers(xyz, 3 * count, 0, kPlain); }
+    void Vectors(const double* xyz, int count, int) override { Numbers(xyz, 3 * count, 0, kPlain); }
+    void Reference(const VekGeometry* object) override {
+      if (object) Belongs(factory, object);
+    }
+    void Function(const VekMathFunctionX* function, int, int, double low, double high) override {
+      if (function) RequireFinite(*function, low, high);
+    }
+    const VekGeoFactory* factory;
+  } checker(factory);
+  VekGeometryWriter out(checker);
+  write(out);
+}
+
+void RequireFinite(const VekMathFunctionX& function, double low, double high) {
+  RequireFinite({function.Eval(low), function.Eval(high)});
 }
 
 void FailOnNumber() { VekGeometricObjectsInputError::Raise("A value given is not a finite number"); }

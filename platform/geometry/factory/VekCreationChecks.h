@@ -1,15 +1,20 @@
 #pragma once
 
 #include <cmath>
+#include <functional>
 #include <initializer_list>
 #include <vector>
 
+#include "VekError.h"
 #include "VekGeoFactory.h"
+#include "VekGeometricObjectsInputError.h"
 #include "VekMathPoint.h"
 
 class VekCrvLimits;
 class VekCurve;
 class VekGeometry;
+class VekGeometryWriter;
+class VekMathFunctionX;
 class VekMathSetOfPoints;
 class VekSurface;
 
@@ -19,6 +24,10 @@ namespace VekCreation {
 
 // False after a null fault; raises when the object is removed or lives in another container.
 bool Belongs(const VekGeoFactory* factory, const VekGeometry* object);
+void RequireAlive(const VekGeometry& object);  // for what is only read, and may be of any container
+// Definitions and records of many fields: raises unless all that `write` writes are finite numbers and objects of the
+// container.
+void RequireSound(const VekGeoFactory* factory, const std::function<void(VekGeometryWriter&)>& write);
 [[noreturn]] void FailOnNumber();
 inline void RequireFinite(std::initializer_list<double> values) {
   double sum = 0;  // 0 times anything but a finite number is no number
@@ -27,11 +36,24 @@ inline void RequireFinite(std::initializer_list<double> values) {
     FailOnNumber();
 }
 void RequireFinite(const VekMathPoint& point);
+void RequireFinite(const VekMathFunctionX& function, double low, double high);  // at both ends
 void RequireOption(int parameterization);  // only 0, which keeps the given knots, is offered
 
 // Limits on a curve: finite, in increasing order, inside the maximal ones. False when they are undefined or of no
 // length.
 bool AreUsable(const VekCurve* curve, const VekCrvLimits& limits);
+
+// Limits given to a creation: those outside the definition are wrong data, and the object goes again.
+template <class T, class Limits>
+T* SetLimitsOrRemove(VekGeoFactory* factory, T* object, const Limits& limits) {
+  try {
+    object->SetLimits(limits);
+  } catch (const VekError::ThrowSmartPtr&) {
+    factory->Remove(object, 1);
+    VekGeometricObjectsInputError::Raise("Limits outside the definition");
+  }
+  return object;
+}
 
 // Angles of a part of a circle whose unit of the parameter is `radius`: a0 inside one turn of 0, a1 above it by at most
 // a turn. What misses a whole turn by less than the tolerance is one.

@@ -19,7 +19,8 @@ void VekGeoFactoryProtected::ApplyScale(double scale, int, double resolutionRati
   const auto sound = [](double value) { return value > 1e-12 && value < 1e12; };
   if (!sound(scale) || !sound(scale * resolutionRatio))
     VekGeometricObjectsInputError::Raise("The scale of a container must be positive");
-  if (factory_->Next(nullptr)) VekGeometricObjectsInputError::Raise("A container that holds geometry keeps its scale");
+  if (VekGeometryContainer::Of(factory_)->GetIndex().After(0))
+    VekGeometricObjectsInputError::Raise("A container that holds geometry keeps its scale");
   VekGeometryContainer::Of(factory_)->SetScale(scale, scale * resolutionRatio);
 }
 

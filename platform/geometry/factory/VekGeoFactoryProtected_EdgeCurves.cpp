@@ -199,6 +199,7 @@ VekIntCurve* VekGeoFactoryProtected::CreateIntCurve(int n, const VekMapX** maps,
 VekIntCurve* VekGeoFactoryProtected::CreateIntCurve(const VekIntCurve& model, VekPCurve* p1, VekPCurve* p2,
                                                     const VekCrvLimits& limits) {
   if (!Belongs(factory_, p1) || !Belongs(factory_, p2)) return nullptr;
+  RequireAlive(model);
   if (limits.IsEmpty()) return nullptr;
   // The curves of the model run through the same points: the parameters correspond as there.
   std::unique_ptr<VekMapX> map(model.GetMapX(model.GetRefCurve())->Duplicate());
@@ -207,8 +208,7 @@ VekIntCurve* VekGeoFactoryProtected::CreateIntCurve(const VekIntCurve& model, Ve
   const double tolerance = 100 * factory_->GetResolution();
   if (map->Restrict(onNew, tolerance, 0) < 0) return nullptr;
   VekIntCurve* const curve = VekMakeGeometry<VekIntCurve>(factory_, One(std::move(map)), model.GetMaxGap());
-  curve->SetLimits(onNew);
-  return curve;
+  return SetLimitsOrRemove(factory_, curve, onNew);
 }
 
 VekProcCurve* VekGeoFactoryProtected::CreateProcCurve(VekProcCurveDef* definition) {
@@ -216,5 +216,6 @@ VekProcCurve* VekGeoFactoryProtected::CreateProcCurve(VekProcCurveDef* definitio
     if (!definition) VekOzmnull();
     return nullptr;
   }
+  RequireSound(factory_, [&](VekGeometryWriter& out) { definition->Write(out); });
   return VekMakeGeometry<VekProcCurve>(factory_, std::unique_ptr<VekProcCurveDef>(definition));
 }

@@ -26,6 +26,7 @@
 #include "VekProcCurveDef.h"
 #include "VekProcSurface.h"
 #include "VekProcSurfaceLinear2D.h"
+#include "VekReferenceVisitor.h"
 #include "VekSpecBissectorSurfaceDef.h"
 #include "VekSpecSurface.h"
 #include "VekSweepSegmentSurface.h"
@@ -162,15 +163,9 @@ VekOffsetSurface* VekGeoFactoryProtected::CreateOffsetSurface(double offset, Vek
   if (limits.IsEmpty()) return nullptr;
   Carrier carrier(VekOffsetSurface::CreateCarrier(factory_->GetImplicitFactory(), base, offset));
   if (!carrier.Get()) return nullptr;
-  VekOffsetSurface* const surface = VekMakeGeometry<VekOffsetSurface>(factory_, base, offset, carrier.Get());
-  carrier.Keep(surface);
-  try {
-    surface->SetLimits(limits);
-  } catch (...) {
-    factory_->Remove(surface, 1);
-    throw;
-  }
-  return surface;
+  VekOffsetSurface* const surface =
+      carrier.Keep(VekMakeGeometry<VekOffsetSurface>(factory_, base, offset, carrier.Get()));
+  return SetLimitsOrRemove(factory_, surface, limits);
 }
 VekOffsetSurface* VekGeoFactoryProtected::CreateOffsetSurface(double offset, VekSurface* base, VekSurface* carrier) {
   if (!Belongs(factory_, base) || !Belongs(factory_, carrier)) return nullptr;
@@ -192,6 +187,15 @@ VekSpecSurface* VekGeoFactoryProtected::CreateSpecSurface(VekSpecBissectorSurfac
     VekOzmnull();
     return nullptr;
   }
+  struct Owned final : VekReferenceVisitor {
+    void Part(const VekGeometry* object) override {
+      if (object) Belongs(factory, object);
+    }
+    void Basis(const VekGeometry* object) override { Part(object); }
+    const VekGeoFactory* factory;
+  } owned;
+  owned.factory = factory_;
+  definition->VisitReferences(owned);
   Carrier carrier(definition->CreateCarrier(factory_->GetImplicitFactory()));
   if (!carrier.Get()) return nullptr;
   return carrier.Keep(VekMakeGeometry<VekSpecSurface>(factory_, carrier.Get(), definition));
@@ -223,7 +227,15 @@ VekGenericRuledSurface* VekGeoFactoryProtected::CreateGenericRuledSurface(const 
 }
 
 VekDraftSurface* VekGeoFactoryProtected::CreateDraftSurface(const VekDraftSurfaceCreationData& data) {
-  return Belongs(factory_, data.ruled) ? VekMakeGeometry<VekDraftSurface>(factory_, data) : nullptr;
+  if (!Belongs(factory_, data.ruled)) return nullptr;
+  VekDraftSurface* const surface = VekMakeGeometry<VekDraftSurface>(factory_, data);
+  try {
+    RequireSound(factory_, [&](VekGeometryWriter& out) { surface->Write(out); });
+  } catch (...) {
+    factory_->Remove(surface);
+    throw;
+  }
+  return surface;
 }
 
 // ---- blends

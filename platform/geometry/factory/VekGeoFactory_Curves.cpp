@@ -46,9 +46,8 @@ VekLine* VekGeoFactory::CreateLine(const VekMathPoint& p, const VekMathDirection
   return VekMakeGeometry<VekLine>(this, p, VekMathDirection(direction), -modelSize_, modelSize_);
 }
 VekLine* VekGeoFactory::CreateLine(VekPoint* p, VekPoint* q) {
-  if (p && q) return CreateLine(p->GetMathPoint(), q->GetMathPoint());
-  VekOzmnull();
-  return nullptr;
+  if (!Belongs(this, p) || !Belongs(this, q)) return nullptr;
+  return CreateLine(p->GetMathPoint(), q->GetMathPoint());
 }
 
 VekCircle* VekGeoFactory::CreateCircle(double radius, const VekMathPlane& plane, double a0, double a1) {
@@ -61,10 +60,7 @@ VekCircle* VekGeoFactory::CreateCircle(double radius, const VekMathPlane& plane)
   return CreateCircle(radius, plane, 0, Vek2PI);
 }
 VekCircle* VekGeoFactory::CreateCircle(double radius, VekPlane* plane) {
-  if (!plane) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (!Belongs(this, plane)) return nullptr;
   VekMathPlane frame;
   plane->GetPlane(frame);
   return CreateCircle(radius, frame);
@@ -79,11 +75,13 @@ VekEllipse* VekGeoFactory::CreateEllipse(double a, double b, const VekMathPlane&
 VekCurve* VekGeoFactory::CreateParabola(double focalParam, const VekMathPlane& plane, double t0, double t1) {
   RequireFinite({focalParam, t0, t1}), RequireFinite(plane.GetOrigin());
   if (!IsRadius(this, focalParam) || t1 - t0 <= tolerance_.Epsg()) return nullptr;
+  RequireFinite({t0 * t0 / focalParam, t1 * t1 / focalParam});
   return VekMakeGeometry<VekParabola>(this, plane, focalParam, t0, t1);
 }
 VekCurve* VekGeoFactory::CreateHyperbola(double a, double b, const VekMathPlane& plane, double t0, double t1) {
   RequireFinite({a, b, t0, t1}), RequireFinite(plane.GetOrigin());
   if (!IsRadius(this, a) || !IsRadius(this, b) || (t1 - t0) * std::hypot(a, b) <= tolerance_.Epsg()) return nullptr;
+  RequireFinite({std::hypot(a, b) * std::cosh(t0), std::hypot(a, b) * std::cosh(t1)});
   return VekMakeGeometry<VekHyperbola>(this, plane, a, b, t0, t1);
 }
 
@@ -174,9 +172,12 @@ VekSplineLaw* VekGeoFactory::CreateSplineLaw(int n, const double* params, const 
   return VekMakeGeometry<VekSplineLaw>(this, n, params, values);
 }
 VekSplineLaw* VekGeoFactory::CreateSplineLaw(const VekSplineLaw* model) {
-  if (model) return static_cast<VekSplineLaw*>(model->CopyInto(this));
-  VekOzmnull();
-  return nullptr;
+  if (!model) {
+    VekOzmnull();
+    return nullptr;
+  }
+  RequireAlive(*model);
+  return static_cast<VekSplineLaw*>(model->CopyInto(this));
 }
 VekCompositeLaw* VekGeoFactory::CreateCompositeLaw(int pieces, const double* params,
                                                    VekMathFunctionX* const* localFunctions) {
@@ -187,5 +188,6 @@ VekCompositeLaw* VekGeoFactory::CreateCompositeLaw(int pieces, const double* par
     return nullptr;
   }
   if (pieces < 1 || !IsIncreasing(pieces + 1, params)) return nullptr;
+  for (int i = 0; i < pieces; ++i) RequireFinite(*localFunctions[i], 0, params[i + 1] - params[i]);
   return VekMakeGeometry<VekCompositeLaw>(this, pieces, params, localFunctions);
 }

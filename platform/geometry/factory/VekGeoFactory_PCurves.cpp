@@ -93,7 +93,7 @@ VekPCurve* VekGeoFactory::CreatePParabola(const VekMathAxis2D& axis, double p, c
   // Without a range: as far as the model reaches.
   const double reach = std::fmin(modelSize_, std::sqrt(2 * p * modelSize_));
   const double t0 = t0t1 ? t0t1[0] : -reach, t1 = t0t1 ? t0t1[1] : reach;
-  VekCreation::RequireFinite({t0, t1});
+  VekCreation::RequireFinite({t0 * t0 / p, t1 * t1 / p});
   if (t1 - t0 <= tolerance_.Epsg()) return nullptr;
   return VekMakeGeometry<VekPParabola>(this, surface, axis, p, t0, t1);
 }
@@ -104,7 +104,7 @@ VekPCurve* VekGeoFactory::CreatePHyperbola(const VekMathAxis2D& axis, double a, 
   if (!IsRadius(this, a) || !IsRadius(this, b)) return nullptr;
   const double reach = std::asinh(modelSize_ / std::fmax(a, b));
   const double t0 = t0t1 ? t0t1[0] : -reach, t1 = t0t1 ? t0t1[1] : reach;
-  VekCreation::RequireFinite({t0, t1});
+  VekCreation::RequireFinite({std::hypot(a, b) * std::cosh(t0), std::hypot(a, b) * std::cosh(t1)});
   if ((t1 - t0) * std::hypot(a, b) <= tolerance_.Epsg()) return nullptr;
   return VekMakeGeometry<VekPHyperbola>(this, surface, axis, a, b, t0, t1);
 }
@@ -164,6 +164,7 @@ VekPCurveEquation* VekGeoFactory::CreatePCurveEquation(const VekMathFunctionX* u
   VekCreation::RequireFinite({t0, t1, tMin, tMax});
   const double epsilon = tolerance_.Epsg();
   if (t1 - t0 <= epsilon) return nullptr;
+  VekCreation::RequireFinite(*u, t0, t1), VekCreation::RequireFinite(*v, t0, t1);
   // A definition narrower than the limits asked for: the limits hold.
   return VekMakeGeometry<VekPCurveEquation>(this, surface, u, v, t0, t1, std::fmin(t0, tMin), std::fmax(t1, tMax));
 }

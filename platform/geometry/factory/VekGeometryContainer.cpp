@@ -63,6 +63,10 @@ VekGeometryContainer* VekGeometryContainer::Open(const Options& options) {
   return new VekGeometryContainer(options);
 }
 
+void VekGeometryContainer::FailOnClosed() {
+  VekGeometricObjectsInputError::Raise("A container that was closed holds no geometry");
+}
+
 void VekGeometryContainer::SetScale(double scale, double resolution) {
   shared_.tolerance_ = VekTolerance(scale);
   shared_.resolution_ = resolution;

@@ -31,7 +31,11 @@ class VekGeometryContainer {
   VekGeoFactoryProtected* GetProtected(const VekGeoFactory* face) {
     return face == &implicit_ ? &protectedImplicit_ : &protectedExplicit_;
   }
-  VekGeometryPool& GetPool() { return *pool_; }
+  VekGeometryPool& GetPool() {
+    if (!pool_) [[unlikely]]
+      FailOnClosed();
+    return *pool_;
+  }
   VekRootSharedDataOzm& GetShared() { return shared_; }
   VekOzmDocument* GetDocument() const { return document_; }
   void SetDocument(VekOzmDocument* document) { document_ = document; }
@@ -55,7 +59,9 @@ class VekGeometryContainer {
   static void Touch(VekGeometry* object) { object->MarkChanged(); }
   static const VekGeometryAttributes* AttributesOf(const VekGeometry* object) { return object->attributes_.get(); }
   static bool IsPending(const VekGeometry* object) { return !(object->holds_.load() & kAlive); }
+  static int GetRemovalMode(const VekGeometry* object) { return object->cascades_; }  // that a pending one waits with
 
+  [[noreturn]] static void FailOnClosed();
   static constexpr uint64_t kAlive = uint64_t{1} << 63, kLock = uint64_t{1} << 32, kUse = 1;
   static constexpr uint64_t kLocks = kAlive - kLock, kUses = kLock - 1;
   static constexpr int kBuildVersion = 1;

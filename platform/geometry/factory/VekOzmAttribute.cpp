@@ -42,7 +42,10 @@ int VekOzmAttribute::Register(const char* name, const char* application, int par
   VekOzmAttributeRegistry& registry = VekLasting<VekOzmAttributeRegistry>();
   const std::lock_guard guard(registry.mutex);
   definition = registry.Find(name);
-  if (!definition) definition = registry.Add(name, application, parentId, create);
+  if (!definition)
+    definition = registry.Add(name, application, parentId, create);
+  else if (create)
+    definition->create_ = create;  // the library that held the former one may have been loaded anew
   return definition->GetId();
 }
 

@@ -11,6 +11,7 @@
 #include "VekCylinder.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekGeoObInError.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekKnotVector.h"
 #include "VekLaw.h"
@@ -20,6 +21,7 @@
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekMathPolynomX.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsCurve.h"
@@ -30,8 +32,12 @@
 #include "VekPSpline.h"
 #include "VekPlane.h"
 #include "VekPointOnCurve.h"
+#include "VekProcCurve.h"
+#include "VekProcOffsetTabProfileDef.h"
+#include "VekSimpleDraftSurfaceCreationData.h"
 #include "VekSphere.h"
 #include "VekSplineCurve.h"
+#include "VekSplineLaw.h"
 #include "VekTabulatedCylinder.h"
 #include "VekUnicodeString.h"
 
@@ -115,7 +121,19 @@ TEST(FactoryCreation, RefusesInconsistentDataAndStaysAsItWas) {
   const VekMathPlane xy;
   VekPlane *const plane = factory->CreatePlane(xy), *const foreign = other->CreatePlane(xy),
                   *const removed = factory->CreatePlane(xy);
-  factory->Remove(removed);
+  VekCartesianPoint* const lostPoint = factory->CreateCartesianPoint(1, 2, 3);
+  const double law[] = {0, 1, 2};
+  VekSplineLaw* const lostLaw = factory->CreateSplineLaw(3, law, law);
+  factory->Remove(removed), factory->Remove(lostPoint), factory->Remove(lostLaw);
+  VekGeoFactory* const closed = VekCreateOzmContainer();
+  VekCloseOzmContainer(closed);
+  const double noNumber[] = {kNaN, 1};
+  const VekMathPolynomX nowhere(1, noNumber);
+  VekCylinder* const cylinder = factory->CreateCylinder(VekMathAxis(), 2, 0, 1, 0, 3);
+  VekProcOffsetTabProfileDef wrongOffset(factory->CreateLine(VekMathPoint(), VekMathPoint(1, 0, 0)),
+                                         VekMathDirection(0, 0, 1), kNaN, 0, 0);  // stays the caller's
+  VekSimpleDraftSurfaceCreationData draft;
+  draft.ruled = plane, draft.neutral = other->CreateCircle(2, xy);
   VekCircle* const circle = factory->CreateCircle(2, xy);
   const VekSurParam a = plane->CreateParam(0, 0), b = plane->CreateParam(1, 1);
   VekMathSetOfPoints poles(3), wrongPole(3);
@@ -127,6 +145,11 @@ TEST(FactoryCreation, RefusesInconsistentDataAndStaysAsItWas) {
     const double row[] = {t, t, 0};
     params.AddPoint(&t), rows.AddPoint(row);
     if (t < 2) shorter.AddPoint(row);
+  }
+  VekMathSetOfPointsND wrongRows(3);
+  for (const double x : {0.0, kNaN, 2.0}) {
+    const double row[] = {x, 0, 0};
+    wrongRows.AddPoint(row);
   }
   const int before = factory->GetNumberOfObjects();
 
@@ -158,19 +181,31 @@ TEST(FactoryCreation, RefusesInconsistentDataAndStaysAsItWas) {
          factory->CreateTabulatedCylinder(circle, VekCrvLimits(-50, 50, circle->GetParamReference()),
                                           VekMathDirection(0, 0, 1), 0, 1);
        }},
-      {"limits set outside the definition",
-       [&] { circle->SetLimits(VekCrvLimits(-50, 50, circle->GetParamReference())); }},
+      {"limits outside the surface to offset",
+       [&] { inner->CreateOffsetSurface(1, cylinder, VekSurLimits(-9e9, 0, 9e9, 1, cylinder->GetParamReference())); }},
+      {"a removed point", [&] { factory->CreateLine(lostPoint, lostPoint); }},
+      {"a circle in a removed plane", [&] { factory->CreateCircle(2, removed); }},
+      {"a removed law", [&] { factory->CreateSplineLaw(lostLaw); }},
+      {"a hyperbola beyond all numbers", [&] { factory->CreateHyperbola(1, 1, xy, 0, 800); }},
+      {"a function that gives no numbers",
+       [&] { factory->CreatePCurveEquation(&nowhere, &nowhere, 0, 1, 0, 1, plane); }},
+      {"a track with a point that is no number", [&] { factory->CreateSpline(wrongRows); }},
+      {"a profile at a distance that is no number", [&] { inner->CreateProcCurve(&wrongOffset); }},
+      {"a draft from a curve of another container", [&] { inner->CreateDraftSurface(draft); }},
+      {"a closed container", [&] { closed->CreateCartesianPoint(0, 0, 0); }},
       {"a scale for a container in use", [&] { inner->ApplyScale(2, 0, 0.001); }},
   };
   for (const auto& [name, create] : wrong) {
     try {
       create();
       ADD_FAILURE() << name << " was accepted";
-    } catch (const VekError::ThrowSmartPtr& error) {
+    } catch (const VekGeometricObjectsInputError::ThrowSmartPtr& error) {
       EXPECT_STRNE(error->GetMessageText().ConvertToChar(), "") << name;
     }
     EXPECT_EQ(factory->GetNumberOfObjects(), before) << name;
   }
+
+  EXPECT_THROW(circle->SetLimits(VekCrvLimits(-50, 50, circle->GetParamReference())), VekGeoObInError::ThrowSmartPtr);
 
   // Degenerate geometry is no error: it is null.
   const VekMathPoint o, x(1, 0, 0);
