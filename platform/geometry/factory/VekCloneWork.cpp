@@ -7,7 +7,6 @@
 #include "VekClosure.h"
 #include "VekConic.h"
 #include "VekCurve.h"
-#include "VekFrFNurbsMultiForm.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekGeometryAttributes.h"
 #include "VekGeometryContainer.h"
@@ -24,10 +23,18 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
+#include "VekProcCurve.h"
 #include "VekProcSurface.h"
-#include "VekSplineCurve.h"
+#include "VekStretchedCurve.h"
 #include "VekSurface.h"
 #include "VekTransformedSurface.h"
+
+namespace {
+
+bool IsCurve(const VekGeometry* object) { return object->IsATypeOf(VekCurve::kType); }
+bool IsSurface(const VekGeometry* object) { return object->IsATypeOf(VekSurface::kType); }
+
+}  // namespace
 
 void VekCloneWork::SetTransformation(const VekMathTransformation& transformation) {
   VekMath3x3Matrix m;
@@ -71,7 +78,7 @@ VekGeometry* VekCloneWork::Find(const VekGeometry* object) const {
 
 // What is to be copied, each after what it stands on: added objects with their parts always, what they are based on
 // unless it may be shared.
-std::vector<const VekGeometry*> VekCloneWork::CollectCopies() {
+std::vector<const VekGeometry*> VekCloneWork::CollectCopies(std::vector<const VekGeometry*>& reshaped) {
   struct Parts final : VekReferenceVisitor {
     void Part(const VekGeometry* object) override {
       if (object) objects.push_back(object);
@@ -89,10 +96,21 @@ std::vector<const VekGeometry*> VekCloneWork::CollectCopies() {
   const VekGeometryContainer* const home = VekGeometryContainer::Of(target);
   return VekCollectClosure(added, [&](const VekGeometry* object, bool) {
     if (images.count(object)) return true;
+    if (IsReshaped(object)) {
+      reshaped.push_back(object);
+      return true;
+    }
     if (certain.count(object) || !image.isIdentity || VekGeometryContainer::Holding(object) != home) return false;
     images[object] = const_cast<VekGeometry*>(object);  // shared
     return true;
   });
+}
+
+// Kinds that a stretching map leaves. Their images need nothing below them moved.
+bool VekCloneWork::IsReshaped(const VekGeometry* object) const {
+  if (isSimilarity) return false;
+  return (IsSurface(object) && object->GetType() != VekNurbsSurface::kType) || object->IsATypeOf(VekConic::kType) ||
+         object->GetType() == VekHelix::kType || object->GetType() == VekProcCurve::kType;
 }
 
 namespace {
@@ -121,15 +139,13 @@ class CopySource final : public VekGeometrySource {
     data = sink.bytes.data();
     length = sink.bytes.size();
     functions = sink.functions;
+    followsValues = true;
   }
   VekGeometry* Find(uint32_t place) override { return place <= sink_.table.size() ? sink_.table[place - 1] : nullptr; }
 
  private:
   CopySink& sink_;
 };
-
-bool IsCurve(const VekGeometry* object) { return object->IsATypeOf(VekCurve::kType); }
-bool IsSurface(const VekGeometry* object) { return object->IsATypeOf(VekSurface::kType); }
 
 }  // namespace
 
@@ -196,8 +212,9 @@ VekGeometry* VekCloneWork::CopyMoved(const VekGeometry* object, int mode) {
     if (const auto map = parameterMaps.find(surface); map != parameterMaps.end()) {
       VekMathTransformation2D back;
       if (!map->second.Inverse(back)) VekGeometricObjectsInputError::Raise("A map of parameters must have an inverse");
+      const bool stays = image.isIdentity && VekGeometryContainer::Holding(object) == VekGeometryContainer::Of(target);
       VekSurface* const moved =
-          static_cast<VekSurface*>(image.isIdentity ? const_cast<VekGeometry*>(object) : Copy(object, VekOzmImplicit));
+          static_cast<VekSurface*>(stays ? const_cast<VekGeometry*>(object) : Copy(object, VekOzmImplicit));
       VekSurLimits limits = surface->GetLimits();
       for (const auto& [curve, needed] : neededLimits) {
         if (curve->GetSurface() != surface) continue;
@@ -208,15 +225,7 @@ VekGeometry* VekCloneWork::CopyMoved(const VekGeometry* object, int mode) {
       limits.ApplyTransformation2D(map->second);
       return VekMakeGeometry<VekProcSurface>(factory, moved, back, limits);
     }
-    if (isSimilarity || object->GetType() == VekNurbsSurface::kType) return nullptr;
-    VekSurface* const reference = const_cast<VekSurface*>(surface);
-    VekSurface* const carrier =
-        VekTransformedSurface::CreateCarrier(factory->GetImplicitFactory(), reference, image.map);
-    VekTransformedSurface* const moved = VekMakeGeometry<VekTransformedSurface>(factory, reference, image.map, carrier);
-    double u0, v0, u1, v1;
-    surface->GetLimits().GetExtremities(u0, v0, u1, v1);
-    moved->SetLimits(VekSurLimits(u0, v0, u1, v1, moved->GetParamReference()));
-    return moved;
+    return nullptr;
   }
   if (!IsCurve(object)) return nullptr;
   const VekCurve* const curve = static_cast<const VekCurve*>(object);
@@ -243,17 +252,34 @@ VekGeometry* VekCloneWork::CopyMoved(const VekGeometry* object, int mode) {
     return VekMakeGeometry<VekLine>(factory, image.map * origin, moved / moved.Norm(), limits.GetLowParam(),
                                     limits.GetHighParam(), line->GetScale() * moved.Norm());
   }
-  if (object->IsATypeOf(VekConic::kType) || object->GetType() == VekHelix::kType) {
-    const VekCrvLimits limits = curve->GetLimits();
-    VekFrFNurbsMultiForm form(curve, &limits, curve->GetToleranceObject());
-    for (int i = 1; i <= form.GetNumberOfCPs(); ++i) {
-      VekMathPoint pole;
-      form.GetOneControlPoint(i, 1, pole);
-      form.SetOneControlPoint(i, 1, image.map * pole);
-    }
-    return form.ConvertToNurbsCurve(factory);
-  }
   return nullptr;
+}
+
+// Curves become NURBS, surfaces are seen through the map: both keep their parameters.
+VekGeometry* VekCloneWork::Reshape(const VekGeometry* object, int mode) {
+  VekGeoFactory* const factory = VekGeometryContainer::Of(target)->GetFace(mode);
+  if (IsCurve(object)) return VekCreateStretchedCurve(factory, static_cast<const VekCurve*>(object), image.map);
+  // The image stands on a copy of the surface, so that it is its own and in its own container.
+  VekCloneWork plain(target);
+  plain.images = unmoved;
+  plain.added.push_back(object);
+  plain.Run();
+  VekSurface* const reference = static_cast<VekSurface*>(plain.Find(object));
+  if (!unmoved.count(object)) reference->SetMode(VekOzmImplicit);
+  unmoved = std::move(plain.images);
+  VekSurface* carrier = nullptr;
+  try {
+    carrier = VekTransformedSurface::CreateCarrier(factory->GetImplicitFactory(), reference, image.map);
+    VekTransformedSurface* const moved = VekMakeGeometry<VekTransformedSurface>(factory, reference, image.map, carrier);
+    double u0, v0, u1, v1;
+    static_cast<const VekSurface*>(object)->GetLimits().GetExtremities(u0, v0, u1, v1);
+    moved->SetLimits(VekSurLimits(u0, v0, u1, v1, moved->GetParamReference()));
+    return moved;
+  } catch (...) {
+    target->Remove(carrier, 1);
+    target->Remove(reference, 1);
+    throw;
+  }
 }
 
 void VekCloneWork::CopyAttributes(const VekGeometry* object, VekGeometry* copy) const {
@@ -271,22 +297,36 @@ void VekCloneWork::CopyAttributes(const VekGeometry* object, VekGeometry* copy) 
 void VekCloneWork::Run() {
   if (done) return;
   done = true;
+  if (!target) {
+    VekOzmnull();
+    return;
+  }
   const std::unordered_set<const VekGeometry*> explicitOnes(added.begin(), added.end());
   const bool moves = !isSimilarity || !parameterMaps.empty();
   std::vector<std::pair<const VekGeometry*, VekGeometry*>> made;
+  const auto modeOf = [&](const VekGeometry* object) -> int {
+    return keepTags ? object->GetMode() : explicitOnes.count(object) ? VekOzmExplicit : VekOzmImplicit;
+  };
+  const auto keep = [&](const VekGeometry* object, VekGeometry* copy) {
+    made.emplace_back(object, copy);
+    images[object] = copy;
+  };
   try {
-    for (const VekGeometry* const object : CollectCopies()) {
-      const int mode = keepTags ? object->GetMode() : explicitOnes.count(object) ? VekOzmExplicit : VekOzmImplicit;
-      VekGeometry* copy = moves ? CopyMoved(object, mode) : nullptr;
-      if (!copy) copy = Copy(object, mode);
-      made.emplace_back(object, copy);
-      images[object] = copy;
+    std::vector<const VekGeometry*> reshaped;
+    const std::vector<const VekGeometry*> others = CollectCopies(reshaped);
+    for (const VekGeometry* const object : reshaped) keep(object, Reshape(object, modeOf(object)));
+    for (const VekGeometry* const object : others) {
+      VekGeometry* const copy = moves ? CopyMoved(object, modeOf(object)) : nullptr;
+      keep(object, copy ? copy : Copy(object, modeOf(object)));
     }
     for (const auto& [object, copy] : made) CopyAttributes(object, copy);
+    if (keepTags)  // what was removed there, and only waits for others, is removed here too
+      for (const auto& [object, copy] : made)
+        if (VekGeometryContainer::IsPending(object)) target->Remove(copy, VekGeometryContainer::GetRemovalMode(object));
   } catch (...) {
     for (size_t i = made.size(); i-- > 0;) {
       images.erase(made[i].first);
-      target->Remove(made[i].second, 1);
+      if (made[i].second->GetState() == 0) target->Remove(made[i].second, 1);  // else it went with its image
     }
     throw;
   }

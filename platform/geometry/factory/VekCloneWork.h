@@ -39,8 +39,11 @@ struct VekCloneWork {
   VekGeometry* Find(const VekGeometry* object) const;
 
  private:
-  std::vector<const VekGeometry*> CollectCopies();
+  std::vector<const VekGeometry*> CollectCopies(std::vector<const VekGeometry*>& reshaped);
+  bool IsReshaped(const VekGeometry* object) const;
+  VekGeometry* Reshape(const VekGeometry* object, int mode);
   VekGeometry* Copy(const VekGeometry* object, int mode);
-  VekGeometry* CopyMoved(const VekGeometry* object, int mode);  // null: the ordinary copy will do
+  VekGeometry* CopyMoved(const VekGeometry* object, int mode);   // null: the ordinary copy will do
+  std::unordered_map<const VekGeometry*, VekGeometry*> unmoved;  // what reshaped surfaces stand on
   void CopyAttributes(const VekGeometry* object, VekGeometry* copy) const;
 };

@@ -1,5 +1,6 @@
 #include "VekContainerFormat.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <string>
@@ -38,6 +39,8 @@ enum ChunkKind : uint32_t {
   kDisplay = 5,
   kEnd = 0xFFFFFFFF
 };
+// In the mode of an object: it was removed, and waits only for what stands on it; with mode 1, as the other bit tells.
+constexpr uint8_t kPending = 0x80, kCascades = 0x40;
 enum AttributeForm : uint8_t { kStreamed = 1, kLink = 2 };
 // An object is evaluated through what it stands on, each level inside the next: deeper chains would exhaust the stack.
 constexpr int kMostLevels = 1000;
@@ -58,12 +61,13 @@ class ObjectSink final : public VekByteSink {
   const VekWrittenObjects& written_;
 };
 
-void WriteObject(const VekGeometry* object, uint32_t tag, ObjectSink& sink) {
+void WriteObject(const VekGeometry* object, uint32_t tag, bool isRemoved, ObjectSink& sink) {
   const VekGeometryKind* const kind = VekGeometryKind::Find(object->GetType());
   if (!kind) VekGeometricObjectsInputError::Raise((std::string(object->IsA()) + " has no form in files").c_str());
   sink.Put(static_cast<uint32_t>(kind->type));
   sink.Put(tag);
-  sink.Put(static_cast<uint8_t>(object->GetMode()));
+  const int removal = !isRemoved ? 0 : VekGeometryContainer::GetRemovalMode(object) ? kPending | kCascades : kPending;
+  sink.Put(static_cast<uint8_t>(object->GetMode() | removal));
   sink.Put(static_cast<uint16_t>(kind->version));
   const size_t place = sink.bytes.size();
   sink.Put(uint32_t{0});
@@ -190,6 +194,7 @@ void VekWrittenObjects::Forget(const VekGeometry* object) {
 
 std::vector<uint8_t> VekWriteBlock(const std::vector<const VekGeometry*>& roots, VekGeometryContainer* container,
                                    VekWrittenObjects& written, bool embedded) {
+  if (container && !container->IsOpen()) VekGeometryContainer::FailOnClosed();
   for (const VekGeometry* const root : roots)
     if (root && !VekGeometryContainer::Holding(root))
       VekGeometricObjectsInputError::Raise("Only an object of an open container can be written");
@@ -204,11 +209,13 @@ std::vector<uint8_t> VekWriteBlock(const std::vector<const VekGeometry*>& roots,
     const VekRootSharedDataOzm& shared = container->GetShared();
     ObjectSink sink(shared.GetToleranceObject(), written);
     uint32_t next = 1;
+    const std::unordered_set<const VekGeometry*> asked(roots.begin(), roots.end());
     try {
       for (const VekGeometry* const object : objects) {
         const uint32_t tag = written.Add(object);
         next = std::max(next, tag + 1);
-        WriteObject(object, tag, sink);
+        // A stream may ask later for what is only built upon now; a file tells all at once.
+        WriteObject(object, tag, !embedded && VekGeometryContainer::IsPending(object) && !asked.count(object), sink);
       }
     } catch (...) {
       for (const VekGeometry* const object : objects) written.Forget(object);
@@ -312,6 +319,9 @@ class BlockReader final : public VekGeometrySource {
     }
     if (span.GetLeft() > 0) span.Fail("there are data behind the end");
     if (!hasRoots_) span.Fail("the list of roots is missing");
+    for (const auto& [object, mode] : removed_)
+      if (std::find(roots_.begin(), roots_.end(), object) != roots_.end()) span.Fail("a root was removed");
+    for (const auto& [object, mode] : removed_) read_.container->Remove(object, mode);
     return std::move(roots_);
   }
 
@@ -388,7 +398,7 @@ class BlockReader final : public VekGeometrySource {
   void ReadObject(Span& in) {
     const uint32_t type = in.Get<uint32_t>();
     const uint32_t recorded = in.Get<uint32_t>();
-    const uint8_t mode = in.Get<uint8_t>();
+    const uint8_t stored = in.Get<uint8_t>(), mode = stored & ~(kPending | kCascades);
     const uint16_t dataVersion = in.Get<uint16_t>();
     const uint32_t size = in.Get<uint32_t>();
     tag = recorded;
@@ -413,6 +423,7 @@ class BlockReader final : public VekGeometrySource {
     read_.container->Adopt(object, mode, kept);
     made_.emplace_back(recorded, object);
     madeTags_.insert(recorded);
+    if (stored & kPending) removed_.emplace_back(object, stored & kCascades ? 1 : 0);
     read_.objects[recorded] = object;
     if (levelBelow_ >= kMostLevels) record.Fail("objects stand on each other in too many levels");
     levels_[object] = levelBelow_ + 1;
@@ -454,6 +465,7 @@ class BlockReader final : public VekGeometrySource {
   int levelBelow_ = 0;
   std::vector<std::pair<uint32_t, VekGeometry*>> made_;
   std::unordered_set<uint32_t> madeTags_;
+  std::vector<std::pair<VekGeometry*, int>> removed_;
   std::map<const VekGeometry*, int> levels_;
   std::vector<VekGeometry*> roots_;
 };

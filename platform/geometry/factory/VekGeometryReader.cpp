@@ -159,9 +159,12 @@ VekCrvParam VekGeometryReader::Param(const VekCurve* curve) {
   if (byValue.GetArc() == arc && byValue.GetLocalParam() == values[1]) return byValue;
   // A parameter may stand on the arc before its knot, or have been made from its local value.
   const int first = curve->GetKnotVector() ? curve->GetKnotVector()->GetFirstArc() : 1;
-  Require(first <= arc && arc - first < curve->GetNumberOfArcs(), "a parameter lies on an arc that does not exist");
-  const VekCrvParam byArc = curve->CreateParam(values[1], arc);
-  Require(std::fabs(byArc.GetParam() - values[0]) <= GetToleranceObject().Epsg(), "the values of a parameter differ");
+  const bool exists = first <= arc && arc - first < curve->GetNumberOfArcs();
+  const VekCrvParam byArc = exists ? curve->CreateParam(values[1], arc) : byValue;
+  const bool agrees = std::fabs(byArc.GetParam() - values[0]) <= GetToleranceObject().Epsg();
+  if (source_.followsValues && !(exists && agrees)) return byValue;
+  Require(exists, "a parameter lies on an arc that does not exist");
+  Require(agrees, "the values of a parameter differ");
   return byArc;
 }
 
@@ -175,8 +178,9 @@ VekSurParam VekGeometryReader::Param(const VekSurface* surface) {
   const auto exists = [](const VekSurPatchAxis* axis, int patch) {
     return axis ? axis->Clamp(patch) == patch : patch == 1;
   };
-  Require(exists(reference->GetAxisU(), patchU) && exists(reference->GetAxisV(), patchV),
-          "a parameter lies on a patch that does not exist");
+  const bool onPatch = exists(reference->GetAxisU(), patchU) && exists(reference->GetAxisV(), patchV);
+  if (source_.followsValues && !onPatch) return param;
+  Require(onPatch, "a parameter lies on a patch that does not exist");
   param.SetPatches(patchU, patchV);
   return param;
 }

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
+#include <random>
 #include <string>
 
 #include "VekContainerFormat.h"
@@ -31,7 +32,8 @@ int VekSaveContainer(VekGeoFactory* factory, const char* path, const VekListPtrV
   VekWrittenObjects written;
   const std::vector<uint8_t> bytes = VekWriteBlock(list, VekGeometryContainer::Of(factory), written, false);
 
-  const std::string target = path, beside = target + ".new";
+  // A name that nobody else has: not another file of the user's, nor the one of a save at the same time.
+  const std::string target = path, beside = target + "." + std::to_string(std::random_device()()) + ".new";
   std::ofstream file(beside, std::ios::binary | std::ios::trunc);
   file.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
   file.close();
@@ -47,6 +49,8 @@ VekGeoFactory* VekLoadContainer(const char* path, VekListPtrVekGeometry* roots) 
     VekOzmnull();
     return nullptr;
   }
+  std::error_code fault;
+  if (!std::filesystem::is_regular_file(path, fault)) FailOnFile("This is no file:", path);
   std::ifstream file(path, std::ios::binary | std::ios::ate);
   const std::streamoff length = file ? static_cast<std::streamoff>(file.tellg()) : -1;
   if (length < 0) FailOnFile("This file cannot be opened:", path);

@@ -17,8 +17,9 @@ class VekSurface;
 struct VekCloneWork;
 
 // Copies objects as VekCloneManager does and moves the copies. Rigid motions, mirrors and uniform scalings keep the
-// kind of geometry; all parameters are lengths and grow with a scaling. Other affine maps turn curves and surfaces into
-// NURBS. Everything that a moved object is based on is moved with it.
+// kind of geometry; all parameters are lengths and grow with a scaling. Other affine maps turn curves
+// that they reshape into NURBS, and show surfaces through the map; parameters stay what they were. Everything that a
+// moved object is based on is moved with it.
 class PELMORA_EXPORT VekTransfoManager : public VekOzmVirtual {
  public:
   enum Type { kParametric = 10, kCopy = 90 };

@@ -134,6 +134,36 @@ TEST(FactoryCopies, MoveWithEveryMotionMirrorAndScaling) {
   VekCloseOzmContainer(scene.factory);
 }
 
+// Nothing of the original may be needed afterwards, whatever kinds the images have.
+TEST(FactoryCopies, StretchIntoAnotherContainer) {
+  const FactoryScene scene(VekCreateOzmContainer());
+  VekGeoFactory* const other = VekCreateOzmContainer();
+  const VekMathTransformation stretch(
+      VekMath3x3Matrix(VekMathVector(1.5, 0.2, 0), VekMathVector(0, 0.8, 0.1), VekMathVector(0.3, 0, 2)),
+      VekMathVector(1, 2, 3));
+  VekTransfoManager manager(stretch, other, VekTransfoManager::kCopy, nullptr);
+  for (const FactoryScene::Entry& entry : scene.entries) manager.Add(entry.object);
+  manager.Run();
+  std::vector<std::pair<VekGeometry*, std::vector<double>>> images;
+  for (const FactoryScene::Entry& entry : scene.entries) {
+    VekGeometry* const image = manager.ReadImage(entry.object);
+    ASSERT_NE(image, nullptr) << entry.name;
+    EXPECT_LT(MeasureImage(entry.object, image, stretch, 1), 1e-3 * other->GetResolution()) << entry.name;
+    if (image->IsATypeOf(VekEdgeCurve::kType)) {
+      EXPECT_EQ(static_cast<VekEdgeCurve*>(image)->Check(), 0) << entry.name;
+    }
+    images.emplace_back(image, Sample(image));
+  }
+  VekCloseOzmContainer(scene.factory);
+  for (const auto& [image, before] : images) {
+    const std::vector<double> after = Sample(image);
+    EXPECT_EQ(std::memcmp(before.data(), after.data(), before.size() * sizeof(double)), 0) << image->IsA();
+  }
+  for (size_t i = images.size(); i-- > 0;) other->Remove(images[i].first, 1);
+  EXPECT_EQ(other->GetNumberOfObjects(), 0);
+  VekCloseOzmContainer(other);
+}
+
 TEST(FactoryCopies, ExpressCurvesInOtherParameters) {
   const FactoryScene scene(VekCreateOzmContainer());
   VekSurface* const plane = static_cast<VekSurface*>(scene.Find("plane"));

@@ -13,7 +13,12 @@
 #include "VekGeometricObjectsInputError.h"
 #include "VekGeometry.h"
 #include "VekGeometryKind.h"
+#include "VekMathPlane.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
 #include "VekSaveContainer.h"
+#include "VekScaledContainer.h"
+#include "VekTransfoManager.h"
 #include "factory_Scene.h"
 
 namespace {
@@ -108,6 +113,29 @@ TEST(FactoryFiles, BringBackEveryKindToTheLastBit) {
     VekCloseOzmContainer(loaded);
     VekCloseOzmContainer(scene.factory);
   }
+}
+
+// What was removed while something stands on it is saved, and is no more there than it was.
+TEST(FactoryFiles, DoNotBringBackWhatWasRemoved) {
+  VekGeoFactory* const factory = VekCreateOzmContainer();
+  VekPlane* const plane = factory->CreatePlane(VekMathPlane());
+  VekPLine* const line = factory->CreatePLine(plane->CreateParam(0, 0), plane->CreateParam(1, 0), plane);
+  factory->Remove(plane);
+  const std::string path = TemporaryPath("removed.vkg");
+  VekSaveContainer(factory, path.c_str());
+  std::unique_ptr<VekTransfoManager> images;
+  for (VekGeoFactory* const copy : {VekLoadContainer(path.c_str()), VekCreateScaledContainer(factory, 10, images)}) {
+    EXPECT_EQ(copy->GetNumberOfObjects(), 1);
+    VekPLine* const again = static_cast<VekPLine*>(copy->FindObject(line->GetPersistentTag()));
+    ASSERT_NE(again, nullptr);
+    VekSurface* const below = again->GetSurface();
+    EXPECT_EQ(VekOzmValidObject(below), 0);
+    copy->Remove(again);
+    EXPECT_EQ(VekOzmValidObject(below), 2);
+    VekCloseOzmContainer(copy);
+  }
+  VekCloseOzmContainer(factory);
+  EXPECT_THROW(VekLoadContainer(testing::TempDir().c_str()), VekGeometricObjectsInputError::ThrowSmartPtr);
 }
 
 // Loads copies with flipped bits, forged lengths and numbers, moved pieces and cut ends; in half of them the checksums
