@@ -11,7 +11,7 @@
 namespace {
 
 constexpr double kNoise = 1e-15;  // relative, on a difference of coordinates
-constexpr int kMaxVisits = 1000000;
+constexpr int kMaxVisits = 200000;
 
 // The least value of slope x + 1/2 x bend x over a rectangle, and where it is taken. `bend`: xx, xy, yy.
 double MinimizeQuadratic(const double slope[2], const double bend[3], const double low[2], const double high[2],

@@ -258,6 +258,10 @@ int VekSurfacePieces::Split(int index, int parts[2]) {
   }
   const Cell cell = cells_[size_t(index)];
   if (cell.part < 0) {
+    // Beyond its definition a rational surface may run to infinity and come back. Nothing there is near.
+    if (cell.value[1] > 10 * surface_.GetToleranceObject().ModelSize() && cell.half[0] < 1e-3 * (high_[0] - low_[0]) &&
+        cell.half[1] < 1e-3 * (high_[1] - low_[1]))
+      return 0;
     int k = cell.splitsU ? 0 : 1;
     if (!(cell.middle[k] > cell.low[k] && cell.middle[k] < cell.high[k])) k = 1 - k;
     if (!(cell.middle[k] > cell.low[k] && cell.middle[k] < cell.high[k])) return 0;

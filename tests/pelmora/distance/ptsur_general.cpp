@@ -11,6 +11,7 @@
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
+#include "VekNurbsBiparData.h"
 #include "VekNurbsSurface.h"
 #include "VekPtSurSearch.h"
 #include "VekSoftwareConfiguration.h"
@@ -131,6 +132,26 @@ TEST(GeneralPointSurface, NamesOnePlaceForARing) {
       EXPECT_NEAR(op.GetDistance(), 10, 1e-6) << surface->IsA();
       EXPECT_EQ(op.GetDiagnostic(), 0) << surface->IsA();
     }
+}
+
+// One solver is kept while limits reach beyond the definition and while the surface itself changes.
+TEST(GeneralPointSurface, FollowsItsLimitsAndItsSurface) {
+  Model model;
+  VekSurface* const roof = MakeRoof(model.factory);
+  VekAnalysisPtSurGen op(model.factory, model.newest, VekMathPoint(-20, 5, -20), roof);
+  op.BestSolution = true;
+  const auto ask = [&](double lowU, double highU) {
+    op.SetLimits(VekSurLimits(lowU, 0, highU, 20, roof->GetParamReference()));
+    op.Run();
+    return op.GetDistance();
+  };
+  EXPECT_NEAR(ask(0, 20), std::hypot(10, 10), 1e-9);
+  EXPECT_NEAR(ask(5, 20), std::hypot(15, 15), 1e-9);
+  EXPECT_NEAR(ask(-8, 20), std::hypot(2, 2), 1e-9);
+  VekNurbsBiparData raised = static_cast<VekNurbsSurface*>(roof)->GetDefinition();
+  for (size_t k = 2; k < raised.points.size(); k += 3) raised.points[k] += 10;
+  static_cast<VekNurbsSurface*>(roof)->SetDefinition(std::move(raised));
+  EXPECT_NEAR(ask(0, 20), std::hypot(10, 20), 1e-9);
 }
 
 TEST(GeneralPointSurface, LooksOnlyAtWhatLiesNear) {

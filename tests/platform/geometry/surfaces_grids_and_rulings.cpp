@@ -19,8 +19,10 @@
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathFunctionXY.h"
+#include "VekMathNurbsBipar.h"
 #include "VekMathPoint2D.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathTransformation2D.h"
 #include "VekMultiSurface.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmAttrIsopar.h"
@@ -28,11 +30,13 @@
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekProcSurface.h"
 #include "VekRevolutionSurface.h"
 #include "VekSimpleDraftSurfaceCreationData.h"
 #include "VekSpecBissectorSurfaceDef.h"
 #include "VekSpecSurface.h"
 #include "VekSphere.h"
+#include "VekSubdivSurface.h"
 #include "VekSurfaceDomainTools.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
@@ -99,6 +103,24 @@ TEST(SurfaceGrids, QuartersOfACylinder) {
   read->EvalPoint(param, point);
   EXPECT_LT(point.DistanceTo(cylinder->EvalPoint(cylinder->CreateParam(u0 + 2.2 * quarter, v0))), 1e-14);
   VekCloseOzmContainer(in.GetFactory());
+}
+
+TEST(SurfaceGrids, TellHowSmoothTheyAreInsideAPatch) {
+  const SurfaceScene scene;
+  EXPECT_EQ(scene["grid of patches"]->GetContinuityInPatch(2, 1), 3);
+  // One patch of the grid made from four of a surface whose knots are twofold at 1.7.
+  const VekMathNurbsBipar whole(scene["bicubic"], nullptr, scene.factory->GetToleranceObject());
+  const VekMathNurbsBipar* const only = &whole;
+  const VekSurface* const grid = VekMakeGeometry<VekSubdivSurface>(scene.factory, 1, 1, &only);
+  EXPECT_EQ(grid->GetContinuityInPatch(1, 1), 1);
+  // Turned parameters lead the borders of the patches through the only one that is left.
+  const double turn[6] = {0.6, 0.3, -0.3, 0.6, 0, 0};
+  VekMathTransformation2D oblique;
+  oblique.SetCoef(turn);
+  VekSurface* const bicubic = scene["bicubic"];
+  const VekSurface* const turned =
+      VekMakeGeometry<VekProcSurface>(scene.factory, bicubic, oblique, bicubic->GetLimits());
+  EXPECT_EQ(turned->GetContinuityInPatch(1, 1), 0);
 }
 
 TEST(SurfaceGrids, GrowAsFarAsTheirSurfacesDo) {

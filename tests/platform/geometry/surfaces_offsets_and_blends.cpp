@@ -77,6 +77,40 @@ TEST(SurfaceOffsets, LieAtTheirDistance) {
     }
 }
 
+// Searches cut an offset into small rectangles and rely on their images. Arithmetic on intervals alone would give
+// images hundreds of times as wide as what they hold, and none beside a border where the base has no normal.
+TEST(SurfaceOffsets, HaveCloseImagesOfSmallRectangles) {
+  const SurfaceScene scene;
+  for (const char* const name : {"offset of bicubic", "offset of rational", "offset of revolution", "offset of fillet",
+                                 "offset at a collapsed border"})
+    for (const double place : {0.0, 0.1, 0.8}) {
+      const VekSurface* const surface = scene[name]->GetBasicSurface();
+      VekSurLimits patch;
+      surface->GetPatchLimits(1, 1, patch);
+      double low[2], high[2];
+      patch.GetExtremities(low[0], low[1], high[0], high[1]);
+      for (int k = 0; k < 2; ++k) {
+        const double side = 0.05 * (high[k] - low[k]);
+        low[k] += place * (high[k] - low[k]), high[k] = low[k] + side;
+      }
+      VekMathInterval images[18];
+      surface->EvalJet(1, 1, VekMathInterval(low[0], high[0]), VekMathInterval(low[1], high[1]), 2, images);
+      double held[18][2], size = 0, sizeOfImages = 0;
+      for (int i = 0; i <= 10; ++i)
+        for (int j = 0; j <= 10; ++j) {
+          double jet[18];
+          surface->EvalJet(1, 1, low[0] + 0.1 * i * (high[0] - low[0]), low[1] + 0.1 * j * (high[1] - low[1]), 2, jet);
+          for (int k = 0; k < 18; ++k) {
+            held[k][0] = i + j == 0 ? jet[k] : std::min(held[k][0], jet[k]);
+            held[k][1] = i + j == 0 ? jet[k] : std::max(held[k][1], jet[k]);
+            EXPECT_TRUE(images[k].Contains(jet[k], 1e-10)) << name << " " << place << " " << k;
+          }
+        }
+      for (int k = 3; k < 9; ++k) size += held[k][1] - held[k][0], sizeOfImages += images[k].Length();
+      EXPECT_LT(sizeOfImages, 10 * size) << name << " " << place;
+    }
+}
+
 TEST(SurfaceOffsets, KeepTheKindAndTheParameters) {
   SurfaceScene scene;
   VekGeoFactoryProtected* const maker = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory);
