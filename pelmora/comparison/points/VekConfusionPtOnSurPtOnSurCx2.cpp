@@ -19,6 +19,7 @@
 #include "VekSphere.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekEquationNormDerivPCrv.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
 
 namespace {
 
@@ -63,6 +64,7 @@ bool IsConfusedOnSphere(const VekSphere& sphere, const Step& step, const VekMath
   const VekMathVector toA = a - axis.GetOrigin(), toB = b - axis.GetOrigin();
   const double direct = radius * std::atan2((toA ^ toB).Norm(), toA * toB);
   if (std::fabs(step.du) / sphere.GetParamUnit(1) <= kPi) return direct <= tolerance;
+  VekGeoOpDebug::CheckAndActivateOzmReplay("ConfPtSurPtSur_SPHERE");
   const double latitudes = sphere.GetMap(2).ToNatural(step.va) + sphere.GetMap(2).ToNatural(step.vb);
   return radius * (kPi - std::fabs(latitudes)) <= tolerance;
 }
