@@ -26,10 +26,10 @@
 
 namespace {
 
-constexpr double kGapUnset = 1e13;  // times a squared epsilon: what the gap is before a run
-constexpr int kManyPieces = 20;     // more want a search for the place where the curves are farthest apart
+constexpr double kGapUnset = 1e13;    // times a squared epsilon: what the gap is before a run
+constexpr int kManyPieces = 20;       // more want a search for the place where the curves are farthest apart
 constexpr double kNearlyApart = 0.5;  // of what is allowed
-constexpr int kFewPieces = 3;       // samples at regular ratios see each of so many
+constexpr int kFewPieces = 3;         // samples at regular ratios see each of so many
 constexpr int kMostPairsToThin = 999;
 constexpr double kPairAccuracy = 0.1;  // of the resolution: what the neighbours of a pair give as well
 
@@ -247,7 +247,7 @@ bool VekConfusionCrvCrvCx2::ComputeLinesConfusion() {
   AddPair(*mapping_, s1.start.GetParam(), s2.start.GetParam());
   // The older rule ends where the shorter line ends.
   double t1 = s1.end.GetParam(), t2 = s2.end.GetParam();
-  if (level_ < VekOzmVersionLevel_General_Perfo_R20SP5) {
+  if (level_ < VekOzmVersionLevel_General_Perfo_R20SP5 && std::fabs(lengths[1] - lengths[0]) > GetTolerance().Epsg()) {
     if (lengths[1] < lengths[0])
       t1 = s1.start.GetParam() + (s1.end - s1.start) * (lengths[1] / lengths[0]);
     else
@@ -289,19 +289,20 @@ bool VekConfusionCrvCrvCx2::SampleConfusion(const VekCurve* curve1, const VekCur
       if (!agreesAt(ratio)) return false;
 
   // Regular ratios pass over the pieces of a long curve, each of which may run as it likes. Where the curves are nearly
-  // too far apart, the worst place may lie between.
+  // too far apart, the worst place may lie between the samples.
   const VekCurveStretch stretches[2] = {{*curve1, start1, end1}, {*curve2, start2, end2}};
-  const bool isNearlyApart = maxSquareGap > kNearlyApart * most;
-  const int samples = isNearlyApart ? 12 : 3;
-  for (const VekCurveStretch& stretch : stretches) {
-    if (stretch.GetNumberOfPieces() <= kFewPieces && !isNearlyApart) continue;
-    for (int piece = 0; piece < stretch.GetNumberOfPieces(); ++piece) {
+  const auto agreesOnPieces = [&](const VekCurveStretch& stretch, int samples) {
+    for (int piece = 0; piece < stretch.GetNumberOfPieces() && stretch.GetLength() > 0; ++piece) {
       const double from = stretch.GetPieceStart(piece), length = stretch.GetPieceEnd(piece) - from;
-      for (int k = 0; k < samples && length > 0; ++k)
+      for (int k = 0; k < samples; ++k)
         if (!agreesAt((from + k * length / samples) / stretch.GetLength())) return false;
     }
-  }
-  return true;
+    return true;
+  };
+  for (const VekCurveStretch& stretch : stretches)
+    if (stretch.GetNumberOfPieces() > kFewPieces && !agreesOnPieces(stretch, 3)) return false;
+  if (maxSquareGap <= kNearlyApart * most) return true;
+  return agreesOnPieces(stretches[0], 12) && agreesOnPieces(stretches[1], 12);
 }
 
 bool VekConfusionCrvCrvCx2::CheckSampledConfusion(double tolerance) {
@@ -348,6 +349,8 @@ int VekConfusionCrvCrvCx2::Propagate(double& t1, double& t2, bool fine) {
   const int outcome = walk.Run();
   t1 = stretch1.GetParam(walk.GetReached(0)), t2 = stretch2.GetParam(walk.GetReached(1));
   maxSquareGap_ = walk.GetMaxSquareGap();
+  if (const VekConfusionWalk::Pair* parting = walk.GetParting(); parting && keepsSeparation_)
+    KeepFarPair(stretch1.GetParam(parting->place[0]), stretch2.GetParam(parting->place[1]));
   if (!mapping_) return outcome;
   for (const VekConfusionWalk::Pair& pair : walk.GetPairs())
     AddPair(*mapping_, stretch1.GetParam(pair.place[0]), stretch2.GetParam(pair.place[1]));

@@ -7,7 +7,7 @@
 
 namespace {
 constexpr int kPlacesPerPiece = 3;
-constexpr double kMostTurn = 0.5;  // radians between two places
+constexpr double kMostTurn = 0.5;      // radians between two places
 constexpr double kNearlyApart = 0.5;   // of the squared tolerance: the worst place may lie between two stops
 constexpr double kCarefulShare = 0.2;  // of the usual steps then
 constexpr int kMostSteps = 1000000;
@@ -151,7 +151,11 @@ VekConfusionWalk::Outcome VekConfusionWalk::Run() {
       if (const Step other = Follow(1 - first, stops, way); other.square < step.square) step = other;
     }
     if (step.square > square_) {
-      if (way[0] <= shortest && way[1] <= shortest) return Apart;
+      if (way[0] <= shortest && way[1] <= shortest) {
+        hasParted_ = true;
+        parting_ = {{step.place[0], step.place[1]}};
+        return Apart;
+      }
       share *= 0.5;
       continue;
     }

@@ -32,6 +32,8 @@ class VekConfusionWalk {
   const std::vector<Pair>& GetPairs() const { return pairs_; }
   double GetReached(int i) const { return walkers_[i].at; }  // the last place still within the tolerance
   double GetMaxSquareGap() const { return maxSquareGap_; }
+  // Where the curves are too far apart; null when something else ended the walk.
+  const Pair* GetParting() const { return hasParted_ ? &parting_ : nullptr; }
 
  private:
   struct Walker {
@@ -65,4 +67,6 @@ class VekConfusionWalk {
   bool allowsShiftedStart_ = false, refusesTurningBack_ = false, isNearlyApart_ = false;
   std::vector<Pair> pairs_;
   double maxSquareGap_ = 0;
+  Pair parting_{};
+  bool hasParted_ = false;
 };
