@@ -8,7 +8,6 @@
 #include "VekCurve.h"
 #include "VekMathIntegration.h"
 #include "VekMathPoint.h"
-#include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
 
 // What is integrated, with the accuracy wanted over the whole interval.
