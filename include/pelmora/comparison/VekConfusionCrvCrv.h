@@ -30,8 +30,9 @@ class PELMORA_EXPORT VekConfusionCrvCrv : public VekGeoOperator {
   virtual void SetDefaultOptions() = 0;
   virtual void SetReducedStep() = 0;  // marches in smaller steps: more pairs
   // Walks along both curves from the starts. t1 and t2 receive the last pair within the tolerance, whatever the answer:
-  // 0 not confused, 1 confused up to the end of one stretch while the other goes on and away, 2 confused. Does not lock
-  // the curves: the caller does.
+  // 0 not confused, 1 confused up to the end of one stretch while the other goes on and away, 2 confused. With `fine`
+  // the ends are asked for first, so that stretches that end apart are refused without a step. Does not lock the
+  // curves: the caller does.
   virtual int Propagate(double& t1, double& t2, bool fine) = 0;
   virtual void SetDetectInvalidMergedCurve() = 0;  // refuses curves that turn back on each other
   virtual void UnsetOnlyPropagation() = 0;         // marches always, in more steps

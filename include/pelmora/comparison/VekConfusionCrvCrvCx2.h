@@ -12,8 +12,8 @@ class VekPointOnCurve;
 class VekTolerance;
 
 // Asks the cheap questions first: two straight curves by their ends, others by points at equal ratios of the stretches.
-// What these leave open is decided by a march along both curves that keeps the chord between them orthogonal to their
-// common direction. Curves of many pieces must first pass a search for the place where they are farthest apart.
+// What these leave open is decided by a walk along both curves that pairs each place of one with the nearest point of
+// the other. Curves of many pieces must first pass a search for a place where they are apart.
 //
 // Works on the stack. The curves are locked during a run only.
 class PELMORA_EXPORT VekConfusionCrvCrvCx2 : public VekConfusionCrvCrv {

@@ -9,7 +9,7 @@
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekLine.h"
-#include "VekLockCurve.h"
+#include "VekLockedCurves.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmOutput.h"
@@ -32,23 +32,6 @@ constexpr double kNearlyApart = 0.5;  // of what is allowed
 constexpr int kFewPieces = 3;         // samples at regular ratios see each of so many
 constexpr int kMostPairsToThin = 999;
 constexpr double kPairAccuracy = 0.1;  // of the resolution: what the neighbours of a pair give as well
-
-class LockedCurves {
- public:
-  LockedCurves(const VekCurve* curve1, const VekCurve* curve2, const VekOzmOperator* owner)
-      : curves_{curve1, curve2}, owner_(owner) {
-    for (const VekCurve* curve : curves_) VekLockCurve(curve, owner_);
-  }
-  ~LockedCurves() {
-    for (const VekCurve* curve : curves_) VekUnlockCurve(curve, owner_);
-  }
-  LockedCurves(const LockedCurves&) = delete;
-  LockedCurves& operator=(const LockedCurves&) = delete;
-
- private:
-  const VekCurve* const curves_[2];
-  const VekOzmOperator* const owner_;
-};
 
 bool IsStraight(const VekCurve* curve) {
   if (curve->IsATypeOf(VekLine::kType)) return true;
@@ -163,7 +146,7 @@ void VekConfusionCrvCrvCx2::SetTolerance(double tolerance) {
 // --- The run
 
 int VekConfusionCrvCrvCx2::RunOperator() {
-  const LockedCurves locked(stretches_[0].curve, stretches_[1].curve, this);
+  const VekLockedCurves locked(stretches_[0].curve, stretches_[1].curve, this);
   ResetResults();
   ComputeConfusion();
   unverified_ = confusion_;
