@@ -23,6 +23,8 @@ fi
 build() {
   local preset=$1
   shift
+  local quiet=--quiet
+  ninja --quiet --version >/dev/null 2>&1 || quiet=""   # ninja before 1.11 always tells its progress
   [ -e "build/$preset/build.ninja" ] || cmake --preset "$preset" >/dev/null
-  cmake --build --preset "$preset" -- --quiet "$@"
+  cmake --build --preset "$preset" -- $quiet "$@"
 }
