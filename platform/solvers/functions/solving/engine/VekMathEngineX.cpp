@@ -164,7 +164,7 @@ int VekEngineX::PolishExtremum(int i, double direction) {
     }
     const double noise = 16.0 * 0x1p-53 * targetSize_ / std::max(b - a, accuracy_.Root());
     if (value != 0.0)
-      x = VekPolishZero(slopeAt, low, direction, high, -direction, guess, kUndefined, accuracy_.Root(), noise);
+      x = VekPolishZero(slopeAt, low, direction, high, -direction, guess, kUndefined, accuracy_.Root(), noise, true);
   } else if (!extrema_) {
     x = PolishByValues(a, x, b, -direction);
   }

@@ -172,7 +172,10 @@ double VekEngineX::PolishRoot(int i, int j, double guess) const {
   const Node& near = guess - a.x < b.x - guess ? a : b;
   const double slope = isKnown ? a.slope : guess != near.x ? -near.value / (guess - near.x) : chord;
   const auto target = [this](double x, double& value, double& slopeThere) { EvalTarget(x, value, slopeThere); };
-  return VekPolishZero(target, a.x, a.value, b.x, b.value, guess, slope, accuracy_.Root(), 4.0 * 0x1p-53 * targetSize_);
+  bool isSmooth = true;
+  for (int k = i; k < j; ++k) isSmooth = isSmooth && !nodes_[k].isRough;
+  return VekPolishZero(target, a.x, a.value, b.x, b.value, guess, slope, accuracy_.Root(), 4.0 * 0x1p-53 * targetSize_,
+                       isSmooth);
 }
 
 // After a jump or a pole the target is not small where its sign changes.

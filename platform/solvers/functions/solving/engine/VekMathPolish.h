@@ -6,12 +6,12 @@
 // Finds a zero of g between a and b, where it has the signs of fa and fb (opposite ones; only the signs count). g(x, v,
 // d) gives the value and the slope, or a slope that is not a number: then chords serve. `slope` is what the first chord
 // is taken for. Newton's steps inside a bracket that halves at least every second step; a multiple zero is recognised
-// by its slow convergence and stepped over. `firstStep` is the longest that `slope` is good for. Ends when a step is
-// below `accuracy`, or when only noise is left. A value that is not a number ends the search, and the answer is not a
-// number.
+// by its slow convergence and stepped over. Ends when a step is below `accuracy`, or when only noise is left; for a
+// smooth g also when the next step would surely be. A value that is not a number ends the search, and the answer is not
+// a number.
 template <class G>
 double VekPolishZero(const G& g, double a, double fa, double b, double fb, double x, double slope, double accuracy,
-                     double noise, double firstStep = HUGE_VAL) {
+                     double noise, bool isSmooth = false) {
   constexpr double kSquare = 0.01;
   const bool rises = fb > fa;
   if (!(x > a && x < b)) x = 0.5 * (a + b);
@@ -26,8 +26,7 @@ double VekPolishZero(const G& g, double a, double fa, double b, double fb, doubl
     ((v > 0.0) == rises ? b : a) = x;
     const bool exact = d == d;
     if (!exact) d = i > 0 && x != lastX ? (v - lastValue) / (x - lastX) : slope;
-    double step = v / d;
-    if (!exact && i == 0) step = std::clamp(step, -firstStep, firstStep);
+    const double step = v / d;
     // A chord tells the slope only when it is short beside the way to the ends, where the slope may vanish.
     const bool isTangent = exact || (i > 0 && std::fabs(x - lastX) <= 0.5 * std::min(x - low, high - x));
     if (std::fabs(step) <= accuracy && isTangent) return std::clamp(x - step, a, b);
@@ -35,7 +34,7 @@ double VekPolishZero(const G& g, double a, double fa, double b, double fb, doubl
     // the chord spans: not worth an evaluation when that is small enough.
     const double way = exact ? std::fabs(step) : std::max(std::fabs(step), std::fabs(x - lastX));
     const bool isSure = exact || (i > 0 && std::fabs(step) * noise <= accuracy * std::fabs(v - lastValue));
-    if (isSure && std::fabs(step) * way <= kSquare * accuracy * std::min(x - low, high - x))
+    if (isSmooth && isSure && std::fabs(step) * way <= kSquare * accuracy * std::min(x - low, high - x))
       return std::clamp(x - step, a, b);
     if (b - a <= accuracy) return std::clamp(best, a, b);  // at a jump the least value may lie anywhere
     if (std::fabs(v) <= noise && std::fabs(step) > 0.5 * before) return best;
