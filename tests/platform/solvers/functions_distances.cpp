@@ -100,6 +100,51 @@ TEST(CurvePairs, FindAllCrossingsThatPolylinesShow) {
   if (many) std::printf("%d crossings, %d failures\n", crossings, failures);
 }
 
+// The nearest places of two arcs in space: the best of all, and those that only an end of an arc holds back, however
+// shallow they are.
+TEST(CurvePairs, FindTheNearestPlacesOfRandomArcs) {
+  std::mt19937 random(5);
+  const auto uniform = [&] { return std::uniform_real_distribution<double>(-1.0, 1.0)(random); };
+  VekMathAttrString absolute("AbsoluteExtremum");
+  VekMathAttrList best(&absolute);
+  const VekMathInterval2D box(VekMathInterval(0.0, 1.0), VekMathInterval(0.0, 1.0));
+  int onSides = 0;
+  for (int i = 0; i < 300; ++i) {
+    std::vector<VekMathPolynomX> a, b;
+    for (int k = 0; k < 6; ++k) {
+      double c[4];
+      for (int m = 0; m < 4; ++m) c[m] = uniform() * std::pow(1.7, m);
+      (k < 3 ? a : b).emplace_back(3, c, 0.5);
+    }
+    const VekMathFunctionX *f[3] = {&a[0], &a[1], &a[2]}, *g[3] = {&b[0], &b[1], &b[2]};
+    const VekMathSquareDistXYs distance(3, f, g, nullptr);
+    VekMathSetOfPointsND one(2), all(2);
+    ASSERT_EQ(MinimizeFunctionXY(distance, box, one, &best), VekMathOK);
+    ASSERT_EQ(MinimizeFunctionXY(distance, box, all), VekMathOK);
+    ASSERT_EQ(one.GetNumberOfPoints(), 1);
+    constexpr int n = 60;
+    double least = HUGE_VAL;
+    for (int x = 0; x <= n; ++x)
+      for (int y = 0; y <= n; ++y) least = std::min(least, distance.Eval(x / double(n), y / double(n)));
+    EXPECT_LE(distance.Eval(one[0][0], one[0][1]), least * (1 + 1e-12)) << i;
+    for (int side = 0; side < 4; ++side) {
+      const auto at = [&](int k, double in) {  // place k on the side, and a little inwards
+        const double end = side % 2 ? 1.0 - in : in, t = k / double(n);
+        return side < 2 ? distance.Eval(end, t) : distance.Eval(t, end);
+      };
+      for (int k = 1; k < n; ++k) {
+        if (!(at(k, 0) < at(k - 1, 0) && at(k, 0) < at(k + 1, 0) && at(k, 1e-4) > at(k, 0) + 1e-5)) continue;
+        bool isFound = false;
+        for (int m = 0; m < all.GetNumberOfPoints(); ++m)
+          isFound = isFound || (all[m][side / 2] == side % 2 && std::fabs(all[m][1 - side / 2] * n - k) < 1.0);
+        EXPECT_TRUE(isFound) << "case " << i << " side " << side << " at " << k / double(n);
+        ++onSides;
+      }
+    }
+  }
+  EXPECT_GT(onSides, 50);
+}
+
 VekMathPolynomX Polynomial(std::initializer_list<double> c) {
   return VekMathPolynomX(static_cast<int>(c.size()) - 1, c.begin());
 }

@@ -104,16 +104,17 @@ class Valley : public VekMathFunctionX {
   // By Newton's method from the last point found: the search asks in places near to each other.
   Distance FindNearest(double s, double& t) const {
     double low = 0.0, high = 1.0;
+    bool seen[2] = {false, false};  // whether low and high were looked at
     t = last_;
     for (int i = 0; i < 60; ++i) {
       const Distance d(a_, arcA_, s, b_, arcB_, t);
       if ((t == 0.0 && d.y >= 0.0) || (t == 1.0 && d.y <= 0.0)) return d;
       const double step = d.y / d.yy;
       if (std::fabs(step) <= 1e-15) return d;
-      (d.y > 0.0 ? high : low) = t;
+      (d.y > 0.0 ? high : low) = t, seen[d.y > 0.0] = true;
       double next = t - step;
-      if (next <= low) next = low == 0.0 ? 0.0 : 0.5 * (low + t);
-      if (next >= high) next = high == 1.0 ? 1.0 : 0.5 * (high + t);
+      if (next <= low) next = seen[0] ? 0.5 * (low + t) : 0.0;
+      if (next >= high) next = seen[1] ? 0.5 * (high + t) : 1.0;
       t = last_ = next;
       if (std::fabs(step) <= 1e-8) break;  // the next step would be its square
     }
@@ -261,15 +262,19 @@ class Search {
   // From bounds of the derivatives over the pair.
   Verdict Judge(const Arc& a, const Arc& b) const {
     Range x{0.0, 0.0}, y{0.0, 0.0}, xy{0.0, 0.0}, bendA{0.0, 0.0}, bendB{0.0, 0.0};
-    double speedA = 0.0, speedB = 0.0;
+    double speedA = 0.0, speedB = 0.0, fastestA = 0.0, fastestB = 0.0;
     const auto add = [](Range& sum, const Range& r) { sum.low += r.low, sum.high += r.high; };
     for (int i = 0; i < a_.GetCoordinates(); ++i) {
       const Range d{a.value[i].low - b.value[i].high - margin_, a.value[i].high - b.value[i].low + margin_};
       add(x, Times(d, a.slope[i])), add(y, Times(d, b.slope[i])), add(xy, Times(a.slope[i], b.slope[i]));
       add(bendA, Times(d, a.curve[i])), add(bendB, Times(d, b.curve[i]));
       speedA += LeastSquare(a.slope[i]), speedB += LeastSquare(b.slope[i]);
+      fastestA += a.slope[i].Size() * a.slope[i].Size(), fastestB += b.slope[i].Size() * b.slope[i].Size();
     }
     if (x.low > 0.0 || x.high < 0.0 || y.low > 0.0 || y.high < 0.0) return Nothing;
+    // Around a maximum or a saddle there is no minimum either.
+    const double mostX = fastestA + bendA.high, mostY = fastestB - bendB.low;
+    if (mostX < 0.0 || mostY < 0.0 || mostX * mostY < (1.0 - 1e-9) * LeastSquare(xy)) return Nothing;
     const double xx = speedA + bendA.low, yy = speedB - bendB.high, cross = xy.Size();
     if (xx > 0.0 && yy > 0.0 && xx * yy > cross * cross) return One;
     return yy > 0.0 ? UniqueOnB : xx > 0.0 ? UniqueOnA : Several;
@@ -352,7 +357,10 @@ class Search {
         const double inward = side ? -d.x : d.x, reach = 1e-6 * std::fabs(d.xx);
         const double onEnds = side ? last.to : last.from, onCurve = arc.from + s * (arc.to - arc.from);
         const double x = isFirst ? onEnds : onCurve, y = isFirst ? onCurve : onEnds;
-        if (inward >= -reach) touches_.push_back({x, y});
+        if (inward > reach)
+          selection_.AddOnSide(x, y, isFirst ? 0 : 1);
+        else if (inward >= -reach)
+          touches_.push_back({x, y});
         // An end that lies on the other curve may be the end of a stretch that both share.
         const bool isFree = s > 0.0 && s < 1.0;
         if (std::fabs(d.x) <= reach && (isFree || std::fabs(d.y) <= 1e-6 * std::fabs(d.yy))) ends_.push_back({x, y});
