@@ -2,7 +2,9 @@
 #include "VekFactoryTools.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "pelmora/factories/FrameworkFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoUtility.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
@@ -22,6 +24,15 @@ VekIntersectionCrvCrv* VekCreateIntersection(VekGeoFactory* factory, VekSoftware
 VekIntersectionCrvCrv* CreateIntersection(VekGeoFactory* factory, const VekCurve* curve1, const VekCurve* curve2,
                                           VekSkillValue skill) {
   return VekCreateIntersection(factory, nullptr, curve1, curve2, skill);
+}
+
+// Callers of this one have no configuration to give, and get the newest rules.
+VekIntersectionCrvCrv* CreateIntersectionCrvCrvVORNE(VekGeoFactory* factory, const VekCurve* curve1,
+                                                     const VekCurve* curve2, VekSkillValue skill) {
+  VekSoftwareConfiguration* const made = VekCreateSoftwareConfiguration();
+  const VekConfigurationRef newest(made);
+  VekSoftwareConfigurationRelease(made, nullptr);
+  return VekCreateIntersection(factory, made, curve1, curve2, skill);
 }
 
 // --- Two p-curves in the parameter plane

@@ -9,7 +9,9 @@
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 #include "VekOzmOutput.h"
+#include "VekSoftwareConfiguration.h"
 #include "pelmora/factories/FrameworkFactories.h"
+#include "pelmora/intersection/VekIntersectionCrvCrv.h"
 #include "pelmora/mass/VekDynMassProperties1D.h"
 
 namespace {
@@ -36,6 +38,14 @@ TEST_F(FrameworkBinding, MeasuresOwnCurves) {
   const std::unique_ptr<VekDynMassProperties1D> measure(VekDynCreateMassProperties1D(line));
   ASSERT_TRUE(measure);
   EXPECT_DOUBLE_EQ(measure->GetLength(), 50);
+}
+
+TEST_F(FrameworkBinding, IntersectsOwnCurvesByTheNewestRules) {
+  const VekLine* const across = factory->CreateLine(VekMathPoint(30, 0, 0), VekMathPoint(0, 40, 0));
+  const std::unique_ptr<VekIntersectionCrvCrv> op(VekDynCreateIntersection(factory, line, across, VekSkillRunNow));
+  ASSERT_TRUE(op);
+  EXPECT_EQ(op->GetNumberOfPoints(), 1);
+  EXPECT_EQ(GetOzmLevel(op->GetSoftwareConfiguration(), ""), VekOzmGetBuildLevel());
 }
 
 // A curve that says it comes from the older modeler, whose library is played by this test.
