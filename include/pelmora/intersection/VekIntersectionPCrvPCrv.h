@@ -63,6 +63,8 @@ class PELMORA_EXPORT VekIntersectionPCrvPCrv : public VekGeoOperator {
                           const VekPointOnEdgeCurve* end1, const VekPointOnEdgeCurve* start2,
                           const VekPointOnEdgeCurve* end2);
   ~VekIntersectionPCrvPCrv() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   // --- Options, in force from the next run ---
   void SetExtremityTol(double length);  // a solution this close to an end of an operand is that end

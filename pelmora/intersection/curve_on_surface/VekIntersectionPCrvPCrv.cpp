@@ -50,6 +50,13 @@ VekIntersectionPCrvPCrv::~VekIntersectionPCrvPCrv() {
   for (const VekPCurve* curve : state_->curve) VekUnlockCurve(curve, this);
 }
 
+const VekOzmVirtualMetaClass& VekIntersectionPCrvPCrv::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekIntersectionPCrvPCrv", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+
+const VekOzmVirtualMetaClass& VekIntersectionPCrvPCrv::GetMetaClass() const { return StaticMetaClass(); }
+
 const VekString* VekIntersectionPCrvPCrv::GetOperatorId() {
   static const VekString id("VekIntersectionPCrvPCrv");
   return &id;
