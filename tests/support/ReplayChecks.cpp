@@ -14,7 +14,7 @@
 
 namespace fs = std::filesystem;
 
-void CheckReplay(const char* operatorId, const std::function<void(bool)>& run) {
+void CheckReplay(const char* operatorId, const std::function<void(bool)>& run, const char* otherId) {
   const fs::path folder = fs::temp_directory_path() / ("replay_" + std::to_string(getpid()));
   VekReplayFile records[2];
   for (const int i : {0, 1}) {
@@ -26,6 +26,7 @@ void CheckReplay(const char* operatorId, const std::function<void(bool)>& run) {
     ASSERT_FALSE(fs::is_empty(folder)) << operatorId << " was not recorded";
     records[i] = VekReplayFile::Load(fs::directory_iterator(folder)->path().c_str());
     EXPECT_FALSE(records[i].failed) << records[i].errorText;
+    if (otherId) records[i].id = otherId;
   }
   VekReplayFile changed = records[0];
   changed.output = records[1].output;

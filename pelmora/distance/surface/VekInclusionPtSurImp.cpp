@@ -112,4 +112,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekInclusionPtSur(VekOzmStream&
   stream.CloseReadStreamHeader();
   return op;
 }
-static const VekReplayLoader loader("VekInclusionPtSur", &VekLoadVekInclusionPtSur);
+// Also by the name that hosts are offered, and by the one that its solver may be recorded under.
+static const VekReplayLoader loaders[] = {{"VekInclusionPtSur", &VekLoadVekInclusionPtSur},
+                                          {"VekInclusionPtSurImp", &VekLoadVekInclusionPtSur},
+                                          {"VekInclusionPtSurInDir", &VekLoadVekInclusionPtSur}};

@@ -313,6 +313,7 @@ TEST(PointSurfaceReplay, OperatorsAreRecordedAndCompared) {
   CheckReplay("VekDistanceMinPtSur", distance);
   CheckReplay("VekAnalysisPtSurGen", distance);
   CheckReplay("VekInclusionPtSur", inclusion);
+  CheckReplay("VekInclusionPtSur", inclusion, "VekInclusionPtSurImp");
   CheckReplay("VekPtSurCanonic", inclusion);
   CheckReplay("VekProjectionPtSur", projection);
 }
