@@ -11,7 +11,8 @@ VekGeoOperator::VekGeoOperator(VekGeoFactory* factory) : VekOzmOperator(factory)
 }
 
 VekGeoOperator::~VekGeoOperator() {
-  if (GetExtensible()->GetQBRScaleManager()) [[unlikely]]
+  const VekExtGeoOperator* const extension = GetExtensible();
+  if (extension->GetQBRScaleManager() || extension->GetReplay()) [[unlikely]]  // a replay also wants to hear of a lack
     VekGeoQBRScaleManager::DeleteScaleManager(this);
 }
 

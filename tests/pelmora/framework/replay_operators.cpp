@@ -11,6 +11,7 @@
 #include "VekCartesianPoint.h"
 #include "VekEllipse.h"
 #include "VekError.h"
+#include "VekExtGeoOperator.h"
 #include "VekGeoFactory.h"
 #include "VekLine.h"
 #include "VekLockCurve.h"
@@ -198,6 +199,28 @@ TEST(ReplayElsewhere, DISABLED_Replay) {
   const char* scale = std::getenv("OzmScaleValue");
   EXPECT_DOUBLE_EQ(lastScale, *scale ? std::atof(scale) : 1);
   EXPECT_NE(VekOzmValidObject(lastLoaded), 0);  // its container is closed
+}
+
+TEST(ReplayOperators, ToldWhenALoaderForgetsTheScale) {
+  for (const auto& [scale, count] : {std::pair{"", "0"}, {"1", "0"}, {"100", "1"}})
+    EXPECT_EQ(RunElsewhere(std::string("VekOzmDebug=1 OzmScaleValue=") + scale + " EXPECTED=" + count,
+                           "ReplayElsewhere.DISABLED_Unscaled"),
+              0)
+        << scale;
+}
+
+TEST(ReplayElsewhere, DISABLED_Unscaled) {
+  VekGeoFactory* const factory = VekCreateOzmContainer();
+  auto op = std::make_unique<VekGeoOperator>(factory);
+  auto* const replay = new VekExtOzmReplay;
+  op->RequireExtensible()->SetReplay(replay);
+  testing::internal::CaptureStdout();
+  op.reset();
+  VekOzmOutput::GetOut().Flush();
+  const bool isTold = testing::internal::GetCapturedStdout().find("No ScaleManager for operator") != std::string::npos;
+  EXPECT_EQ(isTold, std::atoi(std::getenv("EXPECTED")) != 0);
+  replay->Release();
+  VekCloseOzmContainer(factory);
 }
 
 TEST(ReplayOperators, RefusesWhatItCanNotReadAndLeavesNothingBehind) {
