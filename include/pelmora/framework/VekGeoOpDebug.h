@@ -436,7 +436,7 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
   static void DrawBox(VekGeoFactory* factory, const VekMathBox& box, VekListPtrVekIOzmObject& lines,
                       const int* colour = nullptr);
   static void DrawBox(VekGeoFactory* factory, const VekMathBox& box, const int* colour = nullptr);
-  // The outline through the corners; the list gets the lines drawn.
+  // All edges of the box; the list gets the lines that were drawn.
   static void DrawBox(VekGeoFactory* factory, const VekMathOBB& box, VekListPtrVekIOzmObject& lines,
                       const int* colour = nullptr);
   static void DrawBox(VekGeoFactory* factory, const VekMathOBB2D& box, VekListPtrVekIOzmObject& lines,
