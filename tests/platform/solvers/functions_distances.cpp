@@ -15,6 +15,7 @@
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSquareDistXYs.h"
+#include "functions_sides.h"
 
 namespace {
 
@@ -127,19 +128,12 @@ TEST(CurvePairs, FindTheNearestPlacesOfRandomArcs) {
     for (int x = 0; x <= n; ++x)
       for (int y = 0; y <= n; ++y) least = std::min(least, distance.Eval(x / double(n), y / double(n)));
     EXPECT_LE(distance.Eval(one[0][0], one[0][1]), least * (1 + 1e-12)) << i;
-    for (int side = 0; side < 4; ++side) {
-      const auto at = [&](int k, double in) {  // place k on the side, and a little inwards
-        const double end = side % 2 ? 1.0 - in : in, t = k / double(n);
-        return side < 2 ? distance.Eval(end, t) : distance.Eval(t, end);
-      };
-      for (int k = 1; k < n; ++k) {
-        if (!(at(k, 0) < at(k - 1, 0) && at(k, 0) < at(k + 1, 0) && at(k, 1e-4) > at(k, 0) + 1e-5)) continue;
-        bool isFound = false;
-        for (int m = 0; m < all.GetNumberOfPoints(); ++m)
-          isFound = isFound || (all[m][side / 2] == side % 2 && std::fabs(all[m][1 - side / 2] * n - k) < 1.0);
-        EXPECT_TRUE(isFound) << "case " << i << " side " << side << " at " << k / double(n);
-        ++onSides;
-      }
+    for (const auto& place : SideMinima(distance, n)) {
+      bool isFound = false;
+      for (int m = 0; m < all.GetNumberOfPoints(); ++m)
+        isFound = isFound || std::hypot(all[m][0] - place[0], all[m][1] - place[1]) * n < 1.0;
+      EXPECT_TRUE(isFound) << "case " << i << " at " << place[0] << " " << place[1];
+      ++onSides;
     }
   }
   EXPECT_GT(onSides, 50);

@@ -30,6 +30,7 @@
 #include "VekMathSumSquareX.h"
 #include "VekTolerance.h"
 #include "functions_formula.h"
+#include "functions_sides.h"
 
 namespace {
 
@@ -312,6 +313,13 @@ TEST(SurfaceMinima, FindTheNearestPointOfRandomPatches) {
     const double value = distance.Eval(found[0][0], found[0][1]);
     EXPECT_LE(value, least * (1 + 1e-12)) << "case " << i;
     better += value < least;
+    if (size == 1.0)
+      for (const auto& place : SideMinima(distance, 60)) {
+        bool isFound = false;
+        for (int m = 0; m < all.GetNumberOfPoints(); ++m)
+          isFound = isFound || std::hypot(all[m][0] - place[0], all[m][1] - place[1]) * 60 < 1.0;
+        EXPECT_TRUE(isFound) << "case " << i << " at " << place[0] << " " << place[1];
+      }
     // Every other minimum is one: nothing near it is lower. From samples alone the same ones are found.
     ASSERT_EQ(MinimizeFunctionXY(distance, box, all), VekMathOK);
     VekMathSetOfPointsND sampled(2);

@@ -357,10 +357,7 @@ class Search {
         const double inward = side ? -d.x : d.x, reach = 1e-6 * std::fabs(d.xx);
         const double onEnds = side ? last.to : last.from, onCurve = arc.from + s * (arc.to - arc.from);
         const double x = isFirst ? onEnds : onCurve, y = isFirst ? onCurve : onEnds;
-        if (inward > reach)
-          selection_.AddOnSide(x, y, isFirst ? 0 : 1);
-        else if (inward >= -reach)
-          touches_.push_back({x, y});
+        if (inward >= -reach) touches_.push_back({x, y});
         // An end that lies on the other curve may be the end of a stretch that both share.
         const bool isFree = s > 0.0 && s < 1.0;
         if (std::fabs(d.x) <= reach && (isFree || std::fabs(d.y) <= 1e-6 * std::fabs(d.yy))) ends_.push_back({x, y});

@@ -64,11 +64,14 @@ bool VekFunctionDescentXY::Evaluate(const double x[2], double& value, double g[2
 }
 
 // The least value of the quadratic model over the rectangle around x that lies in the box and within the radius:
-// inside, on one of the four sides, or in a corner. Of equal ones the shortest step.
+// inside, on one of the four sides, or in a corner. Of equal ones the shortest step. A variable that the function holds
+// on its bound stays there, although the model may fall again farther in: that would be another minimum.
 void VekDescentXY::MinimizeModel(const double x[2], double radius, double step[2], double& change) const {
   double a[2], b[2];
-  for (int i = 0; i < 2; ++i)
+  for (int i = 0; i < 2; ++i) {
     a[i] = std::max((low_[i] - x[i]) / unit_[i], -radius), b[i] = std::min((high_[i] - x[i]) / unit_[i], radius);
+    if ((x[i] == low_[i] && gradient_[i] > 0.0) || (x[i] == high_[i] && gradient_[i] < 0.0)) a[i] = b[i] = 0.0;
+  }
   // What keeps a direction without curvature from running to the border on rounding alone.
   const double damping = 1e-14 * std::max(std::fabs(hessian_[0]), std::fabs(hessian_[2]));
   const double xx = hessian_[0] + damping, xy = hessian_[1], yy = hessian_[2] + damping, *g = gradient_;

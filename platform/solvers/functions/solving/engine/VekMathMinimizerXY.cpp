@@ -63,22 +63,6 @@ void VekMinimizerXY::Selection::Add(double x, double y) {
     AddReached(point[0], point[1], descent.GetValue(), descent.GetGradient(), descent.GetHessian());
 }
 
-void VekMinimizerXY::Selection::AddOnSide(double x, double y, int fixed) {
-  const int free = 1 - fixed;
-  double point[2] = {x, y}, low[2] = {low_[0], low_[1]}, high[2] = {high_[0], high_[1]};
-  VekFunctionDescentXY there(f_, low_, high_, sign_, valuesOnly_);
-  if (there.Run(point, 0) == VekMathNoConvergence) return;
-  const double slope = there.GetGradient()[free];
-  const bool isCorner = (point[free] == low_[free] && slope > 0.0) || (point[free] == high_[free] && slope < 0.0);
-  if (!isCorner) {
-    low[fixed] = high[fixed] = point[fixed];
-    VekFunctionDescentXY(f_, low, high, sign_, valuesOnly_).Run(point);
-    if (std::fabs(point[free] - (fixed ? x : y)) > kNear * (high_[free] - low_[free])) return Add(x, y);
-    there.Run(point, 0);
-  }
-  AddReached(point[0], point[1], there.GetValue(), there.GetGradient(), there.GetHessian());
-}
-
 void VekMinimizerXY::Selection::AddReached(double x, double y, double value, const double gradient[2],
                                            const double hessian[3]) {
   if (!Respects(value)) return;

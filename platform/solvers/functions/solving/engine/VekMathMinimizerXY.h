@@ -25,9 +25,6 @@ class VekMinimizerXY {
     Selection(const VekMathFunctionXY&, const double low[2], const double high[2], const VekMathAttrList*, double sign);
     // Descends from the candidate and keeps what it reaches, once.
     void Add(double x, double y);
-    // The same for a minimum along a side of the box that only the side holds back: one variable is fixed. However
-    // little the function rises inwards, a descent into the box would leave it.
-    void AddOnSide(double x, double y, int fixed);
     // Keeps the point as it is.
     void AddReached(double x, double y, double value, const double gradient[2], const double hessian[3]);
     // Keeps the point without a descent, whatever the selection says of slopes: an end of a stretch of equal minima.
