@@ -106,7 +106,7 @@ VekGeoFactory* VekGeometryPack::GetFactory() {
     first = surfaces_.front().surface;
   else if (!points_.empty())
     first = points_.front();
-  return factory_ = first ? first->GetFactory() : nullptr;
+  return first ? first->GetFactory() : nullptr;
 }
 
 VekGeoQBRScaleManager* VekGeometryPack::GetScaleManager(VekBoolean take) {

@@ -236,6 +236,25 @@ TEST(ReplayPacks, EquationsOfOperatorsComeBack) {
   }
 }
 
+TEST(ReplayPacks, AnswerTheContainerOfWhatTheyHold) {
+  const Container from(1);
+  VekGeometryPack pack(nullptr, nullptr);
+  VekGeoFactory* read[2];
+  for (VekGeoFactory*& factory : read) {
+    VekGeometryPack written(nullptr, nullptr);
+    written.AddPoint(from.factory->CreateCartesianPoint(1, 2, 3));
+    VekOzmStream out;
+    written.Stream(out);
+    std::vector<unsigned char> bytes(out.GetLength());
+    out.GetMemoryCopy(bytes.data(), bytes.size());
+    VekOzmStream in(bytes.data(), bytes.size());
+    pack.UnStream(in, VekGeometryPack::XScaleNone);
+    factory = pack.GetPoint()->GetFactory();
+    EXPECT_EQ(pack.GetFactory(), factory);
+  }
+  for (VekGeoFactory* factory : read) VekCloseOzmContainer(factory);
+}
+
 TEST(ReplayPacks, ValuesFollowTheScaleAskedFor) {
   const std::string self = std::filesystem::read_symlink("/proc/self/exe");
   for (const char* scale : {"", "1000"})
