@@ -36,6 +36,17 @@ static void WorkingLine(benchmark::State& state) {  // the search loops of blend
 }
 BENCHMARK(WorkingLine);
 
+static void WorkingLinesOfAFreshContainer(benchmark::State& state) {  // as one operator makes them
+  constexpr int kLines = 10000;
+  for (auto _ : state) {
+    const Container container;
+    VekGeoFactory* const working = container.factory->GetImplicitFactory();
+    for (int i = 0; i < kLines; ++i) working->Remove(container.CreateLine(working, i));
+  }
+  state.SetItemsProcessed(state.iterations() * kLines);
+}
+BENCHMARK(WorkingLinesOfAFreshContainer);
+
 static void RedefineLine(benchmark::State& state) {
   const Container container;
   VekPLine* const line = container.CreateLine(container.factory, 0);

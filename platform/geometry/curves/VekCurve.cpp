@@ -241,6 +241,7 @@ void VekCurve::Retire(std::unique_ptr<const VekRetirable> data) const {
 }
 
 void VekCurve::OnUnlocked() const {
+  if (!retired_.load(std::memory_order_relaxed)) return;
   for (Retired* entry = retired_.exchange(nullptr, std::memory_order_acq_rel); entry;)
     delete std::exchange(entry, entry->next);
 }

@@ -43,9 +43,7 @@ int VekPLine::Define(const VekSurParam& start, const VekSurParam& end) {
   v0_ = dv_ == 0 ? v0 : du_ * offset;
   u_.SetCoefficients(du_, u0_);
   v_.SetCoefficients(dv_, v0_);
-  VekCrvLimits limits;
-  limits.SetExtremities(low_, high_, GetParamReference());
-  StoreLimits(limits);
+  limits_.SetExtremities(low_, high_, GetParamReference());
   return 1;
 }
 

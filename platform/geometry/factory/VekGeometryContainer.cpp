@@ -124,10 +124,11 @@ void VekGeometryContainer::Bury(VekGeometry* object) {
   const unsigned type = object->GetType();
   const char* const name = object->IsA();
   const uint32_t tag = object->tag_;
+  const bool isWorking = !object->IsExplicit();
   index_->Remove(tag);
   object->~VekGeometry();
   ::new (static_cast<void*>(object)) VekRemovedGeometry(type, name, tag);
-  VekGeometryPool::Bury(object);
+  VekGeometryPool::Bury(object, isWorking);
   // What lost its last use by this waits, if anything, in the queue of this thread: it still can be read.
   for (VekGeometry* const below : basis.objects)
     if (below->holds_.load(std::memory_order_acquire) == kAlive) Remove(below, 1);

@@ -14,8 +14,15 @@ namespace {
 
 constexpr size_t kSlabSize = size_t{1} << 16;  // and its alignment, so that a block leads to its slab
 constexpr size_t kMostBlocks = kSlabSize / VekGeometryPool::kSmallestBlock;
-// Shells kept per size before the oldest is used again. More would only cost memory and cache misses.
-constexpr size_t kBuriedBytes = size_t{1} << 25;
+// Shells kept per size before the oldest is used again: of explicit and of working geometry.
+constexpr size_t kBuriedBytes[2] = {size_t{1} << 25, size_t{1} << 20};
+
+// Slabs of closed containers that the next ones take over: new memory costs more than the geometry in it.
+#ifdef PELMORA_SANITIZED
+constexpr size_t kMostSpare = 0;
+#else
+constexpr size_t kMostSpare = 64;
+#endif
 
 class SpinLock {
  public:
@@ -33,9 +40,11 @@ class SpinLock {
 struct SlabRegistry {  // all slabs of the process
   std::shared_mutex mutex;
   std::unordered_set<uintptr_t> slabs;
-  std::vector<void*> kept;  // those that outlive their pool, until the library is unloaded
+  std::vector<void*> kept;   // those that outlive their pool, until the library is unloaded
+  std::vector<void*> spare;  // of the ordinary size, in no pool
   ~SlabRegistry() {
     for (void* const slab : kept) std::free(slab);
+    for (void* const slab : spare) std::free(slab);
   }
 };
 SlabRegistry& Registry() { return VekLasting<SlabRegistry>(); }
@@ -73,7 +82,10 @@ VekGeometryPool::~VekGeometryPool() {
       continue;
     }
     registry.slabs.erase(reinterpret_cast<uintptr_t>(slab));
-    std::free(slab);
+    if (Slab::kHeader + slab->blockSize <= kSlabSize && registry.spare.size() < kMostSpare)
+      registry.spare.push_back(slab);
+    else
+      std::free(slab);
   }
 }
 
@@ -89,7 +101,13 @@ VekGeometryPool::Slab* VekGeometryPool::AddSlab(size_t blockSize) {
   static_assert(sizeof(Slab) <= Slab::kHeader && kMostBlocks >= (kSlabSize - Slab::kHeader) / kSmallestBlock);
   const size_t least = Slab::kHeader + blockSize;
   const size_t size = least <= kSlabSize ? kSlabSize : (least + kSlabSize - 1) / kSlabSize * kSlabSize;
-  void* const memory = std::aligned_alloc(kSlabSize, size);
+  SlabRegistry& registry = Registry();
+  void* memory = nullptr;
+  if (size == kSlabSize) {
+    const std::unique_lock guard(registry.mutex);
+    if (!registry.spare.empty()) memory = registry.spare.back(), registry.spare.pop_back();
+  }
+  if (!memory) memory = std::aligned_alloc(kSlabSize, size);
   if (!memory) throw std::bad_alloc();
   Slab* const slab = static_cast<Slab*>(memory);
   std::memset(memory, 0, Slab::kHeader);
@@ -97,7 +115,6 @@ VekGeometryPool::Slab* VekGeometryPool::AddSlab(size_t blockSize) {
   slab->blockSize = blockSize;
   slab->capacity = static_cast<uint32_t>(size == kSlabSize ? (kSlabSize - Slab::kHeader) / blockSize : 1);
   {
-    SlabRegistry& registry = Registry();
     const std::unique_lock guard(registry.mutex);
     registry.slabs.insert(reinterpret_cast<uintptr_t>(slab));
   }
@@ -105,6 +122,22 @@ VekGeometryPool::Slab* VekGeometryPool::AddSlab(size_t blockSize) {
   slab->next = slabs_;
   slabs_ = slab;
   return slab;
+}
+
+void* VekGeometryPool::TakeOldest(Class& blocks, size_t blockSize) {
+  for (const bool isWorking : {true, false}) {
+    Queue& queue = blocks.buried[isWorking];
+    if (queue.length * blockSize <= kBuriedBytes[isWorking]) continue;
+    void* const block = queue.oldest;
+    queue.oldest = LinkOf(block, blockSize);
+    --queue.length;
+    __builtin_prefetch(queue.oldest, 1);  // the next one's turn comes soon
+    __builtin_prefetch(&LinkOf(queue.oldest, blockSize), 1);
+    Slab* const slab = SlabOf(block);
+    slab->states[slab->IndexOf(block)].store(kFree, std::memory_order_release);
+    return block;
+  }
+  return nullptr;
 }
 
 void* VekGeometryPool::Allocate(size_t size) {
@@ -117,18 +150,11 @@ void* VekGeometryPool::Allocate(size_t size) {
   }
   Class& blocks = classes_[row];
   const SpinLock guard(blocks.busy);
-  void* block = nullptr;
+  void* block = TakeOldest(blocks, size);
+  if (block) return block;
   if (blocks.released) {
     block = blocks.released;
     blocks.released = LinkOf(block, size);
-  } else if (blocks.buried * size > kBuriedBytes) {
-    block = blocks.oldest;
-    blocks.oldest = LinkOf(block, size);
-    --blocks.buried;
-    __builtin_prefetch(blocks.oldest, 1);  // the next one's turn comes soon
-    __builtin_prefetch(&LinkOf(blocks.oldest, size), 1);
-    Slab* const slab = SlabOf(block);
-    slab->states[slab->IndexOf(block)].store(kFree, std::memory_order_release);
   } else {
     if (!blocks.slab || blocks.slab->used == blocks.slab->capacity) blocks.slab = AddSlab(size);
     block = blocks.slab->At(blocks.slab->used++);
@@ -152,19 +178,20 @@ void VekGeometryPool::Release(void* block) noexcept {
   blocks.released = block;
 }
 
-void VekGeometryPool::Bury(void* block) noexcept {
+void VekGeometryPool::Bury(void* block, bool isWorking) noexcept {
   Slab* const slab = SlabOf(block);
   slab->states[slab->IndexOf(block)].store(kRemoved, std::memory_order_release);
   const size_t row = slab->blockSize / kStep;
   if (row >= kClasses) return;
   Class& blocks = slab->pool->classes_[row];
   const SpinLock guard(blocks.busy);
+  Queue& queue = blocks.buried[isWorking];
   LinkOf(block, slab->blockSize) = nullptr;
-  if (blocks.buried++ == 0)
-    blocks.oldest = block;
+  if (queue.length++ == 0)
+    queue.oldest = block;
   else
-    LinkOf(blocks.newest, slab->blockSize) = block;
-  blocks.newest = block;
+    LinkOf(queue.newest, slab->blockSize) = block;
+  queue.newest = block;
 }
 
 void VekGeometryPool::Keep(void* block) noexcept { SlabOf(block)->kept = true; }

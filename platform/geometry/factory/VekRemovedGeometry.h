@@ -8,7 +8,8 @@ class VekRemovedGeometry final : public VekGeometry {
  public:
   VekRemovedGeometry(unsigned type, const char* name, uint32_t tag) : VekGeometry(nullptr), name_(name), type_(type) {
     tag_ = tag;
-    holds_.store((uint64_t{1} << 63) | (uint64_t{1} << 30));  // far from any end of a count
+    // Far from any end of a count.
+    holds_.store((uint64_t{1} << 63) | (uint64_t{1} << 30), std::memory_order_relaxed);
   }
   int IsATypeOf(unsigned typeId) const override { return typeId == type_ || VekGeometry::IsATypeOf(typeId); }
   unsigned GetType() const override { return type_; }
