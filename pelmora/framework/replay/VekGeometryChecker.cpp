@@ -9,14 +9,14 @@ static constinit VekGeometryChecker::CheckSurface checkSurface = nullptr;
 VekGeometryChecker::VekGeometryChecker(CheckCurve check) { checkCurve = check; }
 VekGeometryChecker::VekGeometryChecker(CheckSurface check) { checkSurface = check; }
 
-int VekGeometryChecker::CountErrors(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve,
-                                    VekOzmOutput& out, bool advanced) {
+VekGeometryChecker::Findings VekGeometryChecker::Check(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                       VekCurve* curve, VekOzmOutput& out, bool advanced) {
   if (!checkCurve) VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekCheckCurve");
   return checkCurve(factory, configuration, curve, out, advanced);
 }
 
-int VekGeometryChecker::CountErrors(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                                    VekSurface* surface, VekOzmOutput& out, bool advanced) {
+VekGeometryChecker::Findings VekGeometryChecker::Check(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                       VekSurface* surface, VekOzmOutput& out, bool advanced) {
   if (!checkSurface) VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekCheckSurface");
   return checkSurface(factory, configuration, surface, out, advanced);
 }

@@ -11,14 +11,18 @@ class VekSurface;
 //
 //   static const VekGeometryChecker curves(&CheckCurve);
 //
-// A check looks at the current limits, writes what it finds to the output, and answers the number of errors.
+// A check looks at the current limits, writes what it finds to the output, and answers how much that was.
 struct VekGeometryChecker {
-  using CheckCurve = int (*)(VekGeoFactory*, VekSoftwareConfiguration*, VekCurve*, VekOzmOutput&, bool advanced);
-  using CheckSurface = int (*)(VekGeoFactory*, VekSoftwareConfiguration*, VekSurface*, VekOzmOutput&, bool advanced);
+  struct Findings {
+    int errors = 0, warnings = 0;
+  };
+  using CheckCurve = Findings (*)(VekGeoFactory*, VekSoftwareConfiguration*, VekCurve*, VekOzmOutput&, bool advanced);
+  using CheckSurface = Findings (*)(VekGeoFactory*, VekSoftwareConfiguration*, VekSurface*, VekOzmOutput&,
+                                    bool advanced);
   explicit VekGeometryChecker(CheckCurve check);
   explicit VekGeometryChecker(CheckSurface check);
 
   // Raise VekGeoOpeInternError::UnavalaibleImplementation while nobody has declared the check.
-  static int CountErrors(VekGeoFactory*, VekSoftwareConfiguration*, VekCurve*, VekOzmOutput&, bool advanced);
-  static int CountErrors(VekGeoFactory*, VekSoftwareConfiguration*, VekSurface*, VekOzmOutput&, bool advanced);
+  static Findings Check(VekGeoFactory*, VekSoftwareConfiguration*, VekCurve*, VekOzmOutput&, bool advanced);
+  static Findings Check(VekGeoFactory*, VekSoftwareConfiguration*, VekSurface*, VekOzmOutput&, bool advanced);
 };

@@ -229,7 +229,7 @@ VekOzmOperator::VekCheckDiagnostic VekGeometryPack::CheckValidity(VekOzmOutput& 
   out << "Geometry pack check validity\n----------------------------\n";
   const auto isSound = [&](auto* element) {
     out << "  Test validity of " << VekGeoOpDebug::StringForID(element) << "\n";
-    return VekGeometryChecker::CountErrors(factory, configuration.Get(), element, out, advanced) == 0;
+    return VekGeometryChecker::Check(factory, configuration.Get(), element, out, advanced).errors == 0;
   };
   for (const LimitedSurface& surface : surfaces_)
     if (!isSound(surface.surface)) return VekOzmOperator::VekCheckError;

@@ -28,7 +28,8 @@ VekCrvCrvSolution::VekCrvCrvSolution(VekGeoFactory* factory, VekSoftwareConfigur
       kind_(kind) {}
 
 VekCrvCrvSolution::~VekCrvCrvSolution() {
-  if (edgeCurve_ && !isHandedOut_ && factory_) factory_->Remove(edgeCurve_);
+  // The edge curve of one that was met by itself is that one.
+  if (edgeCurve_ && edgeCurve_ != curve_[0] && !isHandedOut_ && factory_) factory_->Remove(edgeCurve_);
 }
 
 void VekCrvCrvSolution::GetCurveLimits(const VekCurve* curve, VekCrvLimits& limits) const {

@@ -1,6 +1,8 @@
 // Record, replay, checks and dumps of the curve-curve intersection.
 
+#include <algorithm>
 #include <cmath>
+#include <memory>
 #include <string>
 
 #include "VekConfusionStretch.h"
@@ -114,10 +116,10 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionCrvCrv(VekOzmStr
   VekGeoQBRScaleManager* scale =
       VekIntersectionCrvCrvCx2::ReadStreamHeaderInfo(stream, version, factory, curve1, curve2, limits1, limits2);
   if (!curve1 || !factory) return nullptr;
-  auto* op = new VekIntersectionCrvCrvCx2(factory, nullptr, curve1, curve2);
+  auto op = std::make_unique<VekIntersectionCrvCrvCx2>(factory, nullptr, curve1, curve2);
   op->ReadInput(stream, version, scale);
   op->UseLimits(&limits1, &limits2);
-  return op;
+  return op.release();
 }
 static const VekReplayLoader loader("VekIntersectionCrvCrv", &VekLoadVekIntersectionCrvCrv);
 
@@ -187,12 +189,16 @@ uchar VekIntersectionCrvCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutpu
 VekOzmOperator::VekCheckDiagnostic VekIntersectionCrvCrvCx2::CheckInput(VekOzmOutput& out) {
   VekCheckDiagnostic worst = VekCheckOK;
   for (int i = 0; i < 2; ++i) {
-    const std::string name = i ? " _Curve2" : " _Curve1";
-    const int errors =
-        curve_[i] ? VekGeometryChecker::CountErrors(GetFactory(), configuration_.Get(), curve_[i], out, false) : 1;
-    if (errors > 0) {
-      out << name << " not valid : " << errors << " error(s) found"
-          << "\n";
+    const char* const name = i ? " _Curve2" : " _Curve1";
+    const VekGeometryChecker::Findings found =
+        curve_[i] ? VekGeometryChecker::Check(GetFactory(), configuration_.Get(), curve_[i], out, false)
+                  : VekGeometryChecker::Findings{1, 0};
+    if (found.warnings > 0) {
+      out << found.warnings << " warning(s) found on" << name << "\n";
+      worst = std::max(worst, VekCheckWarning);
+    }
+    if (found.errors > 0) {
+      out << name << " not valid : " << found.errors << " error(s) found\n";
       worst = VekCheckError;
     }
     if (given_[i] && given_[i]->IsEmpty()) {
@@ -234,7 +240,9 @@ VekOzmOperator::VekCheckDiagnostic VekIntersectionCrvCrvCx2::CheckOutput(VekOzmO
       return;
     }
     out << " ** Test validite de " << GetName(edge) << "\n";
-    errors += VekGeometryChecker::CountErrors(GetFactory(), configuration_.Get(), edge, out, true);
+    const VekGeometryChecker::Findings found =
+        VekGeometryChecker::Check(GetFactory(), configuration_.Get(), edge, out, true);
+    errors += found.errors, warnings += found.warnings;
     out << " ** "
         << "\n";
   });

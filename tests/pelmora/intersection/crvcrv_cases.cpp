@@ -10,12 +10,14 @@
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
 #include "VekGeoFactory.h"
+#include "VekGeometryChecker.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
+#include "VekOzmOutput.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
@@ -285,6 +287,45 @@ TEST(CurveCases, WrongUse) {
   for (VekIntersectionCrvCrvCx2* broken : {&empty, &homeless}) {
     EXPECT_EQ(broken->Run(), 0);
     EXPECT_FALSE(broken->NextPoint() || broken->NextCurve());
+  }
+}
+
+// Whether a curve is sound another family tells, which this test plays.
+TEST(CurveCases, ChecksAnswerTheWorstThatWasFound) {
+  using Findings = VekGeometryChecker::Findings;
+  static const VekCurve* operands[2];
+  static Findings found[3];  // on both operands and on edge curves
+  const VekGeometryChecker checker(
+      +[](VekGeoFactory*, VekSoftwareConfiguration*, VekCurve* curve, VekOzmOutput&, bool) {
+        return found[curve == operands[0] ? 0 : curve == operands[1] ? 1 : 2];
+      });
+  Model m;
+  VekCurve *const first = m.Line({0, 0}, {9, 0}), *const second = m.Line({5, 0}, {20, 0});
+  operands[0] = first, operands[1] = second;
+  const VekCrvLimits empty;
+  const struct {
+    Findings first, second, edge;
+    bool hasNoLimits;
+    int input, output;
+    const char* text;
+  } cases[] = {
+      {{}, {}, {}, false, 0, 0, "***** End of checkoutput : 0 warnings and 0 errors. \n"},
+      {{}, {0, 2}, {0, 3}, false, 1, 1, "2 warning(s) found on _Curve2\n"},
+      {{4, 0}, {0, 2}, {1, 3}, false, 2, 2, " _Curve1 not valid : 4 error(s) found\n2 warning(s) found on _Curve2\n"},
+      {{}, {}, {}, true, 2, 0, " _LimitsOnCurve[1] is empty.\n"},
+  };
+  for (const auto& c : cases) {
+    found[0] = c.first, found[1] = c.second, found[2] = c.edge;
+    VekIntersectionCrvCrvCx2 op(m.factory, m.newest, first, second);
+    if (c.hasNoLimits) op.UseLimits(nullptr, &empty);
+    VekOzmOutput out(VekOzmOutput::Memory);
+    EXPECT_EQ(op.CheckInput(out), c.input);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), c.hasNoLimits ? 0 : 1);
+    EXPECT_EQ(op.CheckOutput(out), c.output);
+    std::string text;
+    out.Get(text);
+    EXPECT_NE(text.find(c.text), std::string::npos) << text;
   }
 }
 
