@@ -38,6 +38,6 @@ class PELMORA_EXPORT VekEdgeCurveComputation : public VekOzmOperator {
   virtual int GetDiagnostic() const = 0;      // -1 not run, 0 done, 1 apart, 2 apart or shrunk to a point
   virtual void SetDegenerated(int mode) = 0;  // 1: accepts stretches that have shrunk to a point
   virtual void SetReducedStep() = 0;          // more pairs in the correspondence
-  virtual void UpdateMapping(
-      unsigned char invert) = 0;  // makes the edge curve from the correspondence, turned round or not
+  // Whether the second curve becomes the reference of the edge curve. Two edge curves keep their order.
+  virtual void UpdateMapping(unsigned char invert) = 0;
 };

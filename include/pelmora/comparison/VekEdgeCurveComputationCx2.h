@@ -69,7 +69,7 @@ class PELMORA_EXPORT VekEdgeCurveComputationCx2 : public VekEdgeCurveComputation
   bool isMaxGapUsed_ = false;
   bool mergesEdgeCurves_ = false, detectsInvalid_ = false, onlyMeasures_ = false, isDegenerated_ = false;
   bool extremityTest_ = true, reducedStep_ = false;
-  bool updatesMapping_ = false, invertsMapping_ = false;
+  bool invertsMapping_ = false;
 
   int diagnostic_ = -1;
   bool isComputed_ = false;  // whether an attempt found the curves the same

@@ -80,10 +80,7 @@ void VekEdgeCurveComputationCx2::SetEdgeCurve(VekEdgeCurve* edgeCurve1, VekEdgeC
   mergesEdgeCurves_ = true;
 }
 
-void VekEdgeCurveComputationCx2::UpdateMapping(unsigned char invert) {
-  updatesMapping_ = true;
-  invertsMapping_ = invert != 0;
-}
+void VekEdgeCurveComputationCx2::UpdateMapping(unsigned char invert) { invertsMapping_ = invert != 0; }
 
 // --- The run
 
@@ -113,7 +110,7 @@ int VekEdgeCurveComputationCx2::RunOperator() {
     for (double gap = resolution; !isComputed_ && gap < kLargestGap * resolution; gap *= kGrowth)
       isComputed_ = attempt(gap);
   }
-  if (isComputed_) diagnostic_ = 0;
+  diagnostic_ = isComputed_ ? 0 : std::max(diagnostic_, 1);
   return 0;
 }
 
@@ -192,7 +189,8 @@ bool VekEdgeCurveComputationCx2::Accept(double gap, double confusionGap, short l
     return true;
   }
   gap_ = std::max(measured, (mergesEdgeCurves_ && !detectsInvalid_ && !MeasuresOwnGaps() ? gap : confusionGap) + own);
-  if (level >= VekOzmVersionLevel_EdgeCurveComputation_MergedCurveVariants && updatesMapping_ && invertsMapping_)
+  if (invertsMapping_ && !mergesEdgeCurves_ && !MeasuresOwnGaps() &&
+      level >= VekOzmVersionLevel_EdgeCurveComputation_MergedCurveVariants)
     map->Invert();
   VekGeoFactoryProtected* maker = VekGeoFactoryProtected::GetFactoryProtectedInterface(GetFactory());
   if (!maker) VekFatalError("AssertionFailed:pFactoryProtectedItf != NULL", __FILE__, __LINE__);

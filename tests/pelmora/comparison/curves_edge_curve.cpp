@@ -196,6 +196,7 @@ TEST(EdgeCurveComputation, MergesEdgeCurvesWithTheirGaps) {
   for (int i = 0; i < 4; ++i) lines[i] = m.Line(0, 80, 5e-4 * i);
   VekEdgeCurve* edges[2] = {maker->CreateMergedCurve(lines[0], lines[1]), maker->CreateMergedCurve(lines[3], lines[2])};
   VekEdgeCurveComputationCx2 op(m.factory, m.newest, lines[1], lines[2]);
+  op.UpdateMapping(1);                 // edge curves keep their order
   for (int run = 0; run < 2; ++run) {  // the second must not take the parameters of the edge curves for its own
     op.SetEdgeCurve(edges[0], edges[1]);
     op.SetDetectInvalidMergedCurve();
