@@ -40,8 +40,8 @@ class PELMORA_EXPORT VekTryConfusionCrvCrv : public VekGeoOperator {
   void BeginningConfusion() { current_ = -1; }
   bool NextConfusion();
 
-  // Of the current confusion, the first one before NextConfusion. Without a confusion the arguments stay as they are,
-  // but for the limits, which become empty.
+  // Of the current confusion: before NextConfusion the first one, by the oldest rules none. Without a confusion the
+  // arguments stay as they are, but for the limits, which become empty.
   void GetFirstConfusionParam(VekCrvParam& on1, VekCrvParam& on2);   // its start
   void GetSecondConfusionParam(VekCrvParam& on1, VekCrvParam& on2);  // its end
   // On curve 1 when that one is given, else on curve 2.
@@ -49,8 +49,8 @@ class PELMORA_EXPORT VekTryConfusionCrvCrv : public VekGeoOperator {
   void GetConfusionLimits(const VekCurve* curve, VekCrvParam& start, VekCrvParam& end);
   void GetParamMapping(VekMathSetOfPointsND*& copy);  // the caller's; null without pairs
   void GetParamMapping(VekMathSetOfPointsND& copy);   // emptied first
-  // Belong to the factory; made at the first question.
-  VekEdgeCurve* GetEdgeCurve();
+  // Belong to the factory; made at the first question. All null without a confusion.
+  VekEdgeCurve* GetEdgeCurve();  // before NextConfusion the first one by all rules
   VekEdgeCurve* GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end);
 
   const VekString* GetOperatorId() override;

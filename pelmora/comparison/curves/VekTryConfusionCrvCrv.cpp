@@ -316,7 +316,7 @@ VekEdgeCurve* VekTryConfusionCrvCrv::GetEdgeCurve() {
 
 VekEdgeCurve* VekTryConfusionCrvCrv::GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) {
   start = end = nullptr;
-  VekEdgeCurve* edgeCurve = GetEdgeCurve();
+  VekEdgeCurve* edgeCurve = GetCurrent() ? GetEdgeCurve() : nullptr;
   if (!edgeCurve) return nullptr;
   Confusion& confusion = *GetCurrent();
   VekCurve* curve[2] = {stretches_[0].curve, stretches_[1].curve};

@@ -116,6 +116,17 @@ TEST(SharedStretches, FollowsItsOptions) {
   EXPECT_EQ(start.GetParam(), 25);
   EXPECT_EQ(end.GetParam(), 25);
   EXPECT_FALSE(op->NextConfusion());
+  // By the oldest rules nothing can be read before the cursor stands on a stretch.
+  VekTryConfusionCrvCrv oldest(m.factory, nullptr, line, line->GetLimits(), part, part->GetLimits(), 1e-3);
+  oldest.Run();
+  VekPointOnEdgeCurve *first, *last;
+  oldest.GetFirstConfusionParam(start, end);
+  EXPECT_EQ(start.GetParam(), 25);
+  EXPECT_EQ(oldest.GetEdgeCurve(first, last), nullptr);
+  ASSERT_TRUE(oldest.NextConfusion());
+  oldest.GetFirstConfusionParam(start, end);
+  EXPECT_EQ(start.GetParam(), 20);
+  EXPECT_NE(oldest.GetEdgeCurve(first, last), nullptr);
   // The reference curve is the smaller one, in whatever order the curves are given.
   VekCurve *arc = m.Arc(10, 350), *small = m.Arc(60, 100);
   for (const bool swaps : {false, true})
