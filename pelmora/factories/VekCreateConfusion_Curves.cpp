@@ -60,10 +60,12 @@ VekConfusionCrvCrv* VekCreateConfusion(VekGeoFactory* factory, VekSoftwareConfig
              : Make(factory, configuration, start1, end1, start2, end2, tolerance, skill);
 }
 
+// The forms without configuration do without a factory, too: the default tolerance holds then.
+
 VekConfusionCrvCrv* CreateConfusion(VekGeoFactory* factory, const VekPointOnCurve* start1, const VekPointOnCurve* end1,
                                     const VekPointOnCurve* start2, const VekPointOnCurve* end2, double tolerance,
                                     VekSkillValue skill) {
-  return VekCreateConfusion(factory, nullptr, start1, end1, start2, end2, tolerance, skill);
+  return Make(factory, nullptr, start1, end1, start2, end2, tolerance, skill);
 }
 
 VekConfusionCrvCrv* VekCreateConfusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -80,5 +82,7 @@ VekConfusionCrvCrv* CreateConfusion(VekGeoFactory* factory, const VekPointOnEdge
                                     const VekPointOnEdgeCurve* end1, const VekCurve* curve1,
                                     const VekPointOnEdgeCurve* start2, const VekPointOnEdgeCurve* end2,
                                     const VekCurve* curve2, double tolerance, VekSkillValue skill) {
-  return VekCreateConfusion(factory, nullptr, start1, end1, curve1, start2, end2, curve2, tolerance, skill);
+  return IsFaulty(!start1 || !end1 || !start2 || !end2 || !curve1 || !curve2)
+             ? nullptr
+             : Make(factory, nullptr, start1, end1, curve1, start2, end2, curve2, tolerance, skill);
 }

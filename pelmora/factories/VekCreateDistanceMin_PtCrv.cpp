@@ -55,3 +55,8 @@ VekDistanceMinPtCrv* CreateDistanceMinPtCrvVORNE(VekGeoFactory* factory, const V
                                                  VekSkillValue skill) {
   return CreateDistanceMin(factory, point, VekGeoUtility::VekOzmNativeInterfaceImpl(curve), skill);
 }
+
+VekDistanceMinPtCrv* VekCreateDistanceMinPtCrvVORNE(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                    const VekPoint* point, const VekCurve* curve, VekSkillValue skill) {
+  return VekCreateDistanceMin(factory, configuration, point, curve, skill);
+}

@@ -62,3 +62,9 @@ VekDistanceMinPtSur* CreateDistanceMinPtSurVORNE(VekGeoFactory* factory, const V
                                                  const VekSurface* surface, unsigned char flag, VekSkillValue skill) {
   return CreateDistanceMin(factory, point, surface, flag, skill);
 }
+
+VekDistanceMinPtSur* VekCreateDistanceMinPtSurVORNE(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                    const VekPoint* point, const VekSurface* surface,
+                                                    unsigned char flag, VekSkillValue skill) {
+  return VekCreateDistanceMin(factory, configuration, point, surface, flag, skill);
+}

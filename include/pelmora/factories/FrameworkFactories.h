@@ -98,3 +98,10 @@ PELMORA_EXPORT VekProjectionPtCrv* CreateProjectionPtCrvVORNE(VekGeoFactory*, co
                                                               const VekMathDirection*, VekSkillValue);
 PELMORA_EXPORT VekProjectionPtSur* CreateProjectionPtSurVORNE(VekGeoFactory*, const VekPoint*, const VekSurface*,
                                                               const VekMathDirection*, VekSkillValue);
+
+// The same with a configuration, for those who have one.
+PELMORA_EXPORT VekDistanceMinPtCrv* VekCreateDistanceMinPtCrvVORNE(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                   const VekPoint*, const VekCurve*, VekSkillValue);
+PELMORA_EXPORT VekDistanceMinPtSur* VekCreateDistanceMinPtSurVORNE(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                   const VekPoint*, const VekSurface*,
+                                                                   unsigned char flag, VekSkillValue);

@@ -354,6 +354,10 @@ TEST(CurveConfusion, ComesFromPointsAndSpeaksOfEdgeCurves) {
   EXPECT_THROW(VekCreateConfusion(m.factory, m.newest, a, c, b, d, 1e-3, VekSkillUnrun),
                VekGeoOpeInputError::ThrowSmartPtr);
   EXPECT_EQ(VekCreateConfusion(m.factory, m.newest, a, b, nullptr, d, 1e-3, VekSkillUnrun), nullptr);
+  // Only the older makers do without a factory.
+  EXPECT_EQ(VekCreateConfusion(nullptr, nullptr, a, b, c, d, 1e-3, VekSkillUnrun), nullptr);
+  EXPECT_TRUE(
+      std::unique_ptr<VekConfusionCrvCrv>(CreateConfusion(nullptr, a, b, c, d, 1e-3, VekSkillRunNow))->GetConfusion());
 
   // On an edge curve that both belong to, the two parameters of a place are one.
   const VekEdgeCurve* edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateMergedCurve(
