@@ -313,6 +313,8 @@ TEST(SurfaceMinima, FindTheNearestPointOfRandomPatches) {
     const double value = distance.Eval(found[0][0], found[0][1]);
     EXPECT_LE(value, least * (1 + 1e-12)) << "case " << i;
     better += value < least;
+    // Every other minimum is one: nothing near it is lower. From samples alone the same ones are found.
+    ASSERT_EQ(MinimizeFunctionXY(distance, box, all), VekMathOK);
     if (size == 1.0)
       for (const auto& place : SideMinima(distance, 60)) {
         bool isFound = false;
@@ -320,8 +322,6 @@ TEST(SurfaceMinima, FindTheNearestPointOfRandomPatches) {
           isFound = isFound || std::hypot(all[m][0] - place[0], all[m][1] - place[1]) * 60 < 1.0;
         EXPECT_TRUE(isFound) << "case " << i << " at " << place[0] << " " << place[1];
       }
-    // Every other minimum is one: nothing near it is lower. From samples alone the same ones are found.
-    ASSERT_EQ(MinimizeFunctionXY(distance, box, all), VekMathOK);
     VekMathSetOfPointsND sampled(2);
     ASSERT_EQ(MinimizeFunctionXY(Hidden(distance), box, sampled), VekMathOK);
     EXPECT_EQ(sampled.GetNumberOfPoints(), all.GetNumberOfPoints()) << "case " << i;
