@@ -213,11 +213,19 @@ TEST(EdgeCurveComputation, MergesEdgeCurvesWithTheirGaps) {
 }
 
 TEST(EdgeCurveComputation, IsRecordedAndCompared) {
-  for (const bool measures : {false, true})
+  enum { Merges, Measures, MergesEdgeCurves };
+  for (const int mode : {Merges, Measures, MergesEdgeCurves})
     CheckReplay("VekEdgeCurveComputation", [&](bool first) {
       Model m;
-      VekEdgeCurveComputationCx2 op(m.factory, m.newest, m.Circle(0, 3), m.Spline(3, 0, first ? 2e-3 : 40e-3));
-      if (measures) op.SetNoCreateMergedCurve();
+      VekCurve *const circle = m.Circle(0, 3), *const spline = m.Spline(3, 0, first ? 2e-3 : 40e-3);
+      VekEdgeCurveComputationCx2 op(m.factory, m.newest, circle, spline);
+      if (mode == Measures) op.SetNoCreateMergedCurve();
+      if (mode == MergesEdgeCurves) {
+        VekGeoFactoryProtected* maker = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory);
+        op.SetEdgeCurve(maker->CreateSimCurve(circle), maker->CreateSimCurve(spline));
+        op.SetParams(circle->GetStartLimit(), circle->GetEndLimit(), spline->GetEndLimit(), spline->GetStartLimit());
+        op.SetMaxGap(first ? 3e-3 : 50e-3);
+      }
       op.Run();
       EXPECT_EQ(op.GetDiagnostic(), 0);
     });
