@@ -188,6 +188,33 @@ TEST(EdgeCurveComputation, FollowsItsOptions) {
   EXPECT_EQ(m.factory->GetNumberOfObjects(), before);
 }
 
+// The oldest rules take stretches beyond the ends of the curves, and those that are mere points.
+TEST(EdgeCurveComputation, OlderRulesTakeEveryStretch) {
+  Model m;
+  VekCurve *const line = m.Line(0, 80), *const beside = m.Line(0, 80, 5e-4);
+  const struct {
+    bool isNew;
+    double from, to;
+    int mode, diagnostic;
+    double low;  // of the edge curve
+  } cases[] = {
+      {false, -5, 60, 0, 0, -5},  {true, -5, 60, 0, 0, 0},    {false, 5, 5.0003, 0, 0, 5},
+      {true, 5, 5.0003, 0, 2, 5}, {true, 5, 5.0003, 1, 0, 5},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(std::to_string(c.from) + (c.isNew ? " new" : " old"));
+    VekEdgeCurveComputationCx2 op(m.factory, c.isNew ? m.newest : nullptr, line, beside);
+    op.SetParams(line->CreateParam(c.from), line->CreateParam(c.to), beside->CreateParam(c.from),
+                 beside->CreateParam(c.to));
+    op.SetDegenerated(c.mode);
+    op.Run();
+    EXPECT_EQ(op.GetDiagnostic(), c.diagnostic);
+    ASSERT_EQ(op.GetEdgeCurve() != nullptr, c.diagnostic == 0);
+    if (!op.GetEdgeCurve()) continue;
+    EXPECT_NEAR(op.GetEdgeCurve()->GetLimits().GetLowParam(), c.low, 1e-9);
+  }
+}
+
 TEST(EdgeCurveComputation, MergesEdgeCurvesWithTheirGaps) {
   Model m;
   VekGeoFactoryProtected* maker = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory);

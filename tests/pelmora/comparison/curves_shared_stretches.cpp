@@ -127,6 +127,16 @@ TEST(SharedStretches, FollowsItsOptions) {
   oldest.GetFirstConfusionParam(start, end);
   EXPECT_EQ(start.GetParam(), 20);
   EXPECT_NE(oldest.GetEdgeCurve(first, last), nullptr);
+  // Rings that lie within the tolerance coincide in both senses: newer rules tell one of them.
+  for (const bool isNew : {false, true}) {
+    VekCurve *ring = m.Arc(0, 360), *other = m.Arc(0, 360);
+    VekTryConfusionCrvCrv coarse(m.factory, isNew ? m.newest : nullptr, ring, ring->GetLimits(), other,
+                                 other->GetLimits(), 25);
+    coarse.Run();
+    int count = 0;
+    while (coarse.NextConfusion()) ++count;
+    EXPECT_EQ(count, isNew ? 1 : 2);
+  }
   // The reference curve is the smaller one, in whatever order the curves are given.
   VekCurve *arc = m.Arc(10, 350), *small = m.Arc(60, 100);
   for (const bool swaps : {false, true})
