@@ -55,12 +55,12 @@ void VekConic::SetLimits(const VekCrvLimits& limits) {
 }
 
 void VekConic::EvalLocal(int, double local, int orders, double* rows) const {
-  double plane[2][4];
+  double plane[2][6];
   shape_.Eval(local, plane);
   const double c[3] = {center_.GetX(), center_.GetY(), center_.GetZ()};
   const double a[3] = {first_.GetX(), first_.GetY(), first_.GetZ()},
                b[3] = {second_.GetX(), second_.GetY(), second_.GetZ()};
-  for (int o = 0; o < 4; ++o)
+  for (int o = 0; o < 6; ++o)
     if (orders & 1 << o)
       for (int k = 0; k < 3; ++k) rows[3 * o + k] = (o ? 0 : c[k]) + (plane[0][o] * a[k] + plane[1][o] * b[k]);
 }
@@ -69,7 +69,7 @@ void VekConic::EvalInterval(int, double low, double high, int orders, VekMathInt
   const double c[3] = {center_.GetX(), center_.GetY(), center_.GetZ()};
   const double a[3] = {first_.GetX(), first_.GetY(), first_.GetZ()},
                b[3] = {second_.GetX(), second_.GetY(), second_.GetZ()};
-  for (int o = 0; o < 3; ++o)
+  for (int o = 0; o < 6; ++o)
     if (orders & 1 << o)
       for (int k = 0; k < 3; ++k) images[3 * o + k] = shape_.GetImage(c[k], a[k], b[k], o, low, high);
 }

@@ -61,11 +61,11 @@ VekConicShape::VekConicShape(Kind kind, double a, double b)
   if (!(a > 0 && b > 0 && std::isfinite(unit_))) VekGeometricObjectsInputError::Raise("A conic needs sizes above 0");
 }
 
-void VekConicShape::Eval(double t, double rows[2][4]) const {
+void VekConicShape::Eval(double t, double rows[2][6]) const {
   if (kind_ == kParabola) {
-    const double first[4] = {0.5 * t * t / a_, t / a_, 1 / a_, 0}, second[4] = {t, 1, 0, 0};
-    std::copy(first, first + 4, rows[0]);
-    std::copy(second, second + 4, rows[1]);
+    const double first[6] = {0.5 * t * t / a_, t / a_, 1 / a_}, second[6] = {t, 1};
+    std::copy(first, first + 6, rows[0]);
+    std::copy(second, second + 6, rows[1]);
     return;
   }
   const double x = t / unit_, step = 1 / unit_;
@@ -79,6 +79,8 @@ void VekConicShape::Eval(double t, double rows[2][4]) const {
   rows[0][2] = sign * even * c, rows[1][2] = sign * odd * s;
   even *= step, odd *= step;
   rows[0][3] = even * s, rows[1][3] = sign * odd * c;
+  for (int k = 4; k < 6; ++k)
+    for (int i = 0; i < 2; ++i) rows[i][k] = sign * step * step * rows[i][k - 2];
 }
 
 double VekConicShape::Project(double first, double second) const {
@@ -97,7 +99,7 @@ double VekConicShape::Project(double first, double second) const {
   }
   // Exact for points of the conic; others are near it, and a few Newton steps lead to the foot.
   for (int i = 0; i < 20; ++i) {
-    double r[2][4];
+    double r[2][6];
     Eval(t, r);
     const double x = r[0][0] - first, y = r[1][0] - second, slope = x * r[0][1] + y * r[1][1];
     const double convexity = r[0][1] * r[0][1] + r[1][1] * r[1][1] + x * r[0][2] + y * r[1][2];
@@ -113,6 +115,7 @@ VekMathInterval VekConicShape::GetImage(double c, double a, double b, int order,
     const double square = 0.5 * a / a_;
     const auto eval = [&](double t) { return order == 0 ? c + (square * t + b) * t : 2 * square * t + b; };
     if (order == 2) return VekMathInterval::Outward(2 * square, 2 * square);
+    if (order > 2) return VekMathInterval();
     double least = std::min(eval(low), eval(high)), most = std::max(eval(low), eval(high));
     if (order == 0 && square != 0) {
       const double t = -0.5 * b / square;

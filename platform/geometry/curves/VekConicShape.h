@@ -21,11 +21,12 @@ class VekConicShape {
   double GetUnit() const { return unit_; }
   bool IsPeriodic() const { return kind_ <= kEllipse; }
 
-  // Two coordinates and their derivatives by the curve's parameter t = unit * x: value k of order n at rows[k][n].
-  void Eval(double t, double rows[2][4]) const;
+  // Two coordinates and their derivatives to order 5 by the curve's parameter t = unit * x: value k of order n at
+  // rows[k][n].
+  void Eval(double t, double rows[2][6]) const;
   // The parameter whose point is nearest to a point of the plane; for circles the closed form, else by iteration.
   double Project(double first, double second) const;
-  // Range of c + a * first + b * second, derived `order` times (0 to 2), over [low, high] in t.
+  // Range of c + a * first + b * second, derived `order` times, over [low, high] in t.
   VekMathInterval GetImage(double c, double a, double b, int order, double low, double high) const;
   // c + a * first + b * second as a function of t.
   std::unique_ptr<VekMathFunctionX> CreateFunction(double c, double a, double b, const VekTolerance& tolerance) const;

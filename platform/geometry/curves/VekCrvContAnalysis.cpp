@@ -8,18 +8,15 @@
 #include "VekGeometricObjectsInputError.h"
 #include "VekKnotVector.h"
 #include "VekOzmnull.h"
-#include "VekPCurve.h"
-#include "VekSurface.h"
 #include "VekTolerance.h"
 
 namespace {
 constexpr int kHighestOrder = 5;  // jumps of the fourth derivative
 
-// Point and derivatives to the fourth order beside a parameter, on its low (-1) or high side (+1). P-curves are looked
-// at a little aside, where the right patch of the support answers, and carried back by their own derivatives.
+// Point and derivatives to the fourth order beside a parameter, on its low (-1) or high side (+1). Curves that cross
+// patches are looked at a little aside, where the right patch answers, and carried back by their own derivatives.
 void EvalSide(const VekCurve& curve, double t, int side, double length, VekMathVector derivatives[kHighestOrder]) {
-  const bool isOnSurface = dynamic_cast<const VekPCurve*>(&curve) != nullptr;
-  const double aside = isOnSurface ? 1e-7 * length * side : 0;
+  const double aside = curve.GetContinuityInArcs() < VekCurve::kSmooth ? 1e-7 * length * side : 0;
   VekCrvParam param = curve.CreateParam(t + aside);
   const VekKnotVector* knots = curve.GetKnotVector();
   if (side < 0 && knots && param.GetLocalParam() == 0 && param.GetArc() > knots->GetFirstArc()) {
@@ -27,21 +24,14 @@ void EvalSide(const VekCurve& curve, double t, int side, double length, VekMathV
     knots->GetInternalExtremities(param.GetArc() - 1, low, span);
     param = curve.CreateParam(span, param.GetArc() - 1);
   }
-  const auto eval = [&](double local, VekMathVector d[4]) {
-    VekMathPoint point;
-    curve.Eval(VekCrvParam(local, param.GetArc(), curve.GetParamReference()),
-               VekCrvEvalCommand::EvalUpToThirdDerivative, &point, &d[1], &d[2], &d[3]);
-    d[0] = point - VekMathPoint();
-  };
-  const double local = param.GetLocalParam();
-  eval(local, derivatives);
-  // The fourth derivative by a difference that stays on this side.
-  const double step = 1e-3 * length * side;
-  VekMathVector near[4], far[4];
-  eval(local + step, near);
-  eval(local + 2 * step, far);
-  derivatives[4] = (-3 * derivatives[3] + 4 * near[3] - far[3]) / (2 * step);
-  for (int k = 0; k < 4; ++k) derivatives[k] = derivatives[k] - aside * derivatives[k + 1];
+  double rows[3 * (kHighestOrder + 1)];
+  curve.EvalLocal(param.GetArc(), param.GetLocalParam(), (2 << kHighestOrder) - 1, rows);
+  for (int k = 0; k < kHighestOrder; ++k) {
+    derivatives[k] = VekMathVector();
+    double factor = 1;
+    for (int n = k; n <= kHighestOrder; factor *= -aside / (++n - k))
+      derivatives[k] += factor * VekMathVector(rows + 3 * n);
+  }
 }
 }  // namespace
 
@@ -54,14 +44,24 @@ void VekCrvContAnalysis::SetTolerance(double length) { tolerance_ = length; }
 void VekCrvContAnalysis::FindKnots() {
   const VekKnotVector* knots = curve_->GetKnotVector();
   if (!knots) return;
+  const int lost = curve_->GetContinuityAcrossArcs() < knots->GetContinuity();  // by a curve that follows normals
   for (int i = 1; i < knots->GetNumberOfArcs(); ++i)
-    if (knots->GetKnotMultiplicity(i + 1) > knots->GetDegree() - (maxOrder_ - 1))
+    if (knots->GetKnotMultiplicity(i + 1) > knots->GetDegree() - (maxOrder_ - 1) - lost)
       candidates_.push_back(knots->GetKnots()[i]);
 }
 
-void VekCrvContAnalysis::FindPatchBorders(const VekPCurve& curve) {
-  if (!curve.IsSupportSmooth(maxOrder_ - 1))
-    curve.FindPatchCrossings(limits_.GetLowParam(), limits_.GetHighParam(), candidates_);
+void VekCrvContAnalysis::FindKinks() {
+  double low, high;
+  int first, last;
+  limits_.GetLocalExtremities(low, high, first, last);
+  for (int arc = first; arc <= last; ++arc) {
+    VekCrvLimits span;
+    if (arc != last) curve_->GetInternalArcLimits(arc, span);
+    std::vector<double> kinks;
+    curve_->FindKinks(arc, maxOrder_ - 1, arc == first ? low : 0, arc == last ? high : span.GetHigh().GetLocalParam(),
+                      kinks);
+    for (const double kink : kinks) candidates_.push_back(curve_->CreateParam(kink, arc).GetParam());
+  }
 }
 
 void VekCrvContAnalysis::Initialize() {
@@ -69,7 +69,7 @@ void VekCrvContAnalysis::Initialize() {
   candidates_.clear();
   if (!curve_ || limits_.IsEmpty()) return;
   FindKnots();
-  if (const auto* onSurface = dynamic_cast<const VekPCurve*>(curve_)) FindPatchBorders(*onSurface);
+  FindKinks();
   const double low = limits_.GetLowParam(), high = limits_.GetHighParam(), near = 1e-9 * (high - low);
   std::erase_if(candidates_, [&](double t) { return t <= low + near || t >= high - near; });
   std::sort(candidates_.begin(), candidates_.end());
@@ -100,8 +100,8 @@ int VekCrvContAnalysis::Run() {
     for (int order = 1; order <= maxOrder_; ++order, unit *= scale) {
       const double jump = (right[order - 1] - left[order - 1]).Norm();
       const double size = std::max(right[order - 1].Norm(), left[order - 1].Norm());
-      // Differences lose digits: what is small beside the derivative itself is none either.
-      if (jump * unit <= tolerance_ || jump <= (order == kHighestOrder ? 1e-4 : 1e-9) * size) continue;
+      // What is small beside the derivative itself is rounding.
+      if (jump * unit <= tolerance_ || jump <= 1e-9 * size) continue;
       breaks_.push_back({curve_->CreateParam(t), order, jump});
       break;
     }

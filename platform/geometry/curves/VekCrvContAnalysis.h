@@ -7,7 +7,6 @@
 
 class VekCurve;
 class VekEdgeCurve;
-class VekPCurve;
 class VekSoftwareConfiguration;
 
 // Finds where a curve is not smooth, strictly inside limits.
@@ -29,7 +28,7 @@ class PELMORA_EXPORT VekCrvContAnalysis : public VekOzmVirtual {
 
  private:
   void FindKnots();
-  void FindPatchBorders(const VekPCurve& curve);
+  void FindKinks();
   void TakeFromMembers(const VekEdgeCurve& edgeCurve);
   struct Break {
     VekCrvParam param;

@@ -7,7 +7,6 @@
 #include "VekCurveCoordinateX.h"
 #include "VekCurveEquations.h"
 #include "VekCurveSearch.h"
-#include "VekExpansionTail.h"
 #include "VekGeoObInError.h"
 #include "VekKnotVector.h"
 #include "VekMathBox.h"
@@ -31,6 +30,10 @@ struct VekCurve::ArcBoxes : VekRetirable {
   std::vector<VekMathBox> nodes;
   const VekMathBox& operator[](int node) const { return nodes[static_cast<size_t>(node)]; }
 };
+
+namespace {
+constexpr double kBesideKinks = 1e-12;  // of the stretch
+}  // namespace
 
 VekCurve::VekCurve(VekGeoFactory* holder) : VekGeometry(holder) {}
 
@@ -175,20 +178,6 @@ void VekCurve::EvalArc(int arc, const double* local, int n, VekCrvEvalCommand co
     for (int o = 0; o < 4; ++o)
       if (command.Mask() & 1 << o) out = std::copy(rows + 3 * o, rows + 3 * o + 3, out);
   }
-}
-
-void VekCurve::Expand(int arc, double local, double span, int order, double (*out)[3]) const {
-  static constexpr double kInverseFactorial[4] = {1, 1, 0.5, 1.0 / 6};
-  const int read = std::min(order, 3);
-  VekCrvEvalLocal result;
-  Eval(CreateParam(local, arc), VekCrvEvalCommand((2 << read) - 1), result);
-  for (int k = 0; k <= read; ++k)
-    for (int c = 0; c < 3; ++c) out[k][c] = result.values[3 * k + c] * kInverseFactorial[k];
-  const auto third = [&](double t, double* d) {
-    Eval(CreateParam(t, arc), VekCrvEvalCommand::EvalThirdDerivative, result);
-    std::copy(result.values + 9, result.values + 12, d);
-  };
-  VekExpandTail<3>(local, span, GetToleranceObject().Scale(), order, third, out);
 }
 
 // --- Equations ---
@@ -394,26 +383,41 @@ void VekCurve::VisitArcs(const VekMathPoint& point, int first, int last, const d
   }
 }
 
-void VekCurve::FindKinks(int, double, double, std::vector<double>&) const {}
+void VekCurve::FindKinks(int, int, double, double, std::vector<double>&) const {}
 
+int VekCurve::GetContinuityAcrossArcs() const {
+  const VekKnotVector* const knots = GetKnotVector();
+  return knots ? knots->GetContinuity() : kSmooth;
+}
+
+// Pieces end just beside a kink, where the curve answers for their side; a curve that follows normals even leaps there.
 template <class Visit>
-void VekCurve::VisitSmoothPieces(int arc, double low, double high, const Visit& visit) const {
+bool VekCurve::VisitSmoothPieces(int arc, double low, double high, const Visit& visit) const {
   std::vector<double> kinks;
-  FindKinks(arc, low, high, kinks);
-  for (const double kink : kinks) visit(std::exchange(low, kink), kink);
+  FindKinks(arc, 1, low, high, kinks);
+  const double aside = kBesideKinks * (high - low);
+  for (const double kink : kinks) {
+    if (kink - aside > low) visit(low, kink - aside);
+    low = std::min(kink + aside, high);
+  }
   visit(low, high);
+  return !kinks.empty();
 }
 
 void VekCurve::ComputeBox(int arc, double low, double high, VekMathBox& box) const {
   box.SetEmpty();
-  VisitSmoothPieces(arc, low, high, [&](double from, double to) {
+  const auto enclose = [&](double from, double to) {
     double lows[3], highs[3];
     VekEncloseArc<3>(
         from, to, [&](double t, int orders, double* rows) { EvalLocal(arc, t, orders, rows); },
         [&](double a, double b, int orders, VekMathInterval* images) { EvalInterval(arc, a, b, orders, images); }, lows,
         highs);
     box.AddInside(VekMathBox(VekMathPoint(lows), VekMathPoint(highs)));
-  });
+  };
+  if (!VisitSmoothPieces(arc, low, high, enclose)) return;
+  double ends[6];
+  box.GetLimits(ends);
+  box.Inflate(10 * kBesideKinks * std::hypot(ends[1] - ends[0], ends[3] - ends[2], ends[5] - ends[4]));
 }
 
 namespace {
@@ -451,8 +455,10 @@ int VekCurve::GetOrientedBox(const VekCrvLimits& limits, VekMathOBB& box) const 
   axes[1] = beside(farthest([&](const VekMathPoint& p) { return beside(p).SquareNorm(); }));
   if (axes[1].SquareNorm() <= 1e-20 * (points[kSamples] - points[0]).SquareNorm() + 1e-300)
     axes[1] = std::fabs(axes[0].GetX()) < 0.6 ? VekMathVector(1, 0, 0) : VekMathVector(0, 1, 0);
-  axes[1] = axes[1] - (axes[1] * axes[0]) * axes[0];
-  axes[1].Normalize();
+  for (int step = 0; step < 2; ++step) {  // a short vector is square to the axis only after the second step
+    axes[1] = axes[1] - (axes[1] * axes[0]) * axes[0];
+    axes[1].Normalize();
+  }
   axes[2] = axes[0] ^ axes[1];
 
   double lows[3] = {HUGE_VAL, HUGE_VAL, HUGE_VAL}, highs[3] = {-HUGE_VAL, -HUGE_VAL, -HUGE_VAL};
@@ -559,11 +565,9 @@ int VekCurve::InvertPoint(const VekMathPoint& point, const VekCrvLimits& limits,
 void VekCurve::FindFeet(const VekMathPoint& point, int arc, double low, double high, double reach,
                         VekCurveFoot& best) const {
   const double p[3] = {point.GetX(), point.GetY(), point.GetZ()};
-  const double aside = 1e-12 * (high - low);  // the slope beside a kink must be that of this side
   VisitSmoothPieces(arc, low, high, [&](double from, double to) {
     VekFindFeet<3>(
-        p, from > low ? from + aside : from, to < high ? to - aside : to, reach,
-        [&](double t, int orders, double* rows) { EvalLocal(arc, t, orders, rows); },
+        p, from, to, reach, [&](double t, int orders, double* rows) { EvalLocal(arc, t, orders, rows); },
         [&](double a, double b, int orders, VekMathInterval* images) { EvalInterval(arc, a, b, orders, images); },
         [&](double t, double distance) { best.Take(t, arc, GetParamReference()->GetGlobalParam(t, arc), distance); });
   });

@@ -70,9 +70,6 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   VekMathVector EvalFirstDeriv(const VekCrvParam& param) const;
   // n local values of one arc at once. `out` takes n rows, each with three numbers for every order asked for.
   virtual void EvalArc(int arc, const double* local, int n, VekCrvEvalCommand command, double* out) const;
-  // For what is swept from the curve: Taylor coefficients about a local value of an arc, x, y, z of the k-th at out[k],
-  // up to the order (at most 5). `span` is the length of the arc.
-  virtual void Expand(int arc, double local, double span, int order, double (*out)[3]) const;
 
   // --- Equations ---
   // While the curve is locked the functions stay valid even when the definition changes; queries after the change give
@@ -133,6 +130,20 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
                                const VekCrvParam& high, VekPCurve*& image, VekCrvParam& imageLow,
                                VekCrvParam& imageHigh) const;
 
+  // --- For geometry built on this curve ---
+  // One value of an arc: three numbers for each order of derivation asked for (bits 1 to 32 for orders 0 to 5), in
+  // fixed places. `rows` has room for all orders up to the highest; lower ones may be written, too.
+  virtual void EvalLocal(int arc, double local, int orders, double* rows) const = 0;
+  // The same over a stretch of the arc: enclosures.
+  virtual void EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const = 0;
+  // Appends the places strictly between two local values where a derivative up to the order may jump inside the arc, in
+  // increasing order. Enclosures of the next derivative say nothing across such a place. Arcs in space have none.
+  virtual void FindKinks(int arc, int order, double low, double high, std::vector<double>& kinks) const;
+  // Derivatives up to these orders are known to be continuous inside arcs, and from arc to arc.
+  virtual int GetContinuityInArcs() const { return kSmooth; }
+  virtual int GetContinuityAcrossArcs() const;
+  static constexpr int kSmooth = 100;  // without end
+
   // Grows with every change of shape, of this curve or of what it stands on; for caches.
   virtual unsigned GetChangeCounter() const;
   // The current limits before clipping by anything: what a copy of the curve gets.
@@ -142,14 +153,6 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   explicit VekCurve(VekGeoFactory* holder);
 
   // --- What a kind supplies; the public queries stand on it ---
-  // One value of an arc. `rows` has room for four rows of three, by order of derivation; those asked for are written,
-  // and lower ones may be.
-  virtual void EvalLocal(int arc, double local, int orders, double* rows) const = 0;
-  // Enclosures over a stretch of one arc: three intervals for each order asked for (1, 2, 4), in fixed places.
-  virtual void EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const = 0;
-  // Where the arc bends sharply, strictly between two local values and increasing. Enclosures of the second derivative
-  // say nothing across such a place. Arcs in space have none.
-  virtual void FindKinks(int arc, double low, double high, std::vector<double>& kinks) const;
   // Box of a stretch of one arc. The default encloses chords by the second derivative.
   virtual void ComputeBox(int arc, double low, double high, VekMathBox& box) const;
   // The default gives functions that ask the curve, and evaluate it once for all three coordinates.
@@ -177,10 +180,9 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   VekCrvLimits limits_;  // current limits
 
  private:
-  friend class VekCurveCoordinateX;
   const VekCurveEquations& GetEquations() const;
   template <class Visit>
-  void VisitSmoothPieces(int arc, double low, double high, const Visit& visit) const;  // calls visit(from, to)
+  bool VisitSmoothPieces(int arc, double low, double high, const Visit& visit) const;  // calls visit(from, to)
   void FindFeet(const VekMathPoint& point, int arc, double low, double high, double reach, VekCurveFoot& best) const;
   const VekCrvParamReference* usedReference_ = &reference_;
   VekPublished<VekCurveEquations> equations_;

@@ -335,21 +335,17 @@ void VekEdgeCurve::Eval(const VekCrvParam& param, VekCrvEvalCommand command, Vek
 void VekEdgeCurve::EvalArc(int arc, const double* local, int n, VekCrvEvalCommand command, double* out) const {
   GetRefCurve()->EvalArc(arc, local, n, command, out);
 }
-void VekEdgeCurve::Expand(int arc, double local, double span, int order, double (*out)[3]) const {
-  GetRefCurve()->Expand(arc, local, span, order, out);
-}
 void VekEdgeCurve::EvalLocal(int arc, double local, int orders, double* rows) const {
-  VekCrvEvalLocal result;
-  GetRefCurve()->Eval(VekCrvParam(local, arc, GetParamReference()), VekCrvEvalCommand(orders), result);
-  for (int o = 0; o < 4; ++o)
-    if (orders & 1 << o) std::copy(result.values + 3 * o, result.values + 3 * o + 3, rows + 3 * o);
+  GetRefCurve()->EvalLocal(arc, local, orders, rows);
 }
 void VekEdgeCurve::EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const {
-  const VekMathFunctionX* f[3];
-  GetRefCurve()->GetArcEquation(arc, f[0], f[1], f[2]);
-  for (int c = 0; c < 3; ++c)
-    f[c]->Eval(VekMathInterval(low, high), (orders & 7) << 4, images + c, images + 3 + c, images + 6 + c);
+  GetRefCurve()->EvalInterval(arc, low, high, orders, images);
 }
+void VekEdgeCurve::FindKinks(int arc, int order, double low, double high, std::vector<double>& kinks) const {
+  GetRefCurve()->FindKinks(arc, order, low, high, kinks);
+}
+int VekEdgeCurve::GetContinuityInArcs() const { return GetRefCurve()->GetContinuityInArcs(); }
+int VekEdgeCurve::GetContinuityAcrossArcs() const { return GetRefCurve()->GetContinuityAcrossArcs(); }
 void VekEdgeCurve::ComputeBox(int arc, double low, double high, VekMathBox& box) const {
   GetRefCurve()->GetBoundingBox(VekCrvLimits(CreateParam(low, arc), CreateParam(high, arc)), box);
 }

@@ -70,7 +70,6 @@ class PELMORA_EXPORT VekEdgeCurve : public VekCurve {
   void Eval(const VekCrvParam& param, VekCrvEvalCommand command, VekCrvEvalLocal& result) const override;
   using VekCurve::Eval;
   void EvalArc(int arc, const double* local, int n, VekCrvEvalCommand command, double* out) const override;
-  void Expand(int arc, double local, double span, int order, double (*out)[3]) const override;
   void GetEquation(const VekMathFunctionX*& x, const VekMathFunctionX*& y, const VekMathFunctionX*& z) const override;
   void GetArcEquation(int arc, const VekMathFunctionX*& x, const VekMathFunctionX*& y,
                       const VekMathFunctionX*& z) const override;
@@ -84,6 +83,9 @@ class PELMORA_EXPORT VekEdgeCurve : public VekCurve {
   VekCurve* GetBasicCurve(VekCrvLimits& ioLimits, int& ioOrientation) const override;
   VekPCurve* GetPCurve(const VekSurface* support = nullptr) const override;
   unsigned GetChangeCounter() const override;  // counts the changes of its curves, too
+  void FindKinks(int arc, int order, double low, double high, std::vector<double>& kinks) const override;
+  int GetContinuityInArcs() const override;
+  int GetContinuityAcrossArcs() const override;
   void Write(VekGeometryWriter& out) const override;
   void VisitReferences(VekReferenceVisitor& visitor) const override;
 

@@ -60,13 +60,13 @@ VekBSpline ConicToSpline(const VekConicShape& shape, double low, double high, in
     for (int c = 0; c < width; ++c) spline.poles.push_back(w * row[c]);
     spline.poles.push_back(w);
   };
-  double ends[2][4];
+  double ends[2][6];
   shape.Eval(low, ends);
   add(ends[0][0], ends[1][0], 1);
   for (int i = 0; i < arcs; ++i) {
     const double a = low + (high - low) * i / arcs, b = i + 1 == arcs ? high : low + (high - low) * (i + 1) / arcs;
     // The middle control point is where the end tangents meet.
-    double middle[2][4], next[2][4];
+    double middle[2][6], next[2][6];
     shape.Eval(0.5 * (a + b), middle);
     shape.Eval(b, next);
     const double half = 0.5 * (b - a) / shape.GetUnit();

@@ -70,12 +70,20 @@ void VekHelix::EvalLocal(int, double local, int orders, double* rows) const {
   // Angle, axial position and radius all run linearly in the parameter.
   const double w = 1 / radius_, advance = pitch_ / Vek2PI * w, growth = std::tan(taper_) * advance;
   const double angle = local / radius_, r = radius_ + growth * local, c = std::cos(angle), s = std::sin(angle);
-  const double x[4] = {r * c, growth * c - r * w * s, -w * (2 * growth * s + r * w * c),
-                       -w * w * (3 * growth * c - r * w * s)};
-  const double y[4] = {r * s, growth * s + r * w * c, w * (2 * growth * c - r * w * s),
-                       -w * w * (3 * growth * s + r * w * c)};
-  const double z[4] = {advance * local, advance, 0, 0};
-  for (int o = 0; o < 4; ++o) {
+  const double x[6] = {r * c,
+                       growth * c - r * w * s,
+                       -w * (2 * growth * s + r * w * c),
+                       -w * w * (3 * growth * c - r * w * s),
+                       w * w * w * (4 * growth * s + r * w * c),
+                       w * w * w * w * (5 * growth * c - r * w * s)};
+  const double y[6] = {r * s,
+                       growth * s + r * w * c,
+                       w * (2 * growth * c - r * w * s),
+                       -w * w * (3 * growth * s + r * w * c),
+                       -w * w * w * (4 * growth * c - r * w * s),
+                       w * w * w * w * (5 * growth * s + r * w * c)};
+  const double z[6] = {advance * local, advance};
+  for (int o = 0; o < 6; ++o) {
     if (!(orders & 1 << o)) continue;
     const VekMathVector v = x[o] * first_ + y[o] * second_ + z[o] * dir_;
     double* row = rows + 3 * o;
@@ -99,7 +107,8 @@ void VekHelix::EvalInterval(int, double low, double high, int orders, VekMathInt
     };
     if (orders & 1) images[c] = r * wave(0) + (d[c] * advance) * t + o[c];
     if (orders & 2) images[3 + c] = growth * wave(0) + r * wave(1) + d[c] * advance;
-    if (orders & 4) images[6 + c] = (2 * growth) * wave(1) + r * wave(2);
+    for (int o = 2; o < 6; ++o)
+      if (orders & 1 << o) images[3 * o + c] = (o * growth) * wave(o - 1) + r * wave(o);
   }
 }
 

@@ -136,6 +136,12 @@ int VekKnotVector::IsContinuousOnDomain(int order, int firstArc, int lastArc) co
   return 1;
 }
 
+int VekKnotVector::GetContinuity() const {
+  int least = 100;
+  for (int i = 1; i + 1 < GetNumberOfKnots(); ++i) least = std::min(least, degree_ - multiplicities_[i]);
+  return least;
+}
+
 double VekKnotVector::ParameterAssociatedToVertexRank(int i) const {
   if (i < 1 || i > GetNumberOfControlPoints())
     VekGeometricObjectsInputError::Raise("There is no control point of that rank");

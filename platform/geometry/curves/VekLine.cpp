@@ -54,7 +54,8 @@ void VekLine::EvalLocal(int, double local, int orders, double* rows) const {
     rows[0] = origin_.GetX() + s * d[0], rows[1] = origin_.GetY() + s * d[1], rows[2] = origin_.GetZ() + s * d[2];
   if (orders & 2)
     for (int c = 0; c < 3; ++c) rows[3 + c] = scale_ * d[c];
-  if (orders & 12) std::fill(rows + 6, rows + (orders & 8 ? 12 : 9), 0.0);
+  for (int o = 2; o < 6; ++o)
+    if (orders & 1 << o) std::fill(rows + 3 * o, rows + 3 * o + 3, 0.0);
 }
 
 void VekLine::EvalInterval(int, double low, double high, int orders, VekMathInterval* images) const {
@@ -64,7 +65,8 @@ void VekLine::EvalInterval(int, double low, double high, int orders, VekMathInte
   for (int c = 0; c < 3; ++c) {
     if (orders & 1) images[c] = d[c] * (scale_ * t) + o[c];
     if (orders & 2) images[3 + c] = VekMathInterval::Outward(scale_ * d[c], scale_ * d[c]);
-    if (orders & 4) images[6 + c] = VekMathInterval(0, 0);
+    for (int o = 2; o < 6; ++o)
+      if (orders & 1 << o) images[3 * o + c] = VekMathInterval();
   }
 }
 

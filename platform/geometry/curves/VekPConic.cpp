@@ -70,16 +70,16 @@ void VekPConic::SetLimits(const VekCrvLimits& limits) {
 }
 
 void VekPConic::EvalLocalUV(int, double local, int orders, double* rows) const {
-  double plane[2][4];
+  double plane[2][6];
   shape_.Eval(local, plane);
-  for (int o = 0; o < 4; ++o)
+  for (int o = 0; o < 6; ++o)
     if (orders & 1 << o)
       for (int c = 0; c < 2; ++c)
         rows[2 * o + c] = (o ? 0 : frame_.center[c]) + (plane[0][o] * frame_.first[c] + plane[1][o] * frame_.second[c]);
 }
 
 void VekPConic::EvalIntervalUV(int, double low, double high, int orders, VekMathInterval* images) const {
-  for (int o = 0; o < 3; ++o)
+  for (int o = 0; o < 6; ++o)
     if (orders & 1 << o)
       for (int c = 0; c < 2; ++c)
         images[2 * o + c] = shape_.GetImage(frame_.center[c], frame_.first[c], frame_.second[c], o, low, high);

@@ -1,11 +1,11 @@
 #include "VekPCurve.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 
 #include "VekCurveEquations.h"
 #include "VekCurveSearch.h"
-#include "VekExpansionTail.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekKnotVector.h"
 #include "VekMathCircle.h"
@@ -23,7 +23,41 @@
 #include "VekTolerance.h"
 
 namespace {
-int HighestOrder(int orders) { return orders & 8 ? 3 : orders & 4 ? 2 : orders & 2 ? 1 : 0; }
+constexpr int kOrders = 6;  // 0 to 5
+int HighestOrder(int orders) { return std::bit_width(static_cast<unsigned>(orders) & 63) - 1; }
+
+// The derivatives of orders 3 to `last` of S(u(t), v(t)), from the surface's Taylor coefficients and the derivatives of
+// u and v.
+template <class T>
+void Compose(const T* surface, const T* uv, int last, T* rows) {
+  // Powers of u(t + h) - u(t) and of v(t + h) - v(t), as polynomials in h.
+  T powers[2][kOrders][kOrders] = {};
+  double factorial = 1;
+  for (int k = 1; k <= last; ++k) {
+    factorial *= k;
+    for (int c = 0; c < 2; ++c) powers[c][1][k] = (1 / factorial) * uv[2 * k + c];
+  }
+  for (auto& power : powers)
+    for (int n = 2; n <= last; ++n)
+      for (int k = n; k <= last; ++k)
+        for (int i = 1; i <= k - n + 1; ++i) power[n][k] = power[n][k] + power[1][i] * power[n - 1][k - i];
+  factorial = 2;
+  for (int order = 3; order <= last; ++order) {
+    factorial *= order;
+    T* const row = rows + 3 * order;
+    std::fill(row, row + 3, T());
+    for (int n = 1; n <= order; ++n)
+      for (int j = 0; j <= n; ++j) {
+        const int i = n - j;
+        T weight = T();
+        if (i == 0 || j == 0)
+          weight = powers[i == 0][n][order];
+        else
+          for (int k = i; k <= order - j; ++k) weight = weight + powers[0][i][k] * powers[1][j][order - k];
+        for (int c = 0; c < 3; ++c) row[c] = row[c] + factorial * (weight * surface[3 * VekJetIndex(i, j) + c]);
+      }
+  }
+}
 
 VekMathInterval Hull(const VekMathInterval& a, const VekMathInterval& b) {
   return VekMathInterval(std::min(a.GetMin(), b.GetMin()), std::max(a.GetMax(), b.GetMax()));
@@ -170,17 +204,23 @@ void VekPCurve::StayInPatch(int arc, double local, double du, double dv, VekSurP
 
 void VekPCurve::EvalLocal(int arc, double local, int orders, double* rows) const {
   const int order = HighestOrder(orders);
-  double p[8];
+  double p[2 * kOrders];
   EvalLocalUV(arc, local, (2 << order) - 1, p);
   constexpr int kCommands[4] = {VekSurEvalCommand::EvalPoint, VekSurEvalCommand::EvalFirstDeriv,
                                 VekSurEvalCommand::EvalSecondDeriv, VekSurEvalCommand::EvalThirdDeriv};
   int command = 0;
-  for (int o = 0; o <= order; ++o) command |= kCommands[o];
+  for (int o = 0; o <= std::min(order, 3); ++o) command |= kCommands[o];
   VekSurParam place;
   surface_->CreateParam(p[0], p[1], place);
   if (order > 0) StayInPatch(arc, local, p[2], p[3], place);
   VekSurEvalLocal s;
-  surface_->Eval(place, command, s);
+  double jet[3 * VekJetSize(5)];
+  if (order <= 3) {
+    surface_->Eval(place, command, s);
+  } else {  // one evaluation for all orders: supports may be built on curves themselves
+    surface_->EvalJet(place.GetPatchU(), place.GetPatchV(), place.GetParamU(), place.GetParamV(), order, jet);
+    for (int k = 0; k < 30; ++k) s.values[k] = kVekJetFactor[k / 3] * jet[k];
+  }
   const double u1 = p[2], v1 = p[3];
   const double *x = s.values, *xu = x + 3, *xv = x + 6, *xuu = x + 9, *xuv = x + 12, *xvv = x + 15, *xuuu = x + 18,
                *xuuv = x + 21, *xuvv = x + 24, *xvvv = x + 27;
@@ -197,68 +237,39 @@ void VekPCurve::EvalLocal(int arc, double local, int orders, double* rows) const
   for (int c = 0; c < 3; ++c)
     rows[9 + c] = ((xuuu[c] * u1 + 3 * xuuv[c] * v1) * u1 + 3 * xuvv[c] * v1 * v1) * u1 + xvvv[c] * v1 * v1 * v1 +
                   3 * (xuu[c] * u1 * u2 + xuv[c] * (u1 * v2 + v1 * u2) + xvv[c] * v1 * v2) + xu[c] * u3 + xv[c] * v3;
-}
-
-// High orders come from the expansion of the support, evaluated once: where surfaces are swept from curves on swept
-// surfaces, differences would multiply the evaluations at every level.
-void VekPCurve::Expand(int arc, double local, double span, int order, double (*out)[3]) const {
-  if (order <= 3) return VekCurve::Expand(arc, local, span, order, out);
-  double rows[8], uv[6][2];
-  EvalLocalUV(arc, local, 15, rows);
-  for (int c = 0; c < 2; ++c)
-    uv[0][c] = rows[c], uv[1][c] = rows[2 + c], uv[2][c] = rows[4 + c] / 2, uv[3][c] = rows[6 + c] / 6;
-  const auto third = [&](double t, double* d) {
-    double there[8];
-    EvalLocalUV(arc, t, 8, there);
-    d[0] = there[6], d[1] = there[7];
-  };
-  VekExpandTail<2>(local, span, GetToleranceObject().Scale(), order, third, uv);
-  VekSurParam place;
-  surface_->CreateParam(rows[0], rows[1], place);
-  StayInPatch(arc, local, rows[2], rows[3], place);
-  double jet[3 * VekJetSize(5)];
-  surface_->EvalJet(place.GetPatchU(), place.GetPatchV(), place.GetParamU(), place.GetParamV(), order, jet);
-
-  // Powers of the steps in u and v, as series in the step of the curve's value.
-  double powers[2][6][6] = {{{1}}, {{1}}};
-  for (int c = 0; c < 2; ++c)
-    for (int i = 1; i <= order; ++i)
-      for (int k = i; k <= order; ++k)
-        for (int m = 1; m <= k - i + 1; ++m) powers[c][i][k] += uv[m][c] * powers[c][i - 1][k - m];
-  for (int k = 0; k <= order; ++k) std::fill(out[k], out[k] + 3, 0.);
-  for (int i = 0; i <= order; ++i)
-    for (int j = 0; i + j <= order; ++j) {
-      const double* const s = jet + 3 * VekJetIndex(i, j);
-      for (int k = i + j; k <= order; ++k) {
-        double factor = 0;
-        for (int m = i; m <= k - j; ++m) factor += powers[0][i][m] * powers[1][j][k - m];
-        for (int c = 0; c < 3; ++c) out[k][c] += factor * s[c];
-      }
-    }
+  if (order > 3) Compose(jet, p, order, rows);
 }
 
 void VekPCurve::EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const {
   // One derivative more than asked for, where there is one, tightens an image by the mean value theorem.
-  const int asked = std::min(HighestOrder(orders), 2), order = std::min(asked + 1, 2);
-  VekMathInterval p[6];
+  const int asked = HighestOrder(orders), order = std::max(asked, std::min(asked + 1, 2));
+  VekMathInterval p[2 * kOrders];
   EvalIntervalUV(arc, low, high, (2 << order) - 1, p);
   int firstU, firstV, lastU, lastV;
   const VekSurParamReference* reference = surface_->GetParamReference();
   reference->Locate(p[0].GetMin(), p[1].GetMin(), firstU, firstV);
   reference->Locate(p[0].GetMax(), p[1].GetMax(), lastU, lastV);
+  // A stretch that ends on a border by its meaning reaches over it by rounding.
+  const auto leaveOut = [](const VekSurPatchAxis* axis, const VekMathInterval& range, int& first, int& last) {
+    const double margin = 1e-12 * range.Length();
+    if (last > first && range.GetMax() <= axis->GetLow(last) + margin) --last;
+    if (last > first && range.GetMin() >= axis->GetLow(first + 1) - margin) ++first;
+  };
+  leaveOut(reference->GetAxisU(), p[0], firstU, lastU);
+  leaveOut(reference->GetAxisV(), p[1], firstV, lastV);
   // A long stretch passes many patches, but far fewer than its box covers: halves then.
   constexpr int kMostPatches = 4;
   const double middle = 0.5 * (low + high);
   if ((lastU - firstU + 1) * (lastV - firstV + 1) > kMostPatches &&
       high - low > 1e-6 * (std::fabs(low) + std::fabs(high))) {
-    VekMathInterval first[9], second[9];
+    VekMathInterval first[3 * kOrders], second[3 * kOrders];
     EvalInterval(arc, low, middle, orders, first);
     EvalInterval(arc, middle, high, orders, second);
     for (int o = 0; o <= asked; ++o)
       for (int c = 3 * o; orders & 1 << o && c < 3 * o + 3; ++c) images[c] = Hull(first[c], second[c]);
     return;
   }
-  VekMathInterval found[9];
+  VekMathInterval found[3 * kOrders];
   bool isFirst = true;
   for (int i = firstU; i <= lastU; ++i) {
     const VekMathInterval u(i == firstU ? p[0].GetMin() : reference->GetLowU(i),
@@ -266,11 +277,14 @@ void VekPCurve::EvalInterval(int arc, double low, double high, int orders, VekMa
     for (int j = firstV; j <= lastV; ++j) {
       const VekMathInterval v(j == firstV ? p[1].GetMin() : reference->GetLowV(j),
                               j == lastV ? p[1].GetMax() : reference->GetLowV(j + 1));
-      VekMathInterval s[18];  // Taylor coefficients: point, Su, Sv, Suu/2, Suv, Svv/2
+      VekMathInterval s[3 * VekJetSize(5)];  // Taylor coefficients: point, Su, Sv, Suu/2, Suv, Svv/2 ...
+      VekMathInterval higher[3 * kOrders];
       surface_->EvalJet(i, j, u, v, order, s);
+      if (order > 2) Compose(s, p, order, higher);
       for (int c = 0; c < 3; ++c) {
-        VekMathInterval value[3] = {s[c], s[3 + c] * p[2] + s[6 + c] * p[3], VekMathInterval()};
-        if (order == 2)
+        VekMathInterval value[kOrders] = {s[c], s[3 + c] * p[2] + s[6 + c] * p[3]};
+        for (int o = 3; o <= order; ++o) value[o] = higher[3 * o + c];
+        if (order >= 2)
           value[2] = 2 * (s[9 + c] * square(p[2]) + s[15 + c] * square(p[3])) + 2 * (s[12 + c] * (p[2] * p[3])) +
                      s[3 + c] * p[4] + s[6 + c] * p[5];
         for (int o = 0; o <= order; ++o) found[3 * o + c] = isFirst ? value[o] : Hull(found[3 * o + c], value[o]);
@@ -280,10 +294,11 @@ void VekPCurve::EvalInterval(int arc, double low, double high, int orders, VekMa
   }
   const double reach = std::max(middle - low, high - middle);
   if (reach > 0 && firstU == lastU && firstV == lastV) {  // derivatives may jump between patches
-    double point[12];
-    EvalLocal(arc, middle, order == 2 ? 3 : 1, point);
+    double point[3 * kOrders];
+    EvalLocal(arc, middle, (1 << order) - 1, point);
     const VekMathInterval step(-reach, reach);
-    for (int o = order - 1; o >= 0; --o)
+    const int continuity = surface_->GetContinuityInPatch(firstU, firstV);
+    for (int o = continuity < 3 ? std::min(order - 1, continuity) : order - 1; o >= 0; --o)
       for (int c = 0; c < 3; ++c) {
         const double x = point[3 * o + c], noise = 1e-14 * std::max(std::fabs(x), std::fabs(found[3 * o + c].Length()));
         found[3 * o + c] = Meet(found[3 * o + c], VekMathInterval(x - noise, x + noise) + found[3 * o + 3 + c] * step);
@@ -344,18 +359,20 @@ VekPCurve* VekPCurve::CreateTransformed(VekGeoFactory*, VekSurface*, const VekMa
   return nullptr;
 }
 
-bool VekPCurve::IsSupportSmooth(int order) const {
-  const VekSurface* basic = surface_->GetBasicSurface();
-  // An offset surface follows the normals of its basic surface, which are less smooth than that by one order.
-  if (basic != surface_) ++order;
-  const VekKnotVector* const knots[2] = {basic->GetKnotVectorU(), basic->GetKnotVectorV()};
-  return std::all_of(knots, knots + 2, [&](const VekKnotVector* k) {
-    return k && k->IsContinuousOnDomain(order, k->GetFirstArc(), k->GetLastArc());
-  });
+int VekPCurve::GetContinuityInArcs() const {
+  int continuity = surface_->GetContinuityAcrossPatches();
+  for (int order = 3; order > 0; --order)
+    if (!surface_->GetInnerLines(order).empty()) continuity = std::min(continuity, order - 1);
+  return continuity;
 }
 
-void VekPCurve::FindKinks(int arc, double low, double high, std::vector<double>& kinks) const {
-  if (IsSupportSmooth(1)) return;
+int VekPCurve::GetContinuityAcrossArcs() const {
+  const int own = VekCurve::GetContinuityAcrossArcs();  // the border of an arc may lie on that of a patch
+  return own == kSmooth ? own : std::min(own, GetContinuityInArcs());
+}
+
+void VekPCurve::FindKinks(int arc, int order, double low, double high, std::vector<double>& kinks) const {
+  if (GetContinuityInArcs() >= order) return;
   const double shift = GetParamReference()->GetGlobalParam(low, arc) - low;
   FindPatchCrossings(low + shift, high + shift, kinks);
   for (double& kink : kinks) kink -= shift;
@@ -367,35 +384,34 @@ int VekPCurve::FindPatchCrossings(double low, double high, std::vector<double>& 
   int firstArc, lastArc;
   double start, end;
   VekCrvLimits(low, high, GetParamReference()).GetLocalExtremities(start, end, firstArc, lastArc);
-  const VekSurParamReference* reference = surface_->GetParamReference();
-  const VekSurPatchAxis* const axes[2] = {reference->GetAxisU(), reference->GetAxisV()};
+  std::vector<VekSurLine> lines;
+  surface_->FindLines(lines);
   for (int arc = firstArc; arc <= lastArc; ++arc) {
     VekCrvLimits span;
     if (arc != lastArc) GetInternalArcLimits(arc, span);
     const double from = arc == firstArc ? start : 0, to = arc == lastArc ? end : span.GetHigh().GetLocalParam();
     double lows[2], highs[2];
     ComputeRangeUV(arc, from, to, lows, highs);
-    for (int c = 0; c < 2; ++c) {
-      if (!axes[c] || axes[c]->GetCount() < 2) continue;
-      for (int patch = axes[c]->first + 1; patch <= axes[c]->GetLast(); ++patch) {
-        const double knot = axes[c]->GetLow(patch);
-        if (knot < lows[c] || knot > highs[c] || lows[c] == highs[c]) continue;
-        std::vector<double> roots;
-        VekFindCrossings(
-            from, to, GetToleranceObject().MinLength(),
-            [&](double t, double& f, double& df) {
-              double rows[8];
-              EvalLocalUV(arc, t, 3, rows);
-              f = rows[c] - knot, df = rows[2 + c];
-            },
-            [&](double a, double b, VekMathInterval& f, VekMathInterval& df) {
-              VekMathInterval images[6];
-              EvalIntervalUV(arc, a, b, 3, images);
-              f = images[c] - knot, df = images[2 + c];
-            },
-            roots);
-        for (double t : roots) params.push_back(GetParamReference()->GetGlobalParam(t, arc));
-      }
+    const double size[2] = {highs[0] - lows[0], highs[1] - lows[1]};
+    for (const VekSurLine& line : lines) {
+      const double least = line.a * (line.a < 0 ? highs : lows)[0] + line.b * (line.b < 0 ? highs : lows)[1];
+      const double spread = std::fabs(line.a) * size[0] + std::fabs(line.b) * size[1];
+      if (line.c < least || line.c > least + spread || spread == 0) continue;  // beside it, or the curve runs along it
+      std::vector<double> roots;
+      VekFindCrossings(
+          from, to, GetToleranceObject().MinLength(),
+          [&](double t, double& f, double& df) {
+            double rows[8];
+            EvalLocalUV(arc, t, 3, rows);
+            f = line.a * rows[0] + line.b * rows[1] - line.c, df = line.a * rows[2] + line.b * rows[3];
+          },
+          [&](double a, double b, VekMathInterval& f, VekMathInterval& df) {
+            VekMathInterval images[6];
+            EvalIntervalUV(arc, a, b, 3, images);
+            f = line.a * images[0] + line.b * images[1] - line.c, df = line.a * images[2] + line.b * images[3];
+          },
+          roots);
+      for (double t : roots) params.push_back(GetParamReference()->GetGlobalParam(t, arc));
     }
   }
   std::sort(params.begin() + before, params.end());

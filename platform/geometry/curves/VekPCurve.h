@@ -46,11 +46,12 @@ class PELMORA_EXPORT VekPCurve : public VekCurve {
   int HasMathCurve() const override;
   unsigned GetChangeCounter() const override;  // counts the support's changes, too
   VekPCurve* GetPCurve(const VekSurface* support = nullptr) const override;
-  void Expand(int arc, double local, double span, int order, double (*out)[3]) const override;
   void VisitReferences(VekReferenceVisitor& visitor) const override;
-  // Whether all patches of the support are known to join with continuous derivatives up to that order.
-  bool IsSupportSmooth(int order) const;
-  // The places in [low, high] (global) where the curve crosses an inner knot line of its support, in increasing order.
+  void FindKinks(int arc, int order, double low, double high, std::vector<double>& kinks) const override;
+  int GetContinuityInArcs() const override;
+  int GetContinuityAcrossArcs() const override;
+  // The places in [low, high] (global) where the curve crosses a line of its support at which derivatives may jump, in
+  // increasing order: borders of patches, mostly.
   virtual int FindPatchCrossings(double low, double high, std::vector<double>& params) const;
 
  protected:
@@ -69,7 +70,6 @@ class PELMORA_EXPORT VekPCurve : public VekCurve {
   void EvalLocal(int arc, double local, int orders, double* rows) const override;
   void EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const override;
   std::unique_ptr<VekCurveEquations> CreateEquations() const override;
-  void FindKinks(int arc, double low, double high, std::vector<double>& kinks) const override;
   void DefinitionChanged();  // hides the base's, which it calls
   // When the image is a line or circle run through at constant speed, its math form, from one evaluation.
   VekMathCurve* CreateMathLineOrCircle(bool isLine) const;

@@ -7,12 +7,14 @@
 #include "VekGeometryKind.h"
 #include "VekGeometryReader.h"
 #include "VekGeometryWriter.h"
+#include "VekMathConstants.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekMathTransfo2DFunctionX.h"
 #include "VekMathTransformation1D.h"
 #include "VekMathTransformation2D.h"
 #include "VekSurface.h"
+#include "VekTolerance.h"
 
 VekPCurveEquation::VekPCurveEquation(VekGeoFactory* holder, VekSurface* surface, const VekMathFunctionX* u,
                                      const VekMathFunctionX* v, double start, double end, double low, double high)
@@ -45,13 +47,26 @@ void VekPCurveEquation::EvalLocalUV(int, double local, int orders, double* rows)
   for (int c = 0; c < 2; ++c) {
     f[c]->Eval(local, orders & 7, rows + c, rows + 2 + c, rows + 4 + c);
     if (orders & 8) rows[6 + c] = f[c]->EvalThirdDeriv(local);
+    if (orders < 16) continue;
+    // Functions end with the third derivative: central differences of it, exact for polynomials up to degree 7.
+    const double step = 0.01 * std::min(high_ - low_, 100 * (std::fabs(local) + GetToleranceObject().Scale()));
+    double third[5];
+    for (int k = -2; k <= 2; ++k) third[k + 2] = f[c]->EvalThirdDeriv(local + k * step);
+    if (orders & 16) rows[8 + c] = (8 * (third[3] - third[1]) - (third[4] - third[0])) / (12 * step);
+    if (orders & 32)
+      rows[10 + c] = (16 * (third[3] + third[1]) - (third[4] + third[0]) - 30 * third[2]) / (12 * step * step);
   }
 }
 
 void VekPCurveEquation::EvalIntervalUV(int, double low, double high, int orders, VekMathInterval* images) const {
   const VekMathFunctionX* const f[2] = {u_.get(), v_.get()};
   const VekMathInterval t(low, high);
-  for (int c = 0; c < 2; ++c) f[c]->Eval(t, (orders & 7) << 4, images + c, images + 2 + c, images + 4 + c);
+  for (int c = 0; c < 2; ++c) {
+    f[c]->Eval(t, (orders & 7) << 4, images + c, images + 2 + c, images + 4 + c);
+    if (orders & 8) images[6 + c] = f[c]->EvalThirdDeriv(t);
+    for (int o = 4; o < 6; ++o)  // nobody knows
+      if (orders & 1 << o) images[2 * o + c] = VekMathInterval(-VekMathInfinite, VekMathInfinite);
+  }
 }
 
 VekPCurve* VekPCurveEquation::CreateTransformed(VekGeoFactory* factory, VekSurface* target,

@@ -84,7 +84,8 @@ void VekPLine::EvalLocalUV(int, double local, int orders, double* rows) const {
       rows[0] = u0_ + local * du_, rows[1] = v0_ + local * dv_;
   }
   if (orders & 2) rows[2] = du_, rows[3] = dv_;
-  if (orders & 12) std::fill(rows + 4, rows + (orders & 8 ? 8 : 6), 0.0);
+  for (int o = 2; o < 6; ++o)
+    if (orders & 1 << o) rows[2 * o] = rows[2 * o + 1] = 0;
 }
 
 void VekPLine::EvalIntervalUV(int, double low, double high, int orders, VekMathInterval* images) const {
@@ -94,7 +95,8 @@ void VekPLine::EvalIntervalUV(int, double low, double high, int orders, VekMathI
       images[c] = direction[c] == 0 ? VekMathInterval(origin[c], origin[c])
                                     : direction[c] * VekMathInterval(low, high) + origin[c];
     if (orders & 2) images[2 + c] = VekMathInterval(direction[c], direction[c]);
-    if (orders & 4) images[4 + c] = VekMathInterval(0, 0);
+    for (int o = 2; o < 6; ++o)
+      if (orders & 1 << o) images[2 * o + c] = VekMathInterval();
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cmath>
 
 #include "VekBSpline.h"
@@ -75,8 +76,10 @@ void EvalCentred(int degree, const double* c, double step, const double* local, 
   }
 }
 using EvalFunction = void (*)(int, const double*, double, const double*, int, double*);
+constexpr int kOrders = 6;  // 0 to 5
 template <int W>
-constexpr EvalFunction kRow[4] = {EvalCentred<W, 0>, EvalCentred<W, 1>, EvalCentred<W, 2>, EvalCentred<W, 3>};
+constexpr EvalFunction kRow[kOrders] = {EvalCentred<W, 0>, EvalCentred<W, 1>, EvalCentred<W, 2>,
+                                        EvalCentred<W, 3>, EvalCentred<W, 4>, EvalCentred<W, 5>};
 constexpr const EvalFunction* kEval[kMaxWidth] = {kRow<1>, kRow<2>, kRow<3>, kRow<4>};
 
 // The same by de Casteljau's scheme, for degrees at which power coefficients lose digits. x runs from 0 to 1;
@@ -98,7 +101,7 @@ void DeCasteljau(int degree, int width, const double* bezier, double x, int orde
   if (order > degree) std::fill(rows + (degree + 1) * width, rows + (order + 1) * width, 0.0);
 }
 
-int HighestOrder(int orders) { return orders & 8 ? 3 : orders & 4 ? 2 : orders & 2 ? 1 : 0; }
+int HighestOrder(int orders) { return std::bit_width(static_cast<unsigned>(orders) & 63) - 1; }
 
 // Bezier points over the part [a, b] of the unit interval, in place.
 void Restrict(int degree, int width, double* p, double a, double b) {
@@ -188,7 +191,7 @@ std::unique_ptr<VekPolynomialArcs> VekPolynomialArcs::FromNurbs(const VekNurbsDa
 
 void VekPolynomialArcs::EvalRows(size_t rank, double local, int order, double* rows) const {
   const size_t size = static_cast<size_t>(degree_ + 1) * width_;
-  double weighted[4 * kMaxWidth];
+  double weighted[kOrders * kMaxWidth];
   double* const raw = isRational_ ? weighted : rows;
   if (degree_ <= kMaxCentredDegree) {
     kEval[width_ - 1][order](degree_, centred_.data() + rank * size, 2 / spans_[rank], &local, 1, raw);
@@ -200,7 +203,7 @@ void VekPolynomialArcs::EvalRows(size_t rank, double local, int order, double* r
       for (int c = 0; c < width_; ++c) raw[o * width_ + c] *= factor;
   }
   if (!isRational_) return;
-  double w[4];
+  double w[kOrders];
   for (int o = 0; o <= order; ++o) w[o] = raw[o * width_ + coordinates_];
   const double inverse = 1 / w[0];
   for (int c = 0; c < coordinates_; ++c) {
@@ -213,6 +216,11 @@ void VekPolynomialArcs::EvalRows(size_t rank, double local, int order, double* r
     p[2 * coordinates_] = (a(2) - 2 * w[1] * p[coordinates_] - w[2] * p[0]) * inverse;
     if (order < 3) continue;
     p[3 * coordinates_] = (a(3) - 3 * w[1] * p[2 * coordinates_] - 3 * w[2] * p[coordinates_] - w[3] * p[0]) * inverse;
+    for (int o = 4; o <= order; ++o) {
+      double sum = a(o);
+      for (int k = 1; k <= o; ++k) sum -= Binomial(o, k) * w[k] * p[(o - k) * coordinates_];
+      p[o * coordinates_] = sum * inverse;
+    }
   }
 }
 
@@ -239,61 +247,50 @@ void VekPolynomialArcs::EvalMany(int arc, const double* local, int n, int orders
 
 void VekPolynomialArcs::EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const {
   const double span = GetSpan(arc);
-  double p[(kMaxDegree + 1) * kMaxWidth];
-  const double* bezier = GetBezierPoints(arc);
-  std::copy(bezier, bezier + (degree_ + 1) * width_, p);
-  Restrict(degree_, width_, p, low / span, high / span);
-  // Hulls of value and derivatives of every column, the weight included.
-  const int order = std::min(HighestOrder(orders), 2);
-  VekMathInterval hull[3][kMaxWidth];
-  const double length = high - low;
-  double size[kMaxWidth];  // of the control polygon; differences keep its rounding
-  double factor = 1;
-  for (int o = 0; o <= order; ++o) {
+  const double* const bezier = GetBezierPoints(arc);
+  // Hulls of value and derivatives of every column, the weight included. Differences are taken over the whole arc and
+  // cut to the stretch afterwards: then a short stretch does not magnify the rounding of its control points.
+  const int order = HighestOrder(orders);
+  VekMathInterval hull[kOrders][kMaxWidth];
+  double whole[(kMaxDegree + 1) * kMaxWidth], part[(kMaxDegree + 1) * kMaxWidth];
+  std::copy(bezier, bezier + (degree_ + 1) * width_, whole);
+  double size[kMaxWidth] = {}, factor = 1;  // of the control polygon, whose rounding all differences keep
+  for (int i = 0; i < (degree_ + 1) * width_; ++i) size[i % width_] = std::max(size[i % width_], std::fabs(whole[i]));
+  for (int o = 0; o <= std::min(order, degree_); ++o) {
+    const int degree = degree_ - o;
+    std::copy(whole, whole + (degree + 1) * width_, part);
+    Restrict(degree, width_, part, low / span, high / span);
     for (int c = 0; c < width_; ++c) {
-      double least = 0, most = 0;
-      for (int i = 0; i <= degree_ - o; ++i) {
-        const double x = p[i * width_ + c];
-        least = i ? std::min(least, x) : x, most = i ? std::max(most, x) : x;
-      }
-      if (o == 0) size[c] = std::max(std::fabs(least), std::fabs(most));
+      double least = part[c], most = least;
+      for (int i = 1; i <= degree; ++i)
+        least = std::min(least, part[i * width_ + c]), most = std::max(most, part[i * width_ + c]);
+      if (o == 0) size[c] = std::max({size[c], std::fabs(least), std::fabs(most)});  // beyond the arc's ends
       const double noise = kHullRounding * (degree_ + 1) * (1 << o) * size[c];
-      hull[o][c] = factor == HUGE_VAL ? VekMathInterval(-1e15, 1e15)
-                                      : VekMathInterval((least - noise) * factor, (most + noise) * factor);
+      hull[o][c] = VekMathInterval((least - noise) * factor, (most + noise) * factor);
     }
-    for (int i = 0; i < (degree_ - o) * width_; ++i) p[i] = p[i + width_] - p[i];
-    factor = length > 0 ? factor * (degree_ - o) / length : HUGE_VAL;
-    if (degree_ == o) std::fill(p, p + width_, 0.0);
-  }
-  if (length <= 0 && order > 0) {  // one value: its derivatives with their rounding
-    double rows[12];
-    Eval(arc, low, 7, rows);
-    for (int o = 1; o <= order; ++o)
-      for (int c = 0; c < coordinates_; ++c) {
-        const double noise = kHullRounding * (degree_ + 1) * size[c] * std::pow(4 * degree_ / span, o);
-        images[o * coordinates_ + c] =
-            VekMathInterval(rows[o * coordinates_ + c] - noise, rows[o * coordinates_ + c] + noise);
-      }
+    for (int i = 0; i < degree * width_; ++i) whole[i] = whole[i + width_] - whole[i];
+    factor *= degree / span;
   }
   if (!isRational_) {
-    for (int o = 0; o <= (length > 0 ? order : 0); ++o)
+    for (int o = 0; o <= order; ++o)
       if (orders & 1 << o) std::copy(hull[o], hull[o] + coordinates_, images + o * coordinates_);
     return;
   }
   const VekMathInterval inverse = reciprocal(hull[0][coordinates_]);
+  std::copy(bezier, bezier + (degree_ + 1) * width_, part);
+  Restrict(degree_, width_, part, low / span, high / span);
   for (int c = 0; c < coordinates_; ++c) {
-    VekMathInterval value = hull[0][c] * inverse;
+    VekMathInterval value[kOrders];
+    value[0] = hull[0][c] * inverse;
     double least = HUGE_VAL, most = -HUGE_VAL;
-    std::copy(bezier, bezier + (degree_ + 1) * width_, p);
-    Restrict(degree_, width_, p, low / span, high / span);
-    if (Hull(degree_, width_, true, p, c, least, most)) value = VekMathInterval(least, most);
-    if (orders & 1) images[c] = value;
-    if (order == 0 || length <= 0) continue;
-    const VekMathInterval first = (hull[1][c] - hull[1][coordinates_] * value) * inverse;
-    if (orders & 2) images[coordinates_ + c] = first;
-    if (orders & 4)
-      images[2 * coordinates_ + c] =
-          (hull[2][c] - 2 * (hull[1][coordinates_] * first) - hull[2][coordinates_] * value) * inverse;
+    if (Hull(degree_, width_, true, part, c, least, most)) value[0] = VekMathInterval(least, most);
+    for (int o = 1; o <= order; ++o) {
+      VekMathInterval sum = hull[o][c];
+      for (int k = 1; k <= o; ++k) sum = sum - Binomial(o, k) * (hull[k][coordinates_] * value[o - k]);
+      value[o] = sum * inverse;
+    }
+    for (int o = 0; o <= order; ++o)
+      if (orders & 1 << o) images[o * coordinates_ + c] = value[o];
   }
 }
 

@@ -37,12 +37,12 @@ class VekPolynomialArcs : public VekRetirable {
   int GetFirstArc() const { return firstArc_; }
   int GetNumberOfArcs() const { return static_cast<int>(spans_.size()); }
 
-  // A row of coordinates for each order asked for (bits 1, 2, 4, 8), in its fixed place; lower orders are written, too.
-  // An arc that does not exist counts as the nearest one.
+  // A row of coordinates for each order asked for (bits 1 to 32 for orders 0 to 5), in its fixed place; lower orders
+  // are written, too. An arc that does not exist counts as the nearest one.
   void Eval(int arc, double local, int orders, double* rows) const;
   // n values; the rows of one value follow each other without gaps.
   void EvalMany(int arc, const double* local, int n, int orders, double* out) const;
-  // Enclosures of value, first and second derivative over a stretch of an arc.
+  // Enclosures over a stretch of an arc, for the orders asked for.
   void EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const;
   // Lowest and highest value of each coordinate over a stretch of an arc, tight to 1 % of its size.
   void GetRange(int arc, double low, double high, double* lows, double* highs) const;

@@ -1,8 +1,9 @@
 #include "VekProcCurve.h"
 
 #include <algorithm>
-#include <array>
+#include <bit>
 #include <cmath>
+#include <type_traits>
 
 #include "VekGeometricObjectsInputError.h"
 #include "VekGeometryKind.h"
@@ -10,12 +11,12 @@
 #include "VekGeometryWriter.h"
 #include "VekKnotVector.h"
 #include "VekMathAxis.h"
-#include "VekMathFunctionX.h"
+#include "VekMathConstants.h"
 #include "VekMathInterval.h"
 #include "VekProcOffsetRevolProfileDef.h"
 #include "VekProcOffsetTabProfileDef.h"
 #include "VekReferenceVisitor.h"
-#include "VekSurfaceJet.h"
+#include "VekSeries.h"
 
 VekProcCurve::VekProcCurve(VekGeoFactory* holder, std::unique_ptr<VekProcCurveDef> definition)
     : VekCurve(holder),
@@ -59,101 +60,109 @@ unsigned VekProcCurve::GetChangeCounter() const {
   return VekCurve::GetChangeCounter() + underlying_->GetChangeCounter();
 }
 
-void VekProcCurve::EvalLocal(int arc, double local, int orders, double* rows) const {
-  const int order = orders & 8 ? 3 : orders & 4 ? 2 : orders & 2 ? 1 : 0;
-  VekCrvLimits span;
-  underlying_->GetInternalArcLimits(arc, span);
-  double expansion[6][3];
-  Expand(arc, local, span.IsEmpty() ? 1 : span.GetHighParam() - span.GetLowParam(), order, expansion);
-  constexpr double kFactorial[4] = {1, 1, 2, 6};
-  for (int k = 0; k <= order; ++k)
-    if (orders & 1 << k)
-      for (int i = 0; i < 3; ++i) rows[3 * k + i] = kFactorial[k] * expansion[k][i];
+void VekProcCurve::FindKinks(int arc, int order, double low, double high, std::vector<double>& kinks) const {
+  underlying_->FindKinks(arc, order + 1, low, high, kinks);  // the normal takes one order
+}
+static int LoseOrder(int continuity) {
+  return continuity >= VekCurve::kSmooth ? continuity : std::max(continuity - 1, -1);
+}
+int VekProcCurve::GetContinuityInArcs() const { return LoseOrder(underlying_->GetContinuityInArcs()); }
+int VekProcCurve::GetContinuityAcrossArcs() const { return LoseOrder(underlying_->GetContinuityAcrossArcs()); }
+
+namespace {
+constexpr int kHighest = VekSeries<double>::kHighestOrder;
+
+double SquareNorm(const double& x, const double& y, const double& z) { return x * x + y * y + z * z; }
+VekMathInterval SquareNorm(const VekMathInterval& x, const VekMathInterval& y, const VekMathInterval& z) {
+  return square(x) + square(y) + square(z);
+}
+}  // namespace
+
+// The unit normal of the surface that the underlying curve is a profile of: the curve's derivative cross the direction
+// of the surface across it. Takes derivatives of one order more; false where there is no normal.
+template <class T>
+bool VekProcCurve::ExpandNormal(int order, const T* derivatives, VekSeries<T>* normal) const {
+  VekSeries<T> speed[3], across[3], cross[3], square;
+  double factor = 1;
+  for (int k = 0; k <= order; factor /= ++k)
+    for (int i = 0; i < 3; ++i) speed[i].c[k] = factor * derivatives[3 * (k + 1) + i];
+  const bool isTurned = direction_.SquareNorm() == 0;
+  for (int i = 0; i < 3; ++i) {
+    const int j = (i + 1) % 3, l = (i + 2) % 3;
+    across[i].c[0] = isTurned
+                         ? axis_[j] * (derivatives[l] - axisOrigin_[l]) - axis_[l] * (derivatives[j] - axisOrigin_[j])
+                         : T() + direction_[i];
+    for (int k = 1; k <= order && isTurned; ++k)
+      across[i].c[k] = (1. / k) * (axis_[j] * speed[l].c[k - 1] - axis_[l] * speed[j].c[k - 1]);
+  }
+  for (int i = 0; i < 3; ++i) {
+    const int j = (i + 1) % 3, l = (i + 2) % 3;
+    cross[i].AddProduct(order, speed[j], across[l]);
+    cross[i].AddProduct(order, speed[l], across[j], -1);
+  }
+  for (int i = 0; i < 3; ++i) square.AddProduct(order, cross[i], cross[i]);
+  square.c[0] = SquareNorm(cross[0].c[0], cross[1].c[0], cross[2].c[0]);
+  if constexpr (std::is_same_v<T, double>) {
+    const double size = SquareNorm(speed[0].c[0], speed[1].c[0], speed[2].c[0]) *
+                        SquareNorm(across[0].c[0], across[1].c[0], across[2].c[0]);
+    if (!(square.c[0] > 1e-24 * size)) return false;
+  } else {
+    if (!(square.c[0].GetMin() > 0)) return false;
+  }
+  const VekSeries<T> inverse = square.InverseRoot(order);
+  for (int i = 0; i < 3; ++i) normal[i] = VekSeries<T>(), normal[i].AddProduct(order, cross[i], inverse);
+  return true;
 }
 
-// Coefficients in u of the jets stand for the curve's value.
-void VekProcCurve::Expand(int arc, double local, double span, int order, double (*out)[3]) const {
-  if (order > 4) std::fill(out[5], out[5] + 3, 0.);  // the underlying curve ends with its fifth order
-  VekJetDispatch<4>(order, [&](auto constant) {
-    constexpr int N = constant;
-    const VekJet<double, N> zero(0.);
-    VekJet3<double, N> curve, normal(zero, zero, zero);
-    const auto evaluate = [&](double t) {
-      double underlying[6][3];
-      underlying_->Expand(arc, t, span, N + 1, underlying);
-      VekJet3<double, N + 1> whole;
-      for (int i = 0; i < 3; ++i) {
-        whole.x[i] = VekJet<double, N + 1>(0.);
-        for (int k = 0; k <= N + 1; ++k) whole.x[i].c[VekJetIndex(k, 0)] = underlying[k][i];
-        std::copy(whole.x[i].c, whole.x[i].c + VekJetSize(N), curve.x[i].c);
-      }
-      // The direction of the surface across the profile, then the normal: the cross product of both, made unit.
-      VekJet3<double, N> across, axis, fromAxis = curve;
-      for (int i = 0; i < 3; ++i) {
-        across.x[i] = VekJet<double, N>(direction_[i]), axis.x[i] = VekJet<double, N>(axis_[i]);
-        fromAxis.x[i].c[0] -= axisOrigin_[i];
-      }
-      if (direction_.SquareNorm() == 0) across = axis.Cross(fromAxis);
-      const VekJet3<double, N> tangent = whole.DerivU(), cross = tangent.Cross(across);
-      const VekJet<double, N> square = cross.SquareNorm();
-      if (!(square.c[0] > 1e-24 * tangent.SquareNorm().c[0] * across.SquareNorm().c[0])) return false;
-      normal = cross * square.InverseRoot();
-      return true;
-    };
-    if (!evaluate(local)) {  // on the axis, or a cusp: the normal close by, towards the middle
-      const double beside = local + (local < 0.5 * span ? 1e-6 : -1e-6) * span;
-      if (!evaluate(beside)) normal = VekJet3<double, N>(zero, zero, zero);
-      const VekJet3<double, N> kept = normal;
-      evaluate(local);
-      normal = kept;
-    }
-    for (int k = 0; k <= N; ++k)
-      for (int i = 0; i < 3; ++i)
-        out[k][i] = curve.x[i].c[VekJetIndex(k, 0)] + offset_ * normal.x[i].c[VekJetIndex(k, 0)];
-  });
+void VekProcCurve::EvalLocal(int arc, double local, int orders, double* rows) const {
+  const int order = std::bit_width(static_cast<unsigned>(orders) & 63) - 1;
+  VekCrvLimits span;
+  underlying_->GetInternalArcLimits(arc, span);
+  const double length = span.IsEmpty() ? 1 : span.GetHighParam() - span.GetLowParam();
+  // The fifth derivative would need the sixth one of the underlying curve, which curves don't give: there the normal
+  // counts as straight. Asking that curve more than once would multiply in chains.
+  double derivatives[3 * (kHighest + 2)] = {};
+  const auto read = [&](double t) {
+    underlying_->EvalLocal(arc, t, (2 << std::min(order + 1, kHighest)) - 1, derivatives);
+  };
+  VekSeries<double> normal[3];
+  read(local);
+  if (!ExpandNormal(order, derivatives, normal)) {  // on the axis, or a cusp: the normal close by, towards the middle
+    read(local + (local < 0.5 * length ? 1e-6 : -1e-6) * length);
+    ExpandNormal(order, derivatives, normal);
+    read(local);
+  }
+  double factorial = 1;
+  for (int k = 0; k <= order; factorial *= ++k)
+    for (int i = 0; i < 3; ++i) rows[3 * k + i] = derivatives[3 * k + i] + offset_ * factorial * normal[i].c[k];
 }
 
 void VekProcCurve::EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const {
-  using Vector = std::array<VekMathInterval, 3>;
-  const auto cross = [](const Vector& a, const Vector& b) {
-    return Vector{a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]};
-  };
-  const auto dot = [](const Vector& a, const Vector& b) { return a[0] * b[0] + a[1] * b[1] + a[2] * b[2]; };
-  const auto add = [](const Vector& a, const Vector& b) { return Vector{a[0] + b[0], a[1] + b[1], a[2] + b[2]}; };
-  const auto times = [](const VekMathInterval& f, const Vector& a) { return Vector{f * a[0], f * a[1], f * a[2]}; };
-  const VekMathFunctionX* f[3];
-  underlying_->GetArcEquation(arc, f[0], f[1], f[2]);
-  const VekMathInterval t(low, high);
-  Vector c[4];
+  // One order more than asked for tightens the others.
+  const int asked = std::bit_width(static_cast<unsigned>(orders) & 63) - 1, order = std::min(asked + 1, kHighest - 1);
+  VekMathInterval derivatives[3 * (kHighest + 1)];
+  underlying_->EvalInterval(arc, low, high, (4 << order) - 1, derivatives);
+  VekSeries<VekMathInterval> normal[3];
+  const bool isRegular = ExpandNormal(order, derivatives, normal);
+  double inMiddle[3 * (kHighest + 1)];
+  if (isRegular) EvalLocal(arc, 0.5 * (low + high), (1 << order) - 1, inMiddle);
+  const VekMathInterval anything(-VekMathInfinite, VekMathInfinite);
   for (int i = 0; i < 3; ++i) {
-    f[i]->Eval(t, 16 | 32 | 64, &c[0][i], &c[1][i], &c[2][i]);
-    if (orders & 4) c[3][i] = f[i]->EvalThirdDeriv(t);
+    VekSeries<VekMathInterval> over;
+    VekSeries<double> middle;
+    double factor = 1;
+    for (int k = 0; k <= order; factor /= ++k) {
+      const VekMathInterval& n = normal[i].c[k];
+      const VekMathInterval unit =
+          isRegular ? VekMathInterval(std::max(n.GetMin(), -1.), std::min(n.GetMax(), 1.)) : VekMathInterval(-1, 1);
+      over.c[k] = factor * derivatives[3 * k + i] + offset_ * (k == 0 ? unit : isRegular ? n : anything);
+      middle.c[k] = isRegular && k < order ? factor * inMiddle[3 * k + i] : 0;
+    }
+    if (isRegular) VekTighten(std::min(order, GetContinuityInArcs() + 1), over, middle, 0.5 * (high - low));
+    double factorial = 1;
+    for (int k = 0; k <= asked; factorial *= ++k)
+      if (orders & 1 << k) images[3 * k + i] = k <= order ? factorial * over.c[k] : anything;
   }
-  const auto exact = [](const VekMathVector& v) {
-    return Vector{VekMathInterval(v[0], v[0]), VekMathInterval(v[1], v[1]), VekMathInterval(v[2], v[2])};
-  };
-  Vector d[3] = {exact(direction_)};
-  if (direction_.SquareNorm() == 0) {
-    const Vector axis = exact(axis_);
-    const Vector fromAxis = {c[0][0] - axisOrigin_[0], c[0][1] - axisOrigin_[1], c[0][2] - axisOrigin_[2]};
-    d[0] = cross(axis, fromAxis), d[1] = cross(axis, c[1]), d[2] = cross(axis, c[2]);
-  }
-  const Vector n = cross(c[1], d[0]);
-  const VekMathInterval inverse = reciprocal(sqrt(square(n[0]) + square(n[1]) + square(n[2])));
-  Vector unit = times(inverse, n);
-  for (VekMathInterval& x : unit) x = VekMathInterval(std::max(x.GetMin(), -1.), std::min(x.GetMax(), 1.));
-  const Vector n1 = add(cross(c[2], d[0]), cross(c[1], d[1]));
-  const VekMathInterval s1 = dot(unit, n1);
-  const Vector unit1 = times(inverse, add(n1, times(-s1, unit)));
-  for (int i = 0; i < 3; ++i) {
-    if (orders & 1) images[i] = c[0][i] + offset_ * unit[i];
-    if (orders & 2) images[3 + i] = c[1][i] + offset_ * unit1[i];
-  }
-  if (!(orders & 4)) return;
-  const Vector n2 = add(add(cross(c[3], d[0]), times(VekMathInterval(2, 2), cross(c[2], d[1]))), cross(c[1], d[2]));
-  const VekMathInterval s2 = (square(n1[0]) + square(n1[1]) + square(n1[2]) - square(s1)) * inverse + dot(unit, n2);
-  const Vector unit2 = times(inverse, add(n2, add(times(-2 * s1, unit1), times(-s2, unit))));
-  for (int i = 0; i < 3; ++i) images[6 + i] = c[2][i] + offset_ * unit2[i];
 }
 
 void VekProcCurve::VisitReferences(VekReferenceVisitor& visitor) const { visitor.Basis(underlying_); }

@@ -4,6 +4,8 @@
 #include "VekGeometryUse.h"
 
 class VekProcCurveDef;
+template <class T>
+struct VekSeries;
 
 // A curve evaluated from a definition on another curve, whose parameter and arcs it has: the profile of an offset
 // surface of revolution or extrusion, that is the underlying curve moved by a distance along the normal of that
@@ -29,14 +31,19 @@ class PELMORA_EXPORT VekProcCurve : public VekCurve {
   const VekKnotVector* GetKnotVector() const override;
   void Write(VekGeometryWriter& out) const override;
   void VisitReferences(VekReferenceVisitor& visitor) const override;
-  void Expand(int arc, double local, double span, int order, double (*out)[3]) const override;
   unsigned GetChangeCounter() const override;  // counts the underlying curve's changes, too
+  void FindKinks(int arc, int order, double low, double high, std::vector<double>& kinks) const override;
+  int GetContinuityInArcs() const override;
+  int GetContinuityAcrossArcs() const override;
 
  protected:
   void EvalLocal(int arc, double local, int orders, double* rows) const override;
   void EvalInterval(int arc, double low, double high, int orders, VekMathInterval* images) const override;
 
  private:
+  template <class T>
+  bool ExpandNormal(int order, const T* derivatives, VekSeries<T>* normal) const;
+
   std::unique_ptr<VekProcCurveDef> definition_;
   VekGeometryUse<VekCurve> underlying_;
   int arcShift_ = 0;

@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekCurve.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekGeometryKind.h"
 #include "VekGeometryReader.h"
 #include "VekGeometryWriter.h"
 #include "VekMathBox.h"
+#include "VekMathConstants.h"
 #include "VekMathVector.h"
 #include "VekReferenceVisitor.h"
 #include "VekSurfaceJet.h"
@@ -37,7 +39,14 @@ unsigned VekProcOffsetSurface::GetChangeCounter() const {
 }
 int VekProcOffsetSurface::GetContinuityInPatch(int i, int j) const {
   const int base = base_->GetContinuityInPatch(i, j);  // the normal takes one order
-  return base >= 3 ? base : std::max(base - 1, 0);
+  return base >= 3 ? base : std::max(base - 1, -1);
+}
+const std::vector<double>& VekProcOffsetSurface::GetInnerLines(int order) const {
+  return base_->GetInnerLines(std::min(order + 1, 3));
+}
+int VekProcOffsetSurface::GetContinuityAcrossPatches() const {
+  const int base = base_->GetContinuityAcrossPatches();
+  return base >= VekCurve::kSmooth ? base : std::max(base - 1, -1);
 }
 const VekKnotVector* VekProcOffsetSurface::GetKnotVectorU() const { return base_->GetKnotVectorU(); }
 const VekKnotVector* VekProcOffsetSurface::GetKnotVectorV() const { return base_->GetKnotVectorV(); }
@@ -99,18 +108,20 @@ int FindCollapsedBorder(const VekSurface& base, int i, int j, const VekMathInter
   return 0;
 }
 
-// A rectangle of parameters as jets see it: half its sides.
+// A rectangle of parameters as jets see it: half its sides, and the highest order that is continuous over it.
 struct Reach {
   double u, v;
+  int continuity;
 };
 
 double GetSize(const VekMathInterval& x) { return std::max(std::fabs(x.GetMin()), std::fabs(x.GetMax())); }
 
 // Cuts enclosures down to what the values in the middle and the next order allow: arithmetic on intervals forgets that
-// its operands vary together, and its excess would grow with every step.
+// its operands vary together, and its excess would grow with every step. Only coefficients up to an order that are
+// continuous over the rectangle allow it.
 template <int N>
 void Tighten(VekJet<VekMathInterval, N>& over, const VekJet<double, N>& middle, const Reach& reach) {
-  for (int n = N - 1; n >= 0; --n)
+  for (int n = std::min(N - 1, reach.continuity); n >= 0; --n)
     for (int j = 0; j <= n; ++j) {
       const int i = n - j, k = VekJetIndex(i, j);
       const double spread = (i + 1) * GetSize(over.c[VekJetIndex(i + 1, j)]) * reach.u +
@@ -148,16 +159,20 @@ VekJet3<VekMathInterval, N> UnitOf(VekJet3<VekMathInterval, N> vector, const Vek
 
 void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const VekMathInterval& v, int order,
                                    VekMathInterval* jet) const {
-  VekJetDispatch<3>(order, [&](auto constant) {
+  if (order > 4)  // the base ends with its fifth order
+    std::fill(jet + 3 * VekJetSize(4), jet + 3 * VekJetSize(order), VekMathInterval(-VekMathInfinite, VekMathInfinite));
+  VekJetDispatch<4>(order, [&](auto constant) {
     constexpr int N = constant;
     VekMathInterval base[3 * VekJetSize(N + 2)];
     base_->EvalJet(i, j, u, v, N + 1, base);
     double inMiddle[3 * VekJetSize(N + 1)];
     base_->EvalJet(i, j, u.Middle(), v.Middle(), N + 1, inMiddle);
-    const Reach reach{0.5 * u.Length(), 0.5 * v.Length()};
+    const int continuity = base_->GetContinuityInPatch(i, j);
+    Reach reach{0.5 * u.Length(), 0.5 * v.Length(), continuity < 3 ? continuity : VekCurve::kSmooth};
     VekJet3<VekMathInterval, N + 1> surface(base);
     const VekJet3<double, N + 1> middle(inMiddle);
     Tighten(surface, middle, reach);
+    --reach.continuity;  // of the normal
     const VekJet3<VekMathInterval, N> cross = surface.DerivU().Cross(surface.DerivV());
     const VekJet3<double, N> crossInMiddle = middle.DerivU().Cross(middle.DerivV());
     VekMathInterval normal[3 * VekJetSize(N)];
@@ -167,6 +182,10 @@ void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const
     const int border = square.GetMin() > 0.1 * square.GetMax() ? 0 : FindCollapsedBorder(*base_, i, j, u, v, at);
     if (border == 0) {
       UnitOf(cross, crossInMiddle, reach).Store(normal);
+    } else if constexpr (N == 4) {  // there the base would have to give one order more
+      EvalJet(i, j, u, v, 3, jet);
+      std::fill(jet + 3 * VekJetSize(3), jet + 3 * VekJetSize(4), VekMathInterval(-VekMathInfinite, VekMathInfinite));
+      return;
     } else {
       // Su x Sv = (v - v0) G, and G is a mean of the derivative by v between the border and the place: its coefficients
       // lie in the images of the next ones of Su x Sv from the border on.

@@ -64,9 +64,10 @@ void VekProcSurface::SetPatches() {
       const int from = keeps ? k : 1 - k;
       const double slope = map_[2 * k + from], shift = map_[4 + from];  // support's `from` by the own direction k
       std::vector<double> ends = {low[k], high[k]};
-      if (below[from])
-        for (const double end : below[from]->ends)
-          if (const double value = (end - shift) / slope; value > low[k] && value < high[k]) ends.push_back(value);
+      std::vector<double> breaks = from == 0 ? support_->GetInnerLines(3) : std::vector<double>();
+      if (below[from]) breaks.insert(breaks.end(), below[from]->ends.begin(), below[from]->ends.end());
+      for (const double end : breaks)
+        if (const double value = (end - shift) / slope; value > low[k] && value < high[k]) ends.push_back(value);
       std::sort(ends.begin(), ends.end());
       axes_[k] = VekSurPatchAxis(std::move(ends), 1);
     }
@@ -86,16 +87,37 @@ unsigned VekProcSurface::GetChangeCounter() const {
 
 int VekProcSurface::GetContinuityInPatch(int i, int j) const {
   if (kind_ == 1) return support_->GetContinuityInPatch(i, j);
-  int least = 3, nU, nV;
+  const bool isOblique = reference_->GetAxisU() == nullptr;
+  // Lines across which patches of the support bend are borders here, unless the map leads them obliquely.
+  int least = isOblique ? std::min(GetContinuityAcrossPatches(), 3) : 3, nU, nV;
+  if (!isOblique && !support_->GetInnerLines(3).empty()) return least;
   support_->GetNumberOfPatches(nU, nV);
   const VekSurParamReference* const below = support_->GetParamReference();
   const int firstU = below->GetAxisU() ? below->GetAxisU()->first : 1;
   const int firstV = below->GetAxisV() ? below->GetAxisV()->first : 1;
   for (int a = firstU; a < firstU + nU; ++a)
     for (int b = firstV; b < firstV + nV; ++b) least = std::min(least, support_->GetContinuityInPatch(a, b));
-  // An oblique map leads the support's patch borders through the own patches.
-  const bool isOblique = reference_->GetAxisU() == nullptr;
-  return isOblique && nU * nV > 1 ? 0 : least;
+  return least;
+}
+
+const std::vector<double>& VekProcSurface::GetInnerLines(int order) const {
+  return kind_ == 1 ? support_->GetInnerLines(order) : VekSurface::GetInnerLines(order);
+}
+
+int VekProcSurface::GetContinuityAcrossPatches() const {
+  int continuity = support_->GetContinuityAcrossPatches();
+  for (int order = 3; order > 0 && kind_ == 2; --order)
+    if (!support_->GetInnerLines(order).empty()) continuity = std::min(continuity, order - 1);
+  return continuity;
+}
+
+void VekProcSurface::FindLines(std::vector<VekSurLine>& lines) const {
+  const size_t before = lines.size();
+  support_->FindLines(lines);
+  for (size_t k = before; k < lines.size() && kind_ == 2; ++k) {
+    const auto [a, b, c] = lines[k];
+    lines[k] = {a * map_[0] + b * map_[1], a * map_[2] + b * map_[3], c - a * map_[4] - b * map_[5]};
+  }
 }
 
 // The expansion in the own parameters from that in the support's: du' = a du + b dv, dv' = c du + d dv.
@@ -177,7 +199,11 @@ void VekProcSurface::EvalJet(int i, int j, const VekMathInterval& u, const VekMa
   for (int k = k0; k <= k1; ++k)
     for (int l = l0; l <= l1; ++l) {
       VekMathInterval part[3 * VekJetSize(5)];
-      support_->EvalJet(k, l, s, t, order, part);
+      const VekMathInterval partS(k == k0 ? s.GetMin() : reference->GetLowU(k),
+                                  k == k1 ? s.GetMax() : reference->GetLowU(k + 1));
+      const VekMathInterval partT(l == l0 ? t.GetMin() : reference->GetLowV(l),
+                                  l == l1 ? t.GetMax() : reference->GetLowV(l + 1));
+      support_->EvalJet(k, l, partS, partT, order, part);
       for (int x = 0; x < 3 * VekJetSize(order); ++x)
         hull[x] = k == k0 && l == l0 ? part[x]
                                      : VekMathInterval(std::min(hull[x].GetMin(), part[x].GetMin()),

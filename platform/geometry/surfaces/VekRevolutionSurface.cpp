@@ -125,6 +125,8 @@ unsigned VekRevolutionSurface::GetChangeCounter() const {
   return VekSurface::GetChangeCounter() + GetProfile()->GetChangeCounter();
 }
 
+int VekRevolutionSurface::GetContinuityAcrossPatches() const { return GetProfile()->GetContinuityAcrossArcs(); }
+
 double VekRevolutionSurface::GetPeriodU() const { return profile_.GetPeriod(); }
 double VekRevolutionSurface::GetPeriodV() const { return Vek2PI * mapV_.unit; }
 

@@ -42,14 +42,15 @@ VekRuledSurface::VekRuledSurface(VekGeoFactory* holder, VekCurve* first, const V
   onSecond.GetExtremities(low_[1], high_[1]);
   if (onFirst.IsEmpty() || onSecond.IsEmpty() || !(high_[0] > low_[0]) || !(unit > 0))
     VekGeometricObjectsInputError::Raise("A ruled surface is given no limits on its curves");
-  // Patches: the arcs of both curves, as values on the first.
+  // Patches: the arcs of both curves, cut where these bend sharply inside, as values on the first.
   const double slope = (high_[1] - low_[1]) / (high_[0] - low_[0]), epsilon = 1e-9 * (high_[0] - low_[0]);
   std::vector<double> ends = {low_[0], high_[0]};
   for (int k = 0; k < 2; ++k)
-    for (const double end : curves_[k].GetAxis()->ends) {
-      const double value = k == 0 ? end : slope != 0 ? low_[0] + (end - low_[1]) / slope : low_[0];
-      if (value > low_[0] + epsilon && value < high_[0] - epsilon) ends.push_back(value);
-    }
+    for (const std::vector<double>& breaks : {curves_[k].GetAxis()->ends, curves_[k].GetKinks(3)})
+      for (const double end : breaks) {
+        const double value = k == 0 ? end : slope != 0 ? low_[0] + (end - low_[1]) / slope : low_[0];
+        if (value > low_[0] + epsilon && value < high_[0] - epsilon) ends.push_back(value);
+      }
   std::sort(ends.begin(), ends.end());
   ends.erase(std::unique(ends.begin(), ends.end(), [&](double a, double b) { return b - a <= epsilon; }), ends.end());
   ends.back() = high_[0];

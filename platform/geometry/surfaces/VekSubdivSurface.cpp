@@ -111,11 +111,14 @@ void VekSubdivSurface::EvalJet(int i, int j, const VekMathInterval& u, const Vek
   const VekMathInterval localU = u - grid.axes[0].ends[size_t(grid.axes[0].Clamp(i) - grid.axes[0].first)];
   const VekMathInterval localV = v - grid.axes[1].ends[size_t(grid.axes[1].Clamp(j) - grid.axes[1].first)];
   const VekSurPatchAxis &a = *patch.GetAxisU(), &b = *patch.GetAxisV();
-  const int k0 = a.Locate(localU.GetMin()), l0 = b.Locate(localV.GetMin());
-  for (int k = k0; k <= a.Locate(localU.GetMax()); ++k)
-    for (int l = l0; l <= b.Locate(localV.GetMax()); ++l) {
+  const int k0 = a.Locate(localU.GetMin()), k1 = a.Locate(localU.GetMax());
+  const int l0 = b.Locate(localV.GetMin()), l1 = b.Locate(localV.GetMax());
+  for (int k = k0; k <= k1; ++k)
+    for (int l = l0; l <= l1; ++l) {
       VekMathInterval part[3 * VekJetSize(5)];
-      patch.EvalJet(k, l, localU, localV, order, part);
+      const VekMathInterval partU(k == k0 ? localU.GetMin() : a.GetLow(k), k == k1 ? localU.GetMax() : a.GetLow(k + 1));
+      const VekMathInterval partV(l == l0 ? localV.GetMin() : b.GetLow(l), l == l1 ? localV.GetMax() : b.GetLow(l + 1));
+      patch.EvalJet(k, l, partU, partV, order, part);
       for (int x = 0; x < 3 * VekJetSize(order); ++x)
         jet[x] = k == k0 && l == l0 ? part[x]
                                     : VekMathInterval(std::min(jet[x].GetMin(), part[x].GetMin()),

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekCurve.h"
 #include "VekGeoFactory.h"
 #include "VekGeoObInError.h"
+#include "VekKnotVector.h"
 #include "VekMathTransformation1D.h"
 #include "VekMathTransformation2D.h"
 #include "VekOzmnull.h"
@@ -137,6 +139,28 @@ void VekSurface::GetPatchLimits(int i, int j, VekSurLimits& limits) const {
 
 const VekKnotVector* VekSurface::GetKnotVectorU() const { return nullptr; }
 const VekKnotVector* VekSurface::GetKnotVectorV() const { return nullptr; }
+
+const std::vector<double>& VekSurface::GetInnerLines(int) const {
+  static const std::vector<double> none;
+  return none;
+}
+
+void VekSurface::FindLines(std::vector<VekSurLine>& lines) const {
+  for (const double u : GetInnerLines(3)) lines.push_back({1, 0, u});
+  if (const VekSurPatchAxis* const u = reference_->GetAxisU())
+    for (int patch = u->first + 1; patch <= u->GetLast(); ++patch) lines.push_back({1, 0, u->GetLow(patch)});
+  if (const VekSurPatchAxis* const v = reference_->GetAxisV())
+    for (int patch = v->first + 1; patch <= v->GetLast(); ++patch) lines.push_back({0, 1, v->GetLow(patch)});
+}
+
+int VekSurface::GetContinuityAcrossPatches() const {
+  int least = VekCurve::kSmooth;
+  const VekSurPatchAxis* const axes[2] = {reference_->GetAxisU(), reference_->GetAxisV()};
+  const VekKnotVector* const knots[2] = {GetKnotVectorU(), GetKnotVectorV()};
+  for (const int k : {0, 1})
+    if (axes[k] && axes[k]->GetCount() > 1) least = std::min(least, knots[k] ? knots[k]->GetContinuity() : 0);
+  return least;
+}
 
 // --- Evaluation ------------------------------------------------------------------------------------------------------
 

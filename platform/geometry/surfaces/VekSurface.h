@@ -43,6 +43,11 @@ struct VekSurPatchArea {
   double u0, v0, u1, v1;
 };
 
+// The parameters with a u + b v = c.
+struct VekSurLine {
+  double a, b, c;
+};
+
 // A surface S(u, v) of the model: a rectangle of patches with current limits, which callers may set, inside maximal
 // limits, which are its definition and grow when it is extended.
 //
@@ -81,9 +86,16 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   virtual void GetInternalPatchLimits(int i, int j, VekSurLimits& limits) const;  // the whole knot cell
   virtual const VekKnotVector* GetKnotVectorU() const;                            // null when the kind has none
   virtual const VekKnotVector* GetKnotVectorV() const;
-  // Derivatives up to this order are continuous inside a patch; 3 where nothing lies in it. Enclosures of derivatives
-  // hold on each side of such an inner line, but they don't bound an expansion across it.
+  // Derivatives up to this order are continuous inside a patch; 3 where nothing lies in it, -1 where the surface leaps,
+  // as offsets do at sharp bends. Enclosures of derivatives hold on each side of such an inner line, but they don't
+  // bound an expansion across it.
   virtual int GetContinuityInPatch(int, int) const { return 3; }
+  // The values of u inside patches at which a derivative up to an order from 1 to 3 may jump, as surfaces have them
+  // that are swept from a curve across the patches of another surface. Increasing.
+  virtual const std::vector<double>& GetInnerLines(int order) const;
+  virtual int GetContinuityAcrossPatches() const;  // of derivatives up to this order, known from the knots
+  // All lines at which derivatives may jump: the borders between patches, and those inside them.
+  virtual void FindLines(std::vector<VekSurLine>& lines) const;
 
   // --- Evaluation --------------------------------------------------------------------------------------------------
   // `command` is a mask of VekSurEvalCommand. The patch on record answers; outside the limits the border patch goes on.

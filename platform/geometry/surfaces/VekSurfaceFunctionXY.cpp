@@ -106,6 +106,7 @@ void VekSurfaceFunctionXY::EvalJet(const VekMathInterval& x, const VekMathInterv
       const double vLow = j == j0 ? v.GetMin() : axisV->GetLow(j), vHigh = j == j1 ? v.GetMax() : axisV->GetLow(j + 1);
       const VekMathInterval partU(uLow, uHigh), partV(vLow, vHigh);
       const bool exact = surface_.HasExactImages();
+      const int continuity = exact ? 3 : surface_.GetContinuityInPatch(i, j);
       const int needed = exact ? order : order + 1;
       const VekMathInterval* const all = Remember<VekMathInterval, 3>(
           surface_, i, j, partU, partV, needed,
@@ -117,7 +118,7 @@ void VekSurfaceFunctionXY::EvalJet(const VekMathInterval& x, const VekMathInterv
         for (int b = 0; b <= n; ++b, ++k) {
           const int a = n - b;
           VekMathInterval image = all[3 * k + coordinate_];
-          if (!exact) {  // the value in the middle and the slopes over the part
+          if (!exact && n <= continuity) {  // the value in the middle and the slopes over the part
             const double value = middle[3 * k + coordinate_], noise = 1e-14 * std::fabs(value);
             const VekMathInterval centred = VekMathInterval(value - noise, value + noise) +
                                             double(a + 1) * all[3 * VekJetIndex(a + 1, b) + coordinate_] * du +

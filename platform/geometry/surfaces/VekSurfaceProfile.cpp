@@ -5,8 +5,6 @@
 
 #include "VekCurve.h"
 #include "VekGeometricObjectsInputError.h"
-#include "VekMathConstants.h"
-#include "VekMathFunctionX.h"
 #include "VekTolerance.h"
 
 VekSurfaceProfile::VekSurfaceProfile(VekCurve* curve) : curve_(curve) {
@@ -27,6 +25,15 @@ std::shared_ptr<const VekSurfaceProfile::Arcs> VekSurfaceProfile::ReadArcs(const
     ends.push_back(arc == first ? arcs->low : arcs->starts.back());
   }
   ends.push_back(arcs->high);
+  for (int arc = first; arc <= last; ++arc) {
+    const size_t rank = static_cast<size_t>(arc - first);
+    const double start = arcs->starts[rank];
+    for (int order = 1; order <= 3; ++order) {
+      std::vector<double> kinks;
+      curve->FindKinks(arc, order, ends[rank] - start, ends[rank + 1] - start, kinks);
+      for (const double kink : kinks) arcs->kinks[order - 1].push_back(start + kink);
+    }
+  }
   arcs->axis = std::make_unique<const VekSurPatchAxis>(std::move(ends), first);
   return arcs;
 }
@@ -48,22 +55,32 @@ double VekSurfaceProfile::GetPeriod() const {
   return isClosed ? arcs_->high - arcs_->low : 0;
 }
 
+int VekSurfaceProfile::GetContinuity(int arc) const {
+  const size_t rank = static_cast<size_t>(arcs_->axis->Clamp(arc) - arcs_->axis->first);
+  const double low = arcs_->axis->ends[rank], high = arcs_->axis->ends[rank + 1];
+  for (int order = 1; order <= 3; ++order) {
+    const std::vector<double>& kinks = GetKinks(order);
+    const auto next = std::upper_bound(kinks.begin(), kinks.end(), low);
+    if (next != kinks.end() && *next < high) return order - 1;
+  }
+  return 3;
+}
+
 void VekSurfaceProfile::Expand(int arc, double t, int order, double (*out)[3]) const {
-  const size_t rank = size_t(arcs_->axis->Clamp(arc) - arcs_->axis->first);
-  const double span = arcs_->axis->ends[rank + 1] - arcs_->axis->ends[rank];
-  curve_->Expand(arc, t - arcs_->starts[rank], span, order, out);
+  curve_->EvalLocal(arc, t - StartOf(arc), (2 << order) - 1, *out);
+  double factor = 1;
+  for (int k = 2; k <= order; ++k) {
+    factor /= k;
+    for (int c = 0; c < 3; ++c) out[k][c] *= factor;
+  }
 }
 
 void VekSurfaceProfile::Expand(int arc, const VekMathInterval& t, int order, VekMathInterval (*out)[3]) const {
-  const VekMathFunctionX* xyz[3];
-  curve_->GetArcEquation(arc, xyz[0], xyz[1], xyz[2]);
-  const VekMathInterval local = t - StartOf(arc);
-  for (int c = 0; c < 3; ++c) {
-    VekMathInterval images[3];
-    const int options = order == 0 ? 16 : order == 1 ? 48 : 112;
-    xyz[c]->Eval(local, options, images, images + 1, images + 2);
-    for (int k = 0; k <= std::min(order, 2); ++k) out[k][c] = (k == 2 ? 0.5 : 1.0) * images[k];
-    if (order > 2) out[3][c] = (1.0 / 6) * xyz[c]->EvalThirdDeriv(local);
-    for (int k = 4; k <= order; ++k) out[k][c] = VekMathInterval(-VekMathInfinite, VekMathInfinite);
+  const double start = StartOf(arc);
+  curve_->EvalInterval(arc, t.GetMin() - start, t.GetMax() - start, (2 << order) - 1, *out);
+  double factor = 1;
+  for (int k = 2; k <= order; ++k) {
+    factor /= k;
+    for (int c = 0; c < 3; ++c) out[k][c] = factor * out[k][c];
   }
 }

@@ -25,16 +25,19 @@ class VekSurfaceProfile {
   // Takes the curve's arcs as they are now. The former ones are handed over: evaluations may still be reading them.
   std::shared_ptr<const void> Refresh();
 
-  // x, y, z of coefficient k at out[k]; orders 0 to 5, the arc continued as the curve continues it.
+  // x, y, z of coefficient k at out[k]; orders 0 to 5.
   void Expand(int arc, double t, int order, double (*out)[3]) const;
-  // Enclosures over a stretch of an arc; they say nothing above the third order.
-  void Expand(int arc, const VekMathInterval& t, int order, VekMathInterval (*out)[3]) const;
+  void Expand(int arc, const VekMathInterval& t, int order, VekMathInterval (*out)[3]) const;  // enclosures
+  // The places inside arcs where a derivative up to an order from 1 to 3 may jump, increasing.
+  const std::vector<double>& GetKinks(int order) const { return arcs_->kinks[order - 1]; }
+  int GetContinuity(int arc) const;  // derivatives up to this order are continuous inside the arc; at most 3
 
  private:
   struct Arcs {
     std::unique_ptr<const VekSurPatchAxis> axis;
     std::vector<double> starts;  // global value of local 0, by arc
     double low, high;
+    std::vector<double> kinks[3];  // by order
   };
   static std::shared_ptr<const Arcs> ReadArcs(const VekCurve* curve);
   double StartOf(int arc) const { return arcs_->starts[size_t(arcs_->axis->Clamp(arc) - arcs_->axis->first)]; }

@@ -42,8 +42,11 @@ struct Cell {
 // The extents of one patch's part, found by halving what may still stick out.
 class ExtentSearch {
  public:
-  ExtentSearch(const VekSurface& surface, const VekSurPatchArea& area, int n, const VekMathVector* directions)
-      : surface_(surface), area_(area), n_(n), directions_(directions) {}
+  // With a continuity of 0 the first derivatives jump somewhere inside, so that only they bound the surface; with -1
+  // the surface itself does.
+  ExtentSearch(const VekSurface& surface, const VekSurPatchArea& area, int n, const VekMathVector* directions,
+               int continuity)
+      : surface_(surface), area_(area), n_(n), directions_(directions), continuity_(continuity) {}
   void Run(VekMathInterval* extents);
 
  private:
@@ -68,11 +71,13 @@ class ExtentSearch {
   }
   void Enclose(Cell& cell) const;
   void Bound(Cell& cell);
+  void BoundCreased(Cell& cell);
 
   const VekSurface& surface_;
   const VekSurPatchArea& area_;
   const int n_;
   const VekMathVector* const directions_;
+  const int continuity_;
   Range inner_[kMaxDirections];  // of points of the surface
   Cell cells_[kMaxCells];
 };
@@ -89,7 +94,35 @@ void ExtentSearch::Enclose(Cell& cell) const {
 
 // Bounds by the expansion about the middle, with the second derivatives enclosed over the cell or one that holds it.
 // Where these enclosures are what makes the bounds stick out, closer ones are made.
+void ExtentSearch::BoundCreased(Cell& cell) {
+  const double u = 0.5 * (cell.u0 + cell.u1), v = 0.5 * (cell.v0 + cell.v1);
+  double middle[3];
+  VekMathInterval over[3 * VekJetSize(1)];
+  surface_.EvalJet(area_.i, area_.j, u, v, 0, middle);
+  surface_.EvalJet(area_.i, area_.j, VekMathInterval(cell.u0, cell.u1), VekMathInterval(cell.v0, cell.v1), 1, over);
+  const auto reach = [](const VekMathInterval& slope) {
+    return std::max(std::fabs(slope.GetMin()), std::fabs(slope.GetMax()));
+  };
+  for (int k = 0; k < n_; ++k) {
+    const double value = Along(k, middle);
+    const double spread =
+        0.5 * (1 + 1e-14) *
+        (reach(Along(k, over + 3)) * (cell.u1 - cell.u0) + reach(Along(k, over + 6)) * (cell.v1 - cell.v0));
+    const double noise = 4e-15 * (std::fabs(middle[0]) + std::fabs(middle[1]) + std::fabs(middle[2]));
+    AddInside(inner_[k], value);
+    const Range image = RangeOf(Along(k, over));
+    if (continuity_ < 0)
+      cell.bounds[k] = image;
+    else
+      cell.bounds[k] = {std::max(value - spread - noise, image.low), std::min(value + spread + noise, image.high)};
+  }
+}
+
 void ExtentSearch::Bound(Cell& cell) {
+  if (continuity_ < 1) {
+    BoundCreased(cell);
+    return;
+  }
   const double u = 0.5 * (cell.u0 + cell.u1), v = 0.5 * (cell.v0 + cell.v1);
   const double ru = std::max(cell.u1 - u, u - cell.u0), rv = std::max(cell.v1 - v, v - cell.v0);
   double middle[9];
@@ -125,7 +158,7 @@ void ExtentSearch::Run(VekMathInterval* extents) {
     }
   }
   cells_[0].u0 = area_.u0, cells_[0].v0 = area_.v0, cells_[0].u1 = area_.u1, cells_[0].v1 = area_.v1;
-  Enclose(cells_[0]);
+  if (continuity_ >= 1) Enclose(cells_[0]);
   Bound(cells_[0]);
   int count = 1;
   for (bool isSplitting = true; isSplitting;) {
@@ -157,7 +190,19 @@ void ExtentSearch::Run(VekMathInterval* extents) {
 void VekSurface::ComputeExtents(const VekSurPatchArea& area, int n, const VekMathVector* directions,
                                 VekMathInterval* extents) const {
   for (; n > kMaxDirections; --n) ComputeExtents(area, 1, directions + n - 1, extents + n - 1);
-  ExtentSearch(*this, area, n, directions).Run(extents);
+  // Between lines at which it bends sharply the surface is smooth.
+  const std::vector<double>& lines = GetInnerLines(1);
+  const int continuity = lines.empty() ? GetContinuityInPatch(area.i, area.j) : 1;
+  VekSurPatchArea part = area;
+  for (auto line = std::upper_bound(lines.begin(), lines.end(), area.u0);; ++line) {
+    const bool isLast = line == lines.end() || *line >= area.u1;
+    part.u1 = isLast ? area.u1 : *line;
+    VekMathInterval found[kMaxDirections];
+    ExtentSearch(*this, part, n, directions, continuity).Run(found);
+    for (int k = 0; k < n; ++k) extents[k] = part.u0 == area.u0 ? found[k] : Hull(extents[k], found[k]);
+    if (isLast) return;
+    part.u0 = part.u1;
+  }
 }
 
 namespace {

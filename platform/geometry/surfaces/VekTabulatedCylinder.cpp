@@ -76,6 +76,8 @@ unsigned VekTabulatedCylinder::GetChangeCounter() const {
   return VekSurface::GetChangeCounter() + GetProfile()->GetChangeCounter();
 }
 
+int VekTabulatedCylinder::GetContinuityAcrossPatches() const { return GetProfile()->GetContinuityAcrossArcs(); }
+
 double VekTabulatedCylinder::GetPeriodU() const { return profile_.GetPeriod(); }
 
 int VekTabulatedCylinder::GetTransformation1D(VekMathTransformation1D& u, VekMathTransformation1D& v) const {

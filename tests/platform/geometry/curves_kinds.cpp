@@ -27,9 +27,11 @@
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathTransformation2D.h"
 #include "VekMathTrigonometricX.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
 #include "VekPCircle.h"
 #include "VekPCurveEquation.h"
 #include "VekPEllipse.h"
@@ -39,6 +41,7 @@
 #include "VekPlane.h"
 #include "VekProcCurve.h"
 #include "VekProcOffsetTabProfileDef.h"
+#include "VekProcSurface.h"
 #include "VekScaledContainer.h"
 #include "VekSimCurve.h"
 #include "VekSphere.h"
@@ -126,7 +129,6 @@ struct Model {
 struct Kind {
   const char* name;
   std::function<VekCurve*(Model&)> create;
-  double thirdDerivative = 1;  // what the third derivative may lose
 };
 
 const Kind kKinds[] = {
@@ -146,8 +148,18 @@ const Kind kKinds[] = {
        return VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateProcCurve(
            new VekProcOffsetTabProfileDef(m.factory->CreateEllipse(3, 1.5, m.plane, 0, 3),
                                           VekMathDirection(VekMathVector(2, -2, 1)), 0.5, 0, 0));
-     },
-     1e4},
+     }},
+    {"line on an extrusion of a line on an offset",
+     [](Model& m) {
+       VekSurface* s = m.NurbsSurface();
+       s = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(0.3, s, s->GetLimits());
+       VekCurve* profile = m.factory->CreatePLine(s->CreateParam(2.1, 1.2), s->CreateParam(2.9, 5.5), s);
+       s = m.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(VekMathVector(2, -2, 1)),
+                                              0, 9);
+       double u0, v0, u1, v1;
+       s->GetLimits().GetExtremities(u0, v0, u1, v1);
+       return m.factory->CreatePLine(s->CreateParam(u0, v0), s->CreateParam(u1, v1), s);
+     }},
     {"line on a plane",
      [](Model& m) {
        VekSurface* s = m.factory->CreatePlane(m.plane);
@@ -250,7 +262,7 @@ TEST_P(Curves, DerivativesFunctionsAndImagesAgree) {
                 return other[3 * (o - 1) + c];
               },
               t, 1e-3 * reach);
-          const double allowed = 1e-6 * (size[o] + size[o - 1] / reach) * (o == 3 ? GetParam().thirdDerivative : 1);
+          const double allowed = 1e-6 * (size[o] + size[o - 1] / reach);
           EXPECT_NEAR(rows[3 * o + c], expected, allowed) << "order " << o << " arc " << arc << " local " << t;
         }
       for (int c = 0; c < 3; ++c) {
@@ -453,6 +465,49 @@ TEST(CurvesOverEdges, AreEnclosedAndFound) {
     box.GetLimits(limits);
     EXPECT_NEAR(limits[2], -4, 0.1);
     EXPECT_NEAR(limits[3], 3, 0.1);
+  }
+}
+
+// Curves whose support itself bends sharply, or leaps, where nothing of its own tells so.
+TEST(CurvesOverEdges, OfOtherCurvesAreEnclosed) {
+  Model model;
+  VekGeoFactory* const factory = model.factory;
+  VekMathSetOfPoints corners(5);
+  const double heights[] = {0, 3, -4, 0.5, 2};
+  for (int i = 0; i < 5; ++i) corners.Set(i, VekMathPoint(i, heights[i], 0));
+  VekCurve* profile = factory->CreateNurbsCurve(model.Knots(1, {0, 2, 5, 7, 11}, {1, 1, 1}), 0, corners, nullptr);
+  VekSurface* folded =
+      factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(VekMathVector(0, 0, 1)), 0, 4);
+  VekSurface* offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateOffsetSurface(
+      0.4, folded, folded->GetLimits());
+  const double turn[6] = {0.8, 0.6, -0.6, 0.8, 0, 0};
+  VekMathTransformation2D oblique;
+  oblique.SetCoef(turn);
+  const auto across = [&](VekSurface* s) {
+    VekSurParam low, high;
+    low.SetParam(0.05, 0.1, s->GetLimits()), high.SetParam(0.9, 0.8, s->GetLimits());
+    return factory->CreatePLine(s->CreateParam(low.GetParamU(), low.GetParamV()),
+                                s->CreateParam(high.GetParamU(), high.GetParamV()), s);
+  };
+  const auto sweep = [&](VekCurve* curve) {
+    return factory->CreateTabulatedCylinder(curve, curve->GetLimits(), VekMathDirection(VekMathVector(1, 1, 3)), 0, 4);
+  };
+  VekSurface* const supports[] = {
+      offset, sweep(across(folded)), sweep(across(offset)),
+      VekMakeGeometry<VekProcSurface>(factory, folded, oblique, folded->GetLimits()),
+      VekMakeGeometry<VekProcSurface>(factory, sweep(across(folded)), oblique, sweep(across(folded))->GetLimits())};
+  for (VekSurface* const support : supports) {
+    const VekCurve* const curve = across(support);
+    VekMathBox onCurve, onSurface;
+    curve->GetBoundingBox(onCurve);
+    support->GetBoundingBox(onSurface);
+    for (int i = 0; i <= 2000; ++i) {
+      VekCrvParam param;
+      param.SetParam(i / 2000., curve->GetLimits());
+      const VekMathPoint point = curve->EvalPoint(param);
+      ASSERT_TRUE(onCurve.IsContaining(point, 1e-11)) << &support - supports << " " << i;
+      ASSERT_TRUE(onSurface.IsContaining(point, 1e-11)) << &support - supports << " " << i;
+    }
   }
 }
 

@@ -11,10 +11,12 @@
 #include "VekFrFBezierCrvAnalysis.h"
 #include "VekFrFNurbsMultiForm.h"
 #include "VekGeoFactory.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekLine.h"
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathFunctionX.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
@@ -24,7 +26,10 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPLine.h"
+#include "VekProcCurve.h"
+#include "VekProcOffsetTabProfileDef.h"
 #include "VekSplineCurve.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -223,6 +228,39 @@ TEST_F(Nurbs, CurvesBreakOnTheRidgeOfTheirSurface) {
     EXPECT_NEAR(p.GetParamU(), c.at, 1e-12);
     EXPECT_EQ(order, 2);
     EXPECT_NEAR(value, 2 * 0.6, 1e-6);  // the slope across the ridge turns from 1 to -1
+  }
+}
+
+// The curve (t, (t - 1)^4 from t = 1 on): its fourth derivative leaps by 24 there. So does that of a line on its
+// extrusion, and the third one of the profile of an offset.
+TEST_F(Nurbs, HighBreaksHaveTheirSize) {
+  const VekKnotVector knots = Knots(4, {0, 1, 2}, {1});
+  VekMathSetOfPoints poles(6);
+  for (int i = 0; i < 6; ++i) poles[i] = VekMathPoint(knots.ParameterAssociatedToVertexRank(i + 1), i == 5, 0);
+  VekCurve* wave = factory->CreateNurbsCurve(knots, 0, poles, nullptr);
+  const VekMathDirection upwards(VekMathVector(0, 0, 1));
+  VekSurface* wall = factory->CreateTabulatedCylinder(wave, wave->GetLimits(), upwards, 0, 5);
+  const struct {
+    VekCurve* curve;
+    int order;
+    double value;
+  } cases[] = {{wave, 5, 24},
+               {factory->CreatePLine(wall->CreateParam(0.2, 3), wall->CreateParam(1.9, 3), wall), 5, 24},
+               {VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateProcCurve(
+                    new VekProcOffsetTabProfileDef(wave, upwards, 0.25, 0, 0)),
+                4, 6}};
+  for (const auto& c : cases) {
+    VekCrvContAnalysis analysis(c.curve, c.curve->GetLimits());
+    analysis.SetOrder(5);
+    analysis.Run();
+    ASSERT_EQ(analysis.GetNumberOfDiscontinuities(), 1) << c.curve->IsA();
+    int order;
+    VekCrvParam param;
+    double value;
+    analysis.GetDiscontinuity(0, order, param, value);
+    EXPECT_EQ(order, c.order) << c.curve->IsA();
+    EXPECT_NEAR(param.GetParam(), 1, 1e-12);
+    EXPECT_NEAR(value, c.value, 1e-6);
   }
 }
 

@@ -120,7 +120,7 @@ TEST(SurfaceGrids, TellHowSmoothTheyAreInsideAPatch) {
   VekSurface* const bicubic = scene["bicubic"];
   const VekSurface* const turned =
       VekMakeGeometry<VekProcSurface>(scene.factory, bicubic, oblique, bicubic->GetLimits());
-  EXPECT_EQ(turned->GetContinuityInPatch(1, 1), 0);
+  EXPECT_EQ(turned->GetContinuityInPatch(1, 1), 1);
 }
 
 TEST(SurfaceGrids, GrowAsFarAsTheirSurfacesDo) {
