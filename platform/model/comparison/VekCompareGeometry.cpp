@@ -17,6 +17,7 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
+#include "VekPLine.h"
 #include "VekPNurbs.h"
 #include "VekPSpline.h"
 #include "VekSplineCurve.h"
@@ -58,6 +59,8 @@ class Comparer final : public VekCompareGeometry {
   explicit Comparer(const VekCompareContext* context) : VekCompareGeometry(context) {}
 
   int Run() override {
+    if (!(options_ == optionsOfCache_)) cache_.clear();  // its answers were given under other conditions
+    optionsOfCache_ = options_;
     result_ = {};
     result_.outcome = Compare(first_, second_);
     if (result_.outcome == Outcome::Same) result_.first = result_.second = nullptr;
@@ -76,14 +79,14 @@ class Comparer final : public VekCompareGeometry {
   int GetCacheEntry(int i, int& tag1, int& tag2, Outcome& outcome) const override {
     if (i < 1 || i > GetNumberOfCacheEntries()) return 0;
     const auto& [pair, found] = *std::next(cache_.begin(), i - 1);
-    tag1 = static_cast<int>(pair.first.tag), tag2 = static_cast<int>(pair.second.tag), outcome = found;
+    tag1 = static_cast<int>(pair.first.tag), tag2 = static_cast<int>(pair.second.tag), outcome = found.outcome;
     return 1;
   }
   int GetCheckSum(VekGeoFactory*, VekRawCollint& sums) const override {
-    for (const auto& [pair, outcome] : cache_) {  // in the order of the tags
+    for (const auto& [pair, found] : cache_) {  // in the order of the tags
       sums.Append(static_cast<int>(pair.first.tag));
       sums.Append(static_cast<int>(pair.second.tag));
-      sums.Append(static_cast<int>(outcome));
+      sums.Append(static_cast<int>(found.outcome));
     }
     sums.Append(GetNumberOfCacheEntries());
     return sums.Size();
@@ -99,10 +102,13 @@ class Comparer final : public VekCompareGeometry {
   Outcome Compare(const VekGeometry* a, const VekGeometry* b) {
     if (!a || !b || a->GetState() != 0 || b->GetState() != 0) return Note(a, b, 0, Outcome::Error);
     const std::pair<Key, Key> pair{{a->GetPersistentTag(), a}, {b->GetPersistentTag(), b}};
-    if (const auto known = cache_.find(pair); known != cache_.end()) return known->second;
-    cache_[pair] = Outcome::Same;  // meanwhile: a cycle asks for what is being answered
+    if (const auto known = cache_.find(pair); known != cache_.end()) {
+      const VekCompareResult& found = known->second;
+      return found.first ? Note(found.first, found.second, found.deviation, found.outcome) : found.outcome;
+    }
+    cache_[pair].outcome = Outcome::Same;  // meanwhile: a cycle asks for what is being answered
     const Outcome outcome = a == b ? Outcome::Same : CompareData(a, b);
-    cache_[pair] = outcome;
+    cache_[pair] = {outcome, result_.first, result_.second, result_.deviation};  // one that differs ends the comparison
     if (outcome == Outcome::Same && options_.storeSame) same_.emplace_back(a, b);
     return outcome;
   }
@@ -135,7 +141,9 @@ class Comparer final : public VekCompareGeometry {
       if (below != Outcome::Same) return Outcome::Different;
     }
     if (options_.currentLimits && !HaveSameLimits(a, b)) return Note(a, b, 0, Outcome::Different);
-    const double deviation = Measure(a, x, y);
+    const double deviation = a->GetType() == VekPLine::kType
+                                 ? MeasureLines(static_cast<const VekPLine*>(a), static_cast<const VekPLine*>(b))
+                                 : Measure(a, x, y);
     if (deviation == 0) return Outcome::Same;
     if (options_.extrapolated)
       if (const Outcome longer = FindExtrapolation(a, b); longer != Outcome::Different) return Note(a, b, 0, longer);
@@ -151,6 +159,19 @@ class Comparer final : public VekCompareGeometry {
       if (x.numbers[i].isRange && !withRanges) continue;
       const double difference = std::fabs(x.numbers[i].value - y.numbers[i].value);
       if (difference > GetAllowance(object, x.numbers[i].dimension)) largest = std::max(largest, difference);
+    }
+    return largest;
+  }
+
+  // The ends of a line in a parameter plane are its limits: what counts is whether the places of the one have the same
+  // values on the other.
+  double MeasureLines(const VekPLine* a, const VekPLine* b) const {
+    double largest = 0;
+    for (const VekCrvParam& end : {a->GetStartLimit(), a->GetEndLimit()}) {
+      VekSurParam x, y;
+      a->GetSurParam(end, x), b->GetSurParam(b->CreateParam(end.GetParam()), y);
+      for (const double difference : {x.GetParamU() - y.GetParamU(), x.GetParamV() - y.GetParamV()})
+        if (std::fabs(difference) > GetAllowance(a, 1)) largest = std::max(largest, std::fabs(difference));
     }
     return largest;
   }
@@ -231,7 +252,8 @@ class Comparer final : public VekCompareGeometry {
     return true;
   }
 
-  std::map<std::pair<Key, Key>, Outcome> cache_;
+  std::map<std::pair<Key, Key>, VekCompareResult> cache_;
+  Options optionsOfCache_;
   std::vector<std::pair<const VekGeometry*, const VekGeometry*>> same_;
 };
 

@@ -9,7 +9,8 @@ class VekGeoFactory;
 class VekGeometry;
 
 // Compares two objects by what defines them, parameterisation included, and all they are built on. Objects of different
-// types are different. Limits count only when asked for. Each pair is compared once in the life of the object.
+// types are different. Limits count only when asked for. Each pair is compared once as long as the options stay the
+// same.
 class PELMORA_EXPORT VekCompareGeometry : public VekOzmVirtual {
  public:
   static VekCompareGeometry* CreateCompareGeometry(const VekCompareContext* context);  // the caller deletes it
@@ -49,6 +50,7 @@ class PELMORA_EXPORT VekCompareGeometry : public VekOzmVirtual {
  protected:
   struct Options {
     int currentLimits = 0, circleMaxLimits = 0, extrapolated = 1, maximumLimits = 0, storeSame = 0;
+    bool operator==(const Options&) const = default;
   };
   explicit VekCompareGeometry(const VekCompareContext* context) : context_(context) {}
   const VekCompareContext* context_;

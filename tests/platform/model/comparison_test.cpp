@@ -46,9 +46,11 @@ TEST_F(Comparison, LooksAtDefinitionsAndWhatTheyStandOn) {
   };
   VekPLine *const a = lineOn(plane), *const b = lineOn(near), *const c = lineOn(far);
   EXPECT_EQ(Compare(a, b), Outcome::Same);
-  EXPECT_EQ(Compare(a, c), Outcome::Different);
-  EXPECT_EQ(compare->GetResult()->first, plane);  // where the difference lies
-  EXPECT_NEAR(compare->GetResult()->deviation, 1e-2, 1e-12);
+  for (int i = 0; i < 2; ++i) {  // known pairs answer as fully as new ones
+    EXPECT_EQ(Compare(a, c), Outcome::Different);
+    EXPECT_EQ(compare->GetResult()->first, plane);  // where the difference lies
+    EXPECT_NEAR(compare->GetResult()->deviation, 1e-2, 1e-12);
+  }
   EXPECT_EQ(Compare(a, plane), Outcome::Different);
   EXPECT_EQ(Compare(a, nullptr), Outcome::Error);
 
@@ -65,10 +67,6 @@ TEST_F(Comparison, TellsLimitsAndExtensionsApart) {
   const VekMathPlane xy;
   VekCircle *const arc = factory->CreateCircle(2, xy, 0, 1), *const longer = factory->CreateCircle(2, xy, 0, 2);
   EXPECT_EQ(Compare(arc, longer), Outcome::Same);
-  const std::unique_ptr<VekCompareGeometry> limited(VekCompareGeometry::CreateCompareGeometry(&context));
-  limited->SetCheckCurrentLimits(1);
-  limited->SetGeometries(arc, longer);
-  EXPECT_EQ(limited->Run(), static_cast<int>(Outcome::Different));
 
   VekSplineCurve *const first = CreateSpline(4), *const second = CreateSpline(6);
   EXPECT_EQ(Compare(first, second), Outcome::SecondExtrapolatesFirst);
@@ -83,4 +81,13 @@ TEST_F(Comparison, TellsLimitsAndExtensionsApart) {
   VekRawCollint sums, sumsOfOther;
   EXPECT_EQ(compare->GetCheckSum(factory, sums), other->GetCheckSum(factory, sumsOfOther));
   for (int i = 1; i <= sums.Size(); ++i) EXPECT_EQ(sums[i], sumsOfOther[i]);
+
+  VekPlane* const plane = factory->CreatePlane(xy);
+  VekPLine* const line = factory->CreatePLine(plane->CreateParam(0, 0), plane->CreateParam(1, 1), plane);
+  VekPLine* const onward = factory->CreatePLine(plane->CreateParam(0, 0), plane->CreateParam(5, 5), plane);
+  for (const int withLimits : {0, 1}) {  // the same object: answers follow the options
+    compare->SetCheckCurrentLimits(withLimits);
+    EXPECT_EQ(Compare(arc, longer), withLimits ? Outcome::Different : Outcome::Same);
+    EXPECT_EQ(Compare(line, onward), withLimits ? Outcome::Different : Outcome::Same);
+  }
 }
