@@ -52,6 +52,7 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
+#include "VekOzmAttrTangentCrvCrvWarning.h"
 #include "VekPCircle.h"
 #include "VekPCurveEquation.h"
 #include "VekPEllipse.h"
@@ -296,6 +297,8 @@ FactoryScene::FactoryScene(VekGeoFactory* sceneFactory) : factory(sceneFactory) 
   loop->AddEdge(flat, flat->GetStartLimit(), flat->GetEndLimit(), 1);
   loop->AddEdge(chord, chord->GetStartLimit(), chord->GetEndLimit(), 1);
   EXPECT_EQ(body->Close(), 0);
+  section->SetAttribute(new VekOzmAttrTangentCrvCrvWarning(factory, section), kMarkKey);
+  plane->SetAttribute(cylinder, kLinkKey);
   (void)pline, (void)pcircle, (void)merged;
 }
 

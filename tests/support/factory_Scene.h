@@ -18,6 +18,9 @@ struct FactoryScene {
   };
   std::vector<Entry> entries;
   VekGeometry* Find(const std::string& name) const;
+
+  static constexpr int kMarkKey = 5,
+                       kLinkKey = 7;  // the intersection curve is marked, the plane linked to the cylinder
 };
 
 // What an object answers at many places, as raw numbers: equal for two objects exactly when they evaluate alike.

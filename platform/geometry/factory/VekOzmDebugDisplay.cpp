@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <charconv>
 #include <cmath>
 #include <cstdio>
 #include <fstream>
@@ -21,6 +22,17 @@
 #include "VekOzmnull.h"
 
 namespace {
+
+// With a point in any locale: viewers read no commas.
+std::string Write(double value, int digits, std::chars_format format = std::chars_format::general) {
+  char text[400];  // room for the largest number
+  return std::string(text, std::to_chars(text, text + sizeof text, value, format, digits).ptr);
+}
+std::string WriteFixed(double value, int decimals) { return Write(value, decimals, std::chars_format::fixed); }
+template <class Triple>
+std::string WriteThree(const Triple& x, int digits) {
+  return Write(x[0], digits) + " " + Write(x[1], digits) + " " + Write(x[2], digits);
+}
 
 template <class... T>
 std::string Print(const char* format, T... values) {
@@ -46,10 +58,10 @@ void WriteModel(const std::string& path, const std::vector<VekDisplayMesh>& mesh
   for (const VekDisplayMesh& mesh : meshes) {
     const std::string material = NameMaterial(mesh.rgb);
     if (known.insert(material).second)
-      materials += "newmtl " + material +
-                   Print("\nKd %.3f %.3f %.3f\n", mesh.rgb[0] / 15.0, mesh.rgb[1] / 15.0, mesh.rgb[2] / 15.0);
+      materials += "newmtl " + material + "\nKd " +
+                   WriteThree(VekMathVector(mesh.rgb[0], mesh.rgb[1], mesh.rgb[2]) / 15, 3) + "\n";
     model += "g " + mesh.name + "\nusemtl " + material + "\n";
-    for (const VekMathPoint& p : mesh.points) model += Print("v %.9g %.9g %.9g\n", p[0], p[1], p[2]);
+    for (const VekMathPoint& p : mesh.points) model += "v " + WriteThree(p, 9) + "\n";
     const auto append = [&](const char* what, const std::vector<int>& corners) {
       model += what;
       for (const int corner : corners) model += " " + std::to_string(base + corner);
@@ -108,7 +120,8 @@ class Picture {
   }
 
   std::string Place(const VekMathVector& seen) const {
-    return Print("%.1f,%.1f ", (seen[0] - low_[0]) * scale_ + kMargin, (high_[1] - seen[1]) * scale_ + kMargin);
+    return WriteFixed((seen[0] - low_[0]) * scale_ + kMargin, 1) + "," +
+           WriteFixed((high_[1] - seen[1]) * scale_ + kMargin, 1) + " ";
   }
 
   void Add(const VekDisplayMesh& mesh) {
@@ -181,10 +194,9 @@ class Picture {
     for (const char* c = note.text.ConvertToChar(); *c; ++c)
       text += *c == '<' ? "&lt;" : *c == '&' ? "&amp;" : std::string(1, *c);
     // A dark rim keeps light colours readable on white.
-    texts_ += Print("<text x=\"%.1f\" y=\"%.1f\" fill=\"", (seen[0] - low_[0]) * scale_ + kMargin,
-                    (high_[1] - seen[1]) * scale_ + kMargin) +
-              Colour(note.rgb, 1) + "\" stroke=\"#404040\" stroke-width=\"3\" paint-order=\"stroke\">" + text +
-              "</text>\n";
+    texts_ += "<text x=\"" + WriteFixed((seen[0] - low_[0]) * scale_ + kMargin, 1) + "\" y=\"" +
+              WriteFixed((high_[1] - seen[1]) * scale_ + kMargin, 1) + "\" fill=\"" + Colour(note.rgb, 1) +
+              "\" stroke=\"#404040\" stroke-width=\"3\" paint-order=\"stroke\">" + text + "</text>\n";
   }
 
   static std::string Colour(const int rgb[3], double light) {
@@ -202,8 +214,8 @@ std::string WriteAnnotations(const std::vector<VekOzmAnnotation>& notes) {
   std::string text;
   for (const VekOzmAnnotation& note : notes) {
     text += "object " + std::to_string(note.tag) + " " + note.name.ConvertToChar();
-    text += Print(" at %.7g %.7g %.7g colour %d %d %d layer %d ", note.position[0], note.position[1], note.position[2],
-                  note.rgb[0], note.rgb[1], note.rgb[2], note.layer);
+    text += " at " + WriteThree(note.position, 7) +
+            Print(" colour %d %d %d layer %d ", note.rgb[0], note.rgb[1], note.rgb[2], note.layer);
     text +=
         note.symbol < 0 ? "text " + std::string(note.text.ConvertToChar()) : "symbol " + std::to_string(note.symbol);
     text += "\n";

@@ -13,7 +13,7 @@ VekOzmAnnotation* Annotate(const VekUnicodeString& name, const VekGeometry* obje
   if (!VekOzmDebug::VekOzmDebugUI(object)) return nullptr;
   VekOzmAnnotation note{name, text, object->GetPersistentTag(), symbol, {}, {}, layer, style};
   if (position) std::copy_n(position, 3, note.position);
-  if (rgb) std::copy_n(rgb, 3, note.rgb);
+  for (int k = 0; rgb && k < 3; ++k) note.rgb[k] = std::clamp(rgb[k], 0, 15);  // as colours of geometry
   VekDisplayTable* const table = VekGeometryContainer::Holding(object)->GetDisplay(true);
   const std::lock_guard guard(table->mutex);
   const unsigned place = static_cast<unsigned>(table->annotations.size());

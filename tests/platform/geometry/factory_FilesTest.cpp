@@ -106,6 +106,9 @@ TEST(FactoryFiles, BringBackEveryKindToTheLastBit) {
       ASSERT_EQ(before.size(), after.size()) << entry.name;
       EXPECT_EQ(std::memcmp(before.data(), after.data(), before.size() * sizeof(double)), 0) << entry.name;
     }
+    const auto copyOf = [&](const char* name) { return loaded->FindObject(scene.Find(name)->GetPersistentTag()); };
+    EXPECT_NE(copyOf("intersection curve")->GetAttribute(FactoryScene::kMarkKey), nullptr);
+    EXPECT_EQ(copyOf("plane")->GetLinkedObject(FactoryScene::kLinkKey), copyOf("cylinder"));
     for (const VekGeometryKind* kind = nullptr; (kind = VekGeometryKind::Next(kind));)
       EXPECT_GT(loaded->GetNumberOfObjects(kind->type), 0) << kind->name << " is missing in the scene";
     ASSERT_EQ(VekSaveContainer(loaded, again.c_str(), &roots), 0);
