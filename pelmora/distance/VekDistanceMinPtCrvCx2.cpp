@@ -31,6 +31,7 @@
 #include "VekTolerance.h"
 #include "pelmora/distance/VekEquationDistancePtCrv.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 namespace {
 
@@ -94,6 +95,7 @@ const VekTolerance& VekDistanceMinPtCrvCx2::GetTolerance() const {
 // --- Options and results
 
 void VekDistanceMinPtCrvCx2::SetLimits(const VekCrvLimits& limits) {
+  hasNoRange_ = limits.IsEmpty();
   limits.GetExtremities(low_, high_);
   if (high_ < low_) std::swap(low_, high_);
 }
@@ -146,10 +148,16 @@ int VekDistanceMinPtCrvCx2::RunOperator() {
     VekOzmnull();
     return 0;
   }
+  VekRequireFinite(*this, "VekPoint", point_, std::isinf(maxSquareDistance_) ? 0 : maxSquareDistance_);
   if (multiForm_) return RunOnMultiForm();
   if (!curve_) {
     VekOzmnull();
     return 0;
+  }
+  VekRequireFinite(*this, "VekCrvParam", low_, high_, initMode_ == 1 ? param_ : low_);
+  if (hasNoRange_) {  // farther than anything
+    squareDistance_ = GetTolerance().SquareScale() * kNoMaximum;
+    return 1;
   }
   const VekMathPoint atLow = curve_->EvalPoint(low_), atHigh = curve_->EvalPoint(high_);
   if (curve_->HasMathCurve()) {
@@ -386,9 +394,15 @@ int VekDistanceMinPtCrvCx2::MinimizeOnArcs(int lowArc, int highArc, int arc, Vek
   const VekMathFunctionX *x, *y, *z;
   curve_->GetArcEquation(arc, x, y, z);
   const VekEquationDistancePtCrv distance(configuration_.Get(), point_, x, y, z, GetTolerance());
-  // Where a curve enters another patch of its support it may have a kink: each side is searched for itself.
+  // Where a curve enters another patch of its support it may have a kink: each side is searched for itself. So is what
+  // lies beyond the definition: far out it is so large that the curve would be lost beside it.
   std::vector<double> ends;
   FindPatchCrossings(arc, low, high, ends);
+  VekCrvLimits span;
+  curve_->GetArcLimits(arc, span);
+  if (!span.IsEmpty())
+    for (const double end : {span.GetLow().GetLocalParam(), span.GetHigh().GetLocalParam()})
+      if (end > low && end < high) ends.insert(std::lower_bound(ends.begin(), ends.end(), end), end);
   ends.push_back(high);
   for (const double end : ends) {
     MinimizeFunctionX(distance, VekMathInterval(low, end), points, attributes, configuration_.Get());

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <utility>
 
 #include "MinimizeFunctionX.h"
 #include "VekCylinder.h"
@@ -28,6 +29,7 @@
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekEquationDistancePtCrv.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 VekInclusionPtCrvImp::VekInclusionPtCrvImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            const VekMathPoint& point, const VekCurve* curve, double tolerance)
@@ -74,6 +76,7 @@ void VekInclusionPtCrvImp::SetTolerance(double tolerance) {
 }
 
 void VekInclusionPtCrvImp::SetLimits(const VekCrvLimits& limits) {
+  hasNoRange_ = limits.IsEmpty();
   limits.GetExtremities(low_, high_);
   if (high_ < low_) std::swap(low_, high_);
 }
@@ -144,7 +147,8 @@ int VekInclusionPtCrvImp::RunOperator() {
     VekOzmnull();
     return 0;
   }
-  if (RunAnalytic() || IsSurelyOut()) return 0;
+  VekRequireFinite(*this, "VekPoint", point_, low_, high_, workingTolerance_);
+  if (hasNoRange_ || RunAnalytic() || IsSurelyOut()) return 0;
   std::vector<Piece> pieces;
   GetPieces(pieces);
   for (const Piece& piece : pieces) SearchPiece(piece);
@@ -217,8 +221,13 @@ void VekInclusionPtCrvImp::GetPieces(std::vector<Piece>& pieces) const {
     VekCrvLimits span;
     curve_->GetArcLimits(arc, span);
     if (span.IsEmpty() && arc != first && arc != last) return true;
-    pieces.push_back({arc, arc == first ? lowLocal : span.GetLow().GetLocalParam(),
-                      arc == last ? highLocal : span.GetHigh().GetLocalParam()});
+    double low = arc == first ? lowLocal : span.GetLow().GetLocalParam();
+    const double high = arc == last ? highLocal : span.GetHigh().GetLocalParam();
+    // Far beyond its definition a curve is so large that the rest would be lost beside it: that is a piece of its own.
+    if (!span.IsEmpty())
+      for (const double end : {span.GetLow().GetLocalParam(), span.GetHigh().GetLocalParam()})
+        if (end > low && end < high) pieces.push_back({arc, std::exchange(low, end), end});
+    pieces.push_back({arc, low, high});
     return true;
   };
   if (curve_->GetMaxLimits().IsContaining(limits)) {

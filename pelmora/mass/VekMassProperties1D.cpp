@@ -16,6 +16,7 @@
 #include "VekOzmnull.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 namespace {
 
@@ -193,9 +194,11 @@ VekMath3x3Matrix VekMassProperties1D::GetInertiaMatrix(const VekCrvParam& first,
 int VekMassProperties1D::RunOperator() {
   switch (query_.kind) {
     case QueryParamFromLength:
+      VekRequireFinite(*this, "VekCrvParam", query_.first, query_.length);
       ComputeParamFromLength(query_.first, query_.length, result_.param);
       return 0;
     case QueryLengthFromParams:
+      VekRequireFinite(*this, "VekCrvParam", query_.first, query_.second);
       result_.length = ComputeLengthFromParams(query_.first, query_.second);
       return 0;
     case QueryLength:
@@ -203,6 +206,7 @@ int VekMassProperties1D::RunOperator() {
       result_.length = curve_ ? ComputeLengthFromParams(curve_->GetStartLimit(), curve_->GetEndLimit()) : 0;
       return 0;
     case QueryMassProperties:
+      VekRequireFinite(*this, "VekCrvParam", query_.first, query_.second);
       ComputeMassProperties();
       return 0;
     default:

@@ -65,6 +65,7 @@ class PELMORA_EXPORT VekEdgeCurveComputationCx2 : public VekEdgeCurveComputation
   Stretch stretches_[2];
   VekConfigurationRef configuration_;
   bool isOrientationKnown_ = false;
+  bool hasNoRange_ = false;  // limits are empty: the curves are apart
   double maxGap_ = 0;
   bool isMaxGapUsed_ = false;
   bool mergesEdgeCurves_ = false, detectsInvalid_ = false, onlyMeasures_ = false, isDegenerated_ = false;

@@ -93,6 +93,7 @@ class PELMORA_EXPORT VekTryConfusionCrvCrv : public VekGeoOperator {
   Stretch stretches_[2];
   VekConfigurationRef configuration_;
   double tolerance_ = 0;
+  bool hasNoRange_ = false;  // limits are empty: nothing is found
   bool detectsInvalid_ = false, stableReference_ = false;
   bool contactsGiven_ = false;
   std::vector<Contact> contacts_;

@@ -94,6 +94,7 @@ class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
   const VekMathNurbsMultiForm* multiForm_ = nullptr;  // borrowed
   VekMathPoint point_;
   VekCrvParam low_, high_;              // limits on the curve
+  bool hasNoRange_ = false;             // they are empty: nothing is found
   double startKnot_ = 0, endKnot_ = 0;  // limits on the multi-form
   double maxSquareDistance_;            // nothing farther is accepted
   double squareDistance_ = -1;
@@ -108,7 +109,7 @@ class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
   VekDistanceMinPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point);
   int RunOnMultiForm();
   bool Accept(double squareDistance);  // whether it is the best so far; remembers it
-  VekMathPoint GetPlace() const;  // of the solution parameter; the origin without a curve
+  VekMathPoint GetPlace() const;       // of the solution parameter; the origin without a curve
   double GetLimit() const;
   void FindPatchCrossings(int arc, double low, double high, std::vector<double>& crossings) const;
   const VekMathFunctionX* GetCoordinate(int arcRank, int c) const { return coordinates_[3 * arcRank + c].get(); }

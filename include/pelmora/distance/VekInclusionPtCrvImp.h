@@ -79,6 +79,7 @@ class PELMORA_EXPORT VekInclusionPtCrvImp : public VekInclusionPtCrv {
   const VekCurve* curve_ = nullptr;  // locked
   VekMathPoint point_;
   VekCrvParam low_, high_;
+  bool hasNoRange_ = false;  // they are empty: nothing is found
   double workingTolerance_ = 0, givenTolerance_ = 0;
   bool addsEpsilon_ = false;  // whether the working tolerance is widened by the length epsilon
   double lengthEpsilon_ = 0;

@@ -19,7 +19,7 @@
 #include "pelmora/comparison/VekConfusionCrvCrv.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
 namespace {
@@ -61,12 +61,14 @@ void VekEdgeCurveComputationCx2::SetParams(const VekCrvParam& start1, const VekC
   stretches_[0].start = start1, stretches_[0].end = end1;
   stretches_[1].start = start2, stretches_[1].end = end2;
   isOrientationKnown_ = true;
+  hasNoRange_ = false;
 }
 
 void VekEdgeCurveComputationCx2::SetLimits(const VekCrvLimits& limits1, const VekCrvLimits& limits2) {
   limits1.GetExtremities(stretches_[0].start, stretches_[0].end);
   limits2.GetExtremities(stretches_[1].start, stretches_[1].end);
   isOrientationKnown_ = false;
+  hasNoRange_ = limits1.IsEmpty() || limits2.IsEmpty();
 }
 
 void VekEdgeCurveComputationCx2::SetMaxGap(double gap) {
@@ -93,6 +95,12 @@ int VekEdgeCurveComputationCx2::RunOperator() {
   if (!curve1 || !curve2 || !GetFactory() ||
       (mergesEdgeCurves_ && (!stretches_[0].edgeCurve || !stretches_[1].edgeCurve))) {
     VekOzmnull();
+    return 0;
+  }
+  VekRequireFinite(*this, "VekCrvParam", stretches_[0].start, stretches_[0].end, stretches_[1].start, stretches_[1].end,
+                   maxGap_);
+  if (hasNoRange_) {
+    diagnostic_ = 1;
     return 0;
   }
   const short level = static_cast<short>(GetOzmLevel(configuration_.Get(), "VekEdgeCurveComputationCx2::RunMaxGap"));

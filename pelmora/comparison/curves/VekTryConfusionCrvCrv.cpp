@@ -22,6 +22,7 @@
 #include "pelmora/distance/VekInclusionPtCrvImp.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/framework/VekGeoTools.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 namespace {
 
@@ -56,7 +57,8 @@ VekTryConfusionCrvCrv::VekTryConfusionCrvCrv(VekGeoFactory* factory, VekSoftware
     : VekGeoOperator(factory),
       stretches_{{curve1, limits1.GetLow(), limits1.GetHigh()}, {curve2, limits2.GetLow(), limits2.GetHigh()}},
       configuration_(configuration),
-      tolerance_(tolerance) {}
+      tolerance_(tolerance),
+      hasNoRange_(limits1.IsEmpty() || limits2.IsEmpty()) {}
 
 VekTryConfusionCrvCrv::~VekTryConfusionCrvCrv() = default;
 
@@ -96,6 +98,9 @@ void VekTryConfusionCrvCrv::Run2() {
     VekOzmnull();
     return;
   }
+  VekRequireFinite(*this, "VekCrvParam", stretches_[0].start, stretches_[0].end, stretches_[1].start, stretches_[1].end,
+                   tolerance_);
+  if (hasNoRange_) return;
   const short level = static_cast<short>(GetOzmLevel(configuration_.Get(), "VekTryConfusionCrvCrv::RunOperator"));
   if (stretches_[0].curve == stretches_[1].curve) return RunOnSameCurve(level);
   if (stableReference_ && !contactsGiven_ && IsSecondSmaller()) std::swap(stretches_[0], stretches_[1]);

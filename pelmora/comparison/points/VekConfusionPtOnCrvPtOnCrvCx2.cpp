@@ -14,6 +14,7 @@
 #include "VekPlane.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 
 namespace {
@@ -83,6 +84,7 @@ int VekConfusionPtOnCrvPtOnCrvCx2::RunOperator() {
     VekOzmnull();
     return 0;
   }
+  VekRequireFinite(*this, "VekCrvParam", params_[0], params_[1], tolerance_);
   if (params_[0].GetArc() == params_[1].GetArc() &&
       std::fabs(params_[0] - params_[1]) < curve_->GetToleranceObject().Epsg()) {
     confusion_ = true;

@@ -20,6 +20,7 @@
 #include "VekTolerance.h"
 #include "pelmora/distance/VekEquationNormDerivPCrv.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 namespace {
 
@@ -133,6 +134,7 @@ VekSoftwareConfiguration* VekConfusionPtOnSurPtOnSurCx2::GetSoftwareConfiguratio
 
 int VekConfusionPtOnSurPtOnSurCx2::RunOperator() {
   confusion_ = false;
+  VekRequireFinite(*this, "VekSurParam", params_[0], params_[1], tolerance_);
   confusion_ = RunStatic(GetFactory(), configuration_.Get(), params_[0], params_[1], surface_, tolerance_);
   return 0;
 }

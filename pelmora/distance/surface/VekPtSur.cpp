@@ -17,11 +17,9 @@
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeoTools.h"
-#include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 namespace {
-
-bool IsFinite(const VekSurParam& param) { return std::isfinite(param.GetParamU()) && std::isfinite(param.GetParamV()); }
 
 double GetRoot(double squareDistance) { return squareDistance < 0 ? -1 : std::sqrt(squareDistance); }
 
@@ -53,11 +51,9 @@ VekPtSur::~VekPtSur() {
 }
 
 int VekPtSur::Run() {
-  bool isFinite = std::isfinite(point_[0]) && std::isfinite(point_[1]) && std::isfinite(point_[2]);
-  isFinite = isFinite && (limits_.IsEmpty() || (IsFinite(limits_.GetLow()) && IsFinite(limits_.GetHigh())));
-  isFinite = isFinite && (!initMode_ || IsFinite(init_)) && (!distanceBoundMode_ || !std::isnan(maxDistanceBound_));
-  if (!isFinite)
-    VekRaiseInput(VekGeoOpeInputError::InvalidImplementation, "VekPoint", GetOperatorId()->ConvertToChar());
+  const bool hasNoBound = !distanceBoundMode_ || std::isinf(maxDistanceBound_);
+  VekRequireFinite(*this, "VekPoint", point_, limits_, initMode_ ? init_ : VekSurParam(),
+                   hasNoBound ? 0 : maxDistanceBound_);
   ForgetGeometry();
   return VekOzmOperator::Run();
 }
@@ -119,6 +115,11 @@ bool VekPtSur::GetInteriorSolMode() { return InteriorSol; }
 
 void VekPtSur::SetLimits(const VekSurLimits& limits) {
   limits_ = limits;
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  if (!limits.IsEmpty() && (high[0] < low[0] || high[1] < low[1]))  // the same rectangle from another corner
+    limits_.SetExtremities(std::min(low[0], high[0]), std::min(low[1], high[1]), std::max(low[0], high[0]),
+                           std::max(low[1], high[1]));
   ResetSolutions();
 }
 

@@ -17,6 +17,7 @@
 #include "VekPlane.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 
@@ -40,6 +41,7 @@ int VekIntersectionCrvCrvCx2::RunOperator() {
 
 void VekIntersectionCrvCrvCx2::Intersect() {
   const Range range{{GetLimits(0), GetLimits(1)}};
+  VekRequireFinite(*this, "VekCrvLimits", range.on[0], range.on[1], tolerance_);
   if (range.on[0].IsEmpty() || range.on[1].IsEmpty()) return;
   const std::vector<VekCrvLimits> parts[2] = {GetParts(0), GetParts(1)};
   // In a parameter plane even boxes are cheaper than in space.
@@ -50,11 +52,15 @@ void VekIntersectionCrvCrvCx2::Intersect() {
   Stabilize();
 }
 
-// Limits that end before they start go over the closing point of their curve.
+// Limits that end before they start go over the closing point of their curve; on an open one they are the same stretch
+// backwards.
 std::vector<VekCrvLimits> VekIntersectionCrvCrvCx2::GetParts(int side) const {
   const VekCrvLimits limits = GetLimits(side);
   if (!(limits.GetHigh() < limits.GetLow())) return {limits};
   const VekCrvLimits all = curve_[side]->GetMaxLimits();
+  if (curve_[side]->EvalPoint(all.GetLow()).DistanceTo(curve_[side]->EvalPoint(all.GetHigh())) >
+      GetModelTolerance().Resolution())
+    return {VekCrvLimits(limits.GetHigh(), limits.GetLow())};
   return {VekCrvLimits(limits.GetLow(), all.GetHigh()), VekCrvLimits(all.GetLow(), limits.GetHigh())};
 }
 

@@ -14,7 +14,7 @@
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
 #include "pelmora/framework/VekMakeRecordable.h"
-#include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/framework/VekRequireFinite.h"
 
 VekIntersectionPCrvPCrv::State::State(VekGeoFactory* geometry, VekSoftwareConfiguration* config)
     : factory(geometry), configuration(config) {
@@ -81,6 +81,7 @@ int VekIntersectionPCrvPCrv::RunOperator() {
   }
   if (s.curve[0]->GetSurface() != s.curve[1]->GetSurface())
     VekRaiseInput(VekGeoOpeInputError::IncompatibleArgument, "VekPCurve", "VekSurface");
+  VekRequireFinite(*this, "VekCrvLimits", s.limits[0], s.limits[1], s.extremity, s.confusion, s.tangential);
   if (!s.limits[0].IsEmpty() && !s.limits[1].IsEmpty()) s.Search();
   return 0;
 }

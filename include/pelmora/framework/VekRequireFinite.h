@@ -1,0 +1,34 @@
+#pragma once
+
+#include <cmath>
+
+#include "VekCrvLimits.h"
+#include "VekMathPoint.h"
+#include "VekString.h"
+#include "VekSurLimits.h"
+#include "VekSurParam.h"
+#include "pelmora/framework/VekRaiseInput.h"
+
+// A search that starts from something that is no number ends anywhere: operators refuse such inputs before they run.
+// Points must have squares too. Empty limits hold no numbers.
+
+inline bool VekIsFinite(double value) { return std::isfinite(value); }
+inline bool VekIsFinite(const VekMathPoint& point) {
+  return std::isfinite(point[0] * point[0] + point[1] * point[1] + point[2] * point[2]);
+}
+inline bool VekIsFinite(const VekCrvParam& param) { return std::isfinite(param.GetParam()); }
+inline bool VekIsFinite(const VekSurParam& param) {
+  return std::isfinite(param.GetParamU()) && std::isfinite(param.GetParamV());
+}
+template <class Limits>
+  requires requires(const Limits& limits) { limits.GetLow(), limits.IsEmpty(); }
+bool VekIsFinite(const Limits& limits) {
+  return limits.IsEmpty() || (VekIsFinite(limits.GetLow()) && VekIsFinite(limits.GetHigh()));
+}
+
+// Raises InvalidImplementation with the kind of the object and the operator's name when an input is not finite.
+template <class Operator, class... Inputs>
+void VekRequireFinite(Operator& op, const char* object, const Inputs&... inputs) {
+  if (!(VekIsFinite(inputs) && ...)) [[unlikely]]
+    VekRaiseInput(VekGeoOpeInputError::InvalidImplementation, object, op.GetOperatorId()->ConvertToChar());
+}

@@ -1,0 +1,223 @@
+// What callers of any operator may hand over by mistake, through the factories only.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <memory>
+
+#include "VekCartesianPoint.h"
+#include "VekCircle.h"
+#include "VekGeoFactory.h"
+#include "VekKnotVector.h"
+#include "VekLine.h"
+#include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
+#include "VekNurbsSurface.h"
+#include "VekSoftwareConfiguration.h"
+#include "VekSphere.h"
+#include "pelmora/comparison/VekConfusionCrvCrv.h"
+#include "pelmora/comparison/VekConfusionPtOnCrvPtOnCrv.h"
+#include "pelmora/comparison/VekConfusionPtOnSurPtOnSur.h"
+#include "pelmora/comparison/VekEdgeCurveComputation.h"
+#include "pelmora/comparison/VekTryConfusionCrvCrv.h"
+#include "pelmora/distance/VekDistanceMinPtCrv.h"
+#include "pelmora/distance/VekDistanceMinPtSur.h"
+#include "pelmora/distance/VekInclusionPtCrv.h"
+#include "pelmora/distance/VekInclusionPtSur.h"
+#include "pelmora/distance/VekProjectionPtSur.h"
+#include "pelmora/factories/ComparisonFactories.h"
+#include "pelmora/factories/CurveToolsFactories.h"
+#include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/factories/MassFactories.h"
+#include "pelmora/factories/ProjectionFactories.h"
+#include "pelmora/framework/VekGeoOpeInputError.h"
+#include "pelmora/intersection/VekIntersectionCrvCrv.h"
+#include "pelmora/mass/VekMassProperties1D.h"
+
+namespace {
+
+template <class Op>
+std::unique_ptr<Op> Own(Op* op) {
+  return std::unique_ptr<Op>(op);
+}
+
+struct Model {
+  VekGeoFactory* f = VekCreateOzmContainer();
+  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
+  VekCurve* line = f->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(100, 0, 0));
+  VekCurve* circle = f->CreateCircle(50, VekMathPlane(), 0, Vek2PI);
+  VekCurve* wave = MakeWave();
+  VekSurface* sphere = f->CreateSphere(VekMathAxis(), 30);
+  VekSurface* sheet = MakeSheet();
+  VekPoint* point = f->CreateCartesianPoint(1, 2, 3);
+  ~Model() {
+    VekCloseOzmContainer(f);
+    VekSoftwareConfigurationRelease(newest, nullptr);
+  }
+
+  static VekKnotVector Knots(int degree, int arcs) {
+    std::vector<double> knots;
+    std::vector<int> multiplicities(size_t(arcs) + 1, 1);
+    for (int k = 0; k <= arcs; ++k) knots.push_back(10 * k);
+    multiplicities.front() = multiplicities.back() = degree + 1;
+    VekKnotVector vector(degree);
+    vector.SetNonUniformKnotVector(degree, arcs + 1, knots.data(), multiplicities.data());
+    return vector;
+  }
+  VekCurve* MakeWave() const {
+    VekMathSetOfPoints poles(12);
+    for (int i = 0; i < 12; ++i) poles.Set(i, VekMathPoint(10 * i, 20 * std::sin(i), 5 * std::cos(2 * i)));
+    return f->CreateNurbsCurve(Knots(3, 9), 0, poles, nullptr);
+  }
+  VekSurface* MakeSheet() const {
+    VekMathGridOfPoints poles(5, 5);
+    for (int i = 0; i < 5; ++i)
+      for (int j = 0; j < 5; ++j) poles(i, j) = VekMathPoint(10 * i, 10 * j, i * j % 3);
+    return f->CreateNurbsSurface(Knots(3, 2), Knots(3, 2), 0, poles, nullptr);
+  }
+};
+
+}  // namespace
+
+// Nothing is searched for then, and neither an operator with its locks nor geometry is left.
+TEST(CallersInputs, NumbersThatAreNotFiniteAreRefused) {
+  Model m;
+  VekSoftwareConfiguration* const c = m.newest;
+  const auto on = [](const VekCurve* curve, double t) { return curve->CreateParam(t); };
+  const auto upTo = [&](const VekCurve* curve, double t) { return VekCrvLimits(on(curve, 0), on(curve, t)); };
+  const struct {
+    const char* name;
+    std::function<void(double)> call;
+  } cases[] = {
+      {"distance to a curve: point",
+       [&](double x) { Own(VekCreateDistanceMin(m.f, c, VekMathPoint(1, x, 2), m.wave, VekSkillRunNow)); }},
+      {"limits",
+       [&](double x) {
+         const auto op = Own(VekCreateDistanceMin(m.f, c, VekMathPoint(), m.line, VekSkillUnrun));
+         op->SetLimits(upTo(m.line, x)), op->Run();
+       }},
+      {"start",
+       [&](double x) {
+         const auto op = Own(VekCreateDistanceMin(m.f, c, VekMathPoint(), m.wave, VekSkillUnrun));
+         op->SetPointWithInit(VekMathPoint(), on(m.wave, x)), op->Run();
+       }},
+      {"inclusion in a curve",
+       [&](double x) { Own(VekCreateInclusion(m.f, c, VekMathPoint(1, x, 2), m.circle, 1e-3, VekSkillRunNow)); }},
+      {"its tolerance",
+       [&](double x) { Own(VekCreateInclusion(m.f, c, VekMathPoint(1, 1, 2), m.circle, x, VekSkillRunNow)); }},
+      {"distance to a surface",
+       [&](double x) { Own(VekCreateDistanceMin(m.f, c, VekMathPoint(1, x, 2), m.sheet, 1, VekSkillRunNow)); }},
+      {"inclusion in a surface",
+       [&](double x) { Own(VekCreateInclusion(m.f, c, VekMathPoint(1, x, 2), m.sphere, 1e-3, 1, VekSkillRunNow)); }},
+      {"projection on a surface",
+       [&](double x) {
+         const auto op = Own(VekCreateProjection(m.f, c, m.point, m.sphere, nullptr, VekSkillUnrun));
+         op->SetPoint(VekMathPoint(1, x, 2)), op->Run();
+       }},
+      {"intersection: limits",
+       [&](double x) {
+         const auto op = Own(VekCreateIntersection(m.f, c, m.line, m.circle, VekSkillUnrun));
+         const VekCrvLimits limits = upTo(m.line, x);
+         op->UseLimits(&limits, nullptr), op->Run();
+       }},
+      {"tolerance",
+       [&](double x) {
+         const auto op = Own(VekCreateIntersection(m.f, c, m.line, m.circle, VekSkillUnrun));
+         op->SetTolerance(x), op->Run();
+       }},
+      {"confusion of curves: tolerance",
+       [&](double x) {
+         Own(VekCreateConfusion(m.f, c, m.line, m.wave, x, on(m.line, 0), on(m.line, 9), on(m.wave, 0), on(m.wave, 9)))
+             ->Run();
+       }},
+      {"shared stretches",
+       [&](double x) {
+         Own(VekCreateTryConfusionCrvCrv(m.f, c, m.line, upTo(m.line, x), m.wave, upTo(m.wave, 9), 1e-3))->Run();
+       }},
+      {"places of a curve",
+       [&](double x) { Own(VekCreateConfusion(m.f, c, on(m.wave, x), on(m.wave, 9), m.wave, 1e-3, VekSkillRunNow)); }},
+      {"places of a surface",
+       [&](double x) {
+         Own(VekCreateConfusion(m.f, c, m.sheet->CreateParam(1, x), m.sheet->CreateParam(1, 1), m.sheet, 1e-3,
+                                VekSkillRunNow));
+       }},
+      {"edge curve",
+       [&](double x) {
+         const auto op = Own(VekCreateEdgeCurveComputation(m.f, c, m.line, m.line));
+         op->SetMaxGap(x), op->Run();
+       }},
+      {"length",
+       [&](double x) { Own(CreateMassProperties1DVORNE(m.wave))->GetLengthFromParams(on(m.wave, 0), on(m.wave, x)); }},
+      {"parameter at a length",
+       [&](double x) { Own(CreateMassProperties1DVORNE(m.line))->GetParamFromLength(on(m.line, 0), x); }},
+  };
+  const int objects = m.f->GetNumberOfObjects();
+  for (const auto& each : cases)
+    for (const double bad : {std::nan(""), HUGE_VAL}) {
+      try {
+        each.call(bad);
+        ADD_FAILURE() << each.name << " accepts " << bad;
+      } catch (const VekGeoOpeInputError::ThrowSmartPtr& error) {
+        EXPECT_EQ(error->GetId(), VekGeoOpeInputError::InvalidImplementation) << each.name;
+      }
+      EXPECT_EQ(m.f->GetNumberOfObjects(), objects) << each.name;
+      for (const VekGeometry* used : std::initializer_list<VekGeometry*>{m.line, m.circle, m.wave, m.sphere, m.sheet})
+        EXPECT_EQ(used->GetLockCount(), 0) << each.name;
+    }
+}
+
+// Empty limits hold nothing, reversed ones are the same stretch, and those far beyond a definition lose nothing of it.
+TEST(CallersInputs, LimitsOfEveryKind) {
+  Model m;
+  for (VekSoftwareConfiguration* c : {static_cast<VekSoftwareConfiguration*>(nullptr), m.newest}) {
+    const VekMathPoint near(3, 4, 5), on = m.wave->EvalPoint(m.wave->CreateParam(31));
+    const auto distance = Own(VekCreateDistanceMin(m.f, c, near, m.wave, VekSkillRunNow));
+    const auto inclusion = Own(VekCreateInclusion(m.f, c, on, m.wave, 1e-3));
+    const auto onSheet = Own(VekCreateDistanceMin(m.f, c, near, m.sheet, 1, VekSkillUnrun));
+    const auto crossing = Own(VekCreateIntersection(m.f, c, m.line, m.circle, VekSkillUnrun));
+    const double whole = distance->GetDistance();
+    const auto use = [&](const VekCrvLimits& limits, const VekCrvLimits& onLine) {
+      distance->SetLimits(limits), distance->Run();
+      inclusion->SetLimits(limits), inclusion->Run();
+      crossing->UseLimits(&onLine, nullptr), crossing->Run();
+    };
+    const VekCrvParam ends[] = {m.wave->CreateParam(20), m.wave->CreateParam(40)},
+                      onLine[] = {m.line->CreateParam(20), m.line->CreateParam(60)};
+    use(VekCrvLimits(), VekCrvLimits());
+    EXPECT_FALSE(distance->IsSolution());
+    EXPECT_GT(distance->GetDistance(), 1e6);
+    EXPECT_EQ(inclusion->GetNumberOfPoints(), 0);
+    EXPECT_EQ(crossing->GetNumberOfPoints(), 0);
+    use(VekCrvLimits(ends[0], ends[1]), VekCrvLimits(onLine[0], onLine[1]));
+    const double part = distance->GetDistance();
+    const int crossings = crossing->GetNumberOfPoints();
+    EXPECT_GT(part, whole);
+    EXPECT_GT(crossings, 0);
+    use(VekCrvLimits(ends[1], ends[0]), VekCrvLimits(onLine[1], onLine[0]));
+    EXPECT_EQ(distance->GetDistance(), part);
+    EXPECT_EQ(inclusion->GetNumberOfPoints(), 1);
+    EXPECT_EQ(crossing->GetNumberOfPoints(), crossings);
+    use(VekCrvLimits(-1e6, 1e6, m.wave->GetParamReference()), m.line->GetLimits());
+    EXPECT_LE(distance->GetDistance(), whole);
+    EXPECT_EQ(inclusion->GetNumberOfPoints(), 1);
+
+    double found[2];
+    for (const bool swaps : {false, true}) {
+      const VekSurParam corners[] = {m.sheet->CreateParam(5, 5), m.sheet->CreateParam(15, 15)};
+      onSheet->SetLimits(VekSurLimits(corners[swaps], corners[!swaps]));
+      onSheet->Run();
+      found[swaps] = onSheet->GetDistance();
+    }
+    EXPECT_GT(found[0], 0);
+    EXPECT_EQ(found[0], found[1]);
+
+    const auto shared =
+        Own(VekCreateTryConfusionCrvCrv(m.f, c, m.line, VekCrvLimits(), m.wave, m.wave->GetLimits(), 1e-3));
+    shared->Run();
+    EXPECT_FALSE(shared->GetConfusion());
+  }
+}
