@@ -46,7 +46,7 @@ VekConfusionCrvCrv* VekCreateConfusion(VekGeoFactory* factory, VekSoftwareConfig
                                        const VekCrvParam& start1, const VekCrvParam& end1, const VekCrvParam& start2,
                                        const VekCrvParam& end2, const VekEdgeCurve* edgeCurve1,
                                        const VekEdgeCurve* edgeCurve2) {
-  if (IsFaulty(!factory || !curve1 || !curve2)) return nullptr;
+  if (IsFaulty(VekIsMissing(factory, curve1, curve2))) return nullptr;
   return new VekConfusionCrvCrvCx2(factory, configuration, curve1, curve2, tolerance, start1, end1, start2, end2,
                                    edgeCurve1, edgeCurve2);
 }
@@ -55,7 +55,7 @@ VekConfusionCrvCrv* VekCreateConfusion(VekGeoFactory* factory, VekSoftwareConfig
                                        const VekPointOnCurve* start1, const VekPointOnCurve* end1,
                                        const VekPointOnCurve* start2, const VekPointOnCurve* end2, double tolerance,
                                        VekSkillValue skill) {
-  return IsFaulty(!factory || !start1 || !end1 || !start2 || !end2)
+  return IsFaulty(VekIsMissing(factory, start1, end1, start2, end2))
              ? nullptr
              : Make(factory, configuration, start1, end1, start2, end2, tolerance, skill);
 }
@@ -65,7 +65,8 @@ VekConfusionCrvCrv* VekCreateConfusion(VekGeoFactory* factory, VekSoftwareConfig
 VekConfusionCrvCrv* CreateConfusion(VekGeoFactory* factory, const VekPointOnCurve* start1, const VekPointOnCurve* end1,
                                     const VekPointOnCurve* start2, const VekPointOnCurve* end2, double tolerance,
                                     VekSkillValue skill) {
-  return Make(factory, nullptr, start1, end1, start2, end2, tolerance, skill);
+  return Make(factory, nullptr, VekGivenOrNull(start1), VekGivenOrNull(end1), VekGivenOrNull(start2),
+              VekGivenOrNull(end2), tolerance, skill);
 }
 
 VekConfusionCrvCrv* VekCreateConfusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -73,7 +74,7 @@ VekConfusionCrvCrv* VekCreateConfusion(VekGeoFactory* factory, VekSoftwareConfig
                                        const VekCurve* curve1, const VekPointOnEdgeCurve* start2,
                                        const VekPointOnEdgeCurve* end2, const VekCurve* curve2, double tolerance,
                                        VekSkillValue skill) {
-  return IsFaulty(!factory || !start1 || !end1 || !start2 || !end2 || !curve1 || !curve2)
+  return IsFaulty(VekIsMissing(factory, start1, end1, start2, end2, curve1, curve2))
              ? nullptr
              : Make(factory, configuration, start1, end1, curve1, start2, end2, curve2, tolerance, skill);
 }
@@ -82,7 +83,7 @@ VekConfusionCrvCrv* CreateConfusion(VekGeoFactory* factory, const VekPointOnEdge
                                     const VekPointOnEdgeCurve* end1, const VekCurve* curve1,
                                     const VekPointOnEdgeCurve* start2, const VekPointOnEdgeCurve* end2,
                                     const VekCurve* curve2, double tolerance, VekSkillValue skill) {
-  return IsFaulty(!start1 || !end1 || !start2 || !end2 || !curve1 || !curve2)
+  return IsFaulty(VekIsMissing(start1, end1, start2, end2, curve1, curve2))
              ? nullptr
              : Make(factory, nullptr, start1, end1, curve1, start2, end2, curve2, tolerance, skill);
 }

@@ -63,29 +63,30 @@ VekConfusionPtOnSurPtOnSur* Make(VekSoftwareConfiguration* configuration, const 
 VekConfusionPtOnCrvPtOnCrv* VekCreateConfusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                const VekCrvParam& first, const VekCrvParam& second,
                                                const VekCurve* curve, double tolerance, VekSkillValue skill) {
-  return IsFaulty(!factory || !curve) ? nullptr : Make(configuration, first, second, curve, tolerance, skill);
+  return IsFaulty(VekIsMissing(factory, curve)) ? nullptr : Make(configuration, first, second, curve, tolerance, skill);
 }
 
 VekConfusionPtOnCrvPtOnCrv* CreateConfusion(VekGeoFactory*, const VekCrvParam& first, const VekCrvParam& second,
                                             const VekCurve* curve, double tolerance, VekSkillValue skill) {
-  return IsFaulty(!curve) ? nullptr : Make(nullptr, first, second, curve, tolerance, skill);
+  return IsFaulty(VekIsMissing(curve)) ? nullptr : Make(nullptr, first, second, curve, tolerance, skill);
 }
 
 VekConfusionPtOnCrvPtOnCrv* VekCreateConfusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                const VekPointOnCurve* first, const VekPointOnCurve* second,
                                                double tolerance, VekSkillValue skill) {
-  return IsFaulty(!factory || !first || !second) ? nullptr : Make(configuration, *first, *second, tolerance, skill);
+  return IsFaulty(VekIsMissing(factory, first, second)) ? nullptr
+                                                        : Make(configuration, *first, *second, tolerance, skill);
 }
 
 VekConfusionPtOnCrvPtOnCrv* CreateConfusion(VekGeoFactory*, const VekPointOnCurve* first, const VekPointOnCurve* second,
                                             double tolerance, VekSkillValue skill) {
-  return IsFaulty(!first || !second) ? nullptr : Make(nullptr, *first, *second, tolerance, skill);
+  return IsFaulty(VekIsMissing(first, second)) ? nullptr : Make(nullptr, *first, *second, tolerance, skill);
 }
 
 VekConfusionPtOnCrvPtOnCrv* VekCreateConfusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                const VekPointOnEdgeCurve* first, const VekPointOnEdgeCurve* second,
                                                const VekCurve* curve, double tolerance, VekSkillValue skill) {
-  return IsFaulty(!factory || !first || !second || !curve)
+  return IsFaulty(VekIsMissing(factory, first, second, curve))
              ? nullptr
              : Make(configuration, *first, *second, curve, tolerance, skill);
 }
@@ -93,27 +94,30 @@ VekConfusionPtOnCrvPtOnCrv* VekCreateConfusion(VekGeoFactory* factory, VekSoftwa
 VekConfusionPtOnCrvPtOnCrv* CreateConfusion(VekGeoFactory*, const VekPointOnEdgeCurve* first,
                                             const VekPointOnEdgeCurve* second, const VekCurve* curve, double tolerance,
                                             VekSkillValue skill) {
-  return IsFaulty(!first || !second || !curve) ? nullptr : Make(nullptr, *first, *second, curve, tolerance, skill);
+  return IsFaulty(VekIsMissing(first, second, curve)) ? nullptr
+                                                      : Make(nullptr, *first, *second, curve, tolerance, skill);
 }
 
 VekConfusionPtOnSurPtOnSur* VekCreateConfusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                const VekSurParam& first, const VekSurParam& second,
                                                const VekSurface* surface, double tolerance, VekSkillValue skill) {
-  return IsFaulty(!factory || !surface) ? nullptr : Make(configuration, first, second, surface, tolerance, skill);
+  return IsFaulty(VekIsMissing(factory, surface)) ? nullptr
+                                                  : Make(configuration, first, second, surface, tolerance, skill);
 }
 
 VekConfusionPtOnSurPtOnSur* CreateConfusion(VekGeoFactory*, const VekSurParam& first, const VekSurParam& second,
                                             const VekSurface* surface, double tolerance, VekSkillValue skill) {
-  return Make(nullptr, first, second, surface, tolerance, skill);
+  return Make(nullptr, first, second, VekGivenOrNull(surface), tolerance, skill);
 }
 
 VekConfusionPtOnSurPtOnSur* VekCreateConfusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                const VekPointOnSurface* first, const VekPointOnSurface* second,
                                                double tolerance, VekSkillValue skill) {
-  return IsFaulty(!factory || !first || !second) ? nullptr : Make(configuration, *first, *second, tolerance, skill);
+  return IsFaulty(VekIsMissing(factory, first, second)) ? nullptr
+                                                        : Make(configuration, *first, *second, tolerance, skill);
 }
 
 VekConfusionPtOnSurPtOnSur* CreateConfusion(VekGeoFactory*, const VekPointOnSurface* first,
                                             const VekPointOnSurface* second, double tolerance, VekSkillValue skill) {
-  return IsFaulty(!first || !second) ? nullptr : Make(nullptr, *first, *second, tolerance, skill);
+  return IsFaulty(VekIsMissing(first, second)) ? nullptr : Make(nullptr, *first, *second, tolerance, skill);
 }

@@ -8,7 +8,7 @@
 
 VekDistanceMinPtCrv* VekCreateDistanceMin(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                           const VekMathPoint& point, const VekCurve* curve, VekSkillValue skill) {
-  if (!factory || !curve) {
+  if (VekIsMissing(factory, curve)) {
     VekOzmnull();
     return nullptr;
   }
@@ -18,7 +18,7 @@ VekDistanceMinPtCrv* VekCreateDistanceMin(VekGeoFactory* factory, VekSoftwareCon
 
 VekDistanceMinPtCrv* VekCreateDistanceMin(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                           const VekPoint* point, const VekCurve* curve, VekSkillValue skill) {
-  if (point) return VekCreateDistanceMin(factory, configuration, point->GetMathPoint(), curve, skill);
+  if (!VekIsMissing(point)) return VekCreateDistanceMin(factory, configuration, point->GetMathPoint(), curve, skill);
   VekOzmnull();
   return nullptr;
 }
@@ -36,12 +36,12 @@ VekDistanceMinPtCrv* VekCreateDistanceMin(VekGeoFactory* factory, VekSoftwareCon
 
 VekDistanceMinPtCrv* CreateDistanceMin(VekGeoFactory* factory, const VekMathPoint& point, const VekCurve* curve,
                                        VekSkillValue skill) {
-  return VekFinishOperator(new VekDistanceMinPtCrvCx2(factory, nullptr, point, curve), skill);
+  return VekFinishOperator(new VekDistanceMinPtCrvCx2(factory, nullptr, point, VekGivenOrNull(curve)), skill);
 }
 
 VekDistanceMinPtCrv* CreateDistanceMin(VekGeoFactory* factory, const VekPoint* point, const VekCurve* curve,
                                        VekSkillValue skill) {
-  if (point && curve) return CreateDistanceMin(factory, point->GetMathPoint(), curve, skill);
+  if (!VekIsMissing(point, curve)) return CreateDistanceMin(factory, point->GetMathPoint(), curve, skill);
   VekOzmnull();
   return nullptr;
 }
@@ -53,7 +53,7 @@ VekDistanceMinPtCrv* CreateDistanceMin(VekGeoFactory* factory, const VekMathPoin
 
 VekDistanceMinPtCrv* CreateDistanceMinPtCrvVORNE(VekGeoFactory* factory, const VekPoint* point, const VekCurve* curve,
                                                  VekSkillValue skill) {
-  return CreateDistanceMin(factory, point, VekGeoUtility::VekOzmNativeInterfaceImpl(curve), skill);
+  return CreateDistanceMin(factory, point, VekGeoUtility::VekOzmNativeInterfaceImpl(VekGivenOrNull(curve)), skill);
 }
 
 VekDistanceMinPtCrv* VekCreateDistanceMinPtCrvVORNE(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

@@ -9,7 +9,7 @@
 static VekDistanceMinPtSur* Make(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                  const VekMathPoint& point, const VekSurface* surface, const VekSurLimits* limits,
                                  unsigned char flag, VekSkillValue skill) {
-  auto* op = new VekDistanceMinPtSurImp(factory, configuration, point, surface);
+  auto* op = new VekDistanceMinPtSurImp(factory, configuration, point, VekGivenOrNull(surface));
   if (limits) op->SetLimits(*limits);
   op->SetBorderSolutionMode(flag != 0);
   return VekFinishOperator(op, skill);
@@ -18,7 +18,7 @@ static VekDistanceMinPtSur* Make(VekGeoFactory* factory, VekSoftwareConfiguratio
 VekDistanceMinPtSur* VekCreateDistanceMinLim(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                              const VekMathPoint& point, const VekSurface* surface,
                                              const VekSurLimits* limits, unsigned char flag, VekSkillValue skill) {
-  if (factory && surface) return Make(factory, configuration, point, surface, limits, flag, skill);
+  if (!VekIsMissing(factory, surface)) return Make(factory, configuration, point, surface, limits, flag, skill);
   VekOzmnull();
   return nullptr;
 }
@@ -26,7 +26,7 @@ VekDistanceMinPtSur* VekCreateDistanceMinLim(VekGeoFactory* factory, VekSoftware
 VekDistanceMinPtSur* VekCreateDistanceMinLim(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                              const VekPoint* point, const VekSurface* surface,
                                              const VekSurLimits* limits, unsigned char flag, VekSkillValue skill) {
-  if (point)
+  if (!VekIsMissing(point))
     return VekCreateDistanceMinLim(factory, configuration, point->GetMathPoint(), surface, limits, flag, skill);
   VekOzmnull();
   return nullptr;
@@ -53,7 +53,7 @@ VekDistanceMinPtSur* CreateDistanceMin(VekGeoFactory* factory, const VekMathPoin
 
 VekDistanceMinPtSur* CreateDistanceMin(VekGeoFactory* factory, const VekPoint* point, const VekSurface* surface,
                                        unsigned char flag, VekSkillValue skill) {
-  if (point && surface) return CreateDistanceMin(factory, point->GetMathPoint(), surface, flag, skill);
+  if (!VekIsMissing(point, surface)) return CreateDistanceMin(factory, point->GetMathPoint(), surface, flag, skill);
   VekOzmnull();
   return nullptr;
 }

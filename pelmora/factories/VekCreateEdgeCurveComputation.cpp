@@ -6,7 +6,7 @@
 
 VekEdgeCurveComputation* VekCreateEdgeCurveComputation(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                        const VekCurve* curve1, const VekCurve* curve2) {
-  if (!factory || !curve1 || !curve2) {
+  if (VekIsMissing(factory, curve1, curve2)) {
     VekOzmnull();
     return nullptr;
   }
@@ -17,6 +17,7 @@ VekEdgeCurveComputation* VekCreateEdgeCurveComputation(VekGeoFactory* factory, V
 VekEdgeCurveComputation* CreateEdgeCurveComputation(VekGeoFactory* factory, const VekCurve* curve1,
                                                     const VekCurve* curve2, VekSkillValue skill) {
   return VekFinishOperator<VekEdgeCurveComputation>(
-      new VekEdgeCurveComputationCx2(factory, nullptr, const_cast<VekCurve*>(curve1), const_cast<VekCurve*>(curve2)),
+      new VekEdgeCurveComputationCx2(factory, nullptr, const_cast<VekCurve*>(VekGivenOrNull(curve1)),
+                                     const_cast<VekCurve*>(VekGivenOrNull(curve2))),
       skill);
 }

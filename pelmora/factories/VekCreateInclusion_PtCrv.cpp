@@ -7,7 +7,7 @@
 VekInclusionPtCrv* VekCreateInclusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                       const VekMathPoint& point, const VekCurve* curve, double tolerance,
                                       VekSkillValue skill) {
-  if (factory && curve)
+  if (!VekIsMissing(factory, curve))
     return VekFinishOperator(new VekInclusionPtCrvImp(factory, configuration, point, curve, tolerance), skill);
   VekOzmnull();
   return nullptr;
@@ -16,7 +16,7 @@ VekInclusionPtCrv* VekCreateInclusion(VekGeoFactory* factory, VekSoftwareConfigu
 VekInclusionPtCrv* VekCreateInclusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                       const VekMathPoint& point, const VekCurve* curve, double tolerance,
                                       const VekCrvLimits& limits, VekSkillValue skill) {
-  if (factory && curve)
+  if (!VekIsMissing(factory, curve))
     return VekFinishOperator(new VekInclusionPtCrvImp(factory, configuration, point, curve, tolerance, limits), skill);
   VekOzmnull();
   return nullptr;
@@ -27,14 +27,14 @@ VekInclusionPtCrv* VekCreateInclusion(VekGeoFactory* factory, VekSoftwareConfigu
 VekInclusionPtCrv* VekCreateInclusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                       const VekMathPoint& point, const VekEdgeCurve* edgeCurve, const VekCurve* curve,
                                       double tolerance, VekSkillValue skill) {
-  if (!curve) return nullptr;
+  if (VekIsMissing(curve)) return nullptr;
   return VekFinishOperator(new VekInclusionPtCrvImp(factory, configuration, point, edgeCurve, curve, tolerance), skill);
 }
 
 VekInclusionPtCrv* VekCreateInclusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                       const VekPoint* point, const VekCurve* curve, double tolerance,
                                       VekSkillValue skill) {
-  if (!curve || !point) return nullptr;
+  if (VekIsMissing(curve, point)) return nullptr;
   return VekFinishOperator(new VekInclusionPtCrvImp(factory, configuration, point->GetMathPoint(), curve, tolerance),
                            skill);
 }

@@ -8,7 +8,7 @@
 static VekInclusionPtSur* Make(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                const VekMathPoint& point, const VekSurface* surface, double tolerance,
                                unsigned char flag, VekSkillValue skill) {
-  auto* op = new VekInclusionPtSurImp(factory, configuration, point, surface, tolerance);
+  auto* op = new VekInclusionPtSurImp(factory, configuration, point, VekGivenOrNull(surface), tolerance);
   op->SetBorderSolutionMode(flag != 0);
   return VekFinishOperator(op, skill);
 }
@@ -16,7 +16,7 @@ static VekInclusionPtSur* Make(VekGeoFactory* factory, VekSoftwareConfiguration*
 VekInclusionPtSur* VekCreateInclusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                       const VekMathPoint& point, const VekSurface* surface, double tolerance,
                                       unsigned char flag, VekSkillValue skill) {
-  if (factory && surface) return Make(factory, configuration, point, surface, tolerance, flag, skill);
+  if (!VekIsMissing(factory, surface)) return Make(factory, configuration, point, surface, tolerance, flag, skill);
   VekOzmnull();
   return nullptr;
 }
@@ -24,7 +24,8 @@ VekInclusionPtSur* VekCreateInclusion(VekGeoFactory* factory, VekSoftwareConfigu
 VekInclusionPtSur* VekCreateInclusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                       const VekPoint* point, const VekSurface* surface, double tolerance,
                                       unsigned char flag, VekSkillValue skill) {
-  if (point) return VekCreateInclusion(factory, configuration, point->GetMathPoint(), surface, tolerance, flag, skill);
+  if (!VekIsMissing(point))
+    return VekCreateInclusion(factory, configuration, point->GetMathPoint(), surface, tolerance, flag, skill);
   VekOzmnull();
   return nullptr;
 }
@@ -36,7 +37,8 @@ VekInclusionPtSur* CreateInclusion(VekGeoFactory* factory, const VekMathPoint& p
 
 VekInclusionPtSur* CreateInclusion(VekGeoFactory* factory, const VekPoint* point, const VekSurface* surface,
                                    double tolerance, unsigned char flag, VekSkillValue skill) {
-  if (point && surface) return CreateInclusion(factory, point->GetMathPoint(), surface, tolerance, flag, skill);
+  if (!VekIsMissing(point, surface))
+    return CreateInclusion(factory, point->GetMathPoint(), surface, tolerance, flag, skill);
   VekOzmnull();
   return nullptr;
 }

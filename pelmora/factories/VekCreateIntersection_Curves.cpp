@@ -14,7 +14,7 @@
 
 VekIntersectionCrvCrv* VekCreateIntersection(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                              const VekCurve* curve1, const VekCurve* curve2, VekSkillValue skill) {
-  if (!curve1 || !curve2) VekRaiseInput(VekGeoOpeInputError::NULLPointer, "VekIntersection", "VekCurve");
+  if (VekIsMissing(curve1, curve2)) VekRaiseInput(VekGeoOpeInputError::NULLPointer, "VekIntersection", "VekCurve");
   return VekFinishOperator(
       new VekIntersectionCrvCrvCx2(factory, configuration, VekGeoUtility::VekOzmNativeInterfaceImpl(curve1),
                                    VekGeoUtility::VekOzmNativeInterfaceImpl(curve2)),
@@ -41,7 +41,7 @@ namespace {
 
 template <class Input>
 void Require(const Input* input, const char* type) {
-  if (!input) VekRaiseInput(VekGeoOpeInputError::NULLPointer, "VekIntersectionPCrvPCrv", type);
+  if (VekIsMissing(input)) VekRaiseInput(VekGeoOpeInputError::NULLPointer, "VekIntersectionPCrvPCrv", type);
 }
 
 void CheckPCurves(const VekGeoFactory* factory, const VekPCurve* curve1, const VekPCurve* curve2) {

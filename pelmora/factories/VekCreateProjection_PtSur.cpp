@@ -1,4 +1,5 @@
 #include "VekFactoryTools.h"
+#include "VekPoint.h"
 #include "pelmora/distance/VekProjectionPtSurImp.h"
 #include "pelmora/factories/FrameworkFactories.h"
 #include "pelmora/factories/ProjectionFactories.h"
@@ -7,8 +8,9 @@
 VekProjectionPtSur* VekCreateProjection(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                         const VekPoint* point, const VekSurface* surface,
                                         const VekMathDirection* direction, VekSkillValue skill) {
-  if (!point || !surface)
-    VekRaiseInput(VekGeoOpeInputError::NULLPointer, "VekProjectionPtSur", surface ? "VekPoint" : "VekSurface");
+  if (VekIsMissing(point, surface))
+    VekRaiseInput(VekGeoOpeInputError::NULLPointer, "VekProjectionPtSur",
+                  VekIsMissing(surface) ? "VekSurface" : "VekPoint");
   return VekFinishOperator(new VekProjectionPtSurImp(factory, configuration, point, surface, direction), skill);
 }
 

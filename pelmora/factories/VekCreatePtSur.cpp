@@ -4,6 +4,7 @@
 
 #include "VekCanonicalSurface.h"
 #include "VekError.h"
+#include "VekFactoryTools.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
@@ -62,7 +63,7 @@ VekPtSur* MakeSolver(int solver, VekGeoFactory* factory, VekSoftwareConfiguratio
 
 VekPtSur* VekCreatePtSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
                          const VekSurface* surface, int mode, int explicitSolver) {
-  const VekSurface* basic = surface ? surface->GetBasicSurface() : nullptr;
+  const VekSurface* basic = VekIsMissing(surface) ? nullptr : surface->GetBasicSurface();
   if (!basic) {
     VekOzmnull();
     return nullptr;

@@ -1,4 +1,5 @@
 #include "VekCurve.h"
+#include "VekFactoryTools.h"
 #include "VekOzmnull.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
 #include "pelmora/factories/ComparisonFactories.h"
@@ -7,7 +8,7 @@ VekTryConfusionCrvCrv* VekCreateTryConfusionCrvCrv(VekGeoFactory* factory, VekSo
                                                    const VekCurve* curve1, const VekCrvLimits& limits1,
                                                    const VekCurve* curve2, const VekCrvLimits& limits2,
                                                    double tolerance) {
-  if (!factory || !curve1 || !curve2) {
+  if (VekIsMissing(factory, curve1, curve2)) {
     VekOzmnull();
     return nullptr;
   }

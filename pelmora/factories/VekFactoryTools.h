@@ -3,9 +3,27 @@
 #include <memory>
 
 #include "VekBasicTypes.h"
+#include "VekCurve.h"
+#include "VekGeoFactory.h"
+#include "VekSurface.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 
 // What the factory functions share.
+
+inline bool VekIsGiven(const VekGeometry* object) { return object && !(object->GetState() & VekOzmObject::kRemoved); }
+inline bool VekIsGiven(const VekGeoFactory* factory) { return factory != nullptr; }
+
+// Whether something that the caller must give is not there: a null pointer, or an object that was removed.
+template <class... Inputs>
+bool VekIsMissing(const Inputs*... inputs) {
+  return !(VekIsGiven(inputs) && ...);
+}
+
+// For operators that take a null pointer: it stands for a removed object, too.
+template <class Geometry>
+Geometry* VekGivenOrNull(Geometry* object) {
+  return VekIsGiven(object) ? object : nullptr;
+}
 
 // Hands a new operator out, run when the skill value asks for it. An error of the run deletes the operator and passes
 // on.

@@ -221,3 +221,23 @@ TEST(CallersInputs, LimitsOfEveryKind) {
     EXPECT_FALSE(shared->GetConfusion());
   }
 }
+
+// A removed object is as good as none.
+TEST(CallersInputs, RemovedGeometryIsMissing) {
+  Model m;
+  VekSoftwareConfiguration* const c = m.newest;
+  const VekMathPoint at(1, 2, 3);
+  const VekCrvLimits range = m.wave->GetLimits(), other = m.line->GetLimits();
+  for (VekGeometry* object : std::initializer_list<VekGeometry*>{m.wave, m.sheet, m.point}) m.f->Remove(object);
+  EXPECT_EQ(VekCreateDistanceMin(m.f, c, at, m.wave, VekSkillRunNow), nullptr);
+  EXPECT_EQ(VekCreateDistanceMin(m.f, c, m.point, m.line, VekSkillRunNow), nullptr);
+  EXPECT_EQ(VekCreateDistanceMin(m.f, c, at, m.sheet, 1, VekSkillRunNow), nullptr);
+  EXPECT_EQ(VekCreateInclusion(m.f, c, at, m.wave, 1e-3, VekSkillRunNow), nullptr);
+  EXPECT_EQ(VekCreateInclusion(m.f, c, m.point, m.sphere, 1e-3, 1, VekSkillRunNow), nullptr);
+  EXPECT_EQ(VekCreateEdgeCurveComputation(m.f, c, m.line, m.wave), nullptr);
+  EXPECT_EQ(VekCreateTryConfusionCrvCrv(m.f, c, m.line, other, m.wave, range, 1e-3), nullptr);
+  EXPECT_EQ(Own(CreateMassProperties1DVORNE(m.wave))->GetLength(), 0);
+  EXPECT_THROW(VekCreateIntersection(m.f, c, m.line, m.wave, VekSkillRunNow), VekGeoOpeInputError::ThrowSmartPtr);
+  EXPECT_THROW(VekCreateProjection(m.f, c, m.point, m.sphere, nullptr, VekSkillRunNow),
+               VekGeoOpeInputError::ThrowSmartPtr);
+}
