@@ -38,38 +38,96 @@ const BernsteinTables& GetTables() {
   return tables;
 }
 
-// The range over [-1, 1]^2 of sum c[a * stride + b] x^a y^b.
-VekMathInterval GetHull(int p, int q, const double* c, int stride) {
-  double size = 0;
-  for (int a = 0; a <= p; ++a)
-    for (int b = 0; b <= q; ++b) size += std::fabs(c[a * stride + b]);
-  const double noise = 4e-16 * (p + q + 2) * size;
-  if (p >= kMax || q >= kMax) {
-    const double spread = size - std::fabs(c[0]) + noise;
-    return {c[0] - spread, c[0] + spread};
+// Binomial coefficients for the orders of jets.
+struct Binomials {
+  double rows[kLargest][6] = {};  // [n][k]
+  constexpr Binomials() {
+    for (int n = 0; n < kLargest; ++n) {
+      rows[n][0] = 1;
+      for (int k = 1; k < 6; ++k) rows[n][k] = n == 0 ? 0 : rows[n - 1][k - 1] + rows[n - 1][k];
+    }
   }
+};
+constexpr Binomials kBinomials;
+
+// The ranges of one Taylor coefficient of four polynomials over [-1, 1]^2.
+struct Range4 {
+  double low[4], high[4];
+};
+
+// From the powers, for degrees above the tables: what each power can add is taken by itself.
+void GetRangesByPowers(int p, int q, const double* powers, int order, Range4* ranges) {
+  for (int n = 0; n <= order; ++n)
+    for (int b = 0; b <= n; ++b) {
+      const int a = n - b;
+      Range4& range = ranges[VekJetIndex(a, b)] = {};
+      for (int s = a; s <= p; ++s)
+        for (int t = b; t <= q; ++t)
+          for (int k = 0; k < 4; ++k) {
+            const double x = kBinomials.rows[s][a] * kBinomials.rows[t][b] * powers[4 * (s * (q + 1) + t) + k];
+            const double noise = 4e-16 * (p + q + 2) * std::fabs(x), reach = s == a && t == b ? 0 : std::fabs(x);
+            range.low[k] += (reach == 0 ? x : -reach) - noise, range.high[k] += (reach == 0 ? x : reach) + noise;
+          }
+    }
+}
+
+// From the Bernstein form, whose differences are those of the derivatives. The constant term stays outside: differences
+// of small rectangles would lose their digits to it.
+void GetRangesByNet(int p, int q, const double* powers, int order, Range4* ranges) {
+  typedef double Pair __attribute__((vector_size(16)));  // two doubles that the processor handles at once
   const auto &u = GetTables().rows[p], &v = GetTables().rows[q];
-  double low = HUGE_VAL, high = -HUGE_VAL;
-  double rows[kMax][kMax];  // by power of x, Bernstein in y
+  Pair rows[kMax][kMax][2], net[kMax][kMax][2];
+  double size = 0;
+  for (const double* c = powers + 4; c < powers + 4 * (p + 1) * (q + 1); c += 4)
+    size += std::max(std::max(std::fabs(c[0]), std::fabs(c[1])), std::max(std::fabs(c[2]), std::fabs(c[3])));
   for (int a = 0; a <= p; ++a)
     for (int l = 0; l <= q; ++l) {
-      double sum = 0;
-      for (int b = 0; b <= q; ++b) sum += v[l][b] * c[a * stride + b];
-      rows[a][l] = sum;
+      Pair sum[2] = {{0, 0}, {0, 0}};
+      for (int b = a == 0 ? 1 : 0; b <= q; ++b) {
+        const double* const c = powers + 4 * (a * (q + 1) + b);
+        sum[0] += v[l][b] * Pair{c[0], c[1]}, sum[1] += v[l][b] * Pair{c[2], c[3]};
+      }
+      rows[a][l][0] = sum[0], rows[a][l][1] = sum[1];
     }
   for (int k = 0; k <= p; ++k)
     for (int l = 0; l <= q; ++l) {
-      double sum = 0;
-      for (int a = 0; a <= p; ++a) sum += u[k][a] * rows[a][l];
-      low = std::min(low, sum), high = std::max(high, sum);
+      Pair sum[2] = {{0, 0}, {0, 0}};
+      for (int a = 0; a <= p; ++a) sum[0] += u[k][a] * rows[a][l][0], sum[1] += u[k][a] * rows[a][l][1];
+      net[k][l][0] = sum[0], net[k][l][1] = sum[1];
     }
-  return {low - noise, high + noise};
-}
-
-double Choose(int n, int k) {
-  double result = 1;
-  for (int i = 0; i < k; ++i) result = result * (n - i) / (i + 1);
-  return result;
+  double alongU = 1;
+  for (int a = 0; a <= std::min(order, p); ++a) {
+    if (a > 0) {
+      alongU *= 0.5 * (p - a + 1) / a;
+      for (int k = 0; k <= p - a; ++k)
+        for (int l = 0; l <= q; ++l)
+          for (int h = 0; h < 2; ++h) net[k][l][h] = net[k + 1][l][h] - net[k][l][h];
+    }
+    std::copy(&net[0][0][0], &net[p - a][q][1] + 1, &rows[0][0][0]);
+    double factor = alongU;
+    for (int b = 0; b <= std::min(order - a, q); ++b) {
+      if (b > 0) {
+        factor *= 0.5 * (q - b + 1) / b;
+        for (int k = 0; k <= p - a; ++k)
+          for (int l = 0; l <= q - b; ++l)
+            for (int h = 0; h < 2; ++h) rows[k][l][h] = rows[k][l + 1][h] - rows[k][l][h];
+      }
+      Pair low[2] = {rows[0][0][0], rows[0][0][1]}, high[2] = {low[0], low[1]};
+      for (int k = 0; k <= p - a; ++k)
+        for (int l = 0; l <= q - b; ++l)
+          for (int h = 0; h < 2; ++h) {
+            const Pair x = rows[k][l][h];
+            low[h] = x < low[h] ? x : low[h], high[h] = x > high[h] ? x : high[h];
+          }
+      Range4& range = ranges[VekJetIndex(a, b)];
+      const double noise = 4e-16 * (p + q + 2) * (1 << (a + b)) * size;
+      for (int k = 0; k < 4; ++k) {
+        const double constant = a + b == 0 ? powers[k] : 0, rounding = 4e-16 * std::fabs(constant);
+        range.low[k] = constant + factor * (low[k / 2][k % 2] - noise) - rounding;
+        range.high[k] = constant + factor * (high[k / 2][k % 2] + noise) + rounding;
+      }
+    }
+  }
 }
 
 }  // namespace
@@ -161,22 +219,17 @@ void VekNurbsPatches::EvalJet(int i, int j, const VekMathInterval& u, const VekM
                leastV = 1e-12 * (axisV_.ends.back() - axisV_.ends.front());
   const double halfU = std::max(ru, leastU), halfV = std::max(rv, leastV);
   GetScaledPowers(i, j, u.Middle() - halfU, v.Middle() - halfV, u.Middle() + halfU, v.Middle() + halfV, powers, origin);
+  Range4 ranges[VekJetSize(5)];
+  (p < kMax && q < kMax ? GetRangesByNet : GetRangesByPowers)(p, q, powers, order, ranges);
   VekMathInterval weighted[VekJetSize(5)][4];
+  double scales[2][6] = {{1}, {1}};
+  for (int k = 1; k <= order; ++k) scales[0][k] = scales[0][k - 1] / halfU, scales[1][k] = scales[1][k - 1] / halfV;
   for (int n = 0; n <= order; ++n)
     for (int b = 0; b <= n; ++b) {
       const int a = n - b, k = VekJetIndex(a, b);
-      const double scale = std::pow(halfU, -a) * std::pow(halfV, -b);
-      for (int c = 0; c < columns; ++c) {
-        if (a > p || b > q) {
-          weighted[k][c] = VekMathInterval();
-          continue;
-        }
-        double derived[kLargest * kLargest];
-        for (int s = a; s <= p; ++s)
-          for (int t = b; t <= q; ++t)
-            derived[(s - a) * (q + 1) + t - b] = Choose(s, a) * Choose(t, b) * powers[4 * (s * (q + 1) + t) + c];
-        weighted[k][c] = scale * GetHull(p - a, q - b, derived, q + 1);
-      }
+      if (a > p || b > q) continue;
+      for (int c = 0; c < columns; ++c)
+        weighted[k][c] = scales[0][a] * scales[1][b] * VekMathInterval(ranges[k].low[c], ranges[k].high[c]);
     }
   if (data_.IsRational()) {
     // Quotients as in the evaluation of numbers; the weight of a patch keeps its sign, or the images are huge.

@@ -108,50 +108,75 @@ int FindCollapsedBorder(const VekSurface& base, int i, int j, const VekMathInter
   return 0;
 }
 
+// Two enclosures of one thing; should rounding set them apart, the first holds.
+VekMathInterval Meet(const VekMathInterval& a, const VekMathInterval& b) {
+  const double low = std::max(a.GetMin(), b.GetMin()), high = std::min(a.GetMax(), b.GetMax());
+  return low <= high ? VekMathInterval(low, high) : a;
+}
+
 // A rectangle of parameters as jets see it: half its sides, and the highest order that is continuous over it.
 struct Reach {
   double u, v;
   int continuity;
 };
 
-double GetSize(const VekMathInterval& x) { return std::max(std::fabs(x.GetMin()), std::fabs(x.GetMax())); }
-
-// Cuts enclosures down to what the values in the middle and the next order allow: arithmetic on intervals forgets that
-// its operands vary together, and its excess would grow with every step. Only coefficients up to an order that are
-// continuous over the rectangle allow it.
+// Cuts what the coefficients may be off down to what the next order allows: the arithmetic forgets that its operands
+// vary together, and its excess would grow with every step. Only coefficients up to an order that are continuous over
+// the rectangle allow it.
 template <int N>
-void Tighten(VekJet<VekMathInterval, N>& over, const VekJet<double, N>& middle, const Reach& reach) {
+void Tighten(VekJet3<VekBall, N>& over, const Reach& reach) {
+  for (VekJet<VekBall, N>& jet : over.x) Tighten(jet, reach);
+}
+template <int N>
+void Tighten(VekJet<VekBall, N>& over, const Reach& reach) {
   for (int n = std::min(N - 1, reach.continuity); n >= 0; --n)
     for (int j = 0; j <= n; ++j) {
-      const int i = n - j, k = VekJetIndex(i, j);
-      const double spread = (i + 1) * GetSize(over.c[VekJetIndex(i + 1, j)]) * reach.u +
-                            (j + 1) * GetSize(over.c[VekJetIndex(i, j + 1)]) * reach.v;
-      const double noise = 1e-13 * (std::fabs(middle.c[k]) + spread);
-      const double low = std::max(over.c[k].GetMin(), middle.c[k] - spread - noise);
-      const double high = std::min(over.c[k].GetMax(), middle.c[k] + spread + noise);
-      if (low <= high) over.c[k] = VekMathInterval(low, high);
+      const int i = n - j;
+      VekBall& coefficient = over.c[VekJetIndex(i, j)];
+      const double spread = (i + 1) * over.c[VekJetIndex(i + 1, j)].GetSize() * reach.u +
+                            (j + 1) * over.c[VekJetIndex(i, j + 1)].GetSize() * reach.v;
+      const double most = spread + 1e-13 * (std::fabs(coefficient.middle) + spread);
+      if (!(coefficient.reach < most)) coefficient.reach = most;
     }
 }
 
+// The expansions N of vector / |vector|. With the length s, vector = s N: that gives each coefficient of N from lower
+// ones, and of s from N N = 1, without the powers of |vector| that would magnify what the vector may be off.
 template <int N>
-void Tighten(VekJet3<VekMathInterval, N>& over, const VekJet3<double, N>& middle, const Reach& reach) {
-  for (int c = 0; c < 3; ++c) Tighten(over.x[c], middle.x[c], reach);
-}
-
-// The expansions of vector / |vector|; `middle` holds those of the vector in the middle of the rectangle.
-template <int N>
-VekJet3<VekMathInterval, N> UnitOf(VekJet3<VekMathInterval, N> vector, const VekJet3<double, N>& middle,
-                                   const Reach& reach) {
-  Tighten(vector, middle, reach);
-  VekJet<VekMathInterval, N> square = vector.SquareNorm();
-  const VekJet<double, N> squareInMiddle = middle.SquareNorm();
-  if (!(squareInMiddle.c[0] > 0)) return vector * square.InverseRoot();
-  Tighten(square, squareInMiddle, reach);
-  VekJet<VekMathInterval, N> inverse = square.InverseRoot();
-  const VekJet<double, N> inverseInMiddle = squareInMiddle.InverseRoot();
-  Tighten(inverse, inverseInMiddle, reach);
-  VekJet3<VekMathInterval, N> unit = vector * inverse;
-  Tighten(unit, middle * inverseInMiddle, reach);
+VekJet3<VekBall, N> UnitOf(VekJet3<VekBall, N> vector, const Reach& reach) {
+  Tighten(vector, reach);
+  const auto dot = [](const VekJet3<VekBall, N>& a, int k, const VekJet3<VekBall, N>& b, int l) {
+    return a.x[0].c[k] * b.x[0].c[l] + a.x[1].c[k] * b.x[1].c[l] + a.x[2].c[k] * b.x[2].c[l];
+  };
+  double square = 0, away = 0;
+  for (const VekJet<VekBall, N>& x : vector.x)
+    square += x.c[0].middle * x.c[0].middle, away += x.c[0].reach * x.c[0].reach;
+  VekJet3<VekBall, N> unit;
+  VekJet<VekBall, N> length;
+  length.c[0] = VekBall(std::sqrt(square), std::sqrt(away));
+  const double sine = length.c[0].reach / length.c[0].middle;  // of the angle by which the vector may turn
+  const double chord = sine < 1 ? sine * std::sqrt(2 / (1 + std::sqrt(1 - sine * sine))) : 2;
+  const VekBall inverse = VekJetMath::Inverse(length.c[0]);
+  for (int c = 0; c < 3; ++c) {
+    unit.x[c].c[0] = vector.x[c].c[0] * inverse;
+    double& away = unit.x[c].c[0].reach;
+    away = std::min(chord + 2 * VekBall::kRounding, away);  // in this order for what is no number
+  }
+  for (int n = 1; n <= N; ++n)
+    for (int j = 0; j <= n; ++j) {
+      const int i = n - j, k = VekJetIndex(i, j);
+      VekBall along = dot(unit, 0, vector, k), rest[3] = {vector.x[0].c[k], vector.x[1].c[k], vector.x[2].c[k]};
+      for (int a = 0; a <= i; ++a)
+        for (int b = a == 0 ? 1 : 0; b <= j; ++b) {
+          if (a == i && b == j) continue;
+          const int low = VekJetIndex(a, b), high = VekJetIndex(i - a, j - b);
+          along = along + 0.5 * (length.c[0] * dot(unit, low, unit, high)) - length.c[low] * dot(unit, 0, unit, high);
+          for (int c = 0; c < 3; ++c) rest[c] = rest[c] - length.c[low] * unit.x[c].c[high];
+        }
+      length.c[k] = along;
+      for (int c = 0; c < 3; ++c) unit.x[c].c[k] = inverse * (rest[c] - along * unit.x[c].c[0]);
+    }
+  Tighten(unit, reach);
   return unit;
 }
 
@@ -169,19 +194,22 @@ void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const
     base_->EvalJet(i, j, u.Middle(), v.Middle(), N + 1, inMiddle);
     const int continuity = base_->GetContinuityInPatch(i, j);
     Reach reach{0.5 * u.Length(), 0.5 * v.Length(), continuity < 3 ? continuity : VekCurve::kSmooth};
-    VekJet3<VekMathInterval, N + 1> surface(base);
-    const VekJet3<double, N + 1> middle(inMiddle);
-    Tighten(surface, middle, reach);
+    VekJet3<VekBall, N + 1> surface;
+    for (int k = 0; k < 3 * VekJetSize(N + 1); ++k) surface.x[k % 3].c[k / 3] = VekBall(inMiddle[k], base[k]);
+    Tighten(surface, reach);
     --reach.continuity;  // of the normal
-    const VekJet3<VekMathInterval, N> cross = surface.DerivU().Cross(surface.DerivV());
-    const VekJet3<double, N> crossInMiddle = middle.DerivU().Cross(middle.DerivV());
-    VekMathInterval normal[3 * VekJetSize(N)];
+    const VekJet3<VekBall, N> cross = surface.DerivU().Cross(surface.DerivV());
+    VekJet3<VekBall, N> normal;
     // Near a border where the base has no normal, Su x Sv is small and differs much for its size.
-    const VekMathInterval square = cross.SquareNorm().c[0];
+    const VekBall square = cross.SquareNorm().c[0];
     double at = 0;
-    const int border = square.GetMin() > 0.1 * square.GetMax() ? 0 : FindCollapsedBorder(*base_, i, j, u, v, at);
+    const int border = square.reach < 0.8 * square.middle ? 0 : FindCollapsedBorder(*base_, i, j, u, v, at);
+    const VekMathInterval& across = border > 2 ? v : u;
     if (border == 0) {
-      UnitOf(cross, crossInMiddle, reach).Store(normal);
+      normal = UnitOf(cross, reach);
+    } else if (std::min(at - across.GetMin(), across.GetMax() - at) > 1e-9 * across.Length()) {
+      // Beyond the border the base goes on with its other side up.
+      for (VekJet<VekBall, N>& x : normal.x) std::fill(x.c, x.c + VekJetSize(N), VekBall(0, VekMathInfinite));
     } else if constexpr (N == 4) {  // there the base would have to give one order more
       EvalJet(i, j, u, v, 3, jet);
       std::fill(jet + 3 * VekJetSize(3), jet + 3 * VekJetSize(4), VekMathInterval(-VekMathInfinite, VekMathInfinite));
@@ -192,27 +220,37 @@ void VekProcOffsetSurface::EvalJet(int i, int j, const VekMathInterval& u, const
       const auto extend = [&](const VekMathInterval& x, bool isAcross) {
         return isAcross ? VekMathInterval(std::min(x.GetMin(), at), std::max(x.GetMax(), at)) : x;
       };
-      base_->EvalJet(i, j, extend(u, border <= 2), extend(v, border > 2), N + 2, base);
-      const VekJet3<VekMathInterval, N + 2> wider(base);
+      VekMathInterval beyond[3 * VekJetSize(N + 2)];
+      base_->EvalJet(i, j, extend(u, border <= 2), extend(v, border > 2), N + 2, beyond);
+      const VekJet3<VekMathInterval, N + 2> wider(beyond);
       const VekJet3<VekMathInterval, N + 1> full = wider.DerivU().Cross(wider.DerivV());
-      VekJet3<VekMathInterval, N> rest;
-      for (int c = 0; c < 3; ++c)
-        for (int n = 0; n <= N; ++n)
-          for (int b = 0; b <= n; ++b)
-            rest.x[c].c[VekJetIndex(n - b, b)] =
-                full.x[c].c[border > 2 ? VekJetIndex(n - b, b + 1) : VekJetIndex(n - b + 1, b)];
       // In the middle G is the quotient itself.
-      const double height = (border > 2 ? v : u).Middle() - at;
+      const double height = across.Middle() - at;
       VekJet<double, N> quotient(0);
       double power = 1 / height;
       for (int n = 0; n <= N; ++n, power /= -height)
         quotient.c[border > 2 ? VekJetIndex(0, n) : VekJetIndex(n, 0)] = power;
-      (UnitOf(rest, crossInMiddle * quotient, reach) * (height > 0 ? 1.0 : -1.0)).Store(normal);
+      VekJet3<VekBall, N> rest;
+      for (int c = 0; c < 3; ++c) {
+        VekJet<double, N> crossInMiddle;
+        for (int k = 0; k < VekJetSize(N); ++k) crossInMiddle.c[k] = cross.x[c].c[k].middle;
+        const VekJet<double, N> restInMiddle = crossInMiddle * quotient;
+        for (int n = 0; n <= N; ++n)
+          for (int b = 0; b <= n; ++b) {
+            const int k = VekJetIndex(n - b, b),
+                      next = border > 2 ? VekJetIndex(n - b, b + 1) : VekJetIndex(n - b + 1, b);
+            rest.x[c].c[k] = VekBall(restInMiddle.c[k], full.x[c].c[next]);
+          }
+      }
+      normal = UnitOf(rest, reach);
+      if (height < 0) normal = normal * -1.0;
     }
-    for (int c = 0; c < 3; ++c)  // a unit vector, whatever the arithmetic lost
-      normal[c] = VekMathInterval(std::clamp(normal[c].GetMin(), -1.0, 1.0), std::clamp(normal[c].GetMax(), -1.0, 1.0));
-    surface.Store(base);
-    for (int k = 0; k < 3 * VekJetSize(N); ++k) jet[k] = base[k] + offset_ * normal[k];
+    for (int k = 0; k < VekJetSize(N); ++k)
+      for (int c = 0; c < 3; ++c) {
+        VekMathInterval n = normal.x[c].c[k].GetInterval();
+        if (k == 0) n = VekMathInterval(std::max(n.GetMin(), -1.), std::min(n.GetMax(), 1.));  // of a unit vector
+        jet[3 * k + c] = Meet(base[3 * k + c], surface.x[c].c[k].GetInterval()) + offset_ * n;
+      }
   });
 }
 

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "VekBall.h"
 #include "VekMathInterval.h"
 
 // Arithmetic on truncated Taylor expansions in (u, v). A jet of order N holds the coefficients of du^i dv^j with
@@ -21,6 +22,15 @@ inline double Inverse(double x) { return 1 / x; }
 // Huge but finite when 0 is inside.
 inline VekMathInterval InverseRoot(const VekMathInterval& x) { return reciprocal(sqrt(x)); }
 inline VekMathInterval Inverse(const VekMathInterval& x) { return reciprocal(x); }
+inline VekBall Square(const VekBall& x) { return x * x; }
+inline VekBall Inverse(const VekBall& x) {
+  const double size = std::fabs(x.middle), inverse = 1 / x.middle;
+  return {inverse, size > x.reach ? x.reach / (size * (size - x.reach)) + VekBall::kRounding / size : VekMathInfinite};
+}
+inline VekBall InverseRoot(const VekBall& x) {
+  const double root = 1 / std::sqrt(x.middle), low = x.middle - x.reach;
+  return {root, low > 0 ? (1 / std::sqrt(low) - root) + 4 * VekBall::kRounding * root : VekMathInfinite};
+}
 }  // namespace VekJetMath
 
 template <class T, int N>

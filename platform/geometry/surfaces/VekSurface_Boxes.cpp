@@ -16,10 +16,9 @@ VekMathInterval Hull(const VekMathInterval& a, const VekMathInterval& b) {
   return {std::min(a.GetMin(), b.GetMin()), std::max(a.GetMax(), b.GetMax())};
 }
 
-// The largest value of a x + b x^2 for |x| <= r.
-double LargestOnParabola(double a, double b, double r) {
-  a = std::fabs(a);
-  return b < 0 && a < -2 * b * r ? a * a / (-4 * b) : (a + b * r) * r;
+// Where a x + b x^2 is largest for |x| <= r.
+double GetTopOfParabola(double a, double b, double r) {
+  return b < 0 && std::fabs(a) < -2 * b * r ? a / (-2 * b) : std::copysign(r, a);
 }
 
 constexpr int kMaxDirections = 3;
@@ -36,6 +35,7 @@ void AddInside(Range& range, double x) { range.low = std::min(range.low, x), ran
 struct Cell {
   double u0, v0, u1, v1;
   Range bounds[kMaxDirections];
+  Range image[kMaxDirections];                                       // of the surface
   Range uu[kMaxDirections], uv[kMaxDirections], vv[kMaxDirections];  // second Taylor coefficients, enclosed
 };
 
@@ -70,7 +70,7 @@ class ExtentSearch {
     return false;
   }
   void Enclose(Cell& cell) const;
-  void Bound(Cell& cell);
+  void Bound(Cell& cell, bool isEnclosed);
   void BoundCreased(Cell& cell);
 
   const VekSurface& surface_;
@@ -86,14 +86,13 @@ void ExtentSearch::Enclose(Cell& cell) const {
   VekMathInterval over[3 * VekJetSize(2)];
   surface_.EvalJet(area_.i, area_.j, VekMathInterval(cell.u0, cell.u1), VekMathInterval(cell.v0, cell.v1), 2, over);
   for (int k = 0; k < n_; ++k) {
+    cell.image[k] = RangeOf(Along(k, over));
     cell.uu[k] = RangeOf(Along(k, over + 9));
     cell.uv[k] = RangeOf(Along(k, over + 12));
     cell.vv[k] = RangeOf(Along(k, over + 15));
   }
 }
 
-// Bounds by the expansion about the middle, with the second derivatives enclosed over the cell or one that holds it.
-// Where these enclosures are what makes the bounds stick out, closer ones are made.
 void ExtentSearch::BoundCreased(Cell& cell) {
   const double u = 0.5 * (cell.u0 + cell.u1), v = 0.5 * (cell.v0 + cell.v1);
   double middle[3];
@@ -118,7 +117,10 @@ void ExtentSearch::BoundCreased(Cell& cell) {
   }
 }
 
-void ExtentSearch::Bound(Cell& cell) {
+// Bounds by the expansion about the middle, with the second derivatives enclosed over the cell or one that holds it.
+// Where these enclosures are what makes the bounds stick out, closer ones are made. What the surface reaches for sure
+// follows from the same expansion.
+void ExtentSearch::Bound(Cell& cell, bool isEnclosed) {
   if (continuity_ < 1) {
     BoundCreased(cell);
     return;
@@ -129,20 +131,29 @@ void ExtentSearch::Bound(Cell& cell) {
   surface_.EvalJet(area_.i, area_.j, u, v, 1, middle);
   const double size = std::fabs(middle[0]) + std::fabs(middle[1]) + std::fabs(middle[2]);
   for (int k = 0; k < n_; ++k) AddInside(inner_[k], Along(k, middle));
-  for (const bool isLast : {false, true}) {
+  for (;; isEnclosed = true) {
     double vague = 0;
     for (int k = 0; k < n_; ++k) {
       const double value = Along(k, middle), a = Along(k, middle + 3), b = Along(k, middle + 6);
       const Range &uu = cell.uu[k], &uv = cell.uv[k], &vv = cell.vv[k];
-      const double twist = std::max(std::fabs(uv.low), std::fabs(uv.high)) * ru * rv;
-      const double high = LargestOnParabola(a, uu.high, ru) + LargestOnParabola(b, vv.high, rv) + twist;
-      const double low = LargestOnParabola(a, -uu.low, ru) + LargestOnParabola(b, -vv.low, rv) + twist;
+      const double twist = std::max(std::fabs(uv.low), std::fabs(uv.high));
       const double noise = 4e-15 * (size + std::fabs(a) * ru + std::fabs(b) * rv);
-      cell.bounds[k] = {value - low - noise, value + high + noise};
+      // How far the surface rises over the middle along the direction (or against it) at most, and at least somewhere.
+      const auto rise = [&](double way, double uuMost, double vvMost, double uuLeast, double vvLeast, double& least) {
+        const double x = GetTopOfParabola(way * a, uuMost, ru), y = GetTopOfParabola(way * b, vvMost, rv);
+        const double s = GetTopOfParabola(way * a, uuLeast, ru), t = GetTopOfParabola(way * b, vvLeast, rv);
+        least = way * (a * s + b * t) + uuLeast * s * s + vvLeast * t * t - twist * std::fabs(s * t) - noise;
+        return way * (a * x + b * y) + uuMost * x * x + vvMost * y * y + twist * ru * rv + noise;
+      };
+      double leastHigh, leastLow;
+      const double high = rise(1, uu.high, vv.high, uu.low, vv.low, leastHigh);
+      const double low = rise(-1, -uu.low, -vv.low, -uu.high, -vv.high, leastLow);
+      cell.bounds[k] = {std::max(value - low, cell.image[k].low), std::min(value + high, cell.image[k].high)};
+      inner_[k] = {std::min(inner_[k].low, value - leastLow), std::max(inner_[k].high, value + leastHigh)};
       vague = std::max(vague,
                        (uu.Length() * ru * ru + uv.Length() * ru * rv + vv.Length() * rv * rv) / (Allowed(k) + 1e-300));
     }
-    if (isLast || vague < 0.25 || !Exceeds(cell)) return;
+    if (isEnclosed || vague < 0.25 || !Exceeds(cell)) return;
     Enclose(cell);
   }
 }
@@ -159,7 +170,7 @@ void ExtentSearch::Run(VekMathInterval* extents) {
   }
   cells_[0].u0 = area_.u0, cells_[0].v0 = area_.v0, cells_[0].u1 = area_.u1, cells_[0].v1 = area_.v1;
   if (continuity_ >= 1) Enclose(cells_[0]);
-  Bound(cells_[0]);
+  Bound(cells_[0], true);
   int count = 1;
   for (bool isSplitting = true; isSplitting;) {
     isSplitting = false;
@@ -173,8 +184,8 @@ void ExtentSearch::Run(VekMathInterval* extents) {
       cells_[count + 1].u1 = u, cells_[count + 1].v0 = v;
       cells_[count + 2].u0 = u, cells_[count + 2].v0 = v;
       whole.u1 = u, whole.v1 = v;
-      Bound(whole);
-      for (int part = 0; part < 3; ++part) Bound(cells_[count++]);
+      Bound(whole, false);
+      for (int part = 0; part < 3; ++part) Bound(cells_[count++], false);
     }
   }
   for (int k = 0; k < n_; ++k) {

@@ -11,6 +11,7 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
+#include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathFunctionX.h"
@@ -163,6 +164,21 @@ TEST(SurfaceOffsets, CarryLongChainsOfSweptSurfaces) {
   const double start = profile->GetLimits().GetLowParam();
   EXPECT_TRUE(
       xyz[0]->Eval(VekMathInterval(start, start + 1e-6)).Contains(profile->EvalPoint(profile->GetStartLimit())[0]));
+}
+
+// Where the base turns back on itself nobody knows its normal, but an offset is never farther away than its distance.
+TEST(SurfaceOffsets, HaveFiniteBoxesWhereTheBaseFolds) {
+  const SurfaceScene scene;
+  VekNurbsBiparData data = MakeWaves(MakeKnots(3, {0, 1, 2, 3}), MakeKnots(3, {0, 1}), false);
+  for (size_t k = 0; k < data.points.size(); k += 3) data.points[k] = std::fabs(data.points[k] - 1.4);
+  VekSurface* const base = VekMakeGeometry<VekNurbsSurface>(scene.factory, std::move(data));
+  const VekSurface* const offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)
+                                       ->CreateOffsetSurface(0.2, base, base->GetLimits());
+  VekMathBox around, box;
+  base->GetBoundingBox(around);
+  offset->GetBoundingBox(box);
+  around.Inflate(0.21);
+  EXPECT_TRUE(around.IsContaining(box));
 }
 
 struct Ball {
