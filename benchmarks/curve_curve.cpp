@@ -5,10 +5,10 @@
 #include <atomic>
 #include <cmath>
 
+#include "TestModel.h"
 #include "VekCircle.h"
 #include "VekCosineImage.h"
 #include "VekEllipse.h"
-#include "VekGeoFactory.h"
 #include "VekHelix.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
@@ -21,20 +21,13 @@
 #include "VekPCurveEquation.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
-#include "VekSoftwareConfiguration.h"
 #include "VekSplineCurve.h"
 #include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
 
 namespace {
 
-struct Model {
-  VekGeoFactory* factory = VekCreateOzmContainer();
-  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
+struct Model : TestModel {
   const VekMathPlane ground{VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)};
-  ~Model() {
-    VekCloseOzmContainer(factory);
-    VekSoftwareConfigurationRelease(newest, nullptr);
-  }
   // Through n + 1 points of the ground plane.
   template <class Point>
   VekCurve* Spline(int n, Point point) {

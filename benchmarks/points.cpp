@@ -5,11 +5,10 @@
 
 #include <cmath>
 
+#include "TestModel.h"
 #include "VekCircle.h"
-#include "VekGeoFactory.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
-#include "VekSoftwareConfiguration.h"
 #include "VekSplineCurve.h"
 #include "VekSplineData.h"
 #include "VekTolerance.h"
@@ -34,13 +33,7 @@ class CountedCurve : public VekSplineCurve {
   std::unique_ptr<VekCurveEquations> CreateEquations() const override { return VekCurve::CreateEquations(); }
 };
 
-struct Model {
-  VekGeoFactory* factory = VekCreateOzmContainer();
-  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
-  ~Model() {
-    VekCloseOzmContainer(factory);
-    VekSoftwareConfigurationRelease(newest, nullptr);
-  }
+struct Model : TestModel {
   // A wave that winds through space: arcs of length about 10, neighbouring turns 60 apart.
   VekCurve* Wave(int arcs, bool isCounted) {
     VekMathSetOfPointsND points(3);

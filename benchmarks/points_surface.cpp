@@ -7,9 +7,9 @@
 #include <cmath>
 #include <functional>
 
+#include "TestModel.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
-#include "VekGeoFactory.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
@@ -18,7 +18,6 @@
 #include "VekNurbsSurface.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
-#include "VekSoftwareConfiguration.h"
 #include "VekSphere.h"
 #include "VekSplineCurve.h"
 #include "VekTabulatedCylinder.h"
@@ -41,14 +40,8 @@ class Counted : public Surface {
   }
 };
 
-struct Model {
-  VekGeoFactory* factory = VekCreateOzmContainer();
-  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
+struct Model : TestModel {
   const VekMathAxis axis;
-  ~Model() {
-    VekCloseOzmContainer(factory);
-    VekSoftwareConfigurationRelease(newest, nullptr);
-  }
 
   // Bicubic patches of about 10 by 10, in waves.
   VekSurface* Waves(int patches) const {

@@ -5,35 +5,21 @@
 #include <memory>
 
 #include "RandomCurves.h"
+#include "TestModel.h"
 #include "VekCylinder.h"
 #include "VekEquationSharpChange.h"
-#include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
-#include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekEquationNormDerivCrv.h"
 #include "pelmora/analysis/VekEquationSquareNormDerivCrv.h"
 
-namespace {
-
-struct Model {
-  VekGeoFactory* factory = VekCreateOzmContainer();
-  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
-  ~Model() {
-    VekCloseOzmContainer(factory);
-    VekSoftwareConfigurationRelease(newest, nullptr);
-  }
-};
-
-}  // namespace
-
 TEST(CurveEquations, SpeedsOfACurve) {
-  Model model;
+  TestModel model;
   RandomCurves random(model.factory, 4);
   const VekCurve* curve = random.Make("rational NURBS");
   const VekTolerance& tolerance = model.factory->GetToleranceObject();
@@ -49,7 +35,7 @@ TEST(CurveEquations, SpeedsOfACurve) {
 }
 
 TEST(CurveEquations, TheAngleAlongAnEdgeOfAPlaneAndACylinder) {
-  Model model;
+  TestModel model;
   // The plane cuts the cylinder of radius 10 along a generatrix, at the angle a from its tangent plane.
   const VekMathAxis axis;
   VekCylinder* cylinder = model.factory->CreateCylinder(axis, 10, 0, 50, 0, Vek2PI);

@@ -5,9 +5,9 @@
 
 #include "RandomCurves.h"
 #include "ReplayChecks.h"
+#include "TestModel.h"
 #include "VekCircle.h"
 #include "VekCylinder.h"
-#include "VekGeoFactory.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
@@ -23,15 +23,9 @@
 
 namespace {
 
-struct Model {
-  VekGeoFactory* factory = VekCreateOzmContainer();
-  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
+struct Model : TestModel {
   const VekMathVector x{0.6, 0.48, 0.64}, y{-0.8, 0.36, 0.48};
   const VekMathPoint o{30, -20, 50};
-  ~Model() {
-    VekCloseOzmContainer(factory);
-    VekSoftwareConfigurationRelease(newest, nullptr);
-  }
   // At the newest level, the oldest and one between; the parameters in both orders.
   bool AreConfused(const VekCurve* curve, double a, double b, double tolerance) {
     VekSoftwareConfiguration* older = VekCreateSoftwareConfiguration();

@@ -4,40 +4,24 @@
 
 #include <chrono>
 #include <cmath>
-#include <cstdlib>
 #include <map>
 #include <memory>
 
 #include "DenseSearch.h"
 #include "RandomCurves.h"
+#include "RunLength.h"
 #include "SolveFunctionX.h"
+#include "TestModel.h"
 #include "VekCurve.h"
-#include "VekGeoFactory.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
-#include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 #include "pelmora/distance/VekInclusionPtCrvImp.h"
 #include "pelmora/factories/ProjectionFactories.h"
 
 namespace {
-
-int RunLength(int usual) {
-  const char* text = std::getenv("PELMORA_LONG_RUN");
-  return text ? std::atoi(text) : usual;
-}
-
-struct Model {
-  explicit Model(double scale) : factory(VekCreateOzmContainer(1e-3 * scale)) {}
-  VekGeoFactory* factory;
-  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
-  ~Model() {
-    VekCloseOzmContainer(factory);
-    VekSoftwareConfigurationRelease(newest, nullptr);
-  }
-};
 
 // Where points give trouble: near, on the curve, at a centre of curvature, in the prolongation of an end, far away.
 VekMathPoint HardPoint(RandomCurves& random, const VekCurve* curve, double size, double scale) {
@@ -73,7 +57,7 @@ struct Misses {
 };
 
 // Feet of the point that the projection equation has no root for, arc by arc.
-int CountLostFeet(const Model& model, const VekCurve* curve, const VekMathPoint& point, double size,
+int CountLostFeet(const TestModel& model, const VekCurve* curve, const VekMathPoint& point, double size,
                   const std::vector<DenseFoot>& feet) {
   constexpr size_t kConstant = 20;  // rounding makes many feet where all points are equally near
   if (feet.size() > kConstant) return 0;
@@ -127,7 +111,7 @@ double MeasureRoughly(const VekCurve* curve, double from, double to) {
 }
 
 // Where the curve passes within the tolerance, against what the inclusion says.
-void CheckPassages(const Model& model, const VekCurve* curve, const VekMathPoint& point, double tolerance,
+void CheckPassages(const TestModel& model, const VekCurve* curve, const VekMathPoint& point, double tolerance,
                    const std::vector<DenseFoot>& feet, Misses& misses) {
   VekInclusionPtCrvImp op(model.factory, model.newest, point, curve, tolerance);
   op.Run();
@@ -158,7 +142,7 @@ TEST(PointCurveDistance, FindsWhatADenseSearchFinds) {
   } settings[] = {{100, 1}, {0.1, 1}, {1e5, 1}, {0.1, 1e-3}, {1e5, 1e3}};
   for (const auto& [size, scale] : settings) {
     for (const std::string& kind : RandomCurves::Kinds()) {
-      Model model(scale);
+      TestModel model(scale);
       const VekMathPoint centre =
           size == 100 * scale ? VekMathPoint() : VekMathPoint(3e5 * scale, -2e5 * scale, 1e5 * scale);
       RandomCurves random(model.factory, static_cast<unsigned>(n), size, centre);  // another length, other curves

@@ -6,9 +6,9 @@
 #include <memory>
 
 #include "RandomCurves.h"
+#include "TestModel.h"
 #include "VekCircle.h"
 #include "VekEllipse.h"
-#include "VekGeoFactory.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
@@ -24,7 +24,6 @@
 #include "VekNurbsCurve.h"
 #include "VekPNurbs.h"
 #include "VekPointOnCurve.h"
-#include "VekSoftwareConfiguration.h"
 #include "VekSphere.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
@@ -38,15 +37,9 @@
 
 namespace {
 
-struct Model {
-  VekGeoFactory* factory = VekCreateOzmContainer();
-  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
+struct Model : TestModel {
   const VekMathPlane flat{VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)};
   VekCurve* ellipse = factory->CreateEllipse(100, 40, flat, 0, Vek2PI);
-  ~Model() {
-    VekCloseOzmContainer(factory);
-    VekSoftwareConfigurationRelease(newest, nullptr);
-  }
 };
 
 }  // namespace

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "ReplayChecks.h"
+#include "TestModel.h"
 #include "VekEllipse.h"
-#include "VekGeoFactory.h"
 #include "VekMathPlane.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 #include "pelmora/distance/VekInclusionPtCrvImp.h"
@@ -10,15 +10,9 @@
 
 namespace {
 
-struct Model {
-  VekGeoFactory* factory = VekCreateOzmContainer();
-  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
+struct Model : TestModel {
   VekCurve* ellipse = factory->CreateEllipse(
       120, 45, VekMathPlane(VekMathPoint(300, -20, 7), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)), 0.3, 4.5);
-  ~Model() {
-    VekCloseOzmContainer(factory);
-    VekSoftwareConfigurationRelease(newest, nullptr);
-  }
 };
 
 }  // namespace

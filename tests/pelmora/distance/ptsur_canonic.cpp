@@ -4,20 +4,19 @@
 
 #include <chrono>
 #include <cmath>
-#include <cstdlib>
 #include <map>
 #include <memory>
 
 #include "DenseSurface.h"
 #include "RandomCurves.h"
+#include "RunLength.h"
+#include "TestModel.h"
 #include "VekCone.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
-#include "VekGeoFactory.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekPlane.h"
-#include "VekSoftwareConfiguration.h"
 #include "VekSphere.h"
 #include "VekTolerance.h"
 #include "VekTorus.h"
@@ -25,26 +24,12 @@
 
 namespace {
 
-int RunLength(int usual) {
-  const char* text = std::getenv("PELMORA_LONG_RUN");
-  return text ? std::atoi(text) : usual;
-}
-
-struct Model {
-  VekGeoFactory* factory = VekCreateOzmContainer();
-  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
-  ~Model() {
-    VekCloseOzmContainer(factory);
-    VekSoftwareConfigurationRelease(newest, nullptr);
-  }
-};
-
 const std::vector<std::string> kKinds = {"plane",          "cylinder", "cone",          "cone to the apex",
                                          "both nappes",    "sphere",   "torus",         "spindle",
                                          "inside spindle", "lemon",    "centred limits"};
 
 struct Scene {
-  Scene(Model& model, unsigned seed, double size, const VekMathPoint& centre)
+  Scene(TestModel& model, unsigned seed, double size, const VekMathPoint& centre)
       : model(model), random(model.factory, seed, size, centre), size(size) {}
 
   VekSurface* Make(const std::string& kind) {
@@ -126,7 +111,7 @@ struct Scene {
     }
   }
 
-  Model& model;
+  TestModel& model;
   RandomCurves random;
   double size;
   VekMathAxis axis;
@@ -150,7 +135,7 @@ void CheckAnswers(VekPtSur& op, const VekSurface* surface, const VekSurLimits& l
 }
 
 // Where the point is perpendicular above the surface, against the feet of the projection.
-void CheckFeet(const Model& model, const VekSurface* surface, const VekSurLimits& limits, const VekMathPoint& point,
+void CheckFeet(const TestModel& model, const VekSurface* surface, const VekSurLimits& limits, const VekMathPoint& point,
                double size, double noise, const DenseSurface& dense, Misses& misses) {
   VekPtSurCanonic op(model.factory, model.newest, point, surface);
   op.SetLimits(limits);
@@ -184,8 +169,8 @@ void CheckFeet(const Model& model, const VekSurface* surface, const VekSurLimits
 }
 
 // A place of the surface is found again, with its parameters.
-void CheckInclusion(const Model& model, const VekSurface* surface, const VekSurLimits& limits, const VekSurParam& at,
-                    double noise, Misses& misses) {
+void CheckInclusion(const TestModel& model, const VekSurface* surface, const VekSurLimits& limits,
+                    const VekSurParam& at, double noise, Misses& misses) {
   const VekMathPoint point = surface->EvalPoint(at);
   VekPtSurCanonic op(model.factory, model.newest, point, surface);
   op.SetLimits(limits);
@@ -210,7 +195,7 @@ TEST(PointOnCanonicalSurface, FindsWhatADenseSearchFinds) {
   const int n = RunLength(6);
   std::map<std::string, Misses> table;
   for (const double size : {100., 0.1, 1e5}) {
-    Model model;
+    TestModel model;
     const VekMathPoint centre = size == 100 ? VekMathPoint() : VekMathPoint(3e5, -2e5, 1e5);
     Scene scene(model, 7, size, centre);
     for (const std::string& kind : kKinds) {
@@ -256,7 +241,7 @@ TEST(PointOnCanonicalSurface, FindsWhatADenseSearchFinds) {
 }
 
 TEST(PointOnCanonicalSurface, OptionsChooseAmongThePlaces) {
-  Model model;
+  TestModel model;
   VekGeoFactory& f = *model.factory;
   const VekMathAxis axis(VekMathPoint(10, 20, 30), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1),
                          VekMathVector(1, 0, 0));
@@ -339,7 +324,7 @@ TEST(PointOnCanonicalSurface, OptionsChooseAmongThePlaces) {
 }
 
 TEST(PointOnCanonicalSurface, CirclesOfFeetEndAtTheLimits) {
-  Model model;
+  TestModel model;
   const VekSurface* torus = model.factory->CreateTorus(VekMathAxis(), 10, 0, Vek2PI, 3, 0, Vek2PI);
   for (const VekMathPoint& point : {VekMathPoint(0, 0, 4), VekMathPoint(0, 10, 0)}) {
     VekPtSurCanonic op(model.factory, nullptr, point, torus);

@@ -6,16 +6,15 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 #include <functional>
 #include <map>
 #include <memory>
 
 #include "DenseSurface.h"
 #include "RandomSurfaces.h"
-#include "VekGeoFactory.h"
+#include "RunLength.h"
+#include "TestModel.h"
 #include "VekGeoFactoryProtected.h"
-#include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "factory_Scene.h"
@@ -26,18 +25,6 @@
 #include "pelmora/factories/DistanceFactories.h"
 
 namespace {
-
-struct Model {
-  explicit Model(double scale) {
-    if (scale != 1) VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->ApplyScale(scale, 0, 1e-3);
-  }
-  ~Model() {
-    VekCloseOzmContainer(factory);
-    VekSoftwareConfigurationRelease(newest, nullptr);
-  }
-  VekGeoFactory* factory = VekCreateOzmContainer();
-  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
-};
 
 double GetProcessorTime() {
   timespec now;
@@ -53,7 +40,7 @@ struct Misses {
 
 // One surface, part of it, and what a dense search says about it.
 struct Case {
-  const Model& model;
+  const TestModel& model;
   const VekSurface* surface;
   VekSurLimits limits;
   double size, same;  // `same`: lengths below it are rounding
@@ -136,7 +123,7 @@ void CheckInclusion(const Case& c, double ratioU, double ratioV, Misses& misses)
 }
 
 // A few random points for one surface, whole or in part.
-void CheckSurface(const Model& model, RandomSurfaces& random, const VekSurface* surface, double size, int points,
+void CheckSurface(const TestModel& model, RandomSurfaces& random, const VekSurface* surface, double size, int points,
                   Misses& misses) {
   const VekSurLimits limits = random.Integer(0, 1) ? surface->GetLimits() : random.PartOf(surface);
   const Case c{model, surface, limits, size, 1e-8 * size, DenseSurface(surface, limits)};
@@ -162,8 +149,7 @@ void CheckSurface(const Model& model, RandomSurfaces& random, const VekSurface* 
 }  // namespace
 
 TEST(PointSurfaceDistance, FindsWhatADenseSearchFinds) {
-  const char *text = std::getenv("PELMORA_LONG_RUN"), *only = std::getenv("PELMORA_KIND");
-  const int n = text ? std::atoi(text) : 4, perSurface = n > 10 ? 10 : 2;
+  const int n = RunLength(4), perSurface = n > 10 ? 10 : 2;
   const VekMathPoint origin, far(3e5, -2e5, 1e5);
   const struct {
     double scale;
@@ -173,9 +159,9 @@ TEST(PointSurfaceDistance, FindsWhatADenseSearchFinds) {
   std::map<std::string, Misses> table;
   for (const auto& situation : situations) {
     const int surfaces = static_cast<int>(std::ceil(situation.share * n / perSurface));
-    const auto check = [&](const Model& model, RandomSurfaces& random, const std::string& kind, double size,
+    const auto check = [&](const TestModel& model, RandomSurfaces& random, const std::string& kind, double size,
                            const std::function<const VekSurface*()>& make) {
-      if (only && kind.find(only) == std::string::npos) return;
+      if (!IsWanted(kind)) return;
       Misses& misses = table[kind];
       const int before = misses.Sum();
       for (int i = 0; i < surfaces; ++i) CheckSurface(model, random, make(), size, perSurface, misses);
@@ -183,12 +169,12 @@ TEST(PointSurfaceDistance, FindsWhatADenseSearchFinds) {
     };
     const double size = 100 * situation.scale;
     for (const std::string& kind : RandomSurfaces::Kinds()) {
-      const Model model(situation.scale);
+      const TestModel model(situation.scale);
       RandomSurfaces random(model.factory, static_cast<unsigned>(n), size, situation.centre);
       check(model, random, kind, size, [&] { return random.Make(kind); });
     }
     // And one of every kind that a container can hold.
-    const Model model(situation.scale);
+    const TestModel model(situation.scale);
     RandomSurfaces random(model.factory, static_cast<unsigned>(n), 0.1 * size);
     for (const FactoryScene::Entry& entry : FactoryScene(model.factory).entries)
       if (entry.object->IsATypeOf(VekSurface::kType))

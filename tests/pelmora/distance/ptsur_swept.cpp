@@ -4,21 +4,20 @@
 
 #include <chrono>
 #include <cmath>
-#include <cstdlib>
 #include <map>
 #include <memory>
 
 #include "DenseSurface.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
+#include "RunLength.h"
+#include "TestModel.h"
 #include "VekCircle.h"
-#include "VekGeoFactory.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
 #include "VekRevolutionSurface.h"
-#include "VekSoftwareConfiguration.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekPtSurRevol.h"
@@ -26,19 +25,13 @@
 
 namespace {
 
-struct Model {
-  explicit Model(double scale = 1) : factory(VekCreateOzmContainer(1e-3 * scale)) {}
-  ~Model() {
-    VekCloseOzmContainer(factory);
-    VekSoftwareConfigurationRelease(newest, nullptr);
-  }
+struct Model : TestModel {
+  using TestModel::TestModel;
   std::unique_ptr<VekPtSur> Solve(const VekSurface* surface) const {
     if (surface->IsATypeOf(VekTabulatedCylinder::kType))
       return std::make_unique<VekPtSurTabCyl>(factory, newest, VekMathPoint(), surface);
     return std::make_unique<VekPtSurRevol>(factory, newest, VekMathPoint(), surface);
   }
-  VekGeoFactory* factory;
-  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
 };
 
 // Any curve, turned about any axis or extruded along any direction.
@@ -164,8 +157,7 @@ struct Comparison {
 }  // namespace
 
 TEST(PointSweptSurface, FindsWhatADenseSearchFinds) {
-  const char* text = std::getenv("PELMORA_LONG_RUN");
-  const int n = text ? std::atoi(text) : 2;
+  const int n = RunLength(2);
   std::vector<std::string> kinds = {"turned line",  "turned circle",   "turned ellipse",
                                     "turned NURBS", "extruded circle", "extruded NURBS"};
   for (const std::string& curve : RandomCurves::Kinds())

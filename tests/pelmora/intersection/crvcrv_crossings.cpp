@@ -5,36 +5,25 @@
 
 #include <chrono>
 #include <cmath>
-#include <cstdlib>
 #include <map>
 #include <sstream>
 
 #include "DenseSearch.h"
 #include "RandomCurves.h"
+#include "RunLength.h"
+#include "TestModel.h"
 #include "VekCurve.h"
 #include "VekError.h"
-#include "VekGeoFactory.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathTransformation.h"
 #include "VekPCurve.h"
-#include "VekSoftwareConfiguration.h"
 #include "VekSurParam.h"
 #include "VekSurface.h"
 #include "VekTransfoManager.h"
 #include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
 
 namespace {
-
-struct Model {
-  explicit Model(double scale = 1) : factory(VekCreateOzmContainer(1e-3 * scale)) {}
-  VekGeoFactory* factory;
-  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
-  ~Model() {
-    VekCloseOzmContainer(factory);
-    VekSoftwareConfigurationRelease(newest, nullptr);
-  }
-};
 
 struct Tally {
   int tried = 0, meetings = 0, missed = 0, twice = 0, apart = 0, failed = 0;
@@ -81,7 +70,7 @@ bool IsFold(Curves curves, const double w[2]) {
 }
 
 // `notes` tells the faults.
-Tally Check(const Model& model, RandomCurves& random, VekCurve* first, VekCurve* second, std::ostream& notes) {
+Tally Check(const TestModel& model, RandomCurves& random, VekCurve* first, VekCurve* second, std::ostream& notes) {
   Curves curves = {first, second};
   VekCrvLimits limits[2] = {first->GetLimits(), second->GetLimits()};
   const double tolerance = model.factory->GetResolution();
@@ -165,7 +154,7 @@ Tally Check(const Model& model, RandomCurves& random, VekCurve* first, VekCurve*
 }
 
 // A copy of the second curve that meets the first one: at any angle, at one degree, or tangentially; inside or at ends.
-VekCurve* MakeMeet(const Model& model, RandomCurves& random, const VekCurve* first, const VekCurve* second,
+VekCurve* MakeMeet(const TestModel& model, RandomCurves& random, const VekCurve* first, const VekCurve* second,
                    bool isFlat) {
   const VekCurve* curves[2] = {first, second};
   VekMathPoint at[2];
@@ -193,19 +182,9 @@ VekCurve* MakeMeet(const Model& model, RandomCurves& random, const VekCurve* fir
   return static_cast<VekCurve*>(manager.ReadImage(second));
 }
 
-int RunLength(int usual) {
-  const char* text = std::getenv("PELMORA_LONG_RUN");
-  return text ? std::atoi(text) : usual;
-}
-
-bool IsWanted(const std::string& kind) {
-  const char* wanted = std::getenv("PELMORA_KIND");
-  return !wanted || kind == wanted;
-}
-
 struct Table {
   std::map<std::string, Tally> rows;
-  void Add(const Model& model, RandomCurves& random, VekCurve* first, VekCurve* second, const std::string& pair,
+  void Add(const TestModel& model, RandomCurves& random, VekCurve* first, VekCurve* second, const std::string& pair,
            int rank) {
     std::ostringstream notes;
     notes.precision(12);
@@ -250,7 +229,7 @@ TEST(CurveCrossings, FindsWhatADenseSearchFinds) {
           VekMathPoint centre;
         } settings[] = {{1, 100, {}}, {1, 100, {}}, {1, 1e5, {3e5, -2e5, 1e5}}, {1e-3, 0.1, {}}, {1e3, 1e5, {}}};
         const auto& [scale, size, centre] = settings[(static_cast<size_t>(from) / 20 + i + k) % 5];
-        Model model(scale);
+        TestModel model(scale);
         const unsigned seed = static_cast<unsigned>(from + 1000003 * n);
         RandomCurves space(model.factory, seed, size, centre), flat(model.factory, seed + 1, size, centre);
         flat.Flatten();
@@ -285,7 +264,7 @@ TEST(CurveCrossings, FindsAllOnOneSurface) {
         if (!IsWanted(support)) continue;
         const std::string name = support + ": " + kinds[i] + ", " + kinds[k];
         for (int from = 0; from < n; from += 20) {
-          Model model;
+          TestModel model;
           RandomCurves random(model.factory, static_cast<unsigned>(from + 1000003 * n));
           for (int j = from; j < std::min(n, from + 20); ++j) {
             VekSurface* surface = random.MakeSurface(support);

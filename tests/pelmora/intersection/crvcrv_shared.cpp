@@ -6,9 +6,9 @@
 #include <cmath>
 #include <memory>
 
+#include "TestModel.h"
 #include "VekCircle.h"
 #include "VekCylinder.h"
-#include "VekGeoFactory.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
@@ -22,7 +22,6 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
-#include "VekSoftwareConfiguration.h"
 #include "VekSplineCurve.h"
 #include "VekTabulatedCylinder.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -30,15 +29,8 @@
 
 namespace {
 
-struct Model {
-  explicit Model(double scale) : s(scale), factory(VekCreateOzmContainer(1e-3 * scale)) {}
-  ~Model() {
-    VekCloseOzmContainer(factory);
-    VekSoftwareConfigurationRelease(newest, nullptr);
-  }
-  const double s;
-  VekGeoFactory* factory;
-  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
+struct Model : TestModel {
+  using TestModel::TestModel;
   const VekMathVector x{0.6, 0.48, 0.64}, y{-0.8, 0.36, 0.48}, z{0, -0.8, 0.6};
   const VekMathPoint origin = VekMathPoint(s, 2 * s, 3 * s);
   const VekMathPlane plane{origin, x, y};

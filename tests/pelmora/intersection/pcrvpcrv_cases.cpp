@@ -5,8 +5,8 @@
 #include <memory>
 
 #include "ReplayChecks.h"
+#include "TestModel.h"
 #include "VekEdgeCurve.h"
-#include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
@@ -23,7 +23,6 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
-#include "VekSoftwareConfiguration.h"
 #include "VekSphere.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
@@ -32,15 +31,9 @@
 namespace {
 
 // A flat sheet on which one unit of the parameters is `unit` long. All numbers given to it are lengths.
-struct Model {
+struct Model : TestModel {
   explicit Model(double length = 1) : unit(length) {}
-  ~Model() {
-    VekCloseOzmContainer(factory);
-    VekSoftwareConfigurationRelease(newest, nullptr);
-  }
   const double unit;
-  VekGeoFactory* factory = VekCreateOzmContainer();
-  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
   VekSurface* const plane = MakeSheet();
 
   VekSurface* MakeSheet() const {

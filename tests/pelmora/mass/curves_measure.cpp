@@ -6,9 +6,9 @@
 
 #include "RandomCurves.h"
 #include "ReplayChecks.h"
+#include "TestModel.h"
 #include "VekCircle.h"
 #include "VekError.h"
-#include "VekGeoFactory.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
@@ -17,20 +17,10 @@
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
 #include "VekOzmVersionLevels.h"
-#include "VekSoftwareConfiguration.h"
 #include "VekUnicodeString.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 
 namespace {
-
-struct Model {
-  VekGeoFactory* factory = VekCreateOzmContainer();
-  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
-  ~Model() {
-    VekCloseOzmContainer(factory);
-    VekSoftwareConfigurationRelease(newest, nullptr);
-  }
-};
 
 // By chords between very many points, on each arc, extrapolated to infinitely many.
 double MeasureDensely(const VekCurve* curve, double a, double b) {
@@ -66,7 +56,7 @@ std::string ErrorOf(const std::function<void()>& call) {
 }  // namespace
 
 TEST(CurveMeasure, LengthsAndTheirParametersOfEveryKind) {
-  Model model;
+  TestModel model;
   RandomCurves random(model.factory, 8);
   for (const std::string& kind : RandomCurves::Kinds()) {
     if (kind == "long NURBS") continue;
@@ -101,7 +91,7 @@ TEST(CurveMeasure, LengthsAndTheirParametersOfEveryKind) {
 
 // A parabola that turns sharply so near its end that no sample lies between.
 TEST(CurveMeasure, SeesATurnBesideTheEnd) {
-  Model model;
+  TestModel model;
   const double end = 100, turn = 99.8, k = 0.05, across = 1e-4;
   const double knots[] = {0, end};
   const int multiplicities[] = {3, 3};
@@ -121,7 +111,7 @@ TEST(CurveMeasure, SeesATurnBesideTheEnd) {
 }
 
 TEST(CurveMeasure, MomentsOfALineAndACircle) {
-  Model model;
+  TestModel model;
   const VekMathPoint o(30, -20, 50), p(36, -12, 50);
   const VekCurve* line = model.factory->CreateLine(o, p);
   const VekCurve* circle =
@@ -143,7 +133,7 @@ TEST(CurveMeasure, MomentsOfALineAndACircle) {
 }
 
 TEST(CurveMeasure, RefusesAStartOutsideTheLimits) {
-  Model model;
+  TestModel model;
   RandomCurves random(model.factory, 1);
   const VekCurve* curve = random.Make("spline");
   VekMassProperties1D measure(model.newest, curve);
@@ -153,7 +143,7 @@ TEST(CurveMeasure, RefusesAStartOutsideTheLimits) {
 
 TEST(CurveMeasure, IsRecordedAndCompared) {
   CheckReplay("VekMassProperties1D", [](bool first) {
-    Model model;
+    TestModel model;
     RandomCurves random(model.factory, 1);
     const VekCurve* curve = random.Make("spline");
     VekMassProperties1D measure(model.newest, curve);
