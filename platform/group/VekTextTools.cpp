@@ -1,4 +1,4 @@
-#include "VekTextTools.h"
+// What the two string classes share. `unicode` keeps characters of several bytes whole where a text is cut.
 
 #include <algorithm>
 #include <cerrno>
@@ -41,9 +41,7 @@ Conversion FindConversion(const char* format, const char* kinds) {
   return found;
 }
 
-}  // namespace
-
-bool VekCopyText(const std::string& text, char* buffer, int& size, bool unicode) {
+bool CopyText(const std::string& text, char* buffer, int& size, bool unicode) {
   const size_t room = buffer && size > 0 ? static_cast<size_t>(size) : 0;
   const bool fits = text.size() < room;
   if (room > 0) {
@@ -55,7 +53,7 @@ bool VekCopyText(const std::string& text, char* buffer, int& size, bool unicode)
   return fits;
 }
 
-void VekReplaceText(std::string& text, const std::string& from, const std::string& to) {
+void ReplaceText(std::string& text, const std::string& from, const std::string& to) {
   if (from.empty()) return;
   std::string result;
   size_t done = 0;
@@ -64,18 +62,19 @@ void VekReplaceText(std::string& text, const std::string& from, const std::strin
   if (done > 0) text = result.append(text, done);
 }
 
-void VekResizeText(std::string& text, int width, char fill, bool unicode) {
+void ResizeText(std::string& text, int width, char fill, bool unicode) {
   const size_t size = static_cast<size_t>(std::max(width, 0));
   if (unicode) text.resize(CutAt(text, size));
   text.resize(size, fill);
 }
 
-int VekSearchText(const std::string& text, const std::string& part, int start) {
+int SearchText(const std::string& text, const std::string& part, int start) {
   const size_t at = text.find(part, static_cast<size_t>(std::max(start, 0)));
   return at == std::string::npos ? -1 : static_cast<int>(at);
 }
 
-int VekTextToInt(const std::string& text, int* value, const char* format) {
+// `format` holds one conversion of an integer, perhaps between other characters; only a whole match counts.
+int TextToInt(const std::string& text, int* value, const char* format) {
   const Conversion conversion = FindConversion(format ? format : "%d", "diuxXo");
   if (!conversion.kind || !value) return 0;
   const std::string pattern = format ? format : "%d";
@@ -97,7 +96,8 @@ int VekTextToInt(const std::string& text, int* value, const char* format) {
   return 1;
 }
 
-bool VekTextFromDouble(std::string& text, double value, const char* format) {
+// `format` holds one conversion of a double; false, and no change, for any other.
+bool TextFromDouble(std::string& text, double value, const char* format) {
   if (!format || !FindConversion(format, "eEfFgGaA").kind) return false;
   const int length = std::snprintf(nullptr, 0, format, value);
   if (length < 0) return false;
@@ -108,7 +108,7 @@ bool VekTextFromDouble(std::string& text, double value, const char* format) {
   return true;
 }
 
-std::string VekExtractText(const std::string& text, int position, int length, bool unicode) {
+std::string ExtractText(const std::string& text, int position, int length, bool unicode) {
   if (position < 0 || length <= 0 || static_cast<size_t>(position) >= text.size()) return {};
   const size_t start = static_cast<size_t>(position), end = start + static_cast<size_t>(length);
   if (!unicode) return text.substr(start, end - start);
@@ -116,18 +116,18 @@ std::string VekExtractText(const std::string& text, int position, int length, bo
   return text.substr(from, CutAt(text, end) - from);
 }
 
-#define VEK_TEXT_MEMBERS(Text, unicode)                                                                            \
-  bool Text::ConvertToChar(char* buffer, int& size) const { return VekCopyText(text_, buffer, size, unicode); }    \
-  void Text::ReplaceSubString(const Text& from, const Text& to) {                                                  \
-    VekReplaceText(text_, std::string(from.text_), std::string(to.text_));                                         \
-  }                                                                                                                \
-  void Text::Resize(int width, char fill) { VekResizeText(text_, width, fill, unicode); }                          \
-  int Text::SearchSubString(const Text& part, int start) const { return VekSearchText(text_, part.text_, start); } \
-  int Text::ConvertToNum(int* value, const char* format) const { return VekTextToInt(text_, value, format); }      \
-  bool Text::BuildFromNum(double value, const char* format) { return VekTextFromDouble(text_, value, format); }    \
-  Text Text::ExtractSubString(int position, int length) const {                                                    \
-    return VekExtractText(text_, position, length, unicode);                                                       \
-  }
+}  // namespace
+
+#define VEK_TEXT_MEMBERS(Text, unicode)                                                                         \
+  bool Text::ConvertToChar(char* buffer, int& size) const { return CopyText(text_, buffer, size, unicode); }    \
+  void Text::ReplaceSubString(const Text& from, const Text& to) {                                               \
+    ReplaceText(text_, std::string(from.text_), std::string(to.text_));                                         \
+  }                                                                                                             \
+  void Text::Resize(int width, char fill) { ResizeText(text_, width, fill, unicode); }                          \
+  int Text::SearchSubString(const Text& part, int start) const { return SearchText(text_, part.text_, start); } \
+  int Text::ConvertToNum(int* value, const char* format) const { return TextToInt(text_, value, format); }      \
+  bool Text::BuildFromNum(double value, const char* format) { return TextFromDouble(text_, value, format); }    \
+  Text Text::ExtractSubString(int position, int length) const { return ExtractText(text_, position, length, unicode); }
 
 VEK_TEXT_MEMBERS(VekString, false)
 VEK_TEXT_MEMBERS(VekUnicodeString, true)
