@@ -12,10 +12,6 @@ VekEquationNormDerivCrv::VekEquationNormDerivCrv(VekSoftwareConfiguration* confi
   if (curve) curve->GetEquation(c_[0], c_[1], c_[2]);
 }
 
-bool VekEquationNormDerivCrv::IsAKindOf(const char* name) const {
-  return SameName(name, IsA()) || VekMathBasisFunctionX::IsAKindOf(name);
-}
-
 double VekEquationNormDerivCrv::Eval(const double& t) const {
   if (!c_[0] || !c_[1] || !c_[2]) {
     VekOzmnull();

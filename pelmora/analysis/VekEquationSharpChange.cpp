@@ -83,10 +83,6 @@ VekEquationSharpChange::VekEquationSharpChange(VekSoftwareConfiguration* configu
   }
 }
 
-bool VekEquationSharpChange::IsAKindOf(const char* name) const {
-  return SameName(name, IsA()) || VekMathBasisFunctionX::IsAKindOf(name);
-}
-
 void VekEquationSharpChange::GetParams(double t, bool byEdgeCurve, VekCrvParam& first, VekCrvParam& second) const {
   VekCrvParam* const params[2] = {&first, &second};
   const VekCurve* const reference = faces_->edgeCurve->GetRefCurve();

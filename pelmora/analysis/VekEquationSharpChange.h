@@ -32,7 +32,6 @@ class VekEquationSharpChange : public VekMathBasisFunctionX {
   void SetAngleMode(bool isOn) { givesAngle_ = isOn; }  // the value is the angle
 
   const char* IsA() const override { return "VekEquationSharpChange"; }
-  bool IsAKindOf(const char* name) const override;
   using VekMathBasisFunctionX::Eval;
   double Eval(const double& t) const override;
   double EvalAngle(const double& t) const;  // between the oriented normals, from 0 to a half turn

@@ -27,10 +27,6 @@ VekEquationSquareNormDerivCrv::~VekEquationSquareNormDerivCrv() {
   if (curve_) VekGeoUtility::UnLock(curve_, this);
 }
 
-bool VekEquationSquareNormDerivCrv::IsAKindOf(const char* name) const {
-  return SameName(name, IsA()) || VekMathBasisFunctionX::IsAKindOf(name);
-}
-
 double VekEquationSquareNormDerivCrv::Eval(const double& t) const {
   double sum = 0;
   for (const VekMathFunctionX* c : c_)

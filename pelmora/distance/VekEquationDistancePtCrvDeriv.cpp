@@ -10,7 +10,3 @@ static const VekMathFunctionX* GetPart(const VekMathFunctionX* f) {
 VekEquationDistancePtCrvDeriv::VekEquationDistancePtCrvDeriv(VekSoftwareConfiguration* configuration,
                                                              const VekTolerance& tolerance, const VekMathFunctionX* f)
     : VekMathDerivativeX(GetPart(f)), configuration_(configuration), tolerance_(&tolerance) {}
-
-bool VekEquationDistancePtCrvDeriv::IsAKindOf(const char* name) const {
-  return SameName(name, IsA()) || VekMathDerivativeX::IsAKindOf(name);
-}

@@ -23,10 +23,6 @@ VekEquationExtractSameTangent* VekEquationExtractSameTangent::Create(VekSoftware
   return made.release();
 }
 
-bool VekEquationExtractSameTangent::IsAKindOf(const char* name) const {
-  return SameName(name, IsA()) || VekMathBasisFunctionX::IsAKindOf(name);
-}
-
 double VekEquationExtractSameTangent::Eval(const double& t) const {
   double sum = 0;
   for (int i = 0; i < 3; ++i) sum += direction_[i] * c_[i]->EvalFirstDeriv(t);

@@ -23,10 +23,6 @@ VekEquationExtractSameTangent3D* VekEquationExtractSameTangent3D::Create(VekSoft
   return made.release();
 }
 
-bool VekEquationExtractSameTangent3D::IsAKindOf(const char* name) const {
-  return SameName(name, IsA()) || VekMathBasisFunctionX::IsAKindOf(name);
-}
-
 // Each order needs the next one of the curve.
 bool VekEquationExtractSameTangent3D::IsOption(int options) const {
   if (options == 0) return true;
@@ -35,24 +31,6 @@ bool VekEquationExtractSameTangent3D::IsOption(int options) const {
   for (const VekMathFunctionX* c : c_)
     if (needed & ~VekMathNativeOptions(*c)) return false;
   return true;
-}
-
-double VekEquationExtractSameTangent3D::Eval(const double& t) const {
-  double f;
-  Eval(t, 1, &f, nullptr, nullptr);
-  return f;
-}
-
-double VekEquationExtractSameTangent3D::EvalFirstDeriv(const double& t) const {
-  double df;
-  Eval(t, 2, nullptr, &df, nullptr);
-  return df;
-}
-
-double VekEquationExtractSameTangent3D::EvalSecondDeriv(const double& t) const {
-  double d2f;
-  Eval(t, 4, nullptr, nullptr, &d2f);
-  return d2f;
 }
 
 void VekEquationExtractSameTangent3D::Eval(const double& t, int options, double* f, double* df, double* d2f) const {

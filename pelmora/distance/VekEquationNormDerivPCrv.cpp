@@ -16,10 +16,6 @@ VekEquationNormDerivPCrv::VekEquationNormDerivPCrv(VekSoftwareConfiguration* con
     if (!part) VekOzmnull(), VekMathGetNeutralPart(part);
 }
 
-bool VekEquationNormDerivPCrv::IsAKindOf(const char* name) const {
-  return SameName(name, IsA()) || VekMathBasisFunctionX::IsAKindOf(name);
-}
-
 double VekEquationNormDerivPCrv::Eval(const double& t) const {
   double u, v, du, dv, along[3];
   u_->Eval(t, 3, &u, &du, nullptr);

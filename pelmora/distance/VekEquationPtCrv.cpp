@@ -9,37 +9,15 @@
 VekEquationPtCrv::VekEquationPtCrv(VekSoftwareConfiguration* configuration, const double point[3],
                                    const VekMathFunctionX* x, const VekMathFunctionX* y, const VekMathFunctionX* z,
                                    const VekTolerance& tolerance, short streamType)
-    : VekMathBasisFunctionX(tolerance),
+    : VekMathCombinedFunctionX(tolerance),
       c_(3, std::array<const VekMathFunctionX*, 3>{x, y, z}.data()),
       p_{point[0], point[1], point[2]},
       configuration_(configuration),
       isComplete_(x && y && z),
       streamType_(streamType) {}
 
-bool VekEquationPtCrv::IsAKindOf(const char* name) const {
-  return SameName(name, IsA()) || VekMathBasisFunctionX::IsAKindOf(name);
-}
-
 int VekEquationPtCrv::GetDirectComponents(int n, const VekMathFunctionGeneral** components) const {
   return c_.Components(n, components);
-}
-
-double VekEquationPtCrv::Eval(const double& t) const {
-  double f;
-  Eval(t, 1, &f, nullptr, nullptr);
-  return f;
-}
-
-double VekEquationPtCrv::EvalFirstDeriv(const double& t) const {
-  double df;
-  Eval(t, 2, nullptr, &df, nullptr);
-  return df;
-}
-
-double VekEquationPtCrv::EvalSecondDeriv(const double& t) const {
-  double d2f;
-  Eval(t, 4, nullptr, nullptr, &d2f);
-  return d2f;
 }
 
 VekMathFunctionX* VekEquationPtCrv::DeepDuplicateWithTol(const VekTolerance* tolerance) const {

@@ -53,10 +53,6 @@ VekFunctionDistCrvCrv::~VekFunctionDistCrvCrv() {
 
 const char* VekFunctionDistCrvCrv::IsA() const { return "VekFunctionDistCrvCrv"; }
 
-bool VekFunctionDistCrvCrv::IsAKindOf(const char* name) const {
-  return SameName(name, IsA()) || VekMathBasisFunctionX::IsAKindOf(name);
-}
-
 bool VekFunctionDistCrvCrv::IsOption(int options) const { return !(options & ~3); }
 
 VekMathFunctionX* VekFunctionDistCrvCrv::Duplicate() const {

@@ -8,34 +8,12 @@
 VekFunctionSquareDistLnCrv::VekFunctionSquareDistLnCrv(VekSoftwareConfiguration* configuration,
                                                        const VekMathFunctionX* const* xyz, const VekMathPoint& origin,
                                                        const VekMathDirection& direction, const VekTolerance& tolerance)
-    : VekMathBasisFunctionX(tolerance, 2, 1), c_(3, xyz), configuration_(configuration) {
+    : VekMathCombinedFunctionX(tolerance, 2, 1), c_(3, xyz), configuration_(configuration) {
   for (int i = 0; i < 3; ++i) o_[i] = origin[i], d_[i] = direction[i];
-}
-
-bool VekFunctionSquareDistLnCrv::IsAKindOf(const char* name) const {
-  return SameName(name, IsA()) || VekMathBasisFunctionX::IsAKindOf(name);
 }
 
 bool VekFunctionSquareDistLnCrv::IsOption(int options) const {
   return !(options & ~55) && c_[0].IsOption(options) && c_[1].IsOption(options) && c_[2].IsOption(options);
-}
-
-double VekFunctionSquareDistLnCrv::Eval(const double& t) const {
-  double f;
-  Eval(t, 1, &f, nullptr, nullptr);
-  return f;
-}
-
-double VekFunctionSquareDistLnCrv::EvalFirstDeriv(const double& t) const {
-  double df;
-  Eval(t, 2, nullptr, &df, nullptr);
-  return df;
-}
-
-double VekFunctionSquareDistLnCrv::EvalSecondDeriv(const double& t) const {
-  double d2f;
-  Eval(t, 4, nullptr, nullptr, &d2f);
-  return d2f;
 }
 
 void VekFunctionSquareDistLnCrv::Eval(const double& t, int options, double* f, double* df, double* d2f) const {

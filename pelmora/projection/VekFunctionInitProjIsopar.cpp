@@ -39,10 +39,6 @@ VekFunctionInitProjIsopar::~VekFunctionInitProjIsopar() {}
 
 bool VekFunctionInitProjIsopar::IsComplete() const { return s_ && s_[0] && s_[1] && s_[2]; }
 
-bool VekFunctionInitProjIsopar::IsAKindOf(const char* name) const {
-  return SameName(name, IsA()) || VekMathBasisFunctionX::IsAKindOf(name);
-}
-
 int VekFunctionInitProjIsopar::GetDirectComponents(int n, const VekMathFunctionGeneral** components) const {
   if (n >= 3 && components && s_) std::copy_n(s_, 3, components);
   return 3;

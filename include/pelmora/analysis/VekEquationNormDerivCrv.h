@@ -15,7 +15,6 @@ class PELMORA_EXPORT VekEquationNormDerivCrv : public VekMathBasisFunctionX {
   VekEquationNormDerivCrv& operator=(const VekEquationNormDerivCrv&) = delete;
 
   const char* IsA() const override { return "VekEquationNormDerivCrv"; }
-  bool IsAKindOf(const char* name) const override;
   bool IsOption(int) const override { return false; }
   using VekMathBasisFunctionX::Eval;
   double Eval(const double& t) const override;

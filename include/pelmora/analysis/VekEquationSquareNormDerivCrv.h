@@ -15,7 +15,6 @@ class PELMORA_EXPORT VekEquationSquareNormDerivCrv : public VekMathBasisFunction
   ~VekEquationSquareNormDerivCrv() override;
 
   const char* IsA() const override { return "VekEquationSquareNormDerivCrv"; }
-  bool IsAKindOf(const char* name) const override;
   bool IsOption(int options) const override { return (options & ~7) == 0; }
   using VekMathBasisFunctionX::Eval;
   using VekMathBasisFunctionX::EvalFirstDeriv;

@@ -14,7 +14,6 @@ class PELMORA_EXPORT VekEquationExtractSameTangent : public VekMathBasisFunction
                                                const VekCurve* curve, int arc);  // null without a curve
 
   const char* IsA() const override { return "VekEquationExtractSameTangent"; }
-  bool IsAKindOf(const char* name) const override;
   bool IsOption(int options) const override { return (options & 0x77) == 0x77; }
   using VekMathBasisFunctionX::Eval;
   using VekMathBasisFunctionX::EvalFirstDeriv;

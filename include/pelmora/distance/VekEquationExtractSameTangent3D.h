@@ -1,6 +1,6 @@
 #pragma once
 
-#include "VekMathBasisFunctionX.h"
+#include "VekMathCombinedFunctionX.h"
 #include "VekMathVector.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
@@ -8,32 +8,28 @@ class VekCurve;
 
 // |D x C'(t)|^2 on one arc of a curve: null where the tangent is parallel to the direction D or vanishes. The
 // coordinate functions are the curve's: lock the curve as long as this function is used.
-class PELMORA_EXPORT VekEquationExtractSameTangent3D : public VekMathBasisFunctionX {
+class PELMORA_EXPORT VekEquationExtractSameTangent3D : public VekMathCombinedFunctionX {
  public:
   static VekEquationExtractSameTangent3D* Create(VekSoftwareConfiguration* configuration,
                                                  const VekMathVector& direction, const VekCurve* curve,
                                                  int arc);  // null without a curve
 
   const char* IsA() const override { return "VekEquationExtractSameTangent3D"; }
-  bool IsAKindOf(const char* name) const override;
   bool IsOption(int options) const override;
-  using VekMathBasisFunctionX::Eval;
-  using VekMathBasisFunctionX::EvalFirstDeriv;
-  using VekMathBasisFunctionX::EvalSecondDeriv;
-  double Eval(const double& t) const override;
+  using VekMathCombinedFunctionX::Eval;
+  using VekMathCombinedFunctionX::EvalFirstDeriv;
+  using VekMathCombinedFunctionX::EvalSecondDeriv;
   void Eval(const double& t, int options, double* f, double* df, double* d2f) const override;
   VekMathInterval Eval(const VekMathInterval& t) const override;
   void Eval(const VekMathInterval& t, int options, VekMathInterval* f, VekMathInterval* df,
             VekMathInterval* d2f) const override;
-  double EvalFirstDeriv(const double& t) const override;
   VekMathInterval EvalFirstDeriv(const VekMathInterval& t) const override;
-  double EvalSecondDeriv(const double& t) const override;
   VekMathInterval EvalSecondDeriv(const VekMathInterval& t) const override;
   bool GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const override;
   VekMathFunctionX* Duplicate() const override { return new VekEquationExtractSameTangent3D(*this); }
 
  private:
-  using VekMathBasisFunctionX::VekMathBasisFunctionX;
+  using VekMathCombinedFunctionX::VekMathCombinedFunctionX;
   VekEquationExtractSameTangent3D(const VekEquationExtractSameTangent3D&) = default;
   const VekMathFunctionX* c_[3];
   VekMathVector direction_;

@@ -16,7 +16,6 @@ class PELMORA_EXPORT VekEquationNormDerivPCrv : public VekMathBasisFunctionX {
   VekEquationNormDerivPCrv& operator=(const VekEquationNormDerivPCrv&) = delete;
 
   const char* IsA() const override { return "VekEquationNormDerivPCrv"; }
-  bool IsAKindOf(const char* name) const override;
   bool IsOption(int option) const override { return (option & 1) != 0; }
   using VekMathBasisFunctionX::Eval;
   double Eval(const double& t) const override;

@@ -2,29 +2,20 @@
 
 #include <memory>
 
-#include "VekMathBasisFunctionX.h"
+#include "VekMathCombinedFunctionX.h"
 #include "VekMathParts.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
 // What equations of a point P and a curve C(t) have in common. The curve is given by its coordinate functions, which
 // are borrowed unless this is a deep copy.
-class PELMORA_EXPORT VekEquationPtCrv : public VekMathBasisFunctionX {
+class PELMORA_EXPORT VekEquationPtCrv : public VekMathCombinedFunctionX {
  public:
   VekEquationPtCrv& operator=(const VekEquationPtCrv&) = delete;
 
-  bool IsAKindOf(const char* name) const override;
   int GetDirectComponents(int n, const VekMathFunctionGeneral** components) const override;
   short GetStreamDomainType(char* domain) const override;
   void Stream(VekMathStream& stream, const char* label = "") const override;
   bool _IsStreamable(int version, bool& answer) const override;
-
-  // The single values come from the combined evaluation, which asks the curve once.
-  using VekMathBasisFunctionX::Eval;
-  using VekMathBasisFunctionX::EvalFirstDeriv;
-  using VekMathBasisFunctionX::EvalSecondDeriv;
-  double Eval(const double& t) const override;
-  double EvalFirstDeriv(const double& t) const override;
-  double EvalSecondDeriv(const double& t) const override;
 
   VekMathFunctionX* DeepDuplicate() const override { return DeepDuplicateWithTol(nullptr); }
   VekMathFunctionX* DeepDuplicateWithTol(const VekTolerance* tolerance) const override;

@@ -33,7 +33,6 @@ class PELMORA_EXPORT VekFunctionDistCrvCrv : public VekMathBasisFunctionX {
   double GetLastInclParam() const { return lastU_; }
 
   const char* IsA() const override;
-  bool IsAKindOf(const char* name) const override;
   bool IsOption(int options) const override;
   double Eval(const double& t) const override;
   double EvalFirstDeriv(const double& t) const override;

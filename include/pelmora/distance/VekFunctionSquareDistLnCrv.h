@@ -1,6 +1,6 @@
 #pragma once
 
-#include "VekMathBasisFunctionX.h"
+#include "VekMathCombinedFunctionX.h"
 #include "VekMathDirection.h"
 #include "VekMathParts.h"
 #include "VekMathPoint.h"
@@ -8,7 +8,7 @@
 
 // The squared distance |D x (C(t) - O)|^2 from the point C(t) of a curve to the line through O along D. The direction
 // is taken as it is: give a unit one. The coordinate functions are borrowed.
-class PELMORA_EXPORT VekFunctionSquareDistLnCrv : public VekMathBasisFunctionX {
+class PELMORA_EXPORT VekFunctionSquareDistLnCrv : public VekMathCombinedFunctionX {
  public:
   VekFunctionSquareDistLnCrv(VekSoftwareConfiguration* configuration, const VekMathFunctionX* const* xyz,
                              const VekMathPoint& origin, const VekMathDirection& direction,
@@ -17,17 +17,13 @@ class PELMORA_EXPORT VekFunctionSquareDistLnCrv : public VekMathBasisFunctionX {
   VekFunctionSquareDistLnCrv& operator=(const VekFunctionSquareDistLnCrv&) = delete;
 
   const char* IsA() const override { return "VekFunctionSquareDistLnCrv"; }
-  bool IsAKindOf(const char* name) const override;
   bool IsOption(int options) const override;
 
-  using VekMathBasisFunctionX::Eval;
-  double Eval(const double& t) const override;
+  using VekMathCombinedFunctionX::Eval;
+  using VekMathCombinedFunctionX::EvalFirstDeriv;
   void Eval(const double& t, int options, double* f, double* df, double* d2f) const override;
   VekMathInterval Eval(const VekMathInterval& t) const override;
-  double EvalFirstDeriv(const double& t) const override;
   VekMathInterval EvalFirstDeriv(const VekMathInterval& t) const override;
-  using VekMathBasisFunctionX::EvalSecondDeriv;
-  double EvalSecondDeriv(const double& t) const override;
   bool GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const override;
   VekMathFunctionX* Duplicate() const override;
 

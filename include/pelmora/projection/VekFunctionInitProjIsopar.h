@@ -22,7 +22,6 @@ class PELMORA_EXPORT VekFunctionInitProjIsopar : public VekMathBasisFunctionX {
   VekFunctionInitProjIsopar& operator=(const VekFunctionInitProjIsopar&) = delete;
 
   const char* IsA() const override { return "VekFunctionInitProjIsopar"; }
-  bool IsAKindOf(const char* name) const override;
   bool IsOption(int options) const override { return (options & ~3) == 0; }
   int GetDirectComponents(int n, const VekMathFunctionGeneral** components) const override;
   short GetStreamDomainType(char* domain) const override;

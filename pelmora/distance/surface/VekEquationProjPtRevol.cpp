@@ -1,6 +1,7 @@
 #include "VekEquationProjPtRevol.h"
 
 #include "VekMathBernstein.h"
+#include "VekMathInterval.h"
 
 VekEquationProjPtRevol::VekEquationProjPtRevol(VekSoftwareConfiguration* configuration, double r, double h, int side,
                                                const VekMathFunctionX& radius, const VekMathFunctionX& height,
@@ -15,5 +16,7 @@ void VekEquationProjPtRevol::EvalJet(double t, int order, double* jet) const {
 }
 
 bool VekEquationProjPtRevol::GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const {
-  return distance_.GetBernstein(interval, out) && Differentiate(interval, 0.5, out);
+  if (!distance_.GetBernstein(interval, out) || !out.Differentiate(interval.Length())) return false;
+  out.Scale(0.5);
+  return true;
 }

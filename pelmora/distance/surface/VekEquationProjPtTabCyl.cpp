@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "VekMathBernstein.h"
+#include "VekMathInterval.h"
 
 void VekEquationProjPtTabCyl::EvalJet(double t, int order, double* jet) const {
   double distance[4];
@@ -11,5 +12,5 @@ void VekEquationProjPtTabCyl::EvalJet(double t, int order, double* jet) const {
 }
 
 bool VekEquationProjPtTabCyl::GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const {
-  return distance_.GetBernstein(interval, out) && Differentiate(interval, 1, out);
+  return distance_.GetBernstein(interval, out) && out.Differentiate(interval.Length());
 }

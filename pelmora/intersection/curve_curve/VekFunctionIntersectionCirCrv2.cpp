@@ -6,34 +6,12 @@ VekFunctionIntersectionCirCrv2::VekFunctionIntersectionCirCrv2(VekSoftwareConfig
                                                                const VekMathFunctionX* const* xyz,
                                                                const VekMathPoint& centre, const VekMathVector& normal,
                                                                double radius, const VekTolerance& tolerance)
-    : VekMathBasisFunctionX(tolerance, 2, 1),
+    : VekMathCombinedFunctionX(tolerance, 2, 1),
       c_(3, xyz),
       centre_(centre),
       normal_(normal),
       radius_(radius),
       configuration_(configuration) {}
-
-bool VekFunctionIntersectionCirCrv2::IsAKindOf(const char* name) const {
-  return SameName(name, IsA()) || VekMathBasisFunctionX::IsAKindOf(name);
-}
-
-double VekFunctionIntersectionCirCrv2::Eval(const double& t) const {
-  double f;
-  Eval(t, 1, &f, nullptr, nullptr);
-  return f;
-}
-
-double VekFunctionIntersectionCirCrv2::EvalFirstDeriv(const double& t) const {
-  double df;
-  Eval(t, 2, nullptr, &df, nullptr);
-  return df;
-}
-
-double VekFunctionIntersectionCirCrv2::EvalSecondDeriv(const double& t) const {
-  double d2f;
-  Eval(t, 4, nullptr, nullptr, &d2f);
-  return d2f;
-}
 
 void VekFunctionIntersectionCirCrv2::Eval(const double& t, int options, double* f, double* df, double* d2f) const {
   const int orders = options & 4 ? 7 : options & 2 ? 3 : 1;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "VekMathBasisFunctionX.h"
+#include "VekMathCombinedFunctionX.h"
 #include "VekMathParts.h"
 #include "VekMathPoint.h"
 #include "pelmora/framework/VekConfigurationRef.h"
@@ -8,7 +8,7 @@
 // How far a point of a curve is from a circle, squared: g^2 + h^2 with the height h over the circle's plane and
 // g = (|W|^2 - R^2) / 2R, |W| the distance from the circle's axis. It is a polynomial where the curve is one, vanishes
 // on the circle alone and is the squared distance near it. The coordinate functions are borrowed.
-class VekFunctionIntersectionCirCrv2 : public VekMathBasisFunctionX {
+class VekFunctionIntersectionCirCrv2 : public VekMathCombinedFunctionX {
  public:
   // The normal of the circle's plane has unit length.
   VekFunctionIntersectionCirCrv2(VekSoftwareConfiguration* configuration, const VekMathFunctionX* const* xyz,
@@ -18,15 +18,9 @@ class VekFunctionIntersectionCirCrv2 : public VekMathBasisFunctionX {
   VekFunctionIntersectionCirCrv2& operator=(const VekFunctionIntersectionCirCrv2&) = delete;
 
   const char* IsA() const override { return "VekFunctionIntersectionCirCrv2"; }
-  bool IsAKindOf(const char* name) const override;
   bool IsOption(int options) const override { return (options & ~7) == 0; }
-  using VekMathBasisFunctionX::Eval;
-  double Eval(const double& t) const override;
+  using VekMathCombinedFunctionX::Eval;
   void Eval(const double& t, int options, double* f, double* df, double* d2f) const override;
-  using VekMathBasisFunctionX::EvalFirstDeriv;
-  double EvalFirstDeriv(const double& t) const override;
-  using VekMathBasisFunctionX::EvalSecondDeriv;
-  double EvalSecondDeriv(const double& t) const override;
   bool GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const override;
   VekMathFunctionX* Duplicate() const override { return new VekFunctionIntersectionCirCrv2(*this); }
 
