@@ -5,6 +5,7 @@
 #include "VekMathAxis.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekPtSurRecord.h"
 #include "VekRevolutionSurface.h"
 #include "VekString.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -36,7 +37,7 @@ VekGeoOpTimer* VekPtSurRevol::GetTimer() {
 // --- Record
 
 VekExtOzmReplay* VekPtSurRevol::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 5);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kPtSurRecordVersion);
 }
 
 void VekPtSurRevol::WriteInput(VekOzmStream& stream) {
@@ -54,29 +55,17 @@ void VekPtSurRevol::WriteOutput(VekOzmStream& stream) {
   VekPtSur::WriteOutput(stream);
 }
 
-namespace {
-
-// From version 5 on the version of the solvers' common layout stands before it.
-int ReadVersion(VekOzmStream& stream, int version) {
-  if (version < 5) return version;
-  short own = 0;
-  stream.ReadShort(own);
-  return own;
-}
-
-}  // namespace
-
 void VekPtSurRevol::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
-  VekPtSur::DumpOutput(stream, out, ReadVersion(stream, version), nullptr);
+  VekPtSur::DumpOutput(stream, out, VekReadPtSurVersion(stream, version), nullptr);
 }
 
 bool VekPtSurRevol::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version, VekGeoQBRScaleManager* scale) {
-  return VekPtSur::ValidateOutput(stream, out, ReadVersion(stream, version), scale);
+  return VekPtSur::ValidateOutput(stream, out, VekReadPtSurVersion(stream, version), scale);
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPtSurRevol(VekOzmStream& stream, short, short version) {
   short level;
-  const bool isOld = version < 5;
+  const bool isOld = version < kPtSurRecordVersion;
   if (!isOld) {
     stream.ReadShort(level);
     stream.ReadShort(version);

@@ -11,15 +11,13 @@
 #include "VekEquationProjPtRevol.h"
 #include "VekEquationProjPtTabCyl.h"
 #include "VekMathAttrDoubleValue.h"
-#include "VekMathAttrList.h"
-#include "VekMathAttrScaleOption.h"
 #include "VekMathAttrString.h"
-#include "VekMathAttrTolObject.h"
 #include "VekMathAttributeNames.h"
 #include "VekMathConstants.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmVersionLevels.h"
 #include "VekProfileCoordinateX.h"
+#include "VekSearchAttributes.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekEquationDistancePtCrv.h"
 
@@ -31,18 +29,6 @@ double SquareDistanceTo(const VekMathInterval& range, double x) {
   const double apart = std::max({range.GetMin() - x, x - range.GetMax(), 0.});
   return apart * apart;
 }
-
-// The attributes of a search, alive as long as the list is used.
-struct SearchAttributes {
-  SearchAttributes(const VekTolerance& tolerance, int valuePower) : scale(valuePower, 1), tolObject(tolerance) {
-    if (!tolerance.IsScaleNeeded()) return;
-    list.AddAttribute(scale);
-    list.AddAttribute(tolObject);
-  }
-  VekMathAttrScaleOption scale;
-  VekMathAttrTolObject tolObject;
-  VekMathAttrList list;
-};
 
 }  // namespace
 
@@ -190,7 +176,7 @@ bool VekSweptSearch::IsOneValley(const Place& a, const Place& b) const {
 
 void VekSweptSearch::Minimize(const Piece& piece, Target target, double low, double high, double limit, bool onlyBest,
                               std::vector<Minimum>& minima) {
-  SearchAttributes search(tolerance_, 2);
+  VekSearchAttributes search(tolerance_, 2);
   VekMathAttrDoubleValue limitValue(AttrFunctionXLimitValue, limit);
   VekMathAttrString best(AttrFunctionXAbsoluteExtremum);
   search.list.AddAttribute(limitValue);
@@ -420,7 +406,7 @@ void VekSweptSearch::AddFeet(int side, double length, std::vector<Place>& feet) 
 
 bool VekSweptSearch::FindRoots(const Piece& piece, int side, double low, double high,
                                VekMathSetOfPointsND& roots) const {
-  SearchAttributes search(tolerance_, 1);
+  VekSearchAttributes search(tolerance_, 1);
   // Parameters being lengths, the slope of the distance is about that by which the point misses the normal.
   VekMathAttrDoubleValue null(AttrFunctionXAbsoluteTolerance, 1e-3 * tolerance_.Epsg());
   search.list.AddAttribute(null);
