@@ -32,25 +32,3 @@ std::vector<VekArcStretch> VekGetArcStretchesUV(const VekPCurve* curve, const Ve
 // comes nearer still. `between` runs from there to the curve. The ends of the limits have no neighbour.
 bool VekGetsNearerNextDoor(const VekCurve* curve, const VekCrvParam& place, const VekMathVector& between,
                            const VekCrvLimits& limits);
-
-// Boxes around runs of neighbouring stretches, halved down to single ones. Two such trees find the stretches that come
-// near each other without comparing all with all.
-class VekStretchTree {
- public:
-  explicit VekStretchTree(const std::vector<VekArcStretch>& stretches);
-
-  struct Pair {
-    int first, second;
-  };
-  // Pairs of stretches whose boxes meet within the tolerance, by the first and then the second.
-  static std::vector<Pair> FindNear(const VekStretchTree& a, const VekStretchTree& b, double tolerance);
-
- private:
-  struct Node {
-    VekMathBox box;
-    int first, last;  // of the stretches below it
-    int children;     // the first of two, 0 for none
-  };
-  void Build(int node, const std::vector<VekArcStretch>& stretches);
-  std::vector<Node> nodes_;  // the root first; empty without stretches
-};

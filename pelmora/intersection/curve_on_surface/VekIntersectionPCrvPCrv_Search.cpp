@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "CreateCombination.h"
+#include "VekBoxTree.h"
 #include "VekGeoFactory.h"
 #include "VekMathConstants.h"
 #include "VekMathInterval2D.h"
@@ -67,8 +68,12 @@ void State::Search() {
   std::vector<VekArcStretch> stretches[2];
   for (int i = 0; i < 2; ++i) GetPieces(i, pieces[i], stretches[i]);
   const double reach = GetReachUV();
-  for (const VekStretchTree::Pair& pair :
-       VekStretchTree::FindNear(VekStretchTree(stretches[0]), VekStretchTree(stretches[1]), reach))
+  const auto makeTree = [](const std::vector<VekArcStretch>& row) {
+    std::vector<VekMathBox> boxes;
+    for (const VekArcStretch& stretch : row) boxes.push_back(stretch.box);
+    return VekBoxTree(boxes);
+  };
+  for (const VekBoxTree::Pair& pair : VekBoxTree::FindNear(makeTree(stretches[0]), makeTree(stretches[1]), reach))
     SolvePieces(pieces[0][static_cast<size_t>(pair.first)], pieces[1][static_cast<size_t>(pair.second)]);
   const auto byCurves = [](const Place& a, const Place& b) {
     return a.w[0] != b.w[0] ? a.w[0] < b.w[0] : a.w[1] < b.w[1];

@@ -1,0 +1,46 @@
+#include "VekBoxTree.h"
+
+#include <algorithm>
+
+VekBoxTree::VekBoxTree(const std::vector<VekMathBox>& boxes) : size_(static_cast<int>(boxes.size())) {
+  while (leaves_ < size_) leaves_ *= 2;
+  nodes_.resize(2 * static_cast<size_t>(leaves_));
+  std::copy(boxes.begin(), boxes.end(), nodes_.begin() + leaves_);
+  for (size_t i = static_cast<size_t>(leaves_) - 1; i > 0; --i)
+    nodes_[i].AddInside(nodes_[2 * i]), nodes_[i].AddInside(nodes_[2 * i + 1]);
+}
+
+void VekBoxTree::AddTo(VekMathBox& box, int first, int last) const {
+  int left = std::max(first, 0) + leaves_, right = std::min(last, size_ - 1) + leaves_ + 1;
+  for (; left < right; left /= 2, right /= 2) {
+    if (left & 1) box.AddInside(Get(left++));
+    if (right & 1) box.AddInside(Get(--right));
+  }
+}
+
+std::vector<VekBoxTree::Pair> VekBoxTree::FindNear(const Run& a, const Run& b, double distance) {
+  struct Node {  // with the boxes below it
+    int index, start, count;
+    Node Half(int i) const { return {2 * index + i, start + i * (count / 2), count / 2}; }
+    bool Misses(const Run& run) const { return start > run.last || start + count <= run.first; }
+  };
+  struct Both {
+    Node a, b;
+  };
+  std::vector<Pair> found;
+  std::vector<Both> open = {{{1, 0, a.tree.leaves_}, {1, 0, b.tree.leaves_}}};
+  while (!open.empty()) {
+    const auto [x, y] = open.back();
+    open.pop_back();
+    if (x.Misses(a) || y.Misses(b) || !a.tree.Get(x.index).IsIntersecting(b.tree.Get(y.index), distance)) continue;
+    if (x.count == 1 && y.count == 1)
+      found.push_back({x.start, y.start});
+    else if (x.count >= y.count)
+      open.push_back({x.Half(1), y}), open.push_back({x.Half(0), y});
+    else
+      open.push_back({x, y.Half(1)}), open.push_back({x, y.Half(0)});
+  }
+  std::sort(found.begin(), found.end(),
+            [](const Pair& p, const Pair& q) { return p.first != q.first ? p.first < q.first : p.second < q.second; });
+  return found;
+}

@@ -1,0 +1,76 @@
+#pragma once
+
+#include <utility>
+#include <vector>
+
+#include "VekMathBox.h"
+
+// Boxes in a row, and above them a tree of the boxes around two neighbours each. What comes near a point or near the
+// boxes of another row is found without looking at all of them. Empty boxes are near to nothing.
+class VekBoxTree {
+ public:
+  explicit VekBoxTree(const std::vector<VekMathBox>& boxes);
+
+  int GetSize() const { return size_; }
+  const VekMathBox& operator[](int i) const { return Get(leaves_ + i); }
+  // Enlarges a box by those from `first` to `last`, which may lie outside the row.
+  void AddTo(VekMathBox& box, int first, int last) const;
+
+  // Calls visit(i) for the boxes from `first` to `last` that come within a distance of the point, near ones before far
+  // ones as far as their neighbourhood allows. `squareReach` is the square of the distance and is read again after each
+  // call. `visit` answers false to end the walk.
+  template <class Visit>
+  void VisitNear(const VekMathPoint& point, int first, int last, const double& squareReach, const Visit& visit) const;
+
+  // The boxes of two runs that come within a distance of each other, by the first and then the second run.
+  struct Run {
+    const VekBoxTree& tree;
+    int first, last;
+  };
+  struct Pair {
+    int first, second;
+  };
+  static std::vector<Pair> FindNear(const Run& a, const Run& b, double distance);
+  static std::vector<Pair> FindNear(const VekBoxTree& a, const VekBoxTree& b, double distance) {
+    return FindNear({a, 0, a.size_ - 1}, {b, 0, b.size_ - 1}, distance);
+  }
+
+ private:
+  const VekMathBox& Get(int node) const { return nodes_[static_cast<size_t>(node)]; }
+
+  // Node 1 is the root, node i has the children 2i and 2i + 1, and the boxes begin at `leaves_`, a power of 2.
+  int size_, leaves_ = 1;
+  std::vector<VekMathBox> nodes_;
+};
+
+template <class Visit>
+void VekBoxTree::VisitNear(const VekMathPoint& point, int first, int last, const double& squareReach,
+                           const Visit& visit) const {
+  // A node with the boxes below it, and how far its own is.
+  struct Node {
+    int index, start, count;
+    double distance;
+  };
+  constexpr int kMostLevels = 32;
+  Node stack[kMostLevels + 2];
+  int top = 0;
+  const auto push = [&](int index, int start, int count) {
+    if (start > last || start + count <= first) return;
+    const double distance = Get(index).SquareDistanceTo(point);  // far when empty
+    if (distance <= squareReach) stack[top++] = {index, start, count, distance};
+  };
+  push(1, 0, leaves_);
+  while (top > 0) {
+    const Node node = stack[--top];
+    if (node.distance > squareReach) continue;
+    if (node.count == 1) {
+      if (!visit(node.start)) return;
+      continue;
+    }
+    const int half = node.count / 2, before = top;
+    push(2 * node.index, node.start, half);
+    push(2 * node.index + 1, node.start + half, half);
+    if (top == before + 2 && stack[before].distance < stack[before + 1].distance)
+      std::swap(stack[before], stack[before + 1]);  // the nearer one is taken first
+  }
+}
