@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "VekEdgeCurve.h"
-#include "VekKnotVector.h"
+#include "VekCurve.h"
+#include "VekFollowEdgeCurves.h"
+#include "VekFormulaBreaks.h"
 #include "VekMathPoint.h"
-#include "VekPCurve.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -39,19 +39,9 @@ bool FindStop(const VekCurve& curve, double end, double low, double high, double
 
 void VekCurveCutting::Set(const VekCurve* curve, double low, double high) {
   params.clear(), deviations.clear(), isBroken.clear();
-  while (curve->IsATypeOf(VekEdgeCurve::kType)) curve = static_cast<const VekEdgeCurve*>(curve)->GetRefCurve();
-  const VekKnotVector* knots = curve->GetKnotVector();
-  const VekPCurve* pcurve = curve->IsATypeOf(VekPCurve::kType) ? static_cast<const VekPCurve*>(curve) : nullptr;
-  if (!knots && !pcurve) return;
-  if (knots)
-    for (int i = 0; i < knots->GetNumberOfKnots(); ++i)
-      if (const double knot = knots->GetKnots()[i]; knot > low && knot < high) params.push_back(knot);
-  if (pcurve) {
-    std::vector<double> crossings;
-    pcurve->FindPatchCrossings(low, high, crossings);
-    params.insert(params.end(), crossings.begin(), crossings.end());
-  }
-  if (!knots && params.empty()) return;
+  curve = VekFollowEdgeCurves(curve);
+  VekAddFormulaBreaks(curve, low, high, params);
+  if (params.empty() && !curve->GetKnotVector()) return;
   params.push_back(low), params.push_back(high);
   std::sort(params.begin(), params.end());
   const VekTolerance& tolerance = curve->GetToleranceObject();

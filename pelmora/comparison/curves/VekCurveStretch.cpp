@@ -4,8 +4,7 @@
 #include <cmath>
 
 #include "VekCurve.h"
-#include "VekEdgeCurve.h"
-#include "VekPCurve.h"
+#include "VekFormulaBreaks.h"
 #include "VekTolerance.h"
 
 VekCurveStretch::VekCurveStretch(const VekCurve& curve, const VekCrvParam& start, const VekCrvParam& end)
@@ -21,10 +20,7 @@ VekCurveStretch::VekCurveStretch(const VekCurve& curve, const VekCrvParam& start
   VekCrvLimits(low, high).GetLocalExtremities(lowLocal, highLocal, first, last);
 
   std::vector<double> crossings;
-  const VekCurve* basic = &curve;
-  while (basic->IsATypeOf(VekEdgeCurve::kType)) basic = static_cast<const VekEdgeCurve*>(basic)->GetRefCurve();
-  if (basic->IsATypeOf(VekPCurve::kType))
-    static_cast<const VekPCurve*>(basic)->FindPatchCrossings(low.GetParam(), high.GetParam(), crossings);
+  VekAddPatchCrossings(&curve, low.GetParam(), high.GetParam(), crossings);
 
   // In the sense of the curve, by global values; `end` is where a piece ends.
   const double same = curve.GetToleranceObject().MinLength();

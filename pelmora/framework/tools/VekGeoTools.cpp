@@ -5,7 +5,7 @@
 
 #include "VekCircle.h"
 #include "VekCylinder.h"
-#include "VekEdgeCurve.h"
+#include "VekFollowEdgeCurves.h"
 #include "VekGeoFactory.h"
 #include "VekHelix.h"
 #include "VekKnotVector.h"
@@ -29,12 +29,6 @@
 #include "pelmora/framework/VekRaiseInput.h"
 
 namespace {
-
-// The curve that an edge curve stands for, however deep; null only when one is missing on the way.
-const VekCurve* FollowEdgeCurves(const VekCurve* curve) {
-  while (curve && curve->IsATypeOf(VekEdgeCurve::kType)) curve = static_cast<const VekEdgeCurve*>(curve)->GetRefCurve();
-  return curve;
-}
 
 // Ends the lock that the confusion test may take, also when it raises an error.
 struct HeldCurve {
@@ -147,7 +141,7 @@ double VekGeoTools::ComputeNumericalErrorScale(VekSoftwareConfiguration* configu
     }
   }
   if (!countsParameters) return scale;
-  const VekCurve* const real = FollowEdgeCurves(curve);
+  const VekCurve* const real = VekFollowEdgeCurves(curve);
   if (real && real->IsATypeOf(VekPSpline::kType)) {
     const auto* pcurve = static_cast<const VekPSpline*>(real);
     EnlargeByPoints(scale, pcurve, pcurve->GetNumberOfPoints(), first, last, &VekPSpline::GetOnePoint);
@@ -170,11 +164,11 @@ double VekGeoTools::ComputeNumericalErrorScale(VekSoftwareConfiguration* configu
   if (!surface) return fail();
   double scale = surface->GetToleranceObject().Scale();
   if (surface->IsATypeOf(VekTabulatedCylinder::kType)) {
-    const VekCurve* profile = FollowEdgeCurves(static_cast<const VekTabulatedCylinder*>(surface)->GetProfile());
+    const VekCurve* profile = VekFollowEdgeCurves(static_cast<const VekTabulatedCylinder*>(surface)->GetProfile());
     if (!profile) return fail();
     if (!EnlargeByKnots(scale, profile->GetKnotVector())) return 0;
     if (looksBehind && profile->IsATypeOf(VekProcCurve::kType)) {
-      profile = FollowEdgeCurves(static_cast<const VekProcCurve*>(profile)->GetUnderlyingCurve());
+      profile = VekFollowEdgeCurves(static_cast<const VekProcCurve*>(profile)->GetUnderlyingCurve());
       if (!profile) return fail();
     }
     if (profile->IsATypeOf(VekPCurve::kType)) {
@@ -196,7 +190,7 @@ double VekGeoTools::ComputeNumericalErrorScale(VekSoftwareConfiguration* configu
 }
 
 VekBoolean VekGeoTools::IsComplexCurve(const VekCurve* curve) {
-  curve = FollowEdgeCurves(curve);
+  curve = VekFollowEdgeCurves(curve);
   if (!curve) {
     VekOzmnull();
     return 0;

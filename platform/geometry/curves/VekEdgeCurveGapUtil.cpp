@@ -5,27 +5,12 @@
 #include <vector>
 
 #include "VekEdgeCurve.h"
-#include "VekKnotVector.h"
+#include "VekFormulaBreaks.h"
 #include "VekMapX.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmVersionLevels.h"
-#include "VekPCurve.h"
 #include "VekSetOfPointsMapX.h"
 #include "VekSoftwareConfiguration.h"
-
-namespace {
-
-// The inner places of a curve where its formula changes: between two of them a distance to another curve has few
-// maxima.
-void AddBreaks(const VekCurve* curve, double low, double high, std::vector<double>& breaks) {
-  while (curve->IsATypeOf(VekEdgeCurve::kType)) curve = static_cast<const VekEdgeCurve*>(curve)->GetRefCurve();
-  if (const VekKnotVector* knots = curve->GetKnotVector())
-    for (int i = 0; i < knots->GetNumberOfKnots(); ++i)
-      if (const double knot = knots->GetKnots()[i]; knot > low && knot < high) breaks.push_back(knot);
-  if (curve->IsATypeOf(VekPCurve::kType)) static_cast<const VekPCurve*>(curve)->FindPatchCrossings(low, high, breaks);
-}
-
-}  // namespace
 
 double VekMeasureGap(const VekMapX& map, const VekCrvLimits& onRef) {
   const VekCurve *const ref = map.GetRefCurve(), *const curve = map.GetCurve();
@@ -41,9 +26,9 @@ double VekMeasureGap(const VekMapX& map, const VekCrvLimits& onRef) {
   };
 
   std::vector<double> places{low, high}, onCurve;
-  AddBreaks(ref, low, high, places);
+  VekAddFormulaBreaks(ref, low, high, places);
   const auto [from, to] = std::minmax({carry(ref, low).GetParam(), carry(ref, high).GetParam()});
-  AddBreaks(curve, from, to, onCurve);
+  VekAddFormulaBreaks(curve, from, to, onCurve);
   for (const double w : onCurve) places.push_back(carry(curve, w).GetParam());
   if (map.GetMapType() == VekMapXSetOfPoints) {
     const std::unique_ptr<VekMathSetOfPointsND> pairs(

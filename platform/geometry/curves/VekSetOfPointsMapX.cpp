@@ -5,7 +5,7 @@
 
 #include "VekCrvContAnalysis.h"
 #include "VekCurve.h"
-#include "VekEdgeCurve.h"
+#include "VekFollowEdgeCurves.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekTolerance.h"
@@ -19,7 +19,7 @@ VekCrvLimits Ordered(const VekCrvParam& a, const VekCrvParam& b) {
 
 // Where the tangent vector jumps, strictly between two parameters.
 std::vector<double> FindBreaks(const VekCurve* curve, double a, double b) {
-  while (curve->IsATypeOf(VekEdgeCurve::kType)) curve = static_cast<const VekEdgeCurve*>(curve)->GetRefCurve();
+  curve = VekFollowEdgeCurves(curve);
   VekCrvContAnalysis analysis(curve, Ordered(curve->CreateParam(a), curve->CreateParam(b)));
   analysis.SetOrder(2);
   analysis.SetTolerance(curve->GetToleranceObject().Epsg());

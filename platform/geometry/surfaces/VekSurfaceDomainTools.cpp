@@ -8,7 +8,7 @@
 #include "VekCircle.h"
 #include "VekConic.h"
 #include "VekCrvLimits.h"
-#include "VekEdgeCurve.h"
+#include "VekFollowEdgeCurves.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
@@ -74,8 +74,7 @@ std::vector<double> FindFolds(const VekRevolutionSurface& surface, double low, d
 
 // Where the tangent of a circle in a plane along the direction is parallel to it: two opposite places.
 std::vector<double> FindFolds(const VekTabulatedCylinder& surface, double low, double high) {
-  const VekCurve* profile = surface.GetProfile();
-  while (const auto* const edge = dynamic_cast<const VekEdgeCurve*>(profile)) profile = edge->GetRefCurve();
+  const VekCurve* profile = VekFollowEdgeCurves(surface.GetProfile());
   VekMathVector direction, first, second;
   surface.GetDirection(direction);
   double radius = 0, shift = 0;
