@@ -8,6 +8,7 @@
 
 class VekMathBox;
 class VekMathInterval;
+class VekMathPoint;
 class VekMathVector;
 struct VekSurPatchArea;
 
@@ -40,6 +41,11 @@ class VekNurbsPatches {
   // Of the control points of patches (i0, j0) to (i1, j1).
   void GetHullExtents(int i0, int j0, int i1, int j1, int n, const VekMathVector* directions,
                       VekMathInterval* extents) const;
+  // Of the squared distance between a point and a part of a patch, in units that make the part the square [-1, 1]^2:
+  // the Taylor coefficients to the third order in the middle, and enclosures of them over the whole part. What cancels
+  // out, as it does about the centre of a sphere, does not blur them. False where they are not known.
+  bool ExpandSquareDistance(const VekSurPatchArea& area, const VekMathPoint& point, double terms[10],
+                            VekMathInterval over[10]) const;
   // Power coefficients c[a * (q + 1) + b] of one coordinate about the middle (x0, y0) of the patch, in local values;
   // only for surfaces that are not rational.
   bool GetPolynomial(int i, int j, int coordinate, double* c, double& x0, double& y0) const;

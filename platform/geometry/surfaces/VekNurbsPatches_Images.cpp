@@ -13,16 +13,17 @@
 namespace {
 
 constexpr int kMax = VekNurbsPatches::kMaxPowerDegree + 1;
+constexpr int kMaxProduct = 2 * VekNurbsPatches::kMaxPowerDegree + 1;
 constexpr int kLargest = 26;
 
-// Power coefficients on [-1, 1] into Bernstein coefficients, for every degree up to the largest power form.
+// Power coefficients on [-1, 1] into Bernstein coefficients, for every degree up to products of two power forms.
 struct BernsteinTables {
-  double rows[kMax][kMax][kMax];  // [degree][coefficient][power]
+  double rows[kMaxProduct][kMaxProduct][kMaxProduct];  // [degree][coefficient][power]
   BernsteinTables() {
-    for (int n = 0; n < kMax; ++n)
+    for (int n = 0; n < kMaxProduct; ++n)
       for (int k = 0; k <= n; ++k) {
         // The coefficient of x^i is the mean product of i out of n values, k of them 1 and the others -1.
-        double sums[kMax + 1] = {1};
+        double sums[kMaxProduct + 1] = {1};
         for (int value = 0; value < n; ++value)
           for (int i = value + 1; i > 0; --i) sums[i] += (value < k ? 1 : -1) * sums[i - 1];
         double choose = 1;
@@ -72,11 +73,12 @@ void GetRangesByPowers(int p, int q, const double* powers, int order, Range4* ra
 }
 
 // From the Bernstein form, whose differences are those of the derivatives. The constant term stays outside: differences
-// of small rectangles would lose their digits to it.
+// of small rectangles would lose their digits to it. Degrees lie below Max.
+template <int Max>
 void GetRangesByNet(int p, int q, const double* powers, int order, Range4* ranges) {
   typedef double Pair __attribute__((vector_size(16)));  // two doubles that the processor handles at once
   const auto &u = GetTables().rows[p], &v = GetTables().rows[q];
-  Pair rows[kMax][kMax][2], net[kMax][kMax][2];
+  Pair rows[Max][Max][2], net[Max][Max][2];
   double size = 0;
   for (const double* c = powers + 4; c < powers + 4 * (p + 1) * (q + 1); c += 4)
     size += std::max(std::max(std::fabs(c[0]), std::fabs(c[1])), std::max(std::fabs(c[2]), std::fabs(c[3])));
@@ -220,7 +222,7 @@ void VekNurbsPatches::EvalJet(int i, int j, const VekMathInterval& u, const VekM
   const double halfU = std::max(ru, leastU), halfV = std::max(rv, leastV);
   GetScaledPowers(i, j, u.Middle() - halfU, v.Middle() - halfV, u.Middle() + halfU, v.Middle() + halfV, powers, origin);
   Range4 ranges[VekJetSize(5)];
-  (p < kMax && q < kMax ? GetRangesByNet : GetRangesByPowers)(p, q, powers, order, ranges);
+  (p < kMax && q < kMax ? GetRangesByNet<kMax> : GetRangesByPowers)(p, q, powers, order, ranges);
   VekMathInterval weighted[VekJetSize(5)][4];
   double scales[2][6] = {{1}, {1}};
   for (int k = 1; k <= order; ++k) scales[0][k] = scales[0][k - 1] / halfU, scales[1][k] = scales[1][k - 1] / halfV;
@@ -361,5 +363,66 @@ bool VekNurbsPatches::ComputeExtents(const VekSurPatchArea& area, int n, const V
          std::fabs(low[1]) + std::fabs(high[1]) + std::fabs(low[2]) + std::fabs(high[2]));
     extents[d] = {at + extent.low - noise, at + extent.high + noise};
   }
+  return true;
+}
+
+bool VekNurbsPatches::ExpandSquareDistance(const VekSurPatchArea& area, const VekMathPoint& point, double terms[10],
+                                           VekMathInterval over[10]) const {
+  if (!blocks_) return false;
+  const int p = degreeU_, q = degreeV_, columns = 2 * q + 1;
+  double powers[4 * kMax * kMax], origin[3];
+  GetScaledPowers(area.i, area.j, area.u0, area.v0, area.u1, area.v1, powers, origin);
+  if (!data_.IsRational()) powers[3] = 1;
+  double way = 0, weight = 0;  // how large the coordinates from the point on can be, and the weights
+  for (int k = 0; k < (p + 1) * (q + 1); ++k) {
+    double* const x = powers + 4 * k;
+    for (int c = 0; c < 3; ++c) x[c] += x[3] * (origin[c] - point[c]), way += std::fabs(x[c]);
+    weight += std::fabs(x[3]);
+  }
+  // Its numerator and denominator, the numerator less the value in the middle: what is left varies.
+  double squares[4 * kMaxProduct * kMaxProduct] = {};
+  for (int a = 0; a <= p; ++a)
+    for (int b = 0; b <= q; ++b)
+      for (int s = 0; s <= p; ++s)
+        for (int t = 0; t <= q; ++t) {
+          const double *const x = powers + 4 * (a * (q + 1) + b), *const y = powers + 4 * (s * (q + 1) + t);
+          double* const square = squares + 4 * ((a + s) * columns + b + t);
+          square[0] += x[0] * y[0] + x[1] * y[1] + x[2] * y[2], square[1] += x[3] * y[3];
+        }
+  if (!(squares[1] > 0)) return false;
+  const double level = squares[0] / squares[1];
+  for (int k = 0; k < (2 * p + 1) * columns; ++k) squares[4 * k] -= level * squares[4 * k + 1];
+  const double noise = 4e-16 * (p + q + 2) * (way * way + level * weight * weight);
+
+  Range4 ranges[10] = {};
+  GetRangesByNet<kMaxProduct>(2 * p, 2 * q, squares, 3, ranges);
+  VekMathInterval parts[2][10];
+  double middle[2][10] = {};
+  for (int n = 0; n <= 3; ++n)
+    for (int b = 0; b <= n; ++b) {
+      const int a = n - b, k = VekJetIndex(a, b);
+      if (a > 2 * p || b > 2 * q) continue;
+      const double blur[2] = {noise * kBinomials.rows[2 * p][a] * kBinomials.rows[2 * q][b], 0};
+      for (int f = 0; f < 2; ++f) {
+        middle[f][k] = squares[4 * (a * columns + b) + f];
+        parts[f][k] = {ranges[k].low[f] - blur[f], ranges[k].high[f] + blur[f]};
+      }
+    }
+  if (!(parts[1][0].GetMin() > 0)) return false;
+  const VekMathInterval inverse = VekJetMath::Inverse(parts[1][0]);
+  for (int n = 0; n <= 3; ++n)
+    for (int b = 0; b <= n; ++b) {
+      const int a = n - b, k = VekJetIndex(a, b);
+      VekMathInterval sum = parts[0][k];
+      double term = middle[0][k];
+      for (int s = 0; s <= a; ++s)
+        for (int t = s == 0 ? 1 : 0; t <= b; ++t) {
+          const int of = VekJetIndex(s, t), rest = VekJetIndex(a - s, b - t);
+          sum = sum - parts[1][of] * over[rest];
+          term -= middle[1][of] * terms[rest];
+        }
+      over[k] = sum * inverse, terms[k] = term / middle[1][0];
+    }
+  over[0] = over[0] + level, terms[0] += level;
   return true;
 }

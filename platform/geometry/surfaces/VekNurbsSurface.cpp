@@ -131,6 +131,11 @@ void VekNurbsSurface::EvalJet(int i, int j, const VekMathInterval& u, const VekM
   GetPatches().EvalJet(i, j, u, v, order, jet);
 }
 
+bool VekNurbsSurface::ExpandSquareDistance(const VekSurPatchArea& area, const VekMathPoint& point, double terms[10],
+                                           VekMathInterval over[10]) const {
+  return GetPatches().ExpandSquareDistance(area, point, terms, over);
+}
+
 void VekNurbsSurface::ComputeExtents(const VekSurPatchArea& area, int n, const VekMathVector* directions,
                                      VekMathInterval* extents) const {
   if (!GetPatches().ComputeExtents(area, n, directions, extents))

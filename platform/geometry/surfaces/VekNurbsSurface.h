@@ -41,6 +41,9 @@ class PELMORA_EXPORT VekNurbsSurface : public VekSurface {
   // what lies between them keeps its parameters and patch numbers.
   void SetDefinition(VekNurbsBiparData data);
   const VekNurbsBiparData& GetDefinition() const;
+  // The squared distance to a point over a part of a patch: see VekNurbsPatches.
+  bool ExpandSquareDistance(const VekSurPatchArea& area, const VekMathPoint& point, double terms[10],
+                            VekMathInterval over[10]) const;
 
   using VekSurface::GetMaxLimits;
   void GetMaxLimits(VekSurLimits& limits) const override;

@@ -7,8 +7,10 @@
 
 #include "VekCone.h"
 #include "VekCylinder.h"
+#include "VekMathInterval.h"
 #include "VekNurbsSurface.h"
 #include "VekSphere.h"
+#include "VekSurfaceJet.h"
 #include "VekTorus.h"
 #include "surfaces_scene.h"
 
@@ -181,3 +183,41 @@ TEST(SurfaceAccuracy, Nurbs) {
 }
 
 }  // namespace
+
+// Taylor terms against the surface's own, and enclosures against the terms at places of the part.
+TEST(SurfaceAccuracy, SquareDistancesOfNurbsAreExpanded) {
+  SurfaceScene scene;
+  const VekMathPoint point(3, -2, 7);
+  const double half[2] = {0.15, 0.2};
+  for (const int degree : {2, 5})
+    for (const bool isRational : {false, true}) {
+      const VekNurbsSurface* waves = VekMakeGeometry<VekNurbsSurface>(
+          scene.factory, MakeWaves(MakeKnots(degree, {0, 1, 2}), MakeKnots(3, {0, 1}), isRational));
+      const auto expand = [&](double u, double v, double share, double* terms, VekMathInterval* over) {
+        const double a = share * half[0], b = share * half[1];
+        return waves->ExpandSquareDistance({2, 1, u - a, v - b, u + a, v + b}, point, terms, over);
+      };
+      double terms[10], at[10];
+      VekMathInterval over[10], unused[10];
+      ASSERT_TRUE(expand(1.5, 0.6, 1, terms, over));
+      double jet[3 * VekJetSize(3)];
+      waves->EvalJet(2, 1, 1.5, 0.6, 3, jet);
+      VekJet<double, 3> square(0.);
+      for (int c = 0; c < 3; ++c) {
+        VekJet<double, 3> gap;
+        for (int k = 0; k < 10; ++k) gap.c[k] = jet[3 * k + c] - (k == 0 ? point[c] : 0);
+        square = square + gap * gap;
+      }
+      for (int n = 0, k = 0; n <= 3; ++n)
+        for (int b = 0; b <= n; ++b, ++k)
+          EXPECT_NEAR(terms[k], square.c[k] * std::pow(half[0], n - b) * std::pow(half[1], b), 1e-11 * terms[0])
+              << degree << isRational << k;
+      for (const double x : {-1., -0.3, 0.8, 1.})
+        for (const double y : {-1., 0.1, 1.}) {
+          ASSERT_TRUE(expand(1.5 + x * half[0], 0.6 + y * half[1], 0.05, at, unused));
+          for (int n = 0, k = 0; n <= 3; ++n)
+            for (int b = 0; b <= n; ++b, ++k)
+              EXPECT_TRUE(over[k].Contains(at[k] * std::pow(20, n), 1e-9 * terms[0])) << degree << isRational << k;
+        }
+    }
+}
