@@ -4,6 +4,8 @@
 #include <cmath>
 
 #include "VekMathConstants.h"
+#include "VekMathInterval.h"
+#include "VekNurbsSurface.h"
 #include "VekSurface.h"
 #include "VekSurfaceJet.h"
 #include "VekTolerance.h"
@@ -12,6 +14,7 @@ namespace {
 
 constexpr double kNoise = 1e-15;  // relative, on a difference of coordinates
 constexpr int kMaxVisits = 200000;
+constexpr int kCellsBeforeExpanding = 100, kLevelCellsBeforeExpanding = 30;
 
 // The least value of slope x + 1/2 x bend x over a rectangle, and where it is taken. `bend`: xx, xy, yy.
 double MinimizeQuadratic(const double slope[2], const double bend[3], const double low[2], const double high[2],
@@ -50,7 +53,8 @@ VekPtSurSearch::VekPtSurSearch(const VekSurface& surface, const VekSurLimits& li
       resolution_(surface.GetToleranceObject().Resolution()),
       epsilon_(surface.GetToleranceObject().Epsg()),
       maxDistance_(VekMathInfinite * surface.GetToleranceObject().Scale()),
-      pieces_(surface, limits) {
+      pieces_(surface, limits),
+      nurbs_(surface.IsATypeOf(VekNurbsSurface::kType) ? static_cast<const VekNurbsSurface*>(&surface) : nullptr) {
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
   SetLimits(low, high);
@@ -71,6 +75,7 @@ void VekPtSurSearch::Prepare(const VekMathPoint& point) {
   waiting_.clear();
   visits_ = levelPieces_ = 0;
   isComplete_ = true;
+  expands_ = false;
   if (pieces_.Prepare()) SetLimits(limitLow_, limitHigh_);  // patches may have been added
 }
 
@@ -113,15 +118,45 @@ bool VekPtSurSearch::Look(const VekSurfacePieces::Cell& cell, View& view) const 
   const double square = gap * gap;
   view.distance = std::sqrt(square);
   view.noise = kNoise * (view.distance + 2 * pointSize_);
-  view.constant = 0.5 * square;
-  view.slope[0] = gap * cell.a, view.slope[1] = gap * cell.b;
-  view.bend[0] = cell.aa + 2 * (gap * cell.e);
-  view.bend[1] = cell.ab + gap * cell.f;
-  view.bend[2] = cell.bb + 2 * (gap * cell.g);
-  for (int k = 0; k < 4; ++k) view.cubic[k] = std::fabs(cell.twists[k] + gap * cell.cubic[k]);
+  double lowest = 0;
+  if (!expands_ || !Expand(cell, view, lowest)) {
+    view.constant = 0.5 * square;
+    view.slope[0] = gap * cell.a, view.slope[1] = gap * cell.b;
+    view.bend[0] = cell.aa + 2 * (gap * cell.e);
+    view.bend[1] = cell.ab + gap * cell.f;
+    view.bend[2] = cell.bb + 2 * (gap * cell.g);
+    for (int k = 0; k < 4; ++k) view.cubic[k] = std::fabs(cell.twists[k] + gap * cell.cubic[k]);
+    view.rest = cell.value[0] + cell.value[1] * view.distance;
+    for (int k = 0; k < 2; ++k) view.restOfSlope[k] = cell.slope[k][0] + cell.slope[k][1] * view.distance;
+    for (int k = 0; k < 3; ++k) view.restOfBend[k] = cell.bend[k][0] + cell.bend[k][1] * view.distance;
+  }
   const double value = view.constant + MinimizeQuadratic(view.slope, view.bend, view.low, view.high, view.at);
-  const double error = view.GetError(cell);
-  view.least = value - error, view.most = value + error;
+  const double error =
+      view.cubic[0] + view.cubic[1] + view.cubic[2] + view.cubic[3] + view.rest + view.noise * view.distance;
+  view.least = std::max(value - error, lowest), view.most = value + error;
+  return true;
+}
+
+bool VekPtSurSearch::Expand(const VekSurfacePieces::Cell& cell, View& view, double& lowest) const {
+  double terms[10];
+  VekMathInterval over[10];
+  const VekSurPatchArea area{cell.patch[0], cell.patch[1], cell.low[0], cell.low[1], cell.high[0], cell.high[1]};
+  if (!nurbs_->ExpandSquareDistance(area, point_, terms, over)) return false;
+  double reach[4];  // of the third order
+  for (int k = 0; k < 4; ++k) {
+    const double middle = terms[6 + k];
+    reach[k] = 0.5 * std::max(over[6 + k].GetMax() - middle, middle - over[6 + k].GetMin());
+    view.cubic[k] = 0.5 * std::fabs(middle);
+  }
+  view.constant = 0.5 * terms[0];
+  view.slope[0] = 0.5 * terms[1], view.slope[1] = 0.5 * terms[2];
+  view.bend[0] = terms[3], view.bend[1] = 0.5 * terms[4], view.bend[2] = terms[5];
+  view.rest = reach[0] + reach[1] + reach[2] + reach[3];
+  view.restOfSlope[0] = 3 * reach[0] + 2 * reach[1] + reach[2];
+  view.restOfSlope[1] = reach[1] + 2 * reach[2] + 3 * reach[3];
+  view.restOfBend[0] = 6 * reach[0] + 2 * reach[1], view.restOfBend[1] = 2 * reach[1] + 2 * reach[2];
+  view.restOfBend[2] = 2 * reach[2] + 6 * reach[3];
+  lowest = 0.5 * over[0].GetMin() - view.noise * view.distance;
   return true;
 }
 
@@ -137,7 +172,7 @@ VekPtSurSearch::Verdict VekPtSurSearch::Judge(const VekSurfacePieces::Cell& cell
                                   2 * cubic[2] + 6 * cubic[3]};
   for (int k = 0; k < 2; ++k) {
     isFixed[k] = view.from[k] == view.to[k];
-    slopeError[k] = slopesOfCubic[k] + cell.slope[k][0] + cell.slope[k][1] * view.distance + view.noise * lengths[k];
+    slopeError[k] = slopesOfCubic[k] + view.restOfSlope[k] + view.noise * lengths[k];
   }
   for (int pass = 0; pass < 3; ++pass) {  // a fixed side narrows what the other derivative can be
     const int k = pass % 2, j = 1 - k;
@@ -163,8 +198,7 @@ VekPtSurSearch::Verdict VekPtSurSearch::Judge(const VekSurfacePieces::Cell& cell
   // The second derivatives that are left: convex over the whole part, or nowhere.
   double least[3], most[3];
   for (int k = 0; k < 3; ++k) {
-    const double error = bendsOfCubic[k] + cell.bend[k][0] + cell.bend[k][1] * view.distance,
-                 bend = k == 1 ? std::fabs(view.bend[1]) : view.bend[k];
+    const double error = bendsOfCubic[k] + view.restOfBend[k], bend = k == 1 ? std::fabs(view.bend[1]) : view.bend[k];
     least[k] = bend - error, most[k] = bend + error;
   }
   const bool isFree = !isFixed[0] && !isFixed[1];
@@ -266,6 +300,7 @@ bool VekPtSurSearch::FindNearest(const VekMathPoint& point, const double* start,
   const double farthest = 0.5 * maxDistance_ * maxDistance_ * (1 + 1e-12);
   double best = farthest;  // half the square of a distance that is reached, or of the largest allowed
   bool isFound = false, isRefined = false;
+  int cells = 0;
   if (start) {
     VekPtSurPlace place;
     place.at[0] = start[0], place.at[1] = start[1];
@@ -311,9 +346,14 @@ bool VekPtSurSearch::FindNearest(const VekMathPoint& point, const double* start,
       break;
     }
     if (top.index >= 0) {
+      if (++cells == kCellsBeforeExpanding) expands_ = nurbs_ != nullptr;
       View view;
       const VekSurfacePieces::Cell& cell = pieces_.GetCell(top.index);
       if (!Look(cell, view)) continue;
+      if (expands_ && isFound) {  // waiting since it was seen less clearly
+        const double distance = std::max(0.0, std::sqrt(2 * best) - GetAllowance());
+        if (view.least >= 0.5 * distance * distance) continue;
+      }
       const Verdict verdict = Judge(cell, view);
       if (verdict == Verdict::kEmpty) continue;
       if (verdict == Verdict::kSingle) {
@@ -403,14 +443,30 @@ bool VekPtSurSearch::IsLeast(const VekPtSurPlace& place, const VekSurfacePieces:
 
 // How steeply the distance falls from a place: the length that is gained for each unit of way.
 double VekPtSurSearch::GetSteepness(const VekPtSurPlace& place) {
-  double jet[3 * VekJetSize(2)], steepness = 0;
-  Evaluate(place.patch, place.at, jet);
-  const VekMathVector gap = VekMathPoint(jet) - point_;
+  double steepness = 0;
+  const auto look = [&](const int patch[2], const double at[2], bool isPoint[2]) {
+    double jet[3 * VekJetSize(2)];
+    Evaluate(patch, at, jet);
+    const VekMathVector gap = VekMathPoint(jet) - point_;
+    for (int k = 0; k < 2; ++k) {
+      const VekMathVector along(jet + 3 + 3 * k);
+      const double slope = gap * along, length = along.Norm();
+      const double room = slope < 0 ? limitHigh_[k] - at[k] : at[k] - limitLow_[k];
+      isPoint[k] = (limitHigh_[k] - limitLow_[k]) * length <= epsilon_;
+      if (room * length > epsilon_) steepness = std::max(steepness, std::fabs(slope) / (length * gap.Norm()));
+    }
+  };
+  bool isPoint[2], unused[2];
+  look(place.patch, place.at, isPoint);
   for (int k = 0; k < 2; ++k) {
-    const VekMathVector along(jet + 3 + 3 * k);
-    const double slope = gap * along, length = along.Norm();
-    const double room = slope < 0 ? limitHigh_[k] - place.at[k] : place.at[k] - limitLow_[k];
-    if (room * length > epsilon_) steepness = std::max(steepness, std::fabs(slope) / (length * gap.Norm()));
+    constexpr int kWays = 8;  // lead away from a pole
+    for (int way = 0; way < kWays && isPoint[k]; ++way) {
+      double at[2] = {place.at[0], place.at[1]};
+      at[k] = limitLow_[k] + (limitHigh_[k] - limitLow_[k]) * way / kWays;
+      int patch[2];
+      Locate(at, patch);
+      look(patch, at, unused);
+    }
   }
   return steepness;
 }
@@ -418,6 +474,8 @@ double VekPtSurSearch::GetSteepness(const VekPtSurPlace& place) {
 // One place for each group of flat cells that touch: the flattest.
 void VekPtSurSearch::AddFlat(std::vector<Flat>& flats) {
   std::vector<size_t> reached;
+  VekPtSurPlace lowest;
+  lowest.squareDistance = HUGE_VAL;
   for (size_t first = 0; first < flats.size(); ++first) {
     if (flats[first].isReached) continue;
     flats[first].isReached = true;
@@ -444,11 +502,18 @@ void VekPtSurSearch::AddFlat(std::vector<Flat>& flats) {
     const bool isEnd = Descend(limitLow_, limitHigh_, false, end);
     // Where the way down is long, its end was found already, and this place counts if it is level. A pole is not: there
     // only the parameters make everything flat.
-    if (isEnd && std::sqrt(end.squareDistance) >= std::sqrt(place.squareDistance) - 10 * epsilon_)
-      places_.push_back(end);
-    else if (GetSteepness(place) <= 1e-4)
+    const bool endsHere = isEnd && std::sqrt(end.squareDistance) >= std::sqrt(place.squareDistance) - 10 * epsilon_;
+    if (endsHere) place = end;
+    if (expands_ ? GetSteepness(place) <= 1e-11 : endsHere || GetSteepness(place) <= 1e-4)
       places_.push_back(place);
+    else if (expands_ && place.squareDistance < lowest.squareDistance)
+      lowest = place;
   }
+  // So near a centre of curvature that the way down is lost in rounding: only what nothing undercuts counts.
+  if (std::all_of(places_.begin(), places_.end(),
+                  [&](const VekPtSurPlace& place) { return lowest.squareDistance < place.squareDistance; }) &&
+      lowest.squareDistance < HUGE_VAL)
+    places_.push_back(lowest);
 }
 
 // A minimum on a side shared by two cells was found in both, and so was one so flat that its place is uncertain: the
@@ -473,6 +538,7 @@ const std::vector<VekPtSurPlace>& VekPtSurSearch::FindAll(const VekMathPoint& po
   places_.clear();
   const double farthest = 0.5 * maxDistance_ * maxDistance_ * (1 + 1e-12);
   std::vector<Flat> flats;
+  int undecided = 0;
   waiting_.push_back({0, VekSurfacePieces::kAll});
   while (!waiting_.empty()) {
     const int index = waiting_.back().index;
@@ -493,7 +559,8 @@ const std::vector<VekPtSurPlace>& VekPtSurSearch::FindAll(const VekMathPoint& po
         place.patch[k] = cell.patch[k];
       }
       place.squareDistance = 2 * std::max(0.0, view.least);
-      const bool isFlat = std::sqrt(2 * view.most) - std::sqrt(2 * std::max(0.0, view.least)) <= GetAllowance();
+      const double height = std::sqrt(2 * view.most) - std::sqrt(2 * std::max(0.0, view.least));
+      const bool isFlat = height <= GetAllowance();
       const Verdict verdict = Judge(cell, view);
       if (verdict == Verdict::kEmpty) continue;
       if (verdict == Verdict::kSingle) {
@@ -510,6 +577,7 @@ const std::vector<VekPtSurPlace>& VekPtSurSearch::FindAll(const VekMathPoint& po
         flats.push_back({{cell.low[0], cell.low[1]}, {cell.high[0], cell.high[1]}, place, slope, false});
         continue;
       }
+      if (height <= resolution_ && ++undecided > kLevelCellsBeforeExpanding) expands_ = nurbs_ != nullptr;
     }
     int parts[2];
     const int count = pieces_.Split(index, parts);

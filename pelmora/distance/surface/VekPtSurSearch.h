@@ -6,6 +6,7 @@
 #include "VekMathVector.h"
 #include "VekSurfacePieces.h"
 
+class VekNurbsSurface;
 class VekSurLimits;
 class VekSurface;
 
@@ -22,6 +23,9 @@ struct VekPtSurPlace {
 // derivatives, without evaluating anything. A cell is done when the distance runs downhill out of it, when nothing in
 // it can be nearer than what is known, or when the distance is convex over it: then it holds one minimum, which Newton
 // steps reach. Everything else is halved.
+//
+// About a centre of curvature the distance hardly varies, and what the pieces know of the surface says too little about
+// it. When such a place shows, the distance itself is expanded over the pieces that are left.
 //
 // The pieces do not depend on the point and are kept: where points have been asked before, a new one costs a few
 // evaluations.
@@ -59,11 +63,10 @@ class VekPtSurSearch {
     int edges, points;                             // its sides that are ends, and those that are points
     double constant, slope[2], bend[3], cubic[4];  // the last ones without their signs
     double distance, noise;
+    // What the value, its first and its second derivatives may have beside the expansion up to the third order.
+    double rest, restOfSlope[2], restOfBend[3];
     double at[2];        // where the expansion is least
     double least, most;  // bounds of the value there; the first one holds for the whole part
-    double GetError(const VekSurfacePieces::Cell& cell) const {
-      return cubic[0] + cubic[1] + cubic[2] + cubic[3] + cell.value[0] + (cell.value[1] + noise) * distance;
-    }
   };
   // A cell over which the distance hardly varies.
   struct Flat {
@@ -77,6 +80,7 @@ class VekPtSurSearch {
   void Prepare(const VekMathPoint& point);
   double GetBound(const VekSurfacePieces::Block& block) const;
   bool Look(const VekSurfacePieces::Cell& cell, View& view) const;
+  bool Expand(const VekSurfacePieces::Cell& cell, View& view, double& lowest) const;
   Verdict Judge(const VekSurfacePieces::Cell& cell, View& view) const;
   double GetAllowance() const;
 
@@ -101,6 +105,8 @@ class VekPtSurSearch {
   VekMathPoint point_;
   double pointSize_ = 0;
   int visits_ = 0, levelPieces_ = 0;
+  const VekNurbsSurface* nurbs_;  // whose distance can be expanded; or null
+  bool expands_ = false;
   bool isComplete_ = true;
   long evaluations_ = 0;
 };

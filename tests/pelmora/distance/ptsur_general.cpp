@@ -134,6 +134,38 @@ TEST(GeneralPointSurface, NamesOnePlaceForARing) {
     }
 }
 
+// Near the centre of a sphere that is a NURBS surface the distance hardly varies, yet there is one nearest place.
+TEST(GeneralPointSurface, IsExactAndQuickNearACentre) {
+  Model model;
+  const double radius = 100, quarter = radius * VekPIBY2, root = std::sqrt(0.5);
+  const double angles[] = {0, quarter, 2 * quarter, 3 * quarter, 4 * quarter};
+  const int multiplicities[] = {3, 2, 2, 2, 3}, ofArc[] = {3, 2, 3};
+  VekKnotVector along(2), around(2);
+  along.SetNonUniformKnotVector(2, 3, angles, ofArc), around.SetNonUniformKnotVector(2, 5, angles, multiplicities);
+  VekMathGridOfPoints poles(5, 9);
+  std::vector<double> weights(45);
+  const double x[] = {1, 1, 0, -1, -1, -1, 0, 1, 1}, z[] = {-1, -1, 0, 1, 1};
+  for (int i = 0; i < 5; ++i)
+    for (int j = 0; j < 9; ++j) {
+      const double r = i % 4 ? radius : 0;
+      poles(i, j) = VekMathPoint(r * x[j], r * x[(j + 6) % 8], radius * z[i]);
+      weights[size_t(5 * j + i)] = (i % 2 ? root : 1) * (j % 2 ? root : 1);
+    }
+  const VekSurface* const ball = model.factory->CreateNurbsSurface(along, around, 1, poles, weights.data());
+  for (const double off : {0., 1e-6, 1e-4, 1e-2, 1.}) {
+    const VekMathPoint point(0.6 * off, 0.64 * off, 0.48 * off);
+    VekPtSurSearch search(*ball, ball->GetLimits());
+    VekPtSurPlace nearest;
+    ASSERT_TRUE(search.FindNearest(point, nullptr, nearest));
+    EXPECT_NEAR(std::sqrt(nearest.squareDistance), radius - off, 1e-8) << off;
+    EXPECT_LT(search.GetNumberOfVisits(), 500) << off;
+    const std::vector<VekPtSurPlace>& all = search.FindAll(point);
+    ASSERT_EQ(all.size(), 1u) << off;
+    EXPECT_NEAR(std::sqrt(all[0].squareDistance), radius - off, 1e-8) << off;
+    EXPECT_LT(search.GetNumberOfVisits(), 2000) << off;
+  }
+}
+
 // One solver is kept while limits reach beyond the definition and while the surface itself changes.
 TEST(GeneralPointSurface, FollowsItsLimitsAndItsSurface) {
   Model model;
