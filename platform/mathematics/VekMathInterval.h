@@ -6,12 +6,12 @@
 #include "PelmoraExport.h"
 #include "VekPooled.h"
 
-// Two ends, kept as given: a reversed pair stays reversed (integration bounds and images rely on it), and only the
-// arithmetic, Contains and Width-like questions expect them in order. (0, 0) by default, which also stands for an
-// interval that does not exist.
+// Two ends, kept as given: a reversed pair stays reversed (integration bounds and images rely on it); arithmetic and
+// Contains expect them in order. (0, 0) by default, which also stands for an interval that does not exist.
 //
 // The arithmetic encloses: every operation rounds outward by at most two units in the last place an end, so that a
 // search which discards boxes never loses a solution. Results are finite, never NaN. An end that is exactly 0 stays 0.
+// Products below 1e-290, where doubles run out of digits, may round inward, but never across 0.
 class PELMORA_EXPORT VekMathInterval : public VekPooled {
  public:
   constexpr VekMathInterval() : low_(0), high_(0) {}

@@ -63,21 +63,27 @@ TEST(MathVector, NormalisesByOneRule) {
   EXPECT_NEAR(VekMathDirection(tiny).GetY(), std::sqrt(0.5), 1e-15);
 }
 
+// The true values come from more precise arithmetic, at the ends too: there every rounding counts.
 TEST(MathInterval, EnclosesTheValuesOfRandomExpressions) {
   std::mt19937 random(2);
   std::uniform_real_distribution<double> ends(-3, 3), unit(0, 1);
   const auto evaluate = [](auto x, auto y, auto z) { return (x * y - 2.0 * z) * x + y * y * (z - x) + x * z; };
-  for (int i = 0; i < 10000; ++i) {
-    double low[3], high[3], at[3];
+  const auto holds = [](const VekMathInterval& range, long double x) {
+    return range.GetMin() <= x && x <= range.GetMax();
+  };
+  for (int i = 0; i < 20000; ++i) {
+    VekMathInterval in[3];
+    long double at[3];
     for (int k = 0; k < 3; ++k) {
-      low[k] = ends(random);
-      high[k] = low[k] + (i % 2 ? 1e-15 : 1) * unit(random);
-      at[k] = std::min(high[k], low[k] + unit(random) * (high[k] - low[k]));
+      const double low = ends(random), high = low + (i % 2 ? 1e-15 : 1) * unit(random);
+      in[k] = VekMathInterval(low, high);
+      at[k] = random() % 3 == 0 ? low : random() % 2 == 0 ? high : std::min(high, low + unit(random) * (high - low));
     }
-    const VekMathInterval range =
-        evaluate(VekMathInterval(low[0], high[0]), VekMathInterval(low[1], high[1]), VekMathInterval(low[2], high[2]));
-    EXPECT_TRUE(range.Contains(evaluate(at[0], at[1], at[2])));
-    EXPECT_TRUE(sqrt(square(VekMathInterval(low[0], high[0]))).Contains(std::fabs(at[0])));
+    EXPECT_TRUE(holds(evaluate(in[0], in[1], in[2]), evaluate(at[0], at[1], at[2])));
+    EXPECT_TRUE(holds(sqrt(square(in[0])), std::fabs(at[0])));
+    if (!in[1].Contains(0)) {
+      EXPECT_TRUE(holds(in[0] * reciprocal(in[1]), at[0] / at[1]));
+    }
   }
 }
 
