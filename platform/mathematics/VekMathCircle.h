@@ -33,7 +33,8 @@ class PELMORA_EXPORT VekMathCircle : public VekMathCurve {
   // the range covers a full turn and p is the seam. `t` takes two values.
   int GetParam(const VekMathPoint& p, double low, double high, double tolerance, const VekTolerance&, double* t) const;
   // The common points inside both ranges, ascending along the line, with their parameters on the line and here (two
-  // values each). A line that is tangent within `tolerance` gives one point.
+  // values each). A line that is tangent within `tolerance` gives one point. An end of a range that comes as close to
+  // the other curve is a common point too, also when the unlimited curves are nearest elsewhere.
   int Intersect(const VekMathLine& line, double lineLow, double lineHigh, double low, double high, double tolerance,
                 const VekTolerance&, double* tLine, double* t) const;
   // As the free function, with range and results of the argument first.

@@ -3,6 +3,15 @@
 #include "VekErrorText.h"
 #include "VekMathInputError.h"
 #include "VekMathInternalError.h"
+#include "VekOzmInputError.h"
+
+void VekOzmInputError::GetErrorTable(unsigned int& count, const VekErrDsc*& table) const {
+  static constexpr VekErrDsc kTexts[] = {
+      VekErrorText<"Interrupted.", "The operation was interrupted.">(0x20022, "Interrupted"),
+  };
+  count = std::size(kTexts);
+  table = kTexts;
+}
 
 void VekMathInputError::GetErrorTable(unsigned int& count, const VekErrDsc*& table) const {
   static constexpr VekErrDsc kTexts[] = {

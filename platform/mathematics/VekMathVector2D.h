@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cmath>
+#include <numbers>
 
 #include "PelmoraExport.h"
 #include "VekPooled.h"
@@ -47,9 +48,10 @@ class PELMORA_EXPORT VekMathVector2D : public VekPooled {
   constexpr double SquareNorm() const { return *this * *this; }
   void Normalize();  // squared norm exactly 1: unchanged; null: (1, 0)
 
-  double GetAngleTo(const VekMathVector2D& to) const {
-    return std::atan2(*this ^ to, *this * to);
-  }                                                                           // signed, (-pi, pi]
+  double GetAngleTo(const VekMathVector2D& to) const {  // signed, (-pi, pi]
+    const double angle = std::atan2(*this ^ to, *this * to);
+    return angle <= -std::numbers::pi ? std::numbers::pi : angle;  // opposite vectors, whatever the sign of their 0
+  }
   double AngleTo(const VekMathVector2D& to) const { return GetAngleTo(to); }  // the same value
 
   // Whether the sine (cosine) of the angle between the vectors is at most `sine`. True when one is null.

@@ -7,4 +7,5 @@ class PELMORA_EXPORT VekOzmInputError : public VekErrorClass<VekOzmInputError, V
  public:
   using VekErrorClass::VekErrorClass;
   static const char* ClassName() { return "VekOzmInputError"; }
+  void GetErrorTable(unsigned int& count, const VekErrDsc*& table) const override;
 };

@@ -53,7 +53,7 @@ void VekOzmOperator::EnableInterrupt(VekInterruptFunction function) { interrupt_
 
 void VekOzmOperator::AskInterrupt(int done, int total) const {
   if (interrupt_(done, total) == 0) return;
-  (new VekOzmInputError(0u, "Interrupted", "VekGeometricObjects"))->Throw(__FILE__, __LINE__);
+  (new VekOzmInputError(0x20022u, "Interrupted", "VekGeometricObjects"))->Throw(__FILE__, __LINE__);
 }
 
 VekSoftwareConfiguration* VekOzmOperator::GetSoftwareConfiguration() const {

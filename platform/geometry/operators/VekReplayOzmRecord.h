@@ -13,5 +13,5 @@ struct VekReplayResult {
 
 // Makes the operator of a record again, runs it and compares its results with the recorded ones. What it does is
 // written to the output. A file that is missing, cut or damaged raises a VekGeometricObjectsInputError that names the
-// place. `batch`: operators leave no debug geometry behind, and no results are dumped.
+// place. `batch`: operators leave no debug geometry behind.
 PELMORA_EXPORT VekReplayResult VekReplayOzmRecord(const char* path, VekOzmOutput& out, bool batch);

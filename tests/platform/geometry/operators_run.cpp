@@ -176,6 +176,7 @@ TEST(OperatorsRun, StopsWhenTheInterruptFunctionSaysSo) {
     FAIL();
   } catch (VekOzmInputError::ThrowSmartPtr& caught) {
     EXPECT_STREQ(caught->GetMsgId(), "Interrupted");
+    EXPECT_STREQ(caught->GetMessageText().ConvertToChar(), "The operation was interrupted.");
   }
   EXPECT_EQ(op.sum_, 285);
   op.EnableInterrupt(nullptr);

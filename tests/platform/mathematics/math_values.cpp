@@ -55,6 +55,11 @@ TEST(MathVector, ParallelVectorsNeverMakeAFullTurn) {
   }
 }
 
+TEST(MathVector, OppositeVectorsInAPlaneAreHalfATurnApart) {
+  for (const VekMathVector2D& a : {VekMathI2D, -VekMathI2D, VekMathJ2D, -VekMathJ2D, VekMathVector2D(-0.1, 0.3)})
+    EXPECT_EQ(a.GetAngleTo(-a), VekPI) << a[0] << ' ' << a[1];
+}
+
 TEST(MathVector, NormalisesByOneRule) {
   EXPECT_EQ(VekMathDirection(0, 0, 0).GetX(), 1);
   EXPECT_NEAR(VekMathVector(3e-150, 4e-150, 0).Norm(), 5e-150, 1e-164);
