@@ -30,6 +30,7 @@ class VekSurfaceCache {
         nV(patchesV),
         functions(new VekPublished<Functions>[size_t(nU) * size_t(nV)]),
         boxes(new VekPublished<VekMathBox>[size_t(nU) * size_t(nV)]),
+        hulls(new VekPublished<VekMathBox>[size_t(nU) * size_t(nV)]),
         blockBoxes(new VekPublished<VekMathBox>[size_t((nU + kBlock - 1) / kBlock * GetBlocksV())]) {}
 
   // The place of a patch; one that does not exist counts as the nearest.
@@ -46,6 +47,7 @@ class VekSurfaceCache {
   const int firstU, firstV, nU, nV;
   const std::unique_ptr<VekPublished<Functions>[]> functions;  // by patch
   const std::unique_ptr<VekPublished<VekMathBox>[]> boxes;     // by patch
+  const std::unique_ptr<VekPublished<VekMathBox>[]> hulls;     // by patch: larger ones, much quicker to make
   const std::unique_ptr<VekPublished<VekMathBox>[]> blockBoxes;
   VekPublished<Functions> whole;
   VekPublished<VekMathBox> maxBox;  // over the maximal limits

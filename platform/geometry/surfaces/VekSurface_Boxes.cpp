@@ -246,6 +246,52 @@ void ForEachPatch(const VekSurface& surface, const VekSurLimits& limits, F&& f) 
                         i == i1 ? u1 : axisU->GetLow(i + 1), j == j1 ? v1 : axisV->GetLow(j + 1)});
 }
 
+// The extents over limits along three directions, from `exact(area, extents)` of patches: first of those whose middles
+// lie farthest out, then of the others, unless their quick hulls show that they cannot add anything.
+template <class Exact>
+void UniteExtents(const VekSurface& surface, const VekSurLimits& limits, const VekMathVector* directions,
+                  const Exact& exact, VekMathInterval* extents) {
+  constexpr int kEnds = 6;
+  VekSurPatchArea outer[kEnds];
+  double most[kEnds];
+  std::fill(most, most + kEnds, -HUGE_VAL);
+  ForEachPatch(surface, limits, [&](const VekSurPatchArea& area) {
+    double middle[3];
+    surface.EvalJet(area.i, area.j, 0.5 * (area.u0 + area.u1), 0.5 * (area.v0 + area.v1), 0, middle);
+    for (int k = 0; k < kEnds; ++k)
+      if (const double out = (k % 2 ? 1 : -1) * (directions[k / 2] * VekMathVector(middle)); !(out <= most[k]))
+        most[k] = out, outer[k] = area;
+  });
+  bool isFirst = true;
+  const auto add = [&](const VekSurPatchArea& area) {
+    VekMathInterval part[3];
+    exact(area, part);
+    for (int k = 0; k < 3; ++k) extents[k] = isFirst ? part[k] : Hull(extents[k], part[k]);
+    isFirst = false;
+  };
+  const auto isOneOf = [&](const VekSurPatchArea& area, int n) {
+    return std::any_of(outer, outer + n, [&](const VekSurPatchArea& a) { return a.i == area.i && a.j == area.j; });
+  };
+  for (int k = 0; k < kEnds; ++k)
+    if (!isOneOf(outer[k], k)) add(outer[k]);
+  ForEachPatch(surface, limits, [&](const VekSurPatchArea& area) {
+    if (isOneOf(area, kEnds)) return;
+    double u0, v0, u1, v1;
+    VekSurLimits patch;
+    surface.GetPatchLimits(area.i, area.j, patch);
+    patch.GetExtremities(u0, v0, u1, v1);
+    if (!patch.IsEmpty() && area.u0 >= u0 && area.v0 >= v0 && area.u1 <= u1 && area.v1 <= v1) {
+      VekMathInterval hull[3];
+      surface.GetHullExtents(area.i, area.j, area.i, area.j, 3, directions, hull);
+      const auto isInside = [&](int k) {
+        return hull[k].GetMin() >= extents[k].GetMin() && hull[k].GetMax() <= extents[k].GetMax();
+      };
+      if (isInside(0) && isInside(1) && isInside(2)) return;
+    }
+    add(area);
+  });
+}
+
 }  // namespace
 
 void VekSurface::GetBoundingBox(VekMathBox& box) const { GetBoundingBox(GetLimits(), box); }
@@ -255,19 +301,25 @@ void VekSurface::GetBoundingBox(const VekSurLimits& limits, VekMathBox& box) con
   if (!limits.IsEmpty()) {
     const VekSurLimits all = GetMaxLimits();
     const auto unite = [this](const VekSurLimits& over) {
-      VekMathBox sum;
-      ForEachPatch(*this, over, [&](const VekSurPatchArea& area) {
-        double u0, v0, u1, v1;
+      VekMathInterval extents[3];
+      const auto exact = [this](const VekSurPatchArea& area, VekMathInterval* part) {
+        double ends[6];
         VekSurLimits patch;
         GetPatchLimits(area.i, area.j, patch);
-        patch.GetExtremities(u0, v0, u1, v1);
-        VekMathBox part;
-        if (!patch.IsEmpty() && area.u0 == u0 && area.v0 == v0 && area.u1 == u1 && area.v1 == v1)
-          GetPatchBox(area.i, area.j, part);
-        else
-          part = ComputeBox(*this, area);
-        sum.AddInside(part);
-      });
+        patch.GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+        if (patch.IsEmpty() || area.u0 != ends[0] || area.v0 != ends[1] || area.u1 != ends[2] || area.v1 != ends[3]) {
+          ComputeExtents(area, 3, kAxes, part);
+          return;
+        }
+        VekMathBox kept;
+        GetPatchBox(area.i, area.j, kept);
+        kept.GetLimits(ends);
+        for (int k = 0; k < 3; ++k) part[k] = VekMathInterval(ends[2 * k], ends[2 * k + 1]);
+      };
+      UniteExtents(*this, over, kAxes, exact, extents);
+      VekMathBox sum;
+      sum.SetExtremities(extents[0].GetMin(), extents[0].GetMax(), extents[1].GetMin(), extents[1].GetMax(),
+                         extents[2].GetMin(), extents[2].GetMax());
       return sum;
     };
     result =
@@ -320,12 +372,17 @@ void VekSurface::GetHullExtents(int i0, int j0, int i1, int j1, int n, const Vek
       EvalJet(i, j, VekMathInterval(u0, u1), VekMathInterval(v0, v1), 1, over);
       EvalJet(i, j, 0.5 * (u0 + u1), 0.5 * (v0 + v1), 0, middle);
       const VekMathInterval du(-0.5 * (u1 - u0), 0.5 * (u1 - u0)), dv(-0.5 * (v1 - v0), 0.5 * (v1 - v0));
+      const bool leaps = GetContinuityInPatch(i, j) < 0;
       for (int k = 0; k < n; ++k) {
         // By the images of the points, and by those of the slopes: the closer one of each end.
         const auto along = [&](const VekMathInterval* x) {
           return directions[k][0] * x[0] + directions[k][1] * x[1] + directions[k][2] * x[2];
         };
         const VekMathInterval points = along(over), slopes = along(over + 3) * du + along(over + 6) * dv;
+        if (leaps) {
+          extents[k] = Hull(extents[k], points);
+          continue;
+        }
         const double size = std::fabs(middle[0]) + std::fabs(middle[1]) + std::fabs(middle[2]);
         const VekMathInterval part =
             slopes + (directions[k] * VekMathVector(middle)) + VekMathInterval(-4e-15 * size, 4e-15 * size);
@@ -353,13 +410,9 @@ int VekSurface::GetOrientedBox(const VekSurLimits& limits, VekMathOBB& box) cons
   axes[2].Normalize();
   axes[1] = axes[2] ^ axes[0];
   VekMathInterval extents[3];
-  bool isFirst = true;
-  ForEachPatch(*this, limits, [&](const VekSurPatchArea& area) {
-    VekMathInterval part[3];
-    ComputeExtents(area, 3, axes, part);
-    for (int k = 0; k < 3; ++k) extents[k] = isFirst ? part[k] : Hull(extents[k], part[k]);
-    isFirst = false;
-  });
+  UniteExtents(
+      *this, limits, axes,
+      [&](const VekSurPatchArea& area, VekMathInterval* part) { ComputeExtents(area, 3, axes, part); }, extents);
   VekMathPoint center;
   double half[3];
   for (int k = 0; k < 3; ++k) {

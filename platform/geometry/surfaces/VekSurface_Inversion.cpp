@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekMathBox.h"
+#include "VekMathInterval.h"
 #include "VekSurface.h"
 #include "VekSurfaceCache.h"
 #include "VekSurfaceInversion.h"
@@ -134,8 +135,8 @@ class PatchSearch {
     best.squareDistance = resolution_ * resolution_;
   }
 
-  // With so many starts along each side of a patch.
-  void Run(int density) {
+  // Starts from a few places of each patch, or looks everywhere by halving.
+  void Run(bool isThorough) {
     constexpr int kBlock = VekSurfaceCache::kBlock;
     int end[2];
     for (int i = first_[0]; i <= last_[0]; i = end[0] + 1) {
@@ -148,11 +149,15 @@ class PatchSearch {
           for (int b = j; b <= end[1]; ++b) {
             const Range range = GetRange(a, b, a, b);
             if (!GoesOutside(range)) {
+              int u = a, v = b;
+              const VekMathBox& hull = cache_.hulls[cache_.Rank(u, v)].Get(
+                  [&] { return std::make_unique<VekMathBox>(GetHull(a, b, a, b)); });
+              if (!hull.IsContaining(point_, resolution_)) continue;
               VekMathBox box;
               surface_.GetPatchBox(a, b, box);
               if (!box.IsContaining(point_, resolution_)) continue;
             }
-            SearchPatch(a, b, range, density);
+            isThorough ? DividePatch(a, b, range) : SearchPatch(a, b, range);
           }
       }
     }
@@ -160,6 +165,18 @@ class PatchSearch {
 
   bool isFound = false;
   Candidate best{};
+  // So near that a search for anything nearer is in vain.
+  bool IsExact() const { return isFound && best.squareDistance <= 1e-4 * resolution_ * resolution_; }
+  // Whether what was found is the foot of the point, and not just where a descent came to a halt.
+  bool IsFoot() const {
+    if (IsExact()) return true;
+    if (!isFound) return false;
+    double jet[9];
+    surface_.EvalJet(best.i, best.j, best.u, best.v, 1, jet);
+    const VekMathVector gap = VekMathPoint(jet) - point_;
+    const auto isSquare = [&](const VekMathVector& d) { return std::fabs(gap * d) <= 1e-6 * gap.Norm() * d.Norm(); };
+    return isSquare(VekMathVector(jet + 3)) && isSquare(VekMathVector(jet + 6));
+  }
 
  private:
   // Of patches within the limits: those at the border go on up to the limits.
@@ -175,8 +192,17 @@ class PatchSearch {
     return range.low[0] < max_.low[0] || range.low[1] < max_.low[1] || range.high[0] > max_.high[0] ||
            range.high[1] > max_.high[1];
   }
+  VekMathBox GetHull(int i0, int j0, int i1, int j1) const;
   const VekMathBox& GetBlockBox(int i, int j) const;
-  void SearchPatch(int i, int j, const Range& range, int density);
+  void SearchPatch(int i, int j, const Range& range);
+  void DividePatch(int i, int j, const Range& range);
+  enum Verdict { kNothing, kOneFoot, kUnknown };
+  Verdict Judge(int i, int j, const Range& part, double reach, Candidate& start) const;
+  void Take(const Candidate& found) {
+    if (found.squareDistance > resolution_ * resolution_) return;
+    if (!isFound || found.squareDistance < best.squareDistance) best = found;
+    isFound = true;
+  }
 
   const VekSurface& surface_;
   const VekSurfaceCache& cache_;
@@ -186,35 +212,41 @@ class PatchSearch {
   int first_[2], last_[2];
 };
 
+VekMathBox PatchSearch::GetHull(int i0, int j0, int i1, int j1) const {
+  const VekMathVector axes[3] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  VekMathInterval extents[3];
+  surface_.GetHullExtents(i0, j0, i1, j1, 3, axes, extents);
+  VekMathBox box;
+  box.SetExtremities(extents[0].GetMin(), extents[0].GetMax(), extents[1].GetMin(), extents[1].GetMax(),
+                     extents[2].GetMin(), extents[2].GetMax());
+  return box;
+}
+
 const VekMathBox& PatchSearch::GetBlockBox(int i, int j) const {
   constexpr int kBlock = VekSurfaceCache::kBlock;
   const int a = (i - cache_.firstU) / kBlock, b = (j - cache_.firstV) / kBlock;
   return cache_.blockBoxes[size_t(a * cache_.GetBlocksV() + b)].Get([&] {
-    auto all = std::make_unique<VekMathBox>();
-    for (int k = a * kBlock; k < std::min((a + 1) * kBlock, cache_.nU); ++k)
-      for (int l = b * kBlock; l < std::min((b + 1) * kBlock, cache_.nV); ++l) {
-        VekMathBox box;
-        surface_.GetPatchBox(cache_.firstU + k, cache_.firstV + l, box);
-        all->AddInside(box);
-      }
-    return all;
+    const int firstU = cache_.firstU + a * kBlock, firstV = cache_.firstV + b * kBlock;
+    return std::make_unique<VekMathBox>(GetHull(firstU, firstV,
+                                                std::min(firstU + kBlock, cache_.firstU + cache_.nU) - 1,
+                                                std::min(firstV + kBlock, cache_.firstV + cache_.nV) - 1));
   });
 }
 
-void PatchSearch::SearchPatch(int i, int j, const Range& range, int density) {
+void PatchSearch::SearchPatch(int i, int j, const Range& range) {
   // Starts lie inside the current limits where these are but a small part of a patch without natural bounds.
   Range seeds = range;
   for (int k = 0; k < 2; ++k)
     if (range.high[k] - range.low[k] > 100 * (current_.high[k] - current_.low[k]) && current_.low[k] < range.high[k] &&
         current_.high[k] > range.low[k])
       seeds.low[k] = std::max(range.low[k], current_.low[k]), seeds.high[k] = std::min(range.high[k], current_.high[k]);
-  constexpr int kStarts = 4;
+  constexpr int kStarts = 4, kDensity = 4;
   Candidate starts[kStarts + 1];
   int count = 0;
-  for (int a = 0; a < density; ++a)
-    for (int b = 0; b < density; ++b) {
-      Candidate start{0, seeds.low[0] + (a + 0.5) / density * (seeds.high[0] - seeds.low[0]),
-                      seeds.low[1] + (b + 0.5) / density * (seeds.high[1] - seeds.low[1]), i, j};
+  for (int a = 0; a < kDensity; ++a)
+    for (int b = 0; b < kDensity; ++b) {
+      Candidate start{0, seeds.low[0] + (a + 0.5) / kDensity * (seeds.high[0] - seeds.low[0]),
+                      seeds.low[1] + (b + 0.5) / kDensity * (seeds.high[1] - seeds.low[1]), i, j};
       double at[3];
       surface_.EvalJet(i, j, start.u, start.v, 0, at);
       start.squareDistance = point_.SquareDistanceTo(VekMathPoint(at));
@@ -225,12 +257,85 @@ void PatchSearch::SearchPatch(int i, int j, const Range& range, int density) {
       starts[place] = start;
       count = std::min(count + 1, kStarts);
     }
-  for (int k = 0; k < count; ++k) {
+  for (int k = 0; k < count && !IsExact(); ++k) {
     Descend(surface_, point_, range, starts[k]);
-    if (starts[k].squareDistance > resolution_ * resolution_) continue;
-    if (!isFound || starts[k].squareDistance < best.squareDistance) best = starts[k];
-    isFound = true;
-    return;
+    Take(starts[k]);
+  }
+}
+
+// What there is to a part of a patch: nothing within reach of the point, one foot at most, or nobody knows. `start` is
+// where the part comes nearest when it is taken for flat.
+PatchSearch::Verdict PatchSearch::Judge(int i, int j, const Range& part, double reach, Candidate& start) const {
+  const VekMathInterval u(part.low[0], part.high[0]), v(part.low[1], part.high[1]);
+  const double ru = 0.5 * u.Length(), rv = 0.5 * v.Length();
+  VekMathInterval over[18];
+  surface_.EvalJet(i, j, u, v, 2, over);
+  double apart = 0;  // from the box of the part
+  for (int c = 0; c < 3; ++c) {
+    const double d = std::max({0., over[c].GetMin() - point_[c], point_[c] - over[c].GetMax()});
+    apart += d * d;
+  }
+  start = {0, u.Middle(), v.Middle(), i, j};
+  if (apart > reach * reach) return kNothing;
+  if (surface_.GetContinuityInPatch(i, j) < 1) return kUnknown;
+  // From here on the part runs over [-1, 1] in both directions. It leaves the parallelogram that touches it in the
+  // middle by no more than half of its second derivatives together.
+  double jet[9], second[3];
+  surface_.EvalJet(i, j, u.Middle(), v.Middle(), 1, jet);
+  const double scales[3] = {2 * ru * ru, ru * rv, 2 * rv * rv};
+  for (int k = 0; k < 3; ++k) {
+    double square = 0;
+    for (int c = 9 + 3 * k; c < 12 + 3 * k; ++c) {
+      const double most = std::max(std::fabs(over[c].GetMin()), std::fabs(over[c].GetMax()));
+      square += most * most;
+    }
+    second[k] = scales[k] * std::sqrt(square);
+  }
+  const double bend = 0.5 * (second[0] + 2 * second[1] + second[2]), allowed = reach + bend;
+  const VekMathVector gap = point_ - VekMathPoint(jet), along = VekMathVector(jet + 3) * ru,
+                      across = VekMathVector(jet + 6) * rv, normal = along ^ across;
+  const double length = normal.Norm(), a = along * along, b = along * across, c = across * across;
+  if (!(length > 1e-12 * std::sqrt(a * c))) return kUnknown;
+  if (std::fabs(gap * normal) > allowed * length) return kNothing;
+  // The coordinates of the foot in the plane, and how much a length there may change them.
+  const VekMathVector onU = (across ^ normal) / (length * length), onV = (normal ^ along) / (length * length);
+  const double s = gap * onU, t = gap * onV;
+  if (std::fabs(s) > 1 + allowed * onU.Norm() || std::fabs(t) > 1 + allowed * onV.Norm()) return kNothing;
+  start.u = std::clamp(u.Middle() + s * ru, part.low[0], part.high[0]);
+  start.v = std::clamp(v.Middle() + t * rv, part.low[1], part.high[1]);
+  // The squared distance is convex where the tangents outweigh what the second derivatives make of the gap.
+  const double least = std::sqrt(std::max(0., 0.5 * (a + c) - std::hypot(0.5 * (a - c), b)));
+  const double tangent = least - std::hypot(second[0] + second[1], second[1] + second[2]);
+  const double farthest = gap.Norm() + std::sqrt(a) + std::sqrt(c) + bend;
+  return tangent > 0 && tangent * tangent > 2 * bend * farthest ? kOneFoot : kUnknown;
+}
+
+void PatchSearch::DividePatch(int i, int j, const Range& range) {
+  constexpr int kDepth = 40, kMostParts = 3000, kBoldParts = 6;  // bold: a descent may succeed without a proof
+  Range stack[kDepth + 2];
+  stack[0] = range;
+  int top = 0;
+  for (int parts = 0; top >= 0 && parts < kMostParts && !IsExact(); ++parts) {
+    const Range part = stack[top--];
+    Candidate start;
+    const Verdict verdict = Judge(i, j, part, isFound ? std::sqrt(best.squareDistance) : resolution_, start);
+    if (verdict == kNothing) continue;
+    // Halved across its longer side, unless it is nearly a point.
+    double jet[9];
+    surface_.EvalJet(i, j, start.u, start.v, 1, jet);
+    const double lengths[2] = {VekMathVector(jet + 3).Norm() * (part.high[0] - part.low[0]),
+                               VekMathVector(jet + 6).Norm() * (part.high[1] - part.low[1])};
+    const int side = lengths[1] > lengths[0];
+    const double middle = 0.5 * (part.low[side] + part.high[side]);
+    const bool isLast = verdict == kOneFoot || top + 2 > kDepth + 1 ||
+                        !(middle > part.low[side] && middle < part.high[side]) || lengths[side] <= 0.1 * resolution_;
+    if (isLast || parts < kBoldParts) {
+      Descend(surface_, point_, part, start);
+      Take(start);
+    }
+    if (isLast) continue;
+    stack[++top] = part, stack[top].low[side] = middle;
+    stack[++top] = part, stack[top].high[side] = middle;
   }
 }
 
@@ -241,8 +346,8 @@ int VekSurface::InvertGeneral(const VekMathPoint& point, const VekSurLimits& lim
   limits.GetExtremities(u0, v0, u1, v1);
   const VekSurLimits own(u0, v0, u1, v1, GetParamReference());
   PatchSearch search(*this, GetCache(), point, own);
-  search.Run(4);
-  if (!search.isFound) search.Run(12);
+  search.Run(false);
+  if (!search.IsFoot()) search.Run(true);
   if (!search.isFound) return 0;
   CreateParam(search.best.u, search.best.v, param);
   return VekFinishInversion(*this, own, param);

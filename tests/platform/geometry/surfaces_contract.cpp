@@ -14,6 +14,7 @@
 #include "VekFrFNurbsMultiForm.h"
 #include "VekGenericFillet.h"
 #include "VekGeoFactory.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekGeoObInError.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekLine.h"
@@ -87,6 +88,24 @@ TEST(SurfaceContract, SeamsAndPolesInvertToTheLowBound) {
       cylinder.InvertPoint(cylinder.EvalPoint(at), VekSurLimits(turn + 4, 0, turn + 7, 2, at.GetReference()), found),
       1);
   EXPECT_NEAR(found.GetParamU(), turn + 5, 1e-12);
+}
+
+// One patch with many turns: no few starts lead to all its places.
+TEST(SurfaceContract, PlacesOnLongPatchesAreFound) {
+  const SurfaceScene scene;
+  VekCurve* const helix = scene.factory->CreateHelix(VekMathOIJK, VekMathPoint(5, 0, 0), 1, 0, 60);
+  VekSurface* const wound = scene.factory->CreateTabulatedCylinder(helix, helix->GetLimits(),
+                                                                   VekMathDirection(VekMathVector(3, 1, 0)), 0, 0.8);
+  const VekSurface* const offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)
+                                       ->CreateOffsetSurface(0.05, wound, wound->GetLimits());
+  for (const VekSurface* const surface : {static_cast<const VekSurface*>(wound), offset})
+    for (int k = 1; k < 100; ++k) {
+      VekSurParam at, found;
+      at.SetParam(k / 100.0, 0.3 + 0.2 * std::sin(k), surface->GetLimits());
+      at = surface->CreateParam(at.GetParamU(), at.GetParamV());
+      ASSERT_EQ(surface->InvertPoint(surface->EvalPoint(at), found), 1) << k;
+      EXPECT_LT(at.DistanceTo(found), 1e-6) << k;
+    }
 }
 
 TEST(SurfaceContract, LimitsPatchesAndKnots) {
