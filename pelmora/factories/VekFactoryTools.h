@@ -3,14 +3,12 @@
 #include <memory>
 
 #include "VekBasicTypes.h"
-#include "VekCurve.h"
 #include "VekGeoFactory.h"
-#include "VekSurface.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 
 // What the factory functions share.
 
-inline bool VekIsGiven(const VekGeometry* object) { return object && !(object->GetState() & VekOzmObject::kRemoved); }
 inline bool VekIsGiven(const VekGeoFactory* factory) { return factory != nullptr; }
 
 // Whether something that the caller must give is not there: a null pointer, or an object that was removed.

@@ -22,6 +22,7 @@
 #include "pelmora/distance/VekFunctionDistCrvCrv.h"
 #include "pelmora/distance/VekInclusionPtCrvImp.h"
 #include "pelmora/framework/VekGeoTools.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 namespace {
@@ -146,6 +147,10 @@ void VekConfusionCrvCrvCx2::SetTolerance(double tolerance) {
 // --- The run
 
 int VekConfusionCrvCrvCx2::RunOperator() {
+  if (!VekIsGiven(stretches_[0].curve) || !VekIsGiven(stretches_[1].curve)) {
+    VekOzmnull();
+    return ResetResults();
+  }
   VekRequireFinite(*this, "VekCrvParam", stretches_[0].start, stretches_[0].end, stretches_[1].start, stretches_[1].end,
                    tolerance_);
   const VekLockedCurves locked(stretches_[0].curve, stretches_[1].curve, this);

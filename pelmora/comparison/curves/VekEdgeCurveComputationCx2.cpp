@@ -19,6 +19,7 @@
 #include "pelmora/comparison/VekConfusionCrvCrv.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
@@ -92,7 +93,7 @@ int VekEdgeCurveComputationCx2::RunOperator() {
   isComputed_ = false;
   gap_ = -1;
   VekCurve *const curve1 = stretches_[0].curve, *const curve2 = stretches_[1].curve;
-  if (!curve1 || !curve2 || !GetFactory() ||
+  if (!VekIsGiven(curve1) || !VekIsGiven(curve2) || !GetFactory() ||
       (mergesEdgeCurves_ && (!stretches_[0].edgeCurve || !stretches_[1].edgeCurve))) {
     VekOzmnull();
     return 0;

@@ -22,6 +22,7 @@
 #include "pelmora/distance/VekInclusionPtCrvImp.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/framework/VekGeoTools.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 namespace {
@@ -94,7 +95,7 @@ int VekTryConfusionCrvCrv::RunOperator() {
 void VekTryConfusionCrvCrv::Run2() {
   confusions_.clear();
   current_ = -1;
-  if (!stretches_[0].curve || !stretches_[1].curve) {
+  if (!VekIsGiven(stretches_[0].curve) || !VekIsGiven(stretches_[1].curve)) {
     VekOzmnull();
     return;
   }

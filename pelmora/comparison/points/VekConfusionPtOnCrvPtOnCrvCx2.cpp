@@ -14,6 +14,7 @@
 #include "VekPlane.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 
@@ -80,7 +81,7 @@ void VekConfusionPtOnCrvPtOnCrvCx2::SetParams(const VekCrvParam& first, const Ve
 
 int VekConfusionPtOnCrvPtOnCrvCx2::RunOperator() {
   confusion_ = false;
-  if (!curve_) {
+  if (!VekIsGiven(curve_)) {
     VekOzmnull();
     return 0;
   }

@@ -5,6 +5,7 @@
 #include "VekPtSurRecord.h"
 #include "pelmora/distance/VekAnalysisPtSurGen.h"
 #include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 VekDistanceMinPtSurImp::VekDistanceMinPtSurImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -65,7 +66,7 @@ void VekDistanceMinPtSurImp::SetPoint(const VekMathPoint& point, const VekSurPar
 }
 
 void VekDistanceMinPtSurImp::SetPoint(const VekPoint* point, const VekSurParam& start) {
-  point ? SetPoint(point->GetMathPoint(), start) : VekOzmnull();
+  VekIsGiven(point) ? SetPoint(point->GetMathPoint(), start) : VekOzmnull();
 }
 
 void VekDistanceMinPtSurImp::SetBorderSolutionMode(bool counts) {

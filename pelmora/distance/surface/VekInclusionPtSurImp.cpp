@@ -7,6 +7,7 @@
 #include "VekPtSurRecord.h"
 #include "VekSurface.h"
 #include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 VekInclusionPtSurImp::VekInclusionPtSurImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -53,7 +54,7 @@ void VekInclusionPtSurImp::SetPoint(const VekMathPoint& point, const VekSurParam
 }
 
 void VekInclusionPtSurImp::SetPoint(const VekPoint* point, const VekSurParam& start) {
-  point ? SetPoint(point->GetMathPoint(), start) : VekOzmnull();
+  VekIsGiven(point) ? SetPoint(point->GetMathPoint(), start) : VekOzmnull();
 }
 
 void VekInclusionPtSurImp::SetLimits(const VekSurLimits& limits) {

@@ -17,6 +17,7 @@
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeoTools.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 namespace {
@@ -151,7 +152,9 @@ void VekPtSur::SetPoint(const VekMathPoint& point) {
   point_ = point;
 }
 
-void VekPtSur::SetPoint(const VekPoint* point) { SetPoint(point ? point->GetMathPoint() : VekMathPoint(point_)); }
+void VekPtSur::SetPoint(const VekPoint* point) {
+  SetPoint(VekIsGiven(point) ? point->GetMathPoint() : VekMathPoint(point_));
+}
 
 void VekPtSur::TakeInputsFrom(const VekPtSur& other) {
   BestSolution = other.BestSolution, InteriorSol = other.InteriorSol;

@@ -13,6 +13,7 @@
 #include "VekPointOnCurve.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
@@ -33,7 +34,10 @@ VekIntersectionCrvCrvCx2::~VekIntersectionCrvCrvCx2() {
 }
 
 void VekIntersectionCrvCrvCx2::Attach(int side, VekCurve* curve) {
-  if (!curve) VekOzmnull();
+  if (!VekIsGiven(curve)) {
+    VekOzmnull();
+    curve = nullptr;
+  }
   VekLockCurve(curve, this);
   VekUnlockCurve(curve_[side], this);
   curve_[side] = curve;

@@ -228,7 +228,22 @@ TEST(CallersInputs, RemovedGeometryIsMissing) {
   VekSoftwareConfiguration* const c = m.newest;
   const VekMathPoint at(1, 2, 3);
   const VekCrvLimits range = m.wave->GetLimits(), other = m.line->GetLimits();
+  // Made before: they hold what they need, or find nothing.
+  const auto distance = Own(VekCreateDistanceMin(m.f, c, at, m.sphere, 1, VekSkillUnrun));
+  const auto crossing = Own(VekCreateIntersection(m.f, c, m.line, m.circle, VekSkillUnrun));
+  const auto same = Own(VekCreateConfusion(m.f, c, m.wave, m.wave, 1e-3, range.GetLow(), range.GetHigh(),
+                                           range.GetLow(), range.GetHigh()));
+  const auto place = Own(VekCreateConfusion(m.f, c, range.GetLow(), range.GetLow(), m.wave, 1e-3, VekSkillUnrun));
+  const auto stretch = Own(VekCreateTryConfusionCrvCrv(m.f, c, m.wave, range, m.wave, range, 1e-3));
+  const auto edge = Own(VekCreateEdgeCurveComputation(m.f, c, m.wave, m.line));
   for (VekGeometry* object : std::initializer_list<VekGeometry*>{m.wave, m.sheet, m.point}) m.f->Remove(object);
+  distance->SetPoint(m.point);  // keeps the old one
+  crossing->SetCurve(m.wave);
+  distance->Run(), crossing->Run(), same->Run(), place->Run(), stretch->Run(), edge->Run();
+  EXPECT_GT(distance->GetDistance(), 0);
+  EXPECT_EQ(crossing->GetNumberOfPoints(), 0);
+  EXPECT_FALSE(same->GetConfusion() || place->GetConfusion() || stretch->GetConfusion() || edge->GetEdgeCurve());
+
   EXPECT_EQ(VekCreateDistanceMin(m.f, c, at, m.wave, VekSkillRunNow), nullptr);
   EXPECT_EQ(VekCreateDistanceMin(m.f, c, m.point, m.line, VekSkillRunNow), nullptr);
   EXPECT_EQ(VekCreateDistanceMin(m.f, c, at, m.sheet, 1, VekSkillRunNow), nullptr);
