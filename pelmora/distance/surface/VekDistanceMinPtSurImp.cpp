@@ -16,7 +16,8 @@ VekDistanceMinPtSurImp::VekDistanceMinPtSurImp(VekGeoFactory* factory, VekSoftwa
 }
 
 int VekDistanceMinPtSurImp::RunOperator() {
-  if (!solver_) {
+  if (!solver_ || !VekIsGiven(surface_)) {
+    if (solver_) solver_->ResetSolutions();
     VekOzmnull();
     return 0;
   }

@@ -52,6 +52,11 @@ VekPtSur::~VekPtSur() {
 }
 
 int VekPtSur::Run() {
+  if (surface_ && !VekIsGiven(surface_)) {  // only some solvers lock it
+    VekOzmnull();
+    ResetSolutions();
+    return 0;
+  }
   const bool hasNoBound = !distanceBoundMode_ || std::isinf(maxDistanceBound_);
   VekRequireFinite(*this, "VekPoint", point_, limits_, initMode_ ? init_ : VekSurParam(),
                    hasNoBound ? 0 : maxDistanceBound_);

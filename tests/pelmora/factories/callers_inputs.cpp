@@ -7,6 +7,7 @@
 
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
+#include "VekCylinder.h"
 #include "VekGeoFactory.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
@@ -52,6 +53,7 @@ struct Model {
   VekCurve* circle = f->CreateCircle(50, VekMathPlane(), 0, Vek2PI);
   VekCurve* wave = MakeWave();
   VekSurface* sphere = f->CreateSphere(VekMathAxis(), 30);
+  VekSurface* tube = f->CreateCylinder(VekMathAxis(), 20, -50, 50, 0, Vek2PI);
   VekSurface* sheet = MakeSheet();
   VekPoint* point = f->CreateCartesianPoint(1, 2, 3);
   ~Model() {
@@ -241,6 +243,9 @@ TEST(CallersInputs, RemovedGeometryIsMissing) {
   crossing->SetCurve(m.wave);
   distance->Run(), crossing->Run(), same->Run(), place->Run(), stretch->Run(), edge->Run();
   EXPECT_GT(distance->GetDistance(), 0);
+  m.f->Remove(m.sphere);
+  distance->Run();
+  EXPECT_EQ(distance->GetDistance(), -1);
   EXPECT_EQ(crossing->GetNumberOfPoints(), 0);
   EXPECT_FALSE(same->GetConfusion() || place->GetConfusion() || stretch->GetConfusion() || edge->GetEdgeCurve());
 
@@ -248,11 +253,11 @@ TEST(CallersInputs, RemovedGeometryIsMissing) {
   EXPECT_EQ(VekCreateDistanceMin(m.f, c, m.point, m.line, VekSkillRunNow), nullptr);
   EXPECT_EQ(VekCreateDistanceMin(m.f, c, at, m.sheet, 1, VekSkillRunNow), nullptr);
   EXPECT_EQ(VekCreateInclusion(m.f, c, at, m.wave, 1e-3, VekSkillRunNow), nullptr);
-  EXPECT_EQ(VekCreateInclusion(m.f, c, m.point, m.sphere, 1e-3, 1, VekSkillRunNow), nullptr);
+  EXPECT_EQ(VekCreateInclusion(m.f, c, m.point, m.tube, 1e-3, 1, VekSkillRunNow), nullptr);
   EXPECT_EQ(VekCreateEdgeCurveComputation(m.f, c, m.line, m.wave), nullptr);
   EXPECT_EQ(VekCreateTryConfusionCrvCrv(m.f, c, m.line, other, m.wave, range, 1e-3), nullptr);
   EXPECT_EQ(Own(CreateMassProperties1DVORNE(m.wave))->GetLength(), 0);
   EXPECT_THROW(VekCreateIntersection(m.f, c, m.line, m.wave, VekSkillRunNow), VekGeoOpeInputError::ThrowSmartPtr);
-  EXPECT_THROW(VekCreateProjection(m.f, c, m.point, m.sphere, nullptr, VekSkillRunNow),
+  EXPECT_THROW(VekCreateProjection(m.f, c, m.point, m.tube, nullptr, VekSkillRunNow),
                VekGeoOpeInputError::ThrowSmartPtr);
 }
