@@ -6,9 +6,9 @@
 #include <memory>
 
 #include "ReplayChecks.h"
+#include "TestModel.h"
 #include "VekCircle.h"
 #include "VekCylinder.h"
-#include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
@@ -23,7 +23,6 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekSimCurve.h"
-#include "VekSoftwareConfiguration.h"
 #include "VekSplineCurve.h"
 #include "pelmora/comparison/VekEdgeCurveComputationCx2.h"
 #include "pelmora/factories/CurveToolsFactories.h"
@@ -32,15 +31,8 @@
 namespace {
 
 // All lengths are multiples of the model's scale.
-struct Model {
-  explicit Model(double scale = 1) : s(scale), factory(VekCreateOzmContainer(1e-3 * scale)) {}
-  ~Model() {
-    VekCloseOzmContainer(factory);
-    VekSoftwareConfigurationRelease(newest, nullptr);
-  }
-  const double s;
-  VekGeoFactory* factory;
-  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
+struct Model : TestModel {
+  using TestModel::TestModel;
   const VekMathVector x{0.6, 0.48, 0.64}, y{-0.8, 0.36, 0.48}, z{0, -0.8, 0.6};
   const VekMathPlane plane{At(0, 0), x, y};
 

@@ -6,30 +6,21 @@
 #include <memory>
 
 #include "ReplayChecks.h"
+#include "TestModel.h"
 #include "VekCircle.h"
-#include "VekGeoFactory.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
 #include "VekPointOnEdgeCurve.h"
-#include "VekSoftwareConfiguration.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
 #include "pelmora/factories/ComparisonFactories.h"
 
 namespace {
 
-struct Model {
-  explicit Model(double scale = 1) : s(scale), factory(VekCreateOzmContainer(1e-3 * scale)) {}
-  ~Model() {
-    VekCloseOzmContainer(factory);
-    VekSoftwareConfigurationRelease(newest, nullptr);
-  }
-  const double s;
-  VekGeoFactory* factory;
-  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
-
+struct Model : TestModel {
+  using TestModel::TestModel;
   VekCurve* Line(double from, double to, double height = 0) {
     return factory->CreateLine(VekMathPoint(from * s, height * s, 7 * s), VekMathPoint(to * s, height * s, 7 * s));
   }

@@ -7,9 +7,9 @@
 #include <memory>
 
 #include "RunElsewhere.h"
+#include "TestModel.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
-#include "VekGeoFactory.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
@@ -27,17 +27,10 @@ namespace {
 
 enum Option { kBest = 1, kInterior = 2, kFeet = 4 };
 
-struct Model {
-  VekGeoFactory& factory = *VekCreateOzmContainer();
-  VekSoftwareConfiguration* configuration = VekCreateSoftwareConfiguration();
-  ~Model() {
-    VekCloseOzmContainer(&factory);
-    VekSoftwareConfigurationRelease(configuration, nullptr);
-  }
-
+struct Model : TestModel {
   // The distances in their order, each with L or H at the low or high end of u and the side as a sign.
   std::string Tell(const VekSurface* surface, const VekMathPoint& point, int options, double bound) const {
-    const std::unique_ptr<VekPtSur> op(VekCreatePtSur(&factory, configuration, point, surface, 3, 0));
+    const std::unique_ptr<VekPtSur> op(VekCreatePtSur(factory, newest, point, surface, 3, 0));
     op->BestSolution = options & kBest, op->InteriorSol = options & kInterior, op->ProjMode = options & kFeet;
     if (bound > 0) op->SetMaxDistanceBound(bound);
     op->Run();
@@ -64,7 +57,7 @@ struct Model {
 
 TEST(PointSurfaceLevels, KeepTheirRules) {
   Model model;
-  VekGeoFactory& f = model.factory;
+  VekGeoFactory& f = *model.factory;
   const VekMathAxis axis;
   const VekSurface* sphere = f.CreateSphere(axis, 5);
   const VekSurface* openSphere = f.CreateSphere(axis, 5, -2, 2);
@@ -208,9 +201,9 @@ TEST(PointSurfaceLevels, KeepTheirRules) {
        "2.07L- inside"},
   };
   for (const auto& row : rows) {
-    VekSetOzmLevel(model.configuration, static_cast<short>(row.since - 1));
+    VekSetOzmLevel(model.newest, static_cast<short>(row.since - 1));
     EXPECT_EQ(model.Tell(row.surface, row.point, row.options, row.bound), row.older) << row.name << ", before";
-    VekSetOzmLevel(model.configuration, row.since);
+    VekSetOzmLevel(model.newest, row.since);
     EXPECT_EQ(model.Tell(row.surface, row.point, row.options, row.bound), row.newer) << row.name << ", since";
   }
 }
@@ -220,5 +213,5 @@ TEST(PointSurfaceLevels, DevelopersCanAskForTheOldSphere) {
 }
 TEST(PointSurfaceLevels, DISABLED_OldSphere) {
   const Model model;
-  EXPECT_EQ(model.Tell(model.factory.CreateSphere(VekMathAxis(), 5), {0, 7, 0}, kFeet, 20), "2+ 12 inside");
+  EXPECT_EQ(model.Tell(model.factory->CreateSphere(VekMathAxis(), 5), {0, 7, 0}, kFeet, 20), "2+ 12 inside");
 }

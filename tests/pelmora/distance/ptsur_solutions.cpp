@@ -8,11 +8,11 @@
 #include <tuple>
 
 #include "ReplayChecks.h"
+#include "TestModel.h"
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
-#include "VekGeoFactory.h"
 #include "VekInputError.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
@@ -36,16 +36,10 @@
 
 namespace {
 
-struct Model {
-  VekGeoFactory* factory = VekCreateOzmContainer();
-  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
+struct Model : TestModel {
   const VekMathAxis axis{VekMathPoint(300, -20, 7), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1),
                          VekMathVector(1, 0, 0)};
   VekCylinder* cylinder = factory->CreateCylinder(axis, 10, -5, 20, 0, Vek2PI);
-  ~Model() {
-    VekCloseOzmContainer(factory);
-    VekSoftwareConfigurationRelease(newest, nullptr);
-  }
   VekSurface* Wave() {
     const double knots[] = {0, 40, 100};
     const int multiplicities[] = {4, 2, 4};

@@ -7,9 +7,9 @@
 #include <memory>
 
 #include "ReplayChecks.h"
+#include "TestModel.h"
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
-#include "VekGeoFactory.h"
 #include "VekGeometryChecker.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
@@ -34,16 +34,8 @@ struct Place {
   double a, b;  // in the plane of the model, in units of its scale
 };
 
-struct Model {
-  explicit Model(double scale = 1, const VekMathPoint& far = VekMathPoint())
-      : s(scale), factory(VekCreateOzmContainer(1e-3 * scale)), plane(far, x, y) {}
-  ~Model() {
-    VekCloseOzmContainer(factory);
-    VekSoftwareConfigurationRelease(newest, nullptr);
-  }
-  const double s;
-  VekGeoFactory* factory;
-  VekSoftwareConfiguration* newest = VekCreateSoftwareConfiguration();
+struct Model : TestModel {
+  explicit Model(double scale = 1, const VekMathPoint& far = VekMathPoint()) : TestModel(scale), plane(far, x, y) {}
   const VekMathVector x{0.6, 0.48, 0.64}, y{-0.8, 0.36, 0.48};
   const VekMathPlane plane;
   VekPlane* const ground = factory->CreatePlane(plane);
