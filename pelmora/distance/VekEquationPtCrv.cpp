@@ -1,6 +1,5 @@
 #include "pelmora/distance/VekEquationPtCrv.h"
 
-#include <array>
 #include <cstring>
 
 #include "VekMathFunctionDomainType.h"
@@ -10,7 +9,7 @@ VekEquationPtCrv::VekEquationPtCrv(VekSoftwareConfiguration* configuration, cons
                                    const VekMathFunctionX* x, const VekMathFunctionX* y, const VekMathFunctionX* z,
                                    const VekTolerance& tolerance, short streamType)
     : VekMathCombinedFunctionX(tolerance),
-      c_(3, std::array<const VekMathFunctionX*, 3>{x, y, z}.data()),
+      c_({x, y, z}),
       p_{point[0], point[1], point[2]},
       configuration_(configuration),
       isComplete_(x && y && z),

@@ -10,15 +10,9 @@ namespace {
 
 constexpr double kRounding = 0x1p-53;
 
-double LargestOf(const double* b, int n) {
-  double largest = 0.0;
-  for (int i = 0; i <= n; ++i) largest = std::max(largest, std::fabs(b[i]));
-  return largest;
-}
-
 // The largest absolute value that the form may take; infinite when its denominator may vanish.
 double Size(const VekMathBernstein& f) {
-  if (f.IsPolynomial()) return LargestOf(f.num, f.degree);
+  if (f.IsPolynomial()) return VekBernstein::LargestOf(f.num, f.degree);
   double low, high;
   if (!f.Hull(low, high)) return HUGE_VAL;
   return std::max(std::fabs(low), std::fabs(high));
@@ -58,7 +52,7 @@ bool VekMathBernstein::SetSamples(int n, const double* values, const double* slo
     for (int i = 0; i < n; ++i) scaled[i] = slopes[i] * length;
   VekBernstein::Interpolate(values, slopes ? scaled : nullptr, n, num);
   degree = slopes ? 2 * n - 1 : n - 1, denDegree = -1, error = 0.0;
-  return std::isfinite(LargestOf(num, degree));
+  return std::isfinite(VekBernstein::LargestOf(num, degree));
 }
 
 void VekMathBernstein::Scale(double factor) {

@@ -182,6 +182,12 @@ class Decomposer {
 const double* Binomials(int n) { return kBinomial.c[n]; }
 const double* InverseBinomials(int n) { return kBinomial.inverse[n]; }
 
+double LargestOf(const double* b, int n) {
+  double largest = 0.0;
+  for (int i = 0; i <= n; ++i) largest = std::max(largest, std::fabs(b[i]));
+  return largest;
+}
+
 double Eval(const double* b, int n, double s) {
   // From the nearer end, in powers of s / (1 - s), which is at most 1 there; even and odd powers side by side.
   const double* c = kBinomial.c[n];

@@ -11,6 +11,7 @@ inline constexpr int kMaxDegree = 24;
 const double* Binomials(int n);  // n over 0 to n
 const double* InverseBinomials(int n);
 
+double LargestOf(const double* b, int n);  // absolute value of a coefficient
 double Eval(const double* b, int n, double s);
 void EvalWithSlope(const double* b, int n, double s, double& value, double& slope);
 void EvalQuarters(const double* b, int n, double values[2], double slopes[2]);  // at 1/4 and 3/4

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <initializer_list>
+
 #include "VekMathFunctionGeneral.h"
 #include "VekMathSmallArray.h"
 #include "VekOzmnull.h"
@@ -20,6 +22,8 @@ class VekMathParts {
         part = neutral_;
       }
   }
+  VekMathParts(std::initializer_list<const F*> parts, bool owned = false)
+      : VekMathParts(static_cast<int>(parts.size()), parts.begin(), owned) {}
   VekMathParts(const VekMathParts& other) : parts_(other.parts_), neutral_(other.neutral_) {}
   VekMathParts& operator=(const VekMathParts&) = delete;
   ~VekMathParts() {

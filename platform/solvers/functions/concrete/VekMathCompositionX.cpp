@@ -7,17 +7,8 @@
 #include "VekMathJets.h"
 #include "VekMathPolynomX.h"
 
-namespace {
-
-VekMathParts<VekMathFunctionX> Pair(const VekMathFunctionX* outer, const VekMathFunctionX* inner, bool owned) {
-  const VekMathFunctionX* const parts[2] = {outer, inner};
-  return VekMathParts<VekMathFunctionX>(2, parts, owned);
-}
-
-}  // namespace
-
 VekMathCompositionX::VekMathCompositionX(const VekMathFunctionX* outer, const VekMathFunctionX* inner, bool owned)
-    : parts_(Pair(outer, inner, owned)) {
+    : parts_({outer, inner}, owned) {
   native_ = parts_.NativeOptions();
 }
 

@@ -9,11 +9,6 @@
 
 namespace {
 
-VekMathParts<VekMathFunctionX> Pair(const VekMathFunctionX* x, const VekMathFunctionX* y) {
-  const VekMathFunctionX* const parts[2] = {x, y};
-  return VekMathParts<VekMathFunctionX>(2, parts);
-}
-
 // f is the jet of the outer function at (x, y), x and y those of the inner ones.
 template <class T>
 void Chain(const T* f, const T* x, const T* y, int order, T* jet) {
@@ -28,7 +23,7 @@ void Chain(const T* f, const T* x, const T* y, int order, T* jet) {
 
 VekMathCompositionXYToX::VekMathCompositionXYToX(const VekMathFunctionXY* f, const VekMathFunctionX* x,
                                                  const VekMathFunctionX* y)
-    : outer_(1, &f), inner_(Pair(x, y)) {
+    : outer_(1, &f), inner_({x, y}) {
   native_ = outer_.NativeOptions() & inner_.NativeOptions();
 }
 

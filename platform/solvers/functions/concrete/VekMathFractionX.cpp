@@ -9,22 +9,13 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekTolerance.h"
 
-namespace {
-
-VekMathParts<VekMathFunctionX> Pair(const VekMathFunctionX* num, const VekMathFunctionX* den, bool owned) {
-  const VekMathFunctionX* const parts[2] = {num, den};
-  return VekMathParts<VekMathFunctionX>(2, parts, owned);
-}
-
-}  // namespace
-
 VekMathFractionX::VekMathFractionX(const VekMathFunctionX* num, const VekMathFunctionX* den,
                                    const VekTolerance& tolerance)
     : VekMathFractionX(num, den, tolerance, false) {}
 
 VekMathFractionX::VekMathFractionX(const VekMathFunctionX* num, const VekMathFunctionX* den,
                                    const VekTolerance& tolerance, bool owned)
-    : parts_(Pair(num, den, owned)), tolerance_(&tolerance) {
+    : parts_({num, den}, owned), tolerance_(&tolerance) {
   native_ = parts_.NativeOptions();
 }
 

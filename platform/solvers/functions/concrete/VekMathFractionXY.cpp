@@ -8,17 +8,7 @@
 #include "VekMathJets.h"
 #include "VekTolerance.h"
 
-namespace {
-
-VekMathParts<VekMathFunctionXY> Pair(const VekMathFunctionXY* num, const VekMathFunctionXY* den) {
-  const VekMathFunctionXY* const parts[2] = {num, den};
-  return VekMathParts<VekMathFunctionXY>(2, parts);
-}
-
-}  // namespace
-
-VekMathFractionXY::VekMathFractionXY(const VekMathFunctionXY* num, const VekMathFunctionXY* den)
-    : parts_(Pair(num, den)) {
+VekMathFractionXY::VekMathFractionXY(const VekMathFunctionXY* num, const VekMathFunctionXY* den) : parts_({num, den}) {
   native_ = parts_.NativeOptions();
 }
 

@@ -6,18 +6,9 @@
 #include "VekMathJets.h"
 #include "VekMathTransformation2D.h"
 
-namespace {
-
-VekMathParts<VekMathFunctionX> Pair(const VekMathFunctionX* u, const VekMathFunctionX* v) {
-  const VekMathFunctionX* const parts[2] = {u, v};
-  return VekMathParts<VekMathFunctionX>(2, parts);
-}
-
-}  // namespace
-
 VekMathTransfo2DFunctionX::VekMathTransfo2DFunctionX(const VekMathTransformation2D& map, const VekMathFunctionX* u,
                                                      const VekMathFunctionX* v, int output)
-    : parts_(Pair(u, v)) {
+    : parts_({u, v}) {
   double c[6];  // by columns: a11, a21, a12, a22, t1, t2
   map.GetCoef(c);
   const int row = output ? 1 : 0;
@@ -27,7 +18,7 @@ VekMathTransfo2DFunctionX::VekMathTransfo2DFunctionX(const VekMathTransformation
 
 VekMathTransfo2DFunctionX::VekMathTransfo2DFunctionX(double a, double b, double constant, const VekMathFunctionX* u,
                                                      const VekMathFunctionX* v)
-    : parts_(Pair(u, v)), a_(a), b_(b), constant_(constant) {
+    : parts_({u, v}), a_(a), b_(b), constant_(constant) {
   native_ = parts_.NativeOptions();
 }
 

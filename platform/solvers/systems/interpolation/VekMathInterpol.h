@@ -223,6 +223,9 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
   double Measure(Node& a, Node& b, int guides, double& length, bool& refused);
   double FindWorstRatio(bool turns, double& square);
   int FillSection(std::vector<Node>& nodes, size_t first, size_t last, Result& result);
+  int HalveSection(std::vector<Node>& nodes, size_t first, size_t last, Result& result);
+  double FindStraightRun(const Node& from, const std::vector<Node>& nodes, size_t next, size_t last,
+                         double sense) const;
   int Halve(Node& a, Node& b, int depth, Result& result);
   bool IsTooShort(const Node& a, const Node& b);
 

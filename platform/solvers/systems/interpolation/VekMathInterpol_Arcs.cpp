@@ -141,20 +141,39 @@ int VekMathInterpol::Halve(Node& a, Node& b, int depth, Result& result) {
   return 0;
 }
 
+// All nodes of the section stay, but for points of the track closer together than the least length.
+int VekMathInterpol::HalveSection(std::vector<Node>& nodes, size_t first, size_t last, Result& result) {
+  for (size_t i = first; i < last; ++i) {
+    if (i > first && i + 1 < last && IsTooShort(nodes[i], nodes[i + 1])) {
+      std::swap(nodes[i], nodes[i + 1]);  // drops the second one
+      continue;
+    }
+    if (const int failed = Halve(nodes[i], nodes[i + 1], 0, result)) return failed;
+  }
+  return 0;
+}
+
+// How far the curve runs from a node on, over the given ones from `next` to `last`, without turning too much.
+double VekMathInterpol::FindStraightRun(const Node& from, const std::vector<Node>& nodes, size_t next, size_t last,
+                                        double sense) const {
+  double turn = 0;
+  const double* before = First(from);
+  for (size_t i = next; i <= last; ++i) {
+    const double* after = First(nodes[i]);
+    const double size =
+        std::sqrt(VekMathDot(lengthComponents_, before, before) * VekMathDot(lengthComponents_, after, after));
+    const double cosine = size > 0 ? VekMathDot(lengthComponents_, before, after) / size : 1;
+    turn += std::acos(std::clamp(cosine, -1.0, 1.0));
+    if (turn > kMaxTurn) return sense * (nodes[i > next ? i - 1 : i].start - from.start);
+    before = after;
+  }
+  return sense * (nodes[last].start - from.start);
+}
+
 // From one fixed node to the next with as few arcs as possible. The error grows with the sixth power of the length: one
 // measured arc tells how long it may be.
 int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t last, Result& result) {
-  if (!skipAll_ && !removal_) {
-    for (size_t i = first; i < last; ++i) {
-      if (i > first && i + 1 < last && IsTooShort(nodes[i], nodes[i + 1])) {
-        // Two points of the track closer than the least length: the second is dropped.
-        std::swap(nodes[i], nodes[i + 1]);
-        continue;
-      }
-      if (const int failed = Halve(nodes[i], nodes[i + 1], 0, result)) return failed;
-    }
-    return 0;
-  }
+  if (!skipAll_ && !removal_) return HalveSection(nodes, first, last, result);
   const bool guidesOnly = skipAll_ && insertion_;
   const double whole = nodes[last].start - nodes[first].start;
   const double shortest = std::fabs(whole) * std::ldexp(1.0, -maxInsertionDepth_) / std::max<double>(1, last - first);
@@ -164,22 +183,7 @@ int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t 
   double wished = std::fabs(whole);
   for (int arcs = 0; arcs < 20000; ++arcs) {
     const double left = sense * (nodes[last].start - now.start);
-    // How far the curve runs without turning too much.
-    double turn = 0, straight = left;
-    const double* before = First(now);
-    for (size_t i = next; i <= last; ++i) {
-      const double* after = First(nodes[i]);
-      const double size =
-          std::sqrt(VekMathDot(lengthComponents_, before, before) * VekMathDot(lengthComponents_, after, after));
-      const double cosine = size > 0 ? VekMathDot(lengthComponents_, before, after) / size : 1;
-      turn += std::acos(std::clamp(cosine, -1.0, 1.0));
-      if (turn > kMaxTurn) {
-        straight = sense * (nodes[i].start - now.start);
-        if (i > next) straight = sense * (nodes[i - 1].start - now.start);
-        break;
-      }
-      before = after;
-    }
+    double straight = FindStraightRun(now, nodes, next, last, sense);
     if (!skipAll_ && maxRemovalDepth_ < 20) {  // merged two by two, that many times
       const size_t farthest = next - 1 + (size_t{1} << maxRemovalDepth_);
       if (farthest < last) straight = std::min(straight, sense * (nodes[farthest].start - now.start) * (1 + 1e-12));

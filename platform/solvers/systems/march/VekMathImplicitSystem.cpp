@@ -108,18 +108,8 @@ void VekMathImplicitSystem::Eval(const double* x, double* f, VekMathNxNFullMatri
 
 void VekMathImplicitSystem::EvalJacobian(const double* x, VekMathNxNFullMatrix* J) {
   if (!J) return;
-  double at[kMaxUnknowns], plus[kMaxUnknowns], minus[kMaxUnknowns];
-  std::copy_n(x, dimension_, at);
-  for (int k = 0; k < dimension_; ++k) {
-    const double h = VekMathDifferenceStep(x[k], differenceScale_);
-    const double high = x[k] + h, low = x[k] - h;
-    at[k] = high;
-    Eval(at, plus);
-    at[k] = low;
-    Eval(at, minus);
-    at[k] = x[k];
-    for (int i = 0; i + 1 < dimension_; ++i) J->SetCoef(i, k, (plus[i] - minus[i]) / (high - low));
-  }
+  VekMathDifferenceJacobian<kMaxUnknowns>(
+      dimension_, dimension_ - 1, x, differenceScale_, [this](const double* at, double* f) { Eval(at, f); }, *J);
 }
 
 void VekMathImplicitSystem::EvalHessian(const double* x, double* H) {

@@ -222,6 +222,7 @@ class PELMORA_EXPORT VekMathImplicitSystem : public VekOzmVirtual {
  private:
   friend class VekMathMarcher;
   friend class VekMathTrackBuilder;
+  void NarrowToConstraint(double* at, double& g, const double* beyond, double gBeyond);
   struct State;
   bool IsGradientLost(const double* x, const double* t, const VekMathNxNFullMatrix& J);
   // False at singular points, also where EvalTangent answers noise. J, when given, belongs to x.

@@ -253,6 +253,40 @@ int VekMathImplicitSystem::FindConstraintChangeOfSign(const VekMathIntervalND&, 
   return 0;
 }
 
+// From two places of the curve where the active constraint has opposite signs to the zero between them: `at` and its
+// value `g` become the better end of what is left.
+void VekMathImplicitSystem::NarrowToConstraint(double* at, double& g, const double* beyond, double gBeyond) {
+  const int n = dimension_;
+  double low[kRoom], high[kRoom], gLow = g, gHigh = gBeyond;
+  std::copy_n(at, n, low);
+  std::copy_n(beyond, n, high);
+  for (int round = 0; round < 100; ++round) {
+    double chord[kRoom], length = 0, trial[kRoom], value = 0;
+    for (int k = 0; k < n; ++k) {
+      chord[k] = high[k] - low[k];
+      length += chord[k] * chord[k];
+    }
+    length = std::sqrt(length);
+    if (!(length > 8 * DBL_EPSILON * std::max(tolerance_->Scale(), std::sqrt(VekMathDot(n, low, low))))) break;
+    for (double& c : chord) c /= length;
+    double part = round % 3 == 2 ? 0.5 : std::clamp(gLow / (gLow - gHigh), 1e-3, 1 - 1e-3);
+    Along curve(*this, low, chord);
+    if (!curve.At(part * length, trial) && !curve.At(0.5 * length, trial)) break;
+    EvalConstraint(trial, value);
+    if ((value < 0) == (gLow < 0)) {
+      std::copy_n(trial, n, low);
+      gLow = value;
+    } else {
+      std::copy_n(trial, n, high);
+      gHigh = value;
+    }
+    if (value == 0) break;
+  }
+  const bool lower = std::fabs(gLow) <= std::fabs(gHigh);
+  std::copy_n(lower ? low : high, n, at);
+  g = lower ? gLow : gHigh;
+}
+
 VekMathDiagnostic VekMathImplicitSystem::SolveOnConstraint(const VekMathIntervalND& domain, double* x, unsigned char) {
   if (!x) {
     VekOzmnull();
@@ -295,35 +329,7 @@ VekMathDiagnostic VekMathImplicitSystem::SolveOnConstraint(const VekMathInterval
     }
     if (!moved) break;
     if ((gNext < 0) != (g < 0)) {
-      // Bracketed: narrowed as for a march, on whatever constraint is active.
-      double low[kRoom], high[kRoom], gLow = g, gHigh = gNext;
-      std::copy_n(at, n, low);
-      std::copy_n(next, n, high);
-      for (int round = 0; round < 100; ++round) {
-        double chord[kRoom], length = 0, trial[kRoom], value = 0;
-        for (int k = 0; k < n; ++k) {
-          chord[k] = high[k] - low[k];
-          length += chord[k] * chord[k];
-        }
-        length = std::sqrt(length);
-        if (!(length > 8 * DBL_EPSILON * std::max(tolerance_->Scale(), std::sqrt(VekMathDot(n, low, low))))) break;
-        for (double& c : chord) c /= length;
-        double part = round % 3 == 2 ? 0.5 : std::clamp(gLow / (gLow - gHigh), 1e-3, 1 - 1e-3);
-        Along curve(*this, low, chord);
-        if (!curve.At(part * length, trial) && !curve.At(0.5 * length, trial)) break;
-        EvalConstraint(trial, value);
-        if ((value < 0) == (gLow < 0)) {
-          std::copy_n(trial, n, low);
-          gLow = value;
-        } else {
-          std::copy_n(trial, n, high);
-          gHigh = value;
-        }
-        if (value == 0) break;
-      }
-      const bool lower = std::fabs(gLow) <= std::fabs(gHigh);
-      std::copy_n(lower ? low : high, n, at);
-      g = lower ? gLow : gHigh;
+      NarrowToConstraint(at, g, next, gNext);
       break;
     }
     // The secant's zero, not too far at once.

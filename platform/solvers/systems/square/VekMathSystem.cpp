@@ -157,18 +157,8 @@ void VekMathSystem::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
 
 void VekMathSystem::EvalJacobian(const double* x, VekMathNxNFullMatrix* J) {
   if (!J) return;
-  double at[kRoom], plus[kRoom], minus[kRoom];
-  std::copy_n(x, dimension_, at);
-  for (int k = 0; k < dimension_; ++k) {
-    const double h = VekMathDifferenceStep(x[k], tolerance_->Scale());
-    const double high = x[k] + h, low = x[k] - h;
-    at[k] = high;
-    Eval(at, plus);
-    at[k] = low;
-    Eval(at, minus);
-    at[k] = x[k];
-    for (int i = 0; i < dimension_; ++i) J->SetCoef(i, k, (plus[i] - minus[i]) / (high - low));
-  }
+  VekMathDifferenceJacobian<kRoom>(
+      dimension_, dimension_, x, tolerance_->Scale(), [this](const double* at, double* f) { Eval(at, f); }, *J);
 }
 
 void VekMathSystem::EvalGrid(const int* counts, const double* low, const double* high, double* f, double* J) {

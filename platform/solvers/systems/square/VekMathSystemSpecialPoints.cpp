@@ -1,37 +1,21 @@
 #include "VekMathSystemSpecialPoints.h"
 
-#include <algorithm>
-#include <cmath>
 #include <cstring>
 
 #include "VekMathFunctionXY.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSurfaceJet.h"
-#include "VekOzmnull.h"
 
 VekMathSystemSpecialPoints::VekMathSystemSpecialPoints(VekSoftwareConfiguration* configuration,
                                                        const VekTolerance& tolerance,
                                                        const VekMathFunctionXY* const* fun1,
                                                        const VekMathFunctionXY* const* fun2,
                                                        const VekMathAttrList* attributes)
-    : VekMathSystem(configuration, tolerance, 4, attributes) {
-  for (int i = 0; i < 3; ++i) {
-    first_[i] = fun1 ? fun1[i] : nullptr;
-    second_[i] = fun2 ? fun2[i] : nullptr;
-    complete_ = complete_ && first_[i] && second_[i];
-  }
-  if (!complete_) VekOzmnull();
-}
+    : VekMathSystemTwoSurfaces(configuration, tolerance, fun1, fun2, attributes) {}
 
 const char* VekMathSystemSpecialPoints::IsA() const { return "VekMathSystemSpecialPoints"; }
 bool VekMathSystemSpecialPoints::IsAKindOf(const char* name) const {
   return (name && std::strcmp(name, "VekMathSystemSpecialPoints") == 0) || VekMathSystem::IsAKindOf(name);
-}
-
-void VekMathSystemSpecialPoints::Eval(const double* x, double* f) { Eval(x, f, nullptr); }
-void VekMathSystemSpecialPoints::EvalJacobian(const double* x, VekMathNxNFullMatrix* J) {
-  double f[4];
-  Eval(x, f, J);
 }
 
 void VekMathSystemSpecialPoints::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {

@@ -1,23 +1,16 @@
 #pragma once
 
-#include "VekMathSystem.h"
-
-class VekMathFunctionXY;
+#include "VekMathSystemTwoSurfaces.h"
 
 // Common normals of two surfaces, tangential contacts included, in the unknowns (u1, v1, u2, v2):
 // (P1 - P2) . S1u = (P1 - P2) . S1v = N1 . S2u = N1 . S2v = 0, the tangents and the normal of unit length.
 // Borrows the two triples of coordinate functions.
-class PELMORA_EXPORT VekMathSystemSpecialPoints : public VekMathSystem {
+class PELMORA_EXPORT VekMathSystemSpecialPoints : public VekMathSystemTwoSurfaces {
  public:
   VekMathSystemSpecialPoints(VekSoftwareConfiguration*, const VekTolerance&, const VekMathFunctionXY* const* fun1,
                              const VekMathFunctionXY* const* fun2, const VekMathAttrList* = nullptr);
   const char* IsA() const override;
   bool IsAKindOf(const char* name) const override;
+  using VekMathSystemTwoSurfaces::Eval;
   void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override;
-  void Eval(const double* x, double* f) override;
-  void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override;
-
- private:
-  const VekMathFunctionXY* first_[3];
-  const VekMathFunctionXY* second_[3];
 };

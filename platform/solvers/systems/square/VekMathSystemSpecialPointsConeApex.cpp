@@ -1,6 +1,5 @@
 #include "VekMathSystemSpecialPointsConeApex.h"
 
-#include <algorithm>
 #include <cmath>
 #include <cstring>
 
@@ -12,22 +11,14 @@
 VekMathSystemSpecialPointsConeApex::VekMathSystemSpecialPointsConeApex(
     VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, const VekMathFunctionXY* const* fun1,
     const VekMathFunctionXY* const* fun2, double k, const double* W, const VekMathAttrList* attributes)
-    : VekMathSystem(configuration, tolerance, 4, attributes), unitsPerRadian_(k), axis_{}, apex_{} {
-  complete_ = W != nullptr;
-  for (int i = 0; i < 3; ++i) {
-    cone_[i] = fun1 ? fun1[i] : nullptr;
-    other_[i] = fun2 ? fun2[i] : nullptr;
-    complete_ = complete_ && cone_[i] && other_[i];
-  }
-  if (!complete_) {
-    VekOzmnull();
-    return;
-  }
+    : VekMathSystemTwoSurfaces(configuration, tolerance, fun1, fun2, attributes), unitsPerRadian_(k), axis_{}, apex_{} {
+  if (!W) complete_ = false, VekOzmnull();
+  if (!complete_) return;
   const double length = std::sqrt(VekMathDot3(W, W));
   for (int i = 0; i < 3; ++i) axis_[i] = length > 0 ? W[i] / length : 0;
   // The radius at (0, 0) is the speed around the axis, and shrinks to nothing along the generatrix.
   VekMathSurfaceJet jet;
-  jet.Evaluate(cone_, 0, 0);
+  jet.Evaluate(first_, 0, 0);
   const VekMathVectorJet around = jet.Along(1, 0);
   const double radius = unitsPerRadian_ * std::sqrt(VekMathDot3(around.x, around.x));
   const double growth = radius > 0 ? unitsPerRadian_ * VekMathDot3(around.dv, jet.tangentU.x) : 0;
@@ -40,17 +31,11 @@ bool VekMathSystemSpecialPointsConeApex::IsAKindOf(const char* name) const {
   return (name && std::strcmp(name, "VekMathSystemSpecialPointsConeApex") == 0) || VekMathSystem::IsAKindOf(name);
 }
 
-void VekMathSystemSpecialPointsConeApex::Eval(const double* x, double* f) { Eval(x, f, nullptr); }
-void VekMathSystemSpecialPointsConeApex::EvalJacobian(const double* x, VekMathNxNFullMatrix* J) {
-  double f[4];
-  Eval(x, f, J);
-}
-
 void VekMathSystemSpecialPointsConeApex::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
   if (!complete_) return;
   VekMathSurfaceJet a, b;
-  a.Evaluate(cone_, x[0], x[1]);
-  b.Evaluate(other_, x[2], x[3]);
+  a.Evaluate(first_, x[0], x[1]);
+  b.Evaluate(second_, x[2], x[3]);
   double own[3], gap[3];
   for (int i = 0; i < 3; ++i) {
     own[i] = a.P[i] - apex_[i];

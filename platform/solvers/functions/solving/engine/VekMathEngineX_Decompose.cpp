@@ -58,12 +58,6 @@ bool IsAmbiguous(const double* b, int n, double error, double slopeError, int op
          IsAmbiguous(right, n, error, slopeError, openEnds & 2, from + 0.5 * width, 0.5 * width);
 }
 
-double LargestOf(const double* b, int n) {
-  double largest = 0.0;
-  for (int i = 0; i <= n; ++i) largest = std::max(largest, std::fabs(b[i]));
-  return largest;
-}
-
 }  // namespace
 
 void VekEngineX::FindForm() { hasForm_ = f_.GetBernstein(VekMathInterval(low_, high_), form_) && IsUsable(form_); }
@@ -176,7 +170,7 @@ bool VekEngineX::AddClear(const double* b, int n, double low, double high, doubl
 
 // What a polynomial must differ from zero to show the target's sign.
 double VekEngineX::GetBand(double error, const VekMathBernstein* divisor) const {
-  const double size = divisor ? LargestOf(divisor->den, divisor->denDegree) : 1.0;
+  const double size = divisor ? VekBernstein::LargestOf(divisor->den, divisor->denDegree) : 1.0;
   return std::max(extrema_ ? 0.0 : accuracy_.Zero(size_), 10.0 * error) * (extrema_ ? size * size : size);
 }
 
@@ -184,7 +178,7 @@ double VekEngineX::GetBand(double error, const VekMathBernstein* divisor) const 
 void VekEngineX::Cut(const double* b, int n, double error, const VekMathBernstein* divisor,
                      VekBernstein::Nodes& nodes) {
   const double band = GetBand(error, divisor);
-  const double noise = std::max(8.0 * (n + 1) * 0x1p-53 * LargestOf(b, n), divisor ? 0.0 : 0.01 * error);
+  const double noise = std::max(8.0 * (n + 1) * 0x1p-53 * VekBernstein::LargestOf(b, n), divisor ? 0.0 : 0.01 * error);
   if (!VekBernstein::MonotonePieces(b, n, -band, band, noise, nodes)) isComplete_ = false;
 }
 
@@ -194,7 +188,8 @@ void VekEngineX::AddPolynomial(const double* b, int n, double low, double high, 
   // From polynomial to target: derivatives are per unit of the variable; quotients are divided by their denominator, or
   // by its square.
   const double unit = extrema_ ? 1.0 / (high - low) : 1.0;
-  const double largest = LargestOf(b, n), divisorSize = divisor ? LargestOf(divisor->den, divisor->denDegree) : 1.0;
+  const double largest = VekBernstein::LargestOf(b, n),
+               divisorSize = divisor ? VekBernstein::LargestOf(divisor->den, divisor->denDegree) : 1.0;
   const auto target = [&](double s, double value) {
     if (!divisor) return value * unit;
     const double d = VekBernstein::Eval(divisor->den, divisor->denDegree, s);
