@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <utility>
 #include <vector>
 
@@ -46,6 +47,7 @@ class VekBoxTree {
 template <class Visit>
 void VekBoxTree::VisitNear(const VekMathPoint& point, int first, int last, const double& squareReach,
                            const Visit& visit) const {
+  last = std::min(last, size_ - 1);
   // A node with the boxes below it, and how far its own is.
   struct Node {
     int index, start, count;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "VekBoxTree.h"
 #include "VekCurveCoordinateX.h"
 #include "VekCurveEquations.h"
 #include "VekCurveSearch.h"
@@ -20,15 +21,13 @@ struct VekCurve::Retired {
   Retired* next;
 };
 
-// The boxes of all arcs, and above them a tree of the boxes around two neighbours each, kept until the curve or what it
-// stands on changes. Node 1 is the root, node i has the children 2i and 2i + 1, and the arcs begin at `leaves`.
+// The boxes of all arcs, kept until the curve or what it stands on changes.
 struct VekCurve::ArcBoxes : VekRetirable {
+  ArcBoxes(unsigned change, int first, const std::vector<VekMathBox>& boxes)
+      : changes(change), firstArc(first), tree(boxes) {}
   unsigned changes;
   int firstArc;
-  int arcs;
-  int leaves;  // the power of 2 that takes all arcs
-  std::vector<VekMathBox> nodes;
-  const VekMathBox& operator[](int node) const { return nodes[static_cast<size_t>(node)]; }
+  VekBoxTree tree;
 };
 
 namespace {
@@ -277,110 +276,51 @@ void VekCurve::GetBoundingBox(const VekCrvLimits& limits, VekMathBox& box) const
     }
     return;
   }
-  const ArcBoxes& table = GetArcBoxes();
-  int left = std::max(from - table.firstArc, 0) + table.leaves,
-      right = std::min(to - table.firstArc, table.arcs - 1) + table.leaves + 1;
-  for (; left < right; left /= 2, right /= 2) {
-    if (left & 1) box.AddInside(table[left++]);
-    if (right & 1) box.AddInside(table[--right]);
-  }
+  const ArcBoxes& boxes = GetArcBoxes();
+  boxes.tree.AddTo(box, from - boxes.firstArc, to - boxes.firstArc);
 }
 
 const VekCurve::ArcBoxes& VekCurve::GetArcBoxes() const {
   const unsigned changes = GetChangeCounter();
   if (const ArcBoxes* known = arcBoxes_.Peek(); known && known->changes != changes) Retire(arcBoxes_.Take());
   return arcBoxes_.Get([&] {
-    auto fresh = std::make_unique<ArcBoxes>();
-    fresh->changes = changes;
-    fresh->firstArc = GetFirstArc(), fresh->arcs = GetNumberOfArcs();
-    for (fresh->leaves = 1; fresh->leaves < fresh->arcs;) fresh->leaves *= 2;
-    fresh->nodes.resize(2 * static_cast<size_t>(fresh->leaves));
-    VekMathBox* const nodes = fresh->nodes.data();
-    for (int i = 0; i < fresh->arcs; ++i) {
+    const int first = GetFirstArc();
+    std::vector<VekMathBox> boxes(static_cast<size_t>(GetNumberOfArcs()));
+    for (size_t i = 0; i < boxes.size(); ++i) {
+      const int arc = first + static_cast<int>(i);
       VekCrvLimits limits;
-      GetArcLimits(fresh->firstArc + i, limits);
+      GetArcLimits(arc, limits);
       if (!limits.IsEmpty())
-        ComputeBox(fresh->firstArc + i, limits.GetLow().GetLocalParam(), limits.GetHigh().GetLocalParam(),
-                   nodes[fresh->leaves + i]);
+        ComputeBox(arc, limits.GetLow().GetLocalParam(), limits.GetHigh().GetLocalParam(), boxes[i]);
     }
-    for (int i = fresh->leaves - 1; i > 0; --i) nodes[i].AddInside(nodes[2 * i]), nodes[i].AddInside(nodes[2 * i + 1]);
-    return fresh;
+    return std::make_unique<ArcBoxes>(changes, first, boxes);
   });
 }
 
 void VekCurve::GetArcBox(int arc, VekMathBox& box) const {
-  const ArcBoxes& table = GetArcBoxes();
-  const int i = arc - table.firstArc;
-  if (i < 0 || i >= table.arcs)
+  const ArcBoxes& boxes = GetArcBoxes();
+  const int i = arc - boxes.firstArc;
+  if (i < 0 || i >= boxes.tree.GetSize())
     box.SetEmpty();
   else
-    box = table.nodes[static_cast<size_t>(table.leaves + i)];
+    box = boxes.tree[i];
 }
 
 std::vector<VekCurve::ArcPair> VekCurve::FindArcsNear(const ArcRun& a, const ArcRun& b, double distance) {
-  const ArcBoxes &tableA = a.curve->GetArcBoxes(), &tableB = b.curve->GetArcBoxes();
-  // A node of either tree, with the arcs below it.
-  struct Node {
-    int index, start, count;
-    Node Half(int i) const { return {2 * index + i, start + i * (count / 2), count / 2}; }
-    bool Misses(const ArcBoxes& table, const ArcRun& run) const {
-      return table.firstArc + start > run.last || table.firstArc + start + count <= run.first;
-    }
-  };
-  struct Both {
-    Node a, b;
-  };
+  const ArcBoxes &onA = a.curve->GetArcBoxes(), &onB = b.curve->GetArcBoxes();
   std::vector<ArcPair> found;
-  std::vector<Both> open = {{{1, 0, tableA.leaves}, {1, 0, tableB.leaves}}};
-  while (!open.empty()) {
-    const auto [x, y] = open.back();
-    open.pop_back();
-    if (x.Misses(tableA, a) || y.Misses(tableB, b) || !tableA[x.index].IsIntersecting(tableB[y.index], distance))
-      continue;
-    if (x.count == 1 && y.count == 1)
-      found.push_back({tableA.firstArc + x.start, tableB.firstArc + y.start});
-    else if (x.count >= y.count)
-      open.push_back({x.Half(1), y}), open.push_back({x.Half(0), y});
-    else
-      open.push_back({x, y.Half(1)}), open.push_back({x, y.Half(0)});
-  }
-  std::sort(found.begin(), found.end(), [](const ArcPair& p, const ArcPair& q) {
-    return p.first != q.first ? p.first < q.first : p.second < q.second;
-  });
+  for (const VekBoxTree::Pair& pair :
+       VekBoxTree::FindNear({onA.tree, a.first - onA.firstArc, a.last - onA.firstArc},
+                            {onB.tree, b.first - onB.firstArc, b.last - onB.firstArc}, distance))
+    found.push_back({onA.firstArc + pair.first, onB.firstArc + pair.second});
   return found;
 }
 
 void VekCurve::VisitArcs(const VekMathPoint& point, int first, int last, const double& squareReach, const void* visit,
                          bool (*call)(const void* visit, int arc)) const {
-  const ArcBoxes& table = GetArcBoxes();
-  const int from = std::max(first - table.firstArc, 0), to = std::min(last - table.firstArc, table.arcs - 1);
-  // A node with the arcs below it, and how far its box is.
-  struct Node {
-    int index, start, count;
-    double distance;
-  };
-  constexpr int kMostLevels = 32;
-  Node stack[kMostLevels + 2];
-  int top = 0;
-  const auto push = [&](int index, int start, int count) {
-    if (start > to || start + count <= from) return;
-    const double distance = table.nodes[static_cast<size_t>(index)].SquareDistanceTo(point);  // far when empty
-    if (distance <= squareReach) stack[top++] = {index, start, count, distance};
-  };
-  push(1, 0, table.leaves);
-  while (top > 0) {
-    const Node node = stack[--top];
-    if (node.distance > squareReach) continue;
-    if (node.count == 1) {
-      if (!call(visit, table.firstArc + node.start)) return;
-      continue;
-    }
-    const int half = node.count / 2, before = top;
-    push(2 * node.index, node.start, half);
-    push(2 * node.index + 1, node.start + half, half);
-    if (top == before + 2 && stack[before].distance < stack[before + 1].distance)
-      std::swap(stack[before], stack[before + 1]);  // the nearer one is taken first
-  }
+  const ArcBoxes& boxes = GetArcBoxes();
+  boxes.tree.VisitNear(point, first - boxes.firstArc, last - boxes.firstArc, squareReach,
+                       [&](int i) { return call(visit, boxes.firstArc + i); });
 }
 
 void VekCurve::FindKinks(int, int, double, double, std::vector<double>&) const {}
