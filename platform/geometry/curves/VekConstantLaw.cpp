@@ -1,18 +1,9 @@
 #include "VekConstantLaw.h"
 
-#include <cmath>
-
-#include "VekGeometricObjectsInputError.h"
 #include "VekGeometryKind.h"
 #include "VekGeometryReader.h"
 #include "VekGeometryWriter.h"
 #include "VekMathLinearX.h"
-
-namespace {
-void RequireFinite(double value) {
-  if (!std::isfinite(value)) VekGeometricObjectsInputError::Raise("A value of a law is not finite");
-}
-}  // namespace
 
 VekConstantLaw::VekConstantLaw(VekGeoFactory* holder, double start, double end, double value)
     : VekLaw(holder, {start, end}), value_(value) {

@@ -21,6 +21,10 @@ VekLaw::VekLaw(VekGeoFactory* holder, std::vector<double> params) : VekGeometry(
 
 VekLaw::~VekLaw() = default;
 
+void VekLaw::RequireFinite(double value) {
+  if (!std::isfinite(value)) VekGeometricObjectsInputError::Raise("A value of a law is not finite");
+}
+
 double VekLaw::GetConstraintParam(int i) const {
   if (i < 0 || i >= GetNumberOfConstraints())
     VekGeometricObjectsInputError::Raise("There is no constraint of that rank");

@@ -46,6 +46,7 @@ class PELMORA_EXPORT VekLaw : public VekGeometry {
 
  protected:
   VekLaw(VekGeoFactory* holder, std::vector<double> params);  // params that do not increase raise the input error
+  static void RequireFinite(double value);                    // raises it, too
   // One function for each arc, in its local value; the whole is put together from them.
   virtual std::vector<std::unique_ptr<VekMathFunctionX>> CreateArcs() const = 0;
   void Changed();

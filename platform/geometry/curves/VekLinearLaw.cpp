@@ -1,18 +1,9 @@
 #include "VekLinearLaw.h"
 
-#include <cmath>
-
-#include "VekGeometricObjectsInputError.h"
 #include "VekGeometryKind.h"
 #include "VekGeometryReader.h"
 #include "VekGeometryWriter.h"
 #include "VekMathLinearX.h"
-
-namespace {
-void RequireFinite(double value) {
-  if (!std::isfinite(value)) VekGeometricObjectsInputError::Raise("A value of a law is not finite");
-}
-}  // namespace
 
 VekLinearLaw::VekLinearLaw(VekGeoFactory* holder, double t0, double y0, double t1, double y1)
     : VekLaw(holder, {t0, t1}), y0_(y0), y1_(y1) {

@@ -102,7 +102,12 @@ double VekMapX::MapBack(double w) const {
   const double sense = atHigh.w > atLow.w ? 1 : -1;
   if ((w - atLow.w) * sense <= 0) return atLow.dw != 0 ? low + (w - atLow.w) / atLow.dw : low;
   if ((w - atHigh.w) * sense >= 0) return atHigh.dw != 0 ? high + (w - atHigh.w) / atHigh.dw : high;
-  double a = low, b = high, t = low + (high - low) * ((w - atLow.w) / (atHigh.w - atLow.w));
+  return MapBackBetween(w, low, high, low + (high - low) * ((w - atLow.w) / (atHigh.w - atLow.w)), sense);
+}
+
+// Newton's method, halving where it leaves the bracket.
+double VekMapX::MapBackBetween(double w, double a, double b, double t, double sense) const {
+  const double length = b - a;
   for (int i = 0; i < 100; ++i) {
     const Value v = Map(t, 1);
     const double f = (v.w - w) * sense;
@@ -112,7 +117,7 @@ double VekMapX::MapBack(double w) const {
     if (!(next > a && next < b)) next = 0.5 * (a + b);
     const double step = std::fabs(next - t);
     t = next;
-    if (step <= 2e-16 * std::max({std::fabs(t), high - low})) break;
+    if (step <= 2e-16 * std::max(std::fabs(t), length)) break;
   }
   return t;
 }

@@ -102,6 +102,8 @@ class PELMORA_EXPORT VekMapX : public VekMathFunctionX {
   // to 2).
   virtual Value Map(double t, int order) const;
   virtual double MapBack(double w) const;  // by default found numerically
+  // The same from a start t between two places with images below and above w, in the sense in which images run.
+  double MapBackBetween(double w, double a, double b, double t, double sense) const;
   virtual void GetDataRange(double& low, double& high) const;
   virtual void WriteData(VekGeometryWriter& out) const;
   VekCurve* GetMadeRef() const { return sides_[inverted_].curve; }

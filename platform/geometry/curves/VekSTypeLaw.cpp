@@ -1,18 +1,9 @@
 #include "VekSTypeLaw.h"
 
-#include <cmath>
-
-#include "VekGeometricObjectsInputError.h"
 #include "VekGeometryKind.h"
 #include "VekGeometryReader.h"
 #include "VekGeometryWriter.h"
 #include "VekMathPolynomX.h"
-
-namespace {
-void RequireFinite(double value) {
-  if (!std::isfinite(value)) VekGeometricObjectsInputError::Raise("A value of a law is not finite");
-}
-}  // namespace
 
 VekSTypeLaw::VekSTypeLaw(VekGeoFactory* holder, double t0, double y0, int kind0, double t1, double y1, int kind1)
     : VekLaw(holder, {t0, t1}), y0_(y0), y1_(y1), kind0_(kind0 != 0), kind1_(kind1 != 0) {

@@ -297,19 +297,8 @@ double VekSetOfPointsMapX::MapBack(double w) const {
   else
     while ((next->w - w) * sense < 0) ++next;
   if (next->w == w) return next->t;
-  double a = next[-1].t, b = next->t, t = a + (b - a) * ((w - next[-1].w) / (next->w - next[-1].w));
-  for (int i = 0; i < 100; ++i) {
-    const Value v = Map(t, 1);
-    const double f = (v.w - w) * sense;
-    if (f == 0) break;
-    (f < 0 ? a : b) = t;
-    double better = v.dw * sense > 0 ? t - f / (v.dw * sense) : a;
-    if (!(better > a && better < b)) better = 0.5 * (a + b);
-    const double step = std::fabs(better - t);
-    t = better;
-    if (step <= 2e-16 * std::max(std::fabs(t), b - a)) break;
-  }
-  return t;
+  const double a = next[-1].t, b = next->t;
+  return MapBackBetween(w, a, b, a + (b - a) * ((w - next[-1].w) / (next->w - next[-1].w)), sense);
 }
 
 VekMathSetOfPointsND* VekSetOfPointsMapX::CreateMathSetOfPointsND() const {

@@ -1,7 +1,6 @@
 #include "VekSplineLaw.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "VekCubicSplineSlopes.h"
 #include "VekGeometricObjectsInputError.h"
@@ -9,12 +8,6 @@
 #include "VekGeometryReader.h"
 #include "VekGeometryWriter.h"
 #include "VekMathQuinticX.h"
-
-namespace {
-void RequireFinite(double value) {
-  if (!std::isfinite(value)) VekGeometricObjectsInputError::Raise("A value of a law is not finite");
-}
-}  // namespace
 
 VekSplineLaw::VekSplineLaw(VekGeoFactory* holder, int n, const double* params, const double* values)
     : VekLaw(holder, std::vector<double>(params, params + std::max(n, 0))) {
