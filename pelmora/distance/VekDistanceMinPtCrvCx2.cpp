@@ -5,15 +5,12 @@
 
 #include "MinimizeFunctionX.h"
 #include "VekCurve.h"
-#include "VekEdgeCurve.h"
+#include "VekFollowEdgeCurves.h"
 #include "VekGeoFactory.h"
 #include "VekKnotVector.h"
 #include "VekLockCurve.h"
 #include "VekMathAttrDoubleValue.h"
-#include "VekMathAttrList.h"
-#include "VekMathAttrScaleOption.h"
 #include "VekMathAttrString.h"
-#include "VekMathAttrTolObject.h"
 #include "VekMathAttributeNames.h"
 #include "VekMathBox.h"
 #include "VekMathCircle.h"
@@ -26,9 +23,11 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnCurve.h"
+#include "VekSearchAttributes.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "VekToleranceOf.h"
 #include "pelmora/distance/VekEquationDistancePtCrv.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekRequireFinite.h"
@@ -87,10 +86,7 @@ VekDistanceMinPtCrvCx2::~VekDistanceMinPtCrvCx2() {
   VekGeoQBRScaleManager::DeleteScaleManager(this);  // closes the container of a scaled curve
 }
 
-const VekTolerance& VekDistanceMinPtCrvCx2::GetTolerance() const {
-  const VekGeoFactory* factory = GetFactory();
-  return factory ? factory->GetToleranceObject() : VekGetDefaultTolerance();
-}
+const VekTolerance& VekDistanceMinPtCrvCx2::GetTolerance() const { return VekToleranceOf(GetFactory()); }
 
 // --- Options and results
 
@@ -125,19 +121,10 @@ VekPointOnCurve* VekDistanceMinPtCrvCx2::GetPointOnCurve() {
 
 namespace {
 
-// The attributes of a search, alive as long as the list is used.
-struct SearchAttributes {
-  explicit SearchAttributes(const VekTolerance& tolerance) : tolObject(tolerance) {
-    if (!tolerance.IsScaleNeeded()) return;
-    scale._IsActive = 1;
-    list.AddAttribute(scale);
-    list.AddAttribute(tolObject);
-  }
+struct SearchAttributes : VekSearchAttributes {
+  explicit SearchAttributes(const VekTolerance& tolerance) : VekSearchAttributes(tolerance, 2) {}
   VekMathAttrDoubleValue limit{AttrFunctionXLimitValue, 0.0};
   VekMathAttrString absolute{AttrFunctionXAbsoluteExtremum}, interior{AttrFunctionXInteriorExtremum};
-  VekMathAttrScaleOption scale{2, 1};
-  VekMathAttrTolObject tolObject;
-  VekMathAttrList list;
 };
 
 }  // namespace
@@ -364,8 +351,7 @@ bool VekDistanceMinPtCrvCx2::GetArcInterval(int arc, int lowArc, int highArc, do
 // Local values strictly inside the interval, increasing.
 void VekDistanceMinPtCrvCx2::FindPatchCrossings(int arc, double low, double high,
                                                 std::vector<double>& crossings) const {
-  const VekCurve* curve = curve_;
-  while (curve->IsATypeOf(VekEdgeCurve::kType)) curve = static_cast<const VekEdgeCurve*>(curve)->GetRefCurve();
+  const VekCurve* curve = VekFollowEdgeCurves(curve_);
   if (!curve->IsATypeOf(VekPCurve::kType)) return;
   const auto* pcurve = static_cast<const VekPCurve*>(curve);
   int nu, nv;

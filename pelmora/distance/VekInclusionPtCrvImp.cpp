@@ -8,18 +8,15 @@
 #include "MinimizeFunctionX.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
+#include "VekFollowEdgeCurves.h"
 #include "VekGeoFactory.h"
 #include "VekLockCurve.h"
-#include "VekMathAttrDoubleValue.h"
-#include "VekMathAttrList.h"
-#include "VekMathAttrScaleOption.h"
-#include "VekMathAttrTolObject.h"
-#include "VekMathAttributeNames.h"
 #include "VekMathCircle.h"
 #include "VekMathInterval.h"
 #include "VekMathLine.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMeetingAttributes.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
@@ -28,6 +25,7 @@
 #include "VekPointOnEdgeCurve.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
+#include "VekToleranceOf.h"
 #include "pelmora/distance/VekEquationDistancePtCrv.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
@@ -63,10 +61,7 @@ void VekInclusionPtCrvImp::Init(const VekCurve* curve, double tolerance, const V
   SetTolerance(tolerance);
 }
 
-const VekTolerance& VekInclusionPtCrvImp::GetModelTolerance() const {
-  const VekGeoFactory* factory = GetFactory();
-  return factory ? factory->GetToleranceObject() : VekGetDefaultTolerance();
-}
+const VekTolerance& VekInclusionPtCrvImp::GetModelTolerance() const { return VekToleranceOf(GetFactory()); }
 
 // --- Options and results
 
@@ -238,8 +233,7 @@ void VekInclusionPtCrvImp::GetPieces(std::vector<Piece>& pieces) const {
     for (int arc = first; arc <= last; ++arc) add(arc);
   }
   if (GetOzmLevel(configuration_.Get(), "") < VekOzmVersionLevel_InclusionPtCrv_PLineArcs) return;
-  const VekCurve* curve = curve_;
-  while (curve->IsATypeOf(VekEdgeCurve::kType)) curve = static_cast<const VekEdgeCurve*>(curve)->GetRefCurve();
+  const VekCurve* curve = VekFollowEdgeCurves(curve_);
   if (!curve->IsATypeOf(VekPCurve::kType)) return;
   // Each piece keeps to its side of the edge: there the slopes are its own.
   const double same = GetModelTolerance().Resolution(), aside = GetModelTolerance().MinLength();
@@ -266,13 +260,9 @@ void VekInclusionPtCrvImp::SearchPiece(const Piece& piece) {
   curve_->GetArcEquation(piece.arc, x, y, z);
   const VekTolerance& tolerance = GetModelTolerance();
   const VekEquationDistancePtCrv distance(configuration_.Get(), point_, x, y, z, tolerance);
-  VekMathAttrDoubleValue limit(AttrFunctionXLimitValue, workingTolerance_ * workingTolerance_);
-  VekMathAttrList attributes(&limit);
-  VekMathAttrScaleOption scale(2, 1);
-  VekMathAttrTolObject tolObject(tolerance);
-  if (VekTolerance_IsScaleNeeded(tolerance)) attributes.AddAttribute(scale), attributes.AddAttribute(tolObject);
+  const VekMeetingAttributes attributes(workingTolerance_, tolerance);
   VekMathSetOfPointsND points(1, 10);
-  MinimizeFunctionX(distance, VekMathInterval(piece.low, piece.high), points, &attributes, configuration_.Get());
+  MinimizeFunctionX(distance, VekMathInterval(piece.low, piece.high), points, &attributes.list, configuration_.Get());
   for (int i = 0; i < points.GetNumberOfPoints(); ++i) {
     const double t = points[i][0];
     const VekCrvParam param = curve_->CreateParam(t, piece.arc);

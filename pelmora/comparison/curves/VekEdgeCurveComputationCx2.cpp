@@ -16,6 +16,7 @@
 #include "VekOzmnull.h"
 #include "VekSetOfPointsMapX.h"
 #include "VekTolerance.h"
+#include "VekToleranceOf.h"
 #include "pelmora/comparison/VekConfusionCrvCrv.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -73,7 +74,7 @@ void VekEdgeCurveComputationCx2::SetLimits(const VekCrvLimits& limits1, const Ve
 }
 
 void VekEdgeCurveComputationCx2::SetMaxGap(double gap) {
-  const VekTolerance& tolerance = GetFactory() ? GetFactory()->GetToleranceObject() : VekGetDefaultTolerance();
+  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
   maxGap_ = std::max(gap, tolerance.Resolution());
   isMaxGapUsed_ = true;
 }

@@ -18,6 +18,7 @@
 #include "VekPointOnEdgeCurve.h"
 #include "VekSimCurve.h"
 #include "VekTolerance.h"
+#include "VekToleranceOf.h"
 #include "pelmora/comparison/VekConfusionCrvCrv.h"
 #include "pelmora/distance/VekInclusionPtCrvImp.h"
 #include "pelmora/factories/ComparisonFactories.h"
@@ -26,10 +27,6 @@
 #include "pelmora/framework/VekRequireFinite.h"
 
 namespace {
-
-const VekTolerance& GetTolerance(const VekGeoFactory* factory) {
-  return factory ? factory->GetToleranceObject() : VekGetDefaultTolerance();
-}
 
 void AddPair(VekMathSetOfPointsND& mapping, double on1, double on2) {
   const double pair[2] = {on1, on2};
@@ -184,7 +181,7 @@ std::vector<std::vector<VekTryConfusionCrvCrv::Contact>> VekTryConfusionCrvCrv::
   std::vector<Contact> sorted = contacts_;
   std::stable_sort(sorted.begin(), sorted.end(), [](const Contact& a, const Contact& b) { return a.on1 < b.on1; });
   std::vector<std::vector<Contact>> places;
-  const double resolution = GetTolerance(GetFactory()).Resolution();
+  const double resolution = VekToleranceOf(GetFactory()).Resolution();
   for (const Contact& contact : sorted) {
     const bool isSame =
         !places.empty() && VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), places.back().front().on1,
@@ -196,7 +193,7 @@ std::vector<std::vector<VekTryConfusionCrvCrv::Contact>> VekTryConfusionCrvCrv::
 }
 
 void VekTryConfusionCrvCrv::TryPair(const Contact& from, const Contact& to, int shrunk, short level) {
-  const VekTolerance& model = GetTolerance(GetFactory());
+  const VekTolerance& model = VekToleranceOf(GetFactory());
   const auto isSame = [&](const VekCrvParam& a, const VekCrvParam& b, double apart) {
     return std::fabs(a - b) <=
            VekGetDefaultTolerance().RelativeEpsilon() * std::max(std::fabs(a.GetParam()), std::fabs(b.GetParam())) +
@@ -228,7 +225,7 @@ void VekTryConfusionCrvCrv::TryPair(const Contact& from, const Contact& to, int 
 void VekTryConfusionCrvCrv::RemoveMirrored() {
   if (confusions_.size() != 2) return;
   const Confusion &first = confusions_[0], &second = confusions_[1];
-  const double epsilon = GetTolerance(GetFactory()).Epsg();
+  const double epsilon = VekToleranceOf(GetFactory()).Epsg();
   const auto isNear = [&](const VekCrvParam& a, const VekCrvParam& b) { return std::fabs(a - b) < epsilon; };
   if (isNear(first.start[0], second.start[0]) && isNear(first.end[0], second.end[0]) &&
       isNear(first.start[1], second.end[1]) && isNear(first.end[1], second.start[1]))
@@ -242,7 +239,7 @@ bool VekTryConfusionCrvCrv::IsSecondSmaller() const {
     stretches_[i].curve->GetBoundingBox(VekCrvLimits(stretches_[i].start, stretches_[i].end), box);
     volume[i] = box.Volume();
   }
-  const VekTolerance& model = GetTolerance(GetFactory());
+  const VekTolerance& model = VekToleranceOf(GetFactory());
   double margin = model.Epsg();
   if (GetOzmLevel(configuration_.Get(), "VekTryConfusionCrvCrv::RunOperator") >=
       VekOzmVersionLevel_XScale_Geometry_R28_SP1)

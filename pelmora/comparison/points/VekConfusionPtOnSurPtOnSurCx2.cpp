@@ -18,6 +18,7 @@
 #include "VekSoftwareConfiguration.h"
 #include "VekSphere.h"
 #include "VekTolerance.h"
+#include "VekToleranceOf.h"
 #include "pelmora/distance/VekEquationNormDerivPCrv.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekRequireFinite.h"
@@ -147,7 +148,7 @@ bool VekConfusionPtOnSurPtOnSurCx2::RunStatic(VekGeoFactory* factory, VekSoftwar
     VekOzmnull();
     return false;
   }
-  const VekTolerance& model = factory ? factory->GetToleranceObject() : VekGetDefaultTolerance();
+  const VekTolerance& model = VekToleranceOf(factory);
   const int level = GetOzmLevel(configuration, "VekConfusionPtOnSurPtOnSurCx2::RunStatic");
   const Step step(first, second);
   if (AreEqual(first, second, step, model, level)) return true;

@@ -22,6 +22,7 @@
 #include "VekSurface.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
+#include "VekToleranceOf.h"
 #include "pelmora/comparison/VekConfusionCrvCrvCx2.h"
 #include "pelmora/comparison/VekConfusionPtOnCrvPtOnCrvCx2.h"
 #include "pelmora/comparison/VekConfusionPtOnSurPtOnSurCx2.h"
@@ -202,8 +203,7 @@ VekBoolean VekGeoTools::TryLinearConfusion(VekGeoFactory* factory, const VekCurv
                                            const VekCrvParam& start1, const VekCrvParam& end1,
                                            const VekCrvParam& start2, const VekCrvParam& end2, double length,
                                            short level) {
-  if (level >= VekOzmVersionLevel_InclusionAndConfusion_AddEpsToTol)
-    length += (factory ? factory->GetToleranceObject() : VekGetDefaultTolerance()).Epsg();
+  if (level >= VekOzmVersionLevel_InclusionAndConfusion_AddEpsToTol) length += VekToleranceOf(factory).Epsg();
   double maxSquareGap = 0;
   return VekConfusionCrvCrvCx2::SampleConfusion(c1, c2, start1, end1, start2, end2, length, maxSquareGap, false);
 }

@@ -11,6 +11,7 @@
 #include "VekOzmnull.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekTolerance.h"
+#include "VekToleranceOf.h"
 #include "pelmora/framework/VekGeoTools.h"
 
 VekCrvCrvSolution::VekCrvCrvSolution(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -117,7 +118,7 @@ void VekCrvCrvSolution::EvaluateExtremityConfusion(VekBoolean& isPoint, VekBoole
 
 // Newton's method for the place where the distance is stationary, from the middle of the stretch.
 VekCrvCrvSolution::Shape VekCrvCrvSolution::FindTangency(VekCrvParam& on1, VekCrvParam& on2) const {
-  const VekTolerance& tolerance = factory_ ? factory_->GetToleranceObject() : VekGetDefaultTolerance();
+  const VekTolerance& tolerance = VekToleranceOf(factory_);
   const double relative = tolerance.RelativeEpsilon(), small = tolerance.SquareEpsg();
   VekCrvParam t[2];
   double low[2], high[2];

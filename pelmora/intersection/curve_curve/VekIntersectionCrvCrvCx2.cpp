@@ -12,6 +12,7 @@
 #include "VekOzmnull.h"
 #include "VekPointOnCurve.h"
 #include "VekTolerance.h"
+#include "VekToleranceOf.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekMakeRecordable.h"
@@ -49,10 +50,7 @@ void VekIntersectionCrvCrvCx2::Reset() {
   improved_ = nullptr;
 }
 
-const VekTolerance& VekIntersectionCrvCrvCx2::GetModelTolerance() const {
-  const VekGeoFactory* factory = GetFactory();
-  return factory ? factory->GetToleranceObject() : VekGetDefaultTolerance();
-}
+const VekTolerance& VekIntersectionCrvCrvCx2::GetModelTolerance() const { return VekToleranceOf(GetFactory()); }
 
 VekCrvLimits VekIntersectionCrvCrvCx2::GetLimits(int side) const {
   return given_[side] ? *given_[side] : curve_[side]->GetLimits();

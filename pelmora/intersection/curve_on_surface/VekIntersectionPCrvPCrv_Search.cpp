@@ -18,6 +18,7 @@
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekSurface.h"
+#include "VekToleranceOf.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoOpDebugOutput.h"
 #include "pelmora/framework/VekPointedSurface.h"
@@ -102,9 +103,7 @@ void State::Trace() const {
   }
 }
 
-const VekTolerance& State::GetTolerance() const {
-  return factory ? factory->GetToleranceObject() : VekGetDefaultTolerance();
-}
+const VekTolerance& State::GetTolerance() const { return VekToleranceOf(factory); }
 
 VekCrvParam State::GetParam(int side, double w) const { return curve[side]->CreateParam(w); }
 VekMathPoint State::At(int side, double w) const { return curve[side]->EvalPoint(GetParam(side, w)); }

@@ -9,6 +9,7 @@
 #include "VekMathFunctionXY.h"
 #include "VekOzmnull.h"
 #include "VekTolerance.h"
+#include "VekToleranceOf.h"
 
 using Spec = VekCrvNurbsSpecDiagnostic;
 
@@ -36,7 +37,7 @@ int VekFrFBezierCrvAnalysis::GetDiagnostic(int i) const {
 double VekFrFBezierCrvAnalysis::GetThreshold(int type) const {
   const double given = spec_.GetSpec(type).threshold;
   if (given >= 0) return given;
-  const VekTolerance& tolerance = factory_ ? factory_->GetToleranceObject() : VekGetDefaultTolerance();
+  const VekTolerance& tolerance = VekToleranceOf(factory_);
   switch (type) {
     case Spec::kArcTooShort:
     case Spec::kCurveTooShort:

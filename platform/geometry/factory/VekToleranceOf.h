@@ -1,0 +1,9 @@
+#pragma once
+
+#include "VekGeoFactory.h"
+#include "VekTolerance.h"
+
+// The tolerance of a container, or the default one without a container.
+inline const VekTolerance& VekToleranceOf(const VekGeoFactory* factory) {
+  return factory ? factory->GetToleranceObject() : VekGetDefaultTolerance();
+}
