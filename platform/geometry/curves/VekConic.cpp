@@ -39,20 +39,7 @@ void VekConic::GetMaxLimits(VekCrvLimits& limits) const {
   limits = RangeToLimits(shape_.IsPeriodic() ? start_ + Vek2PI : end_);
 }
 
-void VekConic::SetLimits(const VekCrvLimits& limits) {
-  const double period = GetPeriod();
-  if (period > 0 && !limits.IsEmpty()) {
-    const double start = GetMaxLimits().GetLowParam(), epsilon = GetToleranceObject().Epsg();
-    const double low = std::min(limits.GetLowParam(), limits.GetHighParam());
-    if (const double turns = std::floor((low - start + epsilon) / period); turns != 0 && std::isfinite(turns)) {
-      VekCrvLimits shifted;
-      shifted.SetExtremities(limits.GetLowParam() - turns * period, limits.GetHighParam() - turns * period,
-                             GetParamReference());
-      return VekCurve::SetLimits(shifted);
-    }
-  }
-  VekCurve::SetLimits(limits);
-}
+void VekConic::SetLimits(const VekCrvLimits& limits) { VekCurve::SetLimits(shape_.TakeTurnsOff(*this, limits)); }
 
 void VekConic::EvalLocal(int, double local, int orders, double* rows) const {
   double plane[2][6];

@@ -4,11 +4,13 @@
 #include <cmath>
 
 #include "VekCosineImage.h"
+#include "VekCurve.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekMathAnalyticFunctionX.h"
 #include "VekMathConstants.h"
 #include "VekMathPolynomX.h"
 #include "VekMathTrigonometricX.h"
+#include "VekTolerance.h"
 
 namespace {
 // c + p cosh(t/unit) + q sinh(t/unit), derived `order` times by t, over an interval.
@@ -141,4 +143,16 @@ std::unique_ptr<VekMathFunctionX> VekConicShape::CreateFunction(double c, double
   }
   if (kind_ == kHyperbola) return std::make_unique<HyperbolicX>(c, a * a_, b * b_, unit_, tolerance);
   return std::make_unique<VekMathTrigonometricX>(a * a_, b * b_, c, 1 / unit_, tolerance);
+}
+
+VekCrvLimits VekConicShape::TakeTurnsOff(const VekCurve& curve, const VekCrvLimits& limits) const {
+  if (!IsPeriodic() || limits.IsEmpty()) return limits;
+  const double period = Vek2PI * unit_, start = curve.GetMaxLimits().GetLowParam();
+  const double low = std::min(limits.GetLowParam(), limits.GetHighParam());
+  const double turns = std::floor((low - start + curve.GetToleranceObject().Epsg()) / period);
+  if (turns == 0 || !std::isfinite(turns)) return limits;
+  VekCrvLimits shifted;
+  shifted.SetExtremities(limits.GetLowParam() - turns * period, limits.GetHighParam() - turns * period,
+                         curve.GetParamReference());
+  return shifted;
 }

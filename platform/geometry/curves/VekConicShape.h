@@ -2,6 +2,8 @@
 
 #include <memory>
 
+class VekCrvLimits;
+class VekCurve;
 class VekMathFunctionX;
 class VekMathInterval;
 class VekTolerance;
@@ -30,6 +32,8 @@ class VekConicShape {
   VekMathInterval GetImage(double c, double a, double b, int order, double low, double high) const;
   // c + a * first + b * second as a function of t.
   std::unique_ptr<VekMathFunctionX> CreateFunction(double c, double a, double b, const VekTolerance& tolerance) const;
+  // Limits for a curve of this shape: closed ones begin on the turn on which the maximal limits do.
+  VekCrvLimits TakeTurnsOff(const VekCurve& curve, const VekCrvLimits& limits) const;
 
  private:
   Kind kind_;

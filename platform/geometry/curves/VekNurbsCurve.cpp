@@ -24,10 +24,9 @@ void VekNurbsCurve::GetOneControlPoint(int i, VekMathPoint& point) const {
 }
 
 void VekNurbsCurve::GetKeptLimits(VekCrvLimits& limits) const {
-  const VekKnotVector& knots = data_.GetKnots();
-  limits.SetExtremities(knots.GetKnots()[std::max(knots.GetIndexOffset(), 0)],
-                        knots.GetKnots()[knots.GetNumberOfArcs() - std::max(knots.GetRightIndexOffset(), 0)],
-                        GetParamReference());
+  double low, high;
+  data_.GetKeptRange(low, high);
+  limits.SetExtremities(low, high, GetParamReference());
 }
 
 void VekNurbsCurve::Redefine(const VekNurbsData& data) {

@@ -93,3 +93,8 @@ VekNurbsData VekNurbsData::Extract(double low, double high, double tolerance) co
   part.knots_.SetInitialDegree(knots_.GetInitialDegree());
   return part;
 }
+
+void VekNurbsData::GetKeptRange(double& low, double& high) const {
+  low = knots_.GetKnots()[std::max(knots_.GetIndexOffset(), 0)];
+  high = knots_.GetKnots()[knots_.GetNumberOfArcs() - std::max(knots_.GetRightIndexOffset(), 0)];
+}

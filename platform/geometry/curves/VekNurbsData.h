@@ -28,8 +28,9 @@ class PELMORA_EXPORT VekNurbsData {
   int IsRational() const { return !weights_.empty(); }
   const double* GetPoles() const { return poles_.data(); }
   const double* GetWeights() const { return weights_.empty() ? nullptr : weights_.data(); }
-  const double* GetPole(int i) const;  // from 1; a rank that does not exist raises the input error
-  double GetWeight(int i) const;       // 1 when not rational
+  const double* GetPole(int i) const;                  // from 1; a rank that does not exist raises the input error
+  double GetWeight(int i) const;                       // 1 when not rational
+  void GetKeptRange(double& low, double& high) const;  // of the parameter, without what the knot vector leaves out
 
  private:
   VekKnotVector knots_;

@@ -69,10 +69,7 @@ VekPCurve* VekPCircle::CreateTransformed(VekGeoFactory* factory, VekSurface* tar
 
 static VekGeometry* Read(VekGeometryReader& in) {
   auto* surface = in.Reference<VekSurface>();
-  VekPConicFrame frame;
-  in.Numbers(frame.center, 2);
-  in.Numbers(frame.first, 2);
-  in.Numbers(frame.second, 2);
+  const VekPConicFrame frame = VekPConicFrame::Read(in);
   const double radius = in.Number();
   const auto [start, end] = in.Range();
   return in.Make<VekPCircle>(surface, frame, radius, start, end);

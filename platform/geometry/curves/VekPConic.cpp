@@ -5,6 +5,7 @@
 
 #include "VekCurveEquations.h"
 #include "VekGeometricObjectsInputError.h"
+#include "VekGeometryReader.h"
 #include "VekGeometryWriter.h"
 #include "VekMathAxis2D.h"
 #include "VekMathConstants.h"
@@ -18,6 +19,12 @@ VekPConicFrame::VekPConicFrame(const VekMathAxis2D& axis) {
   const VekMathPoint2D& origin = axis.GetOrigin();
   const VekMathVector2D a = axis.GetFirstDirection(), b = axis.GetSecondDirection();
   for (int c = 0; c < 2; ++c) center[c] = origin[c], first[c] = a[c], second[c] = b[c];
+}
+
+VekPConicFrame VekPConicFrame::Read(VekGeometryReader& in) {
+  VekPConicFrame frame;
+  for (double* pair : {frame.center, frame.first, frame.second}) in.Numbers(pair, 2);
+  return frame;
 }
 
 VekPConic::VekPConic(VekGeoFactory* holder, VekSurface* surface, const VekPConicFrame& frame,
@@ -54,20 +61,7 @@ void VekPConic::GetMaxLimits(VekCrvLimits& limits) const {
   limits = RangeToLimits(shape_.IsPeriodic() ? start_ + Vek2PI : end_);
 }
 
-void VekPConic::SetLimits(const VekCrvLimits& limits) {
-  const double period = GetPeriod();
-  if (period > 0 && !limits.IsEmpty()) {
-    const double start = GetMaxLimits().GetLowParam(), epsilon = GetToleranceObject().Epsg();
-    const double low = std::min(limits.GetLowParam(), limits.GetHighParam());
-    if (const double turns = std::floor((low - start + epsilon) / period); turns != 0 && std::isfinite(turns)) {
-      VekCrvLimits shifted;
-      shifted.SetExtremities(limits.GetLowParam() - turns * period, limits.GetHighParam() - turns * period,
-                             GetParamReference());
-      return VekCurve::SetLimits(shifted);
-    }
-  }
-  VekCurve::SetLimits(limits);
-}
+void VekPConic::SetLimits(const VekCrvLimits& limits) { VekCurve::SetLimits(shape_.TakeTurnsOff(*this, limits)); }
 
 void VekPConic::EvalLocalUV(int, double local, int orders, double* rows) const {
   double plane[2][6];

@@ -9,6 +9,7 @@ class VekMathAxis2D;
 struct PELMORA_EXPORT VekPConicFrame {
   VekPConicFrame() = default;
   VekPConicFrame(const VekMathAxis2D& axis);  // implicit: either serves
+  static VekPConicFrame Read(VekGeometryReader& in);
   double center[2] = {0, 0}, first[2] = {1, 0}, second[2] = {0, 1};
 };
 

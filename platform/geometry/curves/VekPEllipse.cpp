@@ -64,10 +64,7 @@ VekPCurve* VekPEllipse::CreateTransformed(VekGeoFactory* factory, VekSurface* ta
 
 static VekGeometry* Read(VekGeometryReader& in) {
   auto* surface = in.Reference<VekSurface>();
-  VekPConicFrame frame;
-  in.Numbers(frame.center, 2);
-  in.Numbers(frame.first, 2);
-  in.Numbers(frame.second, 2);
+  const VekPConicFrame frame = VekPConicFrame::Read(in);
   const double a = in.Number(), b = in.Number();
   const auto [start, end] = in.Range();
   return in.Make<VekPEllipse>(surface, frame, a, b, start, end);

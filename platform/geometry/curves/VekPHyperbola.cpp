@@ -41,10 +41,7 @@ VekPCurve* VekPHyperbola::CreateTransformed(VekGeoFactory* factory, VekSurface* 
 
 static VekGeometry* Read(VekGeometryReader& in) {
   auto* surface = in.Reference<VekSurface>();
-  VekPConicFrame frame;
-  in.Numbers(frame.center, 2);
-  in.Numbers(frame.first, 2);
-  in.Numbers(frame.second, 2);
+  const VekPConicFrame frame = VekPConicFrame::Read(in);
   const double a = in.Number(), b = in.Number();
   const auto [start, end] = in.Range();
   return in.Make<VekPHyperbola>(surface, frame, a, b, start, end);

@@ -27,10 +27,9 @@ void VekPNurbs::GetOneControlPoint(int i, VekSurParam& p) const {
 }
 
 void VekPNurbs::GetKeptLimits(VekCrvLimits& limits) const {
-  const VekKnotVector& knots = data_.GetKnots();
-  limits.SetExtremities(knots.GetKnots()[std::max(knots.GetIndexOffset(), 0)],
-                        knots.GetKnots()[knots.GetNumberOfArcs() - std::max(knots.GetRightIndexOffset(), 0)],
-                        GetParamReference());
+  double low, high;
+  data_.GetKeptRange(low, high);
+  limits.SetExtremities(low, high, GetParamReference());
 }
 
 void VekPNurbs::Redefine(const VekNurbsData& data) {

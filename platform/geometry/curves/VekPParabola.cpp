@@ -37,10 +37,7 @@ VekPCurve* VekPParabola::CreateTransformed(VekGeoFactory* factory, VekSurface* t
 
 static VekGeometry* Read(VekGeometryReader& in) {
   auto* surface = in.Reference<VekSurface>();
-  VekPConicFrame frame;
-  in.Numbers(frame.center, 2);
-  in.Numbers(frame.first, 2);
-  in.Numbers(frame.second, 2);
+  const VekPConicFrame frame = VekPConicFrame::Read(in);
   const double focalParam = in.Number();
   const auto [start, end] = in.Range();
   return in.Make<VekPParabola>(surface, frame, focalParam, start, end);
