@@ -15,6 +15,7 @@
 #include "pelmora/comparison/VekEdgeCurveComputationCx2.h"
 #include "pelmora/factories/CurveToolsFactories.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
@@ -27,7 +28,7 @@ const char* GetText(bool value) { return value ? "TRUE" : "FALSE"; }
 
 void DumpGeometry(VekOzmOutput& out, const char* label, const VekGeometry* geometry) {
   out << label;
-  if (geometry) out << geometry->IsA() << "_" << geometry->GetPersistentTag();
+  if (geometry) out << VekGeoOpDebug::StringForID(geometry);
   out << "\n";
 }
 

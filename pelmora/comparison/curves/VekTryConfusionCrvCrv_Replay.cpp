@@ -1,7 +1,6 @@
 // Record, replay, checks and dumps of the search for shared stretches.
 
 #include <memory>
-#include <string>
 
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
@@ -11,8 +10,10 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekWriteBanner.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
 #include "pelmora/factories/ComparisonFactories.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
 #include "pelmora/framework/VekMakeRecordable.h"
@@ -21,14 +22,6 @@
 namespace {
 
 constexpr short kRecordVersion = 2;
-
-std::string GetName(const VekGeometry* geometry) {
-  return std::string(geometry->IsA()) + "_" + std::to_string(geometry->GetPersistentTag());
-}
-
-void WriteBanner(VekOzmOutput& out, const char* line, const char* title) {
-  out << line << "\n" << title << "\n" << line << "\n";
-}
 
 void DumpConfusion(VekOzmOutput& out, int index, const VekCurve* curve, const VekPoint* start, const VekPoint* end) {
   out << "Confusion #" << index;
@@ -44,7 +37,7 @@ void DumpConfusion(VekOzmOutput& out, int index, const VekCurve* curve, const Ve
     out << " is invalid (no start POEC)\n";
     return;
   }
-  out << " : " << GetName(curve) << "\n";
+  out << " : " << VekGeoOpDebug::StringForID(curve) << "\n";
   const auto* edgeCurve = static_cast<const VekEdgeCurve*>(curve);
   const VekCurve* member = nullptr;
   for (int i = 1; i <= 2 && (member = edgeCurve->GetNextCurve(member)); ++i) {
@@ -146,7 +139,7 @@ uchar VekTryConfusionCrvCrv::ValidateOutput(VekOzmStream& stream, VekOzmOutput& 
     VekOzmnull();
     return 0;
   }
-  WriteBanner(out, " ********************** ", " ** Validate output  ** ");
+  VekWriteBanner(out, " ********************** ", " ** Validate output  ** ");
   int count = 0;
   stream.ReadLong(count);
   if (count != static_cast<int>(confusions_.size())) {
@@ -164,7 +157,7 @@ uchar VekTryConfusionCrvCrv::ValidateOutput(VekOzmStream& stream, VekOzmOutput& 
 }
 
 VekOzmOperator::VekCheckDiagnostic VekTryConfusionCrvCrv::CheckOutput(VekOzmOutput& out) {
-  WriteBanner(out, "******************", "** CheckOutput  **");
+  VekWriteBanner(out, "******************", "** CheckOutput  **");
   if (!GetFactory()) return VekCheckError;
   VekGeometryPack pack(configuration_.Get(), GetFactory());
   FillPack(pack, false);
@@ -181,8 +174,8 @@ void VekTryConfusionCrvCrv::Dump(VekOzmOutput& out) {
       VekOzmnull();
       continue;
     }
-    out << " Curve " << i + 1 << ": " << GetName(stretch.curve) << "\n\tLimits: [" << stretch.start.GetParam() << " ; "
-        << stretch.end.GetParam() << "]\n";
+    out << " Curve " << i + 1 << ": " << VekGeoOpDebug::StringForID(stretch.curve) << "\n\tLimits: ["
+        << stretch.start.GetParam() << " ; " << stretch.end.GetParam() << "]\n";
   }
   out << "\nTolerance = " << tolerance_ << "\nDetectInvalidMergedCurve: " << int{detectsInvalid_}
       << "\nStableRefCurve          : " << int{stableReference_} << "\n";

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
-#include <string>
 
 #include "VekConfusionStretch.h"
 #include "VekEdgeCurve.h"
@@ -15,6 +14,8 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekTolerance.h"
+#include "VekWriteBanner.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
 #include "pelmora/framework/VekReplayLoader.h"
@@ -23,14 +24,6 @@
 namespace {
 
 using Output = VekOzmOutput;
-
-void WriteBanner(Output& out, const char* line, const char* title) {
-  out << line << "\n" << title << "\n" << line << "\n";
-}
-
-std::string GetName(const VekGeometry* geometry) {
-  return std::string(geometry->IsA()) + "_" + std::to_string(geometry->GetPersistentTag());
-}
 
 void DumpParam(Output& out, int point, int side, const VekCrvParam& param) {
   out << "**Point " << point << ": param sur la curve" << side << " = " << param.GetLocalParam() << " sur l'arc "
@@ -146,7 +139,7 @@ uchar VekIntersectionCrvCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutpu
   }
   int points, curves;
   stream.ReadLong(points), stream.ReadLong(curves);
-  WriteBanner(out, " ********************** ", " ** Validate output  ** ");
+  VekWriteBanner(out, " ********************** ", " ** Validate output  ** ");
   if (points != GetNumberOfPoints()) {
     out << " !! Number of points solution are different. !! "
         << "\n";
@@ -210,7 +203,7 @@ VekOzmOperator::VekCheckDiagnostic VekIntersectionCrvCrvCx2::CheckInput(VekOzmOu
 }
 
 VekOzmOperator::VekCheckDiagnostic VekIntersectionCrvCrvCx2::CheckOutput(VekOzmOutput& out) {
-  WriteBanner(out, "******************", "** CheckOutput  **");
+  VekWriteBanner(out, "******************", "** CheckOutput  **");
   if (!GetFactory()) {
     out << "ERROR! _Factory is NULL"
         << "\n";
@@ -239,7 +232,7 @@ VekOzmOperator::VekCheckDiagnostic VekIntersectionCrvCrvCx2::CheckOutput(VekOzmO
           << "\n";
       return;
     }
-    out << " ** Test validite de " << GetName(edge) << "\n";
+    out << " ** Test validite de " << VekGeoOpDebug::StringForID(edge) << "\n";
     const VekGeometryChecker::Findings found =
         VekGeometryChecker::Check(GetFactory(), configuration_.Get(), edge, out, true);
     errors += found.errors, warnings += found.warnings;
@@ -260,7 +253,7 @@ void VekIntersectionCrvCrvCx2::Dump(VekOzmOutput& out) {
       VekOzmnull();
       continue;
     }
-    out << (i ? " _Curve2  = " : " _Curve1  = ") << GetName(curve_[i]) << "\n";
+    out << (i ? " _Curve2  = " : " _Curve1  = ") << VekGeoOpDebug::StringForID(curve_[i]) << "\n";
     if (given_[i])
       out << " Limits = [" << given_[i]->GetLowParam() << " ; " << given_[i]->GetHighParam() << "]"
           << "\n";
@@ -282,7 +275,7 @@ void VekIntersectionCrvCrvCx2::DumpOutput(VekOzmOutput& out) {
                               VekOzmVersionLevel_VekIntersectionCrvCrvCx2_StabConf;
   ForEachEdgeCurve(*this, [&](int rank, VekEdgeCurve* edge) {
     if (!edge) return VekOzmnull();
-    out << " ** Curve " << rank << " : " << GetName(edge) << "\n";
+    out << " ** Curve " << rank << " : " << VekGeoOpDebug::StringForID(edge) << "\n";
     if (tellsStability)
       out << (GetTangentialWarningDiagnostic() ? "\n Cette confusion est stable !"
                                                : "\n Cette confusion est instable !")
@@ -307,5 +300,5 @@ void VekIntersectionCrvCrvCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& ou
   VekGeometryPack recorded(configuration_.Get(), nullptr);
   recorded.UnStream(stream, scale != nullptr);
   for (int rank = 1; rank <= recorded.GetNumberOfCurves(); ++rank)
-    out << " ** Curve " << rank << " : " << GetName(recorded.GetCurve()) << "\n";
+    out << " ** Curve " << rank << " : " << VekGeoOpDebug::StringForID(recorded.GetCurve()) << "\n";
 }

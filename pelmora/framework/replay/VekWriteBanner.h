@@ -1,0 +1,8 @@
+#pragma once
+
+#include "VekOzmOutput.h"
+
+// A title between two lines, with which an operator begins what it tells about its results.
+inline void VekWriteBanner(VekOzmOutput& out, const char* line, const char* title) {
+  out << line << "\n" << title << "\n" << line << "\n";
+}
