@@ -12,7 +12,6 @@
 #include "VekOzmnull.h"
 #include "VekPointOnCurve.h"
 #include "VekTolerance.h"
-#include "VekToleranceOf.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekMakeRecordable.h"
@@ -50,7 +49,10 @@ void VekIntersectionCrvCrvCx2::Reset() {
   improved_ = nullptr;
 }
 
-const VekTolerance& VekIntersectionCrvCrvCx2::GetModelTolerance() const { return VekToleranceOf(GetFactory()); }
+const VekTolerance& VekIntersectionCrvCrvCx2::GetModelTolerance() const {
+  const VekGeoFactory* factory = GetFactory();
+  return factory ? factory->GetToleranceObject() : VekGetDefaultTolerance();
+}
 
 VekCrvLimits VekIntersectionCrvCrvCx2::GetLimits(int side) const {
   return given_[side] ? *given_[side] : curve_[side]->GetLimits();
