@@ -237,6 +237,7 @@ int VekEdgeCurve::MergeCurve(VekCurve* known, const VekCrvLimits& onKnown, VekCu
     VekOzmnull();
     return 1;
   }
+  RequireBasis(added);
   VekCrvParam start, end;
   if (ToReference(onKnown.GetLow(), known, start, 1) != 0 || ToReference(onKnown.GetHigh(), known, end, 1) != 0) {
     VekOzmnull();

@@ -49,6 +49,7 @@ int VekPLine::Define(const VekSurParam& start, const VekSurParam& end) {
 
 int VekPLine::Set(const VekSurParam& start, const VekSurParam& end, VekSurface* surface) {
   if (!surface) VekGeometricObjectsInputError::Raise("A curve on a surface needs its surface");
+  if (surface_.Get() != surface) RequireBasis(surface);
   if (!Define(start, end)) return 0;
   if (surface_.Get() != surface) surface_ = VekGeometryUse<VekSurface>(surface);
   DefinitionChanged();

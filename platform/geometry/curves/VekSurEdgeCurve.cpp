@@ -10,7 +10,10 @@ VekSurEdgeCurve::VekSurEdgeCurve(VekGeoFactory* holder, std::vector<std::unique_
                                  VekSurface* designated)
     : VekEdgeCurve(holder, std::move(maps), gap), designated_(designated) {}
 
-void VekSurEdgeCurve::SetDesignatedSurface(VekSurface* surface) { designated_ = VekGeometryUse<VekSurface>(surface); }
+void VekSurEdgeCurve::SetDesignatedSurface(VekSurface* surface) {
+  RequireBasis(surface);
+  designated_ = VekGeometryUse<VekSurface>(surface);
+}
 
 void VekSurEdgeCurve::VisitReferences(VekReferenceVisitor& visitor) const {
   VekEdgeCurve::VisitReferences(visitor);

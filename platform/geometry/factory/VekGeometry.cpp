@@ -1,6 +1,10 @@
 #include "VekGeometry.h"
 
+#include <algorithm>
+
+#include "VekClosure.h"
 #include "VekGeoFactory.h"
+#include "VekGeometricObjectsInputError.h"
 #include "VekGeometryAttributes.h"
 #include "VekGeometryContainer.h"
 #include "VekGeometryPool.h"
@@ -158,6 +162,16 @@ void VekGeometry::SettleLocks() const {
 void VekGeometry::MarkChanged() {
   changes_.fetch_add(1, std::memory_order_acq_rel);
   if (GetLockCount() > 0) SettleLocks();
+}
+
+void VekGeometry::RequireBasis(const VekGeometry* basis) const {
+  if (!basis) return;
+  if (basis->GetState() != 0 || basis->holder_ != holder_)
+    VekGeometricObjectsInputError::Raise("An object can only be put onto a living one of its container");
+  const std::vector<const VekGeometry*> below =
+      VekCollectClosure({basis}, [](const VekGeometry*, bool) { return false; });
+  if (std::find(below.begin(), below.end(), this) != below.end())
+    VekGeometricObjectsInputError::Raise("An object cannot stand on itself");
 }
 
 // ---- attributes

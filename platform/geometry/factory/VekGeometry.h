@@ -97,6 +97,9 @@ class PELMORA_EXPORT VekGeometry : public VekOzmObject {
  protected:
   explicit VekGeometry(VekGeoFactory* holder);  // either face; null only for an object outside any container
   void MarkChanged();                 // after each change in place, of shape or of what the object is built on
+  // Before an object is put onto something new: an input error when that was removed, lives in another container, or
+  // stands on this object itself.
+  void RequireBasis(const VekGeometry* basis) const;
   virtual void OnUnlocked() const {}  // the last lock ended: functions retired since may be freed
 
  private:

@@ -92,6 +92,7 @@ void VekRevolutionSurface::TakeProfileRange() {
 }
 
 void VekRevolutionSurface::SetProfile(VekCurve* profile) {
+  RequireBasis(profile);
   const VekSurLimits former = maxLimits_;
   VekSurfaceProfile fresh(profile);
   std::swap(profile_, fresh);

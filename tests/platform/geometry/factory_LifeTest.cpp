@@ -10,12 +10,14 @@
 #include "VekLine.h"
 #include "VekLockCurve.h"
 #include "VekLockSurface.h"
+#include "VekMathAxis.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
 #include "VekOzmAttribute.h"
 #include "VekOzmnull.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekRevolutionSurface.h"
 
 namespace {
 
@@ -90,6 +92,26 @@ TEST_F(FactoryLife, WrongCallsAreNullFaultsAndChangeNothing) {
   EXPECT_EQ(VekOzmGetFaultCount() - faults, 5);
   EXPECT_EQ(factory->GetNumberOfObjects(), 1);
   EXPECT_THROW(VekCreateOzmContainer(-1.0), VekGeometricObjectsInputError::ThrowSmartPtr);
+}
+
+// An object that stood on itself would never end its own evaluation.
+TEST_F(FactoryLife, ChangesInPlaceKeepObjectsOffThemselves) {
+  VekGeoFactory* const other = VekCreateOzmContainer();
+  VekPLine* const line = CreateLineOn(plane, factory);
+  VekRevolutionSurface* const turned = factory->CreateRevolutionSurface(
+      line, line->GetLimits(), VekMathAxis(VekMathPoint(9, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0,
+      1);
+  VekPLine* const upon = factory->CreatePLine(turned->CreateParam(1, 1), turned->CreateParam(2, 2), turned);
+  const auto putOn = [&](VekSurface* surface) {
+    line->Set(plane->CreateParam(0, 0), plane->CreateParam(1, 0), surface);
+  };
+  const VekMathPoint before = upon->EvalPoint(upon->GetStartLimit());
+  EXPECT_THROW(putOn(turned), VekGeometricObjectsInputError::ThrowSmartPtr);
+  EXPECT_THROW(turned->SetProfile(upon), VekGeometricObjectsInputError::ThrowSmartPtr);
+  EXPECT_THROW(putOn(other->CreatePlane(VekMathPlane())), VekGeometricObjectsInputError::ThrowSmartPtr);
+  EXPECT_EQ(upon->EvalPoint(upon->GetStartLimit()).DistanceTo(before), 0);
+  putOn(factory->CreatePlane(VekMathPlane()));
+  VekCloseOzmContainer(other);
 }
 
 TEST_F(FactoryLife, WalksInOrderOfCreationWhileObjectsComeAndGo) {
