@@ -201,15 +201,33 @@ VekPtSurSearch::Verdict VekPtSurSearch::Judge(const VekSurfacePieces::Cell& cell
     const double error = bendsOfCubic[k] + view.restOfBend[k], bend = k == 1 ? std::fabs(view.bend[1]) : view.bend[k];
     least[k] = bend - error, most[k] = bend + error;
   }
+  // A pole is the place itself when along every way from it the distance rises at once, or soon enough. It is none when
+  // the distance falls at once, or soon enough: then it is like any other side within the surface.
+  int edges = view.edges;
+  for (int k = 0; k < 2; ++k) {
+    const int j = 1 - k;
+    for (const int end : {0, 1}) {
+      const int side = (end == 0 ? VekSurfacePieces::kLowU : VekSurfacePieces::kHighU) << (2 * k);
+      if (!(view.points & side) || isFixed[k]) continue;
+      const double rise =
+          (end == 0 ? 1 : -1) * (view.slope[k] + view.bend[2 * k] * (end == 0 ? view.low : view.high)[k]);
+      const double doubt = slopeError[k] + std::fabs(view.bend[1]), same = 0.01 * resolution_ / lengths[k];
+      if (most[2 * k] < 0 && rise + doubt <= -most[2 * k] * same) edges &= ~side;
+      if (!(least[2 * k] > 0 && doubt - rise <= least[2 * k] * same)) continue;
+      (end == 0 ? view.to : view.from)[k] = (end == 0 ? view.from : view.to)[k];
+      (end == 0 ? view.high : view.low)[k] = (end == 0 ? view.low : view.high)[k];
+      view.to[j] = view.from[j], view.high[j] = view.low[j];
+      return Verdict::kSingle;
+    }
+  }
   const bool isFree = !isFixed[0] && !isFixed[1];
   if ((isFixed[0] || least[0] > 0) && (isFixed[1] || least[2] > 0) &&
       (!isFree || least[0] * least[2] > most[1] * most[1]))
     return Verdict::kSingle;
-  const int ends[2] = {isFixed[0] ? 0 : view.edges & (VekSurfacePieces::kLowU | VekSurfacePieces::kHighU),
-                       isFixed[1] ? 0 : view.edges & (VekSurfacePieces::kLowV | VekSurfacePieces::kHighV)};
-  if (ends[0] == 0 && ends[1] == 0 &&
-      ((!isFixed[0] && most[0] < 0) || (!isFixed[1] && most[2] < 0) ||
-       (isFree && least[1] > 0 && most[0] * most[2] < least[1] * least[1])))
+  const bool isInside[2] = {!isFixed[0] && !(edges & (VekSurfacePieces::kLowU | VekSurfacePieces::kHighU)),
+                            !isFixed[1] && !(edges & (VekSurfacePieces::kLowV | VekSurfacePieces::kHighV))};
+  if ((isInside[0] && most[0] < 0) || (isInside[1] && most[2] < 0) ||
+      (isInside[0] && isInside[1] && least[1] > 0 && most[0] * most[2] < least[1] * least[1]))
     return Verdict::kEmpty;
   return Verdict::kSplit;
 }

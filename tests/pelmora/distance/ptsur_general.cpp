@@ -164,6 +164,11 @@ TEST(GeneralPointSurface, IsExactAndQuickNearACentre) {
     EXPECT_NEAR(std::sqrt(all[0].squareDistance), radius - off, 1e-8) << off;
     EXPECT_LT(search.GetNumberOfVisits(), 2000) << off;
   }
+  // At a pole all parameters across are one place.
+  VekPtSurSearch search(*ball, ball->GetLimits());
+  search.SetMaxDistance(1e-3);
+  EXPECT_EQ(search.FindAll(VekMathPoint(0, 0, radius)).size(), 1u);
+  EXPECT_LT(search.GetNumberOfVisits(), 4000);
 }
 
 // One solver is kept while limits reach beyond the definition and while the surface itself changes.
