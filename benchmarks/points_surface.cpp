@@ -7,6 +7,7 @@
 #include <cmath>
 #include <functional>
 
+#include "MakeKnots.h"
 #include "TestModel.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
@@ -46,12 +47,9 @@ struct Model : TestModel {
   // Bicubic patches of about 10 by 10, in waves.
   VekSurface* Waves(int patches) const {
     std::vector<double> values;
-    std::vector<int> multiplicities(size_t(patches) + 1, 1);
     for (int k = 0; k <= patches; ++k) values.push_back(10 * (k + 0.2 * std::sin(k)));
-    multiplicities.front() = multiplicities.back() = 4;
     VekNurbsBiparData data;
-    data.u = VekKnotVector(3);
-    data.u.SetNonUniformKnotVector(3, patches + 1, values.data(), multiplicities.data());
+    data.u = MakeKnots(3, values);
     data.v = data.u;
     for (int i = 0; i < patches + 3; ++i)
       for (int j = 0; j < patches + 3; ++j)

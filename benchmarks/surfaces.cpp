@@ -17,6 +17,7 @@
 #include <thread>
 #include <vector>
 
+#include "MakeKnots.h"
 #include "VekGenericFillet.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
@@ -41,12 +42,9 @@ struct Model {
 
   VekNurbsSurface* Waves(int patches, bool isRational) const {
     std::vector<double> values;
-    std::vector<int> multiplicities(size_t(patches) + 1, 1);
     for (int k = 0; k <= patches; ++k) values.push_back(k + 0.2 * std::sin(k));
-    multiplicities.front() = multiplicities.back() = 4;
     VekNurbsBiparData data;
-    data.u = VekKnotVector(3);
-    data.u.SetNonUniformKnotVector(3, patches + 1, values.data(), multiplicities.data());
+    data.u = MakeKnots(3, values);
     data.v = data.u;
     const int n = patches + 3;
     for (int i = 0; i < n; ++i)

@@ -1,48 +1,44 @@
 #include "ReplayChecks.h"
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include <cstdlib>
-#include <filesystem>
 
 #include "RunElsewhere.h"
+#include "TemporaryFolder.h"
 #include "VekOzmOutput.h"
 #include "VekOzmReplayRecord.h"
 #include "VekReplayFile.h"
 #include "VekReplayOzmRecord.h"
 
-namespace fs = std::filesystem;
-
 void CheckReplay(const char* operatorId, const std::function<void(bool)>& run, const char* otherId) {
-  const fs::path folder = fs::temp_directory_path() / ("replay_" + std::to_string(getpid()));
   VekReplayFile records[2];
   for (const int i : {0, 1}) {
-    fs::remove_all(folder);
-    fs::create_directory(folder);
-    VekOzmReplayRecord::Arm(folder.c_str(), operatorId);
+    const TemporaryFolder folder;
+    VekOzmReplayRecord::Arm(folder.path.c_str(), operatorId);
     run(i == 0);
     VekOzmReplayRecord::Arm(nullptr, nullptr);
-    ASSERT_FALSE(fs::is_empty(folder)) << operatorId << " was not recorded";
-    records[i] = VekReplayFile::Load(fs::directory_iterator(folder)->path().c_str());
+    const std::vector<std::filesystem::path> files = folder.Files();
+    ASSERT_FALSE(files.empty()) << operatorId << " was not recorded";
+    records[i] = VekReplayFile::Load(files[0].c_str());
     EXPECT_FALSE(records[i].failed) << records[i].errorText;
     if (otherId) records[i].id = otherId;
   }
+  const TemporaryFolder folder;
   VekReplayFile changed = records[0];
   changed.output = records[1].output;
-  const std::string sound = folder / "sound", altered = folder / "altered";
+  const std::string sound = folder.path / "sound", altered = folder.path / "altered";
   ASSERT_TRUE(records[0].Save(sound) && changed.Save(altered));
   const struct {
     const std::string& record;
     const char *scale, *expected;
   } cases[] = {{sound, "", "1"}, {sound, "100", "1"}, {altered, "", "0"}};
   for (const auto& c : cases)
-    EXPECT_EQ(RunElsewhere("RECORD='" + c.record + "' VekOzmDebug=1 VekOzmDebugDir='" + folder.string() +
+    EXPECT_EQ(RunElsewhere("RECORD='" + c.record + "' VekOzmDebug=1 VekOzmDebugDir='" + folder.path.string() +
                                "' OzmScaleValue=" + c.scale + " EXPECTED=" + c.expected,
                            "ReplayChecks.DISABLED_Replay"),
               0)
         << operatorId << " at scale " << c.scale << ", expected " << c.expected;
-  fs::remove_all(folder);
 }
 
 // The other half.

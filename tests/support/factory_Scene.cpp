@@ -5,6 +5,7 @@
 #include <cmath>
 #include <memory>
 
+#include "MakeKnots.h"
 #include "VekBody.h"
 #include "VekCartesianPoint.h"
 #include "VekChamferSurface.h"
@@ -89,14 +90,6 @@
 
 namespace {
 
-VekKnotVector Knots(int degree, std::vector<double> knots, int inner = 1) {
-  std::vector<int> multiplicities(knots.size(), inner);
-  multiplicities.front() = multiplicities.back() = degree + 1;
-  VekKnotVector vector(degree);
-  vector.SetNonUniformKnotVector(degree, static_cast<int>(knots.size()), knots.data(), multiplicities.data());
-  return vector;
-}
-
 // Rows of a marched track: parameters, and (value, first, second derivative) columns from one function of time.
 struct Track {
   VekMathSetOfPointsND params{1}, values, d1, d2;
@@ -132,7 +125,7 @@ FactoryScene::FactoryScene(VekGeoFactory* sceneFactory) : factory(sceneFactory) 
   add("cone", factory->CreateCone(axis, 2 * s, 0.9, 0.1, 5.5, 1 * s, 6 * s));
   add("sphere", factory->CreateSphere(axis, 7 * s, -1, 2, -0.5, VekPIBY2));
   add("torus", factory->CreateTorus(axis, 9 * s, 0, 4, 2 * s, 0.5, 3));
-  const VekKnotVector ku = Knots(3, {0, 1 * s, 2.5 * s}), kv = Knots(2, {-1 * s, 4 * s});
+  const VekKnotVector ku = MakeKnots(3, {0, 1 * s, 2.5 * s}), kv = MakeKnots(2, {-1 * s, 4 * s});
   VekMathGridOfPoints grid(5, 3);
   std::vector<double> gridWeights;
   for (int j = 0; j < 3; ++j)

@@ -5,6 +5,7 @@
 #include <functional>
 #include <memory>
 
+#include "MakeKnots.h"
 #include "RandomCurves.h"
 #include "TestModel.h"
 #include "VekCircle.h"
@@ -175,21 +176,14 @@ TEST(PointCurveOptions, OnePassageIsOneInclusion) {
 
 TEST(PointCurveOptions, InclusionsFindPlacesOnAFoldedSupport) {
   Model model;
-  const auto knots = [](int degree, const std::vector<double>& values) {
-    std::vector<int> multiplicities(values.size(), 1);
-    multiplicities.front() = multiplicities.back() = degree + 1;
-    VekKnotVector vector(degree);
-    vector.SetNonUniformKnotVector(degree, static_cast<int>(values.size()), values.data(), multiplicities.data());
-    return vector;
-  };
   VekMathSetOfPoints corners(5);
   for (int i = 0; i < 5; ++i) corners.Set(i, VekMathPoint(20 * i, i % 2 ? 30 : i, 0));
-  VekCurve* profile = model.factory->CreateNurbsCurve(knots(1, {0, 20, 50, 70, 100}), 0, corners, nullptr);
+  VekCurve* profile = model.factory->CreateNurbsCurve(MakeKnots(1, {0, 20, 50, 70, 100}), 0, corners, nullptr);
   VekSurface* folded = model.factory->CreateTabulatedCylinder(profile, profile->GetLimits(),
                                                               VekMathDirection(VekMathVector(0, 0, 1)), 0, 50);
   // Two arcs that cross one and two edges.
   const double poles[] = {5, 2, 30, 10, 60, 30, 95, 45};
-  const VekCurve* curve = model.factory->CreatePNurbs(knots(2, {0, 40, 100}), 0, poles, nullptr, folded);
+  const VekCurve* curve = model.factory->CreatePNurbs(MakeKnots(2, {0, 40, 100}), 0, poles, nullptr, folded);
   for (double t = 0.015; t < 100; t += 0.05) {
     VekInclusionPtCrvImp op(model.factory, model.newest, curve->EvalPoint(curve->CreateParam(t)), curve, 1e-3);
     op.Run();

@@ -2,12 +2,12 @@
 // changed ones, at other scales, and from records that can not be read.
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include <cstdlib>
 #include <filesystem>
 
 #include "RunElsewhere.h"
+#include "TemporaryFolder.h"
 #include "VekCartesianPoint.h"
 #include "VekEllipse.h"
 #include "VekError.h"
@@ -135,12 +135,6 @@ VekOzmOperator* LoadHalfwayPtCrv(VekOzmStream& stream, short level, short versio
   return op.release();
 }
 const VekReplayLoader loader("HalfwayPtCrv", &LoadHalfwayPtCrv);
-
-struct TemporaryFolder {
-  fs::path path = fs::temp_directory_path() / ("replay_" + std::to_string(getpid()));
-  TemporaryFolder() { fs::remove_all(path), fs::create_directory(path); }
-  ~TemporaryFolder() { fs::remove_all(path); }
-};
 
 // A recorded run over part of an ellipse, not begun at its start.
 fs::path Record(const fs::path& folder) {

@@ -6,6 +6,7 @@
 #include <functional>
 #include <memory>
 
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekCartesianPoint.h"
@@ -55,13 +56,9 @@ struct Model : TestModel {
     const int n = static_cast<int>(poles.size()), arcs = n - degree;
     std::vector<double> knots;
     for (int i = 0; i <= arcs; ++i) knots.push_back(10 * i * s);
-    std::vector<int> multiplicities(knots.size(), 1);
-    multiplicities.front() = multiplicities.back() = degree + 1;
-    VekKnotVector vector(degree);
-    vector.SetNonUniformKnotVector(degree, arcs + 1, knots.data(), multiplicities.data());
     VekMathSetOfPoints set(n);
     for (int i = 0; i < n; ++i) set.Set(i, At(poles[static_cast<size_t>(i)]));
-    return factory->CreateNurbsCurve(vector, 0, set, nullptr);
+    return factory->CreateNurbsCurve(MakeKnots(degree, knots), 0, set, nullptr);
   }
 };
 

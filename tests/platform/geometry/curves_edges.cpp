@@ -5,6 +5,7 @@
 #include <random>
 #include <thread>
 
+#include "MakeKnots.h"
 #include "VekCircle.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurveIterator.h"
@@ -128,16 +129,12 @@ TEST_F(EdgeCurves, MapCurvesWhoseSpeedsJump) {
   const VekMathPoint corners[] = {{0, 0, 0}, {30, 0, 0}, {50, 40, 0}, {100, 40, 10}};
   const auto create = [&](const std::vector<double>& knots, const std::vector<double>& along) {
     const int n = static_cast<int>(knots.size());
-    std::vector<int> multiplicities(knots.size(), 1);
-    multiplicities.front() = multiplicities.back() = 2;
-    VekKnotVector vector(1);
-    vector.SetNonUniformKnotVector(1, n, knots.data(), multiplicities.data());
     VekMathSetOfPoints poles(n);
     for (int i = 0; i < n; ++i) {
       const int side = std::min(2, static_cast<int>(along[i]));
       poles.Set(i, corners[side] + (corners[side + 1] - corners[side]) * (along[i] - side));
     }
-    return factory->CreateNurbsCurve(vector, 0, poles, nullptr);
+    return factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
   };
   VekCurve* a = create({0, 50, 70, 100}, {0, 1, 2, 3});
   VekCurve* b = create({0, 10, 20, 55, 56, 90}, {0, 0.8, 1, 1.4, 2, 3});

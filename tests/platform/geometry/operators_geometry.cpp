@@ -1,13 +1,12 @@
 #include <gtest/gtest.h>
-#include <unistd.h>
 
-#include <filesystem>
 #include <limits>
 #include <memory>
 #include <string>
 #include <vector>
 
 #include "OzmTkCompatCtx.h"
+#include "TemporaryFolder.h"
 #include "VekCrvLimits.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
@@ -24,8 +23,6 @@
 #include "VekReplayOzmRecord.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurLimits.h"
-
-namespace fs = std::filesystem;
 
 namespace {
 
@@ -221,8 +218,7 @@ TEST(OperatorsGeometry, KnotsOfAnAlteredRecordAreRefused) {
 }
 
 TEST(OperatorsGeometry, ReplayIsValidUnlessTheResultChangedAndLeavesNothingBehind) {
-  const fs::path folder = fs::temp_directory_path() / ("operators_geometry_" + std::to_string(getpid()));
-  fs::create_directory(folder);
+  const TemporaryFolder folder;
   {
     const Container source;
     VekLine* line = source.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(3, 4, 0));
@@ -232,12 +228,12 @@ TEST(OperatorsGeometry, ReplayIsValidUnlessTheResultChangedAndLeavesNothingBehin
     Advance op(line, &step, line->GetLimits().GetLow());
     VekExtGeoOperator::SetConfig(&op, configuration, 4000);
     VekSoftwareConfigurationRelease(configuration, nullptr);
-    VekOzmReplayRecord::Arm(folder.c_str(), "Advance");
+    VekOzmReplayRecord::Arm(folder.path.c_str(), "Advance");
     EXPECT_EQ(op.Run(), 0);
     VekOzmReplayRecord::Arm(nullptr, nullptr);
   }
   ASSERT_EQ(liveOperators, 0);
-  const std::string record = fs::directory_iterator(folder)->path();
+  const std::string record = folder.Files().front();
   VekOzmOutput out;
   VekReplayResult result = VekReplayOzmRecord(record.c_str(), out, false);
   EXPECT_TRUE(result.loaded && result.valid);
@@ -263,5 +259,4 @@ TEST(OperatorsGeometry, ReplayIsValidUnlessTheResultChangedAndLeavesNothingBehin
   result = VekReplayOzmRecord(record.c_str(), out, false);
   EXPECT_TRUE(result.loaded && !result.valid);
   EXPECT_EQ(liveOperators, 0);
-  fs::remove_all(folder);
 }

@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 #include <sys/wait.h>
-#include <unistd.h>
 
 #include <chrono>
 #include <cstdlib>
@@ -11,6 +10,7 @@
 #include <vector>
 
 #include "RunElsewhere.h"
+#include "TemporaryFolder.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoOpTimer.h"
 #include "VekGeometricObjectsInputError.h"
@@ -25,18 +25,6 @@
 namespace fs = std::filesystem;
 
 namespace {
-
-// A folder that goes with the test.
-struct TemporaryFolder {
-  fs::path path = fs::temp_directory_path() / ("operators_" + std::to_string(getpid()));
-  TemporaryFolder() { fs::remove_all(path), fs::create_directory(path); }
-  ~TemporaryFolder() { fs::remove_all(path); }
-  std::vector<fs::path> Files() const {
-    std::vector<fs::path> files;
-    for (const auto& entry : fs::directory_iterator(path)) files.push_back(entry.path());
-    return files;
-  }
-};
 
 // Says in a letter each which of its slots were called, and fails in one of them.
 class Scripted : public VekOzmOperator {

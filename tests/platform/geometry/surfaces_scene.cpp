@@ -42,15 +42,6 @@ VekMathAxis TiltedFrame(double scale, bool isLeftHanded) {
   return VekMathAxis(VekMathPoint(10 * scale, -7 * scale, 4 * scale), x, isLeftHanded ? -y : y, z);
 }
 
-VekKnotVector MakeKnots(int degree, std::vector<double> values, const std::vector<int>& inner) {
-  std::vector<int> multiplicities(values.size(), 1);
-  multiplicities.front() = multiplicities.back() = degree + 1;
-  for (size_t k = 0; k < inner.size(); ++k) multiplicities[k + 1] = inner[k];
-  VekKnotVector knots(degree);
-  knots.SetNonUniformKnotVector(degree, static_cast<int>(values.size()), values.data(), multiplicities.data());
-  return knots;
-}
-
 VekNurbsBiparData MakeWaves(const VekKnotVector& u, const VekKnotVector& v, bool isRational, double scale) {
   VekNurbsBiparData data;
   data.u = u, data.v = v;

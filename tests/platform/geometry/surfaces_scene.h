@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "MakeKnots.h"
 #include "VekKnotVector.h"
 #include "VekMathAxis.h"
 #include "VekNurbsBiparData.h"
@@ -41,8 +42,6 @@ class SurfaceScene {
 
 // A frame in general position.
 VekMathAxis TiltedFrame(double scale = 1, bool isLeftHanded = false);
-// Distinct knots with the multiplicities of the inner ones (1 where not given).
-VekKnotVector MakeKnots(int degree, std::vector<double> values, const std::vector<int>& inner = {});
 // A wavy surface over the knots.
 VekNurbsBiparData MakeWaves(const VekKnotVector& u, const VekKnotVector& v, bool isRational, double scale = 1);
 
