@@ -81,23 +81,15 @@ int VekMathNurbsBipar::IsRational() const { return data_->IsRational(); }
 int VekMathNurbsBipar::GetNumberOfCPsU() const { return data_->GetCountU(); }
 int VekMathNurbsBipar::GetNumberOfCPsV() const { return data_->GetCountV(); }
 
-namespace {
-size_t RankOf(const VekNurbsBiparData& data, int i, int j) {
-  if (i < 1 || j < 1 || i > data.GetCountU() || j > data.GetCountV())
-    VekGeometricObjectsInputError::Raise("The surface has no control point of this rank");
-  return size_t(i - 1) * size_t(data.GetCountV()) + size_t(j - 1);
-}
-}  // namespace
-
 void VekMathNurbsBipar::GetOneControlPoint(int i, int j, VekMathPoint& point) const {
-  point.SetCoord(&data_->points[3 * RankOf(*data_, i, j)]);
+  point.SetCoord(&data_->points[3 * data_->GetRank(i, j)]);
 }
 void VekMathNurbsBipar::SetOneControlPoint(int i, int j, const VekMathPoint& point) {
-  point.GetCoord(&data_->points[3 * RankOf(*data_, i, j)]);
+  point.GetCoord(&data_->points[3 * data_->GetRank(i, j)]);
   patches_.Take();
 }
 double VekMathNurbsBipar::GetOneWeight(int i, int j) const {
-  const size_t rank = RankOf(*data_, i, j);
+  const size_t rank = data_->GetRank(i, j);
   return data_->IsRational() ? data_->weights[rank] : 1;
 }
 const double* VekMathNurbsBipar::GetWeights() const { return data_->IsRational() ? data_->weights.data() : nullptr; }

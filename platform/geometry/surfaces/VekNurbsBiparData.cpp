@@ -119,3 +119,9 @@ VekNurbsBiparData VekNurbsBiparData::Read(VekGeometryReader& in) {
   if (isRational) data.weights = in.Numbers(static_cast<int>(count));
   return data;
 }
+
+size_t VekNurbsBiparData::GetRank(int i, int j) const {
+  if (i < 1 || j < 1 || i > GetCountU() || j > GetCountV())
+    VekGeometricObjectsInputError::Raise("The surface has no control point of this rank");
+  return size_t(i - 1) * size_t(GetCountV()) + size_t(j - 1);
+}

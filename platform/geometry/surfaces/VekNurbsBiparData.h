@@ -25,6 +25,7 @@ struct VekNurbsBiparData {
   int GetCountU() const { return static_cast<int>(points.size()) / 3 / GetCountV(); }
   int GetCountV() const { return v.GetNumberOfControlPoints(); }
   bool IsRational() const { return !weights.empty(); }
+  size_t GetRank(int i, int j) const;  // of a control point, both from 1; raises when there is none
   // Counts that do not fit the knots, knots that do not increase and numbers that are not finite raise the input error.
   void Check() const;
   // Weights that are not above 0 make no surface of a model, although data to edit may hold them for a while.

@@ -5,7 +5,6 @@
 
 #include "VekBSpline.h"
 #include "VekGeoFactory.h"
-#include "VekGeometricObjectsInputError.h"
 #include "VekGeometryKind.h"
 #include "VekGeometryReader.h"
 #include "VekGeometryWriter.h"
@@ -51,22 +50,14 @@ int VekNurbsSurface::GetDegreeV() const { return GetDefinition().v.GetDegree(); 
 int VekNurbsSurface::GetNumberOfCPsU() const { return GetDefinition().GetCountU(); }
 int VekNurbsSurface::GetNumberOfCPsV() const { return GetDefinition().GetCountV(); }
 
-namespace {
-size_t RankOf(const VekNurbsBiparData& data, int i, int j) {
-  if (i < 1 || j < 1 || i > data.GetCountU() || j > data.GetCountV())
-    VekGeometricObjectsInputError::Raise("The surface has no control point of this rank");
-  return size_t(i - 1) * size_t(data.GetCountV()) + size_t(j - 1);
-}
-}  // namespace
-
 void VekNurbsSurface::GetOneControlPoint(int i, int j, VekMathPoint& point) const {
   const VekNurbsBiparData& data = GetDefinition();
-  point.SetCoord(&data.points[3 * RankOf(data, i, j)]);
+  point.SetCoord(&data.points[3 * data.GetRank(i, j)]);
 }
 
 double VekNurbsSurface::GetOneWeight(int i, int j) const {
   const VekNurbsBiparData& data = GetDefinition();
-  const size_t rank = RankOf(data, i, j);
+  const size_t rank = data.GetRank(i, j);
   return data.IsRational() ? data.weights[rank] : 1;
 }
 
