@@ -8,6 +8,7 @@
 #include <random>
 #include <vector>
 
+#include "RunLength.h"
 #include "VekMathIntervalND.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSetOfPointsND.h"
@@ -116,7 +117,8 @@ class SystemsRoots : public testing::TestWithParam<Setting> {};
 TEST_P(SystemsRoots, KnownSetsOfRandomSystemsAreFound) {
   const auto [scale, shift, factor] = GetParam();
   std::mt19937 random(7);
-  for (int round = 0; round < 1500; ++round) {
+  const int rounds = RunLength(1500);
+  for (int round = 0; round < rounds; ++round) {
     const int n = 2 + round % 2;
     Warped system(n, random, scale, shift, factor);
     bool onBorder = false;
@@ -186,6 +188,20 @@ class LineOnSurface : public VekMathSystem3x3s {
   bool torus_;
   Point P_, D_;
 };
+
+// Slopes along x are 4 at every place where the search samples first, and -2 between them.
+TEST(SystemsRootsSpecial, SwingsBetweenTheSamplesAreNoticed) {
+  const double wave = 16 * std::acos(-1.0), middle = 0.5625, beside = 2.278862660075828 / wave;  // z = 3 sin z
+  Given system(2, [&](const double* x, double* f) {
+    f[0] = x[0] - middle + 3 / wave * std::sin(wave * x[0]);
+    f[1] = x[1] - 0.4;
+  });
+  const double box[] = {0, 1, 0, 1};
+  VekMathSetOfPointsND roots(2);
+  ASSERT_EQ(system.Solve(VekMathIntervalND(2, box), roots), VekMathOK);
+  ASSERT_EQ(roots.GetNumberOfPoints(), 3);
+  for (int i = 0; i < 3; ++i) EXPECT_NEAR(roots[i][0], middle + (i - 1) * beside, 1e-9);
+}
 
 struct SpecialCase {
   const char* name;

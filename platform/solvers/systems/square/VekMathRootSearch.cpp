@@ -16,7 +16,7 @@ namespace {
 
 constexpr int kRoom = VekMathSquareProblem::kRoom;
 constexpr int kMaxCells = 20000;
-constexpr int kMostCells = 80000;      // however many roots there are
+constexpr int kMostCells = 80000;       // however many roots there are
 constexpr int kCellsOfARoot = 250;      // that each root found adds to them
 constexpr int kMaxCornerDimension = 4;  // above, cells are sampled at the middles of their faces
 constexpr double kSafety = 1.5;         // derivatives between the samples exceed the sampled ones by less than half
@@ -26,6 +26,8 @@ constexpr double kInjective = 0.8;
 constexpr double kSpread = 1.2;  // the Jacobian is sampled at the corners, where it is farthest from the centre
 // Slopes at the centre differ from the mean of the corners' by less than this part: the samples know the Jacobian.
 constexpr double kResolved = 0.2;
+// Slopes that swing between the samples reach about this many times the mean that their values betray.
+constexpr double kSwing = 1.5;
 constexpr double kEven = 2;           // spread up to which the Jacobian counts as changing evenly
 constexpr double kHalfway = 0.6;      // half, and a margin
 constexpr double kFold = 0.1;         // flatness below which a root can have a partner nearby
@@ -68,11 +70,13 @@ class Search {
   void EvaluateFaces(double* cell);
   void FirstCells();
   bool IsEmptyBySamples(double* cell) const;
+  void Surprise(double* cell, int s, double* surprise) const;
   bool IsResolved(double* cell) const;
   void Treat(std::vector<double>& cell);
   void Halve(const std::vector<double>& cell, int k);
   int UnknownThatMoves(double* cell) const;
   double Spread(double* cell, const VekMathSmallLu& lu, double* rows, int& widest) const;
+  double AddHiddenSpread(double* cell, const VekMathSmallLu& lu, double* rows) const;
   void Newton(double* x);
   void Spend(const VekMathBoxNewton& newton) { spent_ += newton.evaluations / 8; }
   void Take(const VekMathBoxNewton& newton, const double* x);
@@ -213,8 +217,28 @@ bool Search::IsEmptyBySamples(double* cell) const {
   return false;
 }
 
+// What the values of a sample differ from those that the slopes foretell on the way from the centre, for each equation.
+// Slopes that swing between the samples and come back unseen leave their trace there.
+void Search::Surprise(double* cell, int s, double* surprise) const {
+  const double *centre = Centre(cell), *sample = Sample(cell, s);
+  for (int i = 0; i < n_; ++i) {
+    surprise[i] = sample[i] - centre[i];
+    for (int k = 0; k < n_; ++k) {
+      const double half = 0.5 * (High(cell)[k] - Low(cell)[k]);
+      const bool upper = n_ <= kMaxCornerDimension ? s >> k & 1 : s & 1;
+      if (n_ > kMaxCornerDimension && s / 2 != k) continue;
+      surprise[i] -= (upper ? half : -half) * 0.5 * (sample[n_ + i * n_ + k] + centre[n_ + i * n_ + k]);
+    }
+  }
+}
+
 // Whether the slopes change about evenly through the cell, so that no swing hides between the samples.
 bool Search::IsResolved(double* cell) const {
+  double unforeseen[kRoom] = {}, surprise[kRoom];
+  for (int s = 0; s < corners_; ++s) {
+    Surprise(cell, s, surprise);
+    for (int i = 0; i < n_; ++i) unforeseen[i] = std::max(unforeseen[i], std::fabs(surprise[i]));
+  }
   for (int i = 0; i < n_; ++i) {
     double reach = 0, hidden = 0;
     for (int k = 0; k < n_; ++k) {
@@ -228,7 +252,7 @@ bool Search::IsResolved(double* cell) const {
       reach += slope * width;
       hidden += std::fabs(own - mean) * width;
     }
-    if (hidden > kResolved * reach) return false;
+    if (std::max(hidden, 2 * kSwing * unforeseen[i]) > kResolved * reach) return false;
   }
   return true;
 }
@@ -268,6 +292,22 @@ double Search::Spread(double* cell, const VekMathSmallLu& lu, double* rows, int&
     largest = std::max(largest, rows[i]);
   }
   widest = static_cast<int>(std::max_element(along, along + n_) - along);
+  return largest;
+}
+
+// Adds to the row sums what the values of the samples betray and their Jacobians don't show; the largest is returned.
+double Search::AddHiddenSpread(double* cell, const VekMathSmallLu& lu, double* rows) const {
+  double hidden[kRoom] = {}, surprise[kRoom], largest = 0;
+  for (int s = 0; s < corners_; ++s) {
+    Surprise(cell, s, surprise);
+    lu.Solve(surprise, surprise);
+    for (int i = 0; i < n_; ++i) hidden[i] = std::max(hidden[i], std::fabs(surprise[i]));
+  }
+  for (int i = 0; i < n_; ++i) {
+    const double half = 0.5 * (High(cell)[i] - Low(cell)[i]);
+    if (half > 0) rows[i] = std::max(rows[i], rows[i] / kSpread + kSwing * hidden[i] / half);
+    largest = std::max(largest, rows[i]);
+  }
   return largest;
 }
 
@@ -470,17 +510,22 @@ void Search::Treat(std::vector<double>& storage) {
   if (regular) {
     double step[kRoom];
     int along = widest;
-    const double spread = Spread(cell, lu, rows, along);
+    double spread = Spread(cell, lu, rows, along);
     lu.Solve(Centre(cell), step);
     // On the way to a root the Jacobian differs from the centre's by half as much as at the border, when it changes
     // evenly: that is how far the root may lie from where the centre's leads. More than that, and it is not here.
-    const double part = spread < kEven ? kHalfway : 1;
-    bool away = false;
-    for (int k = 0; k < n_ && !away; ++k) {
-      const double half = 0.5 * (High(cell)[k] - Low(cell)[k]);
-      away = std::fabs(step[k]) > half * (1 + part * rows[k]) * (1 + 1e-9) + 1e-12 * (std::fabs(x[k]) + Width(k));
-    }
-    if (away && spread < DBL_MAX && IsResolved(cell)) return;
+    const auto leadsAway = [&] {
+      const double part = spread < kEven ? kHalfway : 1;
+      for (int k = 0; k < n_; ++k) {
+        const double half = 0.5 * (High(cell)[k] - Low(cell)[k]);
+        if (std::fabs(step[k]) > half * (1 + part * rows[k]) * (1 + 1e-9) + 1e-12 * (std::fabs(x[k]) + Width(k)))
+          return true;
+      }
+      return false;
+    };
+    const bool away = leadsAway() && spread < DBL_MAX && IsResolved(cell);
+    if (away || spread < kInjective) spread = AddHiddenSpread(cell, lu, rows);
+    if (away && leadsAway()) return;
     if (spread < kInjective) {
       // In the cell alone: elsewhere Newton could end at a root that belongs to another one.
       double low[kRoom], high[kRoom];
