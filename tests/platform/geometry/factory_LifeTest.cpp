@@ -99,8 +99,8 @@ TEST_F(FactoryLife, ChangesInPlaceKeepObjectsOffThemselves) {
   VekGeoFactory* const other = VekCreateOzmContainer();
   VekPLine* const line = CreateLineOn(plane, factory);
   VekRevolutionSurface* const turned = factory->CreateRevolutionSurface(
-      line, line->GetLimits(), VekMathAxis(VekMathPoint(9, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0,
-      1);
+      line, line->GetLimits(),
+      VekMathAxis(VekMathPoint(9, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)), 0, 1);
   VekPLine* const upon = factory->CreatePLine(turned->CreateParam(1, 1), turned->CreateParam(2, 2), turned);
   const auto putOn = [&](VekSurface* surface) {
     line->Set(plane->CreateParam(0, 0), plane->CreateParam(1, 0), surface);
