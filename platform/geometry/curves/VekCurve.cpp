@@ -141,10 +141,18 @@ void VekCurve::GetArcLimits(int arc, VekCrvLimits& limits) const {
 // --- Evaluation ---
 
 void VekCurve::Eval(const VekCrvParam& param, VekCrvEvalCommand command, VekCrvEvalLocal& result) const {
-  int arc = param.GetArc();
-  double local = param.GetLocalParam();
-  if (!param.GetReference()) GetParamReference()->Locate(param.GetParam(), arc, local);  // a bare number
+  int arc;
+  double local;
+  GetPlace(param, arc, local);
   EvalLocal(arc, local, command.Mask(), result.values);
+}
+
+void VekCurve::LocateAfterCut(const VekCrvParam& param, int& arc, double& local) const {
+  const int first = GetFirstArc(), last = first + GetNumberOfArcs() - 1;
+  if (arc < first || arc > last)
+    GetParamReference()->Locate(param.GetParam(), arc, local);
+  else if (arc == first)
+    local = param.GetParam() - GetParamReference()->GetGlobalParam(0., arc);
 }
 
 void VekCurve::Eval(const VekCrvParam& param, VekCrvEvalCommand command, VekMathPoint* point, VekMathVector* d1,

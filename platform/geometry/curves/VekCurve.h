@@ -173,6 +173,18 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   // them, others stay where they still fit.
   VekCrvLimits FollowDefinition(const VekCrvLimits& current, const VekCrvLimits& before) const;
 
+  // Where a parameter lies. One without reference is a bare number.
+  void GetPlace(const VekCrvParam& param, int& arc, double& local) const {
+    arc = param.GetArc(), local = param.GetLocalParam();
+    if (!param.GetReference()) [[unlikely]]
+      GetParamReference()->Locate(param.GetParam(), arc, local);
+    else if (isCut_) [[unlikely]]
+      LocateAfterCut(param, arc, local);
+  }
+  // To be called when the definition was cut back. Parameters made before may name arcs that are gone, or count from
+  // where the first one used to start: their global values lead them to the same points.
+  void SetCut() { isCut_ = true; }
+
   // Takes over the parametrisation of another curve.
   void ShareParamReference(const VekCurve* owner) { usedReference_ = owner->GetParamReference(); }
 
@@ -184,7 +196,9 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   template <class Visit>
   bool VisitSmoothPieces(int arc, double low, double high, const Visit& visit) const;  // calls visit(from, to)
   void FindFeet(const VekMathPoint& point, int arc, double low, double high, double reach, VekCurveFoot& best) const;
+  void LocateAfterCut(const VekCrvParam& param, int& arc, double& local) const;
   const VekCrvParamReference* usedReference_ = &reference_;
+  bool isCut_ = false;
   VekPublished<VekCurveEquations> equations_;
   struct ArcBoxes;
   const ArcBoxes& GetArcBoxes() const;

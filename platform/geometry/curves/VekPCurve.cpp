@@ -93,9 +93,9 @@ VekPCurve* VekPCurve::GetPCurve(const VekSurface* support) const {
 
 void VekPCurve::EvalUV(const VekCrvParam& param, VekCrvEvalCommand command, VekSurParam* p, VekMathVector2D* d1,
                        VekMathVector2D* d2, VekMathVector2D* d3) const {
-  int arc = param.GetArc();
-  double local = param.GetLocalParam(), rows[8];
-  if (!param.GetReference()) GetParamReference()->Locate(param.GetParam(), arc, local);
+  int arc;
+  double local, rows[8];
+  GetPlace(param, arc, local);
   const int mask = command.Mask();
   EvalLocalUV(arc, local, mask, rows);
   if (p && mask & 1) surface_->CreateParam(rows[0], rows[1], *p);

@@ -51,6 +51,7 @@ int VekPNurbs::Relimit(const VekCrvLimits& limits, int) {
   const double high = std::min(limits.GetHighParam(), maximal.GetHighParam());
   if (!(high > low + epsilon)) return 0;
   Redefine(data_.Extract(low, high, epsilon));
+  SetCut();
   return 1;
 }
 

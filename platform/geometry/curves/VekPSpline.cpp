@@ -100,6 +100,7 @@ int VekPSpline::Relimit(const VekCrvLimits& limits, int) {
   const VekCrvLimits before = GetMaxLimits(), current = GetLimits();
   if (limits.IsEmpty() || !nodes_.Relimit(limits.GetLowParam(), limits.GetHighParam(), GetToleranceObject().Epsg()))
     return 0;
+  SetCut();
   NodesChanged(before, current);
   return 1;
 }

@@ -246,13 +246,39 @@ TEST_F(CurveParameters, PSplinesAreRewrittenNodeByNode) {
     EXPECT_NEAR(p.GetParamU(), 3 - t, 1e-13);
     EXPECT_NEAR(p.GetParamV(), (3 - t) * (3 - t), 1e-13);
   }
-  // Cut inside an arc: what is left stays, arcs keep their numbers.
-  EXPECT_EQ(spline->Relimit(VekCrvLimits(2.25, 3, spline->GetParamReference()), 1), 1);
-  EXPECT_EQ(spline->CreateParam(2.5).GetArc(), 2);
-  VekSurParam p;
-  spline->GetSurParam(spline->CreateParam(2.5), p);
-  EXPECT_NEAR(p.GetParamV(), 0.25, 1e-13);
-  EXPECT_EQ(spline->Relimit(VekCrvLimits(0, 3, spline->GetParamReference()), 1), 0);
+}
+
+// Cut inside an arc: what is left stays, arcs keep their numbers, and parameters from before give the same points,
+// those beyond the new end too.
+TEST_F(CurveParameters, CuttingBackMovesNothing) {
+  VekPlane* plane = factory->CreatePlane(VekMathPlane());
+  VekMathSetOfPointsND sets[4] = {VekMathSetOfPointsND(1), VekMathSetOfPointsND(3), VekMathSetOfPointsND(3),
+                                  VekMathSetOfPointsND(3)};
+  for (double t : {0., 2., 3., 5.}) AddRow(t, sets);
+  VekPSpline* spline = factory->CreatePSpline(sets[0], sets[1], sets[2], sets[3], 0, 1, plane);
+  VekKnotVector knots(2);
+  const double values[] = {0, 2, 3, 5}, poles[] = {0, 0, 1, 0, 2.5, 6, 4, 15, 5, 25};  // (t, t^2)
+  const int multiplicities[] = {3, 1, 1, 3};
+  knots.SetNonUniformKnotVector(2, 4, values, multiplicities);
+  VekPNurbs* nurbs = factory->CreatePNurbs(knots, 0, poles, nullptr, plane);
+  for (VekPCurve* const curve : {static_cast<VekPCurve*>(spline), static_cast<VekPCurve*>(nurbs)}) {
+    std::vector<VekCrvParam> params;
+    for (double t : {1.75, 2.1, 2.5, 3., 4.2, 4.8}) params.push_back(curve->CreateParam(t));
+    const VekCrvLimits part(2.25, 4.5, curve->GetParamReference()), whole(0, 5, curve->GetParamReference());
+    const auto relimit = [&](const VekCrvLimits& limits) {
+      return curve == nurbs ? nurbs->Relimit(limits, 1) : spline->Relimit(limits, 1);
+    };
+    EXPECT_EQ(relimit(part), 1);
+    EXPECT_EQ(curve->GetMaxLimits(), part);
+    EXPECT_EQ(curve->CreateParam(2.5).GetArc(), 2);
+    for (const VekCrvParam& param : params) {
+      VekSurParam p;
+      curve->GetSurParam(param, p);
+      EXPECT_NEAR(p.GetParamV(), param.GetParam() * param.GetParam(), 1e-12) << curve->IsA() << param.GetParam();
+      EXPECT_NEAR(curve->EvalPoint(param)[0], param.GetParam(), 1e-12);
+    }
+    EXPECT_EQ(relimit(whole), 0);
+  }
 }
 
 TEST_F(CurveParameters, WrongDataEndInTheNamedError) {
