@@ -125,7 +125,8 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   // Itself when it is a p-curve on that surface, the member there of an edge curve, else null. Without surface: the
   // first p-curve found.
   virtual VekPCurve* GetPCurve(const VekSurface* support = nullptr) const;
-  // The curve's image in a plane that contains it, between two parameters. 0 = success.
+  // The curve's orthogonal image in a plane, between two parameters. 0 = success; otherwise the image shrinks to a
+  // point or a line run through twice, or no kind of curve is exactly it: such curves have to be projected.
   virtual int CreatePlaneImage(VekGeoFactory* factory, VekSurface* plane, const VekCrvParam& low,
                                const VekCrvParam& high, VekPCurve*& image, VekCrvParam& imageLow,
                                VekCrvParam& imageHigh) const;

@@ -36,7 +36,8 @@ VekRuling Define(const VekPCurve& guide, double angle, double t) {
 }
 
 VekSectionTable Sample(const VekPCurve& guide, double low, double high, double angle, const VekTolerance& tolerance) {
-  const VekRulingAccuracy accuracy{0.1 * tolerance.Resolution(), 0, 0.1 * tolerance.AngularTolerance(), 2};
+  // Callers go far along the rulings, so no difference of directions may show. Quintics reach that with few rows more.
+  const VekRulingAccuracy accuracy{0.1 * tolerance.Resolution(), 0, tolerance.AngleEpsilon(), 2};
   return VekSampleRulings([&](double t) { return Define(guide, angle, t); }, VekGetKnotsInside(guide, low, high),
                           accuracy);
 }

@@ -170,7 +170,7 @@ TEST(SurfaceRulings, FollowTheNormalsOfTheirSupports) {
   VekMathVector out;
   sphere->EvalNormal(a, out);
   const double side = out * (sphere->EvalPoint(a) - VekMathPoint()) > 0 ? 1 : -1;
-  ExpectRulings(normals, mapping, 20, normals.GetToleranceObject().AngularTolerance(),
+  ExpectRulings(normals, mapping, 20, 10 * normals.GetToleranceObject().AngleEpsilon(),
                 [&](double t, VekMathPoint& point, VekMathVector& normal) {
                   VekMathVector tangent;
                   const VekCrvParam at = guide->CreateParam(t);
