@@ -13,7 +13,7 @@ class VekTolerance;
 
 // Asks the cheap questions first: two straight curves by their ends, others by points at equal ratios of the stretches.
 // What these leave open is decided by a walk along both curves that pairs each place of one with the nearest point of
-// the other. Curves of many pieces must first pass a search for a place where they are apart.
+// the other.
 //
 // Works on the stack. The curves are locked during a run only.
 class PELMORA_EXPORT VekConfusionCrvCrvCx2 : public VekConfusionCrvCrv {
@@ -91,7 +91,7 @@ class PELMORA_EXPORT VekConfusionCrvCrvCx2 : public VekConfusionCrvCrv {
   void ComputeConfusion();
   bool ComputeLinesConfusion();
   bool IsMiddleOnOther() const;
-  bool PreCheckConfusion();
+  void FindFarPair();
   void KeepFarPair(double t1, double t2);
   void ThinMapping();
   void Verify();
@@ -109,7 +109,7 @@ class PELMORA_EXPORT VekConfusionCrvCrvCx2 : public VekConfusionCrvCrv {
   bool confusion_ = false, unverified_ = false;
   int degenerate_ = 0;
   double maxSquareGap_ = 0;
-  std::unique_ptr<VekMathSetOfPointsND> farPairs_;  // pairs that proved the curves apart; null when there was none
+  std::unique_ptr<VekMathSetOfPointsND> farPairs_;  // pairs that show the curves apart; null when none was looked for
 };
 
 // The same as VekConfusionCrvCrvCx2::ConvertMappingToEdgeCurves.

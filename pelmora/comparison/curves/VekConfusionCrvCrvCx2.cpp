@@ -28,7 +28,7 @@
 namespace {
 
 constexpr double kGapUnset = 1e13;    // times a squared epsilon: what the gap is before a run
-constexpr int kManyPieces = 20;       // more want a search for the place where the curves are farthest apart
+constexpr double kFarReach = 10;      // tolerances: how far a place is looked for where the curves are apart
 constexpr double kNearlyApart = 0.5;  // of what is allowed
 constexpr int kFewPieces = 3;         // samples at regular ratios see each of so many
 constexpr int kMostPairsToThin = 999;
@@ -202,14 +202,10 @@ void VekConfusionCrvCrvCx2::ComputeConfusion() {
   } else if (onlyPropagation_ && !(detectsInvalid_ && resolution < GetGivenTolerance()) && CheckSampledConfusion(0)) {
     confusion_ = true;
   } else {
-    if (confusionTest_ && !IsMiddleOnOther()) return;
-    if (level_ >= VekOzmVersionLevel_ConfusionCrvCrv_PreCheck_Solver && confusionTest_ && !PreCheckConfusion()) {
-      maxSquareGap_ = tolerance_ * tolerance_;
-      return;
-    }
     double t1, t2;
-    confusion_ = Propagate(t1, t2, true) == VekConfusionWalk::Confused;
+    confusion_ = (!confusionTest_ || IsMiddleOnOther()) && Propagate(t1, t2, true) == VekConfusionWalk::Confused;
   }
+  if (!confusion_ && keepsSeparation_ && !farPairs_) FindFarPair();
   if (!confusion_ || !mapping_) return;
   if (stretches_[0].edgeCurve && stretches_[1].edgeCurve)
     ConvertMappingToEdgeCurves(mapping_, curve1, stretches_[0].edgeCurve, curve2, stretches_[1].edgeCurve);
@@ -348,62 +344,40 @@ int VekConfusionCrvCrvCx2::Propagate(double& t1, double& t2, bool fine) {
   return outcome;
 }
 
-// False when the curves are found apart. Curves of few pieces, and stretches that are mere points, are not looked at.
-bool VekConfusionCrvCrvCx2::PreCheckConfusion() {
+// Looks for a place where the curves are too far apart: among samples, else from the worst of them on.
+void VekConfusionCrvCrvCx2::FindFarPair() {
   const Stretch &s1 = stretches_[0], &s2 = stretches_[1];
   const VekTolerance& model = GetTolerance();
-  int pieces = 0;
-  for (const Stretch& s : stretches_)
-    pieces = std::max(pieces, VekCurveStretch(*s.curve, s.start, s.end).GetNumberOfPieces());
-  if (pieces <= kManyPieces || HasShrunk(0, tolerance_) || HasShrunk(1, tolerance_)) return true;
-
   const double allowed = tolerance_ + model.Epsg();
-  VekInclusionPtCrvImp inclusion(GetFactory(), configuration_.Get(), VekMathPoint(), s2.curve, allowed,
+  VekInclusionPtCrvImp inclusion(GetFactory(), configuration_.Get(), VekMathPoint(), s2.curve, kFarReach * tolerance_,
                                  VekCrvLimits(s2.start, s2.end));
-  // The distance to the nearest of the places found; none found is no proof.
-  const auto findDistance = [&](const VekCrvParam& on1, double& on2) {
-    inclusion.SetPoint(s1.curve->EvalPoint(on1));
-    inclusion.Run();
-    double least = -1;
-    while (inclusion.NextPoint())
-      if (const double distance = inclusion.GetDistance(); least < 0 || distance < least)
-        least = distance, on2 = inclusion.GetParam().GetParam();
-    return least;
-  };
   double worst = -1, t1 = 0, t2 = 0;
   for (int k = 0; k <= 10; ++k) {
     VekCrvParam sample;
     sample.SetParam(0.1 * k, s1.start, s1.end);
-    double foot = 0;
-    if (const double distance = findDistance(sample, foot); distance > worst)
-      worst = distance, t1 = sample.GetParam(), t2 = foot;
-    if (worst > allowed) {
-      KeepFarPair(t1, t2);
-      return false;
-    }
+    inclusion.SetPoint(s1.curve->EvalPoint(sample));
+    inclusion.Run();
+    double least = -1, foot = 0;
+    while (inclusion.NextPoint())
+      if (const double distance = inclusion.GetDistance(); least < 0 || distance < least)
+        least = distance, foot = inclusion.GetParam().GetParam();
+    if (least > worst) worst = least, t1 = sample.GetParam(), t2 = foot;
   }
-  if (worst < kNearlyApart * allowed) return true;  // no sign of a separation: the search would go astray
-
-  const auto interval = [](const Stretch& s) {
-    return VekMathInterval(std::min(s.start, s.end).GetParam(), std::max(s.start, s.end).GetParam());
-  };
-  VekFunctionDistCrvCrv gap(configuration_.Get(), model, s1.curve, interval(s1), s2.curve, interval(s2), allowed);
-  gap.SetInit(t1, t2);
-  VekMathAttrScaleOption scale(1, 1);
-  gap.GetScaleOption(scale);
-  if (SolveNewtonFunctionX(gap, interval(s1), VekMathInterval(-allowed, allowed), 1, t1, model, &scale,
-                           configuration_.Get()) != VekMathOK ||
-      std::fabs(gap.Eval(t1)) > model.Epsg())
-    return true;
-  // The search may have followed another branch of the second curve.
-  double foot;
-  if (const double distance = findDistance(s1.curve->CreateParam(t1), foot); distance >= 0 && distance < tolerance_)
-    return true;
-  if (keepsSeparation_) {
+  if (worst < 0) return;
+  if (worst <= allowed) {
+    const auto interval = [](const Stretch& s) {
+      return VekMathInterval(std::min(s.start, s.end).GetParam(), std::max(s.start, s.end).GetParam());
+    };
+    VekFunctionDistCrvCrv gap(configuration_.Get(), model, s1.curve, interval(s1), s2.curve, interval(s2), allowed);
+    gap.SetInit(t1, t2);
+    const VekMathAttrScaleOption scale(1, 1);
+    if (SolveNewtonFunctionX(gap, interval(s1), VekMathInterval(-allowed, allowed), 1, t1, model, &scale,
+                             configuration_.Get()) != VekMathOK ||
+        std::fabs(gap.Eval(t1)) > model.Epsg())
+      return;
     gap.GetLastData(t1, t2);
-    KeepFarPair(t1, t2);
   }
-  return false;
+  KeepFarPair(t1, t2);
 }
 
 void VekConfusionCrvCrvCx2::KeepFarPair(double t1, double t2) {

@@ -11,7 +11,7 @@ constexpr double kMostTurn = 0.5;      // radians between two places
 constexpr double kNearlyApart = 0.5;   // of the squared tolerance: the worst place may lie between two stops
 constexpr double kCarefulShare = 0.2;  // of the usual steps then
 constexpr int kMostSteps = 1000000;
-constexpr int kMostIterations = 30;
+constexpr int kMostIterations = 60;
 }  // namespace
 
 VekConfusionWalk::VekConfusionWalk(const VekCurveStretch& stretch1, const VekCurveStretch& stretch2, double tolerance,
@@ -31,32 +31,50 @@ void VekConfusionWalk::Stand(Walker& walker, double place) const {
   const double squareSpeed = walker.direction.SquareNorm(), turning = (walker.direction ^ bend).Norm();
   if (squareSpeed > 0 && turning * step > kMostTurn * squareSpeed) step = kMostTurn * squareSpeed / turning;
   const double rest = end - place;
-  walker.next = step < rest ? place + rest / std::ceil(rest / step) : end;
+  walker.next.place = step < rest ? place + rest / std::ceil(rest / step) : end;
+  // A bend may begin after a straight run, or the curve may nearly stop and turn back.
+  VekMathVector there;
+  stretch.Eval(walker.piece, walker.next.place, walker.next.point, &there);
+  for (int i = 0; i < kMostIterations; ++i) {
+    if (there * walker.direction >= 0.5 * std::sqrt(there.SquareNorm() * squareSpeed)) break;
+    Stop middle;
+    middle.place = 0.5 * (place + walker.next.place);
+    stretch.Eval(walker.piece, middle.place, middle.point, &there);
+    const double way = middle.point.DistanceTo(walker.point) + middle.point.DistanceTo(walker.next.point);
+    if (way <= model_.Resolution()) break;
+    walker.next = middle;
+  }
 }
 
-// The nearest place to a point between that of the walker and `to`.
+// The nearest place to a point between that of the walker and `to`: steps by the tangent, kept between places from
+// which the foot is known to lie ahead and behind.
 double VekConfusionWalk::FindFoot(const Walker& walker, const VekMathPoint& point, double to, double guess,
                                   VekMathPoint& foot) const {
   const double noise = model_.NoiseEpsilon() * (walker.stretch->GetLength() + to);
-  double place = guess, best = guess, bestSquare = -1;
+  double low = walker.at, high = to, place = guess, lastStep = to - walker.at;
+  bool isLowSure = false, isHighSure = false;
   for (int i = 0; i < kMostIterations; ++i) {
-    VekMathPoint on;
     VekMathVector d;
-    walker.stretch->Eval(walker.piece, place, on, &d);
-    const VekMathVector apart = point - on;
-    const double square = apart.SquareNorm();
-    if (bestSquare >= 0 && square >= bestSquare) {
-      place = 0.5 * (place + best);  // too far: back towards the best one
-      if (std::fabs(place - best) <= noise) break;
+    walker.stretch->Eval(walker.piece, place, foot, &d);
+    const double slope = (point - foot) * d, speed = d.SquareNorm();
+    if (speed == 0 && place < to) {  // tells nothing
+      place = 0.5 * (place + to);
       continue;
     }
-    best = place, bestSquare = square, foot = on;
-    const double speed = d.SquareNorm();
-    if (!(speed > 0)) break;
-    place = std::clamp(place + apart * d / speed, walker.at, to);
-    if (std::fabs(place - best) <= noise) break;
+    if (slope == 0 || (slope > 0 && place >= to) || (slope < 0 && place <= walker.at)) break;
+    if (slope > 0)
+      low = place, isLowSure = true;
+    else
+      high = place, isHighSure = true;
+    double next = place + slope / speed;
+    if (!(next > low)) next = isLowSure ? 0.5 * (low + high) : low;
+    if (!(next < high)) next = isHighSure ? 0.5 * (low + high) : high;
+    if (isLowSure && isHighSure && std::fabs(next - place) > 0.5 * lastStep) next = 0.5 * (low + high);
+    lastStep = std::fabs(next - place);
+    if (lastStep <= noise) break;
+    place = next;
   }
-  return best;
+  return place;
 }
 
 bool VekConfusionWalk::FindStart() {
@@ -68,12 +86,12 @@ bool VekConfusionWalk::FindStart() {
     Walker& walker = walkers_[i];
     while (walker.at < walker.stretch->GetLength()) {
       VekMathPoint foot;
-      const double place = FindFoot(walker, start, walker.next, walker.at, foot);
+      const double place = FindFoot(walker, start, walker.next.place, walker.at, foot);
       if (foot.SquareDistanceTo(start) <= square_) {
         Stand(walker, place);
         return true;
       }
-      Stand(walker, walker.next);
+      Stand(walker, walker.next.place);
     }
     walker.piece = 0;
     Stand(walker, 0);
@@ -107,7 +125,7 @@ bool VekConfusionWalk::StaysAt(const Walker& walker, const VekMathPoint& point) 
   Walker ahead = walker;
   double farthest = 0;
   while (ahead.at < ahead.stretch->GetLength()) {
-    Stand(ahead, ahead.next);
+    Stand(ahead, ahead.next.place);
     farthest = std::max(farthest, ahead.point.SquareDistanceTo(point));
     if (farthest > square_) return false;
   }
@@ -140,16 +158,20 @@ VekConfusionWalk::Outcome VekConfusionWalk::Run() {
     double way[2];
     for (const int i : {0, 1}) {
       const Walker& walker = walkers_[i];
-      stops[i].place = share < 1 ? walker.at + share * (walker.next - walker.at) : walker.next;
-      walker.stretch->Eval(walker.piece, stops[i].place, stops[i].point);
+      stops[i] = walker.next;
+      if (share < 1) {
+        stops[i].place = walker.at + share * (walker.next.place - walker.at);
+        walker.stretch->Eval(walker.piece, stops[i].place, stops[i].point);
+      }
       way[i] = stops[i].point.SquareDistanceTo(walker.point);
     }
-    const int first = way[0] <= way[1] ? 0 : 1;
+    const int first = way[0] <= way[1] ? 0 : 1, second = 1 - first;
     Step step = Follow(first, stops, way);
-    if (step.square > square_ || step.place[1 - first] <= walkers_[1 - first].at) {
-      // In a tight bend the inner curve has nothing nearer ahead and would stay behind.
-      if (const Step other = Follow(1 - first, stops, way); other.square < step.square) step = other;
-    }
+    // The nearest point may lie beyond the other stop, which then comes first after all. Or it lies behind: in a tight
+    // bend the inner curve has nothing nearer ahead and would stay there.
+    const bool isHeldBack = step.place[second] >= stops[second].place || step.place[second] <= walkers_[second].at;
+    if (isHeldBack && step.square > model_.SquareEpsg())
+      if (const Step other = Follow(second, stops, way); other.square < step.square) step = other;
     if (step.square > square_) {
       if (way[0] <= shortest && way[1] <= shortest) {
         hasParted_ = true;

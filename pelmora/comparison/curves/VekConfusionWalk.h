@@ -36,17 +36,18 @@ class VekConfusionWalk {
   const Pair* GetParting() const { return hasParted_ ? &parting_ : nullptr; }
 
  private:
+  struct Stop {
+    double place = 0;
+    VekMathPoint point;
+  };
   struct Walker {
     explicit Walker(const VekCurveStretch& walked) : stretch(&walked) {}
     const VekCurveStretch* stretch;
     int piece = 0;
-    double at = 0, next = 0;  // where it stands, and the place where it would stop
+    double at = 0;  // where it stands
     VekMathPoint point;
     VekMathVector direction;
-  };
-  struct Stop {
-    double place;
-    VekMathPoint point;
+    Stop next;
   };
   struct Step {
     double place[2];

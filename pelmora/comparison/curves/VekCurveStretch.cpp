@@ -55,7 +55,12 @@ VekCurveStretch::VekCurveStretch(const VekCurve& curve, const VekCrvParam& start
 double VekCurveStretch::GetParam(double place) const { return place >= length_ ? end_ : start_ + sense_ * place; }
 
 void VekCurveStretch::Eval(int piece, double place, VekMathPoint& point, VekMathVector* d1, VekMathVector* d2) const {
-  const Piece& on = pieces_[static_cast<size_t>(piece)];
+  const auto i = static_cast<size_t>(piece);
+  const Piece& on = pieces_[i];
+  // The arc does not tell on which side of a patch border a place lies: it must lie there clearly.
+  const double aside = 1e-12 * length_;
+  if (i > 0 && pieces_[i - 1].arc == on.arc) place = std::max(place, pieces_[i - 1].end + aside);
+  if (i + 1 < pieces_.size() && pieces_[i + 1].arc == on.arc) place = std::min(place, on.end - aside);
   const double local = GetParam(place) - on.origin;
   double rows[9];
   curve_.EvalArc(on.arc, &local, 1, VekCrvEvalCommand(d2 ? 7 : d1 ? 3 : 1), rows);

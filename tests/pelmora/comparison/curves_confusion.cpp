@@ -235,17 +235,28 @@ TEST(CurveConfusion, TellsTheSameCurvesFromOthers) {
 TEST(CurveConfusion, KnowsEveryKindAgainAtAnotherSpeed) {
   Model m;
   RandomCurves random(m.factory, 11, 100);
-  for (const std::string& kind : RandomCurves::Kinds()) {
+  std::vector<std::pair<std::string, VekCurve*>> curves;
+  for (const std::string& kind : RandomCurves::Kinds()) curves.emplace_back(kind, random.Make(kind));
+  for (const double off : {0., 0.3, 2.}) {
+    // Nearly stops at a tip and turns back.
+    VekMathSetOfPoints poles(4);
+    poles[0] = m.At(0, 0), poles[1] = m.At(50 + off, 50), poles[2] = m.At(0, 50), poles[3] = m.At(50, 0);
+    VekKnotVector knots(3);
+    const double ends[] = {0, 100};
+    const int multiplicities[] = {4, 4};
+    knots.SetNonUniformKnotVector(3, 2, ends, multiplicities);
+    curves.emplace_back("tip", m.factory->CreateNurbsCurve(knots, 0, poles, nullptr));
+  }
+  for (const auto& [kind, curve] : curves) {
     SCOPED_TRACE(kind);
-    VekCurve* curve = random.Make(kind);
     const Part whole = m.Whole(curve);
-    const double length = whole.end - whole.start;
+    const double l = whole.end - whole.start;
     VekSurface* swept =
         m.factory->CreateTabulatedCylinder(curve, curve->GetLimits(), VekMathDirection(random.Direction()), -50, 50);
     ASSERT_NE(swept, nullptr);
     for (const double bump : {0., 0.5}) {
-      // u = start + length (0.4 x + 0.6 x^2), v = 16 bump x^2 (1 - x)^2, x = t / length
-      const double l = length, u[] = {whole.start, 0.4, 0.6 / l},
+      // u = start + l (0.4 x + 0.6 x^2), v = 16 bump x^2 (1 - x)^2, x = t / l
+      const double u[] = {whole.start, 0.4, 0.6 / l},
                    v[] = {0, 0, 16 * bump / (l * l), -32 * bump / (l * l * l), 16 * bump / (l * l * l * l)};
       const VekMathPolynomX fu(2, u), fv(4, v);
       Check(m, whole, m.Whole(m.factory->CreatePCurveEquation(&fu, &fv, 0, l, 0, l, swept)), bump == 0);
