@@ -10,9 +10,11 @@ struct VekPtSurPlace;
 // The solver for surfaces without a closed form: the nearest place of a point, or all places where the distance is
 // least in its neighbourhood, within the limits and on them.
 //
-// The answer never depends on a start: pieces of the surface are left out only when their boxes prove that nothing in
-// them can be nearer. The pieces are kept between runs, so that a caller with many points pays for them once; a start
-// parameter, a distance bound, or BestSolution make a run cheaper and change nothing else.
+// Pieces of the surface are left out only when their boxes prove that nothing in them can be nearer. They are kept
+// between runs, so that a caller with many points pays for them once.
+//
+// With a start parameter the answer is the place to which the distance falls from there, so that a caller who moves
+// along a surface stays on its sheet. Only where this leads nowhere the whole surface is searched.
 class PELMORA_EXPORT VekAnalysisPtSurGen : public VekPtSur {
  public:
   using VekPtSur::GetSurParam;

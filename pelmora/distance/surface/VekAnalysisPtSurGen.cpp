@@ -52,8 +52,8 @@ int VekAnalysisPtSurGen::RunOperator() {
   search_->SetMaxDistance(distanceBoundMode_ ? maxDistanceBound_ : VekMathInfinite * tolerance_->Scale());
   if (BestSolution || FastMode || initMode_) {
     const double start[2] = {init_.GetParamU(), init_.GetParamV()};
-    VekPtSurPlace nearest;
-    if (search_->FindNearest(point_, initMode_ ? start : nullptr, nearest)) Keep(nearest);
+    VekPtSurPlace place;
+    if (initMode_ ? search_->FindFrom(point_, start, place) : search_->FindNearest(point_, place)) Keep(place);
   } else {
     for (const VekPtSurPlace& place : search_->FindAll(point_)) Keep(place);
   }

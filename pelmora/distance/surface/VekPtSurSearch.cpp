@@ -313,19 +313,49 @@ bool VekPtSurSearch::Descend(const double low[2], const double high[2], bool sta
   return false;
 }
 
-bool VekPtSurSearch::FindNearest(const VekMathPoint& point, const double* start, VekPtSurPlace& nearest) {
+bool VekPtSurSearch::FindFrom(const VekMathPoint& point, const double start[2], VekPtSurPlace& place) {
+  Prepare(point);
+  place = {};
+  for (int k = 0; k < 2; ++k) place.at[k] = start[k];
+  if (Descend(limitLow_, limitHigh_, false, place) && IsMinimum(place) &&
+      place.squareDistance <= maxDistance_ * maxDistance_ * (1 + 1e-12))
+    return true;
+  return FindNearest(point, place);
+}
+
+// Whether the way down ended at a minimum, not on a ridge, at a saddle or against a crease.
+bool VekPtSurSearch::IsMinimum(const VekPtSurPlace& place) {
+  double jet[3 * VekJetSize(2)];
+  Evaluate(place.patch, place.at, jet);
+  const VekMathVector gap = VekMathPoint(jet) - point_, su(jet + 3), sv(jet + 6);
+  const double metric[2] = {su * su, sv * sv}, twist = su * sv + gap * VekMathVector(jet + 12);
+  const double bend[2] = {metric[0] + 2 * (gap * VekMathVector(jet + 9)),
+                          metric[1] + 2 * (gap * VekMathVector(jet + 15))};
+  constexpr double kLevel = 1e-9;  // a valley is as good as a pit
+  bool isFree[2];
+  const VekSurPatchAxis* const axes[2] = {surface_.GetParamReference()->GetAxisU(),
+                                          surface_.GetParamReference()->GetAxisV()};
+  for (int k = 0; k < 2; ++k) {
+    isFree[k] = place.at[k] > limitLow_[k] && place.at[k] < limitHigh_[k];
+    if (!isFree[k]) continue;
+    if (bend[k] < -kLevel * metric[k]) return false;
+    for (const int side : {-1, 1}) {
+      int next[2] = {place.patch[0], place.patch[1]};
+      const int border = next[k] + (side > 0 ? 1 : 0);
+      next[k] += side;
+      if (next[k] < firstPatch_[k] || next[k] > lastPatch_[k] || place.at[k] != axes[k]->GetLow(border)) continue;
+      if (FallsAway(next, place.at, k, side) || FallsAway(place.patch, place.at, k, -side)) return false;
+    }
+  }
+  return !isFree[0] || !isFree[1] || bend[0] * bend[1] - twist * twist >= -kLevel * metric[0] * metric[1];
+}
+
+bool VekPtSurSearch::FindNearest(const VekMathPoint& point, VekPtSurPlace& nearest) {
   Prepare(point);
   const double farthest = 0.5 * maxDistance_ * maxDistance_ * (1 + 1e-12);
   double best = farthest;  // half the square of a distance that is reached, or of the largest allowed
   bool isFound = false, isRefined = false;
   int cells = 0;
-  if (start) {
-    VekPtSurPlace place;
-    place.at[0] = start[0], place.at[1] = start[1];
-    Descend(limitLow_, limitHigh_, false, place);
-    if (0.5 * place.squareDistance <= best)
-      best = 0.5 * place.squareDistance, nearest = place, isFound = isRefined = true;
-  }
   const auto push = [&](int index, double inherited) {
     double bound;
     if (index < 0) {

@@ -38,9 +38,11 @@ class VekPtSurSearch {
   void SetLimits(const double low[2], const double high[2]);
   void SetMaxDistance(double distance) { maxDistance_ = distance; }
 
-  // The nearest place; `start` may be null and only saves time. Of places that are equally near one is found, that at
-  // the start if it is one of them. False when there is none within the distance.
-  bool FindNearest(const VekMathPoint& point, const double* start, VekPtSurPlace& nearest);
+  // The nearest place, one of them if several are equally near. False when there is none within the distance.
+  bool FindNearest(const VekMathPoint& point, VekPtSurPlace& nearest);
+  // The place to which the distance falls from a start: that on the same sheet of a folded surface, though another may
+  // be nearer. Where this leads to no minimum, or beyond the distance, the nearest place.
+  bool FindFrom(const VekMathPoint& point, const double start[2], VekPtSurPlace& place);
   // Every place with a neighbourhood in the limits that is nowhere nearer. Where these places form a line or an area,
   // one of them stands for all. They are kept until the next search.
   const std::vector<VekPtSurPlace>& FindAll(const VekMathPoint& point);
@@ -87,6 +89,7 @@ class VekPtSurSearch {
   void Evaluate(const int patch[2], const double at[2], double* jet);
   bool Descend(const double low[2], const double high[2], bool staysInPatch, VekPtSurPlace& place);
   void Locate(const double at[2], int patch[2]) const;
+  bool IsMinimum(const VekPtSurPlace& place);
   bool IsLeast(const VekPtSurPlace& place, const VekSurfacePieces::Cell& cell);
   bool FallsAway(const int patch[2], const double at[2], int direction, int sign);
   bool IsOnePlace(const VekPtSurPlace& a, const VekPtSurPlace& b);

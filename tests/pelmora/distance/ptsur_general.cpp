@@ -89,6 +89,8 @@ TEST(GeneralPointSurface, HonoursItsOptions) {
       {"one of both", below, true, [](Solver& op) { op.FastMode = true; }, 1, 4 * half, -1, true},
       {"that where the search starts", below, true, [&](Solver& op) { startAt(op, below, 15); }, 1, 4 * half, 12, true},
       {"and on the other side", below, true, [&](Solver& op) { startAt(op, below, 4); }, 1, 4 * half, 8, true},
+      {"even where the other one is nearer", VekMathPoint(-1, 5, -4), true,
+       [&](Solver& op) { startAt(op, VekMathPoint(-1, 5, -4), 15); }, 1, 5 * half, 11.5, true},
       {"a start far off misses nothing", aside, true, [&](Solver& op) { startAt(op, aside, 20); }, 1, 8 * half, 8,
        true},
       {"beyond the bound", aside, true, [](Solver& op) { op.SetMaxDistanceBound(5.65); }, 0, -1, -1, true},
@@ -156,7 +158,7 @@ TEST(GeneralPointSurface, IsExactAndQuickNearACentre) {
     const VekMathPoint point(0.6 * off, 0.64 * off, 0.48 * off);
     VekPtSurSearch search(*ball, ball->GetLimits());
     VekPtSurPlace nearest;
-    ASSERT_TRUE(search.FindNearest(point, nullptr, nearest));
+    ASSERT_TRUE(search.FindNearest(point, nearest));
     EXPECT_NEAR(std::sqrt(nearest.squareDistance), radius - off, 1e-8) << off;
     EXPECT_LT(search.GetNumberOfVisits(), 500) << off;
     const std::vector<VekPtSurPlace>& all = search.FindAll(point);
@@ -201,8 +203,7 @@ TEST(GeneralPointSurface, LooksOnlyAtWhatLiesNear) {
       const VekSurParam param = waves->CreateParam(u, v);
       VekMathVector normal;
       waves->EvalNormal(param, normal);
-      const double start[2] = {u + 0.3, v - 0.2};
-      ASSERT_TRUE(search.FindNearest(waves->EvalPoint(param) + normal, start, place));
+      ASSERT_TRUE(search.FindNearest(waves->EvalPoint(param) + normal, place));
       EXPECT_NEAR(place.squareDistance, 1, 1e-9);
     };
     for (int k = 0; k < 40; ++k) ask(50 + 0.1 * k, 40);
