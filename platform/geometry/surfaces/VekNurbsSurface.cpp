@@ -169,11 +169,11 @@ std::unique_ptr<VekMathFunctionXY> VekNurbsSurface::CreateWholeFunction(int coor
       // In a direction with one patch local values are global, but those of a piece count from its low end.
       constexpr int kTerms = VekNurbsPatches::kMaxPowerDegree + 1;
       double c[kTerms * kTerms], x0, y0;
-      if (!GetPatches().GetPolynomial(i, j, coordinate, c, x0, y0))
-        return std::make_unique<VekSurfaceFunctionXY>(*this, coordinate);
-      if (nU == 1) x0 -= u.GetKnots()[0];
-      if (nV == 1) y0 -= v.GetKnots()[0];
-      parts.push_back(std::make_unique<VekMathPolynomXY>(GetDegreeU(), GetDegreeV(), c, x0, y0));
+      const double startU = nU == 1 ? u.GetKnots()[0] : 0, startV = nV == 1 ? v.GetKnots()[0] : 0;
+      if (GetPatches().GetPolynomial(i, j, coordinate, c, x0, y0))
+        parts.push_back(std::make_unique<VekMathPolynomXY>(GetDegreeU(), GetDegreeV(), c, x0 - startU, y0 - startV));
+      else
+        parts.push_back(std::make_unique<VekSurfaceFunctionXY>(*this, i, j, coordinate, startU, startV));
       pieces.push_back(parts.back().get());
     }
   return std::make_unique<VekMathPiecewiseXY>(nU, nV, u.GetKnots(), v.GetKnots(), pieces.data());

@@ -60,6 +60,7 @@ struct Grid {
   const VekSurface* surface;
   unsigned tag, changes;
   int i, j, order, nx, ny;
+  double lowU, lowV;  // what x and y count from
   double x[kSide], y[kSide], jets[kNumbers];
 };
 constinit thread_local Grid lastGrid{};
@@ -71,11 +72,12 @@ VekMathInterval Intersection(const VekMathInterval& a, const VekMathInterval& b)
 
 }  // namespace
 
-VekSurfaceFunctionXY::VekSurfaceFunctionXY(const VekSurface& surface, int i, int j, int coordinate)
+VekSurfaceFunctionXY::VekSurfaceFunctionXY(const VekSurface& surface, int i, int j, int coordinate, double startU,
+                                           double startV)
     : surface_(surface), i_(i), j_(j), coordinate_(coordinate), isWhole_(false) {
   const VekSurParamReference* const reference = surface.GetParamReference();
-  lowU_ = reference->GetLowU(i);
-  lowV_ = reference->GetLowV(j);
+  lowU_ = reference->GetLowU(i) + startU;
+  lowV_ = reference->GetLowV(j) + startV;
 }
 
 VekSurfaceFunctionXY::VekSurfaceFunctionXY(const VekSurface& surface, int coordinate)
@@ -144,8 +146,8 @@ void VekSurfaceFunctionXY::EvalGrid(int nx, const double* x, int ny, const doubl
   const unsigned changes = surface_.GetChangeCounter(), tag = surface_.GetPersistentTag();
   const int patchU = isWhole_ ? INT_MIN : i_, patchV = isWhole_ ? INT_MIN : j_;
   if (grid.surface != &surface_ || grid.changes != changes || grid.tag != tag || grid.i != patchU || grid.j != patchV ||
-      grid.order != order || grid.nx != nx || grid.ny != ny || !std::equal(x, x + nx, grid.x) ||
-      !std::equal(y, y + ny, grid.y)) {
+      grid.order != order || grid.nx != nx || grid.ny != ny || grid.lowU != lowU_ || grid.lowV != lowV_ ||
+      !std::equal(x, x + nx, grid.x) || !std::equal(y, y + ny, grid.y)) {
     grid.surface = nullptr;  // stays so when an evaluation throws
     double* jet = grid.jets;
     for (int a = 0; a < nx; ++a)
@@ -158,6 +160,7 @@ void VekSurfaceFunctionXY::EvalGrid(int nx, const double* x, int ny, const doubl
     std::copy(x, x + nx, grid.x), std::copy(y, y + ny, grid.y);
     grid.surface = &surface_, grid.tag = tag, grid.changes = changes;
     grid.i = patchU, grid.j = patchV, grid.order = order, grid.nx = nx, grid.ny = ny;
+    grid.lowU = lowU_, grid.lowV = lowV_;
   }
   double* const out[6] = {options & 1 ? f : nullptr,   options & 2 ? fx : nullptr,  options & 2 ? fy : nullptr,
                           options & 4 ? fxx : nullptr, options & 4 ? fxy : nullptr, options & 4 ? fyy : nullptr};

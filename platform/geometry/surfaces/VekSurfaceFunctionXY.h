@@ -10,8 +10,8 @@
 // cost a look-up.
 class VekSurfaceFunctionXY : public VekMathAnalyticFunctionXY {
  public:
-  // On one patch, in local values.
-  VekSurfaceFunctionXY(const VekSurface& surface, int i, int j, int coordinate);
+  // On one patch, in local values less a start.
+  VekSurfaceFunctionXY(const VekSurface& surface, int i, int j, int coordinate, double startU = 0, double startV = 0);
   // On the whole surface, in global values.
   VekSurfaceFunctionXY(const VekSurface& surface, int coordinate);
 

@@ -143,6 +143,28 @@ TEST(SurfaceContract, LimitsPatchesAndKnots) {
   EXPECT_LE(surface.EvalPoint(left).DistanceTo(surface.EvalPoint(right)), 1e-15);
 }
 
+// Callers take the functions of a whole B-spline surface apart, rational or not, also where a direction has one patch.
+TEST(SurfaceContract, WholeNurbsAreGivenInPieces) {
+  const SurfaceScene scene;
+  const VekKnotVector many = MakeKnots(3, {2, 3, 5}), one = MakeKnots(2, {4, 7});
+  for (const bool isRational : {false, true})
+    for (const bool isTurned : {false, true}) {
+      const VekSurface* const surface = VekMakeGeometry<VekNurbsSurface>(
+          scene.factory, MakeWaves(isTurned ? one : many, isTurned ? many : one, isRational));
+      const VekMathFunctionXY* xyz[3];
+      surface->GetEquation(xyz[0], xyz[1], xyz[2]);
+      for (int k = 0; k < 12; ++k) {
+        VekSurParam at;
+        at.SetParam(k / 11.0, 1 - k / 11.0, surface->GetLimits());
+        for (int c = 0; c < 3; ++c) {
+          EXPECT_TRUE(xyz[c]->IsATypeOf(VekMathKindPiecewise));
+          EXPECT_NEAR(xyz[c]->Eval(at.GetParamU(), at.GetParamV()),
+                      surface->EvalPoint(surface->CreateParam(at.GetParamU(), at.GetParamV()))[c], 1e-13);
+        }
+      }
+    }
+}
+
 TEST(SurfaceContract, ClosureAndPeriods) {
   const SurfaceScene scene;
   const struct {
