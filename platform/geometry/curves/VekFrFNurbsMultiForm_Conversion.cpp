@@ -21,18 +21,8 @@ Curve* WithLimits(Curve* curve, const VekFrFNurbsMultiForm& form) {
   return curve;
 }
 
-// Offsets of an extended curve: the arcs outside what its former definition began with.
-VekNurbsData FollowOffsets(VekNurbsData data, const VekKnotVector& former) {
-  VekKnotVector& knots = data.GetKnots();
-  const int left = std::max(former.GetIndexOffset(), 0), right = std::max(former.GetRightIndexOffset(), 0);
-  const double first = former.GetKnots()[left], last = former.GetKnots()[former.GetNumberOfArcs() - right];
-  const double near = 1e-12 * std::max({std::fabs(first), std::fabs(last), last - first});
-  int before = 0, after = 0;
-  for (int i = 0; i < knots.GetNumberOfKnots(); ++i)
-    before += knots.GetKnots()[i]<first - near, after += knots.GetKnots()[i]> last + near;
-  knots.SetIndexOffset(before);
-  knots.SetRightIndexOffset(after);
-  knots.SetInitialDegree(former.GetInitialDegree());
+VekNurbsData Extend(VekNurbsData data, const VekKnotVector& former) {
+  data.GetKnots().FollowExtension(former);
   return data;
 }
 }  // namespace
@@ -82,12 +72,12 @@ void VekFrFNurbsMultiForm::SetGlobalPNurbs(VekPNurbs* curve, int option) const {
 
 void VekFrFNurbsMultiForm::ExtrapolANurbsCurve(VekNurbsCurve* curve) const {
   if (!curve) return VekOzmnull();
-  curve->Redefine(FollowOffsets(GetData(1, 3), *curve->GetKnotVector()));
+  curve->Redefine(Extend(GetData(1, 3), *curve->GetKnotVector()));
 }
 
 void VekFrFNurbsMultiForm::ExtrapolAPNurbs(VekPNurbs* curve) const {
   if (!curve) return VekOzmnull();
-  curve->Redefine(FollowOffsets(GetData(1, 2), *curve->GetKnotVector()));
+  curve->Redefine(Extend(GetData(1, 2), *curve->GetKnotVector()));
 }
 
 void FromPolynomialBasisToNurbsBasis(const VekKnotVector& knots, const double* coefficients, int dim, double* poles) {

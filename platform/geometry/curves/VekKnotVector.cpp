@@ -136,6 +136,20 @@ int VekKnotVector::IsContinuousOnDomain(int order, int firstArc, int lastArc) co
   return 1;
 }
 
+void VekKnotVector::FollowExtension(const VekKnotVector& former) {
+  const int left = former.GetIndexOffset(), right = former.GetRightIndexOffset();
+  const double first = former.GetKnots()[std::max(left, 0)];
+  const double last = former.GetKnots()[former.GetNumberOfArcs() - std::max(right, 0)];
+  const double near = 1e-12 * std::max({std::fabs(first), std::fabs(last), last - first});
+  // Negative offsets: arcs that were cut off before keep their numbers, too.
+  int before = std::min(left, 0), after = std::min(right, 0);
+  for (int i = 0; i < GetNumberOfKnots(); ++i)
+    before += GetKnots()[i]<first - near, after += GetKnots()[i]> last + near;
+  SetIndexOffset(before);
+  SetRightIndexOffset(after);
+  SetInitialDegree(former.GetInitialDegree());
+}
+
 int VekKnotVector::GetContinuity() const {
   int least = 100;
   for (int i = 1; i + 1 < GetNumberOfKnots(); ++i) least = std::min(least, degree_ - multiplicities_[i]);

@@ -44,6 +44,8 @@ class PELMORA_EXPORT VekKnotVector : public VekPooled {
   void SetIndexOffset(int offset) { leftOffset_ = offset; }
   int GetRightIndexOffset() const { return rightOffset_; }
   void SetRightIndexOffset(int offset) { rightOffset_ = offset; }
+  // The offsets of a definition that was extended: the arcs outside what the former one began with.
+  void FollowExtension(const VekKnotVector& former);
   int GetInitialDegree() const { return initialDegree_; }
   void SetInitialDegree(int degree) { initialDegree_ = degree; }
 

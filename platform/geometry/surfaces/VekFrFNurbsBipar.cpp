@@ -199,4 +199,10 @@ void VekFrFNurbsBipar::SetGlobalNurbsSurface(VekNurbsSurface* surface, int) cons
     VekOzmnull();
 }
 
-void VekFrFNurbsBipar::ExtrapolANurbsSurface(VekNurbsSurface* surface) const { SetGlobalNurbsSurface(surface, 0); }
+void VekFrFNurbsBipar::ExtrapolANurbsSurface(VekNurbsSurface* surface) const {
+  if (!surface) return VekOzmnull();
+  VekNurbsBiparData longer = *data_;
+  longer.u.FollowExtension(surface->GetDefinition().u);
+  longer.v.FollowExtension(surface->GetDefinition().v);
+  surface->SetDefinition(std::move(longer));
+}

@@ -279,6 +279,14 @@ TEST_F(CurveParameters, CuttingBackMovesNothing) {
     }
     EXPECT_EQ(relimit(whole), 0);
   }
+  // Extended again from there, arcs are still counted from where they began.
+  VekPNurbs* const again = factory->CreatePNurbs(knots, 0, poles, nullptr, plane);
+  VekFrFNurbsMultiForm form(again, nullptr, VekGetDefaultTolerance());
+  form.KnotInsertion(2.25, 1, 1e-9);
+  form.ExtrapolAPNurbs(nurbs);
+  EXPECT_EQ(nurbs->GetMaxLimits().GetLowParam(), 0);
+  EXPECT_EQ(nurbs->CreateParam(2.5).GetArc(), 2);
+  EXPECT_EQ(nurbs->CreateParam(3.5).GetArc(), 3);
 }
 
 TEST_F(CurveParameters, WrongDataEndInTheNamedError) {

@@ -297,7 +297,7 @@ void ExpectSurvival(VekSurface& surface, const std::function<void()>& extend, in
   std::vector<VekMathPoint> points;
   for (int k = 0; k < 9; ++k) {
     VekSurParam at;
-    at.SetParam((k % 3) / 2.0, (k / 3) / 2.0, before);
+    at.SetParam(0.45 * (k % 3), 0.45 * (k / 3), before);
     params.push_back(surface.CreateParam(at.GetParamU(), at.GetParamV()));
     points.push_back(surface.EvalPoint(params.back()));
   }
@@ -322,19 +322,18 @@ void ExpectSurvival(VekSurface& surface, const std::function<void()>& extend, in
 
 TEST(SurfaceContract, NurbsGrowthKeepsParameters) {
   SurfaceScene scene;
-  // The answer first: a surface over [-2, 3], of which the one to extend is the part from 0 on.
+  // The answer first: a surface over [-2, 3], of which the one to extend is a part inside.
   VekFrFNurbsBipar whole(MakeWaves(MakeKnots(3, {-2, -1, 0, 1, 3}), MakeKnots(2, {0, 1, 2}), true),
                          VekGetDefaultTolerance());
   VekFrFNurbsBipar part(whole);
-  const double u[2] = {0, 3}, v[2] = {0, 2};
+  const double u[2] = {0, 1}, v[2] = {0, 1};
   part.ActiveSplit(u, v);
   VekNurbsSurface* const surface = part.ConvertToNurbsSurface(scene.factory);
-  whole.SetIndexOffsetU(2);
   ExpectSurvival(
       *surface, [&] { whole.ExtrapolANurbsSurface(surface); }, 2);
   VekSurLimits kept;
   surface->GetKeptLimits(kept);
-  EXPECT_EQ(kept.GetLow().GetParamU(), 0);
+  EXPECT_EQ(kept, VekSurLimits(0, 0, 1, 1, surface->GetParamReference()));
 }
 
 TEST(SurfaceContract, SectionsGrowthKeepsParameters) {
