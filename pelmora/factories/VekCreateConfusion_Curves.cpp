@@ -1,6 +1,5 @@
 #include "VekCurve.h"
 #include "VekFactoryTools.h"
-#include "VekOzmnull.h"
 #include "VekPointOnCurve.h"
 #include "VekPointOnEdgeCurve.h"
 #include "pelmora/comparison/VekConfusionCrvCrvCx2.h"
@@ -8,11 +7,6 @@
 #include "pelmora/framework/VekRaiseInput.h"
 
 namespace {
-
-bool IsFaulty(bool isMissing) {
-  if (isMissing) VekOzmnull();
-  return isMissing;
-}
 
 VekConfusionCrvCrv* Make(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPointOnCurve* start1,
                          const VekPointOnCurve* end1, const VekPointOnCurve* start2, const VekPointOnCurve* end2,
@@ -46,7 +40,7 @@ VekConfusionCrvCrv* VekCreateConfusion(VekGeoFactory* factory, VekSoftwareConfig
                                        const VekCrvParam& start1, const VekCrvParam& end1, const VekCrvParam& start2,
                                        const VekCrvParam& end2, const VekEdgeCurve* edgeCurve1,
                                        const VekEdgeCurve* edgeCurve2) {
-  if (IsFaulty(VekIsMissing(factory, curve1, curve2))) return nullptr;
+  if (VekReportMissing(factory, curve1, curve2)) return nullptr;
   return new VekConfusionCrvCrvCx2(factory, configuration, curve1, curve2, tolerance, start1, end1, start2, end2,
                                    edgeCurve1, edgeCurve2);
 }
@@ -55,9 +49,8 @@ VekConfusionCrvCrv* VekCreateConfusion(VekGeoFactory* factory, VekSoftwareConfig
                                        const VekPointOnCurve* start1, const VekPointOnCurve* end1,
                                        const VekPointOnCurve* start2, const VekPointOnCurve* end2, double tolerance,
                                        VekSkillValue skill) {
-  return IsFaulty(VekIsMissing(factory, start1, end1, start2, end2))
-             ? nullptr
-             : Make(factory, configuration, start1, end1, start2, end2, tolerance, skill);
+  if (VekReportMissing(factory, start1, end1, start2, end2)) return nullptr;
+  return Make(factory, configuration, start1, end1, start2, end2, tolerance, skill);
 }
 
 // The forms without configuration do without a factory, too: the default tolerance holds then.
@@ -74,16 +67,14 @@ VekConfusionCrvCrv* VekCreateConfusion(VekGeoFactory* factory, VekSoftwareConfig
                                        const VekCurve* curve1, const VekPointOnEdgeCurve* start2,
                                        const VekPointOnEdgeCurve* end2, const VekCurve* curve2, double tolerance,
                                        VekSkillValue skill) {
-  return IsFaulty(VekIsMissing(factory, start1, end1, start2, end2, curve1, curve2))
-             ? nullptr
-             : Make(factory, configuration, start1, end1, curve1, start2, end2, curve2, tolerance, skill);
+  if (VekReportMissing(factory, start1, end1, start2, end2, curve1, curve2)) return nullptr;
+  return Make(factory, configuration, start1, end1, curve1, start2, end2, curve2, tolerance, skill);
 }
 
 VekConfusionCrvCrv* CreateConfusion(VekGeoFactory* factory, const VekPointOnEdgeCurve* start1,
                                     const VekPointOnEdgeCurve* end1, const VekCurve* curve1,
                                     const VekPointOnEdgeCurve* start2, const VekPointOnEdgeCurve* end2,
                                     const VekCurve* curve2, double tolerance, VekSkillValue skill) {
-  return IsFaulty(VekIsMissing(start1, end1, start2, end2, curve1, curve2))
-             ? nullptr
-             : Make(factory, nullptr, start1, end1, curve1, start2, end2, curve2, tolerance, skill);
+  if (VekReportMissing(start1, end1, start2, end2, curve1, curve2)) return nullptr;
+  return Make(factory, nullptr, start1, end1, curve1, start2, end2, curve2, tolerance, skill);
 }

@@ -1,6 +1,5 @@
 #include "VekCurve.h"
 #include "VekFactoryTools.h"
-#include "VekOzmnull.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekPointOnSurface.h"
 #include "VekSurface.h"
@@ -10,11 +9,6 @@
 #include "pelmora/framework/VekRaiseInput.h"
 
 namespace {
-
-bool IsFaulty(bool isMissing) {
-  if (isMissing) VekOzmnull();
-  return isMissing;
-}
 
 VekConfusionPtOnCrvPtOnCrv* Make(VekSoftwareConfiguration* configuration, const VekCrvParam& first,
                                  const VekCrvParam& second, const VekCurve* curve, double tolerance,
@@ -63,46 +57,48 @@ VekConfusionPtOnSurPtOnSur* Make(VekSoftwareConfiguration* configuration, const 
 VekConfusionPtOnCrvPtOnCrv* VekCreateConfusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                const VekCrvParam& first, const VekCrvParam& second,
                                                const VekCurve* curve, double tolerance, VekSkillValue skill) {
-  return IsFaulty(VekIsMissing(factory, curve)) ? nullptr : Make(configuration, first, second, curve, tolerance, skill);
+  if (VekReportMissing(factory, curve)) return nullptr;
+  return Make(configuration, first, second, curve, tolerance, skill);
 }
 
 VekConfusionPtOnCrvPtOnCrv* CreateConfusion(VekGeoFactory*, const VekCrvParam& first, const VekCrvParam& second,
                                             const VekCurve* curve, double tolerance, VekSkillValue skill) {
-  return IsFaulty(VekIsMissing(curve)) ? nullptr : Make(nullptr, first, second, curve, tolerance, skill);
+  if (VekReportMissing(curve)) return nullptr;
+  return Make(nullptr, first, second, curve, tolerance, skill);
 }
 
 VekConfusionPtOnCrvPtOnCrv* VekCreateConfusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                const VekPointOnCurve* first, const VekPointOnCurve* second,
                                                double tolerance, VekSkillValue skill) {
-  return IsFaulty(VekIsMissing(factory, first, second)) ? nullptr
-                                                        : Make(configuration, *first, *second, tolerance, skill);
+  if (VekReportMissing(factory, first, second)) return nullptr;
+  return Make(configuration, *first, *second, tolerance, skill);
 }
 
 VekConfusionPtOnCrvPtOnCrv* CreateConfusion(VekGeoFactory*, const VekPointOnCurve* first, const VekPointOnCurve* second,
                                             double tolerance, VekSkillValue skill) {
-  return IsFaulty(VekIsMissing(first, second)) ? nullptr : Make(nullptr, *first, *second, tolerance, skill);
+  if (VekReportMissing(first, second)) return nullptr;
+  return Make(nullptr, *first, *second, tolerance, skill);
 }
 
 VekConfusionPtOnCrvPtOnCrv* VekCreateConfusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                const VekPointOnEdgeCurve* first, const VekPointOnEdgeCurve* second,
                                                const VekCurve* curve, double tolerance, VekSkillValue skill) {
-  return IsFaulty(VekIsMissing(factory, first, second, curve))
-             ? nullptr
-             : Make(configuration, *first, *second, curve, tolerance, skill);
+  if (VekReportMissing(factory, first, second, curve)) return nullptr;
+  return Make(configuration, *first, *second, curve, tolerance, skill);
 }
 
 VekConfusionPtOnCrvPtOnCrv* CreateConfusion(VekGeoFactory*, const VekPointOnEdgeCurve* first,
                                             const VekPointOnEdgeCurve* second, const VekCurve* curve, double tolerance,
                                             VekSkillValue skill) {
-  return IsFaulty(VekIsMissing(first, second, curve)) ? nullptr
-                                                      : Make(nullptr, *first, *second, curve, tolerance, skill);
+  if (VekReportMissing(first, second, curve)) return nullptr;
+  return Make(nullptr, *first, *second, curve, tolerance, skill);
 }
 
 VekConfusionPtOnSurPtOnSur* VekCreateConfusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                const VekSurParam& first, const VekSurParam& second,
                                                const VekSurface* surface, double tolerance, VekSkillValue skill) {
-  return IsFaulty(VekIsMissing(factory, surface)) ? nullptr
-                                                  : Make(configuration, first, second, surface, tolerance, skill);
+  if (VekReportMissing(factory, surface)) return nullptr;
+  return Make(configuration, first, second, surface, tolerance, skill);
 }
 
 VekConfusionPtOnSurPtOnSur* CreateConfusion(VekGeoFactory*, const VekSurParam& first, const VekSurParam& second,
@@ -113,11 +109,12 @@ VekConfusionPtOnSurPtOnSur* CreateConfusion(VekGeoFactory*, const VekSurParam& f
 VekConfusionPtOnSurPtOnSur* VekCreateConfusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                const VekPointOnSurface* first, const VekPointOnSurface* second,
                                                double tolerance, VekSkillValue skill) {
-  return IsFaulty(VekIsMissing(factory, first, second)) ? nullptr
-                                                        : Make(configuration, *first, *second, tolerance, skill);
+  if (VekReportMissing(factory, first, second)) return nullptr;
+  return Make(configuration, *first, *second, tolerance, skill);
 }
 
 VekConfusionPtOnSurPtOnSur* CreateConfusion(VekGeoFactory*, const VekPointOnSurface* first,
                                             const VekPointOnSurface* second, double tolerance, VekSkillValue skill) {
-  return IsFaulty(VekIsMissing(first, second)) ? nullptr : Make(nullptr, *first, *second, tolerance, skill);
+  if (VekReportMissing(first, second)) return nullptr;
+  return Make(nullptr, *first, *second, tolerance, skill);
 }

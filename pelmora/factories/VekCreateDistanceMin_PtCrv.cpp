@@ -8,19 +8,15 @@
 
 VekDistanceMinPtCrv* VekCreateDistanceMin(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                           const VekMathPoint& point, const VekCurve* curve, VekSkillValue skill) {
-  if (VekIsMissing(factory, curve)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportMissing(factory, curve)) return nullptr;
   const VekCurve* native = VekGeoUtility::VekOzmNativeInterfaceImpl(curve);
   return VekFinishOperator(new VekDistanceMinPtCrvCx2(factory, configuration, point, native), skill);
 }
 
 VekDistanceMinPtCrv* VekCreateDistanceMin(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                           const VekPoint* point, const VekCurve* curve, VekSkillValue skill) {
-  if (!VekIsMissing(point)) return VekCreateDistanceMin(factory, configuration, point->GetMathPoint(), curve, skill);
-  VekOzmnull();
-  return nullptr;
+  if (VekReportMissing(point)) return nullptr;
+  return VekCreateDistanceMin(factory, configuration, point->GetMathPoint(), curve, skill);
 }
 
 VekDistanceMinPtCrv* VekCreateDistanceMin(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -41,9 +37,8 @@ VekDistanceMinPtCrv* CreateDistanceMin(VekGeoFactory* factory, const VekMathPoin
 
 VekDistanceMinPtCrv* CreateDistanceMin(VekGeoFactory* factory, const VekPoint* point, const VekCurve* curve,
                                        VekSkillValue skill) {
-  if (!VekIsMissing(point, curve)) return CreateDistanceMin(factory, point->GetMathPoint(), curve, skill);
-  VekOzmnull();
-  return nullptr;
+  if (VekReportMissing(point, curve)) return nullptr;
+  return CreateDistanceMin(factory, point->GetMathPoint(), curve, skill);
 }
 
 VekDistanceMinPtCrv* CreateDistanceMin(VekGeoFactory* factory, const VekMathPoint& point,

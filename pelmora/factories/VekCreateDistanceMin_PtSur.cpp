@@ -1,5 +1,4 @@
 #include "VekFactoryTools.h"
-#include "VekOzmnull.h"
 #include "VekPoint.h"
 #include "pelmora/distance/VekDistanceMinPtSurImp.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -18,18 +17,15 @@ static VekDistanceMinPtSur* Make(VekGeoFactory* factory, VekSoftwareConfiguratio
 VekDistanceMinPtSur* VekCreateDistanceMinLim(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                              const VekMathPoint& point, const VekSurface* surface,
                                              const VekSurLimits* limits, unsigned char flag, VekSkillValue skill) {
-  if (!VekIsMissing(factory, surface)) return Make(factory, configuration, point, surface, limits, flag, skill);
-  VekOzmnull();
-  return nullptr;
+  if (VekReportMissing(factory, surface)) return nullptr;
+  return Make(factory, configuration, point, surface, limits, flag, skill);
 }
 
 VekDistanceMinPtSur* VekCreateDistanceMinLim(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                              const VekPoint* point, const VekSurface* surface,
                                              const VekSurLimits* limits, unsigned char flag, VekSkillValue skill) {
-  if (!VekIsMissing(point))
-    return VekCreateDistanceMinLim(factory, configuration, point->GetMathPoint(), surface, limits, flag, skill);
-  VekOzmnull();
-  return nullptr;
+  if (VekReportMissing(point)) return nullptr;
+  return VekCreateDistanceMinLim(factory, configuration, point->GetMathPoint(), surface, limits, flag, skill);
 }
 
 VekDistanceMinPtSur* VekCreateDistanceMin(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -53,9 +49,8 @@ VekDistanceMinPtSur* CreateDistanceMin(VekGeoFactory* factory, const VekMathPoin
 
 VekDistanceMinPtSur* CreateDistanceMin(VekGeoFactory* factory, const VekPoint* point, const VekSurface* surface,
                                        unsigned char flag, VekSkillValue skill) {
-  if (!VekIsMissing(point, surface)) return CreateDistanceMin(factory, point->GetMathPoint(), surface, flag, skill);
-  VekOzmnull();
-  return nullptr;
+  if (VekReportMissing(point, surface)) return nullptr;
+  return CreateDistanceMin(factory, point->GetMathPoint(), surface, flag, skill);
 }
 
 VekDistanceMinPtSur* CreateDistanceMinPtSurVORNE(VekGeoFactory* factory, const VekPoint* point,

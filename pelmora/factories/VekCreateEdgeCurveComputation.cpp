@@ -1,15 +1,11 @@
 #include "VekCurve.h"
 #include "VekFactoryTools.h"
-#include "VekOzmnull.h"
 #include "pelmora/comparison/VekEdgeCurveComputationCx2.h"
 #include "pelmora/factories/CurveToolsFactories.h"
 
 VekEdgeCurveComputation* VekCreateEdgeCurveComputation(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                        const VekCurve* curve1, const VekCurve* curve2) {
-  if (VekIsMissing(factory, curve1, curve2)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportMissing(factory, curve1, curve2)) return nullptr;
   return new VekEdgeCurveComputationCx2(factory, configuration, const_cast<VekCurve*>(curve1),
                                         const_cast<VekCurve*>(curve2));
 }

@@ -1,5 +1,4 @@
 #include "VekFactoryTools.h"
-#include "VekOzmnull.h"
 #include "VekPoint.h"
 #include "pelmora/distance/VekInclusionPtCrvImp.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -7,19 +6,15 @@
 VekInclusionPtCrv* VekCreateInclusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                       const VekMathPoint& point, const VekCurve* curve, double tolerance,
                                       VekSkillValue skill) {
-  if (!VekIsMissing(factory, curve))
-    return VekFinishOperator(new VekInclusionPtCrvImp(factory, configuration, point, curve, tolerance), skill);
-  VekOzmnull();
-  return nullptr;
+  if (VekReportMissing(factory, curve)) return nullptr;
+  return VekFinishOperator(new VekInclusionPtCrvImp(factory, configuration, point, curve, tolerance), skill);
 }
 
 VekInclusionPtCrv* VekCreateInclusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                       const VekMathPoint& point, const VekCurve* curve, double tolerance,
                                       const VekCrvLimits& limits, VekSkillValue skill) {
-  if (!VekIsMissing(factory, curve))
-    return VekFinishOperator(new VekInclusionPtCrvImp(factory, configuration, point, curve, tolerance, limits), skill);
-  VekOzmnull();
-  return nullptr;
+  if (VekReportMissing(factory, curve)) return nullptr;
+  return VekFinishOperator(new VekInclusionPtCrvImp(factory, configuration, point, curve, tolerance, limits), skill);
 }
 
 // The next two answer null for a missing curve or point without a fault: callers try what they have.

@@ -1,5 +1,4 @@
 #include "VekFactoryTools.h"
-#include "VekOzmnull.h"
 #include "VekPoint.h"
 #include "pelmora/distance/VekInclusionPtSurImp.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -16,18 +15,15 @@ static VekInclusionPtSur* Make(VekGeoFactory* factory, VekSoftwareConfiguration*
 VekInclusionPtSur* VekCreateInclusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                       const VekMathPoint& point, const VekSurface* surface, double tolerance,
                                       unsigned char flag, VekSkillValue skill) {
-  if (!VekIsMissing(factory, surface)) return Make(factory, configuration, point, surface, tolerance, flag, skill);
-  VekOzmnull();
-  return nullptr;
+  if (VekReportMissing(factory, surface)) return nullptr;
+  return Make(factory, configuration, point, surface, tolerance, flag, skill);
 }
 
 VekInclusionPtSur* VekCreateInclusion(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                       const VekPoint* point, const VekSurface* surface, double tolerance,
                                       unsigned char flag, VekSkillValue skill) {
-  if (!VekIsMissing(point))
-    return VekCreateInclusion(factory, configuration, point->GetMathPoint(), surface, tolerance, flag, skill);
-  VekOzmnull();
-  return nullptr;
+  if (VekReportMissing(point)) return nullptr;
+  return VekCreateInclusion(factory, configuration, point->GetMathPoint(), surface, tolerance, flag, skill);
 }
 
 VekInclusionPtSur* CreateInclusion(VekGeoFactory* factory, const VekMathPoint& point, const VekSurface* surface,
@@ -37,8 +33,6 @@ VekInclusionPtSur* CreateInclusion(VekGeoFactory* factory, const VekMathPoint& p
 
 VekInclusionPtSur* CreateInclusion(VekGeoFactory* factory, const VekPoint* point, const VekSurface* surface,
                                    double tolerance, unsigned char flag, VekSkillValue skill) {
-  if (!VekIsMissing(point, surface))
-    return CreateInclusion(factory, point->GetMathPoint(), surface, tolerance, flag, skill);
-  VekOzmnull();
-  return nullptr;
+  if (VekReportMissing(point, surface)) return nullptr;
+  return CreateInclusion(factory, point->GetMathPoint(), surface, tolerance, flag, skill);
 }

@@ -1,6 +1,5 @@
 #include "VekCurve.h"
 #include "VekFactoryTools.h"
-#include "VekOzmnull.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
 #include "pelmora/factories/ComparisonFactories.h"
 
@@ -8,10 +7,7 @@ VekTryConfusionCrvCrv* VekCreateTryConfusionCrvCrv(VekGeoFactory* factory, VekSo
                                                    const VekCurve* curve1, const VekCrvLimits& limits1,
                                                    const VekCurve* curve2, const VekCrvLimits& limits2,
                                                    double tolerance) {
-  if (VekIsMissing(factory, curve1, curve2)) {
-    VekOzmnull();
-    return nullptr;
-  }
+  if (VekReportMissing(factory, curve1, curve2)) return nullptr;
   return new VekTryConfusionCrvCrv(factory, configuration, const_cast<VekCurve*>(curve1), limits1,
                                    const_cast<VekCurve*>(curve2), limits2, tolerance);
 }

@@ -4,6 +4,7 @@
 
 #include "VekBasicTypes.h"
 #include "VekGeoFactory.h"
+#include "VekOzmnull.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 
@@ -15,6 +16,14 @@ inline bool VekIsGiven(const VekGeoFactory* factory) { return factory != nullptr
 template <class... Inputs>
 bool VekIsMissing(const Inputs*... inputs) {
   return !(VekIsGiven(inputs) && ...);
+}
+
+// The same, with a null fault when something is missing.
+template <class... Inputs>
+bool VekReportMissing(const Inputs*... inputs) {
+  const bool isMissing = VekIsMissing(inputs...);
+  if (isMissing) VekOzmnull();
+  return isMissing;
 }
 
 // For operators that take a null pointer: it stands for a removed object, too.
