@@ -28,7 +28,9 @@ VekPLine::VekPLine(VekGeoFactory* holder, const VekSurParam& start, const VekSur
 
 int VekPLine::Define(const VekSurParam& start, const VekSurParam& end) {
   const double u0 = start.GetParamU(), v0 = start.GetParamV(), u1 = end.GetParamU(), v1 = end.GetParamV();
-  const double length = std::hypot(u1 - u0, v1 - v0);
+  const double square = (u1 - u0) * (u1 - u0) + (v1 - v0) * (v1 - v0);
+  // The square of an ordinary length loses nothing, and search loops come here by the million.
+  const double length = square > 1e-200 && square < 1e200 ? std::sqrt(square) : std::hypot(u1 - u0, v1 - v0);
   if (!std::isfinite(length))
     VekGeometricObjectsInputError::Raise("The ends of a line in a parameter plane are not finite");
   if (!(length > 0)) return 0;
