@@ -41,7 +41,7 @@ int VekProcOffsetSurface::GetContinuityInPatch(int i, int j) const {
   const int base = base_->GetContinuityInPatch(i, j);  // the normal takes one order
   return base >= 3 ? base : std::max(base - 1, -1);
 }
-const std::vector<double>& VekProcOffsetSurface::GetInnerLines(int order) const {
+std::span<const double> VekProcOffsetSurface::GetInnerLines(int order) const {
   return base_->GetInnerLines(std::min(order + 1, 3));
 }
 int VekProcOffsetSurface::GetContinuityAcrossPatches() const {

@@ -64,7 +64,8 @@ void VekProcSurface::SetPatches() {
       const int from = keeps ? k : 1 - k;
       const double slope = map_[2 * k + from], shift = map_[4 + from];  // support's `from` by the own direction k
       std::vector<double> ends = {low[k], high[k]};
-      std::vector<double> breaks = from == 0 ? support_->GetInnerLines(3) : std::vector<double>();
+      std::vector<double> breaks;
+      if (from == 0) breaks.assign(support_->GetInnerLines(3).begin(), support_->GetInnerLines(3).end());
       if (below[from]) breaks.insert(breaks.end(), below[from]->ends.begin(), below[from]->ends.end());
       for (const double end : breaks)
         if (const double value = (end - shift) / slope; value > low[k] && value < high[k]) ends.push_back(value);
@@ -100,7 +101,7 @@ int VekProcSurface::GetContinuityInPatch(int i, int j) const {
   return least;
 }
 
-const std::vector<double>& VekProcSurface::GetInnerLines(int order) const {
+std::span<const double> VekProcSurface::GetInnerLines(int order) const {
   return kind_ == 1 ? support_->GetInnerLines(order) : VekSurface::GetInnerLines(order);
 }
 

@@ -39,7 +39,7 @@ class PELMORA_EXPORT VekProcSurface : public VekSurface {
   void GetMaxLimits(VekSurLimits& limits) const override { limits = maxLimits_; }
   unsigned GetChangeCounter() const override;
   int GetContinuityInPatch(int i, int j) const override;
-  const std::vector<double>& GetInnerLines(int order) const override;
+  std::span<const double> GetInnerLines(int order) const override;
   int GetContinuityAcrossPatches() const override;
   void FindLines(std::vector<VekSurLine>& lines) const override;
   void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const override;

@@ -140,10 +140,7 @@ void VekSurface::GetPatchLimits(int i, int j, VekSurLimits& limits) const {
 const VekKnotVector* VekSurface::GetKnotVectorU() const { return nullptr; }
 const VekKnotVector* VekSurface::GetKnotVectorV() const { return nullptr; }
 
-const std::vector<double>& VekSurface::GetInnerLines(int) const {
-  static const std::vector<double> none;
-  return none;
-}
+std::span<const double> VekSurface::GetInnerLines(int) const { return {}; }
 
 void VekSurface::FindLines(std::vector<VekSurLine>& lines) const {
   for (const double u : GetInnerLines(3)) lines.push_back({1, 0, u});

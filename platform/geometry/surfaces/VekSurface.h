@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "VekGeometry.h"
@@ -92,7 +93,7 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   virtual int GetContinuityInPatch(int, int) const { return 3; }
   // The values of u inside patches at which a derivative up to an order from 1 to 3 may jump, as surfaces have them
   // that are swept from a curve across the patches of another surface. Increasing.
-  virtual const std::vector<double>& GetInnerLines(int order) const;
+  virtual std::span<const double> GetInnerLines(int order) const;
   virtual int GetContinuityAcrossPatches() const;  // of derivatives up to this order, known from the knots
   // All lines at which derivatives may jump: the borders between patches, and those inside them.
   virtual void FindLines(std::vector<VekSurLine>& lines) const;

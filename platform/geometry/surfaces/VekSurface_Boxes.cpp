@@ -202,7 +202,7 @@ void VekSurface::ComputeExtents(const VekSurPatchArea& area, int n, const VekMat
                                 VekMathInterval* extents) const {
   for (; n > kMaxDirections; --n) ComputeExtents(area, 1, directions + n - 1, extents + n - 1);
   // Between lines at which it bends sharply the surface is smooth.
-  const std::vector<double>& lines = GetInnerLines(1);
+  const std::span<const double> lines = GetInnerLines(1);
   const int continuity = lines.empty() ? GetContinuityInPatch(area.i, area.j) : 1;
   VekSurPatchArea part = area;
   for (auto line = std::upper_bound(lines.begin(), lines.end(), area.u0);; ++line) {

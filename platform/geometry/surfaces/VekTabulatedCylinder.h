@@ -36,7 +36,7 @@ class PELMORA_EXPORT VekTabulatedCylinder : public VekSurface {
   VekIsoParameter GetStraightIso() const override;
   VekCurve* CreateIsoParametricCurve(int kind, const VekSurParam& param, VekGeoFactory* factory) const override;
   int GetContinuityInPatch(int i, int) const override { return profile_.GetContinuity(i); }
-  const std::vector<double>& GetInnerLines(int order) const override { return profile_.GetKinks(order); }
+  std::span<const double> GetInnerLines(int order) const override { return profile_.GetKinks(order); }
   int GetContinuityAcrossPatches() const override;
   void EvalJet(int patchU, int patchV, double u, double v, int order, double* jet) const override;
   void EvalJet(int patchU, int patchV, const VekMathInterval& u, const VekMathInterval& v, int order,

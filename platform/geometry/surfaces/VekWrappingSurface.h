@@ -23,7 +23,7 @@ class PELMORA_EXPORT VekWrappingSurface : public VekSurface {
   const VekMathFunctionRN* GetImplicitEquation() const override;
   void GetPatchBox(int i, int j, VekMathBox& box) const override;
   int GetContinuityInPatch(int i, int j) const override { return basic_->GetContinuityInPatch(i, j); }
-  const std::vector<double>& GetInnerLines(int order) const override { return basic_->GetInnerLines(order); }
+  std::span<const double> GetInnerLines(int order) const override { return basic_->GetInnerLines(order); }
   int GetContinuityAcrossPatches() const override { return basic_->GetContinuityAcrossPatches(); }
   void FindLines(std::vector<VekSurLine>& lines) const override { basic_->FindLines(lines); }
   double GetPeriodU() const override;
