@@ -103,7 +103,7 @@ void DeCasteljau(int degree, int width, const double* bezier, double x, int orde
 
 int HighestOrder(int orders) { return std::bit_width(static_cast<unsigned>(orders) & 63) - 1; }
 
-// Bezier points over the part [a, b] of the unit interval, in place.
+// Bezier points over [a, b], in place, which need not lie in the unit interval.
 void Restrict(int degree, int width, double* p, double a, double b) {
   const auto cut = [&](double x, bool keepLow) {
     const double y = 1 - x;
@@ -117,8 +117,13 @@ void Restrict(int degree, int width, double* p, double a, double b) {
       }
     }
   };
-  if (b != 1) cut(b, true);
-  if (a != 0) cut(b == 0 ? 0 : a / b, false);
+  if (std::fabs(b) > 0.1) {
+    if (b != 1) cut(b, true);
+    if (a != 0) cut(a / b, false);
+  } else {  // near 0 the first cut would leave nothing
+    cut(a, false);
+    cut((b - a) / (1 - a), true);
+  }
 }
 
 // Range of the projected control points; false when a weight is not above 0.

@@ -11,6 +11,7 @@
 #include "VekGeometricObjectsInputError.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
+#include "VekMathBox.h"
 #include "VekMathCircle.h"
 #include "VekMathConstants.h"
 #include "VekMathFunctionX.h"
@@ -146,6 +147,19 @@ TEST_F(CurveParameters, SurviveExtensionsAtEitherEnd) {
   VekCrvLimits none;
   curve->GetArcLimits(-2, none);
   EXPECT_TRUE(none.IsEmpty());
+}
+
+TEST_F(CurveParameters, StretchesBeyondTheEndsAreEnclosed) {
+  const VekCurve* const curve = Cubic({0, 1, 3});
+  for (const auto& [low, high] : {std::pair(-2., 0.), {-1., 0.05}, {-2., 4.}, {3., 4.}}) {
+    VekMathBox box;
+    const VekCrvLimits limits(curve->CreateParam(low), curve->CreateParam(high));
+    curve->GetBoundingBox(limits, box);
+    for (int i = 0; i <= 10; ++i) {
+      const double t = low + (high - low) * i / 10;
+      EXPECT_TRUE(box.IsContaining(VekMathPoint(t, t * t, t * t * t), 1e-11)) << low << " " << t;
+    }
+  }
 }
 
 TEST_F(CurveParameters, NurbsExtensionsKeepTheInitialDefinition) {
