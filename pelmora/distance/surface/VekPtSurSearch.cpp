@@ -317,10 +317,26 @@ bool VekPtSurSearch::FindFrom(const VekMathPoint& point, const double start[2], 
   Prepare(point);
   place = {};
   for (int k = 0; k < 2; ++k) place.at[k] = start[k];
-  if (Descend(limitLow_, limitHigh_, false, place) && IsMinimum(place) &&
-      place.squareDistance <= maxDistance_ * maxDistance_ * (1 + 1e-12))
-    return true;
+  constexpr int kMaxCrossings = 4;
+  for (int crossing = 0; crossing <= kMaxCrossings && Descend(limitLow_, limitHigh_, false, place); ++crossing) {
+    if (GoesOnAcrossSeam(place)) continue;
+    if (IsMinimum(place) && place.squareDistance <= maxDistance_ * maxDistance_ * (1 + 1e-12)) return true;
+    break;
+  }
   return FindNearest(point, place);
+}
+
+// Moves a place at a limit to the opposite one where the surface closes and the distance falls on from there.
+bool VekPtSurSearch::GoesOnAcrossSeam(VekPtSurPlace& place) {
+  for (int k = 0; k < 2; ++k) {
+    if (limitLow_[k] == limitHigh_[k] || (place.at[k] != limitLow_[k] && place.at[k] != limitHigh_[k])) continue;
+    const int sign = place.at[k] == limitLow_[k] ? -1 : 1;
+    VekPtSurPlace other = place;
+    if (!CrossSeam(k, other.at, other.patch) || !FallsAway(other.patch, other.at, k, sign)) continue;
+    place = other;
+    return true;
+  }
+  return false;
 }
 
 // Whether the way down ended at a minimum, not on a ridge, at a saddle or against a crease.
@@ -444,6 +460,28 @@ bool VekPtSurSearch::FallsAway(const int patch[2], const double at[2], int direc
   return !(bend > 0) || -slope / bend * length > 0.01 * resolution_;
 }
 
+// From a limit at which the surface closes to the same place at the opposite limit. False when it does not close there.
+bool VekPtSurSearch::CrossSeam(int direction, double at[2], int patch[2]) {
+  const double far = at[direction] == limitLow_[direction] ? limitHigh_[direction] : limitLow_[direction];
+  double here[3], there[3], between[3], other[2] = {at[0], at[1]};
+  int next[2];
+  surface_.EvalJet(patch[0], patch[1], at[0], at[1], 0, here);
+  other[direction] = 0.5 * (limitLow_[direction] + limitHigh_[direction]);
+  Locate(other, next);
+  surface_.EvalJet(next[0], next[1], other[0], other[1], 0, between);
+  other[direction] = far;
+  Locate(other, next);
+  surface_.EvalJet(next[0], next[1], other[0], other[1], 0, there);
+  evaluations_ += 3;
+  const VekMathPoint point(here);
+  if (point.DistanceTo(VekMathPoint(there)) > 0.01 * resolution_ ||
+      point.DistanceTo(VekMathPoint(between)) <= resolution_)
+    return false;
+  at[direction] = far;
+  for (int k = 0; k < 2; ++k) patch[k] = next[k];
+  return true;
+}
+
 // Whether a place where the distance is least in its cell is one in the surface as well.
 bool VekPtSurSearch::IsLeast(const VekPtSurPlace& place, const VekSurfacePieces::Cell& cell) {
   View view;
@@ -464,22 +502,8 @@ bool VekPtSurSearch::IsLeast(const VekPtSurPlace& place, const VekSurfacePieces:
         }
         continue;
       }
-      const double limit = sign < 0 ? limitLow_[k] : limitHigh_[k];
-      if (at[k] == limit) {
-        // Nothing lies beyond, unless the surface closes there.
-        double here[3], there[3], between[3];
-        surface_.EvalJet(patch[0], patch[1], at[0], at[1], 0, here);
-        at[k] = 0.5 * (limitLow_[k] + limitHigh_[k]);
-        Locate(at, patch);
-        surface_.EvalJet(patch[0], patch[1], at[0], at[1], 0, between);
-        at[k] = sign < 0 ? limitHigh_[k] : limitLow_[k];
-        Locate(at, patch);
-        surface_.EvalJet(patch[0], patch[1], at[0], at[1], 0, there);
-        evaluations_ += 3;
-        const VekMathPoint point(here);
-        if (point.DistanceTo(VekMathPoint(there)) > 0.01 * resolution_ ||
-            point.DistanceTo(VekMathPoint(between)) <= resolution_)
-          continue;
+      if (at[k] == (sign < 0 ? limitLow_[k] : limitHigh_[k])) {
+        if (!CrossSeam(k, at, patch)) continue;  // nothing lies beyond
       } else if (at[k] == (sign < 0 ? cell.low[k] : cell.high[k]) && (view.edges & side)) {
         patch[k] += sign;
       }

@@ -89,6 +89,8 @@ class VekPtSurSearch {
   void Evaluate(const int patch[2], const double at[2], double* jet);
   bool Descend(const double low[2], const double high[2], bool staysInPatch, VekPtSurPlace& place);
   void Locate(const double at[2], int patch[2]) const;
+  bool CrossSeam(int direction, double at[2], int patch[2]);
+  bool GoesOnAcrossSeam(VekPtSurPlace& place);
   bool IsMinimum(const VekPtSurPlace& place);
   bool IsLeast(const VekPtSurPlace& place, const VekSurfacePieces::Cell& cell);
   bool FallsAway(const int patch[2], const double at[2], int direction, int sign);

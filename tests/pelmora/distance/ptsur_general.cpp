@@ -8,6 +8,7 @@
 #include "VekCylinder.h"
 #include "VekGeoFactory.h"
 #include "VekKnotVector.h"
+#include "VekMathAxis.h"
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
@@ -115,6 +116,34 @@ TEST(GeneralPointSurface, HonoursItsOptions) {
     EXPECT_EQ(op.IsAnInteriorSolution(), c.isInterior) << c.name;
     if (c.u >= 0) {
       EXPECT_NEAR(op.GetSurParam().GetParamU(), c.u, 1e-9) << c.name;
+    }
+  }
+}
+
+// The way down from a start goes on across a seam and over a pole.
+TEST(GeneralPointSurface, FollowsClosedSurfacesFromAStart) {
+  Model model;
+  const VekSurface* const tube = model.factory->CreateCylinder(VekMathAxis(), 10, -20, 30, 0, Vek2PI);
+  const VekSurface* const ball = model.factory->CreateSphere(VekMathAxis(), 10);
+  const struct {
+    const char* name;
+    const VekSurface* surface;
+    double from[2], to[2];
+  } cases[] = {
+      {"over the end of the turn", tube, {1, 3}, {20 * VekPI - 6, 5}},
+      {"over its beginning", tube, {20 * VekPI - 1, 3}, {6, -5}},
+      {"over the pole", ball, {10, 15}, {10 + 10 * VekPI, 11}},
+      {"to the pole", ball, {10, 12}, {20, 5 * VekPI}},
+  };
+  for (const auto& c : cases) {
+    const VekMathPoint foot = c.surface->EvalPoint(c.surface->CreateParam(c.to[0], c.to[1]));
+    VekMathVector normal;
+    c.surface->EvalNormal(c.surface->CreateParam(c.to[0], c.to[1]), normal);
+    for (const double height : {2., -2.}) {
+      VekAnalysisPtSurGen op(model.factory, model.newest, foot, c.surface);
+      op.SetPoint(foot + normal * height, c.surface->CreateParam(c.from[0], c.from[1]));
+      op.Run();
+      EXPECT_NEAR(op.GetDistance(), 2, 1e-9) << c.name;
     }
   }
 }
