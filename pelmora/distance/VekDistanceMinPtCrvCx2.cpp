@@ -222,18 +222,10 @@ struct Descent {
   bool isConvex;
 };
 
-}  // namespace
-
-// Goes downhill from the start by Newton's steps. From the start on, the way to the first place known to lie beyond a
-// minimum is the bracket.
-int VekDistanceMinPtCrvCx2::RunWithInit(const VekMathPoint& atLow, const VekMathPoint& atHigh) {
-  if (!curve_) return kMissing;
-  if (initMode_ == 0) return kUnusable;
-  const double low = low_.GetParam(), high = high_.GetParam();
-  const double accuracy = 1e-3 * GetTolerance().Epsg();
+// Goes downhill by Newton's steps, at most to `end`. From the start on, the way to the first place known to lie beyond
+// a minimum is the bracket. True when a place without slope was found.
+bool FollowDown(const VekCurve& curve, const VekMathPoint& point, double end, double accuracy, Descent& best) {
   constexpr int kMaxSteps = 60;
-  Descent best(*curve_, point_, std::clamp(param_.GetParam(), low, high));
-  const double end = best.slope < 0 ? high : low;
   double near = best.t, far = end;  // the minimum lies between, or at the end
   bool isFarPassed = false, isFound = false;
   for (int i = 0; i < kMaxSteps && !isFound && best.t != end; ++i) {
@@ -242,7 +234,7 @@ int VekDistanceMinPtCrvCx2::RunWithInit(const VekMathPoint& atLow, const VekMath
     double next = best.t + best.step;
     if ((next - near) * (far - near) <= 0 || (next - far) * (near - far) <= 0)
       next = isFarPassed ? 0.5 * (near + far) : far;
-    const Descent there(*curve_, point_, next);
+    const Descent there(curve, point, next);
     const bool isBeyond = there.value > best.value || there.slope * (end - near) > 0;
     if (isBeyond)
       far = next, isFarPassed = true;
@@ -250,6 +242,27 @@ int VekDistanceMinPtCrvCx2::RunWithInit(const VekMathPoint& atLow, const VekMath
       near = next;
     if (there.value <= best.value) best = there;
     isFound = std::fabs(far - near) <= accuracy;
+  }
+  return isFound;
+}
+
+}  // namespace
+
+int VekDistanceMinPtCrvCx2::RunWithInit(const VekMathPoint& atLow, const VekMathPoint& atHigh) {
+  if (!curve_) return kMissing;
+  if (initMode_ == 0) return kUnusable;
+  const double low = low_.GetParam(), high = high_.GetParam();
+  const double accuracy = 1e-3 * GetTolerance().Epsg();
+  Descent best(*curve_, point_, std::clamp(param_.GetParam(), low, high));
+  const double end = best.slope < 0 ? high : low;
+  bool isFound = FollowDown(*curve_, point_, end, accuracy, best);
+  if (best.t == end && atLow.DistanceTo(atHigh) <= GetTolerance().Resolution()) {
+    // The curve closes: its other end goes on from here.
+    Descent other(*curve_, point_, end == high ? low : high);
+    if (other.slope * (end - other.t) < 0) {
+      isFound = FollowDown(*curve_, point_, end, accuracy, other);
+      best = other;
+    }
   }
   if (isFound && !best.isConvex && best.bend < 0) return kUnusable;  // a place of greatest distance: search the whole
   if (!isFound && best.t != end) return kUnusable;

@@ -85,6 +85,13 @@ TEST(PointCurveOptions, AStartLeadsToTheFootNearIt) {
     EXPECT_TRUE(op.IsSolution());
     EXPECT_NEAR(model.ellipse->EvalPoint(op.GetParam()).GetY(), y, 1e-6) << start;
   }
+  // Across the place where the curve closes, in both directions.
+  for (const auto& [start, foot] : {std::pair{3.98, 0.1}, {0.02, 3.9}}) {
+    const VekMathPoint on = model.ellipse->EvalPoint(model.ellipse->CreateParam(foot * quarter));
+    op.SetPointWithInit(on, model.ellipse->CreateParam(start * quarter));
+    op.Run();
+    EXPECT_NEAR(op.GetDistance(), 0, 1e-9) << start;
+  }
   // The same operator, asked again without a start, answers as a new one.
   op.SetPoint(point);
   EXPECT_EQ(op.Run(), 0);
