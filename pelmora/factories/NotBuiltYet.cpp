@@ -5,7 +5,6 @@
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
-#include "pelmora/factories/MassFactories.h"
 #include "pelmora/factories/ProjectionFactories.h"
 
 // --- DistanceFactories.h
@@ -268,23 +267,6 @@
 }
 [[gnu::weak]] VekMathFunctionX* VekCreateCurveTangentDotFunction(const VekCurve*, const double[3]) {
   VekNotBuiltYet("VekMathFunctionX");
-}
-
-// --- MassFactories.h
-
-[[gnu::weak]] VekCrvLengths* VekCreateVekCrvLengths(VekSoftwareConfiguration*, const VekCurve*, VekSkillValue) {
-  VekNotBuiltYet("VekCrvLengths");
-}
-[[gnu::weak]] VekCrvLengths* CreateVekCrvLengths(const VekCurve*, VekSkillValue) { VekNotBuiltYet("VekCrvLengths"); }
-[[gnu::weak]] VekCurveCurvilinearParameterization* VekCreateCurveCurvilinearParameterization(
-    VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*, const VekCrvLimits&, double) {
-  VekNotBuiltYet("VekCurveCurvilinearParameterization");
-}
-[[gnu::weak]] VekCurveUserParameterization* VekCreateCurveUserParameterization(VekGeoFactory*,
-                                                                               VekSoftwareConfiguration*,
-                                                                               const VekCurve*, const VekCrvLimits&,
-                                                                               VekMathFunctionX*, double) {
-  VekNotBuiltYet("VekCurveUserParameterization");
 }
 
 // --- IntersectionFactories.h

@@ -1,0 +1,110 @@
+#pragma once
+
+#include "PelmoraExport.h"
+#include "VekBasicTypes.h"
+#include "VekLists.h"
+
+class VekConvertCurveToCanonic;
+class VekCrvLimits;
+class VekCrvParam;
+class VekCurve;
+class VekCurveToCanonic;
+class VekEdgeCurve;
+class VekGeoFactory;
+class VekMathPoint;
+class VekMathSetOfPoints;
+class VekMathSetOfPointsND;
+class VekPCurve;
+class VekPointOnEdgeCurve;
+class VekProfileRecognizer;
+class VekSetOfPointsToCanonic;
+class VekSoftwareConfiguration;
+class VekSurLimits;
+class VekSurface;
+class VekSurfaceRecognizer;
+class VekSurfaceToCanonic;
+
+// Makers of the operators that find out what a curve, a surface or a set of points really is.
+//
+// The caller owns what it gets. With the skill value VekSkillRunNow the operator has run; an error of that run comes to
+// the caller, and no operator is left behind. A missing geometry is a null fault and gives null. The forms without
+// configuration run the oldest rules.
+
+PELMORA_EXPORT VekCurveToCanonic* VekCreateCurveToCanonic(VekGeoFactory*, VekSoftwareConfiguration*, int count,
+                                                          const VekCurve* const* curves, const VekCrvParam* starts,
+                                                          const VekCrvParam* ends, const VekSurface* support);
+PELMORA_EXPORT VekCurveToCanonic* VekCreateCurveToCanonic(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
+                                                          const VekCrvLimits&, const VekSurface* support,
+                                                          VekSkillValue);
+PELMORA_EXPORT VekCurveToCanonic* CreateCurveToCanonic(VekGeoFactory*, const VekCurve*, const VekCrvLimits&,
+                                                       const VekSurface* support, VekSkillValue);
+PELMORA_EXPORT VekCurveToCanonic* VekCreateCurveToCanonic(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                          const VekEdgeCurve*, const VekPointOnEdgeCurve*,
+                                                          const VekPointOnEdgeCurve*, const VekSurface* support,
+                                                          VekSkillValue);
+PELMORA_EXPORT VekCurveToCanonic* CreateCurveToCanonic(VekGeoFactory*, const VekEdgeCurve*, const VekPointOnEdgeCurve*,
+                                                       const VekPointOnEdgeCurve*, const VekSurface* support,
+                                                       VekSkillValue);
+PELMORA_EXPORT VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                        int count, const VekCurve* const*,
+                                                                        const VekCrvParam*, const VekCrvParam*,
+                                                                        const VekSurface*, VekSkillValue);
+PELMORA_EXPORT VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(VekGeoFactory*, int count,
+                                                                        const VekCurve* const*, const VekCrvParam*,
+                                                                        const VekCrvParam*, const VekSurface*,
+                                                                        VekSkillValue);
+PELMORA_EXPORT VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                        const VekCurve*, const VekCrvLimits&,
+                                                                        const VekSurface*, VekSkillValue);
+PELMORA_EXPORT VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(VekGeoFactory*, const VekCurve*,
+                                                                        const VekCrvLimits&, const VekSurface*,
+                                                                        VekSkillValue);
+PELMORA_EXPORT VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                        const VekEdgeCurve*, const VekPointOnEdgeCurve*,
+                                                                        const VekPointOnEdgeCurve*, const VekSurface*,
+                                                                        VekSkillValue);
+PELMORA_EXPORT VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(VekGeoFactory*, const VekEdgeCurve*,
+                                                                        const VekPointOnEdgeCurve*,
+                                                                        const VekPointOnEdgeCurve*, const VekSurface*,
+                                                                        VekSkillValue);
+PELMORA_EXPORT VekSurfaceToCanonic* VekCreateSurfaceToCanonic(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                              const VekSurface*, double tolerance, VekSkillValue);
+PELMORA_EXPORT VekSurfaceToCanonic* CreateSurfaceToCanonic(VekGeoFactory*, const VekSurface*, double tolerance,
+                                                           VekSkillValue);
+PELMORA_EXPORT VekSurfaceToCanonic* VekCreateSurfaceToCanonic(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                              const VekListPtrVekSurface*, double tolerance,
+                                                              VekSkillValue);
+PELMORA_EXPORT VekSetOfPointsToCanonic* VekCreateSetOfPointsToCanonic(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                      const VekMathPoint*, int count, double tolerance,
+                                                                      unsigned form, VekSkillValue);
+PELMORA_EXPORT VekSetOfPointsToCanonic* CreateSetOfPointsToCanonic(VekGeoFactory*, const VekMathPoint*, int count,
+                                                                   double tolerance, unsigned form, VekSkillValue);
+PELMORA_EXPORT VekSetOfPointsToCanonic* VekCreateSetOfPointsToCanonic(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                      const VekMathSetOfPoints*, double tolerance,
+                                                                      unsigned form, VekSkillValue);
+PELMORA_EXPORT VekSetOfPointsToCanonic* CreateSetOfPointsToCanonic(VekGeoFactory*, const VekMathSetOfPoints*,
+                                                                   double tolerance, unsigned form, VekSkillValue);
+// The lists: boundaries of the face, traces of the surface on its neighbours, edge curves between them.
+PELMORA_EXPORT VekSurfaceRecognizer* CreateSurfaceRecognizer(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                             const VekSurface*, VekListPtrVekPCurve&,
+                                                             VekListPtrVekPCurve&, VekListPtrVekEdgeCurve&,
+                                                             VekListPtrVekCrvLimits&, const VekSurLimits*,
+                                                             double tolerance, double angularTolerance);
+PELMORA_EXPORT VekSurfaceRecognizer* CreateSurfaceRecognizer(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                             const VekSurface*, VekListPtrVekPCurve&,
+                                                             VekListPtrVekCrvLimits&, VekListPtrVekPCurve&,
+                                                             VekListPtrVekCrvLimits&, VekListPtrVekEdgeCurve&,
+                                                             VekListPtrVekCrvLimits&, const VekSurLimits*,
+                                                             double tolerance, double angularTolerance);
+PELMORA_EXPORT VekSurfaceRecognizer* CreateSurfaceRecognizer(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                             const VekSurface*, VekListPtrVekPCurve&,
+                                                             VekRawCollint& unused, VekListPtrVekPCurve&,
+                                                             VekListPtrVekEdgeCurve&, VekListPtrVekCrvLimits&,
+                                                             const VekSurLimits*, double tolerance,
+                                                             double angularTolerance);
+PELMORA_EXPORT VekSurfaceRecognizer* CreateSurfaceRecognizer(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                             const VekSurface*, int count, const VekPCurve* const*,
+                                                             const VekCrvLimits*, const VekSurLimits*, double tolerance,
+                                                             double angularTolerance);
+PELMORA_EXPORT VekProfileRecognizer* CreateProfileRecognizer(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                             const VekMathSetOfPointsND*);

@@ -1,0 +1,121 @@
+// What the makers of this family answer for operators that do not exist yet: an error with the name of the class.
+// The definitions are weak: delete the line of a class when its own maker comes.
+
+#include "VekFactoryTools.h"
+#include "pelmora/factories/RecognitionFactories.h"
+
+[[gnu::weak]] VekCurveToCanonic* VekCreateCurveToCanonic(VekGeoFactory*, VekSoftwareConfiguration*, int,
+                                                         const VekCurve* const*, const VekCrvParam*, const VekCrvParam*,
+                                                         const VekSurface*) {
+  VekNotBuiltYet("VekCurveToCanonic");
+}
+[[gnu::weak]] VekCurveToCanonic* VekCreateCurveToCanonic(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
+                                                         const VekCrvLimits&, const VekSurface*, VekSkillValue) {
+  VekNotBuiltYet("VekCurveToCanonic");
+}
+[[gnu::weak]] VekCurveToCanonic* CreateCurveToCanonic(VekGeoFactory*, const VekCurve*, const VekCrvLimits&,
+                                                      const VekSurface*, VekSkillValue) {
+  VekNotBuiltYet("VekCurveToCanonic");
+}
+[[gnu::weak]] VekCurveToCanonic* VekCreateCurveToCanonic(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
+                                                         const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*,
+                                                         const VekSurface*, VekSkillValue) {
+  VekNotBuiltYet("VekCurveToCanonic");
+}
+[[gnu::weak]] VekCurveToCanonic* CreateCurveToCanonic(VekGeoFactory*, const VekEdgeCurve*, const VekPointOnEdgeCurve*,
+                                                      const VekPointOnEdgeCurve*, const VekSurface*, VekSkillValue) {
+  VekNotBuiltYet("VekCurveToCanonic");
+}
+[[gnu::weak]] VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(VekGeoFactory*, VekSoftwareConfiguration*, int,
+                                                                       const VekCurve* const*, const VekCrvParam*,
+                                                                       const VekCrvParam*, const VekSurface*,
+                                                                       VekSkillValue) {
+  VekNotBuiltYet("VekConvertCurveToCanonic");
+}
+[[gnu::weak]] VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(VekGeoFactory*, int, const VekCurve* const*,
+                                                                       const VekCrvParam*, const VekCrvParam*,
+                                                                       const VekSurface*, VekSkillValue) {
+  VekNotBuiltYet("VekConvertCurveToCanonic");
+}
+[[gnu::weak]] VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                       const VekCurve*, const VekCrvLimits&,
+                                                                       const VekSurface*, VekSkillValue) {
+  VekNotBuiltYet("VekConvertCurveToCanonic");
+}
+[[gnu::weak]] VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(VekGeoFactory*, const VekCurve*,
+                                                                       const VekCrvLimits&, const VekSurface*,
+                                                                       VekSkillValue) {
+  VekNotBuiltYet("VekConvertCurveToCanonic");
+}
+[[gnu::weak]] VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                       const VekEdgeCurve*, const VekPointOnEdgeCurve*,
+                                                                       const VekPointOnEdgeCurve*, const VekSurface*,
+                                                                       VekSkillValue) {
+  VekNotBuiltYet("VekConvertCurveToCanonic");
+}
+[[gnu::weak]] VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(VekGeoFactory*, const VekEdgeCurve*,
+                                                                       const VekPointOnEdgeCurve*,
+                                                                       const VekPointOnEdgeCurve*, const VekSurface*,
+                                                                       VekSkillValue) {
+  VekNotBuiltYet("VekConvertCurveToCanonic");
+}
+[[gnu::weak]] VekSurfaceToCanonic* VekCreateSurfaceToCanonic(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                             const VekSurface*, double, VekSkillValue) {
+  VekNotBuiltYet("VekSurfaceToCanonic");
+}
+[[gnu::weak]] VekSurfaceToCanonic* CreateSurfaceToCanonic(VekGeoFactory*, const VekSurface*, double, VekSkillValue) {
+  VekNotBuiltYet("VekSurfaceToCanonic");
+}
+[[gnu::weak]] VekSurfaceToCanonic* VekCreateSurfaceToCanonic(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                             const VekListPtrVekSurface*, double, VekSkillValue) {
+  VekNotBuiltYet("VekSurfaceToCanonic");
+}
+[[gnu::weak]] VekSetOfPointsToCanonic* VekCreateSetOfPointsToCanonic(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                     const VekMathPoint*, int, double, unsigned,
+                                                                     VekSkillValue) {
+  VekNotBuiltYet("VekSetOfPointsToCanonic");
+}
+[[gnu::weak]] VekSetOfPointsToCanonic* CreateSetOfPointsToCanonic(VekGeoFactory*, const VekMathPoint*, int, double,
+                                                                  unsigned, VekSkillValue) {
+  VekNotBuiltYet("VekSetOfPointsToCanonic");
+}
+[[gnu::weak]] VekSetOfPointsToCanonic* VekCreateSetOfPointsToCanonic(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                     const VekMathSetOfPoints*, double, unsigned,
+                                                                     VekSkillValue) {
+  VekNotBuiltYet("VekSetOfPointsToCanonic");
+}
+[[gnu::weak]] VekSetOfPointsToCanonic* CreateSetOfPointsToCanonic(VekGeoFactory*, const VekMathSetOfPoints*, double,
+                                                                  unsigned, VekSkillValue) {
+  VekNotBuiltYet("VekSetOfPointsToCanonic");
+}
+[[gnu::weak]] VekSurfaceRecognizer* CreateSurfaceRecognizer(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                            const VekSurface*, VekListPtrVekPCurve&,
+                                                            VekListPtrVekPCurve&, VekListPtrVekEdgeCurve&,
+                                                            VekListPtrVekCrvLimits&, const VekSurLimits*, double,
+                                                            double) {
+  VekNotBuiltYet("VekSurfaceRecognizer");
+}
+[[gnu::weak]] VekSurfaceRecognizer* CreateSurfaceRecognizer(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                            const VekSurface*, VekListPtrVekPCurve&,
+                                                            VekListPtrVekCrvLimits&, VekListPtrVekPCurve&,
+                                                            VekListPtrVekCrvLimits&, VekListPtrVekEdgeCurve&,
+                                                            VekListPtrVekCrvLimits&, const VekSurLimits*, double,
+                                                            double) {
+  VekNotBuiltYet("VekSurfaceRecognizer");
+}
+[[gnu::weak]] VekSurfaceRecognizer* CreateSurfaceRecognizer(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                            const VekSurface*, VekListPtrVekPCurve&, VekRawCollint&,
+                                                            VekListPtrVekPCurve&, VekListPtrVekEdgeCurve&,
+                                                            VekListPtrVekCrvLimits&, const VekSurLimits*, double,
+                                                            double) {
+  VekNotBuiltYet("VekSurfaceRecognizer");
+}
+[[gnu::weak]] VekSurfaceRecognizer* CreateSurfaceRecognizer(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                            const VekSurface*, int, const VekPCurve* const*,
+                                                            const VekCrvLimits*, const VekSurLimits*, double, double) {
+  VekNotBuiltYet("VekSurfaceRecognizer");
+}
+[[gnu::weak]] VekProfileRecognizer* CreateProfileRecognizer(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                            const VekMathSetOfPointsND*) {
+  VekNotBuiltYet("VekProfileRecognizer");
+}
