@@ -5,6 +5,7 @@
 #include "VekExtGeoOperator.h"
 #include "VekGeoOpTimer.h"
 #include "VekUnicodeString.h"
+#include "pelmora/framework/VekFrFOpeInputError.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoOpDummyOp.h"
 #include "pelmora/framework/VekRaiseInput.h"
@@ -77,6 +78,8 @@ TEST(FrameworkErrors, ComposeTheirTextsFromTheirParameters) {
        "cutting operator. A new operator should be created."},
       {TextOf([] { VekRaiseInput(VekGeoOpeInputError::UnavailableMethod, "GetCurve", "VekCombiCurve", "run"); }),
        "VekGeoOpeInputError UnavailableMethod: The method GetCurve can not be called for a VekCombiCurve not run"},
+      {TextOf([] { VekRaiseFrF(VekFrFOpeInputError::NULLPointer, "VekGeodesic", "VekSurface"); }),
+       "VekFrFOpeInputError NULLPointer: Can not create a VekGeodesic with a NULL VekSurface."},
       {TextOf([] { VekRaiseIntern(VekGeoOpeInternError::ShortLength); }),
        "VekGeoOpeInternError ShortLength: Lenght of a representant in the VekEdgeCurve is too small."},
       {TextOf([] { VekRaiseIntern(0x20009, "The fillet turns back."); }),  // beyond the table
