@@ -321,14 +321,6 @@
                                                            const VekSurParam*, const VekSurface*, VekSkillValue) {
   VekNotBuiltYet("VekIntersectionVertexSur");
 }
-[[gnu::weak]] VekIntersectionSurSur* VekCreateIntersection(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
-                                                           const VekSurface*, VekSkillValue) {
-  VekNotBuiltYet("VekIntersectionSurSur");
-}
-[[gnu::weak]] VekIntersectionSurSur* CreateIntersection(VekGeoFactory*, const VekSurface*, const VekSurface*,
-                                                        VekSkillValue, unsigned char) {
-  VekNotBuiltYet("VekIntersectionSurSur");
-}
 [[gnu::weak]] VekIntersectionSurSur* VekCreateIntersectionPlnSur(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                  const VekPlane*, const VekSurface*, VekSkillValue) {
   VekNotBuiltYet("VekIntersectionSurSur");
@@ -354,10 +346,6 @@
 [[gnu::weak]] VekIntersectionTriSur* CreateIntersectionTriSur(VekGeoFactory*, const VekSurface*, const VekSurface*,
                                                               const VekSurface*, VekSkillValue) {
   VekNotBuiltYet("VekIntersectionTriSurImp");
-}
-[[gnu::weak]] VekIntersectionSurSurGen* VekCreateIntersectionSurSurGen(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                       const VekSurface*, const VekSurface*) {
-  VekNotBuiltYet("VekIntersectionSurSurGen");
 }
 [[gnu::weak]] VekIntersectionSurSurWithInits* VekCreateIntersectionSurSurWithInits(VekGeoFactory*,
                                                                                    VekSoftwareConfiguration*,

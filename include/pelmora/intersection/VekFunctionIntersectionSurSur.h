@@ -1,0 +1,77 @@
+#pragma once
+
+#include "VekMathImplicitSystem.h"
+
+class VekMathFunctionXY;
+class VekMathVector;
+class VekMathVector2D;
+
+// The intersection of two surfaces as a system to be marched: S1(u1, v1) - S2(u2, v2) = 0 in the unknowns
+// (u1, v1, u2, v2).
+//
+// A place is a solution when the gap in space is small, whatever the speed of the parameters. Where the surfaces touch,
+// the tangents of the branches follow from second, and if these agree from third derivatives.
+// Borrows the two triples of coordinate functions.
+class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSystem {
+ public:
+  enum VekSurSurSingularPointType {
+    Unclassified = -1,
+    Regular = 0,
+    Isolated,  // the surfaces touch in this point alone
+    OneTangent,
+    TwoTangents,
+    ThreeTangents,
+    HigherOrder  // they agree to the third order
+  };
+  enum VekIntSurSurSingularSystemType { SpecialPoints = 0, ConeApex = 1 };
+
+  // Two places within `equalPoints` in space are one. A gap up to `epsSol` makes a solution; 0: the least length of the
+  // model.
+  VekFunctionIntersectionSurSur(VekSoftwareConfiguration* configuration, const VekMathFunctionXY* const first[3],
+                                const VekMathFunctionXY* const second[3], double equalPoints, double epsSol,
+                                const VekTolerance& tolerance);
+
+  using VekMathImplicitSystem::Eval;
+  void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override;
+  void Eval(const double* x, double* f) override;
+  void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override;
+  void EvalHessian(const double* x, double* H) override;
+  bool IsNull(const double* x, double& norm) override;
+  bool IsNull(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J) override;
+  bool EqualPoints(const double* x, const double* y) override;
+  int IsSingularPoint(const double* x) override;
+  int MaxNumTangents() const override { return 3; }
+  VekMathDiagnostic EvalSingularTangents(const double* x, double* tangents, int& n) override;
+
+  // The tangents at any place: one where it is regular.
+  VekMathDiagnostic EvalTangents(const double* x, int& n, double* tangents, int forceSingular = 0);
+  int GetLastSingularPointClassification() const {
+    return classification_;
+  }  // of the last call that asked for tangents
+  int IsInSingularNeighbourhood(const double* x);
+  void SetAngularTolForIsSingular(double sine);  // between the normals, below which a place is singular
+  // Lets marches find singular points. A cone's apex needs parameter units per radian and the direction of its axis.
+  void BuildSingularSystem(VekIntSurSurSingularSystemType type, const double* value, const double* axis);
+  void GetEquations(const VekMathFunctionXY* equations[6]) const;
+
+  // Carries a tangent, or the second derivative of a curve, from one parameter plane to the other; `from` is 0 or 1.
+  // False where the other surface has no normal.
+  bool Transfer2DTangent(short from, const double* x, const VekMathVector2D& tangent, double other[2]);
+  bool Transfer2DCurvature(short from, const double* x, const double* tangent, const VekMathVector2D& second,
+                           double other[2]);
+  // The same between a tangent in space and the unknowns. False where a surface has no normal.
+  bool Compute4DTangentFrom3DTangent(const VekMathVector& tangent, const double* x, double* unitTangent);
+
+  static int ComputeIndexMaxAbsValue(short n, const double* values);  // of up to three; ties go to the later one
+  static double ComputeScalarProductND(int n, const double* a, const double* b);
+
+ private:
+  struct Contact;
+  double ComputeSine(const double* x, double* cosine = nullptr) const;  // between the normals; 0 where one vanishes
+  VekMathDiagnostic EvalContactTangents(const double* x, double* tangents, int& n);
+
+  const VekMathFunctionXY* equations_[2][3];
+  double squareEpsSol_, squareEqualPoints_;
+  double singularSine_;
+  int classification_ = Unclassified;
+};

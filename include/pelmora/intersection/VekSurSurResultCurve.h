@@ -1,0 +1,145 @@
+#pragma once
+
+#include <memory>
+
+#include "VekIntersectionSign.h"
+#include "VekMathPoint.h"
+#include "pelmora/framework/VekChainedItem.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekCrvParam;
+class VekCurve;
+class VekEdgeCurve;
+class VekFunctionIntersectionSurSur;
+class VekGeoFactory;
+class VekMathIntervalND;
+class VekMathSetOfLongs;
+class VekMathSetOfPointsND;
+class VekMathSetOfPointsNDTwoTangents;
+class VekPCurve;
+class VekSurface;
+class VekSurParam;
+class VekSurSurPair;
+class VekSurSurResultPoint;
+
+// One curve along which two surfaces meet: first the track of a march, then whatever a caller asks of it.
+//
+//   track -> arcs -> a p-curve on each surface -> the edge curve of both -> one curve in space
+//
+// Each is made when first asked for and kept. Between the marched points, too, the arcs lie on both surfaces within the
+// resolution. What was handed out with `keep` stays in the factory; the rest goes with this object.
+//
+// Places and tangents have four values, in the order (u1, v1, u2, v2). Holders count themselves; see
+// IncrementUseCount.
+class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
+ public:
+  // Takes the track. `creatorFlag` is a VekIntersectionSurSurGen::VekSurSurResultCurveType.
+  VekSurSurResultCurve(std::shared_ptr<VekSurSurPair> pair, std::unique_ptr<VekMathSetOfPointsND> track,
+                       int creatorFlag);
+  // The same for who has no pair; the limits of the surfaces count, or a domain that is given.
+  VekSurSurResultCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* first,
+                       VekSurface* second, int creatorFlag);
+  VekSurSurResultCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* first,
+                       VekSurface* second, VekMathSetOfPointsND* ownedTrack, int creatorFlag,
+                       VekFunctionIntersectionSurSur* system, const VekMathIntervalND* domain);
+  ~VekSurSurResultCurve() override;
+
+  // --- Geometry; null where it cannot be made.
+  virtual VekPCurve* GetPCurve(int side, int keep);
+  virtual VekPCurve* GetPCurve(VekSurface* surface, int keep);
+  virtual VekEdgeCurve* GetEdgeCurve(int keep);
+  virtual VekCurve* GetCurve(int keep);
+
+  // --- The track, and the arcs made of it: parameters, places, first and second derivatives.
+  virtual VekMathSetOfPointsND* GetDefinitionPoints();
+  virtual void GetDefinitionPointsWithTangents(VekMathSetOfPointsNDTwoTangents& track);
+  virtual VekMathSetOfLongs* GetAuxiliaryObject() { return nullptr; }
+  virtual void SetDefinitionPoints(VekMathSetOfPointsND* owned);  // forgets all that was made of the former
+  virtual void SetConstructionData(VekMathSetOfPointsND* params, VekMathSetOfPointsND* points,
+                                   VekMathSetOfPointsND* first, VekMathSetOfPointsND* second);  // takes them
+  virtual bool ComputeConstructionData();
+  virtual VekMathSetOfPointsND* GetConstructionParams();
+  virtual VekMathSetOfPointsND* GetConstructionPoints();
+  virtual VekMathSetOfPointsND* GetConstructionFirstDerivatives();
+  virtual VekMathSetOfPointsND* GetConstructionSecondDerivatives();
+  virtual bool IsPLinePLine();  // straight in both parameter planes
+  virtual bool IsPLinePCircle();
+  virtual int GetCreatorFlag() { return creatorFlag_; }
+
+  // --- Ends and inner places
+  virtual void GetExtremity(bool isStart, double* uvrs);
+  virtual void GetExtremities(double* start, double* end);
+  virtual void GetExtremityParams(VekSurParam start[2], VekSurParam end[2]);
+  virtual void GetExtremityPoints3D(VekMathPoint& start, VekMathPoint& end);
+  virtual void GetMiddlePoint(double* uvrs);
+  virtual bool GetQuarterPoints(double* first, double* third);  // false with fewer than four marched points
+  virtual void GetTangentAtExtremity(bool isStart, double* tangent, bool allowMarchedTangent);
+  virtual void GetTangentsAtExtremities(double* start, double* end);
+  virtual void GetParamsAtRatio(double ratio, VekSurParam params[2]);
+  virtual double GetApproximateLength();  // in space
+  bool IsClosed();                        // in space
+
+  // --- Sides
+  virtual VekIntersectionSign GetSignatureOn(int side);
+  virtual VekIntersectionSign GetSignatureOn(VekSurface* surface);
+  virtual VekIntersectionCrossing GetTangencyType(int side);
+  virtual VekIntersectionCrossing GetTangencyType(VekSurface* surface);
+  virtual void ResetSignatures();  // to unknown, for good
+  virtual void ComputeSignatures() { ResetSignatures(); }
+
+  // --- Relations
+  virtual void GetIndexes(int& start, int& end);
+  void SetIndexes(int start, int end);
+  virtual int GetSupportIndex(VekSurface* surface);  // 0 for the first surface, else 1
+  // Whether the curve passes through a place: 0 no, 1 at an end, 2 between its ends.
+  virtual int IsContaining(const double* uvrs, double tolerance);
+  int IsContaining(const double* uvrs);
+  // 2, and the start is marked as covered, when the curve passes through it. With `checkTangent` it must also have its
+  // direction.
+  virtual int EliminateInit(VekSurSurResultPoint* start, bool checkTangent, bool checkInteriorTangent);
+  // How this curve meets an end of another one: 1 with a continuing sense, -1 against it, 0 not at all.
+  virtual int GetConnectionWithStartOf(VekSurSurResultCurve* other, bool withTangents);
+  virtual int GetConnectionWithEndOf(VekSurSurResultCurve* other, bool withTangents);
+  // Keeps the part before (0) or after (1) a parameter of the p-curves. All geometry is made anew.
+  virtual bool CutAtParameter(const VekCrvParam& param, int side, int expectedSide);
+  virtual bool IsTangentResultCurve() { return false; }
+  virtual bool IsDeformationCurve() { return false; }
+  bool IsOnEdgeCurve(const VekEdgeCurve* edge) const { return edgeCurve_ && edgeCurve_ == edge; }
+
+  // Who lets go of a curve deletes it when it is used once, and counts down otherwise.
+  void IncrementUseCount() { ++useCount_; }
+  void DecrementUseCount() { useCount_ = useCount_ > 1 ? useCount_ - 1 : 1; }
+  bool IsUsedOnce() const { return useCount_ < 2; }
+
+  void SetNoInterpolationCheck() { checksInterpolation_ = false; }
+  const VekSurSurPair& GetPair() const { return *pair_; }
+
+  int _RemovalMark = 0;  // 0 keep, 1 delete, 2 provisional, 3 take out of the list; also 1 when geometry failed
+  int _UnstableWarning = 0;
+
+ protected:
+  virtual VekEdgeCurve* CreateIntCurve();
+  virtual void OnPCurveCreated(int) {}
+  void RemoveData();
+  VekMathSetOfPointsND* Data(int which);
+
+  std::shared_ptr<VekSurSurPair> pair_;
+  std::unique_ptr<VekMathSetOfPointsND> track_;
+
+ private:
+  enum Shape { NotTested, Free, Straight };
+  void RecogniseShape();
+  double EvalSide(const double* uvrs, const double* tangent) const;
+
+  const int creatorFlag_;
+  int useCount_ = 1;
+  std::unique_ptr<VekMathSetOfPointsND> data_[4];
+  Shape shape_ = NotTested;
+  bool checksInterpolation_ = true;
+  VekPCurve* pCurves_[2] = {nullptr, nullptr};
+  VekEdgeCurve* edgeCurve_ = nullptr;
+  VekCurve* curve_ = nullptr;
+  bool keepsPCurve_[2] = {false, false}, keepsEdgeCurve_ = false, keepsCurve_ = false;
+  int indexes_[2] = {0, 0};
+  VekIntersectionSign signatures_[2] = {VekIntersectionSignUnset, VekIntersectionSignUnset};
+};

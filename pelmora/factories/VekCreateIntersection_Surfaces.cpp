@@ -1,0 +1,28 @@
+#include "VekFactoryTools.h"
+#include "VekSurface.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/intersection/VekIntersectionSurSurGen.h"
+
+VekIntersectionSurSur* VekCreateIntersection(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                             const VekSurface* first, const VekSurface* second, VekSkillValue skill) {
+  if (VekIsMissing(first, second)) VekRaiseInput(VekGeoOpeInputError::NULLPointer, "VekIntersection", "VekSurface");
+  if (first == second) VekRaiseInput(VekGeoOpeInputError::SameArgument, "Intersection", "VekSurface");
+  if (VekReportMissing(factory)) return nullptr;
+  return VekFinishOperator(new VekIntersectionSurSurGen(factory, configuration, const_cast<VekSurface*>(first),
+                                                        const_cast<VekSurface*>(second)),
+                           skill);
+}
+
+VekIntersectionSurSur* CreateIntersection(VekGeoFactory* factory, const VekSurface* first, const VekSurface* second,
+                                          VekSkillValue skill, unsigned char) {
+  return VekCreateIntersection(factory, nullptr, first, second, skill);
+}
+
+VekIntersectionSurSurGen* VekCreateIntersectionSurSurGen(VekGeoFactory* factory,
+                                                         VekSoftwareConfiguration* configuration,
+                                                         const VekSurface* first, const VekSurface* second) {
+  if (VekReportMissing(factory) || VekReportMissing(first, second)) return nullptr;
+  return new VekIntersectionSurSurGen(factory, configuration, const_cast<VekSurface*>(first),
+                                      const_cast<VekSurface*>(second));
+}

@@ -1,0 +1,356 @@
+#include "pelmora/intersection/VekFunctionIntersectionSurSur.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "VekMathFunctionXY.h"
+#include "VekMathNxNFullMatrix.h"
+#include "VekMathSystemSpecialPoints.h"
+#include "VekMathSystemSpecialPointsConeApex.h"
+#include "VekMathVector.h"
+#include "VekMathVector2D.h"
+#include "VekOzmnull.h"
+#include "VekTolerance.h"
+
+namespace {
+
+// Below this sine between the normals the direction of the intersection is made of rounding errors of its points.
+constexpr double kSingularSine = 1e-4;
+constexpr double kNearSingularSine = 1e-3;
+// A normal shorter than this part of the product of its tangents' squares has lost all digits.
+constexpr double kLostNormal = 1e-10;
+
+constexpr int kValue = 1, kFirst = 2, kSecond = 4;
+
+// Point and first derivatives of one surface.
+struct Tangents {
+  VekMathVector u, v;
+  VekMathVector GetNormal() const {  // of unit length, or null
+    VekMathVector n = u ^ v;
+    const double length = n.Norm(), scale = std::max(u.SquareNorm(), v.SquareNorm());
+    return length > kLostNormal * scale ? n * (1 / length) : VekMathVector(0, 0, 0);
+  }
+};
+
+Tangents EvalTangentsOf(const VekMathFunctionXY* const xyz[3], const double* uv) {
+  double du[3], dv[3];
+  for (int i = 0; i < 3; ++i) xyz[i]->Eval(uv[0], uv[1], kFirst, nullptr, &du[i], &dv[i], nullptr, nullptr, nullptr);
+  return {VekMathVector(du[0], du[1], du[2]), VekMathVector(dv[0], dv[1], dv[2])};
+}
+
+// (a, b) with a u + b v = w as far as the plane of u and v allows. False where they don't span one.
+bool Solve2D(const Tangents& t, const VekMathVector& w, double ab[2]) {
+  const VekMathVector n = t.u ^ t.v;
+  const double square = n.SquareNorm(), scale = std::max(t.u.SquareNorm(), t.v.SquareNorm());
+  if (!(square > kLostNormal * kLostNormal * scale * scale)) return false;
+  ab[0] = ((w ^ t.v) * n) / square;
+  ab[1] = ((t.u ^ w) * n) / square;
+  return true;
+}
+
+}  // namespace
+
+VekFunctionIntersectionSurSur::VekFunctionIntersectionSurSur(VekSoftwareConfiguration* configuration,
+                                                             const VekMathFunctionXY* const first[3],
+                                                             const VekMathFunctionXY* const second[3],
+                                                             double equalPoints, double epsSol,
+                                                             const VekTolerance& tolerance)
+    : VekMathImplicitSystem(configuration, 4, tolerance),
+      squareEpsSol_(epsSol > 0 ? epsSol * epsSol : tolerance.SquareEpsg()),
+      squareEqualPoints_(equalPoints * equalPoints),
+      singularSine_(kSingularSine) {
+  std::copy(first, first + 3, equations_[0]);
+  std::copy(second, second + 3, equations_[1]);
+}
+
+void VekFunctionIntersectionSurSur::Eval(const double* x, double* f) {
+  for (int i = 0; i < 3; ++i) f[i] = equations_[0][i]->Eval(x[0], x[1]) - equations_[1][i]->Eval(x[2], x[3]);
+}
+
+void VekFunctionIntersectionSurSur::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
+  for (int i = 0; i < 3; ++i) {
+    double p, pu, pv, q, qu, qv;
+    equations_[0][i]->Eval(x[0], x[1], kValue | kFirst, &p, &pu, &pv, nullptr, nullptr, nullptr);
+    equations_[1][i]->Eval(x[2], x[3], kValue | kFirst, &q, &qu, &qv, nullptr, nullptr, nullptr);
+    f[i] = p - q;
+    if (!J) continue;
+    J->SetCoef(i, 0, pu), J->SetCoef(i, 1, pv), J->SetCoef(i, 2, -qu), J->SetCoef(i, 3, -qv);
+  }
+}
+
+void VekFunctionIntersectionSurSur::EvalJacobian(const double* x, VekMathNxNFullMatrix* J) {
+  double f[3];
+  Eval(x, f, J);
+}
+
+void VekFunctionIntersectionSurSur::EvalHessian(const double* x, double* H) {
+  std::fill(H, H + 48, 0.);
+  for (int i = 0; i < 3; ++i, H += 16) {
+    double uu, uv, vv;
+    equations_[0][i]->Eval(x[0], x[1], kSecond, nullptr, nullptr, nullptr, &uu, &uv, &vv);
+    H[0] = uu, H[1] = H[4] = uv, H[5] = vv;
+    equations_[1][i]->Eval(x[2], x[3], kSecond, nullptr, nullptr, nullptr, &uu, &uv, &vv);
+    H[10] = -uu, H[11] = H[14] = -uv, H[15] = -vv;
+  }
+}
+
+bool VekFunctionIntersectionSurSur::IsNull(const double* x, double& norm) {
+  double f[3];
+  Eval(x, f);
+  return IsNull(x, f, norm, nullptr);
+}
+
+bool VekFunctionIntersectionSurSur::IsNull(const double*, const double* f, double& norm, const VekMathNxNFullMatrix*) {
+  norm = f[0] * f[0] + f[1] * f[1] + f[2] * f[2];
+  if (norm <= tolerance_->SquareMinLength()) {
+    norm = 0;
+    return true;
+  }
+  return norm <= squareEpsSol_;
+}
+
+bool VekFunctionIntersectionSurSur::EqualPoints(const double* x, const double* y) {
+  // In the parameters, too: the two sides of a seam are two places.
+  double square = 0;
+  for (int i = 0; i < 3; ++i) {
+    double middle = 0;
+    for (int side = 0; side < 2; ++side)
+      middle += equations_[side][i]->Eval(x[2 * side], x[2 * side + 1]) -
+                equations_[side][i]->Eval(y[2 * side], y[2 * side + 1]);
+    square += 0.25 * middle * middle;
+  }
+  if (square > squareEqualPoints_) return false;
+  // A step between two close places of one branch is as long as its image; across a seam it is much longer.
+  for (int side = 0; side < 2; ++side) {
+    const double half[2] = {0.5 * (x[2 * side] + y[2 * side]), 0.5 * (x[2 * side + 1] + y[2 * side + 1])};
+    double away = 0;
+    for (int i = 0; i < 3; ++i) {
+      const double d =
+          equations_[side][i]->Eval(half[0], half[1]) - equations_[side][i]->Eval(x[2 * side], x[2 * side + 1]);
+      away += d * d;
+    }
+    if (away > 4 * squareEqualPoints_) return false;
+  }
+  return true;
+}
+
+double VekFunctionIntersectionSurSur::ComputeSine(const double* x, double* cosine) const {
+  const VekMathVector n1 = EvalTangentsOf(equations_[0], x).GetNormal();
+  const VekMathVector n2 = EvalTangentsOf(equations_[1], x + 2).GetNormal();
+  if (cosine) *cosine = n1 * n2;
+  return (n1 ^ n2).Norm();
+}
+
+int VekFunctionIntersectionSurSur::IsSingularPoint(const double* x) { return ComputeSine(x) <= singularSine_; }
+int VekFunctionIntersectionSurSur::IsInSingularNeighbourhood(const double* x) {
+  return ComputeSine(x) <= kNearSingularSine;
+}
+
+void VekFunctionIntersectionSurSur::SetAngularTolForIsSingular(double sine) {
+  if (sine > 0) singularSine_ = sine;
+}
+
+void VekFunctionIntersectionSurSur::GetEquations(const VekMathFunctionXY* equations[6]) const {
+  for (int i = 0; i < 6; ++i) equations[i] = equations_[i / 3][i % 3];
+}
+
+void VekFunctionIntersectionSurSur::BuildSingularSystem(VekIntSurSurSingularSystemType type, const double* value,
+                                                        const double* axis) {
+  if (type == ConeApex && !(value && axis)) {
+    VekOzmnull();
+    return;
+  }
+  SetSingularSystem(type == ConeApex
+                        ? static_cast<VekMathSystem*>(new VekMathSystemSpecialPointsConeApex(
+                              configuration_, *tolerance_, equations_[0], equations_[1], *value, axis))
+                        : new VekMathSystemSpecialPoints(configuration_, *tolerance_, equations_[0], equations_[1]));
+}
+
+VekMathDiagnostic VekFunctionIntersectionSurSur::EvalTangents(const double* x, int& n, double* tangents,
+                                                              int forceSingular) {
+  n = 1;
+  classification_ = Regular;
+  if (!forceSingular && !IsSingularPoint(x) && EvalTangent(x, tangents) == VekMathOK) return VekMathOK;
+  return EvalSingularTangents(x, tangents, n);
+}
+
+// --- Where the surfaces touch
+
+// Both surfaces as heights over their common tangent plane, along one direction of it: h(s) = h2 s^2 / 2 + h3 s^3 / 6.
+struct VekFunctionIntersectionSurSur::Contact {
+  VekMathVector e1, e2, normal;
+  struct Side {
+    Tangents first;
+    double second[3][3], third[4][3];
+  } sides[2];
+
+  bool Fill(const VekMathFunctionXY* const equations[2][3], const double* x) {
+    VekMathVector normals[2];
+    for (int k = 0; k < 2; ++k) {
+      Side& s = sides[k];
+      const double u = x[2 * k], v = x[2 * k + 1];
+      s.first = EvalTangentsOf(equations[k], x + 2 * k);
+      for (int i = 0; i < 3; ++i) {
+        equations[k][i]->Eval(u, v, kSecond, nullptr, nullptr, nullptr, &s.second[0][i], &s.second[1][i],
+                              &s.second[2][i]);
+        equations[k][i]->EvalAllThirdDerivs(u, v, s.third[0][i], s.third[1][i], s.third[2][i], s.third[3][i]);
+      }
+      normals[k] = s.first.GetNormal();
+      if (normals[k].SquareNorm() == 0) return false;
+    }
+    normal = normals[0] + normals[1] * (normals[0] * normals[1] < 0 ? -1 : 1);
+    normal.Normalize();
+    e1 = sides[0].first.u - normal * (sides[0].first.u * normal);
+    e1.Normalize();
+    e2 = normal ^ e1;
+    return true;
+  }
+
+  VekMathVector GetDirection(double a, double b) const { return e1 * a + e2 * b; }
+
+  void EvalHeights(int side, const VekMathVector& d, double& h2, double& h3) const {
+    const Side& s = sides[side];
+    double w[2], w2[2];
+    h2 = h3 = 0;
+    if (!Solve2D(s.first, d, w)) return;
+    const auto second = [&](const double* p, const double* q) {
+      VekMathVector r(0, 0, 0);
+      for (int i = 0; i < 3; ++i)
+        r[i] =
+            s.second[0][i] * p[0] * q[0] + s.second[1][i] * (p[0] * q[1] + p[1] * q[0]) + s.second[2][i] * p[1] * q[1];
+      return r;
+    };
+    const VekMathVector bend = second(w, w);
+    h2 = bend * normal;
+    if (!Solve2D(s.first, bend * -1., w2)) return;  // what keeps the way over the plane straight
+    VekMathVector twist(0, 0, 0);
+    for (int i = 0; i < 3; ++i)
+      twist[i] = w[0] * w[0] * (s.third[0][i] * w[0] + 3 * s.third[1][i] * w[1]) +
+                 w[1] * w[1] * (3 * s.third[2][i] * w[0] + s.third[3][i] * w[1]);
+    h3 = twist * normal + 3 * (second(w, w2) * normal);
+  }
+};
+
+VekMathDiagnostic VekFunctionIntersectionSurSur::EvalSingularTangents(const double* x, double* tangents, int& n) {
+  n = 0;
+  classification_ = Unclassified;
+  return EvalContactTangents(x, tangents, n);
+}
+
+VekMathDiagnostic VekFunctionIntersectionSurSur::EvalContactTangents(const double* x, double* tangents, int& n) {
+  // Curvatures of located contacts are exact to about this part of the larger one.
+  constexpr double kAgree = 1e-4;
+  Contact contact;
+  if (!contact.Fill(equations_, x)) return VekMathNullVector;
+  // Differences of the heights along four directions give both forms.
+  static constexpr double kHalf = 0.70710678118654752440;
+  static constexpr double directions[4][2] = {{1, 0}, {0, 1}, {kHalf, kHalf}, {kHalf, -kHalf}};
+  double h2[4], h3[4], bend = 0, twist = 0;
+  for (int i = 0; i < 4; ++i) {
+    const VekMathVector d = contact.GetDirection(directions[i][0], directions[i][1]);
+    double a2, a3, b2, b3;
+    contact.EvalHeights(0, d, a2, a3), contact.EvalHeights(1, d, b2, b3);
+    h2[i] = a2 - b2, h3[i] = a3 - b3;
+    bend = std::max({bend, std::fabs(a2), std::fabs(b2)}), twist = std::max({twist, std::fabs(a3), std::fabs(b3)});
+  }
+  const double flat = std::max(kAgree * bend, tolerance_->AngleEpsilon() / tolerance_->Scale() * 1e-3);
+  std::vector<VekMathVector> found;
+  const double A = h2[0], C = h2[1], B = 0.5 * (h2[2] - h2[3]);  // A a^2 + 2 B a b + C b^2
+  const double mean = 0.5 * (A + C), spread = std::hypot(0.5 * (A - C), B);
+  const double most = std::fabs(mean) + spread;
+  if (most > flat) {
+    // The eigenvalues are mean +- spread: of equal signs the surfaces touch in a point alone.
+    const double phase = 0.5 * std::atan2(B, 0.5 * (A - C));  // direction of mean + spread
+    const double low = std::fabs(std::fabs(mean) - spread);
+    if (low <= kAgree * most) {
+      const double angle = mean > 0 ? phase + 1.57079632679489661923 : phase;
+      found.push_back(contact.GetDirection(std::cos(angle), std::sin(angle)));
+    } else if (spread > std::fabs(mean)) {
+      const double half = 0.5 * std::acos(std::clamp(-mean / spread, -1., 1.));
+      for (const double angle : {phase + half, phase - half})
+        found.push_back(contact.GetDirection(std::cos(angle), std::sin(angle)));
+    }
+    static constexpr int kinds[] = {Isolated, OneTangent, TwoTangents};
+    classification_ = kinds[found.size()];
+  } else {
+    // a^3, a^2 b, a b^2, b^3
+    const double c0 = h3[0], c3 = h3[1], plus = h3[2] / (kHalf * kHalf * kHalf),
+                 minus = h3[3] / (kHalf * kHalf * kHalf);
+    const double c1 = 0.5 * (plus - minus) - c3, c2 = 0.5 * (plus + minus) - c0;
+    const double size = std::max({std::fabs(c0), std::fabs(c1), std::fabs(c2), std::fabs(c3)});
+    classification_ = HigherOrder;
+    if (!(size > std::max(kAgree * twist, flat * flat))) return VekMathOK;
+    const auto form = [&](double angle) {
+      const double a = std::cos(angle), b = std::sin(angle);
+      return a * a * (c0 * a + c1 * b) + b * b * (c2 * a + c3 * b);
+    };
+    // Odd in the direction: one to three changes of sign over half a turn.
+    constexpr int kSteps = 60;
+    constexpr double kPi = 3.14159265358979323846;
+    for (int i = 0; i < kSteps && found.size() < 3; ++i) {
+      double low = 1e-3 + i * kPi / kSteps, high = low + kPi / kSteps;
+      const double atLow = form(low);
+      if (atLow * form(high) >= 0) continue;
+      for (int k = 0; k < 50; ++k) {
+        const double middle = 0.5 * (low + high);
+        (atLow * form(middle) > 0 ? low : high) = middle;
+      }
+      found.push_back(contact.GetDirection(std::cos(low), std::sin(low)));
+    }
+    if (!found.empty()) classification_ = OneTangent + static_cast<int>(found.size()) - 1;
+  }
+  for (const VekMathVector& d : found)
+    if (Compute4DTangentFrom3DTangent(d, x, tangents + 4 * n)) ++n;
+  return VekMathOK;
+}
+
+// --- Tangents in space and in the parameter planes
+
+bool VekFunctionIntersectionSurSur::Compute4DTangentFrom3DTangent(const VekMathVector& tangent, const double* x,
+                                                                  double* unitTangent) {
+  double square = 0;
+  for (int k = 0; k < 2; ++k) {
+    if (!Solve2D(EvalTangentsOf(equations_[k], x + 2 * k), tangent, unitTangent + 2 * k)) return false;
+    square += unitTangent[2 * k] * unitTangent[2 * k] + unitTangent[2 * k + 1] * unitTangent[2 * k + 1];
+  }
+  if (!(square > 0)) return false;
+  for (int k = 0; k < 4; ++k) unitTangent[k] /= std::sqrt(square);
+  return true;
+}
+
+bool VekFunctionIntersectionSurSur::Transfer2DTangent(short from, const double* x, const VekMathVector2D& tangent,
+                                                      double other[2]) {
+  const Tangents here = EvalTangentsOf(equations_[from], x + 2 * from);
+  return Solve2D(EvalTangentsOf(equations_[1 - from], x + 2 * (1 - from)), here.u * tangent[0] + here.v * tangent[1],
+                 other);
+}
+
+bool VekFunctionIntersectionSurSur::Transfer2DCurvature(short from, const double* x, const double* tangent,
+                                                        const VekMathVector2D& second, double other[2]) {
+  const Tangents here = EvalTangentsOf(equations_[from], x + 2 * from);
+  VekMathVector rest = here.u * second[0] + here.v * second[1];
+  for (int k = 0; k < 2; ++k) {
+    const double du = tangent[2 * k], dv = tangent[2 * k + 1], sign = k == from ? 1 : -1;
+    for (int i = 0; i < 3; ++i) {
+      double uu, uv, vv;
+      equations_[k][i]->Eval(x[2 * k], x[2 * k + 1], kSecond, nullptr, nullptr, nullptr, &uu, &uv, &vv);
+      rest[i] += sign * (uu * du * du + 2 * uv * du * dv + vv * dv * dv);
+    }
+  }
+  return Solve2D(EvalTangentsOf(equations_[1 - from], x + 2 * (1 - from)), rest, other);
+}
+
+int VekFunctionIntersectionSurSur::ComputeIndexMaxAbsValue(short n, const double* values) {
+  if (n < 1 || n > 3) return -1;
+  int best = 0;
+  for (int i = 1; i < n; ++i)
+    if (std::fabs(values[i]) >= std::fabs(values[best])) best = i;
+  return best;
+}
+
+double VekFunctionIntersectionSurSur::ComputeScalarProductND(int n, const double* a, const double* b) {
+  double sum = 0;
+  for (int i = 0; i < n; ++i) sum += a[i] * b[i];
+  return sum;
+}

@@ -1,0 +1,194 @@
+// The run, as a list of its steps; what a caller sets before it, and how the answer is stored.
+
+#include "pelmora/intersection/VekIntersectionSurSurGen.h"
+
+#include <algorithm>
+
+#include "VekGeoFactory.h"
+#include "VekLockSurface.h"
+#include "VekOzmnull.h"
+#include "VekSurSurState.h"
+#include "VekSurface.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekIsGiven.h"
+#include "pelmora/framework/VekRaiseInput.h"
+
+VekIntersectionSurSurGen::VekIntersectionSurSurGen(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                   VekSurface* first, VekSurface* second)
+    : VekIntersectionSurSur(factory), state_(std::make_unique<VekSurSurState>()) {
+  state_->configuration = VekConfigurationRef(configuration);
+  VekSurface* const surfaces[2] = {first, second};
+  for (int i = 0; i < 2; ++i) {
+    if (!VekIsGiven(surfaces[i])) {
+      VekOzmnull();
+      continue;
+    }
+    VekLockSurface(surfaces[i], this);
+    state_->surfaces[i] = surfaces[i];
+    state_->limits[i] = surfaces[i]->GetLimits();
+  }
+}
+
+VekIntersectionSurSurGen::~VekIntersectionSurSurGen() {
+  const VekSurface* const surfaces[2] = {state_->surfaces[0], state_->surfaces[1]};
+  state_.reset();  // curves remove the geometry that nobody kept
+  for (const VekSurface* surface : surfaces) VekUnlockSurface(surface, this);
+  VekGeoQBRScaleManager::DeleteScaleManager(this);  // closes the container of the surfaces
+}
+
+const VekOzmVirtualMetaClass& VekIntersectionSurSurGen::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekIntersectionSurSurGen", &VekIntersectionSurSur::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekIntersectionSurSurGen::GetMetaClass() const { return StaticMetaClass(); }
+
+// --- The run
+
+int VekIntersectionSurSurGen::RunOperator() {
+  Reset();
+  if (!GetFactory()) {
+    VekOzmnull();
+    return 0;
+  }
+  if (!CheckInputs()) return 0;
+  try {
+    Run2();
+  } catch (...) {
+    Reset();  // half an answer would look like a whole one
+    throw;
+  }
+  return 0;
+}
+
+void VekIntersectionSurSurGen::Run2() {
+  if (!IsIntersecting()) return;
+  ComputeBorderPoints();
+  if (state_->searchesLoops) ComputeReturningPoints();
+  ComputePolePolePoints();
+  MultiMarching();
+  CleanSolutions();
+  FindMissedBorders();
+  if (state_->numbersEnds || state_->searchesRegions) ComputeIndexes();
+  if (state_->searchesRegions) ComputeConfusedFaces();
+}
+
+uchar VekIntersectionSurSurGen::CheckInputs() {
+  for (int i = 0; i < 2; ++i) {
+    const VekSurLimits& limits = state_->limits[i];
+    if (!state_->surfaces[i] || limits.GetState()) return 0;
+    double u0, v0, u1, v1;
+    limits.GetExtremities(u0, v0, u1, v1);
+    if (!(u0 < u1 && v0 < v1)) return 0;
+  }
+  return 1;
+}
+
+void VekIntersectionSurSurGen::Reset() {
+  state_->points.clear(), state_->regions.clear(), state_->curves.clear();
+  state_->point = state_->curve = state_->region = -1;
+  state_->numberOfIndexes = 0;
+  state_->isIncomplete = false;
+  state_->pair.reset();
+}
+
+VekSurSurPair& VekIntersectionSurSurGen::RequirePair() const {
+  if (!state_->pair)
+    state_->pair =
+        std::make_shared<VekSurSurPair>(GetFactory(), state_->configuration.Get(), state_->surfaces, state_->limits);
+  return *state_->pair;
+}
+
+int VekIntersectionSurSurGen::IsIntersecting() {
+  VekMathBox boxes[2];
+  for (int i = 0; i < 2; ++i) state_->surfaces[i]->GetBoundingBox(state_->limits[i], boxes[i]);
+  return boxes[0].IsIntersecting(boxes[1], GetFactory()->GetResolution());
+}
+
+// --- Before a run
+
+void VekIntersectionSurSurGen::SetSurface(VekSurface* second) {
+  if (!VekIsGiven(second)) {
+    VekOzmnull();
+    return;
+  }
+  VekLockSurface(second, this);
+  Reset();
+  VekUnlockSurface(state_->surfaces[1], this);
+  state_->surfaces[1] = second;
+  state_->limits[1] = second->GetLimits();
+}
+
+void VekIntersectionSurSurGen::HoldDomain(VekSurLimits* first, VekSurLimits* second) {
+  if (first) state_->limits[0] = *first;
+  if (second) state_->limits[1] = *second;
+}
+void VekIntersectionSurSurGen::SetLimits(VekSurLimits* first, VekSurLimits* second) { HoldDomain(first, second); }
+void VekIntersectionSurSurGen::SearchInBox(VekMathBox box) { state_->searchBox = box; }
+void VekIntersectionSurSurGen::ReachBoundaryOf(int side) { state_->reaches[side != 0] = true; }
+void VekIntersectionSurSurGen::ReachBoundaryOf(VekSurface* surface) {
+  CheckOperand(surface, "ReachBoundaryOf");
+  ReachBoundaryOf(surface == state_->surfaces[0] ? 0 : 1);
+}
+void VekIntersectionSurSurGen::SetExtrapol(uchar) {}
+void VekIntersectionSurSurGen::SetStartingPoints(const VekSetOfSurParams&, const VekSetOfSurParams&,
+                                                 const VekIntersectionSign*, const double*, uchar) {}
+void VekIntersectionSurSurGen::SetUnstableWarning() {}
+void VekIntersectionSurSurGen::SetConfusionSearch(uchar on) { state_->searchesRegions = on; }
+void VekIntersectionSurSurGen::SetLoopSearch(uchar on) { state_->searchesLoops = on; }
+void VekIntersectionSurSurGen::SetIndexSearch(uchar on) { state_->numbersEnds = on; }
+void VekIntersectionSurSurGen::SetTangentSolutionComputation() {}
+
+// --- Storing
+
+void VekIntersectionSurSurGen::StorePointSolution(VekSurSurResultPoint* point) {
+  if (point) state_->points.emplace_back(point);
+}
+
+VekSurSurResultPoint* VekIntersectionSurSurGen::StorePointSolution(const double* uvrs, VekSurSurResultPointType type,
+                                                                   VekSurSurInitType initType) {
+  // The two sides of a seam are two starts, so parameters decide, not the place in space.
+  const VekSurSurPair& pair = RequirePair();
+  for (const auto& known : state_->points) {
+    double step[4];
+    for (int k = 0; k < 4; ++k) step[k] = uvrs[k] - known->GetUVRSPtr()[k];
+    if (pair.ComputeLength(step) <= pair.tolerance.Epsg()) return nullptr;
+  }
+  auto* point = new VekSurSurResultPoint(GetFactory(), state_->configuration.Get(), state_->surfaces[0],
+                                         state_->surfaces[1], uvrs, type);
+  point->_Index = static_cast<int>(state_->points.size());
+  point->SetInitType(initType);
+  StorePointSolution(point);
+  return point;
+}
+
+VekSurSurResultPoint* VekIntersectionSurSurGen::DuplicatePointSolution(const VekSurSurResultPoint* point) {
+  if (!point) {
+    VekOzmnull();
+    return nullptr;
+  }
+  auto* copy = new VekSurSurResultPoint(GetFactory(), state_->configuration.Get(), state_->surfaces[0],
+                                        state_->surfaces[1], point->GetUVRSPtr(), point->_Type);
+  copy->_Index = point->_Index;
+  copy->SetInitType(point->_InitType);
+  copy->SetSingularPointType(point->GetSingularPointType());
+  StorePointSolution(copy);
+  return copy;
+}
+
+void VekIntersectionSurSurGen::StoreCurveSolution(VekSurSurResultCurve* curve) {
+  if (curve) state_->curves.emplace_back(curve);
+}
+void VekIntersectionSurSurGen::StoreSurfaceSolution(VekSurSurResultLoop* region) {
+  if (region) state_->regions.emplace_back(region);
+}
+
+void VekIntersectionSurSurGen::RemoveRedundantCurves() {
+  std::erase_if(state_->curves, [](VekSurSurCurveRef& curve) {
+    const int mark = curve->_RemovalMark;
+    if (mark < 0 || mark > 3)
+      VekRaiseInput(VekGeoOpeInputError::InvalidImplementation, "VekIntersectionSurSurGen",
+                    "RemoveRedundantCurves curve type not in enum");
+    if (mark == 3 && curve->IsUsedOnce()) curve.Release();  // its other owner never counted
+    return mark == 1 || mark == 3;
+  });
+}

@@ -1,0 +1,41 @@
+#include "pelmora/intersection/VekSurSurInterpol.h"
+
+#include <algorithm>
+
+#include "VekMathFunctionXY.h"
+#include "VekMathPoint.h"
+#include "pelmora/intersection/VekFunctionIntersectionSurSur.h"
+
+VekSurSurInterpol::VekSurSurInterpol(int dimension, VekSoftwareConfiguration* configuration,
+                                     VekFunctionIntersectionSurSur* system, const VekMathIntervalND& domain,
+                                     double squareTol, double squareMaxDeviation, const VekTolerance& tolerance)
+    : VekMathCleverInterpol(configuration, dimension, system, domain, squareTol, squareMaxDeviation, tolerance) {
+  system->GetEquations(equations_);
+}
+
+// In space, so that knots from 0 to 1 are as good as lengths.
+double VekSurSurInterpol::Quality(const double* X) {
+  VekMathPoint p[2];
+  for (int side = 0; side < 2; ++side)
+    for (int i = 0; i < 3; ++i) p[side][i] = equations_[3 * side + i]->Eval(X[2 * side], X[2 * side + 1]);
+  return std::max(p[0].SquareDistanceTo(p[1]), GetSquareSpaceError(X));
+}
+
+void VekSurSurInterpol::Get3DPosition(const double* X, VekMathPoint& point) {
+  for (int i = 0; i < 3; ++i) point[i] = equations_[i]->Eval(X[0], X[1]);
+}
+
+double VekSurSurInterpol::GetSquare3DDistance(const double* x1, const double* x2, double*&, double*&, unsigned char,
+                                              unsigned char) {
+  double most = 0;
+  for (int side = 0; side < 2; ++side) {
+    double square = 0;
+    for (int i = 0; i < 3; ++i) {
+      const VekMathFunctionXY* f = equations_[3 * side + i];
+      const double d = f->Eval(x1[2 * side], x1[2 * side + 1]) - f->Eval(x2[2 * side], x2[2 * side + 1]);
+      square += d * d;
+    }
+    most = std::max(most, square);
+  }
+  return most;
+}

@@ -1,0 +1,92 @@
+#include "VekSurSurPair.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekGeoFactory.h"
+#include "VekMathFunctionXY.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMathVector.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/framework/VekDistortionUtility.h"
+
+VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                             VekSurface* const surfaces[2], const VekSurLimits limits[2])
+    : factory(factory),
+      configuration(configuration),
+      surface{surfaces[0], surfaces[1]},
+      limits{limits[0], limits[1]},
+      tolerance(factory->GetToleranceObject()),
+      resolution(tolerance.Resolution()) {
+  for (int i = 0; i < 2; ++i) {
+    surface[i]->GetEquation(equations[i][0], equations[i][1], equations[i][2]);
+    double low[2], high[2];
+    limits[i].GetExtremities(low[0], low[1], high[0], high[1]);
+    for (int d = 0; d < 2; ++d) domain.SetInterval(2 * i + d, VekMathInterval(low[d], high[d]));
+    // The parameters of a model of its size have lengths as units, others have any: knots from 0 to 1 are usual.
+    VekSurParam middle;
+    middle.SetParam(0.5, 0.5, limits[i]);
+    const double step = 1e-3 * std::min(high[0] - low[0], high[1] - low[1]);
+    double factors[2] = {1, 1};
+    VekDistortionUtility::ComputeParameterDistortionOnSurface(surface[i], middle, step, factors, limits[i]);
+    for (int d = 0; d < 2; ++d) speed[2 * i + d] = factors[d] > 0 ? factors[d] : 1;
+  }
+  system = std::make_unique<VekFunctionIntersectionSurSur>(configuration, equations[0], equations[1], resolution,
+                                                           resolution, tolerance);
+  system->BuildSingularSystem(VekFunctionIntersectionSurSur::SpecialPoints, nullptr, nullptr);
+}
+
+VekMathPoint VekSurSurPair::EvalPoint(int side, const double* x) const {
+  const double u = x[2 * side], v = x[2 * side + 1];
+  return VekMathPoint(equations[side][0]->Eval(u, v), equations[side][1]->Eval(u, v), equations[side][2]->Eval(u, v));
+}
+
+VekMathPoint VekSurSurPair::EvalPoint(const double* x) const {
+  const VekMathPoint p = EvalPoint(0, x);
+  return p + (EvalPoint(1, x) - p) * 0.5;
+}
+
+double VekSurSurPair::ComputeGap(const double* x) const { return EvalPoint(0, x).DistanceTo(EvalPoint(1, x)); }
+
+VekSurParam VekSurSurPair::CreateParam(int side, const double* x) const {
+  return surface[side]->CreateParam(x[2 * side], x[2 * side + 1]);
+}
+
+double VekSurSurPair::ComputeLength(const double* step) const {
+  return std::max(std::hypot(step[0] * speed[0], step[1] * speed[1]),
+                  std::hypot(step[2] * speed[2], step[3] * speed[3]));
+}
+
+bool VekSurSurPair::IsOnTrack(const VekMathSetOfPointsND& track, const double* x, double* position) const {
+  // Chords stay within the sag of the march; a branch that comes nearer than that is told apart below.
+  const int n = track.GetNumberOfPoints();
+  for (int i = 0; i + 1 < n; ++i) {
+    const double *a = track[i], *b = track[i + 1];
+    double chord[4], away[4], along = 0, square = 0;
+    for (int k = 0; k < 4; ++k) {
+      chord[k] = (b[k] - a[k]) * speed[k];
+      along += chord[k] * (x[k] - a[k]) * speed[k];
+      square += chord[k] * chord[k];
+    }
+    const double ratio = square > 0 ? std::clamp(along / square, 0., 1.) : 0;
+    for (int k = 0; k < 4; ++k) away[k] = x[k] - a[k] - ratio * (b[k] - a[k]);
+    // A quarter of the chord is far beyond what the march allows between its points.
+    if (ComputeLength(away) > 0.25 * std::sqrt(square) + resolution) continue;
+    double y[4], normal[4], offset = 0;
+    if (ratio == 0 || ratio == 1) {
+      std::copy_n(ratio == 0 ? a : b, 4, y);
+    } else {
+      for (int k = 0; k < 4; ++k) {
+        y[k] = a[k] + ratio * (b[k] - a[k]);
+        normal[k] = chord[k] * speed[k];  // the plane through x across the chord, in lengths
+        offset -= normal[k] * x[k];
+      }
+      if (system->SolveOnHyperPlane(domain, normal, offset, y) != VekMathOK) continue;
+    }
+    if (!IsSamePlace(x, y)) continue;
+    if (position) *position = i + ratio;
+    return true;
+  }
+  return false;
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <memory>
+
+#include "VekMathBox.h"
+#include "VekMathIntervalND.h"
+#include "VekMathPoint.h"
+#include "VekSurLimits.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/intersection/VekFunctionIntersectionSurSur.h"
+
+class VekGeoFactory;
+class VekMathSetOfPointsND;
+class VekSurface;
+class VekTolerance;
+
+// The question: two surfaces over parts of them, and what counts as one place.
+//
+// A place is given by its parameters on both surfaces, (u1, v1, u2, v2). The engine, its steps and its result curves
+// share one pair; it is constant while they use it, but for scratch values of the system: one thread at a time.
+class VekSurSurPair {
+ public:
+  VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* const surfaces[2],
+                const VekSurLimits limits[2]);
+
+  VekMathPoint EvalPoint(int side, const double* x) const;  // on one surface
+  VekMathPoint EvalPoint(const double* x) const;            // half way between both
+  double ComputeGap(const double* x) const;
+  VekSurParam CreateParam(int side, const double* x) const;
+  // The length in space of a step in the unknowns, by the speeds of the parameters; the larger of both surfaces.
+  double ComputeLength(const double* step) const;
+  // Whether two places are one: in space, and with a short way between them on both surfaces.
+  bool IsSamePlace(const double* x, const double* y) const { return system->EqualPoints(x, y); }
+  // Whether a solution of the system lies on the curve that a track follows. The answer is exact: it compares with the
+  // curve beside the place, not with the chords of the track. `position` receives the index of the track's point before
+  // it, with the fraction of the way to the next one.
+  bool IsOnTrack(const VekMathSetOfPointsND& track, const double* x, double* position = nullptr) const;
+
+  VekGeoFactory* const factory;
+  const VekConfigurationRef configuration;
+  VekSurface* const surface[2];
+  const VekSurLimits limits[2];
+  const VekTolerance& tolerance;
+  const double resolution;
+  const VekMathFunctionXY* equations[2][3];
+  VekMathIntervalND domain{4};
+  double speed[4];  // length in space of one unit of each unknown
+  std::unique_ptr<VekFunctionIntersectionSurSur> system;
+};

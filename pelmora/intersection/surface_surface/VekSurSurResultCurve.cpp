@@ -1,0 +1,279 @@
+#include "pelmora/intersection/VekSurSurResultCurve.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekIntCurve.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekSurSurPair.h"
+#include "VekSurSurResultPoint.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+
+namespace {
+
+std::shared_ptr<VekSurSurPair> MakePair(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                        VekSurface* first, VekSurface* second, const VekMathIntervalND* domain) {
+  VekSurface* const surfaces[2] = {first, second};
+  VekSurLimits limits[2];
+  for (int i = 0; i < 2; ++i) {
+    limits[i] = surfaces[i]->GetLimits();
+    if (domain)
+      limits[i] = VekSurLimits(domain->GetMin(2 * i), domain->GetMin(2 * i + 1), domain->GetMax(2 * i),
+                               domain->GetMax(2 * i + 1), surfaces[i]->GetParamReference());
+  }
+  return std::make_shared<VekSurSurPair>(factory, configuration, surfaces, limits);
+}
+
+}  // namespace
+
+VekSurSurResultCurve::VekSurSurResultCurve(std::shared_ptr<VekSurSurPair> pair,
+                                           std::unique_ptr<VekMathSetOfPointsND> track, int creatorFlag)
+    : pair_(std::move(pair)), track_(std::move(track)), creatorFlag_(creatorFlag) {}
+
+VekSurSurResultCurve::VekSurSurResultCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                           VekSurface* first, VekSurface* second, int creatorFlag)
+    : VekSurSurResultCurve(MakePair(factory, configuration, first, second, nullptr), nullptr, creatorFlag) {}
+
+VekSurSurResultCurve::VekSurSurResultCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                           VekSurface* first, VekSurface* second, VekMathSetOfPointsND* ownedTrack,
+                                           int creatorFlag, VekFunctionIntersectionSurSur*,
+                                           const VekMathIntervalND* domain)
+    : VekSurSurResultCurve(MakePair(factory, configuration, first, second, domain),
+                           std::unique_ptr<VekMathSetOfPointsND>(ownedTrack), creatorFlag) {}
+
+VekSurSurResultCurve::~VekSurSurResultCurve() { RemoveData(); }
+
+void VekSurSurResultCurve::SetDefinitionPoints(VekMathSetOfPointsND* owned) {
+  RemoveData();
+  track_.reset(owned);
+}
+
+VekMathSetOfPointsND* VekSurSurResultCurve::GetDefinitionPoints() { return track_.get(); }
+
+void VekSurSurResultCurve::GetDefinitionPointsWithTangents(VekMathSetOfPointsNDTwoTangents& track) {
+  if (const auto* tangents = dynamic_cast<const VekMathSetOfPointsNDTwoTangents*>(track_.get()))
+    track = *tangents;
+  else
+    VekOzmnull();
+}
+
+int VekSurSurResultCurve::GetSupportIndex(VekSurface* surface) { return surface == pair_->surface[0] ? 0 : 1; }
+void VekSurSurResultCurve::GetIndexes(int& start, int& end) { start = indexes_[0], end = indexes_[1]; }
+void VekSurSurResultCurve::SetIndexes(int start, int end) { indexes_[0] = start, indexes_[1] = end; }
+
+// --- Ends and inner places
+
+void VekSurSurResultCurve::GetExtremity(bool isStart, double* uvrs) {
+  const VekMathSetOfPointsND* points = data_[1] ? data_[1].get() : track_.get();
+  if (!points || points->GetNumberOfPoints() == 0)
+    VekOzmnull();
+  else
+    points->GetPoint(isStart ? 0 : points->GetNumberOfPoints() - 1, uvrs);
+}
+
+void VekSurSurResultCurve::GetExtremities(double* start, double* end) {
+  GetExtremity(true, start), GetExtremity(false, end);
+}
+
+void VekSurSurResultCurve::GetExtremityParams(VekSurParam start[2], VekSurParam end[2]) {
+  double x[4], y[4];
+  GetExtremities(x, y);
+  for (int i = 0; i < 2; ++i) start[i] = pair_->CreateParam(i, x), end[i] = pair_->CreateParam(i, y);
+}
+
+void VekSurSurResultCurve::GetExtremityPoints3D(VekMathPoint& start, VekMathPoint& end) {
+  double x[4], y[4];
+  GetExtremities(x, y);
+  start = pair_->EvalPoint(x), end = pair_->EvalPoint(y);
+}
+
+bool VekSurSurResultCurve::IsClosed() {
+  VekMathPoint start, end;
+  GetExtremityPoints3D(start, end);
+  return start.DistanceTo(end) <= pair_->resolution && GetApproximateLength() > 2 * pair_->resolution;
+}
+
+void VekSurSurResultCurve::GetMiddlePoint(double* uvrs) {
+  if (track_)
+    track_->GetPoint((track_->GetNumberOfPoints() - 1) / 2, uvrs);
+  else
+    VekOzmnull();
+}
+
+bool VekSurSurResultCurve::GetQuarterPoints(double* first, double* third) {
+  std::fill_n(first, 4, 0.), std::fill_n(third, 4, 0.);
+  const int n = track_ ? track_->GetNumberOfPoints() : 0;
+  if (n < 4) return false;
+  const int quarter = std::max(1, n / 4);
+  track_->GetPoint(quarter, first), track_->GetPoint(n == 4 ? 2 : 3 * quarter, third);
+  return true;
+}
+
+void VekSurSurResultCurve::GetTangentAtExtremity(bool isStart, double* tangent, bool allowMarchedTangent) {
+  std::fill_n(tangent, 4, 0.);
+  if (data_[2]) {
+    data_[2]->GetPoint(isStart ? 0 : data_[2]->GetNumberOfPoints() - 1, tangent);
+  } else if (const auto* track = dynamic_cast<const VekMathSetOfPointsNDTwoTangents*>(track_.get());
+             track && allowMarchedTangent) {
+    isStart ? track->GetFirstTangent(tangent) : track->GetLastTangent(tangent);
+  }
+}
+
+void VekSurSurResultCurve::GetTangentsAtExtremities(double* start, double* end) {
+  GetTangentAtExtremity(true, start, true), GetTangentAtExtremity(false, end, true);
+}
+
+void VekSurSurResultCurve::GetParamsAtRatio(double ratio, VekSurParam params[2]) {
+  if (!track_) return;
+  const int last = track_->GetNumberOfPoints() - 1;
+  const double* x = (*track_)[static_cast<int>(last * std::clamp(ratio, 0., 1.) + 0.5)];
+  for (int i = 0; i < 2; ++i) params[i] = pair_->CreateParam(i, x);
+}
+
+double VekSurSurResultCurve::GetApproximateLength() {
+  if (!track_) return -1;
+  double length = 0;
+  for (int i = 0; i + 1 < track_->GetNumberOfPoints(); ++i)
+    length += pair_->EvalPoint(0, (*track_)[i]).DistanceTo(pair_->EvalPoint(0, (*track_)[i + 1]));
+  return length;
+}
+
+// --- Sides
+
+// Positive where the curve runs along the product of both normals; 0 where the surfaces touch.
+double VekSurSurResultCurve::EvalSide(const double* uvrs, const double* tangent) const {
+  VekMathVector normals[2], along(0, 0, 0);
+  for (int i = 0; i < 2; ++i) {
+    VekMathVector su, sv;
+    pair_->surface[i]->EvalFirstDeriv(pair_->CreateParam(i, uvrs), su, sv);
+    normals[i] = su ^ sv;
+    const double length = normals[i].Norm();
+    if (!(length > 0)) return 0;
+    normals[i] /= length;
+    along += su * tangent[2 * i] + sv * tangent[2 * i + 1];
+  }
+  const VekMathVector across = normals[0] ^ normals[1];
+  constexpr double kLeastSine = 1e-4;
+  return across.Norm() > kLeastSine ? across * along : 0;
+}
+
+VekIntersectionSign VekSurSurResultCurve::GetSignatureOn(int side) {
+  if (side < 0 || side > 1) return VekIntersectionSignUnset;
+  if (signatures_[0] != VekIntersectionSignUnset) return signatures_[side];
+  // All regular places of a branch agree, so the clearest one decides.
+  const auto* track = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(track_.get());
+  double best = 0;
+  for (int i = 0; track && i < track->GetNumberOfPoints(); ++i) {
+    double x[4], t[4];
+    track->GetPointWithVector(i, x, t);
+    const double sideHere = EvalSide(x, t);
+    if (std::fabs(sideHere) > std::fabs(best)) best = sideHere;
+  }
+  if (best != 0) {
+    signatures_[0] = best > 0 ? VekIntersectionSignPositive : VekIntersectionSignNegative;
+    signatures_[1] = best > 0 ? VekIntersectionSignNegative : VekIntersectionSignPositive;
+  } else {
+    double x[4];
+    VekMathVector n[2];
+    GetMiddlePoint(x);
+    const bool known = pair_->surface[0]->EvalNormal(pair_->CreateParam(0, x), n[0]) &&
+                       pair_->surface[1]->EvalNormal(pair_->CreateParam(1, x), n[1]);
+    signatures_[0] = signatures_[1] = !known            ? VekIntersectionSignUnknown
+                                      : n[0] * n[1] > 0 ? VekIntersectionSignSameDirection
+                                                        : VekIntersectionSignOppositeDirection;
+  }
+  return signatures_[side];
+}
+
+VekIntersectionSign VekSurSurResultCurve::GetSignatureOn(VekSurface* surface) {
+  return GetSignatureOn(GetSupportIndex(surface));
+}
+
+void VekSurSurResultCurve::ResetSignatures() { signatures_[0] = signatures_[1] = VekIntersectionSignUnknown; }
+
+VekIntersectionCrossing VekSurSurResultCurve::GetTangencyType(int side) {
+  if (side < 0 || side > 1) return VekIntersectionCrossingUnset;
+  const VekIntersectionSign sign = GetSignatureOn(side);
+  return sign == VekIntersectionSignPositive || sign == VekIntersectionSignNegative ? VekIntersectionCrossingTrue
+                                                                                    : VekIntersectionCrossingUnknown;
+}
+
+VekIntersectionCrossing VekSurSurResultCurve::GetTangencyType(VekSurface* surface) {
+  return GetTangencyType(GetSupportIndex(surface));
+}
+
+// --- Relations
+
+int VekSurSurResultCurve::IsContaining(const double* uvrs) { return IsContaining(uvrs, pair_->resolution); }
+
+int VekSurSurResultCurve::IsContaining(const double* uvrs, double tolerance) {
+  if (!track_) return 0;
+  double ends[2][4];
+  GetExtremities(ends[0], ends[1]);
+  const VekMathPoint p = pair_->EvalPoint(uvrs);
+  for (const double* end : {ends[0], ends[1]})
+    if (pair_->IsSamePlace(uvrs, end) && p.DistanceTo(pair_->EvalPoint(end)) <= tolerance) return 1;
+  return pair_->IsOnTrack(*track_, uvrs) ? 2 : 0;
+}
+
+int VekSurSurResultCurve::EliminateInit(VekSurSurResultPoint* start, bool checkTangent, bool checkInteriorTangent) {
+  if (!start) {
+    VekOzmnull();
+    return 0;
+  }
+  double x[4], position;
+  start->GetUVRS(x);
+  if (!track_ || !pair_->IsOnTrack(*track_, x, &position)) return 0;
+  const int last = track_->GetNumberOfPoints() - 1;
+  const bool atEnd = position < 1e-9 || position > last - 1e-9;
+  if ((atEnd ? checkTangent : checkInteriorTangent) && start->HasTangent()) {
+    // Branches that cross at a singular place share it, not their directions.
+    const int i = std::min(static_cast<int>(position), last - 1);
+    const double *a = (*track_)[i], *b = (*track_)[i + 1];
+    double t[4], dot = 0, square[2] = {};
+    start->GetTangent(t);
+    for (int k = 0; k < 4; ++k) {
+      const double chord = (b[k] - a[k]) * pair_->speed[k], along = t[k] * pair_->speed[k];
+      dot += chord * along, square[0] += chord * chord, square[1] += along * along;
+    }
+    constexpr double kSameBranch = 0.95;
+    const double cosine = dot / std::sqrt(square[0] * square[1]);
+    const double wanted = !atEnd ? std::fabs(cosine) : position < 1 ? cosine : -cosine;
+    if (!(wanted > kSameBranch)) return 0;
+  }
+  start->SetStatus(VekSurSurResultPoint::Covered);
+  return 2;
+}
+
+namespace {
+
+// How `own` end's tangent continues another one: 1, -1, or 0 for a bend of more than a degree.
+int Continue(const double* a, const double* b, int wanted) {
+  double dot = 0, square[2] = {};
+  for (int k = 0; k < 4; ++k) dot += a[k] * b[k], square[0] += a[k] * a[k], square[1] += b[k] * b[k];
+  constexpr double kDegree = 0.999847;
+  return dot * wanted >= kDegree * std::sqrt(square[0] * square[1]) ? wanted : 0;
+}
+
+}  // namespace
+
+int VekSurSurResultCurve::GetConnectionWithEndOf(VekSurSurResultCurve* other, bool withTangents) {
+  double own[2][4], tangents[2][4], place[4], tangent[4];
+  GetExtremities(own[0], own[1]), GetTangentsAtExtremities(tangents[0], tangents[1]);
+  other->GetExtremity(false, place), other->GetTangentAtExtremity(false, tangent, true);
+  if (pair_->IsSamePlace(place, own[0])) return withTangents ? Continue(tangents[0], tangent, 1) : 1;
+  if (pair_->IsSamePlace(place, own[1])) return withTangents ? Continue(tangents[1], tangent, -1) : -1;
+  return 0;
+}
+
+int VekSurSurResultCurve::GetConnectionWithStartOf(VekSurSurResultCurve* other, bool withTangents) {
+  double own[2][4], tangents[2][4], place[4], tangent[4];
+  GetExtremities(own[0], own[1]), GetTangentsAtExtremities(tangents[0], tangents[1]);
+  other->GetExtremity(true, place), other->GetTangentAtExtremity(true, tangent, true);
+  if (pair_->IsSamePlace(place, own[0])) return withTangents ? Continue(tangents[0], tangent, -1) : -1;
+  if (pair_->IsSamePlace(place, own[1])) return withTangents ? Continue(tangents[1], tangent, 1) : 1;
+  return 0;
+}

@@ -1,0 +1,373 @@
+#include "VekSurSurSearch.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekMathInterval.h"
+#include "VekMathSmallLinear.h"
+#include "VekMathSystemSpecialPoints.h"
+#include "VekOzmOperator.h"
+#include "VekSurSurPair.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+
+namespace {
+
+// A value known up to a radius.
+struct Range {
+  double m = 0, r = 0;
+};
+Range operator+(Range a, Range b) { return {a.m + b.m, a.r + b.r}; }
+Range operator-(Range a, Range b) { return {a.m - b.m, a.r + b.r}; }
+Range operator*(Range a, Range b) { return {a.m * b.m, std::fabs(a.m) * b.r + a.r * (std::fabs(b.m) + b.r)}; }
+Range operator*(double f, Range a) { return {f * a.m, std::fabs(f) * a.r}; }
+
+struct Range3 {
+  Range c[3];
+};
+Range3 Cross(const Range3& a, const Range3& b) {
+  return {{a.c[1] * b.c[2] - a.c[2] * b.c[1], a.c[2] * b.c[0] - a.c[0] * b.c[2], a.c[0] * b.c[1] - a.c[1] * b.c[0]}};
+}
+Range Dot(const Range3& a, const Range3& b) { return a.c[0] * b.c[0] + a.c[1] * b.c[1] + a.c[2] * b.c[2]; }
+Range3 Mix(double f, const Range3& a, double g, const Range3& b) {
+  return {{f * a.c[0] + g * b.c[0], f * a.c[1] + g * b.c[1], f * a.c[2] + g * b.c[2]}};
+}
+Range3 operator+(const Range3& a, const Range3& b) { return Mix(1, a, 1, b); }
+
+// Parts this small, in resolutions, are no more halved.
+constexpr double kSmallest = 4;
+// So many pairs of small parts are no isolated places but a whole curve of them.
+constexpr size_t kMostSmallPairs = 4000;
+
+}  // namespace
+
+// A part of a patch: the surface there is P + Su du + Sv dv up to `bend`, its derivatives known up to a radius.
+struct VekSurSurSearch::Cell {
+  int i, j;           // patch
+  double c[2], h[2];  // centre, half widths
+  double P[3];        // at the centre
+  double low[3], high[3];
+  double bend[3];
+  Range3 first[2], second[3];
+  double size[2];  // half lengths in space along u and v
+  int child = -1;  // the first of two
+};
+
+// The cells of one surface, or of one line on it, each made once.
+class VekSurSurSearch::Sheet {
+ public:
+  // With `fixed` 0 or 1 only the line at the value of that parameter.
+  Sheet(const VekSurface* surface, const VekSurLimits& limits, int fixed, double value) : surface_(surface) {
+    double u0, v0, u1, v1;
+    int i0, j0, i1, j1;
+    limits.GetLocalExtremities(u0, v0, u1, v1, i0, j0, i1, j1);
+    double low[2], high[2];
+    limits.GetExtremities(low[0], low[1], high[0], high[1]);
+    if (fixed >= 0) low[fixed] = high[fixed] = value;
+    std::vector<VekMathBox> boxes;
+    int lineRow = -1;
+    for (int i = i0; i <= i1; ++i)
+      for (int j = j0; j <= j1; ++j) {
+        VekSurLimits patch;
+        surface->GetPatchLimits(i, j, patch);
+        if (patch.GetState()) continue;
+        double a[2], b[2];
+        patch.GetExtremities(a[0], a[1], b[0], b[1]);
+        Cell cell;
+        cell.i = i, cell.j = j;
+        bool isEmpty = false;
+        for (int d = 0; d < 2; ++d) {
+          a[d] = std::max(a[d], low[d]), b[d] = std::min(b[d], high[d]);
+          isEmpty |= d == fixed ? a[d] > b[d] : !(a[d] < b[d]);
+          cell.c[d] = 0.5 * (a[d] + b[d]), cell.h[d] = 0.5 * (b[d] - a[d]);
+        }
+        if (isEmpty) continue;
+        // A line between two rows of patches belongs to the first of them.
+        const int row = fixed == 0 ? i : j;
+        if (fixed >= 0 && lineRow >= 0 && row != lineRow) continue;
+        lineRow = row;
+        Fill(cell);
+        cells_.push_back(cell);
+        boxes.push_back(VekMathBox(VekMathPoint(cell.low[0], cell.low[1], cell.low[2]),
+                                   VekMathPoint(cell.high[0], cell.high[1], cell.high[2])));
+      }
+    tree_ = std::make_unique<VekBoxTree>(boxes);
+  }
+
+  const VekBoxTree& GetTree() const { return *tree_; }  // of the patches, which are the first cells
+  const Cell& operator[](int i) const { return cells_[static_cast<size_t>(i)]; }
+
+  int GetChildren(int i) {  // the first; the second follows it
+    Cell& parent = cells_[static_cast<size_t>(i)];
+    if (parent.child < 0) {
+      const int d = parent.size[1] > parent.size[0];
+      parent.child = static_cast<int>(cells_.size());
+      for (int k = 0; k < 2; ++k) {
+        Cell half = cells_[static_cast<size_t>(i)];
+        half.child = -1;
+        half.h[d] *= 0.5;
+        half.c[d] += k ? half.h[d] : -half.h[d];
+        Fill(half);
+        cells_.push_back(half);
+      }
+    }
+    return cells_[static_cast<size_t>(i)].child;
+  }
+
+ private:
+  void Fill(Cell& cell) const {
+    double jet[9];
+    VekMathInterval images[18];
+    surface_->EvalJet(cell.i, cell.j, cell.c[0], cell.c[1], 1, jet);
+    surface_->EvalJet(cell.i, cell.j, VekMathInterval(cell.c[0] - cell.h[0], cell.c[0] + cell.h[0]),
+                      VekMathInterval(cell.c[1] - cell.h[1], cell.c[1] + cell.h[1]), 2, images);
+    const bool isSmooth = surface_->GetContinuityInPatch(cell.i, cell.j) >= 1;
+    const double* h = cell.h;
+    double lengths[2] = {};
+    for (int k = 0; k < 3; ++k) {
+      cell.P[k] = jet[k];
+      double bounds[3];
+      for (int n = 0; n < 3; ++n) {
+        const VekMathInterval& image = images[3 * (3 + n) + k];
+        const double factor = n == 1 ? 1 : 2;
+        cell.second[n].c[k] = {factor * image.Middle(), 0.5 * factor * image.Length()};
+        bounds[n] = std::fabs(cell.second[n].c[k].m) + cell.second[n].c[k].r;
+      }
+      for (int d = 0; d < 2; ++d) {
+        const VekMathInterval& image = images[3 * (1 + d) + k];
+        const double D = jet[3 * (1 + d) + k];
+        double radius = std::max({image.GetMax() - D, D - image.GetMin(), 0.});
+        if (isSmooth) radius = std::min(radius, bounds[d] * h[0] + bounds[d + 1] * h[1]);
+        cell.first[d].c[k] = {D, radius};
+        lengths[d] += D * D;
+      }
+      cell.bend[k] = cell.first[0].c[k].r * h[0] + cell.first[1].c[k].r * h[1];
+      if (isSmooth)
+        cell.bend[k] = std::min(
+            cell.bend[k], 0.5 * (bounds[0] * h[0] * h[0] + 2 * bounds[1] * h[0] * h[1] + bounds[2] * h[1] * h[1]));
+      const double reach =
+          std::fabs(cell.first[0].c[k].m) * h[0] + std::fabs(cell.first[1].c[k].m) * h[1] + cell.bend[k];
+      cell.low[k] = std::max(cell.P[k] - reach, images[k].GetMin());
+      cell.high[k] = std::min(cell.P[k] + reach, images[k].GetMax());
+    }
+    // Where the surface shrinks to a point its second derivatives still tell the way to go.
+    const double bend = std::hypot(cell.bend[0], cell.bend[1], cell.bend[2]);
+    for (int d = 0; d < 2; ++d) cell.size[d] = std::sqrt(lengths[d]) * h[d] + (h[d] > 0 ? bend : 0);
+  }
+
+  const VekSurface* const surface_;
+  std::deque<Cell> cells_;
+  std::unique_ptr<VekBoxTree> tree_;
+};
+
+VekSurSurSearch::VekSurSurSearch(const VekSurSurPair& pair, const VekOzmOperator* interruptible)
+    : pair_(pair), operator_(interruptible), smallest_(kSmallest * pair.resolution), margin_(pair.tolerance.Epsg()) {
+  for (int i = 0; i < 2; ++i) sheets_[i] = std::make_unique<Sheet>(pair.surface[i], pair.limits[i], -1, 0);
+  // Slanted against the parameter lines, along which so many curves run.
+  constexpr double kSlant = 0.50660591821168885722;
+  slant_[0] = 1 / pair.speed[0], slant_[1] = kSlant / pair.speed[1];
+}
+
+VekSurSurSearch::~VekSurSurSearch() = default;
+
+std::vector<VekSurSurSearch::Find> VekSurSurSearch::FindOnLine(int k, double value) {
+  const int side = k / 2;
+  Sheet line(pair_.surface[side], pair_.limits[side], k % 2, value);
+  std::vector<Pair> pairs;
+  for (const VekBoxTree::Pair& near : VekBoxTree::FindNear(line.GetTree(), sheets_[1 - side]->GetTree(), margin_))
+    pairs.push_back(side == 0 ? Pair{near.first, near.second} : Pair{near.second, near.first});
+  return side == 0 ? Search(line, *sheets_[1], pairs, {k, value}) : Search(*sheets_[0], line, pairs, {k, value});
+}
+
+std::vector<VekSurSurSearch::Find> VekSurSurSearch::FindTurns() {
+  std::vector<Pair> pairs;
+  for (const VekBoxTree::Pair& near : VekBoxTree::FindNear(sheets_[0]->GetTree(), sheets_[1]->GetTree(), margin_))
+    pairs.push_back({near.first, near.second});
+  return Search(*sheets_[0], *sheets_[1], pairs, {});
+}
+
+std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& second, std::vector<Pair> pairs,
+                                                           const Condition& condition) {
+  std::vector<Find> finds;
+  hasContinuum_ = false;
+  std::vector<Pair> next;
+  while (!pairs.empty()) {
+    next.clear();
+    size_t small = 0;
+    for (size_t n = 0; n < pairs.size(); ++n) {
+      if (operator_ && n % 256 == 0) operator_->CheckInterrupt();
+      const Pair pair = pairs[n];
+      const Cell &a = first[pair.a], &b = second[pair.b];
+      if (AreApart(a, b)) continue;
+      double x[4];
+      const Verdict verdict = Judge(a, b, condition, x);
+      if (verdict == kOne) Add(finds, x, false);
+      if (verdict != kOpen) continue;
+      const double sizeA = std::max(a.size[0], a.size[1]), sizeB = std::max(b.size[0], b.size[1]);
+      if (std::max(sizeA, sizeB) < smallest_) {
+        if (FindContact(a, b, x)) Add(finds, x, true);
+        continue;
+      }
+      small += std::max(sizeA, sizeB) < 100 * smallest_;
+      if (sizeA >= sizeB) {
+        const int child = first.GetChildren(pair.a);
+        next.push_back({child, pair.b}), next.push_back({child + 1, pair.b});
+      } else {
+        const int child = second.GetChildren(pair.b);
+        next.push_back({pair.a, child}), next.push_back({pair.a, child + 1});
+      }
+    }
+    if (small > kMostSmallPairs) {
+      hasContinuum_ = true;
+      break;
+    }
+    pairs.swap(next);
+  }
+  return finds;
+}
+
+bool VekSurSurSearch::AreApart(const Cell& a, const Cell& b) const {
+  for (int k = 0; k < 3; ++k)
+    if (a.low[k] > b.high[k] + margin_ || b.low[k] > a.high[k] + margin_) return true;
+  // Along either normal flat parts are thin.
+  for (const Cell* cell : {&a, &b}) {
+    double n[3];
+    const Range* u = cell->first[0].c;
+    const Range* v = cell->first[1].c;
+    n[0] = u[1].m * v[2].m - u[2].m * v[1].m, n[1] = u[2].m * v[0].m - u[0].m * v[2].m;
+    n[2] = u[0].m * v[1].m - u[1].m * v[0].m;
+    double distance = 0, reach = 0, square = 0;
+    for (int k = 0; k < 3; ++k) {
+      distance += n[k] * (a.P[k] - b.P[k]), square += n[k] * n[k];
+      reach += std::fabs(n[k]) * (a.bend[k] + b.bend[k]);
+    }
+    for (const Cell* other : {&a, &b})
+      for (int d = 0; d < 2; ++d) {
+        double slope = 0;
+        for (int k = 0; k < 3; ++k) slope += n[k] * other->first[d].c[k].m;
+        reach += std::fabs(slope) * other->h[d];
+      }
+    if (std::fabs(distance) > reach + margin_ * std::sqrt(square)) return true;
+  }
+  return false;
+}
+
+// Whether the pair holds no solution, exactly one, or perhaps more: by a step of Newton's method whose error is known.
+VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, const Condition& condition,
+                                                double* x) const {
+  Range J[4][4], f[4];
+  for (int i = 0; i < 3; ++i) {
+    J[i][0] = a.first[0].c[i], J[i][1] = a.first[1].c[i];
+    J[i][2] = -1. * b.first[0].c[i], J[i][3] = -1. * b.first[1].c[i];
+    f[i].m = a.P[i] - b.P[i];
+  }
+  const double c[4] = {a.c[0], a.c[1], b.c[0], b.c[1]}, h[4] = {a.h[0], a.h[1], b.h[0], b.h[1]};
+  if (condition.fixed >= 0) {
+    J[3][condition.fixed].m = 1;
+  } else {
+    const Range3 along = Mix(slant_[0], a.first[0], slant_[1], a.first[1]), normal = Cross(b.first[0], b.first[1]);
+    const Range turn = Dot(normal, along);
+    J[3][0] = Dot(normal, Mix(slant_[0], a.second[0], slant_[1], a.second[1]));
+    J[3][1] = Dot(normal, Mix(slant_[0], a.second[1], slant_[1], a.second[2]));
+    J[3][2] = Dot(Cross(b.second[0], b.first[1]) + Cross(b.first[0], b.second[1]), along);
+    J[3][3] = Dot(Cross(b.second[1], b.first[1]) + Cross(b.first[0], b.second[2]), along);
+    f[3].m = turn.m;
+    double reach = 0;
+    for (int k = 0; k < 4; ++k) reach += (std::fabs(J[3][k].m) + J[3][k].r) * h[k];
+    if (std::fabs(turn.m) > std::min(turn.r, reach) * (1 + 1e-9)) return kNone;
+  }
+  double matrix[16], inverse[16], step[4];
+  for (int i = 0; i < 4; ++i)
+    for (int k = 0; k < 4; ++k) matrix[4 * i + k] = J[i][k].m;
+  VekMathSmallLu lu;
+  if (!lu.Factor(4, matrix)) return kOpen;
+  for (int k = 0; k < 4; ++k) {
+    double unit[4] = {}, column[4];
+    unit[k] = 1;
+    lu.Solve(unit, column);
+    for (int i = 0; i < 4; ++i) inverse[4 * i + k] = column[i];
+  }
+  double radii[4];
+  for (int i = 0; i < 4; ++i) {
+    radii[i] = 0;
+    for (int k = 0; k < 4; ++k) radii[i] += J[i][k].r * h[k];
+  }
+  bool isOneAtMost = true;
+  for (int i = 0; i < 4; ++i) {
+    double error = 0;
+    step[i] = 0;
+    for (int k = 0; k < 4; ++k)
+      step[i] -= inverse[4 * i + k] * f[k].m, error += std::fabs(inverse[4 * i + k]) * radii[k];
+    if (std::fabs(step[i]) > h[i] + error + 1e-9 * (std::fabs(c[i]) + h[i]) + margin_ / pair_.speed[i]) return kNone;
+    isOneAtMost &= error <= 0.5 * h[i] || i == condition.fixed;
+  }
+  if (!isOneAtMost) return kOpen;
+  for (int i = 0; i < 4; ++i) x[i] = c[i] + std::clamp(step[i], -h[i], h[i]);
+  if (!Polish(a, b, condition, x)) return kOpen;
+  for (int i = 0; i < 4; ++i) {
+    const double slack = 1e-9 * (std::fabs(c[i]) + h[i]) + margin_ / pair_.speed[i];
+    if (std::fabs(x[i] - c[i]) > h[i] + slack) return kNone;
+    x[i] = std::clamp(x[i], pair_.domain.GetMin(i), pair_.domain.GetMax(i));
+  }
+  return kOne;
+}
+
+// Newton's method to rounding.
+bool VekSurSurSearch::Polish(const Cell& a, const Cell& b, const Condition& condition, double* x) const {
+  double last = 1e300;
+  for (int n = 0; n < 20; ++n) {
+    double p[18], q[18], f[4], J[16] = {}, step[4];
+    pair_.surface[0]->EvalJet(a.i, a.j, x[0], x[1], 2, p);
+    pair_.surface[1]->EvalJet(b.i, b.j, x[2], x[3], 2, q);
+    for (int i = 0; i < 3; ++i) {
+      f[i] = q[i] - p[i];
+      J[4 * i] = p[3 + i], J[4 * i + 1] = p[6 + i], J[4 * i + 2] = -q[3 + i], J[4 * i + 3] = -q[6 + i];
+    }
+    if (condition.fixed >= 0) {
+      J[12 + condition.fixed] = 1;
+      f[3] = condition.value - x[condition.fixed];
+    } else {
+      const auto vector = [](const double* jet, int k, double factor) {
+        return VekMathVector(factor * jet[3 * k], factor * jet[3 * k + 1], factor * jet[3 * k + 2]);
+      };
+      const double s = slant_[0], t = slant_[1];
+      const VekMathVector along = vector(p, 1, s) + vector(p, 2, t), u = vector(q, 1, 1), v = vector(q, 2, 1);
+      const VekMathVector normal = u ^ v;
+      f[3] = -(normal * along);
+      J[12] = normal * (vector(p, 3, 2 * s) + vector(p, 4, t)),
+      J[13] = normal * (vector(p, 4, s) + vector(p, 5, 2 * t));
+      J[14] = ((vector(q, 3, 2) ^ v) + (u ^ vector(q, 4, 1))) * along;
+      J[15] = ((vector(q, 4, 1) ^ v) + (u ^ vector(q, 5, 2))) * along;
+    }
+    VekMathSmallLu lu;
+    if (!lu.Factor(4, J)) return false;
+    lu.Solve(f, step);
+    for (int i = 0; i < 4; ++i) x[i] += step[i];
+    const double length = pair_.ComputeLength(step);
+    if (!(length < 1e300)) return false;
+    if (length <= 1e-3 * margin_ && length > 0.25 * last) return true;  // rounding reached
+    if (length == 0) return true;
+    last = length;
+  }
+  return last <= 1e-3 * margin_;
+}
+
+// The place near both parts where the surfaces have a common normal, if they touch there.
+bool VekSurSurSearch::FindContact(const Cell& a, const Cell& b, double* x) const {
+  const double c[4] = {a.c[0], a.c[1], b.c[0], b.c[1]};
+  VekMathSystemSpecialPoints system(pair_.configuration.Get(), pair_.tolerance, pair_.equations[0], pair_.equations[1]);
+  std::copy_n(c, 4, x);
+  system.SolveSafeNewton(pair_.domain, x);
+  double away[4];
+  for (int i = 0; i < 4; ++i) away[i] = x[i] - c[i];
+  // What lies farther off is found from there.
+  return pair_.ComputeGap(x) <= pair_.resolution && pair_.ComputeLength(away) <= 100 * smallest_ &&
+         pair_.system->IsInSingularNeighbourhood(x);
+}
+
+void VekSurSurSearch::Add(std::vector<Find>& finds, const double* x, bool isContact) const {
+  for (const Find& known : finds)
+    if (pair_.IsSamePlace(known.x, x)) return;
+  Find find{{x[0], x[1], x[2], x[3]}, isContact};
+  finds.push_back(find);
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <deque>
+#include <memory>
+#include <vector>
+
+#include "VekBoxTree.h"
+
+class VekOzmOperator;
+class VekSurface;
+class VekSurLimits;
+class VekSurSurPair;
+
+// Finds the places where two surfaces meet and a further condition holds: on a line of one parameter plane, or where
+// the intersection turns back.
+//
+// Both surfaces are halved again and again. A pair of parts is dropped when enclosures show that no such place lies in
+// it, and done when they show that there is one at most, which Newton's method then finds. So nothing is missed,
+// however small, except inside parts of a few resolutions; these are reported as contacts when the surfaces touch
+// there.
+class VekSurSurSearch {
+ public:
+  // Asks the operator, which may be null, whether to go on.
+  VekSurSurSearch(const VekSurSurPair& pair, const VekOzmOperator* interruptible);
+  ~VekSurSurSearch();
+
+  struct Find {
+    double x[4];
+    bool isContact;  // the surfaces touch there
+  };
+  // Where unknown k has the value: the border u1 = 0 of the first surface meets the second one there.
+  std::vector<Find> FindOnLine(int k, double value);
+  // Where the intersection runs along one slanted direction of the first parameter plane. A loop does so at least
+  // twice.
+  std::vector<Find> FindTurns();
+  // Whether the last search met a whole curve or region of solutions and gave up there.
+  bool HasContinuum() const { return hasContinuum_; }
+
+ private:
+  struct Cell;
+  class Sheet;
+  struct Pair {
+    int a, b;
+  };
+  struct Condition {
+    int fixed = -1;  // unknown, or -1 for turns
+    double value = 0;
+  };
+  std::vector<Find> Search(Sheet& first, Sheet& second, std::vector<Pair> pairs, const Condition& condition);
+  enum Verdict { kNone, kOne, kOpen };
+  Verdict Judge(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
+  bool AreApart(const Cell& a, const Cell& b) const;
+  bool Polish(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
+  bool FindContact(const Cell& a, const Cell& b, double* x) const;
+  void Add(std::vector<Find>& finds, const double* x, bool isContact) const;
+
+  const VekSurSurPair& pair_;
+  const VekOzmOperator* const operator_;
+  std::unique_ptr<Sheet> sheets_[2];
+  double slant_[2];  // the direction of turns, in the first parameter plane
+  double smallest_, margin_;
+  bool hasContinuum_ = false;
+};

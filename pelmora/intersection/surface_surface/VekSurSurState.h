@@ -1,0 +1,48 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "VekMathBox.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekSurSurCurveRef.h"
+#include "VekSurSurPair.h"
+#include "VekSurSurResultLoop.h"
+#include "VekSurSurResultPoint.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+// What an intersection of two surfaces was asked, and its answer so far. Only this family sees it.
+//
+// Data flow one way: the pair gives starts, starts give curves, curves give regions; cleaning drops what the lists hold
+// twice. A step is a virtual operation of VekIntersectionSurSurGen that reads this record and writes one of its lists;
+// none calls the next one. Run2 is the list of the steps.
+//
+// To replace a step, derive from the engine and override it:
+//   - other starts: ComputeBorderPoints, ComputeReturningPoints, ComputePolePolePoints. Store each with
+//     StorePointSolution(uvrs, type, initType); it may know its tangent (SetTangent) and be marched one way
+//     (PtBranchCopy).
+//   - another march: SingleComponentMarching gets one start and stores the curves found with StoreCurveSolution; it
+//   sets
+//     the start's status. MultiMarching decides about order and about starts that lie on a curve already.
+//   - another curve: a subclass of VekSurSurResultCurve made from a track, or from sets of arcs (SetConstructionData).
+// What is one place, what lies on a track, and how long a step is in space is asked of the pair, never decided anew.
+struct VekSurSurState {
+  // --- The question; `pair` is made of it by RequirePair and dropped by Reset.
+  VekConfigurationRef configuration;
+  VekSurface* surfaces[2] = {nullptr, nullptr};  // locked by the operator
+  VekSurLimits limits[2];
+  VekMathBox searchBox;  // empty: everywhere
+  bool searchesLoops = true, searchesRegions = true, numbersEnds = true;
+  bool reaches[2] = {false, false};  // curves go on until the border of this surface
+  std::shared_ptr<VekSurSurPair> pair;
+
+  // --- The answer
+  std::vector<std::unique_ptr<VekSurSurResultPoint>> points;
+  std::vector<VekSurSurCurveRef> curves;
+  std::vector<std::unique_ptr<VekSurSurResultLoop>> regions;
+  int numberOfIndexes = 0;
+  bool isIncomplete = false;  // a start could not be marched
+
+  // --- The reader's cursors; -1 before the first
+  int point = -1, curve = -1, region = -1;
+};

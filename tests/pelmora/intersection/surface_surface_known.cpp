@@ -1,0 +1,95 @@
+// Intersections whose answer is known in closed form, through the public factory.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+
+#include "TestModel.h"
+#include "VekCylinder.h"
+#include "VekEdgeCurve.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekPlane.h"
+#include "VekSphere.h"
+#include "VekTorus.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/factories/MassFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
+#include "pelmora/mass/VekDynMassProperties1D.h"
+#include "pelmora/mass/VekMassProperties1D.h"
+
+namespace {
+
+struct Model : TestModel {
+  using TestModel::TestModel;
+  const VekMathVector x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+
+  VekSurface* Plane(const VekMathPoint& origin, const VekMathVector& u, const VekMathVector& v, double half) const {
+    VekPlane* plane = factory->CreatePlane(VekMathPlane(origin, u, v));
+    plane->SetLimits(VekSurLimits(-half, -half, half, half, plane->GetParamReference()));
+    return plane;
+  }
+  VekSurface* Cylinder(const VekMathAxis& axis, double radius) const {
+    return factory->CreateCylinder(axis, radius, -40 * s, 40 * s, 0, Vek2PI);
+  }
+};
+
+// Curves and the sum of their lengths.
+struct Answer {
+  int points, curves;
+  double length;
+};
+
+double Length(const VekCurve* curve) {
+  const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(curve));
+  return mass->GetLength();
+}
+
+Answer Intersect(const Model& m, VekSurface* a, VekSurface* b) {
+  const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(m.factory, m.newest, a, b, VekSkillRunNow));
+  Answer answer{op->GetNumberOfPoints(), op->GetNumberOfCurves(), 0};
+  while (op->NextCurve()) {
+    VekEdgeCurve* edge = op->GetEdgeCurve();
+    EXPECT_NE(edge, nullptr);
+    if (!edge) continue;
+    EXPECT_LE(edge->ComputeMaxGap(), m.factory->GetResolution());
+    answer.length += Length(edge);
+  }
+  return answer;
+}
+
+}  // namespace
+
+TEST(SurfaceSurface, KnownAnswers) {
+  const Model m;
+  const VekMathPoint o;
+  const VekMathAxis axis(o, m.x, m.y, m.z);
+  VekSurface* const sphere = m.factory->CreateSphere(axis, 10);
+  VekSurface* const torus = m.factory->CreateTorus(axis, 10, 0, Vek2PI, 3, 0, Vek2PI);
+  const auto level = [&](double h) { return m.Plane(VekMathPoint(0, 0, h), m.x, m.y, 30); };
+  struct {
+    const char* name;
+    VekSurface *a, *b;
+    Answer expected;
+  } const cases[] = {
+      {"planes", level(0), m.Plane(o, m.x, m.z, 8), {0, 1, 16}},
+      {"sphere and plane", sphere, level(6), {0, 1, Vek2PI * 8}},
+      {"sphere resting on a plane", sphere, level(10), {1, 0, 0}},
+      {"sphere above a plane", sphere, level(10.01), {0, 0, 0}},
+      {"torus cut twice", torus, level(1), {0, 2, 2 * Vek2PI * 10}},
+      {"cylinder and slanted plane",
+       m.Cylinder(axis, 10),
+       m.Plane(o, m.x, VekMathVector(0, 0.8, 0.6), 40),
+       {0, 1, 4 * 12.5 * std::comp_ellint_2(0.6)}},
+  };
+  for (const auto& c : cases)
+    for (const bool swapped : {false, true}) {
+      SCOPED_TRACE(std::string(c.name) + (swapped ? ", swapped" : ""));
+      const Answer found = swapped ? Intersect(m, c.b, c.a) : Intersect(m, c.a, c.b);
+      EXPECT_EQ(found.points, c.expected.points);
+      EXPECT_EQ(found.curves, c.expected.curves);
+      EXPECT_NEAR(found.length, c.expected.length, 1e-6 * c.expected.length);
+    }
+}
