@@ -84,7 +84,14 @@ void VekBlendSurface::CreateBorders(VekGeoFactory* factory, int flags, VekGeomet
     return factory->CreatePLine(at(from), at(to), self);
   };
   if (flags & 3) {
-    const double from = range0 ? track.At(*range0) : low[along], to = range1 ? track.At(*range1) : high[along];
+    double from = range0 ? track.At(*range0) : low[along], to = range1 ? track.At(*range1) : high[along];
+    const bool isForward = !range0 || !range1 || range0->GetParam() < range1->GetParam();
+    if (isForward && (alongU ? IsClosedU() : IsClosedV())) {
+      // The seam of a closed blend may have been found at its other side.
+      const double seam = GetToleranceObject().Epsg();
+      if (range0 && from > high[along] - seam) from = low[along];
+      if (to < low[along] + seam) to = high[along];
+    }
     if (flags & 1) onSupport1 = create(across, low[across], from, to);
     if (flags & 2) onSupport2 = create(across, high[across], from, to);
   }

@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "VekCircle.h"
 #include "VekCrvLimits.h"
 #include "VekCylinder.h"
 #include "VekFilletSurface.h"
@@ -264,6 +265,37 @@ TEST(SurfaceBlends, BallAroundACylinderAndInACorner) {
                         0);
   EXPECT_TRUE(border->IsATypeOf(VekPointOnSurface::kType) != other->IsATypeOf(VekPointOnSurface::kType));
   EXPECT_EQ(unused, nullptr);
+}
+
+// The start and the end of a closed contact are one point of the blend, yet a whole turn is a whole border.
+TEST(SurfaceBlends, BordersOfAClosedBlend) {
+  const SurfaceScene scene;
+  std::vector<double> at;
+  for (int k = 0; k <= 12; ++k) at.push_back(k * Vek2PI / 12);
+  const Rows around(at, 10, [](double t, double* row) {
+    const double c = std::cos(t), s = std::sin(t);
+    PutRow(row, VekMathPoint(7 * c, 7 * s, 0), VekMathPoint(5 * c, 5 * s, 2), VekMathPoint(7 * c, 7 * s, 2), VekPIBY2);
+  });
+  VekCurve* const contact = scene.factory->CreateCircle(7, VekMathPlane());
+  int orientation = 1;
+  const VekFilletSurface* const torus =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)
+          ->CreateFilletSurface(*around.params, *around.values, *around.d1, *around.d2, 0, 3, 6, 9, 1, 2, nullptr,
+                                nullptr, 1, 1, contact, nullptr, orientation);
+  ASSERT_TRUE(torus->GetBasicSurface()->IsATypeOf(VekTorus::kType));
+  const double turn = 7 * Vek2PI;
+  for (const auto& [from, to] : {std::pair(0.0, turn), std::pair(0.0, turn / 4), std::pair(turn / 4, turn)}) {
+    const VekCrvParam range[2] = {contact->CreateParam(from), contact->CreateParam(to)};
+    VekGeometry *border = nullptr, *unused = nullptr;
+    torus->CreateBorders(scene.factory, 1, border, unused, unused, unused, &range[0], &range[1], range[0], range[1], 0);
+    ASSERT_TRUE(border->IsATypeOf(VekPLine::kType));
+    for (const double ratio : {0.0, 0.3, 1.0}) {
+      VekCrvParam t;
+      t.SetParam(ratio, static_cast<VekPLine*>(border)->GetLimits());
+      const VekMathPoint expected = contact->EvalPoint(contact->CreateParam(from + ratio * (to - from)));
+      EXPECT_LE(static_cast<VekPLine*>(border)->EvalPoint(t).DistanceTo(expected), 1e-9) << from << " " << to;
+    }
+  }
 }
 
 // Sections that are half circles everywhere, become one at an end, or shrink to a point: the ball is never left, and
