@@ -9,6 +9,7 @@
 
 #include "VekMathAttrList.h"
 #include "VekMathAttrRepartition.h"
+#include "VekMathAttrString.h"
 #include "VekMathCheapInterpol.h"
 #include "VekMathCleverInterpol.h"
 #include "VekMathExplicitInterpol.h"
@@ -16,6 +17,7 @@
 #include "VekMathImplicitSystem.h"
 #include "VekMathIntervalND.h"
 #include "VekMathNxNFullMatrix.h"
+#include "VekMathPoint.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathVectorialFunctionX.h"
 #include "VekTolerance.h"
@@ -348,6 +350,56 @@ TEST(SystemsInterpolation, OneArcAcrossASingularPoint) {
     arcs.d2.AddPoint(a[2 + i]);
   }
   EXPECT_LE(arcs.Worst([](const double* x) { return std::fabs(x[1] - 0.2 * std::sin(x[0])); }), 3e-6);
+}
+
+// A track that ends where branches cross: the equation tells no direction there, the points beside it do.
+TEST(SystemsInterpolation, EndsAtACrossing) {
+  PlaneCurve system([](double x, double y) { return std::pow(x * x + y * y, 2) - x * x + y * y; });
+  const double bounds[] = {-2, 2, -2, 2}, start[] = {1, 0}, up[] = {0, 1};
+  const VekMathIntervalND domain(2, bounds);
+  VekMathAttrRepartition steps(1e-3, 1e-6, 0.5);
+  VekMathAttrString singularity("VekMathSingularity");
+  VekMathAttrList list(&steps);
+  list.AddAttribute(singularity);
+  VekMathSetOfPointsNDWithVectors track(2);
+  ASSERT_EQ(system.Solve(domain, start, up, track, &list), VekMathOK);
+  ASSERT_EQ(system.GetDiagnostic(), VekMathStopBySingularPoint);
+  VekMathCleverInterpol interpol(nullptr, 2, &system, domain, 1e-12, 0, VekGetDefaultTolerance());
+  interpol.SetSkipAll(1);
+  interpol.SetPointsRemoval(1);
+  Arcs arcs(2);
+  ASSERT_EQ(interpol.Run(track, arcs.p, arcs.x, arcs.d1, arcs.d2), 0);
+  EXPECT_LE(interpol.GetMaxError(), 1e-12);
+  EXPECT_LT(std::hypot(arcs.d2[arcs.Count() - 1][0], arcs.d2[arcs.Count() - 1][1]), 1e-3);  // straight there
+}
+
+// Once round a cylinder, from one side of its seam to the other: the ends are one point in space, yet the curve is
+// long.
+class RoundCylinder : public VekMathCleverInterpol {
+ public:
+  using VekMathCleverInterpol::VekMathCleverInterpol;
+
+ protected:
+  using VekMathCleverInterpol::Get3DPosition;
+  void Get3DPosition(const double* X, VekMathPoint& p) override {
+    p = VekMathPoint(std::cos(X[0]), std::sin(X[0]), X[1]);
+  }
+};
+
+TEST(SystemsInterpolation, ClosesAcrossASeam) {
+  const auto wave = [](double x) { return 1e-3 * std::sin(3 * x); };
+  PlaneCurve system([&](double x, double y) { return y - wave(x); });
+  const double bounds[] = {0, 2 * kPi, -1, 1};
+  const VekMathIntervalND domain(2, bounds);
+  const auto track = TrackThrough(system, domain, {1, wave(1)}, 1e-2);
+  ASSERT_TRUE(track);
+  RoundCylinder interpol(nullptr, 2, &system, domain, 1e-14, 0, VekGetDefaultTolerance());
+  interpol.SetInternalMinLength(1e-3);
+  interpol.SetSkipAll(1);
+  interpol.SetPointsRemoval(1);
+  Arcs arcs(2);
+  ASSERT_EQ(interpol.Run(*track, arcs.p, arcs.x, arcs.d1, arcs.d2), 0);
+  EXPECT_LE(arcs.Worst([&](const double* x) { return std::fabs(x[1] - wave(x[0])); }), 2e-7);
 }
 
 // --- Functions and samples

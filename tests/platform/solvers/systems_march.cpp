@@ -320,7 +320,56 @@ TEST(SystemsMarch, DoublePointsEndTheMarchWhenAsked) {
   }
 }
 
+// Where the equations bend, as surfaces do at creases, so does the curve: by any angle, without crowding the points.
+TEST(SystemsMarch, GoesRoundBends) {
+  constexpr double kCorner = 0.3217;
+  VekMathAttrRepartition steps(1e-3, 1e-6, 0.5);
+  VekMathAttrList list(&steps);
+  for (const double slope : {0.1, 0.3, 1.0, 5.0}) {
+    Curve wedge(2, Plane([slope](double x, double y, double* f, double* J) {
+                  const double s = x < kCorner ? -slope : slope;
+                  *f = y - s * (x - kCorner), J[0] = -s, J[1] = 1;
+                }));
+    const March march = Go(wedge, Domain({-1, 1, -1, 10}), {-1, slope * (1 + kCorner)}, {1, 0}, list);
+    EXPECT_EQ(march.code, VekMathStopByDomain) << slope;
+    EXPECT_EQ(march(-1, 0), 1) << slope;
+    EXPECT_LT(march.Count(), 40) << slope;
+    double nearest = 1;
+    for (int i = 0; i < march.Count(); ++i) nearest = std::min(nearest, std::hypot(march(i, 0) - kCorner, march(i, 1)));
+    EXPECT_LT(nearest, 1e-8) << slope;
+  }
+  // Two roofs whose ridges cross meet in a loop with four corners.
+  Curve roofs(4, [](const double* x, double* f, double* J) {
+    f[0] = x[0] - x[2];
+    f[1] = x[1] - x[3];
+    f[2] = 1 - 2 * std::fabs(x[0] - 0.1) - 2 * std::fabs(x[3] - 0.2);
+    const double rows[] = {1, 0, -1, 0, 0, 1, 0, -1, x[0] < 0.1 ? 2.0 : -2.0, 0, 0, x[3] < 0.2 ? 2.0 : -2.0};
+    std::copy_n(rows, 12, J);
+  });
+  const March loop = Go(roofs, Box(4, -3, 3), {0.4, 0.4, 0.4, 0.4}, {-1, 1, -1, 1}, list);
+  EXPECT_EQ(loop.code, VekMathStopByStartingPoint);
+  EXPECT_NEAR(loop.track->Length(), 4, 1e-5);
+}
+
 // --- Borders
+
+// The node of the eight lies on the border: what the equations answer as tangent there is noise.
+TEST(SystemsMarch, SingularPointsOnABorder) {
+  VekMathAttrRepartition steps(1e-3, 1e-6, 0.5);
+  VekMathAttrString singularity("VekMathSingularity");
+  for (const bool asked : {false, true}) {
+    VekMathAttrList list(&steps);
+    if (asked) list.AddAttribute(singularity);
+    Curve eight(2, lemniscate);
+    const March march = Go(eight, Domain({0, 2, -1, 1}), {1, 0}, {0, 1}, list);
+    EXPECT_EQ(march.code, asked ? VekMathStopBySingularPoint : VekMathStopByDomain);
+    EXPECT_EQ(march(-1, 0), 0);
+    EXPECT_NEAR(march(-1, 1), 0, 1e-7);
+    double arrival[2];
+    march.track->GetVector(march.Count() - 1, arrival);
+    for (const double t : arrival) EXPECT_NEAR(t, -std::sqrt(0.5), 1e-5);
+  }
+}
 
 TEST(SystemsMarch, TouchingABorderIsNoEnd) {
   VekMathAttrRepartition steps(1e-3, 1e-6, 0.5);
@@ -519,6 +568,20 @@ TEST(SystemsLocalSolves, LandOnPlanesAndConstraints) {
   double middle[2], work[2];
   EXPECT_EQ(round.ComputeMiddlePoint(p, q, middle, work, box, 0.5), 0);
   EXPECT_NEAR(middle[0], std::sqrt(0.5), 1e-15);
+}
+
+// An arc that bends both ways leaves its chord although its end tangents agree.
+TEST(SystemsLocalSolves, FindPointsOnDoubleBends) {
+  Curve wave(
+      2, Plane([](double x, double y, double* f, double* J) { *f = y - std::sin(x), J[0] = -std::cos(x), J[1] = 1; }));
+  Track track(2);
+  for (const double x : {-0.5, 0.5}) {
+    const double size = std::hypot(1, std::cos(x)), point[] = {x, std::sin(x)}, way[] = {1 / size, std::cos(x) / size};
+    track.AddPointWithVector(point, way);
+  }
+  const double on[] = {0.25, std::sin(0.25)}, off[] = {0.25, std::sin(0.25) + 0.01};
+  EXPECT_TRUE(wave.IsContaining(Box(2, -1, 1), track, on));
+  EXPECT_FALSE(wave.IsContaining(Box(2, -1, 1), track, off));
 }
 
 // --- The same curve from everywhere

@@ -121,13 +121,15 @@ bool VekMathCleverInterpol::Correct(double* X, const double* along) {
   return true;
 }
 
-// The system's tangent where it has one, turned along the track; else the given direction.
+// The system's tangent where it has one, turned along the track; else the given direction. At a singular point the
+// system may answer noise.
 void VekMathCleverInterpol::SetTangent(Node& node, const double* along) {
+  constexpr double kExpected = 1 - 1e-6;  // noise hardly comes that close to the given direction
   const int n = Unknowns();
   double t[kRoom];
   if (system_->EvalTangent(node.X(), t) == VekMathOK) {
     const double cosine = VekMathDot(n, t, along);
-    if (std::fabs(cosine) > 0.9) {
+    if (std::fabs(cosine) > kExpected || (std::fabs(cosine) > 0.9 && !system_->IsSingularPoint(node.X()))) {
       for (int k = 0; k < n; ++k) First(node)[k] = cosine < 0 ? -t[k] : t[k];
       return;
     }
@@ -229,15 +231,64 @@ void VekMathCleverInterpol::ComputeDataAtPoint(double* X, double* dX, double* d2
     for (int k = 0; k < n; ++k)
       rhs[i] -= (w0 * J.GetCoef(i, k) + wa * moved[0].GetCoef(i, k) + wb * moved[1].GetCoef(i, k)) * dX[k];
   }
-  VekMathSmallLu lu;
-  if (!lu.Factor(n, closed)) return;
-  lu.Solve(rhs, d2X);
+  if (LooksSingular(J, moved, dX) && system_->IsSingularPoint(X)) {
+    FindCurvatureBeside(X, dX, d2X);
+  } else {
+    VekMathSmallLu lu;
+    if (!lu.Factor(n, closed)) return;
+    lu.Solve(rhs, d2X);
+  }
   for (int k = 0; k < n; ++k)
     if (!std::isfinite(d2X[k])) {
       std::fill_n(d2X, n, 0.0);
       break;
     }
   if (VekMathDot(n, d2X, d2X) > maxSquareSecondDeriv_) SetSecondDerivToNullIfTooBig(d2X);
+}
+
+// Whether a closer look at the point is worth its price: a row of the Jacobian changes much over a short way, or the
+// rows and the tangent are nearly dependent.
+bool VekMathCleverInterpol::LooksSingular(const VekMathNxNFullMatrix& J, const VekMathNxNFullMatrix* moved,
+                                          const double* dX) const {
+  const int n = Unknowns();
+  double closed[kRoom * kRoom];
+  for (int i = 0; i + 1 < n; ++i) {
+    const double* row = J.GetData() + i * n;
+    const double square = VekMathDot(n, row, row);
+    double change[2] = {0, 0};
+    for (int side = 0; side < 2; ++side)
+      for (int k = 0; k < n; ++k) change[side] += std::pow(moved[side].GetCoef(i, k) - row[k], 2);
+    if (!(square > 100 * std::min(change[0], change[1]))) return true;
+    for (int k = 0; k < n; ++k) closed[i * n + k] = row[k] / std::sqrt(square);
+  }
+  std::copy_n(dX, n, closed + (n - 1) * n);
+  VekMathSmallLu lu;
+  return !lu.Factor(n, closed) || lu.PivotRatio() < 1e-4;
+}
+
+// Where branches cross the Jacobian leaves the curvature open. The tangents of this branch beside the point do not.
+void VekMathCleverInterpol::FindCurvatureBeside(const double* X, const double* dX, double* d2X) {
+  const int n = Unknowns();
+  const double reach = 10 * differenceStep_;
+  double t[2][kRoom];
+  const auto evaluate = [&](double way, double* tangent) {
+    double at[kRoom];
+    for (int k = 0; k < n; ++k) at[k] = X[k] + way * dX[k];
+    if (!WithinDomain(at, bounds_, 0) || !Correct(at, dX) || system_->EvalTangent(at, tangent) != VekMathOK)
+      return false;
+    const double cosine = VekMathDot(n, tangent, dX);
+    for (int k = 0; k < n; ++k) tangent[k] *= cosine < 0 ? -1 : 1;
+    return std::fabs(cosine) > 0.9;
+  };
+  if (evaluate(reach, t[0]) && evaluate(-reach, t[1])) {
+    for (int k = 0; k < n; ++k) d2X[k] = (t[0][k] - t[1][k]) / (2 * reach);
+    return;
+  }
+  for (const double way : {reach, -reach})
+    if (evaluate(way, t[0]) && evaluate(2 * way, t[1])) {
+      for (int k = 0; k < n; ++k) d2X[k] = (4 * t[0][k] - t[1][k] - 3 * dX[k]) / (2 * way);
+      return;
+    }
 }
 
 // --- Errors

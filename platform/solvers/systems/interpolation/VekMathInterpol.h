@@ -228,6 +228,7 @@ class PELMORA_EXPORT VekMathInterpol : public VekOzmVirtual {
                          double sense) const;
   int Halve(Node& a, Node& b, int depth, Result& result);
   bool IsTooShort(const Node& a, const Node& b);
+  bool IsShortWay(const Node& from, const Node& to, const Node* between, size_t count);
 
   struct Error {
     double ratio, square;

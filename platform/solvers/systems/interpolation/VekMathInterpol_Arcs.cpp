@@ -153,6 +153,16 @@ int VekMathInterpol::HalveSection(std::vector<Node>& nodes, size_t first, size_t
   return 0;
 }
 
+// A way is short when all of it stays near its start: a curve that comes back there is not.
+bool VekMathInterpol::IsShortWay(const Node& from, const Node& to, const Node* between, size_t count) {
+  if (!IsTooShort(from, to)) return false;
+  for (size_t i = 0; i < count; ++i)
+    if (!IsTooShort(from, between[i])) return false;
+  if (count > 0) return true;
+  Node middle = MakeNode(0);
+  return ComputeDataAt(0.5 * (from.start + to.start), from, to, middle) != 0 || IsTooShort(from, middle);
+}
+
 // How far the curve runs from a node on, over the given ones from `next` to `last`, without turning too much.
 double VekMathInterpol::FindStraightRun(const Node& from, const std::vector<Node>& nodes, size_t next, size_t last,
                                         double sense) const {
@@ -234,7 +244,7 @@ int VekMathInterpol::FillSection(std::vector<Node>& nodes, size_t first, size_t 
         continue;
       }
       if (accepted > 0) break;  // the law of the error promised too much
-      if (done <= shortest || attempt + 1 == kShortenings || IsTooShort(now, end)) {
+      if (done <= shortest || attempt + 1 == kShortenings || IsShortWay(now, end, &nodes[next], guides)) {
         accepted = done, acceptedLength = length, acceptedError = error;
         chosen = std::move(end);
         wished = done;

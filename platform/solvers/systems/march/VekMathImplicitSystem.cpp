@@ -209,7 +209,8 @@ int VekMathImplicitSystem::IsSingularPoint(const double* x) {
 }
 
 // Where the gradient of one equation vanishes as a whole its direction is noise, and the rows look independent. That is
-// so when a short way off changes the gradient by more than its own length.
+// so when a short way off changes the gradient by more than its own length, to either side: beside a crease, where
+// derivatives jump, one side is as here.
 bool VekMathImplicitSystem::IsGradientLost(const double* x, const double* t, const VekMathNxNFullMatrix& J) {
   const int n = dimension_;
   const double way = 10 * tolerance_->Epsg();
@@ -225,11 +226,16 @@ bool VekMathImplicitSystem::IsGradientLost(const double* x, const double* t, con
     if (!(lengths[i] > 0)) return true;
     if (n > 2 && lengths[i] > 1e-3 * longest) continue;
     // Between the tangent and the gradient: no direction in which a crossing's gradient stays as it is.
-    for (int k = 0; k < n; ++k) at[k] = x[k] + way * (0.8 * t[k] + 0.6 * row[k] / lengths[i]);
-    Eval(at, f, &moved);
-    double change = 0;
-    for (int k = 0; k < n; ++k) change += std::pow(moved.GetCoef(i, k) - row[k], 2);
-    if (std::sqrt(change) > 0.5 * lengths[i]) return true;
+    bool isLost = true;
+    for (const double side : {way, -way}) {
+      for (int k = 0; k < n; ++k) at[k] = x[k] + side * (0.8 * t[k] + 0.6 * row[k] / lengths[i]);
+      Eval(at, f, &moved);
+      double change = 0;
+      for (int k = 0; k < n; ++k) change += std::pow(moved.GetCoef(i, k) - row[k], 2);
+      isLost = isLost && std::sqrt(change) > 0.5 * lengths[i];
+      if (!isLost) break;
+    }
+    if (isLost) return true;
   }
   return false;
 }

@@ -227,6 +227,8 @@ class PELMORA_EXPORT VekMathImplicitSystem : public VekOzmVirtual {
   bool IsGradientLost(const double* x, const double* t, const VekMathNxNFullMatrix& J);
   // False at singular points, also where EvalTangent answers noise. J, when given, belongs to x.
   bool HasTangent(const double* x, double* t, const VekMathNxNFullMatrix* J = nullptr);
+  // At a singular point x: t, the direction of a march there, becomes the tangent of the branch that it belongs to.
+  void TakeBranchTangent(const double* x, double* t);
   bool Prepare(const VekMathIntervalND& domain, const VekMathAttrList* attributes);
   VekMathDiagnostic SolveFromStarts(const VekMathIntervalND& domain, int& nbTracks, int room, int nbStarts,
                                     const VekMathSetOfPointsND& starts, VekMathSetOfPointsNDWithVectors**& tracks,

@@ -486,7 +486,9 @@ int VekMathImplicitSystem::IsContaining(const VekMathIntervalND&, const VekMathS
         for (int k = 0; k < n; ++k) near += (x[k] - on[k]) * (x[k] - on[k]);
         near = std::sqrt(near);
       }
-      const double turn = std::acos(std::clamp(VekMathDot(n, t0, t1), -1.0, 1.0));
+      // Twice the larger angle with the chord: the ends of an arc that bends both ways may be parallel.
+      const double least = length > 0 ? std::min(VekMathDot(n, t0, chord), VekMathDot(n, t1, chord)) / length : 1;
+      const double turn = 2 * std::acos(std::clamp(least, -1.0, 1.0));
       allowed = epsg + 0.05 * length * turn / 8;
     } else {
       // The sagitta that the turn between neighbouring chords tells.

@@ -104,19 +104,8 @@ void VekMathTrackBuilder::GoOn(std::vector<Branch>& chain) {
     for (const std::vector<double>& known : visited)
       if (s_.EqualPoints(known.data(), point)) return;
     visited.emplace_back(point, point + n_);
-    // The tangent nearest to the direction of arrival.
-    std::vector<double> tangents(static_cast<size_t>((std::max(s_.MaxNumTangents(), 1) + 1) * n_));
-    int count = 0;
-    s_.EvalSingularTangents(point, tangents.data(), count);
-    double best = 0.5, direction[kRoom];
-    std::copy_n(arrival, n_, direction);
-    for (int i = 0; i < count; ++i) {
-      const double cosine = VekMathDot(n_, &tangents[static_cast<size_t>(i * n_)], arrival);
-      if (std::fabs(cosine) <= best) continue;
-      best = std::fabs(cosine);
-      for (int k = 0; k < n_; ++k) direction[k] = (cosine < 0 ? -1 : 1) * tangents[static_cast<size_t>(i * n_ + k)];
-    }
-    Branch next = March(point, direction);
+    s_.TakeBranchTangent(point, arrival);
+    Branch next = March(point, arrival);
     if (next.points->GetNumberOfPoints() < 2) return;
     next.ends.code[0] = VekMathStopBySingularPoint;
     chain.push_back(std::move(next));

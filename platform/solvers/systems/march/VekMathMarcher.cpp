@@ -248,12 +248,19 @@ void VekMathMarcher::Predict(double h, VekMathArc& arc) const {
 }
 
 bool VekMathMarcher::Step(Node& next) {
+  if (now_.atBend) TurnAtBend();
+  return TryStep(next) || StepAcross(next) || (TurnAtBend() && TryStep(next));
+}
+
+// The longest step that is accepted, from the one expected down to where shorter ones make no sense.
+bool VekMathMarcher::TryStep(Node& next) {
   VekMathArc arc;
   double h = std::min(h_, LongestStep());
   const double shortest = std::max(settings_.minStep, 1e-12 * settings_.maxStep);
   const double noise = 1e3 * DBL_EPSILON * std::sqrt(VekMathDot(n_, now_.x, now_.x));
   bool known = false;  // `arc` interpolates points of the curve: a shorter step starts from it
   int landings = 0;
+  const double expected = h;
   hasMeeting_ = false;
   for (int attempt = 0; attempt < kMaxAttempts; ++attempt) {
     if (!known) Predict(h, arc);
@@ -311,8 +318,12 @@ bool VekMathMarcher::Step(Node& next) {
     // Only convergence, unlike the chord error, may need steps below the shortest one.
     h = known || (h > shortest && wanted < shortest) ? std::max(wanted, shortest) : wanted;
     if (h < 1e-3 * shortest || h < noise) break;
+    if (attempt % 3 == 2 && crossing.border < 0 && h > 10 * shortest && FindBend(2 * h, next)) {
+      h_ = expected;
+      return true;
+    }
   }
-  return StepAcross(next);
+  return false;
 }
 
 // The first bound that the arc passes: of the domain that the march may use, or of the base domain where the last
@@ -379,13 +390,15 @@ bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) 
       const int sense = VekMathDot(n_, next.t, along) >= 0 ? 1 : -1;
       for (int j = 0; j < n_; ++j) next.t[j] *= sense;
       next.sign = corrector_.sign * sense;
+      double t[kRoom];
+      if (VekMathDot(n_, next.t, along) < 1 - kForetold && !s_.HasTangent(next.x, t, &corrector_.J))
+        ArriveAtSingularPoint(along, k, next);
     } else {
-      // A touching contact, or a pole where a whole line of parameters is one point.
+      // A touching contact, a crossing, or a pole where a whole line of parameters is one point.
       std::copy_n(guess, n_, next.x);
       if (!corrector_.RunLeastNorm(next.x, k)) return false;
       double t[kRoom];
-      std::copy_n(along, n_, next.t);
-      if (s_.EvalTangent(next.x, t) == VekMathOK && !s_.singular_) {
+      if (s_.HasTangent(next.x, t, &corrector_.J)) {
         const int sense = VekMathDot(n_, t, along) >= 0 ? 1 : -1;
         for (int j = 0; j < n_; ++j) next.t[j] = sense * t[j];
         double closed[kRoom * kRoom];
@@ -393,6 +406,8 @@ bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) 
         std::copy_n(next.t, n_, closed + (n_ - 1) * n_);
         VekMathSmallLu lu;
         if (lu.Factor(n_, closed)) next.sign = lu.DeterminantSign();
+      } else {
+        ArriveAtSingularPoint(along, k, next);
       }
     }
     if (!next.atOnce && corrector_.total > kMaxCorrection * crossing.at) return false;
@@ -417,6 +432,24 @@ bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) 
     crossing = {crossing.at * part, other, false, bound};
   }
   return false;
+}
+
+// The Jacobian gives no tangent at a singular point: the march keeps the branch on which it came to the bound of
+// unknown k. At a pole the bound itself is the other branch; that is an ordinary end.
+void VekMathMarcher::ArriveAtSingularPoint(const double* along, int k, Node& next) {
+  std::copy_n(along, n_, next.t);
+  s_.TakeBranchTangent(next.x, next.t);
+  next.sign = 0;
+  next.singular = true;
+  std::vector<double> tangents(static_cast<size_t>((std::max(s_.MaxNumTangents(), 1) + 1) * n_));
+  int count = 0;
+  s_.EvalSingularTangents(next.x, tangents.data(), count);
+  for (int i = 0; i < count; ++i) {
+    const double* const t = &tangents[static_cast<size_t>(i * n_)];
+    double beside[kRoom], norm;
+    for (int j = 0; j < n_; ++j) beside[j] = j == k ? next.x[j] : next.x[j] + 0.1 * settings_.maxStep * t[j];
+    if (std::fabs(t[k]) < kRealCrossing && s_.IsNull(beside, norm)) next.singular = false;
+  }
 }
 
 // Points on a bound up to rounding are put on it. Those beyond it by less than the tolerance stay where the solution
@@ -651,6 +684,91 @@ bool VekMathMarcher::StepAcross(Node& next) {
   std::copy_n(place, n_, meeting_);
   hasMeeting_ = true;
   return true;
+}
+
+// Derivatives of the equations may jump across a surface in the space of the unknowns, as normals do at the creases of
+// a support. The curve bends there by any angle. The first such place within reach becomes the next point, just before
+// the bend: all rows of the Jacobian jump along the surface's normal, so that the curve can be solved for beside it.
+bool VekMathMarcher::FindBend(double reach, Node& next) {
+  constexpr double kLeastTurn = 0.05;
+  VekMathArc arc;
+  Predict(reach, arc);
+  VekMathNxNFullMatrix J[2] = {VekMathNxNFullMatrix(n_), VekMathNxNFullMatrix(n_)};
+  const auto turn = [&](double s, VekMathNxNFullMatrix& jacobian) {
+    double x[kRoom], foretold[kRoom], t[kRoom];
+    arc.Point(s, x);
+    arc.Tangent(s, foretold);
+    s_.Eval(x, corrector_.f, &jacobian);
+    VekMathImplicitSystem::VectorialProduct(jacobian, n_, t);
+    const double size = std::sqrt(VekMathDot(n_, t, t));
+    return size > 0 ? std::acos(std::min(1.0, std::fabs(VekMathDot(n_, t, foretold)) / size)) : 0;
+  };
+  const double jump = turn(reach, J[1]);
+  if (!(jump > kLeastTurn)) return false;
+  double low = 0, high = reach, turns[2] = {turn(0, J[0]), jump};
+  while (high - low > 1e-3 * settings_.minStep) {
+    // A smooth curve turns less and less between places that come together.
+    if (turns[1] - turns[0] < 0.5 * jump) return false;
+    const double middle = 0.5 * (low + high);
+    if (middle == low || middle == high) break;
+    VekMathNxNFullMatrix there(n_);
+    const double own = turn(middle, there);
+    const int side = own > 0.5 * jump;
+    (side ? high : low) = middle;
+    turns[side] = own;
+    J[side] = there;
+  }
+  if (low == 0) return false;
+  double normal[kRoom], most = 0;
+  for (int i = 0; i + 1 < n_; ++i) {
+    double row[kRoom];
+    for (int k = 0; k < n_; ++k) row[k] = J[1].GetCoef(i, k) - J[0].GetCoef(i, k);
+    const double square = VekMathDot(n_, row, row);
+    if (square > most) most = square, std::copy_n(row, n_, normal);
+  }
+  if (!(most > 0)) return false;
+  for (int k = 0; k < n_; ++k) normal[k] /= std::sqrt(most);
+  next = Node();
+  double along[kRoom], factor = 1;
+  arc.Point(low, next.x);
+  arc.Tangent(low, along);
+  if (!corrector_.Run(next.x, normal) || corrector_.total > kMaxCorrection * low) return false;
+  corrector_.Tangent(next.t);
+  const int sense = VekMathDot(n_, next.t, along) < 0 ? -1 : 1;
+  for (int k = 0; k < n_; ++k) {
+    next.t[k] *= sense;
+    if (next.x[k] < settings_.wide[0][k] || next.x[k] > settings_.wide[1][k]) return false;
+  }
+  next.sign = sense * corrector_.sign;
+  next.atBend = true;
+  surprise_ = Surprise(along, next.t, low);
+  return Judge(next, factor) == kAccepted && now_.sign * next.sign >= 0;
+}
+
+// On from a bend that the march has come up to. The equations just beyond it tell the direction there; its sense
+// follows from the orientation, which a curve keeps when it bends.
+bool VekMathMarcher::TurnAtBend() {
+  constexpr double kStraight = 0.9998;  // 1 degree
+  const auto orientation = [this](const double* x, const double* t) {
+    s_.Eval(x, corrector_.f, &corrector_.J);
+    std::copy_n(t, n_, corrector_.J.GetData() + (n_ - 1) * n_);
+    VekMathSmallLu lu;
+    return lu.Factor(n_, corrector_.J.GetData()) ? lu.DeterminantSign() : 0;
+  };
+  const int sign = now_.sign != 0 ? now_.sign : orientation(now_.x, now_.t);
+  for (const double reach : {settings_.minStep, 10 * settings_.minStep, 100 * settings_.minStep}) {
+    double beyond[kRoom], way[kRoom];
+    for (int k = 0; k < n_; ++k) beyond[k] = now_.x[k] + reach * now_.t[k];
+    if (!s_.HasTangent(beyond, way)) continue;
+    const int sense = sign * orientation(beyond, way);
+    for (int k = 0; k < n_; ++k) way[k] *= sense;
+    if (sense == 0 || VekMathDot(n_, way, now_.t) > kStraight) continue;
+    std::copy_n(way, n_, now_.t);
+    nbBefore_ = calmSteps_ = 0;
+    bendBefore_ = 0;
+    return true;
+  }
+  return false;
 }
 
 // --- Supports

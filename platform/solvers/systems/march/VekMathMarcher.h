@@ -21,10 +21,12 @@ class VekMathMarcher {
 
   struct Node {
     double x[kRoom], t[kRoom];
-    int sign = 0;         // of the determinant of the Jacobian closed by t; 0 when unknown
-    int border = -1;      // 2k or 2k + 1 when the step was cut at that bound
-    bool base = false;    // ... of the base domain, where the last support left it
-    bool atOnce = false;  // ... which the curve leaves without getting any further
+    int sign = 0;           // of the determinant of the Jacobian closed by t; 0 when unknown
+    int border = -1;        // 2k or 2k + 1 when the step was cut at that bound
+    bool base = false;      // ... of the base domain, where the last support left it
+    bool atOnce = false;    // ... which the curve leaves without getting any further
+    bool singular = false;  // ... at a singular point of the system
+    bool atBend = false;    // the curve goes on in another direction
   };
   enum Verdict { kAccepted, kTooLong, kFailed };
   // Something on the way from one point to the next that may end the march. Lower ranks win where two lie together.
@@ -41,6 +43,7 @@ class VekMathMarcher {
 
   // --- steps
   bool Step(Node& next);
+  bool TryStep(Node& next);
   void Predict(double h, VekMathArc& arc) const;
   double LongestStep();
   struct Crossing {
@@ -57,8 +60,11 @@ class VekMathMarcher {
   bool KeepsItsBranch(const double* place, const Node& next);
   bool HoldOnBounds(Node& next);
   double Surprise(const double* foretold, const double* t, double length) const;
+  void ArriveAtSingularPoint(const double* along, int k, Node& next);
   void FollowOrientation(const Node& next);
   bool StepAcross(Node& next);
+  bool FindBend(double reach, Node& next);
+  bool TurnAtBend();
   double ArcLength(const double* x0, const double* t0, const double* x1, const double* t1) const;
 
   // --- supports of a multiple domain

@@ -43,6 +43,8 @@ bool VekMathMarcher::FindEnd(Node& next, Event& end) {
       const double own = side ? domain_.GetMax(k) : domain_.GetMin(k);
       border.code = next.base || settings_.wide[side][k] == own ? VekMathStopByDomain : VekMathStopByMaxDomain;
       border.rank = kBorder;
+      if (next.singular && settings_.singularity)
+        border.code = VekMathStopBySingularPoint, border.rank = kSingularPoint;
       border.index = next.border;
       border.at = length;
       std::copy_n(next.x, n_, border.x);
@@ -127,6 +129,7 @@ void VekMathMarcher::FindSingularPoint(const VekMathArc& arc, Event& end) {
   found.rank = kSingularPoint;
   found.at = arc.Nearest(meeting_);
   arc.Tangent(found.at, found.t);
+  s_.TakeBranchTangent(meeting_, found.t);
   std::copy_n(meeting_, n_, found.x);
   // The equations' own tangent points back behind the crossing: that is what the hook gets, and turns round to go on.
   double x[kRoom], t[kRoom];

@@ -163,3 +163,17 @@ VekMathDiagnostic VekMathImplicitSystem::EvalSingularTangents(const double* x, d
   RemoveDuplicateTangents(all, tangents, count);
   return VekMathOK;
 }
+
+void VekMathImplicitSystem::TakeBranchTangent(const double* x, double* t) {
+  std::vector<double> tangents(static_cast<size_t>((std::max(MaxNumTangents(), 1) + 1) * dimension_));
+  int count = 0;
+  EvalSingularTangents(x, tangents.data(), count);
+  double best = 0.5, sense = 0;
+  const double* branch = nullptr;
+  for (int i = 0; i < count; ++i) {
+    const double* const candidate = &tangents[static_cast<size_t>(i * dimension_)];
+    const double cosine = VekMathDot(dimension_, candidate, t);
+    if (std::fabs(cosine) > best) best = std::fabs(cosine), sense = cosine < 0 ? -1 : 1, branch = candidate;
+  }
+  for (int k = 0; branch && k < dimension_; ++k) t[k] = sense * branch[k];
+}
