@@ -45,7 +45,7 @@ void VekEquationsProjectionPtSur::Compute(double u, double v, int order, int sid
   std::fill_n(out, 6, 0.0);
   for (int i = 0; i < 3 && complete_; ++i) {
     double s[10];  // value, u, v, uu, uv, vv, uuu, uuv, uvv, vvv
-    VekJet::Of(*s_[i], u, v, order + 1, s);
+    VekMathJet::Of(*s_[i], u, v, order + 1, s);
     const double d = p_[i] - s[0], along = s[1 + side];
     out[0] += d * along;
     if (order > 0) out[1] += d * s[3 + side] - along * s[1], out[2] += d * s[4 + side] - along * s[2];

@@ -10,12 +10,12 @@ VekEquationDistPtRevol::VekEquationDistPtRevol(VekSoftwareConfiguration* configu
 
 void VekEquationDistPtRevol::EvalJet(double t, int order, double* jet) const {
   double across[4], along[4];
-  VekJet::Of(*radius_, t, order, across);
-  VekJet::Of(*height_, t, order, along);
+  VekMathJet::Of(*radius_, t, order, across);
+  VekMathJet::Of(*height_, t, order, along);
   across[0] -= r_, along[0] -= h_;
   for (int k = 0; k <= order; ++k) jet[k] = 0;
-  VekJet::AddSquare(across, order, jet);
-  VekJet::AddSquare(along, order, jet);
+  VekMathJet::AddSquare(across, order, jet);
+  VekMathJet::AddSquare(along, order, jet);
 }
 
 double VekEquationDistPtRevol::EvalThirdDeriv(const double& t) const {

@@ -15,14 +15,14 @@ VekEquationDistPtTabCyl::VekEquationDistPtTabCyl(VekSoftwareConfiguration* confi
 void VekEquationDistPtTabCyl::EvalJet(double t, int order, double* jet) const {
   double c[3][4];
   for (int i = 0; i < 3; ++i) {
-    VekJet::Of(*c_[i], t, order, c[i]);
+    VekMathJet::Of(*c_[i], t, order, c[i]);
     c[i][0] -= p_[i];
   }
   for (int k = 0; k <= order; ++k) jet[k] = 0;
   for (const VekMathVector& across : across_) {
     double seen[4] = {};
     for (int k = 0; k <= order; ++k) seen[k] = across[0] * c[0][k] + across[1] * c[1][k] + across[2] * c[2][k];
-    VekJet::AddSquare(seen, order, jet);
+    VekMathJet::AddSquare(seen, order, jet);
   }
 }
 

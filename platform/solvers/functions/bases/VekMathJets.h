@@ -5,7 +5,7 @@
 #include "VekMathInterval.h"
 
 // Jets (a value with its derivatives) of any function, and the rules of calculus on them, for numbers and intervals.
-namespace VekJet {
+namespace VekMathJet {
 
 inline void Of(const VekMathFunctionX& f, double t, int order, double* jet) {
   if (order == 0) {
@@ -87,4 +87,4 @@ void QuotientXY(const T* n, const T* d, const T& r, int order, T* q) {
   }
 }
 
-}  // namespace VekJet
+}  // namespace VekMathJet

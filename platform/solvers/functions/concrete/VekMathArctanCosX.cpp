@@ -18,7 +18,7 @@ void VekMathArctanCosX::EvalJet(double t, int order, double* jet) const {
   const double inner[4] = {cosine, -C_ * sine, -C_ * C_ * cosine, C_ * C_ * C_ * sine};
   const double u = cosine, w = 1.0 / (1.0 + u * u);
   const double outer[4] = {A_ * std::atan(u) + E_, A_ * w, -2.0 * A_ * u * w * w, A_ * (6.0 * u * u - 2.0) * w * w * w};
-  VekJet::Chain(outer, inner, order, jet);
+  VekMathJet::Chain(outer, inner, order, jet);
 }
 
 void VekMathArctanCosX::EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const {
@@ -29,7 +29,7 @@ void VekMathArctanCosX::EvalJet(const VekMathInterval& t, int order, VekMathInte
   const VekMathInterval atan = VekMathInterval::Outward(std::atan(u.GetMin()), std::atan(u.GetMax()));
   const VekMathInterval outer[4] = {A_ * atan + E_, A_ * w, (-2.0 * A_) * (u * square(w)),
                                     A_ * ((6.0 * square(u) - 2.0) * (w * square(w)))};
-  VekJet::Chain(outer, inner, order, jet);
+  VekMathJet::Chain(outer, inner, order, jet);
 }
 
 VekMathFunctionX* VekMathArctanCosX::Duplicate() const { return new VekMathArctanCosX(*this); }

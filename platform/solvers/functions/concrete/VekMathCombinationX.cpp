@@ -27,7 +27,7 @@ void VekMathCombinationX::EvalJet(double t, int order, double* jet) const {
   for (int k = 1; k <= order; ++k) jet[k] = 0.0;
   for (int i = 0; i < parts_.Size(); ++i) {
     double part[4];
-    VekJet::Of(parts_[i], t, order, part);
+    VekMathJet::Of(parts_[i], t, order, part);
     for (int k = 0; k <= order; ++k) jet[k] += c_[i] * part[k];
   }
 }
@@ -37,7 +37,7 @@ void VekMathCombinationX::EvalJet(const VekMathInterval& t, int order, VekMathIn
   for (int k = 1; k <= order; ++k) jet[k] = VekMathInterval();
   for (int i = 0; i < parts_.Size(); ++i) {
     VekMathInterval part[4];
-    VekJet::Of(parts_[i], t, order, part);
+    VekMathJet::Of(parts_[i], t, order, part);
     for (int k = 0; k <= order; ++k) jet[k] = jet[k] + c_[i] * part[k];
   }
 }

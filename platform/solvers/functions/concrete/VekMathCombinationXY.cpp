@@ -22,24 +22,24 @@ int VekMathCombinationXY::GetDirectComponents(int n, const VekMathFunctionGenera
 }
 
 void VekMathCombinationXY::EvalJet(double x, double y, int order, double* jet) const {
-  const int size = VekJet::kSize[order];
+  const int size = VekMathJet::kSize[order];
   std::fill_n(jet, size, 0.0);
   jet[0] = constant_;
   for (int i = 0; i < parts_.Size(); ++i) {
     double part[10];
-    VekJet::Of(parts_[i], x, y, order, part);
+    VekMathJet::Of(parts_[i], x, y, order, part);
     for (int k = 0; k < size; ++k) jet[k] += c_[i] * part[k];
   }
 }
 
 void VekMathCombinationXY::EvalJet(const VekMathInterval& x, const VekMathInterval& y, int order,
                                    VekMathInterval* jet) const {
-  const int size = VekJet::kSize[order];
+  const int size = VekMathJet::kSize[order];
   std::fill_n(jet, size, VekMathInterval());
   jet[0] = VekMathInterval(constant_, constant_);
   for (int i = 0; i < parts_.Size(); ++i) {
     VekMathInterval part[10];
-    VekJet::Of(parts_[i], x, y, GetTolerance(), order, part);
+    VekMathJet::Of(parts_[i], x, y, GetTolerance(), order, part);
     for (int k = 0; k < size; ++k) jet[k] = jet[k] + c_[i] * part[k];
   }
 }

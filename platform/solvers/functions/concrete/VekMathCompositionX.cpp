@@ -22,16 +22,16 @@ int VekMathCompositionX::GetDirectComponents(int n, const VekMathFunctionGeneral
 
 void VekMathCompositionX::EvalJet(double t, int order, double* jet) const {
   double inner[4], outer[4];
-  VekJet::Of(parts_[1], t, order, inner);
-  VekJet::Of(parts_[0], inner[0], order, outer);
-  VekJet::Chain(outer, inner, order, jet);
+  VekMathJet::Of(parts_[1], t, order, inner);
+  VekMathJet::Of(parts_[0], inner[0], order, outer);
+  VekMathJet::Chain(outer, inner, order, jet);
 }
 
 void VekMathCompositionX::EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const {
   VekMathInterval inner[4], outer[4];
-  VekJet::Of(parts_[1], t, order, inner);
-  VekJet::Of(parts_[0], inner[0], order, outer);
-  VekJet::Chain(outer, inner, order, jet);
+  VekMathJet::Of(parts_[1], t, order, inner);
+  VekMathJet::Of(parts_[0], inner[0], order, outer);
+  VekMathJet::Chain(outer, inner, order, jet);
 }
 
 VekMathFunctionX* VekMathCompositionX::Duplicate() const { return new VekMathCompositionX(*this); }

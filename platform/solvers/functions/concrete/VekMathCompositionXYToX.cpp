@@ -15,7 +15,7 @@ void Chain(const T* f, const T* x, const T* y, int order, T* jet) {
   jet[0] = f[0];
   if (order > 0) jet[1] = f[1] * x[1] + f[2] * y[1];
   if (order > 1)
-    jet[2] = f[3] * VekJet::SquareOf(x[1]) + 2.0 * (f[4] * (x[1] * y[1])) + f[5] * VekJet::SquareOf(y[1]) +
+    jet[2] = f[3] * VekMathJet::SquareOf(x[1]) + 2.0 * (f[4] * (x[1] * y[1])) + f[5] * VekMathJet::SquareOf(y[1]) +
              f[1] * x[2] + f[2] * y[2];
 }
 
@@ -41,9 +41,9 @@ int VekMathCompositionXYToX::GetDirectComponents(int n, const VekMathFunctionGen
 
 void VekMathCompositionXYToX::EvalJet(double t, int order, double* jet) const {
   double x[4], y[4], f[10];
-  VekJet::Of(inner_[0], t, order, x);
-  VekJet::Of(inner_[1], t, order, y);
-  VekJet::Of(outer_[0], x[0], y[0], order, f);
+  VekMathJet::Of(inner_[0], t, order, x);
+  VekMathJet::Of(inner_[1], t, order, y);
+  VekMathJet::Of(outer_[0], x[0], y[0], order, f);
   Chain(f, x, y, order, jet);
   if (order > 2) {
     const double a = x[1], b = y[1];
@@ -55,9 +55,9 @@ void VekMathCompositionXYToX::EvalJet(double t, int order, double* jet) const {
 void VekMathCompositionXYToX::EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const {
   VekMathInterval x[4], y[4], f[10];
   const int known = std::min(order, 2);
-  VekJet::Of(inner_[0], t, known, x);
-  VekJet::Of(inner_[1], t, known, y);
-  VekJet::Of(outer_[0], x[0], y[0], GetTolerance(), known, f);
+  VekMathJet::Of(inner_[0], t, known, x);
+  VekMathJet::Of(inner_[1], t, known, y);
+  VekMathJet::Of(outer_[0], x[0], y[0], GetTolerance(), known, f);
   Chain(f, x, y, known, jet);
   if (order > 2) jet[3] = VekMathFunctionX::EvalThirdDeriv(t);
 }

@@ -29,9 +29,9 @@ int VekMathFractionX::GetDirectComponents(int n, const VekMathFunctionGeneral** 
 
 void VekMathFractionX::EvalJet(double t, int order, double* jet) const {
   double n[4], d[4];
-  VekJet::Of(parts_[0], t, order, n);
-  VekJet::Of(parts_[1], t, order, d);
-  VekJet::Quotient(n, d, 1.0 / d[0], order, jet);
+  VekMathJet::Of(parts_[0], t, order, n);
+  VekMathJet::Of(parts_[1], t, order, d);
+  VekMathJet::Quotient(n, d, 1.0 / d[0], order, jet);
   if (!(std::fabs(jet[0]) < VekMathInfinite)) {  // a pole, or 0 / 0
     jet[0] = std::signbit(n[0]) != std::signbit(d[0]) ? -VekMathInfinite : VekMathInfinite;
     for (int k = 1; k <= order; ++k)
@@ -41,9 +41,9 @@ void VekMathFractionX::EvalJet(double t, int order, double* jet) const {
 
 void VekMathFractionX::EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const {
   VekMathInterval n[4], d[4];
-  VekJet::Of(parts_[0], t, order, n);
-  VekJet::Of(parts_[1], t, order, d);
-  VekJet::Quotient(n, d, reciprocal(d[0]), order, jet);
+  VekMathJet::Of(parts_[0], t, order, n);
+  VekMathJet::Of(parts_[1], t, order, d);
+  VekMathJet::Quotient(n, d, reciprocal(d[0]), order, jet);
 }
 
 VekMathDiagnostic VekMathFractionX::Solve(const VekMathInterval& domain, VekMathSetOfPointsND& roots,

@@ -22,12 +22,12 @@ int VekMathFractionXY::GetDirectComponents(int n, const VekMathFunctionGeneral**
 
 void VekMathFractionXY::EvalJet(double x, double y, int order, double* jet) const {
   double n[10], d[10];
-  VekJet::Of(parts_[0], x, y, order, n);
-  VekJet::Of(parts_[1], x, y, order, d);
-  VekJet::QuotientXY(n, d, 1.0 / d[0], order, jet);
+  VekMathJet::Of(parts_[0], x, y, order, n);
+  VekMathJet::Of(parts_[1], x, y, order, d);
+  VekMathJet::QuotientXY(n, d, 1.0 / d[0], order, jet);
   if (!(std::fabs(jet[0]) < VekMathInfinite)) {
     jet[0] = std::signbit(n[0]) != std::signbit(d[0]) ? -VekMathInfinite : VekMathInfinite;
-    for (int k = 1; k < VekJet::kSize[order]; ++k)
+    for (int k = 1; k < VekMathJet::kSize[order]; ++k)
       if (!std::isfinite(jet[k])) jet[k] = 0.0;
   }
 }
@@ -35,9 +35,9 @@ void VekMathFractionXY::EvalJet(double x, double y, int order, double* jet) cons
 void VekMathFractionXY::EvalJet(const VekMathInterval& x, const VekMathInterval& y, int order,
                                 VekMathInterval* jet) const {
   VekMathInterval n[10], d[10];
-  VekJet::Of(parts_[0], x, y, GetTolerance(), order, n);
-  VekJet::Of(parts_[1], x, y, GetTolerance(), order, d);
-  VekJet::QuotientXY(n, d, reciprocal(d[0]), order, jet);
+  VekMathJet::Of(parts_[0], x, y, GetTolerance(), order, n);
+  VekMathJet::Of(parts_[1], x, y, GetTolerance(), order, d);
+  VekMathJet::QuotientXY(n, d, reciprocal(d[0]), order, jet);
 }
 
 VekMathFunctionXY* VekMathFractionXY::Duplicate() const { return new VekMathFractionXY(*this); }

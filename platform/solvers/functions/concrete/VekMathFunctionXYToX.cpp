@@ -31,7 +31,7 @@ int VekMathFunctionXYToX::GetDirectComponents(int n, const VekMathFunctionGenera
 
 void VekMathFunctionXYToX::EvalJet(double t, int order, double* jet) const {
   double f[10];
-  VekJet::Of(parts_[0], fixedVariable_ ? t : fixedValue_, fixedVariable_ ? fixedValue_ : t, order, f);
+  VekMathJet::Of(parts_[0], fixedVariable_ ? t : fixedValue_, fixedVariable_ ? fixedValue_ : t, order, f);
   for (int k = 0; k <= order; ++k) jet[k] = f[kAlong[fixedVariable_][k]];
 }
 
@@ -39,7 +39,7 @@ void VekMathFunctionXYToX::EvalJet(const VekMathInterval& t, int order, VekMathI
   VekMathInterval f[10];
   const VekMathInterval fixed(fixedValue_, fixedValue_);
   const int known = std::min(order, 2);
-  VekJet::Of(parts_[0], fixedVariable_ ? t : fixed, fixedVariable_ ? fixed : t, *tolerance_, known, f);
+  VekMathJet::Of(parts_[0], fixedVariable_ ? t : fixed, fixedVariable_ ? fixed : t, *tolerance_, known, f);
   for (int k = 0; k <= known; ++k) jet[k] = f[kAlong[fixedVariable_][k]];
   if (order > 2) jet[3] = VekMathFunctionX::EvalThirdDeriv(t);
 }

@@ -37,7 +37,7 @@ int VekMathPiecewiseX::FindPiece(double t) const {
 
 void VekMathPiecewiseX::EvalJet(double t, int order, double* jet) const {
   const int i = FindPiece(t);
-  VekJet::Of(parts_[i], t - bounds_[i], order, jet);
+  VekMathJet::Of(parts_[i], t - bounds_[i], order, jet);
 }
 
 void VekMathPiecewiseX::EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const {
@@ -45,7 +45,7 @@ void VekMathPiecewiseX::EvalJet(const VekMathInterval& t, int order, VekMathInte
   for (int i = first; i <= last; ++i) {
     VekMathInterval part[4];
     const double low = i == first ? t.GetMin() : bounds_[i], high = i == last ? t.GetMax() : bounds_[i + 1];
-    VekJet::Of(parts_[i], VekMathInterval::Outward(low - bounds_[i], high - bounds_[i]), order, part);
+    VekMathJet::Of(parts_[i], VekMathInterval::Outward(low - bounds_[i], high - bounds_[i]), order, part);
     for (int k = 0; k <= order; ++k)
       jet[k] = i == first ? part[k]
                           : VekMathInterval(std::min(jet[k].GetMin(), part[k].GetMin()),

@@ -40,7 +40,7 @@ const VekMathFunctionXY* VekMathPiecewiseXY::GetPiece(int i, int j) const {
 
 void VekMathPiecewiseXY::EvalJet(double x, double y, int order, double* jet) const {
   const int i = FindPiece(knotsX_, x), j = FindPiece(knotsY_, y);
-  VekJet::Of(parts_[i * GetNumberOfPiecesY() + j], x - knotsX_[i], y - knotsY_[j], order, jet);
+  VekMathJet::Of(parts_[i * GetNumberOfPiecesY() + j], x - knotsX_[i], y - knotsY_[j], order, jet);
 }
 
 void VekMathPiecewiseXY::EvalJet(const VekMathInterval& x, const VekMathInterval& y, int order,
@@ -56,8 +56,8 @@ void VekMathPiecewiseXY::EvalJet(const VekMathInterval& x, const VekMathInterval
     for (int j = j0; j <= j1; ++j) {
       VekMathInterval of[10];
       const VekMathFunctionXY& piece = parts_[i * GetNumberOfPiecesY() + j];
-      VekJet::Of(piece, part(knotsX_, x, i, i0, i1), part(knotsY_, y, j, j0, j1), GetTolerance(), order, of);
-      for (int k = 0; k < VekJet::kSize[order]; ++k)
+      VekMathJet::Of(piece, part(knotsX_, x, i, i0, i1), part(knotsY_, y, j, j0, j1), GetTolerance(), order, of);
+      for (int k = 0; k < VekMathJet::kSize[order]; ++k)
         jet[k] = i == i0 && j == j0 ? of[k]
                                     : VekMathInterval(std::min(jet[k].GetMin(), of[k].GetMin()),
                                                       std::max(jet[k].GetMax(), of[k].GetMax()));

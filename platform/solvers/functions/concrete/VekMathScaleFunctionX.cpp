@@ -20,13 +20,13 @@ int VekMathScaleFunctionX::GetDirectComponents(int n, const VekMathFunctionGener
 }
 
 void VekMathScaleFunctionX::EvalJet(double t, int order, double* jet) const {
-  VekJet::Of(parts_[0], variableFactor_ * t, order, jet);
+  VekMathJet::Of(parts_[0], variableFactor_ * t, order, jet);
   double factor = valueFactor_;
   for (int k = 0; k <= order; ++k, factor *= variableFactor_) jet[k] *= factor;
 }
 
 void VekMathScaleFunctionX::EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const {
-  VekJet::Of(parts_[0], variableFactor_ * t, order, jet);
+  VekMathJet::Of(parts_[0], variableFactor_ * t, order, jet);
   double factor = valueFactor_;
   for (int k = 0; k <= order; ++k, factor *= variableFactor_) jet[k] = factor * jet[k];
 }

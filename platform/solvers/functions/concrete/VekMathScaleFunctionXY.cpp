@@ -14,7 +14,7 @@ namespace {
 template <class T>
 void Scale(double value, double variable, int order, T* jet) {
   for (int k = 0, i = 0; k <= order; ++k, value *= variable)
-    for (; i < VekJet::kSize[k]; ++i) jet[i] = value * jet[i];
+    for (; i < VekMathJet::kSize[k]; ++i) jet[i] = value * jet[i];
 }
 
 }  // namespace
@@ -33,13 +33,13 @@ int VekMathScaleFunctionXY::GetDirectComponents(int n, const VekMathFunctionGene
 }
 
 void VekMathScaleFunctionXY::EvalJet(double x, double y, int order, double* jet) const {
-  VekJet::Of(parts_[0], variableFactor_ * x, variableFactor_ * y, order, jet);
+  VekMathJet::Of(parts_[0], variableFactor_ * x, variableFactor_ * y, order, jet);
   Scale(valueFactor_, variableFactor_, order, jet);
 }
 
 void VekMathScaleFunctionXY::EvalJet(const VekMathInterval& x, const VekMathInterval& y, int order,
                                      VekMathInterval* jet) const {
-  VekJet::Of(parts_[0], variableFactor_ * x, variableFactor_ * y, GetTolerance(), order, jet);
+  VekMathJet::Of(parts_[0], variableFactor_ * x, variableFactor_ * y, GetTolerance(), order, jet);
   Scale(valueFactor_, variableFactor_, order, jet);
 }
 

@@ -22,8 +22,8 @@ void VekMathSumSquareX::EvalJet(double t, int order, double* jet) const {
   for (int k = 0; k <= order; ++k) jet[k] = 0.0;
   for (int i = 0; i < parts_.Size(); ++i) {
     double part[4];
-    VekJet::Of(parts_[i], t, order, part);
-    VekJet::AddSquare(part, order, jet);
+    VekMathJet::Of(parts_[i], t, order, part);
+    VekMathJet::AddSquare(part, order, jet);
   }
 }
 
@@ -31,8 +31,8 @@ void VekMathSumSquareX::EvalJet(const VekMathInterval& t, int order, VekMathInte
   for (int k = 0; k <= order; ++k) jet[k] = VekMathInterval();
   for (int i = 0; i < parts_.Size(); ++i) {
     VekMathInterval part[4];
-    VekJet::Of(parts_[i], t, order, part);
-    VekJet::AddSquare(part, order, jet);
+    VekMathJet::Of(parts_[i], t, order, part);
+    VekMathJet::AddSquare(part, order, jet);
   }
 }
 

@@ -32,16 +32,16 @@ int VekMathTransfo2DFunctionX::GetDirectComponents(int n, const VekMathFunctionG
 
 void VekMathTransfo2DFunctionX::EvalJet(double t, int order, double* jet) const {
   double u[4], v[4];
-  VekJet::Of(parts_[0], t, order, u);
-  VekJet::Of(parts_[1], t, order, v);
+  VekMathJet::Of(parts_[0], t, order, u);
+  VekMathJet::Of(parts_[1], t, order, v);
   for (int k = 0; k <= order; ++k) jet[k] = a_ * u[k] + b_ * v[k];
   jet[0] += constant_;
 }
 
 void VekMathTransfo2DFunctionX::EvalJet(const VekMathInterval& t, int order, VekMathInterval* jet) const {
   VekMathInterval u[4], v[4];
-  VekJet::Of(parts_[0], t, order, u);
-  VekJet::Of(parts_[1], t, order, v);
+  VekMathJet::Of(parts_[0], t, order, u);
+  VekMathJet::Of(parts_[1], t, order, v);
   for (int k = 0; k <= order; ++k) jet[k] = a_ * u[k] + b_ * v[k];
   jet[0] = jet[0] + constant_;
 }

@@ -13,14 +13,14 @@ namespace {
 // Squared distance from the jets of the three coordinates, of which the point is already taken away.
 template <class T>
 void Combine(const T (&s)[3][10], int order, T* f) {
-  std::fill_n(f, VekJet::kSize[order], T());
+  std::fill_n(f, VekMathJet::kSize[order], T());
   for (const T(&c)[10] : s) {
-    f[0] = f[0] + VekJet::SquareOf(c[0]);
+    f[0] = f[0] + VekMathJet::SquareOf(c[0]);
     if (order > 0) f[1] = f[1] + 2.0 * (c[0] * c[1]), f[2] = f[2] + 2.0 * (c[0] * c[2]);
     if (order > 1) {
-      f[3] = f[3] + 2.0 * (VekJet::SquareOf(c[1]) + c[0] * c[3]);
+      f[3] = f[3] + 2.0 * (VekMathJet::SquareOf(c[1]) + c[0] * c[3]);
       f[4] = f[4] + 2.0 * (c[1] * c[2] + c[0] * c[4]);
-      f[5] = f[5] + 2.0 * (VekJet::SquareOf(c[2]) + c[0] * c[5]);
+      f[5] = f[5] + 2.0 * (VekMathJet::SquareOf(c[2]) + c[0] * c[5]);
     }
   }
 }
@@ -78,7 +78,7 @@ void VekEquationDistancePtSur::Eval(const double& x, const double& y, int option
   const int order = options & 4 ? 2 : options & 2 ? 1 : 0;
   double s[3][10], jet[10];
   for (int i = 0; i < 3; ++i) {
-    VekJet::Of(*S_[i], x, y, order, s[i]);
+    VekMathJet::Of(*S_[i], x, y, order, s[i]);
     s[i][0] -= P_[i];
   }
   Combine(s, order, jet);
@@ -124,7 +124,7 @@ VekMathInterval Image(const VekMathFunctionXY* const* S, const double* P, const 
                       const VekMathInterval& y, const VekTolerance& tolerance, int order, int index) {
   VekMathInterval s[3][10], jet[10];
   for (int i = 0; i < 3; ++i) {
-    VekJet::Of(*S[i], x, y, tolerance, order, s[i]);
+    VekMathJet::Of(*S[i], x, y, tolerance, order, s[i]);
     s[i][0] = s[i][0] - P[i];
   }
   Combine(s, order, jet);
@@ -165,7 +165,7 @@ VekMathInterval VekEquationDistancePtSur::EvalSecondDerivY2(const VekMathInterva
 
 void VekEquationDistancePtSur::EvalGrid(int nx, const double* x, int ny, const double* y, int options, double* f,
                                         double* fx, double* fy, double* fxx, double* fxy, double* fyy) const {
-  const int n = nx * ny, order = options & 4 ? 2 : options & 2 ? 1 : 0, size = VekJet::kSize[order];
+  const int n = nx * ny, order = options & 4 ? 2 : options & 2 ? 1 : 0, size = VekMathJet::kSize[order];
   double* const out[6] = {f, fx, fy, fxx, fxy, fyy};
   const int bits[6] = {1, 2, 2, 4, 4, 4};
   VekMathSmallArray<double, 600> room(3 * size * n);

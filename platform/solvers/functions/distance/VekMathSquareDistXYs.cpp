@@ -13,12 +13,12 @@ namespace {
 template <class T>
 void Add(const T* a, const T* b, int order, T* f) {
   const T d = a[0] - b[0];
-  f[0] = f[0] + VekJet::SquareOf(d);
+  f[0] = f[0] + VekMathJet::SquareOf(d);
   if (order > 0) f[1] = f[1] + 2.0 * (d * a[1]), f[2] = f[2] - 2.0 * (d * b[1]);
   if (order > 1) {
-    f[3] = f[3] + 2.0 * (VekJet::SquareOf(a[1]) + d * a[2]);
+    f[3] = f[3] + 2.0 * (VekMathJet::SquareOf(a[1]) + d * a[2]);
     f[4] = f[4] - 2.0 * (a[1] * b[1]);
-    f[5] = f[5] + 2.0 * (VekJet::SquareOf(b[1]) - d * b[2]);
+    f[5] = f[5] + 2.0 * (VekMathJet::SquareOf(b[1]) - d * b[2]);
   }
   if (order > 2) {
     f[6] = f[6] + 2.0 * (3.0 * (a[1] * a[2]) + d * a[3]);
@@ -47,22 +47,22 @@ int VekMathSquareDistXYs::GetDirectComponents(int n, const VekMathFunctionGenera
 }
 
 void VekMathSquareDistXYs::EvalJet(double x, double y, int order, double* jet) const {
-  std::fill_n(jet, VekJet::kSize[order], 0.0);
+  std::fill_n(jet, VekMathJet::kSize[order], 0.0);
   for (int i = 0; i < f_.Size(); ++i) {
     double a[4], b[4];
-    VekJet::Of(f_[i], x, order, a);
-    VekJet::Of(g_[i], y, order, b);
+    VekMathJet::Of(f_[i], x, order, a);
+    VekMathJet::Of(g_[i], y, order, b);
     Add(a, b, order, jet);
   }
 }
 
 void VekMathSquareDistXYs::EvalJet(const VekMathInterval& x, const VekMathInterval& y, int order,
                                    VekMathInterval* jet) const {
-  std::fill_n(jet, VekJet::kSize[order], VekMathInterval());
+  std::fill_n(jet, VekMathJet::kSize[order], VekMathInterval());
   for (int i = 0; i < f_.Size(); ++i) {
     VekMathInterval a[4], b[4];
-    VekJet::Of(f_[i], x, order, a);
-    VekJet::Of(g_[i], y, order, b);
+    VekMathJet::Of(f_[i], x, order, a);
+    VekMathJet::Of(g_[i], y, order, b);
     Add(a, b, order, jet);
   }
 }
@@ -74,8 +74,8 @@ void VekMathSquareDistXYs::EvalGrid(int nx, const double* x, int ny, const doubl
   const int order = options & 4 ? 2 : options & 2 ? 1 : 0, n = f_.Size();
   VekMathSmallArray<double, 256> a(4 * n * nx), b(4 * n * ny);
   for (int k = 0; k < n; ++k) {
-    for (int i = 0; i < nx; ++i) VekJet::Of(f_[k], x[i], order, &a[4 * (i * n + k)]);
-    for (int j = 0; j < ny; ++j) VekJet::Of(g_[k], y[j], order, &b[4 * (j * n + k)]);
+    for (int i = 0; i < nx; ++i) VekMathJet::Of(f_[k], x[i], order, &a[4 * (i * n + k)]);
+    for (int j = 0; j < ny; ++j) VekMathJet::Of(g_[k], y[j], order, &b[4 * (j * n + k)]);
   }
   double* const out[6] = {f, fx, fy, fxx, fxy, fyy};
   const int bits[6] = {1, 2, 2, 4, 4, 4};

@@ -65,8 +65,8 @@ void VekNormalSquareNormFunction::Eval(const double& x, const double& y, int opt
   double s[10][3];
   for (int i = 0; i < 3; ++i) {
     double jet[10];
-    VekJet::Of(*S_[i], x, y, order, jet);
-    for (int k = 1; k < VekJet::kSize[order]; ++k) s[k][i] = jet[k];
+    VekMathJet::Of(*S_[i], x, y, order, jet);
+    for (int k = 1; k < VekMathJet::kSize[order]; ++k) s[k][i] = jet[k];
   }
   double n[3], nx[3], ny[3], second[3];
   Sum(s, {{1, 2}}, n);

@@ -18,9 +18,9 @@
 
 namespace {
 
-using Arc = VekPolynomialArcs::Arc;
-using Range = VekPolynomialArcs::Range;
-constexpr int kDimension = VekPolynomialArcs::kMaxCoordinates;
+using Arc = VekMathPolynomialArcs::Arc;
+using Range = VekMathPolynomialArcs::Range;
+constexpr int kDimension = VekMathPolynomialArcs::kMaxCoordinates;
 
 constexpr int kMaxPairs = 20000;
 // Halvings of both arcs together after which a pair that still may hold several minima is searched along one curve.
@@ -39,7 +39,7 @@ double LeastSquare(const Range& a) {
 // Half the squared distance between a point of one sub-arc and one of another, both variables from 0 to 1.
 struct Distance {
   double value, x, y, xx, xy, yy;
-  Distance(const VekPolynomialArcs& a, const Arc& arcA, double s, const VekPolynomialArcs& b, const Arc& arcB,
+  Distance(const VekMathPolynomialArcs& a, const Arc& arcA, double s, const VekMathPolynomialArcs& b, const Arc& arcB,
            double t) {
     double p[kDimension], p1[kDimension], p2[kDimension], q[kDimension], q1[kDimension], q2[kDimension];
     a.Eval(arcA, s, p, p1, p2);
@@ -55,7 +55,7 @@ struct Distance {
 
 class PairDescent : public VekDescentXY {
  public:
-  PairDescent(const VekPolynomialArcs& a, const Arc& arcA, const VekPolynomialArcs& b, const Arc& arcB)
+  PairDescent(const VekMathPolynomialArcs& a, const Arc& arcA, const VekMathPolynomialArcs& b, const Arc& arcB)
       : VekDescentXY(kLow, kHigh), a_(a), b_(b), arcA_(arcA), arcB_(arcB) {}
   // Whether the pair holds a point where the distance is stationary; its own borders count.
   bool FindStationary(double x[2]) {
@@ -75,7 +75,7 @@ class PairDescent : public VekDescentXY {
 
  private:
   static constexpr double kLow[2] = {0.0, 0.0}, kHigh[2] = {1.0, 1.0};
-  const VekPolynomialArcs &a_, &b_;
+  const VekMathPolynomialArcs &a_, &b_;
   const Arc &arcA_, &arcB_;
 };
 
@@ -83,7 +83,7 @@ class PairDescent : public VekDescentXY {
 // unique, in units of the caller's choice.
 class Valley : public VekMathFunctionX {
  public:
-  Valley(const VekPolynomialArcs& a, const Arc& arcA, const VekPolynomialArcs& b, const Arc& arcB, double unit)
+  Valley(const VekMathPolynomialArcs& a, const Arc& arcA, const VekMathPolynomialArcs& b, const Arc& arcB, double unit)
       : a_(a), b_(b), arcA_(arcA), arcB_(arcB), unit_(unit) {}
   const char* IsA() const override { return "Valley"; }
   bool IsOption(int options) const override { return (options & ~7) == 0; }
@@ -122,7 +122,7 @@ class Valley : public VekMathFunctionX {
   }
 
  private:
-  const VekPolynomialArcs &a_, &b_;
+  const VekMathPolynomialArcs &a_, &b_;
   const Arc &arcA_, &arcB_;
   double unit_;
   mutable double last_ = 0.5;
@@ -285,8 +285,8 @@ class Search {
     if (!IsShared(at)) selection_.Add(at.x, at.y);
   }
 
-  void SearchValley(const VekPolynomialArcs& along, const Arc& arc, const VekPolynomialArcs& beside, const Arc& other,
-                    bool swapped) {
+  void SearchValley(const VekMathPolynomialArcs& along, const Arc& arc, const VekMathPolynomialArcs& beside,
+                    const Arc& other, bool swapped) {
     // What the search of a function takes for nothing must be little against the distances that matter here.
     constexpr double kUsualLimit = 1e-6;
     const double limit = selection_.GetLimit();
@@ -322,7 +322,7 @@ class Search {
   }
 
   // Minima along a side of the box: the distance from an end of one curve to the other curve.
-  void SearchEnd(const VekPolynomialArcs& ends, int side, const VekPolynomialArcs& curve, bool isFirst) {
+  void SearchEnd(const VekMathPolynomialArcs& ends, int side, const VekMathPolynomialArcs& curve, bool isFirst) {
     const int n = ends.GetCoordinates();
     const Arc& last = ends[side ? ends.GetNumberOfArcs() - 1 : 0];
     double p[kDimension], p1[kDimension], p2[kDimension];
@@ -339,7 +339,7 @@ class Search {
       double square[VekBernstein::kMaxDegree + 1] = {}, largest = 0.0;
       const int degree = 2 * arc.degree;
       for (int i = 0; i < n; ++i) {
-        double shifted[VekPolynomialArcs::kMaxDegree + 1], product[VekBernstein::kMaxDegree + 1];
+        double shifted[VekMathPolynomialArcs::kMaxDegree + 1], product[VekBernstein::kMaxDegree + 1];
         for (int k = 0; k <= arc.degree; ++k) shifted[k] = arc.b[i][k] - p[i];
         VekBernstein::Product(shifted, arc.degree, shifted, arc.degree, product);
         for (int k = 0; k <= degree; ++k) square[k] += product[k];
@@ -475,7 +475,7 @@ class Search {
 
   const VekMathSquareDistXYs& f_;
   VekMinimizerXY::Selection& selection_;
-  VekPolynomialArcs a_, b_;
+  VekMathPolynomialArcs a_, b_;
   double low_[2], high_[2], margin_ = 0.0;
   std::vector<Point> touches_;  // ends of a curve that are nearest to the other one
   std::vector<Point> ends_;     // those from which both may run on together

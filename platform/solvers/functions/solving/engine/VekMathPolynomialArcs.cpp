@@ -14,15 +14,15 @@ constexpr int kMaxHalvings = 8;
 // The neighbourhood of a kink is halved further, until there are so many arcs that it must be noise.
 constexpr int kKinkHalvings = 30, kMostArcs = 400;
 
-VekPolynomialArcs::Range Hull(const double* b, int n) {
-  VekPolynomialArcs::Range range{b[0], b[0]};
+VekMathPolynomialArcs::Range Hull(const double* b, int n) {
+  VekMathPolynomialArcs::Range range{b[0], b[0]};
   for (int i = 1; i <= n; ++i) range.low = std::min(range.low, b[i]), range.high = std::max(range.high, b[i]);
   return range;
 }
 
 }  // namespace
 
-bool VekPolynomialArcs::Make(int n, const VekMathFunctionX* const* coordinates, double low, double high) {
+bool VekMathPolynomialArcs::Make(int n, const VekMathFunctionX* const* coordinates, double low, double high) {
   n_ = n;
   if (!TakeForms(coordinates, low, high)) {
     // Some functions know their forms piece by piece: then a short piece has one, and halves find the rest.
@@ -39,7 +39,7 @@ bool VekPolynomialArcs::Make(int n, const VekMathFunctionX* const* coordinates, 
 }
 
 // The arc from the functions' own forms, when these are polynomials.
-bool VekPolynomialArcs::TakeForms(const VekMathFunctionX* const* coordinates, double low, double high) {
+bool VekMathPolynomialArcs::TakeForms(const VekMathFunctionX* const* coordinates, double low, double high) {
   VekMathBernstein forms[kMaxCoordinates];
   int degree = 1;
   for (int i = 0; i < n_; ++i) {
@@ -59,7 +59,7 @@ bool VekPolynomialArcs::TakeForms(const VekMathFunctionX* const* coordinates, do
   return true;
 }
 
-bool VekPolynomialArcs::Sample(const VekMathFunctionX* const* coordinates, double low, double high, int depth) {
+bool VekMathPolynomialArcs::Sample(const VekMathFunctionX* const* coordinates, double low, double high, int depth) {
   constexpr int kPieceHalvings = 5;
   if (hasPieces_ && depth > 0 && TakeForms(coordinates, low, high)) return true;
   if (hasPieces_ && depth < kPieceHalvings) {
@@ -95,7 +95,7 @@ bool VekPolynomialArcs::Sample(const VekMathFunctionX* const* coordinates, doubl
   return Sample(coordinates, low, middle, depth + 1) && Sample(coordinates, middle, high, depth + 1);
 }
 
-void VekPolynomialArcs::Bound(Arc& arc) const {
+void VekMathPolynomialArcs::Bound(Arc& arc) const {
   const int degree = arc.degree;
   for (int i = 0; i < n_; ++i) {
     double d[kMaxDegree + 1];
@@ -111,7 +111,7 @@ void VekPolynomialArcs::Bound(Arc& arc) const {
   }
 }
 
-int VekPolynomialArcs::GetHalf(int i) {
+int VekMathPolynomialArcs::GetHalf(int i) {
   if (arcs_[i].half) return arcs_[i].half;
   const int first = arcs_.Size();
   arcs_.Resize(first + 2);
@@ -124,7 +124,7 @@ int VekPolynomialArcs::GetHalf(int i) {
   return arcs_[i].half = first;
 }
 
-void VekPolynomialArcs::Eval(const Arc& arc, double s, double point[], double d1[], double d2[]) const {
+void VekMathPolynomialArcs::Eval(const Arc& arc, double s, double point[], double d1[], double d2[]) const {
   for (int i = 0; i < n_; ++i) {
     double out[3];
     VekBernstein::EvalTwoDerivatives(arc.b[i], arc.degree, s, out);

@@ -5,7 +5,7 @@
 
 // A curve as polynomial arcs in Bernstein form, and the tree of their halves: each half is made once, when first asked
 // for.
-class VekPolynomialArcs {
+class VekMathPolynomialArcs {
  public:
   static constexpr int kMaxCoordinates = 3;
   static constexpr int kMaxDegree = 12;  // a squared distance has twice as much
