@@ -1,0 +1,141 @@
+// What the factories of operators answer that do not exist yet: an error with the name of the class that is missing.
+// The definitions are weak. As soon as a class comes with its own factory, that one is used; delete the line here then.
+
+#include "VekFactoryTools.h"
+#include "pelmora/factories/ExtensionFactories.h"
+
+[[gnu::weak]] VekExtrapolCurve* CreateExtrapolation(VekGeoFactory*, const VekCurve*, const VekCrvParam&, double,
+                                                    VekSkillValue, short, VekSoftwareConfiguration*) {
+  VekNotBuiltYet("VekExtrapolCurve");
+}
+[[gnu::weak]] VekExtrapolSurface* CreateExtrapolation(VekGeoFactory*, const VekSurface*, const VekSurParam*,
+                                                      VekExtrapolSurface::VekSurfaceSide, const VekMathVector2D&, short,
+                                                      VekSkillValue, VekSoftwareConfiguration*,
+                                                      VekExtrapolSurface::VekExtrapolVectForm) {
+  VekNotBuiltYet("VekExtrapolSurface");
+}
+[[gnu::weak]] VekExtrapolEdgeCrv* CreateExtrapolation(VekGeoFactory*, const VekEdgeCurve*, const VekPCurve*,
+                                                      const VekPointOnEdgeCurve*, short, const VekSurface*,
+                                                      const VekSurface*, const VekSurLimits&,
+                                                      VekSoftwareConfiguration*) {
+  VekNotBuiltYet("VekExtrapolEdgeCrv");
+}
+[[gnu::weak]] VekExtrapolEdgeCrv* CreateExtrapolation(VekGeoFactory*, const VekEdgeCurve*, const VekPCurve*,
+                                                      const VekPointOnEdgeCurve*, short, const VekSurface*,
+                                                      const VekSurface*, const VekSurParam&, const VekSurParam&,
+                                                      const VekSurLimits&, VekSoftwareConfiguration*) {
+  VekNotBuiltYet("VekExtrapolEdgeCrv");
+}
+[[gnu::weak]] VekExtrapolMultiSurface* CreateExtrapolation(VekGeoFactory*, VekSoftwareConfiguration*, VekMultiSurface*,
+                                                           const double[4], unsigned char, unsigned char) {
+  VekNotBuiltYet("VekExtrapolMultiSurfaceImp");
+}
+[[gnu::weak]] VekExtrapolNurbsSurface* CreateExtrapolation(VekGeoFactory*, const VekNurbsSurface*,
+                                                           const VekMathVector2D&, const VekSurParam&) {
+  VekNotBuiltYet("VekExtrapolNurbsSurface");
+}
+[[gnu::weak]] VekExtrapolNurbsSurface* CreateExtrapolation(VekGeoFactory*, const VekNurbsSurface*, const VekMathVector&,
+                                                           const VekSurParam&) {
+  VekNotBuiltYet("VekExtrapolNurbsSurface");
+}
+[[gnu::weak]] VekExtrapolCurve* VekCreateExtrapolation(VekGeoFactory*, const VekCurve*, const VekCrvParam&, double,
+                                                       VekCrvSide, VekSoftwareConfiguration*) {
+  VekNotBuiltYet("VekExtrapolCurve");
+}
+[[gnu::weak]] VekExtrapolNurbsSurface* VekCreateExtrapolSurfaces(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                 const VekNurbsSurface*, const VekMathVector2D&,
+                                                                 const VekSurParam&) {
+  VekNotBuiltYet("VekExtrapolNurbsSurface");
+}
+[[gnu::weak]] VekExtrapolSurfaces* VekCreateExtrapolSurfaces(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                             const VekSurface*, const VekSurLimits*, const VekSurface*,
+                                                             const VekSurLimits*) {
+  VekNotBuiltYet("VekExtrapolSurfaces");
+}
+[[gnu::weak]] VekExtrapolSurfaces* CreateExtrapolSurfaces(VekGeoFactory*, const VekSurface*, const VekSurLimits*,
+                                                          const VekSurface*, const VekSurLimits*, VekSkillValue) {
+  VekNotBuiltYet("VekExtrapolSurfaces");
+}
+[[gnu::weak]] VekExtrapolSurfacesForOffset* CreateExtrapolationForOffset(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                         const VekEdgeCurve*, const VekCrvLimits&,
+                                                                         const VekSurface*, const VekSurface*, double,
+                                                                         double, VekSkillValue) {
+  VekNotBuiltYet("VekExtrapolSurfacesForOffset");
+}
+[[gnu::weak]] VekContextualSurfaceExtrapol* VekCreateContextualSurfaceExtrapol(VekGeoFactory*,
+                                                                               VekSoftwareConfiguration*) {
+  VekNotBuiltYet("VekContextualSurfaceExtrapol");
+}
+[[gnu::weak]] VekContextualSurfaceExtrapol* CreateContextualSurfaceExtrapol(VekGeoFactory*, VekSoftwareConfiguration*) {
+  VekNotBuiltYet("VekContextualSurfaceExtrapol");
+}
+[[gnu::weak]] VekExtrapolAndReconvergeSharpCrvSur* VekCreateExtrapolAndReconvergeSharpCrvSur(
+    VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, const VekSurParam*, int, const VekMathLine* const*,
+    double) {
+  VekNotBuiltYet("VekExtrapolAndReconvergeSharpCrvSur");
+}
+[[gnu::weak]] VekExtrapolAndReconvergeSharpCrvSur* VekCreateExtrapolAndReconvergeSharpCrvSur(
+    VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, const VekSurParam&, const VekMathLine*, double) {
+  VekNotBuiltYet("VekExtrapolAndReconvergeSharpCrvSur");
+}
+[[gnu::weak]] VekSubdivToNurbsSurface* VekCreateSubdivToNurbsSurface(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                     const VekSurface*) {
+  VekNotBuiltYet("VekSubdivToNurbsSurface");
+}
+[[gnu::weak]] VekDesextrapolator* VekCreateDesextrapolator(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
+                                                           const VekCrvLimits*, unsigned char, VekSkillValue) {
+  VekNotBuiltYet("VekDesextrapolatorCx7");
+}
+[[gnu::weak]] VekDesextrapolator* VekCreateDesextrapolator(VekGeoFactory*, const VekCurve*, const VekCrvLimits*,
+                                                           unsigned char, VekSkillValue) {
+  VekNotBuiltYet("VekDesextrapolatorCx7");
+}
+[[gnu::weak]] VekDesextrapolator* VekCreateDesextrapolator(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
+                                                           const VekSurLimits*, unsigned char, VekSkillValue) {
+  VekNotBuiltYet("VekDesextrapolatorCx7");
+}
+[[gnu::weak]] VekDesextrapolator* VekCreateDesextrapolator(VekGeoFactory*, const VekSurface*, const VekSurLimits*,
+                                                           unsigned char, VekSkillValue) {
+  VekNotBuiltYet("VekDesextrapolatorCx7");
+}
+[[gnu::weak]] VekOffsetOperator* VekCreateOffsetOperator(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
+                                                         double, const VekSurLimits*) {
+  VekNotBuiltYet("VekOffsetOperatorCx11");
+}
+[[gnu::weak]] VekOffsetPCurve* VekCreateOffsetPCurve(VekGeoFactory*, VekSoftwareConfiguration*, const VekPCurve*,
+                                                     const VekCrvLimits&, const VekSurface*, VekSkillValue) {
+  VekNotBuiltYet("VekOffsetPCurve");
+}
+[[gnu::weak]] VekEdgeCurveOffset* VekCreateEdgeCurveOffset(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                           const VekEdgeCurve*, const VekOffsetSurface*,
+                                                           const VekOffsetSurface*, VekSkillValue) {
+  VekNotBuiltYet("VekEdgeCurveOffset");
+}
+[[gnu::weak]] VekEdgeCurveOffset* VekCreateEdgeCurveOffset(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                           const VekEdgeCurve*, const VekSurface*, const VekSurface*,
+                                                           const VekSurface*, const VekSurface*, VekSkillValue) {
+  VekNotBuiltYet("VekEdgeCurveOffset");
+}
+[[gnu::weak]] VekPCurvesOffset* CreatePCurvesOffset(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
+                                                    const VekPCurve*, const VekPCurve*, const VekCrvLimits&,
+                                                    const VekCrvLimits&, double, double) {
+  VekNotBuiltYet("VekPCurvesOffset");
+}
+[[gnu::weak]] VekBorderForPocketOffset* VekCreateBorderForPocketOffset(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                       const VekPCurve*, const VekCrvLimits*, double,
+                                                                       double, VekSkillValue) {
+  VekNotBuiltYet("VekBorderForPocketOffsetCx2");
+}
+[[gnu::weak]] VekBorderForPocketOffset* CreateBorderForPocketOffset(VekGeoFactory*, const VekPCurve*,
+                                                                    const VekCrvLimits*, double, double,
+                                                                    VekSkillValue) {
+  VekNotBuiltYet("VekBorderForPocketOffsetCx2");
+}
+[[gnu::weak]] VekTwistAnalysis* VekCreateTwistAnalysis(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
+                                                       const VekSurLimits&) {
+  VekNotBuiltYet("VekTwistAnalysis");
+}
+[[gnu::weak]] VekValidOffset* VekCreateValidOffset(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
+                                                   double) {
+  VekNotBuiltYet("VekValidOffset");
+}
