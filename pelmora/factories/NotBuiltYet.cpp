@@ -217,14 +217,6 @@
     VekGeoFactory*, VekSoftwareConfiguration*, const VekMathVector*, const VekMathSetOfPoints*, const VekSurface*) {
   VekNotBuiltYet("VekProjectionInDirectionPtSurCx2");
 }
-[[gnu::weak]] VekCanonicalProjectionCrvSur* VekCreateCanonicalProjection(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                         const VekCurve*, const VekMathPlane&) {
-  VekNotBuiltYet("VekCanonicalProjectionCrvSur");
-}
-[[gnu::weak]] VekCanonicalProjectionCrvSur* VekCreateCanonicalProjection(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                         const VekCurve*, const VekSurface*) {
-  VekNotBuiltYet("VekCanonicalProjectionCrvSur");
-}
 [[gnu::weak]] VekLayDownCrvSur* VekCreateLayDownCrvSur(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
                                                        const VekCrvLimits&, const VekSurface*, const VekSurLimits&,
                                                        VekSkillValue) {

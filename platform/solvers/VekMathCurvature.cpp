@@ -27,7 +27,10 @@ void FirstFundamentalForm(const VekMathVector& Su, const VekMathVector& Sv, doub
 
 int IsARegularParam(const VekMathVector& Su, const VekMathVector& Sv) {
   constexpr double kSquareSine = VekMathVector::kParallelSine * VekMathVector::kParallelSine;
-  return (Su ^ Sv).SquareNorm() > kSquareSine * Su.SquareNorm() * Sv.SquareNorm();
+  // A tangent so much shorter than the other one is the rounding error of a null vector, as at poles of NURBS.
+  constexpr double kSquareNoise = 1e-16;
+  const double su = Su.SquareNorm(), sv = Sv.SquareNorm(), longest = std::max(su, sv);
+  return (Su ^ Sv).SquareNorm() > std::max(kSquareSine * su * sv, kSquareNoise * longest * longest);
 }
 
 int SecondFundamentalForm(const VekMathVector& Su, const VekMathVector& Sv, const VekMathVector& Suu,

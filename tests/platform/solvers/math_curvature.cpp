@@ -51,6 +51,8 @@ TEST(MathCurvature, UmbilicsAndSingularPointsAreOrdinary) {
   }
   ASSERT_EQ(ComputePrincipalCurvatures(Su, Su * 3, up, up, up, k1, d1, k2, d2), E_FAIL);
   EXPECT_TRUE(k1 == 0 && k2 == 0 && d1[0] == 1);
+  const VekMathVector nothing(1e-15, -3e-15, 2e-15);  // as computed at a pole
+  EXPECT_FALSE(IsARegularParam(nothing, Sv) || IsARegularParam(Su, nothing));
 
   VekMathVector T, N;
   EXPECT_EQ(ComputeFrenetBasis(Su, VekMathVector(1e6, 1, 0), T, N, 1e-12, 1), 1);

@@ -1,0 +1,70 @@
+#pragma once
+
+#include "VekCrvLimits.h"
+#include "VekOzmOperator.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekError;
+class VekPointOnEdgeCurve;
+class VekSurface;
+
+// Whether a curve is sound: not shorter than the resolution, without places where it stands still, and a curve on a
+// surface without loops. On request also whether its arcs are evenly parametrised, whether the curves of an edge curve
+// agree, whether its ends turn back, and whether it lies inside its own boxes.
+//
+// Findings are counted and told to an output. A run may be repeated; it forgets the former findings.
+class PELMORA_EXPORT VekCheckCurve : public VekOzmOperator {
+ public:
+  VekCheckCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve);
+  ~VekCheckCurve() override;
+
+  void SetLimits(const VekCrvLimits& limits) { limits_ = limits; }  // the curve's own, when not set
+  // The same by points on the checked edge curve; without effect on other curves.
+  void SetEdgeCurveLimits(VekPointOnEdgeCurve* start, VekPointOnEdgeCurve* end);
+  void SetOutput(VekOzmOutput& out) { out_ = &out; }
+  void SetConsoleOutput();
+  void SetAdvancedMode() { isAdvanced_ = true; }  // looks for ends that turn back
+  void SetOnlyErrors() { isThorough_ = true; }    // in spite of its name: checks arcs, edge curves and boxes as well
+  void SetCheckEdgeGap(bool isOn) { checksEdgeGap_ = isOn; }
+  void setOnlyTangentDiagnostic() { measuresGap_ = false; }  // the diagnostic below leaves the gaps out
+
+  int Run() override;               // 1 checked, 0 no curve or factory
+  int GetNumberOfErrors() const;    // kinds of errors found, up to 5
+  int GetNumberOfWarnings() const;  // short arcs and uneven parametrisation, up to 2
+  // One object for each error; null for none. The caller releases them (Flush) and deletes the array.
+  VekError** GetCheckResult(int& count) const;
+
+  // How the two surfaces along an edge curve meet: answers 1, with the surfaces, where the angle is small but changes
+  // along the edge. The gap diagnostic is 1 above the resolution, 2 above a tenth of it, else 0.
+  int GetTangentDiagnostic(int* gapDiagnostic, VekSurface** surface1, VekSurface** surface2);
+
+ protected:
+  void Initialize() { found_ = Findings(); }
+  void RunAdvanced();
+
+ private:
+  struct Findings {
+    bool isTooSmall = false, hasNullTangent = false, hasEdgeCurveError = false, hasBadGeometry = false,
+         isBadlyParametrised = false;                          // errors
+    bool hasShortArc = false, isUnevenlyParametrised = false;  // warnings
+    double nullTangent = 0;                                    // where
+  };
+  template <class Visit>
+  void VisitArcs(const Visit& visit) const;  // calls visit(arc, limits) for the arcs of the checked range
+  template <class... Texts>
+  void Tell(const Texts&... texts) const;
+  void CheckArc(int arc, const VekCrvLimits& limits);
+  void CheckTangents();
+  bool CheckEdgeCurve();  // false: nothing more to be checked
+  void TellMaxGap() const;
+  void CheckEnds();
+  void CheckBoxes();
+
+  VekCurve* curve_;
+  VekCrvLimits limits_;
+  VekPointOnEdgeCurve *start_ = nullptr, *end_ = nullptr;
+  VekOzmOutput* out_ = nullptr;
+  bool isAdvanced_ = false, isThorough_ = false, checksEdgeGap_ = false, measuresGap_ = true;
+  Findings found_;
+  VekConfigurationRef configuration_;
+};

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "VekSurLimits.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekCurve;
+class VekError;
+class VekSurface;
+
+// Whether a surface is sound: its functions and its evaluation agree, its patches fit together up to the second
+// derivative, its numbers are precise enough, and its borders don't cross each other. In advanced mode also whether its
+// borders are sound curves and whether it lies inside its own boxes.
+//
+// Findings are counted, and told to an output together with places of strong distortion. A run may be repeated.
+class PELMORA_EXPORT VekCheckSurface : public VekGeoOperator {
+ public:
+  VekCheckSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface);
+  ~VekCheckSurface() override;
+
+  void SetLimits(const VekSurLimits& limits) { limits_ = limits; }  // the surface's own, when not set
+  void SetAdvancedMode() { isAdvanced_ = true; }
+  void SetOutput(VekOzmOutput& out) { out_ = &out; }
+  void SetConsoleOutput();
+  int Run() override;  // 0
+  // One object for each finding; null for none. The caller releases them (Flush) and deletes the array.
+  VekError** GetCheckResult(int& count) const;
+
+ protected:
+  void Initialize();
+  void RunAdvanced();
+
+ private:
+  template <class... Texts>
+  void Report(const Texts&... texts);  // counts a finding
+  template <class Visit>
+  void VisitPatches(const Visit& visit) const;  // calls visit(i, j) for the patches that the checked limits touch
+  void CheckEquations();
+  void CheckContinuity();
+  void CheckPrecision();
+  void CheckBorders();
+  void CheckBorderCurves();
+  void CheckBoxes();
+  void TellDistortion() const;
+  // The part of an iso line inside the checked limits, as a curve that is no part of the model; null when it has shrunk
+  // to a point. The caller removes it.
+  VekCurve* CreateBorder(int kind, const VekSurParam& through) const;
+
+  VekSurLimits limits_;
+  VekSurface* surface_;
+  int count_ = 0;
+  VekOzmOutput* out_ = nullptr;
+  bool isAdvanced_ = false;
+  VekConfigurationRef configuration_;
+};

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "VekOzmVirtual.h"
+#include "VekSurParam.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekSurface;
+
+// How much a surface is stretched or shrunk at one place, compared with another surface at the same (u, v).
+class PELMORA_EXPORT VekLocalComparison2D : public VekOzmVirtual {
+ public:
+  VekLocalComparison2D(VekSoftwareConfiguration* configuration, const VekSurface* reference, const VekSurface* surface,
+                       const VekSurParam& param);
+  VekLocalComparison2D(const VekLocalComparison2D& other) = default;
+  VekLocalComparison2D& operator=(const VekLocalComparison2D&) = delete;
+
+  virtual void SetParam(const VekSurParam& param);
+  void SetReferenceSurface(VekSurface* reference);  // null: none
+  // The mean ratio of corresponding lengths: 1 for none. Directions in which the reference has no length don't count.
+  double GetDeformation() const;
+
+ private:
+  const VekSurface *surface_, *reference_;
+  VekSurParam param_, onReference_;
+  VekConfigurationRef configuration_;
+};

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "VekOzmOperator.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekSurface;
+
+// The unit normal of a surface and its derivatives, also where the plain formula fails: at poles, on borders that have
+// shrunk to a point, and near them, where it gives the limit towards the inside of the surface.
+//
+// Vectors are three doubles. The optional arguments are derivatives of the surface that the caller already knows; they
+// can only save time. An evaluation answers false, with null vectors, where the surface has no normal. One thread at a
+// time.
+class PELMORA_EXPORT VekSurNormal : public VekOzmOperator {
+ public:
+  VekSurNormal(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface);
+
+  void SetSurface(const VekSurface* surface);
+  void SetTolerance(double) {}                // of former evaluations, which had to guess where the formula fails
+  int Run() override { return lastResult_; }  // whether the last evaluation found a normal
+
+  bool EvalNormal(double normal[3], double u, double v, const double* Su = nullptr, const double* Sv = nullptr);
+  bool EvalUpToFirstDeriv(double normal[3], double normalU[3], double normalV[3], double u, double v,
+                          const double* Su = nullptr, const double* Sv = nullptr, const double* Suu = nullptr,
+                          const double* Suv = nullptr, const double* Svv = nullptr);
+  bool EvalUpToSecondDeriv(double normal[3], double normalU[3], double normalV[3], double normalUU[3],
+                           double normalUV[3], double normalVV[3], double u, double v, const double* Su = nullptr,
+                           const double* Sv = nullptr, const double* Suu = nullptr, const double* Suv = nullptr,
+                           const double* Svv = nullptr, const double* Suuu = nullptr, const double* Suuv = nullptr,
+                           const double* Suvv = nullptr, const double* Svvv = nullptr);
+
+ private:
+  // `rows` has room for the normal and its derivatives up to the order: 1, 3 or 6 vectors, which are set to null first.
+  bool Evaluate(double u, double v, int order, double* const rows[]);
+
+  const VekSurface* surface_ = nullptr;
+  int lastResult_ = 0;
+  VekConfigurationRef configuration_;
+};

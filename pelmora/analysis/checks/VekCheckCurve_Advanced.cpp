@@ -1,0 +1,164 @@
+// Ends that turn back, boxes that are too small, and how surfaces meet along an edge.
+
+#include <algorithm>
+#include <memory>
+
+#include "OzmTkCompatCtx.h"
+#include "VekEdgeCurve.h"
+#include "VekEdgeCurveIterator.h"
+#include "VekGeoFactory.h"
+#include "VekIntCurve.h"
+#include "VekMathBox.h"
+#include "VekMathInterval.h"
+#include "VekOzmOutput.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekPointOnEdgeCurve.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/analysis/VekCheckCurve.h"
+#include "pelmora/analysis/VekEdgeCurveQuality.h"
+#include "pelmora/distance/VekInclusionPtCrv.h"
+#include "pelmora/factories/DistanceFactories.h"
+
+void VekCheckCurve::RunAdvanced() {
+  if (!curve_ || !GetFactory()) {
+    VekOzmnull();
+    return;
+  }
+  CheckEnds();
+  if (isThorough_) CheckBoxes();
+}
+
+void VekCheckCurve::CheckEnds() {
+  const double resolution = GetFactory()->GetResolution();
+  const VekMathPoint ends[2] = {curve_->EvalPoint(limits_.GetLow()), curve_->EvalPoint(limits_.GetHigh())};
+  if (ends[0].DistanceTo(ends[1]) <= resolution) return;
+  for (const int i : {0, 1}) {
+    const std::unique_ptr<VekInclusionPtCrv> inclusion(
+        VekCreateInclusion(GetFactory(), configuration_.Get(), ends[i], curve_, resolution));
+    inclusion->SetLimits(limits_);
+    inclusion->Run();
+    if (inclusion->GetNumberOfPoints() <= 1) continue;
+    found_.hasBadGeometry = true;
+    if (out_) *out_ << "ERROR : + CURVE INVALID > Zigzag on the extremity " << (i == 0 ? "Start" : "End") << "\n";
+  }
+}
+
+void VekCheckCurve::CheckBoxes() {
+  const double resolution = GetFactory()->GetResolution(), epsilon = curve_->GetToleranceObject().Epsg();
+  const VekPCurve* const pcurve = curve_->IsATypeOf(VekPCurve::kType) ? static_cast<const VekPCurve*>(curve_) : nullptr;
+  // The first sample outside the box tells enough. `where` names the range, `kind` the box.
+  const auto check = [&](const VekCrvLimits& limits, const char* where, int arc, const char* kind,
+                         const auto& isInside) {
+    for (int i = 0; i < 10; ++i) {
+      VekCrvParam param;
+      param.SetParam(0.1 * i, limits.GetLow(), limits.GetHigh());
+      const bool isError = !isInside(param, resolution);
+      if (!isError && isInside(param, epsilon)) continue;
+      found_.hasBadGeometry |= isError;
+      if (!out_) return;
+      const char* const limit = isError ? "Resolution" : "VekEpsg";
+      if (arc != 0)
+        *out_ << (isError ? "ERROR : Arc number =" : "WARNING : Arc number ") << arc << " BoundingBox" << kind
+              << "TooSmall at " << limit << "\n";
+      else
+        *out_ << (isError ? "\nERROR : + " : "\nWARNING: + ") << where << " INVALID > BoundingBox" << kind
+              << "TooSmall at " << limit << "\n\nParameter W=" << param.GetParam() << " is not  in BoundingBox" << kind
+              << " at " << limit << "\n";
+      return;
+    }
+  };
+  const auto checkSpace = [&](const VekCrvLimits& limits, int arc, const VekMathBox& box) {
+    const double reach = 1.4142135623730951 * GetFactory()->GetModelSize() * GetFactory()->GetModelSize();
+    check(limits, "CURVE", arc, "3D", [&](const VekCrvParam& param, double tolerance) {
+      const VekMathPoint point = curve_->EvalPoint(param);
+      return point.SquareDistanceTo(VekMathPoint()) >= reach || box.IsContaining(point, tolerance);
+    });
+  };
+  const auto checkPlane = [&](const VekCrvLimits& limits, int arc, const VekSurLimits& box) {
+    check(limits, "PCURVE", arc, "UV", [&](const VekCrvParam& param, double tolerance) {
+      VekSurParam place;
+      pcurve->GetSurParam(param, place);
+      return box.IsContaining(place, tolerance) != 0;
+    });
+  };
+  VekMathBox box;
+  curve_->GetBoundingBox(limits_, box);
+  checkSpace(limits_, 0, box);
+  VekSurLimits boxUV;
+  if (pcurve) {
+    pcurve->GetBoxUV(limits_, boxUV);
+    checkPlane(limits_, 0, boxUV);
+  }
+  double low, high;
+  int first, last;
+  limits_.GetLocalExtremities(low, high, first, last);
+  for (int arc = first; arc <= last; ++arc) {
+    VekCrvLimits limits;
+    curve_->GetArcLimits(arc, limits);
+    if (limits.IsEmpty() || limits.SetToIntersection(limits_) != 0) continue;
+    curve_->GetArcBox(arc, box);
+    if (!box.IsEmpty()) checkSpace(limits, arc, box);
+    if (!pcurve) continue;
+    pcurve->GetArcBoxUV(arc, boxUV);
+    if (!boxUV.IsEmpty()) checkPlane(limits, arc, boxUV);
+  }
+}
+
+int VekCheckCurve::GetTangentDiagnostic(int* gapDiagnostic, VekSurface** surface1, VekSurface** surface2) {
+  if (gapDiagnostic) *gapDiagnostic = 0;
+  if (!curve_ || !GetFactory() || !curve_->IsATypeOf(VekEdgeCurve::kType)) {
+    VekOzmnull();
+    return 0;
+  }
+  const double resolution = GetFactory()->GetResolution();
+  const VekTolerance& tolerance = curve_->GetToleranceObject();
+  int answer = 0;
+  const auto diagnose = [&](VekEdgeCurve* edgeCurve) {
+    VekPCurve* pcurves[2] = {nullptr, nullptr};
+    int count = 0;
+    for (VekCurve* member = edgeCurve->GetNextCurve(nullptr); member && count < 2;
+         member = edgeCurve->GetNextCurve(member))
+      if (member->IsATypeOf(VekPCurve::kType)) pcurves[count++] = static_cast<VekPCurve*>(member);
+    if (count < 2) {
+      VekOzmnull();
+      return false;
+    }
+    VekSurface* const supports[2] = {pcurves[0]->GetSurface(), pcurves[1]->GetSurface()};
+    if (supports[0]->IsATypeOf(VekPlaneType) && supports[1]->IsATypeOf(VekPlaneType)) return true;
+    VekPointOnEdgeCurve* ends[2] = {start_, end_};
+    const bool makesEnds = !start_ || !end_;
+    if (makesEnds) {
+      const VekCrvLimits limits = edgeCurve->GetLimits();
+      ends[0] = GetFactory()->CreatePointOnEdgeCurve(edgeCurve, limits.GetLow(), edgeCurve);
+      ends[1] = GetFactory()->CreatePointOnEdgeCurve(edgeCurve, limits.GetHigh(), edgeCurve);
+    }
+    double gap = 0;
+    VekMathInterval angles;
+    VekError* const error = VekGuard([&] {
+      VekEdgeCurveQuality quality(GetFactory(), edgeCurve, ends[0], ends[1], pcurves[0], pcurves[1]);
+      quality.SetNumberOfPoints(50);
+      if (measuresGap_) gap = quality.ComputeMaxGap(nullptr, nullptr, 0);
+      angles = quality.ComputeMinMaxAngle();
+    });
+    if (makesEnds)
+      for (VekPointOnEdgeCurve* end : ends) GetFactory()->Remove(end);
+    if (error) error->raise();
+    const double low = angles.GetMin(), high = angles.GetMax(), largest = std::max(high, -low);
+    if (largest > tolerance.AngularTolerance() && largest < tolerance.UpperAngle() && high - low > 0.05 * largest) {
+      answer = 1;
+      if (surface1) *surface1 = supports[0];
+      if (surface2) *surface2 = supports[1];
+    }
+    if (gapDiagnostic && gap > 0.1 * resolution) *gapDiagnostic = gap > resolution ? 1 : 2;
+    return true;
+  };
+  if (curve_->IsATypeOf(VekIntCurve::kType)) diagnose(static_cast<VekEdgeCurve*>(curve_));
+  VekEdgeCurveIterator iterator(static_cast<VekEdgeCurve*>(curve_));
+  iterator.SetType(VekIntCurve::kType);
+  iterator.SetRepetitions(0);
+  while (VekCurve* const member = iterator.Next())
+    if (!diagnose(static_cast<VekEdgeCurve*>(member))) return 0;
+  return answer;
+}

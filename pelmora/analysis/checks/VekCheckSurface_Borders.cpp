@@ -1,0 +1,183 @@
+// Borders that cross, borders that are no sound curves, and boxes that are too small.
+
+#include <memory>
+
+#include "OzmTkCompatCtx.h"
+#include "VekCartesianPoint.h"
+#include "VekCheckSurface_Report.h"
+#include "VekCurve.h"
+#include "VekGeoFactory.h"
+#include "VekMathBox.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/analysis/VekCheckCurve.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoTools.h"
+#include "pelmora/intersection/VekIntersectionCrvCrv.h"
+
+namespace {
+// A curve of the checks alone, removed at the end of the scope.
+struct VekRemoveCurve {
+  void operator()(VekCurve* curve) const { curve->GetFactory()->Remove(curve, 1); }
+};
+using Border = std::unique_ptr<VekCurve, VekRemoveCurve>;
+
+// Whether the body fails. Its error is a finding of the check, except that memory has run out.
+template <class F>
+bool Fails(const F& body) {
+  VekError* error = VekGuard(body);
+  if (!error) return false;
+  if (VekIsNoMoreMemory(error)) error->raise();
+  Flush(error);
+  return true;
+}
+}  // namespace
+
+VekCurve* VekCheckSurface::CreateBorder(int kind, const VekSurParam& through) const {
+  VekCurve* border = nullptr;
+  const bool fails =
+      Fails([&] { border = surface_->CreateIsoParametricCurve(kind, through, GetFactory()->GetImplicitFactory()); });
+  if (fails || !border) return nullptr;
+  double low[2], high[2];
+  limits_.GetExtremities(low[0], low[1], high[0], high[1]);
+  const int running = kind == 1 ? 1 : 0;
+  VekCrvLimits checked(border->CreateParam(low[running]), border->CreateParam(high[running]));
+  if (checked.SetToIntersection(border->GetMaxLimits()) == 0) border->SetLimits(checked);
+  return border;
+}
+
+void VekCheckSurface::CheckBorders() {
+  const VekSurParam &low = limits_.GetLow(), &high = limits_.GetHigh();
+  VekSurParam middle;
+  middle.SetParam(0.5, 0.5, limits_);
+  // Of a closed surface both borders are one line: the other one is taken in the middle.
+  const Border u[2] = {Border(CreateBorder(1, low)), Border(CreateBorder(1, surface_->IsClosedU() ? middle : high))};
+  const Border v[2] = {Border(CreateBorder(2, low)), Border(CreateBorder(2, surface_->IsClosedV() ? middle : high))};
+  if ((!u[0] || !u[1]) && (!v[0] || !v[1])) {
+    Report("\nLength too small for two consecutive edges of surface of Tag : ", surface_->GetPersistentTag(), "\n");
+  }
+  VekGeoFactory* const factory = GetFactory()->GetImplicitFactory();
+  const auto intersect = [&](VekCurve* a, VekCurve* b) {
+    std::unique_ptr<VekIntersectionCrvCrv> meeting(
+        VekCreateIntersection(factory, configuration_.Get(), a, b, VekSkillUnrun));
+    meeting->Force3DCompute(true);
+    if (Fails([&] { meeting->Run(); }))
+      Report("\nSurface of Tag : ", surface_->GetPersistentTag(), " KO, fatal error on self-intersection check\n");
+    return meeting;
+  };
+  const auto reportCrossing = [&] {
+    Report("\nSurface ", VekGeoOpDebug::StringForID(surface_), " is self-intersecting\n");
+  };
+  const double resolution = GetFactory()->GetResolution();
+  const auto isAtEnd = [&](const VekCurve& curve, const VekMathPoint& point) {
+    return point.DistanceTo(curve.EvalPoint(curve.GetStartLimit())) <= resolution ||
+           point.DistanceTo(curve.EvalPoint(curve.GetEndLimit())) <= resolution;
+  };
+  // Neighbours share one corner; a closed border begins and ends there.
+  for (const Border& a : u)
+    for (const Border& b : v) {
+      if (!a || !b) continue;
+      const auto meeting = intersect(a.get(), b.get());
+      const int count = meeting->GetNumberOfPoints();
+      if (count <= 1) continue;
+      VekCrvParam onA[2], onB[2];
+      meeting->BeginningPoint();
+      for (const int i : {0, 1}) {
+        meeting->NextPoint();
+        meeting->GetCurveParam(a.get(), onA[i]);
+        meeting->GetCurveParam(b.get(), onB[i]);
+      }
+      const auto isSame = [&](const VekCurve& curve, const VekCrvParam* on) {
+        return IsEqualForCrvParam(on[0], on[1], &curve, nullptr, configuration_.Get()) != 0;
+      };
+      const auto areEnds = [&](const VekCurve& curve, const VekCrvParam* on) {
+        const VekCrvParam start = curve.GetStartLimit(), end = curve.GetEndLimit();
+        const auto isAt = [&](const VekCrvParam& p, const VekCrvParam& q) {
+          return IsEqualForCrvParam(p, q, &curve, nullptr, configuration_.Get()) != 0;
+        };
+        return (isAt(on[0], start) && isAt(on[1], end)) || (isAt(on[0], end) && isAt(on[1], start));
+      };
+      const bool sameA = isSame(*a, onA), sameB = isSame(*b, onB);
+      const bool isClosed =
+          count == 2 && ((sameA && !sameB && areEnds(*b, onB)) || (sameB && !sameA && areEnds(*a, onA)));
+      if (!isClosed) reportCrossing();
+    }
+  // Opposite borders may only meet at their ends, where the border between them has shrunk to a point.
+  for (const Border* const pair : {u, v}) {
+    if (!pair[0] || !pair[1]) continue;
+    const auto meeting = intersect(pair[0].get(), pair[1].get());
+    for (meeting->BeginningPoint(); meeting->NextPoint();) {
+      const VekMathPoint point = pair[0]->EvalPoint(meeting->GetCurveParam(pair[0].get()));
+      if (!isAtEnd(*pair[0], point) || !isAtEnd(*pair[1], point)) reportCrossing();
+    }
+  }
+}
+
+void VekCheckSurface::RunAdvanced() {
+  CheckBorderCurves();
+  CheckBoxes();
+}
+
+void VekCheckSurface::CheckBorderCurves() {
+  const double resolution = GetFactory()->GetResolution();
+  for (const int kind : {1, 2})
+    for (const VekSurParam* const corner : {&limits_.GetLow(), &limits_.GetHigh()}) {
+      const Border border(CreateBorder(kind, *corner));
+      if (!border) continue;
+      const VekCrvLimits limits = border->GetLimits();
+      if (VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), limits.GetLow(), limits.GetHigh(),
+                                       border.get(), resolution, 0))
+        continue;
+      VekCheckCurve check(GetFactory(), configuration_.Get(), border.get());
+      if (out_) check.SetOutput(*out_);
+      check.SetAdvancedMode();
+      check.Run();
+      if (check.GetNumberOfErrors() > 0)
+        Report("+ Surface INVALID > Isopar ",
+               kind == 1 ? "U=" : "V=", kind == 1 ? corner->GetParamU() : corner->GetParamV(), " is NOT VALID\n");
+    }
+}
+
+void VekCheckSurface::CheckBoxes() {
+  const double resolution = GetFactory()->GetResolution(), epsilon = surface_->GetToleranceObject().Epsg();
+  const double scale = surface_->GetToleranceObject().Scale();
+  const double reach = 1.4142135623730951 * GetFactory()->GetModelSize() * GetFactory()->GetModelSize();
+  // Calls visit(place, point, isError) for the samples of the limits outside the box; false ends a row.
+  const auto findOutside = [&](const VekSurLimits& limits, const VekMathBox& box, const auto& visit) {
+    for (int i = 0; i < 10; ++i)
+      for (int j = 0; j < 10; ++j) {
+        VekSurParam place;
+        place.SetParam(0.1 * i, 0.1 * j, limits);
+        const VekMathPoint point = surface_->EvalPoint(place);
+        if (point.SquareDistanceTo(VekMathPoint()) >= reach || box.IsContaining(point, epsilon)) continue;
+        if (!visit(place, point, !box.IsContaining(point, resolution))) break;
+      }
+  };
+  VekMathBox box;
+  surface_->GetBoundingBox(limits_, box);
+  findOutside(limits_, box, [&](const VekSurParam& place, const VekMathPoint&, bool isError) {
+    const char* const limit = isError ? "Resolution" : "VekEpsg";
+    Report(isError ? "\nERROR" : "\nWARNING", " : + SURFACE INVALID > BoundingBox3DTooSmall at ", limit,
+           "\n\nParameter U=", place.GetParamU(), ", V=", place.GetParamV(), " is not  in BoundingBox3D at ", limit,
+           "\n");
+    return !out_;
+  });
+  VisitPatches([&](int i, int j) {
+    VekSurLimits patch;
+    surface_->GetPatchLimits(i, j, patch);
+    if (patch.IsEmpty() || patch.SetToIntersection(limits_) != 0) return;
+    surface_->GetPatchBox(i, j, box);
+    findOutside(patch, box, [&, i, j](const VekSurParam&, const VekMathPoint& point, bool isError) {
+      double b[6];
+      box.GetLimits(b);
+      VekMathBox shown;
+      shown.SetExtremities(b[0] / scale, b[1] / scale, b[2] / scale, b[3] / scale, b[4] / scale, b[5] / scale);
+      Report(isError ? "ERROR " : "WARNING ", " Surface ", surface_->GetPersistentTag(), "  type =", surface_->IsA(),
+             ": Patch U =", i, ", V =", j, " BoundingBox3DTooSmall at ", isError ? "Resolution " : "VekEpsg ",
+             " point(scaled) ", VekMathPoint(point[0] / scale, point[1] / scale, point[2] / scale),
+             " not in Box(scaled) ", shown, "\n");
+      return true;
+    });
+  });
+}

@@ -1,0 +1,192 @@
+// The search for the largest curvature, what it says about itself, and its record.
+
+#include "VekMaxCurveCurvatureCx2.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "MinimizeFunctionX.h"
+#include "VekExtOzmReplay.h"
+#include "VekGeoFactory.h"
+#include "VekGeoOpTimer.h"
+#include "VekMathAttrString.h"
+#include "VekMathAttributeNames.h"
+#include "VekMathInterval.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekSearchAttributes.h"
+#include "pelmora/factories/AnalysisFactories.h"
+#include "pelmora/framework/VekCheckNotImplemented.h"
+#include "pelmora/framework/VekGeoUtility.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/mass/VekMathCurvatureFunctionX.h"
+
+VekMaxCurveCurvature::~VekMaxCurveCurvature() = default;
+
+VekMaxCurveCurvatureCx2::VekMaxCurveCurvatureCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                 const VekCurve* curve, const VekCrvLimits& limits)
+    : VekMaxCurveCurvature(factory), curve_(curve), limits_(limits), configuration_(configuration) {
+  VekGeoUtility::Lock(curve_, this);
+}
+
+VekMaxCurveCurvatureCx2::VekMaxCurveCurvatureCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                 const VekPCurve* pcurve, const VekCrvLimits& limits, short orientation)
+    : VekMaxCurveCurvatureCx2(factory, configuration, pcurve, limits) {
+  pcurve_ = pcurve;
+  orientation_ = orientation;
+}
+
+VekMaxCurveCurvatureCx2::~VekMaxCurveCurvatureCx2() { VekGeoUtility::UnLock(curve_, this); }
+
+int VekMaxCurveCurvatureCx2::RunOperator() {
+  place_.reset();
+  maxCurvature_ = 0;
+  if (!curve_ || limits_.IsEmpty()) {
+    VekOzmnull();
+    return 0;
+  }
+  const VekTolerance& tolerance = curve_->GetToleranceObject();
+  const VekMathCurvatureFunctionX curvature =
+      pcurve_ ? VekMathCurvatureFunctionX(configuration_.Get(), pcurve_, tolerance, orientation_)
+              : VekMathCurvatureFunctionX(configuration_.Get(), curve_, tolerance);
+  VekMathAttrString brent("BrentMethod"), best(AttrFunctionXAbsoluteExtremum);
+  VekSearchAttributes search(tolerance, -1);
+  search.list.AddAttribute(brent);
+  search.list.AddAttribute(best);
+  const auto take = [&](const VekCrvParam& param) {
+    const double value = curvature.EvalAt(param);
+    if (place_ && value <= maxCurvature_) return;
+    maxCurvature_ = value;
+    place_ = param;
+  };
+  double low, high;
+  int firstArc, lastArc;
+  limits_.GetLocalExtremities(low, high, firstArc, lastArc);
+  for (int arc = firstArc; arc <= lastArc; ++arc) {
+    CheckInterrupt(arc - firstArc, lastArc - firstArc + 1);
+    VekCrvLimits span;
+    curve_->GetInternalArcLimits(arc, span);
+    const double from = arc == firstArc ? low : span.GetLow().GetLocalParam();
+    const double to = arc == lastArc ? high : span.GetHigh().GetLocalParam();
+    take(curve_->CreateParam(from, arc));
+    const double shift = curve_->CreateParam(from, arc).GetParam() - from;
+    VekMathSetOfPointsND maxima(1);
+    MaximizeFunctionX(curvature, VekMathInterval(from + shift, to + shift), maxima, &search.list, configuration_.Get());
+    for (int i = 0; i < maxima.GetNumberOfPoints(); ++i) take(curve_->CreateParam(maxima[i][0] - shift, arc));
+    take(curve_->CreateParam(to, arc));
+  }
+  return 0;
+}
+
+void VekMaxCurveCurvatureCx2::GetMaxCurvatureParam(VekCrvParam& param) const {
+  if (place_) param = *place_;
+}
+
+const VekString* VekMaxCurveCurvatureCx2::GetOperatorId() {
+  static const VekString id("VekMaxCurveCurvatureCx2");
+  return &id;
+}
+
+VekGeoOpTimer* VekMaxCurveCurvatureCx2::GetTimer() {
+  static VekGeoOpTimer timer("VekMaxCurveCurvatureCx2");
+  return &timer;
+}
+
+VekExtOzmReplay* VekMaxCurveCurvatureCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+
+void VekMaxCurveCurvatureCx2::Dump(VekOzmOutput& out) {
+  VekOzmOperator::Dump(out);
+  if (!curve_) {
+    out << "No input curve specified (STREAM_ERROR)\n";
+    return;
+  }
+  if (configuration_.Get())
+    out << "\nSoftwareConfiguration has OzmLevel " << GetOzmLevel(configuration_.Get(), "");
+  else
+    out << "\nSoftwareConfiguration is NULL";
+  out << "\nInput curve : " << curve_->IsA() << "_" << curve_->GetPersistentTag()
+      << "\n   CrvLimits of input curve:\n       Low : " << limits_.GetLowParam()
+      << "\n       High : " << limits_.GetHighParam() << "\n   _iOrientation :"
+      << (orientation_ == 0  ? " iOrient_NO."
+          : orientation_ < 0 ? " iOrient_NEG."
+                             : " iOrient_POS.")
+      << "\n   _iModeEval :" << (pcurve_ ? " SurfacicMode." : " SpaceMode.") << "\n";
+}
+
+void VekMaxCurveCurvatureCx2::DumpOutput(VekOzmOutput& out) {
+  out << "MaxCurvature = " << maxCurvature_ << "\n";
+  if (place_) out << "oParam : " << place_->GetParam() << "\n";
+}
+
+void VekMaxCurveCurvatureCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  double recorded = 0;
+  stream.ReadDouble(recorded, "_MaxCurvature");
+  out << "   MaxCurvatureRef:" << recorded << "\n";
+}
+
+VekOzmOperator::VekCheckDiagnostic VekMaxCurveCurvatureCx2::CheckOutput(VekOzmOutput& out) {
+  return VekCheckNotImplemented(out, "To Implement.");
+}
+
+void VekMaxCurveCurvatureCx2::WriteInput(VekOzmStream& stream) {
+  VekGeometry* curve = const_cast<VekCurve*>(curve_);
+  stream.WriteBoolean(pcurve_ != nullptr, "OnSurface");
+  stream.WriteGeometryZ9(&curve, 1);
+  stream.WriteShort(orientation_, "_iOrientation");
+  stream.WriteCrvLimits(limits_, curve_, "_iCrvLimits");
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+}
+
+void VekMaxCurveCurvatureCx2::WriteOutput(VekOzmStream& stream) { stream.WriteDouble(maxCurvature_, "_MaxCurvature"); }
+
+uchar VekMaxCurveCurvatureCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  double recorded = 0;
+  stream.ReadDouble(recorded, "_MaxCurvature");
+  const VekTolerance& tolerance = curve_ ? curve_->GetToleranceObject() : VekGetDefaultTolerance();
+  const double difference = std::fabs(maxCurvature_ - recorded);
+  if (difference > (recorded * recorded + 1 / tolerance.Scale()) * (tolerance.Resolution() / tolerance.Scale())) {
+    out << "Quick tests NOT completed successfully." << difference << "\n";
+    return 0;
+  }
+  out << "Quick tests completed successfully.\n";
+  return 1;
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekMaxCurveCurvatureCx2(VekOzmStream& stream, short, short) {
+  uchar isOnSurface = 0;
+  stream.ReadBoolean(isOnSurface, "OnSurface");
+  VekGeometry* geometry = nullptr;
+  stream.ReadGeometryZ9(&geometry, 1);
+  if (!geometry || !geometry->IsATypeOf(isOnSurface ? VekPCurve::kType : VekCurve::kType)) {
+    VekOzmnull();
+    return nullptr;
+  }
+  auto* curve = static_cast<VekCurve*>(geometry);
+  short orientation = 0;
+  VekCrvLimits limits;
+  VekSoftwareConfiguration* configuration = nullptr;
+  stream.ReadShort(orientation, "_iOrientation");
+  stream.ReadCrvLimits(limits, curve, "_iCrvLimits");
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  if (!isOnSurface) return VekCreateMaxCurveCurvature(curve->GetFactory(), configuration, curve, limits);
+  return VekCreateMaxCurveCurvature(curve->GetFactory(), configuration, static_cast<VekPCurve*>(curve), limits,
+                                    orientation);
+}
+static const VekReplayLoader loader("VekMaxCurveCurvatureCx2", &VekLoadVekMaxCurveCurvatureCx2);
+
+VekMaxCurveCurvature* VekCreateMaxCurveCurvature(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                 const VekCurve* curve, const VekCrvLimits& limits) {
+  return new VekMaxCurveCurvatureCx2(factory, configuration, curve, limits);
+}
+
+VekMaxCurveCurvature* VekCreateMaxCurveCurvature(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                 const VekPCurve* pcurve, const VekCrvLimits& limits,
+                                                 short orientation) {
+  return new VekMaxCurveCurvatureCx2(factory, configuration, pcurve, limits, orientation);
+}

@@ -1,0 +1,231 @@
+#include "pelmora/analysis/VekEdgeCurveSharpnessCut.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "MinimizeFunctionX.h"
+#include "SolveFunctionX.h"
+#include "VekEdgeCurve.h"
+#include "VekEquationSharpChange.h"
+#include "VekFactoryTools.h"
+#include "VekGeoFactory.h"
+#include "VekMathAttrDoubleValue.h"
+#include "VekMathAttrIntegerValue.h"
+#include "VekMathAttrString.h"
+#include "VekMathAttributeNames.h"
+#include "VekMathConstants.h"
+#include "VekMathInterval.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekOzmVersionLevels.h"
+#include "VekPCurve.h"
+#include "VekPointOnEdgeCurve.h"
+#include "VekSearchAttributes.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/factories/AnalysisFactories.h"
+#include "pelmora/framework/VekGeoUtility.h"
+
+static constexpr double kHalfDegree = VekPI / 360;
+
+VekEdgeCurveSharpnessCut::VekEdgeCurveSharpnessCut(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                   VekEdgeCurve* edgeCurve, VekPointOnEdgeCurve* start,
+                                                   VekPointOnEdgeCurve* end, short side, VekPCurve* pcurve1,
+                                                   VekSurface* surface1, short orientation1, VekPCurve* pcurve2,
+                                                   VekSurface* surface2, short orientation2)
+    : VekGeoOperator(factory),
+      pcurves_{pcurve1, pcurve2},
+      threshold_(std::sin(kHalfDegree)),
+      edgeCurve_(edgeCurve),
+      surfaces_{surface1, surface2},
+      start_(start),
+      end_(end),
+      side_(side),
+      orientations_{orientation1, orientation2},
+      configuration_(configuration) {
+  for (const VekSurface* surface : surfaces_) VekGeoUtility::Lock(surface, this);
+}
+
+VekEdgeCurveSharpnessCut::~VekEdgeCurveSharpnessCut() {
+  for (const VekSurface* surface : surfaces_) VekGeoUtility::UnLock(surface, this);
+}
+
+void VekEdgeCurveSharpnessCut::SetAngularTol(double radians) { threshold_ = std::sin(radians); }
+void VekEdgeCurveSharpnessCut::SetMinMaxAngleComputation(bool onlyThat) { extremes_ = onlyThat ? kAlone : kWithZones; }
+
+void VekEdgeCurveSharpnessCut::GetExtremities(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) const {
+  start = zones_.at(cursor_).start, end = zones_.at(cursor_).end;
+}
+
+void VekEdgeCurveSharpnessCut::GetMinMaxAngle(double& min, double& max, VekCrvParam* atMin, VekCrvParam* atMax) const {
+  if (extremes_ == kNone) return;
+  min = least_.angle, max = largest_.angle;
+  if (atMin) edgeCurve_->CreateParam(least_.param, *atMin);
+  if (atMax) edgeCurve_->CreateParam(largest_.param, *atMax);
+}
+
+static bool IsPlane(const VekSurface* surface) { return surface->GetBasicSurface()->IsATypeOf(VekPlaneType); }
+
+int VekEdgeCurveSharpnessCut::RunOperator() {
+  zones_.clear();
+  cursor_ = -1;
+  if (!GetFactory()) {
+    VekOzmnull();
+    return 1;
+  }
+  const int level = GetOzmLevel(configuration_.Get(), "");
+  VekCrvParam start, end;
+  start_->GetParam(start);
+  end_->GetParam(end);
+  VekEquationSharpChange change(configuration_.Get(), edgeCurve_, side_, pcurves_[0], surfaces_[0], orientations_[0],
+                                pcurves_[1], surfaces_[1], orientations_[1], start, end,
+                                edgeCurve_->GetToleranceObject());
+  bool isInverted = false;
+  if (level >= VekOzmVersionLevel_VekEdgeCurveSharpnessCut_InversePoec && start > end) {
+    std::swap(start, end);
+    isInverted = true;
+  }
+  const VekMathInterval range(start.GetParam(), end.GetParam());
+  if (extremes_ != kNone) {
+    least_.param = largest_.param = range.Middle();
+    least_.angle = largest_.angle = change.EvalAngle(range.Middle());
+  }
+  if (level >= VekOzmVersionLevel_General_Perfo_SP3 && IsPlane(surfaces_[0]) && IsPlane(surfaces_[1])) {
+    // One angle all along.
+    if (extremes_ != kAlone) {
+      const bool isSmooth = std::fabs(change.Eval(range.Middle())) < threshold_;
+      zones_.push_back({isSmooth ? kSmooth : kSharp, start_, end_});
+    }
+    return 1;
+  }
+  if (extremes_ == kAlone) {
+    FindExtremeAngles(change, range);
+    return 1;
+  }
+
+  // Few samples settle an edge that is smooth all along.
+  const VekTolerance& tolerance = edgeCurve_->GetToleranceObject();
+  VekMathAttrDoubleValue zero(AttrFunctionXAbsoluteTolerance, threshold_);
+  VekMathAttrIntegerValue samples(AttrFunctionXSamplingPoints, 10);
+  VekSearchAttributes search(tolerance, 0);
+  search.list.AddAttribute(zero);
+  search.list.AddAttribute(samples);
+  if (level >= VekOzmVersionLevel_EdgeCurveSharpnessCut_Perfo) change.SetTangentProjection(true);
+  VekMathSetOfPointsND roots(1);
+  if (SolveFunctionX(change, range, roots, &search.list, 1, configuration_.Get()) == VekMathNullFunction) {
+    zones_.push_back({kSmooth, start_, end_});
+    if (extremes_ != kNone) FindExtremeAngles(change, range);
+    return 1;
+  }
+  samples.SetValue(50);
+  if (SolveFunctionX(change, range, roots, &search.list, 1, configuration_.Get()) != VekMathOK) return 1;
+  if (roots.GetNumberOfPoints() > 0) {
+    change.SetTransferByEdgeCurve(true);
+    SolveFunctionX(change, range, roots, &search.list, 1, configuration_.Get());
+  }
+  std::vector<double> cuts;
+  for (int i = 0; i < roots.GetNumberOfPoints(); ++i)
+    if (!change.IsNearIntervalBound(range, roots[i][0], GetFactory()->GetResolution())) cuts.push_back(roots[i][0]);
+  if (cuts.empty()) {
+    zones_.push_back({kSharp, start_, end_});
+    if (extremes_ != kNone) FindExtremeAngles(change, range);
+    return 1;
+  }
+  CutAtRoots(change, range, std::move(cuts), isInverted);
+  return 1;
+}
+
+void VekEdgeCurveSharpnessCut::CutAtRoots(VekEquationSharpChange& change, const VekMathInterval& range,
+                                          std::vector<double> roots, bool isInverted) {
+  struct Part {
+    Sharpness sharpness;
+    double end;
+  };
+  std::vector<Part> parts;  // neighbours that are both smooth are one
+  roots.push_back(range.GetMax());
+  double from = range.GetMin();
+  for (const double to : roots) {
+    const VekMathInterval interval(from, to);
+    if (extremes_ != kNone) {
+      for (const double t : {from, interval.Middle(), to}) TakeAngle(t, change.EvalAngle(t));
+      FindExtremeAngles(change, interval);
+    }
+    const Sharpness sharpness = Classify(change, interval);
+    if (!parts.empty() && sharpness == kSmooth && parts.back().sharpness == kSmooth)
+      parts.back().end = to;
+    else
+      parts.push_back({sharpness, to});
+    from = to;
+  }
+  VekPointOnEdgeCurve* point = isInverted ? end_ : start_;
+  for (const Part& part : parts) {
+    const bool isLast = &part == &parts.back();
+    VekPointOnEdgeCurve* const next =
+        isLast ? (isInverted ? start_ : end_)
+               : GetFactory()->CreatePointOnEdgeCurve(edgeCurve_, edgeCurve_->CreateParam(part.end), edgeCurve_);
+    zones_.push_back({part.sharpness, point, next});
+    point = next;
+  }
+}
+
+// An interval between two roots is smooth when the sine stays below the threshold all over it.
+VekEdgeCurveSharpnessCut::Sharpness VekEdgeCurveSharpnessCut::Classify(const VekEquationSharpChange& change,
+                                                                       const VekMathInterval& range) const {
+  double sine = change.Eval(range.Middle());
+  if (std::fabs(sine) < std::fabs(threshold_)) {
+    VekMathAttrString best(AttrFunctionXAbsoluteExtremum), brent("BrentMethod");
+    VekSearchAttributes search(edgeCurve_->GetToleranceObject(), 0);
+    search.list.AddAttribute(best);
+    if (GetOzmLevel(configuration_.Get(), "") >= VekOzmVersionLevel_EdgeCurveSharpnessCut_Perfo)
+      search.list.AddAttribute(brent);
+    VekMathSetOfPointsND extrema(1);
+    if (sine <= 0)
+      MinimizeFunctionX(change, range, extrema, &search.list, configuration_.Get());
+    else
+      MaximizeFunctionX(change, range, extrema, &search.list, configuration_.Get());
+    if (extrema.GetNumberOfPoints() > 0) sine = change.Eval(extrema[0][0]);
+  }
+  return std::fabs(sine) < std::fabs(threshold_) ? kSmooth : kSharp;
+}
+
+void VekEdgeCurveSharpnessCut::FindExtremeAngles(VekEquationSharpChange& change, const VekMathInterval& range) {
+  VekMathAttrString best(AttrFunctionXAbsoluteExtremum), brent("BrentMethod"), sampling("BrentMethodTrueSampling");
+  VekMathAttrIntegerValue samples(AttrFunctionXSamplingPoints, 45);
+  VekSearchAttributes search(edgeCurve_->GetToleranceObject(), 0);
+  for (VekMathAttribute* attribute :
+       {static_cast<VekMathAttribute*>(&best), static_cast<VekMathAttribute*>(&brent),
+        static_cast<VekMathAttribute*>(&sampling), static_cast<VekMathAttribute*>(&samples)})
+    search.list.AddAttribute(*attribute);
+  VekMathSetOfPointsND largest(1), least(1);
+  change.SetTransferByEdgeCurve(true);
+  change.SetAngleMode(true);
+  MaximizeFunctionX(change, range, largest, &search.list, configuration_.Get());
+  MinimizeFunctionX(change, range, least, &search.list, configuration_.Get());
+  change.SetAngleMode(false);
+  for (const VekMathSetOfPointsND* extrema : {&largest, &least})
+    for (int i = 0; i < extrema->GetNumberOfPoints(); ++i) {
+      const double t = (*extrema)[i][0];
+      TakeAngle(t, change.EvalAngle(t));
+    }
+}
+
+// A new extreme must beat the old one by more than rounding.
+void VekEdgeCurveSharpnessCut::TakeAngle(double param, double angle) {
+  const double epsilon = edgeCurve_->GetToleranceObject().AngleEpsilon();
+  if (angle < 0) return;
+  if (angle + epsilon < least_.angle) least_ = {angle, param};
+  if (angle > largest_.angle + epsilon) largest_ = {angle, param};
+}
+
+VekEdgeCurveSharpnessCut* VekCreateEdgeSharpnessCut(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                    const VekEdgeCurve* edgeCurve, const VekPointOnEdgeCurve* start,
+                                                    const VekPointOnEdgeCurve* end, short side,
+                                                    const VekPCurve* pcurve1, const VekSurface* surface1,
+                                                    short orientation1, const VekPCurve* pcurve2,
+                                                    const VekSurface* surface2, short orientation2) {
+  if (VekReportMissing(factory, edgeCurve, start, end, pcurve1, surface1, pcurve2, surface2)) return nullptr;
+  return new VekEdgeCurveSharpnessCut(
+      factory, configuration, const_cast<VekEdgeCurve*>(edgeCurve), const_cast<VekPointOnEdgeCurve*>(start),
+      const_cast<VekPointOnEdgeCurve*>(end), side, const_cast<VekPCurve*>(pcurve1), const_cast<VekSurface*>(surface1),
+      orientation1, const_cast<VekPCurve*>(pcurve2), const_cast<VekSurface*>(surface2), orientation2);
+}

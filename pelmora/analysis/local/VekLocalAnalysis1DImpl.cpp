@@ -1,0 +1,156 @@
+// The local analysis of a curve, what it says about itself, and its record.
+
+#include "pelmora/analysis/VekLocalAnalysis1DImpl.h"
+
+#include <memory>
+
+#include "VekAnalysisRecord.h"
+#include "VekCurve.h"
+#include "VekExtOzmReplay.h"
+#include "VekMathCurvature.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekTolerance.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+using Impl = VekLocalAnalysis1DImpl;
+
+Impl::VekLocalAnalysis1DImpl(VekSoftwareConfiguration* configuration, const VekCurve* curve, const VekCrvParam& param)
+    : VekOzmOperator(curve ? curve->GetFactory() : nullptr),
+      curve_(curve),
+      param_(param),
+      configuration_(configuration) {}
+
+void Impl::SetParam(const VekCrvParam& param) {
+  param_ = param;
+  requested_ = computed_ = 0;
+  order_ = 0;
+  values_ = Values();
+}
+
+int Impl::RunOperator() {
+  if (!curve_) {
+    VekOzmnull();
+    return 0;
+  }
+  const unsigned needed = requested_ & ~computed_;
+  const int order = needed & kTorsion ? 3 : 2;
+  if (needed && order_ < order) {
+    if (order == 3)
+      curve_->Eval(param_, VekCrvEvalCommand::EvalUpToThirdDerivative, nullptr, &d1_, &d2_, &d3_);
+    else
+      curve_->Eval(param_, VekCrvEvalCommand::EvalUpToSecondDerivative, nullptr, &d1_, &d2_);
+    order_ = order;
+  }
+  const double speed = d1_.Norm();
+  const VekMathVector cross = d1_ ^ d2_;
+  const double turn = cross.Norm();
+  // A straight curve bends by rounding errors only: no normal comes from these.
+  const bool isStraight = turn <= VekMathVector::kParallelSine * VekMathVector::kParallelSine * speed * d2_.Norm();
+  if (needed & kCurvature) values_.curvature = speed > 0 ? turn / speed / speed / speed : 0;
+  if (needed & kTorsion) values_.torsion = isStraight ? 0 : cross * d3_ / turn / turn;
+  if (needed & kRegular) values_.isRegular = ::IsARegularParam(d1_, d2_);
+  if (needed & (kMainNormal | kBiNormal)) {
+    const VekMathVector binormal = isStraight ? VekMathVector() : cross / turn;
+    binormal.GetCoord(values_.biNormal);
+    (speed > 0 ? binormal ^ (d1_ / speed) : VekMathVector()).GetCoord(values_.mainNormal);
+    computed_ |= kMainNormal | kBiNormal;
+  }
+  computed_ |= requested_;
+  return 0;
+}
+
+static std::vector<VekAnalysisQuantity> List(Impl::Values& v) {
+  return {{Impl::kCurvature, " Curvature is wrong.", {{"Curvature", &v.curvature, 1}}},
+          {Impl::kTorsion, " Torsion is wrong.", {{"Torsion", &v.torsion, 1}}},
+          {Impl::kRegular, " Regularity is wrong.", {{"Regularity", &v.isRegular, 1}}},
+          {Impl::kMainNormal, " Main Normal is wrong.", {{"MainNormal", v.mainNormal, 3}}},
+          {Impl::kBiNormal, " BiNormal is wrong.", {{"BiNormal", v.biNormal, 3}}}};
+}
+
+const VekString* Impl::GetOperatorId() {
+  static const VekString id("VekLocalAnalysis1DImpl");
+  return &id;
+}
+
+VekExtOzmReplay* Impl::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+
+void Impl::Dump(VekOzmOutput& out) {
+  out << " _CrvSupport  = " << (curve_ ? curve_->IsA() : "") << "_" << (curve_ ? curve_->GetPersistentTag() : 0)
+      << "\n _CrvPar  = " << param_.GetParam() << "\n";
+  static constexpr struct {
+    unsigned quantity;
+    const char* title;
+  } kFlags[] = {{kCurvature, " _SetCurvature  = "},
+                {kTorsion, " _SetTorsion  = "},
+                {kRegular, " _SetRegular  = "},
+                {kMainNormal, " _SetMainNormal  = "},
+                {kBiNormal, " _SetBiNormal  = "}};
+  for (const auto& flag : kFlags) out << flag.title << (requested_ & flag.quantity ? "TRUE\n" : "FALSE\n");
+}
+
+void Impl::DumpOutput(VekOzmOutput& out) { VekAnalysisRecord::Tell(out, List(values_), requested_, " _"); }
+
+void Impl::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  Values recorded;
+  VekAnalysisRecord::Read(stream, List(recorded), requested_);
+  VekAnalysisRecord::Tell(out, List(recorded), requested_, " ");
+}
+
+VekOzmOperator::VekCheckDiagnostic Impl::CheckOutput(VekOzmOutput& out) {
+  const double least =
+      GetFactory() && curve_ ? curve_->GetToleranceObject().SquareEpsg() : VekGetDefaultTolerance().SquareEpsg();
+  VekCheckDiagnostic answer = VekCheckOK;
+  const auto check = [&](unsigned quantity, const double* normal, const char* text) {
+    if (!(requested_ & quantity) || VekMathVector(normal).SquareNorm() >= least) return;
+    out << text << "\n";
+    answer = VekCheckError;
+  };
+  check(kMainNormal, values_.mainNormal, " _MainNormal is too small");
+  check(kBiNormal, values_.biNormal, " _BiNormal is too small");
+  return answer;
+}
+
+void Impl::WriteInput(VekOzmStream& stream) {
+  VekGeometry* curve = const_cast<VekCurve*>(curve_);
+  stream.WriteGeometryZ9(&curve, 1);
+  stream.WriteCrvParam(param_, curve_);
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  stream.WriteLong(static_cast<int>(requested_));
+}
+
+void Impl::WriteOutput(VekOzmStream& stream) { VekAnalysisRecord::Write(stream, List(values_), requested_); }
+
+uchar Impl::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  Values recorded;
+  VekAnalysisRecord::Read(stream, List(recorded), requested_);
+  return VekAnalysisRecord::Compare(out, List(recorded), List(values_), requested_);
+}
+
+Impl* Impl::Read(VekOzmStream& stream) {
+  VekGeometry* geometry = nullptr;
+  stream.ReadGeometryZ9(&geometry, 1);
+  if (!geometry || !geometry->IsATypeOf(VekCurve::kType)) {
+    VekOzmnull();
+    return nullptr;
+  }
+  const auto* curve = static_cast<const VekCurve*>(geometry);
+  VekCrvParam param;
+  VekSoftwareConfiguration* configuration = nullptr;
+  stream.ReadCrvParam(param, curve);
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  auto analysis = std::make_unique<Impl>(configuration, curve, param);
+  int requested = 0;
+  stream.ReadLong(requested);
+  analysis->requested_ = static_cast<unsigned>(requested);
+  return analysis.release();
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekLocalAnalysis1DImpl(VekOzmStream& stream, short, short) {
+  return Impl::Read(stream);
+}
+static const VekReplayLoader loader("VekLocalAnalysis1DImpl", &VekLoadVekLocalAnalysis1DImpl);

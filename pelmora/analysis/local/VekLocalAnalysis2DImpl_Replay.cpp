@@ -1,0 +1,116 @@
+// What the local analysis of a surface says about itself, and its record.
+
+#include <memory>
+
+#include "VekAnalysisRecord.h"
+#include "VekExtOzmReplay.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekSurface.h"
+#include "pelmora/analysis/VekLocalAnalysis2DImpl.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+using Impl = VekLocalAnalysis2DImpl;
+
+static std::vector<VekAnalysisQuantity> List(Impl::Values& v) {
+  return {
+      {Impl::kFirstForm,
+       " Difference in First Fundamental Form",
+       {{"FFX", &v.firstForm[0], 1}, {"FFY", &v.firstForm[1], 1}, {"FFZ", &v.firstForm[2], 1}}},
+      {Impl::kSecondForm,
+       " Difference in Second Fundamental Form",
+       {{"SFX", &v.secondForm[0], 1}, {"SFY", &v.secondForm[1], 1}, {"SFZ", &v.secondForm[2], 1}}},
+      {Impl::kGaussian, " Difference in Gaussian Curvature ", {{"GaussCrv", &v.gaussian, 1}}},
+      {Impl::kMean, " Difference in Mean Curvature ", {{"MeanCrv", &v.mean, 1}}},
+      {Impl::kMinMax, " Difference in MinMax Curvature ", {{"MinCrv", &v.minMax[0], 1}, {"MaxCrv", &v.minMax[1], 1}}},
+      {Impl::kDirections,
+       " Difference in MinMaxDir Curvature ",
+       {{"MinCrvDir2D", v.directions2D[0], 2},
+        {"MaxCrvDir2D", v.directions2D[1], 2},
+        {"MinCrvDir3D", v.directions3D[0], 3},
+        {"MaxCrvDir3D", v.directions3D[1], 3}}},
+      {Impl::kAlongDirection, " Difference in Curvature Along Direction ", {{"CrvAlongDir", &v.alongDirection, 1}}},
+      {Impl::kProjection,
+       " Difference in Vector Projection ",
+       {{"ProjectedVec", v.projected, 2}, {"ProjDiag", &v.isRegular, 1}}}};
+}
+
+const VekString* Impl::GetOperatorId() {
+  static const VekString id("VekLocalAnalysis2DImpl");
+  return &id;
+}
+
+VekExtOzmReplay* Impl::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+
+void Impl::Dump(VekOzmOutput& out) {
+  out << " _Support  = " << (surface_ ? surface_->IsA() : "") << "_" << (surface_ ? surface_->GetPersistentTag() : 0)
+      << "\n _SurPar  = (" << param_.GetParamU() << ", " << param_.GetParamV() << ")\n";
+  static constexpr struct {
+    unsigned quantity;
+    const char* title;
+  } kFlags[] = {{kFirstForm, " _SetFirstFund     = "},      {kSecondForm, " _SetSecondFund    = "},
+                {kGaussian, " _SetGaussCrv      = "},       {kMean, " _SetMeanCrv       = "},
+                {kMinMax, " _SetMinMaxCrv     = "},         {kDirections, " _SetMinMaxDirCrv  = "},
+                {kAlongDirection, " _SetCrvAlongDir   = "}, {kProjection, " _SetProjVect      = "}};
+  for (const auto& flag : kFlags) out << flag.title << (requested_ & flag.quantity ? "TRUE\n" : "FALSE\n");
+  if (requested_ & kAlongDirection) out << "    _Direction     = (" << direction_[0] << ", " << direction_[1] << ")\n";
+  if (requested_ & kProjection) out << "    _VecToProject  = " << vector_ << "\n";
+}
+
+void Impl::DumpOutput(VekOzmOutput& out) { VekAnalysisRecord::Tell(out, List(values_), requested_, " _"); }
+
+void Impl::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  Values recorded;
+  VekAnalysisRecord::Read(stream, List(recorded), requested_);
+  VekAnalysisRecord::Tell(out, List(recorded), requested_, " ");
+}
+
+VekOzmOperator::VekCheckDiagnostic Impl::CheckOutput(VekOzmOutput&) { return VekCheckOK; }
+
+void Impl::WriteInput(VekOzmStream& stream) {
+  VekGeometry* surface = const_cast<VekSurface*>(surface_);
+  stream.WriteGeometryZ9(&surface, 1);
+  stream.WriteSurParam(param_, surface_);
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  stream.WriteLong(static_cast<int>(requested_));
+  stream.WriteVector2D(direction_);
+  stream.WriteVector(vector_);
+}
+
+void Impl::WriteOutput(VekOzmStream& stream) { VekAnalysisRecord::Write(stream, List(values_), requested_); }
+
+uchar Impl::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  Values recorded;
+  VekAnalysisRecord::Read(stream, List(recorded), requested_);
+  return VekAnalysisRecord::Compare(out, List(recorded), List(values_), requested_);
+}
+
+Impl* Impl::Read(VekOzmStream& stream) {
+  VekGeometry* geometry = nullptr;
+  stream.ReadGeometryZ9(&geometry, 1);
+  if (!geometry || !geometry->IsATypeOf(VekSurface::kType)) {
+    VekOzmnull();
+    return nullptr;
+  }
+  const auto* surface = static_cast<const VekSurface*>(geometry);
+  VekSurParam param;
+  VekSoftwareConfiguration* configuration = nullptr;
+  stream.ReadSurParam(param, surface);
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  auto analysis = std::make_unique<Impl>(configuration, surface, param);
+  int requested = 0;
+  stream.ReadLong(requested);
+  analysis->requested_ = static_cast<unsigned>(requested);
+  stream.ReadVector2D(analysis->direction_);
+  stream.ReadVector(analysis->vector_);
+  return analysis.release();
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekLocalAnalysis2DImpl(VekOzmStream& stream, short, short) {
+  return Impl::Read(stream);
+}
+static const VekReplayLoader loader("VekLocalAnalysis2DImpl", &VekLoadVekLocalAnalysis2DImpl);

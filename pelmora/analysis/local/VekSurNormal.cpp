@@ -1,0 +1,104 @@
+#include "pelmora/analysis/VekSurNormal.h"
+
+#include <algorithm>
+
+#include "VekMathVector.h"
+#include "VekOzmnull.h"
+#include "VekSurface.h"
+#include "pelmora/factories/AnalysisFactories.h"
+
+VekSurNormal::VekSurNormal(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface)
+    : VekOzmOperator(factory), configuration_(configuration) {
+  if (!factory) VekOzmnull();
+  SetSurface(surface);
+}
+
+void VekSurNormal::SetSurface(const VekSurface* surface) {
+  surface_ = surface;
+  if (!surface_) VekOzmnull();
+}
+
+// Near a pole the formulas divide ever smaller numbers. There the expansion about the pole itself serves: exact to the
+// third order, and so close that this is enough. Answers how far (u, v) must move to reach it, along one parameter.
+static bool FindPoleNear(const VekSurface& surface, const VekSurParam& place, double shift[2]) {
+  constexpr double kNear = 1e-3;
+  VekMathVector d[2];
+  surface.EvalFirstDeriv(place, d[0], d[1]);
+  const int running = d[0].SquareNorm() < d[1].SquareNorm() ? 0 : 1, across = 1 - running;  // of the line that shrinks
+  if (d[running].SquareNorm() > kNear * kNear * d[across].SquareNorm()) return false;
+  double low[2], high[2], at[2];
+  surface.GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  place.GetParams(at[0], at[1]);
+  const double border = at[across] - low[across] < high[across] - at[across] ? low[across] : high[across];
+  shift[running] = 0, shift[across] = border - at[across];
+  VekSurParam pole = place;
+  pole.SetParam(at[0] + shift[0], at[1] + shift[1]);
+  surface.EvalFirstDeriv(pole, d[0], d[1]);
+  return d[running].SquareNorm() < 1e-16 * d[across].SquareNorm();
+}
+
+bool VekSurNormal::Evaluate(double u, double v, int order, double* const rows[]) {
+  if (!surface_) {
+    VekOzmnull();
+    return false;
+  }
+  const auto index = [](int i, int j) { return (i + j) * (i + j + 1) / 2 + j; };  // of the term du^i dv^j
+  constexpr int kHighest = 3;
+  double jet[3 * 10] = {}, shift[2] = {0, 0};
+  const VekSurParam place = surface_->CreateParam(u, v);
+  const bool isNearPole = order > 0 && FindPoleNear(*surface_, place, shift);
+  if (!isNearPole) shift[0] = shift[1] = 0;
+  const int known = isNearPole ? kHighest : order;
+  lastResult_ = surface_->EvalNormalJet(place.GetPatchU(), place.GetPatchV(), u + shift[0], v + shift[1], known, jet);
+  for (int a = 0; a <= order; ++a)
+    for (int b = 0; a + b <= order; ++b)
+      for (int k = 0; k < 3; ++k) {
+        // The derivative of the expansion at the place, which lies back along the shift.
+        double sum = 0;
+        for (int i = a; i <= known; ++i)
+          for (int j = b; i + j <= known; ++j) {
+            double term = jet[3 * index(i, j) + k];
+            for (int n = 0; n < a; ++n) term *= i - n;
+            for (int n = 0; n < b; ++n) term *= j - n;
+            for (int n = a; n < i; ++n) term *= -shift[0];
+            for (int n = b; n < j; ++n) term *= -shift[1];
+            sum += term;
+          }
+        rows[index(a, b)][k] = lastResult_ ? sum : 0;
+      }
+  return lastResult_ != 0;
+}
+
+bool VekSurNormal::EvalNormal(double normal[3], double u, double v, const double* Su, const double* Sv) {
+  if (surface_ && Su && Sv) {
+    const VekMathVector a(Su), b(Sv), cross = a ^ b;
+    constexpr double kSafe = 1e-4;  // far from where rounding counts
+    const double size = cross.Norm();
+    if (size > kSafe * std::max(a.SquareNorm(), b.SquareNorm())) {
+      (cross / size).GetCoord(normal);
+      lastResult_ = 1;
+      return true;
+    }
+  }
+  double* const rows[] = {normal};
+  return Evaluate(u, v, 0, rows);
+}
+
+bool VekSurNormal::EvalUpToFirstDeriv(double normal[3], double normalU[3], double normalV[3], double u, double v,
+                                      const double*, const double*, const double*, const double*, const double*) {
+  double* const rows[] = {normal, normalU, normalV};
+  return Evaluate(u, v, 1, rows);
+}
+
+bool VekSurNormal::EvalUpToSecondDeriv(double normal[3], double normalU[3], double normalV[3], double normalUU[3],
+                                       double normalUV[3], double normalVV[3], double u, double v, const double*,
+                                       const double*, const double*, const double*, const double*, const double*,
+                                       const double*, const double*, const double*) {
+  double* const rows[] = {normal, normalU, normalV, normalUU, normalUV, normalVV};
+  return Evaluate(u, v, 2, rows);
+}
+
+VekSurNormal* VekCreateVekSurNormal(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                    const VekSurface* surface) {
+  return new VekSurNormal(factory, configuration, surface);
+}

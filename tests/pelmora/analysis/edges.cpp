@@ -1,0 +1,228 @@
+// How two faces meet along their common edge.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+
+#include "RandomCurves.h"
+#include "ReplayChecks.h"
+#include "TestModel.h"
+#include "VekCircle.h"
+#include "VekCylinder.h"
+#include "VekGenericRuledSurface.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekIntCurve.h"
+#include "VekLine.h"
+#include "VekMathConstants.h"
+#include "VekMathInterval.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMergedCurve.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "VekPointOnEdgeCurve.h"
+#include "VekRevolutionSurface.h"
+#include "VekSplineCurve.h"
+#include "VekTabulatedCylinder.h"
+#include "pelmora/analysis/VekEdgeCurveQuality.h"
+#include "pelmora/analysis/VekEdgeCurveSharpnessCut.h"
+#include "pelmora/factories/AnalysisFactories.h"
+#include "pelmora/framework/VekGeoOpeInputError.h"
+
+namespace {
+
+// Two surfaces along the x axis, from x = 0 to 40: the plane z = 0, and one that leaves it at an angle.
+struct Edge {
+  VekIntCurve* curve = nullptr;
+  VekPCurve* pcurves[2];
+  VekSurface* surfaces[2];
+  VekPointOnEdgeCurve *start, *end;
+  void SetEnds(VekGeoFactory* factory) {
+    start = factory->CreatePointOnEdgeCurve(curve, curve->GetStartLimit(), curve);
+    end = factory->CreatePointOnEdgeCurve(curve, curve->GetEndLimit(), curve);
+  }
+};
+
+struct Model : TestModel {
+  using TestModel::TestModel;
+  VekGeoFactoryProtected* const inner = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory);
+
+  Edge PlaneWithPlane(double angle) {
+    const double s = this->s;
+    Edge edge;
+    for (const int i : {0, 1}) {
+      const double a = i * angle;
+      VekPlane* plane = factory->CreatePlane(
+          VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, std::cos(a), std::sin(a))));
+      edge.surfaces[i] = plane;
+      edge.pcurves[i] = factory->CreatePLine(plane->CreateParam(0, 0), plane->CreateParam(40 * s, 0), plane);
+    }
+    edge.curve = inner->CreateIntCurve(edge.pcurves[0], edge.pcurves[1]);
+    edge.SetEnds(factory);
+    return edge;
+  }
+  // The other surface is ruled along straight lines that turn from the angle a0 at x = 0 to a1 at x = 40.
+  Edge PlaneWithTwist(double a0, double a1) {
+    VekMathSetOfPointsND rows(6), d1(6), d2(6), params(1);
+    constexpr int n = 80;
+    for (int i = 0; i <= n; ++i) {
+      const double t = 1. * i / n, a = a0 + (a1 - a0) * t, da = (a1 - a0) / (40 * s), w = 10 * s;
+      const double row[] = {40 * s * t, 0, 0, 40 * s * t, w * std::cos(a), w * std::sin(a)};
+      const double first[] = {1, 0, 0, 1, -w * std::sin(a) * da, w * std::cos(a) * da};
+      const double second[] = {0, 0, 0, 0, -w * std::cos(a) * da * da, -w * std::sin(a) * da * da};
+      const double param = 40 * s * t;
+      params.AddPoint(&param), rows.AddPoint(row), d1.AddPoint(first), d2.AddPoint(second);
+    }
+    Edge edge = PlaneWithPlane(0.5);
+    edge.surfaces[1] = inner->CreateGenericRuledSurface(params, rows, d1, d2, 0, 3);
+    const VekSurLimits limits = edge.surfaces[1]->GetLimits();
+    edge.pcurves[1] = factory->CreatePLine(
+        limits.GetLow(), edge.surfaces[1]->CreateParam(limits.GetHigh().GetParamU(), limits.GetLow().GetParamV()),
+        edge.surfaces[1]);
+    edge.curve = inner->CreateIntCurve(edge.pcurves[0], edge.pcurves[1]);
+    edge.SetEnds(factory);
+    return edge;
+  }
+  std::unique_ptr<VekEdgeCurveSharpnessCut> Cut(const Edge& edge) {
+    return std::unique_ptr<VekEdgeCurveSharpnessCut>(
+        VekCreateEdgeSharpnessCut(factory, newest, edge.curve, edge.start, edge.end, 1, edge.pcurves[0],
+                                  edge.surfaces[0], 1, edge.pcurves[1], edge.surfaces[1], 1));
+  }
+};
+
+double Normalised(double a) { return std::min(a, VekPI - a); }
+
+}  // namespace
+
+TEST(EdgeSharpness, OneAngleAllAlong) {
+  for (const double s : {1.0, 100.0}) {
+    Model model(s);
+    const struct {
+      double angle;
+      short sharpness;
+    } cases[] = {{0, 2}, {0.001, 2}, {0.1, 1}, {VekPIBY2, 1}, {VekPI, 2}};
+    for (const auto& c : cases) {
+      const auto cut = model.Cut(model.PlaneWithPlane(c.angle));
+      cut->SetMinMaxAngleComputation(false);
+      cut->Run();
+      double low = -1, high = -1;
+      cut->GetMinMaxAngle(low, high, nullptr, nullptr);
+      EXPECT_NEAR(low, c.angle, 1e-7);
+      EXPECT_NEAR(high, c.angle, 1e-7);
+      cut->BeginningZone();
+      ASSERT_TRUE(cut->NextZone()) << c.angle;
+      EXPECT_EQ(cut->GetSharpness(), c.sharpness) << c.angle;
+      EXPECT_FALSE(cut->NextZone());
+    }
+  }
+}
+
+TEST(EdgeSharpness, ZonesWhereTheAngleChanges) {
+  Model model;
+  const struct {
+    double from, to;
+    std::vector<short> zones;
+  } cases[] = {{0.3, 0.8, {1}}, {-0.004, 0.004, {2}}, {-0.5, 0.4, {1, 1}}};  // the last turns from concave to convex
+  for (const auto& c : cases) {
+    const Edge edge = model.PlaneWithTwist(c.from, c.to);
+    ASSERT_NE(edge.curve, nullptr);
+    const auto cut = model.Cut(edge);
+    cut->SetMinMaxAngleComputation(false);
+    cut->Run();
+    std::vector<short> zones;
+    VekPointOnEdgeCurve *start, *end, *before = edge.start;
+    for (cut->BeginningZone(); cut->NextZone();) {
+      zones.push_back(cut->GetSharpness());
+      cut->GetExtremities(start, end);
+      EXPECT_EQ(start, before);
+      before = end;
+    }
+    EXPECT_EQ(before, edge.end);
+    EXPECT_EQ(zones, c.zones) << c.from;
+    double low, high;
+    VekCrvParam atLow, atHigh;
+    cut->GetMinMaxAngle(low, high, &atLow, &atHigh);
+    const bool crosses = c.from * c.to < 0;
+    const double a = std::fabs(c.from), b = std::fabs(c.to);
+    EXPECT_NEAR(Normalised(high), std::max(a, b), 1e-5) << c.from;
+    EXPECT_NEAR(Normalised(low), crosses ? 0 : std::min(a, b), 1e-4) << c.from;
+    if (zones.size() == 2) {
+      VekMathPoint place;
+      cut->BeginningZone(), cut->NextZone();
+      cut->GetExtremities(start, end);
+      end->GetCoord(place);
+      EXPECT_NEAR(place[0], 40 * 5. / 9, 1e-3);
+    }
+  }
+  CheckReplay("VekEdgeCurveSharpnessCut", [&](bool first) {
+    const auto cut = model.Cut(model.PlaneWithTwist(-0.5, first ? 0.4 : 0.7));
+    cut->Run();
+  });
+}
+
+TEST(EdgeQuality, AnglesOfTheSurfaces) {
+  Model model;
+  for (const double angle : {0.0, 0.7, 2 * VekPI / 3, -0.4}) {
+    const Edge edge = model.PlaneWithPlane(angle);
+    VekEdgeCurveQuality quality(model.factory, model.newest, edge.curve, edge.start, edge.end, edge.pcurves[0],
+                                edge.pcurves[1]);
+    EXPECT_NEAR(quality.ComputeMinMaxAngle().GetMin(), std::asin(std::sin(angle)), 1e-9);
+    EXPECT_NEAR(quality.ComputeMinMaxAngle().GetMax(), std::asin(std::sin(angle)), 1e-9);
+    EXPECT_NEAR(quality.ComputeOrientedMinMaxAngle(1, 1, 1).GetMax(), angle, 1e-9);
+    EXPECT_NEAR(std::remainder(quality.ComputeOrientedMinMaxAngle(-1, 1, 1).GetMax() - angle - VekPI, Vek2PI), 0, 1e-9);
+    EXPECT_NEAR(quality.ComputeOrientedMinMaxAngle(1, 1, -1).GetMax(), -angle, 1e-9);
+  }
+  const Edge twisted = model.PlaneWithTwist(0.1, 0.6);
+  VekEdgeCurveQuality quality(model.factory, model.newest, twisted.curve, twisted.start, twisted.end,
+                              twisted.pcurves[0], twisted.pcurves[1]);
+  const VekMathInterval angles = quality.ComputeMinMaxAngle();
+  EXPECT_NEAR(std::max(std::fabs(angles.GetMin()), std::fabs(angles.GetMax())), 0.6, 1e-6);
+  EXPECT_NEAR(std::min(std::fabs(angles.GetMin()), std::fabs(angles.GetMax())), 0.1, 1e-6);
+
+  VekCurve* line = model.factory->CreateLine(VekMathPoint(), VekMathPoint(40, 0, 0));
+  VekEdgeCurveQuality noSurfaces(model.factory, model.newest, twisted.curve, twisted.start, twisted.end, line, line);
+  EXPECT_THROW(noSurfaces.ComputeMinMaxAngle(), VekGeoOpeInputError::ThrowSmartPtr);
+  EXPECT_THROW(VekEdgeCurveQuality(model.factory, twisted.curve, nullptr, nullptr, 1, &line),
+               VekGeoOpeInputError::ThrowSmartPtr);
+}
+
+TEST(EdgeQuality, TheLargestGap) {
+  // A line, and curves that leave it by up to a height in the middle, at other speeds.
+  for (const double s : {1.0, 100.0}) {
+    Model model(s);
+    const auto bow = [&](double height) {
+      VekMathSetOfPointsND points(3);
+      std::vector<double> params;
+      for (int i = 0; i <= 60; ++i) {
+        const double t = i / 60.;
+        const double row[] = {40 * s * t, height * s * 16 * t * t * (1 - t) * (1 - t), 0};
+        points.AddPoint(row);
+        params.push_back(s * (30 * t + 10 * t * t));
+      }
+      return model.factory->CreateSpline(points, 0, 1, 2, params.data());
+    };
+    VekCurve* line = model.factory->CreateLine(VekMathPoint(), VekMathPoint(40 * s, 0, 0));
+    for (const double height : {0.0, 0.0005, 0.05}) {
+      VekCurve* other = bow(height);
+      VekEdgeCurve* edge = model.inner->CreateMergedCurve(line, line->GetLimits(), other, other->GetLimits());
+      ASSERT_NE(edge, nullptr);
+      for (const double tolerance : {0.0, 0.1 * s}) {
+        VekEdgeCurveQuality quality(model.factory, model.newest, edge, nullptr, nullptr, line, other);
+        quality.SetReconvergeMaxGap();
+        VekCrvParam onLine, onOther;
+        EXPECT_NEAR(quality.ComputeMaxGap(&onLine, &onOther, tolerance), height * s, 2e-2 * height * s + 2e-6 * s);
+        EXPECT_TRUE(height == 0 || std::fabs(onLine.GetParam() - 20 * s) < 2.1 * s);
+      }
+      VekEdgeCurveQuality global(model.factory, model.newest, edge, nullptr, nullptr, 0, nullptr);
+      EXPECT_NEAR(global.ComputeGlobalMaxGap(nullptr, nullptr, 0), height * s, 2e-2 * height * s + 2e-6 * s);
+      VekPointOnEdgeCurve* ends[2] = {model.factory->CreatePointOnEdgeCurve(edge, edge->GetStartLimit(), edge),
+                                      model.factory->CreatePointOnEdgeCurve(edge, edge->GetEndLimit(), edge)};
+      VekEdgeCurveQuality sampled(model.factory, model.newest, edge, ends[0], ends[1], 0, nullptr);
+      sampled.SetSymmetrizedMapping();
+      EXPECT_NEAR(sampled.ComputeGlobalMaxGap(nullptr, nullptr, 0), height * s, 2e-2 * height * s + 2e-6 * s);
+      VekListPtrVekCurve worst;
+      sampled.GetListOfCurvesOfGlobalMaxGap(worst);
+      EXPECT_GE(worst.Size(), 3);
+    }
+  }
+}
