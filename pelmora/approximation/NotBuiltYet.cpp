@@ -4,22 +4,6 @@
 #include "VekFactoryTools.h"
 #include "pelmora/factories/ApproximationFactories.h"
 
-[[gnu::weak]] VekFrFApproxCurve* VekCreateFrFApproxCurve(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
-                                                         const VekCrvLimits&, double, int, VekSkillValue) {
-  VekNotBuiltYet("VekFrFApproxCurveCx2");
-}
-[[gnu::weak]] VekFrFApproxCurve* VekCreateFrFApproxCurve(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                         const VekMathFunctionX*, const VekMathFunctionX*,
-                                                         const VekMathFunctionX*, const VekMathInterval&, double,
-                                                         VekSkillValue) {
-  VekNotBuiltYet("VekFrFApproxCurveCx2");
-}
-[[gnu::weak]] VekFrFApproxCurve* VekCreateFrFApproxCurve(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                         const VekMathFunctionX*, const VekMathFunctionX*,
-                                                         const VekMathInterval&, const VekSurface*, double,
-                                                         VekSkillValue) {
-  VekNotBuiltYet("VekFrFApproxCurveCx2");
-}
 [[gnu::weak]] VekFrFApproxSurface* VekCreateFrFApproxSurface(VekGeoFactory*, VekSoftwareConfiguration*,
                                                              const VekSurface*, const VekSurLimits&, double,
                                                              VekSkillValue) {
@@ -46,20 +30,6 @@
 [[gnu::weak]] VekRegularApproxAndCuttingSurface* VekCreateApproxAndCuttingSurface(
     VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, const VekSurLimits&, int, int, double) {
   VekNotBuiltYet("VekRegularApproxAndCuttingSurface");
-}
-[[gnu::weak]] VekCheapApproximation* VekCreateCheapApproximation(VekSoftwareConfiguration*, int, double, double,
-                                                                 VekMathFunctionX**, double) {
-  VekNotBuiltYet("VekCheapApproximation");
-}
-[[gnu::weak]] VekCheapApproxFunctionXByPiecewisePol* VekCreateCheapApproxFunctionXByPiecewisePol(
-    VekSoftwareConfiguration*, int, VekMathFunctionX**, const VekMathInterval&, double, const VekTolerance&) {
-  VekNotBuiltYet("VekCheapApproxFunctionXByPiecewisePolImp");
-}
-[[gnu::weak]] VekApproxFunctionXByPiecewisePol* CreateApproxFunctionXByPiecewisePol(VekSoftwareConfiguration*,
-                                                                                    const VekMathFunctionX*,
-                                                                                    const VekMathInterval&, double,
-                                                                                    const VekTolerance&) {
-  VekNotBuiltYet("VekApproxFunctionXByPiecewisePolCx5");
 }
 [[gnu::weak]] VekBreakPCurveImport* VekCreateBreakPCurveImport(VekSoftwareConfiguration*, VekFrFNurbsMultiForm*, int,
                                                                const double*, int, const double*, const VekTolerance&) {

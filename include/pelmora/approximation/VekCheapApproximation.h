@@ -1,0 +1,33 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "VekOzmVirtual.h"
+
+class VekMathFunctionX;
+class VekSoftwareConfiguration;
+
+// Approximates several functions over one interval by polynomials of degree 8 on common arcs. Functions and array are
+// borrowed.
+class PELMORA_EXPORT VekCheapApproximation : public VekOzmVirtual {
+ public:
+  VekCheapApproximation(VekSoftwareConfiguration* configuration, int n, double a, double b,
+                        VekMathFunctionX** functions, double tolerance);
+  ~VekCheapApproximation() override;
+
+  void SetMaxDepth(int depth) { maxDepth_ = depth; }         // at most 2 to that power arcs; 10 by default
+  void SetInternalContinuity(int order) { inner_ = order; }  // between arcs; 1 by default
+  int Run();                                                 // 0 when all functions hold the tolerance
+  VekMathFunctionX* GetResult(int i) const;                  // from 0; the caller's, null without one
+
+  // The values (first derivatives) of one function, or for a negative rank of all.
+  void Eval(double t, double* out, int i) const;
+  void EvalFirstDeriv(double t, double* out, int i) const;
+
+ private:
+  std::vector<const VekMathFunctionX*> functions_;
+  double a_, b_, tolerance_;
+  int maxDepth_ = 10, inner_ = 1;
+  std::vector<std::unique_ptr<VekMathFunctionX>> results_;
+};

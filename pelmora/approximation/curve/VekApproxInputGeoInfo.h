@@ -1,0 +1,56 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "VekCrvLimits.h"
+#include "VekMathInterval.h"
+#include "VekPooled.h"
+
+class VekCurve;
+class VekFrFApproxCutting;
+class VekFrFApproxFunctionX;
+class VekGeoFactory;
+class VekGeoQBRScaleManager;
+class VekMathFunctionX;
+class VekOzmOutput;
+class VekOzmStream;
+class VekSoftwareConfiguration;
+class VekSurface;
+class VekTolerance;
+
+// What a curve approximation was given: a curve between limits, or functions over an interval, as coordinates in space
+// or as u and v on a support.
+class VekApproxInputGeoInfo : public VekPooled {
+ public:
+  VekApproxInputGeoInfo(const VekCurve* curve, const VekCrvLimits& limits, bool inSpace);
+  VekApproxInputGeoInfo(std::vector<const VekMathFunctionX*> functions, const VekMathInterval& interval,
+                        VekSurface* support);
+  ~VekApproxInputGeoInfo();
+
+  bool IsComplete() const;  // all that it needs is there
+  const VekMathInterval& GetDomain() const { return domain_; }
+  int GetOutputDimension() const { return support_ ? 2 : 3; }
+  VekSurface* GetSupport() const { return support_; }  // of a result on a surface; else null
+  bool HasCurve() const { return curve_ != nullptr; }
+  bool HasFunctionsInSpace() const { return !curve_ && !support_; }
+  std::unique_ptr<VekFrFApproxFunctionX> CreateFunction(bool toleranceIn3D) const;
+  VekFrFApproxCutting CreateCutting(const VekTolerance& tolerance) const;
+
+  bool IsStreamable(int version) const;
+  void Write(VekOzmStream& stream, VekGeoFactory* factory, VekSoftwareConfiguration* configuration) const;
+  // Null when the record holds no such input. Brings the input to the scale of the replay: then there is a manager, and
+  // the factory is that of the scaled model.
+  static std::unique_ptr<VekApproxInputGeoInfo> Read(VekOzmStream& stream, VekSoftwareConfiguration* configuration,
+                                                     VekGeoFactory*& factory,
+                                                     std::unique_ptr<VekGeoQBRScaleManager>& scale);
+  void Dump(VekOzmOutput& out) const;
+
+ private:
+  const VekCurve* curve_ = nullptr;
+  VekCrvLimits limits_;
+  std::vector<const VekMathFunctionX*> functions_;
+  std::vector<std::unique_ptr<VekMathFunctionX>> owned_;  // those read from a record
+  VekMathInterval domain_;
+  VekSurface* support_ = nullptr;
+};

@@ -1,0 +1,111 @@
+// The record of an approximation's input.
+
+#include "VekApproxInputGeoInfo.h"
+#include "VekCartesianPoint.h"
+#include "VekCreateScaledFunction.h"
+#include "VekGeoFactory.h"
+#include "VekMathAttrScaleOption.h"
+#include "VekMathFunctionX.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekPCurve.h"
+#include "VekSurface.h"
+#include "VekToleranceOf.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekGeometryPack.h"
+
+namespace {
+
+enum Kind { kCurve, kCurveInSpace, kFunctions, kFunctionsOnSupport };
+
+// Geometry that only shows in which model functions live.
+class PlaceInModel {
+ public:
+  explicit PlaceInModel(VekGeoFactory* factory)
+      : factory_(factory), point_(factory->CreateCartesianPoint(VekMathPoint())) {}
+  ~PlaceInModel() { factory_->Remove(point_); }
+  VekPoint* Get() const { return point_; }
+
+ private:
+  VekGeoFactory* factory_;
+  VekCartesianPoint* point_;
+};
+
+}  // namespace
+
+bool VekApproxInputGeoInfo::IsStreamable(int version) const {
+  if (!IsComplete()) return false;
+  for (const VekMathFunctionX* function : functions_)
+    if (!function->IsStreamable(version)) return false;
+  return true;
+}
+
+void VekApproxInputGeoInfo::Write(VekOzmStream& stream, VekGeoFactory* factory,
+                                  VekSoftwareConfiguration* configuration) const {
+  const Kind kind = curve_ ? (support_ ? kCurve : kCurveInSpace) : support_ ? kFunctionsOnSupport : kFunctions;
+  stream.WriteLong(kind);
+  VekGeometryPack pack(configuration, factory);
+  std::unique_ptr<PlaceInModel> place;
+  if (curve_)
+    pack.AddCurve(curve_, limits_);
+  else if (support_)
+    pack.AddSurface(support_);
+  else
+    place = std::make_unique<PlaceInModel>(factory), pack.AddPoint(place->Get());
+  pack.Stream(stream);
+  if (curve_) return;
+  stream.WriteDouble(domain_.GetMin());
+  stream.WriteDouble(domain_.GetMax());
+  for (const VekMathFunctionX* function : functions_) function->Stream(stream);
+}
+
+std::unique_ptr<VekApproxInputGeoInfo> VekApproxInputGeoInfo::Read(VekOzmStream& stream,
+                                                                   VekSoftwareConfiguration* configuration,
+                                                                   VekGeoFactory*& factory,
+                                                                   std::unique_ptr<VekGeoQBRScaleManager>& scale) {
+  int kind = 0;
+  stream.ReadLong(kind);
+  VekGeometryPack pack(configuration, nullptr);
+  pack.UnStream(stream, VekGeometryPack::XScaleInput);
+  factory = pack.GetFactory();
+  if (!factory || pack.GetNumberOfGeometry() != 1) return nullptr;
+  scale.reset(VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
+  if (kind == kCurve || kind == kCurveInSpace) {
+    if (pack.GetNumberOfCurves() != 1) return nullptr;
+    VekCrvLimits limits;
+    const VekCurve* curve = pack.GetCurve(limits);
+    return std::make_unique<VekApproxInputGeoInfo>(curve, limits, kind == kCurveInSpace);
+  }
+  VekSurface* support = kind == kFunctionsOnSupport && pack.GetNumberOfSurfaces() == 1 ? pack.GetSurface() : nullptr;
+  double low = 0, high = 0;
+  VekGeoQBRScaleManager::ReadDouble(scale.get(), stream, 1, low);
+  VekGeoQBRScaleManager::ReadDouble(scale.get(), stream, 1, high);
+  std::vector<std::unique_ptr<VekMathFunctionX>> owned;
+  std::vector<const VekMathFunctionX*> functions;
+  for (int i = 0; i < (support ? 2 : 3); ++i) {
+    VekMathFunctionX* function = nullptr;
+    VekMathFunctionGeneral::UnStream(stream, function, VekToleranceOf(factory));
+    if (!function) return nullptr;
+    owned.emplace_back(function);
+    if (scale && scale->GetScaleRatio() != 1) {  // its variable and values are lengths
+      function = VekCreateScaledFunction(scale->GetScaleRatio(), function, VekMathAttrScaleOption(0, 0),
+                                         VekMathAttrScaleOption(1, 1));
+      owned.emplace_back(function);
+    }
+    functions.push_back(function);
+  }
+  auto input = std::make_unique<VekApproxInputGeoInfo>(std::move(functions), VekMathInterval(low, high), support);
+  input->owned_ = std::move(owned);
+  return input;
+}
+
+void VekApproxInputGeoInfo::Dump(VekOzmOutput& out) const {
+  if (curve_)
+    out << (support_ ? "Input: PCurve  \nPCURVE : " : "Input: Curve  \nCURVE : ") << VekGeoOpDebug::StringForID(curve_)
+        << "\n";
+  if (!curve_)
+    out << (support_ ? "Input: Mathematical Function and Support \n" : "Input: Mathematical Function of a 3D curve\n");
+  if (support_) out << "Support : " << VekGeoOpDebug::StringForID(support_) << "\n";
+  out << "OutputDimension: " << GetOutputDimension() << "\n";
+}

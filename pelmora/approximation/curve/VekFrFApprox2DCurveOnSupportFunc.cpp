@@ -1,0 +1,56 @@
+#include "VekFrFApprox2DCurveOnSupportFunc.h"
+
+#include <algorithm>
+
+#include "VekFrFApproxPure3DCurveFunc.h"
+#include "VekMathVector2D.h"
+#include "VekPCurve.h"
+#include "VekSurface.h"
+
+VekFrFApprox2DCurveOnSupportFunc::VekFrFApprox2DCurveOnSupportFunc(const VekPCurve& curve, bool toleranceIn3D)
+    : curve_(&curve), support_(*curve.GetSurface()), in3D_(toleranceIn3D) {}
+
+void VekFrFApprox2DCurveOnSupportFunc::SetSupportGap(double gap) {
+  gap_ = gap;
+  if (gap > 0) support_.GetLimits(limits_);
+}
+
+void VekFrFApprox2DCurveOnSupportFunc::Eval(double t, Side side, double* value, double* first, double* second) {
+  if (plane_) {
+    plane_->Eval(t, side, value, first, second);
+  } else {
+    VekSurParam place;
+    VekMathVector2D d1, d2;
+    const int orders = 1 | (first ? 2 : 0) | (second ? 4 : 0);
+    curve_->EvalUV(VekFindKnotAtParameter(*curve_, t, side), VekCrvEvalCommand(orders), &place, first ? &d1 : nullptr,
+                   second ? &d2 : nullptr);
+    value[0] = place.GetParamU(), value[1] = place.GetParamV();
+    for (int k = 0; k < 2; ++k) {
+      if (first) first[k] = d1[k];
+      if (second) second[k] = d2[k];
+    }
+  }
+  if (gap_ > 0) inputGap_ = std::max(inputGap_, GetGap(value));
+}
+
+double VekFrFApprox2DCurveOnSupportFunc::DistanceInSpace(const double* a, const double* b) const {
+  return support_.EvalPoint(support_.CreateParam(a[0], a[1]))
+      .DistanceTo(support_.EvalPoint(support_.CreateParam(b[0], b[1])));
+}
+
+double VekFrFApprox2DCurveOnSupportFunc::Distance(const double* a, const double* b) const {
+  return in3D_ ? DistanceInSpace(a, b) : VekFrFApproxFunctionX::Distance(a, b);
+}
+
+double VekFrFApprox2DCurveOnSupportFunc::GetGap(const double* uv) const {
+  const VekSurParam &low = limits_.GetLow(), &high = limits_.GetHigh();
+  const double inside[] = {std::clamp(uv[0], low.GetParamU(), high.GetParamU()),
+                           std::clamp(uv[1], low.GetParamV(), high.GetParamV())};
+  return inside[0] == uv[0] && inside[1] == uv[1] ? -1 : DistanceInSpace(uv, inside);
+}
+
+double VekFrFApprox2DCurveOnSupportFunc::SecondaryErrorRatio(const double* value) const {
+  if (gap_ <= 0) return -1;
+  const double gap = GetGap(value);
+  return gap > gap_ && gap > inputGap_ ? gap / gap_ : -1;
+}

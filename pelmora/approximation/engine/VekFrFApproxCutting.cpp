@@ -1,0 +1,93 @@
+#include "VekFrFApproxCutting.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCurve.h"
+#include "VekFormulaBreaks.h"
+#include "VekKnotVector.h"
+#include "VekMathPiecewiseX.h"
+#include "VekTolerance.h"
+
+VekFrFApproxCutting::VekFrFApproxCutting(const VekTolerance& tolerance) : epsg_(tolerance.Epsg()) {}
+
+VekFrFApproxCutting VekFrFApproxCutting::BuildCuttingFromCuts(const std::vector<double>& mandatory,
+                                                              const std::vector<double>& preferred,
+                                                              const VekTolerance& tolerance) {
+  VekFrFApproxCutting cutting(tolerance);
+  cutting.ranks_[0] = mandatory;
+  cutting.ranks_[1] = preferred;
+  return cutting;
+}
+
+VekFrFApproxCutting VekFrFApproxCutting::BuildCuttingFromKnotVector(const VekKnotVector* knots,
+                                                                    const VekTolerance& tolerance) {
+  VekFrFApproxCutting cutting(tolerance);
+  if (!knots) return cutting;
+  const int degree = knots->GetDegree();
+  for (int rank = 2; rank < knots->GetNumberOfKnots(); ++rank) {
+    const int continuity = std::max(degree - knots->GetKnotMultiplicity(rank), 0);
+    cutting.Add(continuity + 1, knots->GetKnots()[rank - 1]);
+  }
+  return cutting;
+}
+
+VekFrFApproxCutting VekFrFApproxCutting::BuildCuttingFromCurve(const VekCurve& curve, double low, double high,
+                                                               const VekTolerance& tolerance) {
+  VekFrFApproxCutting cutting = BuildCuttingFromKnotVector(curve.GetKnotVector(), tolerance);
+  std::vector<double> crossings;
+  VekAddPatchCrossings(&curve, low, high, crossings);
+  for (const double place : crossings) cutting.Add(2, place);
+  return cutting;
+}
+
+VekFrFApproxCutting VekFrFApproxCutting::BuildCuttingFromFunctions(
+    const std::vector<const VekMathFunctionX*>& functions, const VekTolerance& tolerance) {
+  VekFrFApproxCutting cutting(tolerance);
+  for (const VekMathFunctionX* function : functions)
+    if (const auto* pieces = dynamic_cast<const VekMathPiecewiseX*>(function))
+      for (int i = 1; i < pieces->GetNumberOfPieces(); ++i) cutting.Add(2, pieces->GetBounds()[i]);
+  return cutting;
+}
+
+void VekFrFApproxCutting::Add(int rank, double place) { ranks_[std::min(rank, kRanks - 1)].push_back(place); }
+
+void VekFrFApproxCutting::SetExclusions(const std::vector<double>& centres, const std::vector<double>& halfWidths) {
+  centres_ = centres, halfWidths_ = halfWidths;
+  for (std::vector<double>& places : ranks_)
+    std::erase_if(places, [&](double place) {
+      for (size_t i = 0; i < centres_.size(); ++i)
+        if (std::fabs(place - centres_[i]) < halfWidths_[i]) return true;
+      return false;
+    });
+}
+
+VekFrFApproxCutting::Cut VekFrFApproxCutting::ChooseCut(double a, double b) const {
+  const double middle = (a + b) / 2;
+  double low = a + margin_, high = b - margin_;
+  for (int rank = 0; rank < kRanks; ++rank) {
+    if (rank == 3) low = middle + (a - middle) * 2 / 3, high = middle + (b - middle) * 2 / 3;
+    double best = high - low;
+    const double* chosen = nullptr;
+    for (const double& place : ranks_[rank])
+      if (low < place && place < high && std::fabs(middle - place) < best - epsg_)
+        chosen = &place, best = std::fabs(middle - place);
+    if (chosen) return {*chosen, true};
+  }
+  return {middle, false};
+}
+
+bool VekFrFApproxCutting::IsExcluded(double place) const {
+  for (size_t i = 0; i < centres_.size(); ++i)
+    if (std::fabs(place - centres_[i]) < halfWidths_[i]) return true;
+  return false;
+}
+
+std::vector<double> VekFrFApproxCutting::GetCandidates(double a, double b) const {
+  std::vector<double> inside;
+  for (const std::vector<double>& places : ranks_)
+    for (const double place : places)
+      if (a < place && place < b) inside.push_back(place);
+  std::sort(inside.begin(), inside.end());
+  return inside;
+}

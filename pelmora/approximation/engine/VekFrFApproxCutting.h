@@ -1,0 +1,51 @@
+#pragma once
+
+#include <vector>
+
+#include "VekPooled.h"
+
+class VekCurve;
+class VekKnotVector;
+class VekMathFunctionX;
+class VekTolerance;
+
+// Where an approximation may cut: places by rank, the most wanted first, and zones that it must leave alone.
+//
+// Rank 0 holds places that the caller wants before all others. Knots stand at the rank after their order of continuity,
+// so that a kink is cut before a place where only a high derivative jumps.
+class VekFrFApproxCutting : public VekPooled {
+ public:
+  explicit VekFrFApproxCutting(const VekTolerance& tolerance);
+  static VekFrFApproxCutting BuildCuttingFromCuts(const std::vector<double>& mandatory,
+                                                  const std::vector<double>& preferred, const VekTolerance& tolerance);
+  static VekFrFApproxCutting BuildCuttingFromKnotVector(const VekKnotVector* knots, const VekTolerance& tolerance);
+  // The knots of the curve inside the limits, and where a curve on a surface crosses a border of patches.
+  static VekFrFApproxCutting BuildCuttingFromCurve(const VekCurve& curve, double low, double high,
+                                                   const VekTolerance& tolerance);
+  // Where functions that are made of pieces join them.
+  static VekFrFApproxCutting BuildCuttingFromFunctions(const std::vector<const VekMathFunctionX*>& functions,
+                                                       const VekTolerance& tolerance);
+
+  void Add(int rank, double place);
+  void SetExclusions(const std::vector<double>& centres, const std::vector<double>& halfWidths);
+
+  void SetMargin(double margin) { margin_ = margin; }  // from the ends of an arc to a cut
+  double GetMargin() const { return margin_; }
+
+  struct Cut {
+    double place;
+    bool isCandidate;  // false: the middle of the arc
+  };
+  // The candidate of the best rank nearest to the middle, or the middle. From rank 3 on only the inner two thirds
+  // count: a place of little importance is not worth arcs of very different lengths.
+  Cut ChooseCut(double a, double b) const;
+  bool IsExcluded(double place) const;
+  // The candidates strictly inside, in increasing order.
+  std::vector<double> GetCandidates(double a, double b) const;
+
+ private:
+  static constexpr int kRanks = 5;
+  std::vector<double> ranks_[kRanks];
+  std::vector<double> centres_, halfWidths_;
+  double epsg_, margin_ = 0;
+};

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "VekPooled.h"
+
+// What an approximation approximates: a function of one parameter whose value is a row of components, each a number, a
+// point of a plane or a point in space.
+class VekFrFApproxFunctionX : public VekPooled {
+ public:
+  virtual ~VekFrFApproxFunctionX() = default;
+  VekFrFApproxFunctionX() = default;
+  VekFrFApproxFunctionX(const VekFrFApproxFunctionX&) = delete;
+  VekFrFApproxFunctionX& operator=(const VekFrFApproxFunctionX&) = delete;
+
+  virtual int GetNumberOfComponents() const { return 1; }
+  virtual int GetComponentDimension() const = 0;  // 1, 2 or 3, the same for all
+  int GetDimension() const { return GetNumberOfComponents() * GetComponentDimension(); }
+
+  // Where the formula changes at t, `side` tells which one counts: kStart that of the stretch that starts at t, kEnd
+  // that of the stretch that ends there. Null rows are not wanted.
+  enum Side { kStart = -1, kEnd = 1 };
+  virtual void Eval(double t, Side side, double* value, double* first, double* second) = 0;
+  virtual void EvalAt(int n, const double* t, double* values);  // row after row
+
+  // Of two values of one component. Where the tolerance counts in space, so does the distance.
+  virtual double Distance(const double* a, const double* b) const;
+  // How far a value misses another demand, as a part of what is allowed; 1 or more asks for a cut. Negative: no demand.
+  virtual double SecondaryErrorRatio(const double* /*value*/) const { return -1.0; }
+  // Arcs whose ends lie closer than this are not cut.
+  void SetInternalMinLength(double length) { minLength_ = length; }
+  double GetInternalMinLength() const { return minLength_; }
+
+ private:
+  double minLength_ = 0;
+};

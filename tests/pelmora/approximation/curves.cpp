@@ -1,0 +1,185 @@
+// Curves, given as geometry or by functions, replaced by NURBS.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "MakeKnots.h"
+#include "RandomCurves.h"
+#include "ReplayChecks.h"
+#include "TestModel.h"
+#include "VekMathInterval.h"
+#include "VekMathPolynomX.h"
+#include "VekMathSetOfPoints.h"
+#include "VekMathTrigonometricX.h"
+#include "VekNurbsCurve.h"
+#include "VekPCurve.h"
+#include "VekPNurbs.h"
+#include "VekSurface.h"
+#include "pelmora/approximation/VekFrFApproxCurveCx2.h"
+#include "pelmora/factories/ApproximationFactories.h"
+
+namespace {
+
+using Approximation = std::unique_ptr<VekFrFApproxCurve>;
+
+// The largest distance between two curves at equal parameters, at places that no solver chose.
+double MeasureDensely(const VekCurve& a, const VekCurve& b, double low, double high, int n = 3001) {
+  double largest = 0;
+  for (int i = 0; i <= n; ++i) {
+    const double t = low + (high - low) * i / n;
+    largest = std::max(largest, a.EvalPoint(a.CreateParam(t)).DistanceTo(b.EvalPoint(b.CreateParam(t))));
+  }
+  return largest;
+}
+
+int CountArcs(const VekCurve* curve) { return curve->GetKnotVector()->GetNumberOfArcs(); }
+
+struct Scene : TestModel {
+  using TestModel::TestModel;
+  Approximation Make(const VekCurve* curve, double tolerance, int inSpace = 0) const {
+    return Approximation(
+        VekCreateFrFApproxCurve(factory, newest, curve, curve->GetLimits(), tolerance, inSpace, VekSkillUnrun));
+  }
+  // A polygon with one corner: straight to the corner at half the length, then up.
+  VekNurbsCurve* MakeCorner(double length) const {
+    VekMathSetOfPoints poles(3);
+    poles[1] = VekMathPoint(length / 2, 0, 0), poles[2] = VekMathPoint(length / 2, length / 2, 0);
+    return factory->CreateNurbsCurve(MakeKnots(1, {0, length / 2, length}), 0, poles, nullptr);
+  }
+};
+
+TEST(ApproxCurve, HoldsItsToleranceOnEveryKindOfCurve) {
+  for (const double s : {1.0, 0.01})
+    for (const std::string& kind : RandomCurves::Kinds()) {
+      Scene scene(s);
+      RandomCurves random(scene.factory, 5, 100 * s);
+      for (const double tolerance : {0.5 * s, 1e-3 * s}) {
+        const VekCurve* curve = random.Make(kind);
+        SCOPED_TRACE(kind + " " + std::to_string(tolerance));
+        const Approximation op = scene.Make(curve, tolerance, 1);
+        const VekCrvLimits limits = curve->GetLimits();
+        ASSERT_EQ(op->Run(), 0);
+        const VekCurve* result = op->GetCurve();
+        const double found = MeasureDensely(*curve, *result, limits.GetLowParam(), limits.GetHighParam());
+        EXPECT_LE(found, tolerance);
+        EXPECT_LE(found, op->GetDeviation() * 1.02 + 1e-12 * s);
+        EXPECT_GE(result->GetKnotVector()->GetContinuity(), 2);
+        EXPECT_NEAR(result->GetMaxLimits().GetLowParam(), limits.GetLowParam(), 1e-9 * s);
+        EXPECT_NEAR(result->GetMaxLimits().GetHighParam(), limits.GetHighParam(), 1e-9 * s);
+      }
+    }
+}
+
+TEST(ApproxCurve, CutsACornerWhereItLies) {
+  const Scene scene;
+  const VekNurbsCurve* corner = scene.MakeCorner(100);
+  const Approximation smooth = scene.Make(corner, 1e-3), sharp = scene.Make(corner, 1e-3);
+  sharp->SetC0Knots();
+  ASSERT_EQ(smooth->Run(), 0);
+  ASSERT_EQ(sharp->Run(), 0);
+  ASSERT_EQ(CountArcs(sharp->GetCurve()), 2);
+  EXPECT_EQ(sharp->GetCurve()->GetKnotVector()->GetKnots()[1], 50);
+  EXPECT_LT(MeasureDensely(*corner, *sharp->GetCurve(), 0, 100), 1e-12);
+  // Round the corner: an arc across it, and nothing else is cut.
+  EXPECT_EQ(CountArcs(smooth->GetCurve()), 3);
+  EXPECT_LE(MeasureDensely(*corner, *smooth->GetCurve(), 0, 100, 200001), 1e-3);
+}
+
+TEST(ApproxCurve, LeavesSimpleCurvesInOneArc) {
+  const Scene scene;
+  VekMathSetOfPoints poles(4);
+  poles[1] = VekMathPoint(10, 20, 0), poles[2] = VekMathPoint(30, -20, 5), poles[3] = VekMathPoint(40, 0, 9);
+  const VekCurve* cubic = scene.factory->CreateNurbsCurve(MakeKnots(3, {0, 40}), 0, poles, nullptr);
+  poles[1] = VekMathPoint(1, 2, 3), poles[2] = VekMathPoint(2, 4, 6), poles[3] = VekMathPoint(3, 6, 9);
+  const VekCurve* line = scene.factory->CreateNurbsCurve(MakeKnots(3, {0, 11}), 0, poles, nullptr);
+  for (const auto& [curve, degree] : {std::pair{cubic, 3}, {line, 1}}) {
+    const Approximation op = scene.Make(curve, 1e-3);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_EQ(CountArcs(op->GetCurve()), 1);
+    EXPECT_EQ(op->GetCurve()->GetKnotVector()->GetDegree(), degree);
+  }
+}
+
+TEST(ApproxCurve, KeepsToDegreesKnotsAndEnds) {
+  const Scene scene;
+  const VekMathTrigonometricX x(0, 30, 0, 0.1, VekGetDefaultTolerance()), y(7, 20, 0, 0.13, VekGetDefaultTolerance());
+  constexpr double kRise[] = {0, 0.2};
+  const VekMathPolynomX z(1, kRise);
+  const VekMathInterval interval(0, 100);
+  const auto distance = [&](const VekCurve& curve) {
+    double largest = 0;
+    for (double t = 0; t <= 100; t += 0.0173)
+      largest = std::max(largest, curve.EvalPoint(curve.CreateParam(t)).DistanceTo({x.Eval(t), y.Eval(t), z.Eval(t)}));
+    return largest;
+  };
+  const auto make = [&] {
+    return std::make_unique<VekFrFApproxCurveCx2>(scene.factory, scene.newest, &x, &y, &z, interval, 1e-2);
+  };
+  for (const int degree : {3, 4, 5, 6, 9, 14}) {
+    SCOPED_TRACE(degree);
+    auto op = make();
+    op->SetMaximumDegree(degree, true);
+    ASSERT_EQ(op->Run(), 0);
+    const VekKnotVector* knots = op->GetCurve()->GetKnotVector();
+    EXPECT_LE(knots->GetDegree(), degree);
+    EXPECT_GE(knots->GetContinuity(), 2);
+    EXPECT_LE(distance(*op->GetCurve()), 1e-2);
+  }
+  auto op = make();
+  op->SetSideContinuity(2);
+  ASSERT_EQ(op->Run(), 0);
+  for (const double t : {0.0, 100.0}) {
+    VekMathVector d1, d2;
+    op->GetCurve()->Eval(op->GetCurve()->CreateParam(t), VekCrvEvalCommand::EvalUpToSecondDerivative, nullptr, &d1,
+                         &d2);
+    EXPECT_LT((d1 - VekMathVector(x.EvalFirstDeriv(t), y.EvalFirstDeriv(t), 0.2)).Norm(), 1e-10);
+    EXPECT_LT((d2 - VekMathVector(x.EvalSecondDeriv(t), y.EvalSecondDeriv(t), 0)).Norm(), 1e-10);
+  }
+  op = make();
+  const VekKnotVector wanted = MakeKnots(5, {0, 1, 2, 3, 4, 5, 6, 7, 8});
+  op->SetKnotVector(&wanted, 1);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_EQ(CountArcs(op->GetCurve()), 8);
+  EXPECT_EQ(op->GetCurve()->GetKnotVector()->GetKnotMultiplicity(2), 1);
+  EXPECT_NEAR(op->GetDeviation(), distance(*op->GetCurve()), 0.05 * op->GetDeviation());
+
+  op = make();  // too few arcs: the result tells how far it is off
+  op->SetMaximumNumberOfSegments(2);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_GT(op->GetDeviation(), 1e-2);
+  EXPECT_NEAR(op->GetDeviation(), distance(*op->GetCurve()), 0.05 * op->GetDeviation());
+}
+
+TEST(ApproxCurve, StaysOnTheSupport) {
+  Scene scene;
+  RandomCurves random(scene.factory, 11);
+  for (const std::string& kind : RandomCurves::OnSurfaceKinds()) {
+    VekSurface* surface = random.MakeSurface("cylinder");
+    const auto* curve = static_cast<const VekPCurve*>(random.MakeOn(kind, surface));
+    SCOPED_TRACE(kind);
+    const Approximation op = scene.Make(curve, 1e-3);
+    op->SetToleranceIn3D();
+    ASSERT_EQ(op->Run(), 0);
+    ASSERT_TRUE(op->GetCurve()->IsATypeOf(VekPNurbs::kType));
+    EXPECT_EQ(static_cast<VekPCurve*>(op->GetCurve())->GetSurface(), surface);
+    const VekCrvLimits limits = curve->GetLimits();
+    EXPECT_LE(MeasureDensely(*curve, *op->GetCurve(), limits.GetLowParam(), limits.GetHighParam()), 1e-3);
+  }
+}
+
+TEST(ApproxCurve, IsRecordedAndReplayed) {
+  CheckReplay("VekFrFApproxCurveCx2", [](bool first) {
+    const Scene scene;
+    const VekMathTrigonometricX x(0, 30, 0, 0.1, VekGetDefaultTolerance()),
+        y(0, first ? 20 : 25, 0, 0.13, VekGetDefaultTolerance());
+    const VekMathPolynomX z;
+    VekFrFApproxCurveCx2 op(scene.factory, scene.newest, &x, &y, &z, VekMathInterval(0, 100), 1e-2);
+    op.SetMaximumDegree(7, false);
+    op.Run();
+  });
+}
+
+}  // namespace
