@@ -4,61 +4,6 @@
 #include "VekFactoryTools.h"
 #include "pelmora/factories/RecognitionFactories.h"
 
-[[gnu::weak]] VekCurveToCanonic* VekCreateCurveToCanonic(VekGeoFactory*, VekSoftwareConfiguration*, int,
-                                                         const VekCurve* const*, const VekCrvParam*, const VekCrvParam*,
-                                                         const VekSurface*) {
-  VekNotBuiltYet("VekCurveToCanonic");
-}
-[[gnu::weak]] VekCurveToCanonic* VekCreateCurveToCanonic(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
-                                                         const VekCrvLimits&, const VekSurface*, VekSkillValue) {
-  VekNotBuiltYet("VekCurveToCanonic");
-}
-[[gnu::weak]] VekCurveToCanonic* CreateCurveToCanonic(VekGeoFactory*, const VekCurve*, const VekCrvLimits&,
-                                                      const VekSurface*, VekSkillValue) {
-  VekNotBuiltYet("VekCurveToCanonic");
-}
-[[gnu::weak]] VekCurveToCanonic* VekCreateCurveToCanonic(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
-                                                         const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*,
-                                                         const VekSurface*, VekSkillValue) {
-  VekNotBuiltYet("VekCurveToCanonic");
-}
-[[gnu::weak]] VekCurveToCanonic* CreateCurveToCanonic(VekGeoFactory*, const VekEdgeCurve*, const VekPointOnEdgeCurve*,
-                                                      const VekPointOnEdgeCurve*, const VekSurface*, VekSkillValue) {
-  VekNotBuiltYet("VekCurveToCanonic");
-}
-[[gnu::weak]] VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(VekGeoFactory*, VekSoftwareConfiguration*, int,
-                                                                       const VekCurve* const*, const VekCrvParam*,
-                                                                       const VekCrvParam*, const VekSurface*,
-                                                                       VekSkillValue) {
-  VekNotBuiltYet("VekConvertCurveToCanonic");
-}
-[[gnu::weak]] VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(VekGeoFactory*, int, const VekCurve* const*,
-                                                                       const VekCrvParam*, const VekCrvParam*,
-                                                                       const VekSurface*, VekSkillValue) {
-  VekNotBuiltYet("VekConvertCurveToCanonic");
-}
-[[gnu::weak]] VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                       const VekCurve*, const VekCrvLimits&,
-                                                                       const VekSurface*, VekSkillValue) {
-  VekNotBuiltYet("VekConvertCurveToCanonic");
-}
-[[gnu::weak]] VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(VekGeoFactory*, const VekCurve*,
-                                                                       const VekCrvLimits&, const VekSurface*,
-                                                                       VekSkillValue) {
-  VekNotBuiltYet("VekConvertCurveToCanonic");
-}
-[[gnu::weak]] VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                       const VekEdgeCurve*, const VekPointOnEdgeCurve*,
-                                                                       const VekPointOnEdgeCurve*, const VekSurface*,
-                                                                       VekSkillValue) {
-  VekNotBuiltYet("VekConvertCurveToCanonic");
-}
-[[gnu::weak]] VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(VekGeoFactory*, const VekEdgeCurve*,
-                                                                       const VekPointOnEdgeCurve*,
-                                                                       const VekPointOnEdgeCurve*, const VekSurface*,
-                                                                       VekSkillValue) {
-  VekNotBuiltYet("VekConvertCurveToCanonic");
-}
 [[gnu::weak]] VekSurfaceToCanonic* VekCreateSurfaceToCanonic(VekGeoFactory*, VekSoftwareConfiguration*,
                                                              const VekSurface*, double, VekSkillValue) {
   VekNotBuiltYet("VekSurfaceToCanonic");

@@ -5,6 +5,7 @@
 #include "VekCrvLimits.h"
 #include "VekMathPlane.h"
 #include "VekMathPoint.h"
+#include "VekSurParam.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoOperator.h"
 
@@ -51,6 +52,9 @@ class PELMORA_EXPORT VekCanonicalProjectionCrvSur : public VekGeoOperator {
                         const VekMathVector tangents[2]);
   void RemoveSmallCurves();
   void ComputeMathPlaneFromSurface();
+  bool HasPlanarTarget() const;
+  VekSurParam LocateOnTarget(const VekMathPoint& point) const;  // of a point of a planar target
+  VekMathPoint EvalRatio(double ratio) const;                   // of the base curve, between its limits
 
   VekCurve* _BaseCurve;
   VekSurface* _TargetSurface = nullptr;
@@ -84,7 +88,6 @@ class PELMORA_EXPORT VekCanonicalProjectionCrvSur : public VekGeoOperator {
   bool CutTorus(const VekSurface& torus, const VekMathPlane& plane, Section& section) const;
   bool CutRevolution(const VekSurface& revolution, const VekMathPlane& plane, Section& section);
   bool CutExtrusion(const VekSurface& extrusion, const VekMathPlane& plane, Section& section);
-  VekMathPoint EvalRatio(double ratio) const;
 
   VekSurface* supports_[2] = {nullptr, nullptr};
   std::vector<Result> results_;  // one arc, or segments

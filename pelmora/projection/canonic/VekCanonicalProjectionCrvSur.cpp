@@ -63,6 +63,17 @@ void VekCanonicalProjectionCrvSur::ComputeMathPlaneFromSurface() {
   if (const VekPlane* const plane = AsPlane(_TargetSurface)) plane->GetPlane(_WorkPlane);
 }
 
+bool VekCanonicalProjectionCrvSur::HasPlanarTarget() const { return AsPlane(_TargetSurface) != nullptr; }
+
+VekSurParam VekCanonicalProjectionCrvSur::LocateOnTarget(const VekMathPoint& point) const {
+  const VekPlane* const target = AsPlane(_TargetSurface);
+  VekMathPlane plane;
+  target->GetPlane(plane);
+  double x, y;
+  plane.Project(point, x, y);
+  return _TargetSurface->CreateParam(target->GetMap(1).ToParameter(x), target->GetMap(2).ToParameter(y));
+}
+
 VekMathPoint VekCanonicalProjectionCrvSur::EvalRatio(double ratio) const {
   VekCrvParam param;
   param.SetParam(ratio, _BaseLimits);
@@ -240,19 +251,15 @@ VekPCurve* VekCanonicalProjectionCrvSur::GetPCurve() {
     return nullptr;
   }
   if (_CurrentIndex < 0 || _CurrentIndex >= static_cast<int>(results_.size())) return nullptr;
-  const VekSurNaturalMap &mapU = plane->GetMap(1), &mapV = plane->GetMap(2);
-  const auto locate = [&](const VekMathPoint& point) {
-    double x, y;
-    _WorkPlane.Project(point, x, y);
-    return _TargetSurface->CreateParam(mapU.ToParameter(x), mapV.ToParameter(y));
-  };
   VekGeoFactory& factory = *GetFactory();
   const Result& result = results_[_CurrentIndex];
-  if (result.isSegment) return factory.CreatePLine(locate(result.start), locate(result.end), _TargetSurface);
-  const double unit = std::fabs(mapU.unit);
+  if (result.isSegment)
+    return factory.CreatePLine(LocateOnTarget(result.start), LocateOnTarget(result.end), _TargetSurface);
+  const double unit = std::fabs(plane->GetMap(1).unit);
   if (a_ - b_ < _CircleTolerance)
-    return factory.CreatePCircle(0.5 * (a_ + b_) * unit, locate(centre_), start_, end_, _TargetSurface);
-  return factory.CreatePEllipse(a_ * unit, b_ * unit, axisAngle_, locate(centre_), start_, end_, _TargetSurface);
+    return factory.CreatePCircle(0.5 * (a_ + b_) * unit, LocateOnTarget(centre_), start_, end_, _TargetSurface);
+  return factory.CreatePEllipse(a_ * unit, b_ * unit, axisAngle_, LocateOnTarget(centre_), start_, end_,
+                                _TargetSurface);
 }
 
 int VekCanonicalProjectionCrvSur::GetOrientation() {

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <memory>
+
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekCrvLimits;
+class VekCurve;
+class VekCurveToCanonic;
+class VekPCurve;
+
+// The conversion of curves for callers who need no more than its answer: see VekCurveToCanonic, which does the work.
+class PELMORA_EXPORT VekConvertCurveToCanonic : public VekGeoOperator {
+ public:
+  VekConvertCurveToCanonic(VekGeoFactory* factory, std::unique_ptr<VekCurveToCanonic> conversion);
+  ~VekConvertCurveToCanonic() override;
+
+  int Run() override;
+  virtual VekCurve* GetResult(VekCrvLimits& limits);
+  virtual VekPCurve* GetPResult(int& orientation, VekCrvLimits& limits);
+  virtual void SetRecognitionMode(unsigned char mode);
+  virtual void SetTolerance(double tolerance);
+
+ private:
+  std::unique_ptr<VekCurveToCanonic> conversion_;  // null: every call is a null fault
+};

@@ -1,0 +1,101 @@
+#pragma once
+
+#include <initializer_list>
+#include <vector>
+
+#include "VekCrvLimits.h"
+#include "pelmora/projection/VekCanonicalProjectionCrvSur.h"
+
+class VekGeometry;
+class VekPointOnEdgeCurve;
+
+// Finds out whether curves that follow one another, one curve, or a stretch of an edge curve are in truth a line, a
+// circle or an ellipse, and makes that curve.
+//
+// What is handed out lies within the tolerance of the input, between the same ends, and belongs to the caller; what
+// nobody asks for is not left in the factory. With a planar support the same curve is available on that support.
+class PELMORA_EXPORT VekCurveToCanonic : public VekCanonicalProjectionCrvSur {
+ public:
+  // A start above its end: the curve is run through backwards. The support may be null.
+  VekCurveToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int count, VekCurve** curves,
+                    const VekCrvParam* starts, const VekCrvParam* ends, VekSurface* support);
+  VekCurveToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve,
+                    const VekCrvLimits& limits, VekSurface* support);
+  VekCurveToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edgeCurve,
+                    VekPointOnEdgeCurve* start, VekPointOnEdgeCurve* end, VekSurface* support);
+  ~VekCurveToCanonic() override;
+
+  void SetTolerance(double tolerance);  // the factory's resolution, when not set
+  // Only curves of that type are handed out. 1: any.
+  void SetRequestedType(unsigned int typeId) { requestedType_ = typeId; }
+  // Negative: lines and circles are fitted to the whole input. Otherwise they keep its ends.
+  void SetSideContinuity(short continuity) { sideContinuity_ = continuity; }
+  void SetLogicalMode(unsigned char mode) { logicalMode_ = mode; }  // told in dumps and records
+  // Looks for a straight line in the parameters of the support, whatever its shape.
+  void Set2DDetection(unsigned char isOn) { looksInParameters_ = isOn != 0; }
+
+  int RunOperator() override;                 // 1, whatever was found
+  VekCurve* GetResult(VekCrvLimits& limits);  // null: none
+  // Orientation 1: the result runs as the input does; -1: the other way.
+  VekPCurve* GetPResult(int& orientation, VekCrvLimits& limits);
+
+  const VekString* GetOperatorId() override;
+  VekGeoOpTimer* GetTimer() override;
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  static VekCurveToCanonic* Read(VekOzmStream& stream);  // unrun; null when inputs are missing
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+
+ private:
+  struct Piece {
+    VekCurve* curve;
+    VekCrvParam start, end;
+    bool IsReversed() const { return start > end; }
+  };
+  enum class Found { Nothing, Line, Conic };
+  struct Samples;
+
+  bool Wants(std::initializer_list<unsigned> types) const;  // one of these types, or any
+  bool AcceptsType(const VekGeometry* result) const;
+  bool FindAmongMembers();
+  void RunOnPieces();
+  void LookInParameters();
+  bool FindLine(const Samples& samples);
+  bool FindCircle(const Samples& samples, const VekMathPoint ends[2], const VekMathVector tangents[2]);
+  bool FindEllipse(const Samples& samples, const VekMathPoint ends[2], const VekMathVector tangents[2]);
+  bool FitCircleThroughEnds(const Samples& samples, double centre[2], double& radius) const;
+  bool FitCircle(const Samples& samples, double centre[2], double& radius) const;
+  void FindLineAlong(const Samples& samples, const VekMathPoint& origin, const VekMathVector& direction);
+  VekMathPoint EvalEnd(int end) const;
+  void MakeResults();
+  int GetOrientationOfPResult() const;
+  struct Summary;
+  std::vector<Summary> Summarise();
+  static std::vector<Summary> ReadSummaries(VekOzmStream& stream);
+  static void Tell(VekOzmOutput& out, const std::vector<Summary>& results);
+  bool IsNear(const VekCurve& result, VekOzmOutput& out) const;
+  void MakeMember(VekCurve* member, bool isLine);
+
+  VekSurface* support_;
+  VekEdgeCurve* edgeCurve_ = nullptr;
+  VekPointOnEdgeCurve* edgeEnds_[2] = {nullptr, nullptr};
+  std::vector<Piece> pieces_;
+  double tolerance_;
+  short sideContinuity_ = 0;
+  unsigned requestedType_ = 1;
+  unsigned char logicalMode_ = 0;
+  bool looksInParameters_ = false;
+
+  Found found_ = Found::Nothing;
+  VekMathPoint lineEnds_[2];
+  VekCurve* result_ = nullptr;
+  VekPCurve* presult_ = nullptr;
+  bool isHandedOut_ = false, isPHandedOut_ = false;
+};
