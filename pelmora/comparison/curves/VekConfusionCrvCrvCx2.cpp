@@ -9,7 +9,7 @@
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekLine.h"
-#include "VekLockedCurves.h"
+#include "pelmora/framework/VekLockedCurves.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmOutput.h"

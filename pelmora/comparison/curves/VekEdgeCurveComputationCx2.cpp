@@ -10,7 +10,7 @@
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekGeoOpTimer.h"
-#include "VekLockedCurves.h"
+#include "pelmora/framework/VekLockedCurves.h"
 #include "VekMergedCurve.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"

@@ -9,7 +9,7 @@
 #include "VekFatalError.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
-#include "VekLockedCurves.h"
+#include "pelmora/framework/VekLockedCurves.h"
 #include "VekMathBox.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"

@@ -4,7 +4,7 @@
 
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
-#include "VekSurfacePieces.h"
+#include "pelmora/framework/VekSurfacePieces.h"
 
 class VekNurbsSurface;
 class VekSurLimits;

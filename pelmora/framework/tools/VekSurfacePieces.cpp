@@ -1,4 +1,4 @@
-#include "VekSurfacePieces.h"
+#include "pelmora/framework/VekSurfacePieces.h"
 
 #include <algorithm>
 #include <cmath>

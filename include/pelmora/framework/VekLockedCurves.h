@@ -4,9 +4,10 @@
 
 class VekOzmOperator;
 
-// Holds the locks of two curves until the end of a scope, also when an error leaves it.
+// Holds the locks of one or two curves until the end of a scope, also when an error leaves it.
 class VekLockedCurves {
  public:
+  VekLockedCurves(const VekCurve* curve, const VekOzmOperator* owner) : VekLockedCurves(curve, nullptr, owner) {}
   VekLockedCurves(const VekCurve* curve1, const VekCurve* curve2, const VekOzmOperator* owner)
       : curves_{curve1, curve2}, owner_(owner) {
     for (const VekCurve* curve : curves_) VekLockCurve(curve, owner_);

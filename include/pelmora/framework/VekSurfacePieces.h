@@ -38,6 +38,9 @@ class VekSurfacePieces {
     unsigned char edges;   // sides along which the surface may have a crease
     unsigned char points;  // sides that have shrunk to one point
     bool splitsU;
+    // By how much the surface may leave the expansion up to the third order, and its derivative by s or t that of it.
+    double GetRest() const { return value[1]; }
+    double GetRestOfSlope(int direction) const { return slope[direction][1]; }
   };
 
   // Of a basic surface, mostly within the given limits.
