@@ -272,14 +272,6 @@
                                                                      const VekPCurve*, const VekCrvLimits&) {
   VekNotBuiltYet("VekAutoIntersectionPCrv");
 }
-[[gnu::weak]] VekIntersectionCrvSur* VekCreateIntersection(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
-                                                           const VekSurface*, VekSkillValue) {
-  VekNotBuiltYet("VekIntersectionCrvSurCx2");
-}
-[[gnu::weak]] VekIntersectionCrvSur* CreateIntersection(VekGeoFactory*, const VekCurve*, const VekSurface*,
-                                                        VekSkillValue) {
-  VekNotBuiltYet("VekIntersectionCrvSurCx2");
-}
 [[gnu::weak]] VekIntersectionEdgeCrvSur* VekCreateIntersection(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                const VekEdgeCurve*, const VekCurve* const*, int,
                                                                const VekSurface*, VekSkillValue) {

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <memory>
+
+#include "VekMathSetOfPointsNDTwoTangents.h"
+
+class VekPCurve;
+
+// A stretch of a curve that lies on a surface, as the curve-surface intersection keeps it: rows (w, u, v) with global
+// values, or the p-curve that the curve itself is there.
+//
+// Owns its p-curve until that is handed out, and removes it from its factory otherwise.
+class VekCrvSurResultCurve {
+ public:
+  VekCrvSurResultCurve(std::unique_ptr<VekMathSetOfPointsNDTwoTangents> points, bool isLinear);
+  explicit VekCrvSurResultCurve(VekPCurve* transferred);
+  VekCrvSurResultCurve(VekCrvSurResultCurve&& other) noexcept;
+  VekCrvSurResultCurve& operator=(VekCrvSurResultCurve&& other) noexcept;
+  ~VekCrvSurResultCurve();
+
+  void GetFirst(double wuv[3]) const { GetEnd(0, wuv); }
+  void GetLast(double wuv[3]) const { GetEnd(1, wuv); }
+  double GetFirstParam() const;
+  double GetLastParam() const;
+  VekMathSetOfPointsNDTwoTangents* GetPoints() const { return points_.get(); }  // null for a transferred one
+  VekPCurve* GetPCurve() const { return pcurve_; }
+  VekPCurve* HandOutPCurve();  // null when there is none yet
+  void StorePCurve(VekPCurve* pcurve);
+  void ForgetPCurve() { pcurve_ = nullptr; }  // it stays in its factory
+
+  bool IsLinear() const { return isLinear_; }
+  bool IsTransferred() const { return isTransferred_; }
+  bool IsFromAdmissibleInit = false;
+
+ private:
+  void GetEnd(int end, double wuv[3]) const;
+  std::unique_ptr<VekMathSetOfPointsNDTwoTangents> points_;
+  VekPCurve* pcurve_ = nullptr;
+  bool ownsPCurve_ = false, isLinear_ = false, isTransferred_ = false;
+};

@@ -1,0 +1,148 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "VekMathBox.h"
+#include "VekSurLimits.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/intersection/VekCrvSurResultCurve.h"
+#include "pelmora/intersection/VekIntersectionCrvSur.h"
+
+class VekCrvSurSearch;
+class VekGeoQBRScaleManager;
+class VekTolerance;
+struct VekCrvSurNode;
+struct VekCrvSurStretch;
+
+// Boxes decide first. A p-curve of the very surface is its own answer. Everything else is one search: pieces of the
+// curve and the surface that come near each other hold one crossing, or run along each other and are followed.
+class PELMORA_EXPORT VekIntersectionCrvSurCx2 : public VekIntersectionCrvSur {
+ public:
+  using VekIntersectionCrvSur::GetCurveParam;
+  using VekIntersectionCrvSur::GetSurfaceParam;
+
+  // A null curve, surface or factory is reported; the run then has no results.
+  VekIntersectionCrvSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve,
+                           VekSurface* surface);
+  ~VekIntersectionCrvSurCx2() override;
+
+  int GetNumberOfPoints() const override { return static_cast<int>(points_.size()); }
+  void BeginningPoint() override { currentPoint_ = -1; }
+  VekBoolean NextPoint() override;
+  VekCartesianPoint* GetCartesianPoint() const override;
+  VekPointOnCurve* GetPointOnCurve() const override;
+  VekCrvParam GetCurveParam() const override;
+  VekPointOnSurface* GetPointOnSurface() const override;
+  VekSurParam GetSurfaceParam() const override;
+  int GetPointSign() const override;
+
+  int GetNumberOfCurves() const override { return static_cast<int>(curves_.size()); }
+  void BeginningCurve() override { currentCurve_ = -1; }
+  VekBoolean NextCurve() override;
+  VekPCurve* GetPCurve() override;
+  VekMathSetOfPointsNDTwoTangents* GetSetOfPoints() const override;
+  VekEdgeCurve* GetEdgeCurve() override;
+  void GetCurveBoundaries(VekCrvParam& start, VekCrvParam& end) const override;
+  VekCrvLimits GetCurveBoundaries() const override;
+  VekBoolean IsLinearSol() const override;
+  VekBoolean IsTransferredSol() const override;
+  VekBoolean GetDataForQuintic(VekMathSetOfPointsND& params, VekMathSetOfPointsND& points, VekMathSetOfPointsND& first,
+                               VekMathSetOfPointsND& second) override;
+  int GetOrientation() const override;
+
+  void SetTolerance(double length) override { tolerance_ = length; }
+  void SetSurfaceLimits(const VekSurLimits& limits) override { surLimits_ = limits; }
+  void SetCurveLimits(const VekCrvLimits& limits) override;
+  void SetCurve(VekCurve* curve) override;
+  void SetSurface(VekSurface* surface) override;
+  void SetUnusedOption1() override {}
+  void SetUnusedOption2() override {}
+  void SetExtremitiesSearch() override { options_.extremities = true; }
+  void UnsetExtremitiesSearch() override { options_.extremities = false; }
+  void SetSearchBox(const VekMathBox& box) override { searchBox_ = box; }
+  void ComputeConfusionBetweenPoints(const VekCrvParam& w1, const VekSurParam& uv1, const VekCrvParam& w2,
+                                     const VekSurParam& uv2) override;
+  void UnsetConfusionBetweenZeros() override { options_.confusionBetweenZeros = false; }
+  void SetBorderSolutions(VekBoolean on) override { options_.borderSolutions = on != 0; }
+  void SetNoPointAtConfusionExtremity(VekBoolean on) override { options_.noPointAtConfusionExtremity = on; }
+  void SetMixedSolutionsTreatment() override { options_.mixedSolutions = true; }
+  void SetExpensiveSurface() override { options_.expensiveSurface = true; }
+  VekBoolean IsMixedSolution() const override { return isMixed_; }
+  void SetPipeData(const VekPipeData* pipe) override { pipe_ = pipe; }
+  void SetAdmissibleInit(const VekMathSetOfPointsND& wuv) override;
+  void SetTryOnlyConfusion(const VekCrvParam& start, const VekSurParam& startUV, const VekCrvParam& end,
+                           const VekSurParam& endUV, VekBoolean tryOnly) override;
+  void SetTryOnlyConfusion(const VekCrvParam& start, const VekSurParam& startUV, const VekCrvParam& end,
+                           const VekSurParam& endUV, VekBoolean checkExit, VekBoolean tryOnly) override;
+
+  const VekString* GetOperatorId() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  VekGeoOpTimer* GetTimer() override;
+
+  // Of the last run, for benchmarks.
+  long GetNumberOfEvaluations() const;
+
+ protected:
+  int RunOperator() override;  // 0
+
+ private:
+  struct Options {
+    bool extremities = true;
+    bool confusionBetweenZeros = true;  // read by nothing but records
+    VekBoolean noPointAtConfusionExtremity = 0;
+    bool extremityAdjust = false;  // set by records only
+    bool borderSolutions = false;
+    bool mixedSolutions = false, expensiveSurface = false;  // for one run
+    bool admissibleInit = false;
+    bool tryOnlyConfusion = false, checkConfusionExit = true;
+  };
+  struct Point {
+    VekCrvParam w;
+    VekSurParam uv;
+  };
+  struct Known {  // a place given by the caller
+    VekCrvParam w;
+    VekSurParam uv;
+  };
+
+  void TakeSurface(VekSurface* surface);
+  void Reset();
+  const VekTolerance& GetModelTolerance() const;  // the factory's, or the default one
+  const Point& GetCurrentPoint(const char* method) const;
+  const VekCrvSurResultCurve& GetCurrentCurve(const char* method) const;
+  VekCrvSurResultCurve& GetCurrentCurve(const char* method);
+
+  // --- The run ---
+  void Intersect();
+  VekCrvSurSearch& GetSearch();
+  bool BoxesMeet() const;
+  void TakeResults();
+  void AddPoint(const VekCrvSurNode& node);
+  void AddStretch(const VekCrvSurStretch& stretch);
+  void TwinSeamSolutions();
+  void SortSolutions();
+  VekPCurve* CreatePCurve(const VekCrvSurResultCurve& solution);
+  void FillQuintic(const VekCrvSurResultCurve& solution, VekMathSetOfPointsND& params, VekMathSetOfPointsND& points,
+                   VekMathSetOfPointsND& first, VekMathSetOfPointsND& second);
+
+  VekCurve* curve_ = nullptr;
+  VekSurface* surface_ = nullptr;      // locked
+  VekSurface* baseSurface_ = nullptr;  // with the same parameters
+  VekConfigurationRef configuration_;
+  short level_ = 0;
+  double tolerance_ = 0;
+  VekCrvLimits crvLimits_;
+  VekSurLimits surLimits_;
+  VekMathBox searchBox_;
+  const VekPipeData* pipe_ = nullptr;
+  Options options_;
+  std::unique_ptr<VekMathSetOfPointsND> admissible_;
+  Known expected_[2];  // the ends of the confusion to try
+
+  std::unique_ptr<VekCrvSurSearch> search_;  // kept for the surface
+  std::vector<Point> points_;
+  std::vector<VekCrvSurResultCurve> curves_;
+  int currentPoint_ = -1, currentCurve_ = -1;
+  bool isMixed_ = false;
+};

@@ -1,0 +1,405 @@
+#include "VekCrvSurFollower.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCrvLimits.h"
+#include "VekCurve.h"
+#include "VekSurLimits.h"
+#include "VekSurface.h"
+#include "VekSurfaceJet.h"
+#include "VekTolerance.h"
+
+namespace {
+
+constexpr double kNoise = 1e-14;        // of a difference of coordinates, relative to them
+constexpr double kNoPlane = 1e-10;      // sine between the tangents below which there is no tangent plane
+constexpr double kNeighbourhood = 1.5;  // tolerances up to which the curve is followed
+constexpr double kFarEnough = 3;        // tolerances beyond which a last node says too little about the border of that
+constexpr int kStepsOfAnArc = 4;        // at least
+
+double Determinant(const VekMathVector& a, const VekMathVector& b, const VekMathVector& c) { return a * (b ^ c); }
+
+}  // namespace
+
+struct VekCrvSurFollower::Jet {
+  VekMathPoint p;
+  VekMathVector su, sv, suu, suv, svv;
+};
+
+void VekCrvSurFollower::Set(const VekCurve& curve, const VekCrvLimits& limits, const VekSurface& surface,
+                            const VekSurLimits& area, double tolerance) {
+  curve_ = &curve, surface_ = &surface, tolerance_ = tolerance;
+  limits.GetLocalExtremities(from_, to_, firstArc_, lastArc_);
+  area.GetExtremities(low[0], low[1], high[0], high[1]);
+  const VekMathPoint start = curve.EvalPoint(limits.GetLow()), end = curve.EvalPoint(limits.GetHigh());
+  double size = surface.GetToleranceObject().Scale();
+  for (int c = 0; c < 3; ++c) size = std::max({size, std::fabs(start[c]), std::fabs(end[c])});
+  noise_ = kNoise * size;
+}
+
+void VekCrvSurFollower::GetRange(int arc, double& from, double& to) const {
+  VekCrvLimits own;
+  if (arc != firstArc_ || arc != lastArc_) curve_->GetArcLimits(arc, own);
+  from = arc == firstArc_ ? from_ : own.IsEmpty() ? 0 : own.GetLow().GetLocalParam();
+  to = arc == lastArc_ ? to_ : own.IsEmpty() ? from : own.GetHigh().GetLocalParam();
+}
+
+void VekCrvSurFollower::Place(VekCrvSurNode& node, int arc, double local) const {
+  node.arc = arc, node.local = local;
+  node.w = curve_->CreateParam(local, arc).GetParam();
+}
+
+void VekCrvSurFollower::PlaceAt(VekCrvSurNode& node, double w) const {
+  const VekCrvParam param = curve_->CreateParam(w);
+  node.arc = std::clamp(param.GetArc(), firstArc_, lastArc_);
+  node.w = w;
+  node.local = node.arc == param.GetArc() ? param.GetLocalParam() : node.arc == lastArc_ ? to_ : from_;
+}
+
+void VekCrvSurFollower::EvalSurface(VekCrvSurNode& node, Jet& jet) {
+  ++evaluations_;
+  surface_->GetParamReference()->Locate(node.uv[0], node.uv[1], node.patch[0], node.patch[1]);
+  double rows[3 * VekJetSize(2)];
+  surface_->EvalJet(node.patch[0], node.patch[1], node.uv[0], node.uv[1], 2, rows);
+  jet.p = VekMathPoint(rows);
+  jet.su = VekMathVector(rows + 3), jet.sv = VekMathVector(rows + 6);
+  jet.suu = 2 * VekMathVector(rows + 9), jet.suv = VekMathVector(rows + 12), jet.svv = 2 * VekMathVector(rows + 15);
+}
+
+bool VekCrvSurFollower::Evaluate(VekCrvSurNode& node) {
+  double rows[6];
+  curve_->EvalLocal(node.arc, node.local, 3, rows);
+  const VekMathPoint p(rows);
+  const VekMathVector along(rows + 3);
+  node.speed = along.Norm();
+  constexpr int kMost = 40;
+  for (int k = 0; k < 2; ++k) node.uv[k] = std::clamp(node.uv[k], low[k], high[k]);
+  double former = HUGE_VAL;
+  for (int pass = 0; pass < kMost; ++pass) {
+    Jet s;
+    EvalSurface(node, s);
+    const VekMathVector gap = p - s.p;
+    const double metric[3] = {s.su * s.su, s.su * s.sv, s.sv * s.sv};
+    const double pull[2] = {gap * s.su, gap * s.sv};
+    double bend[3] = {metric[0] - gap * s.suu, metric[1] - gap * s.suv, metric[2] - gap * s.svv};
+    const double area = metric[0] * metric[2] - metric[1] * metric[1];
+    if (!(bend[0] > 0.2 * metric[0] && bend[2] > 0.2 * metric[2] &&
+          bend[0] * bend[2] - bend[1] * bend[1] > 0.05 * area))
+      std::copy(metric, metric + 3, bend);
+    bool isHeld[2];
+    for (int k = 0; k < 2; ++k)
+      isHeld[k] = (node.uv[k] <= low[k] && pull[k] <= 0) || (node.uv[k] >= high[k] && pull[k] >= 0);
+    const auto solve = [&](double x, double y, double out[2]) {
+      out[0] = out[1] = 0;
+      const double determinant = bend[0] * bend[2] - bend[1] * bend[1];
+      if (isHeld[0] && isHeld[1]) return;
+      if (isHeld[0] || isHeld[1]) {
+        const int free = isHeld[0] ? 1 : 0;
+        if (bend[2 * free] > 0) out[free] = (free ? y : x) / bend[2 * free];
+      } else if (determinant > 0) {
+        out[0] = (x * bend[2] - y * bend[1]) / determinant;
+        out[1] = (y * bend[0] - x * bend[1]) / determinant;
+      }
+    };
+    double step[2];
+    solve(pull[0], pull[1], step);
+    node.size[0] = std::sqrt(metric[0]), node.size[1] = std::sqrt(metric[2]);
+    const double move = std::fabs(step[0]) * node.size[0] + std::fabs(step[1]) * node.size[1];
+    const bool isDone = move <= 2 * noise_ || (pass > 5 && move <= 100 * noise_ && move >= 0.5 * former);
+    if (!isDone) {
+      former = move;
+      bool moves = false;
+      for (int k = 0; k < 2; ++k) {
+        const double to = std::clamp(node.uv[k] + step[k], low[k], high[k]);
+        moves = moves || to != node.uv[k];
+        node.uv[k] = to;
+      }
+      if (moves) continue;
+    }
+    VekMathVector normal = s.su ^ s.sv;
+    const double norm = normal.Norm();
+    node.distance = gap.Norm();
+    if (!(norm > kNoPlane * node.size[0] * node.size[1]) || !(norm > 0)) return false;
+    normal = normal / norm;
+    node.height = gap * normal;
+    node.rise = along * normal;
+    node.beside = (gap - node.height * normal).Norm();
+    if (node.beside <= 100 * noise_) node.beside = 0;
+    solve(along * s.su, along * s.sv, node.slope);
+    return true;
+  }
+  return false;
+}
+
+void VekCrvSurFollower::GetBend(const VekCrvSurNode& node, double bend[2]) {
+  double rows[9];
+  curve_->EvalLocal(node.arc, node.local, 4, rows);
+  Jet s;
+  VekCrvSurNode at = node;
+  EvalSurface(at, s);
+  const double* const d = node.slope;
+  const VekMathVector turn =
+      VekMathVector(rows + 6) - d[0] * d[0] * s.suu - 2 * d[0] * d[1] * s.suv - d[1] * d[1] * s.svv;
+  const double e = s.su * s.su, f = s.su * s.sv, g = s.sv * s.sv, area = e * g - f * f;
+  const double x = turn * s.su, y = turn * s.sv;
+  bend[0] = area > 0 ? (x * g - y * f) / area : 0;
+  bend[1] = area > 0 ? (y * e - x * f) / area : 0;
+}
+
+bool VekCrvSurFollower::Cross(VekCrvSurNode& node) {
+  constexpr int kMost = 30;
+  double former = HUGE_VAL;
+  for (int pass = 0; pass < kMost; ++pass) {
+    double rows[6];
+    curve_->EvalLocal(node.arc, node.local, 3, rows);
+    Jet s;
+    EvalSurface(node, s);
+    const VekMathVector along(rows + 3), gap = s.p - VekMathPoint(rows);
+    const double volume = Determinant(along, s.su, s.sv);
+    const double size = along.Norm() * s.su.Norm() * s.sv.Norm();
+    if (!(std::fabs(volume) > 1e-14 * size)) return false;
+    const double dw = Determinant(gap, s.su, s.sv) / volume;
+    const double du = -Determinant(along, gap, s.sv) / volume, dv = -Determinant(along, s.su, gap) / volume;
+    const double move = std::fabs(dw) * along.Norm() + std::fabs(du) * s.su.Norm() + std::fabs(dv) * s.sv.Norm();
+    const bool isDone = move <= 10 * noise_ || (pass > 4 && move <= 1e-3 * tolerance_ && move >= 0.5 * former);
+    former = move;
+    node.local += dw, node.uv[0] += du, node.uv[1] += dv;
+    if (!std::isfinite(move)) return false;
+    if (isDone) {
+      Place(node, node.arc, node.local);
+      return true;
+    }
+  }
+  return false;
+}
+
+// Damped Gauss-Newton steps in (w, u, v), each of which shortens the distance.
+bool VekCrvSurFollower::Descend(VekCrvSurNode& node) {
+  constexpr int kMost = 60;
+  const double ends[2] = {curve_->CreateParam(from_, firstArc_).GetParam(),
+                          curve_->CreateParam(to_, lastArc_).GetParam()};
+  double damping = 1e-6, best = HUGE_VAL;
+  VekCrvSurNode at = node;
+  PlaceAt(at, std::clamp(at.w, ends[0], ends[1]));
+  for (int k = 0; k < 2; ++k) at.uv[k] = std::clamp(at.uv[k], low[k], high[k]);
+  VekMathVector columns[3], gap;
+  for (int pass = 0; pass < kMost; ++pass) {
+    double rows[6];
+    curve_->EvalLocal(at.arc, at.local, 3, rows);
+    Jet s;
+    EvalSurface(at, s);
+    const VekMathVector there = VekMathPoint(rows) - s.p;
+    const double distance = there.Norm();
+    if (distance < best) {
+      const bool isLast = best - distance <= 1e-3 * noise_ || distance <= noise_;
+      best = distance, node = at, node.distance = distance, gap = there;
+      columns[0] = VekMathVector(rows + 3), columns[1] = -s.su, columns[2] = -s.sv;
+      node.speed = columns[0].Norm(), node.size[0] = s.su.Norm(), node.size[1] = s.sv.Norm();
+      damping *= 0.1;
+      if (isLast) break;
+    } else {
+      damping = std::max(damping * 10, 1e-12);
+      if (damping > 1e8) break;
+    }
+    const double x[3] = {node.w, node.uv[0], node.uv[1]};
+    const double lows[3] = {ends[0], low[0], low[1]}, highs[3] = {ends[1], high[0], high[1]};
+    double m[3][4];
+    for (int i = 0; i < 3; ++i) {
+      const double pull = -(columns[i] * gap);
+      const bool isHeld = (x[i] <= lows[i] && pull <= 0) || (x[i] >= highs[i] && pull >= 0);
+      for (int j = 0; j < 3; ++j) m[i][j] = columns[i] * columns[j];
+      m[i][i] = m[i][i] * (1 + damping) + 1e-300, m[i][3] = pull;
+      if (isHeld) m[i][3] = 0, m[i][i] = 1e300;
+    }
+    const VekMathVector r0(m[0]), r1(m[1]), r2(m[2]), right(m[0][3], m[1][3], m[2][3]);
+    // Eliminated by hand: the matrix is symmetric and positive.
+    double a[3][4];
+    std::copy(&m[0][0], &m[0][0] + 12, &a[0][0]);
+    for (int k = 0; k < 3; ++k)
+      for (int i = k + 1; i < 3; ++i) {
+        const double f = a[i][k] / a[k][k];
+        for (int j = k; j < 4; ++j) a[i][j] -= f * a[k][j];
+      }
+    double step[3];
+    for (int k = 2; k >= 0; --k) {
+      double sum = a[k][3];
+      for (int j = k + 1; j < 3; ++j) sum -= a[k][j] * step[j];
+      step[k] = sum / a[k][k];
+    }
+    at = node;
+    PlaceAt(at, std::clamp(x[0] + step[0], ends[0], ends[1]));
+    for (int k = 0; k < 2; ++k) at.uv[k] = std::clamp(x[k + 1] + step[k + 1], low[k], high[k]);
+  }
+  return best < HUGE_VAL;
+}
+
+// --- Along the surface
+
+void VekCrvSurFollower::Between(const VekCrvSurNode& a, const VekCrvSurNode& b, double share,
+                                VekCrvSurNode& node) const {
+  node = a;
+  Place(node, a.arc, a.local + share * (b.local - a.local));
+  for (int k = 0; k < 2; ++k) node.uv[k] = a.uv[k] + share * (b.uv[k] - a.uv[k]);
+}
+
+bool VekCrvSurFollower::FindZero(const VekCrvSurNode& a, const VekCrvSurNode& b, bool ofRise, VekCrvSurNode& zero) {
+  const auto get = [&](const VekCrvSurNode& node) { return ofRise ? node.rise : node.height; };
+  double from = 0, to = 1, atFrom = get(a), atTo = get(b);
+  zero = std::fabs(atFrom) < std::fabs(atTo) ? a : b;
+  constexpr int kMost = 80;
+  int side = 0;
+  const double length = std::fabs(b.local - a.local) * std::max(a.speed, b.speed);
+  for (int pass = 0; pass < kMost && (to - from) * length > noise_; ++pass) {
+    // False position, with halvings where one end stays.
+    double share = pass % 8 == 7 ? 0.5 * (from + to) : (from * atTo - to * atFrom) / (atTo - atFrom);
+    if (!(share > from && share < to)) share = 0.5 * (from + to);
+    VekCrvSurNode node;
+    Between(a, b, share, node);
+    if (!Evaluate(node)) return false;
+    const double value = get(node);
+    if (std::fabs(value) < std::fabs(get(zero)) || (value == 0)) zero = node;
+    if (value == 0 || (!ofRise && std::fabs(value) <= 0.01 * noise_)) break;
+    if ((value > 0) == (atTo > 0)) {
+      to = share, atTo = value;
+      if (side == 1) atFrom *= 0.5;
+      side = 1;
+    } else {
+      from = share, atFrom = value;
+      if (side == -1) atTo *= 0.5;
+      side = -1;
+    }
+  }
+  return true;
+}
+
+void VekCrvSurFollower::Follow(const VekCrvSurNode& start, Walk& walk) {
+  walk.nodes.assign(1, start);
+  walk.exits[0] = March(-1, walk.nodes, walk.covered[0]);
+  std::reverse(walk.nodes.begin(), walk.nodes.end());
+  walk.exits[1] = March(1, walk.nodes, walk.covered[1]);
+}
+
+// Whether what the two nodes know of the height and of the foot's way agrees.
+bool VekCrvSurFollower::IsGoodStep(const VekCrvSurNode& a, const VekCrvSurNode& b) const {
+  const double step = b.local - a.local, length = std::fabs(step) * std::max(a.speed, b.speed);
+  if (length <= 0.01 * tolerance_) return true;
+  if (std::fabs(b.height - a.height - 0.5 * step * (a.rise + b.rise)) > 0.05 * tolerance_) return false;
+  double miss = 0;
+  for (int k = 0; k < 2; ++k)
+    miss += std::fabs(b.uv[k] - a.uv[k] - 0.5 * step * (a.slope[k] + b.slope[k])) * std::max(a.size[k], b.size[k]);
+  return miss <= 0.05 * length + a.beside + b.beside;
+}
+
+VekCrvSurExit VekCrvSurFollower::March(int way, std::vector<VekCrvSurNode>& nodes, double& covered) {
+  covered = nodes.back().w;
+  double from, to;
+  GetRange(nodes.back().arc, from, to);
+  double step = (to - from) / kStepsOfAnArc;
+  constexpr int kMost = 100000;
+  for (int count = 0; count < kMost; ++count) {
+    const VekCrvSurNode last = nodes.back();
+    const double end = way > 0 ? to : from;
+    if (std::fabs(end - last.local) * last.speed <= noise_ || (end - last.local) * way <= 0) {
+      if (last.arc == (way > 0 ? lastArc_ : firstArc_)) return VekCrvSurExit::kEnd;
+      VekCrvSurNode next = last;
+      do {
+        next.arc += way;
+        GetRange(next.arc, from, to);
+      } while (!(to > from) && next.arc != (way > 0 ? lastArc_ : firstArc_));
+      Place(next, next.arc, way > 0 ? from : to);
+      if (!Evaluate(next)) return VekCrvSurExit::kTip;
+      next.w = last.w;
+      nodes.push_back(next);
+      step = (to - from) / kStepsOfAnArc;
+      continue;
+    }
+    VekCrvSurNode next = last;
+    double length = std::min(step, (end - last.local) * way);
+    if ((end - last.local) * way < 1.5 * length) length = (end - last.local) * way;
+    const double local = length == (end - last.local) * way ? end : last.local + way * length;
+    Place(next, last.arc, local);
+    for (int k = 0; k < 2; ++k) next.uv[k] = last.uv[k] + way * length * last.slope[k];
+    const bool isFound = Evaluate(next);
+    const bool isShort = length * last.speed <= 0.01 * tolerance_;
+    if (!isFound && isShort) return ReachTip(nodes) ? VekCrvSurExit::kTip : VekCrvSurExit::kApart;
+    const bool isOut = isFound && next.beside > tolerance_;
+    if (!isFound || !IsGoodStep(last, next) ||
+        (!isShort && !isOut && next.distance > kFarEnough * tolerance_ &&
+         last.distance < kNeighbourhood * tolerance_)) {
+      step = 0.5 * length;
+      continue;
+    }
+    nodes.push_back(next);
+    covered = next.w;
+    if (isOut) {
+      LeaveBorder(nodes);
+      return VekCrvSurExit::kBorder;
+    }
+    if (next.distance > kNeighbourhood * tolerance_) return VekCrvSurExit::kApart;
+    step = std::min(2 * length, (to - from) / kStepsOfAnArc);
+  }
+  return VekCrvSurExit::kApart;
+}
+
+// The walk has gone over a border: takes it back to where the foot reached that.
+void VekCrvSurFollower::LeaveBorder(std::vector<VekCrvSurNode>& nodes) {
+  VekCrvSurNode outside = nodes.back();
+  while (nodes.size() > 1 && nodes.back().beside > 0) {
+    outside = nodes.back();
+    nodes.pop_back();
+  }
+  const VekCrvSurNode inside = nodes.back();
+  if (inside.beside > 0 || inside.arc != outside.arc) {
+    nodes.push_back(outside);
+    return;
+  }
+  VekCrvSurNode border = outside;
+  double from = 0, to = 1, beside = outside.beside;
+  double guess = 0.5;
+  constexpr int kMost = 80;
+  for (int pass = 0;
+       pass < kMost && (to - from) * std::fabs(outside.local - inside.local) * outside.speed > 10 * noise_; ++pass) {
+    VekCrvSurNode node;
+    Between(inside, outside, guess, node);
+    if (!Evaluate(node)) break;
+    if (node.beside > 0) {
+      // Outside, the distance grows evenly from the border on.
+      const double zero = to - (to - guess) * beside / (beside - node.beside);
+      to = guess, beside = node.beside, border = node;
+      guess = pass % 4 != 3 && zero > from && zero < to ? zero : 0.5 * (from + to);
+    } else {
+      from = guess;
+      guess = pass % 4 == 3 ? 0.5 * (from + to) : from + 0.01 * (to - from);
+    }
+  }
+  nodes.push_back(border);
+}
+
+// The foot runs into a border that is one point: ends the walk there.
+bool VekCrvSurFollower::ReachTip(std::vector<VekCrvSurNode>& nodes) {
+  const VekCrvSurNode last = nodes.back();
+  for (int k = 0; k < 2; ++k)
+    for (const double border : {low[k], high[k]}) {
+      if (std::fabs(border - last.uv[k]) * last.size[k] > 10 * tolerance_ || last.size[k] == 0) continue;
+      VekCrvSurNode tip = last;
+      tip.uv[k] = border;
+      Jet s;
+      EvalSurface(tip, s);
+      if ((k ? s.su : s.sv).Norm() > 1e-6 * (k ? s.sv : s.su).Norm()) continue;
+      for (int pass = 0; pass < 10; ++pass) {
+        double rows[6];
+        curve_->EvalLocal(tip.arc, tip.local, 3, rows);
+        const VekMathVector along(rows + 3), gap = s.p - VekMathPoint(rows);
+        double from, to;
+        GetRange(tip.arc, from, to);
+        tip.distance = gap.Norm();
+        Place(tip, tip.arc, std::clamp(tip.local + gap * along / along.SquareNorm(), from, to));
+      }
+      if (tip.distance > tolerance_) continue;
+      tip.height = tip.rise = tip.beside = 0;
+      nodes.push_back(tip);
+      return true;
+    }
+  return false;
+}

@@ -1,0 +1,422 @@
+#include "VekCrvSurSearch.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCrvLimits.h"
+#include "VekCurve.h"
+#include "VekSurLimits.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+
+namespace {
+
+constexpr double kInjective = 0.8;   // the linear part outweighs what else the gap depends on: one crossing at most
+constexpr double kRegular = 0.5;     // the same for the foot on a piece of the surface
+constexpr double kSmallPiece = 0.2;  // tolerances: a piece of this size is one place
+constexpr long kMaxVisits = 2000000;
+
+double Sum(const VekMathVector& direction, std::initializer_list<const VekMathVector*> terms) {
+  double sum = 0;
+  for (const VekMathVector* term : terms) sum += std::fabs(direction * *term);
+  return sum;
+}
+
+}  // namespace
+
+void VekCrvSurSearch::SetSurface(const VekSurface& surface, const VekSurLimits& limits) {
+  surface_ = &surface;
+  surfacePieces_ = std::make_unique<VekSurfacePieces>(surface, limits);
+}
+
+long VekCrvSurSearch::GetNumberOfEvaluations() const {
+  return follower_.GetNumberOfEvaluations() + curvePieces_.GetNumberOfEvaluations() +
+         surfacePieces_->GetNumberOfEvaluations();
+}
+
+void VekCrvSurSearch::Run(const VekCurve& curve, const VekCrvLimits& limits, const VekSurLimits& area, double tolerance,
+                          const std::function<void()>& checkInterrupt) {
+  points.clear(), stretches.clear(), walks_.clear(), waiting_.clear();
+  tolerance_ = tolerance, visits_ = 0, isComplete_ = true;
+  double low[2], high[2];
+  area.GetExtremities(low[0], low[1], high[0], high[1]);
+  surfacePieces_->Cover(low, high);
+  surfacePieces_->Prepare();
+  follower_.Set(curve, limits, *surface_, area, tolerance);
+  curvePieces_.Set(curve, limits);
+  if (curvePieces_.IsEmpty()) return;
+  waiting_.push_back({VekCurvePieces::kAll, VekSurfacePieces::kAll});
+  while (!waiting_.empty()) {
+    if (++visits_ % 1024 == 0) checkInterrupt();
+    if (visits_ > kMaxVisits) {
+      isComplete_ = false;
+      break;
+    }
+    const Pair pair = waiting_.back();
+    waiting_.pop_back();
+    Treat(pair);
+  }
+}
+
+bool VekCrvSurSearch::FollowFromEnd(const VekCurve& curve, const VekCrvLimits& limits, const VekSurLimits& area,
+                                    double tolerance, bool fromHigh, const double uv[2], VekCrvSurStretch& stretch) {
+  follower_.Set(curve, limits, *surface_, area, tolerance);
+  VekCrvSurNode start;
+  follower_.PlaceAt(start, fromHigh ? limits.GetHighParam() : limits.GetLowParam());
+  start.uv[0] = uv[0], start.uv[1] = uv[1];
+  if (!follower_.Evaluate(start) || start.distance > tolerance) return false;
+  VekCrvSurFollower::Walk walk;
+  follower_.Follow(start, walk);
+  if (walk.exits[0] != VekCrvSurExit::kEnd || walk.exits[1] != VekCrvSurExit::kEnd) return false;
+  for (const VekCrvSurNode& node : walk.nodes) {
+    if (node.distance > tolerance) return false;
+    if (stretch.nodes.empty() || node.w > stretch.nodes.back().w) stretch.nodes.push_back(node);
+  }
+  return stretch.nodes.size() > 1;
+}
+
+// --- Gaps
+
+VekCrvSurSearch::Extent VekCrvSurSearch::GetExtentOfCurve(int index, const VekMathVector& direction) const {
+  if (index < 0) {
+    const VekMathBox& box = curvePieces_.GetBlock(index).box;
+    if (box.IsEmpty()) return {0, HUGE_VAL};
+    double x[6], middle = 0, reach = 0;
+    box.GetLimits(x);
+    for (int c = 0; c < 3; ++c) {
+      middle += 0.5 * (x[2 * c] + x[2 * c + 1]) * direction[c];
+      reach += 0.5 * (x[2 * c + 1] - x[2 * c]) * std::fabs(direction[c]);
+    }
+    return {middle, reach};
+  }
+  const VekCurvePieces::Cell& cell = curvePieces_.GetCell(index);
+  const double b = 0.5 * (direction * cell.b);  // times a square
+  return {direction * (cell.c - VekMathPoint()) + b,
+          Sum(direction, {&cell.a, &cell.d}) + std::fabs(b) + cell.rest * direction.Norm()};
+}
+
+VekCrvSurSearch::Extent VekCrvSurSearch::GetExtentOfSurface(int index, const VekMathVector& direction) const {
+  if (index < 0) {
+    const VekSurfacePieces::Block& block = surfacePieces_->GetBlock(index);
+    Extent extent{0, 0};
+    for (int k = 0; k < 3; ++k) {
+      if (block.high[k] >= 1e100) return {0, HUGE_VAL};
+      const double along = direction * block.axes[k];
+      extent.middle += 0.5 * (block.low[k] + block.high[k]) * along;
+      extent.reach += 0.5 * (block.high[k] - block.low[k]) * std::fabs(along);
+    }
+    return extent;
+  }
+  const VekSurfacePieces::Cell& cell = surfacePieces_->GetCell(index);
+  const double e = 0.5 * (direction * cell.e), g = 0.5 * (direction * cell.g);
+  return {direction * (cell.c - VekMathPoint()) + e + g,
+          Sum(direction, {&cell.a, &cell.b, &cell.f, &cell.cubic[0], &cell.cubic[1], &cell.cubic[2], &cell.cubic[3]}) +
+              std::fabs(e) + std::fabs(g) + cell.GetRest() * direction.Norm()};
+}
+
+bool VekCrvSurSearch::AreApart(const Pair& pair) const {
+  const auto isGap = [&](const VekMathVector& direction) {
+    const Extent a = GetExtentOfCurve(pair.curve, direction), b = GetExtentOfSurface(pair.surface, direction);
+    return std::fabs(a.middle - b.middle) > a.reach + b.reach + tolerance_ * direction.Norm();
+  };
+  if (pair.surface < 0) {
+    const VekSurfacePieces::Block& block = surfacePieces_->GetBlock(pair.surface);
+    if (block.high[0] >= 1e100) return false;
+    for (const VekMathVector& axis : block.axes)
+      if (isGap(axis)) return true;
+  } else {
+    const VekSurfacePieces::Cell& cell = surfacePieces_->GetCell(pair.surface);
+    if (isGap(cell.a ^ cell.b) || isGap(cell.a) || isGap(cell.b)) return true;
+  }
+  for (const VekMathVector& axis : {VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)})
+    if (isGap(axis)) return true;
+  return false;
+}
+
+// --- Pairs
+
+void VekCrvSurSearch::Halve(const Pair& pair, bool curve) {
+  int parts[2];
+  if (curve) {
+    const int count = curvePieces_.Split(pair.curve, parts);
+    for (int k = 0; k < count; ++k) waiting_.push_back({parts[k], pair.surface});
+  } else {
+    const int count = surfacePieces_->Split(pair.surface, parts);
+    for (int k = 0; k < count; ++k) waiting_.push_back({pair.curve, parts[k]});
+  }
+}
+
+void VekCrvSurSearch::Treat(const Pair& pair) {
+  if (pair.surface >= 0) {  // what the limits leave out
+    const VekSurfacePieces::Cell& cell = surfacePieces_->GetCell(pair.surface);
+    for (int k = 0; k < 2; ++k)
+      if (cell.high[k] < follower_.low[k] || cell.low[k] > follower_.high[k]) return;
+  }
+  if (AreApart(pair)) return;
+  const auto getSize = [&](bool curve) {
+    double size = 0;
+    for (const VekMathVector& axis : {VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)})
+      size += curve ? GetExtentOfCurve(pair.curve, axis).reach : GetExtentOfSurface(pair.surface, axis).reach;
+    return size;
+  };
+  const double sizes[2] = {getSize(true), getSize(false)};
+  if (pair.curve < 0 || pair.surface < 0)
+    return Halve(pair, pair.surface >= 0 || (pair.curve < 0 && sizes[0] > sizes[1]));
+
+  const VekCurvePieces::Cell on1 = curvePieces_.GetCell(pair.curve);
+  const VekSurfacePieces::Cell on2 = surfacePieces_->GetCell(pair.surface);
+  const VekMathVector normal = on2.a ^ on2.b, gap = on1.c - on2.c;
+  const double volume = on1.a * normal;
+  const double restOfSlopes = on2.GetRestOfSlope(0) + on2.GetRestOfSlope(1);
+  const auto getBendOfSurface = [&](const VekMathVector& m) {
+    return 2 * Sum(m, {&on2.e, &on2.f, &on2.g}) +
+           3 * Sum(m, {&on2.cubic[0], &on2.cubic[1], &on2.cubic[2], &on2.cubic[3]}) + m.Norm() * restOfSlopes;
+  };
+  if (volume != 0) {
+    // Directions that see the change of one variable only.
+    const VekMathVector rows[3] = {normal, on1.a ^ on2.b, on2.a ^ on1.a};
+    double start[3], margins[3];
+    bool isInjective = true;
+    for (int i = 0; i < 3; ++i) {
+      const VekMathVector& m = rows[i];
+      const double bend =
+          2 * std::fabs(m * on1.b) + 3 * std::fabs(m * on1.d) + m.Norm() * on1.restOfSlope + getBendOfSurface(m);
+      const double margin = (bend + tolerance_ * m.Norm()) / std::fabs(volume);
+      start[i] = -(m * gap) / volume;
+      if (std::fabs(start[i]) > 1 + margin) return;
+      isInjective = isInjective && bend < kInjective * std::fabs(volume);
+      margins[i] = margin;
+    }
+    if (!isInjective && margins[0] < 0.5) {
+      // The curve comes near in a part of its piece only.
+      const double from = std::max(-1.0, start[0] - margins[0]), to = std::min(1.0, start[0] + margins[0]);
+      const double low = std::max(on1.low, on1.middle + from * on1.half),
+                   high = std::min(on1.high, on1.middle + to * on1.half);
+      if (!(high > low)) return;
+      waiting_.push_back(
+          {curvePieces_.AddCell(on1.arc, low, high, on1.isFirst && low == on1.low, on1.isLast && high == on1.high),
+           pair.surface});
+      return;
+    }
+    if (isInjective && TakeCrossing(on1, on2, start)) return;
+  }
+
+  const double square = normal.SquareNorm();
+  if (square > 0) {
+    const double bends[2] = {getBendOfSurface((on2.b ^ normal) / square), getBendOfSurface((normal ^ on2.a) / square)};
+    const double tilt = getBendOfSurface(normal / std::sqrt(square));
+    if (bends[0] < kRegular && bends[1] < kRegular && tilt < kRegular * std::max(on2.a.Norm(), on2.b.Norm())) {
+      if (CutCovered(pair)) return;
+      const VekMathVector up = normal / std::sqrt(square);
+      // What keeps the two from being told apart: how far the curve rises, or how the surface bends.
+      const double rise = Sum(up, {&on1.a, &on1.b, &on1.d}) + on1.rest;
+      if (std::fabs(up * gap) <= tolerance_ + tilt) {
+        VekCrvSurNode node;
+        follower_.Place(node, on1.arc, on1.middle);
+        node.uv[0] = on2.middle[0] + std::clamp(gap * (on2.b ^ normal) / square, -1.0, 1.0) * on2.half[0];
+        node.uv[1] = on2.middle[1] + std::clamp(gap * (normal ^ on2.a) / square, -1.0, 1.0) * on2.half[1];
+        if (follower_.Evaluate(node) && node.distance <= tolerance_) {
+          bool isHere = true;  // and not above the next piece
+          for (int k = 0; k < 2; ++k) isHere = isHere && std::fabs(node.uv[k] - on2.middle[k]) <= 1.1 * on2.half[k];
+          if (isHere && Explore(node) && CutCovered(pair)) return;
+        }
+      }
+      if (std::max(sizes[0], sizes[1]) > kSmallPiece * tolerance_)
+        return Halve(pair,
+                     sizes[0] > kSmallPiece * tolerance_ && (rise > tilt || sizes[1] <= kSmallPiece * tolerance_));
+    }
+  }
+  if (std::max(sizes[0], sizes[1]) > kSmallPiece * tolerance_) return Halve(pair, sizes[0] > sizes[1]);
+  // Nothing is known of the shape, and the place is as small as a point.
+  VekCrvSurNode node;
+  follower_.Place(node, on1.arc, on1.middle);
+  node.uv[0] = on2.middle[0], node.uv[1] = on2.middle[1];
+  if (follower_.Descend(node) && node.distance <= tolerance_) AddPoint(node);
+}
+
+// The pair holds one crossing at most. False when it could not be found out.
+bool VekCrvSurSearch::TakeCrossing(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2,
+                                   const double start[3]) {
+  constexpr double kShared = 1e-6;  // parts of a piece that its neighbour may claim, too
+  VekCrvSurNode node;
+  follower_.Place(node, on1.arc, on1.middle + std::clamp(start[0], -1.0, 1.0) * on1.half);
+  for (int k = 0; k < 2; ++k) node.uv[k] = on2.middle[k] + std::clamp(start[k + 1], -1.0, 1.0) * on2.half[k];
+  if (!follower_.Cross(node)) return false;
+  const double t = (node.local - on1.middle) / on1.half;
+  bool isOutside = false;  // of the limits
+  if (std::fabs(t) > 1 + kShared) {
+    if (!(t < 0 ? on1.isFirst : on1.isLast)) return true;
+    isOutside = true;
+  }
+  for (int k = 0; k < 2; ++k) {
+    const double s = (node.uv[k] - on2.middle[k]) / on2.half[k];
+    if (node.uv[k] < follower_.low[k] || node.uv[k] > follower_.high[k])
+      isOutside = true;
+    else if (std::fabs(s) > 1 + kShared)
+      return true;
+  }
+  // Within the tolerance, the borders and ends count as reached.
+  if (isOutside && !(follower_.Descend(node) && node.distance <= tolerance_)) return true;
+  VekCrvSurNode foot = node;
+  if (!follower_.Evaluate(foot)) {
+    AddPoint(node);
+    return true;
+  }
+  if (std::fabs(foot.rise) > kTangent * foot.speed || !Explore(foot)) AddPoint(foot);
+  return true;
+}
+
+// Leaves out the part of the curve whose neighbourhood to this piece of the surface is known. False when there is none.
+bool VekCrvSurSearch::CutCovered(const Pair& pair) {
+  const VekCurvePieces::Cell on1 = curvePieces_.GetCell(pair.curve);
+  const VekSurfacePieces::Cell& on2 = surfacePieces_->GetCell(pair.surface);
+  VekCrvSurNode ends[2];
+  follower_.Place(ends[0], on1.arc, on1.low), follower_.Place(ends[1], on1.arc, on1.high);
+  const double least = std::max(1e-12 * (ends[1].w - ends[0].w), 0.0);
+  for (const VekCrvSurFollower::Walk& walk : walks_) {
+    const double from = std::max(ends[0].w, walk.covered[0]), to = std::min(ends[1].w, walk.covered[1]);
+    if (!(to - from > least)) continue;
+    const double middle = 0.5 * (from + to);
+    size_t i = 1;
+    while (i + 1 < walk.nodes.size() && walk.nodes[i].w < middle) ++i;
+    const VekCrvSurNode &a = walk.nodes[i > 0 ? i - 1 : 0], &b = walk.nodes[std::min(i, walk.nodes.size() - 1)];
+    const double share = b.w > a.w ? std::clamp((middle - a.w) / (b.w - a.w), 0.0, 1.0) : 0;
+    bool isHere = true;
+    for (int k = 0; k < 2; ++k) {
+      const double at = a.uv[k] + share * (b.uv[k] - a.uv[k]);
+      isHere = isHere && std::fabs(at - on2.middle[k]) <= 1.2 * on2.half[k] + 0.1 * std::fabs(b.uv[k] - a.uv[k]) +
+                                                              (a.size[k] > 0 ? 2 * tolerance_ / a.size[k] : 0);
+    }
+    if (!isHere) continue;
+    const auto keep = [&](double low, double high, bool isFirst, bool isLast) {
+      if (high - low > least)
+        waiting_.push_back({curvePieces_.AddCell(on1.arc, low, high, isFirst, isLast), pair.surface});
+    };
+    keep(on1.low, on1.low + (from - ends[0].w), on1.isFirst, false);
+    keep(on1.low + (to - ends[0].w), on1.high, false, on1.isLast);
+    return true;
+  }
+  return false;
+}
+
+bool VekCrvSurSearch::Explore(VekCrvSurNode node) {
+  VekCrvSurFollower::Walk walk;
+  follower_.Follow(node, walk);
+  const double least = node.speed > 0 ? 0.1 * tolerance_ / node.speed : 0;
+  walk.covered[0] = std::min(walk.covered[0], node.w - least);
+  walk.covered[1] = std::max(walk.covered[1], node.w + least);
+  TakeWalk(walk);
+  walks_.push_back(std::move(walk));
+  return least > 0;
+}
+
+// --- What a walk tells
+
+void VekCrvSurSearch::TakeWalk(VekCrvSurFollower::Walk& walk) {
+  enum Kind { kPlain, kCrossing, kContact, kFlat, kEnd };
+  struct Item {
+    VekCrvSurNode node;
+    Kind kind;
+  };
+  const double flat = 20 * follower_.GetNoise();
+  std::vector<Item> items;
+  const auto isFlat = [&](const VekCrvSurNode& a, const VekCrvSurNode& b) {
+    return std::fabs(a.height) <= flat && std::fabs(b.height) <= flat && (b.w - a.w) * a.speed > 0.1 * tolerance_;
+  };
+  const auto addCrossing = [&](const VekCrvSurNode& a, const VekCrvSurNode& b) {
+    VekCrvSurNode zero;
+    if (a.height * b.height < 0 && std::fabs(a.height) > flat && std::fabs(b.height) > flat &&
+        follower_.FindZero(a, b, false, zero))
+      items.push_back({zero, kCrossing});
+  };
+  const size_t n = walk.nodes.size();
+  for (size_t i = 0; i < n; ++i) {
+    const VekCrvSurNode& a = walk.nodes[i];
+    Item item{a, kPlain};
+    const bool flatBefore = i > 0 && isFlat(walk.nodes[i - 1], a),
+               flatAfter = i + 1 < n && isFlat(a, walk.nodes[i + 1]);
+    if (flatBefore || flatAfter)
+      item.kind = kFlat;
+    else if (std::fabs(a.height) <= flat && a.beside == 0)
+      item.kind = std::fabs(a.rise) > 1e-9 * a.speed ? kCrossing : kContact;
+    else if (i > 0 && walk.nodes[i - 1].arc != a.arc && walk.nodes[i - 1].height * walk.nodes[i - 1].rise < 0 &&
+             a.height * a.rise > 0)
+      item.kind = kContact;  // at a corner
+    items.push_back(item);
+    if (i + 1 == n || flatAfter || walk.nodes[i + 1].arc != a.arc) continue;
+    const VekCrvSurNode& b = walk.nodes[i + 1];
+    VekCrvSurNode turn;
+    if (a.rise * b.rise < 0 && follower_.FindZero(a, b, true, turn)) {
+      const bool touches = std::fabs(turn.height) <= flat || (turn.height > 0) == (b.rise > 0);
+      addCrossing(a, turn);
+      items.push_back({turn, touches ? kContact : kPlain});
+      addCrossing(turn, b);
+    } else {
+      addCrossing(a, b);
+    }
+  }
+  // Runs that stay within the tolerance.
+  const auto isNear = [&](const Item& item) { return item.node.distance <= tolerance_; };
+  for (size_t first = 0; first < items.size(); ++first) {
+    if (!isNear(items[first])) continue;
+    size_t last = first;
+    while (last + 1 < items.size() && isNear(items[last + 1])) ++last;
+    const VekCrvSurExit exits[2] = {first == 0 ? walk.exits[0] : VekCrvSurExit::kApart,
+                                    last + 1 == items.size() ? walk.exits[1] : VekCrvSurExit::kApart};
+    const bool goesThrough = exits[0] != VekCrvSurExit::kApart && exits[1] != VekCrvSurExit::kApart;
+    std::vector<size_t> places;
+    for (size_t i = first; i <= last; ++i) {
+      const bool isEnd = (i == first && (exits[0] == VekCrvSurExit::kEnd || goesThrough)) ||
+                         (i == last && (exits[1] == VekCrvSurExit::kEnd || goesThrough));
+      if (items[i].kind == kPlain && isEnd) items[i].kind = kEnd;
+      if (items[i].kind != kPlain) places.push_back(i);
+    }
+    // Places belong together when the curve runs along the tangent plane between them.
+    for (size_t p = 0; p < places.size();) {
+      size_t q = p;
+      for (; q + 1 < places.size(); ++q) {
+        bool isShallow = true;
+        for (size_t i = places[q]; i <= places[q + 1]; ++i)
+          isShallow = isShallow && std::fabs(items[i].node.rise) <= kTangent * items[i].node.speed;
+        if (!isShallow) break;
+      }
+      const size_t from = places[p], to = places[q];
+      double length = 0;
+      for (size_t i = from; i < to; ++i)
+        length += (items[i + 1].node.w - items[i].node.w) * 0.5 * (items[i].node.speed + items[i + 1].node.speed);
+      if (length >= tolerance_) {
+        VekCrvSurStretch stretch;
+        for (size_t i = from; i <= to; ++i)
+          if (i == from || items[i].node.w > stretch.nodes.back().w) stretch.nodes.push_back(items[i].node);
+        stretch.hasCrossing[0] = items[from].kind == kCrossing && from != 0;
+        stretch.hasCrossing[1] = items[to].kind == kCrossing && to + 1 != items.size();
+        stretches.push_back(std::move(stretch));
+      } else {
+        size_t best = from;
+        for (size_t i = from; i <= to; ++i)
+          if (std::fabs(items[i].node.height) < std::fabs(items[best].node.height)) best = i;
+        const VekCrvSurNode& node = items[best].node;
+        // An end counts when the curve does not come nearer beside it.
+        const double away = node.height * node.rise * (best == first ? 1 : -1);
+        if (items[best].kind != kEnd || away >= 0) AddPoint(node);
+      }
+      p = q + 1;
+    }
+    first = last;
+  }
+}
+
+void VekCrvSurSearch::AddPoint(const VekCrvSurNode& node) {
+  const auto isSame = [&](const VekCrvSurNode& a) {
+    if (std::fabs(a.w - node.w) * std::max(a.speed, node.speed) > tolerance_) return false;
+    for (int k = 0; k < 2; ++k)
+      if (std::fabs(a.uv[k] - node.uv[k]) * std::min(a.size[k], node.size[k]) > 2 * tolerance_) return false;
+    return true;
+  };
+  for (VekCrvSurNode& known : points)
+    if (isSame(known)) {
+      if (node.distance < known.distance) known = node;
+      return;
+    }
+  points.push_back(node);
+}

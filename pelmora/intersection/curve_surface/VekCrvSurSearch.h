@@ -1,0 +1,74 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "VekCrvSurFollower.h"
+#include "VekCurvePieces.h"
+#include "pelmora/framework/VekSurfacePieces.h"
+
+// A stretch of the curve that stays on the surface, between two places of it.
+struct VekCrvSurStretch {
+  std::vector<VekCrvSurNode> nodes;
+  bool hasCrossing[2] = {false, false};  // the curve crosses the surface at that end
+};
+
+// Finds all places where a limited curve meets a limited surface.
+//
+// Pieces of both are paired. A pair is done when a direction shows a gap between them, or when the map from (w, u, v)
+// to the gap is one to one: then Newton steps find the only crossing. What is left runs along the surface. There the
+// curve is followed with its foot on the surface as long as it stays near: a function of one variable tells the
+// crossings, the contacts and the stretches apart, however flat they are. Everything else is halved.
+//
+// The pieces of the surface do not depend on the curve and are kept for the next one.
+class VekCrvSurSearch {
+ public:
+  // Sine of the angle to the tangent plane below which the curve counts as running along it.
+  static constexpr double kTangent = 0.01;
+  void SetSurface(const VekSurface& surface, const VekSurLimits& limits);
+  void Run(const VekCurve& curve, const VekCrvLimits& limits, const VekSurLimits& area, double tolerance,
+           const std::function<void()>& checkInterrupt);
+
+  // Follows the curve over its limits from the place nearest to (u, v) at their start, or at their end. False when it
+  // does not stay on the surface all the way.
+  bool FollowFromEnd(const VekCurve& curve, const VekCrvLimits& limits, const VekSurLimits& area, double tolerance,
+                     bool fromHigh, const double uv[2], VekCrvSurStretch& stretch);
+
+  std::vector<VekCrvSurNode> points;
+  std::vector<VekCrvSurStretch> stretches;
+  // Whether the last run went as far as it should; otherwise something may be missing.
+  bool IsComplete() const { return isComplete_; }
+  long GetNumberOfEvaluations() const;
+  long GetNumberOfVisits() const { return visits_; }
+  VekCrvSurFollower& GetFollower() { return follower_; }
+  // What a walk tells: its crossings, contacts and stretches.
+  void TakeWalk(VekCrvSurFollower::Walk& walk);
+
+ private:
+  struct Pair {
+    int curve, surface;
+  };
+  struct Extent {
+    double middle, reach;
+  };
+  Extent GetExtentOfCurve(int index, const VekMathVector& direction) const;
+  Extent GetExtentOfSurface(int index, const VekMathVector& direction) const;
+  bool AreApart(const Pair& pair) const;
+  void Halve(const Pair& pair, bool curve);
+  void Treat(const Pair& pair);
+  bool TakeCrossing(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, const double start[3]);
+  bool CutCovered(const Pair& pair);
+  bool Explore(VekCrvSurNode node);
+  void AddPoint(const VekCrvSurNode& node);
+
+  const VekSurface* surface_ = nullptr;
+  std::unique_ptr<VekSurfacePieces> surfacePieces_;
+  VekCurvePieces curvePieces_;
+  VekCrvSurFollower follower_;
+  std::vector<Pair> waiting_;
+  std::vector<VekCrvSurFollower::Walk> walks_;
+  double tolerance_ = 0;
+  long visits_ = 0;
+  bool isComplete_ = true;
+};

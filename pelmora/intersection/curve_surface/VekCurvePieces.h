@@ -1,0 +1,55 @@
+#pragma once
+
+#include <vector>
+
+#include "VekMathBox.h"
+#include "VekMathPoint.h"
+#include "VekMathVector.h"
+
+class VekCrvLimits;
+class VekCurve;
+
+// A limited curve cut into pieces that say where it can be, for searches that leave out what cannot hold an answer.
+// Blocks of arcs have boxes. Below an arc there are cells: each knows the curve about its middle to the third order,
+// and how far the curve and its slope may leave that expansion. A cell holds no place where the formula changes.
+class VekCurvePieces {
+ public:
+  struct Block {
+    VekMathBox box;
+    int first, last;  // spans
+    int part = -1;    // the first of its two parts
+    int cell = -1;    // of a single span
+  };
+  // In units that make it [-1, 1], C(t) = c + a t + b t^2 + d t^3 + rest.
+  struct Cell {
+    int arc;
+    double low, high, middle, half;  // local values
+    VekMathPoint c;
+    VekMathVector a, b, d;
+    double rest, restOfSlope;
+    bool isFirst, isLast;  // it starts, or ends, where the limits do
+    int part = -1;
+  };
+
+  void Set(const VekCurve& curve, const VekCrvLimits& limits);
+  bool IsEmpty() const { return blocks_.empty(); }
+  static constexpr int kAll = -1;  // blocks count below 0, cells from 0 on
+  const Block& GetBlock(int index) const { return blocks_[static_cast<size_t>(-1 - index)]; }
+  const Cell& GetCell(int index) const { return cells_[static_cast<size_t>(index)]; }
+  int Split(int index, int parts[2]);  // two halves, the cell of a block of one span, or nothing
+  int AddCell(int arc, double low, double high, bool isFirst, bool isLast);  // any stretch within a cell
+  long GetNumberOfEvaluations() const { return evaluations_; }
+
+ private:
+  struct Span {  // of one arc, with one formula
+    int arc;
+    double low, high;
+  };
+  int AddBlock(int first, int last);
+  const VekCurve* curve_ = nullptr;
+  std::vector<Span> spans_;
+  std::vector<VekMathBox> boxes_;
+  std::vector<Block> blocks_;
+  std::vector<Cell> cells_;
+  long evaluations_ = 0;
+};

@@ -1,0 +1,136 @@
+// What callers get of a stretch of the curve that lies on the surface.
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "VekCrvSurSearch.h"
+#include "VekCurve.h"
+#include "VekEdgeCurve.h"
+#include "VekGeoFactory.h"
+#include "VekOzmnull.h"
+#include "VekPLine.h"
+#include "VekPSpline.h"
+#include "VekSurface.h"
+#include "pelmora/comparison/VekEdgeCurveComputation.h"
+#include "pelmora/factories/CurveToolsFactories.h"
+#include "pelmora/framework/VekLockedCurves.h"
+#include "pelmora/intersection/VekIntersectionCrvSurCx2.h"
+
+VekPCurve* VekIntersectionCrvSurCx2::GetPCurve() {
+  VekCrvSurResultCurve& solution = GetCurrentCurve("GetPCurve");
+  if (!solution.GetPCurve()) solution.StorePCurve(CreatePCurve(solution));
+  return solution.HandOutPCurve();
+}
+
+VekPCurve* VekIntersectionCrvSurCx2::CreatePCurve(const VekCrvSurResultCurve& solution) {
+  double first[3], last[3];
+  solution.GetFirst(first), solution.GetLast(last);
+  if (solution.IsLinear())
+    return GetFactory()->CreatePLine(surface_->CreateParam(first[1], first[2]), surface_->CreateParam(last[1], last[2]),
+                                     surface_);
+  VekMathSetOfPointsND params(1), points(3), slopes(3), bends(3);
+  FillQuintic(solution, params, points, slopes, bends);
+  return GetFactory()->CreatePSpline(params, points, slopes, bends, 1, 2, surface_);
+}
+
+VekBoolean VekIntersectionCrvSurCx2::GetDataForQuintic(VekMathSetOfPointsND& params, VekMathSetOfPointsND& points,
+                                                       VekMathSetOfPointsND& first, VekMathSetOfPointsND& second) {
+  const VekCrvSurResultCurve& solution = GetCurrentCurve("GetDataForQuintic");
+  if (solution.IsLinear()) return 0;
+  if (!solution.GetPoints()) {
+    VekOzmnull();
+    return 0;
+  }
+  FillQuintic(solution, params, points, first, second);
+  return 1;
+}
+
+namespace {
+
+struct Knot {
+  VekCrvSurNode node;
+  double bend[2];
+};
+
+// The quintic between two knots at a share of the way.
+void Interpolate(const Knot& a, const Knot& b, double t, double uv[2]) {
+  const double h = b.node.w - a.node.w, t3 = t * t * t, s = 1 - t, s3 = s * s * s;
+  const double value0 = s3 * (1 + 3 * t + 6 * t * t), value1 = t3 * (1 + 3 * s + 6 * s * s);
+  const double slope0 = s3 * t * (1 + 3 * t), slope1 = -t3 * s * (1 + 3 * s);
+  const double bend0 = 0.5 * s3 * t * t, bend1 = 0.5 * t3 * s * s;
+  for (int k = 0; k < 2; ++k)
+    uv[k] = value0 * a.node.uv[k] + value1 * b.node.uv[k] + h * (slope0 * a.node.slope[k] + slope1 * b.node.slope[k]) +
+            h * h * (bend0 * a.bend[k] + bend1 * b.bend[k]);
+}
+
+}  // namespace
+
+// Rows over the curve's own parameter, as many as the spline needs to follow the curve.
+void VekIntersectionCrvSurCx2::FillQuintic(const VekCrvSurResultCurve& solution, VekMathSetOfPointsND& params,
+                                           VekMathSetOfPointsND& points, VekMathSetOfPointsND& first,
+                                           VekMathSetOfPointsND& second) {
+  const VekLockedCurves lock(curve_, this);
+  const VekMathSetOfPointsNDTwoTangents& track = *solution.GetPoints();
+  VekCrvSurFollower follower;
+  follower.Set(*curve_, crvLimits_, *baseSurface_, surLimits_, tolerance_);
+  const auto complete = [&](Knot& knot) {
+    const bool isFound = follower.Evaluate(knot.node);
+    follower.GetBend(knot.node, knot.bend);
+    return isFound;
+  };
+  std::vector<Knot> knots, waiting;  // the last of those waiting comes next
+  for (int i = track.GetNumberOfPoints() - 1; i >= 0; --i) {
+    Knot knot;
+    follower.PlaceAt(knot.node, track[i][0]);
+    knot.node.uv[0] = track[i][1], knot.node.uv[1] = track[i][2];
+    complete(knot);
+    waiting.push_back(knot);
+  }
+  knots.push_back(waiting.back()), waiting.pop_back();
+  constexpr double kDeviation = 0.02;  // parts of the tolerance by which the spline may leave the foot of the curve
+  constexpr double kLeast = 1e-3;      // parts of the tolerance between two knots
+  while (!waiting.empty()) {
+    const Knot a = knots.back(), b = waiting.back();
+    double worst = 0;
+    Knot middle;
+    for (const double share : {0.25, 0.75, 0.5}) {
+      double uv[2];
+      Interpolate(a, b, share, uv);
+      follower.PlaceAt(middle.node, a.node.w + share * (b.node.w - a.node.w));
+      middle.node.uv[0] = uv[0], middle.node.uv[1] = uv[1];
+      if (!follower.Evaluate(middle.node)) continue;
+      for (int k = 0; k < 2; ++k) worst = std::max(worst, std::fabs(middle.node.uv[k] - uv[k]) * middle.node.size[k]);
+    }
+    if (worst > kDeviation * tolerance_ && (b.node.w - a.node.w) * b.node.speed > kLeast * tolerance_) {
+      complete(middle);
+      waiting.push_back(middle);
+    } else {
+      knots.push_back(b);
+      waiting.pop_back();
+    }
+  }
+  params.Reset(), points.Reset(), first.Reset(), second.Reset();
+  for (const Knot& knot : knots) {
+    const double point[3] = {knot.node.w, knot.node.uv[0], knot.node.uv[1]};
+    const double slope[3] = {1, knot.node.slope[0], knot.node.slope[1]}, bend[3] = {0, knot.bend[0], knot.bend[1]};
+    params.AddPoint(point), points.AddPoint(point), first.AddPoint(slope), second.AddPoint(bend);
+  }
+}
+
+VekEdgeCurve* VekIntersectionCrvSurCx2::GetEdgeCurve() {
+  const VekCrvSurResultCurve& solution = GetCurrentCurve("GetEdgeCurve");
+  VekPCurve* const pcurve = GetPCurve();
+  if (!pcurve) {
+    VekOzmnull();
+    return nullptr;
+  }
+  const std::unique_ptr<VekEdgeCurveComputation> merge(
+      VekCreateEdgeCurveComputation(GetFactory(), configuration_.Get(), curve_, pcurve));
+  if (!merge) return nullptr;
+  merge->SetParams(curve_->CreateParam(solution.GetFirstParam()), curve_->CreateParam(solution.GetLastParam()),
+                   pcurve->GetStartLimit(), pcurve->GetEndLimit());
+  merge->SetDegenerated(1);
+  merge->Run();
+  return merge->GetEdgeCurve();
+}

@@ -1,0 +1,187 @@
+// The run of the curve-surface intersection, and what becomes of the places and stretches that the search finds.
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "OzmTkCompatCtx.h"
+#include "VekCrvSurSearch.h"
+#include "VekCurve.h"
+#include "VekGeoFactory.h"
+#include "VekOzmVersionLevels.h"
+#include "VekOzmnull.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekLockedCurves.h"
+#include "pelmora/framework/VekRequireFinite.h"
+#include "pelmora/intersection/VekIntersectionCrvSurCx2.h"
+
+int VekIntersectionCrvSurCx2::RunOperator() {
+  Reset();
+  if (!GetFactory() || !curve_ || !surface_) {
+    VekOzmnull();
+    return 0;
+  }
+  VekGeoOpDebug::CheckAndActivateOzmReplay(curve_);
+  if (options_.tryOnlyConfusion) {
+    ComputeConfusionBetweenPoints(expected_[0].w, expected_[0].uv, expected_[1].w, expected_[1].uv);
+    return 0;
+  }
+  const VekLockedCurves lock(curve_, this);
+  OzmTkCompatCtx context;
+  try {
+    Intersect();
+  } catch (...) {
+    options_.mixedSolutions = options_.expensiveSurface = false;
+    context.Rethrow();
+  }
+  options_.mixedSolutions = options_.expensiveSurface = false;
+  BeginningPoint(), BeginningCurve();
+  return 0;
+}
+
+void VekIntersectionCrvSurCx2::Intersect() {
+  VekRequireFinite(*this, "VekCrvLimits", crvLimits_, tolerance_);
+  VekRequireFinite(*this, "VekSurLimits", surLimits_);
+  if (crvLimits_.IsEmpty() || surLimits_.IsEmpty()) return;
+  constexpr double kNoLength = 100;  // least lengths
+  if (std::fabs(crvLimits_.GetHighParam() - crvLimits_.GetLowParam()) < kNoLength * GetModelTolerance().MinLength())
+    return;
+  if (!BoxesMeet()) return;
+  GetSearch().Run(*curve_, crvLimits_, surLimits_, tolerance_, [this] { CheckInterrupt(); });
+  TakeResults();
+  TwinSeamSolutions();
+  SortSolutions();
+}
+
+VekCrvSurSearch& VekIntersectionCrvSurCx2::GetSearch() {
+  if (!search_) {
+    search_ = std::make_unique<VekCrvSurSearch>();
+    search_->SetSurface(*baseSurface_, surLimits_);
+  }
+  return *search_;
+}
+
+bool VekIntersectionCrvSurCx2::BoxesMeet() const {
+  VekMathBox ofCurve, ofSurface = searchBox_;
+  curve_->GetBoundingBox(crvLimits_, ofCurve);
+  if (ofSurface.IsEmpty()) baseSurface_->GetBoundingBox(surLimits_, ofSurface);
+  return ofCurve.IsIntersecting(ofSurface, tolerance_) != 0;
+}
+
+void VekIntersectionCrvSurCx2::TakeResults() {
+  for (const VekCrvSurStretch& stretch : search_->stretches) AddStretch(stretch);
+  for (const VekCrvSurNode& node : search_->points) AddPoint(node);
+}
+
+void VekIntersectionCrvSurCx2::AddPoint(const VekCrvSurNode& node) {
+  // What lies in a confusion is no point as well, on whatever side of a seam. Another sheet is crossed there.
+  for (const VekCrvSurStretch& stretch : search_->stretches) {
+    const VekCrvSurNode &first = stretch.nodes.front(), &last = stretch.nodes.back();
+    const double margin = node.speed > 0 ? tolerance_ / node.speed : 0;
+    if (node.w >= first.w - margin && node.w <= last.w + margin &&
+        std::fabs(node.rise) <= VekCrvSurSearch::kTangent * node.speed)
+      return;
+  }
+  points_.push_back({curve_->CreateParam(node.local, node.arc), baseSurface_->CreateParam(node.uv[0], node.uv[1])});
+}
+
+void VekIntersectionCrvSurCx2::AddStretch(const VekCrvSurStretch& stretch) {
+  auto track = std::make_unique<VekMathSetOfPointsNDTwoTangents>(3, static_cast<int>(stretch.nodes.size()));
+  const auto getRow = [](const VekCrvSurNode& node, double wuv[3]) {
+    wuv[0] = node.w, wuv[1] = node.uv[0], wuv[2] = node.uv[1];
+  };
+  double first[3], last[3], row[3];
+  getRow(stretch.nodes.front(), first), getRow(stretch.nodes.back(), last);
+  // Straight in (w, u, v) as far as anybody can see?
+  bool isLinear = true;
+  for (const VekCrvSurNode& node : stretch.nodes) {
+    const double share = (node.w - first[0]) / (last[0] - first[0]);
+    for (int k = 0; k < 2; ++k)
+      isLinear =
+          isLinear && std::fabs(first[k + 1] + share * (last[k + 1] - first[k + 1]) - node.uv[k]) * node.size[k] <=
+                          GetModelTolerance().Epsg();
+  }
+  for (const VekCrvSurNode& node : stretch.nodes) {
+    if (isLinear && &node != &stretch.nodes.front() && &node != &stretch.nodes.back()) continue;
+    getRow(node, row);
+    track->AddPoint(row);
+  }
+  for (const bool end : {false, true}) {
+    const VekCrvSurNode& node = end ? stretch.nodes.back() : stretch.nodes.front();
+    double tangent[3] = {1, node.slope[0], node.slope[1]};
+    if (isLinear)
+      for (int k = 0; k < 3; ++k) tangent[k] = last[k] - first[k];
+    const double norm = std::sqrt(tangent[0] * tangent[0] + tangent[1] * tangent[1] + tangent[2] * tangent[2]);
+    for (double& t : tangent) t /= norm;
+    end ? track->SetLastTangent(tangent) : track->SetFirstTangent(tangent);
+  }
+  curves_.emplace_back(std::move(track), isLinear);
+  if (options_.noPointAtConfusionExtremity) return;
+  for (const bool end : {false, true}) {
+    const VekCrvSurNode& node = end ? stretch.nodes.back() : stretch.nodes.front();
+    if (stretch.hasCrossing[end])
+      points_.push_back({curve_->CreateParam(node.local, node.arc), baseSurface_->CreateParam(node.uv[0], node.uv[1])});
+  }
+}
+
+// A place on the seam of a surface that is whole there is told on both sides.
+void VekIntersectionCrvSurCx2::TwinSeamSolutions() {
+  const VekTolerance& model = GetModelTolerance();
+  double low[2], high[2], from[2], to[2];
+  baseSurface_->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  surLimits_.GetExtremities(from[0], from[1], to[0], to[1]);
+  for (int k = 0; k < 2; ++k) {
+    if (!(k == 0 ? baseSurface_->IsClosedU() : baseSurface_->IsClosedV())) continue;
+    const double width = to[k] - from[k];
+    if (std::fabs(width - (high[k] - low[k])) >= (model.Scale() + width) * model.RelativeEpsilon()) continue;
+    const size_t count = points_.size();
+    for (size_t i = 0; i < count; ++i) {
+      double uv[2];
+      points_[i].uv.GetParams(uv[0], uv[1]);
+      if (std::fabs(uv[k] - low[k]) > model.Epsg() && std::fabs(uv[k] - high[k]) > model.Epsg()) continue;
+      VekMathVector slopes[2];
+      baseSurface_->EvalFirstDeriv(points_[i].uv, slopes[0], slopes[1]);
+      if (slopes[k].Norm() <= model.AngleEpsilon()) continue;  // a pole has no sides
+      uv[k] = low[k] + high[k] - uv[k];
+      const Point twin{points_[i].w, baseSurface_->CreateParam(uv[0], uv[1])};
+      const bool isKnown = std::any_of(points_.begin(), points_.end(), [&](const Point& known) {
+        return std::fabs(known.w - twin.w) <= tolerance_ && known.uv.DistanceTo(twin.uv) <= tolerance_;
+      });
+      if (!isKnown) points_.push_back(twin);
+    }
+  }
+}
+
+void VekIntersectionCrvSurCx2::SortSolutions() {
+  std::stable_sort(points_.begin(), points_.end(), [](const Point& a, const Point& b) { return a.w < b.w; });
+  std::stable_sort(curves_.begin(), curves_.end(), [](const VekCrvSurResultCurve& a, const VekCrvSurResultCurve& b) {
+    return a.GetFirstParam() < b.GetFirstParam();
+  });
+}
+
+void VekIntersectionCrvSurCx2::ComputeConfusionBetweenPoints(const VekCrvParam& w1, const VekSurParam& uv1,
+                                                             const VekCrvParam& w2, const VekSurParam& uv2) {
+  Reset();
+  if (!GetFactory() || !curve_ || !surface_) return VekOzmnull();
+  VekRequireFinite(*this, "VekCrvParam", w1, w2);
+  VekRequireFinite(*this, "VekSurParam", uv1, uv2);
+  const VekLockedCurves lock(curve_, this);
+  OzmTkCompatCtx context;
+  try {
+    const bool falls = w2 < w1;
+    double start[2], end[2];
+    uv1.GetParams(start[0], start[1]), uv2.GetParams(end[0], end[1]);
+    VekCrvSurStretch stretch;
+    if (!GetSearch().FollowFromEnd(*curve_, VekCrvLimits(w1, w2, 1), surLimits_, tolerance_, falls, start, stretch))
+      return;
+    // It must arrive at the second place, and not above it on another sheet.
+    const VekCrvSurNode& reached = falls ? stretch.nodes.front() : stretch.nodes.back();
+    const VekMathPoint place = baseSurface_->EvalPoint(baseSurface_->CreateParam(reached.uv[0], reached.uv[1]));
+    if (options_.checkConfusionExit && place.DistanceTo(baseSurface_->EvalPoint(uv2)) > 2 * tolerance_) return;
+    AddStretch(stretch);
+  } catch (...) {
+    context.Rethrow();
+  }
+}

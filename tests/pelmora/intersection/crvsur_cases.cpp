@@ -1,0 +1,138 @@
+// Known meetings of curves and surfaces: closed forms, seams and poles, stretches that lie on the surface.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+
+#include "TestModel.h"
+#include "VekCircle.h"
+#include "VekCone.h"
+#include "VekCylinder.h"
+#include "VekEdgeCurve.h"
+#include "VekLine.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekPCurve.h"
+#include "VekPlane.h"
+#include "VekSphere.h"
+#include "VekTorus.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionCrvSur.h"
+
+namespace {
+
+using Operator = std::unique_ptr<VekIntersectionCrvSur>;
+
+const VekMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
+
+struct Model : TestModel {
+  using TestModel::TestModel;
+  VekMathPoint P(double x, double y, double z) const { return VekMathPoint(s * x, s * y, s * z); }
+  VekPlane* Plane(double size = 100) {
+    VekPlane* plane = factory->CreatePlane(VekMathPlane(P(0, 0, 0), kX, kY));
+    plane->SetLimits(VekSurLimits(-size * s, -size * s, size * s, size * s, plane->GetParamReference()));
+    return plane;
+  }
+  VekLine* Line(const VekMathPoint& a, const VekMathPoint& b) { return factory->CreateLine(a, b); }
+  Operator Run(VekCurve* curve, VekSurface* surface) {
+    return Operator(VekCreateIntersection(factory, newest, curve, surface, VekSkillRunNow));
+  }
+};
+
+}  // namespace
+
+// A stretch from `from` to `to`, whose p-curve follows the curve from end to end.
+static void ExpectStretch(const Model& model, VekIntersectionCrvSur& op, VekCurve* curve, double from, double to) {
+  const double tolerance = model.factory->GetResolution();
+  VekCrvParam start, end;
+  op.GetCurveBoundaries(start, end);
+  EXPECT_NEAR(start.GetParam(), from, tolerance);
+  EXPECT_NEAR(end.GetParam(), to, tolerance);
+  VekPCurve* const pcurve = op.GetPCurve();
+  ASSERT_NE(pcurve, nullptr);
+  const VekCrvLimits limits = pcurve->GetLimits();
+  for (int i = 0; i <= 40; ++i) {
+    VekCrvParam on, w;
+    on.SetParam(i / 40.0, limits), w.SetParam(i / 40.0, start, end);
+    EXPECT_LE(pcurve->EvalPoint(on).DistanceTo(curve->EvalPoint(w)), 1.1 * tolerance) << i;
+  }
+  VekEdgeCurve* const edge = op.GetEdgeCurve();
+  ASSERT_NE(edge, nullptr);
+  EXPECT_LE(edge->GetMaxGap(), 1.1 * tolerance);
+}
+
+TEST(CurveSurface, LinesAndPlanes) {
+  for (const double scale : {1.0, 1e-3, 1e3}) {
+    Model model(scale);
+    VekPlane* plane = model.Plane();
+    const struct {
+      VekMathPoint a, b;
+      int points, curves;
+      double from, to;  // the place, or the stretch
+    } cases[] = {
+        {model.P(0, 0, -5), model.P(0, 0, 5), 1, 0, 5, 0},  // through
+        {model.P(3, 0, 0), model.P(0, 0, 5), 1, 0, 0, 0},   // starts on it
+        {model.P(0, 0, 1), model.P(9, 0, 5), 0, 0, 0, 0},   // ends above it
+        {model.P(0, 0, -5), model.P(0, 0, -1), 0, 0, 0, 0},
+        {model.P(-50, 0, 0), model.P(50, 0, 0), 0, 1, 0, 100},  // lies in it
+        {model.P(50, 0, 0), model.P(150, 0, 0), 0, 1, 0, 50},   // and leaves it
+        {model.P(-150, 0, 0), model.P(150, 0, 0), 0, 1, 50, 250},
+        {model.P(-50, 0, 5e-4), model.P(50, 0, 5e-4), 0, 1, 0, 100},  // within the tolerance
+        {model.P(-50, 0, 2e-3), model.P(50, 0, 2e-3), 0, 0, 0, 0},
+        {model.P(120, 0, -5), model.P(120, 0, 5), 0, 0, 0, 0},  // beside its limits
+        {model.P(-50, 0, -50 * std::tan(VekPI / 18000)), model.P(50, 0, 50 * std::tan(VekPI / 18000)), 1, 0, 50, 0},
+    };
+    for (const auto& c : cases) {
+      SCOPED_TRACE(testing::Message() << "scale " << scale << ", case " << &c - cases);
+      VekLine* line = model.Line(c.a, c.b);
+      const Operator op = model.Run(line, plane);
+      ASSERT_EQ(op->GetNumberOfPoints(), c.points);
+      ASSERT_EQ(op->GetNumberOfCurves(), c.curves);
+      while (op->NextPoint()) EXPECT_NEAR(op->GetCurveParam().GetParam(), c.from * scale, 1e-6 * scale);
+      while (op->NextCurve()) ExpectStretch(model, *op, line, c.from * scale, c.to * scale);
+    }
+  }
+}
+
+TEST(CurveSurface, CirclesOnPlanesAndCylinders) {
+  Model model;
+  const VekMathAxis axis(model.P(0, 0, 0), kX, kY, kZ);
+  VekPlane* plane = model.Plane();
+  VekCylinder* cylinder = model.factory->CreateCylinder(axis, 10, -20, 20, 0, Vek2PI);
+  VekCircle* flat = model.factory->CreateCircle(10, VekMathPlane(model.P(0, 0, 0), kX, kY));
+  for (VekSurface* surface : {static_cast<VekSurface*>(plane), static_cast<VekSurface*>(cylinder)}) {
+    const Operator op = model.Run(flat, surface);
+    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    ASSERT_TRUE(op->NextCurve());
+    ExpectStretch(model, *op, flat, 0, 20 * VekPI);
+  }
+  // Touches the plane in one point; dips into it by a hair and crosses it three resolutions apart.
+  for (const double depth : {0.0, 1.5e-3 * 1.5e-3 / 20}) {
+    VekCircle* upright = model.factory->CreateCircle(10, VekMathPlane(model.P(0, 0, 10 - depth), kX, kZ));
+    const Operator op = model.Run(upright, plane);
+    EXPECT_EQ(op->GetNumberOfPoints(), depth > 0 ? 2 : 1);
+    while (op->NextPoint()) {
+      EXPECT_NEAR(std::fabs(op->GetCurveParam().GetParam() - 15 * VekPI), depth > 0 ? 1.5e-3 : 0, 1e-6);
+      EXPECT_EQ(op->GetPointSign(), 5);
+    }
+  }
+}
+
+TEST(CurveSurface, TellsPlacesOnSeamsTwice) {
+  Model model;
+  const VekMathAxis axis(model.P(0, 0, 0), kX, kY, kZ);
+  VekCylinder* cylinder = model.factory->CreateCylinder(axis, 10, -20, 20, 0, Vek2PI);
+  VekTorus* torus = model.factory->CreateTorus(axis, 10, 0, Vek2PI, 3, 0, Vek2PI);
+  VekSphere* sphere = model.factory->CreateSphere(axis, 10, 0, Vek2PI, -VekPI / 2, VekPI / 2);
+  VekCone* cone = model.factory->CreateCone(axis, 0, VekPI / 4, 0, Vek2PI, 0, 20);
+  VekLine* alongX = model.Line(model.P(-20, 0, 0), model.P(20, 0, 0));
+  EXPECT_EQ(model.Run(alongX, cylinder)->GetNumberOfPoints(), 3);
+  EXPECT_EQ(model.Run(alongX, torus)->GetNumberOfPoints(), 4 + 2 + 2 + 1);  // both seams, the one or the other, none
+  EXPECT_EQ(model.Run(alongX, sphere)->GetNumberOfPoints(), 3);
+  // Poles and an apex are one place each, whatever their parameter says.
+  VekLine* alongZ = model.Line(model.P(0, 0, -30), model.P(0, 0, 30));
+  EXPECT_EQ(model.Run(alongZ, sphere)->GetNumberOfPoints(), 2);
+  EXPECT_EQ(model.Run(alongZ, cone)->GetNumberOfPoints(), 1);
+  EXPECT_EQ(model.Run(alongX, cone)->GetNumberOfPoints(), 1);
+}
