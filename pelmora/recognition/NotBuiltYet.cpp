@@ -4,17 +4,6 @@
 #include "VekFactoryTools.h"
 #include "pelmora/factories/RecognitionFactories.h"
 
-[[gnu::weak]] VekSurfaceToCanonic* VekCreateSurfaceToCanonic(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                             const VekSurface*, double, VekSkillValue) {
-  VekNotBuiltYet("VekSurfaceToCanonic");
-}
-[[gnu::weak]] VekSurfaceToCanonic* CreateSurfaceToCanonic(VekGeoFactory*, const VekSurface*, double, VekSkillValue) {
-  VekNotBuiltYet("VekSurfaceToCanonic");
-}
-[[gnu::weak]] VekSurfaceToCanonic* VekCreateSurfaceToCanonic(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                             const VekListPtrVekSurface*, double, VekSkillValue) {
-  VekNotBuiltYet("VekSurfaceToCanonic");
-}
 [[gnu::weak]] VekSetOfPointsToCanonic* VekCreateSetOfPointsToCanonic(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                      const VekMathPoint*, int, double, unsigned,
                                                                      VekSkillValue) {

@@ -1,0 +1,276 @@
+// Which canonical surface a surface is in truth: what is asked for, and what is answered.
+
+#include "pelmora/recognition/VekSurfaceToCanonic.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCanonicShape.h"
+#include "VekFactoryTools.h"
+#include "VekGeoFactory.h"
+#include "VekMathPlane.h"
+#include "VekOzmOutput.h"
+#include "VekOzmVersionLevels.h"
+#include "VekPlane.h"
+#include "VekProcOffsetSurface.h"
+#include "VekSurfaceToCanonic_Samples.h"
+#include "VekTolerance.h"
+#include "pelmora/distance/VekDistanceMinPtSur.h"
+#include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/factories/RecognitionFactories.h"
+
+VekSurfaceToCanonic::VekSurfaceToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         double tolerance)
+    : VekGeoOperator(factory),
+      tolerance_(tolerance == 0 && factory ? factory->GetResolution() : tolerance),
+      configuration_(configuration) {
+  if (!factory) VekOzmnull();
+}
+
+VekSurfaceToCanonic::VekSurfaceToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         VekSurface* surface, double tolerance)
+    : VekSurfaceToCanonic(factory, configuration, tolerance) {
+  inputs_.push_back({surface, surface ? surface->GetLimits() : VekSurLimits()});
+  if (!surface) VekOzmnull();
+}
+
+VekSurfaceToCanonic::VekSurfaceToCanonic(VekGeoFactory* factory, VekSurface* surface, double tolerance)
+    : VekSurfaceToCanonic(factory, nullptr, surface, tolerance) {}
+
+VekSurfaceToCanonic::VekSurfaceToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         VekListPtrVekSurface* surfaces, double tolerance)
+    : VekSurfaceToCanonic(factory, configuration, tolerance) {
+  isList_ = true;
+  if (!surfaces) {
+    VekOzmnull();
+    return;
+  }
+  for (int i = 1; i <= surfaces->Size(); ++i) {
+    VekSurface* const surface = (*surfaces)[i];
+    inputs_.push_back({surface, surface ? surface->GetLimits() : VekSurLimits()});
+  }
+}
+
+VekSurfaceToCanonic::~VekSurfaceToCanonic() { Forget(); }
+
+void VekSurfaceToCanonic::Forget() {
+  if (result_ && ownsResult_) result_->GetFactory()->Remove(result_);
+  result_ = nullptr;
+  ownsResult_ = isMapped_ = false;
+  map_ = VekMathTransformation2D();
+}
+
+void VekSurfaceToCanonic::SetListOfLimits(const VekListPtrVekSurLimits& limits) {
+  for (int i = 1; i <= limits.Size() && i <= static_cast<int>(inputs_.size()); ++i)
+    if (limits[i]) inputs_[i - 1].limits = *limits[i];
+}
+
+void VekSurfaceToCanonic::SetGeometricRecognition() {
+  requests_ = kIsoCylinder;
+  recognisesCylinders_ = wantsMapping_ = false;
+}
+
+int VekSurfaceToCanonic::RunOperator() {
+  Forget();
+  if (!GetFactory() || std::any_of(inputs_.begin(), inputs_.end(), [](const Input& input) { return !input.surface; })) {
+    VekOzmnull();
+    return 0;
+  }
+  VekMathPlane common;
+  for (const Input& input : inputs_) {
+    const bool isFirst = &input == inputs_.data();
+    Forget();
+    Recognise(input);
+    if (inputs_.size() == 1) return 1;
+    // Surfaces in a list lie in one plane, or there is no answer.
+    const VekSurface* const basic = result_ ? result_->GetBasicSurface() : nullptr;
+    if (!basic || !basic->IsATypeOf(VekPlaneType)) {
+      Forget();
+      return 0;
+    }
+    VekMathPlane plane;
+    static_cast<const VekPlane*>(basic)->GetPlane(plane);
+    if (isFirst) common = plane;
+    bool isSame = true;
+    for (const double ratio : {0., 0.5, 1.}) {
+      VekSurParam place;
+      place.SetParam(ratio, ratio * ratio, input.limits);
+      isSame &= common.DistanceTo(input.surface->EvalPoint(place)) <= 2 * tolerance_;
+    }
+    if (!isSame || !common.GetNormal().IsParallel(plane.GetNormal(), GetFactory()->GetResolution(1))) {
+      Forget();
+      return 0;
+    }
+  }
+  return 1;
+}
+
+void VekSurfaceToCanonic::Recognise(const Input& input) {
+  if (ruleRequest_ != 0) ruleDirection_ = IsRuledSurface(input.surface, input.limits, tolerance_);
+  if (ruleRequest_ == 2) return;
+  if (requests_ != 0) {
+    RecogniseByRequest(input);
+    return;
+  }
+  const VekSurface& basic = *input.surface->GetBasicSurface();
+  int kind = VekCanonicShape::kNone;
+  if (basic.IsATypeOf(VekNurbsSurfaceType)) kind = VekCanonicShape::kPlane;
+  if (basic.IsATypeOf(VekRevolutionSurfaceType) && recognisesCylinders_) kind = VekCanonicShape::kCylinder;
+  if (basic.IsATypeOf(VekProcOffsetSurfaceType) &&
+      GetOzmLevel(configuration_.Get(), "") >= VekOzmVersionLevel_SurfaceToCanonic_RunOneSurface_ProcOffset &&
+      static_cast<const VekProcOffsetSurface&>(basic).GetReferenceSurface()->IsATypeOf(VekNurbsSurfaceType))
+    kind = VekCanonicShape::kPlane;
+  if (kind == VekCanonicShape::kNone) return;
+  const Samples coarse(*input.surface, input.limits, 13, 13);
+  TryShape(input, coarse, kind, 0, kind == VekCanonicShape::kPlane);
+  isMapped_ &= wantsMapping_;
+}
+
+// Whether a surface that is canonical already was asked for. At older levels fewer requests count.
+bool VekSurfaceToCanonic::IsWanted(const VekSurface& canonic) const {
+  const int level = GetOzmLevel(configuration_.Get(), "");
+  int counts = 0;
+  switch (canonic.GetType()) {
+    case VekPlaneType:
+      counts = kIsoPlane | kPlane;
+      break;
+    case VekCylinderType:
+      counts = kIsoCylinder | (level >= VekOzmVersionLevel_SurfToCan_CylLogicDetection ? kCylinder : 0);
+      break;
+    case VekConeType:
+      counts = kIsoCone;
+      break;
+    case VekTorusType:
+      counts = kTorus;
+      break;
+    case VekSphereType:
+      counts = kIsoSphere;
+      break;
+    default:
+      break;
+  }
+  return (requests_ & counts) != 0;
+}
+
+void VekSurfaceToCanonic::RecogniseByRequest(const Input& input) {
+  const VekSurface& basic = *input.surface->GetBasicSurface();
+  if (basic.IsATypeOf(VekPlaneType) || basic.IsATypeOf(VekCanonicalSurfaceType)) {
+    if (!IsWanted(basic)) return;
+    result_ = input.surface;
+    isMapped_ = true;
+    return;
+  }
+  if (ruleRequest_ == 0 && requests_ & (kIsoPlane | kIsoCylinder | kIsoCone))
+    ruleDirection_ = IsRuledSurface(input.surface, input.limits, tolerance_);
+  const Samples coarse(*input.surface, input.limits, 13, 13);
+  static constexpr struct {
+    int requests, kind;
+  } kOrder[] = {{kIsoSphere, VekCanonicShape::kSphere},
+                {kIsoPlane, VekCanonicShape::kPlane},
+                {kIsoCylinder | kCylinder, VekCanonicShape::kCylinder},
+                {kIsoCone, VekCanonicShape::kCone},
+                {kPlane, VekCanonicShape::kPlane},
+                {kNoIsoCylinder, VekCanonicShape::kCylinder},
+                {kNoIsoTorus | kTorus, VekCanonicShape::kTorus}};
+  for (const auto& [requests, kind] : kOrder)
+    if (requests_ & requests && TryShape(input, coarse, kind, requests_ & requests, false)) return;
+}
+
+int VekSurfaceToCanonic::CheckResult(double& maxGap) {
+  maxGap = 0;
+  if (!result_) return 0;
+  constexpr int kSamples = 16;
+  for (int i = 0; i < kSamples; ++i)
+    for (int j = 0; j < kSamples; ++j) {
+      VekSurParam place;
+      place.SetParam(i / (kSamples - 1.), j / (kSamples - 1.), inputs_.back().limits);
+      const VekMathPoint point = inputs_.back().surface->EvalPoint(place);
+      if (isMapped_) {
+        const VekMathPoint2D image = map_ * VekMathPoint2D(place.GetParamU(), place.GetParamV());
+        maxGap = std::max(maxGap, point.DistanceTo(result_->EvalPoint(result_->CreateParam(image[0], image[1]))));
+        continue;
+      }
+      const std::unique_ptr<VekDistanceMinPtSur> distance(
+          VekCreateDistanceMin(GetFactory(), configuration_.Get(), point, result_, 1, VekSkillRunNow));
+      maxGap = std::max(maxGap, distance->GetDistance());
+    }
+  return maxGap <= tolerance_;
+}
+
+int VekSurfaceToCanonic::CheckResult() {
+  VekOzmOutput& out = VekOzmOutput::GetOut();
+  out << "\nVekSurfaceToCanonic :\n";
+  if (!result_) {
+    out << " No Result computed. \n\n";
+    return 0;
+  }
+  const VekSurface& input = *inputs_.back().surface;
+  double gap;
+  const int answer = CheckResult(gap);
+  out << " Checking result " << result_->IsA() << "_" << result_->GetPersistentTag() << "\n from input surface "
+      << input.IsA() << "_" << input.GetPersistentTag() << "\n\n"
+      << (answer ? " Test SUCCEDED with maximum gap " : " Test FAILED with maximum gap ") << gap
+      << " (tol = " << tolerance_ << ")\n\n";
+  return answer;
+}
+
+VekSurface* VekSurfaceToCanonic::GetSurface(VekSurLimits& limits) {
+  ownsResult_ = false;
+  if (result_) result_->GetLimits(limits);
+  return result_;
+}
+
+bool VekSurfaceToCanonic::GetBilinearMappingToCanonic(VekMathTransformation2D& map) const {
+  if (!result_ || !isMapped_) return false;
+  map = map_;
+  return true;
+}
+
+VekIsoParameter VekSurfaceToCanonic::IsRuledSurface(const VekSurface* surface, const VekSurLimits& limits,
+                                                    double tolerance) {
+  if (!surface) {
+    VekOzmnull();
+    return VekIsoNone;
+  }
+  int answer = surface->GetBasicSurface()->GetStraightIso();
+  for (const int kind : {1, 2}) {
+    if (answer & kind) continue;
+    const auto eval = [&](int across, int along) {
+      VekSurParam place;
+      place.SetParam((kind == 1 ? across : along) / 11., (kind == 1 ? along : across) / 11., limits);
+      return surface->EvalPoint(place);
+    };
+    bool isStraight = true;
+    for (int i = 0; i < 12 && isStraight; ++i) {
+      const VekMathPoint start = eval(i, 0);
+      const VekMathVector step = VekMathVector(start, eval(i, 11)) / 11;
+      for (int j = 1; j < 11 && isStraight; ++j)
+        isStraight = eval(i, j).DistanceTo(start + step * static_cast<double>(j)) <= tolerance;
+    }
+    if (isStraight) answer |= kind;
+  }
+  return static_cast<VekIsoParameter>(answer);
+}
+
+VekSurfaceToCanonic* VekCreateSurfaceToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                               const VekSurface* surface, double tolerance, VekSkillValue skill) {
+  if (VekReportMissing(factory, surface)) return nullptr;
+  return VekFinishOperator(new VekSurfaceToCanonic(factory, configuration, const_cast<VekSurface*>(surface), tolerance),
+                           skill);
+}
+
+VekSurfaceToCanonic* CreateSurfaceToCanonic(VekGeoFactory* factory, const VekSurface* surface, double tolerance,
+                                            VekSkillValue skill) {
+  return VekCreateSurfaceToCanonic(factory, nullptr, surface, tolerance, skill);
+}
+
+VekSurfaceToCanonic* VekCreateSurfaceToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                               const VekListPtrVekSurface* surfaces, double tolerance,
+                                               VekSkillValue skill) {
+  if (!factory || !surfaces) {
+    VekOzmnull();
+    return nullptr;
+  }
+  return VekFinishOperator(
+      new VekSurfaceToCanonic(factory, configuration, const_cast<VekListPtrVekSurface*>(surfaces), tolerance), skill);
+}

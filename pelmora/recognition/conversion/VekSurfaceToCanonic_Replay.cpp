@@ -1,0 +1,158 @@
+// What the conversion of surfaces says about itself, and its record.
+
+#include <memory>
+#include <string>
+
+#include "VekExtOzmReplay.h"
+#include "VekGeoFactory.h"
+#include "VekGeoOpTimer.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekSurface.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/recognition/VekSurfaceToCanonic.h"
+
+const VekString* VekSurfaceToCanonic::GetOperatorId() {
+  static const VekString id("VekSurfaceToCanonic");
+  return &id;
+}
+
+VekGeoOpTimer* VekSurfaceToCanonic::GetTimer() {
+  static VekGeoOpTimer timer("VekSurfaceToCanonic");
+  return &timer;
+}
+
+VekExtOzmReplay* VekSurfaceToCanonic::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 4);
+}
+
+void VekSurfaceToCanonic::Dump(VekOzmOutput& out) {
+  VekOzmOperator::Dump(out);
+  out << " OzmLevel = " << GetOzmLevel(configuration_.Get(), "") << "\n";
+  int index = 0;
+  for (const Input& input : inputs_) {
+    out << " Surface" << index++ << " = " << (input.surface ? input.surface->IsA() : "") << "_"
+        << (input.surface ? input.surface->GetPersistentTag() : 0) << "\n";
+    double u0, v0, u1, v1;
+    input.limits.GetExtremities(u0, v0, u1, v1);
+    out << " Limits = [" << u0 << ", " << u1 << "] x [" << v0 << ", " << v1 << "]\n";
+  }
+  out << " Tolerance = " << tolerance_ << "\n CylinderRecognitionAsked = " << recognisesCylinders_
+      << "\n GeometricDetection Specs = " << requests_ << "\n";
+  static constexpr struct {
+    int request;
+    const char* name;
+  } kNames[] = {{kIsoCylinder, " SearchIsoCylinder"},
+                {kIsoCone, " SearchIsoCone"},
+                {kIsoPlane, " SearchIsoPlane"},
+                {kPlane, " SearchPlane"},
+                {kNoIsoCylinder, " SearchNoIsoCylinder"},
+                {kCylinder, " SearchCylinder"},
+                {kNoIsoTorus, " SearchNoIsoTore"},
+                {kIsoSphere, " SearchIsoSphere"},
+                {kTorus, " Torus"}};
+  for (const auto& known : kNames)
+    if (requests_ & known.request) out << known.name << "\n";
+  if (torusControl_ != 0) out << " Torus control:" << torusControl_ << "\n";
+}
+
+void VekSurfaceToCanonic::WriteInput(VekOzmStream& stream) {
+  stream.WriteBoolean(isList_, "IsList");
+  stream.WriteLong(static_cast<int>(inputs_.size()));
+  std::vector<VekGeometry*> surfaces;
+  for (const Input& input : inputs_) surfaces.push_back(input.surface);
+  stream.WriteGeometryZ9(surfaces.data(), static_cast<int>(surfaces.size()), "InputGeometry");
+  for (const Input& input : inputs_) stream.WriteSurLimits(input.limits, input.surface, "_Limits");
+  stream.WriteDouble(tolerance_, "_tol");
+  const int options[] = {wantsMapping_, recognisesCylinders_, requests_, ruleRequest_, torusControl_};
+  stream.WriteLong(options, 5, "Options");
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+}
+
+VekSurfaceToCanonic* VekSurfaceToCanonic::Read(VekOzmStream& stream) {
+  uchar isList = 0;
+  stream.ReadBoolean(isList, "IsList");
+  const int count = stream.ReadCount();
+  std::vector<VekGeometry*> surfaces(count);
+  stream.ReadGeometryZ9(surfaces.data(), count, "InputGeometry");
+  for (const VekGeometry* surface : surfaces)
+    if (!surface || !surface->IsATypeOf(VekSurface::kType)) {
+      VekOzmnull();
+      return nullptr;
+    }
+  if (count == 0) return nullptr;
+  std::vector<Input> inputs(count);
+  for (int i = 0; i < count; ++i) {
+    inputs[i].surface = static_cast<VekSurface*>(surfaces[i]);
+    stream.ReadSurLimits(inputs[i].limits, inputs[i].surface, "_Limits");
+  }
+  double tolerance = 0;
+  int options[5];
+  VekSoftwareConfiguration* configuration = nullptr;
+  stream.ReadDouble(tolerance, "_tol");
+  stream.ReadLong(options, 5, "Options");
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  std::unique_ptr<VekSurfaceToCanonic> op(new VekSurfaceToCanonic(surfaces[0]->GetFactory(), configuration, tolerance));
+  op->isList_ = isList != 0;
+  op->inputs_ = std::move(inputs);
+  op->wantsMapping_ = options[0] != 0, op->recognisesCylinders_ = options[1] != 0;
+  op->requests_ = options[2], op->ruleRequest_ = options[3], op->torusControl_ = options[4];
+  return op.release();
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSurfaceToCanonic(VekOzmStream& stream, short, short) {
+  return VekSurfaceToCanonic::Read(stream);
+}
+static const VekReplayLoader loader("VekSurfaceToCanonic", &VekLoadVekSurfaceToCanonic);
+
+void VekSurfaceToCanonic::WriteOutput(VekOzmStream& stream) { stream.WriteString(result_ ? result_->IsA() : ""); }
+
+static std::string ReadResult(VekOzmStream& stream) {
+  char* text = nullptr;
+  stream.ReadString(text);
+  const std::unique_ptr<char[]> owner(text);
+  return text;
+}
+
+static void Tell(VekOzmOutput& out, const std::string& name) {
+  if (name.empty())
+    out << " === No canonic surface detected === \n";
+  else
+    out << "NbSurfaces = 1\n Surface = " << name << "\n";
+}
+
+void VekSurfaceToCanonic::DumpOutput(VekOzmOutput& out) {
+  Tell(out, result_ ? result_->IsA() : "");
+  if (!result_) return;
+  if (!isMapped_) {
+    out << " No Mapping \n";
+    return;
+  }
+  double coefs[6];
+  map_.GetCoef(coefs);
+  out << " Mapping ";
+  for (const double coef : coefs) out << coef << " ";
+  out << "\n";
+}
+
+void VekSurfaceToCanonic::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) { Tell(out, ReadResult(stream)); }
+
+VekOzmOperator::VekCheckDiagnostic VekSurfaceToCanonic::CheckOutput(VekOzmOutput& out) {
+  if (!result_) {
+    out << " No Result, no check. \n\n";
+    return VekCheckOK;
+  }
+  double gap;
+  if (CheckResult(gap)) return VekCheckOK;
+  out << " Test FAILED with maximum gap " << gap << " (tol = " << tolerance_ << ")\n";
+  return VekCheckError;
+}
+
+uchar VekSurfaceToCanonic::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  const std::string recorded = ReadResult(stream), present = result_ ? result_->IsA() : "";
+  if (recorded == present) return 1;
+  out << "ERROR : Got a " << present << " while a " << recorded << " was expected.\n";
+  return 0;
+}

@@ -1,0 +1,305 @@
+// From a fitted shape to a surface over the same part of space, and to the map between both parametrisations.
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "VekCone.h"
+#include "VekCylinder.h"
+#include "VekGeoFactory.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekPlane.h"
+#include "VekSphere.h"
+#include "VekSurfaceToCanonic_Samples.h"
+#include "VekTolerance.h"
+#include "VekTorus.h"
+
+VekSurfaceToCanonic::Samples::Samples(const VekSurface& surface, const VekSurLimits& limits, int nU, int nV)
+    : nU(nU), nV(nV) {
+  points.resize(static_cast<size_t>(nU) * nV);
+  for (int j = 0; j < nV; ++j)
+    for (int i = 0; i < nU; ++i) {
+      VekSurParam place;
+      place.SetParam(i / (nU - 1.), j / (nV - 1.), limits);
+      VekShapePoint& point = points[At(i, j)];
+      surface.EvalPoint(place, point.place);
+      surface.EvalNormal(place, point.normal);
+      if (j == 0) u.push_back(place.GetParamU());
+      if (i == 0) v.push_back(place.GetParamV());
+    }
+}
+
+VekSurfaceToCanonic::Samples VekSurfaceToCanonic::Samples::MakeFine(const VekSurface& surface,
+                                                                    const VekSurLimits& limits) {
+  double local[4];
+  int first[2], last[2];
+  limits.GetLocalExtremities(local[0], local[1], local[2], local[3], first[0], first[1], last[0], last[1]);
+  const auto count = [&](int d) { return std::clamp(4 * (last[d] - first[d] + 1) + 13, 17, 97); };
+  return Samples(surface, limits, count(0), count(1));
+}
+
+// The natural coordinates of a sample: an angle round the axis and a second one, which is a length or an angle.
+namespace {
+struct Natural {
+  double angle = 0, second = 0;
+  bool hasAngle = true;  // not on the axis
+};
+}  // namespace
+
+static Natural Locate(const VekCanonicShape& shape, const VekMathVector& first, const VekMathVector& second,
+                      const VekMathPoint& point) {
+  const VekMathVector x(shape.origin, point);
+  double distance, height;
+  shape.Locate(point, distance, height);
+  Natural natural;
+  natural.angle = std::atan2(x * second, x * first);
+  switch (shape.kind) {
+    case VekCanonicShape::kCylinder:
+      natural.second = height;
+      break;
+    case VekCanonicShape::kCone:
+      natural.second = height * std::cos(shape.opening) + distance * std::sin(shape.opening);  // along the ruling
+      natural.hasAngle = distance > 1e-6 * std::fabs(height);
+      break;
+    case VekCanonicShape::kSphere:
+      natural.second = std::atan2(height, distance);
+      natural.hasAngle = distance > 1e-6 * shape.radius;
+      break;
+    default:
+      natural.second = std::atan2(height, distance - shape.radius);
+  }
+  return natural;
+}
+
+// Lets a value follow its neighbour over the jumps of an angle.
+static double Follow(double value, double neighbour) {
+  return value + Vek2PI * std::round((neighbour - value) / Vek2PI);
+}
+
+// The affine map that takes one parameter pair to the other at all samples, by least squares. Straight: lines of one
+// parameter go to such lines.
+static bool FitMap(const std::vector<std::array<double, 4>>& rows, bool isStraight, double coefs[6]) {
+  double mean[4] = {0, 0, 0, 0}, uu = 0, uv = 0, vv = 0, ux[2] = {0, 0}, vx[2] = {0, 0};
+  for (const auto& row : rows)
+    for (int k = 0; k < 4; ++k) mean[k] += row[k] / static_cast<double>(rows.size());
+  for (const auto& row : rows) {
+    const double u = row[0] - mean[0], v = row[1] - mean[1];
+    uu += u * u, uv += u * v, vv += v * v;
+    for (const int k : {0, 1}) ux[k] += u * (row[2 + k] - mean[2 + k]), vx[k] += v * (row[2 + k] - mean[2 + k]);
+  }
+  const double determinant = uu * vv - uv * uv;
+  if (!(determinant > 1e-20 * uu * vv)) return false;
+  for (const int k : {0, 1}) {
+    double &ofU = coefs[k], &ofV = coefs[2 + k];
+    ofU = (ux[k] * vv - vx[k] * uv) / determinant;
+    ofV = (vx[k] * uu - ux[k] * uv) / determinant;
+    if (isStraight) {
+      const bool isAlongU = std::fabs(ofU) * std::sqrt(uu) >= std::fabs(ofV) * std::sqrt(vv);
+      ofU = isAlongU ? ux[k] / uu : 0, ofV = isAlongU ? 0 : vx[k] / vv;
+    }
+    coefs[4 + k] = mean[2 + k] - ofU * mean[0] - ofV * mean[1];
+  }
+  return true;
+}
+
+// A sphere has every axis: the one round which lines of the input run, or one that keeps the poles far away.
+static VekMathVector FindAxisOfSphere(const VekMathPoint& centre, const std::vector<VekShapePoint>& points, int nU) {
+  VekMathVector best, mean;
+  double least = 1e-3;
+  for (const VekShapePoint& point : points) mean += VekMathVector(centre, point.place);
+  const int count = static_cast<int>(points.size());
+  for (const int step : {1, nU}) {
+    std::vector<VekMathVector> steps;
+    for (int k = step; k < count; ++k)
+      if (step != 1 || k % nU != 0) steps.emplace_back(points[k - step].place, points[k].place);
+    double flatness;
+    const VekMathVector across = VekFindFlatDirection(steps, flatness);
+    if (flatness < least) least = flatness, best = across;
+  }
+  if (best.SquareNorm() > 0) return best;
+  VekMathVector first, second;
+  VekMathFrameOf(mean, first, second);
+  return first;
+}
+
+VekSurface* VekSurfaceToCanonic::Make(const Samples& samples, const VekCanonicShape& shape,
+                                      VekMathTransformation2D& map, double& mapError) {
+  VekGeoFactory& factory = *GetFactory();
+  VekSurface* made = nullptr;
+  std::vector<std::array<double, 4>> rows;
+  const size_t count = samples.points.size();
+  if (shape.kind == VekCanonicShape::kPlane) {
+    // The frame begins where the input does and follows its first line.
+    const VekMathPoint start = samples.points[0].place;
+    VekMathVector along(start, samples.points[samples.At(samples.nU - 1, 0)].place);
+    VekMathVector across(start, samples.points[samples.At(0, samples.nV - 1)].place);
+    along -= shape.axis * (along * shape.axis), across -= shape.axis * (across * shape.axis);
+    if (along.Norm() < tolerance_ || across.Norm() < tolerance_ || along.IsParallel(across)) {
+      along = VekMathVector(start, samples.points[count - 1].place);
+      across = shape.axis ^ along;
+    }
+    double x, y, low[2] = {0, 0}, high[2] = {0, 0};
+    const VekMathPlane plane(start - shape.axis * shape.DistanceTo(start), along, across);
+    made = factory.CreatePlane(plane);
+    for (size_t k = 0; k < count; ++k) {
+      plane.Project(samples.points[k].place, x, y);
+      low[0] = std::min(low[0], x), high[0] = std::max(high[0], x);
+      low[1] = std::min(low[1], y), high[1] = std::max(high[1], y);
+      rows.push_back({samples.u[k % samples.nU], samples.v[k / samples.nU], x, y});
+    }
+    made->SetLimits(VekSurLimits(made->CreateParam(low[0], low[1]), made->CreateParam(high[0], high[1])));
+  } else {
+    // Angles count from the place where the input starts, and grow as it goes on.
+    VekCanonicShape oriented = shape;
+    if (shape.kind == VekCanonicShape::kSphere)
+      oriented.axis = FindAxisOfSphere(shape.origin, samples.points, samples.nU);
+    std::vector<Natural> naturals(count);
+    VekMathVector first, second;
+    bool turnsForward = true;
+    for (const int attempt : {0, 1}) {
+      VekMathVector from;
+      for (const VekShapePoint& point : samples.points) {
+        from = VekMathVector(oriented.origin, point.place);
+        from -= oriented.axis * (from * oriented.axis);
+        if (from.Norm() > tolerance_) break;
+      }
+      from.Normalize();
+      first = from, second = oriented.axis ^ first;
+      double turn = 0;
+      for (int j = 0; j < samples.nV; ++j)
+        for (int i = 0; i < samples.nU; ++i) {
+          const size_t k = samples.At(i, j);
+          naturals[k] = Locate(oriented, first, second, samples.points[k].place);
+          // Neighbours on the axis have no angle to be followed.
+          for (const size_t n : {i > 0 ? k - 1 : k, j > 0 ? k - samples.nU : k}) {
+            if (n == k || !naturals[n].hasAngle) continue;
+            if (naturals[k].hasAngle) {
+              naturals[k].angle = Follow(naturals[k].angle, naturals[n].angle);
+              turn += naturals[k].angle - naturals[n].angle;
+            }
+            if (shape.kind == VekCanonicShape::kTorus)
+              naturals[k].second = Follow(naturals[k].second, naturals[n].second);
+            break;
+          }
+        }
+      turnsForward = turn >= 0;
+      if (turnsForward || attempt == 1 || shape.kind == VekCanonicShape::kCone) break;
+      oriented.axis = -oriented.axis;
+    }
+    double low[2] = {VekMathInfinite, VekMathInfinite}, high[2] = {-VekMathInfinite, -VekMathInfinite};
+    for (const Natural& natural : naturals) {
+      if (natural.hasAngle) low[0] = std::min(low[0], natural.angle), high[0] = std::max(high[0], natural.angle);
+      low[1] = std::min(low[1], natural.second), high[1] = std::max(high[1], natural.second);
+    }
+    // Whole turns exactly; more than one is no piece of the shape.
+    const auto close = [&](int k, double radius) {
+      const double slack = tolerance_ / radius;
+      if (high[k] - low[k] > Vek2PI + slack) return false;
+      if (high[k] - low[k] > Vek2PI - slack) high[k] = low[k] + Vek2PI;
+      return true;
+    };
+    const double reach = shape.kind == VekCanonicShape::kCone
+                             ? std::max(std::fabs(low[1]), std::fabs(high[1])) * std::sin(shape.opening)
+                             : shape.radius + shape.tube;
+    if (!close(0, reach) || (shape.kind == VekCanonicShape::kTorus && !close(1, shape.tube))) return nullptr;
+    const VekMathAxis axis(oriented.origin, first, second, oriented.axis);
+    switch (shape.kind) {
+      case VekCanonicShape::kCylinder:
+        made = factory.CreateCylinder(axis, shape.radius, low[1], high[1], low[0], high[0]);
+        break;
+      case VekCanonicShape::kSphere:
+        made = factory.CreateSphere(axis, shape.radius, low[0], high[0], std::max(low[1], -VekPIBY2),
+                                    std::min(high[1], VekPIBY2));
+        break;
+      case VekCanonicShape::kTorus:
+        made = factory.CreateTorus(axis, shape.radius, low[0], high[0], shape.tube, low[1], high[1]);
+        break;
+      default: {
+        // The reference circle is the larger end; rulings run from below up to it.
+        const double radius = high[1] * std::sin(shape.opening);
+        const VekMathPoint centre = oriented.origin + oriented.axis * (high[1] * std::cos(shape.opening));
+        made = factory.CreateCone(VekMathAxis(centre, first, second, oriented.axis), radius, VekPIBY2 - shape.opening,
+                                  low[0], high[0], std::max(low[1], 0.) - high[1], 0);
+        for (Natural& natural : naturals) natural.second -= high[1];
+      }
+    }
+    if (!made) return nullptr;
+    const auto* canonic = static_cast<const VekCanonicalSurface*>(made);
+    for (size_t k = 0; k < count; ++k)
+      if (naturals[k].hasAngle)
+        rows.push_back({samples.u[k % samples.nU], samples.v[k / samples.nU],
+                        canonic->GetMap(1).ToParameter(naturals[k].angle),
+                        canonic->GetMap(2).ToParameter(naturals[k].second)});
+  }
+  // Planes may also be sheared.
+  for (const bool isStraight : {true, false}) {
+    double coefs[6];
+    mapError = VekMathInfinite;
+    if (!FitMap(rows, isStraight, coefs)) break;
+    map.SetCoef(coefs);
+    mapError = 0;
+    for (size_t k = 0; k < count; ++k) {
+      const VekMathPoint2D image = map * VekMathPoint2D(samples.u[k % samples.nU], samples.v[k / samples.nU]);
+      mapError = std::max(mapError,
+                          made->EvalPoint(made->CreateParam(image[0], image[1])).DistanceTo(samples.points[k].place));
+    }
+    if (mapError <= tolerance_ || shape.kind != VekCanonicShape::kPlane) break;
+  }
+  return made;
+}
+
+// Whether the samples have the shape, and no simpler one of which it would be an accident: a cylinder so wide that it
+// is a plane, a cone so steep that it is a cylinder.
+static bool IsShape(const VekCanonicShape& shape, const std::vector<VekShapePoint>& points, double tolerance,
+                    double maxRadius) {
+  if (shape.kind == VekCanonicShape::kNone || shape.deviation > tolerance) return false;
+  if (std::max(shape.radius, shape.tube) > maxRadius) return false;
+  using Shape = VekCanonicShape;
+  static constexpr Shape::Kind kSimpler[][3] = {{},
+                                                {},
+                                                {Shape::kPlane},
+                                                {Shape::kPlane},
+                                                {Shape::kPlane, Shape::kCylinder},
+                                                {Shape::kPlane, Shape::kSphere, Shape::kCylinder}};
+  for (const Shape::Kind simpler : kSimpler[shape.kind])
+    if (simpler != Shape::kNone) {
+      const Shape other = Shape::Fit(simpler, points);
+      if (other.kind != Shape::kNone && other.deviation <= tolerance && other.radius <= maxRadius) return false;
+    }
+  return true;
+}
+
+bool VekSurfaceToCanonic::TryShape(const Input& input, const Samples& coarse, int kind, int requests,
+                                   bool wantsLimits) {
+  const double maxRadius = GetFactory()->GetMaxRadius();
+  VekCanonicShape shape = VekCanonicShape::Fit(static_cast<VekCanonicShape::Kind>(kind), coarse.points);
+  if (!IsShape(shape, coarse.points, tolerance_, maxRadius)) return false;
+  const Samples fine = Samples::MakeFine(*input.surface, input.limits);
+  if (shape.Measure(fine.points) > tolerance_) return false;
+  // Radii next to a whole number of units become that number, as long as the surface stays within the tolerance.
+  VekCanonicShape snapped = shape;
+  const double unit = input.surface->GetToleranceObject().Scale();
+  for (double* const radius : {&snapped.radius, &snapped.tube}) {
+    const double whole = std::round(*radius / unit) * unit;
+    if (std::fabs(*radius - whole) < 0.5 * tolerance_) *radius = whole;
+  }
+  if (snapped.Measure(fine.points) <= tolerance_) shape = snapped;
+
+  VekMathTransformation2D map;
+  double mapError = 0;
+  VekSurface* const made = Make(fine, shape, map, mapError);
+  if (!made) return false;
+  const bool wantsLines = requests != 0 && (requests & ~(kIsoPlane | kIsoCylinder | kIsoCone | kIsoSphere)) == 0;
+  // Lines that are where they should be but for a few tolerances are lines of the shape, too.
+  if (wantsLines && mapError > 5 * tolerance_) {
+    GetFactory()->Remove(made);
+    return false;
+  }
+  if (kind == VekCanonicShape::kPlane && !wantsLimits) made->SetLimits(made->GetMaxLimits());
+  result_ = made;
+  ownsResult_ = true;
+  isMapped_ = mapError <= tolerance_;
+  map_ = map;
+  return true;
+}

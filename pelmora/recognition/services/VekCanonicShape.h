@@ -1,0 +1,41 @@
+#pragma once
+
+#include <vector>
+
+#include "VekMathPoint.h"
+#include "VekMathVector.h"
+
+// A point with the normal of what it lies on, of unit length; null when it is not known.
+struct VekShapePoint {
+  VekMathPoint place;
+  VekMathVector normal;
+};
+
+// A plane, sphere, cylinder, cone or torus fitted to points, and how well it fits.
+//
+// The first guess follows from the normals: those of a cylinder are orthogonal to its axis, those of a cone make one
+// angle with it, those of a torus meet it. Least squares of the distances then improve it, so that normals only have to
+// be roughly right.
+struct VekCanonicShape {
+  enum Kind { kNone, kPlane, kSphere, kCylinder, kCone, kTorus };
+
+  Kind kind = kNone;
+  VekMathPoint origin;          // on the plane, on the axis of a cylinder, the apex of a cone, else the centre
+  VekMathVector axis{0, 0, 1};  // the normal of a plane; of a cone, from the apex into the side where the points are
+  double radius = 0;            // of a torus: from its centre to that of the tube
+  double tube = 0;
+  double opening = 0;    // of a cone: the angle between axis and ruling, below a right angle
+  double deviation = 0;  // the largest distance of a point
+
+  double DistanceTo(const VekMathPoint& point) const;        // signed
+  double Measure(const std::vector<VekShapePoint>& points);  // sets the deviation and answers it
+  // Of a cylinder, a cone, a torus and a plane: the distance from the axis and the height along it.
+  void Locate(const VekMathPoint& point, double& distance, double& height) const;
+
+  // The best shape of the kind; kNone when the points do not determine one.
+  static VekCanonicShape Fit(Kind kind, const std::vector<VekShapePoint>& points);
+};
+
+// The direction in which vectors have the least part, and how small that is: the ratio of the mean squares there and
+// where they have the most.
+VekMathVector VekFindFlatDirection(const std::vector<VekMathVector>& vectors, double& flatness);

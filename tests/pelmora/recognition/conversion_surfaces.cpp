@@ -1,0 +1,199 @@
+// Surfaces that are canonical in truth.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "RandomSurfaces.h"
+#include "ReplayChecks.h"
+#include "SplineSurface.h"
+#include "TestModel.h"
+#include "VekCircle.h"
+#include "VekCone.h"
+#include "VekCylinder.h"
+#include "VekLine.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekNurbsSurface.h"
+#include "VekPlane.h"
+#include "VekRevolutionSurface.h"
+#include "VekSphere.h"
+#include "VekTabulatedCylinder.h"
+#include "VekTorus.h"
+#include "pelmora/factories/RecognitionFactories.h"
+#include "pelmora/recognition/VekSurfaceToCanonic.h"
+
+namespace {
+
+enum Request { kIsoCylinder, kIsoCone, kIsoPlane, kIsoSphere, kPlane, kNoIsoCylinder, kNoIsoTorus };
+
+struct Model : TestModel {
+  using TestModel::TestModel;
+  const VekMathVector x{0.6, 0.48, 0.64}, y{-0.8, 0.36, 0.48}, z{0, -0.8, 0.6};
+  VekMathPoint At(double a, double b, double c) const {
+    return VekMathPoint(30 * s, -20 * s, 50 * s) + x * (a * s) + y * (b * s) + z * (c * s);
+  }
+  const VekMathAxis axis{At(0, 0, 0), x, y, z};
+  // The shapes in cylindrical coordinates, as free-form surfaces; `wave` swells them along their normals, `skew` bends
+  // the parameter lines.
+  VekSurface* Spline(const std::string& kind, double wave = 0, double skew = 0, double unit = 1) {
+    const auto f = [=, this](double u, double v) {
+      const double w = wave * std::sin(7 * u + 5 * v);
+      const double a = 0.3 + 2 * (u + skew * u * (1 - u) + skew * v * (1 - v)), t = v + skew * u * v * (1 - v);
+      const double c = std::cos(a), n = std::sin(a);
+      if (kind == "plane") return At(12 * (u + skew * v * v), 7 * t, w);
+      if (kind == "cylinder") return At((8 + w) * c, (8 + w) * n, 20 * t - 3);
+      if (kind == "cone") {
+        const double r = 3 + 9 * t;
+        return At((r + 0.8 * w) * c, (r + 0.8 * w) * n, 12 * t - 0.6 * w);
+      }
+      const double b = 1.6 * t - 0.7, cb = std::cos(b), nb = std::sin(b);
+      if (kind == "sphere") return At((9 + w) * cb * c, (9 + w) * cb * n, (9 + w) * nb);
+      return At((20 + (6 + w) * cb) * c, (20 + (6 + w) * cb) * n, (6 + w) * nb);
+    };
+    return MakeSplineSurface(factory, f, 20 * unit * s, 15 * unit * s, 40, 40);
+  }
+  std::unique_ptr<VekSurfaceToCanonic> Run(const VekSurface* surface, std::vector<Request> requests,
+                                           double tolerance = 0.001) {
+    std::unique_ptr<VekSurfaceToCanonic> op(
+        VekCreateSurfaceToCanonic(factory, newest, surface, tolerance * s, VekSkillUnrun));
+    static constexpr void (VekSurfaceToCanonic::*kRequests[])() = {
+        &VekSurfaceToCanonic::SearchIsoCylinder, &VekSurfaceToCanonic::SearchIsoCone,
+        &VekSurfaceToCanonic::SearchIsoPlane,    &VekSurfaceToCanonic::SearchIsoSphere,
+        &VekSurfaceToCanonic::SearchPlane,       &VekSurfaceToCanonic::SearchNoIsoCylinder,
+        &VekSurfaceToCanonic::SearchNoIsoTore};
+    for (const Request request : requests) ((*op).*kRequests[request])();
+    op->SetBilinearMapping();
+    EXPECT_EQ(op->Run(), 1);
+    return op;
+  }
+};
+
+const char* NameOf(VekSurfaceToCanonic& op) {
+  VekSurLimits limits;
+  const VekSurface* result = op.GetSurface(limits);
+  return result ? result->IsA() : "";
+}
+
+}  // namespace
+
+TEST(SurfaceToCanonic, FindsWhatSurfacesAre) {
+  const std::vector<Request> all = {kIsoCylinder, kIsoCone, kIsoPlane, kIsoSphere, kPlane, kNoIsoCylinder, kNoIsoTorus};
+  const std::vector<Request> iso = {kIsoCylinder, kIsoCone, kIsoPlane, kIsoSphere};
+  for (const double s : {1.0, 100.0}) {
+    Model model(s);
+    const struct {
+      const char *kind, *name;
+    } shapes[] = {{"plane", "VekPlane"},
+                  {"cylinder", "VekCylinder"},
+                  {"cone", "VekCone"},
+                  {"sphere", "VekSphere"},
+                  {"torus", "VekTorus"}};
+    for (const auto& shape : shapes) {
+      SCOPED_TRACE(shape.kind);
+      const std::string kind = shape.kind;
+      const bool hasFreeRequest = kind == "plane" || kind == "cylinder" || kind == "torus";
+      // In even parameters, also ones from 0 to 1, with the map that leads there.
+      for (const double unit : {1., 0.05}) {
+        const auto op = model.Run(model.Spline(kind, 0, 0, unit), all);
+        EXPECT_STREQ(NameOf(*op), shape.name);
+        VekMathTransformation2D map;
+        EXPECT_EQ(op->GetBilinearMappingToCanonic(map), kind != "");
+        double gap;
+        EXPECT_EQ(op->CheckResult(gap), 1) << gap;
+      }
+      // In bent ones: only when that is allowed.
+      EXPECT_STREQ(NameOf(*model.Run(model.Spline(kind, 0, 0.15), iso)), "");
+      const auto bent = model.Run(model.Spline(kind, 0, 0.15), all);
+      EXPECT_STREQ(NameOf(*bent), hasFreeRequest ? shape.name : "");
+      double gap;
+      EXPECT_TRUE(!hasFreeRequest || bent->CheckResult(gap)) << gap;
+      // Half the tolerance is nothing, ten times of it too much.
+      EXPECT_STREQ(NameOf(*model.Run(model.Spline(kind, 0.005, 0), all, 0.01)), shape.name);
+      EXPECT_STREQ(NameOf(*model.Run(model.Spline(kind, 0.1, 0), all, 0.01)), "");
+    }
+  }
+}
+
+TEST(SurfaceToCanonic, WhatItIsGivenAndWhatItGives) {
+  Model model;
+  VekSurLimits limits;
+  VekCylinder* cylinder = model.factory->CreateCylinder(model.axis, 8, 0, 20, 0, 3);
+  EXPECT_STREQ(NameOf(*model.Run(cylinder, {kIsoCone})), "");  // no canonical surface becomes another
+  const auto own = model.Run(cylinder, {kIsoCylinder});
+  EXPECT_EQ(own->GetSurface(limits), cylinder);
+
+  // Exact parameters of the result.
+  const auto op = model.Run(model.Spline("cone"), {kIsoCylinder, kIsoCone});
+  const auto* cone = static_cast<const VekCone*>(op->GetSurface(limits));
+  ASSERT_NE(cone, nullptr);
+  VekMathPoint apex;
+  cone->GetApex(apex);
+  EXPECT_LT(apex.DistanceTo(model.At(0, 0, -4)), 1e-3);
+  EXPECT_NEAR(VekPIBY2 - cone->GetAngle(), std::atan2(9, 12), 1e-5);
+
+  // Whole turns, of a turned line and a turned half circle.
+  VekCurve* line = model.factory->CreateLine(model.At(5, 0, 0), model.At(5, 0, 30));
+  VekCurve* half =
+      model.factory->CreateCircle(7, VekMathPlane(model.At(0, 0, 0), model.x, model.z), -VekPIBY2, VekPIBY2);
+  VekSurface* turned[] = {model.factory->CreateRevolutionSurface(line, line->GetLimits(), model.axis, 0, Vek2PI),
+                          model.factory->CreateRevolutionSurface(half, half->GetLimits(), model.axis, 0, Vek2PI)};
+  const char* names[] = {"VekCylinder", "VekSphere"};
+  for (const int i : {0, 1}) {
+    const auto whole = model.Run(turned[i], {kIsoCylinder, kIsoSphere});
+    EXPECT_STREQ(NameOf(*whole), names[i]);
+    double gap;
+    EXPECT_EQ(whole->CheckResult(gap), 1) << gap;
+    VekSurface* result = whole->GetSurface(limits);
+    EXPECT_TRUE(result && result->IsClosedU());
+  }
+
+  // Nobody asked: only flat free-form surfaces become planes, with their extent.
+  EXPECT_STREQ(NameOf(*model.Run(model.Spline("cylinder"), {})), "");
+  const auto flat = model.Run(model.Spline("plane"), {});
+  ASSERT_STREQ(NameOf(*flat), "VekPlane");
+  flat->GetSurface(limits);
+  double u0, v0, u1, v1;
+  limits.GetExtremities(u0, v0, u1, v1);
+  EXPECT_NEAR(u1 - u0, 12, 1e-6);
+  EXPECT_NEAR(v1 - v0, 7, 1e-6);
+
+  // Which lines are straight.
+  VekSurface* ruled = model.Spline("cylinder");
+  EXPECT_EQ(VekSurfaceToCanonic::IsRuledSurface(ruled, ruled->GetLimits(), 1e-3), VekIsoU);
+  EXPECT_EQ(VekSurfaceToCanonic::IsRuledSurface(model.Spline("torus"), ruled->GetLimits(), 1e-3), VekIsoNone);
+
+  // A list is one plane or nothing.
+  VekSurface* planes[] = {model.Spline("plane"), model.Spline("plane", 0, 0.1), model.Spline("cylinder")};
+  for (const int second : {1, 2}) {
+    VekListPtrVekSurface list;
+    list.Append(planes[0]);
+    list.Append(planes[second]);
+    const std::unique_ptr<VekSurfaceToCanonic> several(
+        VekCreateSurfaceToCanonic(model.factory, model.newest, &list, 0, VekSkillUnrun));
+    several->SearchPlane();
+    EXPECT_EQ(several->Run(), second == 1);
+    EXPECT_STREQ(NameOf(*several), second == 1 ? "VekPlane" : "");
+  }
+}
+
+TEST(SurfaceToCanonic, RandomSurfacesStayWhatTheyAre) {
+  Model model;
+  RandomSurfaces random(model.factory, 21);
+  for (const std::string kind : {"turned ellipse", "turned NURBS", "extruded NURBS", "NURBS", "rational NURBS",
+                                 "long NURBS", "closed NURBS", "pointed NURBS", "creased NURBS", "offset NURBS"})
+    for (int i = 0; i < 6; ++i)
+      EXPECT_STREQ(NameOf(*model.Run(random.Make(kind), {kIsoCylinder, kIsoCone, kIsoPlane, kIsoSphere, kPlane,
+                                                         kNoIsoCylinder, kNoIsoTorus})),
+                   "")
+          << kind;
+}
+
+TEST(SurfaceToCanonic, Replay) {
+  Model model;
+  CheckReplay("VekSurfaceToCanonic", [&](bool first) {
+    model.Run(model.Spline(first ? "cylinder" : "sphere"), {kNoIsoCylinder, kIsoSphere});
+  });
+}
