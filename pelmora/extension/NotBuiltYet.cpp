@@ -4,16 +4,6 @@
 #include "VekFactoryTools.h"
 #include "pelmora/factories/ExtensionFactories.h"
 
-[[gnu::weak]] VekExtrapolCurve* CreateExtrapolation(VekGeoFactory*, const VekCurve*, const VekCrvParam&, double,
-                                                    VekSkillValue, short, VekSoftwareConfiguration*) {
-  VekNotBuiltYet("VekExtrapolCurve");
-}
-[[gnu::weak]] VekExtrapolSurface* CreateExtrapolation(VekGeoFactory*, const VekSurface*, const VekSurParam*,
-                                                      VekExtrapolSurface::VekSurfaceSide, const VekMathVector2D&, short,
-                                                      VekSkillValue, VekSoftwareConfiguration*,
-                                                      VekExtrapolSurface::VekExtrapolVectForm) {
-  VekNotBuiltYet("VekExtrapolSurface");
-}
 [[gnu::weak]] VekExtrapolEdgeCrv* CreateExtrapolation(VekGeoFactory*, const VekEdgeCurve*, const VekPCurve*,
                                                       const VekPointOnEdgeCurve*, short, const VekSurface*,
                                                       const VekSurface*, const VekSurLimits&,
@@ -37,10 +27,6 @@
 [[gnu::weak]] VekExtrapolNurbsSurface* CreateExtrapolation(VekGeoFactory*, const VekNurbsSurface*, const VekMathVector&,
                                                            const VekSurParam&) {
   VekNotBuiltYet("VekExtrapolNurbsSurface");
-}
-[[gnu::weak]] VekExtrapolCurve* VekCreateExtrapolation(VekGeoFactory*, const VekCurve*, const VekCrvParam&, double,
-                                                       VekCrvSide, VekSoftwareConfiguration*) {
-  VekNotBuiltYet("VekExtrapolCurve");
 }
 [[gnu::weak]] VekExtrapolNurbsSurface* VekCreateExtrapolSurfaces(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                  const VekNurbsSurface*, const VekMathVector2D&,

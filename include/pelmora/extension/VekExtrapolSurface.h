@@ -7,13 +7,18 @@
 #include "pelmora/framework/VekGeoOperator.h"
 
 class VekEdgeCurveTransientExtrapolManager;
+class VekNurbsSurface;
+class VekOffsetSurface;
+class VekSpecSurface;
 class VekSurface;
 class VekTolerance;
 
 // Lengthens a surface beyond a side or a corner of its limits.
 //
-// The surface grows in place: its maximal limits become larger, what existed keeps its points and parameters. How far
-// it goes is counted from the start parameter. Surfaces that answer everywhere, as planes do, stay as they are.
+// The surface grows in place: its maximal limits become larger, what existed keeps its points and parameters, and the
+// join is continuous up to the second derivative. How far it goes is counted from the start parameter, along u and
+// along v, always away from the surface on the side asked for. A place that the surface reaches already changes
+// nothing. Surfaces that answer everywhere, as planes do, stay as they are.
 class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator {
  public:
   enum VekSurfaceSide {
@@ -31,4 +36,72 @@ class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator {
   };
   // What the two numbers of the extension are: lengths in space along u and v, or differences of parameters.
   enum VekExtrapolVectForm { LengthForm = 0, ParameterForm = 1, InnerLengthForm = 2 };
+
+  VekExtrapolSurface(VekGeoFactory* factory, VekSurface* surface, const VekSurParam* from, VekSurfaceSide side,
+                     const VekMathVector2D& extension, short allowCreation, VekSoftwareConfiguration* configuration,
+                     VekExtrapolVectForm form);
+  ~VekExtrapolSurface() override;
+
+  // The surface and, when asked for, the start parameter on it; the parameter is the operator's.
+  VekSurface* GetResult(VekSurParam** param = nullptr);
+  short NeedsExtrapolationOnSide(VekSurfaceSide side) const;  // whether the target lies beyond that side; sides 1 to 4
+  // For surfaces that stand on edge curves; borrowed.
+  void AllowLargeGapInBisector(VekEdgeCurveTransientExtrapolManager* manager) { manager_ = manager; }
+
+  // A longer surface that some operator made before, kept on the surface itself. A second one for the same side raises
+  // VekGeoOpeInternError.
+  VekSurface* CheckForExistingResult(VekSurface* surface, VekSurfaceSide side);
+  void StoreAsExistingResult(VekSurface* surface, VekSurface* result, VekSurfaceSide side);
+
+  // The difference of parameters that stands for a length in space at a place; where the surface does not move, and for
+  // the oldest rules, the length itself.
+  static double GetExtrapolParamLength(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
+                                       const VekSurface* surface, const VekSurParam& param, uchar inU, double length);
+
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+  const VekString* GetOperatorId() override;
+  VekGeoOpTimer* GetTimer() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 1 when the surface was to grow, 0 when there was nothing to do
+
+ private:
+  // How far a surface shall reach beyond its maximal limits, in parameters; never negative.
+  struct Growth {
+    double u[2] = {0, 0}, v[2] = {0, 0};  // low, high
+    bool IsNone() const { return !(u[0] > 0 || u[1] > 0 || v[0] > 0 || v[1] > 0); }
+  };
+  Growth FindGrowth(const VekSurLimits& limits) const;
+  void GrowAtLeastATenth(Growth& growth) const;
+  void Grow(VekSurface* surface, const Growth& growth);
+  void GrowNurbs(VekNurbsSurface& surface, const Growth& growth);
+  void GrowWrapped(VekSurface& surface, const Growth& growth);
+  void GrowOffset(VekOffsetSurface& surface, const Growth& growth);
+  void GrowBisector(VekSpecSurface& surface, const Growth& growth);
+  void GrowBlend(VekSurface& surface, const Growth& growth);
+  template <class Surface>
+  void GrowFromProfile(Surface& surface, const Growth& growth);
+
+  VekConfigurationRef configuration_;
+  VekSurface* surface_;
+  VekSurParam from_;
+  VekSurfaceSide side_;
+  VekMathVector2D extension_;
+  short allowCreation_;
+  VekExtrapolVectForm form_;
+  VekEdgeCurveTransientExtrapolManager* manager_ = nullptr;
+  VekSurface* result_ = nullptr;
+  VekSurParam resultParam_;
 };
+
+// The key under which a surface carries a longer one for a side; 0 for corners.
+PELMORA_EXPORT int VekGetExtrapolAttributeKey(VekExtrapolSurface::VekSurfaceSide side);

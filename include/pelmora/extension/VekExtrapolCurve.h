@@ -1,0 +1,74 @@
+#pragma once
+
+#include <memory>
+
+#include "VekCrvLimits.h"
+#include "pelmora/extension/VekEdgeCurveTransientExtrapolManager.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekCurve;
+class VekEdgeCurve;
+class VekPCurve;
+class VekSurLimits;
+class VekSurface;
+
+// Lengthens a curve beyond an end by a length in space, counted from a start parameter.
+//
+// The curve grows in place: what existed keeps its points and parameters, the join is continuous up to the second
+// derivative, and it ends straight. A curve on a surface takes its support along; where that cannot follow, the curve
+// ends with it. Of an edge curve every member grows, and the edge curve as far as they still coincide. Nothing happens
+// when the curve reaches far enough already. A curve that fails to grow is left as it was.
+class PELMORA_EXPORT VekExtrapolCurve : public VekGeoOperator {
+ public:
+  // Direction: 1 beyond the high end, -1 beyond the low end, 0 beyond the end that is nearer to the start parameter.
+  VekExtrapolCurve(VekGeoFactory* factory, VekCurve* curve, const VekCrvParam& from, double length, short direction,
+                   VekSoftwareConfiguration* configuration);
+  ~VekExtrapolCurve() override;
+
+  VekCurve* GetResult() { return curve_; }
+  void AllowLargeGapInEC(VekEdgeCurveTransientExtrapolManager* manager) { manager_ = manager; }  // borrowed
+  void OwnManager(std::unique_ptr<VekEdgeCurveTransientExtrapolManager> manager);
+
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+  const VekString* GetOperatorId() override;
+  VekGeoOpTimer* GetTimer() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 1 when the curve was to grow, 0 when there was nothing to do
+
+ private:
+  bool FindEnd();
+  double GetParamLength() const;
+  void RunOnNurbsCurve();
+  void RunOnSplineCurve();
+  void RunOnPNurbs();
+  void RunOnPSpline();
+  void RunOnPCurve();
+  void RunOnProcCurve();
+  void RunOnEdgeCurve(VekEdgeCurve& edge);
+  bool RunOnIntersection(VekEdgeCurve& edge);
+  void ExtrapolSurface(const VekPCurve& curve, const VekCrvLimits& former);
+  void ExtendSupport(VekSurface& support, const VekSurLimits& wanted);
+  bool FindRoom(const VekPCurve& curve, const VekCrvLimits& former, VekCrvLimits& room) const;
+
+  VekConfigurationRef configuration_;
+  VekCurve* curve_;
+  VekCrvParam from_;
+  double length_;
+  short direction_;
+  VekEdgeCurveTransientExtrapolManager* manager_ = nullptr;
+  std::unique_ptr<VekEdgeCurveTransientExtrapolManager> ownedManager_;
+
+  bool atHighEnd_ = true;  // during a run: the end that moves, and how far in space
+  double missing_ = 0;
+};

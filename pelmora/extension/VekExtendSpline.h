@@ -1,0 +1,17 @@
+#pragma once
+
+struct VekBSpline;
+
+// Continues a spline beyond an end by a length of its parameter: its second derivative fades to zero, then it runs
+// straight. The join is continuous up to the second derivative; what existed keeps its parameters, and its points to
+// rounding. A spline that ends straight goes straight on.
+//
+// Its rows may hold many control points of `stride` numbers, as those of a surface do; with `isRational` the last of
+// each is the weight. The degree rises to 3, or to 5 of a rational spline, where the end is curved. `closest` is the
+// least distance between knots. Nothing is added at an end where nothing moves.
+struct VekSplineExtension {
+  int arcs = 0;       // how many were added
+  double curved = 0;  // over how much of the parameter the second derivative fades
+};
+VekSplineExtension VekExtendSpline(VekBSpline& spline, int stride, bool isRational, bool atHighEnd, double length,
+                                   double closest);

@@ -1,0 +1,304 @@
+#include "pelmora/extension/VekExtrapolCurve.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekBSpline.h"
+#include "VekEdgeCurve.h"
+#include "VekExtendSpline.h"
+#include "VekGeoFactory.h"
+#include "VekLockCurve.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMathVector2D.h"
+#include "VekNurbsCurve.h"
+#include "VekOzmnull.h"
+#include "VekPLine.h"
+#include "VekPNurbs.h"
+#include "VekPSpline.h"
+#include "VekProcCurve.h"
+#include "VekSplineCurve.h"
+#include "VekSurface.h"
+#include "VekToleranceOf.h"
+#include "pelmora/extension/VekExtrapolSurface.h"
+#include "pelmora/framework/VekIsGiven.h"
+#include "pelmora/framework/VekRequireFinite.h"
+
+namespace {
+
+// The end of a spline as nodes of an extension: where its second derivative has faded, and where it stops. Coordinates
+// as the spline has them.
+struct SplineTail {
+  std::vector<double> params;
+  std::vector<double> rows[3];  // points, first and second derivatives
+};
+
+SplineTail ExtendNodes(const VekSplineData& data, bool atHighEnd, double length, double closest) {
+  const int n = data.coordinates, last = data.GetNumberOfNodes() - 1;
+  const int node = atHighEnd ? last : 0;
+  const double sign = atHighEnd ? 1 : -1;
+  const double *point = &data.points[node * n], *d1 = &data.d1[node * n], *d2 = &data.d2[node * n];
+  double slope = 0, bend = 0;
+  for (int c = 0; c < n; ++c) slope += d1[c] * d1[c], bend += d2[c] * d2[c];
+  slope = std::sqrt(slope), bend = std::sqrt(bend);
+  double fade = bend * length <= 1e-9 * slope ? 0 : std::max(std::min(length, slope / (2 * bend)), closest);
+  if (fade > 0 && length - fade < closest) fade = length;
+  SplineTail tail;
+  const auto add = [&](double away) {
+    tail.params.push_back(data.params[node] + sign * away);
+    for (int c = 0; c < n; ++c) {
+      const double a = std::min(away, fade), out = sign * d1[c];  // by a parameter that runs outwards
+      const double end = out + d2[c] * a / 2;
+      tail.rows[0].push_back(point[c] + out * a + d2[c] * a * a / 3 + end * (away - a));
+      tail.rows[1].push_back(sign * end);
+      tail.rows[2].push_back(0);
+    }
+  };
+  if (fade > 0) add(fade);
+  if (fade < length) add(length);
+  return tail;
+}
+
+VekMathSetOfPointsND MakeSet(int dimension, const std::vector<double>& rows) {
+  VekMathSetOfPointsND set(dimension, static_cast<int>(rows.size()) / dimension);
+  for (size_t i = 0; i < rows.size(); i += dimension) set.AddPoint(&rows[i]);
+  return set;
+}
+
+template <class Spline, class... Columns>
+void AddTail(Spline& spline, const SplineTail& tail, int coordinates, Columns... columns) {
+  spline.AddPoints(MakeSet(1, tail.params), MakeSet(coordinates, tail.rows[0]), MakeSet(coordinates, tail.rows[1]),
+                   MakeSet(coordinates, tail.rows[2]), columns...);
+}
+
+template <class Nurbs>
+bool ExtendNurbs(Nurbs& curve, int coordinates, bool atHighEnd, double length, double closest) {
+  const VekKnotVector former = curve.GetData().GetKnots();
+  if (former.IsPeriodic()) return false;
+  VekBSpline spline = curve.GetData().ToSpline();
+  const bool isRational = curve.IsRational();
+  if (VekExtendSpline(spline, spline.width, isRational, atHighEnd, length, closest).arcs == 0) return false;
+  VekNurbsData data = VekNurbsData::FromSpline(spline, coordinates, isRational);
+  data.GetKnots().FollowExtension(former);
+  curve.Redefine(data);
+  return true;
+}
+
+}  // namespace
+
+VekExtrapolCurve::VekExtrapolCurve(VekGeoFactory* factory, VekCurve* curve, const VekCrvParam& from, double length,
+                                   short direction, VekSoftwareConfiguration* configuration)
+    : VekGeoOperator(factory),
+      configuration_(configuration),
+      curve_(curve),
+      from_(from),
+      length_(length),
+      direction_(direction) {
+  if (!curve) VekOzmnull();
+  VekLockCurve(curve_, this);
+}
+
+VekExtrapolCurve::~VekExtrapolCurve() { VekUnlockCurve(curve_, this); }
+
+int VekExtrapolCurve::RunOperator() {
+  if (!GetFactory() || !VekIsGiven(curve_)) {
+    VekOzmnull();
+    return 0;
+  }
+  VekRequireFinite(*this, "VekCurve", from_, length_);
+  if (!FindEnd()) return 0;
+  switch (curve_->GetType()) {
+    case VekNurbsCurve::kType:
+      RunOnNurbsCurve();
+      break;
+    case VekPNurbs::kType:
+      RunOnPNurbs();
+      break;
+    case VekSplineCurve::kType:
+      RunOnSplineCurve();
+      break;
+    case VekPSpline::kType:
+      RunOnPSpline();
+      break;
+    case VekProcCurve::kType:
+      RunOnProcCurve();
+      break;
+    default:
+      if (curve_->IsATypeOf(VekEdgeCurve::kType))
+        RunOnEdgeCurve(static_cast<VekEdgeCurve&>(*curve_));
+      else if (curve_->IsATypeOf(VekPCurve::kType))
+        RunOnPCurve();
+  }
+  return 1;
+}
+
+// Which end moves, and how much of the length lies beyond it. False when the curve is long enough.
+bool VekExtrapolCurve::FindEnd() {
+  const double resolution = GetFactory()->GetResolution();
+  if (length_ <= resolution) return false;
+  const VekCrvLimits limits = curve_->GetMaxLimits();
+  const double t = from_.GetParam(), low = t - limits.GetLowParam(), high = limits.GetHighParam() - t;
+  atHighEnd_ = direction_ > 0 || (direction_ == 0 && high < low);
+  const double inside = std::max(0.0, atHighEnd_ ? high : low) * curve_->EvalFirstDeriv(from_).Norm();
+  missing_ = length_ - inside;
+  if (missing_ <= resolution) return false;
+  // Nothing reaches beyond the model.
+  const VekMathPoint end = curve_->EvalPoint(atHighEnd_ ? limits.GetHigh() : limits.GetLow());
+  const double model = GetFactory()->GetModelSize();
+  const double distance = end.DistanceTo(VekMathPoint());
+  if (distance > model + 100 * resolution) return false;
+  missing_ = std::min(missing_, 2 * model);
+  const VekMathVector out =
+      curve_->EvalFirstDeriv(atHighEnd_ ? limits.GetHigh() : limits.GetLow()) * (atHighEnd_ ? 1.0 : -1.0);
+  const double speed = out.Norm();
+  if (speed > 0)  // where the way outwards meets the sphere around the model
+    if (const double along = (end - VekMathPoint()) * out / speed; distance + missing_ > model)
+      missing_ = std::min(
+          missing_, std::sqrt(along * along + model * model - std::min(distance * distance, model * model)) - along);
+  return missing_ > resolution;
+}
+
+// The difference of parameters that goes as far. Where the end is curved it may slow down by a quarter.
+double VekExtrapolCurve::GetParamLength() const {
+  const VekCrvLimits limits = curve_->GetMaxLimits();
+  VekMathVector d1, d2;
+  curve_->Eval(atHighEnd_ ? limits.GetHigh() : limits.GetLow(), VekCrvEvalCommand::EvalUpToSecondDerivative, nullptr,
+               &d1, &d2);
+  const double speed = d1.Norm();
+  if (speed < VekToleranceOf(GetFactory()).RelativeEpsilon()) return missing_;
+  const double straight = missing_ / speed;
+  return d2.Norm() * straight <= 1e-9 * speed ? straight : straight * 4 / 3;
+}
+
+void VekExtrapolCurve::RunOnNurbsCurve() {
+  ExtendNurbs(static_cast<VekNurbsCurve&>(*curve_), 3, atHighEnd_, GetParamLength(),
+              10 * VekToleranceOf(GetFactory()).Epsg());
+}
+
+void VekExtrapolCurve::RunOnSplineCurve() {
+  auto& spline = static_cast<VekSplineCurve&>(*curve_);
+  if (spline.IsLinearExtensionRefused() || !spline.HasTangentAt(atHighEnd_ ? VekCrvSideHigh : VekCrvSideLow)) return;
+  AddTail(spline, ExtendNodes(spline.GetData(), atHighEnd_, GetParamLength(), 10 * VekToleranceOf(GetFactory()).Epsg()),
+          3, 0, 1, 2);
+}
+
+void VekExtrapolCurve::RunOnPNurbs() {
+  auto& curve = static_cast<VekPNurbs&>(*curve_);
+  const VekNurbsData former = curve.GetData();
+  const VekCrvLimits limits = curve.GetMaxLimits();
+  if (!ExtendNurbs(curve, 2, atHighEnd_, GetParamLength(), 10 * VekToleranceOf(GetFactory()).Epsg())) return;
+  try {
+    ExtrapolSurface(curve, limits);
+  } catch (...) {
+    curve.Redefine(former);
+    throw;
+  }
+  if (VekCrvLimits room; FindRoom(curve, limits, room)) curve.Relimit(room, 1);
+}
+
+void VekExtrapolCurve::RunOnPSpline() {
+  auto& curve = static_cast<VekPSpline&>(*curve_);
+  if (curve.IsLinearExtensionRefused() || !curve.HasTangentAt(atHighEnd_ ? VekCrvSideHigh : VekCrvSideLow)) return;
+  const VekCrvLimits limits = curve.GetMaxLimits();
+  AddTail(curve, ExtendNodes(curve.GetData(), atHighEnd_, GetParamLength(), 10 * VekToleranceOf(GetFactory()).Epsg()),
+          2, 0, 1);
+  try {
+    ExtrapolSurface(curve, limits);
+  } catch (...) {
+    curve.Relimit(limits, 1);
+    throw;
+  }
+  if (VekCrvLimits room; FindRoom(curve, limits, room)) curve.Relimit(room, 1);
+}
+
+// Lines and the like go on by themselves; the support must be there.
+void VekExtrapolCurve::RunOnPCurve() {
+  const auto& curve = static_cast<const VekPCurve&>(*curve_);
+  const VekCrvLimits limits = curve.GetMaxLimits();
+  VekSurParam place;
+  VekMathVector2D tangent;
+  curve.EvalUV(atHighEnd_ ? limits.GetHigh() : limits.GetLow(), VekCrvEvalCommand::EvalUpToFirstDerivative, &place,
+               &tangent);
+  const double way = GetParamLength() * (atHighEnd_ ? 1 : -1);
+  VekSurLimits wanted = curve.GetSurface()->GetMaxLimits();
+  wanted.AddInside(
+      curve.GetSurface()->CreateParam(place.GetParamU() + way * tangent[0], place.GetParamV() + way * tangent[1]));
+  ExtendSupport(*curve.GetSurface(), wanted);
+}
+
+void VekExtrapolCurve::RunOnProcCurve() {
+  auto& curve = static_cast<VekProcCurve&>(*curve_);
+  VekCurve* underlying = curve.GetUnderlyingCurve();
+  if (!underlying) return VekOzmnull();
+  const int firstArc = underlying->GetMaxLimits().GetLow().GetArc();
+  VekExtrapolCurve op(GetFactory(), underlying, underlying->CreateParam(from_.GetParam()), length_, atHighEnd_ ? 1 : -1,
+                      configuration_.Get());
+  op.Run();
+  curve.Update(curve.GetArcShift(), firstArc - underlying->GetMaxLimits().GetLow().GetArc());
+}
+
+// The support shall hold the curve as far as it has grown.
+void VekExtrapolCurve::ExtrapolSurface(const VekPCurve& curve, const VekCrvLimits& former) {
+  const VekCrvLimits now = curve.GetMaxLimits();
+  const VekCrvLimits added =
+      atHighEnd_ ? VekCrvLimits(former.GetHigh(), now.GetHigh()) : VekCrvLimits(now.GetLow(), former.GetLow());
+  VekSurLimits wanted;
+  curve.GetBoxUV(added, wanted);
+  ExtendSupport(*curve.GetSurface(), wanted);
+}
+
+void VekExtrapolCurve::ExtendSupport(VekSurface& support, const VekSurLimits& wanted) {
+  using Side = VekExtrapolSurface::VekSurfaceSide;
+  double now[4], then[4];
+  support.GetMaxLimits().GetExtremities(now[0], now[1], now[2], now[3]);
+  wanted.GetExtremities(then[0], then[1], then[2], then[3]);
+  const double epsg = VekToleranceOf(GetFactory()).Epsg();
+  const struct {
+    Side side;
+    int corner, direction;
+    double amount;
+  } steps[] = {{Side::LowU, 0, 0, now[0] - then[0]},
+               {Side::LowV, 0, 1, now[1] - then[1]},
+               {Side::HighU, 2, 0, then[2] - now[2]},
+               {Side::HighV, 2, 1, then[3] - now[3]}};
+  for (const auto& step : steps) {
+    if (!(step.amount > epsg)) continue;
+    const VekSurParam from = support.CreateParam(now[step.corner], now[step.corner + 1]);
+    VekExtrapolSurface op(GetFactory(), &support, &from, step.side,
+                          VekMathVector2D(step.direction == 0 ? step.amount : 0, step.direction == 1 ? step.amount : 0),
+                          0, configuration_.Get(), VekExtrapolSurface::ParameterForm);
+    op.Run();
+  }
+}
+
+// When the new part leaves the support: the limits at which it does. The part that existed always stays.
+bool VekExtrapolCurve::FindRoom(const VekPCurve& curve, const VekCrvLimits& former, VekCrvLimits& room) const {
+  const VekCrvLimits now = curve.GetMaxLimits();
+  const VekSurLimits support = curve.GetSurface()->GetMaxLimits();
+  const double margin = 1000 * VekToleranceOf(GetFactory()).Epsg();
+  const auto isInside = [&](double t) {
+    VekSurParam place;
+    curve.GetSurParam(curve.CreateParam(t), place);
+    return support.IsContaining(place, margin) != 0;
+  };
+  const double start = atHighEnd_ ? former.GetHighParam() : former.GetLowParam();
+  const double end = atHighEnd_ ? now.GetHighParam() : now.GetLowParam();
+  double inside = start, outside = end;
+  constexpr int kSteps = 64;
+  int step = 1;
+  for (; step <= kSteps; ++step) {
+    const double t = start + (end - start) * step / kSteps;
+    if (!isInside(t)) {
+      outside = t;
+      break;
+    }
+    inside = t;
+  }
+  if (step > kSteps) return false;
+  for (int k = 0; k < 50; ++k) {
+    const double middle = (inside + outside) / 2;
+    (isInside(middle) ? inside : outside) = middle;
+  }
+  room = atHighEnd_ ? VekCrvLimits(now.GetLow(), curve.CreateParam(inside))
+                    : VekCrvLimits(curve.CreateParam(inside), now.GetHigh());
+  return true;
+}

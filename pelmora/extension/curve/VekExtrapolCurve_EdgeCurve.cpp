@@ -1,0 +1,205 @@
+// Edge curves grow by their members; then their mappings follow as far as the members still coincide.
+
+#include <algorithm>
+#include <cmath>
+#include <exception>
+#include <memory>
+
+#include "VekEdgeCurve.h"
+#include "VekGeoFactory.h"
+#include "VekIntersectionMarch.h"
+#include "VekMapX.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMathVector2D.h"
+#include "VekPSpline.h"
+#include "VekSetOfPointsMapX.h"
+#include "VekSurface.h"
+#include "VekToleranceOf.h"
+#include "pelmora/extension/VekEdgeCurveTransientExtrapolManager.h"
+#include "pelmora/extension/VekExtrapolCurve.h"
+#include "pelmora/framework/VekGeoOpeInputError.h"
+
+namespace {
+
+// The place of a curve nearest to a point, from a place near it; the distance there.
+double FindFoot(const VekCurve& curve, const VekMathPoint& point, double& t) {
+  for (int step = 0; step < 8; ++step) {
+    VekMathPoint foot;
+    VekMathVector d1;
+    curve.Eval(curve.CreateParam(t), VekCrvEvalCommand::EvalUpToFirstDerivative, &foot, &d1);
+    const double square = d1 * d1;
+    if (!(square > 0)) break;
+    const double move = (point - foot) * d1 / square;
+    t += move;
+    if (std::fabs(move) < 1e-12 * std::max(1.0, std::fabs(t))) break;
+  }
+  return point.DistanceTo(curve.EvalPoint(curve.CreateParam(t)));
+}
+
+// Continues a mapping beyond an end of its limits on the reference curve, up to `target` there, as far as the two
+// curves stay together.
+void Follow(VekEdgeCurve& edge, VekCurve* member, bool atHighEnd, double target, double gap) {
+  const VekMapX* map = edge.GetMapX(member);
+  VekCurve *reference = map->GetRefCurve(), *curve = map->GetCurve();
+  if (!reference || !curve || reference == curve) return;
+  VekCrvParam low, high, onCurve[2];
+  map->GetLimits(reference, low, high);
+  map->GetLimits(curve, onCurve[0], onCurve[1]);
+  const double from = atHighEnd ? high.GetParam() : low.GetParam();
+  if (atHighEnd ? target <= from : target >= from) return;
+  const VekCrvLimits room = curve->GetMaxLimits();
+  const double epsg = VekToleranceOf(edge.GetFactory()).Epsg();
+
+  constexpr int kSteps = 16;
+  const bool isTable = map->IsATypeOf(VekMapXSetOfPoints);
+  bool holds = !isTable;  // the mapping as it is may go on
+  std::vector<std::pair<double, double>> pairs;
+  double place = map->Eval(from), before = place;
+  const double slope = map->EvalFirstDeriv(from);
+  for (int step = 1; step <= kSteps; ++step) {
+    const double t = from + (target - from) * step / kSteps;
+    const VekMathPoint point = reference->EvalPoint(reference->CreateParam(t));
+    const double straight = map->Eval(t);
+    place = before + slope * (target - from) / kSteps;
+    const double distance = FindFoot(*curve, point, place);
+    if (!(distance <= gap) || !room.IsContaining(curve->CreateParam(place), epsg) ||
+        (place - before) * slope * (target - from) <= 0)
+      break;
+    holds = holds && point.DistanceTo(curve->EvalPoint(curve->CreateParam(straight))) <= gap;
+    pairs.emplace_back(t, std::clamp(place, room.GetLowParam(), room.GetHighParam()));
+    before = place;
+  }
+  if (pairs.empty()) return;
+  const auto [end, image] = pairs.back();
+  const VekCrvParam newEnd = reference->CreateParam(end);
+  (atHighEnd ? high : low) = newEnd;
+  const bool isReversed = map->GetOrientation() < 0;
+  if (holds) {
+    VekMapX* editable = edge.GetModifiableMapX(member);
+    const double last = std::clamp(editable->Eval(end), room.GetLowParam(), room.GetHighParam());
+    onCurve[atHighEnd != isReversed] = curve->CreateParam(last);
+    editable->SetLimits(reference, VekCrvLimits(low, high));
+    editable->SetLimits(curve, VekCrvLimits(onCurve[0], onCurve[1]));
+    return;
+  }
+  std::vector<std::pair<double, double>> all = pairs;
+  if (isTable) {
+    const std::unique_ptr<VekMathSetOfPointsND> old(
+        static_cast<const VekSetOfPointsMapX*>(map)->CreateMathSetOfPointsND());
+    for (int i = 0; i < old->GetNumberOfPoints(); ++i) all.emplace_back((*old)[i][0], (*old)[i][1]);
+  } else {
+    VekCrvParam start, stop;
+    map->GetLimits(reference, start, stop);
+    for (int i = 0; i <= 8; ++i) {
+      const double t = start.GetParam() + (stop.GetParam() - start.GetParam()) * i / 8;
+      all.emplace_back(t, map->Eval(t));
+    }
+  }
+  std::sort(all.begin(), all.end());
+  VekMathSetOfPointsND table(2, static_cast<int>(all.size()));
+  for (const auto& [t, w] : all)
+    if (const double row[] = {t, w};
+        table.GetNumberOfPoints() == 0 || t > table[table.GetNumberOfPoints() - 1][0] + epsg)
+      table.AddPoint(row);
+  onCurve[atHighEnd != isReversed] = curve->CreateParam(image);
+  const VekSetOfPointsMapX longer(reference, VekCrvLimits(low, high), curve, VekCrvLimits(onCurve[0], onCurve[1]), gap,
+                                  &table);
+  edge.SetMapX(member, longer);
+}
+
+}  // namespace
+
+void VekExtrapolCurve::RunOnEdgeCurve(VekEdgeCurve& edge) {
+  double gap = std::max(edge.GetMaxGap(), GetFactory()->GetResolution());
+  if (manager_) {
+    int status = 0;
+    manager_->GetGapStatus(&edge, status);
+    if (status != 1) return;
+    gap = std::max(gap, manager_->GetMaxGap());
+  }
+  const VekCrvLimits former = edge.GetMaxLimits();
+  std::exception_ptr kept;
+  if (!RunOnIntersection(edge)) {
+    for (VekCurve* member = edge.GetNextCurve(nullptr); member; member = edge.GetNextCurve(member)) {
+      VekCrvParam from;
+      if (edge.GetEquivalentParam(from_, &edge, member, from) != 0) continue;
+      const int sense = (atHighEnd_ ? 1 : -1) * (edge.GetOrientation(member) < 0 ? -1 : 1);
+      VekExtrapolCurve op(GetFactory(), member, from, length_, static_cast<short>(sense), configuration_.Get());
+      try {
+        op.Run();
+      } catch (VekGeoOpeInputError::ThrowSmartPtr&) {
+        // One member that cannot grow does not keep the others from it.
+      } catch (...) {
+        if (!kept) kept = std::current_exception();
+      }
+    }
+    VekCurve* reference = edge.GetRefCurve();
+    const VekCrvLimits longest = reference->GetMaxLimits();
+    for (VekCurve* member = edge.GetNextCurve(reference); member; member = edge.GetNextCurve(member))
+      Follow(edge, member, atHighEnd_, atHighEnd_ ? longest.GetHighParam() : longest.GetLowParam(), gap);
+  }
+  edge.Refresh();
+
+  // Where two surfaces met smoothly they may not do so on the new part.
+  if (edge.GetMaxLimits() != former)
+    for (VekCurve* a = edge.GetNextCurve(nullptr); a; a = edge.GetNextCurve(a))
+      for (VekCurve* b = edge.GetNextCurve(a); b; b = edge.GetNextCurve(b))
+        if (short sharpness, convexity; edge.GetSharpness(a, b, sharpness, convexity) && sharpness == 2)
+          edge.ResetSharpness(a, b);
+  if (kept) std::rethrow_exception(kept);
+}
+
+// Two splines that a march has made on two surfaces go on along the intersection.
+bool VekExtrapolCurve::RunOnIntersection(VekEdgeCurve& edge) {
+  if (edge.GetNumberOfCurves() != 2) return false;
+  VekPSpline* splines[2];
+  VekCurve* member = nullptr;
+  for (VekPSpline*& spline : splines) {
+    member = edge.GetNextCurve(member);
+    if (!member->IsATypeOf(VekPSpline::kType)) return false;
+    spline = static_cast<VekPSpline*>(member);
+  }
+  const int last = splines[0]->GetNumberOfPoints();
+  if (splines[0]->GetSurface() == splines[1]->GetSurface() || splines[1]->GetNumberOfPoints() != last ||
+      splines[0]->GetData().params != splines[1]->GetData().params ||
+      !edge.GetMapX(splines[1])->IsATypeOf(VekMapXIdentity))
+    return false;
+
+  const int end = atHighEnd_ ? last - 1 : 0;
+  VekIntersectionMarch march{{splines[0]->GetSurface(), splines[1]->GetSurface()}, GetFactory()->GetResolution() / 10};
+  VekIntersectionMarch::Node start;
+  start.param = splines[0]->GetData().params[end];
+  for (int k = 0; k < 4; ++k) {
+    const VekSplineData& data = splines[k / 2]->GetData();
+    start.uv[k] = data.points[2 * end + k % 2], start.d1[k] = data.d1[2 * end + k % 2];
+    start.d2[k] = data.d2[2 * end + k % 2];
+  }
+  // The supports must be there before the way on them can be found.
+  const double sign = atHighEnd_ ? 1 : -1;
+  for (int k = 0; k < 2; ++k) {
+    const double reach = sign * 1.5 * missing_ /
+                         std::max(splines[k]->EvalFirstDeriv(splines[k]->CreateParam(start.param)).Norm(), 1e-12);
+    VekSurface& support = *splines[k]->GetSurface();
+    VekSurLimits wanted = support.GetMaxLimits();
+    wanted.AddInside(support.CreateParam(start.uv[2 * k] + reach * start.d1[2 * k],
+                                         start.uv[2 * k + 1] + reach * start.d1[2 * k + 1]));
+    ExtendSupport(support, wanted);
+  }
+  std::vector<VekIntersectionMarch::Node> nodes = march.Run(start, sign, missing_);
+  const double epsg = VekToleranceOf(GetFactory()).Epsg();
+  for (size_t i = 0; i < nodes.size(); ++i)
+    for (int k = 0; k < 2; ++k) {
+      VekSurface* support = splines[k]->GetSurface();
+      if (!support->GetMaxLimits().IsContaining(support->CreateParam(nodes[i].uv[2 * k], nodes[i].uv[2 * k + 1]), epsg))
+        nodes.resize(i);
+    }
+  if (nodes.empty()) return false;
+  const int n = static_cast<int>(nodes.size());
+  VekMathSetOfPointsND params(1, n), points(4, n), d1(4, n), d2(4, n);
+  for (const VekIntersectionMarch::Node& node : nodes)
+    params.AddPoint(&node.param), points.AddPoint(node.uv), d1.AddPoint(node.d1), d2.AddPoint(node.d2);
+  for (int k = 0; k < 2; ++k) splines[k]->AddPoints(params, points, d1, d2, 2 * k, 2 * k + 1);
+  VekMapX* map = edge.GetModifiableMapX(splines[1]);
+  for (VekPSpline* spline : splines) map->SetLimits(spline, spline->GetMaxLimits());
+  return true;
+}

@@ -1,0 +1,166 @@
+// Record, replay and dumps of the extrapolation of curves.
+
+#include <cmath>
+#include <memory>
+
+#include "VekEdgeCurve.h"
+#include "VekExtOzmReplay.h"
+#include "VekGeoFactory.h"
+#include "VekGeoOpTimer.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekWriteBanner.h"
+#include "pelmora/extension/VekEdgeCurveTransientExtrapolManager.h"
+#include "pelmora/extension/VekExtrapolCurve.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekGeometryPack.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+namespace {
+
+constexpr short kRecordVersion = 6;
+
+// What a record keeps of the caller's manager: the gap that it allowed.
+class VekFixedGapExtrapolManager : public VekEdgeCurveTransientExtrapolManager {
+ public:
+  explicit VekFixedGapExtrapolManager(double gap) : gap_(gap) {}
+  double GetMaxGap() override { return gap_; }
+  void GetGapStatus(VekCurve*, int& status) override { status = 1; }
+  void NotifyExtrapolated(VekCurve*) override {}
+
+ private:
+  double gap_;
+};
+
+void TellCurve(VekOzmOutput& out, const VekCurve* curve) {
+  if (!curve) {
+    out << "No Result curve!! \n";
+    return;
+  }
+  const VekCrvLimits limits = curve->GetMaxLimits();
+  out << "Resultant extrapolated Curve : " << VekGeoOpDebug::StringForID(curve) << "\nOutput maxLimits = [ "
+      << limits.GetLowParam() << ", " << limits.GetHighParam() << "]\n";
+  if (curve->IsATypeOf(VekEdgeCurve::kType))
+    out << "Maximum gap = " << static_cast<const VekEdgeCurve*>(curve)->GetMaxGap() << "\n";
+}
+
+}  // namespace
+
+const VekOzmVirtualMetaClass& VekExtrapolCurve::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekExtrapolCurve", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekExtrapolCurve::GetMetaClass() const { return StaticMetaClass(); }
+
+const VekString* VekExtrapolCurve::GetOperatorId() {
+  static const VekString id("VekExtrapolCurve");
+  return &id;
+}
+
+VekGeoOpTimer* VekExtrapolCurve::GetTimer() {
+  static VekGeoOpTimer timer("VekExtrapolCurve");
+  return &timer;
+}
+
+VekExtOzmReplay* VekExtrapolCurve::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return curve_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, kRecordVersion) : nullptr;
+}
+
+void VekExtrapolCurve::Dump(VekOzmOutput& out) {
+  VekGeoOperator::Dump(out);
+  if (curve_) out << " Curve = " << VekGeoOpDebug::StringForID(curve_) << "\n";
+  out << "StartParam = " << from_.GetParam() << "\nExtrapolationLength = " << length_ << "\nDirection = " << direction_
+      << "\n";
+  if (curve_)
+    out << "maxLimits = [ " << curve_->GetMaxLimits().GetLowParam() << ", " << curve_->GetMaxLimits().GetHighParam()
+        << "]\n";
+}
+
+void VekExtrapolCurve::WriteInput(VekOzmStream& stream) {
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  VekGeometry* curve = curve_;
+  stream.WriteGeometryZ9(&curve, 1, "InputGeometry");
+  stream.WriteCrvParam(from_, curve_);
+  stream.WriteDouble(length_);
+  stream.WriteShort(direction_);
+  int status = 0;
+  if (manager_) manager_->GetGapStatus(curve_, status);
+  stream.WriteDouble(status == 1 ? manager_->GetMaxGap() : -1.0);
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtrapolCurve(VekOzmStream& stream, short, short versionOfStream) {
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekGeometry* geometry = nullptr;
+  stream.ReadGeometryZ9(&geometry, 1, "InputGeometry");
+  if (versionOfStream != kRecordVersion || !geometry || !geometry->GetFactory() ||
+      !geometry->IsATypeOf(VekCurve::kType)) {
+    VekOzmnull();
+    return nullptr;
+  }
+  auto* scale = new VekGeoQBRScaleManager(geometry->GetFactory());
+  VekGeoQBRScaleManager::ApplyScaleAndCheck(scale, "VekExtrapolCurve");
+  VekGeoFactory* factory = geometry->GetFactory();
+  std::unique_ptr<VekGeoQBRScaleManager> kept(scale ? VekGeoQBRScaleManager::KeepForReplay(scale, factory) : nullptr);
+  auto* curve = static_cast<VekCurve*>(kept ? kept->GetScaledGeometry(geometry) : geometry);
+  if (!curve) return nullptr;
+  VekCrvParam from;
+  VekGeoQBRScaleManager::ReadCrvParam(kept.get(), stream, curve, from);
+  double length = 0, gap = -1;
+  VekGeoQBRScaleManager::ReadDouble(kept.get(), stream, 1, length);
+  short direction = 0;
+  stream.ReadShort(direction);
+  VekGeoQBRScaleManager::ReadDouble(kept.get(), stream, 1, gap);
+  auto op = std::make_unique<VekExtrapolCurve>(factory, curve, from, length, direction, configuration);
+  if (gap > 0) op->OwnManager(std::make_unique<VekFixedGapExtrapolManager>(gap));
+  VekGeoQBRScaleManager::SetScaleManager(op.get(), kept.release());
+  return op.release();
+}
+static const VekReplayLoader loader("VekExtrapolCurve", &VekLoadVekExtrapolCurve);
+
+void VekExtrapolCurve::OwnManager(std::unique_ptr<VekEdgeCurveTransientExtrapolManager> manager) {
+  manager_ = manager.get();
+  ownedManager_ = std::move(manager);
+}
+
+void VekExtrapolCurve::WriteOutput(VekOzmStream& stream) {
+  const VekCrvLimits limits = curve_->GetMaxLimits();
+  stream.WriteDouble(limits.GetLowParam());
+  stream.WriteDouble(limits.GetHighParam());
+  VekGeometryPack pack(configuration_.Get(), nullptr);
+  pack.AddCurve(curve_, limits);
+  pack.Stream(stream);
+}
+
+void VekExtrapolCurve::DumpOutput(VekOzmOutput& out) { TellCurve(out, curve_); }
+
+void VekExtrapolCurve::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  double low, high;
+  stream.ReadDouble(low);
+  stream.ReadDouble(high);
+  VekGeometryPack pack(configuration_.Get(), nullptr);
+  pack.UnStream(stream, VekGeometryPack::XScaleNone);
+  TellCurve(out, pack.GetNumberOfCurves() ? pack.GetCurve() : nullptr);
+}
+
+uchar VekExtrapolCurve::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  VekWriteBanner(out, " ********************** ", " ** Validate output  ** ");
+  VekGeoQBRScaleManager* scale = VekGeoQBRScaleManager::GetScaleManager(this);
+  double low = 0, high = 0;
+  VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, low);
+  VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, high);
+  VekGeometryPack recorded(configuration_.Get(), nullptr), present(configuration_.Get(), nullptr);
+  recorded.UnStream(stream, VekGeometryPack::XScaleReference);
+  const VekCrvLimits limits = curve_->GetMaxLimits();
+  const double near = GetFactory()->GetResolution();
+  if (std::fabs(limits.GetLowParam() - low) > near || std::fabs(limits.GetHighParam() - high) > near) {
+    out << "VekExtrapolCurve Error on Maxlim\n new " << limits.GetLowParam() << " | " << limits.GetHighParam()
+        << "\n ref " << low << " | " << high << "\n";
+    return 0;
+  }
+  present.AddCurve(curve_, limits);
+  return present.Compare(&recorded, &out) == VekCheckOK;
+}

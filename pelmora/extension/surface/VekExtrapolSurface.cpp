@@ -1,0 +1,172 @@
+#include "pelmora/extension/VekExtrapolSurface.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekGeoFactory.h"
+#include "VekMathPoint.h"
+#include "VekNurbsSurface.h"
+#include "VekOzmContainer.h"
+#include "VekOzmVersionLevels.h"
+#include "VekOzmnull.h"
+#include "VekToleranceOf.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekIsGiven.h"
+#include "pelmora/framework/VekRaiseIntern.h"
+#include "pelmora/framework/VekRequireFinite.h"
+
+namespace {
+
+using Side = VekExtrapolSurface::VekSurfaceSide;
+
+// For each side or corner: does it lie low (-1), high (+1), both ways (2), or not at all (0), along u and along v?
+struct Ways {
+  int u, v;
+};
+Ways GetWays(Side side) {
+  constexpr Ways kWays[] = {{0, 0},  {-1, 0}, {1, 0}, {0, -1}, {0, 1}, {-1, -1},
+                            {1, -1}, {-1, 1}, {1, 1}, {2, 0},  {0, 2}, {2, 2}};
+  return side >= 1 && side <= 11 ? kWays[side] : kWays[0];
+}
+
+}  // namespace
+
+VekExtrapolSurface::VekExtrapolSurface(VekGeoFactory* factory, VekSurface* surface, const VekSurParam* from,
+                                       VekSurfaceSide side, const VekMathVector2D& extension, short allowCreation,
+                                       VekSoftwareConfiguration* configuration, VekExtrapolVectForm form)
+    : VekGeoOperator(factory),
+      configuration_(configuration),
+      surface_(surface),
+      from_(from ? *from : VekSurParam()),
+      side_(side),
+      extension_(extension),
+      allowCreation_(allowCreation),
+      form_(form) {
+  if (!surface || !from) VekOzmnull();
+  resultParam_ = from_;
+}
+
+VekExtrapolSurface::~VekExtrapolSurface() = default;
+
+VekSurface* VekExtrapolSurface::GetResult(VekSurParam** param) {
+  if (param) *param = &resultParam_;
+  return result_;
+}
+
+double VekExtrapolSurface::GetExtrapolParamLength(VekSoftwareConfiguration* configuration,
+                                                  const VekTolerance& tolerance, const VekSurface* surface,
+                                                  const VekSurParam& param, uchar inU, double length) {
+  if (!surface) VekOzmnull();
+  if (!surface || GetOzmLevel(configuration, "VekExtrapolSurface::GetExtrapolParamLength") <
+                      VekOzmVersionLevel_ExtrapolSurface_GetExtrapolParamLength)
+    return length;
+  VekMathVector alongU, alongV;
+  surface->EvalFirstDeriv(param, alongU, alongV);
+  const double speed = inU ? alongU.Norm() : alongV.Norm();
+  return speed >= tolerance.RelativeEpsilon() ? length / speed : length;
+}
+
+int VekExtrapolSurface::RunOperator() {
+  result_ = nullptr;
+  if (!VekIsGiven(surface_) || !GetFactory()) {
+    VekOzmnull();
+    return 0;
+  }
+  VekGeoOpDebug::CheckAndActivateOzmReplay(surface_);
+  VekRequireFinite(*this, "VekMathVector2D", extension_[0], extension_[1], from_);
+  if (VekSurface* known = CheckForExistingResult(surface_, side_)) {
+    result_ = known;
+    return 0;
+  }
+  result_ = surface_;
+  Growth growth = FindGrowth(surface_->GetMaxLimits());
+  if (growth.IsNone()) return 0;
+  if (surface_->GetBasicSurface()->IsATypeOf(VekNurbsSurface::kType)) GrowAtLeastATenth(growth);
+  Grow(surface_, growth);
+  return 1;
+}
+
+VekExtrapolSurface::Growth VekExtrapolSurface::FindGrowth(const VekSurLimits& limits) const {
+  const VekTolerance& lengths = VekToleranceOf(GetFactory());
+  double amount[2] = {extension_[0], extension_[1]};
+  if (form_ != ParameterForm)
+    for (int k = 0; k < 2; ++k)
+      amount[k] = GetExtrapolParamLength(configuration_.Get(), lengths, surface_, from_, k == 0, amount[k]);
+
+  double low[2], high[2], start[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  from_.GetParams(start[0], start[1]);
+  const Ways ways = GetWays(side_);
+  const double model = GetFactory()->GetModelSize(), epsg = lengths.Epsg();
+  Growth growth;
+  for (int k = 0; k < 2; ++k) {
+    const int way = k == 0 ? ways.u : ways.v;
+    double* out = k == 0 ? growth.u : growth.v;
+    const double size = std::fabs(amount[k]);
+    const bool isDown = way == -1 || way == 2 || (way == 0 && amount[k] < 0);
+    const bool isUp = way == 1 || way == 2 || (way == 0 && amount[k] > 0);
+    // Nothing reaches beyond the model.
+    if (isDown) out[0] = low[k] - std::max(start[k] - size, std::min(-model, low[k]));
+    if (isUp) out[1] = std::min(start[k] + size, std::max(model, high[k])) - high[k];
+    for (int end = 0; end < 2; ++end)
+      if (out[end] < epsg) out[end] = 0;
+  }
+  return growth;
+}
+
+short VekExtrapolSurface::NeedsExtrapolationOnSide(VekSurfaceSide side) const {
+  if (!VekIsGiven(surface_) || side < LowU || side > HighV) return 0;
+  const Growth growth = FindGrowth(surface_->GetMaxLimits());
+  const double amounts[] = {growth.u[0], growth.u[1], growth.v[0], growth.v[1]};
+  return amounts[side - 1] > 0;
+}
+
+// A surface that grows by very little again and again gets many narrow patches.
+void VekExtrapolSurface::GrowAtLeastATenth(Growth& growth) const {
+  double low[2], high[2], start[2];
+  surface_->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  from_.GetParams(start[0], start[1]);
+  VekMathVector along[2];
+  surface_->EvalFirstDeriv(from_, along[0], along[1]);
+  for (int k = 0; k < 2; ++k) {
+    double* out = k == 0 ? growth.u : growth.v;
+    const double speed = along[k].Norm();
+    if (!(out[0] > 0 || out[1] > 0) || speed < VekToleranceOf(GetFactory()).RelativeEpsilon()) continue;
+    constexpr int kChords = 19;
+    double length = 0;
+    VekMathPoint before;
+    for (int i = 0; i <= kChords; ++i) {
+      double place[] = {start[0], start[1]};
+      place[k] = low[k] + i * (high[k] - low[k]) / kChords;
+      const VekMathPoint point = surface_->EvalPoint(surface_->CreateParam(place[0], place[1]));
+      if (i > 0) length += point.DistanceTo(before);
+      before = point;
+    }
+    for (int end = 0; end < 2; ++end)
+      if (out[end] > 0) out[end] = std::max(out[end], 0.1 * length / speed);
+  }
+}
+
+// --- Longer surfaces kept on a surface
+
+int VekGetExtrapolAttributeKey(VekExtrapolSurface::VekSurfaceSide side) {
+  static const int keys[] = {VekGiveUniqueAttributeKey(), VekGiveUniqueAttributeKey(), VekGiveUniqueAttributeKey(),
+                             VekGiveUniqueAttributeKey()};
+  return side >= VekExtrapolSurface::LowU && side <= VekExtrapolSurface::HighV ? keys[side - 1] : 0;
+}
+
+VekSurface* VekExtrapolSurface::CheckForExistingResult(VekSurface* surface, VekSurfaceSide side) {
+  if (!surface) {
+    VekOzmnull();
+    return nullptr;
+  }
+  const int key = VekGetExtrapolAttributeKey(side);
+  return key ? static_cast<VekSurface*>(surface->GetLinkedObject(key)) : nullptr;
+}
+
+void VekExtrapolSurface::StoreAsExistingResult(VekSurface* surface, VekSurface* result, VekSurfaceSide side) {
+  const int key = VekGetExtrapolAttributeKey(side);
+  if (!surface || !result || !key) return VekOzmnull();
+  if (surface->GetLinkedObject(key)) VekRaiseIntern(0x20005);
+  surface->SetAttribute(result, key);
+}

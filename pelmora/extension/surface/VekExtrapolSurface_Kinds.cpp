@@ -1,0 +1,255 @@
+// How each kind of surface grows.
+
+#include <algorithm>
+#include <cmath>
+#include <type_traits>
+
+#include "VekBSpline.h"
+#include "VekCrvLimits.h"
+#include "VekDirectionalSurface.h"
+#include "VekEdgeCurve.h"
+#include "VekExtendSpline.h"
+#include "VekFactoryTools.h"
+#include "VekGeoFactory.h"
+#include "VekMathAxis.h"
+#include "VekMathTransformation.h"
+#include "VekNurbsBiparData.h"
+#include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
+#include "VekOzmVersionLevels.h"
+#include "VekPCurve.h"
+#include "VekProcOffsetSurface.h"
+#include "VekRevolutionSurface.h"
+#include "VekSpecBissectorSurfaceDef.h"
+#include "VekSpecSurface.h"
+#include "VekTabulatedCylinder.h"
+#include "VekToleranceOf.h"
+#include "VekTransformedSurface.h"
+#include "VekWrappingSurface.h"
+#include "pelmora/extension/VekExtendBlendSurface.h"
+#include "pelmora/extension/VekExtrapolCurve.h"
+#include "pelmora/extension/VekExtrapolSurface.h"
+
+namespace {
+
+// Lengthens a curve beyond an end by a difference of its parameters.
+void ExtendCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve, int end,
+                 double amount, VekEdgeCurveTransientExtrapolManager* manager = nullptr) {
+  if (!(amount > 0)) return;
+  const VekCrvLimits limits = curve->GetMaxLimits();
+  const VekCrvParam from = end == 0 ? limits.GetLow() : limits.GetHigh();
+  const double speed = curve->EvalFirstDeriv(from).Norm();
+  VekExtrapolCurve op(factory, curve, from, amount * speed, end == 0 ? -1 : 1, configuration);
+  if (manager) op.AllowLargeGapInEC(manager);
+  op.Run();
+}
+
+}  // namespace
+
+void VekExtrapolSurface::Grow(VekSurface* surface, const Growth& growth) {
+  const int level = GetOzmLevel(configuration_.Get(), "VekExtrapolSurface::RunOperator");
+  switch (surface->GetType()) {
+    case VekNurbsSurfaceType:
+      return GrowNurbs(static_cast<VekNurbsSurface&>(*surface), growth);
+    case VekTabulatedCylinderType:
+      return GrowFromProfile(static_cast<VekTabulatedCylinder&>(*surface), growth);
+    case VekRevolutionSurfaceType:
+      return GrowFromProfile(static_cast<VekRevolutionSurface&>(*surface), growth);
+    case VekDirectionalSurfaceType: {
+      auto& directional = static_cast<VekDirectionalSurface&>(*surface);
+      VekCrvLimits range;
+      directional.GetGuideLimits(range);
+      VekPCurve* guide = directional.GetGuide();
+      const VekCrvLimits whole = guide->GetMaxLimits();
+      double wanted[] = {range.GetLowParam() - growth.u[0], range.GetHighParam() + growth.u[1]};
+      ExtendCurve(GetFactory(), configuration_.Get(), guide, 0, whole.GetLowParam() - wanted[0]);
+      ExtendCurve(GetFactory(), configuration_.Get(), guide, 1, wanted[1] - whole.GetHighParam());
+      const VekCrvLimits longer = guide->GetMaxLimits();
+      wanted[0] = std::max(wanted[0], longer.GetLowParam()), wanted[1] = std::min(wanted[1], longer.GetHighParam());
+      if (wanted[0] < range.GetLowParam() || wanted[1] > range.GetHighParam())
+        directional.SetGuideLimits(VekCrvLimits(wanted[0], wanted[1], guide->GetParamReference()));
+      return;
+    }
+    case VekProcOffsetSurfaceType: {
+      auto& offset = static_cast<VekProcOffsetSurface&>(*surface);
+      int nU, nV;
+      offset.GetPatchCounts(nU, nV);
+      Grow(offset.GetReferenceSurface(), growth);
+      return offset.Update(nU, nV, 0, 0);
+    }
+    case VekOffsetSurfaceType:
+      return GrowOffset(static_cast<VekOffsetSurface&>(*surface), growth);
+    case VekTransformedSurfaceType: {
+      auto& image = static_cast<VekTransformedSurface&>(*surface);
+      Grow(image.GetReferenceSurface(), growth);
+      VekSurface *basic = image.GetBasicSurface(), *origin = image.GetReferenceSurface()->GetBasicSurface();
+      if (!basic->IsATypeOf(VekNurbsSurface::kType) || !origin->IsATypeOf(VekNurbsSurface::kType))
+        return GrowWrapped(image, growth);
+      VekMathTransformation transformation;
+      image.GetTransformation(transformation);
+      VekNurbsBiparData data = static_cast<VekNurbsSurface*>(origin)->GetDefinition();
+      for (size_t i = 0; i < data.points.size(); i += 3) {
+        const VekMathPoint moved =
+            transformation * VekMathPoint(data.points[i], data.points[i + 1], data.points[i + 2]);
+        for (int k = 0; k < 3; ++k) data.points[i + k] = moved[k];
+      }
+      static_cast<VekNurbsSurface*>(basic)->SetDefinition(std::move(data));
+      return image.Update();
+    }
+    case VekSpecSurfaceType:
+      return GrowBisector(static_cast<VekSpecSurface&>(*surface), growth);
+    case VekFilletSurfaceType:
+      return GrowBlend(*surface, growth);
+    case VekChamferSurfaceType:
+      return level >= VekOzmVersionLevel_Extrapol_ChamferSurface ? GrowBlend(*surface, growth) : void();
+    case VekSweepSegmentSurfaceType:
+      return level >= VekOzmVersionLevel_Extrapol_SweepSegment ? GrowBlend(*surface, growth) : void();
+    case VekDraftSurfaceType:
+      VekNotBuiltYet("VekDraftSurfaceComputer");
+    case VekGenericFilletType:
+      if (level >= VekOzmVersionLevel_Extrapol_GenericFillet && level < VekOzmVersionLevel_Extrapol_GenericFillet2)
+        VekNotBuiltYet("VekExtrapolGenericFillet");
+      return;
+    case VekSubdivSurfaceType:
+    case VekSubdivGridSurfaceType:
+      VekNotBuiltYet("VekExtrapolSubdivSurface");
+    case VekSweepSurfaceType:
+    case VekForeignSurfaceType:
+      return GrowWrapped(*surface, growth);
+    default:
+      return;  // planes, cylinders and the like are as large as anybody wants
+  }
+}
+
+void VekExtrapolSurface::GrowNurbs(VekNurbsSurface& surface, const Growth& growth) {
+  VekNurbsBiparData data = surface.GetDefinition();
+  const double closest = 10 * VekToleranceOf(GetFactory()).Epsg();
+  double curved[4], total[4];
+  int extended[2];
+  surface.GetExtrapolationRecord(curved, total, extended[0], extended[1]);
+  for (int direction = 1; direction <= 2; ++direction) {
+    const VekKnotVector former = data.GetKnots(direction);
+    const double* amounts = direction == 1 ? growth.u : growth.v;
+    if (former.IsPeriodic() || !(amounts[0] > 0 || amounts[1] > 0)) continue;
+    VekBSpline rows = data.GetRows(direction);
+    for (int end = 0; end < 2; ++end) {
+      if (!(amounts[end] > 0)) continue;
+      const VekSplineExtension done =
+          VekExtendSpline(rows, data.IsRational() ? 4 : 3, data.IsRational(), end == 1, amounts[end], closest);
+      if (done.arcs == 0) continue;
+      const int side = 2 * (direction - 1) + end;
+      if (total[side] == 0) curved[side] = done.curved;
+      total[side] += amounts[end];
+      extended[direction - 1] = 1;
+    }
+    data.SetRows(rows, direction);
+    data.GetKnots(direction).FollowExtension(former);
+  }
+  surface.SetDefinition(std::move(data));
+  surface.SetExtrapolationRecord(curved, total, extended[0], extended[1]);
+}
+
+// Its maximal limits are the current ones of its basic surface, which may reach farther already.
+void VekExtrapolSurface::GrowWrapped(VekSurface& surface, const Growth& growth) {
+  VekSurface* basic = surface.GetBasicSurface();
+  double wanted[4], there[4];
+  surface.GetMaxLimits().GetExtremities(wanted[0], wanted[1], wanted[2], wanted[3]);
+  wanted[0] -= growth.u[0], wanted[1] -= growth.v[0], wanted[2] += growth.u[1], wanted[3] += growth.v[1];
+  basic->GetMaxLimits().GetExtremities(there[0], there[1], there[2], there[3]);
+  Growth missing;
+  missing.u[0] = std::max(0.0, there[0] - wanted[0]), missing.v[0] = std::max(0.0, there[1] - wanted[1]);
+  missing.u[1] = std::max(0.0, wanted[2] - there[2]), missing.v[1] = std::max(0.0, wanted[3] - there[3]);
+  if (!missing.IsNone()) Grow(basic, missing);
+  basic->GetMaxLimits().GetExtremities(there[0], there[1], there[2], there[3]);
+  for (int k = 0; k < 2; ++k) wanted[k] = std::max(wanted[k], there[k]);
+  for (int k = 2; k < 4; ++k) wanted[k] = std::min(wanted[k], there[k]);
+  basic->SetLimits(VekSurLimits(wanted[0], wanted[1], wanted[2], wanted[3], basic->GetParamReference()));
+  static_cast<VekWrappingSurface&>(surface).Update();
+}
+
+void VekExtrapolSurface::GrowOffset(VekOffsetSurface& surface, const Growth& growth) {
+  VekSurface* basic = surface.GetBasicSurface();
+  if (basic->IsATypeOf(VekGenericFilletType)) VekNotBuiltYet("VekExtrapolGenericFillet");
+  Grow(surface.GetReferenceSurface(), growth);  // both keep the same parameters
+  if (basic->IsATypeOf(VekProcOffsetSurfaceType)) {
+    auto* offset = static_cast<VekProcOffsetSurface*>(basic);
+    int nU, nV;
+    offset->GetPatchCounts(nU, nV);
+    offset->Update(nU, nV, 0, 0);
+  }
+  GrowWrapped(surface, growth);
+}
+
+template <class Surface>
+void VekExtrapolSurface::GrowFromProfile(Surface& surface, const Growth& growth) {
+  VekCurve* profile = surface.GetProfile();
+  const VekCrvLimits former = profile->GetMaxLimits();
+  const double low = surface.GetMaxLimits().GetLow().GetParamU(), high = surface.GetMaxLimits().GetHigh().GetParamU();
+  bool isLonger = false;
+  for (int end = 0; end < 2; ++end) {
+    if (!(growth.u[end] > 0)) continue;
+    if constexpr (std::is_same_v<Surface, VekRevolutionSurface>) {  // beyond its axis it would come back
+      VekMathAxis axis;
+      surface.GetAxis(axis);
+      const VekMathPoint point = profile->EvalPoint(end == 0 ? former.GetLow() : former.GetHigh());
+      VekMathVector direction = axis.GetThirdDirection();
+      if (((point - axis.GetOrigin()) ^ direction).Norm() < GetFactory()->GetResolution()) continue;
+    }
+    const double room = end == 0 ? low - former.GetLowParam() : former.GetHighParam() - high;
+    ExtendCurve(GetFactory(), configuration_.Get(), profile, end, growth.u[end] - std::max(room, 0.0));
+    isLonger = true;
+  }
+  if (!isLonger) return;
+  const int formerArcs = former.GetHigh().GetArc() - former.GetLow().GetArc() + 1;
+  surface.UpdateFromProfile(formerArcs, former.GetLow().GetArc() - profile->GetMaxLimits().GetLow().GetArc());
+}
+
+// A bisector of two supports along an edge: the edge becomes longer, and with it the part of it that counts.
+void VekExtrapolSurface::GrowBisector(VekSpecSurface& surface, const Growth& growth) {
+  if (surface.GetDefinition()->GetKind() != 1 || !(growth.u[0] > 0 || growth.u[1] > 0)) return;
+  auto* definition = static_cast<VekSpecBissectorSurfaceDef*>(surface.GetDefinition());
+  VekEdgeCurve* edge = nullptr;
+  VekPCurve *first = nullptr, *second = nullptr;
+  VekCrvLimits range;
+  definition->GetBissectorData(edge, first, second, range);
+  if (!first || (edge && !second)) return VekOzmnull();
+  const double low = surface.GetMaxLimits().GetLow().GetParamU(), high = surface.GetMaxLimits().GetHigh().GetParamU();
+  const double ratio = (range.GetHighParam() - range.GetLowParam()) / (high - low);
+  const double margin = 2 * GetFactory()->GetResolution();
+  VekCurve* guide = edge ? static_cast<VekCurve*>(edge) : first;
+  // The part of the first curve on which the edge is there.
+  const auto findReach = [&](double reach[2]) {
+    VekCrvParam ends[] = {guide->GetMaxLimits().GetLow(), guide->GetMaxLimits().GetHigh()};
+    for (VekCrvParam& end : ends)
+      if (edge) edge->GetEquivalentParam(VekCrvParam(end), edge, first, end);
+    reach[0] = std::min(ends[0].GetParam(), ends[1].GetParam());
+    reach[1] = std::max(ends[0].GetParam(), ends[1].GetParam());
+  };
+  double wanted[] = {range.GetLowParam() - growth.u[0] * ratio, range.GetHighParam() + growth.u[1] * ratio}, reach[2];
+  findReach(reach);
+  const bool isReversed = edge && edge->GetOrientation(first) < 0;
+  for (int end = 0; end < 2; ++end) {
+    const double missing = end == 0 ? reach[0] - wanted[0] : wanted[1] - reach[1];
+    if (growth.u[end] > 0 && missing > 0)
+      ExtendCurve(GetFactory(), configuration_.Get(), guide, isReversed ? 1 - end : end, std::max(missing, margin),
+                  manager_);
+  }
+  findReach(reach);
+  wanted[0] = std::min(range.GetLowParam(), std::max(wanted[0], reach[0]));
+  wanted[1] = std::max(range.GetHighParam(), std::min(wanted[1], reach[1]));
+  if (wanted[0] == range.GetLowParam() && wanted[1] == range.GetHighParam()) return;
+  definition->Extrapolation(VekCrvLimits(wanted[0], wanted[1], first->GetParamReference()), configuration_.Get());
+  surface.Update();
+}
+
+void VekExtrapolSurface::GrowBlend(VekSurface& surface, const Growth& growth) {
+  const VekSurLimits limits = surface.GetMaxLimits();
+  for (int end = 0; end < 2; ++end)
+    if (growth.u[end] > 0)
+      VekExtendBlendSurface(GetFactory(), configuration_.Get(), &surface,
+                            end == 0 ? limits.GetLow().GetParamU() : limits.GetHigh().GetParamU(), growth.u[end]);
+}
+
+[[gnu::weak]] int VekExtendBlendSurface(VekGeoFactory*, VekSoftwareConfiguration*, VekSurface*, double, double) {
+  VekNotBuiltYet("VekExtrapolConnectDriver");
+}

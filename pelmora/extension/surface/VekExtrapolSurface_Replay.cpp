@@ -1,0 +1,145 @@
+// Record, replay and dumps of the extrapolation of surfaces.
+
+#include <memory>
+
+#include "VekExtOzmReplay.h"
+#include "VekGeoFactory.h"
+#include "VekGeoOpTimer.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekSurface.h"
+#include "VekWriteBanner.h"
+#include "pelmora/extension/VekExtrapolSurface.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekGeometryPack.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+namespace {
+
+constexpr short kRecordVersion = 4;
+
+void TellLimits(VekOzmOutput& out, const char* label, const VekSurLimits& limits) {
+  double u0, v0, u1, v1;
+  limits.GetExtremities(u0, v0, u1, v1);
+  out << label << " : U [" << u0 << " ; " << u1 << "]  V [" << v0 << " ; " << v1 << "]\n";
+}
+
+}  // namespace
+
+const VekOzmVirtualMetaClass& VekExtrapolSurface::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekExtrapolSurface", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekExtrapolSurface::GetMetaClass() const { return StaticMetaClass(); }
+
+const VekString* VekExtrapolSurface::GetOperatorId() {
+  static const VekString id("VekExtrapolSurface");
+  return &id;
+}
+
+VekGeoOpTimer* VekExtrapolSurface::GetTimer() {
+  static VekGeoOpTimer timer("VekExtrapolSurface");
+  return &timer;
+}
+
+VekExtOzmReplay* VekExtrapolSurface::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return surface_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, kRecordVersion) : nullptr;
+}
+
+void VekExtrapolSurface::Dump(VekOzmOutput& out) {
+  VekGeoOperator::Dump(out);
+  if (surface_) {
+    out << "InputSurface : " << VekGeoOpDebug::StringForID(surface_) << "\n";
+    TellLimits(out, "MaxLimits of input surface", surface_->GetMaxLimits());
+  }
+  out << "StartParam : " << from_.GetParamU() << " ; " << from_.GetParamV() << "\nSurfaceSide : " << int{side_}
+      << "\nInputVectorEstimation : " << extension_[0] << " ; " << extension_[1]
+      << "\nVectorEstimationForm : " << int{form_} << "\nAllowSurfaceCreation : " << allowCreation_ << "\n";
+}
+
+void VekExtrapolSurface::WriteInput(VekOzmStream& stream) {
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  VekGeometry* surface = surface_;
+  stream.WriteGeometryZ9(&surface, 1, "InputSurface");
+  stream.WriteSurParam(from_, surface_, "StartParam");
+  stream.WriteLong(side_, "SurfaceSide");
+  const double extension[] = {extension_[0], extension_[1]};
+  stream.WriteDouble(extension, 2, "InputVectorEstimation");
+  stream.WriteShort(allowCreation_, "AllowSurfaceCreation");
+  stream.WriteLong(form_, "VectorEstimationForm");
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtrapolSurface(VekOzmStream& stream, short,
+                                                                    short versionOfStream) {
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekGeometry* geometry = nullptr;
+  stream.ReadGeometryZ9(&geometry, 1, "InputSurface");
+  if (versionOfStream != kRecordVersion || !geometry || !geometry->GetFactory() ||
+      !geometry->IsATypeOf(VekSurface::kType)) {
+    VekOzmnull();
+    return nullptr;
+  }
+  auto* scale = new VekGeoQBRScaleManager(geometry->GetFactory());
+  VekGeoQBRScaleManager::ApplyScaleAndCheck(scale, "VekExtrapolSurface");
+  VekGeoFactory* factory = geometry->GetFactory();
+  std::unique_ptr<VekGeoQBRScaleManager> kept(scale ? VekGeoQBRScaleManager::KeepForReplay(scale, factory) : nullptr);
+  auto* surface = static_cast<VekSurface*>(kept ? kept->GetScaledGeometry(geometry) : geometry);
+  if (!surface) return nullptr;
+  VekSurParam from;
+  VekGeoQBRScaleManager::ReadSurParam(kept.get(), stream, surface, from, nullptr, "StartParam");
+  int side = 0, form = 0;
+  short allowCreation = 0;
+  VekMathVector2D extension;
+  stream.ReadLong(side, "SurfaceSide");
+  double values[2];
+  stream.ReadDouble(values, 2, "InputVectorEstimation");
+  const double ratio = kept ? kept->GetScaleRatio() : 1;
+  stream.ReadShort(allowCreation, "AllowSurfaceCreation");
+  stream.ReadLong(form, "VectorEstimationForm");
+  auto op = std::make_unique<VekExtrapolSurface>(
+      factory, surface, &from, static_cast<VekExtrapolSurface::VekSurfaceSide>(side),
+      VekMathVector2D(values[0] * ratio, values[1] * ratio), allowCreation, configuration,
+      static_cast<VekExtrapolSurface::VekExtrapolVectForm>(form));
+  VekGeoQBRScaleManager::SetScaleManager(op.get(), kept.release());
+  return op.release();
+}
+static const VekReplayLoader loader("VekExtrapolSurface", &VekLoadVekExtrapolSurface);
+
+void VekExtrapolSurface::WriteOutput(VekOzmStream& stream) {
+  VekGeometryPack pack(configuration_.Get(), nullptr);
+  if (result_) pack.AddSurface(result_, result_->GetMaxLimits());
+  pack.Stream(stream);
+}
+
+void VekExtrapolSurface::DumpOutput(VekOzmOutput& out) {
+  if (!result_) {
+    out << "No result surface\n";
+    return;
+  }
+  out << "Result Surface : " << VekGeoOpDebug::StringForID(result_) << "\n";
+  TellLimits(out, "MaxLimits of result surface", result_->GetMaxLimits());
+}
+
+void VekExtrapolSurface::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  VekGeometryPack pack(configuration_.Get(), nullptr);
+  pack.UnStream(stream, VekGeometryPack::XScaleNone);
+  if (!pack.GetNumberOfSurfaces()) {
+    out << "No result surface\n";
+    return;
+  }
+  VekSurLimits limits;
+  out << "Result Surface : " << VekGeoOpDebug::StringForID(pack.GetSurface(limits)) << "\n";
+  TellLimits(out, "MaxLimits of result surface", limits);
+}
+
+uchar VekExtrapolSurface::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  VekWriteBanner(out, " ********************** ", " ** Validate output  ** ");
+  VekGeometryPack recorded(configuration_.Get(), nullptr), present(configuration_.Get(), nullptr);
+  recorded.UnStream(stream, VekGeometryPack::XScaleReference);
+  if (result_) present.AddSurface(result_, result_->GetMaxLimits());
+  return present.Compare(&recorded, &out) == VekCheckOK;
+}

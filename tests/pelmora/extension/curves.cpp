@@ -1,0 +1,203 @@
+// Curves that are lengthened in place.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "MakeKnots.h"
+#include "RandomCurves.h"
+#include "ReplayChecks.h"
+#include "TestModel.h"
+#include "VekCylinder.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekIntCurve.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekNurbsCurve.h"
+#include "VekPCurve.h"
+#include "VekPSpline.h"
+#include "VekPlane.h"
+#include "VekSurface.h"
+#include "pelmora/extension/VekExtrapolCurve.h"
+#include "pelmora/factories/ExtensionFactories.h"
+
+namespace {
+
+struct Scene : TestModel {
+  using TestModel::TestModel;
+  int Extend(VekCurve* curve, const VekCrvParam& from, double length, short direction) const {
+    VekExtrapolCurve op(factory, curve, from, length, direction, newest);
+    return op.Run();
+  }
+};
+
+// What must not change: points at parameters that somebody has kept.
+class Keepsake {
+ public:
+  explicit Keepsake(const VekCurve& curve) : curve_(curve) {
+    const VekCrvLimits limits = curve.GetMaxLimits();
+    for (int i = 0; i <= 100; ++i) {
+      params_.push_back(
+          curve.CreateParam(limits.GetLowParam() + (limits.GetHighParam() - limits.GetLowParam()) * i / 100));
+      points_.push_back(curve.EvalPoint(params_.back()));
+    }
+  }
+  double GetChange() const {
+    double largest = 0;
+    for (size_t i = 0; i < params_.size(); ++i)
+      for (const VekCrvParam& param : {params_[i], curve_.CreateParam(params_[i].GetParam())})
+        largest = std::max(largest, curve_.EvalPoint(param).DistanceTo(points_[i]));
+    return largest;
+  }
+
+ private:
+  const VekCurve& curve_;
+  std::vector<VekCrvParam> params_;
+  std::vector<VekMathPoint> points_;
+};
+
+double MeasureLength(const VekCurve& curve, double from, double to) {
+  double length = 0;
+  for (int i = 0; i < 1000; ++i)
+    length += curve.EvalPoint(curve.CreateParam(from + (to - from) * i / 1000))
+                  .DistanceTo(curve.EvalPoint(curve.CreateParam(from + (to - from) * (i + 1) / 1000)));
+  return length;
+}
+
+TEST(ExtrapolCurve, GoesOnSmoothlyAndEndsStraight) {
+  for (const double s : {1.0, 0.01})
+    for (const char* kind : {"NURBS", "rational NURBS", "long NURBS", "spline", "p-NURBS on NURBS", "p-spline on torus",
+                             "p-NURBS on plane", "p-spline on NURBS"})
+      for (const short direction : {1, -1})
+        for (unsigned seed = 1; seed <= 5; ++seed) {
+          SCOPED_TRACE(kind + std::string(direction > 0 ? " high " : " low ") + std::to_string(seed));
+          const Scene scene(s);
+          VekCurve* curve = RandomCurves(scene.factory, seed, 100 * s).Make(kind);
+          const VekCrvLimits before = curve->GetMaxLimits();
+          const Keepsake keepsake(*curve);
+          const VekCrvParam end = direction > 0 ? before.GetHigh() : before.GetLow();
+          const double wanted = 20 * s;
+          ASSERT_EQ(scene.Extend(curve, end, wanted, direction), 1);
+          const VekCrvLimits after = curve->GetMaxLimits();
+          EXPECT_LT(keepsake.GetChange(), 1e-9 * s);
+          const double from = end.GetParam(), to = direction > 0 ? after.GetHighParam() : after.GetLowParam();
+          const double reached = MeasureLength(*curve, from, to);
+          EXPECT_GT(reached, (std::string(kind).find(" on ") != std::string::npos ? 0.3 : 0.999) * wanted);
+          EXPECT_LT(reached, 4 * wanted);
+          EXPECT_EQ(direction > 0 ? after.GetLowParam() : after.GetHighParam(),
+                    direction > 0 ? before.GetLowParam() : before.GetHighParam());
+          // Both sides of the old end agree up to the second derivative.
+          const int arc = end.GetArc() - (direction < 0);  // the one that ends there
+          double low, high;
+          curve->GetKnotVector()->GetInternalExtremities(arc, low, high);
+          VekMathVector d[2][2];
+          for (int side = 0; side < 2; ++side)
+            curve->Eval(side ? curve->CreateParam(0, arc + 1) : curve->CreateParam(high, arc),
+                        VekCrvEvalCommand::EvalUpToSecondDerivative, nullptr, &d[side][0], &d[side][1]);
+          if (std::string(kind).find(" on ") == std::string::npos) {
+            EXPECT_LT((d[0][0] - d[1][0]).Norm(), 1e-9 * d[0][0].Norm());
+            EXPECT_LT((d[0][1] - d[1][1]).Norm() * 20 * s, 1e-6 * d[0][0].Norm());
+            // Once more: straight on.
+            const VekMathPoint corner = curve->EvalPoint(curve->CreateParam(to));
+            const VekMathVector way = curve->EvalFirstDeriv(curve->CreateParam(to));
+            ASSERT_EQ(scene.Extend(curve, curve->CreateParam(to), wanted, direction), 1);
+            const VekCrvLimits last = curve->GetMaxLimits();
+            const VekMathVector moved = curve->EvalPoint(direction > 0 ? last.GetHigh() : last.GetLow()) - corner;
+            EXPECT_GT(moved.Norm(), 0.999 * wanted);
+            EXPECT_LT((moved ^ way).Norm(), 1e-6 * moved.Norm() * way.Norm());
+            EXPECT_LT(keepsake.GetChange(), 1e-9 * s);
+          }
+        }
+}
+
+TEST(ExtrapolCurve, DoesNothingWhereTheCurveReachesFarEnough) {
+  const Scene scene;
+  VekMathSetOfPoints poles(4);
+  poles[1] = VekMathPoint(10, 20, 0), poles[2] = VekMathPoint(30, -20, 5), poles[3] = VekMathPoint(40, 0, 9);
+  VekCurve* curve = scene.factory->CreateNurbsCurve(MakeKnots(3, {0, 40}), 0, poles, nullptr);
+  const unsigned before = curve->GetChangeCounter();
+  EXPECT_EQ(scene.Extend(curve, curve->CreateParam(40), 1e-4, 1), 0);
+  EXPECT_EQ(scene.Extend(curve, curve->CreateParam(20), 5, 1), 0);
+  EXPECT_EQ(curve->GetChangeCounter(), before);
+  EXPECT_EQ(scene.Extend(curve, curve->CreateParam(30), 50, 0), 1);  // the nearer end
+  EXPECT_EQ(curve->GetMaxLimits().GetLowParam(), 0);
+  EXPECT_GT(curve->GetMaxLimits().GetHighParam(), 60);
+}
+
+TEST(ExtrapolCurve, AnEdgeGrowsAsFarAsItsCurvesCoincide) {
+  for (const char* kind : {"merged curve", "int curve"})
+    for (unsigned seed = 1; seed <= 8; ++seed)
+      for (const short direction : {1, -1}) {
+        if (kind == std::string("int curve") && direction < 0) continue;  // on a circle, which only goes on upwards
+        SCOPED_TRACE(kind + std::to_string(seed));
+        const Scene scene;
+        auto* edge = static_cast<VekEdgeCurve*>(RandomCurves(scene.factory, seed).Make(kind));
+        const VekCrvLimits before = edge->GetMaxLimits();
+        const Keepsake keepsake(*edge);
+        scene.Extend(edge, direction > 0 ? before.GetHigh() : before.GetLow(), 10, direction);
+        EXPECT_LT(keepsake.GetChange(), 1e-9);
+        EXPECT_EQ(edge->Check(), 0);
+        const VekCrvLimits after = edge->GetMaxLimits();
+        EXPECT_GT(after.GetHighParam() - after.GetLowParam(), before.GetHighParam() - before.GetLowParam() + 5);
+        for (int i = 0; i <= 200; ++i) {
+          const VekCrvParam param =
+              edge->CreateParam(after.GetLowParam() + (after.GetHighParam() - after.GetLowParam()) * i / 200);
+          for (VekCurve* member = edge->GetNextCurve(nullptr); member; member = edge->GetNextCurve(member)) {
+            VekCrvParam there;
+            ASSERT_EQ(edge->GetEquivalentParam(param, edge, member, there), 0);
+            EXPECT_LT(member->EvalPoint(there).DistanceTo(edge->EvalPoint(param)), 1e-3);
+          }
+        }
+      }
+}
+
+// Two splines that a march has left where a plane cuts a cylinder go on along the ellipse.
+TEST(ExtrapolCurve, AnIntersectionGoesOnAlongBothSurfaces) {
+  const Scene scene;
+  constexpr double kRadius = 20, kSlope = 0.5;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekSurface* cylinder =
+      scene.factory->CreateCylinder(VekMathAxis(VekMathPoint(), x, y, z), kRadius, -50, 50, 0, Vek2PI);
+  const VekMathVector rising = VekMathVector(1, 0, kSlope) * (1 / std::hypot(1, kSlope));
+  VekSurface* plane = scene.factory->CreatePlane(VekMathPlane(VekMathPoint(), rising, y));
+  VekMathSetOfPointsND params(1), points(4), d1(4), d2(4);
+  const double stretch = std::hypot(1, kSlope);
+  for (double t = 20; t <= 40; t += 2) {  // u and v on either, as functions of the length along the cylinder's circle
+    const double a = t / kRadius, c = std::cos(a), s = std::sin(a), r = kRadius;
+    const double p[] = {t, kSlope * r * c, stretch * r * c, r * s}, v[] = {1, -kSlope * s, -stretch * s, c},
+                 w[] = {0, -kSlope * c / r, -stretch * c / r, -s / r};
+    params.AddPoint(&t), points.AddPoint(p), d1.AddPoint(v), d2.AddPoint(w);
+  }
+  VekPCurve* members[] = {scene.factory->CreatePSpline(params, points, d1, d2, 0, 1, cylinder),
+                          scene.factory->CreatePSpline(params, points, d1, d2, 2, 3, plane)};
+  VekEdgeCurve* curve =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)->CreateIntCurve(members[0], members[1]);
+  const VekCrvLimits before = curve->GetMaxLimits();
+  ASSERT_EQ(scene.Extend(curve, before.GetHigh(), 15, 1), 1);
+  ASSERT_EQ(scene.Extend(curve, before.GetLow(), 15, -1), 1);
+  const VekCrvLimits after = curve->GetMaxLimits();
+  EXPECT_GT(MeasureLength(*curve, before.GetHighParam(), after.GetHighParam()), 14.99);
+  EXPECT_GT(MeasureLength(*curve, after.GetLowParam(), before.GetLowParam()), 14.99);
+  EXPECT_EQ(curve->Check(), 0);
+  for (double t = after.GetLowParam(); t <= after.GetHighParam(); t += 0.0371)
+    for (const VekPCurve* member : members) {
+      const VekMathPoint p = member->EvalPoint(member->CreateParam(t));
+      EXPECT_NEAR(std::hypot(p[0], p[1]), kRadius, 1e-3);
+      EXPECT_NEAR(p[2], kSlope * p[0], 1e-3);
+    }
+}
+
+TEST(ExtrapolCurve, IsRecordedAndReplayed) {
+  CheckReplay("VekExtrapolCurve", [](bool first) {
+    const Scene scene;
+    VekCurve* curve = RandomCurves(scene.factory, 3).Make("NURBS");
+    scene.Extend(curve, curve->GetMaxLimits().GetHigh(), first ? 10 : 20, 1);
+  });
+}
+
+}  // namespace

@@ -1,0 +1,160 @@
+// Surfaces that are lengthened in place.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "RandomSurfaces.h"
+#include "ReplayChecks.h"
+#include "TestModel.h"
+#include "VekError.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekOffsetSurface.h"
+#include "VekSurface.h"
+#include "pelmora/extension/VekExtrapolSurface.h"
+#include "pelmora/factories/ExtensionFactories.h"
+
+namespace {
+
+using Op = VekExtrapolSurface;
+
+struct Scene : TestModel {
+  using TestModel::TestModel;
+  int Extend(VekSurface* surface, Op::VekSurfaceSide side, double u, double v,
+             Op::VekExtrapolVectForm form = Op::ParameterForm) const {
+    const VekSurLimits limits = surface->GetMaxLimits();
+    double low[2], high[2];
+    limits.GetExtremities(low[0], low[1], high[0], high[1]);
+    const bool isHighU = side == Op::HighU || side == Op::HighULowV || side == Op::HighUHighV;
+    const bool isHighV = side == Op::HighV || side == Op::LowUHighV || side == Op::HighUHighV;
+    const VekSurParam from = surface->CreateParam(isHighU ? high[0] : low[0], isHighV ? high[1] : low[1]);
+    Op op(factory, surface, &from, side, VekMathVector2D(u, v), 0, newest, form);
+    return op.Run();
+  }
+};
+
+struct Keepsake {
+  explicit Keepsake(const VekSurface& surface) : surface(surface) {
+    double u0, v0, u1, v1;
+    surface.GetMaxLimits().GetExtremities(u0, v0, u1, v1);
+    for (int i = 0; i <= 20; ++i)
+      for (int j = 0; j <= 20; ++j) {
+        params.push_back(surface.CreateParam(u0 + (u1 - u0) * i / 20, v0 + (v1 - v0) * j / 20));
+        points.push_back(surface.EvalPoint(params.back()));
+      }
+  }
+  double GetChange() const {
+    double largest = 0;
+    for (size_t i = 0; i < params.size(); ++i)
+      for (const VekSurParam& param : {params[i], surface.CreateParam(params[i].GetParamU(), params[i].GetParamV())})
+        largest = std::max(largest, surface.EvalPoint(param).DistanceTo(points[i]));
+    return largest;
+  }
+  const VekSurface& surface;
+  std::vector<VekSurParam> params;
+  std::vector<VekMathPoint> points;
+};
+
+TEST(ExtrapolSurface, GrowsOnEverySideAndKeepsWhatWasThere) {
+  for (const double s : {1.0, 0.01})
+    for (const std::string& kind : RandomSurfaces::Kinds()) {
+      for (const auto& [side, u, v] : {std::tuple{Op::LowU, 1, 0},
+                                       {Op::HighU, 1, 0},
+                                       {Op::LowV, 0, 1},
+                                       {Op::HighV, 0, 1},
+                                       {Op::HighULowV, 1, 1},
+                                       {Op::LowUHighV, 1, 1}}) {
+        SCOPED_TRACE(kind + " side " + std::to_string(side) + " scale " + std::to_string(s));
+        const Scene scene(s);
+        VekSurface* surface = RandomSurfaces(scene.factory, 7, 100 * s).Make(kind);
+        double before[4], after[4];
+        surface->GetMaxLimits().GetExtremities(before[0], before[1], before[2], before[3]);
+        const Keepsake keepsake(*surface);
+        const double by = 10 * s;
+        try {
+          scene.Extend(surface, side, u * by, v * by);
+        } catch (VekError::ThrowSmartPtr&) {
+          continue;  // blends and the like say that they cannot yet
+        }
+        EXPECT_LT(keepsake.GetChange(), 1e-8 * s);
+        surface->GetMaxLimits().GetExtremities(after[0], after[1], after[2], after[3]);
+        const bool isTurned = kind.find("ed NURBS") != std::string::npos && kind != "creased NURBS" &&
+                              kind != "pointed NURBS" && kind != "closed NURBS";  // from a profile along u
+        if (kind.find("NURBS") == std::string::npos || (isTurned && v != 0)) continue;
+        const bool grows[] = {side == Op::LowU || side == Op::LowUHighV, side == Op::LowV || side == Op::HighULowV,
+                              side == Op::HighU || side == Op::HighULowV, side == Op::HighV || side == Op::LowUHighV};
+        for (int k = 0; k < 4; ++k)
+          EXPECT_GE((k < 2 ? -1 : 1) * (after[k] - before[k]), grows[k] ? 0.999 * by : 0) << k;
+        // Across the old border: no jump up to the second derivative.
+        const int k = grows[0] ? 0 : grows[2] ? 2 : grows[1] ? 1 : 3;
+        for (int i = 1; i < 10; ++i) {
+          VekMathVector d[2][5];
+          for (int half = 0; half < 2; ++half) {
+            double place[] = {before[0] + (before[2] - before[0]) * i / 10,
+                              before[1] + (before[3] - before[1]) * i / 10};
+            place[k % 2] = before[k] + (half ? 1e-8 : -1e-8) * by;
+            const VekSurParam param = surface->CreateParam(place[0], place[1]);
+            surface->EvalFirstDeriv(param, d[half][0], d[half][1]);
+            surface->EvalSecondDeriv(param, d[half][2], d[half][3], d[half][4]);
+          }
+          const double speed = d[0][0].Norm() + d[0][1].Norm();
+          for (int order = 0; order < (kind == "offset NURBS" ? 2 : 5); ++order)
+            EXPECT_LT((d[0][order] - d[1][order]).Norm() * (order < 2 ? 1 : by), 1e-4 * speed) << order;
+        }
+      }
+    }
+}
+
+TEST(ExtrapolSurface, AnOffsetStaysAtItsDistance) {
+  const Scene scene;
+  VekSurface* base = RandomSurfaces(scene.factory, 4).Make("NURBS");
+  auto* offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)
+                     ->CreateOffsetSurface(0.5, base, base->GetMaxLimits());
+  ASSERT_EQ(scene.Extend(offset, Op::HighU, 20, 0), 1);
+  double u0, v0, u1, v1, b0, b1, b2, b3;
+  offset->GetMaxLimits().GetExtremities(u0, v0, u1, v1);
+  base->GetMaxLimits().GetExtremities(b0, b1, b2, b3);
+  EXPECT_GE(b2, u1);
+  for (int i = 0; i <= 20; ++i)
+    for (int j = 0; j <= 20; ++j) {
+      const double u = u0 + (u1 - u0) * i / 20, v = v0 + (v1 - v0) * j / 20;
+      VekMathVector normal;
+      if (!base->EvalNormal(base->CreateParam(u, v), normal)) continue;
+      EXPECT_LT(offset->EvalPoint(offset->CreateParam(u, v))
+                    .DistanceTo(base->EvalPoint(base->CreateParam(u, v)) + normal * 0.5),
+                1e-9);
+    }
+}
+
+TEST(ExtrapolSurface, LeavesASurfaceThatReachesFarEnough) {
+  const Scene scene;
+  VekSurface* surface = RandomSurfaces(scene.factory, 4).Make("NURBS");
+  const unsigned before = surface->GetChangeCounter();
+  double u, v;
+  surface->GetMaxLimits().GetMiddle(u, v);
+  const VekSurParam middle = surface->CreateParam(u, v);
+  Op op(scene.factory, surface, &middle, Op::HighU, VekMathVector2D(1e-2, 0), 0, scene.newest, Op::ParameterForm);
+  EXPECT_EQ(op.Run(), 0);
+  EXPECT_EQ(op.GetResult(), surface);
+  EXPECT_EQ(surface->GetChangeCounter(), before);
+  EXPECT_EQ(scene.Extend(surface, Op::HighU, 0, 0), 0);
+
+  // A longer surface that somebody has kept there is used instead.
+  VekSurface* longer = RandomSurfaces(scene.factory, 5).Make("NURBS");
+  op.StoreAsExistingResult(surface, longer, Op::HighU);
+  op.Run();
+  EXPECT_EQ(op.GetResult(), longer);
+  EXPECT_THROW(op.StoreAsExistingResult(surface, longer, Op::HighU), VekError::ThrowSmartPtr);
+}
+
+TEST(ExtrapolSurface, IsRecordedAndReplayed) {
+  CheckReplay("VekExtrapolSurface", [](bool first) {
+    const Scene scene;
+    VekSurface* surface = RandomSurfaces(scene.factory, 3).Make("NURBS");
+    scene.Extend(surface, Op::HighV, 0, first ? 50 : 90, Op::LengthForm);
+  });
+}
+
+}  // namespace
