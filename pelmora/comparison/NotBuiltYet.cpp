@@ -1,0 +1,102 @@
+// What the factories of this family answer for operators that do not exist yet: an error with the name of the class that
+// is missing. The definitions are weak: when a class comes with its own factory, that one is used. Delete its line then.
+
+#include "VekFactoryTools.h"
+#include "pelmora/factories/ComparisonFactories.h"
+
+[[gnu::weak]] VekConfusionSurSur* VekCreateConfusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
+                                                     const VekSurface*, const VekRawCollint&,
+                                                     const VekListPtrVekPCurve&, const VekListPtrVekPCurve&,
+                                                     const VekListPtrVekEdgeCurve&, const VekListPtrVekCrvLimits&,
+                                                     double, VekSkillValue) {
+  VekNotBuiltYet("VekConfusionSurSurImp");
+}
+[[gnu::weak]] VekConfusionPtOnPCrvPtOnPCrv* VekCreateConfusionOnSurface(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                        const VekCrvParam&, const VekCrvParam&,
+                                                                        const VekPCurve*, double) {
+  VekNotBuiltYet("VekConfusionPtOnPCrvPtOnPCrvCx2");
+}
+[[gnu::weak]] VekConfusionPtOnPCrvPtOnPCrv* VekCreateConfusionOnSurface(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                        const VekPointOnCurve*, const VekPointOnCurve*,
+                                                                        double, VekSkillValue) {
+  VekNotBuiltYet("VekConfusionPtOnPCrvPtOnPCrvCx2");
+}
+[[gnu::weak]] VekConfusionPtOnPCrvPtOnPCrv* CreateConfusionOnSurface(VekGeoFactory*, const VekPointOnCurve*,
+                                                                     const VekPointOnCurve*, double, VekSkillValue) {
+  VekNotBuiltYet("VekConfusionPtOnPCrvPtOnPCrvCx2");
+}
+[[gnu::weak]] VekConfusionPtOnPCrvPtOnPCrv* VekCreateConfusionOnSurface(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                        const VekPointOnEdgeCurve*,
+                                                                        const VekPointOnEdgeCurve*, const VekPCurve*,
+                                                                        double, VekSkillValue) {
+  VekNotBuiltYet("VekConfusionPtOnPCrvPtOnPCrvCx2");
+}
+[[gnu::weak]] VekConfusionPtOnPCrvPtOnPCrv* CreateConfusionOnSurface(VekGeoFactory*, const VekPointOnEdgeCurve*,
+                                                                     const VekPointOnEdgeCurve*, const VekPCurve*,
+                                                                     double, VekSkillValue) {
+  VekNotBuiltYet("VekConfusionPtOnPCrvPtOnPCrvCx2");
+}
+[[gnu::weak]] VekConfusionPropagationCrvCrv* VekCreateConfusionPropagation(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                           const VekCrvParam&, const VekCrvParam&,
+                                                                           const VekCurve*, const VekCrvParam&,
+                                                                           const VekCrvParam&, const VekCurve*,
+                                                                           double) {
+  VekNotBuiltYet("VekConfusionPropagationCrvCrv");
+}
+[[gnu::weak]] VekConfusionPropagationCrvCrv* VekCreateConfusionPropagation(
+    VekGeoFactory*, VekSoftwareConfiguration*, const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*, const VekCurve*,
+    const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*, const VekCurve*, double) {
+  VekNotBuiltYet("VekConfusionPropagationCrvCrv");
+}
+[[gnu::weak]] VekConfusionEdgeCurveSur* VekCreateConfusionEdgeCurveSur(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                       const VekEdgeCurve*, const VekPointOnEdgeCurve*,
+                                                                       const VekPointOnEdgeCurve*, const VekCurve*,
+                                                                       const VekCurve*, const VekSurface*,
+                                                                       const VekSurLimits&, const VekSurParam* const*,
+                                                                       const VekSurParam* const[2]) {
+  VekNotBuiltYet("VekConfusionEdgeCurveSur");
+}
+[[gnu::weak]] VekIdenticalSurSur* VekCreateIdentical(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
+                                                     const VekSurface*, VekSkillValue) {
+  VekNotBuiltYet("VekIdenticalSurSurCx2");
+}
+[[gnu::weak]] VekIdenticalSurSur* CreateIdentical(VekGeoFactory*, const VekSurface*, const VekSurface*, VekSkillValue) {
+  VekNotBuiltYet("VekIdenticalSurSurCx2");
+}
+[[gnu::weak]] VekConnectCheckerInterfaceOfCurveSurface* VekCreateConnectChecker(
+    VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekPointOnEdgeCurve*,
+    const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*, const VekSurface*, const VekSurLimits&) {
+  VekNotBuiltYet("VekConnectCheckerInterfaceOfCurveSurface");
+}
+[[gnu::weak]] VekConnectCheckerInterfaceOfCurves* VekCreateConnectChecker(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                          const VekCurve*, const VekCrvLimits&, int,
+                                                                          const VekCurve*, const VekCrvLimits&, int,
+                                                                          const VekCrvParam&, const VekCrvParam&) {
+  VekNotBuiltYet("VekConnectCheckerInterfaceOfCurves");
+}
+[[gnu::weak]] VekConnectCheckerInterfaceOfCurves* VekCreateConnectChecker(
+    VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekPointOnEdgeCurve*,
+    const VekPointOnEdgeCurve*, int, const VekEdgeCurve*, const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*, int,
+    const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*) {
+  VekNotBuiltYet("VekConnectCheckerInterfaceOfCurves");
+}
+[[gnu::weak]] VekConnectCheckerInterfaceOfSurfaces* VekCreateConnectChecker(
+    VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekSurface*, const VekSurface*,
+    const VekSurLimits&, const VekSurLimits&, const VekMathBox*, const VekMathBox*, const VekPointOnEdgeCurve*,
+    const VekPointOnEdgeCurve*, const VekPCurve*, const VekPCurve*, int, int, int, int) {
+  VekNotBuiltYet("VekConnectCheckerInterfaceOfSurfaces");
+}
+[[gnu::weak]] VekConnectCheckerInterfaceOfSurfaces* VekCreateConnectChecker(
+    VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekSurface*, const VekSurface*,
+    const VekSurLimits&, const VekSurLimits&, const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*, const VekPCurve*,
+    const VekPCurve*, int, int, unsigned char) {
+  VekNotBuiltYet("VekConnectCheckerInterfaceOfSurfaces");
+}
+[[gnu::weak]] VekConnectCheckerInterfaceOfSurfaces* VekCreateConnectChecker(
+    VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekSurface*, const VekSurface*,
+    const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*, const VekPCurve*, const VekPCurve*, int, int) {
+  VekNotBuiltYet("VekConnectCheckerInterfaceOfSurfaces");
+}
+[[gnu::weak]] VekCompareGeometryOpe* CreateVekCompareGeometry(VekGeoFactory*, VekCompareContext*) {
+  VekNotBuiltYet("VekCompareGeometryOpe");
+}

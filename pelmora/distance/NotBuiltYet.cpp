@@ -1,0 +1,74 @@
+// What the factories of this family answer for operators that do not exist yet: an error with the name of the class that
+// is missing. The definitions are weak: when a class comes with its own factory, that one is used. Delete its line then.
+
+#include "VekFactoryTools.h"
+#include "pelmora/factories/DistanceFactories.h"
+
+[[gnu::weak]] VekDistanceCrvSur* VekCreateDistance(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
+                                                   const VekSurface*, VekDistanceType, VekSkillValue) {
+  VekNotBuiltYet("VekDistanceCrvSurCx2");
+}
+[[gnu::weak]] VekDistanceCrvSur* CreateDistance(VekGeoFactory*, const VekCurve*, const VekSurface*, VekDistanceType,
+                                                VekSkillValue) {
+  VekNotBuiltYet("VekDistanceCrvSurCx2");
+}
+[[gnu::weak]] VekDistanceSurSur* VekCreateDistance(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
+                                                   const VekSurface*, VekDistanceType, VekSkillValue) {
+  VekNotBuiltYet("VekDistanceSurSurCx2");
+}
+[[gnu::weak]] VekDistanceSurSur* CreateDistance(VekGeoFactory*, const VekSurface*, const VekSurface*, VekDistanceType,
+                                                VekSkillValue) {
+  VekNotBuiltYet("VekDistanceSurSurCx2");
+}
+[[gnu::weak]] VekDistanceSurSur* VekCreateDistance(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
+                                                   const VekMathPlane&, VekDistanceType, VekSkillValue) {
+  VekNotBuiltYet("VekDistanceSurSurCx2");
+}
+[[gnu::weak]] VekDistanceSurSur* CreateDistance(VekGeoFactory*, const VekSurface*, const VekMathPlane&, VekDistanceType,
+                                                VekSkillValue) {
+  VekNotBuiltYet("VekDistanceSurSurCx2");
+}
+[[gnu::weak]] VekDistanceMinCrvCrv* VekCreateDistanceMin(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
+                                                         const VekCurve*, VekSkillValue) {
+  VekNotBuiltYet("VekDistanceMinCrvCrvCx2");
+}
+[[gnu::weak]] VekDistanceMinCrvCrv* CreateDistanceMin(VekGeoFactory*, const VekCurve*, const VekCurve*, VekSkillValue) {
+  VekNotBuiltYet("VekDistanceMinCrvCrvCx2");
+}
+[[gnu::weak]] VekInclusionPtPCrv* VekCreateInclusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurParam&,
+                                                     const VekPCurve*, double, VekSkillValue) {
+  VekNotBuiltYet("VekInclusionPtPCrvCx2");
+}
+[[gnu::weak]] VekInclusionPtPCrv* CreateInclusion(VekGeoFactory*, const VekSurParam&, const VekPCurve*, double,
+                                                  VekSkillValue) {
+  VekNotBuiltYet("VekInclusionPtPCrvCx2");
+}
+[[gnu::weak]] VekInclusionPtPCrv* VekCreateInclusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurParam&,
+                                                     const VekPCurve*, double, const VekCrvLimits&, VekSkillValue) {
+  VekNotBuiltYet("VekInclusionPtPCrvCx2");
+}
+[[gnu::weak]] VekInclusionPtPCrv* VekCreateInclusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurParam&,
+                                                     const VekEdgeCurve*, const VekPCurve*, double, VekSkillValue) {
+  VekNotBuiltYet("VekInclusionPtPCrvCx2");
+}
+[[gnu::weak]] VekInclusionPtPCrv* CreateInclusion(VekGeoFactory*, const VekSurParam&, const VekEdgeCurve*,
+                                                  const VekPCurve*, double, VekSkillValue) {
+  VekNotBuiltYet("VekInclusionPtPCrvCx2");
+}
+[[gnu::weak]] VekPtSur* VekCreateProjPtSurGen(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
+                                              const VekSurface*) {
+  VekNotBuiltYet("VekProjPtSurGen");
+}
+[[gnu::weak]] VekPtSur* VekCreateProjPtSurInDir(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
+                                                const VekSurface*, const VekMathDirection&) {
+  VekNotBuiltYet("VekProjPtSurInDir");
+}
+[[gnu::weak]] VekDistanceExtremaCrvCrv* CreateVekDistanceExtremaCrvCrv(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                       const VekCurve*, const VekCurve*) {
+  VekNotBuiltYet("VekDistanceExtremaCrvCrv");
+}
+[[gnu::weak]] VekDistanceExtremaCrvCrv* CreateVekDistanceExtremaPCrvPCrv(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                         const VekPCurve*, const VekPCurve*,
+                                                                         const VekMathTransformation2D*) {
+  VekNotBuiltYet("VekDistanceExtremaCrvCrv");
+}

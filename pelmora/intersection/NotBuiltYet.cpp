@@ -1,0 +1,141 @@
+// What the factories of this family answer for operators that do not exist yet: an error with the name of the class that
+// is missing. The definitions are weak: when a class comes with its own factory, that one is used. Delete its line then.
+
+#include "VekFactoryTools.h"
+#include "pelmora/factories/IntersectionFactories.h"
+
+[[gnu::weak]] VekIntersectionEdgeCrvEdgeCrv* VekCreateIntersection(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                   const VekEdgeCurve*, const VekEdgeCurve*,
+                                                                   VekSkillValue) {
+  VekNotBuiltYet("VekIntersectionEdgeCrvEdgeCrv");
+}
+[[gnu::weak]] VekAutoIntersectionPCrv* VekCreateAutoIntersectionPCrv(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                     const VekPCurve*, const VekCrvLimits&) {
+  VekNotBuiltYet("VekAutoIntersectionPCrv");
+}
+[[gnu::weak]] VekIntersectionEdgeCrvSur* VekCreateIntersection(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                               const VekEdgeCurve*, const VekCurve* const*, int,
+                                                               const VekSurface*, VekSkillValue) {
+  VekNotBuiltYet("VekIntersectionEdgeCrvSur");
+}
+[[gnu::weak]] VekIntersectionEdgeCrvSur* VekCreateIntersection(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                               const VekEdgeCurve*, const VekPointOnEdgeCurve*,
+                                                               const VekPointOnEdgeCurve*, const VekCurve* const*, int,
+                                                               const VekSurface*, VekSkillValue) {
+  VekNotBuiltYet("VekIntersectionEdgeCrvSur");
+}
+[[gnu::weak]] VekCrossingInterEdgeCrvSur* VekCreateCrossingInterEdgeCrvSur(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                           const VekEdgeCurve*,
+                                                                           const VekPointOnEdgeCurve*,
+                                                                           const VekPointOnEdgeCurve*,
+                                                                           const VekSurface*, const VekSurLimits&) {
+  VekNotBuiltYet("VekCrossingInterEdgeCrvSur");
+}
+[[gnu::weak]] VekReportEdgeCrvSur* VekCreateReportCrvSur(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
+                                                         const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*,
+                                                         const VekPCurve*, const VekPCurve*, const VekSurface*,
+                                                         const VekPointOnEdgeCurve*, const VekSurParam&, double) {
+  VekNotBuiltYet("VekReportEdgeCrvSur");
+}
+[[gnu::weak]] VekIntersectionVertexSur* VekCreateIntersectionVertexSur(VekGeoFactory*, VekSoftwareConfiguration*, int,
+                                                                       const VekSurface* const*, const VekSurParam*,
+                                                                       const VekSurface*) {
+  VekNotBuiltYet("VekIntersectionVertexSur");
+}
+[[gnu::weak]] VekIntersectionVertexSur* CreateIntersection(VekGeoFactory*, int, const VekSurface* const*,
+                                                           const VekSurParam*, const VekSurface*, VekSkillValue) {
+  VekNotBuiltYet("VekIntersectionVertexSur");
+}
+[[gnu::weak]] VekIntersectionSurSur* VekCreateIntersectionPlnSur(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                 const VekPlane*, const VekSurface*, VekSkillValue) {
+  VekNotBuiltYet("VekIntersectionSurSur");
+}
+[[gnu::weak]] VekIntersectionSurSur* CreateIntersectionPlnSur(VekGeoFactory*, const VekPlane*, const VekSurface*,
+                                                              VekSkillValue) {
+  VekNotBuiltYet("VekIntersectionSurSur");
+}
+[[gnu::weak]] VekIntersectionSurSur* VekCreateIntersectionWithInits(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                    const VekSurface*, const VekSurface*,
+                                                                    VekSkillValue) {
+  VekNotBuiltYet("VekIntersectionSurSur");
+}
+[[gnu::weak]] VekIntersectionSurSur* CreateIntersectionWithInits(VekGeoFactory*, const VekSurface*, const VekSurface*,
+                                                                 VekSkillValue) {
+  VekNotBuiltYet("VekIntersectionSurSur");
+}
+[[gnu::weak]] VekIntersectionTriSur* VekCreateIntersectionTriSur(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                 const VekSurface*, const VekSurface*,
+                                                                 const VekSurface*, VekSkillValue) {
+  VekNotBuiltYet("VekIntersectionTriSurImp");
+}
+[[gnu::weak]] VekIntersectionTriSur* CreateIntersectionTriSur(VekGeoFactory*, const VekSurface*, const VekSurface*,
+                                                              const VekSurface*, VekSkillValue) {
+  VekNotBuiltYet("VekIntersectionTriSurImp");
+}
+[[gnu::weak]] VekIntersectionSurSurWithInits* VekCreateIntersectionSurSurWithInits(VekGeoFactory*,
+                                                                                   VekSoftwareConfiguration*,
+                                                                                   const VekSurface*,
+                                                                                   const VekSurface*) {
+  VekNotBuiltYet("VekIntersectionSurSurWithInits");
+}
+[[gnu::weak]] VekIntersectionSurSurTg* VekCreateIntersectionSurSurTg(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                     const VekSurface*, const VekSurface*,
+                                                                     const VekPCurve*, const VekPCurve*,
+                                                                     const VekSurLimits&, const VekSurLimits&,
+                                                                     const VekCrvLimits&, const VekCrvLimits&, short) {
+  VekNotBuiltYet("VekIntersectionSurSurTg");
+}
+[[gnu::weak]] VekTangentSurSurSingular* VekCreateTangentSurSurSingular(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                       const VekSurface*, const VekSurParam&,
+                                                                       const VekSurface*, const VekSurParam&) {
+  VekNotBuiltYet("VekTangentSurSurSingular");
+}
+[[gnu::weak]] VekIntersectionMultiSurface* VekCreateIntersectionMultiSurface(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                             VekMultiSurface*, VekMultiSurface*,
+                                                                             unsigned char, unsigned char) {
+  VekNotBuiltYet("VekIntersectionMultiSurface");
+}
+[[gnu::weak]] VekCubicMultiSurfaceIntersectionCurve* VekCreateCubicMultiSurfaceIntersectionCurve(
+    VekGeoFactory*, VekSoftwareConfiguration*, VekMultiSurface*, VekMultiSurface*) {
+  VekNotBuiltYet("VekCubicMultiSurfaceIntersectionCurve");
+}
+[[gnu::weak]] VekIntCurveReducer* VekCreateIntCurveReducer(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                           const VekIntCurve*, int, const VekMathInterval*,
+                                                           VekSkillValue) {
+  VekNotBuiltYet("VekIntCurveReducer");
+}
+[[gnu::weak]] VekGeoOctreeSolver* VekCreateGeoOctreeSolver(VekGeoFactory*, VekSoftwareConfiguration*, VekBody*) {
+  VekNotBuiltYet("VekGeoOctreeSolver");
+}
+[[gnu::weak]] VekPGMGeoBox* VekCreateGeoBox(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathBox&,
+                                            VekPGMGeoFace**, int) {
+  VekNotBuiltYet("VekPGMGeoBox");
+}
+[[gnu::weak]] VekHomotopyCrvSur* VekCreateHomotopyCrvSur(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
+                                                         const VekEdgeCurve*, const VekCrvParam&, short,
+                                                         VekSkillValue) {
+  VekNotBuiltYet("VekHomotopyCrvSurCx2");
+}
+[[gnu::weak]] VekHomotopyCrvSur* VekCreateHomotopyCrvSur(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
+                                                         double, double, const VekEdgeCurve*, const VekSurface*,
+                                                         const VekSurface*, int, int, double, double, const VekPoint*,
+                                                         VekSkillValue) {
+  VekNotBuiltYet("VekHomotopyCrvSurCx2");
+}
+[[gnu::weak]] VekHomotopyCrvSur* CreateHomotopyCrvSur(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
+                                                      double, double, const VekEdgeCurve*, const VekSurface*,
+                                                      const VekSurface*, int, int, double, double, const VekPoint*,
+                                                      VekSkillValue) {
+  VekNotBuiltYet("VekHomotopyCrvSurCx2");
+}
+[[gnu::weak]] VekHomotopy3Sur* VekCreateHomotopy3Sur(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
+                                                     double, double, const VekSurface*, double, double,
+                                                     const VekSurface*, double, double, const VekPoint*,
+                                                     VekSkillValue) {
+  VekNotBuiltYet("VekHomotopy3SurCx2");
+}
+[[gnu::weak]] VekHomotopy3Sur* CreateHomotopy3Sur(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, double,
+                                                  double, const VekSurface*, double, double, const VekSurface*, double,
+                                                  double, const VekPoint*, VekSkillValue) {
+  VekNotBuiltYet("VekHomotopy3SurCx2");
+}

@@ -1,0 +1,87 @@
+// What the factories of this family answer for operators that do not exist yet: an error with the name of the class that
+// is missing. The definitions are weak: when a class comes with its own factory, that one is used. Delete its line then.
+
+#include "VekFactoryTools.h"
+#include "pelmora/factories/ProjectionFactories.h"
+
+[[gnu::weak]] VekProjectionPtCrv* VekCreateProjection(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*,
+                                                      const VekCurve*, const VekMathDirection*, VekSkillValue) {
+  VekNotBuiltYet("VekProjectionPtCrvCx2");
+}
+[[gnu::weak]] VekProjectionPtCrv* CreateProjection(VekGeoFactory*, const VekPoint*, const VekCurve*,
+                                                   const VekMathDirection*, VekSkillValue) {
+  VekNotBuiltYet("VekProjectionPtCrvCx2");
+}
+[[gnu::weak]] VekProjectionPtCrv* VekCreateProjection(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
+                                                      const VekCurve*, const VekCrvLimits&, const VekMathDirection*,
+                                                      VekSkillValue) {
+  VekNotBuiltYet("VekProjectionPtCrvCx2");
+}
+[[gnu::weak]] VekProjectionCrvSur* VekCreateProjection(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
+                                                       const VekCrvLimits*, const VekSurface*, const VekSurLimits*,
+                                                       const VekMathDirection*, VekSkillValue) {
+  VekNotBuiltYet("VekProjectionCrvSur");
+}
+[[gnu::weak]] VekProjectionCrvSur* CreateProjection(VekGeoFactory*, const VekCurve*, const VekCrvLimits*,
+                                                    const VekSurface*, const VekSurLimits*, const VekMathDirection*,
+                                                    VekSkillValue) {
+  VekNotBuiltYet("VekProjectionCrvSur");
+}
+[[gnu::weak]] VekListOfProjectionCrvSur* VekCreateProjection(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                             const VekListPtrVekCurve*, const VekListPtrVekSurface*,
+                                                             int, int, const VekMathDirection*, VekSkillValue) {
+  VekNotBuiltYet("VekListOfProjectionCrvSurCx2");
+}
+[[gnu::weak]] VekListOfProjectionCrvSur* CreateProjection(VekGeoFactory*, const VekListPtrVekCurve*,
+                                                          const VekListPtrVekSurface*, int, int,
+                                                          const VekMathDirection*, VekSkillValue) {
+  VekNotBuiltYet("VekListOfProjectionCrvSurCx2");
+}
+[[gnu::weak]] VekProjectionInDirectionPtSur* VekCreateProjectionInDirectionPtSur(
+    VekGeoFactory*, VekSoftwareConfiguration*, const VekMathVector*, const VekMathSetOfPoints*, const VekSurface*) {
+  VekNotBuiltYet("VekProjectionInDirectionPtSurCx2");
+}
+[[gnu::weak]] VekLayDownCrvSur* VekCreateLayDownCrvSur(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
+                                                       const VekCrvLimits&, const VekSurface*, const VekSurLimits&,
+                                                       VekSkillValue) {
+  VekNotBuiltYet("VekLayDownCrvSurCx2");
+}
+[[gnu::weak]] VekLayDownCrvSur* CreateLayDownCrvSur(VekGeoFactory*, const VekCurve*, const VekCrvLimits&,
+                                                    const VekSurface*, const VekSurLimits&, VekSkillValue) {
+  VekNotBuiltYet("VekLayDownCrvSurCx2");
+}
+[[gnu::weak]] VekLayDownCrvSur* VekCreateLayDownCrvSur(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                       const VekListPtrVekCurve*, VekMultiSurface*, VekSkillValue) {
+  VekNotBuiltYet("VekLayDownCrvSurCx2");
+}
+[[gnu::weak]] VekLayDownCrvSur* CreateLayDownCrvSur(VekGeoFactory*, const VekListPtrVekCurve*, VekMultiSurface*,
+                                                    VekSkillValue) {
+  VekNotBuiltYet("VekLayDownCrvSurCx2");
+}
+[[gnu::weak]] VekCouplingProjectionOnSurface* VekCreateCouplingProjectionOnSurface(
+    VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekPointOnEdgeCurve*, const VekEdgeCurve*,
+    const VekPointOnEdgeCurve*, const VekEdgeCurve*, const VekPointOnEdgeCurve*, const VekPCurve*,
+    const VekPointOnEdgeCurve*, const VekPCurve*, short, const VekMathDirection*) {
+  VekNotBuiltYet("VekCouplingProjectionOnSurface");
+}
+[[gnu::weak]] VekCouplingProjectionOnSurface* VekCreateCouplingProjectionOnSurface(
+    VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekPointOnEdgeCurve*, const VekEdgeCurve*,
+    const VekPointOnEdgeCurve*, const VekSurface*, const VekSurParam*, const VekSurParam*, const VekMathDirection*) {
+  VekNotBuiltYet("VekCouplingProjectionOnSurface");
+}
+[[gnu::weak]] VekProjectionInDirectionPtSur* CreateProjectionInDirectionPtSur(VekGeoFactory*, const VekMathVector*,
+                                                                              const VekMathSetOfPoints*,
+                                                                              const VekSurface*, VekSkillValue) {
+  VekNotBuiltYet("VekProjectionInDirectionPtSur");
+}
+[[gnu::weak]] VekProjCrvSurSystem* VekCreateProjCrvSurSystem(VekSoftwareConfiguration*, const VekSurface*,
+                                                             const VekCurve*) {
+  VekNotBuiltYet("VekProjCrvSurSystem");
+}
+[[gnu::weak]] VekProjCrvSurSystem* VekCreateDirProjCrvSurSystem(VekSoftwareConfiguration*, const double[3],
+                                                                const VekSurface*, const VekCurve*) {
+  VekNotBuiltYet("VekProjCrvSurSystem");
+}
+[[gnu::weak]] VekMathFunctionX* VekCreateCurveTangentDotFunction(const VekCurve*, const double[3]) {
+  VekNotBuiltYet("VekMathFunctionX");
+}
