@@ -54,10 +54,6 @@
                                                                const VekSurface*) {
   VekNotBuiltYet("VekNurbsSurfaceTools");
 }
-[[gnu::weak]] VekConicsAsNurbsComputation* VekCreateConicsAsNurbsComputation(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                             const VekMathPlane&) {
-  VekNotBuiltYet("VekConicsAsNurbsComputation");
-}
 [[gnu::weak]] VekQuinticInterpolation* VekPrivCreateCrvQuinticInterpolation(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                             const VekMathSetOfPointsND*, const double*,
                                                                             VekMathSetOfPointsND*,

@@ -4,24 +4,6 @@
 #include "VekFactoryTools.h"
 #include "pelmora/factories/RecognitionFactories.h"
 
-[[gnu::weak]] VekSetOfPointsToCanonic* VekCreateSetOfPointsToCanonic(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                     const VekMathPoint*, int, double, unsigned,
-                                                                     VekSkillValue) {
-  VekNotBuiltYet("VekSetOfPointsToCanonic");
-}
-[[gnu::weak]] VekSetOfPointsToCanonic* CreateSetOfPointsToCanonic(VekGeoFactory*, const VekMathPoint*, int, double,
-                                                                  unsigned, VekSkillValue) {
-  VekNotBuiltYet("VekSetOfPointsToCanonic");
-}
-[[gnu::weak]] VekSetOfPointsToCanonic* VekCreateSetOfPointsToCanonic(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                     const VekMathSetOfPoints*, double, unsigned,
-                                                                     VekSkillValue) {
-  VekNotBuiltYet("VekSetOfPointsToCanonic");
-}
-[[gnu::weak]] VekSetOfPointsToCanonic* CreateSetOfPointsToCanonic(VekGeoFactory*, const VekMathSetOfPoints*, double,
-                                                                  unsigned, VekSkillValue) {
-  VekNotBuiltYet("VekSetOfPointsToCanonic");
-}
 [[gnu::weak]] VekSurfaceRecognizer* CreateSurfaceRecognizer(VekGeoFactory*, VekSoftwareConfiguration*,
                                                             const VekSurface*, VekListPtrVekPCurve&,
                                                             VekListPtrVekPCurve&, VekListPtrVekEdgeCurve&,

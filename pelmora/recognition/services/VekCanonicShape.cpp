@@ -131,11 +131,8 @@ bool GuessSphere(const Points& points, VekCanonicShape& shape) {
   return shape.radius > 0;
 }
 
-bool GuessCylinder(const Points& points, VekCanonicShape& shape) {
-  std::vector<VekMathVector> normals;
-  for (const VekShapePoint& point : points) normals.push_back(point.normal);
-  std::array<double, 3> values;
-  shape.axis = GetSpread(normals, false, values)[0];
+// The circle that the points seem to lie on, seen along the axis.
+bool GuessCylinderAlong(const Points& points, VekCanonicShape& shape) {
   VekMathVector first, second;
   VekMathFrameOf(shape.axis, first, second);
   const VekMathPoint mean = GetMean(points);
@@ -148,6 +145,14 @@ bool GuessCylinder(const Points& points, VekCanonicShape& shape) {
   if (!FitCircle(flat, centre, shape.radius)) return false;
   shape.origin = mean + first * centre[0] + second * centre[1];
   return true;
+}
+
+bool GuessCylinder(const Points& points, VekCanonicShape& shape) {
+  std::vector<VekMathVector> normals;
+  for (const VekShapePoint& point : points) normals.push_back(point.normal);
+  std::array<double, 3> values;
+  shape.axis = GetSpread(normals, false, values)[0];
+  return GuessCylinderAlong(points, shape);
 }
 
 bool GuessCone(const Points& points, VekCanonicShape& shape) {
@@ -256,8 +261,11 @@ double GetSquares(const VekCanonicShape& shape, const Points& points) {
   return sum;
 }
 
+}  // namespace
+
 // Levenberg's and Marquardt's method on the distances.
-void Improve(VekCanonicShape& shape, const Points& points) {
+void VekCanonicShape::Improve(const std::vector<VekShapePoint>& points) {
+  VekCanonicShape& shape = *this;
   static constexpr int kNumbers[] = {0, 0, 4, 5, 6, 7};
   const int n = kNumbers[shape.kind];
   const VekMathPoint mean = GetMean(points);
@@ -305,9 +313,8 @@ void Improve(VekCanonicShape& shape, const Points& points) {
     if (!isBetter || gain <= 1e-10 * squares || squares <= 1e-28 * size * size * static_cast<double>(points.size()))
       break;
   }
+  Measure(points);
 }
-
-}  // namespace
 
 void VekCanonicShape::Locate(const VekMathPoint& point, double& distance, double& height) const {
   const VekMathVector x(origin, point);
@@ -377,7 +384,7 @@ VekCanonicShape VekCanonicShape::Fit(Kind kind, const Points& points) {
       break;
   }
   if (!isFound) return VekCanonicShape();
-  if (kind != kPlane) Improve(shape, points);
+  if (kind != kPlane) shape.Improve(points);
   shape.Measure(points);
   return shape;
 }
@@ -387,4 +394,44 @@ VekMathVector VekFindFlatDirection(const std::vector<VekMathVector>& vectors, do
   const VekMathVector direction = GetSpread(vectors, false, values)[0];
   flatness = values[2] > 0 ? std::fabs(values[0]) / values[2] : 1;
   return direction;
+}
+
+void VekGuessNormals(std::vector<VekShapePoint>& points) {
+  const VekMathPoint mean = GetMean(points);
+  double size = 0;
+  for (const VekShapePoint& point : points) size = std::max(size, point.place.DistanceTo(mean));
+  if (!(size > 0)) return;
+  Matrix<10> a{};
+  for (const VekShapePoint& point : points) {
+    const VekMathVector p = VekMathVector(mean, point.place) / size;
+    const double x = p[0], y = p[1], z = p[2], row[10] = {1, x, y, z, x * y, x * z, y * z, x * x, y * y, z * z};
+    for (int i = 0; i < 10; ++i)
+      for (int j = 0; j < 10; ++j) a[i][j] += row[i] * row[j];
+  }
+  std::array<double, 10> values;
+  const std::array<double, 10> q = GetEigenvectors<10>(a, values)[0];
+  for (VekShapePoint& point : points) {
+    const VekMathVector p = VekMathVector(mean, point.place) / size;
+    point.normal = VekMathVector(q[1] + q[4] * p[1] + q[5] * p[2] + 2 * q[7] * p[0],
+                                 q[2] + q[4] * p[0] + q[6] * p[2] + 2 * q[8] * p[1],
+                                 q[3] + q[5] * p[0] + q[6] * p[1] + 2 * q[9] * p[2]);
+    point.normal.Normalize();
+  }
+}
+
+VekCanonicShape VekCanonicShape::FitCylinderAlong(const VekMathVector& axis, const Points& points) {
+  VekCanonicShape shape;
+  shape.kind = kCylinder;
+  shape.axis = axis;
+  if (points.size() < 4 || !GuessCylinderAlong(points, shape)) return VekCanonicShape();
+  shape.Improve(points);
+  return shape;
+}
+
+std::array<VekMathVector, 3> VekFindExtentAxes(const Points& points) {
+  const VekMathPoint mean = GetMean(points);
+  std::vector<VekMathVector> offsets;
+  for (const VekShapePoint& point : points) offsets.emplace_back(mean, point.place);
+  std::array<double, 3> values;
+  return GetSpread(offsets, false, values);
 }

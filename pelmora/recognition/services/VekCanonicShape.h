@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <vector>
 
 #include "VekMathPoint.h"
@@ -34,8 +35,19 @@ struct VekCanonicShape {
 
   // The best shape of the kind; kNone when the points do not determine one.
   static VekCanonicShape Fit(Kind kind, const std::vector<VekShapePoint>& points);
+  // The best cylinder near an axis of that direction.
+  static VekCanonicShape FitCylinderAlong(const VekMathVector& axis, const std::vector<VekShapePoint>& points);
+  // Moves the shape, which is near the points already, to where the squares of their distances are least.
+  void Improve(const std::vector<VekShapePoint>& points);
 };
 
 // The direction in which vectors have the least part, and how small that is: the ratio of the mean squares there and
 // where they have the most.
 VekMathVector VekFindFlatDirection(const std::vector<VekMathVector>& vectors, double& flatness);
+
+// Gives points without normals those of the surface of second degree that fits them best: exact for spheres, cylinders
+// and cones, without use for anything else.
+void VekGuessNormals(std::vector<VekShapePoint>& points);
+
+// The directions of least, middle and largest extent of points.
+std::array<VekMathVector, 3> VekFindExtentAxes(const std::vector<VekShapePoint>& points);

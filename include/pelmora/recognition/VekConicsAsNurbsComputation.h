@@ -1,0 +1,76 @@
+#pragma once
+
+#include <vector>
+
+#include "VekMathPlane.h"
+#include "VekMathPoint2D.h"
+#include "VekOzmOperator.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekFrFNurbsMultiForm;
+
+// An arc of a conic in a plane, given by points, tangents, its control triangle or the ratio in it, as one rational arc
+// of degree 4 or 5. When the definition depends on a variable and its derivatives are given, the control points and
+// weights come with theirs.
+//
+// Run answers 0, or why there is no such arc: 1 two points coincide, 2 the apex is an end, 3 a null tangent, 4 a
+// degenerate configuration, 5 points on both sides of a tangent or of the chord, or no real arc, 6 a ratio that is too
+// small. The trace output says more.
+class PELMORA_EXPORT VekConicsAsNurbsComputation : public VekOzmOperator {
+ public:
+  VekConicsAsNurbsComputation(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                              const VekMathPlane& plane);
+  ~VekConicsAsNurbsComputation() override;
+
+  // One definition; a later one replaces it. Points are in the order of the arc. Derivatives may be null.
+  void SetPConicsDefinition(const VekMathPoint2D ends[2], const VekMathVector2D tangents[2],
+                            const VekMathPoint2D& passing, const VekMathPoint2D* dEnds,
+                            const VekMathVector2D* dTangents, const VekMathPoint2D* dPassing);
+  // The triangle: start, meeting point of the end tangents, end.
+  void SetPConicsDefinition(const VekMathPoint2D triangle[3], const VekMathPoint2D& passing,
+                            const VekMathPoint2D* dTriangle, const VekMathPoint2D* dPassing);
+  // Rho: how far the arc reaches from the chord to the apex. Below 1/2 an ellipse, 1/2 a parabola.
+  void SetPConicsDefinition(const VekMathPoint2D triangle[3], double rho, const VekMathPoint2D* dTriangle,
+                            const double* dRho);
+  // A tangent at one of the points.
+  void SetPConicsDefinition(const VekMathPoint2D points[4], const VekMathVector2D& tangent, int index,
+                            const VekMathPoint2D* dPoints, const VekMathVector2D* dTangent);
+  void SetPConicsDefinition(const VekMathPoint2D points[5], const VekMathPoint2D* dPoints);
+
+  void SetDegree(short degree);                   // 4 or 5; 5, when not set
+  void SetDerivativePlane(const double nine[9]);  // of the plane's origin and its two directions
+  int Run() override;
+  VekFrFNurbsMultiForm* GetMultiForm() const;  // new at every call; null after a failure
+  // Four numbers for each control point: x y z w, or, homogeneous, wx wy wz w. Untouched after a failure.
+  void GetCoord(double* out) const { GetControl(out, false, false); }
+  void GetHCoord(double* out) const { GetControl(out, true, false); }
+  void GetFirstDeriv(double* out) const { GetControl(out, false, true); }
+  void GetHFirstDeriv(double* out) const { GetControl(out, true, true); }
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+
+ private:
+  struct Vector2D {  // with its derivative
+    double x[2] = {0, 0}, y[2] = {0, 0};
+  };
+  struct Control {
+    double value[4], derivative[4];  // x y z w
+  };
+  enum class Definition { None, Conditions, Ratio };
+  void Start(Definition definition);
+  int CheckData() const;
+  int Compute();
+  void GetControl(double* out, bool isHomogeneous, bool isDerivative) const;
+
+  VekMathPlane plane_;
+  double planeDerivative_[9] = {};
+  Definition definition_ = Definition::None;
+  std::vector<Vector2D> points_;    // of the arc, in order
+  std::vector<Vector2D> tangents_;  // at the points of these indices
+  std::vector<int> tangentPoints_;
+  bool hasApex_ = false;
+  Vector2D apex_;
+  double rho_[2] = {0, 0};
+  int degree_ = 5, status_ = 0;
+  std::vector<Control> controls_;  // empty before a run, and after a failure
+  VekConfigurationRef configuration_;
+};

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "VekMathPoint.h"
+#include "VekMathVector.h"
+#include "VekOzmOperator.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekMathSetOfPoints;
+class VekSurface;
+class VekSurLimits;
+class VekGeoOpTimer;
+struct VekCanonicShape;
+
+// Finds out whether points lie on a plane, a cylinder or a sphere within a tolerance, and makes that surface over the
+// extent of the points. A plane is found whatever was asked for.
+//
+// With a first cylinder or cone given, only the nearest one of that kind is looked for.
+class PELMORA_EXPORT VekSetOfPointsToCanonic : public VekOzmOperator {
+ public:
+  // Tolerance 0: the factory's resolution. Form: the type id of the surface looked for; 1: any.
+  VekSetOfPointsToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint* points,
+                          int count, double tolerance, unsigned form);
+  VekSetOfPointsToCanonic(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                          const VekMathSetOfPoints* points, double tolerance, unsigned form);
+  ~VekSetOfPointsToCanonic() override;
+
+  void SetFormToRecognize(unsigned form) { form_ = form; }
+  void SetInitialCylinder(const VekMathPoint& onAxis, const VekMathVector& direction, double radius);
+  void SetInitialCone(const VekMathPoint& apex, const VekMathVector& direction, double halfAngle);
+
+  unsigned IsCanonic() const;  // the type id of the surface found; 1: none
+  // A new surface of the factory at every call; null when none was found.
+  VekSurface* GetSurface(VekSurLimits& limits) const;
+
+  const VekString* GetOperatorId() override;
+  virtual VekGeoOpTimer* GetTimer();
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 1
+
+ private:
+  struct Summary;
+  Summary Summarise() const;
+  static Summary Read(VekOzmStream& stream);
+  static void Tell(VekOzmOutput& out, const Summary& result);
+
+  double tolerance_;
+  std::vector<VekMathPoint> points_;
+  unsigned form_;
+  std::unique_ptr<VekCanonicShape> initial_;  // null: none was given
+  std::unique_ptr<VekCanonicShape> found_;    // null: nothing
+  VekConfigurationRef configuration_;
+};

@@ -1,0 +1,324 @@
+#include "pelmora/recognition/VekConicsAsNurbsComputation.h"
+
+#include <algorithm>
+#include <array>
+
+#include "VekDual.h"
+#include "VekFactoryTools.h"
+#include "VekFrFNurbsMultiForm.h"
+#include "VekGeoFactory.h"
+#include "VekKnotVector.h"
+#include "VekMathSetOfPoints.h"
+#include "VekMathVector2D.h"
+#include "VekOzmOutput.h"
+#include "VekOzmVersionLevels.h"
+#include "VekTolerance.h"
+#include "pelmora/factories/ApproximationFactories.h"
+
+namespace {
+struct Dual2 {
+  VekDual x, y;
+  friend Dual2 operator+(const Dual2& a, const Dual2& b) { return {a.x + b.x, a.y + b.y}; }
+  friend Dual2 operator-(const Dual2& a, const Dual2& b) { return {a.x - b.x, a.y - b.y}; }
+  friend Dual2 operator*(const VekDual& f, const Dual2& a) { return {f * a.x, f * a.y}; }
+};
+VekDual Cross(const Dual2& a, const Dual2& b) { return a.x * b.y - a.y * b.x; }
+
+template <class... Texts>
+int Fail(int status, const Texts&... texts) {
+  (VekOzmOutput::GetOut() << "VekConicsAsNurbsComputation::CheckData  " << ... << texts)
+      << " Return Code " << status << " \n";
+  return status;
+}
+int Sign(double x) { return x > 0 ? 1 : x < 0 ? -1 : 0; }
+}  // namespace
+
+VekConicsAsNurbsComputation::VekConicsAsNurbsComputation(VekGeoFactory* factory,
+                                                         VekSoftwareConfiguration* configuration,
+                                                         const VekMathPlane& plane)
+    : VekOzmOperator(factory), plane_(plane), configuration_(configuration) {}
+VekConicsAsNurbsComputation::~VekConicsAsNurbsComputation() = default;
+
+void VekConicsAsNurbsComputation::Start(Definition definition) {
+  definition_ = definition;
+  points_.clear(), tangents_.clear(), tangentPoints_.clear(), controls_.clear();
+  hasApex_ = false;
+}
+
+template <class Result, class T>
+static Result WithDerivative(const T& value, const T* derivative) {
+  return {{value[0], derivative ? (*derivative)[0] : 0}, {value[1], derivative ? (*derivative)[1] : 0}};
+}
+template <class T>
+static const T* At(const T* array, int i) {
+  return array ? array + i : nullptr;
+}
+
+void VekConicsAsNurbsComputation::SetPConicsDefinition(const VekMathPoint2D ends[2], const VekMathVector2D tangents[2],
+                                                       const VekMathPoint2D& passing, const VekMathPoint2D* dEnds,
+                                                       const VekMathVector2D* dTangents,
+                                                       const VekMathPoint2D* dPassing) {
+  Start(Definition::Conditions);
+  points_ = {WithDerivative<Vector2D>(ends[0], At(dEnds, 0)), WithDerivative<Vector2D>(passing, dPassing),
+             WithDerivative<Vector2D>(ends[1], At(dEnds, 1))};
+  tangents_ = {WithDerivative<Vector2D>(tangents[0], At(dTangents, 0)),
+               WithDerivative<Vector2D>(tangents[1], At(dTangents, 1))};
+  tangentPoints_ = {0, 2};
+}
+
+void VekConicsAsNurbsComputation::SetPConicsDefinition(const VekMathPoint2D triangle[3], const VekMathPoint2D& passing,
+                                                       const VekMathPoint2D* dTriangle,
+                                                       const VekMathPoint2D* dPassing) {
+  const bool hasDerivatives = dTriangle && dPassing;
+  const VekMathPoint2D* const dCorners = hasDerivatives ? dTriangle : nullptr;
+  const VekMathPoint2D ends[2] = {triangle[0], triangle[2]};
+  const VekMathVector2D tangents[2] = {VekMathVector2D(triangle[0], triangle[1]),
+                                       VekMathVector2D(triangle[2], triangle[1])};
+  VekMathPoint2D dEnds[2];
+  VekMathVector2D dTangents[2];
+  if (dCorners) {
+    dEnds[0] = dCorners[0], dEnds[1] = dCorners[2];
+    dTangents[0] = VekMathVector2D(dCorners[0], dCorners[1]), dTangents[1] = VekMathVector2D(dCorners[2], dCorners[1]);
+  }
+  SetPConicsDefinition(ends, tangents, passing, dCorners ? dEnds : nullptr, dCorners ? dTangents : nullptr,
+                       hasDerivatives ? dPassing : nullptr);
+  hasApex_ = true;
+  apex_ = WithDerivative<Vector2D>(triangle[1], At(dCorners, 1));
+}
+
+void VekConicsAsNurbsComputation::SetPConicsDefinition(const VekMathPoint2D triangle[3], double rho,
+                                                       const VekMathPoint2D* dTriangle, const double* dRho) {
+  Start(Definition::Ratio);
+  const VekMathPoint2D* const dCorners = dRho ? dTriangle : nullptr;
+  points_ = {WithDerivative<Vector2D>(triangle[0], At(dCorners, 0)),
+             WithDerivative<Vector2D>(triangle[2], At(dCorners, 2))};
+  hasApex_ = true;
+  apex_ = WithDerivative<Vector2D>(triangle[1], At(dCorners, 1));
+  rho_[0] = rho, rho_[1] = dCorners ? *dRho : 0;
+}
+
+void VekConicsAsNurbsComputation::SetPConicsDefinition(const VekMathPoint2D points[4], const VekMathVector2D& tangent,
+                                                       int index, const VekMathPoint2D* dPoints,
+                                                       const VekMathVector2D* dTangent) {
+  Start(Definition::Conditions);
+  const bool hasDerivatives = dPoints && dTangent;
+  for (int i = 0; i < 4; ++i)
+    points_.push_back(WithDerivative<Vector2D>(points[i], At(hasDerivatives ? dPoints : nullptr, i)));
+  tangents_ = {WithDerivative<Vector2D>(tangent, hasDerivatives ? dTangent : nullptr)};
+  tangentPoints_ = {std::clamp(index, 0, 3)};
+}
+
+void VekConicsAsNurbsComputation::SetPConicsDefinition(const VekMathPoint2D points[5], const VekMathPoint2D* dPoints) {
+  Start(Definition::Conditions);
+  for (int i = 0; i < 5; ++i) points_.push_back(WithDerivative<Vector2D>(points[i], At(dPoints, i)));
+}
+
+void VekConicsAsNurbsComputation::SetDegree(short degree) {
+  if (degree == 4 || degree == 5)
+    degree_ = degree;
+  else
+    VekOzmOutput::GetOut() << "VekConicsAsNurbsComputation::SetDegree  Le degre demande (" << degree
+                           << ") n'est pas bon !=  4, 5\n";
+}
+
+void VekConicsAsNurbsComputation::SetDerivativePlane(const double nine[9]) {
+  if (nine)
+    std::copy(nine, nine + 9, planeDerivative_);
+  else
+    VekOzmnull();
+}
+
+int VekConicsAsNurbsComputation::Run() {
+  controls_.clear();
+  if (definition_ == Definition::None || !GetFactory()) {
+    VekOzmnull();
+    return status_ = 4;
+  }
+  status_ = CheckData();
+  if (status_ == 0) status_ = Compute();
+  if (status_ != 0) controls_.clear();
+  return status_;
+}
+
+int VekConicsAsNurbsComputation::CheckData() const {
+  const VekTolerance& tolerance = GetFactory()->GetToleranceObject();
+  const double resolution = GetFactory()->GetResolution();
+  if (definition_ == Definition::Ratio)
+    return rho_[0] < tolerance.RelativeEpsilon() ? Fail(6, "_Rho= ", rho_[0], " <VekEpsg2") : 0;
+  const auto at = [](const Vector2D& p) { return VekMathVector2D(p.x[0], p.y[0]); };
+  const int count = static_cast<int>(points_.size());
+  for (int i = 0; i < count; ++i)
+    for (int j = i + 1; j < count; ++j) {
+      const double distance = (at(points_[i]) - at(points_[j])).Norm();
+      if (distance < resolution) return Fail(1, "2 points confondus :", i, " et ", j, " distance = ", distance);
+    }
+  if (hasApex_)
+    for (const int end : {0, 2}) {
+      const double distance = (at(points_[end]) - at(apex_)).Norm();
+      if (distance < resolution) return Fail(2, "2 Specs Points confondus ", end, " et 1 distance = ", distance);
+    }
+  for (size_t k = 0; k < tangents_.size(); ++k)
+    if (at(tangents_[k]).SquareNorm() < tolerance.RelativeEpsilon())
+      return Fail(3, "Tangente nulle :", static_cast<int>(k), " norme = ", at(tangents_[k]).Norm());
+
+  const bool isStrict = GetOzmLevel(configuration_.Get(), "VekConicsAsNurbsComputation") >=
+                        VekOzmVersionLevel_Sweep_Conic_CheckLinearProfile;
+  if (isStrict && tangents_.size() == 2) {
+    const VekMathVector2D start = at(points_[0]), passing = at(points_[1]), end = at(points_[2]);
+    const VekMathVector2D t0 = at(tangents_[0]), t1 = at(tangents_[1]);
+    if (t0.IsParallel(t1)) return 4;
+    const VekMathVector2D apex = start + t0 * (((end - start) ^ t1) / (t0 ^ t1));
+    if ((apex - start).IsParallel(end - start) || (passing - end).IsParallel(passing - start) ||
+        (passing - start).IsParallel(passing - apex) || (passing - apex).IsParallel(passing - end))
+      return 4;
+  }
+  for (size_t k = 0; k < tangents_.size(); ++k) {
+    const VekMathVector2D tangent = at(tangents_[k]), from = at(points_[tangentPoints_[k]]);
+    int side = 0;
+    for (int j = 0; j < count; ++j) {
+      if (j == tangentPoints_[k]) continue;
+      const VekMathVector2D way = at(points_[j]) - from;
+      const double cross = tangent ^ way, distance = std::fabs(cross) / way.Norm();
+      if (isStrict ? tangents_.size() == 1 && way.IsParallel(tangent) : distance < resolution)
+        return Fail(4, "1 pt 1tg et un pt alignes :", tangentPoints_[k], " et ", j, " distance = ", distance);
+      if (side == 0) side = Sign(cross);
+      if (Sign(cross) != side) return Fail(5, "tous les points ne sont pas du meme cote des tangentes");
+    }
+  }
+  return 0;
+}
+
+// In the frame (M; N, H), M the middle of the chord, H half of it and N across, a conic through both ends is
+// a u^2 + 2 c u v + v^2 + 2 b u = 1: linear in a, b and c, which three more conditions settle. With K = N - c H in
+// place of N, which points to the apex, it is A u^2 + 2 B u + v^2 = 1, and the arc runs from (0, 1) to (0, -1).
+int VekConicsAsNurbsComputation::Compute() {
+  const auto dual = [](const Vector2D& p) { return Dual2{{p.x[0], p.x[1]}, {p.y[0], p.y[1]}}; };
+  const Dual2 first = dual(points_.front()), last = dual(points_.back());
+  const Dual2 middle = VekDual(0.5) * (first + last), half = VekDual(0.5) * (first - last);
+  Dual2 towards{-half.y, half.x};
+  VekDual A, B;
+  if (definition_ == Definition::Ratio) {
+    towards = dual(apex_) - middle;
+    const VekDual rho(rho_[0], rho_[1]);
+    B = 1;
+    A = (VekDual(1) - VekDual(2) * rho) / (rho * rho);
+  } else {
+    int side = 0;
+    for (size_t i = 1; i + 1 < points_.size(); ++i) {
+      const int own = Sign(Cross(half, dual(points_[i]) - middle).v);
+      if (side != 0 && own != side) {
+        VekOzmOutput::GetOut() << "VekConicsAsNurbsComputation::ComputeLocalAxis  Probleme de cote dans les points\n";
+        return 5;
+      }
+      side = own;
+    }
+    if (side < 0) towards = VekDual(-1) * towards;
+    const VekDual area = Cross(towards, half);
+    const auto locate = [&](const Dual2& x) { return Dual2{Cross(x, half) / area, Cross(towards, x) / area}; };
+    // Rows of coefficients of a, b, c and the right side.
+    std::vector<std::array<VekDual, 4>> rows;
+    for (size_t i = 1; i + 1 < points_.size(); ++i) {
+      const auto [u, v] = locate(dual(points_[i]) - middle);
+      rows.push_back({u * u, VekDual(2) * u, VekDual(2) * u * v, VekDual(1) - v * v});
+    }
+    for (size_t k = 0; k < tangents_.size(); ++k) {
+      const auto [u, v] = locate(dual(points_[tangentPoints_[k]]) - middle);
+      const auto [tu, tv] = locate(dual(tangents_[k]));
+      rows.push_back({VekDual(2) * u * tu, VekDual(2) * tu, VekDual(2) * (u * tv + v * tu), VekDual(-2) * v * tv});
+    }
+    if (rows.size() != 3) return 4;
+    for (int i = 0; i < 3; ++i) {
+      int pivot = i;
+      for (int k = i + 1; k < 3; ++k)
+        if (std::fabs(rows[k][i].v) > std::fabs(rows[pivot][i].v)) pivot = k;
+      if (std::fabs(rows[pivot][i].v) < 1e-12) {
+        VekOzmOutput::GetOut()
+            << "VekConicsAsNurbsComputation::ComputeLocalAxis  Les tangentes aux extremites ne sont pas bonnes\n";
+        return 4;
+      }
+      std::swap(rows[i], rows[pivot]);
+      for (int k = 0; k < 3; ++k) {
+        if (k == i) continue;
+        const VekDual f = rows[k][i] / rows[i][i];
+        for (int j = i; j < 4; ++j) rows[k][j] = rows[k][j] - f * rows[i][j];
+      }
+    }
+    const VekDual a = rows[0][3] / rows[0][0], b = rows[1][3] / rows[1][1], c = rows[2][3] / rows[2][2];
+    A = a - c * c;
+    B = b;
+    towards = towards - c * half;
+  }
+
+  const VekDual square = B * B + A;
+  if (!(square.v > 0)) return 5;
+  const VekDual D = sqrt(square), r = B / D;
+  if (!((D + B).v > 0)) return 5;
+  const VekDual u1 = VekDual(1) / (D + B), u2 = (VekDual(3) - VekDual(2) * B * u1) / (VekDual(2) * D + B);
+  std::vector<VekDual> w = {1, sqrt((VekDual(1) + r) / VekDual(2)), (r + VekDual(2)) / VekDual(3)};
+  w.push_back(w[1]), w.push_back(1);
+  std::vector<Dual2> local = {{0, 1}, {u1, u1 * D}, {u2, 0}, {u1, -(u1 * D)}, {0, -1}};
+  if (degree_ == 5) {
+    w.push_back(w[4]), local.push_back(local[4]);
+    for (int i = 4; i >= 1; --i) {
+      const VekDual a = VekDual((5. - i) / 5) * w[i], b = VekDual(i / 5.) * w[i - 1];
+      local[i] = VekDual(1) / (a + b) * (a * local[i] + b * local[i - 1]);
+      w[i] = a + b;
+    }
+  }
+  const VekMathVector directions[2] = {plane_.GetFirstDirection(), plane_.GetSecondDirection()};
+  for (size_t i = 0; i < w.size(); ++i) {
+    const Dual2 p = middle + local[i].x * towards + local[i].y * half;
+    Control control;
+    for (int k = 0; k < 3; ++k) {
+      const VekDual x = VekDual(plane_.GetOrigin()[k], planeDerivative_[k]) +
+                        p.x * VekDual(directions[0][k], planeDerivative_[3 + k]) +
+                        p.y * VekDual(directions[1][k], planeDerivative_[6 + k]);
+      control.value[k] = x.v, control.derivative[k] = x.d;
+    }
+    control.value[3] = w[i].v, control.derivative[3] = w[i].d;
+    controls_.push_back(control);
+  }
+  return 0;
+}
+
+void VekConicsAsNurbsComputation::GetControl(double* out, bool isHomogeneous, bool isDerivative) const {
+  for (const Control& control : controls_) {
+    const VekDual w(control.value[3], control.derivative[3]);
+    for (int k = 0; k < 3; ++k) {
+      VekDual x(control.value[k], control.derivative[k]);
+      if (isHomogeneous) x = x * w;
+      *out++ = isDerivative ? x.d : x.v;
+    }
+    *out++ = isDerivative ? w.d : w.v;
+  }
+}
+
+VekFrFNurbsMultiForm* VekConicsAsNurbsComputation::GetMultiForm() const {
+  if (controls_.empty()) return nullptr;
+  const int count = static_cast<int>(controls_.size());
+  VekMathSetOfPoints poles(count);
+  std::vector<double> weights;
+  for (int i = 0; i < count; ++i) {
+    poles.Set(i, VekMathPoint(controls_[i].value[0], controls_[i].value[1], controls_[i].value[2]));
+    weights.push_back(controls_[i].value[3]);
+  }
+  VekKnotVector knots(degree_);
+  const double ends[] = {0, 10};
+  const int multiplicities[] = {degree_ + 1, degree_ + 1};
+  knots.SetNonUniformKnotVector(degree_, 2, ends, multiplicities);
+  auto* const form = new VekFrFNurbsMultiForm(configuration_.Get(), poles, 1, knots, 3, 1, weights.data(),
+                                              GetFactory()->GetToleranceObject());
+  const double length = form->GetPolygonLength();
+  const bool allowsNone = GetOzmLevel(configuration_.Get(), "VekConicsAsNurbsComputation") >=
+                          VekOzmVersionLevel_Sweep_Conic_AuthorizeNullLengthProfile;
+  if (!allowsNone || length >= 0.1 * GetFactory()->GetResolution()) form->ChangeParametricSpace(0, length);
+  return form;
+}
+
+VekConicsAsNurbsComputation* VekCreateConicsAsNurbsComputation(VekGeoFactory* factory,
+                                                               VekSoftwareConfiguration* configuration,
+                                                               const VekMathPlane& plane) {
+  if (factory) return new VekConicsAsNurbsComputation(factory, configuration, plane);
+  VekOzmnull();
+  return nullptr;
+}

@@ -1,0 +1,87 @@
+// Points that lie on a canonical surface.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+#include <random>
+
+#include "ReplayChecks.h"
+#include "TestModel.h"
+#include "VekCone.h"
+#include "VekCylinder.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekPlane.h"
+#include "VekSphere.h"
+#include "pelmora/factories/RecognitionFactories.h"
+#include "pelmora/recognition/VekSetOfPointsToCanonic.h"
+
+namespace {
+
+// Random places on a surface, shifted by up to `noise`.
+std::vector<VekMathPoint> Scatter(const VekSurface* surface, int count, double noise, unsigned seed) {
+  std::mt19937 random(seed);
+  std::uniform_real_distribution<double> ratio(0, 1), shift(-noise, noise);
+  std::vector<VekMathPoint> points;
+  for (int i = 0; i < count; ++i) {
+    VekSurParam place;
+    place.SetParam(ratio(random), ratio(random), surface->GetLimits());
+    const VekMathPoint p = surface->EvalPoint(place);
+    points.emplace_back(p[0] + shift(random), p[1] + shift(random), p[2] + shift(random));
+  }
+  return points;
+}
+
+}  // namespace
+
+TEST(SetOfPointsToCanonic, FindsTheirSurface) {
+  for (const double s : {1.0, 100.0}) {
+    TestModel model(s);
+    const VekMathAxis axis(VekMathPoint(30 * s, -70 * s, 11 * s), VekMathVector(0.6, 0.48, 0.64),
+                           VekMathVector(-0.8, 0.36, 0.48), VekMathVector(0, -0.8, 0.6));
+    VekPlane* plane =
+        model.factory->CreatePlane(VekMathPlane(axis.GetOrigin(), axis.GetFirstDirection(), axis.GetSecondDirection()));
+    plane->SetLimits(VekSurLimits(plane->CreateParam(-9 * s, -4 * s), plane->CreateParam(20 * s, 5 * s)));
+    const VekSurface* surfaces[] = {plane, model.factory->CreateCylinder(axis, 7 * s, -4 * s, 30 * s, 2.5, 5),
+                                    model.factory->CreateSphere(axis, 12 * s, 0.3, 2, -0.5, 1),
+                                    model.factory->CreateCone(axis, 7 * s, 1, 0, 3, 0, 9 * s)};
+    for (int i = 0; i < 4; ++i)
+      for (const double noise : {0., 0.0002, 0.01}) {
+        const std::vector<VekMathPoint> points = Scatter(surfaces[i], 60, noise * s, 10 * i + 3);
+        const std::unique_ptr<VekSetOfPointsToCanonic> op(VekCreateSetOfPointsToCanonic(
+            model.factory, model.newest, points.data(), 60, 0.001 * s, 1, VekSkillRunNow));
+        const bool isExpected = noise < 0.001 && i < 3;  // cones need a first guess
+        EXPECT_EQ(op->IsCanonic(), isExpected ? surfaces[i]->GetType() : 1) << surfaces[i]->IsA() << " " << noise;
+        VekSurLimits limits;
+        const VekSurface* result = op->GetSurface(limits);
+        ASSERT_EQ(result != nullptr, isExpected);
+        for (const VekMathPoint& point : points) {
+          VekSurParam param;
+          EXPECT_TRUE(!result || result->InvertPoint(point, param));
+        }
+      }
+    const std::vector<VekMathPoint> onCone = Scatter(surfaces[3], 60, 0, 5);
+    const std::unique_ptr<VekSetOfPointsToCanonic> op(
+        VekCreateSetOfPointsToCanonic(model.factory, model.newest, onCone.data(), 60, 0.001 * s, 1, VekSkillUnrun));
+    const auto& cone = static_cast<const VekCone&>(*surfaces[3]);
+    VekMathPoint apex;
+    cone.GetApex(apex);
+    op->SetInitialCone(apex + VekMathVector(s, s, 0.5 * s), axis.GetThirdDirection() + VekMathVector(0.1, 0, 0.1), 0.7);
+    op->Run();
+    EXPECT_EQ(op->IsCanonic(), VekConeType);
+    VekSurLimits limits;
+    const auto* found = static_cast<const VekCone*>(op->GetSurface(limits));
+    ASSERT_NE(found, nullptr);
+    EXPECT_NEAR(found->GetAngle(), cone.GetAngle(), 1e-6);
+  }
+}
+
+TEST(SetOfPointsToCanonic, Replay) {
+  TestModel model;
+  const VekSurface* sphere = model.factory->CreateSphere(VekMathAxis(), 12);
+  CheckReplay("VekSetOfPointsToCanonic", [&](bool first) {
+    const std::vector<VekMathPoint> points = Scatter(sphere, 30, first ? 0 : 1, 4);
+    delete VekCreateSetOfPointsToCanonic(model.factory, model.newest, points.data(), 30, 0, 1, VekSkillRunNow);
+  });
+}
