@@ -100,7 +100,7 @@ class VekSurSurSearch::Sheet {
   int GetChildren(int i) {  // the first; the second follows it
     Cell& parent = cells_[static_cast<size_t>(i)];
     if (parent.child < 0) {
-      const int d = parent.size[1] > parent.size[0];
+      const int d = parent.size[1] == parent.size[0] ? parent.h[1] > parent.h[0] : parent.size[1] > parent.size[0];
       parent.child = static_cast<int>(cells_.size());
       for (int k = 0; k < 2; ++k) {
         Cell half = cells_[static_cast<size_t>(i)];
@@ -150,9 +150,13 @@ class VekSurSurSearch::Sheet {
       cell.low[k] = std::max(cell.P[k] - reach, images[k].GetMin());
       cell.high[k] = std::min(cell.P[k] + reach, images[k].GetMax());
     }
-    // Where the surface shrinks to a point its second derivatives still tell the way to go.
-    const double bend = std::hypot(cell.bend[0], cell.bend[1], cell.bend[2]);
-    for (int d = 0; d < 2; ++d) cell.size[d] = std::sqrt(lengths[d]) * h[d] + (h[d] > 0 ? bend : 0);
+    // Bounds on derivatives may be far too wide, the box hardly is.
+    const double extent =
+        0.5 * std::hypot(cell.high[0] - cell.low[0], cell.high[1] - cell.low[1], cell.high[2] - cell.low[2]);
+    for (int d = 0; d < 2; ++d) {
+      const Range* D = cell.first[d].c;
+      cell.size[d] = std::min(extent, (std::sqrt(lengths[d]) + std::hypot(D[0].r, D[1].r, D[2].r)) * h[d]);
+    }
   }
 
   const VekSurface* const surface_;
