@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "VekIntersectionSign.h"
 #include "VekMathPoint.h"
@@ -43,6 +44,10 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
                        VekSurface* second, VekMathSetOfPointsND* ownedTrack, int creatorFlag,
                        VekFunctionIntersectionSurSur* system, const VekMathIntervalND* domain);
   ~VekSurSurResultCurve() override;
+  // The curves of one track: several where it bends at creases of the surfaces. Neighbours share a point.
+  static std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeCurves(std::shared_ptr<VekSurSurPair> pair,
+                                                                       std::unique_ptr<VekMathSetOfPointsND> track,
+                                                                       int creatorFlag);
 
   // --- Geometry; null where it cannot be made.
   virtual VekPCurve* GetPCurve(int side, int keep);
@@ -129,9 +134,12 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
  private:
   enum Shape { NotTested, Free, Straight };
   void RecogniseShape();
+  void FindSmoothPart();
   double EvalSide(const double* uvrs, const double* tangent) const;
 
   const int creatorFlag_;
+  // The part of the domain without creases that the track lies in; null: the whole one.
+  std::unique_ptr<VekMathIntervalND> smoothPart_;
   int useCount_ = 1;
   std::unique_ptr<VekMathSetOfPointsND> data_[4];
   Shape shape_ = NotTested;

@@ -140,5 +140,6 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
   start->SetStatus(VekSurSurResultPoint::Done);
   for (auto& track : tracks)
     if (track && track->GetNumberOfPoints() > 1)
-      StoreCurveSolution(new VekSurSurResultCurve(state_->pair, std::move(track), CurveMarched));
+      for (auto& curve : VekSurSurResultCurve::MakeCurves(state_->pair, std::move(track), CurveMarched))
+        StoreCurveSolution(curve.release());
 }

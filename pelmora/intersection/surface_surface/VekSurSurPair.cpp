@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <span>
 
 #include "VekGeoFactory.h"
 #include "VekMathFunctionXY.h"
@@ -32,9 +33,46 @@ VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* c
     VekDistortionUtility::ComputeParameterDistortionOnSurface(surface[i], middle, step, factors, limits[i]);
     for (int d = 0; d < 2; ++d) speed[2 * i + d] = factors[d] > 0 ? factors[d] : 1;
   }
+  for (int i = 0; i < 2; ++i) FindCreases(i);
   system = std::make_unique<VekFunctionIntersectionSurSur>(configuration, equations[0], equations[1], resolution,
                                                            resolution, tolerance);
   system->BuildSingularSystem(VekFunctionIntersectionSurSur::SpecialPoints, nullptr, nullptr);
+}
+
+void VekSurSurPair::FindCreases(int side) {
+  // A smaller part of the speed than this is lost in the arcs of a curve that crosses.
+  constexpr double kLeastJump = 1e-3;
+  const VekSurface* const s = surface[side];
+  int n[2];
+  s->GetNumberOfPatches(n[0], n[1]);
+  std::vector<double> lines[2];
+  const std::span<const double> inner = s->GetInnerLines(1);
+  lines[0].assign(inner.begin(), inner.end());
+  for (int d = 0; d < 2 && s->GetContinuityAcrossPatches() < 1; ++d)
+    for (int i = 2; i <= n[d]; ++i) {
+      VekSurLimits patch;
+      d ? s->GetPatchLimits(1, i, patch) : s->GetPatchLimits(i, 1, patch);
+      double low[2], high[2];
+      patch.GetExtremities(low[0], low[1], high[0], high[1]);
+      lines[d].push_back(low[d]);
+    }
+  for (int d = 0; d < 2; ++d)
+    for (const double value : lines[d]) {
+      const int k = 2 * side + d, other = 2 * side + 1 - d;
+      const double beside = 1e-7 * domain.GetInterval(k).Length();
+      if (value <= domain.GetMin(k) + beside || value >= domain.GetMax(k) - beside) continue;
+      constexpr int kSamples = 9;
+      for (int i = 0; i <= kSamples; ++i) {
+        double x[4] = {};
+        x[other] = domain.GetMin(other) + domain.GetInterval(other).Length() * i / kSamples;
+        VekMathVector before[2], after[2];
+        x[k] = value - beside, s->EvalFirstDeriv(CreateParam(side, x), before[0], before[1]);
+        x[k] = value + beside, s->EvalFirstDeriv(CreateParam(side, x), after[0], after[1]);
+        if ((after[d] - before[d]).Norm() <= kLeastJump * std::max(after[d].Norm(), before[d].Norm())) continue;
+        creases.push_back({k, value});
+        break;
+      }
+    }
 }
 
 VekMathPoint VekSurSurPair::EvalPoint(int side, const double* x) const {

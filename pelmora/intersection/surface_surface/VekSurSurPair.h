@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "VekMathBox.h"
 #include "VekMathIntervalND.h"
@@ -45,5 +46,14 @@ class VekSurSurPair {
   const VekMathFunctionXY* equations[2][3];
   VekMathIntervalND domain{4};
   double speed[4];  // length in space of one unit of each unknown
+  // Lines at which the derivatives of a surface jump: unknown `k` has the value there.
+  struct Crease {
+    int k;
+    double value;
+  };
+  std::vector<Crease> creases;
   std::unique_ptr<VekFunctionIntersectionSurSur> system;
+
+ private:
+  void FindCreases(int side);
 };

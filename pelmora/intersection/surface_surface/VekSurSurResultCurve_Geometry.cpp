@@ -88,8 +88,9 @@ bool VekSurSurResultCurve::ComputeConstructionData() {
     return false;
   }
   const double r = pair_->resolution;
-  VekSurSurInterpol interpol(4, pair_->configuration.Get(), pair_->system.get(), pair_->domain,
-                             kArcTolerance * kArcTolerance * r * r, r * r, pair_->tolerance);
+  VekSurSurInterpol interpol(4, pair_->configuration.Get(), pair_->system.get(),
+                             smoothPart_ ? *smoothPart_ : pair_->domain, kArcTolerance * kArcTolerance * r * r, r * r,
+                             pair_->tolerance);
   interpol.SetInternalMinLength(r);
   interpol.SetSkipAll(1);
   interpol.SetPointsRemoval(1);
