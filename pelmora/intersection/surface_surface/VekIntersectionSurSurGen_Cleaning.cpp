@@ -25,7 +25,7 @@ int VekIntersectionSurSurGen::CleanSolutions() {
     point.GetUVRS(x);
     const bool isDouble = std::any_of(
         state_->points.begin(), state_->points.begin() + static_cast<long>(i),
-        [&](const auto& other) { return !other->HasAnyStatus() && pair.IsSamePlace(other->GetUVRSPtr(), x); });
+        [&](const auto& other) { return !other->HasAnyStatus() && pair.IsSamePoint(other->GetUVRSPtr(), x); });
     // In space at the ends: at a seam a place has other parameters than the curve that begins there.
     const VekMathPoint place = pair.EvalPoint(x);
     const bool isOnCurve = std::any_of(state_->curves.begin(), state_->curves.end(), [&](VekSurSurCurveRef& curve) {
@@ -51,7 +51,7 @@ void VekIntersectionSurSurGen::ComputeIndexes() {
   state_->numberOfIndexes = 0;
   const auto number = [&](const double* x) {
     const auto known =
-        std::find_if(ends.begin(), ends.end(), [&](const End& end) { return pair.IsSamePlace(end.x, x); });
+        std::find_if(ends.begin(), ends.end(), [&](const End& end) { return pair.IsSamePoint(end.x, x); });
     if (known != ends.end()) return known->index;
     ends.push_back({{x[0], x[1], x[2], x[3]}, state_->numberOfIndexes});
     return state_->numberOfIndexes++;

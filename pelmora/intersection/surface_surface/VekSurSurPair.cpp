@@ -11,6 +11,7 @@
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekDistortionUtility.h"
+#include "pelmora/framework/VekGeoTools.h"
 
 VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                              VekSurface* const surfaces[2], const VekSurLimits limits[2])
@@ -94,6 +95,16 @@ VekSurParam VekSurSurPair::CreateParam(int side, const double* x) const {
 double VekSurSurPair::ComputeLength(const double* step) const {
   return std::max(std::hypot(step[0] * speed[0], step[1] * speed[1]),
                   std::hypot(step[2] * speed[2], step[3] * speed[3]));
+}
+
+bool VekSurSurPair::IsSamePoint(const double* x, const double* y) const {
+  if (IsSamePlace(x, y)) return true;
+  if (EvalPoint(x).DistanceTo(EvalPoint(y)) > resolution) return false;
+  for (int i = 0; i < 2; ++i)
+    if (!VekGeoTools::VekGetConfusion(factory, configuration.Get(), CreateParam(i, x), CreateParam(i, y), surface[i],
+                                      resolution))
+      return false;
+  return true;
 }
 
 bool VekSurSurPair::IsOnTrack(const VekMathSetOfPointsND& track, const double* x, double* position) const {

@@ -32,6 +32,8 @@ class VekSurSurPair {
   double ComputeLength(const double* step) const;
   // Whether two places are one: in space, and with a short way between them on both surfaces.
   bool IsSamePlace(const double* x, const double* y) const { return system->EqualPoints(x, y); }
+  // The same across seams and poles: whether they are one point of both surfaces.
+  bool IsSamePoint(const double* x, const double* y) const;
   // Whether a solution of the system lies on the curve that a track follows. The answer is exact: it compares with the
   // curve beside the place, not with the chords of the track. `position` receives the index of the track's point before
   // it, with the fraction of the way to the next one.
