@@ -1,0 +1,69 @@
+#pragma once
+
+#include "VekMathPoint.h"
+
+class VekMassPropertiesGlobalContext;
+class VekMath3x3Matrix;
+class VekOzmOutput;
+class VekOzmStream;
+class VekString;
+class VekTolerance;
+
+// The mass properties of a face, or of a sum of faces, with estimates of their errors.
+//
+// A record starts with plain moments about the local origin of its computation; records are added in that state. Moved
+// to the global origin and normalised, it holds the centre of gravity and the inertia there. Six moments stand in the
+// order xx, yy, zz, yz, xz, xy. Without a volume the area is the mass.
+class PELMORA_EXPORT VekMassProperties3DInfo {
+ public:
+  VekMassProperties3DInfo() = default;
+  VekMassProperties3DInfo(const VekMassProperties3DInfo&) = default;
+  VekMassProperties3DInfo& operator=(const VekMassProperties3DInfo&) = default;
+  virtual ~VekMassProperties3DInfo();
+
+  // Says nothing about whether there is a volume.
+  void SetMassPropertiesInfo(const double& volume, const double& area, const VekMathPoint& cog, const double inertia[6],
+                             const double& volumeError, const double& areaError, const VekMathVector& cogError,
+                             bool transferredToOrigin, bool normalized);
+  void SetVolumeComputationInfo(bool isVolumeComputed) { isVolumeComputed_ = isVolumeComputed; }
+  bool IsSet() const { return isSet_; }
+  bool IsVolumeComputed() const { return isVolumeComputed_; }
+  void GetMassPropertiesInfo(double& volume, double& area, VekMathPoint& cog, double inertia[6], double& volumeError,
+                             double& areaError, VekMathVector& cogError) const;
+  void GetMassPropertiesInfo(double* volume, double* area, VekMathPoint* cog, double* inertia, double* volumeError,
+                             double* areaError, VekMathVector* cogError) const;  // null: not wanted
+  void GetInertialMatrix(VekMath3x3Matrix& matrix) const;
+
+  // Both in the same state and not normalised, or a null fault is reported; errors add up.
+  VekMassProperties3DInfo& operator+=(const VekMassProperties3DInfo& other);
+  VekMassProperties3DInfo& operator-=(const VekMassProperties3DInfo& other) { return *this += other.GetReverse(); }
+  void ApplyFaceOrientation(const short& orientation);     // volumes count against it
+  void ApplySurfaceOrientation(const short& orientation);  // the area alone
+
+  void UpdateToOrigin(const VekMathPoint& origin);  // the local origin of the moments
+  // `floors`: terms of the inertia that are smaller are noise; may be null.
+  void Normalize(double relativeTolerance, const double* floors);
+  void UpdateToOriginAndNormalize(const VekMathPoint& origin, double relativeTolerance, const double* floors);
+  void SwapCoordinates(const int* permutation);
+
+  void UpdateMassPropertiesError(const VekMassProperties3DInfo& reference);  // the errors become the differences
+  bool IsSimilar(const VekMassProperties3DInfo& other, double ratio) const;  // volume and area; 0 stands for 0.9
+  bool IsGlobalContextRespected(const VekMassPropertiesGlobalContext& context, const double* relativeTolerance) const;
+  void Reset() { *this = VekMassProperties3DInfo(); }
+  void ResetArea() { area_ = areaError_ = 0; }
+  void ResetVolume() { volume_ = volumeError_ = 0; }
+
+  // The two states of the moments are not written: a record read back has plain moments.
+  void Write(VekOzmStream& stream) const;
+  static VekMassProperties3DInfo Read(VekOzmStream& stream);
+  void Dump(VekOzmOutput& out, const VekTolerance& tolerance, const VekString& title) const;
+
+ private:
+  VekMassProperties3DInfo GetReverse() const;
+  double GetMass() const { return isVolumeComputed_ && volume_ != 0 ? volume_ : area_; }
+
+  bool isSet_ = false, isVolumeComputed_ = false, isTransferredToOrigin_ = false, isNormalized_ = false;
+  double volume_ = 0, area_ = 0, inertia_[6] = {}, volumeError_ = 0, areaError_ = 0;
+  VekMathPoint cog_{0, 0, 0};
+  VekMathVector cogError_{0, 0, 0};
+};

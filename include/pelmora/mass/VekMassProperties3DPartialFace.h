@@ -1,0 +1,50 @@
+#pragma once
+
+#include <memory>
+
+#include "VekCrvParam.h"
+#include "pelmora/framework/VekGeoOperator.h"
+#include "pelmora/mass/VekMassProperties3D.h"
+#include "pelmora/mass/VekMassProperties3DInfo.h"
+
+// What one p-curve adds to the mass properties of its face, as an operator that can be recorded: the computation of the
+// face goes on by it. Records hold the computation as it was before.
+class PELMORA_EXPORT VekMassProperties3DPartialFace : public VekGeoOperator {
+ public:
+  // The tags are the caller's names of the edge and the face. An owned computation is deleted with the operator.
+  VekMassProperties3DPartialFace(VekGeoFactory* factory, VekMassProperties3D* computation, short isNewLoop, short side,
+                                 VekPCurve* curve, const VekCrvParam& start, const VekCrvParam& end, int edgeTag,
+                                 int faceTag, bool ownsComputation);
+  ~VekMassProperties3DPartialFace() override;
+
+  void SetGlobalContext(const VekMassPropertiesGlobalContext& context) { context_ = context; }  // for the check alone
+  void GetResult(VekMassProperties3DInfo& result) const { result = result_; }
+
+  const VekString* GetOperatorId() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override;
+  void Dump(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckInput(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;  // against the global context
+  void WriteInput(VekOzmStream& stream) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  static VekMassProperties3DPartialFace* Read(VekOzmStream& stream);
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;
+
+ private:
+  void DumpResult(VekOzmOutput& out, const VekMassProperties3DInfo& result) const;
+
+  VekMassProperties3D* computation_;
+  std::unique_ptr<VekMassProperties3D> owned_;
+  short isNewLoop_, side_;
+  VekPCurve* curve_;
+  VekCrvParam start_, end_;
+  int edgeTag_, faceTag_;
+  VekMassPropertiesGlobalContext context_;
+  VekMassProperties3DInfo result_;
+};

@@ -1,0 +1,277 @@
+#include "pelmora/mass/VekMassProperties3D.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCrvParam.h"
+#include "VekMassPropertiesIntegrator.h"
+#include "VekMathBox.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekTolerance.h"
+#include "pelmora/mass/VekMassProperties3DGeoComputationInfo.h"
+#include "pelmora/mass/VekMassProperties3DInfo.h"
+
+namespace {
+
+constexpr double kExact = 1e-8;  // of the accuracies, for the exact integration
+
+}  // namespace
+
+VekMassProperties3D::VekMassProperties3D(VekSoftwareConfiguration* configuration, short surfacicMode,
+                                         const VekMathPoint& mean, const int* order, const double* errorMax,
+                                         const double* relativeErrorMax, VekSurface* surface,
+                                         const VekSurLimits* limits)
+    : configuration_(configuration), surface_(surface), surfacicMode_(surfacicMode), internalUse_(1), mean_(mean) {
+  std::copy_n(order, 6, order_);
+  std::copy_n(errorMax, kSize, errorMax_);
+  std::copy_n(relativeErrorMax, kSize, relativeErrorMax_);
+  Init(limits);
+}
+
+VekMassProperties3D::VekMassProperties3D(VekSoftwareConfiguration* configuration, int shareCount,
+                                         const double& relativeTolerance, const double& volumeDivisor,
+                                         const VekMathBox& box, VekSurface* surface, const VekSurLimits* limits)
+    : configuration_(configuration), surface_(surface), relativeTolerance_(relativeTolerance) {
+  double boxVolume;
+  CalculateErrorMax(2, shareCount, relativeTolerance, volumeDivisor, box, boxVolume, mean_, order_, errorMax_,
+                    relativeErrorMax_);
+  Init(limits);
+}
+
+void VekMassProperties3D::Init(const VekSurLimits* limits) {
+  if (!surface_) return;
+  limits_ = limits && !limits->IsEmpty() ? *limits : surface_->GetLimits();
+  if (surface_->GetBasicSurface()) surface_ = surface_->GetBasicSurface();
+  // Along straight lines when there are any, else where the way is shorter.
+  double u0, v0, u1, v1;
+  limits_.GetExtremities(u0, v0, u1, v1);
+  const VekIsoParameter straight = surface_->GetStraightIso();
+  isAlongV_ = straight == VekIsoU || (straight != VekIsoV && v1 - v0 < u1 - u0);
+}
+
+bool VekMassProperties3D::SetIntegrationV(bool isAlongV) {
+  if (!surface_) VekOzmnull();
+  if (hasStarted_) return false;
+  isAlongV_ = isAlongV;
+  return true;
+}
+
+void VekMassProperties3D::SetIntegrationType(IntegrationType type) {
+  if ((type == IntegrationTypeExact) == (integrationType_ == IntegrationTypeExact)) return;
+  const double factor = type == IntegrationTypeExact ? kExact : 1 / kExact;
+  for (double& error : errorMax_) error *= factor;
+  for (double& error : relativeErrorMax_) error *= factor;
+  integrationType_ = type;
+}
+
+void VekMassProperties3D::SetGlobalContext(const double& volume, const double& volumeError, const double& area,
+                                           const double& areaError, const double& targetTolerance) {
+  context_.SetGlobalContext(volume, volumeError, area, areaError, targetTolerance,
+                            surfacicMode_ ? IntegrationFocusArea : IntegrationFocusVolume);
+}
+
+void VekMassProperties3D::SetGlobalContext(const VekMassProperties3DInfo& info, const double& targetTolerance) {
+  double volume, area, volumeError, areaError;
+  info.GetMassPropertiesInfo(&volume, &area, nullptr, nullptr, &volumeError, &areaError, nullptr);
+  SetGlobalContext(volume, volumeError, area, areaError, targetTolerance);
+}
+
+// --- Integration
+
+VekMassPropertiesIntegrator VekMassProperties3D::MakeIntegrator() const {
+  return {configuration_.Get(), *surface_, order_, mean_, surfacicMode_ != 0, isAlongV_, reference_};
+}
+
+void VekMassProperties3D::CalculateOnCurrentPCurve(short isNewLoop, short side, VekPCurve* curve,
+                                                   const VekCrvParam& start, const VekCrvParam& end) {
+  if (!surface_ || !curve) {
+    VekOzmnull();
+    return;
+  }
+  VekSurParam first, last;
+  curve->GetSurParam(start, first);
+  curve->GetSurParam(end, last);
+  if (!side) std::swap(first, last);
+  if (hasStarted_) CloseGap(isNewLoop ? loopStart_ : first);
+  if (isNewLoop || !hasStarted_) loopStart_ = first;
+  if (!hasStarted_) reference_ = isAlongV_ ? first.GetParamV() : first.GetParamU();
+  hasStarted_ = true;
+  lastPlace_ = last;
+
+  const VekMassPropertiesIntegrator integrator = MakeIntegrator();
+  double values[kSize], errors[kSize];
+  integrator.IntegrateCurve(*curve, start.GetParam(), end.GetParam(), errorMax_, values, errors);
+  if (!context_.IsGlobalContextRespected(errors[0], errors[kSize - 1], nullptr)) {
+    double targets[kSize], closer[kSize], closerErrors[kSize];
+    std::copy_n(errorMax_, kSize, targets);
+    context_.ComputeNewTargetAbsError(values[0], errors[0], values[kSize - 1], errors[kSize - 1], targets[0],
+                                      targets[kSize - 1]);
+    integrator.IntegrateCurve(*curve, start.GetParam(), end.GetParam(), targets, closer, closerErrors);
+    if (context_.IsFirstBetter(closerErrors[0], closerErrors[kSize - 1], errors[0], errors[kSize - 1]))
+      std::copy_n(closer, kSize, values), std::copy_n(closerErrors, kSize, errors);
+  }
+  Add(side ? 1 : -1, values, errors);
+}
+
+void VekMassProperties3D::CloseGap(const VekSurParam& to) {
+  const double resolution = surface_->GetToleranceObject().Resolution();
+  if (std::fabs(to.GetParamU() - lastPlace_.GetParamU()) <= resolution &&
+      std::fabs(to.GetParamV() - lastPlace_.GetParamV()) <= resolution)
+    return;
+  double values[kSize], errors[kSize];
+  MakeIntegrator().IntegrateSegment(lastPlace_, to, errorMax_, values, errors);
+  Add(1, values, errors);
+}
+
+void VekMassProperties3D::Add(double sign, const double* values, const double* errors) {
+  for (int i = 0; i < kSize; ++i) sums_[i] += sign * values[i], errors_[i] += errors[i];
+}
+
+// --- Results
+
+VekMassProperties3DInfo VekMassProperties3D::GetSums() const {
+  VekMassProperties3DInfo info;
+  info.SetVolumeComputationInfo(surfacicMode_ == 0);
+  info.SetMassPropertiesInfo(sums_[0], sums_[10], VekMathPoint(sums_ + 1), sums_ + 4, errors_[0], errors_[10],
+                             VekMathVector(errors_[1], errors_[2], errors_[3]), false, false);
+  return info;
+}
+
+void VekMassProperties3D::Finish() {
+  if (isFinished_) return;
+  isFinished_ = true;
+  if (hasStarted_) CloseGap(loopStart_);
+  if (internalUse_) return;
+  const double area = sums_[10];
+  VekMathPoint centre(sums_ + 1);
+  VekMathVector errors(errors_[1], errors_[2], errors_[3]);
+  if (area != 0)
+    for (int i = 0; i < 3; ++i) centre[i] /= area, errors[i] /= area;
+  centre += mean_ - VekMathPoint();
+  UpdateInertiaToOrigin(area, centre, mean_, sums_ + 4);
+  SwapCoordinates(order_, centre, sums_ + 4, errors);
+  UpdateInertia(relativeTolerance_, sums_[0], area, 0, centre, 1, 0, 1, sums_ + 4, nullptr);
+  for (int i = 0; i < 3; ++i) sums_[1 + i] = centre[i], errors_[1 + i] = errors[i];
+  if (surfacicMode_) sums_[0] = errors_[0] = 0;
+}
+
+void VekMassProperties3D::GetResult(VekMassProperties3DInfo& info) {
+  Finish();
+  info = GetSums();
+}
+
+void VekMassProperties3D::GetResult(double* volume, double* area, VekMathPoint* cog, double* inertia,
+                                    double* volumeError, double* areaError, VekMathVector* cogError) {
+  Finish();
+  GetSums().GetMassPropertiesInfo(volume, area, cog, inertia, volumeError, areaError, cogError);
+}
+
+bool VekMassProperties3D::CheckTolerance() const { return std::fabs(sums_[0]) * relativeErrorMax_[0] > errors_[0]; }
+
+void VekMassProperties3D::GetComputationInformation(VekMassProperties3DGeoComputationInfo& info) const {
+  info.SetComputationInformation(!isAlongV_, reference_);
+}
+
+// --- Tools
+
+void VekMassProperties3D::CalculateErrorMax(short mode, int shareCount, const double& relativeTolerance,
+                                            const double& volumeDivisor, const VekMathBox& box, double& boxVolume,
+                                            VekMathPoint& mean, int* order, double* errorMax,
+                                            double* relativeErrorMax) {
+  if (box.IsEmpty() || shareCount <= 0) return;
+  double bounds[6];
+  box.GetLimits(bounds);
+  const double sizes[3] = {bounds[1] - bounds[0], bounds[3] - bounds[2], bounds[5] - bounds[4]};
+  const int kind = mode > 10 ? mode % 10 : mode;
+  if (kind > 1) {
+    int axis = 2;
+    if (sizes[1] <= sizes[axis]) axis = 1;
+    if (sizes[0] <= sizes[axis]) axis = 0;
+    if (mode > 10) {
+      const int next = (axis + 1) % 3, second = (axis + 2) % 3;
+      axis = sizes[next] < sizes[second] ? next : second;
+    }
+    for (int i = 0; i < 3; ++i) order[i] = (i + 2 - axis) % 3, order[3 + i] = 3 + order[i];
+  }
+  double e[3], c[3], a[3];  // extents, centres and reaches, in integration order
+  for (int i = 0; i < 3; ++i) {
+    const double low = bounds[2 * i], high = bounds[2 * i + 1];
+    const int k = order[i];
+    e[k] = high - low, c[k] = 0.5 * (low + high), a[k] = std::max(std::fabs(low), std::fabs(high));
+  }
+  mean = VekMathPoint(c);
+  boxVolume = e[0] * e[1] * e[2];
+  const double half = e[2] * e[0] + e[0] * e[1] + e[2] * e[1];
+  const double mass = kind == 2 ? half : boxVolume;
+  double s[3];
+  for (int i = 0; i < 3; ++i) s[i] = (e[i] * e[i] / 12 + c[i] * c[i]) * mass;
+  const double all[kSize] = {kind == 2 ? boxVolume / volumeDivisor : boxVolume,
+                             a[0] * mass,
+                             a[1] * mass,
+                             a[2] * mass,
+                             s[0],
+                             s[1],
+                             s[2],
+                             std::sqrt(s[2] * s[1]),
+                             std::sqrt(s[2] * s[0]),
+                             std::sqrt(s[1] * s[0]),
+                             kind == 2 ? half : 2 * half};
+  const double share = relativeTolerance * 0.03 / shareCount;
+  for (int i = 0; i < kSize; ++i) {
+    errorMax[i] = share != 0 ? share * all[i] : all[i];
+    relativeErrorMax[i] = 0.1 * relativeTolerance;
+  }
+}
+
+void VekMassProperties3D::UpdateInertiaToOrigin(const double& mass, const VekMathPoint& cog, const VekMathPoint& origin,
+                                                double* moments) {
+  const VekMathVector d = origin - cog;
+  for (int i = 0; i < 3; ++i) {
+    const int j = (i + 1) % 3, k = (i + 2) % 3;
+    moments[i] += mass * (cog[i] * cog[i] - d[i] * d[i]);
+    moments[3 + i] += mass * (cog[j] * cog[k] - d[j] * d[k]);
+  }
+}
+
+void VekMassProperties3D::SwapCoordinates(const int* order, VekMathPoint& point, double* moments,
+                                          VekMathVector& vector) {
+  const VekMathPoint oldPoint = point;
+  const VekMathVector oldVector = vector;
+  double oldMoments[6];
+  std::copy_n(moments, 6, oldMoments);
+  for (int i = 0; i < 3; ++i) point[i] = oldPoint[order[i]], vector[i] = oldVector[order[i]];
+  for (int i = 0; i < 6; ++i) moments[i] = oldMoments[order[i]];
+}
+
+void VekMassProperties3D::UpdateInertia(const double& relativeTolerance, const double& volume, const double& area,
+                                        const double& otherMass, const VekMathPoint& cog, int useArea, short useOther,
+                                        int otherAllowed, double* moments, const double* floors) {
+  const double mass = useArea ? area : useOther && otherAllowed ? otherMass : volume;
+  double squares[3], products[3], largest = 0;
+  for (int i = 0; i < 3; ++i) {
+    const int j = (i + 1) % 3, k = (i + 2) % 3;
+    squares[i] = moments[j] + moments[k] - mass * (cog[j] * cog[j] + cog[k] * cog[k]);
+    products[i] = moments[3 + i] - mass * cog[j] * cog[k];
+    largest = std::max({largest, std::fabs(squares[i]), std::fabs(products[i])});
+  }
+  const double noise = relativeTolerance * relativeTolerance * relativeTolerance * largest;
+  for (int i = 0; i < 3; ++i) {
+    const double floor = floors ? std::min(noise, floors[(i + 1) % 3] + floors[(i + 2) % 3]) : noise;
+    if (std::fabs(squares[i]) < floor) squares[i] = 0;
+    if (std::fabs(products[i]) < (floors ? std::min(noise, floors[3 + i]) : noise)) products[i] = 0;
+  }
+  constexpr int kPairs[3][2] = {{0, 1}, {0, 2}, {1, 2}};
+  for (const auto& pair : kPairs) {
+    double &a = squares[pair[0]], &b = squares[pair[1]];
+    if (std::fabs(a - b) < noise) a = b = 0.5 * (a + b);
+  }
+  for (int i = 0; i < 3; ++i) moments[i] = squares[i], moments[3 + i] = -products[i];
+}
+
+void VekMassProperties3D::VekMass_Array2Value(const double* values, double& volume, double& area,
+                                              VekMathVector& firstMoments, double* secondMoments) {
+  volume = values[0], area = values[10];
+  firstMoments = VekMathVector(values[1], values[2], values[3]);
+  std::copy_n(values + 4, 6, secondMoments);
+}

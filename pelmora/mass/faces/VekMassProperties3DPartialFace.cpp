@@ -1,0 +1,193 @@
+#include "pelmora/mass/VekMassProperties3DPartialFace.h"
+
+#include "VekExtOzmReplay.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekTolerance.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/framework/VekSwitchInteger.h"
+
+namespace {
+
+constexpr double kSimilar = 0.9;
+
+// Records are wanted of one edge or one face alone when its tag is named.
+const int kEdgeTag = VekSwitchInteger("EdgeTagToRecord"), kFaceTag = VekSwitchInteger("FaceTagToRecord");
+
+}  // namespace
+
+VekMassProperties3DPartialFace::VekMassProperties3DPartialFace(VekGeoFactory* factory, VekMassProperties3D* computation,
+                                                               short isNewLoop, short side, VekPCurve* curve,
+                                                               const VekCrvParam& start, const VekCrvParam& end,
+                                                               int edgeTag, int faceTag, bool ownsComputation)
+    : VekGeoOperator(factory),
+      computation_(computation),
+      owned_(ownsComputation ? computation : nullptr),
+      isNewLoop_(isNewLoop),
+      side_(side),
+      curve_(curve),
+      start_(start),
+      end_(end),
+      edgeTag_(edgeTag),
+      faceTag_(faceTag) {}
+
+VekMassProperties3DPartialFace::~VekMassProperties3DPartialFace() = default;
+
+int VekMassProperties3DPartialFace::RunOperator() {
+  if (!computation_ || !curve_) {
+    VekOzmnull();
+    return 1;
+  }
+  const VekMassProperties3DInfo before = computation_->GetSums();
+  computation_->CalculateOnCurrentPCurve(isNewLoop_, side_, curve_, start_, end_);
+  result_ = computation_->GetSums();
+  result_ -= before;
+  return 0;
+}
+
+// --- Replay
+
+const VekString* VekMassProperties3DPartialFace::GetOperatorId() {
+  static const VekString id("VekMassProperties3DPartialFace");
+  return &id;
+}
+
+VekSoftwareConfiguration* VekMassProperties3DPartialFace::GetSoftwareConfiguration() const {
+  return computation_ ? computation_->configuration_.Get() : nullptr;
+}
+
+VekExtOzmReplay* VekMassProperties3DPartialFace::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  if ((kEdgeTag && kEdgeTag != edgeTag_) || (kFaceTag && kFaceTag != faceTag_)) return nullptr;
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+
+void VekMassProperties3DPartialFace::WriteInput(VekOzmStream& stream) {
+  const VekMassProperties3D& face = *computation_;
+  VekExtOzmReplay::StreamConfig(face.configuration_.Get(), stream);
+  VekGeometry* const geometry[] = {face.surface_.Get(), curve_};
+  stream.WriteGeometryZ9(geometry, 2, "InputGeometry");
+  stream.WriteSurLimits(face.limits_, face.surface_, "Limits");
+  stream.WriteShort(face.surfacicMode_, "SurfacicMode");
+  stream.WriteDouble(face.errorMax_, face.kSize, "ErrorMax");
+  stream.WriteDouble(face.relativeErrorMax_, face.kSize, "LatticeErrorMax");
+  stream.WriteLong(face.order_, 6, "SwapIndice");
+  stream.WritePoint(face.mean_, "CoordMean");
+  stream.WriteLong(face.integrationType_, "IntegrationMethod");
+  face.context_.Write(stream);
+  stream.WriteBoolean(face.isAlongV_, "IntegrationV");
+  stream.WriteBoolean(face.hasStarted_, "IntegrationHasStarted");
+  stream.WriteDouble(face.reference_, "Reference");
+  stream.WriteSurParam(face.loopStart_, face.surface_, "FirstSurParamOfLoop");
+  stream.WriteSurParam(face.lastPlace_, face.surface_, "LastSurParam");
+  stream.WriteShort(isNewLoop_, "IsNewLoop");
+  stream.WriteShort(side_, "Side");
+  stream.WriteCrvParam(start_, curve_, "PCStart");
+  stream.WriteCrvParam(end_, curve_, "PCEnd");
+  stream.WriteLong(edgeTag_, "EdgeTag");
+  stream.WriteLong(faceTag_, "FaceTag");
+  context_.Write(stream);
+}
+
+VekMassProperties3DPartialFace* VekMassProperties3DPartialFace::Read(VekOzmStream& stream) {
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekGeometry* geometry[2] = {};
+  stream.ReadGeometryZ9(geometry, 2, "InputGeometry");
+  if (!geometry[0] || !geometry[0]->IsATypeOf(VekSurface::kType) || !geometry[1] ||
+      !geometry[1]->IsATypeOf(VekPCurve::kType)) {
+    VekOzmnull();
+    return nullptr;
+  }
+  VekSurface* const surface = static_cast<VekSurface*>(geometry[0]);
+  VekPCurve* const curve = static_cast<VekPCurve*>(geometry[1]);
+
+  constexpr int kSize = VekMassProperties3D::kSize;
+  VekSurLimits limits;
+  short surfacicMode;
+  double errorMax[kSize], relativeErrorMax[kSize];
+  int order[6];
+  VekMathPoint mean;
+  stream.ReadSurLimits(limits, surface, "Limits");
+  stream.ReadShort(surfacicMode, "SurfacicMode");
+  stream.ReadDouble(errorMax, kSize, "ErrorMax");
+  stream.ReadDouble(relativeErrorMax, kSize, "LatticeErrorMax");
+  stream.ReadLong(order, 6, "SwapIndice");
+  stream.ReadPoint(mean, "CoordMean");
+  auto face = std::make_unique<VekMassProperties3D>(configuration, surfacicMode, mean, order, errorMax,
+                                                    relativeErrorMax, surface, &limits);
+  uchar flag;
+  stream.ReadLong(face->integrationType_, "IntegrationMethod");
+  face->context_ = VekMassPropertiesGlobalContext::Read(stream);
+  stream.ReadBoolean(flag, "IntegrationV");
+  face->isAlongV_ = flag != 0;
+  stream.ReadBoolean(flag, "IntegrationHasStarted");
+  face->hasStarted_ = flag != 0;
+  stream.ReadDouble(face->reference_, "Reference");
+  stream.ReadSurParam(face->loopStart_, surface, "FirstSurParamOfLoop");
+  stream.ReadSurParam(face->lastPlace_, surface, "LastSurParam");
+
+  short isNewLoop, side;
+  VekCrvParam start, end;
+  int edgeTag, faceTag;
+  stream.ReadShort(isNewLoop, "IsNewLoop");
+  stream.ReadShort(side, "Side");
+  stream.ReadCrvParam(start, curve, "PCStart");
+  stream.ReadCrvParam(end, curve, "PCEnd");
+  stream.ReadLong(edgeTag, "EdgeTag");
+  stream.ReadLong(faceTag, "FaceTag");
+  const VekMassPropertiesGlobalContext context = VekMassPropertiesGlobalContext::Read(stream);
+  auto* const op = new VekMassProperties3DPartialFace(surface->GetFactory(), face.release(), isNewLoop, side, curve,
+                                                      start, end, edgeTag, faceTag, true);
+  op->SetGlobalContext(context);
+  return op;
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekMassProperties3DPartialFace(VekOzmStream& stream, short, short) {
+  return VekMassProperties3DPartialFace::Read(stream);
+}
+static const VekReplayLoader loader("VekMassProperties3DPartialFace", &VekLoadVekMassProperties3DPartialFace);
+
+VekOzmOperator::VekCheckDiagnostic VekMassProperties3DPartialFace::CheckInput(VekOzmOutput&) {
+  return computation_ && curve_ ? VekCheckOK : VekCheckError;
+}
+
+VekOzmOperator::VekCheckDiagnostic VekMassProperties3DPartialFace::CheckOutput(VekOzmOutput& out) {
+  if (!result_.IsSet() || result_.IsGlobalContextRespected(context_, nullptr)) return VekCheckOK;
+  out << "The computation does not respect the global context\n";
+  context_.Dump(out, VekGetDefaultTolerance(), "       ");
+  DumpResult(out, result_);
+  return VekCheckError;
+}
+
+void VekMassProperties3DPartialFace::WriteOutput(VekOzmStream& stream) { result_.Write(stream); }
+
+void VekMassProperties3DPartialFace::DumpResult(VekOzmOutput& out, const VekMassProperties3DInfo& result) const {
+  out << "Mass properties computation result\n";
+  result.Dump(out, curve_ ? curve_->GetToleranceObject() : VekGetDefaultTolerance(), "       ");
+}
+
+void VekMassProperties3DPartialFace::DumpOutput(VekOzmOutput& out) { DumpResult(out, result_); }
+
+void VekMassProperties3DPartialFace::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  DumpResult(out, VekMassProperties3DInfo::Read(stream));
+}
+
+uchar VekMassProperties3DPartialFace::ValidateOutput(VekOzmStream& stream, VekOzmOutput&, int) {
+  return result_.IsSimilar(VekMassProperties3DInfo::Read(stream), kSimilar);
+}
+
+void VekMassProperties3DPartialFace::Dump(VekOzmOutput& out) {
+  if (!computation_ || !curve_) {
+    out << "No computation possible: there is no mass properties OR Pcurve information\n";
+    return;
+  }
+  const VekMassProperties3D& face = *computation_;
+  out << "Computation of the face " << faceTag_ << " and the edge " << edgeTag_ << " :\n";
+  out << "Volume computation: " << (face.surfacicMode_ ? "No" : "Yes") << "\n";
+  out << "Absolute errors: weight " << face.errorMax_[0] << ", area " << face.errorMax_[face.kSize - 1] << "\n";
+  out << "Integration along the plan " << (face.order_[0] == 2 ? "YoZ" : face.order_[1] == 2 ? "ZoX" : "XoY") << "\n";
+  context_.Dump(out, curve_->GetToleranceObject(), "       ");
+}

@@ -1,0 +1,196 @@
+#include "VekMassPropertiesIntegrator.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekFormulaBreaks.h"
+#include "VekMathIntegration.h"
+#include "VekMathVector2D.h"
+#include "VekPCurve.h"
+#include "VekSurEvalCommand.h"
+#include "VekTolerance.h"
+
+namespace {
+
+constexpr int kSize = VekMassPropertiesIntegrator::kSize;
+constexpr double kInnerShare = 0.1;  // of the accuracy: the outer integral must not see the errors of the inner ones
+
+// Surfaces on which the normal changes linearly, at most, along their straight lines. Three points are exact there.
+bool HasLinearNormals(const VekSurface& surface, bool isAlongV) {
+  const bool isKnown = surface.IsATypeOf(VekPlaneType) || surface.IsATypeOf(VekCylinderType) ||
+                       surface.IsATypeOf(VekConeType) || surface.IsATypeOf(VekTabulatedCylinderType);
+  return isKnown && (surface.GetStraightIso() & (isAlongV ? VekIsoU : VekIsoV)) != 0;
+}
+
+}  // namespace
+
+// Over the inner coordinate at one value of the outer one.
+class VekMassPropertiesIntegrator::Across : public VekMathIntegration {
+ public:
+  explicit Across(const VekMassPropertiesIntegrator& face)
+      : VekMathIntegration(face.configuration_, kSize), face_(face) {}
+
+  void Eval(const double& s, double* values) const override {
+    face_.EvalIntegrands(face_.isAlongV_ ? outer_ : s, face_.isAlongV_ ? s : outer_, values);
+  }
+
+  // From the reference to `end`. The errors are those of the worst call so far.
+  void Integrate(double outer, double end, const double* targets, double* results) {
+    outer_ = outer;
+    if (face_.isStraight_) {
+      Lagrange3(face_.reference_, end, results);
+      return;
+    }
+    cuts_.clear();
+    const double low = std::min(face_.reference_, end), high = std::max(face_.reference_, end);
+    for (const VekSurLine& line : face_.lines_) {
+      const double inner = face_.isAlongV_ ? line.b : line.a, other = face_.isAlongV_ ? line.a : line.b;
+      if (inner == 0) continue;
+      const double cut = (line.c - other * outer) / inner;
+      if (cut > low && cut < high) cuts_.push_back(cut);
+    }
+    std::sort(cuts_.begin(), cuts_.end());
+    cuts_.push_back(high);
+    std::fill_n(results, kSize, 0.0);
+    double sums[kSize] = {}, part[kSize], errors[kSize], shares[kSize], from = low;
+    const double sign = end < face_.reference_ ? -1 : 1;
+    for (const double to : cuts_) {
+      for (int i = 0; i < kSize; ++i) shares[i] = targets[i] * (to - from) / (high - low);
+      Integration(from, to, shares, part, errors);
+      for (int i = 0; i < kSize; ++i) results[i] += sign * part[i], sums[i] += errors[i];
+      from = to;
+    }
+    for (int i = 0; i < kSize; ++i) worst_[i] = std::max(worst_[i], sums[i]);
+  }
+  const double* GetWorstErrors() const { return worst_; }
+
+ private:
+  const VekMassPropertiesIntegrator& face_;
+  double outer_ = 0, worst_[kSize] = {};
+  std::vector<double> cuts_;
+};
+
+// Over the parameter of the line.
+class VekMassPropertiesIntegrator::Along : public VekMathIntegration {
+ public:
+  Along(const VekMassPropertiesIntegrator& face, const Line& line, Across& across)
+      : VekMathIntegration(face.configuration_, kSize), face_(face), line_(line), across_(across) {}
+
+  void Eval(const double& t, double* values) const override {
+    double place[2], speed[2];
+    line_(t, place, speed);
+    const int outer = face_.isAlongV_ ? 0 : 1;
+    across_.Integrate(place[outer], place[1 - outer], innerTargets_, values);
+    // The other way round along v: there the border of a region runs clockwise.
+    for (int i = 0; i < kSize; ++i) values[i] *= face_.isAlongV_ ? -speed[outer] : speed[outer];
+  }
+
+  double innerTargets_[kSize];
+
+ private:
+  const VekMassPropertiesIntegrator& face_;
+  const Line& line_;
+  Across& across_;
+};
+
+VekMassPropertiesIntegrator::VekMassPropertiesIntegrator(VekSoftwareConfiguration* configuration,
+                                                         const VekSurface& surface, const int* order,
+                                                         const VekMathPoint& mean, bool isSurfacic, bool isAlongV,
+                                                         double reference)
+    : configuration_(configuration),
+      surface_(surface),
+      order_(order),
+      mean_(mean),
+      isSurfacic_(isSurfacic),
+      isAlongV_(isAlongV),
+      reference_(reference),
+      isStraight_(HasLinearNormals(surface, isAlongV)) {
+  if (!isStraight_) surface.FindLines(lines_);
+}
+
+void VekMassPropertiesIntegrator::EvalIntegrands(double u, double v, double* values) const {
+  VekSurEvalLocal place;
+  surface_.Eval(surface_.CreateParam(u, v), VekSurEvalCommand::EvalPoint | VekSurEvalCommand::EvalFirstDeriv, place);
+  double rows[3][3];
+  for (int row = 0; row < 3; ++row)
+    for (int i = 0; i < 3; ++i) rows[row][order_[i]] = place.values[3 * row + i];
+  const VekMathVector normal =
+      VekMathVector(rows[1][0], rows[1][1], rows[1][2]) ^ VekMathVector(rows[2][0], rows[2][1], rows[2][2]);
+  const double x = rows[0][0] - mean_[0], y = rows[0][1] - mean_[1], z = rows[0][2] - mean_[2];
+  const double area = normal.Norm();
+  // Below the surface the weight is spread evenly from 0 to z: a power n of z counts 1 / (n + 1).
+  const double w = isSurfacic_ ? area : z * normal.GetZ();
+  const double half = isSurfacic_ ? w : w / 2, third = isSurfacic_ ? w : w / 3;
+  const double all[kSize] = {
+      w, x * w, y * w, z * half, x * x * w, y * y * w, z * z * third, y * z * half, x * z * half, x * y * w, area};
+  std::copy_n(all, kSize, values);
+}
+
+void VekMassPropertiesIntegrator::IntegrateCurve(const VekPCurve& curve, double from, double to, const double* targets,
+                                                 double* results, double* errors) const {
+  const double low = std::min(from, to), high = std::max(from, to);
+  std::vector<double> cuts{low, high};
+  VekAddFormulaBreaks(&curve, low, high, cuts);
+  std::sort(cuts.begin(), cuts.end());
+  const auto line = [&](double t, double place[2], double speed[2]) {
+    VekSurParam param;
+    VekMathVector2D derivative;
+    curve.EvalUV(curve.CreateParam(t), VekCrvEvalCommand::EvalUpToFirstDerivative, &param, &derivative);
+    param.GetParams(place[0], place[1]);
+    speed[0] = derivative.GetX(), speed[1] = derivative.GetY();
+  };
+  Integrate(line, cuts, targets, results, errors);
+  if (to < from)
+    for (int i = 0; i < kSize; ++i) results[i] = -results[i];
+}
+
+void VekMassPropertiesIntegrator::IntegrateSegment(const VekSurParam& from, const VekSurParam& to,
+                                                   const double* targets, double* results, double* errors) const {
+  const double u = from.GetParamU(), v = from.GetParamV(), du = to.GetParamU() - u, dv = to.GetParamV() - v;
+  std::vector<double> cuts{0, 1};
+  for (const VekSurLine& line : lines_)
+    if (const double speed = line.a * du + line.b * dv; speed != 0)
+      if (const double t = (line.c - line.a * u - line.b * v) / speed; t > 0 && t < 1) cuts.push_back(t);
+  std::sort(cuts.begin(), cuts.end());
+  const auto line = [&](double t, double place[2], double speed[2]) {
+    place[0] = u + t * du, place[1] = v + t * dv;
+    speed[0] = du, speed[1] = dv;
+  };
+  Integrate(line, cuts, targets, results, errors);
+}
+
+void VekMassPropertiesIntegrator::Integrate(const Line& line, const std::vector<double>& cuts, const double* targets,
+                                            double* results, double* errors) const {
+  std::fill_n(results, kSize, 0.0);
+  std::fill_n(errors, kSize, 0.0);
+  const int outer = isAlongV_ ? 0 : 1;
+  const double smallest = surface_.GetToleranceObject().MinLength();
+  const double whole = cuts.back() - cuts.front();
+  for (size_t piece = 1; piece < cuts.size(); ++piece) {
+    const double from = cuts[piece - 1], to = cuts[piece];
+    if (to - from <= 1e-13 * whole) continue;
+    // How far the outer coordinate runs, and the inner one from the reference: without either there is no region.
+    constexpr int kSamples = 8;
+    double way = 0, reach = 0, before = 0;
+    for (int k = 0; k <= kSamples; ++k) {
+      double place[2], speed[2];
+      line(from + (to - from) * k / kSamples, place, speed);
+      if (k > 0) way += std::fabs(place[outer] - before);
+      before = place[outer];
+      reach = std::max(reach, std::fabs(place[1 - outer] - reference_));
+    }
+    if (way <= smallest || reach <= smallest) continue;
+    Across across(*this);
+    Along along(*this, line, across);
+    double shares[kSize], part[kSize], partErrors[kSize];
+    for (int i = 0; i < kSize; ++i) {
+      shares[i] = targets[i] * (0.5 * (to - from) / whole + 0.5 / static_cast<double>(cuts.size() - 1));
+      along.innerTargets_[i] = kInnerShare * shares[i] / way;
+    }
+    along.Integration(from, to, shares, part, partErrors);
+    for (int i = 0; i < kSize; ++i) {
+      results[i] += part[i];
+      errors[i] += partErrors[i] + way * across.GetWorstErrors()[i];
+    }
+  }
+}

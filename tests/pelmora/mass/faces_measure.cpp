@@ -1,0 +1,253 @@
+// Volume, area, centre and inertia of faces and of the bodies that they close.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "ReplayChecks.h"
+#include "SplineSurface.h"
+#include "TestModel.h"
+#include "VekCylinder.h"
+#include "VekMath3x3Matrix.h"
+#include "VekMathBox.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekNurbsSurface.h"
+#include "VekPCircle.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "VekSphere.h"
+#include "VekTorus.h"
+#include "pelmora/mass/VekMassProperties3D.h"
+#include "pelmora/mass/VekMassProperties3DInfo.h"
+#include "pelmora/mass/VekMassProperties3DPartialFace.h"
+
+namespace {
+
+constexpr double kPi = VekPI;
+const VekMathAxis kTilted(VekMathPoint(300, -200, 50), VekMathVector(2, 1, 2), VekMathVector(-2, 2, 1),
+                          VekMathVector(-1, -2, 2));
+
+struct Edge {
+  VekPCurve* curve;
+  short side;
+};
+
+struct Face {
+  VekSurface* surface;
+  std::vector<std::vector<Edge>> loops;
+  short orientation = -1;  // of the body's matter to the normal
+};
+
+struct Bodies : TestModel {
+  std::vector<Edge> Around(VekSurface* surface) {
+    double u0, v0, u1, v1;
+    surface->GetLimits().GetExtremities(u0, v0, u1, v1);
+    const double corners[5][2] = {{u0, v0}, {u1, v0}, {u1, v1}, {u0, v1}, {u0, v0}};
+    std::vector<Edge> loop;
+    for (int i = 0; i < 4; ++i)
+      loop.push_back({factory->CreatePLine(surface->CreateParam(corners[i][0], corners[i][1]),
+                                           surface->CreateParam(corners[i + 1][0], corners[i + 1][1]), surface),
+                      1});
+    return loop;
+  }
+  Face Whole(VekSurface* surface, short orientation = -1) { return {surface, {Around(surface)}, orientation}; }
+
+  // A tube along the third direction; its walls have seams, its ends holes.
+  std::vector<Face> MakeTube(double radius, double hole, double height) {
+    std::vector<Face> faces{Whole(factory->CreateCylinder(kTilted, radius, 0, height, 0, 2 * kPi)),
+                            Whole(factory->CreateCylinder(kTilted, hole, 0, height, 0, 2 * kPi), 1)};
+    for (const double h : {0.0, height}) {
+      VekSurface* const plane =
+          factory->CreatePlane(VekMathPlane(kTilted.GetOrigin() + h * kTilted.GetThirdDirection(),
+                                            kTilted.GetFirstDirection(), kTilted.GetSecondDirection()));
+      const VekSurParam centre = plane->CreateParam(0, 0);
+      faces.push_back(
+          {plane,
+           {{{factory->CreatePCircle(radius, centre, plane), 1}}, {{factory->CreatePCircle(hole, centre, plane), 0}}},
+           static_cast<short>(h == 0 ? 1 : -1)});
+    }
+    return faces;
+  }
+};
+
+struct Mass {
+  double volume, area, inertia[6], volumeError, areaError;
+  VekMathPoint centre;
+  VekMathVector centreError;
+};
+
+Mass Measure(VekSoftwareConfiguration* configuration, const std::vector<Face>& faces, short mode, int direction = -1) {
+  VekMathBox box;
+  for (const Face& face : faces) {
+    VekMathBox part;
+    face.surface->GetBoundingBox(face.surface->GetLimits(), part);
+    if (!face.surface->IsATypeOf(VekPlaneType)) box.AddInside(part);
+  }
+  const bool isSurfacic = mode == 2;
+  int order[6] = {0, 1, 2, 3, 4, 5};
+  double boxVolume, targets[11], relativeTargets[11];
+  VekMathPoint mean;
+  VekMassProperties3D::CalculateErrorMax(mode, static_cast<int>(faces.size()), 1e-6, 1, box, boxVolume, mean, order,
+                                         targets, relativeTargets);
+  VekMassProperties3DInfo sum;
+  for (const Face& face : faces) {
+    VekMassProperties3D engine(configuration, isSurfacic, mean, order, targets, relativeTargets, face.surface, nullptr);
+    if (direction >= 0) engine.SetIntegrationV(direction != 0);
+    for (const std::vector<Edge>& loop : face.loops)
+      for (const Edge& edge : loop) {
+        const VekCrvLimits limits = edge.curve->GetLimits();
+        engine.CalculateOnCurrentPCurve(&edge == loop.data(), edge.side, edge.curve, limits.GetLow(), limits.GetHigh());
+      }
+    VekMassProperties3DInfo info;
+    engine.GetResult(info);
+    if (!isSurfacic) info.ApplyFaceOrientation(face.orientation);
+    sum += info;
+  }
+  sum.UpdateToOriginAndNormalize(mean, 0, nullptr);
+  sum.SwapCoordinates(order);
+  Mass mass;
+  sum.GetMassPropertiesInfo(mass.volume, mass.area, mass.centre, mass.inertia, mass.volumeError, mass.areaError,
+                            mass.centreError);
+  return mass;
+}
+
+// Inertia about the tilted axes through the centre, the last one being that of symmetry.
+void ExpectInertia(const Mass& mass, double across, double along, double accuracy, const char* name) {
+  const VekMathVector axis = kTilted.GetThirdDirection();
+  for (int i = 0; i < 3; ++i) {
+    const int j = (i + 1) % 3, k = (i + 2) % 3;
+    EXPECT_NEAR(mass.inertia[i], across + (along - across) * axis[i] * axis[i], accuracy * along) << name << i;
+    EXPECT_NEAR(mass.inertia[3 + i], (along - across) * axis[j] * axis[k], accuracy * along) << name << i;
+  }
+}
+
+}  // namespace
+
+TEST(FaceMeasure, FacesOfClosedBodiesAddUp) {
+  Bodies model;
+  const double r = 30, q = 12, h = 50, big = 80;
+  const VekMathPoint origin = kTilted.GetOrigin();
+  const double tube = kPi * (r * r - q * q) * h, ball = 4 * kPi * r * r * r / 3, ring = 2 * kPi * kPi * big * r * r;
+  const struct {
+    const char* name;
+    std::vector<Face> faces;
+    double volume, area;
+    VekMathPoint centre;
+    double across, along;
+  } bodies[] = {
+      {"tube", model.MakeTube(r, q, h), tube, 2 * kPi * (r + q) * h + 2 * kPi * (r * r - q * q),
+       origin + 0.5 * h * kTilted.GetThirdDirection(), tube * (3 * (r * r + q * q) + h * h) / 12,
+       tube * (r * r + q * q) / 2},
+      {"ball",
+       {model.Whole(model.factory->CreateSphere(kTilted, r))},
+       ball,
+       4 * kPi * r * r,
+       origin,
+       0.4 * ball * r * r,
+       0.4 * ball * r * r},
+      {"ring",
+       {model.Whole(model.factory->CreateTorus(kTilted, big, 0, 2 * kPi, r, 0, 2 * kPi))},
+       ring,
+       4 * kPi * kPi * big * r,
+       origin,
+       ring * (4 * big * big + 5 * r * r) / 8,
+       ring * (big * big + 0.75 * r * r)},
+  };
+  for (const auto& body : bodies)
+    for (const short mode : {1, 3, 13})
+      for (const int direction : {-1, 0, 1}) {
+        const Mass mass = Measure(model.newest, body.faces, mode, direction);
+        EXPECT_NEAR(mass.volume, body.volume, 1e-7 * body.volume) << body.name << mode << direction;
+        EXPECT_NEAR(mass.area, body.area, 1e-7 * body.area) << body.name << mode << direction;
+        EXPECT_LT(mass.centre.DistanceTo(body.centre), 1e-5) << body.name << mode << direction;
+        EXPECT_LT(mass.volumeError, 1e-6 * body.volume);
+        ExpectInertia(mass, body.across, body.along, 1e-6, body.name);
+      }
+}
+
+// A torus of splines: many patches, and nothing straight.
+TEST(FaceMeasure, FreeFormBody) {
+  Bodies model;
+  const double big = 80, r = 30, volume = 2 * kPi * kPi * big * r * r;
+  VekSurface* const surface = MakeSplineSurface(
+      model.factory,
+      [&](double u, double v) {
+        const double a = 2 * kPi * u, b = 2 * kPi * v, out = big + r * std::cos(b);
+        VekMathVector x, y, z;
+        kTilted.GetDirections(x, y, z);
+        return kTilted.GetOrigin() + out * std::cos(a) * x + out * std::sin(a) * y + r * std::sin(b) * z;
+      },
+      500, 180);
+  const std::vector<Face> body{model.Whole(surface)};
+  const Mass mass = Measure(model.newest, body, 1), other = Measure(model.newest, body, 3, 0);
+  EXPECT_NEAR(mass.volume, volume, 1e-3 * volume);
+  EXPECT_NEAR(mass.volume, other.volume, 1e-6 * volume);
+  EXPECT_NEAR(mass.area, other.area, 1e-6 * mass.area);
+  EXPECT_LT(mass.centre.DistanceTo(other.centre), 1e-5);
+}
+
+// One face on its own, by the simple constructor, with a side of its border missing: a straight line closes it.
+TEST(FaceMeasure, SurfacePropertiesOfOneFaceWithAGap) {
+  Bodies model;
+  VekSurface* const plane = model.factory->CreatePlane(
+      VekMathPlane(kTilted.GetOrigin(), kTilted.GetFirstDirection(), kTilted.GetSecondDirection()));
+  const auto at = [&](double u, double v) { return plane->CreateParam(u, v); };
+  VekPCurve* const sides[] = {model.factory->CreatePLine(at(0, 0), at(20, 0), plane),
+                              model.factory->CreatePLine(at(20, 0), at(20, 10), plane),
+                              model.factory->CreatePLine(at(0, 10), at(0, 0), plane)};
+  const VekMathPoint origin = kTilted.GetOrigin();
+  VekMathBox box;
+  for (const double reach : {-20.0, 20.0}) box.AddInside(origin + VekMathVector(reach, reach, reach));
+  VekMassProperties3D engine(model.newest, 1, 1e-6, 1, box, plane, nullptr);
+  for (VekPCurve* side : sides)
+    engine.CalculateOnCurrentPCurve(side == sides[0], 1, side, side->GetLimits().GetLow(), side->GetLimits().GetHigh());
+  EXPECT_FALSE(engine.SetIntegrationV(false));
+  for (int run = 0; run < 2; ++run) {  // read twice, finished once
+    double volume, area, inertia[6];
+    VekMathPoint centre;
+    engine.GetResult(&volume, &area, &centre, inertia, nullptr, nullptr, nullptr);
+    EXPECT_EQ(volume, 0);
+    EXPECT_NEAR(area, 200, 1e-6);
+    EXPECT_LT(centre.DistanceTo(origin + 10 * kTilted.GetFirstDirection() + 5 * kTilted.GetSecondDirection()), 1e-6);
+    EXPECT_NEAR(inertia[0] + inertia[1] + inertia[2], 2 * 200 * (400 + 100) / 12.0, 1e-3);
+  }
+}
+
+TEST(FaceMeasure, RecordsAddCompareAndMeetAContext) {
+  const double inertia[6] = {1, 2, 3, 4, 5, 6};
+  VekMassProperties3DInfo info, sum;
+  info.SetVolumeComputationInfo(true);
+  info.SetMassPropertiesInfo(10, 20, VekMathPoint(1, 2, 3), inertia, 0.1, 0.2, VekMathVector(1, 1, 1), false, false);
+  sum += info;
+  sum += info;
+  EXPECT_FALSE(sum.IsSimilar(info, 0));
+  sum -= info;
+  EXPECT_TRUE(sum.IsSimilar(info, 0.999999));
+  sum -= info;
+  double volume, area, volumeError;
+  sum.GetMassPropertiesInfo(&volume, &area, nullptr, nullptr, &volumeError, nullptr, nullptr);
+  EXPECT_EQ(std::fabs(volume) + std::fabs(area) + std::fabs(volumeError), 0);
+
+  const VekMassPropertiesGlobalContext context(100, 1, 200, 1, 1e-2, IntegrationFocusVolumeAndArea);
+  EXPECT_TRUE(context.IsGlobalContextRespected(0.09, 0.19, nullptr));
+  EXPECT_FALSE(context.IsGlobalContextRespected(0.11, 0.19, nullptr));
+  EXPECT_FALSE(context.IsGlobalContextRespected(0.09, 0.21, nullptr));
+}
+
+TEST(FaceMeasure, PartsOfFacesAreRecordedAndReplayed) {
+  Bodies model;
+  VekSurface* const sphere = model.factory->CreateSphere(kTilted, 30, 0, 2, 0, 1);
+  const std::vector<Edge> loop = model.Around(sphere);
+  const int order[6] = {0, 1, 2, 3, 4, 5};
+  double targets[11];
+  std::fill_n(targets, 11, 1e-3);
+  CheckReplay("VekMassProperties3DPartialFace", [&](bool isFirst) {
+    VekMassProperties3D face(model.newest, 0, kTilted.GetOrigin(), order, targets, targets, sphere, nullptr);
+    face.SetIntegrationV(false);
+    const VekCrvLimits bottom = loop[0].curve->GetLimits(), side = loop[1].curve->GetLimits();
+    face.CalculateOnCurrentPCurve(1, 1, loop[0].curve, bottom.GetLow(), bottom.GetHigh());
+    VekMassProperties3DPartialFace part(model.factory, &face, 0, 1, loop[1].curve, side.GetLow(),
+                                        isFirst ? side.GetHigh() : loop[1].curve->CreateParam(5), 1, 2, false);
+    part.Run();
+  });
+}
