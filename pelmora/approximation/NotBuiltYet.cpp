@@ -4,33 +4,6 @@
 #include "VekFactoryTools.h"
 #include "pelmora/factories/ApproximationFactories.h"
 
-[[gnu::weak]] VekFrFApproxSurface* VekCreateFrFApproxSurface(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                             const VekSurface*, const VekSurLimits&, double,
-                                                             VekSkillValue) {
-  VekNotBuiltYet("VekFrFApproxSurfaceCx2");
-}
-[[gnu::weak]] VekFrFApproxSurface* VekCreateFrFApproxSurface(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                             const VekMathFunctionXY*, const VekMathFunctionXY*,
-                                                             const VekMathFunctionXY*, const VekMathInterval&,
-                                                             const VekMathInterval&, double, VekSkillValue) {
-  VekNotBuiltYet("VekFrFApproxSurfaceCx2");
-}
-[[gnu::weak]] VekFrFMultiCurveApprox* VekCreateMultiCurveApprox(VekGeoFactory*, VekSoftwareConfiguration*, double,
-                                                                const VekListPtrVekCurve&,
-                                                                const VekListPtrVekCrvLimits&,
-                                                                const VekListPtrVekMathCurveFunction&,
-                                                                const VekRawColldouble&, VekSkillValue) {
-  VekNotBuiltYet("VekFrFMultiCurveApproxCx6");
-}
-[[gnu::weak]] VekRegularApproxAndCuttingCurve* VekCreateApproxAndCuttingCurve(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                              const VekCurve*, const VekCrvLimits&, int,
-                                                                              int, double) {
-  VekNotBuiltYet("VekRegularApproxAndCuttingCurve");
-}
-[[gnu::weak]] VekRegularApproxAndCuttingSurface* VekCreateApproxAndCuttingSurface(
-    VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, const VekSurLimits&, int, int, double) {
-  VekNotBuiltYet("VekRegularApproxAndCuttingSurface");
-}
 [[gnu::weak]] VekBreakPCurveImport* VekCreateBreakPCurveImport(VekSoftwareConfiguration*, VekFrFNurbsMultiForm*, int,
                                                                const double*, int, const double*, const VekTolerance&) {
   VekNotBuiltYet("VekBreakPCurveImport");

@@ -68,22 +68,6 @@
                                                                      const VekSurface*) {
   VekNotBuiltYet("VekSubdivToNurbsSurface");
 }
-[[gnu::weak]] VekDesextrapolator* VekCreateDesextrapolator(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
-                                                           const VekCrvLimits*, unsigned char, VekSkillValue) {
-  VekNotBuiltYet("VekDesextrapolatorCx7");
-}
-[[gnu::weak]] VekDesextrapolator* VekCreateDesextrapolator(VekGeoFactory*, const VekCurve*, const VekCrvLimits*,
-                                                           unsigned char, VekSkillValue) {
-  VekNotBuiltYet("VekDesextrapolatorCx7");
-}
-[[gnu::weak]] VekDesextrapolator* VekCreateDesextrapolator(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
-                                                           const VekSurLimits*, unsigned char, VekSkillValue) {
-  VekNotBuiltYet("VekDesextrapolatorCx7");
-}
-[[gnu::weak]] VekDesextrapolator* VekCreateDesextrapolator(VekGeoFactory*, const VekSurface*, const VekSurLimits*,
-                                                           unsigned char, VekSkillValue) {
-  VekNotBuiltYet("VekDesextrapolatorCx7");
-}
 [[gnu::weak]] VekOffsetOperator* VekCreateOffsetOperator(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
                                                          double, const VekSurLimits*) {
   VekNotBuiltYet("VekOffsetOperatorCx11");

@@ -38,8 +38,8 @@ double VekFrFApprox2DCurveOnSupportFunc::DistanceInSpace(const double* a, const 
       .DistanceTo(support_.EvalPoint(support_.CreateParam(b[0], b[1])));
 }
 
-double VekFrFApprox2DCurveOnSupportFunc::Distance(const double* a, const double* b) const {
-  return in3D_ ? DistanceInSpace(a, b) : VekFrFApproxFunctionX::Distance(a, b);
+double VekFrFApprox2DCurveOnSupportFunc::Distance(int component, const double* a, const double* b) const {
+  return in3D_ ? DistanceInSpace(a, b) : VekFrFApproxFunctionX::Distance(component, a, b);
 }
 
 double VekFrFApprox2DCurveOnSupportFunc::GetGap(const double* uv) const {

@@ -22,7 +22,7 @@ class VekFrFApprox2DCurveOnSupportFunc : public VekFrFApproxFunctionX {
 
   int GetComponentDimension() const override { return 2; }
   void Eval(double t, Side side, double* value, double* first, double* second) override;
-  double Distance(const double* a, const double* b) const override;
+  double Distance(int component, const double* a, const double* b) const override;
   double SecondaryErrorRatio(const double* value) const override;
 
  private:

@@ -209,7 +209,7 @@ void VekFrFApproxCurveCx2::MoveOntoKnots(Attempt& attempt, const VekKnotVector& 
       moved.Eval(t, there.data());
       attempt.function->Eval(t, k == kChecks ? VekFrFApproxFunctionX::kEnd : VekFrFApproxFunctionX::kStart,
                              value.data(), nullptr, nullptr);
-      attempt.deviation = std::max(attempt.deviation, attempt.function->Distance(value.data(), there.data()));
+      attempt.deviation = std::max(attempt.deviation, attempt.function->Distance(0, value.data(), there.data()));
     }
   }
 }

@@ -22,7 +22,7 @@ class VekFrFApproxFunctionX : public VekPooled {
   virtual void EvalAt(int n, const double* t, double* values);  // row after row
 
   // Of two values of one component. Where the tolerance counts in space, so does the distance.
-  virtual double Distance(const double* a, const double* b) const;
+  virtual double Distance(int component, const double* a, const double* b) const;
   // How far a value misses another demand, as a part of what is allowed; 1 or more asks for a cut. Negative: no demand.
   virtual double SecondaryErrorRatio(const double* /*value*/) const { return -1.0; }
   // Arcs whose ends lie closer than this are not cut.

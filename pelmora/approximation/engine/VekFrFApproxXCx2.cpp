@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <queue>
 
 #include "VekFrFApproxCutting.h"
 #include "VekFrFApproxFunctionX.h"
@@ -61,6 +62,12 @@ double VekFrFApproxXCx2::GetMaxSecondRatio() const {
   return ratio;
 }
 
+double VekFrFApproxXCx2::GetMaxError(int component) const {
+  double error = -1;
+  for (const Segment& segment : segments_) error = std::max(error, segment.errors[component]);
+  return error;
+}
+
 std::vector<double> VekFrFApproxXCx2::EvalEnd(double t, int side) {
   const int dimension = function_.GetDimension();
   std::vector<double> rows(3 * dimension);
@@ -95,6 +102,7 @@ void VekFrFApproxXCx2::Fit(Segment& segment, const VekFrFJacobiPolynomial& basis
   segment.degree = basis.AddResidual(dimension, values.data(), 0.05 * tolerance_, segment.coefficients.data());
 
   segment.deviation = 0, segment.secondRatio = -1;
+  segment.errors.assign(function_.GetNumberOfComponents(), 0.0);
   std::vector<double> errors(n);
   for (int i = 0; i < n; ++i) errors[i] = Measure(segment, gauss[i], values.data() + i * dimension);
   if (segment.deviation < tolerance_) MeasureBetween(segment, basis, errors);
@@ -110,7 +118,8 @@ double VekFrFApproxXCx2::Measure(Segment& segment, double t, const double* value
   VekFrFEvalPolynomial(t, segment.degree, dimension, segment.coefficients.data(), place);
   double error = 0;
   for (int c = 0; c < dimension; c += part) {
-    const double distance = function_.Distance(value + c, place + c);
+    const double distance = function_.Distance(c / part, value + c, place + c);
+    if (!(distance <= segment.errors[c / part])) segment.errors[c / part] = distance;
     if (!(distance <= error)) error = distance;  // also when it is no number
     segment.secondRatio = std::max(segment.secondRatio, function_.SecondaryErrorRatio(place + c));
   }
@@ -185,7 +194,9 @@ void VekFrFApproxXCx2::Split(size_t index, double t, std::vector<double> before,
 bool VekFrFApproxXCx2::Bridge(size_t index, const Break& found) {
   const double low = segments_[index].low, high = segments_[index].high;
   const double reach = std::min(found.place - low, high - found.place) / 2;
-  const double least = 10 * lengths_.Epsg();
+  // Where the break may stay, a very short arc across it is not worth having.
+  const double least =
+      mayKeepBreaks_ ? std::min(reach, std::max(0.05 * lengths_.Scale(), (high_ - low_) / 2000)) : 10 * lengths_.Epsg();
   const VekFrFJacobiPolynomial basis(inner_, maxDegree_);
   Segment best;
   double bestHalf = 0, half = std::min(reach, std::max(least, 100 * tolerance_));
@@ -224,8 +235,8 @@ bool VekFrFApproxXCx2::Cut(size_t index) {
   const std::vector<double> middle = EvalEnd(cut.place, VekFrFApproxFunctionX::kStart);
   double length = 0;
   for (int c = 0; c < dimension; c += part)
-    length = std::max(length, function_.Distance(segment.ends[0].data() + c, middle.data() + c) +
-                                  function_.Distance(middle.data() + c, segment.ends[1].data() + c));
+    length = std::max(length, function_.Distance(c / part, segment.ends[0].data() + c, middle.data() + c) +
+                                  function_.Distance(c / part, middle.data() + c, segment.ends[1].data() + c));
   if (length < function_.GetInternalMinLength()) return false;
   if (!cut.isCandidate) {
     Split(index, cut.place, middle, middle);
@@ -275,24 +286,29 @@ bool VekFrFApproxXCx2::Run() {
       if (segment.isFinal) return -1.0;
       return std::isnan(segment.ratio) ? 1e300 : std::max(segment.ratio, segment.secondRatio);
     };
-    while (true) {
-      const auto worst = std::max_element(segments_.begin(), segments_.end(),
-                                          [&](const Segment& a, const Segment& b) { return demand(a) < demand(b); });
-      if (demand(*worst) < 1) break;
+    std::priority_queue<std::pair<double, size_t>> bad;  // those that must be cut, the worst first
+    const auto judge = [&](size_t index) {
+      if (const double ratio = demand(segments_[index]); ratio >= 1) bad.emplace(ratio, index);
+    };
+    judge(0);
+    while (!bad.empty()) {
       if (operator_) operator_->CheckInterrupt();
       if (static_cast<int>(segments_.size()) >= maxSegments_) {
         diagnostic_ |= kTooManySegments;
         break;
       }
-      const size_t index = worst - segments_.begin(), first = segments_.size();
+      const size_t index = bad.top().second, first = segments_.size();
+      bad.pop();
       if (!Cut(index)) {
         diagnostic_ |= kUncutSegment;
-        worst->isFinal = true;
         continue;
       }
       Fit(segments_[index], basis);
-      for (size_t i = first; i < segments_.size(); ++i)
+      judge(index);
+      for (size_t i = first; i < segments_.size(); ++i) {
         if (!segments_[i].isFinal) Fit(segments_[i], basis);
+        judge(i);
+      }
     }
   }
   std::sort(segments_.begin(), segments_.end(), [](const Segment& a, const Segment& b) { return a.low < b.low; });

@@ -46,6 +46,7 @@ class VekFrFApproxXCx2 : public VekPooled {
 
   int GetDiagnostic() const { return diagnostic_; }
   double GetDeviation() const { return deviation_; }  // the largest distance found in any component
+  double GetMaxError(int component) const;            // the same for one of them, from 0
   double GetMaxSecondRatio() const;                   // -1: no second demand
   int GetDoubleInsertionCount() const { return bridges_; }
 
@@ -55,6 +56,7 @@ class VekFrFApproxXCx2 : public VekPooled {
     std::vector<double> coefficients;                   // row after row, of the powers of t from -1 to 1
     std::vector<double> ends[2];                        // value and derivatives by the parameter, row after row
     double ratio = 0, secondRatio = -1, deviation = 0;  // ratio: deviation over tolerance
+    std::vector<double> errors;                         // the largest distance of each component
     bool isFinal = false;
   };
   const std::vector<Segment>& GetSegments() const { return segments_; }

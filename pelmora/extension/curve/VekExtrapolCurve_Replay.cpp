@@ -9,7 +9,7 @@
 #include "VekGeoOpTimer.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
+#include "VekScaledInput.h"
 #include "VekWriteBanner.h"
 #include "pelmora/extension/VekEdgeCurveTransientExtrapolManager.h"
 #include "pelmora/extension/VekExtrapolCurve.h"
@@ -94,30 +94,21 @@ void VekExtrapolCurve::WriteInput(VekOzmStream& stream) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtrapolCurve(VekOzmStream& stream, short, short versionOfStream) {
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  VekGeometry* geometry = nullptr;
-  stream.ReadGeometryZ9(&geometry, 1, "InputGeometry");
-  if (versionOfStream != kRecordVersion || !geometry || !geometry->GetFactory() ||
-      !geometry->IsATypeOf(VekCurve::kType)) {
-    VekOzmnull();
+  VekScaledInput input(stream, "InputGeometry", "VekExtrapolCurve");
+  if (versionOfStream != kRecordVersion || !input.geometry || !input.geometry->IsATypeOf(VekCurve::kType))
     return nullptr;
-  }
-  auto* scale = new VekGeoQBRScaleManager(geometry->GetFactory());
-  VekGeoQBRScaleManager::ApplyScaleAndCheck(scale, "VekExtrapolCurve");
-  VekGeoFactory* factory = geometry->GetFactory();
-  std::unique_ptr<VekGeoQBRScaleManager> kept(scale ? VekGeoQBRScaleManager::KeepForReplay(scale, factory) : nullptr);
-  auto* curve = static_cast<VekCurve*>(kept ? kept->GetScaledGeometry(geometry) : geometry);
-  if (!curve) return nullptr;
+  auto* curve = static_cast<VekCurve*>(input.geometry);
   VekCrvParam from;
-  VekGeoQBRScaleManager::ReadCrvParam(kept.get(), stream, curve, from);
+  VekGeoQBRScaleManager::ReadCrvParam(input.scale.get(), stream, curve, from);
   double length = 0, gap = -1;
-  VekGeoQBRScaleManager::ReadDouble(kept.get(), stream, 1, length);
   short direction = 0;
+  stream.ReadDouble(length);
   stream.ReadShort(direction);
-  VekGeoQBRScaleManager::ReadDouble(kept.get(), stream, 1, gap);
-  auto op = std::make_unique<VekExtrapolCurve>(factory, curve, from, length, direction, configuration);
-  if (gap > 0) op->OwnManager(std::make_unique<VekFixedGapExtrapolManager>(gap));
-  VekGeoQBRScaleManager::SetScaleManager(op.get(), kept.release());
-  return op.release();
+  stream.ReadDouble(gap);
+  auto op = std::make_unique<VekExtrapolCurve>(input.factory, curve, from, length * input.GetRatio(), direction,
+                                               configuration);
+  if (gap > 0) op->OwnManager(std::make_unique<VekFixedGapExtrapolManager>(gap * input.GetRatio()));
+  return input.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekExtrapolCurve", &VekLoadVekExtrapolCurve);
 

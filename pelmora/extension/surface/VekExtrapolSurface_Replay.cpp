@@ -7,7 +7,7 @@
 #include "VekGeoOpTimer.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
+#include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekWriteBanner.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
@@ -76,36 +76,24 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtrapolSurface(VekOzmStream
                                                                     short versionOfStream) {
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  VekGeometry* geometry = nullptr;
-  stream.ReadGeometryZ9(&geometry, 1, "InputSurface");
-  if (versionOfStream != kRecordVersion || !geometry || !geometry->GetFactory() ||
-      !geometry->IsATypeOf(VekSurface::kType)) {
-    VekOzmnull();
+  VekScaledInput input(stream, "InputSurface", "VekExtrapolSurface");
+  if (versionOfStream != kRecordVersion || !input.geometry || !input.geometry->IsATypeOf(VekSurface::kType))
     return nullptr;
-  }
-  auto* scale = new VekGeoQBRScaleManager(geometry->GetFactory());
-  VekGeoQBRScaleManager::ApplyScaleAndCheck(scale, "VekExtrapolSurface");
-  VekGeoFactory* factory = geometry->GetFactory();
-  std::unique_ptr<VekGeoQBRScaleManager> kept(scale ? VekGeoQBRScaleManager::KeepForReplay(scale, factory) : nullptr);
-  auto* surface = static_cast<VekSurface*>(kept ? kept->GetScaledGeometry(geometry) : geometry);
-  if (!surface) return nullptr;
+  auto* surface = static_cast<VekSurface*>(input.geometry);
   VekSurParam from;
-  VekGeoQBRScaleManager::ReadSurParam(kept.get(), stream, surface, from, nullptr, "StartParam");
+  VekGeoQBRScaleManager::ReadSurParam(input.scale.get(), stream, surface, from, nullptr, "StartParam");
   int side = 0, form = 0;
+  double extension[2];
   short allowCreation = 0;
-  VekMathVector2D extension;
   stream.ReadLong(side, "SurfaceSide");
-  double values[2];
-  stream.ReadDouble(values, 2, "InputVectorEstimation");
-  const double ratio = kept ? kept->GetScaleRatio() : 1;
+  stream.ReadDouble(extension, 2, "InputVectorEstimation");
   stream.ReadShort(allowCreation, "AllowSurfaceCreation");
   stream.ReadLong(form, "VectorEstimationForm");
-  auto op = std::make_unique<VekExtrapolSurface>(
-      factory, surface, &from, static_cast<VekExtrapolSurface::VekSurfaceSide>(side),
-      VekMathVector2D(values[0] * ratio, values[1] * ratio), allowCreation, configuration,
-      static_cast<VekExtrapolSurface::VekExtrapolVectForm>(form));
-  VekGeoQBRScaleManager::SetScaleManager(op.get(), kept.release());
-  return op.release();
+  const double ratio = input.GetRatio();
+  return input.HandOver(std::make_unique<VekExtrapolSurface>(
+      input.factory, surface, &from, static_cast<VekExtrapolSurface::VekSurfaceSide>(side),
+      VekMathVector2D(extension[0] * ratio, extension[1] * ratio), allowCreation, configuration,
+      static_cast<VekExtrapolSurface::VekExtrapolVectForm>(form)));
 }
 static const VekReplayLoader loader("VekExtrapolSurface", &VekLoadVekExtrapolSurface);
 

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "VekFrFApproxFunctionX.h"
+#include "VekMathPoint.h"
+
+class VekFrFApproxCutting;
+class VekMathFunctionXY;
+class VekSurface;
+class VekTolerance;
+
+// What a surface approximation was given: a surface, or three functions of u and v.
+class VekFrFApproxSurfaceSource {
+ public:
+  VekFrFApproxSurfaceSource() = default;
+  explicit VekFrFApproxSurfaceSource(const VekSurface* surface) : surface_(surface) {}
+  VekFrFApproxSurfaceSource(const VekMathFunctionXY* x, const VekMathFunctionXY* y, const VekMathFunctionXY* z)
+      : functions_{x, y, z} {}
+
+  const VekSurface* GetSurface() const { return surface_; }
+  const VekMathFunctionXY* GetFunction(int coordinate) const { return functions_[coordinate]; }
+  bool IsComplete() const;
+  VekMathPoint EvalPoint(double u, double v) const;
+  // Three numbers each; derivatives along a direction, 0 for u. At a border of patches the side counts.
+  void Eval(double u, double v, int direction, VekFrFApproxFunctionX::Side side, double* value, double* first,
+            double* second) const;
+  // Knots, and the lines at which derivatives may jump.
+  VekFrFApproxCutting CreateCutting(int direction, const VekTolerance& tolerance) const;
+
+ private:
+  const VekSurface* surface_ = nullptr;
+  const VekMathFunctionXY* functions_[3] = {nullptr, nullptr, nullptr};
+};

@@ -1,0 +1,83 @@
+// Surfaces, given as geometry or by functions, replaced by one NURBS surface.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "RandomSurfaces.h"
+#include "ReplayChecks.h"
+#include "TestModel.h"
+#include "VekKnotVector.h"
+#include "VekNurbsSurface.h"
+#include "pelmora/approximation/VekFrFApproxSurface.h"
+#include "pelmora/factories/ApproximationFactories.h"
+
+namespace {
+
+using Approximation = std::unique_ptr<VekFrFApproxSurface>;
+
+double MeasureDensely(const VekSurface& a, const VekSurface& b, const VekSurLimits& limits, int n = 157) {
+  double u0, v0, u1, v1, largest = 0;
+  limits.GetExtremities(u0, v0, u1, v1);
+  for (int i = 0; i <= n; ++i)
+    for (int j = 0; j <= n; ++j) {
+      const double u = u0 + (u1 - u0) * i / n, v = v0 + (v1 - v0) * j / n;
+      largest = std::max(largest, a.EvalPoint(a.CreateParam(u, v)).DistanceTo(b.EvalPoint(b.CreateParam(u, v))));
+    }
+  return largest;
+}
+
+TEST(ApproxSurface, HoldsItsToleranceOnEveryKindOfSurface) {
+  for (const double s : {1.0, 0.01})
+    for (const std::string& kind : RandomSurfaces::Kinds())
+      for (const double tolerance : {0.1 * s, 1e-3 * s}) {
+        SCOPED_TRACE(kind + " " + std::to_string(tolerance));
+        const TestModel model(s);
+        RandomSurfaces random(model.factory, 3, 100 * s);
+        const VekSurface* surface = random.Make(kind);
+        const VekSurLimits limits = surface->GetLimits();
+        const Approximation op(
+            VekCreateFrFApproxSurface(model.factory, model.newest, surface, limits, tolerance, VekSkillRunNow));
+        ASSERT_TRUE(op->GetResult());
+        const double found = MeasureDensely(*surface, *op->GetResult(), limits);
+        EXPECT_LE(found, tolerance);
+        EXPECT_GE(op->GetResult()->GetKnotVectorU()->GetContinuity(), 2);
+        EXPECT_GE(op->GetResult()->GetKnotVectorV()->GetContinuity(), 2);
+      }
+}
+
+TEST(ApproxSurface, KeepsToDegreesAndPatches) {
+  const TestModel model;
+  RandomSurfaces random(model.factory, 9, 100);
+  const VekSurface* surface = random.Make("torus");
+  for (const int degree : {3, 5, 8}) {
+    SCOPED_TRACE(degree);
+    const Approximation op(
+        VekCreateFrFApproxSurface(model.factory, model.newest, surface, surface->GetLimits(), 1e-2, VekSkillUnrun));
+    op->SetMaxDegree(degree, degree, true);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_LE(op->GetResult()->GetDegreeU(), degree);
+    EXPECT_LE(MeasureDensely(*surface, *op->GetResult(), surface->GetLimits()), 1e-2);
+  }
+  // Too few patches: the result tells how far it is off.
+  const Approximation op(
+      VekCreateFrFApproxSurface(model.factory, model.newest, surface, surface->GetLimits(), 1e-6, VekSkillUnrun));
+  op->SetMaxNbPatches(2, 2);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_GT(op->GetDeviation(), 1e-6);
+  EXPECT_NEAR(op->GetDeviation(), MeasureDensely(*surface, *op->GetResult(), surface->GetLimits()),
+              0.02 * op->GetDeviation());
+}
+
+TEST(ApproxSurface, IsRecordedAndReplayed) {
+  CheckReplay("VekFrFApproxSurfaceCx2", [](bool first) {
+    const TestModel model;
+    const VekSurface* surface = RandomSurfaces(model.factory, first ? 9 : 10, 100).Make("torus");
+    const Approximation op(
+        VekCreateFrFApproxSurface(model.factory, model.newest, surface, surface->GetLimits(), 1e-2, VekSkillRunNow));
+  });
+}
+
+}  // namespace
