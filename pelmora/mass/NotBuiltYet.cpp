@@ -4,10 +4,6 @@
 #include "VekFactoryTools.h"
 #include "pelmora/factories/MassFactories.h"
 
-[[gnu::weak]] VekCrvLengths* VekCreateVekCrvLengths(VekSoftwareConfiguration*, const VekCurve*, VekSkillValue) {
-  VekNotBuiltYet("VekCrvLengths");
-}
-[[gnu::weak]] VekCrvLengths* CreateVekCrvLengths(const VekCurve*, VekSkillValue) { VekNotBuiltYet("VekCrvLengths"); }
 [[gnu::weak]] VekCurveCurvilinearParameterization* VekCreateCurveCurvilinearParameterization(
     VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*, const VekCrvLimits&, double) {
   VekNotBuiltYet("VekCurveCurvilinearParameterization");

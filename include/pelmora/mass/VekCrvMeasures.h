@@ -1,0 +1,34 @@
+#pragma once
+
+#include "pelmora/mass/VekCurveMeasure.h"
+
+enum VekBodyFromLengthOnWireMeasureType { VekMeasureArcLength = 0, VekMeasureTangentTurning = 1 };
+
+// The length of a curve, or the angle that its tangent runs through, as a function of its parameter, and back.
+class PELMORA_EXPORT VekCrvMeasures : public VekCurveMeasure {
+ public:
+  // Unrun; null, after a null fault, without a curve.
+  static VekCrvMeasures* Create(VekSoftwareConfiguration* configuration, const VekCurve* curve,
+                                VekBodyFromLengthOnWireMeasureType type);
+  ~VekCrvMeasures() override;
+
+  void SetRelativeTolerance(double factor);  // times half the resolution of lengths or angles
+  void SetCurve(const VekCurve* curve) { SetMeasuredCurve(curve); }
+  int GetMeasureType() const { return type_; }
+
+  double GetTotalCurveMeasure() const { return GetTotal(); }
+  double GetMeasureFromCurveParam(double param, int order) const { return GetMeasure(param, order); }
+  double GetCurveParamFromMeasure(double measure, int order) const { return GetParam(measure, order); }
+  void GetCurveParamFromMeasure(double measure, int maxOrder, double* values) const {
+    GetParams(measure, maxOrder, values);
+  }
+
+  const VekString* GetOperatorId() override;
+  VekGeoOpTimer* GetTimer() override;
+  static VekCrvMeasures* Read(VekOzmStream& stream);
+
+ private:
+  VekCrvMeasures(VekSoftwareConfiguration* configuration, const VekCurve* curve,
+                 VekBodyFromLengthOnWireMeasureType type);
+  const VekBodyFromLengthOnWireMeasureType type_;
+};

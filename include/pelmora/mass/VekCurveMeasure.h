@@ -1,0 +1,58 @@
+#pragma once
+
+#include <memory>
+
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekCurve;
+class VekLaw;
+class VekMeasureTable;
+
+// What operators have in common that measure an interval of a curve once and then answer any number of questions: how
+// much lies before a parameter, and at which parameter is a measure reached. Questions go from the start of the
+// interval and need a run before; beyond the interval the answers go on straight. One thread at a time.
+class PELMORA_EXPORT VekCurveMeasure : public VekGeoOperator {
+ public:
+  ~VekCurveMeasure() override;
+  void SetCurveInterval(double start, double end);  // the limits of the curve when start > end, as at first
+  // A law that maps curve parameters to [bounds[0], bounds[1]], in proportion to the measure. It belongs to the
+  // container of the curve; null without one.
+  VekLaw* GetLawMapping(const double bounds[2]) const;
+
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  enum Kind { kLength = 0, kTurning = 1 };
+  VekCurveMeasure(VekSoftwareConfiguration* configuration, const VekCurve* curve, Kind kind);
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;
+  void ReadSettings(VekOzmStream& stream);  // the last part of what WriteInput writes
+
+  void SetMeasuredCurve(const VekCurve* curve);
+  double GetResolution() const;  // of lengths or angles
+  double GetTotal() const;
+  double GetMeasure(double param, int order) const;  // or a derivative by the parameter, up to the third
+  double GetParam(double measure, int order) const;
+  void GetParams(double measure, int maxOrder, double* values) const;
+
+  double tolerance_ = 0;  // 0: half the resolution of the model
+
+ private:
+  struct Answers;
+  Answers GetAnswers() const;
+  static Answers ReadAnswers(VekOzmStream& stream);
+  static void Tell(VekOzmOutput& out, const Answers& answers);
+
+  VekConfigurationRef configuration_;
+  const VekCurve* curve_ = nullptr;
+  const Kind kind_;
+  double start_ = 1, end_ = 0;
+  std::unique_ptr<VekMeasureTable> table_;
+};

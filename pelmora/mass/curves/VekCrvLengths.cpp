@@ -1,0 +1,106 @@
+#include "pelmora/mass/VekCrvLengths.h"
+
+#include "VekCurve.h"
+#include "VekExtOzmReplay.h"
+#include "VekFactoryTools.h"
+#include "VekGeoOpTimer.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekString.h"
+#include "pelmora/factories/MassFactories.h"
+#include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/mass/VekCrvMeasures.h"
+
+// What records begin with. Null, after a null fault, without a curve.
+static const VekCurve* ReadCurve(VekOzmStream& stream, VekSoftwareConfiguration*& configuration, int& type) {
+  VekGeometry* curve = nullptr;
+  stream.ReadGeometryZ9(&curve, 1);
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  stream.ReadLong(type);
+  if (curve && curve->IsATypeOf(VekCurve::kType)) return static_cast<const VekCurve*>(curve);
+  VekOzmnull();
+  return nullptr;
+}
+
+// --- Lengths
+
+VekCrvLengths::VekCrvLengths(VekSoftwareConfiguration* configuration, const VekCurve* curve)
+    : VekCurveMeasure(configuration, curve, kLength) {}
+
+VekCrvLengths::~VekCrvLengths() = default;
+
+const VekString* VekCrvLengths::GetOperatorId() {
+  static const VekString id("VekCrvLengths");
+  return &id;
+}
+
+VekGeoOpTimer* VekCrvLengths::GetTimer() {
+  static VekGeoOpTimer timer("VekCrvLengths");
+  return &timer;
+}
+
+VekCrvLengths* VekCrvLengths::Read(VekOzmStream& stream) {
+  VekSoftwareConfiguration* configuration = nullptr;
+  int type = 0;
+  const VekCurve* const curve = ReadCurve(stream, configuration, type);
+  if (!curve) return nullptr;
+  auto* const op = new VekCrvLengths(configuration, curve);
+  op->ReadSettings(stream);
+  return op;
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCrvLengths(VekOzmStream& stream, short, short) {
+  return VekCrvLengths::Read(stream);
+}
+static const VekReplayLoader lengths("VekCrvLengths", &VekLoadVekCrvLengths);
+
+VekCrvLengths* VekCreateVekCrvLengths(VekSoftwareConfiguration* configuration, const VekCurve* curve,
+                                      VekSkillValue skill) {
+  if (!VekGivenOrNull(curve)) return nullptr;
+  return VekFinishOperator(new VekCrvLengths(configuration, curve), skill);
+}
+
+VekCrvLengths* CreateVekCrvLengths(const VekCurve* curve, VekSkillValue skill) {
+  return VekCreateVekCrvLengths(nullptr, curve, skill);
+}
+
+// --- Measures
+
+VekCrvMeasures::VekCrvMeasures(VekSoftwareConfiguration* configuration, const VekCurve* curve,
+                               VekBodyFromLengthOnWireMeasureType type)
+    : VekCurveMeasure(configuration, curve, type == VekMeasureArcLength ? kLength : kTurning), type_(type) {}
+
+VekCrvMeasures::~VekCrvMeasures() = default;
+
+VekCrvMeasures* VekCrvMeasures::Create(VekSoftwareConfiguration* configuration, const VekCurve* curve,
+                                       VekBodyFromLengthOnWireMeasureType type) {
+  if (!VekGivenOrNull(curve)) return nullptr;
+  return new VekCrvMeasures(configuration, curve, type);
+}
+
+void VekCrvMeasures::SetRelativeTolerance(double factor) { tolerance_ = 0.5 * factor * GetResolution(); }
+
+const VekString* VekCrvMeasures::GetOperatorId() {
+  static const VekString id("VekCrvMeasures");
+  return &id;
+}
+
+VekGeoOpTimer* VekCrvMeasures::GetTimer() {
+  static VekGeoOpTimer timer("VekCrvMeasures");
+  return &timer;
+}
+
+VekCrvMeasures* VekCrvMeasures::Read(VekOzmStream& stream) {
+  VekSoftwareConfiguration* configuration = nullptr;
+  int type = 0;
+  const VekCurve* const curve = ReadCurve(stream, configuration, type);
+  if (!curve) return nullptr;
+  auto* const op = new VekCrvMeasures(configuration, curve, static_cast<VekBodyFromLengthOnWireMeasureType>(type));
+  op->ReadSettings(stream);
+  return op;
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCrvMeasures(VekOzmStream& stream, short, short) {
+  return VekCrvMeasures::Read(stream);
+}
+static const VekReplayLoader measures("VekCrvMeasures", &VekLoadVekCrvMeasures);

@@ -1,0 +1,183 @@
+#include "pelmora/mass/VekCurveMeasure.h"
+
+#include <cmath>
+
+#include "VekCompositeLaw.h"
+#include "VekCurve.h"
+#include "VekExtOzmReplay.h"
+#include "VekGeoFactory.h"
+#include "VekLockCurve.h"
+#include "VekMathPoint.h"
+#include "VekMathPolynomX.h"
+#include "VekMeasureTable.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekTolerance.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+
+// What records hold of the results: the total and some of both functions.
+struct VekCurveMeasure::Answers {
+  static constexpr int kSamples = 10;
+  double total, measures[kSamples], params[kSamples];
+};
+
+VekCurveMeasure::VekCurveMeasure(VekSoftwareConfiguration* configuration, const VekCurve* curve, Kind kind)
+    : VekGeoOperator(curve ? curve->GetFactory() : nullptr),
+      configuration_(configuration),
+      kind_(kind),
+      table_(std::make_unique<VekMeasureTable>()) {
+  SetMeasuredCurve(curve);
+}
+
+VekCurveMeasure::~VekCurveMeasure() { VekUnlockCurve(curve_, this); }
+
+void VekCurveMeasure::SetCurveInterval(double start, double end) { start_ = start, end_ = end; }
+
+void VekCurveMeasure::SetMeasuredCurve(const VekCurve* curve) {
+  VekLockCurve(curve, this);
+  VekUnlockCurve(curve_, this);
+  curve_ = curve;
+}
+
+double VekCurveMeasure::GetResolution() const {
+  const VekTolerance& tolerance = curve_ ? curve_->GetToleranceObject() : VekGetDefaultTolerance();
+  return kind_ == kLength ? tolerance.Resolution() : tolerance.AngularTolerance();
+}
+
+int VekCurveMeasure::RunOperator() {
+  if (!curve_) {
+    VekOzmnull();
+    return 1;
+  }
+  if (tolerance_ <= 0) tolerance_ = 0.5 * GetResolution();
+  if (start_ > end_) start_ = curve_->GetLimits().GetLowParam(), end_ = curve_->GetLimits().GetHighParam();
+  table_->Build(configuration_.Get(), *curve_, kind_ == kLength ? VekMeasureTable::kLength : VekMeasureTable::kTurning,
+                start_, end_, tolerance_);
+  return 0;
+}
+
+// --- Answers
+
+double VekCurveMeasure::GetTotal() const { return table_->GetTotal(); }
+
+double VekCurveMeasure::GetMeasure(double param, int order) const {
+  if (order < 0 || order > 3) return 0;
+  double values[4];
+  table_->EvalMeasure(param, order, values);
+  return values[order];
+}
+
+double VekCurveMeasure::GetParam(double measure, int order) const {
+  if (order < 0 || order > 3) return 0;
+  double values[4];
+  table_->EvalParam(measure, order, values);
+  return values[order];
+}
+
+void VekCurveMeasure::GetParams(double measure, int maxOrder, double* values) const {
+  if (maxOrder >= 0) table_->EvalParam(measure, maxOrder, values);
+}
+
+VekLaw* VekCurveMeasure::GetLawMapping(const double bounds[2]) const {
+  VekGeoFactory* const factory = GetFactory();
+  const double total = GetTotal();
+  if (!curve_ || !factory || total <= 0) return nullptr;
+  const double scale = (bounds[1] - bounds[0]) / total;
+  std::vector<double> params;
+  std::vector<std::unique_ptr<VekMathFunctionX>> owners;
+  std::vector<VekMathFunctionX*> pieces;
+  for (const VekMeasureTable::Arc& arc : table_->GetArcs()) {
+    double coefs[6] = {bounds[0] + scale * arc.before}, unit = scale;
+    for (int k = 1; k < 6; ++k) coefs[k] = (unit /= arc.width) * arc.coefs[k];
+    params.push_back(arc.start);
+    owners.push_back(std::make_unique<VekMathPolynomX>(5, coefs));
+    pieces.push_back(owners.back().get());
+  }
+  params.push_back(end_);
+  return factory->CreateCompositeLaw(static_cast<int>(pieces.size()), params.data(), pieces.data());
+}
+
+// --- Record
+
+VekExtOzmReplay* VekCurveMeasure::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+
+void VekCurveMeasure::WriteInput(VekOzmStream& stream) {
+  VekGeometry* const curve = const_cast<VekCurve*>(curve_);
+  stream.WriteGeometryZ9(&curve, 1);
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  stream.WriteLong(kind_);
+  const double settings[] = {tolerance_, start_, end_};
+  stream.WriteDouble(settings, 3);
+}
+
+void VekCurveMeasure::ReadSettings(VekOzmStream& stream) {
+  double settings[3];
+  stream.ReadDouble(settings, 3);
+  tolerance_ = settings[0], start_ = settings[1], end_ = settings[2];
+}
+
+void VekCurveMeasure::Dump(VekOzmOutput& out) {
+  VekGeoOperator::Dump(out);
+  if (curve_) out << "CURVE          :" << curve_->IsA() << "_" << curve_->GetPersistentTag() << "\n";
+  out << "Tolerance      :" << tolerance_ << "\nCurve Interval :" << start_ << " : " << end_ << "\n";
+}
+
+VekCurveMeasure::Answers VekCurveMeasure::GetAnswers() const {
+  Answers answers;
+  answers.total = GetTotal();
+  for (int k = 0; k < Answers::kSamples; ++k) {
+    answers.measures[k] = GetMeasure(start_ + (end_ - start_) * (k + 1) / Answers::kSamples, 0);
+    answers.params[k] = GetParam(answers.measures[k], 0);
+  }
+  return answers;
+}
+
+void VekCurveMeasure::WriteOutput(VekOzmStream& stream) {
+  const Answers answers = GetAnswers();
+  stream.WriteDouble(answers.total);
+  stream.WriteDouble(answers.measures, Answers::kSamples);
+  stream.WriteDouble(answers.params, Answers::kSamples);
+}
+
+VekCurveMeasure::Answers VekCurveMeasure::ReadAnswers(VekOzmStream& stream) {
+  Answers answers;
+  stream.ReadDouble(answers.total);
+  stream.ReadDouble(answers.measures, Answers::kSamples);
+  stream.ReadDouble(answers.params, Answers::kSamples);
+  return answers;
+}
+
+void VekCurveMeasure::Tell(VekOzmOutput& out, const Answers& answers) {
+  out << "Total measure of the curve = " << answers.total << "\n";
+  for (int k = 0; k < Answers::kSamples; ++k)
+    out << "Measure up to point no." << k + 1 << "->" << answers.measures[k] << " Param ->" << answers.params[k]
+        << "\n";
+}
+
+void VekCurveMeasure::DumpOutput(VekOzmOutput& out) { Tell(out, GetAnswers()); }
+
+void VekCurveMeasure::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) { Tell(out, ReadAnswers(stream)); }
+
+uchar VekCurveMeasure::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  const Answers recorded = ReadAnswers(stream), present = GetAnswers();
+  if (std::fabs(recorded.total - present.total) >= tolerance_) {
+    out << "Total measure doesn't match :\n";
+    return 0;
+  }
+  const double resolution = curve_->GetToleranceObject().Resolution();
+  for (int k = 0; k < Answers::kSamples; ++k) {
+    if (std::fabs(recorded.measures[k] - present.measures[k]) >= tolerance_) {
+      out << " Measure upto interval no: " << k + 1 << " doesn't match \n";
+      return 0;
+    }
+    const VekMathPoint there = curve_->EvalPoint(curve_->CreateParam(recorded.params[k]));
+    if (there.DistanceTo(curve_->EvalPoint(curve_->CreateParam(present.params[k]))) >= resolution) {
+      out << " Param  upto interval no: " << k + 1 << " doesn't match \n";
+      return 0;
+    }
+  }
+  return 1;
+}

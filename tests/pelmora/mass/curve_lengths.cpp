@@ -1,0 +1,97 @@
+// The measure of a curve as a function of its parameter, and back.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+
+#include "RandomCurves.h"
+#include "ReplayChecks.h"
+#include "TestModel.h"
+#include "VekCircle.h"
+#include "VekGeoFactory.h"
+#include "VekLaw.h"
+#include "VekLine.h"
+#include "VekMathPlane.h"
+#include "pelmora/factories/MassFactories.h"
+#include "pelmora/mass/VekCrvLengths.h"
+#include "pelmora/mass/VekCrvMeasures.h"
+#include "pelmora/mass/VekMassProperties1D.h"
+
+TEST(CurveLengths, EveryKindForthAndBack) {
+  TestModel model;
+  RandomCurves random(model.factory, 17);
+  for (const std::string& kind : RandomCurves::Kinds()) {
+    const VekCurve* const curve = random.Make(kind);
+    const double low = curve->GetLimits().GetLowParam(), high = curve->GetLimits().GetHighParam();
+    const double tolerance = 1e-3;
+    VekCrvLengths lengths(model.newest, curve);
+    lengths.SetTolerance(tolerance);
+    lengths.Run();
+    VekMassProperties1D measure(model.newest, curve);
+    measure.SetPrecision(1e-6);
+    EXPECT_NEAR(lengths.GetCurveLength(), measure.GetLength(), tolerance) << kind;
+    double last = 0;
+    for (int k = 1; k < 20; ++k) {
+      const double param = low + (high - low) * k / 20;
+      const double length = lengths.GetLengthFromCurveParam(param, 0);
+      EXPECT_NEAR(length, measure.GetLengthFromParams(curve->CreateParam(low), curve->CreateParam(param)), tolerance)
+          << kind;
+      EXPECT_GE(length, last) << kind;
+      last = length;
+      EXPECT_NEAR(lengths.GetLengthFromCurveParam(lengths.GetCurveParamFromLength(length, 0), 0), length, 1e-9) << kind;
+      // Derivatives of the inverse, by differences of the next lower one.
+      double values[4], next[4];
+      const double step = 1e-5 * last;
+      lengths.GetCurveParamFromLength(length, 3, values);
+      lengths.GetCurveParamFromLength(length + step, 3, next);
+      if (lengths.GetLengthFromCurveParam(param, 1) > 1e-2)
+        for (int order = 1; order < 3; ++order) {
+          const double mean = 0.5 * (values[order] + next[order]);
+          EXPECT_NEAR((next[order - 1] - values[order - 1]) / step, mean, 1e-4 + 1e-2 * std::fabs(mean))
+              << kind << order;
+        }
+    }
+    const double bounds[2] = {5, 7};
+    VekLaw* const law = lengths.GetLawMapping(bounds);
+    ASSERT_NE(law, nullptr);
+    const double middle = 0.5 * (low + high);
+    EXPECT_NEAR(law->Eval(middle), 5 + 2 * lengths.GetLengthFromCurveParam(middle, 0) / lengths.GetCurveLength(), 1e-9);
+  }
+}
+
+TEST(CurveLengths, TurningOfTheTangent) {
+  TestModel model;
+  const VekMathPlane plane(VekMathPoint(1, 2, 3), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+  const VekCurve* const circle = model.factory->CreateCircle(40, plane);
+  const std::unique_ptr<VekCrvMeasures> turning(VekCrvMeasures::Create(model.newest, circle, VekMeasureTangentTurning));
+  turning->Run();
+  EXPECT_NEAR(turning->GetTotalCurveMeasure(), 2 * 3.14159265358979, 1e-6);
+  const double half = 0.5 * (circle->GetLimits().GetLowParam() + circle->GetLimits().GetHighParam());
+  EXPECT_NEAR(turning->GetCurveParamFromMeasure(3.14159265358979, 0), half, 1e-6);
+
+  turning->SetCurve(model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(10, 0, 0)));
+  turning->SetCurveInterval(1, 0);
+  turning->Run();
+  EXPECT_NEAR(turning->GetTotalCurveMeasure(), 0, 1e-12);
+
+  // An interval without length: its middle, and nothing more.
+  VekCrvLengths none(circle);
+  none.SetCurveInterval(3, 3);
+  none.Run();
+  EXPECT_EQ(none.GetCurveLength(), 0);
+  EXPECT_EQ(none.GetCurveParamFromLength(0, 0), 3);
+  EXPECT_EQ(none.GetCurveParamFromLength(0, 1), 0);
+}
+
+TEST(CurveLengths, Replay) {
+  TestModel model;
+  RandomCurves random(model.factory, 3);
+  const VekCurve* const curves[] = {random.Make("NURBS"), random.Make("NURBS")};
+  CheckReplay("VekCrvLengths",
+              [&](bool isFirst) { delete VekCreateVekCrvLengths(model.newest, curves[isFirst], VekSkillRunNow); });
+  CheckReplay("VekCrvMeasures", [&](bool isFirst) {
+    const std::unique_ptr<VekCrvMeasures> op(
+        VekCrvMeasures::Create(model.newest, curves[isFirst], VekMeasureTangentTurning));
+    op->Run();
+  });
+}
