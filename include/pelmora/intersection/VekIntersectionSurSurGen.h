@@ -204,6 +204,19 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   void StoreSurfaceSolution(VekSurSurResultLoop* region);
   void RemoveRedundantCurves();  // applies their removal marks
 
+  // Intersects the line on which an unknown has the value, a border of its surface, with the other surface: crossings
+  // become starts, stretches in common become curves.
+  void IntersectFrontierSurface(int unknown, double value);
+  // The curve along which the surfaces touch at a start; false when they touch there alone.
+  bool MarchContact(VekSurSurResultPoint* start);
+  // Whether a curve of the answer, or the border of a region, passes through a start; this marks it.
+  bool IsCovered(VekSurSurResultPoint* start, bool checkTangent);
+  bool FindConfusedFace();  // stores one region, whose border leaves the list of curves
+  bool IsPointInLoop(const double* uvrs, const VekSurSurResultLoop& region) const;  // or on its border
+  void CleanCurveInSurface();
+  void CleanCurveSolutions();
+  void CleanPointSolutions();
+
   // The question, made when first asked for and constant until Reset.
   VekSurSurPair& RequirePair() const;
 

@@ -12,6 +12,10 @@ class PELMORA_EXPORT VekSurSurInterpol : public VekMathCleverInterpol {
   VekSurSurInterpol(int dimension, VekSoftwareConfiguration* configuration, VekFunctionIntersectionSurSur* system,
                     const VekMathIntervalND& domain, double squareTol, double squareMaxDeviation,
                     const VekTolerance& tolerance);
+  // For a curve that satisfies another system on the same surfaces.
+  VekSurSurInterpol(VekSoftwareConfiguration* configuration, VekMathImplicitSystem* system,
+                    const VekMathFunctionXY* const equations[6], const VekMathIntervalND& domain, double squareTol,
+                    double squareMaxDeviation, const VekTolerance& tolerance);
 
  protected:
   using VekMathCleverInterpol::GetSquare3DDistance;

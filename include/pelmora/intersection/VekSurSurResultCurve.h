@@ -13,6 +13,7 @@ class VekCurve;
 class VekEdgeCurve;
 class VekFunctionIntersectionSurSur;
 class VekGeoFactory;
+class VekMathImplicitSystem;
 class VekMathIntervalND;
 class VekMathSetOfLongs;
 class VekMathSetOfPointsND;
@@ -48,6 +49,9 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   static std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeCurves(std::shared_ptr<VekSurSurPair> pair,
                                                                        std::unique_ptr<VekMathSetOfPointsND> track,
                                                                        int creatorFlag);
+
+  // For a track along which the surfaces touch: it satisfies another system, which the curve keeps.
+  void SetContactSystem(std::shared_ptr<VekMathImplicitSystem> system) { contactSystem_ = std::move(system); }
 
   // --- Geometry; null where it cannot be made.
   virtual VekPCurve* GetPCurve(int side, int keep);
@@ -140,6 +144,7 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   const int creatorFlag_;
   // The part of the domain without creases that the track lies in; null: the whole one.
   std::unique_ptr<VekMathIntervalND> smoothPart_;
+  std::shared_ptr<VekMathImplicitSystem> contactSystem_;  // null where the surfaces cross
   int useCount_ = 1;
   std::unique_ptr<VekMathSetOfPointsND> data_[4];
   Shape shape_ = NotTested;

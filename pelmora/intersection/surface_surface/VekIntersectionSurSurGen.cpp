@@ -63,7 +63,11 @@ int VekIntersectionSurSurGen::RunOperator() {
 void VekIntersectionSurSurGen::Run2() {
   if (!IsIntersecting()) return;
   ComputeBorderPoints();
-  if (state_->searchesLoops) ComputeReturningPoints();
+  if (state_->searchesRegions) {
+    ComputeIndexes();
+    ComputeConfusedFaces();
+  }
+  if (state_->searchesLoops && state_->regions.empty()) ComputeReturningPoints();
   ComputePolePolePoints();
   MultiMarching();
   CleanSolutions();

@@ -3,20 +3,47 @@
 #include <algorithm>
 
 #include "VekSurSurState.h"
+#include "VekSurface.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
 int VekIntersectionSurSurGen::CleanSolutions() {
+  CleanCurveSolutions();
+  CleanPointSolutions();
+  return 1;
+}
+
+void VekIntersectionSurSurGen::CleanCurveSolutions() {
+  // A curve that was found twice, or runs inside a longer one.
   const VekSurSurPair& pair = RequirePair();
-  // A curve that was marched twice, or runs inside a longer one.
-  for (size_t i = 0; i < state_->curves.size(); ++i)
-    for (size_t j = 0; j < state_->curves.size() && !state_->curves[i]->_RemovalMark; ++j) {
-      VekSurSurResultCurve &a = *state_->curves[i].Get(), &b = *state_->curves[j].Get();
-      if (i == j || b._RemovalMark) continue;
-      double start[4], middle[4], end[4];
-      a.GetExtremities(start, end), a.GetMiddlePoint(middle);
-      if (b.IsContaining(middle) == 2 && b.IsContaining(start) && b.IsContaining(end)) a._RemovalMark = 1;
+  for (size_t i = 0; i < state_->curves.size(); ++i) {
+    double places[3][4];
+    state_->curves[i]->GetExtremities(places[0], places[2]), state_->curves[i]->GetMiddlePoint(places[1]);
+    const auto isInOther = [&] {
+      for (size_t j = 0; j < state_->curves.size(); ++j) {
+        VekSurSurResultCurve& other = *state_->curves[j].Get();
+        if (i != j && !other._RemovalMark && other.IsContaining(places[1]) == 2 && other.IsContaining(places[0]) &&
+            other.IsContaining(places[2]))
+          return true;
+      }
+      return false;
+    };
+    bool isRedundant = isInOther();
+    // Along the seam of a closed surface it has a double on the other side.
+    for (int k = 0; k < 4 && !isRedundant; ++k) {
+      const double low = pair.domain.GetMin(k), high = pair.domain.GetMax(k), at = places[1][k];
+      if (!(at == low || at == high) || places[0][k] != at || places[2][k] != at) continue;
+      if (!(k % 2 ? pair.surface[k / 2]->IsClosedV() : pair.surface[k / 2]->IsClosedU())) continue;
+      for (auto& place : places) place[k] = at == low ? high : low;
+      isRedundant = isInOther();
+      for (auto& place : places) place[k] = at;
     }
+    if (isRedundant) state_->curves[i]->_RemovalMark = 1;
+  }
   RemoveRedundantCurves();
+}
+
+void VekIntersectionSurSurGen::CleanPointSolutions() {
+  const VekSurSurPair& pair = RequirePair();
   // What remains of the starts are points where the surfaces meet in nothing more.
   for (size_t i = 0; i < state_->points.size(); ++i) {
     VekSurSurResultPoint& point = *state_->points[i];
@@ -33,10 +60,11 @@ int VekIntersectionSurSurGen::CleanSolutions() {
       curve->GetExtremityPoints3D(start, end);
       return std::min(place.DistanceTo(start), place.DistanceTo(end)) <= pair.resolution || curve->IsContaining(x);
     });
-    if (isDouble || isOnCurve) point.SetStatus(VekSurSurResultPoint::Rejected);
+    const bool isInRegion = std::any_of(state_->regions.begin(), state_->regions.end(),
+                                        [&](const auto& region) { return IsPointInLoop(x, *region); });
+    if (isDouble || isOnCurve || isInRegion) point.SetStatus(VekSurSurResultPoint::Rejected);
   }
   std::erase_if(state_->points, [](const auto& point) { return point->HasAnyStatus(); });
-  return 1;
 }
 
 void VekIntersectionSurSurGen::FindMissedBorders() {}

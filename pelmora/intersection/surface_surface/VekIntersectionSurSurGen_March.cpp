@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekFunctionContactSurSur.h"
 #include "VekMathAttrDecomposition.h"
 #include "VekMathAttrDoubleArray.h"
 #include "VekMathAttrList.h"
@@ -16,6 +17,54 @@ namespace {
 
 // Chord error of a track, in resolutions. Arcs are exact whatever the chords; this only keeps neighbours apart.
 constexpr double kSag = 30, kSagBesideContacts = 5;
+
+struct MarchAttributes {
+  MarchAttributes(const VekSurSurPair& pair, double sag)
+      : repartition_(sag * pair.resolution, 1e-3 * pair.resolution, GetLongestStep(pair)),
+        distortion_("VekMathParamDistortion", 4, pair.speed, 1) {
+    for (VekMathAttribute* attribute :
+         {static_cast<VekMathAttribute*>(&singularity_), static_cast<VekMathAttribute*>(&vectors_),
+          static_cast<VekMathAttribute*>(&decomposition_), static_cast<VekMathAttribute*>(&repartition_),
+          static_cast<VekMathAttribute*>(&distortion_)})
+      list.AddAttribute(attribute);
+  }
+  void SetOneWay() { list.AddAttribute(&notInverse_); }
+
+  VekMathAttrList list;
+
+ private:
+  // Steps are lengths in space, so a tenth of the smaller surface is a long one.
+  static double GetLongestStep(const VekSurSurPair& pair) {
+    double widths[2];
+    for (int i = 0; i < 2; ++i)
+      widths[i] = std::hypot(pair.domain.GetInterval(2 * i).Length() * pair.speed[2 * i],
+                             pair.domain.GetInterval(2 * i + 1).Length() * pair.speed[2 * i + 1]);
+    return 0.1 * std::min(widths[0], widths[1]);
+  }
+  static constexpr int kGroups[2] = {2, 2};
+  VekMathAttrString singularity_{"VekMathSingularity", 1}, vectors_{"WithVectors", 1};
+  VekMathAttrString notInverse_{"VekMathNotInverse", 1};
+  VekMathAttrDecomposition decomposition_{2, kGroups};
+  VekMathAttrRepartition repartition_;
+  VekMathAttrDoubleArray distortion_;
+};
+
+using Tracks = std::vector<std::unique_ptr<VekMathSetOfPointsND>>;
+
+// All branches through a start; none when it leaves the domain at once.
+Tracks March(VekMathImplicitSystem& system, const VekSurSurPair& pair, const double* x, const double* tangent,
+             const VekMathAttrList& attributes) {
+  int n = 1, capacity = 1;
+  auto* branches = new VekMathSetOfPointsND* [1] { nullptr };
+  const VekMathDiagnostic done = system.CleverSolve(pair.domain, n, capacity, x, tangent, branches, &attributes);
+  Tracks tracks;
+  for (int i = 0; i < n; ++i)
+    if (std::unique_ptr<VekMathSetOfPointsND> track(branches[i]);
+        done == VekMathOK && track && track->GetNumberOfPoints() > 1)
+      tracks.push_back(std::move(track));
+  delete[] branches;
+  return tracks;
+}
 
 }  // namespace
 
@@ -75,6 +124,10 @@ void VekIntersectionSurSurGen::MultiMarching() {
       if (n > 0) ReverseTangent(start, x, tangents);
       continue;
     }
+    if (start->GetSingularPointType() == VekFunctionIntersectionSurSur::OneTangent) {
+      start->SetTangent(tangents);
+      if (IsCovered(start, false) || MarchContact(start)) continue;
+    }
     // Each branch through a contact starts there by itself, in both senses.
     for (int k = 0; k < 2 * n; ++k) {
       VekSurSurResultPoint* const copy = DuplicatePointSolution(start);
@@ -95,51 +148,55 @@ void VekIntersectionSurSurGen::MultiMarching() {
     VekSurSurResultPoint* const start = state_->points[i].get();
     if (start->HasAnyStatus()) continue;
     const bool isCopy = start->_Type == PtBranchCopy;
-    const bool isCovered = std::any_of(state_->curves.begin(), state_->curves.end(), [&](VekSurSurCurveRef& curve) {
-      return curve->EliminateInit(start, isCopy, isCopy) == 2;
-    });
-    if (!isCovered) SingleComponentMarching(start, isCopy, start->IsSingular() == 1);
+    if (!IsCovered(start, isCopy)) SingleComponentMarching(start, isCopy, start->IsSingular() == 1);
   }
+}
+
+bool VekIntersectionSurSurGen::IsCovered(VekSurSurResultPoint* start, bool checkTangent) {
+  for (VekSurSurCurveRef& curve : state_->curves)
+    if (curve->EliminateInit(start, checkTangent, checkTangent) == 2) return true;
+  for (const auto& region : state_->regions)
+    for (int i = 0; i < region->GetNumberOfEdges(); ++i)
+      if (region->GetEdge(i)->EliminateInit(start, checkTangent, checkTangent) == 2) return true;
+  return false;
 }
 
 void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* start, uchar oneWay, uchar singular) {
   CheckInterrupt();
   const VekSurSurPair& pair = RequirePair();
-  const double r = pair.resolution;
   double x[4], tangent[4];
   start->GetPointAndTangent(x, tangent);
   if (!start->HasTangent()) return;  // a point by itself
 
-  // Steps are lengths in space, so a tenth of the smaller surface is a long one.
-  double widths[2];
-  for (int i = 0; i < 2; ++i)
-    widths[i] = std::hypot(pair.domain.GetInterval(2 * i).Length() * pair.speed[2 * i],
-                           pair.domain.GetInterval(2 * i + 1).Length() * pair.speed[2 * i + 1]);
-  const int groups[2] = {2, 2};
-  VekMathAttrString singularity("VekMathSingularity", 1), vectors("WithVectors", 1), notInverse("VekMathNotInverse", 1);
-  VekMathAttrDecomposition decomposition(2, groups);
-  VekMathAttrRepartition repartition((singular ? kSagBesideContacts : kSag) * r, 1e-3 * r,
-                                     0.1 * std::min(widths[0], widths[1]));
-  VekMathAttrDoubleArray distortion("VekMathParamDistortion", 4, pair.speed, 1);
-  VekMathAttrList attributes;
-  for (VekMathAttribute* attribute :
-       {static_cast<VekMathAttribute*>(&singularity), static_cast<VekMathAttribute*>(&vectors),
-        static_cast<VekMathAttribute*>(&decomposition), static_cast<VekMathAttribute*>(&repartition),
-        static_cast<VekMathAttribute*>(&distortion)})
-    attributes.AddAttribute(attribute);
-  if (oneWay) attributes.AddAttribute(&notInverse);
+  MarchAttributes attributes(pair, singular ? kSagBesideContacts : kSag);
+  if (oneWay) attributes.SetOneWay();
+  for (auto& track : March(*pair.system, pair, x, tangent, attributes.list)) {
+    start->SetStatus(VekSurSurResultPoint::Done);
+    for (auto& curve : VekSurSurResultCurve::MakeCurves(state_->pair, std::move(track), CurveMarched))
+      StoreCurveSolution(curve.release());
+  }
+}
 
-  int nbBranches = 1, capacity = 1;
-  auto* branches = new VekMathSetOfPointsND* [1] { nullptr };
-  const VekMathDiagnostic done =
-      pair.system->CleverSolve(pair.domain, nbBranches, capacity, x, tangent, branches, &attributes);
-  std::vector<std::unique_ptr<VekMathSetOfPointsND>> tracks;
-  for (int i = 0; i < nbBranches; ++i) tracks.emplace_back(branches[i]);
-  delete[] branches;
-  if (done != VekMathOK) return;  // the curve leaves the domain at once: a point by itself
-  start->SetStatus(VekSurSurResultPoint::Done);
-  for (auto& track : tracks)
-    if (track && track->GetNumberOfPoints() > 1)
-      for (auto& curve : VekSurSurResultCurve::MakeCurves(state_->pair, std::move(track), CurveMarched))
-        StoreCurveSolution(curve.release());
+bool VekIntersectionSurSurGen::MarchContact(VekSurSurResultPoint* start) {
+  const VekSurSurPair& pair = RequirePair();
+  double x[4], tangent[4];
+  start->GetPointAndTangent(x, tangent);
+  auto system = std::make_shared<VekFunctionContactSurSur>(pair);
+  MarchAttributes attributes(pair, kSag);
+  bool isCurve = false;
+  for (auto& track : March(*system, pair, x, tangent, attributes.list)) {
+    auto curve = std::make_unique<VekSurSurResultCurve>(state_->pair, std::move(track), CurveMarched);
+    double middle[4];
+    curve->GetMiddlePoint(middle);
+    // Where two surfaces part slowly they still lie within the resolution a little way from the point of contact.
+    constexpr double kLeastLength = 100;
+    if (curve->GetApproximateLength() < kLeastLength * pair.resolution ||
+        !pair.system->IsInSingularNeighbourhood(middle))
+      continue;
+    curve->SetContactSystem(system);
+    StoreCurveSolution(curve.release());
+    start->SetStatus(VekSurSurResultPoint::Done);
+    isCurve = true;
+  }
+  return isCurve;
 }

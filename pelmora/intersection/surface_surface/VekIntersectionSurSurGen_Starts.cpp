@@ -1,17 +1,32 @@
-// Where marches start: on borders and creases, and where a loop turns back.
+// Where marches start: on borders, and where a loop turns back.
 
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "VekCrvLimits.h"
+#include "VekGeoFactory.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekPLine.h"
 #include "VekSurSurSearch.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionCrvSur.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
 void VekIntersectionSurSurGen::ComputeBorderPoints() {
   const VekSurSurPair& pair = RequirePair();
   VekSurSurSearch search(pair, this);
   for (int k = 0; k < 4; ++k)
-    for (const double bound : {pair.domain.GetMin(k), pair.domain.GetMax(k)})
-      for (const VekSurSurSearch::Find& find : search.FindOnLine(k, bound))
-        StorePointSolution(find.x, PtBothWays, InitBorderSurface);
+    for (const double bound : {pair.domain.GetMin(k), pair.domain.GetMax(k)}) {
+      const std::vector<VekSurSurSearch::Find> finds = search.FindOnLine(k, bound);
+      if (search.HasContinuum())
+        IntersectFrontierSurface(k, bound);
+      else
+        for (const VekSurSurSearch::Find& find : finds) StorePointSolution(find.x, PtBothWays, InitBorderSurface);
+    }
+  CleanCurveSolutions();  // a border that both surfaces share was found from either side
 }
 
 void VekIntersectionSurSurGen::ComputeReturningPoints() {
@@ -20,3 +35,74 @@ void VekIntersectionSurSurGen::ComputeReturningPoints() {
 }
 
 void VekIntersectionSurSurGen::ComputePolePolePoints() {}
+
+namespace {
+
+// What removes itself from the factory.
+struct WorkingLine {
+  VekGeoFactory* const factory;
+  VekPLine* const line;
+  ~WorkingLine() { factory->Remove(line); }
+};
+
+}  // namespace
+
+void VekIntersectionSurSurGen::IntersectFrontierSurface(int unknown, double value) {
+  const VekSurSurPair& pair = RequirePair();
+  const int side = unknown / 2, other = 1 - side, along = 2 * side + 1 - unknown % 2;
+  VekGeoFactory* const factory = GetFactory()->GetImplicitFactory();
+  double ends[2][4] = {};
+  ends[0][unknown] = ends[1][unknown] = value;
+  ends[0][along] = pair.domain.GetMin(along), ends[1][along] = pair.domain.GetMax(along);
+  const WorkingLine border{factory, factory->CreatePLine(pair.CreateParam(side, ends[0]),
+                                                         pair.CreateParam(side, ends[1]), pair.surface[side])};
+  if (!border.line) return;
+  const std::unique_ptr<VekIntersectionCrvSur> op(
+      VekCreateIntersection(factory, state_->configuration.Get(), border.line, pair.surface[other], VekSkillUnrun));
+  op->SetSurfaceLimits(pair.limits[other]);
+  op->SetNoPointAtConfusionExtremity(1);
+  op->Run();
+  // Places (w, u, v) of the line and the other surface, and their derivatives, in the unknowns.
+  const double start = border.line->GetLimits().GetStartParam().GetParam();
+  const auto set = [&](const double* wuv, bool isPlace, double* x) {
+    x[unknown] = isPlace ? value : 0;
+    x[along] = wuv[0] + (isPlace ? ends[0][along] - start : 0);
+    x[2 * other] = wuv[1], x[2 * other + 1] = wuv[2];
+  };
+  while (op->NextPoint()) {
+    double wuv[3] = {op->GetCurveParam().GetParam()}, x[4];
+    op->GetSurfaceParam().GetParams(wuv[1], wuv[2]);
+    set(wuv, true, x);
+    StorePointSolution(x, PtBothWays, InitBorderSurface);
+  }
+  while (op->NextCurve()) {
+    VekMathSetOfPointsND params(1),
+        rows[3] = {VekMathSetOfPointsND(3), VekMathSetOfPointsND(3), VekMathSetOfPointsND(3)};
+    const bool isLinear = !op->GetDataForQuintic(params, rows[0], rows[1], rows[2]);
+    if (isLinear && !op->GetSetOfPoints()) continue;
+    const VekMathSetOfPointsND& places = isLinear ? *op->GetSetOfPoints() : rows[0];
+    auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
+    std::unique_ptr<VekMathSetOfPointsND> data[4];
+    for (int i = 0; i < 4; ++i) data[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4);
+    const int n = places.GetNumberOfPoints();
+    for (int i = 0; i < n; ++i) {
+      double x[4], t[4], bend[4], unit[4], length = 0;
+      set(places[i], true, x);
+      if (isLinear) {
+        double first[4], last[4];
+        set(places[0], true, first), set(places[n - 1], true, last);
+        for (int k = 0; k < 4; ++k) t[k] = last[k] - first[k];
+      } else {
+        set(rows[1][i], false, t), set(rows[2][i], false, bend);
+        data[0]->AddPoint(params[i]), data[1]->AddPoint(x), data[2]->AddPoint(t), data[3]->AddPoint(bend);
+      }
+      for (const double c : t) length += c * c;
+      for (int k = 0; k < 4; ++k) unit[k] = t[k] / std::sqrt(length);
+      track->AddPointWithVector(x, unit);
+    }
+    auto* curve = new VekSurSurResultCurve(state_->pair, std::move(track), CurveOnBorder);
+    if (!isLinear)
+      curve->SetConstructionData(data[0].release(), data[1].release(), data[2].release(), data[3].release());
+    StoreCurveSolution(curve);
+  }
+}

@@ -13,6 +13,13 @@ VekSurSurInterpol::VekSurSurInterpol(int dimension, VekSoftwareConfiguration* co
   system->GetEquations(equations_);
 }
 
+VekSurSurInterpol::VekSurSurInterpol(VekSoftwareConfiguration* configuration, VekMathImplicitSystem* system,
+                                     const VekMathFunctionXY* const equations[6], const VekMathIntervalND& domain,
+                                     double squareTol, double squareMaxDeviation, const VekTolerance& tolerance)
+    : VekMathCleverInterpol(configuration, 4, system, domain, squareTol, squareMaxDeviation, tolerance) {
+  std::copy_n(equations, 6, equations_);
+}
+
 // In space, so that knots from 0 to 1 are as good as lengths.
 double VekSurSurInterpol::Quality(const double* X) {
   VekMathPoint p[2];

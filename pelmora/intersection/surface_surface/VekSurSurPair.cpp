@@ -6,7 +6,7 @@
 
 #include "VekGeoFactory.h"
 #include "VekMathFunctionXY.h"
-#include "VekMathSetOfPointsND.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathVector.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -100,16 +100,34 @@ double VekSurSurPair::ComputeLength(const double* step) const {
 bool VekSurSurPair::IsSamePoint(const double* x, const double* y) const {
   if (IsSamePlace(x, y)) return true;
   if (EvalPoint(x).DistanceTo(EvalPoint(y)) > resolution) return false;
-  for (int i = 0; i < 2; ++i)
-    if (!VekGeoTools::VekGetConfusion(factory, configuration.Get(), CreateParam(i, x), CreateParam(i, y), surface[i],
-                                      resolution))
-      return false;
+  for (int i = 0; i < 2; ++i) {
+    // The same place, a pole seen from two sides, or the two sides of a seam.
+    const VekSurParam here = CreateParam(i, x);
+    bool isSame = false;
+    for (int sides = 0; sides < 4 && !isSame; ++sides) {
+      double there[4];
+      std::copy_n(y, 4, there);
+      bool isPossible = true;
+      for (int d = 0; d < 2; ++d) {
+        if (!(sides & (1 << d))) continue;
+        const int k = 2 * i + d;
+        const double low = domain.GetMin(k), high = domain.GetMax(k), near = tolerance.Epsg() / speed[k];
+        const bool isLow = y[k] - low <= near;
+        isPossible &= (d ? surface[i]->IsClosedV() : surface[i]->IsClosedU()) && (isLow || high - y[k] <= near);
+        there[k] = isLow ? high : low;
+      }
+      isSame = isPossible && VekGeoTools::VekGetConfusion(factory, configuration.Get(), here, CreateParam(i, there),
+                                                          surface[i], resolution);
+    }
+    if (!isSame) return false;
+  }
   return true;
 }
 
 bool VekSurSurPair::IsOnTrack(const VekMathSetOfPointsND& track, const double* x, double* position) const {
   // Chords stay within the sag of the march; a branch that comes nearer than that is told apart below.
   const int n = track.GetNumberOfPoints();
+  const auto* vectors = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(&track);
   for (int i = 0; i + 1 < n; ++i) {
     const double *a = track[i], *b = track[i + 1];
     double chord[4], away[4], along = 0, square = 0;
@@ -126,12 +144,19 @@ bool VekSurSurPair::IsOnTrack(const VekMathSetOfPointsND& track, const double* x
     if (ratio == 0 || ratio == 1) {
       std::copy_n(ratio == 0 ? a : b, 4, y);
     } else {
+      // Between the points the track bends as its vectors tell; the plane through x across the chord does the rest.
+      const double s = ratio, h0 = s * (1 - s) * (1 - s), h1 = s * s * (s - 1);
+      double t0[4] = {}, t1[4] = {}, length = 0;
+      for (int k = 0; k < 4; ++k) length += (b[k] - a[k]) * (b[k] - a[k]);
+      length = std::sqrt(length);
+      if (vectors) vectors->GetVector(i, t0), vectors->GetVector(i + 1, t1);
       for (int k = 0; k < 4; ++k) {
         y[k] = a[k] + ratio * (b[k] - a[k]);
-        normal[k] = chord[k] * speed[k];  // the plane through x across the chord, in lengths
+        if (vectors) y[k] = a[k] + s * s * (3 - 2 * s) * (b[k] - a[k]) + length * (h0 * t0[k] + h1 * t1[k]);
+        normal[k] = chord[k] * speed[k];
         offset -= normal[k] * x[k];
       }
-      if (system->SolveOnHyperPlane(domain, normal, offset, y) != VekMathOK) continue;
+      if (!IsSamePlace(x, y) && system->SolveOnHyperPlane(domain, normal, offset, y) != VekMathOK) continue;
     }
     if (!IsSamePlace(x, y)) continue;
     if (position) *position = i + ratio;

@@ -97,10 +97,10 @@ bool VekSurSurResultCurve::IsClosed() {
 }
 
 void VekSurSurResultCurve::GetMiddlePoint(double* uvrs) {
-  if (track_)
-    track_->GetPoint((track_->GetNumberOfPoints() - 1) / 2, uvrs);
-  else
-    VekOzmnull();
+  if (!track_) return VekOzmnull();
+  const int n = track_->GetNumberOfPoints();
+  track_->GetPoint((n - 1) / 2, uvrs);
+  for (int k = 0; k < 4 && n == 2; ++k) uvrs[k] = 0.5 * (uvrs[k] + (*track_)[1][k]);  // a straight one
 }
 
 bool VekSurSurResultCurve::GetQuarterPoints(double* first, double* third) {

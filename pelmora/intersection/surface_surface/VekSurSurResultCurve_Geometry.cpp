@@ -88,7 +88,8 @@ bool VekSurSurResultCurve::ComputeConstructionData() {
     return false;
   }
   const double r = pair_->resolution;
-  VekSurSurInterpol interpol(4, pair_->configuration.Get(), pair_->system.get(),
+  VekMathImplicitSystem* const system = contactSystem_ ? contactSystem_.get() : pair_->system.get();
+  VekSurSurInterpol interpol(pair_->configuration.Get(), system, &pair_->equations[0][0],
                              smoothPart_ ? *smoothPart_ : pair_->domain, kArcTolerance * kArcTolerance * r * r, r * r,
                              pair_->tolerance);
   interpol.SetInternalMinLength(r);

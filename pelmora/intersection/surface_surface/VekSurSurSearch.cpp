@@ -36,8 +36,9 @@ Range3 operator+(const Range3& a, const Range3& b) { return Mix(1, a, 1, b); }
 
 // Parts this small, in resolutions, are no more halved.
 constexpr double kSmallest = 4;
-// So many pairs of small parts are no isolated places but a whole curve of them.
-constexpr size_t kMostSmallPairs = 4000;
+// So many pairs of small parts are no isolated places but a whole curve of them. On a line few places are isolated, and
+// who asks for it can do without this search.
+constexpr size_t kMostSmallPairs = 4000, kMostSmallPairsOnLine = 200;
 
 }  // namespace
 
@@ -195,6 +196,11 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
   std::vector<Find> finds;
   hasContinuum_ = false;
   std::vector<Pair> next;
+  // For lines "small" is a part of the whole, so that a border along the other surface is noticed at once.
+  double smallSize = 100 * smallest_;
+  for (const Pair& pair : pairs)
+    if (condition.fixed >= 0)
+      smallSize = std::max({smallSize, 0.02 * first[pair.a].size[0], 0.02 * first[pair.a].size[1]});
   while (!pairs.empty()) {
     next.clear();
     size_t small = 0;
@@ -212,7 +218,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
         if (FindContact(a, b, x)) Add(finds, x, true);
         continue;
       }
-      small += std::max(sizeA, sizeB) < 100 * smallest_;
+      small += std::max(sizeA, sizeB) < smallSize;
       if (sizeA >= sizeB) {
         const int child = first.GetChildren(pair.a);
         next.push_back({child, pair.b}), next.push_back({child + 1, pair.b});
@@ -221,8 +227,14 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
         next.push_back({pair.a, child}), next.push_back({pair.a, child + 1});
       }
     }
-    if (small > kMostSmallPairs) {
+    if (small > (condition.fixed >= 0 ? kMostSmallPairsOnLine : kMostSmallPairs)) {
       hasContinuum_ = true;
+      constexpr size_t kSamples = 16;  // places of the curve, for who wants to follow it
+      for (size_t i = 0; i < kSamples && condition.fixed < 0; ++i) {
+        const Pair pair = next[i * next.size() / kSamples];
+        double x[4];
+        if (FindContact(first[pair.a], second[pair.b], x)) Add(finds, x, true);
+      }
       break;
     }
     pairs.swap(next);

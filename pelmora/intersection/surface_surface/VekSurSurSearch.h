@@ -33,7 +33,8 @@ class VekSurSurSearch {
   // Where the intersection runs along one slanted direction of the first parameter plane. A loop does so at least
   // twice.
   std::vector<Find> FindTurns();
-  // Whether the last search met a whole curve or region of solutions and gave up there.
+  // Whether the last search met a whole curve or region of solutions and gave up there. What it found is then
+  // incomplete.
   bool HasContinuum() const { return hasContinuum_; }
 
  private:

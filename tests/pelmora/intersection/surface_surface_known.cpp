@@ -36,10 +36,11 @@ struct Model : TestModel {
   }
 };
 
-// Curves and the sum of their lengths.
+// Curves and the sum of their lengths, and regions.
 struct Answer {
   int points, curves;
   double length;
+  int regions = 0;
 };
 
 double Length(const VekCurve* curve) {
@@ -49,7 +50,7 @@ double Length(const VekCurve* curve) {
 
 Answer Intersect(const Model& m, VekSurface* a, VekSurface* b) {
   const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(m.factory, m.newest, a, b, VekSkillRunNow));
-  Answer answer{op->GetNumberOfPoints(), op->GetNumberOfCurves(), 0};
+  Answer answer{op->GetNumberOfPoints(), op->GetNumberOfCurves(), 0, op->GetNumberOfSurfaces()};
   while (op->NextCurve()) {
     VekEdgeCurve* edge = op->GetEdgeCurve();
     EXPECT_NE(edge, nullptr);
@@ -74,6 +75,28 @@ TEST(SurfaceSurface, KnownAnswers) {
     VekSurface *a, *b;
     Answer expected;
   } const cases[] = {
+      {"sphere in a cylinder", sphere, m.Cylinder(axis, 10), {0, 1, Vek2PI * 10}},
+      {"sphere touching a cylinder from inside",
+       m.factory->CreateSphere(VekMathAxis(VekMathPoint(4, 0, 0), m.x, m.y, m.z), 6),
+       m.Cylinder(axis, 10),
+       {1, 0, 0}},
+      {"cylinder resting on a plane", m.Cylinder(axis, 10), m.Plane(VekMathPoint(10, 0, 0), m.y, m.z, 30), {0, 1, 60}},
+      {"torus resting on a plane", torus, level(3), {0, 1, Vek2PI * 10}},
+      // Two ellipses, each in pieces between the two places where all meet and the seams.
+      {"equal cylinders",
+       m.Cylinder(axis, 10),
+       m.Cylinder(VekMathAxis(o, m.y, m.z, m.x), 10),
+       {0, 6, 8 * std::sqrt(200.) * std::comp_ellint_2(std::sqrt(0.5))}},
+      // A figure of eight through (10, 0, 0): its length is that of an ellipse of semi-axes 10 and 10 sqrt 2.
+      {"sphere and a cylinder through its middle",
+       sphere,
+       m.Cylinder(VekMathAxis(VekMathPoint(5, 0, 0), m.x, m.y, m.z), 5),
+       {0, 4, 4 * std::sqrt(200.) * std::comp_ellint_2(std::sqrt(0.5))}},
+      {"overlapping planes", level(0), m.Plane(VekMathPoint(20, 10, 0), m.x, m.y, 25), {0, 0, 0, 1}},
+      {"overlapping cylinders",
+       m.factory->CreateCylinder(axis, 10, -10, 10, 0, 2),
+       m.factory->CreateCylinder(axis, 10, -5, 20, 1, 4),
+       {0, 0, 0, 1}},
       {"planes", level(0), m.Plane(o, m.x, m.z, 8), {0, 1, 16}},
       {"sphere and plane", sphere, level(6), {0, 1, Vek2PI * 8}},
       {"sphere resting on a plane", sphere, level(10), {1, 0, 0}},
@@ -90,6 +113,7 @@ TEST(SurfaceSurface, KnownAnswers) {
       const Answer found = swapped ? Intersect(m, c.b, c.a) : Intersect(m, c.a, c.b);
       EXPECT_EQ(found.points, c.expected.points);
       EXPECT_EQ(found.curves, c.expected.curves);
+      EXPECT_EQ(found.regions, c.expected.regions);
       EXPECT_NEAR(found.length, c.expected.length, 1e-6 * c.expected.length);
     }
 }

@@ -1,0 +1,61 @@
+#include "VekFunctionContactSurSur.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekMathFunctionXY.h"
+#include "VekSurSurPair.h"
+#include "VekTolerance.h"
+
+VekFunctionContactSurSur::VekFunctionContactSurSur(const VekSurSurPair& pair)
+    : VekMathImplicitSystem(pair.configuration.Get(), 4, pair.tolerance), pair_(pair), direction_(0, 0, 0) {}
+
+void VekFunctionContactSurSur::Eval(const double* x, double* f) {
+  VekMathVector p[2], d[2][5], normals[2];  // Su, Sv, Suu, Suv, Svv
+  for (int s = 0; s < 2; ++s) {
+    for (int i = 0; i < 3; ++i)
+      pair_.equations[s][i]->Eval(x[2 * s], x[2 * s + 1], 7, &p[s][i], &d[s][0][i], &d[s][1][i], &d[s][2][i],
+                                  &d[s][3][i], &d[s][4][i]);
+    normals[s] = d[s][0] ^ d[s][1];
+    normals[s].Normalize();
+  }
+  if (normals[0] * normals[1] < 0) normals[1] = -normals[1];
+  VekMathVector e1 = d[0][0], gap = p[0] - p[1];
+  e1.Normalize();
+  const VekMathVector e2 = normals[0] ^ e1;
+  f[0] = gap * e1, f[1] = gap * e2;
+  // Curvatures of both surfaces over the common plane; their difference vanishes along the curve.
+  double form[3] = {};
+  for (int s = 0; s < 2; ++s) {
+    const VekMathVector n = d[s][0] ^ d[s][1];
+    const double square = n.SquareNorm();
+    double w[2][2];
+    for (int i = 0; i < 2; ++i) {
+      const VekMathVector& e = i ? e2 : e1;
+      w[i][0] = ((e ^ d[s][1]) * n) / square, w[i][1] = ((d[s][0] ^ e) * n) / square;
+    }
+    const double L = d[s][2] * normals[0], M = d[s][3] * normals[0], N = d[s][4] * normals[0], sign = s ? -1 : 1;
+    const auto second = [&](const double* a, const double* b) {
+      return sign * (L * a[0] * b[0] + M * (a[0] * b[1] + a[1] * b[0]) + N * a[1] * b[1]);
+    };
+    form[0] += second(w[0], w[0]), form[1] += second(w[0], w[1]), form[2] += second(w[1], w[1]);
+  }
+  const double half = 0.5 * (form[0] - form[2]), mean = 0.5 * (form[0] + form[2]);
+  double angle = 0.5 * std::atan2(form[1], half);  // of the larger eigenvalue
+  if (mean > 0) angle += 1.57079632679489661923;   // the curve follows the one nearer to 0
+  VekMathVector along = e1 * std::cos(angle) + e2 * std::sin(angle);
+  if (along * direction_ < 0) along = -along;
+  direction_ = along;
+  f[2] = (normals[0] ^ normals[1]) * along * pair_.tolerance.Scale();
+}
+
+bool VekFunctionContactSurSur::IsNull(const double*, const double* f, double& norm, const VekMathNxNFullMatrix*) {
+  norm = f[0] * f[0] + f[1] * f[1] + f[2] * f[2];
+  return norm <= tolerance_->SquareEpsg();
+}
+
+void VekFunctionContactSurSur::EvalConstraint(const double* x, double& g) {
+  g = pair_.resolution - pair_.ComputeGap(x);
+}
+
+bool VekFunctionContactSurSur::EqualPoints(const double* x, const double* y) { return pair_.IsSamePlace(x, y); }

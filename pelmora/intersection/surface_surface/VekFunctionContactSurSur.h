@@ -1,0 +1,29 @@
+#pragma once
+
+#include "VekMathImplicitSystem.h"
+#include "VekMathVector.h"
+
+class VekSurSurPair;
+
+// The curve along which two surfaces touch, in the unknowns (u1, v1, u2, v2).
+//
+// There the equations of the intersection lose a rank. Instead the places must lie over each other, and the normals
+// must not turn apart: off the curve they do so about its direction, which is the one in which both surfaces bend
+// alike. A march ends where the surfaces come apart by more than the resolution.
+class VekFunctionContactSurSur : public VekMathImplicitSystem {
+ public:
+  explicit VekFunctionContactSurSur(const VekSurSurPair& pair);
+
+  using VekMathImplicitSystem::Eval;
+  void Eval(const double* x, double* f) override;
+  using VekMathImplicitSystem::EvalConstraint;
+  void EvalConstraint(const double* x, double& g) override;
+  using VekMathImplicitSystem::IsNull;
+  bool IsNull(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J) override;
+  bool EqualPoints(const double* x, const double* y) override;
+  int IsSingularPoint(const double*) override { return 0; }
+
+ private:
+  const VekSurSurPair& pair_;
+  VekMathVector direction_;  // of the curve where it was last evaluated: its sense carries over
+};
