@@ -1,0 +1,102 @@
+#include "pelmora/blend/VekConnectTool.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekExtOzmReplay.h"
+#include "VekGeoFactory.h"
+#include "VekMathPolynomX.h"
+#include "VekOzmVersionLevels.h"
+#include "VekOzmnull.h"
+#include "VekTolerance.h"
+#include "VekUnicodeString.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekRaiseIntern.h"
+
+// One reference, until a tool takes it.
+static VekConfigurationRef& GetCreationConfiguration() {
+  static VekConfigurationRef configuration;
+  return configuration;
+}
+
+void VekConnectToolSetCreationConfig(VekSoftwareConfiguration* configuration) {
+  GetCreationConfiguration() = VekConfigurationRef(configuration);
+}
+
+VekConnectTool::VekConnectTool(VekSoftwareConfiguration* configuration)
+    : VekOzmOperator(nullptr), configuration_(configuration) {
+  if (configuration) return;
+  configuration_ = GetCreationConfiguration();
+  GetCreationConfiguration() = VekConfigurationRef();
+}
+
+VekConnectTool::~VekConnectTool() { VekGeoQBRScaleManager::DeleteScaleManager(this); }
+
+const VekOzmVirtualMetaClass& VekConnectTool::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekConnectTool", &VekOzmOperator::StaticMetaClass());
+  return record;
+}
+
+const VekOzmVirtualMetaClass& VekConnectTool::GetMetaClass() const { return StaticMetaClass(); }
+
+void VekConnectTool::SetOriginCurveSupport(VekSurface*, int) {}
+
+void VekConnectTool::GetOriginCurveSupport(VekSurface*&, int&) const {}
+
+int VekConnectTool::GetCutterDimension(CutterType) const { return 0; }
+
+int VekConnectTool::GetSectionType() const {
+  VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectTool::GetSectionType");
+}
+
+// --- Record
+
+VekExtOzmReplay* VekConnectTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  VekExtOzmReplay* const replay = VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+  levelOfRuntime = versionOfStream = -1;
+  return replay;
+}
+
+void VekConnectTool::WriteInput(VekOzmStream&) {}
+
+VekGeoQBRScaleManager* VekConnectTool::GetScaleManager() const { return VekGeoQBRScaleManager::GetScaleManager(this); }
+
+void VekConnectTool::SetScaleManager(VekGeoQBRScaleManager* owned) {
+  VekGeoQBRScaleManager::SetScaleManager(this, owned);
+}
+
+bool VekConnectTool::GetScaleManager(double recordedScale, VekGeoQBRScaleManager*& manager) {
+  return VekGeoQBRScaleManager::GetScaleManager(recordedScale, VekUnicodeString("connect"), manager);
+}
+
+bool VekConnectTool::GetScaleManager(VekGeoFactory* factory, VekGeoQBRScaleManager*& manager) {
+  manager = nullptr;
+  if (!factory) {
+    VekOzmnull();
+    return false;
+  }
+  manager = new VekGeoQBRScaleManager(factory);
+  VekGeoQBRScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekConnectTool"));
+  manager = VekGeoQBRScaleManager::KeepForReplay(manager, factory);
+  return true;
+}
+
+void VekConnectTool::WriteScaleInfo(VekOzmStream& stream) { VekGeoQBRScaleManager::WriteScaleInfo(stream); }
+
+void VekConnectTool::ReadScaleInfo(VekOzmStream& stream, double& scale) {
+  VekGeoQBRScaleManager::ReadScaleInfo(stream, scale);
+}
+
+bool VekConnectTool::IsPolynomialConstant(const VekMathPolynomX* polynomial) const {
+  if (!polynomial) {
+    VekOzmnull();
+    return false;
+  }
+  const VekTolerance& tolerance = GetFactory() ? GetFactory()->GetToleranceObject() : VekGetDefaultTolerance();
+  const bool isExact = GetOzmLevel(configuration_.Get(), "VekVariableFilletTool::IsRadiusConstantOnArc") >=
+                       VekOzmVersionLevel_ConnectVariableToolIsConstant;
+  const double largest = isExact ? 0 : tolerance.Epsg();
+  const double* const c = polynomial->GetCoefficients();
+  return std::all_of(c + 1, c + polynomial->GetDegree() + 1, [=](double x) { return std::fabs(x) <= largest; });
+}
