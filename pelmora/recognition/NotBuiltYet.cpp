@@ -4,33 +4,6 @@
 #include "VekFactoryTools.h"
 #include "pelmora/factories/RecognitionFactories.h"
 
-[[gnu::weak]] VekSurfaceRecognizer* CreateSurfaceRecognizer(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                            const VekSurface*, VekListPtrVekPCurve&,
-                                                            VekListPtrVekPCurve&, VekListPtrVekEdgeCurve&,
-                                                            VekListPtrVekCrvLimits&, const VekSurLimits*, double,
-                                                            double) {
-  VekNotBuiltYet("VekSurfaceRecognizer");
-}
-[[gnu::weak]] VekSurfaceRecognizer* CreateSurfaceRecognizer(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                            const VekSurface*, VekListPtrVekPCurve&,
-                                                            VekListPtrVekCrvLimits&, VekListPtrVekPCurve&,
-                                                            VekListPtrVekCrvLimits&, VekListPtrVekEdgeCurve&,
-                                                            VekListPtrVekCrvLimits&, const VekSurLimits*, double,
-                                                            double) {
-  VekNotBuiltYet("VekSurfaceRecognizer");
-}
-[[gnu::weak]] VekSurfaceRecognizer* CreateSurfaceRecognizer(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                            const VekSurface*, VekListPtrVekPCurve&, VekRawCollint&,
-                                                            VekListPtrVekPCurve&, VekListPtrVekEdgeCurve&,
-                                                            VekListPtrVekCrvLimits&, const VekSurLimits*, double,
-                                                            double) {
-  VekNotBuiltYet("VekSurfaceRecognizer");
-}
-[[gnu::weak]] VekSurfaceRecognizer* CreateSurfaceRecognizer(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                            const VekSurface*, int, const VekPCurve* const*,
-                                                            const VekCrvLimits*, const VekSurLimits*, double, double) {
-  VekNotBuiltYet("VekSurfaceRecognizer");
-}
 [[gnu::weak]] VekProfileRecognizer* CreateProfileRecognizer(VekGeoFactory*, VekSoftwareConfiguration*,
                                                             const VekMathSetOfPointsND*) {
   VekNotBuiltYet("VekProfileRecognizer");

@@ -1,0 +1,175 @@
+#pragma once
+
+#include <memory>
+
+#include "VekIsoParameter.h"
+#include "VekLists.h"
+#include "pelmora/blend/VekChamferTool.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekMathAxis;
+class VekMathDirection;
+class VekMathPlane;
+class VekPCurve;
+class VekRecognizerContext;
+struct VekRecognizedFace;
+struct VekRecognizerParams;
+
+// The question that an advanced service of a recognizer answers.
+enum VekSurfReco_AdvToolId {
+  VekSurfRecoNone = 0,
+  VekSurfRecoExtractFromRadiusAndPCurve = 1,
+  VekSurfRecoExtractForOffset = 2,
+  VekSurfRecoPredictAnOffsetPoint = 3,
+  VekSurfRecoPredictOffsetPoints = 4,
+  VekSurfRecoExtractFromRadius = 5,
+  VekSurfRecoRadiusLawAnchors = 6
+};
+
+// Tells what a face really is, however its surface was made: a plane, sphere, cylinder, cone or torus; a fillet, a
+// chamfer, a draft or a surface swept by a circle.
+//
+// A mode is chosen before the run. Results are kept until the next run; getters leave their outputs alone when the face
+// is something else. A direction is 1 along u, 2 along v, 3 both: along it the sections of a fillet or chamfer follow
+// each other, and each section is a line on which that parameter is constant.
+class PELMORA_EXPORT VekSurfaceRecognizer : public VekGeoOperator {
+ public:
+  enum SurfaceType {
+    Undefined = 0,
+    Plane = 1,
+    Sphere = 2,
+    Cylinder = 3,
+    Cone = 4,
+    Torus = 5,
+    Fillet = 6,
+    CircleFillet = 7,
+    PointedFillet = 8,
+    Chamfer = 9,
+    G2Fillet = 11,
+    Draft = 12,
+    CircularSweep = 13,
+    TabulatedCylinder = 14
+  };
+  enum FilletType { ConstantRadius = 1, VariableRadius = 2, ConstantChord = 3, VariableG2 = 4, VariableG1 = 5 };
+  enum FilletBorderType { UnknownBorder = 0, StartCircle = 1, EndCircle = 2, LowContact = 3, HighContact = 4 };
+  enum LawCanonicity { NoCanonicity = 0, ConstantLaw = 1, LinearLaw = 2, SShapeLaw = 3, CubicLaw = 4 };
+  using Dir = VekIsoParameter;
+  using Ints = VekRawCollint;
+  using Reals = VekRawColldouble;
+  using Tools = VekListPtrVekChamferTool;
+
+  // The borders of the face, its traces on the neighbouring faces, and the edge curves that join both. The face is
+  // copied as far as it is not geometry.
+  VekSurfaceRecognizer(VekSoftwareConfiguration* configuration, const VekRecognizedFace& face);
+  ~VekSurfaceRecognizer() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+  int RunOperator() override;
+
+  // --- What is looked for
+  void SetCanonicDetection();
+  void SetFilletDetection();
+  void SetChamferDetection();
+  void SetCircularSweepDetection();
+  void SetDraftDetection();
+  void SetDraftDetection(const VekMathDirection& pulling);
+  void SetCanonicType(SurfaceType type);  // one alone; tabulated cylinders are found in no other way
+
+  // --- How
+  void SetMarchingSampling(int count);           // sections less one
+  void SetTransverseSampling(int count);         // points of a section less one
+  void SetStatisticalApproach(double ratio);     // how many sections must be valid, of all
+  void SetMarginTransverseError(double margin);  // the part of a section at each end that doesn't count
+  void SetRecognizerContext(const VekRecognizerContext& context);
+  void SetRecognizerParams(const VekRecognizerParams& params);
+  void UpdateTol(double length, double angle);
+  void UsePointCloudMethod(bool) {}  // shapes are always fitted to points
+  void ActivateTraces();
+  void SetFilletRadiusParam(double min, double max);
+  void SetCircularSweepRadiusParam(double min, double max);
+  void SetAcceptG2FilletDetection();
+  void SetNonSymmetricG2FilletDetection(double maxAsymmetry);
+  void SetChamferTool(const VekChamferTool& tool);
+  void SetChamferToolType(int type);
+  void SetAllChamferDetectionMode();  // every kind that the face could be, not only the first
+  void SetToleranceForHealedChamfer(double length, double angle);
+
+  // --- Results
+  SurfaceType GetSurfaceType() const;
+  void GetPlaneData(VekMathPlane& plane) const;
+  void GetPlaneData(VekMathPlane& plane, double& deviation) const;  // the largest angle of a normal
+  void GetSphereData(VekMathAxis& axis, double& radius) const;
+  void GetCylinderData(VekMathAxis& axis, double& radius) const;
+  void GetConeData(VekMathAxis& axis, double& angle) const;  // from the apex; between a ruling and the plane across
+  void GetTorusData(VekMathAxis& axis, double& minor, double& major) const;
+  void GetTabCylinderData(VekMathDirection& direction, VekCurve*& profile) const;
+
+  void GetFilletIsoparDir(Dir& direction) const;
+  SurfaceType GetFilletCanonicity() const;
+  void GetFilletMinMaxRadii(Dir direction, double& min, double& max) const;
+  // Radii at the start and at the end; one border type for each border.
+  void GetFilletData(Dir direction, FilletType& type, double& r1, double& r2, FilletBorderType* borders) const;
+  void GetFilletData(Dir direction, SurfaceType& kind, FilletType& type, double& r1, double& r2, double& opening,
+                     FilletBorderType* borders) const;
+  bool IsChordal(Dir direction, double& chord) const;
+  void GetG2FilletRadii(double& r1, double& r2) const;
+  // Deletes what the list holds; the new elements are the caller's.
+  void GetInvalidData(Dir direction, double& ratio, VekListPtrVekSurParam& places) const;
+
+  // Lists are emptied first, and the tools that they hold deleted; new tools are the caller's. Optional lists may be
+  // null. Orientations: for each chamfer and support, 1 when the chamfer lies where the support's normal points.
+  // Borders: 1 and 2 at the ends of the chamfer, 3 and 4 on its supports.
+  void GetChamferIsoparDir(Dir& direction) const;
+  void GetChamferData(Ints& directions, Ints& bevels, Tools& tools, Ints* orientations, Ints* borders) const;
+  void GetChamferData(Ints& directions, Tools& tools, Ints* orientations, Ints* borders) const;
+  void GetChamferData(Ints& directions, Ints& bevels, Tools& tools, Ints* borders) const;
+  void GetChamferData(Ints& directions, Tools& tools, Ints* borders) const;
+  void GetChamferData(Dir direction, int& bevel, VekChamferTool& tool, Ints* borders) const;
+  void GetChamferData(Dir direction, VekChamferTool& tool, Ints* borders) const;
+
+  // The axis runs along the pulling direction. Borders: 1 and 2 along the low and high u, 3 and 4 along v.
+  void GetDraftIsoparDir(Dir& direction) const;
+  void GetDraftData(Dir direction, VekMathAxis& axis, double& angle, Ints* borders) const;
+
+  void GetCircularSweepIsoparDir(Dir& direction) const;
+  void GetCircularSweepData(Dir direction, double& radius, double& opening) const;
+  VekCurve* GetCircularSweepCentreCurve(Dir direction);  // made on the first call, in the container
+
+  // --- Services on a variable fillet that was recognized: S_OK, 1 when there is no solution, or E_FAIL
+  // Where a border that crosses the sections meets those of a radius: parameters of the border.
+  int ExtractIsoparFromRadius(Dir direction, VekPCurve* border, double radius, Reals& values, double tolerance);
+  // Where it meets those beyond which an offset would fold.
+  int ExtractIsoparForSafeOffset(Dir direction, VekPCurve* border, double offset, Reals& values, double tolerance);
+  int ExtractIsoparm(Dir direction, double radius, double& parameter /* in: near which */, double tolerance);
+  // Where the tip of the offset fillet will be.
+  int PredictAPointForOffset(Dir direction, double offset, VekSurParam& place, double tolerance);
+  int PredictPointsForOffset(Dir direction, double offset, VekListPtrVekSurParam& places, double tolerance);
+  // The radius along the fillet, by its extrema, flat stretches and inflexions. Kinds: 0 and 1 least and largest of
+  // all, 2 and 3 of their surroundings, 4 constant, 5 inflexion.
+  LawCanonicity ComputeRadiusLawAnchors(Reals& params, Ints& kinds, Reals& radii, VekListValVekMathPoint& centres,
+                                        Reals& slopes);
+  void PlotRadiusLaw(VekOzmOutput& out);
+
+  const VekString* GetOperatorId() override;
+  VekGeoOpTimer* GetTimer() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override;
+  void Dump(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckInput(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  static VekSurfaceRecognizer* Read(VekOzmStream& stream);
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+
+ private:
+  struct State;
+  class RadiusLaw;
+  void SetMode(int mode);
+  const RadiusLaw* GetVariableFillet(Dir direction);  // null when the services have nothing to work on
+
+  std::unique_ptr<State> state_;
+};

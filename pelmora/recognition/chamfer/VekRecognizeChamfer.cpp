@@ -1,0 +1,239 @@
+// Chamfers: straight sections between two supports, of which two sizes stay the same all along.
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekEdgeCurve.h"
+#include "VekMathConstants.h"
+#include "VekPCurve.h"
+#include "VekRecognition.h"
+#include "VekSurface.h"
+
+namespace {
+
+using Chamfer = VekRecognizedShape::FoundChamfer;
+
+// A place on a border, as the neighbouring face has it.
+struct Contact {
+  VekMathPoint place;
+  VekMathVector normal;
+  double u = 0, v = 0;  // on the face
+};
+
+// What the kinds of chamfers measure on one section.
+struct Sizes {
+  double distances[2], normals[2], width, angle;  // along the supports, along their normals; at the first support
+  int orientations[2];
+};
+
+class ChamferSearch {
+ public:
+  ChamferSearch(const VekRecognizedFace& face, const VekRecognitionRequest& request) : face_(face), request_(request) {
+    const size_t count = face.borders.size();
+    traceOf_.assign(count, -1);
+    for (size_t j = 0; j < face.edges.size() && j < face.traces.size(); ++j)
+      for (size_t i = 0; i < count; ++i)
+        if (traceOf_[i] < 0 && face.edges[j] && face.edges[j]->IsOwning(face.borders[i].curve)) {
+          traceOf_[i] = static_cast<int>(j);
+          break;
+        }
+  }
+
+  bool Run(VekRecognizedShape& shape) {
+    // Borders on neighbours, in runs that follow each other round the face.
+    const int count = static_cast<int>(traceOf_.size());
+    std::vector<std::vector<int>> runs;
+    int start = 0;
+    while (start < count && traceOf_[start] >= 0) ++start;
+    if (start == count) {  // all of them: one of the two opposite pairs
+      if (count != 4) return false;
+      return Try({0}, {2}, shape) || Try({1}, {3}, shape);
+    }
+    for (int k = 1; k <= count; ++k) {
+      const int i = (start + k) % count;
+      if (traceOf_[i] < 0) continue;
+      if (runs.empty() || traceOf_[(i + count - 1) % count] < 0) runs.emplace_back();
+      runs.back().push_back(i);
+    }
+    return runs.size() == 2 && Try(runs[0], runs[1], shape);
+  }
+
+ private:
+  bool Try(std::vector<int> first, std::vector<int> second, VekRecognizedShape& shape) {
+    if (traceOf_[first[0]] > traceOf_[second[0]]) std::swap(first, second);
+    int bevel = 0;
+    if (!Measure(first, second, bevel)) return false;
+    static constexpr int kTypes[] = {VekChamferD1D2ToolType, VekChamferD1A1ToolType, VekChamferDA1ToolType,
+                                     VekChamferApproxD1D2ToolType};
+    for (const int type : kTypes) {
+      if (request_.chamferType != 0 && request_.chamferType != type) continue;
+      Chamfer chamfer{};
+      chamfer.type = type, chamfer.direction = direction_, chamfer.bevel = bevel;
+      std::copy_n(sections_[0].orientations, 2, chamfer.orientations);
+      if (!IsConstant(chamfer)) continue;
+      chamfer.borders = GetBorders(first, second);
+      shape.chamfers.push_back(chamfer);
+      if (!request_.wantsAllChamfers) break;
+    }
+    if (shape.chamfers.empty()) return false;
+    shape.direction = direction_;
+    shape.nature = VekSurfaceRecognizer::Chamfer;
+    return true;
+  }
+
+  bool GetContact(int border, double t, Contact& contact) const {
+    const VekRecognizedFace::Border& own = face_.borders[border];
+    const VekPCurve* const trace = face_.traces[traceOf_[border]].curve;
+    const VekCrvParam param = own.curve->CreateParam(t);
+    VekCrvParam onTrace;
+    if (face_.edges[traceOf_[border]]->GetEquivalentParam(param, own.curve, trace, onTrace) != 0) return false;
+    VekSurParam place;
+    own.curve->GetSurParam(param, place);
+    place.GetParams(contact.u, contact.v);
+    trace->GetSurParam(onTrace, place);
+    trace->GetSurface()->EvalPoint(place, contact.place);
+    return trace->GetSurface()->EvalNormal(place, contact.normal) != 0;
+  }
+
+  // How far the place on the other side is from being across the edge that the supports would have.
+  static double GetSkew(const Contact& a, const Contact& b) {
+    VekMathVector edge = a.normal ^ b.normal;
+    edge.Normalize();
+    return (b.place - a.place) * edge;
+  }
+
+  bool FindOpposite(const Contact& from, const std::vector<int>& borders, Contact& to) const {
+    constexpr int kSteps = 12;
+    for (const int border : borders) {
+      const VekCrvLimits& limits = face_.borders[border].limits;
+      const double low = limits.GetLowParam(), high = limits.GetHighParam();
+      Contact here;
+      double before = low, skewBefore = 0;
+      for (int k = 0; k <= kSteps; ++k) {
+        const double t = low + (high - low) * k / kSteps;
+        if (!GetContact(border, t, here)) return false;
+        const double skew = GetSkew(from, here);
+        if (std::fabs(skew) <= 0.01 * face_.tolerance) {
+          to = here;
+          return true;
+        }
+        if (k > 0 && skew * skewBefore < 0) {
+          double a = before, b = t;
+          for (int i = 0; i < 50; ++i) {
+            const double middle = 0.5 * (a + b);
+            if (!GetContact(border, middle, to)) return false;
+            const double m = GetSkew(from, to);
+            if (std::fabs(m) <= 1e-3 * face_.tolerance) break;
+            (m * skewBefore > 0 ? a : b) = middle;
+          }
+          return true;
+        }
+        before = t, skewBefore = skew;
+      }
+    }
+    return false;
+  }
+
+  // The face itself must be straight from one contact to the other.
+  bool IsStraight(const Contact& a, const Contact& b) const {
+    const VekMathVector chord = b.place - a.place;
+    const double length = chord.Norm();
+    for (const double ratio : {0.25, 0.5, 0.75}) {
+      const VekMathPoint point =
+          face_.surface->EvalPoint(face_.surface->CreateParam(a.u + ratio * (b.u - a.u), a.v + ratio * (b.v - a.v)));
+      if (((point - a.place) ^ chord).Norm() > face_.tolerance * length) return false;
+    }
+    return true;
+  }
+
+  bool GetSizes(const Contact& a, const Contact& b, Sizes& sizes) const {
+    const VekMathVector chord = b.place - a.place, cross = a.normal ^ b.normal;
+    const double sine = cross.Norm(), cosine = a.normal * b.normal;
+    sizes.width = chord.Norm();
+    if (sine < 1e-3 || sizes.width < request_.chamfer[0] || sizes.width > request_.chamfer[1]) return false;
+    const VekMathVector edge = cross / sine, alongFirst = edge ^ a.normal, alongSecond = b.normal ^ edge;
+    // Both supports, prolonged, meet at a + p alongFirst = b + q alongSecond.
+    const double c = alongFirst * alongSecond, determinant = 1 - c * c;
+    const double x = chord * alongFirst, y = chord * alongSecond;
+    sizes.distances[0] = std::fabs(x - c * y) / determinant;
+    sizes.distances[1] = std::fabs(c * x - y) / determinant;
+    const double s = chord * a.normal, t = chord * b.normal;
+    sizes.normals[0] = std::fabs(s - cosine * t) / (sine * sine);
+    sizes.normals[1] = std::fabs(t - cosine * s) / (sine * sine);
+    sizes.angle = std::acos(std::clamp(std::fabs(x) / sizes.width, 0.0, 1.0));
+    sizes.orientations[0] = s > 0 ? 1 : -1, sizes.orientations[1] = t < 0 ? 1 : -1;
+    return true;
+  }
+
+  bool Measure(const std::vector<int>& first, const std::vector<int>& second, int& bevel) {
+    sections_.clear();
+    double across[2] = {0, 0};
+    const int each = std::max(4, face_.marching / static_cast<int>(first.size()));
+    int missing = 0, total = 0;
+    for (const int border : first) {
+      const VekCrvLimits& limits = face_.borders[border].limits;
+      for (int k = 0; k <= each; ++k, ++total) {
+        Contact a, b;
+        if (!GetContact(border, limits.GetLowParam() + (limits.GetHighParam() - limits.GetLowParam()) * k / each, a))
+          return false;
+        if (!FindOpposite(a, second, b)) {  // cut off at an end of the chamfer
+          ++missing;
+          bevel |= k < each / 2 ? 1 : 2;
+          continue;
+        }
+        Sizes sizes;
+        if (!IsStraight(a, b) || !GetSizes(a, b, sizes)) return false;
+        across[0] += std::fabs(b.u - a.u), across[1] += std::fabs(b.v - a.v);
+        sections_.push_back(sizes);
+      }
+    }
+    direction_ = across[0] < across[1] ? 1 : 2;
+    return 2 * missing <= total && !sections_.empty();
+  }
+
+  bool IsConstant(Chamfer& chamfer) const {
+    const bool hasAngle = chamfer.type == VekChamferD1A1ToolType || chamfer.type == VekChamferDA1ToolType;
+    const auto get = [&](const Sizes& sizes, int i) {
+      if (hasAngle && i == 1) return sizes.angle;
+      if (chamfer.type == VekChamferDA1ToolType) return sizes.width;
+      return chamfer.type == VekChamferApproxD1D2ToolType ? sizes.normals[i] : sizes.distances[i];
+    };
+    for (const int i : {0, 1}) {
+      double sum = 0;
+      for (const Sizes& sizes : sections_) sum += get(sizes, i);
+      double& value = chamfer.values[i] = sum / static_cast<double>(sections_.size());
+      if (request_.hasChamferTool) value = request_.chamferValues[i];
+      const bool isAngle = hasAngle && i == 1;
+      const double tolerance = isAngle ? request_.healed[1] : request_.healed[0];
+      for (const Sizes& sizes : sections_)
+        if (std::fabs(get(sizes, i) - value) > tolerance) return false;
+      if (isAngle && (value < request_.chamfer[2] || value > request_.chamfer[3])) return false;
+      if (!isAngle && value < face_.tolerance) return false;
+    }
+    return true;
+  }
+
+  // 1 and 2 at the ends, 3 and 4 on the supports.
+  std::vector<int> GetBorders(const std::vector<int>& first, const std::vector<int>& second) const {
+    const int count = static_cast<int>(traceOf_.size());
+    std::vector<int> codes(count, 0);
+    for (const int i : first) codes[i] = 3;
+    for (const int i : second) codes[i] = 4;
+    for (int i = (first.back() + 1) % count; codes[i] == 0; i = (i + 1) % count) codes[i] = 2;
+    for (int i = (second.back() + 1) % count; codes[i] == 0; i = (i + 1) % count) codes[i] = 1;
+    return codes;
+  }
+
+  const VekRecognizedFace& face_;
+  const VekRecognitionRequest& request_;
+  std::vector<int> traceOf_;  // of each border; -1 none
+  std::vector<Sizes> sections_;
+  int direction_ = 0;
+};
+
+}  // namespace
+
+bool VekRecognizeChamfer(const VekRecognizedFace& face, const VekRecognitionRequest& request,
+                         VekRecognizedShape& shape) {
+  return ChamferSearch(face, request).Run(shape);
+}

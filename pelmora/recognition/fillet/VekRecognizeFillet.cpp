@@ -1,0 +1,231 @@
+// Fillets, the surfaces that a rolling ball leaves, and surfaces swept by a circle: the sections tell.
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekGeoFactory.h"
+#include "VekMathConstants.h"
+#include "VekPCurve.h"
+#include "VekRecognition.h"
+#include "VekSurface.h"
+
+using Recognizer = VekSurfaceRecognizer;
+
+namespace {
+
+constexpr double kCloseToArc = 0.05;  // how far the ball and the arc may differ, relative to the arc
+
+// What the sections of a direction must be.
+struct Wanted {
+  bool isFillet;              // touched by balls; else arcs suffice
+  double radius[2], quality;  // how far off the centre a normal may end
+  double validRatio = 1, margin = 0;
+  bool acceptsG2 = false;
+  double asymmetry = 0;  // of the distances to the centre of such a section
+};
+
+// The sections that follow each other along a direction.
+class Sections {
+ public:
+  Sections(const VekRecognizedFace& face, int direction, const Wanted& wanted, VekRecognizedShape::Way& way)
+      : face_(face), direction_(direction), wanted_(wanted), way_(way) {}
+
+  bool Check() {
+    const int last = face_.marching;
+    for (const int end : {0, last}) isPointed_ = isPointed_ || GetLength(end) <= 2 * face_.tolerance;
+    balls_.assign(last + 1, 0.0), arcs_ = balls_;
+    way_.centres.resize(last + 1);
+    // The ends first: most surfaces fail there.
+    if (!CheckOne(0) || !CheckOne(last)) return false;
+    for (int k = 1; k < last; ++k)
+      if (!CheckOne(k)) return false;
+    return Conclude();
+  }
+
+ private:
+  std::vector<VekShapePoint> GetPoints(int k) const {
+    return face_.GetSection(direction_, face_.GetPosition(direction_, k));
+  }
+  double GetLength(int k) const {
+    const std::vector<VekShapePoint> points = GetPoints(k);
+    double length = 0;
+    for (size_t i = 1; i < points.size(); ++i) length += points[i].place.DistanceTo(points[i - 1].place);
+    return length;
+  }
+
+  // Whether the search may go on.
+  bool CheckOne(int k) {
+    std::vector<VekShapePoint> points = GetPoints(k);
+    const size_t cut = static_cast<size_t>(static_cast<double>(points.size()) * wanted_.margin);
+    if (cut > 0 && points.size() > 2 * cut + 4)
+      points = std::vector<VekShapePoint>(points.begin() + cut, points.end() - cut);
+    const VekContactBall ball(points);
+    const double sagitta = ball.arcRadius * (1 - std::cos(0.5 * std::min(ball.opening, VekPI)));
+    if (isPointed_ && (!ball.isBent || sagitta <= face_.tolerance)) return true;  // too close to the tip
+    const double margin = face_.tolerance, radius = ball.isBent ? GetRadius(ball) : 0;
+    bool isValid = ball.isBent && ball.arcGap <= face_.tolerance && radius <= wanted_.radius[1] + margin &&
+                   (isPointed_ || radius >= wanted_.radius[0] - margin) &&
+                   (!wanted_.isFillet || ball.gap <= wanted_.quality);
+    if (isValid) {
+      balls_[k] = radius, arcs_[k] = ball.arcRadius, way_.centres[k] = ball.arcCentre;
+      way_.opening = std::max(way_.opening, ball.opening);
+    } else if (wanted_.acceptsG2) {
+      isValid = CheckG2(k, points);
+    }
+    if (isValid) return true;
+    way_.invalid.push_back(k);
+    way_.validRatio -= 1.0 / (face_.marching + 1);
+    return way_.validRatio > wanted_.validRatio - 1e-9;
+  }
+  double GetRadius(const VekContactBall& ball) const {
+    return wanted_.isFillet ? std::fabs(ball.radius) : ball.arcRadius;
+  }
+
+  // A section that leaves its supports with their curvature: the normals at its ends meet, at the same distance.
+  bool CheckG2(int k, const std::vector<VekShapePoint>& points) {
+    const VekShapePoint &a = points.front(), &b = points.back();
+    const VekMathVector chord = b.place - a.place;
+    const double cosine = a.normal * b.normal, determinant = 1 - cosine * cosine;
+    if (determinant < face_.angularTolerance) return false;
+    const double da = chord * a.normal, db = chord * b.normal;
+    const double ra = (da - cosine * db) / determinant, rb = (cosine * da - db) / determinant;
+    const double gap = (a.place + ra * a.normal).DistanceTo(b.place + rb * b.normal);
+    const double r[2] = {std::fabs(ra), std::fabs(rb)};
+    if (gap > wanted_.quality || ra * rb < 0 || std::fabs(r[0] - r[1]) > std::max(face_.tolerance, wanted_.asymmetry) ||
+        std::max(r[0], r[1]) > wanted_.radius[1] + face_.tolerance ||
+        std::min(r[0], r[1]) < wanted_.radius[0] - face_.tolerance)
+      return false;
+    for (const int i : {0, 1}) g2Sums_[i] += r[i];
+    ++g2Count_;
+    balls_[k] = 0.5 * (r[0] + r[1]), arcs_[k] = balls_[k];
+    way_.opening = std::max(way_.opening, std::acos(std::clamp(ra * rb > 0 ? cosine : -cosine, -1.0, 1.0)));
+    return true;
+  }
+
+  bool Conclude() {
+    std::vector<double> radii;
+    double gap = 0;
+    for (size_t k = 0; k < balls_.size(); ++k) {
+      if (balls_[k] <= 0) continue;
+      radii.push_back(balls_[k]);
+      gap = std::max(gap, std::fabs(balls_[k] - arcs_[k]) / arcs_[k]);
+    }
+    if (2 * radii.size() < balls_.size()) return false;  // not enough to tell
+    way_.first = radii.front(), way_.last = radii.back();
+    way_.least = *std::min_element(radii.begin(), radii.end());
+    way_.largest = *std::max_element(radii.begin(), radii.end());
+    for (const double radius : radii) way_.mean += radius / static_cast<double>(radii.size());
+    const bool isConstant = way_.largest - way_.least < 2 * face_.tolerance;
+    way_.type = isConstant          ? Recognizer::ConstantRadius
+                : gap > kCloseToArc ? Recognizer::VariableG1
+                                    : Recognizer::VariableRadius;
+    way_.kind = Recognizer::Fillet;
+    if (g2Count_ > 0) {
+      way_.kind = Recognizer::G2Fillet;
+      for (const int i : {0, 1}) way_.g2Radii[i] = g2Sums_[i] / g2Count_;
+    }
+    if (isPointed_) way_.least = 0;
+    if (wanted_.isFillet) MeasureChord();
+    return true;
+  }
+
+  // The width between the contacts, which a fillet may keep in place of the radius. Contacts are the borders that run
+  // along; without borders, the ends of the sections.
+  void MeasureChord() {
+    std::vector<const VekRecognizedFace::Border*> contacts;
+    for (const VekRecognizedFace::Border& border : face_.borders) {
+      const int side = face_.GetSide(border);
+      if (side == 0 || (side - 1) / 2 != direction_) contacts.push_back(&border);
+    }
+    double least = VekMathInfinite, largest = 0, sum = 0;
+    for (int k = 1; k < face_.marching; ++k) {
+      const double position = face_.GetPosition(direction_, k);
+      double low = VekMathInfinite, high = -VekMathInfinite;
+      for (const VekRecognizedFace::Border* border : contacts) {
+        std::vector<double> params;
+        face_.FindCrossings(*border, direction_, position, params);
+        for (const double t : params) {
+          VekSurParam place;
+          border->curve->GetSurParam(border->curve->CreateParam(t), place);
+          const double across = direction_ == 0 ? place.GetParamV() : place.GetParamU();
+          low = std::min(low, across), high = std::max(high, across);
+        }
+      }
+      if (!(high > low)) low = face_.GetLow(1 - direction_), high = face_.GetHigh(1 - direction_);
+      const auto eval = [&](double across) {
+        return face_.surface->EvalPoint(direction_ == 0 ? face_.surface->CreateParam(position, across)
+                                                        : face_.surface->CreateParam(across, position));
+      };
+      const double chord = eval(low).DistanceTo(eval(high));
+      least = std::min(least, chord), largest = std::max(largest, chord), sum += chord;
+    }
+    way_.isChordal = largest - least <= 2 * face_.tolerance;
+    way_.chord = sum / (face_.marching - 1);
+  }
+
+  const VekRecognizedFace& face_;
+  const int direction_;
+  const Wanted& wanted_;
+  VekRecognizedShape::Way& way_;
+  std::vector<double> balls_, arcs_;  // 0: not known
+  bool isPointed_ = false;
+  double g2Sums_[2] = {0, 0};
+  int g2Count_ = 0;
+};
+
+void CheckBothWays(const VekRecognizedFace& face, const Wanted& wanted, VekRecognizedShape& shape) {
+  shape.direction = 0;
+  for (const int direction : {0, 1}) {
+    VekRecognizedShape::Way way;
+    VekRecognizedShape::Way& kept = shape.ways[direction] = VekRecognizedShape::Way();
+    if (Sections(face, direction, wanted, way).Check())
+      shape.direction |= direction + 1, kept = way;
+    else
+      kept.validRatio = way.validRatio, kept.invalid = way.invalid;
+  }
+}
+
+}  // namespace
+
+bool VekRecognizeFillet(const VekRecognizedFace& face, const VekRecognitionRequest& request,
+                        VekRecognizedShape& shape) {
+  Wanted wanted{true, {request.filletRadius[0], request.filletRadius[1]}, request.filletQuality};
+  wanted.validRatio = request.validRatio, wanted.margin = request.margin;
+  wanted.acceptsG2 = request.acceptsG2 != 0;
+  wanted.asymmetry = request.acceptsAsymmetry ? request.maxAsymmetry : 0;
+  VekRecognizedShape canonic;
+  const bool isCanonic = VekRecognizeCanonic(face, 0, canonic);
+  if (isCanonic && canonic.nature == Recognizer::Plane) return false;
+  CheckBothWays(face, wanted, shape);
+  if (isCanonic) {
+    // Of a torus only the tube counts: it is a fillet of one radius.
+    for (const int direction : {0, 1})
+      if (canonic.nature == Recognizer::Torus && shape.ways[direction].type != Recognizer::ConstantRadius)
+        shape.ways[direction] = VekRecognizedShape::Way(), shape.direction &= ~(direction + 1);
+    if (canonic.nature == Recognizer::Cone)
+      for (VekRecognizedShape::Way& way : shape.ways)
+        if (way.kind != 0) way.type = Recognizer::VariableG1;
+    shape.canonic = canonic.canonic, shape.axis = canonic.axis, shape.angle = canonic.angle;
+    if (shape.direction == 0) {  // a radius that is not wanted
+      shape.nature = canonic.nature;
+      return true;
+    }
+    shape.canonicity = canonic.nature;
+  }
+  if (shape.direction == 0) return false;
+  shape.nature = Recognizer::Fillet;
+  return true;
+}
+
+bool VekRecognizeCircularSweep(const VekRecognizedFace& face, const VekRecognitionRequest& request,
+                               VekRecognizedShape& shape) {
+  const VekSurface& basic = *face.surface->GetBasicSurface();
+  if (basic.IsATypeOf(VekPlaneType) || basic.IsATypeOf(VekCanonicalSurfaceType))
+    return VekRecognizeCanonic(face, 0, shape);
+  CheckBothWays(face, {false, {request.sweepRadius[0], request.sweepRadius[1]}, 0}, shape);
+  for (const int direction : {0, 1})
+    if (shape.ways[direction].kind != 0 && shape.ways[direction].type != Recognizer::ConstantRadius)
+      shape.ways[direction] = VekRecognizedShape::Way(), shape.direction &= ~(direction + 1);
+  if (shape.direction != 0) shape.nature = Recognizer::CircularSweep;
+  return shape.direction != 0;
+}

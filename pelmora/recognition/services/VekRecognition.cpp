@@ -1,0 +1,156 @@
+#include "VekRecognition.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekMathConstants.h"
+#include "VekPCurve.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+
+double VekRecognizedFace::GetLow(int direction) const {
+  return direction == 0 ? limits.GetLow().GetParamU() : limits.GetLow().GetParamV();
+}
+
+double VekRecognizedFace::GetHigh(int direction) const {
+  return direction == 0 ? limits.GetHigh().GetParamU() : limits.GetHigh().GetParamV();
+}
+
+double VekRecognizedFace::GetPosition(int direction, int section) const {
+  const double low = GetLow(direction);
+  return low + (GetHigh(direction) - low) * section / marching;
+}
+
+VekSurParam VekRecognizedFace::GetPlace(int direction, double position, double ratio) const {
+  const double across = GetLow(1 - direction) + ratio * (GetHigh(1 - direction) - GetLow(1 - direction));
+  return direction == 0 ? surface->CreateParam(position, across) : surface->CreateParam(across, position);
+}
+
+std::vector<VekShapePoint> VekRecognizedFace::GetSection(int direction, double position) const {
+  std::vector<VekShapePoint> points(transverse + 1);
+  for (int j = 0; j <= transverse; ++j) {
+    const VekSurParam place = GetPlace(direction, position, static_cast<double>(j) / transverse);
+    surface->EvalPoint(place, points[j].place);
+    surface->EvalNormal(place, points[j].normal);
+  }
+  return points;
+}
+
+int VekRecognizedFace::GetSide(const Border& border) const {
+  constexpr double kBeside = 0.01;  // of the face
+  VekSurLimits box;
+  border.curve->GetBoxUV(border.limits, box);
+  for (int side = 1; side <= 4; ++side) {
+    const int direction = (side - 1) / 2;
+    const double value = side % 2 ? GetLow(direction) : GetHigh(direction);
+    const double low = direction == 0 ? box.GetLow().GetParamU() : box.GetLow().GetParamV();
+    const double high = direction == 0 ? box.GetHigh().GetParamU() : box.GetHigh().GetParamV();
+    const double slack = std::max(tolerance, kBeside * (GetHigh(direction) - GetLow(direction)));
+    if (high - low <= 2 * slack && std::fabs(0.5 * (low + high) - value) <= slack) return side;
+  }
+  return 0;
+}
+
+void VekRecognizedFace::FindCrossings(const Border& border, int direction, double position,
+                                      std::vector<double>& params) const {
+  const auto miss = [&](double t) {
+    VekSurParam place;
+    border.curve->GetSurParam(border.curve->CreateParam(t), place);
+    return (direction == 0 ? place.GetParamU() : place.GetParamV()) - position;
+  };
+  const double low = border.limits.GetLowParam(), high = border.limits.GetHighParam();
+  const double epsilon = surface->GetToleranceObject().Epsg();
+  const int n = 8 * std::max(1, border.curve->GetNumberOfArcs());
+  double before = low, missBefore = miss(low);
+  if (std::fabs(missBefore) <= epsilon) params.push_back(low);
+  for (int k = 1; k <= n; ++k) {
+    const double t = low + (high - low) * k / n, missHere = miss(t);
+    if (std::fabs(missHere) <= epsilon) {
+      params.push_back(t);
+    } else if (std::fabs(missBefore) > epsilon && missBefore * missHere < 0) {
+      double a = before, b = t, missA = missBefore;
+      for (int i = 0; i < 60 && b - a > 1e-14 * (high - low); ++i) {
+        const double middle = 0.5 * (a + b), m = miss(middle);
+        (m * missA > 0 ? a : b) = middle;
+        if (m * missA > 0) missA = m;
+      }
+      params.push_back(0.5 * (a + b));
+    }
+    before = t, missBefore = missHere;
+  }
+}
+
+VekContactBall::VekContactBall(const std::vector<VekShapePoint>& section) {
+  const double n = static_cast<double>(section.size());
+  VekMathVector place, normal;
+  const VekMathPoint from = section[0].place;
+  for (const VekShapePoint& point : section) place += (point.place - from) / n, normal += point.normal / n;
+  double turned = 0, spread = 0, product = 0;
+  for (const VekShapePoint& point : section) {
+    const VekMathVector p = point.place - from - place, v = point.normal - normal;
+    turned = std::max(turned, v.Norm()), spread += v.SquareNorm(), product += p * v;
+  }
+  if (turned < 1e-4) return;  // the centre would be far off
+  isBent = true;
+  radius = -product / spread;
+  centre = from + place + radius * normal;
+  for (const VekShapePoint& point : section)
+    gap = std::max(gap, centre.DistanceTo(point.place + radius * point.normal));
+
+  // The section is an arc when it lies in a plane, too: that of the points about their mean.
+  std::vector<VekMathVector> offsets;
+  for (const VekShapePoint& point : section) offsets.push_back(point.place - from - place);
+  double flatness;
+  const VekMathVector across = VekFindFlatDirection(offsets, flatness);
+  const VekMathPoint mean = from + place;
+  VekMathVector first, second;
+  VekMathFrameOf(across, first, second);
+  // Its circle, by least squares of x^2 + y^2 = 2 a x + 2 b y + c.
+  double xx = 0, xy = 0, yy = 0, xr = 0, yr = 0, r = 0;
+  for (const VekMathVector& offset : offsets) {
+    const double x = offset * first, y = offset * second, q = 0.5 * (x * x + y * y);
+    xx += x * x, xy += x * y, yy += y * y, xr += x * q, yr += y * q, r += 2 * q / n;
+  }
+  const double determinant = xx * yy - xy * xy;
+  if (!(determinant > 1e-20 * (xx + yy) * (xx + yy))) {
+    isBent = false;
+    return;
+  }
+  const double a = (xr * yy - yr * xy) / determinant, b = (yr * xx - xr * xy) / determinant;
+  arcCentre = mean + a * first + b * second;
+  arcRadius = std::sqrt(a * a + b * b + r);
+  VekMathVector before;
+  for (const VekMathVector& offset : offsets) {
+    const VekMathVector ray = mean + offset - arcCentre;
+    arcGap = std::max({arcGap, std::fabs(offset * across), std::fabs(ray.Norm() - arcRadius)});
+    if (&offset != offsets.data()) opening += before.GetAngleTo(ray);
+    before = ray;
+  }
+  // The centre lies above that of the arc, as far as the normals lean out of its plane. This holds for normals that are
+  // only roughly right, too.
+  const double lean = normal * across, side = radius > 0 ? 1 : -1;
+  if (std::fabs(lean) > 0.99) return;
+  radius = side * arcRadius / std::sqrt(1 - lean * lean);
+  centre = arcCentre + radius * lean * across;
+}
+
+void VekRecognizedShape::GetNumbers(std::vector<int>& ints, std::vector<double>& lengths,
+                                    std::vector<double>& angles) const {
+  using Recognizer = VekSurfaceRecognizer;
+  ints = {nature, direction, canonicity};
+  if (nature == Recognizer::Sphere || nature == Recognizer::Cylinder) lengths.push_back(canonic.radius);
+  if (nature == Recognizer::Torus) lengths.push_back(canonic.radius), lengths.push_back(canonic.tube);
+  if (nature == Recognizer::Cone || nature == Recognizer::Draft) angles.push_back(angle);
+  for (const Way& way : ways) {
+    if (nature != Recognizer::Fillet && nature != Recognizer::CircularSweep) break;
+    ints.push_back(way.kind), ints.push_back(way.type), ints.push_back(way.isChordal);
+    for (const double length : {way.first, way.last, way.least, way.largest}) lengths.push_back(length);
+    angles.push_back(way.opening);
+  }
+  for (const FoundChamfer& chamfer : chamfers) {
+    ints.push_back(chamfer.type), ints.push_back(chamfer.direction);
+    lengths.push_back(chamfer.values[0]);
+    const bool hasAngle = chamfer.type == VekChamferD1A1ToolType || chamfer.type == VekChamferDA1ToolType;
+    (hasAngle ? angles : lengths).push_back(chamfer.values[1]);
+  }
+}

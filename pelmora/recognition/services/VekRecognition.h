@@ -1,0 +1,109 @@
+#pragma once
+
+#include <vector>
+
+#include "VekCanonicShape.h"
+#include "VekCrvLimits.h"
+#include "VekMathAxis.h"
+#include "VekMathPlane.h"
+#include "VekSurLimits.h"
+#include "VekSurParam.h"
+#include "pelmora/recognition/VekSurfaceRecognizer.h"
+
+class VekEdgeCurve;
+
+// What the recognizers share: the face, what is asked about it, and what it turned out to be.
+
+struct VekRecognizedFace {
+  struct Border {
+    const VekPCurve* curve;
+    VekCrvLimits limits;
+  };
+
+  VekGeoFactory* factory = nullptr;
+  const VekSurface* surface = nullptr;
+  VekSurLimits limits;
+  std::vector<Border> borders, traces;  // traces: on the neighbouring faces
+  std::vector<VekEdgeCurve*> edges;     // one for each trace, which joins it to its border
+  double tolerance = 0, angularTolerance = 0;
+  int marching = 20, transverse = 10;  // sections, and points of a section, less one
+
+  // Directions count from 0 here: along u, along v. A section is a line on which that parameter is constant.
+  double GetLow(int direction) const;
+  double GetHigh(int direction) const;
+  double GetPosition(int direction, int section) const;
+  VekSurParam GetPlace(int direction, double position, double ratio) const;
+  std::vector<VekShapePoint> GetSection(int direction, double position) const;  // transverse + 1 points
+  // Along which side of the box a border runs: 1 and 2 low and high u, 3 and 4 low and high v, 0 none.
+  int GetSide(const Border& border) const;
+  // Where a line on which one parameter is constant meets a border.
+  void FindCrossings(const Border& border, int direction, double position, std::vector<double>& params) const;
+};
+
+struct VekRecognitionRequest {
+  enum Mode { kCanonic = 0, kFillet = 1, kChamfer = 2, kDraft = 4, kCircularSweep = 5 };
+  int mode = kChamfer, canonicType = 0;
+  double filletRadius[2] = {0, 0}, filletQuality = 0, validRatio = 1, margin = 0;
+  int acceptsG2 = 0, acceptsAsymmetry = 0;
+  double maxAsymmetry = 0, sweepRadius[2] = {0, 0};
+  double draft[2] = {0, 0};
+  int hasPulling = 0;
+  VekMathVector pulling;
+  double chamfer[4] = {0, 0, 0, 0};  // least and largest distance, least and largest angle
+  int chamferType = 0, hasChamferTool = 0, wantsAllChamfers = 0;
+  double chamferValues[2] = {0, 0}, healed[2] = {0, 0};
+};
+
+struct VekRecognizedShape {
+  int nature = 0;     // SurfaceType
+  int direction = 0;  // 1, 2 or 3
+  VekCanonicShape canonic;
+  VekMathAxis axis;
+  double angle = 0;  // of a cone or draft; the deviation of a plane's normals
+  VekMathVector ruling;
+  VekCurve* profile = nullptr;
+
+  // Of a fillet or circular sweep, along u and along v.
+  struct Way {
+    int kind = 0, type = 0;  // SurfaceType, FilletType
+    double first = 0, last = 0, least = 0, largest = 0, mean = 0, opening = 0;
+    bool isChordal = false;
+    double chord = 0, g2Radii[2] = {-1, -1};
+    double validRatio = 1;
+    std::vector<int> invalid;           // sections
+    std::vector<VekMathPoint> centres;  // of all sections
+  } ways[2];
+  int canonicity = 0;
+
+  struct FoundChamfer {
+    int type, direction, bevel, orientations[2];
+    double values[2];
+    std::vector<int> borders;
+  };
+  std::vector<FoundChamfer> chamfers;
+
+  // Everything that a replay compares: whole numbers, lengths and angles.
+  void GetNumbers(std::vector<int>& ints, std::vector<double>& lengths, std::vector<double>& angles) const;
+};
+
+// The ball that touches a surface along a section: every point lies at the radius from the centre, along its normal.
+// The radius is negative when the normals point away from the centre.
+struct VekContactBall {
+  VekMathPoint centre;
+  double radius = 0;
+  double gap = 0;                    // how far off the centre the worst normal ends
+  VekMathPoint arcCentre;            // of the section itself
+  double arcRadius = 0, arcGap = 0;  // the worst distance of a point from that arc
+  double opening = 0;                // of the arc; more than a half turn is possible
+  bool isBent = false;               // false: the normals hardly turn, and nothing else is known
+  explicit VekContactBall(const std::vector<VekShapePoint>& section);
+};
+
+// Each answers whether the face is what it looks for, and fills the shape.
+bool VekRecognizeCanonic(const VekRecognizedFace& face, int only, VekRecognizedShape& shape);
+bool VekRecognizeFillet(const VekRecognizedFace& face, const VekRecognitionRequest& request, VekRecognizedShape& shape);
+bool VekRecognizeCircularSweep(const VekRecognizedFace& face, const VekRecognitionRequest& request,
+                               VekRecognizedShape& shape);
+bool VekRecognizeDraft(const VekRecognizedFace& face, const VekRecognitionRequest& request, VekRecognizedShape& shape);
+bool VekRecognizeChamfer(const VekRecognizedFace& face, const VekRecognitionRequest& request,
+                         VekRecognizedShape& shape);

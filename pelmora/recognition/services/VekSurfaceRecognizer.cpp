@@ -1,0 +1,253 @@
+// What is looked for on a face, and how.
+
+#include "pelmora/recognition/VekSurfaceRecognizer.h"
+
+#include <algorithm>
+
+#include "VekEdgeCurve.h"
+#include "VekFactoryTools.h"
+#include "VekGeoFactory.h"
+#include "VekMathConstants.h"
+#include "VekMathDirection.h"
+#include "VekOzmOutput.h"
+#include "VekPCurve.h"
+#include "VekRecognizerContext.h"
+#include "VekSurface.h"
+#include "VekSurfaceRecognizer_State.h"
+#include "VekTolerance.h"
+#include "pelmora/factories/RecognitionFactories.h"
+
+static constexpr double kQuality = 20;  // tolerances: as far off may the normals of an approximated fillet end
+
+VekSurfaceRecognizer::VekSurfaceRecognizer(VekSoftwareConfiguration* configuration, const VekRecognizedFace& face)
+    : VekGeoOperator(face.factory), state_(std::make_unique<State>()) {
+  State& state = *state_;
+  state.configuration = VekConfigurationRef(configuration);
+  state.face = face;
+  state.surface = face.surface;
+  VekRecognitionRequest& request = state.request;
+  const double scale = face.surface->GetToleranceObject().Scale();
+  request.filletRadius[1] = request.sweepRadius[1] = face.factory->GetMaxRadius();
+  request.filletQuality = kQuality * face.tolerance;
+  request.maxAsymmetry = request.healed[0] = face.tolerance, request.healed[1] = face.angularTolerance;
+  request.draft[1] = Vek2PI;
+  request.chamfer[0] = 0.03 * scale, request.chamfer[1] = 200 * scale;
+  request.chamfer[2] = 10 * VekDegreeToRadian, request.chamfer[3] = 75 * VekDegreeToRadian;
+}
+
+VekSurfaceRecognizer::~VekSurfaceRecognizer() = default;
+
+const VekOzmVirtualMetaClass& VekSurfaceRecognizer::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekSurfaceRecognizer", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+
+const VekOzmVirtualMetaClass& VekSurfaceRecognizer::GetMetaClass() const { return StaticMetaClass(); }
+
+int VekSurfaceRecognizer::RunOperator() {
+  State& state = *state_;
+  state.shape = VekRecognizedShape();
+  state.centreCurves[0] = state.centreCurves[1] = nullptr;
+  state.laws[0].reset(), state.laws[1].reset();
+  state.hasRun = true;
+  const VekRecognizedFace& face = state.face;
+  const VekRecognitionRequest& request = state.request;
+  bool isFound = false;
+  switch (request.mode) {
+    case VekRecognitionRequest::kCanonic:
+      isFound = VekRecognizeCanonic(face, request.canonicType, state.shape);
+      break;
+    case VekRecognitionRequest::kFillet:
+      isFound = VekRecognizeFillet(face, request, state.shape);
+      break;
+    case VekRecognitionRequest::kChamfer:
+      isFound = VekRecognizeChamfer(face, request, state.shape);
+      break;
+    case VekRecognitionRequest::kDraft:
+      isFound = VekRecognizeDraft(face, request, state.shape);
+      break;
+    case VekRecognitionRequest::kCircularSweep:
+      isFound = VekRecognizeCircularSweep(face, request, state.shape);
+      break;
+    default:
+      break;
+  }
+  if (!isFound) state.shape = VekRecognizedShape();
+  if (state.tellsResult) DumpOutput(VekOzmOutput::GetOut());
+  return 1;
+}
+
+// --- Settings
+
+void VekSurfaceRecognizer::SetMode(int mode) {
+  state_->hasRun = false;
+  if (state_->request.mode != mode) state_->shape = VekRecognizedShape();
+  state_->request.mode = mode;
+}
+
+void VekSurfaceRecognizer::SetCanonicDetection() { SetMode(VekRecognitionRequest::kCanonic); }
+void VekSurfaceRecognizer::SetFilletDetection() { SetMode(VekRecognitionRequest::kFillet); }
+void VekSurfaceRecognizer::SetChamferDetection() { SetMode(VekRecognitionRequest::kChamfer); }
+void VekSurfaceRecognizer::SetCircularSweepDetection() { SetMode(VekRecognitionRequest::kCircularSweep); }
+void VekSurfaceRecognizer::SetDraftDetection() { SetMode(VekRecognitionRequest::kDraft); }
+
+void VekSurfaceRecognizer::SetDraftDetection(const VekMathDirection& pulling) {
+  SetDraftDetection();
+  state_->request.hasPulling = 1;
+  state_->request.pulling = pulling;
+}
+
+void VekSurfaceRecognizer::SetCanonicType(SurfaceType type) { state_->request.canonicType = type; }
+
+void VekSurfaceRecognizer::SetMarchingSampling(int count) { state_->face.marching = std::max(count, 4); }
+
+void VekSurfaceRecognizer::SetTransverseSampling(int count) {
+  state_->face.transverse = std::max(count, 4);
+  state_->hasRun = false;
+}
+
+void VekSurfaceRecognizer::SetStatisticalApproach(double ratio) {
+  state_->request.validRatio = ratio;
+  state_->hasRun = false;
+}
+
+void VekSurfaceRecognizer::SetMarginTransverseError(double margin) {
+  state_->request.margin = margin;
+  state_->hasRun = false;
+}
+
+void VekSurfaceRecognizer::SetRecognizerContext(const VekRecognizerContext& context) {
+  SetRecognizerParams(context.GetParms());
+}
+
+void VekSurfaceRecognizer::SetRecognizerParams(const VekRecognizerParams& params) {
+  VekRecognitionRequest& request = state_->request;
+  UpdateTol(params.LinearTolerance, params.AngularTolerance);
+  std::copy_n(params.FilletRadius, 2, request.filletRadius);
+  std::copy_n(params.SweepRadius, 2, request.sweepRadius);
+  std::copy_n(params.Draft, 2, request.draft);
+  std::copy_n(params.Chamfer, 4, request.chamfer);
+  request.filletQuality = std::max(kQuality * params.LinearTolerance, params.FilletApproxQuality);
+}
+
+void VekSurfaceRecognizer::UpdateTol(double length, double angle) {
+  VekRecognizedFace& face = state_->face;
+  face.tolerance = length, face.angularTolerance = angle;
+  state_->request.filletQuality = kQuality * length;
+  SetToleranceForHealedChamfer(length, angle);
+  state_->hasRun = false;
+}
+
+void VekSurfaceRecognizer::ActivateTraces() { state_->tellsResult = true; }
+
+void VekSurfaceRecognizer::SetFilletRadiusParam(double min, double max) {
+  state_->request.filletRadius[0] = min, state_->request.filletRadius[1] = max;
+  state_->hasRun = false;
+}
+
+void VekSurfaceRecognizer::SetCircularSweepRadiusParam(double min, double max) {
+  state_->request.sweepRadius[0] = min, state_->request.sweepRadius[1] = max;
+  state_->hasRun = false;
+}
+
+void VekSurfaceRecognizer::SetAcceptG2FilletDetection() {
+  state_->request.acceptsG2 = 1;
+  state_->hasRun = false;
+}
+
+void VekSurfaceRecognizer::SetNonSymmetricG2FilletDetection(double maxAsymmetry) {
+  SetAcceptG2FilletDetection();
+  state_->request.acceptsAsymmetry = 1;
+  state_->request.maxAsymmetry = maxAsymmetry;
+}
+
+static bool IsKnownChamfer(int type) {
+  return type == VekChamferD1D2ToolType || type == VekChamferD1A1ToolType || type == VekChamferDA1ToolType ||
+         type == VekChamferApproxD1D2ToolType;
+}
+
+void VekSurfaceRecognizer::SetChamferTool(const VekChamferTool& tool) {
+  if (!IsKnownChamfer(tool.GetType())) return;
+  VekRecognitionRequest& request = state_->request;
+  request.hasChamferTool = 1, request.chamferType = tool.GetType();
+  request.chamferValues[0] = tool.GetFirstValue(), request.chamferValues[1] = tool.GetSecondValue();
+}
+
+void VekSurfaceRecognizer::SetChamferToolType(int type) {
+  if (IsKnownChamfer(type)) state_->request.hasChamferTool = 0, state_->request.chamferType = type;
+}
+
+void VekSurfaceRecognizer::SetAllChamferDetectionMode() { state_->request.wantsAllChamfers = 1; }
+
+void VekSurfaceRecognizer::SetToleranceForHealedChamfer(double length, double angle) {
+  state_->request.healed[0] = std::max(state_->face.tolerance, length);
+  state_->request.healed[1] = std::max(state_->face.angularTolerance, angle);
+}
+
+// --- Makers
+
+static VekSurfaceRecognizer* MakeRecognizer(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                            const VekSurface* surface, VekRecognizedFace&& face,
+                                            const VekSurLimits* limits, double tolerance, double angularTolerance) {
+  if (VekReportMissing(factory, surface)) return nullptr;
+  face.factory = factory, face.surface = surface;
+  face.limits = limits && !limits->IsEmpty() ? *limits : surface->GetLimits();
+  face.tolerance = tolerance > 0 ? tolerance : factory->GetResolution();
+  face.angularTolerance = angularTolerance > 0 ? angularTolerance : factory->GetResolution(1);
+  return new VekSurfaceRecognizer(configuration, face);
+}
+
+// Curves without limits of their own get those of the curve.
+static void AddBorders(const VekListPtrVekPCurve& curves, const VekListPtrVekCrvLimits* limits,
+                       std::vector<VekRecognizedFace::Border>& borders) {
+  for (int i = 1; i <= curves.Size(); ++i) {
+    if (!curves[i]) continue;
+    const VekCrvLimits* const own = limits && i <= limits->Size() ? (*limits)[i] : nullptr;
+    borders.push_back({curves[i], own ? *own : curves[i]->GetLimits()});
+  }
+}
+
+VekSurfaceRecognizer* CreateSurfaceRecognizer(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                              const VekSurface* surface, VekListPtrVekPCurve& borders,
+                                              VekListPtrVekCrvLimits& borderLimits, VekListPtrVekPCurve& traces,
+                                              VekListPtrVekCrvLimits& traceLimits, VekListPtrVekEdgeCurve& edges,
+                                              VekListPtrVekCrvLimits&, const VekSurLimits* limits, double tolerance,
+                                              double angularTolerance) {
+  VekRecognizedFace face;
+  AddBorders(borders, &borderLimits, face.borders);
+  AddBorders(traces, &traceLimits, face.traces);
+  for (int i = 1; i <= edges.Size(); ++i) face.edges.push_back(edges[i]);
+  return MakeRecognizer(factory, configuration, surface, std::move(face), limits, tolerance, angularTolerance);
+}
+
+VekSurfaceRecognizer* CreateSurfaceRecognizer(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                              const VekSurface* surface, VekListPtrVekPCurve& borders,
+                                              VekListPtrVekPCurve& traces, VekListPtrVekEdgeCurve& edges,
+                                              VekListPtrVekCrvLimits& borderLimits, const VekSurLimits* limits,
+                                              double tolerance, double angularTolerance) {
+  VekListPtrVekCrvLimits none;
+  return CreateSurfaceRecognizer(factory, configuration, surface, borders, borderLimits, traces, none, edges, none,
+                                 limits, tolerance, angularTolerance);
+}
+
+VekSurfaceRecognizer* CreateSurfaceRecognizer(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                              const VekSurface* surface, VekListPtrVekPCurve& borders, VekRawCollint&,
+                                              VekListPtrVekPCurve& traces, VekListPtrVekEdgeCurve& edges,
+                                              VekListPtrVekCrvLimits& borderLimits, const VekSurLimits* limits,
+                                              double tolerance, double angularTolerance) {
+  return CreateSurfaceRecognizer(factory, configuration, surface, borders, traces, edges, borderLimits, limits,
+                                 tolerance, angularTolerance);
+}
+
+VekSurfaceRecognizer* CreateSurfaceRecognizer(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                              const VekSurface* surface, int count, const VekPCurve* const* curves,
+                                              const VekCrvLimits* curveLimits, const VekSurLimits* limits,
+                                              double tolerance, double angularTolerance) {
+  VekRecognizedFace face;
+  for (int i = 0; i < count; ++i)
+    if (curves[i]) face.borders.push_back({curves[i], curveLimits ? curveLimits[i] : curves[i]->GetLimits()});
+  VekSurfaceRecognizer* const made =
+      MakeRecognizer(factory, configuration, surface, std::move(face), limits, tolerance, angularTolerance);
+  if (made) made->SetFilletDetection();
+  return made;
+}

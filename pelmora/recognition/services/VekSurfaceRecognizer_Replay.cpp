@@ -1,0 +1,237 @@
+// What a recognizer says about itself, and its record.
+
+#include <cmath>
+#include <cstring>
+
+#include "VekEdgeCurve.h"
+#include "VekExtOzmReplay.h"
+#include "VekGeoFactory.h"
+#include "VekGeoOpTimer.h"
+#include "VekOzmOutput.h"
+#include "VekOzmReplayRecord.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekString.h"
+#include "VekSurface.h"
+#include "VekSurfaceRecognizer_State.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+namespace {
+
+// A recognizer is recorded under its own name or under that of what it looks for, whichever is asked for.
+struct Name {
+  int mode;
+  VekString id;
+};
+const Name* FindName(int mode) {
+  static const Name names[] = {{VekRecognitionRequest::kCanonic, "VekCanonicGeoRecognizer"},
+                               {VekRecognitionRequest::kFillet, "VekFilletGeoRecognizer"},
+                               {VekRecognitionRequest::kChamfer, "VekChamferGeoRecognizer"},
+                               {VekRecognitionRequest::kDraft, "VekDraftGeoRecognizer"},
+                               {VekRecognitionRequest::kCircularSweep, "VekCircularSweepGeoRecognizer"}};
+  for (const Name& name : names)
+    if (name.mode == mode) return &name;
+  return nullptr;
+}
+
+// Settings as rows of numbers, so that writing and reading can't differ.
+template <class Stream>
+void Transfer(VekRecognitionRequest& r, const Stream& stream) {
+  for (int* value : {&r.mode, &r.canonicType, &r.acceptsG2, &r.acceptsAsymmetry, &r.hasPulling, &r.chamferType,
+                     &r.hasChamferTool, &r.wantsAllChamfers})
+    stream(value, 1);
+  for (double* value : {&r.filletQuality, &r.validRatio, &r.margin, &r.maxAsymmetry}) stream(value, 1);
+  for (double* pair : {r.filletRadius, r.sweepRadius, r.draft, r.chamferValues, r.healed}) stream(pair, 2);
+  stream(r.chamfer, 4);
+  for (int i = 0; i < 3; ++i) stream(&r.pulling[i], 1);
+}
+
+struct Writer {
+  VekOzmStream& stream;
+  void operator()(int* values, int count) const { stream.WriteLong(values, count); }
+  void operator()(double* values, int count) const { stream.WriteDouble(values, count); }
+};
+struct Reader {
+  VekOzmStream& stream;
+  void operator()(int* values, int count) const { stream.ReadLong(values, count); }
+  void operator()(double* values, int count) const { stream.ReadDouble(values, count); }
+};
+
+const char* GetName(int nature) {
+  static constexpr const char* kNames[] = {
+      "Undefined", "Plane",     "Sphere",        "Cylinder",       "Cone",
+      "Torus",     "Fillet",    "Circle Fillet", "Pointed Fillet", "Chamfer",
+      "",          "G2 Fillet", "Draft",         "Circular Sweep", "Tabulated Cylinder"};
+  return nature >= 0 && nature < 15 ? kNames[nature] : "";
+}
+
+}  // namespace
+
+const VekString* VekSurfaceRecognizer::GetOperatorId() {
+  static const VekString id("VekSurfaceRecognizer");
+  const char* const kept = VekOzmReplayRecord::GetKeepName();
+  const Name* const name = FindName(state_->request.mode);
+  return kept && name && name->id == VekString(kept) ? &name->id : &id;
+}
+
+VekGeoOpTimer* VekSurfaceRecognizer::GetTimer() {
+  static VekGeoOpTimer timer("VekSurfaceRecognizer");
+  return &timer;
+}
+
+VekSoftwareConfiguration* VekSurfaceRecognizer::GetSoftwareConfiguration() const { return state_->configuration.Get(); }
+
+VekExtOzmReplay* VekSurfaceRecognizer::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+
+VekOzmOperator::VekCheckDiagnostic VekSurfaceRecognizer::CheckInput(VekOzmOutput&) { return VekCheckOK; }
+
+void VekSurfaceRecognizer::Dump(VekOzmOutput& out) {
+  const VekRecognizedFace& face = state_->face;
+  VekGeoOperator::Dump(out);
+  out << "Detection Mode : " << (FindName(state_->request.mode) ? FindName(state_->request.mode)->id : VekString(""))
+      << "\nLinear Tolerance = " << face.tolerance << "\nAngular Tolerance = " << face.angularTolerance
+      << "\nSurface = " << face.surface->IsA() << "_" << face.surface->GetPersistentTag() << "\nSurface Limits : ["
+      << face.GetLow(0) << "; " << face.GetHigh(0) << "] x [" << face.GetLow(1) << "; " << face.GetHigh(1)
+      << "]\nNb Crv in External Loop : " << static_cast<int>(face.borders.size())
+      << "\nNb Traces On Supports : " << static_cast<int>(face.traces.size()) << "\n";
+}
+
+void VekSurfaceRecognizer::WriteInput(VekOzmStream& stream) {
+  State& state = *state_;
+  const VekRecognizedFace& face = state.face;
+  VekExtOzmReplay::StreamConfig(state.configuration.Get(), stream);
+  std::vector<VekGeometry*> geometry{const_cast<VekSurface*>(face.surface)};
+  for (const auto* borders : {&face.borders, &face.traces})
+    for (const VekRecognizedFace::Border& border : *borders) geometry.push_back(const_cast<VekPCurve*>(border.curve));
+  for (VekEdgeCurve* edge : face.edges) geometry.push_back(edge);
+  const int counts[] = {static_cast<int>(face.borders.size()), static_cast<int>(face.traces.size()),
+                        static_cast<int>(face.edges.size()), face.marching, face.transverse};
+  stream.WriteLong(counts, 5, "Counts");
+  stream.WriteGeometryZ9(geometry.data(), static_cast<int>(geometry.size()), "InputGeometry");
+  stream.WriteSurLimits(face.limits, face.surface, "Limits");
+  for (const auto* borders : {&face.borders, &face.traces})
+    for (const VekRecognizedFace::Border& border : *borders) stream.WriteCrvLimits(border.limits, border.curve);
+  const double tolerances[] = {face.tolerance, face.angularTolerance};
+  stream.WriteDouble(tolerances, 2, "Tolerances");
+  Transfer(state.request, Writer{stream});
+}
+
+VekSurfaceRecognizer* VekSurfaceRecognizer::Read(VekOzmStream& stream) {
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  int counts[5];
+  stream.ReadLong(counts, 5, "Counts");
+  std::vector<VekGeometry*> geometry(1 + counts[0] + counts[1] + counts[2]);
+  stream.ReadGeometryZ9(geometry.data(), static_cast<int>(geometry.size()), "InputGeometry");
+  VekRecognizedFace face;
+  for (size_t i = 0; i < geometry.size(); ++i) {
+    const int rank = static_cast<int>(i) - 1;
+    const unsigned kind = rank < 0                       ? VekSurface::kType
+                          : rank < counts[0] + counts[1] ? VekPCurve::kType
+                                                         : VekEdgeCurve::kType;
+    if (!geometry[i] || !geometry[i]->IsATypeOf(kind)) {
+      VekOzmnull();
+      return nullptr;
+    }
+    if (rank < 0)
+      face.surface = static_cast<VekSurface*>(geometry[i]);
+    else if (rank >= counts[0] + counts[1])
+      face.edges.push_back(static_cast<VekEdgeCurve*>(geometry[i]));
+    else
+      (rank < counts[0] ? face.borders : face.traces).push_back({static_cast<VekPCurve*>(geometry[i]), {}});
+  }
+  face.factory = face.surface->GetFactory();
+  face.marching = counts[3], face.transverse = counts[4];
+  stream.ReadSurLimits(face.limits, face.surface, "Limits");
+  for (auto* borders : {&face.borders, &face.traces})
+    for (VekRecognizedFace::Border& border : *borders) stream.ReadCrvLimits(border.limits, border.curve);
+  double tolerances[2];
+  stream.ReadDouble(tolerances, 2, "Tolerances");
+  face.tolerance = tolerances[0], face.angularTolerance = tolerances[1];
+  auto* const op = new VekSurfaceRecognizer(configuration, face);
+  Transfer(op->state_->request, Reader{stream});
+  return op;
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSurfaceRecognizer(VekOzmStream& stream, short, short) {
+  return VekSurfaceRecognizer::Read(stream);
+}
+static const VekReplayLoader loaders[] = {{"VekSurfaceRecognizer", &VekLoadVekSurfaceRecognizer},
+                                          {"VekCanonicGeoRecognizer", &VekLoadVekSurfaceRecognizer},
+                                          {"VekFilletGeoRecognizer", &VekLoadVekSurfaceRecognizer},
+                                          {"VekChamferGeoRecognizer", &VekLoadVekSurfaceRecognizer},
+                                          {"VekDraftGeoRecognizer", &VekLoadVekSurfaceRecognizer},
+                                          {"VekCircularSweepGeoRecognizer", &VekLoadVekSurfaceRecognizer}};
+
+// --- Results
+
+namespace {
+
+struct Numbers {
+  std::vector<int> ints;
+  std::vector<double> lengths, angles;
+};
+
+Numbers ReadNumbers(VekOzmStream& stream) {
+  Numbers numbers;
+  numbers.ints.resize(stream.ReadCount());
+  stream.ReadLong(numbers.ints.data(), static_cast<int>(numbers.ints.size()));
+  for (std::vector<double>* values : {&numbers.lengths, &numbers.angles}) {
+    values->resize(stream.ReadCount());
+    stream.ReadDouble(values->data(), static_cast<int>(values->size()));
+  }
+  return numbers;
+}
+
+void Tell(VekOzmOutput& out, const Numbers& numbers) {
+  out << " " << GetName(numbers.ints[0]) << "\n";
+  if (numbers.ints[0] == 0) return;
+  if (numbers.ints[1] != 0) out << "- Direction : " << numbers.ints[1] << "\n";
+  for (const double length : numbers.lengths) out << "- Length : " << length << "\n";
+  for (const double angle : numbers.angles) out << "- Angle : " << angle << " rad\n";
+}
+
+}  // namespace
+
+void VekSurfaceRecognizer::WriteOutput(VekOzmStream& stream) {
+  Numbers numbers;
+  state_->shape.GetNumbers(numbers.ints, numbers.lengths, numbers.angles);
+  stream.WriteLong(static_cast<int>(numbers.ints.size()));
+  stream.WriteLong(numbers.ints.data(), static_cast<int>(numbers.ints.size()));
+  for (const std::vector<double>* values : {&numbers.lengths, &numbers.angles}) {
+    stream.WriteLong(static_cast<int>(values->size()));
+    stream.WriteDouble(values->data(), static_cast<int>(values->size()));
+  }
+}
+
+void VekSurfaceRecognizer::DumpOutput(VekOzmOutput& out) {
+  Numbers numbers;
+  state_->shape.GetNumbers(numbers.ints, numbers.lengths, numbers.angles);
+  Tell(out, numbers);
+}
+
+void VekSurfaceRecognizer::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) { Tell(out, ReadNumbers(stream)); }
+
+uchar VekSurfaceRecognizer::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  const Numbers recorded = ReadNumbers(stream);
+  Numbers present;
+  state_->shape.GetNumbers(present.ints, present.lengths, present.angles);
+  const auto agree = [](const std::vector<double>& a, const std::vector<double>& b, double tolerance) {
+    if (a.size() != b.size()) return false;
+    for (size_t i = 0; i < a.size(); ++i)
+      if (!(std::fabs(a[i] - b[i]) <= tolerance)) return false;
+    return true;
+  };
+  if (recorded.ints == present.ints && agree(recorded.lengths, present.lengths, state_->face.tolerance) &&
+      agree(recorded.angles, present.angles, state_->face.angularTolerance))
+    return 1;
+  out << "ERROR : got\n";
+  Tell(out, present);
+  out << "while the recorded result is\n";
+  Tell(out, recorded);
+  return 0;
+}

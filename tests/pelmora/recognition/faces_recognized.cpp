@@ -1,0 +1,388 @@
+// What a face really is, however its surface was made.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <memory>
+
+#include "RandomSurfaces.h"
+#include "ReplayChecks.h"
+#include "SplineSurface.h"
+#include "TestModel.h"
+#include "VekCylinder.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathDirection.h"
+#include "VekMathPlane.h"
+#include "VekMergedCurve.h"
+#include "VekNurbsSurface.h"
+#include "VekPCircle.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "VekSplineCurve.h"
+#include "pelmora/factories/RecognitionFactories.h"
+#include "pelmora/recognition/VekSurfaceRecognizer.h"
+
+namespace {
+
+using Recognizer = VekSurfaceRecognizer;
+
+const VekMathAxis kFrame(VekMathPoint(30, -20, 5), VekMathVector(2, 1, 2), VekMathVector(-2, 2, 1),
+                         VekMathVector(-1, -2, 2));
+constexpr double kTolerance = 1e-2;
+
+VekMathPoint At(double x, double y, double z) {
+  VekMathVector a, b, c;
+  kFrame.GetDirections(a, b, c);
+  return kFrame.GetOrigin() + x * a + y * b + z * c;
+}
+
+// Splines through places of a shape, which may be shifted along a direction by waves of an amplitude.
+struct Shapes : TestModel {
+  using Form = std::function<VekMathPoint(double, double)>;
+  VekSurface* Make(const Form& form, double wave = 0) {
+    return MakeSplineSurface(
+        factory,
+        [&](double u, double v) {
+          const double h = 1e-5;
+          VekMathVector normal = (form(u + h, v) - form(u - h, v)) ^ (form(u, v + h) - form(u, v - h));
+          normal.Normalize();
+          return form(u, v) + wave * std::sin(12 * u + 3) * std::cos(11 * v + 1) * normal;
+        },
+        60, 40);
+  }
+  std::unique_ptr<Recognizer> Recognize(
+      const VekSurface* surface, const std::function<void(Recognizer&)>& set = [](Recognizer&) {}) {
+    VekListPtrVekPCurve none;
+    VekListPtrVekEdgeCurve edges;
+    VekListPtrVekCrvLimits limits;
+    std::unique_ptr<Recognizer> op(
+        CreateSurfaceRecognizer(factory, newest, surface, none, none, edges, limits, nullptr, kTolerance, 1e-2));
+    op->SetCanonicDetection();
+    set(*op);
+    op->Run();
+    return op;
+  }
+};
+
+const struct {
+  const char* name;
+  Recognizer::SurfaceType type;
+  Shapes::Form form;
+} kShapes[] = {
+    {"plane", Recognizer::Plane, [](double u, double v) { return At(60 * u, 40 * v + 5 * u * v, 0); }},
+    {"sphere", Recognizer::Sphere,
+     [](double u, double v) {
+       return At(30 * std::cos(2 * u) * std::cos(v), 30 * std::sin(2 * u) * std::cos(v), 30 * std::sin(v));
+     }},
+    {"cylinder", Recognizer::Cylinder,
+     [](double u, double v) { return At(30 * std::cos(2 * u + v), 30 * std::sin(2 * u + v), 40 * v); }},
+    {"cone", Recognizer::Cone,
+     [](double u, double v) {
+       const double h = 20 + 40 * v;
+       return At(0.5 * h * std::cos(2 * u), 0.5 * h * std::sin(2 * u), h);
+     }},
+    {"torus", Recognizer::Torus,
+     [](double u, double v) {
+       const double r = 60 + 20 * std::cos(2 * v);
+       return At(r * std::cos(1.5 * u), r * std::sin(1.5 * u), 20 * std::sin(2 * v));
+     }},
+};
+
+double AngleBetweenLines(const VekMathVector& a, const VekMathVector& b) { return std::asin((a ^ b).Norm()); }
+
+}  // namespace
+
+TEST(FacesRecognized, CanonicShapesWithTheirNumbers) {
+  Shapes model;
+  for (const auto& shape : kShapes) {
+    for (const double wave : {0.0, 0.5 * kTolerance, 10 * kTolerance}) {
+      const auto op = model.Recognize(model.Make(shape.form, wave));
+      EXPECT_EQ(op->GetSurfaceType(), wave < kTolerance ? shape.type : Recognizer::Undefined) << shape.name << wave;
+      if (wave > 0) continue;
+      VekMathAxis axis;
+      double radius = 0, other = 0;
+      switch (shape.type) {
+        case Recognizer::Plane: {
+          VekMathPlane plane;
+          op->GetPlaneData(plane);
+          EXPECT_LT(AngleBetweenLines(plane.GetNormal(), kFrame.GetThirdDirection()), 1e-6);
+          continue;
+        }
+        case Recognizer::Sphere:
+          op->GetSphereData(axis, radius);
+          EXPECT_NEAR(radius, 30, 1e-3);
+          EXPECT_LT(axis.GetOrigin().DistanceTo(kFrame.GetOrigin()), 1e-3);
+          continue;
+        case Recognizer::Cylinder:
+          op->GetCylinderData(axis, radius);
+          EXPECT_NEAR(radius, 30, 1e-3);
+          break;
+        case Recognizer::Cone:
+          op->GetConeData(axis, radius);
+          EXPECT_NEAR(radius, std::atan(2), 1e-4);
+          EXPECT_LT(axis.GetOrigin().DistanceTo(kFrame.GetOrigin()), 1e-2);
+          break;
+        default:
+          op->GetTorusData(axis, radius, other);
+          EXPECT_NEAR(radius, 20, 1e-3);
+          EXPECT_NEAR(other, 60, 1e-3);
+      }
+      EXPECT_LT(AngleBetweenLines(axis.GetThirdDirection(), kFrame.GetThirdDirection()), 1e-4) << shape.name;
+    }
+    // Asked for one kind, the others don't count.
+    const auto only = model.Recognize(model.Make(shape.form), [&](Recognizer& op) {
+      op.SetCanonicType(shape.type == Recognizer::Torus ? Recognizer::Cone : Recognizer::Torus);
+    });
+    EXPECT_EQ(only->GetSurfaceType(), Recognizer::Undefined) << shape.name;
+  }
+}
+
+TEST(FacesRecognized, TabulatedCylindersOnRequest) {
+  Shapes model;
+  VekSurface* const surface = model.Make([](double u, double v) { return At(60 * u, 10 * std::sin(4 * u), 40 * v); });
+  EXPECT_EQ(model.Recognize(surface)->GetSurfaceType(), Recognizer::Undefined);
+  const auto op =
+      model.Recognize(surface, [](Recognizer& each) { each.SetCanonicType(Recognizer::TabulatedCylinder); });
+  ASSERT_EQ(op->GetSurfaceType(), Recognizer::TabulatedCylinder);
+  VekMathDirection direction;
+  VekCurve* profile = nullptr;
+  op->GetTabCylinderData(direction, profile);
+  EXPECT_LT(AngleBetweenLines(direction, kFrame.GetThirdDirection()), 1e-6);
+  EXPECT_NE(profile, nullptr);
+}
+
+// Balls of radius r(s) that roll along a straight line touch their envelope in circles.
+static VekMathPoint Envelope(double s, double angle, double r, double slope) {
+  const double arc = r * std::sqrt(1 - slope * slope);
+  return At(arc * std::cos(angle), arc * std::sin(angle), s - r * slope);
+}
+
+TEST(FacesRecognized, FilletsOfConstantAndVariableRadius) {
+  Shapes model;
+  const auto set = [](Recognizer& op) { op.SetFilletDetection(); };
+  // Round a bend, of constant radius; neither a cylinder nor a torus.
+  const Shapes::Form bent = [](double u, double v) {
+    const double turn = u, out = 80 + 10 * u, angle = 0.3 + 1.4 * v;
+    // The tangent of the spine (out(u) cos turn, out(u) sin turn, 0), and the normal in its plane.
+    VekMathVector t(10 * std::cos(turn) - out * std::sin(turn), 10 * std::sin(turn) + out * std::cos(turn), 0);
+    t.Normalize();
+    const double a = 12 * std::cos(angle), b = 12 * std::sin(angle);
+    return At(out * std::cos(turn) + a * t[1], out * std::sin(turn) - a * t[0], b);
+  };
+  for (const double wave : {0.0, 0.3 * kTolerance, 10 * kTolerance}) {
+    const auto op = model.Recognize(model.Make(bent, wave), set);
+    if (wave > kTolerance) {
+      EXPECT_EQ(op->GetSurfaceType(), Recognizer::Undefined);
+      continue;
+    }
+    ASSERT_EQ(op->GetSurfaceType(), Recognizer::Fillet) << wave;
+    Recognizer::Dir direction;
+    op->GetFilletIsoparDir(direction);
+    EXPECT_EQ(direction, 1);
+    Recognizer::SurfaceType kind;
+    Recognizer::FilletType type;
+    double r1, r2, opening, chord = 0;
+    op->GetFilletData(direction, kind, type, r1, r2, opening, nullptr);
+    EXPECT_EQ(type, Recognizer::ConstantRadius);
+    EXPECT_NEAR(r1, 12, 2 * kTolerance);
+    EXPECT_NEAR(opening, 1.4, 1e-2);
+    EXPECT_TRUE(op->IsChordal(direction, chord));
+    EXPECT_NEAR(chord, 24 * std::sin(0.7), kTolerance);
+  }
+
+  const auto law = [](double u) { return 10 + 6 * u * u * (3 - 2 * u); };
+  VekSurface* const variable =
+      model.Make([&](double u, double v) { return Envelope(60 * u, 0.3 + 1.4 * v, law(u), 36 * u * (1 - u) / 60); });
+  const auto op = model.Recognize(variable, set);
+  ASSERT_EQ(op->GetSurfaceType(), Recognizer::Fillet);
+  Recognizer::FilletType type;
+  double r1, r2;
+  const auto along = static_cast<Recognizer::Dir>(1);
+  op->GetFilletData(along, type, r1, r2, nullptr);
+  EXPECT_NE(type, Recognizer::ConstantRadius);
+  EXPECT_NEAR(r1, 10, kTolerance);
+  EXPECT_NEAR(r2, 16, kTolerance);
+  // Too large to be wanted.
+  EXPECT_EQ(model.Recognize(variable, [&](Recognizer& each) { set(each), each.SetFilletRadiusParam(0, 15); })
+                ->GetSurfaceType(),
+            Recognizer::Undefined);
+
+  // Its radius law.
+  double position = 0;
+  ASSERT_EQ(op->ExtractIsoparm(along, 13, position, kTolerance), S_OK);
+  EXPECT_NEAR(position, 30, 0.05);
+  VekRawColldouble params, radii, slopes;
+  VekRawCollint kinds;
+  VekListValVekMathPoint centres;
+  EXPECT_EQ(op->ComputeRadiusLawAnchors(params, kinds, radii, centres, slopes), Recognizer::SShapeLaw);
+  ASSERT_EQ(params.Size(), 3);
+  EXPECT_EQ(kinds[1], 0);
+  EXPECT_EQ(kinds[2], 5);
+  EXPECT_EQ(kinds[3], 1);
+  EXPECT_NEAR(params[2], 30, 1);
+}
+
+TEST(FacesRecognized, DraftsAndCircularSweeps) {
+  Shapes model;
+  const double angle = 0.1;
+  // Walls on a curve, leaning inwards by the angle.
+  VekSurface* const wall = model.Make([&](double u, double v) {
+    VekMathVector along(60, 40 * std::cos(4 * u), 0);
+    along.Normalize();
+    const double out = 30 * v * std::sin(angle);
+    return At(60 * u + out * along[1], 10 * std::sin(4 * u) - out * along[0], 30 * v * std::cos(angle));
+  });
+  for (const bool isGiven : {false, true}) {
+    const auto op = model.Recognize(wall, [&](Recognizer& each) {
+      isGiven ? each.SetDraftDetection(VekMathDirection(kFrame.GetThirdDirection())) : each.SetDraftDetection();
+    });
+    ASSERT_EQ(op->GetSurfaceType(), Recognizer::Draft) << isGiven;
+    VekMathAxis axis;
+    double found = 0;
+    op->GetDraftData(static_cast<Recognizer::Dir>(1), axis, found, nullptr);
+    EXPECT_NEAR(std::fabs(found), angle, 1e-3);
+    EXPECT_LT(AngleBetweenLines(axis.GetThirdDirection(), kFrame.GetThirdDirection()), 1e-3);
+  }
+  // Rulings that turn: no angle is the same all over.
+  const Shapes::Form twisted = [](double u, double v) {
+    return At(60 * u, 30 * v * std::cos(u), 30 * v * std::sin(u));
+  };
+  EXPECT_EQ(model.Recognize(model.Make(twisted), [](Recognizer& op) { op.SetDraftDetection(); })->GetSurfaceType(),
+            Recognizer::Undefined);
+
+  const auto pipe = model.Recognize(model.Make([](double u, double v) {
+    const double r = 60 + 8 * std::cos(5 * v);
+    return At(r * std::cos(u), r * std::sin(u), 8 * std::sin(5 * v));
+  }),
+                                    [](Recognizer& op) { op.SetCircularSweepDetection(); });
+  ASSERT_EQ(pipe->GetSurfaceType(), Recognizer::CircularSweep);
+  const auto along = static_cast<Recognizer::Dir>(1);
+  double radius = 0, opening = 0;
+  pipe->GetCircularSweepData(along, radius, opening);
+  EXPECT_NEAR(radius, 8, kTolerance);
+  EXPECT_NEAR(opening, 5, 1e-2);
+  VekCurve* const centres = pipe->GetCircularSweepCentreCurve(along);
+  ASSERT_NE(centres, nullptr);
+  EXPECT_NEAR(centres->EvalPoint(centres->CreateParam(23.7)).DistanceTo(kFrame.GetOrigin()), 60, kTolerance);
+}
+
+// A chamfer between the plane z = 0 and a second support, with borders and traces.
+struct ChamferedFace {
+  VekListPtrVekPCurve borders, traces;
+  VekListPtrVekEdgeCurve edges;
+  VekListPtrVekCrvLimits limits;
+  VekSurface* surface;
+  std::unique_ptr<Recognizer> Make(Shapes& model) {
+    return std::unique_ptr<Recognizer>(CreateSurfaceRecognizer(model.factory, model.newest, surface, borders, traces,
+                                                               edges, limits, nullptr, kTolerance, 1e-2));
+  }
+};
+
+TEST(FacesRecognized, ChamfersOfEveryKind) {
+  Shapes model;
+  VekGeoFactoryProtected& inner = *VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory);
+  VekMathVector x, y, z;
+  kFrame.GetDirections(x, y, z);
+  for (const bool isRound : {false, true}) {
+    // Along a straight edge, and round the top of a cylinder of radius 30: 3 off the top, 4 off the wall.
+    const double length = 50, turn = 2;
+    const auto onTop = [&](double t) {
+      return isRound ? At(27 * std::cos(turn * t), 27 * std::sin(turn * t), 0) : At(length * t, -3, 0);
+    };
+    const auto onWall = [&](double t) {
+      return isRound ? At(30 * std::cos(turn * t), 30 * std::sin(turn * t), -4) : At(length * t, 0, -4);
+    };
+    ChamferedFace face;
+    face.surface = isRound ? model.Make([&](double u, double v) { return onTop(u) + v * (onWall(u) - onTop(u)); })
+                           : model.factory->CreatePlane(VekMathPlane(onTop(0), x, onWall(0) - onTop(0)));
+    VekSurface* const top = model.factory->CreatePlane(VekMathPlane(kFrame.GetOrigin(), x, y));
+    VekSurface* const wall = isRound
+                                 ? static_cast<VekSurface*>(model.factory->CreateCylinder(kFrame, 30, -10, 0, 0, turn))
+                                 : model.factory->CreatePlane(VekMathPlane(kFrame.GetOrigin(), z, x));
+    const auto place = [](VekSurface* surface, const VekMathPoint& point) {
+      VekSurParam param;
+      EXPECT_NE(surface->InvertPoint(point, surface->GetMaxLimits(), param), 0);
+      return param;
+    };
+    const auto line = [&](VekSurface* surface, const VekMathPoint& a, const VekMathPoint& b) {
+      return model.factory->CreatePLine(place(surface, a), place(surface, b), surface);
+    };
+    VekPCurve* const borders[] = {line(face.surface, onTop(0), onTop(1)), line(face.surface, onTop(1), onWall(1)),
+                                  line(face.surface, onWall(0), onWall(1)), line(face.surface, onWall(0), onTop(0))};
+    VekPCurve* const traces[] = {isRound ? static_cast<VekPCurve*>(model.factory->CreatePCircle(
+                                               27, place(top, kFrame.GetOrigin()), 0, turn, top))
+                                         : line(top, onTop(0), onTop(1)),
+                                 line(wall, onWall(0), onWall(1))};
+    for (VekPCurve* border : borders) face.borders.Append(border);
+    for (const int i : {0, 1}) {
+      face.traces.Append(traces[i]);
+      face.edges.Append(
+          inner.CreateMergedCurve(borders[2 * i], borders[2 * i]->GetLimits(), traces[i], traces[i]->GetLimits()));
+    }
+    const double slope = std::atan2(4, 3);
+    const struct {
+      int type;
+      double values[2];
+    } kinds[] = {{VekChamferD1D2ToolType, {3, 4}},
+                 {VekChamferD1A1ToolType, {3, slope}},
+                 {VekChamferDA1ToolType, {5, slope}},
+                 {VekChamferApproxD1D2ToolType, {4, 3}}};
+    const auto all = face.Make(model);
+    all->SetAllChamferDetectionMode();
+    all->Run();
+    ASSERT_EQ(all->GetSurfaceType(), Recognizer::Chamfer) << isRound;
+    VekRawCollint directions, orientations, codes;
+    VekListPtrVekChamferTool tools;
+    all->GetChamferData(directions, tools, &orientations, &codes);
+    ASSERT_EQ(tools.Size(), 4);
+    for (const int i : {0, 1, 2, 3}) {
+      EXPECT_EQ(tools[i + 1]->GetType(), kinds[i].type);
+      EXPECT_NEAR(tools[i + 1]->GetFirstValue(), kinds[i].values[0], kTolerance);
+      EXPECT_NEAR(tools[i + 1]->GetSecondValue(), kinds[i].values[1], kTolerance);
+      EXPECT_EQ(codes[i + 1], i == 0 ? 3 : i == 1 ? 2 : i == 2 ? 4 : 1);
+      delete tools[i + 1];
+      // The same as a request, and one that is not met.
+      const auto one = face.Make(model);
+      one->SetChamferTool(VekChamferTool(model.newest, kinds[i].values[0], kinds[i].values[1], kinds[i].type));
+      one->Run();
+      EXPECT_EQ(one->GetSurfaceType(), Recognizer::Chamfer);
+      one->SetChamferTool(VekChamferTool(model.newest, kinds[i].values[0] + 0.1, kinds[i].values[1], kinds[i].type));
+      one->Run();
+      EXPECT_EQ(one->GetSurfaceType(), Recognizer::Undefined);
+    }
+  }
+}
+
+TEST(FacesRecognized, RandomSurfacesAreNothing) {
+  Shapes model;
+  RandomSurfaces random(model.factory, 5);
+  for (int i = 0; i < 20; ++i) {
+    const VekSurface* const surface = random.Make("NURBS");
+    for (int mode = 0; mode < 4; ++mode)
+      EXPECT_EQ(model
+                    .Recognize(surface,
+                               [mode](Recognizer& op) {
+                                 if (mode == 1) op.SetFilletDetection(), op.SetAcceptG2FilletDetection();
+                                 if (mode == 2) op.SetDraftDetection();
+                                 if (mode == 3) op.SetCircularSweepDetection();
+                               })
+                    ->GetSurfaceType(),
+                Recognizer::Undefined)
+          << i << mode;
+  }
+}
+
+TEST(FacesRecognized, Replay) {
+  Shapes model;
+  VekSurface* const cylinder = model.Make(kShapes[2].form);
+  VekSurface* const torus = model.Make(kShapes[4].form);
+  CheckReplay("VekSurfaceRecognizer", [&](bool isFirst) { model.Recognize(isFirst ? cylinder : torus); });
+  CheckReplay(
+      "VekFilletGeoRecognizer",
+      [&](bool isFirst) {
+        model.Recognize(isFirst ? cylinder : torus, [](Recognizer& op) { op.SetFilletDetection(); });
+      },
+      "VekSurfaceRecognizer");
+}
