@@ -1,0 +1,88 @@
+// The chain of curves through points.
+#include <gtest/gtest.h>
+
+#include <memory>
+
+#include "TestModel.h"
+#include "VekCircle.h"
+#include "VekLine.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
+#include "pelmora/factories/RecognitionFactories.h"
+#include "pelmora/recognition/VekProfileRecognizer.h"
+
+namespace {
+
+struct Profiles : TestModel {
+  struct Result {
+    VekListPtrVekCurve curves;
+    VekListPtrVekCrvLimits limits;
+    VekRawCollint orientations, ofFirstPoint;
+  };
+  // Checks that the pieces follow each other; a closed chain ends where it begins.
+  std::unique_ptr<Result> Recognize(const std::vector<VekMathPoint>& places, const std::vector<VekCurve*>& references,
+                                    bool isClosed = true) {
+    VekMathSetOfPointsND points(3);
+    for (const VekMathPoint& place : places) {
+      double x[3];
+      place.GetCoord(x);
+      points.AddPoint(x);
+    }
+    const std::unique_ptr<VekProfileRecognizer> op(CreateProfileRecognizer(factory, newest, &points));
+    VekListPtrVekCurve curves;
+    VekListPtrVekCrvLimits limits;
+    std::vector<VekCrvLimits> own;
+    own.reserve(references.size());
+    for (VekCurve* curve : references) {
+      own.push_back(curve->GetLimits());
+      curves.Append(curve), limits.Append(&own.back());
+    }
+    op->SetReferenceCurves(curves, limits);
+    op->SetTolerance(0.1);
+    auto result = std::make_unique<Result>();
+    for (int run = 0; run < 2; ++run) op->Run();  // the second one starts afresh
+    op->GetProfile(result->curves, result->limits, result->orientations);
+    op->GetPointCurves(0, result->ofFirstPoint);
+    const int count = result->curves.Size();
+    const auto end = [&](int i, bool atStart) {
+      const bool atLow = atStart == (result->orientations[i] > 0);
+      return result->curves[i]->EvalPoint(atLow ? result->limits[i]->GetLow() : result->limits[i]->GetHigh());
+    };
+    for (int i = 1; i <= count - !isClosed; ++i)
+      EXPECT_LT(end(i, false).DistanceTo(end(i % count + 1, true)), 2e-3) << i << " of " << count;
+    for (VekCrvLimits* each : result->limits) delete each;
+    return result;
+  }
+  VekLine* Line(double x0, double y0, double x1, double y1) {
+    return factory->CreateLine(VekMathPoint(x0, y0, 0), VekMathPoint(x1, y1, 0));
+  }
+};
+
+}  // namespace
+
+TEST(Profiles, PointsOnCurvesAndBesideThem) {
+  Profiles model;
+  const auto at = [](double x, double y) { return VekMathPoint(x, y, 0); };
+  VekCurve* const bottom = model.Line(-5, 0, 15, 0);
+  VekCurve* const right = model.Line(10, 15, 10, -5);  // runs against the chain
+  // Nothing but points: a polygon.
+  EXPECT_EQ(model.Recognize({at(0, 0), at(10, 0), at(10, 10), at(0, 10)}, {})->curves.Size(), 4);
+  // A corner on both curves, then a point on none.
+  const auto corner = model.Recognize({at(0, 0), at(10, 0), at(10, 10), at(0, 10)}, {bottom, right});
+  ASSERT_EQ(corner->curves.Size(), 4);
+  EXPECT_EQ(corner->curves[1], bottom);
+  EXPECT_EQ(corner->curves[2], right);
+  EXPECT_EQ(corner->orientations[1], 1);
+  EXPECT_EQ(corner->orientations[2], -1);
+  EXPECT_EQ(corner->ofFirstPoint.Size(), 2);
+  // The corner only nearly: both curves are cut where they cross.
+  const auto nearly =
+      model.Recognize({at(0, 0), at(5, 0), at(9.95, 0), at(10, 0.05), at(10, 10), at(0, 10)}, {bottom, right});
+  ASSERT_EQ(nearly->curves.Size(), 4);
+  EXPECT_EQ(nearly->curves[2], right);
+  // One open curve stays open, a closed one goes round.
+  EXPECT_EQ(model.Recognize({at(0, 0), at(3, 0), at(9, 0)}, {bottom}, false)->curves.Size(), 1);
+  VekCurve* const circle = model.factory->CreateCircle(5, VekMathPlane());
+  const auto round = model.Recognize({at(0, 5), at(-5, 0), at(0, -5), at(5, 0), at(3, 4)}, {circle});
+  for (int i = 1; i <= round->curves.Size(); ++i) EXPECT_EQ(round->curves[i], circle);
+}
