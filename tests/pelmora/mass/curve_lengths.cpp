@@ -12,9 +12,12 @@
 #include "VekLaw.h"
 #include "VekLine.h"
 #include "VekMathPlane.h"
+#include "VekMathPolynomX.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/mass/VekCrvLengths.h"
 #include "pelmora/mass/VekCrvMeasures.h"
+#include "pelmora/mass/VekCurveCurvilinearParameterization.h"
+#include "pelmora/mass/VekCurveUserParameterization.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 
 TEST(CurveLengths, EveryKindForthAndBack) {
@@ -93,5 +96,64 @@ TEST(CurveLengths, Replay) {
     const std::unique_ptr<VekCrvMeasures> op(
         VekCrvMeasures::Create(model.newest, curves[isFirst], VekMeasureTangentTurning));
     op->Run();
+  });
+}
+
+TEST(CurveLengths, CurvesWithAnotherParameter) {
+  TestModel model;
+  RandomCurves random(model.factory, 31);
+  const double tolerance = 1e-2;
+  const VekCurve* const curve = random.Make("NURBS");
+  const VekCrvLimits limits = curve->GetLimits();
+  const double low = limits.GetLowParam(), high = limits.GetHighParam();
+  VekMassProperties1D measure(model.newest, curve);
+
+  const std::unique_ptr<VekCurveCurvilinearParameterization> byLength(
+      VekCreateCurveCurvilinearParameterization(model.factory, model.newest, curve, limits, tolerance));
+  byLength->Run();
+  VekCrvLimits found;
+  const VekCurve* const even = byLength->GetResult(found);
+  ASSERT_NE(even, nullptr);
+  EXPECT_NEAR(found.GetHighParam() - found.GetLowParam(), measure.GetLength(), tolerance);
+  for (int k = 0; k <= 20; ++k) {
+    const VekCrvParam t = curve->CreateParam(low + (high - low) * k / 20);
+    const double length = measure.GetLengthFromParams(limits.GetLow(), t);
+    EXPECT_LT(curve->EvalPoint(t).DistanceTo(even->EvalPoint(even->CreateParam(length))), 2 * tolerance) << k;
+  }
+
+  // Falling, and steeper at the start.
+  const double coefficients[] = {100, -3, 0.01 / (high - low)};
+  VekMathPolynomX function(2, coefficients, low);
+  const std::unique_ptr<VekCurveUserParameterization> byFunction(
+      VekCreateCurveUserParameterization(model.factory, model.newest, curve, limits, &function, tolerance));
+  EXPECT_EQ(byFunction->Run(), 0);
+  const VekCurve* const falling = byFunction->GetResult(found);
+  ASSERT_NE(falling, nullptr);
+  for (int k = 0; k <= 20; ++k) {
+    const double t = low + (high - low) * k / 20;
+    EXPECT_LT(
+        curve->EvalPoint(curve->CreateParam(t)).DistanceTo(falling->EvalPoint(falling->CreateParam(function.Eval(t)))),
+        tolerance)
+        << k;
+  }
+  const double hill[] = {0, 1, -1 / (high - low)};  // up and down again
+  VekMathPolynomX bad(2, hill, low);
+  const std::unique_ptr<VekCurveUserParameterization> refused(
+      VekCreateCurveUserParameterization(model.factory, model.newest, curve, limits, &bad, tolerance));
+  EXPECT_EQ(refused->Run(), 1);
+  EXPECT_EQ(refused->GetResult(found), nullptr);
+
+  const VekCurve* const curves[] = {curve, random.Make("NURBS")};
+  const auto run = [&](VekGeoOperator* op) {
+    op->Run();
+    delete op;
+  };
+  CheckReplay("VekCurveCurvilinearParameterization", [&](bool isFirst) {
+    run(VekCreateCurveCurvilinearParameterization(model.factory, model.newest, curves[isFirst],
+                                                  curves[isFirst]->GetLimits(), tolerance));
+  });
+  CheckReplay("VekCurveUserParameterization", [&](bool isFirst) {
+    run(VekCreateCurveUserParameterization(model.factory, model.newest, curves[isFirst], curves[isFirst]->GetLimits(),
+                                           &function, tolerance));
   });
 }

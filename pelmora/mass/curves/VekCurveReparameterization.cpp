@@ -1,0 +1,366 @@
+// Curves with another parameter: their length, or a function of the old one.
+
+#include <cmath>
+#include <memory>
+
+#include "VekCurve.h"
+#include "VekExtOzmReplay.h"
+#include "VekFactoryTools.h"
+#include "VekGeoFactory.h"
+#include "VekGeoOpTimer.h"
+#include "VekMathBasisFunctionX.h"
+#include "VekMathInterval.h"
+#include "VekMathPoint.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekString.h"
+#include "VekTolerance.h"
+#include "pelmora/approximation/VekFrFApproxCurve.h"
+#include "pelmora/factories/ApproximationFactories.h"
+#include "pelmora/factories/MassFactories.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/mass/VekCrvLengths.h"
+#include "pelmora/mass/VekCurveCurvilinearParameterization.h"
+#include "pelmora/mass/VekCurveUserParameterization.h"
+
+const VekOzmVirtualMetaClass& VekCurveCurvilinearParameterization::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekCurveCurvilinearParameterization", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekCurveCurvilinearParameterization::GetMetaClass() const { return StaticMetaClass(); }
+
+const VekOzmVirtualMetaClass& VekCurveUserParameterization::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekCurveUserParameterization", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekCurveUserParameterization::GetMetaClass() const { return StaticMetaClass(); }
+
+namespace {
+
+// The old parameter as a function of the new one.
+class OldParameter {
+ public:
+  virtual ~OldParameter() = default;
+  virtual void Eval(double s, double values[3]) const = 0;  // with two derivatives
+  double low = 0, high = 0;                                 // of the new one
+};
+
+class FromLength : public OldParameter {
+ public:
+  FromLength(VekSoftwareConfiguration* configuration, const VekCurve* curve, const VekCrvLimits& limits,
+             double tolerance)
+      : lengths_(configuration, curve) {
+    lengths_.SetTolerance(tolerance);
+    lengths_.SetCurveInterval(limits.GetLowParam(), limits.GetHighParam());
+    lengths_.Run();
+    high = lengths_.GetCurveLength();
+  }
+  void Eval(double s, double values[3]) const override { lengths_.GetCurveParamFromLength(s, 2, values); }
+
+ private:
+  VekCrvLengths lengths_;
+};
+
+class FromFunction : public OldParameter {
+ public:
+  FromFunction(const VekMathFunctionX& function, const VekCrvLimits& limits)
+      : function_(function), from_(limits.GetLowParam()), to_(limits.GetHighParam()) {
+    const double a = function.Eval(from_), b = function.Eval(to_);
+    low = std::min(a, b), high = std::max(a, b), rises_ = b > a;
+  }
+  // Whether each value is taken once.
+  bool IsUnique() const {
+    constexpr int kSamples = 200;
+    double before = function_.Eval(from_);
+    for (int k = 1; k <= kSamples; ++k) {
+      const double value = function_.Eval(from_ + (to_ - from_) * k / kSamples);
+      if (rises_ ? value <= before : value >= before) return false;
+      before = value;
+    }
+    return true;
+  }
+  void Eval(double s, double values[3]) const override {
+    // Newton's steps, halving the bracket where they leave it.
+    double a = from_, b = to_, t = a + (b - a) * (rises_ ? s - low : high - s) / (high - low);
+    for (int i = 0; i < 80; ++i) {
+      const double miss = function_.Eval(t) - s;
+      if (miss == 0) break;
+      ((miss > 0) == rises_ ? b : a) = t;
+      double next = t - miss / function_.EvalFirstDeriv(t);
+      if (!(next > a && next < b)) next = 0.5 * (a + b);
+      const bool isDone = std::fabs(next - t) <= 1e-15 * (std::fabs(a) + std::fabs(b));
+      t = next;
+      if (isDone) break;
+    }
+    const double d = function_.EvalFirstDeriv(t);
+    values[0] = t, values[1] = 1 / d, values[2] = -function_.EvalSecondDeriv(t) / (d * d * d);
+  }
+
+ private:
+  const VekMathFunctionX& function_;
+  const double from_, to_;
+  bool rises_;
+};
+
+// One evaluation serves the three coordinates.
+struct Cache {
+  double s = NAN;
+  VekMathVector rows[3];
+};
+
+class Coordinate : public VekMathBasisFunctionX {
+ public:
+  Coordinate(const VekTolerance& tolerance, const VekCurve& curve, const OldParameter& old, Cache& cache, int index)
+      : VekMathBasisFunctionX(tolerance), curve_(curve), old_(old), cache_(cache), index_(index) {}
+  const char* IsA() const override { return "VekCurveParameterizationFunctionX"; }
+  bool IsOption(int options) const override { return (options & ~7) == 0; }
+  using VekMathBasisFunctionX::Eval;
+  using VekMathBasisFunctionX::EvalFirstDeriv;
+  using VekMathBasisFunctionX::EvalSecondDeriv;
+  double Eval(const double& s) const override { return Get(s, 0); }
+  double EvalFirstDeriv(const double& s) const override { return Get(s, 1); }
+  double EvalSecondDeriv(const double& s) const override { return Get(s, 2); }
+  VekMathFunctionX* Duplicate() const override { return new Coordinate(*this); }
+
+ private:
+  double Get(double s, int order) const {
+    if (s != cache_.s) {
+      double t[3];
+      old_.Eval(s, t);
+      VekMathPoint point;
+      VekMathVector d1, d2;
+      curve_.Eval(curve_.CreateParam(t[0]), VekCrvEvalCommand::EvalUpToSecondDerivative, &point, &d1, &d2);
+      cache_.rows[0] = point - VekMathPoint();
+      cache_.rows[1] = t[1] * d1;
+      cache_.rows[2] = t[1] * t[1] * d2 + t[2] * d1;
+      cache_.s = s;
+    }
+    return cache_.rows[order][index_];
+  }
+  const VekCurve& curve_;
+  const OldParameter& old_;
+  Cache& cache_;
+  const int index_;
+};
+
+// What both operators share; Base names the one.
+template <class Base>
+class Reparameterization : public Base {
+ public:
+  Reparameterization(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekCurve* curve,
+                     const VekCrvLimits& limits, double tolerance)
+      : Base(factory), configuration_(configuration), curve_(curve), limits_(limits), tolerance_(tolerance) {}
+  ~Reparameterization() override {
+    if (result_ && !isTaken_) this->GetFactory()->Remove(result_);
+  }
+  VekCurve* GetResult(VekCrvLimits& limits) override {
+    limits = result_ ? result_->GetLimits() : VekCrvLimits();
+    isTaken_ = true;
+    return result_;
+  }
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override {
+    return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+  }
+  void WriteInput(VekOzmStream& stream) override {
+    VekGeometry* const curve = const_cast<VekCurve*>(curve_);
+    stream.WriteGeometryZ9(&curve, 1);
+    stream.WriteCrvLimits(limits_, curve_);
+    stream.WriteDouble(tolerance_);
+    VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  }
+  // Points at even parameters: they show both where the curve lies and how it is run through.
+  void WriteOutput(VekOzmStream& stream) override {
+    double values[3 * kSamples];
+    for (int k = 0; k < kSamples; ++k) GetSample(k).GetCoord(values + 3 * k);
+    stream.WriteDouble(values, 3 * kSamples);
+  }
+  void DumpOutput(VekOzmOutput& out) override {
+    if (result_) out << "OutputCurve: " << result_->IsA() << "_" << result_->GetPersistentTag() << "\n";
+    out << "Deviation: " << deviation_ << "\n";
+  }
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) override {
+    double values[3 * kSamples];
+    stream.ReadDouble(values, 3 * kSamples);
+    for (int k = 0; k < kSamples; ++k) out << VekMathPoint(values + 3 * k) << "\n";
+  }
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) override {
+    double values[3 * kSamples];
+    stream.ReadDouble(values, 3 * kSamples);
+    for (int k = 0; k < kSamples; ++k)
+      if (const double distance = GetSample(k).DistanceTo(VekMathPoint(values + 3 * k)); distance > tolerance_) {
+        out << "ERROR for point " << k << "\nDistance = " << distance << "\n";
+        return 0;
+      }
+    return 1;
+  }
+
+ protected:
+  void Approximate(const OldParameter& old) {
+    if (result_ && !isTaken_) this->GetFactory()->Remove(result_);
+    result_ = nullptr, isTaken_ = false;
+    if (!(old.high > old.low)) return;
+    Cache cache;
+    const VekTolerance& tolerance = curve_->GetToleranceObject();
+    const Coordinate x(tolerance, *curve_, old, cache, 0), y(tolerance, *curve_, old, cache, 1),
+        z(tolerance, *curve_, old, cache, 2);
+    const std::unique_ptr<VekFrFApproxCurve> approximation(
+        VekCreateFrFApproxCurve(this->GetFactory(), configuration_.Get(), &x, &y, &z,
+                                VekMathInterval(old.low, old.high), 0.5 * tolerance_, VekSkillUnrun));
+    approximation->Run();
+    result_ = approximation->GetCurve();
+    deviation_ = approximation->GetDeviation();
+  }
+
+  VekConfigurationRef configuration_;
+  const VekCurve* curve_;
+  VekCrvLimits limits_;
+  double tolerance_;
+
+ private:
+  static constexpr int kSamples = 20;
+  VekMathPoint GetSample(int k) const {
+    if (!result_) return VekMathPoint();
+    const VekCrvLimits limits = result_->GetLimits();
+    const double low = limits.GetLowParam(), high = limits.GetHighParam();
+    return result_->EvalPoint(result_->CreateParam(low + (high - low) * k / (kSamples - 1)));
+  }
+
+  VekCurve* result_ = nullptr;
+  double deviation_ = -1;
+  bool isTaken_ = false;
+};
+
+class ByLength : public Reparameterization<VekCurveCurvilinearParameterization> {
+ public:
+  using Reparameterization::Reparameterization;
+  const VekString* GetOperatorId() override {
+    static const VekString id("VekCurveCurvilinearParameterization");
+    return &id;
+  }
+  VekGeoOpTimer* GetTimer() override {
+    static VekGeoOpTimer timer("VekCurveCurvilinearParameterization");
+    return &timer;
+  }
+
+ protected:
+  int RunOperator() override {
+    Approximate(FromLength(configuration_.Get(), curve_, limits_, 0.1 * tolerance_));
+    return 0;
+  }
+};
+
+class ByFunction : public Reparameterization<VekCurveUserParameterization> {
+ public:
+  ByFunction(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekCurve* curve,
+             const VekCrvLimits& limits, double tolerance, const VekMathFunctionX* function)
+      : Reparameterization(factory, configuration, curve, limits, tolerance), function_(function) {}
+  const VekString* GetOperatorId() override {
+    static const VekString id("VekCurveUserParameterization");
+    return &id;
+  }
+  VekGeoOpTimer* GetTimer() override {
+    static VekGeoOpTimer timer("VekCurveUserParameterization");
+    return &timer;
+  }
+  // The function travels as values: a spline through them replaces it.
+  static constexpr int kValues = 401;
+  void WriteInput(VekOzmStream& stream) override {
+    Reparameterization::WriteInput(stream);
+    double values[kValues];
+    const double low = limits_.GetLowParam(), high = limits_.GetHighParam();
+    for (int k = 0; k < kValues; ++k) values[k] = function_->Eval(low + (high - low) * k / (kValues - 1));
+    stream.WriteDouble(values, kValues);
+  }
+
+ protected:
+  int RunOperator() override {
+    if (!(limits_.GetLowParam() < limits_.GetHighParam())) {
+      VekOzmOutput::GetOut() << "VekCurveUserParameterization : input crvlimits are not valid\n";
+      return 1;
+    }
+    const FromFunction old(*function_, limits_);
+    if (!old.IsUnique()) {
+      VekOzmOutput::GetOut() << "ERROR : the reparametrization function must be bijective\n";
+      return 1;
+    }
+    Approximate(old);
+    return 0;
+  }
+
+ private:
+  const VekMathFunctionX* function_;
+};
+
+struct Input {
+  VekCurve* curve = nullptr;
+  VekCrvLimits limits;
+  double tolerance = 0;
+  VekSoftwareConfiguration* configuration = nullptr;
+  explicit Input(VekOzmStream& stream) {
+    VekGeometry* geometry = nullptr;
+    stream.ReadGeometryZ9(&geometry, 1);
+    if (!geometry || !geometry->IsATypeOf(VekCurve::kType)) {
+      VekOzmnull();
+      return;
+    }
+    curve = static_cast<VekCurve*>(geometry);
+    stream.ReadCrvLimits(limits, curve);
+    stream.ReadDouble(tolerance);
+    VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  }
+};
+
+}  // namespace
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCurveCurvilinearParameterization(VekOzmStream& stream, short,
+                                                                                     short) {
+  const Input input(stream);
+  if (!input.curve) return nullptr;
+  return new ByLength(input.curve->GetFactory(), input.configuration, input.curve, input.limits, input.tolerance);
+}
+static const VekReplayLoader byLength("VekCurveCurvilinearParameterization",
+                                      &VekLoadVekCurveCurvilinearParameterization);
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCurveUserParameterization(VekOzmStream& stream, short, short) {
+  const Input input(stream);
+  VekExtOzmReplay* const replay = stream.GetReplayContext();
+  if (!input.curve || !replay) {
+    VekOzmnull();
+    return nullptr;
+  }
+  double places[ByFunction::kValues], values[ByFunction::kValues];
+  stream.ReadDouble(values, ByFunction::kValues);
+  const double low = input.limits.GetLowParam(), high = input.limits.GetHighParam();
+  for (int k = 0; k < ByFunction::kValues; ++k) places[k] = low + (high - low) * k / (ByFunction::kValues - 1);
+  VekMathFunctionX* const function = VekMathFunctionX::CreateCubicInterpolation(ByFunction::kValues, places, values,
+                                                                                input.curve->GetToleranceObject());
+  replay->AddToolsToDelete(function);
+  return new ByFunction(input.curve->GetFactory(), input.configuration, input.curve, input.limits, input.tolerance,
+                        function);
+}
+static const VekReplayLoader byFunction("VekCurveUserParameterization", &VekLoadVekCurveUserParameterization);
+
+VekCurveCurvilinearParameterization* VekCreateCurveCurvilinearParameterization(VekGeoFactory* factory,
+                                                                               VekSoftwareConfiguration* configuration,
+                                                                               const VekCurve* curve,
+                                                                               const VekCrvLimits& limits,
+                                                                               double tolerance) {
+  if (VekReportMissing(factory, curve)) return nullptr;
+  return new ByLength(factory, configuration, curve, limits, tolerance);
+}
+
+VekCurveUserParameterization* VekCreateCurveUserParameterization(VekGeoFactory* factory,
+                                                                 VekSoftwareConfiguration* configuration,
+                                                                 const VekCurve* curve, const VekCrvLimits& limits,
+                                                                 VekMathFunctionX* function, double tolerance) {
+  if (VekReportMissing(factory, curve)) return nullptr;
+  if (!function) {
+    VekOzmnull();
+    return nullptr;
+  }
+  return new ByFunction(factory, configuration, curve, limits, tolerance, function);
+}
