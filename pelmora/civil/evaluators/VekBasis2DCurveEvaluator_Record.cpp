@@ -1,0 +1,82 @@
+// The record of a planar curve: its class, found again by name, and what the class writes.
+
+#include <cstring>
+
+#include "Vek2DCatenaryEvaluator.h"
+#include "Vek2DCircleEvaluator.h"
+#include "Vek2DLineEvaluator.h"
+#include "Vek2DParabolaDegree2Evaluator.h"
+#include "VekClothoideEvaluator.h"
+#include "VekCubicParabolaEvaluator.h"
+#include "VekLinearTransformed2DCurveEvaluator.h"
+#include "VekOzmStream.h"
+#include "VekSineHalfWaveDimTanEvaluator.h"
+#include "VekThetaSpiralEvaluator.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+
+namespace {
+
+constexpr int kVersion = 6;
+
+struct Reader {
+  const char* name;
+  VekBasis2DCurveEvaluator* (*read)(VekOzmStream&, int version, const VekBasis2DCurveEvaluator::Data&);
+};
+constexpr Reader kReaders[] = {
+    {"Vek2DParabolaDegree2Evaluator", &Vek2DParabolaDegree2Evaluator::Read},
+    {"VekCubicParabolaEvaluator", &VekCubicParabolaEvaluator::Read},
+    {"Vek2DParabolaDegree3Evaluator", &VekCubicParabolaEvaluator::Read},  // its former name
+    {"VekClothoideEvaluator", &VekClothoideEvaluator::Read},
+    {"Vek2DLineEvaluator", &Vek2DLineEvaluator::Read},
+    {"Vek2DCircleEvaluator", &Vek2DCircleEvaluator::Read},
+    {"VekLinearTransformed2DCurveEvaluator", &VekLinearTransformed2DCurveEvaluator::Read},
+    {"VekThetaSpiralEvaluator", &VekThetaSpiralEvaluator::Read},
+    {"Vek2DCatenaryEvaluator", &Vek2DCatenaryEvaluator::Read},
+    {"Vek2DCatenaryLineEvaluator", &Vek2DCatenaryEvaluator::Read},
+    {"VekSineHalfWaveDimTanEvaluator", &VekSineHalfWaveDimTanEvaluator::Read},
+};
+
+}  // namespace
+
+void VekBasis2DCurveEvaluator::Stream(const VekBasis2DCurveEvaluator* evaluator, VekOzmStream& stream) {
+  if (evaluator) evaluator->Write(stream);
+}
+
+void VekBasis2DCurveEvaluator::Write(VekOzmStream& stream) const {
+  stream.WriteLong(kVersion);
+  stream.WriteBoolean(hasDomain_);
+  if (hasDomain_) {
+    stream.WriteDouble(start_);
+    stream.WriteDouble(end_);
+  }
+  stream.WriteString(IsA());
+  StreamData(stream);
+}
+
+VekBasis2DCurveEvaluator* VekBasis2DCurveEvaluator::UnStream(VekOzmStream& stream,
+                                                             VekSoftwareConfiguration* configuration,
+                                                             const VekTolerance& tolerance,
+                                                             VekGeoQBRScaleManager* scaleManager) {
+  Data data{configuration, &tolerance, scaleManager};
+  const auto length = [&] {
+    double value = 0;
+    VekGeoQBRScaleManager::ReadDouble(scaleManager, stream, 1, value);
+    return value;
+  };
+  int version = 0;
+  stream.ReadLong(version);
+  uchar hasDomain = 1;  // older records always have one
+  if (version >= 3) stream.ReadBoolean(hasDomain);
+  if (hasDomain) {
+    if (version < 4) length(), length();  // another domain, which nothing used
+    data.start = length();
+    data.end = length();
+    data.hasDomain = true;
+  }
+  char* text = nullptr;
+  stream.ReadString(text);
+  const std::unique_ptr<char[]> name(text);
+  for (const Reader& reader : kReaders)
+    if (name && std::strcmp(name.get(), reader.name) == 0) return reader.read(stream, version, data);
+  return nullptr;
+}
