@@ -2,14 +2,16 @@
 
 #include "PelmoraExport.h"
 
-// The decisions of civil curves that were once made otherwise. Each has the newer answer (1) or the older one (0), fixed
-// when the library is loaded: a developer turns one with the variable CIVIL_R48_<name>, or CIVIL_R48_<name>_OFF for
-// those that are on, set to 1 while debugging is available. The first question lists them all on the trace output.
+// The decisions of civil curves that were once made otherwise. Each has the newer answer (1) or the older one (0),
+// fixed when the library is loaded: a developer turns one with the variable CIVIL_R48_<name>, or CIVIL_R48_<name>_OFF
+// for those that are on, set to 1 while debugging is available. The first question lists them all on the trace output.
 class PELMORA_EXPORT VekCivilVersioning {
  public:
   static unsigned char IsActive_R48_CheckInputs() { return IsActive(kCheckInputs); }
   static unsigned char IsActive_R48_CubicParabolaAngle() { return IsActive(kCubicParabolaAngle); }
-  static unsigned char IsActive_R48_CubicParabolaLengthRecognition() { return IsActive(kCubicParabolaLengthRecognition); }
+  static unsigned char IsActive_R48_CubicParabolaLengthRecognition() {
+    return IsActive(kCubicParabolaLengthRecognition);
+  }
   static unsigned char IsActive_R48_CubicParabolaFuncXYofL() { return IsActive(kCubicParabolaFuncXYofL); }
   static unsigned char IsActive_R48_SineHalfWaveDimTan() { return IsActive(kSineHalfWaveDimTan); }
   static unsigned char IsActive_R48_SineHalfWaveDimTanTSCST() { return IsActive(kSineHalfWaveDimTanTSCST); }
@@ -35,7 +37,9 @@ class PELMORA_EXPORT VekCivilVersioning {
   static unsigned char IsActive_R48_MigrationANGLE() { return IsActive(kMigrationANGLE); }
   static unsigned char IsActive_R48_ProtectPtPtDir() { return IsActive(kProtectPtPtDir); }
   static unsigned char IsActive_R48_SolverInit() { return IsActive(kSolverInit); }
-  static unsigned char IsActive_R48_TSCST_FreeRadiusSelfIntersection() { return IsActive(kTSCST_FreeRadiusSelfIntersection); }
+  static unsigned char IsActive_R48_TSCST_FreeRadiusSelfIntersection() {
+    return IsActive(kTSCST_FreeRadiusSelfIntersection);
+  }
 
  protected:
   VekCivilVersioning() = default;

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "PelmoraExport.h"
+#include "VekBasicTypes.h"
+#include "VekCivilCurveData.h"
+#include "VekCivilCurveDef.h"
+#include "VekCivilCurveType.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekGeoQBRScaleManager;
+class VekOzmOutput;
+class VekOzmStream;
+class VekTolerance;
+
+// How an element of an alignment was defined. It keeps a plain pointer to its tolerance.
+class PELMORA_EXPORT VekCivilCurveDataImp : public VekCivilCurveData {
+ public:
+  using CheckParamValue = VekCivilCurveDef::CheckParamValue;
+  // What the reader of a record hands to the class that it found there.
+  struct VekCivilCurveDataImpData {
+    VekSoftwareConfiguration* configuration = nullptr;
+    const VekTolerance* tolerance = nullptr;
+    VekGeoQBRScaleManager* scaleManager = nullptr;  // of a scaled replay, or null
+  };
+  using Context = VekCivilCurveDataImpData;
+
+  int IsAKindOf(const char* name) const override;
+  const char* IsA() const override { return "VekCivilCurveDataImp"; }
+  VekCivilCurveType GetCivilCurveType() const { return type_; }
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const { return configuration_.Get(); }
+  const VekTolerance& GetToleranceObject() const { return *tolerance_; }
+
+  virtual CheckParamValue Run() { return VekCivilCurveDef::IsOK; }
+  virtual void Reset() {}
+  // Whether both are of one class and hold the same; differences are told on the output, when there is one.
+  bool Compare(const VekCivilCurveDataImp* other, VekOzmOutput* out) const;
+  static void Dump(const VekCivilCurveDataImp* data, VekOzmOutput& out);       // null is told
+  static void Stream(const VekCivilCurveDataImp* data, VekOzmStream& stream);  // nothing for null
+  // New data, or null when the record names a class that is not known here.
+  static VekCivilCurveDataImp* UnStream(VekOzmStream& stream, VekSoftwareConfiguration* configuration,
+                                        const VekTolerance& tolerance, VekGeoQBRScaleManager* scaleManager);
+
+ protected:
+  VekCivilCurveDataImp(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, VekCivilCurveType type)
+      : configuration_(configuration), tolerance_(&tolerance), type_(type) {}
+  virtual bool CompareInt(const VekCivilCurveDataImp&, VekOzmOutput*) const { return true; }
+  virtual void DumpData(VekOzmOutput&) const {}
+  virtual void StreamProtected(VekOzmStream&) const {}
+
+ private:
+  VekConfigurationRef configuration_;
+  const VekTolerance* tolerance_;
+  VekCivilCurveType type_;
+};

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <memory>
+
+#include "PelmoraExport.h"
+#include "VekBasicTypes.h"
+#include "VekCivilCurveDef.h"
+#include "VekCivilCurveEvaluator.h"
+#include "pelmora/civil/VekBasis2DCurveEvaluator.h"
+#include "pelmora/civil/VekCivilCurveDataImp.h"
+
+class VekCurve;
+class VekGeoFactory;
+class VekGeometry;
+class VekSurface;
+
+// An element of an alignment: its curve and how it was defined. Both may be missing.
+class PELMORA_EXPORT VekCivilCurveEvaluatorImp : public VekCivilCurveEvaluator {
+ public:
+  VekCivilCurveEvaluatorImp() = default;
+  VekCivilCurveEvaluatorImp(VekBasis2DCurveEvaluator* evaluator, VekCivilCurveDataImp* data)  // both become its own
+      : evaluator_(evaluator), data_(data) {}
+  ~VekCivilCurveEvaluatorImp() override;
+  VekCivilCurveEvaluatorImp(const VekCivilCurveEvaluatorImp&) = delete;
+  VekCivilCurveEvaluatorImp& operator=(const VekCivilCurveEvaluatorImp&) = delete;
+
+  static VekCivilCurveEvaluatorImp* GetImpl(VekCivilCurveEvaluator* evaluator) {
+    return static_cast<VekCivilCurveEvaluatorImp*>(evaluator);
+  }
+  static const VekCivilCurveEvaluatorImp* GetImpl(const VekCivilCurveEvaluator* evaluator) {
+    return static_cast<const VekCivilCurveEvaluatorImp*>(evaluator);
+  }
+  Vek2DCurveEvaluator* GetEvaluator() override { return evaluator_; }
+  VekCivilCurveData* GetCivilData() override { return data_.get(); }
+  void SetEvaluatorMemoryToBeManaged(int managed) override { ownsEvaluator_ = managed != 0; }
+  VekBasis2DCurveEvaluator* GetEvaluatorImp() const { return evaluator_; }
+  VekCivilCurveDataImp* GetCivilDataImp() const { return data_.get(); }
+
+  // True only for complete elements with equal curves and data.
+  bool CompareEvaluator(const VekCivilCurveEvaluatorImp* other, VekOzmOutput* out) const;
+  static void Dump(const VekCivilCurveEvaluatorImp* element, VekOzmOutput& out);  // null is told
+  static void Stream(const VekCivilCurveEvaluatorImp* element, VekOzmStream& stream);
+  static VekCivilCurveEvaluatorImp* UnStream(VekOzmStream& stream, VekSoftwareConfiguration* configuration,
+                                             const VekTolerance& tolerance, VekGeoQBRScaleManager* scaleManager);
+
+  // Whether the curve has the values of its data, measured on it; whether it starts (ends) on the circle, on the line
+  // that the element was made for.
+  static bool ValidateEvaluator(const VekTolerance& tolerance, const VekCivilCurveEvaluatorImp* element);
+  static bool ValidateEvaluator_Circle(const VekTolerance& tolerance, const VekCivilCurveEvaluatorImp* element,
+                                       bool atStart);
+  static bool ValidateEvaluator_Line(const VekTolerance& tolerance, const VekCivilCurveEvaluatorImp* element,
+                                     bool atStart);
+
+  // For developers: how one value depends on two others; the curve as coloured geometry on a plane.
+  static void ParameterScan(const VekCivilCurveEvaluatorImp* element, VekGeoFactory* factory,
+                            VekCivilCurveDef::ParamType a, VekCivilCurveDef::ParamType b,
+                            VekCivilCurveDef::ParamType c);
+  static VekGeometry* Visualise(const VekCivilCurveEvaluatorImp* element, VekSoftwareConfiguration* configuration,
+                                VekSurface* plane, bool withLimits);
+  static void VisualiseLimits(const VekCurve* curve);
+
+ private:
+  VekBasis2DCurveEvaluator* evaluator_ = nullptr;
+  std::unique_ptr<VekCivilCurveDataImp> data_;
+  bool ownsEvaluator_ = true;
+};

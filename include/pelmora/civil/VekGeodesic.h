@@ -1,0 +1,24 @@
+#pragma once
+
+#include "VekLists.h"
+#include "VekOzmVirtual.h"
+
+class VekMathSetOfLongs;
+class VekMathVector;
+class VekSurLimits;
+class VekSurParam;
+
+// A curve that runs straight on a surface: it has no curvature within the surface. Made by CreateGeodesicPointDir.
+class PELMORA_EXPORT VekGeodesic : public VekOzmVirtual {
+ public:
+  virtual void Run() = 0;                                  // once; again after other limits were set
+  virtual void SetLimits(const VekSurLimits* limits) = 0;  // copied; null: those of the surface
+  virtual void SetSafeLastStep() {}                        // lets the last steps be of like length
+  // Where the curve ends, its tangent there, of length 1, and the length reached: less than asked for when it meets the
+  // limits. Untouched without a curve.
+  virtual void GetEndPoint(VekSurParam& end, VekMathVector& tangent, double& length) const = 0;
+  // The curve as new geometry of the container, by its length; an empty list without one.
+  virtual VekListPtrVekPCurve GetGeodesic() = 0;
+  // The same, with 0 for a curve, and 2 for one that is shorter than the resolution and so was not made.
+  virtual VekListPtrVekPCurve GetGeodesicAndDiagnostic(VekMathSetOfLongs& diagnostics) = 0;
+};

@@ -1,0 +1,110 @@
+#pragma once
+
+#include <memory>
+
+#include "VekCivilCurveDef.h"
+#include "VekCurve.h"
+#include "VekExtOzmReplay.h"
+#include "VekGeoFactory.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekTolerance.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekGeometryPack.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+
+// What the operators share that make one curve on a plane: the status, the result, which goes with the operator unless
+// it is taken, and their records.
+template <class Interface>
+class VekCivilCurveMaker : public Interface {
+ public:
+  using Status = VekCivilCurveDef::VekCivilRunStatus;
+
+  VekCivilCurveMaker(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* plane)
+      : Interface(factory), configuration_(configuration), plane_(plane) {}
+  ~VekCivilCurveMaker() override { SetResult(nullptr); }
+
+  long GetStatusCode() const {
+    return status_ == VekCivilCurveDef::OK || status_ == VekCivilCurveDef::ReducedToAPoint ? S_OK
+           : status_ == VekCivilCurveDef::ComputationIssue                                 ? E_FAIL
+                                                                                           : 1;
+  }
+  VekCurve* TakeCurve() {
+    isTaken_ = true;
+    return status_ == VekCivilCurveDef::OK ? result_ : nullptr;
+  }
+
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void DumpOutput(VekOzmOutput& out) override {
+    out << VekGeoOpDebug::StringFromCivilCurveStatus(status_) << "\n";
+    if (result_) out << "Approx curve: " << VekGeoOpDebug::StringForID(result_) << "\n";
+  }
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) override {
+    int status = 0;
+    stream.ReadLong(status);
+    out << VekGeoOpDebug::StringFromCivilCurveStatus(status) << "\n";
+  }
+  void WriteOutput(VekOzmStream& stream) override {
+    stream.WriteLong(status_);
+    stream.WriteBoolean(result_ != nullptr);
+    if (!result_) return;
+    VekGeometryPack pack(configuration_.Get(), this->GetFactory());
+    pack.AddCurve(result_);
+    pack.Stream(stream);
+  }
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) override {
+    int status = 0;
+    uchar hasCurve = 0;
+    stream.ReadLong(status);
+    stream.ReadBoolean(hasCurve);
+    if (status != status_ || (hasCurve != 0) != (result_ != nullptr)) {
+      out << " The RunStatus is different \nPrevious: " << VekGeoOpDebug::StringFromCivilCurveStatus(status)
+          << ", Now: " << VekGeoOpDebug::StringFromCivilCurveStatus(status_) << "\n";
+      return 0;
+    }
+    if (!hasCurve) return 1;
+    VekGeometryPack recorded(configuration_.Get(), nullptr), present(configuration_.Get(), this->GetFactory());
+    recorded.UnStream(stream, VekGeometryPack::XScaleReference);
+    present.AddCurve(result_);
+    // Both lie within the resolution of the element.
+    const double distance = this->GetFactory()->GetToleranceObject().Resolution();
+    return present.Compare(&recorded, &out, 2 * distance, distance) == VekOzmOperator::VekCheckOK;
+  }
+
+ protected:
+  VekSurface* GetPlane() const { return plane_; }
+  VekCurve* GetMade() const { return result_; }
+  Status GetStatus() const { return status_; }
+  void SetStatus(Status status) { status_ = status; }
+  void SetResult(VekCurve* result) {
+    if (result_ && !isTaken_) this->GetFactory()->Remove(result_);
+    result_ = result;
+    isTaken_ = false;
+  }
+  // The configuration and the plane; a reader gets both back, with the factory that it is to work in.
+  void WritePlane(VekOzmStream& stream) const {
+    VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+    VekGeometryPack pack(configuration_.Get(), this->GetFactory());
+    pack.AddSurface(plane_);
+    pack.Stream(stream);
+  }
+
+ private:
+  VekConfigurationRef configuration_;
+  VekSurface* plane_;
+  Status status_ = VekCivilCurveDef::OK;
+  VekCurve* result_ = nullptr;
+  bool isTaken_ = false;
+};
+
+// What WritePlane wrote.
+struct VekCivilPlaneRecord {
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekGeoFactory* factory = nullptr;
+  VekSurface* plane = nullptr;
+  std::unique_ptr<VekGeoQBRScaleManager> scale;
+
+  VekCivilPlaneRecord(VekOzmStream& stream, const char* operatorId);
+};

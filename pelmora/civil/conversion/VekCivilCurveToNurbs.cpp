@@ -1,0 +1,80 @@
+#include "VekCivilCurveToNurbs.h"
+
+#include <memory>
+
+#include "VekGeoFactory.h"
+#include "VekKnotVector.h"
+#include "VekMathBasisFunctionX.h"
+#include "VekMathInterval.h"
+#include "VekMathPoint2D.h"
+#include "VekPNurbs.h"
+#include "pelmora/approximation/VekFrFApproxCurve.h"
+#include "pelmora/civil/VekBasis2DCurveEvaluator.h"
+#include "pelmora/factories/ApproximationFactories.h"
+
+namespace {
+
+// One coordinate of a planar curve.
+class Coordinate : public VekMathBasisFunctionX {
+ public:
+  Coordinate(const VekBasis2DCurveEvaluator& curve, int index)
+      : VekMathBasisFunctionX(curve.GetTolerance(), 1, 1), curve_(curve), index_(index) {}
+  const char* IsA() const override { return "VekCivilCoordinate"; }
+  bool IsOption(int options) const override { return (options & 15) == options; }
+  using VekMathFunctionX::Eval;
+  using VekMathFunctionX::EvalFirstDeriv;
+  using VekMathFunctionX::EvalSecondDeriv;
+  using VekMathFunctionX::EvalThirdDeriv;
+  double Eval(const double& t) const override { return Get(&VekBasis2DCurveEvaluator::Eval, t); }
+  double EvalFirstDeriv(const double& t) const override { return Get(&VekBasis2DCurveEvaluator::EvalFirstDerivInt, t); }
+  double EvalSecondDeriv(const double& t) const override {
+    return Get(&VekBasis2DCurveEvaluator::EvalSecondDerivInt, t);
+  }
+  double EvalThirdDeriv(const double& t) const override { return Get(&VekBasis2DCurveEvaluator::EvalThirdDerivInt, t); }
+  Coordinate* Duplicate() const override { return new Coordinate(*this); }
+
+ private:
+  template <class Evaluation>
+  double Get(Evaluation evaluation, double t) const {
+    double xy[2] = {0, 0};
+    (curve_.*evaluation)(t, xy);
+    return xy[index_];
+  }
+  const VekBasis2DCurveEvaluator& curve_;
+  int index_;
+};
+
+}  // namespace
+
+VekCurve* VekCreatePolynomialPNurbs(VekGeoFactory* factory, const VekBasis2DCurveEvaluator& curve,
+                                    const VekMathInterval& interval, int degree, VekSurface* plane) {
+  const double a = interval.GetMin(), b = interval.GetMax(), h = b - a;
+  double start[2], end[2], d1[2], d2[2];
+  if (curve.Eval(a, start) != S_OK || curve.Eval(b, end) != S_OK || curve.EvalFirstDerivInt(a, d1) != S_OK ||
+      curve.EvalSecondDerivInt(a, d2) != S_OK)
+    return nullptr;
+  double poles[8];
+  for (int i = 0; i < 2; ++i) {
+    poles[i] = start[i];
+    poles[2 + i] = start[i] + h * d1[i] / degree;
+    if (degree == 3) poles[4 + i] = start[i] + 2 * h * d1[i] / 3 + h * h * d2[i] / 6;
+    poles[2 * degree + i] = end[i];
+  }
+  const double knots[2] = {a, b};
+  const int multiplicities[2] = {degree + 1, degree + 1};
+  VekKnotVector vector(degree);
+  vector.SetNonUniformKnotVector(degree, 2, knots, multiplicities);
+  return factory->CreatePNurbs(vector, 0, poles, nullptr, plane);
+}
+
+VekCurve* VekCreateApproximatePNurbs(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                     const VekBasis2DCurveEvaluator& curve, const VekMathInterval& interval,
+                                     VekSurface* plane, double tolerance) {
+  const Coordinate u(curve, 0), v(curve, 1);
+  const std::unique_ptr<VekFrFApproxCurve> op(
+      VekCreateFrFApproxCurve(factory, configuration, &u, &v, interval, plane, tolerance, VekSkillUnrun));
+  if (!op) return nullptr;
+  op->SetSideContinuity(2);
+  op->SetMinDegree(5);
+  return op->Run() == 0 ? op->GetCurve() : nullptr;
+}

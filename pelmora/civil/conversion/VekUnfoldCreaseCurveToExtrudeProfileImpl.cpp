@@ -1,0 +1,284 @@
+#include "VekUnfoldCreaseCurveToExtrudeProfileImpl.h"
+
+#include <cmath>
+
+#include "Vek2DCurveToFunction.h"
+#include "VekFactoryTools.h"
+#include "VekMathFunctionXPrimitive.h"
+#include "VekPlane.h"
+#include "VekSurParam.h"
+#include "pelmora/approximation/VekFrFApproxCurve.h"
+#include "pelmora/factories/ApproximationFactories.h"
+#include "pelmora/factories/CivilFactories.h"
+#include "pelmora/framework/VekLockedCurves.h"
+#include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+using Def = VekCivilCurveDef;
+
+namespace {
+
+// The crease, as y = f(s) along the extrusion, folds between the extrusion and the other direction. With S and k the
+// sine of the angle between them and 1 less its cosine, the profile (X, Y) has k Y' = S f' - R X' and unit speed.
+struct Fold {
+  double S, k, R;
+
+  double GetRest(double slope) const { return k * k + R * R - S * S * slope * slope; }  // negative: too steep
+  double GetSteepest() const { return std::sqrt(k * k + R * R) / S; }
+};
+
+class SpeedAlongX : public VekMathBasisFunctionX {
+ public:
+  SpeedAlongX(const VekTolerance& tolerance, const Vek2DCurveToFunction& crease, const Fold& fold)
+      : VekMathBasisFunctionX(tolerance, 0, 1), crease_(crease), fold_(fold) {}
+  const char* IsA() const override { return "VekExtrudeProfileIntegrand"; }
+  bool IsOption(int options) const override { return (options & 3) == options; }
+  using VekMathFunctionX::Eval;
+  using VekMathFunctionX::EvalFirstDeriv;
+  double Eval(const double& s) const override {
+    const auto& [S, k, R] = fold_;
+    const double slope = crease_.EvalFirstDeriv(s);
+    return (R * S * slope + k * std::sqrt(std::fmax(0, fold_.GetRest(slope)))) / (k * k + R * R);
+  }
+  double EvalFirstDeriv(const double& s) const override {
+    const auto& [S, k, R] = fold_;
+    const double slope = crease_.EvalFirstDeriv(s), root = std::sqrt(std::fmax(1e-30, fold_.GetRest(slope)));
+    return crease_.EvalSecondDeriv(s) * (R * S - k * S * S * slope / root) / (k * k + R * R);
+  }
+  SpeedAlongX* Duplicate() const override { return new SpeedAlongX(*this); }
+
+ private:
+  const Vek2DCurveToFunction& crease_;
+  Fold fold_;
+};
+
+class ProfileY : public VekMathBasisFunctionX {
+ public:
+  ProfileY(const VekTolerance& tolerance, const Vek2DCurveToFunction& crease, const VekMathFunctionX& X,
+           const Fold& fold)
+      : VekMathBasisFunctionX(tolerance, 1, 1), crease_(crease), X_(X), fold_(fold) {}
+  const char* IsA() const override { return "VekExtrudeProfileY"; }
+  bool IsOption(int options) const override { return (options & 7) == options; }
+  using VekMathFunctionX::Eval;
+  using VekMathFunctionX::EvalFirstDeriv;
+  using VekMathFunctionX::EvalSecondDeriv;
+  double Eval(const double& s) const override { return Combine(crease_.Eval(s), fold_.R == 0 ? 0 : X_.Eval(s)); }
+  double EvalFirstDeriv(const double& s) const override {
+    return Combine(crease_.EvalFirstDeriv(s), X_.EvalFirstDeriv(s));
+  }
+  double EvalSecondDeriv(const double& s) const override {
+    return Combine(crease_.EvalSecondDeriv(s), X_.EvalSecondDeriv(s));
+  }
+  ProfileY* Duplicate() const override { return new ProfileY(*this); }
+
+ private:
+  double Combine(double f, double x) const { return (fold_.S * f - fold_.R * x) / fold_.k; }
+  const Vek2DCurveToFunction& crease_;
+  const VekMathFunctionX& X_;
+  Fold fold_;
+};
+
+}  // namespace
+
+VekUnfoldCreaseCurveToExtrudeProfile* VekCreateVekUnfoldCreaseCurveToExtrudeProfile(
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathDirection& extrusion,
+    const VekMathDirection& other, const VekCrvParam& creasePoint, const VekPCurve* crease,
+    const VekCrvLimits* limits) {
+  auto op = std::make_unique<VekUnfoldCreaseCurveToExtrudeProfileImpl>(factory, configuration, extrusion, other,
+                                                                       creasePoint, VekGivenOrNull(crease));
+  if (limits) op->SetLimits(*limits);
+  return op.release();
+}
+
+VekUnfoldCreaseCurveToExtrudeProfileImpl::VekUnfoldCreaseCurveToExtrudeProfileImpl(
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathDirection& extrusion,
+    const VekMathDirection& other, const VekCrvParam& creasePoint, const VekPCurve* crease)
+    : VekCivilCurveMaker(factory, configuration, nullptr),
+      crease_(crease),
+      creasePoint_(creasePoint),
+      extrusion_(extrusion),
+      other_(other) {
+  if (crease_) limits_ = crease_->GetLimits();
+}
+
+int VekUnfoldCreaseCurveToExtrudeProfileImpl::RunOperator() {
+  const VekLockedCurves locked(crease_, this);
+  SetResult(nullptr);
+  isInvalid_ = false;
+  SetStatus(Compute());
+  return GetStatus();
+}
+
+Def::VekCivilRunStatus VekUnfoldCreaseCurveToExtrudeProfileImpl::ComputeFrame(Frame& frame) const {
+  if (!GetFactory() || !crease_ || !crease_->GetSurface()->IsATypeOf(VekPlane::kType)) return Def::BadInput;
+  const double sine = GetFactory()->GetToleranceObject().AngleEpsilon();
+  VekMathPlane plane;
+  static_cast<const VekPlane*>(crease_->GetSurface())->GetPlane(plane);
+  const VekMathVector normal = plane.GetNormal();
+  if (!(std::fabs(normal * extrusion_) < sine)) return Def::BadInput;
+  const double cosine = extrusion_ * other_;
+  frame.v = (extrusion_ ^ other_).Norm() > sine ? extrusion_ * cosine - other_ : normal;
+  frame.v.Normalize();
+  frame.u = frame.v ^ extrusion_;
+  frame.u.Normalize();
+  frame.angle = std::atan2((extrusion_ ^ other_).Norm(), cosine);
+  frame.origin = crease_->EvalPoint(creasePoint_);
+  return std::fabs(normal * frame.u) < sine ? Def::OK : Def::BadInput;
+}
+
+Def::VekCivilRunStatus VekUnfoldCreaseCurveToExtrudeProfileImpl::Compute() {
+  Frame frame;
+  if (const Status status = ComputeFrame(frame); status != Def::OK) return status;
+  const VekTolerance& tolerance = GetFactory()->GetToleranceObject();
+  const double half = std::sin(frame.angle / 2);
+  const Fold fold{std::sin(frame.angle), 2 * half * half, R_};
+  if (!(fold.k > tolerance.SquareAngleEpsilon())) return Def::BadInput;  // nothing to fold
+
+  VekMathPlane plane;
+  static_cast<const VekPlane*>(crease_->GetSurface())->GetPlane(plane);
+  const auto project = [&](const VekMathVector& v) {
+    return VekMathDirection2D(v * plane.GetFirstDirection(), v * plane.GetSecondDirection());
+  };
+  const VekMathFunctionX *u = nullptr, *v = nullptr;
+  crease_->GetEquationUV(u, v);
+  if (!u || !v) return Def::ComputationIssue;
+  VekSurParam origin;
+  crease_->GetSurParam(creasePoint_, origin);
+  const Vek2DCurveToFunction crease(tolerance, {origin.GetParamU(), origin.GetParamV()}, project(frame.u),
+                                    project(extrusion_), *u, *v, limits_.GetLowParam(), limits_.GetHighParam());
+  if (!crease.IsFunction()) return Def::BadInput;
+  double low, high;
+  crease.GetAbscissaRange(low, high);
+
+  // Where the crease becomes steeper than a fold can be.
+  constexpr int kSamples = 200;
+  const double steepest = fold.S > tolerance.AngleEpsilon() ? fold.GetSteepest() : HUGE_VAL;
+  for (int i = 0; i <= kSamples && !isInvalid_; ++i) {
+    const double s = low + (high - low) * i / kSamples;
+    if (std::fabs(crease.EvalFirstDeriv(s)) <= steepest) continue;
+    isInvalid_ = true;
+    invalidParam_ = crease.ParameterAt(s);
+  }
+  if (isInvalid_) return Def::InputConsistence;
+
+  const SpeedAlongX speed(tolerance, crease, fold);
+  const VekMathFunctionXPrimitive X(tolerance, speed, 0, {low, high});
+  const ProfileY Y(tolerance, crease, X, fold);
+  VekPlane* const support = GetFactory()->CreatePlane(VekMathPlane(frame.origin, frame.u, frame.v));
+  const std::unique_ptr<VekFrFApproxCurve> op(VekCreateFrFApproxCurve(GetFactory(), GetSoftwareConfiguration(), &X, &Y,
+                                                                      VekMathInterval(low, high), support,
+                                                                      0.1 * tolerance.Resolution(), VekSkillUnrun));
+  op->SetSideContinuity(1);
+  op->SetMinDegree(5);
+  if (op->Run() == 0) SetResult(op->GetCurve());
+  if (!GetMade()) GetFactory()->Remove(support);
+  return GetMade() ? Def::OK : Def::ComputationIssue;
+}
+
+long VekUnfoldCreaseCurveToExtrudeProfileImpl::GetInvalidHDerivative(VekCrvParam* place) const {
+  if (place && !crease_) return E_FAIL;
+  if (place && isInvalid_) *place = crease_->CreateParam(invalidParam_);
+  return isInvalid_;
+}
+
+long VekUnfoldCreaseCurveToExtrudeProfileImpl::GetResult(VekCurve*& result) {
+  result = TakeCurve();
+  return result ? S_OK : 1;
+}
+
+long VekUnfoldCreaseCurveToExtrudeProfileImpl::GetPCurveResult(VekPCurve*& result) {
+  result = dynamic_cast<VekPCurve*>(TakeCurve());
+  return result ? S_OK : 1;
+}
+
+long VekUnfoldCreaseCurveToExtrudeProfileImpl::TakeResult() {
+  VekCurve* result;
+  return GetResult(result);
+}
+
+// ---- Record, replay and dumps
+
+const VekString* VekUnfoldCreaseCurveToExtrudeProfileImpl::GetOperatorId() {
+  static const VekString id("VekUnfoldCreaseCurveToExtrudeProfileImpl");
+  return &id;
+}
+
+VekExtOzmReplay* VekUnfoldCreaseCurveToExtrudeProfileImpl::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return crease_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, 2) : nullptr;
+}
+
+void VekUnfoldCreaseCurveToExtrudeProfileImpl::WriteInput(VekOzmStream& stream) {
+  VekExtOzmReplay::StreamConfig(GetSoftwareConfiguration(), stream);
+  VekGeometryPack pack(GetSoftwareConfiguration(), GetFactory());
+  pack.AddCurve(crease_, limits_);
+  pack.Stream(stream);
+  stream.WriteCrvParam(creasePoint_, crease_);
+  stream.WriteDouble(R_);
+  stream.WriteVector(extrusion_);
+  stream.WriteVector(other_);
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekUnfoldCreaseCurveToExtrudeProfileImpl(VekOzmStream& stream, short,
+                                                                                          short) {
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekGeometryPack pack(configuration, nullptr);
+  pack.UnStream(stream, VekGeometryPack::XScaleInput);
+  VekCrvLimits limits;
+  VekPCurve* const crease = pack.GetNumberOfCurves() == 1 ? dynamic_cast<VekPCurve*>(pack.GetCurve(limits)) : nullptr;
+  if (!crease)
+    VekRaiseInput(VekGeoOpeInputError::IncompatibleArgument, "VekUnfoldCreaseCurveToExtrudeProfileImpl", "Curve");
+  VekGeoFactory* factory = pack.GetFactory();
+  std::unique_ptr<VekGeoQBRScaleManager> scale(VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
+  VekCrvParam creasePoint;
+  VekGeoQBRScaleManager::ReadCrvParam(scale.get(), stream, crease, creasePoint);
+  double R = 0;
+  VekMathVector extrusion, other;
+  stream.ReadDouble(R);
+  stream.ReadVector(extrusion);
+  stream.ReadVector(other);
+  auto op = std::make_unique<VekUnfoldCreaseCurveToExtrudeProfileImpl>(
+      factory, configuration, VekMathDirection(extrusion), VekMathDirection(other), creasePoint, crease);
+  op->SetLimits(limits);
+  op->SetR(R);
+  VekGeoQBRScaleManager::SetScaleManager(op.get(), scale.release());
+  return op.release();
+}
+static const VekReplayLoader loader("VekUnfoldCreaseCurveToExtrudeProfileImpl",
+                                    &VekLoadVekUnfoldCreaseCurveToExtrudeProfileImpl);
+
+void VekUnfoldCreaseCurveToExtrudeProfileImpl::WriteOutput(VekOzmStream& stream) {
+  stream.WriteBoolean(isInvalid_);
+  stream.WriteDouble(invalidParam_);
+  VekCivilCurveMaker::WriteOutput(stream);
+}
+
+uchar VekUnfoldCreaseCurveToExtrudeProfileImpl::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
+  uchar isInvalid = 0;
+  double place = 0;
+  stream.ReadBoolean(isInvalid);
+  VekGeoQBRScaleManager::ReadDouble(VekGeoQBRScaleManager::GetScaleManager(this), stream, 1, place);
+  const double allowed = GetFactory()->GetToleranceObject().Resolution();
+  if ((isInvalid != 0) != isInvalid_ || !(std::fabs(place - invalidParam_) <= allowed)) {
+    out << "Different invalid derivative\n";
+    return 0;
+  }
+  return VekCivilCurveMaker::ValidateOutput(stream, out, version);
+}
+
+void VekUnfoldCreaseCurveToExtrudeProfileImpl::Dump(VekOzmOutput& out) {
+  if (!crease_ || !GetFactory()) return;
+  out << "Crease Curve " << VekGeoOpDebug::StringForID(crease_) << "\nR = " << R_ << "\n";
+  VekGeoOpDebug::DrawPointOnCurve(crease_, creasePoint_);
+}
+
+VekOzmOperator::VekCheckDiagnostic VekUnfoldCreaseCurveToExtrudeProfileImpl::CheckInput(VekOzmOutput& out) {
+  Frame frame;
+  if (ComputeFrame(frame) == Def::OK) return VekCheckOK;
+  out << (crease_ ? "Issue with the provided inputs\n" : " The unfold crease curve is not provided \n");
+  return VekCheckError;
+}
+
+VekOzmOperator::VekCheckDiagnostic VekUnfoldCreaseCurveToExtrudeProfileImpl::CheckOutput(VekOzmOutput&) {
+  return GetMade() ? VekCheckOK : VekCheckError;
+}

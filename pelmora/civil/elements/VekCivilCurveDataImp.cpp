@@ -1,0 +1,50 @@
+#include "pelmora/civil/VekCivilCurveDataImp.h"
+
+#include <cstring>
+#include <memory>
+
+#include "VekCivilHorizCurveDataImp.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "pelmora/civil/VekCivilPlainData.h"
+
+int VekCivilCurveDataImp::IsAKindOf(const char* name) const {
+  return (name && std::strcmp(name, "VekCivilCurveDataImp") == 0) || VekCivilCurveData::IsAKindOf(name);
+}
+
+bool VekCivilCurveDataImp::Compare(const VekCivilCurveDataImp* other, VekOzmOutput* out) const {
+  return other && std::strcmp(IsA(), other->IsA()) == 0 && CompareInt(*other, out);
+}
+
+void VekCivilCurveDataImp::Dump(const VekCivilCurveDataImp* data, VekOzmOutput& out) {
+  if (!data) {
+    out << "Civil curve data is NULL\n";
+    return;
+  }
+  out << "Civil curve data is: " << data->IsA() << "\n";
+  data->DumpData(out);
+}
+
+void VekCivilCurveDataImp::Stream(const VekCivilCurveDataImp* data, VekOzmStream& stream) {
+  constexpr int kVersion = 10;
+  if (!data) return;
+  stream.WriteLong(kVersion);
+  stream.WriteString(data->IsA());
+  data->StreamProtected(stream);
+}
+
+VekCivilCurveDataImp* VekCivilCurveDataImp::UnStream(VekOzmStream& stream, VekSoftwareConfiguration* configuration,
+                                                     const VekTolerance& tolerance,
+                                                     VekGeoQBRScaleManager* scaleManager) {
+  int version = 0;
+  char* text = nullptr;
+  stream.ReadLong(version);
+  stream.ReadString(text);
+  const std::unique_ptr<char[]> name(text);
+  if (!name) return nullptr;
+  const auto is = [&](const char* known) { return std::strcmp(name.get(), known) == 0; };
+  if (is("VekCivilCanonicCurveData")) return new VekCivilCanonicCurveData(configuration, tolerance);
+  if (is("VekParabola2Data")) return new VekParabola2Data(configuration, tolerance);
+  if (is("VekCatenaryData")) return new VekCatenaryData(configuration, tolerance);
+  return VekCivilHorizCurveDataImp::UnStream(stream, version, name.get(), {configuration, &tolerance, scaleManager});
+}

@@ -1,0 +1,97 @@
+// Records of horizontal elements.
+
+#include <cstring>
+#include <memory>
+
+#include "VekCivilHorizCurveDataCircle.h"
+#include "VekCivilHorizCurveDataCircleCircle.h"
+#include "VekCivilHorizCurveDataLine.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekSwitchInteger.h"
+
+double VekCivilHorizCurveDataImp::Record::ReadLength() const {
+  double value = 0;
+  VekGeoQBRScaleManager::ReadDouble(context.scaleManager, stream, 1, value);
+  return value;
+}
+
+VekMathPoint2D VekCivilHorizCurveDataImp::Record::ReadPoint() const {
+  VekMathPoint2D point;
+  VekGeoQBRScaleManager::ReadPoint2D(context.scaleManager, stream, point);
+  return point;
+}
+
+VekMathVector2D VekCivilHorizCurveDataImp::Record::ReadVector() const {
+  VekMathVector2D vector;
+  stream.ReadVector2D(vector);
+  return vector;
+}
+
+int VekCivilHorizCurveDataImp::Record::ReadInteger() const {
+  int value = 0;
+  stream.ReadLong(value);
+  return value;
+}
+
+void VekCivilHorizCurveDataImp::StreamProtected(VekOzmStream& stream) const {
+  inputs_.Stream(stream);
+  stream.WriteLong(GetCivilCurveType());
+  StreamInputs(stream);
+  stream.WriteLong(status_);
+  if (status_ != VekCivilCurveDef::IsOK) return;
+  computed_.Stream(stream);
+  stream.WriteDouble(start_);
+  stream.WriteDouble(end_);
+}
+
+// A developer may have another kind of transition read than was written.
+static int GetTypeToRead(int recorded) {
+  static const char* const kSwitch = "CIVIL_ForceTypeInLoad";
+  if (!VekSwitchPresent(kSwitch)) return recorded;
+  const int type = VekSwitchInteger(kSwitch);
+  if (type != recorded)
+    VekOzmOutput::GetOut() << "Forced transition curve to be of type: " << VekGeoOpDebug::StringFromCivilCurveType(type)
+                           << "\n";
+  return type;
+}
+
+VekCivilHorizCurveDataImp* VekCivilHorizCurveDataImp::UnStream(VekOzmStream& stream, int version, const char* name,
+                                                               const Context& context) {
+  VekCivilHorizParamSet inputs;
+  inputs.UnStream(context.scaleManager, version, stream);
+  int type = VekCivilCurve_Unknown;
+  stream.ReadLong(type);
+  const Record record{stream, context, static_cast<VekCivilCurveType>(GetTypeToRead(type)), inputs};
+
+  struct Reader {
+    const char* name;
+    VekCivilHorizCurveDataImp* (*read)(const Record&);
+  };
+  static const Reader kReaders[] = {
+      {"VekCivilHorizCurveDataPtDir", &VekCivilHorizCurveDataLineParams::Read},  // a former name
+      {"VekCivilHorizCurveDataLineParams", &VekCivilHorizCurveDataLineParams::Read},
+      {"VekCivilHorizCurveDataPtDirEnd", &VekCivilHorizCurveDataPtDirEnd::Read},
+      {"VekCivilHorizCurveDataPtPtDir", &VekCivilHorizCurveDataPtPtDir::Read},
+      {"VekCivilHorizCurveDataLineCircle", &VekCivilHorizCurveDataLineCircle::Read},
+      {"VekCivilHorizCurveDataCircleParams", &VekCivilHorizCurveDataCircleParams::Read},
+      {"VekCivilHorizCurveDataCircleCircle", &VekCivilHorizCurveDataCircleCircle::Read},
+      {"VekCivilHorizCurveDataCircleCircleClothoide", &VekCivilHorizCurveDataCircleCircle::Read},
+      {"VekCivilHorizCurveDataCircleCircleFixedLength", &VekCivilHorizCurveDataCircleCircleFixedLength::Read},
+      {"VekCivilHorizCurveDataCircleCircleFixedLengthClothoide", &VekCivilHorizCurveDataCircleCircleFixedLength::Read},
+  };
+  std::unique_ptr<VekCivilHorizCurveDataImp> data;
+  for (const Reader& reader : kReaders)
+    if (std::strcmp(name, reader.name) == 0) data.reset(reader.read(record));
+  if (!data) return nullptr;
+
+  data->status_ = static_cast<CheckParamValue>(record.ReadInteger());
+  if (data->status_ != VekCivilCurveDef::IsOK) return data.release();
+  data->computed_.UnStream(context.scaleManager, version, stream);
+  data->start_ = record.ReadLength();
+  data->end_ = record.ReadLength();
+  data->ComputeTransformation();
+  return data.release();
+}

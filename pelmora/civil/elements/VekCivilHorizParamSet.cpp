@@ -1,0 +1,39 @@
+#include "VekCivilHorizParamSet.h"
+
+#include <algorithm>
+
+#include "VekMathConstants.h"
+#include "VekOzmStream.h"
+
+void VekCivilHorizParamSet::Fill(const VekCivilHorizParamSet& other) {
+  for (int i = 0; i < kParams; ++i) params_[i] = other.params_[i];
+}
+
+void VekCivilHorizParamSet::Fill(const double* a2, const double* length, const double* radius, const double* angle,
+                                 const double* shifting) {
+  const double* const values[kParams] = {a2, radius, length, angle, shifting};
+  for (int i = 0; i < kParams; ++i)
+    if (values[i]) *values[i] >= VekMathInfinite ? params_[i].SetInfinite() : params_[i].SetValue(*values[i]);
+}
+
+void VekCivilHorizParamSet::Reset() {
+  for (VekCivilHorizParam& param : params_) param.Reset();
+}
+
+short VekCivilHorizParamSet::GetNumberOfDefinedParameters() const {
+  return std::count_if(params_, params_ + kParams, [](const VekCivilHorizParam& p) { return p.IsValueSet(); });
+}
+
+short VekCivilHorizParamSet::GetNumberOfInfiniteParameters() const {
+  return std::count_if(params_, params_ + kParams, [](const VekCivilHorizParam& p) { return p.IsInfinite(); });
+}
+
+void VekCivilHorizParamSet::Stream(VekOzmStream& stream) const {
+  for (int i = 0; i < kParams; ++i) params_[i].Stream_ValueData(stream);
+}
+
+void VekCivilHorizParamSet::UnStream(const VekGeoQBRScaleManager* manager, int version, VekOzmStream& stream) {
+  int count = 0;
+  if (version < 10) stream.ReadLong(count);  // not needed
+  for (int i = 0; i < kParams; ++i) params_[i].UnStream_ValueData(manager, version, stream);
+}

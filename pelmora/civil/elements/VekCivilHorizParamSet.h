@@ -1,0 +1,36 @@
+#pragma once
+
+#include "PelmoraExport.h"
+#include "pelmora/civil/VekCivilHorizParam.h"
+
+// The five values of an element: A2 (R L), RADIUS, LENGTH, ANGLE and SHIFTING, by their types.
+class PELMORA_EXPORT VekCivilHorizParamSet {
+ public:
+  static constexpr int kParams = 5;
+
+  VekCivilHorizParamSet() = default;
+  VekCivilHorizParamSet(const double* a2, const double* length, const double* radius, const double* angle,
+                        const double* shifting) {
+    Fill(a2, length, radius, angle, shifting);
+  }
+  // Anything that is no type of these answers a value that belongs to none.
+  VekCivilHorizParam& operator[](int type) { return params_[type >= 0 && type < kParams ? type : kParams]; }
+  const VekCivilHorizParam& operator[](int type) const { return const_cast<VekCivilHorizParamSet&>(*this)[type]; }
+
+  // Take over what is set; null stands for what is not given.
+  void Fill(const VekCivilHorizParamSet& other);
+  void Fill(const VekCivilHorizParam& param) { (*this)[param.GetType()] = param; }
+  void Fill(const double* a2, const double* length, const double* radius, const double* angle, const double* shifting);
+  void Reset();
+  short GetNumberOfDefinedParameters() const;
+  short GetNumberOfInfiniteParameters() const;
+
+  void Stream(VekOzmStream& stream) const;
+  void UnStream(const VekGeoQBRScaleManager* manager, int version, VekOzmStream& stream);
+
+ private:
+  VekCivilHorizParam params_[kParams + 1] = {
+      VekCivilHorizParam(VekCivilCurveDef::A2),       VekCivilHorizParam(VekCivilCurveDef::RADIUS),
+      VekCivilHorizParam(VekCivilCurveDef::LENGTH),   VekCivilHorizParam(VekCivilCurveDef::ANGLE),
+      VekCivilHorizParam(VekCivilCurveDef::SHIFTING), VekCivilHorizParam(VekCivilCurveDef::NONE)};
+};

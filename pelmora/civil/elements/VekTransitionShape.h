@@ -1,0 +1,33 @@
+#pragma once
+
+#include "VekCivilCurveType.h"
+
+class VekSoftwareConfiguration;
+
+// The transitions of one kind that start straight, up to their size: those of length 1, numbered by the length over the
+// radius of the end. Whatever is asked of a transition is solved for among these.
+class VekTransitionShape {
+ public:
+  // The end of the transition, which starts at the origin along x and turns to the left.
+  struct End {
+    double angle, shifting, x, y;
+    double extent;  // of the parameter: the length, or the abscissa
+  };
+  VekTransitionShape(VekSoftwareConfiguration* configuration, VekCivilCurveType type)
+      : configuration_(configuration), type_(type) {}
+
+  // All answer not a number when there is none.
+  End At(double ratio) const;
+  double FromAngle(double angle) const;
+  // That with shifting * ratio^power equal to the value; the flattest when there are several.
+  double FromShifting(double power, double value) const;
+  double FromChord(double angle) const;  // by the angle between the start tangent and the end point
+
+ private:
+  bool IsCartesian() const;
+  template <class F>
+  double Find(const F& value, double wanted, double guess) const;
+
+  VekSoftwareConfiguration* configuration_;
+  VekCivilCurveType type_;
+};

@@ -1,0 +1,68 @@
+#include "VekGeodesicChart.h"
+
+#include <cmath>
+
+#include "VekSurface.h"
+
+VekGeodesicChart::VekGeodesicChart(const VekSurface& surface, const VekSurLimits& limits, const VekSurParam& origin)
+    : surface_(&surface), limits_(limits), unit_{0, 0} {
+  origin.GetParams(origin_[0], origin_[1]);
+  constexpr int kSamples = 4;  // the fastest of a few places sets the unit
+  double u0, v0, u1, v1;
+  limits.GetExtremities(u0, v0, u1, v1);
+  for (int i = 0; i <= kSamples; ++i)
+    for (int j = 0; j <= kSamples; ++j) {
+      VekMathVector Su, Sv;
+      surface.EvalFirstDeriv(surface.CreateParam(u0 + (u1 - u0) * i / kSamples, v0 + (v1 - v0) * j / kSamples), Su, Sv);
+      unit_[0] = std::fmax(unit_[0], Su.Norm());
+      unit_[1] = std::fmax(unit_[1], Sv.Norm());
+    }
+  for (double& unit : unit_)
+    if (!(unit > 0)) unit = 1;
+}
+
+VekSurParam VekGeodesicChart::ToParam(const double xy[2]) const {
+  return surface_->CreateParam(origin_[0] + xy[0] / unit_[0], origin_[1] + xy[1] / unit_[1]);
+}
+
+void VekGeodesicChart::FromParam(const VekSurParam& param, double xy[2]) const {
+  xy[0] = (param.GetParamU() - origin_[0]) * unit_[0];
+  xy[1] = (param.GetParamV() - origin_[1]) * unit_[1];
+}
+
+void VekGeodesicChart::GetDomain(double low[2], double high[2]) const {
+  FromParam(limits_.GetLow(), low);
+  FromParam(limits_.GetHigh(), high);
+}
+
+bool VekGeodesicChart::Eval(const double xy[2], Jet& jet) const {
+  const VekSurParam param = ToParam(xy);
+  double c[18];  // Taylor coefficients up to the second order
+  surface_->EvalJet(param.GetPatchU(), param.GetPatchV(), param.GetParamU(), param.GetParamV(), 2, c);
+  const auto derivative = [&](int k, double factor) {
+    return VekMathVector(c[3 * k], c[3 * k + 1], c[3 * k + 2]) * factor;
+  };
+  const double a = 1 / unit_[0], b = 1 / unit_[1];
+  jet.Sx = derivative(1, a), jet.Sy = derivative(2, b);
+  jet.Sxx = derivative(3, 2 * a * a), jet.Sxy = derivative(4, a * b), jet.Syy = derivative(5, 2 * b * b);
+  jet.E = jet.Sx * jet.Sx, jet.F = jet.Sx * jet.Sy, jet.G = jet.Sy * jet.Sy;
+  jet.determinant = jet.E * jet.G - jet.F * jet.F;
+  constexpr double kFlat = 1e-20;  // the unit makes a sound surface's determinant about 1 somewhere
+  return jet.determinant > kFlat;
+}
+
+void VekGeodesicChart::Resolve(const Jet& jet, const VekMathVector& vector, double xy[2]) {
+  const double p = jet.Sx * vector, q = jet.Sy * vector;
+  xy[0] = (jet.G * p - jet.F * q) / jet.determinant;
+  xy[1] = (jet.E * q - jet.F * p) / jet.determinant;
+}
+
+double VekGeodesicChart::GetPatchSize(const double xy[2]) const {
+  const VekSurParam param = ToParam(xy);
+  VekSurLimits patch;
+  surface_->GetPatchLimits(param.GetPatchU(), param.GetPatchV(), patch);
+  if (patch.IsEmpty()) return 0;
+  double u0, v0, u1, v1;
+  patch.GetExtremities(u0, v0, u1, v1);
+  return (u1 - u0) * unit_[0] + (v1 - v0) * unit_[1];
+}

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "VekMathVector.h"
+#include "VekSurLimits.h"
+#include "VekSurParam.h"
+
+class VekSurface;
+
+// The parameter plane of a surface in lengths: counted from a place, and stretched so that a step of 1 is about 1 long
+// on the surface, whatever its knots are. Searches and tolerances are the same for all surfaces there.
+class VekGeodesicChart {
+ public:
+  // The derivatives of the surface by the coordinates of the chart.
+  struct Jet {
+    VekMathVector Sx, Sy, Sxx, Sxy, Syy;
+    double E, F, G, determinant;  // of the first fundamental form
+  };
+
+  VekGeodesicChart(const VekSurface& surface, const VekSurLimits& limits, const VekSurParam& origin);
+  const VekSurface& GetSurface() const { return *surface_; }
+  VekSurParam ToParam(const double xy[2]) const;
+  void FromParam(const VekSurParam& param, double xy[2]) const;
+  void GetDomain(double low[2], double high[2]) const;  // of the limits
+  double GetUnit(int i) const { return unit_[i]; }      // of the chart, for 1 of u (0) or v (1)
+
+  bool Eval(const double xy[2], Jet& jet) const;  // false where the surface has no tangent plane
+  // The coordinates of a vector of the tangent plane; of any other one, of its part there.
+  static void Resolve(const Jet& jet, const VekMathVector& vector, double xy[2]);
+  // How much of a patch lies around a place: the sum of its width and height.
+  double GetPatchSize(const double xy[2]) const;
+
+ private:
+  const VekSurface* surface_;
+  VekSurLimits limits_;
+  double origin_[2], unit_[2];
+};

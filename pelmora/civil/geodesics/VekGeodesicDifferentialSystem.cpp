@@ -1,0 +1,58 @@
+#include "VekGeodesicDifferentialSystem.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekTolerance.h"
+
+int VekGeodesicDifferentialSystem::Eval(const double* Y, double, double* dY) {
+  VekGeodesicChart::Jet jet;
+  if (!chart_.Eval(Y, jet)) return 1;
+  const auto& [Sx, Sy, Sxx, Sxy, Syy, E, F, G, determinant] = jet;
+  const double p = Y[2], q = Y[3];
+  const double dx = (G * p - F * q) / determinant, dy = (E * q - F * p) / determinant;
+  // The acceleration in space points along the normal, so p and q change only with the derivatives of the surface.
+  const VekMathVector tangent = Sx * dx + Sy * dy, bendX = Sxx * dx + Sxy * dy, bendY = Sxy * dx + Syy * dy;
+  dY[0] = dx, dY[1] = dy, dY[2] = tangent * bendX, dY[3] = tangent * bendY;
+  const VekMathVector bend = bendX * dx + bendY * dy;
+  VekGeodesicChart::Resolve(jet, -bend, second_);
+  if (_Dimension == kWithNeighbours) {
+    const VekMathVector normal = Sx ^ Sy;  // its square is the determinant
+    const double gauss =
+        ((Sxx * normal) * (Syy * normal) - (Sxy * normal) * (Sxy * normal)) / (determinant * determinant);
+    dY[4] = Y[5], dY[5] = -gauss * Y[4];
+  }
+  return 0;
+}
+
+void VekGeodesicDifferentialSystem::GetTolerances(double& first, double& second) const {
+  constexpr double kPart = 1e-11;  // of the way from the start
+  first = precision_;
+  second = kPart;
+}
+
+// No step leaps over a patch: the next one may be bent otherwise.
+void VekGeodesicDifferentialSystem::BoundStep(const double* Y, double& maxStep) const {
+  const double size = chart_.GetPatchSize(Y);
+  if (size > 0) maxStep = std::min(maxStep, size);
+}
+
+bool VekGeodesicDifferentialSystem::Start(const VekGeodesicChart& chart, const double xy[2],
+                                          const VekMathVector& direction, double Y[4]) {
+  VekGeodesicChart::Jet jet;
+  if (!chart.Eval(xy, jet)) return false;
+  VekMathVector normal = jet.Sx ^ jet.Sy;
+  normal.Normalize();
+  const VekMathVector tangent = direction - normal * (direction * normal);
+  const double size = tangent.Norm();
+  constexpr double kAlongNormal = 1e-6;
+  if (!(size > kAlongNormal * direction.Norm())) return false;
+  Y[0] = xy[0], Y[1] = xy[1];
+  Y[2] = jet.Sx * tangent / size, Y[3] = jet.Sy * tangent / size;
+  return true;
+}
+
+VekMathVector VekGeodesicDifferentialSystem::GetTangent(const VekGeodesicChart::Jet& jet, const double* Y) {
+  return jet.Sx * ((jet.G * Y[2] - jet.F * Y[3]) / jet.determinant) +
+         jet.Sy * ((jet.E * Y[3] - jet.F * Y[2]) / jet.determinant);
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "VekGeodesicChart.h"
+#include "VekMathDifferentialSystem.h"
+
+// A geodesic by its length, in a chart: its place, and p and q, the products of its tangent with the derivatives of the
+// surface. With neighbours: also how far the geodesic beside it is away, for a unit of what sets them apart, and how
+// fast that grows.
+class VekGeodesicDifferentialSystem : public VekMathDifferentialSystem {
+ public:
+  struct State {
+    double xy[2], p, q, apart, parting;
+  };
+  static constexpr int kAlone = 4, kWithNeighbours = 6;
+
+  VekGeodesicDifferentialSystem(const VekGeodesicChart& chart, int dimension, const VekTolerance& tolerance,
+                                VekSoftwareConfiguration* configuration)
+      : VekMathDifferentialSystem(dimension, tolerance, configuration), chart_(chart) {}
+  // `precision` is the error allowed to a step, a length.
+  void SetMarchTolerance(double precision) { precision_ = precision; }
+
+  int Eval(const double* Y, double s, double* dY) override;
+  void GetTolerances(double& first, double& second) const override;
+  void BoundStep(const double* Y, double& maxStep) const override;
+  // Of the last evaluation: the second derivatives of the place.
+  const double* GetSecondDerivative() const { return second_; }
+
+  // The state that leaves a place in a direction; false where the surface or the direction has no tangent.
+  static bool Start(const VekGeodesicChart& chart, const double xy[2], const VekMathVector& direction, double Y[4]);
+  // The tangent that belongs to a state.
+  static VekMathVector GetTangent(const VekGeodesicChart::Jet& jet, const double* Y);
+
+ private:
+  const VekGeodesicChart& chart_;
+  double precision_ = 0;
+  double second_[2] = {0, 0};
+};

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "VekMathSetOfPointsND.h"
+
+class VekGeodesicChart;
+class VekGeoFactory;
+class VekMathVectorialFunctionX;
+class VekPCurve;
+class VekSoftwareConfiguration;
+class VekSurface;
+
+// One connected curve on a surface, interpolated by quintics in the parameter plane.
+class VekGeodesicResultCx8 {
+ public:
+  enum Diagnostic { Created = 0, TooFar = 1, TooShort = 2 };
+
+  // The curve is given in the chart. It is followed within the tolerance, a length, from the places given on;
+  // `byLength` makes the length in the chart its parameter.
+  VekGeodesicResultCx8(const VekGeodesicChart& chart, VekMathVectorialFunctionX& curve,
+                       const VekMathSetOfPointsND& places, double tolerance, bool byLength,
+                       const VekTolerance& modelTolerance, VekSoftwareConfiguration* configuration);
+  // New geometry: a p-line when the curve is straight in the parameter plane. Null when it is shorter than the
+  // resolution, or could not be followed.
+  VekPCurve* CreatePCurve(VekGeoFactory* factory, Diagnostic& diagnostic) const;
+
+ private:
+  bool IsStraight(const VekTolerance& tolerance) const;
+
+  const VekSurface* surface_;
+  // In surface parameters.
+  VekMathSetOfPointsND params_{1}, points_{2}, first_{2}, second_{2};
+  double unit_[2];  // lengths for parameters
+  double length_ = 0;
+  bool isFollowed_;
+};

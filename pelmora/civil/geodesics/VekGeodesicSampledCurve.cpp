@@ -1,0 +1,162 @@
+#include "VekGeodesicSampledCurve.h"
+
+#include <cmath>
+
+#include "VekFactoryTools.h"
+#include "VekPCurve.h"
+#include "VekSurface.h"
+#include "VekToleranceOf.h"
+#include "pelmora/factories/CivilFactories.h"
+#include "pelmora/framework/VekFrFOpeInputError.h"
+
+// The curve by its ratio, in the chart. The end of a geodesic moves across it, as fast as its neighbours part.
+class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
+ public:
+  Function(const VekGeodesicSampledCurve& curve, const VekGeodesicChart& chart, const VekTolerance& tolerance)
+      : VekMathVectorialFunctionX(nullptr, 2, tolerance), curve_(curve), chart_(chart) {}
+
+  // False where the geodesic ends before.
+  bool TryEval(double ratio, double* f, double* df) const {
+    const Shot shot = curve_.Aim(ratio);
+    const double distance = curve_.distance_;
+    const VekGeodesicPath::Options options{1e-5 * _TolObject->Resolution(), false};
+    const std::unique_ptr<VekGeodesicPath> path = VekGeodesicPath::Shoot(
+        chart_, shot.start, shot.direction, distance, &shot.neighbour, options, *_TolObject, nullptr);
+    if (!path || path->GetEnd().length < distance - _TolObject->Epsg()) return false;
+    const VekGeodesicPath::End& end = path->GetEnd();
+    if (f) f[0] = end.xy[0], f[1] = end.xy[1];
+    VekGeodesicChart::Jet jet;
+    if (df && chart_.Eval(end.xy, jet)) VekGeodesicChart::Resolve(jet, end.left * end.apart, df);
+    return true;
+  }
+  void SetRange(double low, double high) { _Domain = VekMathInterval(low, high); }
+
+  void Eval(const double& t, double* f) const override { Eval(t, f, nullptr, nullptr); }
+  void Eval(const double& t, double* f, double* df) const override { Eval(t, f, df, nullptr); }
+  void Eval(const double& t, double* f, double* df, double* d2f) const override {
+    TryEval(t, f, df);
+    if (!d2f) return;
+    constexpr double kStep = 1e-4;
+    const double a = std::fmax(t - kStep, _Domain.GetMin()), b = std::fmin(t + kStep, _Domain.GetMax());
+    double before[2] = {0, 0}, after[2] = {0, 0};
+    TryEval(a, nullptr, before);
+    TryEval(b, nullptr, after);
+    for (int i = 0; i < 2; ++i) d2f[i] = (after[i] - before[i]) / (b - a);
+  }
+
+ private:
+  const VekGeodesicSampledCurve& curve_;
+  const VekGeodesicChart& chart_;
+};
+
+void VekGeodesicSampledCurve::Run() {
+  const VekTolerance& tolerance = VekToleranceOf(factory_);
+  VekSurLimits limits;
+  surface_->GetLimits(limits);
+  const VekGeodesicChart chart(*surface_, limits, Aim(0.5).start);
+  Function function(*this, chart, tolerance);
+
+  // The stretches on which there are places, between samples; their ends are found by halving.
+  constexpr int kSamples = 64, kHalvings = 40;
+  const auto find = [&](double inside, double outside) {
+    for (int i = 0; i < kHalvings; ++i) {
+      const double middle = 0.5 * (inside + outside);
+      (function.TryEval(middle, nullptr, nullptr) ? inside : outside) = middle;
+    }
+    return inside;
+  };
+  bool wasThere = false;
+  double start = 0;
+  for (int i = 0; i <= kSamples + 1; ++i) {
+    const double at = static_cast<double>(i) / kSamples, before = static_cast<double>(i - 1) / kSamples;
+    const bool isThere = i <= kSamples && function.TryEval(at, nullptr, nullptr);
+    if (isThere && !wasThere) start = i > 0 ? find(at, before) : 0;
+    if (!isThere && wasThere) {
+      const double end = i > kSamples ? 1 : find(before, at);
+      const int parts = std::max(2, static_cast<int>(std::ceil((end - start) * kSamples / 4)));
+      VekMathSetOfPointsND places(1);
+      for (int k = 0; k <= parts; ++k) {
+        const double place = k < parts ? start + (end - start) * k / parts : end;
+        places.AddPoint(&place);
+      }
+      function.SetRange(start, end);
+      results_.push_back(std::make_unique<VekGeodesicResultCx8>(chart, function, places, 0.1 * tolerance.Resolution(),
+                                                                true, tolerance, nullptr));
+    }
+    wasThere = isThere;
+  }
+}
+
+VekListPtrVekPCurve VekGeodesicSampledCurve::GetResult() {
+  VekListPtrVekPCurve curves;
+  VekGeodesicResultCx8::Diagnostic diagnostic;
+  for (const auto& result : results_)
+    if (VekPCurve* const curve = result->CreatePCurve(factory_, diagnostic)) curves.Append(curve);
+  return curves;
+}
+
+VekGeodesicCircle::VekGeodesicCircle(VekGeoFactory* factory, const VekSurface* surface, const VekSurParam& centre,
+                                     double radius, const VekMathVector* direction, double angle0, double angle1)
+    : VekGeodesicSampledCurve(factory, surface, radius), centre_(centre), angle0_(angle0), angle1_(angle1) {
+  VekMathVector Su, Sv, normal;
+  surface->EvalFirstDeriv(centre, Su, Sv);
+  surface->EvalNormal(centre, normal);
+  // The part of the direction in the tangent plane, so that equal angles are equal turns.
+  first_ = direction ? *direction - normal * (*direction * normal) : Su;
+  first_.Normalize();
+  second_ = normal ^ first_;
+}
+
+VekGeodesicSampledCurve::Shot VekGeodesicCircle::Aim(double ratio) const {
+  const double angle = angle0_ + ratio * (angle1_ - angle0_);
+  return {centre_, first_ * std::cos(angle) + second_ * std::sin(angle), {0, angle1_ - angle0_}};
+}
+
+VekGeodesicParallel::VekGeodesicParallel(VekGeoFactory* factory, const VekPCurve* curve, double distance)
+    : VekGeodesicSampledCurve(factory, curve->GetSurface(), std::fabs(distance)),
+      curve_(curve),
+      side_(distance < 0 ? -1 : 1) {}
+
+VekGeodesicSampledCurve::Shot VekGeodesicParallel::Aim(double ratio) const {
+  const VekCrvLimits limits = curve_->GetLimits();
+  const double low = limits.GetLowParam(), range = limits.GetHighParam() - low;
+  const VekCrvParam place = curve_->CreateParam(low + range * ratio);
+  Shot shot;
+  VekMathVector d1, d2, normal;
+  curve_->GetSurParam(place, shot.start);
+  curve_->Eval(place, VekCrvEvalCommand::EvalUpToSecondDerivative, nullptr, &d1, &d2);
+  GetSurface().EvalNormal(shot.start, normal);
+  const double speed = d1.Norm();
+  const VekMathVector left = (normal ^ d1) / speed;
+  shot.direction = left * side_;
+  // The next geodesic starts ahead, on the right of one that goes to the left, and turns as the curve does.
+  shot.neighbour = {-side_ * speed * range, d2 * left / speed * range};
+  return shot;
+}
+
+// ---- Makers
+
+template <class Operator>
+static VekGeodesicOperator* Finish(std::unique_ptr<Operator> op, VekSkillValue skill) {
+  if (skill == VekSkillRunNow) op->Run();
+  return op.release();
+}
+
+VekGeodesicOperator* CreateGeodesicCircle(VekGeoFactory* factory, const VekSurface* surface, const VekSurParam* centre,
+                                          double radius, const VekMathVector* direction, double angle0, double angle1,
+                                          VekSkillValue skill) {
+  const char* const missing = VekIsMissing(surface)   ? "VekSurface"
+                              : !centre               ? "VekSurParam"
+                              : VekIsMissing(factory) ? "VekGeoFactory"
+                                                      : nullptr;
+  if (missing) VekRaiseFrF(VekFrFOpeInputError::NULLPointer, "VekGeodesic", missing);
+  return Finish(std::make_unique<VekGeodesicCircle>(factory, surface, *centre, radius, direction, angle0, angle1),
+                skill);
+}
+
+VekGeodesicOperator* CreateGeodesicParallel(VekGeoFactory* factory, const VekPCurve* curve, double distance,
+                                            VekSkillValue skill) {
+  const char* const missing = VekIsMissing(curve) ? "VekPCurve" : VekIsMissing(factory) ? "VekGeoFactory" : nullptr;
+  if (missing) VekRaiseFrF(VekFrFOpeInputError::NULLPointer, "VekGeodesic", missing);
+  return Finish(std::make_unique<VekGeodesicParallel>(factory, curve, distance), skill);
+}

@@ -1,0 +1,105 @@
+#include "pelmora/civil/VekCivilTransitionInfo.h"
+
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekUnicodeString.h"
+#include "pelmora/factories/CivilFactories.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+
+VekCivilTransitionData::~VekCivilTransitionData() = default;
+
+std::unique_ptr<VekCivilTransitionData> VekCivilTransitionDataLineCircleLine::Clone() const {
+  return std::make_unique<VekCivilTransitionDataLineCircleLine>(*this);
+}
+
+void VekCivilTransitionDataLineCircleLine::Stream(VekOzmStream& stream) const {
+  for (const VekCivilHorizParam* param : {&l1_, &l2_, &r_}) param->Stream(stream);
+}
+
+void VekCivilTransitionDataLineCircleLine::Dump(VekOzmOutput& out) const {
+  out << "VekCivilTransitionDataLineCircleLine:\n   |L1: " << l1_.String(-1) << "\n   |L2: " << l2_.String(-1)
+      << "\n   |R:  " << r_.String(-1) << "\n";
+}
+
+std::unique_ptr<VekCivilTransitionData> VekCivilTransitionDataLineLine::Clone() const {
+  return std::make_unique<VekCivilTransitionDataLineLine>(*this);
+}
+
+void VekCivilTransitionDataLineLine::Stream(VekOzmStream& stream) const {
+  stream.WriteLong(type_);
+  stream.WriteDouble(value_);
+}
+
+void VekCivilTransitionDataLineLine::Dump(VekOzmOutput& out) const {
+  const char* const name = type_ == VekCivilL                 ? "L"
+                           : type_ == VekCivilHorizontalL     ? "HorizontalL"
+                           : type_ == VekCivilK               ? "K"
+                           : type_ == VekCivilCurvatureRadius ? "CurvatureRadius"
+                           : type_ == VekCivilChord           ? "Chord"
+                                                              : nullptr;
+  out << "VekCivilTransitionDataLineLine:\n   |" << (name ? name : "?") << ": ";
+  name ? out << value_ : out << static_cast<int>(type_);
+  out << "\n";
+}
+
+VekCivilTransitionInfo* VekCivilTransitionInfo::Clone(const VekPGMCivilTransitionInfo* info) {
+  return info ? new VekCivilTransitionInfo(static_cast<const VekCivilTransitionInfo&>(*info)) : nullptr;
+}
+
+void VekCivilTransitionInfo::Stream(VekOzmStream& stream) const {
+  stream.WriteLong(type_);
+  stream.WriteBoolean(data_ != nullptr);
+  if (data_) data_->Stream(stream);
+}
+
+VekCivilTransitionInfo* VekCivilTransitionInfo::UnStream(VekOzmStream& stream, const VekGeoQBRScaleManager* manager) {
+  constexpr int kVersion = 10;
+  int type = 0;
+  uchar hasData = 0;
+  stream.ReadLong(type);
+  stream.ReadBoolean(hasData);
+  std::unique_ptr<VekCivilTransitionData> data;
+  if (hasData && type == VekCivilTransitionLineCircleLine) {
+    const auto read = [&] { return VekCivilHorizParam::UnStream(manager, kVersion, stream); };
+    const VekCivilHorizParam l1 = read(), l2 = read(), r = read();
+    data = std::make_unique<VekCivilTransitionDataLineCircleLine>(l1, l2, r);
+  } else if (hasData) {
+    int info = 0;
+    double value = 0;
+    stream.ReadLong(info);
+    // All values are lengths, as the rate is, which is one for a percent.
+    VekGeoQBRScaleManager::ReadDouble(const_cast<VekGeoQBRScaleManager*>(manager), stream, 1, value);
+    data = std::make_unique<VekCivilTransitionDataLineLine>(static_cast<VekCivilTransitionInfoType>(info), value);
+  }
+  return new VekCivilTransitionInfo(static_cast<VekCivilTransitionType>(type), std::move(data));
+}
+
+void VekCivilTransitionInfo::Dump(VekOzmOutput& out) const {
+  if (data_)
+    data_->Dump(out);
+  else
+    out << "Transition info has NULL data\n";
+}
+
+// ---- Makers
+
+VekCivilTransitionInfo* VekCreateVekCivilTransitionInfo(VekCivilTransitionType type, const VekCivilCurveParam& l1,
+                                                        const VekCivilCurveParam& l2, const VekCivilCurveParam& r) {
+  std::unique_ptr<VekCivilTransitionData> data;
+  if (type == VekCivilTransitionLineCircleLine)
+    data = std::make_unique<VekCivilTransitionDataLineCircleLine>(l1, l2, r);
+  return new VekCivilTransitionInfo(VekCivilTransitionLineCircleLine, std::move(data));
+}
+
+VekCivilTransitionInfo* VekCreateVekCivilTransitionInfo(VekCivilTransitionType type, double l1, double l2, double r) {
+  using Param = VekCivilCurveParam;
+  return VekCreateVekCivilTransitionInfo(type, Param(VekCivilCurveDef::LENGTH, l1), Param(VekCivilCurveDef::LENGTH, l2),
+                                         Param(VekCivilCurveDef::RADIUS, r));
+}
+
+VekCivilTransitionInfo* VekCreateVekCivilTransitionInfo(VekCivilTransitionType type, VekCivilTransitionInfoType info,
+                                                        double value) {
+  std::unique_ptr<VekCivilTransitionData> data;
+  if (type == VekCivilTransitionLineLine) data = std::make_unique<VekCivilTransitionDataLineLine>(info, value);
+  return new VekCivilTransitionInfo(VekCivilTransitionLineLine, std::move(data));
+}

@@ -1,0 +1,182 @@
+// Record, replay and dumps of the transitions between two lines.
+
+#include "VekComputeCivilTransitionCurvesImpl.h"
+#include "VekCartesianPoint.h"
+#include "VekGeoFactory.h"
+#include "VekMathPlane.h"
+#include "VekOzmIsUnderQBR.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+using Impl = VekComputeCivilTransitionCurvesImpl;
+using Str = VekGeoOpDebug;
+
+const VekString* Impl::GetOperatorId() {
+  static const VekString id("VekComputeCivilTransitionCurvesImpl");
+  return &id;
+}
+
+VekExtOzmReplay* Impl::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return GetFactory() ? VekMakeRecordable(levelOfRuntime, versionOfStream, 6) : nullptr;
+}
+
+void Impl::WriteInput(VekOzmStream& stream) {
+  // The record needs some geometry to carry the container.
+  VekGeometry* carrier = GetFactory()->CreateCartesianPoint(0, 0, 0);
+  stream.WriteGeometryV5(&carrier, 1);
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  stream.WriteLong(type_);
+  info_->Stream(stream);
+  stream.WriteBoolean(isReverse_);
+  for (const Line& line : lines_) {
+    stream.WriteVector2D({line.point[0], line.point[1]});
+    stream.WriteVector2D(line.direction);
+    stream.WriteVector2D(line.side);
+  }
+  GetFactory()->Remove(carrier);
+}
+
+VekOzmOperator* Impl::Load(VekOzmStream& stream) {
+  VekGeometry* carrier = nullptr;
+  stream.ReadGeometryV5(&carrier, 1);
+  if (!carrier) return nullptr;
+  VekGeoOpDebug::Hide(carrier);
+  VekGeoFactory* factory = carrier->GetFactory();
+  auto* manager = new VekGeoQBRScaleManager(factory);
+  VekGeoQBRScaleManager::ApplyScaleAndCheck(manager, "VekComputeCivilTransitionCurvesImpl");
+  manager = VekGeoQBRScaleManager::KeepForReplay(manager, factory);
+  std::unique_ptr<VekGeoQBRScaleManager> owned(manager);
+
+  VekSoftwareConfiguration* configuration = nullptr;
+  int type = VekCivilCurve_Unknown;
+  uchar isReverse = 0;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  stream.ReadLong(type);
+  std::unique_ptr<VekCivilTransitionInfo> info(VekCivilTransitionInfo::UnStream(stream, manager));
+  stream.ReadBoolean(isReverse);
+  Line lines[2];
+  for (Line& line : lines) {
+    VekGeoQBRScaleManager::ReadPoint2D(manager, stream, line.point);
+    stream.ReadVector2D(line.direction);
+    stream.ReadVector2D(line.side);
+  }
+  auto op = std::make_unique<Impl>(factory, configuration, static_cast<VekCivilCurveType>(type), lines[0], lines[1],
+                                   std::move(info));
+  if (isReverse) op->SetReverseMode();
+  VekGeoQBRScaleManager::SetScaleManager(op.get(), owned.release());
+  return op.release();
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekComputeCivilTransitionCurvesImpl(VekOzmStream& stream, short,
+                                                                                     short) {
+  return Impl::Load(stream);
+}
+static const VekReplayLoader loader("VekComputeCivilTransitionCurvesImpl", &VekLoadVekComputeCivilTransitionCurvesImpl);
+
+void Impl::WriteOutput(VekOzmStream& stream) {
+  stream.WriteLong(status_);
+  if (status_ != VekCivilCurveDef::OK) return;
+  stream.WriteBoolean(isSelfIntersecting_);
+  for (const std::vector<Piece>* pieces : {&geometries_, &curves_}) {
+    stream.WriteLong(static_cast<int>(pieces->size()));
+    for (const Piece& piece : *pieces) VekCivilCurveEvaluatorImp::Stream(piece.curve, stream);
+  }
+}
+
+uchar Impl::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  int status = 0;
+  stream.ReadLong(status);
+  if (status != status_) {
+    out << "RunStatus is different\nSaved: " << Str::StringFromCivilCurveStatus(status)
+        << "\nCurrent: " << Str::StringFromCivilCurveStatus(status_) << "\n";
+    return 0;
+  }
+  if (status != VekCivilCurveDef::OK) return 1;
+  uchar isSelfIntersecting = 0;
+  stream.ReadBoolean(isSelfIntersecting);
+  if ((isSelfIntersecting != 0) != isSelfIntersecting_) {
+    out << "Self-intersecting flag is not the same\n";
+    return 0;
+  }
+  for (const std::vector<Piece>* pieces : {&geometries_, &curves_}) {
+    const char* const name = pieces == &curves_ ? "transition curve" : "transition geometry";
+    int count = 0;
+    stream.ReadLong(count);
+    if (count != static_cast<int>(pieces->size())) {
+      out << "Different number of " << name << "\nSaved: " << count << "\nCurrent: " << pieces->size() << "\n";
+      return 0;
+    }
+    for (int i = 0; i < count; ++i) {
+      const std::unique_ptr<VekCivilCurveEvaluatorImp> reference(VekCivilCurveEvaluatorImp::UnStream(
+          stream, configuration_.Get(), tolerance_, VekGeoQBRScaleManager::GetScaleManager(this)));
+      if ((*pieces)[i].curve->CompareEvaluator(reference.get(), &out)) continue;
+      out << "Failed to validate " << name << "-" << i << "\n";
+      return 0;
+    }
+  }
+  return 1;
+}
+
+VekOzmOperator::VekCheckDiagnostic Impl::CheckOutput(VekOzmOutput& out) {
+  if (status_ == VekCivilCurveDef::OK) return VekCheckOK;
+  out << "Run failed with status: " << Str::StringFromCivilCurveStatus(status_) << "\n";
+  return status_ == VekCivilCurveDef::BadInput ? VekCheckOK : VekCheckError;
+}
+
+void Impl::Dump(VekOzmOutput& out) {
+  VekGeoOpDebug::Dump_OzmReplay_OperatorInfo(this, out, configuration_.Get());
+  out << "CivilCurveType: " << Str::StringFromCivilCurveType(type_) << "\nTransition information:\n";
+  info_->Dump(out);
+}
+
+// The plane in which developers see the curves; none in a batch.
+VekPlane* Impl::MakePlane() const {
+  if (!GetFactory() || VekOzmIsUnderQBR::IsUnderQBR()) return nullptr;
+  VekPlane* const plane = GetFactory()->CreatePlane(VekMathPlane());
+  VekGeoOpDebug::Hide(plane);
+  return plane;
+}
+
+VekOzmOperator::VekCheckDiagnostic Impl::CheckInput(VekOzmOutput&) {
+  if (const VekPlane* const plane = MakePlane())
+    for (int i = 0; i < 2; ++i) {
+      const auto& [point, direction, side] = lines_[i];
+      const double size = 100 * tolerance_.Scale();
+      Str::CreateLabel("CIVIL", "T", i, Str::DrawPLine(plane, point - direction * size, point + direction * size));
+      Str::DrawPLine(plane, point, point + side * (isReverse_ ? -0.1 * size : 0.1 * size), Str::_Colour_Magenta);
+    }
+  return VekCheckOK;
+}
+
+void Impl::DumpOutput(VekOzmOutput& out) {
+  out << "Run finished with status: " << Str::StringFromCivilCurveStatus(status_) << "\n";
+  if (status_ != VekCivilCurveDef::OK) return;
+  out << "  self-intersecting: " << Str::StringFromVekBoolean(isSelfIntersecting_, 2) << "\n";
+  VekPlane* const plane = MakePlane();
+  if (!plane) return;
+  const auto show = [&](const std::vector<Piece>& pieces, const char* name) {
+    for (size_t i = 0; i < pieces.size(); ++i)
+      Str::CreateLabel("CIVIL", name, static_cast<int>(i),
+                       VekCivilCurveEvaluatorImp::Visualise(pieces[i].curve, configuration_.Get(), plane, true));
+  };
+  show(geometries_, "G");
+  show(curves_, "S");
+}
+
+void Impl::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  int status = 0;
+  uchar isSelfIntersecting = 0;
+  stream.ReadLong(status);
+  out << "Reference run completed with status: " << Str::StringFromCivilCurveStatus(status) << "\n";
+  if (status != VekCivilCurveDef::OK) return;
+  stream.ReadBoolean(isSelfIntersecting);
+  out << "  self-intersecting: " << Str::StringFromVekBoolean(isSelfIntersecting, 2) << "\n";
+}
