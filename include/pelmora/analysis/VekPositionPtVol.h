@@ -1,0 +1,63 @@
+#pragma once
+
+#include <vector>
+
+#include "VekCrvParam.h"
+#include "VekMathBox.h"
+#include "VekMathPoint.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekPCurve;
+class VekSurface;
+
+// Tells whether a point lies in a closed volume, from the faces of its shell: how often a ray from the point leaves it.
+// A ray that meets a border of a face, or grazes one, is replaced by another.
+class PELMORA_EXPORT VekPositionPtVol : public VekGeoOperator {
+ public:
+  // counts: the p-curves of each face; these stand face after face, with the parameters between which they bound it.
+  VekPositionPtVol(VekGeoFactory* factory, int faceCount, const int* counts, VekPCurve* const* curves,
+                   const VekCrvParam* starts, const VekCrvParam* ends, const VekMathBox* boxes,
+                   const VekMathPoint& point, double tolerance)
+      : VekPositionPtVol(factory, nullptr, faceCount, counts, curves, starts, ends, boxes, point, tolerance) {}
+  VekPositionPtVol(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int faceCount, const int* counts,
+                   VekPCurve* const* curves, const VekCrvParam* starts, const VekCrvParam* ends,
+                   const VekMathBox* boxes, const VekMathPoint& point, double tolerance);
+  ~VekPositionPtVol() override;
+
+  int GetPosition() const { return position_; }  // 1 inside, -1 outside, 0 on a face, and before a run
+
+  const VekString* GetOperatorId() override;
+  VekGeoOpTimer* GetTimer() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  static VekPositionPtVol* Read(VekOzmStream& stream);
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;
+
+ private:
+  struct Edge {
+    VekPCurve* curve;
+    VekCrvParam start, end;
+  };
+  struct Face {
+    std::vector<Edge> edges;
+    VekMathBox box;
+    VekSurface* GetSurface() const;
+  };
+  bool IsOnFace(const Face& face) const;
+  bool CountCrossings(const VekMathVector& direction, double length, int& count) const;  // false: not to be trusted
+
+  VekConfigurationRef configuration_;
+  std::vector<Face> faces_;
+  VekMathPoint point_;
+  double tolerance_;
+  int position_ = 0;
+};

@@ -1,0 +1,88 @@
+#include "pelmora/analysis/VekCheckFilletQuality.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <ctime>
+#include <memory>
+
+#include "VekGeoFactory.h"
+#include "VekMathConstants.h"
+#include "VekOzmnull.h"
+#include "VekSurface.h"
+#include "pelmora/distance/VekDistanceMinPtSur.h"
+#include "pelmora/factories/DistanceFactories.h"
+
+namespace {
+
+struct Gaps {
+  double distance[2] = {0, 0}, angle[2] = {0, 0};  // largest, sum
+};
+
+class Measure {
+ public:
+  Measure(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface& fillet)
+      : factory_(factory), configuration_(configuration), fillet_(fillet) {}
+
+  // Along the border where u (0) or v (1) is low or high, at the middle of every patch.
+  void Add(const VekSurface* support, int constant, bool isHigh, Gaps& gaps, int& count) const {
+    const VekSurLimits whole = fillet_.GetLimits();
+    int patches[2];
+    fillet_.GetNumberOfPatches(patches[0], patches[1]);
+    const int n = patches[1 - constant];
+    const std::unique_ptr<VekDistanceMinPtSur> nearest(
+        VekCreateDistanceMin(factory_, configuration_, VekMathPoint(), support, 1, VekSkillUnrun));
+    nearest->SetLimits(support->GetLimits());
+    for (int i = 0; i < n; ++i, ++count) {
+      VekSurParam place;
+      const double along = (i + 0.5) / n, across = isHigh ? 1 : 0;
+      place.SetParam(constant == 0 ? across : along, constant == 0 ? along : across, whole);
+      const VekMathPoint point = fillet_.EvalPoint(place);
+      nearest->SetPoint(point);
+      nearest->Run();
+      VekMathVector own, other;
+      fillet_.EvalNormal(place, own);
+      support->EvalNormal(nearest->GetSurParam(), other);
+      const double distance = nearest->GetDistance(), turn = own.GetAngleTo(other),
+                   angle = std::min(turn, VekPI - turn);
+      gaps.distance[0] = std::max(gaps.distance[0], distance), gaps.distance[1] += distance;
+      gaps.angle[0] = std::max(gaps.angle[0], angle), gaps.angle[1] += angle;
+    }
+  }
+
+ private:
+  VekGeoFactory* factory_;
+  VekSoftwareConfiguration* configuration_;
+  const VekSurface& fillet_;
+};
+
+}  // namespace
+
+int VekCheckFilletQuality(VekGeoFactory* factory, VekSurface* support1, VekSurface* support2, VekSurface* fillet,
+                          double distance[2], double angle[2], double time[2],
+                          VekSoftwareConfiguration* configuration) {
+  if (!factory || !support1 || !support2 || !fillet) {
+    VekOzmnull();
+    return 0;
+  }
+  const auto start = std::chrono::steady_clock::now();
+  const std::clock_t processor = std::clock();
+  // Mostly the borders on which v is constant, the first support at the low one. Other fillets show by their gap.
+  const Measure measure(factory, configuration, *fillet);
+  double least = VekMathInfinite;
+  for (const int constant : {1, 0})
+    for (const bool isHigh : {false, true}) {
+      if (least <= factory->GetResolution()) continue;
+      Gaps gaps;
+      int count = 0;
+      measure.Add(support1, constant, isHigh, gaps, count);
+      measure.Add(support2, constant, !isHigh, gaps, count);
+      if (gaps.distance[0] >= least) continue;
+      least = gaps.distance[0];
+      distance[0] = gaps.distance[0], distance[1] = gaps.distance[1] / count;
+      angle[0] = gaps.angle[0], angle[1] = gaps.angle[1] / count;
+    }
+  time[0] += std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+  time[1] += static_cast<double>(std::clock() - processor) / CLOCKS_PER_SEC;
+  return 0;
+}

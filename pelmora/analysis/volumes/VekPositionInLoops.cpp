@@ -1,0 +1,37 @@
+#include "VekPositionInLoops.h"
+
+#include <algorithm>
+
+#include "VekCrvLimits.h"
+#include "VekPCurve.h"
+#include "VekSurLimits.h"
+
+void VekPositionInLoops::Add(const VekPCurve& curve, const VekCrvParam& start, const VekCrvParam& end) {
+  const double low = std::min(start.GetParam(), end.GetParam()), high = std::max(start.GetParam(), end.GetParam());
+  VekSurParam a, b;
+  curve.GetSurParam(curve.CreateParam(low), a);
+  curve.GetSurParam(curve.CreateParam(high), b);
+  AddPiece(curve, low, high, a.GetParamV(), b.GetParamV(), 0);
+}
+
+void VekPositionInLoops::AddPiece(const VekPCurve& curve, double low, double high, double vLow, double vHigh,
+                                  int depth) {
+  VekSurLimits box;
+  curve.GetBoxUV(VekCrvLimits(curve.CreateParam(low), curve.CreateParam(high)), box);
+  double u0, v0, u1, v1;
+  box.GetExtremities(u0, v0, u1, v1);
+  if (u1 < u_ - tolerance_ || v1 < v_ - tolerance_ || v0 > v_ + tolerance_) return;
+  if (u0 > u_ + tolerance_) {  // all of it to the right: only its ends count
+    if ((vLow > v_) != (vHigh > v_)) isInside_ = !isInside_;
+    return;
+  }
+  const double middle = 0.5 * (low + high);
+  if (std::max(u1 - u0, v1 - v0) <= tolerance_ || depth > 50 || middle <= low || middle >= high) {
+    isOnBorder_ = true;
+    return;
+  }
+  VekSurParam place;
+  curve.GetSurParam(curve.CreateParam(middle), place);
+  AddPiece(curve, low, middle, vLow, place.GetParamV(), depth + 1);
+  AddPiece(curve, middle, high, place.GetParamV(), vHigh, depth + 1);
+}

@@ -1,0 +1,189 @@
+#include "pelmora/projection/VekInclusionPtMultiSurf.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "VekExtOzmReplay.h"
+#include "VekGeoFactory.h"
+#include "VekGeoOpTimer.h"
+#include "VekMultiSurface.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekString.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/distance/VekInclusionPtSur.h"
+#include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+VekInclusionPtMultiSurf::VekInclusionPtMultiSurf(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                 const VekMathPoint& point, VekMultiSurface* surfaces)
+    : VekGeoOperator(factory), configuration_(configuration), point_(point), surfaces_(surfaces) {
+  if (factory) tolerance_ = factory->GetResolution();
+}
+
+VekInclusionPtMultiSurf::~VekInclusionPtMultiSurf() = default;
+
+void VekInclusionPtMultiSurf::SetPatchSearch(bool patchSearch, bool keepAllSolutions) {
+  sorts_ = patchSearch, keepsAll_ = keepAllSolutions;
+}
+
+int VekInclusionPtMultiSurf::RunOperator() {
+  solutions_.clear();
+  current_ = -1;
+  if (!GetFactory()) {
+    VekOzmnull();
+    return 0;
+  }
+  if (!surfaces_) return 1;
+  const int nU = surfaces_->GetNumberOfSurfacesU(), nV = surfaces_->GetNumberOfSurfacesV();
+  const double resolution = GetFactory()->GetResolution();
+  for (int iu = 0; iu < nU; ++iu)
+    for (int iv = 0; iv < nV; ++iv) {
+      VekSurLimits limits;
+      const VekSurface* const surface = surfaces_->GetSurface(iu, iv, limits);
+      if (!surface) {
+        VekOzmnull();
+        continue;
+      }
+      const std::unique_ptr<VekInclusionPtSur> inclusion(
+          VekCreateInclusion(GetFactory(), configuration_.Get(), point_, surface, tolerance_, 1, VekSkillUnrun));
+      inclusion->SetLimits(limits);
+      inclusion->Run();
+      for (inclusion->BeginningPoint(); inclusion->NextPoint();) {
+        const VekSurParam place = inclusion->GetSurParam();
+        const Solution found{iu, iv, place.GetParamU(), place.GetParamV(), inclusion->GetDistance()};
+        const bool isKnown = std::any_of(solutions_.begin(), solutions_.end(), [&](const Solution& known) {
+          return known.iu == iu && known.iv == iv && std::fabs(known.u - found.u) <= resolution &&
+                 std::fabs(known.v - found.v) <= resolution;
+        });
+        if (!isKnown) solutions_.push_back(found);
+      }
+    }
+  if (sorts_ && nU * nV == 1) {
+    std::stable_sort(solutions_.begin(), solutions_.end(),
+                     [](const Solution& a, const Solution& b) { return a.distance < b.distance; });
+    if (!keepsAll_ && solutions_.size() > 1) solutions_.resize(1);
+  }
+  return 1;
+}
+
+void VekInclusionPtMultiSurf::GetSolution(int& iu, int& iv, double& u, double& v) const {
+  if (current_ < 0 || current_ >= GetNumberOfSolutions()) return;
+  const Solution& solution = solutions_[current_];
+  iu = solution.iu, iv = solution.iv, u = solution.u, v = solution.v;
+}
+
+// --- Record
+
+const VekString* VekInclusionPtMultiSurf::GetOperatorId() {
+  static const VekString id("VekInclusionPtMultiSurf");
+  return &id;
+}
+
+VekGeoOpTimer* VekInclusionPtMultiSurf::GetTimer() {
+  static VekGeoOpTimer timer("VekInclusionPtMultiSurf");
+  return &timer;
+}
+
+VekExtOzmReplay* VekInclusionPtMultiSurf::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 3);
+}
+
+void VekInclusionPtMultiSurf::Dump(VekOzmOutput& out) {
+  out << "VekInclusionPtMultiSurf Operator\nInclusion Tolerance: " << tolerance_ << "\nPoint to include: " << point_
+      << "\n";
+  if (surfaces_) surfaces_->Dump(out);
+}
+
+void VekInclusionPtMultiSurf::WriteInput(VekOzmStream& stream) {
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  stream.WritePoint(point_);
+  surfaces_->Stream(stream);
+  stream.WriteDouble(tolerance_);
+  stream.WriteBoolean(sorts_);
+  stream.WriteBoolean(keepsAll_);
+}
+
+VekInclusionPtMultiSurf* VekInclusionPtMultiSurf::Read(VekOzmStream& stream) {
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekMathPoint point;
+  stream.ReadPoint(point);
+  VekMultiSurface* const surfaces = VekMultiSurface::UnStream(stream);
+  double tolerance;
+  uchar sorts, keepsAll;
+  stream.ReadDouble(tolerance);
+  stream.ReadBoolean(sorts);
+  stream.ReadBoolean(keepsAll);
+  VekSurLimits limits;
+  const VekSurface* const first = surfaces ? surfaces->GetSurface(0, 0, limits) : nullptr;
+  if (!first || !stream.GetReplayContext()) {
+    VekOzmnull();
+    return nullptr;
+  }
+  stream.GetReplayContext()->AddToolsToDelete(surfaces);
+  auto* const op = new VekInclusionPtMultiSurf(first->GetFactory(), configuration, point, surfaces);
+  op->SetTolerance(tolerance);
+  op->SetPatchSearch(sorts != 0, keepsAll != 0);
+  return op;
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekInclusionPtMultiSurf(VekOzmStream& stream, short, short) {
+  return VekInclusionPtMultiSurf::Read(stream);
+}
+static const VekReplayLoader loader("VekInclusionPtMultiSurf", &VekLoadVekInclusionPtMultiSurf);
+
+void VekInclusionPtMultiSurf::WriteOutput(VekOzmStream& stream) {
+  stream.WriteLong(GetNumberOfSolutions());
+  for (const Solution& solution : solutions_) {
+    stream.WriteDouble(solution.u);
+    stream.WriteDouble(solution.v);
+    stream.WriteLong(solution.iu);
+    stream.WriteLong(solution.iv);
+  }
+}
+
+std::vector<VekInclusionPtMultiSurf::Solution> VekInclusionPtMultiSurf::ReadSolutions(VekOzmStream& stream) {
+  std::vector<Solution> solutions(stream.ReadCount());
+  for (Solution& solution : solutions) {
+    stream.ReadDouble(solution.u);
+    stream.ReadDouble(solution.v);
+    stream.ReadLong(solution.iu);
+    stream.ReadLong(solution.iv);
+  }
+  return solutions;
+}
+
+void VekInclusionPtMultiSurf::Tell(VekOzmOutput& out, const std::vector<Solution>& solutions) {
+  out << "Number of solutions: " << static_cast<int>(solutions.size()) << "\n";
+  for (const Solution& solution : solutions)
+    out << "(" << solution.u << ", " << solution.v << ") on surface [" << solution.iu << " x " << solution.iv << "]\n";
+}
+
+void VekInclusionPtMultiSurf::DumpOutput(VekOzmOutput& out) { Tell(out, solutions_); }
+
+void VekInclusionPtMultiSurf::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  Tell(out, ReadSolutions(stream));
+}
+
+uchar VekInclusionPtMultiSurf::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  const std::vector<Solution> recorded = ReadSolutions(stream);
+  if (recorded.size() != solutions_.size()) {
+    out << "Different number of solutions!\n";
+    return 0;
+  }
+  const double resolution = GetFactory()->GetResolution();
+  for (const Solution& a : recorded)
+    if (std::none_of(solutions_.begin(), solutions_.end(), [&](const Solution& b) {
+          return a.iu == b.iu && a.iv == b.iv && std::fabs(a.u - b.u) <= resolution &&
+                 std::fabs(a.v - b.v) <= resolution;
+        })) {
+      out << "No match found for referance point-" << static_cast<int>(&a - recorded.data()) << "\n";
+      return 0;
+    }
+  return 1;
+}

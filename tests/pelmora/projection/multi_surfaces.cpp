@@ -1,0 +1,45 @@
+// Points on grids of surfaces.
+#include <gtest/gtest.h>
+
+#include <memory>
+
+#include "ReplayChecks.h"
+#include "TestModel.h"
+#include "VekMathPlane.h"
+#include "VekMultiSurface.h"
+#include "VekPlane.h"
+#include "pelmora/projection/VekInclusionPtMultiSurf.h"
+
+TEST(MultiSurfaces, PointsOnTheirCells) {
+  TestModel model;
+  VekMultiSurface grid(2, 1);
+  for (const int i : {0, 1}) {
+    VekSurface* const plane =
+        model.factory->CreatePlane(VekMathPlane(VekMathPoint(10 * i, 0, 0), VekMathVector(0, 0, 1)));
+    grid.SetSurface(i, 0, plane, VekSurLimits(0, 0, 10, 10, plane->GetParamReference()));
+  }
+  VekSurLimits limits;
+  VekSurface* const first = grid.GetSurface(0, 0, limits);
+  const VekMathPoint inner = first->EvalPoint(first->CreateParam(4, 5)),
+                     border = first->EvalPoint(first->CreateParam(10, 5));
+  const auto count = [&](const VekMathPoint& point, VekMultiSurface& surfaces, bool sorts) {
+    VekInclusionPtMultiSurf op(model.factory, model.newest, point, &surfaces);
+    op.SetPatchSearch(sorts, false);
+    op.Run();
+    int found = 0, iu, iv;
+    double u, v;
+    for (op.BeginningPoint(); op.NextPoint(); ++found) {
+      op.GetSolution(iu, iv, u, v);
+      VekSurLimits own;
+      const VekSurface* const surface = surfaces.GetSurface(iu, iv, own);
+      EXPECT_LT(surface->EvalPoint(surface->CreateParam(u, v)).DistanceTo(point), 1e-3);
+    }
+    return found;
+  };
+  EXPECT_EQ(count(inner, grid, false), 1);
+  EXPECT_EQ(count(border, grid, false), 2);  // on both cells
+  EXPECT_EQ(count(inner + VekMathVector(0, 0, 1), grid, false), 0);
+  VekMultiSurface single(first, limits);
+  EXPECT_EQ(count(inner, single, true), 1);
+  CheckReplay("VekInclusionPtMultiSurf", [&](bool isFirst) { count(isFirst ? inner : border, grid, false); });
+}
