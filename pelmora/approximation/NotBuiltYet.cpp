@@ -20,13 +20,6 @@
                                                                        const VekMathGridOfPoints&, const double*) {
   VekNotBuiltYet("VekMathNurbsSurfaceToolsImp");
 }
-[[gnu::weak]] VekNurbsCurveTools* VekCreateNurbsCurveTools(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*) {
-  VekNotBuiltYet("VekNurbsCurveTools");
-}
-[[gnu::weak]] VekNurbsSurfaceTools* VekCreateNurbsSurfaceTools(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                               const VekSurface*) {
-  VekNotBuiltYet("VekNurbsSurfaceTools");
-}
 [[gnu::weak]] VekQuinticInterpolation* VekPrivCreateCrvQuinticInterpolation(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                             const VekMathSetOfPointsND*, const double*,
                                                                             VekMathSetOfPointsND*,

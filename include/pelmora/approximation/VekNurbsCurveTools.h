@@ -1,0 +1,45 @@
+#pragma once
+
+#include "pelmora/approximation/VekNurbsToolsInfo.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekCurve;
+class VekKnotVector;
+
+// Edits a copy of a NURBS curve or p-NURBS, and makes a new curve of it when it is run. The input never changes.
+//
+// Ranks count distinct knots from 1. `left` and `right` are the orders of the derivatives that an edit which moves the
+// curve keeps at its ends. Inner knots stay at least C2. Inserting knots, raising the degree, cutting and inverting
+// keep every point to rounding; ComputeDeformation tells how far the other edits moved the curve.
+class PELMORA_EXPORT VekNurbsCurveTools : public VekGeoOperator {
+ public:
+  explicit VekNurbsCurveTools(VekGeoFactory* factory);
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
+  virtual VekNurbsToolsInfo SetTolerance(double tolerance) = 0;  // knots nearer along the curve are one
+  virtual VekNurbsToolsInfo SetMaxDegree(int degree) = 0;        // 11 by default
+  virtual VekNurbsToolsInfo GetDegree(int& degree) = 0;
+  virtual VekNurbsToolsInfo GetNumberOfKnots(int& count) = 0;
+  virtual VekNurbsToolsInfo GetNumberOfControlPoints(int& count) = 0;
+  virtual VekNurbsToolsInfo GetKnot(int rank, double& value) = 0;
+  virtual VekNurbsToolsInfo LocateKnot(double value, int& rank) = 0;  // rank 0 when there is none
+
+  virtual VekNurbsToolsInfo KnotInsertion(double value, int multiplicity = 0) = 0;  // 0: as smooth as C2 asks
+  virtual VekNurbsToolsInfo MultipleKnotInsertion(int count, const double* values, const int* multiplicities) = 0;
+  virtual VekNurbsToolsInfo KnotRemoval(int rank) = 0;
+  virtual VekNurbsToolsInfo KnotReplace(int rank, double value, int left, int right) = 0;
+  virtual VekNurbsToolsInfo ImposeParametrization(const VekCurve* other, int left, int right) = 0;
+  virtual VekNurbsToolsInfo ChangeKnotVector(const VekKnotVector* knots, int left, int right) = 0;
+  virtual VekNurbsToolsInfo ImposeMultiplicity(int rank, int multiplicity) = 0;
+  virtual VekNurbsToolsInfo ActiveSplit(double low, double high) = 0;  // keeps the part between
+  virtual VekNurbsToolsInfo Invert() = 0;
+  virtual VekNurbsToolsInfo ImposeDegree(int degree, int left, int right) = 0;
+
+  virtual VekCurve* GetResultCurve() = 0;  // of the run
+  virtual VekNurbsToolsInfo GetStatus() = 0;
+  // The largest distance between the edited curve and the input, and the edited curve's parameter there.
+  virtual VekNurbsToolsInfo ComputeDeformation(double& distance, double& param) = 0;
+  virtual VekNurbsToolsInfo CheckKnots() = 0;
+  virtual VekCurve* CreateCurve() = 0;  // a new one at each call
+};

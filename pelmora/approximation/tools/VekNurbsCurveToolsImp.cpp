@@ -1,0 +1,271 @@
+#include <algorithm>
+#include <memory>
+
+#include "VekBSpline.h"
+#include "VekFactoryTools.h"
+#include "VekFrFNurbsMultiForm.h"
+#include "VekFrFStreamUtil.h"
+#include "VekMathVector.h"
+#include "VekNurbsCurve.h"
+#include "VekNurbsEditing.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekPNurbs.h"
+#include "VekToleranceOf.h"
+#include "pelmora/approximation/VekNurbsCurveTools.h"
+#include "pelmora/distance/VekDistanceMinPtCrv.h"
+#include "pelmora/factories/ApproximationFactories.h"
+#include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekGeometryPack.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+VekNurbsCurveTools::VekNurbsCurveTools(VekGeoFactory* factory) : VekGeoOperator(factory) {}
+const VekOzmVirtualMetaClass& VekNurbsCurveTools::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekNurbsCurveTools", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekNurbsCurveTools::GetMetaClass() const { return StaticMetaClass(); }
+
+namespace {
+
+using Info = VekNurbsToolsInfo;
+
+class Editing : public VekNurbsEditing {
+ public:
+  explicit Editing(const VekFrFNurbsMultiForm& form) : form(form) {}
+  VekFrFNurbsMultiForm form;
+  const VekKnotVector& GetKnots() const override { return *form.GetKnotVector(); }
+
+ protected:
+  VekMathPoint Eval(double t) const override {
+    int arc;
+    double local;
+    GetKnots().SearchArcFromParameter(t, arc, local);
+    VekMathPoint point;
+    form.Eval(local, arc, VekCrvEvalCommand::EvalPoint, &point);
+    return point;
+  }
+  void Insert(double value, int multiplicity) override { form.KnotInsertion(value, multiplicity, 0); }
+  void Remove(double value, int times) override { form.NaturalKnotRemoval(value, times); }
+  void Change(const VekKnotVector& knots, int left, int right) override { form.ChangeKnotVector(knots, left, right); }
+  void RaiseDegree(int by) override { form.IncreaseDegree(by); }
+  void LowerDegree(int by, int left, int right) override { form.DecreaseDegree(by, left, right); }
+  void Split(double low, double high) override {
+    const double ends[] = {low, high};
+    form.ActiveSplit(ends, 0);
+  }
+  void Reverse() override { form.Invert(); }
+};
+
+class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
+ public:
+  VekNurbsCurveToolsImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekCurve* curve)
+      : VekNurbsCurveTools(factory), configuration_(configuration), curve_(curve) {
+    if (!VekIsGiven(curve)) {
+      status_ = VekNurbsToolsNoInput;
+    } else if (!curve->IsATypeOf(VekNurbsCurve::kType) && !curve->IsATypeOf(VekPNurbs::kType)) {
+      status_ = VekNurbsToolsNoNurbs;
+    } else if (!factory) {
+      status_ = VekNurbsToolsNoFactory;
+    } else {
+      edit_ =
+          std::make_unique<Editing>(VekFrFNurbsMultiForm(configuration, curve, nullptr, factory->GetToleranceObject()));
+      edit_->tolerance = factory->GetResolution();
+    }
+  }
+
+  Info SetTolerance(double tolerance) override {
+    if (!edit_) return status_;
+    edit_->tolerance = std::max(tolerance, GetFactory()->GetResolution());
+    return tolerance < GetFactory()->GetResolution() ? VekNurbsToolsToleranceKept : VekNurbsToolsOk;
+  }
+  Info SetMaxDegree(int degree) override {
+    if (!edit_) return status_;
+    if (degree < 3 || degree > 15) return VekNurbsToolsWrongMaxDegree;
+    edit_->maxDegree = degree;
+    return VekNurbsToolsOk;
+  }
+  Info GetDegree(int& degree) override {
+    return Ask(degree, [](const VekKnotVector& knots) { return knots.GetDegree(); });
+  }
+  Info GetNumberOfKnots(int& count) override {
+    return Ask(count, [](const VekKnotVector& knots) { return knots.GetNumberOfKnots(); });
+  }
+  Info GetNumberOfControlPoints(int& count) override {
+    return Ask(count, [](const VekKnotVector& knots) { return knots.GetNumberOfControlPoints(); });
+  }
+  Info GetKnot(int rank, double& value) override { return edit_ ? edit_->GetKnot(rank, value) : status_; }
+  Info LocateKnot(double value, int& rank) override { return edit_ ? edit_->LocateKnot(value, rank) : status_; }
+  Info CheckKnots() override { return edit_ ? edit_->CheckKnots() : status_; }
+
+  Info KnotInsertion(double value, int multiplicity) override {
+    return Do([&] { return edit_->KnotInsertion(value, multiplicity); });
+  }
+  Info MultipleKnotInsertion(int count, const double* values, const int* multiplicities) override {
+    return Do([&] { return edit_->MultipleKnotInsertion(count, values, multiplicities); });
+  }
+  Info KnotRemoval(int rank) override {
+    return Do([&] { return edit_->KnotRemoval(rank); });
+  }
+  Info KnotReplace(int rank, double value, int left, int right) override {
+    return Do([&] { return edit_->KnotReplace(rank, value, left, right); });
+  }
+  Info ImposeParametrization(const VekCurve* other, int left, int right) override {
+    if (!VekIsGiven(other)) return VekNurbsToolsMissingArgument;
+    if (!other->GetKnotVector()) return VekNurbsToolsNoKnotVector;
+    return ChangeKnotVector(other->GetKnotVector(), left, right);
+  }
+  Info ChangeKnotVector(const VekKnotVector* knots, int left, int right) override {
+    return Do([&] { return edit_->ChangeKnotVector(knots, left, right); });
+  }
+  Info ImposeMultiplicity(int rank, int multiplicity) override {
+    return Do([&] { return edit_->ImposeMultiplicity(rank, multiplicity); });
+  }
+  Info ActiveSplit(double low, double high) override {
+    return Do([&] { return edit_->ActiveSplit(low, high); });
+  }
+  Info Invert() override {
+    return Do([&] { return edit_->Invert(); });
+  }
+  Info ImposeDegree(int degree, int left, int right) override {
+    return Do([&] { return edit_->ImposeDegree(degree, left, right); });
+  }
+
+  VekCurve* GetResultCurve() override {
+    if (!result_ && edit_) status_ = VekNurbsToolsNoResultYet;
+    return result_;
+  }
+  Info GetStatus() override { return status_; }
+  VekCurve* CreateCurve() override {
+    if (!edit_) return nullptr;
+    if (!curve_->IsATypeOf(VekPNurbs::kType)) return edit_->form.ConvertToNurbsCurve(GetFactory());
+    return edit_->form.ConvertToPNurbs(GetFactory(), static_cast<const VekPNurbs*>(curve_)->GetSurface());
+  }
+  Info ComputeDeformation(double& distance, double& param) override {
+    if (edit_ && edit_->isDeformed) Measure();
+    distance = deformation_, param = worst_;
+    return edit_ ? VekNurbsToolsOk : status_;
+  }
+
+  const VekString* GetOperatorId() override {
+    static const VekString id("VekNurbsCurveToolkit");
+    return &id;
+  }
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override {
+    VekGeoOperator::Dump(out);
+    if (curve_) out << "Curve : " << VekGeoOpDebug::StringForID(curve_) << "\n";
+  }
+  void DumpOutput(VekOzmOutput& out) override {
+    if (result_) out << "Result Curve : " << VekGeoOpDebug::StringForID(result_) << "\n";
+  }
+  // The input and what the edits have made of it.
+  void WriteInput(VekOzmStream& stream) override {
+    VekFrFStreamUtil::WriteSoftwareConfiguration(stream, configuration_.Get());
+    VekGeometryPack pack(configuration_.Get(), nullptr);
+    pack.AddCurve(curve_);
+    pack.Stream(stream);
+    VekFrFStreamUtil().WriteFrFNurbsMultiForm(stream, 0, &edit_->form);
+  }
+  void WriteOutput(VekOzmStream& stream) override {
+    VekGeometryPack pack(configuration_.Get(), nullptr);
+    pack.AddCurve(result_);
+    pack.Stream(stream);
+  }
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) override {
+    VekGeometryPack recorded(configuration_.Get(), nullptr), present(configuration_.Get(), nullptr);
+    recorded.UnStream(stream, VekGeometryPack::XScaleReference);
+    present.AddCurve(result_);
+    return present.Compare(&recorded, &out) == VekCheckOK;
+  }
+  void Take(const VekFrFNurbsMultiForm& form) { edit_->form = form; }
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override {
+    return edit_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, 1) : nullptr;
+  }
+  int RunOperator() override {  // 0 when there is a new curve
+    if (!edit_) return 1;
+    if (result_) {
+      status_ = VekNurbsToolsAlreadyConverted;
+      return 1;
+    }
+    result_ = CreateCurve();
+    status_ = edit_->isChanged ? VekNurbsToolsOk : VekNurbsToolsNothingToDo;
+    edit_->isChanged = false;
+    return 0;
+  }
+
+ private:
+  template <class Question>
+  Info Ask(int& answer, const Question& question) const {
+    if (edit_) answer = question(edit_->GetKnots());
+    return edit_ ? VekNurbsToolsOk : status_;
+  }
+  template <class Edit>
+  Info Do(const Edit& edit) {
+    if (!edit_) return status_;
+    status_ = VekNurbsToolsOk;
+    return edit();
+  }
+  void Measure() {
+    deformation_ = worst_ = 0;
+    VekCurve* edited = CreateCurve();
+    const std::unique_ptr<VekDistanceMinPtCrv> op(
+        VekCreateDistanceMin(GetFactory(), configuration_.Get(), VekMathPoint(), edited, VekSkillUnrun));
+    const VekCrvLimits limits = curve_->GetMaxLimits();
+    constexpr int kPlaces = 200;
+    for (int i = 0; i <= kPlaces; ++i) {
+      const double t = limits.GetLowParam() + (limits.GetHighParam() - limits.GetLowParam()) * i / kPlaces;
+      op->SetPoint(curve_->EvalPoint(curve_->CreateParam(t)));
+      op->Run();
+      if (const double distance = op->GetDistance(); distance > deformation_) {
+        deformation_ = distance, worst_ = op->GetParam().GetParam();
+      }
+    }
+    GetFactory()->Remove(edited);
+    edit_->isDeformed = false;
+  }
+
+  VekConfigurationRef configuration_;
+  const VekCurve* curve_;
+  std::unique_ptr<Editing> edit_;  // null when the input cannot be edited
+  Info status_ = VekNurbsToolsOk;
+  VekCurve* result_ = nullptr;
+  double deformation_ = 0, worst_ = 0;
+};
+
+}  // namespace
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekNurbsCurveToolkit(VekOzmStream& stream, short, short) {
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekFrFStreamUtil::ReadSoftwareConfiguration(stream, configuration);
+  VekGeometryPack pack(configuration, nullptr);
+  pack.UnStream(stream, VekGeometryPack::XScaleInput);
+  VekGeoFactory* factory = pack.GetFactory();
+  if (!factory || pack.GetNumberOfCurves() != 1) {
+    VekOzmnull();
+    return nullptr;
+  }
+  std::unique_ptr<VekGeoQBRScaleManager> scale(VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
+  VekFrFStreamUtil reader;
+  if (scale) reader.ForceScaleRatio(scale->GetScaleRatio());
+  VekFrFNurbsMultiForm* form = nullptr;
+  reader.ReadFrFNurbsMultiForm(stream, form);
+  const std::unique_ptr<VekFrFNurbsMultiForm> owned(form);
+  auto op = std::make_unique<VekNurbsCurveToolsImp>(factory, configuration, pack.GetCurve());
+  if (!form || IsFatal(op->GetStatus())) return nullptr;
+  op->Take(*form);
+  VekGeoQBRScaleManager::SetScaleManager(op.get(), scale.release());
+  return op.release();
+}
+static const VekReplayLoader loader("VekNurbsCurveToolkit", &VekLoadVekNurbsCurveToolkit);
+
+VekNurbsCurveTools* VekCreateNurbsCurveTools(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                             const VekCurve* curve) {
+  return new VekNurbsCurveToolsImp(factory, configuration, curve);
+}

@@ -1,0 +1,183 @@
+#include "VekNurbsEditing.h"
+
+#include <algorithm>
+#include <cmath>
+
+using Info = VekNurbsToolsInfo;
+
+Info VekNurbsEditing::Done(bool deforms) {
+  isChanged = true, isDeformed |= deforms;
+  return VekNurbsToolsOk;
+}
+
+Info VekNurbsEditing::GetKnot(int rank, double& value) const {
+  if (rank < 1 || rank > GetKnots().GetNumberOfKnots()) return VekNurbsToolsNoSuchRank;
+  value = GetKnots().GetKnots()[rank - 1];
+  return VekNurbsToolsOk;
+}
+
+double VekNurbsEditing::MeasureLength(double from, double to) const {
+  constexpr int kChords = 6;
+  double length = 0;
+  VekMathPoint before = Eval(from);
+  for (int i = 1; i <= kChords; ++i) {
+    const VekMathPoint point = Eval(from + (to - from) * i / kChords);
+    length += point.DistanceTo(before);
+    before = point;
+  }
+  return length;
+}
+
+Info VekNurbsEditing::LocateKnot(double value, int& rank) const {
+  rank = 0;
+  const double* knots = GetKnots().GetKnots();
+  const int last = GetKnots().GetNumberOfArcs();
+  if (value < knots[0] - tolerance || value > knots[last] + tolerance) return VekNurbsToolsOutsideKnots;
+  if (value < knots[0] || value > knots[last]) {
+    rank = value < knots[0] ? 1 : last + 1;
+    return VekNurbsToolsNoKnotThere;
+  }
+  const int arc = std::clamp(static_cast<int>(std::lower_bound(knots, knots + last, value) - knots) - 1, 0, last - 1);
+  const double before = MeasureLength(knots[arc], value), after = MeasureLength(value, knots[arc + 1]);
+  if (std::min(before, after) >= tolerance) return VekNurbsToolsNoKnotThere;
+  rank = before <= after ? arc + 1 : arc + 2;
+  return std::max(before, after) < tolerance ? VekNurbsToolsKnotTooNear : VekNurbsToolsOk;
+}
+
+Info VekNurbsEditing::KnotInsertion(double value, int multiplicity) {
+  int rank;
+  if (const Info found = LocateKnot(value, rank); !IsOK(found)) return found;
+  if (rank != 0) return VekNurbsToolsKnotExists;
+  const int degree = GetKnots().GetDegree();
+  if (degree < 3) return VekNurbsToolsWrongDegree;
+  if (multiplicity == 0) multiplicity = degree - 2;
+  if (multiplicity < 1 || multiplicity > degree - 2) return VekNurbsToolsContinuityLost;
+  Insert(value, multiplicity);
+  return Done(false);
+}
+
+Info VekNurbsEditing::MultipleKnotInsertion(int count, const double* values, const int* multiplicities) {
+  if (count > 0 && !values) return VekNurbsToolsMissingArgument;
+  Info last = VekNurbsToolsOk;
+  for (int i = 0; i < count; ++i)  // one that cannot be had does not keep the others out
+    if (const Info info = KnotInsertion(values[i], multiplicities ? multiplicities[i] : 0); IsOK(info)) last = info;
+  return last;
+}
+
+Info VekNurbsEditing::CheckEnds(int points, int left, int right) const {
+  if (left < 0 || left > 2 || right < 0 || right > 2) return VekNurbsToolsWrongOrder;
+  return points < left + 2 + right ? VekNurbsToolsTooFewPoints : VekNurbsToolsOk;
+}
+
+Info VekNurbsEditing::TakeKnots(const std::vector<double>& knots, const std::vector<int>& multiplicities, int left,
+                                int right) {
+  if (const Info info = CheckEnds(GetKnots().GetNumberOfControlPoints(), left, right); !IsOK(info)) return info;
+  VekKnotVector next(GetKnots().GetDegree());
+  next.SetNonUniformKnotVector(GetKnots().GetDegree(), static_cast<int>(knots.size()), knots.data(),
+                               multiplicities.data());
+  Change(next, left, right);
+  return Done(true);
+}
+
+Info VekNurbsEditing::KnotRemoval(int rank) {
+  const VekKnotVector& old = GetKnots();
+  if (rank < 1 || rank > old.GetNumberOfKnots()) return VekNurbsToolsNoSuchRank;
+  if (rank == 1 || rank == old.GetNumberOfKnots()) return VekNurbsToolsEndKnot;
+  std::vector<double> knots;
+  std::vector<int> multiplicities;
+  for (int i = 1; i <= old.GetNumberOfKnots(); ++i)
+    if (i != rank) knots.push_back(old.GetKnots()[i - 1]), multiplicities.push_back(old.GetKnotMultiplicity(i));
+  return TakeKnots(knots, multiplicities, 0, 0);
+}
+
+Info VekNurbsEditing::KnotReplace(int rank, double value, int left, int right) {
+  const VekKnotVector& old = GetKnots();
+  const int last = old.GetNumberOfKnots();
+  if (rank < 1 || rank > last) return VekNurbsToolsNoSuchRank;
+  if (rank == 1 || rank == last) return VekNurbsToolsEndKnot;
+  int there;
+  const Info found = LocateKnot(value, there);
+  if (!IsOK(found)) return found;
+  if ((there != 0 && there != rank) || found == VekNurbsToolsKnotTooNear) return VekNurbsToolsKnotExists;
+  std::vector<std::pair<double, int>> all{{value, old.GetKnotMultiplicity(rank)}};
+  for (int i = 1; i <= last; ++i)
+    if (i != rank) all.emplace_back(old.GetKnots()[i - 1], old.GetKnotMultiplicity(i));
+  std::sort(all.begin(), all.end());
+  std::vector<double> knots;
+  std::vector<int> multiplicities;
+  for (const auto& [knot, multiplicity] : all) knots.push_back(knot), multiplicities.push_back(multiplicity);
+  return TakeKnots(knots, multiplicities, left, right);
+}
+
+Info VekNurbsEditing::ChangeKnotVector(const VekKnotVector* knots, int left, int right) {
+  if (!knots) return VekNurbsToolsMissingArgument;
+  if (const Info info = CheckEnds(knots->GetNumberOfControlPoints(), left, right); !IsOK(info)) return info;
+  if (!knots->IsContinuousOnDomain(2, knots->GetFirstArc(), knots->GetLastArc())) return VekNurbsToolsContinuityLost;
+  const VekKnotVector& old = GetKnots();
+  VekKnotVector next = *knots;  // over the range that is there
+  const double low = next.GetKnots()[0], high = next.GetKnots()[next.GetNumberOfArcs()];
+  const double factor = (old.GetKnots()[old.GetNumberOfArcs()] - old.GetKnots()[0]) / (high - low);
+  std::vector<double> values;
+  std::vector<int> multiplicities;
+  for (int i = 0; i < next.GetNumberOfKnots(); ++i) {
+    values.push_back(old.GetKnots()[0] + (next.GetKnots()[i] - low) * factor);
+    multiplicities.push_back(next.GetKnotMultiplicity(i + 1));
+  }
+  values.back() = old.GetKnots()[old.GetNumberOfArcs()];
+  next.SetNonUniformKnotVector(knots->GetDegree(), knots->GetNumberOfKnots(), values.data(), multiplicities.data());
+  Change(next, left, right);
+  return Done(true);
+}
+
+Info VekNurbsEditing::ImposeMultiplicity(int rank, int multiplicity) {
+  double value;
+  if (const Info info = GetKnot(rank, value); !IsOK(info)) return info;
+  if (rank == 1 || rank == GetKnots().GetNumberOfKnots()) return VekNurbsToolsEndKnot;
+  if (multiplicity < 1 || multiplicity > GetKnots().GetDegree() - 2) return VekNurbsToolsContinuityLost;
+  const int now = GetKnots().GetKnotMultiplicity(rank);
+  if (multiplicity == now) return VekNurbsToolsNothingToDo;
+  if (multiplicity > now)
+    Insert(value, multiplicity);
+  else
+    Remove(value, now - multiplicity);
+  return Done(multiplicity < now);
+}
+
+Info VekNurbsEditing::ImposeDegree(int degree, int left, int right) {
+  const int now = GetKnots().GetDegree();
+  if (degree < (GetKnots().GetNumberOfKnots() < 3 ? 1 : 3) || degree > maxDegree) return VekNurbsToolsWrongDegree;
+  if (degree == now) return VekNurbsToolsNothingToDo;
+  if (degree > now) {
+    RaiseDegree(degree - now);
+    return Done(false);
+  }
+  if (const Info info = CheckEnds(GetKnots().GetNumberOfControlPoints(), left, right); !IsOK(info)) return info;
+  LowerDegree(now - degree, left, right);
+  return Done(true);
+}
+
+Info VekNurbsEditing::ActiveSplit(double low, double high) {
+  if (!(low < high)) return VekNurbsToolsWrongArguments;
+  for (double* end : {&low, &high}) {
+    int rank;
+    if (const Info info = LocateKnot(*end, rank); !IsOK(info)) return info;
+    if (rank != 0) *end = GetKnots().GetKnots()[rank - 1];
+  }
+  if (!(low < high)) return VekNurbsToolsWrongArguments;
+  Split(low, high);
+  return Done(false);
+}
+
+Info VekNurbsEditing::Invert() {
+  Reverse();
+  return Done(false);
+}
+
+Info VekNurbsEditing::CheckKnots() const {
+  const VekKnotVector& knots = GetKnots();
+  for (int rank = 2; rank < knots.GetNumberOfKnots(); ++rank)
+    if (knots.GetKnotMultiplicity(rank) > knots.GetDegree() - 2) return VekNurbsToolsContinuityLost;
+  for (int rank = 1; rank < knots.GetNumberOfKnots(); ++rank)
+    if (MeasureLength(knots.GetKnots()[rank - 1], knots.GetKnots()[rank]) < tolerance) return VekNurbsToolsKnotsTooNear;
+  return VekNurbsToolsOk;
+}

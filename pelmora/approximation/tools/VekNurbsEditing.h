@@ -1,0 +1,49 @@
+#pragma once
+
+#include <vector>
+
+#include "VekKnotVector.h"
+#include "VekMathPoint.h"
+#include "pelmora/approximation/VekNurbsToolsInfo.h"
+
+// Edits along one parameter of NURBS data, the same for curves and for either direction of surfaces: what may be done,
+// and how it is said. Derived classes hold the data.
+class VekNurbsEditing {
+ public:
+  virtual ~VekNurbsEditing() = default;
+
+  double tolerance = 0;
+  int maxDegree = 11;
+  bool isChanged = false, isDeformed = false;  // since somebody reset them
+
+  virtual const VekKnotVector& GetKnots() const = 0;
+  VekNurbsToolsInfo GetKnot(int rank, double& value) const;
+  VekNurbsToolsInfo LocateKnot(double value, int& rank) const;
+  VekNurbsToolsInfo KnotInsertion(double value, int multiplicity);
+  VekNurbsToolsInfo MultipleKnotInsertion(int count, const double* values, const int* multiplicities);
+  VekNurbsToolsInfo KnotRemoval(int rank);
+  VekNurbsToolsInfo KnotReplace(int rank, double value, int left, int right);
+  VekNurbsToolsInfo ChangeKnotVector(const VekKnotVector* knots, int left, int right);
+  VekNurbsToolsInfo ImposeMultiplicity(int rank, int multiplicity);
+  VekNurbsToolsInfo ImposeDegree(int degree, int left, int right);
+  VekNurbsToolsInfo ActiveSplit(double low, double high);
+  VekNurbsToolsInfo Invert();
+  VekNurbsToolsInfo CheckKnots() const;
+
+ protected:
+  virtual VekMathPoint Eval(double t) const = 0;  // of a surface: on the line in its middle
+  virtual void Insert(double value, int multiplicity) = 0;
+  virtual void Remove(double value, int times) = 0;
+  virtual void Change(const VekKnotVector& knots, int left, int right) = 0;
+  virtual void RaiseDegree(int by) = 0;
+  virtual void LowerDegree(int by, int left, int right) = 0;
+  virtual void Split(double low, double high) = 0;
+  virtual void Reverse() = 0;
+
+ private:
+  double MeasureLength(double from, double to) const;
+  VekNurbsToolsInfo TakeKnots(const std::vector<double>& knots, const std::vector<int>& multiplicities, int left,
+                              int right);
+  VekNurbsToolsInfo CheckEnds(int points, int left, int right) const;
+  VekNurbsToolsInfo Done(bool deforms);
+};

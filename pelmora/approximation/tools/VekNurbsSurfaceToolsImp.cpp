@@ -1,0 +1,339 @@
+#include <algorithm>
+#include <memory>
+
+#include "VekFactoryTools.h"
+#include "VekFrFNurbsBipar.h"
+#include "VekFrFStreamUtil.h"
+#include "VekNurbsBiparData.h"
+#include "VekNurbsEditing.h"
+#include "VekNurbsSurface.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekSurEvalLocal.h"
+#include "VekToleranceOf.h"
+#include "pelmora/approximation/VekNurbsSurfaceTools.h"
+#include "pelmora/distance/VekDistanceMinPtSur.h"
+#include "pelmora/factories/ApproximationFactories.h"
+#include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekGeometryPack.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+VekNurbsSurfaceTools::VekNurbsSurfaceTools(VekGeoFactory* factory) : VekGeoOperator(factory) {}
+const VekOzmVirtualMetaClass& VekNurbsSurfaceTools::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekNurbsSurfaceTools", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekNurbsSurfaceTools::GetMetaClass() const { return StaticMetaClass(); }
+
+namespace {
+
+using Info = VekNurbsToolsInfo;
+
+// One direction of a surface: 1 along u, 2 along v.
+class Editing : public VekNurbsEditing {
+ public:
+  Editing(VekFrFNurbsBipar& form, int direction) : form_(form), direction_(direction) {}
+  const VekKnotVector& GetKnots() const override {
+    return direction_ == 1 ? *form_.GetKnotVectorU() : *form_.GetKnotVectorV();
+  }
+
+ protected:
+  VekMathPoint Eval(double t) const override {
+    const VekKnotVector& other = direction_ == 1 ? *form_.GetKnotVectorV() : *form_.GetKnotVectorU();
+    const double middle = (other.GetKnots()[0] + other.GetKnots()[other.GetNumberOfArcs()]) / 2;
+    VekSurEvalLocal result;
+    form_.Eval(direction_ == 1 ? t : middle, direction_ == 1 ? middle : t, 1, result);
+    VekMathPoint point;
+    result.GetPoint(point);
+    return point;
+  }
+  void Insert(double value, int multiplicity) override { form_.KnotInsertion(value, multiplicity, direction_); }
+  void Remove(double value, int times) override { form_.KnotRemoval(value, times, direction_); }
+  void Change(const VekKnotVector& knots, int left, int right) override {
+    form_.ChangeKnotVector(knots, direction_, left, right);
+  }
+  void RaiseDegree(int by) override { form_.IncreaseDegree(by, direction_); }
+  void LowerDegree(int by, int left, int right) override {
+    direction_ == 1 ? form_.DecreaseDegreeU(by, left, right) : form_.DecreaseDegreeV(by, left, right);
+  }
+  void Split(double low, double high) override {
+    const VekKnotVector& other = direction_ == 1 ? *form_.GetKnotVectorV() : *form_.GetKnotVectorU();
+    const double own[] = {low, high}, whole[] = {other.GetKnots()[0], other.GetKnots()[other.GetNumberOfArcs()]};
+    direction_ == 1 ? form_.ActiveSplit(own, whole) : form_.ActiveSplit(whole, own);
+  }
+  void Reverse() override { direction_ == 1 ? form_.InvertU() : form_.InvertV(); }
+
+ private:
+  VekFrFNurbsBipar& form_;
+  const int direction_;
+};
+
+class VekNurbsSurfaceToolsImp : public VekNurbsSurfaceTools {
+ public:
+  VekNurbsSurfaceToolsImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface)
+      : VekNurbsSurfaceTools(factory), configuration_(configuration), surface_(surface) {
+    if (!VekIsGiven(surface)) {
+      status_ = VekNurbsToolsNoInput;
+    } else if (!surface->IsATypeOf(VekNurbsSurface::kType)) {
+      status_ = VekNurbsToolsNoNurbs;
+    } else if (!factory) {
+      status_ = VekNurbsToolsNoFactory;
+    } else {
+      form_ = std::make_unique<VekFrFNurbsBipar>(surface, nullptr, factory->GetToleranceObject());
+      for (int k = 0; k < 2; ++k) {
+        edits_[k] = std::make_unique<Editing>(*form_, k + 1);
+        edits_[k]->tolerance = factory->GetResolution();
+      }
+    }
+  }
+
+  Info SetTolerance(double tolerance) override {
+    if (!form_) return status_;
+    const double resolution = GetFactory()->GetResolution();
+    for (auto& edit : edits_) edit->tolerance = std::max(tolerance, resolution);
+    return tolerance < resolution ? VekNurbsToolsToleranceKept : VekNurbsToolsOk;
+  }
+  Info SetMaxDegree(int degree) override {
+    if (!form_) return status_;
+    if (degree < 3 || degree > 15) return VekNurbsToolsWrongMaxDegree;
+    for (auto& edit : edits_) edit->maxDegree = degree;
+    return VekNurbsToolsOk;
+  }
+  Info GetDegree(int& u, int& v) override { return Ask(u, v, &VekKnotVector::GetDegree); }
+  Info GetNumberOfKnots(int& u, int& v) override { return Ask(u, v, &VekKnotVector::GetNumberOfKnots); }
+  Info GetNumberOfControlPoints(int& u, int& v) override { return Ask(u, v, &VekKnotVector::GetNumberOfControlPoints); }
+  Info GetKnotU(int rank, double& value) override { return form_ ? edits_[0]->GetKnot(rank, value) : status_; }
+  Info GetKnotV(int rank, double& value) override { return form_ ? edits_[1]->GetKnot(rank, value) : status_; }
+  Info LocateKnotU(double value, int& rank) override { return form_ ? edits_[0]->LocateKnot(value, rank) : status_; }
+  Info LocateKnotV(double value, int& rank) override { return form_ ? edits_[1]->LocateKnot(value, rank) : status_; }
+  Info CheckKnots() override {
+    if (!form_) return status_;
+    const Info first = edits_[0]->CheckKnots();
+    return first == VekNurbsToolsOk ? edits_[1]->CheckKnots() : first;
+  }
+
+  Info KnotInsertionU(double value, int multiplicity) override {
+    return Do(0, &Editing::KnotInsertion, value, multiplicity);
+  }
+  Info KnotInsertionV(double value, int multiplicity) override {
+    return Do(1, &Editing::KnotInsertion, value, multiplicity);
+  }
+  Info MultipleKnotInsertionU(int count, const double* values, const int* multiplicities) override {
+    return Do(0, &Editing::MultipleKnotInsertion, count, values, multiplicities);
+  }
+  Info MultipleKnotInsertionV(int count, const double* values, const int* multiplicities) override {
+    return Do(1, &Editing::MultipleKnotInsertion, count, values, multiplicities);
+  }
+  Info KnotRemovalU(int rank) override { return Do(0, &Editing::KnotRemoval, rank); }
+  Info KnotRemovalV(int rank) override { return Do(1, &Editing::KnotRemoval, rank); }
+  Info KnotReplaceU(int rank, double value, int left, int right) override {
+    return Do(0, &Editing::KnotReplace, rank, value, left, right);
+  }
+  Info KnotReplaceV(int rank, double value, int left, int right) override {
+    return Do(1, &Editing::KnotReplace, rank, value, left, right);
+  }
+  Info ImposeParametrization(const VekSurface* other, int leftU, int rightU, int leftV, int rightV) override {
+    if (!VekIsGiven(other)) return VekNurbsToolsMissingArgument;
+    if (!other->GetKnotVectorU() || !other->GetKnotVectorV()) return VekNurbsToolsNoKnotVector;
+    return DoBoth([&] { return edits_[0]->ChangeKnotVector(other->GetKnotVectorU(), leftU, rightU); },
+                  [&] { return edits_[1]->ChangeKnotVector(other->GetKnotVectorV(), leftV, rightV); });
+  }
+  Info ImposeParametrizationU(const VekCurve* other, int left, int right) override {
+    return Follow(0, other, left, right);
+  }
+  Info ImposeParametrizationV(const VekCurve* other, int left, int right) override {
+    return Follow(1, other, left, right);
+  }
+  Info ChangeKnotVectorU(const VekKnotVector* knots, int left, int right) override {
+    return Do(0, &Editing::ChangeKnotVector, knots, left, right);
+  }
+  Info ChangeKnotVectorV(const VekKnotVector* knots, int left, int right) override {
+    return Do(1, &Editing::ChangeKnotVector, knots, left, right);
+  }
+  Info ImposeMultiplicityU(int rank, int multiplicity) override {
+    return Do(0, &Editing::ImposeMultiplicity, rank, multiplicity);
+  }
+  Info ImposeMultiplicityV(int rank, int multiplicity) override {
+    return Do(1, &Editing::ImposeMultiplicity, rank, multiplicity);
+  }
+  Info ActiveSplit(double lowU, double highU, double lowV, double highV) override {
+    return DoBoth([&] { return edits_[0]->ActiveSplit(lowU, highU); },
+                  [&] { return edits_[1]->ActiveSplit(lowV, highV); });
+  }
+  Info ActiveSplitU(double low, double high) override { return Do(0, &Editing::ActiveSplit, low, high); }
+  Info ActiveSplitV(double low, double high) override { return Do(1, &Editing::ActiveSplit, low, high); }
+  Info InvertU() override { return Do(0, &Editing::Invert); }
+  Info InvertV() override { return Do(1, &Editing::Invert); }
+  Info ExchangeUV() override {
+    if (!form_) return status_;
+    form_->ExchangeUV();
+    edits_[0]->isChanged = true;
+    return status_ = VekNurbsToolsOk;
+  }
+  Info ImposeDegree(int u, int v, int leftU, int rightU, int leftV, int rightV) override {
+    return DoBoth([&] { return edits_[0]->ImposeDegree(u, leftU, rightU); },
+                  [&] { return edits_[1]->ImposeDegree(v, leftV, rightV); });
+  }
+  Info ImposeDegreeU(int degree, int left, int right) override {
+    return Do(0, &Editing::ImposeDegree, degree, left, right);
+  }
+  Info ImposeDegreeV(int degree, int left, int right) override {
+    return Do(1, &Editing::ImposeDegree, degree, left, right);
+  }
+
+  VekSurface* GetResultSurface() override {
+    if (!result_ && form_) status_ = VekNurbsToolsNoResultYet;
+    return result_;
+  }
+  Info GetStatus() override { return status_; }
+  VekSurface* CreateSurface() override { return form_ ? form_->ConvertToNurbsSurface(GetFactory()) : nullptr; }
+  Info ComputeDeformation(double& distance, double& u, double& v) override {
+    if (form_ && (edits_[0]->isDeformed || edits_[1]->isDeformed)) Measure();
+    distance = deformation_, u = worst_[0], v = worst_[1];
+    return form_ ? VekNurbsToolsOk : status_;
+  }
+
+  const VekString* GetOperatorId() override {
+    static const VekString id("VekNurbsSurfaceToolkit");
+    return &id;
+  }
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override {
+    VekGeoOperator::Dump(out);
+    if (surface_) out << "Surface : " << VekGeoOpDebug::StringForID(surface_) << "\n";
+  }
+  void DumpOutput(VekOzmOutput& out) override {
+    if (result_) out << "Result Surface : " << VekGeoOpDebug::StringForID(result_) << "\n";
+  }
+  // The input and what the edits have made of it.
+  void WriteInput(VekOzmStream& stream) override {
+    VekFrFStreamUtil::WriteSoftwareConfiguration(stream, configuration_.Get());
+    VekGeometryPack pack(configuration_.Get(), nullptr);
+    pack.AddSurface(surface_);
+    pack.Stream(stream);
+    VekFrFStreamUtil().WriteFrFNurbsBipar(stream, 0, form_.get());
+  }
+  void WriteOutput(VekOzmStream& stream) override {
+    VekGeometryPack pack(configuration_.Get(), nullptr);
+    pack.AddSurface(result_);
+    pack.Stream(stream);
+  }
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) override {
+    VekGeometryPack recorded(configuration_.Get(), nullptr), present(configuration_.Get(), nullptr);
+    recorded.UnStream(stream, VekGeometryPack::XScaleReference);
+    present.AddSurface(result_);
+    return present.Compare(&recorded, &out) == VekCheckOK;
+  }
+  void Take(const VekFrFNurbsBipar& form) { form_->SetData(form.GetData()); }
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override {
+    return form_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, 1) : nullptr;
+  }
+  int RunOperator() override {  // 0 when there is a new surface
+    if (!form_) return 1;
+    if (result_) {
+      status_ = VekNurbsToolsAlreadyConverted;
+      return 1;
+    }
+    result_ = CreateSurface();
+    status_ = edits_[0]->isChanged || edits_[1]->isChanged ? VekNurbsToolsOk : VekNurbsToolsNothingToDo;
+    edits_[0]->isChanged = edits_[1]->isChanged = false;
+    return 0;
+  }
+
+ private:
+  Info Ask(int& u, int& v, int (VekKnotVector::*question)() const) const {
+    if (!form_) return status_;
+    u = (edits_[0]->GetKnots().*question)(), v = (edits_[1]->GetKnots().*question)();
+    return VekNurbsToolsOk;
+  }
+  template <class... Parameters, class... Arguments>
+  Info Do(int k, Info (VekNurbsEditing::*edit)(Parameters...), Arguments... arguments) {
+    if (!form_) return status_;
+    status_ = VekNurbsToolsOk;
+    return (edits_[k].get()->*edit)(arguments...);
+  }
+  template <class First, class Second>
+  Info DoBoth(const First& first, const Second& second) {
+    if (!form_) return status_;
+    status_ = VekNurbsToolsOk;
+    const VekNurbsBiparData before = form_->GetData();
+    const Info one = first();
+    const Info two = IsOK(one) ? second() : one;
+    if (!IsOK(two)) form_->SetData(before);
+    return IsOK(two) ? std::max(one, two) : two;
+  }
+  Info Follow(int k, const VekCurve* other, int left, int right) {
+    if (!VekIsGiven(other)) return VekNurbsToolsMissingArgument;
+    if (!other->GetKnotVector()) return VekNurbsToolsNoKnotVector;
+    return Do(k, &Editing::ChangeKnotVector, other->GetKnotVector(), left, right);
+  }
+  void Measure() {
+    deformation_ = worst_[0] = worst_[1] = 0;
+    VekSurface* edited = CreateSurface();
+    const std::unique_ptr<VekDistanceMinPtSur> op(
+        VekCreateDistanceMin(GetFactory(), configuration_.Get(), VekMathPoint(), edited, 1, VekSkillUnrun));
+    double u0, v0, u1, v1;
+    surface_->GetMaxLimits().GetExtremities(u0, v0, u1, v1);
+    constexpr int kPlaces = 24;
+    for (int i = 0; i <= kPlaces; ++i)
+      for (int j = 0; j <= kPlaces; ++j) {
+        op->SetPoint(
+            surface_->EvalPoint(surface_->CreateParam(u0 + (u1 - u0) * i / kPlaces, v0 + (v1 - v0) * j / kPlaces)));
+        op->Run();
+        op->BeginningPoint();
+        if (!op->NextPoint()) continue;
+        if (const double distance = op->GetDistance(); distance > deformation_) {
+          VekSurParam foot;
+          op->GetSurParam(foot);
+          deformation_ = distance, foot.GetParams(worst_[0], worst_[1]);
+        }
+      }
+    GetFactory()->Remove(edited);
+    edits_[0]->isDeformed = edits_[1]->isDeformed = false;
+  }
+
+  VekConfigurationRef configuration_;
+  const VekSurface* surface_;
+  std::unique_ptr<VekFrFNurbsBipar> form_;  // null when the input cannot be edited
+  std::unique_ptr<Editing> edits_[2];
+  Info status_ = VekNurbsToolsOk;
+  VekSurface* result_ = nullptr;
+  double deformation_ = 0, worst_[2] = {0, 0};
+};
+
+}  // namespace
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekNurbsSurfaceToolkit(VekOzmStream& stream, short, short) {
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekFrFStreamUtil::ReadSoftwareConfiguration(stream, configuration);
+  VekGeometryPack pack(configuration, nullptr);
+  pack.UnStream(stream, VekGeometryPack::XScaleInput);
+  VekGeoFactory* factory = pack.GetFactory();
+  if (!factory || pack.GetNumberOfSurfaces() != 1) {
+    VekOzmnull();
+    return nullptr;
+  }
+  std::unique_ptr<VekGeoQBRScaleManager> scale(VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
+  VekFrFStreamUtil reader;
+  if (scale) reader.ForceScaleRatio(scale->GetScaleRatio());
+  VekFrFNurbsBipar* form = nullptr;
+  reader.ReadFrFNurbsBipar(stream, form);
+  const std::unique_ptr<VekFrFNurbsBipar> owned(form);
+  auto op = std::make_unique<VekNurbsSurfaceToolsImp>(factory, configuration, pack.GetSurface());
+  if (!form || IsFatal(op->GetStatus())) return nullptr;
+  op->Take(*form);
+  VekGeoQBRScaleManager::SetScaleManager(op.get(), scale.release());
+  return op.release();
+}
+static const VekReplayLoader loader("VekNurbsSurfaceToolkit", &VekLoadVekNurbsSurfaceToolkit);
+
+VekNurbsSurfaceTools* VekCreateNurbsSurfaceTools(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                 const VekSurface* surface) {
+  return new VekNurbsSurfaceToolsImp(factory, configuration, surface);
+}

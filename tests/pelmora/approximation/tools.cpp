@@ -1,0 +1,235 @@
+// Edits of NURBS curves and surfaces.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <memory>
+
+#include "MakeKnots.h"
+#include "ReplayChecks.h"
+#include "TestModel.h"
+#include "VekLine.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
+#include "VekNurbsSurface.h"
+#include "VekPNurbs.h"
+#include "pelmora/approximation/VekNurbsCurveTools.h"
+#include "pelmora/approximation/VekNurbsSurfaceTools.h"
+#include "pelmora/factories/ApproximationFactories.h"
+
+namespace {
+
+const std::vector<double> kValues{0, 1, 2.5, 4, 7};
+
+struct Scene : TestModel {
+  using TestModel::TestModel;
+  VekNurbsCurve* MakeCurve(bool isRational) const {
+    const VekKnotVector knots = MakeKnots(5, kValues, {2, 1, 3});
+    const int count = knots.GetNumberOfControlPoints();
+    VekMathSetOfPoints poles(count);
+    std::vector<double> weights;
+    for (int i = 0; i < count; ++i) {
+      poles[i] = VekMathPoint(10 * i * s, 20 * std::sin(i) * s, 15 * std::cos(2 * i) * s);
+      weights.push_back(1 + 0.3 * std::sin(3 * i));
+    }
+    return factory->CreateNurbsCurve(knots, isRational, poles, weights.data());
+  }
+  VekNurbsSurface* MakeSurface(bool isRational) const {
+    const VekKnotVector u = MakeKnots(5, kValues, {2, 1, 3}), v = MakeKnots(4, {0, 2, 3});
+    const int rows = u.GetNumberOfControlPoints(), columns = v.GetNumberOfControlPoints();
+    VekMathGridOfPoints poles(rows, columns);
+    std::vector<double> weights;
+    for (int i = 0; i < rows; ++i)
+      for (int j = 0; j < columns; ++j) {
+        poles(i, j) = VekMathPoint(10 * i * s, 12 * j * s, 8 * std::sin(i + 2 * j) * s);
+        weights.push_back(1 + 0.3 * std::sin(3 * i + j));
+      }
+    return factory->CreateNurbsSurface(u, v, isRational, poles, weights.data());
+  }
+};
+
+using Edit = std::function<int(VekNurbsCurveTools&)>;
+
+TEST(NurbsCurveTools, ShapesStayWhereEditsDoNotMoveThem) {
+  struct Case {
+    const char* name;
+    Edit edit;
+    int degree, points;  // of the result
+    double low = 0, high = 7;
+    bool isReversed = false;
+  };
+  const double twoValues[] = {0.5, 5};
+  const Case cases[] = {
+      {"insertion", [](auto& op) { return op.KnotInsertion(3, 2); }, 5, 14},
+      {"insertion, as smooth as allowed", [](auto& op) { return op.KnotInsertion(3); }, 5, 15},
+      {"several insertions", [&](auto& op) { return op.MultipleKnotInsertion(2, twoValues, nullptr); }, 5, 18},
+      {"multiplicity", [](auto& op) { return op.ImposeMultiplicity(3, 3); }, 5, 14},
+      {"degree", [](auto& op) { return op.ImposeDegree(7, 0, 0); }, 7, 20},
+      {"split", [](auto& op) { return op.ActiveSplit(0.5, 4); }, 5, 9, 0.5, 4},
+      {"inversion", [](auto& op) { return op.Invert(); }, 5, 12, 0, 7, true},
+  };
+  for (const double s : {1.0, 0.01})
+    for (const bool isRational : {false, true})
+      for (const Case& c : cases) {
+        SCOPED_TRACE(std::string(c.name) + (isRational ? ", rational" : ""));
+        const Scene scene(s);
+        const VekCurve* curve = scene.MakeCurve(isRational);
+        const std::unique_ptr<VekNurbsCurveTools> op(VekCreateNurbsCurveTools(scene.factory, scene.newest, curve));
+        EXPECT_EQ(c.edit(*op), VekNurbsToolsOk);
+        int degree = 0, points = 0;
+        op->GetDegree(degree);
+        op->GetNumberOfControlPoints(points);
+        EXPECT_EQ(std::pair(degree, points), std::pair(c.degree, c.points));
+        EXPECT_EQ(op->Run(), 0);
+        const VekCurve* result = op->GetResultCurve();
+        ASSERT_NE(result, nullptr);
+        EXPECT_NEAR(result->GetMaxLimits().GetHighParam(), c.high, 1e-12);
+        double largest = 0;
+        for (int i = 0; i <= 100; ++i) {
+          const double t = c.low + (c.high - c.low) * i / 100;
+          const double there = c.isReversed ? c.high + c.low - t : t;
+          largest = std::max(
+              largest,
+              result->EvalPoint(result->CreateParam(there)).DistanceTo(curve->EvalPoint(curve->CreateParam(t))));
+        }
+        EXPECT_LT(largest, 1e-10 * s);
+        EXPECT_NE(op->Run(), 0);
+        EXPECT_EQ(op->GetStatus(), VekNurbsToolsAlreadyConverted);
+      }
+}
+
+TEST(NurbsCurveTools, DeformationsAreMeasuredAndKeepTheEnds) {
+  const VekKnotVector knots = MakeKnots(5, {0, 1, 2, 3, 4, 5, 6, 7});
+  const std::pair<const char*, Edit> cases[] = {
+      {"removal", [](auto& op) { return op.KnotRemoval(2); }},
+      {"replacement", [](auto& op) { return op.KnotReplace(3, 3, 1, 1); }},
+      {"lower degree", [](auto& op) { return op.ImposeDegree(4, 1, 1); }},
+      {"other knots", [&](auto& op) { return op.ChangeKnotVector(&knots, 1, 1); }},
+      {"multiplicity", [](auto& op) { return op.ImposeMultiplicity(4, 1); }},
+  };
+  for (const auto& [name, edit] : cases) {
+    SCOPED_TRACE(name);
+    const Scene scene;
+    const VekCurve* curve = scene.MakeCurve(false);
+    const std::unique_ptr<VekNurbsCurveTools> op(VekCreateNurbsCurveTools(scene.factory, scene.newest, curve));
+    EXPECT_TRUE(IsOK(static_cast<VekNurbsToolsInfo>(edit(*op))));
+    double deformation = -1, param = -1;
+    op->ComputeDeformation(deformation, param);
+    op->Run();
+    const VekCurve* result = op->GetResultCurve();
+    double largest = 0;  // at the same parameters: never less than the distance between the curves
+    for (int i = 0; i <= 1000; ++i) {
+      const double t = 7 * i / 1000.0;
+      const double distance =
+          result->EvalPoint(result->CreateParam(t)).DistanceTo(curve->EvalPoint(curve->CreateParam(t)));
+      largest = std::max(largest, distance);
+      if (i == 0 || i == 1000) {
+        EXPECT_LT(distance, 1e-10);
+      }
+    }
+    EXPECT_LE(deformation, largest * 1.0001 + 1e-9);
+    if (largest > 0.1) {
+      EXPECT_GT(deformation, 0.1 * largest);
+    }
+  }
+}
+
+TEST(NurbsCurveTools, WhatCannotBeDoneIsSaidAndChangesNothing) {
+  const Scene scene;
+  const VekCurve* curve = scene.MakeCurve(false);
+  const std::unique_ptr<VekNurbsCurveTools> op(VekCreateNurbsCurveTools(scene.factory, scene.newest, curve));
+  const VekKnotVector angular = MakeKnots(3, {0, 1, 2}, {2});
+  EXPECT_EQ(op->KnotInsertion(8), VekNurbsToolsOutsideKnots);
+  EXPECT_EQ(op->KnotInsertion(2.5), VekNurbsToolsKnotExists);
+  EXPECT_EQ(op->KnotInsertion(3, 4), VekNurbsToolsContinuityLost);
+  EXPECT_EQ(op->KnotRemoval(1), VekNurbsToolsEndKnot);
+  EXPECT_EQ(op->KnotRemoval(9), VekNurbsToolsNoSuchRank);
+  EXPECT_EQ(op->KnotReplace(2, 4, 0, 0), VekNurbsToolsKnotExists);
+  EXPECT_EQ(op->ChangeKnotVector(&angular, 0, 0), VekNurbsToolsContinuityLost);
+  EXPECT_EQ(op->ChangeKnotVector(nullptr, 0, 0), VekNurbsToolsMissingArgument);
+  EXPECT_EQ(op->ImposeDegree(12, 0, 0), VekNurbsToolsWrongDegree);
+  EXPECT_EQ(op->ImposeDegree(4, 0, 3), VekNurbsToolsWrongOrder);
+  EXPECT_EQ(op->ActiveSplit(3, 3), VekNurbsToolsWrongArguments);
+  EXPECT_EQ(op->SetTolerance(1e-9), VekNurbsToolsToleranceKept);
+  EXPECT_EQ(op->GetResultCurve(), nullptr);
+  EXPECT_EQ(op->GetStatus(), VekNurbsToolsNoResultYet);
+  EXPECT_EQ(op->Run(), 0);
+  EXPECT_EQ(op->GetStatus(), VekNurbsToolsNothingToDo);
+
+  const VekCurve* line = scene.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0));
+  const std::unique_ptr<VekNurbsCurveTools> wrong(VekCreateNurbsCurveTools(scene.factory, scene.newest, line));
+  EXPECT_EQ(wrong->GetStatus(), VekNurbsToolsNoNurbs);
+  EXPECT_EQ(wrong->Invert(), VekNurbsToolsNoNurbs);
+  EXPECT_NE(wrong->Run(), 0);
+}
+
+TEST(NurbsSurfaceTools, BothDirectionsAreEdited) {
+  struct Case {
+    const char* name;
+    std::function<int(VekNurbsSurfaceTools&)> edit;
+    double u[2] = {0, 7}, v[2] = {0, 3};
+    bool isReversed = false, isExchanged = false;
+  };
+  const Case cases[] = {
+      {"insertion", [](auto& op) { return op.KnotInsertionU(3) + op.KnotInsertionV(1, 1); }},
+      {"degrees", [](auto& op) { return op.ImposeDegree(6, 7, 0, 0, 0, 0); }},
+      {"split", [](auto& op) { return op.ActiveSplit(0.5, 4, 1, 2.5); }, {0.5, 4}, {1, 2.5}},
+      {"inversion", [](auto& op) { return op.InvertV(); }, {0, 7}, {0, 3}, true},
+      {"exchange", [](auto& op) { return op.ExchangeUV(); }, {0, 7}, {0, 3}, false, true},
+      {"nothing left of half an edit",
+       [](auto& op) { return op.ImposeDegree(6, 99, 0, 0, 0, 0) - VekNurbsToolsWrongDegree; }},
+  };
+  for (const bool isRational : {false, true})
+    for (const Case& c : cases) {
+      SCOPED_TRACE(c.name);
+      const Scene scene;
+      const VekSurface* surface = scene.MakeSurface(isRational);
+      const std::unique_ptr<VekNurbsSurfaceTools> op(VekCreateNurbsSurfaceTools(scene.factory, scene.newest, surface));
+      EXPECT_EQ(c.edit(*op), VekNurbsToolsOk);
+      EXPECT_EQ(op->Run(), 0);
+      const VekSurface* result = op->GetResultSurface();
+      ASSERT_NE(result, nullptr);
+      double largest = 0;
+      for (int i = 0; i <= 20; ++i)
+        for (int j = 0; j <= 20; ++j) {
+          const double u = c.u[0] + (c.u[1] - c.u[0]) * i / 20, v = c.v[0] + (c.v[1] - c.v[0]) * j / 20;
+          const double there = c.isReversed ? c.v[0] + c.v[1] - v : v;
+          const VekSurParam param = c.isExchanged ? result->CreateParam(there, u) : result->CreateParam(u, there);
+          largest =
+              std::max(largest, result->EvalPoint(param).DistanceTo(surface->EvalPoint(surface->CreateParam(u, v))));
+        }
+      EXPECT_LT(largest, 1e-10);
+      double deformation, u, v;
+      op->ComputeDeformation(deformation, u, v);
+      EXPECT_EQ(deformation, 0);
+    }
+  const Scene scene;
+  const std::unique_ptr<VekNurbsSurfaceTools> op(
+      VekCreateNurbsSurfaceTools(scene.factory, scene.newest, scene.MakeSurface(false)));
+  EXPECT_EQ(op->KnotRemovalU(3), VekNurbsToolsOk);
+  double deformation, u, v;
+  op->ComputeDeformation(deformation, u, v);
+  EXPECT_GT(deformation, 0.01);
+}
+
+TEST(NurbsTools, RunsAreReplayed) {
+  CheckReplay("VekNurbsCurveToolkit", [](bool first) {
+    const Scene scene;
+    const std::unique_ptr<VekNurbsCurveTools> op(
+        VekCreateNurbsCurveTools(scene.factory, scene.newest, scene.MakeCurve(true)));
+    first ? op->KnotRemoval(3) : op->KnotInsertion(3);
+    op->Run();
+  });
+  CheckReplay("VekNurbsSurfaceToolkit", [](bool first) {
+    const Scene scene;
+    const std::unique_ptr<VekNurbsSurfaceTools> op(
+        VekCreateNurbsSurfaceTools(scene.factory, scene.newest, scene.MakeSurface(true)));
+    first ? op->KnotRemovalU(3) : op->KnotInsertionU(3);
+    op->Run();
+  });
+}
+
+}  // namespace
