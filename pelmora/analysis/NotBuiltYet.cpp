@@ -4,13 +4,6 @@
 #include "VekFactoryTools.h"
 #include "pelmora/factories/AnalysisFactories.h"
 
-[[gnu::weak]] VekCleanedLocalAnalysis2D* CreateCleanedLocalAnalysis2D(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                      const VekSurface*, double) {
-  VekNotBuiltYet("VekCleanedLocalAnalysis2D");
-}
-[[gnu::weak]] VekConcatenateEdgeCurves* VekCreateConcatenateEdgeCurves(VekGeoFactory*, VekSoftwareConfiguration*) {
-  VekNotBuiltYet("VekConcatenateEdgeCurves");
-}
 [[gnu::weak]] VekSurfaceCurvatureFunction* CreateSurfaceCurvatureFunction(const VekMathFunctionXY*,
                                                                           const VekMathFunctionXY*,
                                                                           const VekMathFunctionXY*, const VekTolerance&,

@@ -1,0 +1,84 @@
+// Surfaces without short restless arcs, and edges that follow each other.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+
+#include "MakeKnots.h"
+#include "ReplayChecks.h"
+#include "TestModel.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekIntCurve.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMathPlane.h"
+#include "VekMathVector2D.h"
+#include "VekMergedCurve.h"
+#include "VekNurbsSurface.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "VekPointOnEdgeCurve.h"
+#include "pelmora/analysis/VekCleanedLocalAnalysis2D.h"
+#include "pelmora/analysis/VekConcatenateEdgeCurves.h"
+#include "pelmora/factories/AnalysisFactories.h"
+
+TEST(CleanedAnalysis, ShortArcsAtABorderDoNotCount) {
+  TestModel model;
+  // Nearly flat; at low u an arc of 0.05 with a pole a little off, which bends it sharply.
+  const auto make = [&](double off) {
+    const VekKnotVector u = MakeKnots(3, {0, 0.05, 10, 20}), v = MakeKnots(3, {0, 10});
+    const int nU = u.GetNumberOfControlPoints(), nV = v.GetNumberOfControlPoints();
+    VekMathGridOfPoints poles(nU, nV);
+    const double places[] = {0, 0.05 / 3, 10.05 / 3, 10.0167, 16.6667, 20};
+    for (int i = 0; i < nU; ++i)
+      for (int j = 0; j < nV; ++j) poles(i, j) = VekMathPoint(places[i], 10.0 * j / (nV - 1), i == 1 ? off : 0);
+    return model.factory->CreateNurbsSurface(u, v, 0, poles, nullptr);
+  };
+  VekSurface *const restless = make(1e-4), *const bent = make(1);
+  const auto getLargest = [&](const VekSurface* surface) {
+    const std::unique_ptr<VekCleanedLocalAnalysis2D> op(
+        CreateCleanedLocalAnalysis2D(model.factory, model.newest, surface, 0));
+    double kmin, kmax;
+    VekMathVector2D min2D, max2D;
+    VekMathVector min3D, max3D;
+    op->GetMinMaxCurvaturesAndDirections(surface->CreateParam(0.05 / 3, 5), kmin, kmax, min2D, max2D, min3D, max3D);
+    return std::max(std::fabs(kmin), std::fabs(kmax));
+  };
+  EXPECT_LT(getLargest(restless), 1e-2);
+  EXPECT_GT(getLargest(bent), 1);  // that is its shape
+  CheckReplay("VekCleanedLocalAnalysis2D", [&](bool isFirst) { getLargest(isFirst ? restless : bent); });
+}
+
+TEST(ConcatenatedEdges, ChainsOnTheSameLines) {
+  TestModel model;
+  VekGeoFactoryProtected& inner = *VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory);
+  VekSurface* planes[2];
+  for (const int i : {0, 1})
+    planes[i] =
+        model.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1 - i, i)));
+  const double ends[] = {0, 10, 25, 40};
+  VekConcatenateEdgeCurves joined(model.factory, model.newest), gap(model.factory, model.newest);
+  VekEdgeCurve* edges[3];
+  for (const int k : {0, 1, 2}) {
+    VekPCurve* curves[2];
+    for (const int i : {0, 1})
+      curves[i] = model.factory->CreatePLine(planes[i]->CreateParam(ends[k], 0), planes[i]->CreateParam(ends[k + 1], 0),
+                                             planes[i]);
+    edges[k] = inner.CreateIntCurve(curves[0], curves[1]);
+    VekPointOnEdgeCurve* const start =
+        model.factory->CreatePointOnEdgeCurve(edges[k], edges[k]->GetStartLimit(), edges[k]);
+    VekPointOnEdgeCurve* const end = model.factory->CreatePointOnEdgeCurve(edges[k], edges[k]->GetEndLimit(), edges[k]);
+    joined.AddInput(edges[k], start, end);
+    if (k != 1) gap.AddInput(edges[k], start, end);
+  }
+  ASSERT_EQ(joined.Run(), 1);
+  const VekEdgeCurve* const result = joined.GetResult();
+  EXPECT_EQ(result->GetNumberOfCurves(), 2);
+  EXPECT_LT(result->EvalPoint(result->GetLimits().GetLow()).DistanceTo(VekMathPoint(0, 0, 0)), 1e-6);
+  EXPECT_LT(result->EvalPoint(result->GetLimits().GetHigh()).DistanceTo(VekMathPoint(40, 0, 0)), 1e-6);
+  VekMathTransformation1D map;
+  joined.GetCorrespondingTransformation1D(edges[2], map);
+  const double middle = 0.5 * (edges[2]->GetLimits().GetLowParam() + edges[2]->GetLimits().GetHighParam());
+  EXPECT_LT(result->EvalPoint(result->CreateParam(map.Apply(middle))).DistanceTo(VekMathPoint(32.5, 0, 0)), 1e-6);
+  EXPECT_EQ(gap.Run(), 0);
+  EXPECT_EQ(gap.GetResult(), nullptr);
+}
