@@ -40,7 +40,7 @@ TEST(CleanedAnalysis, ShortArcsAtABorderDoNotCount) {
     double kmin, kmax;
     VekMathVector2D min2D, max2D;
     VekMathVector min3D, max3D;
-    op->GetMinMaxCurvaturesAndDirections(surface->CreateParam(0.05 / 3, 5), kmin, kmax, min2D, max2D, min3D, max3D);
+    op->GetMinMaxCurvaturesAndDirections(surface->CreateParam(0.0435, 5), kmin, kmax, min2D, max2D, min3D, max3D);
     return std::max(std::fabs(kmin), std::fabs(kmax));
   };
   EXPECT_LT(getLargest(restless), 1e-2);
