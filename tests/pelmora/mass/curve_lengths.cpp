@@ -11,6 +11,7 @@
 #include "VekGeoFactory.h"
 #include "VekLaw.h"
 #include "VekLine.h"
+#include "VekMathInterval.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
 #include "pelmora/factories/MassFactories.h"
@@ -18,6 +19,7 @@
 #include "pelmora/mass/VekCrvMeasures.h"
 #include "pelmora/mass/VekCurveCurvilinearParameterization.h"
 #include "pelmora/mass/VekCurveUserParameterization.h"
+#include "pelmora/mass/VekDiscretizationIntegrationFunction.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 
 TEST(CurveLengths, EveryKindForthAndBack) {
@@ -156,4 +158,30 @@ TEST(CurveLengths, CurvesWithAnotherParameter) {
     run(VekCreateCurveUserParameterization(model.factory, model.newest, curves[isFirst], curves[isFirst]->GetLimits(),
                                            &function, tolerance));
   });
+}
+
+TEST(CurveLengths, DiscretizedFunctions) {
+  // A hill, a valley, and a change of convexity between them.
+  const double coefficients[] = {0, 3, 0, -1};
+  const VekMathPolynomX function(3, coefficients);
+  VekDiscretizationIntegrationFunction nodes(1e-9);
+  ComputePreOptimizeDiscretizationFunction(nullptr, function, 1e-3, 100, VekMathInterval(-2, 2), nodes);
+  using Node = VekDiscretizationIntegrationParam;
+  int reasons[9] = {};
+  for (int i = 0; i < nodes.Size(); ++i) {
+    const double t = nodes[i].GetParameter();
+    double value = 0, integral = 0;
+    ASSERT_TRUE(nodes[i].GetEval(value) && nodes[i].GetIntegral(integral));
+    EXPECT_NEAR(value, 3 * t - t * t * t, 1e-12);
+    EXPECT_NEAR(integral, 1.5 * t * t - t * t * t * t / 4 - 2, 1e-9);
+    ++reasons[nodes[i].GetType()];
+    if (i == 0) continue;
+    double before = 0, integralBefore = 0;
+    nodes[i - 1].GetEval(before), nodes[i - 1].GetIntegral(integralBefore);
+    EXPECT_NEAR(0.5 * (t - nodes[i - 1].GetParameter()) * (value + before), integral - integralBefore, 1.1e-3);
+  }
+  EXPECT_EQ(reasons[Node::kBound], 2);
+  EXPECT_EQ(reasons[Node::kConvexToConcave], 1);
+  EXPECT_EQ(reasons[Node::kFirstMinimum] + reasons[Node::kOuterExtremum], 2);
+  EXPECT_LT(nodes.Size(), 60);
 }
