@@ -103,9 +103,12 @@ bool VekRecognizeCanonic(const VekRecognizedFace& face, int only, VekRecognizedS
     for (const int direction : {0, 1})
       for (const double position : {face.GetLow(direction), face.GetHigh(direction)})
         for (const VekShapePoint& point : face.GetSection(direction, position)) border.push_back(point);
+    double size = 0;
+    for (const VekShapePoint& point : border) size = std::max(size, point.place.DistanceTo(border[0].place));
+    const double worstGuess = std::max(50 * face.tolerance, 0.02 * size);
     for (const VekCanonicShape::Kind kind : kKinds) {
       if (only != 0 && static_cast<int>(kind) > only) break;
-      if (VekCanonicShape::Fit(kind, border).deviation > 2 * face.tolerance) continue;
+      if (VekCanonicShape::Fit(kind, border, worstGuess).deviation > 2 * face.tolerance) continue;
       if (all.empty())
         for (int k = 0; k <= face.marching; ++k)
           for (const VekShapePoint& point : face.GetSection(0, face.GetPosition(0, k))) all.push_back(point);

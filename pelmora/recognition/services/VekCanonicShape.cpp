@@ -353,7 +353,7 @@ double VekCanonicShape::Measure(const Points& points) {
   return deviation;
 }
 
-VekCanonicShape VekCanonicShape::Fit(Kind kind, const Points& points) {
+VekCanonicShape VekCanonicShape::Fit(Kind kind, const Points& points, double worstGuess) {
   VekCanonicShape shape;
   if (points.size() < 4) return shape;
   shape.kind = kind;
@@ -384,8 +384,8 @@ VekCanonicShape VekCanonicShape::Fit(Kind kind, const Points& points) {
       break;
   }
   if (!isFound) return VekCanonicShape();
-  if (kind != kPlane) shape.Improve(points);
   shape.Measure(points);
+  if (kind != kPlane && shape.deviation <= worstGuess) shape.Improve(points);
   return shape;
 }
 

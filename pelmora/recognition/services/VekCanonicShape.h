@@ -33,8 +33,9 @@ struct VekCanonicShape {
   // Of a cylinder, a cone, a torus and a plane: the distance from the axis and the height along it.
   void Locate(const VekMathPoint& point, double& distance, double& height) const;
 
-  // The best shape of the kind; kNone when the points do not determine one.
-  static VekCanonicShape Fit(Kind kind, const std::vector<VekShapePoint>& points);
+  // The best shape of the kind; kNone when the points do not determine one. With good normals a first guess that is off
+  // by more than `worstGuess` is not worth improving: it is answered as it is.
+  static VekCanonicShape Fit(Kind kind, const std::vector<VekShapePoint>& points, double worstGuess = 1e300);
   // The best cylinder near an axis of that direction.
   static VekCanonicShape FitCylinderAlong(const VekMathVector& axis, const std::vector<VekShapePoint>& points);
   // Moves the shape, which is near the points already, to where the squares of their distances are least.
