@@ -55,6 +55,7 @@ class PELMORA_EXPORT VekCheckCurve : public VekOzmOperator {
   void Tell(const Texts&... texts) const;
   void CheckArc(int arc, const VekCrvLimits& limits);
   void CheckTangents();
+  void CheckCrossings();  // of a curve on a surface with itself
   bool CheckEdgeCurve();  // false: nothing more to be checked
   void TellMaxGap() const;
   void CheckEnds();

@@ -93,6 +93,7 @@ int VekCheckCurve::Run() {
   if (isThorough_) VisitArcs([this](int arc, const VekCrvLimits& limits) { CheckArc(arc, limits); });
   if (!isPLine || level < VekOzmVersionLevel_CheckCurve_OptimPLine) CheckTangents();
   if (isThorough_ && curve_->IsATypeOf(VekEdgeCurve::kType) && !CheckEdgeCurve()) return 1;
+  if (!isPLine && curve_->IsATypeOf(VekPCurve::kType)) CheckCrossings();
   if (isAdvanced_) RunAdvanced();
   return 1;
 }

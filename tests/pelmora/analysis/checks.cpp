@@ -11,10 +11,13 @@
 #include "VekError.h"
 #include "VekLine.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
+#include "VekPNurbs.h"
+#include "VekPlane.h"
 #include "pelmora/analysis/VekCheckCurve.h"
 #include "pelmora/analysis/VekCheckSurface.h"
 #include "pelmora/factories/AnalysisFactories.h"
@@ -123,6 +126,20 @@ TEST(CurveCheck, FindsEveryDefect) {
     EXPECT_NE(answer.text.find(c.text), std::string::npos) << c.name << ": " << answer.text;
     EXPECT_EQ(answer.key, c.key) << c.name;
   }
+}
+
+TEST(CurveCheck, CurvesThatCrossThemselvesOnASurface) {
+  Model model;
+  VekSurface* const plane = model.factory->CreatePlane(VekMathPlane());
+  const auto make = [&](std::vector<double> poles) {
+    return model.factory->CreatePNurbs(MakeKnots(3, {0, 10, 20}), 0, poles.data(), nullptr, plane);
+  };
+  const Answer loop = model.Check(make({0, 0, 30, 30, 5, 40, -20, 30, 20, 0}), false);
+  EXPECT_EQ(loop.errors, 1);
+  EXPECT_NE(loop.text.find("Nb Of SelfIntersection = 1"), std::string::npos) << loop.text;
+  EXPECT_EQ(loop.key, "GeoObIntBadGeometry");
+  EXPECT_EQ(model.Check(make({0, 0, 10, 30, 15, 40, 20, 30, 25, 0}), false).errors, 0);
+  EXPECT_EQ(model.Check(make({0, 0, 30, 10, 20, 40, -20, 30, 0, 0}), false).errors, 0);  // closed
 }
 
 TEST(CurveCheck, SoundCurvesPass) {
