@@ -195,12 +195,21 @@ TEST(FacesRecognized, FilletsOfConstantAndVariableRadius) {
   const auto law = [](double u) { return 10 + 6 * u * u * (3 - 2 * u); };
   VekSurface* const variable =
       model.Make([&](double u, double v) { return Envelope(60 * u, 0.3 + 1.4 * v, law(u), 36 * u * (1 - u) / 60); });
-  const auto op = model.Recognize(variable, set);
+  // With a contact border and a section as borders.
+  VekPCurve* const borders[] = {
+      model.factory->CreatePLine(variable->CreateParam(0, 0), variable->CreateParam(60, 0), variable),
+      model.factory->CreatePLine(variable->CreateParam(60, 0), variable->CreateParam(60, 40), variable)};
+  const VekCrvLimits limits[] = {borders[0]->GetLimits(), borders[1]->GetLimits()};
+  const std::unique_ptr<Recognizer> op(
+      CreateSurfaceRecognizer(model.factory, model.newest, variable, 2, borders, limits, nullptr, kTolerance, 1e-2));
+  op->Run();
   ASSERT_EQ(op->GetSurfaceType(), Recognizer::Fillet);
   Recognizer::FilletType type;
   double r1, r2;
   const auto along = static_cast<Recognizer::Dir>(1);
-  op->GetFilletData(along, type, r1, r2, nullptr);
+  Recognizer::FilletBorderType roles[2];
+  op->GetFilletData(along, type, r1, r2, roles);
+  EXPECT_TRUE(roles[0] == Recognizer::LowContact && roles[1] == Recognizer::EndCircle);
   EXPECT_NE(type, Recognizer::ConstantRadius);
   EXPECT_NEAR(r1, 10, kTolerance);
   EXPECT_NEAR(r2, 16, kTolerance);
@@ -213,6 +222,17 @@ TEST(FacesRecognized, FilletsOfConstantAndVariableRadius) {
   double position = 0;
   ASSERT_EQ(op->ExtractIsoparm(along, 13, position, kTolerance), S_OK);
   EXPECT_NEAR(position, 30, 0.05);
+  // The same on the border, and where an offset folds: where the radius is used up.
+  VekRawColldouble values;
+  ASSERT_EQ(op->ExtractIsoparFromRadius(along, borders[0], 13, values, kTolerance), S_OK);
+  EXPECT_TRUE(values.Size() == 1 && std::fabs(values[1] - 30) < 0.05);
+  EXPECT_EQ(op->ExtractIsoparFromRadius(along, borders[1], 13, values, kTolerance), E_FAIL);  // a section itself
+  EXPECT_EQ(op->ExtractIsoparFromRadius(along, borders[0], 20, values, kTolerance), E_FAIL);  // no such radius
+  ASSERT_EQ(op->ExtractIsoparForSafeOffset(along, borders[0], -13, values, kTolerance), S_OK);
+  EXPECT_TRUE(values.Size() == 1 && std::fabs(values[1] - 30) < 0.2);
+  VekSurParam tip;
+  ASSERT_EQ(op->PredictAPointForOffset(along, -13, tip, kTolerance), S_OK);
+  EXPECT_NEAR(tip.GetParamU(), 30, 0.2);
   VekRawColldouble params, radii, slopes;
   VekRawCollint kinds;
   VekListValVekMathPoint centres;
@@ -222,6 +242,43 @@ TEST(FacesRecognized, FilletsOfConstantAndVariableRadius) {
   EXPECT_EQ(kinds[2], 5);
   EXPECT_EQ(kinds[3], 1);
   EXPECT_NEAR(params[2], 30, 1);
+}
+
+// Sections that start and end as a circle does but cut the corner between.
+TEST(FacesRecognized, FilletsWithOtherSections) {
+  Shapes model;
+  const auto along = static_cast<Recognizer::Dir>(1);
+  VekSurface* const smooth = model.Make([](double u, double v) {
+    const double r = 12 - std::pow(std::sin(VekPI * v), 2), angle = 0.3 + 1.4 * v;
+    return At(r * std::cos(angle), r * std::sin(angle), 60 * u);
+  });
+  for (const bool isAccepted : {false, true}) {
+    const auto op = model.Recognize(smooth, [&](Recognizer& each) {
+      each.SetFilletDetection();
+      if (isAccepted) each.SetAcceptG2FilletDetection();
+    });
+    ASSERT_EQ(op->GetSurfaceType(), isAccepted ? Recognizer::Fillet : Recognizer::Undefined);
+    if (!isAccepted) continue;
+    Recognizer::SurfaceType kind;
+    Recognizer::FilletType type;
+    double r1, r2, opening;
+    op->GetFilletData(along, kind, type, r1, r2, opening, nullptr);
+    EXPECT_EQ(kind, Recognizer::G2Fillet);
+    op->GetG2FilletRadii(r1, r2);
+    EXPECT_NEAR(r1, 12, 0.1);
+    EXPECT_NEAR(r2, 12, 0.1);
+  }
+  // The radius changes, the width does not.
+  const auto chordal = model.Recognize(model.Make([](double u, double v) {
+    const double half = 0.5 + 0.2 * u, r = 8 / std::sin(half);
+    const double angle = half * (2 * v - 1);
+    return At(r * std::cos(angle), r * std::sin(angle), 600 * u);
+  }),
+                                       [](Recognizer& op) { op.SetFilletDetection(); });
+  ASSERT_EQ(chordal->GetSurfaceType(), Recognizer::Fillet);
+  double chord = 0;
+  EXPECT_TRUE(chordal->IsChordal(along, chord));
+  EXPECT_NEAR(chord, 16, kTolerance);
 }
 
 TEST(FacesRecognized, DraftsAndCircularSweeps) {
