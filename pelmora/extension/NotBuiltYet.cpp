@@ -68,14 +68,6 @@
                                                                      const VekSurface*) {
   VekNotBuiltYet("VekSubdivToNurbsSurface");
 }
-[[gnu::weak]] VekOffsetOperator* VekCreateOffsetOperator(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
-                                                         double, const VekSurLimits*) {
-  VekNotBuiltYet("VekOffsetOperatorCx11");
-}
-[[gnu::weak]] VekOffsetPCurve* VekCreateOffsetPCurve(VekGeoFactory*, VekSoftwareConfiguration*, const VekPCurve*,
-                                                     const VekCrvLimits&, const VekSurface*, VekSkillValue) {
-  VekNotBuiltYet("VekOffsetPCurve");
-}
 [[gnu::weak]] VekEdgeCurveOffset* VekCreateEdgeCurveOffset(VekGeoFactory*, VekSoftwareConfiguration*,
                                                            const VekEdgeCurve*, const VekOffsetSurface*,
                                                            const VekOffsetSurface*, VekSkillValue) {
@@ -100,12 +92,4 @@
                                                                     const VekCrvLimits*, double, double,
                                                                     VekSkillValue) {
   VekNotBuiltYet("VekBorderForPocketOffsetCx2");
-}
-[[gnu::weak]] VekTwistAnalysis* VekCreateTwistAnalysis(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
-                                                       const VekSurLimits&) {
-  VekNotBuiltYet("VekTwistAnalysis");
-}
-[[gnu::weak]] VekValidOffset* VekCreateValidOffset(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
-                                                   double) {
-  VekNotBuiltYet("VekValidOffset");
 }

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <memory>
 #include <vector>
 
@@ -52,45 +53,95 @@ class VekRegularApproxAndCuttingSurfaceImpl : public VekRegularApproxAndCuttingS
  protected:
   int RunOperator() override {
     pieces_.clear(), rows_.clear(), cuts_[0].clear(), cuts_[1].clear();
-    const std::unique_ptr<VekFrFApproxSurface> op(
-        VekCreateFrFApproxSurface(GetFactory(), configuration_.Get(), surface_, limits_, tolerance_, VekSkillUnrun));
-    if (!op) return 0;
-    op->SetInternalContinuity(patchContinuity_, patchContinuity_);
-    op->SetDoubleInsertion();
-    if (mayCut_) op->SetC0Knots();
-    if (op->Run() != 0) return 0;
-    deviation_ = op->GetDeviation();
-    op->GetNumberOfDoubleInsertions(bridges_[0], bridges_[1]);
-    VekNurbsSurface* whole = op->GetResult();
+    deviation_ = 0, bridges_[0] = bridges_[1] = 0;
     const double epsg = GetFactory()->GetToleranceObject().Epsg();
     double low[2], high[2];
-    wanted_.GetExtremities(low[0], low[1], high[0], high[1]);
-    std::vector<double> cuts[2];
-    bool isWhole = true;
+    limits_.GetExtremities(low[0], low[1], high[0], high[1]);
+    std::vector<double> bounds[2], cuts[2];  // a surface that leaps is several ones
     for (int k = 0; k < 2; ++k) {
-      const VekKnotVector& knots = k == 0 ? *whole->GetKnotVectorU() : *whole->GetKnotVectorV();
-      cuts[k] = VekFindRegularCuts(knots, mayCut_ ? cutContinuity_ : 0, low[k], high[k], epsg);
-      isWhole &= cuts[k].size() == 2 && cuts[k][0] == knots.GetKnots()[0] &&
-                 cuts[k][1] == knots.GetKnots()[knots.GetNumberOfArcs()];
+      bounds[k] = FindLeaps(k, low, high);
+      if (!mayCut_ && bounds[k].size() > 2) return 0;
+    }
+    std::vector<std::unique_ptr<VekFrFNurbsBipar>> forms;
+    VekNurbsSurface* made = nullptr;
+    for (size_t i = 0; i + 1 < bounds[0].size(); ++i)
+      for (size_t j = 0; j + 1 < bounds[1].size(); ++j) {
+        if (made) GetFactory()->Remove(made);
+        made = Approximate(VekSurLimits(bounds[0][i], bounds[1][j], bounds[0][i + 1], bounds[1][j + 1],
+                                        surface_->GetParamReference()));
+        if (!made) return 0;
+        forms.push_back(std::make_unique<VekFrFNurbsBipar>(made, nullptr, GetFactory()->GetToleranceObject()));
+        for (int k = 0; k < 2; ++k)
+          for (const double cut : VekFindRegularCuts(k == 0 ? *made->GetKnotVectorU() : *made->GetKnotVectorV(),
+                                                     mayCut_ ? cutContinuity_ : 0, low[k], high[k], epsg))
+            cuts[k].push_back(cut);
+      }
+    wanted_.GetExtremities(low[0], low[1], high[0], high[1]);
+    bool isWhole = forms.size() == 1;
+    for (int k = 0; k < 2; ++k) {
+      std::sort(cuts[k].begin(), cuts[k].end());
+      cuts[k].erase(std::unique(cuts[k].begin(), cuts[k].end(), [&](double a, double b) { return b - a < epsg; }),
+                    cuts[k].end());
+      const double first = cuts[k].front(), last = cuts[k].back();
+      VekTrimRegularCuts(cuts[k], low[k], high[k], epsg);
+      isWhole &= cuts[k].size() == 2 && cuts[k].front() == first && cuts[k].back() == last;
     }
     if (isWhole) {
-      pieces_ = {whole};
+      pieces_ = {made};
       return 1;
     }
-    const VekFrFNurbsBipar form(whole, nullptr, GetFactory()->GetToleranceObject());
+    GetFactory()->Remove(made);
+    const auto find = [&](int k, size_t i) {
+      const double middle = (cuts[k][i] + cuts[k][i + 1]) / 2;
+      return std::upper_bound(bounds[k].begin(), bounds[k].end() - 1, middle) - bounds[k].begin() - 1;
+    };
     for (size_t i = 0; i + 1 < cuts[0].size(); ++i)
       for (size_t j = 0; j + 1 < cuts[1].size(); ++j) {
-        VekFrFNurbsBipar piece(form);
+        VekFrFNurbsBipar piece(*forms[find(0, i) * (bounds[1].size() - 1) + find(1, j)]);
         piece.ActiveSplit(&cuts[0][i], &cuts[1][j]);
         pieces_.push_back(piece.ConvertToNurbsSurface(GetFactory()));
       }
-    GetFactory()->Remove(whole);
     for (int k = 0; k < 2; ++k) cuts_[k].assign(cuts[k].begin() + 1, cuts[k].end() - 1);
     for (size_t i = 0; i + 1 < cuts[0].size(); ++i) rows_.push_back(pieces_.data() + i * (cuts[1].size() - 1));
     return static_cast<int>(pieces_.size());
   }
 
  private:
+  // The range along a direction, cut at the knots where the surface leaps.
+  std::vector<double> FindLeaps(int k, const double low[2], const double high[2]) const {
+    std::vector<double> bounds{low[k]};
+    const VekKnotVector* knots = k == 0 ? surface_->GetKnotVectorU() : surface_->GetKnotVectorV();
+    for (int rank = 2; knots && rank < knots->GetNumberOfKnots(); ++rank) {
+      const double value = knots->GetKnots()[rank - 1];
+      if (value <= low[k] || value >= high[k]) continue;
+      constexpr int kPlaces = 9;
+      double widest = 0;
+      for (int i = 0; i <= kPlaces; ++i) {
+        const double along = low[1 - k] + (high[1 - k] - low[1 - k]) * i / kPlaces;
+        const VekSurParam after = k == 0 ? surface_->CreateParam(value, along) : surface_->CreateParam(along, value);
+        VekSurParam before = after;
+        before.AttachTo(after.GetPatchU() - (k == 0), after.GetPatchV() - (k == 1));
+        widest = std::max(widest, surface_->EvalPoint(before).DistanceTo(surface_->EvalPoint(after)));
+      }
+      if (widest > GetFactory()->GetResolution()) bounds.push_back(value);
+    }
+    bounds.push_back(high[k]);
+    return bounds;
+  }
+  VekNurbsSurface* Approximate(const VekSurLimits& limits) {
+    const std::unique_ptr<VekFrFApproxSurface> op(
+        VekCreateFrFApproxSurface(GetFactory(), configuration_.Get(), surface_, limits, tolerance_, VekSkillUnrun));
+    if (!op) return nullptr;
+    op->SetInternalContinuity(patchContinuity_, patchContinuity_);
+    op->SetDoubleInsertion();
+    if (mayCut_) op->SetC0Knots();
+    if (op->Run() != 0) return nullptr;
+    deviation_ = std::max(deviation_, op->GetDeviation());
+    int u, v;
+    op->GetNumberOfDoubleInsertions(u, v);
+    bridges_[0] += u, bridges_[1] += v;
+    return op->GetResult();
+  }
   void GetCuts(int k, int& count, double*& params) {
     count = static_cast<int>(cuts_[k].size()), params = cuts_[k].empty() ? nullptr : cuts_[k].data();
   }

@@ -34,6 +34,7 @@ VekFrFApproxSurfaceCx2::VekFrFApproxSurfaceCx2(VekGeoFactory* factory, VekSoftwa
       tolerance_(tolerance),
       minLength_(tolerance) {
   for (int k = 0; k < 2; ++k) along_[k].low = low[k], along_[k].high = high[k];
+  source_.SetRange(low, high);
 }
 VekFrFApproxSurfaceCx2::~VekFrFApproxSurfaceCx2() = default;
 

@@ -1,17 +1,33 @@
 #include "VekFrFApproxSurfaceSource.h"
 
+#include <algorithm>
+
 #include "VekFrFApproxCutting.h"
 #include "VekKnotVector.h"
 #include "VekMathFunctionXY.h"
 #include "VekSurface.h"
 #include "pelmora/framework/VekIsGiven.h"
 
+void VekFrFApproxSurfaceSource::SetRange(const double low[2], const double high[2]) {
+  if (!surface_) return;
+  double unused;
+  VekSurLimits(low[0], low[1], high[0], high[1], surface_->GetParamReference())
+      .GetLocalExtremities(unused, unused, unused, unused, first_[0], first_[1], last_[0], last_[1]);
+}
+
+VekSurParam VekFrFApproxSurfaceSource::CreateParam(double u, double v) const {
+  VekSurParam param = surface_->CreateParam(u, v);
+  param.AttachTo(std::clamp(param.GetPatchU(), first_[0], last_[0]),
+                 std::clamp(param.GetPatchV(), first_[1], last_[1]));
+  return param;
+}
+
 bool VekFrFApproxSurfaceSource::IsComplete() const {
   return surface_ ? VekIsGiven(surface_) : functions_[0] && functions_[1] && functions_[2];
 }
 
 VekMathPoint VekFrFApproxSurfaceSource::EvalPoint(double u, double v) const {
-  if (surface_) return surface_->EvalPoint(surface_->CreateParam(u, v));
+  if (surface_) return surface_->EvalPoint(CreateParam(u, v));
   return {functions_[0]->Eval(u, v), functions_[1]->Eval(u, v), functions_[2]->Eval(u, v)};
 }
 
@@ -27,7 +43,7 @@ void VekFrFApproxSurfaceSource::Eval(double u, double v, int direction, VekFrFAp
     }
     return;
   }
-  VekSurParam param = surface_->CreateParam(u, v);
+  VekSurParam param = CreateParam(u, v);
   if (side == VekFrFApproxFunctionX::kEnd)  // the high corner of a rectangle belongs to the patch that ends there
     param = VekSurLimits(surface_->GetMaxLimits().GetLow(), param, 1).GetHigh();
   VekMathPoint point;

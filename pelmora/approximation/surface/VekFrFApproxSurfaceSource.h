@@ -5,6 +5,7 @@
 
 class VekFrFApproxCutting;
 class VekMathFunctionXY;
+class VekSurParam;
 class VekSurface;
 class VekTolerance;
 
@@ -16,6 +17,8 @@ class VekFrFApproxSurfaceSource {
   VekFrFApproxSurfaceSource(const VekMathFunctionXY* x, const VekMathFunctionXY* y, const VekMathFunctionXY* z)
       : functions_{x, y, z} {}
 
+  // The patches inside a rectangle also answer at its borders, where the surface may leap.
+  void SetRange(const double low[2], const double high[2]);
   const VekSurface* GetSurface() const { return surface_; }
   const VekMathFunctionXY* GetFunction(int coordinate) const { return functions_[coordinate]; }
   bool IsComplete() const;
@@ -27,6 +30,9 @@ class VekFrFApproxSurfaceSource {
   VekFrFApproxCutting CreateCutting(int direction, const VekTolerance& tolerance) const;
 
  private:
+  VekSurParam CreateParam(double u, double v) const;
+
   const VekSurface* surface_ = nullptr;
+  int first_[2] = {1, 1}, last_[2] = {1, 1};  // patches
   const VekMathFunctionXY* functions_[3] = {nullptr, nullptr, nullptr};
 };

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "PelmoraExport.h"
+#include "VekIsoParameter.h"
+
+class VekGeoFactory;
+class VekMathPoint;
+class VekSoftwareConfiguration;
+class VekSurParam;
+class VekSurface;
+
+// Whether two points both lie on the iso line of a surface through a parameter. False, too, when there is no such line.
+PELMORA_EXPORT bool ArePointsOnIsopar(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                      VekSurface* surface, VekIsoParameter iso, const VekSurParam& param,
+                                      const VekMathPoint& first, const VekMathPoint& second, const double& tolerance);

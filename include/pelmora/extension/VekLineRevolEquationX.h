@@ -1,0 +1,25 @@
+#pragma once
+
+#include "VekMathBasisFunctionX.h"
+
+// a (x^2 + y^2) - b z^2 - c z - d along a curve (x(t), y(t), z(t)): its roots are where the curve meets a quadric of
+// revolution about the z axis. The coefficients are brought to length 1; the functions are borrowed.
+class PELMORA_EXPORT VekLineRevolEquationX : public VekMathBasisFunctionX {
+ public:
+  VekLineRevolEquationX(VekSoftwareConfiguration* configuration, const VekMathFunctionX* x, const VekMathFunctionX* y,
+                        const VekMathFunctionX* z, double a, double b, double c, double d,
+                        const VekTolerance& tolerance);
+  const char* IsA() const override { return "VekLineRevolEquationX"; }
+  bool IsAKindOf(const char* name) const override;
+  bool IsOption(int options) const override;
+
+  double Eval(const double& t) const override;
+  void Eval(const double& t, int options, double* f, double* first, double* second) const override;
+  double EvalFirstDeriv(const double& t) const override;
+  double EvalSecondDeriv(const double& t) const override;
+  VekMathFunctionX* Duplicate() const override { return new VekLineRevolEquationX(*this); }
+
+ private:
+  const VekMathFunctionX* xyz_[3];
+  double a_, b_, c_, d_;
+};

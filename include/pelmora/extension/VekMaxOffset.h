@@ -1,0 +1,94 @@
+#pragma once
+
+#include <vector>
+
+#include "VekOzmOperator.h"
+#include "VekSurLimits.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekCrvLimits;
+class VekPCurve;
+class VekSurface;
+
+// What is known of the offsets to one side.
+enum VekThresholdType {
+  VekThresholdUndefined = 0,  // not computed
+  VekThresholdNull,           // none is possible
+  VekThresholdFinite,         // up to a threshold
+  VekThresholdInfinite        // all
+};
+enum VekMaxOffsetRunOption { VekMaxOffsetNegativeSide = 1, VekMaxOffsetPositiveSide = 2, VekMaxOffsetBothSides = 3 };
+
+// How far a surface can be offset along its normal, and against it, before the result folds. Offsets along the normal
+// are positive, and so is their threshold; the others are negative.
+class PELMORA_EXPORT VekMaxOffset : public VekOzmOperator {
+ public:
+  VekMaxOffset(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,
+               const VekSurLimits& limits);
+  void SetRunOption(VekMaxOffsetRunOption sides) { sides_ = sides; }
+  void HoldDomain(VekSurLimits* limits);  // inside the surface's; what was computed is forgotten
+
+  // After the run.
+  VekThresholdType GetPositiveFlag() const { return positive_.type; }
+  VekThresholdType GetNegativeFlag() const { return negative_.type; }
+  double GetPositiveThreshold() const { return positive_.value; }
+  double GetNegativeThreshold() const { return negative_.value; }
+  void GetPositiveUV(double& u, double& v) const { u = positive_.uv[0], v = positive_.uv[1]; }  // where it is reached
+  void GetNegativeUV(double& u, double& v) const { u = negative_.uv[0], v = negative_.uv[1]; }
+  // Whether the whole domain can be offset so far. An offset to a side that was not computed raises InvalidGetUse.
+  bool CheckOffset(double& offset) const;
+  // The parts of the domain that can be offset so far, cut along iso lines where the surface bends along one parameter
+  // alone; other surfaces are whole or nothing. Their number.
+  int IsoparametricPatches(double offset);
+  int GetNumberIsoparamRegions() const { return static_cast<int>(regions_.size()); }
+  void Beginning() { region_ = -1; }
+  bool GetNextRegion(VekSurLimits** region);
+
+  // These need no run.
+  // At one place, to the side of a signed value; for an unlimited side the threshold is that value.
+  VekThresholdType LocalMaxOffset(const VekSurParam& param, double side, double& threshold);
+  // The place with the largest local limit. 0 found; 1 none: there is no limit, or there are limits to both sides.
+  long MaximizeMaxOffset(VekSurLimits& limits, double& value, VekSurParam& param, double tolForCst);
+  // Along a curve on the surface instead; 0 when it isn't on it.
+  int RunWithGuidePCurve(VekPCurve* guide, VekCrvLimits& limits, VekMaxOffsetRunOption sides,
+                         VekThresholdType& positiveType, VekThresholdType& negativeType, double& positiveValue,
+                         double& negativeValue);
+
+  VekSurLimits GetUVLimits() const { return limits_; }
+  const VekSurface* GetSurfacePtr() const { return surface_; }
+  VekGeoFactory* GetFactoryPtr() const { return GetFactory(); }
+
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+  const VekString* GetOperatorId() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0
+
+ private:
+  struct Threshold {
+    VekThresholdType type = VekThresholdUndefined;
+    double value = 0, uv[2] = {0, 0};
+    bool isEverywhere = false;  // the same at every place
+  };
+  // The threshold for a bend of the surface that is offset in the end.
+  Threshold MakeThreshold(double bend, bool isPositive) const;
+  Threshold FindThreshold(bool isPositive) const;
+
+  VekConfigurationRef configuration_;
+  const VekSurface* surface_;
+  const VekSurface* base_;  // under all offsets
+  double offset_ = 0;       // of the surface from it
+  VekSurLimits limits_;
+  VekMaxOffsetRunOption sides_ = VekMaxOffsetBothSides;
+  Threshold positive_, negative_;
+  std::vector<VekSurLimits> regions_;
+  int region_ = -1;
+};

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "VekRawColl.h"
+#include "VekSurLimits.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekSurface;
+
+// Finds where a surface is twisted: where its normal vanishes inside the limits because the surface folds, and, when a
+// threshold is given, where it bends more sharply. A side that shrinks to a point is no twist.
+class PELMORA_EXPORT VekTwistAnalysis : public VekGeoOperator {
+ public:
+  VekTwistAnalysis(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,
+                   const VekSurLimits& limits);
+
+  // Planes, spheres, cylinders and cones are never too sharp.
+  void SetCurvatureThreshold(double curvature) { threshold_ = curvature, hasThreshold_ = true; }
+  void SetRecordMaxCurvature() { recordsCurvature_ = true; }
+  void SetSearchAllTwist(bool all) { searchesAll_ = all; }
+
+  bool IsTwisted() { return !twists_.empty(); }
+  void GetTwistUV(double& u, double& v);                 // the first one; unchanged when there is none
+  void GetTwistUVs(bool& filled, VekRawColldouble& uv);  // all that were found, u and v in turn
+  // The sharpest bend; false, and infinite, unless it was recorded on a surface that respects a threshold.
+  bool GetMaxCurvature(double& curvature);
+
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+  const VekString* GetOperatorId() override;
+  VekGeoOpTimer* GetTimer() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  int RunOperator() override;  // 0
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+
+ private:
+  struct Place {
+    double u, v;
+  };
+  bool AnalyseCanonical(const VekSurface& shape);
+  VekSurLimits LeaveTipsOut(const VekSurface& shape) const;
+  void FindFolds(const VekSurface& shape, const VekSurLimits& inner);
+  void FindSharpBends(const VekSurface& shape, const VekSurLimits& inner);
+
+  VekConfigurationRef configuration_;
+  const VekSurface* surface_;
+  VekSurLimits limits_;
+  double threshold_ = 0;
+  bool hasThreshold_ = false, recordsCurvature_ = false, searchesAll_ = false, hasRun_ = false;
+  std::vector<Place> twists_;
+  double maxCurvature_ = 0;
+};

@@ -1,0 +1,305 @@
+#include "pelmora/extension/VekMaxOffset.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCrvLimits.h"
+#include "VekMathConstants.h"
+#include "VekOffsetSurface.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekScaledInput.h"
+#include "VekSurfaceBends.h"
+#include "VekToleranceOf.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekIsGiven.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+VekMaxOffset::VekMaxOffset(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,
+                           const VekSurLimits& limits)
+    : VekOzmOperator(factory), configuration_(configuration), surface_(surface), base_(surface), limits_(limits) {
+  while (VekIsGiven(base_) && base_->IsATypeOf(VekOffsetSurface::kType)) {
+    const auto* offset = static_cast<const VekOffsetSurface*>(base_);
+    offset_ += offset->GetOffset();
+    base_ = offset->GetReferenceSurface();
+  }
+}
+
+const VekOzmVirtualMetaClass& VekMaxOffset::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekMaxOffset", &VekOzmOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekMaxOffset::GetMetaClass() const { return StaticMetaClass(); }
+const VekString* VekMaxOffset::GetOperatorId() {
+  static const VekString id("VekMaxOffset");
+  return &id;
+}
+
+void VekMaxOffset::HoldDomain(VekSurLimits* limits) {
+  const VekTolerance& lengths = VekToleranceOf(GetFactory());
+  if (!limits || !surface_->GetMaxLimits().IsContaining(*limits, lengths.Epsg()))
+    VekRaiseInput(VekGeoOpeInputError::InvalidDomain, " ");
+  limits_ = *limits;
+  positive_ = negative_ = Threshold();
+}
+
+VekMaxOffset::Threshold VekMaxOffset::MakeThreshold(double bend, bool isPositive) const {
+  const VekTolerance& lengths = VekToleranceOf(GetFactory());
+  Threshold result;
+  if (bend * lengths.ModelSize() <= 1) {
+    result.type = VekThresholdInfinite;
+    return result;
+  }
+  const double radius = bend < VekMathInfinite ? 1 / bend : 0;
+  const double left = isPositive ? radius - offset_ : radius + offset_;
+  result.type = left < lengths.Resolution() ? VekThresholdNull : VekThresholdFinite;
+  if (result.type == VekThresholdFinite) result.value = isPositive ? left : -left;
+  return result;
+}
+
+VekMaxOffset::Threshold VekMaxOffset::FindThreshold(bool isPositive) const {
+  const VekSurfaceBends::Place place = VekSurfaceBends(*base_, limits_, isPositive).FindLargest();
+  Threshold result = MakeThreshold(place.value, isPositive);
+  result.uv[0] = place.u, result.uv[1] = place.v;
+  result.isEverywhere = place.isConstant;
+  return result;
+}
+
+int VekMaxOffset::RunOperator() {
+  if (!GetFactory() || !VekIsGiven(surface_)) {
+    VekOzmnull();
+    return 0;
+  }
+  double u0, v0, u1, v1;
+  limits_.GetExtremities(u0, v0, u1, v1);
+  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  if (limits_.IsEmpty() || u1 - u0 < resolution || v1 - v0 < resolution)
+    VekRaiseInput(VekGeoOpeInputError::InvalidDomain, " ");
+  if (sides_ & VekMaxOffsetPositiveSide) positive_ = FindThreshold(true);
+  if (sides_ & VekMaxOffsetNegativeSide) negative_ = FindThreshold(false);
+  return 0;
+}
+
+bool VekMaxOffset::CheckOffset(double& offset) const {
+  const VekTolerance& lengths = VekToleranceOf(GetFactory());
+  if (std::fabs(offset) < lengths.Epsg()) return true;
+  const Threshold& threshold = offset > 0 ? positive_ : negative_;
+  if (threshold.type == VekThresholdUndefined) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Run", "CheckOffset");
+  if (threshold.type != VekThresholdFinite) return threshold.type == VekThresholdInfinite;
+  // Where one place alone folds the surface may reach it; a cylinder that shrinks to its axis may not.
+  const double left = std::fabs(threshold.value) - std::fabs(offset);
+  return left > (threshold.isEverywhere ? lengths.Resolution() : -lengths.Resolution());
+}
+
+int VekMaxOffset::IsoparametricPatches(double offset) {
+  regions_.clear();
+  region_ = -1;
+  if (positive_.type == VekThresholdUndefined || negative_.type == VekThresholdUndefined)
+    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Run", "IsoparametricPatches");
+  if (CheckOffset(offset)) {
+    regions_.push_back(limits_);
+    return 1;
+  }
+  const VekSurface* shape = base_->GetBasicSurface();
+  const unsigned kind = shape->GetType();
+  const bool alongU = kind == VekRevolutionSurfaceType || kind == VekTabulatedCylinderType;
+  if (!alongU && kind != VekConeType && kind != VekTorusType) return 0;
+
+  // Room is left where the radius is larger than the offset from the base.
+  const double total = offset_ + offset;
+  const VekSurfaceBends bends(*base_, limits_, total > 0);
+  const int k = alongU ? 0 : 1;
+  double low[2], high[2];
+  limits_.GetExtremities(low[0], low[1], high[0], high[1]);
+  const double middle = (low[1 - k] + high[1 - k]) / 2;
+  const auto room = [&](double t) {
+    const double bend = k == 0 ? bends.Eval(t, middle) : bends.Eval(middle, t);
+    return 1 - std::fabs(total) * bend;
+  };
+  const int n = 64 * static_cast<int>(bends.GetCells().size());
+  std::vector<double> ends;
+  double before = low[k], roomBefore = room(before);
+  if (roomBefore > 0) ends.push_back(before);
+  for (int i = 1; i <= n; ++i) {
+    const double t = low[k] + (high[k] - low[k]) * i / n;
+    const double here = room(t);
+    if ((here > 0) != (roomBefore > 0)) {
+      double a = before, b = t;
+      for (int step = 0; step < 50; ++step) {
+        const double half = (a + b) / 2;
+        ((room(half) > 0) == (roomBefore > 0) ? a : b) = half;
+      }
+      ends.push_back((a + b) / 2);
+    }
+    before = t, roomBefore = here;
+  }
+  if (roomBefore > 0) ends.push_back(high[k]);
+  const double epsg = VekToleranceOf(GetFactory()).Epsg();
+  for (size_t i = 0; i + 1 < ends.size(); i += 2) {
+    if (ends[i + 1] - ends[i] < epsg) continue;
+    low[k] = ends[i], high[k] = ends[i + 1];
+    regions_.emplace_back(low[0], low[1], high[0], high[1], surface_->GetParamReference());
+  }
+  return GetNumberIsoparamRegions();
+}
+
+bool VekMaxOffset::GetNextRegion(VekSurLimits** region) {
+  if (!region || regions_.empty()) {
+    VekOzmnull();
+    return false;
+  }
+  if (region_ + 1 >= GetNumberIsoparamRegions()) return false;
+  *region = &regions_[++region_];
+  return true;
+}
+
+VekThresholdType VekMaxOffset::LocalMaxOffset(const VekSurParam& param, double side, double& threshold) {
+  threshold = side;
+  if (!VekIsGiven(surface_)) {
+    VekOzmnull();
+    return VekThresholdInfinite;
+  }
+  const bool isPositive = side > 0;
+  const double bend = VekSurfaceBends(*base_, limits_, isPositive).Eval(param.GetParamU(), param.GetParamV());
+  const Threshold found = MakeThreshold(bend, isPositive);
+  if (found.type != VekThresholdInfinite) threshold = found.value;
+  return found.type;
+}
+
+long VekMaxOffset::MaximizeMaxOffset(VekSurLimits& limits, double& value, VekSurParam& param, double) {
+  if (!VekIsGiven(surface_)) return E_FAIL;
+  constexpr double kHugeOffset = 1e4;
+  const VekSurfaceBends::Place places[] = {VekSurfaceBends(*base_, limits, true).FindSmallest(),
+                                           VekSurfaceBends(*base_, limits, false).FindSmallest()};
+  const Threshold found[] = {MakeThreshold(places[0].value, true), MakeThreshold(places[1].value, false)};
+  const bool isLimited[] = {found[0].type == VekThresholdFinite, found[1].type == VekThresholdFinite};
+  int side = isLimited[0] ? 0 : 1;
+  if (isLimited[0] && isLimited[1]) {
+    if (found[0].value <= kHugeOffset * VekToleranceOf(GetFactory()).Scale()) return 1;
+    side = 1;
+  }
+  if (!isLimited[side]) return 1;
+  value = found[side].value;
+  param = surface_->CreateParam(places[side].u, places[side].v);
+  return 0;
+}
+
+int VekMaxOffset::RunWithGuidePCurve(VekPCurve* guide, VekCrvLimits& limits, VekMaxOffsetRunOption sides,
+                                     VekThresholdType& positiveType, VekThresholdType& negativeType,
+                                     double& positiveValue, double& negativeValue) {
+  positiveType = negativeType = VekThresholdUndefined;
+  positiveValue = negativeValue = 0;
+  if (!VekIsGiven(guide) || !VekIsGiven(surface_) || limits.IsEmpty() || guide->GetSurface() != surface_) return 0;
+  double from, to;
+  limits.GetExtremities(from, to);
+  for (const bool isPositive : {true, false}) {
+    if (!(sides & (isPositive ? VekMaxOffsetPositiveSide : VekMaxOffsetNegativeSide))) continue;
+    const VekSurfaceBends bends(*base_, surface_->GetMaxLimits(), isPositive);
+    const auto eval = [&](double t) {
+      VekSurParam param;
+      guide->GetSurParam(guide->CreateParam(t), param);
+      return bends.Eval(param.GetParamU(), param.GetParamV());
+    };
+    const int n = 32 * std::max(guide->GetNumberOfArcs(), 1);
+    int best = 0;
+    double largest = -VekMathInfinite;
+    for (int i = 0; i <= n; ++i)
+      if (const double bend = eval(from + (to - from) * i / n); bend > largest) largest = bend, best = i;
+    // Golden section between the neighbours of the best place.
+    double a = from + (to - from) * std::max(best - 1, 0) / n, b = from + (to - from) * std::min(best + 1, n) / n;
+    constexpr double kGolden = 0.6180339887498949;
+    for (int step = 0; step < 40 && largest < VekMathInfinite; ++step) {
+      const double c = b - kGolden * (b - a), d = a + kGolden * (b - a);
+      const double atC = eval(c), atD = eval(d);
+      largest = std::max({largest, atC, atD});
+      (atC > atD ? b : a) = atC > atD ? d : c;
+    }
+    const Threshold found = MakeThreshold(largest, isPositive);
+    (isPositive ? positiveType : negativeType) = found.type;
+    (isPositive ? positiveValue : negativeValue) = found.value;
+  }
+  return 1;
+}
+
+// --- Record, replay and dumps
+
+VekExtOzmReplay* VekMaxOffset::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+
+void VekMaxOffset::Dump(VekOzmOutput& out) {
+  VekOzmOperator::Dump(out);
+  double u0, v0, u1, v1;
+  limits_.GetExtremities(u0, v0, u1, v1);
+  out << "Surface = " << VekGeoOpDebug::StringForID(surface_) << "\nLimites: u = ( " << u0 << " , " << u1
+      << " ), v = ( " << v0 << " , " << v1 << " ).\n_RunOption : " << static_cast<int>(sides_) << "\n";
+}
+
+void VekMaxOffset::DumpOutput(VekOzmOutput& out) {
+  for (const auto& [name, side] : {std::pair("Positive", &positive_), std::pair("Negative", &negative_)}) {
+    out << name << "TFlag = " << static_cast<int>(side->type);
+    if (side->type == VekThresholdFinite)
+      out << " " << name << "Threshold = " << side->value << "   at ( " << side->uv[0] << " , " << side->uv[1] << " ).";
+    out << "\n";
+  }
+}
+
+void VekMaxOffset::WriteInput(VekOzmStream& stream) {
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  auto* input = static_cast<VekGeometry*>(const_cast<VekSurface*>(surface_));
+  stream.WriteGeometryZ9(&input, 1, "InputGeometry");
+  double limits[4];
+  limits_.GetExtremities(limits[0], limits[1], limits[2], limits[3]);
+  stream.WriteDouble(limits, 4, "Limits");
+  stream.WriteLong(static_cast<int>(sides_), "RunOption");
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekMaxOffset(VekOzmStream& stream, short, short) {
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekScaledInput input(stream, "InputGeometry", "VekMaxOffset");
+  double limits[4];
+  stream.ReadDouble(limits, 4, "Limits");
+  for (double& limit : limits) limit *= input.GetRatio();
+  int sides = VekMaxOffsetBothSides;
+  stream.ReadLong(sides, "RunOption");
+  if (!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType)) return nullptr;
+  const auto* surface = static_cast<const VekSurface*>(input.geometry);
+  auto op = std::make_unique<VekMaxOffset>(
+      input.factory, configuration, surface,
+      VekSurLimits(limits[0], limits[1], limits[2], limits[3], surface->GetParamReference()));
+  op->SetRunOption(static_cast<VekMaxOffsetRunOption>(sides));
+  return input.HandOver(std::move(op));
+}
+static const VekReplayLoader loader("VekMaxOffset", &VekLoadVekMaxOffset);
+
+void VekMaxOffset::WriteOutput(VekOzmStream& stream) {
+  for (const Threshold* side : {&positive_, &negative_}) {
+    stream.WriteLong(static_cast<int>(side->type), "Flag");
+    stream.WriteDouble(side->value, "Threshold");
+  }
+}
+
+uchar VekMaxOffset::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  const VekGeoQBRScaleManager* scale = VekGeoQBRScaleManager::GetScaleManager(this);
+  const double ratio = scale ? scale->GetScaleRatio() : 1;
+  bool isSame = true;
+  for (const auto& [name, side] : {std::pair("positive", &positive_), std::pair("negative", &negative_)}) {
+    int type = 0;
+    double value = 0;
+    stream.ReadLong(type, "Flag");
+    stream.ReadDouble(value, "Threshold");
+    if (type != side->type) {
+      out << "The " << name << " TFlag is not the same as the recorded one\n";
+      isSame = false;
+    } else if (std::fabs(value * ratio - side->value) > VekToleranceOf(GetFactory()).Resolution()) {
+      out << "The max " << name << " threshold (radius) computed is different\n";
+      isSame = false;
+    }
+  }
+  return isSame;
+}

@@ -1,0 +1,241 @@
+#include <algorithm>
+#include <memory>
+#include <vector>
+
+#include "VekFactoryTools.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekGeoOpTimer.h"
+#include "VekOffsetSurface.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekScaledInput.h"
+#include "VekToleranceOf.h"
+#include "pelmora/approximation/VekRegularApproxAndCuttingSurface.h"
+#include "pelmora/extension/VekOffsetOperator.h"
+#include "pelmora/factories/ApproximationFactories.h"
+#include "pelmora/factories/ExtensionFactories.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeometryPack.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+VekOffsetOperator::VekOffsetOperator(VekGeoFactory* factory) : VekGeoOperator(factory) {}
+const VekOzmVirtualMetaClass& VekOffsetOperator::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekOffsetOperator", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekOffsetOperator::GetMetaClass() const { return StaticMetaClass(); }
+
+namespace {
+
+// Rows of surfaces with pointers to them, as callers get them.
+struct Grid {
+  int rows = 0, columns = 0;
+  std::vector<VekSurface*> surfaces;
+  std::vector<VekSurface**> starts;
+  void Resize(int r, int c) {
+    rows = r, columns = c;
+    surfaces.assign(static_cast<size_t>(r) * c, nullptr);
+    starts.clear();
+    for (int i = 0; i < r; ++i) starts.push_back(&surfaces[static_cast<size_t>(i) * c]);
+  }
+};
+
+class VekOffsetOperatorCx11 : public VekOffsetOperator {
+ public:
+  VekOffsetOperatorCx11(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,
+                        double offset, const VekSurLimits* limits)
+      : VekOffsetOperator(factory),
+        configuration_(configuration),
+        surface_(const_cast<VekSurface*>(surface)),
+        offset_(offset),
+        limits_(limits                ? *limits
+                : VekIsGiven(surface) ? surface->GetMaxLimits()
+                                      : VekSurLimits()),
+        zone_(limits_),
+        tolerance_(0.1 * VekToleranceOf(factory).Resolution()) {}
+  ~VekOffsetOperatorCx11() override {
+    if (!isTaken_)
+      for (VekSurface* result : results_.surfaces) GetFactory()->Remove(result);
+  }
+
+  void SetCutting(int canCut, const VekSurLimits* zone) override {
+    canCut_ = canCut != 0;
+    if (zone) zone_ = *zone;
+  }
+  void SetApproximation(double tolerance, int continuityAtCuts, int continuityInPatches) override {
+    approximates_ = true;
+    tolerance_ = tolerance;
+    atCuts_ = continuityAtCuts;
+    inPatches_ = continuityInPatches < 0 ? continuityAtCuts : continuityInPatches;
+  }
+  int GetDiagnostic() override { return diagnostic_; }
+  int GetNumberOfResults() override { return static_cast<int>(results_.surfaces.size()); }
+  void GetNumberOfCuts(int& u, int& v) override { u = results_.rows - 1, v = results_.columns - 1; }
+  void GetCuts(double*& u, double*& v) override {
+    u = cuts_[0].empty() ? nullptr : cuts_[0].data();
+    v = cuts_[1].empty() ? nullptr : cuts_[1].data();
+  }
+  void GetResult(VekSurface*& surface) override {
+    surface = GetNumberOfResults() == 1 ? results_.surfaces[0] : nullptr;
+    if (surface) isTaken_ = true;
+  }
+  void GetPatch(VekSurface*& surface) override { surface = GetNumberOfResults() == 1 ? patches_.surfaces[0] : nullptr; }
+  void GetResults(VekSurface***& surfaces) override {
+    if (!results_.rows) return;
+    surfaces = results_.starts.data();
+    isTaken_ = true;
+  }
+  void GetPatches(VekSurface***& surfaces) override {
+    if (patches_.rows) surfaces = patches_.starts.data();
+  }
+
+  const VekString* GetOperatorId() override {
+    static const VekString id("VekOffsetOperator");
+    return &id;
+  }
+  VekGeoOpTimer* GetTimer() override {
+    static VekGeoOpTimer timer("VekOffsetOperator");
+    return &timer;
+  }
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override {
+    VekGeoOperator::Dump(out);
+    out << "Surface = " << VekGeoOpDebug::StringForID(surface_) << "\nOffset = " << offset_ << "\n";
+    if (approximates_) out << "Global tolerance = " << tolerance_ << "\n";
+  }
+  void DumpOutput(VekOzmOutput& out) override {
+    out << "Diagnostic = " << diagnostic_ << "\n";
+    for (const VekSurface* result : results_.surfaces) out << "Result = " << VekGeoOpDebug::StringForID(result) << "\n";
+  }
+  void WriteInput(VekOzmStream& stream) override {
+    VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+    VekGeometry* input = surface_;
+    stream.WriteGeometryZ9(&input, 1, "InputSurface");
+    for (const VekSurLimits* limits : {&limits_, &zone_}) {
+      double values[4];
+      limits->GetExtremities(values[0], values[1], values[2], values[3]);
+      stream.WriteDouble(values, 4, "Limits");
+    }
+    stream.WriteDouble(offset_, "Offset");
+    stream.WriteDouble(tolerance_, "Tolerance");
+    for (const int option : {int{canCut_}, int{approximates_}, atCuts_, inPatches_}) stream.WriteLong(option, "Option");
+  }
+  static VekOzmOperator* Read(VekOzmStream& stream) {
+    VekSoftwareConfiguration* configuration = nullptr;
+    VekExtOzmReplay::UnStreamConfig(stream, configuration);
+    VekScaledInput input(stream, "InputSurface", "VekOffsetOperator");
+    double values[10];
+    stream.ReadDouble(values, 4, "Limits");
+    stream.ReadDouble(values + 4, 4, "Limits");
+    stream.ReadDouble(values[8], "Offset");
+    stream.ReadDouble(values[9], "Tolerance");
+    for (double& value : values) value *= input.GetRatio();
+    int options[4];
+    for (int& option : options) stream.ReadLong(option, "Option");
+    if (!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType)) return nullptr;
+    const auto* surface = static_cast<const VekSurface*>(input.geometry);
+    const auto makeLimits = [&](const double* v) {
+      return VekSurLimits(v[0], v[1], v[2], v[3], surface->GetParamReference());
+    };
+    const VekSurLimits limits = makeLimits(values), zone = makeLimits(values + 4);
+    auto op = std::make_unique<VekOffsetOperatorCx11>(input.factory, configuration, surface, values[8], &limits);
+    op->SetCutting(options[0], &zone);
+    if (options[1]) op->SetApproximation(values[9], options[2], options[3]);
+    return input.HandOver(std::move(op));
+  }
+  void WriteOutput(VekOzmStream& stream) override {
+    VekGeometryPack pack(configuration_.Get(), nullptr);
+    for (const VekSurface* result : results_.surfaces) pack.AddSurface(result);
+    pack.Stream(stream);
+  }
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) override {
+    VekGeometryPack recorded(configuration_.Get(), nullptr), present(configuration_.Get(), nullptr);
+    recorded.UnStream(stream, VekGeometryPack::XScaleReference);
+    for (const VekSurface* result : results_.surfaces) present.AddSurface(result);
+    return present.Compare(&recorded, &out) == VekCheckOK;
+  }
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override {
+    return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+  }
+  int RunOperator() override {  // 1 when there are results
+    if (diagnostic_ != -1) return 0;
+    diagnostic_ = 0;
+    if (!GetFactory() || !VekIsGiven(surface_)) return 0;
+    VekOffsetSurface* exact = GetMaker().CreateOffsetSurface(offset_, surface_, limits_);
+    if (approximates_ && Approximate(exact)) {
+      GetFactory()->Remove(exact);
+      diagnostic_ = 1;
+      return 1;
+    }
+    if (approximates_ && canCut_) {
+      GetFactory()->Remove(exact);
+      VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekOffsetOperator");
+    }
+    patches_.Resize(1, 1);
+    results_.Resize(1, 1);
+    patches_.surfaces[0] = exact->GetBasicSurface();
+    results_.surfaces[0] = exact;
+    diagnostic_ = approximates_ ? 2 : 1;
+    return 1;
+  }
+
+ private:
+  VekGeoFactoryProtected& GetMaker() const {
+    return *VekGeoFactoryProtected::GetFactoryProtectedInterface(GetFactory());
+  }
+  bool Approximate(VekOffsetSurface* exact) {
+    const std::unique_ptr<VekRegularApproxAndCuttingSurface> op(VekCreateApproxAndCuttingSurface(
+        GetFactory(), configuration_.Get(), exact, limits_, inPatches_, atCuts_, tolerance_));
+    if (!canCut_) op->ForbidCutting();
+    if (op->Run() == 0) return false;
+    int counts[2];
+    double* cuts[2];
+    op->GetCutsU(counts[0], cuts[0]);
+    op->GetCutsV(counts[1], cuts[1]);
+    double low[2], high[2];
+    zone_.GetExtremities(low[0], low[1], high[0], high[1]);
+    for (int k = 0; k < 2; ++k)
+      for (int i = 0; i < counts[k]; ++i)
+        if (cuts[k][i] < low[k] || cuts[k][i] > high[k]) return false;
+    for (int k = 0; k < 2; ++k) cuts_[k].assign(cuts[k], cuts[k] + counts[k]);
+    patches_.Resize(counts[0] + 1, counts[1] + 1);
+    results_.Resize(counts[0] + 1, counts[1] + 1);
+    int cutsU, cutsV;
+    VekSurface*** pieces = nullptr;
+    op->GetSurfaces(cutsU, cutsV, pieces);
+    for (int i = 0; i < patches_.rows; ++i)
+      for (int j = 0; j < patches_.columns; ++j) {
+        VekSurface* patch = pieces ? pieces[i][j] : op->GetSurface();
+        patches_.starts[i][j] = patch;
+        results_.starts[i][j] = GetMaker().CreateOffsetSurface(offset_, surface_, patch);
+      }
+    return true;
+  }
+
+  VekConfigurationRef configuration_;
+  VekSurface* surface_;
+  double offset_;
+  VekSurLimits limits_, zone_;  // cuts outside the zone are not allowed
+  bool canCut_ = false, approximates_ = false, isTaken_ = false;
+  int atCuts_ = 2, inPatches_ = 2;
+  double tolerance_;
+  int diagnostic_ = -1;
+  Grid patches_, results_;
+  std::vector<double> cuts_[2];
+};
+
+}  // namespace
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekOffsetOperator(VekOzmStream& stream, short, short) {
+  return VekOffsetOperatorCx11::Read(stream);
+}
+static const VekReplayLoader loader("VekOffsetOperator", &VekLoadVekOffsetOperator);
+
+VekOffsetOperator* VekCreateOffsetOperator(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                           const VekSurface* surface, double offset, const VekSurLimits* limits) {
+  return new VekOffsetOperatorCx11(factory, configuration, surface, offset, limits);
+}

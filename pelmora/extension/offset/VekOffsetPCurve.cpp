@@ -1,0 +1,142 @@
+#include "pelmora/extension/VekOffsetPCurve.h"
+
+#include <memory>
+
+#include "VekFactoryTools.h"
+#include "VekMathTransformation.h"
+#include "VekOffsetSurface.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekPCurve.h"
+#include "pelmora/factories/ExtensionFactories.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekGeometryPack.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+VekOffsetPCurve::VekOffsetPCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                 const VekPCurve* curve, const VekCrvLimits& limits, const VekSurface* target)
+    : VekGeoOperator(factory),
+      configuration_(configuration),
+      curve_(curve),
+      limits_(limits),
+      target_(const_cast<VekSurface*>(target)) {
+  if (!factory && VekIsGiven(target)) DefineFactory(target->GetContainer(0, 0));
+}
+
+// Offsets have the parameters of their reference, so only two different surfaces need a map.
+bool VekOffsetPCurve::FindMap() {
+  const VekSurface* support = curve_->GetSurface();
+  const VekSurface* reference = target_;
+  while (reference != support && reference->IsATypeOf(VekOffsetSurface::kType))
+    reference = static_cast<const VekOffsetSurface*>(reference)->GetReferenceSurface();
+  if (reference == support) return true;
+  const VekSurface* under = support;
+  while (under->IsATypeOf(VekOffsetSurface::kType)) {
+    under = static_cast<const VekOffsetSurface*>(under)->GetReferenceSurface();
+    if (under == reference) return true;
+  }
+  isSameUV_ = false;
+  return under->IsConfused(VekMathTransformation(), reference, mapUV_) != 0;
+}
+
+int VekOffsetPCurve::RunOperator() {
+  result_ = nullptr;
+  isSameUV_ = true;
+  mapUV_ = VekMathTransformation2D();
+  mapW_ = VekMathTransformation1D();
+  if (VekIsMissing(GetFactory(), curve_, target_) || !FindMap()) return 0;
+  result_ = curve_->CreateTransformed(GetFactory(), target_, mapUV_, mapW_);
+  if (!result_) return 0;
+  double low, high;
+  limits_.GetExtremities(low, high);
+  low = mapW_.Apply(low), high = mapW_.Apply(high);
+  result_->SetLimits(VekCrvLimits(std::min(low, high), std::max(low, high), result_->GetParamReference()));
+  return 0;
+}
+
+bool VekOffsetPCurve::GetLinearTransfoUV(VekMathTransformation2D& map) const {
+  if (!isSameUV_) map = mapUV_;
+  return !isSameUV_;
+}
+bool VekOffsetPCurve::IsIsoParametricW() const {
+  double a, b;
+  mapW_.GetCoef(a, b);
+  return a == 1 && b == 0;
+}
+bool VekOffsetPCurve::GetLinearTransfoW(VekMathTransformation1D& map) const {
+  if (!IsIsoParametricW()) map = mapW_;
+  return !IsIsoParametricW();
+}
+void VekOffsetPCurve::Report(const VekCrvParam& onInput, VekCrvParam& onResult) const {
+  if (!VekReportMissing(result_)) onResult = result_->CreateParam(mapW_.Apply(onInput.GetParam()));
+}
+short VekOffsetPCurve::GetRelativeOrientation() const {
+  double a, b;
+  mapW_.GetCoef(a, b);
+  return a < 0 ? -1 : 1;
+}
+
+// --- Record, replay and dumps
+
+const VekString* VekOffsetPCurve::GetOperatorId() {
+  static const VekString id("VekOffsetPCurve");
+  return &id;
+}
+VekExtOzmReplay* VekOffsetPCurve::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+void VekOffsetPCurve::Dump(VekOzmOutput& out) {
+  VekGeoOperator::Dump(out);
+  out << "Input PCurve: " << VekGeoOpDebug::StringForID(curve_)
+      << "\nTarget offset surface: " << VekGeoOpDebug::StringForID(target_) << "\nUseLimits: ( "
+      << limits_.GetLowParam() << " , " << limits_.GetHighParam() << " )\n";
+}
+void VekOffsetPCurve::DumpOutput(VekOzmOutput& out) {
+  if (result_)
+    out << "Output offset PCurve: " << VekGeoOpDebug::StringForID(result_) << "\n";
+  else
+    out << " *** ERROR : NONE OFFSET PCURVE HAS BEEN COMPUTED ***\n";
+}
+void VekOffsetPCurve::WriteInput(VekOzmStream& stream) {
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  VekGeometryPack pack(configuration_.Get(), nullptr);
+  pack.AddCurve(curve_, limits_);
+  pack.AddSurface(target_);
+  pack.Stream(stream);
+}
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekOffsetPCurve(VekOzmStream& stream, short, short) {
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekGeometryPack pack(configuration, nullptr);
+  pack.UnStream(stream, VekGeometryPack::XScaleInput);
+  VekGeoFactory* factory = pack.GetFactory();
+  VekCrvLimits limits;
+  VekCurve* curve = pack.GetCurve(limits);
+  VekSurface* target = pack.GetSurface();
+  if (VekReportMissing(factory, curve, target) || !curve->IsATypeOf(VekPCurve::kType)) return nullptr;
+  auto op = std::make_unique<VekOffsetPCurve>(factory, configuration, static_cast<VekPCurve*>(curve), limits, target);
+  VekGeoQBRScaleManager::SetScaleManager(op.get(),
+                                         VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
+  return op.release();
+}
+static const VekReplayLoader loader("VekOffsetPCurve", &VekLoadVekOffsetPCurve);
+
+void VekOffsetPCurve::WriteOutput(VekOzmStream& stream) {
+  VekGeometryPack pack(configuration_.Get(), nullptr);
+  pack.AddCurve(result_);
+  pack.Stream(stream);
+}
+uchar VekOffsetPCurve::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  VekGeometryPack recorded(configuration_.Get(), nullptr), present(configuration_.Get(), nullptr);
+  recorded.UnStream(stream, VekGeometryPack::XScaleReference);
+  present.AddCurve(result_);
+  return present.Compare(&recorded, &out) == VekCheckOK;
+}
+
+VekOffsetPCurve* VekCreateOffsetPCurve(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                       const VekPCurve* curve, const VekCrvLimits& limits, const VekSurface* target,
+                                       VekSkillValue skill) {
+  return VekFinishOperator(new VekOffsetPCurve(factory, configuration, curve, limits, target), skill);
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <vector>
+
+class VekSurLimits;
+class VekSurface;
+
+// How sharply a surface bends towards one of its sides: the largest normal curvature that is concave there. Offsets to
+// that side are regular up to its inverse. Below 0 the surface bends away; infinite at a tip.
+class VekSurfaceBends {
+ public:
+  struct Place {
+    double value, u, v;
+    bool isConstant;  // everywhere the same
+  };
+  // isPositive: the side that the normal points to.
+  VekSurfaceBends(const VekSurface& surface, const VekSurLimits& limits, bool isPositive);
+
+  double Eval(double u, double v) const;
+  Place FindLargest() const { return Find(1); }
+  Place FindSmallest() const { return Find(-1); }
+
+  // A patch, or a part of one on which derivatives do not jump.
+  struct Cell {
+    int i, j;
+    double low[2], high[2];
+  };
+  const std::vector<Cell>& GetCells() const { return cells_; }
+  double Eval(const Cell& cell, double u, double v) const;
+
+ private:
+  Place Find(double sign) const;
+  double EvalRegular(const Cell& cell, double u, double v, bool& isRegular) const;
+
+  const VekSurface& surface_;
+  const double side_;
+  std::vector<Cell> cells_;
+};
+
+// The cells of a surface within limits, by u and then by v.
+std::vector<VekSurfaceBends::Cell> VekFindSurfaceCells(const VekSurface& surface, const VekSurLimits& limits);

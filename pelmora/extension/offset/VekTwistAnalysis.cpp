@@ -1,0 +1,291 @@
+#include "pelmora/extension/VekTwistAnalysis.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCone.h"
+#include "VekCylinder.h"
+#include "VekFactoryTools.h"
+#include "VekGeoOpTimer.h"
+#include "VekMathConstants.h"
+#include "VekMathDescentXY.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekPlane.h"
+#include "VekScaledInput.h"
+#include "VekSphere.h"
+#include "VekSurface.h"
+#include "VekSurfaceBends.h"
+#include "VekSurfaceJet.h"
+#include "VekToleranceOf.h"
+#include "pelmora/factories/ExtensionFactories.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+namespace {
+
+constexpr double kNullDerivative = 1e-12;  // squared; parameters are lengths
+constexpr double kParallel = 1e-6;         // squared sine
+
+// |Su x Sv|^2 on one patch, with exact derivatives.
+class NormalLength : public VekDescentXY {
+ public:
+  NormalLength(const VekSurface& surface, const VekSurfaceBends::Cell& cell)
+      : VekDescentXY(cell.low, cell.high), surface_(surface), cell_(cell) {}
+
+ protected:
+  bool Evaluate(const double x[2], double& value, double gradient[2], double hessian[3]) override {
+    double base[3 * VekJetSize(3)];
+    surface_.EvalJet(cell_.i, cell_.j, x[0], x[1], 3, base);
+    const VekJet3<double, 3> jet(base);
+    const VekJet<double, 2> f = jet.DerivU().Cross(jet.DerivV()).SquareNorm();
+    value = f.c[0];
+    gradient[0] = f.c[1], gradient[1] = f.c[2];
+    hessian[0] = 2 * f.c[3], hessian[1] = f.c[4], hessian[2] = 2 * f.c[5];
+    return std::isfinite(value);
+  }
+
+ private:
+  const VekSurface& surface_;
+  const VekSurfaceBends::Cell& cell_;
+};
+
+struct Derivatives {
+  VekMathVector Su, Sv, normal;
+  Derivatives(const VekSurface& surface, const VekSurfaceBends::Cell& cell, double u, double v) {
+    double jet[9];
+    surface.EvalJet(cell.i, cell.j, u, v, 1, jet);
+    Su = VekMathVector(jet[3], jet[4], jet[5]);
+    Sv = VekMathVector(jet[6], jet[7], jet[8]);
+    normal = Su ^ Sv;
+  }
+  bool HaveNoNormal() const {
+    const double a = Su.SquareNorm(), b = Sv.SquareNorm();
+    return a < kNullDerivative || b < kNullDerivative || normal.SquareNorm() < kParallel * a * b;
+  }
+};
+
+}  // namespace
+
+VekTwistAnalysis::VekTwistAnalysis(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                   const VekSurface* surface, const VekSurLimits& limits)
+    : VekGeoOperator(factory), configuration_(configuration), surface_(surface), limits_(limits) {
+  VekReportMissing(factory, surface);
+}
+
+const VekOzmVirtualMetaClass& VekTwistAnalysis::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekTwistAnalysis", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekTwistAnalysis::GetMetaClass() const { return StaticMetaClass(); }
+const VekString* VekTwistAnalysis::GetOperatorId() {
+  static const VekString id("VekTwistAnalysis");
+  return &id;
+}
+VekGeoOpTimer* VekTwistAnalysis::GetTimer() {
+  static VekGeoOpTimer timer("VekTwistAnalysis");
+  return &timer;
+}
+
+void VekTwistAnalysis::GetTwistUV(double& u, double& v) {
+  if (IsTwisted()) u = twists_.front().u, v = twists_.front().v;
+}
+void VekTwistAnalysis::GetTwistUVs(bool& filled, VekRawColldouble& uv) {
+  filled = hasRun_;
+  uv.RemoveAll();
+  for (const Place& place : twists_) uv.Append(place.u), uv.Append(place.v);
+}
+bool VekTwistAnalysis::GetMaxCurvature(double& curvature) {
+  const bool isKnown = recordsCurvature_ && hasThreshold_ && hasRun_ && !IsTwisted();
+  curvature = isKnown ? maxCurvature_ : VekMathInfinite / VekToleranceOf(GetFactory()).Scale();
+  return isKnown;
+}
+
+int VekTwistAnalysis::RunOperator() {
+  if (VekReportMissing(GetFactory(), surface_)) return 1;
+  twists_.clear();
+  maxCurvature_ = 0;
+  const VekSurface& shape = *surface_->GetBasicSurface();
+  if (!AnalyseCanonical(shape)) {
+    const VekSurLimits inner = LeaveTipsOut(shape);
+    FindFolds(shape, inner);
+    if ((hasThreshold_ || recordsCurvature_) && (searchesAll_ || !IsTwisted())) FindSharpBends(shape, inner);
+  }
+  hasRun_ = true;
+  return 0;
+}
+
+bool VekTwistAnalysis::AnalyseCanonical(const VekSurface& shape) {
+  if (shape.IsATypeOf(VekPlane::kType)) return true;
+  if (shape.IsATypeOf(VekSphere::kType)) {
+    maxCurvature_ = 1 / static_cast<const VekSphere&>(shape).GetRadius();
+    return true;
+  }
+  if (shape.IsATypeOf(VekCylinder::kType)) {
+    maxCurvature_ = 1 / static_cast<const VekCylinder&>(shape).GetRadius();
+    return true;
+  }
+  if (!shape.IsATypeOf(VekCone::kType)) return false;
+  const auto& cone = static_cast<const VekCone&>(shape);
+  double u0, v0, u1, v1;
+  limits_.GetExtremities(u0, v0, u1, v1);
+  const double epsg = VekToleranceOf(GetFactory()).Epsg();
+  if (v0 < cone.GetApexParam() - epsg && v1 > cone.GetApexParam() + epsg)
+    twists_.push_back({(u0 + u1) / 2, cone.GetApexParam()});
+  const double radius = std::min(std::fabs(cone.GetRadiusAt(v0)), std::fabs(cone.GetRadiusAt(v1)));
+  maxCurvature_ = radius > epsg ? std::sin(cone.GetAngle()) / radius : VekMathInfinite;
+  return true;
+}
+
+// Sides on which the surface stands still are moved inwards until it moves a little.
+VekSurLimits VekTwistAnalysis::LeaveTipsOut(const VekSurface& shape) const {
+  double low[2], high[2];
+  limits_.GetExtremities(low[0], low[1], high[0], high[1]);
+  const double start[2][2] = {{low[0], low[1]}, {high[0], high[1]}};
+  for (int side = 0; side < 4; ++side) {
+    const int k = side / 2;  // 0: u is constant there
+    const bool isHigh = side % 2 == 1;
+    const double across = start[isHigh][k];
+    bool isTip = true;
+    double mixed = 0;
+    for (int i = 1; i < 6 && isTip; ++i) {
+      double uv[2];
+      uv[k] = across;
+      uv[1 - k] = start[0][1 - k] + (start[1][1 - k] - start[0][1 - k]) * i / 6;
+      const VekSurParam param = shape.CreateParam(uv[0], uv[1]);
+      VekMathVector Su, Sv, Suu, Suv, Svv;
+      shape.EvalFirstDeriv(param, Su, Sv);
+      shape.EvalSecondDeriv(param, Suu, Suv, Svv);
+      isTip = (k == 0 ? Sv : Su).SquareNorm() < kNullDerivative;
+      mixed = std::max(mixed, Suv.Norm());
+    }
+    if (!isTip) continue;
+    constexpr double kSmallDerivative = 1e-3;
+    const double width = start[1][k] - start[0][k];
+    const double step = mixed * width > 10 * kSmallDerivative ? kSmallDerivative / mixed : 0.1 * width;
+    (isHigh ? high[k] : low[k]) += isHigh ? -step : step;
+  }
+  return VekSurLimits(low[0], low[1], high[0], high[1], limits_.GetReference());
+}
+
+void VekTwistAnalysis::FindFolds(const VekSurface& shape, const VekSurLimits& inner) {
+  const std::vector<VekSurfaceBends::Cell> cells = VekFindSurfaceCells(shape, inner);
+  const int n = cells.size() == 1 ? 12 : cells.size() < 26 ? 7 : 5;
+  double u0, v0, u1, v1;
+  inner.GetExtremities(u0, v0, u1, v1);
+  const double marginU = 1e-9 * (u1 - u0), marginV = 1e-9 * (v1 - v0);
+  std::vector<VekMathVector> normals(static_cast<size_t>(n + 1) * (n + 1));
+  std::vector<double> lengths(normals.size());
+  for (const VekSurfaceBends::Cell& cell : cells) {
+    const auto rank = [&](int i, int j) { return static_cast<size_t>(i) * (n + 1) + j; };
+    const auto place = [&](int k, int i) { return cell.low[k] + (cell.high[k] - cell.low[k]) * i / n; };
+    for (int i = 0; i <= n; ++i)
+      for (int j = 0; j <= n; ++j) {
+        normals[rank(i, j)] = Derivatives(shape, cell, place(0, i), place(1, j)).normal;
+        lengths[rank(i, j)] = normals[rank(i, j)].SquareNorm();
+      }
+    for (int i = 0; i <= n; ++i)
+      for (int j = 0; j <= n; ++j) {
+        // From the shortest normal around, or where it turns over.
+        bool isShortest = true, turns = false;
+        for (int p = std::max(i - 1, 0); p <= std::min(i + 1, n); ++p)
+          for (int q = std::max(j - 1, 0); q <= std::min(j + 1, n); ++q) {
+            isShortest &= lengths[rank(p, q)] >= lengths[rank(i, j)];
+            turns |= normals[rank(p, q)] * normals[rank(i, j)] < 0 && lengths[rank(p, q)] >= lengths[rank(i, j)];
+          }
+        if (!isShortest && !turns) continue;
+        double x[2] = {place(0, i), place(1, j)};
+        NormalLength(shape, cell).Run(x);
+        const bool isOnU = x[0] < u0 + marginU || x[0] > u1 - marginU,
+                   isOnV = x[1] < v0 + marginV || x[1] > v1 - marginV;
+        if ((isOnU && isOnV) || !Derivatives(shape, cell, x[0], x[1]).HaveNoNormal()) continue;
+        const bool isKnown = std::any_of(twists_.begin(), twists_.end(), [&](const Place& known) {
+          return std::hypot(known.u - x[0], known.v - x[1]) < 1e-3 * std::hypot(u1 - u0, v1 - v0);
+        });
+        if (!isKnown) twists_.push_back({x[0], x[1]});
+        if (!searchesAll_) return;
+      }
+  }
+}
+
+void VekTwistAnalysis::FindSharpBends(const VekSurface& shape, const VekSurLimits& inner) {
+  for (const bool isPositive : {true, false}) {
+    const VekSurfaceBends::Place place = VekSurfaceBends(shape, inner, isPositive).FindLargest();
+    maxCurvature_ = std::max(maxCurvature_, place.value);
+    if (hasThreshold_ && place.value > threshold_ && (searchesAll_ || !IsTwisted()))
+      twists_.push_back({place.u, place.v});
+  }
+}
+
+// --- Record, replay and dumps
+
+VekExtOzmReplay* VekTwistAnalysis::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+
+void VekTwistAnalysis::Dump(VekOzmOutput& out) {
+  VekGeoOperator::Dump(out);
+  double u0, v0, u1, v1;
+  limits_.GetExtremities(u0, v0, u1, v1);
+  out << "Surface = " << VekGeoOpDebug::StringForID(surface_) << "\n   in limits: u " << u0 << " to " << u1 << ", v "
+      << v0 << " to " << v1 << "\n";
+  if (hasThreshold_) out << "Curvature threshold: " << threshold_ << "\n";
+}
+
+void VekTwistAnalysis::DumpOutput(VekOzmOutput& out) {
+  if (!IsTwisted()) out << "No twist\n";
+  for (const Place& place : twists_) out << "Twist at " << place.u << " , " << place.v << "\n";
+}
+
+void VekTwistAnalysis::WriteInput(VekOzmStream& stream) {
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  auto* input = static_cast<VekGeometry*>(const_cast<VekSurface*>(surface_));
+  stream.WriteGeometryZ9(&input, 1, "InputGeometry");
+  double limits[4];
+  limits_.GetExtremities(limits[0], limits[1], limits[2], limits[3]);
+  stream.WriteDouble(limits, 4, "Limits");
+  stream.WriteBoolean(hasThreshold_, "HasThreshold");
+  stream.WriteDouble(threshold_, "Threshold");
+  stream.WriteBoolean(recordsCurvature_, "RecordMaxCurvature");
+  stream.WriteBoolean(searchesAll_, "SearchAllTwist");
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTwistAnalysis(VekOzmStream& stream, short, short) {
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekScaledInput input(stream, "InputGeometry", "VekTwistAnalysis");
+  double limits[4], threshold = 0;
+  uchar hasThreshold = 0, records = 0, searchesAll = 0;
+  stream.ReadDouble(limits, 4, "Limits");
+  for (double& limit : limits) limit *= input.GetRatio();
+  stream.ReadBoolean(hasThreshold, "HasThreshold");
+  stream.ReadDouble(threshold, "Threshold");
+  stream.ReadBoolean(records, "RecordMaxCurvature");
+  stream.ReadBoolean(searchesAll, "SearchAllTwist");
+  if (!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType)) return nullptr;
+  const auto* surface = static_cast<const VekSurface*>(input.geometry);
+  auto op = std::make_unique<VekTwistAnalysis>(
+      input.factory, configuration, surface,
+      VekSurLimits(limits[0], limits[1], limits[2], limits[3], surface->GetParamReference()));
+  if (hasThreshold) op->SetCurvatureThreshold(threshold / input.GetRatio());
+  if (records) op->SetRecordMaxCurvature();
+  op->SetSearchAllTwist(searchesAll != 0);
+  return input.HandOver(std::move(op));
+}
+static const VekReplayLoader loader("VekTwistAnalysis", &VekLoadVekTwistAnalysis);
+
+void VekTwistAnalysis::WriteOutput(VekOzmStream& stream) { stream.WriteBoolean(IsTwisted(), "IsTwisted"); }
+
+uchar VekTwistAnalysis::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  uchar isTwisted = 0;
+  stream.ReadBoolean(isTwisted, "IsTwisted");
+  if ((isTwisted != 0) != IsTwisted()) out << "ERROR: twist diagnosis change\n";
+  return (isTwisted != 0) == IsTwisted();
+}
+
+VekTwistAnalysis* VekCreateTwistAnalysis(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         const VekSurface* surface, const VekSurLimits& limits) {
+  if (VekReportMissing(factory, surface)) return nullptr;
+  return new VekTwistAnalysis(factory, configuration, surface, limits);
+}

@@ -1,0 +1,418 @@
+// How far surfaces can be offset, where they are twisted, and the offsets themselves.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "MakeKnots.h"
+#include "RandomSurfaces.h"
+#include "ReplayChecks.h"
+#include "TestModel.h"
+#include "VekCone.h"
+#include "VekCylinder.h"
+#include "VekError.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekLine.h"
+#include "VekMathAxis.h"
+#include "VekMathCurvature.h"
+#include "VekMathDirection.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMathNxNFullMatrix.h"
+#include "VekMathPlane.h"
+#include "VekMathPolynomX.h"
+#include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "VekRevolutionSurface.h"
+#include "VekSphere.h"
+#include "VekTorus.h"
+#include "pelmora/extension/ArePointsOnIsopar.h"
+#include "pelmora/extension/VekLineRevolEquationX.h"
+#include "pelmora/extension/VekMaxOffset.h"
+#include "pelmora/extension/VekOffsetNormalSystem.h"
+#include "pelmora/extension/VekOffsetOperator.h"
+#include "pelmora/extension/VekOffsetPCurve.h"
+#include "pelmora/extension/VekTwistAnalysis.h"
+#include "pelmora/extension/VekValidOffset.h"
+#include "pelmora/factories/ExtensionFactories.h"
+
+namespace {
+
+constexpr double kPi = 3.14159265358979323846;
+const VekMathAxis kFrame;
+
+struct Scene : TestModel {
+  using TestModel::TestModel;
+  VekSurface* Offset(VekSurface* surface, double by) const {
+    return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateOffsetSurface(by, surface,
+                                                                                              surface->GetMaxLimits());
+  }
+  // A sheet whose middle row of control points crosses over: its normal turns round inside.
+  VekSurface* MakeTwisted(bool isTwisted) const {
+    const VekKnotVector knots = MakeKnots(1, {0, 10 * s});
+    VekMathGridOfPoints poles(2, 2);
+    poles(0, 0) = VekMathPoint(0, 0, 0);
+    poles(1, 0) = VekMathPoint(10 * s, 0, 0);
+    poles(0, 1) = VekMathPoint(isTwisted ? 10 * s : 0, 10 * s, 0);
+    poles(1, 1) = VekMathPoint(isTwisted ? 0 : 10 * s, 10 * s, 0);
+    return factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  }
+};
+
+TEST(MaxOffset, IsThatOfClosedForms) {
+  struct Case {
+    const char* name;
+    VekSurface* surface;
+    VekThresholdType positive, negative;
+    double positiveValue = 0, negativeValue = 0;
+  };
+  for (const double s : {1.0, 0.01}) {
+    const Scene scene(s);
+    VekGeoFactory* f = scene.factory;
+    VekSurface* cylinder = f->CreateCylinder(kFrame, 10 * s, 0, 20 * s, 0, 2 * kPi);
+    VekSurface* turned =
+        f->CreateRevolutionSurface(f->CreateLine(VekMathPoint(10 * s, 0, 0), VekMathPoint(10 * s, 0, 20 * s)),
+                                   VekCrvLimits(0, 20 * s, nullptr), kFrame, 0, 1);
+    VekMathVector normal;
+    turned->EvalNormal(turned->CreateParam(s, 0), normal);
+    const bool isOut = normal.GetX() > 0;
+    const Case cases[] = {
+        {"plane", f->CreatePlane(VekMathPlane()), VekThresholdInfinite, VekThresholdInfinite},
+        {"sphere", f->CreateSphere(kFrame, 10 * s), VekThresholdInfinite, VekThresholdFinite, 0, -10 * s},
+        {"cylinder", cylinder, VekThresholdInfinite, VekThresholdFinite, 0, -10 * s},
+        {"cone", f->CreateCone(kFrame, 10 * s, kPi / 3, 0, 2 * kPi, 0, 10 * s), VekThresholdInfinite,
+         VekThresholdFinite, 0, -10 * s / std::sin(kPi / 3)},
+        {"cone from its apex", f->CreateCone(kFrame, 0, kPi / 3, 0, 2 * kPi, 0, 10 * s), VekThresholdInfinite,
+         VekThresholdNull},
+        {"torus", f->CreateTorus(kFrame, 10 * s, 0, 2 * kPi, 2 * s, 0, 2 * kPi), VekThresholdFinite, VekThresholdFinite,
+         8 * s, -2 * s},
+        {"its outer half", f->CreateTorus(kFrame, 10 * s, 0, 2 * kPi, 2 * s, -kPi / 2, kPi / 2), VekThresholdInfinite,
+         VekThresholdFinite, 0, -2 * s},
+        {"offset", scene.Offset(cylinder, 2 * s), VekThresholdInfinite, VekThresholdFinite, 0, -12 * s},
+        {"turned line", turned, isOut ? VekThresholdInfinite : VekThresholdFinite,
+         isOut ? VekThresholdFinite : VekThresholdInfinite, isOut ? 0 : 10 * s, isOut ? -10 * s : 0},
+    };
+    for (const Case& c : cases) {
+      SCOPED_TRACE(c.name);
+      VekMaxOffset op(f, scene.newest, c.surface, c.surface->GetLimits());
+      op.Run();
+      EXPECT_EQ(op.GetPositiveFlag(), c.positive);
+      EXPECT_EQ(op.GetNegativeFlag(), c.negative);
+      EXPECT_NEAR(op.GetPositiveThreshold(), c.positiveValue, 1e-6 * s);
+      EXPECT_NEAR(op.GetNegativeThreshold(), c.negativeValue, 1e-6 * s);
+    }
+  }
+}
+
+TEST(MaxOffset, IsNeverAboveTheSmallestRadius) {
+  for (const std::string& kind : RandomSurfaces::Kinds())
+    for (unsigned seed = 1; seed < 6; ++seed) {
+      SCOPED_TRACE(kind + " " + std::to_string(seed));
+      const Scene scene;
+      const VekSurface* surface = RandomSurfaces(scene.factory, seed).Make(kind);
+      const VekSurLimits limits = surface->GetLimits();
+      double u0, v0, u1, v1;
+      limits.GetExtremities(u0, v0, u1, v1);
+      VekMaxOffset op(scene.factory, scene.newest, surface, limits);
+      op.Run();
+      double sharpest[2] = {0, 0};
+      constexpr int n = 150;
+      for (int i = 1; i < n; ++i)
+        for (int j = 1; j < n; ++j) {
+          const VekSurParam param = surface->CreateParam(u0 + (u1 - u0) * i / n, v0 + (v1 - v0) * j / n);
+          VekMathVector Su, Sv, Suu, Suv, Svv;
+          surface->EvalFirstDeriv(param, Su, Sv);
+          surface->EvalSecondDeriv(param, Suu, Suv, Svv);
+          double k1, k2;
+          VekMathDirection2D d1, d2;
+          if (ComputePrincipalCurvatures(Su, Sv, Suu, Suv, Svv, k1, d1, k2, d2) != 0) continue;
+          sharpest[0] = std::max(sharpest[0], k1), sharpest[1] = std::max(sharpest[1], -k2);
+        }
+      const auto check = [&](VekThresholdType type, double value, double sharpest) {
+        if (type == VekThresholdInfinite) {
+          EXPECT_LT(sharpest, 1.1e-6);
+        }
+        if (type == VekThresholdFinite) {
+          EXPECT_LE(std::fabs(value) * sharpest, 1 + 1e-4);
+        }
+      };
+      check(op.GetPositiveFlag(), op.GetPositiveThreshold(), sharpest[0]);
+      check(op.GetNegativeFlag(), op.GetNegativeThreshold(), sharpest[1]);
+    }
+}
+
+TEST(MaxOffset, QuestionsAboutOneOffset) {
+  const Scene scene;
+  const VekSurface* cylinder = scene.factory->CreateCylinder(kFrame, 10, 0, 20, 0, kPi);
+  VekMaxOffset op(scene.factory, scene.newest, cylinder, cylinder->GetMaxLimits());
+  op.SetRunOption(VekMaxOffsetNegativeSide);
+  op.Run();
+  double outwards = 5, small = 1e-9, inwards = -5, toAxis = -10;
+  EXPECT_THROW(op.CheckOffset(outwards), VekError::ThrowSmartPtr);
+  EXPECT_TRUE(op.CheckOffset(small));
+  EXPECT_TRUE(op.CheckOffset(inwards));
+  EXPECT_FALSE(op.CheckOffset(toAxis));
+
+  double threshold = 0;
+  EXPECT_EQ(op.LocalMaxOffset(cylinder->CreateParam(1, 1), -1, threshold), VekThresholdFinite);
+  EXPECT_NEAR(threshold, -10, 1e-9);
+  EXPECT_EQ(op.LocalMaxOffset(cylinder->CreateParam(1, 1), 1, threshold), VekThresholdInfinite);
+
+  // The inside of a torus beyond the radius of its hole: only the part near the axis is lost.
+  const VekSurface* torus = scene.factory->CreateTorus(kFrame, 10, 0, 2 * kPi, 2, 0, 2 * kPi);
+  VekMaxOffset onTorus(scene.factory, scene.newest, torus, torus->GetMaxLimits());
+  onTorus.Run();
+  EXPECT_EQ(onTorus.IsoparametricPatches(7), 1);
+  ASSERT_EQ(onTorus.IsoparametricPatches(9), 2);
+  VekSurLimits* region = nullptr;
+  ASSERT_TRUE(onTorus.GetNextRegion(&region));
+  double u0, v0, u1, v1;
+  region->GetExtremities(u0, v0, u1, v1);
+  EXPECT_NEAR(v1 / 2, std::acos(-10.0 / 11), 1e-6);
+  EXPECT_EQ(onTorus.IsoparametricPatches(-2.5), 0);
+
+  const VekSurface* sheet = scene.MakeTwisted(false);
+  VekMaxOffset onSheet(scene.factory, scene.newest, sheet, sheet->GetLimits());
+  VekSurLimits outside(0, -5, 1, 1, sheet->GetParamReference()), none(0, 0, 1e-5, 1, sheet->GetParamReference());
+  EXPECT_THROW(onSheet.HoldDomain(&outside), VekError::ThrowSmartPtr);
+  onSheet.HoldDomain(&none);
+  EXPECT_THROW(onSheet.Run(), VekError::ThrowSmartPtr);
+}
+
+TEST(TwistAnalysis, FindsFoldsAndNothingElse) {
+  for (const double s : {1.0, 0.01}) {
+    const Scene scene(s);
+    VekSurface* crossing = scene.MakeTwisted(true);
+    VekTwistAnalysis op(scene.factory, scene.newest, crossing, crossing->GetMaxLimits());
+    op.Run();
+    ASSERT_TRUE(op.IsTwisted());
+    double u = 0, v = 0;
+    op.GetTwistUV(u, v);
+    EXPECT_NEAR(v, 5 * s, 0.01 * s);
+
+    // Spindles cross their axis inside; cones only when both sides of the apex are there.
+    const VekSurface* spindle = scene.factory->CreateTorus(kFrame, 2 * s, 0, 1, 5 * s, 0, 2 * kPi);
+    VekTwistAnalysis onSpindle(scene.factory, scene.newest, spindle, spindle->GetMaxLimits());
+    onSpindle.Run();
+    EXPECT_TRUE(onSpindle.IsTwisted());
+    for (const double low : {-5 * s, 0.0, 1 * s}) {
+      const VekSurface* cone = scene.factory->CreateCone(kFrame, 0, 1, 0, 1, low, 10 * s);
+      VekTwistAnalysis onCone(scene.factory, scene.newest, cone, cone->GetMaxLimits());
+      onCone.Run();
+      EXPECT_EQ(onCone.IsTwisted(), low < 0);
+    }
+    for (const std::string& kind : RandomSurfaces::Kinds())
+      for (unsigned seed = 1; seed < 6; ++seed) {
+        if (kind == "cone" || kind == "torus") continue;
+        SCOPED_TRACE(kind + " " + std::to_string(seed));
+        const VekSurface* surface = RandomSurfaces(scene.factory, seed, 100 * s).Make(kind);
+        // The sine between the derivatives: next to nothing where a twist is said to be, and never otherwise.
+        const auto measure = [&](double u, double v) {
+          VekMathVector Su, Sv;
+          surface->EvalFirstDeriv(surface->CreateParam(u, v), Su, Sv);
+          return (Su ^ Sv).Norm() / (Su.Norm() * Sv.Norm());
+        };
+        double u0, v0, u1, v1, least = 1;
+        surface->GetLimits().GetExtremities(u0, v0, u1, v1);
+        constexpr int n = 200;
+        for (int i = 0; i < n; ++i)
+          for (int j = 0; j < n; ++j)
+            least = std::min(least, measure(u0 + (u1 - u0) * (i + 0.5) / n, v0 + (v1 - v0) * (j + 0.5) / n));
+        VekTwistAnalysis onIt(scene.factory, scene.newest, surface, surface->GetLimits());
+        onIt.Run();
+        if (onIt.IsTwisted()) {
+          onIt.GetTwistUV(u, v);
+          EXPECT_LT(std::min(measure(u, v), measure(u - 1e-7 * s, v - 1e-7 * s)), 1.1e-3);  // or on the patch before
+        } else {
+          EXPECT_GT(least, 1e-3);
+        }
+      }
+  }
+}
+
+TEST(TwistAnalysis, SharpBendsCountAboveAThreshold) {
+  const Scene scene;
+  const VekSurface* torus = scene.factory->CreateTorus(kFrame, 10, 0, 1, 2, 0, 1);
+  for (const double threshold : {0.4, 0.6}) {
+    VekTwistAnalysis op(scene.factory, scene.newest, torus, torus->GetMaxLimits());
+    op.SetCurvatureThreshold(threshold);
+    op.SetRecordMaxCurvature();
+    op.Run();
+    EXPECT_EQ(op.IsTwisted(), threshold < 0.5);
+    double largest;
+    EXPECT_EQ(op.GetMaxCurvature(largest), threshold > 0.5);
+    if (threshold > 0.5) {
+      EXPECT_NEAR(largest, 0.5, 1e-9);
+    }
+  }
+}
+
+TEST(OffsetOperator, ResultsLieAtTheirDistanceEverywhere) {
+  for (const double s : {1.0, 0.01})
+    for (const std::string& kind : RandomSurfaces::Kinds())
+      for (const bool approximates : {false, true}) {
+        SCOPED_TRACE(kind + (approximates ? ", approximated" : ""));
+        const Scene scene(s);
+        VekSurface* surface = RandomSurfaces(scene.factory, 3, 100 * s).Make(kind);
+        VekMaxOffset limit(scene.factory, scene.newest, surface, surface->GetLimits());
+        limit.Run();
+        double distance = 5 * s;
+        if (limit.GetPositiveFlag() == VekThresholdNull || limit.GetNegativeFlag() == VekThresholdNull) continue;
+        if (limit.GetPositiveFlag() == VekThresholdFinite)
+          distance = std::min(distance, 0.5 * limit.GetPositiveThreshold());
+        const VekSurLimits limits = surface->GetLimits();
+        const std::unique_ptr<VekOffsetOperator> op(
+            VekCreateOffsetOperator(scene.factory, scene.newest, surface, distance, &limits));
+        const double tolerance = 1e-2 * s;
+        if (approximates) {
+          op->SetCutting(1);
+          op->SetApproximation(tolerance, 0);
+        }
+        EXPECT_EQ(op->Run(), 1);
+        EXPECT_EQ(op->GetDiagnostic(), 1);
+        VekSurface*** results = nullptr;
+        op->GetResults(results);
+        int cutsU = -1, cutsV = -1;
+        op->GetNumberOfCuts(cutsU, cutsV);
+        for (int i = 0; i <= cutsU; ++i)
+          for (int j = 0; j <= cutsV; ++j) {
+            const VekSurface* result = results[i][j];
+            double u0, v0, u1, v1;
+            result->GetLimits().GetExtremities(u0, v0, u1, v1);
+            double worst = 0;
+            for (int p = 1; p < 40; ++p)
+              for (int q = 1; q < 40; ++q) {
+                const double u = u0 + (u1 - u0) * p / 40, v = v0 + (v1 - v0) * q / 40;
+                VekMathVector normal;
+                if (!surface->EvalNormal(surface->CreateParam(u, v), normal)) continue;
+                const VekMathPoint expected = surface->EvalPoint(surface->CreateParam(u, v)) + normal * distance;
+                worst = std::max(worst, expected.DistanceTo(result->EvalPoint(result->CreateParam(u, v))));
+              }
+            EXPECT_LT(worst, approximates ? 1.001 * tolerance : 1e-9 * s);
+          }
+      }
+}
+
+TEST(OffsetPCurve, FollowsItsSurface) {
+  const Scene scene;
+  VekSurface* cylinder = scene.factory->CreateCylinder(kFrame, 10, 0, 20, 0, kPi);
+  VekSurface* offset = scene.Offset(cylinder, 3);
+  const VekPCurve* curve =
+      scene.factory->CreatePLine(cylinder->CreateParam(1, 1), cylinder->CreateParam(20, 15), cylinder);
+  const std::unique_ptr<VekOffsetPCurve> op(
+      VekCreateOffsetPCurve(scene.factory, scene.newest, curve, curve->GetLimits(), offset, VekSkillRunNow));
+  ASSERT_NE(op->GetResult(), nullptr);
+  EXPECT_TRUE(op->IsIsoParametricUV());
+  EXPECT_EQ(op->GetRelativeOrientation(), 1);
+  for (int i = 0; i <= 10; ++i) {
+    const double t = curve->GetLimits().GetLowParam() +
+                     (curve->GetLimits().GetHighParam() - curve->GetLimits().GetLowParam()) * i / 10;
+    VekCrvParam there;
+    op->Report(curve->CreateParam(t), there);
+    EXPECT_NEAR(op->GetResult()->EvalPoint(there).DistanceTo(curve->EvalPoint(curve->CreateParam(t))), 3, 1e-9);
+  }
+  VekSurface* other = scene.factory->CreateSphere(kFrame, 5);
+  const std::unique_ptr<VekOffsetPCurve> stranger(
+      VekCreateOffsetPCurve(scene.factory, scene.newest, curve, curve->GetLimits(), other, VekSkillRunNow));
+  EXPECT_EQ(stranger->GetResult(), nullptr);
+}
+
+TEST(OffsetNormalSystem, KnowsItsDerivativesAndPoles) {
+  const Scene scene;
+  for (const std::string kind : {"torus", "NURBS", "sphere"}) {
+    VekSurface* surface = RandomSurfaces(scene.factory, 2).Make(kind);
+    VekOffsetNormalSystem system(scene.newest, surface, 4, 1, scene.factory->GetToleranceObject());
+    double u, v;
+    surface->GetLimits().GetMiddle(u, v);
+    constexpr double h = 1e-5;
+    double point[3], ahead[3], behind[3];
+    VekMathNxNFullMatrix J(3);
+    for (int k = 0; k < 2; ++k) {
+      const double uv[] = {u, v}, next[] = {u + (k == 0 ? h : 0), v + (k == 1 ? h : 0)},
+                   last[] = {u - (k == 0 ? h : 0), v - (k == 1 ? h : 0)};
+      system.EvalNormal(uv, point, &J);
+      system.Eval(next, ahead);
+      system.Eval(last, behind);
+      for (int i = 0; i < 3; ++i) EXPECT_NEAR(J.GetCoef(2 * i + k), (ahead[i] - behind[i]) / (2 * h), 1e-5);
+    }
+    EXPECT_NEAR(VekMathPoint(point[0], point[1], point[2]).DistanceTo(surface->EvalPoint(surface->CreateParam(u, v))),
+                4, 1e-9);
+  }
+  VekSurface* sphere = scene.factory->CreateSphere(kFrame, 10);
+  VekOffsetNormalSystem system(scene.newest, sphere, 4, 1, scene.factory->GetToleranceObject());
+  double low[2], high[2], point[3];
+  sphere->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  system.Eval(high, point);
+  EXPECT_NEAR(point[2], 14, 1e-9);
+}
+
+TEST(OffsetTools, SmallOnes) {
+  const Scene scene;
+  const VekTolerance& lengths = scene.factory->GetToleranceObject();
+  // The line x = t through a cylinder of radius 2.
+  const double identity[] = {0, 1}, zero[] = {0};
+  const VekMathPolynomX x(1, identity), none(0, zero);
+  const VekLineRevolEquationX equation(scene.newest, &x, &none, &none, 2, 0, 0, 8, lengths);
+  EXPECT_NEAR(equation.Eval(2.0), 0, 1e-15);
+  EXPECT_NEAR(equation.EvalFirstDeriv(2.0), 8 / std::sqrt(68), 1e-15);
+  EXPECT_NEAR(equation.EvalSecondDeriv(2.0), 4 / std::sqrt(68), 1e-15);
+  EXPECT_FALSE(equation.IsOption(8));
+
+  VekSurface* plane = scene.factory->CreatePlane(VekMathPlane());
+  const VekSurParam corner = plane->CreateParam(0, 0);
+  const VekMathPoint first = plane->EvalPoint(corner), second = plane->EvalPoint(plane->CreateParam(0, 10));
+  EXPECT_TRUE(ArePointsOnIsopar(scene.factory, scene.newest, plane, VekIsoU, corner, first, second, 1e-3));
+  EXPECT_FALSE(ArePointsOnIsopar(scene.factory, scene.newest, plane, VekIsoV, corner, first, second, 1e-3));
+
+  // Towards its axis an offset cone ends in a circle that has become a point.
+  const VekSurface* cone = scene.factory->CreateCone(kFrame, 10, kPi / 3, 0, kPi, 0, 10);
+  for (const double offset : {-12.0, 12.0}) {
+    const std::unique_ptr<VekValidOffset> op(VekCreateValidOffset(scene.factory, scene.newest, cone, offset));
+    op->Run();
+    ASSERT_EQ(op->GetNumberOfCurves(), offset < 0);
+    op->BeginningCurve();
+    if (!op->NextCurve()) continue;
+    int side = 0;
+    const VekPCurve* line = op->GetCurve(side);
+    EXPECT_EQ(side, 2);
+    VekSurParam on;
+    line->GetSurParam(line->GetLimits().GetLow(), on);
+    VekMathVector normal;
+    cone->EvalNormal(on, normal);
+    const VekMathPoint end = cone->EvalPoint(on) + normal * offset;
+    EXPECT_NEAR(std::hypot(end.GetX(), end.GetY()), 0, 1e-9);
+  }
+}
+
+TEST(Offsets, RunsAreReplayed) {
+  CheckReplay("VekMaxOffset", [](bool first) {
+    const Scene scene;
+    const VekSurface* surface = RandomSurfaces(scene.factory, first ? 1 : 2).Make("NURBS");
+    VekMaxOffset(scene.factory, scene.newest, surface, surface->GetMaxLimits()).Run();
+  });
+  CheckReplay("VekTwistAnalysis", [](bool first) {
+    const Scene scene;
+    const VekSurface* surface = scene.MakeTwisted(first);
+    VekTwistAnalysis(scene.factory, scene.newest, surface, surface->GetMaxLimits()).Run();
+  });
+  CheckReplay("VekOffsetOperator", [](bool first) {
+    const Scene scene;
+    VekSurface* surface = RandomSurfaces(scene.factory, 1).Make("NURBS");
+    const std::unique_ptr<VekOffsetOperator> op(
+        VekCreateOffsetOperator(scene.factory, scene.newest, surface, first ? 1 : 2));
+    op->Run();
+  });
+  CheckReplay("VekOffsetPCurve", [](bool first) {
+    const Scene scene;
+    VekSurface* cylinder = scene.factory->CreateCylinder(kFrame, 10, 0, 20, 0, kPi);
+    const VekPCurve* curve =
+        scene.factory->CreatePLine(cylinder->CreateParam(1, 1), cylinder->CreateParam(20, 15), cylinder);
+    const std::unique_ptr<VekOffsetPCurve> op(VekCreateOffsetPCurve(
+        scene.factory, scene.newest, curve, curve->GetLimits(), scene.Offset(cylinder, first ? 3 : 4), VekSkillRunNow));
+  });
+}
+
+}  // namespace
