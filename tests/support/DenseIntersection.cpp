@@ -229,23 +229,28 @@ IntersectionFaults CheckIntersection(VekIntersectionSurSur& op, VekSurface* cons
     op.GetSurParam(on[0], on[1]);
     polylines.push_back({surfaces[0]->EvalPoint(on[0])});
   }
+  const auto isOn = [&](const VekMathPoint& point, const std::vector<VekMathPoint>& line, double reach) {
+    for (size_t i = 0; i + 1 < line.size(); ++i) {
+      const VekMathVector away = point - line[i], chord = line[i + 1] - line[i];
+      const double square = chord.SquareNorm(), t = square > 0 ? std::clamp(away * chord / square, 0., 1.) : 0;
+      if ((away - chord * t).Norm() < reach + 0.05 * std::sqrt(square)) return true;
+    }
+    return point.DistanceTo(line.back()) < reach;
+  };
+  for (const auto& line : polylines)
+    for (const auto& other : polylines) {
+      const size_t n = line.size();
+      faults.doubled += &line != &other && isOn(line[n / 4], other, 0) && isOn(line[n / 2], other, 0) &&
+                        isOn(line[3 * n / 4], other, 0);
+    }
   const auto isNear = [&](const DenseMeet& meet) {
-    for (const auto& line : polylines)
-      for (size_t i = 0; i < line.size(); ++i) {
-        const VekMathVector away = meet.point - line[i];
-        if (i + 1 == line.size()) {
-          if (away.Norm() < 10 * resolution) return true;
-          break;
-        }
-        const VekMathVector chord = line[i + 1] - line[i];
-        const double square = chord.SquareNorm(), t = square > 0 ? std::clamp(away * chord / square, 0., 1.) : 0;
-        if ((away - chord * t).Norm() < 10 * resolution + 0.05 * std::sqrt(square)) return true;
-      }
-    return false;
+    return std::any_of(polylines.begin(), polylines.end(),
+                       [&](const auto& line) { return isOn(meet.point, line, 10 * resolution); });
   };
   for (const DenseMeet& meet : FindIntersectionDensely(surfaces, limits, samples)) {
-    constexpr double kLeastSine = 0.02;  // below it places beside the curve nearly meet, too
-    if (meet.sine < kLeastSine) continue;
+    // Over a region that the surfaces share everything is a place, and beside it nearly so.
+    constexpr double kLeastSine = 0.02;
+    if (op.GetNumberOfSurfaces() > 0 && meet.sine < kLeastSine) continue;
     ++faults.places;
     if (isNear(meet)) continue;
     if (++faults.missed > 1) continue;

@@ -26,9 +26,9 @@ struct IntersectionFaults {
   int missed = 0;     // places that no curve and no point of the answer comes near
   int places = 0;     // ... of so many
   int broken = 0;     // curves without an edge curve
+  int doubled = 0;    // curves and points that lie on another curve
   double gap = 0;     // largest distance between the surfaces along an edge curve, between its nodes too
   std::string first;  // one place that was missed
 };
-// Only places where the surfaces cross at an angle count as missed.
 IntersectionFaults CheckIntersection(VekIntersectionSurSur& op, VekSurface* const surfaces[2],
                                      const VekSurLimits limits[2], double resolution, int samples = 60);

@@ -19,14 +19,15 @@ namespace {
 constexpr double kSag = 30, kSagBesideContacts = 5;
 
 struct MarchAttributes {
-  MarchAttributes(const VekSurSurPair& pair, double sag)
+  // Contacts end or part the marches of crossings; a curve of contacts goes across.
+  MarchAttributes(const VekSurSurPair& pair, double sag, bool stopsAtContacts = true)
       : repartition_(sag * pair.resolution, 1e-3 * pair.resolution, GetLongestStep(pair)),
         distortion_("VekMathParamDistortion", 4, pair.speed, 1) {
     for (VekMathAttribute* attribute :
-         {static_cast<VekMathAttribute*>(&singularity_), static_cast<VekMathAttribute*>(&vectors_),
-          static_cast<VekMathAttribute*>(&decomposition_), static_cast<VekMathAttribute*>(&repartition_),
-          static_cast<VekMathAttribute*>(&distortion_)})
+         {static_cast<VekMathAttribute*>(&vectors_), static_cast<VekMathAttribute*>(&decomposition_),
+          static_cast<VekMathAttribute*>(&repartition_), static_cast<VekMathAttribute*>(&distortion_)})
       list.AddAttribute(attribute);
+    if (stopsAtContacts) list.AddAttribute(&singularity_);
   }
   void SetOneWay() { list.AddAttribute(&notInverse_); }
 
@@ -88,17 +89,7 @@ uchar VekIntersectionSurSurGen::IsAPole(const double* uvrs, int flags[2]) const 
   const VekSurSurPair& pair = RequirePair();
   bool isPole = false;
   for (int k = 0; k < 4; ++k) {
-    // The line of unknown k through the place is a point when no part of it leaves.
-    double x[4];
-    std::copy_n(uvrs, 4, x);
-    const VekMathPoint here = pair.EvalPoint(k / 2, x);
-    bool leaves = false;
-    constexpr int kSamples = 4;
-    for (int i = 0; i <= kSamples && !leaves; ++i) {
-      x[k] = pair.domain.GetMin(k) + pair.domain.GetInterval(k).Length() * i / kSamples;
-      leaves = pair.EvalPoint(k / 2, x).DistanceTo(here) > 0.1 * pair.resolution;
-    }
-    if (leaves) continue;
+    if (!pair.IsCollapsed(k ^ 1, uvrs[k ^ 1])) continue;
     flags[k / 2] += k % 2 ? 2 : 1;
     isPole = true;
   }
@@ -182,7 +173,7 @@ bool VekIntersectionSurSurGen::MarchContact(VekSurSurResultPoint* start) {
   double x[4], tangent[4];
   start->GetPointAndTangent(x, tangent);
   auto system = std::make_shared<VekFunctionContactSurSur>(pair);
-  MarchAttributes attributes(pair, kSag);
+  MarchAttributes attributes(pair, kSag, false);
   bool isCurve = false;
   for (auto& track : March(*system, pair, x, tangent, attributes.list)) {
     auto curve = std::make_unique<VekSurSurResultCurve>(state_->pair, std::move(track), CurveMarched);

@@ -19,19 +19,35 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
   const VekSurSurPair& pair = RequirePair();
   VekSurSurSearch search(pair, this);
   for (int k = 0; k < 4; ++k)
-    for (const double bound : {pair.domain.GetMin(k), pair.domain.GetMax(k)}) {
-      const std::vector<VekSurSurSearch::Find> finds = search.FindOnLine(k, bound);
-      if (search.HasContinuum())
-        IntersectFrontierSurface(k, bound);
+    for (const bool isLow : {true, false}) {
+      double line = isLow ? pair.domain.GetMin(k) : pair.domain.GetMax(k);
+      // A border that has shrunk to a point meets the other surface nowhere or everywhere. What leaves it crosses the
+      // line beside it.
+      const bool isPole = pair.IsCollapsed(k, line);
+      constexpr double kBesidePole = 100;  // in resolutions
+      if (isPole)
+        line += (isLow ? 1 : -1) *
+                std::min(0.01 * pair.domain.GetInterval(k).Length(), kBesidePole * pair.resolution / pair.speed[k]);
+      const std::vector<VekSurSurSearch::Find> finds = search.FindOnLine(k, line);
+      if (search.HasContinuum() && !isPole)
+        IntersectFrontierSurface(k, line);
       else
-        for (const VekSurSurSearch::Find& find : finds) StorePointSolution(find.x, PtBothWays, InitBorderSurface);
+        for (const VekSurSurSearch::Find& find : finds)
+          StorePointSolution(find.x, PtBothWays, isPole ? InitPole : InitBorderSurface);
     }
   CleanCurveSolutions();  // a border that both surfaces share was found from either side
 }
 
 void VekIntersectionSurSurGen::ComputeReturningPoints() {
-  VekSurSurSearch search(RequirePair(), this);
+  const VekSurSurPair& pair = RequirePair();
+  VekSurSurSearch search(pair, this);
   for (const VekSurSurSearch::Find& find : search.FindTurns()) StorePointSolution(find.x, PtBothWays, InitLoop);
+  // A loop may turn back by a bend at a crease. It then crosses the line beside it, too, where it is smooth.
+  constexpr double kBesideCrease = 10;  // in resolutions
+  for (const VekSurSurPair::Crease& crease : pair.creases)
+    for (const VekSurSurSearch::Find& find :
+         search.FindOnLine(crease.k, crease.value + kBesideCrease * pair.resolution / pair.speed[crease.k]))
+      StorePointSolution(find.x, PtBothWays, InitLoop);
 }
 
 void VekIntersectionSurSurGen::ComputePolePolePoints() {}

@@ -97,6 +97,19 @@ double VekSurSurPair::ComputeLength(const double* step) const {
                   std::hypot(step[2] * speed[2], step[3] * speed[3]));
 }
 
+bool VekSurSurPair::IsCollapsed(int k, double value) const {
+  const int along = k ^ 1;
+  double x[4] = {};
+  x[k] = value, x[along] = domain.GetMin(along);
+  const VekMathPoint first = EvalPoint(k / 2, x);
+  constexpr int kSamples = 7;
+  for (int i = 1; i <= kSamples; ++i) {
+    x[along] = domain.GetMin(along) + domain.GetInterval(along).Length() * i / kSamples;
+    if (EvalPoint(k / 2, x).DistanceTo(first) > 0.1 * resolution) return false;
+  }
+  return true;
+}
+
 bool VekSurSurPair::IsSamePoint(const double* x, const double* y) const {
   if (IsSamePlace(x, y)) return true;
   if (EvalPoint(x).DistanceTo(EvalPoint(y)) > resolution) return false;

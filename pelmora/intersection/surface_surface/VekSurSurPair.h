@@ -28,6 +28,7 @@ class VekSurSurPair {
   VekMathPoint EvalPoint(const double* x) const;            // half way between both
   double ComputeGap(const double* x) const;
   VekSurParam CreateParam(int side, const double* x) const;
+  bool IsCollapsed(int k, double value) const;  // whether the line on which unknown k has the value is one point
   // The length in space of a step in the unknowns, by the speeds of the parameters; the larger of both surfaces.
   double ComputeLength(const double* step) const;
   // Whether two places are one: in space, and with a short way between them on both surfaces.

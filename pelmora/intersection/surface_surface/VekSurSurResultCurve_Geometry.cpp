@@ -25,8 +25,40 @@ namespace {
 
 // Arcs follow the true curve much closer than the resolution, because blends are built on them.
 constexpr double kArcTolerance = 0.01;
-// What an arc may miss it by where it cannot be divided further, in resolutions; more makes the curve fail.
-constexpr double kLargestError = 20;
+
+// At a pole or an apex the end has no curvature that differences could find. A short arc into it is straight enough.
+void StraightenEnds(const VekSurSurPair& pair, const std::unique_ptr<VekMathSetOfPointsND> sets[4]) {
+  constexpr double kShort = 10, kLargestExcess = 0.1;  // in resolutions; of the length
+  const int n = sets[0]->GetNumberOfPoints();
+  for (const int first : {0, n - 2}) {
+    const double *a = (*sets[1])[first], *b = (*sets[1])[first + 1];
+    double chord[4], length = 0;
+    for (int k = 0; k < 4; ++k) chord[k] = b[k] - a[k], length += chord[k] * chord[k];
+    length = std::sqrt(length);
+    const double excess = (*sets[0])[first + 1][0] - (*sets[0])[first][0] - length;
+    if (pair.ComputeLength(chord) > kShort * pair.resolution || std::fabs(excess) <= kLargestExcess * length) continue;
+    for (int i = first + 1; i < n; ++i) sets[0]->SetCoordAtPoint(i, 0, (*sets[0])[i][0] - excess);
+    for (int k = 0; k < 4; ++k) sets[3]->SetCoordAtPoint(first == 0 ? 0 : n - 1, k, 0);
+  }
+}
+
+// The largest gap between both surfaces along arcs: errors along the curve, which contacts make look large, do no harm.
+double ComputeGap(VekSurSurInterpol& interpol, const VekSurSurPair& pair,
+                  const std::unique_ptr<VekMathSetOfPointsND> sets[4]) {
+  constexpr int kSamples = 8;
+  double gap = 0;
+  for (int i = 0; i + 1 < sets[0]->GetNumberOfPoints(); ++i) {
+    const double length = (*sets[0])[i + 1][0] - (*sets[0])[i][0];
+    interpol.ComputeQuintic((*sets[1])[i], (*sets[2])[i], (*sets[3])[i], (*sets[1])[i + 1], (*sets[2])[i + 1],
+                            (*sets[3])[i + 1], length);
+    for (int k = 1; k < kSamples; ++k) {
+      double x[4];
+      interpol.EvalQuintic(length * k / kSamples, x);
+      gap = std::max(gap, pair.ComputeGap(x));
+    }
+  }
+  return gap;
+}
 
 }  // namespace
 
@@ -89,17 +121,25 @@ bool VekSurSurResultCurve::ComputeConstructionData() {
   }
   const double r = pair_->resolution;
   VekMathImplicitSystem* const system = contactSystem_ ? contactSystem_.get() : pair_->system.get();
-  VekSurSurInterpol interpol(pair_->configuration.Get(), system, &pair_->equations[0][0],
-                             smoothPart_ ? *smoothPart_ : pair_->domain, kArcTolerance * kArcTolerance * r * r, r * r,
-                             pair_->tolerance);
-  interpol.SetInternalMinLength(r);
-  interpol.SetSkipAll(1);
-  interpol.SetPointsRemoval(1);
   std::unique_ptr<VekMathSetOfPointsND> sets[4];
-  for (int i = 0; i < 4; ++i)
-    sets[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4, track->GetNumberOfPoints());
-  const int failed = interpol.Run(*track, *sets[0], *sets[1], *sets[2], *sets[3]);
-  if (failed || (checksInterpolation_ && std::sqrt(interpol.GetMaxError()) > kLargestError * r)) {
+  bool isGood = false;
+  // First as few arcs as possible; where that leaves the surfaces, one between any two marched points.
+  for (const bool isSparse : {true, false}) {
+    VekSurSurInterpol interpol(pair_->configuration.Get(), system, &pair_->equations[0][0],
+                               smoothPart_ ? *smoothPart_ : pair_->domain, kArcTolerance * kArcTolerance * r * r, r * r,
+                               pair_->tolerance);
+    interpol.SetInternalMinLength(r);
+    interpol.SetSkipAll(isSparse);
+    interpol.SetPointsRemoval(isSparse);
+    for (int i = 0; i < 4; ++i)
+      sets[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4, track->GetNumberOfPoints());
+    isGood = !interpol.Run(*track, *sets[0], *sets[1], *sets[2], *sets[3]);
+    if (isGood) StraightenEnds(*pair_, sets);
+    isGood =
+        isGood && (!checksInterpolation_ || interpol.GetMaxError() <= r * r || ComputeGap(interpol, *pair_, sets) <= r);
+    if (isGood) break;
+  }
+  if (!isGood) {
     _RemovalMark = 1;
     return false;
   }

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekMathInterval.h"
+#include "VekMathNxNFullMatrix.h"
 #include "VekMathSmallLinear.h"
 #include "VekMathSystemSpecialPoints.h"
 #include "VekOzmOperator.h"
@@ -201,6 +202,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
   for (const Pair& pair : pairs)
     if (condition.fixed >= 0)
       smallSize = std::max({smallSize, 0.02 * first[pair.a].size[0], 0.02 * first[pair.a].size[1]});
+  size_t mostSmall = condition.fixed >= 0 ? kMostSmallPairsOnLine : kMostSmallPairs;
   while (!pairs.empty()) {
     next.clear();
     size_t small = 0;
@@ -215,7 +217,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       if (verdict != kOpen) continue;
       const double sizeA = std::max(a.size[0], a.size[1]), sizeB = std::max(b.size[0], b.size[1]);
       if (std::max(sizeA, sizeB) < smallest_) {
-        if (FindContact(a, b, x)) Add(finds, x, true);
+        if (FindContact(a, b, condition, x)) Add(finds, x, true);
         continue;
       }
       small += std::max(sizeA, sizeB) < smallSize;
@@ -227,15 +229,24 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
         next.push_back({pair.a, child}), next.push_back({pair.a, child + 1});
       }
     }
-    if (small > (condition.fixed >= 0 ? kMostSmallPairsOnLine : kMostSmallPairs)) {
-      hasContinuum_ = true;
-      constexpr size_t kSamples = 16;  // places of the curve, for who wants to follow it
-      for (size_t i = 0; i < kSamples && condition.fixed < 0; ++i) {
+    if (small > mostSmall) {
+      // A few of them tell whether there is a curve, or only a place that is hard to judge.
+      constexpr size_t kSamples = 16;
+      std::vector<Find> places;
+      for (size_t i = 0; i < kSamples; ++i) {
         const Pair pair = next[i * next.size() / kSamples];
         double x[4];
-        if (FindContact(first[pair.a], second[pair.b], x)) Add(finds, x, true);
+        const Cell &a = first[pair.a], &b = second[pair.b];
+        if (condition.fixed >= 0 ? MeetsLine(a, b, condition) : FindContact(a, b, condition, x))
+          places.push_back({{x[0], x[1], x[2], x[3]}, true});
       }
-      break;
+      if (4 * places.size() >= (condition.fixed >= 0 ? 3 * kSamples : 1)) {
+        hasContinuum_ = true;
+        for (const Find& place : places)
+          if (condition.fixed < 0) Add(finds, place.x, true);  // for who wants to follow the curve
+        break;
+      }
+      mostSmall *= 4;
     }
     pairs.swap(next);
   }
@@ -368,16 +379,55 @@ bool VekSurSurSearch::Polish(const Cell& a, const Cell& b, const Condition& cond
   return last <= 1e-3 * margin_;
 }
 
-// The place near both parts where the surfaces have a common normal, if they touch there.
-bool VekSurSurSearch::FindContact(const Cell& a, const Cell& b, double* x) const {
+// Whether the line meets the other surface in this very pair, whatever the angle.
+bool VekSurSurSearch::MeetsLine(const Cell& a, const Cell& b, const Condition& condition) const {
+  const double c[4] = {a.c[0], a.c[1], b.c[0], b.c[1]};
+  double x[4];
+  std::copy_n(c, 4, x);
+  constexpr int kSteps = 6;
+  constexpr double kLostRank = 1e-6;
+  for (int n = 0; n < kSteps; ++n) {
+    VekMathNxNFullMatrix J(4);
+    double f[4], step[4];
+    pair_.system->Eval(x, f, &J);
+    for (int k = 0; k < 4; ++k) J.SetCoef(3, k, k == condition.fixed);
+    f[3] = x[condition.fixed] - condition.value;
+    for (double& value : f) value = -value;
+    VekMathLeastNorm(4, 4, J.GetData(), f, step, kLostRank);
+    for (int k = 0; k < 4; ++k) x[k] += step[k];
+  }
+  double away[4];
+  for (int k = 0; k < 4; ++k) away[k] = x[k] - c[k];
+  const double reach = 2 * (std::max(a.size[0], a.size[1]) + std::max(b.size[0], b.size[1])) + pair_.resolution;
+  return pair_.ComputeLength(away) <= reach && pair_.ComputeGap(x) <= pair_.resolution;
+}
+
+// The place nearest to both parts where the surfaces touch. Steps of least length keep it near where it lies on a whole
+// curve of contact.
+bool VekSurSurSearch::FindContact(const Cell& a, const Cell& b, const Condition& condition, double* x) const {
   const double c[4] = {a.c[0], a.c[1], b.c[0], b.c[1]};
   VekMathSystemSpecialPoints system(pair_.configuration.Get(), pair_.tolerance, pair_.equations[0], pair_.equations[1]);
   std::copy_n(c, 4, x);
-  system.SolveSafeNewton(pair_.domain, x);
+  constexpr int kSteps = 12;
+  constexpr double kLostRank = 1e-5;
+  const int rows = condition.fixed >= 0 ? 5 : 4;
+  for (int n = 0; n < kSteps; ++n) {
+    VekMathNxNFullMatrix J(4);
+    double f[5], matrix[20] = {}, step[4];
+    system.Eval(x, f, &J);
+    std::copy_n(J.GetData(), 16, matrix);
+    if (rows == 5) matrix[16 + condition.fixed] = 1, f[4] = x[condition.fixed] - condition.value;
+    for (double& value : f) value = -value;
+    VekMathLeastNorm(rows, 4, matrix, f, step, kLostRank);
+    for (int i = 0; i < 4; ++i) x[i] = std::clamp(x[i] + step[i], pair_.domain.GetMin(i), pair_.domain.GetMax(i));
+    if (pair_.ComputeLength(step) < 1e-3 * margin_) break;
+  }
   double away[4];
   for (int i = 0; i < 4; ++i) away[i] = x[i] - c[i];
   // What lies farther off is found from there.
   return pair_.ComputeGap(x) <= pair_.resolution && pair_.ComputeLength(away) <= 100 * smallest_ &&
+         (condition.fixed < 0 ||
+          std::fabs(x[condition.fixed] - condition.value) * pair_.speed[condition.fixed] <= pair_.resolution) &&
          pair_.system->IsInSingularNeighbourhood(x);
 }
 
