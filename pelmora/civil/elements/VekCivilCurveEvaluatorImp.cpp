@@ -115,8 +115,8 @@ bool VekCivilCurveEvaluatorImp::ValidateEvaluator(const VekTolerance& tolerance,
 
   // The radius is that of the end; of the tighter end between two circles.
   if (!data->GetParam(Def::RADIUS, value)) return false;
+  const Place first(curve, start), last(curve, end);
   if (!isCartesian && value < tolerance.ModelSize()) {
-    const Place first(curve, start), last(curve, end);
     const bool isAtStart = data->IsRadiusAtStart();
     if (!Allowance::IsSame(1 / std::fabs((isAtStart ? first : last).Curvature()), value, allowed.length)) return false;
   }
@@ -136,7 +136,11 @@ bool VekCivilCurveEvaluatorImp::ValidateEvaluator(const VekTolerance& tolerance,
   const bool hasShifting = data->GetParam(Def::SHIFTING, value);
   if (data->StartsOnCircle()) return !hasShifting;
   if (!hasShifting) return false;
-  return isCartesian || Allowance::IsSame(curve.VekBasis2DCurveEvaluator::ComputeShifting(), value, allowed.length);
+  if (isCartesian || !(last.Curvature() != 0)) return true;
+  // The end circle's distance from the start tangent.
+  const VekMathVector2D in = VekMathVector2D(-last.d1[1], last.d1[0]) / (last.d1.Norm() * last.Curvature());
+  const double away = std::fabs(first.d1 ^ (last.point + in - first.point)) / first.d1.Norm() - in.Norm();
+  return Allowance::IsSame(away, value, allowed.length + 1e-12 * in.Norm());
 }
 
 bool VekCivilCurveEvaluatorImp::ValidateEvaluator_Circle(const VekTolerance& tolerance,

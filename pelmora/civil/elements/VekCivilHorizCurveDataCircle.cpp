@@ -93,7 +93,7 @@ Def::CheckParamValue VekCivilHorizCurveDataCircleParams::Solve() {
   if (!(GetFirst().radius > GetToleranceObject().Epsg())) return Def::OutOfDomain;
   double length, curvature;
   if (!SolveLengthAndCurvature(length, curvature)) return Def::Issue;
-  const double radius = 1 / std::max(std::fabs(curvature), 1 / VekMathInfinite);
+  const double radius = std::fabs(curvature) * VekMathInfinite > 1 ? 1 / std::fabs(curvature) : VekMathInfinite;
   Store(Def::RADIUS, radius);
   Store(Def::LENGTH, length);
   Store(Def::A2, radius < VekMathInfinite ? radius * length : VekMathInfinite);

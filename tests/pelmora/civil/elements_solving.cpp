@@ -126,6 +126,40 @@ TEST_F(Solving, ByItsEndAndThroughAPoint) {
   }
 }
 
+// The checks of a replay measure a curve against its data: they must hold for what is right, and for nothing else.
+TEST_F(Solving, ElementsAreCheckedAgainstTheirData) {
+  using Imp = VekCivilCurveEvaluatorImp;
+  for (VekSoftwareConfiguration* const configuration : {newest, static_cast<VekSoftwareConfiguration*>(nullptr)})
+    for (const VekCivilCurveType type : kKinds) {
+      SCOPED_TRACE(testing::Message() << type << " " << (configuration != nullptr));
+      VekCivilCurveEvaluator* made = nullptr;
+      VekMathPoint2D origin;
+      VekMathInterval domain;
+      double length = 0, a = 0;
+      ASSERT_EQ(VekCreateCivilCurveEvaluator(tolerance, configuration, start, along, start + along * 400 + side * 251.5,
+                                             250, type, origin, length, a, made),
+                S_OK);
+      const CivilElement leaving(made);
+      EXPECT_TRUE(Imp::ValidateEvaluator(tolerance, leaving.imp.get()));
+      EXPECT_TRUE(Imp::ValidateEvaluator_Line(tolerance, leaving.imp.get(), true));
+      EXPECT_TRUE(Imp::ValidateEvaluator_Circle(tolerance, leaving.imp.get(), false));
+      leaving.imp->GetEvaluatorImp()->SetDomain(leaving.start, 0.9 * leaving.end, false);
+      EXPECT_FALSE(Imp::ValidateEvaluator(tolerance, leaving.imp.get()));
+      EXPECT_FALSE(Imp::ValidateEvaluator_Circle(tolerance, leaving.imp.get(), false));
+      if (type == VekCivilCurve_Parabola_3 || type == VekCivilCurve_SineHalfWavelengthDiminishingTangent) continue;
+      for (const double radius2 : {120.0, 500.0}) {
+        ASSERT_EQ(VekCreateCivilCurveEvaluator(tolerance, configuration, start, 300, CLOCKWISE,
+                                               start + side * (std::fabs(300 - radius2) - 2), radius2, type, origin,
+                                               domain, a, made),
+                  S_OK);
+        const CivilElement between(made);
+        EXPECT_TRUE(Imp::ValidateEvaluator(tolerance, between.imp.get()));
+        for (const bool atStart : {true, false})
+          EXPECT_TRUE(Imp::ValidateEvaluator_Circle(tolerance, between.imp.get(), atStart));
+      }
+    }
+}
+
 TEST_F(Solving, RefusesWhatDescribesNoElement) {
   const struct {
     const char* what;

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "VekBasicTypes.h"
+#include "VekOzmVirtual.h"
+
+// A tree of pointers, which it never follows or deletes, with a current node to build it and walk it. Paths lead from
+// the root to the leaves, the leftmost first:
+//
+//   tree.Beginning();
+//   while (tree.NextPath()) ... tree.GetPath(i) ...
+//
+// Beginning makes the root the current node. Nodes added later are not in the present path.
+class PELMORA_EXPORT VekFrFNodeIterator : public VekOzmVirtual {
+ public:
+  VekFrFNodeIterator();
+  explicit VekFrFNodeIterator(void* root);  // null: without a root yet
+  ~VekFrFNodeIterator() override;
+  VekFrFNodeIterator(const VekFrFNodeIterator&) = delete;
+  VekFrFNodeIterator& operator=(const VekFrFNodeIterator&) = delete;
+
+  void* GetRoot() const;         // null without one
+  void* GetCurrentNode() const;  // null without one
+  // Move the current node, or answer 0.
+  uchar GoUp();
+  uchar GoDown();  // to the first child
+  uchar GoNext();
+  uchar GoPrevious();
+  void AddChild(void* data);  // the last one of the current node, which it becomes
+  void ReplaceData(void* data);
+
+  int GetNumberOfPaths();  // leaves the walk at its end
+  void Beginning();
+  uchar NextPath();
+  int GetNumberOfNodesInPath() const { return static_cast<int>(path_.size()); }
+  void* GetPath(int index) const;  // 0: the root
+  void GetPath(void** data) const;
+  // The nodes of the path, but for the root, that are not their parent's only child, and where the n-th of them stands;
+  // 0 when there is none.
+  int GetNumberOfSubPaths() const;
+  int GetFirstElementOfSubPath(int n) const;
+
+ private:
+  struct VekFrFNode;
+  static VekFrFNode* GetNeighbour(const VekFrFNode* node, int step);
+  void Descend(VekFrFNode* node);  // appends the node and its first children
+  uchar MoveTo(VekFrFNode* node);
+
+  std::unique_ptr<VekFrFNode> root_;
+  VekFrFNode* current_ = nullptr;
+  std::vector<VekFrFNode*> path_;
+  bool isFirst_ = false;
+};

@@ -1,0 +1,84 @@
+// Profiles of extrusions that fold along a crease.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "ReplayChecks.h"
+#include "TestModel.h"
+#include "VekMathDirection.h"
+#include "VekMathPlane.h"
+#include "VekPCircle.h"
+#include "VekPCurve.h"
+#include "VekPlane.h"
+#include "VekSurParam.h"
+#include "pelmora/civil/VekUnfoldCreaseCurveToExtrudeProfile.h"
+#include "pelmora/factories/CivilFactories.h"
+
+namespace {
+
+struct Creases : testing::Test, TestModel {
+  VekPlane* const plane = factory->CreatePlane(VekMathPlane());
+  // An arc of a circle of that radius below the x axis, which it touches at the crease point.
+  const VekPCurve* MakeArc(double radius, double half) const {
+    const auto at = [&](double a) { return plane->CreateParam(radius * std::sin(a), radius * (std::cos(a) - 1)); };
+    return factory->CreatePCircle(at(-half), at(0), at(half), plane);
+  }
+  std::unique_ptr<VekUnfoldCreaseCurveToExtrudeProfile> Unfold(const VekPCurve* crease, double angle, double R) const {
+    const VekCrvLimits limits = crease->GetLimits();
+    std::unique_ptr<VekUnfoldCreaseCurveToExtrudeProfile> op(VekCreateVekUnfoldCreaseCurveToExtrudeProfile(
+        factory, newest, VekMathDirection(0, 1, 0), VekMathDirection(0, std::cos(angle), std::sin(angle)),
+        crease->CreateParam(0.5 * (limits.GetLowParam() + limits.GetHighParam())), crease));
+    op->SetR(R);
+    op->Run();
+    return op;
+  }
+};
+
+// The profile has unit speed, and its height belongs to that of the crease at the same length across.
+TEST_F(Creases, UnfoldToAProfileByItsLength) {
+  const double radius = 100;
+  for (const double angle : {M_PI / 2, 2.0, 1.1})
+    for (const double R : {0.0, 0.3}) {
+      SCOPED_TRACE(testing::Message() << angle << " " << R);
+      const auto op = Unfold(MakeArc(radius, 0.3), angle, R);
+      ASSERT_EQ(op->GetRunDiagnostic(), S_OK);
+      VekPCurve* profile = nullptr;
+      ASSERT_EQ(op->GetPCurveResult(profile), S_OK);
+      const VekCrvLimits limits = profile->GetLimits();
+      const double low = limits.GetLowParam(), high = limits.GetHighParam(), S = std::sin(angle),
+                   k = 1 - std::cos(angle);
+      EXPECT_NEAR(high - low, 2 * radius * std::sin(0.3), 1e-6);
+      EXPECT_LE(profile->EvalPoint(profile->CreateParam(0)).DistanceTo(VekMathPoint()), 1e-6);
+      double X = 0, Y = 0;  // integrated here: X' by unit speed and k Y' = S f' - R X'
+      const int steps = 20000;
+      for (int i = 0; i < steps; ++i) {
+        const double s = high * (i + 0.5) / steps, slope = -s / std::sqrt(radius * radius - s * s);
+        const double square = k * k + R * R;
+        const double dX = (R * S * slope + k * std::sqrt(square - S * S * slope * slope)) / square;
+        X += dX * high / steps, Y += (S * slope - R * dX) / k * high / steps;
+        EXPECT_NEAR(dX * dX + std::pow((S * slope - R * dX) / k, 2), 1, 1e-12);
+      }
+      VekSurParam uv;
+      profile->GetSurParam(profile->CreateParam(high), uv);
+      EXPECT_NEAR(std::fabs(uv.GetParamU()), X, 1e-4);
+      EXPECT_NEAR(uv.GetParamV(), Y, 1e-4);
+    }
+}
+
+TEST_F(Creases, AreRefusedWhereTheyCannotFold) {
+  const auto steep = Unfold(MakeArc(100, 1.3), M_PI / 2, 0);  // steeper than 45 degrees
+  EXPECT_EQ(steep->GetRunDiagnostic(), 1);
+  VekCurve* result = nullptr;
+  EXPECT_EQ(steep->GetResult(result), 1);
+  VekCrvParam place;
+  EXPECT_EQ(steep->GetInvalidHDerivative(&place), 1);
+  EXPECT_EQ(Unfold(MakeArc(100, 0.3), 0, 0)->GetRunDiagnostic(), 1);  // nothing to fold
+}
+
+TEST_F(Creases, AreReplayed) {
+  CheckReplay("VekUnfoldCreaseCurveToExtrudeProfileImpl",
+              [&](bool other) { Unfold(MakeArc(100, other ? 0.35 : 0.3), 2.0, 0); });
+}
+
+}  // namespace

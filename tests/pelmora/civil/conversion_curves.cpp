@@ -1,0 +1,235 @@
+// Elements of alignments as curves on a plane, and back.
+
+#include <gtest/gtest.h>
+
+#include "CivilReference.h"
+#include "ReplayChecks.h"
+#include "TestModel.h"
+#include "VekMathInterval.h"
+#include "VekMathPlane.h"
+#include "VekPCurve.h"
+#include "VekPlane.h"
+#include "VekSurParam.h"
+#include "pelmora/civil/VekApproxCivilCurve.h"
+#include "pelmora/civil/VekApproxClothoide.h"
+#include "pelmora/civil/VekCivilCurveRecognizer.h"
+#include "pelmora/factories/CivilFactories.h"
+
+namespace {
+
+using Def = VekCivilCurveDef;
+
+struct Scene : TestModel {
+  using TestModel::TestModel;
+  VekPlane* const plane = factory->CreatePlane(VekMathPlane());
+  const VekTolerance& tolerance = factory->GetToleranceObject();
+
+  CivilElement Make(VekCivilCurveType type, const VekMathPoint2D& start, double length, double radius) const {
+    VekCivilCurveEvaluator* made = nullptr;
+    VekCreateCivilCurveEvaluator(tolerance, newest, start, VekMathVector2D(0.6, 0.8), VekMathVector2D(0.8, -0.6),
+                                 length, radius, type, made);
+    return CivilElement(made);
+  }
+  // The curve of an element; null when the operator fails.
+  VekPCurve* Convert(const CivilElement& element) const {
+    const std::unique_ptr<VekApproxCivilCurve> op(VekCreateApproxCivilCurve(factory, newest, element.imp.get(), plane));
+    op->Run();
+    VekCurve* curve = nullptr;
+    op->GetCurve(curve);
+    return static_cast<VekPCurve*>(curve);
+  }
+  static double Measure(const CivilElement& element, const VekPCurve& curve) {
+    double largest = 0;
+    for (int i = 0; i <= 997; ++i) {
+      const double s = element.start + (element.end - element.start) * i / 997;
+      VekSurParam uv;
+      curve.GetSurParam(curve.CreateParam(s), uv);
+      largest = std::max(largest, element.At(s).point.DistanceTo({uv.GetParamU(), uv.GetParamV()}));
+    }
+    return largest;
+  }
+};
+
+// In metres near the origin, and in millimetres at 5,000 km, where the model's resolution is a centimetre.
+TEST(CivilCurves, BecomeNurbsAndAreRecognisedAgain) {
+  for (const auto& [scale, metre, far] : {std::tuple(1.0, 1.0, 0.0), {1e4, 1000.0, 5e9}}) {
+    const Scene scene(scale);
+    for (const VekCivilCurveType type : {VekCivilCurve_Parabola_3, VekCivilCurve_Clothoide, VekCivilCurve_Bloss,
+                                         VekCivilCurve_Cosinusoidal, VekCivilCurve_Sinusoidal, VekCivilCurve_Helmert})
+      for (const double length : {1.0, 120.0, 1e5})
+        for (const double turn : {0.05, 1.5}) {
+          SCOPED_TRACE(testing::Message() << scale << " " << type << " " << length << " " << turn);
+          const CivilElement element = scene.Make(type, {far, -far / 2}, length * metre, length * metre / turn);
+          ASSERT_TRUE(element.imp);
+          const VekPCurve* const curve = scene.Convert(element);
+          ASSERT_TRUE(curve);
+          EXPECT_LE(Scene::Measure(element, *curve), scene.tolerance.Resolution());
+          const std::unique_ptr<VekCivilCurveRecognizer> op(
+              VekCreateCivilCurveRecognizer(scene.factory, scene.newest, curve));
+          op->SetTolerance(scene.tolerance.Resolution());
+          op->Run();
+          VekCivilCurveType found = VekCivilCurve_Unknown;
+          EXPECT_EQ(op->GetRecognizedType(found), S_OK);
+          EXPECT_EQ(found, type);
+          Vek2DCurveEvaluator* again = nullptr;
+          op->GetEvaluator(again);
+          EXPECT_TRUE(again);
+        }
+  }
+}
+
+TEST(CivilCurves, OfOtherKindsBecomeCurves) {
+  const Scene scene;
+  // A sine half wave, a transition between circles, and a cable.
+  VekCivilCurveEvaluator* made = nullptr;
+  VekMathPoint2D origin;
+  VekMathInterval domain;
+  double a = 0;
+  ASSERT_EQ(VekCreateCivilCurveEvaluator(scene.tolerance, scene.newest, VekMathPoint2D(), 300, CLOCKWISE,
+                                         VekMathPoint2D(170, 0), 120, VekCivilCurve_Helmert, origin, domain, a, made),
+            S_OK);
+  const CivilElement elements[2] = {scene.Make(VekCivilCurve_SineHalfWavelengthDiminishingTangent, {10, 20}, 80, 300),
+                                    CivilElement(made)};
+  for (const CivilElement& element : elements) {
+    const VekPCurve* const curve = scene.Convert(element);
+    ASSERT_TRUE(curve);
+    EXPECT_LE(Scene::Measure(element, *curve), 1e-3);
+  }
+
+  VekMathPlane vertical;
+  Vek2DCurveEvaluator* cable = nullptr;
+  ASSERT_EQ(VekCreateCivilCurveEvaluator(scene.tolerance, scene.newest, VekMathPoint(), VekMathPoint(100, 0, 20), 130,
+                                         VekMathVector(0, 0, -1), vertical, cable),
+            S_OK);
+  const std::unique_ptr<VekBasis2DCurveEvaluator> owned(static_cast<VekBasis2DCurveEvaluator*>(cable));
+  const std::unique_ptr<VekApproxCivilCurve> op(
+      VekCreateApproxCivilCurve(scene.factory, scene.newest, owned.get(), scene.factory->CreatePlane(vertical)));
+  op->Run();
+  VekCurve* curve = nullptr;
+  ASSERT_EQ(op->GetCurve(curve), S_OK);
+  EXPECT_NEAR(curve->EvalPoint(curve->GetLimits().GetHigh()).DistanceTo(VekMathPoint(100, 0, 20)), 0, 1e-6);
+}
+
+TEST(CivilCurves, TellWhyThereIsNone) {
+  const Scene scene;
+  const CivilElement small = scene.Make(VekCivilCurve_Bloss, {3, 4}, 0.002, 300);
+  ASSERT_TRUE(small.imp);
+  small.imp->GetEvaluatorImp()->SetDomain(0, 0.0005, false);
+  const std::unique_ptr<VekApproxCivilCurve> op(
+      VekCreateApproxCivilCurve(scene.factory, scene.newest, small.imp.get(), scene.plane));
+  op->Run();
+  bool isPoint = false;
+  VekMathPoint2D point;
+  VekCurve* curve = nullptr;
+  EXPECT_EQ(op->GetRunStatus(), S_OK);
+  EXPECT_EQ(op->IsAPoint(isPoint), S_OK);
+  EXPECT_TRUE(isPoint);
+  EXPECT_EQ(op->GetPoint(point), S_OK);
+  EXPECT_LE(point.DistanceTo({3, 4}), 1e-9);
+  EXPECT_EQ(op->GetCurve(curve), 1);
+  const std::unique_ptr<VekApproxCivilCurve> without(
+      VekCreateApproxCivilCurve(scene.factory, scene.newest, small.imp.get(), nullptr));
+  without->Run();
+  EXPECT_EQ(without->GetRunStatus(), 1);
+
+  // A curve that is no transition.
+  const double knots[2] = {0, 10};
+  static_cast<void>(knots);
+  const CivilElement arc = scene.Make(VekCivilCurve_Clothoide, {0, 0}, 100, 200);
+  VekPCurve* const part = scene.Convert(arc);
+  part->SetLimits(VekCrvLimits(part->CreateParam(30), part->CreateParam(100)));
+  const std::unique_ptr<VekCivilCurveRecognizer> recognizer(
+      VekCreateCivilCurveRecognizer(scene.factory, scene.newest, part));
+  recognizer->Run();
+  VekCivilCurveType found = VekCivilCurve_Clothoide;
+  recognizer->GetRecognizedType(found);
+  EXPECT_EQ(found, VekCivilCurve_Unknown);
+}
+
+TEST(CivilCurves, ClothoidsAreSolvedAndConverted) {
+  const Scene scene;
+  const double length = 80, radius = 300;
+  const std::unique_ptr<VekApproxClothoide> op(
+      VekCreateApproxClothoide(scene.factory, scene.newest, VekMathPoint2D(5, 6), VekMathVector2D(1, 0),
+                               VekMathVector2D(0, 1), scene.plane, nullptr, &length, &radius));
+  op->Run();
+  VekCurve* curve = nullptr;
+  double a2 = 0, angle = 0;
+  EXPECT_EQ(op->GetClothoideProperties(&a2, nullptr, nullptr, &angle, nullptr), S_OK);
+  EXPECT_NEAR(a2, 24000, 1e-9);
+  EXPECT_NEAR(angle, 80 / 600.0, 1e-12);
+  ASSERT_EQ(op->GetCurve(curve), S_OK);
+  const CivilReference::Place end = CivilReference{VekCivilCurve_Clothoide, length, 0, 1 / 300.0L}.At(length);
+  const VekMathPoint found = curve->EvalPoint(curve->GetLimits().GetHigh());
+  EXPECT_NEAR(found[0], 5 + static_cast<double>(end.x), 1e-6);
+  EXPECT_NEAR(found[1], 6 + static_cast<double>(end.y), 1e-6);
+}
+
+// What the helpers say of clothoids must be what the elements themselves do.
+TEST(CivilCurves, ClothoidsJoinLinesAndCircles) {
+  const Scene scene;
+  const auto build = [&](const VekMathPoint2D& start, const VekMathVector2D& along, const VekMathVector2D& side,
+                         double length, double radius) {
+    VekCivilCurveEvaluator* made = nullptr;
+    VekCreateCivilCurveEvaluator(scene.tolerance, scene.newest, start, along, side, length, radius,
+                                 VekCivilCurve_Clothoide, made);
+    return CivilElement(made);
+  };
+  const auto checkEnd = [](const CivilElement& element, const VekMathPoint2D& centre, double radius) {
+    const CivilElement::Look end = element.End();
+    EXPECT_NEAR(end.point.DistanceTo(centre), radius, 1e-8);
+    EXPECT_NEAR(end.tangent * (end.point - centre), 0, 1e-7);
+  };
+  const VekMathVector2D in(1, 0), out(std::cos(0.9), std::sin(0.9));
+  VekMathPoint2D start1, start2, centre;
+  VekMathVector2D tangent1, tangent2;
+  uchar overlaps = 7, hasNoArc = 7;
+  ASSERT_EQ(VekComputeParamClothoide(scene.newest, scene.tolerance, VekMathPoint2D(-500, 0), in, VekMathVector2D(0, 1),
+                                     VekMathPoint2D(0, 0) + out * 400, out, VekMathVector2D(-out[1], out[0]), 60, 90,
+                                     150, start1, centre, start2, overlaps, hasNoArc),
+            S_OK);
+  EXPECT_FALSE(overlaps);
+  EXPECT_FALSE(hasNoArc);
+  EXPECT_NEAR(start1[1], 0, 1e-9);
+  EXPECT_NEAR(VekMathVector2D(start2[0], start2[1]) ^ out, 0, 1e-9);
+  checkEnd(build(start1, in, VekMathVector2D(0, 1), 60, 150), centre, 150);
+  checkEnd(build(start2, -out, VekMathVector2D(-out[1], out[0]), 90, 150), centre, 150);
+
+  const VekMathPoint2D centre1(0, 0), centre2(700, 100);
+  for (const uchar o1 : {0, 1})
+    for (const uchar o2 : {0, 1}) {
+      ASSERT_EQ(VekComputeParamClothoide(scene.newest, scene.tolerance, centre1, 200, o1, centre2, 150, o2, 60, 80,
+                                         start1, start2, tangent1, tangent2),
+                S_OK);
+      EXPECT_NEAR((start2 - start1) ^ tangent1, 0, 1e-8);  // one straight stretch
+      EXPECT_GT((start2 - start1) * tangent2, 0);
+      checkEnd(build(start1, tangent1, centre1 - start1, 60, 200), centre1, 200);
+      checkEnd(build(start2, tangent2, centre2 - start2, 80, 150), centre2, 150);
+    }
+  EXPECT_EQ(VekComputeParamClothoide(scene.newest, scene.tolerance, centre1, 200, 0, VekMathPoint2D(350.1, 0), 150, 1,
+                                     60, 80, start1, start2, tangent1, tangent2),
+            1);  // apart, but without room for the clothoids
+}
+
+TEST(CivilCurves, AreReplayed) {
+  const Scene scene;
+  CheckReplay("VekApproxCivilCurveImp", [&](bool other) {
+    scene.Convert(scene.Make(VekCivilCurve_Bloss, {10, 20}, other ? 90 : 80, 300));
+  });
+  CheckReplay("VekApproxClothoideImp", [&](bool other) {
+    const double length = other ? 90 : 80, radius = 300;
+    const std::unique_ptr<VekApproxClothoide> op(
+        VekCreateApproxClothoide(scene.factory, scene.newest, VekMathPoint2D(5, 6), VekMathVector2D(1, 0),
+                                 VekMathVector2D(0, 1), scene.plane, nullptr, &length, &radius));
+    op->Run();
+  });
+  const VekPCurve* const curves[2] = {scene.Convert(scene.Make(VekCivilCurve_Bloss, {10, 20}, 80, 300)),
+                                      scene.Convert(scene.Make(VekCivilCurve_Helmert, {10, 20}, 80, 300))};
+  CheckReplay("VekCivilCurveRecognizerImpl", [&](bool other) {
+    const std::unique_ptr<VekCivilCurveRecognizer> op(
+        VekCreateCivilCurveRecognizer(scene.factory, scene.newest, curves[other]));
+    op->Run();
+  });
+}
+
+}  // namespace

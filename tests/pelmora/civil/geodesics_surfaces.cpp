@@ -1,0 +1,329 @@
+// Geodesics, circles and parallels against closed forms, and against an integration of another kind.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+
+#include "SplineSurface.h"
+#include "TestModel.h"
+#include "VekCone.h"
+#include "VekCylinder.h"
+#include "VekMathAxis.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfLongs.h"
+#include "VekNurbsSurface.h"
+#include "VekPCircle.h"
+#include "VekPCurve.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "VekSphere.h"
+#include "pelmora/civil/VekGeodesic.h"
+#include "pelmora/civil/VekGeodesicOperator.h"
+#include "pelmora/factories/CivilFactories.h"
+#include "pelmora/framework/VekFrFOpeInputError.h"
+
+namespace {
+
+struct Surfaces : testing::Test, TestModel {
+  struct Shot {
+    VekSurParam end;
+    VekMathVector tangent;
+    double length = -1;  // none
+    VekPCurve* curve = nullptr;
+  };
+  Shot Shoot(const VekSurface* surface, double u, double v, const VekMathVector& direction, double length) const {
+    const VekSurParam start = surface->CreateParam(u, v);
+    const std::unique_ptr<VekGeodesic> op(
+        CreateGeodesicPointDir(factory, newest, surface, &start, &direction, length, VekSkillRunNow));
+    Shot shot;
+    op->GetEndPoint(shot.end, shot.tangent, shot.length);
+    const VekListPtrVekPCurve curves = op->GetGeodesic();
+    if (curves.Size() == 1) shot.curve = curves[1];
+    return shot;
+  }
+  // The curve must run on the closed form, by its length.
+  template <class Place>
+  void CompareWith(const Shot& shot, const VekSurface* surface, double length, double accuracy, const Place& place) {
+    ASSERT_TRUE(shot.curve);
+    EXPECT_NEAR(shot.length, length, 1e-9);
+    EXPECT_LE(surface->EvalPoint(shot.end).DistanceTo(place(length)), accuracy);
+    const VekCrvLimits limits = shot.curve->GetLimits();
+    for (int i = 0; i <= 50; ++i) {
+      const double part = i / 50.0;
+      const VekMathPoint found = shot.curve->EvalPoint(
+          shot.curve->CreateParam(limits.GetLowParam() + part * (limits.GetHighParam() - limits.GetLowParam())));
+      EXPECT_LE(found.DistanceTo(place(part * length)), 1e-3) << i;
+    }
+  }
+};
+
+TEST_F(Surfaces, GeodesicsOfAPlaneAreLines) {
+  const VekPlane* const plane =
+      factory->CreatePlane(VekMathPlane(VekMathPoint(1, 2, 3), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)));
+  const VekMathVector direction(0, 0.6, 0.8);
+  const VekMathPoint start = plane->EvalPoint(plane->CreateParam(5, 7));
+  const Shot shot = Shoot(plane, 5, 7, direction * 3 + VekMathVector(2, 0, 0), 250);  // partly out of the plane
+  CompareWith(shot, plane, 250, 1e-9, [&](double s) { return start + direction * s; });
+}
+
+TEST_F(Surfaces, GeodesicsOfASphereAreGreatCircles) {
+  const double radius = 40;
+  const VekSphere* const sphere = factory->CreateSphere(VekMathAxis(), radius);
+  int whole = 0;
+  for (const double latitude : {0.0, 0.7, 1.5707, -1.2})
+    for (const double angle : {0.0, 0.4, 1.2, 1.5707, 2.9}) {
+      SCOPED_TRACE(testing::Message() << latitude << " " << angle);
+      const VekSurParam start =
+          sphere->CreateParam(sphere->GetMap(1).ToParameter(1.0), sphere->GetMap(2).ToParameter(latitude));
+      VekMathVector normal;
+      sphere->EvalNormal(start, normal);
+      const VekMathPoint from = sphere->EvalPoint(start);
+      const VekMathVector out = VekMathVector(VekMathPoint(), from) / radius;
+      const VekMathVector east(-std::sin(1.0), std::cos(1.0), 0), north = out ^ east;
+      const VekMathVector along = east * std::cos(angle) + north * std::sin(angle);
+      const double length = 60;  // less than half way round: no seam is met on most ways
+      const Shot shot = Shoot(sphere, start.GetParamU(), start.GetParamV(), along, length);
+      if (shot.length < length - 1e-6) {  // the seam or a pole ends it
+        VekSurLimits limits;
+        sphere->GetLimits(limits);
+        double u0, v0, u1, v1, u, v;
+        limits.GetExtremities(u0, v0, u1, v1);
+        shot.end.GetParams(u, v);
+        EXPECT_LE(std::min({u - u0, u1 - u, v - v0, v1 - v}), 1e-3);
+        continue;
+      }
+      ++whole;
+      CompareWith(shot, sphere, length, 1e-8, [&](double s) {
+        return VekMathPoint() + (out * std::cos(s / radius) + along * std::sin(s / radius)) * radius;
+      });
+    }
+  EXPECT_GE(whole, 10);
+}
+
+TEST_F(Surfaces, GeodesicsOfCylindersAndConesUnroll) {
+  const double radius = 30;
+  const VekCylinder* const cylinder = factory->CreateCylinder(VekMathAxis(), radius, -200, 200, 0, 2 * M_PI);
+  const double start = 0.5;
+  const auto onCylinder = [&](double a, double z) {
+    return VekMathPoint(radius * std::cos(a), radius * std::sin(a), z);
+  };
+  VekSurParam place;
+  ASSERT_TRUE(cylinder->InvertPoint(onCylinder(start, 10), cylinder->GetLimits(), place));
+  const VekMathVector along(-std::sin(start) * 0.6, std::cos(start) * 0.6, 0.8);
+  CompareWith(Shoot(cylinder, place.GetParamU(), place.GetParamV(), along, 120), cylinder, 120, 1e-6,
+              [&](double s) { return onCylinder(start + 0.6 * s / radius, 10 + 0.8 * s); });
+
+  // Unrolled, a cone is a sector: its angle is that around the axis times the sine of the opening.
+  const double opening = 0.5, sine = std::sin(opening);
+  const VekCone* const cone = factory->CreateCone(VekMathAxis(), 20, M_PI / 2 - opening, 0, 2 * M_PI, 0, 300);
+  const auto onCone = [&](const VekMathPoint& apex, double angle, double distance, double sense) {
+    return apex + VekMathVector(std::cos(angle) * sine, std::sin(angle) * sine, sense * std::cos(opening)) * distance;
+  };
+  const VekMathPoint low = cone->EvalPoint(cone->GetLimits().GetLow()),
+                     high = cone->EvalPoint(cone->GetLimits().GetHigh());
+  const double sense = (std::hypot(high[0], high[1]) > std::hypot(low[0], low[1])) == (high[2] > low[2]) ? 1 : -1;
+  const VekMathPoint apex(0, 0, low[2] - sense * std::hypot(low[0], low[1]) / std::tan(opening));
+  const double distance = 120, angle = 1;
+  const VekMathPoint from = onCone(apex, angle, distance, sense);
+  ASSERT_TRUE(cone->InvertPoint(from, cone->GetLimits(), place));
+  const VekMathVector up = VekMathVector(apex, from) / distance, round(-std::sin(angle), std::cos(angle), 0);
+  const double c = std::cos(1.1), s1 = std::sin(1.1);
+  CompareWith(Shoot(cone, place.GetParamU(), place.GetParamV(), up * c + round * s1, 90), cone, 90, 1e-6,
+              [&](double s) {
+                const double x = distance + s * c, y = s * s1;
+                return onCone(apex, angle + std::atan2(y, x) / sine, std::hypot(x, y), sense);
+              });
+}
+
+// u, v and their changes, by the classical rule in fine steps.
+struct FineShot {
+  const VekSurface& surface;
+  double at[4];
+
+  FineShot(const VekSurface& surface, double u, double v, const VekMathVector& direction)
+      : surface(surface), at{u, v, 0, 0} {
+    VekMathVector Su, Sv;
+    surface.EvalFirstDeriv(surface.CreateParam(u, v), Su, Sv);
+    const double E = Su * Su, F = Su * Sv, G = Sv * Sv, p = direction * Su, q = direction * Sv, D = E * G - F * F;
+    at[2] = (G * p - F * q) / D, at[3] = (E * q - F * p) / D;
+    const double speed = (Su * at[2] + Sv * at[3]).Norm();
+    at[2] /= speed, at[3] /= speed;
+  }
+  void Change(const double* x, double* dx) const {
+    const VekSurParam place = surface.CreateParam(x[0], x[1]);
+    VekMathVector Su, Sv, Suu, Suv, Svv;
+    surface.EvalFirstDeriv(place, Su, Sv);
+    surface.EvalSecondDeriv(place, Suu, Suv, Svv);
+    const VekMathVector bend = Suu * (x[2] * x[2]) + Suv * (2 * x[2] * x[3]) + Svv * (x[3] * x[3]);
+    const double E = Su * Su, F = Su * Sv, G = Sv * Sv, p = bend * Su, q = bend * Sv, D = E * G - F * F;
+    dx[0] = x[2], dx[1] = x[3], dx[2] = -(G * p - F * q) / D, dx[3] = -(E * q - F * p) / D;
+  }
+  void Walk(double length, int steps) {
+    const double h = length / steps;
+    for (int i = 0; i < steps; ++i) {
+      double k[4][4], x[4];
+      for (int j = 0; j < 4; ++j) {
+        const double part = j == 0 ? 0 : j == 3 ? h : h / 2;
+        for (int c = 0; c < 4; ++c) x[c] = at[c] + (j > 0 ? part * k[j - 1][c] : 0);
+        Change(x, k[j]);
+      }
+      for (int c = 0; c < 4; ++c) at[c] += h / 6 * (k[0][c] + 2 * k[1][c] + 2 * k[2][c] + k[3][c]);
+    }
+  }
+  VekMathPoint Get() const { return surface.EvalPoint(surface.CreateParam(at[0], at[1])); }
+};
+
+VekMathPoint Hills(double u, double v) {
+  return {100 * u, 100 * v, 8 * std::sin(5 * u + 1) * std::cos(4 * v) + 6 * u * v};
+}
+
+// Of many patches, with knots of the size of the model and from 0 to 1.
+TEST_F(Surfaces, GeodesicsOfFreeFormsFollowAFineIntegration) {
+  for (const double size : {100.0, 1.0}) {
+    const VekSurface* const surface = MakeSplineSurface(factory, Hills, size, size);
+    for (const double angle : {0.2, 0.9, 1.4}) {
+      SCOPED_TRACE(testing::Message() << size << " " << angle);
+      const VekMathVector direction(std::cos(angle), std::sin(angle), 0);
+      const double u = 0.1 * size, v = 0.05 * size, length = 70;
+      const Shot shot = Shoot(surface, u, v, direction, length);
+      ASSERT_TRUE(shot.curve);
+      FineShot fine(*surface, u, v, direction);
+      const VekCrvLimits limits = shot.curve->GetLimits();
+      for (int i = 1; i <= 10; ++i) {
+        fine.Walk(length / 10, 2000);
+        const double t = limits.GetLowParam() + i / 10.0 * (limits.GetHighParam() - limits.GetLowParam());
+        EXPECT_LE(shot.curve->EvalPoint(shot.curve->CreateParam(t)).DistanceTo(fine.Get()), 1e-3) << i;
+      }
+      EXPECT_LE(surface->EvalPoint(shot.end).DistanceTo(fine.Get()), 1e-4);
+    }
+    // It ends where the surface does.
+    const Shot shot = Shoot(surface, 0.5 * size, 0.5 * size, VekMathVector(1, 0, 0), 500);
+    EXPECT_NEAR(shot.end.GetParamU(), size, 1e-9 * size);
+    EXPECT_LT(shot.length, 100);
+    ASSERT_TRUE(shot.curve);
+  }
+}
+
+TEST_F(Surfaces, CirclesKeepTheirDistance) {
+  const double radius = 40;
+  const VekSphere* const sphere = factory->CreateSphere(VekMathAxis(), radius);
+  const VekSurParam centre =
+      sphere->CreateParam(sphere->GetMap(1).ToParameter(3.0), sphere->GetMap(2).ToParameter(0.3));
+  const VekMathVector out = VekMathVector(VekMathPoint(), sphere->EvalPoint(centre)) / radius;
+  std::unique_ptr<VekGeodesicOperator> op(
+      CreateGeodesicCircle(factory, sphere, &centre, 25, nullptr, 0, 2 * M_PI, VekSkillRunNow));
+  const VekListPtrVekPCurve round = op->GetResult();
+  ASSERT_EQ(round.Size(), 1);
+  const auto walk = [](const VekPCurve* curve, const auto& visit) {
+    const VekCrvLimits limits = curve->GetLimits();
+    for (int i = 0; i <= 100; ++i)
+      visit(curve->EvalPoint(
+          curve->CreateParam(limits.GetLowParam() + i / 100.0 * (limits.GetHighParam() - limits.GetLowParam()))));
+  };
+  walk(round[1], [&](const VekMathPoint& point) {
+    const VekMathVector arm(VekMathPoint(), point);
+    EXPECT_NEAR(std::atan2((out ^ arm).Norm(), out * arm) * radius, 25, 1e-3);
+  });
+
+  // On a free form: where single geodesics end.
+  const VekSurface* const hills = MakeSplineSurface(factory, Hills, 1, 1);
+  const VekSurParam middle = hills->CreateParam(0.4, 0.5);
+  const VekMathVector first(1, 0, 0);
+  op.reset(CreateGeodesicCircle(factory, hills, &middle, 30, &first, 0, 1.5, VekSkillRunNow));
+  const VekListPtrVekPCurve part = op->GetResult();
+  ASSERT_EQ(part.Size(), 1);
+  VekMathVector normal;
+  hills->EvalNormal(middle, normal);
+  VekMathVector a = first - normal * (first * normal);
+  a.Normalize();
+  for (const double angle : {0.0, 0.4, 1.1, 1.5}) {
+    FineShot fine(*hills, 0.4, 0.5, a * std::cos(angle) + (normal ^ a) * std::sin(angle));
+    fine.Walk(30, 5000);
+    double nearest = 1e9;
+    const VekCrvLimits limits = part[1]->GetLimits();
+    for (int i = 0; i <= 100000; ++i)
+      nearest = std::min(
+          nearest, part[1]
+                       ->EvalPoint(part[1]->CreateParam(limits.GetLowParam() +
+                                                        i / 100000.0 * (limits.GetHighParam() - limits.GetLowParam())))
+                       .DistanceTo(fine.Get()));
+    EXPECT_LE(nearest, 1e-3) << angle;
+  }
+
+  // Too wide for the surface: what is there comes in pieces.
+  op.reset(CreateGeodesicCircle(factory, hills, &middle, 52, &first, 0, 2 * M_PI, VekSkillRunNow));
+  EXPECT_GE(op->GetResult().Size(), 2);
+}
+
+TEST_F(Surfaces, ParallelsKeepTheirDistance) {
+  const double radius = 40, latitude = 0.4, distance = 12;
+  const VekSphere* const sphere = factory->CreateSphere(VekMathAxis(), radius);
+  const double v = sphere->GetMap(2).ToParameter(latitude);
+  const auto at = [&](double a) { return sphere->CreateParam(sphere->GetMap(1).ToParameter(a), v); };
+  const VekPCurve* const circle = factory->CreatePLine(at(1), at(5), const_cast<VekSphere*>(sphere));
+  double heights[2];
+  for (const int side : {0, 1}) {
+    const std::unique_ptr<VekGeodesicOperator> op(
+        CreateGeodesicParallel(factory, circle, side ? distance : -distance, VekSkillRunNow));
+    const VekListPtrVekPCurve result = op->GetResult();
+    ASSERT_EQ(result.Size(), 1);
+    const VekCrvLimits limits = result[1]->GetLimits();
+    for (int i = 0; i <= 50; ++i) {
+      const VekMathPoint point = result[1]->EvalPoint(
+          result[1]->CreateParam(limits.GetLowParam() + i / 50.0 * (limits.GetHighParam() - limits.GetLowParam())));
+      heights[side] = std::asin(point[2] / radius);
+      EXPECT_NEAR(std::fabs(heights[side] - latitude) * radius, distance, 1e-3);
+    }
+  }
+  EXPECT_LT((heights[0] - latitude) * (heights[1] - latitude), 0);
+
+  // Of a bent curve on a plane: an offset.
+  VekPlane* const plane = factory->CreatePlane(VekMathPlane());
+  const VekPCurve* const arc =
+      factory->CreatePCircle(plane->CreateParam(50, 0), plane->CreateParam(0, 50), plane->CreateParam(-50, 0), plane);
+  const std::unique_ptr<VekGeodesicOperator> op(CreateGeodesicParallel(factory, arc, 20, VekSkillRunNow));
+  const VekListPtrVekPCurve inner = op->GetResult();
+  ASSERT_EQ(inner.Size(), 1);
+  const VekCrvLimits limits = inner[1]->GetLimits();
+  for (int i = 0; i <= 50; ++i)
+    EXPECT_NEAR(inner[1]
+                    ->EvalPoint(inner[1]->CreateParam(limits.GetLowParam() +
+                                                      i / 50.0 * (limits.GetHighParam() - limits.GetLowParam())))
+                    .DistanceTo(VekMathPoint()),
+                30, 1e-3);
+}
+
+TEST_F(Surfaces, WrongInputsRaiseErrors) {
+  const VekPlane* const plane = factory->CreatePlane(VekMathPlane());
+  const VekSurParam start = plane->CreateParam(0, 0);
+  const VekMathVector direction(1, 0, 0), out(0, 0, 1);
+  EXPECT_THROW(CreateGeodesicPointDir(factory, newest, nullptr, &start, nullptr, 5, VekSkillUnrun),
+               VekFrFOpeInputError::ThrowSmartPtr);
+  EXPECT_THROW(CreateGeodesicCircle(factory, plane, nullptr, 5, nullptr, 0, 1, VekSkillUnrun),
+               VekFrFOpeInputError::ThrowSmartPtr);
+  EXPECT_THROW(CreateGeodesicParallel(factory, nullptr, 5, VekSkillUnrun), VekFrFOpeInputError::ThrowSmartPtr);
+  EXPECT_THROW(CreateGeodesicPointDir(factory, plane, &start, &direction, -1, VekSkillRunNow),
+               VekFrFOpeInputError::ThrowSmartPtr);
+
+  EXPECT_FALSE(Shoot(plane, 0, 0, out, 5).curve);  // along the normal
+  const std::unique_ptr<VekGeodesic> tiny(
+      CreateGeodesicPointDir(factory, plane, &start, &direction, 5e-4, VekSkillRunNow));
+  VekMathSetOfLongs diagnostics;
+  EXPECT_EQ(tiny->GetGeodesicAndDiagnostic(diagnostics).Size(), 0);
+  ASSERT_EQ(diagnostics.GetNumberOfElements(), 1);
+  EXPECT_EQ(diagnostics.GetElement(0), 2);
+
+  // Other limits make it anew.
+  const std::unique_ptr<VekGeodesic> op(CreateGeodesicPointDir(factory, plane, &start, &direction, 50, VekSkillRunNow));
+  const VekSurLimits limits(plane->CreateParam(-10, -10), plane->CreateParam(20, 10));
+  op->SetLimits(&limits);
+  op->Run();
+  VekSurParam end;
+  VekMathVector tangent;
+  double length = 0;
+  op->GetEndPoint(end, tangent, length);
+  EXPECT_NEAR(length, 20, 1e-6);
+}
+
+}  // namespace
