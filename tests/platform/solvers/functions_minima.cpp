@@ -161,6 +161,22 @@ TEST(FunctionMinima, OfSquaredDistancesInALargeModel) {
   EXPECT_EQ(MinimizeFunctionX(f, VekMathInterval(0, 1e5), found, &attributes), VekMathOK);
   ASSERT_EQ(found.GetNumberOfPoints(), 1);
   EXPECT_NEAR(found[0][0], 4e4, 1e-6);
+
+  // The same in two variables, by enclosures, by a grid and by one descent.
+  const double c[] = {2e18, 0, 1e4, 0, 0, 0, 1e4, 0, 0};
+  const VekMathPolynomXY bowl(2, 2, c, 0, 0);
+  const VekMathInterval2D box({-1e5, 2e5}, {-2e5, 1e5});
+  VekMathAttrString direct("DirectMethod");
+  VekMathSetOfPointsND places(2);
+  for (const bool isDirect : {false, true}) {
+    if (isDirect) attributes.AddAttribute(direct);
+    EXPECT_EQ(MinimizeFunctionXY(bowl, box, places, &attributes), VekMathOK);
+    ASSERT_EQ(places.GetNumberOfPoints(), 1) << isDirect;
+    EXPECT_NEAR(std::hypot(places[0][0], places[0][1]), 0, 1);  // values have 16 digits
+  }
+  double x = 5e4, y = 5e4;
+  EXPECT_TRUE(MinimizeNewtonFunctionXY(bowl, x, y, -1e5, 1e5, -1e5, 1e5, large, &squares, nullptr));
+  EXPECT_NEAR(std::hypot(x, y), 0, 1e-6);
 }
 
 TEST(FunctionMinima, RespectTheSelections) {

@@ -8,6 +8,7 @@
 #include "VekMathFunctionXY.h"
 #include "VekMathInterval2D.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathUnits.h"
 #include "VekOzmnull.h"
 #include "VekTolerance.h"
 
@@ -20,7 +21,8 @@ VekMathDiagnostic VekMathMinimizeXY::LocalMinimization(double xLow, double xHigh
   const double low[2] = {xLow, yLow}, high[2] = {xHigh, yHigh};
   if (!std::isfinite(xHigh - xLow) || !std::isfinite(yHigh - yLow)) return VekMathInvalidDomain;
   double point[2] = {x, y};
-  const VekMathDiagnostic diagnostic = VekFunctionDescentXY(f_, low, high).Run(point);
+  const VekMathDiagnostic diagnostic =
+      VekFunctionDescentXY(f_, low, high, VekMathUnits::Of(f_, tolerance_, nullptr).value).Run(point);
   // A long way to a flat minimum still led lower: the point is of use.
   if (diagnostic == VekMathOK || diagnostic == VekMathMaxIteration) x = point[0], y = point[1];
   return diagnostic;
@@ -31,9 +33,9 @@ VekMathDiagnostic VekMathMinimizeXY::AdvancedLocalMinimization(double& xLow, dou
   const double low[2] = {std::min(xLow, xHigh), std::min(yLow, yHigh)};
   const double high[2] = {std::max(xLow, xHigh), std::max(yLow, yHigh)};
   if (!std::isfinite(xHigh - xLow) || !std::isfinite(yHigh - yLow)) return VekMathInvalidDomain;
-  const double start[2] = {x, y};
+  const double start[2] = {x, y}, unit = VekMathUnits::Of(f_, tolerance_, nullptr).value;
   double point[2] = {x, y};
-  VekFunctionDescentXY descent(f_, low, high);
+  VekFunctionDescentXY descent(f_, low, high, unit);
   const VekMathDiagnostic diagnostic = descent.Run(point);
   if (diagnostic != VekMathOK && diagnostic != VekMathMaxIteration) return diagnostic;
   x = point[0], y = point[1];
@@ -53,7 +55,7 @@ VekMathDiagnostic VekMathMinimizeXY::AdvancedLocalMinimization(double& xLow, dou
       other[i] = point[i] + move;
       if (other[i] < low[i] || other[i] > high[i]) other[i] = std::clamp(point[i] - move, low[i], high[i]);
     }
-    VekFunctionDescentXY second(f_, low, high);
+    VekFunctionDescentXY second(f_, low, high, unit);
     const VekMathDiagnostic again = second.Run(other);
     if (again == VekMathOK && second.GetValue() < descent.GetValue() - 0x1p-48 * std::fabs(descent.GetValue()))
       x = other[0], y = other[1];
@@ -62,13 +64,13 @@ VekMathDiagnostic VekMathMinimizeXY::AdvancedLocalMinimization(double& xLow, dou
 }
 
 bool MinimizeNewtonFunctionXY(const VekMathFunctionXY& f, double& x, double& y, double xLow, double xHigh, double yLow,
-                              double yHigh, const VekTolerance&, const VekMathAttrScaleOption*,
+                              double yHigh, const VekTolerance& tolerance, const VekMathAttrScaleOption* scale,
                               VekSoftwareConfiguration*) {
   const double low[2] = {std::min(xLow, xHigh), std::min(yLow, yHigh)};
   const double high[2] = {std::max(xLow, xHigh), std::max(yLow, yHigh)};
   if (!std::isfinite(xHigh - xLow) || !std::isfinite(yHigh - yLow)) return false;
   double point[2] = {x, y};
-  VekFunctionDescentXY descent(f, low, high);
+  VekFunctionDescentXY descent(f, low, high, VekMathUnits::Of(f, tolerance, scale).value);
   if (descent.Run(point) != VekMathOK) return false;
   // On a border the slope has to vanish too, as far as one more step of Newton's method can tell.
   const double *g = descent.GetGradient(), *h = descent.GetHessian();

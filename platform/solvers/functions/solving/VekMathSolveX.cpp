@@ -14,6 +14,7 @@
 #include "VekMathFunctionX.h"
 #include "VekMathPolish.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathUnits.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -23,32 +24,23 @@ constexpr double kUndefined = std::numeric_limits<double>::quiet_NaN();
 // The function with its slope, which is not a number where the class does not offer it.
 class Slopes {
  public:
-  explicit Slopes(const VekMathFunctionX& f) : f_(f), native_(f.IsOption(2) || VekMathNativeOptions(f) & 2) {}
+  Slopes(const VekMathFunctionX& f, double valueUnit)
+      : f_(f), valueUnit_(valueUnit), native_(f.IsOption(2) || VekMathNativeOptions(f) & 2) {}
   void operator()(double x, double& value, double& slope) const {
     slope = kUndefined;
     if (native_)
       f_.Eval(x, 3, &value, &slope, nullptr);
     else
       value = f_.Eval(x);
-    if (!VekEngineX::IsDefined(value)) value = kUndefined;
+    if (!VekMathUnits::IsDefined(value, valueUnit_)) value = kUndefined;
   }
   double Value(double x) const { return f_.Eval(x); }
 
  private:
   const VekMathFunctionX& f_;
-  bool native_;
+  const double valueUnit_;
+  const bool native_;
 };
-
-double UnitOf(const VekMathFunctionX& f, const VekTolerance& tolerance, const VekMathAttrScaleOption* scale,
-              bool variable) {
-  if (!tolerance.IsScaleNeeded()) return 1.0;
-  VekMathAttrScaleOption option(1, 1);
-  if (scale)
-    option = *scale;
-  else
-    f.GetScaleOption(option);
-  return std::pow(tolerance.Scale(), variable ? option.GetCoordPowerScaleX(0) : option.GetCoordPowerScaleF(0));
-}
 
 // Newton's method from `start`, and what it came to.
 struct Newton {
@@ -129,9 +121,11 @@ void VekMathSolveX::SetEpsRoot(double epsilon, int) { epsRoot_ = epsilon; }
 VekMathDiagnostic VekMathSolveX::SolveNewtonWithInit(const VekMathInterval& domain, double start, double& root) {
   const double low = std::min(domain.GetMin(), domain.GetMax()), high = std::max(domain.GetMin(), domain.GetMax());
   if (!(low <= high) || !std::isfinite(start)) return VekMathInvalidDomain;
-  const VekEngineX::Accuracy accuracy(start, start, 1.0, UnitOf(f_, tolerance_, nullptr, true));
+  const VekMathUnits units = VekMathUnits::Of(f_, tolerance_, nullptr);
+  const VekEngineX::Accuracy accuracy(start, start, 1.0, units.variable);
   const double epsilon = epsRoot_ > 0.0 ? std::min(epsRoot_, accuracy.Root()) : accuracy.Root();
-  const Newton newton(Slopes(f_), std::max(low, -VekMathInfinite), std::min(high, VekMathInfinite), start, epsilon, 80);
+  const Newton newton(Slopes(f_, units.value), std::max(low, -VekMathInfinite), std::min(high, VekMathInfinite), start,
+                      epsilon, 80);
   root = newton.x;
   return newton.diagnostic;
 }
@@ -167,9 +161,9 @@ VekMathDiagnostic SolveNewtonFunctionX(const VekMathFunctionX& f, const VekMathI
   low = std::clamp(low, -VekMathInfinite, VekMathInfinite), high = std::clamp(high, -VekMathInfinite, VekMathInfinite);
   const double start = std::isfinite(t) ? std::clamp(t, low, high) : 0.5 * (low + high);
   t = start;
-  const VekEngineX::Accuracy accuracy(start, start, UnitOf(f, tolerance, scale, false),
-                                      UnitOf(f, tolerance, scale, true));
-  const Slopes slopes(f);
+  const VekMathUnits units = VekMathUnits::Of(f, tolerance, scale);
+  const VekEngineX::Accuracy accuracy(start, start, units.value, units.variable);
+  const Slopes slopes(f, units.value);
   const Newton newton(slopes, low, high, start, accuracy.Root(), 12);
   t = newton.best;
   if (newton.diagnostic == VekMathOK) return VekMathOK;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekMathFunctionXY.h"
+#include "VekMathUnits.h"
 
 namespace {
 
@@ -22,8 +23,12 @@ VekDescentXY::VekDescentXY(const double low[2], const double high[2]) {
 }
 
 VekFunctionDescentXY::VekFunctionDescentXY(const VekMathFunctionXY& f, const double low[2], const double high[2],
-                                           double sign, bool valuesOnly)
-    : VekDescentXY(low, high), f_(f), sign_(sign), native_(valuesOnly ? 1 : VekMathNativeOptions(f)) {}
+                                           double valueUnit, double sign, bool valuesOnly)
+    : VekDescentXY(low, high),
+      f_(f),
+      valueUnit_(valueUnit),
+      sign_(sign),
+      native_(valuesOnly ? 1 : VekMathNativeOptions(f)) {}
 
 bool VekFunctionDescentXY::Evaluate(const double x[2], double& value, double g[2], double h[3]) {
   if (native_ & 4) {
@@ -60,7 +65,7 @@ bool VekFunctionDescentXY::Evaluate(const double x[2], double& value, double g[2
   value *= sign_;
   for (int i = 0; i < 2; ++i) g[i] *= sign_ * unit_[i];
   h[0] *= sign_ * unit_[0] * unit_[0], h[1] *= sign_ * unit_[0] * unit_[1], h[2] *= sign_ * unit_[1] * unit_[1];
-  return std::fabs(value) < 0.999e15 && std::isfinite(g[0] + g[1] + h[0] + h[1] + h[2]);
+  return VekMathUnits::IsDefined(value, valueUnit_) && std::isfinite(g[0] + g[1] + h[0] + h[1] + h[2]);
 }
 
 // The least value of the quadratic model over the rectangle around x that lies in the box and within the radius:

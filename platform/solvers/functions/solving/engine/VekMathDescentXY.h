@@ -33,15 +33,15 @@ class VekDescentXY {
 
 class VekFunctionDescentXY : public VekDescentXY {
  public:
-  // sign -1 climbs instead. valuesOnly: ask for no derivative.
-  VekFunctionDescentXY(const VekMathFunctionXY&, const double low[2], const double high[2], double sign = 1.0,
-                       bool valuesOnly = false);
+  // valueUnit: what a value is worth in the model. sign -1 climbs instead. valuesOnly: ask for no derivative.
+  VekFunctionDescentXY(const VekMathFunctionXY&, const double low[2], const double high[2], double valueUnit,
+                       double sign = 1.0, bool valuesOnly = false);
 
  protected:
   bool Evaluate(const double x[2], double& value, double gradient[2], double hessian[3]) override;
 
  private:
   const VekMathFunctionXY& f_;
-  const double sign_;
+  const double valueUnit_, sign_;
   const int native_;
 };

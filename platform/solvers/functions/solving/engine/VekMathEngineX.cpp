@@ -9,13 +9,12 @@
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekMathPolish.h"
+#include "VekMathUnits.h"
 #include "VekTolerance.h"
 
 namespace {
 
 constexpr double kUndefined = std::numeric_limits<double>::quiet_NaN();
-
-double Power(double s, int power) { return power == 0 ? 1.0 : power == 1 ? s : std::pow(s, power); }
 
 }  // namespace
 
@@ -32,17 +31,8 @@ VekEngineX::Accuracy::Accuracy(double low, double high, double valueUnit, double
 
 VekEngineX::Accuracy::Accuracy(const VekMathFunctionX& f, double low, double high, const VekMathAttrList* attributes) {
   if (attributes && attributes->GetSize() > 0) {
-    const auto* tolerance = attributes->GetAttribute<VekMathAttrTolObject>();
-    if (tolerance && tolerance->GetTolerance().IsScaleNeeded()) {
-      const auto* given = attributes->GetAttribute<VekMathAttrScaleOption>();
-      VekMathAttrScaleOption option(1, 1);
-      if (given)
-        option = *given;
-      else
-        f.GetScaleOption(option);
-      const double s = tolerance->GetTolerance().Scale();
-      valueUnit_ = Power(s, option.GetCoordPowerScaleF(0)), variableUnit_ = Power(s, option.GetCoordPowerScaleX(0));
-    }
+    const VekMathUnits units = VekMathUnits::Of(f, attributes);
+    valueUnit_ = units.value, variableUnit_ = units.variable;
     absolute_ = std::fabs(attributes->GetDouble("AbsoluteTolerance", 0.0));
   }
   root_ = 0x1p-50 * std::max(std::fabs(low), std::fabs(high)) + 1e-13 * variableUnit_;
@@ -69,7 +59,7 @@ void VekEngineX::EvalTarget(double x, double& value, double& slope) const {
   } else {
     value = f_.Eval(x);
   }
-  if (!IsDefined(value, accuracy_.ValueUnit())) value = kUndefined;
+  if (!VekMathUnits::IsDefined(value, accuracy_.ValueUnit())) value = kUndefined;
 }
 
 void VekEngineX::SettleNodes() {
@@ -198,7 +188,7 @@ double VekEngineX::PolishByValues(double from, double guess, double to, double s
     bool defined = b > a;
     for (int i = 0; i < n && defined; ++i) {
       values[i] = sign * f_.Eval(a + (b - a) * VekBernstein::LobattoPoint(n, i));
-      defined = IsDefined(values[i], accuracy_.ValueUnit());
+      defined = VekMathUnits::IsDefined(values[i], accuracy_.ValueUnit());
       least = std::min(least, values[i]), most = std::max(most, values[i]);
     }
     if (!defined) break;

@@ -38,13 +38,6 @@ class VekEngineX {
 
   // The ends in order; false when one is infinite or not a number.
   static bool GetDomain(const VekMathInterval&, double& low, double& high);
-  // Whether the value is one, and not a function's sign that it is undefined there. In a model of a large scale values
-  // beyond that sign are real: squared distances are.
-  static bool IsDefined(double value, double valueUnit = 1.0) {
-    constexpr double kSign = 0.999 * VekMathInfinite;
-    const double size = std::fabs(value);
-    return size < kSign || (size < kSign * valueUnit && std::fabs(size - VekMathInfinite) > 1e-9 * VekMathInfinite);
-  }
 
   // What counts as zero, from the attributes, the model scale and the size of the function.
   class Accuracy {

@@ -8,6 +8,7 @@
 #include "VekMathFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekMathPiecewiseX.h"
+#include "VekMathUnits.h"
 
 namespace {
 
@@ -255,7 +256,7 @@ VekEngineX::Sample VekEngineX::Evaluate(double x) {
     f_.Eval(x, 3, &sample.value, &sample.slope, nullptr);
   else
     sample.value = f_.Eval(x);
-  if (!IsDefined(sample.value, accuracy_.ValueUnit()) || (native_ & 2 && !std::isfinite(sample.slope))) {
+  if (!VekMathUnits::IsDefined(sample.value, accuracy_.ValueUnit()) || (native_ & 2 && !std::isfinite(sample.slope))) {
     sample.value = sample.slope = kUndefined;
     return sample;
   }

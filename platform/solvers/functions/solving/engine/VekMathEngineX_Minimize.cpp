@@ -10,6 +10,7 @@
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSolverTrace.h"
+#include "VekMathUnits.h"
 #include "VekTolerance.h"
 #include "VekTrace.h"
 
@@ -34,7 +35,7 @@ VekMathDiagnostic VekEngineX::Minimize(const VekMathFunctionX& f, const VekMathI
   VekEngineX engine(f, low, high, attributes, true);
   if (high - low <= engine.accuracy_.Root()) {
     const double value = sign * f.Eval(low);
-    if (!IsDefined(value, engine.accuracy_.ValueUnit())) return VekMathNoConvergence;
+    if (!VekMathUnits::IsDefined(value, engine.accuracy_.ValueUnit())) return VekMathNoConvergence;
     if (respects(value)) minima.AddPoint(&low);
     return VekMathConstantFunction;
   }
@@ -130,7 +131,7 @@ void VekEngineX::ReadExtrema(VekMathSmallArray<Extremum, 32>& extrema, int wante
       const bool isWanted = wanted != sign || nodes_[i].isRough || nodes_[i].guess != nodes_[i].guess;
       const double x = isWanted ? polish(i, i + 1, nodes_[i].guess) : nodes_[i].guess;
       const bool isSmooth = !nodes_[i].isRough || (HasTarget() && x == x && IsCrossing(x, i));
-      if (x == x && (isSmooth || IsDefined(f_.Eval(x), accuracy_.ValueUnit())))
+      if (x == x && (isSmooth || VekMathUnits::IsDefined(f_.Eval(x), accuracy_.ValueUnit())))
         add(x, sign == -1, isSmooth);
       else
         isBroken = true;

@@ -10,6 +10,7 @@
 #include "VekMathPolish.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSolverTrace.h"
+#include "VekMathUnits.h"
 #include "VekTrace.h"
 
 namespace {
@@ -27,7 +28,7 @@ VekMathDiagnostic VekEngineX::Solve(const VekMathFunctionX& f, const VekMathInte
   VekEngineX engine(f, low, high, attributes, false);
   if (high - low <= engine.accuracy_.Root()) {  // one point
     const double value = f.Eval(low);
-    if (!IsDefined(value, engine.accuracy_.ValueUnit())) return VekMathNoConvergence;
+    if (!VekMathUnits::IsDefined(value, engine.accuracy_.ValueUnit())) return VekMathNoConvergence;
     if (std::fabs(value) <= engine.accuracy_.Zero(std::fabs(value))) roots.AddPoint(&low);
     return VekMathOK;
   }

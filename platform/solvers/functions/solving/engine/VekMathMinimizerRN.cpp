@@ -10,6 +10,7 @@
 #include "VekMathIntervalND.h"
 #include "VekMathMinimizeRN.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathUnits.h"
 
 namespace {
 
@@ -63,7 +64,7 @@ void SolveDamped(int n, const std::vector<double>& h, const std::vector<double>&
 }  // namespace
 
 VekMathDiagnostic VekMinimizerRN::Descend(const VekMathFunctionRN& f, const VekMathIntervalND& box, double* x,
-                                          double& value, bool withoutHessian) {
+                                          double& value, double valueUnit, bool withoutHessian) {
   const int n = f.GetNumberOfVariables(), native = VekMathNativeOptions(f);
   const bool newton = native & 4 && !withoutHessian;
   std::vector<double> low(n), high(n), unit(n), g(n), h(n * n, 0.0), p(n), next(n), nextG(n), nextH(newton ? n * n : 0);
@@ -90,7 +91,7 @@ VekMathDiagnostic VekMinimizerRN::Descend(const VekMathFunctionRN& f, const VekM
         gradient[i] = up > down ? (above - below) / (up - down) : 0.0;
       }
     }
-    bool isDefined = std::fabs(v) < 0.999e15;
+    bool isDefined = VekMathUnits::IsDefined(v, valueUnit);
     for (int i = 0; i < n; ++i) {
       gradient[i] *= unit[i];
       isDefined = isDefined && std::isfinite(gradient[i]);
@@ -171,12 +172,13 @@ VekMathDiagnostic VekMinimizerRN::Minimize(const VekMathFunctionRN& f, const Vek
   const double none = std::numeric_limits<double>::quiet_NaN();
   const double limit = attributes ? attributes->GetDouble("LimitValue", none) : none;
   VekMathDiagnostic worst = VekMathOK;
+  const double unit = VekMathUnits::Of(f, attributes).value;
   int reached = 0;
   double least = HUGE_VAL, width = 0.0;
   for (int i = 0; i < n; ++i) width = std::max(width, std::fabs(box.GetMax(i) - box.GetMin(i)));
   for (size_t k = 0; k < starts.size(); k += n) {
     double value;
-    const VekMathDiagnostic diagnostic = Descend(f, box, &starts[k], value, learns);
+    const VekMathDiagnostic diagnostic = Descend(f, box, &starts[k], value, unit, learns);
     if (diagnostic == VekMathNoConvergence) continue;
     ++reached;
     if (diagnostic != VekMathOK) worst = diagnostic;
@@ -195,5 +197,5 @@ VekMathMinimizeRN::VekMathMinimizeRN(const VekMathFunctionRN& f, const VekTolera
 VekMathDiagnostic VekMathMinimizeRN::MinimizeNewton(double* x, const VekMathIntervalND& box) {
   if (box.GetDimension() != f_.GetNumberOfVariables()) return VekMathInvalidDomain;
   double value;
-  return VekMinimizerRN::Descend(f_, box, x, value, false);
+  return VekMinimizerRN::Descend(f_, box, x, value, VekMathUnits::Of(f_, tolerance_, nullptr).value, false);
 }

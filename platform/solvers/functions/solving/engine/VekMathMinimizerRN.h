@@ -15,5 +15,5 @@ class VekMinimizerRN {
                                     const VekMathAttrList*);
   // One descent; x is never left for a higher value. 7 when the steps end first, 9 without a finite value at the start.
   static VekMathDiagnostic Descend(const VekMathFunctionRN&, const VekMathIntervalND&, double* x, double& value,
-                                   bool withoutHessian);
+                                   double valueUnit, bool withoutHessian);
 };

@@ -14,6 +14,7 @@
 #include "VekMathFunctionXY.h"
 #include "VekMathInterval2D.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathUnits.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -23,22 +24,16 @@ constexpr double kNear = 1e-3;      // nearer ones are looked at twice
 constexpr double kEndReach = 1e-8;  // a border minimum is stationary when the true one lies this near outside
 constexpr double kUndefined = std::numeric_limits<double>::quiet_NaN();
 
-double ValueUnit(const VekMathFunctionXY& f, const VekMathAttrList* attributes) {
-  const auto* tolerance = attributes ? attributes->GetAttribute<VekMathAttrTolObject>() : nullptr;
-  if (!tolerance || !tolerance->GetTolerance().IsScaleNeeded()) return 1.0;
-  VekMathAttrScaleOption option(1, 1);
-  if (const auto* given = attributes->GetAttribute<VekMathAttrScaleOption>())
-    option = *given;
-  else
-    f.GetScaleOption(option);
-  return std::pow(tolerance->GetTolerance().Scale(), option.GetCoordPowerScaleF(0));
-}
-
 }  // namespace
 
 VekMinimizerXY::Selection::Selection(const VekMathFunctionXY& f, const double low[2], const double high[2],
                                      const VekMathAttrList* attributes, double sign)
-    : f_(f), sign_(sign), limit_(HUGE_VAL), least_(HUGE_VAL), special_(nullptr) {
+    : f_(f),
+      valueUnit_(VekMathUnits::Of(f, attributes).value),
+      sign_(sign),
+      limit_(HUGE_VAL),
+      least_(HUGE_VAL),
+      special_(nullptr) {
   std::copy_n(low, 2, low_), std::copy_n(high, 2, high_);
   const bool has = attributes && attributes->GetSize() > 0;
   const double limit = has ? attributes->GetDouble("LimitValue", kUndefined) : kUndefined;
@@ -57,7 +52,7 @@ double VekMinimizerXY::Selection::GetBound() const { return best_ ? std::min(lim
 
 void VekMinimizerXY::Selection::Add(double x, double y) {
   double point[2] = {x, y};
-  VekFunctionDescentXY descent(f_, low_, high_, sign_, valuesOnly_);
+  VekFunctionDescentXY descent(f_, low_, high_, valueUnit_, sign_, valuesOnly_);
   const VekMathDiagnostic diagnostic = descent.Run(point);
   if (diagnostic == VekMathOK || diagnostic == VekMathMaxIteration)
     AddReached(point[0], point[1], descent.GetValue(), descent.GetGradient(), descent.GetHessian());
@@ -137,11 +132,10 @@ VekMathDiagnostic VekMinimizerXY::Minimize(const VekMathFunctionXY& f, const Vek
     if (!std::isfinite(low[i]) || !std::isfinite(high[i])) return VekMathInvalidDomain;
   }
   Selection selection(f, low, high, attributes, sign);
-  const double unit = ValueUnit(f, attributes);
   const double asked = attributes ? std::fabs(attributes->GetDouble("TolForCst", 0.0)) : 0.0;
   const auto isConstant = [&](double least, double most) {
-    return most - least <=
-           std::max(asked > 0.0 ? asked : 1e-12 * unit, 1e-12 * std::max(std::fabs(least), std::fabs(most)));
+    return most - least <= std::max(asked > 0.0 ? asked : 1e-12 * selection.GetValueUnit(),
+                                    1e-12 * std::max(std::fabs(least), std::fabs(most)));
   };
 
   double least = HUGE_VAL, most = -HUGE_VAL;
@@ -193,7 +187,7 @@ void VekMinimizerXY::SearchGrid(const VekMathFunctionXY& f, const double low[2],
   f.EvalGrid(VekMathInterval2D(VekMathInterval(low[0], high[0]), VekMathInterval(low[1], high[1])), numbers,
              hasGradient ? 3 : 1, values.data(), gx.data(), gy.data(), nullptr, nullptr, nullptr);
   for (double& value : values) {
-    if (!(std::fabs(value) < 0.999e15)) {
+    if (!selection.IsDefined(value)) {
       value = HUGE_VAL;  // undefined there: never a minimum
       continue;
     }
@@ -243,7 +237,7 @@ void VekMinimizerXY::SearchDirectly(const VekMathFunctionXY& f, const double low
   std::vector<Rectangle> rectangles;
   const auto at = [&](double s, double t) {
     const double value = sign * f.Eval(low[0] + s * (high[0] - low[0]), low[1] + t * (high[1] - low[1]));
-    return std::fabs(value) < 0.999e15 ? value : HUGE_VAL;
+    return selection.IsDefined(value) ? value : HUGE_VAL;
   };
   rectangles.push_back({0.5, 0.5, at(0.5, 0.5), 0, 0});
   int evaluations = 1;

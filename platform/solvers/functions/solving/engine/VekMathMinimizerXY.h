@@ -2,6 +2,7 @@
 
 #include "VekMathDiagnostic.h"
 #include "VekMathSmallArray.h"
+#include "VekMathUnits.h"
 
 class VekMathAttrList;
 class VekMathFunctionXY;
@@ -36,12 +37,15 @@ class VekMinimizerXY {
     bool Respects(double value) const { return !(value > limit_ + 0x1p-50 * (limit_ < 0.0 ? -limit_ : limit_)); }
     bool WantsBest() const { return best_; }
     bool WantsStationary() const { return interior_; }
+    double GetValueUnit() const { return valueUnit_; }
+    bool IsDefined(double value) const { return VekMathUnits::IsDefined(value, valueUnit_); }
 
    private:
     struct Point {
       double x, y, value;
     };
     const VekMathFunctionXY& f_;
+    const double valueUnit_;
     bool IsSameMinimum(const Point& a, const Point& b) const;
     double low_[2], high_[2], sign_, limit_, least_, noise_ = 0.0;
     bool best_, interior_, valuesOnly_;

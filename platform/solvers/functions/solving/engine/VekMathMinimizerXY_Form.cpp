@@ -208,7 +208,7 @@ bool VekMinimizerXY::SearchInterpolation(const VekMathFunctionXY& f, const doubl
   f.EvalGrid(points, p[0], points, p[1], 1, values, nullptr, nullptr, nullptr, nullptr, nullptr);
   Range range;
   for (int i = 0; i < points * points; ++i) {
-    if (!(std::fabs(values[i]) < 0.999e15)) return false;
+    if (!selection.IsDefined(values[i])) return false;
     range.Count(values[i]);
   }
   VekMathBernsteinXY form;

@@ -6,6 +6,7 @@
 #include "VekMathBernstein.h"
 #include "VekMathBernsteinKernel.h"
 #include "VekMathInterval.h"
+#include "VekMathUnits.h"
 
 namespace {
 
@@ -75,7 +76,7 @@ bool VekMathPolynomialArcs::Sample(const VekMathFunctionX* const* coordinates, d
     const double t = k == n - 1 ? high : low + VekBernstein::LobattoPoint(n, k) * (high - low);
     for (int i = 0; i < n_; ++i) {
       values[i][k] = coordinates[i]->Eval(t);
-      if (!(std::fabs(values[i][k]) < 0.999e15)) return false;
+      if (!VekMathUnits::IsDefined(values[i][k])) return false;
       size = std::max(size, std::fabs(values[i][k]));
     }
   }

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cmath>
+
+#include "VekMathAttrList.h"
+#include "VekMathAttrScaleOption.h"
+#include "VekMathAttrTolObject.h"
+#include "VekMathConstants.h"
+#include "VekTolerance.h"
+
+// What a function's values and variable are worth in a model: its scale to the power of length that each has. Solvers
+// multiply their thresholds by it, and ask here whether an answer is a value at all.
+struct VekMathUnits {
+  double value = 1.0, variable = 1.0;
+
+  // The powers are those given, else the function's own. Functions that tell none are squared distances.
+  template <class Function>
+  static VekMathUnits Of(const Function& f, const VekTolerance& tolerance, const VekMathAttrScaleOption* given) {
+    if (!tolerance.IsScaleNeeded()) return {};
+    VekMathAttrScaleOption option(2, 1);
+    if (given)
+      option = *given;
+    else if constexpr (requires { f.GetScaleOption(option); })
+      f.GetScaleOption(option);
+    const double s = tolerance.Scale();
+    return {Power(s, option.GetCoordPowerScaleF(0)), Power(s, option.GetCoordPowerScaleX(0))};
+  }
+  template <class Function>
+  static VekMathUnits Of(const Function& f, const VekMathAttrList* attributes) {
+    const auto* tolerance = attributes ? attributes->GetAttribute<VekMathAttrTolObject>() : nullptr;
+    return tolerance ? Of(f, tolerance->GetTolerance(), attributes->GetAttribute<VekMathAttrScaleOption>())
+                     : VekMathUnits();
+  }
+
+  // Functions say by +-VekMathInfinite, or by no number, that they are undefined at a place; sums and squares of such
+  // signs lie beyond it. In a model of a large scale so do real values: squared distances are.
+  static bool IsDefined(double answer, double valueUnit = 1.0) {
+    constexpr double kSign = 0.999 * VekMathInfinite;
+    const double size = std::fabs(answer);
+    return size < kSign || (size < kSign * valueUnit && std::fabs(size - VekMathInfinite) > 1e-9 * VekMathInfinite);
+  }
+
+ private:
+  static double Power(double s, int power) { return power == 0 ? 1.0 : power == 1 ? s : std::pow(s, power); }
+};
