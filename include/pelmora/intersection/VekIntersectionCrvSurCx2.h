@@ -79,11 +79,25 @@ class PELMORA_EXPORT VekIntersectionCrvSurCx2 : public VekIntersectionCrvSur {
   const VekString* GetOperatorId() override;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   VekGeoOpTimer* GetTimer() override;
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  // What WriteInput wrote after the geometry. The operator owns the scale manager, which may be null.
+  virtual void ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale);
+  // The configuration and geometry of a record. Answers the manager of a scaled replay, else null.
+  static VekGeoQBRScaleManager* ReadStreamHeaderInfo(VekOzmStream& stream, short version, VekGeoFactory*& factory,
+                                                     VekSoftwareConfiguration*& configuration, VekCurve*& curve,
+                                                     VekSurface*& surface, VekSurLimits& limits);
 
   // Of the last run, for benchmarks.
   long GetNumberOfEvaluations() const;
 
  protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
 
  private:

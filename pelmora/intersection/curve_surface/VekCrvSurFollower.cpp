@@ -32,6 +32,12 @@ void VekCrvSurFollower::Set(const VekCurve& curve, const VekCrvLimits& limits, c
   curve_ = &curve, surface_ = &surface, tolerance_ = tolerance;
   limits.GetLocalExtremities(from_, to_, firstArc_, lastArc_);
   area.GetExtremities(low[0], low[1], high[0], high[1]);
+  double from[2], to[2];
+  surface.GetLimits().GetExtremities(from[0], from[1], to[0], to[1]);
+  const double same = surface.GetToleranceObject().Epsg();
+  for (int k = 0; k < 2; ++k)
+    isSeam[k] = std::fabs(low[k] - from[k]) <= same && std::fabs(high[k] - to[k]) <= same &&
+                (k ? surface.IsClosedV() : surface.IsClosedU());
   const VekMathPoint start = curve.EvalPoint(limits.GetLow()), end = curve.EvalPoint(limits.GetHigh());
   double size = surface.GetToleranceObject().Scale();
   for (int c = 0; c < 3; ++c) size = std::max({size, std::fabs(start[c]), std::fabs(end[c])});
@@ -57,9 +63,9 @@ void VekCrvSurFollower::PlaceAt(VekCrvSurNode& node, double w) const {
   node.local = node.arc == param.GetArc() ? param.GetLocalParam() : node.arc == lastArc_ ? to_ : from_;
 }
 
-void VekCrvSurFollower::EvalSurface(VekCrvSurNode& node, Jet& jet) {
+void VekCrvSurFollower::EvalSurface(VekCrvSurNode& node, Jet& jet, bool staysInPatch) {
   ++evaluations_;
-  surface_->GetParamReference()->Locate(node.uv[0], node.uv[1], node.patch[0], node.patch[1]);
+  if (!staysInPatch) surface_->GetParamReference()->Locate(node.uv[0], node.uv[1], node.patch[0], node.patch[1]);
   double rows[3 * VekJetSize(2)];
   surface_->EvalJet(node.patch[0], node.patch[1], node.uv[0], node.uv[1], 2, rows);
   jet.p = VekMathPoint(rows);
@@ -154,7 +160,7 @@ bool VekCrvSurFollower::Cross(VekCrvSurNode& node) {
     double rows[6];
     curve_->EvalLocal(node.arc, node.local, 3, rows);
     Jet s;
-    EvalSurface(node, s);
+    EvalSurface(node, s, true);
     const VekMathVector along(rows + 3), gap = s.p - VekMathPoint(rows);
     const double volume = Determinant(along, s.su, s.sv);
     const double size = along.Norm() * s.su.Norm() * s.sv.Norm();

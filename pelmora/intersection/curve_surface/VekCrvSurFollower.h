@@ -46,7 +46,8 @@ class VekCrvSurFollower {
   void GetBend(const VekCrvSurNode& node, double bend[2]);
   // Moves both the place of the curve and its foot to where they are nearest, inside the limits. False when that fails.
   bool Descend(VekCrvSurNode& node);
-  // A crossing: Newton steps in (w, u, v), which may leave the limits. False when they do not end.
+  // A crossing with the patch of the node: Newton steps in (w, u, v), which may leave the limits and the patch, whose
+  // formula goes on. False when they do not end.
   bool Cross(VekCrvSurNode& node);
   // Everything about a node near the surface where the curve stays there. Nodes in order of w; the first and last one
   // tell where the walk ended.
@@ -66,10 +67,11 @@ class VekCrvSurFollower {
   long GetNumberOfEvaluations() const { return evaluations_; }
 
   double low[2], high[2];  // of the surface
+  bool isSeam[2];          // the two borders of a direction are one line
 
  private:
   struct Jet;
-  void EvalSurface(VekCrvSurNode& node, Jet& jet);
+  void EvalSurface(VekCrvSurNode& node, Jet& jet, bool staysInPatch = false);
   VekCrvSurExit March(int way, std::vector<VekCrvSurNode>& nodes, double& covered);
   void GetRange(int arc, double& from, double& to) const;
   bool IsGoodStep(const VekCrvSurNode& a, const VekCrvSurNode& b) const;

@@ -14,6 +14,7 @@ namespace {
 constexpr double kInjective = 0.8;   // the linear part outweighs what else the gap depends on: one crossing at most
 constexpr double kRegular = 0.5;     // the same for the foot on a piece of the surface
 constexpr double kSmallPiece = 0.2;  // tolerances: a piece of this size is one place
+constexpr double kOnBorder = 1e-3;   // tolerances beside the limits that are rounding
 constexpr long kMaxVisits = 2000000;
 
 double Sum(const VekMathVector& direction, std::initializer_list<const VekMathVector*> terms) {
@@ -218,7 +219,7 @@ void VekCrvSurSearch::Treat(const Pair& pair) {
         if (follower_.Evaluate(node) && node.distance <= tolerance_) {
           bool isHere = true;  // and not above the next piece
           for (int k = 0; k < 2; ++k) isHere = isHere && std::fabs(node.uv[k] - on2.middle[k]) <= 1.1 * on2.half[k];
-          if (isHere && Explore(node) && CutCovered(pair)) return;
+          if (isHere && !FindWalk(node) && Explore(node) && CutCovered(pair)) return;
         }
       }
       if (std::max(sizes[0], sizes[1]) > kSmallPiece * tolerance_)
@@ -241,29 +242,57 @@ bool VekCrvSurSearch::TakeCrossing(const VekCurvePieces::Cell& on1, const VekSur
   VekCrvSurNode node;
   follower_.Place(node, on1.arc, on1.middle + std::clamp(start[0], -1.0, 1.0) * on1.half);
   for (int k = 0; k < 2; ++k) node.uv[k] = on2.middle[k] + std::clamp(start[k + 1], -1.0, 1.0) * on2.half[k];
+  node.patch[0] = on2.patch[0], node.patch[1] = on2.patch[1];
   if (!follower_.Cross(node)) return false;
-  const double t = (node.local - on1.middle) / on1.half;
-  bool isOutside = false;  // of the limits
-  if (std::fabs(t) > 1 + kShared) {
-    if (!(t < 0 ? on1.isFirst : on1.isLast)) return true;
-    isOutside = true;
-  }
+  // A place inside the limits belongs to the pair that holds it. Near the limits the curve may pass beside the surface,
+  // or end above it, and still count.
+  bool isHere = std::fabs(node.local - on1.middle) <= (1 + kShared) * on1.half;
+  bool isInside = isHere && !(on1.isFirst && node.local < on1.low) && !(on1.isLast && node.local > on1.high);
+  bool isAtLimit = on1.isFirst || on1.isLast;
   for (int k = 0; k < 2; ++k) {
-    const double s = (node.uv[k] - on2.middle[k]) / on2.half[k];
-    if (node.uv[k] < follower_.low[k] || node.uv[k] > follower_.high[k])
-      isOutside = true;
-    else if (std::fabs(s) > 1 + kShared)
-      return true;
+    isHere = isHere && std::fabs(node.uv[k] - on2.middle[k]) <= (1 + kShared) * on2.half[k];
+    isInside = isInside && node.uv[k] >= follower_.low[k] && node.uv[k] <= follower_.high[k];
+    isAtLimit = isAtLimit || on2.low[k] <= follower_.low[k] || on2.high[k] >= follower_.high[k];
   }
-  // Within the tolerance, the borders and ends count as reached.
-  if (isOutside && !(follower_.Descend(node) && node.distance <= tolerance_)) return true;
+  if (!isHere || !isInside) {
+    if (!isAtLimit) return true;
+    follower_.Place(node, on1.arc, std::clamp(node.local, on1.low, on1.high));
+    for (int k = 0; k < 2; ++k) node.uv[k] = std::clamp(node.uv[k], on2.low[k], on2.high[k]);
+    if (!follower_.Descend(node) || node.distance > tolerance_) return true;
+  }
   VekCrvSurNode foot = node;
-  if (!follower_.Evaluate(foot)) {
+  if (!follower_.Evaluate(foot))
     AddPoint(node);
-    return true;
-  }
-  if (std::fabs(foot.rise) > kTangent * foot.speed || !Explore(foot)) AddPoint(foot);
+  else if (std::fabs(foot.rise) > kTangent * foot.speed || (!FindWalk(foot) && !Explore(foot)))
+    AddPoint(foot);
   return true;
+}
+
+// The walk that has come by there, or null.
+const VekCrvSurFollower::Walk* VekCrvSurSearch::FindWalk(const VekCrvSurNode& node) const {
+  for (const VekCrvSurFollower::Walk& walk : walks_) {
+    double uv[2], slack[2];
+    if (node.w < walk.covered[0] || node.w > walk.covered[1]) continue;
+    GetWay(walk, node.w, uv, slack);
+    if (std::fabs(node.uv[0] - uv[0]) <= slack[0] && std::fabs(node.uv[1] - uv[1]) <= slack[1]) return &walk;
+  }
+  return nullptr;
+}
+
+// Where on the surface a walk was, and how well that is known.
+void VekCrvSurSearch::GetWay(const VekCrvSurFollower::Walk& walk, double w, double uv[2], double slack[2]) const {
+  size_t i = 1;
+  while (i + 1 < walk.nodes.size() && walk.nodes[i].w < w) ++i;
+  const VekCrvSurNode &a = walk.nodes[i - 1], &b = walk.nodes[std::min(i, walk.nodes.size() - 1)];
+  const double step = b.w - a.w, t = step > 0 ? std::clamp((w - a.w) / step, 0.0, 1.0) : 0;
+  for (int k = 0; k < 2; ++k) {
+    // By the cubic that the nodes know; where they hang on a border it says too much.
+    const double way = b.uv[k] - a.uv[k], beside = 0.5 * std::fabs(way);
+    const double at =
+        a.uv[k] + t * way + t * (1 - t) * ((1 - t) * (step * a.slope[k] - way) - t * (step * b.slope[k] - way));
+    uv[k] = std::clamp(at, std::min(a.uv[k], b.uv[k]) - beside, std::max(a.uv[k], b.uv[k]) + beside);
+    slack[k] = 0.02 * std::fabs(way) + 2 * tolerance_ / std::max(a.size[k], 1e-300);
+  }
 }
 
 // Leaves out the part of the curve whose neighbourhood to this piece of the surface is known. False when there is none.
@@ -276,17 +305,10 @@ bool VekCrvSurSearch::CutCovered(const Pair& pair) {
   for (const VekCrvSurFollower::Walk& walk : walks_) {
     const double from = std::max(ends[0].w, walk.covered[0]), to = std::min(ends[1].w, walk.covered[1]);
     if (!(to - from > least)) continue;
-    const double middle = 0.5 * (from + to);
-    size_t i = 1;
-    while (i + 1 < walk.nodes.size() && walk.nodes[i].w < middle) ++i;
-    const VekCrvSurNode &a = walk.nodes[i > 0 ? i - 1 : 0], &b = walk.nodes[std::min(i, walk.nodes.size() - 1)];
-    const double share = b.w > a.w ? std::clamp((middle - a.w) / (b.w - a.w), 0.0, 1.0) : 0;
+    double uv[2], slack[2];
+    GetWay(walk, 0.5 * (from + to), uv, slack);
     bool isHere = true;
-    for (int k = 0; k < 2; ++k) {
-      const double at = a.uv[k] + share * (b.uv[k] - a.uv[k]);
-      isHere = isHere && std::fabs(at - on2.middle[k]) <= 1.2 * on2.half[k] + 0.1 * std::fabs(b.uv[k] - a.uv[k]) +
-                                                              (a.size[k] > 0 ? 2 * tolerance_ / a.size[k] : 0);
-    }
+    for (int k = 0; k < 2; ++k) isHere = isHere && std::fabs(uv[k] - on2.middle[k]) <= 1.1 * on2.half[k] + slack[k];
     if (!isHere) continue;
     const auto keep = [&](double low, double high, bool isFirst, bool isLast) {
       if (high - low > least)
@@ -305,6 +327,14 @@ bool VekCrvSurSearch::Explore(VekCrvSurNode node) {
   const double least = node.speed > 0 ? 0.1 * tolerance_ / node.speed : 0;
   walk.covered[0] = std::min(walk.covered[0], node.w - least);
   walk.covered[1] = std::max(walk.covered[1], node.w + least);
+  if (const char* d = getenv("DBG"); d && *d) {
+    fprintf(stderr, "explore w %.12g uv %.12g %.12g dist %g rise %g covered [%.12g %.12g] exits %d %d nodes %zu\n",
+            node.w, node.uv[0], node.uv[1], node.distance, node.rise / node.speed, walk.covered[0], walk.covered[1],
+            int(walk.exits[0]), int(walk.exits[1]), walk.nodes.size());
+    for (auto& n : walk.nodes)
+      fprintf(stderr, "   %.12g uv %.12g %.12g h %g r %g beside %g\n", n.w, n.uv[0], n.uv[1], n.height, n.rise,
+              n.beside);
+  }  // DBG
   TakeWalk(walk);
   walks_.push_back(std::move(walk));
   return least > 0;
@@ -337,7 +367,7 @@ void VekCrvSurSearch::TakeWalk(VekCrvSurFollower::Walk& walk) {
                flatAfter = i + 1 < n && isFlat(a, walk.nodes[i + 1]);
     if (flatBefore || flatAfter)
       item.kind = kFlat;
-    else if (std::fabs(a.height) <= flat && a.beside == 0)
+    else if (std::fabs(a.height) <= flat && a.beside <= kOnBorder * tolerance_)
       item.kind = std::fabs(a.rise) > 1e-9 * a.speed ? kCrossing : kContact;
     else if (i > 0 && walk.nodes[i - 1].arc != a.arc && walk.nodes[i - 1].height * walk.nodes[i - 1].rise < 0 &&
              a.height * a.rise > 0)
@@ -371,6 +401,13 @@ void VekCrvSurSearch::TakeWalk(VekCrvSurFollower::Walk& walk) {
       if (items[i].kind == kPlain && isEnd) items[i].kind = kEnd;
       if (items[i].kind != kPlain) places.push_back(i);
     }
+    // Where the curve leaves over a border, it may have come nearer all the way. On a seam it goes on.
+    for (const bool end : {false, true}) {
+      const VekCrvSurNode& node = items[end ? last : first].node;
+      if (goesThrough || exits[end] == VekCrvSurExit::kApart || exits[end] == VekCrvSurExit::kEnd) continue;
+      if (exits[end] == VekCrvSurExit::kBorder && IsOnSeam(node)) continue;
+      if (std::fabs(node.height) <= flat || node.height * node.rise * (end ? -1 : 1) >= 0) AddPoint(node);
+    }
     // Places belong together when the curve runs along the tangent plane between them.
     for (size_t p = 0; p < places.size();) {
       size_t q = p;
@@ -388,8 +425,11 @@ void VekCrvSurSearch::TakeWalk(VekCrvSurFollower::Walk& walk) {
         VekCrvSurStretch stretch;
         for (size_t i = from; i <= to; ++i)
           if (i == from || items[i].node.w > stretch.nodes.back().w) stretch.nodes.push_back(items[i].node);
-        stretch.hasCrossing[0] = items[from].kind == kCrossing && from != 0;
-        stretch.hasCrossing[1] = items[to].kind == kCrossing && to + 1 != items.size();
+        for (const bool end : {false, true}) {
+          const size_t at = end ? to : from;
+          const bool isEndOfCurve = exits[end] == VekCrvSurExit::kEnd && at == (end ? last : first);
+          stretch.hasCrossing[end] = items[at].kind == kCrossing && !isEndOfCurve;
+        }
         stretches.push_back(std::move(stretch));
       } else {
         size_t best = from;
@@ -404,6 +444,16 @@ void VekCrvSurSearch::TakeWalk(VekCrvSurFollower::Walk& walk) {
     }
     first = last;
   }
+}
+
+bool VekCrvSurSearch::IsOnSeam(const VekCrvSurNode& node) const {
+  bool isOnSeam = false;
+  for (int k = 0; k < 2; ++k) {
+    const double same = node.size[k] > 0 ? 1e-3 * tolerance_ / node.size[k] : 0;
+    isOnSeam = isOnSeam || (follower_.isSeam[k] &&
+                            (node.uv[k] <= follower_.low[k] + same || node.uv[k] >= follower_.high[k] - same));
+  }
+  return isOnSeam;
 }
 
 void VekCrvSurSearch::AddPoint(const VekCrvSurNode& node) {

@@ -59,7 +59,10 @@ class VekCrvSurSearch {
   void Treat(const Pair& pair);
   bool TakeCrossing(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, const double start[3]);
   bool CutCovered(const Pair& pair);
+  const VekCrvSurFollower::Walk* FindWalk(const VekCrvSurNode& node) const;
+  void GetWay(const VekCrvSurFollower::Walk& walk, double w, double uv[2], double slack[2]) const;
   bool Explore(VekCrvSurNode node);
+  bool IsOnSeam(const VekCrvSurNode& node) const;
   void AddPoint(const VekCrvSurNode& node);
 
   const VekSurface* surface_ = nullptr;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekCone.h"
@@ -135,4 +136,18 @@ TEST(CurveSurface, TellsPlacesOnSeamsTwice) {
   EXPECT_EQ(model.Run(alongZ, sphere)->GetNumberOfPoints(), 2);
   EXPECT_EQ(model.Run(alongZ, cone)->GetNumberOfPoints(), 1);
   EXPECT_EQ(model.Run(alongX, cone)->GetNumberOfPoints(), 1);
+}
+
+TEST(CurveSurfaceReplay, PointsAndStretchesAreRecordedAndCompared) {
+  for (const bool lies : {false, true})
+    CheckReplay("VekIntersectionCrvSur", [&](bool first) {
+      Model model;
+      VekCylinder* cylinder =
+          model.factory->CreateCylinder(VekMathAxis(model.P(0, 0, 0), kX, kY, kZ), 10, -20, 20, 0, Vek2PI);
+      VekCurve* curve = lies ? static_cast<VekCurve*>(model.factory->CreateHelix(
+                                   VekMathAxis(model.P(0, 0, 0), kX, kY, kZ), model.P(10, 0, 0), 5, 1, first ? 4 : 3))
+                             : model.Line(model.P(-20, first ? 1 : 2, 0), model.P(20, 3, 4));
+      const Operator op(VekCreateIntersection(model.factory, model.newest, curve, cylinder, VekSkillUnrun));
+      op->Run();
+    });
 }
