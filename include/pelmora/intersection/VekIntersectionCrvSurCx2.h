@@ -130,7 +130,11 @@ class PELMORA_EXPORT VekIntersectionCrvSurCx2 : public VekIntersectionCrvSur {
   // --- The run ---
   void Intersect();
   VekCrvSurSearch& GetSearch();
+  bool TransferCurve();  // false: the curve does not lie on this very surface as a p-curve
+  bool IsSameSurface(const VekSurface* support) const;
+  void TransferTwin(const VekPCurve* pcurve);
   bool BoxesMeet() const;
+  void AddAdmissiblePoints();
   void TakeResults();
   void AddPoint(const VekCrvSurNode& node);
   void AddStretch(const VekCrvSurStretch& stretch);

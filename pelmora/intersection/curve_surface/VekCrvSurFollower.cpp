@@ -127,6 +127,7 @@ bool VekCrvSurFollower::Evaluate(VekCrvSurNode& node) {
     const double norm = normal.Norm();
     node.distance = gap.Norm();
     if (!(norm > kNoPlane * node.size[0] * node.size[1]) || !(norm > 0)) return false;
+    node.span[0] = node.size[1] / norm, node.span[1] = node.size[0] / norm;
     normal = normal / norm;
     node.height = gap * normal;
     node.rise = along * normal;
@@ -294,7 +295,17 @@ bool VekCrvSurFollower::IsGoodStep(const VekCrvSurNode& a, const VekCrvSurNode& 
   double miss = 0;
   for (int k = 0; k < 2; ++k)
     miss += std::fabs(b.uv[k] - a.uv[k] - 0.5 * step * (a.slope[k] + b.slope[k])) * std::max(a.size[k], b.size[k]);
-  return miss <= 0.05 * length + a.beside + b.beside;
+  if (miss > 0.05 * length + a.beside + b.beside) return false;
+  // Nor may the foot leave the limits on the way and come back.
+  for (int k = 0; k < 2; ++k) {
+    const double way = b.uv[k] - a.uv[k], size = std::max(a.size[k], b.size[k]);
+    for (const double t : {0.25, 0.5, 0.75}) {
+      const double at =
+          a.uv[k] + t * way + t * (1 - t) * ((1 - t) * (step * a.slope[k] - way) - t * (step * b.slope[k] - way));
+      if (std::max(low[k] - at, at - high[k]) * size > 0.5 * tolerance_ + a.beside + b.beside) return false;
+    }
+  }
+  return true;
 }
 
 VekCrvSurExit VekCrvSurFollower::March(int way, std::vector<VekCrvSurNode>& nodes, double& covered) {

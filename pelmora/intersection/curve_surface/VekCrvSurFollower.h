@@ -24,6 +24,7 @@ struct VekCrvSurNode {
   double beside = 0;         // the part of it along the tangent plane: the foot was held back by the limits
   double speed = 0;          // of the curve
   double size[2] = {0, 0};   // length of a unit of u and of v
+  double span[2] = {0, 0};   // by how much u and v can change over a unit of length
 };
 
 // How a walk along the curve ended.

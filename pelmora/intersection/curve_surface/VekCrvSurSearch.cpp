@@ -36,9 +36,9 @@ long VekCrvSurSearch::GetNumberOfEvaluations() const {
 }
 
 void VekCrvSurSearch::Run(const VekCurve& curve, const VekCrvLimits& limits, const VekSurLimits& area, double tolerance,
-                          const std::function<void()>& checkInterrupt) {
+                          const VekMathBox& box, const std::function<void()>& checkInterrupt) {
   points.clear(), stretches.clear(), walks_.clear(), waiting_.clear();
-  tolerance_ = tolerance, visits_ = 0, isComplete_ = true;
+  tolerance_ = tolerance, box_ = box, visits_ = 0, isComplete_ = true;
   double low[2], high[2];
   area.GetExtremities(low[0], low[1], high[0], high[1]);
   surfacePieces_->Cover(low, high);
@@ -129,8 +129,18 @@ bool VekCrvSurSearch::AreApart(const Pair& pair) const {
     const VekSurfacePieces::Cell& cell = surfacePieces_->GetCell(pair.surface);
     if (isGap(cell.a ^ cell.b) || isGap(cell.a) || isGap(cell.b)) return true;
   }
-  for (const VekMathVector& axis : {VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)})
+  double x[6];
+  if (!box_.IsEmpty()) box_.GetLimits(x);
+  for (int c = 0; c < 3; ++c) {
+    VekMathVector axis;
+    axis[c] = 1;
     if (isGap(axis)) return true;
+    if (box_.IsEmpty()) continue;
+    const Extent extent = GetExtentOfCurve(pair.curve, axis);
+    if (extent.middle - extent.reach > x[2 * c + 1] + tolerance_ ||
+        extent.middle + extent.reach < x[2 * c] - tolerance_)
+      return true;
+  }
   return false;
 }
 
@@ -216,11 +226,10 @@ void VekCrvSurSearch::Treat(const Pair& pair) {
         follower_.Place(node, on1.arc, on1.middle);
         node.uv[0] = on2.middle[0] + std::clamp(gap * (on2.b ^ normal) / square, -1.0, 1.0) * on2.half[0];
         node.uv[1] = on2.middle[1] + std::clamp(gap * (normal ^ on2.a) / square, -1.0, 1.0) * on2.half[1];
-        if (follower_.Evaluate(node) && node.distance <= tolerance_) {
-          bool isHere = true;  // and not above the next piece
-          for (int k = 0; k < 2; ++k) isHere = isHere && std::fabs(node.uv[k] - on2.middle[k]) <= 1.1 * on2.half[k];
-          if (isHere && !FindWalk(node) && Explore(node) && CutCovered(pair)) return;
-        }
+        // The walk may belong to a neighbour of this piece: it is known then, too.
+        if (follower_.Evaluate(node) && node.distance <= tolerance_ && !IsOnWalk(node) && Explore(node) &&
+            CutCovered(pair))
+          return;
       }
       if (std::max(sizes[0], sizes[1]) > kSmallPiece * tolerance_)
         return Halve(pair,
@@ -232,7 +241,10 @@ void VekCrvSurSearch::Treat(const Pair& pair) {
   VekCrvSurNode node;
   follower_.Place(node, on1.arc, on1.middle);
   node.uv[0] = on2.middle[0], node.uv[1] = on2.middle[1];
-  if (follower_.Descend(node) && node.distance <= tolerance_) AddPoint(node);
+  const bool isExplained = std::any_of(walks_.begin(), walks_.end(), [&](const VekCrvSurFollower::Walk& walk) {
+    return node.w >= walk.covered[0] && node.w <= walk.covered[1];
+  });
+  if (!isExplained && follower_.Descend(node) && node.distance <= tolerance_) AddPoint(node);
 }
 
 // The pair holds one crossing at most. False when it could not be found out.
@@ -263,36 +275,49 @@ bool VekCrvSurSearch::TakeCrossing(const VekCurvePieces::Cell& on1, const VekSur
   VekCrvSurNode foot = node;
   if (!follower_.Evaluate(foot))
     AddPoint(node);
-  else if (std::fabs(foot.rise) > kTangent * foot.speed || (!FindWalk(foot) && !Explore(foot)))
+  else if (std::fabs(foot.rise) > kTangent * foot.speed || (!IsOnWalk(foot) && !Explore(foot)))
     AddPoint(foot);
   return true;
 }
 
-// The walk that has come by there, or null.
-const VekCrvSurFollower::Walk* VekCrvSurSearch::FindWalk(const VekCrvSurNode& node) const {
-  for (const VekCrvSurFollower::Walk& walk : walks_) {
-    double uv[2], slack[2];
-    if (node.w < walk.covered[0] || node.w > walk.covered[1]) continue;
-    GetWay(walk, node.w, uv, slack);
-    if (std::fabs(node.uv[0] - uv[0]) <= slack[0] && std::fabs(node.uv[1] - uv[1]) <= slack[1]) return &walk;
-  }
-  return nullptr;
+// Whether a walk has come by there.
+bool VekCrvSurSearch::IsOnWalk(const VekCrvSurNode& node) {
+  const double nothing[2] = {0, 0};
+  return std::any_of(walks_.begin(), walks_.end(), [&](VekCrvSurFollower::Walk& walk) {
+    return node.w >= walk.covered[0] && node.w <= walk.covered[1] && ComesBy(walk, node.w, node.uv, nothing);
+  });
 }
 
-// Where on the surface a walk was, and how well that is known.
-void VekCrvSurSearch::GetWay(const VekCrvSurFollower::Walk& walk, double w, double uv[2], double slack[2]) const {
-  size_t i = 1;
-  while (i + 1 < walk.nodes.size() && walk.nodes[i].w < w) ++i;
-  const VekCrvSurNode &a = walk.nodes[i - 1], &b = walk.nodes[std::min(i, walk.nodes.size() - 1)];
+// Whether a walk was in a rectangle of the surface when it was at w on the curve, or next to that.
+bool VekCrvSurSearch::ComesBy(VekCrvSurFollower::Walk& walk, double w, const double middle[2], const double half[2]) {
+  auto next = std::upper_bound(walk.nodes.begin(), walk.nodes.end(), w,
+                               [](double value, const VekCrvSurNode& node) { return value < node.w; });
+  if (next == walk.nodes.begin()) ++next;
+  const VekCrvSurNode& a = *(next - 1);
+  const VekCrvSurNode& b = next == walk.nodes.end() ? a : *next;
   const double step = b.w - a.w, t = step > 0 ? std::clamp((w - a.w) / step, 0.0, 1.0) : 0;
+  double uv[2];
+  bool isSure = true;
   for (int k = 0; k < 2; ++k) {
-    // By the cubic that the nodes know; where they hang on a border it says too much.
-    const double way = b.uv[k] - a.uv[k], beside = 0.5 * std::fabs(way);
-    const double at =
-        a.uv[k] + t * way + t * (1 - t) * ((1 - t) * (step * a.slope[k] - way) - t * (step * b.slope[k] - way));
-    uv[k] = std::clamp(at, std::min(a.uv[k], b.uv[k]) - beside, std::max(a.uv[k], b.uv[k]) + beside);
-    slack[k] = 0.02 * std::fabs(way) + 2 * tolerance_ / std::max(a.size[k], 1e-300);
+    // The cubic that the nodes know is right within a part of the way between them.
+    constexpr double kDoubt = 0.1;
+    const double way = b.uv[k] - a.uv[k];
+    const double doubt = kDoubt * (std::fabs(way) + step * (std::fabs(a.slope[k]) + std::fabs(b.slope[k])));
+    uv[k] = a.uv[k] + t * way + t * (1 - t) * ((1 - t) * (step * a.slope[k] - way) - t * (step * b.slope[k] - way));
+    const double slack = 0.1 * half[k] + 2 * tolerance_ * a.span[k];
+    const double off = std::fabs(uv[k] - middle[k]) - half[k] - slack;
+    if (off > doubt + slack) return false;
+    isSure = isSure && (off < -doubt || doubt <= 0.5 * slack);
   }
+  if (isSure || step <= 0) return true;
+  VekCrvSurNode node = a;
+  follower_.PlaceAt(node, w);
+  node.uv[0] = uv[0], node.uv[1] = uv[1];
+  if (!follower_.Evaluate(node)) return true;
+  if (t > 1e-6 && t < 1 - 1e-6) walk.nodes.insert(next, node);
+  for (int k = 0; k < 2; ++k)
+    if (std::fabs(node.uv[k] - middle[k]) > 1.1 * half[k] + 2 * tolerance_ * node.span[k]) return false;
+  return true;
 }
 
 // Leaves out the part of the curve whose neighbourhood to this piece of the surface is known. False when there is none.
@@ -301,15 +326,14 @@ bool VekCrvSurSearch::CutCovered(const Pair& pair) {
   const VekSurfacePieces::Cell& on2 = surfacePieces_->GetCell(pair.surface);
   VekCrvSurNode ends[2];
   follower_.Place(ends[0], on1.arc, on1.low), follower_.Place(ends[1], on1.arc, on1.high);
-  const double least = std::max(1e-12 * (ends[1].w - ends[0].w), 0.0);
-  for (const VekCrvSurFollower::Walk& walk : walks_) {
+  // Less than this is not worth a piece of its own, or is rounding.
+  const double speed = on1.a.Norm() / on1.half;
+  const double least = std::max(1e-14 * (std::fabs(ends[0].w) + std::fabs(ends[1].w)),
+                                std::min(1e-6 * (ends[1].w - ends[0].w), speed > 0 ? 0.01 * tolerance_ / speed : 0));
+  for (VekCrvSurFollower::Walk& walk : walks_) {
     const double from = std::max(ends[0].w, walk.covered[0]), to = std::min(ends[1].w, walk.covered[1]);
     if (!(to - from > least)) continue;
-    double uv[2], slack[2];
-    GetWay(walk, 0.5 * (from + to), uv, slack);
-    bool isHere = true;
-    for (int k = 0; k < 2; ++k) isHere = isHere && std::fabs(uv[k] - on2.middle[k]) <= 1.1 * on2.half[k] + slack[k];
-    if (!isHere) continue;
+    if (!ComesBy(walk, 0.5 * (from + to), on2.middle, on2.half)) continue;
     const auto keep = [&](double low, double high, bool isFirst, bool isLast) {
       if (high - low > least)
         waiting_.push_back({curvePieces_.AddCell(on1.arc, low, high, isFirst, isLast), pair.surface});
@@ -327,14 +351,6 @@ bool VekCrvSurSearch::Explore(VekCrvSurNode node) {
   const double least = node.speed > 0 ? 0.1 * tolerance_ / node.speed : 0;
   walk.covered[0] = std::min(walk.covered[0], node.w - least);
   walk.covered[1] = std::max(walk.covered[1], node.w + least);
-  if (const char* d = getenv("DBG"); d && *d) {
-    fprintf(stderr, "explore w %.12g uv %.12g %.12g dist %g rise %g covered [%.12g %.12g] exits %d %d nodes %zu\n",
-            node.w, node.uv[0], node.uv[1], node.distance, node.rise / node.speed, walk.covered[0], walk.covered[1],
-            int(walk.exits[0]), int(walk.exits[1]), walk.nodes.size());
-    for (auto& n : walk.nodes)
-      fprintf(stderr, "   %.12g uv %.12g %.12g h %g r %g beside %g\n", n.w, n.uv[0], n.uv[1], n.height, n.rise,
-              n.beside);
-  }  // DBG
   TakeWalk(walk);
   walks_.push_back(std::move(walk));
   return least > 0;

@@ -27,8 +27,9 @@ class VekCrvSurSearch {
   // Sine of the angle to the tangent plane below which the curve counts as running along it.
   static constexpr double kTangent = 0.01;
   void SetSurface(const VekSurface& surface, const VekSurLimits& limits);
+  // With a box that is not empty, what lies outside it may be left out.
   void Run(const VekCurve& curve, const VekCrvLimits& limits, const VekSurLimits& area, double tolerance,
-           const std::function<void()>& checkInterrupt);
+           const VekMathBox& box, const std::function<void()>& checkInterrupt);
 
   // Follows the curve over its limits from the place nearest to (u, v) at their start, or at their end. False when it
   // does not stay on the surface all the way.
@@ -59,8 +60,8 @@ class VekCrvSurSearch {
   void Treat(const Pair& pair);
   bool TakeCrossing(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, const double start[3]);
   bool CutCovered(const Pair& pair);
-  const VekCrvSurFollower::Walk* FindWalk(const VekCrvSurNode& node) const;
-  void GetWay(const VekCrvSurFollower::Walk& walk, double w, double uv[2], double slack[2]) const;
+  bool IsOnWalk(const VekCrvSurNode& node);
+  bool ComesBy(VekCrvSurFollower::Walk& walk, double w, const double middle[2], const double half[2]);
   bool Explore(VekCrvSurNode node);
   bool IsOnSeam(const VekCrvSurNode& node) const;
   void AddPoint(const VekCrvSurNode& node);
@@ -72,6 +73,7 @@ class VekCrvSurSearch {
   std::vector<Pair> waiting_;
   std::vector<VekCrvSurFollower::Walk> walks_;
   double tolerance_ = 0;
+  VekMathBox box_;
   long visits_ = 0;
   bool isComplete_ = true;
 };

@@ -13,6 +13,7 @@
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekIntersectionCrvSurCx2.h"
@@ -48,8 +49,9 @@ void VekIntersectionCrvSurCx2::Intersect() {
   constexpr double kNoLength = 100;  // least lengths
   if (std::fabs(crvLimits_.GetHighParam() - crvLimits_.GetLowParam()) < kNoLength * GetModelTolerance().MinLength())
     return;
+  if (level_ >= VekOzmVersionLevel_IntersectionCrvSur_TransferCurve && TransferCurve()) return;
   if (!BoxesMeet()) return;
-  GetSearch().Run(*curve_, crvLimits_, surLimits_, tolerance_, [this] { CheckInterrupt(); });
+  GetSearch().Run(*curve_, crvLimits_, surLimits_, tolerance_, searchBox_, [this] { CheckInterrupt(); });
   TakeResults();
   TwinSeamSolutions();
   SortSolutions();
@@ -73,6 +75,24 @@ bool VekIntersectionCrvSurCx2::BoxesMeet() const {
 void VekIntersectionCrvSurCx2::TakeResults() {
   for (const VekCrvSurStretch& stretch : search_->stretches) AddStretch(stretch);
   for (const VekCrvSurNode& node : search_->points) AddPoint(node);
+  if (admissible_) AddAdmissiblePoints();
+}
+
+// The search has found what the caller knows, or that it lies in a confusion. What is left are places that count within
+// the tolerance only.
+void VekIntersectionCrvSurCx2::AddAdmissiblePoints() {
+  for (int i = 0; i < admissible_->GetNumberOfPoints(); ++i) {
+    const double* const wuv = (*admissible_)[i];
+    const Point known{curve_->CreateParam(wuv[0]), baseSurface_->CreateParam(wuv[1], wuv[2])};
+    if (curve_->EvalPoint(known.w).DistanceTo(baseSurface_->EvalPoint(known.uv)) > tolerance_) continue;
+    const double speed = curve_->EvalFirstDeriv(known.w).Norm(), reach = speed > 0 ? 2 * tolerance_ / speed : 0;
+    const bool isFound = std::any_of(points_.begin(), points_.end(),
+                                     [&](const Point& point) { return std::fabs(point.w - known.w) <= reach; }) ||
+                         std::any_of(curves_.begin(), curves_.end(), [&](const VekCrvSurResultCurve& curve) {
+                           return wuv[0] >= curve.GetFirstParam() - reach && wuv[0] <= curve.GetLastParam() + reach;
+                         });
+    if (!isFound) points_.push_back(known);
+  }
 }
 
 void VekIntersectionCrvSurCx2::AddPoint(const VekCrvSurNode& node) {
@@ -84,7 +104,15 @@ void VekIntersectionCrvSurCx2::AddPoint(const VekCrvSurNode& node) {
         std::fabs(node.rise) <= VekCrvSurSearch::kTangent * node.speed)
       return;
   }
-  points_.push_back({curve_->CreateParam(node.local, node.arc), baseSurface_->CreateParam(node.uv[0], node.uv[1])});
+  Point point{curve_->CreateParam(node.local, node.arc), baseSurface_->CreateParam(node.uv[0], node.uv[1])};
+  for (const VekCrvParam& end : {crvLimits_.GetLow(), crvLimits_.GetHigh()}) {
+    const double away = std::fabs(point.w - end) * node.speed;
+    // An end that is only near the surface counts when ends are looked for.
+    const double exactly = GetModelTolerance().RelativeEpsilon() * (GetModelTolerance().Scale() + std::fabs(node.w));
+    if (!options_.extremities && away <= exactly && node.distance > GetModelTolerance().Epsg()) return;
+    if (options_.extremityAdjust && away <= tolerance_) point.w = end;
+  }
+  points_.push_back(point);
 }
 
 void VekIntersectionCrvSurCx2::AddStretch(const VekCrvSurStretch& stretch) {
@@ -116,6 +144,17 @@ void VekIntersectionCrvSurCx2::AddStretch(const VekCrvSurStretch& stretch) {
     const double norm = std::sqrt(tangent[0] * tangent[0] + tangent[1] * tangent[1] + tangent[2] * tangent[2]);
     for (double& t : tangent) t /= norm;
     end ? track->SetLastTangent(tangent) : track->SetFirstTangent(tangent);
+  }
+  // The curve has left a place of the surface and come back to it, or goes round a pole: is that a stretch?
+  if (track->GetNumberOfPoints() == 2 &&
+      VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), baseSurface_->CreateParam(first[1], first[2]),
+                                   baseSurface_->CreateParam(last[1], last[2]), baseSurface_,
+                                   GetModelTolerance().Resolution())) {
+    isMixed_ = true;
+    if (!options_.mixedSolutions) {
+      points_.push_back({curve_->CreateParam(first[0]), baseSurface_->CreateParam(first[1], first[2])});
+      return;
+    }
   }
   curves_.emplace_back(std::move(track), isLinear);
   if (options_.noPointAtConfusionExtremity) return;

@@ -156,7 +156,8 @@ struct Table {
 }  // namespace
 
 TEST(CurveSurfaceCrossings, FindsWhatADenseSearchFinds) {
-  const int n = RunLength(1);
+  constexpr int kUsual = 2;
+  const int n = RunLength(kUsual);
   std::vector<std::string> kinds;
   for (const std::string& kind : RandomCurves::Kinds())
     if (kind.find(" on ") == std::string::npos) kinds.push_back(kind);
@@ -169,7 +170,8 @@ TEST(CurveSurfaceCrossings, FindsWhatADenseSearchFinds) {
   for (size_t i = 0; i < kinds.size(); ++i)
     for (size_t k = 0; k < RandomSurfaces::Kinds().size(); ++k) {
       const std::string name = kinds[i] + ", " + RandomSurfaces::Kinds()[k];
-      if (!IsWanted(name)) continue;
+      // Usually a few pairs of kinds stand for all.
+      if (!IsWanted(name) || (RunLength(0) == 0 && (i + 3 * k) % 16 != 0)) continue;
       for (int from = 0; from < n; from += 20) {  // many would fill the memory
         // Some models are far from the origin, some of another scale.
         const struct {
@@ -184,7 +186,6 @@ TEST(CurveSurfaceCrossings, FindsWhatADenseSearchFinds) {
         for (int j = from; j < std::min(n, from + 20); ++j) {
           VekSurface* surface = random.Make(RandomSurfaces::Kinds()[k]);
           VekCurve* curve = MakeMeet(model, random, curves.Make(kinds[i]), surface);
-          if (getenv("RANK")) setenv("DBG", atoi(getenv("RANK")) == j ? "1" : "", 1);
           ASSERT_NE(curve, nullptr) << name;
           std::ostringstream notes;
           notes.precision(12);
@@ -195,5 +196,5 @@ TEST(CurveSurfaceCrossings, FindsWhatADenseSearchFinds) {
         }
       }
     }
-  if (n > 1) table.Print();
+  if (RunLength(0) > 0) table.Print();
 }

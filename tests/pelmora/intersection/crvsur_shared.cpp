@@ -1,0 +1,113 @@
+// Curves that lie on a surface, wholly or in part: random p-curves of all kinds on surfaces of all kinds, searched as
+// if nobody knew. PELMORA_LONG_RUN=100 tries that many of each pair and prints what was missed.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <map>
+#include <sstream>
+
+#include "RandomCurves.h"
+#include "RandomSurfaces.h"
+#include "RunLength.h"
+#include "TestModel.h"
+#include "VekError.h"
+#include "VekPCurve.h"
+#include "VekSurface.h"
+#include "pelmora/intersection/VekIntersectionCrvSurCx2.h"
+
+namespace {
+
+struct Tally {
+  int tried = 0, gaps = 0, apart = 0, failed = 0, pieces = 0;
+};
+
+void Check(const TestModel& model, VekCurve* curve, VekSurface* surface, Tally& tally, std::ostream& notes) {
+  const double tolerance = model.factory->GetResolution();
+  // By the oldest rules nobody asks whether the curve stands on this surface.
+  VekIntersectionCrvSurCx2 op(model.factory, nullptr, curve, surface);
+  ++tally.tried;
+  try {
+    op.Run();
+  } catch (const VekError::ThrowSmartPtr& error) {
+    ++tally.failed;
+    notes << "error " << error->GetMsgId() << ", " << error->GetParameter(1) << "\n";
+    return;
+  }
+  const VekCrvLimits all = curve->GetLimits();
+  double reached = all.GetLowParam();
+  const auto tellGap = [&](double to) {
+    // Counted in space, as some curves stand still at a pole, and where the curve is above the limits of the surface.
+    double length = 0;
+    VekMathPoint at = curve->EvalPoint(curve->CreateParam(reached));
+    constexpr int kSteps = 100;
+    for (int i = 1; i <= kSteps; ++i) {
+      const VekCrvParam w = curve->CreateParam(reached + i * (to - reached) / kSteps);
+      const VekMathPoint next = curve->EvalPoint(w);
+      VekSurParam place;
+      static_cast<const VekPCurve*>(curve)->GetSurParam(w, place);
+      if (surface->GetLimits().IsContaining(place)) length += at.DistanceTo(next);
+      at = next;
+    }
+    if (!(to > reached) || length <= 4 * tolerance) return;
+    ++tally.gaps;
+    notes << "nothing from " << reached << " to " << to << "\n";
+  };
+  while (op.NextCurve()) {
+    ++tally.pieces;
+    VekCrvParam start, end;
+    op.GetCurveBoundaries(start, end);
+    tellGap(start.GetParam());
+    reached = std::max(reached, end.GetParam());
+    const VekPCurve* const pcurve = op.GetPCurve();
+    if (!pcurve) {
+      ++tally.failed, notes << "no p-curve\n";
+      continue;
+    }
+    const VekCrvLimits limits = pcurve->GetLimits();
+    double worst = 0;
+    for (int i = 0; i <= 50; ++i) {
+      VekCrvParam on, w;
+      on.SetParam(i / 50.0, limits), w.SetParam(i / 50.0, start, end);
+      worst = std::max(worst, pcurve->EvalPoint(on).DistanceTo(curve->EvalPoint(w)));
+    }
+    if (worst <= 1.1 * tolerance) continue;
+    ++tally.apart;
+    notes << "p-curve from " << start.GetParam() << " to " << end.GetParam() << " leaves the curve by " << worst
+          << "\n";
+  }
+  tellGap(all.GetHighParam());
+}
+
+}  // namespace
+
+TEST(CurveSurfaceShared, FindsCurvesThatLieOnTheSurface) {
+  const int n = RunLength(1);
+  std::map<std::string, Tally> rows;
+  int rank = 0;
+  for (const std::string& support : RandomSurfaces::Kinds())
+    for (const std::string& kind : RandomCurves::OnSurfaceKinds()) {
+      const std::string name = kind + " on " + support;
+      ++rank;
+      if (!IsWanted(name)) continue;
+      const double scales[] = {1, 1e-3, 1e3};
+      const double scale = scales[rank % 3];
+      TestModel model(scale);
+      const unsigned seed = static_cast<unsigned>(n + 31 * rank);
+      RandomSurfaces surfaces(model.factory, seed, 100 * scale);
+      RandomCurves curves(model.factory, seed + 1, 100 * scale);
+      for (int i = 0; i < n; ++i) {
+        VekSurface* surface = surfaces.Make(support);
+        VekCurve* curve = curves.MakeOn(kind, surface);
+        std::ostringstream notes;
+        notes.precision(12);
+        Check(model, curve, surface, rows[name], notes);
+        if (notes.str().empty()) continue;
+        if (RunLength(0) == 0) ADD_FAILURE() << name << "\n" << notes.str();
+        std::printf("%s %d: %s", name.c_str(), i, notes.str().c_str());
+      }
+    }
+  if (RunLength(0) == 0) return;
+  std::printf("%-34s %6s %6s %6s %6s %6s\n", "pair", "tried", "pieces", "gaps", "apart", "failed");
+  for (const auto& [name, t] : rows)
+    std::printf("%-34s %6d %6d %6d %6d %6d\n", name.c_str(), t.tried, t.pieces, t.gaps, t.apart, t.failed);
+}
