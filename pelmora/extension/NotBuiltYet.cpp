@@ -4,35 +4,6 @@
 #include "VekFactoryTools.h"
 #include "pelmora/factories/ExtensionFactories.h"
 
-[[gnu::weak]] VekExtrapolEdgeCrv* CreateExtrapolation(VekGeoFactory*, const VekEdgeCurve*, const VekPCurve*,
-                                                      const VekPointOnEdgeCurve*, short, const VekSurface*,
-                                                      const VekSurface*, const VekSurLimits&,
-                                                      VekSoftwareConfiguration*) {
-  VekNotBuiltYet("VekExtrapolEdgeCrv");
-}
-[[gnu::weak]] VekExtrapolEdgeCrv* CreateExtrapolation(VekGeoFactory*, const VekEdgeCurve*, const VekPCurve*,
-                                                      const VekPointOnEdgeCurve*, short, const VekSurface*,
-                                                      const VekSurface*, const VekSurParam&, const VekSurParam&,
-                                                      const VekSurLimits&, VekSoftwareConfiguration*) {
-  VekNotBuiltYet("VekExtrapolEdgeCrv");
-}
-[[gnu::weak]] VekExtrapolMultiSurface* CreateExtrapolation(VekGeoFactory*, VekSoftwareConfiguration*, VekMultiSurface*,
-                                                           const double[4], unsigned char, unsigned char) {
-  VekNotBuiltYet("VekExtrapolMultiSurfaceImp");
-}
-[[gnu::weak]] VekExtrapolNurbsSurface* CreateExtrapolation(VekGeoFactory*, const VekNurbsSurface*,
-                                                           const VekMathVector2D&, const VekSurParam&) {
-  VekNotBuiltYet("VekExtrapolNurbsSurface");
-}
-[[gnu::weak]] VekExtrapolNurbsSurface* CreateExtrapolation(VekGeoFactory*, const VekNurbsSurface*, const VekMathVector&,
-                                                           const VekSurParam&) {
-  VekNotBuiltYet("VekExtrapolNurbsSurface");
-}
-[[gnu::weak]] VekExtrapolNurbsSurface* VekCreateExtrapolSurfaces(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                 const VekNurbsSurface*, const VekMathVector2D&,
-                                                                 const VekSurParam&) {
-  VekNotBuiltYet("VekExtrapolNurbsSurface");
-}
 [[gnu::weak]] VekExtrapolSurfaces* VekCreateExtrapolSurfaces(VekGeoFactory*, VekSoftwareConfiguration*,
                                                              const VekSurface*, const VekSurLimits*, const VekSurface*,
                                                              const VekSurLimits*) {

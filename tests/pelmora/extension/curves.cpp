@@ -22,8 +22,10 @@
 #include "VekPCurve.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
+#include "VekPointOnEdgeCurve.h"
 #include "VekSurface.h"
 #include "pelmora/extension/VekExtrapolCurve.h"
+#include "pelmora/extension/VekExtrapolEdgeCrv.h"
 #include "pelmora/factories/ExtensionFactories.h"
 
 namespace {
@@ -157,26 +159,34 @@ TEST(ExtrapolCurve, AnEdgeGrowsAsFarAsItsCurvesCoincide) {
 }
 
 // Two splines that a march has left where a plane cuts a cylinder go on along the ellipse.
-TEST(ExtrapolCurve, AnIntersectionGoesOnAlongBothSurfaces) {
-  const Scene scene;
-  constexpr double kRadius = 20, kSlope = 0.5;
-  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
-  VekSurface* cylinder =
-      scene.factory->CreateCylinder(VekMathAxis(VekMathPoint(), x, y, z), kRadius, -50, 50, 0, Vek2PI);
-  const VekMathVector rising = VekMathVector(1, 0, kSlope) * (1 / std::hypot(1, kSlope));
-  VekSurface* plane = scene.factory->CreatePlane(VekMathPlane(VekMathPoint(), rising, y));
-  VekMathSetOfPointsND params(1), points(4), d1(4), d2(4);
-  const double stretch = std::hypot(1, kSlope);
-  for (double t = 20; t <= 40; t += 2) {  // u and v on either, as functions of the length along the cylinder's circle
-    const double a = t / kRadius, c = std::cos(a), s = std::sin(a), r = kRadius;
-    const double p[] = {t, kSlope * r * c, stretch * r * c, r * s}, v[] = {1, -kSlope * s, -stretch * s, c},
-                 w[] = {0, -kSlope * c / r, -stretch * c / r, -s / r};
-    params.AddPoint(&t), points.AddPoint(p), d1.AddPoint(v), d2.AddPoint(w);
+constexpr double kRadius = 20, kSlope = 0.5;
+
+// A stretch of the curve in which a cylinder and a plane meet, by p-splines; t is the length along a circle.
+struct Intersection : Scene {
+  VekPCurve* members[2];
+  VekEdgeCurve* curve;
+  Intersection() {
+    const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+    VekSurface* cylinder = factory->CreateCylinder(VekMathAxis(VekMathPoint(), x, y, z), kRadius, -50, 50, 0, Vek2PI);
+    const VekMathVector rising = VekMathVector(1, 0, kSlope) * (1 / std::hypot(1, kSlope));
+    VekSurface* plane = factory->CreatePlane(VekMathPlane(VekMathPoint(), rising, y));
+    VekMathSetOfPointsND params(1), points(4), d1(4), d2(4);
+    const double stretch = std::hypot(1, kSlope);
+    for (double t = 20; t <= 40; t += 2) {  // u and v on either, as functions of the length along the cylinder's circle
+      const double a = t / kRadius, c = std::cos(a), s = std::sin(a), r = kRadius;
+      const double p[] = {t, kSlope * r * c, stretch * r * c, r * s}, v[] = {1, -kSlope * s, -stretch * s, c},
+                   w[] = {0, -kSlope * c / r, -stretch * c / r, -s / r};
+      params.AddPoint(&t), points.AddPoint(p), d1.AddPoint(v), d2.AddPoint(w);
+    }
+    members[0] = factory->CreatePSpline(params, points, d1, d2, 0, 1, cylinder);
+    members[1] = factory->CreatePSpline(params, points, d1, d2, 2, 3, plane);
+    curve = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateIntCurve(members[0], members[1]);
   }
-  VekPCurve* members[] = {scene.factory->CreatePSpline(params, points, d1, d2, 0, 1, cylinder),
-                          scene.factory->CreatePSpline(params, points, d1, d2, 2, 3, plane)};
-  VekEdgeCurve* curve =
-      VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)->CreateIntCurve(members[0], members[1]);
+};
+
+TEST(ExtrapolCurve, AnIntersectionGoesOnAlongBothSurfaces) {
+  const Intersection scene;
+  VekEdgeCurve* curve = scene.curve;
   const VekCrvLimits before = curve->GetMaxLimits();
   ASSERT_EQ(scene.Extend(curve, before.GetHigh(), 15, 1), 1);
   ASSERT_EQ(scene.Extend(curve, before.GetLow(), 15, -1), 1);
@@ -185,7 +195,7 @@ TEST(ExtrapolCurve, AnIntersectionGoesOnAlongBothSurfaces) {
   EXPECT_GT(MeasureLength(*curve, after.GetLowParam(), before.GetLowParam()), 14.99);
   EXPECT_EQ(curve->Check(), 0);
   for (double t = after.GetLowParam(); t <= after.GetHighParam(); t += 0.0371)
-    for (const VekPCurve* member : members) {
+    for (const VekPCurve* member : scene.members) {
       const VekMathPoint p = member->EvalPoint(member->CreateParam(t));
       EXPECT_NEAR(std::hypot(p[0], p[1]), kRadius, 1e-3);
       EXPECT_NEAR(p[2], kSlope * p[0], 1e-3);
@@ -198,6 +208,31 @@ TEST(ExtrapolCurve, IsRecordedAndReplayed) {
     VekCurve* curve = RandomCurves(scene.factory, 3).Make("NURBS");
     scene.Extend(curve, curve->GetMaxLimits().GetHigh(), first ? 10 : 20, 1);
   });
+}
+
+TEST(ExtrapolEdgeCrv, StopsAtItsTarget) {
+  // On the cylinder: a point of the intersection, or the border u = 50.
+  for (const bool isPoint : {true, false})
+    for (const bool isFar : {false, true}) {
+      const Intersection scene;
+      VekPCurve* on = scene.members[0];
+      VekSurface* cylinder = on->GetSurface();
+      const VekCrvLimits before = scene.curve->GetMaxLimits();
+      const VekPointOnEdgeCurve* start = scene.factory->CreatePointOnEdgeCurve(on, on->CreateParam(30), scene.curve);
+      const double t = isFar ? 50 : 35;  // beyond the end, or there already
+      const VekSurParam target = cylinder->CreateParam(t, kSlope * kRadius * std::cos(t / kRadius));
+      const VekSurLimits box(10, -45, t, 45, cylinder->GetParamReference());
+      const std::unique_ptr<VekExtrapolEdgeCrv> op(
+          isPoint ? CreateExtrapolation(scene.factory, scene.curve, on, start, 1, cylinder,
+                                        scene.members[1]->GetSurface(), target, target, box, scene.newest)
+                  : CreateExtrapolation(scene.factory, scene.curve, on, start, 1, cylinder,
+                                        scene.members[1]->GetSurface(), box, scene.newest));
+      EXPECT_EQ(op->GetDiagnostic(), VekExtrapolEdgeCrv::SolutionOK);
+      VekCrvParam met;
+      op->GetCrvParam(met);
+      EXPECT_LT(on->EvalPoint(met).DistanceTo(cylinder->EvalPoint(target)), 1e-3);
+      EXPECT_EQ(scene.curve->GetMaxLimits().GetHighParam() > before.GetHighParam(), isFar);
+    }
 }
 
 }  // namespace

@@ -6,13 +6,19 @@
 #include <cmath>
 #include <memory>
 
+#include "MakeKnots.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekError.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMultiSurface.h"
+#include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekSurface.h"
+#include "pelmora/extension/VekExtrapolMultiSurface.h"
+#include "pelmora/extension/VekExtrapolNurbsSurface.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
 #include "pelmora/factories/ExtensionFactories.h"
 
@@ -155,6 +161,61 @@ TEST(ExtrapolSurface, IsRecordedAndReplayed) {
     VekSurface* surface = RandomSurfaces(scene.factory, 3).Make("NURBS");
     scene.Extend(surface, Op::HighV, 0, first ? 50 : 90, Op::LengthForm);
   });
+}
+
+// A flat grid of two patches side by side.
+struct Grid : TestModel {
+  VekMultiSurface cells{2, 1};
+  Grid() {
+    for (int i = 0; i < 2; ++i) {
+      const VekKnotVector knots = MakeKnots(1, {0, 10});
+      VekMathGridOfPoints poles(2, 2);
+      for (int p = 0; p < 2; ++p)
+        for (int q = 0; q < 2; ++q) poles(p, q) = VekMathPoint(10 * (i + p), 10 * q, 0);
+      VekSurface* patch = factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+      cells.SetSurface(i, 0, patch, patch->GetLimits());
+    }
+  }
+};
+
+TEST(ExtrapolMultiSurface, CoversTheRectangle) {
+  const double wanted[] = {-3, 1, 22, 14};
+  for (const bool onlyLimits : {false, true}) {
+    Grid grid;
+    const std::unique_ptr<VekExtrapolMultiSurface> op(
+        CreateExtrapolation(grid.factory, grid.newest, &grid.cells, wanted, 1, 0));
+    if (onlyLimits) op->SetExtensionModeOn();
+    EXPECT_EQ(op->Run(), !onlyLimits);
+    EXPECT_EQ(op->GetResult(), onlyLimits ? nullptr : &grid.cells);
+    double limits[4];
+    grid.cells.GetGlobalLimits(limits[0], limits[1], limits[2], limits[3]);
+    const double expected[] = {onlyLimits ? 0.0 : -3.0, 0, onlyLimits ? 20.0 : 22.0, onlyLimits ? 10.0 : 14.0};
+    const double shift = limits[0] - expected[0];  // global values start where the first cell does
+    EXPECT_NEAR(limits[2] - shift, expected[2], 1e-9);
+    EXPECT_NEAR(limits[3] - limits[1], expected[3] - expected[1], 1e-9);
+    EXPECT_EQ(op->Run(), 0);  // nothing is missing now, or nothing can be done
+  }
+  CheckReplay("VekExtrapolMultiSurface", [&](bool first) {
+    Grid grid;
+    const double more[] = {-3, 1, first ? 22.0 : 27.0, 14};
+    const std::unique_ptr<VekExtrapolMultiSurface> op(
+        CreateExtrapolation(grid.factory, grid.newest, &grid.cells, more, 1, 0));
+    op->Run();
+  });
+}
+
+TEST(ExtrapolNurbsSurface, GrowsWhereTheVectorPoints) {
+  const Scene scene;
+  auto* surface = static_cast<VekNurbsSurface*>(RandomSurfaces(scene.factory, 5).Make("NURBS"));
+  double before[4], after[4];
+  surface->GetMaxLimits().GetExtremities(before[0], before[1], before[2], before[3]);
+  const std::unique_ptr<VekExtrapolNurbsSurface> op(CreateExtrapolation(
+      scene.factory, surface, VekMathVector2D(-20, 30), surface->CreateParam(before[0], before[3])));
+  surface->GetMaxLimits().GetExtremities(after[0], after[1], after[2], after[3]);
+  EXPECT_LT(after[0], before[0] - 19.99);
+  EXPECT_EQ(after[1], before[1]);
+  EXPECT_EQ(after[2], before[2]);
+  EXPECT_GT(after[3], before[3] + 29.99);
 }
 
 }  // namespace

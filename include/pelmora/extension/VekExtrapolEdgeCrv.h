@@ -1,0 +1,58 @@
+#pragma once
+
+#include "VekCrvParam.h"
+#include "VekSurLimits.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekEdgeCurve;
+class VekPCurve;
+class VekPointOnEdgeCurve;
+class VekSurface;
+
+// Lengthens an edge curve beyond an end until it meets a point, or leaves a rectangle of the parameters of its first
+// surface. The edge curve and its curves grow in place.
+class PELMORA_EXPORT VekExtrapolEdgeCrv : public VekGeoOperator {
+ public:
+  enum VekSolutionDiagnostic { NoSolution, SolutionOK, CaseNotTreated, HasExtrapolatedButNotOverpassedBox };
+
+  // Direction: 1 beyond the high end, -1 beyond the low end. Parameters are those of `curve`, the edge curve's member
+  // on the first surface.
+  VekExtrapolEdgeCrv(VekGeoFactory* factory, VekEdgeCurve* edge, VekPCurve* curve, const VekPointOnEdgeCurve* start,
+                     short direction, VekSurface* surface1, VekSurface* surface2, const VekSurLimits& box,
+                     VekSoftwareConfiguration* configuration);
+  VekExtrapolEdgeCrv(VekGeoFactory* factory, VekEdgeCurve* edge, VekPCurve* curve, const VekPointOnEdgeCurve* start,
+                     short direction, VekSurface* surface1, VekSurface* surface2, const VekSurParam& target1,
+                     const VekSurParam& target2, const VekSurLimits& box, VekSoftwareConfiguration* configuration);
+  void ForcePCircle() { growsCircles_ = true; }  // edge curves with a circle stay as they are otherwise
+
+  VekSolutionDiagnostic GetDiagnostic() const { return diagnostic_; }
+  void GetCrvParam(VekCrvParam& param) const { param = result_; }  // where the target was met, or the new end
+  void ComputeEndParam(VekCrvParam& param) const;                  // the end that grows
+
+  const VekString* GetOperatorId() override;
+  VekGeoOpTimer* GetTimer() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmOutput& out) override;
+
+ protected:
+  int RunOperator() override;  // 0
+
+ private:
+  bool HasReachedTarget();
+  bool HasLeftBox(double from, double to);
+  double MeasureMissingLength() const;
+
+  VekConfigurationRef configuration_;
+  VekEdgeCurve* edge_;
+  VekPCurve* curve_;
+  VekSurface* surface_;
+  VekCrvParam start_;
+  short direction_;
+  bool hasTarget_ = false, growsCircles_ = false;
+  VekSurParam target_;
+  VekSurLimits box_;
+  VekSolutionDiagnostic diagnostic_ = CaseNotTreated;
+  VekCrvParam result_;
+};

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "VekMathVector2D.h"
+#include "VekOzmVirtual.h"
+#include "VekSurParam.h"
+#include "pelmora/extension/VekExtrapolSurface.h"
+
+class VekNurbsSurface;
+
+// Lengthens a NURBS surface in place by differences of parameters: VekExtrapolSurface without being an operator.
+class PELMORA_EXPORT VekExtrapolNurbsSurface : public VekOzmVirtual {
+ public:
+  // On the sides towards which the signed differences point, counted from the parameter.
+  VekExtrapolNurbsSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekNurbsSurface* surface,
+                          const VekMathVector2D& lengths, const VekSurParam& from);
+  void Run();
+
+ protected:
+  VekExtrapolNurbsSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekNurbsSurface* surface,
+                          VekExtrapolSurface::VekSurfaceSide side, const VekMathVector2D& lengths,
+                          const VekSurParam& from);
+
+ private:
+  VekGeoFactory* factory_;
+  VekConfigurationRef configuration_;
+  VekNurbsSurface* surface_;
+  VekMathVector2D lengths_;
+  VekSurParam from_;
+  VekExtrapolSurface::VekSurfaceSide side_;
+};
+
+// On a given side, always away from the surface.
+class PELMORA_EXPORT VekNewExtrapolNurbsSurface : public VekExtrapolNurbsSurface {
+ public:
+  VekNewExtrapolNurbsSurface(VekGeoFactory* factory, VekNurbsSurface* surface, VekExtrapolSurface::VekSurfaceSide side,
+                             const VekMathVector2D& lengths, const VekSurParam& from,
+                             VekSoftwareConfiguration* configuration)
+      : VekExtrapolNurbsSurface(factory, configuration, surface, side, lengths, from) {}
+  void SetLevelOfExtrapolation(int) {}  // accepted: there is one way
+};

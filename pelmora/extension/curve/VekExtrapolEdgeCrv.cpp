@@ -1,0 +1,183 @@
+#include "pelmora/extension/VekExtrapolEdgeCrv.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "VekEdgeCurve.h"
+#include "VekError.h"
+#include "VekFactoryTools.h"
+#include "VekGeoOpTimer.h"
+#include "VekMathVector2D.h"
+#include "VekOzmOutput.h"
+#include "VekPCircle.h"
+#include "VekPointOnEdgeCurve.h"
+#include "VekSurface.h"
+#include "VekToleranceOf.h"
+#include "pelmora/extension/VekExtrapolCurve.h"
+#include "pelmora/factories/ExtensionFactories.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+
+VekExtrapolEdgeCrv::VekExtrapolEdgeCrv(VekGeoFactory* factory, VekEdgeCurve* edge, VekPCurve* curve,
+                                       const VekPointOnEdgeCurve* start, short direction, VekSurface* surface1,
+                                       VekSurface*, const VekSurLimits& box, VekSoftwareConfiguration* configuration)
+    : VekGeoOperator(factory),
+      configuration_(configuration),
+      edge_(edge),
+      curve_(curve),
+      surface_(surface1),
+      direction_(direction),
+      box_(box) {
+  if (!VekReportMissing(start)) start->GetParam(curve, start_);
+}
+
+VekExtrapolEdgeCrv::VekExtrapolEdgeCrv(VekGeoFactory* factory, VekEdgeCurve* edge, VekPCurve* curve,
+                                       const VekPointOnEdgeCurve* start, short direction, VekSurface* surface1,
+                                       VekSurface* surface2, const VekSurParam& target1, const VekSurParam&,
+                                       const VekSurLimits& box, VekSoftwareConfiguration* configuration)
+    : VekExtrapolEdgeCrv(factory, edge, curve, start, direction, surface1, surface2, box, configuration) {
+  hasTarget_ = true;
+  target_ = target1;
+}
+
+const VekString* VekExtrapolEdgeCrv::GetOperatorId() {
+  static const VekString id("VekExtrapolEdgeCrv");
+  return &id;
+}
+VekGeoOpTimer* VekExtrapolEdgeCrv::GetTimer() {
+  static VekGeoOpTimer timer("VekExtrapolEdgeCrv");
+  return &timer;
+}
+
+void VekExtrapolEdgeCrv::ComputeEndParam(VekCrvParam& param) const {
+  const VekCrvLimits limits = edge_->GetMaxLimits();
+  edge_->GetEquivalentParam(direction_ > 0 ? limits.GetHigh() : limits.GetLow(), edge_, curve_, param);
+}
+
+int VekExtrapolEdgeCrv::RunOperator() {
+  diagnostic_ = NoSolution;
+  if (VekReportMissing(GetFactory(), edge_, curve_, surface_)) return 0;
+  if (HasReachedTarget()) {
+    diagnostic_ = SolutionOK;
+    return 0;
+  }
+  for (const VekCurve* member = edge_->GetNextCurve(nullptr); member; member = edge_->GetNextCurve(member))
+    if (member->IsATypeOf(VekPCircle::kType) && !growsCircles_) return 0;
+
+  VekCrvParam before;
+  ComputeEndParam(before);
+  const double epsg = VekToleranceOf(GetFactory()).Epsg();
+  constexpr int kTries = 4;  // the way to go is guessed from the tangent at the end
+  for (int i = 0; i < kTries; ++i) {
+    const VekCrvLimits former = edge_->GetMaxLimits();
+    try {
+      VekExtrapolCurve(GetFactory(), edge_, direction_ > 0 ? former.GetHigh() : former.GetLow(),
+                       1.2 * MeasureMissingLength(), direction_, configuration_.Get())
+          .Run();
+    } catch (VekError::ThrowSmartPtr&) {
+      break;
+    }
+    const VekCrvLimits now = edge_->GetMaxLimits();
+    if (std::max(std::fabs(now.GetLowParam() - former.GetLowParam()),
+                 std::fabs(now.GetHighParam() - former.GetHighParam())) <= epsg)
+      break;
+    if (HasReachedTarget()) {
+      diagnostic_ = SolutionOK;
+      return 0;
+    }
+  }
+  VekCrvParam end;
+  ComputeEndParam(end);
+  if (!hasTarget_ && std::fabs(end.GetParam() - before.GetParam()) > epsg) {
+    diagnostic_ = HasExtrapolatedButNotOverpassedBox;
+    result_ = end;
+  }
+  return 0;
+}
+
+bool VekExtrapolEdgeCrv::HasReachedTarget() {
+  VekCrvParam end;
+  ComputeEndParam(end);
+  const double from = std::min(start_.GetParam(), end.GetParam()), to = std::max(start_.GetParam(), end.GetParam());
+  if (to - from <= VekToleranceOf(GetFactory()).Epsg()) return false;
+  if (!hasTarget_) return HasLeftBox(start_.GetParam(), end.GetParam());
+  const VekCrvLimits stretch(curve_->CreateParam(from), curve_->CreateParam(to));
+  return curve_->InvertPoint(surface_->EvalPoint(target_), stretch, result_) != 0;
+}
+
+// The first place, seen from the start, at which the curve crosses the border.
+bool VekExtrapolEdgeCrv::HasLeftBox(double from, double to) {
+  const auto isInside = [&](double t) {
+    VekSurParam place;
+    curve_->GetSurParam(curve_->CreateParam(t), place);
+    return box_.IsContaining(place) != 0;
+  };
+  const int n = 64 * std::max(curve_->GetNumberOfArcs(), 1);
+  const bool startsInside = isInside(from);
+  double before = from;
+  for (int i = 1; i <= n; ++i) {
+    double t = from + (to - from) * i / n;
+    if (isInside(t) == startsInside) {
+      before = t;
+      continue;
+    }
+    for (int step = 0; step < 50; ++step) {
+      const double half = (before + t) / 2;
+      (isInside(half) == startsInside ? before : t) = half;
+    }
+    result_ = curve_->CreateParam(t);
+    return true;
+  }
+  return false;
+}
+
+// From the end straight on: to the target, or to the border of the box.
+double VekExtrapolEdgeCrv::MeasureMissingLength() const {
+  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  VekCrvParam end;
+  ComputeEndParam(end);
+  if (hasTarget_) return std::max(resolution, surface_->EvalPoint(target_).DistanceTo(curve_->EvalPoint(end)));
+  VekSurParam place;
+  VekMathVector2D along;
+  curve_->EvalUV(end, VekCrvEvalCommand::EvalUpToFirstDerivative, &place, &along);
+  if (end.GetParam() < start_.GetParam()) along = along * -1.0;
+  double low[2], high[2], way = VekToleranceOf(GetFactory()).ModelSize();
+  box_.GetExtremities(low[0], low[1], high[0], high[1]);
+  const double at[] = {place.GetParamU(), place.GetParamV()};
+  for (int k = 0; k < 2; ++k)
+    if (std::fabs(along[k]) > 1e-12) way = std::min(way, ((along[k] > 0 ? high[k] : low[k]) - at[k]) / along[k]);
+  VekMathVector Su, Sv;
+  surface_->EvalFirstDeriv(place, Su, Sv);
+  return std::max(resolution, (Su * along[0] + Sv * along[1]).Norm() * way);
+}
+
+void VekExtrapolEdgeCrv::Dump(VekOzmOutput& out) {
+  VekGeoOperator::Dump(out);
+  out << "Edge-Curve = " << VekGeoOpDebug::StringForID(edge_) << "\nP-curve = " << VekGeoOpDebug::StringForID(curve_)
+      << "\n  start param = " << start_.GetParam() << "\n  extrapolation direction = " << int{direction_} << "\n";
+}
+void VekExtrapolEdgeCrv::DumpOutput(VekOzmOutput& out) {
+  constexpr const char* kTexts[] = {"NoSolution", "SolutionOK", "CaseNotTreated", "HasExtrapolatedButNotOverpassedBox"};
+  out << "_Diagnostic " << kTexts[diagnostic_] << "\n";
+}
+
+VekExtrapolEdgeCrv* CreateExtrapolation(VekGeoFactory* factory, const VekEdgeCurve* edge, const VekPCurve* curve,
+                                        const VekPointOnEdgeCurve* start, short direction, const VekSurface* surface1,
+                                        const VekSurface* surface2, const VekSurLimits& box,
+                                        VekSoftwareConfiguration* configuration) {
+  return VekFinishOperator(
+      new VekExtrapolEdgeCrv(factory, const_cast<VekEdgeCurve*>(edge), const_cast<VekPCurve*>(curve), start, direction,
+                             const_cast<VekSurface*>(surface1), const_cast<VekSurface*>(surface2), box, configuration),
+      VekSkillRunNow);
+}
+VekExtrapolEdgeCrv* CreateExtrapolation(VekGeoFactory* factory, const VekEdgeCurve* edge, const VekPCurve* curve,
+                                        const VekPointOnEdgeCurve* start, short direction, const VekSurface* surface1,
+                                        const VekSurface* surface2, const VekSurParam& target1,
+                                        const VekSurParam& target2, const VekSurLimits& box,
+                                        VekSoftwareConfiguration* configuration) {
+  return VekFinishOperator(
+      new VekExtrapolEdgeCrv(factory, const_cast<VekEdgeCurve*>(edge), const_cast<VekPCurve*>(curve), start, direction,
+                             const_cast<VekSurface*>(surface1), const_cast<VekSurface*>(surface2), target1, target2,
+                             box, configuration),
+      VekSkillRunNow);
+}
