@@ -21,6 +21,7 @@
 #include "pelmora/mass/VekCurveUserParameterization.h"
 #include "pelmora/mass/VekDiscretizationIntegrationFunction.h"
 #include "pelmora/mass/VekMassProperties1D.h"
+#include "pelmora/mass/VekStabilizedOrientation.h"
 
 TEST(CurveLengths, EveryKindForthAndBack) {
   TestModel model;
@@ -184,4 +185,17 @@ TEST(CurveLengths, DiscretizedFunctions) {
   EXPECT_EQ(reasons[Node::kConvexToConcave], 1);
   EXPECT_EQ(reasons[Node::kFirstMinimum] + reasons[Node::kOuterExtremum], 2);
   EXPECT_LT(nodes.Size(), 60);
+}
+
+TEST(CurveLengths, SenseThatDoesNotDependOnTheParameter) {
+  TestModel model;
+  const VekMathPoint a(1, 2, 3), b(4, -5, 6);
+  const VekTolerance& tolerance = model.factory->GetToleranceObject();
+  int forth, back, round;
+  const VekCurve *const line = model.factory->CreateLine(a, b), *const reverse = model.factory->CreateLine(b, a);
+  const VekCurve* const circle = model.factory->CreateCircle(5, VekMathPlane());
+  GetStabilizedOrientation(line, line->GetLimits(), forth, tolerance);
+  GetStabilizedOrientation(reverse, reverse->GetLimits(), back, tolerance);
+  GetStabilizedOrientation(circle, circle->GetLimits(), round, tolerance);
+  EXPECT_TRUE(forth * back == -1 && round != 0);
 }
