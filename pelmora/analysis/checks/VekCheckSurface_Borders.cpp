@@ -1,4 +1,4 @@
-// Borders that cross, borders that are no sound curves, and boxes that are too small.
+// Borders that cross, borders that are no sound curves, boxes that are too small, and twists.
 
 #include <memory>
 
@@ -11,6 +11,8 @@
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekCheckCurve.h"
+#include "pelmora/extension/VekTwistAnalysis.h"
+#include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoTools.h"
@@ -117,6 +119,7 @@ void VekCheckSurface::CheckBorders() {
 void VekCheckSurface::RunAdvanced() {
   CheckBorderCurves();
   CheckBoxes();
+  if (out_) TellTwists();
 }
 
 void VekCheckSurface::CheckBorderCurves() {
@@ -180,4 +183,20 @@ void VekCheckSurface::CheckBoxes() {
       return true;
     });
   });
+}
+
+void VekCheckSurface::TellTwists() const {
+  const std::unique_ptr<VekTwistAnalysis> twists(
+      VekCreateTwistAnalysis(GetFactory(), configuration_.Get(), surface_, limits_));
+  twists->SetCurvatureThreshold(1 / GetFactory()->GetResolution());
+  twists->SetSearchAllTwist(true);
+  twists->Run();
+  if (!twists->IsTwisted()) return;
+  bool filled;
+  VekRawColldouble uv;
+  twists->GetTwistUVs(filled, uv);
+  const int precision = out_->SetPrecision(12);
+  for (int i = 1; i < uv.Size(); i += 2)
+    *out_ << "WARNING : twist detected by VekTwistAnalysis at U = " << uv[i] << " V = " << uv[i + 1] << "\n";
+  out_->SetPrecision(precision);
 }

@@ -176,6 +176,23 @@ TEST(SurfaceCheck, FindsEveryDefect) {
   }
 }
 
+// The middle row of poles is pulled past the far border: the surface runs out and back again.
+TEST(SurfaceCheck, TellsOfATwist) {
+  Model model;
+  VekMathGridOfPoints poles(3, 3);
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 3; ++j) poles(i, j) = P(5 * i, 5 * j, 0);
+  poles(1, 1) = P(30, 5, 0);
+  const VekKnotVector knots = MakeKnots(2, {0, 1});
+  const Answer answer = model.Check(model.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr));
+  EXPECT_EQ(answer.errors, 0) << answer.text;
+  double u = 0, v = 0;
+  ASSERT_EQ(sscanf(answer.text.c_str(), "WARNING : twist detected by VekTwistAnalysis at U = %lf V = %lf", &u, &v), 2)
+      << answer.text;
+  const double pull = 2 * v * (1 - v) * 25;  // of the middle row, at its strongest
+  EXPECT_NEAR(10 + 2 * (1 - 2 * u) * pull, 0, 0.01) << u << " " << v;
+}
+
 TEST(SurfaceCheck, SoundSurfacesPass) {
   Model model;
   RandomSurfaces random(model.factory, 3);
@@ -185,6 +202,7 @@ TEST(SurfaceCheck, SoundSurfacesPass) {
       const VekSurface* surface = random.Make(kind);
       const Answer answer = model.Check(surface);
       EXPECT_EQ(answer.errors, 0) << kind << " " << i << ": " << answer.text;
+      EXPECT_EQ(answer.text.find("twist"), std::string::npos) << kind << " " << i << ": " << answer.text;
     }
 }
 
