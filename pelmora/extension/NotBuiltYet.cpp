@@ -49,11 +49,6 @@
                                                            const VekSurface*, const VekSurface*, VekSkillValue) {
   VekNotBuiltYet("VekEdgeCurveOffset");
 }
-[[gnu::weak]] VekPCurvesOffset* CreatePCurvesOffset(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
-                                                    const VekPCurve*, const VekPCurve*, const VekCrvLimits&,
-                                                    const VekCrvLimits&, double, double) {
-  VekNotBuiltYet("VekPCurvesOffset");
-}
 [[gnu::weak]] VekBorderForPocketOffset* VekCreateBorderForPocketOffset(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                        const VekPCurve*, const VekCrvLimits*, double,
                                                                        double, VekSkillValue) {

@@ -1,0 +1,325 @@
+#include "pelmora/extension/VekPCurvesOffset.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "VekCylinder.h"
+#include "VekEdgeCurve.h"
+#include "VekFactoryTools.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekGeoOpTimer.h"
+#include "VekMathAxis.h"
+#include "VekMathCircle.h"
+#include "VekMathConstants.h"
+#include "VekMathDirection.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekMathVector2D.h"
+#include "VekOzmOutput.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "VekPointOnEdgeCurve.h"
+#include "VekSpecBissectorSurfaceDef.h"
+#include "VekSpecSurface.h"
+#include "VekSurface.h"
+#include "VekTabulatedCylinder.h"
+#include "VekToleranceOf.h"
+#include "pelmora/comparison/VekEdgeCurveComputation.h"
+#include "pelmora/factories/CurveToolsFactories.h"
+#include "pelmora/factories/ExtensionFactories.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+
+VekPCurvesOffset::VekPCurvesOffset(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edge,
+                                   VekPCurve* first, VekPCurve* second, const VekCrvLimits& onFirst,
+                                   const VekCrvLimits& onSecond, double startLength, double endLength)
+    : VekGeoOperator(factory),
+      configuration_(configuration),
+      edge_(edge),
+      curves_{first, second},
+      limits_{onFirst, onSecond},
+      start_(startLength),
+      end_(endLength) {}
+
+const VekString* VekPCurvesOffset::GetOperatorId() {
+  static const VekString id("VekPCurvesOffset");
+  return &id;
+}
+VekGeoOpTimer* VekPCurvesOffset::GetTimer() {
+  static VekGeoOpTimer timer("VekPCurvesOffset");
+  return &timer;
+}
+
+void VekPCurvesOffset::SetConstraintsAtExtremities(const VekMathPoint& point, const VekMathVector& normal, short side,
+                                                   const VekMathVector* dPoint, const VekMathVector* dNormal) {
+  if (!dPoint != !dNormal) {
+    VekOzmnull();
+    return;
+  }
+  Constraint constraint{point, normal, {}, {}, dPoint != nullptr};
+  if (dPoint) constraint.dPoint = *dPoint, constraint.dNormal = *dNormal;
+  constraints_[side] = constraint;
+}
+
+void VekPCurvesOffset::ForceSurface(VekSurface* plane, const VekSurLimits& limits) {
+  if (VekReportMissing(plane)) return;
+  if (!plane->IsATypeOf(VekPlane::kType)) {
+    VekOzmnull();
+    return;
+  }
+  plane->SetLimits(limits);
+  forced_ = plane;
+}
+
+void VekPCurvesOffset::AppendPointsToForceEvalOn(const VekRawColldouble& params) {
+  for (int i = 1; i <= params.Size(); ++i) params_.push_back(params[i]);
+}
+
+int VekPCurvesOffset::RunOperator() {
+  surface_ = forced_;
+  isRuled_ = false;
+  if (forced_ || VekReportMissing(GetFactory(), curves_[0])) return 1;
+  leading_ = choice_ == 2 && curves_[1] ? 1 : 0;
+  isBisector_ = curves_[1] && (choice_ == 0 || choice_ == 3);
+  if (isBisector_ && !edge_) {
+    const std::unique_ptr<VekEdgeCurveComputation> op(
+        VekCreateEdgeCurveComputation(GetFactory(), configuration_.Get(), curves_[0], curves_[1]));
+    op->SetLimits(limits_[0], limits_[1]);
+    op->Run();
+    edge_ = op->GetEdgeCurve();
+    if (!edge_) VekRaiseIntern(VekGeoOpeInternError::ImpossiblePCurve, "first");
+  }
+  const bool isFree = !constraints_[0] && !constraints_[1] && !through_;
+  if (choice_ == 0 && canonicalMode_ != 2 && (isFree || canonicalMode_ == 1)) surface_ = FindSimpler();
+  if (!surface_) {
+    surface_ = CreateRuled();
+    isRuled_ = true;
+    CutToLengths();
+  }
+  return 1;
+}
+
+VekSurface* VekPCurvesOffset::CreateRuled() {
+  VekPCurve* first = curves_[leading_];
+  auto definition = std::make_unique<VekSpecBissectorSurfaceDef>(
+      configuration_.Get(), isBisector_ ? edge_ : nullptr, first, isBisector_ ? curves_[1 - leading_] : nullptr,
+      limits_[leading_], isBisector_ ? 0.5 : 0, std::max(std::fabs(start_), std::fabs(end_)));
+  if (!params_.empty()) {
+    VekRawColldouble params;
+    for (const double t : params_) params.Append(t);
+    definition->AppendMandatorySamplingPoints(params);
+  }
+  const bool isReversed = leading_ == 1 && edge_ && edge_->GetOrientation(curves_[0]) != edge_->GetOrientation(first);
+  for (short side = 0; side < 2; ++side) {
+    if (!constraints_[side]) continue;
+    const Constraint& c = *constraints_[side];
+    const short there = isReversed ? 1 - side : side;
+    if (c.hasDerivatives)
+      definition->SetFirstOrderConstraints(there, c.point, c.normal, c.dPoint, c.dNormal);
+    else
+      definition->SetConstraintsAtExtremities(c.point, c.normal, there);
+  }
+  if (through_) definition->ForceThroughPoint(*through_);
+  VekSurface* made =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(GetFactory())->CreateSpecSurface(definition.get());
+  if (made) definition.release();
+  return made;
+}
+
+VekPCurvesOffset::Rule VekPCurvesOffset::GetRule(double t) const {
+  const VekPCurve* first = curves_[leading_];
+  const VekCrvParam at = first->CreateParam(t);
+  Rule rule;
+  EvalConstraintsData(first, at, rule.point, rule.direction, nullptr, nullptr);
+  if (!isBisector_) return rule;
+  VekCrvParam there;
+  VekMathPoint unused;
+  VekMathVector other;
+  edge_->GetEquivalentParam(at, first, curves_[1 - leading_], there);
+  EvalConstraintsData(curves_[1 - leading_], there, unused, other, nullptr, nullptr);
+  rule.direction = rule.direction + other;
+  rule.direction = rule.direction * (1 / rule.direction.Norm());
+  return rule;
+}
+
+// A plane, cylinder or extruded curve that holds all rules.
+VekSurface* VekPCurvesOffset::FindSimpler() const {
+  constexpr int kRules = 64;
+  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  double low, high;
+  limits_[leading_].GetExtremities(low, high);
+  std::vector<VekMathPoint> points;
+  const Rule first = GetRule(low);
+  double turn = 0;
+  for (int i = 0; i <= kRules; ++i) {
+    const Rule rule = GetRule(low + (high - low) * i / kRules);
+    points.push_back(rule.point + rule.direction * start_);
+    points.push_back(rule.point + rule.direction * end_);
+    turn = std::max(turn, (rule.direction - first.direction).Norm());
+  }
+  VekMathPoint o;
+  VekMathVector d1, d2, d3;
+  int kind;
+  double distance;
+  if (VekMathSetOfPoints(points.data(), static_cast<int>(points.size()))
+              .ComputeAffineSupport(0.2 * resolution, o, d1, d2, d3, kind, distance) == 0 &&
+      kind == 2) {
+    for (VekSurface* known : previous_) {
+      if (!VekIsGiven(known) || !known->IsATypeOf(VekPlane::kType)) continue;
+      VekMathVector normal;
+      known->EvalNormal(known->CreateParam(0, 0), normal);
+      const VekMathPoint origin = known->EvalPoint(known->CreateParam(0, 0));
+      if (std::all_of(points.begin(), points.end(),
+                      [&](const VekMathPoint& p) { return std::fabs((p - origin) * normal) <= resolution; }))
+        return known;
+    }
+    return GetFactory()->CreatePlane(VekMathPlane(o, d1, d2));
+  }
+  if (turn * std::max(std::fabs(start_), std::fabs(end_)) > 0.2 * resolution) return nullptr;
+  VekPCurve* profile = curves_[leading_];
+  const std::unique_ptr<VekMathCurve> shape(profile->HasMathCurve() ? profile->CreateMathCurve() : nullptr);
+  if (const auto* circle = dynamic_cast<const VekMathCircle*>(shape.get())) {
+    VekMathVector x, y;
+    circle->GetDirections(x, y);
+    const double side = (x ^ y) * first.direction;
+    if (std::fabs(side) > 1 - 1e-12) {  // a turn about the rules: the third axis runs along them
+      const double a0 = circle->ConvertParamToAngle(low), a1 = circle->ConvertParamToAngle(high);
+      return GetFactory()->CreateCylinder(VekMathAxis(circle->GetCenter(), x, side > 0 ? y : y * -1.0, first.direction),
+                                          circle->GetRadius(), start_, end_, side > 0 ? a0 : -a1, side > 0 ? a1 : -a0);
+    }
+  }
+  return GetFactory()->CreateTabulatedCylinder(profile, limits_[leading_], VekMathDirection(first.direction), start_,
+                                               end_);
+}
+
+void VekPCurvesOffset::CutToLengths() {
+  if (!surface_) return;
+  double u0, v0, u1, v1;
+  surface_->GetLimits().GetExtremities(u0, v0, u1, v1);
+  const VekSurLimits limits(u0, start_, u1, end_, surface_->GetParamReference());
+  surface_->GetBasicSurface()->SetLimits(limits);  // which holds rules of any length
+  surface_->SetLimits(limits);
+}
+
+uchar VekPCurvesOffset::IsLengthValid(double start, double end) {
+  start_ = start, end_ = end;
+  if (!isRuled_) return 1;
+  CutToLengths();
+  double u0, v0, u1, v1;
+  surface_->GetLimits().GetExtremities(u0, v0, u1, v1);
+  // Neighbouring rules still lie side by side at their far ends.
+  constexpr int kRules = 100;
+  const auto at = [&](int i, double v) {
+    return surface_->EvalPoint(surface_->CreateParam(u0 + (u1 - u0) * i / kRules, v));
+  };
+  for (int i = 0; i < kRules; ++i)
+    if ((at(i + 1, start) - at(i, start)) * (at(i + 1, end) - at(i, end)) < 0) return 0;
+  return 1;
+}
+
+double VekPCurvesOffset::Carry(const VekCrvParam& param, const VekPCurve* curve) const {
+  VekCrvParam there = param;
+  if (curve != curves_[leading_] && edge_) edge_->GetEquivalentParam(param, curve, curves_[leading_], there);
+  return there.GetParam();
+}
+
+void VekPCurvesOffset::GetSurParamFromCrvParam(const VekCrvParam& param, const VekPCurve* curve,
+                                               VekSurParam& on) const {
+  if (VekReportMissing(surface_, curve)) return;
+  if (isRuled_) {
+    double u0, v0, u1, v1;
+    surface_->GetMaxLimits().GetExtremities(u0, v0, u1, v1);
+    on = surface_->CreateParam(std::clamp(Carry(param, curve), u0, u1), 0);
+  } else if (!surface_->InvertPoint(curve->EvalPoint(param), on)) {
+    VekRaiseIntern(VekGeoOpeInternError::ImpossiblePCurve, "first");
+  }
+}
+
+void VekPCurvesOffset::GetUVBox(const VekPCurve* curve, const VekCrvLimits& limits, VekSurLimits& box) const {
+  VekSurParam low, high;
+  GetSurParamFromCrvParam(limits.GetLow(), curve, low);
+  GetSurParamFromCrvParam(limits.GetHigh(), curve, high);
+  box = VekSurLimits(low, high, 1);
+}
+
+VekPLine* VekPCurvesOffset::CreateRuleLine(const VekCrvParam& param, const VekPCurve* curve) {
+  if (VekReportMissing(surface_, curve)) return nullptr;
+  const double t = Carry(param, curve);
+  VekSurParam ends[2];
+  if (isRuled_) {
+    ends[0] = surface_->CreateParam(t, start_), ends[1] = surface_->CreateParam(t, end_);
+  } else {
+    const Rule rule = GetRule(t);
+    if (!surface_->InvertPoint(rule.point + rule.direction * start_, ends[0]) ||
+        !surface_->InvertPoint(rule.point + rule.direction * end_, ends[1]))
+      return nullptr;
+  }
+  return GetFactory()->CreatePLine(ends[0], ends[1], surface_);
+}
+
+int VekPCurvesOffset::GetOrientation(const VekPCurve* curve) const {
+  if (VekReportMissing(surface_, curve)) return 0;
+  double low, high;
+  limits_[curve == curves_[1]].GetExtremities(low, high);
+  const VekCrvParam middle = curve->CreateParam((low + high) / 2);
+  VekMathPoint point;
+  VekMathVector onFace, onResult, along, unused;
+  EvalConstraintsData(curve, middle, point, onFace, &along, &unused);
+  VekSurParam on;
+  GetSurParamFromCrvParam(middle, curve, on);
+  surface_->EvalNormal(on, onResult);
+  const double side = (along ^ onFace) * onResult;
+  return side > 1e-12 ? 1 : side < -1e-12 ? -1 : 0;
+}
+
+void VekPCurvesOffset::EvalConstraintsData(const VekPCurve* curve, const VekCrvParam& param, VekMathPoint& point,
+                                           VekMathVector& normal, VekMathVector* dPoint, VekMathVector* dNormal) {
+  const VekSurface* support = curve->GetSurface();
+  VekSurParam place;
+  VekMathVector2D along;
+  curve->EvalUV(param, VekCrvEvalCommand::EvalUpToFirstDerivative, &place, &along);
+  const int order = dPoint && dNormal ? 1 : 0;
+  double jet[9], turn[9] = {};
+  support->EvalJet(place.GetPatchU(), place.GetPatchV(), place.GetParamU(), place.GetParamV(), order, jet);
+  support->EvalNormalJet(place.GetPatchU(), place.GetPatchV(), place.GetParamU(), place.GetParamV(), order, turn);
+  point = VekMathPoint(jet[0], jet[1], jet[2]);
+  normal = VekMathVector(turn[0], turn[1], turn[2]);
+  if (order == 0) return;
+  const auto chain = [&](const double* d) {
+    return VekMathVector(d[3], d[4], d[5]) * along[0] + VekMathVector(d[6], d[7], d[8]) * along[1];
+  };
+  *dPoint = chain(jet), *dNormal = chain(turn);
+}
+
+void VekPCurvesOffset::ComputeConstraintWeights(VekEdgeCurve* const edges[2], VekPointOnEdgeCurve* const starts[2],
+                                                VekPointOnEdgeCurve* const ends[2], double weights[2]) {
+  double lengths[2];
+  for (int i = 0; i < 2; ++i) {
+    if (VekReportMissing(edges[i], starts[i], ends[i])) return;
+    VekCrvParam from, to;
+    starts[i]->GetParam(from);
+    ends[i]->GetParam(to);
+    const VekMathPoint middle = edges[i]->EvalPoint(edges[i]->CreateParam((from.GetParam() + to.GetParam()) / 2));
+    lengths[i] = edges[i]->EvalPoint(from).DistanceTo(middle) + edges[i]->EvalPoint(to).DistanceTo(middle);
+  }
+  for (int i = 0; i < 2; ++i) weights[i] = lengths[1 - i] / (lengths[0] + lengths[1]);
+}
+
+void VekPCurvesOffset::Dump(VekOzmOutput& out) {
+  VekGeoOperator::Dump(out);
+  for (const VekPCurve* curve : curves_)
+    if (curve) out << " PCurve = " << VekGeoOpDebug::StringForID(curve) << "\n";
+  if (edge_) out << " Edge Curve = " << VekGeoOpDebug::StringForID(edge_) << "\n";
+  out << " StartLength = " << start_ << "\n EndLength   = " << end_ << "\n";
+}
+void VekPCurvesOffset::DumpOutput(VekOzmOutput& out) {
+  if (surface_) out << "Surface = " << VekGeoOpDebug::StringForID(surface_) << "\n";
+}
+
+VekPCurvesOffset* CreatePCurvesOffset(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                      const VekEdgeCurve* edge, const VekPCurve* first, const VekPCurve* second,
+                                      const VekCrvLimits& onFirst, const VekCrvLimits& onSecond, double startLength,
+                                      double endLength) {
+  return new VekPCurvesOffset(factory, configuration, const_cast<VekEdgeCurve*>(edge), const_cast<VekPCurve*>(first),
+                              const_cast<VekPCurve*>(second), onFirst, onSecond, startLength, endLength);
+}

@@ -1,0 +1,133 @@
+// Surfaces that leave an edge along the normals of its faces.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "RandomSurfaces.h"
+#include "TestModel.h"
+#include "VekCylinder.h"
+#include "VekEdgeCurve.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekIntCurve.h"
+#include "VekMathAxis.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekPCircle.h"
+#include "VekPLine.h"
+#include "VekPSpline.h"
+#include "VekPlane.h"
+#include "VekSurface.h"
+#include "pelmora/extension/VekPCurvesOffset.h"
+#include "pelmora/factories/ExtensionFactories.h"
+
+namespace {
+
+// A cylinder cut by a slanted plane; the curves run by the length along the cylinder's circle.
+struct Edge : TestModel {
+  static constexpr double kRadius = 20, kSlope = 0.5;
+  VekPCurve* curves[2];
+  VekEdgeCurve* edge;
+  Edge() {
+    const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+    const double stretch = std::hypot(1, kSlope);
+    VekSurface* cylinder = factory->CreateCylinder(VekMathAxis(VekMathPoint(), x, y, z), kRadius, -50, 50, 0, 6.28);
+    VekSurface* plane = factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, kSlope) / stretch, y));
+    VekMathSetOfPointsND params(1), points(4), d1(4), d2(4);
+    for (double t = 20; t <= 60; t += 1) {
+      const double a = t / kRadius, c = std::cos(a), s = std::sin(a), r = kRadius;
+      const double p[] = {t, kSlope * r * c, stretch * r * c, r * s}, v[] = {1, -kSlope * s, -stretch * s, c},
+                   w[] = {0, -kSlope * c / r, -stretch * c / r, -s / r};
+      params.AddPoint(&t), points.AddPoint(p), d1.AddPoint(v), d2.AddPoint(w);
+    }
+    curves[0] = factory->CreatePSpline(params, points, d1, d2, 0, 1, cylinder);
+    curves[1] = factory->CreatePSpline(params, points, d1, d2, 2, 3, plane);
+    edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateIntCurve(curves[0], curves[1]);
+  }
+};
+
+VekMathVector GetNormal(const VekPCurve* curve, double t) {
+  VekMathPoint point;
+  VekMathVector normal;
+  VekPCurvesOffset::EvalConstraintsData(curve, curve->CreateParam(t), point, normal, nullptr, nullptr);
+  return normal;
+}
+
+TEST(PCurvesOffset, RulesLieBetweenTheNormals) {
+  for (const int choice : {0, 1, 2, 3}) {
+    const Edge scene;
+    const std::unique_ptr<VekPCurvesOffset> op(
+        CreatePCurvesOffset(scene.factory, scene.newest, scene.edge, scene.curves[0], scene.curves[1],
+                            scene.curves[0]->GetLimits(), scene.curves[1]->GetLimits(), -3, 5));
+    op->SetChoiceOfSurface(choice);
+    op->Run();
+    const VekSurface* surface = op->GetSurface();
+    ASSERT_NE(surface, nullptr);
+    for (double t = 21; t < 59; t += 0.77) {
+      const VekMathVector a = GetNormal(scene.curves[0], t), b = GetNormal(scene.curves[1], t);
+      const VekMathVector along = choice == 1 ? a : choice == 2 ? b : (a + b) / (a + b).Norm();
+      const VekMathPoint point = scene.curves[0]->EvalPoint(scene.curves[0]->CreateParam(t));
+      for (VekPCurve* curve : scene.curves) {
+        VekSurParam on;
+        op->GetSurParamFromCrvParam(curve->CreateParam(t), curve, on);
+        EXPECT_LT(surface->EvalPoint(on).DistanceTo(point), 1e-3);
+        const VekPLine* rule = op->CreateRuleLine(curve->CreateParam(t), curve);
+        ASSERT_NE(rule, nullptr);
+        EXPECT_LT(rule->EvalPoint(rule->GetLimits().GetLow()).DistanceTo(point - along * 3), 1e-3);
+        EXPECT_LT(rule->EvalPoint(rule->GetLimits().GetHigh()).DistanceTo(point + along * 5), 1e-3);
+      }
+    }
+    EXPECT_TRUE(op->IsLengthValid(-3, 5));
+    if (choice == 1) {
+      EXPECT_FALSE(op->IsLengthValid(-25, 5));  // the normals of a cylinder meet on its axis
+    }
+  }
+}
+
+TEST(PCurvesOffset, SimpleRulesGiveSimpleSurfaces) {
+  const TestModel model;
+  VekSurface* plane = model.factory->CreatePlane(VekMathPlane());
+  VekPCurve* line = model.factory->CreatePLine(plane->CreateParam(0, 0), plane->CreateParam(10, 0), plane);
+  VekPCurve* circle = model.factory->CreatePCircle(7, plane->CreateParam(1, 2), 0, 2, plane);
+  RandomSurfaces random(model.factory, 3);
+  VekSurface* bent = random.Make("NURBS");
+  double u0, v0, u1, v1;
+  bent->GetLimits().GetExtremities(u0, v0, u1, v1);
+  VekPCurve* onBent = model.factory->CreatePLine(bent->CreateParam(u0, v0), bent->CreateParam(u1, v1), bent);
+  const std::pair<VekPCurve*, unsigned> cases[] = {
+      {line, VekPlaneType}, {circle, VekCylinderType}, {onBent, VekSpecSurfaceType}};
+  for (const auto& [curve, type] : cases) {
+    VekPCurvesOffset op(model.factory, model.newest, nullptr, curve, nullptr, curve->GetLimits(), VekCrvLimits(), -1,
+                        4);
+    op.Run();
+    ASSERT_NE(op.GetSurface(), nullptr);
+    EXPECT_EQ(op.GetSurface()->GetType(), type);
+    const VekCrvLimits limits = curve->GetLimits();
+    for (int i = 0; i <= 20; ++i) {
+      const double t = limits.GetLowParam() + (limits.GetHighParam() - limits.GetLowParam()) * i / 20;
+      const VekPLine* rule = op.CreateRuleLine(curve->CreateParam(t), curve);
+      ASSERT_NE(rule, nullptr);
+      const VekMathPoint end = curve->EvalPoint(curve->CreateParam(t)) + GetNormal(curve, t) * 4;
+      EXPECT_LT(rule->EvalPoint(rule->GetLimits().GetHigh()).DistanceTo(end), 1e-3);
+    }
+  }
+}
+
+TEST(PCurvesOffset, KeepsItsConstraints) {
+  const Edge scene;
+  const VekPCurve* curve = scene.curves[0];
+  const VekCrvLimits limits = curve->GetLimits();
+  const VekMathPoint point = curve->EvalPoint(limits.GetHigh());
+  const VekMathVector wanted = GetNormal(scene.curves[1], limits.GetHighParam());
+  const std::unique_ptr<VekPCurvesOffset> op(CreatePCurvesOffset(scene.factory, scene.newest, scene.edge,
+                                                                 scene.curves[0], scene.curves[1], limits,
+                                                                 scene.curves[1]->GetLimits(), -3, 5));
+  op->SetConstraintsAtExtremities(point, wanted, 1, nullptr, nullptr);
+  op->Run();
+  const VekSurface* surface = op->GetSurface();
+  EXPECT_LT(surface->EvalPoint(surface->CreateParam(limits.GetHighParam(), 5)).DistanceTo(point + wanted * 5), 1e-3);
+}
+
+}  // namespace
