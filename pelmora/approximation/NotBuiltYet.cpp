@@ -4,22 +4,6 @@
 #include "VekFactoryTools.h"
 #include "pelmora/factories/ApproximationFactories.h"
 
-[[gnu::weak]] VekBreakPCurveImport* VekCreateBreakPCurveImport(VekSoftwareConfiguration*, VekFrFNurbsMultiForm*, int,
-                                                               const double*, int, const double*, const VekTolerance&) {
-  VekNotBuiltYet("VekBreakPCurveImport");
-}
-[[gnu::weak]] VekBreakPCurveImport* VekCreateBreakPCurveImport(VekSoftwareConfiguration*, const VekPCurve*,
-                                                               VekSurfaceImport*) {
-  VekNotBuiltYet("VekBreakPCurveImport");
-}
-[[gnu::weak]] VekMathNurbsCurveTools* VekCreateMathNurbsCurveTools(const VekKnotVector&, int, const VekMathSetOfPoints&,
-                                                                   MathNurbsDimension, const double*) {
-  VekNotBuiltYet("VekMathNurbsCurveToolsImp");
-}
-[[gnu::weak]] VekMathNurbsSurfaceTools* VekCreateMathNurbsSurfaceTools(const VekKnotVector&, const VekKnotVector&, int,
-                                                                       const VekMathGridOfPoints&, const double*) {
-  VekNotBuiltYet("VekMathNurbsSurfaceToolsImp");
-}
 [[gnu::weak]] VekQuinticInterpolation* VekPrivCreateCrvQuinticInterpolation(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                             const VekMathSetOfPointsND*, const double*,
                                                                             VekMathSetOfPointsND*,

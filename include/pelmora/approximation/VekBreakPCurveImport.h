@@ -1,0 +1,55 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "VekOzmVirtual.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekFrFNurbsMultiForm;
+class VekPCurve;
+class VekSurfaceImport;
+class VekTolerance;
+
+// Cuts an imported curve in the parameter plane of a surface into pieces that lie on one patch each and, on a closed
+// surface, inside its period.
+//
+// A piece's region is iu * (nV + 1) + iv, where iu counts the knots of the surface along u that lie below it, iv those
+// along v.
+class PELMORA_EXPORT VekBreakPCurveImport : public VekOzmVirtual {
+ public:
+  // Borrows the curve, which has one form, and the knots, in increasing order.
+  VekBreakPCurveImport(VekSoftwareConfiguration* configuration, VekFrFNurbsMultiForm* curve, int nU,
+                       const double* knotsU, int nV, const double* knotsV, const VekTolerance& tolerance);
+  VekBreakPCurveImport(VekSoftwareConfiguration* configuration, const VekPCurve* curve);  // is not cut: no pieces
+  ~VekBreakPCurveImport() override;
+
+  void SetSurfaceClosureInU(double low, double high) { periods_[0] = Period{low, high}; }
+  void SetSurfaceClosureInV(double low, double high) { periods_[1] = Period{low, high}; }
+  void SetCylinderSurface(int) {}  // accepted: periods are treated alike
+  int Run();                       // 0 when done
+  // How many of the places where the curve was cut lie on a repetition of a knot.
+  void GetNumberOfPeriodicBreaks(int& u, int& v) const { u = periodicBreaks_[0], v = periodicBreaks_[1]; }
+  VekFrFNurbsMultiForm* GetNewMF();  // the whole curve with knots at the cuts; the caller's, null the next time
+  void GetResultingMultiForms(int& count, VekFrFNurbsMultiForm**& pieces, int*& regions);  // not the caller's
+
+ private:
+  struct Period {
+    double low, high;
+    double GetLength() const { return high - low; }
+  };
+  std::vector<double> FindCuts();
+  void MoveIntoPeriod(VekFrFNurbsMultiForm& piece) const;
+
+  VekConfigurationRef configuration_;
+  const VekFrFNurbsMultiForm* curve_ = nullptr;
+  std::vector<double> knots_[2];
+  std::optional<Period> periods_[2];
+  const VekTolerance* tolerance_ = nullptr;
+  int periodicBreaks_[2] = {0, 0};
+  std::unique_ptr<VekFrFNurbsMultiForm> whole_;
+  std::vector<std::unique_ptr<VekFrFNurbsMultiForm>> pieces_;
+  std::vector<VekFrFNurbsMultiForm*> piecePointers_;
+  std::vector<int> regions_;
+};

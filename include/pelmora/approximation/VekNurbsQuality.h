@@ -1,0 +1,91 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "VekFrFBezierCrvAnalysis.h"
+#include "VekOzmOperator.h"
+#include "VekRawColl.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekFrFNurbsBipar;
+class VekFrFNurbsMultiForm;
+class VekMathFunctionXY;
+
+enum VekGeometricalNurbsDiagnosticType {
+  VekNurbsArcTooShort = 0,
+  VekNurbsCurveTooShort,
+  VekNurbsNullTangent,  // at an end of an arc
+  VekNurbsCuspInsideArc,
+  VekNurbsCuspAtJunction,
+  VekNurbsOutOfSpace,  // control points beyond the size of the model
+  VekNurbsMicroCurvature,
+  VekNurbsBadParametrisation,
+  VekNurbsDegeneratedBorder
+};
+enum VekGeometricalNurbsDiagnosticSeverity { VekNurbsError = 0, VekNurbsWarning = 1 };
+enum VekGeometricalNurbsDiagnosticCheckMode { VekNurbsFirstOnly = 0, VekNurbsAll = 1 };  // of several cusps
+
+// Finds defects of imported NURBS data, and mends short arcs, null tangents and cusps in a copy.
+class PELMORA_EXPORT VekNurbsQuality : public VekOzmOperator {
+ public:
+  VekNurbsQuality(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekFrFNurbsMultiForm* curve);
+  // The curve lies in the parameter plane of three functions and is judged in space.
+  VekNurbsQuality(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekFrFNurbsMultiForm* curve,
+                  const VekMathFunctionXY* x, const VekMathFunctionXY* y, const VekMathFunctionXY* z);
+  VekNurbsQuality(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekFrFNurbsBipar* surface);
+  ~VekNurbsQuality() override;
+
+  // Only what is asked for is looked for. The value is the threshold: a length, a radius or a ratio; it counts for
+  // nothing where the model decides.
+  void AddDiagnosticTypeToCheck(VekGeometricalNurbsDiagnosticType type, VekGeometricalNurbsDiagnosticSeverity severity,
+                                double value, VekGeometricalNurbsDiagnosticCheckMode mode = VekNurbsFirstOnly);
+  int AddTypeToCorrect(VekGeometricalNurbsDiagnosticType type);  // 0; -1 for a defect that cannot be mended
+  void SetSubdivisionDepth(int depth) { depth_ = depth; }
+
+  int RunCheck();  // 0 when done
+  int GetNbErrors() const { return errors_.Size(); }
+  int GetNbWarnings() const { return warnings_.Size(); }
+  int GetError(int i, VekGeometricalNurbsDiagnosticType& type) const {
+    return Get(errors_, i, type);
+  }  // from 0; 1: none
+  int GetWarning(int i, VekGeometricalNurbsDiagnosticType& type) const { return Get(warnings_, i, type); }
+  // Borders of a surface that are a point: bit 1 low v, 2 high v, 4 low u, 8 high u.
+  int GetPointingInfo() const { return pointing_; }
+  const VekRawCollint* GetINumOfDegeneratedArcsOrPatchs(int direction) const;  // arcs from 0; null before a check
+
+  int RunCorrection();  // after a check, once; 0 when done
+  // What became of a type: 2 mended, 1 partly, 0 nothing to mend or not possible, -1 not asked for.
+  int GetCorrectionDiagnostic(VekGeometricalNurbsDiagnosticType type) const;
+  VekFrFNurbsMultiForm* GetNewMultiForm();  // the mended copy, the caller's; null when nothing was changed
+  VekFrFNurbsBipar* GetNewBipare();
+
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+
+ private:
+  static constexpr int kTypes = VekNurbsDegeneratedBorder + 1;
+  struct Check {
+    int severity = -1;  // -1: not looked for
+    double threshold = -1;
+  };
+  static int Get(const VekRawCollint& list, int i, VekGeometricalNurbsDiagnosticType& type);
+  int Analyse(int direction, const VekFrFNurbsMultiForm& curve);
+  bool WasFound(int type) const { return errors_.Locate(type) != 0 || warnings_.Locate(type) != 0; }
+
+  VekConfigurationRef configuration_;
+  VekFrFNurbsMultiForm* curve_ = nullptr;
+  VekFrFNurbsBipar* surface_ = nullptr;
+  const VekMathFunctionXY* functions_[3] = {nullptr, nullptr, nullptr};
+  Check checks_[kTypes];
+  VekGeometricalNurbsDiagnosticCheckMode cuspMode_ = VekNurbsFirstOnly;
+  int depth_ = 0, pointing_ = 0;
+  VekRawCollint errors_, warnings_;
+  std::vector<int> toCorrect_;
+  std::unique_ptr<VekFrFBezierCrvAnalysis> analyses_[2];  // along u, along v
+  bool hasCorrected_ = false;
+  int diagnostics_[kTypes];
+  std::unique_ptr<VekFrFNurbsMultiForm> newCurve_;
+  std::unique_ptr<VekFrFNurbsBipar> newSurface_;
+};

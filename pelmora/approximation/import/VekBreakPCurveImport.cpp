@@ -1,0 +1,171 @@
+#include "pelmora/approximation/VekBreakPCurveImport.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "SolveFunctionX.h"
+#include "VekFrFNurbsMultiForm.h"
+#include "VekMathInterval.h"
+#include "VekMathPolynomX.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekOzmnull.h"
+#include "pelmora/factories/ApproximationFactories.h"
+
+VekBreakPCurveImport::VekBreakPCurveImport(VekSoftwareConfiguration* configuration, VekFrFNurbsMultiForm* curve, int nU,
+                                           const double* knotsU, int nV, const double* knotsV,
+                                           const VekTolerance& tolerance)
+    : configuration_(configuration),
+      curve_(curve),
+      knots_{std::vector<double>(knotsU, knotsU + nU), std::vector<double>(knotsV, knotsV + nV)},
+      tolerance_(&tolerance) {
+  if (!curve) VekOzmnull();
+}
+VekBreakPCurveImport::VekBreakPCurveImport(VekSoftwareConfiguration* configuration, const VekPCurve*)
+    : configuration_(configuration) {}
+VekBreakPCurveImport::~VekBreakPCurveImport() = default;
+
+// The parameters at which the curve crosses a knot line of the surface, or the border of a period.
+std::vector<double> VekBreakPCurveImport::FindCuts() {
+  const double epsg = 2 * tolerance_->Epsg();
+  const VekKnotVector& knots = *curve_->GetKnotVector();
+  const int arcs = knots.GetNumberOfArcs();
+  std::vector<double> cuts;
+  std::vector<VekMathPolynomX*> polynomials[4];
+  for (auto& list : polynomials) list.resize(arcs);
+  curve_->GetEquations(0, polynomials[0].data(), polynomials[1].data(), polynomials[2].data(), polynomials[3].data());
+  for (int k = 0; k < 2; ++k) {
+    // All lines within the reach of the control points.
+    double low = HUGE_VAL, high = -HUGE_VAL;
+    for (int i = 0; i < curve_->GetNumberOfCPs(); ++i) {
+      const double x = curve_->GetControlPoints()[i][k];
+      low = std::min(low, x), high = std::max(high, x);
+    }
+    std::vector<double> lines = knots_[k];
+    if (periods_[k]) {
+      const double length = periods_[k]->GetLength();
+      lines.push_back(periods_[k]->low);
+      const std::vector<double> once = lines;
+      for (const double line : once)
+        for (double x = line + std::ceil((low - line) / length) * length; x <= high; x += length)
+          if (std::fabs(x - line) > epsg) lines.push_back(x);
+    }
+    std::sort(lines.begin(), lines.end());
+    lines.erase(std::unique(lines.begin(), lines.end(), [&](double a, double b) { return b - a < epsg; }), lines.end());
+    for (const double line : lines) {
+      if (line < low || line > high) continue;
+      const bool isRepeated = std::none_of(knots_[k].begin(), knots_[k].end(),
+                                           [&](double known) { return std::fabs(known - line) < epsg; });
+      for (int arc = 0; arc < arcs; ++arc) {
+        VekMathPolynomX f = *polynomials[k][arc];
+        if (const VekMathPolynomX* w = polynomials[3][arc]) {
+          std::vector<double> c(std::max(f.GetDegree(), w->GetDegree()) + 1);
+          for (int i = 0; i <= f.GetDegree(); ++i) c[i] += f.GetCoefficients()[i];
+          for (int i = 0; i <= w->GetDegree(); ++i) c[i] -= line * w->GetCoefficients()[i];
+          f.SetCoefficients(static_cast<int>(c.size()) - 1, c.data());
+        } else {
+          f.AddConstant(-line);
+        }
+        VekMathSetOfPointsND roots(1);
+        const double start = knots.GetKnots()[arc];
+        if (SolveFunctionX(f, VekMathInterval(0, knots.GetKnots()[arc + 1] - start), roots) != VekMathOK) continue;
+        for (int i = 0; i < roots.GetNumberOfPoints(); ++i) {
+          cuts.push_back(start + roots.GetData()[i]);
+          periodicBreaks_[k] += isRepeated;
+        }
+      }
+    }
+  }
+  for (auto& list : polynomials)
+    for (VekMathPolynomX* polynomial : list) delete polynomial;
+  return cuts;
+}
+
+// By whole periods, so that its middle lies inside.
+void VekBreakPCurveImport::MoveIntoPeriod(VekFrFNurbsMultiForm& piece) const {
+  double shift[2] = {0, 0};
+  double low, high;
+  low = piece.GetKnotVector()->GetKnots()[0];
+  high = piece.GetKnotVector()->GetKnots()[piece.GetKnotVector()->GetNumberOfArcs()];
+  int arc;
+  double local;
+  piece.GetKnotVector()->SearchArcFromParameter((low + high) / 2, arc, local);
+  VekMathPoint middle;
+  piece.Eval(local, arc, VekCrvEvalCommand::EvalPoint, &middle);
+  for (int k = 0; k < 2; ++k)
+    if (periods_[k])
+      shift[k] = -std::floor((middle[k] - periods_[k]->low) / periods_[k]->GetLength()) * periods_[k]->GetLength();
+  if (shift[0] == 0 && shift[1] == 0) return;
+  for (int i = 1; i <= piece.GetNumberOfCPs(); ++i) {
+    VekMathPoint point;
+    piece.GetOneControlPoint(i, 1, point);
+    piece.SetOneControlPoint(i, 1, VekMathPoint(point[0] + shift[0], point[1] + shift[1], point[2]));
+  }
+}
+
+int VekBreakPCurveImport::Run() {
+  pieces_.clear(), regions_.clear(), piecePointers_.clear();
+  periodicBreaks_[0] = periodicBreaks_[1] = 0;
+  if (!curve_) return 0;
+  if (curve_->GetNumberOfForms() != 1) return 1;
+  const VekKnotVector& knots = *curve_->GetKnotVector();
+  const double* values = knots.GetKnots();
+  const double low = values[0], high = values[knots.GetNumberOfArcs()], least = 1e-9 * (high - low);
+  std::vector<double> cuts = FindCuts();
+  for (double& cut : cuts)  // on a knot that is there rather than next to it
+    for (int i = 0; i < knots.GetNumberOfKnots(); ++i)
+      if (std::fabs(cut - values[i]) < least) cut = values[i];
+  std::sort(cuts.begin(), cuts.end());
+  std::vector<double> ends{low};
+  for (const double cut : cuts)
+    if (cut > ends.back() + least && cut < high - least) ends.push_back(cut);
+  ends.push_back(high);
+
+  whole_ = std::make_unique<VekFrFNurbsMultiForm>(*curve_);
+  for (size_t i = 1; i + 1 < ends.size(); ++i) whole_->KnotInsertion(ends[i], knots.GetDegree(), 0);
+  for (size_t i = 0; i + 1 < ends.size(); ++i) {
+    auto piece = std::make_unique<VekFrFNurbsMultiForm>(*whole_);
+    piece->ActiveSplit(&ends[i], 0);
+    MoveIntoPeriod(*piece);
+    int region = 0;
+    for (int k = 0; k < 2; ++k) {  // by the mean of several places: the ends lie on the lines
+      const VekKnotVector& own = *piece->GetKnotVector();
+      constexpr int kPlaces = 7;
+      double mean = 0;
+      for (int place = 1; place <= kPlaces; ++place) {
+        int arc;
+        double local;
+        own.SearchArcFromParameter(
+            own.GetKnots()[0] + (own.GetKnots()[own.GetNumberOfArcs()] - own.GetKnots()[0]) * place / (kPlaces + 1),
+            arc, local);
+        VekMathPoint point;
+        piece->Eval(local, arc, VekCrvEvalCommand::EvalPoint, &point);
+        mean += point[k] / kPlaces;
+      }
+      const auto below = std::lower_bound(knots_[k].begin(), knots_[k].end(), mean) - knots_[k].begin();
+      region = k == 0 ? static_cast<int>(below) * (static_cast<int>(knots_[1].size()) + 1)
+                      : region + static_cast<int>(below);
+    }
+    regions_.push_back(region);
+    piecePointers_.push_back(piece.get());
+    pieces_.push_back(std::move(piece));
+  }
+  return 0;
+}
+
+VekFrFNurbsMultiForm* VekBreakPCurveImport::GetNewMF() { return whole_.release(); }
+
+void VekBreakPCurveImport::GetResultingMultiForms(int& count, VekFrFNurbsMultiForm**& pieces, int*& regions) {
+  count = static_cast<int>(pieces_.size());
+  pieces = count ? piecePointers_.data() : nullptr;
+  regions = count ? regions_.data() : nullptr;
+}
+
+VekBreakPCurveImport* VekCreateBreakPCurveImport(VekSoftwareConfiguration* configuration, VekFrFNurbsMultiForm* curve,
+                                                 int nU, const double* knotsU, int nV, const double* knotsV,
+                                                 const VekTolerance& tolerance) {
+  return new VekBreakPCurveImport(configuration, curve, nU, knotsU, nV, knotsV, tolerance);
+}
+VekBreakPCurveImport* VekCreateBreakPCurveImport(VekSoftwareConfiguration* configuration, const VekPCurve* curve,
+                                                 VekSurfaceImport*) {
+  return new VekBreakPCurveImport(configuration, curve);
+}

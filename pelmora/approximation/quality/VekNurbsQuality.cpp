@@ -1,0 +1,216 @@
+#include "pelmora/approximation/VekNurbsQuality.h"
+
+#include <algorithm>
+
+#include "VekBSpline.h"
+#include "VekFrFNurbsBipar.h"
+#include "VekFrFNurbsMultiForm.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsBiparData.h"
+#include "VekNurbsCorrection.h"
+#include "VekNurbsData.h"
+#include "VekOzmnull.h"
+#include "VekToleranceOf.h"
+
+VekNurbsQuality::VekNurbsQuality(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                 VekFrFNurbsMultiForm* curve)
+    : VekNurbsQuality(factory, configuration, curve, nullptr, nullptr, nullptr) {}
+VekNurbsQuality::VekNurbsQuality(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                 VekFrFNurbsMultiForm* curve, const VekMathFunctionXY* x, const VekMathFunctionXY* y,
+                                 const VekMathFunctionXY* z)
+    : VekOzmOperator(factory), configuration_(configuration), curve_(curve), functions_{x, y, z} {
+  std::fill(diagnostics_, diagnostics_ + kTypes, -1);
+}
+VekNurbsQuality::VekNurbsQuality(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                 VekFrFNurbsBipar* surface)
+    : VekOzmOperator(factory), configuration_(configuration), surface_(surface) {
+  std::fill(diagnostics_, diagnostics_ + kTypes, -1);
+}
+VekNurbsQuality::~VekNurbsQuality() = default;
+
+const VekOzmVirtualMetaClass& VekNurbsQuality::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekNurbsQuality", &VekOzmOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekNurbsQuality::GetMetaClass() const { return StaticMetaClass(); }
+
+void VekNurbsQuality::AddDiagnosticTypeToCheck(VekGeometricalNurbsDiagnosticType type,
+                                               VekGeometricalNurbsDiagnosticSeverity severity, double value,
+                                               VekGeometricalNurbsDiagnosticCheckMode mode) {
+  if (type < 0 || type >= kTypes) return;
+  checks_[type] = {severity, value};
+  if (type == VekNurbsCuspInsideArc) cuspMode_ = mode;
+}
+
+int VekNurbsQuality::AddTypeToCorrect(VekGeometricalNurbsDiagnosticType type) {
+  if (type != VekNurbsArcTooShort && type != VekNurbsNullTangent && type != VekNurbsCuspInsideArc) return -1;
+  if (std::find(toCorrect_.begin(), toCorrect_.end(), type) == toCorrect_.end()) toCorrect_.push_back(type);
+  return 0;
+}
+
+int VekNurbsQuality::Get(const VekRawCollint& list, int i, VekGeometricalNurbsDiagnosticType& type) {
+  if (i < 0 || i >= list.Size()) return 1;
+  type = static_cast<VekGeometricalNurbsDiagnosticType>(list[i + 1]);
+  return 0;
+}
+
+int VekNurbsQuality::RunCheck() {
+  errors_.RemoveAll(), warnings_.RemoveAll();
+  pointing_ = 0;
+  if (std::none_of(checks_, checks_ + kTypes, [](const Check& check) { return check.severity >= 0; })) return 0;
+  if (!curve_ && !surface_) {
+    VekOzmnull();
+    return 1;
+  }
+  if (curve_) return Analyse(0, *curve_);
+  for (const int direction : {0, 1}) {
+    const VekFrFNurbsMultiForm lines(configuration_.Get(), *surface_, direction + 1, VekToleranceOf(GetFactory()));
+    if (const int failure = Analyse(direction, lines)) return failure;
+  }
+  return 0;
+}
+
+int VekNurbsQuality::Analyse(int direction, const VekFrFNurbsMultiForm& curve) {
+  auto& analysis = analyses_[direction];
+  analysis = functions_[0] ? std::make_unique<VekFrFBezierCrvAnalysis>(&curve, GetFactory(), functions_[0],
+                                                                       functions_[1], functions_[2])
+                           : std::make_unique<VekFrFBezierCrvAnalysis>(&curve, GetFactory());
+  if (depth_ > 0) analysis->SetHightSubd(depth_);
+  VekCrvNurbsSpecDiagnostic spec;
+  const auto set = [&](int type, void (VekCrvNurbsSpecDiagnostic::*setter)(double, int)) {
+    const Check& check = checks_[type];
+    (spec.*setter)(type == VekNurbsOutOfSpace ? VekToleranceOf(GetFactory()).ModelSize() : check.threshold,
+                   check.severity < 0 ? 2 : check.severity);
+  };
+  using Spec = VekCrvNurbsSpecDiagnostic;
+  set(VekNurbsArcTooShort, &Spec::SetArcTooShortSpec);
+  set(VekNurbsCurveTooShort, &Spec::SetCurveTooShortSpec);
+  set(VekNurbsNullTangent, &Spec::SetExtNullTangentSpec);
+  set(VekNurbsCuspInsideArc, &Spec::SetCuspInsideAnArcSpec);
+  set(VekNurbsCuspAtJunction, &Spec::SetCuspAtArcJunctionSpec);
+  set(VekNurbsOutOfSpace, &Spec::SetControlPointsOutOfSpaceSpec);
+  set(VekNurbsMicroCurvature, &Spec::SetMicroCurvatureRadius);
+  set(VekNurbsBadParametrisation, &Spec::SetBadParametrisationSpec);
+  set(VekNurbsDegeneratedBorder, &Spec::SetDegenBorderForm);
+  analysis->SetAnalysisModePerDiag(Spec::kCuspInsideAnArc, cuspMode_);
+  // What is to be mended must be known completely.
+  for (const int type : toCorrect_)
+    analysis->SetAnalysisModePerDiag(type == VekNurbsArcTooShort   ? Spec::kArcTooShort
+                                     : type == VekNurbsNullTangent ? Spec::kExtNullTangent
+                                                                   : Spec::kCuspInsideAnArc,
+                                     1);
+  analysis->SetSpecDiag(spec);
+  if (const int failure = analysis->Run()) return failure;
+  for (int i = 1; i <= analysis->GetNbDiagnostics(); ++i) {
+    int type;
+    switch (analysis->GetDiagnostic(i)) {
+      case Spec::kArcTooShort:
+        type = VekNurbsArcTooShort;
+        break;
+      case Spec::kCurveTooShort:
+        type = VekNurbsCurveTooShort;
+        break;
+      case Spec::kExtNullTangent:
+        type = VekNurbsNullTangent;
+        break;
+      case Spec::kCuspInsideAnArc:
+        type = VekNurbsCuspInsideArc;
+        break;
+      case Spec::kCuspAtArcJunction:
+        type = VekNurbsCuspAtJunction;
+        break;
+      case Spec::kControlPointsOutOfSpace:
+        type = VekNurbsOutOfSpace;
+        break;
+      case Spec::kMicroCurvatureRadius:
+        type = VekNurbsMicroCurvature;
+        break;
+      case Spec::kBadParametrisation:
+        type = VekNurbsBadParametrisation;
+        break;
+      case Spec::kDegenBorderForm:
+        type = VekNurbsDegeneratedBorder;
+        pointing_ += analysis->GetDegenBorderInfo() * (direction == 0 ? 4 : 1);
+        break;
+      default:
+        continue;
+    }
+    if (checks_[type].severity == VekNurbsError) errors_.Append(type);
+    if (checks_[type].severity == VekNurbsWarning) warnings_.Append(type);
+  }
+  return 0;
+}
+
+const VekRawCollint* VekNurbsQuality::GetINumOfDegeneratedArcsOrPatchs(int direction) const {
+  const auto& analysis = analyses_[direction == 1 ? 0 : 1];
+  return analysis ? &analysis->GetINumOfDegeneratedArcsOrPatchs() : nullptr;
+}
+
+int VekNurbsQuality::RunCorrection() {
+  if (hasCorrected_ || !analyses_[0]) return 1;
+  hasCorrected_ = true;
+  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const auto copy = [](const auto& list) { return std::vector(list.begin(), list.end()); };
+  const auto wants = [&](int type) {
+    if (std::find(toCorrect_.begin(), toCorrect_.end(), type) == toCorrect_.end()) return false;
+    diagnostics_[type] = 0;
+    return WasFound(type);
+  };
+  // Tangents first, for short arcs change the numbers; then cusps, which name parameters.
+  const bool tangents = wants(VekNurbsNullTangent), cusps = wants(VekNurbsCuspInsideArc) && curve_,
+             arcs = wants(VekNurbsArcTooShort);
+  const auto mend = [&](VekBSpline& rows, int size, int direction) {
+    const VekFrFBezierCrvAnalysis& found = *analyses_[direction];
+    bool isChanged = false;
+    const auto note = [&](int type, int result) {
+      diagnostics_[type] = diagnostics_[type] == 0 || result == 0 ? std::max(diagnostics_[type], result)
+                                                                  : std::min(diagnostics_[type], result);
+      isChanged |= result != 0;
+    };
+    if (tangents)
+      note(VekNurbsNullTangent, VekMendNullTangents(rows, copy(found.GetINumOfArcsOrPatchsWithNullTangents()), size,
+                                                    tolerance.Resolution()));
+    if (arcs) note(VekNurbsArcTooShort, VekRemoveArcs(rows, copy(found.GetINumOfDegeneratedArcsOrPatchs())));
+    return isChanged;
+  };
+  if (curve_) {
+    VekNurbsData data = curve_->GetData(1, 3);
+    VekBSpline rows = data.ToSpline();
+    if (mend(rows, data.IsRational() ? 4 : 3, 0)) {
+      data = VekNurbsData::FromSpline(rows, 3, data.IsRational());
+      VekMathSetOfPoints points(data.GetNumberOfControlPoints());
+      for (int i = 0; i < points.GetSize(); ++i) {
+        const double* p = data.GetPole(i + 1);
+        points[i] = VekMathPoint(p[0], p[1], p[2]);
+      }
+      newCurve_ =
+          std::make_unique<VekFrFNurbsMultiForm>(configuration_.Get(), points, data.IsRational(), data.GetKnots(),
+                                                 curve_->GetDimension(), 1, data.GetWeights(), tolerance);
+    }
+    if (cusps) {
+      auto bridged = VekBridgeCusps(newCurve_ ? *newCurve_ : *curve_, copy(analyses_[0]->GetILParamInnerCusp()),
+                                    configuration_.Get(), tolerance);
+      if (bridged) newCurve_ = std::move(bridged), diagnostics_[VekNurbsCuspInsideArc] = 2;
+    }
+    return 0;
+  }
+  VekNurbsBiparData data = surface_->GetData();
+  bool isChanged = false;
+  for (const int direction : {0, 1}) {
+    VekBSpline rows = data.GetRows(direction + 1);
+    if (!mend(rows, data.IsRational() ? 4 : 3, direction)) continue;
+    data.SetRows(rows, direction + 1);
+    isChanged = true;
+  }
+  if (isChanged) {
+    newSurface_ = std::make_unique<VekFrFNurbsBipar>(*surface_);
+    newSurface_->SetData(std::move(data));
+  }
+  return 0;
+}
+
+int VekNurbsQuality::GetCorrectionDiagnostic(VekGeometricalNurbsDiagnosticType type) const {
+  return type >= 0 && type < kTypes ? diagnostics_[type] : -1;
+}
+VekFrFNurbsMultiForm* VekNurbsQuality::GetNewMultiForm() { return newCurve_.release(); }
+VekFrFNurbsBipar* VekNurbsQuality::GetNewBipare() { return newSurface_.release(); }

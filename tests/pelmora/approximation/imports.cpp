@@ -1,0 +1,223 @@
+// NURBS data from elsewhere: made into geometry, joined, cut where surfaces need it, and mended.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <memory>
+
+#include "MakeKnots.h"
+#include "TestModel.h"
+#include "VekFrFNurbsBipar.h"
+#include "VekFrFNurbsMultiForm.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
+#include "VekNurbsSurface.h"
+#include "pelmora/approximation/VekBreakPCurveImport.h"
+#include "pelmora/approximation/VekConcatenateNurbs.h"
+#include "pelmora/approximation/VekMathNurbsCurveTools.h"
+#include "pelmora/approximation/VekMathNurbsSurfaceTools.h"
+#include "pelmora/approximation/VekNurbsQuality.h"
+#include "pelmora/factories/ApproximationFactories.h"
+
+namespace {
+
+VekMathSetOfPoints MakePoints(int count, const std::function<VekMathPoint(int)>& f) {
+  VekMathSetOfPoints points(count);
+  for (int i = 0; i < count; ++i) points[i] = f(i);
+  return points;
+}
+
+TEST(MathNurbsTools, GeometryIsSmoothPieceByPiece) {
+  const TestModel model;
+  const VekKnotVector knots = MakeKnots(3, {0, 10, 20, 30}, {2, 1});  // C1 at 10 only
+  const VekMathSetOfPoints points = MakePoints(
+      knots.GetNumberOfControlPoints(), [](int i) { return VekMathPoint(8 * i, 10 * std::sin(2 * i), 5 * i % 7); });
+  const std::unique_ptr<VekMathNurbsCurveTools> onCurve(
+      VekCreateMathNurbsCurveTools(knots, 0, points, MathNurbsDimension3D, nullptr));
+  VekListPtrVekCurve curves;
+  onCurve->ConvertToC2NurbsCurves(model.factory, curves);
+  ASSERT_EQ(curves.Size(), 2);
+
+  VekMathSetOfPoints* joined;
+  double* weights;
+  VekKnotVector* joinedKnots;
+  ASSERT_TRUE(VekConcatenateNurbsCurves(&curves, joined, weights, joinedKnots));
+  const VekCurve* again = model.factory->CreateNurbsCurve(*joinedKnots, 0, *joined, weights);
+  const VekCurve* original = model.factory->CreateNurbsCurve(knots, 0, points, nullptr);
+  for (double t = 0.1; t < 30; t += 0.37)
+    EXPECT_LT(again->EvalPoint(again->CreateParam(t)).DistanceTo(original->EvalPoint(original->CreateParam(t))), 1e-9);
+  delete joined, delete joinedKnots, delete[] weights;
+  VekListPtrVekCurve wrong;
+  wrong.Append(curves[2]), wrong.Append(curves[1]);
+  EXPECT_FALSE(VekConcatenateNurbsCurves(&wrong, joined, weights, joinedKnots));
+  EXPECT_EQ(joined, nullptr);
+
+  const int n = knots.GetNumberOfControlPoints();
+  VekMathGridOfPoints grid(n, n);
+  for (int i = 0; i < n; ++i)
+    for (int j = 0; j < n; ++j) grid(i, j) = VekMathPoint(8 * i, 7 * j, 4 * std::sin(i + 2 * j));
+  const std::unique_ptr<VekMathNurbsSurfaceTools> onSurface(
+      VekCreateMathNurbsSurfaceTools(knots, knots, 0, grid, nullptr));
+  VekListPtrVekSurface surfaces;
+  int alongU, alongV;
+  EXPECT_EQ(onSurface->ConvertToC2NurbsSurfaces(model.factory, surfaces, alongU, alongV), 2);
+  EXPECT_EQ(alongU, 2);
+  ASSERT_EQ(surfaces.Size(), 4);
+  VekListPtrVekSurface byV;  // u runs fastest there, v here
+  for (const int i : {1, 3, 2, 4}) byV.Append(surfaces[i]);
+  VekMathGridOfPoints* joinedGrid;
+  VekKnotVector* joinedV;
+  ASSERT_TRUE(VekConcatenateNurbsSurfaces(&byV, 2, 2, joinedGrid, weights, joinedKnots, joinedV));
+  const VekSurface* whole = model.factory->CreateNurbsSurface(*joinedKnots, *joinedV, 0, *joinedGrid, nullptr);
+  const VekSurface* first = model.factory->CreateNurbsSurface(knots, knots, 0, grid, nullptr);
+  for (double u = 0.1; u < 30; u += 1.7)
+    for (double v = 0.1; v < 30; v += 1.3)
+      EXPECT_LT(whole->EvalPoint(whole->CreateParam(u, v)).DistanceTo(first->EvalPoint(first->CreateParam(u, v))),
+                1e-9);
+  delete joinedGrid, delete joinedKnots, delete joinedV, delete[] weights;
+}
+
+TEST(BreakPCurveImport, PiecesLieOnOnePatchAndInOnePeriod) {
+  const TestModel model;
+  const VekKnotVector knots = MakeKnots(2, {0, 1, 2});
+  const double weights[] = {1, 0.6, 1.5, 1};
+  for (const bool isRational : {false, true}) {
+    // Two and a half times round a surface of period 10 with a knot line at u = 4 and one at v = 3.
+    const VekMathSetOfPoints points =
+        MakePoints(4, [](int i) { return VekMathPoint(1 + 8.2 * i, i == 3 ? 2 : 2 * i, 0); });
+    VekFrFNurbsMultiForm curve(points, isRational, knots, 2, 1, weights, model.factory->GetToleranceObject());
+    const double u[] = {4}, v[] = {3};
+    const std::unique_ptr<VekBreakPCurveImport> op(
+        VekCreateBreakPCurveImport(model.newest, &curve, 1, u, 1, v, model.factory->GetToleranceObject()));
+    op->SetSurfaceClosureInU(0, 10);
+    ASSERT_EQ(op->Run(), 0);
+    int count, *regions;
+    VekFrFNurbsMultiForm** pieces;
+    op->GetResultingMultiForms(count, pieces, regions);
+    ASSERT_GT(count, 6);
+    for (int i = 0; i < count; ++i) {
+      const VekKnotVector& own = *pieces[i]->GetKnotVector();
+      for (int k = 0; k <= 50; ++k) {
+        const double t = own.GetKnots()[0] + (own.GetKnots()[own.GetNumberOfArcs()] - own.GetKnots()[0]) * k / 50;
+        const auto eval = [t](const VekFrFNurbsMultiForm& form) {
+          int arc;
+          double local;
+          form.GetKnotVector()->SearchArcFromParameter(t, arc, local);
+          VekMathPoint point;
+          form.Eval(local, arc, VekCrvEvalCommand::EvalPoint, &point);
+          return point;
+        };
+        const VekMathPoint p = eval(*pieces[i]), before = eval(curve);
+        EXPECT_NEAR(std::remainder(p[0] - before[0], 10), 0, 1e-9);
+        EXPECT_NEAR(p[1], before[1], 1e-9);
+        EXPECT_GE(p[0], (regions[i] / 2 == 1 ? 4 : 0) - 1e-6);
+        EXPECT_LE(p[0], (regions[i] / 2 == 1 ? 10 : 4) + 1e-6);
+        EXPECT_GE(p[1], (regions[i] % 2 == 1 ? 3 : -9) - 1e-6);
+        EXPECT_LE(p[1], (regions[i] % 2 == 1 ? 99 : 3) + 1e-6);
+      }
+    }
+  }
+}
+
+struct Sick {
+  const char* name;
+  VekGeometricalNurbsDiagnosticType type;
+  double threshold;
+  VekMathSetOfPoints points;
+};
+
+// Degree 3, arcs [0, 10], [10, 10.01], [10.01, 20], cut at full multiplicity.
+const VekKnotVector kParts = MakeKnots(3, {0, 10, 10.01, 20}, {3, 3});
+VekMathPoint Sound(int i) { return VekMathPoint(10 * i, 3 * i * i, 0); }
+
+TEST(NurbsQuality, DefectsAreFoundAndMended) {
+  const TestModel model;
+  const Sick cases[] = {
+      {"short arc", VekNurbsArcTooShort, 1e-3,
+       MakePoints(
+           10, [](int i) { return i < 3   ? Sound(i)
+                                  : i < 7 ? Sound(3) + VekMathVector(1e-5 * i, 0, 0)
+                                          : Sound(i); })},
+      {"null tangent", VekNurbsNullTangent, 1e-4, MakePoints(10, [](int i) { return Sound(i == 1 ? 0 : i); })},
+      {"cusp", VekNurbsCuspInsideArc, -1,
+       MakePoints(10,
+                  [](int i) {
+                    return i == 1   ? VekMathPoint(30, 30, 0)
+                           : i == 2 ? VekMathPoint(0, 30, 0)
+                           : i == 0 ? VekMathPoint()
+                           : i == 3 ? VekMathPoint(30, 0, 0)
+                                    : VekMathPoint(30 + 10 * (i - 3), -30 * (i - 3), 0);
+                  })},
+  };
+  for (const Sick& c : cases) {
+    SCOPED_TRACE(c.name);
+    VekFrFNurbsMultiForm curve(c.points, 0, kParts, 3, 1, nullptr, model.factory->GetToleranceObject());
+    const auto check = [&](VekNurbsQuality& op) {
+      op.AddDiagnosticTypeToCheck(c.type, VekNurbsError, c.threshold, VekNurbsAll);
+      EXPECT_EQ(op.AddTypeToCorrect(c.type), 0);
+      EXPECT_EQ(op.RunCheck(), 0);
+      return op.GetNbErrors();
+    };
+    VekNurbsQuality op(model.factory, model.newest, &curve);
+    EXPECT_GT(check(op), 0);
+    EXPECT_EQ(op.RunCorrection(), 0);
+    EXPECT_EQ(op.GetCorrectionDiagnostic(c.type), 2);
+    const std::unique_ptr<VekFrFNurbsMultiForm> mended(op.GetNewMultiForm());
+    ASSERT_NE(mended, nullptr);
+    VekNurbsQuality again(model.factory, model.newest, mended.get());
+    EXPECT_EQ(check(again), 0);
+    const VekCurve* before = curve.ConvertToNurbsCurve(model.factory);
+    const VekCurve* after = mended->ConvertToNurbsCurve(model.factory);
+    EXPECT_LT(
+        before->EvalPoint(before->GetMaxLimits().GetLow()).DistanceTo(after->EvalPoint(after->GetMaxLimits().GetLow())),
+        1e-9);
+    EXPECT_LT(before->EvalPoint(before->GetMaxLimits().GetHigh())
+                  .DistanceTo(after->EvalPoint(after->GetMaxLimits().GetHigh())),
+              1e-9);
+  }
+}
+
+TEST(NurbsQuality, SoundDataStayAlone) {
+  const TestModel model;
+  VekFrFNurbsMultiForm curve(MakePoints(6, Sound), 0, MakeKnots(3, {0, 10, 20, 30}), 3, 1, nullptr,
+                             model.factory->GetToleranceObject());
+  VekNurbsQuality op(model.factory, model.newest, &curve);
+  for (const auto type :
+       {VekNurbsArcTooShort, VekNurbsCurveTooShort, VekNurbsNullTangent, VekNurbsCuspInsideArc, VekNurbsCuspAtJunction,
+        VekNurbsOutOfSpace, VekNurbsMicroCurvature, VekNurbsDegeneratedBorder})
+    op.AddDiagnosticTypeToCheck(type, VekNurbsWarning, -1);
+  for (const auto type : {VekNurbsArcTooShort, VekNurbsNullTangent, VekNurbsCuspInsideArc}) op.AddTypeToCorrect(type);
+  EXPECT_EQ(op.AddTypeToCorrect(VekNurbsOutOfSpace), -1);
+  EXPECT_EQ(op.RunCheck(), 0);
+  EXPECT_EQ(op.GetNbErrors() + op.GetNbWarnings(), 0);
+  EXPECT_EQ(op.RunCorrection(), 0);
+  EXPECT_EQ(op.GetNewMultiForm(), nullptr);
+}
+
+TEST(NurbsQuality, ShortPatchesLeaveASurface) {
+  const TestModel model;
+  const VekKnotVector v = MakeKnots(1, {0, 10, 20});
+  const int nU = kParts.GetNumberOfControlPoints();
+  const auto at = [](int i, int j) {
+    return (i < 3 || i > 6 ? Sound(i) : Sound(3) + VekMathVector(1e-5 * i, 0, 0)) + VekMathVector(0, 0, 20 * j);
+  };
+  VekMathSetOfPoints points(nU * 3);
+  for (int i = 0; i < nU; ++i)
+    for (int j = 0; j < 3; ++j) points[3 * i + j] = at(i, j);
+  VekFrFNurbsBipar surface(points, 0, kParts, v, nU, 3, nullptr, model.factory->GetToleranceObject());
+  VekNurbsQuality op(model.factory, model.newest, &surface);
+  op.AddDiagnosticTypeToCheck(VekNurbsArcTooShort, VekNurbsError, 1e-3);
+  op.AddTypeToCorrect(VekNurbsArcTooShort);
+  EXPECT_EQ(op.RunCheck(), 0);
+  EXPECT_GT(op.GetNbErrors(), 0);
+  EXPECT_EQ(op.RunCorrection(), 0);
+  const std::unique_ptr<VekFrFNurbsBipar> mended(op.GetNewBipare());
+  ASSERT_NE(mended, nullptr);
+  EXPECT_EQ(mended->GetKnotVectorU()->GetNumberOfKnots(), 3);
+  EXPECT_EQ(mended->GetKnotVectorV()->GetNumberOfKnots(), 3);
+}
+
+}  // namespace
