@@ -17,7 +17,8 @@ class PELMORA_EXPORT VekGeodesic : public VekOzmVirtual {
   // Where the curve ends, its tangent there, of length 1, and the length reached: less than asked for when it meets the
   // limits. Untouched without a curve.
   virtual void GetEndPoint(VekSurParam& end, VekMathVector& tangent, double& length) const = 0;
-  // The curve as new geometry of the container, by its length; an empty list without one.
+  // The curve as new geometry of the container: a p-line where it is straight in the parameter plane, else a curve by
+  // its length. An empty list without one.
   virtual VekListPtrVekPCurve GetGeodesic() = 0;
   // The same, with 0 for a curve, and 2 for one that is shorter than the resolution and so was not made.
   virtual VekListPtrVekPCurve GetGeodesicAndDiagnostic(VekMathSetOfLongs& diagnostics) = 0;

@@ -7,6 +7,7 @@
 #include "VekCivilHorizCurveDataLine.h"
 #include "VekFactoryTools.h"
 #include "VekMathInterval.h"
+#include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekSurParam.h"
 #include "VekToleranceOf.h"
@@ -40,9 +41,13 @@ Def::VekCivilRunStatus VekApproxClothoideImp::Compute() {
   data_->CreateEvaluator(made);
   const std::unique_ptr<VekBasis2DCurveEvaluator> curve(made);
   if (!curve) return Def::ComputationIssue;
-  SetResult(VekCreateApproximatePNurbs(GetFactory(), GetSoftwareConfiguration(), *curve,
-                                       {data_->GetMinDomain(), data_->GetMaxDomain()}, GetPlane(),
-                                       GetFactory()->GetToleranceObject().Resolution()));
+  SetResult(VekCreateApproximatePNurbs(
+      GetFactory(), GetSoftwareConfiguration(), *curve, {data_->GetMinDomain(), data_->GetMaxDomain()}, GetPlane(),
+      GetFactory()->GetToleranceObject().Resolution(),
+      GetOzmLevel(GetSoftwareConfiguration(), "VekApproxClothoideImp::ComputeApproximation") >=
+              VekOzmVersionLevel_ApproxClothoid_LengthMin
+          ? 5
+          : -1));
   return GetMade() ? Def::OK : Def::ComputationIssue;
 }
 

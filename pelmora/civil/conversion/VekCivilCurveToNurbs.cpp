@@ -69,12 +69,12 @@ VekCurve* VekCreatePolynomialPNurbs(VekGeoFactory* factory, const VekBasis2DCurv
 
 VekCurve* VekCreateApproximatePNurbs(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                      const VekBasis2DCurveEvaluator& curve, const VekMathInterval& interval,
-                                     VekSurface* plane, double tolerance) {
+                                     VekSurface* plane, double tolerance, int minDegree) {
   const Coordinate u(curve, 0), v(curve, 1);
   const std::unique_ptr<VekFrFApproxCurve> op(
       VekCreateFrFApproxCurve(factory, configuration, &u, &v, interval, plane, tolerance, VekSkillUnrun));
   if (!op) return nullptr;
   op->SetSideContinuity(2);
-  op->SetMinDegree(5);
+  op->SetMinDegree(minDegree);
   return op->Run() == 0 ? op->GetCurve() : nullptr;
 }

@@ -15,4 +15,4 @@ VekCurve* VekCreatePolynomialPNurbs(VekGeoFactory* factory, const VekBasis2DCurv
                                     const VekMathInterval& interval, int degree, VekSurface* plane);
 VekCurve* VekCreateApproximatePNurbs(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                      const VekBasis2DCurveEvaluator& curve, const VekMathInterval& interval,
-                                     VekSurface* plane, double tolerance);
+                                     VekSurface* plane, double tolerance, int minDegree = 5);

@@ -66,15 +66,22 @@ bool VekCivilHorizCurveDataCircleParams::SolveLengthAndCurvature(double& length,
   } else if (has(Def::A2) && has(Def::RADIUS)) {
     length = a2 * std::fabs(curvature);
   } else if (has(Def::A2) && has(Def::ANGLE)) {
-    length = 4 * angle / (first + std::sqrt(first * first + 8 * side * angle / a2));
+    // Of the lengths with that angle the shorter one; only a curve that turns back can turn to the other side in all.
+    const double root = std::sqrt(first * first + 8 * side * angle / a2);
+    length = angle >= 0 ? 4 * angle / (first + root) : a2 / 2 * (first + root);
     curvature = side * length / a2;
   } else if (has(Def::RADIUS) && has(Def::ANGLE)) {
     length = 2 * angle / (first + curvature);
   } else if (has(Def::LENGTH) && has(Def::ANGLE)) {
     curvature = 2 * angle / length - first;
   } else if (has(Def::A2) && has(Def::SHIFTING)) {
-    length = VekFindRootNear([&](double l) { return ComputeShiftingOf(l, l / a2) - shifting; },
-                             std::cbrt(24 * a2 * std::fabs(shifting)));
+    // The longer the curve, the more the shifting first falls below 0 and then rises. For a flat one up to the
+    // curvature k it is a2^2 k (k^2 + 2 k first - 3 first^2) / 24.
+    const auto getShifting = [&](double l) { return l > 0 ? ComputeShiftingOf(l, l / a2) : 0; };
+    const double lowest = first * (std::sqrt(13.0) - 2 * side) / 3;
+    length = shifting < 0 ? VekFindRise([&](double l) { return -getShifting(l); }, -shifting, a2 * lowest / 4)
+                          : VekFindRootNear([&](double l) { return getShifting(l) - shifting; },
+                                            std::max(2 * a2 * lowest, std::cbrt(24 * a2 * shifting)));
     curvature = side * length / a2;
   } else if (has(Def::LENGTH) && has(Def::SHIFTING)) {
     // Of a flat transition: length^2 (k - first) (k + 3 first) / 24 k.

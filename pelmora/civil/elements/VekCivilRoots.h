@@ -50,17 +50,18 @@ double VekFindRise(const F& f, double value, double guess) {
   return NAN;
 }
 
-// A zero of f beside a guess > 0, found by walking away from it to both sides; not a number when there is none.
+// A zero of f beside a guess > 0, found by walking away from it to both sides, in steps that grow; not a number when
+// there is none.
 template <class F>
 double VekFindRootNear(const F& f, double guess) {
-  constexpr int kSteps = 200;
-  constexpr double kGrowth = 1.1;
-  double low = guess, high = guess, fl = f(guess), fh = fl;
-  for (int i = 0; i < kSteps; ++i) {
-    const double h = high * kGrowth, v = f(h);
+  constexpr int kSteps = 60;
+  constexpr double kFirst = 1e-4, kGrowth = 1.25;
+  double low = guess, high = guess, fl = f(guess), fh = fl, step = kFirst;
+  for (int i = 0; i < kSteps; ++i, step *= kGrowth) {
+    const double h = high * (1 + step), v = f(h);
     if (v * fh <= 0) return VekPolishRoot(f, high, fh, h, v);
     if (v == v) high = h, fh = v;
-    const double l = low / kGrowth, w = f(l);
+    const double l = low / (1 + step), w = f(l);
     if (w * fl <= 0) return VekPolishRoot(f, l, w, low, fl);
     if (w == w) low = l, fl = w;
   }

@@ -15,13 +15,9 @@ static bool IsByLengthFor(const VekSoftwareConfiguration* configuration) {
          VekOzmVersionLevel_Civil_Catenary_CartesianParametrization;
 }
 
-Vek2DCatenaryEvaluator::Vek2DCatenaryEvaluator(const Data& data, const VekMathPoint2D& start,
-                                               const VekMathPoint2D& end, double length, double coefficient)
-    : VekBasis2DCurveEvaluator(data),
-      startPoint_(start),
-      endPoint_(end),
-      length_(length),
-      coefficient_(coefficient) {}
+Vek2DCatenaryEvaluator::Vek2DCatenaryEvaluator(const Data& data, const VekMathPoint2D& start, const VekMathPoint2D& end,
+                                               double length, double coefficient)
+    : VekBasis2DCurveEvaluator(data), startPoint_(start), endPoint_(end), length_(length), coefficient_(coefficient) {}
 
 Vek2DCatenaryEvaluator::Vek2DCatenaryEvaluator(const VekTolerance& tolerance, VekSoftwareConfiguration* configuration,
                                                const VekMathPoint2D& start, const VekMathPoint2D& end, double length,

@@ -52,7 +52,8 @@ bool Vek2DParabolaDegree2Evaluator::CompareData(const VekBasis2DCurveEvaluator& 
   if (status != S_OK || recordedStatus != S_OK)
     return compare.Tell("extract status", "coef", VekGeoOpDebug::StringFromStatus(static_cast<int>(status)),
                         VekGeoOpDebug::StringFromStatus(static_cast<int>(recordedStatus)));
-  return compare.Place("apex", own.point, reference.point) && compare.Direction("direction", own.axis, reference.axis) &&
+  return compare.Place("apex", own.point, reference.point) &&
+         compare.Direction("direction", own.axis, reference.axis) &&
          (VekIsEqual(own.F, reference.F, std::max(GetTolerance().Epsg(), std::fabs(own.F) * compare.kRounding)) ||
           compare.Tell("parameter", "F", VekGeoOpDebug::StringFromDouble(own.F),
                        VekGeoOpDebug::StringFromDouble(reference.F)));

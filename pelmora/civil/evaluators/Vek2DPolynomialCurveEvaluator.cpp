@@ -13,8 +13,7 @@ Vek2DPolynomialCurveEvaluator::Vek2DPolynomialCurveEvaluator(VekSoftwareConfigur
 }
 
 int Vek2DPolynomialCurveEvaluator::IsAKindOf(const char* name) const {
-  return (name && std::strcmp(name, "Vek2DPolynomialCurveEvaluator") == 0) ||
-         VekBasis2DCurveEvaluator::IsAKindOf(name);
+  return (name && std::strcmp(name, "Vek2DPolynomialCurveEvaluator") == 0) || VekBasis2DCurveEvaluator::IsAKindOf(name);
 }
 
 long Vek2DPolynomialCurveEvaluator::EvalDerivative(double t, int order, double xy[2]) const {

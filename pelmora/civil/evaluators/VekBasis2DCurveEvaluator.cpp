@@ -24,8 +24,7 @@ VekBasis2DCurveEvaluator::VekBasis2DCurveEvaluator(VekSoftwareConfiguration* con
     : configuration_(configuration), tolerance_(&tolerance), start_(-VekdoubleMax), end_(VekdoubleMax) {}
 
 VekBasis2DCurveEvaluator::VekBasis2DCurveEvaluator(VekSoftwareConfiguration* configuration,
-                                                   const VekTolerance& tolerance,
-                                                   const VekBasis2DCurveEvaluator* other)
+                                                   const VekTolerance& tolerance, const VekBasis2DCurveEvaluator* other)
     : configuration_(configuration),
       tolerance_(&tolerance),
       hasDomain_(other != nullptr),
@@ -239,8 +238,7 @@ void VekBasis2DCurveEvaluator::Dump(const VekBasis2DCurveEvaluator* evaluator, V
   }
 }
 
-bool VekBasis2DCurveEvaluator::ComputeLimitParams(const VekSurface* plane, VekSurParam params[3],
-                                                  bool& isPoint) const {
+bool VekBasis2DCurveEvaluator::ComputeLimitParams(const VekSurface* plane, VekSurParam params[3], bool& isPoint) const {
   double start, end;
   if (!plane || GetCurDomain(start, end) != S_OK) return false;
   const double at[3] = {start, 0.5 * (start + end), end};

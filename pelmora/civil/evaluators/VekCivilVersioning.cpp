@@ -4,6 +4,7 @@
 #include <atomic>
 #include <string>
 
+#include "VekOzmDebugAvailable.h"
 #include "VekOzmOutput.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
@@ -70,7 +71,7 @@ unsigned char VekCivilVersioning::IsActive(Flag flag) {
 }
 
 void VekCivilVersioning::PrintOneTime() {
-  if (printed.exchange(true)) return;
+  if (printed.exchange(true) || !VekOzmDebugAvailable()) return;
   std::string list = "\n***************************\nCivil (internal) versioning\n";
   for (size_t i = 0; i < kCount; ++i)
     list += std::string("  Civil versioning flag: _R48_") + kDecisions[i].name + " is " +

@@ -84,8 +84,8 @@ long VekCreateClothoideEvaluator(const VekTolerance& tolerance, VekSoftwareConfi
                                  const VekMathTransformation2D& placement, double a2, double start, double end,
                                  VekBasis2DCurveEvaluator*& evaluator) {
   if (VekCivilHorizCurveDataImp::IsThetaSpiralType(configuration, VekCivilCurve_Clothoide, false))
-    return VekCreateThetaSpiralEvaluator(tolerance, configuration, VekCivilCurve_Clothoide, placement, end, 0,
-                                         end / a2, false, evaluator);
+    return VekCreateThetaSpiralEvaluator(tolerance, configuration, VekCivilCurve_Clothoide, placement, end, 0, end / a2,
+                                         false, evaluator);
   evaluator = nullptr;
   if (!(a2 >= 0)) return E_FAIL;
   evaluator = new VekLinearTransformed2DCurveEvaluator(

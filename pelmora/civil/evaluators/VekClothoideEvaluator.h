@@ -29,7 +29,8 @@ class VekClothoideEvaluator : public VekBasis2DCurveEvaluator {
   double A_, curvaturePerLength_;  // both 0 for a straight line, where A is no length
 };
 
-// A placed clothoid; where the configuration makes it one of the general spirals, that spiral. E_FAIL for a negative a2.
+// A placed clothoid; where the configuration makes it one of the general spirals, that spiral. E_FAIL for a negative
+// a2.
 long VekCreateClothoideEvaluator(const VekTolerance& tolerance, VekSoftwareConfiguration* configuration,
                                  const VekMathTransformation2D& placement, double a2, double start, double end,
                                  VekBasis2DCurveEvaluator*& evaluator);

@@ -47,10 +47,17 @@ VekFresnel FarFrom0(double t) {
   double re = 0, im = 0, term = 1;
   for (int k = 0; k < 36 && std::fabs(term) > 1e-17; ++k) {
     switch (k % 4) {
-      case 0: re += term; break;
-      case 1: im -= term; break;
-      case 2: re -= term; break;
-      default: im += term;
+      case 0:
+        re += term;
+        break;
+      case 1:
+        im -= term;
+        break;
+      case 2:
+        re -= term;
+        break;
+      default:
+        im += term;
     }
     term *= (2 * k + 1) / (2 * square);
   }

@@ -78,8 +78,7 @@ void VekLinearTransformed2DCurveEvaluator::CreateMathFunctionUV(VekMathFunctionX
 }
 
 void VekLinearTransformed2DCurveEvaluator::ParameterScan(VekGeoFactory* factory, VekCivilCurveDef::ParamType a,
-                                                         VekCivilCurveDef::ParamType b,
-                                                         VekCivilCurveDef::ParamType c) {
+                                                         VekCivilCurveDef::ParamType b, VekCivilCurveDef::ParamType c) {
   if (inner_) inner_->ParameterScan(factory, a, b, c);
 }
 

@@ -28,8 +28,8 @@ bool VekSineHalfWaveCurveFunction::Compare(const VekCivilCurveFunction& other, V
 }
 
 void VekSineHalfWaveCurveFunction::Dump(VekOzmOutput& out) const {
-  out << " with R: " << VekGeoOpDebug::StringFromDouble(radius_)
-      << "\n  and X: " << VekGeoOpDebug::StringFromDouble(X_) << "\n";
+  out << " with R: " << VekGeoOpDebug::StringFromDouble(radius_) << "\n  and X: " << VekGeoOpDebug::StringFromDouble(X_)
+      << "\n";
 }
 
 void VekSineHalfWaveCurveFunction::Stream(VekOzmStream& stream) const {

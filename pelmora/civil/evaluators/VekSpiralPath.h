@@ -7,8 +7,8 @@ class VekSpiralThetaFunctionOfLength;
 
 // The curve that follows from the angle of its tangent: the integral of (cos theta, sin theta) from 0, to rounding.
 //
-// The transition is cut into pieces over which it turns little, and the curve is a power series on each, so that a point
-// costs about as much as a sine and a cosine. The pieces are made for a transition by its first point.
+// The transition is cut into pieces over which it turns little, and the curve is a power series on each, so that a
+// point costs about as much as a sine and a cosine. The pieces are made for a transition by its first point.
 class VekSpiralPath {
  public:
   void Reset() { pieces_.clear(); }  // after a change of the function

@@ -9,8 +9,8 @@
 // that tells the kinds of transitions apart.
 //
 // The angle is 0 at the start. Curvatures are given as magnitudes; `reverse` puts the end on the other side. The curve
-// turns to the left at its larger end: one that starts at the larger curvature is drawn turning to the right, and placed
-// with the side in view.
+// turns to the left at its larger end: one that starts at the larger curvature is drawn turning to the right, and
+// placed with the side in view.
 class VekSpiralThetaFunctionOfLength : public VekMathBasisFunctionX {
  public:
   VekSpiralThetaFunctionOfLength(const VekTolerance& tolerance, VekCivilCurveType type, double length,

@@ -19,8 +19,7 @@ VekThetaSpiralEvaluator::VekThetaSpiralEvaluator(const Data& data,
                                                  std::unique_ptr<VekSpiralThetaFunctionOfLength> theta)
     : VekBasis2DCurveEvaluator(data), theta_(std::move(theta)) {}
 
-VekThetaSpiralEvaluator::VekThetaSpiralEvaluator(const VekTolerance& tolerance,
-                                                 VekSoftwareConfiguration* configuration,
+VekThetaSpiralEvaluator::VekThetaSpiralEvaluator(const VekTolerance& tolerance, VekSoftwareConfiguration* configuration,
                                                  std::unique_ptr<VekSpiralThetaFunctionOfLength> theta)
     : VekBasis2DCurveEvaluator(configuration, tolerance), theta_(std::move(theta)) {
   SetDomain(0, theta_->GetLength(), true);
@@ -107,12 +106,18 @@ void VekThetaSpiralEvaluator::SetParam(ParamType type, double value) {
 
 double VekThetaSpiralEvaluator::GetParam(ParamType type) const {
   switch (type) {
-    case VekCivilCurveDef::A2: return GetLength() / GetEndCurvature();
-    case VekCivilCurveDef::RADIUS: return GetEndCurvature();
-    case VekCivilCurveDef::LENGTH: return GetLength();
-    case VekCivilCurveDef::ANGLE: return ComputeTotalAngle();
-    case VekCivilCurveDef::SHIFTING: return ComputeShifting();
-    default: return 0;
+    case VekCivilCurveDef::A2:
+      return GetLength() / GetEndCurvature();
+    case VekCivilCurveDef::RADIUS:
+      return GetEndCurvature();
+    case VekCivilCurveDef::LENGTH:
+      return GetLength();
+    case VekCivilCurveDef::ANGLE:
+      return ComputeTotalAngle();
+    case VekCivilCurveDef::SHIFTING:
+      return ComputeShifting();
+    default:
+      return 0;
   }
 }
 
@@ -198,8 +203,8 @@ VekBasis2DCurveEvaluator* VekThetaSpiralEvaluator::Read(VekOzmStream& stream, in
       stream.ReadBoolean(reverse);
     }
   }
-  auto theta = VekCreateThetaFunctionOfLength(*data.tolerance, static_cast<VekCivilCurveType>(type), length, start,
-                                              end, reverse != 0);
+  auto theta = VekCreateThetaFunctionOfLength(*data.tolerance, static_cast<VekCivilCurveType>(type), length, start, end,
+                                              reverse != 0);
   return theta ? new VekThetaSpiralEvaluator(data, std::move(theta)) : nullptr;
 }
 

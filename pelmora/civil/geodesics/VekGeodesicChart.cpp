@@ -37,8 +37,12 @@ void VekGeodesicChart::GetDomain(double low[2], double high[2]) const {
 
 bool VekGeodesicChart::Eval(const double xy[2], Jet& jet) const {
   const VekSurParam param = ToParam(xy);
+  return Eval(xy, {param.GetPatchU(), param.GetPatchV()}, jet);
+}
+
+bool VekGeodesicChart::Eval(const double xy[2], const Patch& patch, Jet& jet) const {
   double c[18];  // Taylor coefficients up to the second order
-  surface_->EvalJet(param.GetPatchU(), param.GetPatchV(), param.GetParamU(), param.GetParamV(), 2, c);
+  surface_->EvalJet(patch.i, patch.j, origin_[0] + xy[0] / unit_[0], origin_[1] + xy[1] / unit_[1], 2, c);
   const auto derivative = [&](int k, double factor) {
     return VekMathVector(c[3 * k], c[3 * k + 1], c[3 * k + 2]) * factor;
   };
@@ -57,12 +61,29 @@ void VekGeodesicChart::Resolve(const Jet& jet, const VekMathVector& vector, doub
   xy[1] = (jet.E * q - jet.F * p) / jet.determinant;
 }
 
-double VekGeodesicChart::GetPatchSize(const double xy[2]) const {
-  const VekSurParam param = ToParam(xy);
-  VekSurLimits patch;
-  surface_->GetPatchLimits(param.GetPatchU(), param.GetPatchV(), patch);
-  if (patch.IsEmpty()) return 0;
-  double u0, v0, u1, v1;
-  patch.GetExtremities(u0, v0, u1, v1);
-  return (u1 - u0) * unit_[0] + (v1 - v0) * unit_[1];
+// A way along a border may sway by rounding: it does not change its patch for that.
+static constexpr double kMargin = 1e-8;
+
+VekGeodesicChart::Patch VekGeodesicChart::FindPatch(const double xy[2], const double way[2]) const {
+  double low[2], high[2], ahead[2];
+  GetDomain(low, high);
+  const double size = std::hypot(way[0], way[1]);
+  for (int i = 0; i < 2; ++i)
+    ahead[i] = std::fmin(std::fmax(xy[i] + (size > 0 ? 2 * kMargin * way[i] / size : 0), low[i]), high[i]);
+  const VekSurParam param = ToParam(ahead);
+  return {param.GetPatchU(), param.GetPatchV()};
+}
+
+void VekGeodesicChart::GetDomain(const Patch& patch, double low[2], double high[2]) const {
+  GetDomain(low, high);
+  VekSurLimits limits;
+  surface_->GetPatchLimits(patch.i, patch.j, limits);
+  if (limits.IsEmpty()) return;
+  double from[2], to[2];
+  FromParam(limits.GetLow(), from);
+  FromParam(limits.GetHigh(), to);
+  for (int i = 0; i < 2; ++i) {
+    low[i] = std::fmax(low[i], from[i] - kMargin);
+    high[i] = std::fmin(high[i], to[i] + kMargin);
+  }
 }

@@ -16,6 +16,11 @@ class VekGeodesicChart {
     double E, F, G, determinant;  // of the first fundamental form
   };
 
+  struct Patch {
+    int i, j;
+    bool operator==(const Patch&) const = default;
+  };
+
   VekGeodesicChart(const VekSurface& surface, const VekSurLimits& limits, const VekSurParam& origin);
   const VekSurface& GetSurface() const { return *surface_; }
   VekSurParam ToParam(const double xy[2]) const;
@@ -23,11 +28,14 @@ class VekGeodesicChart {
   void GetDomain(double low[2], double high[2]) const;  // of the limits
   double GetUnit(int i) const { return unit_[i]; }      // of the chart, for 1 of u (0) or v (1)
 
-  bool Eval(const double xy[2], Jet& jet) const;  // false where the surface has no tangent plane
+  // False where the surface has no tangent plane. With a patch, its equations, which go on smoothly beyond its border.
+  bool Eval(const double xy[2], Jet& jet) const;
+  bool Eval(const double xy[2], const Patch& patch, Jet& jet) const;
+  // The patch into which a way leads from a place, and its rectangle within the limits.
+  Patch FindPatch(const double xy[2], const double way[2]) const;
+  void GetDomain(const Patch& patch, double low[2], double high[2]) const;
   // The coordinates of a vector of the tangent plane; of any other one, of its part there.
   static void Resolve(const Jet& jet, const VekMathVector& vector, double xy[2]);
-  // How much of a patch lies around a place: the sum of its width and height.
-  double GetPatchSize(const double xy[2]) const;
 
  private:
   const VekSurface* surface_;

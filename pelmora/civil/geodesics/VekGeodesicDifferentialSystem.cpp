@@ -7,7 +7,7 @@
 
 int VekGeodesicDifferentialSystem::Eval(const double* Y, double, double* dY) {
   VekGeodesicChart::Jet jet;
-  if (!chart_.Eval(Y, jet)) return 1;
+  if (!chart_.Eval(Y, patch_, jet)) return 1;
   const auto& [Sx, Sy, Sxx, Sxy, Syy, E, F, G, determinant] = jet;
   const double p = Y[2], q = Y[3];
   const double dx = (G * p - F * q) / determinant, dy = (E * q - F * p) / determinant;
@@ -31,12 +31,6 @@ void VekGeodesicDifferentialSystem::GetTolerances(double& first, double& second)
   second = kPart;
 }
 
-// No step leaps over a patch: the next one may be bent otherwise.
-void VekGeodesicDifferentialSystem::BoundStep(const double* Y, double& maxStep) const {
-  const double size = chart_.GetPatchSize(Y);
-  if (size > 0) maxStep = std::min(maxStep, size);
-}
-
 bool VekGeodesicDifferentialSystem::Start(const VekGeodesicChart& chart, const double xy[2],
                                           const VekMathVector& direction, double Y[4]) {
   VekGeodesicChart::Jet jet;
@@ -55,4 +49,19 @@ bool VekGeodesicDifferentialSystem::Start(const VekGeodesicChart& chart, const d
 VekMathVector VekGeodesicDifferentialSystem::GetTangent(const VekGeodesicChart::Jet& jet, const double* Y) {
   return jet.Sx * ((jet.G * Y[2] - jet.F * Y[3]) / jet.determinant) +
          jet.Sy * ((jet.E * Y[3] - jet.F * Y[2]) / jet.determinant);
+}
+
+void VekGeodesicDifferentialSystem::Cross(const VekGeodesicChart::Jet& from, const VekGeodesicChart::Jet& to,
+                                          bool acrossX, double Y[4]) {
+  VekMathVector tangent = GetTangent(from, Y), edge = acrossX ? to.Sy : to.Sx;
+  edge.Normalize();
+  const double along = tangent * edge;
+  // Away from the border, to the side of the derivative that leads across it.
+  const double way[2] = {from.G * Y[2] - from.F * Y[3], from.E * Y[3] - from.F * Y[2]};
+  VekMathVector across = acrossX ? to.Sx : to.Sy;
+  across = across - edge * (across * edge);
+  across.Normalize();
+  const double away = std::sqrt(std::fmax(0, 1 - along * along));
+  tangent = edge * along + across * (way[acrossX ? 0 : 1] < 0 ? -away : away);
+  Y[2] = tangent * to.Sx, Y[3] = tangent * to.Sy;
 }

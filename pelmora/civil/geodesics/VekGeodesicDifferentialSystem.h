@@ -19,19 +19,25 @@ class VekGeodesicDifferentialSystem : public VekMathDifferentialSystem {
   // `precision` is the error allowed to a step, a length.
   void SetMarchTolerance(double precision) { precision_ = precision; }
 
+  // Marches stay in one patch: in the next one the surface may be bent otherwise.
+  void SetPatch(const VekGeodesicChart::Patch& patch) { patch_ = patch; }
+
   int Eval(const double* Y, double s, double* dY) override;
   void GetTolerances(double& first, double& second) const override;
-  void BoundStep(const double* Y, double& maxStep) const override;
   // Of the last evaluation: the second derivatives of the place.
   const double* GetSecondDerivative() const { return second_; }
 
   // The state that leaves a place in a direction; false where the surface or the direction has no tangent.
   static bool Start(const VekGeodesicChart& chart, const double xy[2], const VekMathVector& direction, double Y[4]);
+  // The same geodesic in another patch, across the line x = const or y = const between both. At a crease it goes on as
+  // if the surface were unfolded.
+  static void Cross(const VekGeodesicChart::Jet& from, const VekGeodesicChart::Jet& to, bool acrossX, double Y[4]);
   // The tangent that belongs to a state.
   static VekMathVector GetTangent(const VekGeodesicChart::Jet& jet, const double* Y);
 
  private:
   const VekGeodesicChart& chart_;
+  VekGeodesicChart::Patch patch_{0, 0};
   double precision_ = 0;
   double second_[2] = {0, 0};
 };

@@ -7,6 +7,7 @@
 #include "VekMathExplicitInterpol.h"
 #include "VekMathPoint.h"
 #include "VekMathPoint2D.h"
+#include "VekMathVectorialFunctionX.h"
 #include "VekPLine.h"
 #include "VekPSpline.h"
 #include "VekSurface.h"
@@ -14,7 +15,7 @@
 VekGeodesicResultCx8::VekGeodesicResultCx8(const VekGeodesicChart& chart, VekMathVectorialFunctionX& curve,
                                            const VekMathSetOfPointsND& places, double tolerance, bool byLength,
                                            const VekTolerance& modelTolerance, VekSoftwareConfiguration* configuration)
-    : surface_(&chart.GetSurface()), unit_{chart.GetUnit(0), chart.GetUnit(1)} {
+    : surface_(&chart.GetSurface()), isStraight_(IsStraight(curve, places, modelTolerance)) {
   VekMathExplicitInterpol interpolation(configuration, 2, &curve, tolerance * tolerance, modelTolerance);
   interpolation.SetSkipAll(1);
   interpolation.SetParametrizedByDistance(byLength);
@@ -27,26 +28,31 @@ VekGeodesicResultCx8::VekGeodesicResultCx8(const VekGeodesicChart& chart, VekMat
     const double uv[2] = {param.GetParamU(), param.GetParamV()};
     points_.ReplacePoint(i, uv);
     for (VekMathSetOfPointsND* derivatives : {&first_, &second_}) {
-      const double d[2] = {(*derivatives)[i][0] / unit_[0], (*derivatives)[i][1] / unit_[1]};
+      const double d[2] = {(*derivatives)[i][0] / chart.GetUnit(0), (*derivatives)[i][1] / chart.GetUnit(1)};
       derivatives->ReplacePoint(i, d);
     }
   }
 }
 
-// All samples lie on the line from the first to the last, and run along it.
-bool VekGeodesicResultCx8::IsStraight(const VekTolerance& tolerance) const {
-  const int last = points_.GetNumberOfPoints() - 1;
-  const auto get = [&](const double* a, const double* b) {
-    return VekMathVector2D((a[0] - b[0]) * unit_[0], (a[1] - b[1]) * unit_[1]);
+// Whether the curve lies on the line from its start to its end, also between the places.
+bool VekGeodesicResultCx8::IsStraight(const VekMathVectorialFunctionX& curve, const VekMathSetOfPointsND& places,
+                                      const VekTolerance& tolerance) {
+  constexpr int kBetween = 4;
+  const int last = places.GetNumberOfPoints() - 1;
+  if (last < 1) return false;
+  const auto eval = [&](double t) {
+    double xy[2];
+    curve.Eval(t, xy);
+    return VekMathPoint2D(xy);
   };
-  constexpr double kNull[2] = {0, 0};
-  const VekMathVector2D chord = get(points_[last], points_[0]);
+  const VekMathPoint2D start = eval(places[0][0]);
+  const VekMathVector2D chord = eval(places[last][0]) - start;
   const double size = chord.Norm();
-  for (int i = 0; i <= last; ++i) {
-    const VekMathVector2D along = get(first_[i], kNull);
-    if (!(std::fabs(chord ^ get(points_[i], points_[0])) <= tolerance.Epsg() * size)) return false;
-    if (!(std::fabs(chord ^ along) <= tolerance.AngleEpsilon() * size * along.Norm())) return false;
-  }
+  for (int i = 0; i < last; ++i)
+    for (int k = 1; k <= kBetween; ++k) {
+      const double t = places[i][0] + (places[i + 1][0] - places[i][0]) * k / kBetween;
+      if (!(std::fabs(chord ^ (eval(t) - start)) <= tolerance.Epsg() * size)) return false;
+    }
   return size > 0;
 }
 
@@ -56,7 +62,7 @@ VekPCurve* VekGeodesicResultCx8::CreatePCurve(VekGeoFactory* factory, Diagnostic
   diagnostic = !isFollowed_ ? TooFar : last < 1 || length_ < tolerance.Resolution() ? TooShort : Created;
   if (diagnostic != Created) return nullptr;
   VekSurface* const surface = const_cast<VekSurface*>(surface_);
-  if (IsStraight(tolerance))
+  if (isStraight_)
     return factory->CreatePLine(surface->CreateParam(points_[0][0], points_[0][1]),
                                 surface->CreateParam(points_[last][0], points_[last][1]), surface);
   return factory->CreatePSpline(params_, points_, first_, second_, 0, 1, surface);

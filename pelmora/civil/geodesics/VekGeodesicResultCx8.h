@@ -24,12 +24,12 @@ class VekGeodesicResultCx8 {
   VekPCurve* CreatePCurve(VekGeoFactory* factory, Diagnostic& diagnostic) const;
 
  private:
-  bool IsStraight(const VekTolerance& tolerance) const;
+  static bool IsStraight(const VekMathVectorialFunctionX& curve, const VekMathSetOfPointsND& places,
+                         const VekTolerance& tolerance);
 
   const VekSurface* surface_;
   // In surface parameters.
   VekMathSetOfPointsND params_{1}, points_{2}, first_{2}, second_{2};
-  double unit_[2];  // lengths for parameters
   double length_ = 0;
-  bool isFollowed_;
+  bool isFollowed_, isStraight_;
 };

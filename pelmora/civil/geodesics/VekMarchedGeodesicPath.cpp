@@ -1,15 +1,14 @@
 #include "VekMarchedGeodesicPath.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "VekMathIntervalND.h"
 #include "VekMathSetOfPointsND.h"
 
 VekMarchedGeodesicPath::VekMarchedGeodesicPath(const VekGeodesicChart& chart, int dimension, const Options& options,
                                                const VekTolerance& tolerance, VekSoftwareConfiguration* configuration)
-    : VekGeodesicPath(chart, tolerance, configuration),
-      system_(chart, dimension, tolerance, configuration),
-      sampler_(configuration, 2, dimension, &system_, tolerance) {
+    : VekGeodesicPath(chart, tolerance, configuration), system_(chart, dimension, tolerance, configuration) {
   system_.SetMarchTolerance(options.stepError);
   if (options.safeLastStep) system_.SetSafeLastStep();
 }
@@ -19,7 +18,6 @@ std::unique_ptr<VekGeodesicPath> VekMarchedGeodesicPath::Make(const VekGeodesicC
                                                               const Neighbour* neighbour, const Options& options,
                                                               const VekTolerance& tolerance,
                                                               VekSoftwareConfiguration* configuration) {
-  using System = VekGeodesicDifferentialSystem;
   double xy[2], Y[System::kWithNeighbours];
   chart.FromParam(start, xy);
   if (!System::Start(chart, xy, direction, Y)) return nullptr;
@@ -29,37 +27,78 @@ std::unique_ptr<VekGeodesicPath> VekMarchedGeodesicPath::Make(const VekGeodesicC
   return path->March(Y, length) ? std::move(path) : nullptr;
 }
 
-bool VekMarchedGeodesicPath::March(const double* start, double length) {
-  const int dimension = system_.GetDimension();
-  double low[2], high[2];
+static void GetWay(const VekGeodesicChart::Jet& jet, const double* Y, double way[2]) {
+  way[0] = (jet.G * Y[2] - jet.F * Y[3]) / jet.determinant;
+  way[1] = (jet.E * Y[3] - jet.F * Y[2]) / jet.determinant;
+}
+
+bool VekMarchedGeodesicPath::IsLeaving(const double* Y, const VekGeodesicChart::Jet& jet) const {
+  double low[2], high[2], way[2];
   chart_.GetDomain(low, high);
-  const double bounds[4] = {low[0], high[0], low[1], high[1]};
-  const VekMathIntervalND domain(2, bounds);
+  GetWay(jet, Y, way);
+  const double border = 1e-3 * _TolObject->Epsg();
+  for (int i = 0; i < 2; ++i)
+    if ((Y[i] <= low[i] + border && way[i] < 0) || (Y[i] >= high[i] - border && way[i] > 0)) return true;
+  return false;
+}
+
+bool VekMarchedGeodesicPath::March(double* Y, double length) {
+  constexpr int kMostPatches = 100000;
+  const int dimension = system_.GetDimension();
   VekMathSetOfPointsND states(dimension), lengths(1), derivatives(dimension);
-  double from = 0;
-  if (system_.Solve(start, &from, length, &domain, states, lengths, derivatives) != 0) return false;
-  const int count = states.GetNumberOfPoints();
-  if (count < 2 || !(lengths[count - 1][0] > _TolObject->Epsg())) return false;
-  for (int i = 0; i < count; ++i) sampler_.AddPoint(lengths[i][0], states[i], derivatives[i], nullptr);
-  const double* const last = states[count - 1];
   VekGeodesicChart::Jet jet;
-  if (!chart_.Eval(last, jet)) return false;
-  SetEnd(last, VekGeodesicDifferentialSystem::GetTangent(jet, last), lengths[count - 1][0],
-         dimension == VekGeodesicDifferentialSystem::kWithNeighbours ? last[4] : 0);
+  double s = 0, way[2];
+  if (!chart_.Eval(Y, jet)) return false;
+  GetWay(jet, Y, way);
+  VekGeodesicChart::Patch patch = chart_.FindPatch(Y, way);
+  if (!chart_.Eval(Y, patch, jet)) return false;
+  for (int i = 0; i < kMostPatches && s < length && !IsLeaving(Y, jet); ++i) {
+    double low[2], high[2];
+    chart_.GetDomain(patch, low, high);
+    const double bounds[4] = {low[0], high[0], low[1], high[1]};
+    const VekMathIntervalND domain(2, bounds);
+    system_.SetPatch(patch);
+    const double from = s;
+    if (system_.Solve(Y, &s, length, &domain, states, lengths, derivatives) != 0) return false;
+    const int count = states.GetNumberOfPoints();
+    s = lengths[count - 1][0];
+    if (count < 2 || !(s > from)) return false;
+    stretches_.push_back(std::unique_ptr<Stretch>(
+        new Stretch{patch, VekMathDifferentialSampler(_Config, 2, dimension, &system_, *_TolObject), s}));
+    for (int k = 0; k < count; ++k)
+      stretches_.back()->sampler.AddPoint(lengths[k][0], states[k], derivatives[k], nullptr);
+    std::copy_n(states[count - 1], dimension, Y);
+    if (!chart_.Eval(Y, patch, jet)) return false;
+    if (!(s < length) || IsLeaving(Y, jet)) break;
+
+    // On into the next patch.
+    GetWay(jet, Y, way);
+    const VekGeodesicChart::Patch next = chart_.FindPatch(Y, way);
+    const VekGeodesicChart::Jet last = jet;
+    if (!chart_.Eval(Y, next, jet)) return false;
+    System::Cross(last, jet, next.i != patch.i, Y);
+    patch = next;
+  }
+  if (stretches_.empty() || !(s > _TolObject->Epsg())) return false;
+  SetEnd(Y, System::GetTangent(jet, Y), s, dimension == System::kWithNeighbours ? Y[4] : 0);
   return true;
 }
 
 void VekMarchedGeodesicPath::GetNodes(VekMathSetOfPointsND& lengths) const {
   lengths.Reset();
-  for (int i = 0; i < sampler_.GetNumberOfPoints(); ++i) {
-    const double s = sampler_.GetParameter(i);
-    lengths.AddPoint(&s);
-  }
+  for (const auto& stretch : stretches_)
+    for (int i = lengths.GetNumberOfPoints() > 0; i < stretch->sampler.GetNumberOfPoints(); ++i) {
+      const double s = stretch->sampler.GetParameter(i);
+      lengths.AddPoint(&s);
+    }
 }
 
 void VekMarchedGeodesicPath::Eval(const double& s, double* f, double* df, double* d2f) const {
-  double Y[VekGeodesicDifferentialSystem::kWithNeighbours], dY[VekGeodesicDifferentialSystem::kWithNeighbours];
-  sampler_.MakeDOPRI(s, Y, dY);
+  const auto stretch = std::find_if(stretches_.begin(), stretches_.end() - 1,
+                                    [&](const std::unique_ptr<Stretch>& tried) { return s <= tried->end; });
+  double Y[System::kWithNeighbours], dY[System::kWithNeighbours];
+  system_.SetPatch((*stretch)->patch);
+  (*stretch)->sampler.MakeDOPRI(s, Y, dY);
   if (d2f) {
     system_.Eval(Y, s, dY);
     std::copy_n(system_.GetSecondDerivative(), 2, d2f);

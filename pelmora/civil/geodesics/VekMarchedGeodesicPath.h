@@ -1,10 +1,12 @@
 #pragma once
 
+#include <vector>
+
 #include "VekGeodesicDifferentialSystem.h"
 #include "VekGeodesicPath.h"
 #include "VekMathDifferentialSampler.h"
 
-// A geodesic of any surface, by integration.
+// A geodesic of any surface, by integration from patch to patch.
 class VekMarchedGeodesicPath : public VekGeodesicPath {
  public:
   static std::unique_ptr<VekGeodesicPath> Make(const VekGeodesicChart& chart, const VekSurParam& start,
@@ -17,10 +19,19 @@ class VekMarchedGeodesicPath : public VekGeodesicPath {
   void Eval(const double& s, double* f) const override { Eval(s, f, nullptr, nullptr); }
 
  private:
+  using System = VekGeodesicDifferentialSystem;
+  struct Stretch {  // within one patch
+    VekGeodesicChart::Patch patch;
+    VekMathDifferentialSampler sampler;
+    double end;
+  };
+
   VekMarchedGeodesicPath(const VekGeodesicChart& chart, int dimension, const Options& options,
                          const VekTolerance& tolerance, VekSoftwareConfiguration* configuration);
-  bool March(const double* start, double length);
+  bool March(double* Y, double length);
+  // Whether the state stands on the limits and leads out of them.
+  bool IsLeaving(const double* Y, const VekGeodesicChart::Jet& jet) const;
 
-  mutable VekGeodesicDifferentialSystem system_;  // keeps its last evaluation
-  VekMathDifferentialSampler sampler_;
+  mutable System system_;  // keeps its last evaluation
+  std::vector<std::unique_ptr<Stretch>> stretches_;
 };

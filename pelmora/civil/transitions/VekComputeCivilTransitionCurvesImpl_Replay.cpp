@@ -1,7 +1,7 @@
 // Record, replay and dumps of the transitions between two lines.
 
-#include "VekComputeCivilTransitionCurvesImpl.h"
 #include "VekCartesianPoint.h"
+#include "VekComputeCivilTransitionCurvesImpl.h"
 #include "VekGeoFactory.h"
 #include "VekMathPlane.h"
 #include "VekOzmIsUnderQBR.h"

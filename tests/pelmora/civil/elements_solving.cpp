@@ -126,6 +126,49 @@ TEST_F(Solving, ByItsEndAndThroughAPoint) {
   }
 }
 
+// From a circle, to the same side and to the other, by two values of a known transition.
+TEST_F(Solving, FromACircleByTwoValues) {
+  const double radius = 300;
+  for (const VekCivilCurveType type : CivilReference::kSpirals)
+    for (const int reverse : {0, 1})
+      for (const double end : {120.0, 700.0}) {
+        const double length = 50, other = reverse ? -end : end;
+        const CivilReference law{type, length, 1 / radius, 1 / other};
+        const CivilReference::Place place = law.At(length);
+        const double far = static_cast<double>(place.y) + other * std::cos(static_cast<double>(place.angle));
+        const double values[5] = {end * length, end, length, static_cast<double>(place.angle),
+                                  (reverse ? -far : far) - end};
+        for (const auto& [i, j] : {std::pair(Def::A2, Def::RADIUS),
+                                   {Def::A2, Def::LENGTH},
+                                   {Def::A2, Def::ANGLE},
+                                   {Def::RADIUS, Def::LENGTH},
+                                   {Def::RADIUS, Def::ANGLE},
+                                   {Def::LENGTH, Def::ANGLE},
+                                   {Def::A2, Def::SHIFTING},
+                                   {Def::LENGTH, Def::SHIFTING}}) {
+          SCOPED_TRACE(testing::Message() << type << " " << reverse << " " << end << " from " << i << " and " << j);
+          VekCivilCurveEvaluator* made = nullptr;
+          ASSERT_EQ(VekCreateCivilCurveEvaluator(tolerance, newest, VekMathPoint2D(0, radius), radius, ANTI_CLOCKWISE,
+                                                 VekMathPoint2D(), type, VekCivilCurveParam(i, values[i]),
+                                                 VekCivilCurveParam(j, values[j]),
+                                                 VekCivilCurve_CircleCircleTransition{reverse}, made),
+                    S_OK);
+          const CivilElement element(made);
+          ASSERT_TRUE(element.imp);
+          // Some pairs belong to two transitions: the values given must hold.
+          const double found = element.Get(Def::LENGTH), foundEnd = element.Get(Def::RADIUS) * (reverse ? -1 : 1);
+          const CivilReference again{type, found, 1 / radius, 1 / foundEnd};
+          const CivilReference::Place last = again.At(found);
+          EXPECT_LE(element.End().point.DistanceTo({static_cast<double>(last.x), static_cast<double>(last.y)}), 1e-8);
+          const double away = static_cast<double>(last.y) + foundEnd * std::cos(static_cast<double>(last.angle));
+          const double all[5] = {std::fabs(foundEnd) * found, std::fabs(foundEnd), found,
+                                 static_cast<double>(last.angle), (reverse ? -away : away) - std::fabs(foundEnd)};
+          EXPECT_NEAR(all[i], values[i], 1e-8 * std::fabs(values[i]));
+          EXPECT_NEAR(all[j], values[j], 1e-8 * std::max(1.0, std::fabs(values[j])));
+        }
+      }
+}
+
 // The checks of a replay measure a curve against its data: they must hold for what is right, and for nothing else.
 TEST_F(Solving, ElementsAreCheckedAgainstTheirData) {
   using Imp = VekCivilCurveEvaluatorImp;

@@ -5,11 +5,13 @@
 #include <cmath>
 #include <memory>
 
+#include "MakeKnots.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekMathAxis.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfLongs.h"
 #include "VekNurbsSurface.h"
@@ -203,6 +205,22 @@ TEST_F(Surfaces, GeodesicsOfFreeFormsFollowAFineIntegration) {
     EXPECT_LT(shot.length, 100);
     ASSERT_TRUE(shot.curve);
   }
+}
+
+// Over a fold a geodesic runs as on the flat sheet.
+TEST_F(Surfaces, GeodesicsRunOnOverAFold) {
+  VekMathGridOfPoints poles(3, 2);
+  for (int j = 0; j < 2; ++j) {
+    poles(0, j) = VekMathPoint(0, 30 * j, 0);
+    poles(1, j) = VekMathPoint(10, 30 * j, 0);
+    poles(2, j) = VekMathPoint(10, 30 * j, 10);
+  }
+  const VekSurface* const sheet =
+      factory->CreateNurbsSurface(MakeKnots(1, {0, 1, 3}), MakeKnots(1, {0, 1}), 0, poles, nullptr);
+  CompareWith(Shoot(sheet, 0.5, 0.1, VekMathVector(0.8, 0.6, 0), 12), sheet, 12, 1e-7, [](double s) {
+    const double x = 5 + 0.8 * s, y = 3 + 0.6 * s;
+    return x < 10 ? VekMathPoint(x, y, 0) : VekMathPoint(10, y, x - 10);
+  });
 }
 
 TEST_F(Surfaces, CirclesKeepTheirDistance) {
