@@ -13,12 +13,6 @@
                                                           const VekSurface*, const VekSurLimits*, VekSkillValue) {
   VekNotBuiltYet("VekExtrapolSurfaces");
 }
-[[gnu::weak]] VekExtrapolSurfacesForOffset* CreateExtrapolationForOffset(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                         const VekEdgeCurve*, const VekCrvLimits&,
-                                                                         const VekSurface*, const VekSurface*, double,
-                                                                         double, VekSkillValue) {
-  VekNotBuiltYet("VekExtrapolSurfacesForOffset");
-}
 [[gnu::weak]] VekContextualSurfaceExtrapol* VekCreateContextualSurfaceExtrapol(VekGeoFactory*,
                                                                                VekSoftwareConfiguration*) {
   VekNotBuiltYet("VekContextualSurfaceExtrapol");
@@ -34,10 +28,6 @@
 [[gnu::weak]] VekExtrapolAndReconvergeSharpCrvSur* VekCreateExtrapolAndReconvergeSharpCrvSur(
     VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, const VekSurParam&, const VekMathLine*, double) {
   VekNotBuiltYet("VekExtrapolAndReconvergeSharpCrvSur");
-}
-[[gnu::weak]] VekSubdivToNurbsSurface* VekCreateSubdivToNurbsSurface(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                     const VekSurface*) {
-  VekNotBuiltYet("VekSubdivToNurbsSurface");
 }
 [[gnu::weak]] VekEdgeCurveOffset* VekCreateEdgeCurveOffset(VekGeoFactory*, VekSoftwareConfiguration*,
                                                            const VekEdgeCurve*, const VekOffsetSurface*,

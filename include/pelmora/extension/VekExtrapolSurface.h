@@ -10,6 +10,7 @@ class VekEdgeCurveTransientExtrapolManager;
 class VekNurbsSurface;
 class VekOffsetSurface;
 class VekSpecSurface;
+class VekSubdivSurface;
 class VekSurface;
 class VekTolerance;
 
@@ -84,6 +85,7 @@ class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator {
   void GrowAtLeastATenth(Growth& growth) const;
   void Grow(VekSurface* surface, const Growth& growth);
   void GrowNurbs(VekNurbsSurface& surface, const Growth& growth);
+  void GrowSubdivision(VekSubdivSurface& surface, const Growth& growth);
   void GrowWrapped(VekSurface& surface, const Growth& growth);
   void GrowOffset(VekOffsetSurface& surface, const Growth& growth);
   void GrowBisector(VekSpecSurface& surface, const Growth& growth);

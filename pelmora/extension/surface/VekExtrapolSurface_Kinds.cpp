@@ -12,6 +12,7 @@
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekMathAxis.h"
+#include "VekMathNurbsBipar.h"
 #include "VekMathTransformation.h"
 #include "VekNurbsBiparData.h"
 #include "VekNurbsSurface.h"
@@ -22,6 +23,7 @@
 #include "VekRevolutionSurface.h"
 #include "VekSpecBissectorSurfaceDef.h"
 #include "VekSpecSurface.h"
+#include "VekSubdivSurface.h"
 #include "VekTabulatedCylinder.h"
 #include "VekToleranceOf.h"
 #include "VekTransformedSurface.h"
@@ -29,6 +31,8 @@
 #include "pelmora/extension/VekExtendBlendSurface.h"
 #include "pelmora/extension/VekExtrapolCurve.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
+#include "pelmora/extension/VekSubdivToNurbsSurface.h"
+#include "pelmora/factories/ExtensionFactories.h"
 
 namespace {
 
@@ -112,7 +116,7 @@ void VekExtrapolSurface::Grow(VekSurface* surface, const Growth& growth) {
       return;
     case VekSubdivSurfaceType:
     case VekSubdivGridSurfaceType:
-      VekNotBuiltYet("VekExtrapolSubdivSurface");
+      return GrowSubdivision(static_cast<VekSubdivSurface&>(*surface), growth);
     case VekSweepSurfaceType:
     case VekForeignSurfaceType:
       return GrowWrapped(*surface, growth);
@@ -147,6 +151,41 @@ void VekExtrapolSurface::GrowNurbs(VekNurbsSurface& surface, const Growth& growt
   }
   surface.SetDefinition(std::move(data));
   surface.SetExtrapolationRecord(curved, total, extended[0], extended[1]);
+}
+
+// By whole patches, cut out of a longer NURBS surface.
+void VekExtrapolSurface::GrowSubdivision(VekSubdivSurface& surface, const Growth& growth) {
+  VekSurLimits patch;
+  surface.GetPatchLimits(surface.GetMaxLimits().GetLow().GetPatchU(), surface.GetMaxLimits().GetLow().GetPatchV(),
+                         patch);
+  const double span = patch.GetHigh().GetParamU() - patch.GetLow().GetParamU();
+  const auto count = [&](double length) { return length > 0 ? static_cast<int>(std::ceil(length / span - 1e-9)) : 0; };
+  const int widths[] = {count(growth.u[0]), count(growth.u[1]), count(growth.v[0]), count(growth.v[1])};
+  const std::unique_ptr<VekSubdivToNurbsSurface> op(
+      VekCreateSubdivToNurbsSurface(GetFactory(), configuration_.Get(), &surface));
+  if (op->Run() != 0) return;
+  int old[2];
+  op->GetNumberOfPatches(old[0], old[1]);
+  VekNurbsSurface* whole = op->GetNurbsSurface();
+  Growth full;
+  for (int end = 0; end < 2; ++end) full.u[end] = widths[end] * span, full.v[end] = widths[2 + end] * span;
+  GrowNurbs(*whole, full);
+
+  const int nU = widths[0] + old[0] + widths[1], nV = widths[2] + old[1] + widths[3];
+  const double u0 = whole->GetMaxLimits().GetLow().GetParamU(), v0 = whole->GetMaxLimits().GetLow().GetParamV();
+  const VekTolerance& lengths = VekToleranceOf(GetFactory());
+  std::vector<VekMathNurbsBipar*> ring(static_cast<size_t>(nU) * nV);
+  for (int j = 0; j < nV; ++j)
+    for (int i = 0; i < nU; ++i) {
+      if (i >= widths[0] && i < widths[0] + old[0] && j >= widths[2] && j < widths[2] + old[1]) continue;
+      auto piece = std::make_unique<VekMathNurbsBipar>(whole->GetDefinition(), lengths);
+      const double u[] = {u0 + i * span, u0 + (i + 1) * span}, v[] = {v0 + j * span, v0 + (j + 1) * span};
+      piece->ActiveSplit(u, v);
+      piece->ExchangeUV();  // as the surface takes them
+      ring[static_cast<size_t>(j) * nU + i] = piece.release();
+    }
+  surface.UpdateGrid(configuration_.Get(), widths, ring.data(), nullptr);
+  GetFactory()->Remove(whole);
 }
 
 // Its maximal limits are the current ones of its basic surface, which may reach farther already.

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <memory>
 
+#include "MakeKnots.h"
 #include "RandomSurfaces.h"
 #include "TestModel.h"
 #include "VekCylinder.h"
@@ -13,13 +14,17 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
 #include "VekMathAxis.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMergedCurve.h"
+#include "VekNurbsSurface.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
 #include "VekSurface.h"
+#include "pelmora/extension/VekExtrapolSurfacesForOffset.h"
 #include "pelmora/extension/VekPCurvesOffset.h"
 #include "pelmora/factories/ExtensionFactories.h"
 
@@ -128,6 +133,44 @@ TEST(PCurvesOffset, KeepsItsConstraints) {
   op->Run();
   const VekSurface* surface = op->GetSurface();
   EXPECT_LT(surface->EvalPoint(surface->CreateParam(limits.GetHighParam(), 5)).DistanceTo(point + wanted * 5), 1e-3);
+}
+
+TEST(ExtrapolSurfacesForOffset, SurfacesReachWhereTheirOffsetsMeet) {
+  // A floor and a wall that stands on its border y = 0; positive offsets go down, and away from the room.
+  for (const double offset : {2.0, -2.0}) {
+    const TestModel model;
+    const VekKnotVector knots = MakeKnots(1, {0, 10});
+    VekSurface* sheets[2];
+    VekPCurve* curves[2];
+    for (int k = 0; k < 2; ++k) {
+      VekMathGridOfPoints poles(2, 2);
+      for (int i = 0; i < 2; ++i)
+        for (int j = 0; j < 2; ++j)
+          poles(i, j) = k == 0 ? VekMathPoint(10 * (1 - i), 10 * j, 0) : VekMathPoint(10 * i, 0, 10 * j);
+      sheets[k] = model.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+      const double from = k == 0 ? 10 : 0;
+      curves[k] =
+          model.factory->CreatePLine(sheets[k]->CreateParam(from, 0), sheets[k]->CreateParam(10 - from, 0), sheets[k]);
+    }
+    VekEdgeCurve* edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                             ->CreateMergedCurve(curves[0], curves[0]->GetLimits(), curves[1], curves[1]->GetLimits());
+    ASSERT_NE(edge, nullptr);
+    const std::unique_ptr<VekExtrapolSurfacesForOffset> op(CreateExtrapolationForOffset(
+        model.factory, model.newest, edge, edge->GetLimits(), sheets[0], sheets[1], offset, offset, VekSkillRunNow));
+    EXPECT_EQ(op->GetNumberOfPoints(), 9);
+    for (int k = 0; k < 2; ++k) {
+      int sides;
+      const int diagnostic = op->GetDiagnosticForSurface(k, sides);
+      const double low = sheets[k]->GetMaxLimits().GetLow().GetParamV();
+      EXPECT_EQ(sides, offset > 0 ? VekExtrapolSurfacesForOffset::SideLowV : 0);
+      EXPECT_EQ(diagnostic, offset > 0 ? VekExtrapolSurfacesForOffset::BeyondLimits
+                                       : VekExtrapolSurfacesForOffset::NoExtrapolation);
+      EXPECT_EQ(low < -offset && low<0, offset> 0);
+    }
+    VekSurLimits boxes[2];
+    op->GetBoxOnSurfaces(boxes[0], boxes[1]);
+    EXPECT_NEAR(boxes[0].GetLow().GetParamV(), -offset, 1e-9);
+  }
 }
 
 }  // namespace

@@ -13,9 +13,12 @@
 #include "VekError.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathNurbsBipar.h"
+#include "VekMathSetOfPoints.h"
 #include "VekMultiSurface.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
+#include "VekSubdivSurface.h"
 #include "VekSurface.h"
 #include "pelmora/extension/VekExtrapolMultiSurface.h"
 #include "pelmora/extension/VekExtrapolNurbsSurface.h"
@@ -216,6 +219,44 @@ TEST(ExtrapolNurbsSurface, GrowsWhereTheVectorPoints) {
   EXPECT_EQ(after[1], before[1]);
   EXPECT_EQ(after[2], before[2]);
   EXPECT_GT(after[3], before[3] + 29.99);
+}
+
+TEST(ExtrapolSurface, SubdivisionSurfacesGrowByPatches) {
+  const Scene scene;
+  // A wavy sheet, cut into 3 by 2 patches.
+  const VekKnotVector u = MakeKnots(3, {0, 4, 8, 12}), v = MakeKnots(3, {0, 4, 8});
+  VekMathSetOfPoints points(6 * 5);
+  for (int i = 0; i < 6; ++i)
+    for (int j = 0; j < 5; ++j) points[5 * i + j] = VekMathPoint(3 * i, 2 * j, std::sin(i + 2 * j));
+  const VekMathNurbsBipar sheet(points, 0, u, v, 6, 5, nullptr, scene.factory->GetToleranceObject());
+  std::vector<std::unique_ptr<VekMathNurbsBipar>> patches;
+  std::vector<const VekMathNurbsBipar*> all;
+  for (int j = 0; j < 2; ++j)
+    for (int i = 0; i < 3; ++i) {
+      patches.push_back(std::make_unique<VekMathNurbsBipar>(sheet));
+      const double endsU[] = {4.0 * i, 4.0 * i + 4}, endsV[] = {4.0 * j, 4.0 * j + 4};
+      patches.back()->ActiveSplit(endsU, endsV);
+      all.push_back(patches.back().get());
+    }
+  auto* surface = VekMakeGeometry<VekSubdivSurface>(scene.factory, 3, 2, all.data());
+  const Keepsake keepsake(*surface);
+  scene.Extend(surface, Op::HighULowV, 5, 3);
+  EXPECT_LT(keepsake.GetChange(), 1e-9);
+  double limits[4];
+  surface->GetMaxLimits().GetExtremities(limits[0], limits[1], limits[2], limits[3]);
+  EXPECT_EQ(limits[0], 0);
+  EXPECT_EQ(limits[1], -4);
+  EXPECT_EQ(limits[2], 20);
+  EXPECT_EQ(limits[3], 8);
+  for (double t = -3.9; t < 8; t += 0.7) {  // smooth where it was joined
+    VekSurParam after = surface->CreateParam(12, t), before = after;
+    before.AttachTo(after.GetPatchU() - 1, after.GetPatchV());
+    VekMathVector d[2][2];
+    surface->EvalFirstDeriv(before, d[0][0], d[0][1]);
+    surface->EvalFirstDeriv(after, d[1][0], d[1][1]);
+    EXPECT_LT(surface->EvalPoint(before).DistanceTo(surface->EvalPoint(after)), 1e-9);
+    EXPECT_LT((d[0][0] - d[1][0]).Norm(), 1e-9);
+  }
 }
 
 }  // namespace

@@ -1,0 +1,81 @@
+#pragma once
+
+#include <vector>
+
+#include "VekCrvLimits.h"
+#include "VekSurLimits.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekEdgeCurve;
+class VekPCurve;
+class VekSurface;
+
+// Prepares two surfaces that meet along an edge for their offsets: these meet somewhere else, maybe beyond the limits
+// of the surfaces, which then grow as far as is needed. Surfaces count from 0.
+class PELMORA_EXPORT VekExtrapolSurfacesForOffset : public VekGeoOperator {
+ public:
+  enum VekExtrapolDiag {
+    NoExtrapolation = 0,   // none is needed
+    BeyondLimits = 1,      // it was extended, beyond the limits that were set
+    WithinLimits = 2,      // it was extended and lies within them
+    CannotExtrapolate = 3  // it would have to grow on a side that is closed, a point, or not allowed
+  };
+  enum VekPointDiag { PointOK = 0, PointNotReached = 1 };
+  enum VekSides { SideLowU = 1, SideHighU = 2, SideLowV = 4, SideHighV = 8, SidesAll = 15 };
+
+  VekExtrapolSurfacesForOffset(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                               const VekEdgeCurve* edge, const VekCrvLimits& limits, const VekSurface* surface1,
+                               const VekSurface* surface2, double offset1, double offset2);
+  ~VekExtrapolSurfacesForOffset() override;
+
+  // The limits that count for a surface, and the sides on which it may grow.
+  void SetLimits(int surface, const VekSurLimits& limits, int sides);
+  void AvoidExtremities(int avoid) { avoidsEnds_ = avoid != 0; }  // leaves the ends of the edge out
+
+  // The places on the edge that were looked at.
+  int GetNumberOfPoints() const { return static_cast<int>(points_.size()); }
+  void BeginningPoint() { current_ = -1; }
+  bool NextPoint() { return ++current_ < GetNumberOfPoints(); }
+  int GetPoint(VekCrvParam& onEdge, VekSurParam& on1, VekSurParam& on2) const;  // a VekPointDiag
+  int GetPoint(VekSurParam& on1, VekSurParam& on2) const;
+  int GetDiagnosticForSurface(int surface, int& sides) const;           // a VekExtrapolDiag, and where it grew
+  void GetBoxOnSurfaces(VekSurLimits& box1, VekSurLimits& box2) const;  // what the edge of the offsets covers
+
+  const VekString* GetOperatorId() override;
+  VekGeoOpTimer* GetTimer() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmOutput& out) override;
+
+ protected:
+  int RunOperator() override;  // 0
+
+ private:
+  struct Point {
+    VekCrvParam onEdge;
+    double start[4], moved[4];  // u and v on the first surface, then on the second
+    int diagnostic = PointOK;
+  };
+  struct Side {
+    VekSurface* surface;
+    double offset;
+    VekSurLimits limits;
+    int allowed = SidesAll;
+    int blocked = 0, found = 0, diagnostic = NoExtrapolation;
+    bool isRefused = false;
+    VekSurLimits box;
+  };
+  void CreatePoints();
+  void FindBlockedSides(Side& side) const;
+  bool Move(Point& point) const;
+  void Grow(Side& side, int rank);
+
+  VekConfigurationRef configuration_;
+  VekEdgeCurve* edge_;
+  VekCrvLimits range_;
+  Side sides_[2];
+  bool avoidsEnds_ = false;
+  std::vector<Point> points_;
+  int current_ = -1;
+};

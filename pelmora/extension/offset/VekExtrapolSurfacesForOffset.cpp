@@ -1,0 +1,248 @@
+#include "pelmora/extension/VekExtrapolSurfacesForOffset.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekEdgeCurve.h"
+#include "VekError.h"
+#include "VekFactoryTools.h"
+#include "VekGeoOpTimer.h"
+#include "VekMathNxNMatrix.h"
+#include "VekMathVector2D.h"
+#include "VekOzmOutput.h"
+#include "VekPCurve.h"
+#include "VekSurface.h"
+#include "VekToleranceOf.h"
+#include "pelmora/extension/VekExtrapolSurface.h"
+#include "pelmora/factories/ExtensionFactories.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoUtility.h"
+
+VekExtrapolSurfacesForOffset::VekExtrapolSurfacesForOffset(VekGeoFactory* factory,
+                                                           VekSoftwareConfiguration* configuration,
+                                                           const VekEdgeCurve* edge, const VekCrvLimits& limits,
+                                                           const VekSurface* surface1, const VekSurface* surface2,
+                                                           double offset1, double offset2)
+    : VekGeoOperator(factory),
+      configuration_(configuration),
+      edge_(const_cast<VekEdgeCurve*>(edge)),
+      range_(limits),
+      sides_{{const_cast<VekSurface*>(surface1), offset1, {}, SidesAll, 0, 0, 0, false, {}},
+             {const_cast<VekSurface*>(surface2), offset2, {}, SidesAll, 0, 0, 0, false, {}}} {
+  VekGeoUtility::Lock(edge, this);
+  for (Side& side : sides_) {
+    VekGeoUtility::Lock(side.surface, this);
+    if (VekIsGiven(side.surface)) side.limits = side.surface->GetLimits();
+  }
+}
+VekExtrapolSurfacesForOffset::~VekExtrapolSurfacesForOffset() {
+  for (const Side& side : sides_) VekGeoUtility::UnLock(side.surface, this);
+  VekGeoUtility::UnLock(edge_, this);
+}
+
+const VekString* VekExtrapolSurfacesForOffset::GetOperatorId() {
+  static const VekString id("VekExtrapolSurfacesForOffset");
+  return &id;
+}
+VekGeoOpTimer* VekExtrapolSurfacesForOffset::GetTimer() {
+  static VekGeoOpTimer timer("VekExtrapolSurfacesForOffset");
+  return &timer;
+}
+
+void VekExtrapolSurfacesForOffset::SetLimits(int surface, const VekSurLimits& limits, int sides) {
+  sides_[surface].limits = limits;
+  sides_[surface].allowed = sides;
+}
+
+int VekExtrapolSurfacesForOffset::GetPoint(VekCrvParam& onEdge, VekSurParam& on1, VekSurParam& on2) const {
+  const Point& point = points_.at(current_);
+  onEdge = point.onEdge;
+  on1 = sides_[0].surface->CreateParam(point.start[0], point.start[1]);
+  on2 = sides_[1].surface->CreateParam(point.start[2], point.start[3]);
+  return point.diagnostic;
+}
+int VekExtrapolSurfacesForOffset::GetPoint(VekSurParam& on1, VekSurParam& on2) const {
+  VekCrvParam unused;
+  return GetPoint(unused, on1, on2);
+}
+int VekExtrapolSurfacesForOffset::GetDiagnosticForSurface(int surface, int& sides) const {
+  sides = sides_[surface].found;
+  return sides_[surface].diagnostic;
+}
+void VekExtrapolSurfacesForOffset::GetBoxOnSurfaces(VekSurLimits& box1, VekSurLimits& box2) const {
+  box1 = sides_[0].box, box2 = sides_[1].box;
+}
+
+int VekExtrapolSurfacesForOffset::RunOperator() {
+  if (VekReportMissing(GetFactory(), edge_, sides_[0].surface, sides_[1].surface)) return 0;
+  CreatePoints();
+  for (Side& side : sides_) FindBlockedSides(side);
+  for (Point& point : points_) {
+    if (!Move(point)) continue;
+    for (int k = 0; k < 2; ++k) {
+      Side& side = sides_[k];
+      double low[2], high[2];
+      side.limits.GetExtremities(low[0], low[1], high[0], high[1]);
+      int out = 0;
+      for (int c = 0; c < 2; ++c)
+        out |= (point.moved[2 * k + c] < low[c] ? 1 : point.moved[2 * k + c] > high[c] ? 2 : 0) << (2 * c);
+      if (out & (side.blocked | ~side.allowed)) point.diagnostic = PointNotReached, side.isRefused = true;
+      side.found |= out & side.allowed & ~side.blocked;
+    }
+  }
+  if (points_.empty()) return 0;
+  for (int k = 0; k < 2; ++k) Grow(sides_[k], k);
+  return 0;
+}
+
+// Evenly along the edge: the offsets of smooth surfaces meet along a smooth curve.
+void VekExtrapolSurfacesForOffset::CreatePoints() {
+  points_.clear();
+  const VekPCurve* curves[] = {edge_->GetCurveOn(sides_[0].surface), edge_->GetCurveOn(sides_[1].surface)};
+  if (sides_[0].surface == sides_[1].surface) curves[1] = edge_->GetCurveOn(sides_[1].surface, 2);
+  if (VekReportMissing(curves[0], curves[1])) return;
+  double low, high;
+  range_.GetExtremities(low, high);
+  constexpr int kPoints = 9;
+  for (int i = avoidsEnds_; i < kPoints - avoidsEnds_; ++i) {
+    Point point;
+    point.onEdge = edge_->CreateParam(low + (high - low) * i / (kPoints - 1));
+    for (int k = 0; k < 2; ++k) {
+      VekCrvParam there;
+      VekSurParam place;
+      edge_->GetEquivalentParam(point.onEdge, edge_, curves[k], there);
+      curves[k]->GetSurParam(there, place);
+      place.GetParams(point.start[2 * k], point.start[2 * k + 1]);
+    }
+    std::copy(point.start, point.start + 4, point.moved);
+    points_.push_back(point);
+  }
+}
+
+// Closed directions, and sides that are a point.
+void VekExtrapolSurfacesForOffset::FindBlockedSides(Side& side) const {
+  side.blocked = side.found = 0, side.isRefused = false;
+  if (side.surface->IsClosedU()) side.blocked |= SideLowU | SideHighU;
+  if (side.surface->IsClosedV()) side.blocked |= SideLowV | SideHighV;
+  double low[2], high[2];
+  side.limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  const double resolution = GetFactory()->GetResolution();
+  for (int k = 0; k < 4; ++k) {
+    const auto at = [&](double share) {
+      const double across = k % 2 == 0 ? low[k / 2] : high[k / 2];
+      const double along = low[1 - k / 2] + share * (high[1 - k / 2] - low[1 - k / 2]);
+      return side.surface->EvalPoint(k < 2 ? side.surface->CreateParam(across, along)
+                                           : side.surface->CreateParam(along, across));
+    };
+    if (at(0).DistanceTo(at(0.5)) <= resolution && at(1).DistanceTo(at(0.5)) <= resolution) side.blocked |= 1 << k;
+  }
+}
+
+// To where the offsets meet in the plane across the edge, by growing offsets. False where the surfaces run on into one
+// another: their offsets then meet nowhere else.
+bool VekExtrapolSurfacesForOffset::Move(Point& point) const {
+  constexpr int kSteps = 8;
+  double x[4];
+  std::copy(point.start, point.start + 4, x);
+  VekMathPoint edge;
+  VekMathVector across;
+  for (int step = 0; step <= kSteps; ++step) {
+    const double share = static_cast<double>(step) / kSteps;
+    for (int iteration = 0; iteration < 20; ++iteration) {
+      VekMathPoint q[2];
+      VekMathVector d[2][2], normal[2];
+      for (int k = 0; k < 2; ++k) {
+        const VekSurface& surface = *sides_[k].surface;
+        const VekSurParam at = surface.CreateParam(x[2 * k], x[2 * k + 1]);
+        double jet[9], turn[9] = {};
+        surface.EvalJet(at.GetPatchU(), at.GetPatchV(), x[2 * k], x[2 * k + 1], 1, jet);
+        if (!surface.EvalNormalJet(at.GetPatchU(), at.GetPatchV(), x[2 * k], x[2 * k + 1], 1, turn)) return false;
+        const double r = share * sides_[k].offset;
+        q[k] = VekMathPoint(jet[0] + r * turn[0], jet[1] + r * turn[1], jet[2] + r * turn[2]);
+        normal[k] = VekMathVector(turn[0], turn[1], turn[2]);
+        for (int c = 0; c < 2; ++c) {
+          const int o = 3 + 3 * c;
+          d[k][c] = VekMathVector(jet[o] + r * turn[o], jet[o + 1] + r * turn[o + 1], jet[o + 2] + r * turn[o + 2]);
+        }
+      }
+      if (step == 0) {
+        edge = q[0];
+        across = normal[0] ^ normal[1];
+        constexpr double kHalfDegree = 0.0087266;
+        if (across.Norm() < kHalfDegree) return false;
+        across = across * (1 / across.Norm());
+        break;
+      }
+      double f[4];
+      VekMathNxNMatrix J(4);
+      for (int row = 0; row < 3; ++row) {
+        f[row] = q[1][row] - q[0][row];
+        for (int c = 0; c < 2; ++c) J.SetCoef(row, c, d[0][c][row]), J.SetCoef(row, 2 + c, -d[1][c][row]);
+      }
+      f[3] = (edge - q[0]) * across;
+      for (int c = 0; c < 2; ++c) J.SetCoef(3, c, d[0][c] * across), J.SetCoef(3, 2 + c, 0);
+      double change[4];
+      if (J.Solve(f, change) != VekMathOK) return false;
+      double size = 0;
+      for (int i = 0; i < 4; ++i) x[i] += change[i], size = std::max(size, std::fabs(change[i]));
+      if (!std::isfinite(size)) return false;
+      if (size < 1e-3 * VekToleranceOf(GetFactory()).Epsg()) break;
+    }
+  }
+  std::copy(x, x + 4, point.moved);
+  return true;
+}
+
+void VekExtrapolSurfacesForOffset::Grow(Side& side, int rank) {
+  double low[2], high[2], least[2], most[2];
+  side.limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  for (int c = 0; c < 2; ++c) {
+    const auto [first, last] = std::minmax_element(points_.begin(), points_.end(), [&](const Point& a, const Point& b) {
+      return a.moved[2 * rank + c] < b.moved[2 * rank + c];
+    });
+    least[c] = first->moved[2 * rank + c], most[c] = last->moved[2 * rank + c];
+  }
+  constexpr double kMargin = 1.01;
+  for (int k = 0; k < 4; ++k) {
+    if (!(side.found & (1 << k))) continue;
+    const int c = k / 2;
+    const double missing = kMargin * (k % 2 == 0 ? low[c] - least[c] : most[c] - high[c]);
+    const VekSurParam from = k % 2 == 0 ? side.limits.GetLow() : side.limits.GetHigh();
+    constexpr VekExtrapolSurface::VekSurfaceSide kSides[] = {VekExtrapolSurface::LowU, VekExtrapolSurface::HighU,
+                                                             VekExtrapolSurface::LowV, VekExtrapolSurface::HighV};
+    try {
+      VekExtrapolSurface(GetFactory(), side.surface, &from, kSides[k],
+                         VekMathVector2D(c == 0 ? missing : 0, c == 1 ? missing : 0), 0, configuration_.Get(),
+                         VekExtrapolSurface::ParameterForm)
+          .Run();
+    } catch (VekError::ThrowSmartPtr&) {  // the limits tell how far it came
+    }
+  }
+  const VekSurLimits now = side.surface->GetMaxLimits();
+  side.box = VekSurLimits(least[0], least[1], most[0], most[1], side.surface->GetParamReference());
+  side.box.SetToIntersection(now);
+  if (side.found == 0)
+    side.diagnostic = side.isRefused ? CannotExtrapolate : NoExtrapolation;
+  else
+    side.diagnostic = side.limits.IsContaining(now, VekToleranceOf(GetFactory()).Epsg()) ? WithinLimits : BeyondLimits;
+}
+
+void VekExtrapolSurfacesForOffset::Dump(VekOzmOutput& out) {
+  VekGeoOperator::Dump(out);
+  out << "EdgeCurve = " << VekGeoOpDebug::StringForID(edge_) << "\n";
+  for (const Side& side : sides_)
+    out << "Surface = " << VekGeoOpDebug::StringForID(side.surface) << ", offset " << side.offset << "\n";
+}
+void VekExtrapolSurfacesForOffset::DumpOutput(VekOzmOutput& out) {
+  for (const Side& side : sides_) out << "Diagnostic = " << side.diagnostic << ", sides " << side.found << "\n";
+}
+
+VekExtrapolSurfacesForOffset* CreateExtrapolationForOffset(VekGeoFactory* factory,
+                                                           VekSoftwareConfiguration* configuration,
+                                                           const VekEdgeCurve* edge, const VekCrvLimits& limits,
+                                                           const VekSurface* surface1, const VekSurface* surface2,
+                                                           double offset1, double offset2, VekSkillValue skill) {
+  return VekFinishOperator(
+      new VekExtrapolSurfacesForOffset(factory, configuration, edge, limits, surface1, surface2, offset1, offset2),
+      skill);
+}
