@@ -1,7 +1,6 @@
 #pragma once
 
 #include <memory>
-#include <vector>
 
 #include "VekIntersectionSign.h"
 #include "VekMathPoint.h"
@@ -45,11 +44,8 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
                        VekSurface* second, VekMathSetOfPointsND* ownedTrack, int creatorFlag,
                        VekFunctionIntersectionSurSur* system, const VekMathIntervalND* domain);
   ~VekSurSurResultCurve() override;
-  // The curves of one track: several where it bends at creases of the surfaces. Neighbours share a point.
-  static std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeCurves(std::shared_ptr<VekSurSurPair> pair,
-                                                                       std::unique_ptr<VekMathSetOfPointsND> track,
-                                                                       int creatorFlag);
-
+  // The part of the domain that a track without bends lies in, so that nothing is looked up beyond a crease.
+  void SetSmoothPart(const VekMathIntervalND& part);
   // For a track along which the surfaces touch: it satisfies another system, which the curve keeps.
   void SetContactSystem(std::shared_ptr<VekMathImplicitSystem> system) { contactSystem_ = std::move(system); }
 
@@ -138,12 +134,10 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
  private:
   enum Shape { NotTested, Free, Straight };
   void RecogniseShape();
-  void FindSmoothPart();
   double EvalSide(const double* uvrs, const double* tangent) const;
 
   const int creatorFlag_;
-  // The part of the domain without creases that the track lies in; null: the whole one.
-  std::unique_ptr<VekMathIntervalND> smoothPart_;
+  std::unique_ptr<VekMathIntervalND> smoothPart_;         // null: the whole domain
   std::shared_ptr<VekMathImplicitSystem> contactSystem_;  // null where the surfaces cross
   int useCount_ = 1;
   std::unique_ptr<VekMathSetOfPointsND> data_[4];

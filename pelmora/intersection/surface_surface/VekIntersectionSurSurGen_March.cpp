@@ -53,11 +53,11 @@ struct MarchAttributes {
 using Tracks = std::vector<std::unique_ptr<VekMathSetOfPointsND>>;
 
 // All branches through a start; none when it leaves the domain at once.
-Tracks March(VekMathImplicitSystem& system, const VekSurSurPair& pair, const double* x, const double* tangent,
+Tracks March(VekMathImplicitSystem& system, const VekMathIntervalND& domain, const double* x, const double* tangent,
              const VekMathAttrList& attributes) {
   int n = 1, capacity = 1;
   auto* branches = new VekMathSetOfPointsND* [1] { nullptr };
-  const VekMathDiagnostic done = system.CleverSolve(pair.domain, n, capacity, x, tangent, branches, &attributes);
+  const VekMathDiagnostic done = system.CleverSolve(domain, n, capacity, x, tangent, branches, &attributes);
   Tracks tracks;
   for (int i = 0; i < n; ++i)
     if (std::unique_ptr<VekMathSetOfPointsND> track(branches[i]);
@@ -161,10 +161,13 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
 
   MarchAttributes attributes(pair, singular ? kSagBesideContacts : kSag);
   if (oneWay) attributes.SetOneWay();
-  for (auto& track : March(*pair.system, pair, x, tangent, attributes.list)) {
+  // Not across creases: what lies beyond one has its own start beside it.
+  const VekMathIntervalND part = pair.GetSmoothPart(x);
+  for (auto& track : March(*pair.system, part, x, tangent, attributes.list)) {
     start->SetStatus(VekSurSurResultPoint::Done);
-    for (auto& curve : VekSurSurResultCurve::MakeCurves(state_->pair, std::move(track), CurveMarched))
-      StoreCurveSolution(curve.release());
+    auto curve = std::make_unique<VekSurSurResultCurve>(state_->pair, std::move(track), CurveMarched);
+    curve->SetSmoothPart(part);
+    StoreCurveSolution(curve.release());
   }
 }
 
@@ -175,8 +178,10 @@ bool VekIntersectionSurSurGen::MarchContact(VekSurSurResultPoint* start) {
   auto system = std::make_shared<VekFunctionContactSurSur>(pair);
   MarchAttributes attributes(pair, kSag, false);
   bool isCurve = false;
-  for (auto& track : March(*system, pair, x, tangent, attributes.list)) {
+  const VekMathIntervalND part = pair.GetSmoothPart(x);
+  for (auto& track : March(*system, part, x, tangent, attributes.list)) {
     auto curve = std::make_unique<VekSurSurResultCurve>(state_->pair, std::move(track), CurveMarched);
+    curve->SetSmoothPart(part);
     double middle[4];
     curve->GetMiddlePoint(middle);
     // Where two surfaces part slowly they still lie within the resolution a little way from the point of contact.

@@ -1,4 +1,4 @@
-// Where marches start: on borders, and where a loop turns back.
+// Where marches start: on borders, beside creases, and where a loop turns back.
 
 #include <algorithm>
 #include <cmath>
@@ -35,6 +35,13 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
         for (const VekSurSurSearch::Find& find : finds)
           StorePointSolution(find.x, PtBothWays, isPole ? InitPole : InitBorderSurface);
     }
+  // Marches end at creases, so that each side has its own starts. Beside the crease the surface is smooth.
+  constexpr double kBesideCrease = 10;  // in resolutions
+  for (const VekSurSurPair::Crease& crease : pair.creases)
+    for (const double side : {-kBesideCrease, kBesideCrease})
+      for (const VekSurSurSearch::Find& find :
+           search.FindOnLine(crease.k, crease.value + side * pair.resolution / pair.speed[crease.k]))
+        StorePointSolution(find.x, PtBothWays, InitLoop);
   CleanCurveSolutions();  // a border that both surfaces share was found from either side
 }
 
@@ -42,12 +49,6 @@ void VekIntersectionSurSurGen::ComputeReturningPoints() {
   const VekSurSurPair& pair = RequirePair();
   VekSurSurSearch search(pair, this);
   for (const VekSurSurSearch::Find& find : search.FindTurns()) StorePointSolution(find.x, PtBothWays, InitLoop);
-  // A loop may turn back by a bend at a crease. It then crosses the line beside it, too, where it is smooth.
-  constexpr double kBesideCrease = 10;  // in resolutions
-  for (const VekSurSurPair::Crease& crease : pair.creases)
-    for (const VekSurSurSearch::Find& find :
-         search.FindOnLine(crease.k, crease.value + kBesideCrease * pair.resolution / pair.speed[crease.k]))
-      StorePointSolution(find.x, PtBothWays, InitLoop);
 }
 
 void VekIntersectionSurSurGen::ComputePolePolePoints() {}

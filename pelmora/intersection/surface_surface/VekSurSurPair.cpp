@@ -97,6 +97,16 @@ double VekSurSurPair::ComputeLength(const double* step) const {
                   std::hypot(step[2] * speed[2], step[3] * speed[3]));
 }
 
+VekMathIntervalND VekSurSurPair::GetSmoothPart(const double* x) const {
+  VekMathIntervalND part = domain;
+  for (const Crease& crease : creases)
+    if (x[crease.k] >= crease.value)
+      part.SetMin(crease.k, std::max(part.GetMin(crease.k), crease.value));
+    else  // the last value below it
+      part.SetMax(crease.k, std::min(part.GetMax(crease.k), std::nextafter(crease.value, -1e300)));
+  return part;
+}
+
 bool VekSurSurPair::IsCollapsed(int k, double value) const {
   const int along = k ^ 1;
   double x[4] = {};

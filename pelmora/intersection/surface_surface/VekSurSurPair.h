@@ -31,6 +31,8 @@ class VekSurSurPair {
   bool IsCollapsed(int k, double value) const;  // whether the line on which unknown k has the value is one point
   // The length in space of a step in the unknowns, by the speeds of the parameters; the larger of both surfaces.
   double ComputeLength(const double* step) const;
+  // The part of the domain around a place that no crease divides. A crease belongs to what begins there.
+  VekMathIntervalND GetSmoothPart(const double* x) const;
   // Whether two places are one: in space, and with a short way between them on both surfaces.
   bool IsSamePlace(const double* x, const double* y) const { return system->EqualPoints(x, y); }
   // The same across seams and poles: whether they are one point of both surfaces.

@@ -51,6 +51,10 @@ void VekSurSurResultCurve::SetDefinitionPoints(VekMathSetOfPointsND* owned) {
   track_.reset(owned);
 }
 
+void VekSurSurResultCurve::SetSmoothPart(const VekMathIntervalND& part) {
+  smoothPart_ = std::make_unique<VekMathIntervalND>(part);
+}
+
 VekMathSetOfPointsND* VekSurSurResultCurve::GetDefinitionPoints() { return track_.get(); }
 
 void VekSurSurResultCurve::GetDefinitionPointsWithTangents(VekMathSetOfPointsNDTwoTangents& track) {
