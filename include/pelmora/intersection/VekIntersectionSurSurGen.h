@@ -214,7 +214,8 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   bool FindConfusedFace();  // stores one region, whose border leaves the list of curves
   bool IsPointInLoop(const double* uvrs, const VekSurSurResultLoop& region) const;  // or on its border
   void CleanCurveInSurface();
-  void CleanCurveSolutions();
+  // Across seams, too, one of two curves goes; regions need both.
+  void CleanCurveSolutions(bool acrossSeams);
   void CleanPointSolutions();
 
   // The question, made when first asked for and constant until Reset.

@@ -1,18 +1,20 @@
 // Drops what the lists hold twice, and numbers the ends of what is left.
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
 #include "VekSurSurState.h"
 #include "VekSurface.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
 int VekIntersectionSurSurGen::CleanSolutions() {
-  CleanCurveSolutions();
+  CleanCurveSolutions(true);
   CleanPointSolutions();
   return 1;
 }
 
-void VekIntersectionSurSurGen::CleanCurveSolutions() {
+void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
   // A curve that was found twice, or runs inside a longer one.
   const VekSurSurPair& pair = RequirePair();
   for (size_t i = 0; i < state_->curves.size(); ++i) {
@@ -29,14 +31,21 @@ void VekIntersectionSurSurGen::CleanCurveSolutions() {
     };
     bool isRedundant = isInOther();
     // Along the seam of a closed surface it has a double on the other side.
-    for (int k = 0; k < 4 && !isRedundant; ++k) {
-      const double low = pair.domain.GetMin(k), high = pair.domain.GetMax(k), at = places[1][k];
-      if (!(at == low || at == high) || places[0][k] != at || places[2][k] != at) continue;
+    for (int k = 0; k < 4 && acrossSeams && !isRedundant; ++k) {
+      const double low = pair.domain.GetMin(k), high = pair.domain.GetMax(k), near = pair.resolution / pair.speed[k];
+      const bool isLow = std::fabs(places[1][k] - low) <= near;
+      const double here = isLow ? low : high, there = isLow ? high : low;
+      if (!std::all_of(places, places + 3, [&](const double* x) { return std::fabs(x[k] - here) <= near; })) continue;
       if (!(k % 2 ? pair.surface[k / 2]->IsClosedV() : pair.surface[k / 2]->IsClosedU())) continue;
-      for (auto& place : places) place[k] = at == low ? high : low;
+      double own[3];
+      for (int n = 0; n < 3; ++n) own[n] = std::exchange(places[n][k], there);
       isRedundant = isInOther();
-      for (auto& place : places) place[k] = at;
+      for (int n = 0; n < 3; ++n) places[n][k] = own[n];
     }
+    // Beside a contact of high order the surfaces keep so close that rounding makes short curves.
+    constexpr double kNoise = 10;  // in resolutions
+    isRedundant |= state_->curves[i]->GetApproximateLength() < kNoise * pair.resolution &&
+                   pair.system->IsInSingularNeighbourhood(places[1]);
     if (isRedundant) state_->curves[i]->_RemovalMark = 1;
   }
   RemoveRedundantCurves();

@@ -27,7 +27,7 @@ struct MarchAttributes {
          {static_cast<VekMathAttribute*>(&vectors_), static_cast<VekMathAttribute*>(&decomposition_),
           static_cast<VekMathAttribute*>(&repartition_), static_cast<VekMathAttribute*>(&distortion_)})
       list.AddAttribute(attribute);
-    if (stopsAtContacts) list.AddAttribute(&singularity_);
+    list.AddAttribute(stopsAtContacts ? &singularity_ : &incomplete_);
   }
   void SetOneWay() { list.AddAttribute(&notInverse_); }
 
@@ -44,7 +44,7 @@ struct MarchAttributes {
   }
   static constexpr int kGroups[2] = {2, 2};
   VekMathAttrString singularity_{"VekMathSingularity", 1}, vectors_{"WithVectors", 1};
-  VekMathAttrString notInverse_{"VekMathNotInverse", 1};
+  VekMathAttrString notInverse_{"VekMathNotInverse", 1}, incomplete_{"VekMathAcceptNonCompleteSet", 1};
   VekMathAttrDecomposition decomposition_{2, kGroups};
   VekMathAttrRepartition repartition_;
   VekMathAttrDoubleArray distortion_;

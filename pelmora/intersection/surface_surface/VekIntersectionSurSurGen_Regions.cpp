@@ -85,19 +85,19 @@ struct Polygon {
     }
     return isInside;
   }
-  // The middle of the widest stretch inside on the level half way up.
-  bool FindInside(double& x, double& y) const {
+  // The middle of the widest stretch inside on the level half way up. False where all is narrower than the least width.
+  bool FindInside(double leastWidth, double& x, double& y) const {
     const auto [low, high] = std::minmax_element(v.begin(), v.end());
     y = *low + 0.5123 * (*high - *low);  // hardly any corner lies there
     std::vector<double> crossings;
     for (size_t i = 0, j = u.size() - 1; i < u.size(); j = i++)
       if ((v[i] > y) != (v[j] > y)) crossings.push_back(u[i] + (y - v[i]) / (v[j] - v[i]) * (u[j] - u[i]));
     std::sort(crossings.begin(), crossings.end());
-    double widest = 0;
+    double widest = leastWidth;
     for (size_t i = 0; i + 1 < crossings.size(); i += 2)
       if (crossings[i + 1] - crossings[i] > widest)
         widest = crossings[i + 1] - crossings[i], x = 0.5 * (crossings[i] + crossings[i + 1]);
-    return widest > 0;
+    return widest > leastWidth;
   }
 };
 
@@ -129,9 +129,13 @@ bool VekIntersectionSurSurGen::FindConfusedFace() {
     const Polygon polygons[2] = {MakePolygon(state_->curves, chain, 0), MakePolygon(state_->curves, chain, 1)};
     double x[4];
     VekSurParam there;
-    if (!polygons[0].FindInside(x[0], x[1]) ||
+    // Two curves of one contact are no region.
+    constexpr double kLeastWidth = 50;  // in resolutions
+    if (!polygons[0].FindInside(kLeastWidth * pair.resolution / pair.speed[0], x[0], x[1]) ||
         !pair.surface[1]->InvertPoint(pair.EvalPoint(0, x), pair.limits[1], there))
       continue;
+    there.GetParams(x[2], x[3]);
+    if (!pair.system->IsInSingularNeighbourhood(x)) continue;  // they only cross there
     std::vector<VekSurSurResultCurve*> edges;
     for (const Link& link : chain) edges.push_back(state_->curves[link.curve].Get());
     auto region = std::make_unique<VekSurSurResultLoop>(pair.surface[0], pair.surface[1], edges.data(),

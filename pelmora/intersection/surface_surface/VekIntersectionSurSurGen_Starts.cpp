@@ -25,9 +25,19 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
       // line beside it.
       const bool isPole = pair.IsCollapsed(k, line);
       constexpr double kBesidePole = 100;  // in resolutions
-      if (isPole)
+      if (isPole) {
+        // The point itself may be all that the surfaces share.
+        double x[4] = {};
+        const int side = k / 2, other = 1 - side;
+        x[k] = line, x[k ^ 1] = pair.domain.GetMin(k ^ 1);
+        VekSurParam there;
+        if (pair.surface[other]->InvertPoint(pair.EvalPoint(side, x), pair.limits[other], there)) {
+          there.GetParams(x[2 * other], x[2 * other + 1]);
+          StorePointSolution(x, PtPlain, InitPole);
+        }
         line += (isLow ? 1 : -1) *
                 std::min(0.01 * pair.domain.GetInterval(k).Length(), kBesidePole * pair.resolution / pair.speed[k]);
+      }
       const std::vector<VekSurSurSearch::Find> finds = search.FindOnLine(k, line);
       if (search.HasContinuum() && !isPole)
         IntersectFrontierSurface(k, line);
@@ -42,7 +52,7 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
       for (const VekSurSurSearch::Find& find :
            search.FindOnLine(crease.k, crease.value + side * pair.resolution / pair.speed[crease.k]))
         StorePointSolution(find.x, PtBothWays, InitLoop);
-  CleanCurveSolutions();  // a border that both surfaces share was found from either side
+  CleanCurveSolutions(false);  // a border that both surfaces share was found from either side
 }
 
 void VekIntersectionSurSurGen::ComputeReturningPoints() {
@@ -78,6 +88,7 @@ void VekIntersectionSurSurGen::IntersectFrontierSurface(int unknown, double valu
       VekCreateIntersection(factory, state_->configuration.Get(), border.line, pair.surface[other], VekSkillUnrun));
   op->SetSurfaceLimits(pair.limits[other]);
   op->SetNoPointAtConfusionExtremity(1);
+  op->SetMixedSolutionsTreatment();  // a closed border may lie on the other surface as a whole
   op->Run();
   // Places (w, u, v) of the line and the other surface, and their derivatives, in the unknowns.
   const double start = border.line->GetLimits().GetStartParam().GetParam();

@@ -35,8 +35,11 @@ VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* c
     for (int d = 0; d < 2; ++d) speed[2 * i + d] = factors[d] > 0 ? factors[d] : 1;
   }
   for (int i = 0; i < 2; ++i) FindCreases(i);
+  // Starts are solutions to rounding, and so is what follows from them: a march that took the resolution for a root
+  // would stick to borders that the curve only passes.
+  constexpr double kRounding = 0;
   system = std::make_unique<VekFunctionIntersectionSurSur>(configuration, equations[0], equations[1], resolution,
-                                                           resolution, tolerance);
+                                                           kRounding, tolerance);
   system->BuildSingularSystem(VekFunctionIntersectionSurSur::SpecialPoints, nullptr, nullptr);
 }
 

@@ -307,7 +307,8 @@ VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, co
   for (int i = 0; i < 4; ++i)
     for (int k = 0; k < 4; ++k) matrix[4 * i + k] = J[i][k].m;
   VekMathSmallLu lu;
-  if (!lu.Factor(4, matrix)) return kOpen;
+  constexpr double kLostRank = 1e-8;  // beyond it rounding errors would decide
+  if (!lu.Factor(4, matrix) || lu.PivotRatio() < kLostRank) return kOpen;
   for (int k = 0; k < 4; ++k) {
     double unit[4] = {}, column[4];
     unit[k] = 1;
