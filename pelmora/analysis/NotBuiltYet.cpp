@@ -3,20 +3,3 @@
 
 #include "VekFactoryTools.h"
 #include "pelmora/factories/AnalysisFactories.h"
-
-[[gnu::weak]] VekSurfaceCurvatureFunction* CreateSurfaceCurvatureFunction(const VekMathFunctionXY*,
-                                                                          const VekMathFunctionXY*,
-                                                                          const VekMathFunctionXY*, const VekTolerance&,
-                                                                          VekCurvatureType) {
-  VekNotBuiltYet("VekSurfaceCurvatureFunction");
-}
-[[gnu::weak]] VekSurfaceCurvatureFunctionFast* CreateSurfaceCurvatureFunctionFast(const VekMathFunctionXY*,
-                                                                                  const VekMathFunctionXY*,
-                                                                                  const VekMathFunctionXY*,
-                                                                                  const VekTolerance&,
-                                                                                  VekCurvatureType) {
-  VekNotBuiltYet("VekSurfaceCurvatureFunctionFast");
-}
-[[gnu::weak]] VekMathFunctionX* CreateTabulatedCylCurvatureFunction(const VekCurve*, const VekMathDirection&) {
-  VekNotBuiltYet("VekTabulatedCylCurvatureFunction");
-}

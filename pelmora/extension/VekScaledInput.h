@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 
@@ -9,13 +10,14 @@ class VekGeometry;
 class VekOzmOperator;
 class VekOzmStream;
 
-// The one piece of geometry that a recorded operator changes, read back at the scale of the replay.
+// The geometry that a recorded operator works on, read back at the scale of the replay.
 struct VekScaledInput {
-  VekGeometry* geometry = nullptr;  // null, after a null fault, when the record holds none
+  std::vector<VekGeometry*> all;
+  VekGeometry* geometry = nullptr;  // the first; null, after a null fault, when one is missing
   VekGeoFactory* factory = nullptr;
   std::unique_ptr<VekGeoQBRScaleManager> scale;  // null when nothing is scaled
 
-  VekScaledInput(VekOzmStream& stream, const char* label, const char* operatorName);
+  VekScaledInput(VekOzmStream& stream, const char* label, const char* operatorName, int count = 1);
   double GetRatio() const { return scale ? scale->GetScaleRatio() : 1; }
   VekOzmOperator* HandOver(std::unique_ptr<VekOzmOperator> op);  // the operator then owns the scale
 };

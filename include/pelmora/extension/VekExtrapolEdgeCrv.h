@@ -35,8 +35,13 @@ class PELMORA_EXPORT VekExtrapolEdgeCrv : public VekGeoOperator {
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override;
   void DumpOutput(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  static VekOzmOperator* Read(VekOzmStream& stream);  // of a record, unrun
 
  protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
 
  private:

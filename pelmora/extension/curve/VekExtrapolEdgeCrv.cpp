@@ -10,13 +10,17 @@
 #include "VekGeoOpTimer.h"
 #include "VekMathVector2D.h"
 #include "VekOzmOutput.h"
+#include "VekOzmStream.h"
 #include "VekPCircle.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
 #include "pelmora/extension/VekExtrapolCurve.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
 
 VekExtrapolEdgeCrv::VekExtrapolEdgeCrv(VekGeoFactory* factory, VekEdgeCurve* edge, VekPCurve* curve,
                                        const VekPointOnEdgeCurve* start, short direction, VekSurface* surface1,
@@ -159,6 +163,74 @@ void VekExtrapolEdgeCrv::Dump(VekOzmOutput& out) {
 void VekExtrapolEdgeCrv::DumpOutput(VekOzmOutput& out) {
   constexpr const char* kTexts[] = {"NoSolution", "SolutionOK", "CaseNotTreated", "HasExtrapolatedButNotOverpassedBox"};
   out << "_Diagnostic " << kTexts[diagnostic_] << "\n";
+}
+
+// --- Record and replay
+
+VekExtOzmReplay* VekExtrapolEdgeCrv::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+void VekExtrapolEdgeCrv::WriteInput(VekOzmStream& stream) {
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  VekGeometry* inputs[] = {edge_, curve_, surface_};
+  stream.WriteGeometryZ9(inputs, 3, "InputGeometry");
+  double values[7] = {start_.GetParam()};
+  box_.GetExtremities(values[1], values[2], values[3], values[4]);
+  target_.GetParams(values[5], values[6]);
+  stream.WriteDouble(values, 7, "Parameters");
+  stream.WriteShort(direction_);
+  stream.WriteBoolean(hasTarget_, "HasTarget");
+  stream.WriteBoolean(growsCircles_, "ForcePCircle");
+}
+VekOzmOperator* VekExtrapolEdgeCrv::Read(VekOzmStream& stream) {
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekScaledInput input(stream, "InputGeometry", "VekExtrapolEdgeCrv", 3);
+  double values[7];
+  short direction = 1;
+  uchar hasTarget = 0, growsCircles = 0;
+  stream.ReadDouble(values, 7, "Parameters");
+  for (double& value : values) value *= input.GetRatio();
+  stream.ReadShort(direction);
+  stream.ReadBoolean(hasTarget, "HasTarget");
+  stream.ReadBoolean(growsCircles, "ForcePCircle");
+  if (!input.geometry || !input.all[0]->IsATypeOf(VekEdgeCurve::kType) || !input.all[1]->IsATypeOf(VekPCurve::kType))
+    return nullptr;
+  auto* edge = static_cast<VekEdgeCurve*>(input.all[0]);
+  auto* curve = static_cast<VekPCurve*>(input.all[1]);
+  auto* surface = static_cast<VekSurface*>(input.all[2]);
+  const VekPointOnEdgeCurve* start = input.factory->CreatePointOnEdgeCurve(curve, curve->CreateParam(values[0]), edge);
+  const VekSurLimits box(values[1], values[2], values[3], values[4], surface->GetParamReference());
+  const VekSurParam target = surface->CreateParam(values[5], values[6]);
+  auto op = hasTarget ? std::make_unique<VekExtrapolEdgeCrv>(input.factory, edge, curve, start, direction, surface,
+                                                             nullptr, target, target, box, configuration)
+                      : std::make_unique<VekExtrapolEdgeCrv>(input.factory, edge, curve, start, direction, surface,
+                                                             nullptr, box, configuration);
+  if (growsCircles) op->ForcePCircle();
+  return input.HandOver(std::move(op));
+}
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtrapolEdgeCrv(VekOzmStream& stream, short, short) {
+  return VekExtrapolEdgeCrv::Read(stream);
+}
+static const VekReplayLoader loader("VekExtrapolEdgeCrv", &VekLoadVekExtrapolEdgeCrv);
+
+void VekExtrapolEdgeCrv::WriteOutput(VekOzmStream& stream) {
+  stream.WriteLong(diagnostic_, "Diagnostic");
+  const double limits[] = {edge_->GetMaxLimits().GetLowParam(), edge_->GetMaxLimits().GetHighParam()};
+  stream.WriteDouble(limits, 2, "Limits");
+}
+uchar VekExtrapolEdgeCrv::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  int diagnostic = 0;
+  double limits[2];
+  stream.ReadLong(diagnostic, "Diagnostic");
+  stream.ReadDouble(limits, 2, "Limits");
+  const VekGeoQBRScaleManager* scale = VekGeoQBRScaleManager::GetScaleManager(this);
+  const double ratio = scale ? scale->GetScaleRatio() : 1, resolution = VekToleranceOf(GetFactory()).Resolution();
+  const bool isSame = diagnostic == diagnostic_ &&
+                      std::fabs(limits[0] * ratio - edge_->GetMaxLimits().GetLowParam()) < 5 * resolution &&
+                      std::fabs(limits[1] * ratio - edge_->GetMaxLimits().GetHighParam()) < 5 * resolution;
+  if (!isSame) out << "_ECrv does not match to the output reference edge curve\n";
+  return isSame;
 }
 
 VekExtrapolEdgeCrv* CreateExtrapolation(VekGeoFactory* factory, const VekEdgeCurve* edge, const VekPCurve* curve,

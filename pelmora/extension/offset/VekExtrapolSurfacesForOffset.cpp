@@ -10,13 +10,17 @@
 #include "VekMathNxNMatrix.h"
 #include "VekMathVector2D.h"
 #include "VekOzmOutput.h"
+#include "VekOzmStream.h"
 #include "VekPCurve.h"
+#include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoUtility.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
 
 VekExtrapolSurfacesForOffset::VekExtrapolSurfacesForOffset(VekGeoFactory* factory,
                                                            VekSoftwareConfiguration* configuration,
@@ -235,6 +239,86 @@ void VekExtrapolSurfacesForOffset::Dump(VekOzmOutput& out) {
 }
 void VekExtrapolSurfacesForOffset::DumpOutput(VekOzmOutput& out) {
   for (const Side& side : sides_) out << "Diagnostic = " << side.diagnostic << ", sides " << side.found << "\n";
+}
+
+// --- Record and replay
+
+VekExtOzmReplay* VekExtrapolSurfacesForOffset::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+void VekExtrapolSurfacesForOffset::WriteInput(VekOzmStream& stream) {
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  VekGeometry* inputs[] = {edge_, sides_[0].surface, sides_[1].surface};
+  stream.WriteGeometryZ9(inputs, 3, "InputGeometry");
+  double range[2];
+  range_.GetExtremities(range[0], range[1]);
+  stream.WriteDouble(range, 2, "Limits");
+  for (const Side& side : sides_) {
+    double values[5];
+    side.limits.GetExtremities(values[0], values[1], values[2], values[3]);
+    values[4] = side.offset;
+    stream.WriteDouble(values, 5, "Limits");
+    stream.WriteLong(side.allowed, "Sides");
+  }
+  stream.WriteBoolean(avoidsEnds_, "AvoidExtremities");
+}
+VekOzmOperator* VekExtrapolSurfacesForOffset::Read(VekOzmStream& stream) {
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekScaledInput input(stream, "InputGeometry", "VekExtrapolSurfacesForOffset", 3);
+  double range[2], values[2][5];
+  int allowed[2];
+  uchar avoidsEnds = 0;
+  stream.ReadDouble(range, 2, "Limits");
+  for (double& value : range) value *= input.GetRatio();
+  for (int k = 0; k < 2; ++k) {
+    stream.ReadDouble(values[k], 5, "Limits");
+    for (double& value : values[k]) value *= input.GetRatio();
+    stream.ReadLong(allowed[k], "Sides");
+  }
+  stream.ReadBoolean(avoidsEnds, "AvoidExtremities");
+  if (!input.geometry || !input.geometry->IsATypeOf(VekEdgeCurve::kType)) return nullptr;
+  const auto* edge = static_cast<const VekEdgeCurve*>(input.all[0]);
+  const VekSurface* surfaces[] = {static_cast<VekSurface*>(input.all[1]), static_cast<VekSurface*>(input.all[2])};
+  auto op = std::make_unique<VekExtrapolSurfacesForOffset>(input.factory, configuration, edge,
+                                                           VekCrvLimits(range[0], range[1], edge->GetParamReference()),
+                                                           surfaces[0], surfaces[1], values[0][4], values[1][4]);
+  for (int k = 0; k < 2; ++k)
+    op->SetLimits(
+        k, VekSurLimits(values[k][0], values[k][1], values[k][2], values[k][3], surfaces[k]->GetParamReference()),
+        allowed[k]);
+  op->AvoidExtremities(avoidsEnds);
+  return input.HandOver(std::move(op));
+}
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtrapolSurfacesForOffset(VekOzmStream& stream, short, short) {
+  return VekExtrapolSurfacesForOffset::Read(stream);
+}
+static const VekReplayLoader loader("VekExtrapolSurfacesForOffset", &VekLoadVekExtrapolSurfacesForOffset);
+
+void VekExtrapolSurfacesForOffset::WriteOutput(VekOzmStream& stream) {
+  for (const Side& side : sides_) {
+    stream.WriteLong(side.diagnostic, "Diagnostic");
+    double box[4];
+    side.box.GetExtremities(box[0], box[1], box[2], box[3]);
+    stream.WriteDouble(box, 4, "Box");
+  }
+}
+uchar VekExtrapolSurfacesForOffset::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  const VekGeoQBRScaleManager* scale = VekGeoQBRScaleManager::GetScaleManager(this);
+  const double ratio = scale ? scale->GetScaleRatio() : 1;
+  bool isSame = true;
+  for (const Side& side : sides_) {
+    int diagnostic = 0;
+    double recorded[4], box[4];
+    stream.ReadLong(diagnostic, "Diagnostic");
+    stream.ReadDouble(recorded, 4, "Box");
+    side.box.GetExtremities(box[0], box[1], box[2], box[3]);
+    isSame &= diagnostic == side.diagnostic;
+    for (int k = 0; k < 4; ++k)
+      isSame &= std::fabs(recorded[k] * ratio - box[k]) < VekToleranceOf(GetFactory()).Resolution();
+  }
+  if (!isSame) out << "The surfaces grew otherwise than recorded\n";
+  return isSame;
 }
 
 VekExtrapolSurfacesForOffset* CreateExtrapolationForOffset(VekGeoFactory* factory,

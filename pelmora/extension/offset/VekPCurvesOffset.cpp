@@ -17,9 +17,11 @@
 #include "VekMathSetOfPoints.h"
 #include "VekMathVector2D.h"
 #include "VekOzmOutput.h"
+#include "VekOzmStream.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekScaledInput.h"
 #include "VekSpecBissectorSurfaceDef.h"
 #include "VekSpecSurface.h"
 #include "VekSurface.h"
@@ -29,6 +31,9 @@
 #include "pelmora/factories/CurveToolsFactories.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeometryPack.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
 
 VekPCurvesOffset::VekPCurvesOffset(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edge,
                                    VekPCurve* first, VekPCurve* second, const VekCrvLimits& onFirst,
@@ -314,6 +319,95 @@ void VekPCurvesOffset::Dump(VekOzmOutput& out) {
 }
 void VekPCurvesOffset::DumpOutput(VekOzmOutput& out) {
   if (surface_) out << "Surface = " << VekGeoOpDebug::StringForID(surface_) << "\n";
+}
+
+// --- Record and replay
+
+VekExtOzmReplay* VekPCurvesOffset::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return forced_ || through_ ? nullptr : VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+void VekPCurvesOffset::WriteInput(VekOzmStream& stream) {
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  const bool hasSecond = curves_[1] != nullptr, hasEdge = edge_ != nullptr;
+  stream.WriteBoolean(hasSecond, "HasSecond");
+  stream.WriteBoolean(hasEdge, "HasEdge");
+  std::vector<VekGeometry*> inputs{curves_[0]};
+  if (hasSecond) inputs.push_back(curves_[1]);
+  if (hasEdge) inputs.push_back(edge_);
+  stream.WriteGeometryZ9(inputs.data(), static_cast<int>(inputs.size()), "InputGeometry");
+  double values[6] = {0, 0, 0, 0, start_, end_};
+  limits_[0].GetExtremities(values[0], values[1]);
+  if (hasSecond) limits_[1].GetExtremities(values[2], values[3]);
+  stream.WriteDouble(values, 6, "Limits");
+  stream.WriteLong(choice_, "Choice");
+  stream.WriteShort(canonicalMode_);
+  for (const auto& constraint : constraints_) {
+    stream.WriteShort(static_cast<short>(!constraint ? 0 : constraint->hasDerivatives ? 2 : 1));
+    if (!constraint) continue;
+    stream.WritePoint(constraint->point, "Point");
+    for (const VekMathVector* vector : {&constraint->normal, &constraint->dPoint, &constraint->dNormal}) {
+      const double coordinates[] = {(*vector)[0], (*vector)[1], (*vector)[2]};
+      stream.WriteDouble(coordinates, 3, "Vector");
+    }
+  }
+}
+VekOzmOperator* VekPCurvesOffset::Read(VekOzmStream& stream) {
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  uchar hasSecond = 0, hasEdge = 0;
+  stream.ReadBoolean(hasSecond, "HasSecond");
+  stream.ReadBoolean(hasEdge, "HasEdge");
+  VekScaledInput input(stream, "InputGeometry", "VekPCurvesOffset", 1 + (hasSecond != 0) + (hasEdge != 0));
+  const double ratio = input.GetRatio();
+  double values[6];
+  stream.ReadDouble(values, 6, "Limits");
+  for (double& value : values) value *= ratio;
+  int choice = 0;
+  short mode = 0;
+  stream.ReadLong(choice, "Choice");
+  stream.ReadShort(mode);
+  if (!input.geometry) return nullptr;
+  auto* first = static_cast<VekPCurve*>(input.all[0]);
+  auto* second = hasSecond ? static_cast<VekPCurve*>(input.all[1]) : nullptr;
+  auto* edge = hasEdge ? static_cast<VekEdgeCurve*>(input.all.back()) : nullptr;
+  auto op = std::make_unique<VekPCurvesOffset>(
+      input.factory, configuration, edge, first, second, VekCrvLimits(values[0], values[1], first->GetParamReference()),
+      second ? VekCrvLimits(values[2], values[3], second->GetParamReference()) : VekCrvLimits(), values[4], values[5]);
+  op->SetChoiceOfSurface(choice);
+  op->SetTryToMakeCanonicalIfPossible(mode);
+  for (short side = 0; side < 2; ++side) {
+    short order = 0;
+    stream.ReadShort(order);
+    if (order == 0) continue;
+    VekMathPoint point;
+    stream.ReadPoint(point, "Point");
+    VekMathVector vectors[3];
+    for (VekMathVector& vector : vectors) {
+      double coordinates[3];
+      stream.ReadDouble(coordinates, 3, "Vector");
+      vector = VekMathVector(coordinates);
+    }
+    vectors[2] = vectors[2] / ratio;  // of a direction along a length
+    op->SetConstraintsAtExtremities(VekMathPoint(point[0] * ratio, point[1] * ratio, point[2] * ratio), vectors[0],
+                                    side, order == 2 ? &vectors[1] : nullptr, order == 2 ? &vectors[2] : nullptr);
+  }
+  return input.HandOver(std::move(op));
+}
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPCurvesOffset(VekOzmStream& stream, short, short) {
+  return VekPCurvesOffset::Read(stream);
+}
+static const VekReplayLoader loader("VekPCurvesOffset", &VekLoadVekPCurvesOffset);
+
+void VekPCurvesOffset::WriteOutput(VekOzmStream& stream) {
+  VekGeometryPack pack(configuration_.Get(), nullptr);
+  pack.AddSurface(surface_);
+  pack.Stream(stream);
+}
+uchar VekPCurvesOffset::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  VekGeometryPack recorded(configuration_.Get(), nullptr), present(configuration_.Get(), nullptr);
+  recorded.UnStream(stream, VekGeometryPack::XScaleReference);
+  present.AddSurface(surface_);
+  return present.Compare(&recorded, &out) == VekCheckOK;
 }
 
 VekPCurvesOffset* CreatePCurvesOffset(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

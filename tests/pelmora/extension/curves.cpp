@@ -11,6 +11,7 @@
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekCylinder.h"
+#include "VekFrFNurbsMultiForm.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
 #include "VekMathAxis.h"
@@ -26,6 +27,7 @@
 #include "VekSurface.h"
 #include "pelmora/extension/VekExtrapolCurve.h"
 #include "pelmora/extension/VekExtrapolEdgeCrv.h"
+#include "pelmora/extension/VekMultiformAdaptedC2.h"
 #include "pelmora/factories/ExtensionFactories.h"
 
 namespace {
@@ -233,6 +235,64 @@ TEST(ExtrapolEdgeCrv, StopsAtItsTarget) {
       EXPECT_LT(on->EvalPoint(met).DistanceTo(cylinder->EvalPoint(target)), 1e-3);
       EXPECT_EQ(scene.curve->GetMaxLimits().GetHighParam() > before.GetHighParam(), isFar);
     }
+}
+
+TEST(ExtrapolEdgeCrv, IsRecordedAndReplayed) {
+  CheckReplay("VekExtrapolEdgeCrv", [](bool first) {
+    const Intersection scene;
+    VekPCurve* on = scene.members[0];
+    const VekPointOnEdgeCurve* start = scene.factory->CreatePointOnEdgeCurve(on, on->CreateParam(30), scene.curve);
+    const VekSurLimits box(10, -45, first ? 50 : 45, 45, on->GetSurface()->GetParamReference());
+    const std::unique_ptr<VekExtrapolEdgeCrv> op(CreateExtrapolation(
+        scene.factory, scene.curve, on, start, 1, on->GetSurface(), scene.members[1]->GetSurface(), box, scene.newest));
+  });
+}
+
+TEST(MultiformAdaptedC2, PassesThroughItsPoints) {
+  const Scene scene;
+  const VekKnotVector knots = MakeKnots(5, {0, 10, 20, 40});
+  const int count = knots.GetNumberOfControlPoints();
+  VekMathSetOfPoints poles(count);
+  std::vector<double> weights;
+  for (int i = 0; i < count; ++i) {
+    poles[i] = VekMathPoint(6 * i, 5 * std::sin(i), 0);
+    weights.push_back(1 + 0.3 * std::cos(i));
+  }
+  for (const bool isRational : {false, true}) {
+    const VekFrFNurbsMultiForm curve(poles, isRational, knots, 3, 1, weights.data(),
+                                     scene.factory->GetToleranceObject());
+    const VekCurve* before = curve.ConvertToNurbsCurve(scene.factory);
+    const double params[] = {0, 17, 40};
+    VekMathSetOfPoints points(3);
+    for (int i = 0; i < 3; ++i)
+      points[i] = before->EvalPoint(before->CreateParam(params[i])) + VekMathVector(0, i, 2 - i);
+    const double first[] = {1, 0.5, 0.25}, second[] = {0, 0, 0.01};
+    VekMultiformAdaptedC2 op(scene.factory, scene.newest, &points, params, &curve);
+    op.SetDerivativeConstraints(nullptr, nullptr, first, second);
+    op.Run();
+    const std::unique_ptr<VekFrFNurbsMultiForm> result(op.GetResult());
+    const VekCurve* after = result->ConvertToNurbsCurve(scene.factory);
+    for (int i = 0; i < 3; ++i) EXPECT_LT(after->EvalPoint(after->CreateParam(params[i])).DistanceTo(points[i]), 1e-8);
+    VekCrvEvalLocal end;
+    after->Eval(after->GetMaxLimits().GetHigh(), VekCrvEvalCommand::EvalUpToSecondDerivative, end);
+    VekMathVector d1, d2;
+    end.GetFirstDeriv(d1);
+    end.GetSecondDeriv(d2);
+    EXPECT_LT((d1 - VekMathVector(first)).Norm(), 1e-8);
+    EXPECT_LT((d2 - VekMathVector(second)).Norm(), 1e-8);
+
+    // One point alone moves the whole curve.
+    VekMathSetOfPoints single(1);
+    single[0] = points[0];
+    VekMultiformAdaptedC2 shift(scene.factory, scene.newest, &single, params, &curve);
+    shift.Run();
+    const std::unique_ptr<VekFrFNurbsMultiForm> moved(shift.GetResult());
+    const VekCurve* shifted = moved->ConvertToNurbsCurve(scene.factory);
+    for (double t = 0; t <= 40; t += 3)
+      EXPECT_LT(shifted->EvalPoint(shifted->CreateParam(t))
+                    .DistanceTo(before->EvalPoint(before->CreateParam(t)) + VekMathVector(0, 0, 2)),
+                1e-4);
+  }
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 
 #include "MakeKnots.h"
 #include "RandomSurfaces.h"
+#include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
@@ -135,42 +136,60 @@ TEST(PCurvesOffset, KeepsItsConstraints) {
   EXPECT_LT(surface->EvalPoint(surface->CreateParam(limits.GetHighParam(), 5)).DistanceTo(point + wanted * 5), 1e-3);
 }
 
-TEST(ExtrapolSurfacesForOffset, SurfacesReachWhereTheirOffsetsMeet) {
-  // A floor and a wall that stands on its border y = 0; positive offsets go down, and away from the room.
-  for (const double offset : {2.0, -2.0}) {
-    const TestModel model;
+// A floor and a wall that stands on its border y = 0; positive offsets go down, and away from the room.
+struct Room : TestModel {
+  VekSurface* sheets[2];
+  VekEdgeCurve* edge;
+  std::unique_ptr<VekExtrapolSurfacesForOffset> op;
+  explicit Room(double offset) {
     const VekKnotVector knots = MakeKnots(1, {0, 10});
-    VekSurface* sheets[2];
     VekPCurve* curves[2];
     for (int k = 0; k < 2; ++k) {
       VekMathGridOfPoints poles(2, 2);
       for (int i = 0; i < 2; ++i)
         for (int j = 0; j < 2; ++j)
           poles(i, j) = k == 0 ? VekMathPoint(10 * (1 - i), 10 * j, 0) : VekMathPoint(10 * i, 0, 10 * j);
-      sheets[k] = model.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+      sheets[k] = factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
       const double from = k == 0 ? 10 : 0;
       curves[k] =
-          model.factory->CreatePLine(sheets[k]->CreateParam(from, 0), sheets[k]->CreateParam(10 - from, 0), sheets[k]);
+          factory->CreatePLine(sheets[k]->CreateParam(from, 0), sheets[k]->CreateParam(10 - from, 0), sheets[k]);
     }
-    VekEdgeCurve* edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
-                             ->CreateMergedCurve(curves[0], curves[0]->GetLimits(), curves[1], curves[1]->GetLimits());
-    ASSERT_NE(edge, nullptr);
-    const std::unique_ptr<VekExtrapolSurfacesForOffset> op(CreateExtrapolationForOffset(
-        model.factory, model.newest, edge, edge->GetLimits(), sheets[0], sheets[1], offset, offset, VekSkillRunNow));
-    EXPECT_EQ(op->GetNumberOfPoints(), 9);
+    edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateMergedCurve(
+        curves[0], curves[0]->GetLimits(), curves[1], curves[1]->GetLimits());
+    op.reset(CreateExtrapolationForOffset(factory, newest, edge, edge->GetLimits(), sheets[0], sheets[1], offset,
+                                          offset, VekSkillRunNow));
+  }
+};
+
+TEST(ExtrapolSurfacesForOffset, SurfacesReachWhereTheirOffsetsMeet) {
+  for (const double offset : {2.0, -2.0}) {
+    const Room room(offset);
+    EXPECT_EQ(room.op->GetNumberOfPoints(), 9);
     for (int k = 0; k < 2; ++k) {
       int sides;
-      const int diagnostic = op->GetDiagnosticForSurface(k, sides);
-      const double low = sheets[k]->GetMaxLimits().GetLow().GetParamV();
+      const int diagnostic = room.op->GetDiagnosticForSurface(k, sides);
+      const double low = room.sheets[k]->GetMaxLimits().GetLow().GetParamV();
       EXPECT_EQ(sides, offset > 0 ? VekExtrapolSurfacesForOffset::SideLowV : 0);
       EXPECT_EQ(diagnostic, offset > 0 ? VekExtrapolSurfacesForOffset::BeyondLimits
                                        : VekExtrapolSurfacesForOffset::NoExtrapolation);
       EXPECT_EQ(low < -offset && low<0, offset> 0);
     }
     VekSurLimits boxes[2];
-    op->GetBoxOnSurfaces(boxes[0], boxes[1]);
+    room.op->GetBoxOnSurfaces(boxes[0], boxes[1]);
     EXPECT_NEAR(boxes[0].GetLow().GetParamV(), -offset, 1e-9);
   }
+}
+
+TEST(EdgeOffsets, RunsAreReplayed) {
+  CheckReplay("VekExtrapolSurfacesForOffset", [](bool first) { Room room(first ? 2 : 3); });
+  CheckReplay("VekPCurvesOffset", [](bool first) {
+    const Edge scene;
+    const std::unique_ptr<VekPCurvesOffset> op(
+        CreatePCurvesOffset(scene.factory, scene.newest, scene.edge, scene.curves[0], scene.curves[1],
+                            scene.curves[0]->GetLimits(), scene.curves[1]->GetLimits(), -3, 5));
+    op->SetChoiceOfSurface(first ? 1 : 3);
+    op->Run();
+  });
 }
 
 }  // namespace

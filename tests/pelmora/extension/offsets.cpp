@@ -24,6 +24,7 @@
 #include "VekMathPolynomX.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
+#include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
@@ -35,8 +36,10 @@
 #include "pelmora/extension/VekOffsetNormalSystem.h"
 #include "pelmora/extension/VekOffsetOperator.h"
 #include "pelmora/extension/VekOffsetPCurve.h"
+#include "pelmora/extension/VekSurfaceCurvatureFunction.h"
 #include "pelmora/extension/VekTwistAnalysis.h"
 #include "pelmora/extension/VekValidOffset.h"
+#include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/factories/ExtensionFactories.h"
 
 namespace {
@@ -385,6 +388,26 @@ TEST(OffsetTools, SmallOnes) {
     const VekMathPoint end = cone->EvalPoint(on) + normal * offset;
     EXPECT_NEAR(std::hypot(end.GetX(), end.GetY()), 0, 1e-9);
   }
+}
+
+TEST(OffsetTools, CurvaturesAsFunctions) {
+  const Scene scene;
+  const VekTolerance& lengths = scene.factory->GetToleranceObject();
+  const VekSurface* torus = scene.factory->CreateTorus(kFrame, 10, 0, 2 * kPi, 2, 0, 2 * kPi);
+  const VekMathFunctionXY *x, *y, *z;
+  torus->GetEquation(x, y, z);
+  const std::unique_ptr<VekSurfaceCurvatureFunction> f(
+      CreateSurfaceCurvatureFunction(x, y, z, lengths, VekCurvatureGaussian));
+  EXPECT_NEAR(f->Eval(0.0, 0.0), 1.0 / 2 / 12, 1e-12);
+  f->SetType(VekCurvatureMin);
+  EXPECT_NEAR(f->Eval(0.0, 0.0), -0.5, 1e-12);
+  f->SetType(VekCurvatureMax);
+  EXPECT_NEAR(f->Eval(0.0, 2 * kPi), 1.0 / 8, 1e-12);
+  const VekCurve* circle = scene.factory->CreatePCircle(
+      4, scene.factory->CreatePlane(VekMathPlane())->CreateParam(0, 0), scene.factory->CreatePlane(VekMathPlane()));
+  const std::unique_ptr<VekMathFunctionX> extruded(
+      CreateTabulatedCylCurvatureFunction(circle, VekMathDirection(0, 0, 1)));
+  EXPECT_NEAR(std::fabs(extruded->Eval(1.0)), 0.25, 1e-12);
 }
 
 TEST(Offsets, RunsAreReplayed) {

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <memory>
+
+#include "VekOzmVirtual.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekFrFNurbsBipar;
+
+// Makes a patch that goes on from a border of a NURBS surface, one Bezier arc of degree 1 or 2 across it, with the same
+// tangent planes or also the same curvatures. The surface is first cut at the border.
+class PELMORA_EXPORT VekBasicExtrapolNurbsBipar : public VekOzmVirtual {
+ public:
+  // Side 0 goes on along u beyond u = cut, side 1 along v; `low` and `high` are the part of the border to keep. The
+  // length is that of the patch in space, on average. Order 1 or 2; orientation 1 beyond the high end, -1 the low one.
+  // Other orders, sides and empty ranges raise VekFrFOpeInputError.
+  VekBasicExtrapolNurbsBipar(VekSoftwareConfiguration* configuration, VekFrFNurbsBipar* surface, int side, double cut,
+                             double low, double high, double length, int order, int orientation);
+  ~VekBasicExtrapolNurbsBipar() override;
+  void SetExtrapolationParameter(double length) { length_ = length; }
+  void SetMaxExtrapolationLength(double length) { longest_ = length; }
+  void SetStartingIndexOnBorder(int row) { row_ = row; }  // the length counts at this control point of the border
+  void Run();
+  VekFrFNurbsBipar* GetExtrapolatedNurbsBipar();  // the caller's; null where the border has no direction across
+
+ private:
+  VekConfigurationRef configuration_;
+  VekFrFNurbsBipar* surface_;
+  int side_;
+  double cut_, low_, high_, length_, longest_ = 0;
+  int order_, orientation_, row_ = -1;
+  std::unique_ptr<VekFrFNurbsBipar> result_;
+};

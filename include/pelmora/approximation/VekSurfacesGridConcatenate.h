@@ -1,0 +1,78 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekFrFNurbsBipar;
+class VekMathTransformation2D;
+class VekNurbsSurface;
+
+// Joins a grid of NURBS surfaces into as few as a continuity allows, moving them no farther than a tolerance.
+//
+// Cell (i, j) of nU by nV stands at j * nU + i in every array. Of each surface a rectangle of its parameters is taken,
+// which is reversed along u and along v, and then has u and v exchanged, as the flags say.
+class PELMORA_EXPORT VekSurfacesGridConcatenate : public VekGeoOperator {
+ public:
+  VekSurfacesGridConcatenate(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                             VekNurbsSurface* const* surfaces, int nU, int nV, const int* exchange, const int* invertU,
+                             const int* invertV, const double* startU, const double* endU, const double* startV,
+                             const double* endV);
+  ~VekSurfacesGridConcatenate() override;
+
+  void SetObjectiveContinuity(int order) { order_ = order; }                        // 0 to 2, 2 by default
+  void SetKindOfContinuity(int kind) { isGeometric_ = kind == 1; }                  // 0 of derivatives, 1 of the shape
+  void SetGlobalDeformationTolerance(double tolerance) { tolerance_ = tolerance; }  // the resolution by default
+  void SetGTolerance(double angle) { angleTolerance_ = angle; }                     // half a degree by default
+  void SetNoReparametrization() { keepsLengths_ = true; }  // cells keep the lengths of their parameter ranges
+  void MakeNoShapeOptimization() { optimizes_ = false; }   // only a continuity of the shape can do without
+
+  int RunConcatenationCheck();  // 0 when the surfaces can be joined; tells how well they meet. Run does it, too
+  double GetMinimumDeviationForC0Mode() const { return gap_; }              // the widest gap between neighbours
+  double GetMinimumDeviationForCnMode() const { return smoothDeviation_; }  // what the continuity needs
+  double GetAngleThresholdForG1Concatenation() const { return angle_; }     // the sharpest crease; -1: one cell
+
+  void GetResultingSurfaces(VekNurbsSurface**& surfaces, int& nU,
+                            int& nV);  // u running fastest; not the caller's array
+  double GetGlobalDeformation() const { return deformation_; }
+  // Which piece a cell lies in, and how its parameters become those of the piece. 0 done.
+  int GetSurfaceMapping(int i, int j, int& pieceU, int& pieceV, VekMathTransformation2D& map) const;
+
+  const VekString* GetOperatorId() override;
+  VekGeoOpTimer* GetTimer() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0 when there are results; 1 when the surfaces do not meet within the tolerance
+
+ private:
+  struct Cell {
+    VekNurbsSurface* surface;
+    int exchange, invertU, invertV;
+    double low[2], high[2];
+  };
+  size_t Rank(int i, int j) const { return static_cast<size_t>(j) * count_[0] + i; }
+  int Join();
+  double MeasureGaps(const std::vector<std::unique_ptr<VekFrFNurbsBipar>>& cells) const;
+
+  VekConfigurationRef configuration_;
+  std::vector<Cell> cells_;
+  int count_[2];
+  int order_ = 2;
+  bool isGeometric_ = false, keepsLengths_ = false, optimizes_ = true, isChecked_ = false;
+  double tolerance_, angleTolerance_;
+  double gap_ = -1, smoothDeviation_ = -1, angle_ = -1, deformation_ = -1;
+  std::unique_ptr<VekFrFNurbsBipar> joined_;
+  std::vector<double> borders_[2];  // of the columns and rows, in the joined parameters
+  std::vector<VekNurbsSurface*> results_;
+  int resultCount_[2] = {0, 0};
+  std::vector<double> cuts_[2];
+};

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "VekPGMSurfaceCurvatureFunction.h"
+
+// A curvature of the surface (x, y, z), positive towards its normal. Borrows the functions. Infinite where the surface
+// has no normal.
+class PELMORA_EXPORT VekSurfaceCurvatureFunction : public VekPGMSurfaceCurvatureFunction {
+ public:
+  VekSurfaceCurvatureFunction(const VekMathFunctionXY* x, const VekMathFunctionXY* y, const VekMathFunctionXY* z,
+                              const VekTolerance& tolerance, VekCurvatureType type);
+  void SetType(VekCurvatureType type) override { type_ = type; }
+  VekCurvatureType GetType() const override { return type_; }
+  const char* IsA() const override { return "VekSurfaceCurvatureFunction"; }
+  bool IsAKindOf(const char* name) const override;
+  bool IsOption(int options) const override { return (options & ~1) == 0; }
+  using VekPGMSurfaceCurvatureFunction::Eval;
+  double Eval(const double& u, const double& v) const override;
+  VekMathFunctionXY* Duplicate() const override { return new VekSurfaceCurvatureFunction(*this); }
+
+ private:
+  const VekMathFunctionXY* xyz_[3];
+  VekCurvatureType type_;
+};
+
+// The same: evaluation is quick as it is.
+class PELMORA_EXPORT VekSurfaceCurvatureFunctionFast : public VekSurfaceCurvatureFunction {
+ public:
+  using VekSurfaceCurvatureFunction::VekSurfaceCurvatureFunction;
+  const char* IsA() const override { return "VekSurfaceCurvatureFunctionFast"; }
+  bool IsAKindOf(const char* name) const override;
+  VekMathFunctionXY* Duplicate() const override { return new VekSurfaceCurvatureFunctionFast(*this); }
+};

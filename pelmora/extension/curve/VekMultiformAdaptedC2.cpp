@@ -1,0 +1,122 @@
+#include "pelmora/extension/VekMultiformAdaptedC2.h"
+
+#include <cmath>
+
+#include "VekBSpline.h"
+#include "VekFrFNurbsMultiForm.h"
+#include "VekMathNxNMatrix.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsData.h"
+#include "VekOzmnull.h"
+#include "pelmora/framework/VekRaiseIntern.h"
+
+VekMultiformAdaptedC2::VekMultiformAdaptedC2(VekGeoFactory*, VekSoftwareConfiguration*,
+                                             const VekMathSetOfPoints* points, const double* params,
+                                             const VekFrFNurbsMultiForm* curve)
+    : points_(points), params_(params) {
+  if (!points || !params || !curve)
+    VekOzmnull();
+  else
+    curve_ = std::make_unique<VekFrFNurbsMultiForm>(*curve);
+}
+VekMultiformAdaptedC2::~VekMultiformAdaptedC2() = default;
+
+void VekMultiformAdaptedC2::SetDerivativeConstraints(const double* startFirst, const double* startSecond,
+                                                     const double* endFirst, const double* endSecond) {
+  wanted_.clear();
+  const auto add = [&](bool atEnd, const double* first, const double* second) {
+    if (!first) return;
+    wanted_.push_back({atEnd, 1, VekMathVector(first)});
+    if (second) wanted_.push_back({atEnd, 2, VekMathVector(second)});
+  };
+  add(false, startFirst, startSecond);
+  add(true, endFirst, endSecond);
+}
+
+VekFrFNurbsMultiForm* VekMultiformAdaptedC2::GetResult() { return result_.release(); }
+
+void VekMultiformAdaptedC2::Run() {
+  result_.reset();
+  if (!curve_) return;
+  const int count = curve_->GetNumberOfCPs(), conditions = points_->GetSize() + static_cast<int>(wanted_.size());
+  if (points_->GetSize() < 1 || conditions > count)
+    VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekMultiformAdaptedC2::Run()");
+  const VekBSpline spline = curve_->GetData(1, 3).ToSpline();
+  const VekKnotVector& knots = *curve_->GetKnotVector();
+  const double low = knots.GetKnots()[0], high = knots.GetKnots()[knots.GetNumberOfArcs()];
+
+  // One row for each condition: what moving control points does to the value, or derivative, at a parameter.
+  std::vector<double> rows(static_cast<size_t>(conditions) * count), changes(3 * static_cast<size_t>(conditions));
+  const int degree = spline.degree;
+  const auto fill = [&](int row, double t, int order, const VekMathVector& value) {
+    const int span = spline.FindSpan(t);
+    std::vector<double> basis(static_cast<size_t>(order + 1) * (degree + 1));
+    VekBSplineBasis(spline.knots.data(), degree, span, t, order, basis.data());
+    double w[3] = {0, 0, 0};  // of the weight function
+    for (int k = 0; k <= order; ++k)
+      for (int i = 0; i <= degree; ++i)
+        w[k] += basis[k * (degree + 1) + i] * curve_->GetOneWeight(span - degree + i + 1, 1);
+    VekMathVector is;
+    for (int i = 0; i <= degree; ++i) {
+      const int point = span - degree + i;
+      const double weight = curve_->GetOneWeight(point + 1, 1);
+      // (w N / W) and its derivatives.
+      double r[3] = {0, 0, 0};
+      for (int k = 0; k <= order; ++k) {
+        r[k] = weight * basis[k * (degree + 1) + i];
+        if (k == 1) r[k] -= r[0] * w[1];
+        if (k == 2) r[k] -= 2 * r[1] * w[1] + r[0] * w[2];
+        r[k] /= w[0];
+      }
+      rows[static_cast<size_t>(row) * count + point] = r[order];
+      is = is + (curve_->GetControlPoints()[point] - VekMathPoint()) * r[order];
+    }
+    for (int c = 0; c < 3; ++c) changes[3 * static_cast<size_t>(row) + c] = value[c] - is[c];
+  };
+  for (int i = 0; i < points_->GetSize(); ++i) fill(i, params_[i], 0, (*points_)[i] - VekMathPoint());
+  for (size_t i = 0; i < wanted_.size(); ++i)
+    fill(points_->GetSize() + static_cast<int>(i), wanted_[i].atEnd ? high : low, wanted_[i].order, wanted_[i].value);
+
+  // Least second differences over the places of the control points, under the conditions.
+  const int n = count + conditions;
+  VekMathNxNMatrix system(n);
+  for (int i = 0; i < n; ++i)
+    for (int j = 0; j < n; ++j) system.SetCoef(i, j, 0);
+  std::vector<double> places(count);
+  for (int i = 0; i < count; ++i)
+    for (int k = 1; k <= degree; ++k) places[i] += spline.knots[i + k] / degree;
+  const double unit = (high - low) / count;
+  for (int i = 1; i + 1 < count; ++i) {
+    const double before = std::max((places[i] - places[i - 1]) / unit, 1e-6),
+                 after = std::max((places[i + 1] - places[i]) / unit, 1e-6);
+    const double c[] = {1 / before, -1 / before - 1 / after, 1 / after};
+    for (int a = 0; a < 3; ++a)
+      for (int b = 0; b < 3; ++b)
+        system.SetCoef(i - 1 + a, i - 1 + b, system.GetCoef(i - 1 + a, i - 1 + b) + c[a] * c[b]);
+  }
+  constexpr double kShare = 1e-8;  // of first differences, so that one point does not turn the curve
+  for (int i = 0; i + 1 < count; ++i)
+    for (const int a : {0, 1})
+      for (const int b : {0, 1})
+        system.SetCoef(i + a, i + b, system.GetCoef(i + a, i + b) + (a == b ? kShare : -kShare));
+  for (int row = 0; row < conditions; ++row)
+    for (int i = 0; i < count; ++i) {
+      system.SetCoef(count + row, i, rows[static_cast<size_t>(row) * count + i]);
+      system.SetCoef(i, count + row, rows[static_cast<size_t>(row) * count + i]);
+    }
+  auto result = std::make_unique<VekFrFNurbsMultiForm>(*curve_);
+  std::vector<VekMathVector> moves(count);
+  for (int c = 0; c < 3; ++c) {
+    std::vector<double> x(n);
+    for (int row = 0; row < conditions; ++row) x[count + row] = changes[3 * static_cast<size_t>(row) + c];
+    if (system.Solve(x.data()) != VekMathOK)
+      VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekMultiformAdaptedC2::Run()");
+    for (int i = 0; i < count; ++i) {
+      double move[] = {moves[i][0], moves[i][1], moves[i][2]};
+      move[c] = x[i];
+      moves[i] = VekMathVector(move);
+    }
+  }
+  for (int i = 0; i < count; ++i) result->SetOneControlPoint(i + 1, 1, curve_->GetControlPoints()[i] + moves[i]);
+  result_ = std::move(result);
+}

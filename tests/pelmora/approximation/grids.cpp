@@ -1,0 +1,163 @@
+// Grids of NURBS surfaces that become one, and patches that go on from a border.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "MakeKnots.h"
+#include "ReplayChecks.h"
+#include "TestModel.h"
+#include "VekFrFNurbsBipar.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMathSetOfPoints.h"
+#include "VekMathTransformation2D.h"
+#include "VekNurbsSurface.h"
+#include "pelmora/approximation/VekBasicExtrapolNurbsBipar.h"
+#include "pelmora/approximation/VekSurfacesGridConcatenate.h"
+
+namespace {
+
+// A sheet cut into 2 by 2 surfaces, which run this way and that.
+struct Grid : TestModel {
+  std::vector<VekNurbsSurface*> cells;
+  const std::vector<int> exchange{0, 1, 0, 1}, invertU{0, 0, 1, 1}, invertV{0, 1, 1, 0};
+  std::vector<double> startU, endU, startV, endV;
+  std::unique_ptr<VekSurfacesGridConcatenate> op;
+
+  explicit Grid(double fold, double s = 1) : TestModel(s) {
+    const VekKnotVector knots = MakeKnots(3, {0, 10 * s, 20 * s, 30 * s, 40 * s}, {1, 1, 1});
+    VekMathSetOfPoints points(49);
+    for (int i = 0; i < 7; ++i)
+      for (int j = 0; j < 7; ++j)
+        points[7 * i + j] =
+            VekMathPoint(7 * i * s, 6 * j * s, (3 * std::sin(i + 0.7 * j) + fold * std::abs(i - 3)) * s);
+    // The fold is a corner: an arc of full multiplicity on a straight sheet does not smooth it away.
+    const VekKnotVector folded = fold > 0 ? MakeKnots(1, {0, 8 * s, 14 * s, 20 * s, 26 * s, 32 * s, 40 * s}) : knots;
+    const VekFrFNurbsBipar sheet(points, 0, folded, knots, 7, 7, nullptr, factory->GetToleranceObject());
+    for (int j = 0; j < 2; ++j)
+      for (int i = 0; i < 2; ++i) {
+        const int k = 2 * j + i;
+        VekFrFNurbsBipar cell(sheet);
+        const double u[] = {20 * s * i, 20 * s * (i + 1)}, v[] = {20 * s * j, 20 * s * (j + 1)};
+        cell.ActiveSplit(u, v);
+        if (exchange[k]) cell.ExchangeUV();
+        if (invertU[k]) cell.InvertU();
+        if (invertV[k]) cell.InvertV();
+        cells.push_back(cell.ConvertToNurbsSurface(factory));
+        double ends[4];
+        cells.back()->GetMaxLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+        startU.push_back(ends[0]), startV.push_back(ends[1]), endU.push_back(ends[2]), endV.push_back(ends[3]);
+      }
+    op = std::make_unique<VekSurfacesGridConcatenate>(factory, newest, cells.data(), 2, 2, exchange.data(),
+                                                      invertU.data(), invertV.data(), startU.data(), endU.data(),
+                                                      startV.data(), endV.data());
+  }
+};
+
+TEST(SurfacesGridConcatenate, OneSurfaceWhereTheCellsGoOnSmoothly) {
+  for (const double s : {1.0, 0.01})
+    for (const double fold : {0.0, 5.0}) {
+      Grid grid(fold, s);
+      grid.op->SetObjectiveContinuity(1);
+      grid.op->SetKindOfContinuity(1);
+      grid.op->MakeNoShapeOptimization();
+      ASSERT_EQ(grid.op->Run(), 0);
+      EXPECT_LT(grid.op->GetMinimumDeviationForC0Mode(), 1e-9);
+      VekNurbsSurface** results;
+      int nU, nV;
+      grid.op->GetResultingSurfaces(results, nU, nV);
+      EXPECT_EQ(nV, 1);
+      EXPECT_EQ(nU > 1, fold > 0);
+      for (int j = 0; j < 2; ++j)
+        for (int i = 0; i < 2; ++i) {
+          const int k = 2 * j + i;
+          int pieceU, pieceV;
+          VekMathTransformation2D map;
+          ASSERT_EQ(grid.op->GetSurfaceMapping(i, j, pieceU, pieceV, map), 0);
+          if (fold > 0) continue;  // a cell with folds of its own lies in several pieces
+          const VekSurface& piece = *results[pieceV * nU + pieceU];
+          for (double p = 0.05; p < 1; p += 0.15)
+            for (double q = 0.05; q < 1; q += 0.15) {
+              const VekMathPoint2D at(grid.startU[k] + p * (grid.endU[k] - grid.startU[k]),
+                                      grid.startV[k] + q * (grid.endV[k] - grid.startV[k]));
+              const VekMathPoint2D there = map * at;
+              EXPECT_LT(piece.EvalPoint(piece.CreateParam(there[0], there[1]))
+                            .DistanceTo(grid.cells[k]->EvalPoint(grid.cells[k]->CreateParam(at[0], at[1]))),
+                        1e-3 * s);
+            }
+        }
+    }
+}
+
+TEST(SurfacesGridConcatenate, ContinuityIsMadeWithinTheTolerance) {
+  Grid grid(0);
+  grid.op->SetObjectiveContinuity(2);
+  grid.op->SetGlobalDeformationTolerance(0.01);
+  ASSERT_EQ(grid.op->Run(), 0);
+  VekNurbsSurface** results;
+  int nU, nV;
+  grid.op->GetResultingSurfaces(results, nU, nV);
+  ASSERT_EQ(nU * nV, 1);
+  EXPECT_LE(grid.op->GetGlobalDeformation(), 0.01);
+  EXPECT_GE(results[0]->GetKnotVectorU()->GetContinuity(), 2);
+  EXPECT_GE(results[0]->GetKnotVectorV()->GetContinuity(), 2);
+
+  Grid apart(0);
+  apart.op->SetGlobalDeformationTolerance(-1);
+  EXPECT_EQ(apart.op->Run(), 1);
+  CheckReplay("VekSurfacesGridConcatenate", [](bool first) {
+    Grid recorded(first ? 0 : 5);
+    recorded.op->SetObjectiveContinuity(1);
+    recorded.op->Run();
+  });
+}
+
+TEST(BasicExtrapolNurbsBipar, ThePatchGoesOnSmoothly) {
+  const TestModel model;
+  const VekKnotVector knots = MakeKnots(3, {0, 10, 25});
+  std::vector<double> weights;
+  VekMathSetOfPoints points(25);
+  for (int i = 0; i < 5; ++i)
+    for (int j = 0; j < 5; ++j) {
+      points[5 * i + j] = VekMathPoint(7 * i, 6 * j, 3 * std::sin(i + 2 * j));
+      weights.push_back(1 + 0.2 * std::sin(3 * i + j));
+    }
+  for (const bool isRational : {false, true})
+    for (const int side : {0, 1})
+      for (const int orientation : {1, -1})
+        for (const int order : {1, 2}) {
+          SCOPED_TRACE(std::to_string(side) + " " + std::to_string(orientation) + " " + std::to_string(order));
+          VekFrFNurbsBipar surface(points, isRational, knots, knots, 5, 5, weights.data(),
+                                   model.factory->GetToleranceObject());
+          const double cut = orientation == 1 ? 20 : 4;
+          VekBasicExtrapolNurbsBipar op(model.newest, &surface, side, cut, 3, 21, 6, order, orientation);
+          op.Run();
+          const std::unique_ptr<VekFrFNurbsBipar> patch(op.GetExtrapolatedNurbsBipar());
+          ASSERT_NE(patch, nullptr);
+          const VekSurface* before = surface.ConvertToNurbsSurface(model.factory);
+          const VekSurface* after = patch->ConvertToNurbsSurface(model.factory);
+          double ends[4];
+          after->GetMaxLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+          const double border = orientation == 1 ? ends[side] : ends[2 + side];
+          for (double t = 3; t <= 21; t += 1.5) {
+            const auto at = [&](const VekSurface* on, double across) {
+              return side == 0 ? on->CreateParam(across, t) : on->CreateParam(t, across);
+            };
+            const VekSurParam a = at(before, cut), b = at(after, border);
+            VekMathVector d[2][2], dd[2][3];
+            before->EvalFirstDeriv(a, d[0][0], d[0][1]);
+            after->EvalFirstDeriv(b, d[1][0], d[1][1]);
+            before->EvalSecondDeriv(a, dd[0][0], dd[0][1], dd[0][2]);
+            after->EvalSecondDeriv(b, dd[1][0], dd[1][1], dd[1][2]);
+            EXPECT_LT(before->EvalPoint(a).DistanceTo(after->EvalPoint(b)), 1e-9);
+            EXPECT_LT((d[0][side] - d[1][side]).Norm(), 1e-9);
+            if (order == 2) {
+              EXPECT_LT((dd[0][2 * side] - dd[1][2 * side]).Norm(), 1e-9);
+            }
+          }
+        }
+}
+
+}  // namespace
