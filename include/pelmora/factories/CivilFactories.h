@@ -36,11 +36,11 @@ class VekUnfoldCreaseCurveToExtrudeProfile;
 // Makers of the curves of roads and railways, of what turns them into geometry, and of geodesics.
 
 // ---- Elements of an alignment
-// ---------------------------------------------------------------------------------------- S_OK and the element, the
-// caller's; 1 when the values given describe none; E_FAIL when it could not be computed; E_NOTIMPL for a type of curve
-// that the form does not know. After a failure the element is null. An element that shrinks to a point gives S_OK and
-// null. The tolerance must outlive the element. `side` points to the side to which the element turns; only its sign
-// across the tangent counts. The last flag of most forms has no effect.
+
+// S_OK and the element, the caller's; 1 when the values given describe none; E_FAIL when it could not be computed;
+// E_NOTIMPL for a type of curve that the form does not know. After a failure the element is null. An element that
+// shrinks to a point gives S_OK and null. The tolerance must outlive the element. `side` points to the side to which
+// the element turns; only its sign across the tangent counts. The last flag of most forms has no effect.
 
 // A cable of a given length that hangs between two points of space: the vertical plane through both, and the curve in
 // it, which starts at the first point.
@@ -122,8 +122,8 @@ PELMORA_EXPORT long VekCreateCivilCurveEvaluatorFromEnd(const VekTolerance&, Vek
                                                         VekCivilCurveType, VekCivilCurveEvaluator*&, uchar = 0);
 
 // ---- Curves in a plane of the container
-// ------------------------------------------------------------------------------ Operators, unrun. Null without an
-// evaluator.
+
+// Operators, unrun. Null without an evaluator.
 PELMORA_EXPORT VekApproxCivilCurve* VekCreateApproxCivilCurve(VekGeoFactory*, VekSoftwareConfiguration*,
                                                               const VekBasis2DCurveEvaluator* cable,
                                                               const VekSurface* plane);
@@ -155,8 +155,8 @@ PELMORA_EXPORT VekCivilCurveRecognizer* VekCreateCivilCurveRecognizer(VekGeoFact
                                                                       const VekPCurve*);
 
 // ---- Transitions between two lines
-// ----------------------------------------------------------------------------------- What is wanted: two spirals of
-// lengths l1 and l2 with an arc of radius r between them, or one parabola.
+
+// What is wanted: two spirals of lengths l1 and l2 with an arc of radius r between them, or one parabola.
 PELMORA_EXPORT VekCivilTransitionInfo* VekCreateVekCivilTransitionInfo(VekCivilTransitionType,
                                                                        const VekCivilCurveParam& l1,
                                                                        const VekCivilCurveParam& l2,
@@ -176,9 +176,9 @@ PELMORA_EXPORT VekUnfoldCreaseCurveToExtrudeProfile* VekCreateVekUnfoldCreaseCur
     const VekCrvParam& creasePoint, const VekPCurve* crease, const VekCrvLimits* = nullptr);
 
 // ---- Geodesics
-// ------------------------------------------------------------------------------------------------------- The curve
-// that leaves a place of a surface in a direction and runs straight for a length, within the limits. A missing input
-// raises a VekFrFOpeInputError. Without a tolerance: a hundred-thousandth of the resolution.
+
+// The curve that leaves a place of a surface in a direction and runs straight for a length, within the limits. A
+// missing input raises a VekFrFOpeInputError. Without a tolerance: a hundred-thousandth of the resolution.
 PELMORA_EXPORT VekGeodesic* CreateGeodesicPointDir(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
                                                    const VekSurParam* start, const VekMathVector* direction,
                                                    double length, VekSkillValue);

@@ -71,9 +71,10 @@ VekCivilHorizCurveDataImp* VekCivilHorizCurveDataImp::UnStream(VekOzmStream& str
     VekCivilHorizCurveDataImp* (*read)(const Record&);
   };
   static const Reader kReaders[] = {
-      {"VekCivilHorizCurveDataPtDir", &VekCivilHorizCurveDataLineParams::Read},  // a former name
-      {"VekCivilHorizCurveDataLineParams", &VekCivilHorizCurveDataLineParams::Read},
-      {"VekCivilHorizCurveDataPtDirEnd", &VekCivilHorizCurveDataPtDirEnd::Read},
+      {"VekCivilHorizCurveDataPtDir",
+       &VekCivilHorizCurveDataLineParams::Read<VekCivilHorizCurveDataLineParams>},  // a former name
+      {"VekCivilHorizCurveDataLineParams", &VekCivilHorizCurveDataLineParams::Read<VekCivilHorizCurveDataLineParams>},
+      {"VekCivilHorizCurveDataPtDirEnd", &VekCivilHorizCurveDataLineParams::Read<VekCivilHorizCurveDataPtDirEnd>},
       {"VekCivilHorizCurveDataPtPtDir", &VekCivilHorizCurveDataPtPtDir::Read},
       {"VekCivilHorizCurveDataLineCircle", &VekCivilHorizCurveDataLineCircle::Read},
       {"VekCivilHorizCurveDataCircleParams", &VekCivilHorizCurveDataCircleParams::Read},

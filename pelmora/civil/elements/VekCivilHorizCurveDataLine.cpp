@@ -127,13 +127,6 @@ void VekCivilHorizCurveDataLineParams::StreamInputs(VekOzmStream& stream) const 
   Write(stream, frame_.point), Write(stream, frame_.direction), Write(stream, frame_.side);
 }
 
-VekCivilHorizCurveDataImp* VekCivilHorizCurveDataLineParams::Read(const Record& record) {
-  const VekMathPoint2D point = record.ReadPoint();
-  const VekMathVector2D direction = record.ReadVector(), side = record.ReadVector();
-  return new VekCivilHorizCurveDataLineParams(record.context.configuration, *record.context.tolerance, record.type,
-                                              record.inputs, point, direction, side);
-}
-
 void VekCivilHorizCurveDataLineParams::DumpData(VekOzmOutput& out) const {
   Writer writer{out};
   out << " ---- Input Position ----- \n";
@@ -153,43 +146,16 @@ void VekCivilHorizCurveDataLineParams::Visualize(VekGeoFactory* factory, const V
 // ---- By the end
 
 bool VekCivilHorizCurveDataPtDirEnd::GetPositionInt(Frame& frame) const {
-  frame = end_;
+  VekCivilHorizCurveDataLineParams::GetPositionInt(frame);  // that of the end
   if (GetStatus() == Def::IsAPoint) return true;
   const double radius = Computed(Def::RADIUS), length = Computed(Def::LENGTH);
   const VekTransitionShape::End end = VekTransitionShape(GetSoftwareConfiguration(), GetCivilCurveType())
                                           .At(radius < VekMathInfinite ? length / radius : 0);
-  const double side = (end_.direction ^ end_.side) < 0 ? -1 : 1;
-  frame.direction = Turn(VekMathDirection2D(end_.direction), -side * end.angle);
+  const double side = (frame.direction ^ frame.side) < 0 ? -1 : 1;
+  frame.direction = Turn(VekMathDirection2D(frame.direction), -side * end.angle);
   frame.side = TurnLeft(frame.direction) * side;
-  frame.point = end_.point - frame.direction * (end.x * length) - frame.side * (end.y * length);
+  frame.point = frame.point - frame.direction * (end.x * length) - frame.side * (end.y * length);
   return true;
-}
-
-void VekCivilHorizCurveDataPtDirEnd::StreamInputs(VekOzmStream& stream) const {
-  Write(stream, end_.point), Write(stream, end_.direction), Write(stream, end_.side);
-}
-
-VekCivilHorizCurveDataImp* VekCivilHorizCurveDataPtDirEnd::Read(const Record& record) {
-  const VekMathPoint2D point = record.ReadPoint();
-  const VekMathVector2D direction = record.ReadVector(), side = record.ReadVector();
-  return new VekCivilHorizCurveDataPtDirEnd(record.context.configuration, *record.context.tolerance, record.type,
-                                            record.inputs, point, direction, side);
-}
-
-void VekCivilHorizCurveDataPtDirEnd::DumpData(VekOzmOutput& out) const {
-  Writer writer{out};
-  out << " ---- Input Position ----- \n";
-  writer.Line(" PointEnd: ", end_.point);
-  writer.Line(" DirEnd: ", end_.direction);
-  writer.Line(" DirOrthoEnd:", end_.side);
-  out << "\n";
-  VekCivilHorizCurveDataImp::DumpData(out);
-}
-
-void VekCivilHorizCurveDataPtDirEnd::Visualize(VekGeoFactory* factory, const VekSurface* plane) const {
-  const double size = std::max(Computed(Def::LENGTH), GetToleranceObject().Scale());
-  DrawLine(factory, plane, end_.point, end_.direction, end_.point, size);
-  DrawLine(factory, plane, end_.point, end_.side, end_.point, size);
 }
 
 // ---- Through a point

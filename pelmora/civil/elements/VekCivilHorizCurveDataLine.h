@@ -28,7 +28,13 @@ class VekCivilHorizCurveDataLineParams : public VekCivilHorizCurveDataLine {
                                    const VekMathPoint2D& point, const VekMathVector2D& direction,
                                    const VekMathVector2D& side)
       : VekCivilHorizCurveDataLine(configuration, tolerance, type, inputs), frame_{point, direction, side} {}
-  static VekCivilHorizCurveDataImp* Read(const Record& record);
+  template <class Data>  // this class, or the next one
+  static VekCivilHorizCurveDataImp* Read(const Record& record) {
+    const VekMathPoint2D point = record.ReadPoint();
+    const VekMathVector2D direction = record.ReadVector(), side = record.ReadVector();
+    return new Data(record.context.configuration, *record.context.tolerance, record.type, record.inputs, point,
+                    direction, side);
+  }
 
   const char* IsA() const override { return "VekCivilHorizCurveDataLineParams"; }
   VekCivilHorizCurveDataImp* Clone() const override { return new VekCivilHorizCurveDataLineParams(*this); }
@@ -48,26 +54,15 @@ class VekCivilHorizCurveDataLineParams : public VekCivilHorizCurveDataLine {
 };
 
 // By its end: the point, the tangent there, and the side on which the centre of the end circle lies.
-class VekCivilHorizCurveDataPtDirEnd : public VekCivilHorizCurveDataLine {
+class VekCivilHorizCurveDataPtDirEnd : public VekCivilHorizCurveDataLineParams {
  public:
-  VekCivilHorizCurveDataPtDirEnd(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
-                                 VekCivilCurveType type, const VekCivilHorizParamSet& inputs,
-                                 const VekMathPoint2D& point, const VekMathVector2D& direction,
-                                 const VekMathVector2D& side)
-      : VekCivilHorizCurveDataLine(configuration, tolerance, type, inputs), end_{point, direction, side} {}
-  static VekCivilHorizCurveDataImp* Read(const Record& record);
-
+  using VekCivilHorizCurveDataLineParams::VekCivilHorizCurveDataLineParams;
   const char* IsA() const override { return "VekCivilHorizCurveDataPtDirEnd"; }
   VekCivilHorizCurveDataImp* Clone() const override { return new VekCivilHorizCurveDataPtDirEnd(*this); }
-  void Visualize(VekGeoFactory* factory, const VekSurface* plane) const override;
+  bool GetInputData_Line(VekMathPoint2D&, VekMathDirection2D&) const override { return false; }
 
  protected:
   bool GetPositionInt(Frame& frame) const override;
-  void StreamInputs(VekOzmStream& stream) const override;
-  void DumpData(VekOzmOutput& out) const override;
-
- private:
-  Frame end_;
 };
 
 // From a point along a direction through another point.
