@@ -24,7 +24,7 @@ class PELMORA_EXPORT VekFrFApproxCurveCx2 : public VekFrFApproxCurve {
   VekFrFApproxCurveCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathFunctionX* u,
                        const VekMathFunctionX* v, const VekMathInterval& interval, VekSurface* support,
                        double tolerance);
-  // Raises an error until alignment curves are there.
+  // An element of an alignment, which lies on the plane.
   VekFrFApproxCurveCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                        const VekCivilCurveEvaluatorImp* evaluator, const VekMathInterval& interval, VekSurface* support,
                        double tolerance);

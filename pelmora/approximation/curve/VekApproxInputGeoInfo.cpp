@@ -8,6 +8,8 @@
 #include "VekFrFApproxPure3DFunc.h"
 #include "VekMathFunctionX.h"
 #include "VekPCurve.h"
+#include "pelmora/civil/VekCivilCoordinate.h"
+#include "pelmora/civil/VekCivilCurveEvaluatorImp.h"
 #include "pelmora/framework/VekIsGiven.h"
 
 namespace {
@@ -33,6 +35,16 @@ VekApproxInputGeoInfo::VekApproxInputGeoInfo(const VekCurve* curve, const VekCrv
 VekApproxInputGeoInfo::VekApproxInputGeoInfo(std::vector<const VekMathFunctionX*> functions,
                                              const VekMathInterval& interval, VekSurface* support)
     : functions_(std::move(functions)), domain_(interval), support_(support) {}
+
+VekApproxInputGeoInfo::VekApproxInputGeoInfo(const VekCivilCurveEvaluatorImp* element, const VekMathInterval& interval,
+                                             VekSurface* support)
+    : functions_(2, nullptr), element_(element), domain_(interval), support_(support) {
+  const VekBasis2DCurveEvaluator* const curve = element ? element->GetEvaluatorImp() : nullptr;
+  for (int i = 0; i < 2 && curve; ++i) {
+    owned_.push_back(std::make_unique<VekCivilCoordinate>(*curve, i));
+    functions_[i] = owned_.back().get();
+  }
+}
 
 VekApproxInputGeoInfo::~VekApproxInputGeoInfo() = default;
 

@@ -7,6 +7,7 @@
 #include "VekMathInterval.h"
 #include "VekPooled.h"
 
+class VekCivilCurveEvaluatorImp;
 class VekCurve;
 class VekFrFApproxCutting;
 class VekFrFApproxFunctionX;
@@ -19,13 +20,14 @@ class VekSoftwareConfiguration;
 class VekSurface;
 class VekTolerance;
 
-// What a curve approximation was given: a curve between limits, or functions over an interval, as coordinates in space
-// or as u and v on a support.
+// What a curve approximation was given: a curve between limits, functions over an interval, as coordinates in space or
+// as u and v on a support, or an element of an alignment, which lies on a support.
 class VekApproxInputGeoInfo : public VekPooled {
  public:
   VekApproxInputGeoInfo(const VekCurve* curve, const VekCrvLimits& limits, bool inSpace);
   VekApproxInputGeoInfo(std::vector<const VekMathFunctionX*> functions, const VekMathInterval& interval,
                         VekSurface* support);
+  VekApproxInputGeoInfo(const VekCivilCurveEvaluatorImp* element, const VekMathInterval& interval, VekSurface* support);
   ~VekApproxInputGeoInfo();
 
   bool IsComplete() const;  // all that it needs is there
@@ -50,7 +52,9 @@ class VekApproxInputGeoInfo : public VekPooled {
   const VekCurve* curve_ = nullptr;
   VekCrvLimits limits_;
   std::vector<const VekMathFunctionX*> functions_;
-  std::vector<std::unique_ptr<VekMathFunctionX>> owned_;  // those read from a record
+  std::vector<std::unique_ptr<VekMathFunctionX>> owned_;  // those read from a record, and those of an element
+  const VekCivilCurveEvaluatorImp* element_ = nullptr;
+  std::unique_ptr<const VekCivilCurveEvaluatorImp> ownedElement_;  // read from a record
   VekMathInterval domain_;
   VekSurface* support_ = nullptr;
 };

@@ -11,13 +11,14 @@
 #include "VekPCurve.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
+#include "pelmora/civil/VekCivilCurveEvaluatorImp.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeometryPack.h"
 
 namespace {
 
-enum Kind { kCurve, kCurveInSpace, kFunctions, kFunctionsOnSupport };
+enum Kind { kCurve, kCurveInSpace, kFunctions, kFunctionsOnSupport, kElement };
 
 // Geometry that only shows in which model functions live.
 class PlaceInModel {
@@ -36,6 +37,7 @@ class PlaceInModel {
 
 bool VekApproxInputGeoInfo::IsStreamable(int version) const {
   if (!IsComplete()) return false;
+  if (element_) return true;
   for (const VekMathFunctionX* function : functions_)
     if (!function->IsStreamable(version)) return false;
   return true;
@@ -43,7 +45,10 @@ bool VekApproxInputGeoInfo::IsStreamable(int version) const {
 
 void VekApproxInputGeoInfo::Write(VekOzmStream& stream, VekGeoFactory* factory,
                                   VekSoftwareConfiguration* configuration) const {
-  const Kind kind = curve_ ? (support_ ? kCurve : kCurveInSpace) : support_ ? kFunctionsOnSupport : kFunctions;
+  const Kind kind = curve_     ? (support_ ? kCurve : kCurveInSpace)
+                    : element_ ? kElement
+                    : support_ ? kFunctionsOnSupport
+                               : kFunctions;
   stream.WriteLong(kind);
   VekGeometryPack pack(configuration, factory);
   std::unique_ptr<PlaceInModel> place;
@@ -57,6 +62,7 @@ void VekApproxInputGeoInfo::Write(VekOzmStream& stream, VekGeoFactory* factory,
   if (curve_) return;
   stream.WriteDouble(domain_.GetMin());
   stream.WriteDouble(domain_.GetMax());
+  if (element_) return VekCivilCurveEvaluatorImp::Stream(element_, stream);
   for (const VekMathFunctionX* function : functions_) function->Stream(stream);
 }
 
@@ -77,10 +83,19 @@ std::unique_ptr<VekApproxInputGeoInfo> VekApproxInputGeoInfo::Read(VekOzmStream&
     const VekCurve* curve = pack.GetCurve(limits);
     return std::make_unique<VekApproxInputGeoInfo>(curve, limits, kind == kCurveInSpace);
   }
-  VekSurface* support = kind == kFunctionsOnSupport && pack.GetNumberOfSurfaces() == 1 ? pack.GetSurface() : nullptr;
+  VekSurface* support = (kind == kFunctionsOnSupport || kind == kElement) && pack.GetNumberOfSurfaces() == 1
+                            ? pack.GetSurface()
+                            : nullptr;
   double low = 0, high = 0;
   VekGeoQBRScaleManager::ReadDouble(scale.get(), stream, 1, low);
   VekGeoQBRScaleManager::ReadDouble(scale.get(), stream, 1, high);
+  if (kind == kElement) {
+    std::unique_ptr<const VekCivilCurveEvaluatorImp> element(
+        VekCivilCurveEvaluatorImp::UnStream(stream, configuration, VekToleranceOf(factory), scale.get()));
+    auto input = std::make_unique<VekApproxInputGeoInfo>(element.get(), VekMathInterval(low, high), support);
+    input->ownedElement_ = std::move(element);
+    return input;
+  }
   std::vector<std::unique_ptr<VekMathFunctionX>> owned;
   std::vector<const VekMathFunctionX*> functions;
   for (int i = 0; i < (support ? 2 : 3); ++i) {

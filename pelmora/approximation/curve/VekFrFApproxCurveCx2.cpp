@@ -5,14 +5,15 @@
 
 #include "VekApproxInputGeoInfo.h"
 #include "VekBSpline.h"
-#include "VekFactoryTools.h"
 #include "VekFrFApprox2DCurveOnSupportFunc.h"
 #include "VekFrFApproxCutting.h"
 #include "VekFrFApproxXCx2.h"
+#include "VekGeoFactory.h"
 #include "VekKnotVector.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
 #include "VekOzmVersionLevels.h"
+#include "VekOzmnull.h"
 #include "VekPNurbs.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
@@ -61,12 +62,11 @@ VekFrFApproxCurveCx2::VekFrFApproxCurveCx2(VekGeoFactory* factory, VekSoftwareCo
           std::make_unique<VekApproxInputGeoInfo>(std::vector<const VekMathFunctionX*>{u, v}, interval, support),
           tolerance) {}
 
-VekFrFApproxCurveCx2::VekFrFApproxCurveCx2(VekGeoFactory* factory, VekSoftwareConfiguration*,
-                                           const VekCivilCurveEvaluatorImp*, const VekMathInterval&, VekSurface*,
-                                           double)
-    : VekFrFApproxCurve(factory) {
-  VekNotBuiltYet("VekCivilCurveEvaluatorImp");
-}
+VekFrFApproxCurveCx2::VekFrFApproxCurveCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                           const VekCivilCurveEvaluatorImp* evaluator, const VekMathInterval& interval,
+                                           VekSurface* support, double tolerance)
+    : VekFrFApproxCurveCx2(factory, configuration,
+                           std::make_unique<VekApproxInputGeoInfo>(evaluator, interval, support), tolerance) {}
 
 VekFrFApproxCurveCx2::~VekFrFApproxCurveCx2() = default;
 

@@ -4,47 +4,13 @@
 
 #include "VekGeoFactory.h"
 #include "VekKnotVector.h"
-#include "VekMathBasisFunctionX.h"
 #include "VekMathInterval.h"
 #include "VekMathPoint2D.h"
 #include "VekPNurbs.h"
 #include "pelmora/approximation/VekFrFApproxCurve.h"
 #include "pelmora/civil/VekBasis2DCurveEvaluator.h"
+#include "pelmora/civil/VekCivilCoordinate.h"
 #include "pelmora/factories/ApproximationFactories.h"
-
-namespace {
-
-// One coordinate of a planar curve.
-class Coordinate : public VekMathBasisFunctionX {
- public:
-  Coordinate(const VekBasis2DCurveEvaluator& curve, int index)
-      : VekMathBasisFunctionX(curve.GetTolerance(), 1, 1), curve_(curve), index_(index) {}
-  const char* IsA() const override { return "VekCivilCoordinate"; }
-  bool IsOption(int options) const override { return (options & 15) == options; }
-  using VekMathFunctionX::Eval;
-  using VekMathFunctionX::EvalFirstDeriv;
-  using VekMathFunctionX::EvalSecondDeriv;
-  using VekMathFunctionX::EvalThirdDeriv;
-  double Eval(const double& t) const override { return Get(&VekBasis2DCurveEvaluator::Eval, t); }
-  double EvalFirstDeriv(const double& t) const override { return Get(&VekBasis2DCurveEvaluator::EvalFirstDerivInt, t); }
-  double EvalSecondDeriv(const double& t) const override {
-    return Get(&VekBasis2DCurveEvaluator::EvalSecondDerivInt, t);
-  }
-  double EvalThirdDeriv(const double& t) const override { return Get(&VekBasis2DCurveEvaluator::EvalThirdDerivInt, t); }
-  Coordinate* Duplicate() const override { return new Coordinate(*this); }
-
- private:
-  template <class Evaluation>
-  double Get(Evaluation evaluation, double t) const {
-    double xy[2] = {0, 0};
-    (curve_.*evaluation)(t, xy);
-    return xy[index_];
-  }
-  const VekBasis2DCurveEvaluator& curve_;
-  int index_;
-};
-
-}  // namespace
 
 VekCurve* VekCreatePolynomialPNurbs(VekGeoFactory* factory, const VekBasis2DCurveEvaluator& curve,
                                     const VekMathInterval& interval, int degree, VekSurface* plane) {
@@ -70,7 +36,7 @@ VekCurve* VekCreatePolynomialPNurbs(VekGeoFactory* factory, const VekBasis2DCurv
 VekCurve* VekCreateApproximatePNurbs(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                      const VekBasis2DCurveEvaluator& curve, const VekMathInterval& interval,
                                      VekSurface* plane, double tolerance, int minDegree) {
-  const Coordinate u(curve, 0), v(curve, 1);
+  const VekCivilCoordinate u(curve, 0), v(curve, 1);
   const std::unique_ptr<VekFrFApproxCurve> op(
       VekCreateFrFApproxCurve(factory, configuration, &u, &v, interval, plane, tolerance, VekSkillUnrun));
   if (!op) return nullptr;

@@ -10,6 +10,7 @@
 #include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekSurParam.h"
+#include "pelmora/approximation/VekFrFApproxCurveCx2.h"
 #include "pelmora/civil/VekApproxCivilCurve.h"
 #include "pelmora/civil/VekApproxClothoide.h"
 #include "pelmora/civil/VekCivilCurveRecognizer.h"
@@ -213,6 +214,15 @@ TEST(CivilCurves, ClothoidsJoinLinesAndCircles) {
 
 TEST(CivilCurves, AreReplayed) {
   const Scene scene;
+  // The approximation itself takes elements, too.
+  CheckReplay("VekFrFApproxCurveCx2", [&](bool other) {
+    const CivilElement element = scene.Make(VekCivilCurve_Bloss, {10, 20}, other ? 90 : 80, 300);
+    VekFrFApproxCurveCx2 op(scene.factory, scene.newest, element.imp.get(), VekMathInterval(element.start, element.end),
+                            scene.plane, 1e-3);
+    op.Run();
+    ASSERT_TRUE(op.GetCurve());
+    EXPECT_LE(Scene::Measure(element, static_cast<const VekPCurve&>(*op.GetCurve())), 1e-3);
+  });
   CheckReplay("VekApproxCivilCurveImp", [&](bool other) {
     scene.Convert(scene.Make(VekCivilCurve_Bloss, {10, 20}, other ? 90 : 80, 300));
   });
