@@ -37,7 +37,7 @@ VekBoolean VekGeoTools::VekGetConfusion(VekGeoFactory* factory, VekSoftwareConfi
     VekRaiseInput(VekGeoOpeInputError::IncompatibleArgument, "PointOnCurve", "VekCurve");
   if (p1.GetArc() == p2.GetArc()) {
     const double difference = std::fabs(p1 - p2);
-    if (difference < length && (difference == 0 || difference < factory->GetToleranceObject().Epsg())) return 1;
+    if (difference < length && (difference == 0 || difference < factory->GetToleranceObject().MinLength())) return 1;
   }
   const VekMathPoint point1 = curve->EvalPoint(p1), point2 = curve->EvalPoint(p2);
   if (point1.SquareDistanceTo(point2) > length * length) return 0;

@@ -33,6 +33,8 @@ class PELMORA_EXPORT VekAnalysisPtSurGen : public VekPtSur {
 
  private:
   void Keep(const VekPtSurPlace& place);  // what the options let pass
+  void KeepAll();
+  bool TurnsBack() const;
 
   std::unique_ptr<VekPtSurSearch> search_;  // made by the first run
   int diagnostic_ = 0;

@@ -9,6 +9,7 @@
 class VekCurve;
 class VekEdgeCurve;
 class VekTolerance;
+struct VekInclusionRecords;
 
 // Lines and circles are answered in closed form. Other curves are searched piece by piece after their boxes, and the
 // plane or cylinder they lie on, left the question open. The curve stays locked as long as the operator lives. Works on
@@ -61,9 +62,7 @@ class PELMORA_EXPORT VekInclusionPtCrvImp : public VekInclusionPtCrv {
     int arc;
     double low, high;
   };
-  struct Record;
-  Record GetRecord();
-  Record ReadRecord(VekOzmStream& stream) const;
+  VekInclusionRecords GetRecords();
   void Init(const VekCurve* curve, double tolerance, const VekCrvLimits& limits);
   const Solution* GetCurrent() const;
   const VekTolerance& GetModelTolerance() const;  // the factory's, or the default one

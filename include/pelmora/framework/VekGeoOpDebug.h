@@ -21,6 +21,7 @@ class VekGeoFactory;
 class VekGeoOperator;
 class VekKnotVector;
 class VekLine;
+class VekMathAdvancedBox;
 class VekMathBox;
 class VekMathCurve;
 class VekMathDirection;
@@ -473,6 +474,9 @@ class PELMORA_EXPORT VekGeoOpDebug : public VekOzmVirtual {
   void DumpGeometry(int channel, int level, const VekGeometry* geometry);
   void DumpGeometry(int channel, int level, const VekKnotVector* knots);
   void DumpGeometry(int channel, int level, const VekMathCurve* curve);
+  void DumpGeometry(int channel, int level, const VekMathAdvancedBox* box);
+  static void PrintKnotVectorCache(const VekCurve*) {}  // there is none to be shown
+  static void PrintKnotVectorCache(const VekSurface*) {}
   // The sets of points, of parameters on the second surface (left out with two surfaces), of first and of second
   // derivatives.
   void PrintInterpolationData(const Str& title, const VekSurface* const surfaces[2], const VekMathSetOfPointsND* points,

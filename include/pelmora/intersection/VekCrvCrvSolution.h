@@ -36,15 +36,12 @@ class VekCrvCrvSolution : public VekChainedItem {
   void GetSecondConfusionParam(VekCrvParam& on1, VekCrvParam& on2) const;
   VekBoolean GetTangentialWarningDiagnostic() const { return tangentialWarning_; }
 
-  // Whether the stretch is in truth one point: it touches the limits at one place only and the curves do not coincide,
-  // or the curves are tangent at one place inside it. Touching the limits at two places makes it `ambiguous` and sets
-  // the tangential warning.
+  // Whether the stretch is in truth one point: the curves do not coincide there, but touch or cross in one place, or in
+  // two with hardly a gap between; where the stretch touches the limits at one place, that is it. Touching the limits
+  // at two places makes it `ambiguous` and sets the tangential warning.
   void EvaluateExtremityConfusion(VekBoolean& isPoint, VekBoolean& ambiguous, VekCrvParam& on1, VekCrvParam& on2);
 
  private:
-  enum class Shape { Coincident, Tangent, Unclear };
-  Shape FindTangency(VekCrvParam& on1, VekCrvParam& on2) const;
-
   VekConfigurationRef configuration_;
   VekGeoFactory* factory_;
   VekCurve* curve_[2];

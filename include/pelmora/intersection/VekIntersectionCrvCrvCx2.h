@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -11,9 +12,11 @@
 class VekGeoQBRScaleManager;
 class VekIntersectionPCrvPCrv;
 class VekMathCurve;
+class VekMathSquareDistXYs;
 class VekPCurve;
 class VekTolerance;
 struct VekConfusionStretch;
+struct VekEndOnCurve;
 struct VekStretchPair;
 
 // Boxes decide first; then the curves' ends and stretches that the curves share; then one of three solvers, for a line,
@@ -119,15 +122,15 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
                    const VekCrvLimits limits[2]);
 
   // --- Ends and shared stretches ---
-  struct Contact;  // an end of a curve that lies on the other one
   void TestExtremities(const Range& range);
-  void FindContacts(const Range& range, std::vector<Contact>& contacts) const;
-  void AddContacts(const std::vector<Contact>& contacts);
-  bool TryConfusion(const Range& range, const std::vector<Contact>& contacts);
+  void AddEnds(const std::vector<VekEndOnCurve>& ends);
+  bool TryConfusion(const Range& range, const std::vector<VekEndOnCurve>& places);
   void AddConfusion(const VekCrvParam start[2], const VekCrvParam end[2], int kind,
                     std::function<VekEdgeCurve*()> makeEdgeCurve);
   std::vector<Range> GetUncovered(const Range& range) const;
+  bool Covers(const VekConfusionStretch& confusion, const Point& point) const;
   bool IsCovered(const Point& point) const;
+  std::array<Point, 2> GetEnds(const VekConfusionStretch& confusion) const;
   void DropCoveredPoints();
   void SearchConfusionsBetweenSolutions();
   void SearchConfusionsBetween(const std::vector<Point>& points);
@@ -143,11 +146,16 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   void RunAnalytic(int side, const Range& range);  // the curve of that side is a line or a circle
   void RunCurveCurve(const Range& range);
   void SolveArcs(const VekStretchPair& pair, const Range& range);
+  void SolveArcs(const VekMathSquareDistXYs& distance, const VekStretchPair& whole, const VekStretchPair& pair,
+                 const Range& range, int depth);
+  void HalveArcs(const VekMathSquareDistXYs& distance, const VekStretchPair& whole, const VekStretchPair& pair,
+                 const Range& range, int depth);
   bool RunPlaneMethod(const VekStretchPair& pair, const Range& range);
   bool ComputeMeanPlane(const VekStretchPair& pair, VekMathPoint& origin, VekMathVector& u, VekMathVector& v) const;
   // Takes a place where two arcs come nearest, unless it lies too far apart, is known, or gets nearer still on the next
   // arc.
-  void AddMeeting(const VekCrvParam& on1, const VekCrvParam& on2, const Range& range);
+  void AddMeeting(VekCrvParam on1, VekCrvParam on2, const Range& range);
+  void SharpenMeeting(VekCrvParam& on1, VekCrvParam& on2, const Range& range) const;
   bool IsKnown(const Point& point) const;
   bool IsSameOnCurve(int side, double candidate, double known) const;
 

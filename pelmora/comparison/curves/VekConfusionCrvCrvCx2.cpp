@@ -9,7 +9,6 @@
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekLine.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "VekMathInterval.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmOutput.h"
@@ -23,6 +22,7 @@
 #include "pelmora/distance/VekInclusionPtCrvImp.h"
 #include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/framework/VekIsGiven.h"
+#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 namespace {
@@ -332,6 +332,7 @@ int VekConfusionCrvCrvCx2::Propagate(double& t1, double& t2, bool fine) {
   VekConfusionWalk walk(stretch1, stretch2, tolerance_, places, GetTolerance());
   if (!extremityTest_) walk.AllowShiftedStart();
   if (detectsInvalid_) walk.RefuseTurningBack();
+  walk.SetAsker(this);
   const int outcome = walk.Run();
   t1 = stretch1.GetParam(walk.GetReached(0)), t2 = stretch2.GetParam(walk.GetReached(1));
   maxSquareGap_ = walk.GetMaxSquareGap();

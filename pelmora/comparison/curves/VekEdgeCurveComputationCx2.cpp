@@ -10,7 +10,6 @@
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekGeoOpTimer.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "VekMergedCurve.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
@@ -21,6 +20,7 @@
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
+#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
@@ -143,6 +143,7 @@ bool VekEdgeCurveComputationCx2::TryGap(double gap, bool isReversed, short level
         GetFactory(), configuration_.Get(), merged_[0].curve, merged_[1].curve, gap, merged_[0].start, merged_[0].end,
         merged_[1].start, merged_[1].end, merged_[0].edgeCurve, merged_[1].edgeCurve));
     if (!confusion) return false;
+    confusion->EnableInterrupt(GetInterrupt());
     if (MeasuresOwnGaps() || isDegenerated_ || level < VekOzmVersionLevel_Intersection_ConfusionOperationCreation)
       confusion->UnsetVerificationTest();
     confusion->FillParamMapping(mapping_);

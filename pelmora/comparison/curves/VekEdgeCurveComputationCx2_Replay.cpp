@@ -59,7 +59,7 @@ const VekString* VekEdgeCurveComputationCx2::GetOperatorId() {
 }
 
 VekExtOzmReplay* VekEdgeCurveComputationCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
 }
 
 // --- Inputs
@@ -80,10 +80,11 @@ void VekEdgeCurveComputationCx2::WriteInput(VekOzmStream& stream) {
   if (isMaxGapUsed_) stream.WriteDouble(maxGap_);
   for (const bool option : {detectsInvalid_, onlyMeasures_, extremityTest_}) stream.WriteBoolean(option);
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  for (const bool option : {isDegenerated_, reducedStep_, invertsMapping_}) stream.WriteBoolean(option);  // version 2
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEdgeCurveComputation(VekOzmStream& stream, short /*level*/,
-                                                                         short /*version*/) {
+                                                                         short version) {
   uchar mergesEdgeCurves = 0;
   stream.ReadBoolean(mergesEdgeCurves);
   const int count = mergesEdgeCurves ? 4 : 2;
@@ -112,6 +113,9 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEdgeCurveComputation(VekOzmS
   for (uchar* option : {&detectsInvalid, &onlyMeasures, &extremityTest}) stream.ReadBoolean(*option);
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  uchar isDegenerated = 0, reducesStep = 0, invertsMapping = 0;
+  if (version >= 2)
+    for (uchar* option : {&isDegenerated, &reducesStep, &invertsMapping}) stream.ReadBoolean(*option);
 
   std::unique_ptr<VekEdgeCurveComputation> op(
       VekCreateEdgeCurveComputation(factory, configuration, curves[0], curves[1]));
@@ -127,6 +131,9 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEdgeCurveComputation(VekOzmS
   if (detectsInvalid) op->SetDetectInvalidMergedCurve();
   if (onlyMeasures) op->SetNoCreateMergedCurve();
   if (!extremityTest) op->SetNonExtremityTest();
+  if (isDegenerated) op->SetDegenerated(1);
+  if (reducesStep) op->SetReducedStep();
+  op->UpdateMapping(invertsMapping);
   return op.release();
 }
 static const VekReplayLoader loader("VekEdgeCurveComputation", &VekLoadVekEdgeCurveComputation);

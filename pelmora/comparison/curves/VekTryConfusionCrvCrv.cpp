@@ -9,21 +9,22 @@
 #include "VekFatalError.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
-#include "pelmora/framework/VekLockedCurves.h"
 #include "VekMathBox.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekSetOfPointsMapX.h"
 #include "VekSimCurve.h"
 #include "VekTolerance.h"
 #include "VekToleranceOf.h"
 #include "pelmora/comparison/VekConfusionCrvCrv.h"
-#include "pelmora/distance/VekInclusionPtCrvImp.h"
+#include "pelmora/comparison/VekEndsOnCurves.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/framework/VekIsGiven.h"
+#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 namespace {
@@ -138,41 +139,13 @@ void VekTryConfusionCrvCrv::RunOnSameCurve(short level) {
 // Places where an end of one curve lies on the other.
 void VekTryConfusionCrvCrv::FindContacts(short level, int shrunk) {
   contacts_.clear();
-  const VekCrvParam ends[2][2] = {{stretches_[0].start, stretches_[0].end}, {stretches_[1].start, stretches_[1].end}};
-  VekMathPoint points[2][2];
-  for (int i = 0; i < 2; ++i)
-    for (int k = 0; k < 2; ++k) points[i][k] = stretches_[i].curve->EvalPoint(ends[i][k]);
-  const auto find = [&](int side, int end, VekCrvParam& on) {
-    const Stretch& other = stretches_[1 - side];
-    VekInclusionPtCrvImp inclusion(GetFactory(), configuration_.Get(), points[side][end], other.curve, tolerance_,
-                                   VekCrvLimits(other.start, other.end));
-    inclusion.Run();
-    if (!inclusion.NextPoint()) return false;
-    inclusion.GetParam(on);
-    return true;
-  };
-
   const bool keepsNearer = level >= VekOzmVersionLevel_TryConfusionCrvCrv_IsSmallerCurve;
-  const bool matchesEnds = shrunk == 0 || keepsNearer;
-  bool isUsed[2] = {false, false};
-  for (int k = 0; k < 2; ++k) {
-    double square[2];
-    bool isMatched[2];
-    for (int m = 0; m < 2; ++m) {
-      square[m] = points[0][k].SquareDistanceTo(points[1][m]);
-      isMatched[m] = matchesEnds && square[m] < tolerance_ * tolerance_;
-      if (isMatched[m]) contacts_.push_back({ends[0][k], ends[1][m]});
-    }
-    VekCrvParam on;
-    if (!isMatched[0] && !isMatched[1] && find(0, k, on)) contacts_.push_back({ends[0][k], on});
-    // Both ends of a curve that is no longer than the tolerance: the farther one has a place of its own.
-    if (keepsNearer && isMatched[0] && isMatched[1]) isMatched[square[1] < square[0] ? 0 : 1] = false;
-    for (int m = 0; m < 2; ++m) isUsed[m] = isUsed[m] || isMatched[m];
-  }
-  for (int m = 0; m < 2; ++m) {
-    VekCrvParam on;
-    if (!isUsed[m] && find(1, m, on)) contacts_.push_back({on, ends[1][m]});
-  }
+  const VekCurve* const curves[2] = {stretches_[0].curve, stretches_[1].curve};
+  const VekCrvLimits limits[2] = {VekCrvLimits(stretches_[0].start, stretches_[0].end),
+                                  VekCrvLimits(stretches_[1].start, stretches_[1].end)};
+  for (const VekEndOnCurve& end : VekFindEndsOnCurves(GetFactory(), configuration_.Get(), curves, limits, tolerance_,
+                                                      {shrunk == 0 || keepsNearer, keepsNearer}))
+    contacts_.push_back({end.on[0], end.on[1]});
 }
 
 // The contacts along the first curve, those at one place together: the seam of a closed second curve gives two there,
@@ -202,6 +175,7 @@ void VekTryConfusionCrvCrv::TryPair(const Contact& from, const Contact& to, int 
   if (level >= VekOzmVersionLevel_TryConfusionCrvCrv_SameCrvParams &&
       (isSame(from.on1, to.on1, model.Epsg()) || isSame(from.on2, to.on2, model.Epsg())))
     return;
+  CheckInterrupt();
   const double resolution = model.Resolution();
   for (const Confusion& known : confusions_)  // from a contact that stands twice in its place
     if (isSame(known.start[0], from.on1, resolution) && isSame(known.start[1], from.on2, resolution) &&
@@ -211,6 +185,7 @@ void VekTryConfusionCrvCrv::TryPair(const Contact& from, const Contact& to, int 
       VekCreateConfusion(GetFactory(), configuration_.Get(), stretches_[0].curve, stretches_[1].curve, tolerance_,
                          from.on1, to.on1, from.on2, to.on2, nullptr, nullptr));
   if (!op) return;
+  op->EnableInterrupt(GetInterrupt());
   Confusion confusion{{from.on1, from.on2}, {to.on1, to.on2}, std::make_unique<VekMathSetOfPointsND>(2), 0, nullptr};
   op->FillParamMapping(confusion.mapping.get());
   if (detectsInvalid_ || (level < VekOzmVersionLevel_ConfusionCrvCrv_CorrectionTest && shrunk == 2))
@@ -312,9 +287,13 @@ VekEdgeCurve* VekTryConfusionCrvCrv::GetEdgeCurve() {
   if (curve[0] == curve[1]) return confusion->edgeCurve = maker->CreateSimCurve(curve[0]);
   const int first = stableReference_ && IsSecondSmaller() ? 1 : 0, second = 1 - first;
   const auto limits = [&](int side) { return VekCrvLimits(confusion->start[side], confusion->end[side], 1); };
+  const VekMathSetOfPointsND pairs = first ? Exchange(*confusion->mapping) : *confusion->mapping;
+  // The pairs were found some way apart: between them the edge curve may be less exact than the curves are confused.
+  const double gap = std::max(confusion->gap, VekSetOfPointsMapX(curve[first], limits(first), curve[second],
+                                                                 limits(second), confusion->gap, &pairs)
+                                                  .ComputeMaxGap());
   return confusion->edgeCurve =
-             maker->CreateMergedCurve(curve[first], limits(first), curve[second], limits(second),
-                                      first ? Exchange(*confusion->mapping) : *confusion->mapping, confusion->gap);
+             maker->CreateMergedCurve(curve[first], limits(first), curve[second], limits(second), pairs, gap);
 }
 
 VekEdgeCurve* VekTryConfusionCrvCrv::GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) {

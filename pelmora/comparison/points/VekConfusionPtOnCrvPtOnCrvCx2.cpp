@@ -87,7 +87,7 @@ int VekConfusionPtOnCrvPtOnCrvCx2::RunOperator() {
   }
   VekRequireFinite(*this, "VekCrvParam", params_[0], params_[1], tolerance_);
   if (params_[0].GetArc() == params_[1].GetArc() &&
-      std::fabs(params_[0] - params_[1]) < curve_->GetToleranceObject().Epsg()) {
+      std::fabs(params_[0] - params_[1]) < curve_->GetToleranceObject().MinLength()) {
     confusion_ = true;
     return 0;
   }

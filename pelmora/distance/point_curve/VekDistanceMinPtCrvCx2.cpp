@@ -328,6 +328,7 @@ int VekDistanceMinPtCrvCx2::RunOnArcs(const VekMathPoint& atLow, const VekMathPo
   limits.GetLocalExtremities(lowLocal, highLocal, lowArc, highArc);
   VekMathSetOfPointsND points(1, 10);
   const auto minimize = [&](int arc) {
+    CheckInterrupt();
     UpdateLimitValue(search.limit);
     status = MinimizeOnArcs(lowArc, highArc, arc, points, &search.list);
     return status == 0;

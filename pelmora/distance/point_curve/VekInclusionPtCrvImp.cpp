@@ -256,6 +256,7 @@ void VekInclusionPtCrvImp::GetPieces(std::vector<Piece>& pieces) const {
 }
 
 void VekInclusionPtCrvImp::SearchPiece(const Piece& piece) {
+  CheckInterrupt();
   const VekMathFunctionX *x, *y, *z;
   curve_->GetArcEquation(piece.arc, x, y, z);
   const VekTolerance& tolerance = GetModelTolerance();

@@ -1,11 +1,11 @@
 // What an inclusion of a point in a curve says about itself, and its record.
 
 #include <algorithm>
-#include <cmath>
 
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
+#include "VekInclusionRecord.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
@@ -13,25 +13,6 @@
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
-
-struct VekInclusionPtCrvImp::Record {
-  double distance = 0;
-  VekMathPoint point;
-  short position = VekPointPositionOnCurveUnset;
-  VekCrvParam param;
-  VekMathPoint onEdgeCurve;
-};
-
-namespace {
-
-const char* GetName(int position) {
-  static const char* const names[] = {"VekPointPositionOnCurveBegin", "VekPointPositionOnCurveEnd",
-                                      "VekPointPositionOnCurveInterior", "VekPointPositionOnCurveUnknown",
-                                      "VekPointPositionOnCurveUnset"};
-  return position >= 1 && position <= 5 ? names[position - 1] : "Not Defined !!!";
-}
-
-}  // namespace
 
 const VekString* VekInclusionPtCrvImp::GetOperatorId() {
   static const VekString id("VekInclusionPtCrv");
@@ -42,23 +23,13 @@ VekExtOzmReplay* VekInclusionPtCrvImp::IsRecordable(short& levelOfRuntime, short
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
 }
 
-// The current solution as it is recorded.
-VekInclusionPtCrvImp::Record VekInclusionPtCrvImp::GetRecord() {
-  Record record{GetDistance(), curve_->EvalPoint(GetParam()), static_cast<short>(GetPositionOnCurve()), GetParam(), {}};
-  VekCrvParam onEdge;
-  if (edgeCurve_ && edgeCurve_->GetEquivalentParam(record.param, curve_, edgeCurve_, onEdge) == 0)
-    record.onEdgeCurve = edgeCurve_->EvalPoint(onEdge);
-  return record;
-}
-
-VekInclusionPtCrvImp::Record VekInclusionPtCrvImp::ReadRecord(VekOzmStream& stream) const {
-  Record record;
-  stream.ReadDouble(record.distance, "_DistMin");
-  stream.ReadPoint(record.point, "PointOnCurve");
-  stream.ReadShort(record.position, "Position");
-  stream.ReadCrvParam(record.param, curve_);
-  if (edgeCurve_) stream.ReadPoint(record.onEdgeCurve, "PointOnEdgeCurve");
-  return record;
+// The solutions as they are recorded.
+VekInclusionRecords VekInclusionPtCrvImp::GetRecords() {
+  VekInclusionRecords records{curve_, edgeCurve_ != nullptr, {}};
+  for (BeginningPoint(); NextPoint();)
+    records.items.emplace_back(curve_, edgeCurve_, GetParam(), GetDistance(), GetPositionOnCurve());
+  BeginningPoint();
+  return records;
 }
 
 void VekInclusionPtCrvImp::Dump(VekOzmOutput& out) {
@@ -76,37 +47,13 @@ void VekInclusionPtCrvImp::Dump(VekOzmOutput& out) {
     out << "\nEdge curve : " << edgeCurve_->IsA() << "; Tag -- " << edgeCurve_->GetPersistentTag() << "\n";
 }
 
-void VekInclusionPtCrvImp::DumpOutput(VekOzmOutput& out) {
-  if (solutions_.empty()) out << "No Solution exists\n";
-  BeginningPoint();
-  for (int i = 1; NextPoint(); ++i) {
-    const Record record = GetRecord();
-    out << " Solution : " << i << " Distance : " << record.distance << "\nPoint on Curve : Solution : " << i
-        << " X : " << record.point.GetX() << " Y : " << record.point.GetY() << " Z : " << record.point.GetZ()
-        << "\nPosition of Point on Curve is  :  " << GetName(record.position) << "\nCurve parameter : Solution : " << i
-        << " ---> " << record.param.GetParam() << "\n";
-    if (edgeCurve_)
-      out << "Result point on the Edge Curve : X : " << record.onEdgeCurve.GetX()
-          << " ;    Y : " << record.onEdgeCurve.GetY() << " ;    Z : " << record.onEdgeCurve.GetZ() << "\n";
-  }
-  BeginningPoint();
-}
+void VekInclusionPtCrvImp::DumpOutput(VekOzmOutput& out) { GetRecords().Dump(out, false); }
 
 void VekInclusionPtCrvImp::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   if (!curve_) return;
-  int count = 0;
-  stream.ReadLong(count, "_NbProjections");
-  if (count == 0) out << "No Solution exists\n";
-  for (int i = 1; i <= count; ++i) {
-    const Record record = ReadRecord(stream);
-    out << " Solution : " << i << " Distance : " << record.distance << "\nPoint on Curve : Solution : " << i
-        << " X : " << record.point.GetX() << " Y : " << record.point.GetY() << " Z : " << record.point.GetZ()
-        << "\nPosition of Point on Curve is  :  " << GetName(record.position) << "\nCurve parameter : Solution : " << i
-        << "  ---> " << record.param.GetParam() << "\n";
-    if (edgeCurve_)
-      out << "Point on Edge Curve : Solution : " << i << " X : " << record.onEdgeCurve.GetX()
-          << " Y : " << record.onEdgeCurve.GetY() << " Z : " << record.onEdgeCurve.GetZ() << "\n";
-  }
+  VekInclusionRecords recorded{curve_, edgeCurve_ != nullptr, {}};
+  recorded.Read(stream);
+  recorded.Dump(out, true);
 }
 
 void VekInclusionPtCrvImp::WriteInput(VekOzmStream& stream) {
@@ -124,59 +71,16 @@ void VekInclusionPtCrvImp::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
 }
 
-void VekInclusionPtCrvImp::WriteOutput(VekOzmStream& stream) {
-  stream.WriteLong(GetNumberOfPoints(), "_NbProjections");
-  BeginningPoint();
-  while (NextPoint()) {
-    const Record record = GetRecord();
-    stream.WriteDouble(record.distance, "_DistMin");
-    stream.WritePoint(record.point, "PointOnCurve");
-    stream.WriteShort(record.position, "Position");
-    stream.WriteCrvParam(record.param, curve_);
-    if (edgeCurve_) stream.WritePoint(record.onEdgeCurve, "PointOnEdgeCurve");
-  }
-  BeginningPoint();
-}
+void VekInclusionPtCrvImp::WriteOutput(VekOzmStream& stream) { GetRecords().Write(stream); }
 
 uchar VekInclusionPtCrvImp::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   if (!GetFactory()) {
     VekOzmnull();
     return 0;
   }
-  uchar agrees = 1;
-  const auto check = [&](bool matches, const char* ok, const char* ko) {
-    out << (matches ? ok : ko) << "\n";
-    if (!matches) agrees = 0;
-  };
-  int count = 0;
-  stream.ReadLong(count, "_NbProjections");
-  const bool isSameCount = count == GetNumberOfPoints();
-  check(isSameCount, "Number of Solutions Matching - OK !!!", "Number of Solutions not Matching - KO !!!");
-  if (!isSameCount || count == 0) {
-    out << "No Solution exists\n";
-    return agrees;
-  }
-  const double resolution = GetFactory()->GetResolution();
-  BeginningPoint();
-  for (int i = 1; NextPoint(); ++i) {
-    const Record recorded = ReadRecord(stream), present = GetRecord();
-    if (edgeCurve_)
-      check(recorded.onEdgeCurve.DistanceTo(present.onEdgeCurve) < resolution, "Point on Edge Curve matching -- OK !!!",
-            "Point on Edge Curve not matching -- KO !!!");
-    check(recorded.point.DistanceTo(present.point) < resolution, "Point on Curve matching -- OK !!!",
-          "Point on Curve not matching -- KO !!!");
-    check(recorded.position == present.position, "Position matching -- OK !!!", "Postion not matching -- KO !!!");
-    check(std::fabs(recorded.param - present.param) <= lengthEpsilon_, "Parameters matching -- OK !!!",
-          "Parameters not matching -- KO !!!");
-    if (const double difference = std::fabs(recorded.distance - present.distance); difference < resolution) {
-      out << "Quick tests completed successfully.\n";
-    } else {
-      out << "Quick tests NOT completed successfully. Solution No.  " << i << "  " << difference << "\n";
-      agrees = 0;
-    }
-  }
-  BeginningPoint();
-  return agrees;
+  VekInclusionRecords recorded{curve_, edgeCurve_ != nullptr, {}};
+  recorded.Read(stream);
+  return GetRecords().Compare(recorded, out, GetFactory()->GetResolution(), lengthEpsilon_);
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekInclusionPtCrv(VekOzmStream& stream, short, short) {

@@ -1,5 +1,6 @@
 #include "pelmora/distance/VekAnalysisPtSurGen.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "VekGeoOpTimer.h"
@@ -49,16 +50,44 @@ int VekAnalysisPtSurGen::RunOperator() {
   double low[2], high[2];
   limits_.GetExtremities(low[0], low[1], high[0], high[1]);
   search_->SetLimits(low, high);
+  search_->SetAsker(this);
   search_->SetMaxDistance(distanceBoundMode_ ? maxDistanceBound_ : VekMathInfinite * tolerance_->Scale());
   if (BestSolution || FastMode || initMode_) {
     const double start[2] = {init_.GetParamU(), init_.GetParamV()};
     VekPtSurPlace place;
     if (initMode_ ? search_->FindFrom(point_, start, place) : search_->FindNearest(point_, place)) Keep(place);
+    if (initMode_ && GetNumberOfPoints() == 0 && TurnsBack()) KeepAll();
   } else {
-    for (const VekPtSurPlace& place : search_->FindAll(point_)) Keep(place);
+    KeepAll();
   }
   if (!search_->IsComplete()) diagnostic_ = 7;
   return 0;
+}
+
+void VekAnalysisPtSurGen::KeepAll() {
+  std::vector<VekPtSurPlace> places = search_->FindAll(point_);
+  // Where one is wanted, the last to count stays.
+  if (BestSolution)
+    std::sort(places.begin(), places.end(),
+              [](const VekPtSurPlace& a, const VekPtSurPlace& b) { return a.squareDistance > b.squareDistance; });
+  for (const VekPtSurPlace& place : places) Keep(place);
+}
+
+// Whether the surface bends back on itself within the limits, so that a way downhill may end on the wrong side of it:
+// most of its corners face away from each other.
+bool VekAnalysisPtSurGen::TurnsBack() const {
+  if (GetOzmLevel(configuration_.Get(), "VekAnalysisPtSurGen::CheckForBackUpMethod") <
+      VekOzmVersionLevel_AnalysisPtSurGen_InitMode3)
+    return false;
+  double low[2], high[2];
+  limits_.GetExtremities(low[0], low[1], high[0], high[1]);
+  VekMathVector normals[4];
+  int opposed = 0;
+  for (int i = 0; i < 4; ++i) {
+    surface_->EvalNormal(surface_->CreateParam(i & 1 ? high[0] : low[0], i & 2 ? high[1] : low[1]), normals[i]);
+    for (int k = 0; k < i; ++k) opposed += normals[i] * normals[k] < 0;
+  }
+  return opposed > 3;
 }
 
 void VekAnalysisPtSurGen::Keep(const VekPtSurPlace& place) {

@@ -268,7 +268,10 @@ void VekPtSurCanonic::RunOnTurned() {
   search.noise = 4 * tolerance_->NoiseEpsilon() * size;
   search.hair = rules.forgivesHairs ? search.epsilon : search.noise;
   // A projection answers whole circles; the nearest place is worth telling as long as the direction is known.
-  search.reach = ProjMode ? search.epsilon : search.noise;
+  // A sphere has just two feet for every other point, however near its centre.
+  search.reach = !ProjMode           ? search.noise
+                 : search.IsSphere() ? std::max(search.noise, meridian.r2 * tolerance_->RelativeEpsilon())
+                                     : search.epsilon;
   search.theta = search.IsOnAxis() ? search.ChooseAngle(0) : search.point.theta;
   ProjMode ? FindFeet(search, rules) : FindNearest(search, rules);
 }

@@ -5,7 +5,9 @@
 
 #include "VekMathConstants.h"
 #include "VekMathInterval.h"
+#include "VekMinimizeQuadratic.h"
 #include "VekNurbsSurface.h"
+#include "VekOzmOperator.h"
 #include "VekSurface.h"
 #include "VekSurfaceJet.h"
 #include "VekTolerance.h"
@@ -15,36 +17,6 @@ namespace {
 constexpr double kNoise = 1e-15;  // relative, on a difference of coordinates
 constexpr int kMaxVisits = 200000;
 constexpr int kCellsBeforeExpanding = 100, kLevelCellsBeforeExpanding = 30;
-
-// The least value of slope x + 1/2 x bend x over a rectangle, and where it is taken. `bend`: xx, xy, yy.
-double MinimizeQuadratic(const double slope[2], const double bend[3], const double low[2], const double high[2],
-                         double at[2]) {
-  const double determinant = bend[0] * bend[2] - bend[1] * bend[1];
-  if (bend[0] > 0 && determinant > 1e-14 * bend[0] * bend[2]) {
-    const double x = (bend[1] * slope[1] - bend[2] * slope[0]) / determinant;
-    const double y = (bend[1] * slope[0] - bend[0] * slope[1]) / determinant;
-    if (x >= low[0] && x <= high[0] && y >= low[1] && y <= high[1]) {
-      at[0] = x, at[1] = y;
-      return 0.5 * (slope[0] * x + slope[1] * y);
-    }
-  }
-  double least = HUGE_VAL;
-  for (int k = 0; k < 2; ++k) {  // the borders at which variable k is fixed
-    const int j = 1 - k;
-    for (const double fixed : {low[k], high[k]}) {
-      const double rise = slope[j] + bend[1] * fixed, curve = bend[2 * j];
-      const double start = fixed * (slope[k] + 0.5 * bend[2 * k] * fixed);
-      double free;
-      if (curve > 0)
-        free = std::clamp(-rise / curve, low[j], high[j]);
-      else
-        free = low[j] * (rise + 0.5 * curve * low[j]) <= high[j] * (rise + 0.5 * curve * high[j]) ? low[j] : high[j];
-      const double value = start + free * (rise + 0.5 * curve * free);
-      if (value < least) least = value, at[k] = fixed, at[j] = free;
-    }
-  }
-  return least;
-}
 
 }  // namespace
 
@@ -77,6 +49,14 @@ void VekPtSurSearch::Prepare(const VekMathPoint& point) {
   isComplete_ = true;
   expands_ = false;
   if (pieces_.Prepare()) SetLimits(limitLow_, limitHigh_);  // patches may have been added
+}
+
+bool VekPtSurSearch::Visit() {
+  constexpr int kBetweenQuestions = 256;
+  if (asker_ && visits_ % kBetweenQuestions == 0) asker_->CheckInterrupt();
+  if (++visits_ <= kMaxVisits) return true;
+  isComplete_ = false;
+  return false;
 }
 
 double VekPtSurSearch::GetBound(const VekSurfacePieces::Block& block) const {
@@ -130,7 +110,7 @@ bool VekPtSurSearch::Look(const VekSurfacePieces::Cell& cell, View& view) const 
     for (int k = 0; k < 2; ++k) view.restOfSlope[k] = cell.slope[k][0] + cell.slope[k][1] * view.distance;
     for (int k = 0; k < 3; ++k) view.restOfBend[k] = cell.bend[k][0] + cell.bend[k][1] * view.distance;
   }
-  const double value = view.constant + MinimizeQuadratic(view.slope, view.bend, view.low, view.high, view.at);
+  const double value = view.constant + VekMinimizeQuadratic(view.slope, view.bend, view.low, view.high, view.at);
   const double error =
       view.cubic[0] + view.cubic[1] + view.cubic[2] + view.cubic[3] + view.rest + view.noise * view.distance;
   view.least = std::max(value - error, lowest), view.most = value + error;
@@ -259,6 +239,7 @@ void VekPtSurSearch::Locate(const double at[2], int patch[2]) const {
 bool VekPtSurSearch::Descend(const double low[2], const double high[2], bool staysInPatch, VekPtSurPlace& place) {
   constexpr int kMaxSteps = 60;
   double at[2], move[2] = {0, 0}, share = 1;
+  double lastSquareShift = HUGE_VAL;  // of a step that gained nothing
   for (int k = 0; k < 2; ++k) at[k] = std::clamp(place.at[k], low[k], high[k]);
   int patch[2] = {place.patch[0], place.patch[1]};
   for (int step = 0; step < kMaxSteps; ++step) {
@@ -267,7 +248,7 @@ bool VekPtSurSearch::Descend(const double low[2], const double high[2], bool sta
     Evaluate(patch, at, jet);
     const VekMathVector gap = VekMathPoint(jet) - point_, su(jet + 3), sv(jet + 6);
     const double square = gap * gap;
-    if (step > 0 && !(square < place.squareDistance)) {  // too far
+    if (step > 0 && !(square < place.squareDistance) && lastSquareShift == HUGE_VAL) {  // too far
       share *= 0.25;
       if (share < 1e-8) return true;
       for (int k = 0; k < 2; ++k) at[k] = place.at[k] + share * move[k];
@@ -291,7 +272,7 @@ bool VekPtSurSearch::Descend(const double low[2], const double high[2], bool sta
       bend[1] = metric[1];
     }
     const double from[2] = {low[0] - at[0], low[1] - at[1]}, to[2] = {high[0] - at[0], high[1] - at[1]};
-    const double gain = -MinimizeQuadratic(slope, bend, from, to, move);
+    const double gain = -VekMinimizeQuadratic(slope, bend, from, to, move);
     const VekMathVector shift = su * move[0] + sv * move[1];
     const VekMathVector bulge = VekMathVector(jet + 9) * (move[0] * move[0]) +
                                 VekMathVector(jet + 12) * (move[0] * move[1]) +
@@ -302,9 +283,14 @@ bool VekPtSurSearch::Descend(const double low[2], const double high[2], bool sta
     }
     const double distance = std::sqrt(square);
     if (gain <= kNoise * distance * (distance + 2 * pointSize_) || shift * shift <= 1e-4 * epsilon_ * epsilon_) {
-      // The last step needs no look where the surface does not leave its tangent plane on the way; otherwise the
-      // derivatives vanish here, and it leads nowhere.
-      if (bulge * bulge > 1e-6 * epsilon_ * epsilon_) return true;
+      // The last step needs no look where the surface does not leave its tangent plane on the way.
+      if (bulge * bulge > 1e-6 * epsilon_ * epsilon_) {
+        // Far from the origin rounding hides the gain, but not the way: it goes on as long as the steps shrink. Where
+        // the derivatives vanish, they lead nowhere.
+        if (bulge * bulge > 0.01 * (shift * shift) || !(shift * shift < 0.25 * lastSquareShift)) return true;
+        lastSquareShift = shift * shift;
+        continue;
+      }
       for (int k = 0; k < 2; ++k) place.at[k] = at[k];
       place.squareDistance = std::min(square, (gap + shift).SquareNorm());
       return true;
@@ -405,10 +391,7 @@ bool VekPtSurSearch::FindNearest(const VekMathPoint& point, VekPtSurPlace& neare
       const double level = std::max(0.0, distance - resolution_);
       if (top.bound >= 0.5 * level * level) ++levelPieces_;
     }
-    if (++visits_ > kMaxVisits) {
-      isComplete_ = false;
-      break;
-    }
+    if (!Visit()) break;
     if (top.index >= 0) {
       if (++cells == kCellsBeforeExpanding) expands_ = nurbs_ != nullptr;
       View view;
@@ -615,10 +598,7 @@ const std::vector<VekPtSurPlace>& VekPtSurSearch::FindAll(const VekMathPoint& po
   while (!waiting_.empty()) {
     const int index = waiting_.back().index;
     waiting_.pop_back();
-    if (++visits_ > kMaxVisits) {
-      isComplete_ = false;
-      break;
-    }
+    if (!Visit()) break;
     if (index < 0) {
       if (GetBound(pieces_.GetBlock(index)) > farthest) continue;
     } else {

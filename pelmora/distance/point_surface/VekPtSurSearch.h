@@ -7,6 +7,7 @@
 #include "pelmora/framework/VekSurfacePieces.h"
 
 class VekNurbsSurface;
+class VekOzmOperator;
 class VekSurLimits;
 class VekSurface;
 
@@ -37,6 +38,7 @@ class VekPtSurSearch {
   // The rectangle of parameters that holds the answers, and the distance up to which they count.
   void SetLimits(const double low[2], const double high[2]);
   void SetMaxDistance(double distance) { maxDistance_ = distance; }
+  void SetAsker(const VekOzmOperator* asker) { asker_ = asker; }  // of the interrupt function
 
   // The nearest place, one of them if several are equally near. False when there is none within the distance.
   bool FindNearest(const VekMathPoint& point, VekPtSurPlace& nearest);
@@ -82,6 +84,7 @@ class VekPtSurSearch {
   void Prepare(const VekMathPoint& point);
   double GetBound(const VekSurfacePieces::Block& block) const;
   bool Look(const VekSurfacePieces::Cell& cell, View& view) const;
+  bool Visit();  // false: it was enough
   bool Expand(const VekSurfacePieces::Cell& cell, View& view, double& lowest) const;
   Verdict Judge(const VekSurfacePieces::Cell& cell, View& view) const;
   double GetAllowance() const;
@@ -99,6 +102,7 @@ class VekPtSurSearch {
   void AddFlat(std::vector<Flat>& flats);
 
   const VekSurface& surface_;
+  const VekOzmOperator* asker_ = nullptr;
   double resolution_, epsilon_;
   double limitLow_[2], limitHigh_[2];
   int firstPatch_[2], lastPatch_[2];  // within the limits

@@ -24,6 +24,7 @@ void VekGeoOpDebug::DumpGeometry(int channel, int level, const VekGeometry* geom
 
 void VekGeoOpDebug::DumpGeometry(int channel, int level, const VekKnotVector*) { SelectTrace(channel, level); }
 void VekGeoOpDebug::DumpGeometry(int channel, int level, const VekMathCurve*) { SelectTrace(channel, level); }
+void VekGeoOpDebug::DumpGeometry(int channel, int level, const VekMathAdvancedBox*) { SelectTrace(channel, level); }
 
 // Walks down to what the geometry is built on. Only sections have data that no other dump shows.
 void VekGeoOpDebug::DumpGeometryData(const VekGeometry* geometry) {

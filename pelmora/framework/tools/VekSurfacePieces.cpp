@@ -210,7 +210,8 @@ int VekSurfacePieces::AddCell(const int patch[2], const double low[2], const dou
     cell.bend[0][1] = restSS, cell.bend[1][1] = restST, cell.bend[2][1] = restTT;
   } else {
     // The surface may bend sharply inside: only the enclosures of its first derivatives hold, or of its points.
-    cell.splitsU = a + 2 * e > b + 2 * g;
+    // Where a side is short only in the middle, as on an offset by a radius of curvature, the enclosure tells.
+    cell.splitsU = a + reach[1] > b + reach[2];
     cell.e = cell.f = cell.g = VekMathVector();
     std::fill(cell.cubic, cell.cubic + 4, VekMathVector());
     for (auto& bend : cell.bend) bend[0] = bend[1] = kHuge;

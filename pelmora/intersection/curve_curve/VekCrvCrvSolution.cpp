@@ -4,14 +4,13 @@
 #include <cmath>
 #include <utility>
 
+#include "VekContactProfile.h"
 #include "VekCurve.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekMathPoint.h"
 #include "VekOzmnull.h"
 #include "VekPointOnEdgeCurve.h"
-#include "VekTolerance.h"
-#include "VekToleranceOf.h"
 #include "pelmora/framework/VekGeoTools.h"
 
 VekCrvCrvSolution::VekCrvCrvSolution(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -107,47 +106,14 @@ void VekCrvCrvSolution::EvaluateExtremityConfusion(VekBoolean& isPoint, VekBoole
     }
   }
   // Curves that coincide begin to do so at an end of one of them, too, and go on: that is no tangency.
-  VekCrvParam at1, at2;
-  const Shape shape = FindTangency(at1, at2);
+  double from[2], to[2];
+  for (int i = 0; i < 2; ++i) from[i] = start_[i].GetParam(), to[i] = end_[i].GetParam();
+  const VekContactProfile profile(*curve_[0], *curve_[1], from, to);
+  if (!profile.IsContact()) return;
+  double at[2];
   if (hasEnd) {
-    isPoint = shape != Shape::Coincident;
-  } else if (shape == Shape::Tangent) {
-    isPoint = 1, on1 = at1, on2 = at2;
+    isPoint = 1;
+  } else if (profile.FindContact(at[0], at[1])) {
+    isPoint = 1, on1 = curve_[0]->CreateParam(at[0]), on2 = curve_[1]->CreateParam(at[1]);
   }
-}
-
-// Newton's method for the place where the distance is stationary, from the middle of the stretch.
-VekCrvCrvSolution::Shape VekCrvCrvSolution::FindTangency(VekCrvParam& on1, VekCrvParam& on2) const {
-  const VekTolerance& tolerance = VekToleranceOf(factory_);
-  const double relative = tolerance.RelativeEpsilon(), small = tolerance.SquareEpsg();
-  VekCrvParam t[2];
-  double low[2], high[2];
-  for (int i = 0; i < 2; ++i) {
-    t[i].SetParam(0.5, start_[i], end_[i]);
-    low[i] = std::min(start_[i].GetParam(), end_[i].GetParam());
-    high[i] = std::max(start_[i].GetParam(), end_[i].GetParam());
-  }
-  double previous = 0;
-  for (int iteration = 0; iteration < 20; ++iteration) {
-    VekMathPoint p[2];
-    VekMathVector d1[2], d2[2];
-    for (int i = 0; i < 2; ++i)
-      curve_[i]->Eval(t[i], VekCrvEvalCommand::EvalUpToSecondDerivative, &p[i], &d1[i], &d2[i]);
-    const VekMathVector between = p[0] - p[1];
-    const double g1 = between * d1[0], g2 = -(between * d1[1]), a = d1[0].SquareNorm(), b = d1[1].SquareNorm(),
-                 c = -(d1[0] * d1[1]), h11 = between * d2[0] + a, h22 = b - between * d2[1], det = h11 * h22 - c * c;
-    if (std::fabs(det) <= std::max(a + b, a * b) * relative) return iteration == 0 ? Shape::Coincident : Shape::Unclear;
-    const double gradient = g1 * g1 + g2 * g2;
-    if (iteration > 0 && gradient < (a + b + 1) * small && previous <= gradient) {
-      on1 = t[0], on2 = t[1];
-      return between.Norm() <= tolerance.Resolution() ? Shape::Tangent : Shape::Unclear;
-    }
-    previous = gradient;
-    const double next[2] = {t[0].GetParam() - (h22 * g1 - c * g2) / det, t[1].GetParam() - (h11 * g2 - c * g1) / det};
-    for (int i = 0; i < 2; ++i) {
-      if (!(next[i] >= low[i] && next[i] <= high[i])) return Shape::Unclear;
-      t[i].SetParam(next[i]);
-    }
-  }
-  return Shape::Unclear;
 }

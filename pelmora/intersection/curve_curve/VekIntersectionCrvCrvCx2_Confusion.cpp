@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <iterator>
 #include <utility>
 
 #include "MinimizeFunctionXY.h"
@@ -15,66 +16,25 @@
 #include "VekMathSquareDistXYs.h"
 #include "VekOzmVersionLevels.h"
 #include "VekTolerance.h"
+#include "pelmora/comparison/VekEndsOnCurves.h"
 #include "pelmora/comparison/VekTryConfusionCrvCrv.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
-#include "pelmora/distance/VekInclusionPtCrvImp.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
-
-// An end of the first curve can lie on both ends of a closed second one.
-struct VekIntersectionCrvCrvCx2::Contact {
-  VekCrvParam on1, on2[2];
-  int count;
-};
 
 // --- Ends
 
 void VekIntersectionCrvCrvCx2::TestExtremities(const Range& range) {
-  std::vector<Contact> contacts;
-  FindContacts(range, contacts);
-  // Contacts inside a shared stretch go with it; the others are points of their own.
-  if (contacts.size() >= 2) TryConfusion(range, contacts);
-  AddContacts(contacts);
-}
-
-void VekIntersectionCrvCrvCx2::FindContacts(const Range& range, std::vector<Contact>& contacts) const {
-  VekCrvParam ends[2][2];
-  VekMathPoint points[2][2];
-  for (int i = 0; i < 2; ++i) {
-    range.on[i].GetExtremities(ends[i][0], ends[i][1]);
-    for (int k = 0; k < 2; ++k) points[i][k] = curve_[i]->EvalPoint(ends[i][k]);
-  }
-  // The place of an end on the other curve.
-  const auto find = [&](int side, int end, VekCrvParam& on) {
-    const int other = 1 - side;
-    if (!box_[other].IsContaining(points[side][end], tolerance_)) return false;
-    VekInclusionPtCrvImp inclusion(GetFactory(), configuration_.Get(), points[side][end], curve_[other], tolerance_,
-                                   range.on[other]);
-    inclusion.Run();
-    // Newer inclusions allow for a little more than the tolerance.
-    if (!inclusion.NextPoint() || inclusion.GetDistance() > tolerance_) return false;
-    inclusion.GetParam(on);
-    return true;
-  };
-  bool isMatched[2] = {false, false};
-  for (int k = 0; k < 2; ++k) {
-    Contact contact{ends[0][k], {}, 0};
-    for (int m = 0; m < 2; ++m)
-      if (points[0][k].SquareDistanceTo(points[1][m]) < tolerance_ * tolerance_) {
-        contact.on2[contact.count++] = ends[1][m];
-        isMatched[m] = true;
-      }
-    if (!contact.count && find(0, k, contact.on2[0])) contact.count = 1;
-    if (contact.count) contacts.push_back(contact);
-  }
-  for (int m = 0; m < 2; ++m) {
-    Contact contact{{}, {ends[1][m], {}}, 1};
-    if (!isMatched[m] && find(1, m, contact.on1)) contacts.push_back(contact);
-  }
+  std::vector<VekEndOnCurve> ends =
+      VekFindEndsOnCurves(GetFactory(), configuration_.Get(), curve_, range.on, tolerance_);
+  std::erase_if(ends, [&](const VekEndOnCurve& end) { return end.distance > tolerance_; });
+  // What lies inside a shared stretch goes with it; the others are points of their own.
+  if (ends.size() >= 2) TryConfusion(range, ends);
+  AddEnds(ends);
 }
 
 // The two ends of a closed curve are one place for the older rule, and two solutions since then.
-void VekIntersectionCrvCrvCx2::AddContacts(const std::vector<Contact>& contacts) {
+void VekIntersectionCrvCrvCx2::AddEnds(const std::vector<VekEndOnCurve>& ends) {
   const bool keepsBothEnds = GetOzmLevel(configuration_.Get(), "VekIntersectionCrvCrvCx2::TestExtremities") >=
                              VekOzmVersionLevel_IntersectionCrvCrv_ClosedExtremity;
   const double noise = VekGetDefaultTolerance().RelativeEpsilon();
@@ -85,32 +45,31 @@ void VekIntersectionCrvCrvCx2::AddContacts(const std::vector<Contact>& contacts)
     const VekCurve* curve = curve_[side];
     return curve->EvalPoint(curve->CreateParam(a)).DistanceTo(curve->EvalPoint(curve->CreateParam(b))) < tolerance_;
   };
-  for (const Contact& contact : contacts)
-    for (int k = 0; k < contact.count; ++k) {
-      if (k > 0 && isNear(1, contact.on2[0].GetParam(), contact.on2[k].GetParam())) continue;
-      const Point point{{contact.on1.GetParam(), contact.on2[k].GetParam()}, curve_[0]->EvalPoint(contact.on1)};
-      const bool isKnown = std::any_of(points_.begin(), points_.end(), [&](const Point& known) {
-        return keepsBothEnds ? isSameValue(known.w[0], point.w[0]) && isSameValue(known.w[1], point.w[1])
-                             : isNear(0, known.w[0], point.w[0]) || isNear(1, known.w[1], point.w[1]);
-      });
-      if (!isKnown) points_.push_back(point);
-    }
+  for (size_t i = 0; i < ends.size(); ++i) {
+    const Point point{{ends[i].on[0].GetParam(), ends[i].on[1].GetParam()}, curve_[0]->EvalPoint(ends[i].on[0])};
+    // One end of the first curve on both ends of a closed second one.
+    if (i > 0 && ends[i - 1].on[0] == ends[i].on[0] && isNear(1, ends[i - 1].on[1].GetParam(), point.w[1])) continue;
+    const bool isKnown = std::any_of(points_.begin(), points_.end(), [&](const Point& known) {
+      return keepsBothEnds ? isSameValue(known.w[0], point.w[0]) && isSameValue(known.w[1], point.w[1])
+                           : isNear(0, known.w[0], point.w[0]) || isNear(1, known.w[1], point.w[1]);
+    });
+    if (!isKnown) points_.push_back(point);
+  }
 }
 
 // --- Shared stretches
 
-bool VekIntersectionCrvCrvCx2::TryConfusion(const Range& range, const std::vector<Contact>& contacts) {
+bool VekIntersectionCrvCrvCx2::TryConfusion(const Range& range, const std::vector<VekEndOnCurve>& places) {
+  CheckInterrupt();
   const std::shared_ptr<VekTryConfusionCrvCrv> attempt(VekCreateTryConfusionCrvCrv(
       GetFactory(), configuration_.Get(), curve_[0], range.on[0], curve_[1], range.on[1], tolerance_));
   if (!attempt) return false;
-  constexpr size_t kMost = 4;
+  attempt->EnableInterrupt(GetInterrupt());
+  constexpr size_t kMost = 8;
   VekCrvParam on1[kMost], on2[kMost][2];
   int counts[kMost];
-  const size_t n = std::min(contacts.size(), kMost);
-  for (size_t i = 0; i < n; ++i) {
-    on1[i] = contacts[i].on1, counts[i] = contacts[i].count;
-    on2[i][0] = contacts[i].on2[0], on2[i][1] = contacts[i].on2[1];
-  }
+  const size_t n = std::min(places.size(), kMost);
+  for (size_t i = 0; i < n; ++i) on1[i] = places[i].on[0], on2[i][0] = places[i].on[1], counts[i] = 1;
   attempt->SetParamIncl(on1, on2, counts, static_cast<int>(n));
   attempt->Run();
   if (!attempt->GetConfusion()) return false;
@@ -178,19 +137,22 @@ std::vector<VekIntersectionCrvCrvCx2::Range> VekIntersectionCrvCrvCx2::GetUncove
   return result;
 }
 
+bool VekIntersectionCrvCrvCx2::Covers(const VekConfusionStretch& confusion, const Point& point) const {
+  VekCrvParam ends[2][2];
+  confusion.record.GetFirstConfusionParam(ends[0][0], ends[0][1]);
+  confusion.record.GetSecondConfusionParam(ends[1][0], ends[1][1]);
+  for (int i = 0; i < 2; ++i) {
+    const double a = ends[0][i].GetParam(), b = ends[1][i].GetParam(), w = point.w[i];
+    if (w >= std::min(a, b) && w <= std::max(a, b)) continue;
+    const double gap = std::min(std::fabs(w - a), std::fabs(w - b));
+    if (gap * curve_[i]->EvalFirstDeriv(curve_[i]->CreateParam(w)).Norm() > 2 * tolerance_) return false;
+  }
+  return true;
+}
+
 bool VekIntersectionCrvCrvCx2::IsCovered(const Point& point) const {
-  return std::any_of(confusions_.begin(), confusions_.end(), [&](const auto& confusion) {
-    VekCrvParam ends[2][2];
-    confusion->record.GetFirstConfusionParam(ends[0][0], ends[0][1]);
-    confusion->record.GetSecondConfusionParam(ends[1][0], ends[1][1]);
-    for (int i = 0; i < 2; ++i) {
-      const double a = ends[0][i].GetParam(), b = ends[1][i].GetParam(), w = point.w[i];
-      if (w >= std::min(a, b) && w <= std::max(a, b)) continue;
-      const double gap = std::min(std::fabs(w - a), std::fabs(w - b));
-      if (gap * curve_[i]->EvalFirstDeriv(curve_[i]->CreateParam(w)).Norm() > 2 * tolerance_) return false;
-    }
-    return true;
-  });
+  return std::any_of(confusions_.begin(), confusions_.end(),
+                     [&](const auto& confusion) { return Covers(*confusion, point); });
 }
 
 void VekIntersectionCrvCrvCx2::DropCoveredPoints() {
@@ -202,31 +164,62 @@ void VekIntersectionCrvCrvCx2::DropCoveredPoints() {
 void VekIntersectionCrvCrvCx2::SearchConfusionsBetweenSolutions() {
   SearchConfusionsBetween(points_);
   DropCoveredPoints();
-  // Where the second curve also crosses a shared stretch, the ends are neighbours along that curve only.
+  // Where the second curve also crosses a shared stretch, the ends are neighbours along that curve only; and a stretch
+  // may have ended at such a crossing.
+  std::vector<Point> alongSecond = points_;
+  for (const auto& confusion : confusions_)
+    for (const Point& end : GetEnds(*confusion)) alongSecond.push_back(end);
+  const auto isBefore = [](const Point& a, const Point& b) { return a.w[0] < b.w[0]; };
   const auto rises = [](const Point& a, const Point& b) { return a.w[1] < b.w[1]; };
   const auto falls = [](const Point& a, const Point& b) { return a.w[1] > b.w[1]; };
-  if (std::is_sorted(points_.begin(), points_.end(), rises) || std::is_sorted(points_.begin(), points_.end(), falls))
+  std::stable_sort(alongSecond.begin(), alongSecond.end(), isBefore);
+  if (std::is_sorted(alongSecond.begin(), alongSecond.end(), rises) ||
+      std::is_sorted(alongSecond.begin(), alongSecond.end(), falls))
     return;
-  std::vector<Point> alongSecond = points_;
   std::stable_sort(alongSecond.begin(), alongSecond.end(), rises);
   SearchConfusionsBetween(alongSecond);
   DropCoveredPoints();
 }
 
+std::array<VekIntersectionCrvCrvCx2::Point, 2> VekIntersectionCrvCrvCx2::GetEnds(
+    const VekConfusionStretch& confusion) const {
+  VekCrvParam ends[2][2];
+  confusion.record.GetFirstConfusionParam(ends[0][0], ends[0][1]);
+  confusion.record.GetSecondConfusionParam(ends[1][0], ends[1][1]);
+  const auto point = [&](const VekCrvParam(&on)[2]) {
+    return Point{{on[0].GetParam(), on[1].GetParam()}, curve_[0]->EvalPoint(on[0])};
+  };
+  return {point(ends[0]), point(ends[1])};
+}
+
 void VekIntersectionCrvCrvCx2::SearchConfusionsBetween(const std::vector<Point>& points) {
-  const auto contact = [&](const Point& point) {
-    return Contact{curve_[0]->CreateParam(point.w[0]), {curve_[1]->CreateParam(point.w[1]), {}}, 1};
+  const auto place = [&](const Point& point) {
+    return VekEndOnCurve{{curve_[0]->CreateParam(point.w[0]), curve_[1]->CreateParam(point.w[1])}};
   };
   const size_t n = points.size();
   for (size_t i = 0, j; i + 1 < n; i = j) {
     for (j = i + 1; j < n; ++j) {
+      if (std::any_of(confusions_.begin(), confusions_.end(), [&](const auto& confusion) {
+            return Covers(*confusion, points[i]) && Covers(*confusion, points[j]);
+          }))
+        continue;
       if (!MayRunTogether(points[i], points[j])) break;
-      const std::vector<Contact> ends = {contact(points[i]), contact(points[j])};
-      const Range between{{VekCrvLimits(ends[0].on1, ends[1].on1, 1), VekCrvLimits(ends[0].on2[0], ends[1].on2[0], 1)}};
+      const std::vector<VekEndOnCurve> ends = {place(points[i]), place(points[j])};
+      const Range between{
+          {VekCrvLimits(ends[0].on[0], ends[1].on[0], 1), VekCrvLimits(ends[0].on[1], ends[1].on[1], 1)}};
       const size_t known = confusions_.size();
       if (!TryConfusion(between, ends)) break;
-      // The longer stretch takes the place of the one that it holds.
-      if (j > i + 1) confusions_.erase(confusions_.begin() + static_cast<std::ptrdiff_t>(known) - 1);
+      // The longer stretch takes the place of those that it holds.
+      std::vector<std::unique_ptr<VekConfusionStretch>> longer;
+      std::move(confusions_.begin() + static_cast<std::ptrdiff_t>(known), confusions_.end(),
+                std::back_inserter(longer));
+      confusions_.resize(known);
+      std::erase_if(confusions_, [&](const auto& old) {
+        const std::array<Point, 2> inner = GetEnds(*old);
+        return std::any_of(longer.begin(), longer.end(),
+                           [&](const auto& outer) { return Covers(*outer, inner[0]) && Covers(*outer, inner[1]); });
+      });
+      std::move(longer.begin(), longer.end(), std::back_inserter(confusions_));
     }
   }
 }

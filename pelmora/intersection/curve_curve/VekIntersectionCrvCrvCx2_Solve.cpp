@@ -6,11 +6,14 @@
 #include <map>
 
 #include "MinimizeFunctionX.h"
+#include "MinimizeFunctionXY.h"
 #include "VekArcStretches.h"
 #include "VekConfusionStretch.h"
+#include "VekContactProfile.h"
 #include "VekCurve.h"
 #include "VekFunctionIntersectionCirCrv2.h"
 #include "VekGeoFactory.h"
+#include "VekMathAttrScaleOption.h"
 #include "VekMathAttrString.h"
 #include "VekMathAttributeNames.h"
 #include "VekMathCircle.h"
@@ -108,6 +111,7 @@ void VekIntersectionCrvCrvCx2::RunAnalytic(int side, const Range& range) {
   std::map<int, VekArcStretch> stretches;  // of the other curve
   for (const VekStretchPair& pair : pairs) stretches.emplace(pair.on[other].arc, pair.on[other]);
   for (const auto& [number, stretch] : stretches) {
+    CheckInterrupt();
     if (line) {
       VekMathBox near = stretch.box;
       near.Inflate(tolerance_);
@@ -156,25 +160,61 @@ void VekIntersectionCrvCrvCx2::RunCurveCurve(const Range& range) {
 }
 
 void VekIntersectionCrvCrvCx2::SolveArcs(const VekStretchPair& pair, const Range& range) {
+  const Coordinates a(curve_[0], pair.on[0].arc), b(curve_[1], pair.on[1].arc);
+  SolveArcs(VekMathSquareDistXYs(3, a.of, b.of, configuration_.Get()), pair, pair, range, 0);
+}
+
+// Where the solver gives up, the longer stretch is halved: what lies apart then needs no search.
+void VekIntersectionCrvCrvCx2::SolveArcs(const VekMathSquareDistXYs& distance, const VekStretchPair& whole,
+                                         const VekStretchPair& pair, const Range& range, int depth) {
+  CheckInterrupt();
   const VekArcStretch &on1 = pair.on[0], &on2 = pair.on[1];
-  const Coordinates a(curve_[0], on1.arc), b(curve_[1], on2.arc);
-  const VekMathSquareDistXYs distance(3, a.of, b.of, configuration_.Get());
   VekMeetingAttributes attributes(tolerance_, GetModelTolerance());
   VekMathAttrString best("GridGlobalOptimum");
   if (options_.fastIntersection) attributes.list.AddAttribute(best);
   VekMathSetOfPointsND minima(2);
   const VekMathInterval x(on1.low, on1.high), y(on2.low, on2.high);
-  if (distance.Minimize(VekMathInterval2D(x, y), minima, &attributes.list, configuration_.Get()) != VekMathOK) return;
+  const VekMathDiagnostic diagnostic =
+      distance.Minimize(VekMathInterval2D(x, y), minima, &attributes.list, configuration_.Get());
+  constexpr int kMostHalvings = 40;
+  if (diagnostic != VekMathOK && depth < kMostHalvings) return HalveArcs(distance, whole, pair, range, depth);
   for (int i = 0; i < minima.GetNumberOfPoints(); ++i) {
-    const double u = minima[i][0], v = minima[i][1];
+    double u = minima[i][0], v = minima[i][1];
+    if (depth > 0) {  // what ended where the stretch was cut goes on to its own end
+      const VekMathAttrScaleOption scale(2, 1);
+      MinimizeNewtonFunctionXY(distance, u, v, whole.on[0].low, whole.on[0].high, whole.on[1].low, whole.on[1].high,
+                               GetModelTolerance(), &scale, configuration_.Get());
+    }
     if (options_.fastIntersection && !(u > on1.low && u < on1.high && v > on2.low && v < on2.high)) continue;
     AddMeeting(curve_[0]->CreateParam(u, on1.arc), curve_[1]->CreateParam(v, on2.arc), range);
   }
 }
 
+void VekIntersectionCrvCrvCx2::HalveArcs(const VekMathSquareDistXYs& distance, const VekStretchPair& whole,
+                                         const VekStretchPair& pair, const Range& range, int depth) {
+  const auto getSize = [](const VekArcStretch& stretch) {
+    double x[6];
+    stretch.box.GetLimits(x);
+    return x[1] - x[0] + x[3] - x[2] + x[5] - x[4];
+  };
+  const int longer = getSize(pair.on[0]) >= getSize(pair.on[1]) ? 0 : 1;
+  const double low = pair.on[longer].low, high = pair.on[longer].high, middle = 0.5 * (low + high);
+  if (!(middle > low && middle < high)) return;
+  for (const bool isHigh : {false, true}) {
+    VekStretchPair half = pair;
+    VekArcStretch& part = half.on[longer];
+    (isHigh ? part.low : part.high) = middle;
+    const VekCurve* curve = curve_[longer];
+    curve->GetBoundingBox(VekCrvLimits(curve->CreateParam(part.low, part.arc), curve->CreateParam(part.high, part.arc)),
+                          part.box);
+    if (half.on[0].box.IsIntersecting(half.on[1].box, tolerance_)) SolveArcs(distance, whole, half, range, depth + 1);
+  }
+}
+
 // --- Storing
 
-void VekIntersectionCrvCrvCx2::AddMeeting(const VekCrvParam& on1, const VekCrvParam& on2, const Range& range) {
+void VekIntersectionCrvCrvCx2::AddMeeting(VekCrvParam on1, VekCrvParam on2, const Range& range) {
+  SharpenMeeting(on1, on2, range);
   const Point point{{on1.GetParam(), on2.GetParam()}, curve_[0]->EvalPoint(on1)};
   const VekMathVector between = point.at - curve_[1]->EvalPoint(on2);
   const double square = between.SquareNorm();
@@ -195,10 +235,28 @@ void VekIntersectionCrvCrvCx2::AddMeeting(const VekCrvParam& on1, const VekCrvPa
   if (!IsKnown(point)) points_.push_back(point);
 }
 
+void VekIntersectionCrvCrvCx2::SharpenMeeting(VekCrvParam& on1, VekCrvParam& on2, const Range& range) const {
+  VekCrvParam* const places[2] = {&on1, &on2};
+  double low[2], high[2], at[2];
+  for (int i = 0; i < 2; ++i) {
+    // Beyond an end of its arc a curve may turn.
+    VekCrvLimits arc;
+    curve_[i]->GetArcLimits(places[i]->GetArc(), arc);
+    if (arc.IsEmpty()) return;
+    at[i] = places[i]->GetParam();
+    low[i] = std::min(at[i], std::max(arc.GetLowParam(), range.on[i].GetLowParam()));
+    high[i] = std::max(at[i], std::min(arc.GetHighParam(), range.on[i].GetHighParam()));
+  }
+  const double before[2] = {at[0], at[1]};
+  VekSharpenContact(curve_, low, high, tolerance_, at);
+  for (int i = 0; i < 2; ++i)
+    if (at[i] != before[i]) *places[i] = curve_[i]->CreateParam(at[i]);
+}
+
 bool VekIntersectionCrvCrvCx2::IsKnown(const Point& point) const {
   return std::any_of(points_.begin(), points_.end(), [&](const Point& known) {
-    return known.at.SquareDistanceTo(point.at) <= tolerance_ * tolerance_ &&
-           (IsSameOnCurve(0, point.w[0], known.w[0]) || IsSameOnCurve(1, point.w[1], known.w[1]));
+    return known.at.SquareDistanceTo(point.at) <= tolerance_ * tolerance_ && IsSameOnCurve(0, point.w[0], known.w[0]) &&
+           IsSameOnCurve(1, point.w[1], known.w[1]);
   });
 }
 

@@ -82,6 +82,7 @@ int VekIntersectionPCrvPCrv::RunOperator() {
   if (s.curve[0]->GetSurface() != s.curve[1]->GetSurface())
     VekRaiseInput(VekGeoOpeInputError::IncompatibleArgument, "VekPCurve", "VekSurface");
   VekRequireFinite(*this, "VekCrvLimits", s.limits[0], s.limits[1], s.extremity, s.confusion, s.tangential);
+  s.asker = this;
   if (!s.limits[0].IsEmpty() && !s.limits[1].IsEmpty()) s.Search();
   return 0;
 }

@@ -174,6 +174,7 @@ double State::GetReachUV() const {
 }
 
 void State::SolvePieces(Piece& a, Piece& b) {
+  if (asker) asker->CheckInterrupt();
   if (!a.uv[0]) curve[0]->GetArcEquationUV(a.arc, a.uv[0], a.uv[1]);
   if (!b.uv[0]) curve[1]->GetArcEquationUV(b.arc, b.uv[0], b.uv[1]);
   const double middle[2] = {0.5 * (a.low + a.high), 0.5 * (b.low + b.high)};

@@ -28,6 +28,7 @@ struct VekIntersectionPCrvPCrv::State {
     double start[2], end[2];
   };
 
+  const VekOzmOperator* asker = nullptr;  // of the interrupt function, while it runs
   VekGeoFactory* factory;
   VekConfigurationRef configuration;
   const VekPCurve* curve[2] = {nullptr, nullptr};    // locked

@@ -92,6 +92,8 @@ class PELMORA_EXPORT VekOzmOperator : public VekOzmVirtual {
     if (interrupt_) [[unlikely]]
       AskInterrupt(done, total);
   }
+  // For the operators that this one runs on its way: they ask the same function.
+  VekInterruptFunction GetInterrupt() const { return interrupt_; }
   static const VekOzmVirtualMetaClass& StaticMetaClass();
   static const VekOzmVirtualMetaClass& VekOzmOperator_MetaClass() { return StaticMetaClass(); }
 

@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "MakeKnots.h"
 #include "RandomCurves.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
@@ -11,6 +12,7 @@
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPlane.h"
@@ -52,6 +54,9 @@ TEST(PointConfusion, CountsTheWayAlongTheCurve) {
   const VekCurve* line = model.factory->CreateLine(model.o, model.o + model.x * 100);
   const VekCurve* circle = model.factory->CreateCircle(10, plane, 0, Vek2PI);
   const VekCurve* tiny = model.factory->CreateCircle(0.01, plane, 0, Vek2PI);
+  VekMathSetOfPoints poles(2);
+  poles.Set(0, model.o), poles.Set(1, model.o + model.x * 10000);
+  const VekCurve* quick = model.factory->CreateNurbsCurve(MakeKnots(1, {0, 1}), 0, poles, nullptr);
   const double around = Vek2PI * 10, tinyAround = Vek2PI * 0.01;
   const struct {
     const char* name;
@@ -62,6 +67,8 @@ TEST(PointConfusion, CountsTheWayAlongTheCurve) {
       {"same", circle, 3, 3, 1e-3, true},
       {"close on a line", line, 5, 5.0009, 1e-3, true},
       {"apart on a line", line, 5, 5.0011, 1e-3, false},
+      {"close by a parameter that runs quickly", quick, 0.5, 0.5 + 0.9e-7, 1e-3, true},
+      {"apart by a parameter that runs quickly", quick, 0.5, 0.5 + 1.1e-7, 1e-3, false},
       {"close on a circle", circle, 3, 3.0009, 1e-3, true},
       {"the two ends of a circle", circle, 0, around, 1e-3, false},
       {"around a circle that is shorter than the tolerance", tiny, 0, tinyAround, 0.07, true},

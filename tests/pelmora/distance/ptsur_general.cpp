@@ -7,6 +7,7 @@
 
 #include "VekCylinder.h"
 #include "VekGeoFactory.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekKnotVector.h"
 #include "VekMathAxis.h"
 #include "VekMathBox.h"
@@ -14,6 +15,7 @@
 #include "VekMathGridOfPoints.h"
 #include "VekNurbsBiparData.h"
 #include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
 #include "VekPtSurSearch.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSphere.h"
@@ -144,6 +146,62 @@ TEST(GeneralPointSurface, FollowsClosedSurfacesFromAStart) {
       op.SetPoint(foot + normal * height, c.surface->CreateParam(c.from[0], c.from[1]));
       op.Run();
       EXPECT_NEAR(op.GetDistance(), 2, 1e-9) << c.name;
+    }
+  }
+}
+
+// The way down from a start can end at a border, on the wrong side of a surface that bends back. Then its other side is
+// searched.
+TEST(GeneralPointSurface, LooksOnTheOtherSideWhenAStartLeadsNowhere) {
+  Model model;
+  const VekSurface* const arch = model.factory->CreateCylinder(VekMathAxis(), 10, -20, 30, 0, 200 * VekPI / 180);
+  const double foot = 10 * VekPI / 180, end = 10 * 200 * VekPI / 180;
+  const VekMathPoint point(14 * std::cos(foot), 14 * std::sin(foot), 5);
+  VekAnalysisPtSurGen op(model.factory, model.newest, point, arch);
+  op.BestSolution = op.InteriorSol = true;
+  op.SetPoint(point, arch->CreateParam(0.985 * end, 5));
+  op.Run();
+  ASSERT_EQ(op.GetNumberOfPoints(), 1);
+  EXPECT_NEAR(op.GetDistance(), 4, 1e-9);
+}
+
+// An offset by its radius of curvature makes a line of a cylinder: one parameter moves nothing any more.
+TEST(GeneralPointSurface, IsQuickOnOffsetsByARadiusOfCurvature) {
+  Model model;
+  const double weights[] = {1, std::sqrt(0.5), 1, 1, std::sqrt(0.5), 1}, x[] = {10, 10, 0}, y[] = {0, 10, 10};
+  VekMathGridOfPoints poles(3, 2);
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(x[i], y[i], 20 * j);
+  VekSurface* const quarter =
+      model.factory->CreateNurbsSurface(MakeKnots(2, 1, 15), MakeKnots(1, 1, 20), 1, poles, weights);
+  const VekSurface* const line = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                                     ->CreateOffsetSurface(-10, quarter, quarter->GetLimits());
+  VekPtSurSearch search(*line->GetBasicSurface(), line->GetLimits());
+  VekPtSurPlace nearest;
+  ASSERT_TRUE(search.FindNearest(VekMathPoint(3, 4, 7), nearest));
+  EXPECT_NEAR(std::sqrt(nearest.squareDistance), 5, 1e-6);
+  EXPECT_LT(search.GetNumberOfVisits(), 5000);
+}
+
+// Far from the origin the distance says little about the place of a foot; the tangents do.
+TEST(GeneralPointSurface, FindsTheFootFarFromTheOrigin) {
+  Model model;
+  VekMathGridOfPoints poles(4, 4);
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 4; ++j) poles(i, j) = VekMathPoint(8e5 + 33e3 * i, 33e3 * j, 9e3 * std::sin(2 * i + 3 * j));
+  VekSurface* const wave =
+      model.factory->CreateNurbsSurface(MakeKnots(3, 1, 1e5), MakeKnots(3, 1, 1e5), 0, poles, nullptr);
+  for (int k = 0; k < 200; ++k) {
+    const VekSurParam foot =
+        wave->CreateParam(1e5 * std::fmod(0.1 + 0.618 * k, 1), 1e5 * std::fmod(0.3 + 0.414 * k, 1));
+    VekMathVector normal;
+    wave->EvalNormal(foot, normal);
+    VekPtSurSearch search(*wave, wave->GetLimits());
+    VekPtSurPlace found;
+    ASSERT_TRUE(search.FindNearest(wave->EvalPoint(foot) + normal * 2e4, found));
+    const VekMathPoint at = wave->EvalPoint(wave->CreateParam(found.at[0], found.at[1]));
+    if (found.squareDistance > 3.999999e8) {
+      EXPECT_LT(at.DistanceTo(wave->EvalPoint(foot)), 1e-3) << k;
     }
   }
 }

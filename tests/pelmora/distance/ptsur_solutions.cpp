@@ -238,6 +238,10 @@ TEST(PointSurfaceOperators, TellWholeCurvesAndSurfacesOfFeet) {
   onSphere.Run();
   EXPECT_EQ(onSphere.GetNumberOfSurfaces(), 0);
   EXPECT_EQ(onSphere.GetNumberOfPoints(), 2);
+  onSphere.SetPoint(model.axis.GetOrigin() + VekMathVector(1e-7, 2e-7, 1e-7));  // beside the centre
+  onSphere.Run();
+  EXPECT_EQ(onSphere.GetNumberOfSurfaces(), 0);
+  EXPECT_EQ(onSphere.GetNumberOfPoints(), 2);
 
   const std::unique_ptr<VekPtSur> onCylinder(
       VekCreatePtSur(model.factory, model.newest, model.axis.GetOrigin(), model.cylinder, 3, 0));

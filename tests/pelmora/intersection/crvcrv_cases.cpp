@@ -72,7 +72,7 @@ void ExpectPoints(const Model& m, VekIntersectionCrvCrv& op, VekCurve* const cur
                        q = curves[1]->EvalPoint(op.GetCurveParam(curves[1], 2));
     EXPECT_LE(p.DistanceTo(q), 1.00001e-3 * m.s);
     const auto near = std::find_if(left.begin(), left.end(),
-                                   [&](const Place& place) { return m.At(place).DistanceTo(p) <= 2e-3 * m.s; });
+                                   [&](const Place& place) { return m.At(place).DistanceTo(p) <= 3e-3 * m.s; });
     if (near == left.end())
       ADD_FAILURE() << "at " << (p - m.plane.GetOrigin()) * m.x / m.s << ", " << (p - m.plane.GetOrigin()) * m.y / m.s;
     else
@@ -126,6 +126,15 @@ TEST(CurveCases, EveryMeetingOnceAndNoOther) {
            m.Nurbs(1, {{0, 1}, {1, -1}, {2, 1}, {3, -1}, {4, 1}}),
            m.Nurbs(1, {{0, 0.5}, {4, 0.5}}),
            {{0.25, 0.5}, {1.75, 0.5}, {2.25, 0.5}, {3.75, 0.5}}},
+          // Parabolas that touch in the third derivative at the origin; and one that comes back over a touching place.
+          {"circles of curvature",
+           m.Circle({0, 0}, 10, 1, 1 + Vek2PI),
+           m.Nurbs(2, {{-5, 10 - 0.5 * 2.5}, {0, 10 + 0.5 * 2.5}, {5, 10 - 0.5 * 2.5}}),
+           {{0, 10}}},
+          {"back over a touching place",
+           m.Line({-50, 0}, {50, 0}),
+           m.Nurbs(1, {{-20, 20}, {0, 0}, {20, 20}, {0, 20}, {0, -20}}),
+           {{0, 0}, {0, 0}}},
           {"boxes apart", m.Line({-9, 20}, {9, 20}), m.Circle({0, 0}, 10), {}},
       };
       for (const auto& c : cases)

@@ -72,6 +72,17 @@ struct Model : TestModel {
     if (isReversed) std::swap(low, high);
     return factory->CreatePLine(surface->CreateParam(low, 0), surface->CreateParam(high, 0), surface);
   }
+  // A line, a quarter of the circle of radius 10, and a line, without a corner.
+  VekCurve* Bend() {
+    const double knots[] = {0, 10 * s, 20 * s, 30 * s}, weights[] = {1, 1, 1, std::sqrt(0.5), 1, 1, 1};
+    const int multiplicities[] = {3, 2, 2, 3};
+    VekKnotVector vector(2);
+    vector.SetNonUniformKnotVector(2, 4, knots, multiplicities);
+    const double places[7][2] = {{10, -10}, {10, -5}, {10, 0}, {10, 10}, {0, 10}, {-5, 10}, {-10, 10}};
+    VekMathSetOfPoints poles(7);
+    for (int i = 0; i < 7; ++i) poles.Set(i, At(places[i][0], places[i][1]));
+    return factory->CreateNurbsCurve(vector, 1, poles, weights);
+  }
   // Straight along the first axis from 10 to 30, then back over it at 20.
   VekCurve* Hook() {
     const double knots[] = {0, 20 * s, 40 * s, 80 * s};
@@ -124,6 +135,7 @@ TEST(CurveCrossings, TellSharedStretchesOnce) {
          {part(10, 70)},
          0},
         {"a line and a hook", m.Line(0, 100), m.Hook(), {20}, 1},
+        {"an arc that goes on where a bend ends", m.Arc(20, 200), m.Bend(), {70 * degree}, 0},
     };
     for (const auto& c : cases)
       for (const bool swaps : {false, true}) {

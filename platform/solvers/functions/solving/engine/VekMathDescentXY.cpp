@@ -5,6 +5,7 @@
 
 #include "VekMathFunctionXY.h"
 #include "VekMathUnits.h"
+#include "VekMinimizeQuadratic.h"
 
 namespace {
 
@@ -68,8 +69,8 @@ bool VekFunctionDescentXY::Evaluate(const double x[2], double& value, double g[2
   return VekMathUnits::IsDefined(value, valueUnit_) && std::isfinite(g[0] + g[1] + h[0] + h[1] + h[2]);
 }
 
-// The least value of the quadratic model over the rectangle around x that lies in the box and within the radius:
-// inside, on one of the four sides, or in a corner. Of equal ones the shortest step. A variable that the function holds
+// The least value of the quadratic model over the rectangle around x that lies in the box and within the radius. Where
+// nothing is less than here, no step. A variable that the function holds
 // on its bound stays there, although the model may fall again farther in: that would be another minimum.
 void VekDescentXY::MinimizeModel(const double x[2], double radius, double step[2], double& change) const {
   double a[2], b[2];
@@ -79,30 +80,9 @@ void VekDescentXY::MinimizeModel(const double x[2], double radius, double step[2
   }
   // What keeps a direction without curvature from running to the border on rounding alone.
   const double damping = 1e-14 * std::max(std::fabs(hessian_[0]), std::fabs(hessian_[2]));
-  const double xx = hessian_[0] + damping, xy = hessian_[1], yy = hessian_[2] + damping, *g = gradient_;
-  step[0] = step[1] = change = 0.0;
-  const auto consider = [&](double p, double q) {
-    const double value = g[0] * p + g[1] * q + 0.5 * (xx * p * p + 2.0 * xy * p * q + yy * q * q);
-    if (value < change) step[0] = p, step[1] = q, change = value;
-  };
-  const double determinant = xx * yy - xy * xy;
-  if (xx > 0.0 && determinant > 1e-15 * xx * yy) {
-    const double p = (xy * g[1] - yy * g[0]) / determinant, q = (xy * g[0] - xx * g[1]) / determinant;
-    if (p >= a[0] && p <= b[0] && q >= a[1] && q <= b[1]) {
-      step[0] = p, step[1] = q, change = 0.5 * (g[0] * p + g[1] * q);
-      return;
-    }
-  }
-  for (const double p : {a[0], b[0]}) {
-    const double slope = g[1] + xy * p;
-    if (yy > 0.0) consider(p, std::clamp(-slope / yy, a[1], b[1]));
-    if (!(yy > 0.0)) consider(p, a[1]), consider(p, b[1]);
-  }
-  for (const double q : {a[1], b[1]}) {
-    const double slope = g[0] + xy * q;
-    if (xx > 0.0) consider(std::clamp(-slope / xx, a[0], b[0]), q);
-    if (!(xx > 0.0)) consider(a[0], q), consider(b[0], q);
-  }
+  const double damped[3] = {hessian_[0] + damping, hessian_[1], hessian_[2] + damping};
+  change = VekMinimizeQuadratic(gradient_, damped, a, b, step);
+  if (!(change < 0.0)) step[0] = step[1] = change = 0.0;
 }
 
 VekMathDiagnostic VekDescentXY::Run(double x[2], int maxSteps) {

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "pelmora/distance/VekEquationDistancePtCrv.h"
+
+// The squared distance, in the parameter plane of a surface, from a fixed place (u, v) to the place of a curve on it.
+// The two coordinate functions are borrowed.
+class PELMORA_EXPORT VekEquationDistancePtPCrv : public VekEquationDistancePtCrv {
+ public:
+  VekEquationDistancePtPCrv(VekSoftwareConfiguration* configuration, const double& u, const double& v,
+                            const VekMathFunctionX* fx, const VekMathFunctionX* fy, const VekTolerance& tolerance);
+  const char* IsA() const override { return "VekEquationDistancePtPCrv"; }
+  VekMathFunctionX* Duplicate() const override { return new VekEquationDistancePtPCrv(*this); }
+};
+
+// The caller's.
+PELMORA_EXPORT VekMathFunctionX* VekCreateEquationDistancePtPCrv(VekSoftwareConfiguration* configuration,
+                                                                 const double& u, const double& v,
+                                                                 const VekMathFunctionX* fx, const VekMathFunctionX* fy,
+                                                                 const VekTolerance& tolerance);

@@ -1,0 +1,171 @@
+#include "VekContactProfile.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCurve.h"
+
+VekContactProfile::VekContactProfile(const VekCurve& first, const VekCurve& second, const double start[2],
+                                     const double end[2])
+    : curve_{&first, &second}, low_(std::min(start[1], end[1])), high_(std::max(start[1], end[1])) {
+  double guess = start[1];
+  for (int i = 0; i < kSamples; ++i) {
+    const double ratio = double(i) / (kSamples - 1);
+    places_[i] = Look(start[0] + ratio * (end[0] - start[0]), guess);
+    // The curves may run at different speeds: the last step tells more than the whole stretch.
+    const double step = i > 0 ? places_[i].on[1] - places_[i - 1].on[1] : (end[1] - start[1]) / (kSamples - 1);
+    guess = std::clamp(places_[i].on[1] + step, low_, high_);
+  }
+  Judge();
+}
+
+// The second curve's nearest place about a guess.
+VekContactProfile::Place VekContactProfile::Look(double onFirst, double guess) const {
+  VekMathPoint point[2];
+  VekMathVector along[2], bend;
+  curve_[0]->Eval(curve_[0]->CreateParam(onFirst), VekCrvEvalCommand::EvalUpToFirstDerivative, &point[0], &along[0]);
+  double at = guess;
+  constexpr int kMostSteps = 20;
+  for (int i = 0; i < kMostSteps; ++i) {
+    curve_[1]->Eval(curve_[1]->CreateParam(at), VekCrvEvalCommand::EvalUpToSecondDerivative, &point[1], &along[1],
+                    &bend);
+    const VekMathVector gap = point[0] - point[1];
+    const double square = along[1].SquareNorm(), convex = square - gap * bend;
+    if (!(square > 0)) break;
+    const double next = std::clamp(at + gap * along[1] / (convex > 0.5 * square ? convex : square), low_, high_);
+    const bool isDone = std::fabs(next - at) <= 1e-15 * (std::fabs(at) + high_ - low_);
+    at = next;
+    if (isDone) break;
+  }
+  const VekMathVector gap = point[0] - point[1];
+  const double speed[2] = {along[0].Norm(), along[1].Norm()};
+  VekMathVector slope;
+  if (speed[0] > 0 && speed[1] > 0) {
+    slope = along[0] / speed[0];
+    const VekMathVector other = along[1] / speed[1];
+    slope = slope - other * (slope * other);
+  }
+  return {{onFirst, at}, gap, slope};
+}
+
+void VekContactProfile::Judge() {
+  constexpr double kRounding = 1e-14;
+  const Place* widest = &places_[0];
+  const Place* steepest = &places_[0];
+  double size = 0;
+  for (const Place& place : places_) {
+    if (place.gap.SquareNorm() > widest->gap.SquareNorm()) widest = &place;
+    if (place.slope.SquareNorm() > steepest->slope.SquareNorm()) steepest = &place;
+    const VekMathPoint at = curve_[0]->EvalPoint(curve_[0]->CreateParam(place.on[0]));
+    size = std::max({size, std::fabs(at[0]), std::fabs(at[1]), std::fabs(at[2])});
+  }
+  noise_ = kRounding * size;
+  if (widest->gap.Norm() <= 4 * noise_) return;
+  across_ = widest->gap / widest->gap.Norm();
+  double bends[kSamples - 2], most = 0;
+  for (int i = 1; i + 1 < kSamples; ++i) {
+    bends[i - 1] = (places_[i - 1].gap - places_[i].gap * 2 + places_[i + 1].gap) * across_;
+    most = std::max(most, std::fabs(bends[i - 1]));
+  }
+  // Beside one that keeps its distance a curve that bends differently shows, however slowly it parts.
+  constexpr double kShare = 1e-3;
+  const double least = std::max(8 * noise_, kShare * most);
+  if (most <= least) return;
+  int changes = 0;
+  double last = 0;
+  for (const double bend : bends) {
+    if (std::fabs(bend) <= least) continue;
+    if (last * bend < 0) ++changes;
+    last = bend;
+  }
+  isContact_ = changes <= 1;
+}
+
+bool VekContactProfile::FindContact(double& onFirst, double& onSecond) const {
+  // A side on which the curves part on either hand: their directions agree at the contact. At a flat crossing the gap
+  // changes its side instead.
+  const auto slopeAt = [&](const Place& place) { return place.slope * across_; };
+  const auto gapAt = [&](const Place& place) { return place.gap * across_; };
+  const bool turns = slopeAt(places_[0]) * slopeAt(places_[kSamples - 1]) < 0;
+  if (!turns && !(gapAt(places_[0]) * gapAt(places_[kSamples - 1]) < 0)) return false;
+  const auto value = [&](const Place& place) { return turns ? slopeAt(place) : gapAt(place); };
+  Place from = places_[0], to = places_[kSamples - 1];
+  for (int i = 1; i + 1 < kSamples; ++i)
+    if (value(places_[i]) * value(from) > 0)
+      from = places_[i];
+    else {
+      to = places_[i];
+      break;
+    }
+  constexpr int kMostHalvings = 60;
+  for (int i = 0; i < kMostHalvings; ++i) {
+    const double middle = 0.5 * (from.on[0] + to.on[0]);
+    if (middle == from.on[0] || middle == to.on[0]) break;
+    const Place between = Look(middle, 0.5 * (from.on[1] + to.on[1]));
+    (value(between) * value(from) > 0 ? from : to) = between;
+  }
+  onFirst = 0.5 * (from.on[0] + to.on[0]), onSecond = 0.5 * (from.on[1] + to.on[1]);
+  return true;
+}
+
+bool VekContactProfile::HasTwoCrossings() const {
+  int changes = 0;
+  double last = 0;
+  for (const Place& place : places_) {
+    const double gap = place.gap * across_;
+    if (std::fabs(gap) <= 4 * noise_) continue;
+    if (last * gap < 0) ++changes;
+    last = gap;
+  }
+  return changes > 1;
+}
+
+bool VekContactProfile::FindNearerEnd(double& onFirst, double& onSecond) const {
+  const Place &start = places_[0], &end = places_[kSamples - 1];
+  const Place& nearer = start.gap.SquareNorm() <= end.gap.SquareNorm() ? start : end;
+  onFirst = nearer.on[0], onSecond = nearer.on[1];
+  return nearer.gap.Norm() <= 4 * noise_;
+}
+
+void VekSharpenContact(const VekCurve* const curves[2], const double low[2], const double high[2], double tolerance,
+                       double on[2]) {
+  VekMathPoint point[2];
+  VekMathVector along[2];
+  const auto look = [&](const double at[2]) {
+    for (int i = 0; i < 2; ++i)
+      curves[i]->Eval(curves[i]->CreateParam(at[i]), VekCrvEvalCommand::EvalUpToFirstDerivative, &point[i], &along[i]);
+  };
+  look(on);
+  const double speed[2] = {along[0].Norm(), along[1].Norm()};
+  constexpr double kFlat = 1e-3;  // radians
+  if (!(speed[0] > 0 && speed[1] > 0) || (along[0] ^ along[1]).Norm() > kFlat * speed[0] * speed[1]) return;
+  const double sense = along[0] * along[1] < 0 ? -1 : 1;
+  // Wide enough for the curves to part by more than rounding on both sides, and not much wider.
+  constexpr double kApart = 0.05, kGrowth = 2;
+  double ends[2][2];
+  for (const int side : {0, 1}) {
+    const double bound = side ? high[0] : low[0];
+    double reach = tolerance;
+    while (true) {
+      double at[2] = {on[0] + (side ? 1 : -1) * reach / speed[0], on[1] + (side ? 1 : -1) * sense * reach / speed[1]};
+      const bool isEnd = side ? at[0] >= bound : at[0] <= bound;
+      if (isEnd) at[0] = bound;
+      for (int i = 0; i < 2; ++i) at[i] = std::clamp(at[i], low[i], high[i]);
+      look(at);
+      for (int step = 0; step < 4; ++step) {  // to the foot on the second curve
+        const double square = along[1].SquareNorm();
+        if (!(square > 0)) break;
+        at[1] = std::clamp(at[1] + (point[0] - point[1]) * along[1] / square, low[1], high[1]);
+        look(at);
+      }
+      ends[side][0] = at[0], ends[side][1] = at[1];
+      if (isEnd || at[1] == low[1] || at[1] == high[1] || point[0].DistanceTo(point[1]) > kApart * tolerance) break;
+      reach *= kGrowth;
+    }
+  }
+  if (!(ends[0][0] < ends[1][0]) || ends[0][1] == ends[1][1]) return;
+  const VekContactProfile profile(*curves[0], *curves[1], ends[0], ends[1]);
+  double at[2];
+  if (!profile.IsContact() || profile.HasTwoCrossings()) return;
+  if (profile.FindContact(at[0], at[1]) || profile.FindNearerEnd(at[0], at[1])) on[0] = at[0], on[1] = at[1];
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "VekMathPoint.h"
+#include "VekMathVector.h"
+
+class VekCurve;
+
+// How two curves lie to each other along a stretch on which they stay close: do they coincide, or do they only touch or
+// cross so flatly that they need the whole stretch to part?
+//
+// The gap between the curves, followed along the first one, tells: about a contact it bends one way, or one way before
+// and the other way after a crossing. Curves that run together keep their distance, or waver.
+class VekContactProfile {
+ public:
+  // From the pair of parameters `start` to `end`; the first value is that on the first curve.
+  VekContactProfile(const VekCurve& first, const VekCurve& second, const double start[2], const double end[2]);
+
+  bool IsContact() const { return isContact_; }
+  // Where the curves touch or cross, or between two crossings in one go: where they run side by side. False when that
+  // is not inside the stretch.
+  bool FindContact(double& onFirst, double& onSecond) const;
+  bool HasTwoCrossings() const;
+  bool FindNearerEnd(double& onFirst, double& onSecond) const;  // false: the curves are apart there
+
+ private:
+  struct Place {
+    double on[2];
+    VekMathVector gap;    // from the second curve to the first
+    VekMathVector slope;  // how the gap changes with the way
+  };
+  static constexpr int kSamples = 17;
+  Place Look(double onFirst, double guess) const;
+  void Judge();
+
+  const VekCurve* curve_[2];
+  double low_, high_;  // on the second curve
+  Place places_[kSamples];
+  VekMathVector across_;  // the direction in which the curves part
+  double noise_ = 0;      // what rounding does to a gap
+  bool isContact_ = false;
+};
+
+// Where two curves touch, or cross at a hardly visible angle, the distance tells the place only roughly: it is below
+// rounding all around. Finds it from their directions, or from the side on which one lies of the other, within given
+// values on both. Leaves `on` as it is where the curves run together or where the place is clear.
+void VekSharpenContact(const VekCurve* const curves[2], const double low[2], const double high[2], double tolerance,
+                       double on[2]);

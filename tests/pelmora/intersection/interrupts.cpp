@@ -1,0 +1,49 @@
+// Long searches ask whether they shall go on, also through the operators that they use.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <memory>
+
+#include "TestModel.h"
+#include "VekCircle.h"
+#include "VekMathAxis.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekOzmInputError.h"
+#include "VekPlane.h"
+#include "VekSplineCurve.h"
+#include "pelmora/comparison/VekTryConfusionCrvCrv.h"
+#include "pelmora/distance/VekAnalysisPtSurGen.h"
+#include "pelmora/factories/ComparisonFactories.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionCrvCrv.h"
+
+TEST(Interrupts, EndLongSearches) {
+  TestModel m;
+  VekMathSetOfPointsND points(3);
+  for (int i = 0; i < 100; ++i) {
+    const double p[] = {i * 4., 30. * (i % 2), i % 3 * 1.};
+    points.AddPoint(p);
+  }
+  VekCurve *const wave = m.factory->CreateSpline(points), *const twin = m.factory->CreateSpline(points);
+  VekCurve* const circle = m.factory->CreateCircle(150, VekMathPlane());
+  const VekSurface* const plane = m.factory->CreatePlane(VekMathPlane());
+  const std::unique_ptr<VekOzmOperator> ops[] = {
+      std::unique_ptr<VekOzmOperator>(VekCreateIntersection(m.factory, m.newest, wave, circle, VekSkillUnrun)),
+      std::unique_ptr<VekOzmOperator>(
+          VekCreateTryConfusionCrvCrv(m.factory, m.newest, wave, wave->GetLimits(), twin, twin->GetLimits(), 1e-3)),
+      std::make_unique<VekAnalysisPtSurGen>(m.factory, m.newest, VekMathPoint(1, 2, 3), plane)};
+  for (const auto& op : ops) {
+    op->EnableInterrupt([](int, int) -> unsigned char { return 1; });
+    try {
+      op->Run();
+      ADD_FAILURE() << op->GetOperatorId()->ConvertToChar() << " was not interrupted";
+    } catch (const VekOzmInputError::ThrowSmartPtr& error) {
+      EXPECT_EQ(error->GetId(), 0x20022u);
+    }
+    op->EnableInterrupt(nullptr);
+    op->Run();
+  }
+}
