@@ -35,26 +35,6 @@
 [[gnu::weak]] VekDistanceMinCrvCrv* CreateDistanceMin(VekGeoFactory*, const VekCurve*, const VekCurve*, VekSkillValue) {
   VekNotBuiltYet("VekDistanceMinCrvCrvCx2");
 }
-[[gnu::weak]] VekInclusionPtPCrv* VekCreateInclusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurParam&,
-                                                     const VekPCurve*, double, VekSkillValue) {
-  VekNotBuiltYet("VekInclusionPtPCrvCx2");
-}
-[[gnu::weak]] VekInclusionPtPCrv* CreateInclusion(VekGeoFactory*, const VekSurParam&, const VekPCurve*, double,
-                                                  VekSkillValue) {
-  VekNotBuiltYet("VekInclusionPtPCrvCx2");
-}
-[[gnu::weak]] VekInclusionPtPCrv* VekCreateInclusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurParam&,
-                                                     const VekPCurve*, double, const VekCrvLimits&, VekSkillValue) {
-  VekNotBuiltYet("VekInclusionPtPCrvCx2");
-}
-[[gnu::weak]] VekInclusionPtPCrv* VekCreateInclusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurParam&,
-                                                     const VekEdgeCurve*, const VekPCurve*, double, VekSkillValue) {
-  VekNotBuiltYet("VekInclusionPtPCrvCx2");
-}
-[[gnu::weak]] VekInclusionPtPCrv* CreateInclusion(VekGeoFactory*, const VekSurParam&, const VekEdgeCurve*,
-                                                  const VekPCurve*, double, VekSkillValue) {
-  VekNotBuiltYet("VekInclusionPtPCrvCx2");
-}
 [[gnu::weak]] VekPtSur* VekCreateProjPtSurGen(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
                                               const VekSurface*) {
   VekNotBuiltYet("VekProjPtSurGen");

@@ -1,0 +1,287 @@
+#include "pelmora/distance/VekInclusionPtPCrvCx2.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "MinimizeFunctionX.h"
+#include "VekEdgeCurve.h"
+#include "VekGeoFactory.h"
+#include "VekLockCurve.h"
+#include "VekMathBox.h"
+#include "VekMathInterval.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMathVector2D.h"
+#include "VekMeetingAttributes.h"
+#include "VekOzmVersionLevels.h"
+#include "VekOzmnull.h"
+#include "VekPLine.h"
+#include "VekPointOnCurve.h"
+#include "VekPointOnEdgeCurve.h"
+#include "VekSoftwareConfiguration.h"
+#include "VekSurLimits.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "VekToleranceOf.h"
+#include "pelmora/distance/VekEquationDistancePtPCrv.h"
+#include "pelmora/framework/VekRequireFinite.h"
+
+VekInclusionPtPCrvCx2::VekInclusionPtPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                             const VekSurParam& place, const VekPCurve* curve, const double* tolerance)
+    : VekInclusionPtPCrv(factory), place_(place), configuration_(configuration) {
+  Init(curve, tolerance, curve ? curve->GetLimits() : VekCrvLimits());
+}
+
+VekInclusionPtPCrvCx2::VekInclusionPtPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                             const VekSurParam& place, const VekPCurve* curve, const double* tolerance,
+                                             const VekCrvLimits& limits)
+    : VekInclusionPtPCrv(factory), place_(place), configuration_(configuration) {
+  Init(curve, tolerance, limits);
+}
+
+VekInclusionPtPCrvCx2::VekInclusionPtPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                             const VekSurParam& place, const VekEdgeCurve* edgeCurve,
+                                             const VekPCurve* curve, const double* tolerance)
+    : VekInclusionPtPCrv(factory), edgeCurve_(edgeCurve), place_(place), configuration_(configuration) {
+  Init(curve, tolerance, curve ? curve->GetLimits() : VekCrvLimits());
+}
+
+VekInclusionPtPCrvCx2::~VekInclusionPtPCrvCx2() { VekUnlockCurve(curve_, this); }
+
+void VekInclusionPtPCrvCx2::Init(const VekPCurve* curve, const double* tolerance, const VekCrvLimits& limits) {
+  curve_ = curve;
+  VekLockCurve(curve_, this);
+  VekInclusionPtPCrvCx2::SetLimits(limits);
+  lengthEpsilon_ = GetModelTolerance().Epsg();
+  addsEpsilon_ = GetOzmLevel(configuration_.Get(), "VekInclusionPtPCrvCx2::SetTolerance") >=
+                 VekOzmVersionLevel_InclusionAndConfusion_AddEpsToTol;
+  VekInclusionPtPCrvCx2::SetTolerance(tolerance ? *tolerance : GetModelTolerance().Resolution());
+}
+
+const VekTolerance& VekInclusionPtPCrvCx2::GetModelTolerance() const { return VekToleranceOf(GetFactory()); }
+
+// --- Options and results
+
+void VekInclusionPtPCrvCx2::SetTolerance(double tolerance) {
+  givenTolerance_ = tolerance;
+  tolerance_ = tolerance + (addsEpsilon_ ? lengthEpsilon_ : 0);
+}
+
+void VekInclusionPtPCrvCx2::SetLimits(const VekCrvLimits& limits) {
+  hasNoRange_ = limits.IsEmpty();
+  limits.GetExtremities(low_, high_);
+  if (high_ < low_) std::swap(low_, high_);
+}
+
+void VekInclusionPtPCrvCx2::SetSurParam(const VekSurParam& place) {
+  solutions_.clear();
+  current_ = -1;
+  place_ = place;
+}
+
+unsigned char VekInclusionPtPCrvCx2::NextPoint() {
+  current_ = std::min(current_ + 1, GetNumberOfPoints());
+  return current_ < GetNumberOfPoints();
+}
+
+const VekInclusionPtPCrvCx2::Solution* VekInclusionPtPCrvCx2::GetCurrent() const {
+  if (current_ >= 0 && current_ < static_cast<int>(solutions_.size()))
+    return &solutions_[static_cast<size_t>(current_)];
+  VekOzmnull();
+  return nullptr;
+}
+
+void VekInclusionPtPCrvCx2::GetParam(VekCrvParam& param) {
+  if (const Solution* solution = GetCurrent()) param = solution->param;
+}
+
+double VekInclusionPtPCrvCx2::GetDistance() {
+  const Solution* solution = GetCurrent();
+  return solution ? solution->distance : 0;
+}
+
+VekPointOnCurve* VekInclusionPtPCrvCx2::GetPointOnCurve() {
+  const Solution* solution = GetCurrent();
+  if (!solution) return nullptr;
+  if (GetFactory()) return GetFactory()->CreatePointOnCurve(solution->param, const_cast<VekPCurve*>(curve_));
+  VekOzmnull();
+  return nullptr;
+}
+
+VekPointOnEdgeCurve* VekInclusionPtPCrvCx2::GetPointOnEdgeCurve() {
+  if (!edgeCurve_) return nullptr;
+  const Solution* solution = GetCurrent();
+  if (!solution) return nullptr;
+  VekCrvParam onEdge;
+  if (GetFactory() && edgeCurve_->GetEquivalentParam(solution->param, curve_, edgeCurve_, onEdge) == 0)
+    return static_cast<VekPointOnEdgeCurve*>(
+        GetFactory()->CreatePointOnCurve(onEdge, const_cast<VekEdgeCurve*>(edgeCurve_)));
+  VekOzmnull();
+  return nullptr;
+}
+
+VekPointPositionOnCurve VekInclusionPtPCrvCx2::GetPointPosition() {
+  const Solution* solution = GetCurrent();
+  if (!solution) return VekPointPositionOnCurveUnset;
+  const VekCrvParam& t = solution->param;
+  if (std::fabs(t - low_) < lengthEpsilon_) return VekPointPositionOnCurveBegin;
+  if (std::fabs(t - high_) < lengthEpsilon_) return VekPointPositionOnCurveEnd;
+  return t > low_ && t < high_ ? VekPointPositionOnCurveInterior : VekPointPositionOnCurveUnknown;
+}
+
+int VekInclusionPtPCrvCx2::GetSide() {
+  const Solution* solution = GetCurrent();
+  if (!solution) return 0;
+  VekSurParam on;
+  VekMathVector2D along;
+  curve_->EvalUV(solution->param, VekCrvEvalCommand::EvalUpToFirstDerivative, &on, &along);
+  const double u = place_.GetParamU() - on.GetParamU(), v = place_.GetParamV() - on.GetParamV();
+  const double across = along.GetX() * v - along.GetY() * u, speed = std::hypot(along.GetX(), along.GetY());
+  return across < -GetModelTolerance().MinLength() * speed ? -1 : 1;
+}
+
+// --- The run
+
+int VekInclusionPtPCrvCx2::RunOperator() {
+  solutions_.clear();
+  current_ = -1;
+  if (!curve_) {
+    VekOzmnull();
+    return 1;
+  }
+  VekRequireFinite(*this, "VekSurParam", place_, low_, high_, tolerance_);
+  if (hasNoRange_) return 0;
+  if (isInSpace_) inSpace_ = curve_->GetSurface()->EvalPoint(place_);
+  std::vector<VekCrvParam> places = {low_, high_};
+  curve_->IsATypeOf(VekPLine::kType) && !isInSpace_ ? SearchLine(places) : SearchArcs(places);
+  std::stable_sort(places.begin(), places.end());
+  // The nearest place of each passage.
+  VekCrvParam last;
+  for (const VekCrvParam& place : places) {
+    const double distance = Measure(place);
+    if (!(distance <= tolerance_) || (isInSpace_ && !IsNearInPlane(place))) continue;
+    if (solutions_.empty() || !StaysNear(last, place))
+      solutions_.push_back({place, distance});
+    else if (distance < solutions_.back().distance)
+      solutions_.back() = {place, distance};
+    last = place;
+  }
+  std::stable_sort(solutions_.begin(), solutions_.end(),
+                   [](const Solution& a, const Solution& b) { return a.distance < b.distance; });
+  return 0;
+}
+
+double VekInclusionPtPCrvCx2::Measure(const VekCrvParam& param) const {
+  if (isInSpace_) return curve_->EvalPoint(param).DistanceTo(inSpace_);
+  VekSurParam on;
+  curve_->GetSurParam(param, on);
+  return std::hypot(on.GetParamU() - place_.GetParamU(), on.GetParamV() - place_.GetParamV());
+}
+
+void VekInclusionPtPCrvCx2::SearchLine(std::vector<VekCrvParam>& places) const {
+  VekSurParam start;
+  VekMathVector2D along;
+  curve_->EvalUV(low_, VekCrvEvalCommand::EvalUpToFirstDerivative, &start, &along);
+  const double square = along.GetX() * along.GetX() + along.GetY() * along.GetY();
+  if (!(square > 0)) return;
+  const double t = low_.GetParam() + ((place_.GetParamU() - start.GetParamU()) * along.GetX() +
+                                      (place_.GetParamV() - start.GetParamV()) * along.GetY()) /
+                                         square;
+  if (t > low_.GetParam() && t < high_.GetParam()) places.push_back(curve_->CreateParam(t));
+}
+
+void VekInclusionPtPCrvCx2::SearchArcs(std::vector<VekCrvParam>& places) const {
+  double lowLocal, highLocal;
+  int first, last;
+  const VekCrvLimits limits(low_, high_);
+  limits.GetLocalExtremities(lowLocal, highLocal, first, last);
+  const bool isInside = curve_->GetMaxLimits().IsContaining(limits);  // boxes end with the curve
+  const VekTolerance& model = GetModelTolerance();
+  const VekMeetingAttributes bounded(tolerance_, model);
+  const VekSearchAttributes unbounded(model, 2);
+  const VekMathAttrList* const attributes = tolerance_ < model.ModelSize() ? &bounded.list : &unbounded.list;
+  VekMathSetOfPointsND minima(1);
+  for (int arc = first; arc <= last; ++arc) {
+    CheckInterrupt();
+    if (isInside && !IsArcNear(arc)) continue;
+    VekCrvLimits span;
+    curve_->GetArcLimits(arc, span);
+    const double from = arc == first ? lowLocal : span.GetLow().GetLocalParam(),
+                 to = arc == last ? highLocal : span.GetHigh().GetLocalParam();
+    // Where arcs meet the curve may bend: the distance can be least there without being level.
+    if (arc != first) places.push_back(curve_->CreateParam(from, arc));
+    if (!(from < to)) continue;
+    const VekMathInterval interval(from, to);
+    if (isInSpace_) {
+      const VekMathFunctionX *x, *y, *z;
+      curve_->GetArcEquation(arc, x, y, z);
+      MinimizeFunctionX(VekEquationDistancePtCrv(configuration_.Get(), inSpace_, x, y, z, model), interval, minima,
+                        attributes, configuration_.Get());
+    } else {
+      const VekMathFunctionX *u, *v;
+      curve_->GetArcEquationUV(arc, u, v);
+      MinimizeFunctionX(
+          VekEquationDistancePtPCrv(configuration_.Get(), place_.GetParamU(), place_.GetParamV(), u, v, model),
+          interval, minima, attributes, configuration_.Get());
+    }
+    for (int i = 0; i < minima.GetNumberOfPoints(); ++i) places.push_back(curve_->CreateParam(minima[i][0], arc));
+  }
+}
+
+bool VekInclusionPtPCrvCx2::IsArcNear(int arc) const {
+  if (isInSpace_) {
+    VekMathBox box;
+    curve_->GetArcBox(arc, box);
+    return box.IsContaining(inSpace_, tolerance_);
+  }
+  VekSurLimits box;
+  curve_->GetArcBoxUV(arc, box);
+  double low[2], high[2];
+  box.GetExtremities(low[0], low[1], high[0], high[1]);
+  const double at[2] = {place_.GetParamU(), place_.GetParamV()};
+  for (int k = 0; k < 2; ++k)
+    if (at[k] < low[k] - tolerance_ || at[k] > high[k] + tolerance_) return false;
+  return true;
+}
+
+// Whether a place near in space is so on the surface, and not across a seam or on another fold of it.
+bool VekInclusionPtPCrvCx2::IsNearInPlane(const VekCrvParam& param) const {
+  VekSurParam on;
+  curve_->GetSurParam(param, on);
+  constexpr int kSteps = 4;
+  double way = 0;
+  VekMathPoint before = inSpace_;
+  const VekSurface* surface = curve_->GetSurface();
+  for (int i = 1; i <= kSteps; ++i) {
+    const double ratio = i / static_cast<double>(kSteps);
+    const VekMathPoint next =
+        surface->EvalPoint(surface->CreateParam(place_.GetParamU() + ratio * (on.GetParamU() - place_.GetParamU()),
+                                                place_.GetParamV() + ratio * (on.GetParamV() - place_.GetParamV())));
+    way += before.DistanceTo(next);
+    before = next;
+  }
+  return way <= 2 * tolerance_ + lengthEpsilon_;
+}
+
+// Whether the curve keeps within the tolerance between two places of it. Between two neighbouring minima the distance
+// has one maximum: samples find its neighbourhood, and a search by thirds the rest.
+bool VekInclusionPtPCrvCx2::StaysNear(const VekCrvParam& from, const VekCrvParam& to) const {
+  const double start = from.GetParam(), length = to - from;
+  if (length <= 0) return true;
+  const auto measure = [&](double ratio) { return Measure(curve_->CreateParam(start + ratio * length)); };
+  constexpr int kSamples = 8, kMostThirds = 40;
+  double farthest = 0;
+  int at = 1;
+  for (int i = 1; i < kSamples; ++i) {
+    const double distance = measure(i / static_cast<double>(kSamples));
+    if (distance > tolerance_) return false;
+    if (distance > farthest) farthest = distance, at = i;
+  }
+  double low = (at - 1.) / kSamples, high = (at + 1.) / kSamples;
+  for (int i = 0; i < kMostThirds && (high - low) * length > lengthEpsilon_; ++i) {
+    const double third = (high - low) / 3, a = measure(low + third), b = measure(high - third);
+    if (a > tolerance_ || b > tolerance_) return false;
+    (a < b ? low : high) = a < b ? low + third : high - third;
+  }
+  return true;
+}

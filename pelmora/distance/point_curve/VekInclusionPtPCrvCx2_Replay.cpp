@@ -1,0 +1,123 @@
+// What an inclusion of a place in a curve on a surface says about itself, and its record.
+
+#include "VekEdgeCurve.h"
+#include "VekExtOzmReplay.h"
+#include "VekGeoFactory.h"
+#include "VekInclusionRecord.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekSurface.h"
+#include "pelmora/distance/VekInclusionPtPCrvCx2.h"
+#include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+const VekString* VekInclusionPtPCrvCx2::GetOperatorId() {
+  static const VekString id("VekInclusionPtPCrv");
+  return &id;
+}
+
+VekExtOzmReplay* VekInclusionPtPCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+
+VekInclusionRecords VekInclusionPtPCrvCx2::GetRecords() {
+  VekInclusionRecords records{curve_, edgeCurve_ != nullptr, {}};
+  for (BeginningPoint(); NextPoint();) {
+    VekCrvParam param;
+    GetParam(param);
+    records.items.emplace_back(curve_, edgeCurve_, param, GetDistance(), GetPointPosition());
+  }
+  BeginningPoint();
+  return records;
+}
+
+void VekInclusionPtPCrvCx2::Dump(VekOzmOutput& out) {
+  VekOzmOperator::Dump(out);
+  if (curve_)
+    out << "\nInput curve : " << curve_->IsA() << "; Tag -- " << curve_->GetPersistentTag()
+        << "\nCrvLimits : Low : " << low_.GetParam() << " ; High : " << high_.GetParam()
+        << "\nInput Point : U : " << place_.GetParamU() << ";    V : " << place_.GetParamV();
+  else
+    out << "No input curve specified (STREAM_ERROR)";
+  out << "\n";
+  if (edgeCurve_)
+    out << "\nEdge curve : " << edgeCurve_->IsA() << "; Tag -- " << edgeCurve_->GetPersistentTag() << "\n";
+}
+
+void VekInclusionPtPCrvCx2::DumpOutput(VekOzmOutput& out) { GetRecords().Dump(out, false); }
+
+void VekInclusionPtPCrvCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  if (!curve_) return;
+  VekInclusionRecords recorded{curve_, edgeCurve_ != nullptr, {}};
+  recorded.Read(stream);
+  recorded.Dump(out, true);
+}
+
+void VekInclusionPtPCrvCx2::WriteInput(VekOzmStream& stream) {
+  stream.WriteBoolean(edgeCurve_ != nullptr, "IsEdgeCurve");
+  stream.WriteBoolean(curve_ != nullptr, "IsCurve");
+  VekGeometry* geometry[2];
+  int count = 0;
+  if (edgeCurve_) geometry[count++] = const_cast<VekEdgeCurve*>(edgeCurve_);
+  if (curve_) geometry[count++] = const_cast<VekPCurve*>(curve_);
+  stream.WriteGeometryZ9(geometry, count, "InputGeometry");
+  if (!curve_) return;
+  stream.WriteCrvParam(low_, curve_, "_StartParam");
+  stream.WriteCrvParam(high_, curve_, "_EndParam");
+  stream.WriteSurParam(place_, curve_->GetSurface(), "_SurParam");
+  stream.WriteDouble(givenTolerance_, "_Tolerance");
+  stream.WriteBoolean(isInSpace_);
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+}
+
+void VekInclusionPtPCrvCx2::WriteOutput(VekOzmStream& stream) { GetRecords().Write(stream); }
+
+uchar VekInclusionPtPCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  if (!GetFactory()) {
+    VekOzmnull();
+    return 0;
+  }
+  VekInclusionRecords recorded{curve_, edgeCurve_ != nullptr, {}};
+  recorded.Read(stream);
+  return GetRecords().Compare(recorded, out, GetFactory()->GetResolution(), lengthEpsilon_);
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekInclusionPtPCrv(VekOzmStream& stream, short, short) {
+  uchar hasEdgeCurve = 0, hasCurve = 0;
+  stream.ReadBoolean(hasEdgeCurve, "IsEdgeCurve");
+  stream.ReadBoolean(hasCurve, "IsCurve");
+  VekGeometry* geometry[2] = {nullptr, nullptr};
+  const int count = (hasEdgeCurve ? 1 : 0) + (hasCurve ? 1 : 0);
+  stream.ReadGeometryZ9(geometry, count, "InputGeometry");
+  VekGeometry* const last = count > 0 ? geometry[count - 1] : nullptr;
+  const bool isEdgeCurve = !hasEdgeCurve || (geometry[0] && geometry[0]->IsATypeOf(VekEdgeCurve::kType));
+  if (!hasCurve || !last || !last->IsATypeOf(VekPCurve::kType) || !isEdgeCurve) {
+    VekOzmnull();
+    return nullptr;
+  }
+  const auto* curve = static_cast<const VekPCurve*>(last);
+  VekCrvParam low, high;
+  VekSurParam place;
+  double tolerance = 0;
+  uchar isInSpace = 0;
+  stream.ReadCrvParam(low, curve, "_StartParam");
+  stream.ReadCrvParam(high, curve, "_EndParam");
+  stream.ReadSurParam(place, curve->GetSurface(), "_SurParam");
+  stream.ReadDouble(tolerance, "_Tolerance");
+  stream.ReadBoolean(isInSpace);
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekGeoFactory* factory = curve->GetFactory();
+  VekInclusionPtPCrv* op =
+      hasEdgeCurve ? VekCreateInclusion(factory, configuration, place, static_cast<const VekEdgeCurve*>(geometry[0]),
+                                        curve, tolerance, VekSkillUnrun)
+                   : VekCreateInclusion(factory, configuration, place, curve, tolerance, VekSkillUnrun);
+  if (!op) return nullptr;
+  op->SetLimits(VekCrvLimits(low, high, 1));
+  op->SetTolerance3D(isInSpace);
+  return op;
+}
+static const VekReplayLoader loader("VekInclusionPtPCrv", &VekLoadVekInclusionPtPCrv);
