@@ -143,19 +143,31 @@ std::vector<DenseMeetings::Place> DenseMeetings::Find(double reach) const {
 
 bool DenseMeetings::StaysOn(const Place& a, const Place& b, double reach) const {
   constexpr int kSteps = 24;
-  Place at = a;
+  const bool isClosed[2] = {surface_->IsClosedU() != 0, surface_->IsClosedV() != 0};
+  const auto at = [&](const Place& place) { return surface_->EvalPoint(surface_->CreateParam(place.u, place.v)); };
+  Place foot = a;
   for (int i = 1; i <= kSteps; ++i) {
-    const double share = double(i) / kSteps;
-    const Place foot =
-        Descend({a.w + share * (b.w - a.w), a.u + share * (b.u - a.u), a.v + share * (b.v - a.v), 0}, false);
+    // From the last foot on, over a seam too.
+    const Place last = foot;
+    foot.distance = HUGE_VAL;
+    for (const int du : {0, -1, 1})
+      for (const int dv : {0, -1, 1}) {
+        if ((du && !isClosed[0]) || (dv && !isClosed[1])) continue;
+        Place start = last;
+        start.w = a.w + i * (b.w - a.w) / kSteps;
+        start.u += du * (to_[1] - from_[1]), start.v += dv * (to_[2] - from_[2]);
+        const double slack[2] = {0.1 * (to_[1] - from_[1]), 0.1 * (to_[2] - from_[2])};
+        if (start.u < from_[1] - slack[0] || start.u > to_[1] + slack[0] || start.v < from_[2] - slack[1] ||
+            start.v > to_[2] + slack[1])
+          continue;
+        start.u = std::clamp(start.u, from_[1], to_[1]), start.v = std::clamp(start.v, from_[2], to_[2]);
+        const Place next = Descend(start, false);
+        if (next.distance < foot.distance) foot = next;
+      }
     if (!(foot.distance <= reach)) return false;
-    // The foot must not leap to another sheet.
-    const VekMathPoint from = surface_->EvalPoint(surface_->CreateParam(at.u, at.v)),
-                       to = surface_->EvalPoint(surface_->CreateParam(foot.u, foot.v));
-    if (from.DistanceTo(to) >
-        4 * reach + 3 * std::fabs(foot.w - at.w) * curve_->EvalFirstDeriv(curve_->CreateParam(foot.w)).Norm())
-      return false;
-    at = foot;
+    // It must not leap to another sheet.
+    const double speed = curve_->EvalFirstDeriv(curve_->CreateParam(foot.w)).Norm();
+    if (at(last).DistanceTo(at(foot)) > 4 * reach + 3 * std::fabs(foot.w - last.w) * speed) return false;
   }
-  return true;
+  return at(foot).DistanceTo(at(b)) <= 4 * reach;
 }

@@ -131,6 +131,7 @@ bool VekCrvSurFollower::Evaluate(VekCrvSurNode& node) {
     normal = normal / norm;
     node.height = gap * normal;
     node.rise = along * normal;
+    node.drift = along * gap;
     node.beside = (gap - node.height * normal).Norm();
     if (node.beside <= 100 * noise_) node.beside = 0;
     solve(along * s.su, along * s.sv, node.slope);

@@ -367,7 +367,9 @@ void VekCrvSurSearch::TakeWalk(VekCrvSurFollower::Walk& walk) {
   const double flat = 20 * follower_.GetNoise();
   std::vector<Item> items;
   const auto isFlat = [&](const VekCrvSurNode& a, const VekCrvSurNode& b) {
-    return std::fabs(a.height) <= flat && std::fabs(b.height) <= flat && (b.w - a.w) * a.speed > 0.1 * tolerance_;
+    const double step = b.w - a.w;
+    return std::fabs(a.height) <= flat && std::fabs(b.height) <= flat && step * a.speed > 0.1 * tolerance_ &&
+           std::max(std::fabs(a.rise), std::fabs(b.rise)) * step <= 10 * flat;
   };
   const auto addCrossing = [&](const VekCrvSurNode& a, const VekCrvSurNode& b) {
     VekCrvSurNode zero;
@@ -384,7 +386,7 @@ void VekCrvSurSearch::TakeWalk(VekCrvSurFollower::Walk& walk) {
     if (flatBefore || flatAfter)
       item.kind = kFlat;
     else if (std::fabs(a.height) <= flat && a.beside <= kOnBorder * tolerance_)
-      item.kind = std::fabs(a.rise) > 1e-9 * a.speed ? kCrossing : kContact;
+      item.kind = (items.empty() ? -a.rise : items.back().node.height) * a.rise < 0 ? kCrossing : kContact;
     else if (i > 0 && walk.nodes[i - 1].arc != a.arc && walk.nodes[i - 1].height * walk.nodes[i - 1].rise < 0 &&
              a.height * a.rise > 0)
       item.kind = kContact;  // at a corner
@@ -422,7 +424,7 @@ void VekCrvSurSearch::TakeWalk(VekCrvSurFollower::Walk& walk) {
       const VekCrvSurNode& node = items[end ? last : first].node;
       if (goesThrough || exits[end] == VekCrvSurExit::kApart || exits[end] == VekCrvSurExit::kEnd) continue;
       if (exits[end] == VekCrvSurExit::kBorder && IsOnSeam(node)) continue;
-      if (std::fabs(node.height) <= flat || node.height * node.rise * (end ? -1 : 1) >= 0) AddPoint(node);
+      if (std::fabs(node.height) <= flat || node.drift * (end ? -1 : 1) >= 0) AddPoint(node);
     }
     // Places belong together when the curve runs along the tangent plane between them.
     for (size_t p = 0; p < places.size();) {
@@ -453,7 +455,7 @@ void VekCrvSurSearch::TakeWalk(VekCrvSurFollower::Walk& walk) {
           if (std::fabs(items[i].node.height) < std::fabs(items[best].node.height)) best = i;
         const VekCrvSurNode& node = items[best].node;
         // An end counts when the curve does not come nearer beside it.
-        const double away = node.height * node.rise * (best == first ? 1 : -1);
+        const double away = node.drift * (best == last && exits[1] != VekCrvSurExit::kApart ? -1 : 1);
         if (items[best].kind != kEnd || away >= 0) AddPoint(node);
       }
       p = q + 1;

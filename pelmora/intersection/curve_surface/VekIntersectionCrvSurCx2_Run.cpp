@@ -96,13 +96,18 @@ void VekIntersectionCrvSurCx2::AddAdmissiblePoints() {
 }
 
 void VekIntersectionCrvSurCx2::AddPoint(const VekCrvSurNode& node) {
-  // What lies in a confusion is no point as well, on whatever side of a seam. Another sheet is crossed there.
+  // What lies in a confusion is no point as well, on whatever side of a seam; nor is its end, however steeply the curve
+  // leaves there. Another sheet may be crossed in between.
   for (const VekCrvSurStretch& stretch : search_->stretches) {
     const VekCrvSurNode &first = stretch.nodes.front(), &last = stretch.nodes.back();
     const double margin = node.speed > 0 ? tolerance_ / node.speed : 0;
-    if (node.w >= first.w - margin && node.w <= last.w + margin &&
-        std::fabs(node.rise) <= VekCrvSurSearch::kTangent * node.speed)
-      return;
+    if (node.w < first.w - margin || node.w > last.w + margin) continue;
+    if (std::fabs(node.rise) <= VekCrvSurSearch::kTangent * node.speed) return;
+    for (const VekCrvSurNode* end : {&first, &last})
+      if (std::fabs(end->w - node.w) <= margin &&
+          std::fabs(end->uv[0] - node.uv[0]) * node.size[0] + std::fabs(end->uv[1] - node.uv[1]) * node.size[1] <=
+              4 * tolerance_)
+        return;
   }
   Point point{curve_->CreateParam(node.local, node.arc), baseSurface_->CreateParam(node.uv[0], node.uv[1])};
   for (const VekCrvParam& end : {crvLimits_.GetLow(), crvLimits_.GetHigh()}) {

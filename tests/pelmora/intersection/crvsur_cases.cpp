@@ -2,22 +2,30 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
 #include <memory>
+#include <string>
+#include <vector>
 
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
+#include "VekKnotVector.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/framework/VekGeoOpeInputError.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 
 namespace {
@@ -136,6 +144,97 @@ TEST(CurveSurface, TellsPlacesOnSeamsTwice) {
   EXPECT_EQ(model.Run(alongZ, sphere)->GetNumberOfPoints(), 2);
   EXPECT_EQ(model.Run(alongZ, cone)->GetNumberOfPoints(), 1);
   EXPECT_EQ(model.Run(alongX, cone)->GetNumberOfPoints(), 1);
+}
+
+// One operator for many pairs answers as new ones do.
+TEST(CurveSurface, CanBeUsedAgain) {
+  Model model;
+  VekPlane* plane = model.Plane();
+  const VekMathAxis axis(model.P(0, 0, 0), kX, kY, kZ);
+  VekCylinder* cylinder = model.factory->CreateCylinder(axis, 10, -20, 20, 0, Vek2PI);
+  VekLine* flat = model.Line(model.P(-50, 1, 0), model.P(50, 1, 0));
+  VekLine* steep = model.Line(model.P(3, 1, -30), model.P(5, 2, 40));
+  const Operator op(VekCreateIntersection(model.factory, model.newest, flat, plane, VekSkillUnrun));
+  const struct {
+    VekCurve* curve;
+    VekSurface* surface;
+    bool isCut;
+  } pairs[] = {{flat, plane, false},   {steep, plane, false},   {flat, cylinder, false}, {steep, cylinder, false},
+               {flat, cylinder, true}, {flat, cylinder, false}, {flat, plane, true}};
+  for (const auto& pair : pairs) {
+    SCOPED_TRACE(&pair - pairs);
+    const Operator fresh(VekCreateIntersection(model.factory, model.newest, pair.curve, pair.surface, VekSkillUnrun));
+    op->SetCurve(pair.curve), op->SetSurface(pair.surface);
+    for (VekIntersectionCrvSur* one : {op.get(), fresh.get()}) {
+      if (pair.isCut) one->SetSurfaceLimits(VekSurLimits(0, 0, 15, 15, pair.surface->GetParamReference()));
+      one->Run();
+    }
+    ASSERT_EQ(op->GetNumberOfPoints(), fresh->GetNumberOfPoints());
+    ASSERT_EQ(op->GetNumberOfCurves(), fresh->GetNumberOfCurves());
+    while (op->NextPoint() && fresh->NextPoint()) {
+      EXPECT_NEAR(op->GetCurveParam().GetParam(), fresh->GetCurveParam().GetParam(), 1e-9);
+      EXPECT_LT(op->GetSurfaceParam().DistanceTo(fresh->GetSurfaceParam()), 1e-9);
+    }
+    while (op->NextCurve() && fresh->NextCurve())
+      EXPECT_NEAR(op->GetCurveBoundaries().GetHighParam(), fresh->GetCurveBoundaries().GetHighParam(), 1e-9);
+  }
+  // After an empty run with limits that were too narrow.
+  op->SetCurve(steep), op->SetSurface(plane);
+  op->SetSurfaceLimits(VekSurLimits(20, 20, 30, 30, plane->GetParamReference()));
+  op->Run();
+  EXPECT_EQ(op->GetNumberOfPoints(), 0);
+  op->SetSurfaceLimits(VekSurLimits(-30, -30, 30, 30, plane->GetParamReference()));
+  op->Run();
+  EXPECT_EQ(op->GetNumberOfPoints(), 1);
+}
+
+// A curve that comes down to the plane, runs in it and rises again, smoothly or with a corner.
+TEST(CurveSurface, StretchesEndWhereTheCurveLeaves) {
+  for (const int continuity : {0, 1, 2}) {
+    SCOPED_TRACE(continuity);
+    Model model;
+    VekPlane* plane = model.Plane();
+    // Cubic arcs over [0, 10], [10, 20], [20, 30]; the poles next to the middle arc decide how it is left.
+    const double heights[10] = {9, 6, continuity >= 1 ? 0. : 3, 0, 0, 0, 0, continuity >= 1 ? 0. : 3, 6, 9};
+    std::vector<double> z(heights, heights + 10);
+    if (continuity == 2) z[1] = z[8] = 0;
+    VekMathSetOfPoints poles(10);
+    for (int i = 0; i < 10; ++i) poles.Set(i, model.P(10 / 3. * i, 2, z[static_cast<size_t>(i)]));
+    const VekKnotVector knots = MakeKnots(3, {0, 10, 20, 30}, {3, 3});
+    VekCurve* curve = model.factory->CreateNurbsCurve(knots, 0, poles, nullptr);
+    const Operator op = model.Run(curve, plane);
+    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    ASSERT_TRUE(op->NextCurve());
+    ExpectStretch(model, *op, curve, 10, 20);
+  }
+}
+
+TEST(CurveSurface, ReportsWrongUse) {
+  Model model;
+  VekPlane* plane = model.Plane();
+  VekLine* line = model.Line(model.P(0, 0, -5), model.P(0, 0, 5));
+  const auto getFault = [](const std::function<void()>& action) -> std::string {
+    try {
+      action();
+    } catch (const VekGeoOpeInputError::ThrowSmartPtr& error) {
+      return std::string(error->GetMsgId()) + " " + error->GetParameter(1) + " " + error->GetParameter(2);
+    }
+    return "";
+  };
+  const Operator op = model.Run(line, plane);
+  EXPECT_EQ(getFault([&] { op->GetCurveParam(); }), "InvalidGetUse NextPoint GetCurveParam");
+  EXPECT_EQ(getFault([&] { op->GetPointSign(); }), "InvalidGetUse NextPoint GetCurveParam");
+  EXPECT_EQ(getFault([&] { op->GetOrientation(); }), "InvalidGetUse NextCurve GetCurveBoundaries");
+  EXPECT_TRUE(op->NextPoint());
+  EXPECT_FALSE(op->NextPoint());
+  EXPECT_EQ(getFault([&] { op->GetSurfaceParam(); }), "InvalidGetUse NextPoint GetSurfaceParam");
+  const auto create = [&](VekGeoFactory* factory, const VekCurve* curve, const VekSurface* surface) {
+    return getFault([&] { delete VekCreateIntersection(factory, model.newest, curve, surface, VekSkillRunNow); });
+  };
+  EXPECT_EQ(create(nullptr, nullptr, nullptr), "NULLPointer VekIntersectionCrvSur VekCurve");
+  EXPECT_EQ(create(nullptr, line, nullptr), "NULLPointer VekIntersectionCrvSur VekSurface");
+  EXPECT_EQ(create(nullptr, line, plane), "NULLPointer VekIntersectionCrvSur VekGeoFactory");
 }
 
 TEST(CurveSurfaceReplay, PointsAndStretchesAreRecordedAndCompared) {
