@@ -55,6 +55,7 @@ class VekSurfacePieces {
   // How many parts a piece has: two halves, one for a block of a single patch, none when it is too small.
   int Split(int index, int parts[2]);
   long GetNumberOfEvaluations() const { return evaluations_; }  // of the surface at a place, since the beginning
+  unsigned GetGeneration() const { return generation_; }        // changes when all pieces are made anew
 
  private:
   int AddBlock(const int first[2], const int last[2]);
@@ -69,4 +70,5 @@ class VekSurfacePieces {
   double low_[2], high_[2];  // what they cover
   unsigned changes_;         // of the surface that they are made from
   long evaluations_ = 0;
+  unsigned generation_ = 0;
 };

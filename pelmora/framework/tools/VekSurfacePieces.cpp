@@ -45,6 +45,7 @@ bool VekSurfacePieces::Prepare() {
   if (!hasChanged && !blocks_.empty() && cells_.size() < kMaxCells) return false;
   blocks_.clear();
   cells_.clear();
+  ++generation_;
   const VekSurLimits all(low_[0], low_[1], high_[0], high_[1], surface_.GetParamReference());
   double unused[4];
   int first[2], last[2];

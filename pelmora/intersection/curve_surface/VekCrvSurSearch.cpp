@@ -43,6 +43,10 @@ void VekCrvSurSearch::Run(const VekCurve& curve, const VekCrvLimits& limits, con
   area.GetExtremities(low[0], low[1], high[0], high[1]);
   surfacePieces_->Cover(low, high);
   surfacePieces_->Prepare();
+  if (generation_ != surfacePieces_->GetGeneration()) {
+    generation_ = surfacePieces_->GetGeneration();
+    for (std::vector<Hull>& hulls : hulls_) hulls.clear();
+  }
   follower_.Set(curve, limits, *surface_, area, tolerance);
   curvePieces_.Set(curve, limits);
   if (curvePieces_.IsEmpty()) return;
@@ -77,6 +81,26 @@ bool VekCrvSurSearch::FollowFromEnd(const VekCurve& curve, const VekCrvLimits& l
 }
 
 // --- Gaps
+
+const VekCrvSurSearch::Hull& VekCrvSurSearch::GetHullOfCurve(int index) const {
+  return index < 0 ? curvePieces_.GetBlock(index).hull : curvePieces_.GetCell(index).hull;
+}
+
+const VekCrvSurSearch::Hull& VekCrvSurSearch::GetHullOfSurface(int index) {
+  std::vector<Hull>& hulls = hulls_[index < 0 ? 0 : 1];
+  const size_t rank = size_t(index < 0 ? -1 - index : index);
+  constexpr Hull kNone{{0, 0, 0}, {-1, 0, 0}};
+  if (rank >= hulls.size()) hulls.resize(std::max(rank + 1, 2 * hulls.size()), kNone);
+  Hull& hull = hulls[rank];
+  if (hull.half[0] >= 0) return hull;
+  for (int c = 0; c < 3; ++c) {
+    VekMathVector axis;
+    axis[c] = 1;
+    const Extent extent = GetExtentOfSurface(index, axis);
+    hull.middle[c] = extent.middle, hull.half[c] = extent.reach;
+  }
+  return hull;
+}
 
 VekCrvSurSearch::Extent VekCrvSurSearch::GetExtentOfCurve(int index, const VekMathVector& direction) const {
   if (index < 0) {
@@ -115,33 +139,29 @@ VekCrvSurSearch::Extent VekCrvSurSearch::GetExtentOfSurface(int index, const Vek
               std::fabs(e) + std::fabs(g) + cell.GetRest() * direction.Norm()};
 }
 
-bool VekCrvSurSearch::AreApart(const Pair& pair) const {
+bool VekCrvSurSearch::AreApart(const Pair& pair) {
+  const Hull &ofCurve = GetHullOfCurve(pair.curve), &ofSurface = GetHullOfSurface(pair.surface);
+  for (int c = 0; c < 3; ++c)
+    if (std::fabs(ofCurve.middle[c] - ofSurface.middle[c]) > ofCurve.half[c] + ofSurface.half[c] + tolerance_)
+      return true;
+  if (!box_.IsEmpty()) {
+    double x[6];
+    box_.GetLimits(x);
+    for (int c = 0; c < 3; ++c)
+      if (ofCurve.middle[c] - ofCurve.half[c] > x[2 * c + 1] + tolerance_ ||
+          ofCurve.middle[c] + ofCurve.half[c] < x[2 * c] - tolerance_)
+        return true;
+  }
   const auto isGap = [&](const VekMathVector& direction) {
     const Extent a = GetExtentOfCurve(pair.curve, direction), b = GetExtentOfSurface(pair.surface, direction);
     return std::fabs(a.middle - b.middle) > a.reach + b.reach + tolerance_ * direction.Norm();
   };
-  if (pair.surface < 0) {
-    const VekSurfacePieces::Block& block = surfacePieces_->GetBlock(pair.surface);
-    if (block.high[0] >= 1e100) return false;
-    for (const VekMathVector& axis : block.axes)
-      if (isGap(axis)) return true;
-  } else {
+  if (pair.surface >= 0) {
     const VekSurfacePieces::Cell& cell = surfacePieces_->GetCell(pair.surface);
-    if (isGap(cell.a ^ cell.b) || isGap(cell.a) || isGap(cell.b)) return true;
+    return isGap(cell.a ^ cell.b);
   }
-  double x[6];
-  if (!box_.IsEmpty()) box_.GetLimits(x);
-  for (int c = 0; c < 3; ++c) {
-    VekMathVector axis;
-    axis[c] = 1;
-    if (isGap(axis)) return true;
-    if (box_.IsEmpty()) continue;
-    const Extent extent = GetExtentOfCurve(pair.curve, axis);
-    if (extent.middle - extent.reach > x[2 * c + 1] + tolerance_ ||
-        extent.middle + extent.reach < x[2 * c] - tolerance_)
-      return true;
-  }
-  return false;
+  const VekSurfacePieces::Block& block = surfacePieces_->GetBlock(pair.surface);
+  return block.high[0] < 1e100 && std::any_of(block.axes, block.axes + 3, isGap);
 }
 
 // --- Pairs
@@ -164,18 +184,12 @@ void VekCrvSurSearch::Treat(const Pair& pair) {
       if (cell.high[k] < follower_.low[k] || cell.low[k] > follower_.high[k]) return;
   }
   if (AreApart(pair)) return;
-  const auto getSize = [&](bool curve) {
-    double size = 0;
-    for (const VekMathVector& axis : {VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)})
-      size += curve ? GetExtentOfCurve(pair.curve, axis).reach : GetExtentOfSurface(pair.surface, axis).reach;
-    return size;
-  };
-  const double sizes[2] = {getSize(true), getSize(false)};
+  const double sizes[2] = {GetHullOfCurve(pair.curve).GetSize(), GetHullOfSurface(pair.surface).GetSize()};
   if (pair.curve < 0 || pair.surface < 0)
     return Halve(pair, pair.surface >= 0 || (pair.curve < 0 && sizes[0] > sizes[1]));
 
   const VekCurvePieces::Cell on1 = curvePieces_.GetCell(pair.curve);
-  const VekSurfacePieces::Cell on2 = surfacePieces_->GetCell(pair.surface);
+  const VekSurfacePieces::Cell& on2 = surfacePieces_->GetCell(pair.surface);
   const VekMathVector normal = on2.a ^ on2.b, gap = on1.c - on2.c;
   const double volume = on1.a * normal;
   const double restOfSlopes = on2.GetRestOfSlope(0) + on2.GetRestOfSlope(1);

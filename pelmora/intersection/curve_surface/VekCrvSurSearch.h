@@ -53,9 +53,12 @@ class VekCrvSurSearch {
   struct Extent {
     double middle, reach;
   };
+  using Hull = VekCurvePieces::Hull;
+  const Hull& GetHullOfCurve(int index) const;
+  const Hull& GetHullOfSurface(int index);
   Extent GetExtentOfCurve(int index, const VekMathVector& direction) const;
   Extent GetExtentOfSurface(int index, const VekMathVector& direction) const;
-  bool AreApart(const Pair& pair) const;
+  bool AreApart(const Pair& pair);
   void Halve(const Pair& pair, bool curve);
   void Treat(const Pair& pair);
   bool TakeCrossing(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, const double start[3]);
@@ -70,6 +73,8 @@ class VekCrvSurSearch {
   std::unique_ptr<VekSurfacePieces> surfacePieces_;
   VekCurvePieces curvePieces_;
   VekCrvSurFollower follower_;
+  std::vector<Hull> hulls_[2];  // of the surface's blocks and cells; a first half below 0: not yet made
+  unsigned generation_ = 0;     // of the pieces that they belong to
   std::vector<Pair> waiting_;
   std::vector<VekCrvSurFollower::Walk> walks_;
   double tolerance_ = 0;

@@ -58,6 +58,12 @@ int VekCurvePieces::AddBlock(int first, int last) {
   Block block;
   block.first = first, block.last = last;
   for (size_t i = size_t(first); i <= size_t(last) && i < boxes_.size(); ++i) block.box.AddInside(boxes_[i]);
+  double x[6] = {-HUGE_VAL, HUGE_VAL, -HUGE_VAL, HUGE_VAL, -HUGE_VAL, HUGE_VAL};
+  if (!block.box.IsEmpty()) block.box.GetLimits(x);
+  for (int c = 0; c < 3; ++c) {
+    block.hull.middle[c] = block.box.IsEmpty() ? 0 : 0.5 * (x[2 * c] + x[2 * c + 1]);
+    block.hull.half[c] = 0.5 * (x[2 * c + 1] - x[2 * c]);
+  }
   blocks_.push_back(block);
   return static_cast<int>(blocks_.size()) - 1;
 }
@@ -93,6 +99,10 @@ int VekCurvePieces::AddCell(int arc, double low, double high, bool isFirst, bool
   if (order < 3) cell.d = VekMathVector();
   if (order < 2) cell.b = VekMathVector();
   if (order < 1) cell.a = VekMathVector();
+  for (int c = 0; c < 3; ++c) {
+    cell.hull.middle[c] = cell.c[c] + 0.5 * cell.b[c];  // of a square from 0 to 1
+    cell.hull.half[c] = std::fabs(cell.a[c]) + 0.5 * std::fabs(cell.b[c]) + std::fabs(cell.d[c]) + cell.rest;
+  }
   cells_.push_back(cell);
   return static_cast<int>(cells_.size()) - 1;
 }

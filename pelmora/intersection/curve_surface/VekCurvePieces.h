@@ -14,8 +14,14 @@ class VekCurve;
 // and how far the curve and its slope may leave that expansion. A cell holds no place where the formula changes.
 class VekCurvePieces {
  public:
+  // A box by its middle and half its sides.
+  struct Hull {
+    double middle[3], half[3];
+    double GetSize() const { return half[0] + half[1] + half[2]; }
+  };
   struct Block {
-    VekMathBox box;
+    VekMathBox box;  // empty: not known, as nothing is gained by it
+    Hull hull;
     int first, last;  // spans
     int part = -1;    // the first of its two parts
     int cell = -1;    // of a single span
@@ -27,6 +33,7 @@ class VekCurvePieces {
     VekMathPoint c;
     VekMathVector a, b, d;
     double rest, restOfSlope;
+    Hull hull;
     bool isFirst, isLast;  // it starts, or ends, where the limits do
     int part = -1;
   };
