@@ -407,6 +407,13 @@ void VekCrvSurSearch::TakeWalk(VekCrvSurFollower::Walk& walk) {
     items.push_back(item);
     if (i + 1 == n || flatAfter || walk.nodes[i + 1].arc != a.arc) continue;
     const VekCrvSurNode& b = walk.nodes[i + 1];
+    if ((a.beside > 0 || b.beside > 0) && a.drift < 0 && b.drift > 0) {
+      // Nearest beside a border, though the height says nothing of it.
+      VekCrvSurNode nearest = a.distance < b.distance ? a : b;
+      if (follower_.Descend(nearest) && follower_.Evaluate(nearest) && nearest.w >= a.w && nearest.w <= b.w)
+        items.push_back({nearest, kContact});
+      continue;
+    }
     VekCrvSurNode turn;
     if (a.rise * b.rise < 0 && follower_.FindZero(a, b, true, turn)) {
       const bool touches = std::fabs(turn.height) <= flat || (turn.height > 0) == (b.rise > 0);
