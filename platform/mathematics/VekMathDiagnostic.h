@@ -15,3 +15,8 @@ enum VekMathDiagnostic {
   VekMathIllConditionnedSystem = 10,
   VekMathOneVariableFunction = 11
 };
+
+// Whether a search delivers what it found. After VekMathMaxIteration there may be more.
+inline bool VekMathHasResults(VekMathDiagnostic diagnostic) {
+  return diagnostic == VekMathOK || diagnostic == VekMathMaxIteration;
+}

@@ -184,7 +184,8 @@ void State::SolvePieces(Piece& a, Piece& b) {
   const VekMeetingAttributes attributes(pair.reach, GetTolerance());
   VekMathSetOfPointsND places(2);
   const VekMathInterval x(a.low, a.high), y(b.low, b.high);
-  if (distance.Minimize(VekMathInterval2D(x, y), places, &attributes.list, configuration.Get()) != VekMathOK) return;
+  if (!VekMathHasResults(distance.Minimize(VekMathInterval2D(x, y), places, &attributes.list, configuration.Get())))
+    return;
   const bool isGap = a.end || b.end;
   for (int i = 0; i < places.GetNumberOfPoints(); ++i) {
     double w[2] = {places[i][0], places[i][1]};

@@ -26,7 +26,7 @@ VekMathDiagnostic VekSystemPCrvPCrv::Solve(const VekMathInterval2D& box, VekMath
   const VekMeetingAttributes attributes(resolution_, *tolerance_);
   VekMathSetOfPointsND places(2);
   const VekMathDiagnostic diagnostic = distance.Minimize(box, places, &attributes.list, configuration_);
-  if (diagnostic != VekMathOK) return diagnostic;
+  if (!VekMathHasResults(diagnostic)) return diagnostic;
   for (int i = 0; i < places.GetNumberOfPoints(); ++i) {
     const double* place = places[i];
     // Rounding of the coordinates, and what a step of it in the parameters makes.
@@ -35,5 +35,5 @@ VekMathDiagnostic VekSystemPCrvPCrv::Solve(const VekMathInterval2D& box, VekMath
     const double noise = tolerance_->RelativeEpsilon() * (size + tolerance_->Scale());
     (distance.Eval(place[0], place[1]) <= noise * noise ? roots : undecided_).AddPoint(place);
   }
-  return VekMathOK;
+  return diagnostic;
 }

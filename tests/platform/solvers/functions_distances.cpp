@@ -11,10 +11,12 @@
 #include "VekMathAttrDoubleValue.h"
 #include "VekMathAttrList.h"
 #include "VekMathAttrString.h"
+#include "VekMathConstants.h"
 #include "VekMathInterval2D.h"
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSquareDistXYs.h"
+#include "functions_formula.h"
 #include "functions_sides.h"
 
 namespace {
@@ -197,6 +199,62 @@ TEST(CurvePairs, TellTouchingCrossingAndCoincidence) {
         EXPECT_NEAR(found[i].y, row.expected[i].y, accuracy) << row.name << " at " << shift;
       }
     }
+}
+
+// Two springs of a thousand turns, wound in opposite senses, cross twice a turn.
+TEST(CurvePairs, FindAllCrossingsOfLongCurves) {
+  constexpr int kTurns = 1000;
+  const auto turning = [](double radius, double phase) {
+    return Formula(
+        [=](double t, double* j) {
+          j[0] = radius * std::cos(t + phase), j[1] = -radius * std::sin(t + phase), j[2] = -j[0];
+        },
+        Formula::Slopes);
+  };
+  const Formula x = turning(20, 0), y = turning(20, -VekPIBY2);
+  const double rise[] = {0, 0.5}, fall[] = {kTurns * VekPI, -0.5};
+  const VekMathPolynomX up(1, rise, 0.0), down(1, fall, 0.0);
+  const VekMathFunctionX *first[3] = {&x, &y, &up}, *second[3] = {&x, &y, &down};
+  const VekMathSquareDistXYs distance(3, first, second, nullptr);
+  VekMathAttrDoubleValue limit("LimitValue", 1e-6);
+  VekMathAttrList attributes(&limit);
+  VekMathSetOfPointsND found(2);
+  const VekMathInterval whole(0, kTurns * Vek2PI);
+  EXPECT_EQ(distance.Minimize(VekMathInterval2D(whole, whole), found, &attributes, nullptr), VekMathOK);
+  EXPECT_EQ(found.GetNumberOfPoints(), 2 * kTurns + 1);
+}
+
+// Far from the origin coordinates have few digits left: neither answers nor time may suffer.
+TEST(CurvePairs, FindCrossingsOfSmallCurvesFarAway) {
+  constexpr double kAway = 6e5;
+  const auto at = [](double a, double b, double c) {  // a conic's coordinate
+    return Formula(
+        [=](double t, double* j) {
+          const double w = 1 + t * t, n = a + b * t + c * t * t;
+          j[0] = kAway + n / w, j[1] = (b + 2 * c * t - 2 * t * n / w) / w, j[2] = 0;
+        },
+        Formula::ValueOnly);
+  };
+  const Formula x = at(0.5, 0, -0.5), y = at(0, 1, 0), u = at(0, 1, 0.2), v = at(0.3, 0, 0.1);
+  const VekMathFunctionX *first[2] = {&x, &y}, *second[2] = {&u, &v};
+  const VekMathSquareDistXYs distance(2, first, second, nullptr);
+  VekMathAttrDoubleValue limit("LimitValue", 1e-6);
+  VekMathAttrList attributes(&limit);
+  VekMathSetOfPointsND found(2);
+  const VekMathInterval unit(0, 1);
+  EXPECT_EQ(distance.Minimize(VekMathInterval2D(unit, unit), found, &attributes, nullptr), VekMathOK);
+  int crossings = 0;  // of the same curves at the origin, by their polylines
+  constexpr int kSteps = 400;
+  for (int i = 0; i < kSteps; ++i)
+    for (int k = 0; k < kSteps; ++k) {
+      const auto p = [&](const Formula& f, int n) { return f.Eval(double(n) / kSteps) - kAway; };
+      const double ax = p(x, i), ay = p(y, i), bx = p(x, i + 1) - ax, by = p(y, i + 1) - ay;
+      const double cx = p(u, k) - ax, cy = p(v, k) - ay, dx = p(u, k + 1) - p(u, k), dy = p(v, k + 1) - p(v, k);
+      const double det = bx * dy - by * dx, s = (cx * dy - cy * dx) / det, t = (cx * by - cy * bx) / det;
+      crossings += s >= 0 && s < 1 && t >= 0 && t < 1;
+    }
+  EXPECT_EQ(found.GetNumberOfPoints(), crossings);
+  EXPECT_GE(crossings, 1);
 }
 
 }  // namespace

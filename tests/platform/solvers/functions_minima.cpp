@@ -179,6 +179,26 @@ TEST(FunctionMinima, OfSquaredDistancesInALargeModel) {
   EXPECT_NEAR(std::hypot(x, y), 0, 1e-6);
 }
 
+// The nearest place on a spring of 10000 turns: a thousand valleys, hardly deeper than their neighbours.
+TEST(FunctionMinima, OnALongSpring) {
+  for (const double turn : {103.25, 4711.5, 7180.3, 9884.8}) {
+    const Formula distance(
+        [turn](double t, double* j) {
+          const double rise = 3 * (t - turn);
+          j[0] = 1025 - 1000 * std::cos(Vek2PI * (t - turn)) + rise * rise;
+          j[1] = Vek2PI * 1000 * std::sin(Vek2PI * (t - turn)) + 6 * rise, j[2] = 0;
+        },
+        Formula::Slopes);
+    VekMathAttrString best("AbsoluteExtremum");
+    VekMathAttrList attributes(&best);
+    VekMathSetOfPointsND found(1);
+    EXPECT_EQ(MinimizeFunctionX(distance, VekMathInterval(0, 1e4), found, &attributes), VekMathOK);
+    ASSERT_EQ(found.GetNumberOfPoints(), 1);
+    EXPECT_NEAR(found[0][0], turn, 1e-9);
+    EXPECT_LT(distance.count, 400000);
+  }
+}
+
 TEST(FunctionMinima, RespectTheSelections) {
   // -cos(2 pi t) on [0.1, 2.2]: minima at 1 and 2, and at the low end none; maxima at 0.5 and 1.5, and at the high end.
   const auto wave = [](double t, double* j) {

@@ -38,6 +38,7 @@ class VekMathSmallArray {
     data_[size_++] = kept;
   }
 
+  void Clear() { size_ = 0; }
   int Size() const { return size_; }
   T* Data() { return data_; }
   const T* Data() const { return data_; }

@@ -638,7 +638,7 @@ VekMathDiagnostic VekMathFindRoots(VekMathSquareProblem& problem, const double* 
     if (roots.GetNumberOfPoints() >= options.maxRoots) break;
     roots.AddPoint(root.x);
   }
-  if (!proved)
-    VekMathSolverTrace().Write("The search for all roots of a system ended before its proof: roots may be missing\n");
-  return diagnostic;
+  if (proved) return diagnostic;
+  VekMathSolverTrace().Write("The search for all roots of a system ended before its proof: roots may be missing\n");
+  return diagnostic == VekMathOK ? VekMathMaxIteration : diagnostic;
 }

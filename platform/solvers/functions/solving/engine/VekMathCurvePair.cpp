@@ -14,6 +14,7 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSolverTrace.h"
 #include "VekMathSquareDistXYs.h"
+#include "VekMathUnits.h"
 #include "VekTrace.h"
 
 namespace {
@@ -22,10 +23,11 @@ using Arc = VekMathPolynomialArcs::Arc;
 using Range = VekMathPolynomialArcs::Range;
 constexpr int kDimension = VekMathPolynomialArcs::kMaxCoordinates;
 
-constexpr int kMaxPairs = 20000;
+constexpr int kMaxPairs = 20000, kHalvingsOfPair = 32;
 // Halvings of both arcs together after which a pair that still may hold several minima is searched along one curve.
 constexpr int kReduceDepth = 8;
 constexpr int kMaxDepth = 60;
+constexpr int kFewPairs = 1000;  // that are looked at one by one
 
 Range Times(const Range& a, const Range& b) {
   const double p = a.low * b.low, q = a.low * b.high, r = a.high * b.low, s = a.high * b.high;
@@ -139,7 +141,12 @@ class Search {
     const int n = f_.GetNumberOfCoordinates();
     const VekMathFunctionX *a[kDimension], *b[kDimension];
     for (int i = 0; i < n; ++i) a[i] = f_.GetFirst(i), b[i] = f_.GetSecond(i);
-    if (!a_.Make(n, a, low_[0], high_[0]) || !b_.Make(n, b, low_[1], high_[1])) return false;
+    double origin[kDimension];
+    for (int i = 0; i < n; ++i) {
+      origin[i] = a[i]->Eval(0.5 * (low_[0] + high_[0]));
+      if (!VekMathUnits::IsDefined(origin[i])) return false;
+    }
+    if (!a_.Make(n, a, origin, low_[0], high_[0]) || !b_.Make(n, b, origin, low_[1], high_[1])) return false;
     margin_ = 2.0 * (a_.GetError() + b_.GetError());
     selection_.SetNoise(n * margin_ * margin_);
     return true;
@@ -147,10 +154,7 @@ class Search {
 
   // Whether some pair of arcs comes within the bound at all: the most frequent end.
   bool MayMeet() const {
-    for (int i = 0; i < a_.GetNumberOfArcs(); ++i)
-      for (int j = 0; j < b_.GetNumberOfArcs(); ++j)
-        if (!IsApart(a_[i], b_[j])) return true;
-    return false;
+    return !VisitPairs([](int, int) { return false; });
   }
 
   void SearchEnds() {
@@ -169,9 +173,12 @@ class Search {
       int i, j;
     };
     VekMathSmallArray<Pair, 64> pairs;
-    for (int i = a_.GetNumberOfArcs() - 1; i >= 0; --i)
-      for (int j = b_.GetNumberOfArcs() - 1; j >= 0; --j) pairs.Add({i, j});
-    int budget = kMaxPairs;
+    VisitPairs([&](int i, int j) {
+      pairs.Add({i, j});
+      return true;
+    });
+    std::reverse(pairs.begin(), pairs.end());
+    int budget = kMaxPairs + kHalvingsOfPair * pairs.Size();
     while (pairs.Size() > 0) {
       const Pair pair = pairs[pairs.Size() - 1];
       pairs.Resize(pairs.Size() - 1);
@@ -223,16 +230,74 @@ class Search {
     double x, y;
   };
 
+  // Visits the pairs of arcs that may come within the bound, in order, as long as the visitor wants more. False when it
+  // ended that.
+  template <class Visitor>
+  bool VisitPairs(const Visitor& visit) const {
+    const int sizes[2] = {a_.GetNumberOfArcs(), b_.GetNumberOfArcs()};
+    if (static_cast<long long>(sizes[0]) * sizes[1] > kFewPairs) {
+      const Boxes a(a_), b(b_);
+      return VisitPairs(visit, a, 1, 0, sizes[0], b, 1, 0, sizes[1]);
+    }
+    for (int i = 0; i < sizes[0]; ++i)
+      for (int j = 0; j < sizes[1]; ++j)
+        if (!IsApart(a_[i], b_[j]) && !visit(i, j)) return false;
+    return true;
+  }
+
+  // Boxes around the arcs from..to of a curve, around their first and second half, and so on: those of node k are the
+  // nodes 2k and 2k + 1.
+  struct Boxes {
+    struct Box {
+      Range value[kDimension];
+    };
+    explicit Boxes(const VekMathPolynomialArcs& arcs) : arcs(arcs), nodes(4 * arcs.GetNumberOfArcs()) {
+      Fill(1, 0, arcs.GetNumberOfArcs());
+    }
+    void Fill(int node, int from, int to) {
+      if (to - from == 1) {
+        std::copy_n(arcs[from].value, arcs.GetCoordinates(), nodes[node].value);
+        return;
+      }
+      const int middle = (from + to) / 2;
+      Fill(2 * node, from, middle), Fill(2 * node + 1, middle, to);
+      for (int i = 0; i < arcs.GetCoordinates(); ++i) {
+        const Range &p = nodes[2 * node].value[i], &q = nodes[2 * node + 1].value[i];
+        nodes[node].value[i] = {std::min(p.low, q.low), std::max(p.high, q.high)};
+      }
+    }
+    const VekMathPolynomialArcs& arcs;
+    std::vector<Box> nodes;
+  };
+  template <class Visitor>
+  bool VisitPairs(const Visitor& visit, const Boxes& a, int nodeA, int fromA, int toA, const Boxes& b, int nodeB,
+                  int fromB, int toB) const {
+    if (GetSquareGap(a.nodes[nodeA].value, b.nodes[nodeB].value) > selection_.GetBound()) return true;
+    if (toA - fromA == 1 && toB - fromB == 1) return IsApart(a_[fromA], b_[fromB]) || visit(fromA, fromB);
+    if (toA - fromA >= toB - fromB) {
+      const int middle = (fromA + toA) / 2;
+      return VisitPairs(visit, a, 2 * nodeA, fromA, middle, b, nodeB, fromB, toB) &&
+             VisitPairs(visit, a, 2 * nodeA + 1, middle, toA, b, nodeB, fromB, toB);
+    }
+    const int middle = (fromB + toB) / 2;
+    return VisitPairs(visit, a, nodeA, fromA, toA, b, 2 * nodeB, fromB, middle) &&
+           VisitPairs(visit, a, nodeA, fromA, toA, b, 2 * nodeB + 1, middle, toB);
+  }
+
+  double GetSquareGap(const Range* a, const Range* b) const {
+    double square = 0.0;
+    for (int i = 0; i < a_.GetCoordinates(); ++i) {
+      const double gap = std::max(a[i].low - b[i].high, b[i].low - a[i].high) - margin_;
+      if (gap > 0.0) square += gap * gap;
+    }
+    return square;
+  }
+
   bool IsApart(const Arc& a, const Arc& b) const {
     const double bound = selection_.GetBound();
     if (!(bound < HUGE_VAL)) return false;
     const int n = a_.GetCoordinates();
-    double square = 0.0;
-    for (int i = 0; i < n; ++i) {
-      const double gap = std::max(a.value[i].low - b.value[i].high, b.value[i].low - a.value[i].high) - margin_;
-      if (gap > 0.0) square += gap * gap;
-    }
-    if (square > bound) return true;
+    if (GetSquareGap(a.value, b.value) > bound) return true;
     // Arcs that run side by side across the axes: the gap square to the first one's chord.
     double chord[kDimension], between[kDimension], along = 0.0, length = 0.0;
     for (int i = 0; i < n; ++i) {
@@ -390,7 +455,7 @@ class Search {
     return true;
   }
 
-  double GetNoise() const { return 1e-11 * a_.GetSize(); }  // of a distance
+  double GetNoise() const { return 1e-11 * a_.GetSize() + 4.0 * a_.GetRounding(); }  // of a distance
 
   // Goes on from the last place while the curves keep their distance, in steps so short that the places between lie
   // nearly on the chords.
@@ -503,9 +568,9 @@ VekMathDiagnostic VekCurvePair::Minimize(const VekMathSquareDistXYs& f, const Ve
     return VekMinimizerXY::Minimize(f, box, minima, attributes, 1.0);
   if (!search.MayMeet()) return VekMathOK;
   search.SearchEnds();
-  if (!search.SearchInside())
-    VekMathSolverTrace().Write(
-        "The search for the meetings of two curves ended before its proof: some may be missing\n");
+  const bool isComplete = search.SearchInside();
   selection.Deliver(minima);
-  return VekMathOK;
+  if (isComplete) return VekMathOK;
+  VekMathSolverTrace().Write("The search for the meetings of two curves ended before its proof: some may be missing\n");
+  return VekMathMaxIteration;
 }

@@ -83,6 +83,8 @@ class VekEngineX {
   void FindForm();  // the function's own form over the whole interval
   bool IsUsable(const VekMathBernstein&) const;
   void Decompose();
+  void DecomposeCells(double cells);
+  int FindSmoothCells() const;
   void DecomposePart(double low, double high, int cells);
   void AddForm(const VekMathBernstein&, double low, double high);
   void Cut(const double* b, int n, double error, const VekMathBernstein* divisor, VekBernstein::Nodes& nodes);
@@ -147,6 +149,7 @@ class VekEngineX {
   int budget_ = 20000;
   mutable int polishBudget_ = 40000;
   mutable bool isComplete_ = true;
+  int kinks_ = 0;  // cells that no halving made smooth
   bool hasForm_ = false;
   VekMathBernstein form_;
   VekMathSmallArray<Node, 64> nodes_;

@@ -76,6 +76,51 @@ void VekEngineX::Decompose() {
     AddForm(form_, low_, high_);
     return;
   }
+  double cells = std::ceil(samples_ / 8.0);
+  if (attributes_)
+    if (const double ratio = attributes_->GetDouble("InternalMinWidthRatio", 0.0); ratio > 0.0)
+      cells = std::max(cells, std::min(std::ceil(1.0 / ratio), 10000.0));
+  DecomposeCells(cells);
+  // Cells that are not smooth after all halvings are kinks. So many of them may be a long function that swings.
+  constexpr int kMostKinks = 64;
+  if (isComplete_ && kinks_ <= kMostKinks) return;
+  const int fine = FindSmoothCells();
+  if (fine <= cells) return;
+  nodes_.Clear();
+  isComplete_ = true;
+  budget_ = polishBudget_ = 60 * fine;
+  DecomposeCells(fine);
+}
+
+// How many cells a function that swings evenly needs to be smooth in each of them; 0: it does not, or there is no end
+// to its swings.
+int VekEngineX::FindSmoothCells() const {
+  constexpr int kMost = 1 << 17, kEven = 16, n = 9;
+  const auto isSmooth = [&](double place, int cells) {
+    const double length = (high_ - low_) / cells, from = low_ + place * (high_ - low_ - length);
+    double values[n], b[n], least = HUGE_VAL, most = -HUGE_VAL, misfit = 0.0;
+    for (int i = 0; i < n; ++i) values[i] = f_.Eval(from + length * VekBernstein::LobattoPoint(n, i));
+    for (int i = 0; i < n; ++i) {  // the swing is what a parabola leaves
+      const double s = VekBernstein::LobattoPoint(n, i), r = 1.0 - s;
+      const double rest =
+          values[i] - r * (r - s) * values[0] - 4.0 * r * s * values[n / 2] - s * (s - r) * values[n - 1];
+      least = std::min(least, rest), most = std::max(most, rest);
+    }
+    VekBernstein::Interpolate(values, nullptr, n, b);
+    for (const double s : {0.22, 0.8})
+      misfit = std::max(misfit, std::fabs(f_.Eval(from + s * length) - VekBernstein::Eval(b, n - 1, s)));
+    return misfit <= 1e-3 * (most - least) + 1e-13 * size_;
+  };
+  int least = kMost, most = 0;
+  for (const double place : {0.071, 0.263, 0.508, 0.734, 0.917}) {
+    int cells = 64;
+    while (cells <= kMost && !isSmooth(place, cells)) cells *= 2;
+    least = std::min(least, cells), most = std::max(most, cells);
+  }
+  return most <= kMost && most <= kEven * least ? most : 0;
+}
+
+void VekEngineX::DecomposeCells(double cells) {
   // Known kinks are ends of parts.
   VekMathSmallArray<double, 16> ends;
   ends.Add(low_);
@@ -86,10 +131,6 @@ void VekEngineX::Decompose() {
           ends.Add(bound);
   ends.Add(high_);
 
-  double cells = std::ceil(samples_ / 8.0);
-  if (attributes_)
-    if (const double ratio = attributes_->GetDouble("InternalMinWidthRatio", 0.0); ratio > 0.0)
-      cells = std::max(cells, std::min(std::ceil(1.0 / ratio), 10000.0));
   for (int i = 0; i + 1 < ends.Size(); ++i) {
     const double part = (ends[i + 1] - ends[i]) / (high_ - low_);
     DecomposePart(ends[i], ends[i + 1], std::max(1, static_cast<int>(std::ceil(cells * part - 1e-9))));
@@ -344,6 +385,7 @@ void VekEngineX::Resolve(const Sample& first, const Sample& middle, const Sample
     const bool deep = step.depth >= kMaxHalvings || length <= 64.0 * accuracy_.Root();
     if (deep || !anyDefined || budget_ < 0) {
       if (budget_ < 0 && !deep) isComplete_ = false;
+      ++kinks_;
       AddRough(samples, n + 2);
       continue;
     }

@@ -99,8 +99,10 @@ bool VekMinimizerXY::Selection::IsSameMinimum(const Point& a, const Point& b) co
   const double dy = std::fabs(a.y - b.y) / std::max(high_[1] - low_[1], 1e-300), apart = std::max(dx, dy);
   if (apart <= kSame) return true;
   if (apart > kNear) return false;
-  const double middle = sign_ * f_.Eval(0.5 * (a.x + b.x), 0.5 * (a.y + b.y)), higher = std::max(a.value, b.value);
-  return middle <= higher + noise_ + 0x1p-50 * std::fabs(higher);
+  const double higher = std::max(a.value, b.value), most = higher + noise_ + 0x1p-50 * std::fabs(higher);
+  for (const double s : {0.5, 0.29, 0.83})  // half way may lie a third minimum
+    if (!(sign_ * f_.Eval(a.x + s * (b.x - a.x), a.y + s * (b.y - a.y)) <= most)) return false;
+  return true;
 }
 
 void VekMinimizerXY::Selection::Deliver(VekMathSetOfPointsND& minima) {
@@ -165,7 +167,7 @@ VekMathDiagnostic VekMinimizerXY::Minimize(const VekMathFunctionXY& f, const Vek
     if (isDirect && selection.WantsBest()) SearchDirectly(f, low, high, sign, selection);
   }
   selection.Deliver(minima);
-  return VekMathOK;
+  return selection.IsComplete() ? VekMathOK : VekMathMaxIteration;
 }
 
 void VekMinimizerXY::SearchGrid(const VekMathFunctionXY& f, const double low[2], const double high[2],

@@ -37,6 +37,8 @@ class VekMinimizerXY {
     bool Respects(double value) const { return !(value > limit_ + 0x1p-50 * (limit_ < 0.0 ? -limit_ : limit_)); }
     bool WantsBest() const { return best_; }
     bool WantsStationary() const { return interior_; }
+    void SetIncomplete() { isComplete_ = false; }  // a search ended before its proof
+    bool IsComplete() const { return isComplete_; }
     double GetValueUnit() const { return valueUnit_; }
     bool IsDefined(double value) const { return VekMathUnits::IsDefined(value, valueUnit_); }
 
@@ -48,7 +50,7 @@ class VekMinimizerXY {
     const double valueUnit_;
     bool IsSameMinimum(const Point& a, const Point& b) const;
     double low_[2], high_[2], sign_, limit_, least_, noise_ = 0.0;
-    bool best_, interior_, valuesOnly_;
+    bool best_, interior_, valuesOnly_, isComplete_ = true;
     VekMathSetOfPointsND* special_;
     VekMathSmallArray<Point, 16> points_;
   };

@@ -191,9 +191,9 @@ void VekMinimizerXY::SearchForm(const VekMathBernsteinXY& form, const double low
   FormSearch search(form.degreeX, form.degreeY, noise, relentless ? 4000 : 1000, low, high, selection);
   search.SearchBorders(c, sides);
   search.Search(c);
-  if (search.IsExhausted())
-    VekMathSolverTrace().Write(
-        "The search for the minima over a surface ended before its proof: some may be missing\n");
+  if (!search.IsExhausted()) return;
+  selection.SetIncomplete();
+  VekMathSolverTrace().Write("The search for the minima over a surface ended before its proof: some may be missing\n");
 }
 
 // Interpolates the function over the box and searches that. False where no interpolation holds somewhere within

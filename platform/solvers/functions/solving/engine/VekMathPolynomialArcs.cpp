@@ -11,9 +11,9 @@
 namespace {
 
 constexpr double kFit = 1e-9;  // of an interpolation, in parts of the curve's size
-constexpr int kMaxHalvings = 8;
-// The neighbourhood of a kink is halved further, until there are so many arcs that it must be noise.
-constexpr int kKinkHalvings = 30, kMostArcs = 400;
+// A long curve has many arcs, and each ends in a good interpolation. The neighbourhood of a kink never does: it is
+// halved until it is short enough. So many kinks are noise, of which a few halvings are enough.
+constexpr int kMaxHalvings = 8, kKinkHalvings = 30, kMostKinks = 16, kMostArcs = 20000;
 
 VekMathPolynomialArcs::Range Hull(const double* b, int n) {
   VekMathPolynomialArcs::Range range{b[0], b[0]};
@@ -23,9 +23,15 @@ VekMathPolynomialArcs::Range Hull(const double* b, int n) {
 
 }  // namespace
 
-bool VekMathPolynomialArcs::Make(int n, const VekMathFunctionX* const* coordinates, double low, double high) {
+bool VekMathPolynomialArcs::Make(int n, const VekMathFunctionX* const* coordinates, const double* origin, double low,
+                                 double high) {
   n_ = n;
+  std::copy_n(origin, n, origin_);
+  for (int i = 0; i < n; ++i) rounding_ = std::max(rounding_, 4.0 * 0x1p-52 * std::fabs(origin[i]));
   if (!TakeForms(coordinates, low, high)) {
+    for (const double s : {0.0, 0.23, 0.71, 1.0})
+      for (int i = 0; i < n; ++i)
+        if (const double x = std::fabs(coordinates[i]->Eval(low + s * (high - low)) - origin[i]); x > size_) size_ = x;
     // Some functions know their forms piece by piece: then a short piece has one, and halves find the rest.
     constexpr double kProbe = 1.0 / 1024.0;
     VekMathBernstein form;
@@ -35,7 +41,8 @@ bool VekMathPolynomialArcs::Make(int n, const VekMathFunctionX* const* coordinat
   number_ = arcs_.Size();
   for (const Arc& arc : arcs_)
     for (int i = 0; i < n; ++i) size_ = std::max(size_, arc.value[i].Size());
-  error_ += 4.0 * 0x1p-52 * size_;
+  rounding_ += 4.0 * 0x1p-52 * size_;
+  error_ += rounding_;
   return std::isfinite(size_);
 }
 
@@ -53,6 +60,7 @@ bool VekMathPolynomialArcs::TakeForms(const VekMathFunctionX* const* coordinates
   Arc& arc = arcs_[arcs_.Size() - 1];
   arc.from = low, arc.to = high, arc.degree = degree, arc.half = arc.depth = 0;
   for (int i = 0; i < n_; ++i) {
+    for (int k = 0; k <= forms[i].degree; ++k) forms[i].num[k] -= origin_[i];
     VekBernstein::Elevate(forms[i].num, forms[i].degree, degree, arc.b[i]);
     error_ = std::max(error_, forms[i].error);
   }
@@ -70,23 +78,26 @@ bool VekMathPolynomialArcs::Sample(const VekMathFunctionX* const* coordinates, d
   constexpr int n = 9;
   Arc arc;
   arc.from = low, arc.to = high, arc.degree = n - 1, arc.half = arc.depth = 0;
-  double misfit = 0.0, size = 0.0, values[kMaxCoordinates][n];
+  double misfit = 0.0, values[kMaxCoordinates][n];
   // Coordinates of one curve share its last evaluation: all are asked in one place before the next.
   for (int k = 0; k < n; ++k) {
     const double t = k == n - 1 ? high : low + VekBernstein::LobattoPoint(n, k) * (high - low);
     for (int i = 0; i < n_; ++i) {
       values[i][k] = coordinates[i]->Eval(t);
       if (!VekMathUnits::IsDefined(values[i][k])) return false;
-      size = std::max(size, std::fabs(values[i][k]));
+      values[i][k] -= origin_[i];
+      size_ = std::max(size_, std::fabs(values[i][k]));
     }
   }
   for (int i = 0; i < n_; ++i) VekBernstein::Interpolate(values[i], nullptr, n, arc.b[i]);
   for (const double s : {0.22, 0.8})
     for (int i = 0; i < n_; ++i)
-      misfit = std::max(
-          misfit, std::fabs(coordinates[i]->Eval(low + s * (high - low)) - VekBernstein::Eval(arc.b[i], n - 1, s)));
-  if (misfit <= kFit * size || depth == kKinkHalvings || (depth >= kMaxHalvings && arcs_.Size() > kMostArcs)) {
-    if (misfit > 1e-4 * size) return false;
+      misfit = std::max(misfit, std::fabs(coordinates[i]->Eval(low + s * (high - low)) - origin_[i] -
+                                          VekBernstein::Eval(arc.b[i], n - 1, s)));
+  const bool fits = misfit <= kFit * size_ + 4.0 * rounding_;
+  if (fits || depth == kKinkHalvings || (depth >= kMaxHalvings && breaks_ > kMostKinks)) {
+    if (misfit > 1e-4 * size_ || arcs_.Size() > kMostArcs) return false;
+    if (!fits) ++breaks_;
     error_ = std::max(error_, 4.0 * misfit);
     Bound(arc);
     arcs_.Add(arc);

@@ -23,14 +23,16 @@ class VekMathPolynomialArcs {
     int depth;
   };
 
-  // False when a coordinate is undefined somewhere, or too wild for a few hundred arcs.
-  bool Make(int n, const VekMathFunctionX* const* coordinates, double low, double high);
+  // Coordinates are counted from `origin`, which should lie near the curve: far from zero they have few digits left.
+  // False when one is undefined somewhere, or too wild.
+  bool Make(int n, const VekMathFunctionX* const* coordinates, const double* origin, double low, double high);
 
   int GetNumberOfArcs() const { return number_; }  // the first ones of the tree
   const Arc& operator[](int i) const { return arcs_[i]; }
-  int GetHalf(int i);                         // the first of two neighbours
-  double GetError() const { return error_; }  // how far an arc may be from its curve
-  double GetSize() const { return size_; }    // the largest coordinate
+  int GetHalf(int i);                               // the first of two neighbours
+  double GetError() const { return error_; }        // how far an arc may be from its curve
+  double GetSize() const { return size_; }          // the largest coordinate
+  double GetRounding() const { return rounding_; }  // of a coordinate
   int GetCoordinates() const { return n_; }
 
   // The point at s (0 to 1) of an arc, with first and second derivatives.
@@ -41,7 +43,9 @@ class VekMathPolynomialArcs {
   bool Sample(const VekMathFunctionX* const* coordinates, double low, double high, int depth);
   void Bound(Arc& arc) const;
   int n_ = 0, number_ = 0;
+  int breaks_ = 0;  // places where no interpolation holds
   bool hasPieces_ = false;
-  double error_ = 0.0, size_ = 0.0;
+  double origin_[kMaxCoordinates] = {};
+  double error_ = 0.0, size_ = 0.0, rounding_ = 0.0;
   VekMathSmallArray<Arc, 12> arcs_;
 };
