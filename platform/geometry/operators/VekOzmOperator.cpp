@@ -2,7 +2,7 @@
 
 #include <atomic>
 
-#include "VekOzmInputError.h"
+#include "VekMathInterruption.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekOzmOutput.h"
 #include "VekOzmReplayRecord.h"
@@ -35,6 +35,10 @@ VekExtGeoOperator* VekOzmOperator::RequireExtensible() {
 }
 
 int VekOzmOperator::Run() {
+  if (interrupt_) [[unlikely]] {
+    const VekMathInterruption interruptible(interrupt_);  // the solvers ask it, too
+    return VekOzmReplayRecord::IsArmed() ? VekOzmReplayRecord::Run(*this) : RunOperator();
+  }
   if (VekOzmReplayRecord::IsArmed()) [[unlikely]]
     return VekOzmReplayRecord::Run(*this);
   return RunOperator();
@@ -51,10 +55,7 @@ void VekOzmOperator::SetOperatorId(VekString id) { id_ = std::move(id); }
 
 void VekOzmOperator::EnableInterrupt(VekInterruptFunction function) { interrupt_ = function; }
 
-void VekOzmOperator::AskInterrupt(int done, int total) const {
-  if (interrupt_(done, total) == 0) return;
-  (new VekOzmInputError(0x20022u, "Interrupted", "VekGeometricObjects"))->Throw(__FILE__, __LINE__);
-}
+void VekOzmOperator::AskInterrupt(int done, int total) const { VekMathInterruption::Ask(interrupt_, done, total); }
 
 VekSoftwareConfiguration* VekOzmOperator::GetSoftwareConfiguration() const {
   return extension_ ? extension_->GetConfig() : nullptr;

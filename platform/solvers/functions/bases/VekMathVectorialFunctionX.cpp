@@ -6,6 +6,7 @@
 #include "VekMathAttrList.h"
 #include "VekMathAttrPointerValue.h"
 #include "VekMathAttrRepartition.h"
+#include "VekMathInterruption.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSmallArray.h"
 #include "VekTolerance.h"
@@ -125,6 +126,7 @@ int VekMathVectorialFunctionX::Sample(const VekMathInterval& domain, VekMathSetO
   double step = std::clamp(choose(given ? given->GetFirstStep() : 0.0, 0.5 * most), least, most);
   int nextStop = 0;
   while (here.t != end) {
+    VekMathInterruption::Check();
     if (params.GetNumberOfPoints() >= kMaxPoints) return _Diagnostic = VekMathMaxIteration;
     while (stops && nextStop < stops->GetNumberOfPoints() &&
            !(((*stops)[nextStop][0] - here.t) * direction > 1e-3 * least))

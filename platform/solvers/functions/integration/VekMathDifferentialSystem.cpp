@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekMathDiagnostic.h"
+#include "VekMathInterruption.h"
 #include "VekMathIntervalND.h"
 #include "VekMathRungeKutta.h"
 #include "VekMathSetOfPointsND.h"
@@ -72,6 +73,7 @@ int VekMathDifferentialSystem::Solve(const double* Y0, double* s0, double s1, co
   double step = 0.01 * length;
   VekRungeKuttaStep formula(n);
   for (int i = 0; i < kMaxSteps; ++i) {
+    VekMathInterruption::Check();
     const double left = std::fabs(s1 - s);
     if (left <= 0.0) return VekMathOK;
     double most = _MaxStep > 0.0 ? _MaxStep : length;

@@ -6,6 +6,7 @@
 #include "VekMathDiagnostic.h"
 #include "VekMathFunctionX.h"
 #include "VekMathIntegrationFunctionX.h"
+#include "VekMathInterruption.h"
 #include "VekMathSmallArray.h"
 
 namespace {
@@ -94,6 +95,7 @@ int VekMathIntegration::Integration(double a, double b, const double* tolerances
   int diagnostic = VekMathOK, count = 0;
   bool isExact = true;
   while (panels.Size() > 0) {
+    VekMathInterruption::Check();
     const Panel panel = panels[panels.Size() - 1];
     panels.Resize(panels.Size() - 1);
     const double middle = 0.5 * (panel.from + panel.to), half = 0.5 * (panel.to - panel.from);

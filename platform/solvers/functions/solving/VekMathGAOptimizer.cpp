@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "VekMathDiagnostic.h"
+#include "VekMathInterruption.h"
 #include "VekMathIntervalND.h"
 
 VekMathGAOptimizer::VekMathGAOptimizer(int) : bestFitness_(HUGE_VAL), reference_(-HUGE_VAL) {}
@@ -62,6 +63,7 @@ int VekMathGAOptimizer::Run() {
   int equal = 0;
   for (int generation = 0; generation < maxGenerations_ && equal < maxEqual_ && values[best] > reference_;
        ++generation) {
+    VekMathInterruption::Check();
     const double before = values[best];
     if (refresh_ > 0 && generation > 0 && generation % refresh_ == 0)
       for (int k = 0; k < population_; k += 4)

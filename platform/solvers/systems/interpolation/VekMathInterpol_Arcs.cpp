@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "VekMathInterpol.h"
+#include "VekMathInterruption.h"
 #include "VekMathSetOfLongs.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSmallLinear.h"
@@ -73,6 +74,7 @@ double VekMathInterpol::FindWorstRatio(bool turns, double& square) {
 
 // Squared error of the arc between two nodes. `refused` tells that its shape was rejected, whatever the error.
 double VekMathInterpol::Measure(Node& a, Node& b, int guides, double& length, bool& refused) {
+  VekMathInterruption::Check();
   Complete(a);
   Complete(b);
   // Long arcs over many points of the track are looked at in more places.

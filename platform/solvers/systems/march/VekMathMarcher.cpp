@@ -4,6 +4,7 @@
 #include <cfloat>
 #include <cmath>
 
+#include "VekMathInterruption.h"
 #include "VekMathIntervalND.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathSystem.h"
@@ -47,6 +48,7 @@ VekMathDiagnostic VekMathMarcher::Run(const double* start, const double* directi
     return Answer();
   }
   while (code_ == VekMathNotMarched) {
+    VekMathInterruption::Check();
     if (track_.GetNumberOfPoints() >= kMaxPoints) {
       Finish(VekMathTooMuchPoints);
       break;

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <vector>
 
+#include "VekMathInterruption.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathSquareProblem.h"
 #include "VekTrace.h"
@@ -565,6 +566,7 @@ VekMathDiagnostic Search::Run() {
   std::vector<double> cell(static_cast<size_t>(cellSize_));
   const int first = kMaxCells + static_cast<int>(stack_.size() / cellSize_);
   while (!stack_.empty() && !continuum_ && static_cast<int>(roots.size()) <= options_.maxRoots) {
+    VekMathInterruption::Check();
     std::copy(stack_.end() - cellSize_, stack_.end(), cell.begin());
     stack_.resize(stack_.size() - cellSize_);
     const int budget = std::min(first + kCellsOfARoot * static_cast<int>(roots.size()), std::max(first, kMostCells));

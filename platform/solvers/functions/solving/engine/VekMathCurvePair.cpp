@@ -8,6 +8,7 @@
 #include "VekMathAttrList.h"
 #include "VekMathBernsteinKernel.h"
 #include "VekMathDescentXY.h"
+#include "VekMathInterruption.h"
 #include "VekMathInterval2D.h"
 #include "VekMathMinimizerXY.h"
 #include "VekMathPolynomialArcs.h"
@@ -180,6 +181,7 @@ class Search {
     std::reverse(pairs.begin(), pairs.end());
     int budget = kMaxPairs + kHalvingsOfPair * pairs.Size();
     while (pairs.Size() > 0) {
+      VekMathInterruption::Check();
       const Pair pair = pairs[pairs.Size() - 1];
       pairs.Resize(pairs.Size() - 1);
       const Arc &a = a_[pair.i], &b = b_[pair.j];

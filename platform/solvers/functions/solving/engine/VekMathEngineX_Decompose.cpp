@@ -6,6 +6,7 @@
 #include "VekMathBernstein.h"
 #include "VekMathEngineX.h"
 #include "VekMathFunctionX.h"
+#include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekMathPiecewiseX.h"
 #include "VekMathUnits.h"
@@ -318,6 +319,7 @@ void VekEngineX::Resolve(const Sample& first, const Sample& middle, const Sample
   VekMathSmallArray<Step, kMaxHalvings + 2> steps;
   steps.Add({first, middle, last, halvings, 0, HUGE_VAL});
   while (steps.Size() > 0) {
+    VekMathInterruption::Check();
     const Step step = steps[steps.Size() - 1];
     steps.Resize(steps.Size() - 1);
     const double a = step.first.x, length = step.last.x - a;

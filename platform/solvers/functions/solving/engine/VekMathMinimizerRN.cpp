@@ -7,6 +7,7 @@
 
 #include "VekMathAttrList.h"
 #include "VekMathFunctionRN.h"
+#include "VekMathInterruption.h"
 #include "VekMathIntervalND.h"
 #include "VekMathMinimizeRN.h"
 #include "VekMathSetOfPointsND.h"
@@ -177,6 +178,7 @@ VekMathDiagnostic VekMinimizerRN::Minimize(const VekMathFunctionRN& f, const Vek
   double least = HUGE_VAL, width = 0.0;
   for (int i = 0; i < n; ++i) width = std::max(width, std::fabs(box.GetMax(i) - box.GetMin(i)));
   for (size_t k = 0; k < starts.size(); k += n) {
+    VekMathInterruption::Check();
     double value;
     const VekMathDiagnostic diagnostic = Descend(f, box, &starts[k], value, unit, learns);
     if (diagnostic == VekMathNoConvergence) continue;

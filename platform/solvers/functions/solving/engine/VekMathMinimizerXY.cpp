@@ -12,6 +12,7 @@
 #include "VekMathBernsteinXY.h"
 #include "VekMathDescentXY.h"
 #include "VekMathFunctionXY.h"
+#include "VekMathInterruption.h"
 #include "VekMathInterval2D.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathUnits.h"
@@ -51,6 +52,7 @@ VekMinimizerXY::Selection::Selection(const VekMathFunctionXY& f, const double lo
 double VekMinimizerXY::Selection::GetBound() const { return best_ ? std::min(limit_, least_) : limit_; }
 
 void VekMinimizerXY::Selection::Add(double x, double y) {
+  VekMathInterruption::Check();
   double point[2] = {x, y};
   VekFunctionDescentXY descent(f_, low_, high_, valueUnit_, sign_, valuesOnly_);
   const VekMathDiagnostic diagnostic = descent.Run(point);
@@ -244,6 +246,7 @@ void VekMinimizerXY::SearchDirectly(const VekMathFunctionXY& f, const double low
   rectangles.push_back({0.5, 0.5, at(0.5, 0.5), 0, 0});
   int evaluations = 1;
   for (bool divided = true; divided && evaluations < kEvaluations;) {
+    VekMathInterruption::Check();
     divided = false;
     int best[kSizes];
     std::fill_n(best, kSizes, -1);

@@ -5,6 +5,7 @@
 #include "VekMathBernsteinXY.h"
 #include "VekMathDescentXY.h"
 #include "VekMathFunctionXY.h"
+#include "VekMathInterruption.h"
 #include "VekMathMinimizerXY.h"
 #include "VekMathSolverTrace.h"
 #include "VekTrace.h"
@@ -145,6 +146,7 @@ class FormSearch {
         Add(part.s0 + x[0] * (part.s1 - part.s0), part.t0 + x[1] * (part.t1 - part.t0));
       return;
     }
+    VekMathInterruption::Check();
     // Across the direction in which the slope varies more.
     const bool alongX = ny_ == 0 || (nx_ > 0 && nx_ * (dx.high - dx.low) >= ny_ * (dy.high - dy.low));
     Part halves[2];
