@@ -141,6 +141,7 @@ class PELMORA_EXPORT VekIntersectionCrvSurCx2 : public VekIntersectionCrvSur {
   void TwinSeamSolutions();
   void SortSolutions();
   VekPCurve* CreatePCurve(const VekCrvSurResultCurve& solution);
+  VekPCurve* CreatePCircle(const VekCrvSurResultCurve& solution) const;
   void FillQuintic(const VekCrvSurResultCurve& solution, VekMathSetOfPointsND& params, VekMathSetOfPointsND& points,
                    VekMathSetOfPointsND& first, VekMathSetOfPointsND& second);
 

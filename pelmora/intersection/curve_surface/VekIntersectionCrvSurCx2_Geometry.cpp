@@ -3,14 +3,22 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <utility>
+#include <vector>
 
 #include "VekCrvSurSearch.h"
 #include "VekCurve.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
+#include "VekMathCircle.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
+#include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPSpline.h"
+#include "VekPlane.h"
 #include "VekSurface.h"
 #include "pelmora/comparison/VekEdgeCurveComputation.h"
 #include "pelmora/factories/CurveToolsFactories.h"
@@ -29,9 +37,37 @@ VekPCurve* VekIntersectionCrvSurCx2::CreatePCurve(const VekCrvSurResultCurve& so
   if (solution.IsLinear())
     return GetFactory()->CreatePLine(surface_->CreateParam(first[1], first[2]), surface_->CreateParam(last[1], last[2]),
                                      surface_);
+  if (VekPCurve* const circle = CreatePCircle(solution)) return circle;
   VekMathSetOfPointsND params(1), points(3), slopes(3), bends(3);
   FillQuintic(solution, params, points, slopes, bends);
   return GetFactory()->CreatePSpline(params, points, slopes, bends, 1, 2, surface_);
+}
+
+// A circle that lies in a plane. Null for other curves and surfaces. It may run backwards.
+VekPCurve* VekIntersectionCrvSurCx2::CreatePCircle(const VekCrvSurResultCurve& solution) const {
+  if (level_ < VekOzmVersionLevel_IntCrvSur_PCircleCreation_Step1 || !baseSurface_->IsATypeOf(VekPlane::kType) ||
+      !curve_->HasMathCurve())
+    return nullptr;
+  const std::unique_ptr<VekMathCurve> form(curve_->CreateMathCurve());
+  if (!form || !form->IsATypeOf(VekMathCurve::kCircle)) return nullptr;
+  const auto& circle = static_cast<const VekMathCircle&>(*form);
+  const double from = solution.GetFirstParam(), to = solution.GetLastParam();
+  const auto getPlace = [&](double share) {
+    VekSurParam place;
+    VekMathPlane plane;
+    static_cast<const VekPlane*>(baseSurface_)->GetPlane(plane);
+    const VekMathPoint on = curve_->EvalPoint(curve_->CreateParam(from + share * (to - from)));
+    baseSurface_->InvertPoint(Projection(on, plane), place);
+    return place;
+  };
+  const VekSurParam start = getPlace(0), middle = getPlace(0.5), end = getPlace(1);
+  if (curve_->EvalPoint(curve_->CreateParam(from)).DistanceTo(curve_->EvalPoint(curve_->CreateParam(to))) > tolerance_)
+    return GetFactory()->CreatePCircle(start, middle, end, surface_);
+  // All round, from the place where the curve starts.
+  VekSurParam centre = start;
+  centre.SetParam(0.5, 0.5, start, middle);
+  const double angle = std::atan2(start.GetParamV() - centre.GetParamV(), start.GetParamU() - centre.GetParamU());
+  return GetFactory()->CreatePCircle(circle.GetRadius(), centre, angle, angle + Vek2PI, surface_);
 }
 
 VekBoolean VekIntersectionCrvSurCx2::GetDataForQuintic(VekMathSetOfPointsND& params, VekMathSetOfPointsND& points,
@@ -128,8 +164,15 @@ VekEdgeCurve* VekIntersectionCrvSurCx2::GetEdgeCurve() {
   const std::unique_ptr<VekEdgeCurveComputation> merge(
       VekCreateEdgeCurveComputation(GetFactory(), configuration_.Get(), curve_, pcurve));
   if (!merge) return nullptr;
-  merge->SetParams(curve_->CreateParam(solution.GetFirstParam()), curve_->CreateParam(solution.GetLastParam()),
-                   pcurve->GetStartLimit(), pcurve->GetEndLimit());
+  const VekCrvParam start = curve_->CreateParam(solution.GetFirstParam()),
+                    end = curve_->CreateParam(solution.GetLastParam());
+  VekCrvParam ends[2] = {pcurve->GetStartLimit(), pcurve->GetEndLimit()};
+  // A p-circle may run the other way round.
+  if (pcurve->IsATypeOf(VekPCircle::kType) && !solution.IsTransferred() &&
+      (curve_->EvalPoint(start).DistanceTo(pcurve->EvalPoint(ends[0])) > tolerance_ ||
+       curve_->EvalFirstDeriv(start) * pcurve->EvalFirstDeriv(ends[0]) < 0))
+    std::swap(ends[0], ends[1]);
+  merge->SetParams(start, end, ends[0], ends[1]);
   merge->SetDegenerated(1);
   merge->Run();
   return merge->GetEdgeCurve();

@@ -43,6 +43,7 @@ int VekIntersectionCrvSurCx2::RunOperator() {
 }
 
 void VekIntersectionCrvSurCx2::Intersect() {
+  CheckInterrupt();
   VekRequireFinite(*this, "VekCrvLimits", crvLimits_, tolerance_);
   VekRequireFinite(*this, "VekSurLimits", surLimits_);
   if (crvLimits_.IsEmpty() || surLimits_.IsEmpty()) return;

@@ -20,7 +20,9 @@
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
+#include "VekPCircle.h"
 #include "VekPCurve.h"
+#include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
@@ -60,11 +62,17 @@ static void ExpectStretch(const Model& model, VekIntersectionCrvSur& op, VekCurv
   VekPCurve* const pcurve = op.GetPCurve();
   ASSERT_NE(pcurve, nullptr);
   const VekCrvLimits limits = pcurve->GetLimits();
-  for (int i = 0; i <= 40; ++i) {
-    VekCrvParam on, w;
-    on.SetParam(i / 40.0, limits), w.SetParam(i / 40.0, start, end);
-    EXPECT_LE(pcurve->EvalPoint(on).DistanceTo(curve->EvalPoint(w)), 1.1 * tolerance) << i;
-  }
+  const auto getGap = [&](bool isReversed) {
+    double gap = 0;
+    for (int i = 0; i <= 40; ++i) {
+      VekCrvParam on, w;
+      on.SetParam(isReversed ? 1 - i / 40.0 : i / 40.0, limits), w.SetParam(i / 40.0, start, end);
+      gap = std::max(gap, pcurve->EvalPoint(on).DistanceTo(curve->EvalPoint(w)));
+    }
+    return gap;
+  };
+  const bool isCircle = pcurve->IsATypeOf(VekPCircle::kType);  // these may run backwards
+  EXPECT_LE(isCircle ? std::min(getGap(false), getGap(true)) : getGap(false), 1.1 * tolerance);
   VekEdgeCurve* const edge = op.GetEdgeCurve();
   ASSERT_NE(edge, nullptr);
   EXPECT_LE(edge->GetMaxGap(), 1.1 * tolerance);
@@ -108,14 +116,19 @@ TEST(CurveSurface, CirclesOnPlanesAndCylinders) {
   const VekMathAxis axis(model.P(0, 0, 0), kX, kY, kZ);
   VekPlane* plane = model.Plane();
   VekCylinder* cylinder = model.factory->CreateCylinder(axis, 10, -20, 20, 0, Vek2PI);
-  VekCircle* flat = model.factory->CreateCircle(10, VekMathPlane(model.P(0, 0, 0), kX, kY));
-  for (VekSurface* surface : {static_cast<VekSurface*>(plane), static_cast<VekSurface*>(cylinder)}) {
-    const Operator op = model.Run(flat, surface);
-    EXPECT_EQ(op->GetNumberOfPoints(), 0);
-    ASSERT_EQ(op->GetNumberOfCurves(), 1);
-    ASSERT_TRUE(op->NextCurve());
-    ExpectStretch(model, *op, flat, 0, 20 * VekPI);
-  }
+  for (const bool isTurned : {false, true})
+    for (const double angle : {Vek2PI, 2.5}) {
+      VekCircle* flat =
+          model.factory->CreateCircle(10, VekMathPlane(model.P(0, 0, 0), kX, isTurned ? -kY : kY), 0, angle);
+      for (VekSurface* surface : {static_cast<VekSurface*>(plane), static_cast<VekSurface*>(cylinder)}) {
+        const Operator op = model.Run(flat, surface);
+        EXPECT_EQ(op->GetNumberOfPoints(), 0);
+        ASSERT_EQ(op->GetNumberOfCurves(), 1);
+        ASSERT_TRUE(op->NextCurve());
+        ExpectStretch(model, *op, flat, 0, 10 * angle);
+        EXPECT_EQ(op->GetPCurve()->IsATypeOf(VekPCircle::kType), surface == plane);
+      }
+    }
   // Touches the plane in one point; dips into it by a hair and crosses it three resolutions apart.
   for (const double depth : {0.0, 1.5e-3 * 1.5e-3 / 20}) {
     VekCircle* upright = model.factory->CreateCircle(10, VekMathPlane(model.P(0, 0, 10 - depth), kX, kZ));
@@ -207,6 +220,55 @@ TEST(CurveSurface, StretchesEndWhereTheCurveLeaves) {
     ASSERT_EQ(op->GetNumberOfCurves(), 1);
     ASSERT_TRUE(op->NextCurve());
     ExpectStretch(model, *op, curve, 10, 20);
+  }
+}
+
+TEST(CurveSurface, TakesCurvesOfTheSurfaceAsTheyAre) {
+  Model model;
+  VekCylinder* cylinder =
+      model.factory->CreateCylinder(VekMathAxis(model.P(0, 0, 0), kX, kY, kZ), 10, -20, 20, 0, Vek2PI);
+  for (const double u : {7.0, 0.0}) {  // inside, and on the seam
+    VekCurve* ruling = model.factory->CreatePLine(cylinder->CreateParam(u, -5), cylinder->CreateParam(u, 8), cylinder);
+    const Operator op = model.Run(ruling, cylinder);
+    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+    ASSERT_EQ(op->GetNumberOfCurves(), u == 0 ? 2 : 1);
+    while (op->NextCurve()) {
+      EXPECT_TRUE(op->IsTransferredSol());
+      ExpectStretch(model, *op, ruling, -5, 8);
+    }
+  }
+}
+
+TEST(CurveSurface, LooksOnlyForTheStretchBetweenTwoPlaces) {
+  Model model;
+  VekPlane* plane = model.Plane();
+  VekLine* line = model.Line(model.P(-50, 1, 0), model.P(50, 1, 0));
+  const Operator op(VekCreateIntersection(model.factory, model.newest, line, plane, VekSkillUnrun));
+  const auto run = [&](double w1, double w2, double v2) {
+    op->SetTryOnlyConfusion(line->CreateParam(w1), plane->CreateParam(w1 - 50, 1), line->CreateParam(w2),
+                            plane->CreateParam(w2 - 50, v2), 1, 1);
+    op->Run();
+    return op->GetNumberOfCurves();
+  };
+  ASSERT_EQ(run(20, 70, 1), 1);
+  ASSERT_TRUE(op->NextCurve());
+  ExpectStretch(model, *op, line, 20, 70);
+  EXPECT_EQ(run(20, 70, 5), 0);  // it does not arrive there
+}
+
+// A circle that dips into the plane by half the tolerance: both crossings, and the stretch between them.
+TEST(CurveSurface, GrazingCrossingsBoundAStretch) {
+  Model model;
+  VekPlane* plane = model.Plane();
+  VekCircle* circle = model.factory->CreateCircle(10, VekMathPlane(model.P(0, 0, 10 - 5e-4), kX, kZ));
+  const Operator op(VekCreateIntersection(model.factory, model.newest, circle, plane, VekSkillUnrun));
+  for (const bool wantsPoints : {true, false}) {
+    op->SetNoPointAtConfusionExtremity(!wantsPoints);
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfPoints(), wantsPoints ? 2 : 0);
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    ASSERT_TRUE(op->NextCurve());
+    EXPECT_NEAR(op->GetCurveBoundaries().GetHighParam() - op->GetCurveBoundaries().GetLowParam(), 0.2, 1e-4);
   }
 }
 

@@ -19,6 +19,7 @@
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
+#include "pelmora/intersection/VekIntersectionCrvSur.h"
 
 TEST(Interrupts, EndLongSearches) {
   TestModel m;
@@ -34,6 +35,7 @@ TEST(Interrupts, EndLongSearches) {
       std::unique_ptr<VekOzmOperator>(VekCreateIntersection(m.factory, m.newest, wave, circle, VekSkillUnrun)),
       std::unique_ptr<VekOzmOperator>(
           VekCreateTryConfusionCrvCrv(m.factory, m.newest, wave, wave->GetLimits(), twin, twin->GetLimits(), 1e-3)),
+      std::unique_ptr<VekOzmOperator>(VekCreateIntersection(m.factory, m.newest, wave, plane, VekSkillUnrun)),
       std::make_unique<VekAnalysisPtSurGen>(m.factory, m.newest, VekMathPoint(1, 2, 3), plane)};
   for (const auto& op : ops) {
     op->EnableInterrupt([](int, int) -> unsigned char { return 1; });
