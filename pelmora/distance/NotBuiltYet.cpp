@@ -4,14 +4,6 @@
 #include "VekFactoryTools.h"
 #include "pelmora/factories/DistanceFactories.h"
 
-[[gnu::weak]] VekDistanceCrvSur* VekCreateDistance(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
-                                                   const VekSurface*, VekDistanceType, VekSkillValue) {
-  VekNotBuiltYet("VekDistanceCrvSurCx2");
-}
-[[gnu::weak]] VekDistanceCrvSur* CreateDistance(VekGeoFactory*, const VekCurve*, const VekSurface*, VekDistanceType,
-                                                VekSkillValue) {
-  VekNotBuiltYet("VekDistanceCrvSurCx2");
-}
 [[gnu::weak]] VekDistanceSurSur* VekCreateDistance(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
                                                    const VekSurface*, VekDistanceType, VekSkillValue) {
   VekNotBuiltYet("VekDistanceSurSurCx2");

@@ -59,11 +59,7 @@ DenseMeetings::Place DenseMeetings::Descend(Place place, bool movesOnCurve) cons
   return place;
 }
 
-std::vector<DenseMeetings::Place> DenseMeetings::Find(double reach) const {
-  struct Ball {
-    VekMathPoint centre;
-    double radius, w, u, v;
-  };
+void DenseMeetings::Sample(std::vector<Ball>& onCurve, std::vector<Ball>& onSurface) const {
   std::vector<double> ws, ends[2];
   const auto addSteps = [](std::vector<double>& steps, double a, double b, int n) {
     if (!(b > a)) return;
@@ -95,7 +91,6 @@ std::vector<DenseMeetings::Place> DenseMeetings::Find(double reach) const {
     }
     split(ends[k], knots, from_[k + 1], to_[k + 1], samplesPerPatch_);
   }
-  std::vector<Ball> onCurve, onSurface;
   const auto addBall = [](std::vector<Ball>& balls, const std::vector<VekMathPoint>& points, double w, double u,
                           double v) {
     Ball ball{VekMathPoint(), 0, w, u, v};
@@ -124,6 +119,34 @@ std::vector<DenseMeetings::Place> DenseMeetings::Find(double reach) const {
                grid[(i + 1) * columns + j + 1]},
               0, u, v);
     }
+}
+
+DenseMeetings::Place DenseMeetings::GetNearest() const {
+  std::vector<Ball> onCurve, onSurface;
+  Sample(onCurve, onSurface);
+  Place nearest{0, 0, 0, HUGE_VAL};
+  const auto getGap = [](const Ball& a, const Ball& b) { return a.centre.DistanceTo(b.centre) - a.radius - b.radius; };
+  // Pairs whose balls come nearest are looked at first.
+  struct Pair {
+    double gap;
+    const Ball *a, *b;
+  };
+  std::vector<Pair> pairs;
+  for (const Ball& a : onCurve)
+    for (const Ball& b : onSurface) pairs.push_back({getGap(a, b), &a, &b});
+  std::sort(pairs.begin(), pairs.end(), [](const Pair& p, const Pair& q) { return p.gap < q.gap; });
+  int tries = 0;
+  for (const Pair& pair : pairs) {
+    if (pair.gap >= nearest.distance || ++tries > 4000) break;
+    const Place place = Descend({pair.a->w, pair.b->u, pair.b->v, 0}, true);
+    if (place.distance < nearest.distance) nearest = place;
+  }
+  return nearest;
+}
+
+std::vector<DenseMeetings::Place> DenseMeetings::Find(double reach) const {
+  std::vector<Ball> onCurve, onSurface;
+  Sample(onCurve, onSurface);
   std::vector<Place> found;
   for (const Ball& a : onCurve)
     for (const Ball& b : onSurface) {

@@ -1,5 +1,7 @@
 #include "VekFactoryTools.h"
+#include "pelmora/factories/FrameworkFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoUtility.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/intersection/VekIntersectionCrvSurCx2.h"
@@ -19,4 +21,13 @@ VekIntersectionCrvSur* VekCreateIntersection(VekGeoFactory* factory, VekSoftware
 VekIntersectionCrvSur* CreateIntersection(VekGeoFactory* factory, const VekCurve* curve, const VekSurface* surface,
                                           VekSkillValue skill) {
   return VekCreateIntersection(factory, nullptr, curve, surface, skill);
+}
+
+// Callers of this one have no configuration to give, and get the newest rules.
+VekIntersectionCrvSur* CreateIntersectionCrvSurVORNE(VekGeoFactory* factory, const VekCurve* curve,
+                                                     const VekSurface* surface, VekSkillValue skill) {
+  VekSoftwareConfiguration* const made = VekCreateSoftwareConfiguration();
+  const VekConfigurationRef newest(made);
+  VekSoftwareConfigurationRelease(made, nullptr);
+  return VekCreateIntersection(factory, made, curve, surface, skill);
 }

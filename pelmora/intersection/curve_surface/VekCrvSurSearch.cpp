@@ -158,7 +158,9 @@ bool VekCrvSurSearch::AreApart(const Pair& pair) {
   };
   if (pair.surface >= 0) {
     const VekSurfacePieces::Cell& cell = surfacePieces_->GetCell(pair.surface);
-    return isGap(cell.a ^ cell.b);
+    // Above it, and beside it along its tangent plane.
+    const VekMathVector normal = cell.a ^ cell.b;
+    return isGap(normal) || isGap(normal ^ cell.a) || isGap(normal ^ cell.b);
   }
   const VekSurfacePieces::Block& block = surfacePieces_->GetBlock(pair.surface);
   return block.high[0] < 1e100 && std::any_of(block.axes, block.axes + 3, isGap);

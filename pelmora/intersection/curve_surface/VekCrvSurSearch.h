@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "VekCrvSurFollower.h"
-#include "VekCurvePieces.h"
+#include "pelmora/framework/VekCurvePieces.h"
 #include "pelmora/framework/VekSurfacePieces.h"
 
 // A stretch of the curve that stays on the surface, between two places of it.

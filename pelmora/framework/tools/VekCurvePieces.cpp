@@ -1,4 +1,4 @@
-#include "VekCurvePieces.h"
+#include "pelmora/framework/VekCurvePieces.h"
 
 #include <algorithm>
 #include <cmath>

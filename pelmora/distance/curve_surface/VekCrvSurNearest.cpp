@@ -1,0 +1,221 @@
+#include "VekCrvSurNearest.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "VekCrvLimits.h"
+#include "VekCurve.h"
+#include "VekSurLimits.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+
+namespace {
+
+constexpr double kFlat = 0.15;        // a piece bends by less than this part of its size
+constexpr long kMaxVisits = 1000000;  // of pairs
+
+double Sum(const VekMathVector& direction, std::initializer_list<const VekMathVector*> terms) {
+  double sum = 0;
+  for (const VekMathVector* term : terms) sum += std::fabs(direction * *term);
+  return sum;
+}
+
+}  // namespace
+
+VekCrvSurNearest::VekCrvSurNearest(const VekCurve& curve, const VekCrvLimits& limits, const VekSurface& surface,
+                                   const VekSurLimits& area, Descent descend, std::function<void()> checkInterrupt)
+    : curve_(curve),
+      resolution_(surface.GetToleranceObject().Resolution()),
+      epsilon_(surface.GetToleranceObject().Epsg()),
+      surfacePieces_(surface, area),
+      descend_(std::move(descend)),
+      checkInterrupt_(std::move(checkInterrupt)) {
+  area.GetExtremities(low_[0], low_[1], high_[0], high_[1]);
+  curvePieces_.Set(curve, limits);
+  surfacePieces_.Prepare();
+  size_ = surface.GetToleranceObject().ModelSize();
+}
+
+VekCrvSurNearest::Extent VekCrvSurNearest::GetExtentOfCurve(int index, const VekMathVector& direction) const {
+  if (index >= 0) {
+    const VekCurvePieces::Cell& cell = curvePieces_.GetCell(index);
+    const double b = 0.5 * (direction * cell.b);  // times a square
+    return {direction * (cell.c - VekMathPoint()) + b,
+            Sum(direction, {&cell.a, &cell.d}) + std::fabs(b) + cell.rest * direction.Norm()};
+  }
+  const VekCurvePieces::Hull& hull = curvePieces_.GetBlock(index).hull;
+  Extent extent{0, 0};
+  for (int c = 0; c < 3; ++c)
+    extent.middle += hull.middle[c] * direction[c],
+        extent.reach += direction[c] == 0 ? 0 : hull.half[c] * std::fabs(direction[c]);
+  return extent;
+}
+
+VekCrvSurNearest::Extent VekCrvSurNearest::GetExtentOfSurface(int index, const VekMathVector& direction) const {
+  if (index >= 0) {
+    const VekSurfacePieces::Cell& cell = surfacePieces_.GetCell(index);
+    const double e = 0.5 * (direction * cell.e), g = 0.5 * (direction * cell.g);
+    return {
+        direction * (cell.c - VekMathPoint()) + e + g,
+        Sum(direction, {&cell.a, &cell.b, &cell.f, &cell.cubic[0], &cell.cubic[1], &cell.cubic[2], &cell.cubic[3]}) +
+            std::fabs(e) + std::fabs(g) + cell.GetRest() * direction.Norm()};
+  }
+  const VekSurfacePieces::Block& block = surfacePieces_.GetBlock(index);
+  Extent extent{0, 0};
+  for (int k = 0; k < 3; ++k) {
+    if (block.high[k] > size_ * 1e3) return {0, HUGE_VAL};
+    const double along = direction * block.axes[k];
+    extent.middle += 0.5 * (block.low[k] + block.high[k]) * along;
+    extent.reach += 0.5 * (block.high[k] - block.low[k]) * std::fabs(along);
+  }
+  return extent;
+}
+
+double VekCrvSurNearest::GetBound(int curve, int surface) const {
+  double square = 0;
+  VekMathVector between;
+  for (int c = 0; c < 3; ++c) {
+    VekMathVector axis;
+    axis[c] = 1;
+    const Extent a = GetExtentOfCurve(curve, axis), b = GetExtentOfSurface(surface, axis);
+    if (!std::isfinite(a.reach + b.reach)) return 0;
+    between[c] = a.middle - b.middle;
+    const double gap = std::max(0.0, std::fabs(between[c]) - a.reach - b.reach);
+    square += gap * gap;
+  }
+  double bound = std::sqrt(square);
+  const auto look = [&](const VekMathVector& direction) {
+    const double norm = direction.Norm();
+    if (!(norm > 0)) return;
+    const Extent a = GetExtentOfCurve(curve, direction), b = GetExtentOfSurface(surface, direction);
+    bound = std::max(bound, (std::fabs(a.middle - b.middle) - a.reach - b.reach) / norm);
+  };
+  look(between);
+  if (surface >= 0) look(surfacePieces_.GetCell(surface).a ^ surfacePieces_.GetCell(surface).b);
+  return bound;
+}
+
+bool VekCrvSurNearest::IsOutside(int surface) const {
+  if (surface < 0) return false;
+  const VekSurfacePieces::Cell& cell = surfacePieces_.GetCell(surface);
+  for (int k = 0; k < 2; ++k)
+    if (cell.high[k] < low_[k] || cell.low[k] > high_[k]) return true;
+  return false;
+}
+
+void VekCrvSurNearest::Push(int curve, int surface, double reach) {
+  if (IsOutside(surface)) return;
+  const double bound = GetBound(curve, surface);
+  if (bound > reach) return;
+  waiting_.push_back({bound, curve, surface});
+  std::push_heap(waiting_.begin(), waiting_.end());
+}
+
+void VekCrvSurNearest::Halve(const Pair& pair, double reach) {
+  const auto getSize = [&](bool ofCurve) {
+    double size = 0;
+    for (int c = 0; c < 3; ++c) {
+      VekMathVector axis;
+      axis[c] = 1;
+      size += (ofCurve ? GetExtentOfCurve(pair.curve, axis) : GetExtentOfSurface(pair.surface, axis)).reach;
+    }
+    return size;
+  };
+  int parts[2];
+  const bool splitsCurve = getSize(true) > getSize(false);
+  for (const bool curve : {splitsCurve, !splitsCurve}) {
+    const int count = curve ? curvePieces_.Split(pair.curve, parts) : surfacePieces_.Split(pair.surface, parts);
+    for (int k = 0; k < count; ++k) curve ? Push(parts[k], pair.surface, reach) : Push(pair.curve, parts[k], reach);
+    if (count > 0) return;
+  }
+}
+
+VekCrvSurPair VekCrvSurNearest::GetMiddle(const Pair& pair) const {
+  const VekCurvePieces::Cell& on1 = curvePieces_.GetCell(pair.curve);
+  const VekSurfacePieces::Cell& on2 = surfacePieces_.GetCell(pair.surface);
+  return {{curve_.CreateParam(on1.middle, on1.arc).GetParam(), std::clamp(on2.middle[0], low_[0], high_[0]),
+           std::clamp(on2.middle[1], low_[1], high_[1])},
+          on1.c.SquareDistanceTo(on2.c)};
+}
+
+bool VekCrvSurNearest::FindNearest(double maxDistance, VekCrvSurPair& nearest) {
+  if (curvePieces_.IsEmpty()) return false;
+  double best = maxDistance;
+  bool isFound = false;
+  waiting_.clear();
+  Push(VekCurvePieces::kAll, VekSurfacePieces::kAll, best);
+  for (long visits = 0; !waiting_.empty() && visits < kMaxVisits; ++visits) {
+    if (visits % 256 == 0) checkInterrupt_();
+    const Pair pair = waiting_.front();
+    std::pop_heap(waiting_.begin(), waiting_.end());
+    waiting_.pop_back();
+    // Where both run alongside, pieces become countless: then a little less than the best will do.
+    constexpr long kPatience = 2000;
+    const double allowance =
+        visits < kPatience ? 0.1 * epsilon_ : std::min(0.1 * resolution_, epsilon_ * double(visits) / kPatience);
+    if (isFound && pair.bound >= best - allowance) break;
+    if (pair.curve >= 0 && pair.surface >= 0) {
+      VekCrvSurPair middle = GetMiddle(pair);
+      if (middle.squareDistance < best * best || !isFound) {
+        descend_(middle);
+        const double distance = std::sqrt(middle.squareDistance);
+        if (distance < best) best = distance, nearest = middle, isFound = true;
+      }
+    }
+    Halve(pair, best);
+  }
+  return isFound;
+}
+
+// Whether the distance can be least inside the pieces: its slopes must be able to vanish, or to point out of the
+// limits.
+bool VekCrvSurNearest::MayHoldMinimum(const Pair& pair, bool& isFlat) const {
+  const VekCurvePieces::Cell& on1 = curvePieces_.GetCell(pair.curve);
+  const VekSurfacePieces::Cell& on2 = surfacePieces_.GetCell(pair.surface);
+  const VekMathVector gap = on1.c - on2.c, tangents[3] = {on1.a, -on2.a, -on2.b};
+  // How far the gap, and the tangents, can leave what they are in the middle.
+  const double bend1 = 2 * on1.b.Norm() + 3 * on1.d.Norm() + on1.restOfSlope;
+  double cubic = 0;
+  for (const VekMathVector& term : on2.cubic) cubic += term.Norm();
+  const double bends[3] = {bend1, 2 * on2.e.Norm() + on2.f.Norm() + 3 * cubic + on2.GetRestOfSlope(0),
+                           on2.f.Norm() + 2 * on2.g.Norm() + 3 * cubic + on2.GetRestOfSlope(1)};
+  const double moves = on1.a.Norm() + on2.a.Norm() + on2.b.Norm() + bends[0] + bends[1] + bends[2];
+  isFlat = true;
+  const bool isLow[3] = {on1.isFirst, on2.low[0] <= low_[0], on2.low[1] <= low_[1]};
+  const bool isHigh[3] = {on1.isLast, on2.high[0] >= high_[0], on2.high[1] >= high_[1]};
+  for (int i = 0; i < 3; ++i) {
+    const double slope = gap * tangents[i];
+    double reach = bends[i] * (gap.Norm() + moves);
+    for (const VekMathVector& other : tangents) reach += std::fabs(tangents[i] * other);
+    for (const double bend : bends) reach += tangents[i].Norm() * bend;
+    if (slope > reach && !isLow[i]) return false;
+    if (slope < -reach && !isHigh[i]) return false;
+    isFlat = isFlat && bends[i] <= kFlat * std::max(tangents[i].Norm(), 1e-3 * moves);
+  }
+  return true;
+}
+
+std::vector<VekCrvSurPair> VekCrvSurNearest::FindAll(double maxDistance) {
+  std::vector<VekCrvSurPair> found;
+  if (curvePieces_.IsEmpty()) return found;
+  waiting_.clear();
+  Push(VekCurvePieces::kAll, VekSurfacePieces::kAll, maxDistance);
+  for (long visits = 0; !waiting_.empty() && visits < kMaxVisits; ++visits) {
+    if (visits % 256 == 0) checkInterrupt_();
+    const Pair pair = waiting_.back();  // the order does not matter
+    waiting_.pop_back();
+    if (pair.curve >= 0 && pair.surface >= 0) {
+      bool isFlat;
+      if (!MayHoldMinimum(pair, isFlat)) continue;
+      VekCrvSurPair middle = GetMiddle(pair);
+      if (isFlat || pair.bound + resolution_ > std::sqrt(middle.squareDistance)) {
+        descend_(middle);
+        if (middle.squareDistance <= maxDistance * maxDistance) found.push_back(middle);
+        continue;
+      }
+    }
+    Halve(pair, maxDistance);
+  }
+  return found;
+}

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "pelmora/framework/VekCurvePieces.h"
+#include "pelmora/framework/VekSurfacePieces.h"
+
+class VekCrvLimits;
+class VekCurve;
+class VekMathVector;
+class VekSurLimits;
+class VekSurface;
+
+// A pair of places of a curve and a surface, by global values.
+struct VekCrvSurPair {
+  double wuv[3];
+  double squareDistance;
+};
+
+// The pairs of places at which a limited curve and a limited surface are nearest, found by leaving out what cannot hold
+// one. Pieces of both are paired and the nearest pair of pieces is looked at first: for the single nearest pair of
+// places the search ends when no pieces can be nearer than what is known.
+class VekCrvSurNearest {
+ public:
+  // Moves a pair to where the distance is least near by, inside the limits.
+  using Descent = std::function<void(VekCrvSurPair&)>;
+
+  VekCrvSurNearest(const VekCurve& curve, const VekCrvLimits& limits, const VekSurface& surface,
+                   const VekSurLimits& area, Descent descend, std::function<void()> checkInterrupt);
+  // False when nothing is nearer than the given distance.
+  bool FindNearest(double maxDistance, VekCrvSurPair& nearest);
+  // Every pair that is nearer than its neighbours. Where such pairs form a line or an area, some of them stand for all.
+  std::vector<VekCrvSurPair> FindAll(double maxDistance);
+
+ private:
+  struct Pair {
+    double bound;  // no place in it is nearer
+    int curve, surface;
+    bool operator<(const Pair& other) const { return bound > other.bound; }  // the nearest comes first
+  };
+  struct Extent {
+    double middle, reach;
+  };
+  Extent GetExtentOfCurve(int index, const VekMathVector& direction) const;
+  Extent GetExtentOfSurface(int index, const VekMathVector& direction) const;
+  double GetBound(int curve, int surface) const;
+  bool IsOutside(int surface) const;
+  void Halve(const Pair& pair, double reach);
+  void Push(int curve, int surface, double reach);
+  VekCrvSurPair GetMiddle(const Pair& pair) const;
+  bool MayHoldMinimum(const Pair& pair, bool& isFlat) const;
+
+  const VekCurve& curve_;
+  double low_[2], high_[2], size_;
+  double resolution_, epsilon_;
+  VekCurvePieces curvePieces_;
+  mutable VekSurfacePieces surfacePieces_;
+  Descent descend_;
+  std::function<void()> checkInterrupt_;
+  std::vector<Pair> waiting_;  // a heap
+};

@@ -1,0 +1,384 @@
+#include "VekDistanceCrvSurCx2.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "OzmTkCompatCtx.h"
+#include "VekCartesianPoint.h"
+#include "VekCurve.h"
+#include "VekGeoFactory.h"
+#include "VekGeoOpTimer.h"
+#include "VekLockSurface.h"
+#include "VekMathAttrList.h"
+#include "VekMathAttrString.h"
+#include "VekMathConstants.h"
+#include "VekMathInterval.h"
+#include "VekMathIntervalND.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekOzmOutput.h"
+#include "VekOzmnull.h"
+#include "VekPointOnCurve.h"
+#include "VekPointOnSurface.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/distance/VekDistanceMinPtSurImp.h"
+#include "pelmora/distance/VekEquationDistanceCrvSur.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekLockedCurves.h"
+#include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/framework/VekRequireFinite.h"
+
+namespace {
+
+// The squared distance with its sign changed: whoever descends on it climbs.
+class Farness : public VekEquationDistanceCrvSur {
+ public:
+  using VekEquationDistanceCrvSur::Eval;
+  explicit Farness(const VekEquationDistanceCrvSur& distance) : VekEquationDistanceCrvSur(distance) {}
+  double Eval(const double* x) const override { return -VekEquationDistanceCrvSur::Eval(x); }
+  void Eval(const double* x, int options, double* f, double* gradient, double* hessian) const override {
+    VekEquationDistanceCrvSur::Eval(x, options, f, gradient, hessian);
+    if (options & 1) *f = -*f;
+    for (int i = 0; i < 3 && (options & 2); ++i) gradient[i] = -gradient[i];
+    for (int i = 0; i < 9 && (options & 4); ++i) hessian[i] = -hessian[i];
+  }
+  double EvalFirstDeriv(const int& i, const double* x) const override {
+    return -VekEquationDistanceCrvSur::EvalFirstDeriv(i, x);
+  }
+  double EvalSecondDeriv(const int& i, const int& j, const double* x) const override {
+    return -VekEquationDistanceCrvSur::EvalSecondDeriv(i, j, x);
+  }
+  VekMathFunctionRN* Duplicate() const override { return new Farness(*this); }
+};
+
+}  // namespace
+
+VekDistanceCrvSurCx2::VekDistanceCrvSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                           const VekCurve* curve, const VekSurface* surface, VekDistanceType type)
+    : VekDistanceCrvSur(factory), configuration_(configuration), curve_(nullptr), surface_(surface) {
+  VekDistanceCrvSurCx2::SetDistanceType(type);
+  VekDistanceCrvSurCx2::SetCurve(curve);
+  if (surface_)
+    surLimits_ = surface_->GetLimits();
+  else
+    VekOzmnull();
+}
+
+VekDistanceCrvSurCx2::~VekDistanceCrvSurCx2() { VekGeoQBRScaleManager::DeleteScaleManager(this); }
+
+const VekTolerance& VekDistanceCrvSurCx2::GetTolerance() const {
+  const VekGeoFactory* factory = GetFactory();
+  return factory ? factory->GetToleranceObject() : VekGetDefaultTolerance();
+}
+
+const VekString* VekDistanceCrvSurCx2::GetOperatorId() {
+  static const VekString id("VekDistanceCrvSur");
+  return &id;
+}
+
+VekGeoOpTimer* VekDistanceCrvSurCx2::GetTimer() {
+  static VekGeoOpTimer timer("VekDistanceCrvSur");
+  return &timer;
+}
+
+void VekDistanceCrvSurCx2::Forget() {
+  solutions_.clear();
+  current_ = -1;
+  const double nowhere = GetTolerance().Resolution() * VekMathInfinite;
+  bestSquare_ = nowhere;
+}
+
+// --- Options
+
+void VekDistanceCrvSurCx2::SetDistanceType(VekDistanceType type) {
+  type_ = type;
+  if (type == VekAbsoluteMaxDist)
+    VekOzmOutput::GetOut() << "Ne plus utiliser VekAbsoluteMaxDist pour DistanceCrvSur\n";
+  else if (type == VekLocalMaxDist)
+    VekOzmOutput::GetOut() << "Ne plus utiliser VekLocalMaxDist pour DistanceCrvSur\n";
+}
+
+void VekDistanceCrvSurCx2::SetCurve(const VekCurve* curve) {
+  Forget();
+  curve_ = curve;
+  if (!curve) return VekOzmnull();
+  crvLimits_ = curve->GetLimits();
+}
+
+void VekDistanceCrvSurCx2::SetLimits(const VekCrvLimits& limits) {
+  Forget();
+  crvLimits_ = limits;
+}
+
+void VekDistanceCrvSurCx2::SetLimits(const VekSurLimits& limits) {
+  Forget();
+  surLimits_ = limits;
+}
+
+void VekDistanceCrvSurCx2::SetInits(const double* w, const double* u, const double* v, int n) {
+  Forget();
+  inits_.clear();
+  for (int i = 0; i < n; ++i) inits_.push_back({{w[i], u[i], v[i]}, 0});
+}
+
+void VekDistanceCrvSurCx2::SetMaxDistance(double distance) { hasBound_ = true, squareBound_ = distance * distance; }
+
+// --- Results
+
+const VekDistanceCrvSurCx2::Solution& VekDistanceCrvSurCx2::GetCurrent(const char* method) const {
+  if (current_ < 0 || size_t(current_) >= solutions_.size())
+    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextPoint", method);
+  return solutions_[size_t(current_)];
+}
+
+bool VekDistanceCrvSurCx2::NextPoint() {
+  current_ = std::min(current_ + 1, static_cast<int>(solutions_.size()));
+  return size_t(current_) < solutions_.size();
+}
+
+double VekDistanceCrvSurCx2::GetDistance() { return std::sqrt(GetCurrent("GetDistance").squareDistance); }
+double VekDistanceCrvSurCx2::GetMinDistance() { return std::sqrt(bestSquare_); }
+
+VekPointOnCurve* VekDistanceCrvSurCx2::GetPointOnCurve() {
+  return GetFactory()->CreatePointOnCurve(GetCurrent("GetPointOnCurve").w, const_cast<VekCurve*>(curve_));
+}
+
+VekPointOnSurface* VekDistanceCrvSurCx2::GetPointOnSurface() {
+  return GetFactory()->CreatePointOnSurface(GetCurrent("GetPointOnSurface").uv, const_cast<VekSurface*>(surface_));
+}
+
+VekCartesianPoint* VekDistanceCrvSurCx2::GetCartesianPoint(const VekGeometry* side) {
+  const Solution& solution = GetCurrent("GetCartesianPoint");
+  if (!side) {
+    VekOzmnull();
+    return nullptr;
+  }
+  return GetFactory()->CreateCartesianPoint(side->IsATypeOf(VekCurve::kType) ? curve_->EvalPoint(solution.w)
+                                                                             : surface_->EvalPoint(solution.uv));
+}
+
+// --- The run
+
+int VekDistanceCrvSurCx2::RunOperator() {
+  Forget();
+  if (!GetFactory() || !curve_ || !surface_) {
+    VekOzmnull();
+    return 0;
+  }
+  VekRequireFinite(*this, "VekCrvLimits", crvLimits_);
+  VekRequireFinite(*this, "VekSurLimits", surLimits_);
+  if (crvLimits_.IsEmpty() || surLimits_.IsEmpty()) return 0;
+  const VekLockedCurves lock(curve_, this);
+  VekLockSurface(surface_, this);
+  OzmTkCompatCtx context;
+  try {
+    Search();
+  } catch (...) {
+    inits_.clear();
+    VekUnlockSurface(surface_, this);
+    context.Rethrow();
+  }
+  inits_.clear();
+  VekUnlockSurface(surface_, this);
+  return 0;
+}
+
+void VekDistanceCrvSurCx2::Search() {
+  CheckInterrupt();
+  std::vector<VekCrvSurPair> found = inits_;
+  const double reach = hasBound_ ? std::sqrt(squareBound_) : 4 * GetTolerance().ModelSize();
+  VekDistanceMinPtSurImp foot(GetFactory(), configuration_.Get(), VekMathPoint(), surface_);
+  foot.SetLimits(surLimits_);
+  if (!found.empty()) {
+    for (VekCrvSurPair& pair : found) {
+      pair.squareDistance = HUGE_VAL;
+      if (!WantsLeast() || !Project(foot, pair)) Descend(pair);
+    }
+  } else if (WantsLeast()) {
+    VekCrvSurNearest search(
+        *curve_, crvLimits_, *surface_->GetBasicSurface(), surLimits_, [this](VekCrvSurPair& pair) { Descend(pair); },
+        [this] { CheckInterrupt(); });
+    if (WantsAll()) {
+      found = search.FindAll(reach);
+      for (VekCrvSurPair& pair : found) Project(foot, pair);
+    } else if (VekCrvSurPair nearest; search.FindNearest(reach, nearest)) {
+      found.push_back(nearest);
+    }
+  } else {
+    found = FindFarthest();
+  }
+  for (const VekCrvSurPair& pair : found)
+    if (!hasBound_ || pair.squareDistance < squareBound_) AddSolution(pair);
+  std::stable_sort(solutions_.begin(), solutions_.end(),
+                   [](const Solution& a, const Solution& b) { return a.w < b.w; });
+}
+
+// Descends again from the nearest place of the whole surface as long as that is nearer: past seams and poles, where the
+// slopes say nothing. False when there is none.
+bool VekDistanceCrvSurCx2::Project(VekDistanceMinPtSurImp& foot, VekCrvSurPair& pair) {
+  constexpr int kMost = 8;
+  for (int pass = 0; pass < kMost; ++pass) {
+    foot.SetPoint(curve_->EvalPoint(curve_->CreateParam(pair.wuv[0])));
+    foot.Run();
+    if (!foot.NextPoint()) return pass > 0;
+    const double square = foot.GetDistance() * foot.GetDistance();
+    if (!(square < pair.squareDistance - GetTolerance().SquareEpsg())) return true;
+    foot.GetSurParam().GetParams(pair.wuv[1], pair.wuv[2]);
+    Descend(pair);
+  }
+  return true;
+}
+
+void VekDistanceCrvSurCx2::Descend(VekCrvSurPair& pair) {
+  const VekMathFunctionX* c[3];
+  const VekMathFunctionXY* s[3];
+  curve_->GetEquation(c[0], c[1], c[2]), surface_->GetEquation(s[0], s[1], s[2]);
+  const VekEquationDistanceCrvSur distance(configuration_.Get(), GetTolerance(), c[0], c[1], c[2], s[0], s[1], s[2]);
+  const Farness farness(distance);
+  const VekMathFunctionRN& function = WantsLeast() ? static_cast<const VekMathFunctionRN&>(distance) : farness;
+  double low[3], high[3];
+  crvLimits_.GetExtremities(low[0], high[0]);
+  surLimits_.GetExtremities(low[1], low[2], high[1], high[2]);
+  VekMathIntervalND box(3);
+  for (int i = 0; i < 3; ++i) {
+    box.SetInterval(i, VekMathInterval(low[i], high[i]));
+    pair.wuv[i] = std::clamp(pair.wuv[i], low[i], high[i]);
+  }
+  VekMathAttrList attributes;
+  VekMathAttrString fromInits("MinimizeWithInits"), best("KeepBestSol");
+  attributes.AddAttribute(fromInits), attributes.AddAttribute(best);
+  VekMathSetOfPointsND reached(3);
+  pair.squareDistance = distance.Eval(pair.wuv);
+  const auto go = [&](const double* from) {
+    const double before = pair.squareDistance;
+    reached.Reset();
+    reached.AddPoint(from);
+    diagnostic_ = function.Minimize(box, reached, &attributes, configuration_.Get());
+    for (int i = 0; i < reached.GetNumberOfPoints(); ++i) {
+      const double square = distance.Eval(reached[i]);
+      if (WantsLeast() ? square > pair.squareDistance : square < pair.squareDistance) continue;
+      std::copy(reached[i], reached[i] + 3, pair.wuv);
+      pair.squareDistance = square;
+    }
+    return std::fabs(pair.squareDistance - before) > GetTolerance().SquareEpsg();
+  };
+  const double start[3] = {pair.wuv[0], pair.wuv[1], pair.wuv[2]};
+  go(start);
+  // Where the slopes vanish on a ridge or a saddle, a small step aside leads on.
+  constexpr int kMostSaddles = 4;
+  for (int pass = 0; pass < kMostSaddles && WantsAll() && IsSaddle(function, pair.wuv, low, high); ++pass) {
+    constexpr double kAside = 1e-3;
+    const double from[3] = {pair.wuv[0], pair.wuv[1], pair.wuv[2]};
+    bool goesOn = false;
+    for (int i = 0; i < 6 && !goesOn; ++i) {
+      double aside[3] = {from[0], from[1], from[2]};
+      const int k = i / 2;
+      aside[k] = std::clamp(from[k] + (i % 2 ? -kAside : kAside) * (high[k] - low[k]), low[k], high[k]);
+      goesOn = go(aside);
+    }
+    if (!goesOn) break;
+  }
+}
+
+// Whether the function bends down in some direction that is free at x.
+bool VekDistanceCrvSurCx2::IsSaddle(const VekMathFunctionRN& function, const double x[3], const double low[3],
+                                    const double high[3]) {
+  double f, gradient[3], h[9];
+  function.Eval(x, 7, &f, gradient, h);
+  int free[3], n = 0;
+  // A limit holds a variable only against a slope.
+  constexpr double kLevel = 1e-9;
+  for (int i = 0; i < 3; ++i) {
+    const double slope = gradient[i], level = kLevel * std::fabs(h[4 * i]) * (high[i] - low[i]);
+    if (!(x[i] <= low[i] && slope > level) && !(x[i] >= high[i] && slope < -level)) free[n++] = i;
+  }
+  // Eliminates one variable after the other: a pivot below 0 is a direction downwards.
+  constexpr double kFlat = 1e-7;
+  double m[3][3];
+  for (int i = 0; i < n; ++i)
+    for (int k = 0; k < n; ++k) m[i][k] = h[3 * free[i] + free[k]];
+  for (int k = 0; k < n; ++k) {
+    const double size = std::fabs(h[4 * free[k]]);
+    if (m[k][k] < -kFlat * size) return true;
+    if (m[k][k] <= kFlat * size) continue;
+    for (int i = k + 1; i < n; ++i)
+      for (int j = k + 1; j < n; ++j) m[i][j] -= m[i][k] * m[k][j] / m[k][k];
+  }
+  return false;
+}
+
+// Climbs from the places of a grid that are farther apart than their neighbours.
+std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindFarthest() {
+  int counts[3], patches[2][2];
+  double ends[4], local[4];
+  int arcs[2];
+  crvLimits_.GetLocalExtremities(local[0], local[1], arcs[0], arcs[1]);
+  surLimits_.GetLocalExtremities(ends[0], ends[1], ends[2], ends[3], patches[0][0], patches[1][0], patches[0][1],
+                                 patches[1][1]);
+  constexpr int kEach = 5, kMost = 60;
+  counts[0] = std::min(kMost, kEach * (arcs[1] - arcs[0] + 1) + 1);
+  for (int k = 0; k < 2; ++k) counts[k + 1] = std::min(kMost, kEach * (patches[k][1] - patches[k][0] + 1) + 1);
+  std::vector<VekMathPoint> onCurve, onSurface;
+  const auto getShare = [&](int i, int axis) { return double(i) / (counts[axis] - 1); };
+  VekCrvParam w;
+  VekSurParam uv;
+  for (int i = 0; i < counts[0]; ++i) w.SetParam(getShare(i, 0), crvLimits_), onCurve.push_back(curve_->EvalPoint(w));
+  for (int i = 0; i < counts[1]; ++i)
+    for (int k = 0; k < counts[2]; ++k) {
+      uv.SetParam(getShare(i, 1), getShare(k, 2), surLimits_);
+      onSurface.push_back(surface_->EvalPoint(uv));
+    }
+  const auto getSquare = [&](int i, int j, int k) {
+    return onCurve[size_t(i)].SquareDistanceTo(onSurface[size_t(j * counts[2] + k)]);
+  };
+  std::vector<VekCrvSurPair> found;
+  for (int i = 0; i < counts[0]; ++i)
+    for (int j = 0; j < counts[1]; ++j)
+      for (int k = 0; k < counts[2]; ++k) {
+        const double own = getSquare(i, j, k);
+        const auto isBelow = [&](int a, int b, int c) {
+          return a >= 0 && a < counts[0] && b >= 0 && b < counts[1] && c >= 0 && c < counts[2] &&
+                 getSquare(a, b, c) > own;
+        };
+        if (isBelow(i - 1, j, k) || isBelow(i + 1, j, k) || isBelow(i, j - 1, k) || isBelow(i, j + 1, k) ||
+            isBelow(i, j, k - 1) || isBelow(i, j, k + 1))
+          continue;
+        w.SetParam(getShare(i, 0), crvLimits_), uv.SetParam(getShare(j, 1), getShare(k, 2), surLimits_);
+        found.push_back({{w.GetParam(), uv.GetParamU(), uv.GetParamV()}, own});
+        Descend(found.back());
+      }
+  return found;
+}
+
+bool VekDistanceCrvSurCx2::IsSame(const Solution& a, const Solution& b) const {
+  // Seen in space: seams, poles and closing points have several parameters.
+  const double resolution = GetFactory()->GetResolution();
+  if (curve_->EvalPoint(a.w).DistanceTo(curve_->EvalPoint(b.w)) <= resolution &&
+      surface_->EvalPoint(a.uv).DistanceTo(surface_->EvalPoint(b.uv)) <= resolution)
+    return true;
+  // Where the curve runs alongside, one place stands for all.
+  if (std::fabs(std::sqrt(a.squareDistance) - std::sqrt(b.squareDistance)) > GetTolerance().Epsg()) return false;
+  VekCrvSurPair between{{0.5 * (a.w.GetParam() + b.w.GetParam()), 0.5 * (a.uv.GetParamU() + b.uv.GetParamU()),
+                         0.5 * (a.uv.GetParamV() + b.uv.GetParamV())},
+                        0};
+  const VekMathPoint on = curve_->EvalPoint(curve_->CreateParam(between.wuv[0])),
+                     at = surface_->EvalPoint(surface_->CreateParam(between.wuv[1], between.wuv[2]));
+  return std::fabs(on.DistanceTo(at) - std::sqrt(a.squareDistance)) <= GetTolerance().Epsg();
+}
+
+void VekDistanceCrvSurCx2::AddSolution(const VekCrvSurPair& pair) {
+  const Solution solution{curve_->CreateParam(pair.wuv[0]), surface_->CreateParam(pair.wuv[1], pair.wuv[2]),
+                          pair.squareDistance};
+  bestSquare_ = std::min(bestSquare_, solution.squareDistance);
+  const auto isBetter = [&](const Solution& known) {
+    return WantsLeast() ? solution.squareDistance < known.squareDistance
+                        : solution.squareDistance > known.squareDistance;
+  };
+  for (Solution& known : solutions_)
+    if (!WantsAll() || IsSame(known, solution)) {
+      if (isBetter(known)) known = solution;
+      return;
+    }
+  solutions_.push_back(solution);
+}

@@ -1,0 +1,91 @@
+#pragma once
+
+#include <vector>
+
+#include "VekCrvLimits.h"
+#include "VekCrvSurNearest.h"
+#include "VekSurLimits.h"
+#include "pelmora/distance/VekDistanceCrvSur.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekDistanceMinPtSurImp;
+class VekMathFunctionRN;
+class VekTolerance;
+
+// Descends on the squared distance from where the search finds that curve and surface come near, or from the places
+// that the caller gives. The greatest distances are climbed to from a grid of places.
+class VekDistanceCrvSurCx2 : public VekDistanceCrvSur {
+ public:
+  using VekDistanceCrvSur::GetCrvParam;
+  using VekDistanceCrvSur::GetSurParam;
+
+  VekDistanceCrvSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekCurve* curve,
+                       const VekSurface* surface, VekDistanceType type);
+  ~VekDistanceCrvSurCx2() override;
+
+  void BeginningPoint() override { current_ = -1; }
+  bool NextPoint() override;
+  VekPointOnCurve* GetPointOnCurve() override;
+  VekPointOnSurface* GetPointOnSurface() override;
+  VekCartesianPoint* GetCartesianPoint(const VekGeometry* side) override;
+  double GetDistance() override;
+  VekMathDiagnostic GetDiagnostic() override { return diagnostic_; }
+  void SetDistanceType(VekDistanceType type) override;
+  void SetLimits(const VekCrvLimits& limits) override;
+  void SetLimits(const VekSurLimits& limits) override;
+  void SetCurve(const VekCurve* curve) override;
+  void SetInits(const double* w, const double* u, const double* v, int n) override;
+  double GetMinDistance() override;
+  void SetMaxDistance(double distance) override;
+  void SetAuxiliaryFlag(bool on) override { auxiliaryFlag_ = on; }
+  VekCrvParam GetCrvParam() override { return GetCurrent("GetCrvParam").w; }
+  VekSurParam GetSurParam() override { return GetCurrent("GetSurParam").uv; }
+
+  const VekString* GetOperatorId() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  VekGeoOpTimer* GetTimer() override;
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  virtual void ReadInputOptions(VekOzmStream& stream, short version);  // what WriteInput wrote after the configuration
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0
+
+ private:
+  struct Solution {
+    VekCrvParam w;
+    VekSurParam uv;
+    double squareDistance;
+  };
+  const VekTolerance& GetTolerance() const;  // the factory's, or the default one
+  const Solution& GetCurrent(const char* method) const;
+  bool WantsAll() const { return type_ == VekLocalMinDist || type_ == VekLocalMaxDist; }
+  bool WantsLeast() const { return type_ == VekAbsoluteMinDist || type_ == VekLocalMinDist; }
+  void Forget();
+  void Search();
+  bool Project(VekDistanceMinPtSurImp& foot, VekCrvSurPair& pair);
+  void Descend(VekCrvSurPair& pair);
+  static bool IsSaddle(const VekMathFunctionRN& function, const double x[3], const double low[3], const double high[3]);
+  std::vector<VekCrvSurPair> FindFarthest();
+  void AddSolution(const VekCrvSurPair& pair);
+  bool IsSame(const Solution& a, const Solution& b) const;
+
+  VekConfigurationRef configuration_;
+  const VekCurve* curve_;
+  const VekSurface* surface_;
+  VekCrvLimits crvLimits_;
+  VekSurLimits surLimits_;
+  VekDistanceType type_ = VekAbsoluteMinDist;
+  std::vector<VekCrvSurPair> inits_;  // for one run
+  bool hasBound_ = false, auxiliaryFlag_ = false;
+  double squareBound_ = 0;
+  std::vector<Solution> solutions_;
+  int current_ = -1;
+  double bestSquare_ = 0;
+  VekMathDiagnostic diagnostic_ = VekMathOK;
+};

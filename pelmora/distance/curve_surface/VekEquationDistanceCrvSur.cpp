@@ -1,0 +1,79 @@
+#include "pelmora/distance/VekEquationDistanceCrvSur.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "VekMathFunctionX.h"
+#include "VekMathFunctionXY.h"
+#include "VekMathVector.h"
+#include "VekOzmnull.h"
+
+VekEquationDistanceCrvSur::VekEquationDistanceCrvSur(VekSoftwareConfiguration* configuration,
+                                                     const VekTolerance& tolerance, const VekMathFunctionX* cx,
+                                                     const VekMathFunctionX* cy, const VekMathFunctionX* cz,
+                                                     const VekMathFunctionXY* sx, const VekMathFunctionXY* sy,
+                                                     const VekMathFunctionXY* sz)
+    : VekMathFunctionRN(3, configuration, &tolerance), curve_{cx, cy, cz}, surface_{sx, sy, sz} {}
+
+const char* VekEquationDistanceCrvSur::IsA() const { return "VekEquationDistanceCrvSur"; }
+
+bool VekEquationDistanceCrvSur::IsAKindOf(const char* name) const {
+  return std::strcmp(name, "VekEquationDistanceCrvSur") == 0 || VekMathFunctionRN::IsAKindOf(name);
+}
+
+bool VekEquationDistanceCrvSur::IsOption(int options) const {
+  constexpr int kKnown = 0x77;
+  if (options & ~kKnown) return false;
+  if (options & 4) options |= 2;
+  if (options & 64) options |= 16 | 32;
+  if (options & 32) options |= 16;
+  return std::all_of(curve_, curve_ + 3, [&](const VekMathFunctionX* f) {
+    if (!f) VekOzmnull();
+    return f && f->IsOption(options);
+  });
+}
+
+void VekEquationDistanceCrvSur::Eval(const double* x, int options, double* f, double* gradient, double* hessian) const {
+  const int orders = options & 4 ? 7 : options & 2 ? 3 : 1;
+  VekMathVector gap, along, bend, su, sv, suu, suv, svv;
+  for (int c = 0; c < 3; ++c) {
+    if (!curve_[c] || !surface_[c]) {
+      VekOzmnull();
+      if (f) *f = 0;
+      return;
+    }
+    double on = 0, at = 0;
+    curve_[c]->Eval(x[0], orders, &on, &along[c], &bend[c]);
+    surface_[c]->Eval(x[1], x[2], orders, &at, &su[c], &sv[c], &suu[c], &suv[c], &svv[c]);
+    gap[c] = on - at;
+  }
+  if (options & 1) *f = gap.SquareNorm();
+  if (options & 2) gradient[0] = 2 * (gap * along), gradient[1] = -2 * (gap * su), gradient[2] = -2 * (gap * sv);
+  if (!(options & 4)) return;
+  hessian[0] = 2 * (along.SquareNorm() + gap * bend);
+  hessian[1] = hessian[3] = -2 * (along * su);
+  hessian[2] = hessian[6] = -2 * (along * sv);
+  hessian[4] = 2 * (su.SquareNorm() - gap * suu);
+  hessian[5] = hessian[7] = 2 * (su * sv - gap * suv);
+  hessian[8] = 2 * (sv.SquareNorm() - gap * svv);
+}
+
+double VekEquationDistanceCrvSur::Eval(const double* x) const {
+  double f = 0;
+  Eval(x, 1, &f, nullptr, nullptr);
+  return f;
+}
+
+double VekEquationDistanceCrvSur::EvalFirstDeriv(const int& i, const double* x) const {
+  double f, gradient[3] = {0, 0, 0};
+  if (i < 0 || i > 2) return 0;
+  Eval(x, 3, &f, gradient, nullptr);
+  return gradient[i];
+}
+
+double VekEquationDistanceCrvSur::EvalSecondDeriv(const int& i, const int& j, const double* x) const {
+  double f, gradient[3], hessian[9] = {};
+  if (i < 0 || i > 2 || j < 0 || j > 2) return 0;
+  Eval(x, 7, &f, gradient, hessian);
+  return hessian[3 * i + j];
+}

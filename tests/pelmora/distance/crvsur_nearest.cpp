@@ -1,0 +1,127 @@
+// Where a curve and a surface are nearest, against a dense search and closed forms. PELMORA_LONG_RUN=100 tries that
+// many of each pair of kinds.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+
+#include "DenseMeeting.h"
+#include "RandomCurves.h"
+#include "RandomSurfaces.h"
+#include "ReplayChecks.h"
+#include "RunLength.h"
+#include "TestModel.h"
+#include "VekCircle.h"
+#include "VekCurve.h"
+#include "VekLine.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekPlane.h"
+#include "VekSphere.h"
+#include "VekTorus.h"
+#include "pelmora/distance/VekDistanceCrvSur.h"
+#include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/framework/VekGeoOpeInputError.h"
+
+namespace {
+
+using Operator = std::unique_ptr<VekDistanceCrvSur>;
+const VekMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
+
+}  // namespace
+
+TEST(CurveSurfaceDistance, IsThatOfADenseSearch) {
+  const int n = RunLength(1);
+  int tried = 0, missed = 0, rank = 0;
+  double excess = 0;
+  for (const std::string& kind1 : RandomCurves::Kinds()) {
+    if (kind1.find(" on ") != std::string::npos) continue;
+    for (const std::string& kind2 : RandomSurfaces::Kinds()) {
+      ++rank;
+      if (!IsWanted(kind1 + ", " + kind2) || (RunLength(0) == 0 && rank % 9 != 0)) continue;
+      TestModel model;
+      RandomSurfaces surfaces(model.factory, 7 + 13 * static_cast<unsigned>(rank));
+      RandomCurves curves(model.factory, 8 + 13 * static_cast<unsigned>(rank));
+      for (int i = 0; i < n; ++i) {
+        VekSurface* surface = surfaces.Make(kind2);
+        VekCurve* curve = curves.Make(kind1);
+        const Operator op(
+            VekCreateDistance(model.factory, model.newest, curve, surface, VekAbsoluteMinDist, VekSkillRunNow));
+        ++tried;
+        ASSERT_TRUE(op->NextPoint()) << kind1 << ", " << kind2;
+        const double own = op->GetDistance();
+        EXPECT_NEAR(curve->EvalPoint(op->GetCrvParam()).DistanceTo(surface->EvalPoint(op->GetSurParam())), own, 1e-9);
+        const DenseMeetings dense(curve, curve->GetLimits(), surface, surface->GetLimits(), 24, 8);
+        const double least = dense.GetNearest().distance;
+        excess = std::max(excess, own - least);
+        if (own <= least + 1e-5) continue;
+        ++missed;
+        ADD_FAILURE() << kind1 << ", " << kind2 << " " << i << ": " << own << " instead of " << least;
+      }
+    }
+  }
+  if (RunLength(0) > 0) std::printf("%d tried, %d missed, largest excess %g\n", tried, missed, excess);
+}
+
+TEST(CurveSurfaceDistance, FindsAllPlacesNearerThanTheirNeighbours) {
+  TestModel model;
+  const VekMathAxis axis(VekMathPoint(), kX, kY, kZ);
+  VekSphere* sphere = model.factory->CreateSphere(axis, 5);
+  VekTorus* torus = model.factory->CreateTorus(axis, 50, 0, Vek2PI, 10, 0, Vek2PI);
+  // Circles round the origin that are not round to the eye of the surface.
+  VekCircle* tilted = model.factory->CreateCircle(30, VekMathPlane(VekMathPoint(), kX, VekMathVector(0, 0.6, 0.8)));
+  VekCircle* shifted = model.factory->CreateCircle(30, VekMathPlane(VekMathPoint(10, 0, 0), kX, kY));
+  const auto run = [&](VekCurve* curve, VekSurface* surface, VekDistanceType type) {
+    return Operator(VekCreateDistance(model.factory, model.newest, curve, surface, type, VekSkillRunNow));
+  };
+  Operator op = run(tilted, torus, VekLocalMinDist);  // where it comes level with the ring
+  for (int i = 0; i < 2; ++i) {
+    ASSERT_TRUE(op->NextPoint());
+    EXPECT_NEAR(op->GetDistance(), 10, 1e-6);
+  }
+  EXPECT_FALSE(op->NextPoint());
+  op = run(shifted, sphere, VekLocalMinDist);
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(op->GetDistance(), 15, 1e-6);
+  EXPECT_FALSE(op->NextPoint());
+  op = run(shifted, sphere, VekAbsoluteMaxDist);
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(op->GetDistance(), 45, 1e-6);
+}
+
+TEST(CurveSurfaceDistance, HeedsItsOptions) {
+  TestModel model;
+  VekPlane* plane = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));
+  plane->SetLimits(VekSurLimits(-10, -10, 10, 10, plane->GetParamReference()));
+  VekLine* line = model.factory->CreateLine(VekMathPoint(-20, 0, 7), VekMathPoint(20, 0, 3));
+  const Operator op(VekCreateDistance(model.factory, model.newest, line, plane, VekAbsoluteMinDist, VekSkillUnrun));
+  const auto run = [&] {
+    op->Run();
+    return op->NextPoint() ? op->GetDistance() : -1;
+  };
+  // Beyond the border the line still comes down, and the plane stays behind.
+  EXPECT_NEAR(run(), 4.0 * std::cos(std::atan(0.1)), 1e-6);
+  op->SetMaxDistance(3.9);
+  EXPECT_EQ(run(), -1);
+  op->SetMaxDistance(100);
+  op->SetLimits(VekCrvLimits(0, 10, line->GetParamReference()));
+  EXPECT_GT(run(), 5.9);
+  try {
+    op->BeginningPoint();
+    op->GetDistance();
+    ADD_FAILURE();
+  } catch (const VekGeoOpeInputError::ThrowSmartPtr& error) {
+    EXPECT_STREQ(error->GetParameter(2), "GetDistance");
+  }
+}
+
+TEST(CurveSurfaceDistance, IsRecordedAndCompared) {
+  CheckReplay("VekDistanceCrvSur", [](bool first) {
+    TestModel model;
+    VekSphere* sphere = model.factory->CreateSphere(VekMathAxis(VekMathPoint(), kX, kY, kZ), 5);
+    VekLine* line = model.factory->CreateLine(VekMathPoint(-20, first ? 9 : 8, 0), VekMathPoint(20, 12, 4));
+    const Operator op(VekCreateDistance(model.factory, model.newest, line, sphere, VekAbsoluteMinDist, VekSkillUnrun));
+    op->Run();
+  });
+}
