@@ -12,6 +12,7 @@ class VekSurSurPair;
 class VekSurSurResultCurve;
 class VekSurSurResultLoop;
 class VekSurSurResultPoint;
+class VekSurSurSearch;
 struct VekSurSurState;
 
 // The intersection of any two surfaces.
@@ -220,6 +221,7 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
 
   // The question, made when first asked for and constant until Reset.
   VekSurSurPair& RequirePair() const;
+  VekSurSurSearch& RequireSearch();
 
   std::unique_ptr<VekSurSurState> state_;  // never null
 };

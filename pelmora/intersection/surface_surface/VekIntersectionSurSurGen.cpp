@@ -69,6 +69,7 @@ void VekIntersectionSurSurGen::Run2() {
   }
   if (state_->searchesLoops && state_->regions.empty()) ComputeReturningPoints();
   ComputePolePolePoints();
+  state_->search.reset();
   MultiMarching();
   CleanSolutions();
   FindMissedBorders();
@@ -92,7 +93,7 @@ void VekIntersectionSurSurGen::Reset() {
   state_->point = state_->curve = state_->region = -1;
   state_->numberOfIndexes = 0;
   state_->isIncomplete = false;
-  state_->pair.reset();
+  state_->search.reset(), state_->pair.reset();
 }
 
 VekSurSurPair& VekIntersectionSurSurGen::RequirePair() const {

@@ -15,9 +15,14 @@
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
+VekSurSurSearch& VekIntersectionSurSurGen::RequireSearch() {
+  if (!state_->search) state_->search = std::make_shared<VekSurSurSearch>(RequirePair(), this);
+  return *state_->search;
+}
+
 void VekIntersectionSurSurGen::ComputeBorderPoints() {
   const VekSurSurPair& pair = RequirePair();
-  VekSurSurSearch search(pair, this);
+  VekSurSurSearch& search = RequireSearch();
   for (int k = 0; k < 4; ++k)
     for (const bool isLow : {true, false}) {
       double line = isLow ? pair.domain.GetMin(k) : pair.domain.GetMax(k);
@@ -56,8 +61,7 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
 }
 
 void VekIntersectionSurSurGen::ComputeReturningPoints() {
-  const VekSurSurPair& pair = RequirePair();
-  VekSurSurSearch search(pair, this);
+  VekSurSurSearch& search = RequireSearch();
   for (const VekSurSurSearch::Find& find : search.FindTurns()) StorePointSolution(find.x, PtBothWays, InitLoop);
 }
 

@@ -51,8 +51,9 @@ struct VekSurSurSearch::Cell {
   double low[3], high[3];
   double bend[3];
   Range3 first[2], second[3];
-  double size[2];  // half lengths in space along u and v
-  int child = -1;  // the first of two
+  double size[2];         // half lengths in space along u and v
+  int child = -1;         // the first of two
+  bool isFilled = false;  // else only the patch and the widths are known
 };
 
 // The cells of one surface, or of one line on it, each made once.
@@ -65,9 +66,12 @@ class VekSurSurSearch::Sheet {
     limits.GetLocalExtremities(u0, v0, u1, v1, i0, j0, i1, j1);
     double low[2], high[2];
     limits.GetExtremities(low[0], low[1], high[0], high[1]);
-    if (fixed >= 0) low[fixed] = high[fixed] = value;
+    if (fixed >= 0) {
+      low[fixed] = high[fixed] = value;
+      const VekSurParam at = surface->CreateParam(low[0], low[1]);
+      fixed ? j0 = j1 = std::clamp(at.GetPatchV(), j0, j1) : i0 = i1 = std::clamp(at.GetPatchU(), i0, i1);
+    }
     std::vector<VekMathBox> boxes;
-    int lineRow = -1;
     for (int i = i0; i <= i1; ++i)
       for (int j = j0; j <= j1; ++j) {
         VekSurLimits patch;
@@ -84,20 +88,20 @@ class VekSurSurSearch::Sheet {
           cell.c[d] = 0.5 * (a[d] + b[d]), cell.h[d] = 0.5 * (b[d] - a[d]);
         }
         if (isEmpty) continue;
-        // A line between two rows of patches belongs to the first of them.
-        const int row = fixed == 0 ? i : j;
-        if (fixed >= 0 && lineRow >= 0 && row != lineRow) continue;
-        lineRow = row;
-        Fill(cell);
         cells_.push_back(cell);
-        boxes.push_back(VekMathBox(VekMathPoint(cell.low[0], cell.low[1], cell.low[2]),
-                                   VekMathPoint(cell.high[0], cell.high[1], cell.high[2])));
+        VekMathBox box;
+        surface->GetPatchBox(i, j, box);  // the surface keeps it
+        boxes.push_back(box);
       }
     tree_ = std::make_unique<VekBoxTree>(boxes);
   }
 
   const VekBoxTree& GetTree() const { return *tree_; }  // of the patches, which are the first cells
-  const Cell& operator[](int i) const { return cells_[static_cast<size_t>(i)]; }
+  const Cell& operator[](int i) {
+    Cell& cell = cells_[static_cast<size_t>(i)];
+    if (!cell.isFilled) Fill(cell);
+    return cell;
+  }
 
   int GetChildren(int i) {  // the first; the second follows it
     Cell& parent = cells_[static_cast<size_t>(i)];
@@ -118,6 +122,7 @@ class VekSurSurSearch::Sheet {
 
  private:
   void Fill(Cell& cell) const {
+    cell.isFilled = true;
     double jet[9];
     VekMathInterval images[18];
     surface_->EvalJet(cell.i, cell.j, cell.c[0], cell.c[1], 1, jet);

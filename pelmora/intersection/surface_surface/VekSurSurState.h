@@ -11,6 +11,8 @@
 #include "VekSurSurResultPoint.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
+class VekSurSurSearch;
+
 // What an intersection of two surfaces was asked, and its answer so far. Only this family sees it.
 //
 // Data flow one way: the pair gives starts, starts give curves, curves give regions; cleaning drops what the lists hold
@@ -35,6 +37,7 @@ struct VekSurSurState {
   bool searchesLoops = true, searchesRegions = true, numbersEnds = true;
   bool reaches[2] = {false, false};  // curves go on until the border of this surface
   std::shared_ptr<VekSurSurPair> pair;
+  std::shared_ptr<VekSurSurSearch> search;  // for starts; the steps that look for them share what it has enclosed
 
   // --- The answer
   std::vector<std::unique_ptr<VekSurSurResultPoint>> points;

@@ -1,0 +1,113 @@
+// Intersecting two surfaces, as a multiple of one evaluation of both for each arc that is kept: a march needs a few
+// evaluations a point, the search for starts as many again. The cost may grow with the length of the intersection and
+// the patches near it, not with all of them: compare 10 x 10, 30 x 30 and 100 x 100. Surfaces whose boxes are apart
+// must cost next to nothing.
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+#include <cmath>
+#include <memory>
+
+#include "SplineSurface.h"
+#include "TestModel.h"
+#include "VekCylinder.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekMathConstants.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSurGen.h"
+#include "pelmora/intersection/VekSurSurResultCurve.h"
+
+namespace {
+
+double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
+
+double TimeEvaluation(const VekSurface* surface) {
+  const VekSurLimits limits = surface->GetLimits();
+  constexpr int kSteps = 20000;
+  VekSurParam at;
+  VekMathVector su, sv;
+  const double start = Now();
+  for (int i = 0; i < kSteps; ++i) {
+    at.SetParam(std::fmod(0.617 * i, 1), std::fmod(0.383 * i, 1), limits);
+    benchmark::DoNotOptimize(surface->EvalPoint(at));
+    surface->EvalFirstDeriv(at, su, sv);
+    benchmark::DoNotOptimize(su);
+  }
+  return (Now() - start) / kSteps;
+}
+
+void Intersect(benchmark::State& state, const TestModel& m, VekSurface* a, VekSurface* b) {
+  int curves = 0, nodes = 0;
+  double busy = 0;
+  for (auto _ : state) {
+    const double start = Now();
+    const std::unique_ptr<VekIntersectionSurSurGen> op(VekCreateIntersectionSurSurGen(m.factory, m.newest, a, b));
+    op->Run();
+    curves = op->GetNumberOfCurves(), nodes = 0;
+    while (op->NextCurve()) {
+      VekSurSurResultCurve* curve;
+      op->GetCurveData(curve);
+      curve->GetPCurve(0, 0), curve->GetPCurve(1, 0);
+      nodes += curve->GetConstructionParams() ? curve->GetConstructionParams()->GetNumberOfPoints() : 2;
+    }
+    busy += Now() - start;
+  }
+  const double evaluation = TimeEvaluation(a) + TimeEvaluation(b);
+  state.counters["curves"] = curves;
+  state.counters["nodes"] = nodes;
+  if (nodes > 0)
+    state.counters["evaluations/node"] = busy / static_cast<double>(state.iterations()) / evaluation / nodes;
+}
+
+VekSurface* Waves(const TestModel& m, int patches, double height, double phase, double width = 100) {
+  return MakeSplineSurface(
+      m.factory,
+      [=](double u, double v) {
+        return VekMathPoint(100 * u, 100 * v, height + 4 * std::sin(5 * u + phase) * std::cos((4 + phase) * v));
+      },
+      width, width, patches, patches);
+}
+
+void Canonical(benchmark::State& state) {
+  const TestModel m;
+  const VekMathPoint o;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  Intersect(state, m, m.factory->CreateCylinder(VekMathAxis(o, x, y, z), 10, -30, 30, 0, Vek2PI),
+            m.factory->CreateCylinder(VekMathAxis(o, y, z, x), 6, -30, 30, 0, Vek2PI));
+}
+BENCHMARK(Canonical)->Unit(benchmark::kMicrosecond);
+
+void Crossing(benchmark::State& state) {
+  const TestModel m;
+  const int n = static_cast<int>(state.range(0));
+  Intersect(state, m, Waves(m, n, 0, 0), Waves(m, n, 0.5, 1));
+}
+BENCHMARK(Crossing)->Arg(10)->Arg(30)->Arg(100)->Unit(benchmark::kMicrosecond);
+
+void UnitKnots(benchmark::State& state) {
+  const TestModel m;
+  Intersect(state, m, Waves(m, 10, 0, 0, 1), Waves(m, 10, 0.5, 1, 1));
+}
+BENCHMARK(UnitKnots)->Unit(benchmark::kMicrosecond);
+
+void Apart(benchmark::State& state) {
+  const TestModel m;
+  Intersect(state, m, Waves(m, 30, 0, 0), Waves(m, 30, 20, 1));
+}
+BENCHMARK(Apart)->Unit(benchmark::kMicrosecond);
+
+void Offset(benchmark::State& state) {  // everywhere near, nowhere together
+  const TestModel m;
+  VekSurface* const base = Waves(m, 10, 0, 0);
+  Intersect(
+      state, m, base,
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(1, base, base->GetLimits()));
+}
+BENCHMARK(Offset)->Unit(benchmark::kMicrosecond);
+
+}  // namespace
+
+BENCHMARK_MAIN();
