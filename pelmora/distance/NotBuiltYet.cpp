@@ -1,5 +1,6 @@
-// What the factories of this family answer for operators that do not exist yet: an error with the name of the class that
-// is missing. The definitions are weak: when a class comes with its own factory, that one is used. Delete its line then.
+// What the factories of this family answer for operators that do not exist yet: an error with the name of the class
+// that is missing. The definitions are weak: when a class comes with its own factory, that one is used. Delete its line
+// then.
 
 #include "VekFactoryTools.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -19,13 +20,6 @@
 [[gnu::weak]] VekDistanceSurSur* CreateDistance(VekGeoFactory*, const VekSurface*, const VekMathPlane&, VekDistanceType,
                                                 VekSkillValue) {
   VekNotBuiltYet("VekDistanceSurSurCx2");
-}
-[[gnu::weak]] VekDistanceMinCrvCrv* VekCreateDistanceMin(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
-                                                         const VekCurve*, VekSkillValue) {
-  VekNotBuiltYet("VekDistanceMinCrvCrvCx2");
-}
-[[gnu::weak]] VekDistanceMinCrvCrv* CreateDistanceMin(VekGeoFactory*, const VekCurve*, const VekCurve*, VekSkillValue) {
-  VekNotBuiltYet("VekDistanceMinCrvCrvCx2");
 }
 [[gnu::weak]] VekPtSur* VekCreateProjPtSurGen(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
                                               const VekSurface*) {

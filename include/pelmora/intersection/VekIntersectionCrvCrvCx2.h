@@ -148,8 +148,6 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   void SolveArcs(const VekStretchPair& pair, const Range& range);
   void SolveArcs(const VekMathSquareDistXYs& distance, const VekStretchPair& whole, const VekStretchPair& pair,
                  const Range& range, int depth);
-  void HalveArcs(const VekMathSquareDistXYs& distance, const VekStretchPair& whole, const VekStretchPair& pair,
-                 const Range& range, int depth);
   bool RunPlaneMethod(const VekStretchPair& pair, const Range& range);
   bool ComputeMeanPlane(const VekStretchPair& pair, VekMathPoint& origin, VekMathVector& u, VekMathVector& v) const;
   // Takes a place where two arcs come nearest, unless it lies too far apart, is known, or gets nearer still on the next

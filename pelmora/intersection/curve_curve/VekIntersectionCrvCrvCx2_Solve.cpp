@@ -177,7 +177,11 @@ void VekIntersectionCrvCrvCx2::SolveArcs(const VekMathSquareDistXYs& distance, c
   const VekMathDiagnostic diagnostic =
       distance.Minimize(VekMathInterval2D(x, y), minima, &attributes.list, configuration_.Get());
   constexpr int kMostHalvings = 40;
-  if (diagnostic != VekMathOK && depth < kMostHalvings) return HalveArcs(distance, whole, pair, range, depth);
+  if (diagnostic != VekMathOK && depth < kMostHalvings) {
+    for (const VekStretchPair& half : VekHalveStretches(curve_, pair, tolerance_))
+      SolveArcs(distance, whole, half, range, depth + 1);
+    return;
+  }
   for (int i = 0; i < minima.GetNumberOfPoints(); ++i) {
     double u = minima[i][0], v = minima[i][1];
     if (depth > 0) {  // what ended where the stretch was cut goes on to its own end
@@ -187,27 +191,6 @@ void VekIntersectionCrvCrvCx2::SolveArcs(const VekMathSquareDistXYs& distance, c
     }
     if (options_.fastIntersection && !(u > on1.low && u < on1.high && v > on2.low && v < on2.high)) continue;
     AddMeeting(curve_[0]->CreateParam(u, on1.arc), curve_[1]->CreateParam(v, on2.arc), range);
-  }
-}
-
-void VekIntersectionCrvCrvCx2::HalveArcs(const VekMathSquareDistXYs& distance, const VekStretchPair& whole,
-                                         const VekStretchPair& pair, const Range& range, int depth) {
-  const auto getSize = [](const VekArcStretch& stretch) {
-    double x[6];
-    stretch.box.GetLimits(x);
-    return x[1] - x[0] + x[3] - x[2] + x[5] - x[4];
-  };
-  const int longer = getSize(pair.on[0]) >= getSize(pair.on[1]) ? 0 : 1;
-  const double low = pair.on[longer].low, high = pair.on[longer].high, middle = 0.5 * (low + high);
-  if (!(middle > low && middle < high)) return;
-  for (const bool isHigh : {false, true}) {
-    VekStretchPair half = pair;
-    VekArcStretch& part = half.on[longer];
-    (isHigh ? part.low : part.high) = middle;
-    const VekCurve* curve = curve_[longer];
-    curve->GetBoundingBox(VekCrvLimits(curve->CreateParam(part.low, part.arc), curve->CreateParam(part.high, part.arc)),
-                          part.box);
-    if (half.on[0].box.IsIntersecting(half.on[1].box, tolerance_)) SolveArcs(distance, whole, half, range, depth + 1);
   }
 }
 

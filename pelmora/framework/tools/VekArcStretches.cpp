@@ -88,6 +88,29 @@ std::vector<VekStretchPair> VekFindNearStretches(const VekCurve* const curves[2]
   return pairs;
 }
 
+std::vector<VekStretchPair> VekHalveStretches(const VekCurve* const curves[2], const VekStretchPair& pair,
+                                              double distance) {
+  const auto getSize = [](const VekArcStretch& stretch) {
+    double x[6];
+    stretch.box.GetLimits(x);
+    return x[1] - x[0] + x[3] - x[2] + x[5] - x[4];
+  };
+  std::vector<VekStretchPair> halves;
+  const int longer = getSize(pair.on[0]) >= getSize(pair.on[1]) ? 0 : 1;
+  const double low = pair.on[longer].low, high = pair.on[longer].high, middle = 0.5 * (low + high);
+  if (!(middle > low && middle < high)) return halves;
+  for (const bool isHigh : {false, true}) {
+    VekStretchPair half = pair;
+    VekArcStretch& part = half.on[longer];
+    (isHigh ? part.low : part.high) = middle;
+    const VekCurve* curve = curves[longer];
+    curve->GetBoundingBox(VekCrvLimits(curve->CreateParam(part.low, part.arc), curve->CreateParam(part.high, part.arc)),
+                          part.box);
+    if (half.on[0].box.IsIntersecting(half.on[1].box, distance)) halves.push_back(half);
+  }
+  return halves;
+}
+
 std::vector<VekArcStretch> VekGetArcStretchesUV(const VekPCurve* curve, const VekCrvLimits& limits) {
   const ArcWalk walk(curve, limits);
   std::vector<VekArcStretch> stretches;

@@ -25,6 +25,11 @@ struct VekStretchPair {
 std::vector<VekStretchPair> VekFindNearStretches(const VekCurve* const curves[2], const VekCrvLimits limits[2],
                                                  double distance);
 
+// The two halves of a pair, cut in the middle of its longer stretch, as far as their boxes come within the distance:
+// for searches that a solver gives up. None where nothing can be cut any more.
+std::vector<VekStretchPair> VekHalveStretches(const VekCurve* const curves[2], const VekStretchPair& pair,
+                                              double distance);
+
 // The arcs of a p-curve within limits, in their order, with boxes of the parameter plane, flat in z.
 std::vector<VekArcStretch> VekGetArcStretchesUV(const VekPCurve* curve, const VekCrvLimits& limits);
 

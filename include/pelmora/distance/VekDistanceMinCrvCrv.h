@@ -1,0 +1,23 @@
+#pragma once
+
+#include "VekCrvLimits.h"
+#include "VekCrvParam.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekCurve;
+class VekPointOnCurve;
+
+// The least distance between two curves within limits, and one pair of places where it is reached.
+class PELMORA_EXPORT VekDistanceMinCrvCrv : public VekGeoOperator {
+ public:
+  explicit VekDistanceMinCrvCrv(VekGeoFactory* factory);
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
+  virtual void SetLimits(const VekCrvLimits& first, const VekCrvLimits& second) = 0;
+  virtual double GetDistance() const = 0;                                           // not a number before a run
+  virtual VekPointOnCurve* GetPointOnCurve(const VekCurve* curve) const = 0;        // a new one; null for another curve
+  virtual void GetCurveParam(const VekCurve* curve, VekCrvParam& param) const = 0;  // another curve: as the second
+  virtual void SetMaxDistance(double distance) = 0;  // look only for something nearer; negative: ignored
+  virtual VekBoolean MinDistanceFound() const = 0;   // whether the curves come nearer than the largest distance
+};

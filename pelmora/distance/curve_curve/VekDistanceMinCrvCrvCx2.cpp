@@ -1,0 +1,323 @@
+#include "pelmora/distance/VekDistanceMinCrvCrvCx2.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "MinimizeFunctionX.h"
+#include "MinimizeFunctionXY.h"
+#include "VekArcStretches.h"
+#include "VekCurve.h"
+#include "VekEdgeCurve.h"
+#include "VekGeoFactory.h"
+#include "VekGeoOpTimer.h"
+#include "VekMathAttrScaleOption.h"
+#include "VekMathInterval2D.h"
+#include "VekMathLine.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMathSquareDistXYs.h"
+#include "VekMeetingAttributes.h"
+#include "VekOffsetSurface.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekPointOnCurve.h"
+#include "VekTolerance.h"
+#include "VekToleranceOf.h"
+#include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
+#include "pelmora/distance/VekFunctionSquareDistLnCrv.h"
+#include "pelmora/framework/VekLockedCurves.h"
+#include "pelmora/framework/VekRequireFinite.h"
+
+VekDistanceMinCrvCrvCx2::VekDistanceMinCrvCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                 VekCurve* curve1, VekCurve* curve2)
+    : VekDistanceMinCrvCrv(factory), curve_{curve1, curve2}, configuration_(configuration) {
+  if (!factory || !curve1 || !curve2) VekOzmnull();
+  for (int i = 0; i < 2; ++i) {
+    if (curve_[i]) limits_[i] = curve_[i]->GetLimits();
+    param_[i] = limits_[i].GetLow();
+  }
+}
+
+VekDistanceMinCrvCrvCx2::VekDistanceMinCrvCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                 VekCurve* curve1, VekCurve* curve2, const VekPointOnCurve* start1,
+                                                 const VekPointOnCurve* end1, const VekPointOnCurve* start2,
+                                                 const VekPointOnCurve* end2)
+    : VekDistanceMinCrvCrvCx2(factory, configuration, curve1, curve2) {
+  if (!start1 || !end1 || !start2 || !end2) {
+    VekOzmnull();
+    return;
+  }
+  const VekPointOnCurve* const points[2][2] = {{start1, end1}, {start2, end2}};
+  for (int i = 0; i < 2; ++i) {
+    VekCrvParam ends[2];
+    for (int k = 0; k < 2; ++k) points[i][k]->GetParam(ends[k]);
+    limits_[i] = VekCrvLimits(ends[0], ends[1], 1);
+    param_[i] = limits_[i].GetLow();
+  }
+}
+
+VekDistanceMinCrvCrvCx2::~VekDistanceMinCrvCrvCx2() = default;
+
+VekGeoOpTimer* VekDistanceMinCrvCrvCx2::GetTimer() {
+  static VekGeoOpTimer timer("VekDistanceMinCrvCrv");
+  return &timer;
+}
+
+const VekTolerance& VekDistanceMinCrvCrvCx2::GetModelTolerance() const { return VekToleranceOf(GetFactory()); }
+
+// --- Options and results
+
+void VekDistanceMinCrvCrvCx2::SetLimits(const VekCrvLimits& first, const VekCrvLimits& second) {
+  limits_[0] = first, limits_[1] = second;
+}
+
+void VekDistanceMinCrvCrvCx2::SetMaxDistance(double distance) {
+  if (distance >= 0) maxSquare_ = distance * distance;
+}
+
+double VekDistanceMinCrvCrvCx2::GetDistance() const { return std::sqrt(square_); }
+
+VekBoolean VekDistanceMinCrvCrvCx2::MinDistanceFound() const { return maxSquare_ < 0 || maxSquare_ > square_; }
+
+void VekDistanceMinCrvCrvCx2::GetCurveParam(const VekCurve* curve, VekCrvParam& param) const {
+  param = param_[curve == curve_[0] ? 0 : 1];
+}
+
+VekPointOnCurve* VekDistanceMinCrvCrvCx2::GetPointOnCurve(const VekCurve* curve) const {
+  if (!GetFactory()) {
+    VekOzmnull();
+    return nullptr;
+  }
+  for (int i = 0; i < 2; ++i)
+    if (curve && curve == curve_[i]) return GetFactory()->CreatePointOnCurve(param_[i], curve_[i]);
+  return nullptr;
+}
+
+// --- The run
+
+int VekDistanceMinCrvCrvCx2::RunOperator() {
+  if (!GetFactory() || !curve_[0] || !curve_[1]) {
+    VekOzmnull();
+    return 0;
+  }
+  VekRequireFinite(*this, "VekCrvLimits", limits_[0], limits_[1]);
+  square_ = -1;
+  if (limits_[0].IsEmpty() || limits_[1].IsEmpty()) return 0;
+  square_ = HUGE_VAL;
+  VekCrvParam middle[2];
+  for (int i = 0; i < 2; ++i) middle[i].SetParam(0.5, limits_[i]);
+  Take(middle[0], middle[1]);
+  if (maxSquare_ >= 0 && square_ > (1 - GetModelTolerance().RelativeEpsilon()) * maxSquare_) {
+    square_ = maxSquare_;
+    if (AreApartByOffset()) return 0;
+  }
+  const VekLockedCurves locked(curve_[0], curve_[1], this);
+  std::unique_ptr<VekMathCurve> form[2];
+  bool isLine[2];
+  for (int i = 0; i < 2; ++i) {
+    form[i].reset(curve_[i]->HasMathCurve() ? curve_[i]->CreateMathCurve() : nullptr);
+    isLine[i] = form[i] && form[i]->IsATypeOf(VekMathCurve::kLine);
+  }
+  if (isLine[0] && isLine[1]) {
+    RunLineLine();
+  } else if (isLine[0] || isLine[1]) {
+    const int side = isLine[0] ? 0 : 1;
+    RunLineCurve(side, static_cast<const VekMathLine&>(*form[side]));
+  } else {
+    RunCurveCurve();
+  }
+  SnapToLimits();
+  return 0;
+}
+
+bool VekDistanceMinCrvCrvCx2::Take(const VekCrvParam& first, const VekCrvParam& second) {
+  const double square = curve_[0]->EvalPoint(first).SquareDistanceTo(curve_[1]->EvalPoint(second));
+  if (!(square < square_)) return false;
+  square_ = square;
+  param_[0] = first, param_[1] = second;
+  return true;
+}
+
+// --- Lines
+
+// Where the segments face each other the perpendicular decides, else an end. Of parallel ones the place where they
+// begin to face each other is told.
+void VekDistanceMinCrvCrvCx2::RunLineLine() {
+  VekMathPoint ends[2][2];
+  VekMathVector along[2];
+  for (int i = 0; i < 2; ++i) {
+    ends[i][0] = curve_[i]->EvalPoint(limits_[i].GetLow()), ends[i][1] = curve_[i]->EvalPoint(limits_[i].GetHigh());
+    along[i] = ends[i][1] - ends[i][0];
+  }
+  const auto at = [&](int side, double ratio) {
+    VekCrvParam param;
+    param.SetParam(ratio, limits_[side]);
+    return param;
+  };
+  const VekMathVector between = ends[1][0] - ends[0][0];
+  const double a = along[0].SquareNorm(), b = along[1].SquareNorm(), c = along[0] * along[1];
+  const double determinant = (along[0] ^ along[1]).SquareNorm();
+  if (determinant > GetModelTolerance().SquareRelativeEpsilon() * a * b) {
+    const double p = between * along[0], q = between * along[1];
+    const double s = (b * p - c * q) / determinant, t = (c * p - a * q) / determinant;
+    if (s >= 0 && s <= 1 && t >= 0 && t <= 1) {
+      Take(at(0, s), at(1, t));
+      return;
+    }
+  }
+  // Ends of the second line come first where lines are parallel, as far as they face the first one.
+  const bool isParallel = !(determinant > GetModelTolerance().SquareRelativeEpsilon() * a * b);
+  for (const int side : {isParallel ? 1 : 0, isParallel ? 0 : 1})
+    for (int k = 0; k < 2; ++k) {
+      const int other = 1 - side;
+      const double square = along[other].SquareNorm();
+      const double foot = square > 0 ? std::clamp((ends[side][k] - ends[other][0]) * along[other] / square, 0., 1.) : 0;
+      side == 0 ? Take(at(0, k), at(1, foot)) : Take(at(0, foot), at(1, k));
+    }
+}
+
+void VekDistanceMinCrvCrvCx2::RunLineCurve(int side, const VekMathLine& line) {
+  const int other = 1 - side;
+  LookAtSamples();
+  LookAtEnds();
+  const VekTolerance& model = GetModelTolerance();
+  const VekMathVector direction = line.GetDirection();
+  VekMathSetOfPointsND minima(1);
+  for (const VekStretchPair& pair : VekFindNearStretches(curve_, limits_, std::sqrt(square_))) {
+    CheckInterrupt();
+    const VekArcStretch& stretch = pair.on[other];
+    VekMathBox near = stretch.box;
+    near.Inflate(std::sqrt(square_));
+    if (!near.IsIntersecting(line)) continue;
+    const VekMathFunctionX* xyz[3];
+    curve_[other]->GetArcEquation(stretch.arc, xyz[0], xyz[1], xyz[2]);
+    const VekMeetingAttributes attributes(std::sqrt(square_), model);
+    MinimizeFunctionX(
+        VekFunctionSquareDistLnCrv(configuration_.Get(), xyz, line.GetOrigin(), VekMathDirection(direction), model),
+        VekMathInterval(stretch.low, stretch.high), minima, &attributes.list, configuration_.Get());
+    for (int i = 0; i < minima.GetNumberOfPoints(); ++i) {
+      const VekCrvParam place = curve_[other]->CreateParam(minima[i][0], stretch.arc);
+      const double foot = (curve_[other]->EvalPoint(place) - line.GetOrigin()) * direction / line.GetScale();
+      if (foot < limits_[side].GetLowParam() || foot > limits_[side].GetHighParam()) continue;  // the ends answer
+      const VekCrvParam onLine = curve_[side]->CreateParam(foot);
+      side == 0 ? Take(onLine, place) : Take(place, onLine);
+    }
+  }
+}
+
+// --- Any two curves
+
+void VekDistanceMinCrvCrvCx2::RunCurveCurve() {
+  LookAtSamples();
+  LookAtEnds();
+  std::vector<VekStretchPair> pairs = VekFindNearStretches(curve_, limits_, std::sqrt(square_));
+  const auto apart = [](const VekStretchPair& pair) { return pair.on[0].box.SquareDistanceTo(pair.on[1].box); };
+  std::stable_sort(pairs.begin(), pairs.end(),
+                   [&](const VekStretchPair& a, const VekStretchPair& b) { return apart(a) < apart(b); });
+  const double noise = GetModelTolerance().SquareMinLength();
+  for (const VekStretchPair& pair : pairs) {
+    if (apart(pair) >= square_ || square_ <= noise) break;
+    const VekMathFunctionX* xyz[2][3];
+    for (int i = 0; i < 2; ++i) curve_[i]->GetArcEquation(pair.on[i].arc, xyz[i][0], xyz[i][1], xyz[i][2]);
+    SearchArcs(VekMathSquareDistXYs(3, xyz[0], xyz[1], configuration_.Get()), pair, 0);
+  }
+}
+
+// A coarse grid, and the way down from its nearest pair.
+void VekDistanceMinCrvCrvCx2::LookAtSamples() {
+  constexpr int kSamples = 10;
+  VekCrvParam params[2][kSamples];
+  VekMathPoint points[2][kSamples];
+  for (int i = 0; i < 2; ++i)
+    for (int k = 0; k < kSamples; ++k) {
+      params[i][k].SetParam(k / (kSamples - 1.), limits_[i]);
+      points[i][k] = curve_[i]->EvalPoint(params[i][k]);
+    }
+  int best[2] = {0, 0};
+  for (int i = 0; i < kSamples; ++i)
+    for (int k = 0; k < kSamples; ++k)
+      if (points[0][i].SquareDistanceTo(points[1][k]) < points[0][best[0]].SquareDistanceTo(points[1][best[1]]))
+        best[0] = i, best[1] = k;
+  const VekMathFunctionX* xyz[2][3];
+  double at[2], low[2], high[2];
+  for (int i = 0; i < 2; ++i) {
+    curve_[i]->GetEquation(xyz[i][0], xyz[i][1], xyz[i][2]);
+    at[i] = params[i][best[i]].GetParam();
+    limits_[i].GetExtremities(low[i], high[i]);
+  }
+  Take(params[0][best[0]], params[1][best[1]]);
+  const VekMathSquareDistXYs distance(3, xyz[0], xyz[1], configuration_.Get());
+  const VekMathAttrScaleOption scale(2, 1);
+  MinimizeNewtonFunctionXY(distance, at[0], at[1], low[0], high[0], low[1], high[1], GetModelTolerance(), &scale,
+                           configuration_.Get());
+  Take(curve_[0]->CreateParam(at[0]), curve_[1]->CreateParam(at[1]));
+}
+
+void VekDistanceMinCrvCrvCx2::LookAtEnds() {
+  for (const bool isHigh : {false, true})
+    for (int side = 0; side < 2; ++side) {
+      const int other = 1 - side;
+      const VekCrvParam end = isHigh ? limits_[side].GetHigh() : limits_[side].GetLow();
+      VekDistanceMinPtCrvCx2 nearest(GetFactory(), configuration_.Get(), curve_[side]->EvalPoint(end), curve_[other],
+                                     limits_[other]);
+      nearest.EnableInterrupt(GetInterrupt());
+      nearest.SetMaxSqrDist(square_);
+      nearest.Run();
+      if (!(nearest.GetSquareDistance() < square_)) continue;
+      side == 0 ? Take(end, nearest.GetParam()) : Take(nearest.GetParam(), end);
+    }
+}
+
+// Where the solver gives up, the longer stretch is halved.
+void VekDistanceMinCrvCrvCx2::SearchArcs(const VekMathSquareDistXYs& distance, const VekStretchPair& pair, int depth) {
+  CheckInterrupt();
+  const VekArcStretch &on1 = pair.on[0], &on2 = pair.on[1];
+  const VekMeetingAttributes attributes(std::sqrt(square_), GetModelTolerance());
+  VekMathSetOfPointsND minima(2);
+  const VekMathInterval x(on1.low, on1.high), y(on2.low, on2.high);
+  const VekMathDiagnostic diagnostic =
+      distance.Minimize(VekMathInterval2D(x, y), minima, &attributes.list, configuration_.Get());
+  for (int i = 0; i < minima.GetNumberOfPoints(); ++i)
+    Take(curve_[0]->CreateParam(minima[i][0], on1.arc), curve_[1]->CreateParam(minima[i][1], on2.arc));
+  constexpr int kMostHalvings = 40;
+  if (diagnostic == VekMathOK || diagnostic == VekMathConstantFunction || depth >= kMostHalvings) return;
+  for (const VekStretchPair& half : VekHalveStretches(curve_, pair, std::sqrt(square_)))
+    SearchArcs(distance, half, depth + 1);
+}
+
+// Curves on a surface and on an offset of it come no nearer than the offset.
+bool VekDistanceMinCrvCrvCx2::AreApartByOffset() const {
+  std::vector<const VekSurface*> supports[2];
+  const auto add = [&](int side, const VekCurve* curve) {
+    if (curve->IsATypeOf(VekPCurve::kType))
+      supports[side].push_back(static_cast<const VekPCurve*>(curve)->GetSurface());
+  };
+  for (int i = 0; i < 2; ++i)
+    if (curve_[i]->IsATypeOf(VekEdgeCurve::kType)) {
+      const auto* edge = static_cast<const VekEdgeCurve*>(curve_[i]);
+      for (const VekCurve* member = edge->GetNextCurve(nullptr); member; member = edge->GetNextCurve(member))
+        add(i, member);
+    } else {
+      add(i, curve_[i]);
+    }
+  const auto getOffset = [](const VekSurface* surface, const VekSurface* reference) {
+    if (!surface->IsATypeOf(VekOffsetSurface::kType)) return -1.;
+    const auto* offset = static_cast<const VekOffsetSurface*>(surface);
+    return offset->GetReferenceSurface() == reference ? std::fabs(offset->GetOffset()) : -1.;
+  };
+  for (const VekSurface* first : supports[0])
+    for (const VekSurface* second : supports[1]) {
+      const double offset = std::max(getOffset(first, second), getOffset(second, first));
+      if (offset >= 0 && maxSquare_ <= offset * offset * (1 + GetModelTolerance().RelativeEpsilon())) return true;
+    }
+  return false;
+}
+
+void VekDistanceMinCrvCrvCx2::SnapToLimits() {
+  const double same = GetModelTolerance().Epsg();
+  for (int i = 0; i < 2; ++i)
+    for (const VekCrvParam& end : {limits_[i].GetLow(), limits_[i].GetHigh()})
+      if (std::fabs(param_[i] - end) < same) param_[i] = end;
+}

@@ -1,0 +1,224 @@
+// Record, replay, checks and dumps of the least distance between curves.
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "VekCurve.h"
+#include "VekExtOzmReplay.h"
+#include "VekGeoFactory.h"
+#include "VekGeometryChecker.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekTolerance.h"
+#include "VekUnicodeString.h"
+#include "pelmora/distance/VekDistanceMinCrvCrvCx2.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+using ScaleManager = VekGeoQBRScaleManager;
+
+const VekString* VekDistanceMinCrvCrvCx2::GetOperatorId() {
+  static const VekString id("VekDistanceMinCrvCrv");
+  return &id;
+}
+
+VekExtOzmReplay* VekDistanceMinCrvCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 4);
+}
+
+// --- Inputs
+
+void VekDistanceMinCrvCrvCx2::WriteInput(VekOzmStream& stream) {
+  stream.WriteLong(2);
+  VekGeometry* const geometry[2] = {curve_[0], curve_[1]};
+  stream.WriteGeometryZ9(geometry, 2, "InputGeometry");
+  stream.WriteCrvLimits(limits_[0], curve_[0], "Crv1Limits");
+  stream.WriteCrvLimits(limits_[1], curve_[1], "Crv2Limits");
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  stream.WriteDouble(maxSquare_ >= 0 ? std::sqrt(maxSquare_) : -1.0);
+}
+
+// Older records know no configuration, and then no largest distance.
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceMinCrvCrv(VekOzmStream& stream, short, short version) {
+  int count = 2;
+  stream.ReadLong(count);
+  VekGeometry* geometry[2] = {nullptr, nullptr};
+  if (count == 2) stream.ReadGeometryZ9(geometry, count, "InputGeometry");
+  for (const VekGeometry* curve : geometry)
+    if (!curve || !curve->IsATypeOf(VekCurve::kType) || !curve->GetFactory()) {
+      VekOzmnull();
+      return nullptr;
+    }
+  VekGeoFactory* factory = geometry[0]->GetFactory();
+  auto* manager = new ScaleManager(factory);
+  ScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekDistanceMinCrvCrv"));
+  std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(manager, factory));
+  VekCurve* curves[2];
+  VekCrvLimits limits[2];
+  for (int i = 0; i < 2; ++i) {
+    curves[i] = static_cast<VekCurve*>(scale ? scale->GetScaledGeometry(geometry[i]) : geometry[i]);
+    ScaleManager::ReadCrvLimits(scale.get(), stream, curves[i], limits[i]);
+  }
+  VekSoftwareConfiguration* configuration = nullptr;
+  if (version >= 4) {
+    VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  } else if (version >= 2) {
+    uchar hasConfiguration = 0;
+    stream.ReadBoolean(hasConfiguration);
+    if (hasConfiguration) {
+      configuration = VekCreateSoftwareConfiguration();
+      stream.ReadConfig(configuration);
+      stream.KeepConfiguration(configuration);
+    }
+  }
+  auto op = std::make_unique<VekDistanceMinCrvCrvCx2>(factory, configuration, curves[0], curves[1]);
+  double most = -1;
+  if (version >= 3) ScaleManager::ReadDouble(scale.get(), stream, 1, most);
+  if (most > 0) op->SetMaxDistance(most);
+  op->SetLimits(limits[0], limits[1]);
+  ScaleManager::SetScaleManager(op.get(), scale.release());
+  return op.release();
+}
+static const VekReplayLoader loader("VekDistanceMinCrvCrv", &VekLoadVekDistanceMinCrvCrv);
+
+VekOzmOperator::VekCheckDiagnostic VekDistanceMinCrvCrvCx2::CheckInput(VekOzmOutput& out) {
+  VekCheckDiagnostic worst = VekCheckOK;
+  for (int i = 0; i < 2; ++i) {
+    const char* const name = i ? "_Crv2" : "_Crv1";
+    const VekGeometryChecker::Findings found =
+        curve_[i] ? VekGeometryChecker::Check(GetFactory(), configuration_.Get(), curve_[i], out, false)
+                  : VekGeometryChecker::Findings{1, 0};
+    if (found.warnings > 0) {
+      out << found.warnings << " warning(s) found on " << name << "\n";
+      worst = std::max(worst, VekCheckWarning);
+    }
+    if (found.errors > 0) {
+      out << " " << name << " not valid : " << found.errors << " error(s) found\n";
+      worst = VekCheckError;
+    }
+    if (curve_[i] && limits_[i].IsEmpty()) {
+      out << (i ? " _Crv2Lim is empty." : "_Crv1Lim is empty.") << "\n";
+      worst = VekCheckError;
+    }
+  }
+  return worst;
+}
+
+void VekDistanceMinCrvCrvCx2::Dump(VekOzmOutput& out) {
+  out << "OzmLevel\t\t: " << GetOzmLevel(configuration_.Get(), "VekDistanceMinCrvCrvCx2::RunOperator") << "\n";
+  VekOzmOperator::Dump(out);
+  for (int i = 0; i < 2; ++i) {
+    if (!curve_[i]) {
+      VekOzmnull();
+      continue;
+    }
+    out << (i ? " _Crv2  = " : " _Crv1  = ") << VekGeoOpDebug::StringForID(curve_[i]) << "\n From "
+        << limits_[i].GetLowParam() << " to " << limits_[i].GetHighParam() << "\n";
+  }
+  if (maxSquare_ > 0) out << " Imposed Max Distance : " << std::sqrt(maxSquare_) << "\n";
+}
+
+// --- Results
+
+static void TellParams(VekOzmOutput& out, const VekCrvParam (&params)[2]) {
+  for (int i = 0; i < 2; ++i)
+    out << " CrvParam On _Crv" << i + 1 << ". Global : " << params[i].GetParam() << " ; Local : (" << params[i].GetArc()
+        << ", " << params[i].GetLocalParam() << ")\n";
+}
+
+void VekDistanceMinCrvCrvCx2::WriteOutput(VekOzmStream& stream) {
+  stream.WriteBoolean(MinDistanceFound());
+  if (!MinDistanceFound()) return;
+  stream.WriteDouble(GetDistance(), "DistMin");
+  stream.WriteCrvParam(param_[0], curve_[0], "Crv1Param");
+  stream.WriteCrvParam(param_[1], curve_[1], "Crv2Param");
+}
+
+void VekDistanceMinCrvCrvCx2::DumpOutput(VekOzmOutput& out) {
+  if (!MinDistanceFound() || !GetFactory()) {
+    out << " No Distance min found \n";
+    return;
+  }
+  out << " Distance min found = " << GetDistance() << "\n";
+  TellParams(out, param_);
+}
+
+void VekDistanceMinCrvCrvCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  uchar isFound = 0;
+  stream.ReadBoolean(isFound);
+  if (!isFound) {
+    out << " No Distance min found \n";
+    return;
+  }
+  double distance = 0;
+  VekCrvParam params[2];
+  stream.ReadDouble(distance, "DistMin");
+  stream.ReadCrvParam(params[0], curve_[0], "Crv1Param");
+  stream.ReadCrvParam(params[1], curve_[1], "Crv2Param");
+  out << " Distance min found : " << distance << "\n";
+  TellParams(out, params);
+}
+
+VekOzmOperator::VekCheckDiagnostic VekDistanceMinCrvCrvCx2::CheckOutput(VekOzmOutput& out) {
+  if (!curve_[0] || !curve_[1]) {
+    VekOzmnull();
+    return VekCheckError;
+  }
+  if (!MinDistanceFound()) return VekCheckOK;
+  VekCheckDiagnostic worst = VekCheckOK;
+  if (square_ < 0) {
+    out << " Negative Distance\n";
+    worst = VekCheckError;
+  }
+  for (int i = 0; i < 2; ++i) {
+    const char* const name = i ? " _Crv2Param" : " _Crv1Param";
+    if (param_[i].GetReference() != curve_[i]->GetParamReference()) {
+      out << name << " not Valid\n";
+      return VekCheckError;
+    }
+    if (limits_[i].DistanceTo(param_[i]) > GetModelTolerance().Epsg()) {
+      out << name << (i ? " not inside _Crv2Lim\n" : " not inside _Crv1Lim\n");
+      worst = VekCheckError;
+    }
+  }
+  const double apart = curve_[0]->EvalPoint(param_[0]).DistanceTo(curve_[1]->EvalPoint(param_[1]));
+  if (!(std::fabs(apart - GetDistance()) <= GetModelTolerance().Resolution())) {
+    out << " Distance between _Crv1Param on _Crv1 and _Crv2Param on _Crv2 (" << apart << ") different from _DistMin\n";
+    worst = VekCheckError;
+  }
+  return worst;
+}
+
+uchar VekDistanceMinCrvCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  if (!curve_[0] || !curve_[1] || !GetFactory()) {
+    VekOzmnull();
+    return 0;
+  }
+  uchar isFound = 0;
+  stream.ReadBoolean(isFound);
+  if ((isFound != 0) != (MinDistanceFound() != 0)) return 0;
+  if (!isFound) return 1;
+  ScaleManager* scale = ScaleManager::GetScaleManager(this);
+  if (scale && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
+  const double resolution = GetFactory()->GetResolution();
+  double distance = 0;
+  VekCrvParam params[2];
+  ScaleManager::ReadDouble(scale, stream, 1, distance, "DistMin");
+  for (int i = 0; i < 2; ++i)
+    ScaleManager::ReadCrvParam(scale, stream, curve_[i], params[i]);
+  if (!(std::fabs(distance - GetDistance()) <= resolution)) {
+    out << " Wrong Distance \n";
+    return 0;
+  }
+  for (int i = 0; i < 2; ++i)
+    if (!(curve_[i]->EvalPoint(param_[i]).DistanceTo(curve_[i]->EvalPoint(params[i])) <= resolution)) {
+      out << (i ? " Param found on Crv2 is too far from expected param\n"
+                : " Param found on Crv1 is too far from expected param\n");
+      return 0;
+    }
+  return 1;
+}

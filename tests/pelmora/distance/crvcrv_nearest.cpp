@@ -1,0 +1,146 @@
+// The least distance between curves.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <iterator>
+#include <map>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "RandomCurves.h"
+#include "ReplayChecks.h"
+#include "RunLength.h"
+#include "TestModel.h"
+#include "VekCircle.h"
+#include "VekLine.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "pelmora/distance/VekDistanceMinCrvCrvCx2.h"
+#include "pelmora/factories/DistanceFactories.h"
+
+namespace {
+
+struct Model : TestModel {
+  using TestModel::TestModel;
+  VekCurve* Line(const VekMathPoint& a, const VekMathPoint& b) { return factory->CreateLine(a, b); }
+  VekCurve* Circle(double radius, const VekMathPoint& centre, double from = 0, double to = Vek2PI) {
+    return factory->CreateCircle(radius, VekMathPlane(centre, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), from,
+                                 to);
+  }
+};
+
+// Nothing but evaluations: a grid, and from its nearest pairs steps that get shorter when none leads down.
+double FindNearestDensely(const VekCurve* const curves[2], int samples) {
+  double low[2], high[2];
+  std::vector<VekMathPoint> points[2];
+  const auto at = [&](int i, double t) { return curves[i]->EvalPoint(curves[i]->CreateParam(t)); };
+  for (int i = 0; i < 2; ++i) {
+    curves[i]->GetLimits().GetExtremities(low[i], high[i]);
+    for (int k = 0; k <= samples; ++k) points[i].push_back(at(i, low[i] + (high[i] - low[i]) * k / samples));
+  }
+  std::multimap<double, std::pair<int, int>> starts;
+  for (int i = 0; i <= samples; ++i)
+    for (int k = 0; k <= samples; ++k) {
+      const double square = points[0][size_t(i)].SquareDistanceTo(points[1][size_t(k)]);
+      if (starts.size() == 20 && square >= starts.rbegin()->first) continue;
+      starts.emplace(square, std::pair(i, k));
+      if (starts.size() > 20) starts.erase(std::prev(starts.end()));
+    }
+  double best = HUGE_VAL;
+  for (const auto& [square, start] : starts) {
+    double t[2] = {low[0] + (high[0] - low[0]) * start.first / samples,
+                   low[1] + (high[1] - low[1]) * start.second / samples};
+    double least = std::sqrt(square);
+    for (double share = 1; share > 1e-12;) {
+      bool isLower = false;
+      for (int way = 0; way < 9; ++way) {
+        double next[2];
+        for (int i = 0; i < 2; ++i)
+          next[i] =
+              std::clamp(t[i] + ((i ? way / 3 : way % 3) - 1) * share * (high[i] - low[i]) / samples, low[i], high[i]);
+        const double distance = at(0, next[0]).DistanceTo(at(1, next[1]));
+        if (distance < least) least = distance, t[0] = next[0], t[1] = next[1], isLower = true;
+      }
+      if (!isLower) share *= 0.5;
+    }
+    best = std::min(best, least);
+  }
+  return best;
+}
+
+}  // namespace
+
+TEST(CurveDistance, IsNeverMoreThanADenseSearchFinds) {
+  const int n = RunLength(1);
+  int missed = 0, tried = 0;
+  const std::vector<std::string>& kinds = RandomCurves::Kinds();
+  for (size_t i = 0; i < kinds.size(); ++i)
+    for (size_t k = i; k<kinds.size(); k += n> 1 ? 1 : 5) {
+      Model m;
+      RandomCurves random(m.factory, static_cast<unsigned>(1000 * i + k));
+      for (int run = 0; run < n; ++run) {
+        const VekCurve* const curves[2] = {random.Make(kinds[i]), random.Make(kinds[k])};
+        const std::unique_ptr<VekDistanceMinCrvCrv> op(
+            VekCreateDistanceMin(m.factory, m.newest, curves[0], curves[1], VekSkillRunNow));
+        VekCrvParam at[2];
+        for (int c = 0; c < 2; ++c) op->GetCurveParam(curves[c], at[c]);
+        EXPECT_NEAR(curves[0]->EvalPoint(at[0]).DistanceTo(curves[1]->EvalPoint(at[1])), op->GetDistance(), 1e-9);
+        const double dense = FindNearestDensely(curves, 200);
+        ++tried;
+        if (op->GetDistance() <= dense + 1e-6) continue;
+        ++missed;
+        ADD_FAILURE() << kinds[i] << ", " << kinds[k] << " " << run << ": " << op->GetDistance() << " for " << dense;
+      }
+    }
+  if (n > 1) std::printf("%d of %d missed\n", missed, tried);
+}
+
+TEST(CurveDistance, KnowsClosedForms) {
+  Model m;
+  using P = VekMathPoint;
+  const struct {
+    const char* name;
+    VekCurve *first, *second;
+    double distance;
+  } cases[] = {
+      {"crossing lines", m.Line(P(-5, 0, 0), P(5, 0, 0)), m.Line(P(1, -5, 0), P(1, 5, 0)), 0},
+      {"lines that pass", m.Line(P(-5, 0, 0), P(5, 0, 0)), m.Line(P(1, -5, 3), P(1, 5, 3)), 3},
+      {"an end of a line", m.Line(P(-5, 0, 0), P(5, 0, 0)), m.Line(P(8, 4, 0), P(9, 40, 0)), 5},
+      {"parallel lines", m.Line(P(0, 0, 0), P(9, 0, 0)), m.Line(P(20, 2, 0), P(4, 2, 0)), 2},
+      {"parallel lines apart", m.Line(P(0, 0, 0), P(9, 0, 0)), m.Line(P(12, 4, 0), P(40, 4, 0)), 5},
+      {"a line beside a circle", m.Line(P(-50, 13, 0), P(50, 13, 0)), m.Circle(10, P()), 3},
+      {"a line that ends before a circle", m.Line(P(13, 0, 0), P(50, 0, 0)), m.Circle(10, P()), 3},
+      {"circles in each other", m.Circle(10, P()), m.Circle(4, P(1, 0, 0)), 5},
+      {"circles about one axis", m.Circle(10, P()), m.Circle(7, P(0, 0, 4)), 5},
+  };
+  for (const auto& c : cases)
+    for (const bool swaps : {false, true}) {
+      VekDistanceMinCrvCrvCx2 op(m.factory, m.newest, swaps ? c.second : c.first, swaps ? c.first : c.second);
+      op.Run();
+      EXPECT_NEAR(op.GetDistance(), c.distance, 1e-7) << c.name;
+      EXPECT_TRUE(op.MinDistanceFound());
+      op.SetMaxDistance(c.distance + 1);
+      op.Run();
+      EXPECT_NEAR(op.GetDistance(), c.distance, 1e-7) << c.name;
+      if (c.distance < 1) continue;
+      op.SetMaxDistance(c.distance - 0.5);
+      op.SetMaxDistance(-1);  // no distance: the one before stays
+      op.Run();
+      EXPECT_FALSE(op.MinDistanceFound()) << c.name;
+    }
+}
+
+TEST(CurveDistance, IsRecordedAndCompared) {
+  CheckReplay("VekDistanceMinCrvCrv", [](bool first) {
+    Model m;
+    VekDistanceMinCrvCrvCx2 op(m.factory, m.newest, m.Circle(10, VekMathPoint()),
+                               m.Circle(4, VekMathPoint(first ? 20 : 21, 1, 2)));
+    op.SetMaxDistance(50);
+    op.Run();
+  });
+}
