@@ -29,12 +29,3 @@
                                                 const VekSurface*, const VekMathDirection&) {
   VekNotBuiltYet("VekProjPtSurInDir");
 }
-[[gnu::weak]] VekDistanceExtremaCrvCrv* CreateVekDistanceExtremaCrvCrv(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                       const VekCurve*, const VekCurve*) {
-  VekNotBuiltYet("VekDistanceExtremaCrvCrv");
-}
-[[gnu::weak]] VekDistanceExtremaCrvCrv* CreateVekDistanceExtremaPCrvPCrv(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                         const VekPCurve*, const VekPCurve*,
-                                                                         const VekMathTransformation2D*) {
-  VekNotBuiltYet("VekDistanceExtremaCrvCrv");
-}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "VekCrvLimits.h"
+
+// One arc of a curve, as far as it lies within the limits of a search.
+class PELMORA_EXPORT VekCrvArcRecord {
+ public:
+  VekCrvArcRecord() = default;
+  VekCrvArcRecord(const VekCrvLimits& limits, bool isOnPCurve) : Limits(limits), IsOnPCurve(isOnPCurve) {}
+  void GetExtremities(double& low, double& high) const { Limits.GetExtremities(low, high); }
+  int GetNbArcs() const { return Limits.GetHigh().GetArc() - Limits.GetLow().GetArc() + 1; }
+
+  VekCrvLimits Limits;
+  bool IsOnPCurve = false;
+  int NbSamplingPoints = 0;  // 0: not chosen yet
+};

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "VekCrvLimits.h"
+#include "VekCrvParam.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+// Pairs of places, one on each of two curves, between which the distance is least, greatest or constant among their
+// neighbours: the segment between them stands square on both curves. Ends and corners of the curves are no such places. Works in
+// space, or in the parameter plane of a surface.
+//
+// The farthest pair met is kept, too, and a largest distance can end the search as soon as it is passed. A second run
+// adds to what is there.
+class PELMORA_EXPORT VekDistanceExtremaCrvCrv : public VekGeoOperator {
+ public:
+  explicit VekDistanceExtremaCrvCrv(VekGeoFactory* factory);
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
+  virtual void SetTolerance(double length) = 0;
+  // Whether this is a bound: only distances above 0 are. With `stopAbove` the search ends at the first pair beyond it.
+  virtual VekBoolean SetMaxDistance(double distance, VekBoolean stopAbove) = 0;
+  virtual void SetLimits(const VekCrvLimits& first, const VekCrvLimits& second) = 0;
+  virtual void SetLinear(VekBoolean on) = 0;  // constant distances count along parallel lines alone
+  virtual void SetAuxiliaryFlag(VekBoolean on) = 0;
+  virtual VekBoolean IsMaxDistanceReached() const = 0;
+  virtual bool IsStoppedAboveMaxDistance() const = 0;
+  // 0: answered; 1: a curve is missing. Where no pair was met, the end that lies farthest from the other curve answers.
+  virtual int GetMaxDistance(VekCrvParam& first, VekCrvParam& second, double& distance) = 0;
+
+  // The cursors start on the first item; Beginning... puts them before it.
+  virtual int GetNumberOfExtrema() const = 0;
+  virtual void BeginningExtremum() = 0;
+  virtual bool NextExtremum() = 0;
+  // Types: 0 least, 1 greatest, 2 constant; of the direction in which the distance changes most, and of the other one.
+  virtual bool GetExtremum(VekCrvParam& first, VekCrvParam& second, double& distance, int* mainType = nullptr,
+                           int* secondType = nullptr) = 0;
+  virtual int GetNumberOfExtremumAreas() const = 0;
+  virtual void BeginningExtremumArea() = 0;
+  virtual bool NextExtremumArea() = 0;
+  virtual bool GetExtremumArea(VekCrvParam& start1, VekCrvParam& start2, VekCrvParam& end1, VekCrvParam& end2,
+                               double& distance) = 0;
+  virtual void DisplayResults() = 0;  // for developers
+};

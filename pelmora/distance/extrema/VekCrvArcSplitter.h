@@ -1,0 +1,19 @@
+#pragma once
+
+#include <vector>
+
+#include "pelmora/distance/VekCrvArcRecord.h"
+
+class VekCurve;
+class VekTolerance;
+
+// The arcs of a curve within limits. End pieces too short to matter are left out.
+class VekCrvArcSplitter {
+ public:
+  VekCrvArcSplitter(const VekTolerance& tolerance, const VekCurve& curve, const VekCrvLimits& limits, bool isOnPCurve);
+  int GetNumberOfArcs() const { return static_cast<int>(arcs_.size()); }
+  VekCrvArcRecord& GetArc(int i) { return arcs_[static_cast<size_t>(i)]; }
+
+ private:
+  std::vector<VekCrvArcRecord> arcs_;
+};

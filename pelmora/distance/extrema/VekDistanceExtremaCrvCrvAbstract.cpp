@@ -1,0 +1,224 @@
+#include "VekDistanceExtremaCrvCrvAbstract.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "MinimizeFunctionX.h"
+#include "VekCrvArcSplitter.h"
+#include "VekCurve.h"
+#include "VekDistanceExtremaEquation.h"
+#include "VekDistanceExtremaSolver.h"
+#include "VekGeoFactory.h"
+#include "VekMathInterval.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekSearchAttributes.h"
+#include "VekToleranceOf.h"
+#include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
+#include "pelmora/distance/VekEquationDistancePtPCrv.h"
+#include "pelmora/framework/VekLockedCurves.h"
+#include "pelmora/framework/VekRequireFinite.h"
+
+VekDistanceExtremaCrvCrvAbstract::VekDistanceExtremaCrvCrvAbstract(VekGeoFactory* factory,
+                                                                   VekSoftwareConfiguration* configuration,
+                                                                   const VekCurve* curve1, const VekCurve* curve2)
+    : VekDistanceExtremaCrvCrv(factory), curve_{curve1, curve2}, configuration_(configuration) {
+  for (int i = 0; i < 2; ++i)
+    if (curve_[i]) limits_[i] = curve_[i]->GetLimits();
+  tolerance_ = GetModelTolerance().Resolution();
+}
+
+VekDistanceExtremaCrvCrvAbstract::~VekDistanceExtremaCrvCrvAbstract() = default;
+
+const VekTolerance& VekDistanceExtremaCrvCrvAbstract::GetModelTolerance() const { return VekToleranceOf(GetFactory()); }
+
+// --- Options
+
+VekBoolean VekDistanceExtremaCrvCrvAbstract::SetMaxDistance(double distance, VekBoolean stopAbove) {
+  maxDistance_ = distance;
+  stopsAboveMax_ = stopAbove != 0;
+  isBounded_ = distance > 0;
+  return isBounded_;
+}
+
+void VekDistanceExtremaCrvCrvAbstract::SetLimits(const VekCrvLimits& first, const VekCrvLimits& second) {
+  limits_[0] = first, limits_[1] = second;
+}
+
+int VekDistanceExtremaCrvCrvAbstract::ResetResults() {
+  extrema_.clear(), areas_.clear();
+  extremum_ = area_ = 1;
+  largestSquare_ = -1, largestAt_[0] = largestAt_[1] = 0;
+  isMaxReached_ = false, keepsGoing_ = true;
+  return 0;
+}
+
+// --- The run
+
+int VekDistanceExtremaCrvCrvAbstract::RunOperator() {
+  if (!curve_[0] || !curve_[1] || !GetFactory()) {
+    VekOzmnull();
+    return 0;
+  }
+  VekRequireFinite(*this, "VekCrvLimits", limits_[0], limits_[1], tolerance_);
+  if (limits_[0].IsEmpty() || limits_[1].IsEmpty()) return 0;
+  const VekLockedCurves locked(curve_[0], curve_[1], this);
+  const VekTolerance& model = GetModelTolerance();
+  solver_ = std::make_unique<VekDistanceExtremaSolver>(CreateEquation(), isLinear_);
+  VekCrvArcSplitter first(model, *curve_[0], limits_[0], IsInPlane()),
+      second(model, *curve_[1], limits_[1], IsInPlane());
+  for (int i = 0; i < first.GetNumberOfArcs() && keepsGoing_; ++i)
+    for (int k = 0; k < second.GetNumberOfArcs() && keepsGoing_; ++k) SearchArcs(first.GetArc(i), second.GetArc(k));
+  for (VekExtremumRecord& extremum : extrema_)
+    if (extremum.SecondType == ConstantExtremum) extremum.Classify(model, true);
+  solver_.reset();  // it borrows the functions of the curves
+  return 0;
+}
+
+void VekDistanceExtremaCrvCrvAbstract::SearchArcs(const VekCrvArcRecord& arc1, const VekCrvArcRecord& arc2) {
+  for (const auto& [s, t] : solver_->SolveOnArcs(arc1, arc2, this)) {
+    if (!keepsGoing_) return;
+    // What stands where arcs meet is found on either side.
+    AddExtremum(s, t,
+                VekIsParamAtLimitsExtremity(arc1, s, GetModelTolerance()) ||
+                    VekIsParamAtLimitsExtremity(arc2, t, GetModelTolerance()));
+  }
+}
+
+void VekDistanceExtremaCrvCrvAbstract::AddExtremum(double s, double t, bool checksDuplicate) {
+  const VekExtremumRecord extremum(curve_[0]->CreateParam(s), curve_[1]->CreateParam(t), *solver_, GetModelTolerance(),
+                                   tolerance_, GetModelTolerance().Resolution(), 1);
+  const double square = extremum.Analysis.SquareDistance;
+  if (square > largestSquare_) largestSquare_ = square, largestAt_[0] = s, largestAt_[1] = t;
+  isMaxReached_ = isMaxReached_ || (isBounded_ && square > maxDistance_ * maxDistance_);
+  if (stopsAboveMax_ && isMaxReached_) {
+    keepsGoing_ = false;
+    return;
+  }
+  const bool isKnown = checksDuplicate && std::any_of(extrema_.begin(), extrema_.end(), [&](const auto& known) {
+                         return VekExtremumRecord::IsEqual(known, extremum);
+                       });
+  if (!isKnown) extrema_.push_back(extremum);
+}
+
+// --- Results
+
+int VekDistanceExtremaCrvCrvAbstract::GetMaxDistance(VekCrvParam& first, VekCrvParam& second, double& distance) {
+  if (!curve_[0] || !curve_[1]) return 1;
+  if (largestSquare_ >= 0) {
+    distance = std::sqrt(largestSquare_);
+    first = curve_[0]->CreateParam(largestAt_[0]), second = curve_[1]->CreateParam(largestAt_[1]);
+    return 0;
+  }
+  // Curves that run beside each other have no single farthest pair: the ends tell how far they are apart.
+  distance = -1;
+  for (int side = 0; side < 2; ++side)
+    for (const VekCrvParam& end : {limits_[side].GetLow(), limits_[side].GetHigh()}) {
+      VekCrvParam foot;
+      const double apart = FindNearest(side, end, foot);
+      if (apart <= distance) continue;
+      distance = apart;
+      (side == 0 ? first : second) = end, (side == 0 ? second : first) = foot;
+    }
+  return 0;
+}
+
+bool VekDistanceExtremaCrvCrvAbstract::NextExtremum() { return extremum_ < GetNumberOfExtrema() && ++extremum_; }
+
+bool VekDistanceExtremaCrvCrvAbstract::GetExtremum(VekCrvParam& first, VekCrvParam& second, double& distance,
+                                                   int* mainType, int* secondType) {
+  if (extremum_ < 1 || extremum_ > GetNumberOfExtrema()) return false;
+  const VekExtremumRecord& current = extrema_[static_cast<size_t>(extremum_ - 1)];
+  if (current.IsUndefined()) return false;
+  first = current.Params[0], second = current.Params[1], distance = current.GetDistance();
+  if (mainType) *mainType = current.MainType;
+  if (secondType) *secondType = current.SecondType;
+  return true;
+}
+
+bool VekDistanceExtremaCrvCrvAbstract::NextExtremumArea() { return area_ < GetNumberOfExtremumAreas() && ++area_; }
+
+bool VekDistanceExtremaCrvCrvAbstract::GetExtremumArea(VekCrvParam& start1, VekCrvParam& start2, VekCrvParam& end1,
+                                                       VekCrvParam& end2, double& distance) {
+  if (area_ < 1 || area_ > GetNumberOfExtremumAreas()) return false;
+  const VekExtremumAreaRecord& current = areas_[static_cast<size_t>(area_ - 1)];
+  if (current.AreaType == UndefinedArea) return false;
+  start1 = current.Bounds[0].Params[0], start2 = current.Bounds[0].Params[1];
+  end1 = current.Bounds[1].Params[0], end2 = current.Bounds[1].Params[1];
+  distance = current.Bounds[0].GetDistance();
+  return true;
+}
+
+void VekDistanceExtremaCrvCrvAbstract::DisplayResults() {
+  for (const VekExtremumRecord& extremum : extrema_) extremum.Draw(GetFactory(), curve_);
+  for (const VekExtremumAreaRecord& area : areas_)
+    for (const VekExtremumRecord& bound : area.Bounds) bound.Draw(GetFactory(), curve_);
+}
+
+// --- In space
+
+const VekString* VekDistanceExtremaCrvCrvImp::GetOperatorId() {
+  static const VekString id("VekDistanceExtremaCrvCrvImp");
+  return &id;
+}
+
+std::unique_ptr<VekDistanceExtremaEquation> VekDistanceExtremaCrvCrvImp::CreateEquation() const {
+  return std::make_unique<Vek3DDistanceExtremaCrvCrvEquation>(configuration_.Get(), GetModelTolerance(), curve_[0],
+                                                              curve_[1]);
+}
+
+double VekDistanceExtremaCrvCrvImp::FindNearest(int side, const VekCrvParam& place, VekCrvParam& foot) const {
+  VekDistanceMinPtCrvCx2 nearest(GetFactory(), configuration_.Get(), curve_[side]->EvalPoint(place), curve_[1 - side],
+                                 limits_[1 - side]);
+  nearest.Run();
+  foot = nearest.GetParam();
+  return nearest.GetDistance();
+}
+
+// --- In the parameter plane
+
+VekDistanceExtremaPCrvPCrvImp::VekDistanceExtremaPCrvPCrvImp(VekGeoFactory* factory,
+                                                             VekSoftwareConfiguration* configuration,
+                                                             const VekPCurve* curve1, const VekPCurve* curve2,
+                                                             const VekMathTransformation2D* secondToFirst)
+    : VekDistanceExtremaCrvCrvAbstract(factory, configuration, curve1, curve2) {
+  if (secondToFirst) secondToFirst_ = *secondToFirst;
+}
+
+const VekString* VekDistanceExtremaPCrvPCrvImp::GetOperatorId() {
+  static const VekString id("VekDistanceExtremaPCrvPCrvImp");
+  return &id;
+}
+
+std::unique_ptr<VekDistanceExtremaEquation> VekDistanceExtremaPCrvPCrvImp::CreateEquation() const {
+  return std::make_unique<VekDistanceExtremaPCrvPCrvEquation>(configuration_.Get(), GetModelTolerance(),
+                                                              static_cast<const VekPCurve*>(curve_[0]),
+                                                              static_cast<const VekPCurve*>(curve_[1]), secondToFirst_);
+}
+
+double VekDistanceExtremaPCrvPCrvImp::FindNearest(int side, const VekCrvParam& place, VekCrvParam& foot) const {
+  // The equation's functions lie in one plane already.
+  struct Plane : VekDistanceExtremaPCrvPCrvEquation {
+    using VekDistanceExtremaPCrvPCrvEquation::VekDistanceExtremaPCrvPCrvEquation;
+    const VekMathFunctionX* Get(int curve, int k) const { return c_[curve][k]; }
+  };
+  const VekTolerance& model = GetModelTolerance();
+  const Plane plane(configuration_.Get(), model, static_cast<const VekPCurve*>(curve_[0]),
+                    static_cast<const VekPCurve*>(curve_[1]), secondToFirst_);
+  const int other = 1 - side;
+  const VekEquationDistancePtPCrv distance(configuration_.Get(), plane.Get(side, 0)->Eval(place.GetParam()),
+                                           plane.Get(side, 1)->Eval(place.GetParam()), plane.Get(other, 0),
+                                           plane.Get(other, 1), model);
+  double low, high;
+  limits_[other].GetExtremities(low, high);
+  const VekSearchAttributes attributes(model, 2);
+  VekMathSetOfPointsND minima(1);
+  MinimizeFunctionX(distance, VekMathInterval(low, high), minima, &attributes.list, configuration_.Get());
+  minima.AddPoint(&low), minima.AddPoint(&high);
+  double best = HUGE_VAL;
+  for (int i = 0; i < minima.GetNumberOfPoints(); ++i)
+    if (const double square = distance.Eval(minima[i][0]); square < best)
+      best = square, foot = curve_[other]->CreateParam(minima[i][0]);
+  return std::sqrt(best);
+}

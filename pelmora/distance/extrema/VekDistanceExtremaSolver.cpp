@@ -1,0 +1,59 @@
+#include "VekDistanceExtremaSolver.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "VekDistanceExtremaEquation.h"
+#include "VekMathVector2D.h"
+#include "VekTolerance.h"
+#include "pelmora/distance/VekCrvArcRecord.h"
+
+VekDistanceExtremaSolver::VekDistanceExtremaSolver(std::unique_ptr<VekDistanceExtremaEquation> equation, bool isLinear)
+    : equation_(std::move(equation)), isLinear_(isLinear) {}
+
+VekDistanceExtremaSolver::~VekDistanceExtremaSolver() = default;
+
+std::vector<VekStationaryPair> VekDistanceExtremaSolver::SolveOnArcs(const VekCrvArcRecord& arc1,
+                                                                     const VekCrvArcRecord& arc2,
+                                                                     const VekOzmOperator* asker) const {
+  double low[2], high[2];
+  arc1.GetExtremities(low[0], high[0]), arc2.GetExtremities(low[1], high[1]);
+  return VekFindStationaryPairs(equation_->GetSquareDistance(), low, high, asker);
+}
+
+double VekDistanceExtremaSolver::EvalSquareDistance(double s, double t) const {
+  return equation_->EvalSquareDistance(s, t);
+}
+
+bool VekDistanceExtremaSolver::AnalyseHessian(double s, double t, double values[2],
+                                              VekMathVector2D directions[2]) const {
+  return equation_->AnalyseHessian(s, t, values, directions);
+}
+
+void VekDistanceExtremaSolver::GetSpeeds(double s, double t, double speeds[2]) const {
+  equation_->EvalTangentNorms(s, t, speeds);
+}
+
+bool VekDistanceExtremaSolver::IsCritical(double s, double t, double tolerance) const {
+  return std::hypot(equation_->EvalF(s, t), equation_->EvalG(s, t)) < tolerance;
+}
+
+bool VekDistanceExtremaSolver::IsSameExtremum(double s, double t, double otherS, double otherT,
+                                              double tolerance) const {
+  const double here = EvalSquareDistance(s, t), there = EvalSquareDistance(otherS, otherT);
+  if (std::fabs(here - there) >
+      std::max(here, there) * VekGetDefaultTolerance().RelativeEpsilon() + tolerance * tolerance)
+    return false;
+  return IsCritical(otherS, otherT, tolerance) &&
+         (!isLinear_ || equation_->TestParallelism(s, t, otherS, otherT, tolerance));
+}
+
+bool VekIsParamAtLimitsExtremity(const VekCrvArcRecord& arc, double param, const VekTolerance& tolerance) {
+  double ends[2];
+  arc.GetExtremities(ends[0], ends[1]);
+  const double size = std::fabs(param), own = std::max(size, 1.) * tolerance.RelativeEpsilon();
+  return std::any_of(ends, ends + 2, [&](double end) {
+    return std::fabs(end - param) <= std::max(size, std::fabs(end)) * VekGetDefaultTolerance().RelativeEpsilon() + own;
+  });
+}

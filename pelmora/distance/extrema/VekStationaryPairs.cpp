@@ -1,0 +1,159 @@
+#include "VekStationaryPairs.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekMathFunctionXY.h"
+#include "VekMathInterval.h"
+#include "VekOzmOperator.h"
+#include "VekTolerance.h"
+
+namespace {
+
+constexpr int kMostBoxes = 20000, kBetweenQuestions = 256, kMostSteps = 30;
+constexpr double kSmall = 1e-7;     // of the whole box: nothing more is learnt by halving
+constexpr double kSame = 1e-9;      // of the whole box, between two finds of one place
+constexpr double kBeside = 0.05;    // of a box, looked at beyond its sides: a place on a side belongs to both
+constexpr size_t kMostUnclear = 8;  // more than that are a line
+
+struct Box {
+  double low[2], high[2];
+};
+
+class Search {
+ public:
+  Search(const VekMathFunctionXY& f, const double low[2], const double high[2]) : f_(f) {
+    for (int k = 0; k < 2; ++k) whole_.low[k] = low[k], whole_.high[k] = high[k];
+  }
+
+  std::vector<VekStationaryPair> Run(const VekOzmOperator* asker) {
+    std::vector<Box> waiting = {whole_};
+    for (int count = 0; !waiting.empty(); ++count) {
+      if (asker && count % kBetweenQuestions == 0) asker->CheckInterrupt();
+      if (count > kMostBoxes) {
+        unclear_.clear();
+        break;
+      }
+      const Box box = waiting.back();
+      waiting.pop_back();
+      if (!MayHold(box) || IsSettled(box)) continue;
+      const double share[2] = {GetShare(box, 0), GetShare(box, 1)};
+      const int k = share[0] >= share[1] ? 0 : 1;
+      if (share[k] < kSmall) {
+        AddUnclear(box);
+        continue;
+      }
+      const double middle = 0.5 * (box.low[k] + box.high[k]);
+      for (const bool isHigh : {false, true}) {
+        waiting.push_back(box);
+        (isHigh ? waiting.back().low : waiting.back().high)[k] = middle;
+      }
+    }
+    if (unclear_.size() <= kMostUnclear)
+      for (const VekStationaryPair& place : unclear_) Add(place);
+    return found_;
+  }
+
+ private:
+  double GetShare(const Box& box, int k) const { return (box.high[k] - box.low[k]) / (whole_.high[k] - whole_.low[k]); }
+  VekMathInterval Get(const Box& box, int k) const { return {box.low[k], box.high[k]}; }
+
+  bool MayHold(const Box& box) const {
+    const VekMathInterval x = Get(box, 0), y = Get(box, 1);
+    const VekTolerance& tolerance = VekGetDefaultTolerance();
+    return f_.EvalFirstDerivX(x, y, tolerance).Contains(0) && f_.EvalFirstDerivY(x, y, tolerance).Contains(0);
+  }
+
+  // Whether the box needs no halving: it holds no place, or one that was found. The box goes to M - Y g + (1 - Y H)(B -
+  // M) with the inverse Y of the second derivatives H in its middle M: all places lie there, and one place when that is
+  // inside the box.
+  bool IsSettled(const Box& inner) {
+    Box box = inner;
+    double middle[2], half[2];
+    for (int k = 0; k < 2; ++k) {
+      const double beside = kBeside * (box.high[k] - box.low[k]);
+      box.low[k] -= beside, box.high[k] += beside;
+      middle[k] = 0.5 * (box.low[k] + box.high[k]), half[k] = 0.5 * (box.high[k] - box.low[k]);
+    }
+    double g[2], h[3];
+    f_.Eval(middle[0], middle[1], 7, nullptr, &g[0], &g[1], &h[0], &h[1], &h[2]);
+    const double determinant = h[0] * h[2] - h[1] * h[1];
+    if (!(std::fabs(determinant) > 1e-14 * (std::fabs(h[0] * h[2]) + h[1] * h[1]))) return false;
+    const double inverse[2][2] = {{h[2] / determinant, -h[1] / determinant}, {-h[1] / determinant, h[0] / determinant}};
+    const VekMathInterval x = Get(box, 0), y = Get(box, 1);
+    const VekTolerance& tolerance = VekGetDefaultTolerance();
+    const VekMathInterval mixed = f_.EvalSecondDerivXY(x, y, tolerance);
+    const VekMathInterval H[2][2] = {{f_.EvalSecondDerivX2(x, y, tolerance), mixed},
+                                     {mixed, f_.EvalSecondDerivY2(x, y, tolerance)}};
+    bool isInside = true;
+    for (int i = 0; i < 2; ++i) {
+      const double centre = middle[i] - inverse[i][0] * g[0] - inverse[i][1] * g[1];
+      VekMathInterval image(centre, centre);
+      for (int k = 0; k < 2; ++k) {
+        const VekMathInterval rest =
+            VekMathInterval(i == k, i == k) - (inverse[i][0] * H[0][k] + inverse[i][1] * H[1][k]);
+        image = image + rest * VekMathInterval(-half[k], half[k]);
+      }
+      if (image.GetMin() > inner.high[i] || image.GetMax() < inner.low[i]) return true;
+      isInside = isInside && image.GetMin() > box.low[i] && image.GetMax() < box.high[i];
+    }
+    if (!isInside) return false;
+    VekStationaryPair place{middle[0], middle[1]};
+    if (!Converge(place)) return false;
+    Add(place);
+    return true;
+  }
+
+  bool Converge(VekStationaryPair& place) const {
+    double last = HUGE_VAL;
+    for (int step = 0; step < kMostSteps; ++step) {
+      double g[2], h[3];
+      f_.Eval(place.x, place.y, 7, nullptr, &g[0], &g[1], &h[0], &h[1], &h[2]);
+      const double determinant = h[0] * h[2] - h[1] * h[1];
+      if (determinant == 0) return false;
+      const double dx = (h[1] * g[1] - h[2] * g[0]) / determinant, dy = (h[1] * g[0] - h[0] * g[1]) / determinant;
+      place.x += dx, place.y += dy;
+      const double size =
+          std::max(std::fabs(dx) / (whole_.high[0] - whole_.low[0]), std::fabs(dy) / (whole_.high[1] - whole_.low[1]));
+      if (size <= 1e-15 || (size < 1e-10 && size >= 0.5 * last)) return true;
+      last = size;
+    }
+    return false;
+  }
+
+  bool IsNear(const VekStationaryPair& a, const VekStationaryPair& b, double share) const {
+    return std::fabs(a.x - b.x) <= share * (whole_.high[0] - whole_.low[0]) &&
+           std::fabs(a.y - b.y) <= share * (whole_.high[1] - whole_.low[1]);
+  }
+
+  void Add(VekStationaryPair place) {
+    double* const at[2] = {&place.x, &place.y};
+    for (int k = 0; k < 2; ++k) {
+      const double same = kSame * (whole_.high[k] - whole_.low[k]);
+      if (*at[k] < whole_.low[k] - same || *at[k] > whole_.high[k] + same) return;
+      *at[k] = std::clamp(*at[k], whole_.low[k], whole_.high[k]);
+    }
+    if (std::none_of(found_.begin(), found_.end(), [&](const auto& known) { return IsNear(known, place, kSame); }))
+      found_.push_back(place);
+  }
+
+  void AddUnclear(const Box& box) {
+    const VekStationaryPair place{0.5 * (box.low[0] + box.high[0]), 0.5 * (box.low[1] + box.high[1])};
+    if (unclear_.size() <= kMostUnclear && std::none_of(unclear_.begin(), unclear_.end(), [&](const auto& known) {
+          return IsNear(known, place, 100 * kSmall);
+        }))
+      unclear_.push_back(place);
+  }
+
+  const VekMathFunctionXY& f_;
+  Box whole_;
+  std::vector<VekStationaryPair> found_, unclear_;
+};
+
+}  // namespace
+
+std::vector<VekStationaryPair> VekFindStationaryPairs(const VekMathFunctionXY& f, const double low[2],
+                                                      const double high[2], const VekOzmOperator* asker) {
+  if (!(low[0] < high[0] && low[1] < high[1])) return {};
+  return Search(f, low, high).Run(asker);
+}

@@ -1,0 +1,206 @@
+// Places where the distance between two curves is least or greatest among their neighbours.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdio>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "RandomCurves.h"
+#include "ReplayChecks.h"
+#include "RunLength.h"
+#include "TestModel.h"
+#include "VekCircle.h"
+#include "VekEllipse.h"
+#include "VekLine.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekMathTransformation2D.h"
+#include "VekPCircle.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "pelmora/distance/VekDistanceExtremaCrvCrv.h"
+#include "pelmora/factories/DistanceFactories.h"
+
+namespace {
+
+struct Model : TestModel {
+  VekPlane* const plane = factory->CreatePlane(VekMathPlane());
+  VekCurve* Circle(double radius, const VekMathPoint& centre) {
+    return factory->CreateCircle(radius, VekMathPlane(centre, VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 1,
+                                 1 + Vek2PI);
+  }
+  VekPCurve* CircleOnPlane(double radius, double u, double v) {
+    return factory->CreatePCircle(radius, plane->CreateParam(u, v), 1, 1 + Vek2PI, plane);
+  }
+};
+
+enum { kLeast, kGreatest, kConstant };
+
+// Inner places of two curves where samples are nearer (sign 1) or farther (-1) than all eight around them, climbed to
+// the top by evaluations alone. What is level there, at a corner or at an end is
+// left out.
+std::vector<std::array<double, 3>> FindExtremaDensely(const VekCurve* const curves[2], double sign, int n) {
+  double low[2], high[2];
+  std::vector<VekMathPoint> points[2];
+  const auto at = [&](int i, double t) { return curves[i]->EvalPoint(curves[i]->CreateParam(t)); };
+  for (int i = 0; i < 2; ++i) {
+    curves[i]->GetLimits().GetExtremities(low[i], high[i]);
+    for (int k = 0; k <= n; ++k) points[i].push_back(at(i, low[i] + (high[i] - low[i]) * k / n));
+  }
+  const auto sample = [&](int i, int k) { return sign * points[0][size_t(i)].DistanceTo(points[1][size_t(k)]); };
+  std::vector<std::array<double, 3>> found;
+  for (int i = 2; i < n - 1; ++i)
+    for (int k = 2; k < n - 1; ++k) {
+      bool isBest = true;
+      for (int way = 0; way < 9 && isBest; ++way)
+        isBest = way == 4 || sample(i, k) < sample(i + way / 3 - 1, k + way % 3 - 1);
+      if (!isBest) continue;
+      const double step[2] = {(high[0] - low[0]) / n, (high[1] - low[1]) / n};
+      double t[2] = {low[0] + step[0] * i, low[1] + step[1] * k}, best = sample(i, k);
+      const auto measure = [&](double a, double b) { return sign * at(0, a).DistanceTo(at(1, b)); };
+      for (double share = 0.5; share > 1e-9;) {
+        bool isBetter = false;
+        for (int way = 0; way < 9; ++way) {
+          const double a = t[0] + (way / 3 - 1) * share * step[0], b = t[1] + (way % 3 - 1) * share * step[1];
+          if (const double value = measure(a, b); value < best) best = value, t[0] = a, t[1] = b, isBetter = true;
+        }
+        if (!isBetter) share *= 0.5;
+      }
+      bool isLevel = false, isInside = true;
+      for (int way = 0; way < 16; ++way)
+        isLevel = isLevel || measure(t[0] + 0.3 * step[0] * std::cos(way * VekPI / 8),
+                                     t[1] + 0.3 * step[1] * std::sin(way * VekPI / 8)) < best + 1e-6;
+      for (int c = 0; c < 2; ++c) isInside = isInside && t[c] > low[c] + step[c] && t[c] < high[c] - step[c];
+      // At a corner the distance rises at once, not as a square.
+      bool isCorner = false;
+      for (int way = 0; way < 4; ++way) {
+        const double a = way < 2 ? step[0] * (2 * way - 1) : 0, b = way < 2 ? 0 : step[1] * (2 * way - 5);
+        const double near = measure(t[0] + 1e-3 * a, t[1] + 1e-3 * b) - best;
+        isCorner = isCorner || near > 0.05 * (measure(t[0] + 1e-2 * a, t[1] + 1e-2 * b) - best) + 1e-9;
+      }
+      if (isInside && !isLevel && !isCorner) found.push_back({t[0], t[1], sign * best});
+    }
+  return found;
+}
+
+}  // namespace
+
+TEST(DistanceExtrema, AreThoseThatADenseSearchFinds) {
+  const int n = RunLength(1);
+  int missed = 0, tried = 0;
+  const std::vector<std::string>& kinds = RandomCurves::Kinds();
+  for (size_t i = 0; i < kinds.size(); ++i)
+    for (size_t k = i; k<kinds.size(); k += n> 1 ? 1 : 7) {
+      TestModel m;
+      RandomCurves random(m.factory, static_cast<unsigned>(1000 * i + k));
+      for (int run = 0; run < n; ++run) {
+        const VekCurve* const curves[2] = {random.Make(kinds[i]), random.Make(kinds[k])};
+        const std::unique_ptr<VekDistanceExtremaCrvCrv> op(
+            CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, curves[0], curves[1]));
+        op->Run();
+        for (const double sign : {1., -1.})
+          for (const auto& [s, t, distance] : FindExtremaDensely(curves, sign, 60)) {
+            ++tried;
+            bool isFound = false;
+            VekCrvParam first, second;
+            double own;
+            for (op->BeginningExtremum(); op->NextExtremum() && !isFound;)
+              isFound = op->GetExtremum(first, second, own) && std::fabs(own - distance) < 1e-4 &&
+                        curves[0]->EvalPoint(first).DistanceTo(curves[0]->EvalPoint(curves[0]->CreateParam(s))) < 0.1;
+            if (isFound) continue;
+            ++missed;
+            ADD_FAILURE() << kinds[i] << ", " << kinds[k] << " " << run << " sign " << sign << " at " << s << ", " << t
+                          << ": " << distance << " of " << op->GetNumberOfExtrema();
+          }
+      }
+    }
+  if (n > 1) std::printf("%d of %d missed\n", missed, tried);
+}
+
+// Two circles in one plane, 30 apart, radii 10 and 4: the line of centres meets them in four pairs.
+TEST(DistanceExtrema, OfCirclesStandOnTheLineOfCentres) {
+  Model m;
+  VekMathTransformation2D shift;
+  const double coefficients[6] = {1, 0, 0, 1, 30, 0};
+  shift.SetCoef(coefficients);
+  const std::unique_ptr<VekDistanceExtremaCrvCrv> ops[] = {
+      std::unique_ptr<VekDistanceExtremaCrvCrv>(CreateVekDistanceExtremaCrvCrv(
+          m.factory, m.newest, m.Circle(10, VekMathPoint()), m.Circle(4, VekMathPoint(30, 0, 0)))),
+      std::unique_ptr<VekDistanceExtremaCrvCrv>(CreateVekDistanceExtremaPCrvPCrv(
+          m.factory, m.newest, m.CircleOnPlane(10, 0, 0), m.CircleOnPlane(4, 0, 0), &shift))};
+  for (const auto& op : ops) {
+    op->Run();
+    ASSERT_EQ(op->GetNumberOfExtrema(), 4);
+    std::vector<double> left = {16, 24, 36, 44};
+    op->BeginningExtremum();
+    VekCrvParam first, second;
+    double distance;
+    EXPECT_FALSE(op->GetExtremum(first, second, distance));
+    while (op->NextExtremum()) {
+      int types[2];
+      ASSERT_TRUE(op->GetExtremum(first, second, distance, &types[0], &types[1]));
+      const auto found =
+          std::find_if(left.begin(), left.end(), [&](double d) { return std::fabs(d - distance) < 1e-7; });
+      ASSERT_NE(found, left.end()) << distance;
+      const bool isLeast = *found == 16, isGreatest = *found == 44;
+      EXPECT_EQ(types[0] == kLeast && types[1] == kLeast, isLeast) << distance;
+      EXPECT_EQ(types[0] == kGreatest && types[1] == kGreatest, isGreatest) << distance;
+      left.erase(found);
+    }
+    EXPECT_EQ(op->GetMaxDistance(first, second, distance), 0);
+    EXPECT_NEAR(distance, 44, 1e-7);
+  }
+}
+
+TEST(DistanceExtrema, ABoundCanEndTheSearch) {
+  Model m;
+  for (const bool stops : {false, true}) {
+    const std::unique_ptr<VekDistanceExtremaCrvCrv> op(CreateVekDistanceExtremaCrvCrv(
+        m.factory, m.newest, m.Circle(10, VekMathPoint()), m.Circle(4, VekMathPoint(30, 0, 0))));
+    EXPECT_FALSE(op->SetMaxDistance(0, 1));
+    EXPECT_TRUE(op->SetMaxDistance(20, stops));
+    op->Run();
+    EXPECT_TRUE(op->IsMaxDistanceReached());
+    EXPECT_EQ(op->IsStoppedAboveMaxDistance(), stops);
+    EXPECT_EQ(op->GetNumberOfExtrema() == 4, !stops);
+  }
+}
+
+// Curves side by side have no farthest pair, yet callers ask how far they are apart.
+TEST(DistanceExtrema, TellHowFarParallelCurvesAreApart) {
+  Model m;
+  VekCurve* const line = m.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(20, 0, 0));
+  VekCurve* const beside = m.factory->CreateLine(VekMathPoint(-5, 3, 4), VekMathPoint(25, 3, 4));
+  for (VekCurve* other : {line, beside}) {
+    const std::unique_ptr<VekDistanceExtremaCrvCrv> op(
+        CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, line, other));
+    op->SetLimits(line->GetLimits(),
+                  VekCrvLimits(other->CreateParam(other == line ? 0 : 5), other->CreateParam(other == line ? 20 : 25)));
+    op->Run();
+    VekCrvParam first, second;
+    double distance = -1;
+    EXPECT_EQ(op->GetMaxDistance(first, second, distance), 0);
+    EXPECT_NEAR(distance, other == line ? 0 : 5, 1e-9);
+  }
+}
+
+TEST(DistanceExtrema, AreRecordedAndCompared) {
+  for (const bool isOnPlane : {false, true})
+    CheckReplay(isOnPlane ? "VekDistanceExtremaPCrvPCrvImp" : "VekDistanceExtremaCrvCrvImp", [&](bool first) {
+      Model m;
+      const double apart = first ? 30 : 31;
+      const std::unique_ptr<VekDistanceExtremaCrvCrv> op(
+          isOnPlane ? CreateVekDistanceExtremaPCrvPCrv(m.factory, m.newest, m.CircleOnPlane(10, 0, 0),
+                                                       m.CircleOnPlane(4, apart, first ? 2 : 9), nullptr)
+                    : CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, m.Circle(10, VekMathPoint()),
+                                                     m.Circle(4, VekMathPoint(apart, first ? 2 : 9, 0))));
+      op->SetMaxDistance(100, 0);
+      op->Run();
+      EXPECT_EQ(op->GetNumberOfExtrema(), 4);
+    });
+}
