@@ -44,8 +44,11 @@ void VekFrFApproxSurfaceSource::Eval(double u, double v, int direction, VekFrFAp
     return;
   }
   VekSurParam param = CreateParam(u, v);
-  if (side == VekFrFApproxFunctionX::kEnd)  // the high corner of a rectangle belongs to the patch that ends there
-    param = VekSurLimits(surface_->GetMaxLimits().GetLow(), param, 1).GetHigh();
+  if (side == VekFrFApproxFunctionX::kEnd) {  // the high corner of a rectangle belongs to the patch that ends there
+    const VekSurParam end = VekSurLimits(surface_->GetMaxLimits().GetLow(), param, 1).GetHigh();
+    param.AttachTo(direction == 0 ? std::max(end.GetPatchU(), first_[0]) : param.GetPatchU(),
+                   direction == 1 ? std::max(end.GetPatchV(), first_[1]) : param.GetPatchV());
+  }
   VekMathPoint point;
   surface_->EvalPoint(param, point);
   for (int k = 0; k < 3; ++k) value[k] = point[k];

@@ -6,8 +6,8 @@
 
 #include "VekMathConstants.h"
 #include "VekMathCurvature.h"
-#include "VekMathDescentXY.h"
 #include "VekSurface.h"
+#include "VekSurfaceJet.h"
 
 std::vector<VekSurfaceBends::Cell> VekFindSurfaceCells(const VekSurface& surface, const VekSurLimits& limits) {
   double u0, v0, u1, v1, unused;
@@ -39,6 +39,18 @@ std::vector<VekSurfaceBends::Cell> VekFindSurfaceCells(const VekSurface& surface
       cells.push_back({i, j, {from, low[1]}, {high[0], high[1]}});
     }
   return cells;
+}
+
+bool VekNormalLength::Evaluate(const double x[2], double& value, double gradient[2], double hessian[3]) {
+  double base[3 * VekJetSize(3)];
+  surface_.EvalJet(cell_.i, cell_.j, x[0], x[1], 3, base);
+  const VekJet3<double, 3> jet(base);
+  const VekJet<double, 2> f = jet.DerivU().Cross(jet.DerivV()).SquareNorm();
+  value = f.c[0];
+  gradient[0] = f.c[1] * unit_[0], gradient[1] = f.c[2] * unit_[1];
+  hessian[0] = 2 * f.c[3] * unit_[0] * unit_[0], hessian[1] = f.c[4] * unit_[0] * unit_[1];
+  hessian[2] = 2 * f.c[5] * unit_[1] * unit_[1];
+  return std::isfinite(value);
 }
 
 VekSurfaceBends::VekSurfaceBends(const VekSurface& surface, const VekSurLimits& limits, bool isPositive)
@@ -83,36 +95,50 @@ double VekSurfaceBends::Eval(double u, double v) const {
 
 namespace {
 
-// Climbs to the largest value of a cell, or descends for sign -1.
+using Jet = VekJet<double, 2>;
+
+// The terms up to order 2.
+template <int N>
+VekJet3<double, 2> Cut(const VekJet3<double, N>& jet) {
+  VekJet3<double, 2> result;
+  for (int k = 0; k < 3; ++k) std::copy_n(jet.x[k].c, Jet::kSize, result.x[k].c);
+  return result;
+}
+
+// Climbs to the largest value of a cell, or descends for sign -1, with exact derivatives of the curvature.
 class Climb : public VekDescentXY {
  public:
-  Climb(const VekSurfaceBends& bends, const VekSurfaceBends::Cell& cell, double sign)
-      : VekDescentXY(cell.low, cell.high), bends_(bends), cell_(cell), sign_(sign) {}
+  Climb(const VekSurface& surface, const VekSurfaceBends::Cell& cell, double side, double sign)
+      : VekDescentXY(cell.low, cell.high), surface_(surface), cell_(cell), side_(side), sign_(sign) {}
 
  protected:
   bool Evaluate(const double x[2], double& value, double gradient[2], double hessian[3]) override {
-    constexpr double kStep = 2e-3;
-    const double du = kStep * (cell_.high[0] - cell_.low[0]), dv = kStep * (cell_.high[1] - cell_.low[1]);
-    // Around a place that keeps the steps inside: beyond a border there may be the other side of a tip.
-    const double u = std::clamp(x[0], cell_.low[0] + du, cell_.high[0] - du);
-    const double v = std::clamp(x[1], cell_.low[1] + dv, cell_.high[1] - dv);
-    double f[3][3];
-    for (int i = 0; i < 3; ++i)
-      for (int j = 0; j < 3; ++j) f[i][j] = -sign_ * bends_.Eval(cell_, u + (i - 1) * du, v + (j - 1) * dv);
-    value = -sign_ * bends_.Eval(cell_, x[0], x[1]);
-    if (!std::isfinite(value)) return false;
-    hessian[0] = (f[2][1] - 2 * f[1][1] + f[0][1]) / (du * du);
-    hessian[1] = (f[2][2] - f[2][0] - f[0][2] + f[0][0]) / (4 * du * dv);
-    hessian[2] = (f[1][2] - 2 * f[1][1] + f[1][0]) / (dv * dv);
-    gradient[0] = (f[2][1] - f[0][1]) / (2 * du) + hessian[0] * (x[0] - u) + hessian[1] * (x[1] - v);
-    gradient[1] = (f[1][2] - f[1][0]) / (2 * dv) + hessian[1] * (x[0] - u) + hessian[2] * (x[1] - v);
-    return std::isfinite(gradient[0] + gradient[1] + hessian[0] + hessian[1] + hessian[2]);
+    double base[3 * VekJetSize(4)];
+    surface_.EvalJet(cell_.i, cell_.j, x[0], x[1], 4, base);
+    const VekJet3<double, 4> jet(base);
+    const VekJet3<double, 2> Su = Cut(jet.DerivU()), Sv = Cut(jet.DerivV()), normal = Su.Cross(Sv);
+    const Jet square = normal.SquareNorm();
+    if (!(square.c[0] > 0)) return false;
+    const Jet inverse = square.Inverse(), root = square.InverseRoot();
+    const Jet L = jet.DerivU().DerivU().Dot(normal) * root, M = jet.DerivU().DerivV().Dot(normal) * root,
+              N = jet.DerivV().DerivV().Dot(normal) * root;
+    const Jet E = Su.SquareNorm(), F = Su.Dot(Sv), G = Sv.SquareNorm();
+    const Jet mean = (E * N - F * M * 2.0 + G * L) * inverse * 0.5, gauss = (L * N - M * M) * inverse;
+    const Jet difference = mean * mean - gauss;
+    Jet bend = mean * side_;
+    if (difference.c[0] > 1e-12 * mean.c[0] * mean.c[0]) bend = bend + difference * difference.InverseRoot();
+    bend = bend * -sign_;
+    value = bend.c[0];
+    gradient[0] = bend.c[1] * unit_[0], gradient[1] = bend.c[2] * unit_[1];
+    hessian[0] = 2 * bend.c[3] * unit_[0] * unit_[0], hessian[1] = bend.c[4] * unit_[0] * unit_[1];
+    hessian[2] = 2 * bend.c[5] * unit_[1] * unit_[1];
+    return std::isfinite(value + gradient[0] + gradient[1] + hessian[0] + hessian[1] + hessian[2]);
   }
 
  private:
-  const VekSurfaceBends& bends_;
+  const VekSurface& surface_;
   const VekSurfaceBends::Cell& cell_;
-  const double sign_;
+  const double side_, sign_;
 };
 
 }  // namespace
@@ -124,10 +150,12 @@ VekSurfaceBends::Place VekSurfaceBends::Find(double sign) const {
   };
   std::vector<Start> starts;
   double low = VekMathInfinite, high = -VekMathInfinite;
-  std::vector<double> values;
-  // Takes the best of every neighbourhood on a grid over a cell; answers the best of all.
+  std::vector<double> values, lengths;
+  // Takes the best of every neighbourhood on a grid over a cell, and where the normal is shortest: a surface bends most
+  // where it almost folds. Answers the best value of all.
   const auto sample = [&](const Cell& cell, int n) {
     values.resize(static_cast<size_t>(n + 1) * (n + 1));
+    lengths.resize(values.size());
     const auto at = [&](int i, int j) -> double& { return values[static_cast<size_t>(i) * (n + 1) + j]; };
     const auto place = [&](int k, int i) { return cell.low[k] + (cell.high[k] - cell.low[k]) * i / n; };
     for (int i = 0; i <= n; ++i)
@@ -135,18 +163,35 @@ VekSurfaceBends::Place VekSurfaceBends::Find(double sign) const {
         const double value = Eval(cell, place(0, i), place(1, j));
         low = std::min(low, value), high = std::max(high, value);
         at(i, j) = sign * value;
+        double jet[9];
+        surface_.EvalJet(cell.i, cell.j, place(0, i), place(1, j), 1, jet);
+        lengths[static_cast<size_t>(i) * (n + 1) + j] =
+            (VekMathVector(jet[3], jet[4], jet[5]) ^ VekMathVector(jet[6], jet[7], jet[8])).SquareNorm();
       }
     for (int i = 0; i <= n; ++i)
       for (int j = 0; j <= n; ++j) {
-        bool isBest = true;
+        bool isBest = true, isBestOnBorder = true, isShortest = i > 0 && i < n && j > 0 && j < n;
         for (int p = std::max(i - 1, 0); p <= std::min(i + 1, n); ++p)
-          for (int q = std::max(j - 1, 0); q <= std::min(j + 1, n); ++q)
-            if (at(p, q) > at(i, j) || (at(p, q) == at(i, j) && (p < i || (p == i && q < j)))) isBest = false;
-        if (isBest) starts.push_back({at(i, j), {place(0, i), place(1, j)}, &cell});
+          for (int q = std::max(j - 1, 0); q <= std::min(j + 1, n); ++q) {
+            if (p == i && q == j) continue;
+            const bool isBelow = at(p, q) < at(i, j) || (at(p, q) == at(i, j) && (p > i || (p == i && q > j)));
+            const bool isAlong = (p == i && (i == 0 || i == n)) || (q == j && (j == 0 || j == n));
+            isBest &= isBelow;
+            isBestOnBorder &= isBelow || !isAlong;
+            isShortest &= lengths[static_cast<size_t>(p) * (n + 1) + q] > lengths[static_cast<size_t>(i) * (n + 1) + j];
+          }
+        const bool isOnBorder = i == 0 || i == n || j == 0 || j == n;
+        if (isBest || (isOnBorder && isBestOnBorder)) starts.push_back({at(i, j), {place(0, i), place(1, j)}, &cell});
+        if (isShortest && sign > 0) {
+          Start start{0, {place(0, i), place(1, j)}, &cell};
+          VekNormalLength(surface_, cell).Run(start.x, 20);
+          start.value = Eval(cell, start.x[0], start.x[1]);
+          starts.push_back(start);
+        }
       }
     return *std::max_element(values.begin(), values.end());
   };
-  constexpr size_t kFineCells = 9;
+  constexpr size_t kFineCells = 16;
   if (cells_.size() <= kFineCells) {
     for (const Cell& cell : cells_) sample(cell, 24);
   } else {  // finely where something was found
@@ -155,7 +200,7 @@ VekSurfaceBends::Place VekSurfaceBends::Find(double sign) const {
     std::partial_sort(ranked.begin(), ranked.begin() + kFineCells, ranked.end(), std::greater<>());
     for (size_t i = 0; i < kFineCells; ++i) sample(*ranked[i].second, 24);
   }
-  constexpr size_t kStarts = 24;
+  constexpr size_t kStarts = 64;
   const auto better = [](const Start& a, const Start& b) { return a.value > b.value; };
   std::partial_sort(starts.begin(), starts.begin() + std::min(kStarts, starts.size()), starts.end(), better);
   if (starts.size() > kStarts) starts.resize(kStarts);
@@ -163,8 +208,7 @@ VekSurfaceBends::Place VekSurfaceBends::Find(double sign) const {
              high - low <= 1e-9 * std::max(std::fabs(low), std::fabs(high))};
   if (best.isConstant || !std::isfinite(best.value) || std::fabs(best.value) >= VekMathInfinite) return best;
   for (Start& start : starts) {
-    Climb climb(*this, *start.cell, sign);
-    climb.Run(start.x, 20);
+    Climb(surface_, *start.cell, side_, sign).Run(start.x, 30);
     const double value = Eval(*start.cell, start.x[0], start.x[1]);
     if (sign * value > sign * best.value) best = {value, start.x[0], start.x[1], false};
   }

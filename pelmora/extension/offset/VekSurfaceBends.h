@@ -2,6 +2,8 @@
 
 #include <vector>
 
+#include "VekMathDescentXY.h"
+
 class VekSurLimits;
 class VekSurface;
 
@@ -39,3 +41,17 @@ class VekSurfaceBends {
 
 // The cells of a surface within limits, by u and then by v.
 std::vector<VekSurfaceBends::Cell> VekFindSurfaceCells(const VekSurface& surface, const VekSurLimits& limits);
+
+// Descends to where the normal Su x Sv of a surface is shortest in a cell, with exact derivatives.
+class VekNormalLength : public VekDescentXY {
+ public:
+  VekNormalLength(const VekSurface& surface, const VekSurfaceBends::Cell& cell)
+      : VekDescentXY(cell.low, cell.high), surface_(surface), cell_(cell) {}
+
+ protected:
+  bool Evaluate(const double x[2], double& value, double gradient[2], double hessian[3]) override;
+
+ private:
+  const VekSurface& surface_;
+  const VekSurfaceBends::Cell& cell_;
+};

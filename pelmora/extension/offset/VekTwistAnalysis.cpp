@@ -8,7 +8,6 @@
 #include "VekFactoryTools.h"
 #include "VekGeoOpTimer.h"
 #include "VekMathConstants.h"
-#include "VekMathDescentXY.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPlane.h"
@@ -16,7 +15,6 @@
 #include "VekSphere.h"
 #include "VekSurface.h"
 #include "VekSurfaceBends.h"
-#include "VekSurfaceJet.h"
 #include "VekToleranceOf.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -27,29 +25,6 @@ namespace {
 
 constexpr double kNullDerivative = 1e-12;  // squared; parameters are lengths
 constexpr double kParallel = 1e-6;         // squared sine
-
-// |Su x Sv|^2 on one patch, with exact derivatives.
-class NormalLength : public VekDescentXY {
- public:
-  NormalLength(const VekSurface& surface, const VekSurfaceBends::Cell& cell)
-      : VekDescentXY(cell.low, cell.high), surface_(surface), cell_(cell) {}
-
- protected:
-  bool Evaluate(const double x[2], double& value, double gradient[2], double hessian[3]) override {
-    double base[3 * VekJetSize(3)];
-    surface_.EvalJet(cell_.i, cell_.j, x[0], x[1], 3, base);
-    const VekJet3<double, 3> jet(base);
-    const VekJet<double, 2> f = jet.DerivU().Cross(jet.DerivV()).SquareNorm();
-    value = f.c[0];
-    gradient[0] = f.c[1], gradient[1] = f.c[2];
-    hessian[0] = 2 * f.c[3], hessian[1] = f.c[4], hessian[2] = 2 * f.c[5];
-    return std::isfinite(value);
-  }
-
- private:
-  const VekSurface& surface_;
-  const VekSurfaceBends::Cell& cell_;
-};
 
 struct Derivatives {
   VekMathVector Su, Sv, normal;
@@ -196,7 +171,7 @@ void VekTwistAnalysis::FindFolds(const VekSurface& shape, const VekSurLimits& in
           }
         if (!isShortest && !turns) continue;
         double x[2] = {place(0, i), place(1, j)};
-        NormalLength(shape, cell).Run(x);
+        VekNormalLength(shape, cell).Run(x);
         const bool isOnU = x[0] < u0 + marginU || x[0] > u1 - marginU,
                    isOnV = x[1] < v0 + marginV || x[1] > v1 - marginV;
         if ((isOnU && isOnV) || !Derivatives(shape, cell, x[0], x[1]).HaveNoNormal()) continue;

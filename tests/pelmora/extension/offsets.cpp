@@ -112,7 +112,7 @@ TEST(MaxOffset, IsThatOfClosedForms) {
 
 TEST(MaxOffset, IsNeverAboveTheSmallestRadius) {
   for (const std::string& kind : RandomSurfaces::Kinds())
-    for (unsigned seed = 1; seed < 6; ++seed) {
+    for (const unsigned seed : {1u, 9u, 24u, 33u}) {  // the latter have narrow ridges
       SCOPED_TRACE(kind + " " + std::to_string(seed));
       const Scene scene;
       const VekSurface* surface = RandomSurfaces(scene.factory, seed).Make(kind);
@@ -259,7 +259,7 @@ TEST(OffsetOperator, ResultsLieAtTheirDistanceEverywhere) {
       for (const bool approximates : {false, true}) {
         SCOPED_TRACE(kind + (approximates ? ", approximated" : ""));
         const Scene scene(s);
-        VekSurface* surface = RandomSurfaces(scene.factory, 3, 100 * s).Make(kind);
+        VekSurface* surface = RandomSurfaces(scene.factory, 5, 100 * s).Make(kind);
         VekMaxOffset limit(scene.factory, scene.newest, surface, surface->GetLimits());
         limit.Run();
         double distance = 5 * s;
