@@ -28,17 +28,19 @@ class PELMORA_EXPORT VekBreakPCurveImport : public VekOzmVirtual {
   void SetSurfaceClosureInU(double low, double high) { periods_[0] = Period{low, high}; }
   void SetSurfaceClosureInV(double low, double high) { periods_[1] = Period{low, high}; }
   void SetCylinderSurface(int) {}  // accepted: periods are treated alike
-  int Run();                       // 0 when done
+  int Run();                       // 0 when done; can be recorded
   // How many of the places where the curve was cut lie on a repetition of a knot.
   void GetNumberOfPeriodicBreaks(int& u, int& v) const { u = periodicBreaks_[0], v = periodicBreaks_[1]; }
   VekFrFNurbsMultiForm* GetNewMF();  // the whole curve with knots at the cuts; the caller's, null the next time
   void GetResultingMultiForms(int& count, VekFrFNurbsMultiForm**& pieces, int*& regions);  // not the caller's
 
  private:
+  friend class VekBreakPCurveImportOpe;
   struct Period {
     double low, high;
     double GetLength() const { return high - low; }
   };
+  int Cut();
   std::vector<double> FindCuts();
   void MoveIntoPeriod(VekFrFNurbsMultiForm& piece) const;
 

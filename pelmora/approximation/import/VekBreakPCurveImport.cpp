@@ -4,10 +4,12 @@
 #include <cmath>
 
 #include "SolveFunctionX.h"
+#include "VekBreakPCurveImportOpe.h"
 #include "VekFrFNurbsMultiForm.h"
 #include "VekMathInterval.h"
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekOzmReplayRecord.h"
 #include "VekOzmnull.h"
 #include "pelmora/factories/ApproximationFactories.h"
 
@@ -103,6 +105,10 @@ void VekBreakPCurveImport::MoveIntoPeriod(VekFrFNurbsMultiForm& piece) const {
 }
 
 int VekBreakPCurveImport::Run() {
+  return curve_ && VekOzmReplayRecord::IsArmed() ? VekBreakPCurveImportOpe(*this).Run() : Cut();
+}
+
+int VekBreakPCurveImport::Cut() {
   pieces_.clear(), regions_.clear(), piecePointers_.clear();
   periodicBreaks_[0] = periodicBreaks_[1] = 0;
   if (!curve_) return 0;

@@ -1,53 +1,133 @@
 #include <memory>
+#include <type_traits>
+#include <utility>
+#include <vector>
 
 #include "VekFactoryTools.h"
 #include "VekFrFNurbsBipar.h"
 #include "VekFrFNurbsMultiForm.h"
+#include "VekFrFStreamUtil.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekOzmContainer.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
 #include "VekPNurbs.h"
+#include "VekUnicodeString.h"
 #include "pelmora/approximation/VekMathNurbsCurveTools.h"
 #include "pelmora/approximation/VekMathNurbsSurfaceTools.h"
 #include "pelmora/factories/ApproximationFactories.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoOperator.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekGeometryPack.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
 
 namespace {
 
-// Takes an array of `count` pieces over into a list.
-template <class List, class Piece>
-void Fill(List& list, Piece** pieces, int count) {
-  const std::unique_ptr<Piece*[]> owned(pieces);
-  list.RemoveAll();
-  for (int i = 0; i < count; ++i) list.Append(pieces[i]);
-}
+constexpr char kCurveId[] = "VekMathNurbsCurveToolkit", kSurfaceId[] = "VekMathNurbsSurfaceToolkit";
 
-class VekMathNurbsCurveToolsImp : public VekMathNurbsCurveTools {
+// Turns plain data into geometry, in a run of its own that can be recorded. The record starts with the scale.
+template <class Form>
+class Conversion : public VekGeoOperator {
  public:
-  explicit VekMathNurbsCurveToolsImp(const VekFrFNurbsMultiForm& form) : form_(form) {}
-  void GetGlobalEquation(VekMathFunctionX*& x, VekMathFunctionX*& y, VekMathFunctionX*& z) override {
-    form_.GetGlobalEquation(0, x, y, z);
+  Conversion(VekGeoFactory* factory, std::shared_ptr<const Form> form, VekSurface* support = nullptr)
+      : VekGeoOperator(factory), form_(std::move(form)), support_(support) {}
+
+  // Replaces the list's entries by the pieces and answers how many there are.
+  template <class Piece, class List>
+  int Fill(List& list) {
+    Run();
+    list.RemoveAll();
+    for (VekGeometry* piece : pieces_) list.Append(static_cast<Piece*>(piece));
+    return static_cast<int>(pieces_.size());
   }
-  void ConvertToC2NurbsCurves(VekGeoFactory* factory, VekListPtrVekCurve& curves) override {
-    if (VekReportMissing(factory)) return;
-    int count = 0;
-    VekNurbsCurve** pieces = form_.ConvertToC2NurbsCurves(factory, count, -1);
-    Fill(curves, pieces, count);
+
+  const VekString* GetOperatorId() override {
+    static const VekString id(kIsCurve ? kCurveId : kSurfaceId);
+    return &id;
   }
-  void ConvertToC2PNurbs(VekGeoFactory* factory, VekSurface* support, VekListPtrVekPCurve& curves) override {
-    if (VekReportMissing(factory, support)) return;
+  void WriteInput(VekOzmStream& stream) override {
+    stream.WriteDouble(GetFactory()->GetToleranceObject().Scale());
+    const VekFrFStreamUtil writer;
+    if constexpr (kIsCurve) {
+      VekGeometryPack pack(nullptr, nullptr);
+      if (support_) pack.AddSurface(support_);
+      pack.Stream(stream);
+      writer.WriteFrFNurbsMultiForm(stream, 0, form_.get());
+    } else {
+      writer.WriteFrFNurbsBipar(stream, 0, form_.get());
+    }
+  }
+  void WriteOutput(VekOzmStream& stream) override { Pack(pieces_).Stream(stream); }
+  void DumpOutput(VekOzmOutput& out) override {
+    for (const VekGeometry* piece : pieces_) out << "Piece : " << VekGeoOpDebug::StringForID(piece) << "\n";
+  }
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) override {
+    VekGeometryPack recorded(nullptr, nullptr);
+    recorded.UnStream(stream, VekGeometryPack::XScaleReference);
+    return Pack(pieces_).Compare(&recorded, &out) == VekCheckOK;
+  }
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override {
+    return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+  }
+  int RunOperator() override {
     int count = 0;
-    VekPNurbs** pieces = form_.ConvertToC2PNurbs(factory, support, count, -1);
-    Fill(curves, pieces, count);
+    const auto take = [&](auto** pieces) {
+      pieces_.assign(pieces, pieces + count);
+      delete[] pieces;
+    };
+    if constexpr (!kIsCurve)
+      take(form_->ConvertToC2NurbsSurfaces(GetFactory(), count));
+    else if (support_)
+      take(form_->ConvertToC2PNurbs(GetFactory(), support_, count, -1));
+    else
+      take(form_->ConvertToC2NurbsCurves(GetFactory(), count, -1));
+    return 0;
   }
 
  private:
-  const VekFrFNurbsMultiForm form_;
+  static constexpr bool kIsCurve = std::is_same_v<Form, VekFrFNurbsMultiForm>;
+
+  struct Pack : VekGeometryPack {
+    explicit Pack(const std::vector<VekGeometry*>& pieces) : VekGeometryPack(nullptr, nullptr) {
+      for (VekGeometry* piece : pieces)
+        if constexpr (kIsCurve)
+          AddCurve(static_cast<VekCurve*>(piece));
+        else
+          AddSurface(static_cast<VekSurface*>(piece));
+    }
+  };
+  const std::shared_ptr<const Form> form_;
+  VekSurface* const support_;
+  std::vector<VekGeometry*> pieces_;
+};
+
+class VekMathNurbsCurveToolsImp : public VekMathNurbsCurveTools {
+ public:
+  explicit VekMathNurbsCurveToolsImp(std::shared_ptr<const VekFrFNurbsMultiForm> form) : form_(std::move(form)) {}
+  void GetGlobalEquation(VekMathFunctionX*& x, VekMathFunctionX*& y, VekMathFunctionX*& z) override {
+    form_->GetGlobalEquation(0, x, y, z);
+  }
+  void ConvertToC2NurbsCurves(VekGeoFactory* factory, VekListPtrVekCurve& curves) override {
+    if (!VekReportMissing(factory)) Conversion(factory, form_).Fill<VekCurve>(curves);
+  }
+  void ConvertToC2PNurbs(VekGeoFactory* factory, VekSurface* support, VekListPtrVekPCurve& curves) override {
+    if (!VekReportMissing(factory, support)) Conversion(factory, form_, support).Fill<VekPCurve>(curves);
+  }
+
+ private:
+  const std::shared_ptr<const VekFrFNurbsMultiForm> form_;
 };
 
 class VekMathNurbsSurfaceToolsImp : public VekMathNurbsSurfaceTools {
  public:
-  explicit VekMathNurbsSurfaceToolsImp(std::unique_ptr<VekFrFNurbsBipar> form) : form_(std::move(form)) {}
+  explicit VekMathNurbsSurfaceToolsImp(std::shared_ptr<const VekFrFNurbsBipar> form) : form_(std::move(form)) {}
   void GetGlobalEquation(VekMathFunctionXY*& x, VekMathFunctionXY*& y, VekMathFunctionXY*& z) override {
     form_->GetGlobalEquation(x, y, z);
   }
@@ -55,9 +135,7 @@ class VekMathNurbsSurfaceToolsImp : public VekMathNurbsSurfaceTools {
                                int& alongV) override {
     alongU = alongV = 0;
     if (VekReportMissing(factory)) return 0;
-    int count = 0;
-    VekNurbsSurface** pieces = form_->ConvertToC2NurbsSurfaces(factory, count);
-    Fill(surfaces, pieces, count);
+    const int count = Conversion(factory, form_).Fill<VekSurface>(surfaces);
     const VekKnotVector& knots = *form_->GetKnotVectorU();
     alongU = 1;
     for (int rank = 2; rank < knots.GetNumberOfKnots(); ++rank)
@@ -66,22 +144,75 @@ class VekMathNurbsSurfaceToolsImp : public VekMathNurbsSurfaceTools {
   }
 
  private:
-  const std::unique_ptr<VekFrFNurbsBipar> form_;
+  const std::shared_ptr<const VekFrFNurbsBipar> form_;
+};
+
+// The container in which a recorded conversion is done again, at the scale of the replay.
+struct ReplayContainer {
+  VekGeoFactory* factory = nullptr;
+  VekSurface* support = nullptr;
+  std::unique_ptr<VekGeoQBRScaleManager> scale;
+  VekFrFStreamUtil reader;
+
+  ReplayContainer(VekOzmStream& stream, const char* id, bool mayHaveSupport) {
+    double recorded = 1;
+    stream.ReadDouble(recorded);
+    if (mayHaveSupport) {
+      VekGeometryPack pack(nullptr, nullptr);
+      pack.UnStream(stream, VekGeometryPack::XScaleInput);
+      if (pack.GetNumberOfSurfaces()) {
+        factory = pack.GetFactory(), support = pack.GetSurface();
+        scale.reset(VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
+      }
+    }
+    if (!support) {
+      VekGeoQBRScaleManager* manager = nullptr;
+      VekGeoQBRScaleManager::GetScaleManager(recorded, VekUnicodeString(id), manager);
+      scale.reset(manager);
+      factory = VekCreateOzmContainer(manager ? manager->GetCurrScaleCategory()
+                                              : VekTolerance::ConvertScaleToScaleCategory(recorded));
+      if (VekExtOzmReplay* replay = stream.GetReplayContext()) replay->AddFactoryToClose(factory);
+    }
+    if (scale) reader.ForceScaleRatio(scale->GetScaleRatio());
+  }
+  template <class Form>
+  VekOzmOperator* MakeOperator(Form* form) {
+    if (!form) return nullptr;
+    auto* const op = new Conversion<Form>(factory, std::shared_ptr<const Form>(form), support);
+    VekGeoQBRScaleManager::SetScaleManager(op, scale.release());
+    return op;
+  }
 };
 
 }  // namespace
 
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekMathNurbsCurveToolkit(VekOzmStream& stream, short, short) {
+  ReplayContainer container(stream, kCurveId, true);
+  VekFrFNurbsMultiForm* form = nullptr;
+  container.reader.ReadFrFNurbsMultiForm(stream, form);
+  return container.MakeOperator(form);
+}
+static const VekReplayLoader curveLoader(kCurveId, &VekLoadVekMathNurbsCurveToolkit);
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekMathNurbsSurfaceToolkit(VekOzmStream& stream, short, short) {
+  ReplayContainer container(stream, kSurfaceId, false);
+  VekFrFNurbsBipar* form = nullptr;
+  container.reader.ReadFrFNurbsBipar(stream, form);
+  return container.MakeOperator(form);
+}
+static const VekReplayLoader surfaceLoader(kSurfaceId, &VekLoadVekMathNurbsSurfaceToolkit);
+
 VekMathNurbsCurveTools* VekCreateMathNurbsCurveTools(const VekKnotVector& knots, int isRational,
                                                      const VekMathSetOfPoints& points, MathNurbsDimension dimension,
                                                      const double* weights) {
-  return new VekMathNurbsCurveToolsImp(
-      VekFrFNurbsMultiForm(points, isRational, knots, dimension, 1, weights, VekGetDefaultTolerance()));
+  return new VekMathNurbsCurveToolsImp(std::make_shared<VekFrFNurbsMultiForm>(points, isRational, knots, dimension, 1,
+                                                                              weights, VekGetDefaultTolerance()));
 }
 
 VekMathNurbsSurfaceTools* VekCreateMathNurbsSurfaceTools(const VekKnotVector& u, const VekKnotVector& v, int isRational,
                                                          const VekMathGridOfPoints& grid, const double* weights) {
   const int count = grid.GetSizeU() * grid.GetSizeV();
   return new VekMathNurbsSurfaceToolsImp(
-      std::make_unique<VekFrFNurbsBipar>(VekMathSetOfPoints(count > 0 ? &grid[0] : nullptr, count), isRational, u, v,
+      std::make_shared<VekFrFNurbsBipar>(VekMathSetOfPoints(count > 0 ? &grid[0] : nullptr, count), isRational, u, v,
                                          grid.GetSizeU(), grid.GetSizeV(), weights, VekGetDefaultTolerance()));
 }

@@ -8,13 +8,16 @@
 #include <memory>
 
 #include "MakeKnots.h"
+#include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekFrFNurbsBipar.h"
 #include "VekFrFNurbsMultiForm.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekPlane.h"
 #include "pelmora/approximation/VekBreakPCurveImport.h"
 #include "pelmora/approximation/VekConcatenateNurbs.h"
 #include "pelmora/approximation/VekMathNurbsCurveTools.h"
@@ -120,6 +123,49 @@ TEST(BreakPCurveImport, PiecesLieOnOnePatchAndInOnePeriod) {
       }
     }
   }
+}
+
+TEST(ImportTools, RunsAreReplayed) {
+  const VekKnotVector knots = MakeKnots(3, {0, 10, 20, 30}, {2, 1});
+  const int n = knots.GetNumberOfControlPoints();
+  const auto points = [n](bool first) {
+    return MakePoints(n, [=](int i) { return VekMathPoint(8 * i, first ? 6 : 5 * std::sin(2 * i), 0); });
+  };
+  CheckReplay("VekMathNurbsCurveToolkit", [&](bool first) {
+    const TestModel model;
+    const std::unique_ptr<VekMathNurbsCurveTools> tools(
+        VekCreateMathNurbsCurveTools(knots, 0, points(first), MathNurbsDimension3D, nullptr));
+    VekListPtrVekCurve curves;
+    tools->ConvertToC2NurbsCurves(model.factory, curves);
+  });
+  CheckReplay("VekMathNurbsCurveToolkit", [&](bool first) {
+    const TestModel model;
+    const std::unique_ptr<VekMathNurbsCurveTools> tools(
+        VekCreateMathNurbsCurveTools(knots, 0, points(first), MathNurbsDimension2D, nullptr));
+    VekListPtrVekPCurve curves;
+    tools->ConvertToC2PNurbs(model.factory,
+                             model.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1))), curves);
+  });
+  CheckReplay("VekMathNurbsSurfaceToolkit", [&](bool first) {
+    const TestModel model;
+    VekMathGridOfPoints grid(n, n);
+    for (int i = 0; i < n; ++i)
+      for (int j = 0; j < n; ++j) grid(i, j) = VekMathPoint(8 * i, 7 * j, first ? i * j : 0);
+    const std::unique_ptr<VekMathNurbsSurfaceTools> tools(
+        VekCreateMathNurbsSurfaceTools(knots, knots, 0, grid, nullptr));
+    VekListPtrVekSurface surfaces;
+    int alongU, alongV;
+    tools->ConvertToC2NurbsSurfaces(model.factory, surfaces, alongU, alongV);
+  });
+  CheckReplay("VekBreakPCurveImport", [&](bool first) {
+    const TestModel model;
+    VekFrFNurbsMultiForm curve(points(first), 0, knots, 2, 1, nullptr, model.factory->GetToleranceObject());
+    const double u[] = {4}, v[] = {3};
+    const std::unique_ptr<VekBreakPCurveImport> op(
+        VekCreateBreakPCurveImport(model.newest, &curve, 1, u, 1, v, model.factory->GetToleranceObject()));
+    op->SetSurfaceClosureInU(0, 10);
+    op->Run();
+  });
 }
 
 struct Sick {
