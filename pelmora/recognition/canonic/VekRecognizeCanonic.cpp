@@ -105,10 +105,10 @@ bool VekRecognizeCanonic(const VekRecognizedFace& face, int only, VekRecognizedS
         for (const VekShapePoint& point : face.GetSection(direction, position)) border.push_back(point);
     double size = 0;
     for (const VekShapePoint& point : border) size = std::max(size, point.place.DistanceTo(border[0].place));
-    const double worstGuess = std::max(50 * face.tolerance, 0.02 * size);
+    const double worstGuess = std::max(50 * face.tolerance, 0.2 * size);
     for (const VekCanonicShape::Kind kind : kKinds) {
       if (only != 0 && static_cast<int>(kind) > only) break;
-      if (VekCanonicShape::Fit(kind, border, worstGuess).deviation > 2 * face.tolerance) continue;
+      if (VekCanonicShape::Fit(kind, border, worstGuess, 10 * face.tolerance).deviation > 2 * face.tolerance) continue;
       if (all.empty())
         for (int k = 0; k <= face.marching; ++k)
           for (const VekShapePoint& point : face.GetSection(0, face.GetPosition(0, k))) all.push_back(point);

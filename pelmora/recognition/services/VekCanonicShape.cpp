@@ -181,29 +181,9 @@ bool GuessCone(const Points& points, VekCanonicShape& shape) {
   return shape.opening > 0 && shape.opening < VekPIBY2;
 }
 
-bool GuessTorus(const Points& points, VekCanonicShape& shape) {
-  // Every normal line meets the axis: linear in the coordinates of a line, (direction, moment).
-  const VekMathPoint mean = GetMean(points);
-  double size = 0;
-  for (const VekShapePoint& point : points) size = std::max(size, point.place.DistanceTo(mean));
-  if (!(size > 0)) return false;
-  Matrix<6> a{};
-  for (const VekShapePoint& point : points) {
-    const VekMathVector x = VekMathVector(mean, point.place) / size, moment = x ^ point.normal;
-    const double row[6] = {moment[0], moment[1], moment[2], point.normal[0], point.normal[1], point.normal[2]};
-    for (int i = 0; i < 6; ++i)
-      for (int j = 0; j < 6; ++j) a[i][j] += row[i] * row[j];
-  }
-  std::array<double, 6> values;
-  const Matrix<6> e = GetEigenvectors<6>(a, values);
-  VekMathVector direction(e[0].data());
-  const VekMathVector moment(e[0].data() + 3);
-  const double length = direction.Norm();
-  if (length < 1e-9) return false;
-  shape.axis = direction / length;
-  const VekMathPoint onAxis = mean + (direction ^ moment) * (size / length / length);
+// The torus about a line that is known.
+bool GuessTorusAbout(const Points& points, VekCanonicShape& shape) {
   std::vector<std::array<double, 2>> meridian;
-  shape.origin = onAxis;
   for (const VekShapePoint& point : points) {
     double distance, height;
     shape.Locate(point.place, distance, height);
@@ -212,8 +192,50 @@ bool GuessTorus(const Points& points, VekCanonicShape& shape) {
   double centre[2];
   if (!FitCircle(meridian, centre, shape.tube)) return false;
   shape.radius = centre[0];
-  shape.origin = onAxis + shape.axis * centre[1];
+  shape.origin = shape.origin + shape.axis * centre[1];
+  shape.Measure(points);
   return shape.radius > 0;
+}
+
+// Every normal line meets the axis: linear in the coordinates of a line, (direction, moment). The normals of a slim
+// strip round the axis lie in one plane but for little, and meet each line of that plane: there the axis is sought as a
+// line of the plane.
+bool GuessTorus(const Points& points, VekCanonicShape& shape) {
+  const VekMathPoint mean = GetMean(points);
+  double size = 0;
+  for (const VekShapePoint& point : points) size = std::max(size, point.place.DistanceTo(mean));
+  if (!(size > 0)) return false;
+  std::vector<VekMathVector> normals;
+  for (const VekShapePoint& point : points) normals.push_back(point.normal);
+  std::array<double, 3> spread;
+  const std::array<VekMathVector, 3> frame = GetSpread(normals, false, spread);
+  Matrix<6> a{};
+  Matrix<3> b{};
+  for (const VekShapePoint& point : points) {
+    const VekMathVector x = VekMathVector(mean, point.place) / size, moment = x ^ point.normal;
+    const double row[6] = {moment[0], moment[1], moment[2], point.normal[0], point.normal[1], point.normal[2]};
+    const double inPlane[3] = {moment * frame[1], moment * frame[2], point.normal * frame[0]};
+    for (int i = 0; i < 6; ++i)
+      for (int j = 0; j < 6; ++j) a[i][j] += row[i] * row[j];
+    for (int i = 0; i < 3; ++i)
+      for (int j = 0; j < 3; ++j) b[i][j] += inPlane[i] * inPlane[j];
+  }
+  std::array<double, 6> values;
+  const std::array<double, 6> line = GetEigenvectors<6>(a, values)[0];
+  const std::array<double, 3> flat = GetEigenvectors<3>(b, spread)[0];
+  const VekMathVector directions[] = {VekMathVector(line.data()), flat[0] * frame[1] + flat[1] * frame[2]};
+  const VekMathVector moments[] = {VekMathVector(line.data() + 3), flat[2] * frame[0]};
+  bool isFound = false;
+  for (const int i : {0, 1}) {
+    const double length = directions[i].Norm();
+    if (length < 1e-9) continue;
+    VekCanonicShape guess = shape;
+    guess.axis = directions[i] / length;
+    guess.origin = mean + (directions[i] ^ moments[i]) * (size / length / length);
+    if (!GuessTorusAbout(points, guess) || (isFound && guess.deviation >= shape.deviation)) continue;
+    shape = guess, isFound = true;
+  }
+  return isFound;
 }
 
 // The shape after small steps of its numbers; lengths in units of the size.
@@ -264,7 +286,7 @@ double GetSquares(const VekCanonicShape& shape, const Points& points) {
 }  // namespace
 
 // Levenberg's and Marquardt's method on the distances.
-void VekCanonicShape::Improve(const std::vector<VekShapePoint>& points) {
+void VekCanonicShape::Improve(const std::vector<VekShapePoint>& points, double tooFar) {
   VekCanonicShape& shape = *this;
   static constexpr int kNumbers[] = {0, 0, 4, 5, 6, 7};
   const int n = kNumbers[shape.kind];
@@ -272,6 +294,7 @@ void VekCanonicShape::Improve(const std::vector<VekShapePoint>& points) {
   double size = 0;
   for (const VekShapePoint& point : points) size = std::max(size, point.place.DistanceTo(mean));
   double squares = GetSquares(shape, points), damping = 1e-3;
+  const double squaresTooFar = tooFar * tooFar * static_cast<double>(points.size());
   constexpr double kStep = 1e-5;  // of the differences
   for (int iteration = 0; iteration < 60; ++iteration) {
     std::array<VekCanonicShape, 14> beside;
@@ -312,6 +335,7 @@ void VekCanonicShape::Improve(const std::vector<VekShapePoint>& points) {
     }
     if (!isBetter || gain <= 1e-10 * squares || squares <= 1e-28 * size * size * static_cast<double>(points.size()))
       break;
+    if (squares > squaresTooFar && gain < 2 * squares) break;
   }
   Measure(points);
 }
@@ -353,7 +377,7 @@ double VekCanonicShape::Measure(const Points& points) {
   return deviation;
 }
 
-VekCanonicShape VekCanonicShape::Fit(Kind kind, const Points& points, double worstGuess) {
+VekCanonicShape VekCanonicShape::Fit(Kind kind, const Points& points, double worstGuess, double tooFar) {
   VekCanonicShape shape;
   if (points.size() < 4) return shape;
   shape.kind = kind;
@@ -385,7 +409,7 @@ VekCanonicShape VekCanonicShape::Fit(Kind kind, const Points& points, double wor
   }
   if (!isFound) return VekCanonicShape();
   shape.Measure(points);
-  if (kind != kPlane && shape.deviation <= worstGuess) shape.Improve(points);
+  if (kind != kPlane && shape.deviation <= worstGuess) shape.Improve(points, tooFar);
   return shape;
 }
 

@@ -35,11 +35,13 @@ struct VekCanonicShape {
 
   // The best shape of the kind; kNone when the points do not determine one. With good normals a first guess that is off
   // by more than `worstGuess` is not worth improving: it is answered as it is.
-  static VekCanonicShape Fit(Kind kind, const std::vector<VekShapePoint>& points, double worstGuess = 1e300);
+  static VekCanonicShape Fit(Kind kind, const std::vector<VekShapePoint>& points, double worstGuess = 1e300,
+                             double tooFar = 1e300);
   // The best cylinder near an axis of that direction.
   static VekCanonicShape FitCylinderAlong(const VekMathVector& axis, const std::vector<VekShapePoint>& points);
-  // Moves the shape, which is near the points already, to where the squares of their distances are least.
-  void Improve(const std::vector<VekShapePoint>& points);
+  // Moves the shape, which is near the points already, to where the squares of their distances are least. Gives up when
+  // a step hardly helps while the distances are still `tooFar`.
+  void Improve(const std::vector<VekShapePoint>& points, double tooFar = 1e300);
 };
 
 // The direction in which vectors have the least part, and how small that is: the ratio of the mean squares there and

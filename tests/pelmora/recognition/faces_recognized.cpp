@@ -139,6 +139,16 @@ TEST(FacesRecognized, CanonicShapesWithTheirNumbers) {
   }
 }
 
+// Its normals, a little off, say little about the axis.
+TEST(FacesRecognized, SlimStripOfATorus) {
+  Shapes model;
+  const Shapes::Form strip = [](double u, double v) {
+    const double a = 0.1 * u, b = 3.4 * v, r = 368 + 80 * std::cos(b);
+    return At(r * std::cos(a), r * std::sin(a), 80 * std::sin(b));
+  };
+  EXPECT_EQ(model.Recognize(model.Make(strip, 0.5 * kTolerance))->GetSurfaceType(), Recognizer::Torus);
+}
+
 TEST(FacesRecognized, TabulatedCylindersOnRequest) {
   Shapes model;
   VekSurface* const surface = model.Make([](double u, double v) { return At(60 * u, 10 * std::sin(4 * u), 40 * v); });
