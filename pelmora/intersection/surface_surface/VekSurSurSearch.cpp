@@ -222,7 +222,10 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       if (verdict != kOpen) continue;
       const double sizeA = std::max(a.size[0], a.size[1]), sizeB = std::max(b.size[0], b.size[1]);
       if (std::max(sizeA, sizeB) < smallest_) {
-        if (FindContact(a, b, condition, x)) Add(finds, x, true);
+        if (FindContact(a, b, condition, x))
+          Add(finds, x, true);
+        else if (FindNear(a, b, condition, x))
+          Add(finds, x, false);
         continue;
       }
       small += std::max(sizeA, sizeB) < smallSize;
@@ -237,18 +240,22 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
     if (small > mostSmall) {
       // A few of them tell whether there is a curve, or only a place that is hard to judge.
       constexpr size_t kSamples = 16;
+      size_t hits = 0;
       std::vector<Find> places;
       for (size_t i = 0; i < kSamples; ++i) {
         const Pair pair = next[i * next.size() / kSamples];
         double x[4];
         const Cell &a = first[pair.a], &b = second[pair.b];
-        if (condition.fixed >= 0 ? MeetsLine(a, b, condition) : FindContact(a, b, condition, x))
-          places.push_back({{x[0], x[1], x[2], x[3]}, true});
+        if (condition.fixed >= 0)
+          hits += MeetsLine(a, b, condition);
+        else if (FindContact(a, b, condition, x))
+          Add(places, x, true);
       }
-      if (4 * places.size() >= (condition.fixed >= 0 ? 3 * kSamples : 1)) {
+      // One or two contacts may lie alone.
+      constexpr size_t kFewest = 3;
+      if (condition.fixed >= 0 ? 4 * hits >= 3 * kSamples : places.size() >= kFewest) {
         hasContinuum_ = true;
-        for (const Find& place : places)
-          if (condition.fixed < 0) Add(finds, place.x, true);  // for who wants to follow the curve
+        for (const Find& place : places) Add(finds, place.x, true);  // for who wants to follow the curve
         break;
       }
       mostSmall *= 4;
@@ -383,6 +390,19 @@ bool VekSurSurSearch::Polish(const Cell& a, const Cell& b, const Condition& cond
     last = length;
   }
   return last <= 1e-3 * margin_;
+}
+
+// A plain solution in or beside a pair too small to be halved, where a surface is almost singular and its bounds wide.
+bool VekSurSurSearch::FindNear(const Cell& a, const Cell& b, const Condition& condition, double* x) const {
+  const double c[4] = {a.c[0], a.c[1], b.c[0], b.c[1]};
+  std::copy_n(c, 4, x);
+  if (!Polish(a, b, condition, x)) return false;
+  double away[4];
+  for (int i = 0; i < 4; ++i) {
+    x[i] = std::clamp(x[i], pair_.domain.GetMin(i), pair_.domain.GetMax(i));
+    away[i] = x[i] - c[i];
+  }
+  return pair_.ComputeLength(away) <= 4 * smallest_ && pair_.ComputeGap(x) <= pair_.resolution;
 }
 
 // Whether the line meets the other surface in this very pair, whatever the angle.
