@@ -85,11 +85,6 @@
                                                                      const VekCrvLimits&, const VekCrvLimits&, short) {
   VekNotBuiltYet("VekIntersectionSurSurTg");
 }
-[[gnu::weak]] VekTangentSurSurSingular* VekCreateTangentSurSurSingular(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                       const VekSurface*, const VekSurParam&,
-                                                                       const VekSurface*, const VekSurParam&) {
-  VekNotBuiltYet("VekTangentSurSurSingular");
-}
 [[gnu::weak]] VekIntersectionMultiSurface* VekCreateIntersectionMultiSurface(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                              VekMultiSurface*, VekMultiSurface*,
                                                                              unsigned char, unsigned char) {

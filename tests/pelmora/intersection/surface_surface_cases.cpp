@@ -10,12 +10,22 @@
 #include "TestModel.h"
 #include "VekCylinder.h"
 #include "VekMathAxis.h"
+#include "VekMathCompositionRN.h"
 #include "VekMathConstants.h"
+#include "VekMathIntervalND.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmInputError.h"
+#include "VekPlane.h"
 #include "VekSphere.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/framework/VekGeoOpeInputError.h"
+#include "pelmora/intersection/VekFunctionIntersectionSurImpSur.h"
+#include "pelmora/intersection/VekIntersectionIsNull.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
+#include "pelmora/intersection/VekTangentSurSurSingular.h"
 
 namespace {
 
@@ -72,6 +82,86 @@ TEST(SurfaceSurface, InterruptionLeavesNothing) {
   op.EnableInterrupt(nullptr);
   op.Run();
   EXPECT_GT(op.GetNumberOfCurves(), 0);
+}
+
+TEST(SurfaceSurface, DirectionsAtContacts) {
+  const TestModel m;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekPlane* const plane = m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 10), x, y));
+  VekCylinder* const along = m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), y, z, x), 10, -20, 20, 0, Vek2PI);
+  VekCylinder* const across = m.factory->CreateCylinder(VekMathAxis(VekMathPoint(), z, x, y), 10, -20, 20, 0, Vek2PI);
+  const VekMathPoint top(0, 0, 10);
+  const struct {
+    VekSurface *first, *second;
+    VekMathPoint place;
+    int count;
+    bool isSingular;
+  } cases[] = {{along, across, top, 2, true},
+               {plane, along, top, 1, true},
+               {MakeSphere(m, VekMathPoint(), 10), plane, top, 0, true},
+               {along, m.factory->CreatePlane(VekMathPlane(top, y, z)), top, 0, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << &c - cases);
+    VekSurface* const surfaces[2] = {c.first, c.second};
+    VekSurParam on[2];
+    for (int i = 0; i < 2; ++i) surfaces[i]->InvertPoint(c.place, surfaces[i]->GetLimits(), on[i]);
+    EXPECT_EQ(VekIntersectionIsNull(c.first, c.second, on[0], on[1], m.newest), 1);
+    const std::unique_ptr<VekTangentSurSurSingular> tangents(
+        VekCreateTangentSurSurSingular(m.factory, m.newest, c.first, on[0], c.second, on[1]));
+    EXPECT_EQ(tangents->Run(), c.count);
+    EXPECT_EQ(tangents->IsSingular(), c.isSingular);
+    double t[4];
+    EXPECT_THROW(tangents->GetTangent(t), VekGeoOpeInputError::ThrowSmartPtr);
+    while (tangents->NextTangent()) {
+      tangents->GetTangent(t);
+      VekMathVector u[2], v[2];
+      for (int i = 0; i < 2; ++i) surfaces[i]->EvalFirstDeriv(on[i], u[i], v[i]);
+      EXPECT_LT((u[0] * t[0] + v[0] * t[1] - u[1] * t[2] - v[1] * t[3]).Norm(), 1e-9);
+    }
+  }
+}
+
+// A circle of radius 8, followed as one equation until it leaves the plane's limits.
+TEST(SurfaceSurface, PlaneAsOneEquation) {
+  const TestModel m;
+  VekSphere* const sphere = m.factory->CreateSphere(VekMathAxis(), 10);
+  const VekMathVector x(0.8, 0, -0.6), y(0, 1, 0), n(0.6, 0, 0.8);
+  const VekMathPoint centre = VekMathPoint() + n * 6;
+  VekPlane* const plane = m.factory->CreatePlane(VekMathPlane(centre, x, y));
+  const VekMathFunctionXY* xyz[3];
+  sphere->GetEquation(xyz[0], xyz[1], xyz[2]);
+  const VekMathCompositionRNToXY composed(plane->GetImplicitEquation(), 3, xyz);
+  const double normal[3] = {0.6, 0, 0.8}, limits[4] = {-5, 5, -20, 20};
+  constexpr double kDeflection = 0.01;
+  VekFunctionIntersectionSurImpSur system(m.newest, &composed, xyz, kDeflection, normal, 1, limits, plane,
+                                          m.factory->GetToleranceObject());
+  const VekSurLimits whole = sphere->GetLimits();
+  VekMathIntervalND domain(2);
+  double low[2], high[2], f;
+  whole.GetExtremities(low[0], low[1], high[0], high[1]);
+  for (int d = 0; d < 2; ++d) domain.SetInterval(d, VekMathInterval(low[d], high[d]));
+  VekSurParam on;
+  sphere->InvertPoint(centre + y * 8, whole, on);
+  const double start[2] = {on.GetParamU(), on.GetParamV()};
+  system.Eval(start, &f);
+  EXPECT_NEAR(f, 0, 1e-9);
+  EXPECT_FALSE(system.IsSingularPoint(start));
+  for (const double side : {-1., 1.}) {
+    const double tangent[2] = {side, 0};
+    VekMathSetOfPointsND track(2);
+    ASSERT_EQ(system.Solve(domain, start, tangent, track), VekMathOK);
+    VekMathPoint last = centre + y * 8;
+    for (int i = 1; i < track.GetNumberOfPoints(); ++i) {
+      double at[2];
+      track.GetPoint(i, at);
+      const VekMathPoint point = sphere->EvalPoint(sphere->CreateParam(at[0], at[1]));
+      EXPECT_NEAR(point.DistanceTo(centre), 8, 1e-6);
+      EXPECT_GT((last + (point - last) * 0.5).DistanceTo(centre), 8 - 2 * kDeflection);
+      last = point;
+    }
+    EXPECT_NEAR(std::fabs((last - centre) * x), 5, 1e-6);
+    EXPECT_GT((last - centre) * y, 0);
+  }
 }
 
 TEST(SurfaceSurface, IsRecordedAndCompared) {
