@@ -67,8 +67,11 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   virtual VekMathSetOfPointsND* GetConstructionPoints();
   virtual VekMathSetOfPointsND* GetConstructionFirstDerivatives();
   virtual VekMathSetOfPointsND* GetConstructionSecondDerivatives();
-  virtual bool IsPLinePLine();  // straight in both parameter planes
-  virtual bool IsPLinePCircle();
+  virtual bool IsPLinePLine();    // straight in both parameter planes
+  virtual bool IsPLinePCircle();  // a circle in a plane, straight on the other surface
+  // Circles in parameter planes run with growing angle: turns the track round when it is one that does not. Nothing
+  // must have been made of it.
+  void TurnToCircle();
   virtual int GetCreatorFlag() { return creatorFlag_; }
 
   // --- Ends and inner places
@@ -132,8 +135,15 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   std::unique_ptr<VekMathSetOfPointsND> track_;
 
  private:
-  enum Shape { NotTested, Free, Straight };
+  enum Shape { NotTested, Free, Straight, Round, RoundBackwards };
+  struct Circle {
+    int side = 0;  // of the plane
+    double centre[2], radius, start, end;
+  };
   void RecogniseShape();
+  bool IsStraight() const;
+  Shape RecogniseCircle(int side);
+  VekPCurve* CreatePCurve(int side, VekGeoFactory* factory) const;
   double EvalSide(const double* uvrs, const double* tangent) const;
 
   const int creatorFlag_;
@@ -142,6 +152,7 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   int useCount_ = 1;
   std::unique_ptr<VekMathSetOfPointsND> data_[4];
   Shape shape_ = NotTested;
+  Circle circle_;  // for round ones
   bool checksInterpolation_ = true;
   VekPCurve* pCurves_[2] = {nullptr, nullptr};
   VekEdgeCurve* edgeCurve_ = nullptr;

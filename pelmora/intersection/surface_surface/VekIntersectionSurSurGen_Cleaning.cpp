@@ -49,6 +49,7 @@ void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
     if (isRedundant) state_->curves[i]->_RemovalMark = 1;
   }
   RemoveRedundantCurves();
+  for (const VekSurSurCurveRef& curve : state_->curves) curve->TurnToCircle();
 }
 
 void VekIntersectionSurSurGen::CleanPointSolutions() {

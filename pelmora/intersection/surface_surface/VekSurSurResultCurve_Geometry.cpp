@@ -9,11 +9,15 @@
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
+#include "VekMathConstants.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathVector2D.h"
+#include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
+#include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPSpline.h"
+#include "VekPlane.h"
 #include "VekSplineCurve.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
@@ -25,6 +29,7 @@ namespace {
 
 // Arcs follow the true curve much closer than the resolution, because blends are built on them.
 constexpr double kArcTolerance = 0.01;
+constexpr int kSamples = 16;  // along a line or circle
 
 // At a pole or an apex the end has no curvature that differences could find. A short arc into it is straight enough.
 void StraightenEnds(const VekSurSurPair& pair, const std::unique_ptr<VekMathSetOfPointsND> sets[4]) {
@@ -77,16 +82,22 @@ void VekSurSurResultCurve::RemoveData() {
   shape_ = NotTested;
 }
 
-// A curve that runs straight and evenly through both parameter planes needs no arcs.
+// Curves that run evenly along a straight line or a circle of each parameter plane need no arcs.
 void VekSurSurResultCurve::RecogniseShape() {
   if (shape_ != NotTested || !track_) return;
-  shape_ = Free;
+  shape_ = IsStraight() ? Straight : Free;
+  const bool takesCircles = GetOzmLevel(pair_->configuration.Get(), "VekSurSurResultCurve::TestDataForPLinePCircle") >=
+                            VekOzmVersionLevel_IntersectionSurSur_PLinePCircle_GEN;
+  for (int side = 0; side < 2 && shape_ == Free && takesCircles; ++side) shape_ = RecogniseCircle(side);
+}
+
+bool VekSurSurResultCurve::IsStraight() const {
   const int n = track_->GetNumberOfPoints();
   const double *a = (*track_)[0], *b = (*track_)[n - 1];
   double chord[4], square = 0;
   for (int k = 0; k < 4; ++k) chord[k] = (b[k] - a[k]) * pair_->speed[k], square += chord[k] * chord[k];
   const double allowed = kArcTolerance * pair_->resolution;
-  if (!(square > pair_->tolerance.SquareResolution())) return;
+  if (!(square > pair_->tolerance.SquareResolution())) return false;
   const auto isStraightAt = [&](const double* x) {
     double along = 0, away[4];
     for (int k = 0; k < 4; ++k) along += chord[k] * (x[k] - a[k]) * pair_->speed[k];
@@ -94,26 +105,111 @@ void VekSurSurResultCurve::RecogniseShape() {
     return pair_->ComputeLength(away) <= allowed;
   };
   for (int i = 1; i + 1 < n; ++i)
-    if (!isStraightAt((*track_)[i])) return;
-  constexpr int kSamples = 16;  // between the marched points, which may be few
-  for (int i = 1; i < kSamples; ++i) {
+    if (!isStraightAt((*track_)[i])) return false;
+  for (int i = 1; i < kSamples; ++i) {  // between the marched points, which may be few
     double x[4];
     for (int k = 0; k < 4; ++k) x[k] = a[k] + (b[k] - a[k]) * i / kSamples;
-    if (pair_->ComputeGap(x) > allowed) return;
+    if (pair_->ComputeGap(x) > allowed) return false;
   }
-  shape_ = Straight;
+  return true;
+}
+
+// Whether the curve is a circle in the plane `side` and straight on the other surface, as a parallel or a meridian of a
+// surface of revolution is.
+VekSurSurResultCurve::Shape VekSurSurResultCurve::RecogniseCircle(int side) {
+  const double* speed = pair_->speed + 2 * side;
+  constexpr double kSameSpeed = 1e-9;
+  if (!pair_->surface[side]->IsATypeOf(VekPlane::kType) || std::fabs(speed[0] - speed[1]) > kSameSpeed * speed[0])
+    return Free;
+  const int n = track_->GetNumberOfPoints(), own = 2 * side, other = 2 - own;
+  const double *a = (*track_)[0], *b = (*track_)[n - 1];
+  const double allowed = kArcTolerance * pair_->resolution;
+  // Three places of the line, as the plane sees them.
+  const bool isClosed = std::hypot(a[own] - b[own], a[own + 1] - b[own + 1]) * speed[0] <= pair_->resolution;
+  double places[3][2];
+  for (int i = 0; i < 3; ++i) {
+    const double ratio = i / (isClosed ? 3. : 2.);
+    double x[4];
+    for (int k = 0; k < 2; ++k) x[other + k] = a[other + k] + ratio * (b[other + k] - a[other + k]);
+    VekSurParam on;
+    pair_->surface[side]->InvertPoint(pair_->EvalPoint(1 - side, x), pair_->limits[side], on);
+    on.GetParams(places[i][0], places[i][1]);
+  }
+  std::copy_n(a + own, 2, places[0]);
+  if (!isClosed) std::copy_n(b + own, 2, places[2]);
+  const double p[2] = {places[1][0] - places[0][0], places[1][1] - places[0][1]};
+  const double q[2] = {places[2][0] - places[0][0], places[2][1] - places[0][1]};
+  const double cross = p[0] * q[1] - p[1] * q[0], pp = p[0] * p[0] + p[1] * p[1], qq = q[0] * q[0] + q[1] * q[1];
+  constexpr double kFlat = 1e-6;  // beyond it the centre is lost
+  if (!(std::fabs(cross) > kFlat * std::max(pp, qq))) return Free;
+  const double away[2] = {(q[1] * pp - p[1] * qq) / (2 * cross), (p[0] * qq - q[0] * pp) / (2 * cross)};
+  const bool isBackwards = cross < 0;
+  Circle circle{side, {places[0][0] + away[0], places[0][1] + away[1]}, std::hypot(away[0], away[1]), 0, 0};
+  circle.start = std::atan2(-away[1], -away[0]);
+  double turn = isClosed ? Vek2PI : std::atan2(q[1] - away[1], q[0] - away[0]) - circle.start;
+  if (turn <= 0) turn += Vek2PI;
+  if (isBackwards) turn -= Vek2PI;
+  if (isBackwards && isClosed) turn = -Vek2PI;
+  circle.end = circle.start + turn;
+  const auto getPlace = [&](double ratio, double* x) {
+    for (int k = 0; k < 2; ++k) x[other + k] = a[other + k] + ratio * (b[other + k] - a[other + k]);
+    x[own] = circle.centre[0] + circle.radius * std::cos(circle.start + ratio * turn);
+    x[own + 1] = circle.centre[1] + circle.radius * std::sin(circle.start + ratio * turn);
+  };
+  double x[4];
+  for (int i = 1; i < kSamples; ++i) {
+    getPlace(static_cast<double>(i) / kSamples, x);
+    if (pair_->ComputeGap(x) > allowed) return Free;
+  }
+  // The marched points must lie there, too, and not on another way between the same ends.
+  double square = 0;
+  for (int k = other; k < other + 2; ++k) square += std::pow((b[k] - a[k]) * pair_->speed[k], 2);
+  for (int i = 1; i + 1 < n; ++i) {
+    const double* at = (*track_)[i];
+    double along = 0;
+    for (int k = other; k < other + 2; ++k) along += (at[k] - a[k]) * (b[k] - a[k]) * pair_->speed[k] * pair_->speed[k];
+    getPlace(along / square, x);
+    for (int k = 0; k < 4; ++k) x[k] -= at[k];
+    if (pair_->ComputeLength(x) > allowed) return Free;
+  }
+  circle_ = circle;
+  return isBackwards ? RoundBackwards : Round;
+}
+
+void VekSurSurResultCurve::TurnToCircle() {
+  RecogniseShape();
+  const auto* track = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(track_.get());
+  if (shape_ != RoundBackwards || !track || pCurves_[0] || pCurves_[1]) return;
+  auto turned = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
+  for (int i = track->GetNumberOfPoints() - 1; i >= 0; --i) {
+    double vector[4];
+    track->GetVector(i, vector);
+    for (double& value : vector) value = -value;
+    turned->AddPointWithVector((*track)[i], vector);
+  }
+  double ends[2][4];
+  track->GetLastTangent(ends[0]), track->GetFirstTangent(ends[1]);
+  for (auto& tangent : ends)
+    for (double& value : tangent) value = -value;
+  turned->SetFirstTangent(ends[0]), turned->SetLastTangent(ends[1]);
+  track_ = std::move(turned);
+  std::swap(circle_.start, circle_.end);
+  std::swap(indexes_[0], indexes_[1]);
+  shape_ = Round;
 }
 
 bool VekSurSurResultCurve::IsPLinePLine() {
   RecogniseShape();
   return shape_ == Straight;
 }
-bool VekSurSurResultCurve::IsPLinePCircle() { return false; }
+bool VekSurSurResultCurve::IsPLinePCircle() {
+  RecogniseShape();
+  return shape_ == Round;
+}
 
 bool VekSurSurResultCurve::ComputeConstructionData() {
   if (data_[0]) return true;
-  RecogniseShape();
-  if (shape_ == Straight) return true;
+  if (IsPLinePLine() || IsPLinePCircle()) return true;
   const auto* track = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(track_.get());
   if (!track) {
     VekOzmnull();
@@ -161,20 +257,25 @@ void VekSurSurResultCurve::SetConstructionData(VekMathSetOfPointsND* params, Vek
   data_[0].reset(params), data_[1].reset(points), data_[2].reset(first), data_[3].reset(second);
 }
 
+VekPCurve* VekSurSurResultCurve::CreatePCurve(int side, VekGeoFactory* factory) const {
+  VekSurface* const surface = pair_->surface[side];
+  if (data_[0])
+    return factory->CreatePSpline(*data_[0], *data_[1], *data_[2], *data_[3], 2 * side, 2 * side + 1, surface);
+  if (shape_ == Round && side == circle_.side)
+    return factory->CreatePCircle(circle_.radius, surface->CreateParam(circle_.centre[0], circle_.centre[1]),
+                                  circle_.start, circle_.end, surface);
+  const int n = track_->GetNumberOfPoints();
+  return factory->CreatePLine(pair_->CreateParam(side, (*track_)[0]), pair_->CreateParam(side, (*track_)[n - 1]),
+                              surface);
+}
+
 VekPCurve* VekSurSurResultCurve::GetPCurve(int side, int keep) {
   if (side < 0 || side > 1) return nullptr;
   if (!pCurves_[side]) {
     if (!ComputeConstructionData()) return nullptr;
     // What nobody keeps is working geometry.
     VekGeoFactory* const factory = keep ? pair_->factory : pair_->factory->GetImplicitFactory();
-    if (data_[0]) {
-      pCurves_[side] = factory->CreatePSpline(*data_[0], *data_[1], *data_[2], *data_[3], 2 * side, 2 * side + 1,
-                                              pair_->surface[side]);
-    } else {
-      VekSurParam start[2], end[2];
-      GetExtremityParams(start, end);
-      pCurves_[side] = factory->CreatePLine(start[side], end[side], pair_->surface[side]);
-    }
+    pCurves_[side] = CreatePCurve(side, factory);
     if (!pCurves_[side]) {
       _RemovalMark = 1;
       return nullptr;
@@ -202,8 +303,12 @@ VekEdgeCurve* VekSurSurResultCurve::CreateIntCurve() {
   return VekGeoFactoryProtected::GetFactoryProtectedInterface(pair_->factory)->CreateIntCurve(pCurves_[0], pCurves_[1]);
 }
 
-// One curve in space with the point and two derivatives of the first surface's image at every node of the arcs.
+// A line or a circle where it is one; else a curve with the point and two derivatives of the first surface's image at
+// every node of the arcs.
 VekCurve* VekSurSurResultCurve::GetCurve(int keep) {
+  const bool isCanonical = ComputeConstructionData() && !data_[0];
+  for (int side = 0; side < 2 && isCanonical && !curve_; ++side)
+    if (const VekPCurve* on = GetPCurve(side, 0)) curve_ = on->Create3DCurve(pair_->factory);
   if (!curve_ && ComputeConstructionData()) {
     constexpr int kNodesOfStraight = 33;
     const int n = data_[0] ? data_[0]->GetNumberOfPoints() : kNodesOfStraight;
@@ -237,7 +342,8 @@ VekCurve* VekSurSurResultCurve::GetCurve(int keep) {
 }
 
 bool VekSurSurResultCurve::CutAtParameter(const VekCrvParam& param, int side, int expectedSide) {
-  if (side != expectedSide || !GetPCurve(0, 0) || !GetPCurve(1, 0)) return false;
+  // Lines and circles are not cut.
+  if (side != expectedSide || !GetPCurve(0, 0) || !GetPCurve(1, 0) || !data_[0]) return false;
   const double t = param.GetParam();
   auto cut = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
   double x[4], d[4];
@@ -249,11 +355,10 @@ bool VekSurSurResultCurve::CutAtParameter(const VekCrvParam& param, int side, in
     d[2 * i] = first[0], d[2 * i + 1] = first[1];
   }
   if (side == 1) cut->AddPointWithVector(x, d);
-  for (int i = 0; data_[0] && i < data_[0]->GetNumberOfPoints(); ++i) {
+  for (int i = 0; i < data_[0]->GetNumberOfPoints(); ++i) {
     const double at = (*data_[0])[i][0];
     if (side == 0 ? at < t : at > t) cut->AddPointWithVector((*data_[1])[i], (*data_[2])[i]);
   }
-  if (!data_[0]) cut->AddPointWithVector((*track_)[side == 0 ? 0 : track_->GetNumberOfPoints() - 1], d);
   if (side == 0) cut->AddPointWithVector(x, d);
   SetDefinitionPoints(cut.release());
   return true;

@@ -6,11 +6,15 @@
 #include <memory>
 
 #include "TestModel.h"
+#include "VekCircle.h"
+#include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekPCircle.h"
+#include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
@@ -115,5 +119,49 @@ TEST(SurfaceSurface, KnownAnswers) {
       EXPECT_EQ(found.curves, c.expected.curves);
       EXPECT_EQ(found.regions, c.expected.regions);
       EXPECT_NEAR(found.length, c.expected.length, 1e-6 * c.expected.length);
+    }
+}
+
+// Parallels and meridians: straight on the curved surface, circles in the plane and in space.
+TEST(SurfaceSurface, CirclesAreHandedOutAsCircles) {
+  const Model m;
+  const VekMathPoint o;
+  const VekMathAxis axis(o, m.x, m.y, m.z);
+  const VekMathVector aside(std::cos(0.5), std::sin(0.5), 0);
+  VekSurface* const sphere = m.factory->CreateSphere(axis, 10);
+  VekSurface* const torus = m.factory->CreateTorus(axis, 10, 0, Vek2PI, 3, 0, Vek2PI);
+  const struct {
+    const char* name;
+    VekSurface* surface;
+    VekMathVector first, second;  // of a plane through (0, 0, 1)
+    int curves;
+    double length;
+  } cases[] = {
+      {"cylinder", m.Cylinder(axis, 10), m.x, m.y, 1, Vek2PI * 10},
+      {"part of a cylinder", m.factory->CreateCylinder(axis, 10, -5, 5, 1, 5), m.y, m.x, 1, 40},
+      {"cone", m.factory->CreateCone(axis, 10, 0.5 * VekPIBY2, 0, Vek2PI, -5, 5), m.x, m.y, 1, Vek2PI * 11},
+      {"sphere's parallel", sphere, m.y, m.x, 1, Vek2PI * std::sqrt(99.)},
+      {"sphere's meridian", sphere, aside, m.z, 2, Vek2PI * 10},
+      {"torus's meridian", torus, m.z, aside, 2, 2 * Vek2PI * 3},
+  };
+  for (const auto& c : cases)
+    for (const int planeSide : {0, 1}) {
+      SCOPED_TRACE(testing::Message() << c.name << ", plane " << planeSide);
+      VekSurface* const plane = m.Plane(VekMathPoint(0, 0, 1), c.first, c.second, 30);
+      const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+          m.factory, m.newest, planeSide ? c.surface : plane, planeSide ? plane : c.surface, VekSkillRunNow));
+      double length = 0;
+      EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
+      while (op->NextCurve()) {
+        VekEdgeCurve* const edge = op->GetEdgeCurve();
+        ASSERT_NE(edge, nullptr);
+        EXPECT_LE(edge->ComputeMaxGap(), 1e-9);
+        EXPECT_TRUE(edge->GetCurveOn(plane)->IsATypeOf(VekPCircle::kType));
+        EXPECT_TRUE(edge->GetCurveOn(c.surface)->IsATypeOf(VekPLine::kType));
+        const VekCurve* const curve = op->GetCurve();
+        EXPECT_TRUE(curve->IsATypeOf(VekCircle::kType));
+        length += Length(curve);
+      }
+      EXPECT_NEAR(length, c.length, 1e-9 * c.length);
     }
 }
