@@ -21,6 +21,7 @@ enum VekNurbsToolsInfo {
   VekNurbsToolsAlreadyConverted = 20,
   VekNurbsToolsNoResultYet = 21,
   VekNurbsToolsMissingArgument = 50,
+  VekNurbsToolsNoPositiveWeights = 51,  // the result would have a weight that is not above 0
   VekNurbsToolsNoKnotVector = 53,
   VekNurbsToolsWrongArguments = 54,
   VekNurbsToolsNoData = 100,  // from here on no operation is possible

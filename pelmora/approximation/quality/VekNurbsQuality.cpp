@@ -167,10 +167,16 @@ int VekNurbsQuality::RunCorrection() {
                                                                   : std::min(diagnostics_[type], result);
       isChanged |= result != 0;
     };
-    if (tangents)
-      note(VekNurbsNullTangent, VekMendNullTangents(rows, copy(found.GetINumOfArcsOrPatchsWithNullTangents()), size,
-                                                    tolerance.Resolution()));
-    if (arcs) note(VekNurbsArcTooShort, VekRemoveArcs(rows, copy(found.GetINumOfDegeneratedArcsOrPatchs())));
+    const std::vector<int> removed = arcs ? copy(found.GetINumOfDegeneratedArcsOrPatchs()) : std::vector<int>();
+    if (tangents) {
+      std::vector<int> ends = copy(found.GetINumOfArcsOrPatchsWithNullTangents());
+      const auto gone = std::erase_if(ends, [&](int end) {  // with their arc
+        return std::find(removed.begin(), removed.end(), std::abs(end) - 1) != removed.end();
+      });
+      note(VekNurbsNullTangent,
+           gone && ends.empty() ? 2 : VekMendNullTangents(rows, ends, size, tolerance.Resolution()));
+    }
+    if (arcs) note(VekNurbsArcTooShort, VekRemoveArcs(rows, removed));
     return isChanged;
   };
   if (curve_) {
@@ -188,9 +194,20 @@ int VekNurbsQuality::RunCorrection() {
                                                  curve_->GetDimension(), 1, data.GetWeights(), tolerance);
     }
     if (cusps) {
-      auto bridged = VekBridgeCusps(newCurve_ ? *newCurve_ : *curve_, copy(analyses_[0]->GetILParamInnerCusp()),
-                                    configuration_.Get(), tolerance);
-      if (bridged) newCurve_ = std::move(bridged), diagnostics_[VekNurbsCuspInsideArc] = 2;
+      std::vector<double> zones;
+      const VekRawColldouble& found = analyses_[0]->GetILParamInnerCusp();
+      const std::vector<int> removed =
+          arcs ? copy(analyses_[0]->GetINumOfDegeneratedArcsOrPatchs()) : std::vector<int>();
+      for (int i = 1; i < found.Size(); i += 2) {  // those inside short arcs went with them
+        int arc;
+        double local;
+        curve_->GetKnotVector()->SearchArcFromParameter((found[i] + found[i + 1]) / 2, arc, local);
+        if (std::find(removed.begin(), removed.end(), arc - curve_->GetKnotVector()->GetFirstArc()) == removed.end())
+          zones.insert(zones.end(), {found[i], found[i + 1]});
+      }
+      auto bridged = VekBridgeCusps(newCurve_ ? *newCurve_ : *curve_, zones, configuration_.Get(), tolerance);
+      if (bridged || zones.empty()) diagnostics_[VekNurbsCuspInsideArc] = 2;
+      if (bridged) newCurve_ = std::move(bridged);
     }
     return 0;
   }

@@ -210,7 +210,11 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
   Info Do(const Edit& edit) {
     if (!edit_) return status_;
     status_ = VekNurbsToolsOk;
-    return edit();
+    const VekFrFNurbsMultiForm before = edit_->form;
+    const Info info = edit();
+    if (Editing::ArePositive(edit_->form.GetWeights(), edit_->form.GetNumberOfCPs())) return info;
+    edit_->form = before;
+    return VekNurbsToolsNoPositiveWeights;
   }
   void Measure() {
     deformation_ = worst_ = 0;

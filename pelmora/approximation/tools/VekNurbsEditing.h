@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "VekKnotVector.h"
@@ -29,6 +30,10 @@ class VekNurbsEditing {
   VekNurbsToolsInfo ActiveSplit(double low, double high);
   VekNurbsToolsInfo Invert();
   VekNurbsToolsInfo CheckKnots() const;
+
+  static bool ArePositive(const double* weights, int count) {  // also when there are none
+    return !weights || std::all_of(weights, weights + count, [](double weight) { return weight > 0; });
+  }
 
  protected:
   virtual VekMathPoint Eval(double t) const = 0;  // of a surface: on the line in its middle

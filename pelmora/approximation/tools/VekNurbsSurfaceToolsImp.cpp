@@ -254,19 +254,26 @@ class VekNurbsSurfaceToolsImp : public VekNurbsSurfaceTools {
   }
   template <class... Parameters, class... Arguments>
   Info Do(int k, Info (VekNurbsEditing::*edit)(Parameters...), Arguments... arguments) {
-    if (!form_) return status_;
-    status_ = VekNurbsToolsOk;
-    return (edits_[k].get()->*edit)(arguments...);
+    return Try([&] { return (edits_[k].get()->*edit)(arguments...); });
   }
   template <class First, class Second>
   Info DoBoth(const First& first, const Second& second) {
+    return Try([&] {
+      const Info one = first();
+      const Info two = IsOK(one) ? second() : one;
+      return IsOK(two) ? std::max(one, two) : two;
+    });
+  }
+  template <class Edit>
+  Info Try(const Edit& edit) {
     if (!form_) return status_;
     status_ = VekNurbsToolsOk;
     const VekNurbsBiparData before = form_->GetData();
-    const Info one = first();
-    const Info two = IsOK(one) ? second() : one;
-    if (!IsOK(two)) form_->SetData(before);
-    return IsOK(two) ? std::max(one, two) : two;
+    Info info = edit();
+    if (!Editing::ArePositive(form_->GetWeights(), form_->GetNumberOfCPsU() * form_->GetNumberOfCPsV()))
+      info = VekNurbsToolsNoPositiveWeights;
+    if (!IsOK(info)) form_->SetData(before);
+    return info;
   }
   Info Follow(int k, const VekCurve* other, int left, int right) {
     if (!VekIsGiven(other)) return VekNurbsToolsMissingArgument;

@@ -171,7 +171,6 @@ TEST(ImportTools, RunsAreReplayed) {
 struct Sick {
   const char* name;
   VekGeometricalNurbsDiagnosticType type;
-  double threshold;
   VekMathSetOfPoints points;
 };
 
@@ -182,13 +181,9 @@ VekMathPoint Sound(int i) { return VekMathPoint(10 * i, 3 * i * i, 0); }
 TEST(NurbsQuality, DefectsAreFoundAndMended) {
   const TestModel model;
   const Sick cases[] = {
-      {"short arc", VekNurbsArcTooShort, 1e-3,
-       MakePoints(
-           10, [](int i) { return i < 3   ? Sound(i)
-                                  : i < 7 ? Sound(3) + VekMathVector(1e-5 * i, 0, 0)
-                                          : Sound(i); })},
-      {"null tangent", VekNurbsNullTangent, 1e-4, MakePoints(10, [](int i) { return Sound(i == 1 ? 0 : i); })},
-      {"cusp", VekNurbsCuspInsideArc, -1,
+      {"short arc", VekNurbsArcTooShort, MakePoints(10, [](int i) { return Sound(i < 3 || i > 6 ? i : 3); })},
+      {"null tangent", VekNurbsNullTangent, MakePoints(10, [](int i) { return Sound(i == 1 ? 0 : i); })},
+      {"cusp", VekNurbsCuspInsideArc,
        MakePoints(10,
                   [](int i) {
                     return i == 1   ? VekMathPoint(30, 30, 0)
@@ -202,8 +197,10 @@ TEST(NurbsQuality, DefectsAreFoundAndMended) {
     SCOPED_TRACE(c.name);
     VekFrFNurbsMultiForm curve(c.points, 0, kParts, 3, 1, nullptr, model.factory->GetToleranceObject());
     const auto check = [&](VekNurbsQuality& op) {
-      op.AddDiagnosticTypeToCheck(c.type, VekNurbsError, c.threshold, VekNurbsAll);
-      EXPECT_EQ(op.AddTypeToCorrect(c.type), 0);
+      for (const auto type : {VekNurbsArcTooShort, VekNurbsNullTangent, VekNurbsCuspInsideArc}) {
+        op.AddDiagnosticTypeToCheck(type, VekNurbsError, -1, VekNurbsAll);
+        EXPECT_EQ(op.AddTypeToCorrect(type), 0);
+      }
       EXPECT_EQ(op.RunCheck(), 0);
       return op.GetNbErrors();
     };
@@ -211,6 +208,11 @@ TEST(NurbsQuality, DefectsAreFoundAndMended) {
     EXPECT_GT(check(op), 0);
     EXPECT_EQ(op.RunCorrection(), 0);
     EXPECT_EQ(op.GetCorrectionDiagnostic(c.type), 2);
+    for (int i = 0; i < op.GetNbErrors(); ++i) {  // a short arc has null tangents, too
+      VekGeometricalNurbsDiagnosticType type;
+      op.GetError(i, type);
+      EXPECT_EQ(op.GetCorrectionDiagnostic(type), 2);
+    }
     const std::unique_ptr<VekFrFNurbsMultiForm> mended(op.GetNewMultiForm());
     ASSERT_NE(mended, nullptr);
     VekNurbsQuality again(model.factory, model.newest, mended.get());

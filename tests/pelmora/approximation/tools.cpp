@@ -159,6 +159,15 @@ TEST(NurbsCurveTools, WhatCannotBeDoneIsSaidAndChangesNothing) {
   EXPECT_EQ(op->Run(), 0);
   EXPECT_EQ(op->GetStatus(), VekNurbsToolsNothingToDo);
 
+  // The curve without its knot would need a weight below 0.
+  const double weights[] = {1, 0.01, 0.01, 0.01, 1};
+  VekMathSetOfPoints poles(5);
+  for (int i = 0; i < 5; ++i) poles[i] = VekMathPoint(i, i * i, 0);
+  const std::unique_ptr<VekNurbsCurveTools> uneven(VekCreateNurbsCurveTools(
+      scene.factory, scene.newest, scene.factory->CreateNurbsCurve(MakeKnots(3, {0, 1, 2}), 1, poles, weights)));
+  EXPECT_EQ(uneven->KnotRemoval(2), VekNurbsToolsNoPositiveWeights);
+  EXPECT_EQ(uneven->Run(), 0);
+
   const VekCurve* line = scene.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0));
   const std::unique_ptr<VekNurbsCurveTools> wrong(VekCreateNurbsCurveTools(scene.factory, scene.newest, line));
   EXPECT_EQ(wrong->GetStatus(), VekNurbsToolsNoNurbs);
