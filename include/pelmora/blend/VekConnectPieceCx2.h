@@ -1,0 +1,104 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "VekConnectPiece.h"
+#include "VekCrvLimits.h"
+#include "VekCrvParam.h"
+
+class VekConnectGuideContact;
+class VekConnectSupport;
+class VekConnectTool;
+class VekGeoFactory;
+class VekGeometry;
+class VekPCurve;
+class VekSoftwareConfiguration;
+class VekSurface;
+struct VekBlendArc;
+struct VekBlendLayout;
+
+// One piece of a blend: a stretch without breaks, of which one surface is made.
+//
+// Its driver owns it. Surfaces and borders that it makes belong to the factory and outlive it. Where a curve parameter
+// is asked for, it stands on the contact of the named support, the curve along which the blend touches it; supports
+// count from 0.
+class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
+ public:
+  ~VekConnectPieceCx2() override;
+
+  // --- The surface
+  enum Border { kOnSupport0 = 1, kOnSupport1 = 2, kStartSection = 4, kEndSection = 8 };
+  static constexpr int kMakeOnly = 1303, kBordersOnGiven = 4;
+  // The surface between two places, and the borders asked for by `flags` in the order of Border, each a curve on the
+  // surface, or a point where it has shrunk; the others become null. `status` answers the surface's orientation: +1
+  // when its normal at the first support has the sense of that support's, turned to the blend's side.
+  //
+  // The first surface is kept: later calls answer it again and only make borders. With kMakeOnly in `status` nothing is
+  // kept, and the contacts don't learn of the borders; with kBordersOnGiven the borders lie on the surface handed in.
+  // An error leaves no geometry behind.
+  virtual void CreateSurface(VekSurface*& surface, int& status, const VekCrvParam& start, const VekCrvParam& end,
+                             int support, int flags, VekGeometry** borders /*4*/);
+  // The same, with the limits of each border that is a curve.
+  void CreateSurfaceWithLimits(VekSurface*& surface, int& status, const VekCrvParam& start, const VekCrvParam& end,
+                               int support, int flags, VekGeometry** borders /*4*/, VekCrvLimits* limits /*4*/);
+
+  // --- The contacts
+  // The ends of the contact; `orientation` is that of GetContactOrientation.
+  void GetSupportCurveLimits(VekCrvParam& start, VekCrvParam& end, int& orientation, int support) const;
+  // The contact belongs to the factory from then on. Null for another support.
+  void GetSupportContact(int support, VekGeometry*& contact, int& orientation);
+  // +1 when the blend lies on the left of the contact, seen with the support's normal turned to the blend's side.
+  int GetContactOrientation(int support) const;
+  // The place on the contact of support `to` that lies across the blend.
+  void Report(int from, const VekCrvParam& param, int to, VekCrvParam& result) const;
+
+  // --- The sections
+  virtual void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const;
+  int GetNumberOfPoints() const;
+  int GetDimension() const;
+  void GetEndPoints(double* first, double* last) const;  // the first and the last row
+  int GetConfiguration() const { return configuration_; }
+  // Numbers of the ends among all pieces of the blend: ends with one number are one place.
+  void SetExtremityNumbers(unsigned start, unsigned end) { extremities_[0] = start, extremities_[1] = end; }
+  void GetExtremityNumbers(unsigned& start, unsigned& end) const { start = extremities_[0], end = extremities_[1]; }
+
+  // --- The track, a parameter from 0 along the piece
+  void ReportCI(int support, const VekCrvParam& param, double& track) const;
+  void ReportOnTrack(double track, int support, VekCrvParam& param) const;
+
+ protected:
+  // `supports`: as many as the kind has; copied, their geometry is borrowed.
+  VekConnectPieceCx2(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
+                     const VekBlendLayout& layout, const VekConnectSupport* supports, int count,
+                     const VekConnectTool* tool, int configuration, VekBlendArc arc);
+  // The surface of these rows; `orientation` as for CreateSurface. Null only when the rows make none.
+  virtual VekSurface* CreateBlendSurface(const VekBlendArc& rows, int& orientation) = 0;
+
+  void CreateGuideCurves();  // lines and circles where the contacts are such, else splines through the rows
+  // Whether a support is there; an internal error otherwise.
+  void CheckSupport(int support, const char* operation) const;
+
+  VekGeoFactory* const factory_;
+  VekSoftwareConfiguration* const softwareConfiguration_;
+  const VekBlendLayout& layout_;
+  const VekConnectTool* const tool_;
+  const int configuration_;  // VekBlendConfiguration
+  const int count_;          // of supports
+  std::unique_ptr<VekConnectSupport> supports_[3];
+  std::unique_ptr<VekConnectGuideContact> contacts_[3];
+  std::unique_ptr<VekBlendArc> arc_;
+
+ private:
+  struct GuideSamples;
+  VekPCurve* CreateCircularGuide(int support, std::vector<double>& params);
+  VekPCurve* CreateLinearGuide(int support, std::vector<double>& params);
+  double ProjectOnGuide(int support, double track) const;
+  void CreateBorders(VekSurface* surface, double t0, double t1, const VekCrvParam& start, const VekCrvParam& end,
+                     int support, int flags, VekGeometry** borders) const;
+  void MergeBorder(int support, VekPCurve* border, double t0, double t1);
+
+  VekSurface* surface_ = nullptr;  // what the first call made
+  int surfaceOrientation_ = 1;
+  unsigned extremities_[2] = {0, 0};
+};

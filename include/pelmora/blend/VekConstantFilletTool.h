@@ -1,0 +1,31 @@
+#pragma once
+
+#include "pelmora/blend/VekConnectTool.h"
+
+// A fillet of constant radius: the track of a ball that rolls along its supports. Its sections are circles, unless
+// conics or curves that continue the curvature of the supports are asked for.
+class PELMORA_EXPORT VekConstantFilletTool : public VekConnectTool {
+ public:
+  explicit VekConstantFilletTool(double radius) : VekConstantFilletTool(nullptr, radius) {}
+  VekConstantFilletTool(VekSoftwareConfiguration* configuration, double radius);
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
+  int GetType() const override { return VekConstantFilletToolType; }
+  double GetRadius() const { return radius_; }
+  void SetRadius(double radius) { radius_ = radius; }
+  int GetSectionType() const override { return sectionType_; }
+  double GetConicParameter() const { return conicParameter_; }
+  void SetConicalSection(double parameter) { sectionType_ = 1, conicParameter_ = parameter; }
+  void SetG2Section() { sectionType_ = 2; }
+
+  int GetCutterDimension(CutterType type) const override;
+  const VekString* GetOperatorId() override;
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  void WriteInput(VekOzmStream& stream) override;  // the radius alone: a fillet that is replayed is circular
+
+ private:
+  double radius_;
+  int sectionType_ = 0;
+  double conicParameter_ = 0.5;
+};

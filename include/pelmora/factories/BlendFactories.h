@@ -1,0 +1,77 @@
+#pragma once
+
+#include "PelmoraExport.h"
+#include "VekBasicTypes.h"
+#include "VekLists.h"
+
+class VekConnect;
+class VekCurve;
+class VekEdgeCurve;
+class VekGeoFactory;
+class VekIPGMConnectTool;
+class VekPCurve;
+class VekPoint;
+class VekSoftwareConfiguration;
+class VekSurface;
+
+// Makers of blends, one for each combination of supports. The tool says which blend is wanted.
+//
+// The caller owns what it gets, unrun unless the skill value says VekSkillRunNow; an error of that run comes to the
+// caller, and no operator is left behind. The integer after a surface is the side on which the blend lies: +1 where the
+// normal points to, -1 behind. Null, with a null fault, when something is missing.
+
+// genericOnly: no short cut for planes and cylinders.
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, int,
+                                         const VekSurface*, int, VekIPGMConnectTool*, VekSkillValue,
+                                         unsigned char genericOnly = 0);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
+                                         const VekSurface*, VekIPGMConnectTool*, VekSkillValue);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, int,
+                                         const VekSurface*, int, const VekSurface*, int, VekIPGMConnectTool*,
+                                         VekSkillValue);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, int,
+                                         const VekSurface*, int, const VekSurface*, int, VekSkillValue);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
+                                         const VekSurface*, const VekSurface*, VekIPGMConnectTool*, int, int,
+                                         VekSkillValue);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*, int,
+                                         const VekSurface*, int, VekIPGMConnectTool*, VekSkillValue);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
+                                         const VekPCurve*, int, const VekSurface*, int, VekIPGMConnectTool*,
+                                         VekSkillValue);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
+                                         const VekPCurve*, int, const VekPCurve*, int, const VekSurface*, int,
+                                         VekIPGMConnectTool*, VekSkillValue);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
+                                         const VekPCurve*, int, int, const VekPCurve*, int, int, const VekSurface*, int,
+                                         VekIPGMConnectTool*, VekSkillValue);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
+                                         const VekPCurve*, int, int, const VekPCurve*, int, int, unsigned char,
+                                         const VekSurface*, int, VekIPGMConnectTool*, VekSkillValue);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, int,
+                                         const VekSurface*, int, const VekCurve*, VekIPGMConnectTool*, VekSkillValue);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, int,
+                                         const VekCurve*, const VekCurve*, VekIPGMConnectTool*, VekSkillValue);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, const VekCurve*,
+                                         const VekCurve*, VekIPGMConnectTool*, VekSkillValue);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
+                                         const VekPCurve*, int, const VekEdgeCurve*, const VekPCurve*, short, short,
+                                         const VekPCurve*, short, short, unsigned char, VekIPGMConnectTool*,
+                                         VekSkillValue);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
+                                         const VekPCurve*, int, int, const VekPCurve*, int, int, const VekEdgeCurve*,
+                                         const VekPCurve*, int, int, const VekPCurve*, int, int, VekIPGMConnectTool*,
+                                         VekSkillValue);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
+                                         const VekPCurve*, int, int, const VekPCurve*, int, int, unsigned char,
+                                         const VekEdgeCurve*, const VekPCurve*, int, int, const VekPCurve*, int, int,
+                                         unsigned char, VekIPGMConnectTool*, VekSkillValue);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
+                                         const VekPCurve*, short, short, const VekPCurve*, short, short, unsigned char,
+                                         const VekEdgeCurve*, const VekPCurve*, short, short, const VekPCurve*, short,
+                                         short, unsigned char, const VekSurface*, VekIPGMConnectTool*, VekSkillValue);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*, const VekSurface*,
+                                         int, VekIPGMConnectTool*, VekSkillValue);
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*, const VekSurface*,
+                                         int, VekIPGMConnectTool*, VekListPtrVekSurface&, VekListPtrVekSurParam&,
+                                         VekSkillValue);

@@ -1,0 +1,89 @@
+// What the factories of this family answer for operators that do not exist yet: an error with the name of the class
+// that is missing. The definitions are weak: when a class comes with its own factory, that one is used. Delete its line
+// then.
+
+#include "VekFactoryTools.h"
+#include "pelmora/factories/BlendFactories.h"
+
+[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, int,
+                                        const VekSurface*, int, const VekSurface*, int, VekIPGMConnectTool*,
+                                        VekSkillValue) {
+  VekNotBuiltYet("VekConnectTriTangentCx2");
+}
+[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, int,
+                                        const VekSurface*, int, const VekSurface*, int, VekSkillValue) {
+  VekNotBuiltYet("VekConnectTriTangentCx2");
+}
+[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, const VekSurface*,
+                                        const VekSurface*, VekIPGMConnectTool*, int, int, VekSkillValue) {
+  VekNotBuiltYet("VekConnectDraftBothSides");
+}
+[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*, int,
+                                        const VekSurface*, int, VekIPGMConnectTool*, VekSkillValue) {
+  VekNotBuiltYet("VekConnectCrvSurCx2");
+}
+[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
+                                        const VekPCurve*, int, const VekSurface*, int, VekIPGMConnectTool*,
+                                        VekSkillValue) {
+  VekNotBuiltYet("VekConnectCrvSurCx2");
+}
+[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
+                                        const VekPCurve*, int, const VekPCurve*, int, const VekSurface*, int,
+                                        VekIPGMConnectTool*, VekSkillValue) {
+  VekNotBuiltYet("VekConnectCrvSurCx2");
+}
+[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
+                                        const VekPCurve*, int, int, const VekPCurve*, int, int, const VekSurface*, int,
+                                        VekIPGMConnectTool*, VekSkillValue) {
+  VekNotBuiltYet("VekConnectCrvSurCx2");
+}
+[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
+                                        const VekPCurve*, int, int, const VekPCurve*, int, int, unsigned char,
+                                        const VekSurface*, int, VekIPGMConnectTool*, VekSkillValue) {
+  VekNotBuiltYet("VekConnectCrvSurCx2");
+}
+[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, int,
+                                        const VekSurface*, int, const VekCurve*, VekIPGMConnectTool*, VekSkillValue) {
+  VekNotBuiltYet("VekConnectCrvSurSurCx2");
+}
+[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, int,
+                                        const VekCurve*, const VekCurve*, VekIPGMConnectTool*, VekSkillValue) {
+  VekNotBuiltYet("VekConnectCrvCrvSurCx2");
+}
+[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, const VekCurve*,
+                                        const VekCurve*, VekIPGMConnectTool*, VekSkillValue) {
+  VekNotBuiltYet("VekConnectCrvCrvSurCx2");
+}
+[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
+                                        const VekPCurve*, int, const VekEdgeCurve*, const VekPCurve*, short, short,
+                                        const VekPCurve*, short, short, unsigned char, VekIPGMConnectTool*,
+                                        VekSkillValue) {
+  VekNotBuiltYet("VekConnectCrvCrvCx2");
+}
+[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
+                                        const VekPCurve*, int, int, const VekPCurve*, int, int, const VekEdgeCurve*,
+                                        const VekPCurve*, int, int, const VekPCurve*, int, int, VekIPGMConnectTool*,
+                                        VekSkillValue) {
+  VekNotBuiltYet("VekConnectCrvCrvCx2");
+}
+[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
+                                        const VekPCurve*, int, int, const VekPCurve*, int, int, unsigned char,
+                                        const VekEdgeCurve*, const VekPCurve*, int, int, const VekPCurve*, int, int,
+                                        unsigned char, VekIPGMConnectTool*, VekSkillValue) {
+  VekNotBuiltYet("VekConnectCrvCrvCx2");
+}
+[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
+                                        const VekPCurve*, short, short, const VekPCurve*, short, short, unsigned char,
+                                        const VekEdgeCurve*, const VekPCurve*, short, short, const VekPCurve*, short,
+                                        short, unsigned char, const VekSurface*, VekIPGMConnectTool*, VekSkillValue) {
+  VekNotBuiltYet("VekConnectDraftBothSidesNtrlNtrl");
+}
+[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*, const VekSurface*,
+                                        int, VekIPGMConnectTool*, VekSkillValue) {
+  VekNotBuiltYet("VekConnectPtSurCx2");
+}
+[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*, const VekSurface*,
+                                        int, VekIPGMConnectTool*, VekListPtrVekSurface&, VekListPtrVekSurParam&,
+                                        VekSkillValue) {
+  VekNotBuiltYet("VekConnectPtSurCx2");
+}

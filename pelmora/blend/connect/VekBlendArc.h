@@ -1,0 +1,21 @@
+#pragma once
+
+#include "VekMathSetOfPointsND.h"
+
+// A stretch of a blend as section rows: row i of each set belongs to the parameter i, which starts at 0 and grows. The
+// derivatives are by that parameter; between two rows the quintic through both is meant.
+struct VekBlendArc {
+  explicit VekBlendArc(int columns, int capacity = 0)
+      : params(1, capacity), points(columns, capacity), d1(columns, capacity), d2(columns, capacity) {}
+  int GetNumberOfRows() const { return params.GetNumberOfPoints(); }
+  double GetParam(int row) const { return params[row][0]; }
+  double GetLength() const { return GetParam(GetNumberOfRows() - 1); }
+  int GetInterval(double t) const;  // the rows i and i + 1 enclose t, or are the nearest two
+  double Eval(double t, int column) const;
+  void Eval(double t, double* row, double* derivative = nullptr) const;
+  VekBlendArc GetRows(int first, int last) const;  // a copy; parameters are kept
+  void Reverse();                                  // the parameter runs the other way, from 0 again
+
+  VekMathSetOfPointsND params, points, d1, d2;
+  int initRow = -1;  // the row of the start; -1: on another arc
+};

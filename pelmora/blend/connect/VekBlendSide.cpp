@@ -1,0 +1,96 @@
+#include "VekBlendSide.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekMathNxNFullMatrix.h"
+#include "VekSurface.h"
+
+namespace {
+
+// A normal shorter than this part of the product of its tangents has lost too many digits.
+constexpr double kLostNormal = 1e-8;
+// A section nearer than this to closed, or to a half turn, has no derivatives worth the name: squared tangent of a half
+// angle of a thousandth of a degree.
+constexpr double kClosedSection = 1e-10;
+
+// Row k of a jet: the coefficient of du^i dv^j stands at (i + j) (i + j + 1) / 2 + j.
+VekMathVector Coefficient(const double* jet, int k) { return VekMathVector(jet + 3 * k); }
+
+void Locate(const VekSurface& surface, const double* uv, int& i, int& j) {
+  surface.GetParamReference()->Locate(uv[0], uv[1], i, j);
+}
+
+VekBlendMotion Compose(const double* jet, const double* d1, const double* d2) {
+  const VekMathVector u = Coefficient(jet, 1), v = Coefficient(jet, 2);
+  const VekMathVector bend = Coefficient(jet, 3) * (d1[0] * d1[0]) + Coefficient(jet, 4) * (d1[0] * d1[1]) +
+                             Coefficient(jet, 5) * (d1[1] * d1[1]);
+  return {Coefficient(jet, 0), u * d1[0] + v * d1[1], u * d2[0] + v * d2[1] + bend * 2};
+}
+
+}  // namespace
+
+VekMathVector VekBlendSide::EvalPoint(const double* uv) const {
+  int i, j;
+  Locate(*surface_, uv, i, j);
+  double jet[3];
+  surface_->EvalJet(i, j, uv[0], uv[1], 0, jet);
+  return VekMathVector(jet);
+}
+
+void VekBlendSide::Eval(const double* uv, bool withNormalDerivs, VekBlendContact& contact) const {
+  int i, j;
+  Locate(*surface_, uv, i, j);
+  double jet[18];
+  surface_->EvalJet(i, j, uv[0], uv[1], withNormalDerivs ? 2 : 1, jet);
+  contact.P = Coefficient(jet, 0), contact.Pu = Coefficient(jet, 1), contact.Pv = Coefficient(jet, 2);
+  const VekMathVector m = contact.Pu ^ contact.Pv;
+  const double length = m.Norm();
+  contact.isRegular = length > kLostNormal * std::max(contact.Pu.SquareNorm(), contact.Pv.SquareNorm());
+  if (!contact.isRegular) {
+    double normal[9] = {};
+    surface_->EvalNormalJet(i, j, uv[0], uv[1], withNormalDerivs ? 1 : 0, normal);
+    contact.N = Coefficient(normal, 0), contact.Nu = Coefficient(normal, 1), contact.Nv = Coefficient(normal, 2);
+    return;
+  }
+  contact.N = m / length;
+  if (!withNormalDerivs) return;
+  const VekMathVector uu = Coefficient(jet, 3) * 2, cross = Coefficient(jet, 4), vv = Coefficient(jet, 5) * 2;
+  const auto derive = [&](const VekMathVector& dm) { return (dm - contact.N * (contact.N * dm)) / length; };
+  contact.Nu = derive((uu ^ contact.Pv) + (contact.Pu ^ cross));
+  contact.Nv = derive((cross ^ contact.Pv) + (contact.Pu ^ vv));
+}
+
+void VekBlendSide::EvalAlong(const double* uv, const double* d1, const double* d2, VekBlendMotion& point,
+                             VekBlendMotion& normal) const {
+  int i, j;
+  Locate(*surface_, uv, i, j);
+  double jet[18], normalJet[18] = {};
+  surface_->EvalJet(i, j, uv[0], uv[1], 2, jet);
+  surface_->EvalNormalJet(i, j, uv[0], uv[1], 2, normalJet);
+  point = Compose(jet, d1, d2), normal = Compose(normalJet, d1, d2);
+}
+
+void VekEvalCentres(const VekBlendContact& c1, double r1, const VekBlendContact& c2, double r2, double* F,
+                    VekMathNxNFullMatrix* J) {
+  const VekMathVector f = c1.P + c1.N * r1 - c2.P - c2.N * r2;
+  if (F) f.GetCoord(F);
+  if (!J) return;
+  const VekMathVector columns[4] = {c1.Pu + c1.Nu * r1, c1.Pv + c1.Nv * r1, -(c2.Pu + c2.Nu * r2),
+                                    -(c2.Pv + c2.Nv * r2)};
+  for (int row = 0; row < 3; ++row)
+    for (int k = 0; k < 4; ++k) J->SetCoef(row, k, columns[k][row]);
+}
+
+bool VekSectionAngle(const double c[3], const double R[3], double angle[3]) {
+  // x = A / B with A = R^2 - c, B = R^2 + c.
+  const double S[3] = {R[0] * R[0], 2 * R[0] * R[1], 2 * (R[1] * R[1] + R[0] * R[2])};
+  const double A[3] = {S[0] - c[0], S[1] - c[1], S[2] - c[2]}, B[3] = {S[0] + c[0], S[1] + c[1], S[2] + c[2]};
+  if (!(A[0] > kClosedSection * B[0] && B[0] > kClosedSection * A[0])) return false;
+  const double x = A[0] / B[0], x1 = (A[1] - x * B[1]) / B[0], x2 = (A[2] - 2 * x1 * B[1] - x * B[2]) / B[0];
+  const double t = std::sqrt(x), slope = 1 / ((1 + x) * t);
+  angle[0] = 2 * std::atan(t);
+  angle[1] = x1 * slope;
+  angle[2] = slope * (x2 - x1 * x1 * (1 / (1 + x) + 0.5 / x));
+  return true;
+}

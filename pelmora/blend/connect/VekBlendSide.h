@@ -1,0 +1,48 @@
+#pragma once
+
+#include "VekMathVector.h"
+
+class VekMathNxNFullMatrix;
+class VekSurface;
+
+// A point or vector that changes with the parameter of a track: its value and two derivatives.
+struct VekBlendMotion {
+  VekMathVector value, first, second;
+};
+
+// A surface where a blend touches it.
+struct VekBlendContact {
+  VekMathVector P, Pu, Pv;  // the point and its derivatives
+  VekMathVector N, Nu, Nv;  // the surface's unit normal, whatever the side, and its derivatives
+  bool isRegular = true;    // false at poles and apexes, where N is a limit
+};
+
+// One surface below a blend, and the side on which the blend lies: +1 where the normal points to, -1 behind. A copyable
+// value that borrows the surface.
+class VekBlendSide {
+ public:
+  VekBlendSide() = default;
+  VekBlendSide(const VekSurface* surface, int side) : surface_(surface), side_(side < 0 ? -1 : 1) {}
+
+  const VekSurface* GetSurface() const { return surface_; }
+  int GetSide() const { return side_; }
+  VekMathVector EvalPoint(const double* uv) const;
+  void Eval(const double* uv, bool withNormalDerivs, VekBlendContact& contact) const;
+  // How the contact and the normal there move when the parameters move by d1 and d2.
+  void EvalAlong(const double* uv, const double* d1, const double* d2, VekBlendMotion& point,
+                 VekBlendMotion& normal) const;
+
+ private:
+  const VekSurface* surface_ = nullptr;
+  int side_ = 1;
+};
+
+// The distance between two centres, each at the signed distance r from its contact along the normal:
+// F = P1 + r1 N1 - P2 - r2 N2, and its derivatives by u1, v1, u2, v2 in rows 0 to 2 of J. Either may be null.
+void VekEvalCentres(const VekBlendContact& c1, double r1, const VekBlendContact& c2, double r2, double* F,
+                    VekMathNxNFullMatrix* J);
+
+// The opening angle of a circular section from c = (P1 - O) * (P2 - O) and its radius R, value and two derivatives
+// each: tan(angle / 2)^2 = (R^2 - c) / (R^2 + c). False, and nothing written, where the section is closed or a half
+// turn.
+bool VekSectionAngle(const double c[3], const double R[3], double angle[3]);

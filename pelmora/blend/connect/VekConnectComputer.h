@@ -1,0 +1,83 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "VekMathIntervalND.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekOzmVirtual.h"
+
+class VekConnectEquation;
+class VekConnectTool;
+class VekGeoFactory;
+class VekSoftwareConfiguration;
+class VekSurface;
+class VekTolerance;
+
+// Which contact is a point, for a whole track: what surfaces and borders are made like.
+enum VekBlendConfiguration {
+  VekBlendRegular = 1,
+  VekBlendFirstRests = 2,
+  VekBlendSecondRests = 4,
+  VekBlendBallRests = 32  // both: the ball stands still and its sections turn
+};
+
+// A marched solution of a blend's equation, with what the march knows of its ends.
+struct VekBlendTrack {
+  std::unique_ptr<VekMathSetOfPointsNDWithVectors> points;
+  int configuration = VekBlendRegular;
+  int startDiagnostic = 0, endDiagnostic = 0;  // VekMathMarchingDiagnostic
+};
+
+// Base of what marches the blends: finds starts in the space of the unknowns and fills the tracks. A driver sets it up,
+// runs it once, walks the tracks and deletes it.
+class VekConnectComputer : public VekOzmVirtual {
+ public:
+  // `inits`: the caller's starts, null for none; borrowed as everything else.
+  VekConnectComputer(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int unknowns,
+                     const VekMathSetOfPointsND* inits, const VekConnectTool* tool);
+  ~VekConnectComputer() override;
+
+  virtual int Run() = 0;  // 0, also when there is no blend
+  // Where the starts came from.
+  enum InitKind : short { kAllInits = 0, kByContinuation = 1, kBySystems = 2, kByResearch = 3 };
+  VekMathSetOfPointsND GetComputedInit(short kind) const;
+
+  // Answers about the current track; an input error outside Beginning and Next.
+  void Beginning() { current_ = -1; }
+  bool Next() { return ++current_ < GetNumberOfResults(); }
+  int GetNumberOfResults() const { return static_cast<int>(tracks_.size()); }
+  const VekBlendTrack& GetResult() const;
+  int GetConfiguration() const { return GetResult().configuration; }
+  virtual int GetInitIndex() const = 0;  // the point that a blend is judged by: the start, when the track holds it
+
+  VekConnectEquation* GetImplicitSystem() const { return system_.get(); }
+  const VekMathIntervalND& GetDomain() const { return domain_; }
+  virtual const VekMathIntervalND* GetExactDomain() const { return nullptr; }  // what the caller really needs
+  bool HasInputInit() const { return inputInits_ != nullptr; }
+
+  void SetPointingPoint(const double* point) { pointingPoint_ = point; }  // unknowns that the blend shall reach
+  void SetOnlyInitHomotopic() { onlyHomotopic_ = true; }                  // starts by continuation alone
+  void DoResearchInitLoop(bool on) { researchLoop_ = on; }                // looks inside the supports, too
+
+ protected:
+  // Whether the track is long enough to be a blend: a contact moves by more than the resolution, and the contacts are
+  // apart somewhere.
+  virtual bool CheckLength(const VekMathSetOfPointsND& track) const;
+  void GetContacts(const double* x, VekMathPoint contacts[2]) const;
+
+  VekGeoFactory* const factory_;
+  VekSoftwareConfiguration* const configuration_;
+  const VekTolerance& tolerance_;
+  const VekConnectTool* const tool_;
+  const int dimension_;
+  const VekMathSetOfPointsND* const inputInits_;
+  VekMathSetOfPointsND computedInits_[3];  // by kind, from kByContinuation
+  std::unique_ptr<VekConnectEquation> system_;
+  VekMathIntervalND domain_, extendedDomain_;  // of the march, and how far it may go on beyond marked supports
+  std::vector<VekBlendTrack> tracks_;
+  int current_ = -1;
+  VekSurface* surfaces_[2] = {nullptr, nullptr};
+  const double* pointingPoint_ = nullptr;
+  bool onlyHomotopic_ = false, researchLoop_ = false;
+};

@@ -1,0 +1,170 @@
+#include "VekConnectCx2.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekConnectComputer.h"
+#include "VekCurve.h"
+#include "VekCylinder.h"
+#include "VekFactoryTools.h"
+#include "VekIPGMConnectTool.h"
+#include "VekOzmItfProtectedServices.h"
+#include "VekOzmStream.h"
+#include "VekPlane.h"
+#include "VekPoint.h"
+#include "pelmora/blend/VekConnectPieceCx2.h"
+#include "pelmora/blend/VekConnectTool.h"
+
+// For what a combination of supports does not know.
+[[noreturn]] static void Refuse(const char* operation) {
+  VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, operation);
+}
+
+VekConnectCx2::VekConnectCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekIPGMConnectTool* tool,
+                             int unknowns)
+    : VekConnect(factory, configuration),
+      toolInterface_(tool),
+      tool_(static_cast<VekConnectTool*>(VekOzmItfProtectedServices::GetHandledObject(tool))),
+      unknowns_(unknowns) {
+  if (toolInterface_) toolInterface_->AddRef();
+}
+
+VekConnectCx2::~VekConnectCx2() {
+  ForgetResults();
+  if (toolInterface_) toolInterface_->Release();
+}
+
+void VekConnectCx2::ForgetResults() {
+  pieces_.clear();
+  computer_.reset();
+  current_ = -1, nextExtremity_ = 1;
+}
+
+// --- Results
+
+int VekConnectCx2::GetNumberOfInits(short kind) const {
+  return computer_ ? computer_->GetComputedInit(kind).GetNumberOfPoints() : 0;
+}
+
+VekConnectPieceCx2* VekConnectCx2::GetPiece() {
+  return current_ < 0 || current_ >= GetNumberOfResults() ? nullptr : pieces_[static_cast<size_t>(current_)].get();
+}
+
+int VekConnectCx2::GetAdjacentResults(int& previous, int& next) const {
+  previous = next = -1;
+  return 0;
+}
+
+void VekConnectCx2::NumberPieceExtremities(int first) {
+  const double tolerance = GetFactory()->GetToleranceObject().Epsg();
+  struct End {
+    std::vector<double> row;
+    unsigned number;
+  };
+  std::vector<End> ends;
+  for (size_t i = static_cast<size_t>(first); i < pieces_.size(); ++i) {
+    unsigned numbers[2];
+    std::vector<double> rows[2];
+    for (std::vector<double>& row : rows) row.resize(static_cast<size_t>(pieces_[i]->GetDimension()));
+    pieces_[i]->GetEndPoints(rows[0].data(), rows[1].data());
+    for (int k = 0; k < 2; ++k) {
+      const auto same = std::find_if(ends.begin(), ends.end(), [&](const End& end) {
+        return std::equal(end.row.begin(), end.row.end(), rows[k].begin(),
+                          [=](double a, double b) { return std::fabs(a - b) <= tolerance; });
+      });
+      numbers[k] = same == ends.end() ? nextExtremity_++ : same->number;
+      if (same == ends.end()) ends.push_back({std::move(rows[k]), numbers[k]});
+    }
+    pieces_[i]->SetExtremityNumbers(numbers[0], numbers[1]);
+  }
+}
+
+// --- Settings
+
+void VekConnectCx2::SetSurfaceLimits(const VekSurLimits* first, const VekSurLimits* second) {
+  if (first) SetSupportLimits(0, *first);
+  if (second) SetSupportLimits(1, *second);
+}
+
+void VekConnectCx2::SetSupportLimits(int support, const VekCrvLimits& limits) {
+  Support(support).crvLimits = limits, Support(support).hasLimits = 1;
+}
+void VekConnectCx2::SetSupportLimits(int support, const VekSurLimits& limits) {
+  Support(support).surLimits = limits, Support(support).hasLimits = 1;
+}
+void VekConnectCx2::SetSupportMaxLimits(int support, const VekCrvLimits& limits) {
+  Support(support).maxCrvLimits = limits, Support(support).hasMaxLimits = 1;
+}
+void VekConnectCx2::SetSupportMaxLimits(int support, const VekSurLimits& limits) {
+  Support(support).maxSurLimits = limits, Support(support).hasMaxLimits = 1;
+}
+void VekConnectCx2::SetSupportOrientation(int support, int orientation) { Support(support).orientation = orientation; }
+void VekConnectCx2::MarkSupport(int support) { Support(support).marked = 1; }
+
+void VekConnectCx2::SetStartingPoints(const VekMathSetOfPointsND* points, VekIntersectionSign sign, bool) {
+  inits_ = points ? std::make_unique<VekMathSetOfPointsND>(*points) : nullptr;
+  initSign_ = sign;
+}
+
+void VekConnectCx2::SetPointingPoint(const double* point) {
+  pointingPoint_.clear();
+  if (point) pointingPoint_.assign(point, point + unknowns_);
+}
+
+void VekConnectCx2::GetSupportIndex(int position, int& index) const {
+  if (position < 0 || position >= static_cast<int>(supportIndices_.size()))
+    Refuse("VekConnectCx2::SetSupportIndexTable");
+  index = supportIndices_[static_cast<size_t>(position)];
+}
+
+void VekConnectCx2::GetSupportPosition(int index, int& position) const {
+  const auto found = std::find(supportIndices_.begin(), supportIndices_.end(), index);
+  if (found == supportIndices_.end()) Refuse("VekConnectCx2::SetSupportIndexTable");
+  position = static_cast<int>(found - supportIndices_.begin());
+}
+
+bool VekConnectCx2::AreSupportsCanonical() const {
+  for (const VekConnectSupport& support : supports_) {
+    if (!support.surface) return !support.curve && !support.point;  // a record that is not in use
+    const VekSurface* const basic = support.surface->GetBasicSurface();
+    if (!basic->IsATypeOf(VekPlane::kType) && !basic->IsATypeOf(VekCylinder::kType)) return false;
+  }
+  return true;
+}
+
+void VekConnectCx2::SetSupportCrvOrientation(int, int) { Refuse("VekConnectCx2::SetSupportCrvOrientation"); }
+bool VekConnectCx2::SetSpineLimits(const VekCrvParam&, int) { Refuse("VekConnectCx2::SetSpineLimits"); }
+void VekConnectCx2::SetSpineOrientation(short) { Refuse("VekConnectCx2::SetSpineOrientation"); }
+void VekConnectCx2::SetRelaxDomainForInits(bool) { Refuse("VekConnectCx2::SetRelaxDomainForInits "); }
+short VekConnectCx2::SetCommonCurve(VekCurve*, const VekCrvParam*, const short*) {
+  Refuse("VekConnectCx2::SetCommonCurve");
+}
+void VekConnectCx2::SetCommonCurves(int, int, VekEdgeCurve* const*, VekEdgeCurve* const*, const VekCrvLimits*,
+                                    const VekCrvLimits*) {
+  Refuse("VekConnectCx2::SetCommonCurves 2 ");
+}
+void VekConnectCx2::SetSupportIndexTable(const int*) { Refuse("VekConnectCx2::SetSupportIndexTable"); }
+bool VekConnectCx2::ReportInit(VekGeometry*, int, double*, double&, uchar&, const VekCrvLimits*) {
+  Refuse("VekConnectCx2::ReportInit");
+}
+VekConnectComputer* VekConnectCx2::CreateComputer() { Refuse("VekConnectCx2::SetSupportCrvOrientation"); }
+int VekConnectCx2::BuildPieces() { Refuse("VekConnectCx2::SetSupportCrvOrientation"); }
+
+// These change the blend: a caller who asks for them must not get another one.
+void VekConnectCx2::SetUseMaxLimits(bool on) {
+  if (on) VekNotBuiltYet("VekConnectCx2::SetUseMaxLimits");
+}
+void VekConnectCx2::AddSmoothLimitingPoint(int, VekPointOnEdgeCurve*, short) {
+  VekNotBuiltYet("VekConnectCx2::AddSmoothLimitingPoint");
+}
+void VekConnectCx2::AddSmoothBoundary(int, VekPCurve*, const VekCrvLimits*, short, VekPCurve*, const VekCrvLimits*) {
+  VekNotBuiltYet("VekConnectSmoothBoundaryData");
+}
+void VekConnectCx2::AddSmoothBoundary(VekConnectSmoothBoundaryData*) { VekNotBuiltYet("VekConnectSmoothBoundaryData"); }
+void VekConnectCx2::SetG1TrackDeformation(bool on) {
+  if (on) VekNotBuiltYet("G1DeformationBlendData");
+}
+
+void VekConnectCx2::WriteSupports(VekListPtrVekGeometry&, VekOzmStream&) {
+  VekNotBuiltYet("VekConnectCx2::WriteSupports");
+}

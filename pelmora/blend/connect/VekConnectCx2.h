@@ -1,0 +1,88 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "VekConnectSupport.h"
+#include "VekMathSetOfPointsND.h"
+#include "pelmora/blend/VekConnect.h"
+
+class VekConnectTool;
+class VekIPGMConnectTool;
+
+// Base of the drivers, one for each combination of supports: keeps the supports, the tool and what callers set, owns
+// the computer and the pieces, and hands the pieces out. A driver runs the computer and makes the pieces.
+class VekConnectCx2 : public VekConnect {
+ public:
+  VekConnectCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekIPGMConnectTool* tool,
+                int unknowns);
+  ~VekConnectCx2() override;
+
+  int GetNumberOfResults() const override { return static_cast<int>(pieces_.size()); }
+  int GetNumberOfInits(short kind) const override;
+  void Beginning() override { current_ = -1; }
+  bool Next() override { return ++current_ < GetNumberOfResults(); }
+  VekConnectPieceCx2* GetPiece() override;
+  bool IsClosedResult() const override { return false; }
+  int GetAdjacentResults(int& previous, int& next) const override;
+
+  void SetSurfaceLimits(const VekSurLimits* first, const VekSurLimits* second) override;
+  void SetSupportLimits(int support, const VekCrvLimits& limits) override;
+  void SetSupportLimits(int support, const VekSurLimits& limits) override;
+  void SetSupportOrientation(int support, int orientation) override;
+  void SetSupportCrvOrientation(int support, int orientation) override;
+  bool SetSpineLimits(const VekCrvParam& param, int side) override;
+  void SetSpineOrientation(short orientation) override;
+  void SetRelaxDomainForInits(bool on) override;
+  void SetSupportMaxLimits(int support, const VekCrvLimits& limits) override;
+  void SetSupportMaxLimits(int support, const VekSurLimits& limits) override;
+  void SetUseMaxLimits(bool on) override;
+  void MarkSupport(int support) override;
+  void AddSmoothLimitingPoint(int support, VekPointOnEdgeCurve* point, short side) override;
+  void AddSmoothBoundary(int support, VekPCurve* boundary, const VekCrvLimits* limits, short side, VekPCurve* neighbour,
+                         const VekCrvLimits* neighbourLimits) override;
+  void AddSmoothBoundary(VekConnectSmoothBoundaryData* owned) override;
+  void SetStartingPoints(const VekMathSetOfPointsND* points, VekIntersectionSign sign, bool creationFlag) override;
+  void SetPointingPoint(const double* point) override;
+  bool HasPointingDeformation() const override { return false; }
+  short SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short* sides) override;
+  void SetCommonCurves(int n12, int n23, VekEdgeCurve* const* curves12, VekEdgeCurve* const* curves23,
+                       const VekCrvLimits* limits12, const VekCrvLimits* limits23) override;
+  void SetSupportIndexTable(const int* indices) override;
+  void SetPreviousSupportDimensionTable(const int*) override {}
+  void GetSupportIndex(int position, int& index) const override;
+  void GetSupportPosition(int index, int& position) const override;
+  bool ReportInit(VekGeometry* on, int support, double* point, double& param, uchar& unmoved,
+                  const VekCrvLimits* limits) override;
+  void SetInitSignature(int) override {}
+  void DoResearchInitLoop(bool on) override { researchLoop_ = on; }
+  bool AreSupportsCanonical() const override;
+  VekConnectComputer* CreateComputer() override;
+  int BuildPieces() override;
+  void WriteSupports(VekListPtrVekGeometry& objects, VekOzmStream& stream) override;
+  bool GetRunFlag() const override { return hasRun_; }
+  void SetTopologyCallBacks(VekTopologyCallBacks*) override {}
+  void SetG1TrackDeformation(bool on) override;
+
+ protected:
+  VekConnectSupport& Support(int index) { return supports_[index >= 1 && index <= 3 ? index : 0]; }
+  void ForgetResults();  // pieces and computer
+  // Gives the ends of the pieces from `first` on their numbers: ends at one place share one.
+  void NumberPieceExtremities(int first);
+
+  VekConnectSupport supports_[4];
+  VekIPGMConnectTool* const toolInterface_;  // one reference
+  VekConnectTool* const tool_;               // behind it
+  const int unknowns_;
+  std::unique_ptr<VekConnectComputer> computer_;
+  std::vector<std::unique_ptr<VekConnectPieceCx2>> pieces_;
+  int current_ = -1;
+  std::unique_ptr<VekMathSetOfPointsND> inits_;  // the caller's; null for none
+  VekIntersectionSign initSign_ = VekIntersectionSignUnset;
+  std::vector<double> pointingPoint_;  // empty for none
+  std::vector<int> supportIndices_;
+  bool researchLoop_ = false, hasRun_ = false;
+
+ private:
+  unsigned nextExtremity_ = 1;
+};

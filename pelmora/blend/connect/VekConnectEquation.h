@@ -1,0 +1,23 @@
+#pragma once
+
+#include "VekBlendSide.h"
+#include "VekMathImplicitSystem.h"
+
+// Base of the equations of all blends. Its unknowns are the parameters on the supports, and those of the kind; its
+// solutions are the curves along which the supports are blended.
+//
+// A kind supplies Eval, and better EvalJacobian with it.
+class VekConnectEquation : public VekMathImplicitSystem {
+ public:
+  VekConnectEquation(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, int unknowns);
+
+  // A start is good when its equations, which are lengths, are met within the resolution; marched points are corrected
+  // to rounding.
+  using VekMathImplicitSystem::IsNull;
+  bool IsNull(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J) override;
+  // -1 when the track with the tangent t at x must be reversed to run in the wanted sense (+1, -1; 0: any).
+  virtual int GetTangentOrientation(int sense, const double* x, const double* t) const;
+
+ protected:
+  double nullLength_;
+};

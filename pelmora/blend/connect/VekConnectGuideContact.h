@@ -1,0 +1,40 @@
+#pragma once
+
+#include <vector>
+
+#include "VekGeometryUse.h"
+
+class VekGeoFactory;
+class VekMergedCurve;
+class VekPCurve;
+
+// Where a blend touches one support: the guide is the curve in the support's parameter plane, the contact the same
+// curve for the outside, to which the border of the blend surface is added once there is one. A parameter of the
+// contact is one of the guide.
+//
+// What nobody was given is removed with the pair.
+class VekConnectGuideContact {
+ public:
+  explicit VekConnectGuideContact(VekGeoFactory* factory) : factory_(factory) {}
+  ~VekConnectGuideContact() { Clear(); }
+  VekConnectGuideContact(const VekConnectGuideContact&) = delete;
+  VekConnectGuideContact& operator=(const VekConnectGuideContact&) = delete;
+
+  // Takes the guide over and makes the contact. `params`: the guide's parameters at the rows of the arc, increasing.
+  void Set(VekPCurve* guide, std::vector<double> params);
+  void Clear();
+  VekPCurve* GetGuide() const { return guide_; }
+  VekMergedCurve* GetContact() const { return contact_; }
+  const std::vector<double>& GetParams() const { return params_; }
+  void HandOut() { isHandedOut_ = true; }  // both curves stay in the factory from now on
+
+  int orientation = 1;          // the sense of the contact relative to the blend
+  VekPCurve* border = nullptr;  // the blend surface's own border there; borrowed
+
+ private:
+  VekGeoFactory* const factory_;
+  VekGeometryUse<VekPCurve> guide_;
+  VekGeometryUse<VekMergedCurve> contact_;
+  std::vector<double> params_;
+  bool isHandedOut_ = false;
+};

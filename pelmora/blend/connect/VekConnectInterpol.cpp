@@ -1,0 +1,70 @@
+#include "VekConnectInterpol.h"
+
+#include <algorithm>
+
+#include "VekMathIntervalND.h"
+#include "VekTolerance.h"
+
+namespace {
+void Write(const VekBlendMotion& motion, int column, double* X, double* dX, double* d2X) {
+  motion.value.GetCoord(X + column);
+  motion.first.GetCoord(dX + column);
+  motion.second.GetCoord(d2X + column);
+}
+}  // namespace
+
+VekConnectInterpol::VekConnectInterpol(VekSoftwareConfiguration* configuration, const VekBlendLayout& layout,
+                                       const VekBlendSide* sides, VekMathImplicitSystem* system,
+                                       const VekMathIntervalND& domain, double length, double angle,
+                                       const VekTolerance& tolerance)
+    : VekMathCleverInterpol(configuration, layout.size, system, domain, length * length, length * length, tolerance),
+      layout_(layout),
+      sides_{sides[0], sides[1]},
+      lengthPerAngle_(length / angle) {
+  const int first = layout.contacts[0].point;
+  SetQualityNeedsDerivatives(first, layout.contacts[1].point + 3);
+}
+
+void VekConnectInterpol::ComputeDataAtPoint(double* X, double* dX, double* d2X) {
+  VekMathCleverInterpol::ComputeDataAtPoint(X, dX, d2X);
+  VekBlendMotion points[2], normals[2];
+  for (int i = 0; i < 2; ++i) {
+    const int uv = layout_.contacts[i].param;
+    sides_[i].EvalAlong(X + uv, dX + uv, d2X + uv, points[i], normals[i]);
+    Write(points[i], layout_.contacts[i].point, X, dX, d2X);
+  }
+  ComputeSection(points, normals, X, dX, d2X);
+}
+
+double VekConnectInterpol::Quality(const double* X) {
+  VekBlendContact contacts[2];
+  double squareLength = 0, squareAngle = 0;
+  for (int i = 0; i < 2; ++i) {
+    sides_[i].Eval(X + layout_.contacts[i].param, false, contacts[i]);
+    squareLength += (contacts[i].P - VekMathVector(X + layout_.contacts[i].point)).SquareNorm();
+    // The border of the blend must run along the support, too; a contact at rest has no direction.
+    const VekMathVector along(X + layout_.size + layout_.contacts[i].point - layout_.contacts[0].point);
+    const double square = along.SquareNorm(), out = along * contacts[i].N;
+    if (square > tolerance_->SquareAngleEpsilon()) squareAngle += out * out / square;
+  }
+  MeasureSection(X, contacts, squareLength, squareAngle);
+  return squareLength + lengthPerAngle_ * lengthPerAngle_ * squareAngle;
+}
+
+// The sections tell what lies between the rows: no search for the true curve is needed.
+double VekConnectInterpol::GetSquareSpaceError(const double* X) { return Quality(X); }
+
+double VekConnectInterpol::GetSquare3DDistance(const double* x1, const double* x2, double*&, double*&, unsigned char,
+                                               unsigned char) {
+  double most = 0;
+  for (int i = 0; i < 2; ++i) {
+    const int uv = layout_.contacts[i].param;
+    most = std::max(most, (sides_[i].EvalPoint(x1 + uv) - sides_[i].EvalPoint(x2 + uv)).SquareNorm());
+  }
+  return most;
+}
+
+double VekConnectInterpol::GetSquareTransverseLength(const double* X) {
+  return (sides_[0].EvalPoint(X + layout_.contacts[0].param) - sides_[1].EvalPoint(X + layout_.contacts[1].param))
+      .SquareNorm();
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "VekBlendLayout.h"
+#include "VekBlendSide.h"
+#include "VekMathCleverInterpol.h"
+
+// Turns a marched track into section rows: from the unknowns and their tangent it completes each node to all columns of
+// the kind's layout, with two derivatives, and lets the platform choose as few nodes as the accuracy allows.
+//
+// A kind supplies the columns behind the contact points, and what an interpolated row gets wrong of them.
+class VekConnectInterpol : public VekMathCleverInterpol {
+ public:
+  // Two surface supports. An arc is good when its contacts and what else is a length are right within `length`, and its
+  // tangents across the blend within `angle` (radians).
+  VekConnectInterpol(VekSoftwareConfiguration* configuration, const VekBlendLayout& layout, const VekBlendSide* sides,
+                     VekMathImplicitSystem* system, const VekMathIntervalND& domain, double length, double angle,
+                     const VekTolerance& tolerance);
+
+  // Completes a row for others than the interpolation: X holds the unknowns, dX their tangent.
+  void CompleteRow(double* X, double* dX, double* d2X) { ComputeDataAtPoint(X, dX, d2X); }
+
+ protected:
+  using VekMathCleverInterpol::Quality;
+  // The kind's columns from the motion of the contacts and of the normals there.
+  virtual void ComputeSection(const VekBlendMotion* points, const VekBlendMotion* normals, double* X, double* dX,
+                              double* d2X) = 0;
+  // Adds the squared errors of the kind's columns, lengths and angles apart. `contacts`: the supports at the row's
+  // parameters.
+  virtual void MeasureSection(const double* X, const VekBlendContact* contacts, double& squareLength,
+                              double& squareAngle) = 0;
+
+  void ComputeDataAtPoint(double* X, double* dX, double* d2X) override;
+  double Quality(const double* X) override;
+  double GetSquareSpaceError(const double* X) override;
+  double GetSquare3DDistance(const double* x1, const double* x2, double*& cache1, double*& cache2, unsigned char keep1,
+                             unsigned char keep2) override;
+  double GetSquareTransverseLength(const double* X) override;
+
+  const VekBlendLayout& layout_;
+  const VekBlendSide sides_[2];
+
+ private:
+  const double lengthPerAngle_;  // what an angle counts for beside a length
+};

@@ -1,0 +1,199 @@
+#include "pelmora/blend/VekConnectPieceCx2.h"
+
+#include <algorithm>
+
+#include "VekBlendArc.h"
+#include "VekBlendLayout.h"
+#include "VekBlendSurface.h"
+#include "VekConnectGuideContact.h"
+#include "VekConnectSupport.h"
+#include "VekGeoFactory.h"
+#include "VekMergedCurve.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekTolerance.h"
+#include "pelmora/comparison/VekConfusionCrvCrvCx2.h"
+#include "pelmora/framework/VekRaiseIntern.h"
+
+VekConnectPieceCx2::VekConnectPieceCx2(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
+                                       const VekBlendLayout& layout, const VekConnectSupport* supports, int count,
+                                       const VekConnectTool* tool, int configuration, VekBlendArc arc)
+    : factory_(factory),
+      softwareConfiguration_(softwareConfiguration),
+      layout_(layout),
+      tool_(tool),
+      configuration_(configuration),
+      count_(count),
+      arc_(std::make_unique<VekBlendArc>(std::move(arc))) {
+  for (int i = 0; i < count; ++i) {
+    supports_[i] = std::make_unique<VekConnectSupport>(supports[i]);
+    contacts_[i] = std::make_unique<VekConnectGuideContact>(factory->GetImplicitFactory());
+  }
+}
+
+VekConnectPieceCx2::~VekConnectPieceCx2() = default;
+
+void VekConnectPieceCx2::CheckSupport(int support, const char* operation) const {
+  if (support < 0 || support >= count_) VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, operation);
+}
+
+// --- The surface
+
+namespace {
+
+// Geometry of a call that has not come to its end: removed unless it does.
+class Unfinished {
+ public:
+  explicit Unfinished(VekGeoFactory* factory) : factory_(factory) {}
+  ~Unfinished() {
+    for (auto made = made_.rbegin(); made != made_.rend(); ++made) factory_->Remove(*made, 1);
+  }
+  void Add(VekGeometry* object) {
+    if (object) made_.push_back(object);
+  }
+  void Keep() { made_.clear(); }
+
+ private:
+  VekGeoFactory* const factory_;
+  std::vector<VekGeometry*> made_;
+};
+
+bool IsMadeOfSections(const VekSurface* surface) {
+  const VekSurface* const basic = surface->GetBasicSurface();
+  return basic->IsATypeOf(VekGenericFilletType) || basic->IsATypeOf(VekGenericRuledSurfaceType);
+}
+
+}  // namespace
+
+void VekConnectPieceCx2::CreateSurface(VekSurface*& surface, int& status, const VekCrvParam& start,
+                                       const VekCrvParam& end, int support, int flags, VekGeometry** borders) {
+  CheckSupport(support, "VekConnectPieceCx2::CreateSurface");
+  const int mode = status;
+  std::fill_n(borders, 4, nullptr);
+  double t0, t1;
+  ReportCI(support, start, t0), ReportCI(support, end, t1);
+  if (t1 < t0) std::swap(t0, t1);
+
+  Unfinished unfinished(factory_);
+  const auto createBorders = [&](VekSurface* on) {
+    CreateBorders(on, t0, t1, start, end, support, flags, borders);
+    for (int i = 0; i < 4; ++i) unfinished.Add(borders[i]);
+  };
+  if (surface_) {
+    createBorders(mode == kBordersOnGiven && surface ? surface : surface_);
+  } else {
+    // The rows that cover the range, and no more.
+    int first = 0, last = arc_->GetNumberOfRows() - 1;
+    const double slack = factory_->GetToleranceObject().Epsg();
+    while (first + 1 < last && arc_->GetParam(first + 1) <= t0 + slack) ++first;
+    while (last - 1 > first && arc_->GetParam(last - 1) >= t1 - slack) --last;
+    int orientation = 1;
+    VekSurface* const made = CreateBlendSurface(arc_->GetRows(first, last), orientation);
+    if (!made) return VekOzmnull();
+    unfinished.Add(made);
+    createBorders(made);
+    if (mode == kMakeOnly) {
+      surface = made, status = orientation;
+      return unfinished.Keep();
+    }
+    for (int i = 0; i < 2; ++i)
+      if (auto* const border = dynamic_cast<VekPCurve*>(borders[i])) MergeBorder(i, border, t0, t1);
+    for (int i = 0; i < count_; ++i) contacts_[i]->HandOut();
+    surface_ = made, surfaceOrientation_ = orientation;
+  }
+  unfinished.Keep();
+  surface = surface_, status = surfaceOrientation_;
+}
+
+void VekConnectPieceCx2::CreateSurfaceWithLimits(VekSurface*& surface, int& status, const VekCrvParam& start,
+                                                 const VekCrvParam& end, int support, int flags, VekGeometry** borders,
+                                                 VekCrvLimits* limits) {
+  CreateSurface(surface, status, start, end, support, flags, borders);
+  for (int i = 0; i < 4; ++i)
+    if (const auto* const curve = dynamic_cast<const VekCurve*>(borders[i])) limits[i] = curve->GetLimits();
+}
+
+void VekConnectPieceCx2::CreateBorders(VekSurface* surface, double t0, double t1, const VekCrvParam& start,
+                                       const VekCrvParam& end, int support, int flags, VekGeometry** borders) const {
+  const auto* const blend = dynamic_cast<const VekBlendSurface*>(surface);
+  if (!blend) return VekOzmnull();
+  // Surfaces made of sections have the track's parameter; others find the places by the contact.
+  const bool byTrack = IsMadeOfSections(surface);
+  VekCrvParam range[2], ends[2] = {start, end};
+  for (int i = 0; i < 2; ++i) {
+    const double t = i == 0 ? t0 : t1;
+    if (byTrack)
+      range[i].SetParam(t, nullptr);
+    else
+      ReportOnTrack(t, support, range[i]);
+    double at;
+    ReportCI(support, ends[i], at);
+    if (byTrack) ends[i].SetParam(at, nullptr);
+  }
+  blend->CreateBorders(factory_, flags, borders[0], borders[1], borders[2], borders[3], &range[0], &range[1], ends[0],
+                       ends[1], support);
+}
+
+// Tells the contact that it has an image on the blend, too.
+void VekConnectPieceCx2::MergeBorder(int support, VekPCurve* border, double t0, double t1) {
+  VekConnectGuideContact& pair = *contacts_[support];
+  const VekTolerance& tolerance = factory_->GetToleranceObject();
+  VekCrvParam a, b;
+  ReportOnTrack(t0, support, a), ReportOnTrack(t1, support, b);
+  VekPCurve* const guide = pair.GetGuide();
+  const VekCrvLimits onGuide(a.GetParam(), b.GetParam(), guide->GetParamReference()), onBorder = border->GetLimits();
+  a = onGuide.GetLow(), b = onGuide.GetHigh();
+  const VekCrvParam &from = onBorder.GetLow(), &to = onBorder.GetHigh();
+  double gap = 0;
+  if (VekConfusionCrvCrvCx2::SampleConfusion(guide, border, a, b, from, to, tolerance.Resolution(), gap, true)) {
+    pair.GetContact()->MergeCurve(guide, onGuide, border, onBorder, nullptr, tolerance.Resolution());
+  } else {
+    // The two run at different speeds: pairs of places tell how they correspond.
+    VekMathSetOfPointsND pairs(2);
+    double allowed = 2 * tolerance.Resolution();
+    bool isConfused = false;
+    for (; !isConfused && allowed < tolerance.Scale(); allowed *= 2) {
+      pairs.Reset();
+      VekConfusionCrvCrvCx2 confusion(factory_, softwareConfiguration_, guide, border, allowed, a, b, from, to, nullptr,
+                                      nullptr);
+      confusion.FillParamMapping(&pairs);
+      confusion.Run();
+      isConfused = confusion.GetConfusion();
+    }
+    if (!isConfused) VekRaiseIntern(VekGeoOpeInternError::MaxDeviation, "VekConnectPieceCx2::CreateSurface");
+    pair.GetContact()->MergeCurve(guide, onGuide, border, onBorder, &pairs, tolerance.Resolution());
+  }
+  pair.border = border;
+}
+
+// --- Contacts and rows
+
+void VekConnectPieceCx2::GetSupportCurveLimits(VekCrvParam& start, VekCrvParam& end, int& orientation,
+                                               int support) const {
+  CheckSupport(support, "VekConnectPieceCx2::GetSupportCurveLimits");
+  ReportOnTrack(0, support, start), ReportOnTrack(arc_->GetLength(), support, end);
+  orientation = GetContactOrientation(support);
+}
+
+void VekConnectPieceCx2::GetSupportContact(int support, VekGeometry*& contact, int& orientation) {
+  contact = nullptr, orientation = 0;
+  if (support < 0 || support >= count_) return;
+  contacts_[support]->HandOut();
+  contact = contacts_[support]->GetContact(), orientation = contacts_[support]->orientation;
+}
+
+int VekConnectPieceCx2::GetContactOrientation(int support) const {
+  return support < 0 || support >= count_ ? 0 : contacts_[support]->orientation;
+}
+
+void VekConnectPieceCx2::GetFilletRadius(int, const VekCrvParam&, double&) const {
+  VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectPieceCx2::GetFilletRadius");
+}
+
+int VekConnectPieceCx2::GetNumberOfPoints() const { return arc_->GetNumberOfRows(); }
+int VekConnectPieceCx2::GetDimension() const { return layout_.size; }
+
+void VekConnectPieceCx2::GetEndPoints(double* first, double* last) const {
+  arc_->points.GetPoint(0, first);
+  arc_->points.GetPoint(arc_->GetNumberOfRows() - 1, last);
+}

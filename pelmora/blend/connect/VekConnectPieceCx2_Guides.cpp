@@ -1,0 +1,208 @@
+// The contacts of a piece as curves on its supports, and how places are carried along and across the blend.
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekBlendArc.h"
+#include "VekBlendLayout.h"
+#include "VekConnectGuideContact.h"
+#include "VekConnectSupport.h"
+#include "VekGeoFactory.h"
+#include "VekMathConstants.h"
+#include "VekMathVector2D.h"
+#include "VekMergedCurve.h"
+#include "VekPCircle.h"
+#include "VekPLine.h"
+#include "VekPSpline.h"
+#include "VekPlane.h"
+#include "VekTolerance.h"
+#include "pelmora/blend/VekConnectPieceCx2.h"
+#include "pelmora/framework/VekRaiseIntern.h"
+
+namespace {
+// Places looked at between two rows, before a contact counts as a line or a circle.
+constexpr int kPerInterval = 4;
+// How far it may lie off: as far as the rows themselves.
+constexpr double kLengthPart = 0.1;
+}  // namespace
+
+// The contact's parameters on its support at every row and at places between.
+struct VekConnectPieceCx2::GuideSamples {
+  GuideSamples(const VekBlendArc& arc, int column) : uv(2) {
+    for (int i = 0; i < arc.GetNumberOfRows(); ++i)
+      for (int k = 0; k < (i + 1 < arc.GetNumberOfRows() ? kPerInterval : 1); ++k) {
+        const double next = i + 1 < arc.GetNumberOfRows() ? arc.GetParam(i + 1) : arc.GetParam(i);
+        const double t = arc.GetParam(i) + (next - arc.GetParam(i)) * k / kPerInterval;
+        const double x[2] = {k == 0 ? arc.points[i][column] : arc.Eval(t, column),
+                             k == 0 ? arc.points[i][column + 1] : arc.Eval(t, column + 1)};
+        uv.AddPoint(x);
+      }
+  }
+  VekMathSetOfPointsND uv;
+};
+
+void VekConnectPieceCx2::CreateGuideCurves() {
+  for (int i = 0; i < count_; ++i) contacts_[i]->Clear();
+  // Circles first: they may turn the piece round.
+  for (const bool circles : {true, false})
+    for (int i = 0; i < count_; ++i) {
+      if (contacts_[i]->GetGuide()) continue;
+      std::vector<double> params;
+      VekPCurve* guide = circles ? CreateCircularGuide(i, params) : CreateLinearGuide(i, params);
+      if (!guide && !circles) {
+        const int column = layout_.contacts[i].param;
+        for (int row = 0; row < arc_->GetNumberOfRows(); ++row) params.push_back(arc_->GetParam(row));
+        guide = factory_->GetImplicitFactory()->CreatePSpline(arc_->params, arc_->points, arc_->d1, arc_->d2, column,
+                                                              column + 1, supports_[i]->surface);
+      }
+      if (guide) contacts_[i]->Set(guide, std::move(params));
+    }
+}
+
+VekPCurve* VekConnectPieceCx2::CreateCircularGuide(int support, std::vector<double>& params) {
+  VekSurface* const plane = supports_[support]->surface;
+  if (!plane->GetBasicSurface()->IsATypeOf(VekPlane::kType)) return nullptr;
+  const VekTolerance& tolerance = factory_->GetToleranceObject();
+  const double allowed = kLengthPart * tolerance.Resolution();
+  const int column = layout_.contacts[support].param, coordinates[3] = {0, 1, 2};
+  double radius, centre[3];
+  VekMathVector first, second;
+  const VekMathSetOfPointsND uv = GuideSamples(*arc_, column).uv;
+  if (!uv.FindCircle(coordinates, radius, centre, first, second, allowed, allowed, tolerance) ||
+      radius >= factory_->GetMaxRadius())
+    return nullptr;
+
+  const auto turnsTo = [&](int k) {
+    std::vector<double> turns = {0};
+    for (int i = 1; i < k; ++i) {
+      const double a[2] = {uv[i - 1][0] - centre[0], uv[i - 1][1] - centre[1]};
+      const double b[2] = {uv[i][0] - centre[0], uv[i][1] - centre[1]};
+      turns.push_back(turns.back() + std::atan2(a[0] * b[1] - a[1] * b[0], a[0] * b[0] + a[1] * b[1]));
+    }
+    return turns;
+  };
+  std::vector<double> turns = turnsTo(uv.GetNumberOfPoints());
+  const bool isClockwise = turns.back() < 0;
+  int start = 0;
+  if (isClockwise) {  // circles in a parameter plane run the other way
+    arc_->Reverse();
+    start = uv.GetNumberOfPoints() - 1;
+    const double whole = turns.back();
+    std::reverse(turns.begin(), turns.end());
+    for (double& turn : turns) turn -= whole;
+  }
+  if (std::fabs(turns.back() - Vek2PI) * radius < tolerance.Resolution()) turns.back() = Vek2PI;
+  const double angle = std::atan2(uv[start][1] - centre[1], uv[start][0] - centre[0]);
+  VekPCircle* const circle = factory_->GetImplicitFactory()->CreatePCircle(
+      radius, plane->CreateParam(centre[0], centre[1]), angle, angle + turns.back(), plane);
+  if (!circle) return nullptr;
+  const double low = circle->GetLimits().GetLowParam();
+  for (size_t k = 0; k < turns.size(); k += kPerInterval) params.push_back(low + radius * turns[k]);
+  return circle;
+}
+
+VekPCurve* VekConnectPieceCx2::CreateLinearGuide(int support, std::vector<double>& params) {
+  VekSurface* const surface = supports_[support]->surface;
+  const VekMathSetOfPointsND uv = GuideSamples(*arc_, layout_.contacts[support].param).uv;
+  const double* const from = uv[0];
+  const double* const to = uv[uv.GetNumberOfPoints() - 1];
+  const double length = std::hypot(to[0] - from[0], to[1] - from[1]);
+  if (!(length > 0)) return nullptr;
+  const double d[2] = {(to[0] - from[0]) / length, (to[1] - from[1]) / length};
+  const double allowed = kLengthPart * factory_->GetResolution();
+  double last = -1;
+  for (int i = 0; i < uv.GetNumberOfPoints(); ++i) {
+    // In space: parameters need not be lengths.
+    const double along = (uv[i][0] - from[0]) * d[0] + (uv[i][1] - from[1]) * d[1];
+    const VekMathPoint there = surface->EvalPoint(surface->CreateParam(from[0] + along * d[0], from[1] + along * d[1]));
+    if (!(along > last) ||
+        there.SquareDistanceTo(surface->EvalPoint(surface->CreateParam(uv[i][0], uv[i][1]))) > allowed * allowed)
+      return nullptr;
+    last = along;
+  }
+  VekPLine* const line = factory_->GetImplicitFactory()->CreatePLine(surface->CreateParam(from[0], from[1]),
+                                                                     surface->CreateParam(to[0], to[1]), surface);
+  if (!line) return nullptr;
+  for (int i = 0; i < uv.GetNumberOfPoints(); i += kPerInterval) params.push_back(uv[i][0] * d[0] + uv[i][1] * d[1]);
+  params.front() = line->GetLimits().GetLowParam(), params.back() = line->GetLimits().GetHighParam();
+  return line;
+}
+
+// --- Along and across
+
+// The guide's parameter at a place of the track.
+double VekConnectPieceCx2::ProjectOnGuide(int support, double t) const {
+  const VekConnectGuideContact& pair = *contacts_[support];
+  const VekPCurve* const guide = pair.GetGuide();
+  if (guide->IsATypeOf(VekPSpline::kType)) return t;
+  const int i = arc_->GetInterval(t), column = layout_.contacts[support].param;
+  const double ratio = (t - arc_->GetParam(i)) / (arc_->GetParam(i + 1) - arc_->GetParam(i));
+  const std::vector<double>& params = pair.GetParams();
+  if (ratio <= 0 && i == 0) return params.front();
+  if (ratio >= 1 && i + 2 == arc_->GetNumberOfRows()) return params.back();
+  double x = params[size_t(i)] + ratio * (params[size_t(i) + 1] - params[size_t(i)]);
+  const double u = arc_->Eval(t, column), v = arc_->Eval(t, column + 1);
+  constexpr int kSteps = 8;  // a line needs one, an arc of a circle a few
+  for (int step = 0; step < kSteps; ++step) {
+    VekSurParam place;
+    VekMathVector2D d;
+    guide->EvalUV(guide->CreateParam(x), VekCrvEvalCommand(3), &place, &d);
+    const double correction = ((u - place.GetParamU()) * d.GetX() + (v - place.GetParamV()) * d.GetY()) /
+                              (d.GetX() * d.GetX() + d.GetY() * d.GetY());
+    x += correction;
+    if (std::fabs(correction) <= factory_->GetToleranceObject().RelativeEpsilon() * (1 + std::fabs(x))) break;
+  }
+  return x;
+}
+
+void VekConnectPieceCx2::ReportOnTrack(double track, int support, VekCrvParam& param) const {
+  CheckSupport(support, "VekConnectPieceCx2::ReportOnTrack");
+  param =
+      contacts_[support]->GetContact()->CreateParam(ProjectOnGuide(support, std::clamp(track, 0.0, arc_->GetLength())));
+}
+
+void VekConnectPieceCx2::ReportCI(int support, const VekCrvParam& param, double& track) const {
+  CheckSupport(support, "VekConnectPieceCx2::ReportCI");
+  const std::vector<double>& params = contacts_[support]->GetParams();
+  const double x = param.GetParam(), slack = factory_->GetToleranceObject().Epsg();
+  if (x < params.front() - slack || x > params.back() + slack)
+    VekRaiseIntern(VekGeoOpeInternError::ImpossibleParameter, "Connect report (out of arc)");
+  if (contacts_[support]->GetGuide()->IsATypeOf(VekPSpline::kType)) {
+    track = std::clamp(x, 0.0, arc_->GetLength());
+    return;
+  }
+  const int i = static_cast<int>(std::clamp<long>(std::upper_bound(params.begin(), params.end(), x) - params.begin(), 1,
+                                                  long(params.size()) - 1)) -
+                1;
+  // The guide's parameter grows along the track: the root is bracketed, and each step keeps it so.
+  double a = arc_->GetParam(i), b = arc_->GetParam(i + 1), fa = params[size_t(i)] - x, fb = params[size_t(i) + 1] - x;
+  track = fa >= 0 ? a : b;
+  if (fa >= 0 || fb <= 0) return;
+  const double least = factory_->GetToleranceObject().NoiseEpsilon() * (1 + arc_->GetLength());
+  constexpr int kSteps = 100;
+  for (int step = 0, side = 0; step < kSteps && b - a > least; ++step) {
+    track = (a * fb - b * fa) / (fb - fa);
+    const double f = ProjectOnGuide(support, track) - x;
+    if (f == 0) return;
+    if (f > 0) {
+      b = track, fb = f;
+      if (side == 1) fa /= 2;
+      side = 1;
+    } else {
+      a = track, fa = f;
+      if (side == -1) fb /= 2;
+      side = -1;
+    }
+  }
+}
+
+void VekConnectPieceCx2::Report(int from, const VekCrvParam& param, int to, VekCrvParam& result) const {
+  CheckSupport(from, "VekConnectPieceCx2::Report"), CheckSupport(to, "VekConnectPieceCx2::Report");
+  if (from == to) {
+    result = param;
+    return;
+  }
+  double track;
+  ReportCI(from, param, track);
+  ReportOnTrack(track, to, result);
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "VekConnectCx2.h"
+
+struct VekSurSurBlendKind;
+
+// Blends two surfaces. Runs once.
+class VekConnectSurSurCx2 : public VekConnectCx2 {
+ public:
+  // The sides tell where the blend lies: +1 where the normal points to. An internal error when there is no such blend.
+  VekConnectSurSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface1, int side1,
+                      VekSurface* surface2, int side2, VekIPGMConnectTool* tool);
+  ~VekConnectSurSurCx2() override;
+  const VekString* GetOperatorId() override;
+
+  void SetRelaxDomainForInits(bool on) override { relaxDomain_ = on; }
+  void SetSupportIndexTable(const int* indices) override;
+  VekConnectComputer* CreateComputer() override;  // null when nothing can be blended; the driver's
+  int BuildPieces() override;
+
+ protected:
+  int RunOperator() override;  // 0, also when there is no blend
+
+ private:
+  bool AreOnOneSurface() const;
+  const VekSurSurBlendKind& kind_;
+  bool relaxDomain_ = false;
+};

@@ -1,0 +1,41 @@
+#include "VekConstantFillet.h"
+
+#include <cmath>
+
+#include "VekConnectInit.h"
+#include "VekConnectSupport.h"
+#include "VekConstantFilletEquation.h"
+#include "VekConstantFilletInit.h"
+#include "VekFactoryTools.h"
+#include "VekFilletSurface.h"
+#include "VekGeoOpInError.h"
+#include "VekTolerance.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
+
+VekConstantFillet::VekConstantFillet(const VekFilletInput& input)
+    : VekFilletComputer(4, input), radius_(static_cast<const VekConstantFilletTool*>(input.tool)->GetRadius()) {
+  if (!(radius_ >= tolerance_.Resolution()))
+    (new VekGeoOpInError("GeoOpInSweepInvalidRadius_ERR_3007", "VekPelmora"))->Throw(__FILE__, __LINE__);
+  if (tool_->GetSectionType() == 1) VekNotBuiltYet("VekConicalFilletConnect");
+  if (tool_->GetSectionType() == 2) VekNotBuiltYet("VekConnectG2Piece");
+  system_ =
+      std::make_unique<VekConstantFilletEquation>(configuration_, supports_[0].surface, supports_[0].orientation,
+                                                  supports_[1].surface, supports_[1].orientation, radius_, tolerance_);
+}
+
+std::unique_ptr<VekConnectInit> VekConstantFillet::CreateBorderInit(int free, const VekSurLimits& limits) const {
+  const VekBlendSide* const sides = static_cast<const VekConstantFilletEquation&>(*system_).GetSides();
+  return std::make_unique<VekConstantFilletInit>(configuration_, sides[free], limits, sides[1 - free], radius_);
+}
+
+bool VekConstantFillet::IsInitSystemAllowed() const {
+  for (int i = 0; i < 2; ++i) {
+    const auto* const fillet = dynamic_cast<const VekFilletSurface*>(surfaces_[i]);
+    if (!fillet || !fillet->IsRadiusConstant()) continue;
+    const double slack = tolerance_.RelativeEpsilon() * (std::fabs(radius_) + 1);
+    for (int k = 0, side; k < fillet->GetNumberOfSupports(); ++k)
+      if (fillet->GetSupport(k, side) == surfaces_[1 - i] && std::fabs(fillet->GetRadius() - radius_) <= slack)
+        return false;
+  }
+  return true;
+}

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "VekFilletComputer.h"
+
+// Marches the fillet of constant radius between two surfaces.
+class VekConstantFillet : public VekFilletComputer {
+ public:
+  explicit VekConstantFillet(const VekFilletInput& input);
+
+ protected:
+  std::unique_ptr<VekConnectInit> CreateBorderInit(int free, const VekSurLimits& limits) const override;
+  bool IsInitSystemAllowed() const override;  // not when one surface is this very fillet on the other
+
+ private:
+  const double radius_;
+};

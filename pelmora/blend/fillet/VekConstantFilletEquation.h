@@ -1,0 +1,25 @@
+#pragma once
+
+#include "VekConnectEquation.h"
+
+class VekSurface;
+
+// The contacts (u1, v1, u2, v2) of a ball that rolls along two surfaces: the centre seen from one, P1 + r N1, is the
+// centre seen from the other. The sides tell where the ball lies.
+class VekConstantFilletEquation : public VekConnectEquation {
+ public:
+  VekConstantFilletEquation(VekSoftwareConfiguration* configuration, VekSurface* surface1, int side1,
+                            VekSurface* surface2, int side2, double radius, const VekTolerance& tolerance);
+
+  void Eval(const double* x, double* f) override;
+  void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override;
+  void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override;
+  int IsSingularPoint(const double* x) override;  // where the two normals are parallel, or one does not exist
+  int GetTangentOrientation(int sense, const double* x, const double* t) const override;
+
+  const VekBlendSide* GetSides() const { return sides_; }
+
+ private:
+  const VekBlendSide sides_[2];
+  const double distances_[2];  // of the centre from each support, along its normal
+};

@@ -1,0 +1,66 @@
+#include "VekConstantFilletInit.h"
+
+#include "SolveFunctionX.h"
+#include "VekConstantFilletInitFunctionX.h"
+#include "VekConstantFilletInitSystem.h"
+#include "VekMathInterval.h"
+#include "VekMathIntervalND.h"
+#include "VekPlane.h"
+#include "VekTolerance.h"
+
+VekConstantFilletInit::VekConstantFilletInit(VekSoftwareConfiguration* configuration, const VekBlendSide& first,
+                                             const VekSurLimits& limits, const VekBlendSide& second, double radius)
+    : VekConnectInit(3, configuration),
+      first_(first),
+      limits_(limits),
+      distance_(first.GetSide() * radius),
+      system_(std::make_unique<VekConstantFilletInitSystem>(configuration, first, second, radius,
+                                                            first.GetSurface()->GetToleranceObject())) {}
+
+VekConstantFilletInit::~VekConstantFilletInit() = default;
+
+void VekConstantFilletInit::SetLine(const VekSupportLine& onSecond) {
+  line_ = onSecond;
+  system_->SetCurve(line_.u, line_.v);
+}
+
+VekMathIntervalND VekConstantFilletInit::GetDomain() const {
+  double bounds[6];
+  limits_.GetExtremities(bounds[0], bounds[2], bounds[1], bounds[3]);
+  bounds[4] = line_.low, bounds[5] = line_.high;
+  return VekMathIntervalND(3, bounds);
+}
+
+void VekConstantFilletInit::Run() {
+  points_.Reset();
+  if (first_.GetSurface()->GetBasicSurface()->IsATypeOf(VekPlane::kType)) return RunOnPlane();
+  system_->Solve(GetDomain(), points_);
+}
+
+// On a plane one equation is left, whose roots are all found.
+void VekConstantFilletInit::RunOnPlane() {
+  const VekSurface& plane = *first_.GetSurface();
+  const VekTolerance& tolerance = plane.GetToleranceObject();
+  VekBlendContact anywhere;
+  const double corner[2] = {limits_.GetLow().GetParamU(), limits_.GetLow().GetParamV()};
+  first_.Eval(corner, false, anywhere);
+  const VekConstantFilletInitFunctionX height(*system_, anywhere.N, anywhere.P * anywhere.N + distance_, tolerance);
+  VekMathSetOfPointsND roots(1);
+  SolveFunctionX(height, VekMathInterval(line_.low, line_.high), roots, nullptr, 1, configuration_);
+  while (roots.Next()) {
+    double uvw[3];
+    roots.GetPoint(&uvw[2]);
+    const VekMathVector foot = system_->EvalCentre(uvw[2], nullptr) - anywhere.N * distance_;
+    VekSurParam param;
+    if (!plane.InvertPoint(VekMathPoint(foot[0], foot[1], foot[2]), limits_, param)) continue;
+    param.GetParams(uvw[0], uvw[1]);
+    points_.AddPoint(uvw);
+  }
+}
+
+bool VekConstantFilletInit::Reconverge(double* uvw) {
+  double x[3] = {uvw[0], uvw[1], uvw[2]};
+  if (!system_->SolveSafeNewton(GetDomain(), x)) return false;
+  for (int k = 0; k < 3; ++k) uvw[k] = x[k];
+  return true;
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <memory>
+
+#include "VekBlendSide.h"
+#include "VekConnectInit.h"
+#include "VekSurLimits.h"
+
+class VekConstantFilletInitSystem;
+class VekMathIntervalND;
+
+// Starts of a fillet of constant radius with a contact on a given line of one support. Points (u, v, w): the parameters
+// on the other support, then that of the line.
+class VekConstantFilletInit : public VekConnectInit {
+ public:
+  // `first`: the support on which the contact is free, within the limits.
+  VekConstantFilletInit(VekSoftwareConfiguration* configuration, const VekBlendSide& first, const VekSurLimits& limits,
+                        const VekBlendSide& second, double radius);
+  ~VekConstantFilletInit() override;
+
+  void SetLine(const VekSupportLine& onSecond) override;
+  void Run() override;
+  bool Reconverge(double* uvw) override;
+
+ private:
+  void RunOnPlane();
+  VekMathIntervalND GetDomain() const;
+  const VekBlendSide first_;
+  const VekSurLimits limits_;
+  const double distance_;  // of centres from the first support
+  VekSupportLine line_;
+  std::unique_ptr<VekConstantFilletInitSystem> system_;
+};

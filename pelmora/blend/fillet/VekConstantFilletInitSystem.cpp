@@ -1,0 +1,63 @@
+#include "VekConstantFilletInitSystem.h"
+
+#include <vector>
+
+#include "VekMathFunctionX.h"
+
+constexpr int kValue = 1, kFirst = 2;
+
+VekConstantFilletInitSystem::VekConstantFilletInitSystem(VekSoftwareConfiguration* configuration,
+                                                         const VekBlendSide& first, const VekBlendSide& second,
+                                                         double radius, const VekTolerance& tolerance)
+    : VekMathSystem3x3s(configuration, tolerance),
+      sides_{first, second},
+      distances_{first.GetSide() * radius, second.GetSide() * radius} {}
+
+VekMathVector VekConstantFilletInitSystem::EvalCentre(double w, VekMathVector* derivative) const {
+  double uv[2], d[2];
+  for (int k = 0; k < 2; ++k) curve_[k]->Eval(w, kValue | kFirst, &uv[k], &d[k], nullptr);
+  VekBlendContact contact;
+  sides_[1].Eval(uv, derivative != nullptr, contact);
+  if (derivative)
+    *derivative = (contact.Pu + contact.Nu * distances_[1]) * d[0] + (contact.Pv + contact.Nv * distances_[1]) * d[1];
+  return contact.P + contact.N * distances_[1];
+}
+
+void VekConstantFilletInitSystem::EvalF(double u, double v, int option, double* F, double* Fu, double* Fv, double* Fuu,
+                                        double* Fuv, double* Fvv) const {
+  const double uv[2] = {u, v};
+  VekBlendContact contact;
+  sides_[0].Eval(uv, (option & kFirst) != 0, contact);
+  if (option & kValue && F) (contact.P + contact.N * distances_[0]).GetCoord(F);
+  if (option & kFirst && Fu) (contact.Pu + contact.Nu * distances_[0]).GetCoord(Fu);
+  if (option & kFirst && Fv) (contact.Pv + contact.Nv * distances_[0]).GetCoord(Fv);
+  if (option & 4) VekMathSystem3x3s::EvalF(u, v, 4, nullptr, nullptr, nullptr, Fuu, Fuv, Fvv);
+}
+
+void VekConstantFilletInitSystem::EvalG(double w, int option, double* G, double* dG, double* d2G) const {
+  VekMathVector derivative;
+  const VekMathVector centre = EvalCentre(w, option & kFirst ? &derivative : nullptr);
+  if (option & kValue && G) centre.GetCoord(G);
+  if (option & kFirst && dG) derivative.GetCoord(dG);
+  if (option & 4) VekMathSystem3x3s::EvalG(w, 4, nullptr, nullptr, d2G);
+}
+
+// Each surface is evaluated once a place, for all three equations.
+void VekConstantFilletInitSystem::EvalGrid(const int* counts, const double* low, const double* high, double* f,
+                                           double* J) {
+  const auto at = [&](int k, int i) {
+    return i + 1 == counts[k] && i > 0 ? high[k]
+                                       : low[k] + i * (high[k] - low[k]) / (counts[k] > 1 ? counts[k] - 1 : 1);
+  };
+  std::vector<double> G(6 * static_cast<size_t>(counts[2]));
+  for (int c = 0; c < counts[2]; ++c)
+    EvalG(at(2, c), kValue | kFirst, &G[6 * size_t(c)], &G[6 * size_t(c) + 3], nullptr);
+  for (int a = 0; a < counts[0]; ++a)
+    for (int b = 0; b < counts[1]; ++b) {
+      double F[3], Fu[3], Fv[3];
+      EvalF(at(0, a), at(1, b), kValue | kFirst, F, Fu, Fv);
+      for (const double* g = G.data(); g != G.data() + G.size(); g += 6, f += 3, J += 9)
+        for (int i = 0; i < 3; ++i)
+          f[i] = F[i] - g[i], J[3 * i] = Fu[i], J[3 * i + 1] = Fv[i], J[3 * i + 2] = -g[3 + i];
+    }
+}

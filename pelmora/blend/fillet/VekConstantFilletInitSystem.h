@@ -1,0 +1,28 @@
+#pragma once
+
+#include "VekBlendSide.h"
+#include "VekMathSystem3x3s.h"
+
+class VekMathFunctionX;
+
+// Where a ball touches one surface at (u, v) and another at the place w of a curve that is drawn on it: the centre seen
+// from the first is the one seen from the curve. Borrows the functions u(w) and v(w) of the curve.
+class VekConstantFilletInitSystem : public VekMathSystem3x3s {
+ public:
+  VekConstantFilletInitSystem(VekSoftwareConfiguration* configuration, const VekBlendSide& first,
+                              const VekBlendSide& second, double radius, const VekTolerance& tolerance);
+  void SetCurve(const VekMathFunctionX* u, const VekMathFunctionX* v) { curve_[0] = u, curve_[1] = v; }
+
+  // The centre seen from the curve, and its derivative by w.
+  VekMathVector EvalCentre(double w, VekMathVector* derivative) const;
+
+  void EvalF(double u, double v, int option, double* F, double* Fu, double* Fv, double* Fuu = nullptr,
+             double* Fuv = nullptr, double* Fvv = nullptr) const override;
+  void EvalG(double w, int option, double* G, double* dG, double* d2G) const override;
+  void EvalGrid(const int* counts, const double* low, const double* high, double* f, double* J) override;
+
+ private:
+  const VekBlendSide sides_[2];
+  const double distances_[2];
+  const VekMathFunctionX* curve_[2] = {nullptr, nullptr};
+};

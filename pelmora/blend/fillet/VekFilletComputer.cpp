@@ -1,0 +1,333 @@
+#include "VekFilletComputer.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekConnectEquation.h"
+#include "VekConnectInit.h"
+#include "VekConnectSupport.h"
+#include "VekGeoFactory.h"
+#include "VekMathAttrDecomposition.h"
+#include "VekMathAttrDoubleArray.h"
+#include "VekMathAttrList.h"
+#include "VekMathAttrMultipleDomain.h"
+#include "VekMathAttrRepartition.h"
+#include "VekMathAttrString.h"
+#include "VekMathLinearX.h"
+#include "VekPlane.h"
+#include "VekTolerance.h"
+#include "pelmora/analysis/VekSurfaceValidMaxBox.h"
+#include "pelmora/framework/VekDistortionUtility.h"
+#include "pelmora/framework/VekRaiseInput.h"
+
+namespace {
+
+constexpr int kSurfaceUnknowns = 4;  // the leading ones
+// Points nearer than this part of the resolution repeat each other.
+constexpr double kRepeatedSquare = 1e-3;
+
+VekMathIntervalND MakeDomain(const VekSurLimits& limits1, const VekSurLimits& limits2) {
+  double bounds[2 * kSurfaceUnknowns];
+  limits1.GetExtremities(bounds[0], bounds[2], bounds[1], bounds[3]);
+  limits2.GetExtremities(bounds[4], bounds[6], bounds[5], bounds[7]);
+  return VekMathIntervalND(kSurfaceUnknowns, bounds);
+}
+
+bool IsPlane(const VekSurface* surface) { return surface->GetBasicSurface()->IsATypeOf(VekPlane::kType) != 0; }
+
+// How far a point lies outside a box, summed over its coordinates.
+double DistanceOutside(const VekMathIntervalND& box, const double* x) {
+  double sum = 0;
+  for (int k = 0; k < box.GetDimension(); ++k) sum += std::max({0.0, box.GetMin(k) - x[k], x[k] - box.GetMax(k)});
+  return sum;
+}
+
+void Widen(VekMathIntervalND& box, const double* x) {
+  for (int k = 0; k < box.GetDimension(); ++k)
+    box.SetMin(k, std::min(box.GetMin(k), x[k])), box.SetMax(k, std::max(box.GetMax(k), x[k]));
+}
+
+// Leaves the points first to last.
+void Shorten(VekMathSetOfPointsNDWithVectors& track, int first, int last) {
+  while (track.GetNumberOfPoints() > last + 1) track.RemovePoint(track.GetNumberOfPoints() - 1);
+  for (; first > 0; --first) track.RemovePoint(0);
+}
+
+}  // namespace
+
+VekFilletComputer::VekFilletComputer(int unknowns, const VekFilletInput& input)
+    : VekConnectComputer(input.factory, input.configuration, unknowns, input.inits, input.tool),
+      supports_(input.supports),
+      sign_(input.sign),
+      relaxDomain_(input.relaxDomain),
+      limits_{supports_[0].GetSurLimits(), supports_[1].GetSurLimits()},
+      exactDomain_(MakeDomain(supports_[0].GetMaxSurLimits(), supports_[1].GetMaxSurLimits())) {
+  for (int i = 0; i < 2; ++i) surfaces_[i] = supports_[i].surface;
+}
+
+VekFilletComputer::~VekFilletComputer() = default;
+
+int VekFilletComputer::Run() {
+  tracks_.clear();
+  current_ = initTrack_ = initIndex_ = -1;
+  SetupRun();
+  VekMathSetOfPointsND starts = HasInputInit() ? UseInputInits() : ComputeInit();
+  if (HasInputInit() && starts.GetNumberOfPoints() == 1 && !IsSolution(starts[0])) starts = ComputeInit();
+  if (starts.GetNumberOfPoints() == 0) return 0;
+  March(starts);
+  OrientTracks();
+  FindInit(starts[0]);
+  CleanResults();
+  if (!pointingPoint_) RemoveDegenerateExtremities();
+  return 0;
+}
+
+// --- Domain
+
+void VekFilletComputer::SetupRun() {
+  const VekMathIntervalND domain = MakeDomain(limits_[0], limits_[1]);
+  for (int k = 0; k < kSurfaceUnknowns; ++k) domain_.SetInterval(k, domain.GetInterval(k));
+  extendedDomain_ = domain_;
+  for (int i = 0; i < 2; ++i) {
+    if (!supports_[i].marked) continue;
+    VekSurParam middle;
+    middle.SetParam(0.5, 0.5, limits_[i]);
+    VekSurLimits valid = surfaces_[i]->GetMaxLimits();
+    ProtectedGetSurfaceValidMaxBox(factory_, surfaces_[i], middle, valid, nullptr, 0, configuration_, nullptr);
+    double bounds[4];
+    valid.GetExtremities(bounds[0], bounds[1], bounds[2], bounds[3]);
+    for (int k = 0; k < 2; ++k) {
+      extendedDomain_.SetMin(2 * i + k, std::min(bounds[k], domain_.GetMin(2 * i + k)));
+      extendedDomain_.SetMax(2 * i + k, std::max(bounds[2 + k], domain_.GetMax(2 * i + k)));
+    }
+  }
+}
+
+// --- Starts
+
+VekMathSetOfPointsND VekFilletComputer::UseInputInits() {
+  for (int k = 0; k < inputInits_->GetNumberOfPoints(); ++k) Widen(domain_, (*inputInits_)[k]);
+  return *inputInits_;
+}
+
+VekMathSetOfPointsND VekFilletComputer::ComputeInit() {
+  VekMathSetOfPointsND starts(dimension_);
+  if (onlyHomotopic_ || !IsInitSystemAllowed()) return starts;
+  ComputeInitSystem(limits_, starts);
+  if (starts.GetNumberOfPoints() > 0 || !relaxDomain_) return starts;
+  // Nothing inside the limits: the nearest start of the whole surfaces counts, and the domain grows to hold it.
+  const VekSurLimits whole[2] = {surfaces_[0]->GetLimits(), surfaces_[1]->GetLimits()};
+  ComputeInitSystem(whole, starts);
+  if (starts.GetNumberOfPoints() == 0) return starts;
+  int best = 0;
+  for (int k = 1; k < starts.GetNumberOfPoints(); ++k)
+    if (DistanceOutside(domain_, starts[k]) < DistanceOutside(domain_, starts[best])) best = k;
+  VekMathSetOfPointsND nearest(dimension_);
+  nearest.AddPoint(starts[best]);
+  Widen(domain_, nearest[0]);
+  return nearest;
+}
+
+// Blends that end do so on a border of a support, unless they are closed.
+void VekFilletComputer::ComputeInitSystem(const VekSurLimits* limits, VekMathSetOfPointsND& starts) {
+  constexpr double kBorders[4][4] = {{0, 0, 0, 1}, {0, 1, 1, 1}, {0, 0, 1, 0}, {1, 0, 1, 1}};
+  for (int free = 0; free < 2; ++free) {
+    const std::unique_ptr<VekConnectInit> finder = CreateBorderInit(free, limits[free]);
+    for (const double* border : kBorders) FindInitsOnLine(*finder, free, limits[1 - free], border, kBySystems, starts);
+  }
+  if (starts.GetNumberOfPoints() == 0) ComputeInitAdditionalTreatment(starts);
+}
+
+// Closed blends cross lines inside a support. Ever closer ones are tried until one is met. Between a plane and another
+// surface this is cheap, else it is done when the caller asks for it.
+void VekFilletComputer::ComputeInitAdditionalTreatment(VekMathSetOfPointsND& starts) {
+  constexpr int kFinest = 8;
+  for (int free = 0; free < 2; ++free) {
+    const bool isCheap = IsPlane(surfaces_[free]) && !IsPlane(surfaces_[1 - free]);
+    if (!isCheap && (!researchLoop_ || IsPlane(surfaces_[1 - free]))) continue;
+    const std::unique_ptr<VekConnectInit> finder = CreateBorderInit(free, limits_[free]);
+    for (int n = 2; n <= (isCheap ? kFinest : 2); n *= 2)
+      for (int k = 1; k < n; k += 2) {
+        const double at = double(k) / n, lines[2][4] = {{at, 0, at, 1}, {0, at, 1, at}};
+        for (const double* line : lines) FindInitsOnLine(*finder, free, limits_[1 - free], line, kByResearch, starts);
+        if (starts.GetNumberOfPoints() > 0) return;
+      }
+  }
+}
+
+// `fromTo`: two corners of the line as ratios of the limits.
+void VekFilletComputer::FindInitsOnLine(VekConnectInit& finder, int free, const VekSurLimits& onOther,
+                                        const double* fromTo, InitKind kind, VekMathSetOfPointsND& starts) {
+  VekSurParam from, to;
+  from.SetParam(fromTo[0], fromTo[1], onOther), to.SetParam(fromTo[2], fromTo[3], onOther);
+  const double length = from.DistanceTo(to);
+  if (!(length > 0)) return;
+  const VekMathLinearX u((to.GetParamU() - from.GetParamU()) / length, from.GetParamU());
+  const VekMathLinearX v((to.GetParamV() - from.GetParamV()) / length, from.GetParamV());
+  finder.SetLine({&u, &v, 0, length});
+  finder.Run();
+  const VekMathSetOfPointsND& found = finder.GetInits();
+  for (int k = 0; k < found.GetNumberOfPoints(); ++k) {
+    double x[VekMathImplicitSystem::kMaxUnknowns];
+    const double w = found[k][2];
+    x[2 * free] = found[k][0], x[2 * free + 1] = found[k][1];
+    x[2 - 2 * free] = u.Eval(w), x[3 - 2 * free] = v.Eval(w);
+    CompleteInitPoint(found[k], x);
+    CreateInitPoint(x, kind, starts);
+  }
+}
+
+void VekFilletComputer::CompleteInitPoint(const double*, double*) const {}
+
+void VekFilletComputer::CreateInitPoint(const double* x, InitKind kind, VekMathSetOfPointsND& starts) {
+  if (system_->IsSingularPoint(x) || !HasRegularNormals(x)) return;
+  computedInits_[kind - kByContinuation].AddPoint(x);
+  starts.AddPoint(x);
+}
+
+bool VekFilletComputer::IsSolution(const double* x) const {
+  double f[VekMathImplicitSystem::kMaxUnknowns], norm;
+  system_->Eval(x, f);
+  return system_->IsNull(x, f, norm, nullptr);
+}
+
+bool VekFilletComputer::HasRegularNormals(const double* x) const {
+  for (int i = 0; i < 2; ++i) {
+    VekMathVector Su, Sv;
+    surfaces_[i]->EvalFirstDeriv(surfaces_[i]->CreateParam(x[2 * i], x[2 * i + 1]), Su, Sv);
+    if ((Su ^ Sv).Norm() <= tolerance_.RelativeEpsilon() * std::max(Su.SquareNorm(), Sv.SquareNorm())) return false;
+  }
+  return true;
+}
+
+// --- March
+
+void VekFilletComputer::March(const VekMathSetOfPointsND& starts) {
+  VekMathAttrString singularity("VekMathSingularity", 1), withVectors("WithVectors", 1);
+  VekMathAttrString keepGoodHalf("VekMathAcceptNonCompleteSetStrong", 1);
+  const int groups[2] = {2, 2};
+  VekMathAttrDecomposition decomposition(2, groups);
+  VekMathAttrMultipleDomain multipleDomain(2, groups, 2, extendedDomain_);
+  double distortions[VekMathImplicitSystem::kMaxUnknowns];
+  std::fill(std::begin(distortions), std::end(distortions), 1.0);
+  for (int i = 0; i < 2; ++i) {
+    double factors[2];
+    VekDistortionUtility::ParamDistortionType type = VekDistortionUtility::ParamDistortionNone;
+    VekDistortionUtility::GetParameterDistortion(configuration_, surfaces_[i], limits_[i], factors, type, tolerance_,
+                                                 1);
+    if (type == VekDistortionUtility::ParamDistortionStrong) std::copy_n(factors, 2, distortions + 2 * i);
+  }
+  VekMathAttrDoubleArray distortion("VekMathParamDistortion", dimension_, distortions);
+  const double resolution = tolerance_.Resolution();
+  VekMathAttrRepartition repartition(30 * resolution, 0.1 * resolution,
+                                     0.1 * (domain_.Width() / dimension_ + tolerance_.Scale()));
+  VekMathAttrList attributes;
+  for (VekMathAttribute* attribute :
+       {static_cast<VekMathAttribute*>(&singularity), static_cast<VekMathAttribute*>(&withVectors),
+        static_cast<VekMathAttribute*>(&keepGoodHalf), static_cast<VekMathAttribute*>(&decomposition),
+        static_cast<VekMathAttribute*>(&distortion), static_cast<VekMathAttribute*>(&repartition)})
+    attributes.AddAttribute(attribute);
+  if (supports_[0].marked || supports_[1].marked) attributes.AddAttribute(multipleDomain);
+
+  using Track = VekMathSetOfPointsNDWithVectors;
+  int count = starts.GetNumberOfPoints();
+  Track** found = new Track*[static_cast<size_t>(count)]();
+  std::vector<std::unique_ptr<Track>> marched;
+  const auto takeOver = [&] {
+    for (int i = 0; i < count; ++i) marched.emplace_back(found[i]);
+    delete[] found;
+  };
+  try {
+    system_->SolveMultipleSolutions(domain_, count, starts.GetNumberOfPoints(), starts, found, &attributes);
+  } catch (...) {
+    takeOver();
+    throw;
+  }
+  takeOver();
+
+  const bool mustHoldStart = HasInputInit() && pointingPoint_ && marched.size() > 1;
+  for (size_t i = 0; i < marched.size(); ++i) {
+    if (!marched[i] || marched[i]->GetNumberOfPoints() < 2 || !CheckLength(*marched[i])) continue;
+    if (mustHoldStart && !marched[i]->IsContaining(starts[0], tolerance_.Epsg())) continue;
+    VekBlendTrack track;
+    track.points = std::move(marched[i]);
+    system_->GetStartEndDiagnosticsOfSol(static_cast<int>(i), track.startDiagnostic, track.endDiagnostic);
+    tracks_.push_back(std::move(track));
+  }
+}
+
+// --- Repairs
+
+void VekFilletComputer::OrientTracks() {
+  for (VekBlendTrack& track : tracks_) {
+    // In the middle: ends may be singular.
+    const int middle = track.points->GetNumberOfPoints() / 2;
+    double tangent[VekMathImplicitSystem::kMaxUnknowns];
+    track.points->GetVector(middle, tangent);
+    if (system_->GetTangentOrientation(sign_, (*track.points)[middle], tangent) >= 0) continue;
+    track.points->AutoInvert();
+    std::swap(track.startDiagnostic, track.endDiagnostic);
+  }
+}
+
+void VekFilletComputer::FindInit(const double* start) {
+  for (size_t i = 0; i < tracks_.size() && initTrack_ < 0; ++i) {
+    if (!tracks_[i].points->IsContaining(start, tolerance_.Epsg())) continue;
+    initTrack_ = static_cast<int>(i);
+    tracks_[i].points->DistanceMin(start, initIndex_);
+  }
+}
+
+// Removes points that repeat the end, which a march leaves where both contacts come to rest.
+void VekFilletComputer::CleanResults() {
+  const double square = kRepeatedSquare * factory_->GetResolution() * factory_->GetResolution();
+  for (size_t i = 0; i < tracks_.size(); ++i) {
+    VekMathSetOfPointsNDWithVectors& track = *tracks_[i].points;
+    const auto repeats = [&](int a, int b) {
+      VekMathPoint contactsA[2], contactsB[2];
+      GetContacts(track[a], contactsA), GetContacts(track[b], contactsB);
+      return contactsA[0].SquareDistanceTo(contactsB[0]) < square &&
+             contactsA[1].SquareDistanceTo(contactsB[1]) < square;
+    };
+    int first = 0, last = track.GetNumberOfPoints() - 1;
+    while (first < last && repeats(first, first + 1)) ++first;
+    while (last > first && repeats(last, last - 1)) --last;
+    if (first == 0 && last == track.GetNumberOfPoints() - 1) continue;
+    Shorten(track, first, last);
+    if (initTrack_ == static_cast<int>(i)) initIndex_ = std::clamp(initIndex_ - first, 0, last - first);
+  }
+}
+
+// Where the supports touch, a blend has no width: one such point stays at each end.
+void VekFilletComputer::RemoveDegenerateExtremities() {
+  for (size_t i = 0; i < tracks_.size(); ++i) {
+    VekMathSetOfPointsNDWithVectors& track = *tracks_[i].points;
+    const auto isClosed = [&](int k) {
+      VekMathPoint contacts[2];
+      GetContacts(track[k], contacts);
+      return contacts[0].SquareDistanceTo(contacts[1]) < tolerance_.SquareResolution();
+    };
+    const int count = track.GetNumberOfPoints();
+    int first = 0, last = count - 1;
+    while (first < count && isClosed(first)) ++first;
+    while (last >= 0 && isClosed(last)) --last;
+    if (first > last) continue;
+    first = std::max(0, first - 1), last = std::min(count - 1, last + 1);
+    Shorten(track, first, last);
+    if (initTrack_ == static_cast<int>(i)) initIndex_ = std::clamp(initIndex_ - first, 0, last - first);
+  }
+}
+
+int VekFilletComputer::GetInitIndex() const {
+  if (current_ < 0 || current_ >= GetNumberOfResults())
+    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Beginning and Next", "GetInitIndex");
+  if (current_ == initTrack_) return initIndex_;
+  const VekMathSetOfPointsND& track = *tracks_[static_cast<size_t>(current_)].points;
+  const int count = track.GetNumberOfPoints();
+  if (count <= 2) return system_->IsSingularPoint(track[0]) != 0;
+  int first = -1, last = -1;
+  for (int k = 0; k < count; ++k)
+    if (exactDomain_.ContainsPoint(track[k])) last = k, first = first < 0 ? k : first;
+  const int middle = (first + last) / 2;
+  return first >= 0 && !system_->IsSingularPoint(track[middle]) ? middle : count / 2;
+}

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "VekConnectComputer.h"
+#include "VekIntersectionSign.h"
+#include "VekSurLimits.h"
+
+class VekConnectInit;
+class VekConnectSupport;
+
+// What a driver hands to the computer of a blend between two surfaces. All borrowed.
+struct VekFilletInput {
+  VekGeoFactory* factory;
+  VekSoftwareConfiguration* configuration;
+  const VekConnectSupport* supports;  // two
+  const VekConnectTool* tool;
+  const VekMathSetOfPointsND* inits = nullptr;          // the caller's starts
+  VekIntersectionSign sign = VekIntersectionSignUnset;  // the sense in which tracks run
+  bool relaxDomain = false;                             // starts may lie outside the limits, when there are none inside
+};
+
+// Base of what marches a blend between two surfaces, whose unknowns begin with (u1, v1, u2, v2).
+//
+// A run finds the starts (the caller's, else all places where a contact crosses a border of a support), marches from
+// them, drops what is too short and repairs the ends. A kind gives its equation and its start finder.
+class VekFilletComputer : public VekConnectComputer {
+ public:
+  VekFilletComputer(int unknowns, const VekFilletInput& input);
+  ~VekFilletComputer() override;
+
+  int Run() override;
+  // The start, when it lies on the current track; else the middle of what lies in the exact domain.
+  int GetInitIndex() const override;
+  const VekMathIntervalND* GetExactDomain() const override { return &exactDomain_; }
+
+ protected:
+  // A finder of starts whose contact on the other support than `free` lies on a line to be set.
+  virtual std::unique_ptr<VekConnectInit> CreateBorderInit(int free, const VekSurLimits& limits) const = 0;
+  // From the finder's point (a, b, w ...) and the place on the line to the unknowns.
+  virtual void CompleteInitPoint(const double* found, double* x) const;
+  virtual bool IsInitSystemAllowed() const { return true; }  // false: the supports cannot be blended anew
+
+  const VekConnectSupport* const supports_;
+
+ private:
+  void SetupRun();
+  VekMathSetOfPointsND UseInputInits();
+  VekMathSetOfPointsND ComputeInit();
+  void ComputeInitSystem(const VekSurLimits* limits, VekMathSetOfPointsND& starts);
+  void ComputeInitAdditionalTreatment(VekMathSetOfPointsND& starts);
+  void FindInitsOnLine(VekConnectInit& finder, int free, const VekSurLimits& onOther, const double* fromTo,
+                       InitKind kind, VekMathSetOfPointsND& starts);
+  void CreateInitPoint(const double* x, InitKind kind, VekMathSetOfPointsND& starts);
+  bool IsSolution(const double* x) const;
+  bool HasRegularNormals(const double* x) const;
+  void March(const VekMathSetOfPointsND& starts);
+  void OrientTracks();
+  void FindInit(const double* start);
+  void CleanResults();
+  void RemoveDegenerateExtremities();
+
+  const VekIntersectionSign sign_;
+  const bool relaxDomain_;
+  VekSurLimits limits_[2];
+  VekMathIntervalND exactDomain_;
+  int initTrack_ = -1, initIndex_ = -1;  // where the start lies; -1: on no track
+};

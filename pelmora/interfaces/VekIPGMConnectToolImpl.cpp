@@ -1,0 +1,12 @@
+#include "pelmora/interfaces/VekIPGMConnectToolImpl.h"
+
+#include "VekIPGMOperatorImpl.h"
+
+const VekOzmItfMetaClass& VekIPGMConnectToolImpl::VekIPGMConnectTool_MetaClass() {
+  static const VekOzmItfMetaClass record(IID_VekIPGMConnectTool, &VekIPGMOperatorImpl::VekIPGMOperator_MetaClass(),
+                                         VekConnectTool::StaticMetaClass(), &MakeRootItf, &MakeLinkedItf);
+  return record;
+}
+
+// Known from the start, so that the identifier is found before anybody wrapped a tool.
+[[maybe_unused]] static const VekOzmItfMetaClass& known = VekIPGMConnectToolImpl::VekIPGMConnectTool_MetaClass();

@@ -1,0 +1,103 @@
+#include "BlendModel.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "VekIPGMConnectTool.h"
+#include "VekMathConstants.h"
+#include "VekOzmItfProtectedServices.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConnectTool.h"
+#include "pelmora/factories/BlendFactories.h"
+
+BlendModel::~BlendModel() = default;
+
+std::unique_ptr<VekConnect> BlendModel::Create(const BlendSupport& first, const BlendSupport& second,
+                                               VekConnectTool& tool) {
+  auto* const itf = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+  struct Release {
+    VekIPGMConnectTool* itf;
+    ~Release() { itf->Release(); }
+  } release{itf};
+  return std::unique_ptr<VekConnect>(
+      CreateConnect(factory, newest, first.surface, first.side, second.surface, second.side, itf, VekSkillUnrun));
+}
+
+std::vector<BlendPiece> BlendModel::Blend(const BlendSupport& first, const BlendSupport& second, VekConnectTool& tool) {
+  blends_.push_back(Create(first, second, tool));
+  VekConnect& blend = *blends_.back();
+  EXPECT_EQ(blend.Run(), 0);
+  std::vector<BlendPiece> pieces;
+  for (blend.Beginning(); blend.Next();) {
+    BlendPiece made{blend.GetPiece(), nullptr, 0, {}};
+    VekCrvParam start, end;
+    int side;
+    made.piece->GetSupportCurveLimits(start, end, side, 0);
+    made.piece->CreateSurface(made.surface, made.orientation, start, end, 0, 15, made.borders.data());
+    EXPECT_NE(made.surface, nullptr);
+    if (made.surface) pieces.push_back(made);
+  }
+  return pieces;
+}
+
+VekSurface* BlendModel::Plane(const VekMathPoint& origin, const VekMathPoint& towardsU, const VekMathPoint& towardsV,
+                              double u0, double v0, double u1, double v1) {
+  VekPlane* const plane = factory->CreatePlane(origin, towardsU, towardsV);
+  plane->SetLimits(VekSurLimits(u0, v0, u1, v1, plane->GetParamReference()));
+  return plane;
+}
+
+void ExpectRollingBall(const BlendPiece& blend, const BlendSupport& first, const BlendSupport& second, double radius) {
+  constexpr int kSections = 97, kAcross = 5;  // no whole number of rows
+  const double resolution = blend.surface->GetToleranceObject().Resolution(), slope = 0.01 * VekPI / 180;
+  const BlendSupport supports[2] = {first, second};
+  double worst = 0, worstAngle = 0;
+  for (int k = 0; k <= kSections; ++k) {
+    VekSurParam onBlend[2];
+    VekMathPoint contacts[2], centres[2];
+    for (int i = 0; i < 2; ++i) {
+      const auto* const border = dynamic_cast<const VekPCurve*>(blend.borders[size_t(i)]);
+      ASSERT_NE(border, nullptr);
+      VekCrvParam at;
+      at.SetParam(double(k) / kSections, border->GetLimits());
+      border->GetSurParam(at, onBlend[i]);
+      contacts[i] = blend.surface->EvalPoint(onBlend[i]);
+      VekSurParam onSupport;
+      ASSERT_NE(supports[i].surface->InvertPoint(contacts[i], onSupport), 0) << "off support " << i << " at " << k;
+      VekMathVector normal, own;
+      ASSERT_TRUE(supports[i].surface->EvalNormal(onSupport, normal) && blend.surface->EvalNormal(onBlend[i], own));
+      centres[i] = contacts[i] + normal * (supports[i].side * radius);
+      worst = std::max(worst, contacts[i].DistanceTo(supports[i].surface->EvalPoint(onSupport)));
+      worstAngle = std::max(worstAngle, std::asin(std::min(1., (normal ^ own).Norm())));
+      if (i == 0) {
+        EXPECT_GT(normal * own * (supports[0].side * blend.orientation), 0);
+      }
+    }
+    worst = std::max(worst, centres[0].DistanceTo(centres[1]));
+    for (int j = 1; j < kAcross; ++j) {
+      VekSurParam inside;
+      const double ratio = double(j) / kAcross;
+      inside.SetParam(ratio, ratio, onBlend[0], onBlend[1]);
+      worst = std::max(worst, std::fabs(centres[0].DistanceTo(blend.surface->EvalPoint(inside)) - radius));
+    }
+  }
+  EXPECT_LE(worst, resolution);
+  EXPECT_LE(worstAngle, slope);
+}
+
+void ExpectCovered(const BlendPiece& blend, const std::vector<BlendPiece>& others) {
+  constexpr int kSteps = 11;
+  for (int i = 0; i <= kSteps; ++i)
+    for (int j = 0; j <= kSteps; ++j) {
+      VekSurParam at, there;
+      at.SetParam(double(i) / kSteps, double(j) / kSteps, blend.surface->GetLimits());
+      const VekMathPoint point = blend.surface->EvalPoint(at);
+      bool isCovered = false;
+      for (const BlendPiece& other : others) isCovered = isCovered || other.surface->InvertPoint(point, there);
+      ASSERT_TRUE(isCovered) << i << ", " << j;
+    }
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <array>
+#include <memory>
+#include <vector>
+
+#include "TestModel.h"
+#include "pelmora/blend/VekConnectPieceCx2.h"
+
+class VekBlendSurface;
+class VekConnect;
+class VekConnectTool;
+class VekMathPoint;
+class VekSurface;
+
+// A surface with the side on which a blend shall lie.
+struct BlendSupport {
+  VekSurface* surface;
+  int side;
+};
+
+// One piece of a blend with all that it makes.
+struct BlendPiece {
+  VekConnectPieceCx2* piece;
+  VekSurface* surface;
+  int orientation;
+  std::array<VekGeometry*, 4> borders;
+};
+
+// A model in which blends are made as a caller makes them.
+struct BlendModel : TestModel {
+  using TestModel::TestModel;
+  ~BlendModel();
+
+  std::unique_ptr<VekConnect> Create(const BlendSupport& first, const BlendSupport& second, VekConnectTool& tool);
+  // Runs the blend, which lives as long as the model, and makes the surface and the borders of each piece, whole.
+  std::vector<BlendPiece> Blend(const BlendSupport& first, const BlendSupport& second, VekConnectTool& tool);
+
+  VekSurface* Plane(const VekMathPoint& origin, const VekMathPoint& towardsU, const VekMathPoint& towardsV, double u0,
+                    double v0, double u1, double v1);
+
+ private:
+  std::vector<std::unique_ptr<VekConnect>> blends_;
+};
+
+// Every section of the blend is the arc of a ball that touches both supports: the two centres above the borders are
+// one, the arc keeps its distance from it, and the blend leaves each support tangentially.
+void ExpectRollingBall(const BlendPiece& blend, const BlendSupport& first, const BlendSupport& second, double radius);
+// Every point of the blend lies on one of the others.
+void ExpectCovered(const BlendPiece& blend, const std::vector<BlendPiece>& others);

@@ -1,0 +1,154 @@
+// Fillets of constant radius between two surfaces.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "BlendModel.h"
+#include "SplineSurface.h"
+#include "VekCone.h"
+#include "VekCurve.h"
+#include "VekCylinder.h"
+#include "VekError.h"
+#include "VekGenericFillet.h"
+#include "VekMathAxis.h"
+#include "VekNurbsSurface.h"
+#include "VekSphere.h"
+#include "VekTorus.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
+
+namespace {
+
+const VekMathAxis kUpright(VekMathPoint(50, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0),
+                           VekMathVector(0, 0, 1));
+
+struct FilletModel : BlendModel {
+  using BlendModel::BlendModel;
+  VekSurface* const floor =
+      Plane(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0), VekMathPoint(0, 1, 0), -50 * s, -100 * s, 150 * s, 100 * s);
+  VekSurface* const wall =
+      Plane(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0), VekMathPoint(0, 0, 1), 0, -50 * s, 100 * s, 50 * s);
+  // A smooth hill without any symmetry.
+  VekNurbsSurface* Hill() {
+    return MakeSplineSurface(
+        factory,
+        [this](double u, double v) {
+          const double x = 100 * u, y = 120 * v - 60;
+          return VekMathPoint(x * s, y * s, (0.6 * y + 8 * std::sin(0.05 * x + 0.02 * y) + 0.004 * y * y) * s);
+        },
+        100 * s, 120 * s);
+  }
+};
+
+}  // namespace
+
+// Turned to each of the four sides, and with the supports exchanged.
+TEST(ConstantFillet, RecognisesItsShape) {
+  FilletModel model;
+  constexpr double kRound = 6.28318530717958648;
+  const struct {
+    VekSurface* surface;
+    unsigned type;
+  } cases[] = {
+      {model.wall, VekCylinder::kType},
+      {model.factory->CreateCylinder(kUpright, 20, -30, 30, 0, kRound), VekTorus::kType},
+      {model.factory->CreateSphere(kUpright, 30), VekTorus::kType},
+      {model.factory->CreateCone(kUpright, 30, 1, 0, kRound, -30, 30), VekTorus::kType},
+  };
+  VekConstantFilletTool tool(model.newest, 4);
+  for (const auto& c : cases)
+    for (const int side1 : {1, -1})
+      for (const int side2 : {1, -1}) {
+        SCOPED_TRACE(std::string(c.surface->IsA()) + " " + std::to_string(side1) + " " + std::to_string(side2));
+        const BlendSupport floor{model.floor, side1}, other{c.surface, side2};
+        const std::vector<BlendPiece> blend = model.Blend(floor, other, tool),
+                                      swapped = model.Blend(other, floor, tool);
+        ASSERT_EQ(blend.size(), 1u);
+        ASSERT_EQ(swapped.size(), 1u);
+        EXPECT_TRUE(blend[0].surface->GetBasicSurface()->IsATypeOf(c.type));
+        ExpectRollingBall(blend[0], floor, other, 4);
+        ExpectRollingBall(swapped[0], other, floor, 4);
+        ExpectCovered(blend[0], swapped);
+        ExpectCovered(swapped[0], blend);
+      }
+}
+
+// A ball that rolls on a plane and a free-form surface, found without the blend: at each station across the surface the
+// place whose centre stands at the radius above the plane.
+TEST(ConstantFillet, FollowsARollingBall) {
+  for (const double scale : {1., 1e-3, 1e3}) {
+    SCOPED_TRACE(scale);
+    FilletModel model(scale);
+    VekNurbsSurface* const hill = model.Hill();
+    const double radius = 6 * scale;
+    const BlendSupport floor{model.floor, 1}, slope{hill, 1};
+    VekConstantFilletTool tool(model.newest, radius);
+    const std::vector<BlendPiece> blend = model.Blend(floor, slope, tool);
+    ASSERT_EQ(blend.size(), 1u);
+    EXPECT_TRUE(blend[0].surface->GetBasicSurface()->IsATypeOf(VekGenericFillet::kType));
+    ExpectRollingBall(blend[0], floor, slope, radius);
+
+    double u0, v0, u1, v1;
+    hill->GetLimits().GetExtremities(u0, v0, u1, v1);
+    const auto contact = [&](double u, double v, VekMathPoint& foot) {
+      VekMathVector normal;
+      hill->EvalNormal(hill->CreateParam(u, v), normal);
+      foot = hill->EvalPoint(hill->CreateParam(u, v));
+      return foot + normal * radius;
+    };
+    constexpr int kStations = 20;
+    for (int k = 0; k <= kStations; ++k) {
+      const double u = u0 + (u1 - u0) * k / kStations;
+      double low = v0, high = v1;  // the hill rises with v
+      VekMathPoint foot, centre;
+      for (int step = 0; step < 60; ++step) {
+        const double v = 0.5 * (low + high);
+        centre = contact(u, v, foot);
+        (centre[2] < radius ? low : high) = v;
+      }
+      VekSurParam onBlend;
+      EXPECT_TRUE(blend[0].surface->InvertPoint(foot, onBlend)) << k;
+      EXPECT_TRUE(blend[0].surface->InvertPoint(VekMathPoint(centre[0], centre[1], 0), onBlend)) << k;
+    }
+  }
+}
+
+// Places are carried across the blend and back, and the contacts know their image on the surface.
+TEST(ConstantFillet, ReportsAcross) {
+  FilletModel model;
+  VekConstantFilletTool tool(model.newest, 6);
+  const BlendPiece blend = model.Blend({model.floor, 1}, {model.Hill(), 1}, tool).at(0);
+  for (int from = 0; from < 2; ++from) {
+    VekGeometry* contact;
+    int side;
+    blend.piece->GetSupportContact(from, contact, side);
+    const auto* const curve = static_cast<const VekCurve*>(contact);
+    EXPECT_NE(curve->GetPCurve(blend.surface), nullptr);
+    for (int k = 0; k <= 10; ++k) {
+      VekCrvParam there, back, at;
+      at.SetParam(0.1 * k, curve->GetLimits());
+      blend.piece->Report(from, at, 1 - from, there);
+      blend.piece->Report(1 - from, there, from, back);
+      EXPECT_NEAR(back.GetParam(), at.GetParam(), 1e-6);
+    }
+  }
+}
+
+// What a blend works with is gone when it is deleted, and what it cannot make leaves nothing.
+TEST(ConstantFillet, LeavesNothingBehind) {
+  FilletModel model;
+  VekNurbsSurface* const hill = model.Hill();
+  const int before = model.factory->GetNumberOfObjects();
+  const auto run = [&](const BlendSupport& other, double radius, int pieces) {
+    VekConstantFilletTool tool(model.newest, radius);
+    const std::unique_ptr<VekConnect> blend = model.Create({model.floor, 1}, other, tool);
+    blend->Run();
+    EXPECT_EQ(blend->GetNumberOfResults(), pieces);
+  };
+  run({hill, 1}, 6, 1);
+  EXPECT_EQ(model.factory->GetNumberOfObjects(), before);
+  run({hill, 1}, 1000, 0);       // no room for the ball
+  run({model.floor, -1}, 6, 0);  // a surface with itself
+  EXPECT_THROW(run({hill, 1}, 0, 0), VekError::ThrowSmartPtr);
+  EXPECT_EQ(model.factory->GetNumberOfObjects(), before);
+}
