@@ -139,8 +139,17 @@ double VekCanonicalProjectionCrvSur::GetArcAngle(const VekMathPlane& conicPlane,
   const VekMathPoint centre = conicPlane.GetOrigin();
   const VekMathVector along = conicPlane.GetFirstDirection(), across = conicPlane.GetSecondDirection();
   const auto angle = [&](const VekMathPoint& point) {
-    const VekMathVector radius(centre, point);
-    return std::atan2(radius * across / second, radius * along / first);
+    const double x = VekMathVector(centre, point) * along, y = VekMathVector(centre, point) * across;
+    double found = std::atan2(y / second, x / first);
+    // Points beside a flat ellipse: to the nearest place on it.
+    for (int step = 0; step < 3 && first != second; ++step) {
+      const double a = first * std::cos(found), b = second * std::sin(found);
+      const double slopeX = -first * std::sin(found), slopeY = second * std::cos(found);
+      const double bend = slopeX * slopeX + slopeY * slopeY + (x - a) * a + (y - b) * b;
+      if (bend <= 0) break;
+      found += ((x - a) * slopeX + (y - b) * slopeY) / bend;
+    }
+    return found;
   };
   start = angle(ends[0]);
   const int sense = (along * (-first * std::sin(start)) + across * (second * std::cos(start))) * tangent < 0 ? -1 : 1;

@@ -130,6 +130,32 @@ TEST(CurveToCanonic, FindsWhatCurvesAre) {
   }
 }
 
+// Beside the flat side of an ellipse a small distance is a large angle.
+TEST(CurveToCanonic, EndsBesideAFlatEllipse) {
+  Model model;
+  VekMathSetOfPointsND points(3);
+  for (int i = 0; i <= 240; ++i) {
+    const double t = 4.4 + 0.012 * i, wave = 0.005 * std::sin(9 * t);
+    const VekMathPoint p = model.At(50 * std::cos(t), (3 + wave) * std::sin(t));
+    const double row[] = {p[0], p[1], p[2]};
+    points.AddPoint(row);
+  }
+  const VekCurve* const curve = model.factory->CreateSpline(points, 0, 1, 2, nullptr);
+  VekCrvLimits limits = curve->GetLimits();
+  const std::unique_ptr<VekCurveToCanonic> op(
+      VekCreateCurveToCanonic(model.factory, model.newest, curve, limits, nullptr, VekSkillUnrun));
+  op->SetTolerance(0.01);
+  op->Run();
+  const VekCurve* const ellipse = op->GetResult(limits);
+  ASSERT_NE(ellipse, nullptr);
+  for (const VekCrvParam& end : {limits.GetLow(), limits.GetHigh()}) {
+    const VekMathPoint place = ellipse->EvalPoint(end);
+    EXPECT_LT(std::min(place.DistanceTo(curve->EvalPoint(curve->GetStartLimit())),
+                       place.DistanceTo(curve->EvalPoint(curve->GetEndLimit()))),
+              0.01);
+  }
+}
+
 TEST(CurveToCanonic, ChainsAndEdges) {
   Model model;
   VekCurve* chain[] = {model.Spline(10, 10, 0.3, 1), model.Spline(10, 10, 3, 1), model.Spline(10, 10, 3, 5)};
