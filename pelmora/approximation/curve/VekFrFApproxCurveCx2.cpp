@@ -159,7 +159,6 @@ bool VekFrFApproxCurveCx2::RunEngine(Attempt& attempt) {
   const VekMathInterval& domain = input_->GetDomain();
   VekFrFApproxXCx2 engine(GetFactory()->GetToleranceObject(), *attempt.function, attempt.cutting, domain.GetMin(),
                           domain.GetMax());
-  engine.SetOperator(this);
   engine.SetTolerance(attempt.tolerance);
   constexpr int kUnlimited = 1 << 14;
   engine.SetDegreeAndSegments(attempt.degree, attempt.degree < 3 ? 1 : maxSegments_ == 0 ? kUnlimited : maxSegments_);

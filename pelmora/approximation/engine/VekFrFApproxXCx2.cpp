@@ -8,9 +8,9 @@
 #include "VekFrFApproxFunctionX.h"
 #include "VekFrFJacobiPolynomial.h"
 #include "VekKnotVector.h"
+#include "VekMathInterruption.h"
 #include "VekMathPiecewiseXDel.h"
 #include "VekMathPolynomX.h"
-#include "VekOzmOperator.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -292,7 +292,7 @@ bool VekFrFApproxXCx2::Run() {
     };
     judge(0);
     while (!bad.empty()) {
-      if (operator_) operator_->CheckInterrupt();
+      VekMathInterruption::Check();
       if (static_cast<int>(segments_.size()) >= maxSegments_) {
         diagnostic_ |= kTooManySegments;
         break;

@@ -10,7 +10,6 @@ class VekFrFApproxFunctionX;
 class VekFrFJacobiPolynomial;
 class VekKnotVector;
 class VekMathFunctionX;
-class VekOzmOperator;
 class VekTolerance;
 
 // Approximates a function of one parameter by polynomial arcs that join with the continuity asked for.
@@ -36,7 +35,6 @@ class VekFrFApproxXCx2 : public VekPooled {
   void SetKeepBreaks() { keepsBreaks_ = true; }
   // Breaks that no short arc can lead across within the tolerance are kept.
   void SetSingleInsertionFallback() { mayKeepBreaks_ = true; }
-  void SetOperator(const VekOzmOperator* op) { operator_ = op; }                // may interrupt the run
   void SetKnots(std::vector<double> knots) { fixedKnots_ = std::move(knots); }  // these and no others
 
   enum Diagnostic { kTooManySegments = 4, kUncutSegment = 2 };
@@ -86,7 +84,6 @@ class VekFrFApproxXCx2 : public VekPooled {
   int maxDegree_ = 5, minDegree_ = 1, maxSegments_ = 64;
   int inner_ = 2, left_ = 1, right_ = 1;
   bool keepsBreaks_ = false, mayKeepBreaks_ = false;
-  const VekOzmOperator* operator_ = nullptr;
   std::vector<double> fixedKnots_;
 
   int diagnostic_ = 0, bridges_ = 0;

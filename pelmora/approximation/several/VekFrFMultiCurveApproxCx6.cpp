@@ -123,7 +123,6 @@ int VekFrFMultiCurveApproxCx6::RunOperator() {
   VekFrFApproxMultiCurveFunc function(data, reference.low, reference.high);
   const VekFrFApproxCutting cutting = CreateCutting(function);
   VekFrFApproxXCx2 engine(lengths, function, cutting, reference.low, reference.high);
-  engine.SetOperator(this);
   engine.SetTolerance(finest);
   engine.SetDegreeAndSegments(maxDegree_, maxDegree_ < 3 ? 1 : maxSegments_);
   engine.SetContinuities(continuity_, start_, end_);

@@ -12,6 +12,7 @@
 #include "VekGeoFactory.h"
 #include "VekMathFunctionXY.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathInterruption.h"
 #include "VekMathInterval.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmnull.h"
@@ -127,7 +128,6 @@ bool VekFrFApproxSurfaceCx2::FindKnots(int k, int degree, double tolerance, Stag
   lines.SetInternalMinLength(minLength_);
   const VekFrFApproxCutting cutting = CreateCutting(k);
   VekFrFApproxXCx2 engine(GetFactory()->GetToleranceObject(), lines, cutting, along.low, along.high);
-  engine.SetOperator(this);
   engine.SetTolerance(tolerance);
   constexpr int kUnlimited = 1 << 12;
   engine.SetDegreeAndSegments(degree, degree < 3 ? 1 : along.maxPatches == 0 ? kUnlimited : along.maxPatches);
@@ -180,11 +180,13 @@ std::vector<double> VekFrFApproxSurfaceCx2::FitPoles(const Stage stages[2]) cons
   const std::vector<double>&u = stages[0].samples, &v = stages[1].samples;
   std::vector<double> rows;
   rows.reserve(3 * u.size() * v.size());
-  for (const double a : u)
+  for (const double a : u) {
+    VekMathInterruption::Check();
     for (const double b : v) {
       const VekMathPoint point = source_.EvalPoint(a, b);
       rows.insert(rows.end(), {point[0], point[1], point[2]});
     }
+  }
   const VekFrFSplineFit alongU(stages[0].knots, u), alongV(stages[1].knots, v);
   const std::vector<double> lines = alongU.Solve(rows, 3 * static_cast<int>(v.size()));
   std::vector<double> poles;
@@ -212,6 +214,7 @@ std::vector<VekFrFApproxSurfaceCx2::Place> VekFrFApproxSurfaceCx2::Compare(const
   std::vector<double> distances;
   distances.reserve(sizeU * sizeV);
   for (const double a : u) {
+    VekMathInterruption::Check();
     rows.Eval(a, line.poles.data());
     for (const double b : v) distances.push_back(measure(a, b));
   }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekMathInterruption.h"
 #include "VekMathPoint.h"
 #include "VekMathSmallLinear.h"
 #include "VekSurface.h"
@@ -105,6 +106,7 @@ std::vector<VekIntersectionMarch::Node> VekIntersectionMarch::Run(const Node& st
   double done = 0, step = length;
   constexpr size_t kMostNodes = 1000;
   while (length - done > 1e-9 * length && nodes.size() < kMostNodes) {
+    VekMathInterruption::Check();
     step = std::min(step, length - done);
     const VekMathVector along = tangent * (sign / speed);
     const VekMathPoint here = surfaces[0]->EvalPoint(surfaces[0]->CreateParam(last.uv[0], last.uv[1]));

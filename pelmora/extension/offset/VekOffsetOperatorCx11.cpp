@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <memory>
+#include <utility>
 #include <vector>
 
 #include "VekFactoryTools.h"
@@ -56,8 +57,10 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
         zone_(limits_),
         tolerance_(0.1 * VekToleranceOf(factory).Resolution()) {}
   ~VekOffsetOperatorCx11() override {
-    if (!isTaken_)
-      for (VekSurface* result : results_.surfaces) GetFactory()->Remove(result);
+    if (isTaken_) return;
+    for (VekSurface* result : results_.surfaces) GetFactory()->Remove(result, 1);
+    if (approximates_ && diagnostic_ == 1)
+      for (VekSurface* patch : patches_.surfaces) GetFactory()->Remove(patch, 1);
   }
 
   void SetCutting(int canCut, const VekSurLimits* zone) override {
@@ -81,14 +84,19 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     surface = GetNumberOfResults() == 1 ? results_.surfaces[0] : nullptr;
     if (surface) isTaken_ = true;
   }
-  void GetPatch(VekSurface*& surface) override { surface = GetNumberOfResults() == 1 ? patches_.surfaces[0] : nullptr; }
+  void GetPatch(VekSurface*& surface) override {
+    surface = GetNumberOfResults() == 1 ? patches_.surfaces[0] : nullptr;
+    if (surface) isTaken_ = true;
+  }
   void GetResults(VekSurface***& surfaces) override {
     if (!results_.rows) return;
     surfaces = results_.starts.data();
     isTaken_ = true;
   }
   void GetPatches(VekSurface***& surfaces) override {
-    if (patches_.rows) surfaces = patches_.starts.data();
+    if (!patches_.rows) return;
+    surfaces = patches_.starts.data();
+    isTaken_ = true;
   }
 
   const VekString* GetOperatorId() override {
@@ -163,22 +171,23 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
   }
   int RunOperator() override {  // 1 when there are results
     if (diagnostic_ != -1) return 0;
-    diagnostic_ = 0;
-    if (!GetFactory() || !VekIsGiven(surface_)) return 0;
-    VekOffsetSurface* exact = GetMaker().CreateOffsetSurface(offset_, surface_, limits_);
-    if (approximates_ && Approximate(exact)) {
-      GetFactory()->Remove(exact);
+    if (!GetFactory() || !VekIsGiven(surface_)) {
+      diagnostic_ = 0;
+      return 0;
+    }
+    const auto remove = [this](VekSurface* surface) { GetFactory()->Remove(surface, 1); };
+    std::unique_ptr<VekOffsetSurface, decltype(remove)> exact(
+        GetMaker().CreateOffsetSurface(offset_, surface_, limits_), remove);
+    if (approximates_ && Approximate(exact.get())) {
       diagnostic_ = 1;
       return 1;
     }
-    if (approximates_ && canCut_) {
-      GetFactory()->Remove(exact);
-      VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekOffsetOperator");
-    }
+    diagnostic_ = 0;
+    if (approximates_ && canCut_) VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekOffsetOperator");
     patches_.Resize(1, 1);
     results_.Resize(1, 1);
     patches_.surfaces[0] = exact->GetBasicSurface();
-    results_.surfaces[0] = exact;
+    results_.surfaces[0] = exact.release();
     diagnostic_ = approximates_ ? 2 : 1;
     return 1;
   }
@@ -192,27 +201,28 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
         GetFactory(), configuration_.Get(), exact, limits_, inPatches_, atCuts_, tolerance_));
     if (!canCut_) op->ForbidCutting();
     if (op->Run() == 0) return false;
-    int counts[2];
+    int counts[2], cutsU, cutsV;
     double* cuts[2];
     op->GetCutsU(counts[0], cuts[0]);
     op->GetCutsV(counts[1], cuts[1]);
+    Grid patches;
+    patches.Resize(counts[0] + 1, counts[1] + 1);
+    VekSurface*** pieces = nullptr;
+    op->GetSurfaces(cutsU, cutsV, pieces);
+    for (int i = 0; i < patches.rows; ++i)
+      for (int j = 0; j < patches.columns; ++j) patches.starts[i][j] = pieces ? pieces[i][j] : op->GetSurface();
     double low[2], high[2];
     zone_.GetExtremities(low[0], low[1], high[0], high[1]);
     for (int k = 0; k < 2; ++k)
-      for (int i = 0; i < counts[k]; ++i)
-        if (cuts[k][i] < low[k] || cuts[k][i] > high[k]) return false;
-    for (int k = 0; k < 2; ++k) cuts_[k].assign(cuts[k], cuts[k] + counts[k]);
-    patches_.Resize(counts[0] + 1, counts[1] + 1);
-    results_.Resize(counts[0] + 1, counts[1] + 1);
-    int cutsU, cutsV;
-    VekSurface*** pieces = nullptr;
-    op->GetSurfaces(cutsU, cutsV, pieces);
-    for (int i = 0; i < patches_.rows; ++i)
-      for (int j = 0; j < patches_.columns; ++j) {
-        VekSurface* patch = pieces ? pieces[i][j] : op->GetSurface();
-        patches_.starts[i][j] = patch;
-        results_.starts[i][j] = GetMaker().CreateOffsetSurface(offset_, surface_, patch);
+      if (std::any_of(cuts[k], cuts[k] + counts[k], [&](double cut) { return cut < low[k] || cut > high[k]; })) {
+        for (VekSurface* patch : patches.surfaces) GetFactory()->Remove(patch);
+        return false;
       }
+    for (int k = 0; k < 2; ++k) cuts_[k].assign(cuts[k], cuts[k] + counts[k]);
+    patches_ = std::move(patches);
+    results_.Resize(patches_.rows, patches_.columns);
+    for (size_t i = 0; i < patches_.surfaces.size(); ++i)
+      results_.surfaces[i] = GetMaker().CreateOffsetSurface(offset_, surface_, patches_.surfaces[i]);
     return true;
   }
 

@@ -6,6 +6,7 @@
 
 #include "VekMathConstants.h"
 #include "VekMathCurvature.h"
+#include "VekMathInterruption.h"
 #include "VekSurface.h"
 #include "VekSurfaceJet.h"
 
@@ -154,6 +155,7 @@ VekSurfaceBends::Place VekSurfaceBends::Find(double sign) const {
   // Takes the best of every neighbourhood on a grid over a cell, and where the normal is shortest: a surface bends most
   // where it almost folds. Answers the best value of all.
   const auto sample = [&](const Cell& cell, int n) {
+    VekMathInterruption::Check();
     values.resize(static_cast<size_t>(n + 1) * (n + 1));
     lengths.resize(values.size());
     const auto at = [&](int i, int j) -> double& { return values[static_cast<size_t>(i) * (n + 1) + j]; };
@@ -208,6 +210,7 @@ VekSurfaceBends::Place VekSurfaceBends::Find(double sign) const {
              high - low <= 1e-9 * std::max(std::fabs(low), std::fabs(high))};
   if (best.isConstant || !std::isfinite(best.value) || std::fabs(best.value) >= VekMathInfinite) return best;
   for (Start& start : starts) {
+    VekMathInterruption::Check();
     Climb(surface_, *start.cell, side_, sign).Run(start.x, 30);
     const double value = Eval(*start.cell, start.x[0], start.x[1]);
     if (sign * value > sign * best.value) best = {value, start.x[0], start.x[1], false};

@@ -8,6 +8,7 @@
 #include "VekFactoryTools.h"
 #include "VekGeoOpTimer.h"
 #include "VekMathConstants.h"
+#include "VekMathInterruption.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPlane.h"
@@ -153,6 +154,7 @@ void VekTwistAnalysis::FindFolds(const VekSurface& shape, const VekSurLimits& in
   std::vector<VekMathVector> normals(static_cast<size_t>(n + 1) * (n + 1));
   std::vector<double> lengths(normals.size());
   for (const VekSurfaceBends::Cell& cell : cells) {
+    VekMathInterruption::Check();
     const auto rank = [&](int i, int j) { return static_cast<size_t>(i) * (n + 1) + j; };
     const auto place = [&](int k, int i) { return cell.low[k] + (cell.high[k] - cell.low[k]) * i / n; };
     for (int i = 0; i <= n; ++i)
