@@ -72,9 +72,35 @@ namespace {
 // What removes itself from the factory.
 struct WorkingLine {
   VekGeoFactory* const factory;
-  VekPLine* const line;
+  VekPCurve* const line;
   ~WorkingLine() { factory->Remove(line); }
 };
+
+// Places (w, u, v) along a straight confusion. There are some inside, for it may be closed in space.
+VekMathSetOfPointsND ReadLine(VekGeoFactory* factory, VekIntersectionCrvSur& op) {
+  double ends[2][3];
+  if (op.IsTransferredSol()) {  // the line lies on an equal surface as it is
+    const WorkingLine on{factory, op.GetPCurve()};
+    const VekCrvLimits limits = on.line->GetLimits(), whole = op.GetCurveBoundaries();
+    for (const bool isEnd : {false, true}) {
+      VekSurParam place;
+      on.line->GetSurParam(isEnd ? limits.GetHigh() : limits.GetLow(), place);
+      place.GetParams(ends[isEnd][1], ends[isEnd][2]);
+      ends[isEnd][0] = isEnd ? whole.GetHighParam() : whole.GetLowParam();
+    }
+  } else {
+    const VekMathSetOfPointsND& points = *op.GetSetOfPoints();
+    points.GetPoint(0, ends[0]), points.GetPoint(points.GetNumberOfPoints() - 1, ends[1]);
+  }
+  constexpr int kPieces = 8;
+  VekMathSetOfPointsND places(3);
+  for (int i = 0; i <= kPieces; ++i) {
+    double wuv[3];
+    for (int k = 0; k < 3; ++k) wuv[k] = std::lerp(ends[0][k], ends[1][k], static_cast<double>(i) / kPieces);
+    places.AddPoint(wuv);
+  }
+  return places;
+}
 
 }  // namespace
 
@@ -111,8 +137,8 @@ void VekIntersectionSurSurGen::IntersectFrontierSurface(int unknown, double valu
     VekMathSetOfPointsND params(1),
         rows[3] = {VekMathSetOfPointsND(3), VekMathSetOfPointsND(3), VekMathSetOfPointsND(3)};
     const bool isLinear = !op->GetDataForQuintic(params, rows[0], rows[1], rows[2]);
-    if (isLinear && !op->GetSetOfPoints()) continue;
-    const VekMathSetOfPointsND& places = isLinear ? *op->GetSetOfPoints() : rows[0];
+    if (isLinear) rows[0] = ReadLine(factory, *op);
+    const VekMathSetOfPointsND& places = rows[0];
     auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
     std::unique_ptr<VekMathSetOfPointsND> data[4];
     for (int i = 0; i < 4; ++i) data[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4);

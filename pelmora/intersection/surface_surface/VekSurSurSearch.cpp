@@ -224,7 +224,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       if (std::max(sizeA, sizeB) < smallest_) {
         if (FindContact(a, b, condition, x))
           Add(finds, x, true);
-        else if (FindNear(a, b, condition, x))
+        else if (condition.fixed < 0 && FindNear(a, b, x))
           Add(finds, x, false);
         continue;
       }
@@ -392,11 +392,11 @@ bool VekSurSurSearch::Polish(const Cell& a, const Cell& b, const Condition& cond
   return last <= 1e-3 * margin_;
 }
 
-// A plain solution in or beside a pair too small to be halved, where a surface is almost singular and its bounds wide.
-bool VekSurSurSearch::FindNear(const Cell& a, const Cell& b, const Condition& condition, double* x) const {
+// A turning point in or beside a pair too small to be halved, where a surface is almost singular and its bounds wide.
+bool VekSurSurSearch::FindNear(const Cell& a, const Cell& b, double* x) const {
   const double c[4] = {a.c[0], a.c[1], b.c[0], b.c[1]};
   std::copy_n(c, 4, x);
-  if (!Polish(a, b, condition, x)) return false;
+  if (!Polish(a, b, {}, x)) return false;
   double away[4];
   for (int i = 0; i < 4; ++i) {
     x[i] = std::clamp(x[i], pair_.domain.GetMin(i), pair_.domain.GetMax(i));

@@ -52,7 +52,7 @@ class VekSurSurSearch {
   Verdict Judge(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool AreApart(const Cell& a, const Cell& b) const;
   bool Polish(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
-  bool FindNear(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
+  bool FindNear(const Cell& a, const Cell& b, double* x) const;
   bool MeetsLine(const Cell& a, const Cell& b, const Condition& condition) const;
   bool FindContact(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   void Add(std::vector<Find>& finds, const double* x, bool isContact) const;

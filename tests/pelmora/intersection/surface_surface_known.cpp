@@ -101,6 +101,8 @@ TEST(SurfaceSurface, KnownAnswers) {
        m.factory->CreateCylinder(axis, 10, -10, 10, 0, 2),
        m.factory->CreateCylinder(axis, 10, -5, 20, 1, 4),
        {0, 0, 0, 1}},
+      {"equal planes", level(0), level(0), {0, 0, 0, 1}},
+      {"equal tori", torus, m.factory->CreateTorus(axis, 10, 0, Vek2PI, 3, 0, Vek2PI), {0, 0, 0, 1}},
       {"planes", level(0), m.Plane(o, m.x, m.z, 8), {0, 1, 16}},
       {"sphere and plane", sphere, level(6), {0, 1, Vek2PI * 8}},
       {"sphere resting on a plane", sphere, level(10), {1, 0, 0}},
