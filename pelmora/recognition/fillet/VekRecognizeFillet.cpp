@@ -14,6 +14,7 @@ using Recognizer = VekSurfaceRecognizer;
 namespace {
 
 constexpr double kCloseToArc = 0.05;  // how far the ball and the arc may differ, relative to the arc
+constexpr double kHardlyBent = 0.1;   // the angle of a section
 
 // What the sections of a direction must be.
 struct Wanted {
@@ -194,13 +195,19 @@ bool VekRecognizeFillet(const VekRecognizedFace& face, const VekRecognitionReque
   wanted.acceptsG2 = request.acceptsG2 != 0;
   wanted.asymmetry = request.acceptsAsymmetry ? request.maxAsymmetry : 0;
   VekRecognizedShape canonic;
-  const bool isCanonic = VekRecognizeCanonic(face, 0, canonic);
+  bool isCanonic = VekRecognizeCanonic(face, 0, canonic);
   if (isCanonic && canonic.nature == Recognizer::Plane) return false;
   CheckBothWays(face, wanted, shape);
+  const auto isConstant = [](const VekRecognizedShape::Way& way) { return way.type == Recognizer::ConstantRadius; };
+  // A slim fillet whose radius changes a little can be as near as that to a torus whose tube hardly bends along it.
+  const auto isTube = [&](const VekRecognizedShape::Way& way) { return isConstant(way) && way.opening > kHardlyBent; };
+  if (isCanonic && canonic.nature == Recognizer::Torus && std::none_of(shape.ways, shape.ways + 2, isTube) &&
+      canonic.canonic.tube >= wanted.radius[0] && canonic.canonic.tube <= wanted.radius[1])
+    isCanonic = false;
   if (isCanonic) {
     // Of a torus only the tube counts: it is a fillet of one radius.
     for (const int direction : {0, 1})
-      if (canonic.nature == Recognizer::Torus && shape.ways[direction].type != Recognizer::ConstantRadius)
+      if (canonic.nature == Recognizer::Torus && !isConstant(shape.ways[direction]))
         shape.ways[direction] = VekRecognizedShape::Way(), shape.direction &= ~(direction + 1);
     if (canonic.nature == Recognizer::Cone)
       for (VekRecognizedShape::Way& way : shape.ways)

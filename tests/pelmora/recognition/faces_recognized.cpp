@@ -254,6 +254,20 @@ TEST(FacesRecognized, FilletsOfConstantAndVariableRadius) {
   EXPECT_NEAR(params[2], 30, 1);
 }
 
+// A torus is as near as the tolerance, but has another radius.
+TEST(FacesRecognized, SlimFilletWhoseRadiusChangesALittle) {
+  Shapes model;
+  const auto op = model.Recognize(
+      model.Make([](double u, double v) { return Envelope(18 * u, 0.3 + 0.9 * v, 1.2 + 0.12 * u * u, 0.24 * u / 18); }),
+      [](Recognizer& each) { each.SetFilletDetection(); });
+  ASSERT_EQ(op->GetSurfaceType(), Recognizer::Fillet);
+  Recognizer::FilletType type;
+  double r1, r2;
+  op->GetFilletData(static_cast<Recognizer::Dir>(1), type, r1, r2, nullptr);
+  EXPECT_NEAR(r1, 1.2, kTolerance);
+  EXPECT_NEAR(r2, 1.32, kTolerance);
+}
+
 // Sections that start and end as a circle does but cut the corner between.
 TEST(FacesRecognized, FilletsWithOtherSections) {
   Shapes model;
