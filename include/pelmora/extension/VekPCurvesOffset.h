@@ -33,6 +33,10 @@ class PELMORA_EXPORT VekPCurvesOffset : public VekGeoOperator {
   // none, their derivatives along the curve.
   void SetConstraintsAtExtremities(const VekMathPoint& point, const VekMathVector& normal, short side,
                                    const VekMathVector* dPoint, const VekMathVector* dNormal);
+  // Angles from 0 to a right one. When the surface alone leaves an end along the wanted tangent planes, up to the
+  // second angle, it need not keep the derivatives there; nor anything when its normal agrees, too, up to the first.
+  void SetAlphaUserG0(double angle);
+  void SetAlphaUserG1(double angle);
   void ForceThroughPoint(const VekMathPoint& point) { through_ = point; }
   void ForceSurface(VekSurface* plane, const VekSurLimits& limits);  // the result, without question
   void SetPreviousSurface(VekSurface* surface) {
@@ -86,6 +90,7 @@ class PELMORA_EXPORT VekPCurvesOffset : public VekGeoOperator {
   Rule GetRule(double t) const;                                          // at a parameter of the leading curve
   double Carry(const VekCrvParam& param, const VekPCurve* curve) const;  // onto it
   VekSurface* CreateRuled();
+  void Relax(int orders[2]) const;
   VekSurface* FindSimpler() const;
   void CutToLengths();
 
@@ -97,6 +102,7 @@ class PELMORA_EXPORT VekPCurvesOffset : public VekGeoOperator {
   int choice_ = 0;
   short canonicalMode_ = 0;
   std::optional<Constraint> constraints_[2];
+  std::optional<double> alphas_[2];
   std::optional<VekMathPoint> through_;
   VekSurface* forced_ = nullptr;
   std::vector<VekSurface*> previous_;

@@ -66,6 +66,19 @@ void VekPCurvesOffset::SetConstraintsAtExtremities(const VekMathPoint& point, co
   constraints_[side] = constraint;
 }
 
+static double CheckAngle(double angle, const VekGeoFactory* factory, const char* name) {
+  const double margin = VekToleranceOf(factory).AngleEpsilon();
+  if (!(angle >= -margin && angle <= VekPIBY2 + margin))
+    VekRaiseIntern(VekGeoOpeInternError::ImpossibleParameter, name);
+  return std::max(angle, 0.0);
+}
+void VekPCurvesOffset::SetAlphaUserG0(double angle) {
+  alphas_[0] = CheckAngle(angle, GetFactory(), "VekPCurvesOffset::SetAlphaUserG0   invalid angle");
+}
+void VekPCurvesOffset::SetAlphaUserG1(double angle) {
+  alphas_[1] = CheckAngle(angle, GetFactory(), "VekPCurvesOffset::SetAlphaUserG1   invalid angle");
+}
+
 void VekPCurvesOffset::ForceSurface(VekSurface* plane, const VekSurLimits& limits) {
   if (VekReportMissing(plane)) return;
   if (!plane->IsATypeOf(VekPlane::kType)) {
@@ -94,7 +107,7 @@ int VekPCurvesOffset::RunOperator() {
     edge_ = op->GetEdgeCurve();
     if (!edge_) VekRaiseIntern(VekGeoOpeInternError::ImpossiblePCurve, "first");
   }
-  const bool isFree = !constraints_[0] && !constraints_[1] && !through_;
+  const bool isFree = !constraints_[0] && !constraints_[1] && !through_ && !alphas_[0] && !alphas_[1];
   if (choice_ == 0 && canonicalMode_ != 2 && (isFree || canonicalMode_ == 1)) surface_ = FindSimpler();
   if (!surface_) {
     surface_ = CreateRuled();
@@ -102,6 +115,28 @@ int VekPCurvesOffset::RunOperator() {
     CutToLengths();
   }
   return 1;
+}
+
+void VekPCurvesOffset::Relax(int orders[2]) const {
+  if (isBisector_ || !alphas_[1] || orders[0] != 2 || orders[1] != 2) return;
+  for (int side = 0; side < 2; ++side) {
+    const Constraint& wanted = *constraints_[side];
+    const VekCrvLimits& limits = limits_[leading_];
+    VekMathPoint point;
+    VekMathVector normal, dPoint, dNormal;
+    EvalConstraintsData(curves_[leading_], side == 0 ? limits.GetLow() : limits.GetHigh(), point, normal, &dPoint,
+                        &dNormal);
+    const auto getAngle = [&](double height) {  // between the tangent planes at that height
+      return (wanted.normal ^ (dPoint + dNormal * height))
+          .GetAngleTo(wanted.normal ^ (wanted.dPoint + wanted.dNormal * height));
+    };
+    if (std::max(getAngle(0), getAngle(end_ - start_)) > *alphas_[1]) continue;
+    const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+    const bool isThere = point.DistanceTo(wanted.point) <= tolerance.Resolution() &&
+                         normal.GetAngleTo(wanted.normal) <= alphas_[0].value_or(tolerance.AngleEpsilon());
+    orders[side] = isThere ? 0 : 1;
+    return;
+  }
 }
 
 VekSurface* VekPCurvesOffset::CreateRuled() {
@@ -115,11 +150,15 @@ VekSurface* VekPCurvesOffset::CreateRuled() {
     definition->AppendMandatorySamplingPoints(params);
   }
   const bool isReversed = leading_ == 1 && edge_ && edge_->GetOrientation(curves_[0]) != edge_->GetOrientation(first);
+  int orders[2];
+  for (int side = 0; side < 2; ++side)
+    orders[side] = !constraints_[side] ? 0 : constraints_[side]->hasDerivatives ? 2 : 1;
+  Relax(orders);
   for (short side = 0; side < 2; ++side) {
-    if (!constraints_[side]) continue;
+    if (orders[side] == 0) continue;
     const Constraint& c = *constraints_[side];
     const short there = isReversed ? 1 - side : side;
-    if (c.hasDerivatives)
+    if (orders[side] == 2)
       definition->SetFirstOrderConstraints(there, c.point, c.normal, c.dPoint, c.dNormal);
     else
       definition->SetConstraintsAtExtremities(c.point, c.normal, there);
@@ -324,16 +363,18 @@ void VekPCurvesOffset::DumpOutput(VekOzmOutput& out) {
 // --- Record and replay
 
 VekExtOzmReplay* VekPCurvesOffset::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return forced_ || through_ ? nullptr : VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
 }
 void VekPCurvesOffset::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
-  const bool hasSecond = curves_[1] != nullptr, hasEdge = edge_ != nullptr;
+  const bool hasSecond = curves_[1] != nullptr, hasEdge = edge_ != nullptr, isForced = forced_ != nullptr;
   stream.WriteBoolean(hasSecond, "HasSecond");
   stream.WriteBoolean(hasEdge, "HasEdge");
+  stream.WriteBoolean(isForced, "IsForced");
   std::vector<VekGeometry*> inputs{curves_[0]};
   if (hasSecond) inputs.push_back(curves_[1]);
   if (hasEdge) inputs.push_back(edge_);
+  if (isForced) inputs.push_back(forced_);
   stream.WriteGeometryZ9(inputs.data(), static_cast<int>(inputs.size()), "InputGeometry");
   double values[6] = {0, 0, 0, 0, start_, end_};
   limits_[0].GetExtremities(values[0], values[1]);
@@ -350,14 +391,21 @@ void VekPCurvesOffset::WriteInput(VekOzmStream& stream) {
       stream.WriteDouble(coordinates, 3, "Vector");
     }
   }
+  for (const auto& alpha : alphas_) stream.WriteDouble(alpha.value_or(-1), "Alpha");
+  stream.WriteBoolean(through_.has_value(), "HasPoint");
+  if (through_) stream.WritePoint(*through_, "Point");
+  stream.WriteLong(static_cast<int>(params_.size()), "Params");
+  for (const double param : params_) stream.WriteDouble(param, "Param");
 }
 VekOzmOperator* VekPCurvesOffset::Read(VekOzmStream& stream) {
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  uchar hasSecond = 0, hasEdge = 0;
+  uchar hasSecond = 0, hasEdge = 0, isForced = 0;
   stream.ReadBoolean(hasSecond, "HasSecond");
   stream.ReadBoolean(hasEdge, "HasEdge");
-  VekScaledInput input(stream, "InputGeometry", "VekPCurvesOffset", 1 + (hasSecond != 0) + (hasEdge != 0));
+  stream.ReadBoolean(isForced, "IsForced");
+  VekScaledInput input(stream, "InputGeometry", "VekPCurvesOffset",
+                       1 + (hasSecond != 0) + (hasEdge != 0) + (isForced != 0));
   const double ratio = input.GetRatio();
   double values[6];
   stream.ReadDouble(values, 6, "Limits");
@@ -369,7 +417,7 @@ VekOzmOperator* VekPCurvesOffset::Read(VekOzmStream& stream) {
   if (!input.geometry) return nullptr;
   auto* first = static_cast<VekPCurve*>(input.all[0]);
   auto* second = hasSecond ? static_cast<VekPCurve*>(input.all[1]) : nullptr;
-  auto* edge = hasEdge ? static_cast<VekEdgeCurve*>(input.all.back()) : nullptr;
+  auto* edge = hasEdge ? static_cast<VekEdgeCurve*>(input.all[1 + (hasSecond != 0)]) : nullptr;
   auto op = std::make_unique<VekPCurvesOffset>(
       input.factory, configuration, edge, first, second, VekCrvLimits(values[0], values[1], first->GetParamReference()),
       second ? VekCrvLimits(values[2], values[3], second->GetParamReference()) : VekCrvLimits(), values[4], values[5]);
@@ -390,6 +438,26 @@ VekOzmOperator* VekPCurvesOffset::Read(VekOzmStream& stream) {
     vectors[2] = vectors[2] / ratio;  // of a direction along a length
     op->SetConstraintsAtExtremities(VekMathPoint(point[0] * ratio, point[1] * ratio, point[2] * ratio), vectors[0],
                                     side, order == 2 ? &vectors[1] : nullptr, order == 2 ? &vectors[2] : nullptr);
+  }
+  double alphas[2];
+  for (double& alpha : alphas) stream.ReadDouble(alpha, "Alpha");
+  if (alphas[0] >= 0) op->SetAlphaUserG0(alphas[0]);
+  if (alphas[1] >= 0) op->SetAlphaUserG1(alphas[1]);
+  uchar hasPoint = 0;
+  stream.ReadBoolean(hasPoint, "HasPoint");
+  if (hasPoint) {
+    VekMathPoint point;
+    stream.ReadPoint(point, "Point");
+    op->ForceThroughPoint(VekMathPoint(point[0] * ratio, point[1] * ratio, point[2] * ratio));
+  }
+  for (int left = stream.ReadCount(sizeof(double), "Params"); left > 0; --left) {
+    double param = 0;
+    stream.ReadDouble(param, "Param");
+    op->params_.push_back(param * ratio);
+  }
+  if (isForced) {
+    auto* plane = static_cast<VekSurface*>(input.all.back());
+    op->ForceSurface(plane, plane->GetLimits());
   }
   return input.HandOver(std::move(op));
 }

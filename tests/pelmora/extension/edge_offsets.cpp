@@ -12,6 +12,7 @@
 #include "TestModel.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
+#include "VekError.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
 #include "VekMathAxis.h"
@@ -136,6 +137,35 @@ TEST(PCurvesOffset, KeepsItsConstraints) {
   EXPECT_LT(surface->EvalPoint(surface->CreateParam(limits.GetHighParam(), 5)).DistanceTo(point + wanted * 5), 1e-3);
 }
 
+TEST(PCurvesOffset, NeedNotKeepWhatIsNearlySo) {
+  const VekMathVector tilt(0, 0, 0.01);
+  for (const double allowed : {0.001, 0.1}) {
+    const Edge scene;
+    const VekPCurve* curve = scene.curves[0];
+    const VekCrvLimits limits = curve->GetLimits();
+    VekPCurvesOffset op(scene.factory, scene.newest, nullptr, scene.curves[0], nullptr, limits, VekCrvLimits(), 0, 5);
+    VekMathPoint points[2];
+    VekMathVector normals[2], dPoint, dNormal;
+    for (const short side : {0, 1}) {
+      VekPCurvesOffset::EvalConstraintsData(curve, side == 0 ? limits.GetLow() : limits.GetHigh(), points[side],
+                                            normals[side], &dPoint, &dNormal);
+      const VekMathVector wanted = (normals[side] + tilt) / (normals[side] + tilt).Norm();
+      op.SetConstraintsAtExtremities(points[side], wanted, side, &dPoint, &dNormal);
+    }
+    op.SetAlphaUserG0(allowed);
+    op.SetAlphaUserG1(allowed);
+    EXPECT_THROW(op.SetAlphaUserG1(1.6), VekError::ThrowSmartPtr);
+    op.Run();
+    for (const int side : {0, 1}) {  // only the first end may be let go
+      const VekSurface* surface = op.GetSurface();
+      const VekMathPoint top =
+          surface->EvalPoint(surface->CreateParam(side == 0 ? limits.GetLowParam() : limits.GetHighParam(), 5));
+      const double moved = top.DistanceTo(points[side] + normals[side] * 5);
+      EXPECT_NEAR(moved, side == 0 && allowed > 0.01 ? 0 : 0.05, 1e-3) << side << " " << allowed;
+    }
+  }
+}
+
 // A floor and a wall that stands on its border y = 0; positive offsets go down, and away from the room.
 struct Room : TestModel {
   VekSurface* sheets[2];
@@ -188,7 +218,19 @@ TEST(EdgeOffsets, RunsAreReplayed) {
         CreatePCurvesOffset(scene.factory, scene.newest, scene.edge, scene.curves[0], scene.curves[1],
                             scene.curves[0]->GetLimits(), scene.curves[1]->GetLimits(), -3, 5));
     op->SetChoiceOfSurface(first ? 1 : 3);
+    if (first) op->SetAlphaUserG1(0.1);
     op->Run();
+  });
+  CheckReplay("VekPCurvesOffset", [](bool first) {
+    const Edge scene;
+    VekPCurvesOffset op(scene.factory, scene.newest, nullptr, scene.curves[0], nullptr, scene.curves[0]->GetLimits(),
+                        VekCrvLimits(), -3, 5);
+    VekSurface* plane = scene.factory->CreatePlane(VekMathPlane());
+    if (first)
+      op.ForceSurface(plane, plane->GetLimits());
+    else
+      op.ForceThroughPoint(scene.curves[0]->EvalPoint(scene.curves[0]->GetLimits().GetLow()));
+    op.Run();
   });
 }
 
