@@ -247,9 +247,11 @@ void VekCrvSurSearch::Treat(const Pair& pair) {
             CutCovered(pair))
           return;
       }
+      const bool isFlat = std::max(rise, tilt) <= tolerance_;  // only their outlines tell them apart
       if (std::max(sizes[0], sizes[1]) > kSmallPiece * tolerance_)
-        return Halve(pair,
-                     sizes[0] > kSmallPiece * tolerance_ && (rise > tilt || sizes[1] <= kSmallPiece * tolerance_));
+        return Halve(pair, isFlat ? sizes[0] > sizes[1]
+                                  : sizes[0] > kSmallPiece * tolerance_ &&
+                                        (rise > tilt || sizes[1] <= kSmallPiece * tolerance_));
     }
   }
   if (std::max(sizes[0], sizes[1]) > kSmallPiece * tolerance_) return Halve(pair, sizes[0] > sizes[1]);
@@ -387,6 +389,10 @@ void VekCrvSurSearch::TakeWalk(VekCrvSurFollower::Walk& walk) {
     return std::fabs(a.height) <= flat && std::fabs(b.height) <= flat && step * a.speed > 0.1 * tolerance_ &&
            std::max(std::fabs(a.rise), std::fabs(b.rise)) * step <= 10 * flat;
   };
+  // Whether the curve goes away from the surface, or comes nearer. Rounding beside a border says nothing of that.
+  const auto getDrift = [&](const VekCrvSurNode& node) {
+    return node.beside > kOnBorder * tolerance_ ? node.drift : node.height * node.rise;
+  };
   const auto addCrossing = [&](const VekCrvSurNode& a, const VekCrvSurNode& b) {
     VekCrvSurNode zero;
     if (a.height * b.height < 0 && std::fabs(a.height) > flat && std::fabs(b.height) > flat &&
@@ -409,7 +415,7 @@ void VekCrvSurSearch::TakeWalk(VekCrvSurFollower::Walk& walk) {
     items.push_back(item);
     if (i + 1 == n || flatAfter || walk.nodes[i + 1].arc != a.arc) continue;
     const VekCrvSurNode& b = walk.nodes[i + 1];
-    if ((a.beside > 0 || b.beside > 0) && a.drift < 0 && b.drift > 0) {
+    if (std::max(a.beside, b.beside) > kOnBorder * tolerance_ && getDrift(a) < 0 && getDrift(b) > 0) {
       // Nearest beside a border, though the height says nothing of it.
       VekCrvSurNode nearest = a.distance < b.distance ? a : b;
       if (follower_.Descend(nearest) && follower_.Evaluate(nearest) && nearest.w >= a.w && nearest.w <= b.w)
@@ -447,7 +453,7 @@ void VekCrvSurSearch::TakeWalk(VekCrvSurFollower::Walk& walk) {
       const VekCrvSurNode& node = items[end ? last : first].node;
       if (goesThrough || exits[end] == VekCrvSurExit::kApart || exits[end] == VekCrvSurExit::kEnd) continue;
       if (exits[end] == VekCrvSurExit::kBorder && IsOnSeam(node)) continue;
-      if (std::fabs(node.height) <= flat || node.drift * (end ? -1 : 1) >= 0) AddPoint(node);
+      if (std::fabs(node.height) <= flat || getDrift(node) * (end ? -1 : 1) >= 0) AddPoint(node);
     }
     // Places belong together when the curve runs along the tangent plane between them.
     for (size_t p = 0; p < places.size();) {
@@ -478,7 +484,7 @@ void VekCrvSurSearch::TakeWalk(VekCrvSurFollower::Walk& walk) {
           if (std::fabs(items[i].node.height) < std::fabs(items[best].node.height)) best = i;
         const VekCrvSurNode& node = items[best].node;
         // An end counts when the curve does not come nearer beside it.
-        const double away = node.drift * (best == last && exits[1] != VekCrvSurExit::kApart ? -1 : 1);
+        const double away = getDrift(node) * (best == last && exits[1] != VekCrvSurExit::kApart ? -1 : 1);
         if (items[best].kind != kEnd || away >= 0) AddPoint(node);
       }
       p = q + 1;
