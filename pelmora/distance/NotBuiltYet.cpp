@@ -25,7 +25,3 @@
                                               const VekSurface*) {
   VekNotBuiltYet("VekProjPtSurGen");
 }
-[[gnu::weak]] VekPtSur* VekCreateProjPtSurInDir(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
-                                                const VekSurface*, const VekMathDirection&) {
-  VekNotBuiltYet("VekProjPtSurInDir");
-}

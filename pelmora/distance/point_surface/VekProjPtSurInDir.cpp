@@ -1,0 +1,189 @@
+#include "VekProjPtSurInDir.h"
+
+#include <cmath>
+#include <memory>
+
+#include "VekExtOzmReplay.h"
+#include "VekFactoryTools.h"
+#include "VekGeoFactory.h"
+#include "VekLine.h"
+#include "VekMathLine.h"
+#include "VekMathPlane.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekPlane.h"
+#include "VekPtSurRecord.h"
+#include "VekTolerance.h"
+#include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
+#include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/intersection/VekIntersectionCrvSur.h"
+
+VekProjPtSurInDir::VekProjPtSurInDir(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                     const VekMathPoint& point, const VekSurface* surface,
+                                     const VekMathDirection& direction)
+    : VekPtSur(factory, configuration, point, surface, true), direction_(direction) {}
+
+const VekString* VekProjPtSurInDir::GetOperatorId() {
+  static const VekString id("VekProjPtSurInDir");
+  return &id;
+}
+
+void VekProjPtSurInDir::SetDirection(const VekMathDirection& direction) {
+  ResetSolutions();
+  initMode_ = false;
+  direction_ = direction;
+}
+
+int VekProjPtSurInDir::RunOperator() {
+  ResetSolutions();
+  if (!GetFactory() || !surface_ || !basicSurface_)
+    VekOzmnull();
+  else if (basicSurface_->IsATypeOf(VekPlane::kType))
+    RunOnPlane();
+  else
+    RunGeneral();
+  return 0;
+}
+
+void VekProjPtSurInDir::RunOnPlane() {
+  VekMathPlane plane;
+  static_cast<const VekPlane*>(basicSurface_)->GetPlane(plane);
+  const VekMathVector normal = plane.GetNormal();
+  const double slope = normal * direction_, height = (point_ - plane.GetOrigin()) * normal;
+  if (std::fabs(slope) <= tolerance_->RelativeEpsilon()) {
+    // Along the plane: everything or nothing.
+    if (std::fabs(height) < tolerance_->Epsg())
+      AddCurve(GetFactory()->CreateLine(point_, direction_), height * height, 0);
+    return;
+  }
+  const double way = height / slope;
+  VekSurParam place;
+  if (basicSurface_->InvertPoint(point_ - way * direction_, limits_, place) != 0)
+    AddSolution(place, way * way, height > 0 ? 1 : height < 0 ? -1 : 0);
+}
+
+int VekProjPtSurInDir::GetSideAt(const VekSurParam& place) const {
+  VekMathVector normal(1, 0, 0);
+  surface_->EvalNormal(place, normal);
+  return GetSide((point_ - surface_->EvalPoint(place)) * normal, tolerance_->Epsg());
+}
+
+void VekProjPtSurInDir::RunGeneral() {
+  // As much of the line as can meet the surface.
+  VekMathBox box = box_;
+  if (!boxMode_) surface_->GetBoundingBox(limits_, box);
+  if (box.IsEmpty()) return;
+  double x[6], middle = 0, reach = 10 * resolution_;
+  box.GetLimits(x);
+  for (int c = 0; c < 3; ++c) {
+    middle += (0.5 * (x[2 * c] + x[2 * c + 1]) - point_[c]) * direction_[c];
+    reach += 0.5 * (x[2 * c + 1] - x[2 * c]) * std::fabs(direction_[c]);
+  }
+  VekLine* const line =
+      GetFactory()->CreateLine(point_ + (middle - reach) * direction_, point_ + (middle + reach) * direction_);
+  if (!line) return VekOzmnull();
+  const VekMathLine all(point_, direction_);
+  try {
+    const std::unique_ptr<VekIntersectionCrvSur> meeting(
+        VekCreateIntersection(GetFactory(), configuration_.Get(), line, surface_, VekSkillUnrun));
+    meeting->SetSurfaceLimits(limits_);
+    meeting->Run();
+    while (meeting->NextPoint()) {
+      const VekSurParam place = meeting->GetSurfaceParam();
+      const VekMathPoint at = surface_->EvalPoint(place);
+      if (InteriorSol && all.SquareDistanceTo(at) > tolerance_->SquareEpsg()) continue;  // a border beside the line
+      AddSolution(place, at.SquareDistanceTo(point_), GetSideAt(place));
+    }
+    while (meeting->NextCurve()) {
+      VekPCurve* const stretch = meeting->GetPCurve();
+      if (!stretch) continue;
+      VekDistanceMinPtCrvCx2 nearest(GetFactory(), configuration_.Get(), point_, stretch);
+      nearest.Run();
+      const double distance = nearest.GetDistance();
+      int side = 0;
+      if (distance > resolution_) {
+        VekSurParam end;
+        stretch->GetSurParam(nearest.GetParam(), end);
+        side = GetSideAt(end);
+      }
+      AddCurve(stretch, distance * distance, side);
+    }
+  } catch (...) {
+    GetFactory()->Remove(line);
+    throw;
+  }
+  GetFactory()->Remove(line);
+}
+
+VekPtSur* VekCreateProjPtSurInDir(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                  const VekMathPoint& point, const VekSurface* surface,
+                                  const VekMathDirection& direction) {
+  return new VekProjPtSurInDir(factory, configuration, point, surface, direction);
+}
+
+// --- Record
+
+VekExtOzmReplay* VekProjPtSurInDir::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kPtSurRecordVersion);
+}
+
+void VekProjPtSurInDir::Dump(VekOzmOutput& out) {
+  VekPtSur::Dump(out);
+  out << "Projection in Direction : " << direction_[0] << " " << direction_[1] << " " << direction_[2] << "\n";
+}
+
+void VekProjPtSurInDir::WriteInput(VekOzmStream& stream) {
+  short level, version;
+  GetStreamVersions(level, version);
+  stream.WriteShort(level);
+  stream.WriteShort(version);
+  VekPtSur::WriteInput(stream);
+  stream.WriteVector(direction_);
+}
+
+void VekProjPtSurInDir::WriteOutput(VekOzmStream& stream) {
+  short level, version;
+  GetStreamVersions(level, version);
+  stream.WriteShort(version);
+  VekPtSur::WriteOutput(stream);
+}
+
+void VekProjPtSurInDir::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
+  VekPtSur::DumpOutput(stream, out, VekReadPtSurVersion(stream, version), nullptr);
+}
+
+bool VekProjPtSurInDir::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version,
+                                       VekGeoQBRScaleManager* scale) {
+  return VekPtSur::ValidateOutput(stream, out, VekReadPtSurVersion(stream, version), scale);
+}
+
+void VekProjPtSurInDir::ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale) {
+  VekPtSur::ReadInput(stream, version, scale);
+  VekMathVector read;
+  stream.ReadVector(read);
+  direction_ = read.SquareNorm() > 0 ? VekMathDirection(read) : VekMathDirection();
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekProjPtSurInDir(VekOzmStream& stream, short, short version) {
+  short level;
+  const bool isOld = version < kPtSurRecordVersion;
+  if (!isOld) {
+    stream.ReadShort(level);
+    stream.ReadShort(version);
+  }
+  VekPtSur::CommonInput input;
+  VekPtSur::ReadCommonInput(stream, version, input);
+  if (!input.Surface) return nullptr;
+  if (!input.HasOwnConfiguration && isOld) input.Configuration = nullptr;
+  auto* op = new VekProjPtSurInDir(input.Factory, input.Configuration, input.Point, input.Surface, VekMathDirection());
+  VekGeoQBRScaleManager::SetScaleManager(op, input.Scale);
+  op->ReadInput(stream, version, input.Scale);
+  return op;
+}
+static const VekReplayLoader loader("VekProjPtSurInDir", &VekLoadVekProjPtSurInDir);

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "VekMathDirection.h"
+#include "pelmora/distance/VekPtSur.h"
+
+// The solver for projections along a direction: the places where the line through the point meets the surface, and the
+// stretches on which it runs in it. Borders within the resolution of the line count unless only inner places are
+// wanted.
+class VekProjPtSurInDir : public VekPtSur {
+ public:
+  using VekPtSur::GetSurParam;
+  VekProjPtSurInDir(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
+                    const VekSurface* surface, const VekMathDirection& direction);
+  void SetDirection(const VekMathDirection& direction);
+  const VekString* GetOperatorId() override;
+  int GetSolverKind() override { return 4; }
+
+  using VekPtSur::DumpOutput;
+  using VekPtSur::ValidateOutput;
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  bool ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version, VekGeoQBRScaleManager* scale) override;
+  void ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;
+
+ private:
+  void RunOnPlane();
+  void RunGeneral();
+  int GetSideAt(const VekSurParam& place) const;
+  VekMathDirection direction_;
+};
