@@ -3,6 +3,9 @@
 #include "PelmoraExport.h"
 #include "VekBasicTypes.h"
 
+class VekCrvParam;
+class VekPCurve;
+class VekOrientationLoop;
 class VekCurve;
 class VekEdgeCurveComputation;
 class VekGeoFactory;
@@ -16,3 +19,8 @@ PELMORA_EXPORT VekEdgeCurveComputation* VekCreateEdgeCurveComputation(VekGeoFact
 // Without configuration: the oldest rules. Runs when the skill value asks for it.
 PELMORA_EXPORT VekEdgeCurveComputation* CreateEdgeCurveComputation(VekGeoFactory*, const VekCurve*, const VekCurve*,
                                                                    VekSkillValue);
+
+// The sense of a loop of curves on a surface, by arrays that are borrowed.
+PELMORA_EXPORT VekOrientationLoop* VekCreateOrientationLoop(VekGeoFactory*, VekSoftwareConfiguration*, int n,
+                                                            const VekPCurve* const* curves, const VekCrvParam* starts,
+                                                            const VekCrvParam* ends);

@@ -21,6 +21,7 @@
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "pelmora/distance/VekDistanceMinCrvCrvCx2.h"
+#include "pelmora/distance/VekDistanceMinMaxCrvCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
 
 namespace {
@@ -141,6 +142,46 @@ TEST(CurveDistance, IsRecordedAndCompared) {
     VekDistanceMinCrvCrvCx2 op(m.factory, m.newest, m.Circle(10, VekMathPoint()),
                                m.Circle(4, VekMathPoint(first ? 20 : 21, 1, 2)));
     op.SetMaxDistance(50);
+    op.Run();
+  });
+}
+
+// Two circles in one plane, 30 apart, and the half of one that looks away from the other.
+TEST(CurveDistance, HasMaximaAndLocalExtremaToo) {
+  Model m;
+  VekCurve *const big = m.Circle(10, VekMathPoint(), 1, 1 + Vek2PI), *const small = m.Circle(4, VekMathPoint(30, 0, 0),
+                                                                                             1, 1 + Vek2PI);
+  VekCurve* const away = m.Circle(10, VekMathPoint(), VekPI / 2, 3 * VekPI / 2);
+  const double end = std::hypot(30, 10) - 4;
+  const struct {
+    VekCurve* first;
+    unsigned int mode;
+    std::vector<double> distances;
+  } cases[] = {
+      {big, VekDistanceMinMaxCrvCrv::GlobalMinimum, {16}},   {big, VekDistanceMinMaxCrvCrv::GlobalMaximum, {44}},
+      {big, VekDistanceMinMaxCrvCrv::LocalMinima, {16}},     {big, VekDistanceMinMaxCrvCrv::LocalExtrema, {16, 44}},
+      {away, VekDistanceMinMaxCrvCrv::GlobalMinimum, {end}}, {away, VekDistanceMinMaxCrvCrv::LocalExtrema, {end, 44}}};
+  for (const auto& c : cases) {
+    VekDistanceMinMaxCrvCrv op(m.factory, m.newest, c.first, c.first->GetLimits(), small, small->GetLimits(), c.mode);
+    EXPECT_EQ(op.Run(), 0);
+    VekRawColldouble distances;
+    op.GetDistances(distances);
+    ASSERT_EQ(distances.Size(), static_cast<int>(c.distances.size())) << c.mode;
+    VekListPtrVekCrvParam params[2];
+    op.GetParamsOnFirst(params[0]), op.GetParamsOnSecond(params[1]);
+    for (int i = 1; i <= distances.Size(); ++i) {
+      EXPECT_NEAR(distances[i], c.distances[size_t(i - 1)], 1e-7) << c.mode;
+      EXPECT_NEAR(c.first->EvalPoint(*params[0][i]).DistanceTo(small->EvalPoint(*params[1][i])), distances[i], 1e-9);
+      for (VekListPtrVekCrvParam& list : params) delete list[i];
+    }
+  }
+  CheckReplay("VekDistanceMinMaxCrvCrv", [](bool first) {
+    Model own;
+    VekCurve *const a = own.Circle(10, VekMathPoint(), 1, 1 + Vek2PI), *const b = own.Circle(first ? 4 : 5,
+                                                                                             VekMathPoint(30, 0, 0), 1,
+                                                                                             1 + Vek2PI);
+    VekDistanceMinMaxCrvCrv op(own.factory, own.newest, a, a->GetLimits(), b, b->GetLimits(),
+                               VekDistanceMinMaxCrvCrv::LocalExtrema);
     op.Run();
   });
 }

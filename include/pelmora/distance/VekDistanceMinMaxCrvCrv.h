@@ -1,0 +1,55 @@
+#pragma once
+
+#include <vector>
+
+#include "VekLists.h"
+#include "VekRawColl.h"
+#include "pelmora/distance/VekDistanceMinCrvCrvCx2.h"
+
+// One kind of optimum of the distance between two curves within limits, ends included: the least, the greatest, or all
+// that are so among their neighbours.
+class VekDistanceMinMaxCrvCrv : public VekDistanceMinCrvCrvCx2 {
+ public:
+  enum Mode { GlobalMinimum = 0, GlobalMaximum = 1, LocalMinima = 2, LocalMaxima = 3, LocalExtrema = 4 };
+  enum Nature { IsGlobalMinimum = 1, IsLocalMinimum = 2, IsLocalMaximum = 3, IsGlobalMaximum = 4 };
+
+  VekDistanceMinMaxCrvCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve1,
+                          const VekCrvLimits& limits1, VekCurve* curve2, const VekCrvLimits& limits2,
+                          unsigned int mode);
+  ~VekDistanceMinMaxCrvCrv() override;
+
+  // Minima come first, the least of them before all; the greatest maximum comes last.
+  void GetDistances(VekRawColldouble& distances) const;
+  // Deletes what the list holds and fills it with new parameters, the caller's.
+  void GetParamsOnFirst(VekListPtrVekCrvParam& params) { GetParams(0, params); }
+  void GetParamsOnSecond(VekListPtrVekCrvParam& params) { GetParams(1, params); }
+
+  const VekString* GetOperatorId() override;
+  VekGeoOpTimer* GetTimer() override;
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0: something was found, 1: nothing
+
+ private:
+  struct Solution {
+    double distance;
+    VekCrvParam param[2];
+    int nature;
+  };
+  struct Record;
+  void GetParams(int side, VekListPtrVekCrvParam& params) const;
+  bool FindLeast(Solution& least);
+  Solution FindGreatest(const std::vector<Solution>& inner) const;
+  std::vector<Solution> FindInner(int type, int nature) const;
+  void TellSolution(VekOzmOutput& out, int rank, const Solution& solution) const;
+
+  const unsigned int mode_;
+  std::vector<Solution> solutions_;
+};

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <vector>
+
+#include "VekCrvParam.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekPCurve;
+
+// The sense of a loop of curves on a surface. Each piece runs from its start to its end, which may lie before it;
+// pieces that do not meet are joined by straight lines. The arrays are borrowed.
+class PELMORA_EXPORT VekOrientationLoop : public VekGeoOperator {
+ public:
+  VekOrientationLoop(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int n,
+                     const VekPCurve* const* curves, const VekCrvParam* starts, const VekCrvParam* ends);
+  VekOrientationLoop(VekGeoFactory* factory, int n, const VekPCurve* const* curves, const VekCrvParam* starts,
+                     const VekCrvParam* ends);
+  ~VekOrientationLoop() override;
+
+  int GetOrientation() const { return orientation_; }  // 1 counter-clockwise in (u, v), -1 clockwise, 0 no area
+  double GetArea() const { return area_; }             // signed, in the parameter plane
+
+  const VekString* GetOperatorId() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0, 1 after a null fault
+
+ private:
+  VekConfigurationRef configuration_;
+  const int n_;
+  const VekPCurve* const* const curves_;
+  const VekCrvParam *const starts_, *const ends_;
+  int orientation_ = 0;
+  double area_ = 0;
+};

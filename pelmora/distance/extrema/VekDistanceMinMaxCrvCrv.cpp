@@ -1,0 +1,303 @@
+#include "pelmora/distance/VekDistanceMinMaxCrvCrv.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "MinimizeFunctionX.h"
+#include "VekCurve.h"
+#include "VekDistanceExtremaCrvCrvAbstract.h"
+#include "VekExtOzmReplay.h"
+#include "VekGeoFactory.h"
+#include "VekGeoOpTimer.h"
+#include "VekMathInterval.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekSearchAttributes.h"
+#include "pelmora/distance/VekEquationDistancePtCrv.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+VekDistanceMinMaxCrvCrv::VekDistanceMinMaxCrvCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                 VekCurve* curve1, const VekCrvLimits& limits1, VekCurve* curve2,
+                                                 const VekCrvLimits& limits2, unsigned int mode)
+    : VekDistanceMinCrvCrvCx2(factory, configuration, curve1, curve2), mode_(mode) {
+  SetLimits(limits1, limits2);
+}
+
+VekDistanceMinMaxCrvCrv::~VekDistanceMinMaxCrvCrv() = default;
+
+const VekString* VekDistanceMinMaxCrvCrv::GetOperatorId() {
+  static const VekString id("VekDistanceMinMaxCrvCrv");
+  return &id;
+}
+
+VekGeoOpTimer* VekDistanceMinMaxCrvCrv::GetTimer() {
+  static VekGeoOpTimer timer("VekDistanceMinMaxCrvCrv");
+  return &timer;
+}
+
+// --- The run
+
+int VekDistanceMinMaxCrvCrv::RunOperator() {
+  solutions_.clear();
+  if (!GetFactory() || !curve_[0] || !curve_[1]) {
+    VekOzmnull();
+    return 1;
+  }
+  if (limits_[0].IsEmpty() || limits_[1].IsEmpty()) return 1;
+  const bool isLocal = mode_ >= LocalMinima;
+  if (mode_ == GlobalMinimum || mode_ == LocalMinima || mode_ == LocalExtrema) {
+    if (isLocal) solutions_ = FindInner(MinimalExtremum, IsLocalMinimum);
+    // The least of all may stand at an end, where no inner one is.
+    Solution least;
+    if (FindLeast(least)) {
+      const double same = GetFactory()->GetResolution();
+      std::erase_if(solutions_, [&](const Solution& inner) {
+        return std::fabs(inner.distance - least.distance) < same &&
+               curve_[0]->EvalPoint(inner.param[0]).DistanceTo(curve_[0]->EvalPoint(least.param[0])) < same &&
+               curve_[1]->EvalPoint(inner.param[1]).DistanceTo(curve_[1]->EvalPoint(least.param[1])) < same;
+      });
+      solutions_.insert(solutions_.begin(), least);
+    }
+  }
+  if (mode_ == GlobalMaximum || mode_ == LocalMaxima || mode_ == LocalExtrema) {
+    std::vector<Solution> inner = FindInner(MaximalExtremum, IsLocalMaximum);
+    const Solution greatest = FindGreatest(inner);
+    if (isLocal)
+      std::copy_if(inner.begin(), inner.end(), std::back_inserter(solutions_),
+                   [&](const Solution& one) { return one.distance != greatest.distance; });
+    solutions_.push_back(greatest);
+  }
+  if (maxSquare_ >= 0)
+    std::erase_if(solutions_, [&](const Solution& one) { return one.distance * one.distance >= maxSquare_; });
+  return solutions_.empty() ? 1 : 0;
+}
+
+bool VekDistanceMinMaxCrvCrv::FindLeast(Solution& least) {
+  VekDistanceMinCrvCrvCx2::RunOperator();
+  least = {GetDistance(), {param_[0], param_[1]}, IsGlobalMinimum};
+  return MinDistanceFound();
+}
+
+std::vector<VekDistanceMinMaxCrvCrv::Solution> VekDistanceMinMaxCrvCrv::FindInner(int type, int nature) const {
+  VekDistanceExtremaCrvCrvImp extrema(GetFactory(), configuration_.Get(), curve_[0], curve_[1]);
+  extrema.EnableInterrupt(GetInterrupt());
+  extrema.SetLimits(limits_[0], limits_[1]);
+  extrema.Run();
+  std::vector<Solution> found;
+  for (extrema.BeginningExtremum(); extrema.NextExtremum();) {
+    Solution one{0, {}, nature};
+    int types[2];
+    // In the other types the distance rises one way and falls another.
+    if (extrema.GetExtremum(one.param[0], one.param[1], one.distance, &types[0], &types[1]) &&
+        std::all_of(types, types + 2, [&](int t) { return t == type || t == ConstantExtremum; }) &&
+        (types[0] == type || types[1] == type))
+      found.push_back(one);
+  }
+  std::sort(found.begin(), found.end(), [](const Solution& a, const Solution& b) { return a.distance < b.distance; });
+  return found;
+}
+
+// Over a rectangle of parameters the greatest distance stands inside or on a border, so that an end sees it.
+VekDistanceMinMaxCrvCrv::Solution VekDistanceMinMaxCrvCrv::FindGreatest(const std::vector<Solution>& inner) const {
+  Solution best{-1, {}, IsGlobalMaximum};
+  if (!inner.empty()) best = inner.back(), best.nature = IsGlobalMaximum;
+  const VekTolerance& model = GetModelTolerance();
+  const VekSearchAttributes attributes(model, 2);
+  for (int side = 0; side < 2; ++side)
+    for (const VekCrvParam& end : {limits_[side].GetLow(), limits_[side].GetHigh()}) {
+      const int other = 1 - side;
+      const VekMathFunctionX *x, *y, *z;
+      curve_[other]->GetEquation(x, y, z);
+      const VekEquationDistancePtCrv distance(configuration_.Get(), curve_[side]->EvalPoint(end), x, y, z, model);
+      double low, high;
+      limits_[other].GetExtremities(low, high);
+      VekMathSetOfPointsND maxima(1);
+      MaximizeFunctionX(distance, VekMathInterval(low, high), maxima, &attributes.list, configuration_.Get());
+      maxima.AddPoint(&low), maxima.AddPoint(&high);
+      for (int i = 0; i < maxima.GetNumberOfPoints(); ++i) {
+        const double apart = std::sqrt(distance.Eval(maxima[i][0]));
+        if (apart <= best.distance) continue;
+        best.distance = apart;
+        best.param[side] = end, best.param[other] = curve_[other]->CreateParam(maxima[i][0]);
+      }
+    }
+  return best;
+}
+
+// --- Results
+
+void VekDistanceMinMaxCrvCrv::GetDistances(VekRawColldouble& distances) const {
+  distances.RemoveAll();
+  for (const Solution& solution : solutions_) distances.Append(solution.distance);
+}
+
+void VekDistanceMinMaxCrvCrv::GetParams(int side, VekListPtrVekCrvParam& params) const {
+  for (int i = 1; i <= params.Size(); ++i) delete params[i];
+  params.RemoveAll();
+  for (const Solution& solution : solutions_) params.Append(new VekCrvParam(solution.param[side]));
+}
+
+// --- Record, replay and dumps
+
+struct VekDistanceMinMaxCrvCrv::Record {
+  int mode = 0;
+  uchar isFound = 0;
+  std::vector<Solution> solutions;
+  std::vector<VekMathPoint> points;  // two for each solution
+
+  Record(VekOzmStream& stream, const VekCurve* const curves[2]) {
+    int count = 0;
+    stream.ReadLong(mode, "OptMode");
+    stream.ReadBoolean(isFound, "_IsSolution");
+    stream.ReadLong(count, "SolNb");
+    for (int i = 0; i < count; ++i) {
+      Solution one;
+      stream.ReadDouble(one.distance);
+      for (int k = 0; k < 2; ++k) stream.ReadCrvParam(one.param[k], curves[k]);
+      stream.ReadLong(one.nature);
+      solutions.push_back(one);
+      for (int k = 0; k < 2; ++k) {
+        points.emplace_back();
+        stream.ReadPoint(points.back(), "PointOnCurve");
+      }
+    }
+  }
+};
+
+VekExtOzmReplay* VekDistanceMinMaxCrvCrv::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+
+void VekDistanceMinMaxCrvCrv::WriteInput(VekOzmStream& stream) {
+  stream.WriteShort(1, "iVersion");
+  stream.WriteLong(static_cast<int>(mode_), "OptMode");
+  stream.WriteLong(2);
+  VekGeometry* const geometry[2] = {curve_[0], curve_[1]};
+  stream.WriteGeometryZ9(geometry, 2, "InputGeometry");
+  stream.WriteCrvLimits(limits_[0], curve_[0], "Crv1Limits");
+  stream.WriteCrvLimits(limits_[1], curve_[1], "Crv2Limits");
+  stream.WriteDouble(maxSquare_ >= 0 ? std::sqrt(maxSquare_) : -1);
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceMinMaxCrvCrv(VekOzmStream& stream, short, short) {
+  short version = 0;
+  int mode = 0;
+  int count = 2;
+  stream.ReadShort(version, "iVersion");
+  stream.ReadLong(mode, "OptMode");
+  stream.ReadLong(count);
+  VekGeometry* geometry[2] = {nullptr, nullptr};
+  if (count == 2) stream.ReadGeometryZ9(geometry, 2, "InputGeometry");
+  for (const VekGeometry* curve : geometry)
+    if (!curve || !curve->IsATypeOf(VekCurve::kType) || !curve->GetFactory()) {
+      VekOzmnull();
+      return nullptr;
+    }
+  VekCurve* const curves[2] = {static_cast<VekCurve*>(geometry[0]), static_cast<VekCurve*>(geometry[1])};
+  VekCrvLimits limits[2];
+  stream.ReadCrvLimits(limits[0], curves[0], "Crv1Limits");
+  stream.ReadCrvLimits(limits[1], curves[1], "Crv2Limits");
+  double most = -1;
+  stream.ReadDouble(most, "MaxDist");
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  auto* op = new VekDistanceMinMaxCrvCrv(curves[0]->GetFactory(), configuration, curves[0], limits[0], curves[1],
+                                         limits[1], static_cast<unsigned int>(mode));
+  if (most > 0) op->SetMaxDistance(most);
+  return op;
+}
+static const VekReplayLoader loader("VekDistanceMinMaxCrvCrv", &VekLoadVekDistanceMinMaxCrvCrv);
+
+void VekDistanceMinMaxCrvCrv::Dump(VekOzmOutput& out) {
+  static const char* const titles[] = {"Global Minimisation", "Global Maximisation", "Local Minimisation",
+                                       "Local Maximisation", "Local Extrema"};
+  if (mode_ <= LocalExtrema) out << "\n" << titles[mode_] << " of the distance between :\n";
+  for (int i = 0; i < 2; ++i) {
+    if (!curve_[i]) {
+      VekOzmnull();
+      continue;
+    }
+    out << (i ? " _Crv2  = " : " _Crv1  = ") << VekGeoOpDebug::StringForID(curve_[i]) << "\n From "
+        << limits_[i].GetLowParam() << " to " << limits_[i].GetHighParam() << "\n";
+  }
+  if (maxSquare_ > 0) out << " Imposed Max Distance : " << std::sqrt(maxSquare_) << "\n";
+}
+
+static void TellTitle(VekOzmOutput& out, unsigned int mode) {
+  static const char* const titles[] = {"Minimum Distance :", "Maximum Distance :", "Local Minima of the distance :",
+                                       "Local Maximisation of the distance :", "Local Extrema of the distance :"};
+  if (mode <= VekDistanceMinMaxCrvCrv::LocalExtrema) out << "\n" << titles[mode] << "\n";
+}
+
+void VekDistanceMinMaxCrvCrv::TellSolution(VekOzmOutput& out, int rank, const Solution& solution) const {
+  static const char* const names[] = {
+      "- Global Minimum = ", "- Local Minimum = ", "- Local Maximum = ", "- Global Maximum = "};
+  if (solution.nature < IsGlobalMinimum || solution.nature > IsGlobalMaximum) return;
+  out << rank << names[solution.nature - 1] << solution.distance << " in " << solution.param[0].GetParam()
+      << " on Crv1 & in " << solution.param[1].GetParam() << " on Crv2 :\n";
+  for (int i = 0; i < 2; ++i) {
+    const VekMathPoint point = curve_[i]->EvalPoint(solution.param[i]);
+    out << (i ? "  (Pt2 : (" : "       (Pt1 : (") << point.GetX() << " " << point.GetY() << " " << point.GetZ()
+        << (i ? ")) \n" : ") & ");
+  }
+}
+
+void VekDistanceMinMaxCrvCrv::DumpOutput(VekOzmOutput& out) {
+  TellTitle(out, mode_);
+  if (solutions_.empty()) out << "none\n";
+  for (size_t i = 0; i < solutions_.size(); ++i) TellSolution(out, static_cast<int>(i + 1), solutions_[i]);
+}
+
+void VekDistanceMinMaxCrvCrv::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  const Record recorded(stream, curve_);
+  TellTitle(out, static_cast<unsigned int>(recorded.mode));
+  if (!recorded.isFound) out << "none\n";
+  for (size_t i = 0; i < recorded.solutions.size(); ++i)
+    TellSolution(out, static_cast<int>(i + 1), recorded.solutions[i]);
+}
+
+void VekDistanceMinMaxCrvCrv::WriteOutput(VekOzmStream& stream) {
+  stream.WriteLong(static_cast<int>(mode_), "OptMode");
+  stream.WriteBoolean(!solutions_.empty(), "_IsSolution");
+  stream.WriteLong(static_cast<int>(solutions_.size()), "SolNb");
+  for (const Solution& one : solutions_) {
+    stream.WriteDouble(one.distance);
+    for (int k = 0; k < 2; ++k) stream.WriteCrvParam(one.param[k], curve_[k]);
+    stream.WriteLong(one.nature);
+    for (int k = 0; k < 2; ++k) stream.WritePoint(curve_[k]->EvalPoint(one.param[k]), "PointOnCurve");
+  }
+}
+
+uchar VekDistanceMinMaxCrvCrv::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  if (!GetFactory()) {
+    VekOzmnull();
+    return 0;
+  }
+  const Record recorded(stream, curve_);
+  if (recorded.solutions.size() != solutions_.size()) {
+    out << "The solution number is different from the reference\n";
+    return 0;
+  }
+  const double resolution = GetFactory()->GetResolution();
+  for (size_t i = 0; i < solutions_.size(); ++i) {
+    const Solution &old = recorded.solutions[i], &own = solutions_[i];
+    const auto tell = [&](const char* what, double before, double now) {
+      out << "The " << what << "of the " << static_cast<int>(i + 1) << "th extremum  (" << before
+          << ") is different from the reference (" << now << ")\n";
+      return uchar(0);
+    };
+    if (!(std::fabs(old.distance - own.distance) <= resolution)) return tell("distance ", old.distance, own.distance);
+    if (old.nature != own.nature) return tell("nature ", old.nature, own.nature);
+    // A parameter may differ by rounding: the places must agree.
+    for (int k = 0; k < 2; ++k)
+      if (!(recorded.points[2 * i + size_t(k)].DistanceTo(curve_[k]->EvalPoint(own.param[k])) <= resolution))
+        return tell("geometric localization ", old.param[k].GetParam(), own.param[k].GetParam());
+  }
+  return 1;
+}

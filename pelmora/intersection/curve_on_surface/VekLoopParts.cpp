@@ -1,0 +1,261 @@
+#include "VekLoopParts.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "SolveFunctionX.h"
+#include "VekMathFunctionX.h"
+#include "VekMathInterval.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekSearchAttributes.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+
+namespace {
+constexpr double kRounding = 1e-9;  // of a period: the ends of a loop round the surface lie that far apart
+}
+
+bool VekCollectPieces(int n, const VekPCurve* const* curves, const VekCrvParam* starts, const VekCrvParam* ends,
+                      std::vector<VekLoopPiece>& pieces) {
+  bool isComplete = n > 0 && curves && starts && ends;
+  for (int i = 0; i < n && isComplete; ++i) {
+    isComplete = curves[i] != nullptr;
+    pieces.push_back({curves[i], starts[i], ends[i]});
+  }
+  if (!isComplete) VekOzmnull();
+  return isComplete;
+}
+
+void VekLoopParts::Prepare(VekSoftwareConfiguration* configuration, const std::vector<VekLoopPiece>& pieces) {
+  pieces_ = pieces;
+  parts_.clear();
+  along_ = 1, around_ = -1, turn_ = 0;
+  surface_ = pieces_.empty() ? nullptr : pieces_[0].curve->GetSurface();
+  if (!surface_) return;
+  periods_[0] = surface_->IsClosedU() ? surface_->GetPeriodU() : 0;
+  periods_[1] = surface_->IsClosedV() ? surface_->GetPeriodV() : 0;
+  VekSurParam first, last;
+  pieces_.front().curve->GetSurParam(pieces_.front().start, first);
+  pieces_.back().curve->GetSurParam(pieces_.back().end, last);
+  const double apart[2] = {last.GetParamU() - first.GetParamU(), last.GetParamV() - first.GetParamV()};
+  for (int k = 0; k < 2; ++k)
+    if (periods_[k] > 0 && std::fabs(std::fabs(apart[k]) - periods_[k]) <= kRounding * periods_[k] &&
+        std::fabs(apart[1 - k]) <= kRounding * periods_[k])
+      around_ = k, turn_ = apart[k];
+  if (around_ >= 0) along_ = around_;
+  for (int i = 0; i < GetNumberOfPieces(); ++i) AddCurve(configuration, i);
+  Join();
+  SortIntoBands();
+}
+
+void VekLoopParts::AddCurve(VekSoftwareConfiguration* configuration, int piece) {
+  const auto& [curve, start, end] = GetPiece(piece);
+  const bool isForward = start <= end;
+  const VekCrvParam &low = isForward ? start : end, &high = isForward ? end : start;
+  std::vector<Part> parts;
+  for (int arc = low.GetArc(); arc <= high.GetArc(); ++arc) {
+    VekCrvLimits span;
+    curve->GetArcLimits(arc, span);
+    const double from = arc == low.GetArc() ? low.GetLocalParam() : span.GetLow().GetLocalParam(),
+                 to = arc == high.GetArc() ? high.GetLocalParam() : span.GetHigh().GetLocalParam();
+    if (!(from < to)) continue;
+    const VekMathFunctionX* uv[2];
+    curve->GetArcEquationUV(arc, uv[0], uv[1]);
+    // Cut where either coordinate turns: then the ends bound a part.
+    std::vector<double> cuts = {from, to};
+    const VekSearchAttributes attributes(curve->GetToleranceObject(), 0);
+    for (const VekMathFunctionX* f : uv) {
+      const std::unique_ptr<VekMathFunctionX> slope(f->CreateDeriv());
+      VekMathSetOfPointsND turns(1);
+      SolveFunctionX(*slope, VekMathInterval(from, to), turns, &attributes.list, 1, configuration);
+      for (int i = 0; i < turns.GetNumberOfPoints(); ++i)
+        if (turns[i][0] > from && turns[i][0] < to) cuts.push_back(turns[i][0]);
+    }
+    std::sort(cuts.begin(), cuts.end());
+    cuts.erase(std::unique(cuts.begin(), cuts.end()), cuts.end());
+    for (size_t i = 0; i + 1 < cuts.size(); ++i) {
+      Part part{piece, arc, cuts[i], cuts[i + 1], {}, {}, {}, isForward ? 1 : -1};
+      for (int side = 0; side < 2; ++side)
+        for (int k = 0; k < 2; ++k) part.ends[side][k] = uv[k]->Eval(side ? part.to : part.from);
+      parts.push_back(part);
+    }
+  }
+  if (!isForward) std::reverse(parts.begin(), parts.end());
+  parts_.insert(parts_.end(), parts.begin(), parts.end());
+}
+
+// Neighbours get the same end; a gap that is more than rounding gets a part of its own.
+void VekLoopParts::Join() {
+  if (parts_.empty()) return;
+  const double same = surface_->GetToleranceObject().Epsg();
+  std::vector<Part> joined;
+  const size_t n = parts_.size();
+  for (size_t i = 0; i < n; ++i) {
+    Part& part = parts_[i];
+    Part& next = parts_[(i + 1) % n];
+    const double* const end = part.ends[part.sense > 0 ? 1 : 0];
+    double* const start = next.ends[next.sense > 0 ? 0 : 1];
+    const bool isLast = i + 1 == n;
+    double target[2] = {end[0], end[1]};
+    if (isLast && around_ >= 0) target[around_] -= turn_;
+    const bool isGap = std::hypot(target[0] - start[0], target[1] - start[1]) > same;
+    if (!isGap) start[0] = target[0], start[1] = target[1];
+    joined.push_back(part);
+    if (isGap) joined.push_back({part.piece, 0, 0, 1, {{target[0], target[1]}, {start[0], start[1]}}, {}, {}, 1});
+  }
+  // The first part was joined with the last one after it had been copied.
+  joined.front() = parts_.front();
+  for (Part& part : joined)
+    for (int k = 0; k < 2; ++k)
+      part.low[k] = std::min(part.ends[0][k], part.ends[1][k]),
+      part.high[k] = std::max(part.ends[0][k], part.ends[1][k]);
+  parts_.swap(joined);
+  low_ = HUGE_VAL, high_ = -HUGE_VAL;
+  for (const Part& part : parts_) low_ = std::min(low_, part.low[along_]), high_ = std::max(high_, part.high[along_]);
+}
+
+// A line across a loop of many parts then meets few of them.
+void VekLoopParts::SortIntoBands() {
+  constexpr size_t kMost = 1000;
+  bands_.assign(std::clamp<size_t>(parts_.size() / 2, 1, kMost), {});
+  for (size_t i = 0; i < parts_.size(); ++i)
+    for (size_t k = GetBand(parts_[i].low[along_]); k <= GetBand(parts_[i].high[along_]); ++k)
+      bands_[k].push_back(static_cast<int>(i));
+}
+
+size_t VekLoopParts::GetBand(double value) const {
+  const double share = (value - low_) / (high_ - low_) * static_cast<double>(bands_.size());
+  return share > 0 ? std::min(static_cast<size_t>(share), bands_.size() - 1) : 0;
+}
+
+void VekLoopParts::GetBox(double low[2], double high[2]) const {
+  for (int k = 0; k < 2; ++k) {
+    low[k] = HUGE_VAL, high[k] = -HUGE_VAL;
+    for (const Part& part : parts_) low[k] = std::min(low[k], part.low[k]), high[k] = std::max(high[k], part.high[k]);
+  }
+}
+
+void VekLoopParts::Eval(const Part& part, double t, double uv[2], double* slope) const {
+  if (part.arc == 0) {
+    for (int k = 0; k < 2; ++k) {
+      const double way = part.ends[1][k] - part.ends[0][k];
+      uv[k] = part.ends[0][k] + t * way;
+      if (slope) slope[k] = way;
+    }
+    return;
+  }
+  const VekMathFunctionX* f[2];
+  GetPiece(part.piece).curve->GetArcEquationUV(part.arc, f[0], f[1]);
+  for (int k = 0; k < 2; ++k) {
+    double unused;
+    f[k]->Eval(t, slope ? 3 : 1, &uv[k], slope ? &slope[k] : &unused, nullptr);
+  }
+}
+
+VekCrvParam VekLoopParts::GetParam(const Part& part, double t) const {
+  const VekLoopPiece& piece = GetPiece(part.piece);
+  return part.arc == 0 ? piece.end : piece.curve->CreateParam(t, part.arc);
+}
+
+// How many parts the line from a place towards growing values of the other coordinate crosses. A low end belongs to its
+// part, a high end does not.
+int VekLoopParts::CountBeyond(const double uv[2]) const {
+  const int k = along_, other = 1 - k;
+  const double height = uv[k], side = uv[other];
+  int count = 0;
+  if (!(height >= low_ && height <= high_)) return 0;
+  for (const int i : bands_[GetBand(height)]) {
+    const Part& part = parts_[static_cast<size_t>(i)];
+    if (height < part.low[k] || height >= part.high[k] || side >= part.high[other]) continue;
+    if (side < part.low[other]) {
+      ++count;
+      continue;
+    }
+    // The root in the sense of the curve: loops that share it get the same answer.
+    double from = part.from, to = part.to, at[2];
+    const bool rises = part.ends[1][k] > part.ends[0][k];
+    double t = from + (to - from) * (height - part.ends[0][k]) / (part.ends[1][k] - part.ends[0][k]);
+    for (int step = 0; step < 100; ++step) {
+      double slope[2];
+      Eval(part, t, at, slope);
+      const double miss = at[k] - height;
+      if (miss == 0) break;
+      ((miss > 0) == rises ? to : from) = t;
+      double next = slope[k] != 0 ? t - miss / slope[k] : 0.5 * (from + to);
+      if (!(next > from && next < to)) next = 0.5 * (from + to);
+      if (next == t || next <= from || next >= to) break;
+      t = next;
+    }
+    if (side < at[other]) ++count;
+  }
+  return count;
+}
+
+bool VekLoopParts::IsInside(const double uv[2]) const {
+  if (around_ < 0) return CountBeyond(uv) % 2 != 0;
+  // Over one turn, as often as the loop passes this place of the circle.
+  int count = 0;
+  double low[2], high[2];
+  GetBox(low, high);
+  const double period = std::fabs(turn_);
+  double at[2] = {uv[0], uv[1]};
+  at[around_] += period * std::ceil((low[around_] - at[around_]) / period);
+  for (; at[around_] <= high[around_]; at[around_] += period) count += CountBeyond(at);
+  // Left of a way towards growing u lie the greater values of v, of one towards growing v the lesser ones of u.
+  const bool isBeyond = count % 2 != 0;
+  return isBeyond == ((around_ == 1) == (turn_ > 0));
+}
+
+// Half the integral of u dv - v du about the first point.
+double VekLoopParts::GetArea() const {
+  if (parts_.empty()) return 0;
+  // Abscissae and weights of Gauss's rule of eight points: exact up to the degree 15.
+  constexpr double kAt[] = {0.1834346424956498, 0.5255324099163290, 0.7966664774136267, 0.9602898564975363};
+  constexpr double kWeight[] = {0.3626837833783620, 0.3137066458778873, 0.2223810344533745, 0.1012285362903763};
+  const double origin[2] = {parts_.front().ends[0][0], parts_.front().ends[0][1]};
+  double size = 0;
+  const auto integrate = [&](const Part& part, double from, double to) {
+    double sum = 0;
+    for (int i = 0; i < 4; ++i)
+      for (const double sign : {-1., 1.}) {
+        double uv[2], slope[2];
+        Eval(part, 0.5 * (from + to) + 0.5 * sign * kAt[i] * (to - from), uv, slope);
+        sum += kWeight[i] * ((uv[0] - origin[0]) * slope[1] - (uv[1] - origin[1]) * slope[0]);
+      }
+    return 0.25 * sum * (to - from);
+  };
+  double area = 0;
+  for (const Part& part : parts_) {
+    if (part.arc == 0) {
+      area += 0.5 * ((part.ends[0][0] - origin[0]) * (part.ends[1][1] - origin[1]) -
+                     (part.ends[0][1] - origin[1]) * (part.ends[1][0] - origin[0]));
+      continue;
+    }
+    struct Step {
+      double from, to, whole;
+      int depth;
+    };
+    std::vector<Step> waiting = {{part.from, part.to, integrate(part, part.from, part.to), 0}};
+    double sum = 0;
+    while (!waiting.empty()) {
+      const Step step = waiting.back();
+      waiting.pop_back();
+      const double middle = 0.5 * (step.from + step.to), a = integrate(part, step.from, middle),
+                   b = integrate(part, middle, step.to);
+      const double extent = (part.high[0] - part.low[0] + part.high[1] - part.low[1]);
+      if (step.depth >= 20 ||
+          std::fabs(a + b - step.whole) <= 1e-14 * (std::fabs(a) + std::fabs(b) + extent * extent)) {
+        sum += a + b;
+        continue;
+      }
+      waiting.push_back({step.from, middle, a, step.depth + 1}),
+          waiting.push_back({middle, step.to, b, step.depth + 1});
+    }
+    area += part.sense * sum;
+    size += std::fabs(sum);
+  }
+  return std::fabs(area) <= 1e-14 * size ? 0 : area;
+}

@@ -1,0 +1,91 @@
+#include "pelmora/intersection/VekOrientationLoop.h"
+
+#include "VekGeoFactory.h"
+#include "VekLoopParts.h"
+#include "VekLoopRecord.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "pelmora/factories/CurveToolsFactories.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+VekOrientationLoop::VekOrientationLoop(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int n,
+                                       const VekPCurve* const* curves, const VekCrvParam* starts,
+                                       const VekCrvParam* ends)
+    : VekGeoOperator(factory), configuration_(configuration), n_(n), curves_(curves), starts_(starts), ends_(ends) {}
+
+VekOrientationLoop::VekOrientationLoop(VekGeoFactory* factory, int n, const VekPCurve* const* curves,
+                                       const VekCrvParam* starts, const VekCrvParam* ends)
+    : VekOrientationLoop(factory, nullptr, n, curves, starts, ends) {}
+
+VekOrientationLoop::~VekOrientationLoop() = default;
+
+const VekString* VekOrientationLoop::GetOperatorId() {
+  static const VekString id("VekOrientationLoop");
+  return &id;
+}
+
+int VekOrientationLoop::RunOperator() {
+  orientation_ = 0, area_ = 0;
+  std::vector<VekLoopPiece> pieces;
+  if (!VekCollectPieces(n_, curves_, starts_, ends_, pieces)) return 1;
+  VekLoopParts loop;
+  loop.Prepare(configuration_.Get(), pieces);
+  area_ = loop.GetArea();
+  orientation_ = area_ > 0 ? 1 : area_ < 0 ? -1 : 0;
+  return 0;
+}
+
+VekOrientationLoop* VekCreateOrientationLoop(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int n,
+                                             const VekPCurve* const* curves, const VekCrvParam* starts,
+                                             const VekCrvParam* ends) {
+  if (factory && n > 0 && curves && starts && ends)
+    return new VekOrientationLoop(factory, configuration, n, curves, starts, ends);
+  VekOzmnull();
+  return nullptr;
+}
+
+// --- Record, replay and dumps
+
+VekExtOzmReplay* VekOrientationLoop::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+
+void VekOrientationLoop::WriteInput(VekOzmStream& stream) { VekWriteLoop(stream, n_, curves_, starts_, ends_); }
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekOrientationLoop(VekOzmStream& stream, short, short) {
+  const VekLoopRecord record(stream);
+  return record.curves
+             ? new VekOrientationLoop(record.factory, nullptr, record.n, record.curves, record.starts, record.ends)
+             : nullptr;
+}
+static const VekReplayLoader loader("VekOrientationLoop", &VekLoadVekOrientationLoop);
+
+void VekOrientationLoop::Dump(VekOzmOutput& out) {
+  out << "Number of PCurves = " << n_ << "\n";
+  for (int i = 0; i < n_; ++i)
+    out << VekGeoOpDebug::StringForID(curves_[i]) << " from " << starts_[i].GetParam() << " to " << ends_[i].GetParam()
+        << "\n";
+}
+
+void VekOrientationLoop::WriteOutput(VekOzmStream& stream) { stream.WriteLong(orientation_); }
+
+void VekOrientationLoop::DumpOutput(VekOzmOutput& out) { out << "Orientation: " << orientation_ << "\n"; }
+
+void VekOrientationLoop::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  int recorded = 0;
+  stream.ReadLong(recorded);
+  out << "Orientation: " << recorded << "\n";
+}
+
+uchar VekOrientationLoop::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  int recorded = 0;
+  stream.ReadLong(recorded);
+  const bool agrees = recorded == orientation_;
+  out << (agrees ? "Check OK: computed orientation agrees with reference orientation.\n"
+                 : "Check KO: computed orientation differs from reference orientation.\n");
+  return agrees;
+}
