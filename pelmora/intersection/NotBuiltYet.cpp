@@ -9,10 +9,6 @@
                                                                    VekSkillValue) {
   VekNotBuiltYet("VekIntersectionEdgeCrvEdgeCrv");
 }
-[[gnu::weak]] VekAutoIntersectionPCrv* VekCreateAutoIntersectionPCrv(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                     const VekPCurve*, const VekCrvLimits&) {
-  VekNotBuiltYet("VekAutoIntersectionPCrv");
-}
 [[gnu::weak]] VekIntersectionEdgeCrvSur* VekCreateIntersection(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                const VekEdgeCurve*, const VekCurve* const*, int,
                                                                const VekSurface*, VekSkillValue) {

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <vector>
+
+#include "VekCrvLimits.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekPCurve;
+
+// Where a curve on a surface crosses or touches itself in the parameter plane, within limits; by the rules of
+// VekAutoIntersection2D.
+class PELMORA_EXPORT VekAutoIntersectionPCrv : public VekGeoOperator {
+ public:
+  VekAutoIntersectionPCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPCurve* curve,
+                          const VekCrvLimits& limits);
+  ~VekAutoIntersectionPCrv() override;
+  void SetMaximumNumSolutions(int most) { most_ = most; }  // the search ends there; 0: all
+
+  int GetNumberOfSelfIntersection() const { return static_cast<int>(pairs_.size()); }
+  void BeginningSelfIntersection() { current_ = -1; }
+  int NextSelfIntersection();                        // 0 at the end
+  void GetSelfIntersection(double params[2]) const;  // global values, the smaller one first
+  // What is left of the limits when every loop is cut out.
+  int GetNumberOfCuttingLimits() const { return static_cast<int>(rest_.size()); }
+  void BeginningCutout() { currentRest_ = -1; }
+  int NextCuttingLimits();
+  void GetCuttingLimits(VekCrvLimits& limits) const;
+
+  const VekString* GetOperatorId() override;
+  VekGeoOpTimer* GetTimer() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0; 1 after a null fault
+
+ private:
+  struct Pair {
+    double a, b;
+  };
+  void CutOutLoops();
+  VekConfigurationRef configuration_;
+  const VekPCurve* curve_;  // locked
+  VekCrvLimits limits_;
+  int most_ = 0, current_ = -1, currentRest_ = -1;
+  std::vector<Pair> pairs_;
+  std::vector<VekCrvLimits> rest_;
+};

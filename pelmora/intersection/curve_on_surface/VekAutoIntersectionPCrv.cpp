@@ -1,0 +1,194 @@
+#include "pelmora/intersection/VekAutoIntersectionPCrv.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekExtOzmReplay.h"
+#include "VekFactoryTools.h"
+#include "VekGeoFactory.h"
+#include "VekGeoOpTimer.h"
+#include "VekLockCurve.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekPCurve.h"
+#include "VekSelfCrossings.h"
+#include "VekTolerance.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekGeometryPack.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/framework/VekRequireFinite.h"
+
+using ScaleManager = VekGeoQBRScaleManager;
+
+VekAutoIntersectionPCrv::VekAutoIntersectionPCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                 const VekPCurve* curve, const VekCrvLimits& limits)
+    : VekGeoOperator(factory), configuration_(configuration), curve_(curve), limits_(limits) {
+  VekLockCurve(curve_, this);
+}
+
+VekAutoIntersectionPCrv::~VekAutoIntersectionPCrv() { VekUnlockCurve(curve_, this); }
+
+const VekString* VekAutoIntersectionPCrv::GetOperatorId() {
+  static const VekString id("VekAutoIntersectionPCrv");
+  return &id;
+}
+
+VekGeoOpTimer* VekAutoIntersectionPCrv::GetTimer() {
+  static VekGeoOpTimer timer("VekAutoIntersectionPCrv");
+  return &timer;
+}
+
+int VekAutoIntersectionPCrv::RunOperator() {
+  pairs_.clear(), rest_.clear();
+  current_ = currentRest_ = -1;
+  if (!curve_) {
+    VekOzmnull();
+    return 1;
+  }
+  VekRequireFinite(*this, "VekCrvLimits", limits_);
+  if (limits_.IsEmpty()) return 0;
+  std::vector<VekPlaneArc> arcs;
+  double low, high;
+  int first, last;
+  limits_.GetLocalExtremities(low, high, first, last);
+  for (int arc = first; arc <= last; ++arc) {
+    VekCrvLimits span;
+    curve_->GetArcLimits(arc, span);
+    VekPlaneArc part{{nullptr, nullptr},
+                     arc == first ? low : span.GetLow().GetLocalParam(),
+                     arc == last ? high : span.GetHigh().GetLocalParam(),
+                     0};
+    if (!(part.low < part.high)) continue;
+    curve_->GetArcEquationUV(arc, part.xy[0], part.xy[1]);
+    part.shift = curve_->CreateParam(part.low, arc).GetParam() - part.low;
+    arcs.push_back(part);
+  }
+  for (const auto& [a, b] : VekFindSelfCrossings(configuration_.Get(), curve_->GetToleranceObject(), arcs, most_, this))
+    pairs_.push_back({a, b});
+  CutOutLoops();
+  return 0;
+}
+
+void VekAutoIntersectionPCrv::CutOutLoops() {
+  double from = limits_.GetLowParam();
+  const auto keep = [&](double to) {
+    const VekCrvParam low = curve_->CreateParam(from), high = curve_->CreateParam(to);
+    const double middle = 0.5 * (from + to), shortest = curve_->GetToleranceObject().Resolution();
+    const VekMathPoint at = curve_->EvalPoint(curve_->CreateParam(middle));
+    if (to > from && curve_->EvalPoint(low).DistanceTo(at) + at.DistanceTo(curve_->EvalPoint(high)) > shortest)
+      rest_.push_back(VekCrvLimits(low, high));
+  };
+  for (const Pair& loop : pairs_) {
+    if (loop.a >= from) keep(loop.a);
+    from = std::max(from, loop.b);
+  }
+  keep(limits_.GetHighParam());
+}
+
+// --- Results
+
+int VekAutoIntersectionPCrv::NextSelfIntersection() {
+  current_ = std::min(current_ + 1, GetNumberOfSelfIntersection());
+  return current_ < GetNumberOfSelfIntersection();
+}
+
+void VekAutoIntersectionPCrv::GetSelfIntersection(double params[2]) const {
+  if (current_ < 0 || current_ >= GetNumberOfSelfIntersection())
+    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextSelfIntersection", "GetSelfIntersection");
+  params[0] = pairs_[static_cast<size_t>(current_)].a, params[1] = pairs_[static_cast<size_t>(current_)].b;
+}
+
+int VekAutoIntersectionPCrv::NextCuttingLimits() {
+  currentRest_ = std::min(currentRest_ + 1, GetNumberOfCuttingLimits());
+  return currentRest_ < GetNumberOfCuttingLimits();
+}
+
+void VekAutoIntersectionPCrv::GetCuttingLimits(VekCrvLimits& limits) const {
+  if (currentRest_ < 0 || currentRest_ >= GetNumberOfCuttingLimits())
+    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextCuttingLimits", "GetCuttingLimits");
+  limits = rest_[static_cast<size_t>(currentRest_)];
+}
+
+VekAutoIntersectionPCrv* VekCreateAutoIntersectionPCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                       const VekPCurve* curve, const VekCrvLimits& limits) {
+  if (VekReportMissing(factory, curve)) return nullptr;
+  return new VekAutoIntersectionPCrv(factory, configuration, curve, limits);
+}
+
+// --- Record, replay and dumps
+
+VekExtOzmReplay* VekAutoIntersectionPCrv::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+
+void VekAutoIntersectionPCrv::WriteInput(VekOzmStream& stream) {
+  VekGeometryPack pack(configuration_.Get(), nullptr);
+  pack.AddCurve(curve_, limits_);
+  pack.Stream(stream);
+  stream.WriteLong(most_);
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekAutoIntersectionPCrv(VekOzmStream& stream, short, short) {
+  VekGeometryPack pack(nullptr, nullptr);
+  pack.UnStream(stream, VekGeometryPack::XScaleInput);
+  VekCrvLimits limits;
+  const VekCurve* const curve = pack.GetNumberOfCurves() == 1 ? pack.GetCurve(limits) : nullptr;
+  if (!curve || !curve->IsATypeOf(VekPCurve::kType)) {
+    VekOzmnull();
+    return nullptr;
+  }
+  VekGeoFactory* factory = pack.GetFactory();
+  ScaleManager* scale = ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
+  int most = 0;
+  stream.ReadLong(most);
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  auto* op = new VekAutoIntersectionPCrv(factory, configuration, static_cast<const VekPCurve*>(curve), limits);
+  op->SetMaximumNumSolutions(most);
+  ScaleManager::SetScaleManager(op, scale);
+  return op;
+}
+static const VekReplayLoader loader("VekAutoIntersectionPCrv", &VekLoadVekAutoIntersectionPCrv);
+
+void VekAutoIntersectionPCrv::WriteOutput(VekOzmStream& stream) {
+  stream.WriteLong(GetNumberOfSelfIntersection());
+  for (const Pair& pair : pairs_) stream.WriteDouble(pair.a), stream.WriteDouble(pair.b);
+}
+
+void VekAutoIntersectionPCrv::DumpOutput(VekOzmOutput& out) {
+  out << "Number of self intersections : " << GetNumberOfSelfIntersection() << "\n";
+  for (const Pair& pair : pairs_) out << pair.a << " ; " << pair.b << "\n";
+}
+
+void VekAutoIntersectionPCrv::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  int count = 0;
+  stream.ReadLong(count);
+  out << "Number of self intersections : " << count << "\n";
+  for (int i = 0; i < count; ++i) {
+    double a, b;
+    stream.ReadDouble(a), stream.ReadDouble(b);
+    out << a << " ; " << b << "\n";
+  }
+}
+
+uchar VekAutoIntersectionPCrv::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  ScaleManager* scale = ScaleManager::GetScaleManager(this);
+  int count = 0;
+  stream.ReadLong(count);
+  bool agrees = count == GetNumberOfSelfIntersection();
+  for (int i = 0; i < count && agrees; ++i)
+    for (const double own : {pairs_[static_cast<size_t>(i)].a, pairs_[static_cast<size_t>(i)].b}) {
+      double recorded = 0;
+      ScaleManager::ReadDouble(scale, stream, 1, recorded);
+      agrees =
+          agrees &&
+          curve_->EvalPoint(curve_->CreateParam(recorded)).DistanceTo(curve_->EvalPoint(curve_->CreateParam(own))) <=
+              curve_->GetToleranceObject().Resolution();
+    }
+  if (!agrees) out << "The self intersections are different.\n";
+  return agrees;
+}

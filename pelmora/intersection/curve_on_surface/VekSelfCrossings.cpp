@@ -1,0 +1,190 @@
+#include "VekSelfCrossings.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekMathFunctionX.h"
+#include "VekMathInterval2D.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekOzmOperator.h"
+#include "VekTolerance.h"
+#include "pelmora/intersection/VekSystemPCrvPCrv.h"
+
+namespace {
+
+constexpr int kMostHalvings = 30;
+
+// A piece whose directions all lie on one side of a line: it can not meet itself.
+struct Piece {
+  const VekPlaneArc* arc;
+  double low, high;
+  VekMathInterval directions[2], box[2];
+};
+
+class Search {
+ public:
+  Search(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, const std::vector<VekPlaneArc>& arcs)
+      : configuration_(configuration), tolerance_(tolerance), arcs_(arcs) {
+    for (const VekPlaneArc& arc : arcs) Cut(arc, arc.low, arc.high, 0);
+  }
+
+  std::vector<VekSelfCrossing> Run(int most, const VekOzmOperator* asker) {
+    std::vector<size_t> order(pieces_.size());
+    for (size_t i = 0; i < order.size(); ++i) order[i] = i;
+    std::sort(order.begin(), order.end(),
+              [&](size_t a, size_t b) { return pieces_[a].box[0].GetMin() < pieces_[b].box[0].GetMin(); });
+    for (size_t i = 0; i < order.size(); ++i)
+      for (size_t k = i + 1; k < order.size(); ++k) {
+        const size_t first = std::min(order[i], order[k]), second = std::max(order[i], order[k]);
+        if (pieces_[order[k]].box[0].GetMin() > pieces_[order[i]].box[0].GetMax()) break;
+        if (!Meet(pieces_[first].box[1], pieces_[second].box[1])) continue;
+        if (second == first + 1 && AreOneWay(pieces_[first], pieces_[second])) continue;
+        if (asker) asker->CheckInterrupt();
+        Solve(pieces_[first], pieces_[second]);
+        if (most > 0 && static_cast<int>(found_.size()) >= most) return Finish(most);
+      }
+    return Finish(most);
+  }
+
+ private:
+  static bool Meet(const VekMathInterval& a, const VekMathInterval& b) {
+    return a.GetMin() <= b.GetMax() && b.GetMin() <= a.GetMax();
+  }
+
+  void Cut(const VekPlaneArc& arc, double low, double high, int depth) {
+    Piece piece{&arc, low, high, {}, {}};
+    for (int k = 0; k < 2; ++k) {
+      const VekMathInterval over(low, high);
+      piece.directions[k] = arc.xy[k]->EvalFirstDeriv(over);
+      piece.box[k] = arc.xy[k]->Eval(over);
+    }
+    const double middle = 0.5 * (low + high);
+    const bool isPoint = piece.box[0].Length() + piece.box[1].Length() < tolerance_.Resolution();
+    if (isPoint || depth >= kMostHalvings || !(middle > low && middle < high) || AreOneWay(piece, piece)) {
+      pieces_.push_back(piece);
+      return;
+    }
+    Cut(arc, low, middle, depth + 1), Cut(arc, middle, high, depth + 1);
+  }
+
+  // Whether a direction exists in which both pieces go forward all the way.
+  static bool AreOneWay(const Piece& a, const Piece& b) {
+    double way[2] = {0, 0};
+    for (const Piece* piece : {&a, &b}) {
+      const double u = piece->directions[0].Middle(), v = piece->directions[1].Middle(), size = std::hypot(u, v);
+      if (!(size > 0)) return false;
+      way[0] += u / size, way[1] += v / size;
+    }
+    return GoesForward(a, way) && GoesForward(b, way);
+  }
+  static bool GoesForward(const Piece& piece, const double way[2]) {
+    double least = 0;
+    for (int k = 0; k < 2; ++k)
+      least += std::min(way[k] * piece.directions[k].GetMin(), way[k] * piece.directions[k].GetMax());
+    return least > 0;
+  }
+
+  // The parameter on the piece of a place that lies on it.
+  bool FindOn(const Piece& piece, const VekMathPoint& place, double& t) const {
+    const double way[2] = {piece.directions[0].Middle(), piece.directions[1].Middle()};
+    if (!GoesForward(piece, way)) return false;
+    const auto at = [&](double s) { return VekMathPoint(piece.arc->xy[0]->Eval(s), piece.arc->xy[1]->Eval(s), 0); };
+    double low = piece.low, high = piece.high;
+    for (t = 0.5 * (low + high); t > low && t < high; t = 0.5 * (low + high)) {
+      const VekMathPoint p = at(t);
+      (way[0] * (p[0] - place[0]) + way[1] * (p[1] - place[1]) < 0 ? low : high) = t;
+    }
+    return at(t).DistanceTo(place) <= tolerance_.Epsg();
+  }
+
+  // Smooth pieces that share more than a place share all there is between their ends.
+  bool ShareStretch(const Piece& a, const Piece& b) {
+    std::vector<VekSelfCrossing> ends;
+    double t;
+    for (const double s : {a.low, a.high})
+      if (FindOn(b, At(s + a.arc->shift), t)) ends.push_back({s, t});
+    for (const double s : {b.low, b.high})
+      if (FindOn(a, At(s + b.arc->shift), t)) ends.push_back({t, s});
+    if (ends.size() < 2) return false;
+    const auto [first, last] = std::minmax_element(
+        ends.begin(), ends.end(), [](const VekSelfCrossing& x, const VekSelfCrossing& y) { return x.a < y.a; });
+    if (At(first->a + a.arc->shift).DistanceTo(At(last->a + a.arc->shift)) <= tolerance_.Resolution()) return false;
+    constexpr int kSamples = 5;
+    for (int i = 1; i < kSamples; ++i)
+      if (!FindOn(b, At(first->a + (last->a - first->a) * i / kSamples + a.arc->shift), t)) return false;
+    for (const auto* end : {&*first, &*last}) ends_.push_back({end->a + a.arc->shift, end->b + b.arc->shift});
+    return true;
+  }
+
+  // Where one stretch ends and another begins, the curve runs on through both.
+  void AddEndsOfStretches() {
+    const double same = tolerance_.Epsg();
+    for (size_t i = 0; i < ends_.size(); ++i) {
+      bool isInside = false;
+      for (size_t k = 0; k < ends_.size(); ++k)
+        isInside = isInside ||
+                   (k != i && std::fabs(ends_[k].a - ends_[i].a) <= same && std::fabs(ends_[k].b - ends_[i].b) <= same);
+      if (!isInside) Add(ends_[i]);
+    }
+  }
+
+  void Solve(const Piece& a, const Piece& b) {
+    if (ShareStretch(a, b)) return;
+    VekSystemPCrvPCrv system(configuration_, a.arc->xy[0], a.arc->xy[1], b.arc->xy[0], b.arc->xy[1], tolerance_.Epsg(),
+                             tolerance_);
+    VekMathSetOfPointsND places(2);
+    system.Solve(VekMathInterval2D({a.low, a.high}, {b.low, b.high}), places);
+    places.AddSet(system.GetUndecidedPoints(), 0);
+    for (int i = 0; i < places.GetNumberOfPoints(); ++i)
+      Add({places[i][0] + a.arc->shift, places[i][1] + b.arc->shift});
+  }
+
+  void Add(const VekSelfCrossing& pair) {
+    const double low = arcs_.front().low + arcs_.front().shift, high = arcs_.back().high + arcs_.back().shift;
+    const double same = tolerance_.Epsg();
+    if (pair.a - low <= same && high - pair.b <= same) return;  // the closing point
+    if (std::any_of(found_.begin(), found_.end(), [&](const VekSelfCrossing& known) {
+          return std::fabs(known.a - pair.a) <= same && std::fabs(known.b - pair.b) <= same;
+        }))
+      return;
+    if (IsLoop(pair)) found_.push_back(pair);
+  }
+
+  // Whether the curve leaves the place between the two parameters. Where it does not, it only stands in a joint.
+  bool IsLoop(const VekSelfCrossing& pair) const {
+    const VekMathPoint start = At(pair.a);
+    constexpr int kSamples = 8;
+    for (int i = 1; i < kSamples; ++i)
+      if (At(pair.a + (pair.b - pair.a) * i / kSamples).DistanceTo(start) > tolerance_.Resolution()) return true;
+    return false;
+  }
+  VekMathPoint At(double t) const {
+    const VekPlaneArc* on = &arcs_.front();
+    for (const VekPlaneArc& arc : arcs_)
+      if (t >= arc.low + arc.shift) on = &arc;
+    return {on->xy[0]->Eval(t - on->shift), on->xy[1]->Eval(t - on->shift), 0};
+  }
+
+  std::vector<VekSelfCrossing> Finish(int most) {
+    AddEndsOfStretches();
+    std::sort(found_.begin(), found_.end(),
+              [](const VekSelfCrossing& a, const VekSelfCrossing& b) { return a.a != b.a ? a.a < b.a : a.b > b.b; });
+    if (most > 0 && static_cast<int>(found_.size()) > most) found_.resize(static_cast<size_t>(most));
+    return found_;
+  }
+
+  VekSoftwareConfiguration* configuration_;
+  const VekTolerance& tolerance_;
+  const std::vector<VekPlaneArc>& arcs_;
+  std::vector<Piece> pieces_;
+  std::vector<VekSelfCrossing> found_, ends_;  // places; ends of stretches run through twice
+};
+
+}  // namespace
+
+std::vector<VekSelfCrossing> VekFindSelfCrossings(VekSoftwareConfiguration* configuration,
+                                                  const VekTolerance& tolerance, const std::vector<VekPlaneArc>& arcs,
+                                                  int most, const VekOzmOperator* asker) {
+  if (arcs.empty()) return {};
+  return Search(configuration, tolerance, arcs).Run(most, asker);
+}
