@@ -41,10 +41,8 @@ VekCurve* VekCheckSurface::CreateBorder(int kind, const VekSurParam& through) co
   const bool fails =
       Fails([&] { border = surface_->CreateIsoParametricCurve(kind, through, GetFactory()->GetImplicitFactory()); });
   if (fails || !border) return nullptr;
-  double low[2], high[2];
-  limits_.GetExtremities(low[0], low[1], high[0], high[1]);
-  const int running = kind == 1 ? 1 : 0;
-  VekCrvLimits checked(border->CreateParam(low[running]), border->CreateParam(high[running]));
+  VekCrvLimits checked;
+  border->GetLimits().GetEquivalentLimits(surface_->GetLimits(), limits_, static_cast<VekIsoParameter>(kind), checked);
   if (checked.SetToIntersection(border->GetMaxLimits()) == 0) border->SetLimits(checked);
   return border;
 }
@@ -76,34 +74,19 @@ void VekCheckSurface::CheckBorders() {
     return point.DistanceTo(curve.EvalPoint(curve.GetStartLimit())) <= resolution ||
            point.DistanceTo(curve.EvalPoint(curve.GetEndLimit())) <= resolution;
   };
-  // Neighbours share one corner; a closed border begins and ends there.
+  // Neighbours share one corner, where closed ones meet with both ends.
   for (const Border& a : u)
     for (const Border& b : v) {
       if (!a || !b) continue;
       const auto meeting = intersect(a.get(), b.get());
-      const int count = meeting->GetNumberOfPoints();
-      if (count <= 1) continue;
-      VekCrvParam onA[2], onB[2];
-      meeting->BeginningPoint();
-      for (const int i : {0, 1}) {
-        meeting->NextPoint();
-        meeting->GetCurveParam(a.get(), onA[i]);
-        meeting->GetCurveParam(b.get(), onB[i]);
+      VekMathPoint first;
+      int count = 0;
+      for (meeting->BeginningPoint(); meeting->NextPoint();) {
+        const VekMathPoint point = a->EvalPoint(meeting->GetCurveParam(a.get()));
+        if (count == 0) first = point;
+        if (count == 0 || point.DistanceTo(first) > resolution) ++count;
       }
-      const auto isSame = [&](const VekCurve& curve, const VekCrvParam* on) {
-        return IsEqualForCrvParam(on[0], on[1], &curve, nullptr, configuration_.Get()) != 0;
-      };
-      const auto areEnds = [&](const VekCurve& curve, const VekCrvParam* on) {
-        const VekCrvParam start = curve.GetStartLimit(), end = curve.GetEndLimit();
-        const auto isAt = [&](const VekCrvParam& p, const VekCrvParam& q) {
-          return IsEqualForCrvParam(p, q, &curve, nullptr, configuration_.Get()) != 0;
-        };
-        return (isAt(on[0], start) && isAt(on[1], end)) || (isAt(on[0], end) && isAt(on[1], start));
-      };
-      const bool sameA = isSame(*a, onA), sameB = isSame(*b, onB);
-      const bool isClosed =
-          count == 2 && ((sameA && !sameB && areEnds(*b, onB)) || (sameB && !sameA && areEnds(*a, onA)));
-      if (!isClosed) reportCrossing();
+      if (count > 1) reportCrossing();
     }
   // Opposite borders may only meet at their ends, where the border between them has shrunk to a point.
   for (const Border* const pair : {u, v}) {

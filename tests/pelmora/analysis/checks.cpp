@@ -196,7 +196,7 @@ TEST(SurfaceCheck, TellsOfATwist) {
 TEST(SurfaceCheck, SoundSurfacesPass) {
   Model model;
   RandomSurfaces random(model.factory, 3);
-  for (const std::string kind : {"plane", "cylinder", "sphere", "torus", "turned line", "turned circle",
+  for (const std::string kind : {"plane", "cylinder", "cone", "sphere", "torus", "turned line", "turned circle",
                                  "turned ellipse", "extruded circle", "long NURBS", "fillet section", "ruled section"})
     for (int i = 0; i < 5; ++i) {
       const VekSurface* surface = random.Make(kind);
