@@ -53,7 +53,8 @@ class VekConnectComputer : public VekOzmVirtual {
 
   VekConnectEquation* GetImplicitSystem() const { return system_.get(); }
   const VekMathIntervalND& GetDomain() const { return domain_; }
-  virtual const VekMathIntervalND* GetExactDomain() const { return nullptr; }  // what the caller really needs
+  virtual const VekMathIntervalND* GetExactDomain() const { return nullptr; }     // what the caller really needs
+  const VekSurface* GetSurface(int support) const { return surfaces_[support]; }  // null when it is none
   bool HasInputInit() const { return inputInits_ != nullptr; }
 
   void SetPointingPoint(const double* point) { pointingPoint_ = point; }  // unknowns that the blend shall reach

@@ -1,11 +1,19 @@
 #include "VekConnectCutter.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "VekConnectComputer.h"
+#include "VekConnectEquation.h"
 #include "VekConnectInterpol.h"
 #include "VekGeoFactory.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
 
 // An arc may replace up to 2^kMergeDepth steps of the march.
 constexpr int kHalveDepth = 10, kMergeDepth = 10;
+// A tangent that turns by more at one place breaks there: half a degree.
+constexpr double kBreakSine = 0.008726535498374;
 
 VekConnectCutter::VekConnectCutter(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                    const VekConnectComputer& computer)
@@ -15,27 +23,99 @@ VekConnectCutter::~VekConnectCutter() = default;
 
 void VekConnectCutter::Run() {
   arcs_.clear();
-  const VekMathSetOfPointsNDWithVectors& track = *computer_.GetResult().points;
+  for (const Stretch& stretch : CutAtBreaks()) Interpolate(stretch);
+}
+
+void VekConnectCutter::Interpolate(const Stretch& stretch) {
   const std::unique_ptr<VekConnectInterpol> interpol = CreateInterpolator();
-  const int init = computer_.GetInitIndex();
   int initRow = -1;
-  if (keepInit_) interpol->SetExactPoints(&init, 1, &initRow);
+  if (keepInit_ && stretch.init >= 0) interpol->SetExactPoints(&stretch.init, 1, &initRow);
   interpol->SetInternalMinLength(factory_->GetResolution());
   interpol->SetPointsRemoval(1);
   interpol->SetMaxDepth(kHalveDepth, kMergeDepth, 0, 0, -1);
-  VekBlendArc all(interpol->GetDimension(), track.GetNumberOfPoints());
-  if (interpol->Run(track, all.params, all.points, all.d1, all.d2) != 0) return;
-  all.initRow = initRow;
+  VekBlendArc arc(interpol->GetDimension(), stretch.points.GetNumberOfPoints());
+  if (interpol->Run(stretch.points, arc.params, arc.points, arc.d1, arc.d2) != 0) return;
+  arc.initRow = initRow;
+  if (arc.GetNumberOfRows() >= 2) arcs_.push_back(std::move(arc));
+}
 
-  const int breaks = interpol->GetNbOfC1Discontinuities();
-  for (int k = 0, first = 0; k <= breaks; ++k) {
-    const int end = k < breaks ? interpol->GetC1Discontinuities()[k] : all.GetNumberOfRows();
-    if (end - first >= 2) {
-      arcs_.push_back(all.GetRows(first, end - 1));
-      VekBlendArc& arc = arcs_.back();
-      const double start = arc.GetParam(0);
-      for (int i = 0; i < arc.GetNumberOfRows(); ++i) arc.params.SetCoordAtPoint(i, 0, arc.GetParam(i) - start);
-    }
-    first = end;
+std::vector<VekConnectCutter::Stretch> VekConnectCutter::CutAtBreaks() const {
+  const VekMathSetOfPointsNDWithVectors& track = *computer_.GetResult().points;
+  const int unknowns = track.GetDimension(), init = computer_.GetInitIndex();
+  // Lines on the supports at which their curvature may jump.
+  struct Line {
+    VekSurLine line;
+    int column;
+  };
+  std::vector<Line> lines;
+  for (int i = 0; i < 2; ++i) {
+    const VekSurface* const surface = computer_.GetSurface(i);
+    if (!surface || (surface->GetContinuityAcrossPatches() >= 2 && surface->GetInnerLines(2).empty())) continue;
+    std::vector<VekSurLine> found;
+    surface->FindLines(found);
+    for (const VekSurLine& line : found) lines.push_back({line, 2 * i});
   }
+
+  std::vector<Stretch> stretches(1, Stretch(unknowns));
+  for (int k = 0; k < track.GetNumberOfPoints(); ++k) {
+    struct Break {
+      double along;
+      std::vector<double> before, after, tangents;
+    };
+    std::vector<Break> breaks;
+    for (const Line& line : lines) {
+      if (k == 0) break;
+      const size_t n = static_cast<size_t>(unknowns);
+      Break found{0, std::vector<double>(n), std::vector<double>(n), std::vector<double>(2 * n)};
+      if (!FindBreak(track[k - 1], track[k], line.line, line.column, found.before.data(), found.after.data(),
+                     found.tangents.data()))
+        continue;
+      for (int c = 0; c < unknowns; ++c)
+        found.along += (found.after[size_t(c)] - track[k - 1][c]) * (track[k][c] - track[k - 1][c]);
+      breaks.push_back(std::move(found));
+    }
+    std::sort(breaks.begin(), breaks.end(), [](const Break& a, const Break& b) { return a.along < b.along; });
+    for (const Break& found : breaks) {
+      stretches.back().points.AddPointWithVector(found.before.data(), found.tangents.data());
+      stretches.emplace_back(unknowns);
+      stretches.back().points.AddPointWithVector(found.after.data(), found.tangents.data() + unknowns);
+    }
+    double tangent[VekMathImplicitSystem::kMaxUnknowns];
+    track.GetVector(k, tangent);
+    if (k == init) stretches.back().init = stretches.back().points.GetNumberOfPoints();
+    stretches.back().points.AddPointWithVector(track[k], tangent);
+  }
+  return stretches;
+}
+
+// The track crosses a line of a support between two of its points: gives places a hair before and behind the crossing,
+// each in its own patch, with their tangents. False when it doesn't, or goes on smoothly.
+bool VekConnectCutter::FindBreak(const double* from, const double* to, const VekSurLine& line, int column,
+                                 double* before, double* after, double* tangents) const {
+  const int unknowns = computer_.GetDomain().GetDimension();
+  const auto height = [&](const double* x) { return line.a * x[column] + line.b * x[column + 1] - line.c; };
+  const double h0 = height(from), h1 = height(to);
+  if (!(h0 * h1 < 0)) return false;
+  double x[VekMathImplicitSystem::kMaxUnknowns], normal[VekMathImplicitSystem::kMaxUnknowns] = {};
+  for (int c = 0; c < unknowns; ++c) x[c] = from[c] + (to[c] - from[c]) * h0 / (h0 - h1);
+  normal[column] = line.a, normal[column + 1] = line.b;
+  VekConnectEquation& equation = *computer_.GetImplicitSystem();
+  if (equation.SolveSafeOnHyperPlane(computer_.GetDomain(), normal, -line.c, x) != VekMathOK) return false;
+  // Far above rounding, far below what anybody measures.
+  const double hair = 1e-3 * factory_->GetToleranceObject().Epsg();
+  for (int side = 0; side < 2; ++side) {
+    double* const place = side == 0 ? before : after;
+    double* const t = tangents + side * unknowns;
+    double way = 0;
+    for (int c = 0; c < unknowns; ++c) place[c] = x[c] + (to[c] - from[c]) * (side == 0 ? -1e-12 : 1e-12);
+    if (equation.EvalTangent(place, t) != VekMathOK) return false;
+    for (int c = 0; c < unknowns; ++c) way += t[c] * (to[c] - from[c]);
+    for (int c = 0; c < unknowns; ++c) {
+      if (way < 0) t[c] = -t[c];
+      place[c] = x[c] + t[c] * (side == 0 ? -hair : hair);
+    }
+  }
+  double cosine = 0;
+  for (int c = 0; c < unknowns; ++c) cosine += tangents[c] * tangents[unknowns + c];
+  return cosine < 0 || 1 - cosine * cosine > kBreakSine * kBreakSine;
 }

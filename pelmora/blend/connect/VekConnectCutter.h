@@ -4,15 +4,17 @@
 #include <vector>
 
 #include "VekBlendArc.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
 
 class VekConnectComputer;
 class VekConnectInterpol;
 class VekGeoFactory;
 class VekSoftwareConfiguration;
-struct VekBlendTrack;
+struct VekSurLine;
 
-// Turns one marched track into arcs of section rows, of each of which a piece is made: completes the points, keeps as
-// few as the accuracy allows, and cuts where the tangent breaks.
+// Turns one marched track into arcs of section rows, of each of which a piece is made: completes the points and keeps
+// as few as the accuracy allows. The track is cut where its tangent breaks: a contact turns a corner where the
+// curvature of its support jumps.
 //
 // A kind gives the interpolation of its rows.
 class VekConnectCutter {
@@ -35,4 +37,16 @@ class VekConnectCutter {
   const VekConnectComputer& computer_;
   bool keepInit_ = true;
   std::vector<VekBlendArc> arcs_;
+
+ private:
+  // A part of the track without breaks, with the place of the start in it or -1.
+  struct Stretch {
+    explicit Stretch(int unknowns) : points(unknowns) {}
+    VekMathSetOfPointsNDWithVectors points;
+    int init = -1;
+  };
+  std::vector<Stretch> CutAtBreaks() const;
+  bool FindBreak(const double* from, const double* to, const VekSurLine& line, int column, double* before,
+                 double* after, double* tangents) const;
+  void Interpolate(const Stretch& stretch);
 };

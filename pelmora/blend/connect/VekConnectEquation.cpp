@@ -1,5 +1,9 @@
 #include "VekConnectEquation.h"
 
+#include <algorithm>
+
+#include "VekMathNxNFullMatrix.h"
+#include "VekMathSmallLinear.h"
 #include "VekTolerance.h"
 
 VekConnectEquation::VekConnectEquation(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
@@ -17,3 +21,24 @@ bool VekConnectEquation::IsNull(const double*, const double* f, double& norm, co
 }
 
 int VekConnectEquation::GetTangentOrientation(int, const double*, const double*) const { return 1; }
+
+bool VekConnectEquation::EvalBend(const double*, const double*, double*) const { return false; }
+
+// J x'' = -bend, with x'' orthogonal to the tangent.
+bool VekConnectEquation::EvalSecondDerivative(const double* x, const double* t, double* d2) {
+  const int n = dimension_;
+  double right[kMaxUnknowns], rows[kMaxUnknowns * kMaxUnknowns];
+  if (!EvalBend(x, t, right)) return false;
+  VekMathNxNFullMatrix J(n);
+  EvalJacobian(x, &J);
+  for (int i = 0; i + 1 < n; ++i) {
+    right[i] = -right[i];
+    for (int k = 0; k < n; ++k) rows[i * n + k] = J.GetCoef(i, k);
+  }
+  right[n - 1] = 0;
+  std::copy_n(t, n, rows + (n - 1) * n);
+  VekMathSmallLu lu;
+  if (!lu.Factor(n, rows) || lu.PivotRatio() < tolerance_->RelativeEpsilon()) return false;
+  lu.Solve(right, d2);
+  return true;
+}

@@ -17,7 +17,13 @@ class VekConnectEquation : public VekMathImplicitSystem {
   bool IsNull(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J) override;
   // -1 when the track with the tangent t at x must be reversed to run in the wanted sense (+1, -1; 0: any).
   virtual int GetTangentOrientation(int sense, const double* x, const double* t) const;
+  // How the solution through x with the unit tangent t bends: exact, and from the patches of x alone, so that it stays
+  // right beside a place where the curvature of a support jumps. False where the solution is singular, and for kinds
+  // that don't know it.
+  bool EvalSecondDerivative(const double* x, const double* t, double* d2);
 
  protected:
+  // The second derivatives of the equations along the straight line x + s t, at s = 0.
+  virtual bool EvalBend(const double* x, const double* t, double* bend) const;
   double nullLength_;
 };

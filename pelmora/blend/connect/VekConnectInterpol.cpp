@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "VekConnectEquation.h"
 #include "VekMathIntervalND.h"
 #include "VekTolerance.h"
 
@@ -14,19 +15,20 @@ void Write(const VekBlendMotion& motion, int column, double* X, double* dX, doub
 }  // namespace
 
 VekConnectInterpol::VekConnectInterpol(VekSoftwareConfiguration* configuration, const VekBlendLayout& layout,
-                                       const VekBlendSide* sides, VekMathImplicitSystem* system,
+                                       const VekBlendSide* sides, VekConnectEquation* equation,
                                        const VekMathIntervalND& domain, double length, double angle,
                                        const VekTolerance& tolerance)
-    : VekMathCleverInterpol(configuration, layout.size, system, domain, length * length, length * length, tolerance),
+    : VekMathCleverInterpol(configuration, layout.size, equation, domain, length * length, length * length, tolerance),
       layout_(layout),
       sides_{sides[0], sides[1]},
+      equation_(equation),
       lengthPerAngle_(length / angle) {
   const int first = layout.contacts[0].point;
   SetQualityNeedsDerivatives(first, layout.contacts[1].point + 3);
 }
 
 void VekConnectInterpol::ComputeDataAtPoint(double* X, double* dX, double* d2X) {
-  VekMathCleverInterpol::ComputeDataAtPoint(X, dX, d2X);
+  if (!equation_->EvalSecondDerivative(X, dX, d2X)) VekMathCleverInterpol::ComputeDataAtPoint(X, dX, d2X);
   VekBlendMotion points[2], normals[2];
   for (int i = 0; i < 2; ++i) {
     const int uv = layout_.contacts[i].param;
@@ -36,18 +38,33 @@ void VekConnectInterpol::ComputeDataAtPoint(double* X, double* dX, double* d2X) 
   ComputeSection(points, normals, X, dX, d2X);
 }
 
+// The squared sine between a support's normal and that of the blend, which is spanned by the section's direction at the
+// contact and the border. Where these two are one, or a contact rests, each counts alone.
+static double MeasureNormal(const VekMathVector& normal, const VekMathVector& across, const VekMathVector& along,
+                            double least) {
+  const VekMathVector own = across ^ along;
+  const double square = own.SquareNorm(), product = across.SquareNorm() * along.SquareNorm();
+  if (square > least * product) return (own ^ normal).SquareNorm() / square;
+  double sum = 0;
+  for (const VekMathVector& direction : {across, along})
+    if (const double length = direction.SquareNorm(); length > least)
+      sum += (direction * normal) * (direction * normal) / length;
+  return sum;
+}
+
 double VekConnectInterpol::Quality(const double* X) {
   VekBlendContact contacts[2];
   double squareLength = 0, squareAngle = 0;
   for (int i = 0; i < 2; ++i) {
     sides_[i].Eval(X + layout_.contacts[i].param, false, contacts[i]);
     squareLength += (contacts[i].P - VekMathVector(X + layout_.contacts[i].point)).SquareNorm();
-    // The border of the blend must run along the support, too; a contact at rest has no direction.
-    const VekMathVector along(X + layout_.size + layout_.contacts[i].point - layout_.contacts[0].point);
-    const double square = along.SquareNorm(), out = along * contacts[i].N;
-    if (square > tolerance_->SquareAngleEpsilon()) squareAngle += out * out / square;
   }
-  MeasureSection(X, contacts, squareLength, squareAngle);
+  VekMathVector across[2];
+  MeasureSection(X, contacts, squareLength, across);
+  for (int i = 0; i < 2; ++i) {
+    const VekMathVector along(X + layout_.size + layout_.contacts[i].point - layout_.contacts[0].point);
+    squareAngle += MeasureNormal(contacts[i].N, across[i], along, tolerance_->SquareAngleEpsilon());
+  }
   return squareLength + lengthPerAngle_ * lengthPerAngle_ * squareAngle;
 }
 

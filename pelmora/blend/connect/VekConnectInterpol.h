@@ -4,6 +4,8 @@
 #include "VekBlendSide.h"
 #include "VekMathCleverInterpol.h"
 
+class VekConnectEquation;
+
 // Turns a marched track into section rows: from the unknowns and their tangent it completes each node to all columns of
 // the kind's layout, with two derivatives, and lets the platform choose as few nodes as the accuracy allows.
 //
@@ -13,7 +15,7 @@ class VekConnectInterpol : public VekMathCleverInterpol {
   // Two surface supports. An arc is good when its contacts and what else is a length are right within `length`, and its
   // tangents across the blend within `angle` (radians).
   VekConnectInterpol(VekSoftwareConfiguration* configuration, const VekBlendLayout& layout, const VekBlendSide* sides,
-                     VekMathImplicitSystem* system, const VekMathIntervalND& domain, double length, double angle,
+                     VekConnectEquation* equation, const VekMathIntervalND& domain, double length, double angle,
                      const VekTolerance& tolerance);
 
   // Completes a row for others than the interpolation: X holds the unknowns, dX their tangent.
@@ -24,10 +26,10 @@ class VekConnectInterpol : public VekMathCleverInterpol {
   // The kind's columns from the motion of the contacts and of the normals there.
   virtual void ComputeSection(const VekBlendMotion* points, const VekBlendMotion* normals, double* X, double* dX,
                               double* d2X) = 0;
-  // Adds the squared errors of the kind's columns, lengths and angles apart. `contacts`: the supports at the row's
-  // parameters.
+  // Adds the squared errors of the kind's columns that are lengths, and tells the directions in which the section
+  // leaves its contacts. `contacts`: the supports at the row's parameters.
   virtual void MeasureSection(const double* X, const VekBlendContact* contacts, double& squareLength,
-                              double& squareAngle) = 0;
+                              VekMathVector* directions) const = 0;
 
   void ComputeDataAtPoint(double* X, double* dX, double* d2X) override;
   double Quality(const double* X) override;
@@ -40,5 +42,6 @@ class VekConnectInterpol : public VekMathCleverInterpol {
   const VekBlendSide sides_[2];
 
  private:
+  VekConnectEquation* const equation_;
   const double lengthPerAngle_;  // what an angle counts for beside a length
 };

@@ -19,6 +19,9 @@ class VekConstantFilletEquation : public VekConnectEquation {
 
   const VekBlendSide* GetSides() const { return sides_; }
 
+ protected:
+  bool EvalBend(const double* x, const double* t, double* bend) const override;
+
  private:
   const VekBlendSide sides_[2];
   const double distances_[2];  // of the centre from each support, along its normal

@@ -2,15 +2,16 @@
 
 #include <cmath>
 
+#include "VekConnectEquation.h"
 #include "VekMathConstants.h"
 
 const VekBlendLayout VekConstantFilletInterpol::kLayout = {14, 4, {{0, 4}, {2, 7}, {}}, 10, 13};
 
 VekConstantFilletInterpol::VekConstantFilletInterpol(VekSoftwareConfiguration* configuration, const VekBlendSide* sides,
-                                                     double radius, VekMathImplicitSystem* system,
+                                                     double radius, VekConnectEquation* equation,
                                                      const VekMathIntervalND& domain, double length, double angle,
                                                      const VekTolerance& tolerance)
-    : VekConnectInterpol(configuration, kLayout, sides, system, domain, length, angle, tolerance), radius_(radius) {}
+    : VekConnectInterpol(configuration, kLayout, sides, equation, domain, length, angle, tolerance), radius_(radius) {}
 
 void VekConstantFilletInterpol::ComputeSection(const VekBlendMotion* points, const VekBlendMotion* normals, double* X,
                                                double* dX, double* d2X) {
@@ -37,7 +38,7 @@ void VekConstantFilletInterpol::ComputeSection(const VekBlendMotion* points, con
 }
 
 void VekConstantFilletInterpol::MeasureSection(const double* X, const VekBlendContact* contacts, double& squareLength,
-                                               double& squareAngle) {
+                                               VekMathVector* directions) const {
   const VekMathVector centre(X + kLayout.centre);
   const double cosine = std::cos(X[kLayout.angle]);
   VekMathVector arms[2];
@@ -46,12 +47,7 @@ void VekConstantFilletInterpol::MeasureSection(const double* X, const VekBlendCo
     // The ball touches the support: its centre stands above the contact.
     squareLength += (arms[i] + contacts[i].N * (sides_[i].GetSide() * radius_)).SquareNorm();
   }
-  const double square = radius_ * radius_;
-  for (int i = 0; i < 2; ++i) {
-    // The arc leaves the contact along its support.
-    const double across = (arms[1 - i] - arms[i] * cosine) * contacts[i].N / radius_;
-    squareAngle += across * across;
-  }
-  const double opening = arms[0] * arms[1] / square - cosine;
-  squareLength += opening * opening * square;
+  for (int i = 0; i < 2; ++i) directions[i] = (arms[1 - i] - arms[i] * cosine) / radius_;
+  const double opening = arms[0] * arms[1] / radius_ - cosine * radius_;
+  squareLength += opening * opening;
 }

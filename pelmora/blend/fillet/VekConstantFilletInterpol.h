@@ -9,14 +9,14 @@ class VekConstantFilletInterpol : public VekConnectInterpol {
   static const VekBlendLayout kLayout;  // u1 v1 u2 v2, P1, P2, centre, angle
 
   VekConstantFilletInterpol(VekSoftwareConfiguration* configuration, const VekBlendSide* sides, double radius,
-                            VekMathImplicitSystem* system, const VekMathIntervalND& domain, double length, double angle,
+                            VekConnectEquation* equation, const VekMathIntervalND& domain, double length, double angle,
                             const VekTolerance& tolerance);
 
  protected:
   void ComputeSection(const VekBlendMotion* points, const VekBlendMotion* normals, double* X, double* dX,
                       double* d2X) override;
   void MeasureSection(const double* X, const VekBlendContact* contacts, double& squareLength,
-                      double& squareAngle) override;
+                      VekMathVector* directions) const override;
 
  private:
   const double radius_;

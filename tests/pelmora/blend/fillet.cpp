@@ -4,13 +4,16 @@
 #include <cmath>
 
 #include "BlendModel.h"
+#include "MakeKnots.h"
 #include "SplineSurface.h"
 #include "VekCone.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
 #include "VekError.h"
 #include "VekGenericFillet.h"
+#include "VekKnotVector.h"
 #include "VekMathAxis.h"
+#include "VekMathGridOfPoints.h"
 #include "VekNurbsSurface.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
@@ -111,6 +114,25 @@ TEST(ConstantFillet, FollowsARollingBall) {
       EXPECT_TRUE(blend[0].surface->InvertPoint(VekMathPoint(centre[0], centre[1], 0), onBlend)) << k;
     }
   }
+}
+
+// Where the curvature of a support jumps, the contact on it turns a corner: the blend goes on in another piece.
+TEST(ConstantFillet, CutsWhereTheCurvatureJumps) {
+  FilletModel model;
+  VekMathGridOfPoints poles(4, 2);
+  for (int i = 0; i < 4; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(30 * i, i == 3 ? 25 : i == 0 ? 12 : 0, 40 * j);
+  const VekKnotVector along = MakeKnots(2, {0, 45, 90}), up = MakeKnots(1, {0, 40});
+  VekSurface* const bent = model.factory->CreateNurbsSurface(along, up, 0, poles, nullptr);
+  const BlendSupport floor{model.floor, 1}, wall{bent, 1};
+  VekConstantFilletTool tool(model.newest, 5);
+  const std::vector<BlendPiece> blend = model.Blend(floor, wall, tool);
+  ASSERT_EQ(blend.size(), 2u);
+  for (const BlendPiece& piece : blend) ExpectRollingBall(piece, floor, wall, 5);
+  unsigned ends[2][2];
+  for (int i = 0; i < 2; ++i) blend[size_t(i)].piece->GetExtremityNumbers(ends[i][0], ends[i][1]);
+  EXPECT_EQ(ends[0][1], ends[1][0]);
+  EXPECT_NE(ends[0][0], ends[1][1]);
 }
 
 // Places are carried across the blend and back, and the contacts know their image on the surface.
