@@ -2,6 +2,7 @@
 
 #include "VekBlendArc.h"
 #include "VekConnectCutter.h"
+#include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
 #include "VekFilletComputer.h"
 #include "VekLockSurface.h"
@@ -11,6 +12,7 @@
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
+#include "pelmora/framework/VekRaiseInput.h"
 
 VekConnectSurSurCx2::VekConnectSurSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                          VekSurface* surface1, int side1, VekSurface* surface2, int side2,
@@ -36,6 +38,16 @@ void VekConnectSurSurCx2::SetSupportIndexTable(const int* indices) {
   if (indices) supportIndices_.assign(indices, indices + 2);
 }
 
+short VekConnectSurSurCx2::SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short*) {
+  commonEdge_ = dynamic_cast<const VekEdgeCurve*>(curve);
+  if (curve && !commonEdge_)
+    VekRaiseInput(VekGeoOpeInputError::InvalidObject, "VekEdgeCurve", "SetCommonCurve", "VekConnectSurSur");
+  if (!commonEdge_) return 0;
+  onCommonEdge_.SetParam(0.5, commonEdge_->GetLimits());
+  if (middle) onCommonEdge_ = *middle;
+  return 0;
+}
+
 int VekConnectSurSurCx2::RunOperator() {
   if (hasRun_ || !CreateComputer()) return 0;
   CheckInterrupt();
@@ -45,10 +57,13 @@ int VekConnectSurSurCx2::RunOperator() {
 
 VekConnectComputer* VekConnectSurSurCx2::CreateComputer() {
   ForgetResults();
-  if (!inits_ && AreOnOneSurface()) return nullptr;
+  const bool isOneSurface = !inits_ && AreOnOneSurface();
+  if (isOneSurface && !commonEdge_) return nullptr;
   VekFilletInput input{GetFactory(), configuration_.Get(), supports_, tool_};
   input.inits = inits_.get(), input.sign = initSign_, input.relaxDomain = relaxDomain_;
+  input.commonEdge = commonEdge_, input.onCommonEdge = onCommonEdge_;
   computer_ = kind_.createComputer(input);
+  if (isOneSurface) computer_->SetOnlyInitHomotopic();
   if (!pointingPoint_.empty()) computer_->SetPointingPoint(pointingPoint_.data());
   computer_->DoResearchInitLoop(researchLoop_);
   return computer_.get();

@@ -14,6 +14,9 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   const VekString* GetOperatorId() override;
 
   void SetRelaxDomainForInits(bool on) override { relaxDomain_ = on; }
+  // The edge on which the supports meet, an edge curve with a p-curve on both, and a place on it (null: the middle):
+  // the blend beside it is made. The sides follow from those of the supports. Answers 0.
+  short SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short* sides) override;
   void SetSupportIndexTable(const int* indices) override;
   VekConnectComputer* CreateComputer() override;  // null when nothing can be blended; the driver's
   int BuildPieces() override;
@@ -25,4 +28,6 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   bool AreOnOneSurface() const;
   const VekSurSurBlendKind& kind_;
   bool relaxDomain_ = false;
+  const VekEdgeCurve* commonEdge_ = nullptr;
+  VekCrvParam onCommonEdge_;
 };

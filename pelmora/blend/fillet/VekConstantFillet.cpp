@@ -18,9 +18,12 @@ VekConstantFillet::VekConstantFillet(const VekFilletInput& input)
     (new VekGeoOpInError("GeoOpInSweepInvalidRadius_ERR_3007", "VekPelmora"))->Throw(__FILE__, __LINE__);
   if (tool_->GetSectionType() == 1) VekNotBuiltYet("VekConicalFilletConnect");
   if (tool_->GetSectionType() == 2) VekNotBuiltYet("VekConnectG2Piece");
-  system_ =
-      std::make_unique<VekConstantFilletEquation>(configuration_, supports_[0].surface, supports_[0].orientation,
-                                                  supports_[1].surface, supports_[1].orientation, radius_, tolerance_);
+}
+
+std::unique_ptr<VekConnectEquation> VekConstantFillet::CreateEquation(double part) const {
+  return std::make_unique<VekConstantFilletEquation>(configuration_, surfaces_[0], supports_[0].orientation,
+                                                     surfaces_[1], supports_[1].orientation, part * radius_,
+                                                     tolerance_);
 }
 
 std::unique_ptr<VekConnectInit> VekConstantFillet::CreateBorderInit(int free, const VekSurLimits& limits) const {

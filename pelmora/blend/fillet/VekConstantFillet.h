@@ -8,6 +8,8 @@ class VekConstantFillet : public VekFilletComputer {
   explicit VekConstantFillet(const VekFilletInput& input);
 
  protected:
+  std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
+  double GetRadius() const override { return radius_; }
   std::unique_ptr<VekConnectInit> CreateBorderInit(int free, const VekSurLimits& limits) const override;
   bool IsInitSystemAllowed() const override;  // not when one surface is this very fillet on the other
 

@@ -6,6 +6,7 @@
 #include "VekConnectEquation.h"
 #include "VekConnectInit.h"
 #include "VekConnectSupport.h"
+#include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekMathAttrDecomposition.h"
 #include "VekMathAttrDoubleArray.h"
@@ -14,6 +15,8 @@
 #include "VekMathAttrRepartition.h"
 #include "VekMathAttrString.h"
 #include "VekMathLinearX.h"
+#include "VekMathVector2D.h"
+#include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekSurfaceValidMaxBox.h"
@@ -59,6 +62,8 @@ VekFilletComputer::VekFilletComputer(int unknowns, const VekFilletInput& input)
     : VekConnectComputer(input.factory, input.configuration, unknowns, input.inits, input.tool),
       supports_(input.supports),
       sign_(input.sign),
+      commonEdge_(input.commonEdge),
+      onCommonEdge_(input.onCommonEdge),
       relaxDomain_(input.relaxDomain),
       limits_{supports_[0].GetSurLimits(), supports_[1].GetSurLimits()},
       exactDomain_(MakeDomain(supports_[0].GetMaxSurLimits(), supports_[1].GetMaxSurLimits())) {
@@ -68,6 +73,7 @@ VekFilletComputer::VekFilletComputer(int unknowns, const VekFilletInput& input)
 VekFilletComputer::~VekFilletComputer() = default;
 
 int VekFilletComputer::Run() {
+  system_ = CreateEquation(1);
   tracks_.clear();
   current_ = initTrack_ = initIndex_ = -1;
   SetupRun();
@@ -112,6 +118,7 @@ VekMathSetOfPointsND VekFilletComputer::UseInputInits() {
 
 VekMathSetOfPointsND VekFilletComputer::ComputeInit() {
   VekMathSetOfPointsND starts(dimension_);
+  if (commonEdge_ && ComputeInitOnCommonEdge(starts)) return starts;
   if (onlyHomotopic_ || !IsInitSystemAllowed()) return starts;
   ComputeInitSystem(limits_, starts);
   if (starts.GetNumberOfPoints() > 0 || !relaxDomain_) return starts;
@@ -126,6 +133,68 @@ VekMathSetOfPointsND VekFilletComputer::ComputeInit() {
   nearest.AddPoint(starts[best]);
   Widen(domain_, nearest[0]);
   return nearest;
+}
+
+// A ball that grows out of the edge: where it is small, its contacts are known from the normals; each size starts from
+// the last one, in the section through one place of the edge.
+bool VekFilletComputer::ComputeInitOnCommonEdge(VekMathSetOfPointsND& starts) {
+  constexpr double kLeastStep = 1. / 256;
+  double edge[VekMathImplicitSystem::kMaxUnknowns], along[VekMathImplicitSystem::kMaxUnknowns] = {};
+  VekBlendContact contacts[2];
+  VekMathVector normals[2];
+  for (int i = 0; i < 2; ++i) {
+    const bool isSeam = i == 1 && surfaces_[0] == surfaces_[1];
+    const VekPCurve* const curve = commonEdge_->GetCurveOn(surfaces_[i], isSeam ? 2 : 1);
+    VekCrvParam param;
+    if (!curve || commonEdge_->GetEquivalentParam(onCommonEdge_, commonEdge_, curve, param) != 0) return false;
+    VekSurParam place;
+    VekMathVector2D tangent;
+    curve->EvalUV(param, VekCrvEvalCommand::EvalUpToFirstDerivative, &place, &tangent);
+    place.GetParams(edge[2 * i], edge[2 * i + 1]);
+    const double sense = commonEdge_->GetOrientation(curve) < 0 ? -1 : 1;
+    along[2 * i] = sense * tangent.GetX(), along[2 * i + 1] = sense * tangent.GetY();
+    const VekBlendSide side(surfaces_[i], supports_[i].orientation);
+    side.Eval(edge + 2 * i, false, contacts[i]);
+    normals[i] = contacts[i].N * side.GetSide();
+  }
+  // The centre of a ball of radius 1 stands on the bisector; the contacts lie below it.
+  const VekMathVector sum = normals[0] + normals[1];
+  if (sum.SquareNorm() <= tolerance_.SquareAngleEpsilon()) return false;
+  const VekMathVector centre = sum * (2 / sum.SquareNorm());
+  double away[4];
+  for (int i = 0; i < 2; ++i) {
+    const VekMathVector w = centre - normals[i], n = contacts[i].Pu ^ contacts[i].Pv;
+    if (!contacts[i].isRegular) return false;
+    away[2 * i] = ((w ^ contacts[i].Pv) * n) / n.SquareNorm();
+    away[2 * i + 1] = ((contacts[i].Pu ^ w) * n) / n.SquareNorm();
+  }
+
+  double x[VekMathImplicitSystem::kMaxUnknowns], offset = 0;
+  std::copy_n(edge, 4, x);
+  for (int k = 0; k < 4; ++k) offset -= along[k] * edge[k];
+  double done = 0;
+  for (double step = 1; done < 1;) {
+    const double part = std::min(1., done + step);
+    double next[VekMathImplicitSystem::kMaxUnknowns];
+    for (int k = 0; k < 4; ++k)
+      next[k] = edge[k] + (done > 0 ? (x[k] - edge[k]) * part / done : away[k] * GetRadius() * part);
+    const std::unique_ptr<VekConnectEquation> equation = CreateEquation(part);
+    bool isGood =
+        equation->SolveOnHyperPlane(domain_, along, offset, next) == VekMathOK && !equation->IsSingularPoint(next);
+    // Both contacts stay on their side of the edge.
+    for (int i = 0; i < 2; ++i)
+      isGood = isGood &&
+               (next[2 * i] - edge[2 * i]) * away[2 * i] + (next[2 * i + 1] - edge[2 * i + 1]) * away[2 * i + 1] > 0;
+    if (isGood) {
+      std::copy_n(next, 4, x);
+      done = part, step *= 2;
+    } else if ((step /= 2) < kLeastStep) {
+      return false;
+    }
+  }
+  computedInits_[0].AddPoint(x);
+  starts.AddPoint(x);
+  return true;
 }
 
 // Blends that end do so on a border of a support, unless they are closed.

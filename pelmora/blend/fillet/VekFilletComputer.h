@@ -1,11 +1,13 @@
 #pragma once
 
 #include "VekConnectComputer.h"
+#include "VekCrvParam.h"
 #include "VekIntersectionSign.h"
 #include "VekSurLimits.h"
 
 class VekConnectInit;
 class VekConnectSupport;
+class VekEdgeCurve;
 
 // What a driver hands to the computer of a blend between two surfaces. All borrowed.
 struct VekFilletInput {
@@ -15,13 +17,16 @@ struct VekFilletInput {
   const VekConnectTool* tool;
   const VekMathSetOfPointsND* inits = nullptr;          // the caller's starts
   VekIntersectionSign sign = VekIntersectionSignUnset;  // the sense in which tracks run
-  bool relaxDomain = false;                             // starts may lie outside the limits, when there are none inside
+  const VekEdgeCurve* commonEdge = nullptr;             // where the supports meet: the blend beside it is wanted
+  VekCrvParam onCommonEdge = {};
+  bool relaxDomain = false;  // starts may lie outside the limits, when there are none inside
 };
 
 // Base of what marches a blend between two surfaces, whose unknowns begin with (u1, v1, u2, v2).
 //
-// A run finds the starts (the caller's, else all places where a contact crosses a border of a support), marches from
-// them, drops what is too short and repairs the ends. A kind gives its equation and its start finder.
+// A run finds the starts (the caller's; else the one beside the common edge, when there is one; else all places where a
+// contact crosses a border of a support), marches from them, drops what is too short and repairs the ends. A kind gives
+// its equation and its start finder.
 class VekFilletComputer : public VekConnectComputer {
  public:
   VekFilletComputer(int unknowns, const VekFilletInput& input);
@@ -33,6 +38,9 @@ class VekFilletComputer : public VekConnectComputer {
   const VekMathIntervalND* GetExactDomain() const override { return &exactDomain_; }
 
  protected:
+  // The equation for a part, up to 1, of the tool's size. Small blends lie close to the edge.
+  virtual std::unique_ptr<VekConnectEquation> CreateEquation(double part) const = 0;
+  virtual double GetRadius() const = 0;  // of the ball that is nearest to the blend
   // A finder of starts whose contact on the other support than `free` lies on a line to be set.
   virtual std::unique_ptr<VekConnectInit> CreateBorderInit(int free, const VekSurLimits& limits) const = 0;
   // From the finder's point (a, b, w ...) and the place on the line to the unknowns.
@@ -45,6 +53,7 @@ class VekFilletComputer : public VekConnectComputer {
   void SetupRun();
   VekMathSetOfPointsND UseInputInits();
   VekMathSetOfPointsND ComputeInit();
+  bool ComputeInitOnCommonEdge(VekMathSetOfPointsND& starts);
   void ComputeInitSystem(const VekSurLimits* limits, VekMathSetOfPointsND& starts);
   void ComputeInitAdditionalTreatment(VekMathSetOfPointsND& starts);
   void FindInitsOnLine(VekConnectInit& finder, int free, const VekSurLimits& onOther, const double* fromTo,
@@ -59,6 +68,8 @@ class VekFilletComputer : public VekConnectComputer {
   void RemoveDegenerateExtremities();
 
   const VekIntersectionSign sign_;
+  const VekEdgeCurve* const commonEdge_;
+  const VekCrvParam onCommonEdge_;
   const bool relaxDomain_;
   VekSurLimits limits_[2];
   VekMathIntervalND exactDomain_;

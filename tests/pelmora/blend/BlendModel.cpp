@@ -27,9 +27,11 @@ std::unique_ptr<VekConnect> BlendModel::Create(const BlendSupport& first, const 
       CreateConnect(factory, newest, first.surface, first.side, second.surface, second.side, itf, VekSkillUnrun));
 }
 
-std::vector<BlendPiece> BlendModel::Blend(const BlendSupport& first, const BlendSupport& second, VekConnectTool& tool) {
+std::vector<BlendPiece> BlendModel::Blend(const BlendSupport& first, const BlendSupport& second, VekConnectTool& tool,
+                                          VekCurve* commonEdge) {
   blends_.push_back(Create(first, second, tool));
   VekConnect& blend = *blends_.back();
+  if (commonEdge) blend.SetCommonCurve(commonEdge, nullptr, nullptr);
   EXPECT_EQ(blend.Run(), 0);
   std::vector<BlendPiece> pieces;
   for (blend.Beginning(); blend.Next();) {

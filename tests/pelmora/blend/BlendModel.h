@@ -10,6 +10,7 @@
 class VekBlendSurface;
 class VekConnect;
 class VekConnectTool;
+class VekCurve;
 class VekMathPoint;
 class VekSurface;
 
@@ -34,7 +35,8 @@ struct BlendModel : TestModel {
 
   std::unique_ptr<VekConnect> Create(const BlendSupport& first, const BlendSupport& second, VekConnectTool& tool);
   // Runs the blend, which lives as long as the model, and makes the surface and the borders of each piece, whole.
-  std::vector<BlendPiece> Blend(const BlendSupport& first, const BlendSupport& second, VekConnectTool& tool);
+  std::vector<BlendPiece> Blend(const BlendSupport& first, const BlendSupport& second, VekConnectTool& tool,
+                                VekCurve* commonEdge = nullptr);
 
   VekSurface* Plane(const VekMathPoint& origin, const VekMathPoint& towardsU, const VekMathPoint& towardsV, double u0,
                     double v0, double u1, double v1);

@@ -11,10 +11,13 @@
 #include "VekCylinder.h"
 #include "VekError.h"
 #include "VekGenericFillet.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekIntCurve.h"
 #include "VekKnotVector.h"
 #include "VekMathAxis.h"
 #include "VekMathGridOfPoints.h"
 #include "VekNurbsSurface.h"
+#include "VekPLine.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
@@ -133,6 +136,34 @@ TEST(ConstantFillet, CutsWhereTheCurvatureJumps) {
   for (int i = 0; i < 2; ++i) blend[size_t(i)].piece->GetExtremityNumbers(ends[i][0], ends[i][1]);
   EXPECT_EQ(ends[0][1], ends[1][0]);
   EXPECT_NE(ends[0][0], ends[1][1]);
+}
+
+// Of the two fillets beside a log that lies on the floor, the one along the given edge is made.
+TEST(ConstantFillet, BeginsAtTheCommonEdge) {
+  FilletModel model;
+  constexpr double kRadius = 20, kSunk = 0.9;  // the angle from the bottom to where the floor cuts the log
+  VekSurface* const log =
+      model.factory->CreateCylinder(VekMathAxis(VekMathPoint(0, 0, kRadius * std::cos(kSunk)), VekMathVector(0, 0, -1),
+                                                VekMathVector(0, 1, 0), VekMathVector(1, 0, 0)),
+                                    kRadius, 0, 100, -3, 3);
+  const BlendSupport floor{model.floor, 1}, round{log, 1};
+  VekConstantFilletTool tool(model.newest, 7);
+  EXPECT_EQ(model.Blend(floor, round, tool).size(), 2u);
+  for (const int side : {1, -1}) {
+    const double y = side * kRadius * std::sin(kSunk);
+    VekSurParam ends[2][2];
+    for (int k = 0; k < 2; ++k) {
+      ASSERT_TRUE(model.floor->InvertPoint(VekMathPoint(100 * k, y, 0), ends[0][k]));
+      ASSERT_TRUE(log->InvertPoint(VekMathPoint(100 * k, y, 0), ends[1][k]));
+    }
+    VekIntCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                                  ->CreateIntCurve(model.factory->CreatePLine(ends[0][0], ends[0][1], model.floor),
+                                                   model.factory->CreatePLine(ends[1][0], ends[1][1], log));
+    const std::vector<BlendPiece> blend = model.Blend(floor, round, tool, edge);
+    ASSERT_EQ(blend.size(), 1u);
+    ExpectRollingBall(blend[0], floor, round, 7);
+    EXPECT_GT(side * blend[0].surface->EvalPoint(blend[0].surface->GetLimits().GetLow())[1], std::fabs(y) - 7);
+  }
 }
 
 // Places are carried across the blend and back, and the contacts know their image on the surface.
