@@ -67,6 +67,40 @@ Tracks March(VekMathImplicitSystem& system, const VekMathIntervalND& domain, con
   return tracks;
 }
 
+// At a pole any longitude is a solution. The right one is that with which the curve arrives, told by two places beside
+// the pole.
+void TurnPoleEnds(const VekSurSurPair& pair, VekMathSetOfPointsND& ends) {
+  auto* const track = dynamic_cast<VekMathSetOfPointsNDWithVectors*>(&ends);
+  if (!track) return;
+  const int n = track->GetNumberOfPoints();
+  for (const int end : {0, n - 1})
+    for (int k = 0; k < 4; ++k) {
+      double x[4], vector[4], near[2][4];
+      track->GetPointWithVector(end, x, vector);
+      if ((x[k] != pair.domain.GetMin(k) && x[k] != pair.domain.GetMax(k)) || !pair.IsCollapsed(k, x[k])) continue;
+      const double* const next = (*track)[end == 0 ? 1 : n - 2];
+      const double way = next[k] - x[k];
+      constexpr double kBeside = 10;  // in resolutions
+      const double step = std::copysign(std::min(0.1 * std::fabs(way), kBeside * pair.resolution / pair.speed[k]), way);
+      bool isFound = way != 0;
+      for (int i = 0; i < 2 && isFound; ++i) {
+        double normal[4] = {};
+        normal[k] = 1;
+        const double level = x[k] + (i + 1) * step;
+        for (int j = 0; j < 4; ++j) near[i][j] = std::lerp(x[j], next[j], (level - x[k]) / way);
+        isFound = pair.system->SolveOnHyperPlane(pair.domain, normal, -level, near[i]) == VekMathOK;
+      }
+      const int along = k ^ 1;
+      const double arrival = 2 * near[0][along] - near[1][along];
+      // Only a correction: elsewhere the solver went astray.
+      constexpr double kLargest = 0.05;
+      const double width = pair.domain.GetInterval(along).Length();
+      if (!isFound || std::fabs(arrival - x[along]) > kLargest * width) continue;
+      x[along] = std::clamp(arrival, pair.domain.GetMin(along), pair.domain.GetMax(along));
+      track->SetCoordAtPoint(end, along, x[along]);
+    }
+}
+
 }  // namespace
 
 int VekIntersectionSurSurGen::MaxNumTangents() const { return RequirePair().system->MaxNumTangents(); }
@@ -165,6 +199,7 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
   const VekMathIntervalND part = pair.GetSmoothPart(x);
   for (auto& track : March(*pair.system, part, x, tangent, attributes.list)) {
     start->SetStatus(VekSurSurResultPoint::Done);
+    TurnPoleEnds(pair, *track);
     auto curve = std::make_unique<VekSurSurResultCurve>(state_->pair, std::move(track), CurveMarched);
     curve->SetSmoothPart(part);
     StoreCurveSolution(curve.release());
