@@ -55,7 +55,12 @@ bool VekNormalLength::Evaluate(const double x[2], double& value, double gradient
 }
 
 VekSurfaceBends::VekSurfaceBends(const VekSurface& surface, const VekSurLimits& limits, bool isPositive)
-    : surface_(surface), side_(isPositive ? 1 : -1), cells_(VekFindSurfaceCells(surface, limits)) {}
+    : surface_(surface), side_(isPositive ? 1 : -1), cells_(VekFindSurfaceCells(surface, limits)) {
+  const unsigned kind = surface.GetBasicSurface()->GetType();
+  const bool isSame = kind == VekPlaneType || kind == VekCylinderType || kind == VekSphereType;
+  bendsAlong_[0] = !isSame && kind != VekConeType && kind != VekTorusType;
+  bendsAlong_[1] = !isSame && kind != VekRevolutionSurfaceType && kind != VekTabulatedCylinderType;
+}
 
 double VekSurfaceBends::EvalRegular(const Cell& cell, double u, double v, bool& isRegular) const {
   double jet[3 * 6];
@@ -154,35 +159,41 @@ VekSurfaceBends::Place VekSurfaceBends::Find(double sign) const {
   std::vector<double> values, lengths;
   // Takes the best of every neighbourhood on a grid over a cell, and where the normal is shortest: a surface bends most
   // where it almost folds. Answers the best value of all.
-  const auto sample = [&](const Cell& cell, int n) {
+  const auto sample = [&](const Cell& cell, int fineness) {
     VekMathInterruption::Check();
-    values.resize(static_cast<size_t>(n + 1) * (n + 1));
+    const int n[] = {bendsAlong_[0] ? fineness : 0,
+                     bendsAlong_[1] ? fineness : 0};  // 0: the middle line stands for all
+    const auto rank = [&](int i, int j) { return static_cast<size_t>(i) * (n[1] + 1) + j; };
+    values.resize(rank(n[0], n[1]) + 1);
     lengths.resize(values.size());
-    const auto at = [&](int i, int j) -> double& { return values[static_cast<size_t>(i) * (n + 1) + j]; };
-    const auto place = [&](int k, int i) { return cell.low[k] + (cell.high[k] - cell.low[k]) * i / n; };
-    for (int i = 0; i <= n; ++i)
-      for (int j = 0; j <= n; ++j) {
+    const auto at = [&](int i, int j) -> double& { return values[rank(i, j)]; };
+    const auto place = [&](int k, int i) {
+      return cell.low[k] + (cell.high[k] - cell.low[k]) * (n[k] ? static_cast<double>(i) / n[k] : 0.5);
+    };
+    const auto isInside = [&](int k, int i) { return n[k] == 0 || (i > 0 && i < n[k]); };
+    for (int i = 0; i <= n[0]; ++i)
+      for (int j = 0; j <= n[1]; ++j) {
         const double value = Eval(cell, place(0, i), place(1, j));
         low = std::min(low, value), high = std::max(high, value);
         at(i, j) = sign * value;
         double jet[9];
         surface_.EvalJet(cell.i, cell.j, place(0, i), place(1, j), 1, jet);
-        lengths[static_cast<size_t>(i) * (n + 1) + j] =
+        lengths[rank(i, j)] =
             (VekMathVector(jet[3], jet[4], jet[5]) ^ VekMathVector(jet[6], jet[7], jet[8])).SquareNorm();
       }
-    for (int i = 0; i <= n; ++i)
-      for (int j = 0; j <= n; ++j) {
-        bool isBest = true, isBestOnBorder = true, isShortest = i > 0 && i < n && j > 0 && j < n;
-        for (int p = std::max(i - 1, 0); p <= std::min(i + 1, n); ++p)
-          for (int q = std::max(j - 1, 0); q <= std::min(j + 1, n); ++q) {
+    for (int i = 0; i <= n[0]; ++i)
+      for (int j = 0; j <= n[1]; ++j) {
+        bool isBest = true, isBestOnBorder = true, isShortest = isInside(0, i) && isInside(1, j);
+        for (int p = std::max(i - 1, 0); p <= std::min(i + 1, n[0]); ++p)
+          for (int q = std::max(j - 1, 0); q <= std::min(j + 1, n[1]); ++q) {
             if (p == i && q == j) continue;
             const bool isBelow = at(p, q) < at(i, j) || (at(p, q) == at(i, j) && (p > i || (p == i && q > j)));
-            const bool isAlong = (p == i && (i == 0 || i == n)) || (q == j && (j == 0 || j == n));
+            const bool isAlong = (p == i && !isInside(0, i)) || (q == j && !isInside(1, j));
             isBest &= isBelow;
             isBestOnBorder &= isBelow || !isAlong;
-            isShortest &= lengths[static_cast<size_t>(p) * (n + 1) + q] > lengths[static_cast<size_t>(i) * (n + 1) + j];
+            isShortest &= lengths[rank(p, q)] > lengths[rank(i, j)];
           }
-        const bool isOnBorder = i == 0 || i == n || j == 0 || j == n;
+        const bool isOnBorder = !isInside(0, i) || !isInside(1, j);
         if (isBest || (isOnBorder && isBestOnBorder)) starts.push_back({at(i, j), {place(0, i), place(1, j)}, &cell});
         if (isShortest && sign > 0) {
           Start start{0, {place(0, i), place(1, j)}, &cell};

@@ -36,6 +36,7 @@ class VekSurfaceBends {
 
   const VekSurface& surface_;
   const double side_;
+  bool bendsAlong_[2];  // whether the curvature changes along u, along v
   std::vector<Cell> cells_;
 };
 
