@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <map>
 
 #include "VekGeometricObjectsInputError.h"
 #include "VekNurbsData.h"
@@ -11,13 +13,47 @@ namespace {
 void Mix(double* to, double a, const double* x, double b, const double* y, int width) {
   for (int c = 0; c < width; ++c) to[c] = a * x[c] + b * y[c];
 }
+
+constexpr int kMostSize = VekNurbsData::kMaxDegree + 1;
+
+// The shares of the control points span - p ... span in the polar form of a B-spline at p increasing arguments that
+// follow each other in a refinement of the knots, `span` holding the knot before them: discrete B-splines, which are
+// never negative. An argument that is a knot gives exact zeros and ones.
+void PolarWeights(const double* knots, int p, int span, const double* arguments, double* weights) {
+  weights[0] = 1;
+  for (int k = 1; k <= p; ++k) {
+    const double t = arguments[k - 1];
+    double saved = 0;
+    for (int r = 0; r < k; ++r) {
+      const double low = knots[span + 1 - k + r], high = knots[span + 1 + r], length = high - low, part = weights[r];
+      weights[r] = saved + part * ((high - t) / length);
+      saved = part * ((t - low) / length);
+    }
+    weights[k] = saved;
+  }
+}
+
+void Combine(const VekBSpline& spline, int first, const double* weights, double* to) {
+  std::fill_n(to, spline.width, 0.0);
+  for (int j = 0; j <= spline.degree; ++j) {
+    if (weights[j] == 0) continue;
+    const double* const pole = spline.poles.data() + static_cast<size_t>(first + j) * spline.width;
+    for (int c = 0; c < spline.width; ++c) to[c] += weights[j] * pole[c];
+  }
+}
+
+// The rank of the control point among span - p ... span that stands on these knots; -1: none.
+int FindPole(const std::vector<double>& knots, int p, int span, const double* wanted) {
+  for (int i = span; i >= span - p; --i)
+    if (std::equal(wanted, wanted + p, knots.data() + i + 1)) return i;
+  return -1;
+}
 }  // namespace
 
 void VekBSplineBasis(const double* knots, int degree, int span, double t, int order, double* values) {
   const int p = degree, size = p + 1;
   std::fill(values, values + static_cast<size_t>(order + 1) * size, 0.0);
   // Triangle of the basis functions (upper part) and knot differences (lower part).
-  constexpr int kMostSize = VekNurbsData::kMaxDegree + 1;
   double triangle[kMostSize * kMostSize + 4 * kMostSize];
   double *left = triangle + size * size, *right = left + size, *a = right + size;
   auto ndu = [&](int i, int j) -> double& { return triangle[i * size + j]; };
@@ -83,24 +119,58 @@ void VekBSpline::Eval(double t, double* row) const {
 }
 
 void VekBSpline::InsertKnot(double t, int times) {
-  const int p = degree;
-  const bool atEnd = t == knots.front() || t == knots.back();
-  times = std::min(times, (atEnd ? p + 1 : p) - GetMultiplicity(t));
-  for (; times > 0; --times) {
-    const int span = FindSpan(t), s = GetMultiplicity(t);
-    // The points span - p + 1 ... span - s are replaced by one more, each between two old neighbours.
-    std::vector<double> fresh(static_cast<size_t>(p - s) * width);
-    for (int i = span - p + 1; i <= span - s; ++i) {
-      const double a = (t - knots[i]) / (knots[i + p] - knots[i]);
-      Mix(fresh.data() + static_cast<size_t>(i - span + p - 1) * width, a,
-          poles.data() + static_cast<size_t>(i) * width, 1 - a, poles.data() + static_cast<size_t>(i - 1) * width,
-          width);
-    }
-    const auto first = poles.begin() + static_cast<ptrdiff_t>(span - p + 1) * width;
-    poles.insert(first, width, 0.0);
-    std::copy(fresh.begin(), fresh.end(), poles.begin() + static_cast<ptrdiff_t>(span - p + 1) * width);
-    knots.insert(knots.begin() + span + 1, t);
+  times = std::min(times, (t == knots.front() || t == knots.back() ? degree + 1 : degree) - GetMultiplicity(t));
+  if (times <= 0) return;
+  std::vector<double> finer;
+  finer.reserve(knots.size() + static_cast<size_t>(times));
+  const auto at = std::upper_bound(knots.begin(), knots.end(), t);
+  finer.insert(finer.end(), knots.begin(), at);
+  finer.insert(finer.end(), static_cast<size_t>(times), t);
+  finer.insert(finer.end(), at, knots.end());
+  Refine(std::move(finer));
+}
+
+bool VekBSpline::RaiseMultiplicities(const double* values, const int* multiplicities, int n, double near) {
+  std::map<double, int> all;
+  for (const double knot : knots) ++all[knot];
+  for (int i = 0; i < n; ++i) {
+    double value = values[i], distance = near;
+    const auto take = [&](double knot) {
+      if (std::fabs(knot - values[i]) <= distance) value = knot, distance = std::fabs(knot - values[i]);
+    };
+    const auto above = all.lower_bound(value);
+    if (above != all.end()) take(above->first);
+    if (above != all.begin()) take(std::prev(above)->first);
+    if (!(value >= knots.front() && value <= knots.back())) return false;
+    const bool isEnd = value == knots.front() || value == knots.back();
+    int& multiplicity = all[value];
+    multiplicity = std::max(multiplicity, std::min(multiplicities[i], isEnd ? degree + 1 : degree));
   }
+  std::vector<double> finer;
+  for (const auto& [knot, multiplicity] : all) finer.insert(finer.end(), static_cast<size_t>(multiplicity), knot);
+  if (finer.size() > knots.size()) Refine(std::move(finer));
+  return true;
+}
+
+void VekBSpline::Refine(std::vector<double> finer) {
+  const int p = degree, n = static_cast<int>(finer.size()) - p - 1;
+  std::vector<double> fresh(static_cast<size_t>(n) * width);
+  double weights[kMostSize];
+  int span = p;
+  for (int i = 0; i < n; ++i) {
+    while (knots[span + 1] <= finer[i]) ++span;
+    double* const to = fresh.data() + static_cast<size_t>(i) * width;
+    // A control point whose knots are the old ones stays as it is.
+    const int same = FindPole(knots, p, span, finer.data() + i + 1);
+    if (same >= 0) {
+      std::copy_n(poles.data() + static_cast<size_t>(same) * width, width, to);
+    } else {
+      PolarWeights(knots.data(), p, span, finer.data() + i + 1, weights);
+      Combine(*this, span - p, weights, to);
+    }
+  }
+  poles.swap(fresh);
+  knots.swap(finer);
 }
 
 bool VekBSpline::RemoveKnot(double t, double allowed, double* error) {
@@ -142,61 +212,67 @@ bool VekBSpline::RemoveKnot(double t, double allowed, double* error) {
 }
 
 std::vector<double> VekBSpline::GetBezierPoints() const {
-  VekBSpline pieces(*this);
-  std::vector<double> distinct(knots);
-  distinct.erase(std::unique(distinct.begin(), distinct.end()), distinct.end());
-  const int p = degree;
-  for (size_t i = 1; i + 1 < distinct.size(); ++i) pieces.InsertKnot(distinct[i], p);
-  // A knot of multiplicity degree + 1 separates two points; elsewhere neighbouring pieces share one.
+  const int p = degree, last = GetNumberOfPoles();
+  const size_t row = static_cast<size_t>(width), size = static_cast<size_t>(p + 1) * row;
   std::vector<double> bezier;
-  bezier.reserve((distinct.size() - 1) * (p + 1) * width);
-  int first = 0;
-  for (size_t i = 0; i + 1 < distinct.size(); ++i) {
-    const auto start = pieces.poles.begin() + static_cast<ptrdiff_t>(first) * width;
-    bezier.insert(bezier.end(), start, start + static_cast<ptrdiff_t>(p + 1) * width);
-    first += pieces.GetMultiplicity(distinct[i + 1]);
+  bezier.reserve(static_cast<size_t>(last) * size);
+  for (int span = p; span < last; ++span) {
+    const double low = knots[span], high = knots[span + 1];
+    if (!(high > low)) continue;
+    const double* const from = poles.data() + static_cast<size_t>(span - p) * row;
+    bezier.insert(bezier.end(), from, from + size);
+    double* const points = bezier.data() + bezier.size() - size;
+    const auto point = [&](int j) { return points + static_cast<size_t>(j) * row; };
+    // The knots that a point stands on give way to the ends of the span, the farthest ones first.
+    for (int pass = 1; pass < p; ++pass)
+      for (int j = 0; j < p - pass; ++j) {
+        const double l = knots[span - p + j + pass], r = knots[span + 1 + j];
+        if (l != low) Mix(point(j), (r - low) / (r - l), point(j), (low - l) / (r - l), point(j + 1), width);
+      }
+    for (int pass = 1; pass < p; ++pass)
+      for (int j = p; j > pass; --j) {
+        const double r = knots[span + 1 + j - pass];
+        if (r != high) Mix(point(j), (high - low) / (r - low), point(j), (r - high) / (r - low), point(j - 1), width);
+      }
+    // Neighbours meet in the very same point unless the curve is torn there.
+    if (span > p && knots[span - p] < low) std::copy_n(points - row, row, points);
   }
   return bezier;
 }
 
 void VekBSpline::RaiseDegree(int by) {
-  if (by <= 0) return;
-  std::vector<double> distinct(knots);
-  distinct.erase(std::unique(distinct.begin(), distinct.end()), distinct.end());
-  std::vector<int> wanted;
-  for (double knot : distinct) wanted.push_back(GetMultiplicity(knot) + by);
-  std::vector<double> bezier = GetBezierPoints();
-  const size_t arcs = distinct.size() - 1;
-  int p = degree;
-  for (; by > 0; --by, ++p) {
-    std::vector<double> raised(arcs * (p + 2) * width);
-    for (size_t k = 0; k < arcs; ++k)
-      for (int j = 0; j <= p + 1; ++j) {
-        const double* from = bezier.data() + (k * (p + 1) + j) * width;
-        double* to = raised.data() + (k * (p + 2) + j) * width;
-        const double a = static_cast<double>(j) / (p + 1);
-        if (j == 0)
-          std::copy(from, from + width, to);
-        else if (j == p + 1)
-          std::copy(from - width, from, to);
-        else
-          Mix(to, a, from - width, 1 - a, from, width);
+  for (; by > 0; --by) {
+    const int p = degree, q = p + 1;
+    std::vector<double> raised;  // every knot once more
+    raised.reserve(2 * knots.size());
+    for (size_t i = 0; i < knots.size(); ++i) {
+      if (i == 0 || knots[i] != knots[i - 1]) raised.push_back(knots[i]);
+      raised.push_back(knots[i]);
+    }
+    // The polar form of the raised curve is the mean of the old one over all ways to leave one argument out. The other
+    // arguments stand on a refinement of the old knots: no weight is negative, so that nothing cancels out.
+    const int n = static_cast<int>(raised.size()) - q - 1;
+    std::vector<double> fresh(static_cast<size_t>(n) * width);
+    double arguments[kMostSize], part[kMostSize], weights[kMostSize];
+    int span = p;
+    for (int i = 0; i < n; ++i) {
+      while (knots[span + 1] <= raised[i]) ++span;
+      std::fill(weights, weights + q, 0.0);
+      const double* const all = raised.data() + i + 1;  // q of them
+      for (int first = 0, next; first < q; first = next) {
+        for (next = first + 1; next < q && all[next] == all[first];) ++next;
+        std::copy(all, all + first, arguments);
+        std::copy(all + first + 1, all + q, arguments + first);
+        PolarWeights(knots.data(), p, span, arguments, part);
+        const double share = static_cast<double>(next - first) / q;
+        for (int j = 0; j <= p; ++j) weights[j] += share * part[j];
       }
-    bezier.swap(raised);
+      Combine(*this, span - p, weights, fresh.data() + static_cast<size_t>(i) * width);
+    }
+    degree = q;
+    poles.swap(fresh);
+    knots.swap(raised);
   }
-  // Back to one spline with full knots, then the continuity that it had.
-  degree = p;
-  knots.assign(p + 1, distinct.front());
-  poles.clear();
-  for (size_t k = 0; k < arcs; ++k) {
-    const bool apart = k > 0 && wanted[k] == p + 1;
-    const size_t skip = k == 0 || apart ? 0 : 1;
-    poles.insert(poles.end(), bezier.begin() + static_cast<ptrdiff_t>((k * (p + 1) + skip) * width),
-                 bezier.begin() + static_cast<ptrdiff_t>((k + 1) * (p + 1) * width));
-    knots.insert(knots.end(), k + 1 == arcs || wanted[k + 1] == p + 1 ? p + 1 : p, distinct[k + 1]);
-  }
-  for (size_t k = 1; k < arcs; ++k)
-    for (int m = std::min(wanted[k], p + 1); m < p; ++m) RemoveKnot(distinct[k], HUGE_VAL);
 }
 
 VekBSpline VekBSpline::Extract(double low, double high) const {

@@ -20,6 +20,11 @@ struct PELMORA_EXPORT VekBSpline {
   void Eval(double t, double* row) const;
 
   void InsertKnot(double t, int times);  // never above multiplicity degree (degree + 1 at the ends)
+  // Gives each value at least its multiplicity, within the bounds of InsertKnot. A value within `near` of a knot, also
+  // of one put in before it, is that knot. False, and nothing changed, when one lies outside the ends.
+  bool RaiseMultiplicities(const double* values, const int* multiplicities, int n, double near);
+  // Onto other flat knots among which all present ones are.
+  void Refine(std::vector<double> finer);
   void RaiseDegree(int by);
   // Takes the inner knot t out once. `error` gets how far (largest coordinate difference) control points cannot agree:
   // a bound on the change. Answers false and changes nothing when it is above `allowed`.

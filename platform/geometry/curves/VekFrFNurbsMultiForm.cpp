@@ -76,14 +76,8 @@ void VekFrFNurbsMultiForm::KnotInsertion(double value, int multiplicity, double 
 
 void VekFrFNurbsMultiForm::MultipleKnotInsertion(const double* values, const int* multiplicities, int n, double tol) {
   VekBSpline spline = ToSpline();
-  for (int i = 0; i < n; ++i) {
-    double value = values[i];
-    for (double knot : spline.knots)
-      if (std::fabs(knot - value) <= tol) value = knot;
-    if (!(value >= spline.knots.front() && value <= spline.knots.back()))
-      VekGeometricObjectsInputError::Raise("The new knot lies outside the curve");
-    spline.InsertKnot(value, multiplicities[i] - spline.GetMultiplicity(value));
-  }
+  if (!spline.RaiseMultiplicities(values, multiplicities, n, tol))
+    VekGeometricObjectsInputError::Raise("The new knot lies outside the curve");
   FromSpline(spline);
 }
 

@@ -58,19 +58,12 @@ void VekFrFNurbsBipar::KnotInsertion(double value, int multiplicity, int directi
 void VekFrFNurbsBipar::MultipleKnotInsertion(const double* values, const int* multiplicities, int n, int direction,
                                              double tol) {
   const VekKnotVector& knots = data_->GetKnots(direction);
-  const double low = knots.GetKnots()[0], high = knots.GetKnots()[knots.GetNumberOfArcs()];
+  const double range = knots.GetKnots()[knots.GetNumberOfArcs()] - knots.GetKnots()[0];
   VekBSpline rows = data_->GetRows(direction);
-  bool hasChanged = false;
-  for (int k = 0; k < n; ++k) {
-    const double value = FindKnot(knots, values[k], std::max(tol, 1e-12 * (high - low)));
-    if (!(value >= low && value <= high))
-      VekGeometricObjectsInputError::Raise("A knot is inserted outside the surface");
-    const int missing = multiplicities[k] - rows.GetMultiplicity(value);
-    if (missing <= 0) continue;
-    rows.InsertKnot(value, missing);
-    hasChanged = true;
-  }
-  if (hasChanged) SetRows(rows, direction);
+  const size_t before = rows.knots.size();
+  if (!rows.RaiseMultiplicities(values, multiplicities, n, std::max(tol, 1e-12 * range)))
+    VekGeometricObjectsInputError::Raise("A knot is inserted outside the surface");
+  if (rows.knots.size() > before) SetRows(rows, direction);
 }
 
 int VekFrFNurbsBipar::KnotRemoval(double value, int times, int direction) {

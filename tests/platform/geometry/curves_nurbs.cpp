@@ -111,6 +111,17 @@ TEST_F(Nurbs, UnevenSpansLoseNoDigits) {
     EXPECT_LT(At(raised, t).DistanceTo(At(form, t)), 1e-12) << t;
 }
 
+// Degrees at which knots cannot be taken out again without losing all digits.
+TEST_F(Nurbs, HighDegreesAreRaisedInPlace) {
+  for (const int degree : {12, 25}) {
+    const VekFrFNurbsMultiForm form = Wave(degree, Knots(degree, {0, 1, 1.5, 4, 4.2, 9}, {1, 3, degree, 1}));
+    VekFrFNurbsMultiForm raised(form);
+    raised.IncreaseDegree(2);
+    EXPECT_EQ(raised.GetKnotVector()->GetKnotMultiplicity(2), 3);
+    for (double t = 0; t <= 9; t += 0.1) EXPECT_LT(At(raised, t).DistanceTo(At(form, t)), 1e-12) << degree << " " << t;
+  }
+}
+
 TEST_F(Nurbs, LowerDegreeKeepsEndsAndStaysNear) {
   const VekFrFNurbsMultiForm form = Wave(5, Knots(5, {0, 1, 2, 3}, {1, 1}), 0.1);
   VekFrFNurbsMultiForm same(form);
