@@ -34,6 +34,7 @@
 #include "VekLinearLaw.h"
 #include "VekMacroPoint.h"
 #include "VekMapX.h"
+#include "VekMath3x3Matrix.h"
 #include "VekMathAxis.h"
 #include "VekMathAxis2D.h"
 #include "VekMathBox.h"
@@ -250,6 +251,11 @@ FactoryScene::FactoryScene(VekGeoFactory* sceneFactory) : factory(sceneFactory) 
   const VekMathTransformation motion(0.3, VekMathLine(o, z));
   VekSurface* const carrier = VekTransformedSurface::CreateCarrier(factory->GetImplicitFactory(), nurbs, motion);
   add("moved surface", VekMakeGeometry<VekTransformedSurface>(factory, nurbs, motion, carrier));
+  const VekMathTransformation stretch(
+      VekMath3x3Matrix(VekMathVector(2, 0, 0.3), VekMathVector(0, 1, 0), VekMathVector(0, 0.2, 0.5)),
+      VekMathVector(s, 0, -s));
+  VekSurface* const stretched = VekTransformedSurface::CreateCarrier(factory->GetImplicitFactory(), cylinder, stretch);
+  add("stretched surface", VekMakeGeometry<VekTransformedSurface>(factory, cylinder, stretch, stretched));
   add("ruled surface", VekMakeGeometry<VekRuledSurface>(factory, line, line->GetLimits(), circle, circle->GetLimits()));
   add("sweep", VekMakeGeometry<VekSweepSurface>(factory, nurbs));
   add("foreign surface", VekMakeGeometry<VekForeignSurface>(factory, nurbs));

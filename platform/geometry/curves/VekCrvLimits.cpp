@@ -32,6 +32,8 @@ void VekCrvLimits::GetLocalExtremities(double& lowLocal, double& highLocal, int&
   knots->GetInternalExtremities(lowArc, start, span);
   if (lowArc < highArc && lowLocal >= span) ++lowArc, lowLocal = 0;
   if (lowArc < highArc && highLocal <= 0) knots->GetInternalExtremities(--highArc, start, highLocal);
+  // A knot told from both sides, the later arc first: one place, on one arc.
+  if (lowArc > highArc) highArc = lowArc, highLocal = lowLocal + (high_ - low_);
 }
 
 void VekCrvLimits::SetLow(const VekCrvParam& low) {

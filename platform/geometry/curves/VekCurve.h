@@ -149,6 +149,8 @@ class PELMORA_EXPORT VekCurve : public VekGeometry {
   virtual unsigned GetChangeCounter() const;
   // The current limits before clipping by anything: what a copy of the curve gets.
   const VekCrvLimits& GetStoredLimits() const { return limits_; }
+  // As they were, for readers: what the curve stands on may have been shortened since they were set.
+  void RestoreLimits(const VekCrvLimits& limits) { limits_ = limits; }
 
  protected:
   explicit VekCurve(VekGeoFactory* holder);

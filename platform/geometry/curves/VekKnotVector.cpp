@@ -150,6 +150,24 @@ void VekKnotVector::FollowExtension(const VekKnotVector& former) {
   SetInitialDegree(former.GetInitialDegree());
 }
 
+bool VekKnotVector::AreSoundOffsets(int left, int right, int arcs) {
+  constexpr int kMost = 1 << 24;  // arc numbers must not overflow
+  return std::min(left, right) >= -kMost && std::max(left, right) <= kMost &&
+         std::max(left, 0) + std::max(right, 0) <= arcs;
+}
+
+bool VekKnotVector::IsSound() const {
+  const size_t last = knots_.size() - 1;
+  if (degree_ < 1 || knots_.size() < 2 || !AreSoundOffsets(leftOffset_, rightOffset_, GetNumberOfArcs())) return false;
+  for (size_t i = 0; i <= last; ++i) {
+    const bool isEnd = i == 0 || i == last;
+    if (!std::isfinite(knots_[i]) || (i > 0 && !(knots_[i - 1] < knots_[i])) || multiplicities_[i] > degree_ + 1 ||
+        multiplicities_[i] < (isEnd ? degree_ + 1 : 1))
+      return false;
+  }
+  return true;
+}
+
 int VekKnotVector::GetContinuity() const {
   int least = 100;
   for (int i = 1; i + 1 < GetNumberOfKnots(); ++i) least = std::min(least, degree_ - multiplicities_[i]);

@@ -38,12 +38,15 @@ class PELMORA_EXPORT VekKnotVector : public VekPooled {
   int GetKnotMultiplicity(int rank) const;                  // from 1
   int GetNumberOfControlPoints() const;
   int IsPeriodic() const { return periodic_; }
+  void SetPeriodic(int periodic) { periodic_ = periodic != 0; }
   int IsUniform() const;
 
   int GetIndexOffset() const { return leftOffset_; }  // arcs added before the first knot
   void SetIndexOffset(int offset) { leftOffset_ = offset; }
   int GetRightIndexOffset() const { return rightOffset_; }
   void SetRightIndexOffset(int offset) { rightOffset_ = offset; }
+  // No more arcs were added than there are. An offset below 0 counts arcs of the initial definition that are gone.
+  static bool AreSoundOffsets(int left, int right, int arcs);
   // The offsets of a definition that was extended: the arcs outside what the former one began with.
   void FollowExtension(const VekKnotVector& former);
   int GetInitialDegree() const { return initialDegree_; }
@@ -66,6 +69,8 @@ class PELMORA_EXPORT VekKnotVector : public VekPooled {
   // end knot keeps the degree as multiplicity, the new end gets degree + 1, the offset of that side grows.
   void Extrapol(int nbKnots, const double* knots, const int* multiplicities);
 
+  // Whether curves can stand on it: two knots or more, increasing and finite, of sound multiplicities and offsets.
+  bool IsSound() const;
   // All knots, each repeated by its multiplicity.
   std::vector<double> GetFlatKnots() const;
   // The same knots, from the same first arc on.

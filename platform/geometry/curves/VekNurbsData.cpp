@@ -26,6 +26,8 @@ void VekNurbsData::Check() const {
     if (m < 1 || m > degree + 1 || ((i == 0 || i == n - 1) && m != degree + 1))
       VekGeometricObjectsInputError::Raise("The multiplicity of a knot does not suit a NURBS curve");
   }
+  if (!VekKnotVector::AreSoundOffsets(knots_.GetIndexOffset(), knots_.GetRightIndexOffset(), n - 1))
+    VekGeometricObjectsInputError::Raise("A knot vector counts more added arcs than it has");
   const auto isFinite = [](double x) { return std::isfinite(x); };
   if (!std::all_of(poles_.begin(), poles_.end(), isFinite))
     VekGeometricObjectsInputError::Raise("A control point is not finite");

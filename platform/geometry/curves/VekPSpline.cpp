@@ -161,7 +161,7 @@ void VekPSpline::Write(VekGeometryWriter& out) const {
 static VekGeometry* Read(VekGeometryReader& in) {
   auto* surface = in.Reference<VekSurface>();
   const int n = in.Count(2, 7 * sizeof(double)), left = in.Int(), right = in.Int(), isPeriodic = in.Int(0, 1);
-  in.Require(left > -n && left < n && right > -n && right < n, "index offset");
+  in.Require(VekKnotVector::AreSoundOffsets(left, right, n - 1), "index offset");
   VekSplineData data;
   data.coordinates = 2;
   data.params = in.Numbers(n);

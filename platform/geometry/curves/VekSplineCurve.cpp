@@ -109,7 +109,7 @@ static VekGeometry* Read(VekGeometryReader& in) {
       const VekMathVector v = in.Vector();
       column->insert(column->end(), {v.GetX(), v.GetY(), v.GetZ()});
     }
-  in.Require(left > -n && left < n && right > -n && right < n, "index offset");
+  in.Require(VekKnotVector::AreSoundOffsets(left, right, n - 1), "index offset");
   return in.Make<VekSplineCurve>(data, left, right, isPeriodic);
 }
 static const VekGeometryKind kind(VekSplineCurve::kType, "VekSplineCurve", &Read);

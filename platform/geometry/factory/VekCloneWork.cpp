@@ -139,7 +139,6 @@ class CopySource final : public VekGeometrySource {
     data = sink.bytes.data();
     length = sink.bytes.size();
     functions = sink.functions;
-    followsValues = true;
   }
   VekGeometry* Find(uint32_t place) override { return place <= sink_.table.size() ? sink_.table[place - 1] : nullptr; }
 
@@ -172,18 +171,19 @@ VekGeometry* VekCloneWork::Copy(const VekGeometry* object, int mode) {
   container->Adopt(copy, mode, keepTags ? object->GetPersistentTag() : 0);
   try {
     // What grew may reach beyond the model space, where copies end.
-    const bool grows = image.ratio > 1;
+    const double size = image.ratio * object->GetToleranceObject().ModelSize();
+    const bool grows = size > (1 + 1e-12) * copy->GetToleranceObject().ModelSize();
     if (IsCurve(copy)) {
       VekCurve* const curve = static_cast<VekCurve*>(copy);
       VekCrvLimits limits = in.Limits(curve);
       if (grows) limits.SetToIntersection(curve->GetMaxLimits());
-      if (!limits.IsEmpty()) curve->SetLimits(limits);
+      if (!limits.IsEmpty()) curve->RestoreLimits(limits);
     }
     if (IsSurface(copy)) {
       VekSurface* const surface = static_cast<VekSurface*>(copy);
       VekSurLimits limits = in.Limits(surface);
       if (grows) limits.SetToIntersection(surface->GetMaxLimits());
-      if (!limits.IsEmpty()) surface->SetLimits(limits);
+      if (!limits.IsEmpty()) surface->RestoreLimits(limits);
     }
   } catch (...) {
     container->Remove(copy, 0);

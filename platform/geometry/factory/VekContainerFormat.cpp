@@ -429,10 +429,13 @@ class BlockReader final : public VekGeometrySource {
     levels_[object] = levelBelow_ + 1;
     if (object->IsATypeOf(VekCurve::kType)) {
       VekCurve* const curve = static_cast<VekCurve*>(object);
-      if (const VekCrvLimits limits = reader.Limits(curve); !limits.IsEmpty()) curve->SetLimits(limits);
+      if (const VekCrvLimits limits = reader.Limits(curve); !limits.IsEmpty()) {
+        reader.Require(limits.GetLow() <= limits.GetHigh(), "limits run backwards");
+        curve->RestoreLimits(limits);
+      }
     } else if (object->IsATypeOf(VekSurface::kType)) {
       VekSurface* const surface = static_cast<VekSurface*>(object);
-      if (const VekSurLimits limits = reader.Limits(surface); !limits.IsEmpty()) surface->SetLimits(limits);
+      if (const VekSurLimits limits = reader.Limits(surface); !limits.IsEmpty()) surface->RestoreLimits(limits);
     }
   }
 

@@ -9,6 +9,7 @@
 #include "VekError.h"
 #include "VekGeometryContainer.h"
 #include "VekLasting.h"
+#include "VekOzmDebugAvailable.h"
 #include "VekOzmDebugDisplay.h"
 
 VekDisplayTable* VekMakeDisplayTable() { return new VekDisplayTable; }
@@ -40,6 +41,7 @@ void VekForEachDisplay(const std::function<void(VekGeoFactory*)>& visit) {
 }
 
 void VekWriteShownGeometry(VekGeoFactory* factory, const char* checkPoint) {
+  if (!VekOzmDebugAvailable()) return;  // colours may come with a file: who loads it did not ask for pictures
   static std::atomic<int> number{0};
   VekDisplayTable* const table = VekGeometryContainer::Of(factory)->GetDisplay(false);
   if (!table) return;

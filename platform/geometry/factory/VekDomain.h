@@ -14,7 +14,7 @@ class PELMORA_EXPORT VekDomain : public VekCell {
   static constexpr unsigned kType = 0x8013005;
   struct Member {
     VekGeometryUse<VekCell> cell;
-    short orientation;
+    short orientation = 1;
   };
   // What a reader or a copy puts together; callers use VekBody::AddDomain and VekFace::AddLoop.
   VekDomain(VekGeoFactory* holder, int dimension, int outer, std::vector<Member> members);

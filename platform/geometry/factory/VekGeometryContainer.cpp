@@ -48,13 +48,12 @@ VekGeometryContainer::VekGeometryContainer(const Options& options)
       implicit_(this, VekOzmImplicit),
       explicit_(this, VekOzmExplicit),
       protectedImplicit_(&implicit_),
-      protectedExplicit_(&explicit_),
-      display_(nullptr, VekDeleteDisplayTable) {
+      protectedExplicit_(&explicit_) {
   implicit_.implicit_ = explicit_.implicit_ = &implicit_;
   implicit_.Refresh(), explicit_.Refresh();
 }
 
-VekGeometryContainer::~VekGeometryContainer() = default;
+VekGeometryContainer::~VekGeometryContainer() { VekDeleteDisplayTable(display_.load()); }
 
 VekGeometryContainer* VekGeometryContainer::Open(const Options& options) {
   if (!(options.scale > 0) || !(options.scale < std::numeric_limits<double>::infinity()) || !(options.resolution > 0) ||
@@ -76,12 +75,16 @@ void VekGeometryContainer::SetScale(double scale, double resolution) {
 void VekGeometryContainer::Adopt(VekGeometry* object, int mode, uint32_t tag) {
   object->mode_ = static_cast<uint8_t>(mode);
   VekGeometryPool::MarkLive(object);
-  if (tag != 0) {
+  try {
     object->tag_ = tag;
-    index_->Insert(tag, object);
-    return;
+    if (tag != 0)
+      index_->Insert(tag, object);
+    else
+      index_->Append(object, object->tag_);
+  } catch (...) {  // out of memory: an object that is in no list would be lost, and hold what it stands on
+    delete object;
+    throw;
   }
-  index_->Append(object, object->tag_);
   if (object->tag_ != 0) return;
   delete object;
   VekGeometricObjectsInputError::Raise("The container has no tags left");
@@ -149,11 +152,15 @@ VekGeometry* VekGeometryContainer::Find(uint32_t tag) const {
 }
 
 VekDisplayTable* VekGeometryContainer::GetDisplay(bool make) {
-  if (!display_ && make) {
-    display_.reset(VekMakeDisplayTable());
-    VekRememberDisplay(&explicit_, true);
+  VekDisplayTable* table = display_.load(std::memory_order_acquire);
+  if (table || !make) return table;
+  VekDisplayTable* const fresh = VekMakeDisplayTable();
+  if (!display_.compare_exchange_strong(table, fresh, std::memory_order_acq_rel)) {  // another thread was faster
+    VekDeleteDisplayTable(fresh);
+    return table;
   }
-  return display_.get();
+  VekRememberDisplay(&explicit_, true);
+  return fresh;
 }
 
 // The remains of the containers closed last.
@@ -167,7 +174,7 @@ struct VekGeometryContainer::Closed {
 
 void VekGeometryContainer::Close() {
   if (!open_.exchange(false)) return;
-  if (display_) {
+  if (GetDisplay(false)) {
     VekRememberDisplay(&explicit_, false);
     VekWriteShownGeometry(&explicit_, "close");
   }
@@ -198,7 +205,7 @@ void VekGeometryContainer::Close() {
   }
   pool_.reset();
   index_.reset();
-  display_.reset();
+  VekDeleteDisplayTable(display_.exchange(nullptr));
   Closed& closed = VekLasting<Closed>();
   const std::lock_guard guard(closed.mutex);
   closed.containers.push_back(this);

@@ -80,5 +80,5 @@ class VekGeometryContainer {
   VekRootSharedDataOzm shared_;
   VekGeoFactory implicit_, explicit_;
   VekGeoFactoryProtected protectedImplicit_, protectedExplicit_;
-  std::unique_ptr<VekDisplayTable, void (*)(VekDisplayTable*)> display_;
+  std::atomic<VekDisplayTable*> display_{nullptr};
 };

@@ -13,6 +13,7 @@
 #include "VekMathScaleFunctionX.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathStream.h"
+#include "VekMathTransformation.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
 
@@ -106,24 +107,32 @@ VekMathVector VekGeometryReader::Vector() {
   return {xyz[0], xyz[1], xyz[2]};
 }
 
+VekMathTransformation VekGeometryReader::Map(bool hasFrame) {
+  const auto frame = [this] {
+    const VekMathPoint origin = Point();
+    const VekMathVector x = Vector(), y = Vector(), z = Vector();
+    return VekMathTransformation(VekMath3x3Matrix(x, y, z), VekMathVector(origin[0], origin[1], origin[2]));
+  };
+  const VekMathTransformation image = frame();
+  if (!hasFrame) return image;
+  VekMathTransformation back;
+  Require(frame().Inverse(back) == 1, "the frame of a map is flat");
+  return image * back;
+}
+
 std::unique_ptr<VekKnotVector> VekGeometryReader::Knots() {
   const int degree = Int(1, kMostDegree), initialDegree = Int(0, kMostDegree), periodic = Int(0, 1);
   const int left = Int(), right = Int(), count = Count(2, sizeof(double) + sizeof(int32_t));
-  Require(left >= 0 && right >= 0 && left < count && right < count - left, "wrong numbers of added arcs");
   const std::vector<double> knots = Numbers(count);
   std::vector<int> multiplicities(static_cast<size_t>(count));
   for (int& multiplicity : multiplicities) multiplicity = Int(1, degree + 1);
-  for (size_t i = 1; i < knots.size(); ++i) Require(knots[i - 1] < knots[i], "knots do not increase");
-  Require(multiplicities.front() == degree + 1 && multiplicities.back() == degree + 1, "the end knots are not full");
-  VekError* error = nullptr;
-  auto vector = std::make_unique<VekKnotVector>(GetToleranceObject(), error, degree, periodic, count, knots.data(),
-                                                multiplicities.data(), left);
-  if (error) {
-    Flush(error);
-    Fail("knots lie too close");
-  }
+  auto vector = std::make_unique<VekKnotVector>(degree);
+  vector->SetNonUniformKnotVector(degree, count, knots.data(), multiplicities.data());
+  vector->SetPeriodic(periodic);
+  vector->SetIndexOffset(left);
   vector->SetRightIndexOffset(right);
   vector->SetInitialDegree(initialDegree);
+  Require(vector->IsSound(), "knots, multiplicities or numbers of added arcs do not suit a curve");
   return vector;
 }
 
@@ -157,15 +166,12 @@ VekCrvParam VekGeometryReader::Param(const VekCurve* curve) {
   const int arc = Int();
   const VekCrvParam byValue = curve->CreateParam(values[0]);
   if (byValue.GetArc() == arc && byValue.GetLocalParam() == values[1]) return byValue;
-  // A parameter may stand on the arc before its knot, or have been made from its local value.
+  // A parameter may stand on the arc before its knot, or have been made from its local value. Where the arcs are others
+  // by now, or the arc never was, the value tells the place.
   const int first = curve->GetKnotVector() ? curve->GetKnotVector()->GetFirstArc() : 1;
-  const bool exists = first <= arc && arc - first < curve->GetNumberOfArcs();
-  const VekCrvParam byArc = exists ? curve->CreateParam(values[1], arc) : byValue;
-  const bool agrees = std::fabs(byArc.GetParam() - values[0]) <= GetToleranceObject().Epsg();
-  if (source_.followsValues && !(exists && agrees)) return byValue;
-  Require(exists, "a parameter lies on an arc that does not exist");
-  Require(agrees, "the values of a parameter differ");
-  return byArc;
+  if (arc < first || arc >= first + curve->GetNumberOfArcs()) return byValue;
+  const VekCrvParam byArc = curve->CreateParam(values[1], arc);
+  return std::fabs(byArc.GetParam() - values[0]) <= GetToleranceObject().Epsg() ? byArc : byValue;
 }
 
 VekSurParam VekGeometryReader::Param(const VekSurface* surface) {
@@ -178,10 +184,7 @@ VekSurParam VekGeometryReader::Param(const VekSurface* surface) {
   const auto exists = [](const VekSurPatchAxis* axis, int patch) {
     return axis ? axis->Clamp(patch) == patch : patch == 1;
   };
-  const bool onPatch = exists(reference->GetAxisU(), patchU) && exists(reference->GetAxisV(), patchV);
-  if (source_.followsValues && !onPatch) return param;
-  Require(onPatch, "a parameter lies on a patch that does not exist");
-  param.SetPatches(patchU, patchV);
+  if (exists(reference->GetAxisU(), patchU) && exists(reference->GetAxisV(), patchV)) param.SetPatches(patchU, patchV);
   return param;
 }
 

@@ -17,6 +17,7 @@ class VekGeometrySource;
 class VekKnotVector;
 class VekMathFunctionX;
 class VekMathSetOfPointsND;
+class VekMathTransformation;
 class VekSurface;
 class VekSurLimits;
 class VekSurParam;
@@ -42,6 +43,8 @@ class PELMORA_EXPORT VekGeometryReader {
   std::pair<double, double> Range();  // in increasing order
   VekMathPoint Point();
   VekMathVector Vector();
+  // `hasFrame`: false for what was written before maps told the frame that they belong to.
+  VekMathTransformation Map(bool hasFrame = true);
   std::unique_ptr<VekKnotVector> Knots();
   std::unique_ptr<VekMathSetOfPointsND> PointSet();
   VekGeometry* Reference(unsigned type, bool nullAllowed = false);

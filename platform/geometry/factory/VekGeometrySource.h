@@ -22,10 +22,6 @@ class VekGeometrySource {
   // Copies made in memory hand functions over as they are: a record names them by their place here.
   std::vector<std::unique_ptr<VekMathFunctionX>>* functions = nullptr;
 
-  // Copies may stand on another kind than their originals did: where the arcs or patches differ, parameters go by
-  // value.
-  bool followsValues = false;
-
   virtual VekGeometry* Find(uint32_t recordedTag) = 0;  // null for an unknown one
 
   // Objects that were made and are not in a container yet. What cannot be finished is deleted.

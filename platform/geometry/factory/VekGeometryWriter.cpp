@@ -5,6 +5,7 @@
 #include "VekKnotVector.h"
 #include "VekMathPoint.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMathTransformation.h"
 #include "VekMathVector.h"
 #include "VekSurLimits.h"
 
@@ -27,6 +28,13 @@ void VekGeometryWriter::Point(const VekMathPoint& point) {
 void VekGeometryWriter::Vector(const VekMathVector& vector, int dimension) {
   const double xyz[3] = {vector[0], vector[1], vector[2]};
   sink_.Vectors(xyz, 1, dimension);
+}
+void VekGeometryWriter::Map(const VekMathTransformation& map) {
+  // The image of a frame, then the frame: both move with the model, and the map leads from one to the other.
+  for (const VekMathTransformation& of : {map, VekMathTransformation()}) {
+    Point(of * VekMathPoint());
+    for (int k = 0; k < 3; ++k) Vector(of * VekMathVector(k == 0, k == 1, k == 2));
+  }
 }
 void VekGeometryWriter::Points(const double* xyz, int count) { sink_.Points(xyz, count); }
 void VekGeometryWriter::Vectors(const double* xyz, int count, int dimension) { sink_.Vectors(xyz, count, dimension); }

@@ -14,6 +14,7 @@ class VekKnotVector;
 class VekMathFunctionX;
 class VekMathPoint;
 class VekMathSetOfPointsND;
+class VekMathTransformation;
 class VekMathVector;
 class VekSurLimits;
 class VekSurParam;
@@ -35,6 +36,7 @@ class PELMORA_EXPORT VekGeometryWriter {
   void Range(double low, double high, int dimension = kLength);  // maximal limits: compared only when asked for
   void Point(const VekMathPoint&);                               // a place: moved
   void Vector(const VekMathVector&, int dimension = kRatio);     // a direction: turned, length by its dimension
+  void Map(const VekMathTransformation&);                        // of places that move with the model
   void Points(const double* xyz, int count);
   void Vectors(const double* xyz, int count, int dimension);
   void Knots(const VekKnotVector&);                           // whole: degree, multiplicities, offsets, initial degree

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cstdint>
+#include <map>
 #include <thread>
 #include <vector>
 
@@ -16,18 +17,22 @@ class VekTagIndex {
   // Sets `tag`, which belongs to the object, to the next one; to 0 when all 2^32 - 1 are used up.
   void Append(VekGeometry* object, uint32_t& tag) {
     const Guard guard(busy_);
-    if ((tag = next_) == 0) return;
-    entries_.push_back({next_++, object});
+    if (next_ != 0) entries_.push_back({next_, object});
+    tag = next_;
+    if (next_ != 0) ++next_;
   }
   // With a tag that is free, in any order.
   void Insert(uint32_t tag, VekGeometry* object) {
     const Guard guard(busy_);
-    sorted_ = sorted_ && (entries_.empty() || entries_.back().tag < tag);
-    entries_.push_back({tag, object});
+    if (entries_.empty() || entries_.back().tag < tag)
+      entries_.push_back({tag, object});
+    else
+      late_[tag] = object;
     if (tag >= next_ && next_ != 0) next_ = tag + 1;
   }
   void Remove(uint32_t tag) {
     const Guard guard(busy_);
+    if (!late_.empty() && late_.erase(tag) > 0) return;
     if (!entries_.empty() && entries_.back().tag == tag) {
       entries_.pop_back();
       for (; !entries_.empty() && !entries_.back().object; --dead_) entries_.pop_back();
@@ -43,12 +48,14 @@ class VekTagIndex {
   }
   VekGeometry* Find(uint32_t tag) {
     const Guard guard(busy_);
+    if (!late_.empty())
+      if (const auto late = late_.find(tag); late != late_.end()) return late->second;
     const size_t i = Search(tag);
     return i < entries_.size() && entries_[i].tag == tag ? entries_[i].object : nullptr;
   }
   VekGeometry* After(uint32_t tag) {  // the object with the next higher tag, null after the last
     const Guard guard(busy_);
-    Sort();
+    if (!late_.empty()) Merge();
     size_t i = hint_;  // a walk goes on where it stood
     if (i >= entries_.size() || entries_[i].tag != tag) i = tag == 0 ? 0 : Search(tag);
     while (i < entries_.size() && (entries_[i].tag <= tag || !entries_[i].object)) ++i;
@@ -83,20 +90,28 @@ class VekTagIndex {
     std::atomic_flag& flag_;
   };
 
-  void Sort() {
-    if (sorted_) return;
-    std::sort(entries_.begin(), entries_.end(), [](const Entry& a, const Entry& b) { return a.tag < b.tag; });
-    sorted_ = true;
+  void Merge() {
+    std::vector<Entry> all;
+    all.reserve(entries_.size() + late_.size());
+    auto next = late_.begin();
+    for (const Entry& entry : entries_) {
+      for (; next != late_.end() && next->first < entry.tag; ++next) all.push_back({next->first, next->second});
+      if (entry.object) all.push_back(entry);
+    }
+    for (; next != late_.end(); ++next) all.push_back({next->first, next->second});
+    entries_.swap(all);
+    late_.clear();
+    dead_ = 0;
   }
-  size_t Search(uint32_t tag) {  // the first entry that does not lie below
-    Sort();
+  size_t Search(uint32_t tag) const {  // the first entry that does not lie below
     const auto below = [](const Entry& entry, uint32_t value) { return entry.tag < value; };
     return static_cast<size_t>(std::lower_bound(entries_.begin(), entries_.end(), tag, below) - entries_.begin());
   }
 
   std::atomic_flag busy_ = ATOMIC_FLAG_INIT;
-  std::vector<Entry> entries_;
+  std::vector<Entry> entries_;  // in the order of their tags
+  std::map<uint32_t, VekGeometry*>
+      late_;  // came below the last entry, as files may bring them; merged by the next walk
   size_t dead_ = 0, hint_ = 0;
   uint32_t next_ = 1;
-  bool sorted_ = true;
 };

@@ -8,6 +8,7 @@
 #include "VekEdge.h"
 #include "VekEdgeCurve.h"
 #include "VekFace.h"
+#include "VekGeometricObjectsInputError.h"
 #include "VekGeometryKind.h"
 #include "VekGeometryReader.h"
 #include "VekGeometryWriter.h"
@@ -95,18 +96,39 @@ void VekDomain::GetNumberOfCells(int counts[4]) const {
   }
 }
 
+namespace {
+
+// Puts what `make` makes at the end of a list. The room for it comes first, so that nothing made is ever lost.
+template <class Entry, class Make>
+void AppendMade(std::vector<Entry>& list, Make&& make) {
+  list.emplace_back();
+  try {
+    list.back() = make();
+  } catch (...) {
+    list.pop_back();
+    throw;
+  }
+}
+
+}  // namespace
+
 VekFace* VekDomain::AddFace(VekSurface* surface, const VekSurLimits& limits, short orientation) {
+  if (dimension_ != 2) VekGeometricObjectsInputError::Raise("A domain of edges takes no face");
   VekGeoFactory* const factory = GetContainer(1, VekOzmImplicit);
   if (surface) VekCreation::Belongs(factory, surface);
-  VekFace* const face = VekMakeGeometry<VekFace>(factory, surface, limits, static_cast<short>(orientation < 0 ? -1 : 1),
-                                                 std::vector<VekGeometryUse<VekDomain>>());
+  VekFace* face = nullptr;
+  AppendMade(members_, [&] {
+    face = VekMakeGeometry<VekFace>(factory, surface, limits, static_cast<short>(orientation < 0 ? -1 : 1),
+                                    std::vector<VekGeometryUse<VekDomain>>());
+    return Member{face, 1};
+  });
   face->body_ = body_;
-  members_.push_back({face, 1});
   MarkChanged();
   return face;
 }
 
 VekEdge* VekDomain::AddEdge(VekCurve* curve, const VekCrvParam& start, const VekCrvParam& end, short orientation) {
+  if (dimension_ != 1) VekGeometricObjectsInputError::Raise("A domain of faces takes no edge");
   VekGeoFactory* const factory = GetContainer(1, VekOzmImplicit);
   if (!VekCreation::Belongs(factory, curve)) return nullptr;
   VekCreation::RequireFinite({start.GetParam(), end.GetParam()});
@@ -129,8 +151,11 @@ VekEdge* VekDomain::AddEdge(VekCurve* curve, const VekCrvParam& start, const Vek
   };
   if (body_)
     for (int i = 1; i <= body_->GetNumberOfDomains(); ++i) WalkCells(body_->GetDomain(i), look);
-  VekEdge* const edge = known ? known : VekMakeGeometry<VekEdge>(factory, curve, start, end);
-  members_.push_back({edge, orientation});
+  VekEdge* edge = known;
+  AppendMade(members_, [&] {
+    if (!edge) edge = VekMakeGeometry<VekEdge>(factory, curve, start, end);
+    return Member{edge, orientation};
+  });
   MarkChanged();
   return edge;
 }
@@ -180,10 +205,12 @@ VekDomain* VekFace::GetLoop(int rank) const {
   return rank >= 1 && rank <= GetNumberOfLoops() ? loops_[static_cast<size_t>(rank - 1)].Get() : nullptr;
 }
 VekDomain* VekFace::AddLoop(int outer) {
-  VekDomain* const loop = VekMakeGeometry<VekDomain>(GetContainer(1, VekOzmImplicit), 1, outer != 0 ? 1 : 0,
-                                                     std::vector<VekDomain::Member>());
+  VekDomain* loop = nullptr;
+  AppendMade(loops_, [&] {
+    return loop = VekMakeGeometry<VekDomain>(GetContainer(1, VekOzmImplicit), 1, outer != 0 ? 1 : 0,
+                                             std::vector<VekDomain::Member>());
+  });
   loop->body_ = body_;
-  loops_.push_back(loop);
   MarkChanged();
   return loop;
 }
@@ -279,10 +306,12 @@ void VekBody::GetFaces(VekListPtrVekFace& faces) const {
       if (member.cell->IsATypeOf(VekFace::kType)) faces.Append(static_cast<VekFace*>(member.cell.Get()));
 }
 VekDomain* VekBody::AddDomain(int dimension) {
-  VekDomain* const domain = VekMakeGeometry<VekDomain>(GetContainer(1, VekOzmImplicit), dimension == 1 ? 1 : 2, 0,
-                                                       std::vector<VekDomain::Member>());
+  VekDomain* domain = nullptr;
+  AppendMade(domains_, [&] {
+    return domain = VekMakeGeometry<VekDomain>(GetContainer(1, VekOzmImplicit), dimension == 1 ? 1 : 2, 0,
+                                               std::vector<VekDomain::Member>());
+  });
   domain->body_ = this;
-  domains_.push_back(domain);
   MarkChanged();
   return domain;
 }

@@ -2,6 +2,8 @@
 
 #include <atomic>
 
+#include "VekGeoFactory.h"
+#include "VekGeometricObjectsInputError.h"
 #include "VekMathInterruption.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekOzmOutput.h"
@@ -35,6 +37,8 @@ VekExtGeoOperator* VekOzmOperator::RequireExtensible() {
 }
 
 int VekOzmOperator::Run() {
+  if (factory_ && factory_->GetStatus() != 0) [[unlikely]]
+    VekGeometricObjectsInputError::Raise("An operator cannot run after its container was closed");
   if (interrupt_) [[unlikely]] {
     const VekMathInterruption interruptible(interrupt_);  // the solvers ask it, too
     return VekOzmReplayRecord::IsArmed() ? VekOzmReplayRecord::Run(*this) : RunOperator();

@@ -214,22 +214,16 @@ void VekOzmStream::ReadKnotVector(VekKnotVector*& knots, const char* label) {
   std::vector<int> multiplicities(values.size());
   ReadDouble(values.data(), count, label);
   ReadLong(multiplicities.data(), count, label);
-  // Nothing else limits these numbers, and arcs and control points are counted with them.
-  constexpr int kLargestOffset = 1 << 24;
+  // Nothing else limits the degrees, and control points are counted with them.
   for (const int degree : {heads[0], heads[1]})
     if (degree < 0 || degree > VekNurbsData::kMaxDegree) Fail("the degree of a knot vector", "another number");
-  for (const int offset : {heads[3], heads[4]})
-    if (std::abs(static_cast<long>(offset)) > kLargestOffset) Fail("the offset of a knot vector", "another number");
-  VekError* error = nullptr;
-  auto made = count == 0 ? std::make_unique<VekKnotVector>(heads[0])
-                         : std::make_unique<VekKnotVector>(
-                               GetFactory() ? GetFactory()->GetToleranceObject() : VekGetDefaultTolerance(), error,
-                               heads[0], heads[2], count, values.data(), multiplicities.data(), heads[3]);
-  if (error) {
-    Flush(error);
-    VekGeometricObjectsInputError::Raise("The recorded knots do not make a knot vector");
-  }
+  auto made = std::make_unique<VekKnotVector>(heads[0]);
+  if (count > 0) made->SetNonUniformKnotVector(heads[0], count, values.data(), multiplicities.data());
+  made->SetPeriodic(heads[2]);
+  made->SetIndexOffset(heads[3]);
   made->SetRightIndexOffset(heads[4]);
   made->SetInitialDegree(heads[1]);
+  if (count > 0 && !made->IsSound())
+    VekGeometricObjectsInputError::Raise("The recorded knots do not make a knot vector");
   knots = made.release();
 }

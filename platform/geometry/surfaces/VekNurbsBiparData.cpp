@@ -21,10 +21,12 @@ void CheckKnots(const VekKnotVector& knots) {
     const double knot = knots.GetKnots()[k];
     if (!std::isfinite(knot) || (k > 0 && !(knot > knots.GetKnots()[k - 1])))
       VekGeometricObjectsInputError::Raise("The knots of a surface do not increase");
-    const int multiplicity = knots.GetKnotMultiplicity(k + 1);
-    if (multiplicity < 1 || multiplicity > degree + 1)
+    const int multiplicity = knots.GetKnotMultiplicity(k + 1), least = k == 0 || k == count - 1 ? degree + 1 : 1;
+    if (multiplicity < least || multiplicity > degree + 1)
       VekGeometricObjectsInputError::Raise("A knot of a surface has a multiplicity outside 1 to degree + 1");
   }
+  if (!VekKnotVector::AreSoundOffsets(knots.GetIndexOffset(), knots.GetRightIndexOffset(), count - 1))
+    VekGeometricObjectsInputError::Raise("The knots of a surface count more added patches than there are");
 }
 
 }  // namespace

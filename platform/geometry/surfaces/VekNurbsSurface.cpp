@@ -69,9 +69,9 @@ void VekNurbsSurface::GetMaxLimits(VekSurLimits& limits) const {
 
 void VekNurbsSurface::GetKeptLimits(VekSurLimits& limits) const {
   const VekNurbsBiparData& data = GetDefinition();
-  const auto low = [](const VekKnotVector& knots) { return knots.GetKnots()[knots.GetIndexOffset()]; };
+  const auto low = [](const VekKnotVector& knots) { return knots.GetKnots()[std::max(knots.GetIndexOffset(), 0)]; };
   const auto high = [](const VekKnotVector& knots) {
-    return knots.GetKnots()[knots.GetNumberOfArcs() - knots.GetRightIndexOffset()];
+    return knots.GetKnots()[knots.GetNumberOfArcs() - std::max(knots.GetRightIndexOffset(), 0)];
   };
   limits.SetExtremities(low(data.u), low(data.v), high(data.u), high(data.v), GetParamReference());
 }

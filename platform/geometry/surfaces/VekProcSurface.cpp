@@ -241,9 +241,7 @@ void VekProcSurface::Write(VekGeometryWriter& out) const {
     out.Range(v0, v1);
     return;
   }
-  // The images of a frame: they move with the model, as the transformation does.
-  out.Point(affine_ * VekMathPoint());
-  for (int k = 0; k < 3; ++k) out.Vector(affine_ * VekMathVector(k == 0, k == 1, k == 2));
+  out.Map(affine_);
   out.Int(nonLinear_ ? 1 : 0);
   if (!nonLinear_) return;
   const VekMathPlane* const plane = nonLinear_->GetPlane();
@@ -274,9 +272,7 @@ VekGeometry* VekProcSurface::Read(VekGeometryReader& in) {
     surface->SetCurrentLimits(surface->maxLimits_);
     return surface;
   }
-  const VekMathPoint origin = in.Point();
-  const VekMathVector x = in.Vector(), y = in.Vector(), z = in.Vector();
-  const VekMathTransformation affine(VekMath3x3Matrix(x, y, z), VekMathVector(origin[0], origin[1], origin[2]));
+  const VekMathTransformation affine = in.Map(in.GetVersion() > 1);
   if (!in.Int(0, 1)) return in.Make<VekProcSurface>(support, affine);
   auto stored = std::make_unique<StoredTransformation>();
   stored->right = affine;
@@ -294,4 +290,4 @@ VekGeometry* VekProcSurface::Read(VekGeometryReader& in) {
   return surface;
 }
 
-static const VekGeometryKind kind(VekProcSurface::kType, "VekProcSurface", &VekProcSurface::Read);
+static const VekGeometryKind kind(VekProcSurface::kType, "VekProcSurface", &VekProcSurface::Read, 2);

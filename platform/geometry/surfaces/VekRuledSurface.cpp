@@ -14,6 +14,8 @@
 #include "VekSurfaceJet.h"
 #include "VekTolerance.h"
 
+static thread_local unsigned evaluationsOfThread = 0;
+
 VekRuledSurface::VekRuledSurface(VekGeoFactory* holder, VekCurve* first, const VekCrvLimits& onFirst, VekCurve* second,
                                  const VekCrvLimits& onSecond)
     : VekRuledSurface(holder, first, onFirst, second, onSecond, 1.0) {
@@ -64,6 +66,13 @@ VekRuledSurface::VekRuledSurface(VekGeoFactory* holder, VekCurve* first, const V
   const double size = GetToleranceObject().ModelSize();
   maxLimits_.SetExtremities(low_[0], -size, high_[0], size, reference_);
   SetCurrentLimits(VekSurLimits(low_[0], 0, high_[0], mapV_.unit, reference_));
+
+  constexpr unsigned kMostWork = 4096;
+  const unsigned before = evaluationsOfThread;
+  double point[3];
+  EvalJet(1, 1, 0.5 * (low_[0] + high_[0]), 0.5 * unit, 0, point);
+  if (evaluationsOfThread - before > kMostWork)
+    VekGeometricObjectsInputError::Raise("Too many ruled surfaces stand on each other");
 }
 
 VekCurve* VekRuledSurface::GetCurve(int rank) const {
@@ -98,6 +107,7 @@ void Rule(const T (*a)[3], const T (*b)[3], const T& s, double unit, int order, 
 }  // namespace
 
 void VekRuledSurface::EvalJet(int i, int, double u, double v, int order, double* jet) const {
+  ++evaluationsOfThread;
   const size_t rank = size_t(axisU_.Clamp(i) - 1);
   const double slope = (high_[1] - low_[1]) / (high_[0] - low_[0]);
   double a[6][3], b[6][3], power = 1;

@@ -176,6 +176,9 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   virtual void ComputeExtents(const VekSurPatchArea& area, int n, const VekMathVector* directions,
                               VekMathInterval* extents) const;
 
+  // As they were, for readers: what the surface stands on may have been cut back since they were set.
+  void RestoreLimits(const VekSurLimits& limits) { limits_ = limits; }
+
  protected:
   explicit VekSurface(VekGeoFactory* holder);
   static const VekTolerance& ToleranceOf(VekGeoFactory* holder);  // before the object exists; the default one for null

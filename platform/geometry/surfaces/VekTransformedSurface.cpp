@@ -88,19 +88,15 @@ void VekTransformedSurface::VisitReferences(VekReferenceVisitor& visitor) const 
 void VekTransformedSurface::Write(VekGeometryWriter& out) const {
   out.Reference(reference_);
   out.Reference(GetBasicSurface());
-  out.Point(transformation_ * VekMathPoint());
-  for (int k = 0; k < 3; ++k) out.Vector(transformation_ * VekMathVector(k == 0, k == 1, k == 2));
+  out.Map(transformation_);
 }
 
 VekGeometry* VekTransformedSurface::Read(VekGeometryReader& in) {
   VekSurface* const reference = in.Reference<VekSurface>();
   VekSurface* const carrier = in.Reference<VekSurface>();
   in.Require(carrier->GetBasicSurface() == carrier, "carrier of a transformed surface");
-  const VekMathPoint origin = in.Point();
-  const VekMathVector x = in.Vector(), y = in.Vector(), z = in.Vector();
-  return in.Make<VekTransformedSurface>(
-      reference, VekMathTransformation(VekMath3x3Matrix(x, y, z), VekMathVector(origin[0], origin[1], origin[2])),
-      carrier);
+  return in.Make<VekTransformedSurface>(reference, in.Map(in.GetVersion() > 1), carrier);
 }
 
-static const VekGeometryKind kind(VekTransformedSurface::kType, "VekTransformedSurface", &VekTransformedSurface::Read);
+static const VekGeometryKind kind(VekTransformedSurface::kType, "VekTransformedSurface", &VekTransformedSurface::Read,
+                                  2);

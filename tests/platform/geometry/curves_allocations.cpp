@@ -4,12 +4,15 @@
 #include <new>
 
 static thread_local long allocations = 0;
+static thread_local bool fails = false;
 long CountAllocations() { return allocations; }
+void FailAllocations(bool fail) { fails = fail; }
 
-#ifndef PELMORA_SANITIZED  // sanitizers bring their own; nothing is counted then
+#ifndef PELMORA_SANITIZED  // sanitizers bring their own; nothing is counted and nothing fails then
 void* operator new(size_t size) {
   ++allocations;
-  if (void* block = std::malloc(size ? size : 1)) return block;
+  if (!fails)
+    if (void* block = std::malloc(size ? size : 1)) return block;
   throw std::bad_alloc();
 }
 void operator delete(void* block) noexcept { std::free(block); }

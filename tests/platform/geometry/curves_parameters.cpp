@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 
+#include "MakeKnots.h"
 #include "VekCircle.h"
 #include "VekFrFNurbsMultiForm.h"
 #include "VekGeoFactory.h"
@@ -106,6 +107,19 @@ TEST(CurveLimits, AreClosedIntervals) {
   limits(10, 11).GetEquivalentLimits(VekSurLimits(0, 3, 1, 4, nullptr), VekSurLimits(0, 0, 1, 4, nullptr), VekIsoU,
                                      whole);
   EXPECT_EQ(whole, limits(7, 11));
+}
+
+// A stretch of no length at a knot, its low end on the later arc: walks over its arcs must meet one.
+TEST_F(CurveParameters, AKnotToldFromBothSidesIsOnePlace) {
+  VekMathSetOfPoints poles(5);
+  for (int i = 0; i < 5; ++i) poles.Set(i, VekMathPoint(10 * i, i * i, 0));
+  const VekCurve* const curve = factory->CreateNurbsCurve(MakeKnots(3, {0, 10, 20}), 0, poles, nullptr);
+  const VekCrvLimits limits(curve->CreateParam(0, 2), curve->CreateParam(10, 1));
+  double low, high;
+  int first, last;
+  limits.GetLocalExtremities(low, high, first, last);
+  EXPECT_EQ(std::vector({first, last}), std::vector({2, 2}));
+  EXPECT_EQ(low, high);
 }
 
 TEST(AngleInRange, MovesByWholeTurnsAndSnapsToTheEnds) {

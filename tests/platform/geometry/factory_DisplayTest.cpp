@@ -7,14 +7,19 @@
 #include <sstream>
 #include <string>
 
+#include "TemporaryFolder.h"
 #include "VekBody.h"
+#include "VekDisplayTable.h"
 #include "VekDomain.h"
 #include "VekEdge.h"
 #include "VekFace.h"
 #include "VekGeoFactory.h"
+#include "VekGeometricObjectsInputError.h"
+#include "VekGeometryContainer.h"
 #include "VekLine.h"
 #include "VekMathBox.h"
 #include "VekOzmDebug.h"
+#include "VekOzmDebugAvailable.h"
 #include "VekOzmDebugDisplay.h"
 #include "VekOzmOutput.h"
 #include "VekPCurve.h"
@@ -68,6 +73,19 @@ TEST(FactoryDisplay, WritesModelsThatViewersOpen) {
   VekCloseOzmContainer(scene.factory);
 }
 
+// Colours come with a file, too: who closes a container did not ask for pictures.
+TEST(FactoryDisplay, WritesNothingWithoutDebugging) {
+  if (VekOzmDebugAvailable()) GTEST_SKIP() << "debugging is on";
+  const TemporaryFolder folder;
+  setenv("VekOzmDebugDir", folder.path.c_str(), 1);
+  VekGeoFactory* const factory = VekCreateOzmContainer();
+  const VekLine* const line = factory->CreateLine(VekMathPoint(), VekMathPoint(9, 0, 0));
+  VekGeometryContainer::Of(factory)->GetDisplay(true)->looks[line->GetPersistentTag()] = {1, 2, 3, true};
+  VekCloseOzmContainer(factory);
+  unsetenv("VekOzmDebugDir");
+  EXPECT_TRUE(std::filesystem::is_empty(folder.path));
+}
+
 // Two faces of a folded strip share the edge between them.
 TEST(FactoryBodies, ShareEdgesAndCloseTheirLoops) {
   VekGeoFactory* const factory = VekCreateOzmContainer();
@@ -110,6 +128,10 @@ TEST(FactoryBodies, ShareEdgesAndCloseTheirLoops) {
   shell->GetBox().GetLimits(box);
   faces[1]->AddLoop(1);  // a second outer loop, and an empty one
   EXPECT_EQ(body->Close(), 2);
+  using Refusal = VekGeometricObjectsInputError::ThrowSmartPtr;
+  EXPECT_THROW(body->AddDomain(1)->AddFace(nullptr, VekSurLimits(), 1), Refusal);  // a wire of faces
+  VekCurve* const side = lineOf(0, 1);
+  EXPECT_THROW(shell->AddEdge(side, side->GetStartLimit(), side->GetEndLimit(), 1), Refusal);
   factory->Remove(body, 1);
   EXPECT_EQ(factory->GetNumberOfObjects(VekCell::kType), 0);
   VekCloseOzmContainer(factory);

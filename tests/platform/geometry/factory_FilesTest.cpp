@@ -7,15 +7,20 @@
 #include <fstream>
 #include <random>
 
+#include "MakeKnots.h"
 #include "VekCrc32c.h"
 #include "VekError.h"
 #include "VekGeoFactory.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekGeometry.h"
 #include "VekGeometryKind.h"
+#include "VekLine.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekPointOnCurve.h"
 #include "VekSaveContainer.h"
 #include "VekScaledContainer.h"
 #include "VekTransfoManager.h"
@@ -116,6 +121,74 @@ TEST(FactoryFiles, BringBackEveryKindToTheLastBit) {
     VekCloseOzmContainer(loaded);
     VekCloseOzmContainer(scene.factory);
   }
+}
+
+// What was accepted once stays, although what it stands on was shortened, redefined or is larger than the model space.
+TEST(FactoryFiles, BringBackWhatWasChangedBelow) {
+  const FactoryScene scene(VekCreateOzmContainer());
+  for (const FactoryScene::Entry& entry : scene.entries) {
+    if (entry.object->IsATypeOf(VekCurve::kType)) {
+      VekCurve* const curve = static_cast<VekCurve*>(entry.object);
+      const double low = curve->GetLimits().GetLowParam(), high = curve->GetLimits().GetHighParam();
+      curve->SetLimits(VekCrvLimits(0.7 * low + 0.3 * high, 0.4 * low + 0.6 * high, curve->GetParamReference()));
+    } else if (entry.object->IsATypeOf(VekSurface::kType)) {
+      VekSurface* const surface = static_cast<VekSurface*>(entry.object);
+      double a, b, c, d;
+      surface->GetLimits().GetExtremities(a, b, c, d);
+      surface->SetLimits(VekSurLimits(0.7 * a + 0.3 * c, 0.7 * b + 0.3 * d, 0.4 * a + 0.6 * c, 0.4 * b + 0.6 * d,
+                                      surface->GetParamReference()));
+    }
+  }
+  std::vector<VekGeometry*> objects;
+  for (const FactoryScene::Entry& entry : scene.entries) objects.push_back(entry.object);
+  VekCurve* const bent = static_cast<VekCurve*>(scene.Find("NURBS curve"));
+  objects.push_back(scene.factory->CreatePointOnCurve(bent->CreateParam(0.5, 9), bent));  // on an arc that is not there
+  objects.push_back(scene.factory->CreateLine(VekMathPoint(), VekMathPoint(1e7, 0, 0)));
+  VekMathSetOfPoints poles(5);
+  for (int i = 0; i < 5; ++i) poles.Set(i, VekMathPoint(i, i * i, 0));
+  VekKnotVector knots = MakeKnots(3, {0, 1e-12, 2});  // nearer to each other than lengths that count
+  objects.push_back(scene.factory->CreateNurbsCurve(knots, 0, poles, nullptr));
+  knots.SetIndexOffset(7);
+  EXPECT_THROW(scene.factory->CreateNurbsCurve(knots, 0, poles, nullptr), VekGeometricObjectsInputError::ThrowSmartPtr);
+
+  const std::string path = TemporaryPath("changed.vkg");
+  VekSaveContainer(scene.factory, path.c_str());
+  std::unique_ptr<VekTransfoManager> images;
+  for (VekGeoFactory* const copy :
+       {VekLoadContainer(path.c_str()), VekCreateScaledContainer(scene.factory, 1, images)}) {
+    for (const VekGeometry* const object : objects) {
+      const VekGeometry* const again = copy->FindObject(object->GetPersistentTag());
+      const std::vector<double> before = Sample(object), after = Sample(again);
+      ASSERT_EQ(before.size(), after.size()) << object->IsA();
+      EXPECT_EQ(std::memcmp(before.data(), after.data(), before.size() * sizeof(double)), 0) << object->IsA();
+    }
+    VekCloseOzmContainer(copy);
+  }
+  VekCloseOzmContainer(scene.factory);
+}
+
+// Roots may be listed in any order: tags come as they are listed, and the container walks in their order all the same.
+TEST(FactoryFiles, MayListNewerObjectsFirst) {
+  VekGeoFactory* const factory = VekCreateOzmContainer();
+  VekListPtrVekGeometry roots;
+  std::vector<VekGeometry*> lines;
+  for (int i = 0; i < 100; ++i) lines.push_back(factory->CreateLine(VekMathPoint(), VekMathPoint(i + 1, 0, 0)));
+  for (int i = 0; i < 100; ++i) roots.Append(lines[static_cast<size_t>(i * 37 % 100)]);
+  const std::string path = TemporaryPath("order.vkg");
+  VekSaveContainer(factory, path.c_str(), &roots);
+  VekGeoFactory* const loaded = VekLoadContainer(path.c_str());
+  loaded->Remove(loaded->FindObject(lines[50]->GetPersistentTag()));
+  VekGeometry* next = nullptr;
+  for (const VekGeometry* const line : lines) {
+    if (line == lines[50]) continue;
+    next = loaded->Next(next);
+    ASSERT_NE(next, nullptr);
+    EXPECT_EQ(next->GetPersistentTag(), line->GetPersistentTag());
+    EXPECT_EQ(loaded->FindObject(line->GetPersistentTag()), next);
+  }
+  EXPECT_EQ(loaded->Next(next), nullptr);
+  VekCloseOzmContainer(loaded);
+  VekCloseOzmContainer(factory);
 }
 
 // What was removed while something stands on it is saved, and is no more there than it was.

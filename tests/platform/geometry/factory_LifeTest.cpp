@@ -1,6 +1,7 @@
 // How long objects live: references, uses, locks, cascades, stale pointers, closing.
 #include <gtest/gtest.h>
 
+#include <new>
 #include <thread>
 #include <vector>
 
@@ -18,6 +19,7 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekRevolutionSurface.h"
+#include "curves_allocations.h"
 
 namespace {
 
@@ -113,6 +115,26 @@ TEST_F(FactoryLife, ChangesInPlaceKeepObjectsOffThemselves) {
   putOn(factory->CreatePlane(VekMathPlane()));
   VekCloseOzmContainer(other);
 }
+
+#ifndef PELMORA_SANITIZED
+// What memory runs out for is neither in the container nor left behind, holding what it stands on.
+TEST_F(FactoryLife, WhatFailsOnTheWayInIsGone) {
+  int made = 0, refused = 0;
+  for (int i = 0; i < 300; ++i) {
+    FailAllocations(i % 3 != 0);
+    try {
+      CreateLineOn(plane, factory);
+      ++made;
+    } catch (const std::bad_alloc&) {
+      ++refused;
+    }
+    FailAllocations(false);
+  }
+  EXPECT_GT(refused, 0);
+  EXPECT_EQ(factory->GetNumberOfObjects(VekPLine::kType), made);
+  EXPECT_EQ(plane->GetUseCount(), 1 + made);
+}
+#endif
 
 TEST_F(FactoryLife, WalksInOrderOfCreationWhileObjectsComeAndGo) {
   std::vector<VekGeometry*> lines;

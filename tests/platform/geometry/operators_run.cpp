@@ -12,6 +12,7 @@
 #include "RunElsewhere.h"
 #include "TemporaryFolder.h"
 #include "VekExtOzmReplay.h"
+#include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekGetEntryPoint.h"
@@ -29,8 +30,8 @@ namespace {
 // Says in a letter each which of its slots were called, and fails in one of them.
 class Scripted : public VekOzmOperator {
  public:
-  Scripted(std::string& log, char failing, VekOzmOperator* inner = nullptr)
-      : VekOzmOperator(nullptr), log_(log), failing_(failing), inner_(inner) {}
+  Scripted(std::string& log, char failing, VekOzmOperator* inner = nullptr, VekGeoFactory* factory = nullptr)
+      : VekOzmOperator(factory), log_(log), failing_(failing), inner_(inner) {}
   const VekString* GetOperatorId() override {
     static const VekString id("Scripted");
     return &id;
@@ -154,6 +155,16 @@ TEST(OperatorsRun, CallsTheSlotsInOrderAndLetsNothingDisturbTheRun) {
       EXPECT_EQ(result.runCode, c.failing == 'R' ? E_FAIL : 139);
     }
   }
+}
+
+TEST(OperatorsRun, IsRefusedOnceTheContainerIsClosed) {
+  VekGeoFactory* const factory = VekCreateOzmContainer();
+  std::string log;
+  Scripted op(log, 0, nullptr, factory);
+  EXPECT_EQ(op.Run(), 139);
+  VekCloseOzmContainer(factory);
+  EXPECT_THROW(op.Run(), VekGeometricObjectsInputError::ThrowSmartPtr);
+  EXPECT_EQ(log, "R");
 }
 
 TEST(OperatorsRun, StopsWhenTheInterruptFunctionSaysSo) {

@@ -13,6 +13,7 @@
 #include "VekGenericRuledSurface.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekGeometricObjectsInputError.h"
 #include "VekIntCurve.h"
 #include "VekLine.h"
 #include "VekLists.h"
@@ -32,6 +33,7 @@
 #include "VekPlane.h"
 #include "VekProcSurface.h"
 #include "VekRevolutionSurface.h"
+#include "VekRuledSurface.h"
 #include "VekSimpleDraftSurfaceCreationData.h"
 #include "VekSpecBissectorSurfaceDef.h"
 #include "VekSpecSurface.h"
@@ -211,6 +213,26 @@ TEST(SurfaceRulings, FollowTheNormalsOfTheirSupports) {
     point = VekMathPoint(radius * std::cos(t / radius), radius * std::sin(t / radius), 0);
     normal = ((point - VekMathPoint()) * (out[0] / radius) + VekMathVector(0, 0, 1)) * std::sqrt(0.5);
   });
+}
+
+// Each between two lines on the one before: every level doubles the work of one evaluation.
+TEST(SurfaceRulings, RefuseWorkWithoutEnd) {
+  VekGeoFactory* const factory = VekCreateOzmContainer();
+  VekCurve* lines[] = {factory->CreateLine(VekMathPoint(), VekMathPoint(100, 0, 0)),
+                       factory->CreateLine(VekMathPoint(0, 50, 0), VekMathPoint(100, 60, 10))};
+  const auto build = [&] {
+    for (int level = 1; level <= 16; ++level) {
+      VekSurface* const s =
+          VekMakeGeometry<VekRuledSurface>(factory, lines[0], lines[0]->GetLimits(), lines[1], lines[1]->GetLimits());
+      double u0, v0, u1, v1;
+      s->GetLimits().GetExtremities(u0, v0, u1, v1);
+      lines[0] = factory->CreatePLine(s->CreateParam(u0, v0), s->CreateParam(u1, v0), s);
+      lines[1] = factory->CreatePLine(s->CreateParam(u0, v1), s->CreateParam(u1, v1), s);
+    }
+  };
+  EXPECT_THROW(build(), VekGeometricObjectsInputError::ThrowSmartPtr);
+  EXPECT_GE(factory->GetNumberOfObjects(VekRuledSurface::kType), 8);
+  VekCloseOzmContainer(factory);
 }
 
 TEST(SurfaceRulings, ChamfersAndDrafts) {
