@@ -504,10 +504,14 @@ bool VekCrvSurSearch::IsOnSeam(const VekCrvSurNode& node) const {
 }
 
 void VekCrvSurSearch::AddPoint(const VekCrvSurNode& node) {
+  // Both lie within the tolerance of the curve: their feet may be three of it apart.
   const auto isSame = [&](const VekCrvSurNode& a) {
     if (std::fabs(a.w - node.w) * std::max(a.speed, node.speed) > tolerance_) return false;
-    for (int k = 0; k < 2; ++k)
-      if (std::fabs(a.uv[k] - node.uv[k]) * std::min(a.size[k], node.size[k]) > 2 * tolerance_) return false;
+    for (int k = 0; k < 2; ++k) {
+      double way = std::fabs(a.uv[k] - node.uv[k]);
+      if (follower_.isSeam[k]) way = std::min(way, follower_.high[k] - follower_.low[k] - way);
+      if (way * std::min(a.size[k], node.size[k]) > 3 * tolerance_) return false;
+    }
     return true;
   };
   for (VekCrvSurNode& known : points)
