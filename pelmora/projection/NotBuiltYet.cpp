@@ -37,10 +37,6 @@
                                                           const VekMathDirection*, VekSkillValue) {
   VekNotBuiltYet("VekListOfProjectionCrvSurCx2");
 }
-[[gnu::weak]] VekProjectionInDirectionPtSur* VekCreateProjectionInDirectionPtSur(
-    VekGeoFactory*, VekSoftwareConfiguration*, const VekMathVector*, const VekMathSetOfPoints*, const VekSurface*) {
-  VekNotBuiltYet("VekProjectionInDirectionPtSurCx2");
-}
 [[gnu::weak]] VekLayDownCrvSur* VekCreateLayDownCrvSur(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
                                                        const VekCrvLimits&, const VekSurface*, const VekSurLimits&,
                                                        VekSkillValue) {
@@ -68,11 +64,6 @@
     VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekPointOnEdgeCurve*, const VekEdgeCurve*,
     const VekPointOnEdgeCurve*, const VekSurface*, const VekSurParam*, const VekSurParam*, const VekMathDirection*) {
   VekNotBuiltYet("VekCouplingProjectionOnSurface");
-}
-[[gnu::weak]] VekProjectionInDirectionPtSur* CreateProjectionInDirectionPtSur(VekGeoFactory*, const VekMathVector*,
-                                                                              const VekMathSetOfPoints*,
-                                                                              const VekSurface*, VekSkillValue) {
-  VekNotBuiltYet("VekProjectionInDirectionPtSur");
 }
 [[gnu::weak]] VekProjCrvSurSystem* VekCreateProjCrvSurSystem(VekSoftwareConfiguration*, const VekSurface*,
                                                              const VekCurve*) {

@@ -6,6 +6,7 @@
 #include "VekExtOzmReplay.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
+#include "VekGetReachAlong.h"
 #include "VekLine.h"
 #include "VekMathLine.h"
 #include "VekMathPlane.h"
@@ -79,14 +80,9 @@ void VekProjPtSurInDir::RunGeneral() {
   VekMathBox box = box_;
   if (!boxMode_) surface_->GetBoundingBox(limits_, box);
   if (box.IsEmpty()) return;
-  double x[6], middle = 0, reach = 10 * resolution_;
-  box.GetLimits(x);
-  for (int c = 0; c < 3; ++c) {
-    middle += (0.5 * (x[2 * c] + x[2 * c + 1]) - point_[c]) * direction_[c];
-    reach += 0.5 * (x[2 * c + 1] - x[2 * c]) * std::fabs(direction_[c]);
-  }
-  VekLine* const line =
-      GetFactory()->CreateLine(point_ + (middle - reach) * direction_, point_ + (middle + reach) * direction_);
+  double low, high;
+  VekGetReachAlong(box, point_, direction_, 10 * resolution_, low, high);
+  VekLine* const line = GetFactory()->CreateLine(point_ + low * direction_, point_ + high * direction_);
   if (!line) return VekOzmnull();
   const VekMathLine all(point_, direction_);
   try {

@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <memory>
+#include <vector>
 
 #include "ReplayChecks.h"
 #include "TestModel.h"
@@ -12,8 +13,10 @@
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
 #include "VekPlane.h"
 #include "VekTorus.h"
+#include "pelmora/distance/VekProjectionInDirectionPtSur.h"
 #include "pelmora/distance/VekProjectionPtSur.h"
 #include "pelmora/factories/ProjectionFactories.h"
 
@@ -70,7 +73,44 @@ TEST(ProjectionAlongADirection, FindsWhereTheLineMeetsTheSurface) {
   }
 }
 
+TEST(ProjectionAlongADirection, TakesManyPointsAtOnce) {
+  Model model;
+  const VekMathAxis axis(VekMathPoint(), kX, kY, kZ);
+  const VekTorus* torus = model.factory->CreateTorus(axis, 20, 0, Vek2PI, 5, 0, Vek2PI);
+  const VekMathPoint places[] = {{0, 0, 0}, {40, 0, 0}, {-18, 0, 50}, {0, 20, 1}};
+  const VekMathSetOfPoints points(places, 4);
+  const VekMathVector way(3, 0, 0);
+  const std::unique_ptr<VekProjectionInDirectionPtSur> op(
+      VekCreateProjectionInDirectionPtSur(model.factory, model.newest, &way, &points, torus));
+  const auto expectWays = [&](const std::vector<std::vector<double>>& expected) {
+    op->Run();
+    for (int i = 0; i < 4; ++i) {
+      SCOPED_TRACE(i);
+      ASSERT_EQ(op->GetNumberOfPoints(i), int(expected[size_t(i)].size()));
+      for (int j = 0; j < op->GetNumberOfPoints(i); ++j) {
+        double u, v, w;
+        op->GetPointOnLocalAxis(u, v, w, i, j);
+        EXPECT_NEAR(std::fabs(w), expected[size_t(i)][size_t(j)], 1e-6);
+      }
+    }
+  };
+  const double far = std::sqrt(std::pow(20 + std::sqrt(24.0), 2) - 400);
+  expectWays({{15, 15, 25, 25}, {15, 25, 55, 65}, {}, {far, far}});
+  op->SetDirection(kZ);
+  const double depth = std::sqrt(21.0);
+  expectWays({{}, {}, {50 - depth, 50 + depth}, {4, 6}});
+}
+
 TEST(ProjectionAlongADirection, ReplaysItsRecords) {
+  CheckReplay("VekProjectionInDirectionPtSur", [](bool first) {
+    Model model;
+    const VekMathAxis axis(VekMathPoint(), kX, kY, kZ);
+    const VekMathPoint place(first ? 0.0 : 3.0, 0, 1);
+    const VekMathSetOfPoints points(&place, 1);
+    const std::unique_ptr<VekProjectionInDirectionPtSur> op(VekCreateProjectionInDirectionPtSur(
+        model.factory, model.newest, &kX, &points, model.factory->CreateTorus(axis, 20, 0.1, 6, 5, 0.1, 6)));
+    op->Run();
+  });
   CheckReplay("VekProjPtSurInDir", [](bool first) {
     Model model;
     const VekMathAxis axis(VekMathPoint(), kX, kY, kZ);
