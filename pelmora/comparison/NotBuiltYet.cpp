@@ -1,5 +1,6 @@
-// What the factories of this family answer for operators that do not exist yet: an error with the name of the class that
-// is missing. The definitions are weak: when a class comes with its own factory, that one is used. Delete its line then.
+// What the factories of this family answer for operators that do not exist yet: an error with the name of the class
+// that is missing. The definitions are weak: when a class comes with its own factory, that one is used. Delete its line
+// then.
 
 #include "VekFactoryTools.h"
 #include "pelmora/factories/ComparisonFactories.h"
@@ -10,31 +11,6 @@
                                                      const VekListPtrVekEdgeCurve&, const VekListPtrVekCrvLimits&,
                                                      double, VekSkillValue) {
   VekNotBuiltYet("VekConfusionSurSurImp");
-}
-[[gnu::weak]] VekConfusionPtOnPCrvPtOnPCrv* VekCreateConfusionOnSurface(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                        const VekCrvParam&, const VekCrvParam&,
-                                                                        const VekPCurve*, double) {
-  VekNotBuiltYet("VekConfusionPtOnPCrvPtOnPCrvCx2");
-}
-[[gnu::weak]] VekConfusionPtOnPCrvPtOnPCrv* VekCreateConfusionOnSurface(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                        const VekPointOnCurve*, const VekPointOnCurve*,
-                                                                        double, VekSkillValue) {
-  VekNotBuiltYet("VekConfusionPtOnPCrvPtOnPCrvCx2");
-}
-[[gnu::weak]] VekConfusionPtOnPCrvPtOnPCrv* CreateConfusionOnSurface(VekGeoFactory*, const VekPointOnCurve*,
-                                                                     const VekPointOnCurve*, double, VekSkillValue) {
-  VekNotBuiltYet("VekConfusionPtOnPCrvPtOnPCrvCx2");
-}
-[[gnu::weak]] VekConfusionPtOnPCrvPtOnPCrv* VekCreateConfusionOnSurface(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                        const VekPointOnEdgeCurve*,
-                                                                        const VekPointOnEdgeCurve*, const VekPCurve*,
-                                                                        double, VekSkillValue) {
-  VekNotBuiltYet("VekConfusionPtOnPCrvPtOnPCrvCx2");
-}
-[[gnu::weak]] VekConfusionPtOnPCrvPtOnPCrv* CreateConfusionOnSurface(VekGeoFactory*, const VekPointOnEdgeCurve*,
-                                                                     const VekPointOnEdgeCurve*, const VekPCurve*,
-                                                                     double, VekSkillValue) {
-  VekNotBuiltYet("VekConfusionPtOnPCrvPtOnPCrvCx2");
 }
 [[gnu::weak]] VekConfusionPropagationCrvCrv* VekCreateConfusionPropagation(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                            const VekCrvParam&, const VekCrvParam&,

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "VekCrvParam.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekPCurve;
+
+// The length of a stretch of a curve on a surface, measured in the parameter plane: negative from a larger parameter to
+// a smaller one. The curve is borrowed.
+class PELMORA_EXPORT VekPCrvLengthUV {
+ public:
+  VekPCrvLengthUV(VekSoftwareConfiguration* configuration, const VekCrvParam& first, const VekCrvParam& second,
+                  VekPCurve* curve, double tolerance);  // in the plane, for the whole length
+  VekPCrvLengthUV(const VekPCrvLengthUV&) = delete;
+  VekPCrvLengthUV& operator=(const VekPCrvLengthUV&) = delete;
+
+  void Run();
+  double GetLength() const { return length_; }  // 0 before the run
+
+ private:
+  double length_ = 0, tolerance_;
+  VekCrvParam first_, second_;
+  VekPCurve* curve_;
+  VekConfigurationRef configuration_;
+};

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "VekMathBasisFunctionX.h"
+#include "VekMathParts.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekPCurve;
+
+// How fast an arc of a curve on a surface runs in the parameter plane. Its integral is the length there. The curve's
+// functions are borrowed.
+class PELMORA_EXPORT VekEquationNormDerivPCrvUV : public VekMathBasisFunctionX {
+ public:
+  VekEquationNormDerivPCrvUV(VekSoftwareConfiguration* configuration, VekPCurve* curve, int arc,
+                             const VekTolerance& tolerance);
+  VekEquationNormDerivPCrvUV& operator=(const VekEquationNormDerivPCrvUV&) = delete;
+
+  const char* IsA() const override { return "VekEquationNormDerivPCrvUV"; }
+  bool IsAKindOf(const char* name) const override;
+  bool IsOption(int options) const override { return (options & ~16) == 0; }
+
+  using VekMathBasisFunctionX::Eval;
+  double Eval(const double& t) const override;
+  VekMathInterval Eval(const VekMathInterval& t) const override;
+  VekMathFunctionX* Duplicate() const override { return new VekEquationNormDerivPCrvUV(*this); }
+
+ private:
+  VekEquationNormDerivPCrvUV(const VekEquationNormDerivPCrvUV&) = default;
+  VekMathParts<VekMathFunctionX> c_;  // u, v
+  VekConfigurationRef configuration_;
+};
+
+// The caller's, with the curve's tolerance. Null, after a null fault, without a curve.
+PELMORA_EXPORT VekMathFunctionX* VekCreateEquationNormDerivPCrvUV(VekSoftwareConfiguration* configuration,
+                                                                  VekPCurve* curve, int arc);

@@ -1,0 +1,219 @@
+#include "pelmora/comparison/VekConfusionPtOnPCrvPtOnPCrvCx2.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekConfusionAnswer.h"
+#include "VekFactoryTools.h"
+#include "VekMathFunctionX.h"
+#include "VekMathInterval.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekPLine.h"
+#include "VekPointOnEdgeCurve.h"
+#include "VekString.h"
+#include "VekSurParam.h"
+#include "VekTolerance.h"
+#include "pelmora/comparison/VekPCrvLengthUV.h"
+#include "pelmora/factories/ComparisonFactories.h"
+#include "pelmora/framework/VekLockedCurves.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/framework/VekRequireFinite.h"
+
+VekConfusionPtOnPCrvPtOnPCrv::VekConfusionPtOnPCrvPtOnPCrv(VekGeoFactory* factory) : VekOzmOperator(factory) {}
+
+const VekOzmVirtualMetaClass& VekConfusionPtOnPCrvPtOnPCrv::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekConfusionPtOnPCrvPtOnPCrv", &VekOzmOperator::StaticMetaClass());
+  return record;
+}
+
+const VekOzmVirtualMetaClass& VekConfusionPtOnPCrvPtOnPCrv::GetMetaClass() const { return StaticMetaClass(); }
+
+VekConfusionPtOnPCrvPtOnPCrvCx2::VekConfusionPtOnPCrvPtOnPCrvCx2(VekGeoFactory* factory,
+                                                                 VekSoftwareConfiguration* configuration,
+                                                                 const VekCrvParam& first, const VekCrvParam& second,
+                                                                 const VekPCurve* curve, double tolerance)
+    : VekConfusionPtOnPCrvPtOnPCrv(factory),
+      low_(std::min(first, second)),
+      high_(std::max(first, second)),
+      curve_(const_cast<VekPCurve*>(curve)),
+      tolerance_(tolerance),
+      configuration_(configuration) {}
+
+void VekConfusionPtOnPCrvPtOnPCrvCx2::SetParams(const VekCrvParam& first, const VekCrvParam& second) {
+  low_ = std::min(first, second), high_ = std::max(first, second);
+  confusion_ = false;
+}
+
+int VekConfusionPtOnPCrvPtOnPCrvCx2::RunOperator() {
+  confusion_ = false;
+  if (!curve_) {
+    VekOzmnull();
+    return 0;
+  }
+  VekRequireFinite(*this, "VekCrvParam", low_, high_, tolerance_);
+  confusion_ = IsWithinTolerance();
+  return 0;
+}
+
+bool VekConfusionPtOnPCrvPtOnPCrvCx2::IsWithinTolerance() const {
+  const double span = high_ - low_;
+  if (low_.GetArc() == high_.GetArc() && span < curve_->GetToleranceObject().MinLength()) return true;
+
+  constexpr int kChords = 4;
+  double places[kChords + 1][2];
+  const auto evaluate = [&](int i) {
+    VekCrvParam param;
+    param.SetParam(static_cast<double>(i) / kChords, low_, high_);
+    VekSurParam at;
+    curve_->GetSurParam(i == 0 ? low_ : i == kChords ? high_ : param, at);
+    at.GetParams(places[i][0], places[i][1]);
+  };
+  const auto measure = [&](int i, int k) {
+    return std::hypot(places[k][0] - places[i][0], places[k][1] - places[i][1]);
+  };
+  evaluate(0), evaluate(kChords);
+  if (measure(0, kChords) > tolerance_) return false;
+  if (curve_->IsATypeOf(VekPLine::kType)) return true;
+
+  {
+    const VekLockedCurves lock(curve_, this);
+    const VekMathFunctionX *u = nullptr, *v = nullptr;
+    curve_->GetEquationUV(u, v);
+    double speed = 0;
+    for (const VekMathFunctionX* f : {u, v}) {
+      const bool isBounded = f && VekMathNativeOptions(*f) & 0x20;
+      const VekMathInterval image = isBounded ? f->EvalFirstDeriv(VekMathInterval(low_.GetParam(), high_.GetParam()))
+                                              : VekMathInterval(0, HUGE_VAL);
+      speed = std::hypot(speed, std::max(std::fabs(image.GetMin()), std::fabs(image.GetMax())));
+    }
+    if (speed * span < tolerance_) return true;
+  }
+
+  double chain = 0;
+  for (int i = 1; i < kChords; ++i) evaluate(i);
+  for (int i = 0; i < kChords; ++i) chain += measure(i, i + 1);
+  if (chain > tolerance_) return false;
+  VekPCrvLengthUV length(configuration_.Get(), low_, high_, curve_, 0.01 * tolerance_);
+  length.Run();
+  return tolerance_ >= length.GetLength();
+}
+
+// --- Factories
+
+static VekConfusionPtOnPCrvPtOnPCrv* Make(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                          const VekPointOnCurve& first, const VekPointOnCurve& second, double tolerance,
+                                          VekSkillValue skill) {
+  const VekCurve* const curve = first.GetCurve();
+  if (!curve || !curve->IsATypeOf(VekPCurve::kType))
+    VekRaiseInput(VekGeoOpeInputError::InvalidSupport, "VekPointOnCurve", "VekPCurve", "CreateConfusionOnSurface");
+  if (second.GetCurve() != curve) VekRaiseInput(VekGeoOpeInputError::IncompatibleArgument, "PointOnCurve", "VekCurve");
+  VekCrvParam a, b;
+  first.GetParam(a), second.GetParam(b);
+  return VekFinishOperator(new VekConfusionPtOnPCrvPtOnPCrvCx2(factory, configuration, a, b,
+                                                               static_cast<const VekPCurve*>(curve), tolerance),
+                           skill);
+}
+
+static VekConfusionPtOnPCrvPtOnPCrv* Make(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                          const VekPointOnEdgeCurve& first, const VekPointOnEdgeCurve& second,
+                                          const VekPCurve* curve, double tolerance, VekSkillValue skill) {
+  VekCrvParam a, b;
+  if (!first.GetParam(curve, a) || !second.GetParam(curve, b))
+    VekRaiseInput(VekGeoOpeInputError::IncompatibleArgument, "PointOnCurve", "VekCurve");
+  return VekFinishOperator(new VekConfusionPtOnPCrvPtOnPCrvCx2(factory, configuration, a, b, curve, tolerance), skill);
+}
+
+VekConfusionPtOnPCrvPtOnPCrv* VekCreateConfusionOnSurface(VekGeoFactory* factory,
+                                                          VekSoftwareConfiguration* configuration,
+                                                          const VekCrvParam& first, const VekCrvParam& second,
+                                                          const VekPCurve* curve, double tolerance) {
+  if (VekReportMissing(factory, curve)) return nullptr;
+  return new VekConfusionPtOnPCrvPtOnPCrvCx2(factory, configuration, first, second, curve, tolerance);
+}
+
+VekConfusionPtOnPCrvPtOnPCrv* VekCreateConfusionOnSurface(VekGeoFactory* factory,
+                                                          VekSoftwareConfiguration* configuration,
+                                                          const VekPointOnCurve* first, const VekPointOnCurve* second,
+                                                          double tolerance, VekSkillValue skill) {
+  if (VekReportMissing(factory, first, second)) return nullptr;
+  return Make(factory, configuration, *first, *second, tolerance, skill);
+}
+
+VekConfusionPtOnPCrvPtOnPCrv* CreateConfusionOnSurface(VekGeoFactory* factory, const VekPointOnCurve* first,
+                                                       const VekPointOnCurve* second, double tolerance,
+                                                       VekSkillValue skill) {
+  if (VekReportMissing(first, second)) return nullptr;
+  return Make(factory, nullptr, *first, *second, tolerance, skill);
+}
+
+VekConfusionPtOnPCrvPtOnPCrv* VekCreateConfusionOnSurface(VekGeoFactory* factory,
+                                                          VekSoftwareConfiguration* configuration,
+                                                          const VekPointOnEdgeCurve* first,
+                                                          const VekPointOnEdgeCurve* second, const VekPCurve* curve,
+                                                          double tolerance, VekSkillValue skill) {
+  if (VekReportMissing(factory, first, second)) return nullptr;
+  return Make(factory, configuration, *first, *second, curve, tolerance, skill);
+}
+
+VekConfusionPtOnPCrvPtOnPCrv* CreateConfusionOnSurface(VekGeoFactory* factory, const VekPointOnEdgeCurve* first,
+                                                       const VekPointOnEdgeCurve* second, const VekPCurve* curve,
+                                                       double tolerance, VekSkillValue skill) {
+  if (VekReportMissing(first, second)) return nullptr;
+  return Make(factory, nullptr, *first, *second, curve, tolerance, skill);
+}
+
+// --- Record, replay and dumps
+
+const VekString* VekConfusionPtOnPCrvPtOnPCrvCx2::GetOperatorId() {
+  static const VekString id("VekConfusionPtOnPCrvPtOnPCrv");
+  return &id;
+}
+
+VekExtOzmReplay* VekConfusionPtOnPCrvPtOnPCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+
+void VekConfusionPtOnPCrvPtOnPCrvCx2::WriteInput(VekOzmStream& stream) {
+  VekGeometry* curve = curve_;
+  stream.WriteGeometryZ9(&curve, 1, "_crv");
+  stream.WriteCrvParam(low_, curve_, "_StartParam");
+  stream.WriteCrvParam(high_, curve_, "_EndParam");
+  VekConfusionAnswer::WriteTerms(stream, tolerance_, configuration_.Get());
+}
+
+void VekConfusionPtOnPCrvPtOnPCrvCx2::WriteOutput(VekOzmStream& stream) {
+  VekConfusionAnswer::Write(stream, confusion_);
+}
+
+void VekConfusionPtOnPCrvPtOnPCrvCx2::DumpOutput(VekOzmOutput& out) {
+  VekConfusionAnswer::Tell(out, confusion_, "curve !!! ");
+}
+
+void VekConfusionPtOnPCrvPtOnPCrvCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  VekConfusionAnswer::Tell(out, VekConfusionAnswer::Read(stream), "curve !!! ");
+}
+
+uchar VekConfusionPtOnPCrvPtOnPCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  return VekConfusionAnswer::Validate(stream, out, confusion_);
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionPtOnPCrvPtOnPCrv(VekOzmStream& stream, short, short) {
+  VekGeometry* geometry = nullptr;
+  stream.ReadGeometryZ9(&geometry, 1, "_crv");
+  if (!geometry || !geometry->IsATypeOf(VekPCurve::kType)) {
+    VekOzmnull();
+    return nullptr;
+  }
+  const auto* curve = static_cast<const VekPCurve*>(geometry);
+  VekCrvParam first, second;
+  double tolerance = 0;
+  stream.ReadCrvParam(first, curve, "_StartParam");
+  stream.ReadCrvParam(second, curve, "_EndParam");
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekConfusionAnswer::ReadTerms(stream, tolerance, configuration);
+  return VekCreateConfusionOnSurface(geometry->GetFactory(), configuration, first, second, curve, tolerance);
+}
+static const VekReplayLoader loader("VekConfusionPtOnPCrvPtOnPCrv", &VekLoadVekConfusionPtOnPCrvPtOnPCrv);

@@ -1,0 +1,34 @@
+#include "pelmora/comparison/VekPCrvLengthUV.h"
+
+#include <memory>
+
+#include "VekCrvLimits.h"
+#include "VekMathFunctionX.h"
+#include "VekMathInterval.h"
+#include "VekPCurve.h"
+#include "pelmora/distance/VekEquationNormDerivPCrvUV.h"
+#include "pelmora/framework/VekLockedCurves.h"
+
+VekPCrvLengthUV::VekPCrvLengthUV(VekSoftwareConfiguration* configuration, const VekCrvParam& first,
+                                 const VekCrvParam& second, VekPCurve* curve, double tolerance)
+    : tolerance_(tolerance), first_(first), second_(second), curve_(curve), configuration_(configuration) {}
+
+void VekPCrvLengthUV::Run() {
+  length_ = 0;
+  if (IsEqualForCrvParam(first_, second_, curve_, nullptr, configuration_.Get())) return;
+  const bool isForward = first_ < second_;
+  const VekCrvParam &low = isForward ? first_ : second_, &high = isForward ? second_ : first_;
+  const VekLockedCurves lock(curve_, nullptr);
+  const double share = tolerance_ / (high.GetArc() - low.GetArc() + 1);
+  for (int arc = low.GetArc(); arc <= high.GetArc(); ++arc) {
+    VekCrvLimits whole;
+    curve_->GetInternalArcLimits(arc, whole);
+    VekCrvParam ends[2];
+    whole.GetExtremities(ends[0], ends[1]);
+    const VekMathInterval over((arc == low.GetArc() ? low : ends[0]).GetLocalParam(),
+                               (arc == high.GetArc() ? high : ends[1]).GetLocalParam());
+    const std::unique_ptr<VekMathFunctionX> speed(VekCreateEquationNormDerivPCrvUV(configuration_.Get(), curve_, arc));
+    length_ += speed->Integrate(over, share);
+  }
+  if (!isForward) length_ = -length_;
+}
