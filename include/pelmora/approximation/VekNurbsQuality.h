@@ -46,9 +46,8 @@ class PELMORA_EXPORT VekNurbsQuality : public VekOzmOperator {
   int RunCheck();  // 0 when done
   int GetNbErrors() const { return errors_.Size(); }
   int GetNbWarnings() const { return warnings_.Size(); }
-  int GetError(int i, VekGeometricalNurbsDiagnosticType& type) const {
-    return Get(errors_, i, type);
-  }  // from 0; 1: none
+  // From 0; answer 1 when there is none.
+  int GetError(int i, VekGeometricalNurbsDiagnosticType& type) const { return Get(errors_, i, type); }
   int GetWarning(int i, VekGeometricalNurbsDiagnosticType& type) const { return Get(warnings_, i, type); }
   // Borders of a surface that are a point: bit 1 low v, 2 high v, 4 low u, 8 high u.
   int GetPointingInfo() const { return pointing_; }

@@ -74,7 +74,8 @@ class PELMORA_EXPORT VekExtrapolSurfacesForOffset : public VekGeoOperator {
   void CreatePoints();
   void FindBlockedSides(Side& side) const;
   bool Move(Point& point) const;
-  void Grow(Side& side, int rank);
+  void FindSides();
+  bool Grow(Side& side, int rank);  // whether it did
 
   VekConfigurationRef configuration_;
   VekEdgeCurve* edge_;

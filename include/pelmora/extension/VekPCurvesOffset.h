@@ -38,11 +38,9 @@ class PELMORA_EXPORT VekPCurvesOffset : public VekGeoOperator {
   void SetAlphaUserG0(double angle);
   void SetAlphaUserG1(double angle);
   void ForceThroughPoint(const VekMathPoint& point) { through_ = point; }
-  void ForceSurface(VekSurface* plane, const VekSurLimits& limits);  // the result, without question
-  void SetPreviousSurface(VekSurface* surface) {
-    previous_.push_back(surface);
-  }                                                                // a plane that holds the rules is used
-  void AppendPointsToForceEvalOn(const VekRawColldouble& params);  // exact there
+  void ForceSurface(VekSurface* plane, const VekSurLimits& limits);               // the result, without question
+  void SetPreviousSurface(VekSurface* surface) { previous_.push_back(surface); }  // used when it holds the rules
+  void AppendPointsToForceEvalOn(const VekRawColldouble& params);                 // exact there
   // 0: simpler surfaces only without constraints; 1: also with them; 2: never.
   void SetTryToMakeCanonicalIfPossible(short mode) { canonicalMode_ = mode; }
 

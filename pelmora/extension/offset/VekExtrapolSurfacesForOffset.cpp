@@ -80,8 +80,24 @@ void VekExtrapolSurfacesForOffset::GetBoxOnSurfaces(VekSurLimits& box1, VekSurLi
 int VekExtrapolSurfacesForOffset::RunOperator() {
   if (VekReportMissing(GetFactory(), edge_, sides_[0].surface, sides_[1].surface)) return 0;
   CreatePoints();
+  if (points_.empty()) return 0;
   for (Side& side : sides_) FindBlockedSides(side);
+  // What is beyond a surface is known when it is there: looks again after it grew.
+  constexpr int kMostRounds = 5;
+  for (int round = 0; round < kMostRounds; ++round) {
+    FindSides();
+    const bool first = Grow(sides_[0], 0), second = Grow(sides_[1], 1);
+    if (!first && !second) break;
+  }
+  return 0;
+}
+
+// On which sides the places where the offsets meet lie outside.
+void VekExtrapolSurfacesForOffset::FindSides() {
+  const double epsg = VekToleranceOf(GetFactory()).Epsg();
+  for (Side& side : sides_) side.isRefused = false;
   for (Point& point : points_) {
+    point.diagnostic = PointOK;
     if (!Move(point)) continue;
     for (int k = 0; k < 2; ++k) {
       Side& side = sides_[k];
@@ -89,14 +105,14 @@ int VekExtrapolSurfacesForOffset::RunOperator() {
       side.limits.GetExtremities(low[0], low[1], high[0], high[1]);
       int out = 0;
       for (int c = 0; c < 2; ++c)
-        out |= (point.moved[2 * k + c] < low[c] ? 1 : point.moved[2 * k + c] > high[c] ? 2 : 0) << (2 * c);
+        out |= (point.moved[2 * k + c] < low[c] - epsg    ? 1
+                : point.moved[2 * k + c] > high[c] + epsg ? 2
+                                                          : 0)
+               << (2 * c);
       if (out & (side.blocked | ~side.allowed)) point.diagnostic = PointNotReached, side.isRefused = true;
       side.found |= out & side.allowed & ~side.blocked;
     }
   }
-  if (points_.empty()) return 0;
-  for (int k = 0; k < 2; ++k) Grow(sides_[k], k);
-  return 0;
 }
 
 // Evenly along the edge: the offsets of smooth surfaces meet along a smooth curve.
@@ -125,7 +141,7 @@ void VekExtrapolSurfacesForOffset::CreatePoints() {
 
 // Closed directions, and sides that are a point.
 void VekExtrapolSurfacesForOffset::FindBlockedSides(Side& side) const {
-  side.blocked = side.found = 0, side.isRefused = false;
+  side.blocked = side.found = 0;
   if (side.surface->IsClosedU()) side.blocked |= SideLowU | SideHighU;
   if (side.surface->IsClosedV()) side.blocked |= SideLowV | SideHighV;
   double low[2], high[2];
@@ -197,7 +213,8 @@ bool VekExtrapolSurfacesForOffset::Move(Point& point) const {
   return true;
 }
 
-void VekExtrapolSurfacesForOffset::Grow(Side& side, int rank) {
+bool VekExtrapolSurfacesForOffset::Grow(Side& side, int rank) {
+  const VekSurLimits before = side.surface->GetMaxLimits();
   double low[2], high[2], least[2], most[2];
   side.limits.GetExtremities(low[0], low[1], high[0], high[1]);
   for (int c = 0; c < 2; ++c) {
@@ -229,6 +246,7 @@ void VekExtrapolSurfacesForOffset::Grow(Side& side, int rank) {
     side.diagnostic = side.isRefused ? CannotExtrapolate : NoExtrapolation;
   else
     side.diagnostic = side.limits.IsContaining(now, VekToleranceOf(GetFactory()).Epsg()) ? WithinLimits : BeyondLimits;
+  return !(now == before);
 }
 
 void VekExtrapolSurfacesForOffset::Dump(VekOzmOutput& out) {

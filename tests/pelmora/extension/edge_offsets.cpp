@@ -171,15 +171,17 @@ struct Room : TestModel {
   VekSurface* sheets[2];
   VekEdgeCurve* edge;
   std::unique_ptr<VekExtrapolSurfacesForOffset> op;
-  explicit Room(double offset) {
-    const VekKnotVector knots = MakeKnots(1, {0, 10});
+  explicit Room(double offset, double bend = 0) {
+    const VekKnotVector along = MakeKnots(1, {0, 10}), across = MakeKnots(3, {0, 10});
     VekPCurve* curves[2];
     for (int k = 0; k < 2; ++k) {
-      VekMathGridOfPoints poles(2, 2);
+      VekMathGridOfPoints poles(2, 4);
       for (int i = 0; i < 2; ++i)
-        for (int j = 0; j < 2; ++j)
-          poles(i, j) = k == 0 ? VekMathPoint(10 * (1 - i), 10 * j, 0) : VekMathPoint(10 * i, 0, 10 * j);
-      sheets[k] = factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+        for (int j = 0; j < 4; ++j) {
+          const double out = 10. / 3 * j, up = bend * j * (3 - j);
+          poles(i, j) = k == 0 ? VekMathPoint(10 * (1 - i), out, up) : VekMathPoint(10 * i, up, out);
+        }
+      sheets[k] = factory->CreateNurbsSurface(along, across, 0, poles, nullptr);
       const double from = k == 0 ? 10 : 0;
       curves[k] =
           factory->CreatePLine(sheets[k]->CreateParam(from, 0), sheets[k]->CreateParam(10 - from, 0), sheets[k]);
@@ -207,6 +209,21 @@ TEST(ExtrapolSurfacesForOffset, SurfacesReachWhereTheirOffsetsMeet) {
     VekSurLimits boxes[2];
     room.op->GetBoxOnSurfaces(boxes[0], boxes[1]);
     EXPECT_NEAR(boxes[0].GetLow().GetParamV(), -offset, 1e-9);
+  }
+}
+
+TEST(ExtrapolSurfacesForOffset, BentSurfacesReachFarEnough) {
+  for (const double bend : {-1.5, 1.0}) {
+    const Room room(3, bend);
+    VekExtrapolSurfacesForOffset again(room.factory, room.newest, room.edge, room.edge->GetLimits(), room.sheets[0],
+                                       room.sheets[1], 3, 3);
+    for (int k = 0; k < 2; ++k)
+      again.SetLimits(k, room.sheets[k]->GetMaxLimits(), VekExtrapolSurfacesForOffset::SidesAll);
+    again.Run();
+    for (int k = 0; k < 2; ++k) {
+      int sides;
+      EXPECT_EQ(again.GetDiagnosticForSurface(k, sides), VekExtrapolSurfacesForOffset::NoExtrapolation) << bend;
+    }
   }
 }
 
