@@ -1,4 +1,5 @@
-// Ends that turn back, boxes that are too small, and how surfaces meet along an edge.
+// Curves that cross themselves or turn back at their ends, boxes that are too small, and how surfaces meet along an
+// edge.
 
 #include <algorithm>
 #include <memory>
@@ -20,6 +21,8 @@
 #include "pelmora/analysis/VekEdgeCurveQuality.h"
 #include "pelmora/distance/VekInclusionPtCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekAutoIntersectionPCrv.h"
 
 void VekCheckCurve::RunAdvanced() {
   if (!curve_ || !GetFactory()) {
@@ -161,4 +164,20 @@ int VekCheckCurve::GetTangentDiagnostic(int* gapDiagnostic, VekSurface** surface
   while (VekCurve* const member = iterator.Next())
     if (!diagnose(static_cast<VekEdgeCurve*>(member))) return 0;
   return answer;
+}
+
+void VekCheckCurve::CheckCrossings() {
+  const std::unique_ptr<VekAutoIntersectionPCrv> search(VekCreateAutoIntersectionPCrv(
+      GetFactory(), configuration_.Get(), static_cast<const VekPCurve*>(curve_), limits_));
+  search->Run();
+  const int count = search->GetNumberOfSelfIntersection();
+  if (count == 0) return;
+  found_.hasBadGeometry = true;
+  if (!out_) return;
+  double first[2];
+  search->BeginningSelfIntersection();
+  search->NextSelfIntersection();
+  search->GetSelfIntersection(first);
+  *out_ << "ERROR : AutoIntersecting Curve. Nb Of SelfIntersection = " << count
+        << "\n                First SelfIntersection near parameters " << first[0] << " and " << first[1] << "\n";
 }
