@@ -208,6 +208,7 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   // Intersects the line on which an unknown has the value, a border of its surface, with the other surface: crossings
   // become starts, stretches in common become curves.
   void IntersectFrontierSurface(int unknown, double value);
+  void GoOnBeyondCrease(const double* end);  // of a curve
   // The curve along which the surfaces touch at a start; false when they touch there alone.
   bool MarchContact(VekSurSurResultPoint* start);
   // Whether a curve of the answer, or the border of a region, passes through a start; this marks it.

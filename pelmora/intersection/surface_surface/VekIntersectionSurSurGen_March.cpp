@@ -175,6 +175,42 @@ void VekIntersectionSurSurGen::MultiMarching() {
     const bool isCopy = start->_Type == PtBranchCopy;
     if (!IsCovered(start, isCopy)) SingleComponentMarching(start, isCopy, start->IsSingular() == 1);
   }
+  // New curves may go on, too.
+  for (size_t i = 0; i < state_->curves.size() && !RequirePair().creases.empty(); ++i)
+    for (const bool isStart : {true, false}) {
+      double end[4];
+      state_->curves[i]->GetExtremity(isStart, end);
+      GoOnBeyondCrease(end);
+    }
+}
+
+// A curve that ends on a crease goes on from there in another direction. Mostly that part has a start of its own, but
+// not where it stays close to the crease.
+void VekIntersectionSurSurGen::GoOnBeyondCrease(const double* end) {
+  for (const VekSurSurPair::Crease& crease : RequirePair().creases) {
+    const double below = std::nextafter(crease.value, -1e300), at = end[crease.k];
+    if (at != crease.value && at != below) continue;
+    double x[4], tangents[4 * 3];
+    std::copy_n(end, 4, x);
+    x[crease.k] = at == below ? crease.value : below;
+    const bool isKnown = std::any_of(state_->curves.begin(), state_->curves.end(), [&](VekSurSurCurveRef& curve) {
+      double ends[2][4];
+      curve->GetExtremities(ends[0], ends[1]);
+      return std::any_of(ends, ends + 2, [&](const double* other) {
+        return other[crease.k] == x[crease.k] && RequirePair().IsSamePlace(other, x);
+      });
+    });
+    VekSurSurResultPoint* const start = isKnown ? nullptr : StorePointSolution(x, PtBothWays, InitLoop);
+    if (!start) continue;
+    int n = 0;
+    ComputeMarchingTangent(x, n, tangents);
+    start->SetSingularPointType(RequirePair().system->GetLastSingularPointClassification());
+    if (n > 0 && start->IsSingular() != 1) {
+      ReverseTangent(start, x, tangents);
+      SingleComponentMarching(start, false, false);
+    }
+    if (!start->HasAnyStatus()) start->SetStatus(VekSurSurResultPoint::Rejected);  // it ends there indeed
+  }
 }
 
 bool VekIntersectionSurSurGen::IsCovered(VekSurSurResultPoint* start, bool checkTangent) {
