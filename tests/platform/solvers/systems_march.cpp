@@ -201,6 +201,21 @@ TEST(SystemsMarch, SphereByPlanes) {
   }
 }
 
+// Coordinates far from the origin round more than the unknowns do.
+TEST(SystemsMarch, EquationsMayRound) {
+  VekMathAttrRepartition steps(1e-3, 1e-6, 0.5);
+  VekMathAttrList list(&steps);
+  for (const double away : {1e5, 1e6}) {
+    Curve round(2, Plane([away](double x, double y, double* f, double* J) {
+                  *f = (away + x * x + y * y) - (away + 1), J[0] = 2 * x, J[1] = 2 * y;
+                }));
+    for (int i = 0; i < 40; ++i) {
+      const March march = Go(round, Box(2, -2, 2), {std::cos(0.7 * i), std::sin(0.7 * i)}, {1, 0.3}, list);
+      ASSERT_EQ(march.code, VekMathStopByStartingPoint) << away << " " << i;
+    }
+  }
+}
+
 // --- Crossing branches
 
 TEST(SystemsMarch, EqualCylindersGiveAChainThroughTheirCrossings) {
@@ -337,6 +352,10 @@ TEST(SystemsMarch, GoesRoundBends) {
     double nearest = 1;
     for (int i = 0; i < march.Count(); ++i) nearest = std::min(nearest, std::hypot(march(i, 0) - kCorner, march(i, 1)));
     EXPECT_LT(nearest, 1e-8) << slope;
+    // From the corner itself either side can be reached.
+    const March left = Go(wedge, Domain({-1, 1, -1, 10}), {kCorner, 0}, {-1, 0}, list);
+    EXPECT_EQ(left.code, VekMathStopByDomain) << slope;
+    EXPECT_EQ(left(-1, 0), -1) << slope;
   }
   // Two roofs whose ridges cross meet in a loop with four corners.
   Curve roofs(4, [](const double* x, double* f, double* J) {

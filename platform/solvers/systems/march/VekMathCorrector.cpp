@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "VekMathMarch.h"
+#include "VekTolerance.h"
 
 namespace {
 
@@ -22,6 +23,8 @@ double Size(int n, const double* x) {
 
 bool VekMathCorrector::Run(double* x, const double* normal, int fixed, int maxIterations) {
   const int n = system_.GetNumberOfUnknowns();
+  // Far from the origin the equations round more than the unknowns: corrections that small need not shrink any more.
+  const double small = 1e-2 * system_.GetTolerance().Epsg();
   double before = DBL_MAX;
   total = 0;
   for (int i = 0; i < maxIterations; ++i) {
@@ -41,7 +44,8 @@ bool VekMathCorrector::Run(double* x, const double* normal, int fixed, int maxIt
     const double length = std::sqrt(VekMathDot(n, step, step));
     if (!(length <= DBL_MAX)) return false;
     const double noise = kNoise * std::max(Size(n, x), total);
-    if (i > 0 && length > 0.5 * before && length > 100 * noise) return false;
+    const bool isRounding = length <= 100 * noise || (null && length <= small);
+    if (i > 0 && length > 0.5 * before && !isRounding) return false;
     for (int k = 0; k < n; ++k) x[k] += step[k];
     total += length;
     if (null) {

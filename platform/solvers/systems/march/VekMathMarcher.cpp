@@ -720,7 +720,7 @@ bool VekMathMarcher::FindBend(double reach, Node& next) {
     turns[side] = own;
     J[side] = there;
   }
-  if (low == 0) return false;
+  if (low <= settings_.minStep) return TurnAtBend() && TryStep(next);  // the march stands on it
   double normal[kRoom], most = 0;
   for (int i = 0; i + 1 < n_; ++i) {
     double row[kRoom];
