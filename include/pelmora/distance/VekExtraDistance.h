@@ -1,0 +1,57 @@
+#pragma once
+
+#include "pelmora/distance/VekExtraDistanceImp.h"
+
+class VekPoint;
+
+// Least and greatest distances between planes, cylinders, spheres, lines, circles and points.
+//
+// Limits may be null: the element's own. Types are requests and answers: None comes back where nothing was found. Lists
+// are replaced; the parameters in them are the caller's. The answer is 0 when the pair was handled, see
+// VekExtraDistanceImp::GetDiag, and 0x80004005 for a missing point. One object serves any number of requests.
+class PELMORA_EXPORT VekExtraDistance : public VekGeoOperator {
+ public:
+  VekExtraDistance(VekGeoFactory* factory, VekSoftwareConfiguration* configuration);
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  VekGeoOpTimer* GetTimer() override { return nullptr; }
+
+  int ComputeExtraDistance(VekCurve* curve1, const VekCrvLimits* limits1, VekCurve* curve2, const VekCrvLimits* limits2,
+                           VekLocalDistanceType& type1, VekLocalDistanceType& type2, VekRawColldouble& distances,
+                           VekListPtrVekCrvParam& params1, VekListPtrVekCrvParam& params2);
+  int ComputeExtraDistance(VekCurve* curve, const VekCrvLimits* limits, VekPoint* point, VekLocalDistanceType& type,
+                           VekRawColldouble& distances, VekListPtrVekCrvParam& params);
+  int ComputeExtraDistance(VekSurface* surface1, const VekSurLimits* limits1, VekSurface* surface2,
+                           const VekSurLimits* limits2, VekLocalDistanceType& type1, VekLocalDistanceType& type2,
+                           VekRawColldouble& distances, VekListPtrVekSurParam& params1, VekListPtrVekSurParam& params2);
+  int ComputeExtraDistance(VekSurface* surface, const VekSurLimits* surLimits, VekCurve* curve,
+                           const VekCrvLimits* crvLimits, VekLocalDistanceType& type1, VekLocalDistanceType& type2,
+                           VekRawColldouble& distances, VekListPtrVekSurParam& surParams,
+                           VekListPtrVekCrvParam& crvParams);
+  int ComputeExtraDistance(VekSurface* surface, const VekSurLimits* limits, VekPoint* point, VekLocalDistanceType& type,
+                           VekRawColldouble& distances, VekListPtrVekSurParam& params);
+
+  // What kind of extremum the distance is that two points realise, one on each element; for a single element the second
+  // point is the other one. `isConstant`: the distance does not change around them.
+  int WhichExtraDistance(double distance, const VekMathPoint& point1, const VekMathPoint& point2, VekCurve* curve1,
+                         const VekCrvLimits* limits1, VekCurve* curve2, const VekCrvLimits* limits2,
+                         VekLocalDistanceType& type1, VekLocalDistanceType& type2, uchar& isConstant);
+  int WhichExtraDistance(double distance, const VekMathPoint& point1, const VekMathPoint& point2, VekCurve* curve,
+                         const VekCrvLimits* limits, VekLocalDistanceType& type, uchar& isConstant);
+  int WhichExtraDistance(double distance, const VekMathPoint& point1, const VekMathPoint& point2, VekSurface* surface1,
+                         const VekSurLimits* limits1, VekSurface* surface2, const VekSurLimits* limits2,
+                         VekLocalDistanceType& type1, VekLocalDistanceType& type2, uchar& isConstant);
+  int WhichExtraDistance(double distance, const VekMathPoint& point1, const VekMathPoint& point2, VekSurface* surface,
+                         const VekSurLimits* limits, VekLocalDistanceType& type, uchar& isConstant);
+  int WhichExtraDistance(double distance, const VekMathPoint& point1, const VekMathPoint& point2, VekSurface* surface,
+                         const VekSurLimits* surLimits, VekCurve* curve, const VekCrvLimits* crvLimits,
+                         VekLocalDistanceType& type1, VekLocalDistanceType& type2, uchar& isConstant);
+
+ private:
+  template <class... Results>
+  int Compute(const VekExtraDistanceElement& first, const VekExtraDistanceElement& second, VekLocalDistanceType type1,
+              VekLocalDistanceType type2, Results&... results);
+  int Recognize(const VekExtraDistanceElement& first, const VekExtraDistanceElement& second, double distance,
+                const VekMathPoint& point1, const VekMathPoint& point2, VekLocalDistanceType& type1,
+                VekLocalDistanceType& type2, uchar& isConstant);
+  VekConfigurationRef configuration_;
+};

@@ -1,0 +1,434 @@
+#include "pelmora/distance/VekExtraDistanceComputation.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "VekCurve.h"
+#include "VekCylinder.h"
+#include "VekGeoFactory.h"
+#include "VekMathAxis.h"
+#include "VekMathCircle.h"
+#include "VekMathInterval.h"
+#include "VekMathLine.h"
+#include "VekMathPlane.h"
+#include "VekMathPolynomX.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekOzmVersionLevels.h"
+#include "VekPCurve.h"
+#include "VekPlane.h"
+#include "VekSphere.h"
+#include "VekTolerance.h"
+
+VekExtraDistanceComputation::VekExtraDistanceComputation(VekGeoFactory* factory,
+                                                         VekSoftwareConfiguration* configuration,
+                                                         const VekExtraDistanceElement& first,
+                                                         const VekExtraDistanceElement& second,
+                                                         VekLocalDistanceType type1, VekLocalDistanceType type2)
+    : VekExtraDistanceImp(factory, configuration, ComputationMode, first, second) {
+  types_[0] = type1, types_[1] = type2;
+}
+
+int VekExtraDistanceComputation::RunOperator() {
+  extrema_.clear();
+  if (!IsMissing()) return VekExtraDistanceImp::RunOperator();
+  diag_ = kInvalidArgument;
+  return 1;
+}
+
+// --- Elements
+
+VekExtraDistanceComputation::Shape VekExtraDistanceComputation::Recognize(
+    const VekExtraDistanceElement& element) const {
+  Shape shape;
+  if (element.kind == VekExtraDistanceElement::kPoint) {
+    shape.kind = Shape::kPoint, shape.origin = element.point;
+  } else if (element.surface) {
+    const VekSurface* const basic = element.surface->GetBasicSurface();
+    VekMathAxis axis;
+    if (basic->IsATypeOf(VekPlane::kType)) {
+      VekMathPlane plane;
+      static_cast<const VekPlane*>(basic)->GetPlane(plane);
+      shape.kind = Shape::kPlane, shape.origin = plane.GetOrigin(), shape.axis = plane.GetNormal();
+    } else if (basic->IsATypeOf(VekCylinder::kType)) {
+      static_cast<const VekCylinder*>(basic)->GetAxis(axis);
+      shape.kind = Shape::kCylinder, shape.radius = static_cast<const VekCylinder*>(basic)->GetRadius();
+      shape.origin = axis.GetOrigin(), shape.axis = axis.GetThirdDirection();
+    } else if (basic->IsATypeOf(VekSphere::kType)) {
+      static_cast<const VekSphere*>(basic)->GetAxis(axis);
+      shape.kind = Shape::kSphere, shape.radius = static_cast<const VekSphere*>(basic)->GetRadius();
+      shape.origin = axis.GetOrigin();
+    }
+  } else {
+    VekCrvLimits limits = element.GetCrvLimits();
+    const VekCurve* const basic = element.curve->GetBasicCurve(limits);
+    const std::unique_ptr<VekMathCurve> math(basic->CreateMathCurve());
+    const int level = basic->IsATypeOf(VekPCurve::kType) ? GetOzmLevel(configuration_.Get(), "") : 32000;
+    if (math && math->IsATypeOf(VekMathCurve::kLine) && level >= VekOzmVersionLevel_ExtraDist_PLine) {
+      const auto& line = static_cast<const VekMathLine&>(*math);
+      shape.kind = Shape::kLine, shape.origin = line.GetOrigin(), shape.axis = line.GetDirection();
+    } else if (math && math->IsATypeOf(VekMathCurve::kCircle) && level >= VekOzmVersionLevel_ExtraDist_PCircle) {
+      const auto& circle = static_cast<const VekMathCircle&>(*math);
+      shape.kind = Shape::kCircle, shape.origin = circle.GetCenter(), shape.radius = circle.GetRadius();
+      circle.GetDirections(shape.first, shape.second);
+      shape.axis = shape.first ^ shape.second;
+    }
+  }
+  return shape;
+}
+
+VekMathPoint VekExtraDistanceComputation::GetMiddle(int i) const {
+  const VekExtraDistanceElement& element = elements_[i];
+  if (element.curve) {
+    const VekCrvLimits limits = element.GetCrvLimits();
+    return element.curve->EvalPoint(element.curve->CreateParam(0.5 * (limits.GetLowParam() + limits.GetHighParam())));
+  }
+  double u, v;
+  element.GetSurLimits().GetMiddle(u, v);
+  return element.surface->EvalPoint(element.surface->CreateParam(u, v));
+}
+
+bool VekExtraDistanceComputation::Place(int i, const VekMathPoint& place, Extremum& extremum) const {
+  const VekExtraDistanceElement& element = elements_[i];
+  if (element.surface) return element.surface->InvertPoint(place, element.GetSurLimits(), extremum.surParam[i]) != 0;
+  return !element.curve || element.curve->InvertPoint(place, element.GetCrvLimits(), extremum.crvParam[i]) != 0;
+}
+
+bool VekExtraDistanceComputation::Add(const VekMathPoint& first, const VekMathPoint& second) {
+  Extremum extremum;
+  extremum.distance = first.DistanceTo(second);
+  if (!Place(0, first, extremum) || !Place(1, second, extremum)) return false;
+  extrema_.push_back(extremum);
+  return true;
+}
+
+bool VekExtraDistanceComputation::Add(int element, const VekMathPoint& place, const VekMathPoint& other) {
+  return element == 0 ? Add(place, other) : Add(other, place);
+}
+
+int VekExtraDistanceComputation::Decline() {
+  types_[0] = types_[1] = LocalDistanceNone;
+  return 0;
+}
+
+int VekExtraDistanceComputation::Finish(int element) {
+  if (extrema_.empty()) types_[element] = LocalDistanceNone;
+  return 0;
+}
+
+// --- Round elements
+
+// Of unit length; the fallback for places that coincide.
+VekMathVector VekExtraDistanceComputation::GetDirection(const VekMathPoint& from, const VekMathPoint& to,
+                                                        const VekMathVector& fallback) const {
+  const VekMathVector way = to - from;
+  const double length = way.Norm();
+  return length < tolerance_.Resolution() ? fallback : way * (1 / length);
+}
+
+VekMathPoint VekExtraDistanceComputation::GetCentreNear(const Shape& shape, const VekMathPoint& place) const {
+  return shape.kind == Shape::kCylinder ? shape.origin + shape.axis * ((place - shape.origin) * shape.axis)
+                                        : shape.origin;
+}
+
+VekMathVector VekExtraDistanceComputation::GetOutwards(int element, const Shape& shape) const {
+  const VekMathPoint middle = GetMiddle(element);
+  return GetDirection(GetCentreNear(shape, middle), middle, VekMathVector(1, 0, 0));
+}
+
+static double GetSide(VekLocalDistanceType type) { return type == LocalDistanceMin ? 1 : -1; }
+
+bool VekExtraDistanceComputation::AddRound(const VekMathPoint& a, double radiusA, const VekMathPoint& b, double radiusB,
+                                           const VekMathVector& between) {
+  return Add(a + between * (GetSide(types_[0]) * radiusA), b - between * (GetSide(types_[1]) * radiusB));
+}
+
+int VekExtraDistanceComputation::RunSurPt() {
+  const Shape surface = Recognize(elements_[0]);
+  if (surface.kind != Shape::kCylinder && surface.kind != Shape::kSphere) return kNotImplemented;
+  if (types_[0] == LocalDistanceNone) return 0;
+  const VekMathPoint &point = elements_[1].point, centre = GetCentreNear(surface, point);
+  const VekMathVector out = GetDirection(centre, point, GetOutwards(0, surface) * -1);
+  Add(centre + out * (GetSide(types_[0]) * surface.radius), point);
+  return Finish(0);
+}
+
+int VekExtraDistanceComputation::RunSurSur() {
+  const Shape a = Recognize(elements_[0]), b = Recognize(elements_[1]);
+  if (a.kind == Shape::kOther || b.kind == Shape::kOther) return kNotImplemented;
+  if (a.kind == Shape::kPlane && b.kind == Shape::kPlane) return kNotImplemented;
+  if (a.kind == Shape::kPlane) return RunRoundPlane(1, b, a);
+  if (b.kind == Shape::kPlane) return RunRoundPlane(0, a, b);
+  if (types_[0] == LocalDistanceNone || types_[1] == LocalDistanceNone) return Decline();
+  if (a.kind == Shape::kCylinder && b.kind == Shape::kCylinder) return RunCylinderCylinder(a, b);
+  // One of them is a sphere: from its centre to the other's, or to the axis.
+  const VekMathPoint from = GetCentreNear(a, b.origin), to = GetCentreNear(b, a.origin);
+  const int other = a.kind == Shape::kSphere && b.kind == Shape::kCylinder ? 1 : 0;
+  const VekMathVector out = GetOutwards(other, other ? b : a) * (other ? -1. : 1.);
+  return AddRound(from, a.radius, to, b.radius, GetDirection(from, to, out)) ? 0 : Decline();
+}
+
+int VekExtraDistanceComputation::RunRoundPlane(int round, const Shape& shape, const Shape& plane) {
+  types_[1 - round] = LocalDistanceNone;
+  const VekLocalDistanceType type = types_[round];
+  if (type == LocalDistanceNone) return 0;
+  if (shape.kind == Shape::kCylinder && std::fabs(plane.axis * shape.axis) >= tolerance_.AngleEpsilon())
+    return Finish(round);
+  // All along a cylinder the distance is the same: its middle answers.
+  const VekMathPoint centre = GetCentreNear(shape, GetMiddle(round));
+  const double height = (plane.origin - centre) * plane.axis;
+  const VekMathVector towards = height < 0 ? plane.axis * -1 : plane.axis;
+  const bool isCut = std::fabs(height) < shape.radius - tolerance_.Resolution();
+  const auto add = [&](double side) {
+    const VekMathPoint place = centre + towards * (side * shape.radius);
+    Add(round, place, place + plane.axis * ((plane.origin - place) * plane.axis));
+  };
+  // A plane that cuts the surface touches it: there is no least distance, but a greatest one on both sides.
+  if (type == LocalDistanceMin ? !isCut : isCut) add(1);
+  if (type == LocalDistanceMax) add(-1);
+  return Finish(round);
+}
+
+int VekExtraDistanceComputation::RunCylinderCylinder(const Shape& a, const Shape& b) {
+  if ((a.axis ^ b.axis).Norm() < tolerance_.AngleEpsilon()) {
+    // The distance is the same all along: any height will do that both of them reach.
+    for (int i = 0; i < 2; ++i) {
+      const VekMathPoint from = GetCentreNear(a, GetMiddle(i)), to = GetCentreNear(b, from);
+      if (AddRound(from, a.radius, to, b.radius, GetDirection(from, to, GetOutwards(0, a)))) return 0;
+    }
+    return Decline();
+  }
+  double ta, tb;
+  int diagnostic;
+  const VekMathLine axisA(a.origin, a.axis), axisB(b.origin, b.axis);
+  const double distance = axisA.DistanceTo(axisB, tb, ta, diagnostic);
+  const bool isPerpendicular = std::fabs(a.axis * b.axis) < tolerance_.AngleEpsilon();
+  if ((diagnostic != 1 || distance < tolerance_.Resolution()) && !isPerpendicular) return Decline();
+  const VekMathPoint from = axisA.EvalPoint(ta), to = axisB.EvalPoint(tb);
+  const VekMathVector across = a.axis ^ b.axis;
+  return AddRound(from, a.radius, to, b.radius, GetDirection(from, to, across * (1 / across.Norm()))) ? 0 : Decline();
+}
+
+// --- Circles
+
+VekExtraDistanceComputation::Points VekExtraDistanceComputation::FindOnCircle(int element, const Shape& circle,
+                                                                              const Shape& other,
+                                                                              VekLocalDistanceType type) const {
+  // The part of a vector that counts for the distance from the other shape.
+  const auto reduce = [&](const VekMathVector& v) {
+    if (other.kind == Shape::kPoint) return v;
+    const VekMathVector along = other.axis * (v * other.axis);
+    return other.kind == Shape::kPlane ? along : v - along;
+  };
+  const VekMathVector centre = reduce(circle.origin - other.origin), first = reduce(circle.first) * circle.radius,
+                      second = reduce(circle.second) * circle.radius;
+  const auto at = [&](double angle) {
+    return circle.origin + (circle.first * std::cos(angle) + circle.second * std::sin(angle)) * circle.radius;
+  };
+  const auto measure = [&](const VekMathPoint& place) { return reduce(place - other.origin).Norm(); };
+
+  // Its square is K + a1 cos t + b1 sin t + a2 cos 2t + b2 sin 2t.
+  const double a1 = 2 * (centre * first), b1 = 2 * (centre * second), a2 = 0.5 * (first * first - second * second),
+               b2 = first * second;
+  const double change = std::fabs(a1) + std::fabs(b1) + std::fabs(a2) + std::fabs(b2);
+  const double size = std::sqrt(centre * centre + 0.5 * (first * first + second * second));
+  if (change <= tolerance_.Epsg() * std::max(size, tolerance_.Epsg())) return {GetMiddle(element)};
+
+  Points places;
+  const VekExtraDistanceElement& on = elements_[element];
+  const VekCrvLimits limits = on.GetCrvLimits();
+  for (const double half : {1., -1.}) {
+    // The derivative is a polynomial of tan(t / 2), over the half circle about 0 and that about pi.
+    const double c[] = {half * b1 + 2 * b2, -2 * half * a1 - 8 * a2, -12 * b2, -2 * half * a1 + 8 * a2,
+                        -half * b1 + 2 * b2};
+    const VekMathPolynomX slope(4, c);
+    VekMathSetOfPointsND roots(1);
+    slope.Solve(VekMathInterval(-1, 1), roots);
+    for (int i = 0; i < roots.GetNumberOfPoints(); ++i) {
+      const double angle = 2 * std::atan(roots[i][0]) + (half > 0 ? 0 : std::acos(-1.));
+      const double bend =
+          -a1 * std::cos(angle) - b1 * std::sin(angle) - 4 * a2 * std::cos(2 * angle) - 4 * b2 * std::sin(2 * angle);
+      if (type == LocalDistanceMin ? bend <= 0 : bend >= 0) continue;
+      const VekMathPoint place = at(angle);
+      VekCrvParam param;
+      if (!on.curve->InvertPoint(place, limits, param)) continue;
+      if (std::none_of(places.begin(), places.end(),
+                       [&](const VekMathPoint& p) { return p.DistanceTo(place) <= tolerance_.Resolution(); }))
+        places.push_back(place);
+    }
+  }
+  if (places.empty()) {
+    const VekMathPoint low = on.curve->EvalPoint(limits.GetLow()), high = on.curve->EvalPoint(limits.GetHigh());
+    const bool isLow = type == LocalDistanceMin ? measure(low) <= measure(high) : measure(low) > measure(high);
+    places.push_back(isLow ? low : high);
+  }
+  std::stable_sort(places.begin(), places.end(),
+                   [&](const VekMathPoint& a, const VekMathPoint& b) { return measure(a) < measure(b); });
+  return places;
+}
+
+int VekExtraDistanceComputation::RunCrvPt() {
+  const Shape circle = Recognize(elements_[0]);
+  if (circle.kind != Shape::kCircle) return kNotImplemented;
+  if (types_[0] == LocalDistanceNone) return 0;
+  for (const VekMathPoint& place : FindOnCircle(0, circle, Recognize(elements_[1]), types_[0]))
+    Add(place, elements_[1].point);
+  return Finish(0);
+}
+
+int VekExtraDistanceComputation::RunCrvCrv() {
+  const Shape a = Recognize(elements_[0]), b = Recognize(elements_[1]);
+  if (a.kind == Shape::kCircle && b.kind == Shape::kCircle) return RunCircleCircle(a, b);
+  if (a.kind == Shape::kCircle && b.kind == Shape::kLine) return RunCircleLine(0);
+  if (a.kind == Shape::kLine && b.kind == Shape::kCircle) return RunCircleLine(1);
+  return kNotImplemented;
+}
+
+int VekExtraDistanceComputation::RunCircleLine(int circle) {
+  types_[1 - circle] = LocalDistanceNone;
+  if (types_[circle] == LocalDistanceNone) return 0;
+  const Shape line = Recognize(elements_[1 - circle]);
+  for (const VekMathPoint& place : FindOnCircle(circle, Recognize(elements_[circle]), line, types_[circle]))
+    Add(circle, place, line.origin + line.axis * ((place - line.origin) * line.axis));
+  return Finish(circle);
+}
+
+int VekExtraDistanceComputation::RunCircleCircle(const Shape& a, const Shape& b) {
+  if (types_[0] == LocalDistanceNone || types_[1] == LocalDistanceNone) return Decline();
+  if ((a.axis ^ b.axis).Norm() < tolerance_.AngleEpsilon()) {
+    // Seen along the common normal. Circles about one axis are equally far apart everywhere.
+    const VekMathPoint below = b.origin + a.axis * ((a.origin - b.origin) * a.axis);
+    if (below.DistanceTo(a.origin) >= tolerance_.Resolution())
+      return AddRound(a.origin, a.radius, b.origin, b.radius, GetDirection(a.origin, below, a.first)) ? 0 : Decline();
+    const VekMathPoint middle = GetMiddle(0);
+    const VekMathVector out = GetDirection(a.origin, middle, a.first);
+    return Add(middle, b.origin + out * (types_[0] == types_[1] ? b.radius : -b.radius)) ? 0 : Decline();
+  }
+  if (std::fabs(a.axis * b.axis) >= tolerance_.AngleEpsilon()) return kNotImplemented;
+
+  // Planes at right angles: both centres face one place of their common line.
+  const VekMathVector common = a.axis ^ b.axis;
+  if (std::fabs((b.origin - a.origin) * common) >= tolerance_.Resolution()) return kNotImplemented;
+  const VekMathPoint foot = a.origin + b.axis * ((b.origin - a.origin) * b.axis);
+  if (a.origin.DistanceTo(b.origin) >= tolerance_.Resolution()) {
+    const VekMathVector outA = GetDirection(a.origin, foot, b.axis), outB = GetDirection(b.origin, foot, a.axis);
+    return Add(a.origin + outA * (GetSide(types_[0]) * a.radius), b.origin + outB * (GetSide(types_[1]) * b.radius))
+               ? 0
+               : Decline();
+  }
+  if (types_[0] != types_[1]) return Add(a.origin + b.axis * a.radius, b.origin + a.axis * b.radius) ? 0 : Decline();
+  for (const double side : {-1., 1.})
+    Add(a.origin + common * (side * a.radius), b.origin + common * (side * GetSide(types_[0]) * b.radius));
+  return extrema_.empty() ? Decline() : 0;
+}
+
+// --- Surfaces and curves
+
+int VekExtraDistanceComputation::RunSurCrv() {
+  const Shape surface = Recognize(elements_[0]), curve = Recognize(elements_[1]);
+  if (curve.kind != Shape::kLine && curve.kind != Shape::kCircle) return kNotImplemented;
+  const bool isLine = curve.kind == Shape::kLine;
+  switch (surface.kind) {
+    case Shape::kPlane:
+      if (isLine) return kNotImplemented;
+      types_[0] = LocalDistanceNone;
+      if (types_[1] == LocalDistanceNone) return 0;
+      for (VekMathPoint place : FindOnCircle(1, curve, surface, types_[1])) {
+        // Of a circle that is everywhere equally far its first point answers.
+        if ((curve.axis ^ surface.axis).Norm() < tolerance_.AngleEpsilon()) {
+          const VekMathPoint start = curve.origin + curve.first * curve.radius;
+          VekCrvParam param;
+          if (elements_[1].curve->InvertPoint(start, elements_[1].GetCrvLimits(), param)) place = start;
+        }
+        Add(place + surface.axis * ((surface.origin - place) * surface.axis), place);
+      }
+      return Finish(1);
+    case Shape::kCylinder:
+      return isLine ? RunCylinderLine(surface, curve) : RunCylinderCircle(surface, curve);
+    case Shape::kSphere:
+      return isLine ? RunSphereLine(surface, curve) : RunSphereCircle(surface, curve);
+    default:
+      return kNotImplemented;
+  }
+}
+
+int VekExtraDistanceComputation::RunCylinderLine(const Shape& cylinder, const Shape& line) {
+  types_[1] = LocalDistanceNone;
+  if (types_[0] == LocalDistanceNone) return 0;
+  const bool isMin = types_[0] == LocalDistanceMin;
+  const double resolution = tolerance_.Resolution();
+  VekMathPoint onLine, onAxis;
+  VekMathVector towards;  // from the axis to the line
+  const VekMathVector across = cylinder.axis ^ line.axis;
+  const bool isParallel = across.Norm() < tolerance_.AngleEpsilon();
+  if (isParallel) {
+    onAxis = GetCentreNear(cylinder, GetMiddle(0));
+    onLine = line.origin + line.axis * ((onAxis - line.origin) * line.axis);
+    towards = GetDirection(onAxis, onLine, GetOutwards(0, cylinder));
+  } else {
+    double tAxis, tLine;
+    int diagnostic;
+    const VekMathLine axis(cylinder.origin, cylinder.axis), other(line.origin, line.axis);
+    axis.DistanceTo(other, tLine, tAxis, diagnostic);
+    onAxis = axis.EvalPoint(tAxis), onLine = other.EvalPoint(tLine);
+    towards = GetDirection(onAxis, onLine, across * (1 / across.Norm()));
+  }
+  // A line through the wall touches it: there is no least distance, but a greatest one on both sides.
+  const bool isThrough = !isParallel && onAxis.DistanceTo(onLine) < cylinder.radius - resolution;
+  if (isMin ? !isThrough : isThrough) Add(onAxis + towards * cylinder.radius, onLine);
+  if (!isMin) Add(onAxis - towards * cylinder.radius, onLine);
+  return Finish(0);
+}
+
+int VekExtraDistanceComputation::RunSphereLine(const Shape& sphere, const Shape& line) {
+  types_[1] = LocalDistanceNone;
+  if (types_[0] == LocalDistanceNone) return 0;
+  const VekMathPoint foot = line.origin + line.axis * ((sphere.origin - line.origin) * line.axis);
+  const double distance = foot.DistanceTo(sphere.origin);
+  if (distance < tolerance_.Resolution()) {
+    const VekMathVector out = GetOutwards(0, sphere), across = out - line.axis * (out * line.axis);
+    const double length = across.Norm();
+    if (length > tolerance_.AngleEpsilon()) Add(sphere.origin + across * (sphere.radius / length), foot);
+  } else if (types_[0] == LocalDistanceMax || distance >= sphere.radius - tolerance_.Resolution()) {
+    const VekMathVector towards = GetDirection(sphere.origin, foot, line.axis);
+    Add(sphere.origin + towards * (GetSide(types_[0]) * sphere.radius), foot);
+  }
+  return Finish(0);
+}
+
+int VekExtraDistanceComputation::RunCylinderCircle(const Shape& cylinder, const Shape& circle) {
+  if (types_[0] == LocalDistanceNone || types_[1] == LocalDistanceNone) return Decline();
+  const bool isMin = types_[0] == LocalDistanceMin, isBothMin = isMin && types_[1] == LocalDistanceMin;
+  const bool isAcross = (circle.axis ^ cylinder.axis).Norm() < tolerance_.AngleEpsilon();
+  const bool isAlong = std::fabs(circle.axis * cylinder.axis) < tolerance_.AngleEpsilon();
+  if (!(isAcross ? isMin : isAlong ? !isMin || isBothMin : isBothMin)) return 0;
+  Shape axis = cylinder;
+  axis.kind = Shape::kLine;
+  for (const VekMathPoint& place : FindOnCircle(1, circle, axis, types_[1])) {
+    const VekMathPoint centre = GetCentreNear(cylinder, place);
+    if (centre.DistanceTo(place) < tolerance_.Resolution()) continue;  // every side is equally far
+    const VekMathVector towards = GetDirection(centre, place, circle.first);
+    Add(centre + towards * (GetSide(types_[0]) * cylinder.radius), place);
+  }
+  return extrema_.empty() ? Decline() : 0;
+}
+
+int VekExtraDistanceComputation::RunSphereCircle(const Shape& sphere, const Shape& circle) {
+  if (types_[0] == LocalDistanceNone || types_[1] == LocalDistanceNone) return Decline();
+  const double resolution = tolerance_.Resolution(), distance = sphere.origin.DistanceTo(circle.origin);
+  if (distance < resolution) {
+    const VekMathPoint middle = GetMiddle(1);
+    Add(sphere.origin + GetDirection(circle.origin, middle, circle.first) * sphere.radius, middle);
+  } else if (std::fabs((sphere.origin - circle.origin) * circle.axis) < resolution) {
+    AddRound(sphere.origin, sphere.radius, circle.origin, circle.radius,
+             GetDirection(sphere.origin, circle.origin, circle.first));
+  } else {
+    Shape centre;
+    centre.kind = Shape::kPoint, centre.origin = sphere.origin;
+    for (const VekMathPoint& place : FindOnCircle(1, circle, centre, types_[1])) {
+      const VekMathVector towards = GetDirection(sphere.origin, place, circle.axis);
+      Add(sphere.origin + towards * (GetSide(types_[0]) * sphere.radius), place);
+    }
+  }
+  return extrema_.empty() ? Decline() : 0;
+}
