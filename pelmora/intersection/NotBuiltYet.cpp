@@ -1,5 +1,6 @@
-// What the factories of this family answer for operators that do not exist yet: an error with the name of the class that
-// is missing. The definitions are weak: when a class comes with its own factory, that one is used. Delete its line then.
+// What the factories of this family answer for operators that do not exist yet: an error with the name of the class
+// that is missing. The definitions are weak: when a class comes with its own factory, that one is used. Delete its line
+// then.
 
 #include "VekFactoryTools.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -101,32 +102,4 @@
 [[gnu::weak]] VekPGMGeoBox* VekCreateGeoBox(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathBox&,
                                             VekPGMGeoFace**, int) {
   VekNotBuiltYet("VekPGMGeoBox");
-}
-[[gnu::weak]] VekHomotopyCrvSur* VekCreateHomotopyCrvSur(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
-                                                         const VekEdgeCurve*, const VekCrvParam&, short,
-                                                         VekSkillValue) {
-  VekNotBuiltYet("VekHomotopyCrvSurCx2");
-}
-[[gnu::weak]] VekHomotopyCrvSur* VekCreateHomotopyCrvSur(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
-                                                         double, double, const VekEdgeCurve*, const VekSurface*,
-                                                         const VekSurface*, int, int, double, double, const VekPoint*,
-                                                         VekSkillValue) {
-  VekNotBuiltYet("VekHomotopyCrvSurCx2");
-}
-[[gnu::weak]] VekHomotopyCrvSur* CreateHomotopyCrvSur(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
-                                                      double, double, const VekEdgeCurve*, const VekSurface*,
-                                                      const VekSurface*, int, int, double, double, const VekPoint*,
-                                                      VekSkillValue) {
-  VekNotBuiltYet("VekHomotopyCrvSurCx2");
-}
-[[gnu::weak]] VekHomotopy3Sur* VekCreateHomotopy3Sur(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
-                                                     double, double, const VekSurface*, double, double,
-                                                     const VekSurface*, double, double, const VekPoint*,
-                                                     VekSkillValue) {
-  VekNotBuiltYet("VekHomotopy3SurCx2");
-}
-[[gnu::weak]] VekHomotopy3Sur* CreateHomotopy3Sur(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, double,
-                                                  double, const VekSurface*, double, double, const VekSurface*, double,
-                                                  double, const VekPoint*, VekSkillValue) {
-  VekNotBuiltYet("VekHomotopy3SurCx2");
 }

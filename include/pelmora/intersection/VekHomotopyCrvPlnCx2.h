@@ -1,0 +1,26 @@
+#pragma once
+
+#include "pelmora/intersection/VekHomotopyCrvSur.h"
+
+class VekEdgeCurve;
+class VekSurface;
+
+// The plane comes from where it passes through a place of the edge, and moves to where it lies.
+class PELMORA_EXPORT VekHomotopyCrvPlnCx2 : public VekHomotopyCrvSur {
+ public:
+  // `side`: -1, 1: the edge may be followed beyond its start or end; 0: it may not.
+  VekHomotopyCrvPlnCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* plane,
+                       VekEdgeCurve* edge, const VekCrvParam& start, short side);
+  const VekString* GetOperatorId() override;
+  VekGeoOpTimer* GetTimer() override;
+  void WriteInput(VekOzmStream& stream) override;
+
+ protected:
+  int RunOperator() override;  // 0
+
+ private:
+  VekSurface* const plane_;
+  VekEdgeCurve* const edge_;
+  const VekCrvParam start_;
+  const short side_;
+};

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "VekMathSystem.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+// Base of systems whose roots are places where offset surfaces and curves meet: the equations are the ways between
+// them.
+class PELMORA_EXPORT VekOffsetMeetingSystem : public VekMathSystem {
+ public:
+  bool IsNull(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J) override;
+  bool IsRoot(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J) override;
+
+ protected:
+  VekOffsetMeetingSystem(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, int n);
+  virtual double Measure(const double* f) const;  // the square of what still parts them
+
+ private:
+  const VekConfigurationRef kept_;
+};

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "pelmora/extension/VekOffsetNormalSystem.h"
+#include "pelmora/intersection/VekOffsetMeetingSystem.h"
+
+class VekMathFunctionX;
+class VekPCurve;
+
+// Where a surface, moved along its unit normal, meets a curve on another surface that is moved along the normal there.
+// Unknowns: t on the curve, u, v on the surface. The curve's functions are borrowed: it stays locked meanwhile.
+class PELMORA_EXPORT VekSystem3x3s : public VekOffsetMeetingSystem {
+ public:
+  VekSystem3x3s(VekSoftwareConfiguration* configuration, VekSurface* surface, const VekPCurve* curve,
+                VekSurface* curveSurface, const double& radiusCurve, const double& radiusSurface, short correctsNormal,
+                const VekTolerance& tolerance);
+  void Set(VekSurface* surface, const VekPCurve* curve) { SetSurface(surface), SetCurve(curve); }
+  void SetSurface(VekSurface* surface) { surface_.SetGeometry(surface); }
+  void SetCurve(const VekPCurve* curve);
+  void SetRadius(double curve, double surface) { SetRadiusCurve(curve), SetRadiusSurface(surface); }
+  void SetRadiusCurve(double radius) { curveSurface_.SetRadius(radius); }
+  void SetRadiusSurface(double radius) { surface_.SetRadius(radius); }
+
+  void Eval(const double* x, double* f) override { Eval(x, f, nullptr); }
+  void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override;
+  bool IsNullWithTol(const double* x, const double* f, double& norm, double distance) const;
+
+ private:
+  void SetFunctions(const VekPCurve* curve);
+  VekOffsetNormalSystem surface_, curveSurface_;
+  const VekMathFunctionX *u_ = nullptr, *v_ = nullptr;
+};

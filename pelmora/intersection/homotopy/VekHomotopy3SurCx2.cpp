@@ -1,0 +1,109 @@
+#include "pelmora/intersection/VekHomotopy3SurCx2.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekExtOzmReplay.h"
+#include "VekFactoryTools.h"
+#include "VekFollowRoot.h"
+#include "VekGeoOpTimer.h"
+#include "VekHomotopyStart.h"
+#include "VekMathIntervalND.h"
+#include "VekOzmStream.h"
+#include "VekOzmVersionLevels.h"
+#include "VekOzmnull.h"
+#include "VekPoint.h"
+#include "VekString.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/intersection/VekSystem6x6s.h"
+
+VekHomotopy3SurCx2::VekHomotopy3SurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                       VekSurface* surface1, double start1, double end1, VekSurface* surface2,
+                                       double start2, double end2, VekSurface* surface3, double start3, double end3,
+                                       const VekPoint* initial)
+    : VekHomotopy3Sur(factory, configuration),
+      surfaces_{surface1, surface2, surface3},
+      offsets_{start1, end1, start2, end2, start3, end3},
+      initial_(initial) {}
+
+int VekHomotopy3SurCx2::RunOperator() {
+  ratio_ = -1;
+  if (!initial_ || std::count(surfaces_, surfaces_ + 3, nullptr) > 0) {
+    VekOzmnull();
+    return 1;
+  }
+  VekMathIntervalND box(6);
+  double x[6], way = 0;
+  for (int i = 0; i < 3; ++i) {
+    if (!VekStartOnSurface(*initial_, *surfaces_[i], 2 * i, x, box)) return 0;
+    way = std::max(way, std::fabs(offsets_[2 * i + 1] - offsets_[2 * i]));
+  }
+  const VekTolerance& tolerance = surfaces_[0]->GetToleranceObject();
+  const int level = GetOzmLevel(configuration_.Get(), "VekHomotopy3SurCx2::RunOperator");
+  VekSystem6x6s system(configuration_.Get(), surfaces_[0], surfaces_[1], surfaces_[2], offsets_[0], offsets_[2],
+                       offsets_[4], level >= VekOzmVersionLevel_Homotopy_PointedSurface_CorrectNormal, tolerance);
+  const auto setRatio = [&](double ratio) {
+    system.SetRadius(std::lerp(offsets_[0], offsets_[1], ratio), std::lerp(offsets_[2], offsets_[3], ratio),
+                     std::lerp(offsets_[4], offsets_[5], ratio));
+  };
+  const double smallest = 100 * tolerance.Epsg() / std::max(way, 100 * tolerance.Epsg());
+  ratio_ = VekFollowRoot(system, setRatio, box, smallest, this, x);
+  for (int i = 0; i < 3; ++i) params_[i] = surfaces_[i]->CreateParam(x[2 * i], x[2 * i + 1]);
+  return 0;
+}
+
+VekHomotopy3Sur* VekCreateHomotopy3Sur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                       const VekSurface* surface1, double start1, double end1,
+                                       const VekSurface* surface2, double start2, double end2,
+                                       const VekSurface* surface3, double start3, double end3, const VekPoint* initial,
+                                       VekSkillValue skill) {
+  return VekFinishOperator(new VekHomotopy3SurCx2(factory, configuration, const_cast<VekSurface*>(surface1), start1,
+                                                  end1, const_cast<VekSurface*>(surface2), start2, end2,
+                                                  const_cast<VekSurface*>(surface3), start3, end3, initial),
+                           skill);
+}
+
+VekHomotopy3Sur* CreateHomotopy3Sur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                    const VekSurface* surface1, double start1, double end1, const VekSurface* surface2,
+                                    double start2, double end2, const VekSurface* surface3, double start3, double end3,
+                                    const VekPoint* initial, VekSkillValue skill) {
+  return VekCreateHomotopy3Sur(factory, configuration, surface1, start1, end1, surface2, start2, end2, surface3, start3,
+                               end3, initial, skill);
+}
+
+const VekString* VekHomotopy3SurCx2::GetOperatorId() {
+  static const VekString id("VekHomotopy3Sur");
+  return &id;
+}
+
+VekGeoOpTimer* VekHomotopy3SurCx2::GetTimer() {
+  static VekGeoOpTimer timer("VekHomotopy3Sur");
+  return &timer;
+}
+
+void VekHomotopy3SurCx2::WriteInput(VekOzmStream& stream) {
+  VekGeometry* geometry[] = {surfaces_[0], surfaces_[1], surfaces_[2], const_cast<VekPoint*>(initial_)};
+  stream.WriteGeometryZ9(geometry, 4);
+  for (const double offset : offsets_) stream.WriteDouble(offset);
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekHomotopy3Sur(VekOzmStream& stream, short, short) {
+  VekGeometry* geometry[4] = {};
+  stream.ReadGeometryZ9(geometry, 4);
+  double o[6];
+  for (double& offset : o) stream.ReadDouble(offset);
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  if (!geometry[0]) {
+    VekOzmnull();
+    return nullptr;
+  }
+  return new VekHomotopy3SurCx2(geometry[0]->GetFactory(), configuration, static_cast<VekSurface*>(geometry[0]), o[0],
+                                o[1], static_cast<VekSurface*>(geometry[1]), o[2], o[3],
+                                static_cast<VekSurface*>(geometry[2]), o[4], o[5], static_cast<VekPoint*>(geometry[3]));
+}
+static const VekReplayLoader loader("VekHomotopy3Sur", &VekLoadVekHomotopy3Sur);

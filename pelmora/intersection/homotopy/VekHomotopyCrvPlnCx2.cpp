@@ -1,0 +1,104 @@
+#include "pelmora/intersection/VekHomotopyCrvPlnCx2.h"
+
+#include <cmath>
+
+#include "VekEdgeCurve.h"
+#include "VekExtOzmReplay.h"
+#include "VekFactoryTools.h"
+#include "VekFollowRoot.h"
+#include "VekGeoFactory.h"
+#include "VekGeoOpTimer.h"
+#include "VekMathIntervalND.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekPlane.h"
+#include "VekString.h"
+#include "VekTolerance.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/framework/VekLockedCurves.h"
+#include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/intersection/VekSystem3x3sCrvPln.h"
+
+VekHomotopyCrvPlnCx2::VekHomotopyCrvPlnCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                           VekSurface* plane, VekEdgeCurve* edge, const VekCrvParam& start, short side)
+    : VekHomotopyCrvSur(factory, configuration), plane_(plane), edge_(edge), start_(start), side_(side) {}
+
+int VekHomotopyCrvPlnCx2::RunOperator() {
+  ratio_ = -1, extended_ = false;
+  if (!plane_ || !edge_ || !plane_->GetBasicSurface()->IsATypeOf(VekPlane::kType)) {
+    VekOzmnull();
+    return 0;
+  }
+  const VekLockedCurves lock(edge_, this);
+  const VekTolerance& tolerance = edge_->GetToleranceObject();
+  VekSystem3x3sCrvPln system(configuration_.Get(), plane_, edge_, 0., tolerance);
+  const VekSurParam corner = plane_->CreateParam(0, 0);
+  const VekMathPoint origin = plane_->EvalPoint(corner), from = edge_->EvalPoint(start_);
+  VekMathVector first, second;
+  plane_->EvalFirstDeriv(corner, first, second);
+  const VekMathVector way = from - origin;
+  const double height = way * system.GetNormal();
+
+  const VekCrvLimits limits = edge_->GetLimits();
+  VekCrvLimits most;
+  edge_->GetMaxLimits(most);
+  const double low = side_ < 0 ? most.GetLowParam() : limits.GetLowParam(),
+               high = side_ > 0 ? most.GetHighParam() : limits.GetHighParam(), far = tolerance.ModelSize();
+  const double bounds[] = {low, high, -far, far, -far, far};
+  // Where the plane's own directions say; they are at right angles.
+  double x[] = {start_.GetParam(), way * first / first.SquareNorm(), way * second / second.SquareNorm()};
+  const double smallest = 100 * tolerance.Epsg() / std::max(std::fabs(height), tolerance.Epsg());
+  ratio_ = VekFollowRoot(
+      system, [&](double ratio) { system.SetRadius((1 - ratio) * height); }, VekMathIntervalND(3, bounds),
+      std::min(smallest, 1.), this, x);
+  curveParam_ = edge_->CreateParam(x[0]);
+  surParam_ = plane_->CreateParam(x[1], x[2]);
+  extended_ = !limits.IsContaining(curveParam_, tolerance.Epsg());
+  return 0;
+}
+
+VekHomotopyCrvSur* VekCreateHomotopyCrvSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                           const VekSurface* plane, const VekEdgeCurve* edge, const VekCrvParam& start,
+                                           short side, VekSkillValue skill) {
+  return VekFinishOperator(new VekHomotopyCrvPlnCx2(factory, configuration, const_cast<VekSurface*>(plane),
+                                                    const_cast<VekEdgeCurve*>(edge), start, side),
+                           skill);
+}
+
+const VekString* VekHomotopyCrvPlnCx2::GetOperatorId() {
+  static const VekString id("VekHomotopyCrvPln");
+  return &id;
+}
+
+VekGeoOpTimer* VekHomotopyCrvPlnCx2::GetTimer() {
+  static VekGeoOpTimer timer("VekHomotopyCrvPln");
+  return &timer;
+}
+
+void VekHomotopyCrvPlnCx2::WriteInput(VekOzmStream& stream) {
+  VekGeometry* geometry[] = {plane_, edge_};
+  stream.WriteGeometryZ9(geometry, 2);
+  if (edge_) stream.WriteCrvParam(start_, edge_);
+  stream.WriteShort(side_);
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekHomotopyCrvPln(VekOzmStream& stream, short, short) {
+  VekGeometry* geometry[2] = {nullptr, nullptr};
+  stream.ReadGeometryZ9(geometry, 2);
+  if (!geometry[0] || !geometry[1] || !geometry[0]->IsATypeOf(VekSurface::kType) ||
+      !geometry[1]->IsATypeOf(VekEdgeCurve::kType)) {
+    VekOzmnull();
+    return nullptr;
+  }
+  auto* const edge = static_cast<VekEdgeCurve*>(geometry[1]);
+  VekCrvParam start;
+  stream.ReadCrvParam(start, edge);
+  short side;
+  stream.ReadShort(side);
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  return new VekHomotopyCrvPlnCx2(edge->GetFactory(), configuration, static_cast<VekSurface*>(geometry[0]), edge, start,
+                                  side);
+}
+static const VekReplayLoader loader("VekHomotopyCrvPln", &VekLoadVekHomotopyCrvPln);
