@@ -12,6 +12,8 @@ class VekConnectSupport;
 class VekConnectTool;
 class VekGeoFactory;
 class VekGeometry;
+class VekMathSetOfLongs;
+class VekMathSetOfPointsND;
 class VekPCurve;
 class VekSoftwareConfiguration;
 class VekSurface;
@@ -52,6 +54,14 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   int GetContactOrientation(int support) const;
   // The place on the contact of support `to` that lies across the blend.
   void Report(int from, const VekCrvParam& param, int to, VekCrvParam& result) const;
+
+  // --- Twists: where the ball is too large for its supports, and the surface folds back over itself
+  // Appends the zones between two places, as pairs of track parameters, and what each is due to: 1, 2 the first or the
+  // second support, 4 both, 3 neither. False when there is none.
+  bool TwistedSurface(const VekCrvParam& start, const VekCrvParam& end, int support, VekMathSetOfLongs& kinds,
+                      VekMathSetOfPointsND& zones) const;
+  // The kind of the first zone, 0 when there is none. Always false.
+  bool TwistedSurface(const VekCrvParam& start, const VekCrvParam& end, int support, int& kind) const;
 
   // --- The sections
   virtual void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const;

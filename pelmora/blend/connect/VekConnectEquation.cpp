@@ -28,7 +28,7 @@ bool VekConnectEquation::EvalBend(const double*, const double*, double*) const {
 bool VekConnectEquation::EvalSecondDerivative(const double* x, const double* t, double* d2) {
   const int n = dimension_;
   double right[kMaxUnknowns], rows[kMaxUnknowns * kMaxUnknowns];
-  if (!EvalBend(x, t, right)) return false;
+  if (IsSingularPoint(x) || !EvalBend(x, t, right)) return false;
   VekMathNxNFullMatrix J(n);
   EvalJacobian(x, &J);
   for (int i = 0; i + 1 < n; ++i) {

@@ -4,6 +4,7 @@
 
 #include "VekConnectEquation.h"
 #include "VekMathIntervalND.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekTolerance.h"
 
 namespace {
@@ -36,6 +37,12 @@ void VekConnectInterpol::ComputeDataAtPoint(double* X, double* dX, double* d2X) 
     Write(points[i], layout_.contacts[i].point, X, dX, d2X);
   }
   ComputeSection(points, normals, X, dX, d2X);
+}
+
+int VekConnectInterpol::GetEndSense(const double* X) const {
+  if (!track_) return 0;
+  const auto isAt = [&](int point) { return std::equal(X, X + layout_.unknowns, (*track_)[point]); };
+  return isAt(0) ? 1 : isAt(track_->GetNumberOfPoints() - 1) ? -1 : 0;
 }
 
 // The squared sine between a support's normal and that of the blend, which is spanned by the section's direction at the

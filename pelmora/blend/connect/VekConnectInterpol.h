@@ -38,6 +38,9 @@ class VekConnectInterpol : public VekMathCleverInterpol {
                              unsigned char keep2) override;
   double GetSquareTransverseLength(const double* X) override;
 
+  // 1 at the first point of the track, -1 at the last, 0 elsewhere.
+  int GetEndSense(const double* X) const;
+
   const VekBlendLayout& layout_;
   const VekBlendSide sides_[2];
 

@@ -5,9 +5,11 @@
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
 #include "VekBlendSurface.h"
+#include "VekBlendTwists.h"
 #include "VekConnectGuideContact.h"
 #include "VekConnectSupport.h"
 #include "VekGeoFactory.h"
+#include "VekMathSetOfLongs.h"
 #include "VekMergedCurve.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
@@ -164,6 +166,33 @@ void VekConnectPieceCx2::MergeBorder(int support, VekPCurve* border, double t0, 
     pair.GetContact()->MergeCurve(guide, onGuide, border, onBorder, &pairs, tolerance.Resolution());
   }
   pair.border = border;
+}
+
+// --- Twists
+
+bool VekConnectPieceCx2::TwistedSurface(const VekCrvParam& start, const VekCrvParam& end, int support,
+                                        VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const {
+  if (layout_.centre < 0)
+    VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectPieceCx2::TwistedSurface");
+  double t0, t1;
+  ReportCI(support, start, t0), ReportCI(support, end, t1);
+  if (t1 < t0) std::swap(t0, t1);
+  bool isTwisted = false;
+  for (const VekBlendTwistZone& zone : VekFindTwists(*arc_, layout_)) {
+    const double both[2] = {std::max(zone.start, t0), std::min(zone.end, t1)};
+    if (!(both[0] < both[1])) continue;
+    kinds.AddElement(zone.kind), zones.AddPoint(both);
+    isTwisted = true;
+  }
+  return isTwisted;
+}
+
+bool VekConnectPieceCx2::TwistedSurface(const VekCrvParam& start, const VekCrvParam& end, int support,
+                                        int& kind) const {
+  VekMathSetOfLongs kinds;
+  VekMathSetOfPointsND zones(2);
+  kind = TwistedSurface(start, end, support, kinds, zones) ? kinds.GetFirst() : 0;
+  return false;
 }
 
 // --- Contacts and rows

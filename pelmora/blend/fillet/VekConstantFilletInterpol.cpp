@@ -33,7 +33,11 @@ void VekConstantFilletInterpol::ComputeSection(const VekBlendMotion* points, con
                        a.second * b.value + 2 * (a.first * b.first) + a.value * b.second};
   const double radius[3] = {radius_, 0, 0};
   double angle[3];
-  if (!VekSectionAngle(c, radius, angle)) angle[0] = c[0] > 0 ? 0 : VekPI, angle[1] = angle[2] = 0;
+  if (!VekSectionAngle(c, radius, angle)) {
+    angle[0] = c[0] > 0 ? 0 : VekPI, angle[1] = angle[2] = 0;
+    // Where the supports touch, a section opens or closes as fast as its contacts part.
+    if (c[0] > 0) angle[1] = GetEndSense(X) * (a.first - b.first).Norm() / radius_;
+  }
   X[kLayout.angle] = angle[0], dX[kLayout.angle] = angle[1], d2X[kLayout.angle] = angle[2];
 }
 

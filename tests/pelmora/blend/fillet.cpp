@@ -16,6 +16,8 @@
 #include "VekKnotVector.h"
 #include "VekMathAxis.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathSetOfLongs.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekPLine.h"
 #include "VekSphere.h"
@@ -163,6 +165,66 @@ TEST(ConstantFillet, BeginsAtTheCommonEdge) {
     ASSERT_EQ(blend.size(), 1u);
     ExpectRollingBall(blend[0], floor, round, 7);
     EXPECT_GT(side * blend[0].surface->EvalPoint(blend[0].surface->GetLimits().GetLow())[1], std::fabs(y) - 7);
+  }
+}
+
+// Two pipes of one width cross: the fillets along both seams end where the pipes touch, and have no width there.
+TEST(ConstantFillet, EndsWhereTheSupportsTouch) {
+  FilletModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const BlendSupport pipes[2] = {{model.factory->CreateCylinder(VekMathAxis({}, y, z, x), 20, -80, 80, 0.3, 6.5), 1},
+                                 {model.factory->CreateCylinder(VekMathAxis({}, x, y, z), 20, -80, 80, 0.3, 6.5), 1}};
+  VekConstantFilletTool tool(model.newest, 5);
+  int closed = 0;
+  for (const BlendPiece& piece : model.Blend(pipes[0], pipes[1], tool)) {
+    ExpectRollingBall(piece, pipes[0], pipes[1], 5);
+    double ends[2][14];
+    piece.piece->GetEndPoints(ends[0], ends[1]);
+    for (const double* end : ends)
+      if (end[13] < 1e-6) {
+        ++closed;
+        EXPECT_NEAR(std::fabs(end[11]), 25, 1e-6);  // the centre above the place
+      }
+  }
+  EXPECT_EQ(closed, 8);
+}
+
+// A ball that is wider than the bend of a support turns back on it: here between the places where a catenary bends as
+// much as the ball.
+TEST(ConstantFillet, TellsWhereItTwists) {
+  FilletModel model;
+  constexpr double kBend = 10;  // radius at the bottom; x^2 / kBend + kBend in general
+  VekSurface* const trough = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) {
+        const double x = 40 * u - 20;
+        return VekMathPoint(50 + x, kBend * std::cosh(x / kBend), 60 * v - 20);
+      },
+      100, 60, 60, 4);
+  const BlendSupport floor{model.floor, 1}, valley{trough, -1};
+  for (const double radius : {8., 13.}) {
+    VekConstantFilletTool tool(model.newest, radius);
+    for (const bool swapped : {false, true}) {
+      const BlendPiece blend = model.Blend(swapped ? valley : floor, swapped ? floor : valley, tool).at(0);
+      const int curved = swapped ? 0 : 1;
+      VekCrvParam start, end;
+      int side;
+      blend.piece->GetSupportCurveLimits(start, end, side, 0);
+      VekMathSetOfLongs kinds;
+      VekMathSetOfPointsND zones(2);
+      ASSERT_EQ(blend.piece->TwistedSurface(start, end, 0, kinds, zones), radius > kBend);
+      if (radius <= kBend) continue;
+      ASSERT_EQ(kinds.GetNumberOfElements(), 1);
+      EXPECT_EQ(kinds.GetFirst(), curved + 1);
+      VekGeometry* contact;
+      blend.piece->GetSupportContact(curved, contact, side);
+      for (int k = 0; k < 2; ++k) {
+        VekCrvParam place;
+        blend.piece->ReportOnTrack(zones[0][k], curved, place);
+        const VekMathPoint point = dynamic_cast<const VekCurve&>(*contact).EvalPoint(place);
+        EXPECT_NEAR(point[1] * point[1] / kBend, radius, 0.01);  // the radius of curvature of a catenary
+      }
+    }
   }
 }
 

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <vector>
+
+struct VekBlendArc;
+struct VekBlendLayout;
+
+// Which support is too narrow for the ball.
+enum VekBlendTwist {
+  VekBlendNoTwist = 0,
+  VekBlendFirstTwists = 1,
+  VekBlendSecondTwists = 2,
+  VekBlendTwistsInside = 3,  // neither: the middle of the sections folds
+  VekBlendBothTwist = 4
+};
+
+struct VekBlendTwistZone {
+  double start, end;  // of the arc's parameter
+  int kind;           // VekBlendTwist
+};
+
+// Where a blend of circular sections folds back over itself: some part of a section moves against its centre, as a
+// contact does on a support that bends more than the ball. In the order of the arc.
+std::vector<VekBlendTwistZone> VekFindTwists(const VekBlendArc& arc, const VekBlendLayout& layout);
