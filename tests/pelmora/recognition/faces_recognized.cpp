@@ -17,6 +17,7 @@
 #include "VekMathPlane.h"
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
@@ -131,6 +132,12 @@ TEST(FacesRecognized, CanonicShapesWithTheirNumbers) {
       }
       EXPECT_LT(AngleBetweenLines(axis.GetThirdDirection(), kFrame.GetThirdDirection()), 1e-4) << shape.name;
     }
+    // A part of its offset is of the same kind.
+    VekSurface* const base = model.Make(shape.form);
+    VekSurface* const offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                                   ->CreateOffsetSurface(3, base, base->GetLimits());
+    offset->SetLimits(VekSurLimits(offset->CreateParam(12, 7), offset->CreateParam(51, 33)));
+    EXPECT_EQ(model.Recognize(offset)->GetSurfaceType(), shape.type) << shape.name;
     // Asked for one kind, the others don't count.
     const auto only = model.Recognize(model.Make(shape.form), [&](Recognizer& op) {
       op.SetCanonicType(shape.type == Recognizer::Torus ? Recognizer::Cone : Recognizer::Torus);
