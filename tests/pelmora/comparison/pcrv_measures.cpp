@@ -24,6 +24,7 @@
 #include "pelmora/comparison/VekConfusionPtOnPCrvPtOnPCrv.h"
 #include "pelmora/comparison/VekPCrvLengthUV.h"
 #include "pelmora/distance/VekPOffsetEquationUVX.h"
+#include "pelmora/distance/VekPolarExtremumCoordPCrv.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
 
@@ -129,4 +130,50 @@ TEST(POffsetEquation, RunsBesideTheCurve) {
   const std::unique_ptr<VekMathFunctionX> kept(read);
   ASSERT_TRUE(kept);
   EXPECT_EQ(kept->Eval(0.7), f.Eval(0.7));
+}
+
+// Of a spiral of two and a half turns and of a circle beside the centre.
+TEST(PolarExtremum, FollowsTheAngle) {
+  Model m;
+  VekMathSetOfPointsND points(2);
+  constexpr int n = 200;
+  for (int i = 0; i <= n; ++i) {
+    const double angle = 5 * VekPI * i / n, row[] = {(3 + angle) * std::cos(angle), (3 + angle) * std::sin(angle)};
+    points.AddPoint(row);
+  }
+  const VekPCurve* const spiral = m.factory->CreatePSpline(points, 0, 1, m.plane);
+  using Op = VekPolarExtremumCoordPCrv;
+  const struct {
+    const VekPCurve* curve;
+    double u;
+    int coordinate, kind;
+    double value;
+  } cases[] = {{spiral, 0, Op::Angle, Op::Minimum, 0},
+               {spiral, 0, Op::Angle, Op::Maximum, 5 * VekPI},
+               {spiral, 0, Op::Radius, Op::Minimum, 3},
+               {spiral, 0, Op::Radius, Op::Maximum, 3 + 5 * VekPI},
+               {m.circle, -20, Op::Angle, Op::Maximum, VekPI / 6},
+               {m.circle, -20, Op::Angle, Op::Minimum, -VekPI / 6},
+               {m.circle, -20, Op::Radius, Op::Minimum, 10},
+               {m.circle, -20, Op::Radius, Op::Maximum, 30}};
+  for (const auto& c : cases) {
+    Op op(m.factory, m.newest, c.curve, c.curve->GetLimits(), m.plane->CreateParam(c.u, 0), c.coordinate, c.kind);
+    op.Run();
+    VekCrvParam param;
+    double value;
+    ASSERT_TRUE(op.GetSolution(param, value));
+    EXPECT_NEAR(value, c.value, 1e-3);
+    const VekMathPoint place = c.curve->EvalPoint(param);
+    if (c.coordinate == Op::Radius) {
+      EXPECT_NEAR(place.DistanceTo(VekMathPoint(c.u, 0, 0)), value, 1e-9);
+    } else {
+      EXPECT_NEAR(std::sin(value), place[1] / place.DistanceTo(VekMathPoint(c.u, 0, 0)), 1e-9);
+    }
+  }
+  CheckReplay("VekPolarExtremumCoordPCrv", [](bool isFirst) {
+    Model model;
+    Op(model.factory, model.newest, model.circle, model.circle->GetLimits(), model.plane->CreateParam(-20, 0), 0,
+       isFirst)
+        .Run();
+  });
 }

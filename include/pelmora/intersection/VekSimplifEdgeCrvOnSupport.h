@@ -1,0 +1,55 @@
+#pragma once
+
+#include <vector>
+
+#include "VekCrvParam.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekEdgeCurve;
+class VekGeoFactory;
+class VekPCurve;
+class VekPointOnEdgeCurve;
+class VekSurface;
+
+// Puts one line or circle of the parameter plane in the place of a chain of curves on a surface, when all of them lie
+// on it within the resolution. The chain runs from piece to piece, each from its start to its end.
+class PELMORA_EXPORT VekSimplifEdgeCrvOnSupport {
+ public:
+  VekSimplifEdgeCrvOnSupport(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int n,
+                             VekEdgeCurve** edges, VekPCurve** curves, VekPointOnEdgeCurve** starts,
+                             VekPointOnEdgeCurve** ends, VekSurface* surface);
+  VekSimplifEdgeCrvOnSupport(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int n, VekPCurve** curves,
+                             VekCrvParam* starts, VekCrvParam* ends, VekSurface* surface);
+  VekSimplifEdgeCrvOnSupport(VekGeoFactory* factory, int n, VekEdgeCurve** edges, VekPCurve** curves,
+                             VekPointOnEdgeCurve** starts, VekPointOnEdgeCurve** ends, VekSurface* surface)
+      : VekSimplifEdgeCrvOnSupport(factory, nullptr, n, edges, curves, starts, ends, surface) {}
+  VekSimplifEdgeCrvOnSupport(VekGeoFactory* factory, int n, VekPCurve** curves, VekCrvParam* starts, VekCrvParam* ends,
+                             VekSurface* surface)
+      : VekSimplifEdgeCrvOnSupport(factory, nullptr, n, curves, starts, ends, surface) {}
+
+  int Run();  // 0: simplified; 1: not
+  // Both belong to the factory; null unless the run answered 0.
+  VekPCurve* GetPCurve() const { return result_; }
+  VekEdgeCurve* GetEdgeCurve();  // made when first asked for
+
+ private:
+  struct Piece {
+    const VekPCurve* curve;
+    VekCrvParam start, end;
+  };
+  struct Place {
+    double u, v;
+  };
+  bool Sample(std::vector<Place>& places) const;
+  double GetGap(const Place& a, const Place& b) const;  // in space
+  bool FitLine(const std::vector<Place>& places);
+  bool FitCircle(const std::vector<Place>& places);
+
+  VekGeoFactory* const factory_;
+  const VekConfigurationRef configuration_;
+  VekSurface* const surface_;
+  std::vector<Piece> pieces_;
+  bool isComplete_ = true;
+  VekPCurve* result_ = nullptr;
+  VekEdgeCurve* edge_ = nullptr;
+};

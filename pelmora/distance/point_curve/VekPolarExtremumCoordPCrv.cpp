@@ -1,0 +1,214 @@
+#include "pelmora/distance/VekPolarExtremumCoordPCrv.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "SolveFunctionX.h"
+#include "VekExtOzmReplay.h"
+#include "VekGeoFactory.h"
+#include "VekGeoOpTimer.h"
+#include "VekMathBasisFunctionX.h"
+#include "VekMathInterval.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekString.h"
+#include "VekTolerance.h"
+#include "pelmora/framework/VekLockedCurves.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+namespace {
+
+// An arc seen from a place. Its values are how fast it comes nearer or turns: 0 where radius or angle is extreme.
+class ArcView : public VekMathBasisFunctionX {
+ public:
+  ArcView(const VekMathFunctionX* u, const VekMathFunctionX* v, const VekSurParam& centre, bool turns,
+          const VekTolerance& tolerance)
+      : VekMathBasisFunctionX(tolerance), c_{u, v}, centre_{centre.GetParamU(), centre.GetParamV()}, turns_(turns) {}
+  const char* IsA() const override { return "VekPolarExtremumCoordPCrv::ArcView"; }
+  bool IsOption(int options) const override { return (options & ~0x33) == 0; }
+  VekMathFunctionX* Duplicate() const override { return new ArcView(*this); }
+
+  using VekMathBasisFunctionX::Eval;
+  using VekMathBasisFunctionX::EvalFirstDeriv;
+  double Eval(const double& t) const override {
+    const double x = GetWay(0, t), y = GetWay(1, t), dx = c_[0]->EvalFirstDeriv(t), dy = c_[1]->EvalFirstDeriv(t);
+    return turns_ ? x * dy - y * dx : x * dx + y * dy;
+  }
+  double EvalFirstDeriv(const double& t) const override {
+    const double x = GetWay(0, t), y = GetWay(1, t), ddx = c_[0]->EvalSecondDeriv(t), ddy = c_[1]->EvalSecondDeriv(t);
+    if (turns_) return x * ddy - y * ddx;
+    const double dx = c_[0]->EvalFirstDeriv(t), dy = c_[1]->EvalFirstDeriv(t);
+    return x * ddx + y * ddy + dx * dx + dy * dy;
+  }
+  VekMathInterval Eval(const VekMathInterval& t) const override {
+    const VekMathInterval x = GetWay(0, t), y = GetWay(1, t), dx = c_[0]->EvalFirstDeriv(t),
+                          dy = c_[1]->EvalFirstDeriv(t);
+    return turns_ ? x * dy - y * dx : x * dx + y * dy;
+  }
+  VekMathInterval EvalFirstDeriv(const VekMathInterval& t) const override {
+    const VekMathInterval x = GetWay(0, t), y = GetWay(1, t), ddx = c_[0]->EvalSecondDeriv(t),
+                          ddy = c_[1]->EvalSecondDeriv(t);
+    if (turns_) return x * ddy - y * ddx;
+    return x * ddx + y * ddy + square(c_[0]->EvalFirstDeriv(t)) + square(c_[1]->EvalFirstDeriv(t));
+  }
+
+  double GetRadius(double t) const { return std::hypot(GetWay(0, t), GetWay(1, t)); }
+  double GetAngle(double t) const { return std::atan2(GetWay(1, t), GetWay(0, t)); }
+  // By how much it turns on the way. Halves it until all of a piece lies on one side of the centre.
+  double GetTurn(double a, double b, int depth = 0) const {
+    constexpr int kMostHalvings = 40;
+    const double middle = 0.5 * (a + b), x = GetWay(0, middle), y = GetWay(1, middle);
+    const VekMathInterval over(a, b), ahead = x * GetWay(0, over) + y * GetWay(1, over);
+    if (ahead.GetMin() > 0 || depth >= kMostHalvings) {
+      const double x0 = GetWay(0, a), y0 = GetWay(1, a), x1 = GetWay(0, b), y1 = GetWay(1, b);
+      return std::atan2(x0 * y1 - y0 * x1, x0 * x1 + y0 * y1);
+    }
+    return GetTurn(a, middle, depth + 1) + GetTurn(middle, b, depth + 1);
+  }
+
+ private:
+  double GetWay(int k, double t) const { return c_[k]->Eval(t) - centre_[k]; }
+  VekMathInterval GetWay(int k, const VekMathInterval& t) const { return c_[k]->Eval(t) - centre_[k]; }
+  const VekMathFunctionX* const c_[2];
+  const double centre_[2];
+  const bool turns_;
+};
+
+}  // namespace
+
+VekPolarExtremumCoordPCrv::VekPolarExtremumCoordPCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                     const VekPCurve* curve, const VekCrvLimits& limits,
+                                                     const VekSurParam& centre, int coordinate, int kind)
+    : VekGeoOperator(factory),
+      configuration_(configuration),
+      curve_(curve),
+      limits_(limits),
+      centre_(centre),
+      coordinate_(coordinate),
+      kind_(kind) {}
+
+int VekPolarExtremumCoordPCrv::GetSolution(VekCrvParam& param, double& value) const {
+  if (isFound_) param = param_, value = value_;
+  return isFound_;
+}
+
+int VekPolarExtremumCoordPCrv::RunOperator() {
+  isFound_ = false;
+  if (!curve_) {
+    VekOzmnull();
+    return 1;
+  }
+  const VekLockedCurves lock(curve_, this);
+  const VekTolerance& tolerance = curve_->GetToleranceObject();
+  const VekCrvParam &from = limits_.GetLow(), &to = limits_.GetHigh();
+  double angle = 0;
+  for (int arc = from.GetArc(); arc <= to.GetArc(); ++arc) {
+    CheckInterrupt();
+    VekCrvLimits whole;
+    curve_->GetInternalArcLimits(arc, whole);
+    const double low = (arc == from.GetArc() ? from : whole.GetLow()).GetLocalParam(),
+                 high = (arc == to.GetArc() ? to : whole.GetHigh()).GetLocalParam();
+    const VekMathFunctionX *u, *v;
+    curve_->GetArcEquationUV(arc, u, v);
+    const ArcView view(u, v, centre_, coordinate_ == Angle, tolerance);
+    VekMathSetOfPointsND roots(1);
+    SolveFunctionX(view, VekMathInterval(low, high), roots);
+    std::vector<double> places = {low, high};
+    for (int i = 0; i < roots.GetNumberOfPoints(); ++i) places.push_back(roots[i][0]);
+    std::sort(places.begin(), places.end());
+    if (arc == from.GetArc()) angle = view.GetAngle(low);
+    for (size_t i = 0; i < places.size(); ++i) {
+      if (coordinate_ == Angle && i > 0) angle += view.GetTurn(places[i - 1], places[i]);
+      const double value = coordinate_ == Angle ? angle : view.GetRadius(places[i]);
+      if (isFound_ && (kind_ == Maximum ? value <= value_ : value >= value_)) continue;
+      isFound_ = true, value_ = value;
+      param_.SetParam(places[i], arc, curve_->GetParamReference());
+    }
+  }
+  return 0;
+}
+
+// --- Record, replay and dumps
+
+const VekString* VekPolarExtremumCoordPCrv::GetOperatorId() {
+  static const VekString id("VekPolarExtremumCoordPCrv");
+  return &id;
+}
+
+VekGeoOpTimer* VekPolarExtremumCoordPCrv::GetTimer() {
+  static VekGeoOpTimer timer("VekPolarExtremumCoordPCrv");
+  return &timer;
+}
+
+VekExtOzmReplay* VekPolarExtremumCoordPCrv::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+
+void VekPolarExtremumCoordPCrv::WriteInput(VekOzmStream& stream) {
+  VekGeometry* curve = const_cast<VekPCurve*>(curve_);
+  stream.WriteGeometryZ9(&curve, 1);
+  if (!curve) return;
+  stream.WriteCrvLimits(limits_, curve_);
+  stream.WriteSurParam(centre_, curve_->GetSurface());
+  stream.WriteLong(coordinate_);
+  stream.WriteLong(kind_);
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPolarExtremumCoordPCrv(VekOzmStream& stream, short, short) {
+  VekGeometry* geometry = nullptr;
+  stream.ReadGeometryZ9(&geometry, 1);
+  if (!geometry || !geometry->IsATypeOf(VekPCurve::kType)) {
+    VekOzmnull();
+    return nullptr;
+  }
+  const auto* const curve = static_cast<const VekPCurve*>(geometry);
+  VekCrvLimits limits;
+  VekSurParam centre;
+  int coordinate, kind;
+  stream.ReadCrvLimits(limits, curve);
+  stream.ReadSurParam(centre, curve->GetSurface());
+  stream.ReadLong(coordinate);
+  stream.ReadLong(kind);
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  return new VekPolarExtremumCoordPCrv(geometry->GetFactory(), configuration, curve, limits, centre, coordinate, kind);
+}
+static const VekReplayLoader loader("VekPolarExtremumCoordPCrv", &VekLoadVekPolarExtremumCoordPCrv);
+
+void VekPolarExtremumCoordPCrv::WriteOutput(VekOzmStream& stream) {
+  stream.WriteBoolean(isFound_);
+  stream.WriteDouble(value_);
+}
+
+static void Tell(VekOzmOutput& out, bool isFound, double value) {
+  if (isFound)
+    out << "Extremum : " << value << "\n";
+  else
+    out << "No extremum\n";
+}
+
+void VekPolarExtremumCoordPCrv::DumpOutput(VekOzmOutput& out) { Tell(out, isFound_, value_); }
+
+void VekPolarExtremumCoordPCrv::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  uchar isFound;
+  double value;
+  stream.ReadBoolean(isFound), stream.ReadDouble(value);
+  Tell(out, isFound, value);
+}
+
+uchar VekPolarExtremumCoordPCrv::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  uchar isFound;
+  double value;
+  stream.ReadBoolean(isFound), stream.ReadDouble(value);
+  const double slack =
+      coordinate_ == Angle ? VekGetDefaultTolerance().AngleEpsilon() : curve_->GetToleranceObject().Resolution();
+  const bool agrees = (isFound != 0) == isFound_ && (!isFound_ || std::fabs(value - value_) <= slack);
+  if (!agrees) out << "The extrema are different.\n";
+  return agrees;
+}
