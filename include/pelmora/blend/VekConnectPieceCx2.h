@@ -50,6 +50,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   void GetSupportCurveLimits(VekCrvParam& start, VekCrvParam& end, int& orientation, int support) const;
   // The contact belongs to the factory from then on. Null for another support.
   void GetSupportContact(int support, VekGeometry*& contact, int& orientation);
+  VekPCurve* GetGuide(int support) const;  // the curve of the contact on the support itself; the piece's
   // +1 when the blend lies on the left of the contact, seen with the support's normal turned to the blend's side.
   int GetContactOrientation(int support) const;
   // The place on the contact of support `to` that lies across the blend.

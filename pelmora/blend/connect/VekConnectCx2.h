@@ -8,7 +8,9 @@
 #include "pelmora/blend/VekConnect.h"
 
 class VekConnectTool;
+class VekGeometryPack;
 class VekIPGMConnectTool;
+struct VekConnectInput;
 
 // Base of the drivers, one for each combination of supports: keeps the supports, the tool and what callers set, owns
 // the computer and the pieces, and hands the pieces out. A driver runs the computer and makes the pieces.
@@ -64,7 +66,22 @@ class VekConnectCx2 : public VekConnect {
   void SetTopologyCallBacks(VekTopologyCallBacks*) override {}
   void SetG1TrackDeformation(bool on) override;
 
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void TakeInput(const VekConnectInput& input);  // for the loaders
+  void DumpOutput(VekOzmOutput& out) override;
+  using VekConnect::DumpOutput;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
  protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  // What a combination of supports records beyond them.
+  virtual void AddInputGeometry(VekGeometryPack&) const {}
+  virtual void WriteInputData(VekOzmStream&) const {}
+  int GetNumberOfSupports() const;
+  void AddContacts(VekGeometryPack& pack) const;
+
   VekConnectSupport& Support(int index) { return supports_[index >= 1 && index <= 3 ? index : 0]; }
   void ForgetResults();  // pieces and computer
   // Gives the ends of the pieces from `first` on their numbers: ends at one place share one.

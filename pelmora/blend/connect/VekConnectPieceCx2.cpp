@@ -211,6 +211,11 @@ void VekConnectPieceCx2::GetSupportContact(int support, VekGeometry*& contact, i
   contact = contacts_[support]->GetContact(), orientation = contacts_[support]->orientation;
 }
 
+VekPCurve* VekConnectPieceCx2::GetGuide(int support) const {
+  CheckSupport(support, "VekConnectPieceCx2::GetGuide");
+  return contacts_[support]->GetGuide();
+}
+
 int VekConnectPieceCx2::GetContactOrientation(int support) const {
   return support < 0 || support >= count_ ? 0 : contacts_[support]->orientation;
 }

@@ -22,6 +22,8 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   int BuildPieces() override;
 
  protected:
+  void AddInputGeometry(VekGeometryPack& pack) const override;
+  void WriteInputData(VekOzmStream& stream) const override;
   int RunOperator() override;  // 0, also when there is no blend
 
  private:

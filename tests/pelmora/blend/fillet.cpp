@@ -5,6 +5,7 @@
 
 #include "BlendModel.h"
 #include "MakeKnots.h"
+#include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCone.h"
 #include "VekCurve.h"
@@ -266,4 +267,16 @@ TEST(ConstantFillet, LeavesNothingBehind) {
   run({model.floor, -1}, 6, 0);  // a surface with itself
   EXPECT_THROW(run({hill, 1}, 0, 0), VekError::ThrowSmartPtr);
   EXPECT_EQ(model.factory->GetNumberOfObjects(), before);
+}
+
+TEST(ConstantFillet, IsReplayed) {
+  FilletModel model;
+  VekNurbsSurface* const hill = model.Hill();
+  CheckReplay("VekConnectSurSur", [&](bool isFirst) {
+    VekConstantFilletTool tool(model.newest, isFirst ? 6 : 7);
+    const std::unique_ptr<VekConnect> blend = model.Create({model.floor, 1}, {hill, 1}, tool);
+    const VekSurLimits part(-50, -100, 60, 100, model.floor->GetParamReference());
+    blend->SetSurfaceLimits(&part, nullptr);
+    blend->Run();
+  });
 }

@@ -1,0 +1,199 @@
+// What all drivers record, read back, compare and tell.
+
+#include "VekConnectComputer.h"
+#include "VekConnectCx2.h"
+#include "VekConnectInput.h"
+#include "VekExtOzmReplay.h"
+#include "VekIPGMConnectTool.h"
+#include "VekOzmItfProtectedServices.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekPoint.h"
+#include "VekSurface.h"
+#include "VekWriteBanner.h"
+#include "pelmora/blend/VekConnectPieceCx2.h"
+#include "pelmora/blend/VekConnectTool.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekGeometryPack.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+
+VekConnectInput::~VekConnectInput() {
+  if (tool) tool->Release();
+}
+
+VekExtOzmReplay* VekConnectCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+
+int VekConnectCx2::GetNumberOfSupports() const {
+  int count = 0;
+  for (const VekConnectSupport& support : supports_) count += support.surface || support.curve || support.point;
+  return count;
+}
+
+void VekConnectCx2::WriteInput(VekOzmStream& stream) {
+  stream.WriteBoolean(researchLoop_);
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  short level, version;
+  VekExtOzmReplay* const replay = tool_->IsRecordable(level, version);
+  replay->VekSaveOzmReplay(tool_, stream, 999, 1, 0, nullptr);
+  replay->Release();
+  const int count = GetNumberOfSupports();
+  stream.WriteShort(static_cast<short>(count));
+  stream.WriteBoolean(inits_ != nullptr);
+  if (inits_) inits_->Stream(stream);
+  stream.WriteLong(initSign_);
+  stream.WriteLong(static_cast<int>(pointingPoint_.size()));
+  for (const double x : pointingPoint_) stream.WriteDouble(x);
+  VekGeometryPack pack(configuration_.Get(), GetFactory());
+  for (int i = 0; i < count; ++i) {
+    const VekConnectSupport& support = supports_[i];
+    for (const int value :
+         {static_cast<int>(support.kind), support.orientation, support.marked, support.hasLimits, support.hasMaxLimits})
+      stream.WriteLong(value);
+    if (support.surface)
+      support.hasLimits ? pack.AddSurface(support.surface, support.surLimits) : pack.AddSurface(support.surface);
+    if (support.curve)
+      support.hasLimits ? pack.AddCurve(support.curve, support.crvLimits) : pack.AddCurve(support.curve);
+    if (support.point) pack.AddPoint(support.point);
+  }
+  AddInputGeometry(pack);
+  pack.Stream(stream);
+  for (int i = 0; i < count; ++i) {
+    const VekConnectSupport& support = supports_[i];
+    if (support.hasMaxLimits && support.surface) stream.WriteSurLimits(support.maxSurLimits, support.surface);
+    if (support.hasMaxLimits && support.curve) stream.WriteCrvLimits(support.maxCrvLimits, support.curve);
+  }
+  WriteInputData(stream);
+}
+
+bool VekConnectInput::Read(VekOzmStream& stream) {
+  uchar flag;
+  stream.ReadBoolean(flag);
+  researchLoop = flag != 0;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekConnectToolSetCreationConfig(configuration);
+  VekExtOzmReplay* const recorded = VekExtOzmReplay::VekLoadOzmReplay(stream);
+  VekConnectToolSetCreationConfig(nullptr);
+  if (!recorded || !recorded->GetOperator()) {
+    VekOzmnull();
+    return false;
+  }
+  if (stream.GetReplayContext()) stream.GetReplayContext()->AddToolsToDelete(recorded);
+  tool = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(recorded->GetOperator(), IID_VekIPGMConnectTool, VekOzmItfKeep));
+  stream.ReadShort(count);
+  if (count < 0 || count > 4) return false;
+  stream.ReadBoolean(flag);
+  if (flag) inits.reset(VekMathSetOfPointsND::UnStream(stream));
+  int value;
+  stream.ReadLong(value);
+  sign = static_cast<VekIntersectionSign>(value);
+  stream.ReadLong(value);
+  if (value < 0 || value > 10) return false;
+  pointingPoint.resize(static_cast<size_t>(value));
+  for (double& x : pointingPoint) stream.ReadDouble(x);
+  for (int i = 0; i < count; ++i) {
+    int kind;
+    stream.ReadLong(kind);
+    supports[i].kind = static_cast<unsigned>(kind);
+    for (int* field :
+         {&supports[i].orientation, &supports[i].marked, &supports[i].hasLimits, &supports[i].hasMaxLimits})
+      stream.ReadLong(*field);
+  }
+  pack.UnStream(stream, VekGeometryPack::XScaleInput);
+  factory = pack.GetFactory();
+  if (!factory) return false;
+  scale = VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
+  if (scale && inits) scale->ScaleSetOfPointsND(inits.get());
+  if (scale) scale->ScaleDoubleArray(pointingPoint.data(), static_cast<int>(pointingPoint.size()));
+  for (int i = 0; i < count; ++i) {
+    VekConnectSupport& support = supports[i];
+    if (support.kind == VekConnectSupport::kSurface && !(support.surface = pack.GetSurface(support.surLimits)))
+      return false;
+    if (support.kind == VekConnectSupport::kCurve && !(support.curve = pack.GetCurve(support.crvLimits))) return false;
+    if (support.kind == VekConnectSupport::kPoint && !(support.point = pack.GetPoint())) return false;
+  }
+  for (int i = 0; i < count; ++i) {
+    VekConnectSupport& support = supports[i];
+    if (support.hasMaxLimits && support.surface)
+      VekGeoQBRScaleManager::ReadSurLimits(scale, stream, support.surface, support.maxSurLimits);
+    if (support.hasMaxLimits && support.curve)
+      VekGeoQBRScaleManager::ReadCrvLimits(scale, stream, support.curve, support.maxCrvLimits);
+  }
+  return true;
+}
+
+void VekConnectCx2::TakeInput(const VekConnectInput& input) {
+  VekGeoQBRScaleManager::SetScaleManager(this, input.scale);
+  researchLoop_ = input.researchLoop;
+  for (int i = 0; i < input.count; ++i) supports_[i] = input.supports[i];
+  if (input.inits) SetStartingPoints(input.inits.get(), input.sign, false);
+  pointingPoint_ = input.pointingPoint;
+}
+
+// --- Results: how many, and where they touch their supports
+
+void VekConnectCx2::AddContacts(VekGeometryPack& pack) const {
+  for (const auto& piece : pieces_)
+    for (int i = 0; i < GetNumberOfSupports(); ++i) pack.AddCurve(piece->GetGuide(i));
+}
+
+void VekConnectCx2::WriteOutput(VekOzmStream& stream) {
+  stream.WriteLong(GetNumberOfResults());
+  if (GetNumberOfResults() == 0) return;
+  VekGeometryPack pack(configuration_.Get(), GetFactory());
+  AddContacts(pack);
+  pack.Stream(stream);
+}
+
+uchar VekConnectCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  VekGeoQBRScaleManager* const scale = VekGeoQBRScaleManager::GetScaleManager(this);
+  if (scale && VekGeoQBRScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
+  int count;
+  stream.ReadLong(count);
+  if (count != GetNumberOfResults()) {
+    out << "  VekConnectCx2::ValidateOutput :: Number of solutions is different! \n";
+    return 0;
+  }
+  if (count == 0) return 1;
+  VekGeometryPack recorded(configuration_.Get(), nullptr), current(configuration_.Get(), GetFactory());
+  recorded.UnStream(stream, scale != nullptr);
+  AddContacts(current);
+  if (current.Compare(&recorded, &out) == VekCheckOK) {
+    out << "Test of geometries OK\n";
+    return 1;
+  }
+  out << "  VekConnectCx2::ValidateOutput  :: Test of geometries *KO*\n";
+  return 0;
+}
+
+// --- Dumps
+
+void VekConnectCx2::Dump(VekOzmOutput& out) {
+  VekOzmOperator::Dump(out);
+  out << "Tool\t\t: " << *tool_->GetOperatorId() << "\nSupports\t\t: ";
+  for (int i = 0; i < GetNumberOfSupports(); ++i) {
+    const VekConnectSupport& support = supports_[i];
+    const VekGeometry* const geometry = support.surface ? static_cast<const VekGeometry*>(support.surface)
+                                        : support.curve ? static_cast<const VekGeometry*>(support.curve)
+                                                        : support.point;
+    out << (i > 0 ? " - " : "") << geometry->IsA() << "_" << geometry->GetPersistentTag() << " (" << support.orientation
+        << ")";
+  }
+  out << "\nInit points \t: " << (inits_ ? inits_->GetNumberOfPoints() : 0) << "\n";
+  if (!pointingPoint_.empty()) out << "Pointing Points \t: 1\n";
+  if (researchLoop_) out << " - Init search loop is ON \n";
+}
+
+void VekConnectCx2::DumpOutput(VekOzmOutput& out) {
+  out << "Number of solutions : " << GetNumberOfResults() << "\n";
+  for (const auto& piece : pieces_) {
+    unsigned start, end;
+    piece->GetExtremityNumbers(start, end);
+    out << "  " << piece->GetNumberOfPoints() << " sections from extremity " << static_cast<int>(start) << " to "
+        << static_cast<int>(end) << "\n";
+  }
+}
