@@ -6,7 +6,7 @@
 
 VekEquationSquareNormDerivCrv::VekEquationSquareNormDerivCrv(VekSoftwareConfiguration* configuration,
                                                              const VekCurve* curve, const VekTolerance& tolerance)
-    : VekMathBasisFunctionX(tolerance), curve_(curve), configuration_(configuration) {
+    : VekMathBasisFunctionX(tolerance, 0, 1), curve_(curve), configuration_(configuration) {
   if (!curve_) {
     VekOzmnull();
     return;

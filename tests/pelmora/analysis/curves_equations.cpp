@@ -6,10 +6,12 @@
 
 #include "RandomCurves.h"
 #include "TestModel.h"
+#include "VekCircle.h"
 #include "VekCylinder.h"
 #include "VekEquationSharpChange.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
+#include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekPLine.h"
@@ -17,6 +19,7 @@
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekEquationNormDerivCrv.h"
 #include "pelmora/analysis/VekEquationSquareNormDerivCrv.h"
+#include "pelmora/analysis/VekEquationTwistRevol.h"
 
 TEST(CurveEquations, SpeedsOfACurve) {
   TestModel model;
@@ -32,6 +35,27 @@ TEST(CurveEquations, SpeedsOfACurve) {
   EXPECT_NEAR(copy->Eval(t), truth * truth, 1e-12 * truth * truth);
   EXPECT_NEAR(square.EvalFirstDeriv(t), (square.Eval(t + h) - square.Eval(t - h)) / (2 * h), 1e-5);
   EXPECT_NEAR(square.EvalSecondDeriv(t), (square.EvalFirstDeriv(t + h) - square.EvalFirstDeriv(t - h)) / (2 * h), 1e-5);
+}
+
+TEST(CurveEquations, WhereATurnedSurfaceFolds) {
+  TestModel model;
+  RandomCurves random(model.factory, 4);
+  VekCurve* const curve = random.Make("rational NURBS");
+  const VekMathAxis axis(VekMathPoint(3, 4, 5), VekMathVector(2, 1, 2), VekMathVector(-2, 2, 1),
+                         VekMathVector(-1, -2, 2));
+  const VekEquationTwistRevol f(model.newest, curve, axis, model.factory->GetToleranceObject());
+  const double t = curve->GetLimits().GetLowParam() + 3, h = 1e-4;
+  EXPECT_NEAR(f.EvalFirstDeriv(t), (f.Eval(t + h) - f.Eval(t - h)) / (2 * h), 1e-6 * f.Eval(t));
+  const std::unique_ptr<VekMathFunctionX> copy(f.Duplicate());
+  EXPECT_NEAR(copy->EvalSecondDeriv(t), (f.EvalFirstDeriv(t + h) - f.EvalFirstDeriv(t - h)) / (2 * h),
+              1e-6 * f.Eval(t));
+  // A ruling of a cylinder, and a circle round its axis.
+  const VekCurve* const profiles[] = {model.factory->CreateLine(VekMathPoint(0, 7, 0), VekMathPoint(0, 7, 20)),
+                                      model.factory->CreateCircle(7, VekMathPlane(), 0, Vek2PI)};
+  for (const int i : {0, 1}) {
+    const VekEquationTwistRevol known(model.newest, profiles[i], VekMathAxis(), model.factory->GetToleranceObject());
+    EXPECT_NEAR(known.Eval(9), i == 0 ? 49 : 0, 1e-12);
+  }
 }
 
 TEST(CurveEquations, TheAngleAlongAnEdgeOfAPlaneAndACylinder) {
