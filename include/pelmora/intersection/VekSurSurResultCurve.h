@@ -90,6 +90,7 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   // --- Sides
   virtual VekIntersectionSign GetSignatureOn(int side);
   virtual VekIntersectionSign GetSignatureOn(VekSurface* surface);
+  // Where the surfaces touch: FalsePositive when the other one lies on the side of this one's normal.
   virtual VekIntersectionCrossing GetTangencyType(int side);
   virtual VekIntersectionCrossing GetTangencyType(VekSurface* surface);
   virtual void ResetSignatures();  // to unknown, for good
@@ -145,6 +146,7 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   Shape RecogniseCircle(int side);
   VekPCurve* CreatePCurve(int side, VekGeoFactory* factory) const;
   double EvalSide(const double* uvrs, const double* tangent) const;
+  bool EvalParting(const double* uvrs, const double* tangent, double& parting) const;
 
   const int creatorFlag_;
   std::unique_ptr<VekMathIntervalND> smoothPart_;         // null: the whole domain

@@ -4,8 +4,13 @@
 #include <cmath>
 
 #include "VekEdgeCurve.h"
+#include "VekGeoFactory.h"
+#include "VekPCurve.h"
+#include "VekPlane.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/analysis/VekEdgeCurveQuality.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
 namespace {
@@ -180,5 +185,26 @@ void VekIntersectionSurSurGen::CleanCurveInSurface() {
 
 int VekIntersectionSurSurGen::GetTangentDiagnostic(int* gap) {
   *gap = 0;
-  return 0;
+  int isInaccurate = 0;
+  const VekTolerance& tolerance = GetFactory()->GetToleranceObject();
+  const VekSurface* const* const surfaces = state_->surfaces;
+  if (surfaces[0]->IsATypeOf(VekPlane::kType) && surfaces[1]->IsATypeOf(VekPlane::kType)) return 0;
+  for (const auto& region : state_->regions)
+    for (int i = 0; i < region->GetNumberOfEdges(); ++i) {
+      VekEdgeCurve* const edge = region->GetEdge(i)->GetEdgeCurve(0);
+      if (!edge) continue;
+      VekEdgeCurveQuality quality(GetFactory(), state_->configuration.Get(), edge, nullptr, nullptr,
+                                  edge->GetCurveOn(surfaces[0]), edge->GetCurveOn(surfaces[1]));
+      constexpr int kSamples = 50;
+      quality.SetNumberOfPoints(kSamples);
+      const VekMathInterval angles = quality.ComputeMinMaxAngle();
+      const double angle = std::max(std::fabs(angles.GetMin()), std::fabs(angles.GetMax()));
+      if (angle > tolerance.AngleEpsilon() && angle < tolerance.UpperAngle()) isInaccurate = 1;
+      const double width = quality.ComputeMaxGap(nullptr, nullptr, 0);
+      if (width > tolerance.Resolution())
+        *gap = 1;
+      else if (width > 0.1 * tolerance.Resolution() && *gap == 0)
+        *gap = 2;
+    }
+  return isInaccurate;
 }

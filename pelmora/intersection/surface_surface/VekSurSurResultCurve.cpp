@@ -198,11 +198,49 @@ VekIntersectionSign VekSurSurResultCurve::GetSignatureOn(VekSurface* surface) {
 
 void VekSurSurResultCurve::ResetSignatures() { signatures_[0] = signatures_[1] = VekIntersectionSignUnknown; }
 
+// How much the first surface bends away from the second along the first one's normal, across a curve of contact. False
+// where that is not defined.
+bool VekSurSurResultCurve::EvalParting(const double* uvrs, const double* tangent, double& parting) const {
+  VekMathVector normal, across;
+  parting = 0;
+  for (int i = 0; i < 2; ++i) {
+    const VekSurParam at = pair_->CreateParam(i, uvrs);
+    VekMathVector u, v, uu, uv, vv;
+    pair_->surface[i]->EvalFirstDeriv(at, u, v);
+    pair_->surface[i]->EvalSecondDeriv(at, uu, uv, vv);
+    const VekMathVector own = u ^ v;
+    if (i == 0) {
+      normal = own, across = own ^ (u * tangent[0] + v * tangent[1]);
+      if (!(normal.Norm() > 0) || !(across.Norm() > 0)) return false;
+      normal.Normalize(), across.Normalize();
+    }
+    const double square = own.SquareNorm();
+    if (!(square > 0)) return false;
+    const double a = ((across ^ v) * own) / square, b = ((u ^ across) * own) / square;
+    parting += (i == 0 ? 1 : -1) * ((uu * (a * a) + uv * (2 * a * b) + vv * (b * b)) * normal);
+  }
+  return true;
+}
+
 VekIntersectionCrossing VekSurSurResultCurve::GetTangencyType(int side) {
   if (side < 0 || side > 1) return VekIntersectionCrossingUnset;
   const VekIntersectionSign sign = GetSignatureOn(side);
-  return sign == VekIntersectionSignPositive || sign == VekIntersectionSignNegative ? VekIntersectionCrossingTrue
-                                                                                    : VekIntersectionCrossingUnknown;
+  if (sign == VekIntersectionSignPositive || sign == VekIntersectionSignNegative) return VekIntersectionCrossingTrue;
+  const auto* track = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(track_.get());
+  if (!track || sign == VekIntersectionSignUnknown) return VekIntersectionCrossingUnknown;
+  double low = 1e300, high = -1e300;
+  for (int i = 0; i < track->GetNumberOfPoints(); ++i) {
+    double x[4], t[4], parting;
+    track->GetPointWithVector(i, x, t);
+    if (!EvalParting(x, t, parting)) return VekIntersectionCrossingUnknown;
+    low = std::min(low, parting), high = std::max(high, parting);
+  }
+  const double least = 1e-3 / pair_->tolerance.Scale();  // curvature
+  if (low < least && high > -least) return VekIntersectionCrossingUnknown;
+  // The other surface lies where the normal of this one points to, or behind.
+  const bool isBehindFirst = low > 0, hasSameNormals = sign == VekIntersectionSignSameDirection;
+  const bool isBehind = side == 0 || !hasSameNormals ? isBehindFirst : !isBehindFirst;
+  return isBehind ? VekIntersectionCrossingFalseNegative : VekIntersectionCrossingFalsePositive;
 }
 
 VekIntersectionCrossing VekSurSurResultCurve::GetTangencyType(VekSurface* surface) {

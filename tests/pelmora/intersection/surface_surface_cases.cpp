@@ -121,6 +121,19 @@ TEST(SurfaceSurface, DirectionsAtContacts) {
   }
 }
 
+TEST(SurfaceSurface, JudgesBordersOfRegions) {
+  const TestModel m;
+  const auto part = [&](double start, double end) {
+    return m.factory->CreateCylinder(VekMathAxis(), 10, -5, 5, start, end);
+  };
+  VekIntersectionSurSurGen op(m.factory, m.newest, part(0, 2), part(1, 3));
+  op.Run();
+  ASSERT_EQ(op.GetNumberOfSurfaces(), 1);
+  int gap = 7;
+  EXPECT_EQ(op.GetTangentDiagnostic(&gap), 0);
+  EXPECT_EQ(gap, 0);
+}
+
 // A circle of radius 8, followed as one equation until it leaves the plane's limits.
 TEST(SurfaceSurface, PlaneAsOneEquation) {
   const TestModel m;

@@ -167,3 +167,26 @@ TEST(SurfaceSurface, CirclesAreHandedOutAsCircles) {
       EXPECT_NEAR(length, c.length, 1e-9 * c.length);
     }
 }
+
+TEST(SurfaceSurface, TellsOnWhichSideTheOtherTouches) {
+  const Model m;
+  // The axis lies at z = 10, the normal of a cylinder points outwards.
+  VekSurface* const cylinder = m.Cylinder(VekMathAxis(VekMathPoint(0, 0, 10), m.y, m.z, m.x), 10);
+  VekSurface* const around = m.Cylinder(VekMathAxis(VekMathPoint(0, 0, 15), m.y, m.z, m.x), 15);
+  VekSurface* const up = m.Plane(VekMathPoint(), m.x, m.y, 30);
+  VekSurface* const down = m.Plane(VekMathPoint(), m.y, m.x, 30);
+  const auto above = VekIntersectionCrossingFalsePositive, below = VekIntersectionCrossingFalseNegative;
+  const struct {
+    VekSurface* other;
+    VekIntersectionCrossing onCylinder, onOther;
+  } cases[] = {{up, above, above}, {down, above, below}, {around, above, below}};
+  for (const auto& c : cases)
+    for (const bool isSwapped : {false, true}) {
+      SCOPED_TRACE(testing::Message() << &c - cases << isSwapped);
+      const std::unique_ptr<VekIntersectionSurSur> op(VekCreateIntersection(
+          m.factory, m.newest, isSwapped ? c.other : cylinder, isSwapped ? cylinder : c.other, VekSkillRunNow));
+      ASSERT_TRUE(op->NextCurve());
+      EXPECT_EQ(op->GetCrossingOn(cylinder), c.onCylinder);
+      EXPECT_EQ(op->GetCrossingOn(c.other), c.onOther);
+    }
+}
