@@ -8,6 +8,47 @@
 #include "VekSurface.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
+namespace {
+
+// Whether a curve passes through a place, also as it looks from the other side of a seam, or with another longitude at
+// a pole.
+bool PassesThrough(VekSurSurResultCurve& curve, const double* x) {
+  const VekSurSurPair& pair = curve.GetPair();
+  const VekMathSetOfPointsND& track = *curve.GetDefinitionPoints();
+  double twin[4];  // the opposite bound for unknowns on a seam
+  bool isPole[4], hasTwin[4];
+  for (int k = 0; k < 4; ++k) {
+    const double low = pair.domain.GetMin(k), high = pair.domain.GetMax(k);
+    const VekSurface* const surface = pair.surface[k / 2];
+    const double near = pair.resolution / pair.speed[k];
+    const bool isLow = x[k] <= low + near, isOnBorder = isLow || x[k] >= high - near;
+    twin[k] = isLow ? high : low;
+    isPole[k] = isOnBorder && pair.IsCollapsed(k, isLow ? low : high);
+    hasTwin[k] = isOnBorder && !isPole[k] && (k % 2 ? surface->IsClosedV() : surface->IsClosedU());
+  }
+  for (unsigned sides = 0; sides < 16; ++sides) {
+    double y[4];
+    bool isPossible = true;
+    for (unsigned k = 0; k < 4; ++k) {
+      const bool isTwin = sides & (1U << k);
+      isPossible &= !isTwin || hasTwin[k];
+      y[k] = isTwin ? twin[k] : x[k];
+    }
+    if (!isPossible) continue;
+    for (int k = 0; k < 4; ++k) {
+      if (!isPole[k]) continue;
+      int nearest = 0;
+      for (int i = 1; i < track.GetNumberOfPoints(); ++i)
+        if (std::fabs(track[i][k] - x[k]) < std::fabs(track[nearest][k] - x[k])) nearest = i;
+      y[k ^ 1] = track[nearest][k ^ 1];
+    }
+    if (curve.IsContaining(y)) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
 int VekIntersectionSurSurGen::CleanSolutions() {
   CleanCurveSolutions(true);
   CleanPointSolutions();
@@ -68,7 +109,8 @@ void VekIntersectionSurSurGen::CleanPointSolutions() {
     const bool isOnCurve = std::any_of(state_->curves.begin(), state_->curves.end(), [&](VekSurSurCurveRef& curve) {
       VekMathPoint start, end;
       curve->GetExtremityPoints3D(start, end);
-      return std::min(place.DistanceTo(start), place.DistanceTo(end)) <= pair.resolution || curve->IsContaining(x);
+      return std::min(place.DistanceTo(start), place.DistanceTo(end)) <= pair.resolution ||
+             PassesThrough(*curve.Get(), x);
     });
     const bool isInRegion = std::any_of(state_->regions.begin(), state_->regions.end(),
                                         [&](const auto& region) { return IsPointInLoop(x, *region); });

@@ -39,7 +39,7 @@ Range3 operator+(const Range3& a, const Range3& b) { return Mix(1, a, 1, b); }
 constexpr double kSmallest = 4;
 // So many pairs of small parts are no isolated places but a whole curve of them. On a line few places are isolated, and
 // who asks for it can do without this search.
-constexpr size_t kMostSmallPairs = 4000, kMostSmallPairsOnLine = 200;
+constexpr size_t kMostSmallPairs = 1000, kMostSmallPairsOnLine = 200;
 
 }  // namespace
 
