@@ -131,6 +131,10 @@ VekBoolean VekIntersectionCrvCrvCx2::NextCurve() {
 
 VekCartesianPoint* VekIntersectionCrvCrvCx2::GetCartesianPoint() const {
   const Point& point = GetCurrentPoint("GetCartesianPoint");
+  if (!VekIsGiven(curve_[0])) {  // removed since, or its container closed
+    VekOzmnull();
+    return nullptr;
+  }
   return GetFactory()->CreateCartesianPoint(curve_[0]->EvalPoint(curve_[0]->CreateParam(point.w[0])));
 }
 

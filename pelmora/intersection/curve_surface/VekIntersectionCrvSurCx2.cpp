@@ -131,7 +131,12 @@ VekBoolean VekIntersectionCrvSurCx2::NextPoint() {
 }
 
 VekCartesianPoint* VekIntersectionCrvSurCx2::GetCartesianPoint() const {
-  return GetFactory()->CreateCartesianPoint(curve_->EvalPoint(GetCurrentPoint("GetCartesianPoint").w));
+  const auto& point = GetCurrentPoint("GetCartesianPoint");
+  if (!VekIsGiven(curve_)) {  // removed since, or its container closed
+    VekOzmnull();
+    return nullptr;
+  }
+  return GetFactory()->CreateCartesianPoint(curve_->EvalPoint(point.w));
 }
 
 VekPointOnCurve* VekIntersectionCrvSurCx2::GetPointOnCurve() const {

@@ -96,6 +96,28 @@ void VekBSplineBasis(const double* knots, int degree, int span, double t, int or
   }
 }
 
+void VekRestrictBezier(int degree, int width, double* p, double a, double b) {
+  const auto cut = [&](double x, bool keepLow) {
+    const double y = 1 - x;
+    for (int n = 1; n <= degree; ++n) {
+      if (keepLow) {
+        for (int i = degree; i >= n; --i)
+          for (int c = 0; c < width; ++c) p[i * width + c] = y * p[(i - 1) * width + c] + x * p[i * width + c];
+      } else {
+        for (int i = 0; i <= degree - n; ++i)
+          for (int c = 0; c < width; ++c) p[i * width + c] = y * p[i * width + c] + x * p[(i + 1) * width + c];
+      }
+    }
+  };
+  if (std::fabs(b) > 0.1) {
+    if (b != 1) cut(b, true);
+    if (a != 0) cut(a / b, false);
+  } else {  // near 0 the first cut would leave nothing
+    cut(a, false);
+    cut((b - a) / (1 - a), true);
+  }
+}
+
 int VekBSpline::GetMultiplicity(double knot) const {
   const auto range = std::equal_range(knots.begin(), knots.end(), knot);
   return static_cast<int>(range.second - range.first);

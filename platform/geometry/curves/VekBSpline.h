@@ -42,3 +42,5 @@ struct PELMORA_EXPORT VekBSpline {
 // The values of the degree + 1 basis functions that do not vanish on a span, and of their derivatives up to `order`:
 // values[k * (degree + 1) + j] for derivative k of function span - degree + j.
 PELMORA_EXPORT void VekBSplineBasis(const double* knots, int degree, int span, double t, int order, double* values);
+// Bezier points over [a, b], in place, which need not lie in the unit interval. `width` numbers a point.
+PELMORA_EXPORT void VekRestrictBezier(int degree, int width, double* points, double a, double b);

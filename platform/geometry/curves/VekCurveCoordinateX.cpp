@@ -3,11 +3,9 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
-#include <vector>
 
 #include "VekCurve.h"
-#include "VekMathBernstein.h"
-#include "VekMathConstants.h"
+#include "VekFunctionCells.h"
 #include "VekMathInterval.h"
 #include "VekTolerance.h"
 
@@ -31,11 +29,9 @@ struct LastImages {
 thread_local LastImages lastImages;
 }  // namespace
 
-// Even cells over a range of the arc, each with its form; none where the arc is not smooth enough.
 struct VekCurveCoordinateX::Proxy {
   unsigned changes = 0;  // of the curve when it was made
-  double low = 0, high = 0;
-  std::vector<VekMathBernstein> cells;
+  VekFunctionCells cells;
 };
 
 VekCurveCoordinateX::VekCurveCoordinateX(const VekCurve* curve, int arc, int coordinate, uint64_t stamp)
@@ -122,48 +118,20 @@ void VekCurveCoordinateX::EvalJet(const VekMathInterval& t, int order, VekMathIn
 }
 
 std::unique_ptr<VekCurveCoordinateX::Proxy> VekCurveCoordinateX::CreateProxy() const {
-  // Degree 11: equations may still square such a form. An error this small against the values is as good as none.
-  constexpr int kSamples = 6, kChecks = 3, kMostCells = 32;
-  constexpr double kGoodFit = 1e-9, kSafety = 2;
   auto proxy = std::make_unique<Proxy>();
   proxy->changes = curve_->GetChangeCounter();
   VekCrvLimits arc;
   curve_->GetArcLimits(arc_, arc);
   if (arc.IsEmpty()) return proxy;
-  proxy->low = arc.GetLow().GetLocalParam(), proxy->high = arc.GetHigh().GetLocalParam();
+  double low = arc.GetLow().GetLocalParam(), high = arc.GetHigh().GetLocalParam();
   // Where the definition goes on and on, the part in use.
   const VekCrvLimits used = curve_->GetLimits();
   const double inUse = used.GetHighParam() - used.GetLowParam();
-  if (curve_->GetNumberOfArcs() == 1 && proxy->high - proxy->low > 4 * inUse) {
-    const double start = arc.GetLowParam() - proxy->low;
-    proxy->low = used.GetLowParam() - start, proxy->high = used.GetHighParam() - start;
+  if (curve_->GetNumberOfArcs() == 1 && high - low > 4 * inUse) {
+    const double start = arc.GetLowParam() - low;
+    low = used.GetLowParam() - start, high = used.GetHighParam() - start;
   }
-  for (int n = 1; n <= kMostCells; n *= 2) {
-    proxy->cells.assign(n, VekMathBernstein());
-    const double length = (proxy->high - proxy->low) / n;
-    bool isGood = length > 0;
-    for (int i = 0; isGood && i < n; ++i) {
-      const double low = proxy->low + i * length;
-      double values[kSamples], slopes[kSamples], nodes[kSamples], jet[4], size = 0, error = 0;
-      for (int k = 0; k < kSamples; ++k) {
-        nodes[k] = 0.5 - 0.5 * std::cos(VekPI * k / (kSamples - 1));
-        EvalJet(low + nodes[k] * length, 1, jet);
-        values[k] = jet[0], slopes[k] = jet[1];
-        size = std::max(size, std::fabs(jet[0]));
-      }
-      VekMathBernstein& form = proxy->cells[i];
-      isGood = form.SetSamples(kSamples, values, slopes, length);
-      for (int k = 0; isGood && k + 1 < kSamples; ++k)
-        for (int j = 1; j <= kChecks; ++j) {
-          const double s = nodes[k] + (nodes[k + 1] - nodes[k]) * j / (kChecks + 1);
-          error = std::max(error, std::fabs(form.Eval(s) - Eval(low + s * length)));
-        }
-      form.error = kSafety * error + 1e-15 * size;
-      isGood &= error <= kGoodFit * (size + curve_->GetToleranceObject().Scale());
-    }
-    if (isGood) return proxy;
-  }
-  proxy->cells.clear();
+  proxy->cells = VekFunctionCells::Interpolate(*this, low, high, curve_->GetToleranceObject().Scale());
   return proxy;
 }
 
@@ -182,17 +150,7 @@ bool VekCurveCoordinateX::GetBernstein(const VekMathInterval& interval, VekMathB
     return f[coordinate_]->GetBernstein(VekMathInterval(start, end), out);
   }
   const Proxy& proxy = proxy_.Get([this] { return CreateProxy(); });
-  const double n = static_cast<double>(proxy.cells.size());
-  if (n == 0 || proxy.changes != curve_->GetChangeCounter()) return false;
-  // Positions in cells; an interval inside one of them, up to rounding.
-  const double a = (low - proxy.low) / (proxy.high - proxy.low) * n,
-               b = (high - proxy.low) / (proxy.high - proxy.low) * n;
-  const double cell = std::clamp(std::floor(0.5 * (a + b)), 0., n - 1);
-  constexpr double kRounding = 1e-12;
-  if (a < cell - kRounding || b > cell + 1 + kRounding) return false;
-  out = proxy.cells[static_cast<size_t>(cell)];
-  out.Restrict(std::max(a - cell, 0.), std::min(b - cell, 1.));
-  return true;
+  return proxy.changes == curve_->GetChangeCounter() && proxy.cells.GetBernstein(low, high, out);
 }
 
 VekMathFunctionX* VekCurveCoordinateX::Duplicate() const { return new VekCurveCoordinateX(*this); }

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "VekBSpline.h"
+#include "VekBezierX.h"
 #include "VekKnotVector.h"
 #include "VekMathFractionX.h"
 #include "VekMathInterval.h"
@@ -13,6 +14,7 @@
 #include "VekMathPoint.h"
 #include "VekMathPolynomX.h"
 #include "VekNurbsData.h"
+#include "VekTolerance.h"
 
 namespace {
 constexpr int kMaxWidth = 4, kMaxCentredDegree = 9, kMaxDegree = VekNurbsData::kMaxDegree;
@@ -103,29 +105,6 @@ void DeCasteljau(int degree, int width, const double* bezier, double x, int orde
 
 int HighestOrder(int orders) { return std::bit_width(static_cast<unsigned>(orders) & 63) - 1; }
 
-// Bezier points over [a, b], in place, which need not lie in the unit interval.
-void Restrict(int degree, int width, double* p, double a, double b) {
-  const auto cut = [&](double x, bool keepLow) {
-    const double y = 1 - x;
-    for (int n = 1; n <= degree; ++n) {
-      if (keepLow) {
-        for (int i = degree; i >= n; --i)
-          for (int c = 0; c < width; ++c) p[i * width + c] = y * p[(i - 1) * width + c] + x * p[i * width + c];
-      } else {
-        for (int i = 0; i <= degree - n; ++i)
-          for (int c = 0; c < width; ++c) p[i * width + c] = y * p[i * width + c] + x * p[(i + 1) * width + c];
-      }
-    }
-  };
-  if (std::fabs(b) > 0.1) {
-    if (b != 1) cut(b, true);
-    if (a != 0) cut(a / b, false);
-  } else {  // near 0 the first cut would leave nothing
-    cut(a, false);
-    cut((b - a) / (1 - a), true);
-  }
-}
-
 // Range of the projected control points; false when a weight is not above 0.
 bool Hull(int degree, int width, bool isRational, const double* p, int column, double& low, double& high) {
   low = HUGE_VAL, high = -HUGE_VAL;
@@ -173,8 +152,27 @@ void VekPolynomialArcs::ExpandAboutMiddles() {
   if (degree_ > kMaxCentredDegree) return;
   centred_.resize(bezier_.size());
   const size_t size = static_cast<size_t>(degree_ + 1) * width_;
-  for (size_t i = 0; i < spans_.size(); ++i)
-    ToCentred(degree_, width_, bezier_.data() + i * size, centred_.data() + i * size);
+  if (!isRational_) {
+    for (size_t i = 0; i < spans_.size(); ++i)
+      ToCentred(degree_, width_, bezier_.data() + i * size, centred_.data() + i * size);
+    return;
+  }
+  std::vector<double> near(size);
+  for (size_t i = 0; i < spans_.size(); ++i) {
+    const double* const from = bezier_.data() + i * size;
+    const double* const middle = from + static_cast<size_t>(degree_ / 2) * width_;
+    for (int c = 0; c < coordinates_; ++c) origins_.push_back(middle[c] / middle[coordinates_]);
+    MakeRelative(from, origins_.data() + i * coordinates_, near.data());
+    ToCentred(degree_, width_, near.data(), centred_.data() + i * size);
+  }
+}
+
+void VekPolynomialArcs::MakeRelative(const double* from, const double* origin, double* to) const {
+  for (int k = 0; k <= degree_; ++k, from += width_, to += width_) {
+    const double w = from[coordinates_];
+    for (int c = 0; c < coordinates_; ++c) to[c] = w * (from[c] / w - origin[c]);
+    to[coordinates_] = w;
+  }
 }
 
 std::unique_ptr<VekPolynomialArcs> VekPolynomialArcs::CreateLinearImage(const VekMathPoint& origin,
@@ -215,17 +213,17 @@ void VekPolynomialArcs::EvalRows(size_t rank, double local, int order, double* r
     const auto a = [&](int o) { return raw[o * width_ + c]; };
     double* const p = rows + c;
     p[0] = a(0) * inverse;
-    if (order < 1) continue;
-    p[coordinates_] = (a(1) - w[1] * p[0]) * inverse;
-    if (order < 2) continue;
-    p[2 * coordinates_] = (a(2) - 2 * w[1] * p[coordinates_] - w[2] * p[0]) * inverse;
-    if (order < 3) continue;
-    p[3 * coordinates_] = (a(3) - 3 * w[1] * p[2 * coordinates_] - 3 * w[2] * p[coordinates_] - w[3] * p[0]) * inverse;
+    if (order >= 1) p[coordinates_] = (a(1) - w[1] * p[0]) * inverse;
+    if (order >= 2) p[2 * coordinates_] = (a(2) - 2 * w[1] * p[coordinates_] - w[2] * p[0]) * inverse;
+    if (order >= 3)
+      p[3 * coordinates_] =
+          (a(3) - 3 * w[1] * p[2 * coordinates_] - 3 * w[2] * p[coordinates_] - w[3] * p[0]) * inverse;
     for (int o = 4; o <= order; ++o) {
       double sum = a(o);
       for (int k = 1; k <= o; ++k) sum -= Binomial(o, k) * w[k] * p[(o - k) * coordinates_];
       p[o * coordinates_] = sum * inverse;
     }
+    if (!origins_.empty()) p[0] += origins_[rank * coordinates_ + c];
   }
 }
 
@@ -242,7 +240,7 @@ void VekPolynomialArcs::EvalMany(int arc, const double* local, int n, int orders
                              2 / spans_[rank], local, n, out);
     return;
   }
-  double rows[12];
+  double rows[3 * kOrders];
   for (int i = 0; i < n; ++i) {
     EvalRows(rank, local[i], order, rows);
     for (int o = 0; o <= order; ++o)
@@ -264,7 +262,7 @@ void VekPolynomialArcs::EvalInterval(int arc, double low, double high, int order
   for (int o = 0; o <= std::min(order, degree_); ++o) {
     const int degree = degree_ - o;
     std::copy(whole, whole + (degree + 1) * width_, part);
-    Restrict(degree, width_, part, low / span, high / span);
+    VekRestrictBezier(degree, width_, part, low / span, high / span);
     for (int c = 0; c < width_; ++c) {
       double least = part[c], most = least;
       for (int i = 1; i <= degree; ++i)
@@ -283,7 +281,7 @@ void VekPolynomialArcs::EvalInterval(int arc, double low, double high, int order
   }
   const VekMathInterval inverse = reciprocal(hull[0][coordinates_]);
   std::copy(bezier, bezier + (degree_ + 1) * width_, part);
-  Restrict(degree_, width_, part, low / span, high / span);
+  VekRestrictBezier(degree_, width_, part, low / span, high / span);
   for (int c = 0; c < coordinates_; ++c) {
     VekMathInterval value[kOrders];
     value[0] = hull[0][c] * inverse;
@@ -309,7 +307,7 @@ void VekPolynomialArcs::GetRange(int arc, double low, double high, double* lows,
   int depth[kDepth + 1];
   const double* bezier = GetBezierPoints(arc);
   std::copy(bezier, bezier + size, stack[0]);
-  Restrict(degree_, width_, stack[0], low / span, high / span);
+  VekRestrictBezier(degree_, width_, stack[0], low / span, high / span);
   double start[(kMaxDegree + 1) * kMaxWidth];
   std::copy(stack[0], stack[0] + size, start);
 
@@ -340,8 +338,8 @@ void VekPolynomialArcs::GetRange(int arc, double low, double high, double* lows,
       }
       std::copy(p, p + size, stack[top + 1]);
       depth[top + 1] = depth[top] = depth[top] + 1;
-      Restrict(degree_, width_, p, 0.5, 1);
-      Restrict(degree_, width_, stack[top + 1], 0, 0.5);
+      VekRestrictBezier(degree_, width_, p, 0.5, 1);
+      VekRestrictBezier(degree_, width_, stack[top + 1], 0, 0.5);
       const double middle = at(p, 0, c);
       least = std::min(least, middle), most = std::max(most, middle);
       ++top;
@@ -385,12 +383,51 @@ void VekPolynomialArcs::GetPowerCoefficients(int arc, double* coefficients) cons
   }
 }
 
+bool VekPolynomialArcs::HasSoundPowers(int arc, double unit) const {
+  constexpr int kMostDegree = 12;    // the most that equations can square
+  constexpr double kAllowed = 1e-8;  // in units of the model: a hundred-thousandth of its resolution
+  if (degree_ > kMostDegree) return false;
+  if (!isRational_) return true;
+  const double* const bezier = GetBezierPoints(arc);
+  double size = 0, least = HUGE_VAL;
+  for (int k = 0; k <= degree_; ++k) {
+    const double* const row = bezier + k * width_;
+    for (int c = 0; c < coordinates_; ++c) size = std::max(size, std::fabs(row[c]));
+    least = std::min(least, row[coordinates_]);
+  }
+  // Power coefficients about the start are up to 3 ^ degree times as large as the control points.
+  return std::pow(3., degree_) * 2.2e-16 * size <= kAllowed * unit * least;
+}
+
 std::unique_ptr<VekCurveEquations> VekPolynomialArcs::CreateEquations(const VekTolerance& tolerance) const {
   const int arcs = GetNumberOfArcs();
   auto result = std::make_unique<VekCurveEquations>(coordinates_, firstArc_, arcs);
-  std::vector<double> c(static_cast<size_t>(degree_ + 1) * width_);
+  const size_t points = static_cast<size_t>(degree_) + 1;
+  std::vector<double> c(points * width_);
   std::vector<const VekMathFunctionX*> pieces(static_cast<size_t>(arcs) * coordinates_);
+  const auto addBezierArc = [&](int arc, double low) {
+    const double* bezier = GetBezierPoints(arc);
+    double origin[3] = {0, 0, 0};
+    if (isRational_) {
+      const double* const middle = bezier + static_cast<size_t>(degree_ / 2) * width_;
+      for (int k = 0; k < coordinates_; ++k) origin[k] = middle[k] / middle[coordinates_];
+      MakeRelative(bezier, origin, c.data());
+      bezier = c.data();
+    }
+    const auto column = [&](int k) {
+      std::vector<double> values(points);
+      for (size_t i = 0; i < points; ++i) values[i] = bezier[i * width_ + k];
+      return values;
+    };
+    std::array<const VekMathFunctionX*, 3> f{};
+    for (int k = 0; k < coordinates_; ++k)
+      f[k] = result->Own(std::make_unique<VekBezierX>(degree_, low, GetSpan(arc), column(k),
+                                                      isRational_ ? column(coordinates_) : std::vector<double>(),
+                                                      origin[k], tolerance));
+    return f;
+  };
   const auto addArc = [&](int arc, double origin) {
+    if (!HasSoundPowers(arc, tolerance.Scale())) return addBezierArc(arc, origin);
     GetPowerCoefficients(arc, c.data());
     const VekMathFunctionX* weight =
         isRational_ ? result->Own(std::make_unique<VekMathPolynomX>(

@@ -17,8 +17,9 @@ class VekTolerance;
 // curves, their counterparts in parameter planes, and laws.
 //
 // Each arc is expanded about its middle in a variable that runs from -1 to 1, where rounding stays near the size of the
-// control polygon; above degree 9 it is evaluated from its Bezier points. One to three coordinates, with a common
-// denominator when rational. Immutable.
+// control polygon; above degree 9 it is evaluated from its Bezier points. Rational arcs are expanded relative to one of
+// their points, so that small weights far from the origin of space cost no digits. One to three coordinates, with a
+// common denominator when rational. Immutable.
 class VekPolynomialArcs : public VekRetirable {
  public:
   // From the Bezier points of every arc: (degree + 1) rows of the coordinates, followed by the weight when rational,
@@ -49,7 +50,8 @@ class VekPolynomialArcs : public VekRetirable {
   void GetArcRange(int arc, double* lows, double* highs) const;  // of a whole arc, remembered
   const double* GetBezierPoints(int arc) const { return bezier_.data() + Rank(arc) * size_t(degree_ + 1) * width_; }
   double GetSpan(int arc) const { return spans_[Rank(arc)]; }
-  // Polynomials of the local values, or quotients of them; the whole curve piecewise.
+  // Polynomials of the local values, or quotients of them; the whole curve piecewise. Where power coefficients would
+  // lose digits that count, the functions keep the Bezier points.
   std::unique_ptr<VekCurveEquations> CreateEquations(const VekTolerance& tolerance) const;
   // Power coefficients in the local value: (degree + 1) numbers for each column (coordinates, then the weight).
   void GetPowerCoefficients(int arc, double* coefficients) const;
@@ -58,6 +60,9 @@ class VekPolynomialArcs : public VekRetirable {
   VekPolynomialArcs(const VekPolynomialArcs& model, int coordinates, std::vector<double> bezierPoints);
   void ExpandAboutMiddles();
   void EvalRows(size_t rank, double local, int order, double* rows) const;
+  // Rational Bezier points of one arc as places relative to an origin.
+  void MakeRelative(const double* from, const double* origin, double* to) const;
+  bool HasSoundPowers(int arc, double unit) const;
   size_t Rank(int arc) const {
     const int last = GetNumberOfArcs() - 1, i = arc - firstArc_;
     return size_t(i < 0 ? 0 : i > last ? last : i);
@@ -68,5 +73,6 @@ class VekPolynomialArcs : public VekRetirable {
   std::vector<double> knots_, spans_;  // one knot more than arcs
   std::vector<double> bezier_;         // by arc, control point, column
   std::vector<double> centred_;        // by arc, power, column
+  std::vector<double> origins_;        // of rational arcs in `centred_`, by arc and coordinate
   VekPublished<std::vector<double>> ranges_;
 };

@@ -9,6 +9,7 @@
 #include "VekFrFNurbsMultiForm.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekNurbsBiparData.h"
+#include "VekNurbsData.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmnull.h"
 
@@ -85,8 +86,8 @@ int VekFrFNurbsBipar::KnotRemoval(double value, int times, int direction) {
 
 void VekFrFNurbsBipar::IncreaseDegree(int by, int direction) {
   if (by <= 0) return;
-  if (data_->GetKnots(direction).GetDegree() + by > 25)
-    VekGeometricObjectsInputError::Raise("The degree of a surface would exceed 25");
+  if (data_->GetKnots(direction).GetDegree() + by > VekNurbsData::kMaxDegree)
+    VekGeometricObjectsInputError::Raise("The degree of a surface would exceed 30");
   VekBSpline rows = data_->GetRows(direction);
   rows.RaiseDegree(by);
   SetRows(rows, direction);

@@ -8,15 +8,14 @@
 #include "VekGeometryReader.h"
 #include "VekGeometryWriter.h"
 #include "VekMathSetOfPoints.h"
+#include "VekNurbsData.h"
 
 namespace {
 
-constexpr int kMaxDegree = 25;
-
 void CheckKnots(const VekKnotVector& knots) {
   const int count = knots.GetNumberOfKnots(), degree = knots.GetDegree();
-  if (count < 2 || degree < 1 || degree > kMaxDegree)
-    VekGeometricObjectsInputError::Raise("A knot vector of a surface has no arc or a degree outside 1 to 25");
+  if (count < 2 || degree < 1 || degree > VekNurbsData::kMaxDegree)
+    VekGeometricObjectsInputError::Raise("A knot vector of a surface has no arc or a degree outside 1 to 30");
   for (int k = 0; k < count; ++k) {
     const double knot = knots.GetKnots()[k];
     if (!std::isfinite(knot) || (k > 0 && !(knot > knots.GetKnots()[k - 1])))

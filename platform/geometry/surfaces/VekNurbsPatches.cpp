@@ -7,6 +7,7 @@
 #include <thread>
 
 #include "VekBSpline.h"
+#include "VekNurbsData.h"
 #include "VekSurfaceJet.h"
 
 namespace {
@@ -14,7 +15,7 @@ namespace {
 // Two doubles that the processor handles at once.
 typedef double Pair __attribute__((vector_size(16)));
 
-constexpr int kLargestDegree = 25;
+constexpr int kLargestDegree = VekNurbsData::kMaxDegree;
 constexpr double kInverseFactorial[6] = {1, 1, 1.0 / 2, 1.0 / 6, 1.0 / 24, 1.0 / 120};
 
 // Taylor coefficients of all four coordinates up to a total order by one Horner pass. Degrees of -1 are taken at run

@@ -6,6 +6,7 @@
 #include "VekBSpline.h"
 #include "VekMathBox.h"
 #include "VekMathVector.h"
+#include "VekNurbsData.h"
 #include "VekNurbsPatches.h"
 #include "VekSurface.h"
 #include "VekSurfaceJet.h"
@@ -14,7 +15,7 @@ namespace {
 
 constexpr int kMax = VekNurbsPatches::kMaxPowerDegree + 1;
 constexpr int kMaxProduct = 2 * VekNurbsPatches::kMaxPowerDegree + 1;
-constexpr int kLargest = 26;
+constexpr int kLargest = VekNurbsData::kMaxDegree + 1;
 
 // Power coefficients on [-1, 1] into Bernstein coefficients, for every degree up to products of two power forms.
 struct BernsteinTables {

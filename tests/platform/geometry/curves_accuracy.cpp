@@ -6,6 +6,7 @@
 #include <functional>
 #include <random>
 
+#include "MakeKnots.h"
 #include "VekCircle.h"
 #include "VekEllipse.h"
 #include "VekGeoFactory.h"
@@ -14,6 +15,7 @@
 #include "VekKnotVector.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathFunctionX.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
@@ -75,6 +77,8 @@ TEST_P(NurbsAccuracy, StaysNearTheRoundingOfTheControlPolygon) {
   for (int arc = 1; arc <= 4; ++arc) {
     const double start = distinct[arc - 1], length = distinct[arc] - start;
     const int span = static_cast<int>(std::upper_bound(flat.begin(), flat.end(), start) - flat.begin()) - 1;
+    const VekMathFunctionX* f[3];
+    curve->GetArcEquation(arc, f[0], f[1], f[2]);
     for (int i = 0; i <= 16; ++i) {
       const double local = length * i / 16;
       double rows[12];
@@ -89,6 +93,7 @@ TEST_P(NurbsAccuracy, StaysNearTheRoundingOfTheControlPolygon) {
         r[2] = (a[2] - 2 * w[1] * r[1] - w[2] * r[0]) / w[0];
         r[3] = (a[3] - 3 * w[1] * r[2] - 3 * w[2] * r[1] - w[3] * r[0]) / w[0];
         double allowed = (isRational ? 5 : 1) * 4e-16 * degree * size;
+        EXPECT_NEAR(f[c]->Eval(local), static_cast<double>(r[0]), allowed + 1e-8) << "function of arc " << arc;
         for (int o = 0; o < 4; ++o, allowed *= (isRational ? 4 : 2) * degree / length)
           EXPECT_NEAR(rows[3 * o + c], static_cast<double>(r[o]), allowed)
               << "order " << o << " arc " << arc << " " << i;
@@ -101,7 +106,24 @@ TEST_P(NurbsAccuracy, StaysNearTheRoundingOfTheControlPolygon) {
 INSTANTIATE_TEST_SUITE_P(Degrees, NurbsAccuracy,
                          testing::Values(Case{1, false, 0}, Case{3, false, 0}, Case{3, false, 1e5}, Case{3, true, 0},
                                          Case{5, false, 0}, Case{7, true, 10}, Case{9, false, 0}, Case{12, false, 0},
-                                         Case{20, false, 0}));
+                                         Case{20, false, 0}, Case{30, true, 1e5}));
+
+// What a weight leaves of a coordinate far from the origin must not be lost: the curve begins at its first point.
+TEST(NurbsFarAway, SmallWeightsLoseNoDigits) {
+  VekGeoFactory* const factory = VekCreateOzmContainer();
+  for (const int degree : {2, 5, 9}) {
+    VekMathSetOfPoints poles(degree + 1);
+    std::vector<double> weights(static_cast<size_t>(degree) + 1, 1e3);
+    weights[0] = 1e-3;
+    for (int i = 0; i <= degree; ++i) poles[i] = VekMathPoint(9e5 + 10 * i, i % 2 * 7, 3);
+    const VekCurve* const curve = factory->CreateNurbsCurve(MakeKnots(degree, {0, 100}), 1, poles, weights.data());
+    EXPECT_LT(curve->EvalPoint(curve->GetStartLimit()).DistanceTo(poles[0]), 1e-7) << degree;
+    const VekMathFunctionX* f[3];
+    curve->GetEquation(f[0], f[1], f[2]);
+    EXPECT_NEAR(f[0]->Eval(0), poles[0][0], 1e-9) << degree;
+  }
+  VekCloseOzmContainer(factory);
+}
 
 TEST(ConicAccuracy, IsThatOfTheClosedForm) {
   VekGeoFactory* factory = VekCreateOzmContainer();
