@@ -190,7 +190,7 @@ void VekInclusionPtPCrvCx2::SearchLine(std::vector<VekCrvParam>& places) const {
   if (t > low_.GetParam() && t < high_.GetParam()) places.push_back(curve_->CreateParam(t));
 }
 
-void VekInclusionPtPCrvCx2::SearchArcs(std::vector<VekCrvParam>& places) const {
+void VekInclusionPtPCrvCx2::SearchArcs(std::vector<VekCrvParam>& places) {
   double lowLocal, highLocal;
   int first, last;
   const VekCrvLimits limits(low_, high_);
@@ -201,9 +201,10 @@ void VekInclusionPtPCrvCx2::SearchArcs(std::vector<VekCrvParam>& places) const {
   const VekSearchAttributes unbounded(model, 2);
   const VekMathAttrList* const attributes = tolerance_ < model.ModelSize() ? &bounded.list : &unbounded.list;
   VekMathSetOfPointsND minima(1);
+  if (isInside && !isInSpace_) FindBoxes(first, last);
   for (int arc = first; arc <= last; ++arc) {
-    CheckInterrupt();
     if (isInside && !IsArcNear(arc)) continue;
+    CheckInterrupt();
     VekCrvLimits span;
     curve_->GetArcLimits(arc, span);
     const double from = arc == first ? lowLocal : span.GetLow().GetLocalParam(),
@@ -228,19 +229,32 @@ void VekInclusionPtPCrvCx2::SearchArcs(std::vector<VekCrvParam>& places) const {
   }
 }
 
+void VekInclusionPtPCrvCx2::FindBoxes(int first, int last) {
+  const unsigned state = curve_->GetChangeCounter();
+  if (state == boxesState_ && !boxes_.empty() && first >= firstBox_ &&
+      last < firstBox_ + static_cast<int>(boxes_.size()))
+    return;
+  boxes_.clear();
+  for (int arc = first; arc <= last; ++arc) {
+    VekSurLimits limits;
+    curve_->GetArcBoxUV(arc, limits);
+    ArcBox box;
+    limits.GetExtremities(box.low[0], box.low[1], box.high[0], box.high[1]);
+    boxes_.push_back(box);
+  }
+  firstBox_ = first, boxesState_ = state;
+}
+
 bool VekInclusionPtPCrvCx2::IsArcNear(int arc) const {
   if (isInSpace_) {
     VekMathBox box;
     curve_->GetArcBox(arc, box);
     return box.IsContaining(inSpace_, tolerance_);
   }
-  VekSurLimits box;
-  curve_->GetArcBoxUV(arc, box);
-  double low[2], high[2];
-  box.GetExtremities(low[0], low[1], high[0], high[1]);
+  const ArcBox& box = boxes_[static_cast<size_t>(arc - firstBox_)];
   const double at[2] = {place_.GetParamU(), place_.GetParamV()};
   for (int k = 0; k < 2; ++k)
-    if (at[k] < low[k] - tolerance_ || at[k] > high[k] + tolerance_) return false;
+    if (at[k] < box.low[k] - tolerance_ || at[k] > box.high[k] + tolerance_) return false;
   return true;
 }
 
