@@ -10,6 +10,7 @@
 #include "VekEdgeCurve.h"
 #include "VekFollowEdgeCurves.h"
 #include "VekGeoFactory.h"
+#include "VekInclusionRecord.h"
 #include "VekLockCurve.h"
 #include "VekMathCircle.h"
 #include "VekMathInterval.h"
@@ -114,23 +115,16 @@ VekPointOnCurve* VekInclusionPtCrvImp::GetPointOnCurve() {
 }
 
 VekPointOnEdgeCurve* VekInclusionPtCrvImp::GetPointOnEdgeCurve() {
-  const Solution* solution = GetCurrent();
-  VekCrvParam onEdge;
-  if (solution && GetFactory() && edgeCurve_ &&
-      edgeCurve_->GetEquivalentParam(solution->param, curve_, edgeCurve_, onEdge) == 0)
-    return static_cast<VekPointOnEdgeCurve*>(
-        GetFactory()->CreatePointOnCurve(onEdge, const_cast<VekEdgeCurve*>(edgeCurve_)));
+  if (const Solution* solution = GetCurrent())
+    return VekInclusionRange{edgeCurve_, curve_, low_, high_}.CreatePointOnEdgeCurve(GetFactory(), solution->param);
   VekOzmnull();
   return nullptr;
 }
 
 VekPointPositionOnCurve VekInclusionPtCrvImp::GetPositionOnCurve() {
   const Solution* solution = GetCurrent();
-  if (!solution) return VekPointPositionOnCurveUnset;
-  const VekCrvParam& t = solution->param;
-  if (std::fabs(t - low_) < lengthEpsilon_) return VekPointPositionOnCurveBegin;
-  if (std::fabs(t - high_) < lengthEpsilon_) return VekPointPositionOnCurveEnd;
-  return t > low_ && t < high_ ? VekPointPositionOnCurveInterior : VekPointPositionOnCurveUnknown;
+  return solution ? VekInclusionRange{edgeCurve_, curve_, low_, high_}.GetPosition(solution->param, lengthEpsilon_)
+                  : VekPointPositionOnCurveUnset;
 }
 
 // --- The run

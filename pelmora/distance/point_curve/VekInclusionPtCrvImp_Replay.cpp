@@ -57,15 +57,7 @@ void VekInclusionPtCrvImp::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, i
 }
 
 void VekInclusionPtCrvImp::WriteInput(VekOzmStream& stream) {
-  stream.WriteBoolean(edgeCurve_ != nullptr, "IsEdgeCurve");
-  stream.WriteBoolean(curve_ != nullptr, "IsCurve");
-  VekGeometry* geometry[2];
-  int count = 0;
-  if (edgeCurve_) geometry[count++] = const_cast<VekEdgeCurve*>(edgeCurve_);
-  if (curve_) geometry[count++] = const_cast<VekCurve*>(curve_);
-  stream.WriteGeometryZ9(geometry, count, "InputGeometry");
-  stream.WriteCrvParam(low_, curve_, "_StartParam");
-  stream.WriteCrvParam(high_, curve_, "_EndParam");
+  VekInclusionRange{edgeCurve_, curve_, low_, high_}.Write(stream);
   stream.WritePoint(point_, "_Point");
   stream.WriteDouble(givenTolerance_, "_Tolerance");
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
@@ -84,34 +76,20 @@ uchar VekInclusionPtCrvImp::ValidateOutput(VekOzmStream& stream, VekOzmOutput& o
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekInclusionPtCrv(VekOzmStream& stream, short, short) {
-  uchar hasEdgeCurve = 0, hasCurve = 0;
-  stream.ReadBoolean(hasEdgeCurve, "IsEdgeCurve");
-  stream.ReadBoolean(hasCurve, "IsCurve");
-  VekGeometry* geometry[2] = {nullptr, nullptr};
-  const int count = (hasEdgeCurve ? 1 : 0) + (hasCurve ? 1 : 0);
-  stream.ReadGeometryZ9(geometry, count, "InputGeometry");
-  VekGeometry* const last = count > 0 ? geometry[count - 1] : nullptr;
-  const bool isEdgeCurve = !hasEdgeCurve || (geometry[0] && geometry[0]->IsATypeOf(VekEdgeCurve::kType));
-  if (!hasCurve || !last || !last->IsATypeOf(VekCurve::kType) || !isEdgeCurve) {
-    VekOzmnull();
-    return nullptr;
-  }
-  const auto* curve = static_cast<const VekCurve*>(last);
-  VekCrvParam low, high;
+  VekInclusionRange range;
+  if (!range.Read(stream, VekCurve::kType)) return nullptr;
   VekMathPoint point;
   double tolerance = 0;
-  stream.ReadCrvParam(low, curve, "_StartParam");
-  stream.ReadCrvParam(high, curve, "_EndParam");
   stream.ReadPoint(point, "_Point");
   stream.ReadDouble(tolerance, "_Tolerance");
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  VekGeoFactory* factory = curve->GetFactory();
+  VekGeoFactory* const factory = range.curve->GetFactory();
   VekInclusionPtCrv* op =
-      hasEdgeCurve ? VekCreateInclusion(factory, configuration, point, static_cast<const VekEdgeCurve*>(geometry[0]),
-                                        curve, tolerance, VekSkillUnrun)
-                   : VekCreateInclusion(factory, configuration, point, curve, tolerance, VekSkillUnrun);
-  if (op) op->SetLimits(VekCrvLimits(low, high, 1));
+      range.edgeCurve
+          ? VekCreateInclusion(factory, configuration, point, range.edgeCurve, range.curve, tolerance, VekSkillUnrun)
+          : VekCreateInclusion(factory, configuration, point, range.curve, tolerance, VekSkillUnrun);
+  if (op) op->SetLimits(VekCrvLimits(range.low, range.high, 1));
   return op;
 }
 static const VekReplayLoader loader("VekInclusionPtCrv", &VekLoadVekInclusionPtCrv);

@@ -7,6 +7,7 @@
 #include "MinimizeFunctionX.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
+#include "VekInclusionRecord.h"
 #include "VekLockCurve.h"
 #include "VekMathBox.h"
 #include "VekMathInterval.h"
@@ -112,21 +113,13 @@ VekPointOnEdgeCurve* VekInclusionPtPCrvCx2::GetPointOnEdgeCurve() {
   if (!edgeCurve_) return nullptr;
   const Solution* solution = GetCurrent();
   if (!solution) return nullptr;
-  VekCrvParam onEdge;
-  if (GetFactory() && edgeCurve_->GetEquivalentParam(solution->param, curve_, edgeCurve_, onEdge) == 0)
-    return static_cast<VekPointOnEdgeCurve*>(
-        GetFactory()->CreatePointOnCurve(onEdge, const_cast<VekEdgeCurve*>(edgeCurve_)));
-  VekOzmnull();
-  return nullptr;
+  return VekInclusionRange{edgeCurve_, curve_, low_, high_}.CreatePointOnEdgeCurve(GetFactory(), solution->param);
 }
 
 VekPointPositionOnCurve VekInclusionPtPCrvCx2::GetPointPosition() {
   const Solution* solution = GetCurrent();
-  if (!solution) return VekPointPositionOnCurveUnset;
-  const VekCrvParam& t = solution->param;
-  if (std::fabs(t - low_) < lengthEpsilon_) return VekPointPositionOnCurveBegin;
-  if (std::fabs(t - high_) < lengthEpsilon_) return VekPointPositionOnCurveEnd;
-  return t > low_ && t < high_ ? VekPointPositionOnCurveInterior : VekPointPositionOnCurveUnknown;
+  return solution ? VekInclusionRange{edgeCurve_, curve_, low_, high_}.GetPosition(solution->param, lengthEpsilon_)
+                  : VekPointPositionOnCurveUnset;
 }
 
 int VekInclusionPtPCrvCx2::GetSide() {

@@ -57,16 +57,8 @@ void VekInclusionPtPCrvCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, 
 }
 
 void VekInclusionPtPCrvCx2::WriteInput(VekOzmStream& stream) {
-  stream.WriteBoolean(edgeCurve_ != nullptr, "IsEdgeCurve");
-  stream.WriteBoolean(curve_ != nullptr, "IsCurve");
-  VekGeometry* geometry[2];
-  int count = 0;
-  if (edgeCurve_) geometry[count++] = const_cast<VekEdgeCurve*>(edgeCurve_);
-  if (curve_) geometry[count++] = const_cast<VekPCurve*>(curve_);
-  stream.WriteGeometryZ9(geometry, count, "InputGeometry");
+  VekInclusionRange{edgeCurve_, curve_, low_, high_}.Write(stream);
   if (!curve_) return;
-  stream.WriteCrvParam(low_, curve_, "_StartParam");
-  stream.WriteCrvParam(high_, curve_, "_EndParam");
   stream.WriteSurParam(place_, curve_->GetSurface(), "_SurParam");
   stream.WriteDouble(givenTolerance_, "_Tolerance");
   stream.WriteBoolean(isInSpace_);
@@ -86,37 +78,24 @@ uchar VekInclusionPtPCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& 
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekInclusionPtPCrv(VekOzmStream& stream, short, short) {
-  uchar hasEdgeCurve = 0, hasCurve = 0;
-  stream.ReadBoolean(hasEdgeCurve, "IsEdgeCurve");
-  stream.ReadBoolean(hasCurve, "IsCurve");
-  VekGeometry* geometry[2] = {nullptr, nullptr};
-  const int count = (hasEdgeCurve ? 1 : 0) + (hasCurve ? 1 : 0);
-  stream.ReadGeometryZ9(geometry, count, "InputGeometry");
-  VekGeometry* const last = count > 0 ? geometry[count - 1] : nullptr;
-  const bool isEdgeCurve = !hasEdgeCurve || (geometry[0] && geometry[0]->IsATypeOf(VekEdgeCurve::kType));
-  if (!hasCurve || !last || !last->IsATypeOf(VekPCurve::kType) || !isEdgeCurve) {
-    VekOzmnull();
-    return nullptr;
-  }
-  const auto* curve = static_cast<const VekPCurve*>(last);
-  VekCrvParam low, high;
+  VekInclusionRange range;
+  if (!range.Read(stream, VekPCurve::kType)) return nullptr;
+  const auto* const curve = static_cast<const VekPCurve*>(range.curve);
   VekSurParam place;
   double tolerance = 0;
   uchar isInSpace = 0;
-  stream.ReadCrvParam(low, curve, "_StartParam");
-  stream.ReadCrvParam(high, curve, "_EndParam");
   stream.ReadSurParam(place, curve->GetSurface(), "_SurParam");
   stream.ReadDouble(tolerance, "_Tolerance");
   stream.ReadBoolean(isInSpace);
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  VekGeoFactory* factory = curve->GetFactory();
+  VekGeoFactory* const factory = curve->GetFactory();
   VekInclusionPtPCrv* op =
-      hasEdgeCurve ? VekCreateInclusion(factory, configuration, place, static_cast<const VekEdgeCurve*>(geometry[0]),
-                                        curve, tolerance, VekSkillUnrun)
-                   : VekCreateInclusion(factory, configuration, place, curve, tolerance, VekSkillUnrun);
+      range.edgeCurve
+          ? VekCreateInclusion(factory, configuration, place, range.edgeCurve, curve, tolerance, VekSkillUnrun)
+          : VekCreateInclusion(factory, configuration, place, curve, tolerance, VekSkillUnrun);
   if (!op) return nullptr;
-  op->SetLimits(VekCrvLimits(low, high, 1));
+  op->SetLimits(VekCrvLimits(range.low, range.high, 1));
   op->SetTolerance3D(isInSpace);
   return op;
 }

@@ -3,8 +3,11 @@
 #include <cmath>
 
 #include "VekEdgeCurve.h"
+#include "VekGeoFactory.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekPointOnEdgeCurve.h"
 
 namespace {
 
@@ -16,6 +19,52 @@ const char* GetName(int position) {
 }
 
 }  // namespace
+
+VekPointPositionOnCurve VekInclusionRange::GetPosition(const VekCrvParam& param, double lengthEpsilon) const {
+  if (std::fabs(param - low) < lengthEpsilon) return VekPointPositionOnCurveBegin;
+  if (std::fabs(param - high) < lengthEpsilon) return VekPointPositionOnCurveEnd;
+  return param > low && param < high ? VekPointPositionOnCurveInterior : VekPointPositionOnCurveUnknown;
+}
+
+VekPointOnEdgeCurve* VekInclusionRange::CreatePointOnEdgeCurve(VekGeoFactory* factory, const VekCrvParam& param) const {
+  VekCrvParam onEdge;
+  if (factory && edgeCurve && edgeCurve->GetEquivalentParam(param, curve, edgeCurve, onEdge) == 0)
+    return static_cast<VekPointOnEdgeCurve*>(factory->CreatePointOnCurve(onEdge, const_cast<VekEdgeCurve*>(edgeCurve)));
+  VekOzmnull();
+  return nullptr;
+}
+
+void VekInclusionRange::Write(VekOzmStream& stream) const {
+  stream.WriteBoolean(edgeCurve != nullptr, "IsEdgeCurve");
+  stream.WriteBoolean(curve != nullptr, "IsCurve");
+  VekGeometry* geometry[2];
+  int count = 0;
+  if (edgeCurve) geometry[count++] = const_cast<VekEdgeCurve*>(edgeCurve);
+  if (curve) geometry[count++] = const_cast<VekCurve*>(curve);
+  stream.WriteGeometryZ9(geometry, count, "InputGeometry");
+  stream.WriteCrvParam(low, curve, "_StartParam");
+  stream.WriteCrvParam(high, curve, "_EndParam");
+}
+
+bool VekInclusionRange::Read(VekOzmStream& stream, unsigned curveType) {
+  uchar hasEdgeCurve = 0, hasCurve = 0;
+  stream.ReadBoolean(hasEdgeCurve, "IsEdgeCurve");
+  stream.ReadBoolean(hasCurve, "IsCurve");
+  VekGeometry* geometry[2] = {nullptr, nullptr};
+  const int count = (hasEdgeCurve ? 1 : 0) + (hasCurve ? 1 : 0);
+  stream.ReadGeometryZ9(geometry, count, "InputGeometry");
+  VekGeometry* const last = count > 0 ? geometry[count - 1] : nullptr;
+  const bool isEdgeCurve = !hasEdgeCurve || (geometry[0] && geometry[0]->IsATypeOf(VekEdgeCurve::kType));
+  if (!hasCurve || !last || !last->IsATypeOf(curveType) || !isEdgeCurve) {
+    VekOzmnull();
+    return false;
+  }
+  curve = static_cast<const VekCurve*>(last);
+  edgeCurve = hasEdgeCurve ? static_cast<const VekEdgeCurve*>(geometry[0]) : nullptr;
+  stream.ReadCrvParam(low, curve, "_StartParam");
+  stream.ReadCrvParam(high, curve, "_EndParam");
+  return true;
+}
 
 VekInclusionRecord::VekInclusionRecord(const VekCurve* curve, const VekEdgeCurve* edgeCurve, const VekCrvParam& at,
                                        double apart, VekPointPositionOnCurve where)

@@ -8,8 +8,23 @@
 
 class VekCurve;
 class VekEdgeCurve;
+class VekGeoFactory;
 class VekOzmOutput;
 class VekOzmStream;
+class VekPointOnEdgeCurve;
+
+// The stretch of a curve on which an inclusion looks for a place. The curve may belong to an edge curve.
+struct VekInclusionRange {
+  const VekEdgeCurve* edgeCurve = nullptr;
+  const VekCurve* curve = nullptr;
+  VekCrvParam low, high;
+
+  VekPointPositionOnCurve GetPosition(const VekCrvParam& param, double lengthEpsilon) const;
+  // New; null, after a null fault, without a factory or where the edge curve has no such place.
+  VekPointOnEdgeCurve* CreatePointOnEdgeCurve(VekGeoFactory* factory, const VekCrvParam& param) const;
+  void Write(VekOzmStream& stream) const;
+  bool Read(VekOzmStream& stream, unsigned curveType);  // false, after a null fault, without such a curve
+};
 
 // A place where a curve passes through a point, as the inclusions on curves record, dump and compare it.
 struct VekInclusionRecord {
