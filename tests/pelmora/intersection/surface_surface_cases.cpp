@@ -2,12 +2,17 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
+#include <vector>
 
+#include "RandomCurves.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
+#include "VekCone.h"
+#include "VekCurve.h"
 #include "VekCylinder.h"
 #include "VekMathAxis.h"
 #include "VekMathCompositionRN.h"
@@ -21,9 +26,12 @@
 #include "VekSphere.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
+#include "pelmora/intersection/IsPointOnBorder.h"
+#include "pelmora/intersection/TransformAngleToWithinRange.h"
 #include "pelmora/intersection/VekFunctionIntersectionSurImpSur.h"
 #include "pelmora/intersection/VekIntersectionIsNull.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
+#include "pelmora/intersection/VekSolveOnHermiteQuintic.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 #include "pelmora/intersection/VekTangentSurSurSingular.h"
 
@@ -174,6 +182,60 @@ TEST(SurfaceSurface, PlaneAsOneEquation) {
     }
     EXPECT_NEAR(std::fabs((last - centre) * x), 5, 1e-6);
     EXPECT_GT((last - centre) * y, 0);
+  }
+}
+
+TEST(SurfaceSurface, AnglesAndBorders) {
+  const TestModel m;
+  const VekTolerance& tolerance = m.factory->GetToleranceObject();
+  const struct {
+    double low, high, given, expected;
+  } angles[] = {{0, 1, 0.5, 0.5},    {0, 1, 0.5 + Vek2PI, 0.5}, {4, 9, 0.5 - 2 * Vek2PI, 0.5 + Vek2PI},
+                {0, 1, 1 + 1e-8, 1}, {0, 1, -1e-8, 0},          {-3, -1, 2, 2 - Vek2PI}};
+  for (const auto& c : angles) {
+    double angle = c.given;
+    EXPECT_EQ(TransformAngleToWithinRange(m.newest, tolerance, c.low, c.high, angle), c.given != c.expected);
+    EXPECT_NEAR(angle, c.expected, 1e-12);
+  }
+  VekCone* const cone = m.factory->CreateCone(VekMathAxis(), 10, 0.5, 2, 4, 0, 10);
+  double angle = 3 + Vek2PI;
+  EXPECT_TRUE(TransformAngleToWithinConeRange(m.newest, tolerance, cone, cone->GetLimits(), angle));
+  EXPECT_NEAR(angle, 3, 1e-12);
+
+  VekMathIntervalND domain(3);
+  for (int d = 0; d < 3; ++d) domain.SetInterval(d, VekMathInterval(-1, 1e6));
+  const double inside[3] = {0, 5, 10}, on[3] = {-1.0005, 1e6 + 0.0005, 7};
+  int sides[3];
+  EXPECT_FALSE(IsPointOnBorder(m.newest, domain, inside, sides, 1e-3, 1, nullptr));
+  EXPECT_TRUE(IsPointOnBorder(m.newest, domain, on, sides, 1e-3, 1, nullptr));
+  EXPECT_EQ(std::vector<int>(sides, sides + 3), (std::vector<int>{-1, 1, 0}));
+}
+
+TEST(SurfaceSurface, PolylinesKeepNearTheirCurve) {
+  const TestModel m;
+  for (const char* kind : {"circle", "spline", "NURBS"}) {
+    SCOPED_TRACE(kind);
+    const VekCurve* const curve = RandomCurves(m.factory, 3).Make(kind);
+    VekMathSetOfPointsND polyline(3);
+    double error = 0;
+    VekPolylineFromCurve(m.newest, curve, curve->GetLimits(), polyline, error);
+    const auto at = [&](int i) { return VekMathPoint(polyline[i][0], polyline[i][1], polyline[i][2]); };
+    const int n = polyline.GetNumberOfPoints();
+    EXPECT_LT(at(0).DistanceTo(curve->EvalPoint(curve->GetStartLimit())), 1e-9);
+    EXPECT_LT(at(n - 1).DistanceTo(curve->EvalPoint(curve->GetEndLimit())), 1e-9);
+    constexpr int kSamples = 200;
+    for (int k = 0; k <= kSamples; ++k) {
+      const VekCrvLimits limits = curve->GetLimits();
+      const VekMathPoint point = curve->EvalPoint(
+          curve->CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), 1. * k / kSamples)));
+      double nearest = 1e300;
+      for (int i = 0; i + 1 < n; ++i) {
+        const VekMathVector chord = at(i + 1) - at(i), away = point - at(i);
+        const double t = std::clamp(away * chord / chord.SquareNorm(), 0., 1.);
+        nearest = std::min(nearest, (away - chord * t).Norm());
+      }
+      EXPECT_LE(nearest, error * (1 + 1e-9) + 1e-9);
+    }
   }
 }
 

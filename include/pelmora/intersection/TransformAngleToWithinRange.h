@@ -1,0 +1,26 @@
+#pragma once
+
+#include "PelmoraExport.h"
+
+class VekCone;
+class VekSoftwareConfiguration;
+class VekSphere;
+class VekSurLimits;
+class VekTolerance;
+
+// Adds whole turns to an angle so that it comes into the range, or as little above it as can be when the range is less
+// than a turn and misses it. One that lies on a bound within the tolerance becomes that bound. True when the angle was
+// changed.
+PELMORA_EXPORT bool TransformAngleToWithinRange(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
+                                                double low, double high, double& angle);
+// The range of longitudes of limits, or of the surface's own.
+PELMORA_EXPORT bool TransformAngleToWithinConeRange(VekSoftwareConfiguration* configuration,
+                                                    const VekTolerance& tolerance, VekCone* cone,
+                                                    const VekSurLimits& limits, double& angle);
+PELMORA_EXPORT bool TransformAngleToWithinConeRange(VekSoftwareConfiguration* configuration,
+                                                    const VekTolerance& tolerance, VekCone* cone, double& angle);
+PELMORA_EXPORT bool TransformAngleToWithinSphereRange(VekSoftwareConfiguration* configuration,
+                                                      const VekTolerance& tolerance, VekSphere* sphere,
+                                                      const VekSurLimits& limits, double& angle);
+PELMORA_EXPORT bool TransformAngleToWithinSphereRange(VekSoftwareConfiguration* configuration,
+                                                      const VekTolerance& tolerance, VekSphere* sphere, double& angle);
