@@ -4,19 +4,6 @@
 #include "VekFactoryTools.h"
 #include "pelmora/factories/ProjectionFactories.h"
 
-[[gnu::weak]] VekProjectionPtCrv* VekCreateProjection(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*,
-                                                      const VekCurve*, const VekMathDirection*, VekSkillValue) {
-  VekNotBuiltYet("VekProjectionPtCrvCx2");
-}
-[[gnu::weak]] VekProjectionPtCrv* CreateProjection(VekGeoFactory*, const VekPoint*, const VekCurve*,
-                                                   const VekMathDirection*, VekSkillValue) {
-  VekNotBuiltYet("VekProjectionPtCrvCx2");
-}
-[[gnu::weak]] VekProjectionPtCrv* VekCreateProjection(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
-                                                      const VekCurve*, const VekCrvLimits&, const VekMathDirection*,
-                                                      VekSkillValue) {
-  VekNotBuiltYet("VekProjectionPtCrvCx2");
-}
 [[gnu::weak]] VekProjectionCrvSur* VekCreateProjection(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
                                                        const VekCrvLimits*, const VekSurface*, const VekSurLimits*,
                                                        const VekMathDirection*, VekSkillValue) {

@@ -1,0 +1,84 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "VekCrvLimits.h"
+#include "VekMathDirection.h"
+#include "VekMathPoint.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/projection/VekProjectionPtCrv.h"
+
+class VekCurve;
+class VekTolerance;
+
+// Lines and circles are answered in closed form. On other curves all roots of (P - C) * C' are isolated, one smooth
+// stretch after the other. An end of the limits counts as a foot when it lies within the tolerance of one.
+//
+// The curve stays locked as long as the operator lives. Works on the stack.
+class PELMORA_EXPORT VekProjectionPtCrvCx2 : public VekProjectionPtCrv {
+ public:
+  using VekProjectionPtCrv::GetParam;
+  // Between the current limits of the curve. A null direction: orthogonal.
+  VekProjectionPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
+                        const VekCurve* curve, const VekMathDirection* direction);
+  ~VekProjectionPtCrvCx2() override;
+
+  double GetDistance() const override;
+  int GetNumberOfPoints() const override { return static_cast<int>(points_.size()); }
+  void BeginningPoint() override { currentPoint_ = -1; }
+  bool NextPoint() override;
+  VekCartesianPoint* GetCartesianPoint() override;
+  VekPointOnCurve* GetPointOnCurve() override;
+  VekCrvParam& GetParam(VekCrvParam& param) const override;
+  int GetNumberOfCurves() const override { return static_cast<int>(curves_.size()); }
+  void BeginningCurve() override { currentCurve_ = -1; }
+  bool NextCurve() override;
+  VekCrvLimits& GetCurveBoundary(VekCrvLimits& limits) const override;
+  void SetLimits(const VekCrvLimits& limits) override;
+  void SetPoint(const VekMathPoint& point) override;
+  void SetTolerance(double tolerance) override { tolerance_ = tolerance; }
+
+  const VekString* GetOperatorId() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  static VekOzmOperator* Load(VekOzmStream& stream, int version);  // unrun, from its record
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0
+
+ private:
+  struct Foot {
+    VekCrvParam param;
+    double distance;
+  };
+  const Foot& GetCurrentPoint(const char* first, const char* getter) const;
+  const VekTolerance& GetModelTolerance() const;
+  void RunAlongDirection();
+  bool RunOnMathCurve();  // whether the curve is a line or a circle
+  void RunOnArcs();
+  void SearchStretch(int arc, double low, double high);
+  void TestLimits();
+  void AddPoint(const VekCrvParam& param);
+  void AddStretch(const VekCrvParam& low, const VekCrvParam& high);
+  bool IsOnePlace(const VekCrvParam& a, const VekCrvParam& b) const;
+
+  const VekCurve* curve_;  // locked
+  VekMathPoint point_;
+  std::optional<VekMathDirection> direction_;
+  VekCrvParam low_, high_;
+  bool hasNoRange_ = false;       // the limits are empty: nothing is found
+  bool hasCurrentLimits_ = true;  // they are the curve's own
+  bool testsLimits_ = true;       // whether an end may be a foot by the tolerance
+  double tolerance_;
+  std::vector<Foot> points_;          // in the order found: they are read from the last to the first
+  std::vector<VekCrvLimits> curves_;  // so are these
+  int currentPoint_ = -1, currentCurve_ = -1;
+  VekConfigurationRef configuration_;
+};

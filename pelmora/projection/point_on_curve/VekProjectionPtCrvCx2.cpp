@@ -1,0 +1,258 @@
+#include "pelmora/projection/VekProjectionPtCrvCx2.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "SolveFunctionX.h"
+#include "VekFormulaBreaks.h"
+#include "VekGeoFactory.h"
+#include "VekLine.h"
+#include "VekLockCurve.h"
+#include "VekMathBox.h"
+#include "VekMathCircle.h"
+#include "VekMathFunctionX.h"
+#include "VekMathInterval.h"
+#include "VekMathLine.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekOzmnull.h"
+#include "VekPointOnCurve.h"
+#include "VekSearchAttributes.h"
+#include "VekSoftwareConfiguration.h"
+#include "VekToleranceOf.h"
+#include "pelmora/factories/ProjectionFactories.h"
+#include "pelmora/framework/VekGeoTools.h"
+#include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/framework/VekRequireFinite.h"
+#include "pelmora/intersection/VekIntersectionCrvCrvCx2.h"
+
+VekProjectionPtCrvCx2::VekProjectionPtCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                             const VekMathPoint& point, const VekCurve* curve,
+                                             const VekMathDirection* direction)
+    : VekProjectionPtCrv(factory), curve_(curve), point_(point), configuration_(configuration) {
+  if (!factory || !curve) VekOzmnull();
+  VekLockCurve(curve_, this);
+  if (direction) direction_ = *direction;
+  tolerance_ = GetModelTolerance().Resolution();
+  if (!curve) return;
+  VekProjectionPtCrvCx2::SetLimits(curve->GetLimits());
+  hasCurrentLimits_ = true;
+}
+
+VekProjectionPtCrvCx2::~VekProjectionPtCrvCx2() { VekUnlockCurve(curve_, this); }
+
+const VekTolerance& VekProjectionPtCrvCx2::GetModelTolerance() const { return VekToleranceOf(GetFactory()); }
+
+// --- Options and results
+
+void VekProjectionPtCrvCx2::SetLimits(const VekCrvLimits& limits) {
+  hasNoRange_ = limits.IsEmpty();
+  hasCurrentLimits_ = false;
+  limits.GetExtremities(low_, high_);
+  if (high_ < low_) std::swap(low_, high_);
+}
+
+void VekProjectionPtCrvCx2::SetPoint(const VekMathPoint& point) {
+  point_ = point;
+  points_.clear(), curves_.clear();
+  BeginningPoint(), BeginningCurve();
+}
+
+bool VekProjectionPtCrvCx2::NextPoint() {
+  if (currentPoint_ + 1 >= GetNumberOfPoints()) return false;
+  ++currentPoint_;
+  return true;
+}
+
+bool VekProjectionPtCrvCx2::NextCurve() {
+  if (currentCurve_ + 1 >= GetNumberOfCurves()) return false;
+  ++currentCurve_;
+  return true;
+}
+
+const VekProjectionPtCrvCx2::Foot& VekProjectionPtCrvCx2::GetCurrentPoint(const char* first, const char* getter) const {
+  if (currentPoint_ < 0 || currentPoint_ >= GetNumberOfPoints())
+    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, first, getter);
+  return points_[points_.size() - 1 - static_cast<size_t>(currentPoint_)];
+}
+
+double VekProjectionPtCrvCx2::GetDistance() const { return GetCurrentPoint("NextPoint", "GetDistance").distance; }
+
+VekCrvParam& VekProjectionPtCrvCx2::GetParam(VekCrvParam& param) const {
+  return param = GetCurrentPoint("NextPoint", "GetParam").param;
+}
+
+VekCartesianPoint* VekProjectionPtCrvCx2::GetCartesianPoint() {
+  const Foot& foot = GetCurrentPoint("CartesianPoint", "GetCartesianPoint");
+  if (!GetFactory()) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "CartesianPoint", "GetCartesianPoint");
+  return GetFactory()->CreateCartesianPoint(curve_->EvalPoint(foot.param));
+}
+
+VekPointOnCurve* VekProjectionPtCrvCx2::GetPointOnCurve() {
+  const Foot& foot = GetCurrentPoint("PointOnCurve", "GetPointOnCurve");
+  if (!GetFactory()) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "PointOnCurve", "GetPointOnCurve");
+  return GetFactory()->CreatePointOnCurve(foot.param, const_cast<VekCurve*>(curve_));
+}
+
+VekCrvLimits& VekProjectionPtCrvCx2::GetCurveBoundary(VekCrvLimits& limits) const {
+  if (currentCurve_ < 0 || currentCurve_ >= GetNumberOfCurves())
+    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "ListOfPointOnCurve", "GetCurveBoundary");
+  return limits = curves_[curves_.size() - 1 - static_cast<size_t>(currentCurve_)];
+}
+
+// --- The run
+
+int VekProjectionPtCrvCx2::RunOperator() {
+  SetPoint(point_);  // a second run finds everything anew
+  if (!curve_ || !GetFactory()) {
+    VekOzmnull();
+    return 0;
+  }
+  VekRequireFinite(*this, "VekPoint", point_, low_, high_, tolerance_);
+  if (hasNoRange_) return 0;
+  if (direction_)
+    RunAlongDirection();
+  else if (!RunOnMathCurve())
+    RunOnArcs();
+  return 0;
+}
+
+bool VekProjectionPtCrvCx2::RunOnMathCurve() {
+  if (!curve_->HasMathCurve()) return false;
+  const std::unique_ptr<VekMathCurve> form(curve_->CreateMathCurve());
+  const double low = low_.GetParam(), high = high_.GetParam(), same = GetModelTolerance().Epsg();
+  const auto add = [&](double t) { AddPoint(curve_->CreateParam(std::clamp(t, low, high))); };
+  if (const auto* line = dynamic_cast<const VekMathLine*>(form.get())) {
+    double t;
+    line->Project(point_, t);
+    if (t >= low - tolerance_ && t <= high + tolerance_) add(t);
+    return true;
+  }
+  const auto* circle = dynamic_cast<const VekMathCircle*>(form.get());
+  if (!circle) return false;
+  double foot;
+  if (!circle->Project(point_, foot, GetModelTolerance().Epsg())) {  // on the axis
+    AddStretch(low_, high_);
+    return true;
+  }
+  const double period = circle->GetPeriod();
+  for (const double place : {foot, foot + 0.5 * period}) {  // the nearest and the farthest one
+    const double margin = std::max(same, tolerance_);
+    const double t = place + period * std::ceil((low - margin - place) / period);
+    if (t <= high + margin) add(t);
+  }
+  return true;
+}
+
+void VekProjectionPtCrvCx2::RunOnArcs() {
+  double from, to;
+  int first, last;
+  VekCrvLimits(low_, high_).GetLocalExtremities(from, to, first, last);
+  for (int arc = first; arc <= last; ++arc) {
+    VekCrvLimits span;
+    curve_->GetArcLimits(arc, span);
+    if (span.IsEmpty() && arc != first && arc != last) continue;
+    double low = arc == first ? from : span.GetLow().GetLocalParam();
+    const double high = arc == last ? to : span.GetHigh().GetLocalParam();
+    // The formula changes where a curve on a surface enters another patch, and where the definition ends.
+    const double shift = curve_->CreateParam(low, arc).GetParam() - low;
+    std::vector<double> breaks;
+    VekAddPatchCrossings(curve_, low + shift, high + shift, breaks);
+    for (double& t : breaks) t -= shift;
+    if (!span.IsEmpty())
+      for (const VekCrvParam& end : {span.GetLow(), span.GetHigh()}) breaks.push_back(end.GetLocalParam());
+    std::sort(breaks.begin(), breaks.end());
+    for (const double t : breaks) {
+      if (t <= low || t >= high) continue;
+      SearchStretch(arc, low, t);
+      low = t;
+    }
+    SearchStretch(arc, low, high);
+  }
+  if (testsLimits_) TestLimits();
+}
+
+void VekProjectionPtCrvCx2::SearchStretch(int arc, double low, double high) {
+  CheckInterrupt();
+  double point[3];
+  point_.GetCoord(point);
+  const VekTolerance& tolerance = GetModelTolerance();
+  const std::unique_ptr<VekMathFunctionX> equation(
+      VekCreateEquationProjectionPtCrv(configuration_.Get(), tolerance, point, curve_, arc));
+  if (!equation) return VekOzmnull();
+  const VekSearchAttributes attributes(tolerance, 1);
+  VekMathSetOfPointsND roots(1, 10);
+  const VekMathDiagnostic result =
+      SolveFunctionX(*equation, VekMathInterval(low, high), roots, &attributes.list, 1, configuration_.Get());
+  if (result == VekMathNullFunction && roots.GetNumberOfPoints() == 0)
+    return AddStretch(curve_->CreateParam(low, arc), curve_->CreateParam(high, arc));
+  for (int i = 0; i < roots.GetNumberOfPoints(); ++i) AddPoint(curve_->CreateParam(roots[i][0], arc));
+}
+
+// An end counts when moving it by the tolerance makes it a foot.
+void VekProjectionPtCrvCx2::TestLimits() {
+  for (const VekCrvParam& end : {low_, high_}) {
+    const bool isInStretch = std::any_of(curves_.begin(), curves_.end(), [&](const VekCrvLimits& stretch) {
+      return stretch.IsContaining(end, GetModelTolerance().Epsg());
+    });
+    const VekMathVector along = curve_->EvalFirstDeriv(end);
+    const double offset = (point_ - curve_->EvalPoint(end)) * along;
+    if (!isInStretch && offset * offset <= along.SquareNorm() * tolerance_ * tolerance_) AddPoint(end);
+  }
+}
+
+void VekProjectionPtCrvCx2::RunAlongDirection() {
+  // As much of the line as passes the curve.
+  VekMathBox box;
+  curve_->GetBoundingBox(VekCrvLimits(low_, high_), box);
+  VekMathPoint ends[2];
+  box.GetLow(ends[0]), box.GetHigh(ends[1]);
+  double from = HUGE_VAL, to = -HUGE_VAL;
+  for (int corner = 0; corner < 8; ++corner) {
+    VekMathPoint at;
+    for (int c = 0; c < 3; ++c) at[c] = ends[(corner >> c) & 1][c];
+    const double w = (at - point_) * *direction_;
+    from = std::min(from, w), to = std::max(to, w);
+  }
+  const double margin = std::max(0.01 * (to - from), 100 * tolerance_);
+  VekGeoFactory* const factory = GetFactory();
+  VekLine* const made =
+      factory->CreateLine(point_ + *direction_ * (from - margin), point_ + *direction_ * (to + margin));
+  const auto remove = [factory](VekLine* line) { factory->Remove(line); };
+  const std::unique_ptr<VekLine, decltype(remove)> line(made, remove);
+  VekIntersectionCrvCrvCx2 meeting(factory, configuration_.Get(), made, const_cast<VekCurve*>(curve_));
+  const VekCrvLimits limits(low_, high_, 1);
+  meeting.UseLimits(nullptr, &limits);
+  meeting.SetTolerance(tolerance_);
+  meeting.Run();
+  for (meeting.BeginningPoint(); meeting.NextPoint();) AddPoint(meeting.GetCurveParam(curve_, 2));
+  for (meeting.BeginningCurve(); meeting.NextCurve();) {
+    const VekCrvLimits stretch = meeting.GetCurveLimits(curve_);
+    AddStretch(stretch.GetLow(), stretch.GetHigh());
+  }
+}
+
+// --- Solutions
+
+void VekProjectionPtCrvCx2::AddPoint(const VekCrvParam& param) {
+  for (const Foot& foot : points_)
+    if (IsOnePlace(foot.param, param)) return;
+  points_.push_back({param, point_.DistanceTo(curve_->EvalPoint(param))});
+}
+
+bool VekProjectionPtCrvCx2::IsOnePlace(const VekCrvParam& a, const VekCrvParam& b) const {
+  if (VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), a, b, curve_, tolerance_, 0)) return true;
+  // The ends of a closed curve are one place.
+  const double same = GetModelTolerance().Epsg();
+  const VekCrvParam &first = std::min(a, b), &second = std::max(a, b);
+  return std::fabs(first - low_) <= same && std::fabs(second - high_) <= same &&
+         curve_->EvalPoint(a).DistanceTo(curve_->EvalPoint(b)) <= tolerance_;
+}
+
+// Stretches that follow each other are one.
+void VekProjectionPtCrvCx2::AddStretch(const VekCrvParam& low, const VekCrvParam& high) {
+  if (!curves_.empty() && std::fabs(low - curves_.back().GetHigh()) <= GetModelTolerance().Epsg())
+    curves_.back().SetHigh(high);
+  else
+    curves_.emplace_back(low, high);
+}

@@ -1,0 +1,87 @@
+// All feet of a point on a curve, against a dense search on random curves of all kinds.
+// PELMORA_LONG_RUN=1000 tries that many of each kind.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+
+#include "DenseSearch.h"
+#include "RandomCurves.h"
+#include "ReplayChecks.h"
+#include "RunLength.h"
+#include "TestModel.h"
+#include "VekCircle.h"
+#include "VekLine.h"
+#include "VekMathPlane.h"
+#include "pelmora/factories/ProjectionFactories.h"
+#include "pelmora/framework/VekGeoOpeInputError.h"
+#include "pelmora/projection/VekProjectionPtCrvCx2.h"
+
+TEST(PointsOnCurves, AllFeetAreFound) {
+  int tried = 0;
+  for (unsigned seed = 0; seed < static_cast<unsigned>(RunLength(3)); ++seed)
+    for (const std::string& kind : RandomCurves::Kinds()) {
+      TestModel model;
+      RandomCurves random(model.factory, seed);
+      const VekCurve* const curve = random.Make(kind);
+      const VekCrvLimits limits = curve->GetLimits();
+      const double width = limits.GetHighParam() - limits.GetLowParam();
+      VekProjectionPtCrvCx2 op(model.factory, model.newest, VekMathPoint(), curve, nullptr);
+      for (int i = 0; i < 4; ++i) {
+        const VekMathPoint point = random.Point(1.5);
+        op.SetPoint(point);
+        op.Run();
+        while (op.NextPoint()) {
+          const VekMathVector along = curve->EvalFirstDeriv(op.GetParam());
+          const VekMathVector gap = point - curve->EvalPoint(op.GetParam());
+          EXPECT_LE(std::fabs(gap * along), 1e-3 * along.Norm()) << kind << seed;
+          EXPECT_NEAR(op.GetDistance(), gap.Norm(), 1e-9);
+        }
+        if (op.GetNumberOfCurves() > 0) continue;
+        for (const DenseFoot& foot : FindFeetDensely(curve, limits, point)) {
+          const VekCrvParam at = curve->CreateParam(foot.t);
+          const VekMathVector along = curve->EvalFirstDeriv(at), gap = point - curve->EvalPoint(at);
+          const double end = std::min(foot.t - limits.GetLowParam(), limits.GetHighParam() - foot.t);
+          if (end < 1e-6 * width || std::fabs(gap * along) > 1e-6 * gap.Norm() * along.Norm()) continue;
+          bool isFound = false;
+          for (op.BeginningPoint(); op.NextPoint();)
+            isFound = isFound || curve->EvalPoint(op.GetParam()).DistanceTo(curve->EvalPoint(at)) < 2e-3;
+          EXPECT_TRUE(isFound) << kind << " " << seed << " at " << foot.t;
+          ++tried;
+        }
+      }
+    }
+  EXPECT_GT(tried, 100);
+}
+
+TEST(PointsOnCurves, CirclesAndDirections) {
+  TestModel model;
+  const VekMathPlane plane(VekMathPoint(), VekMathVector(0, 0, 1));
+  const VekCurve* const circle = model.factory->CreateCircle(10, plane);
+  VekProjectionPtCrvCx2 op(model.factory, model.newest, VekMathPoint(3, 0, 4), circle, nullptr);
+  EXPECT_THROW(op.GetDistance(), VekGeoOpeInputError::ThrowSmartPtr);
+  op.Run();
+  double sum = 0;
+  while (op.NextPoint()) sum += op.GetDistance();
+  EXPECT_EQ(op.GetNumberOfPoints(), 2);  // the nearest and the farthest one
+  EXPECT_NEAR(sum, std::hypot(7, 4) + std::hypot(13, 4), 1e-9);
+  op.SetPoint(VekMathPoint(0, 0, 4));
+  EXPECT_EQ(op.GetNumberOfPoints(), 0);
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfPoints(), 0);
+  ASSERT_TRUE(op.NextCurve());  // all of it, seen from the axis
+  VekCrvLimits all;
+  EXPECT_EQ(op.GetCurveBoundary(all), circle->GetLimits());
+
+  const VekMathDirection x(1, 0, 0);
+  const auto run = [&](double y) {
+    const std::unique_ptr<VekProjectionPtCrv> along(VekCreateProjection(
+        model.factory, model.newest, VekMathPoint(50, y, 0), circle, circle->GetLimits(), &x, VekSkillRunNow));
+    double distances = 0;
+    while (along->NextPoint()) distances += along->GetDistance();
+    return distances;
+  };
+  EXPECT_NEAR(run(6), 42 + 58, 1e-6);
+  EXPECT_EQ(run(11), 0);
+  CheckReplay("VekProjectionPtCrvCx2", [&](bool first) { run(first ? 6 : 8); });
+}
