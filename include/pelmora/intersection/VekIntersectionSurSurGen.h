@@ -222,6 +222,8 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
 
   // The question, made when first asked for and constant until Reset.
   VekSurSurPair& RequirePair() const;
+  // Starts lie within the limits. Curves leave those of a surface when they shall reach the border of the other one.
+  const std::shared_ptr<VekSurSurPair>& RequireWidePair() const;
   VekSurSurSearch& RequireSearch();
 
   std::unique_ptr<VekSurSurState> state_;  // never null

@@ -9,6 +9,7 @@
 #include "VekOzmnull.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
+#include "VekSurfaceDomainTools.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
@@ -93,7 +94,7 @@ void VekIntersectionSurSurGen::Reset() {
   state_->point = state_->curve = state_->region = -1;
   state_->numberOfIndexes = 0;
   state_->isIncomplete = false;
-  state_->search.reset(), state_->pair.reset();
+  state_->search.reset(), state_->pair.reset(), state_->widePair.reset();
 }
 
 VekSurSurPair& VekIntersectionSurSurGen::RequirePair() const {
@@ -101,6 +102,24 @@ VekSurSurPair& VekIntersectionSurSurGen::RequirePair() const {
     state_->pair =
         std::make_shared<VekSurSurPair>(GetFactory(), state_->configuration.Get(), state_->surfaces, state_->limits);
   return *state_->pair;
+}
+
+const std::shared_ptr<VekSurSurPair>& VekIntersectionSurSurGen::RequireWidePair() const {
+  RequirePair();
+  if (!state_->widePair) state_->widePair = state_->pair;
+  if (state_->widePair == state_->pair && (state_->reaches[0] || state_->reaches[1])) {
+    VekSurLimits limits[2] = {state_->limits[0], state_->limits[1]};
+    for (int i = 0; i < 2; ++i) {
+      if (!state_->reaches[1 - i]) continue;
+      VekSurParam middle;
+      middle.SetParam(0.5, 0.5, limits[i]);
+      GetSurfaceValidMaxBox(GetFactory(), state_->surfaces[i], middle, limits[i], nullptr, 0,
+                            state_->configuration.Get());
+    }
+    state_->widePair =
+        std::make_shared<VekSurSurPair>(GetFactory(), state_->configuration.Get(), state_->surfaces, limits);
+  }
+  return state_->widePair;
 }
 
 int VekIntersectionSurSurGen::IsIntersecting() {

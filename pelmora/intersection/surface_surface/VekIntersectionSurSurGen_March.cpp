@@ -176,7 +176,7 @@ void VekIntersectionSurSurGen::MultiMarching() {
     if (!IsCovered(start, isCopy)) SingleComponentMarching(start, isCopy, start->IsSingular() == 1);
   }
   // New curves may go on, too.
-  for (size_t i = 0; i < state_->curves.size() && !RequirePair().creases.empty(); ++i)
+  for (size_t i = 0; i < state_->curves.size() && !RequireWidePair()->creases.empty(); ++i)
     for (const bool isStart : {true, false}) {
       double end[4];
       state_->curves[i]->GetExtremity(isStart, end);
@@ -187,7 +187,7 @@ void VekIntersectionSurSurGen::MultiMarching() {
 // A curve that ends on a crease goes on from there in another direction. Mostly that part has a start of its own, but
 // not where it stays close to the crease.
 void VekIntersectionSurSurGen::GoOnBeyondCrease(const double* end) {
-  for (const VekSurSurPair::Crease& crease : RequirePair().creases) {
+  for (const VekSurSurPair::Crease& crease : RequireWidePair()->creases) {
     const double below = std::nextafter(crease.value, -1e300), at = end[crease.k];
     if (at != crease.value && at != below) continue;
     double x[4], tangents[4 * 3];
@@ -224,7 +224,7 @@ bool VekIntersectionSurSurGen::IsCovered(VekSurSurResultPoint* start, bool check
 
 void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* start, uchar oneWay, uchar singular) {
   CheckInterrupt();
-  const VekSurSurPair& pair = RequirePair();
+  const VekSurSurPair& pair = *RequireWidePair();
   double x[4], tangent[4];
   start->GetPointAndTangent(x, tangent);
   if (!start->HasTangent()) return;  // a point by itself
@@ -236,14 +236,14 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
   for (auto& track : March(*pair.system, part, x, tangent, attributes.list)) {
     start->SetStatus(VekSurSurResultPoint::Done);
     TurnPoleEnds(pair, *track);
-    auto curve = std::make_unique<VekSurSurResultCurve>(state_->pair, std::move(track), CurveMarched);
+    auto curve = std::make_unique<VekSurSurResultCurve>(RequireWidePair(), std::move(track), CurveMarched);
     curve->SetSmoothPart(part);
     StoreCurveSolution(curve.release());
   }
 }
 
 bool VekIntersectionSurSurGen::MarchContact(VekSurSurResultPoint* start) {
-  const VekSurSurPair& pair = RequirePair();
+  const VekSurSurPair& pair = *RequireWidePair();
   double x[4], tangent[4];
   start->GetPointAndTangent(x, tangent);
   auto system = std::make_shared<VekFunctionContactSurSur>(pair);
@@ -251,7 +251,7 @@ bool VekIntersectionSurSurGen::MarchContact(VekSurSurResultPoint* start) {
   bool isCurve = false;
   const VekMathIntervalND part = pair.GetSmoothPart(x);
   for (auto& track : March(*system, part, x, tangent, attributes.list)) {
-    auto curve = std::make_unique<VekSurSurResultCurve>(state_->pair, std::move(track), CurveMarched);
+    auto curve = std::make_unique<VekSurSurResultCurve>(RequireWidePair(), std::move(track), CurveMarched);
     curve->SetSmoothPart(part);
     double middle[4];
     curve->GetMiddlePoint(middle);

@@ -129,6 +129,24 @@ TEST(SurfaceSurface, DirectionsAtContacts) {
   }
 }
 
+// A small plane through a cylinder: the curve leaves it when it shall reach the border of the cylinder.
+TEST(SurfaceSurface, CurvesReachTheBorderAskedFor) {
+  const TestModel m;
+  VekCylinder* const cylinder = m.factory->CreateCylinder(VekMathAxis(), 10, -5, 5, 0, 3);
+  VekPlane* const plane = m.factory->CreatePlane(VekMathPlane());
+  plane->SetLimits(VekSurLimits(-1, 0, 1, 20, plane->GetParamReference()));
+  for (const int reached : {-1, 0, 1}) {
+    VekIntersectionSurSurGen op(m.factory, m.newest, cylinder, plane);
+    if (reached >= 0) op.ReachBoundaryOf(reached);
+    op.Run();
+    ASSERT_TRUE(op.NextCurve());
+    VekSurSurResultCurve* curve = nullptr;
+    op.GetCurveData(curve);
+    EXPECT_NEAR(curve->GetApproximateLength(), reached == 0 ? 30 : 20 * std::asin(0.1), 0.2) << reached;
+    EXPECT_NE(op.GetEdgeCurve(), nullptr);
+  }
+}
+
 TEST(SurfaceSurface, JudgesBordersOfRegions) {
   const TestModel m;
   const auto part = [&](double start, double end) {
