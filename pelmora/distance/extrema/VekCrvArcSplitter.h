@@ -7,7 +7,8 @@
 class VekCurve;
 class VekTolerance;
 
-// The arcs of a curve within limits. End pieces too short to matter are left out.
+// The arcs of a curve within limits, cut where the curve bends inside them. End pieces too short to matter are left
+// out.
 class VekCrvArcSplitter {
  public:
   VekCrvArcSplitter(const VekTolerance& tolerance, const VekCurve& curve, const VekCrvLimits& limits, bool isOnPCurve);

@@ -17,9 +17,13 @@ VekDistanceExtremaSolver::~VekDistanceExtremaSolver() = default;
 std::vector<VekStationaryPair> VekDistanceExtremaSolver::SolveOnArcs(const VekCrvArcRecord& arc1,
                                                                      const VekCrvArcRecord& arc2,
                                                                      const VekOzmOperator* asker) const {
-  double low[2], high[2];
-  arc1.GetExtremities(low[0], high[0]), arc2.GetExtremities(low[1], high[1]);
-  return VekFindStationaryPairs(equation_->GetSquareDistance(), low, high, asker);
+  VekStationaryRange range;
+  const VekCrvArcRecord* const arcs[2] = {&arc1, &arc2};
+  for (int k = 0; k < 2; ++k) {
+    arcs[k]->GetExtremities(range.low[k], range.high[k]);
+    std::copy(arcs[k]->IsSharp, arcs[k]->IsSharp + 2, range.isSharp[k]);
+  }
+  return VekFindStationaryPairs(equation_->GetSquareDistance(), range, asker);
 }
 
 double VekDistanceExtremaSolver::EvalSquareDistance(double s, double t) const {

@@ -3,10 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "VekMathFunctionXY.h"
+#include "VekMathAnalyticFunctionXY.h"
 #include "VekMathInterval.h"
 #include "VekOzmOperator.h"
-#include "VekTolerance.h"
 
 namespace {
 
@@ -22,8 +21,12 @@ struct Box {
 
 class Search {
  public:
-  Search(const VekMathFunctionXY& f, const double low[2], const double high[2]) : f_(f) {
-    for (int k = 0; k < 2; ++k) whole_.low[k] = low[k], whole_.high[k] = high[k];
+  Search(const VekMathAnalyticFunctionXY& f, const VekStationaryRange& range) : f_(f) {
+    for (int k = 0; k < 2; ++k) {
+      whole_.low[k] = range.low[k], whole_.high[k] = range.high[k];
+      smooth_.low[k] = range.isSharp[k][0] ? range.low[k] : -HUGE_VAL;
+      smooth_.high[k] = range.isSharp[k][1] ? range.high[k] : HUGE_VAL;
+    }
   }
 
   std::vector<VekStationaryPair> Run(const VekOzmOperator* asker) {
@@ -36,7 +39,7 @@ class Search {
       }
       const Box box = waiting.back();
       waiting.pop_back();
-      if (!MayHold(box) || IsSettled(box)) continue;
+      if (IsSettled(box)) continue;
       const double share[2] = {GetShare(box, 0), GetShare(box, 1)};
       const int k = share[0] >= share[1] ? 0 : 1;
       if (share[k] < kSmall) {
@@ -56,14 +59,6 @@ class Search {
 
  private:
   double GetShare(const Box& box, int k) const { return (box.high[k] - box.low[k]) / (whole_.high[k] - whole_.low[k]); }
-  VekMathInterval Get(const Box& box, int k) const { return {box.low[k], box.high[k]}; }
-
-  bool MayHold(const Box& box) const {
-    const VekMathInterval x = Get(box, 0), y = Get(box, 1);
-    const VekTolerance& tolerance = VekGetDefaultTolerance();
-    return f_.EvalFirstDerivX(x, y, tolerance).Contains(0) && f_.EvalFirstDerivY(x, y, tolerance).Contains(0);
-  }
-
   // Whether the box needs no halving: it holds no place, or one that was found. The box goes to M - Y g + (1 - Y H)(B -
   // M) with the inverse Y of the second derivatives H in its middle M: all places lie there, and one place when that is
   // inside the box.
@@ -72,19 +67,19 @@ class Search {
     double middle[2], half[2];
     for (int k = 0; k < 2; ++k) {
       const double beside = kBeside * (box.high[k] - box.low[k]);
-      box.low[k] -= beside, box.high[k] += beside;
+      box.low[k] = std::max(box.low[k] - beside, smooth_.low[k]);
+      box.high[k] = std::min(box.high[k] + beside, smooth_.high[k]);
       middle[k] = 0.5 * (box.low[k] + box.high[k]), half[k] = 0.5 * (box.high[k] - box.low[k]);
     }
+    VekMathInterval jet[6];
+    f_.EvalJet(VekMathInterval(box.low[0], box.high[0]), VekMathInterval(box.low[1], box.high[1]), 2, jet);
+    if (!jet[1].Contains(0) || !jet[2].Contains(0)) return true;
     double g[2], h[3];
     f_.Eval(middle[0], middle[1], 7, nullptr, &g[0], &g[1], &h[0], &h[1], &h[2]);
     const double determinant = h[0] * h[2] - h[1] * h[1];
     if (!(std::fabs(determinant) > 1e-14 * (std::fabs(h[0] * h[2]) + h[1] * h[1]))) return false;
     const double inverse[2][2] = {{h[2] / determinant, -h[1] / determinant}, {-h[1] / determinant, h[0] / determinant}};
-    const VekMathInterval x = Get(box, 0), y = Get(box, 1);
-    const VekTolerance& tolerance = VekGetDefaultTolerance();
-    const VekMathInterval mixed = f_.EvalSecondDerivXY(x, y, tolerance);
-    const VekMathInterval H[2][2] = {{f_.EvalSecondDerivX2(x, y, tolerance), mixed},
-                                     {mixed, f_.EvalSecondDerivY2(x, y, tolerance)}};
+    const VekMathInterval H[2][2] = {{jet[3], jet[4]}, {jet[4], jet[5]}};
     bool isInside = true;
     for (int i = 0; i < 2; ++i) {
       const double centre = middle[i] - inverse[i][0] * g[0] - inverse[i][1] * g[1];
@@ -145,15 +140,15 @@ class Search {
       unclear_.push_back(place);
   }
 
-  const VekMathFunctionXY& f_;
-  Box whole_;
+  const VekMathAnalyticFunctionXY& f_;
+  Box whole_, smooth_;  // no derivative jumps in the second one
   std::vector<VekStationaryPair> found_, unclear_;
 };
 
 }  // namespace
 
-std::vector<VekStationaryPair> VekFindStationaryPairs(const VekMathFunctionXY& f, const double low[2],
-                                                      const double high[2], const VekOzmOperator* asker) {
-  if (!(low[0] < high[0] && low[1] < high[1])) return {};
-  return Search(f, low, high).Run(asker);
+std::vector<VekStationaryPair> VekFindStationaryPairs(const VekMathAnalyticFunctionXY& f,
+                                                      const VekStationaryRange& range, const VekOzmOperator* asker) {
+  if (!(range.low[0] < range.high[0] && range.low[1] < range.high[1])) return {};
+  return Search(f, range).Run(asker);
 }

@@ -2,11 +2,17 @@
 
 #include <vector>
 
-class VekMathFunctionXY;
+class VekMathAnalyticFunctionXY;
 class VekOzmOperator;
 
 struct VekStationaryPair {
   double x, y;
+};
+
+// Where to look. The derivatives may jump at a side that is sharp, low or high, and nowhere inside.
+struct VekStationaryRange {
+  double low[2], high[2];
+  bool isSharp[2][2] = {{false, false}, {false, false}};
 };
 
 // All places of a box where a function of two variables is stationary: minima, maxima and saddles.
@@ -16,5 +22,5 @@ struct VekStationaryPair {
 // stationary: of these nothing is given.
 //
 // The function must enclose its derivatives. `asker`: of the interrupt function, or null.
-std::vector<VekStationaryPair> VekFindStationaryPairs(const VekMathFunctionXY& f, const double low[2],
-                                                      const double high[2], const VekOzmOperator* asker);
+std::vector<VekStationaryPair> VekFindStationaryPairs(const VekMathAnalyticFunctionXY& f,
+                                                      const VekStationaryRange& range, const VekOzmOperator* asker);

@@ -94,31 +94,36 @@ TEST(DistanceExtrema, AreThoseThatADenseSearchFinds) {
   const int n = RunLength(1);
   int missed = 0, tried = 0;
   const std::vector<std::string>& kinds = RandomCurves::Kinds();
-  for (size_t i = 0; i < kinds.size(); ++i)
-    for (size_t k = i; k<kinds.size(); k += n> 1 ? 1 : 7) {
-      TestModel m;
-      RandomCurves random(m.factory, static_cast<unsigned>(1000 * i + k));
-      for (int run = 0; run < n; ++run) {
-        const VekCurve* const curves[2] = {random.Make(kinds[i]), random.Make(kinds[k])};
-        const std::unique_ptr<VekDistanceExtremaCrvCrv> op(
-            CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, curves[0], curves[1]));
-        op->Run();
-        for (const double sign : {1., -1.})
-          for (const auto& [s, t, distance] : FindExtremaDensely(curves, sign, 60)) {
-            ++tried;
-            bool isFound = false;
-            VekCrvParam first, second;
-            double own;
-            for (op->BeginningExtremum(); op->NextExtremum() && !isFound;)
-              isFound = op->GetExtremum(first, second, own) && std::fabs(own - distance) < 1e-4 &&
-                        curves[0]->EvalPoint(first).DistanceTo(curves[0]->EvalPoint(curves[0]->CreateParam(s))) < 0.1;
-            if (isFound) continue;
-            ++missed;
-            ADD_FAILURE() << kinds[i] << ", " << kinds[k] << " " << run << " sign " << sign << " at " << s << ", " << t
-                          << ": " << distance << " of " << op->GetNumberOfExtrema();
-          }
-      }
+  const auto compare = [&](size_t i, size_t k, int runs) {
+    TestModel m;
+    RandomCurves random(m.factory, static_cast<unsigned>(1000 * i + k));
+    for (int run = 0; run < runs; ++run) {
+      const VekCurve* const curves[2] = {random.Make(kinds[i]), random.Make(kinds[k])};
+      const std::unique_ptr<VekDistanceExtremaCrvCrv> op(
+          CreateVekDistanceExtremaCrvCrv(m.factory, m.newest, curves[0], curves[1]));
+      op->Run();
+      for (const double sign : {1., -1.})
+        for (const auto& [s, t, distance] : FindExtremaDensely(curves, sign, 60)) {
+          ++tried;
+          bool isFound = false;
+          VekCrvParam first, second;
+          double own;
+          for (op->BeginningExtremum(); op->NextExtremum() && !isFound;)
+            isFound = op->GetExtremum(first, second, own) && std::fabs(own - distance) < 1e-4 &&
+                      curves[0]->EvalPoint(first).DistanceTo(curves[0]->EvalPoint(curves[0]->CreateParam(s))) < 0.1;
+          if (isFound) continue;
+          ++missed;
+          ADD_FAILURE() << kinds[i] << ", " << kinds[k] << " " << run << " sign " << sign << " at " << s << ", " << t
+                        << ": " << distance << " of " << op->GetNumberOfExtrema();
+        }
     }
+  };
+  const auto find = [&](const char* kind) {
+    return static_cast<size_t>(std::find(kinds.begin(), kinds.end(), kind) - kinds.begin());
+  };
+  compare(find("circle"), find("p-circle on offset"), std::max(n, 30));  // these bend inside their arcs
+  for (size_t i = 0; i < kinds.size(); ++i)
+    for (size_t k = i; k<kinds.size(); k += n> 1 ? 1 : 7) compare(i, k, n);
   if (n > 1) std::printf("%d of %d missed\n", missed, tried);
 }
 
