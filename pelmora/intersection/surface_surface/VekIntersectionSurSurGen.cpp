@@ -93,7 +93,6 @@ void VekIntersectionSurSurGen::Reset() {
   state_->points.clear(), state_->regions.clear(), state_->curves.clear();
   state_->point = state_->curve = state_->region = -1;
   state_->numberOfIndexes = 0;
-  state_->isIncomplete = false;
   state_->search.reset(), state_->pair.reset(), state_->widePair.reset();
 }
 

@@ -23,9 +23,9 @@ class VekSurSurSearch;
 //   - other starts: ComputeBorderPoints, ComputeReturningPoints, ComputePolePolePoints. Store each with
 //     StorePointSolution(uvrs, type, initType); it may know its tangent (SetTangent) and be marched one way
 //     (PtBranchCopy).
-//   - another march: SingleComponentMarching gets one start and stores the curves found with StoreCurveSolution; it
-//   sets
-//     the start's status. MultiMarching decides about order and about starts that lie on a curve already.
+//   - another march: SingleComponentMarching gets one start, stores the curves found with StoreCurveSolution, and sets
+//     the start's status. MultiMarching decides about order and about starts that lie on a curve already. Marches ask
+//     the wide pair, which may reach beyond the limits.
 //   - another curve: a subclass of VekSurSurResultCurve made from a track, or from sets of arcs (SetConstructionData).
 // What is one place, what lies on a track, and how long a step is in space is asked of the pair, never decided anew.
 struct VekSurSurState {
@@ -45,7 +45,6 @@ struct VekSurSurState {
   std::vector<VekSurSurCurveRef> curves;
   std::vector<std::unique_ptr<VekSurSurResultLoop>> regions;
   int numberOfIndexes = 0;
-  bool isIncomplete = false;  // a start could not be marched
 
   // --- The reader's cursors; -1 before the first
   int point = -1, curve = -1, region = -1;
