@@ -118,13 +118,15 @@ class Search {
 
   // Where one stretch ends and another begins, the curve runs on through both.
   void AddEndsOfStretches() {
-    const double same = tolerance_.Epsg();
-    for (size_t i = 0; i < ends_.size(); ++i) {
-      bool isInside = false;
-      for (size_t k = 0; k < ends_.size(); ++k)
-        isInside = isInside ||
-                   (k != i && std::fabs(ends_[k].a - ends_[i].a) <= same && std::fabs(ends_[k].b - ends_[i].b) <= same);
-      if (!isInside) Add(ends_[i]);
+    const auto isAt = [&](const VekSelfCrossing& a, const VekSelfCrossing& b) {
+      return std::fabs(a.a - b.a) <= tolerance_.Epsg() && std::fabs(a.b - b.b) <= tolerance_.Epsg();
+    };
+    for (const VekSelfCrossing& end : ends_) {
+      const auto isHere = [&](const VekSelfCrossing& other) { return isAt(end, other); };
+      if (std::count_if(ends_.begin(), ends_.end(), isHere) > 1)
+        std::erase_if(found_, isHere);
+      else
+        Add(end);
     }
   }
 
@@ -141,21 +143,19 @@ class Search {
 
   void Add(const VekSelfCrossing& pair) {
     const double low = arcs_.front().low + arcs_.front().shift, high = arcs_.back().high + arcs_.back().shift;
-    const double same = tolerance_.Epsg();
-    if (pair.a - low <= same && high - pair.b <= same) return;  // the closing point
-    if (std::any_of(found_.begin(), found_.end(), [&](const VekSelfCrossing& known) {
-          return std::fabs(known.a - pair.a) <= same && std::fabs(known.b - pair.b) <= same;
+    if (!Leaves(low, pair.a) && !Leaves(pair.b, high)) return;  // the closing point
+    if (Leaves(pair.a, pair.b) && std::none_of(found_.begin(), found_.end(), [&](const VekSelfCrossing& known) {
+          return !Leaves(known.a, pair.a) && !Leaves(known.b, pair.b);
         }))
-      return;
-    if (IsLoop(pair)) found_.push_back(pair);
+      found_.push_back(pair);
   }
 
-  // Whether the curve leaves the place between the two parameters. Where it does not, it only stands in a joint.
-  bool IsLoop(const VekSelfCrossing& pair) const {
-    const VekMathPoint start = At(pair.a);
+  // Whether the curve goes away between two parameters. Where it does not, they are one place.
+  bool Leaves(double from, double to) const {
+    const VekMathPoint start = At(from);
     constexpr int kSamples = 8;
-    for (int i = 1; i < kSamples; ++i)
-      if (At(pair.a + (pair.b - pair.a) * i / kSamples).DistanceTo(start) > tolerance_.Resolution()) return true;
+    for (int i = kSamples; i > 0; --i)
+      if (At(from + (to - from) * i / kSamples).DistanceTo(start) > tolerance_.Resolution()) return true;
     return false;
   }
   VekMathPoint At(double t) const {
