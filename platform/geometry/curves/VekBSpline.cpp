@@ -233,6 +233,21 @@ bool VekBSpline::RemoveKnot(double t, double allowed, double* error) {
   return true;
 }
 
+bool VekBSpline::IsReducible(double t, int multiplicity, double allowed) const {
+  const auto range = std::equal_range(knots.begin(), knots.end(), t);
+  const ptrdiff_t copies = range.second - range.first, reach = 2 * degree + 3;
+  if (copies <= multiplicity) return true;
+  const ptrdiff_t first = std::max<ptrdiff_t>(range.first - knots.begin() - reach, 0);
+  const ptrdiff_t last = std::min<ptrdiff_t>(range.second - knots.begin() + reach, std::ssize(knots));
+  VekBSpline near;
+  near.degree = degree, near.width = width;
+  near.knots.assign(knots.begin() + first, knots.begin() + last);
+  near.poles.assign(poles.begin() + first * width, poles.begin() + (last - degree - 1) * width);
+  for (ptrdiff_t k = copies; k > multiplicity; --k)
+    if (!near.RemoveKnot(t, allowed)) return false;
+  return true;
+}
+
 std::vector<double> VekBSpline::GetBezierPoints() const {
   const int p = degree, last = GetNumberOfPoles();
   const size_t row = static_cast<size_t>(width), size = static_cast<size_t>(p + 1) * row;

@@ -29,6 +29,8 @@ struct PELMORA_EXPORT VekBSpline {
   // Takes the inner knot t out once. `error` gets how far (largest coordinate difference) control points cannot agree:
   // a bound on the change. Answers false and changes nothing when it is above `allowed`.
   bool RemoveKnot(double t, double allowed, double* error = nullptr);
+  // Whether RemoveKnot would bring an inner knot down to that multiplicity; looks at its neighbourhood only.
+  bool IsReducible(double t, int multiplicity, double allowed) const;
   // The part between two values, which become the ends.
   VekBSpline Extract(double low, double high) const;
   void Reverse();  // low and high ends of the parameter stay

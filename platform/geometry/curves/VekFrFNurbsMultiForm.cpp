@@ -213,11 +213,9 @@ std::vector<std::unique_ptr<VekFrFNurbsMultiForm>> VekFrFNurbsMultiForm::SplitAt
   std::vector<double> cuts = {spline.knots.front()};
   for (int i = 1; i < knots_.GetNumberOfArcs(); ++i) {
     const double knot = knots_.GetKnots()[i];
-    VekBSpline smoother(spline);
-    bool isSmooth = true;
-    while (isSmooth && smoother.GetMultiplicity(knot) > wanted) isSmooth = smoother.RemoveKnot(knot, allowed);
-    if (isSmooth)
-      spline = std::move(smoother);
+    if (spline.IsReducible(knot, wanted, allowed))
+      while (spline.GetMultiplicity(knot) > wanted && spline.RemoveKnot(knot, allowed)) {
+      }
     else
       cuts.push_back(knot);
   }

@@ -53,6 +53,21 @@ void VekByteSink::Vectors(const double* xyz, int count, int dimension) {
 
 void VekByteSink::Reference(const VekGeometry* object) { Put(object ? GetRecordTag(object) : uint32_t{0}); }
 
+namespace {
+
+// Readers take functions inside functions for forged ones from a depth that no sound one needs.
+constexpr int kMostNested = 60;
+bool IsNestedDeeper(const VekMathFunctionGeneral& function, int levels) {
+  if (levels == 0) return true;
+  std::vector<const VekMathFunctionGeneral*> parts(static_cast<size_t>(function.GetDirectComponents(0, nullptr)));
+  function.GetDirectComponents(static_cast<int>(parts.size()), parts.data());
+  for (const VekMathFunctionGeneral* const part : parts)
+    if (part && IsNestedDeeper(*part, levels - 1)) return true;
+  return false;
+}
+
+}  // namespace
+
 void VekByteSink::Function(const VekMathFunctionX* function, int dimension, int variableDimension, double low,
                            double high) {
   enum { kNone, kHeld, kStreamed };
@@ -66,7 +81,7 @@ void VekByteSink::Function(const VekMathFunctionX* function, int dimension, int 
     return;
   }
   std::unique_ptr<VekMathFunctionX> stand;
-  if (!function->IsStreamable(VekGeometryContainer::kBuildVersion)) {
+  if (!function->IsStreamable(VekGeometryContainer::kBuildVersion) || IsNestedDeeper(*function, kMostNested)) {
     stand = VekApproximateByQuintics(*function, low, high, tolerance_.Resolution() / 10);
     VekOzmOutput::GetErr() << (std::string("A function of class ") + function->IsA() +
                                " has no form in files; a spline within the resolution is saved.\n");

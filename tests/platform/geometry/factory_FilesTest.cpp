@@ -16,8 +16,11 @@
 #include "VekGeometryKind.h"
 #include "VekLine.h"
 #include "VekMathPlane.h"
+#include "VekMathPolynomX.h"
+#include "VekMathScaleFunctionX.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
+#include "VekPCurveEquation.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekPointOnCurve.h"
@@ -151,6 +154,15 @@ TEST(FactoryFiles, BringBackWhatWasChangedBelow) {
   knots.SetIndexOffset(7);
   EXPECT_THROW(scene.factory->CreateNurbsCurve(knots, 0, poles, nullptr), VekGeometricObjectsInputError::ThrowSmartPtr);
 
+  // Deeper inside each other than readers believe: a spline goes into the file in their place.
+  const double linear[] = {0, 1};
+  std::unique_ptr<VekMathFunctionX> nested = std::make_unique<VekMathPolynomX>(1, linear);
+  for (int i = 0; i < 80; ++i) nested.reset(VekMathScaleFunctionX(nested.get(), i % 2 ? 0.5 : 2, 1).DeepDuplicate());
+  VekSurface* const plane = static_cast<VekSurface*>(scene.Find("plane"));
+  const VekMathPolynomX v(1, linear);
+  VekCurve* const deep = scene.factory->CreatePCurveEquation(nested.get(), &v, 0, 1, 0, 1, plane);
+  const unsigned deepTag = deep->GetPersistentTag();
+
   const std::string path = TemporaryPath("changed.vkg");
   VekSaveContainer(scene.factory, path.c_str());
   std::unique_ptr<VekTransfoManager> images;
@@ -162,6 +174,8 @@ TEST(FactoryFiles, BringBackWhatWasChangedBelow) {
       ASSERT_EQ(before.size(), after.size()) << object->IsA();
       EXPECT_EQ(std::memcmp(before.data(), after.data(), before.size() * sizeof(double)), 0) << object->IsA();
     }
+    const VekCurve* const again = static_cast<const VekCurve*>(copy->FindObject(deepTag));
+    EXPECT_LT(again->EvalPoint(again->GetEndLimit()).DistanceTo(deep->EvalPoint(deep->GetEndLimit())), 1e-4);
     VekCloseOzmContainer(copy);
   }
   VekCloseOzmContainer(scene.factory);
