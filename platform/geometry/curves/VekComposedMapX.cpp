@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "VekCurve.h"
+#include "VekGeometricObjectsInputError.h"
 
 namespace {
 // The part of the first mapping's start that the second one's limits reach, and its image.
@@ -30,10 +31,16 @@ VekComposedMapX::VekComposedMapX(std::unique_ptr<VekMapX> first, std::unique_ptr
     : VekMapX(first->GetRefCurve(), Ends(*first, *second).start, second->GetCurve(), Ends(*first, *second).end,
               first->GetMaxGap() + second->GetMaxGap(), first->GetOrientation() * second->GetOrientation()),
       first_(std::move(first)),
-      second_(std::move(second)) {}
+      second_(std::move(second)),
+      levels_(1) {
+  for (const VekMapX* const part : {first_.get(), second_.get()})
+    if (const auto* const composed = dynamic_cast<const VekComposedMapX*>(part))
+      levels_ = std::max(levels_, composed->levels_ + 1);
+  if (levels_ > kMostLevels) VekGeometricObjectsInputError::Raise("Too many mappings are composed");
+}
 
 VekComposedMapX::VekComposedMapX(const VekComposedMapX& other)
-    : VekMapX(other), first_(other.first_->Duplicate()), second_(other.second_->Duplicate()) {}
+    : VekMapX(other), first_(other.first_->Duplicate()), second_(other.second_->Duplicate()), levels_(other.levels_) {}
 
 VekMapX* VekComposedMapX::Duplicate() const { return new VekComposedMapX(*this); }
 

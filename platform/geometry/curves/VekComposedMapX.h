@@ -2,11 +2,13 @@
 
 #include "VekMapX.h"
 
-// One mapping after another. Owns both.
+// One mapping after another. Owns both. Compositions of compositions are evaluated one inside the other: more than
+// kMostLevels of them are refused.
 class PELMORA_EXPORT VekComposedMapX : public VekMapX {
  public:
   VekComposedMapX(std::unique_ptr<VekMapX> first, std::unique_ptr<VekMapX> second);
   VekComposedMapX(const VekComposedMapX& other);
+  static constexpr int kMostLevels = 500;
   int GetMapType() const override { return VekMapXComposition; }
   const char* IsA() const override { return "VekComposedMapX"; }
   VekMapX* Duplicate() const override;
@@ -18,4 +20,5 @@ class PELMORA_EXPORT VekComposedMapX : public VekMapX {
 
  private:
   std::unique_ptr<VekMapX> first_, second_;
+  int levels_;
 };

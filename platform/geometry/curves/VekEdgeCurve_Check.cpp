@@ -85,7 +85,7 @@ void VekEdgeCurve::ReadMarks(VekGeometryReader& in) {
   for (int n = in.Count(0, 16); n > 0; --n) {
     const auto* a = in.Reference<VekCurve>();
     const auto* b = in.Reference<VekCurve>();
-    const int sharpness = in.Int(0, 2);
-    SetSharpness(a, b, static_cast<short>(sharpness), static_cast<short>(in.Int(-1, 1)));
+    const short sharpness = static_cast<short>(in.Int());
+    SetSharpness(a, b, sharpness, static_cast<short>(in.Int()));
   }
 }

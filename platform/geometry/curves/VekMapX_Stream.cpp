@@ -13,7 +13,6 @@
 
 namespace {
 constexpr int kLength = VekGeometryWriter::kLength;
-constexpr int kMostCompositions = 32;  // one inside the other; a damaged record must not exhaust the stack
 }  // namespace
 
 void VekMapX::Write(VekGeometryWriter& out) const {
@@ -68,7 +67,7 @@ void VekProjectCrvSurMapX::WriteData(VekGeometryWriter& out) const {
 std::unique_ptr<VekMapX> VekMapX::Read(VekGeometryReader& in) { return Read(in, 0); }
 
 std::unique_ptr<VekMapX> VekMapX::Read(VekGeometryReader& in, int depth) {
-  in.Require(depth < kMostCompositions, "depth of a composed mapping");
+  in.Require(depth <= VekComposedMapX::kMostLevels, "depth of a composed mapping");
   const int type = in.Int(VekMapXSelf, VekMapXDirectionalProjection), inverted = in.Int(0, 1);
   Side sides[2];
   for (Side& side : sides) {

@@ -26,6 +26,8 @@
 #include "VekPointOnCurve.h"
 #include "VekSaveContainer.h"
 #include "VekScaledContainer.h"
+#include "VekSetOfPointsMapX.h"
+#include "VekSurEdgeCurve.h"
 #include "VekTransfoManager.h"
 #include "factory_Scene.h"
 
@@ -162,6 +164,21 @@ TEST(FactoryFiles, BringBackWhatWasChangedBelow) {
   const VekMathPolynomX v(1, linear);
   VekCurve* const deep = scene.factory->CreatePCurveEquation(nested.get(), &v, 0, 1, 0, 1, plane);
   const unsigned deepTag = deep->GetPersistentTag();
+
+  // A mapping that passed through many curves on its way.
+  std::unique_ptr<VekMapX> longWay;
+  VekCurve* const start = scene.factory->CreatePLine(plane->CreateParam(0, 0), plane->CreateParam(5, 0), plane);
+  VekCurve* last = start;
+  for (int i = 0; i < 60; ++i) {
+    VekCurve* const next = scene.factory->CreatePLine(plane->CreateParam(0, 0), plane->CreateParam(5, 0), plane);
+    std::unique_ptr<VekMapX> step =
+        std::make_unique<VekSetOfPointsMapX>(last, last->GetLimits(), next, next->GetLimits(), 1e-3, nullptr);
+    longWay.reset(longWay ? VekMapX::CreateComposition(longWay.get(), step.get()) : step.release());
+    last = next;
+  }
+  std::vector<std::unique_ptr<VekMapX>> maps;
+  maps.push_back(std::move(longWay));
+  objects.push_back(VekMakeGeometry<VekSurEdgeCurve>(scene.factory, std::move(maps), 0.0, plane));
 
   const std::string path = TemporaryPath("changed.vkg");
   VekSaveContainer(scene.factory, path.c_str());
