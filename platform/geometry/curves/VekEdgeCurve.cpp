@@ -7,6 +7,7 @@
 #include "VekComposedMapX.h"
 #include "VekEdgeCurveGapUtil.h"
 #include "VekEdgeCurveIterator.h"
+#include "VekEdgeCurveReading.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
@@ -41,8 +42,12 @@ VekEdgeCurve::VekEdgeCurve(VekGeoFactory* holder, std::vector<std::unique_ptr<Ve
       VekGeometricObjectsInputError::Raise("The mappings of an edge curve start from different curves");
     AddMember(std::move(map));
   }
-  const VekCrvLimits common = ComputeMaxLimits();
-  if (common.IsEmpty()) VekGeometricObjectsInputError::Raise("The curves of an edge curve have no part in common");
+  VekCrvLimits common = ComputeMaxLimits();
+  if (common.IsEmpty()) {
+    if (gap != VekRecordedGap)
+      VekGeometricObjectsInputError::Raise("The curves of an edge curve have no part in common");
+    common = reference->GetMaxLimits();  // they had one once, and were put elsewhere since
+  }
   if (members_.size() > 1) maxLimits_ = common;
   StoreLimits(common);
   if (!(gap > 0) && members_.size() > 1) ComputeMaxGap();

@@ -144,6 +144,12 @@ TEST(FactoryFiles, BringBackWhatWasChangedBelow) {
                                       surface->GetParamReference()));
     }
   }
+  // The curves of the intersection have no part in common any more.
+  VekSurface* const elsewhere = static_cast<VekSurface*>(scene.Find("draft"));
+  double u0, v0, u1, v1;
+  elsewhere->GetLimits().GetExtremities(u0, v0, u1, v1);
+  static_cast<VekPLine*>(scene.Find("section on the cylinder"))
+      ->Set(elsewhere->CreateParam(u0, v0), elsewhere->CreateParam(u1, v0), elsewhere);
   std::vector<VekGeometry*> objects;
   for (const FactoryScene::Entry& entry : scene.entries) objects.push_back(entry.object);
   VekCurve* const bent = static_cast<VekCurve*>(scene.Find("NURBS curve"));
