@@ -222,7 +222,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       if (verdict != kOpen) continue;
       const double sizeA = std::max(a.size[0], a.size[1]), sizeB = std::max(b.size[0], b.size[1]);
       if (std::max(sizeA, sizeB) < smallest_) {
-        if (FindContact(a, b, condition, x))
+        if (FindContact(a, b, condition, 100 * smallest_, x))  // what lies farther off is found from there
           Add(finds, x, true);
         else if (condition.fixed < 0 && FindNear(a, b, x))
           Add(finds, x, false);
@@ -248,7 +248,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
         const Cell &a = first[pair.a], &b = second[pair.b];
         if (condition.fixed >= 0)
           hits += MeetsLine(a, b, condition);
-        else if (FindContact(a, b, condition, x))
+        else if (FindContact(a, b, condition, 100 * smallest_, x))
           Add(places, x, true);
       }
       // One or two contacts may lie alone.
@@ -256,13 +256,36 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       if (condition.fixed >= 0 ? 4 * hits >= 3 * kSamples : places.size() >= kFewest) {
         hasContinuum_ = true;
         for (const Find& place : places) Add(finds, place.x, true);  // for who wants to follow the curve
-        break;
+        if (condition.fixed >= 0 || !DropContacts(first, second, next, finds)) break;
       }
       mostSmall *= 4;
     }
     pairs.swap(next);
   }
   return finds;
+}
+
+// Takes the parts along curves of contact away, so that what lies elsewhere can still be found. False when most are of
+// another kind.
+bool VekSurSurSearch::DropContacts(Sheet& first, Sheet& second, std::vector<Pair>& pairs,
+                                   std::vector<Find>& finds) const {
+  const size_t before = pairs.size();
+  std::erase_if(pairs, [&](const Pair& pair) {
+    const Cell &a = first[pair.a], &b = second[pair.b];
+    const double size = std::max({a.size[0], a.size[1], b.size[0], b.size[1]});
+    constexpr double kReach = 8;  // the steps slide along the curve
+    double x[4];
+    if (!FindContact(a, b, {}, kReach * size, x)) return false;
+    const bool isNear = std::any_of(finds.begin(), finds.end(), [&](const Find& find) {
+      double away[4];
+      for (int k = 0; k < 4; ++k) away[k] = find.x[k] - x[k];
+      constexpr double kNear = 1000;
+      return find.isContact && pair_.ComputeLength(away) < kNear * smallest_;
+    });
+    if (!isNear) Add(finds, x, true);
+    return true;
+  });
+  return 2 * pairs.size() < before;
 }
 
 bool VekSurSurSearch::AreApart(const Cell& a, const Cell& b) const {
@@ -430,7 +453,8 @@ bool VekSurSurSearch::MeetsLine(const Cell& a, const Cell& b, const Condition& c
 
 // The place nearest to both parts where the surfaces touch. Steps of least length keep it near where it lies on a whole
 // curve of contact.
-bool VekSurSurSearch::FindContact(const Cell& a, const Cell& b, const Condition& condition, double* x) const {
+bool VekSurSurSearch::FindContact(const Cell& a, const Cell& b, const Condition& condition, double reach,
+                                  double* x) const {
   const double c[4] = {a.c[0], a.c[1], b.c[0], b.c[1]};
   VekMathSystemSpecialPoints system(pair_.configuration.Get(), pair_.tolerance, pair_.equations[0], pair_.equations[1]);
   std::copy_n(c, 4, x);
@@ -450,8 +474,7 @@ bool VekSurSurSearch::FindContact(const Cell& a, const Cell& b, const Condition&
   }
   double away[4];
   for (int i = 0; i < 4; ++i) away[i] = x[i] - c[i];
-  // What lies farther off is found from there.
-  return pair_.ComputeGap(x) <= pair_.resolution && pair_.ComputeLength(away) <= 100 * smallest_ &&
+  return pair_.ComputeGap(x) <= pair_.resolution && pair_.ComputeLength(away) <= reach &&
          (condition.fixed < 0 ||
           std::fabs(x[condition.fixed] - condition.value) * pair_.speed[condition.fixed] <= pair_.resolution) &&
          pair_.system->IsInSingularNeighbourhood(x);

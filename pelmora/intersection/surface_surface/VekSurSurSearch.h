@@ -48,13 +48,14 @@ class VekSurSurSearch {
     double value = 0;
   };
   std::vector<Find> Search(Sheet& first, Sheet& second, std::vector<Pair> pairs, const Condition& condition);
+  bool DropContacts(Sheet& first, Sheet& second, std::vector<Pair>& pairs, std::vector<Find>& finds) const;
   enum Verdict { kNone, kOne, kOpen };
   Verdict Judge(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool AreApart(const Cell& a, const Cell& b) const;
   bool Polish(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool FindNear(const Cell& a, const Cell& b, double* x) const;
   bool MeetsLine(const Cell& a, const Cell& b, const Condition& condition) const;
-  bool FindContact(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
+  bool FindContact(const Cell& a, const Cell& b, const Condition& condition, double reach, double* x) const;
   void Add(std::vector<Find>& finds, const double* x, bool isContact) const;
 
   const VekSurSurPair& pair_;

@@ -76,6 +76,33 @@ TEST(SurfaceSurface, SmallLoopsAreFound) {
   }
 }
 
+// A saddleback touches a plane all along, and on its side a low bump pokes through.
+TEST(SurfaceSurface, LoopsBesideContactsAreFound) {
+  const TestModel m;
+  VekNurbsSurface* const ground = MakeSplineSurface(
+      m.factory,
+      [](double u, double v) {
+        const double x = 100 * u, y = 100 * v, away = std::hypot(x - 40, y - 80) / 6;
+        const double bump = away < 1 ? 1.81 * std::pow(1 - away * away, 3) : 0;
+        return VekMathPoint(x, y, bump - 0.002 * (y - 50) * (y - 50));
+      },
+      100, 100, 60, 60);
+  VekPlane* const plane = m.factory->CreatePlane(VekMathPlane());
+  plane->SetLimits(VekSurLimits(-10, -10, 110, 110, plane->GetParamReference()));
+  VekIntersectionSurSurGen op(m.factory, m.newest, ground, plane);
+  op.Run();
+  std::vector<double> lengths;
+  while (op.NextCurve()) {
+    VekSurSurResultCurve* curve = nullptr;
+    op.GetCurveData(curve);
+    lengths.push_back(curve->GetApproximateLength());
+  }
+  std::sort(lengths.begin(), lengths.end());
+  ASSERT_EQ(lengths.size(), 2u);
+  EXPECT_LT(lengths[0], 5);
+  EXPECT_NEAR(lengths[1], 100, 1e-3);
+}
+
 TEST(SurfaceSurface, InterruptionLeavesNothing) {
   const TestModel m;
   VekNurbsSurface* const bumps = MakeBumps(m, 100);
