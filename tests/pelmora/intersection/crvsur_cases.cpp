@@ -14,12 +14,14 @@
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
+#include "VekExtOzmReplay.h"
 #include "VekKnotVector.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
+#include "VekOzmStream.h"
 #include "VekPCircle.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
@@ -28,6 +30,7 @@
 #include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
+#include "pelmora/framework/VekGeometryPack.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 
 namespace {
@@ -311,4 +314,53 @@ TEST(CurveSurfaceReplay, PointsAndStretchesAreRecordedAndCompared) {
       const Operator op(VekCreateIntersection(model.factory, model.newest, curve, cylinder, VekSkillUnrun));
       op->Run();
     });
+}
+
+extern "C" VekOzmOperator* VekLoadVekIntersectionCrvSur(VekOzmStream& stream, short level, short version);
+
+// A ray that ends inside a sphere, as every version wrote it.
+TEST(CurveSurfaceReplay, ReadsEveryVersionOfItsRecords) {
+  for (short version = 1; version <= 7; ++version) {
+    SCOPED_TRACE(version);
+    Model model;
+    VekLine* const line = model.Line({0, 1, -50}, {0, 1, 50});
+    VekSurface* const sphere = model.factory->CreateSphere(VekMathAxis(VekMathPoint(), kX, kY, kZ), 20);
+    const VekSurLimits limits = sphere->GetLimits();
+    VekOzmStream record;
+    const auto writeFlags = [&](std::initializer_list<uchar> flags) {
+      for (const uchar flag : flags) version >= 6 ? record.WriteBoolean(flag) : record.WriteUChar(flag);
+    };
+    if (version >= 4) VekExtOzmReplay::StreamConfig(model.newest, record);
+    if (version >= 2) {
+      VekGeometryPack pack(model.newest, nullptr);
+      pack.AddCurve(line), pack.AddSurface(sphere, limits);
+      pack.Stream(record);
+    } else {
+      VekGeometry* const both[] = {line, sphere};
+      record.WriteGeometryZ9(both, 2, "InputGeometry");
+      record.WriteSurLimits(limits, sphere);
+    }
+    record.WriteDouble(line->GetLimits().GetLowParam());
+    record.WriteDouble(line->GetLimits().GetLowParam() + 50);
+    record.WriteDouble(model.factory->GetResolution());
+    writeFlags({0, 0, 0, 0, 0, 0});
+    if (version >= 3) {
+      writeFlags({0});
+      for (int end = 0; end < 2; ++end)
+        record.WriteCrvParam(VekCrvParam(), line), record.WriteSurParam(VekSurParam(), sphere);
+    }
+    if (version >= 5) writeFlags({0});
+    if (version >= 6) writeFlags({0, 0, 0});
+
+    std::vector<unsigned char> bytes(record.GetLength());
+    record.GetMemoryCopy(bytes.data(), bytes.size());
+    VekOzmStream stream(bytes.data(), bytes.size());
+    std::unique_ptr<VekOzmOperator> op(VekLoadVekIntersectionCrvSur(stream, 1, version));
+    ASSERT_NE(op, nullptr);
+    EXPECT_EQ(stream.GetRemaining(), 0u);
+    op->Run();
+    EXPECT_EQ(static_cast<VekIntersectionCrvSur&>(*op).GetNumberOfPoints(), 1);
+    op.reset();
+    VekCloseOzmContainer(stream.GetFactory());
+  }
 }
