@@ -79,10 +79,6 @@
   VekNotBuiltYet("VekConnectDraftBothSidesNtrlNtrl");
 }
 [[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*, const VekSurface*,
-                                        int, VekIPGMConnectTool*, VekSkillValue) {
-  VekNotBuiltYet("VekConnectPtSurCx2");
-}
-[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*, const VekSurface*,
                                         int, VekIPGMConnectTool*, VekListPtrVekSurface&, VekListPtrVekSurParam&,
                                         VekSkillValue) {
   VekNotBuiltYet("VekConnectPtSurCx2");

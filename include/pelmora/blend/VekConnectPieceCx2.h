@@ -48,9 +48,9 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // --- The contacts
   // The ends of the contact; `orientation` is that of GetContactOrientation.
   void GetSupportCurveLimits(VekCrvParam& start, VekCrvParam& end, int& orientation, int support) const;
-  // The contact belongs to the factory from then on. Null for another support.
+  // A curve, or the point that the support is. It belongs to the factory from then on. Null for another support.
   void GetSupportContact(int support, VekGeometry*& contact, int& orientation);
-  VekPCurve* GetGuide(int support) const;  // the curve of the contact on the support itself; the piece's
+  VekPCurve* GetGuide(int support) const;  // the contact on the surface itself, the piece's; null for a point
   // +1 when the blend lies on the left of the contact, seen with the support's normal turned to the blend's side.
   int GetContactOrientation(int support) const;
   // The place on the contact of support `to` that lies across the blend.
@@ -87,8 +87,11 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   virtual VekSurface* CreateBlendSurface(const VekBlendArc& rows, int& orientation) = 0;
 
   void CreateGuideCurves();  // lines and circles where the contacts are such, else splines through the rows
-  // Whether a support is there; an internal error otherwise.
+  void OrientContacts();
+  VekGeometry* GetSupportGeometry(int support) const;  // a surface or a point
+  // An internal error unless a support, or a contact curve on it, is there.
   void CheckSupport(int support, const char* operation) const;
+  void CheckContact(int support, const char* operation) const;
 
   VekGeoFactory* const factory_;
   VekSoftwareConfiguration* const softwareConfiguration_;

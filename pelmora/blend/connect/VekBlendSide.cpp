@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekConnectSupport.h"
 #include "VekMathNxNFullMatrix.h"
+#include "VekPoint.h"
 #include "VekSurface.h"
 
 namespace {
@@ -30,7 +32,13 @@ VekBlendMotion Compose(const double* jet, const double* d1, const double* d2) {
 
 }  // namespace
 
+VekBlendSide::VekBlendSide(const VekConnectSupport& support)
+    : surface_(support.surface), side_(support.orientation < 0 ? -1 : 1) {
+  if (support.point) point_ = support.point->GetMathPoint() - VekMathPoint();
+}
+
 VekMathVector VekBlendSide::EvalPoint(const double* uv) const {
+  if (!surface_) return point_;
   int i, j;
   Locate(*surface_, uv, i, j);
   double jet[3];
@@ -63,6 +71,10 @@ void VekBlendSide::Eval(const double* uv, bool withNormalDerivs, VekBlendContact
 
 void VekBlendSide::EvalAlong(const double* uv, const double* d1, const double* d2, VekBlendMotion& point,
                              VekBlendMotion& normal) const {
+  if (!surface_) {
+    point = {point_, {}, {}}, normal = {};
+    return;
+  }
   int i, j;
   Locate(*surface_, uv, i, j);
   double jet[18], normalJet[18] = {};

@@ -2,6 +2,7 @@
 
 #include "VekMathVector.h"
 
+class VekConnectSupport;
 class VekMathNxNFullMatrix;
 class VekSurface;
 
@@ -17,24 +18,28 @@ struct VekBlendContact {
   bool isRegular = true;    // false at poles and apexes, where N is a limit
 };
 
-// One surface below a blend, and the side on which the blend lies: +1 where the normal points to, -1 behind. A copyable
-// value that borrows the surface.
+// One support of a blend: a surface with the side on which the blend lies (+1 where the normal points to, -1 behind),
+// or a point, which has no parameters. A copyable value that borrows the surface.
 class VekBlendSide {
  public:
   VekBlendSide() = default;
   VekBlendSide(const VekSurface* surface, int side) : surface_(surface), side_(side < 0 ? -1 : 1) {}
+  explicit VekBlendSide(const VekMathVector& point) : point_(point) {}
+  explicit VekBlendSide(const VekConnectSupport& support);
 
-  const VekSurface* GetSurface() const { return surface_; }
+  const VekSurface* GetSurface() const { return surface_; }  // null for a point
   int GetSide() const { return side_; }
   VekMathVector EvalPoint(const double* uv) const;
+  // Of a surface.
   void Eval(const double* uv, bool withNormalDerivs, VekBlendContact& contact) const;
-  // How the contact and the normal there move when the parameters move by d1 and d2.
+  // How the contact and the normal there, of a surface, move when the parameters move by d1 and d2.
   void EvalAlong(const double* uv, const double* d1, const double* d2, VekBlendMotion& point,
                  VekBlendMotion& normal) const;
 
  private:
   const VekSurface* surface_ = nullptr;
   int side_ = 1;
+  VekMathVector point_;
 };
 
 // The distance between two centres, each at the signed distance r from its contact along the normal:

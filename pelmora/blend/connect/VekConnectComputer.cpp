@@ -2,23 +2,35 @@
 
 #include <algorithm>
 
+#include "VekBlendLayout.h"
 #include "VekConnectEquation.h"
+#include "VekConnectSupport.h"
 #include "VekGeoFactory.h"
+#include "VekMathAttrDecomposition.h"
+#include "VekMathAttrDoubleArray.h"
+#include "VekMathAttrList.h"
+#include "VekMathAttrMultipleDomain.h"
+#include "VekMathAttrRepartition.h"
+#include "VekMathAttrString.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekDistortionUtility.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
-VekConnectComputer::VekConnectComputer(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int unknowns,
-                                       const VekMathSetOfPointsND* inits, const VekConnectTool* tool)
-    : factory_(factory),
-      configuration_(configuration),
-      tolerance_(factory ? factory->GetToleranceObject() : VekGetDefaultTolerance()),
-      tool_(tool),
-      dimension_(unknowns),
-      inputInits_(inits),
-      computedInits_{VekMathSetOfPointsND(unknowns), VekMathSetOfPointsND(unknowns), VekMathSetOfPointsND(unknowns)},
-      domain_(unknowns),
-      extendedDomain_(unknowns) {}
+VekConnectComputer::VekConnectComputer(const VekBlendLayout& layout, const VekBlendInput& input)
+    : layout_(layout),
+      factory_(input.factory),
+      configuration_(input.configuration),
+      tolerance_(input.factory->GetToleranceObject()),
+      supports_(input.supports),
+      sides_{VekBlendSide(supports_[0]), VekBlendSide(supports_[1])},
+      tool_(input.tool),
+      dimension_(layout.unknowns),
+      inputInits_(input.inits),
+      computedInits_{VekMathSetOfPointsND(dimension_), VekMathSetOfPointsND(dimension_),
+                     VekMathSetOfPointsND(dimension_)},
+      domain_(dimension_),
+      extendedDomain_(dimension_) {}
 
 VekConnectComputer::~VekConnectComputer() = default;
 
@@ -36,7 +48,8 @@ const VekBlendTrack& VekConnectComputer::GetResult() const {
 }
 
 void VekConnectComputer::GetContacts(const double* x, VekMathPoint contacts[2]) const {
-  for (int i = 0; i < 2; ++i) contacts[i] = surfaces_[i]->EvalPoint(surfaces_[i]->CreateParam(x[2 * i], x[2 * i + 1]));
+  for (int i = 0; i < 2; ++i)
+    contacts[i] = VekMathPoint() + sides_[i].EvalPoint(x + std::max(0, layout_.contacts[i].param));
 }
 
 bool VekConnectComputer::CheckLength(const VekMathSetOfPointsND& track) const {
@@ -53,4 +66,72 @@ bool VekConnectComputer::CheckLength(const VekMathSetOfPointsND& track) const {
     isRegular = isRegular || !system_->IsSingularPoint(track[k]);
   }
   return isApart && isRegular && std::max(lengths[0], lengths[1]) > resolution;
+}
+
+bool VekConnectComputer::IsSolution(const double* x) const {
+  double f[VekMathImplicitSystem::kMaxUnknowns], norm;
+  system_->Eval(x, f);
+  return system_->IsNull(x, f, norm, nullptr);
+}
+
+void VekConnectComputer::March(const VekMathSetOfPointsND& starts) {
+  VekMathAttrString singularity("VekMathSingularity", 1), withVectors("WithVectors", 1);
+  VekMathAttrString keepGoodHalf("VekMathAcceptNonCompleteSetStrong", 1);
+  // One group of unknowns a support, in their order, and one for the rest.
+  int groups[3], count = 0, used = 0;
+  for (const VekBlendSide& side : sides_)
+    if (side.GetSurface()) used += groups[count++] = 2;
+  const int supports = count;
+  if (used < dimension_) groups[count++] = dimension_ - used;
+  VekMathAttrDecomposition decomposition(count, groups);
+  VekMathAttrMultipleDomain multipleDomain(count, groups, supports, extendedDomain_);
+  double distortions[VekMathImplicitSystem::kMaxUnknowns];
+  std::fill(std::begin(distortions), std::end(distortions), 1.0);
+  for (int i = 0; i < 2; ++i) {
+    const VekSurface* const surface = sides_[i].GetSurface();
+    if (!surface) continue;
+    double factors[2];
+    VekDistortionUtility::ParamDistortionType type = VekDistortionUtility::ParamDistortionNone;
+    VekDistortionUtility::GetParameterDistortion(configuration_, surface, supports_[i].GetSurLimits(), factors, type,
+                                                 tolerance_, 1);
+    if (type == VekDistortionUtility::ParamDistortionStrong)
+      std::copy_n(factors, 2, distortions + layout_.contacts[i].param);
+  }
+  VekMathAttrDoubleArray distortion("VekMathParamDistortion", dimension_, distortions);
+  const double resolution = tolerance_.Resolution();
+  VekMathAttrRepartition repartition(30 * resolution, 0.1 * resolution,
+                                     0.1 * (domain_.Width() / dimension_ + tolerance_.Scale()));
+  VekMathAttrList attributes;
+  for (VekMathAttribute* attribute :
+       {static_cast<VekMathAttribute*>(&singularity), static_cast<VekMathAttribute*>(&withVectors),
+        static_cast<VekMathAttribute*>(&keepGoodHalf), static_cast<VekMathAttribute*>(&decomposition),
+        static_cast<VekMathAttribute*>(&distortion), static_cast<VekMathAttribute*>(&repartition)})
+    attributes.AddAttribute(attribute);
+  if (supports_[0].marked || supports_[1].marked) attributes.AddAttribute(multipleDomain);
+
+  using Track = VekMathSetOfPointsNDWithVectors;
+  int tracks = starts.GetNumberOfPoints();
+  Track** found = new Track*[static_cast<size_t>(tracks)]();
+  std::vector<std::unique_ptr<Track>> marched;
+  const auto takeOver = [&] {
+    for (int i = 0; i < tracks; ++i) marched.emplace_back(found[i]);
+    delete[] found;
+  };
+  try {
+    system_->SolveMultipleSolutions(domain_, tracks, starts.GetNumberOfPoints(), starts, found, &attributes);
+  } catch (...) {
+    takeOver();
+    throw;
+  }
+  takeOver();
+
+  const bool mustHoldStart = HasInputInit() && pointingPoint_ && marched.size() > 1;
+  for (size_t i = 0; i < marched.size(); ++i) {
+    if (!marched[i] || marched[i]->GetNumberOfPoints() < 2 || !CheckLength(*marched[i])) continue;
+    if (mustHoldStart && !marched[i]->IsContaining(starts[0], tolerance_.Epsg())) continue;
+    VekBlendTrack track;
+    track.points = std::move(marched[i]);
+    system_->GetStartEndDiagnosticsOfSol(static_cast<int>(i), track.startDiagnostic, track.endDiagnostic);
+    tracks_.push_back(std::move(track));
+  }
 }

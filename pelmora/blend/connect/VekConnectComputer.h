@@ -3,16 +3,22 @@
 #include <memory>
 #include <vector>
 
+#include "VekBlendSide.h"
+#include "VekCrvParam.h"
+#include "VekIntersectionSign.h"
 #include "VekMathIntervalND.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOzmVirtual.h"
 
 class VekConnectEquation;
+class VekConnectSupport;
 class VekConnectTool;
+class VekEdgeCurve;
 class VekGeoFactory;
 class VekSoftwareConfiguration;
 class VekSurface;
 class VekTolerance;
+struct VekBlendLayout;
 
 // Which contact is a point, for a whole track: what surfaces and borders are made like.
 enum VekBlendConfiguration {
@@ -29,13 +35,25 @@ struct VekBlendTrack {
   int startDiagnostic = 0, endDiagnostic = 0;  // VekMathMarchingDiagnostic
 };
 
+// What a driver hands to a computer. All borrowed.
+struct VekBlendInput {
+  VekGeoFactory* factory;
+  VekSoftwareConfiguration* configuration;
+  const VekConnectSupport* supports;  // as many as the kind has
+  const VekConnectTool* tool;
+  const VekMathSetOfPointsND* inits = nullptr;          // the caller's starts
+  VekIntersectionSign sign = VekIntersectionSignUnset;  // the sense in which tracks run
+  const VekEdgeCurve* commonEdge = nullptr;             // where two surfaces meet: the blend beside it is wanted
+  VekCrvParam onCommonEdge = {};
+  bool onlyCommonEdge = false;  // no other start counts
+  bool relaxDomain = false;     // starts may lie outside the limits, when there are none inside
+};
+
 // Base of what marches the blends: finds starts in the space of the unknowns and fills the tracks. A driver sets it up,
 // runs it once, walks the tracks and deletes it.
 class VekConnectComputer : public VekOzmVirtual {
  public:
-  // `inits`: the caller's starts, null for none; borrowed as everything else.
-  VekConnectComputer(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int unknowns,
-                     const VekMathSetOfPointsND* inits, const VekConnectTool* tool);
+  VekConnectComputer(const VekBlendLayout& layout, const VekBlendInput& input);
   ~VekConnectComputer() override;
 
   virtual int Run() = 0;  // 0, also when there is no blend
@@ -53,32 +71,37 @@ class VekConnectComputer : public VekOzmVirtual {
 
   VekConnectEquation* GetImplicitSystem() const { return system_.get(); }
   const VekMathIntervalND& GetDomain() const { return domain_; }
-  virtual const VekMathIntervalND* GetExactDomain() const { return nullptr; }     // what the caller really needs
-  const VekSurface* GetSurface(int support) const { return surfaces_[support]; }  // null when it is none
+  virtual const VekMathIntervalND* GetExactDomain() const { return nullptr; }  // what the caller really needs
+  const VekBlendLayout& GetLayout() const { return layout_; }
+  const VekBlendSide& GetSide(int support) const { return sides_[support]; }
   bool HasInputInit() const { return inputInits_ != nullptr; }
 
   void SetPointingPoint(const double* point) { pointingPoint_ = point; }  // unknowns that the blend shall reach
-  void SetOnlyInitHomotopic() { onlyHomotopic_ = true; }                  // starts by continuation alone
   void DoResearchInitLoop(bool on) { researchLoop_ = on; }                // looks inside the supports, too
 
  protected:
+  // Marches the equation through all starts in the domain, and keeps what is long enough.
+  void March(const VekMathSetOfPointsND& starts);
+  bool IsSolution(const double* x) const;
   // Whether the track is long enough to be a blend: a contact moves by more than the resolution, and the contacts are
   // apart somewhere.
   virtual bool CheckLength(const VekMathSetOfPointsND& track) const;
   void GetContacts(const double* x, VekMathPoint contacts[2]) const;
 
+  const VekBlendLayout& layout_;
   VekGeoFactory* const factory_;
   VekSoftwareConfiguration* const configuration_;
   const VekTolerance& tolerance_;
+  const VekConnectSupport* const supports_;
+  const VekBlendSide sides_[2];
   const VekConnectTool* const tool_;
-  const int dimension_;
+  const int dimension_;  // number of unknowns
   const VekMathSetOfPointsND* const inputInits_;
   VekMathSetOfPointsND computedInits_[3];  // by kind, from kByContinuation
   std::unique_ptr<VekConnectEquation> system_;
   VekMathIntervalND domain_, extendedDomain_;  // of the march, and how far it may go on beyond marked supports
   std::vector<VekBlendTrack> tracks_;
   int current_ = -1;
-  VekSurface* surfaces_[2] = {nullptr, nullptr};
   const double* pointingPoint_ = nullptr;
-  bool onlyHomotopic_ = false, researchLoop_ = false;
+  bool researchLoop_ = false;
 };

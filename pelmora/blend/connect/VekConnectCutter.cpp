@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekBlendLayout.h"
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
 #include "VekConnectInterpol.h"
@@ -49,11 +50,11 @@ std::vector<VekConnectCutter::Stretch> VekConnectCutter::CutAtBreaks() const {
   };
   std::vector<Line> lines;
   for (int i = 0; i < 2; ++i) {
-    const VekSurface* const surface = computer_.GetSurface(i);
+    const VekSurface* const surface = computer_.GetSide(i).GetSurface();
     if (!surface || (surface->GetContinuityAcrossPatches() >= 2 && surface->GetInnerLines(2).empty())) continue;
     std::vector<VekSurLine> found;
     surface->FindLines(found);
-    for (const VekSurLine& line : found) lines.push_back({line, 2 * i});
+    for (const VekSurLine& line : found) lines.push_back({line, computer_.GetLayout().contacts[i].param});
   }
 
   std::vector<Stretch> stretches(1, Stretch(unknowns));

@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekBlendArc.h"
+#include "VekBlendKind.h"
 #include "VekConnectComputer.h"
+#include "VekConnectCutter.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
 #include "VekFactoryTools.h"
@@ -21,11 +24,11 @@
 }
 
 VekConnectCx2::VekConnectCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekIPGMConnectTool* tool,
-                             int unknowns)
+                             VekBlendSupports supports)
     : VekConnect(factory, configuration),
       toolInterface_(tool),
       tool_(static_cast<VekConnectTool*>(VekOzmItfProtectedServices::GetHandledObject(tool))),
-      unknowns_(unknowns) {
+      kind_(VekBlendKind::Find(supports, *tool_)) {
   if (toolInterface_) toolInterface_->AddRef();
 }
 
@@ -38,6 +41,46 @@ void VekConnectCx2::ForgetResults() {
   pieces_.clear();
   computer_.reset();
   current_ = -1, nextExtremity_ = 1;
+}
+
+// --- The run
+
+int VekConnectCx2::RunOperator() {
+  if (hasRun_ || !CreateComputer()) return 0;
+  CheckInterrupt();
+  computer_->Run();
+  return BuildPieces();
+}
+
+VekConnectComputer* VekConnectCx2::CreateComputer() {
+  ForgetResults();
+  VekBlendInput input{GetFactory(), configuration_.Get(), supports_, tool_};
+  input.inits = inits_.get(), input.sign = initSign_;
+  if (!CompleteInput(input)) return nullptr;
+  computer_ = kind_.createComputer(input);
+  if (!pointingPoint_.empty()) computer_->SetPointingPoint(pointingPoint_.data());
+  computer_->DoResearchInitLoop(researchLoop_);
+  return computer_.get();
+}
+
+int VekConnectCx2::BuildPieces() {
+  hasRun_ = true;
+  if (!computer_) {
+    VekOzmnull();
+    return 1;
+  }
+  for (computer_->Beginning(); computer_->Next();) {
+    CheckInterrupt();
+    const int first = GetNumberOfResults();
+    const std::unique_ptr<VekConnectCutter> cutter =
+        kind_.createCutter(GetFactory(), configuration_.Get(), *computer_, *tool_);
+    cutter->Run();
+    for (VekBlendArc& arc : cutter->GetArcs())
+      pieces_.push_back(kind_.createPiece(GetFactory(), configuration_.Get(), computer_->GetLayout(), supports_, *tool_,
+                                          computer_->GetConfiguration(), std::move(arc)));
+    NumberPieceExtremities(first);
+  }
+  return 0;
 }
 
 // --- Results
@@ -108,7 +151,9 @@ void VekConnectCx2::SetStartingPoints(const VekMathSetOfPointsND* points, VekInt
 
 void VekConnectCx2::SetPointingPoint(const double* point) {
   pointingPoint_.clear();
-  if (point) pointingPoint_.assign(point, point + unknowns_);
+  const int unknowns = 2 * static_cast<int>(std::count_if(std::begin(supports_), std::end(supports_),
+                                                          [](const VekConnectSupport& s) { return s.surface; }));
+  if (point) pointingPoint_.assign(point, point + unknowns);
 }
 
 void VekConnectCx2::GetSupportIndex(int position, int& index) const {
@@ -147,8 +192,6 @@ void VekConnectCx2::SetSupportIndexTable(const int*) { Refuse("VekConnectCx2::Se
 bool VekConnectCx2::ReportInit(VekGeometry*, int, double*, double&, uchar&, const VekCrvLimits*) {
   Refuse("VekConnectCx2::ReportInit");
 }
-VekConnectComputer* VekConnectCx2::CreateComputer() { Refuse("VekConnectCx2::SetSupportCrvOrientation"); }
-int VekConnectCx2::BuildPieces() { Refuse("VekConnectCx2::SetSupportCrvOrientation"); }
 
 // These change the blend: a caller who asks for them must not get another one.
 void VekConnectCx2::SetUseMaxLimits(bool on) {

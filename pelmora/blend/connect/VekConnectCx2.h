@@ -10,14 +10,18 @@
 class VekConnectTool;
 class VekGeometryPack;
 class VekIPGMConnectTool;
+struct VekBlendInput;
+struct VekBlendKind;
 struct VekConnectInput;
+enum class VekBlendSupports;
 
 // Base of the drivers, one for each combination of supports: keeps the supports, the tool and what callers set, owns
 // the computer and the pieces, and hands the pieces out. A driver runs the computer and makes the pieces.
 class VekConnectCx2 : public VekConnect {
  public:
+  // An internal error when there is no such blend.
   VekConnectCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekIPGMConnectTool* tool,
-                int unknowns);
+                VekBlendSupports supports);
   ~VekConnectCx2() override;
 
   int GetNumberOfResults() const override { return static_cast<int>(pieces_.size()); }
@@ -59,7 +63,7 @@ class VekConnectCx2 : public VekConnect {
   void SetInitSignature(int) override {}
   void DoResearchInitLoop(bool on) override { researchLoop_ = on; }
   bool AreSupportsCanonical() const override;
-  VekConnectComputer* CreateComputer() override;
+  VekConnectComputer* CreateComputer() override;  // null when nothing can be blended; the driver's
   int BuildPieces() override;
   void WriteSupports(VekListPtrVekGeometry& objects, VekOzmStream& stream) override;
   bool GetRunFlag() const override { return hasRun_; }
@@ -79,6 +83,8 @@ class VekConnectCx2 : public VekConnect {
   // What a combination of supports records beyond them.
   virtual void AddInputGeometry(VekGeometryPack&) const {}
   virtual void WriteInputData(VekOzmStream&) const {}
+  int RunOperator() override;                                        // 0, also when there is no blend
+  virtual bool CompleteInput(VekBlendInput&) const { return true; }  // false: nothing can be blended
   int GetNumberOfSupports() const;
   void AddContacts(VekGeometryPack& pack) const;
 
@@ -90,7 +96,7 @@ class VekConnectCx2 : public VekConnect {
   VekConnectSupport supports_[4];
   VekIPGMConnectTool* const toolInterface_;  // one reference
   VekConnectTool* const tool_;               // behind it
-  const int unknowns_;
+  const VekBlendKind& kind_;
   std::unique_ptr<VekConnectComputer> computer_;
   std::vector<std::unique_ptr<VekConnectPieceCx2>> pieces_;
   int current_ = -1;

@@ -13,6 +13,7 @@
 #include "VekMergedCurve.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekPoint.h"
 #include "VekTolerance.h"
 #include "pelmora/comparison/VekConfusionCrvCrvCx2.h"
 #include "pelmora/framework/VekRaiseIntern.h"
@@ -31,12 +32,19 @@ VekConnectPieceCx2::VekConnectPieceCx2(VekGeoFactory* factory, VekSoftwareConfig
     supports_[i] = std::make_unique<VekConnectSupport>(supports[i]);
     contacts_[i] = std::make_unique<VekConnectGuideContact>(factory->GetImplicitFactory());
   }
+  CreateGuideCurves();
+  OrientContacts();
 }
 
 VekConnectPieceCx2::~VekConnectPieceCx2() = default;
 
 void VekConnectPieceCx2::CheckSupport(int support, const char* operation) const {
   if (support < 0 || support >= count_) VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, operation);
+}
+
+void VekConnectPieceCx2::CheckContact(int support, const char* operation) const {
+  CheckSupport(support, operation);
+  if (!contacts_[support]->GetGuide()) VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, operation);
 }
 
 // --- The surface
@@ -69,7 +77,7 @@ bool IsMadeOfSections(const VekSurface* surface) {
 
 void VekConnectPieceCx2::CreateSurface(VekSurface*& surface, int& status, const VekCrvParam& start,
                                        const VekCrvParam& end, int support, int flags, VekGeometry** borders) {
-  CheckSupport(support, "VekConnectPieceCx2::CreateSurface");
+  CheckContact(support, "VekConnectPieceCx2::CreateSurface");
   const int mode = status;
   std::fill_n(borders, 4, nullptr);
   double t0, t1;
@@ -99,7 +107,8 @@ void VekConnectPieceCx2::CreateSurface(VekSurface*& surface, int& status, const 
       return unfinished.Keep();
     }
     for (int i = 0; i < 2; ++i)
-      if (auto* const border = dynamic_cast<VekPCurve*>(borders[i])) MergeBorder(i, border, t0, t1);
+      if (auto* const border = dynamic_cast<VekPCurve*>(borders[i]); border && contacts_[i]->GetGuide())
+        MergeBorder(i, border, t0, t1);
     for (int i = 0; i < count_; ++i) contacts_[i]->HandOut();
     surface_ = made, surfaceOrientation_ = orientation;
   }
@@ -199,7 +208,7 @@ bool VekConnectPieceCx2::TwistedSurface(const VekCrvParam& start, const VekCrvPa
 
 void VekConnectPieceCx2::GetSupportCurveLimits(VekCrvParam& start, VekCrvParam& end, int& orientation,
                                                int support) const {
-  CheckSupport(support, "VekConnectPieceCx2::GetSupportCurveLimits");
+  CheckContact(support, "VekConnectPieceCx2::GetSupportCurveLimits");
   ReportOnTrack(0, support, start), ReportOnTrack(arc_->GetLength(), support, end);
   orientation = GetContactOrientation(support);
 }
@@ -209,6 +218,12 @@ void VekConnectPieceCx2::GetSupportContact(int support, VekGeometry*& contact, i
   if (support < 0 || support >= count_) return;
   contacts_[support]->HandOut();
   contact = contacts_[support]->GetContact(), orientation = contacts_[support]->orientation;
+  if (!contact) contact = supports_[support]->point;
+}
+
+VekGeometry* VekConnectPieceCx2::GetSupportGeometry(int support) const {
+  const VekConnectSupport& given = *supports_[support];
+  return given.surface ? static_cast<VekGeometry*>(given.surface) : given.point;
 }
 
 VekPCurve* VekConnectPieceCx2::GetGuide(int support) const {

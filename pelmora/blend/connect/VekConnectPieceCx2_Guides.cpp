@@ -5,6 +5,7 @@
 
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
+#include "VekBlendSide.h"
 #include "VekConnectGuideContact.h"
 #include "VekConnectSupport.h"
 #include "VekGeoFactory.h"
@@ -46,7 +47,7 @@ void VekConnectPieceCx2::CreateGuideCurves() {
   // Circles first: they may turn the piece round.
   for (const bool circles : {true, false})
     for (int i = 0; i < count_; ++i) {
-      if (contacts_[i]->GetGuide()) continue;
+      if (contacts_[i]->GetGuide() || !supports_[i]->surface) continue;
       std::vector<double> params;
       VekPCurve* guide = circles ? CreateCircularGuide(i, params) : CreateLinearGuide(i, params);
       if (!guide && !circles) {
@@ -128,6 +129,26 @@ VekPCurve* VekConnectPieceCx2::CreateLinearGuide(int support, std::vector<double
   return line;
 }
 
+// The other contact lies on the left or on the right of this one. Judged at the start, else in the middle, where the
+// blend has a width.
+void VekConnectPieceCx2::OrientContacts() {
+  const int row = arc_->initRow > 0 && arc_->initRow + 1 < arc_->GetNumberOfRows() ? arc_->initRow : -1;
+  const double t = row >= 0 ? arc_->GetParam(row) : 0.5 * arc_->GetLength();
+  std::vector<double> x(static_cast<size_t>(layout_.size)), d(x.size());
+  arc_->Eval(t, x.data(), d.data());
+  for (int i = 0; i < 2 && i < count_; ++i) {
+    const VekBlendSide side(*supports_[i]);
+    if (!side.GetSurface()) continue;
+    const size_t uv = static_cast<size_t>(layout_.contacts[i].param);
+    VekBlendContact contact;
+    side.Eval(&x[uv], false, contact);
+    const VekMathVector along = contact.Pu * d[uv] + contact.Pv * d[uv + 1];
+    const VekMathVector across =
+        VekMathVector(&x[size_t(layout_.contacts[1 - i].point)]) - VekMathVector(&x[size_t(layout_.contacts[i].point)]);
+    contacts_[i]->orientation = (contact.N ^ along) * across * side.GetSide() > 0 ? 1 : -1;
+  }
+}
+
 // --- Along and across
 
 // The guide's parameter at a place of the track.
@@ -156,13 +177,13 @@ double VekConnectPieceCx2::ProjectOnGuide(int support, double t) const {
 }
 
 void VekConnectPieceCx2::ReportOnTrack(double track, int support, VekCrvParam& param) const {
-  CheckSupport(support, "VekConnectPieceCx2::ReportOnTrack");
+  CheckContact(support, "VekConnectPieceCx2::ReportOnTrack");
   param =
       contacts_[support]->GetContact()->CreateParam(ProjectOnGuide(support, std::clamp(track, 0.0, arc_->GetLength())));
 }
 
 void VekConnectPieceCx2::ReportCI(int support, const VekCrvParam& param, double& track) const {
-  CheckSupport(support, "VekConnectPieceCx2::ReportCI");
+  CheckContact(support, "VekConnectPieceCx2::ReportCI");
   const std::vector<double>& params = contacts_[support]->GetParams();
   const double x = param.GetParam(), slack = factory_->GetToleranceObject().Epsg();
   if (x < params.front() - slack || x > params.back() + slack)
@@ -197,7 +218,7 @@ void VekConnectPieceCx2::ReportCI(int support, const VekCrvParam& param, double&
 }
 
 void VekConnectPieceCx2::Report(int from, const VekCrvParam& param, int to, VekCrvParam& result) const {
-  CheckSupport(from, "VekConnectPieceCx2::Report"), CheckSupport(to, "VekConnectPieceCx2::Report");
+  CheckContact(from, "VekConnectPieceCx2::Report"), CheckContact(to, "VekConnectPieceCx2::Report");
   if (from == to) {
     result = param;
     return;

@@ -2,9 +2,7 @@
 
 #include "VekConnectCx2.h"
 
-struct VekSurSurBlendKind;
-
-// Blends two surfaces. Runs once.
+// Blends two surfaces.
 class VekConnectSurSurCx2 : public VekConnectCx2 {
  public:
   // The sides tell where the blend lies: +1 where the normal points to. An internal error when there is no such blend.
@@ -18,17 +16,14 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   // the blend beside it is made. The sides follow from those of the supports. Answers 0.
   short SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short* sides) override;
   void SetSupportIndexTable(const int* indices) override;
-  VekConnectComputer* CreateComputer() override;  // null when nothing can be blended; the driver's
-  int BuildPieces() override;
 
  protected:
   void AddInputGeometry(VekGeometryPack& pack) const override;
   void WriteInputData(VekOzmStream& stream) const override;
-  int RunOperator() override;  // 0, also when there is no blend
+  bool CompleteInput(VekBlendInput& input) const override;
 
  private:
   bool AreOnOneSurface() const;
-  const VekSurSurBlendKind& kind_;
   bool relaxDomain_ = false;
   const VekEdgeCurve* commonEdge_ = nullptr;
   VekCrvParam onCommonEdge_;

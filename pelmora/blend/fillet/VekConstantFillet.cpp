@@ -6,14 +6,16 @@
 #include "VekConnectSupport.h"
 #include "VekConstantFilletEquation.h"
 #include "VekConstantFilletInit.h"
+#include "VekConstantFilletInterpol.h"
 #include "VekFactoryTools.h"
 #include "VekFilletSurface.h"
 #include "VekGeoOpInError.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 
-VekConstantFillet::VekConstantFillet(const VekFilletInput& input)
-    : VekFilletComputer(4, input), radius_(static_cast<const VekConstantFilletTool*>(input.tool)->GetRadius()) {
+VekConstantFillet::VekConstantFillet(const VekBlendInput& input)
+    : VekFilletComputer(VekConstantFilletInterpol::kSurSur, input),
+      radius_(static_cast<const VekConstantFilletTool*>(input.tool)->GetRadius()) {
   if (!(radius_ >= tolerance_.Resolution()))
     (new VekGeoOpInError("GeoOpInSweepInvalidRadius_ERR_3007", "VekPelmora"))->Throw(__FILE__, __LINE__);
   if (tool_->GetSectionType() == 1) VekNotBuiltYet("VekConicalFilletConnect");
@@ -27,8 +29,7 @@ std::unique_ptr<VekConnectEquation> VekConstantFillet::CreateEquation(double par
 }
 
 std::unique_ptr<VekConnectInit> VekConstantFillet::CreateBorderInit(int free, const VekSurLimits& limits) const {
-  const VekBlendSide* const sides = static_cast<const VekConstantFilletEquation&>(*system_).GetSides();
-  return std::make_unique<VekConstantFilletInit>(configuration_, sides[free], limits, sides[1 - free], radius_);
+  return std::make_unique<VekConstantFilletInit>(configuration_, sides_[free], limits, sides_[1 - free], radius_);
 }
 
 bool VekConstantFillet::IsInitSystemAllowed() const {

@@ -5,7 +5,7 @@
 // Marches the fillet of constant radius between two surfaces.
 class VekConstantFillet : public VekFilletComputer {
  public:
-  explicit VekConstantFillet(const VekFilletInput& input);
+  explicit VekConstantFillet(const VekBlendInput& input);
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;

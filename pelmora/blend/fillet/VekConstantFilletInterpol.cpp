@@ -5,27 +5,31 @@
 #include "VekConnectEquation.h"
 #include "VekMathConstants.h"
 
-const VekBlendLayout VekConstantFilletInterpol::kLayout = {14, 4, {{0, 4}, {2, 7}, {}}, 10, 13};
+const VekBlendLayout VekConstantFilletInterpol::kSurSur = {14, 4, {{0, 4}, {2, 7}, {}}, 10, 13};
+const VekBlendLayout VekConstantFilletInterpol::kPtSur = {12, 2, {{-1, 2, false}, {0, 5}, {}}, 8, 11};
 
-VekConstantFilletInterpol::VekConstantFilletInterpol(VekSoftwareConfiguration* configuration, const VekBlendSide* sides,
+VekConstantFilletInterpol::VekConstantFilletInterpol(VekSoftwareConfiguration* configuration,
+                                                     const VekBlendLayout& layout, const VekBlendSide* sides,
                                                      double radius, VekConnectEquation* equation,
                                                      const VekMathIntervalND& domain, double length, double angle,
                                                      const VekTolerance& tolerance)
-    : VekConnectInterpol(configuration, kLayout, sides, equation, domain, length, angle, tolerance), radius_(radius) {}
+    : VekConnectInterpol(configuration, layout, sides, equation, domain, length, angle, tolerance), radius_(radius) {}
 
 void VekConstantFilletInterpol::ComputeSection(const VekBlendMotion* points, const VekBlendMotion* normals, double* X,
                                                double* dX, double* d2X) {
-  // Both supports give the centre; the mean is as good at a pole of one of them.
+  // Each surface gives the centre.
+  const double share = sides_[0].GetSurface() && sides_[1].GetSurface() ? 0.5 : 1;
   VekBlendMotion centre, toContact[2];
   for (int i = 0; i < 2; ++i) {
-    const double half = 0.5 * sides_[i].GetSide() * radius_;
-    centre.value += points[i].value * 0.5 + normals[i].value * half;
-    centre.first += points[i].first * 0.5 + normals[i].first * half;
-    centre.second += points[i].second * 0.5 + normals[i].second * half;
+    if (!sides_[i].GetSurface()) continue;
+    const double above = share * sides_[i].GetSide() * radius_;
+    centre.value += points[i].value * share + normals[i].value * above;
+    centre.first += points[i].first * share + normals[i].first * above;
+    centre.second += points[i].second * share + normals[i].second * above;
   }
-  centre.value.GetCoord(X + kLayout.centre);
-  centre.first.GetCoord(dX + kLayout.centre);
-  centre.second.GetCoord(d2X + kLayout.centre);
+  centre.value.GetCoord(X + layout_.centre);
+  centre.first.GetCoord(dX + layout_.centre);
+  centre.second.GetCoord(d2X + layout_.centre);
   for (int i = 0; i < 2; ++i)
     toContact[i] = {points[i].value - centre.value, points[i].first - centre.first, points[i].second - centre.second};
   const VekBlendMotion &a = toContact[0], &b = toContact[1];
@@ -38,18 +42,20 @@ void VekConstantFilletInterpol::ComputeSection(const VekBlendMotion* points, con
     // Where the supports touch, a section opens or closes as fast as its contacts part.
     if (c[0] > 0) angle[1] = GetEndSense(X) * (a.first - b.first).Norm() / radius_;
   }
-  X[kLayout.angle] = angle[0], dX[kLayout.angle] = angle[1], d2X[kLayout.angle] = angle[2];
+  X[layout_.angle] = angle[0], dX[layout_.angle] = angle[1], d2X[layout_.angle] = angle[2];
 }
 
 void VekConstantFilletInterpol::MeasureSection(const double* X, const VekBlendContact* contacts, double& squareLength,
                                                VekMathVector* directions) const {
-  const VekMathVector centre(X + kLayout.centre);
-  const double cosine = std::cos(X[kLayout.angle]);
+  const VekMathVector centre(X + layout_.centre);
+  const double cosine = std::cos(X[layout_.angle]);
   VekMathVector arms[2];
   for (int i = 0; i < 2; ++i) {
-    arms[i] = VekMathVector(X + kLayout.contacts[i].point) - centre;
+    arms[i] = VekMathVector(X + layout_.contacts[i].point) - centre;
     // The ball touches the support: its centre stands above the contact.
-    squareLength += (arms[i] + contacts[i].N * (sides_[i].GetSide() * radius_)).SquareNorm();
+    const double reach = arms[i].Norm() - radius_;
+    squareLength += sides_[i].GetSurface() ? (arms[i] + contacts[i].N * (sides_[i].GetSide() * radius_)).SquareNorm()
+                                           : reach * reach;
   }
   for (int i = 0; i < 2; ++i) directions[i] = (arms[1 - i] - arms[i] * cosine) / radius_;
   const double opening = arms[0] * arms[1] / radius_ - cosine * radius_;

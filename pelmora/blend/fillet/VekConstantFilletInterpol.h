@@ -6,10 +6,11 @@
 // section.
 class VekConstantFilletInterpol : public VekConnectInterpol {
  public:
-  static const VekBlendLayout kLayout;  // u1 v1 u2 v2, P1, P2, centre, angle
+  static const VekBlendLayout kSurSur, kPtSur;  // the unknowns, P1, P2, centre, angle
 
-  VekConstantFilletInterpol(VekSoftwareConfiguration* configuration, const VekBlendSide* sides, double radius,
-                            VekConnectEquation* equation, const VekMathIntervalND& domain, double length, double angle,
+  VekConstantFilletInterpol(VekSoftwareConfiguration* configuration, const VekBlendLayout& layout,
+                            const VekBlendSide* sides, double radius, VekConnectEquation* equation,
+                            const VekMathIntervalND& domain, double length, double angle,
                             const VekTolerance& tolerance);
 
  protected:

@@ -8,19 +8,12 @@
 #include "VekConnectSupport.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
-#include "VekMathAttrDecomposition.h"
-#include "VekMathAttrDoubleArray.h"
-#include "VekMathAttrList.h"
-#include "VekMathAttrMultipleDomain.h"
-#include "VekMathAttrRepartition.h"
-#include "VekMathAttrString.h"
 #include "VekMathLinearX.h"
 #include "VekMathVector2D.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekSurfaceValidMaxBox.h"
-#include "pelmora/framework/VekDistortionUtility.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
 namespace {
@@ -58,17 +51,16 @@ void Shorten(VekMathSetOfPointsNDWithVectors& track, int first, int last) {
 
 }  // namespace
 
-VekFilletComputer::VekFilletComputer(int unknowns, const VekFilletInput& input)
-    : VekConnectComputer(input.factory, input.configuration, unknowns, input.inits, input.tool),
-      supports_(input.supports),
+VekFilletComputer::VekFilletComputer(const VekBlendLayout& layout, const VekBlendInput& input)
+    : VekConnectComputer(layout, input),
+      surfaces_{supports_[0].surface, supports_[1].surface},
       sign_(input.sign),
       commonEdge_(input.commonEdge),
       onCommonEdge_(input.onCommonEdge),
+      onlyCommonEdge_(input.onlyCommonEdge),
       relaxDomain_(input.relaxDomain),
       limits_{supports_[0].GetSurLimits(), supports_[1].GetSurLimits()},
-      exactDomain_(MakeDomain(supports_[0].GetMaxSurLimits(), supports_[1].GetMaxSurLimits())) {
-  for (int i = 0; i < 2; ++i) surfaces_[i] = supports_[i].surface;
-}
+      exactDomain_(MakeDomain(supports_[0].GetMaxSurLimits(), supports_[1].GetMaxSurLimits())) {}
 
 VekFilletComputer::~VekFilletComputer() = default;
 
@@ -119,7 +111,7 @@ VekMathSetOfPointsND VekFilletComputer::UseInputInits() {
 VekMathSetOfPointsND VekFilletComputer::ComputeInit() {
   VekMathSetOfPointsND starts(dimension_);
   if (commonEdge_ && ComputeInitOnCommonEdge(starts)) return starts;
-  if (onlyHomotopic_ || !IsInitSystemAllowed()) return starts;
+  if (onlyCommonEdge_ || !IsInitSystemAllowed()) return starts;
   ComputeInitSystem(limits_, starts);
   if (starts.GetNumberOfPoints() > 0 || !relaxDomain_) return starts;
   // Nothing inside the limits: the nearest start of the whole surfaces counts, and the domain grows to hold it.
@@ -153,9 +145,8 @@ bool VekFilletComputer::ComputeInitOnCommonEdge(VekMathSetOfPointsND& starts) {
     place.GetParams(edge[2 * i], edge[2 * i + 1]);
     const double sense = commonEdge_->GetOrientation(curve) < 0 ? -1 : 1;
     along[2 * i] = sense * tangent.GetX(), along[2 * i + 1] = sense * tangent.GetY();
-    const VekBlendSide side(surfaces_[i], supports_[i].orientation);
-    side.Eval(edge + 2 * i, false, contacts[i]);
-    normals[i] = contacts[i].N * side.GetSide();
+    sides_[i].Eval(edge + 2 * i, false, contacts[i]);
+    normals[i] = contacts[i].N * sides_[i].GetSide();
   }
   // The centre of a ball of radius 1 stands on the bisector; the contacts lie below it.
   const VekMathVector sum = normals[0] + normals[1];
@@ -254,12 +245,6 @@ void VekFilletComputer::CreateInitPoint(const double* x, InitKind kind, VekMathS
   starts.AddPoint(x);
 }
 
-bool VekFilletComputer::IsSolution(const double* x) const {
-  double f[VekMathImplicitSystem::kMaxUnknowns], norm;
-  system_->Eval(x, f);
-  return system_->IsNull(x, f, norm, nullptr);
-}
-
 bool VekFilletComputer::HasRegularNormals(const double* x) const {
   for (int i = 0; i < 2; ++i) {
     VekMathVector Su, Sv;
@@ -267,62 +252,6 @@ bool VekFilletComputer::HasRegularNormals(const double* x) const {
     if ((Su ^ Sv).Norm() <= tolerance_.RelativeEpsilon() * std::max(Su.SquareNorm(), Sv.SquareNorm())) return false;
   }
   return true;
-}
-
-// --- March
-
-void VekFilletComputer::March(const VekMathSetOfPointsND& starts) {
-  VekMathAttrString singularity("VekMathSingularity", 1), withVectors("WithVectors", 1);
-  VekMathAttrString keepGoodHalf("VekMathAcceptNonCompleteSetStrong", 1);
-  const int groups[2] = {2, 2};
-  VekMathAttrDecomposition decomposition(2, groups);
-  VekMathAttrMultipleDomain multipleDomain(2, groups, 2, extendedDomain_);
-  double distortions[VekMathImplicitSystem::kMaxUnknowns];
-  std::fill(std::begin(distortions), std::end(distortions), 1.0);
-  for (int i = 0; i < 2; ++i) {
-    double factors[2];
-    VekDistortionUtility::ParamDistortionType type = VekDistortionUtility::ParamDistortionNone;
-    VekDistortionUtility::GetParameterDistortion(configuration_, surfaces_[i], limits_[i], factors, type, tolerance_,
-                                                 1);
-    if (type == VekDistortionUtility::ParamDistortionStrong) std::copy_n(factors, 2, distortions + 2 * i);
-  }
-  VekMathAttrDoubleArray distortion("VekMathParamDistortion", dimension_, distortions);
-  const double resolution = tolerance_.Resolution();
-  VekMathAttrRepartition repartition(30 * resolution, 0.1 * resolution,
-                                     0.1 * (domain_.Width() / dimension_ + tolerance_.Scale()));
-  VekMathAttrList attributes;
-  for (VekMathAttribute* attribute :
-       {static_cast<VekMathAttribute*>(&singularity), static_cast<VekMathAttribute*>(&withVectors),
-        static_cast<VekMathAttribute*>(&keepGoodHalf), static_cast<VekMathAttribute*>(&decomposition),
-        static_cast<VekMathAttribute*>(&distortion), static_cast<VekMathAttribute*>(&repartition)})
-    attributes.AddAttribute(attribute);
-  if (supports_[0].marked || supports_[1].marked) attributes.AddAttribute(multipleDomain);
-
-  using Track = VekMathSetOfPointsNDWithVectors;
-  int count = starts.GetNumberOfPoints();
-  Track** found = new Track*[static_cast<size_t>(count)]();
-  std::vector<std::unique_ptr<Track>> marched;
-  const auto takeOver = [&] {
-    for (int i = 0; i < count; ++i) marched.emplace_back(found[i]);
-    delete[] found;
-  };
-  try {
-    system_->SolveMultipleSolutions(domain_, count, starts.GetNumberOfPoints(), starts, found, &attributes);
-  } catch (...) {
-    takeOver();
-    throw;
-  }
-  takeOver();
-
-  const bool mustHoldStart = HasInputInit() && pointingPoint_ && marched.size() > 1;
-  for (size_t i = 0; i < marched.size(); ++i) {
-    if (!marched[i] || marched[i]->GetNumberOfPoints() < 2 || !CheckLength(*marched[i])) continue;
-    if (mustHoldStart && !marched[i]->IsContaining(starts[0], tolerance_.Epsg())) continue;
-    VekBlendTrack track;
-    track.points = std::move(marched[i]);
-    system_->GetStartEndDiagnosticsOfSol(static_cast<int>(i), track.startDiagnostic, track.endDiagnostic);
-    tracks_.push_back(std::move(track));
-  }
 }
 
 // --- Repairs

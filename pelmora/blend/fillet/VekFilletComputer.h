@@ -1,26 +1,9 @@
 #pragma once
 
 #include "VekConnectComputer.h"
-#include "VekCrvParam.h"
-#include "VekIntersectionSign.h"
 #include "VekSurLimits.h"
 
 class VekConnectInit;
-class VekConnectSupport;
-class VekEdgeCurve;
-
-// What a driver hands to the computer of a blend between two surfaces. All borrowed.
-struct VekFilletInput {
-  VekGeoFactory* factory;
-  VekSoftwareConfiguration* configuration;
-  const VekConnectSupport* supports;  // two
-  const VekConnectTool* tool;
-  const VekMathSetOfPointsND* inits = nullptr;          // the caller's starts
-  VekIntersectionSign sign = VekIntersectionSignUnset;  // the sense in which tracks run
-  const VekEdgeCurve* commonEdge = nullptr;             // where the supports meet: the blend beside it is wanted
-  VekCrvParam onCommonEdge = {};
-  bool relaxDomain = false;  // starts may lie outside the limits, when there are none inside
-};
 
 // Base of what marches a blend between two surfaces, whose unknowns begin with (u1, v1, u2, v2).
 //
@@ -29,7 +12,7 @@ struct VekFilletInput {
 // its equation and its start finder.
 class VekFilletComputer : public VekConnectComputer {
  public:
-  VekFilletComputer(int unknowns, const VekFilletInput& input);
+  VekFilletComputer(const VekBlendLayout& layout, const VekBlendInput& input);
   ~VekFilletComputer() override;
 
   int Run() override;
@@ -47,7 +30,7 @@ class VekFilletComputer : public VekConnectComputer {
   virtual void CompleteInitPoint(const double* found, double* x) const;
   virtual bool IsInitSystemAllowed() const { return true; }  // false: the supports cannot be blended anew
 
-  const VekConnectSupport* const supports_;
+  VekSurface* const surfaces_[2];
 
  private:
   void SetupRun();
@@ -59,9 +42,7 @@ class VekFilletComputer : public VekConnectComputer {
   void FindInitsOnLine(VekConnectInit& finder, int free, const VekSurLimits& onOther, const double* fromTo,
                        InitKind kind, VekMathSetOfPointsND& starts);
   void CreateInitPoint(const double* x, InitKind kind, VekMathSetOfPointsND& starts);
-  bool IsSolution(const double* x) const;
   bool HasRegularNormals(const double* x) const;
-  void March(const VekMathSetOfPointsND& starts);
   void OrientTracks();
   void FindInit(const double* start);
   void CleanResults();
@@ -70,7 +51,7 @@ class VekFilletComputer : public VekConnectComputer {
   const VekIntersectionSign sign_;
   const VekEdgeCurve* const commonEdge_;
   const VekCrvParam onCommonEdge_;
-  const bool relaxDomain_;
+  const bool onlyCommonEdge_, relaxDomain_;
   VekSurLimits limits_[2];
   VekMathIntervalND exactDomain_;
   int initTrack_ = -1, initIndex_ = -1;  // where the start lies; -1: on no track

@@ -23,6 +23,9 @@ std::unique_ptr<VekConnect> BlendModel::Create(const BlendSupport& first, const 
     VekIPGMConnectTool* itf;
     ~Release() { itf->Release(); }
   } release{itf};
+  if (first.point)
+    return std::unique_ptr<VekConnect>(
+        CreateConnect(factory, newest, first.point, second.surface, second.side, itf, VekSkillUnrun));
   return std::unique_ptr<VekConnect>(
       CreateConnect(factory, newest, first.surface, first.side, second.surface, second.side, itf, VekSkillUnrun));
 }
@@ -38,8 +41,8 @@ std::vector<BlendPiece> BlendModel::Blend(const BlendSupport& first, const Blend
     BlendPiece made{blend.GetPiece(), nullptr, 0, {}};
     VekCrvParam start, end;
     int side;
-    made.piece->GetSupportCurveLimits(start, end, side, 0);
-    made.piece->CreateSurface(made.surface, made.orientation, start, end, 0, 15, made.borders.data());
+    made.piece->GetSupportCurveLimits(start, end, side, first.point ? 1 : 0);
+    made.piece->CreateSurface(made.surface, made.orientation, start, end, first.point ? 1 : 0, 15, made.borders.data());
     EXPECT_NE(made.surface, nullptr);
     if (made.surface) pieces.push_back(made);
   }

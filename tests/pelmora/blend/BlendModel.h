@@ -12,12 +12,14 @@ class VekConnect;
 class VekConnectTool;
 class VekCurve;
 class VekMathPoint;
+class VekPoint;
 class VekSurface;
 
-// A surface with the side on which a blend shall lie.
+// A surface with the side on which a blend shall lie, or a point.
 struct BlendSupport {
   VekSurface* surface;
   int side;
+  VekPoint* point = nullptr;
 };
 
 // One piece of a blend with all that it makes.

@@ -7,6 +7,7 @@
 #include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
+#include "VekCartesianPoint.h"
 #include "VekCone.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
@@ -250,6 +251,43 @@ TEST(ConstantFillet, ReportsAcross) {
   }
 }
 
+// The ball turns about a point: around it where the surface is wide enough, else from border to border.
+TEST(ConstantFillet, TurnsAboutAPoint) {
+  FilletModel model;
+  const VekMathPoint above(20, 10, 5), overHill(40, -10, 3), atBorder(149, 10, 5);
+  VekSurface* const hill = model.Hill();
+  const struct {
+    const char* name;
+    VekMathPoint point;
+    VekSurface* surface;
+    size_t pieces;
+  } cases[] = {{"plane", above, model.floor, 1}, {"hill", overHill, hill, 1}, {"border", atBorder, model.floor, 1}};
+  constexpr double kRadius = 4;
+  VekConstantFilletTool tool(model.newest, kRadius);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const std::vector<BlendPiece> blend =
+        model.Blend({nullptr, 0, model.factory->CreateCartesianPoint(c.point)}, {c.surface, 1}, tool);
+    ASSERT_EQ(blend.size(), c.pieces);
+    for (int i = 0; i <= 40; ++i) {
+      const auto* const border = dynamic_cast<const VekPCurve*>(blend[0].borders[1]);
+      ASSERT_NE(border, nullptr);
+      VekCrvParam at;
+      at.SetParam(i / 40., border->GetLimits());
+      VekSurParam onBlend, foot;
+      border->GetSurParam(at, onBlend);
+      const VekMathPoint contact = blend[0].surface->EvalPoint(onBlend);
+      ASSERT_NE(c.surface->InvertPoint(contact, foot), 0) << i;
+      VekMathVector normal, own;
+      ASSERT_TRUE(c.surface->EvalNormal(foot, normal) && blend[0].surface->EvalNormal(onBlend, own));
+      EXPECT_LT((normal ^ own).Norm(), 2e-4);
+      const VekMathPoint centre = contact + normal * kRadius;
+      EXPECT_NEAR(centre.DistanceTo(c.point), kRadius, 1e-3);
+      EXPECT_TRUE(blend[0].surface->InvertPoint(c.point, foot));
+    }
+  }
+}
+
 // What a blend works with is gone when it is deleted, and what it cannot make leaves nothing.
 TEST(ConstantFillet, LeavesNothingBehind) {
   FilletModel model;
@@ -272,6 +310,11 @@ TEST(ConstantFillet, LeavesNothingBehind) {
 TEST(ConstantFillet, IsReplayed) {
   FilletModel model;
   VekNurbsSurface* const hill = model.Hill();
+  VekPoint* const point = model.factory->CreateCartesianPoint(VekMathPoint(40, -10, 3));
+  CheckReplay("VekConnectPtSur", [&](bool isFirst) {
+    VekConstantFilletTool tool(model.newest, isFirst ? 6 : 7);
+    model.Create({nullptr, 0, point}, {hill, 1}, tool)->Run();
+  });
   CheckReplay("VekConnectSurSur", [&](bool isFirst) {
     VekConstantFilletTool tool(model.newest, isFirst ? 6 : 7);
     const std::unique_ptr<VekConnect> blend = model.Create({model.floor, 1}, {hill, 1}, tool);

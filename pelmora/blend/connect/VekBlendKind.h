@@ -10,22 +10,26 @@ class VekConnectTool;
 class VekGeoFactory;
 class VekSoftwareConfiguration;
 struct VekBlendArc;
-struct VekFilletInput;
+struct VekBlendInput;
+struct VekBlendLayout;
 
-// What a kind of blend between two surfaces consists of. One row of the table in the source file registers it; the
+// Between what a blend lies, in the order of its supports.
+enum class VekBlendSupports { SurfaceSurface, PointSurface };
+
+// What a kind of blend between certain supports consists of. One row of the table in the source file registers it; the
 // drivers ask nothing else of a kind.
-struct VekSurSurBlendKind {
+struct VekBlendKind {
+  VekBlendSupports supports;
   int toolType;      // VekConnectToolType
   const char* name;  // of its computer
-  int unknowns;      // of a start or a pointing point
   // Null in a kind that is known, but not there yet.
-  std::unique_ptr<VekConnectComputer> (*createComputer)(const VekFilletInput& input);
+  std::unique_ptr<VekConnectComputer> (*createComputer)(const VekBlendInput& input);
   std::unique_ptr<VekConnectCutter> (*createCutter)(VekGeoFactory*, VekSoftwareConfiguration*,
                                                     const VekConnectComputer&, const VekConnectTool&);
-  std::unique_ptr<VekConnectPieceCx2> (*createPiece)(VekGeoFactory*, VekSoftwareConfiguration*,
+  std::unique_ptr<VekConnectPieceCx2> (*createPiece)(VekGeoFactory*, VekSoftwareConfiguration*, const VekBlendLayout&,
                                                      const VekConnectSupport* supports, const VekConnectTool&,
                                                      int configuration, VekBlendArc arc);
 
   // An internal error with the name of what is missing, when the tool's kind is not there.
-  static const VekSurSurBlendKind& Find(const VekConnectTool& tool);
+  static const VekBlendKind& Find(VekBlendSupports supports, const VekConnectTool& tool);
 };

@@ -1,0 +1,67 @@
+#include "VekBlendKind.h"
+
+#include "VekBlendArc.h"
+#include "VekConstantFillet.h"
+#include "VekConstantFilletCutter.h"
+#include "VekConstantFilletPiece.h"
+#include "VekConstantFilletPtSurComputer.h"
+#include "VekFactoryTools.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
+
+namespace {
+
+constexpr VekBlendSupports kSurSur = VekBlendSupports::SurfaceSurface, kPtSur = VekBlendSupports::PointSurface;
+
+// The three makers of a kind from its classes, whose constructors all take the same.
+template <class Tool, class Computer, class Cutter, class Piece>
+constexpr VekBlendKind MakeKind(VekBlendSupports supports, int toolType, const char* name) {
+  return {supports,
+          toolType,
+          name,
+          [](const VekBlendInput& input) -> std::unique_ptr<VekConnectComputer> {
+            return std::make_unique<Computer>(input);
+          },
+          [](VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekConnectComputer& computer,
+             const VekConnectTool& tool) -> std::unique_ptr<VekConnectCutter> {
+            return std::make_unique<Cutter>(factory, configuration, computer, static_cast<const Tool&>(tool));
+          },
+          [](VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekBlendLayout& layout,
+             const VekConnectSupport* supports, const VekConnectTool& tool, int track,
+             VekBlendArc arc) -> std::unique_ptr<VekConnectPieceCx2> {
+            return std::make_unique<Piece>(factory, configuration, layout, supports, static_cast<const Tool&>(tool),
+                                           track, std::move(arc));
+          }};
+}
+constexpr VekBlendKind Missing(int toolType, const char* name, VekBlendSupports supports = kSurSur) {
+  return {supports, toolType, name, nullptr, nullptr, nullptr};
+}
+
+constexpr VekBlendKind kKinds[] = {
+    MakeKind<VekConstantFilletTool, VekConstantFillet, VekConstantFilletCutter, VekConstantFilletPiece>(
+        kSurSur, VekConstantFilletToolType, "VekConstantFillet"),
+    MakeKind<VekConstantFilletTool, VekConstantFilletPtSurComputer, VekConstantFilletCutter, VekConstantFilletPiece>(
+        kPtSur, VekConstantFilletToolType, "VekConstantFilletPtSurComputer"),
+    Missing(VekVariableFilletToolType, "VekVariableFilletComputer"),
+    Missing(VekChamferD1D2ToolType, "VekChamferGeneralComputer"),
+    Missing(VekChamferD1A1ToolType, "VekChamferGeneralComputer"),
+    Missing(VekChamferDA1ToolType, "VekChamferGeneralComputer"),
+    Missing(VekChamferApproxD1D2ToolType, "VekChamferGeneralComputer"),
+    Missing(VekVariableCircleFilletToolType, "VekVariableCircleFilletComputer"),
+    Missing(VekFilletR1R2ToolType, "VekFilletR1R2Computer"),
+    Missing(VekChordalFilletToolType, "VekChordalFilletComputer"),
+    Missing(VekVariableChordalFilletToolType, "VekVariableChordalFilletComputer"),
+    Missing(VekVariableFilletD1D2ToolType, "VekVariableFilletD1D2Computer"),
+    Missing(VekEuclidianCornerToolType, "VekEuclidianCorner", kPtSur),
+    Missing(VekCurveMappingOpeToolType, "VekVertexMapping", kPtSur),
+};
+
+}  // namespace
+
+const VekBlendKind& VekBlendKind::Find(VekBlendSupports supports, const VekConnectTool& tool) {
+  for (const VekBlendKind& kind : kKinds) {
+    if (kind.supports != supports || kind.toolType != tool.GetType()) continue;
+    if (!kind.createComputer) VekNotBuiltYet(kind.name);
+    return kind;
+  }
+  VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "A blend of this tool between these supports");
+}

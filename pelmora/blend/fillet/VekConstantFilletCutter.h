@@ -1,0 +1,18 @@
+#pragma once
+
+#include "VekConnectCutter.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
+
+// The rows of a fillet of constant radius, whatever its supports.
+class VekConstantFilletCutter : public VekConnectCutter {
+ public:
+  VekConstantFilletCutter(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                          const VekConnectComputer& computer, const VekConstantFilletTool& tool)
+      : VekConnectCutter(factory, configuration, computer), radius_(tool.GetRadius()) {}
+
+ protected:
+  std::unique_ptr<VekConnectInterpol> CreateInterpolator() const override;
+
+ private:
+  const double radius_;
+};

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "pelmora/blend/VekConnectPieceCx2.h"
+
+class VekConstantFilletTool;
+
+// A piece of a fillet of constant radius, whatever its supports.
+class VekConstantFilletPiece : public VekConnectPieceCx2 {
+ public:
+  VekConstantFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
+                         const VekBlendLayout& layout, const VekConnectSupport* supports,
+                         const VekConstantFilletTool& tool, int configuration, VekBlendArc arc);
+  void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const override;
+
+ protected:
+  VekSurface* CreateBlendSurface(const VekBlendArc& rows, int& orientation) override;
+
+ private:
+  const double radius_;
+};
