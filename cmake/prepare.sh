@@ -3,21 +3,26 @@
 top=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 cd "$top"
 
-packages="g++ cmake ninja-build libgtest-dev"
 missing=""
 command -v g++ >/dev/null || missing="$missing g++"
 command -v cmake >/dev/null || missing="$missing cmake"
 command -v ninja >/dev/null || missing="$missing ninja-build"
 [ -e /usr/include/gtest/gtest.h ] || [ -e /usr/local/include/gtest/gtest.h ] || missing="$missing libgtest-dev"
-if [ -n "$missing" ]; then
-  if [ "$(id -u)" = 0 ] && command -v apt-get >/dev/null; then
-    echo "Installing$missing"
-    { apt-get update -qq && DEBIAN_FRONTEND=noninteractive apt-get install -y -qq $missing; } >/dev/null
-  else
-    echo "Please install what is missing first:  sudo apt-get install$missing" >&2
-    exit 1
-  fi
+faster=""   # keep what was compiled, link at once: worth a try before the first build, not necessary
+[ -e build ] || command -v ccache >/dev/null || faster="$faster ccache"
+[ -e build ] || command -v mold >/dev/null || faster="$faster mold"
+
+install() {
+  [ "$(id -u)" = 0 ] && command -v apt-get >/dev/null || return 1
+  echo "Installing$1"
+  { apt-get update -qq && DEBIAN_FRONTEND=noninteractive apt-get install -y -qq $1; } >/dev/null
+}
+if [ -n "$missing$faster" ] && ! install "$missing$faster" && [ -n "$missing" ] && ! install "$missing"; then
+  echo "Please install what is missing first:  sudo apt-get install$missing" >&2
+  exit 1
 fi
+
+export CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_PCH_EXTSUM=true   # it then takes precompiled headers
 
 # build PRESET TARGET...: configure once, then let the build tool decide what is out of date.
 build() {
@@ -25,6 +30,7 @@ build() {
   shift
   local quiet=--quiet
   ninja --quiet --version >/dev/null 2>&1 || quiet=""   # ninja before 1.11 always tells its progress
-  [ -e "build/$preset/build.ninja" ] || cmake --preset "$preset" >/dev/null
+  # On a fresh machine everything is compiled: there it pays to compile the standard headers once.
+  [ -e "build/$preset/build.ninja" ] || cmake --preset "$preset" ${CI:+-DPELMORA_PRECOMPILE=ON} >/dev/null
   cmake --build --preset "$preset" -- $quiet "$@"
 }

@@ -5,8 +5,9 @@
 
 int RunElsewhere(const std::string& environment, const std::string& test) {
   const std::string self = std::filesystem::read_symlink("/proc/self/exe");
-  const std::string command =
-      environment + " '" + self + "' --gtest_also_run_disabled_tests --gtest_filter=" + test + " 2>&1";
+  // A run of some of the tests only would leave this one out.
+  const std::string command = "GTEST_TOTAL_SHARDS=1 GTEST_SHARD_INDEX=0 " + environment + " '" + self +
+                              "' --gtest_also_run_disabled_tests --gtest_filter=" + test + " 2>&1";
   std::FILE* const process = popen(command.c_str(), "r");
   if (!process) return -1;
   std::string output;
