@@ -64,3 +64,9 @@ class PELMORA_EXPORT VekCivilCurveEvaluatorImp : public VekCivilCurveEvaluator {
   std::unique_ptr<VekCivilCurveDataImp> data_;
   bool ownsEvaluator_ = true;
 };
+
+// Reads an element as records held it before elements had records of their own. S_OK, also without an element for a
+// parabola between two grades; the status of the maker, or 1 when the element does not cover its recorded domain.
+PELMORA_EXPORT long VekReadCivilCurveEvaluator(VekOzmStream& stream, VekGeoQBRScaleManager* manager,
+                                               VekCivilCurveEvaluatorImp*& element, const VekTolerance& tolerance,
+                                               VekSoftwareConfiguration* configuration);

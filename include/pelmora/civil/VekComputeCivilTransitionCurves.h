@@ -28,7 +28,8 @@ class PELMORA_EXPORT VekComputeCivilTransitionCurves : public VekGeoOperator {
   virtual long GetCivilCurveOrientation(uchar& isForward) const = 0;
   virtual long GetCivilCurveExtremities(VekMathPoint2D& start, VekMathPoint2D& end) const = 0;  // in that direction
   virtual uchar IsEndExtremityConfusedWithNext() const = 0;  // whether both extremities are one point
-  // The line or arc before and behind the present curve. Positions: 0 the first line, 1 the last one, -1 between.
+  // The line or arc before and behind the present curve. Positions: 0 the first line, 1 the last one, -1 between. The
+  // one behind the last curve is given with the answer 1, for no curve follows it.
   virtual long GetPreviousTransitionGeometry(VekCivilCurveEvaluator*& geometry, int* position, uchar take) = 0;
   virtual long GetNextTransitionGeometry(VekCivilCurveEvaluator*& geometry, int* position, uchar take) = 0;
 };

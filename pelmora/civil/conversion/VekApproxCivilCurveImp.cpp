@@ -11,6 +11,7 @@
 #include "pelmora/civil/VekCivilPlainData.h"
 #include "pelmora/factories/CivilFactories.h"
 #include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/framework/VekSwitchInteger.h"
 
 using Def = VekCivilCurveDef;
 
@@ -69,14 +70,22 @@ void VekApproxCivilCurveImp::WriteInput(VekOzmStream& stream) {
   stream.WriteDouble(interval_.GetMax());
 }
 
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekApproxCivilCurveImp(VekOzmStream& stream, short, short) {
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekApproxCivilCurveImp(VekOzmStream& stream, short, short version) {
   VekCivilPlaneRecord record(stream, "VekApproxCivilCurveImp");
   const VekTolerance& tolerance = record.factory->GetToleranceObject();
-  std::unique_ptr<VekCivilCurveEvaluatorImp> element(
-      VekCivilCurveEvaluatorImp::UnStream(stream, record.configuration, tolerance, record.scale.get()));
+  std::unique_ptr<VekCivilCurveEvaluatorImp> element;
+  if (version < 2) {
+    VekCivilCurveEvaluatorImp* older = nullptr;
+    VekReadCivilCurveEvaluator(stream, record.scale.get(), older, tolerance, record.configuration);
+    element.reset(older);
+  } else {
+    element.reset(VekCivilCurveEvaluatorImp::UnStream(stream, record.configuration, tolerance, record.scale.get()));
+  }
   double start = 0, end = 0;
   VekGeoQBRScaleManager::ReadDouble(record.scale.get(), stream, 1, start);
   VekGeoQBRScaleManager::ReadDouble(record.scale.get(), stream, 1, end);
+  if (VekSwitchInteger("Ozm_CivilCurve_UseCurDomain") == 1 && element && element->GetEvaluatorImp())
+    element->GetEvaluatorImp()->GetCurDomain(start, end);
   const VekCivilCurveEvaluatorImp* const borrowed = element.get();
   auto op = std::make_unique<VekApproxCivilCurveImp>(record.factory, record.configuration, borrowed,
                                                      VekMathInterval(start, end), record.plane, std::move(element));
@@ -87,7 +96,11 @@ static const VekReplayLoader loader("VekApproxCivilCurveImp", &VekLoadVekApproxC
 
 void VekApproxCivilCurveImp::Dump(VekOzmOutput& out) {
   VekGeoOpDebug::Dump_OzmReplay_OperatorInfo(this, out, GetSoftwareConfiguration());
-  VekCivilCurveEvaluatorImp::Dump(element_, out);
+  const VekCivilCurveDataImp* const data = element_ ? element_->GetCivilDataImp() : nullptr;
+  out << "\nCivil curve type: "
+      << VekGeoOpDebug::StringFromCivilCurveType(data ? data->GetCivilCurveType() : VekCivilCurve_Unknown) << "\n";
+  VekCivilCurveDataImp::Dump(data, out);
+  VekBasis2DCurveEvaluator::Dump(element_ ? element_->GetEvaluatorImp() : nullptr, out);
   if (!HasElement() || !GetPlane()) return;
   constexpr int kPoints = 20;
   VekGeoOpDebug::Hide(GetPlane());

@@ -99,7 +99,11 @@ void VekApproxClothoideImp::WriteInput(VekOzmStream& stream) {
   VekCivilCurveDataImp::Stream(data_.get(), stream);
 }
 
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekApproxClothoideImp(VekOzmStream& stream, short, short) {
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekApproxClothoideImp(VekOzmStream& stream, short, short version) {
+  if (version < 2) {
+    VekOzmOutput::GetOut() << "ERROR: Old stream replay detected - please recapture using JTR32-GA or R424-GA\n";
+    return nullptr;
+  }
   VekCivilPlaneRecord record(stream, "VekApproxClothoideImp");
   std::unique_ptr<VekCivilCurveDataImp> data(VekCivilCurveDataImp::UnStream(
       stream, record.configuration, record.factory->GetToleranceObject(), record.scale.get()));
@@ -114,18 +118,64 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekApproxClothoideImp(VekOzmStr
 static const VekReplayLoader loader("VekApproxClothoideImp", &VekLoadVekApproxClothoideImp);
 
 void VekApproxClothoideImp::WriteOutput(VekOzmStream& stream) {
-  stream.WriteDouble(GetA2());
-  VekCivilCurveMaker::WriteOutput(stream);
+  stream.WriteLong(GetStatus());
+  if (GetStatusCode() == S_OK) stream.WriteDouble(GetA2());
+  WriteResult(stream);
 }
 
 uchar VekApproxClothoideImp::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
-  double a2 = 0;
-  VekGeoQBRScaleManager::ReadDouble(VekGeoQBRScaleManager::GetScaleManager(this), stream, 2, a2);
+  if (!ValidateStatus(stream, out)) return 0;
+  double a2 = GetA2(), unused;
+  if (GetStatusCode() == S_OK) {
+    VekGeoQBRScaleManager::ReadDouble(VekGeoQBRScaleManager::GetScaleManager(this), stream, 2, a2);
+    for (int i = data_->IsBetweenCircles() ? 2 : 1; version < 3 && i > 0; --i) stream.ReadDouble(unused);
+  }
   if (!(std::fabs(a2 - GetA2()) <= 1e-9 * a2)) {
     out << " The parameter A2 (" << a2 << ") recorded is too different from the A2 computed. \n";
     return 0;
   }
-  return VekCivilCurveMaker::ValidateOutput(stream, out, version);
+  return ValidateResult(stream, out);
+}
+
+// True when there is more to tell.
+static bool TellStatus(VekOzmOutput& out, int status) {
+  out << " The approximation was performed with the RunStatus: " << VekGeoOpDebug::StringFromCivilCurveStatus(status)
+      << "\n";
+  if (status == Def::BadInput) out << " No approximation performed because the inputs parameters are incorrects\n";
+  if (status == Def::InputConsistence)
+    out << " No approximation performed because the input parameters are not consistent \n";
+  return status == Def::OK || status == Def::ReducedToAPoint;
+}
+
+void VekApproxClothoideImp::DumpOutput(VekOzmOutput& out) {
+  if (!TellStatus(out, GetStatus())) return;
+  out << "----- Main Params -----\n A2: " << GetA2() << "\n Domain: " << data_->GetMinDomain() << " --> "
+      << data_->GetMaxDomain() << "\n";
+  if (GetStatus() != Def::OK) return;
+  out << "----- Others Params -----\n";
+  const auto tell = [&](const char* name, Def::ParamType type) {
+    double value;
+    if (data_->GetParam(type, value)) out << name << value << "\n";
+  };
+  tell("L: ", Def::LENGTH);
+  tell(" R: ", Def::RADIUS);
+  tell(" T: ", Def::ANGLE);
+  tell(" DR: ", Def::SHIFTING);
+}
+
+void VekApproxClothoideImp::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  int status = 0;
+  double a2 = 0;
+  stream.ReadLong(status);
+  if (!TellStatus(out, status)) return;
+  VekGeoQBRScaleManager::ReadDouble(VekGeoQBRScaleManager::GetScaleManager(this), stream, 2, a2);
+  out << " A2: " << a2 << "\n";
+}
+
+VekOzmOperator::VekCheckDiagnostic VekApproxClothoideImp::CheckInput(VekOzmOutput& out) {
+  if (GetPlane()) return VekCheckOK;
+  out << " The surface is NULL \n";
+  return VekCheckError;
 }
 
 void VekApproxClothoideImp::Dump(VekOzmOutput& out) {

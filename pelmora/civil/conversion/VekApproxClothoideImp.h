@@ -21,6 +21,9 @@ class VekApproxClothoideImp : public VekCivilCurveMaker<VekApproxClothoide> {
 
   const VekString* GetOperatorId() override;
   void Dump(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  VekCheckDiagnostic CheckInput(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
   void WriteOutput(VekOzmStream& stream) override;
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;

@@ -48,35 +48,47 @@ class VekCivilCurveMaker : public Interface {
   }
   void WriteOutput(VekOzmStream& stream) override {
     stream.WriteLong(status_);
-    stream.WriteBoolean(result_ != nullptr);
-    if (!result_) return;
-    VekGeometryPack pack(configuration_.Get(), this->GetFactory());
-    pack.AddCurve(result_);
-    pack.Stream(stream);
+    WriteResult(stream);
   }
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) override {
-    int status = 0;
-    uchar hasCurve = 0;
-    stream.ReadLong(status);
-    stream.ReadBoolean(hasCurve);
-    if (status != status_ || (hasCurve != 0) != (result_ != nullptr)) {
-      out << " The RunStatus is different \nPrevious: " << VekGeoOpDebug::StringFromCivilCurveStatus(status)
-          << ", Now: " << VekGeoOpDebug::StringFromCivilCurveStatus(status_) << "\n";
-      return 0;
-    }
-    if (!hasCurve) return 1;
-    VekGeometryPack recorded(configuration_.Get(), nullptr), present(configuration_.Get(), this->GetFactory());
-    recorded.UnStream(stream, VekGeometryPack::XScaleReference);
-    present.AddCurve(result_);
-    // Both lie within the resolution of the element.
-    const double distance = this->GetFactory()->GetToleranceObject().Resolution();
-    return present.Compare(&recorded, &out, 2 * distance, distance) == VekOzmOperator::VekCheckOK;
+    return ValidateStatus(stream, out) && ValidateResult(stream, out);
   }
 
  protected:
   VekSurface* GetPlane() const { return plane_; }
   VekCurve* GetMade() const { return result_; }
   Status GetStatus() const { return status_; }
+  void WriteResult(VekOzmStream& stream) const {
+    stream.WriteBoolean(result_ != nullptr);
+    if (!result_) return;
+    VekGeometryPack pack(configuration_.Get(), this->GetFactory());
+    pack.AddCurve(result_);
+    pack.Stream(stream);
+  }
+  bool ValidateStatus(VekOzmStream& stream, VekOzmOutput& out) const {
+    int status = 0;
+    stream.ReadLong(status);
+    if (status == status_) return true;
+    out << " The RunStatus is different \nPrevious: " << VekGeoOpDebug::StringFromCivilCurveStatus(status)
+        << ", Now: " << VekGeoOpDebug::StringFromCivilCurveStatus(status_) << "\n";
+    return false;
+  }
+  bool ValidateResult(VekOzmStream& stream, VekOzmOutput& out) const {
+    uchar hasCurve = 0;
+    stream.ReadBoolean(hasCurve);
+    if (!hasCurve && !result_) return true;
+    bool isSame = hasCurve && result_;
+    if (isSame) {
+      VekGeometryPack recorded(configuration_.Get(), nullptr), present(configuration_.Get(), this->GetFactory());
+      recorded.UnStream(stream, VekGeometryPack::XScaleReference);
+      present.AddCurve(result_);
+      // Both lie within the resolution of the element.
+      const double distance = this->GetFactory()->GetToleranceObject().Resolution();
+      isSame = present.Compare(&recorded, &out, 2 * distance, distance) == VekOzmOperator::VekCheckOK;
+    }
+    out << "Geometry Pack Validation " << (isSame ? "OK\n" : "KO\n");
+    return isSame;
+  }
   void SetStatus(Status status) { status_ = status; }
   void SetResult(VekCurve* result) {
     if (result_ && !isTaken_) this->GetFactory()->Remove(result_);

@@ -94,16 +94,17 @@ Def::VekCivilRunStatus VekCivilCurveRecognizerImpl::Recognize() {
   if (degree != 3 && degree != 5) return Def::OK;
   const VekCrvLimits limits = curve_->GetLimits();
   const double low = limits.GetLowParam(), high = limits.GetHighParam();
-  if (!(std::fabs(low) <= tolerance_.Epsg())) return Def::ComputationIssue;  // both count from the line
+  const bool startsAtLine = std::fabs(low) <= tolerance_.Epsg();  // elements count from there
+  if (degree == 3 && (!startsAtLine || knots->GetNumberOfArcs() != 1)) return Def::ComputationIssue;
   const Place start = Eval(low), end = Eval(high);
   const VekMathVector2D chord = end.point - start.point;
   const double away = start.d1 ^ chord;
   if (!(chord.Norm() > tolerance_.Resolution())) return Def::BadInput;
   if (!(std::fabs(away) > chord.Norm() * tolerance_.RelativeEpsilon())) return Def::BadInput;  // straight
+  if (!startsAtLine) return Def::OK;
   const VekMathVector2D side = VekMathVector2D(-start.d1[1], start.d1[0]) * (away > 0 ? 1 : -1);
 
   if (degree == 3) {
-    if (knots->GetNumberOfArcs() != 1) return Def::ComputationIssue;
     // The end lies x^3 / 6 R L away from the line.
     const double a2 = high * high * high * start.d1.Norm() / (6 * std::fabs(away));
     VekCubicParabolaCurveFunction parabola(configuration_.Get(), tolerance_);
@@ -122,9 +123,14 @@ Def::VekCivilRunStatus VekCivilCurveRecognizerImpl::Recognize() {
   // line apart. What coordinates far from the origin have lost is allowed for.
   const double farthest = std::max({std::fabs(start.point[0]), std::fabs(start.point[1]), tolerance_.Scale()});
   const double width = std::fabs(away) / start.d1.Norm();
+  const double allowed = 1e-3 * width + 10 * tolerance_.NoiseEpsilon() * farthest;
   VekMathPoint2D found;
   result_->GetEvaluatorImp()->EvalPoint(high, found);
-  if (found.DistanceTo(end.point) <= 1e-3 * width + 10 * tolerance_.NoiseEpsilon() * farthest) return Def::OK;
+  // Between its ends a curve follows its element within the resolution.
+  constexpr int kBetween = 16;
+  if (found.DistanceTo(end.point) <= allowed &&
+      GetDeviation(*result_->GetEvaluatorImp(), kBetween) <= allowed + 2 * tolerance_.Resolution())
+    return Def::OK;
   result_.reset();
   type_ = VekCivilCurve_Unknown;
   return degree == 3 ? Def::ComputationIssue : Def::OK;
@@ -154,7 +160,7 @@ const VekString* VekCivilCurveRecognizerImpl::GetOperatorId() {
 }
 
 VekExtOzmReplay* VekCivilCurveRecognizerImpl::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return curve_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, 2) : nullptr;
+  return curve_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, 3) : nullptr;
 }
 
 void VekCivilCurveRecognizerImpl::WriteInput(VekOzmStream& stream) {
@@ -165,7 +171,8 @@ void VekCivilCurveRecognizerImpl::WriteInput(VekOzmStream& stream) {
   stream.WriteDouble(accuracy_);
 }
 
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCivilCurveRecognizerImpl(VekOzmStream& stream, short, short) {
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCivilCurveRecognizerImpl(VekOzmStream& stream, short,
+                                                                             short version) {
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   VekGeometryPack pack(configuration, nullptr);
@@ -176,7 +183,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCivilCurveRecognizerImpl(Vek
   std::unique_ptr<VekGeoQBRScaleManager> scale(VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory));
   auto op = std::make_unique<VekCivilCurveRecognizerImpl>(factory, configuration, curve);
   double accuracy = 0;
-  VekGeoQBRScaleManager::ReadDouble(scale.get(), stream, 1, accuracy);
+  if (version >= 3) VekGeoQBRScaleManager::ReadDouble(scale.get(), stream, 1, accuracy);
   op->SetTolerance(accuracy);
   VekGeoQBRScaleManager::SetScaleManager(op.get(), scale.release());
   return op.release();
@@ -185,16 +192,17 @@ static const VekReplayLoader loader("VekCivilCurveRecognizerImpl", &VekLoadVekCi
 
 void VekCivilCurveRecognizerImpl::WriteOutput(VekOzmStream& stream) {
   stream.WriteLong(status_);
+  if (status_ != Def::OK) return;
   stream.WriteLong(type_);
   if (type_ != VekCivilCurve_Unknown) VekCivilCurveEvaluatorImp::Stream(result_.get(), stream);
 }
 
 uchar VekCivilCurveRecognizerImpl::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int status = 0, type = 0;
+  int status = 0, type = VekCivilCurve_Unknown;
   stream.ReadLong(status);
-  stream.ReadLong(type);
+  if (status == Def::OK) stream.ReadLong(type);
   if (status != status_ || type != type_) {
-    out << "Different run status or civil curve type\n";
+    out << (status != status_ ? "Different run status\n" : "Different civil curve type\n");
     return 0;
   }
   if (type == VekCivilCurve_Unknown) return 1;
@@ -223,6 +231,8 @@ void VekCivilCurveRecognizerImpl::DumpOutput(VekOzmOutput& out) {
 void VekCivilCurveRecognizerImpl::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   int status = 0, type = 0;
   stream.ReadLong(status);
+  out << "RunStatus: " << status << "\n";
+  if (status != Def::OK) return;
   stream.ReadLong(type);
-  out << "RunStatus: " << status << "\nCivilType: " << VekGeoOpDebug::StringFromCivilCurveType(type) << "\n";
+  out << "CivilType: " << VekGeoOpDebug::StringFromCivilCurveType(type) << "\n";
 }

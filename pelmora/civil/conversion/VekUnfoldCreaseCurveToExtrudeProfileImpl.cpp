@@ -29,16 +29,19 @@ struct Fold {
 
 class SpeedAlongX : public VekMathBasisFunctionX {
  public:
-  SpeedAlongX(const VekTolerance& tolerance, const Vek2DCurveToFunction& crease, const Fold& fold)
-      : VekMathBasisFunctionX(tolerance, 0, 1), crease_(crease), fold_(fold) {}
+  // `tooSteep` becomes the first abscissa that is met where the crease can not be folded; not a number before.
+  SpeedAlongX(const VekTolerance& tolerance, const Vek2DCurveToFunction& crease, const Fold& fold, double& tooSteep)
+      : VekMathBasisFunctionX(tolerance, 0, 1), crease_(crease), fold_(fold), tooSteep_(tooSteep) {}
   const char* IsA() const override { return "VekExtrudeProfileIntegrand"; }
   bool IsOption(int options) const override { return (options & 3) == options; }
   using VekMathFunctionX::Eval;
   using VekMathFunctionX::EvalFirstDeriv;
   double Eval(const double& s) const override {
     const auto& [S, k, R] = fold_;
-    const double slope = crease_.EvalFirstDeriv(s);
-    return (R * S * slope + k * std::sqrt(std::fmax(0, fold_.GetRest(slope)))) / (k * k + R * R);
+    const double slope = crease_.EvalFirstDeriv(s), rest = fold_.GetRest(slope);
+    constexpr double kRounding = 1e-9;
+    if (std::isnan(tooSteep_) && rest < -kRounding * (k * k + R * R)) tooSteep_ = s;
+    return (R * S * slope + k * std::sqrt(std::fmax(0, rest))) / (k * k + R * R);
   }
   double EvalFirstDeriv(const double& s) const override {
     const auto& [S, k, R] = fold_;
@@ -50,6 +53,7 @@ class SpeedAlongX : public VekMathBasisFunctionX {
  private:
   const Vek2DCurveToFunction& crease_;
   Fold fold_;
+  double& tooSteep_;
 };
 
 class ProfileY : public VekMathBasisFunctionX {
@@ -150,18 +154,21 @@ Def::VekCivilRunStatus VekUnfoldCreaseCurveToExtrudeProfileImpl::Compute() {
   double low, high;
   crease.GetAbscissaRange(low, high);
 
+  const auto refuse = [&](double s) {
+    isInvalid_ = true;
+    invalidAbscissa_ = s, invalidParam_ = crease.ParameterAt(s);
+    return Def::InputConsistence;
+  };
   // Where the crease becomes steeper than a fold can be.
   constexpr int kSamples = 200;
   const double steepest = fold.S > tolerance.AngleEpsilon() ? fold.GetSteepest() : HUGE_VAL;
-  for (int i = 0; i <= kSamples && !isInvalid_; ++i) {
+  for (int i = 0; i <= kSamples; ++i) {
     const double s = low + (high - low) * i / kSamples;
-    if (std::fabs(crease.EvalFirstDeriv(s)) <= steepest) continue;
-    isInvalid_ = true;
-    invalidParam_ = crease.ParameterAt(s);
+    if (!(std::fabs(crease.EvalFirstDeriv(s)) <= steepest)) return refuse(s);
   }
-  if (isInvalid_) return Def::InputConsistence;
 
-  const SpeedAlongX speed(tolerance, crease, fold);
+  double tooSteep = NAN;  // between these places
+  const SpeedAlongX speed(tolerance, crease, fold, tooSteep);
   const VekMathFunctionXPrimitive X(tolerance, speed, 0, {low, high});
   const ProfileY Y(tolerance, crease, X, fold);
   VekPlane* const support = GetFactory()->CreatePlane(VekMathPlane(frame.origin, frame.u, frame.v));
@@ -171,7 +178,9 @@ Def::VekCivilRunStatus VekUnfoldCreaseCurveToExtrudeProfileImpl::Compute() {
   op->SetSideContinuity(1);
   op->SetMinDegree(5);
   if (op->Run() == 0) SetResult(op->GetCurve());
+  if (!std::isnan(tooSteep)) SetResult(nullptr);
   if (!GetMade()) GetFactory()->Remove(support);
+  if (!std::isnan(tooSteep)) return refuse(tooSteep);
   return GetMade() ? Def::OK : Def::ComputationIssue;
 }
 
@@ -248,27 +257,70 @@ static const VekReplayLoader loader("VekUnfoldCreaseCurveToExtrudeProfileImpl",
                                     &VekLoadVekUnfoldCreaseCurveToExtrudeProfileImpl);
 
 void VekUnfoldCreaseCurveToExtrudeProfileImpl::WriteOutput(VekOzmStream& stream) {
-  stream.WriteBoolean(isInvalid_);
-  stream.WriteDouble(invalidParam_);
   VekCivilCurveMaker::WriteOutput(stream);
+  stream.WriteBoolean(isInvalid_);
+  if (!isInvalid_) return;
+  stream.WriteDouble(invalidAbscissa_);
+  stream.WriteDouble(invalidParam_);
 }
 
 uchar VekUnfoldCreaseCurveToExtrudeProfileImpl::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
+  if (!VekCivilCurveMaker::ValidateOutput(stream, out, version)) return 0;
+  if (version < 2) return 1;
   uchar isInvalid = 0;
-  double place = 0;
   stream.ReadBoolean(isInvalid);
-  VekGeoQBRScaleManager::ReadDouble(VekGeoQBRScaleManager::GetScaleManager(this), stream, 1, place);
-  const double allowed = GetFactory()->GetToleranceObject().Resolution();
-  if ((isInvalid != 0) != isInvalid_ || !(std::fabs(place - invalidParam_) <= allowed)) {
-    out << "Different invalid derivative\n";
+  if ((isInvalid != 0) != isInvalid_) {
+    out << "Different evaluation status\n";
     return 0;
   }
-  return VekCivilCurveMaker::ValidateOutput(stream, out, version);
+  if (!isInvalid) return 1;
+  double abscissa = 0, place = 0;
+  for (double* value : {&abscissa, &place})
+    VekGeoQBRScaleManager::ReadDouble(VekGeoQBRScaleManager::GetScaleManager(this), stream, 1, *value);
+  // Which place is met first may change.
+  const double allowed = GetFactory()->GetToleranceObject().Resolution();
+  if (!(std::fabs(abscissa - invalidAbscissa_) <= allowed) || !(std::fabs(place - invalidParam_) <= allowed))
+    out << " Difference on the param where the bad evaluation occurs\n";
+  return 1;
+}
+
+static void TellStatus(VekOzmOutput& out, int status) {
+  out << " The computation was performed with the RunStatus: " << status << "\n"
+      << (status == Def::BadInput           ? " No computation performed because the inputs parameters are incorrects\n"
+          : status == Def::ComputationIssue ? " There was a computation issue\n"
+          : status == Def::InputConsistence
+              ? " No computation performed because the input parameters are not consistent \n"
+              : " Computation OK\n");
+}
+
+static void TellInvalidPlace(VekOzmOutput& out, double abscissa, double param) {
+  out << "Invalide H Derivative at pCurve param: " << param << " and at profile param: " << abscissa << "\n";
+}
+
+void VekUnfoldCreaseCurveToExtrudeProfileImpl::DumpOutput(VekOzmOutput& out) {
+  TellStatus(out, GetStatus());
+  if (isInvalid_) TellInvalidPlace(out, invalidAbscissa_, invalidParam_);
+}
+
+void VekUnfoldCreaseCurveToExtrudeProfileImpl::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
+  int status = 0;
+  uchar hasResult = 0, isInvalid = 0;
+  stream.ReadLong(status);
+  TellStatus(out, status);
+  stream.ReadBoolean(hasResult);
+  if (hasResult)
+    VekGeometryPack(GetSoftwareConfiguration(), nullptr).UnStream(stream, VekGeometryPack::XScaleReference);
+  if (version >= 2) stream.ReadBoolean(isInvalid);
+  if (!isInvalid) return;
+  double abscissa = 0, place = 0;
+  for (double* value : {&abscissa, &place})
+    VekGeoQBRScaleManager::ReadDouble(VekGeoQBRScaleManager::GetScaleManager(this), stream, 1, *value);
+  TellInvalidPlace(out, abscissa, place);
 }
 
 void VekUnfoldCreaseCurveToExtrudeProfileImpl::Dump(VekOzmOutput& out) {
   if (!crease_ || !GetFactory()) return;
-  out << "Crease Curve " << VekGeoOpDebug::StringForID(crease_) << "\nR = " << R_ << "\n";
+  out << "Crease Curve TAG=" << crease_->GetPersistentTag() << "\nR = " << R_ << "\n";
   VekGeoOpDebug::DrawPointOnCurve(crease_, creasePoint_);
 }
 

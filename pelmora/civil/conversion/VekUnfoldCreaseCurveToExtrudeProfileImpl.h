@@ -28,6 +28,8 @@ class VekUnfoldCreaseCurveToExtrudeProfileImpl : public VekCivilCurveMaker<VekUn
   VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
   void WriteOutput(VekOzmStream& stream) override;
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
@@ -49,5 +51,5 @@ class VekUnfoldCreaseCurveToExtrudeProfileImpl : public VekCivilCurveMaker<VekUn
   VekMathDirection extrusion_, other_;
   double R_ = 0;
   bool isInvalid_ = false;
-  double invalidParam_ = 0;  // on the crease
+  double invalidAbscissa_ = 0, invalidParam_ = 0;  // on the profile, on the crease
 };

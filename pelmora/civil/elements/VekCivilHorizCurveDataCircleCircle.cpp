@@ -10,6 +10,7 @@
 #include "VekOzmStream.h"
 #include "VekThetaSpiralEvaluator.h"
 #include "VekTolerance.h"
+#include "pelmora/civil/VekCivilCurveEvaluatorImp.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 
 using Def = VekCivilCurveDef;
@@ -145,18 +146,50 @@ bool VekCivilHorizCurveDataCircleCircle::GetInputData_Circle(bool first, VekMath
 }
 
 void VekCivilHorizCurveDataCircleCircle::StreamInputs(VekOzmStream& stream) const {
-  WriteCircle(stream, GetFirst());
-  stream.WriteVector2D({centre2_[0], centre2_[1]});
-  stream.WriteDouble(radius2_);
-  stream.WriteLong(GetTransition());
+  const VekMathPoint2D centre2 = GetCentre2();
+  const auto writeSecond = [&] {
+    stream.WriteVector2D({centre2[0], centre2[1]});
+    stream.WriteDouble(radius2_);
+  };
+  if (CountsFromInflection()) {
+    stream.WriteVector2D({GetFirst().centre[0], GetFirst().centre[1]});
+    stream.WriteDouble(GetFirst().radius);
+    writeSecond();
+    stream.WriteLong(GetFirst().orientation);
+  } else {
+    WriteCircle(stream, GetFirst());
+    writeSecond();
+  }
+  stream.WriteBoolean(false);  // no other element follows that helps the search
+}
+
+VekCivilHorizCurveDataCircleCircle::Circles VekCivilHorizCurveDataCircleCircle::ReadCircles(const Record& record) {
+  Circles circles;
+  const auto readSecond = [&] { circles.centre2 = record.ReadPoint(), circles.radius2 = record.ReadLength(); };
+  // Once all classes wrote as those of clothoids do.
+  if (record.version < 4 || std::strstr(record.name, "Clothoide")) {
+    circles.first.centre = record.ReadPoint(), circles.first.radius = record.ReadLength();
+    readSecond();
+    circles.first.orientation = static_cast<VekCivilInput_ClockOrientation>(record.ReadInteger());
+  } else {
+    circles.first = ReadCircle(record);
+    readSecond();
+  }
+  uchar hasHelper = 0;
+  if (record.version >= 3) record.stream.ReadBoolean(hasHelper);
+  if (hasHelper)
+    delete VekCivilCurveEvaluatorImp::UnStream(record.stream, record.context.configuration, *record.context.tolerance,
+                                               record.context.scaleManager);
+  return circles;
 }
 
 VekCivilHorizCurveDataImp* VekCivilHorizCurveDataCircleCircle::Read(const Record& record) {
-  const Circle first = ReadCircle(record);
-  const VekMathPoint2D centre2 = record.ReadPoint();
-  const double radius2 = record.ReadLength();
-  return new VekCivilHorizCurveDataCircleCircle(record.context.configuration, *record.context.tolerance, record.type,
-                                                first, centre2, radius2, record.ReadInteger());
+  const Circles circles = ReadCircles(record);
+  auto* const data =
+      new VekCivilHorizCurveDataCircleCircle(record.context.configuration, *record.context.tolerance, record.type,
+                                             circles.first, circles.centre2, circles.radius2);
+  data->Run();  // finds the transition
+  return data;
 }
 
 void VekCivilHorizCurveDataCircleCircle::DumpData(VekOzmOutput& out) const {
@@ -219,21 +252,19 @@ VekMathPoint2D VekCivilHorizCurveDataCircleCircleFixedLength::GetCentre2() const
 }
 
 void VekCivilHorizCurveDataCircleCircleFixedLength::StreamInputs(VekOzmStream& stream) const {
-  WriteCircle(stream, GetFirst());
-  stream.WriteVector2D({start_[0], start_[1]});
-  stream.WriteDouble(GetRadius2());
-  stream.WriteLong(GetTransition());
+  VekCivilHorizCurveDataCircleCircle::StreamInputs(stream);
   stream.WriteDouble(length_);
+  stream.WriteLong(GetTransition());
+  stream.WriteVector2D({start_[0], start_[1]});
 }
 
 VekCivilHorizCurveDataImp* VekCivilHorizCurveDataCircleCircleFixedLength::Read(const Record& record) {
-  const Circle first = ReadCircle(record);
-  const VekMathPoint2D start = record.ReadPoint();
-  const double radius2 = record.ReadLength();
+  const Circles circles = ReadCircles(record);
+  const double length = record.ReadLength();
   const int transition = record.ReadInteger();
   return new VekCivilHorizCurveDataCircleCircleFixedLength(record.context.configuration, *record.context.tolerance,
-                                                           record.type, first, start, radius2, transition,
-                                                           record.ReadLength());
+                                                           record.type, circles.first, record.ReadPoint(),
+                                                           circles.radius2, transition, length);
 }
 
 void VekCivilHorizCurveDataCircleCircleFixedLength::DumpData(VekOzmOutput& out) const {
@@ -243,7 +274,6 @@ void VekCivilHorizCurveDataCircleCircleFixedLength::DumpData(VekOzmOutput& out) 
       << "\n 2nd Circle radius: " << Str::StringFromDouble(GetRadius2())
       << "\n Transition Type:    " << (IsReverse() ? "REVERSE" : "OVE")
       << "\n Civil Curve Length (between circles):  " << Str::StringFromDouble(length_) << "\n";
-  VekCivilHorizCurveDataImp::DumpData(out);
 }
 
 void VekCivilHorizCurveDataCircleCircleFixedLength::Visualize(VekGeoFactory* factory, const VekSurface* plane) const {

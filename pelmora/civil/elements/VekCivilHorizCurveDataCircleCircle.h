@@ -51,6 +51,12 @@ class VekCivilHorizCurveDataCircleCircle : public VekCivilHorizCurveDataCircle {
   CheckParamValue StoreCurve(double length);
   double GetTransitionLength() const { return GetMaxDomain() - GetMinDomain(); }
   double GetRadius2() const { return radius2_; }
+  struct Circles {
+    Circle first;
+    VekMathPoint2D centre2;
+    double radius2;
+  };
+  static Circles ReadCircles(const Record& record);
   virtual VekMathPoint2D GetCentre2() const { return centre2_; }
 
   CheckParamValue CheckParamsInput() const override { return VekCivilCurveDef::IsOK; }

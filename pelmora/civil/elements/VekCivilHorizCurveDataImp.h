@@ -83,6 +83,8 @@ class VekCivilHorizCurveDataImp : public VekCivilCurveDataImp {
     const Context& context;
     VekCivilCurveType type;
     const VekCivilHorizParamSet& inputs;
+    int version;
+    const char* name;  // of the class
     double ReadLength() const;
     VekMathPoint2D ReadPoint() const;
     VekMathVector2D ReadVector() const;  // a direction: not scaled

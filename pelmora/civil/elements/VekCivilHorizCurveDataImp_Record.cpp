@@ -64,7 +64,15 @@ VekCivilHorizCurveDataImp* VekCivilHorizCurveDataImp::UnStream(VekOzmStream& str
   inputs.UnStream(context.scaleManager, version, stream);
   int type = VekCivilCurve_Unknown;
   stream.ReadLong(type);
-  const Record record{stream, context, static_cast<VekCivilCurveType>(GetTypeToRead(type)), inputs};
+  const Record record{stream, context, static_cast<VekCivilCurveType>(GetTypeToRead(type)), inputs, version, name};
+  VekCivilHorizParamSet computed;
+  double start = 0, end = 0;
+  const auto readResults = [&] {
+    computed.UnStream(context.scaleManager, version, stream);
+    start = record.ReadLength();
+    end = record.ReadLength();
+  };
+  if (version < 3) readResults();
 
   struct Reader {
     const char* name;
@@ -88,11 +96,14 @@ VekCivilHorizCurveDataImp* VekCivilHorizCurveDataImp::UnStream(VekOzmStream& str
     if (std::strcmp(name, reader.name) == 0) data.reset(reader.read(record));
   if (!data) return nullptr;
 
-  data->status_ = static_cast<CheckParamValue>(record.ReadInteger());
-  if (data->status_ != VekCivilCurveDef::IsOK) return data.release();
-  data->computed_.UnStream(context.scaleManager, version, stream);
-  data->start_ = record.ReadLength();
-  data->end_ = record.ReadLength();
-  data->ComputeTransformation();
+  if (version >= 3) {
+    data->status_ = static_cast<CheckParamValue>(record.ReadInteger());
+    if (data->status_ != VekCivilCurveDef::IsOK) return data.release();
+    readResults();
+    if (version == 3 && data->StartsOnCircle()) record.ReadLength();  // not needed
+  }
+  data->computed_ = computed;
+  data->start_ = start, data->end_ = end;
+  if (version >= 3) data->ComputeTransformation();
   return data.release();
 }

@@ -24,14 +24,13 @@ VekMathVector2D Turn(const VekMathVector2D& v, double angle) {
   return v * std::cos(angle) + TurnLeft(v) * std::sin(angle);
 }
 
-struct Writer {
-  VekOzmOutput& out;
-  void Pair(const char* name, double x, double y) { out << name << x << ", " << y << "\n"; }
+constexpr const char* kInputPosition = " ---- Input Position ----- \n";
+struct Pair {
+  double x, y;
   template <class V>
-  void Line(const char* name, const V& v) {
-    Pair(name, v[0], v[1]);
-  }
+  explicit Pair(const V& v) : x(v[0]), y(v[1]) {}
 };
+VekOzmOutput& operator<<(VekOzmOutput& out, const Pair& pair) { return out << "(" << pair.x << "," << pair.y << ")"; }
 
 void WriteCoordinates(VekOzmStream& stream, double x, double y) { stream.WriteVector2D(VekMathVector2D(x, y)); }
 template <class V>
@@ -128,12 +127,10 @@ void VekCivilHorizCurveDataLineParams::StreamInputs(VekOzmStream& stream) const 
 }
 
 void VekCivilHorizCurveDataLineParams::DumpData(VekOzmOutput& out) const {
-  Writer writer{out};
-  out << " ---- Input Position ----- \n";
-  writer.Line(" Point: ", frame_.point);
-  writer.Line(" Dir: ", frame_.direction);
-  writer.Line(" DirOrtho:", frame_.side);
-  out << "\n";
+  const bool isEnd = IsAKindOf("VekCivilHorizCurveDataPtDirEnd");
+  out << kInputPosition << (isEnd ? " PointEnd: " : " Point: ") << frame_.point[0] << ", " << frame_.point[1]
+      << (isEnd ? "\n DirEnd: " : "\n Dir: ") << frame_.direction[0] << ", " << frame_.direction[1]
+      << (isEnd ? "\n DirOrthoEnd:" : "\n DirOrtho:") << frame_.side[0] << ", " << frame_.side[1] << "\n\n";
   VekCivilHorizCurveDataImp::DumpData(out);
 }
 
@@ -197,12 +194,8 @@ VekCivilHorizCurveDataImp* VekCivilHorizCurveDataPtPtDir::Read(const Record& rec
 }
 
 void VekCivilHorizCurveDataPtPtDir::DumpData(VekOzmOutput& out) const {
-  Writer writer{out};
-  out << " ---- Input Position ----- \n";
-  writer.Line(" Start point   : ", start_);
-  writer.Line(" Start tangent : ", tangent_);
-  writer.Line(" End   point   : ", end_);
-  out << "\n";
+  out << kInputPosition << " Start point   : " << Pair(start_) << ".\n Start tangent : " << Pair(tangent_)
+      << ".\n End   point   : " << Pair(end_) << ".\n\n";
   VekCivilHorizCurveDataImp::DumpData(out);
 }
 
@@ -262,12 +255,8 @@ VekCivilHorizCurveDataImp* VekCivilHorizCurveDataLineCircle::Read(const Record& 
 }
 
 void VekCivilHorizCurveDataLineCircle::DumpData(VekOzmOutput& out) const {
-  Writer writer{out};
-  out << " ---- Input Position ----- \n";
-  writer.Line(" Line origin   : ", origin_);
-  writer.Line(" Line direction: ", direction_);
-  writer.Line(" Circle center : ", centre_);
-  out << " Circle radius : " << radius_ << "\n\n";
+  out << kInputPosition << " Line origin  : " << Pair(origin_) << ", Line direction: " << Pair(direction_)
+      << ".\n Circle center: " << Pair(centre_) << ", Circle radius: " << radius_ << ".\n\n";
   VekCivilHorizCurveDataImp::DumpData(out);
 }
 

@@ -4,6 +4,7 @@
 
 #include "VekMathConstants.h"
 #include "VekOzmStream.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 
 void VekCivilHorizParamSet::Fill(const VekCivilHorizParamSet& other) {
   for (int i = 0; i < kParams; ++i) params_[i] = other.params_[i];
@@ -33,6 +34,17 @@ void VekCivilHorizParamSet::Stream(VekOzmStream& stream) const {
 }
 
 void VekCivilHorizParamSet::UnStream(const VekGeoQBRScaleManager* manager, int version, VekOzmStream& stream) {
+  if (version < 5) {  // a value and whether it is set
+    for (int i = 0; i < kParams; ++i) {
+      const double exponent = i == VekCivilCurveDef::A2 ? 2 : i == VekCivilCurveDef::ANGLE ? 0 : 1;
+      double value = 0;
+      uchar isSet = 0;
+      VekGeoQBRScaleManager::ReadDouble(const_cast<VekGeoQBRScaleManager*>(manager), stream, exponent, value);
+      stream.ReadBoolean(isSet);
+      if (isSet) params_[i].SetValue(value);
+    }
+    return;
+  }
   int count = 0;
   if (version < 10) stream.ReadLong(count);  // not needed
   for (int i = 0; i < kParams; ++i) params_[i].UnStream_ValueData(manager, version, stream);

@@ -103,14 +103,16 @@ void VekComputeCivilCurve::MeasureRuns() const {
     op.RunOperator();
   }
   timer.StopTimer();
-  VekOzmOutput::GetOut() << "  Finished test of CSC performance (" << runs
-                         << " times)\nCSC_TIME: " << timer.GetSeconds() << "\n";
+  const std::string rule = std::string(87, '-') + "\n";
+  VekOzmOutput::GetOut() << "  Finished test of CSC performance (" << runs << " times) in " << timer.GetSeconds()
+                         << " units\n"
+                         << rule << "CSC_TIME: " << timer.GetSeconds() << "\n"
+                         << rule << "\n";
 }
 
 void VekComputeCivilCurve::WriteOutput(VekOzmStream& stream) {
   stream.WriteLong(static_cast<int>(runStatus_));
   stream.WriteLong(computeStatus_);
-  stream.WriteBoolean(result_ != nullptr);
   VekCivilCurveEvaluatorImp::Stream(result_.get(), stream);
   if (!HasPosition()) return;
   const VekMathPoint2D position = GetPosition();
@@ -120,11 +122,9 @@ void VekComputeCivilCurve::WriteOutput(VekOzmStream& stream) {
 VekComputeCivilCurve::Output VekComputeCivilCurve::ReadOutput(VekOzmStream& stream) const {
   VekGeoQBRScaleManager* const manager = VekGeoQBRScaleManager::GetScaleManager(this);
   Output output{};
-  uchar hasResult = 0;
   stream.ReadLong(output.runStatus);
   stream.ReadLong(output.computeStatus);
-  stream.ReadBoolean(hasResult);
-  if (hasResult)
+  if (output.runStatus == S_OK && output.computeStatus == Def::IsOK)
     output.evaluator.reset(VekCivilCurveEvaluatorImp::UnStream(stream, configuration_.Get(), tolerance_, manager));
   if (HasPosition()) VekGeoQBRScaleManager::ReadPoint2D(manager, stream, output.position);
   return output;
@@ -134,26 +134,31 @@ uchar VekComputeCivilCurve::ValidateOutput(VekOzmStream& stream, VekOzmOutput& o
   if (VekGeoQBRScaleManager::GetScaleManager(this) && VekGeoQBRScaleManager::IsClosedConfig(configuration_.Get(), out))
     return 1;
   const Output reference = ReadOutput(stream);
-  const auto fail = [&](const char* what, const VekUnicodeString& recorded, const VekUnicodeString& found) {
-    out << "ValidateOutput --> " << what << " --> FAIL\n  ref: " << recorded << "\n  out: " << found << "\n";
+  const auto fail = [&](const char* what, const char* value, const VekUnicodeString& recorded,
+                        const VekUnicodeString& found) {
+    out << "ValidateOutput --> different " << what << " --> FAIL\n  ref " << value << ": " << recorded << "\n  out "
+        << value << ": " << found << "\n";
     return uchar{0};
   };
   if (reference.runStatus != static_cast<int>(runStatus_))
-    return fail("different run status", Str::StringFromStatus(reference.runStatus),
+    return fail("run status", "status", Str::StringFromStatus(reference.runStatus),
                 Str::StringFromStatus(static_cast<int>(runStatus_)));
   if (reference.computeStatus != computeStatus_)
-    return fail("different compute status",
+    return fail("compute status", "status",
                 VekCivilHorizCurveDataImp::StringFromParamValue(static_cast<CheckParamValue>(reference.computeStatus)),
                 VekCivilHorizCurveDataImp::StringFromParamValue(computeStatus_));
-  if (!reference.evaluator != !result_)
-    return fail("one has no curve", reference.evaluator ? "curve" : "none", result_ ? "curve" : "none");
+  if (!reference.evaluator != !result_) {
+    out << (result_ ? "Validate output --> mising reference evaluator --> FAIL\n"
+                    : "Validate output --> reference has a result evaluator but none calculated --> FAIL\n");
+    return 0;
+  }
   if (result_ && !GetData().CompareComputedParams(&GetResultData(*reference.evaluator), true, true, &out)) {
     out << "ValidateOutput --> different computed parameters --> FAIL\n";
     return 0;
   }
   const VekMathPoint2D position = HasPosition() ? GetPosition() : reference.position;
   if (!(position.DistanceTo(reference.position) <= tolerance_.Epsg()))
-    return fail("different characteristic point", Str::StringFromMathPoint2D(reference.position),
+    return fail("characteristic point", "point", Str::StringFromMathPoint2D(reference.position),
                 Str::StringFromMathPoint2D(position));
   return 1;
 }

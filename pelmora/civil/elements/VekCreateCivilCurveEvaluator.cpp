@@ -79,12 +79,12 @@ long VekCreateCivilCurveEvaluator(const VekTolerance& tolerance, VekSoftwareConf
                                   const VekMathVector& gravity, VekMathPlane& plane, Vek2DCurveEvaluator*& cable) {
   cable = nullptr;
   const VekMathVector up = -gravity, chord = second - first;
-  VekMathVector along = up ^ (chord ^ up);
-  if (!((chord ^ up).Norm() > tolerance.Epsg() * up.Norm())) {  // above each other: any vertical plane
-    along = up ^ VekMathI;
-    if (!(along.Norm() > tolerance.AngleEpsilon() * up.Norm())) along = up ^ VekMathJ;
+  if ((chord ^ up).Norm() > tolerance.Epsg() * up.Norm()) {
+    plane.Set(first, up ^ (chord ^ up), up);
+  } else {  // above each other: any vertical plane
+    const VekMathVector across = gravity ^ VekMathI;
+    plane.Set(first, across.Norm() > tolerance.AngleEpsilon() * up.Norm() ? across : gravity ^ VekMathJ, gravity);
   }
-  plane.Set(first, along, up);
   VekMathPoint2D ends[2];
   const VekMathPoint* const points[2] = {&first, &second};
   for (int i = 0; i < 2; ++i) {

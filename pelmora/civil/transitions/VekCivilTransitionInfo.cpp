@@ -46,24 +46,31 @@ VekCivilTransitionInfo* VekCivilTransitionInfo::Clone(const VekPGMCivilTransitio
   return info ? new VekCivilTransitionInfo(static_cast<const VekCivilTransitionInfo&>(*info)) : nullptr;
 }
 
+static constexpr int kRecordVersion = 10;
+
 void VekCivilTransitionInfo::Stream(VekOzmStream& stream) const {
+  using Def = VekCivilCurveDef;
+  stream.WriteLong(kRecordVersion);
   stream.WriteLong(type_);
-  stream.WriteBoolean(data_ != nullptr);
-  if (data_) data_->Stream(stream);
+  // Values that are not set describe no more than missing data.
+  if (data_)
+    data_->Stream(stream);
+  else if (type_ == VekCivilTransitionLineCircleLine)
+    for (const Def::ParamType type : {Def::LENGTH, Def::LENGTH, Def::RADIUS}) VekCivilHorizParam(type).Stream(stream);
+  else
+    VekCivilTransitionDataLineLine(VekCivilTransitionInfoType{}, 0).Stream(stream);
 }
 
 VekCivilTransitionInfo* VekCivilTransitionInfo::UnStream(VekOzmStream& stream, const VekGeoQBRScaleManager* manager) {
-  constexpr int kVersion = 10;
-  int type = 0;
-  uchar hasData = 0;
+  int version = 0, type = 0;
+  stream.ReadLong(version);
   stream.ReadLong(type);
-  stream.ReadBoolean(hasData);
   std::unique_ptr<VekCivilTransitionData> data;
-  if (hasData && type == VekCivilTransitionLineCircleLine) {
-    const auto read = [&] { return VekCivilHorizParam::UnStream(manager, kVersion, stream); };
+  if (type == VekCivilTransitionLineCircleLine) {
+    const auto read = [&] { return VekCivilHorizParam::UnStream(manager, version, stream); };
     const VekCivilHorizParam l1 = read(), l2 = read(), r = read();
     data = std::make_unique<VekCivilTransitionDataLineCircleLine>(l1, l2, r);
-  } else if (hasData) {
+  } else if (type == VekCivilTransitionLineLine) {
     int info = 0;
     double value = 0;
     stream.ReadLong(info);

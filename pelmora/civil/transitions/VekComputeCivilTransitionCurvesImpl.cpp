@@ -74,7 +74,7 @@ long VekComputeCivilTransitionCurvesImpl::GetGeometry(int index, VekCivilCurveEv
   geometry = piece.curve;
   if (position) *position = piece.position;
   if (take) static_cast<void>(piece.owned.release());
-  return S_OK;
+  return index < static_cast<int>(curves_.size()) ? S_OK : 1;
 }
 
 long VekComputeCivilTransitionCurvesImpl::GetPreviousTransitionGeometry(VekCivilCurveEvaluator*& geometry,

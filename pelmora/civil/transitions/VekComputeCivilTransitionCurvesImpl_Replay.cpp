@@ -103,7 +103,8 @@ uchar Impl::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   uchar isSelfIntersecting = 0;
   stream.ReadBoolean(isSelfIntersecting);
   if ((isSelfIntersecting != 0) != isSelfIntersecting_) {
-    out << "Self-intersecting flag is not the same\n";
+    out << "Self-intersecting flag is not the same\n   ref: " << Str::StringFromVekBoolean(isSelfIntersecting, 2)
+        << "\n   out: " << Str::StringFromVekBoolean(isSelfIntersecting_, 2) << "\n";
     return 0;
   }
   for (const std::vector<Piece>* pieces : {&geometries_, &curves_}) {
@@ -133,8 +134,12 @@ VekOzmOperator::VekCheckDiagnostic Impl::CheckOutput(VekOzmOutput& out) {
 
 void Impl::Dump(VekOzmOutput& out) {
   VekGeoOpDebug::Dump_OzmReplay_OperatorInfo(this, out, configuration_.Get());
-  out << "CivilCurveType: " << Str::StringFromCivilCurveType(type_) << "\nTransition information:\n";
+  constexpr const char *kStars = "*************\n", *kRule = " ================================== \n";
+  out << kStars << "  Please open the 3D window and push CheckInputs to visualise the inputs\n"
+      << kStars << "CivilCurveType: " << Str::StringFromCivilCurveType(type_) << "\nTransition information:\n"
+      << kRule;
   info_->Dump(out);
+  out << kRule;
 }
 
 // The plane in which developers see the curves; none in a batch.

@@ -8,8 +8,10 @@
 #include "TestModel.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekPCircle.h"
 #include "VekPCurve.h"
+#include "VekPSpline.h"
 #include "VekPlane.h"
 #include "VekSurParam.h"
 #include "pelmora/civil/VekUnfoldCreaseCurveToExtrudeProfile.h"
@@ -74,6 +76,18 @@ TEST_F(Creases, AreRefusedWhereTheyCannotFold) {
   VekCrvParam place;
   EXPECT_EQ(steep->GetInvalidHDerivative(&place), 1);
   EXPECT_EQ(Unfold(MakeArc(100, 0.3), 0, 0)->GetRunDiagnostic(), 1);  // nothing to fold
+
+  // A step that is steep on 0.3 of 100 units only.
+  VekMathSetOfPointsND params(1), points(2), first(2), second(2);
+  for (const auto& [x, y] : {std::pair(0.0, 0.0), {50.1, 0.0}, {50.4, 0.6}, {100.0, 0.6}}) {
+    const double point[2] = {x, y}, along[2] = {1, 0}, none[2] = {0, 0};
+    params.AddPoint(&x), points.AddPoint(point), first.AddPoint(along), second.AddPoint(none);
+  }
+  const VekPCurve* const step = factory->CreatePSpline(params, points, first, second, 0, 1, plane);
+  const auto hidden = Unfold(step, M_PI / 2, 0);
+  EXPECT_EQ(hidden->GetRunDiagnostic(), 1);
+  EXPECT_EQ(hidden->GetInvalidHDerivative(&place), 1);
+  EXPECT_NEAR(step->EvalPoint(place)[0], 50.25, 0.15);
 }
 
 TEST_F(Creases, AreReplayed) {

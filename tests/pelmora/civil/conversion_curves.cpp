@@ -5,9 +5,11 @@
 #include "CivilReference.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
+#include "VekKnotVector.h"
 #include "VekMathInterval.h"
 #include "VekMathPlane.h"
 #include "VekPCurve.h"
+#include "VekPNurbs.h"
 #include "VekPlane.h"
 #include "VekSurParam.h"
 #include "pelmora/approximation/VekFrFApproxCurveCx2.h"
@@ -134,17 +136,31 @@ TEST(CivilCurves, TellWhyThereIsNone) {
   EXPECT_EQ(without->GetRunStatus(), 1);
 
   // A curve that is no transition.
-  const double knots[2] = {0, 10};
-  static_cast<void>(knots);
-  const CivilElement arc = scene.Make(VekCivilCurve_Clothoide, {0, 0}, 100, 200);
-  VekPCurve* const part = scene.Convert(arc);
+  const CivilElement clothoid = scene.Make(VekCivilCurve_Clothoide, {0, 0}, 100, 200);
+  VekPCurve* const part = scene.Convert(clothoid);
   part->SetLimits(VekCrvLimits(part->CreateParam(30), part->CreateParam(100)));
-  const std::unique_ptr<VekCivilCurveRecognizer> recognizer(
-      VekCreateCivilCurveRecognizer(scene.factory, scene.newest, part));
-  recognizer->Run();
-  VekCivilCurveType found = VekCivilCurve_Clothoide;
-  recognizer->GetRecognizedType(found);
-  EXPECT_EQ(found, VekCivilCurve_Unknown);
+  // One that leaves the line and ends as the clothoid does, but is bent at its start.
+  const CivilElement::Look first = clothoid.Start(), last = clothoid.End();
+  const VekMathVector2D in = first.tangent * 20, out = last.tangent * 20, bend = VekMathVector2D(in[1], -in[0]) * 0.25,
+                        endBend = VekMathVector2D(out[1], -out[0]) * 0.125;
+  const VekMathPoint2D points[6] = {
+      first.point,      first.point + in, first.point + in * 2 + bend, last.point - out * 2 + endBend,
+      last.point - out, last.point};
+  double poles[12];
+  for (int i = 0; i < 6; ++i) points[i].GetCoord(poles + 2 * i);
+  const double knots[2] = {0, 100};
+  const int multiplicities[2] = {6, 6};
+  VekKnotVector vector(5);
+  vector.SetNonUniformKnotVector(5, 2, knots, multiplicities);
+  VekPCurve* const alike = scene.factory->CreatePNurbs(vector, 0, poles, nullptr, scene.plane);
+  for (const VekPCurve* const curve : {part, alike}) {
+    const std::unique_ptr<VekCivilCurveRecognizer> recognizer(
+        VekCreateCivilCurveRecognizer(scene.factory, scene.newest, curve));
+    recognizer->Run();
+    VekCivilCurveType found = VekCivilCurve_Clothoide;
+    EXPECT_EQ(recognizer->GetRecognizedType(found), S_OK);
+    EXPECT_EQ(found, VekCivilCurve_Unknown);
+  }
 }
 
 TEST(CivilCurves, ClothoidsAreSolvedAndConverted) {

@@ -56,7 +56,7 @@ void CheckPath(VekComputeCivilTransitionCurves& op, double turn, bool hasArc, co
     VekCivilCurveEvaluator* curve = nullptr;
     ASSERT_EQ(op.GetCivilCurve(curve), S_OK);
     path.push_back({VekCivilCurveEvaluatorImp::GetImpl(curve), isForward != 0});
-    static_cast<void>(op.GetNextTransitionGeometry(geometry, nullptr, 0));
+    EXPECT_EQ(op.GetNextTransitionGeometry(geometry, nullptr, 0), path.size() == 2 ? S_OK : 1);  // 1: the last one
   }
   path.push_back({VekCivilCurveEvaluatorImp::GetImpl(geometry), true});
   ASSERT_EQ(path.size(), hasArc ? 5u : 4u);
