@@ -99,13 +99,14 @@ void VekAnalysisPtSurGen::Keep(const VekPtSurPlace& place) {
   const double epsilon = tolerance_->Epsg();
   const short level = GetOzmLevel(configuration_.Get(), "VekAnalysisPtSurGen::RunOperator");
   const bool isOnSurface = level >= VekOzmVersionLevel_AnalysisPtSurGen_InteriorSol && distance <= resolution_;
-  bool isPerpendicular = isOnSurface || std::fabs(std::fabs(height) - distance) <= epsilon;
-  if (InteriorSol && !isPerpendicular) {
+  bool isInterior =
+      isOnSurface || std::fabs(std::fabs(height) - distance) <= epsilon || (!ProjMode && !search_->IsCutOff(place));
+  if (InteriorSol && !isInterior) {
     // A start parameter used to be trusted: what was found from it counted, and as an interior place at first.
     if (!initMode_ || level >= VekOzmVersionLevel_PtSur_BoundaryWithInit2_Tavix) return;
-    isPerpendicular = level < VekOzmVersionLevel_PtSur_BoundaryWithInit;
+    isInterior = level < VekOzmVersionLevel_PtSur_BoundaryWithInit;
   }
-  isAnInteriorSolution_ = isPerpendicular;
+  isAnInteriorSolution_ = isInterior;
   AddSolution(param, place.squareDistance,
               GetSide(height, std::max(epsilon, distance * tolerance_->RelativeEpsilon())));
 }

@@ -465,6 +465,22 @@ bool VekPtSurSearch::CrossSeam(int direction, double at[2], int patch[2]) {
   return true;
 }
 
+bool VekPtSurSearch::IsCutOff(const VekPtSurPlace& place) {
+  double jet[3 * VekJetSize(2)];
+  Evaluate(place.patch, place.at, jet);
+  const VekMathVector gap = VekMathPoint(jet) - point_;
+  for (int k = 0; k < 2; ++k) {
+    if (place.at[k] > limitLow_[k] && place.at[k] < limitHigh_[k]) continue;
+    VekPtSurPlace other = place;
+    if (CrossSeam(k, other.at, other.patch)) continue;
+    const VekMathVector along(jet + 3 + 3 * k);
+    const double length = along.Norm();
+    // A limit at which the parameter moves nothing is an end as well.
+    if (length * (limitHigh_[k] - limitLow_[k]) <= epsilon_ || std::fabs(gap * along) > epsilon_ * length) return true;
+  }
+  return false;
+}
+
 // Whether a place where the distance is least in its cell is one in the surface as well.
 bool VekPtSurSearch::IsLeast(const VekPtSurPlace& place, const VekSurfacePieces::Cell& cell) {
   View view;

@@ -48,6 +48,9 @@ class VekPtSurSearch {
   // Every place with a neighbourhood in the limits that is nowhere nearer. Where these places form a line or an area,
   // one of them stands for all. They are kept until the next search.
   const std::vector<VekPtSurPlace>& FindAll(const VekMathPoint& point);
+  // Whether a place of the last search is where it is because the limits end there. Creases and cusps within them, and
+  // seams at which the surface closes, cut nothing off.
+  bool IsCutOff(const VekPtSurPlace& place);
   // Whether the last search went as far as it should; otherwise something nearer may exist.
   bool IsComplete() const { return isComplete_; }
   // Of the surface at a place, since the beginning; and of pieces by the last search.

@@ -84,9 +84,10 @@ TEST(GeneralPointSurface, HonoursItsOptions) {
     double distance, u;  // of the first place, if u is not negative
     bool isInterior;
   } cases[] = {
-      {"nearest to a ridge", above, true, best, 1, 3, 10, false},
+      {"nearest to a ridge", above, true, best, 1, 3, 10, true},
       {"nearest to a slope", aside, true, best, 1, 8 * half, 8, true},
-      {"cut off by a ridge", above, true, bestInside, 0, -1, -1, false},
+      {"a ridge is no border", above, true, bestInside, 1, 3, 10, true},
+      {"but its end is one", VekMathPoint(0, -2, 3), true, bestInside, 0, -1, -1, false},
       {"cut off by a limit", outside, true, bestInside, 0, -1, -1, false},
       {"under a ridge: both slopes", below, true, nullptr, 2, 4 * half, -1, true},
       {"one of both", below, true, [](Solver& op) { op.FastMode = true; }, 1, 4 * half, -1, true},
