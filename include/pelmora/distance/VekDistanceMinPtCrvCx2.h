@@ -88,6 +88,8 @@ class PELMORA_EXPORT VekDistanceMinPtCrvCx2 : public VekDistanceMinPtCrv {
   const VekTolerance& GetTolerance() const;  // the factory's, or the default one
   // The interval of local values that the limits leave of an arc; false when nothing is left.
   bool GetArcInterval(int arc, int lowArc, int highArc, double& low, double& high) const;
+  // Where the pieces of an interval end that can be searched as one, increasing; the last is `high`.
+  std::vector<double> GetPieceEnds(int arc, double low, double high) const;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
 
   const VekCurve* curve_ = nullptr;                   // locked; null when a multi-form was given

@@ -378,6 +378,20 @@ void VekDistanceMinPtCrvCx2::FindPatchCrossings(int arc, double low, double high
   std::erase_if(crossings, [&](double t) { return t < low + margin || t > high - margin; });
 }
 
+// Where a curve enters another patch of its support it may have a kink: each side is searched for itself. So is what
+// lies beyond the definition: far out it is so large that the curve would be lost beside it.
+std::vector<double> VekDistanceMinPtCrvCx2::GetPieceEnds(int arc, double low, double high) const {
+  std::vector<double> ends;
+  FindPatchCrossings(arc, low, high, ends);
+  VekCrvLimits span;
+  curve_->GetArcLimits(arc, span);
+  if (!span.IsEmpty())
+    for (const double end : {span.GetLow().GetLocalParam(), span.GetHigh().GetLocalParam()})
+      if (end > low && end < high) ends.insert(std::lower_bound(ends.begin(), ends.end(), end), end);
+  ends.push_back(high);
+  return ends;
+}
+
 bool VekDistanceMinPtCrvCx2::Accept(double value) {
   if (!(value <= maxSquareDistance_)) return false;
   const bool isBetter = value < squareDistance_;
@@ -394,17 +408,7 @@ int VekDistanceMinPtCrvCx2::MinimizeOnArcs(int lowArc, int highArc, int arc, Vek
   const VekMathFunctionX *x, *y, *z;
   curve_->GetArcEquation(arc, x, y, z);
   const VekEquationDistancePtCrv distance(configuration_.Get(), point_, x, y, z, GetTolerance());
-  // Where a curve enters another patch of its support it may have a kink: each side is searched for itself. So is what
-  // lies beyond the definition: far out it is so large that the curve would be lost beside it.
-  std::vector<double> ends;
-  FindPatchCrossings(arc, low, high, ends);
-  VekCrvLimits span;
-  curve_->GetArcLimits(arc, span);
-  if (!span.IsEmpty())
-    for (const double end : {span.GetLow().GetLocalParam(), span.GetHigh().GetLocalParam()})
-      if (end > low && end < high) ends.insert(std::lower_bound(ends.begin(), ends.end(), end), end);
-  ends.push_back(high);
-  for (const double end : ends) {
+  for (const double end : GetPieceEnds(arc, low, high)) {
     MinimizeFunctionX(distance, VekMathInterval(low, end), points, attributes, configuration_.Get());
     for (int i = 0; i < points.GetNumberOfPoints(); ++i) {
       const double t = points[i][0];
