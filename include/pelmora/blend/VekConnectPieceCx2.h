@@ -10,6 +10,7 @@
 class VekConnectGuideContact;
 class VekConnectSupport;
 class VekConnectTool;
+class VekCurve;
 class VekGeoFactory;
 class VekGeometry;
 class VekMathSetOfLongs;
@@ -66,6 +67,10 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
 
   // --- The sections
   virtual void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const;
+  // The section at a place on the contact of `support`, from support `first` to `second`, with its limits. Null where
+  // it is closed or a half turn.
+  virtual void CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support,
+                           int first = 0, int second = 1);
   int GetNumberOfPoints() const;
   int GetDimension() const;
   void GetEndPoints(double* first, double* last) const;  // the first and the last row

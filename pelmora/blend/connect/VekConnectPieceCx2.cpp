@@ -239,6 +239,10 @@ void VekConnectPieceCx2::GetFilletRadius(int, const VekCrvParam&, double&) const
   VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectPieceCx2::GetFilletRadius");
 }
 
+void VekConnectPieceCx2::CreateCurve(VekCurve*&, VekCrvLimits&, const VekCrvParam&, int, int, int) {
+  VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectPieceCx2::CreateCurve");
+}
+
 int VekConnectPieceCx2::GetNumberOfPoints() const { return arc_->GetNumberOfRows(); }
 int VekConnectPieceCx2::GetDimension() const { return layout_.size; }
 

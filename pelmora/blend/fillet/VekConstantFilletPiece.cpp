@@ -1,12 +1,20 @@
 #include "VekConstantFilletPiece.h"
 
+#include <cmath>
+
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
+#include "VekCircle.h"
 #include "VekConnectSupport.h"
 #include "VekFilletSurface.h"
+#include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekMathPlane.h"
 #include "VekPCurve.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+
+// Smaller sines of the section's angle count as none.
+constexpr double kParallelSine = 1e-6;
 
 VekConstantFilletPiece::VekConstantFilletPiece(VekGeoFactory* factory, VekSoftwareConfiguration* softwareConfiguration,
                                                const VekBlendLayout& layout, const VekConnectSupport* supports,
@@ -15,6 +23,25 @@ VekConstantFilletPiece::VekConstantFilletPiece(VekGeoFactory* factory, VekSoftwa
       radius_(tool.GetRadius()) {}
 
 void VekConstantFilletPiece::GetFilletRadius(int, const VekCrvParam&, double& radius) const { radius = radius_; }
+
+void VekConstantFilletPiece::CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param,
+                                         int support, int first, int second) {
+  CheckSupport(first, "VekConstantFilletPiece::CreateCurve"),
+      CheckSupport(second, "VekConstantFilletPiece::CreateCurve");
+  section = nullptr;
+  double track;
+  ReportCI(support, param, track);
+  std::vector<double> row(static_cast<size_t>(layout_.size));
+  arc_->Eval(track, row.data());
+  const VekMathVector centre(&row[size_t(layout_.centre)]);
+  const VekMathVector from = VekMathVector(&row[size_t(layout_.contacts[first].point)]) - centre;
+  const VekMathVector to = VekMathVector(&row[size_t(layout_.contacts[second].point)]) - centre;
+  if ((from ^ to).Norm() <= kParallelSine * radius_ * radius_) return;
+  const VekMathPlane plane(VekMathPoint() + centre, from, to);
+  section = factory_->CreateCircle(radius_, plane, 0,
+                                   std::atan2(to * plane.GetSecondDirection(), to * plane.GetFirstDirection()));
+  limits = section->GetLimits();
+}
 
 VekSurface* VekConstantFilletPiece::CreateBlendSurface(const VekBlendArc& rows, int& orientation) {
   VekGeometry* contacts[2];

@@ -11,6 +11,8 @@ class VekConstantFilletPiece : public VekConnectPieceCx2 {
                          const VekBlendLayout& layout, const VekConnectSupport* supports,
                          const VekConstantFilletTool& tool, int configuration, VekBlendArc arc);
   void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const override;
+  void CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support, int first,
+                   int second) override;
 
  protected:
   VekSurface* CreateBlendSurface(const VekBlendArc& rows, int& orientation) override;

@@ -247,6 +247,18 @@ TEST(ConstantFillet, ReportsAcross) {
       blend.piece->Report(from, at, 1 - from, there);
       blend.piece->Report(1 - from, there, from, back);
       EXPECT_NEAR(back.GetParam(), at.GetParam(), 1e-6);
+
+      VekCurve* section;
+      VekCrvLimits limits;
+      blend.piece->CreateCurve(section, limits, at, from, from, 1 - from);
+      ASSERT_NE(section, nullptr);
+      EXPECT_LT(section->EvalPoint(limits.GetLow()).DistanceTo(curve->EvalPoint(at)), 1e-3);
+      for (const double across : {0., 0.3, 1.}) {
+        VekCrvParam on;
+        VekSurParam onBlend;
+        on.SetParam(across, limits);
+        EXPECT_TRUE(blend.surface->InvertPoint(section->EvalPoint(on), onBlend));
+      }
     }
   }
 }

@@ -1,0 +1,108 @@
+// Blending two surfaces, as a multiple of one evaluation of both: the whole run, and the march alone, whose start is
+// given. The march may grow with the length of the fillet only: compare 1, 2 and 4 times the length. The search for
+// starts follows the borders of both supports.
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+#include <cmath>
+#include <memory>
+
+#include "SplineSurface.h"
+#include "TestModel.h"
+#include "VekIPGMConnectTool.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekNurbsSurface.h"
+#include "VekOzmItfProtectedServices.h"
+#include "VekPlane.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConnectPieceCx2.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/factories/BlendFactories.h"
+
+namespace {
+
+double Now() { return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count(); }
+
+double TimeEvaluation(const VekSurface* surface) {
+  const VekSurLimits limits = surface->GetLimits();
+  constexpr int kSteps = 20000;
+  VekSurParam at;
+  VekMathVector su, sv;
+  const double start = Now();
+  for (int i = 0; i < kSteps; ++i) {
+    at.SetParam(std::fmod(0.617 * i, 1), std::fmod(0.383 * i, 1), limits);
+    benchmark::DoNotOptimize(surface->EvalPoint(at));
+    surface->EvalFirstDeriv(at, su, sv);
+    benchmark::DoNotOptimize(su);
+  }
+  return (Now() - start) / kSteps;
+}
+
+// A rising slope with waves along it.
+VekSurface* Slope(const TestModel& m, int length, double steepness) {
+  return MakeSplineSurface(
+      m.factory,
+      [=](double u, double v) {
+        const double x = 100 * length * u, y = 60 * v - 30;
+        return VekMathPoint(x, y, steepness * (y + 3 * std::sin(0.1 * x)));
+      },
+      100 * length, 60, 10 * length, 10);
+}
+
+void Fillet(benchmark::State& state, const TestModel& m, VekSurface* a, VekSurface* b, bool isStartGiven) {
+  VekConstantFilletTool tool(m.newest, 4);
+  auto* const itf = static_cast<VekIPGMConnectTool*>(
+      VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+  const auto create = [&] {
+    return std::unique_ptr<VekConnect>(CreateConnect(m.factory, m.newest, a, 1, b, 1, itf, VekSkillUnrun));
+  };
+  VekMathSetOfPointsND starts(4);
+  int rows = 0;
+  {
+    const std::unique_ptr<VekConnect> blend = create();
+    blend->Run();
+    for (blend->Beginning(); blend->Next();) {
+      const VekConnectPieceCx2* const piece = blend->GetPiece();
+      std::vector<double> first(size_t(piece->GetDimension())), last(first);
+      piece->GetEndPoints(first.data(), last.data());
+      if (rows == 0) starts.AddPoint(first.data());
+      rows += piece->GetNumberOfPoints();
+    }
+  }
+  double busy = 0;
+  for (auto _ : state) {
+    const double start = Now();
+    const std::unique_ptr<VekConnect> blend = create();
+    if (isStartGiven) blend->SetStartingPoints(&starts, VekIntersectionSignUnset, false);
+    blend->Run();
+    busy += Now() - start;
+  }
+  itf->Release();
+  state.counters["rows"] = rows;
+  state.counters["evaluations"] =
+      busy / static_cast<double>(state.iterations()) / (TimeEvaluation(a) + TimeEvaluation(b));
+}
+
+void PlaneAndSlope(benchmark::State& state) {
+  const TestModel m;
+  const int length = static_cast<int>(state.range(0));
+  VekPlane* const floor = m.factory->CreatePlane(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0), VekMathPoint(0, 1, 0));
+  floor->SetLimits(VekSurLimits(-10, -50, 100 * length + 10, 50, floor->GetParamReference()));
+  Fillet(state, m, floor, Slope(m, length, 0.8), state.range(1) != 0);
+}
+
+void TwoSlopes(benchmark::State& state) {
+  const TestModel m;
+  const int length = static_cast<int>(state.range(0));
+  Fillet(state, m, Slope(m, length, -0.3), Slope(m, length, 0.8), state.range(1) != 0);
+}
+
+void Lengths(benchmark::internal::Benchmark* b) {
+  b->ArgNames({"length", "marchOnly"})->ArgsProduct({{1, 2, 4}, {0, 1}})->Unit(benchmark::kMicrosecond);
+}
+BENCHMARK(PlaneAndSlope)->Apply(Lengths);
+BENCHMARK(TwoSlopes)->Apply(Lengths);
+
+}  // namespace
+
+BENCHMARK_MAIN();
