@@ -30,6 +30,26 @@ VekBlendMotion Compose(const double* jet, const double* d1, const double* d2) {
   return {Coefficient(jet, 0), u * d1[0] + v * d1[1], u * d2[0] + v * d2[1] + bend * 2};
 }
 
+// The unit normal along the same way, from a jet of the third order: power series of the two tangents, of their product
+// and of its length. False, and nothing written, where the tangents give none.
+bool ComposeNormal(const double* jet, const double* d1, const double* d2, VekBlendMotion& normal) {
+  const double x = d1[0], y = d1[1], xx = x * x, xy = x * y, yy = y * y, x2 = d2[0] / 2, y2 = d2[1] / 2;
+  const VekMathVector uu = Coefficient(jet, 3) * 2, uv = Coefficient(jet, 4), vv = Coefficient(jet, 5) * 2;
+  const VekMathVector uuv = Coefficient(jet, 7), uvv = Coefficient(jet, 8);
+  const VekMathVector a[3] = {Coefficient(jet, 1), uu * x + uv * y,
+                              uu * x2 + uv * y2 + Coefficient(jet, 6) * (3 * xx) + uuv * (2 * xy) + uvv * yy};
+  const VekMathVector b[3] = {Coefficient(jet, 2), uv * x + vv * y,
+                              uv * x2 + vv * y2 + uuv * xx + uvv * (2 * xy) + Coefficient(jet, 9) * (3 * yy)};
+  const VekMathVector m[3] = {a[0] ^ b[0], (a[1] ^ b[0]) + (a[0] ^ b[1]),
+                              (a[2] ^ b[0]) + (a[1] ^ b[1]) + (a[0] ^ b[2])};
+  const double square = m[0].SquareNorm();
+  if (!(std::sqrt(square) > kLostNormal * std::max(a[0].SquareNorm(), b[0].SquareNorm()))) return false;
+  const double q1 = 2 * (m[0] * m[1]) / square, q2 = (m[1].SquareNorm() + 2 * (m[0] * m[2])) / square;
+  const double length = 1 / std::sqrt(square), first = -q1 / 2, second = 0.375 * q1 * q1 - q2 / 2;
+  normal = {m[0] * length, (m[1] + m[0] * first) * length, (m[2] + m[1] * first + m[0] * second) * (2 * length)};
+  return true;
+}
+
 }  // namespace
 
 VekBlendSide::VekBlendSide(const VekConnectSupport& support)
@@ -77,10 +97,12 @@ void VekBlendSide::EvalAlong(const double* uv, const double* d1, const double* d
   }
   int i, j;
   Locate(*surface_, uv, i, j);
-  double jet[18], normalJet[18] = {};
-  surface_->EvalJet(i, j, uv[0], uv[1], 2, jet);
+  double jet[30], normalJet[18] = {};
+  surface_->EvalJet(i, j, uv[0], uv[1], 3, jet);
+  point = Compose(jet, d1, d2);
+  if (ComposeNormal(jet, d1, d2, normal)) return;
   surface_->EvalNormalJet(i, j, uv[0], uv[1], 2, normalJet);
-  point = Compose(jet, d1, d2), normal = Compose(normalJet, d1, d2);
+  normal = Compose(normalJet, d1, d2);
 }
 
 void VekEvalCentres(const VekBlendContact& c1, double r1, const VekBlendContact& c2, double r2, double* F,
