@@ -3,8 +3,10 @@
 #include "OzmTkCompatCtx.h"
 #include "VekCloneManager.h"
 #include "VekCurve.h"
+#include "VekFrFNurbsMultiForm.h"
 #include "VekGeoFactory.h"
 #include "pelmora/distance/VekDistanceMinMaxCrvCrv.h"
+#include "pelmora/distance/VekDistanceMinMaxPtCrv.h"
 
 namespace {
 
@@ -40,14 +42,59 @@ void Move(VekListPtrVekCrvParam& from, Reals& to) {
   from.RemoveAll();
 }
 
+// S_OK, or E_FAIL when an error was raised.
+template <class Computation>
+int Try(const Computation& compute) {
+  VekError* error = VekGuard(compute);
+  if (!error) return S_OK;
+  Flush(error);
+  return E_FAIL;
+}
+
+bool IsUsable(VekGeoFactory* factory, const VekSoftwareConfiguration* configuration) {
+  return factory && factory->GetStatus() == 0 && configuration;
+}
+
+void Run(VekDistanceMinMaxPtCrv& op, Reals& distances, Reals& params, VekRawCollint* kinds) {
+  op.Run();
+  op.GetDistances(distances);
+  op.GetParamValues(params);
+  if (kinds) op.GetExtremumTypes(*kinds);
+}
+
+int Measure(unsigned mode, VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
+            const VekCurve* curve, const VekCrvLimits& limits, Reals& distances, Reals& params,
+            VekRawCollint* kinds = nullptr) {
+  distances.RemoveAll(), params.RemoveAll();
+  if (kinds) kinds->RemoveAll();
+  if (!IsUsable(factory, configuration) || !curve) return E_INVALIDARG;
+  const Copy copy(factory, curve);
+  if (!copy.Get()) return E_FAIL;
+  return Try([&] {
+    VekDistanceMinMaxPtCrv op(factory, configuration, point, copy.Get(), limits, mode);
+    Run(op, distances, params, kinds);
+  });
+}
+
+int Measure(unsigned mode, VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
+            const VekFrFNurbsMultiForm* multiForm, Reals& distances, Reals& params, VekRawCollint* kinds = nullptr) {
+  distances.RemoveAll(), params.RemoveAll();
+  if (kinds) kinds->RemoveAll();
+  if (!IsUsable(factory, configuration) || !multiForm) return E_INVALIDARG;
+  return Try([&] {
+    VekDistanceMinMaxPtCrv op(factory, configuration, point, multiForm, mode);
+    Run(op, distances, params, kinds);
+  });
+}
+
 int Measure(unsigned mode, VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve1,
             const VekCrvLimits& limits1, VekCurve* curve2, const VekCrvLimits& limits2, Reals& distances,
             Reals& params1, Reals& params2) {
   for (Reals* list : {&distances, &params1, &params2}) list->RemoveAll();
-  if (!factory || factory->GetStatus() != 0 || !configuration || !curve1 || !curve2) return E_INVALIDARG;
+  if (!IsUsable(factory, configuration) || !curve1 || !curve2) return E_INVALIDARG;
   const Copy first(factory, curve1), second(factory, curve2);
   if (!first.Get() || !second.Get()) return E_FAIL;
-  VekError* error = VekGuard([&] {
+  return Try([&] {
     VekDistanceMinMaxCrvCrv op(factory, configuration, first.Get(), limits1, second.Get(), limits2, mode);
     op.Run();
     op.GetDistances(distances);
@@ -57,12 +104,81 @@ int Measure(unsigned mode, VekGeoFactory* factory, VekSoftwareConfiguration* con
     op.GetParamsOnSecond(params);
     Move(params, params2);
   });
-  if (!error) return S_OK;
-  Flush(error);
-  return E_FAIL;
 }
 
 }  // namespace
+
+// --- From a point
+
+int VekExtremumTools::GetMinDistance(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                     const VekMathPoint& point, VekCurve* curve, const VekCrvLimits& limits,
+                                     Reals& distances, Reals& params) {
+  return Measure(VekDistanceMinMaxPtCrv::GlobalMinimum, factory, configuration, point, curve, limits, distances,
+                 params);
+}
+
+int VekExtremumTools::GetMinDistance(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                     const VekMathPoint& point, VekFrFNurbsMultiForm* multiForm, Reals& distances,
+                                     Reals& params) {
+  return Measure(VekDistanceMinMaxPtCrv::GlobalMinimum, factory, configuration, point, multiForm, distances, params);
+}
+
+int VekExtremumTools::GetMaxDistance(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                     const VekMathPoint& point, VekCurve* curve, const VekCrvLimits& limits,
+                                     Reals& distances, Reals& params) {
+  return Measure(VekDistanceMinMaxPtCrv::GlobalMaximum, factory, configuration, point, curve, limits, distances,
+                 params);
+}
+
+int VekExtremumTools::GetMaxDistance(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                     const VekMathPoint& point, VekFrFNurbsMultiForm* multiForm, Reals& distances,
+                                     Reals& params) {
+  return Measure(VekDistanceMinMaxPtCrv::GlobalMaximum, factory, configuration, point, multiForm, distances, params);
+}
+
+int VekExtremumTools::GetLocalMinDistances(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                           const VekMathPoint& point, VekCurve* curve, const VekCrvLimits& limits,
+                                           Reals& distances, Reals& params, VekRawCollint& kinds) {
+  return Measure(VekDistanceMinMaxPtCrv::LocalMinima, factory, configuration, point, curve, limits, distances, params,
+                 &kinds);
+}
+
+int VekExtremumTools::GetLocalMinDistances(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                           const VekMathPoint& point, VekFrFNurbsMultiForm* multiForm, Reals& distances,
+                                           Reals& params, VekRawCollint& kinds) {
+  return Measure(VekDistanceMinMaxPtCrv::LocalMinima, factory, configuration, point, multiForm, distances, params,
+                 &kinds);
+}
+
+int VekExtremumTools::GetLocalMaxDistances(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                           const VekMathPoint& point, VekCurve* curve, const VekCrvLimits& limits,
+                                           Reals& distances, Reals& params, VekRawCollint& kinds) {
+  return Measure(VekDistanceMinMaxPtCrv::LocalMaxima, factory, configuration, point, curve, limits, distances, params,
+                 &kinds);
+}
+
+int VekExtremumTools::GetLocalMaxDistances(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                           const VekMathPoint& point, VekFrFNurbsMultiForm* multiForm, Reals& distances,
+                                           Reals& params, VekRawCollint& kinds) {
+  return Measure(VekDistanceMinMaxPtCrv::LocalMaxima, factory, configuration, point, multiForm, distances, params,
+                 &kinds);
+}
+
+int VekExtremumTools::GetLocalExtremumDistances(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                const VekMathPoint& point, VekCurve* curve, const VekCrvLimits& limits,
+                                                Reals& distances, Reals& params, VekRawCollint& kinds) {
+  return Measure(VekDistanceMinMaxPtCrv::LocalExtrema, factory, configuration, point, curve, limits, distances, params,
+                 &kinds);
+}
+
+int VekExtremumTools::GetLocalExtremumDistances(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                const VekMathPoint& point, VekFrFNurbsMultiForm* multiForm,
+                                                Reals& distances, Reals& params, VekRawCollint& kinds) {
+  return Measure(VekDistanceMinMaxPtCrv::LocalExtrema, factory, configuration, point, multiForm, distances, params,
+                 &kinds);
+}
+
+// --- Between two curves
 
 int VekExtremumTools::GetMinDistance(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve1,
                                      const VekCrvLimits& limits1, VekCurve* curve2, const VekCrvLimits& limits2,
