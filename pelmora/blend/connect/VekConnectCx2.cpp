@@ -47,9 +47,14 @@ void VekConnectCx2::ForgetResults() {
 
 int VekConnectCx2::RunOperator() {
   if (hasRun_ || !CreateComputer()) return 0;
-  CheckInterrupt();
-  computer_->Run();
-  return BuildPieces();
+  try {
+    CheckInterrupt();
+    computer_->Run();
+    return BuildPieces();
+  } catch (...) {
+    ForgetResults();
+    throw;
+  }
 }
 
 VekConnectComputer* VekConnectCx2::CreateComputer() {
@@ -64,7 +69,6 @@ VekConnectComputer* VekConnectCx2::CreateComputer() {
 }
 
 int VekConnectCx2::BuildPieces() {
-  hasRun_ = true;
   if (!computer_) {
     VekOzmnull();
     return 1;
@@ -80,6 +84,7 @@ int VekConnectCx2::BuildPieces() {
                                           computer_->GetConfiguration(), std::move(arc)));
     NumberPieceExtremities(first);
   }
+  hasRun_ = true;
   return 0;
 }
 

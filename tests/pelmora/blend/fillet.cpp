@@ -319,6 +319,30 @@ TEST(ConstantFillet, LeavesNothingBehind) {
   EXPECT_EQ(model.factory->GetNumberOfObjects(), before);
 }
 
+// Wherever it is stopped, a blend leaves nothing and can be run again.
+TEST(ConstantFillet, CanBeInterrupted) {
+  static int asked, last;
+  FilletModel model;
+  VekConstantFilletTool tool(model.newest, 6);
+  const std::unique_ptr<VekConnect> blend = model.Create({model.floor, 1}, {model.Hill(), 1}, tool);
+  const int before = model.factory->GetNumberOfObjects();
+  blend->EnableInterrupt([](int, int) -> unsigned char { return ++asked > last; });
+  for (last = 0;; last += 1 + last / 2) {
+    SCOPED_TRACE(last);
+    asked = 0;
+    try {
+      blend->Run();
+      break;
+    } catch (const VekError::ThrowSmartPtr& caught) {
+      EXPECT_STREQ(caught->GetMsgId(), "Interrupted");
+      EXPECT_EQ(blend->GetNumberOfResults(), 0);
+      EXPECT_EQ(model.factory->GetNumberOfObjects(), before);
+    }
+  }
+  EXPECT_GT(last, 10);
+  EXPECT_EQ(blend->GetNumberOfResults(), 1);
+}
+
 TEST(ConstantFillet, IsReplayed) {
   FilletModel model;
   VekNurbsSurface* const hill = model.Hill();
