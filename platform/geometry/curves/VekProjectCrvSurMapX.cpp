@@ -64,19 +64,36 @@ VekMapX::Value VekProjectCrvSurMapX::Map(double t, int order) const {
   // The foot: where what separates the two points has no part along the projection's tangent.
   VekMathVector q1, q2, apart;
   double slope = 1;
+  bool isBracketed = false;  // then the foot need not be the nearest point: it may be the farthest one, too
   const auto look = [&](double x) {
     VekMathPoint q;
     projection->Eval(projection->CreateParam(x), VekCrvEvalCommand::EvalUpToSecondDerivative, &q, &q1, &q2);
     q1 = across(q1), q2 = across(q2), apart = across(q - p);
     const double squareSpeed = q1 * q1;
     slope = squareSpeed + apart * q2;
-    if (!(slope > 0.1 * squareSpeed)) slope = squareSpeed;
+    if (!isBracketed && !(slope > 0.1 * squareSpeed)) slope = squareSpeed;
     return apart * q1;
   };
   if (t != a.t && t != b.t) {
     const double low = std::min(a.w, b.w) - (isInside ? 0 : 2 * reach),
                  high = std::max(a.w, b.w) + (isInside ? 0 : 2 * reach);
-    for (int i = 0; i < 50; ++i) {
+    double from = low, to = high, atFrom = 0;
+    if (isInside) {
+      atFrom = look(low);
+      isBracketed = atFrom * look(high) < 0;
+    }
+    // Newton's method between two places with different signs, and halvings where it leaves them.
+    for (int i = 0; i < 100 && isBracketed; ++i) {
+      const double f = look(w);
+      if (f == 0) break;
+      (f * atFrom > 0 ? from : to) = w;
+      double better = slope != 0 ? w - f / slope : from;
+      if (!(better > from && better < to) || i % 8 == 7) better = 0.5 * (from + to);
+      const double step = std::fabs(better - w);
+      w = better;
+      if (step <= 4e-16 * (std::fabs(w) + high - low)) break;
+    }
+    for (int i = 0; i < 50 && !isBracketed; ++i) {
       const double f = look(w);
       if (f == 0 || !(slope > 0)) break;
       const double better = std::clamp(w - f / slope, low, high), step = std::fabs(better - w);
@@ -86,7 +103,7 @@ VekMapX::Value VekProjectCrvSurMapX::Map(double t, int order) const {
   }
   if (order == 0) return {w, 0, 0};
   look(w);
-  const double dw = slope > 0 ? (c1 * q1) / slope : (b.w - a.w) / (b.t - a.t);
+  const double dw = slope > 0 || (isBracketed && slope < 0) ? (c1 * q1) / slope : (b.w - a.w) / (b.t - a.t);
   if (order == 1) return {w, dw, 0};
   // The second derivative of an implicit function of third derivatives: by a difference of the first.
   const double h = 1e-4 * (b.t - a.t);

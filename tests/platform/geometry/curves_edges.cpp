@@ -255,6 +255,27 @@ TEST_F(EdgeCurves, ProjectionsLeadToTheFoot) {
   }
 }
 
+TEST_F(EdgeCurves, ProjectionsLeadToTheFarSideToo) {
+  // Perpendiculars of a cylinder through its axis: the foot is the farthest place there, not the nearest.
+  VekCurve* const arc = factory->CreateCircle(1, VekMathPlane(VekMathPoint(0.5, 0, 0), VekMathVector(0, 0, 1)), 0, 1.5);
+  const auto getFoot = [](const VekMathPoint& p) {
+    const double r = std::hypot(p[0], p[1]);
+    return VekMathPoint(-2 * p[0] / r, -2 * p[1] / r, 0);
+  };
+  VekSurParam ends[2];
+  ASSERT_NE(cylinder->InvertPoint(getFoot(arc->EvalPoint(arc->GetStartLimit())), ends[0]), 0);
+  ASSERT_NE(cylinder->InvertPoint(getFoot(arc->EvalPoint(arc->GetEndLimit())), ends[1]), 0);
+  VekPCurve* const image = factory->CreatePLine(ends[0], ends[1], cylinder);
+  const double onArc[2] = {arc->GetLimits().GetLowParam(), arc->GetLimits().GetHighParam()};
+  const double onImage[2] = {image->GetLimits().GetLowParam(), image->GetLimits().GetHighParam()};
+  const VekProjectCrvSurMapX map(arc, arc->GetLimits(), image, image->GetLimits(), 1e15, 2, onArc, onImage, 1, nullptr);
+  for (const double share : {0.1, 0.4, 0.9}) {
+    const double t = std::lerp(onArc[0], onArc[1], share);
+    const VekMathPoint foot = image->EvalPoint(image->CreateParam(map.Eval(t)));
+    EXPECT_LT(foot.DistanceTo(getFoot(arc->EvalPoint(arc->CreateParam(t)))), 1e-9);
+  }
+}
+
 TEST_F(EdgeCurves, ThreadsShareAFreshCurve) {
   VekMathSetOfPointsND points(2);
   for (int i = 0; i < 30; ++i) {
