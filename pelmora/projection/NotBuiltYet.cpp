@@ -1,19 +1,10 @@
-// What the factories of this family answer for operators that do not exist yet: an error with the name of the class that
-// is missing. The definitions are weak: when a class comes with its own factory, that one is used. Delete its line then.
+// What the factories of this family answer for operators that do not exist yet: an error with the name of the class
+// that is missing. The definitions are weak: when a class comes with its own factory, that one is used. Delete its line
+// then.
 
 #include "VekFactoryTools.h"
 #include "pelmora/factories/ProjectionFactories.h"
 
-[[gnu::weak]] VekProjectionCrvSur* VekCreateProjection(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
-                                                       const VekCrvLimits*, const VekSurface*, const VekSurLimits*,
-                                                       const VekMathDirection*, VekSkillValue) {
-  VekNotBuiltYet("VekProjectionCrvSur");
-}
-[[gnu::weak]] VekProjectionCrvSur* CreateProjection(VekGeoFactory*, const VekCurve*, const VekCrvLimits*,
-                                                    const VekSurface*, const VekSurLimits*, const VekMathDirection*,
-                                                    VekSkillValue) {
-  VekNotBuiltYet("VekProjectionCrvSur");
-}
 [[gnu::weak]] VekListOfProjectionCrvSur* VekCreateProjection(VekGeoFactory*, VekSoftwareConfiguration*,
                                                              const VekListPtrVekCurve*, const VekListPtrVekSurface*,
                                                              int, int, const VekMathDirection*, VekSkillValue) {
@@ -51,15 +42,4 @@
     VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekPointOnEdgeCurve*, const VekEdgeCurve*,
     const VekPointOnEdgeCurve*, const VekSurface*, const VekSurParam*, const VekSurParam*, const VekMathDirection*) {
   VekNotBuiltYet("VekCouplingProjectionOnSurface");
-}
-[[gnu::weak]] VekProjCrvSurSystem* VekCreateProjCrvSurSystem(VekSoftwareConfiguration*, const VekSurface*,
-                                                             const VekCurve*) {
-  VekNotBuiltYet("VekProjCrvSurSystem");
-}
-[[gnu::weak]] VekProjCrvSurSystem* VekCreateDirProjCrvSurSystem(VekSoftwareConfiguration*, const double[3],
-                                                                const VekSurface*, const VekCurve*) {
-  VekNotBuiltYet("VekProjCrvSurSystem");
-}
-[[gnu::weak]] VekMathFunctionX* VekCreateCurveTangentDotFunction(const VekCurve*, const double[3]) {
-  VekNotBuiltYet("VekMathFunctionX");
 }

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "VekMathImplicitSystem.h"
+
+class VekMathFunctionX;
+class VekMathFunctionXY;
+
+// The projection of a curve C(t) on a surface S(u, v) as a system to be marched, in the unknowns (u, v, t): S(u, v) is
+// a foot of the perpendicular from C(t), (C - S) * Su = 0 and (C - S) * Sv = 0.
+//
+// Borrows the coordinate functions.
+class PELMORA_EXPORT VekProjCrvSurSystem : public VekMathImplicitSystem {
+ public:
+  VekProjCrvSurSystem(VekSoftwareConfiguration* configuration, const VekMathFunctionXY* x, const VekMathFunctionXY* y,
+                      const VekMathFunctionXY* z, const VekMathFunctionX* cx, const VekMathFunctionX* cy,
+                      const VekMathFunctionX* cz, const VekTolerance& tolerance);
+
+  using VekMathImplicitSystem::Eval;
+  using VekMathImplicitSystem::IsNull;
+  void Eval(const double* x, double* f) override;
+  void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override;
+  void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override;
+  bool IsNull(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J) override;
+
+  // The two directions orthogonal to the one of the projection; null along the normal.
+  virtual const double* GetFirstOrthogonal() const { return nullptr; }
+  virtual const double* GetSecondOrthogonal() const { return nullptr; }
+  // Bounds of both equations over a box: low and high of the first, low and high of the second.
+  virtual void EvalIntervals(const VekMathIntervalND& box, double out[4]) const;
+  void SetNullTolerance(double epsilon) { squareNull_ = epsilon * epsilon; }
+
+ protected:
+  bool IsComplete() const;  // reports missing functions
+
+  const VekMathFunctionXY* s_[3];
+  const VekMathFunctionX* c_[3];
+  double squareNull_;
+};
+
+// The same along a direction D: (C - S) * A = 0 and (C - S) * B = 0 with A and B orthogonal to D.
+class PELMORA_EXPORT VekDirProjCrvSurSystem : public VekProjCrvSurSystem {
+ public:
+  VekDirProjCrvSurSystem(VekSoftwareConfiguration* configuration, const double direction[3], const VekMathFunctionXY* x,
+                         const VekMathFunctionXY* y, const VekMathFunctionXY* z, const VekMathFunctionX* cx,
+                         const VekMathFunctionX* cy, const VekMathFunctionX* cz, const VekTolerance& tolerance);
+
+  using VekProjCrvSurSystem::Eval;
+  void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override;
+  const double* GetFirstOrthogonal() const override { return orthogonal_[0]; }
+  const double* GetSecondOrthogonal() const override { return orthogonal_[1]; }
+  void EvalIntervals(const VekMathIntervalND& box, double out[4]) const override;
+
+ private:
+  double orthogonal_[2][3];
+};

@@ -1,0 +1,127 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "VekCrvLimits.h"
+#include "VekMathVector.h"
+#include "VekSurLimits.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/projection/VekProjectionCrvSur.h"
+
+class VekGeoQBRScaleManager;
+class VekMathDirection;
+class VekMathPoint;
+class VekProjectionCrvSurResultCurve;
+class VekProjectionPair;
+
+// Finds a place on every branch, follows the branch as far as it goes, and interpolates it to a tenth of the
+// resolution. On planes the exact image is taken where there is one.
+//
+// The operator keeps the curve and the surface locked. A run replaces the former results.
+class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
+ public:
+  VekProjectionCrvSurGen(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve,
+                         VekSurface* surface);
+  // No direction, or (0, 0, 0): along the normal.
+  VekProjectionCrvSurGen(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
+                         const VekSurLimits& onSurface, VekCurve* curve, const VekCrvLimits& onCurve,
+                         const VekMathDirection* direction);
+  ~VekProjectionCrvSurGen() override;
+
+  double GetDistance() override;
+  int GetNumberOfPoints() const override { return static_cast<int>(points_.size()); }
+  void BeginningPoint() override { currentPoint_ = -1; }
+  bool NextPoint() override;
+  VekPointOnSurface* GetPointOnSurface() override;
+  VekCartesianPoint* GetCartesianPoint() override;
+  int GetNumberOfCurves() const override { return static_cast<int>(curves_.size()); }
+  void BeginningCurve() override { currentCurve_ = -1; }
+  bool NextCurve() override;
+  VekPCurve* GetPCurve() override;
+  void GetLimitsOnCurve(VekCrvParam& start, VekCrvParam& end) override;
+  void GetLimitsOnCurve(VekCrvLimits& limits) override;
+  void GetLimitsOnProjection(VekCrvParam& start, VekCrvParam& end) override;
+  void GetLimitsOnProjection(VekCrvLimits& limits) override;
+  void GetLimitsOnSurface(VekSurParam& start, VekSurParam& end) override;
+  void GetMappingParam(const VekCrvParam& onCurve, VekCrvParam& onProjection) override;
+  VekMapX* GetMapX() override;
+  void GetStartingPointsIndex(int& begin, int& end) override;
+  void GetPointsIndex(int& begin, int& end) override;
+  bool IsComplete() override;
+  bool IsPartial() override;
+  bool IsCompletelyOnSurface() override;
+  bool IsPartiallyOnSurface() override;
+  // Of the current curve: its ends in space, its ends as (u, v, w), and a place between them.
+  void GetExtremities(VekMathPoint& start, VekMathPoint& end);
+  void GetUVWExtremities(double start[3], double end[3]);
+  void GetMiddlePoint(VekMathPoint& middle);
+
+  void SetClosestProjection() override { options_.closest = true; }
+  void UnsetClosestProjection() override { options_.closest = false; }
+  void SetMaxDistance(double length) override { options_.maxDistance = length; }
+  void SetLayDownDistance(double length) override { options_.layDownDistance = length, options_.layDown = true; }
+  void SetCuspCut(bool on) override { options_.cuspCut = on; }
+  void SetNoClosedProjection() override { options_.noClosed = true; }
+  void SetPointIndexing(bool on) override { options_.pointIndexing = on; }
+  void SetCanonicalMode(int mode);  // 0: never the exact image on planes; forgets the results
+  void SetAdmissibleMode(bool) {}   // the road of former levels leads to the same results
+  void SetSurface(VekSurface* surface) override;
+  void SetLimits(const VekCrvLimits& limits) override;
+  void SetLimits(const VekSurLimits& limits) override;
+  void SetCurve(VekCurve* curve) override;
+  void SetStartPoint(const VekSurParam&, const VekCrvParam&) override {}  // all starts are found anyway
+  void RemoveStartPoint() override {}
+  void SetBoxes(const VekMathBox&, const VekMathBox&) override {}  // no boxes are computed
+
+  const VekString* GetOperatorId() override;
+  VekGeoOpTimer* GetTimer() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale);  // what follows the geometry
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0
+
+ private:
+  struct Options {
+    bool closest = false, noClosed = false, cuspCut = false, pointIndexing = false, layDown = false;
+    double maxDistance = -1, layDownDistance = -1;  // negative: none
+    int canonicalMode = 1;
+  };
+  struct Point {  // onto which a stretch of the curve projects
+    double x[3];  // (u, v, w)
+    double low, high;
+    double distance;
+    int begin = -1, end = -1;
+  };
+  using Curve = std::unique_ptr<VekProjectionCrvSurResultCurve>;
+
+  void CleanResults();
+  VekProjectionCrvSurResultCurve& Current(const char* getter) const;
+  Point& CurrentPoint(const char* getter);
+  bool ProjectCanonically(const std::shared_ptr<VekProjectionPair>& pair);
+  void March(const std::shared_ptr<VekProjectionPair>& pair);
+  void AddPoint(const VekProjectionPair& pair, const double* from, const double* to);
+  void MergeSamePoints(const VekProjectionPair& pair);
+  void IndexPoints(const VekProjectionPair& pair);
+
+  VekConfigurationRef configuration_;
+  VekSurface* surface_ = nullptr;  // locked, as is the curve
+  VekCurve* curve_ = nullptr;
+  VekSurLimits onSurface_;
+  VekCrvLimits onCurve_;
+  std::optional<VekMathVector> direction_;
+  Options options_;
+  std::vector<Point> points_;
+  std::vector<Curve> curves_;
+  int currentPoint_ = -1, currentCurve_ = -1;
+};

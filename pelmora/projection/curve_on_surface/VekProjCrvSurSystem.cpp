@@ -1,0 +1,198 @@
+#include "pelmora/projection/VekProjCrvSurSystem.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCurve.h"
+#include "VekGeoFactory.h"
+#include "VekMathBasisFunctionX.h"
+#include "VekMathFunctionXY.h"
+#include "VekMathIntervalND.h"
+#include "VekMathNxNFullMatrix.h"
+#include "VekMathVector.h"
+#include "VekOzmnull.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/factories/ProjectionFactories.h"
+
+namespace {
+
+constexpr int kValue = 1, kFirst = 2, kSecond = 4;
+
+}  // namespace
+
+VekProjCrvSurSystem::VekProjCrvSurSystem(VekSoftwareConfiguration* configuration, const VekMathFunctionXY* x,
+                                         const VekMathFunctionXY* y, const VekMathFunctionXY* z,
+                                         const VekMathFunctionX* cx, const VekMathFunctionX* cy,
+                                         const VekMathFunctionX* cz, const VekTolerance& tolerance)
+    : VekMathImplicitSystem(configuration, 3, tolerance),
+      s_{x, y, z},
+      c_{cx, cy, cz},
+      squareNull_(tolerance.SquareScale() * tolerance.RelativeEpsilon()) {}
+
+bool VekProjCrvSurSystem::IsComplete() const {
+  const bool isComplete = s_[0] && s_[1] && s_[2] && c_[0] && c_[1] && c_[2];
+  if (!isComplete) VekOzmnull();
+  return isComplete;
+}
+
+void VekProjCrvSurSystem::Eval(const double* x, double* f) { Eval(x, f, nullptr); }
+
+void VekProjCrvSurSystem::EvalJacobian(const double* x, VekMathNxNFullMatrix* J) {
+  double f[2];
+  if (J) Eval(x, f, J);
+}
+
+void VekProjCrvSurSystem::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
+  f[0] = f[1] = 0;
+  if (!IsComplete()) return;
+  double uu = 0, uv = 0, vv = 0, tu = 0, tv = 0;
+  for (int i = 0; i < 3; ++i) {
+    double p, pu, pv, puu = 0, puv = 0, pvv = 0, c, ct = 0;
+    s_[i]->Eval(x[0], x[1], kValue | kFirst | (J ? kSecond : 0), &p, &pu, &pv, &puu, &puv, &pvv);
+    c_[i]->Eval(x[2], kValue | (J ? kFirst : 0), &c, &ct, nullptr);
+    const double d = c - p;
+    f[0] += d * pu, f[1] += d * pv;
+    uu += d * puu - pu * pu, uv += d * puv - pu * pv, vv += d * pvv - pv * pv;
+    tu += ct * pu, tv += ct * pv;
+  }
+  if (!J) return;
+  J->SetCoef(0, 0, uu), J->SetCoef(0, 1, uv), J->SetCoef(0, 2, tu);
+  J->SetCoef(1, 0, uv), J->SetCoef(1, 1, vv), J->SetCoef(1, 2, tv);
+}
+
+// The residual is compared with the change that a small step makes, so that knots from 0 to 1 are as good as lengths.
+bool VekProjCrvSurSystem::IsNull(const double*, const double* f, double& norm, const VekMathNxNFullMatrix* J) {
+  norm = f[0] * f[0] + f[1] * f[1];
+  double sum = 1;
+  for (int i = 0; i < 2 && J; ++i)
+    for (int k = 0; k < 3; ++k) sum += J->GetCoef(i, k) * J->GetCoef(i, k);
+  if (norm <= tolerance_->SquareRelativeEpsilon() * sum * tolerance_->SquareScale()) {
+    norm = 0;
+    return true;
+  }
+  return norm <= sum * squareNull_;
+}
+
+void VekProjCrvSurSystem::EvalIntervals(const VekMathIntervalND& box, double out[4]) const {
+  std::fill_n(out, 4, 0.);
+  if (!IsComplete()) return;
+  VekMathInterval sums[2];
+  for (int i = 0; i < 3; ++i) {
+    const VekMathInterval u = box.GetInterval(0), v = box.GetInterval(1);
+    const VekMathInterval d = c_[i]->Eval(box.GetInterval(2)) - s_[i]->Eval(u, v, *tolerance_);
+    const VekMathInterval du = s_[i]->EvalFirstDerivX(u, v, *tolerance_),
+                          dv = s_[i]->EvalFirstDerivY(u, v, *tolerance_);
+    sums[0] = i ? sums[0] + d * du : d * du, sums[1] = i ? sums[1] + d * dv : d * dv;
+  }
+  for (int r = 0; r < 2; ++r) out[2 * r] = sums[r].GetMin(), out[2 * r + 1] = sums[r].GetMax();
+}
+
+// --- Along a direction
+
+VekDirProjCrvSurSystem::VekDirProjCrvSurSystem(VekSoftwareConfiguration* configuration, const double D[3],
+                                               const VekMathFunctionXY* x, const VekMathFunctionXY* y,
+                                               const VekMathFunctionXY* z, const VekMathFunctionX* cx,
+                                               const VekMathFunctionX* cy, const VekMathFunctionX* cz,
+                                               const VekTolerance& tolerance)
+    : VekProjCrvSurSystem(configuration, x, y, z, cx, cy, cz, tolerance), orthogonal_{} {
+  // Both are independent because they hold the largest component.
+  int k = 0;
+  for (int i = 1; i < 3; ++i)
+    if (std::fabs(D[i]) > std::fabs(D[k])) k = i;
+  const double rows[3][2][3] = {
+      {{-D[1], D[0], 0}, {-D[2], 0, D[0]}}, {{D[1], -D[0], 0}, {0, -D[2], D[1]}}, {{D[2], 0, -D[0]}, {0, D[2], -D[1]}}};
+  std::copy_n(&rows[k][0][0], 6, &orthogonal_[0][0]);
+}
+
+void VekDirProjCrvSurSystem::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
+  f[0] = f[1] = 0;
+  if (!IsComplete()) return;
+  double rows[2][3] = {};
+  for (int i = 0; i < 3; ++i) {
+    double p, pu = 0, pv = 0, c, ct = 0;
+    s_[i]->Eval(x[0], x[1], kValue | (J ? kFirst : 0), &p, &pu, &pv, nullptr, nullptr, nullptr);
+    c_[i]->Eval(x[2], kValue | (J ? kFirst : 0), &c, &ct, nullptr);
+    for (int r = 0; r < 2; ++r) {
+      const double a = orthogonal_[r][i];
+      f[r] += a * (c - p), rows[r][0] -= a * pu, rows[r][1] -= a * pv, rows[r][2] += a * ct;
+    }
+  }
+  for (int r = 0; r < 2 && J; ++r)
+    for (int k = 0; k < 3; ++k) J->SetCoef(r, k, rows[r][k]);
+}
+
+void VekDirProjCrvSurSystem::EvalIntervals(const VekMathIntervalND& box, double out[4]) const {
+  std::fill_n(out, 4, 0.);
+  if (!IsComplete()) return;
+  VekMathInterval sums[2];
+  for (int i = 0; i < 3; ++i) {
+    const VekMathInterval d =
+        c_[i]->Eval(box.GetInterval(2)) - s_[i]->Eval(box.GetInterval(0), box.GetInterval(1), *tolerance_);
+    for (int r = 0; r < 2; ++r) sums[r] = i ? sums[r] + orthogonal_[r][i] * d : orthogonal_[r][i] * d;
+  }
+  for (int r = 0; r < 2; ++r) out[2 * r] = sums[r].GetMin(), out[2 * r + 1] = sums[r].GetMax();
+}
+
+// --- Makers
+
+namespace {
+
+struct Coordinates {
+  const VekMathFunctionXY* s[3] = {};
+  const VekMathFunctionX* c[3] = {};
+  Coordinates(const VekSurface* surface, const VekCurve* curve) {
+    if (surface) surface->GetEquation(s[0], s[1], s[2]);
+    if (curve) curve->GetEquation(c[0], c[1], c[2]);
+  }
+};
+
+const VekTolerance& GetToleranceFor(const VekSurface* surface, const VekCurve* curve) {
+  return surface ? surface->GetToleranceObject() : curve ? curve->GetToleranceObject() : VekGetDefaultTolerance();
+}
+
+// C'(t) * D: null where the curve runs across the direction.
+class VekFunctionX : public VekMathBasisFunctionX {
+ public:
+  VekFunctionX(const VekCurve& curve, const double direction[3])
+      : VekMathBasisFunctionX(curve.GetToleranceObject(), 1), direction_(direction) {
+    curve.GetEquation(c_[0], c_[1], c_[2]);
+  }
+  const char* IsA() const override { return "VekFunctionX"; }
+  bool IsOption(int options) const override { return (options & ~7) == 0; }
+  double Eval(const double& t) const override { return Sum(t, 1); }
+  double EvalFirstDeriv(const double& t) const override { return Sum(t, 2); }
+  VekMathFunctionX* Duplicate() const override { return new VekFunctionX(*this); }
+
+ private:
+  double Sum(double t, int order) const {
+    double sum = 0;
+    for (int i = 0; i < 3; ++i)
+      sum += direction_[i] * (order == 1 ? c_[i]->EvalFirstDeriv(t) : c_[i]->EvalSecondDeriv(t));
+    return sum;
+  }
+  const VekMathFunctionX* c_[3];
+  const VekMathVector direction_;
+};
+
+}  // namespace
+
+VekProjCrvSurSystem* VekCreateProjCrvSurSystem(VekSoftwareConfiguration* configuration, const VekSurface* surface,
+                                               const VekCurve* curve) {
+  const Coordinates f(surface, curve);
+  return new VekProjCrvSurSystem(configuration, f.s[0], f.s[1], f.s[2], f.c[0], f.c[1], f.c[2],
+                                 GetToleranceFor(surface, curve));
+}
+
+VekProjCrvSurSystem* VekCreateDirProjCrvSurSystem(VekSoftwareConfiguration* configuration, const double direction[3],
+                                                  const VekSurface* surface, const VekCurve* curve) {
+  const Coordinates f(surface, curve);
+  return new VekDirProjCrvSurSystem(configuration, direction, f.s[0], f.s[1], f.s[2], f.c[0], f.c[1], f.c[2],
+                                    GetToleranceFor(surface, curve));
+}
+
+VekMathFunctionX* VekCreateCurveTangentDotFunction(const VekCurve* curve, const double direction[3]) {
+  if (curve) return new VekFunctionX(*curve, direction);
+  VekOzmnull();
+  return nullptr;
+}

@@ -1,0 +1,386 @@
+#include "pelmora/projection/VekProjectionCrvSurGen.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCartesianPoint.h"
+#include "VekCurve.h"
+#include "VekGeoFactory.h"
+#include "VekLockCurve.h"
+#include "VekMapX.h"
+#include "VekMathDirection.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekPlane.h"
+#include "VekPointOnSurface.h"
+#include "VekProjectionCrvSurResultCurve.h"
+#include "VekProjectionStarts.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "VekToleranceOf.h"
+#include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/framework/VekRequireFinite.h"
+
+VekProjectionCrvSurGen::VekProjectionCrvSurGen(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                               VekCurve* curve, VekSurface* surface)
+    : VekProjectionCrvSurGen(factory, configuration, surface, surface ? surface->GetLimits() : VekSurLimits(), curve,
+                             curve ? curve->GetLimits() : VekCrvLimits(), nullptr) {}
+
+VekProjectionCrvSurGen::VekProjectionCrvSurGen(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                               VekSurface* surface, const VekSurLimits& onSurface, VekCurve* curve,
+                                               const VekCrvLimits& onCurve, const VekMathDirection* direction)
+    : VekProjectionCrvSurR16(factory),
+      configuration_(configuration),
+      surface_(surface),
+      curve_(curve),
+      onSurface_(onSurface),
+      onCurve_(onCurve) {
+  if (surface_) surface_->Lock();
+  VekLockCurve(curve_, this);
+  if (direction && direction->SquareNorm() > 0) direction_ = *direction * (1 / direction->Norm());
+}
+
+VekProjectionCrvSurGen::~VekProjectionCrvSurGen() {
+  CleanResults();
+  VekUnlockCurve(curve_, this);
+  if (surface_) surface_->Unlock();
+}
+
+void VekProjectionCrvSurGen::CleanResults() {
+  points_.clear(), curves_.clear();
+  BeginningPoint(), BeginningCurve();
+}
+
+// --- Inputs
+
+void VekProjectionCrvSurGen::SetCurve(VekCurve* curve) {
+  if (!curve) return VekOzmnull();
+  CleanResults();
+  VekLockCurve(curve, this);
+  VekUnlockCurve(curve_, this);
+  curve_ = curve;
+  onCurve_ = curve->GetLimits();
+}
+
+void VekProjectionCrvSurGen::SetSurface(VekSurface* surface) {
+  if (!surface) return VekOzmnull();
+  CleanResults();
+  surface->Lock();
+  if (surface_) surface_->Unlock();
+  surface_ = surface;
+  onSurface_ = surface->GetLimits();
+}
+
+void VekProjectionCrvSurGen::SetLimits(const VekCrvLimits& limits) {
+  CleanResults();
+  onCurve_ = limits;
+}
+
+void VekProjectionCrvSurGen::SetLimits(const VekSurLimits& limits) {
+  CleanResults();
+  onSurface_ = limits;
+}
+
+void VekProjectionCrvSurGen::SetCanonicalMode(int mode) {
+  options_.canonicalMode = mode;
+  CleanResults();
+}
+
+// --- The run
+
+int VekProjectionCrvSurGen::RunOperator() {
+  CleanResults();
+  if (!GetFactory() || !surface_ || !curve_) {
+    VekOzmnull();
+    return 0;
+  }
+  VekRequireFinite(*this, "VekCrvLimits", onCurve_, onSurface_);
+  if (onCurve_.IsEmpty() || onSurface_.IsEmpty() || !(onCurve_.GetLowParam() < onCurve_.GetHighParam())) return 0;
+  const auto pair = std::make_shared<VekProjectionPair>(GetFactory(), configuration_.Get(), curve_, onCurve_, surface_,
+                                                        onSurface_, direction_ ? &*direction_ : nullptr);
+  if (!ProjectCanonically(pair)) March(pair);
+  MergeSamePoints(*pair);
+  IndexPoints(*pair);
+  return 0;
+}
+
+// On a plane, along its normal: lines, circles and NURBS have exact images.
+bool VekProjectionCrvSurGen::ProjectCanonically(const std::shared_ptr<VekProjectionPair>& pair) {
+  if (options_.canonicalMode == 0 || options_.cuspCut || options_.noClosed || options_.layDown) return false;
+  const VekSurface* const basic = surface_->GetBasicSurface();
+  if (!basic || !basic->IsATypeOf(VekPlane::kType)) return false;
+  if (direction_) {
+    VekMathVector normal;
+    surface_->EvalNormal(onSurface_.GetLow(), normal);
+    if ((normal ^ *direction_).Norm() > pair->tolerance.RelativeEpsilon()) return false;
+  }
+  VekPCurve* image = nullptr;
+  VekCrvParam low, high;
+  if (curve_->CreatePlaneImage(GetFactory(), surface_, onCurve_.GetLow(), onCurve_.GetHigh(), image, low, high) != 0 ||
+      !image)
+    return false;
+  VekSurLimits range;
+  const VekCrvLimits onImage(low, high, 1);
+  image->GetBoxUV(onImage, range);
+  if (!onSurface_.IsContaining(range)) {  // it leaves the surface: the ends are to be found
+    GetFactory()->Remove(image);
+    return false;
+  }
+  image->SetLimits(onImage);
+  auto curve = std::make_unique<VekProjectionCrvSurResultCurve>(pair, image, low, high);
+  if (options_.maxDistance < 0 || curve->GetDistance() <= options_.maxDistance) curves_.push_back(std::move(curve));
+  return true;
+}
+
+void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pair) {
+  const VekProjectionStarts starts(*pair, options_.maxDistance, [this] { CheckInterrupt(); });
+  std::vector<VekProjectionTrack> marched, tracks;
+  std::vector<VekProjectionPlace> lonely;
+  for (const VekProjectionPlace& start : starts.places) {
+    CheckInterrupt();
+    const auto isKnown = [&](const VekProjectionTrack& track) { return pair->IsOnTrack(*track, start.x); };
+    if (std::any_of(marched.begin(), marched.end(), isKnown)) continue;
+    std::vector<VekProjectionTrack> found = VekMarchProjection(*pair, start);
+    if (found.empty()) lonely.push_back(start);
+    for (VekProjectionTrack& track : found) marched.push_back(std::move(track));
+  }
+  for (const VekProjectionTrack& track : marched)
+    for (VekProjectionTrack& piece : VekCutAtFolds(*pair, track)) {
+      const int n = piece->GetNumberOfPoints();
+      const double *from = (*piece)[0], *to = (*piece)[n - 1];
+      bool isPoint = true, isNear = options_.maxDistance < 0;
+      for (int i = 0; i < n; ++i) {
+        isPoint = isPoint && pair->GetLengthOnSurface(from, (*piece)[i]) <= pair->resolution;
+        isNear = isNear || pair->GetDistance((*piece)[i]) <= options_.maxDistance;
+      }
+      if (options_.layDown)
+        isNear = isNear && std::min(pair->GetDistance(from), pair->GetDistance(to)) <= options_.layDownDistance;
+      if (!isNear || !pair->IsFoot((*piece)[n / 2])) continue;
+      if (isPoint)
+        AddPoint(*pair, from, to);
+      else if (to[2] - from[2] > pair->tolerance.Epsg())  // else one place of the curve has many feet
+        tracks.push_back(std::move(piece));
+    }
+  VekJoinTracks(*pair, tracks);
+  for (const VekProjectionPlace& place : lonely) AddPoint(*pair, place.x, place.x);
+  if (options_.closest) tracks = VekKeepClosest(*pair, tracks);
+  if (options_.cuspCut) {
+    std::vector<VekProjectionTrack> pieces;
+    for (const VekProjectionTrack& track : tracks)
+      for (VekProjectionTrack& piece : VekCutAtCusps(*pair, track)) pieces.push_back(std::move(piece));
+    tracks = std::move(pieces);
+  }
+  std::stable_sort(tracks.begin(), tracks.end(),
+                   [](const VekProjectionTrack& a, const VekProjectionTrack& b) { return (*a)[0][2] < (*b)[0][2]; });
+  for (VekProjectionTrack& track : tracks) {
+    const double *from = (*track)[0], *to = (*track)[track->GetNumberOfPoints() - 1];
+    const double middle = 0.5 * (from[2] + to[2]);
+    VekProjectionTrack halves[2];
+    if (options_.noClosed && pair->EvalFoot(from).DistanceTo(pair->EvalFoot(to)) <= pair->resolution) {
+      halves[0] = VekCutTrack(*pair, track, from[2], middle);
+      halves[1] = VekCutTrack(*pair, track, middle, to[2]);
+    } else {
+      halves[0] = std::move(track);
+    }
+    for (VekProjectionTrack& half : halves)
+      if (half) curves_.push_back(std::make_unique<VekProjectionCrvSurResultCurve>(pair, std::move(half)));
+  }
+}
+
+// --- Points
+
+void VekProjectionCrvSurGen::AddPoint(const VekProjectionPair& pair, const double* from, const double* to) {
+  points_.push_back(
+      {{from[0], from[1], from[2]}, from[2], to[2], std::max(pair.GetDistance(from), pair.GetDistance(to))});
+}
+
+// Stretches that project onto one place and follow each other are one; places on a curve are no results of their own.
+void VekProjectionCrvSurGen::MergeSamePoints(const VekProjectionPair& pair) {
+  std::sort(points_.begin(), points_.end(), [](const Point& a, const Point& b) { return a.low < b.low; });
+  std::vector<Point> kept;
+  for (const Point& point : points_) {
+    const VekMathPoint place = pair.EvalFoot(point.x);
+    const double slack = pair.resolution / pair.speed[2];
+    const bool isShort = point.high - point.low <= slack;
+    const bool isOnCurve =
+        isShort && std::any_of(curves_.begin(), curves_.end(), [&](const Curve& curve) {
+          double ends[2][3];
+          curve->GetUVWExtremities(ends[0], ends[1]);
+          return std::any_of(ends, ends + 2, [&](const double* end) {
+            return std::fabs(end[2] - point.low) <= slack && pair.EvalFoot(end).DistanceTo(place) <= pair.resolution;
+          });
+        });
+    if (isOnCurve) continue;
+    const auto same = std::find_if(kept.begin(), kept.end(), [&](const Point& other) {
+      return point.low <= other.high + slack && pair.EvalFoot(other.x).DistanceTo(place) <= pair.resolution;
+    });
+    if (same == kept.end())
+      kept.push_back(point);
+    else
+      same->high = std::max(same->high, point.high), same->distance = std::max(same->distance, point.distance);
+  }
+  points_ = std::move(kept);
+}
+
+void VekProjectionCrvSurGen::IndexPoints(const VekProjectionPair& pair) {
+  struct Numbered {
+    VekMathPoint place;
+    double w;
+  };
+  std::vector<Numbered> known;
+  const auto getIndex = [&](const double* x, double w) {
+    const VekMathPoint place = pair.EvalFoot(x);
+    for (size_t i = 0; i < known.size(); ++i)
+      if (place.DistanceTo(known[i].place) <= pair.resolution &&
+          std::fabs(w - known[i].w) * pair.speed[2] <= pair.resolution)
+        return static_cast<int>(i);
+    known.push_back({place, w});
+    return static_cast<int>(known.size()) - 1;
+  };
+  for (Curve& curve : curves_) {
+    double ends[2][3];
+    curve->GetUVWExtremities(ends[0], ends[1]);
+    curve->begin = getIndex(ends[0], ends[0][2]);
+    const bool isClosed =
+        curve->IsClosed() && pair.EvalCurve(ends[0]).DistanceTo(pair.EvalCurve(ends[1])) <= pair.resolution;
+    curve->end = isClosed ? curve->begin : getIndex(ends[1], ends[1][2]);
+  }
+  if (!options_.pointIndexing) return;
+  for (Point& point : points_) point.begin = getIndex(point.x, point.low), point.end = getIndex(point.x, point.high);
+}
+
+// --- Results
+
+bool VekProjectionCrvSurGen::NextPoint() {
+  if (currentPoint_ + 1 >= GetNumberOfPoints()) return false;
+  ++currentPoint_;
+  return true;
+}
+
+bool VekProjectionCrvSurGen::NextCurve() {
+  if (currentCurve_ + 1 >= GetNumberOfCurves()) return false;
+  ++currentCurve_;
+  return true;
+}
+
+VekProjectionCrvSurResultCurve& VekProjectionCrvSurGen::Current(const char* getter) const {
+  if (currentCurve_ < 0) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextCurve", getter);
+  return *curves_[static_cast<size_t>(currentCurve_)];
+}
+
+VekProjectionCrvSurGen::Point& VekProjectionCrvSurGen::CurrentPoint(const char* getter) {
+  if (currentPoint_ < 0) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextPoint", getter);
+  return points_[static_cast<size_t>(currentPoint_)];
+}
+
+VekPointOnSurface* VekProjectionCrvSurGen::GetPointOnSurface() {
+  const Point& point = CurrentPoint("GetPointOnSurface");
+  return GetFactory()->CreatePointOnSurface(surface_->CreateParam(point.x[0], point.x[1]), surface_);
+}
+
+VekCartesianPoint* VekProjectionCrvSurGen::GetCartesianPoint() {
+  const Point& point = CurrentPoint("GetCartesianPoint");
+  return GetFactory()->CreateCartesianPoint(surface_->EvalPoint(surface_->CreateParam(point.x[0], point.x[1])));
+}
+
+void VekProjectionCrvSurGen::GetPointsIndex(int& begin, int& end) {
+  const Point& point = CurrentPoint("GetPointsIndex");
+  begin = point.begin, end = point.end;
+}
+
+double VekProjectionCrvSurGen::GetDistance() {
+  if (currentCurve_ < 0 && currentPoint_ >= 0) return CurrentPoint("GetDistance").distance;
+  return Current("GetDistance").GetDistance();
+}
+
+VekPCurve* VekProjectionCrvSurGen::GetPCurve() { return Current("GetPCurve").GetPCurve(true); }
+
+void VekProjectionCrvSurGen::GetLimitsOnCurve(VekCrvLimits& limits) {
+  if (currentCurve_ < 0 && currentPoint_ >= 0) {
+    const Point& point = CurrentPoint("GetLimitsOnCurve");
+    limits = VekCrvLimits(point.low, point.high, curve_->GetParamReference());
+  } else {
+    limits = Current("GetLimitsOnCurve").GetLimitsOnCurve();
+  }
+}
+
+void VekProjectionCrvSurGen::GetLimitsOnCurve(VekCrvParam& start, VekCrvParam& end) {
+  VekCrvLimits limits;
+  GetLimitsOnCurve(limits);
+  limits.GetExtremities(start, end);
+}
+
+void VekProjectionCrvSurGen::GetLimitsOnProjection(VekCrvLimits& limits) {
+  const VekPCurve* const image = Current("GetLimitsOnProjection").GetPCurve(false);
+  if (!image) return VekOzmnull();
+  limits = image->GetLimits();
+}
+
+void VekProjectionCrvSurGen::GetLimitsOnProjection(VekCrvParam& start, VekCrvParam& end) {
+  VekCrvLimits limits;
+  GetLimitsOnProjection(limits);
+  limits.GetExtremities(start, end);
+  if (Current("GetLimitsOnProjection").GetOrientation() < 0) std::swap(start, end);
+}
+
+void VekProjectionCrvSurGen::GetLimitsOnSurface(VekSurParam& start, VekSurParam& end) {
+  double ends[2][3];
+  Current("GetLimitsOnSurface").GetUVWExtremities(ends[0], ends[1]);
+  start = surface_->CreateParam(ends[0][0], ends[0][1]), end = surface_->CreateParam(ends[1][0], ends[1][1]);
+}
+
+void VekProjectionCrvSurGen::GetExtremities(VekMathPoint& start, VekMathPoint& end) {
+  double ends[2][3];
+  const VekProjectionCrvSurResultCurve& curve = Current("GetExtremities");
+  curve.GetUVWExtremities(ends[0], ends[1]);
+  start = curve.GetPair().EvalFoot(ends[0]), end = curve.GetPair().EvalFoot(ends[1]);
+}
+
+void VekProjectionCrvSurGen::GetUVWExtremities(double start[3], double end[3]) {
+  Current("GetPCurve").GetUVWExtremities(start, end);
+}
+
+void VekProjectionCrvSurGen::GetMiddlePoint(VekMathPoint& middle) {
+  double x[3];
+  const VekProjectionCrvSurResultCurve& curve = Current("GetMiddlePoint");
+  curve.GetMiddle(x);
+  middle = curve.GetPair().EvalFoot(x);
+}
+
+VekMapX* VekProjectionCrvSurGen::GetMapX() { return Current("GetMapX").CreateMapX().release(); }
+
+void VekProjectionCrvSurGen::GetMappingParam(const VekCrvParam& onCurve, VekCrvParam& onProjection) {
+  VekProjectionCrvSurResultCurve& curve = Current("GetMappingParam");
+  if (!curve.GetLimitsOnCurve().IsContaining(onCurve, curve.GetPair().tolerance.Epsg()))
+    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Curve", "GetMappingParam");
+  const VekPCurve* const image = curve.GetPCurve(false);
+  if (!image) return VekOzmnull();
+  image->CreateParam(curve.GetParamOnImage(onCurve.GetParam()), onProjection);
+}
+
+void VekProjectionCrvSurGen::GetStartingPointsIndex(int& begin, int& end) {
+  const VekProjectionCrvSurResultCurve& curve = Current("GetStartingPointsIndex");
+  begin = curve.begin, end = curve.end;
+}
+
+bool VekProjectionCrvSurGen::IsComplete() {
+  if (currentCurve_ >= 0 && currentPoint_ >= 0) return false;
+  if (currentCurve_ < 0 && currentPoint_ < 0) Current("IsComplete");
+  VekCrvLimits limits;
+  GetLimitsOnCurve(limits);
+  const double same = VekToleranceOf(GetFactory()).Epsg();
+  return std::fabs(limits.GetLowParam() - onCurve_.GetLowParam()) <= same &&
+         std::fabs(limits.GetHighParam() - onCurve_.GetHighParam()) <= same;
+}
+bool VekProjectionCrvSurGen::IsPartial() {
+  if (currentCurve_ < 0 && currentPoint_ < 0) Current("IsPartial");
+  return !IsComplete();
+}
+bool VekProjectionCrvSurGen::IsCompletelyOnSurface() {
+  if (currentCurve_ < 0 && currentPoint_ < 0) Current("IsCompletelyOnSurface");
+  return IsComplete() && GetDistance() <= VekToleranceOf(GetFactory()).Resolution();
+}
+bool VekProjectionCrvSurGen::IsPartiallyOnSurface() {
+  if (currentCurve_ < 0 && currentPoint_ < 0) Current("IsPartiallyOnSurface");
+  return IsPartial() && GetDistance() <= VekToleranceOf(GetFactory()).Resolution();
+}

@@ -1,0 +1,329 @@
+// Record, replay and dumps of the projection of a curve on a surface.
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "VekCurve.h"
+#include "VekExtOzmReplay.h"
+#include "VekGeoFactory.h"
+#include "VekGeoOpTimer.h"
+#include "VekMathDirection.h"
+#include "VekOzmDebug.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmVersionLevels.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekPointOnSurface.h"
+#include "VekProjectionCrvSurResultCurve.h"
+#include "VekSurface.h"
+#include "VekToleranceOf.h"
+#include "VekWriteBanner.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekGeometryPack.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/projection/VekProjectionCrvSurGen.h"
+
+using ScaleManager = VekGeoQBRScaleManager;
+
+const VekString* VekProjectionCrvSurGen::GetOperatorId() {
+  static const VekString id("VekProjectionCrvSurGen");
+  return &id;
+}
+
+VekGeoOpTimer* VekProjectionCrvSurGen::GetTimer() {
+  static VekGeoOpTimer timer("VekProjectionCrvSurGen");
+  return &timer;
+}
+
+VekExtOzmReplay* VekProjectionCrvSurGen::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 5);
+}
+
+// --- Inputs
+
+void VekProjectionCrvSurGen::WriteInput(VekOzmStream& stream) {
+  VekGeometryPack pack(configuration_.Get(), nullptr);
+  pack.AddSurface(surface_, onSurface_);
+  pack.AddCurve(curve_, onCurve_);
+  pack.Stream(stream);
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  for (int c = 0; c < 3; ++c) stream.WriteDouble(direction_ ? (*direction_)[c] : 0);
+  stream.WriteDouble(VekToleranceOf(GetFactory()).Resolution());
+  stream.WriteLong(options_.closest), stream.WriteLong(options_.noClosed);
+  stream.WriteBoolean(options_.cuspCut), stream.WriteBoolean(0);  // no cuts at jumps of derivatives asked for
+  stream.WriteDouble(options_.maxDistance);
+  stream.WriteBoolean(options_.layDown), stream.WriteDouble(options_.layDownDistance);
+  stream.WriteBoolean(options_.pointIndexing);
+}
+
+void VekProjectionCrvSurGen::ReadInput(VekOzmStream& stream, int version, ScaleManager* scale) {
+  ScaleManager::SetScaleManager(this, scale);
+  VekMathVector direction;
+  for (int c = 0; c < 3; ++c) stream.ReadDouble(direction[c]);
+  direction_.reset();
+  if (direction.SquareNorm() > 0) direction_ = direction * (1 / direction.Norm());
+  double tolerance;
+  stream.ReadDouble(tolerance);  // that of the container holds
+  int closest, noClosed;
+  uchar cuspCut, cutsAtJumps, layDown = 0, pointIndexing = 0;
+  stream.ReadLong(closest), stream.ReadLong(noClosed);
+  stream.ReadBoolean(cuspCut), stream.ReadBoolean(cutsAtJumps);
+  options_.closest = closest != 0, options_.noClosed = noClosed != 0, options_.cuspCut = cuspCut != 0;
+  const auto readLength = [&](double& length) {
+    stream.ReadDouble(length);
+    if (scale && length > 0) scale->ScaleDouble(length);
+  };
+  if (version >= 2) readLength(options_.maxDistance);
+  if (version >= 4) stream.ReadBoolean(layDown), readLength(options_.layDownDistance);
+  if (version >= 5) stream.ReadBoolean(pointIndexing);
+  options_.layDown = layDown != 0, options_.pointIndexing = pointIndexing != 0;
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekProjectionCrvSurGen(VekOzmStream& stream, short, short version) {
+  VekGeometryPack pack(nullptr, nullptr);
+  pack.UnStream(stream, VekGeometryPack::XScaleInput);
+  if (pack.GetNumberOfCurves() != 1 || pack.GetNumberOfSurfaces() != 1) {
+    VekOzmnull();
+    return nullptr;
+  }
+  VekGeoFactory* factory = pack.GetFactory();
+  ScaleManager* const scale = ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
+  VekCrvLimits onCurve;
+  VekSurLimits onSurface;
+  VekCurve* const curve = pack.GetCurve(onCurve);
+  VekSurface* const surface = pack.GetSurface(onSurface);
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  auto op =
+      std::make_unique<VekProjectionCrvSurGen>(factory, configuration, surface, onSurface, curve, onCurve, nullptr);
+  op->ReadInput(stream, version, scale);
+  return op.release();
+}
+static const VekReplayLoader loader("VekProjectionCrvSurGen", &VekLoadVekProjectionCrvSurGen);
+
+// --- Results
+
+namespace {
+
+// What a record holds of one result. Points have indices instead of ends on the surface.
+struct Result {
+  double distance = 0;
+  uchar isComplete = 0, isPartial = 0;
+  double w[2] = {0, 0}, uv[4] = {0, 0, 0, 0};
+  int index[2] = {-2, -2};
+};
+
+void Write(VekOzmStream& stream, const Result& result, bool isCurve) {
+  stream.WriteDouble(result.distance);
+  stream.WriteBoolean(result.isComplete), stream.WriteBoolean(result.isPartial);
+  for (const double w : result.w) stream.WriteDouble(w);
+  for (int i = 0; i < 4 && isCurve; ++i) stream.WriteDouble(result.uv[i]);
+  for (int i = 0; i < 2 && !isCurve; ++i) stream.WriteLong(result.index[i]);
+}
+
+Result Read(VekOzmStream& stream, bool isCurve, int version, ScaleManager* scale) {
+  Result result;
+  ScaleManager::ReadDouble(scale, stream, 1, result.distance);
+  stream.ReadBoolean(result.isComplete), stream.ReadBoolean(result.isPartial);
+  for (double& w : result.w) ScaleManager::ReadDouble(scale, stream, 1, w);
+  for (int i = 0; i < 4 && isCurve; ++i) ScaleManager::ReadDouble(scale, stream, 1, result.uv[i]);
+  for (int i = 0; i < 2 && !isCurve && version >= 5; ++i) stream.ReadLong(result.index[i]);
+  return result;
+}
+
+Result GetCurrent(VekProjectionCrvSurGen& op, bool isCurve) {
+  Result result;
+  result.distance = op.GetDistance();
+  result.isComplete = op.IsComplete(), result.isPartial = op.IsPartial();
+  VekCrvLimits limits;
+  op.GetLimitsOnCurve(limits);
+  limits.GetExtremities(result.w[0], result.w[1]);
+  if (isCurve) {
+    VekSurParam start, end;
+    op.GetLimitsOnSurface(start, end);
+    start.GetParams(result.uv[0], result.uv[1]), end.GetParams(result.uv[2], result.uv[3]);
+  } else {
+    op.GetPointsIndex(result.index[0], result.index[1]);
+  }
+  return result;
+}
+
+template <class Action>
+void ForEachCurve(VekProjectionCrvSurGen& op, Action action) {
+  op.BeginningPoint();
+  for (op.BeginningCurve(); op.NextCurve();) action();
+  op.BeginningCurve();
+}
+template <class Action>
+void ForEachPoint(VekProjectionCrvSurGen& op, Action action) {
+  op.BeginningCurve();
+  for (op.BeginningPoint(); op.NextPoint();) action();
+  op.BeginningPoint();
+}
+
+}  // namespace
+
+void VekProjectionCrvSurGen::WriteOutput(VekOzmStream& stream) {
+  stream.WriteLong(GetNumberOfPoints()), stream.WriteLong(GetNumberOfCurves());
+  VekGeometryPack pack(configuration_.Get(), nullptr);
+  ForEachCurve(*this, [&] {
+    Write(stream, GetCurrent(*this, true), true);
+    pack.AddCurve(GetPCurve());
+  });
+  ForEachPoint(*this, [&] {
+    Write(stream, GetCurrent(*this, false), false);
+    pack.AddPoint(GetPointOnSurface());
+  });
+  pack.Stream(stream);
+}
+
+uchar VekProjectionCrvSurGen::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
+  VekWriteBanner(out, " ********************** ", " ** Validate output  ** ");
+  ScaleManager* const scale = ScaleManager::GetScaleManager(this);
+  if (scale && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
+  int points, curves;
+  stream.ReadLong(points), stream.ReadLong(curves);
+  if (curves != GetNumberOfCurves()) {
+    out << " !! Number of curves solution are different. !! \n";
+    return 0;
+  }
+  if (points != GetNumberOfPoints()) {
+    out << " !! Number of points solution are different. !! \n";
+    return 0;
+  }
+  out << " @@ Same numbers of point or/and curve solution.\n";
+  if (!surface_ || !curve_) {
+    VekOzmnull();
+    return 0;
+  }
+  if (version < 3) return 1;
+  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const auto isSameW = [&](double a, double b) {
+    return curve_->EvalPoint(curve_->CreateParam(a)).DistanceTo(curve_->EvalPoint(curve_->CreateParam(b))) <=
+           resolution;
+  };
+  const auto isSameUV = [&](const double* a, const double* b) {
+    return surface_->EvalPoint(surface_->CreateParam(a[0], a[1]))
+               .DistanceTo(surface_->EvalPoint(surface_->CreateParam(b[0], b[1]))) <= resolution;
+  };
+  // The first difference, or null.
+  const auto compare = [&](const Result& a, const Result& b, bool isCurve) -> const char* {
+    if (!(std::fabs(a.distance - b.distance) <= resolution)) return " !! Distances are different !! ";
+    if (a.isComplete != b.isComplete || a.isPartial != b.isPartial) return " !! Completenesses are different !! ";
+    if (!isSameW(a.w[0], b.w[0]) || !isSameW(a.w[1], b.w[1])) return " !! Curve parameters don't map !! ";
+    if (isCurve && !isSameUV(a.uv, b.uv)) return " !! Begining of curves don't map on Surface !! ";
+    if (isCurve && !isSameUV(a.uv + 2, b.uv + 2)) return " !! End of curves don't map on Surface !! ";
+    if (!isCurve && version >= 5 && !std::equal(a.index, a.index + 2, b.index))
+      return " !! Point Indexes don't Map !! ";
+    return nullptr;
+  };
+  VekGeometryPack current(configuration_.Get(), nullptr), recorded(configuration_.Get(), nullptr);
+  uchar agrees = 1;
+  const auto check = [&](int count, bool isCurve, std::vector<Result> present) {
+    for (int i = 0; i < count; ++i) {
+      const Result wanted = Read(stream, isCurve, version, scale);
+      const char* difference = isCurve ? " !! Curve parameters don't map !! " : " !! Point Indexes don't Map !! ";
+      const auto match = std::find_if(present.begin(), present.end(), [&](const Result& result) {
+        const char* found = compare(wanted, result, isCurve);
+        if (found) difference = found;
+        return !found;
+      });
+      const char* const name = isCurve ? "RefCrv #: " : "RefPt #: ";
+      if (match != present.end()) {
+        present.erase(match);
+        out << name << i << (isCurve ? " Curve found OK \n" : " Point found OK \n");
+      } else {
+        out << name << i << difference << "\n";
+        agrees = 0;
+      }
+    }
+  };
+  std::vector<Result> results;
+  ForEachCurve(*this, [&] { results.push_back(GetCurrent(*this, true)), current.AddCurve(GetPCurve()); });
+  check(curves, true, std::move(results));
+  results.clear();
+  ForEachPoint(*this, [&] { results.push_back(GetCurrent(*this, false)), current.AddPoint(GetPointOnSurface()); });
+  check(points, false, std::move(results));
+  if (points + curves == 0) return agrees;
+  recorded.UnStream(stream, scale ? VekGeometryPack::XScaleReference : VekGeometryPack::XScaleNone);
+  const bool isSame = current.Compare(&recorded, &out, 5 * resolution, resolution) == VekCheckOK;
+  out << (isSame ? "Geometry Pack Validation OK\n" : "Geometry Pack Validation KO\n");
+  return agrees && isSame;
+}
+
+// --- Dumps
+
+void VekProjectionCrvSurGen::Dump(VekOzmOutput& out) {
+  VekGeoOperator::Dump(out);
+  if (!GetFactory() || !surface_ || !curve_) return VekOzmnull();
+  const short level = GetOzmLevel(configuration_.Get(), "VekProjectionCrvSurGen");
+  double low[2], high[2];
+  onSurface_.GetExtremities(low[0], low[1], high[0], high[1]);
+  out << "Dumping operator VekProjectionCrvSurGen" << level << "\nOzmLevel : " << level
+      << "\n Curve = " << curve_->IsA() << "_" << curve_->GetPersistentTag() << "\n Limits = [ "
+      << onCurve_.GetLowParam() << ", " << onCurve_.GetHighParam() << "]\n Surface = " << surface_->IsA() << "_"
+      << surface_->GetPersistentTag() << "\n Limits = [" << low[0] << ", " << high[0] << "] x [" << low[1] << ", "
+      << high[1] << "]\n Tolerance = " << GetFactory()->GetResolution() << "\n";
+  if (direction_)
+    out << " Direction = [" << (*direction_)[0] << " ; " << (*direction_)[1] << " ; " << (*direction_)[2] << "]\n";
+  if (options_.closest) out << " ClosestProjection is On\n";
+  if (options_.noClosed) out << " NoClosedProjection is On\n";
+  if (options_.cuspCut) out << " CuspCut is On\n";
+  if (options_.maxDistance > 0) out << " MaxDist is On" << options_.maxDistance << "\n";
+  if (options_.layDown) out << " _NewLayDown is On\n";
+  if (options_.layDownDistance > 0) out << " LayDownDistance is On\n";
+  if (options_.pointIndexing) out << " Point Indexing is On\n";
+  VekGeoOpDebug::DrawCurveLimits(curve_, onCurve_);
+  VekGeoOpDebug::DrawSurfaceLimits(surface_, onSurface_);
+}
+
+void VekProjectionCrvSurGen::DumpOutput(VekOzmOutput& out) {
+  out << "NbPoints = " << GetNumberOfPoints() << "\nNbCurves = " << GetNumberOfCurves() << "\n";
+  int i = 0;
+  ForEachCurve(*this, [&] {
+    out << "\n--------\nCurve " << i++ << ": ";
+    const VekPCurve* const image = GetPCurve();
+    if (!image) {
+      out << " is NULL\n";
+      return;
+    }
+    const Result r = GetCurrent(*this, true);
+    int begin, end;
+    GetStartingPointsIndex(begin, end);
+    out << VekGeoOpDebug::StringForID(image) << "  on support " << VekGeoOpDebug::StringForID(surface_)
+        << "\n   limits on Curve = [ " << image->GetLimits().GetLowParam() << ", " << image->GetLimits().GetHighParam()
+        << "]\n   limits of curve on surface = [ (" << r.uv[0] << ", " << r.uv[1] << "), " << r.uv[2] << ", " << r.uv[3]
+        << ")]\n corresponding to Limits on initiale curve = [ " << r.w[0] << ", " << r.w[1] << "]\nwith distance "
+        << r.distance << "\n  Index begin: " << begin << ", Index end: " << end << "\n";
+  });
+  i = 0;
+  ForEachPoint(*this, [&] {
+    const Result r = GetCurrent(*this, false);
+    out << "\n--------\nPoint " << i++ << ": ";
+    VekOzmDebug::Dump(GetPointOnSurface(), out);
+    out << " corresponding to limits on initiale curve = [ " << r.w[0] << ", " << r.w[1] << "]\n";
+    if (options_.pointIndexing) out << "IndexBegin: " << r.index[0] << "; IndexEnd: " << r.index[1] << "\n";
+  });
+}
+
+void VekProjectionCrvSurGen::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
+  int points, curves;
+  stream.ReadLong(points), stream.ReadLong(curves);
+  out << "Version de la stream : " << version << "\nNbPoints   = " << points << "\nNbCurves   = " << curves << "\n";
+}
+
+VekOzmOperator::VekCheckDiagnostic VekProjectionCrvSurGen::CheckOutput(VekOzmOutput& out) {
+  VekWriteBanner(out, "******************", "** CheckOutput  **");
+  int errors = 0, i = 0;
+  for (const Curve& curve : curves_) {
+    curve->GetPCurve(false);
+    out << " Curve[" << i++ << "] has a max quality of " << curve->GetError() << "\n";
+    errors += curve->GetError() > 5 * GetFactory()->GetResolution();
+  }
+  out << "***** End of checkoutput : " << errors << " and 0 errors. \n";
+  return VekCheckOK;
+}

@@ -1,0 +1,279 @@
+#include "VekProjectionCrvSurResultCurve.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCurve.h"
+#include "VekGeoFactory.h"
+#include "VekMathDirection.h"
+#include "VekMathVector2D.h"
+#include "VekPCurve.h"
+#include "VekPLine.h"
+#include "VekPSpline.h"
+#include "VekProjectInDirectionCrvSurMapX.h"
+#include "VekProjectionInterpol.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+
+namespace {
+
+constexpr double kArcTolerance = 0.1;  // resolutions
+constexpr double kStraightTolerance = 0.01;
+constexpr int kPairsOfArc = 4;
+
+VekProjectionTrack SampleImage(const VekProjectionPair& pair, const VekPCurve* image, const VekCrvParam& low,
+                               const VekCrvParam& high) {
+  // The image runs as the curve does, though not at the same speed: only its ends have known parameters.
+  auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(3);
+  for (const double share : {0., 0.5, 1.}) {
+    VekCrvParam at;
+    at.SetParam(share, low, high);
+    VekSurParam place;
+    image->GetSurParam(at, place);
+    double x[3], none[3] = {};
+    place.GetParams(x[0], x[1]);
+    x[2] = std::lerp(pair.onCurve.GetLowParam(), pair.onCurve.GetHighParam(), share);
+    if (share == 0.5) pair.SolveAt(x[2], x);
+    track->AddPointWithVector(x, none);
+  }
+  return track;
+}
+
+}  // namespace
+
+VekProjectionCrvSurResultCurve::VekProjectionCrvSurResultCurve(std::shared_ptr<const VekProjectionPair> pair,
+                                                               VekProjectionTrack track)
+    : pair_(std::move(pair)), track_(std::move(track)) {
+  for (int i = 0; i < track_->GetNumberOfPoints(); ++i)
+    distance_ = std::max(distance_, pair_->GetDistance((*track_)[i]));
+}
+
+VekProjectionCrvSurResultCurve::VekProjectionCrvSurResultCurve(std::shared_ptr<const VekProjectionPair> pair,
+                                                               VekPCurve* image, const VekCrvParam& low,
+                                                               const VekCrvParam& high)
+    : pair_(std::move(pair)),
+      track_(SampleImage(*pair_, image, low, high)),
+      image_(image),
+      isExact_(true),
+      orientation_(low <= high ? 1 : -1),
+      onCurve_{pair_->onCurve.GetLowParam(), pair_->onCurve.GetHighParam()},
+      onImage_{low.GetParam(), high.GetParam()} {
+  constexpr int kSamples = 16;
+  for (int i = 0; i <= kSamples; ++i) {
+    double x[3];
+    std::copy_n((*track_)[1], 3, x);
+    if (pair_->SolveAt(std::lerp(onCurve_[0], onCurve_[1], i / static_cast<double>(kSamples)), x))
+      distance_ = std::max(distance_, pair_->GetDistance(x));
+  }
+}
+
+VekProjectionCrvSurResultCurve::~VekProjectionCrvSurResultCurve() {
+  if (!isKept_) pair_->factory->Remove(image_);
+}
+
+VekCrvLimits VekProjectionCrvSurResultCurve::GetLimitsOnCurve() const {
+  const double low = (*track_)[0][2], high = (*track_)[track_->GetNumberOfPoints() - 1][2];
+  return VekCrvLimits(low, high, pair_->curve->GetParamReference());
+}
+
+void VekProjectionCrvSurResultCurve::GetUVWExtremities(double start[3], double end[3]) const {
+  track_->GetPoint(0, start), track_->GetPoint(track_->GetNumberOfPoints() - 1, end);
+}
+
+void VekProjectionCrvSurResultCurve::GetMiddle(double x[3]) const {
+  const int n = track_->GetNumberOfPoints();
+  if (n > 2)
+    track_->GetPoint((n - 1) / 2, x);
+  else if (!pair_->SolveBetween((*track_)[0], (*track_)[1], 0.5, x))
+    track_->GetPoint(0, x);
+}
+
+bool VekProjectionCrvSurResultCurve::IsClosed() const {
+  double ends[2][3], middle[3];
+  GetUVWExtremities(ends[0], ends[1]), GetMiddle(middle);
+  const VekMathPoint start = pair_->EvalFoot(ends[0]);
+  return start.DistanceTo(pair_->EvalFoot(ends[1])) <= pair_->resolution &&
+         start.DistanceTo(pair_->EvalFoot(middle)) > pair_->resolution;
+}
+
+// Whether the image runs along a line of the parameter plane, without turning back.
+bool VekProjectionCrvSurResultCurve::IsStraight() const {
+  const int n = track_->GetNumberOfPoints();
+  const double *a = (*track_)[0], *b = (*track_)[n - 1];
+  const double chord[2] = {(b[0] - a[0]) * pair_->speed[0], (b[1] - a[1]) * pair_->speed[1]};
+  const double length = std::hypot(chord[0], chord[1]), allowed = kStraightTolerance * pair_->resolution;
+  if (length <= pair_->resolution) return false;
+  double former = 0;
+  const auto isOnLine = [&](const double* x) {
+    const double d[2] = {(x[0] - a[0]) * pair_->speed[0], (x[1] - a[1]) * pair_->speed[1]};
+    const double along = (d[0] * chord[0] + d[1] * chord[1]) / length;
+    if (std::fabs(d[0] * chord[1] - d[1] * chord[0]) / length > allowed || along < former - allowed) return false;
+    former = along;
+    return true;
+  };
+  constexpr int kLeastSamples = 16;
+  const int parts = 1 + kLeastSamples / n;
+  for (int i = 0; i + 1 < n; ++i)
+    for (int k = 1; k <= parts; ++k) {
+      double x[3];
+      if (k == parts)
+        track_->GetPoint(i + 1, x);
+      else if (!pair_->SolveBetween((*track_)[i], (*track_)[i + 1], k / static_cast<double>(parts), x))
+        return false;
+      if (!isOnLine(x)) return false;
+    }
+  return true;
+}
+
+// Pairs are as dense as it takes to tell one foot from the others that a curve may have near by.
+void VekProjectionCrvSurResultCurve::AddPair(double onCurve, double onImage) {
+  if (!onCurve_.empty() && (onCurve <= onCurve_.back() + pair_->tolerance.Epsg() || onImage <= onImage_.back())) return;
+  onCurve_.push_back(onCurve), onImage_.push_back(onImage);
+}
+
+void VekProjectionCrvSurResultCurve::EndPairs(double onCurve, double onImage) {
+  while (onCurve_.size() > 1 && (onCurve_.back() >= onCurve - pair_->tolerance.Epsg() || onImage_.back() >= onImage))
+    onCurve_.pop_back(), onImage_.pop_back();
+  onCurve_.push_back(onCurve), onImage_.push_back(onImage);
+}
+
+VekPCurve* VekProjectionCrvSurResultCurve::CreatePCurve() {
+  VekSurface* const surface = pair_->surface;
+  const int n = track_->GetNumberOfPoints();
+  if (IsStraight()) {
+    const double *a = (*track_)[0], *b = (*track_)[n - 1];
+    VekPCurve* const line =
+        pair_->factory->CreatePLine(surface->CreateParam(a[0], a[1]), surface->CreateParam(b[0], b[1]), surface);
+    if (!line) return nullptr;
+    const double low = line->GetLimits().GetLowParam(), high = line->GetLimits().GetHighParam();
+    const int k = std::fabs(b[0] - a[0]) * pair_->speed[0] > std::fabs(b[1] - a[1]) * pair_->speed[1] ? 0 : 1;
+    for (int i = 0; i < n; ++i) {
+      double x[3];
+      for (int part = 0; part < kPairsOfArc && i > 0; ++part)
+        if (pair_->SolveBetween((*track_)[i - 1], (*track_)[i], part / double{kPairsOfArc}, x))
+          AddPair(x[2], std::lerp(low, high, (x[k] - a[k]) / (b[k] - a[k])));
+    }
+    EndPairs(b[2], high);
+    return line;
+  }
+  VekMathSetOfPointsND params(1, n), points(3, n), first(3, n), second(3, n);
+  double middle[3];
+  GetMiddle(middle);
+  // First as few arcs as possible; where that is not good enough, one between any two places of the track.
+  VekMathIntervalND part = pair_->GetSmoothPart(middle);
+  for (int i = 0; i < n; ++i)
+    if (!part.ContainsPoint((*track_)[i])) part = pair_->domain;  // it was joined
+  std::optional<VekProjectionInterpol> interpol;
+  for (const bool isSparse : {true, false}) {
+    interpol.emplace(*pair_, part, kArcTolerance * pair_->resolution);
+    interpol->SetInternalMinLength(pair_->resolution);
+    constexpr int kInsertions = 16, kRemovals = 3;  // halvings of an arc: a kink takes arcs of about a resolution
+    interpol->SetMaxDepth(kInsertions, kRemovals, 0, 0, -1);
+    interpol->SetSkipAll(isSparse), interpol->SetPointsRemoval(isSparse);
+    if (interpol->Run(*track_, params, points, first, second) != 0) continue;
+    error_ = std::sqrt(interpol->GetMaxError());
+    if (error_ <= pair_->resolution) break;
+  }
+  if (params.GetNumberOfPoints() < 2) return nullptr;
+  const int last = params.GetNumberOfPoints() - 1;
+  for (int i = 0; i < last; ++i) {
+    const double from = params[i][0], length = params[i + 1][0] - from;
+    AddPair(points[i][2], from);
+    interpol->ComputeQuintic(points[i], first[i], second[i], points[i + 1], first[i + 1], second[i + 1], length);
+    for (int part = 1; part < kPairsOfArc; ++part) {
+      const double at = length * part / kPairsOfArc;
+      double x[3], along[3], offset = 0;
+      interpol->EvalQuintic(at, x, along);
+      for (int k = 0; k < 3; ++k) offset -= along[k] * x[k];
+      if (pair_->system->SolveOnHyperPlane(pair_->domain, along, offset, x) == VekMathOK) AddPair(x[2], from + at);
+    }
+  }
+  EndPairs(points[last][2], params[last][0]);
+  return pair_->factory->CreatePSpline(params, points, first, second, 0, 1, surface);
+}
+
+VekPCurve* VekProjectionCrvSurResultCurve::GetPCurve(bool keep) {
+  if (!image_) image_ = CreatePCurve();
+  isKept_ = isKept_ || (keep && image_);
+  return image_;
+}
+
+// --- The mapping
+
+std::unique_ptr<VekMapX> VekProjectionCrvSurResultCurve::CreateMapX() {
+  if (!GetPCurve(false)) return nullptr;
+  std::unique_ptr<VekMapX> map = MakeMap();
+  constexpr int kMostRounds = 12;
+  for (int round = 0; !isMapped_ && round < kMostRounds && AddMissingPairs(*map); ++round) map = MakeMap();
+  isMapped_ = true;
+  return map;
+}
+
+std::unique_ptr<VekMapX> VekProjectionCrvSurResultCurve::MakeMap() const {
+  const int n = static_cast<int>(onCurve_.size());
+  const double limit = pair_->tolerance.Resolution() + distance_;
+  if (pair_->direction)
+    return std::make_unique<VekProjectInDirectionCrvSurMapX>(
+        pair_->curve, GetLimitsOnCurve(), image_, image_->GetLimits(), VekMathDirection(*pair_->direction), limit, n,
+        onCurve_.data(), onImage_.data(), 1, pair_->configuration.Get());
+  return std::make_unique<VekProjectCrvSurMapX>(pair_->curve, GetLimitsOnCurve(), image_, image_->GetLimits(), limit, n,
+                                                onCurve_.data(), onImage_.data(), 1, pair_->configuration.Get());
+}
+
+// Between two pairs the mapping looks along the image for a foot, and may take another one than that of the branch.
+bool VekProjectionCrvSurResultCurve::AddMissingPairs(const VekMapX& map) {
+  if (isExact_) return false;
+  std::vector<double> onCurve, onImage;
+  const double least = 10 * pair_->tolerance.Epsg();
+  for (size_t i = 0; i + 1 < onCurve_.size(); ++i) {
+    onCurve.push_back(onCurve_[i]), onImage.push_back(onImage_[i]);
+    if (onCurve_[i + 1] - onCurve_[i] < least) continue;
+    for (const double share : {0.5, 0.2, 0.8}) {
+      const double w = std::lerp(onCurve_[i], onCurve_[i + 1], share);
+      double x[3], at;
+      if (!VekEvalTrack(*pair_, *track_, w, x)) continue;
+      const VekMathPoint found = image_->EvalPoint(image_->CreateParam(map.Eval(w)));
+      constexpr double kGood = 0.5;  // resolutions
+      if (found.DistanceTo(pair_->EvalFoot(x)) <= kGood * pair_->resolution ||
+          !FindOnImage(x, onImage_[i], onImage_[i + 1], at))
+        continue;
+      onCurve.push_back(w), onImage.push_back(at);
+      break;
+    }
+  }
+  const bool hasNew = onCurve.size() + 1 > onCurve_.size();
+  onCurve.push_back(onCurve_.back()), onImage.push_back(onImage_.back());
+  onCurve_ = std::move(onCurve), onImage_ = std::move(onImage);
+  return hasNew;
+}
+
+double VekProjectionCrvSurResultCurve::GetParamOnImage(double w) {
+  if (!GetPCurve(false)) return 0;
+  const size_t next =
+      static_cast<size_t>(std::clamp<long>(std::upper_bound(onCurve_.begin(), onCurve_.end(), w) - onCurve_.begin(), 1,
+                                           static_cast<long>(onCurve_.size()) - 1));
+  double x[3], at;
+  if (w <= onCurve_.front()) return onImage_.front();
+  if (w >= onCurve_.back()) return onImage_.back();
+  if (isExact_ || !VekEvalTrack(*pair_, *track_, w, x)) return CreateMapX()->Eval(w);
+  FindOnImage(x, onImage_[next - 1], onImage_[next], at);
+  return at;
+}
+
+// The parameter strictly between two others at which the image passes a place of the surface.
+bool VekProjectionCrvSurResultCurve::FindOnImage(const double* x, double low, double high, double& at) const {
+  const double from = low, to = high;
+  for (int i = 0; i < 50; ++i) {
+    at = 0.5 * (low + high);
+    VekSurParam place;
+    VekMathVector2D along;
+    image_->EvalUV(image_->CreateParam(at), VekCrvEvalCommand::EvalUpToFirstDerivative, &place, &along);
+    double uv[2];
+    place.GetParams(uv[0], uv[1]);
+    double sum = 0;
+    for (int k = 0; k < 2; ++k) sum += (uv[k] - x[k]) * along[k] * pair_->speed[k] * pair_->speed[k];
+    (sum < 0 ? low : high) = at;
+  }
+  const double least = pair_->tolerance.Epsg();
+  return at > from + least && at < to - least;
+}

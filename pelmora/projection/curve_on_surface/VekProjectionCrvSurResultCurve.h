@@ -1,0 +1,55 @@
+#pragma once
+
+#include <memory>
+
+#include "VekProjectionTracks.h"
+
+class VekMapX;
+class VekPCurve;
+
+// One curve result: a stretch of the input curve with its image in the parameter plane of the surface. The image is
+// made when it is asked for, and stays in the factory when it was handed out.
+class VekProjectionCrvSurResultCurve {
+ public:
+  // From places on the branch, in the sense in which the curve's parameter grows.
+  VekProjectionCrvSurResultCurve(std::shared_ptr<const VekProjectionPair> pair, VekProjectionTrack track);
+  // From an exact image, which is taken over; the parameters on it belong to the ends of the stretch.
+  VekProjectionCrvSurResultCurve(std::shared_ptr<const VekProjectionPair> pair, VekPCurve* image,
+                                 const VekCrvParam& onImageLow, const VekCrvParam& onImageHigh);
+  ~VekProjectionCrvSurResultCurve();
+  VekProjectionCrvSurResultCurve(const VekProjectionCrvSurResultCurve&) = delete;
+  VekProjectionCrvSurResultCurve& operator=(const VekProjectionCrvSurResultCurve&) = delete;
+
+  VekPCurve* GetPCurve(bool keep);  // null when no curve could be made
+  VekCrvLimits GetLimitsOnCurve() const;
+  void GetUVWExtremities(double start[3], double end[3]) const;
+  void GetMiddle(double x[3]) const;
+  double GetDistance() const { return distance_; }
+  int GetOrientation() const { return orientation_; }  // -1: the image runs against the curve
+  bool IsClosed() const;                               // in space
+  std::unique_ptr<VekMapX> CreateMapX();
+  double GetParamOnImage(double w);           // of the place onto which a place of the curve projects
+  double GetError() const { return error_; }  // of the arcs, once they are made
+  const VekProjectionPair& GetPair() const { return *pair_; }
+
+  int begin = -1, end = -1;  // numbers of the ends
+
+ private:
+  bool IsStraight() const;
+  VekPCurve* CreatePCurve();
+  void AddPair(double onCurve, double onImage);
+  bool FindOnImage(const double* x, double low, double high, double& at) const;
+  std::unique_ptr<VekMapX> MakeMap() const;
+  bool AddMissingPairs(const VekMapX& map);
+  void EndPairs(double onCurve, double onImage);
+
+  const std::shared_ptr<const VekProjectionPair> pair_;
+  const VekProjectionTrack track_;  // a few places for an exact image
+  VekPCurve* image_ = nullptr;
+  const bool isExact_ = false;
+  bool isKept_ = false;
+  int orientation_ = 1;
+  double distance_ = 0, error_ = 0;
+  bool isMapped_ = false;                  // the pairs are as dense as needed
+  std::vector<double> onCurve_, onImage_;  // parameters that belong together, increasing on the curve
+};

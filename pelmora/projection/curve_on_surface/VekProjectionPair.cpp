@@ -1,0 +1,238 @@
+#include "VekProjectionPair.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCurve.h"
+#include "VekFormulaBreaks.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekOffsetSurface.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "VekToleranceOf.h"
+#include "pelmora/factories/ProjectionFactories.h"
+#include "pelmora/framework/VekDistortionUtility.h"
+#include "pelmora/framework/VekPointedSurface.h"
+
+VekProjectionPair::VekProjectionPair(VekGeoFactory* holder, VekSoftwareConfiguration* config, VekCurve* crv,
+                                     const VekCrvLimits& crvLimits, VekSurface* sur, const VekSurLimits& surLimits,
+                                     const VekMathVector* along)
+    : factory(holder),
+      configuration(config),
+      curve(crv),
+      surface(sur),
+      onCurve(crvLimits),
+      onSurface(surLimits),
+      direction(along ? std::optional<VekMathVector>(*along) : std::nullopt),
+      tolerance(VekToleranceOf(holder)),
+      resolution(tolerance.Resolution()) {
+  double low[2], high[2];
+  onSurface.GetExtremities(low[0], low[1], high[0], high[1]);
+  for (int k = 0; k < 2; ++k) domain.SetMin(k, low[k]), domain.SetMax(k, high[k]);
+  domain.SetMin(2, onCurve.GetLowParam()), domain.SetMax(2, onCurve.GetHighParam());
+
+  VekSurParam middle;
+  middle.SetParam(0.5, 0.5, onSurface);
+  double factors[2] = {1, 1};
+  VekDistortionUtility::ComputeParameterDistortionOnSurface(
+      surface, middle, 1e-3 * std::min(high[0] - low[0], high[1] - low[1]), factors, onSurface);
+  for (int k = 0; k < 2; ++k) speed[k] = factors[k] > 0 ? factors[k] : 1;
+  constexpr int kSteps = 32;
+  double length = 0;
+  VekMathPoint before = curve->EvalPoint(onCurve.GetLow());
+  for (int i = 1; i <= kSteps; ++i) {
+    const double w = std::lerp(domain.GetMin(2), domain.GetMax(2), i / static_cast<double>(kSteps));
+    const VekMathPoint next = curve->EvalPoint(curve->CreateParam(w));
+    length += next.DistanceTo(before);
+    before = next;
+  }
+  const double width = domain.GetInterval(2).Length();
+  speed[2] = width > 0 && length > 0 ? length / width : 1;
+
+  footSurface = FindFootSurface();
+  double d[3];
+  if (direction) direction->GetCoord(d);
+  system.reset(direction ? VekCreateDirProjCrvSurSystem(config, d, surface, curve)
+                         : VekCreateProjCrvSurSystem(config, footSurface, curve));
+  FindPoles();
+  FindCreases();
+}
+
+const VekSurface* VekProjectionPair::FindFootSurface() const {
+  if (direction || !surface->IsATypeOf(VekOffsetSurface::kType)) return surface;
+  const auto* const offset = static_cast<const VekOffsetSurface*>(surface);
+  const VekSurface* const reference = offset->GetReferenceSurface();
+  constexpr int kSteps = 4;
+  for (int i = 0; i <= kSteps; ++i)  // only with the same parameters
+    for (int j = 0; j <= kSteps; ++j) {
+      const double u = std::lerp(domain.GetMin(0), domain.GetMax(0), i / double{kSteps});
+      const double v = std::lerp(domain.GetMin(1), domain.GetMax(1), j / double{kSteps});
+      const VekSurParam at = reference->CreateParam(u, v);
+      VekMathVector normal;
+      const VekMathVector gap = surface->EvalPoint(surface->CreateParam(u, v)) - reference->EvalPoint(at);
+      if (!reference->EvalNormal(at, normal) || (gap ^ normal).Norm() > tolerance.Epsg() ||
+          std::fabs(gap.Norm() - std::fabs(offset->GetOffset())) > tolerance.Epsg())
+        return surface;
+    }
+  return reference;
+}
+
+void VekProjectionPair::FindPoles() {
+  VekSurLimits inner = onSurface;
+  VekSurParam places[2];
+  VekBoolean hasNormal[2];
+  double normals[6];
+  int count = 0;
+  short kinds[2];
+  if (!VekIsPointedSurface(configuration.Get(), surface, inner, resolution, places, hasNormal, normals, count, kinds))
+    return;
+  double low[2], high[2];
+  inner.GetExtremities(low[0], low[1], high[0], high[1]);
+  for (int k = 0; k < 2; ++k) {
+    if (low[k] > domain.GetMin(k)) poles.push_back({k, low[k], domain.GetMin(k)}), domain.SetMin(k, low[k]);
+    if (high[k] < domain.GetMax(k)) poles.push_back({k, high[k], domain.GetMax(k)}), domain.SetMax(k, high[k]);
+  }
+}
+
+void VekProjectionPair::FindCreases() {
+  constexpr double kLeastJump = 1e-3;  // of a derivative: smaller ones are lost in the arcs of the result
+  constexpr int kSamples = 9;
+  std::vector<double> lines[3];
+  const int order = direction ? 1 : 2;
+  // How far the surface may be from the curve: so much the more a jump of its curvature turns a branch.
+  const double reach = EvalFootAt(0.5).DistanceTo(curve->EvalPoint(onCurve.GetLow())) +
+                       speed[2] * domain.GetInterval(2).Length() + speed[0] * domain.GetInterval(0).Length() +
+                       speed[1] * domain.GetInterval(1).Length();
+  const std::span<const double> inner = surface->GetInnerLines(order);
+  lines[0].assign(inner.begin(), inner.end());
+  int n[2];
+  surface->GetNumberOfPatches(n[0], n[1]);
+  for (int k = 0; k < 2 && surface->GetContinuityAcrossPatches() < order; ++k)
+    for (int i = 2; i <= n[k]; ++i) {
+      VekSurLimits patch;
+      k ? surface->GetPatchLimits(1, i, patch) : surface->GetPatchLimits(i, 1, patch);
+      if (!patch.IsEmpty()) lines[k].push_back(k ? patch.GetLow().GetParamV() : patch.GetLow().GetParamU());
+    }
+  VekAddFormulaBreaks(curve, domain.GetMin(2), domain.GetMax(2), lines[2]);
+  for (int k = 0; k < 3; ++k)
+    for (const double value : lines[k]) {
+      const double beside = 1e-7 * domain.GetInterval(k).Length();
+      if (value <= domain.GetMin(k) + beside || value >= domain.GetMax(k) - beside) continue;
+      for (int i = 0; i <= (k == 2 ? 0 : kSamples); ++i) {
+        VekMathVector sides[2], bends[2];
+        for (const int side : {0, 1}) {
+          const double at = side ? value + beside : value - beside;
+          if (k == 2) {
+            sides[side] = curve->EvalFirstDeriv(curve->CreateParam(at));
+            continue;
+          }
+          double uv[2];
+          uv[k] = at, uv[1 - k] = std::lerp(domain.GetMin(1 - k), domain.GetMax(1 - k), i / double{kSamples});
+          VekMathVector both[2];
+          surface->EvalFirstDeriv(surface->CreateParam(uv[0], uv[1]), both[0], both[1]);
+          sides[side] = both[k];
+          VekMathVector all[3];
+          if (order > 1) surface->EvalSecondDeriv(surface->CreateParam(uv[0], uv[1]), all[0], all[1], all[2]);
+          bends[side] = all[2 * k];
+        }
+        const double size = std::max(sides[0].Norm(), sides[1].Norm());
+        if ((sides[1] - sides[0]).Norm() <= kLeastJump * size &&
+            (bends[1] - bends[0]).Norm() * reach <= kLeastJump * size * size)
+          continue;
+        creases.push_back({k, value});
+        break;
+      }
+    }
+}
+
+VekMathPoint VekProjectionPair::EvalFootAt(double share) const {
+  VekSurParam at;
+  at.SetParam(share, share, onSurface);
+  return surface->EvalPoint(at);
+}
+
+VekMathPoint VekProjectionPair::EvalFoot(const double* x) const {
+  return surface->EvalPoint(surface->CreateParam(x[0], x[1]));
+}
+
+VekMathPoint VekProjectionPair::EvalCurve(const double* x) const { return curve->EvalPoint(curve->CreateParam(x[2])); }
+
+bool VekProjectionPair::IsFoot(const double* x) const {
+  const VekMathVector gap = EvalCurve(x) - EvalFoot(x);
+  VekMathVector normal(0, 0, 0);
+  if (direction)
+    normal = *direction;
+  else if (!surface->EvalNormal(surface->CreateParam(x[0], x[1]), normal))
+    return gap.Norm() <= resolution;
+  return (gap ^ normal).Norm() <= resolution;
+}
+
+double VekProjectionPair::GetLengthOnSurface(const double* a, const double* b) const {
+  return std::hypot((b[0] - a[0]) * speed[0], (b[1] - a[1]) * speed[1]);
+}
+double VekProjectionPair::GetLengthOnCurve(const double* a, const double* b) const {
+  return std::fabs(b[2] - a[2]) * speed[2];
+}
+
+bool VekProjectionPair::IsSamePlace(const double* a, const double* b) const {
+  return GetLengthOnCurve(a, b) <= resolution && GetLengthOnSurface(a, b) <= resolution;
+}
+
+VekMathIntervalND VekProjectionPair::GetSmoothPart(const double* x) const {
+  VekMathIntervalND part = domain;
+  for (const Crease& crease : creases)
+    if (x[crease.k] >= crease.value)
+      part.SetMin(crease.k, std::max(part.GetMin(crease.k), crease.value));
+    else  // the last value below it
+      part.SetMax(crease.k, std::min(part.GetMax(crease.k), std::nextafter(crease.value, -1e300)));
+  return part;
+}
+
+bool VekProjectionPair::SolveAt(double w, double* x) const {
+  constexpr double kNormal[3] = {0, 0, 1};
+  double y[3] = {x[0], x[1], w};
+  if (system->SolveOnHyperPlane(domain, kNormal, -w, y) != VekMathOK) return false;
+  std::copy_n(y, 2, x), x[2] = w;
+  return true;
+}
+
+bool VekProjectionPair::SolveBetween(const double* a, const double* b, double share, double* x) const {
+  return system->ComputeMiddlePoint(a, b, x, nullptr, domain, 1 - share) == 0;
+}
+
+bool VekProjectionPair::GetTangent(const double* x, const double* a, const double* b, double* tangent) const {
+  if (system->EvalTangent(x, tangent) != VekMathOK) return false;
+  double along = 0;
+  for (int k = 0; k < 3; ++k) along += tangent[k] * (b[k] - a[k]) * speed[k] * speed[k];
+  for (int k = 0; k < 3 && along < 0; ++k) tangent[k] = -tangent[k];
+  return true;
+}
+
+bool VekProjectionPair::IsOnTrack(const VekMathSetOfPointsNDWithVectors& track, const double* x) const {
+  for (int i = 0; i + 1 < track.GetNumberOfPoints(); ++i) {
+    const double *a = track[i], *b = track[i + 1];
+    double along = 0, square = 0, away = 0;
+    for (int k = 0; k < 3; ++k) {
+      const double chord = (b[k] - a[k]) * speed[k];
+      along += chord * (x[k] - a[k]) * speed[k], square += chord * chord;
+    }
+    const double ratio = square > 0 ? std::clamp(along / square, 0., 1.) : 0;
+    for (int k = 0; k < 3; ++k) {
+      const double d = (x[k] - a[k] - ratio * (b[k] - a[k])) * speed[k];
+      away += d * d;
+    }
+    // A quarter of the chord is far beyond what the march allows between its points.
+    if (away > 0.0625 * square + resolution * resolution) continue;
+    double y[3], normal[3], offset = 0;
+    for (int k = 0; k < 3; ++k) {
+      y[k] = a[k] + ratio * (b[k] - a[k]);
+      normal[k] = (b[k] - a[k]) * speed[k] * speed[k];
+      offset -= normal[k] * x[k];
+    }
+    if (IsSamePlace(x, y)) return true;
+    if (ratio > 0 && ratio < 1 && system->SolveOnHyperPlane(domain, normal, offset, y) == VekMathOK &&
+        IsSamePlace(x, y))
+      return true;
+  }
+  return false;
+}

@@ -1,0 +1,84 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "VekCrvLimits.h"
+#include "VekMathIntervalND.h"
+#include "VekMathPoint.h"
+#include "VekMathVector.h"
+#include "VekSurLimits.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/projection/VekProjCrvSurSystem.h"
+
+class VekCurve;
+class VekGeoFactory;
+class VekMathSetOfPointsNDWithVectors;
+class VekSurface;
+class VekTolerance;
+
+// A place of a projection: the foot on the surface and the parameter of the curve, (u, v, w).
+struct VekProjectionPlace {
+  double x[3];
+};
+
+// The question: a part of a curve, a part of a surface, and how the one is projected on the other.
+class VekProjectionPair {
+ public:
+  VekProjectionPair(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve,
+                    const VekCrvLimits& onCurve, VekSurface* surface, const VekSurLimits& onSurface,
+                    const VekMathVector* direction);
+
+  VekMathPoint EvalFoot(const double* x) const;
+  VekMathPoint EvalCurve(const double* x) const;
+  double GetDistance(const double* x) const { return EvalFoot(x).DistanceTo(EvalCurve(x)); }
+  // Whether the place is a foot indeed: at a pole the equations have more solutions.
+  bool IsFoot(const double* x) const;
+  // The length in space of a step on the surface, and of one on the curve, by the speeds of the parameters.
+  double GetLengthOnSurface(const double* a, const double* b) const;
+  double GetLengthOnCurve(const double* a, const double* b) const;
+  bool IsSamePlace(const double* a, const double* b) const;
+  // The part of the domain around a place that no crease divides. A crease belongs to what begins there.
+  VekMathIntervalND GetSmoothPart(const double* x) const;
+  // The solution for a value of w near a start; false when there is none near by.
+  bool SolveAt(double w, double* x) const;
+  // The solution between two neighbours of a track, at a share of the way.
+  bool SolveBetween(const double* a, const double* b, double share, double* x) const;
+  // The unit tangent of the solutions at a place, in the sense from a to b.
+  bool GetTangent(const double* x, const double* a, const double* b, double* tangent) const;
+  bool IsOnTrack(const VekMathSetOfPointsNDWithVectors& track, const double* x) const;
+
+  VekGeoFactory* const factory;
+  const VekConfigurationRef configuration;
+  VekCurve* const curve;
+  VekSurface* const surface;
+  const VekCrvLimits onCurve;
+  const VekSurLimits onSurface;
+  const std::optional<VekMathVector> direction;
+  const VekTolerance& tolerance;
+  const double resolution;
+  VekMathIntervalND domain{3};  // it ends a little before poles
+  struct Pole {                 // a border that is one point
+    int k;                      // unknown that is constant there
+    double inside, border;      // where the domain ends, and the pole
+  };
+  std::vector<Pole> poles;
+  double speed[3];  // length in space of one unit of each unknown
+  // Where branches leap or turn sharply: unknown `k` has the value at which first derivatives jump, or, for feet of
+  // perpendiculars, second ones of the surface.
+  struct Crease {
+    int k;
+    double value;
+  };
+  std::vector<Crease> creases;
+  // Whose feet are looked for: a perpendicular on an offset surface is one on what it offsets, which is simpler.
+  const VekSurface* footSurface;
+  std::unique_ptr<VekProjCrvSurSystem> system;
+
+ private:
+  const VekSurface* FindFootSurface() const;
+  void FindPoles();
+  void FindCreases();
+  VekMathPoint EvalFootAt(double share) const;
+};

@@ -1,0 +1,216 @@
+#include "VekProjectionStarts.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCurve.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+
+namespace {
+
+constexpr long kMaxVisits = 4000000;
+constexpr double kLinear = 0.25;     // of a piece: by how much a line of solutions may bend
+constexpr double kSmallPiece = 0.5;  // resolutions: a piece of this size is one place
+constexpr double kNull = 1e-3;       // resolutions: feet that miss by less are feet
+
+double GetExtent(const VekMathVector& direction, const VekSurfacePieces::Block& block, double& middle) {
+  double reach = middle = 0;
+  for (int k = 0; k < 3; ++k) {
+    if (block.high[k] >= 1e100) return HUGE_VAL;
+    const double along = direction * block.axes[k];
+    middle += 0.5 * (block.low[k] + block.high[k]) * along;
+    reach += 0.5 * (block.high[k] - block.low[k]) * std::fabs(along);
+  }
+  return reach;
+}
+
+}  // namespace
+
+VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double maxDistance,
+                                         const std::function<void()>& checkInterrupt)
+    : pair_(pair), maxDistance_(maxDistance), surfacePieces_(*pair.footSurface->GetBasicSurface(), pair.onSurface) {
+  if (pair.direction) {
+    const VekMathVector& d = *pair.direction;
+    VekMathVector axis(0, 0, 0);
+    axis[std::fabs(d[0]) < 0.6 * d.Norm() ? 0 : 1] = 1;
+    across_[0] = d ^ axis;
+    across_[0].Normalize();
+    across_[1] = d ^ across_[0];
+    across_[1].Normalize();
+  }
+  double low[2], high[2];
+  pair.onSurface.GetExtremities(low[0], low[1], high[0], high[1]);
+  surfacePieces_.Cover(low, high);
+  surfacePieces_.Prepare();
+  curvePieces_.Set(*pair.curve, pair.onCurve);
+  if (curvePieces_.IsEmpty()) return;
+  waiting_.push_back({VekCurvePieces::kAll, VekSurfacePieces::kAll});
+  for (long visits = 1; !waiting_.empty(); ++visits) {
+    if (visits % 1024 == 0) checkInterrupt();
+    if (visits > kMaxVisits) {
+      isComplete = false;
+      TakeRest();
+      break;
+    }
+    const Pair next = waiting_.back();
+    waiting_.pop_back();
+    Treat(next);
+  }
+}
+
+// One try for each pair that is left.
+void VekProjectionStarts::TakeRest() {
+  constexpr double kMiddle[3] = {0, 0, 0};
+  for (const Pair& pair : waiting_)
+    if (pair.curve >= 0 && pair.surface >= 0)
+      AddPlace(curvePieces_.GetCell(pair.curve), surfacePieces_.GetCell(pair.surface), kMiddle);
+}
+
+void VekProjectionStarts::Halve(const Pair& pair, bool curve) {
+  int parts[2];
+  const int count = curve ? curvePieces_.Split(pair.curve, parts) : surfacePieces_.Split(pair.surface, parts);
+  for (int k = 0; k < count; ++k) waiting_.push_back(curve ? Pair{parts[k], pair.surface} : Pair{pair.curve, parts[k]});
+}
+
+// By the boxes of blocks: seen along the direction, or by the largest distance allowed.
+bool VekProjectionStarts::AreApart(const Pair& pair) const {
+  if (pair.surface >= 0 || (!pair_.direction && maxDistance_ < 0)) return false;
+  const VekSurfacePieces::Block& block = surfacePieces_.GetBlock(pair.surface);
+  const VekCurvePieces::Hull& hull =
+      pair.curve < 0 ? curvePieces_.GetBlock(pair.curve).hull : curvePieces_.GetCell(pair.curve).hull;
+  const auto isGap = [&](const VekMathVector& direction, double allowed) {
+    double middle, own = 0, reach = GetExtent(direction, block, middle);
+    for (int c = 0; c < 3; ++c) own += direction[c] * hull.middle[c], reach += std::fabs(direction[c]) * hull.half[c];
+    return std::fabs(own - middle) > reach + allowed;
+  };
+  if (pair_.direction && (isGap(across_[0], pair_.resolution) || isGap(across_[1], pair_.resolution))) return true;
+  return maxDistance_ >= 0 && std::any_of(block.axes, block.axes + 3, [&](const VekMathVector& axis) {
+           return isGap(axis, maxDistance_ + pair_.resolution);
+         });
+}
+
+void VekProjectionStarts::Treat(const Pair& pair) {
+  if (pair.surface >= 0) {  // what the limits leave out
+    const VekSurfacePieces::Cell& cell = surfacePieces_.GetCell(pair.surface);
+    for (int k = 0; k < 2; ++k)
+      if (cell.high[k] <= pair_.domain.GetMin(k) || cell.low[k] >= pair_.domain.GetMax(k)) return;
+  }
+  if (AreApart(pair)) return;
+  if (pair.curve < 0 || pair.surface < 0) return Halve(pair, pair.curve < 0 && pair.surface >= 0);
+  const VekCurvePieces::Cell on1 = curvePieces_.GetCell(pair.curve);
+  const VekSurfacePieces::Cell on2 = surfacePieces_.GetCell(pair.surface);
+  double start[3];
+  switch (Judge(on1, on2, start)) {
+    case Verdict::kNone:
+    case Verdict::kNull:
+      return;
+    case Verdict::kLine:
+      return AddPlace(on1, on2, start);
+    case Verdict::kOpen:
+      break;
+  }
+  const double sizes[2] = {on1.a.Norm() + on1.b.Norm() + on1.rest,
+                           std::max(on2.a.Norm(), on2.b.Norm()) + on2.f.Norm() + on2.GetRest()};
+  if (std::max(sizes[0], sizes[1]) <= kSmallPiece * pair_.resolution) {
+    std::fill_n(start, 3, 0.);
+    return AddPlace(on1, on2, start);
+  }
+  Halve(pair, sizes[0] > sizes[1]);
+}
+
+// Both equations over a pair, in the units in which each piece is [-1, 1]: constant + linear part in (s, t, w) + rest.
+VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Cell& on1,
+                                                        const VekSurfacePieces::Cell& on2, double start[3]) const {
+  // Of a large piece nothing is known but where it can be.
+  if (!(on2.a.SquareNorm() > 0) || !(on2.b.SquareNorm() > 0)) return Verdict::kOpen;
+  const VekMathVector gap = on1.c - on2.c;
+  const double cubic = on2.cubic[0].Norm() + on2.cubic[1].Norm() + on2.cubic[2].Norm() + on2.cubic[3].Norm();
+  const double bent =
+      on1.b.Norm() + on1.d.Norm() + on1.rest + on2.e.Norm() + on2.f.Norm() + on2.g.Norm() + cubic + on2.GetRest();
+  const auto sum = [](const VekMathVector& m, std::initializer_list<const VekMathVector*> terms) {
+    double all = 0;
+    for (const VekMathVector* term : terms) all += std::fabs(m * *term);
+    return all;
+  };
+  double rows[2][4], rest[2], unit[2];  // constant, s, t, w
+  for (int r = 0; r < 2; ++r) {
+    const VekMathVector& m = pair_.direction ? across_[r] : r == 0 ? on2.a : on2.b;
+    rows[r][0] = gap * m, rows[r][1] = -(on2.a * m), rows[r][2] = -(on2.b * m), rows[r][3] = on1.a * m;
+    unit[r] = m.Norm();
+    rest[r] =
+        sum(m, {&on1.b, &on1.d, &on2.e, &on2.f, &on2.g, &on2.cubic[0], &on2.cubic[1], &on2.cubic[2], &on2.cubic[3]}) +
+        (on1.rest + on2.GetRest()) * unit[r];
+    if (pair_.direction) continue;
+    // The tangent turns over the piece.
+    const VekMathVector turns[2] = {r == 0 ? 2 * on2.e : on2.f, r == 0 ? on2.f : 2 * on2.g};
+    rows[r][1] += gap * turns[0], rows[r][2] += gap * turns[1];
+    const VekMathVector* const c = on2.cubic;
+    const double slope = on2.GetRestOfSlope(r);
+    const VekMathVector twists[3] = {r == 0 ? 3 * c[0] : c[1], r == 0 ? 2 * c[1] : 2 * c[2], r == 0 ? c[2] : 3 * c[3]};
+    const double turn =
+        turns[0].Norm() + turns[1].Norm() + twists[0].Norm() + twists[1].Norm() + twists[2].Norm() + slope;
+    rest[r] += sum(gap, {&twists[0], &twists[1], &twists[2]}) + gap.Norm() * slope +
+               (on1.a.Norm() + on2.a.Norm() + on2.b.Norm() + bent) * turn;
+  }
+  bool isNull = true;
+  for (int r = 0; r < 2; ++r) {
+    const double linear = std::fabs(rows[r][1]) + std::fabs(rows[r][2]) + std::fabs(rows[r][3]);
+    if (std::fabs(rows[r][0]) > linear + rest[r]) return Verdict::kNone;
+    // One equation that holds everywhere leaves a region of solutions, not a curve.
+    isNull = std::fabs(rows[r][0]) + linear + rest[r] <= kNull * pair_.resolution * unit[r];
+    if (isNull) return Verdict::kNull;
+  }
+  double best = HUGE_VAL;
+  for (int free = 3; free >= 1; --free) {
+    const int i = free == 1 ? 2 : 1, j = free == 3 ? 2 : 3;
+    const double determinant = rows[0][i] * rows[1][j] - rows[0][j] * rows[1][i];
+    if (determinant == 0) continue;
+    const double inverse[2][2] = {{rows[1][j] / determinant, -rows[0][j] / determinant},
+                                  {-rows[1][i] / determinant, rows[0][i] / determinant}};
+    double at[2], slope[2], error[2];
+    for (int q = 0; q < 2; ++q) {
+      at[q] = -(inverse[q][0] * rows[0][0] + inverse[q][1] * rows[1][0]);
+      slope[q] = -(inverse[q][0] * rows[0][free] + inverse[q][1] * rows[1][free]);
+      error[q] = std::fabs(inverse[q][0]) * rest[0] + std::fabs(inverse[q][1]) * rest[1];
+    }
+    // The stretch of the free unknown over which both others stay inside.
+    double low = -1, high = 1;
+    for (int q = 0; q < 2; ++q) {
+      const double reach = 1 + error[q];
+      if (std::fabs(at[q]) > reach + std::fabs(slope[q])) return Verdict::kNone;
+      if (slope[q] == 0) continue;
+      const double ends[2] = {(-reach - at[q]) / slope[q], (reach - at[q]) / slope[q]};
+      low = std::max(low, std::min(ends[0], ends[1])), high = std::min(high, std::max(ends[0], ends[1]));
+    }
+    if (low > high) return Verdict::kNone;
+    const double worst = std::max(error[0], error[1]);
+    if (worst >= best) continue;
+    best = worst;
+    const double middle = 0.5 * (low + high);
+    start[free - 1] = middle, start[i - 1] = at[0] + slope[0] * middle, start[j - 1] = at[1] + slope[1] * middle;
+  }
+  return best <= kLinear ? Verdict::kLine : Verdict::kOpen;
+}
+
+void VekProjectionStarts::AddPlace(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2,
+                                   const double start[3]) {
+  const VekMathIntervalND& domain = pair_.domain;
+  double x[3];
+  for (int k = 0; k < 2; ++k) x[k] = on2.middle[k] + std::clamp(start[k], -1., 1.) * on2.half[k];
+  const double shift = pair_.curve->CreateParam(on1.middle, on1.arc).GetParam();
+  x[2] = shift + std::clamp(start[2], -1., 1.) * on1.half;
+  for (int k = 0; k < 3; ++k) x[k] = std::clamp(x[k], domain.GetMin(k), domain.GetMax(k));
+  // Orthogonal to the line of solutions there.
+  double tangent[3], offset = 0, from[3];
+  std::copy_n(x, 3, from);
+  if (pair_.system->EvalTangent(x, tangent) != VekMathOK) return;
+  for (int k = 0; k < 3; ++k) offset -= tangent[k] * x[k];
+  if (pair_.system->SolveOnHyperPlane(domain, tangent, offset, x) != VekMathOK) return;
+  // What lies farther off belongs to another pair.
+  constexpr double kShared = 1;
+  const double half[3] = {on2.half[0], on2.half[1], on1.half};
+  for (int k = 0; k < 3; ++k)
+    if (std::fabs(x[k] - from[k]) > (1 + kShared) * half[k]) return;
+  if (pair_.IsFoot(x)) places.push_back({{x[0], x[1], x[2]}});
+}

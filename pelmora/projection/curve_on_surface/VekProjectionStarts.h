@@ -1,0 +1,40 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "VekProjectionPair.h"
+#include "pelmora/framework/VekCurvePieces.h"
+#include "pelmora/framework/VekSurfacePieces.h"
+
+// Finds places on every branch of a projection.
+//
+// Pieces of the curve and of the surface are paired. A pair is dropped when both equations, bounded over it, cannot be
+// null together. Where they are nearly linear there is one line of solutions at most: a place in its middle is given
+// out. Everything else is halved. So branches are found that touch neither an end of the curve nor a border.
+class VekProjectionStarts {
+ public:
+  VekProjectionStarts(const VekProjectionPair& pair, double maxDistance, const std::function<void()>& checkInterrupt);
+
+  std::vector<VekProjectionPlace> places;  // solutions
+  bool isComplete = true;                  // false: the work allowed ended before
+
+ private:
+  struct Pair {
+    int curve, surface;
+  };
+  enum class Verdict { kNone, kLine, kNull, kOpen };
+  bool AreApart(const Pair& pair) const;
+  Verdict Judge(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, double start[3]) const;
+  void TakeRest();
+  void Treat(const Pair& pair);
+  void Halve(const Pair& pair, bool curve);
+  void AddPlace(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, const double start[3]);
+
+  const VekProjectionPair& pair_;
+  const double maxDistance_;  // negative: none
+  VekMathVector across_[2];   // orthogonal to the direction
+  VekCurvePieces curvePieces_;
+  VekSurfacePieces surfacePieces_;
+  std::vector<Pair> waiting_;
+};

@@ -1,0 +1,272 @@
+#include "VekProjectionTracks.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekMathAttrDecomposition.h"
+#include "VekMathAttrDoubleArray.h"
+#include "VekMathAttrList.h"
+#include "VekMathAttrRepartition.h"
+#include "VekMathAttrString.h"
+
+namespace {
+
+constexpr double kSag = 30;  // resolutions between a chord and the branch: arcs are exact whatever the chords
+constexpr int kHalvings = 50;
+
+using Track = VekMathSetOfPointsNDWithVectors;
+
+void AddReversed(const Track& from, Track& to) {
+  for (int i = from.GetNumberOfPoints() - 1; i >= 0; --i) {
+    double vector[3];
+    from.GetVector(i, vector);
+    for (double& value : vector) value = -value;
+    to.AddPointWithVector(from[i], vector);
+  }
+}
+
+// The place between two neighbours of a track where a quantity of place and tangent changes its sign, which is given
+// for the first one: at a jump of derivatives the place itself answers for one side only.
+template <class Quantity>
+bool FindChange(const VekProjectionPair& pair, const double* a, const double* b, const Quantity& quantity, double sign,
+                double* x, double* tangent) {
+  double low = 0, high = 1;
+  std::copy_n(a, 3, x);
+  if (!pair.GetTangent(a, a, b, tangent)) return false;
+  for (int i = 0; i < kHalvings; ++i) {
+    const double middle = 0.5 * (low + high);
+    double y[3], t[3];
+    if (!pair.SolveBetween(a, b, middle, y) || !pair.GetTangent(y, a, b, t)) return i > 0;
+    std::copy_n(y, 3, x), std::copy_n(t, 3, tangent);
+    (quantity(y, t) * sign > 0 ? low : high) = middle;
+  }
+  return true;
+}
+
+// Cuts where the quantity changes its sign from one point to the next.
+template <class Quantity>
+std::vector<VekProjectionTrack> CutAtChanges(const VekProjectionPair& pair, const Track& track,
+                                             const Quantity& quantity) {
+  std::vector<VekProjectionTrack> pieces;
+  auto piece = std::make_unique<Track>(3);
+  double former = 0;
+  for (int i = 0; i < track.GetNumberOfPoints(); ++i) {
+    double vector[3], x[3], tangent[3];
+    track.GetVector(i, vector);
+    const double value = quantity(track[i], vector);
+    if (value * former < 0 && FindChange(pair, track[i - 1], track[i], quantity, former, x, tangent)) {
+      piece->AddPointWithVector(x, tangent);
+      pieces.push_back(std::move(piece));
+      piece = std::make_unique<Track>(3);
+      piece->AddPointWithVector(x, tangent);
+    }
+    piece->AddPointWithVector(track[i], vector);
+    if (value != 0) former = value;
+  }
+  pieces.push_back(std::move(piece));
+  return pieces;
+}
+
+}  // namespace
+
+std::vector<VekProjectionTrack> VekMarchProjection(const VekProjectionPair& pair, const VekProjectionPlace& start) {
+  const VekMathIntervalND part = pair.GetSmoothPart(start.x);
+  const double widths[2] = {std::hypot(pair.domain.GetInterval(0).Length() * pair.speed[0],
+                                       pair.domain.GetInterval(1).Length() * pair.speed[1]),
+                            pair.domain.GetInterval(2).Length() * pair.speed[2]};
+  constexpr int kGroups[2] = {2, 1};
+  VekMathAttrString singularity("VekMathSingularity", 1), vectors("WithVectors", 1),
+      incomplete("VekMathAcceptNonCompleteSetStrong", 1);
+  VekMathAttrDecomposition decomposition(2, kGroups);
+  VekMathAttrRepartition repartition(kSag * pair.resolution, 1e-3 * pair.resolution,
+                                     0.1 * std::min(widths[0], widths[1]));
+  VekMathAttrDoubleArray distortion("VekMathParamDistortion", 3, pair.speed, 1);
+  VekMathAttrList list;
+  list.AddAttribute(singularity), list.AddAttribute(vectors), list.AddAttribute(incomplete);
+  list.AddAttribute(decomposition), list.AddAttribute(repartition), list.AddAttribute(distortion);
+
+  int n = 1, capacity = 1;
+  auto* branches = new VekMathSetOfPointsND* [1] { nullptr };
+  const VekMathDiagnostic done = pair.system->CleverSolve(part, n, capacity, start.x, nullptr, branches, &list);
+  std::vector<VekProjectionTrack> tracks;
+  for (int i = 0; i < n; ++i) {
+    std::unique_ptr<VekMathSetOfPointsND> branch(branches[i]);
+    auto* const track = dynamic_cast<Track*>(branch.get());
+    if (done != VekMathOK || !track || track->GetNumberOfPoints() < 2) continue;
+    branch.release();
+    tracks.emplace_back(track);
+  }
+  delete[] branches;
+  return tracks;
+}
+
+std::vector<VekProjectionTrack> VekCutAtFolds(const VekProjectionPair& pair, const VekProjectionTrack& track) {
+  std::vector<VekProjectionTrack> pieces =
+      CutAtChanges(pair, *track, [](const double*, const double* tangent) { return tangent[2]; });
+  // A closed branch starts somewhere between two folds.
+  const double *first = (*pieces.front())[0], *last = (*pieces.back())[pieces.back()->GetNumberOfPoints() - 1];
+  if (pieces.size() > 2 && std::equal(first, first + 3, last)) {
+    pieces.back()->AddSet(*pieces.front(), 1);
+    pieces.front() = std::move(pieces.back());
+    pieces.pop_back();
+  }
+  for (VekProjectionTrack& piece : pieces) {
+    if ((*piece)[0][2] <= (*piece)[piece->GetNumberOfPoints() - 1][2]) continue;
+    auto turned = std::make_unique<Track>(3);
+    AddReversed(*piece, *turned);
+    piece = std::move(turned);
+  }
+  return pieces;
+}
+
+void VekJoinTracks(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks) {
+  constexpr double kCorner = 1e-3;  // sine that arcs can smooth out
+  const auto goesOn = [&](const Track& a, const Track& b) {
+    const int last = a.GetNumberOfPoints() - 1;
+    double before[3], after[3], products[3] = {};
+    for (int k = 0; k < 3; ++k)
+      if (std::fabs(a[last][k] - b[0][k]) * pair.speed[k] > 1e-3 * pair.resolution) return false;
+    a.GetVector(last, before), b.GetVector(0, after);
+    for (int k = 0; k < 3; ++k) {
+      const double s = pair.speed[k] * pair.speed[k];
+      products[0] += before[k] * before[k] * s, products[1] += before[k] * after[k] * s,
+          products[2] += after[k] * after[k] * s;
+    }
+    return products[1] > 0 &&
+           products[0] * products[2] - products[1] * products[1] <= kCorner * kCorner * products[0] * products[2];
+  };
+  for (size_t i = 0; i < tracks.size(); ++i)
+    for (size_t j = 0; j < tracks.size(); ++j) {
+      if (i == j || !tracks[i] || !tracks[j] || !goesOn(*tracks[i], *tracks[j])) continue;
+      tracks[i]->AddSet(*tracks[j], 1);
+      tracks[j].reset();
+      j = static_cast<size_t>(-1);  // what follows may stand before
+    }
+  std::erase(tracks, nullptr);
+}
+
+std::vector<VekProjectionTrack> VekCutAtCusps(const VekProjectionPair& pair, const VekProjectionTrack& track) {
+  // There the tangent in the parameter plane changes its sense: it is compared with the one before.
+  std::vector<VekProjectionTrack> pieces;
+  auto piece = std::make_unique<Track>(3);
+  double former[3] = {};
+  for (int i = 0; i < track->GetNumberOfPoints(); ++i) {
+    double vector[3], x[3], tangent[3];
+    track->GetVector(i, vector);
+    const auto along = [&](const double*, const double* t) {
+      return t[0] * former[0] * pair.speed[0] * pair.speed[0] + t[1] * former[1] * pair.speed[1] * pair.speed[1];
+    };
+    if (i > 0 && along(nullptr, vector) < 0 && FindChange(pair, (*track)[i - 1], (*track)[i], along, 1, x, tangent) &&
+        std::hypot(tangent[0] * pair.speed[0], tangent[1] * pair.speed[1]) <
+            1e-3 * std::fabs(tangent[2]) * pair.speed[2]) {
+      piece->AddPointWithVector(x, tangent);
+      pieces.push_back(std::move(piece));
+      piece = std::make_unique<Track>(3);
+      piece->AddPointWithVector(x, tangent);
+    }
+    piece->AddPointWithVector((*track)[i], vector);
+    std::copy_n(vector, 3, former);
+  }
+  pieces.push_back(std::move(piece));
+  return pieces;
+}
+
+bool VekEvalTrack(const VekProjectionPair& pair, const Track& track, double w, double* x) {
+  int i = 0;
+  const int last = track.GetNumberOfPoints() - 1;
+  while (i + 1 < last && track[i + 1][2] < w) ++i;
+  const double *a = track[i], *b = track[i + 1];
+  for (const double* end : {a, b})
+    if (end[2] == w) return std::copy_n(end, 3, x), true;
+  const double step = b[2] - a[2], share = step > 0 ? std::clamp((w - a[2]) / step, 0., 1.) : 0;
+  for (int k = 0; k < 3; ++k) x[k] = std::lerp(a[k], b[k], share);
+  if (pair.SolveAt(w, x)) return true;
+  // Beside a fold the way along the chord is the safe one.
+  double low = 0, high = 1;
+  for (int k = 0; k < kHalvings; ++k) {
+    const double middle = 0.5 * (low + high);
+    if (!pair.SolveBetween(a, b, middle, x)) return false;
+    (x[2] < w ? low : high) = middle;
+  }
+  return true;
+}
+
+VekProjectionTrack VekCutTrack(const VekProjectionPair& pair, const VekProjectionTrack& track, double low,
+                               double high) {
+  const int n = track->GetNumberOfPoints();
+  auto piece = std::make_unique<Track>(3);
+  const auto addCut = [&](double w) {
+    double x[3], tangent[3];
+    if (VekEvalTrack(pair, *track, w, x) && pair.GetTangent(x, (*track)[0], (*track)[n - 1], tangent)) {
+      if (tangent[2] < 0)
+        for (double& value : tangent) value = -value;
+      piece->AddPointWithVector(x, tangent);
+    }
+  };
+  if (low > (*track)[0][2]) addCut(low);
+  for (int i = 0; i < n; ++i) {
+    const double w = (*track)[i][2];
+    if (w < low || w > high || (w == low && low > (*track)[0][2]) || (w == high && high < (*track)[n - 1][2])) continue;
+    double vector[3];
+    track->GetVector(i, vector);
+    piece->AddPointWithVector((*track)[i], vector);
+  }
+  if (high < (*track)[n - 1][2]) addCut(high);
+  return piece->GetNumberOfPoints() > 1 ? std::move(piece) : nullptr;
+}
+
+std::vector<VekProjectionTrack> VekKeepClosest(const VekProjectionPair& pair,
+                                               const std::vector<VekProjectionTrack>& tracks) {
+  constexpr int kSamples = 8;  // between two places of any track
+  const auto getDistance = [&](size_t i, double w) {
+    const Track& track = *tracks[i];
+    double x[3];
+    if (w < track[0][2] || w > track[track.GetNumberOfPoints() - 1][2] || !VekEvalTrack(pair, track, w, x))
+      return HUGE_VAL;
+    return pair.GetDistance(x);
+  };
+  std::vector<double> stations;
+  for (const VekProjectionTrack& track : tracks)
+    for (int i = 0; i < track->GetNumberOfPoints(); ++i) stations.push_back((*track)[i][2]);
+  std::sort(stations.begin(), stations.end());
+  stations.erase(std::unique(stations.begin(), stations.end()), stations.end());
+
+  constexpr size_t kNone = static_cast<size_t>(-1);
+  const auto getNearest = [&](double w) {
+    size_t nearest = kNone;
+    double best = HUGE_VAL;
+    for (size_t i = 0; i < tracks.size(); ++i)
+      if (const double distance = getDistance(i, w); distance < best) best = distance, nearest = i;
+    return nearest;
+  };
+  std::vector<VekProjectionTrack> kept;
+  size_t current = kNone;
+  double from = 0, at = 0;
+  const auto close = [&](double to) {
+    if (current == kNone || to <= from) return;
+    if (VekProjectionTrack piece = VekCutTrack(pair, tracks[current], from, to)) kept.push_back(std::move(piece));
+  };
+  for (size_t s = 0; s + 1 < stations.size(); ++s)
+    for (int k = 0; k < kSamples; ++k) {
+      const double w = std::lerp(stations[s], stations[s + 1], (k + 0.5) / kSamples);
+      const size_t nearest = getNearest(w);
+      if (nearest != current) {
+        // Ends of tracks are stations; anywhere else two distances are equal.
+        double cut = k == 0 ? stations[s] : w;
+        double low = at, high = w;
+        if (current != kNone && nearest != kNone && std::isfinite(getDistance(current, w)) &&
+            std::isfinite(getDistance(nearest, at))) {
+          for (int i = 0; i < kHalvings; ++i) {
+            const double middle = 0.5 * (low + high);
+            (getDistance(current, middle) <= getDistance(nearest, middle) ? low : high) = middle;
+          }
+          cut = high;
+        }
+        close(cut);
+        current = nearest, from = cut;
+      }
+      at = w;
+    }
+  if (!stations.empty()) close(stations.back());
+  return kept;
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekProjectionPair.h"
+
+// Places (u, v, w) along a branch, with the tangents there.
+using VekProjectionTrack = std::unique_ptr<VekMathSetOfPointsNDWithVectors>;
+
+// Both ways from a place on a branch, as far as the branch is smooth.
+std::vector<VekProjectionTrack> VekMarchProjection(const VekProjectionPair& pair, const VekProjectionPlace& start);
+
+// The pieces of a track along which the curve's parameter does not turn back, each in its increasing sense.
+std::vector<VekProjectionTrack> VekCutAtFolds(const VekProjectionPair& pair, const VekProjectionTrack& track);
+
+// Joins increasing tracks that go on in each other without a corner.
+void VekJoinTracks(const VekProjectionPair& pair, std::vector<VekProjectionTrack>& tracks);
+
+// The pieces between the cusps of the projection, where it stands still and turns back.
+std::vector<VekProjectionTrack> VekCutAtCusps(const VekProjectionPair& pair, const VekProjectionTrack& track);
+
+// The place of a track, in increasing sense, for a parameter of the curve within its range. False when it is lost.
+bool VekEvalTrack(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& track, double w, double* x);
+
+// The part of a track, in increasing sense, between two parameters of the curve; null when nothing is left.
+VekProjectionTrack VekCutTrack(const VekProjectionPair& pair, const VekProjectionTrack& track, double low, double high);
+
+// What remains of each track where it is the nearest of all.
+std::vector<VekProjectionTrack> VekKeepClosest(const VekProjectionPair& pair,
+                                               const std::vector<VekProjectionTrack>& tracks);

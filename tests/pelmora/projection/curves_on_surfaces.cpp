@@ -1,0 +1,204 @@
+// Projections of random curves on random surfaces of all kinds, point by point, against feet found by a dense search.
+// PELMORA_LONG_RUN=100 tries that many of each kind of surface; PELMORA_KIND picks kinds.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <cstdlib>
+#include <memory>
+
+#include "DenseSurface.h"
+#include "RandomCurves.h"
+#include "RandomSurfaces.h"
+#include "ReplayChecks.h"
+#include "RunLength.h"
+#include "TestModel.h"
+#include "VekCartesianPoint.h"
+#include "VekCircle.h"
+#include "VekCylinder.h"
+#include "VekLine.h"
+#include "VekMapX.h"
+#include "VekMathAxis.h"
+#include "VekMathDirection.h"
+#include "VekMathPlane.h"
+#include "VekPCurve.h"
+#include "VekPlane.h"
+#include "VekSurface.h"
+#include "pelmora/distance/VekProjectionPtSurImp.h"
+#include "pelmora/factories/ProjectionFactories.h"
+#include "pelmora/framework/VekGeoOpeInputError.h"
+#include "pelmora/projection/VekProjectionCrvSurGen.h"
+
+namespace {
+
+struct Tally {
+  int curves = 0, feet = 0, missed = 0, wrong = 0;
+  double time = 0;
+};
+
+// Where the results say that a place of the curve projects.
+std::vector<VekMathPoint> GetImages(VekProjectionCrvSurGen& op, const VekCurve* curve, double w) {
+  std::vector<VekMathPoint> images;
+  const VekCrvParam at = curve->CreateParam(w);
+  VekCrvLimits limits;
+  op.BeginningPoint();
+  for (op.BeginningCurve(); op.NextCurve();) {
+    op.GetLimitsOnCurve(limits);
+    if (!limits.IsContaining(at)) continue;
+    VekCrvParam on;
+    op.GetMappingParam(at, on);
+    images.push_back(op.GetPCurve()->EvalPoint(on));
+  }
+  op.BeginningCurve();
+  for (op.BeginningPoint(); op.NextPoint();) {
+    op.GetLimitsOnCurve(limits);
+    if (limits.IsContaining(at, 1e-6)) images.push_back(op.GetCartesianPoint()->GetMathPoint());
+  }
+  return images;
+}
+
+void Compare(const std::string& kind, unsigned seed, bool hasDirection, Tally& tally) {
+  TestModel model;
+  RandomSurfaces surfaces(model.factory, seed);
+  RandomCurves curves(model.factory, seed + 1000, 60);
+  VekSurface* const surface = surfaces.Make(kind);
+  static const std::vector<std::string> kinds = {"line", "circle", "NURBS", "ellipse", "helix", "spline"};
+  const std::string& curveKind = kinds[seed % kinds.size()];
+  VekCurve* const curve = curves.Make(curveKind);
+  const VekMathDirection direction(surfaces.Direction());
+  const VekCrvLimits limits = curve->GetLimits();
+  const VekSurLimits area = surface->GetLimits();
+  VekProjectionCrvSurGen op(model.factory, model.newest, surface, area, curve, limits,
+                            hasDirection ? &direction : nullptr);
+  const auto start = std::chrono::steady_clock::now();
+  op.Run();
+  tally.time += std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+  tally.curves += op.GetNumberOfCurves();
+  const DenseSurface dense(surface, area);
+  const auto tell = [&](const char* what, double w, double by) {
+    if (std::getenv("PELMORA_TELL"))
+      std::printf("%s, %s %u: %s at %g by %g\n", kind.c_str(), curveKind.c_str(), seed, what, w, by);
+  };
+  for (int i = 1; i < 12; ++i) {
+    const double w = std::lerp(limits.GetLowParam(), limits.GetHighParam(), i / 12.);
+    const VekMathPoint point = curve->EvalPoint(curve->CreateParam(w));
+    const std::vector<VekMathPoint> images = GetImages(op, curve, w);
+    for (const VekMathPoint& image : images) {
+      VekSurParam on;
+      VekMathVector along = direction;
+      const VekMathVector gap = point - image;
+      if (!hasDirection && (surface->InvertPoint(image, on) == 0 || !surface->EvalNormal(on, along))) continue;
+      const double miss = (gap ^ along).Norm();
+      if (miss > 1e-2) ++tally.wrong, tell("wrong", w, miss);
+    }
+    std::vector<VekMathPoint> feet;
+    if (hasDirection) {  // where the line through the point meets the surface
+      VekProjectionPtSurImp line(model.factory, model.newest, point, surface, &direction);
+      line.Run();
+      while (line.NextPoint()) feet.push_back(surface->EvalPoint(line.GetSurParam()));
+    } else {
+      const std::vector<DensePlace> all = dense.FindFeet(point);
+      for (const DensePlace& foot : all) {
+        // Where a branch turns back, places beside it are nearly feet.
+        VekMathVector normal;
+        const VekMathVector gap = point - foot.point;
+        if (all.size() <= 20 && foot.isSharp && surface->EvalNormal(surface->CreateParam(foot.u, foot.v), normal) &&
+            (gap ^ normal).Norm() <= 1e-6 * (1 + gap.Norm()))
+          feet.push_back(foot.point);
+      }
+    }
+    for (const VekMathPoint& foot : feet) {
+      double best = HUGE_VAL;
+      for (const VekMathPoint& image : images) best = std::min(best, image.DistanceTo(foot));
+      ++tally.feet;
+      if (best > 5e-3) ++tally.missed, tell("missed", w, best);
+    }
+  }
+}
+
+void CompareAll(bool hasDirection, int runs) {
+  Tally sum;
+  for (const std::string& kind : RandomSurfaces::Kinds()) {
+    if (!IsWanted(kind)) continue;
+    Tally tally;
+    for (unsigned seed = 0; seed < static_cast<unsigned>(runs); ++seed) Compare(kind, seed, hasDirection, tally);
+    if (runs > 4)
+      std::printf("%-16s curves %4d feet %5d missed %4d wrong %4d  %.1f ms\n", kind.c_str(), tally.curves, tally.feet,
+                  tally.missed, tally.wrong, 1e3 * tally.time / runs);
+    sum.feet += tally.feet, sum.missed += tally.missed, sum.wrong += tally.wrong;
+  }
+  EXPECT_GT(sum.feet, 20);
+  EXPECT_EQ(sum.missed, 0);
+  EXPECT_EQ(sum.wrong, 0);
+}
+
+}  // namespace
+
+TEST(CurvesOnSurfaces, AllFeetAlongTheNormal) { CompareAll(false, RunLength(4)); }
+TEST(CurvesOnSurfaces, AllPlacesAlongADirection) { CompareAll(true, RunLength(3)); }
+
+// A line passes a cylinder at a distance: it has a nearest and a farthest foot everywhere.
+TEST(CurvesOnSurfaces, OptionsAndResults) {
+  TestModel model;
+  VekGeoFactory* const factory = model.factory;
+  const VekMathAxis axis(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  VekSurface* const cylinder = factory->CreateCylinder(axis, 10, -50, 50, 0, 2 * std::acos(-1.0));
+  VekCurve* const line = factory->CreateLine(VekMathPoint(-30, 20, 0), VekMathPoint(30, 20, 5));
+  VekProjectionCrvSurGen op(factory, model.newest, line, cylinder);
+  EXPECT_THROW(op.GetPCurve(), VekGeoOpeInputError::ThrowSmartPtr);
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfCurves(), 2);
+  op.SetClosestProjection();
+  op.Run();
+  ASSERT_EQ(op.GetNumberOfCurves(), 1);
+  ASSERT_TRUE(op.NextCurve());
+  EXPECT_TRUE(op.IsComplete());
+  EXPECT_FALSE(op.IsCompletelyOnSurface());
+  EXPECT_NEAR(op.GetDistance(), std::hypot(30, 20) - 10, 1e-6);
+  // The mapping runs evenly ahead and leads to the feet.
+  const std::unique_ptr<VekMapX> map(op.GetMapX());
+  const VekPCurve* const image = op.GetPCurve();
+  double former = -1;
+  for (int i = 0; i <= 20; ++i) {
+    const VekCrvParam at =
+        line->CreateParam(std::lerp(line->GetLimits().GetLowParam(), line->GetLimits().GetHighParam(), i / 20.));
+    VekCrvParam on;
+    ASSERT_EQ(map->GetEquivalentParam(line, at, on), 0);
+    EXPECT_GT(on.GetParam(), former);
+    former = on.GetParam();
+    const VekMathPoint p = line->EvalPoint(at), foot = image->EvalPoint(on);
+    const double r = std::hypot(p[0], p[1]);
+    EXPECT_LT(foot.DistanceTo(VekMathPoint(10 * p[0] / r, 10 * p[1] / r, p[2])), 1e-3);
+  }
+  op.SetMaxDistance(5);
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfCurves(), 0);
+
+  // Along the normal of a plane a line shrinks to a point, and a circle keeps its shape.
+  VekSurface* const plane = factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
+  VekCurve* const upright = factory->CreateLine(VekMathPoint(1, 2, 3), VekMathPoint(1, 2, 9));
+  const std::unique_ptr<VekProjectionCrvSur> dot(
+      VekCreateProjection(factory, model.newest, upright, nullptr, plane, nullptr, nullptr, VekSkillRunNow));
+  EXPECT_EQ(dot->GetNumberOfCurves(), 0);
+  ASSERT_EQ(dot->GetNumberOfPoints(), 1);
+  dot->NextPoint();
+  EXPECT_TRUE(dot->IsComplete());
+  EXPECT_LT(dot->GetCartesianPoint()->GetMathPoint().DistanceTo(VekMathPoint(1, 2, 0)), 1e-6);
+  VekCurve* const circle = factory->CreateCircle(5, VekMathPlane(VekMathPoint(0, 0, 4), VekMathVector(0, 0, 1)));
+  const VekMathDirection up(0, 0, 1);
+  const std::unique_ptr<VekProjectionCrvSur> round(
+      VekCreateProjection(factory, model.newest, circle, nullptr, plane, nullptr, &up, VekSkillRunNow));
+  ASSERT_TRUE(round->NextCurve());
+  EXPECT_TRUE(round->IsComplete());
+  EXPECT_NEAR(round->GetDistance(), 4, 1e-9);
+  EXPECT_TRUE(round->GetPCurve()->HasMathCurve());
+  EXPECT_THROW(VekCreateProjection(factory, model.newest, static_cast<VekCurve*>(nullptr), nullptr, plane, nullptr,
+                                   nullptr, VekSkillRunNow),
+               VekGeoOpeInputError::ThrowSmartPtr);
+
+  CheckReplay("VekProjectionCrvSurGen", [&](bool isFirst) {
+    VekProjectionCrvSurGen recorded(factory, model.newest, isFirst ? line : upright, cylinder);
+    recorded.Run();
+  });
+}
