@@ -51,15 +51,6 @@
                                                               VekSkillValue) {
   VekNotBuiltYet("VekIntersectionSurSur");
 }
-[[gnu::weak]] VekIntersectionSurSur* VekCreateIntersectionWithInits(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                    const VekSurface*, const VekSurface*,
-                                                                    VekSkillValue) {
-  VekNotBuiltYet("VekIntersectionSurSur");
-}
-[[gnu::weak]] VekIntersectionSurSur* CreateIntersectionWithInits(VekGeoFactory*, const VekSurface*, const VekSurface*,
-                                                                 VekSkillValue) {
-  VekNotBuiltYet("VekIntersectionSurSur");
-}
 [[gnu::weak]] VekIntersectionTriSur* VekCreateIntersectionTriSur(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                  const VekSurface*, const VekSurface*,
                                                                  const VekSurface*, VekSkillValue) {
@@ -68,12 +59,6 @@
 [[gnu::weak]] VekIntersectionTriSur* CreateIntersectionTriSur(VekGeoFactory*, const VekSurface*, const VekSurface*,
                                                               const VekSurface*, VekSkillValue) {
   VekNotBuiltYet("VekIntersectionTriSurImp");
-}
-[[gnu::weak]] VekIntersectionSurSurWithInits* VekCreateIntersectionSurSurWithInits(VekGeoFactory*,
-                                                                                   VekSoftwareConfiguration*,
-                                                                                   const VekSurface*,
-                                                                                   const VekSurface*) {
-  VekNotBuiltYet("VekIntersectionSurSurWithInits");
 }
 [[gnu::weak]] VekIntersectionSurSurTg* VekCreateIntersectionSurSurTg(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                      const VekSurface*, const VekSurface*,

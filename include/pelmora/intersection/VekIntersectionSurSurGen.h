@@ -218,6 +218,7 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   void CleanCurveInSurface();
   // Across seams, too, one of two curves goes; regions need both.
   void CleanCurveSolutions(bool acrossSeams);
+  void TurnCurvesToCircles();
   void CleanPointSolutions();
 
   // The question, made when first asked for and constant until Reset.

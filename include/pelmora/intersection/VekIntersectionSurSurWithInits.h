@@ -1,14 +1,23 @@
 #pragma once
 
+#include <memory>
+
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
 class VekCrvLimits;
 class VekMathSetOfPointsNDWithVectors;
 class VekMathVector;
+struct VekSurSurInits;
 
-// The intersection of two surfaces through starting points, along guides, on the side asked for.
+// The intersection of two surfaces through starting points, on the side asked for, and nothing else of it.
 //
-// Without any of these it answers like its base. Limits are given first, then the starting points, then the options
+// A starting point is a pair of parameters. It may have a tangent (du1, dv1, du2, dv2), which chooses the branch, and a
+// sign, which chooses the way: Positive leaves it along the tangent, or without one along the product of the normals of
+// the first and the second surface; Negative leaves it the other way, Exit not at all. Without a sign the branch is
+// followed both ways. Curves end at the next starting point, at a border, where the surfaces touch, and at creases,
+// beyond which they go on as another curve.
+//
+// Without starting points it answers like its base. Limits are given first, then the starting points, then the options
 // that speak of them.
 class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurSurGen {
  public:
@@ -24,6 +33,20 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
   VekIntersectionSurSurWithInits(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* first,
                                  VekSurface* second);
   ~VekIntersectionSurSurWithInits() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
+  // One starting point for each pair of parameters; signs and tangents may be null. Empty sets keep the former ones.
+  void SetStartingPoints(const VekSetOfSurParams& onFirst, const VekSetOfSurParams& onSecond,
+                         const VekIntersectionSign* signs, const double* tangents, uchar searchLoops) override;
+  void SetLimits(VekSurLimits* first, VekSurLimits* second) override;  // not after starting points
+  void SetNonCutting(uchar on) override;                               // curves go on through starting points
+  void SetOnlyBetweenInits(uchar on) override;                         // no curves that end elsewhere
+  void SetConvergeInit(uchar on) override;                             // moves starts that lie beside the intersection
+  void SetTangentSol(uchar on) override;
+  void SetIntersectionSpec(VekIntersectionSpec spec, int version) override;
+  void SetTemporaryG2FilletMode(uchar on) override;
+  uchar GetTemporaryG2FilletMode() override;
 
   // --- Places (u1, v1, u2, v2)
   virtual ReconvStatus ReconvergeStartingPoint(double* uvrs, VekIntersectionSign sign);
@@ -61,13 +84,42 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
                        const VekCrvLimits* limits2, short orientation, double tolerance, short start, short end,
                        const double* qualityTolerance, short retry);
 
-  // --- Results of the march through the starting points
+  // --- Results of the march through the starting points. Every curve has a list of the starting points that it meets,
+  // in its order, by their rank; an end elsewhere has a number of its own, beyond these ranks.
+  VekMathSetOfLongs* GetExitNumero() override;
+  void GetExitPoint(int number, VekCrvParam& param) override;
+  void GetExitPoints(VekSetOfCrvParams*& params) override;      // one for each number; the caller's
+  void GetSingularPoints(VekSetOfCrvParams*& params) override;  // ends where the surfaces touch; the caller's
+  VekMathSetOfPointsND* GetInitPoints() override;               // where the starting points were taken to lie
+  bool SwitchToCurve(const VekEdgeCurve* edge);                 // makes the curve of this edge curve the current one
   VekMathSetOfPointsNDWithVectors* GetResult();
   bool AreThereSingularities();
   bool CheckStartOnNonInitSingularity();
   bool CheckStopOnNonInitSingularity();
   int GetMarchingDiagnostic() const;
 
+  const VekString* GetOperatorId() override;
+  VekGeoOpTimer* GetTimer() override;
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
  protected:
+  void Run2() override;
+  void Reset() override;
+  void MultiMarching() override;
+  int CleanSolutions() override;
+  void ComputeIndexes() override;
+  void ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale) override;
   uchar IsSurSurGenOperator() override { return 0; }
+
+ private:
+  void InitializeStartingPoints();
+  void ComputeTangents();
+  void MarchFrom(size_t init, const double* tangent, bool bothWays);
+  void KeepBetweenInits();
+  void CheckGuided(const char* getter);  // InvalidGetUse without starting points or a current curve
+
+  std::unique_ptr<VekSurSurInits> inits_;  // never null
 };

@@ -2,15 +2,15 @@
 #include "VekSurface.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekRaiseInput.h"
-#include "pelmora/intersection/VekIntersectionSurSurGen.h"
+#include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
 
 VekIntersectionSurSur* VekCreateIntersection(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                              const VekSurface* first, const VekSurface* second, VekSkillValue skill) {
   if (VekIsMissing(first, second)) VekRaiseInput(VekGeoOpeInputError::NULLPointer, "VekIntersection", "VekSurface");
   if (first == second) VekRaiseInput(VekGeoOpeInputError::SameArgument, "Intersection", "VekSurface");
   if (VekReportMissing(factory)) return nullptr;
-  return VekFinishOperator(new VekIntersectionSurSurGen(factory, configuration, const_cast<VekSurface*>(first),
-                                                        const_cast<VekSurface*>(second)),
+  return VekFinishOperator(new VekIntersectionSurSurWithInits(factory, configuration, const_cast<VekSurface*>(first),
+                                                              const_cast<VekSurface*>(second)),
                            skill);
 }
 

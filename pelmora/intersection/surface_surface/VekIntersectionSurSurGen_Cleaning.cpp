@@ -51,6 +51,7 @@ bool PassesThrough(VekSurSurResultCurve& curve, const double* x) {
 
 int VekIntersectionSurSurGen::CleanSolutions() {
   CleanCurveSolutions(true);
+  TurnCurvesToCircles();
   CleanPointSolutions();
   return 1;
 }
@@ -90,6 +91,9 @@ void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
     if (isRedundant) state_->curves[i]->_RemovalMark = 1;
   }
   RemoveRedundantCurves();
+}
+
+void VekIntersectionSurSurGen::TurnCurvesToCircles() {
   for (const VekSurSurCurveRef& curve : state_->curves) curve->TurnToCircle();
 }
 

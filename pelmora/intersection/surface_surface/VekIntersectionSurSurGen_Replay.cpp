@@ -1,7 +1,5 @@
 // Record, replay and dumps of the surface-surface intersection.
 
-#include <memory>
-
 #include "VekCartesianPoint.h"
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
@@ -9,7 +7,7 @@
 #include "VekGeoOpTimer.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
-#include "VekOzmnull.h"
+#include "VekSurSurLoader.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -75,31 +73,7 @@ void VekIntersectionSurSurGen::ReadInput(VekOzmStream& stream, int version, VekG
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionSurSur(VekOzmStream& stream, short, short version) {
-  uchar isGeneric = 1;
-  if (version >= 25) stream.ReadBoolean(isGeneric);
-  VekGeometry* geometry[2] = {nullptr, nullptr};
-  stream.ReadGeometryZ9(geometry, 2, "InputGeometry");
-  VekSoftwareConfiguration* configuration = nullptr;
-  if (version >= 24) VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  for (const VekGeometry* input : geometry)
-    if (!input || !input->GetFactory() || !input->IsATypeOf(VekSurface::kType)) {
-      VekOzmnull();
-      return nullptr;
-    }
-  VekGeoFactory* factory = geometry[0]->GetFactory();
-  auto* scale = new VekGeoQBRScaleManager(factory);
-  VekGeoQBRScaleManager::ApplyScaleAndCheck(scale, VekUnicodeString("VekIntersectionSurSurGen"));
-  scale = VekGeoQBRScaleManager::KeepForReplay(scale, factory);
-  VekSurface* surfaces[2];
-  for (int i = 0; i < 2; ++i)
-    surfaces[i] = static_cast<VekSurface*>(VekGeoQBRScaleManager::GetScaledObject(scale, geometry[i]));
-  struct Loaded : VekIntersectionSurSurGen {
-    using VekIntersectionSurSurGen::ReadInput;
-    using VekIntersectionSurSurGen::VekIntersectionSurSurGen;
-  };
-  auto op = std::make_unique<Loaded>(factory, configuration, surfaces[0], surfaces[1]);
-  op->ReadInput(stream, version, scale);
-  return op.release();
+  return VekLoadSurSur<VekIntersectionSurSurGen>(stream, version, "VekIntersectionSurSurGen");
 }
 static const VekReplayLoader loader("VekIntersectionSurSur", &VekLoadVekIntersectionSurSur);
 

@@ -58,6 +58,7 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
            search.FindOnLine(crease.k, crease.value + side * pair.resolution / pair.speed[crease.k]))
         StorePointSolution(find.x, PtBothWays, InitLoop);
   CleanCurveSolutions(false);  // a border that both surfaces share was found from either side
+  TurnCurvesToCircles();
 }
 
 void VekIntersectionSurSurGen::ComputeReturningPoints() {

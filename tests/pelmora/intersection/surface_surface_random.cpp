@@ -8,9 +8,11 @@
 #include "RandomSurfaces.h"
 #include "TestModel.h"
 #include "VekMathPoint.h"
+#include "VekSetOfSurParams.h"
+#include "VekSurSurPair.h"
 #include "VekSurface.h"
 #include "pelmora/factories/IntersectionFactories.h"
-#include "pelmora/intersection/VekIntersectionSurSurGen.h"
+#include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
 TEST(SurfaceSurface, NothingIsMissed) {
@@ -71,4 +73,39 @@ TEST(SurfaceSurface, DependsNeitherOnOrderNorPlaceNorScale) {
         EXPECT_NEAR(sum, length, 1e-3 * (length + 1e-3));
       }
     }
+}
+
+// From the middle of a curve the same curve is found again, and no other.
+TEST(SurfaceSurface, CurvesAreFoundFromAPlaceOnThem) {
+  const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
+  int tried = 0;
+  for (size_t a = 0; a < kinds.size(); ++a)
+    for (size_t b = a; b < kinds.size(); ++b) {
+      const TestModel m;
+      RandomSurfaces random(m.factory, static_cast<unsigned>(100 * a + b), 100);
+      VekSurface* const surfaces[2] = {random.Make(kinds[a]), random.Make(kinds[b])};
+      VekIntersectionSurSurGen all(m.factory, m.newest, surfaces[0], surfaces[1]);
+      all.Run();
+      while (all.NextCurve()) {
+        SCOPED_TRACE(testing::Message() << kinds[a] << " and " << kinds[b] << ", curve " << tried);
+        VekSurSurResultCurve *curve = nullptr, *found = nullptr;
+        all.GetCurveData(curve);
+        double middle[4];
+        curve->GetMiddlePoint(middle);
+        VekSetOfSurParams params[2];
+        for (int i = 0; i < 2; ++i) params[i].Set(0, surfaces[i]->CreateParam(middle[2 * i], middle[2 * i + 1]));
+        VekIntersectionSurSurWithInits op(m.factory, m.newest, surfaces[0], surfaces[1]);
+        op.SetStartingPoints(params[0], params[1], nullptr, nullptr, 0);
+        op.SetConvergeInit(1);  // the middle of a short curve lies beside it
+        op.Run();
+        ++tried;
+        // Beyond a crease a curve goes on as another one.
+        EXPECT_TRUE(op.GetNumberOfCurves() == 1 || !curve->GetPair().creases.empty());
+        ASSERT_TRUE(op.NextCurve());
+        op.GetCurveData(found);
+        const double length = curve->GetApproximateLength();
+        EXPECT_NEAR(found->GetApproximateLength(), length, 0.01 * length);
+      }
+    }
+  EXPECT_GT(tried, 40);
 }

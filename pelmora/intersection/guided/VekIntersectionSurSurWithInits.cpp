@@ -1,0 +1,420 @@
+// What a caller asks of a guided intersection, and its run.
+
+#include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekFactoryTools.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekMathVector.h"
+#include "VekSurSurInits.h"
+#include "VekSurSurState.h"
+#include "VekSurface.h"
+#include "pelmora/framework/VekRaiseInput.h"
+
+VekIntersectionSurSurWithInits::VekIntersectionSurSurWithInits(VekGeoFactory* factory,
+                                                               VekSoftwareConfiguration* configuration,
+                                                               VekSurface* first, VekSurface* second)
+    : VekIntersectionSurSurGen(factory, configuration, first, second), inits_(std::make_unique<VekSurSurInits>()) {}
+VekIntersectionSurSurWithInits::~VekIntersectionSurSurWithInits() = default;
+
+const VekOzmVirtualMetaClass& VekIntersectionSurSurWithInits::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekIntersectionSurSurWithInits",
+                                             &VekIntersectionSurSurGen::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekIntersectionSurSurWithInits::GetMetaClass() const { return StaticMetaClass(); }
+
+// --- Before a run
+
+void VekIntersectionSurSurWithInits::SetStartingPoints(const VekSetOfSurParams& onFirst,
+                                                       const VekSetOfSurParams& onSecond,
+                                                       const VekIntersectionSign* signs, const double* tangents,
+                                                       uchar searchLoops) {
+  const int n = onFirst.GetNumberOfParams();
+  if (n != onSecond.GetNumberOfParams())
+    VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekSetOfSurParams", "SetStartingPoints",
+                  "VekIntersectionSurSurWithInits");
+  inits_->isGuided = true;
+  inits_->searchesLoops = searchLoops;
+  if (n == 0) return;
+  inits_->params[0] = onFirst, inits_->params[1] = onSecond;
+  inits_->signs.assign(signs, signs ? signs + n : signs);
+  inits_->tangents.assign(tangents, tangents ? tangents + size_t{4} * static_cast<size_t>(n) : tangents);
+}
+
+void VekIntersectionSurSurWithInits::SetLimits(VekSurLimits* first, VekSurLimits* second) {
+  if (!inits_->isGuided) VekIntersectionSurSurGen::SetLimits(first, second);
+}
+void VekIntersectionSurSurWithInits::SetNonCutting(uchar on) {
+  if (inits_->isGuided) inits_->isNonCutting = on;
+}
+void VekIntersectionSurSurWithInits::SetOnlyBetweenInits(uchar on) {
+  if (inits_->isGuided) inits_->isOnlyBetweenInits = on;
+}
+void VekIntersectionSurSurWithInits::SetTangentSol(uchar on) {
+  if (inits_->isGuided) inits_->hasTangentSolutions = on;
+}
+void VekIntersectionSurSurWithInits::SetConvergeInit(uchar on) { inits_->converges = on; }
+void VekIntersectionSurSurWithInits::SetIntersectionSpec(VekIntersectionSpec spec, int version) {
+  inits_->spec = spec;
+  if (spec == SpecInterOp && version >= 0) inits_->specVersion = version;
+}
+void VekIntersectionSurSurWithInits::SetTemporaryG2FilletMode(uchar on) {
+  if (on && inits_->spec == SpecFillet) inits_->specVersion = 1;
+}
+uchar VekIntersectionSurSurWithInits::GetTemporaryG2FilletMode() {
+  return inits_->spec == SpecFillet && inits_->specVersion == 1;
+}
+void VekIntersectionSurSurWithInits::SetPerfoMode(int mode) { inits_->isFast = mode > 0; }
+void VekIntersectionSurSurWithInits::SetExtrapolation(bool on) { inits_->isExtrapolated = on; }
+void VekIntersectionSurSurWithInits::SetExtrapolationValue(double length) { inits_->extrapolation = length; }
+void VekIntersectionSurSurWithInits::SetOnlyTangentComputation(bool on) { inits_->isOnlyTangent = on; }
+void VekIntersectionSurSurWithInits::SetRecalInit(bool on) { inits_->recomputes = on; }
+void VekIntersectionSurSurWithInits::SetRespectSignature(bool on) { inits_->respectsSigns = on; }
+void VekIntersectionSurSurWithInits::ResetOptionsInterOp() {
+  inits_->usesHelpPoint = inits_->isReversed = false;
+  inits_->triesConfusion = true;
+}
+void VekIntersectionSurSurWithInits::SetForceWithInits() { inits_->isGuided = true; }
+void VekIntersectionSurSurWithInits::SetForceTryConfusion() { inits_->forcesConfusion = true; }
+void VekIntersectionSurSurWithInits::SetReverseResults(bool on) {
+  if (inits_->spec != SpecInterOp && inits_->spec != SpecExtrapol)
+    VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekIntersectionSurSurWithInits", "SetReverseResults");
+  inits_->isReversed = on;
+}
+void VekIntersectionSurSurWithInits::SetExitSingular(bool on) {
+  inits_->exitsSingular = on;
+  if (inits_->spec == SpecInterOp) inits_->triesConfusion = true;
+}
+void VekIntersectionSurSurWithInits::SetIgnoreConfusedSurfaces() { inits_->triesConfusion = false; }
+void VekIntersectionSurSurWithInits::SetUsingInterOpHelpPoint(bool on) { inits_->usesHelpPoint = on; }
+bool VekIntersectionSurSurWithInits::UsingInterOpHelpPoint() const { return inits_->usesHelpPoint; }
+void VekIntersectionSurSurWithInits::SetCheckSurfsOverlap(bool on) { inits_->checksOverlap = on; }
+void VekIntersectionSurSurWithInits::SetRespectShapeOut(bool on) { inits_->respectsShapeOut = on; }
+VekIntersectionSurSurGen::VekIntersectionSpec VekIntersectionSurSurWithInits::GetIntersectionSpec() const {
+  return inits_->spec;
+}
+bool VekIntersectionSurSurWithInits::GetReverseResults() const { return inits_->isReversed; }
+void VekIntersectionSurSurWithInits::AddStartingPointCluster(int index, const VekMathSetOfLongs& members) {
+  inits_->clusters.emplace_back(index, members);
+}
+void VekIntersectionSurSurWithInits::UseGuidePCurves(VekPCurve*, VekPCurve*, const VekCrvLimits*, const VekCrvLimits*,
+                                                     short, double, short, short, const double*, short) {
+  VekNotBuiltYet("VekIntersectionSurSurTg");
+}
+
+// --- The run
+
+namespace {
+
+// 1 for starts that are left forwards, -1 backwards, 0 for no way in particular.
+int GetWay(VekIntersectionSign sign) {
+  const bool isForwards = sign == VekIntersectionSignPositive || sign == VekIntersectionSignPositiveSingular;
+  const bool isBackwards = sign == VekIntersectionSignNegative || sign == VekIntersectionSignNegativeSingular;
+  return isForwards ? 1 : isBackwards ? -1 : 0;
+}
+
+// Of two directions of the unknowns, as lengths in space.
+double ComputeCosine(const VekSurSurPair& pair, const double* a, const double* b) {
+  double dot = 0, square[2] = {};
+  for (int k = 0; k < 4; ++k) {
+    const double p = a[k] * pair.speed[k], q = b[k] * pair.speed[k];
+    dot += p * q, square[0] += p * p, square[1] += q * q;
+  }
+  return square[0] > 0 && square[1] > 0 ? dot / std::sqrt(square[0] * square[1]) : 0;
+}
+
+void Negate(double* tangent) {
+  for (int k = 0; k < 4; ++k) tangent[k] = -tangent[k];
+}
+
+// The sine of the angle between the surfaces, positive when the tangent runs along the product of their normals.
+double EvalSide(const VekSurSurPair& pair, const double* x, const double* tangent) {
+  VekMathVector normals[2], su, sv;
+  for (int i = 0; i < 2; ++i)
+    if (!pair.surface[i]->EvalNormal(pair.CreateParam(i, x), normals[i])) return 0;
+  pair.surface[0]->EvalFirstDeriv(pair.CreateParam(0, x), su, sv);
+  const VekMathVector along = su * tangent[0] + sv * tangent[1];
+  const double length = along.Norm();
+  return length > 0 ? (normals[0] ^ normals[1]) * along / length : 0;
+}
+
+bool LeavesDomain(const VekSurSurPair& pair, const double* x, const double* tangent) {
+  constexpr double kAcross = 1e-3;  // less runs along the border
+  for (int k = 0; k < 4; ++k) {
+    const double near = pair.resolution / pair.speed[k], out = tangent[k] * pair.speed[k];
+    if ((x[k] - pair.domain.GetMin(k) <= near && out < -kAcross * pair.ComputeLength(tangent)) ||
+        (pair.domain.GetMax(k) - x[k] <= near && out > kAcross * pair.ComputeLength(tangent)))
+      return true;
+  }
+  return false;
+}
+
+constexpr double kSameBranch = 0.95;  // cosine
+
+// Whether a curve leaves a place in a direction already.
+bool IsFollowed(VekSurSurResultCurve& curve, const double* x, const double* direction, bool isSingular) {
+  const VekSurSurPair& pair = curve.GetPair();
+  const auto* track = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(curve.GetDefinitionPoints());
+  if (!track) return false;
+  const int last = track->GetNumberOfPoints() - 1;
+  bool isEnd = false;
+  for (const int end : {0, last}) {
+    if (!pair.IsSamePlace((*track)[end], x)) continue;
+    isEnd = true;
+    double vector[4];
+    track->GetVector(end, vector);
+    if (ComputeCosine(pair, vector, direction) * (end == 0 ? 1 : -1) > (isSingular ? kSameBranch : 0)) return true;
+  }
+  double position;
+  if (isEnd || !pair.IsOnTrack(*track, x, &position)) return false;
+  if (!isSingular) return true;
+  const int i = std::min(static_cast<int>(position), last - 1);
+  double chord[4];
+  for (int k = 0; k < 4; ++k) chord[k] = (*track)[i + 1][k] - (*track)[i][k];
+  return std::fabs(ComputeCosine(pair, chord, direction)) > kSameBranch;
+}
+
+// Marches of the system end at these places, until this goes.
+struct EndPoints {
+  EndPoints(VekMathImplicitSystem& system, const VekMathSetOfPointsND& places) : system(system) {
+    system.SetEndPoints(places, 0);
+  }
+  EndPoints(const EndPoints&) = delete;
+  ~EndPoints() { system.SetEndPoints(VekMathSetOfPointsND(4), 0); }
+  VekMathImplicitSystem& system;
+};
+
+}  // namespace
+
+void VekIntersectionSurSurWithInits::Reset() {
+  VekIntersectionSurSurGen::Reset();
+  inits_->ForgetAnswer();
+}
+
+void VekIntersectionSurSurWithInits::Run2() {
+  if (!inits_->isGuided) {
+    VekIntersectionSurSurGen::Run2();
+    return;
+  }
+  // These join the starting points that no march connects.
+  if (inits_->spec != SpecDefault && inits_->spec != SpecSweepTopo)
+    VekNotBuiltYet("VekSurSurResultAdmissibleCurveWithInits");
+  InitializeStartingPoints();
+  MultiMarching();
+  if (inits_->isOnlyBetweenInits) KeepBetweenInits();
+  CleanSolutions();
+  ComputeIndexes();
+}
+
+void VekIntersectionSurSurWithInits::MultiMarching() {
+  if (!inits_->isGuided) {
+    VekIntersectionSurSurGen::MultiMarching();
+    return;
+  }
+  const VekSurSurPair& pair = *RequireWidePair();
+  VekMathSetOfPointsND ends(4);
+  for (const VekSurSurInits::Start& start : inits_->starts)
+    if (start.isUsable && !inits_->isNonCutting) ends.AddPoint(start.x);
+  const EndPoints endPoints(*pair.system, ends);
+  int nbUsable = 0, nbConfused = 0;
+  for (size_t i = 0; i < inits_->starts.size(); ++i) {
+    const VekSurSurInits::Start& start = inits_->starts[i];
+    if (!start.isUsable) continue;
+    ++nbUsable;
+    if (start.isDone || start.sign == VekIntersectionSignExit) continue;
+    double tangents[4 * 3];
+    int n = 0;
+    ComputeMarchingTangent(start.x, n, tangents);
+    if (n == 0) {
+      nbConfused += pair.system->GetLastSingularPointClassification() == VekFunctionIntersectionSurSur::HigherOrder;
+      StorePointSolution(start.x, PtPlain, InitDefault);  // the surfaces share it alone
+      continue;
+    }
+    int way = GetWay(start.sign);
+    if (!inits_->tangents.empty()) {
+      const double* const given = &inits_->tangents[4 * i];
+      double best = 0;
+      int chosen = 0;
+      for (int k = 0; k < n; ++k)
+        if (const double cosine = ComputeCosine(pair, tangents + 4 * k, given); std::fabs(cosine) > std::fabs(best))
+          best = cosine, chosen = k;
+      std::copy_n(tangents + 4 * chosen, 4, tangents);
+      n = 1;
+      if (best * (way < 0 ? -1 : 1) < 0) Negate(tangents);
+    } else if (way != 0) {
+      constexpr double kLeastSine = 1e-4;
+      const double side = EvalSide(pair, start.x, tangents);
+      if (n > 1 || std::fabs(side) < kLeastSine)
+        way = 0;  // no side there
+      else if (side * way < 0)
+        Negate(tangents);
+    }
+    for (int k = 0; k < n; ++k) MarchFrom(i, tangents + 4 * k, way == 0);
+  }
+  if (nbUsable > 1 && nbConfused == nbUsable && inits_->triesConfusion) VekNotBuiltYet("VekIdenticalSurSur");
+  // Marches end at creases.
+  for (size_t i = 0; i < state_->curves.size() && !pair.creases.empty(); ++i)
+    for (const bool isStart : {true, false}) {
+      double end[4];
+      state_->curves[i]->GetExtremity(isStart, end);
+      if (std::none_of(inits_->starts.begin(), inits_->starts.end(), [&](const VekSurSurInits::Start& start) {
+            return start.isUsable && pair.IsSamePlace(start.x, end);
+          }))
+        GoOnBeyondCrease(end);
+    }
+}
+
+void VekIntersectionSurSurWithInits::MarchFrom(size_t init, const double* tangent, bool bothWays) {
+  const VekSurSurPair& pair = *RequireWidePair();
+  const VekSurSurInits::Start& start = inits_->starts[init];
+  const bool isSingular = pair.system->IsSingularPoint(start.x);
+  double ways[2][4];
+  for (int k = 0; k < 4; ++k) ways[0][k] = tangent[k], ways[1][k] = -tangent[k];
+  if (bothWays && LeavesDomain(pair, start.x, ways[0])) std::swap(ways[0], ways[1]);
+  bool isOpen[2];
+  for (int i = 0; i < 2; ++i)
+    isOpen[i] = (i == 0 || bothWays) &&
+                std::none_of(state_->curves.begin(), state_->curves.end(),
+                             [&](VekSurSurCurveRef& c) { return IsFollowed(*c.Get(), start.x, ways[i], isSingular); });
+  const size_t before = state_->curves.size();
+  const bool isJoined = isOpen[0] && isOpen[1] && !isSingular;
+  for (int i = 0; i < (isJoined ? 1 : 2); ++i) {
+    if (!isOpen[i]) continue;
+    auto* const point = new VekSurSurResultPoint(GetFactory(), state_->configuration.Get(), state_->surfaces[0],
+                                                 state_->surfaces[1], start.x, isJoined ? PtBothWays : PtBranchCopy);
+    StorePointSolution(point);
+    point->SetTangent(ways[i]);
+    const size_t first = state_->curves.size();
+    SingleComponentMarching(point, !isJoined, isSingular);
+    if (!point->HasAnyStatus()) point->SetStatus(VekSurSurResultPoint::Rejected);  // it leaves the domain at once
+    // At a contact marches go on into other branches.
+    for (size_t k = first; k < state_->curves.size() && !inits_->isNonCutting; ++k)
+      if (isJoined ? !state_->curves[k]->IsContaining(start.x) : k > first) state_->curves[k]->_RemovalMark = 1;
+  }
+  for (size_t k = before; k < state_->curves.size() && inits_->respectsSigns; ++k)
+    for (const VekSurSurInits::Start& other : inits_->starts)
+      if (other.isUsable && GetWay(other.sign) * GetWay(start.sign) < 0 && state_->curves[k]->IsContaining(other.x))
+        state_->curves[k]->_RemovalMark = 1;
+  RemoveRedundantCurves();
+  // Of a cluster one point is enough.
+  for (const auto& [main, members] : inits_->clusters) {
+    std::vector<int> all{main};
+    for (int i = 0; i < members.GetNumberOfElements(); ++i) all.push_back(members.GetElement(i));
+    std::erase_if(all, [&](int i) { return i < 0 || i >= inits_->GetNumberOfInits(); });
+    const bool isMet = std::any_of(all.begin(), all.end(), [&](int i) {
+      return static_cast<size_t>(i) != init &&
+             std::any_of(state_->curves.begin() + static_cast<long>(std::min(before, state_->curves.size())),
+                         state_->curves.end(), [&](VekSurSurCurveRef& curve) {
+                           return curve->IsContaining(inits_->starts[static_cast<size_t>(i)].x) != 0;
+                         });
+    });
+    for (const int i : all) inits_->starts[static_cast<size_t>(i)].isDone |= isMet;
+  }
+}
+
+// Cuts curves at the first and the last starting point that they meet. Where a curve goes on beyond a crease it is not
+// cut, until what lies there is gone.
+void VekIntersectionSurSurWithInits::KeepBetweenInits() {
+  const VekSurSurPair& pair = *RequireWidePair();
+  for (bool isChanged = true; isChanged;) {
+    isChanged = false;
+    for (VekSurSurCurveRef& curve : state_->curves) {
+      const auto* track = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(curve->GetDefinitionPoints());
+      if (!track || curve->_RemovalMark) continue;
+      const int last = track->GetNumberOfPoints() - 1;
+      struct Cut {
+        double position;
+        const double* x;  // null: the end stays
+      } cuts[2] = {{static_cast<double>(last) + 1, nullptr}, {-1, nullptr}};
+      bool isHeld[2] = {};
+      for (const VekSurSurInits::Start& start : inits_->starts) {
+        if (!start.isUsable) continue;
+        for (const bool isLast : {false, true})
+          isHeld[isLast] |= pair.IsSamePlace(start.x, (*track)[isLast ? last : 0]);
+        double position;
+        if (!pair.IsOnTrack(*track, start.x, &position)) continue;
+        if (position < cuts[0].position) cuts[0] = {position, start.x};
+        if (position > cuts[1].position) cuts[1] = {position, start.x};
+      }
+      for (const bool isLast : {false, true}) {
+        const double* const end = (*track)[isLast ? last : 0];
+        for (VekSurSurCurveRef& other : state_->curves) {
+          if (other.Get() == curve.Get() || other->_RemovalMark || pair.creases.empty()) continue;
+          double places[2][4];
+          other->GetExtremities(places[0], places[1]);
+          isHeld[isLast] |= pair.IsSamePlace(places[0], end) || pair.IsSamePlace(places[1], end);
+        }
+        if (isHeld[isLast]) cuts[isLast] = {isLast ? static_cast<double>(last) : 0., nullptr};
+      }
+      if (isHeld[0] && isHeld[1]) continue;
+      isChanged = true;
+      if (!(cuts[0].position < cuts[1].position)) {
+        curve->_RemovalMark = 1;
+        continue;
+      }
+      auto part = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
+      const auto add = [&](const Cut& cut) {
+        double vector[4], near[4];
+        if (!cut.x) return;
+        track->GetVector(static_cast<int>(cut.position), near);
+        if (pair.system->EvalTangent(cut.x, vector) != VekMathOK) std::copy_n(near, 4, vector);
+        if (ComputeCosine(pair, vector, near) < 0) Negate(vector);
+        part->AddPointWithVector(cut.x, vector);
+      };
+      add(cuts[0]);
+      for (int i = 0; i <= last; ++i) {
+        const bool isAfter = cuts[0].x ? i > cuts[0].position && !pair.IsSamePlace((*track)[i], cuts[0].x) : true;
+        const bool isBefore = cuts[1].x ? i < cuts[1].position && !pair.IsSamePlace((*track)[i], cuts[1].x) : true;
+        double x[4], vector[4];
+        track->GetPointWithVector(i, x, vector);
+        if (isAfter && isBefore) part->AddPointWithVector(x, vector);
+      }
+      add(cuts[1]);
+      curve->SetDefinitionPoints(part.release());
+    }
+  }
+  RemoveRedundantCurves();
+}
+
+int VekIntersectionSurSurWithInits::CleanSolutions() {
+  if (!inits_->isGuided) return VekIntersectionSurSurGen::CleanSolutions();
+  CleanCurveSolutions(false);  // and no curve is turned round: it runs the way that was asked for
+  CleanPointSolutions();
+  return 1;
+}
+
+void VekIntersectionSurSurWithInits::ComputeIndexes() {
+  if (!inits_->isGuided) {
+    VekIntersectionSurSurGen::ComputeIndexes();
+    return;
+  }
+  const VekSurSurPair& pair = *RequireWidePair();
+  inits_->visits.clear();
+  state_->numberOfIndexes = inits_->GetNumberOfInits();
+  for (VekSurSurCurveRef& curve : state_->curves) {
+    const VekMathSetOfPointsND& track = *curve->GetDefinitionPoints();
+    const double last = track.GetNumberOfPoints() - 1;
+    std::vector<std::pair<double, int>> met;
+    bool isMet[2] = {};
+    for (size_t i = 0; i < inits_->starts.size(); ++i) {
+      const VekSurSurInits::Start& start = inits_->starts[i];
+      if (!start.isUsable) continue;
+      const bool atEnd[2] = {pair.IsSamePlace(start.x, track[0]),
+                             pair.IsSamePlace(start.x, track[track.GetNumberOfPoints() - 1])};
+      double position;
+      for (const bool isLast : {false, true})
+        if (atEnd[isLast]) met.emplace_back(isLast ? last : 0, static_cast<int>(i)), isMet[isLast] = true;
+      if (!atEnd[0] && !atEnd[1] && pair.IsOnTrack(track, start.x, &position))
+        met.emplace_back(position, static_cast<int>(i));
+    }
+    for (const bool isLast : {false, true})
+      if (!isMet[isLast]) met.emplace_back(isLast ? last : 0, state_->numberOfIndexes++);
+    std::sort(met.begin(), met.end());
+    VekSurSurInits::Visits& visits = inits_->visits.emplace_back();
+    for (const auto& [position, number] : met) visits.positions.push_back(position), visits.numbers.AddElement(number);
+    curve->SetIndexes(visits.numbers.GetFirst(), visits.numbers.GetLast());
+  }
+}

@@ -1,0 +1,118 @@
+// What a caller learns of the curves through its starting points.
+
+#include "VekCrvLimits.h"
+#include "VekEdgeCurve.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekSetOfCrvParams.h"
+#include "VekSurSurInits.h"
+#include "VekSurSurState.h"
+#include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
+
+namespace {
+
+// The parameter on the edge curve of a place on the track.
+VekCrvParam GetParam(VekSurSurResultCurve& curve, double position, const double* x) {
+  const VekEdgeCurve* const edge = curve.GetEdgeCurve(1);
+  VekCrvParam param;
+  if (!edge) return param;
+  const VekCrvLimits limits = edge->GetLimits();
+  if (position <= 0) return limits.GetLow();
+  if (position >= curve.GetDefinitionPoints()->GetNumberOfPoints() - 1) return limits.GetHigh();
+  edge->InvertPoint(curve.GetPair().EvalPoint(x), limits, param);
+  return param;
+}
+
+}  // namespace
+
+void VekIntersectionSurSurWithInits::CheckGuided(const char* getter) {
+  if (!inits_->isGuided) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "SetStartingPoints", getter);
+  CheckIndexCurve(getter);
+  // Starting points were given after a run without any.
+  if (inits_->visits.size() != state_->curves.size()) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Run", getter);
+}
+
+VekMathSetOfLongs* VekIntersectionSurSurWithInits::GetExitNumero() {
+  CheckGuided("GetExitNumero");
+  return &inits_->visits[static_cast<size_t>(state_->curve)].numbers;
+}
+
+void VekIntersectionSurSurWithInits::GetExitPoint(int number, VekCrvParam& param) {
+  CheckGuided("GetExitPoint");
+  const VekSurSurInits::Visits& visits = inits_->visits[static_cast<size_t>(state_->curve)];
+  const int i = visits.numbers.Find(number);
+  if (i < 0) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Numero errone", "GetExitPoint");
+  const double* const x =
+      number < inits_->places.GetNumberOfPoints() ? inits_->places[number] : nullptr;  // else an end
+  param =
+      GetParam(*state_->curves[static_cast<size_t>(state_->curve)].Get(), visits.positions[static_cast<size_t>(i)], x);
+}
+
+void VekIntersectionSurSurWithInits::GetExitPoints(VekSetOfCrvParams*& params) {
+  const VekMathSetOfLongs& numbers = *GetExitNumero();
+  auto found = std::make_unique<VekSetOfCrvParams>();
+  const std::vector<double>& positions = inits_->visits[static_cast<size_t>(state_->curve)].positions;
+  for (int i = 0; i < numbers.GetNumberOfElements(); ++i) {
+    const int number = numbers.GetElement(i);
+    found->Add(GetParam(*state_->curves[static_cast<size_t>(state_->curve)].Get(), positions[static_cast<size_t>(i)],
+                        number < inits_->places.GetNumberOfPoints() ? inits_->places[number] : nullptr));
+  }
+  params = found.release();
+}
+
+void VekIntersectionSurSurWithInits::GetSingularPoints(VekSetOfCrvParams*& params) {
+  CheckGuided("GetSingularPoints");
+  VekSurSurResultCurve& curve = *state_->curves[static_cast<size_t>(state_->curve)].Get();
+  auto found = std::make_unique<VekSetOfCrvParams>();
+  for (const bool isStart : {true, false}) {
+    double end[4];
+    curve.GetExtremity(isStart, end);
+    if (IsSingularPoint(end))
+      found->Add(GetParam(curve, isStart ? 0 : curve.GetDefinitionPoints()->GetNumberOfPoints(), end));
+  }
+  if (found->GetNumberOfParams() > 0) params = found.release();
+}
+
+bool VekIntersectionSurSurWithInits::AreThereSingularities() {
+  CheckGuided("AreThereSingularities");
+  double start[4], end[4];
+  state_->curves[static_cast<size_t>(state_->curve)]->GetExtremities(start, end);
+  return IsSingularPoint(start) || IsSingularPoint(end);
+}
+
+bool VekIntersectionSurSurWithInits::CheckStartOnNonInitSingularity() {
+  CheckGuided("CheckStartOnNonInitSingularity");
+  double end[4];
+  state_->curves[static_cast<size_t>(state_->curve)]->GetExtremity(true, end);
+  return GetExitNumero()->GetFirst() >= inits_->places.GetNumberOfPoints() && IsSingularPoint(end);
+}
+
+bool VekIntersectionSurSurWithInits::CheckStopOnNonInitSingularity() {
+  CheckGuided("CheckStopOnNonInitSingularity");
+  double end[4];
+  state_->curves[static_cast<size_t>(state_->curve)]->GetExtremity(false, end);
+  return GetExitNumero()->GetLast() >= inits_->places.GetNumberOfPoints() && IsSingularPoint(end);
+}
+
+VekMathSetOfPointsND* VekIntersectionSurSurWithInits::GetInitPoints() {
+  return inits_->isGuided ? &inits_->places : nullptr;
+}
+
+bool VekIntersectionSurSurWithInits::SwitchToCurve(const VekEdgeCurve* edge) {
+  if (!inits_->isGuided) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "SetStartingPoints", "SwitchToCurve");
+  for (size_t i = 0; i < state_->curves.size(); ++i)
+    if (state_->curves[i]->IsOnEdgeCurve(edge)) {
+      state_->curve = static_cast<int>(i);
+      return true;
+    }
+  return false;
+}
+
+VekMathSetOfPointsNDWithVectors* VekIntersectionSurSurWithInits::GetResult() {
+  CheckIndexCurve("GetResult");
+  const auto* track = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(
+      state_->curves[static_cast<size_t>(state_->curve)]->GetDefinitionPoints());
+  return track ? new VekMathSetOfPointsNDWithVectors(*track) : nullptr;
+}
+
+int VekIntersectionSurSurWithInits::GetMarchingDiagnostic() const { return RequireWidePair()->system->GetDiagnostic(); }

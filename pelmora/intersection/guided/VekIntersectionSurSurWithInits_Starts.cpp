@@ -1,0 +1,209 @@
+// From the parameters that a caller gives to places on the intersection.
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekFactoryTools.h"
+#include "VekMathVector.h"
+#include "VekSurSurInits.h"
+#include "VekSurSurState.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
+
+namespace {
+
+using ReconvStatus = VekIntersectionSurSurWithInits::ReconvStatus;
+
+bool IsInside(const VekSurSurPair& pair, const double* x) {
+  for (int k = 0; k < 4; ++k) {
+    const double near = pair.tolerance.Epsg() / pair.speed[k];
+    if (x[k] < pair.domain.GetMin(k) - near || x[k] > pair.domain.GetMax(k) + near) return false;
+  }
+  return true;
+}
+
+ReconvStatus Judge(const VekSurSurPair& pair, const double* from, const double* to, bool isSolved) {
+  ReconvStatus result;
+  result.status = isSolved ? 2 : 1;
+  if (!isSolved) return result;
+  bool hasMoved = false;
+  for (int k = 0; k < 4; ++k) hasMoved |= std::fabs(to[k] - from[k]) * pair.speed[k] > pair.tolerance.Epsg();
+  if (!hasMoved) return result;
+  const double distance = pair.EvalPoint(from).DistanceTo(pair.EvalPoint(to));
+  constexpr double kFar = 1000;  // in resolutions
+  result.squareDistance = distance * distance;
+  result.moveKind = distance <= pair.resolution ? 1 : distance <= kFar * pair.resolution ? 2 : 3;
+  return result;
+}
+
+// Straight across the curve; along a border that the curve crosses at the start.
+ReconvStatus MoveAcross(const VekSurSurPair& pair, double* x) {
+  double tangent[4], normal[4], offset = 0, y[4];
+  if (pair.system->EvalTangent(x, tangent) != VekMathOK) return Judge(pair, x, x, false);
+  const double length = pair.ComputeLength(tangent);
+  int border = -1;
+  constexpr double kAcross = 0.1;
+  for (int k = 0; k < 4; ++k) {
+    const double near = pair.resolution / pair.speed[k];
+    const bool isNear =
+        std::min(std::fabs(x[k] - pair.domain.GetMin(k)), std::fabs(x[k] - pair.domain.GetMax(k))) <= near;
+    if (isNear && std::fabs(tangent[k]) * pair.speed[k] > kAcross * length) border = k;
+    normal[k] = tangent[k] * pair.speed[k] * pair.speed[k];
+    offset -= normal[k] * x[k];
+  }
+  std::copy_n(x, 4, y);
+  if (border >= 0) {
+    const double low = pair.domain.GetMin(border), high = pair.domain.GetMax(border);
+    std::fill_n(normal, 4, 0.);
+    y[border] = std::fabs(x[border] - low) < std::fabs(x[border] - high) ? low : high;
+    normal[border] = 1, offset = -y[border];
+  }
+  const bool isSolved = pair.system->SolveSafeOnHyperPlane(pair.domain, normal, offset, y) == VekMathOK;
+  const ReconvStatus result = Judge(pair, x, y, isSolved);
+  if (isSolved) std::copy_n(y, 4, x);
+  return result;
+}
+
+ReconvStatus MoveToContact(const VekSurSurPair& pair, double* x) {
+  double y[4], arrival[4];
+  std::copy_n(x, 4, y);
+  bool isSolved = pair.system->SolveOnBifurcation(pair.domain, y, arrival, 0) == VekMathOK;
+  if (!isSolved) {
+    std::copy_n(x, 4, y);
+    constexpr double kReach = 30;  // in resolutions
+    isSolved = pair.system->SolveOnBorderBifurcation(pair.domain, kReach * pair.resolution, y) == VekMathOK;
+  }
+  const ReconvStatus result = Judge(pair, x, y, isSolved);
+  if (isSolved) std::copy_n(y, 4, x);
+  return result;
+}
+
+}  // namespace
+
+VekIntersectionSurSurWithInits::ReconvStatus VekIntersectionSurSurWithInits::ReconvergeStartingPoint(
+    double* uvrs, double* squareDistance) {
+  double before[4];
+  std::copy_n(uvrs, 4, before);
+  const ReconvStatus result = ReconvergeStartingPoint(uvrs, VekIntersectionSignUnknown);
+  if (squareDistance) {
+    *squareDistance = 0;
+    for (int k = 0; k < 4; ++k) *squareDistance += (uvrs[k] - before[k]) * (uvrs[k] - before[k]);
+  }
+  return result;
+}
+
+// Beside a contact there are two ways onto the intersection: to the contact itself, or to a branch. The nearer one is
+// meant, but a start at a contact stays there unless that is much farther.
+VekIntersectionSurSurWithInits::ReconvStatus VekIntersectionSurSurWithInits::ReconvergeStartingPoint(
+    double* uvrs, VekIntersectionSign) {
+  const VekSurSurPair& pair = *RequireWidePair();
+  double contact[4], branch[4];
+  std::copy_n(uvrs, 4, contact), std::copy_n(uvrs, 4, branch);
+  if (!pair.system->IsInSingularNeighbourhood(uvrs)) return MoveAcross(pair, uvrs);
+  const bool isSingular = pair.system->IsSingularPoint(uvrs);
+  const ReconvStatus toContact = MoveToContact(pair, contact);
+  bool takesContact = toContact.IsConverged() && !toContact.HasMoved();
+  ReconvStatus toBranch;
+  if (!takesContact) {
+    toBranch = MoveAcross(pair, branch);
+    constexpr double kMuchFarther = 1000;
+    if (!toBranch.IsConverged())
+      takesContact = true;
+    else if (!toContact.IsConverged())
+      takesContact = isSingular && toBranch.moveKind == 3;
+    else if (toBranch.HasMoved())
+      takesContact = isSingular ? toContact.squareDistance <= kMuchFarther * toBranch.squareDistance
+                                : pair.ComputeGap(contact) <= pair.ComputeGap(branch);
+  }
+  const ReconvStatus& chosen = takesContact ? toContact : toBranch;
+  if (chosen.IsConverged()) std::copy_n(takesContact ? contact : branch, 4, uvrs);
+  return chosen;
+}
+
+void VekIntersectionSurSurWithInits::InitializeStartingPoints() {
+  const VekSurSurPair& pair = *RequireWidePair();
+  inits_->ForgetAnswer();
+  for (int i = 0; i < inits_->GetNumberOfInits(); ++i) {
+    const auto rank = static_cast<size_t>(i);
+    VekSurSurInits::Start start{
+        {}, inits_->signs.empty() ? VekIntersectionSignUnset : inits_->signs[rank], false, false};
+    if (start.sign >= VekIntersectionSignNegativeDeformation &&
+        start.sign <= VekIntersectionSignUnknownDeformationSingular)
+      VekNotBuiltYet("VekSurSurResultCurveDeformation");
+    for (int side = 0; side < 2; ++side)
+      inits_->params[side].Get(i).GetParams(start.x[2 * side], start.x[2 * side + 1]);
+    // A start within the resolution is good enough for a caller, but marches begin exactly on the curve.
+    double moved[4];
+    std::copy_n(start.x, 4, moved);
+    start.isUsable = IsInside(pair, start.x) && pair.ComputeGap(start.x) <= pair.resolution;
+    if (start.isUsable || inits_->converges) {
+      const ReconvStatus status = ReconvergeStartingPoint(moved, start.sign);
+      if (status.IsConverged() && (inits_->converges || !status.HasMoved())) {
+        std::copy_n(moved, 4, start.x);
+        start.isUsable = true;
+      }
+    }
+    // The same start twice; a plain one counts more than an exit.
+    for (size_t j = 0; j < rank && start.isUsable; ++j) {
+      VekSurSurInits::Start& other = inits_->starts[j];
+      const bool isExit = start.sign == VekIntersectionSignExit, wasExit = other.sign == VekIntersectionSignExit;
+      const bool hasSameTangent =
+          inits_->tangents.empty() ||
+          std::equal(&inits_->tangents[4 * j], &inits_->tangents[4 * j] + 4, &inits_->tangents[4 * rank]);
+      if (!other.isUsable || !pair.IsSamePlace(other.x, start.x)) continue;
+      if (!isExit && !wasExit && !(start.sign == other.sign && hasSameTangent)) continue;
+      (wasExit && !isExit ? other : start).isUsable = false;
+    }
+    inits_->places.AddPoint(start.x);
+    inits_->starts.push_back(start);
+  }
+}
+
+// --- What lies at a place
+
+bool VekIntersectionSurSurWithInits::AreSurfacesConfused() const { return !state_->regions.empty(); }
+
+bool VekIntersectionSurSurWithInits::IsInSingularNeighbourhood(const double* uvrs) {
+  return inits_->spec == SpecInterOp && RequireWidePair()->system->IsInSingularNeighbourhood(uvrs);
+}
+
+bool VekIntersectionSurSurWithInits::IsAnIntersectionPoint(const double* uvrs) {
+  const VekSurSurPair& pair = *RequireWidePair();
+  return pair.ComputeGap(uvrs) <= pair.resolution;
+}
+
+bool VekIntersectionSurSurWithInits::IsAPointOnBorder(const double* uvrs, BorderExtrem extrems[4]) {
+  const VekSurSurPair& pair = *RequireWidePair();
+  bool isOnBorder = false;
+  for (int k = 0; k < 4; ++k) {
+    const double near = pair.resolution / pair.speed[k];
+    const BorderExtrem extrem = std::fabs(uvrs[k] - pair.domain.GetMin(k)) <= near   ? BorderLow
+                                : std::fabs(uvrs[k] - pair.domain.GetMax(k)) <= near ? BorderHigh
+                                                                                     : BorderNone;
+    isOnBorder |= extrem != BorderNone;
+    if (extrems) extrems[k] = extrem;
+  }
+  return isOnBorder;
+}
+
+bool VekIntersectionSurSurWithInits::ComputeInitTangent(const double* uvrs, double* tangent) {
+  return RequireWidePair()->system->EvalTangent(uvrs, tangent) == VekMathOK;
+}
+
+void VekIntersectionSurSurWithInits::Compute3DTangentFrom4DTangent(const double* uvrs, const double* tangent,
+                                                                   VekMathVector& inSpace) {
+  const VekSurSurPair& pair = *RequireWidePair();
+  VekMathVector su, sv;
+  pair.surface[0]->EvalFirstDeriv(pair.CreateParam(0, uvrs), su, sv);
+  inSpace = su * tangent[0] + sv * tangent[1];
+}
+
+bool VekIntersectionSurSurWithInits::Compute4DTangentFrom3DTangent(const double* uvrs, const VekMathVector& inSpace,
+                                                                   double* tangent) {
+  return RequireWidePair()->system->Compute4DTangentFrom3DTangent(inSpace, uvrs, tangent);
+}
+
+void VekIntersectionSurSurWithInits::ComputePoint3D(const double* uvrs, VekMathPoint& point) {
+  point = RequireWidePair()->EvalPoint(uvrs);
+}

@@ -1,0 +1,233 @@
+// Intersections through starting points: the branch asked for and no other, the way asked for.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+#include <vector>
+
+#include "ReplayChecks.h"
+#include "TestModel.h"
+#include "VekCrvParam.h"
+#include "VekCylinder.h"
+#include "VekEdgeCurve.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfLongs.h"
+#include "VekPlane.h"
+#include "VekSetOfSurParams.h"
+#include "VekTorus.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/factories/MassFactories.h"
+#include "pelmora/framework/VekGeoOpeInputError.h"
+#include "pelmora/framework/VekGeoOpeInternError.h"
+#include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
+#include "pelmora/mass/VekDynMassProperties1D.h"
+#include "pelmora/mass/VekMassProperties1D.h"
+
+namespace {
+
+using Op = VekIntersectionSurSurWithInits;
+
+struct Model : TestModel {
+  using TestModel::TestModel;
+  const VekMathVector x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+
+  VekSurface* Level(double height) const {
+    VekPlane* plane = factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, height), x, y));
+    plane->SetLimits(VekSurLimits(-30 * s, -30 * s, 30 * s, 30 * s, plane->GetParamReference()));
+    return plane;
+  }
+  VekSurface* Torus() const {
+    return factory->CreateTorus(VekMathAxis(VekMathPoint(), x, y, z), 10, 0, Vek2PI, 3, 0, Vek2PI);
+  }
+  std::unique_ptr<Op> Create(VekSurface* a, VekSurface* b) const {
+    return std::unique_ptr<Op>(VekCreateIntersectionSurSurWithInits(factory, newest, a, b));
+  }
+};
+
+void Start(Op& op, VekSurface* a, VekSurface* b, const std::vector<VekMathPoint>& points,
+           const VekIntersectionSign* signs = nullptr, const double* tangents = nullptr) {
+  VekSetOfSurParams params[2];
+  for (size_t i = 0; i < points.size(); ++i)
+    for (int side = 0; side < 2; ++side) {
+      VekSurParam param;
+      ASSERT_TRUE((side ? b : a)->InvertPoint(points[i], (side ? b : a)->GetLimits(), param));
+      params[side].Set(static_cast<int>(i), param);
+    }
+  op.SetStartingPoints(params[0], params[1], signs, tangents, 0);
+}
+
+double Length(const VekCurve* curve) {
+  const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(curve));
+  return mass->GetLength();
+}
+
+VekMathPoint At(double radius, double angle, double height = 0) {
+  return VekMathPoint(radius * std::cos(angle), radius * std::sin(angle), height);
+}
+
+}  // namespace
+
+TEST(SurfaceSurfaceStarts, AStartPicksItsCircle) {
+  const Model m;
+  VekSurface *const torus = m.Torus(), *const plane = m.Level(0);
+  for (const double radius : {7., 13.}) {
+    const auto op = m.Create(torus, plane);
+    Start(*op, torus, plane, {At(radius, 2)});
+    op->Run();
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+    ASSERT_TRUE(op->NextCurve());
+    EXPECT_LE(op->GetEdgeCurve()->ComputeMaxGap(), m.factory->GetResolution());
+    EXPECT_NEAR(Length(op->GetEdgeCurve()), Vek2PI * radius, 1e-6);
+    VekCrvParam param;
+    op->GetExitPoint(0, param);
+    EXPECT_LE(op->GetEdgeCurve()->EvalPoint(param).DistanceTo(At(radius, 2)), m.factory->GetResolution());
+  }
+}
+
+// A cylinder of radius 5 passes through one of radius 10: the upper loop, by the angle around the thin one, which has
+// its seam at 0.
+static VekMathPoint OnLoop(double angle) { return At(5, angle, std::sqrt(100 - std::pow(5 * std::sin(angle), 2))); }
+
+static double LoopLength(double from, double to) {
+  constexpr int kChords = 20000;
+  double length = 0;
+  for (int i = 0; i < kChords; ++i)
+    length +=
+        OnLoop(std::lerp(from, to, (i + 0.) / kChords)).DistanceTo(OnLoop(std::lerp(from, to, (i + 1.) / kChords)));
+  return length;
+}
+
+TEST(SurfaceSurfaceStarts, CurvesRunTheWayAskedForAndEndAtTheNextStart) {
+  const Model m;
+  const VekMathPoint o;
+  VekSurface* const thin = m.factory->CreateCylinder(VekMathAxis(o, m.x, m.y, m.z), 5, -40, 40, 0, Vek2PI);
+  VekSurface* const thick = m.factory->CreateCylinder(VekMathAxis(o, m.y, m.z, m.x), 10, -40, 40, 0, Vek2PI);
+  const auto down = VekIntersectionSignPositive, up = VekIntersectionSignNegative, exit = VekIntersectionSignExit;
+  struct Piece {
+    double from, to;
+    int start, end;  // numbers of the ends; from 2 on they are no starting points
+  };
+  enum Option { Plain, OnlyBetween, NonCutting };
+  const struct {
+    const char* name;
+    std::vector<double> starts;
+    std::vector<VekIntersectionSign> signs;
+    Option option;
+    std::vector<Piece> expected;
+  } cases[] = {
+      {"along the product of the normals", {1}, {down}, Plain, {{1, 0, 0, 1}}},
+      {"against it", {1}, {up}, Plain, {{1, Vek2PI, 0, 1}}},
+      {"to an exit", {1, 3}, {up, exit}, Plain, {{1, 3, 0, 1}}},
+      {"each its own way", {1, 3}, {down, up}, Plain, {{1, 0, 0, 2}, {3, Vek2PI, 1, 3}}},
+      {"through the other", {1, 3}, {up, exit}, NonCutting, {{1, Vek2PI, 0, 2}}},
+      {"between them", {1, 3}, {}, OnlyBetween, {{1, 3, 0, 1}}},
+      {"between them, uncut", {1, 3}, {}, NonCutting, {{0, Vek2PI, 2, 3}}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const auto op = m.Create(thin, thick);
+    std::vector<VekMathPoint> points;
+    for (const double angle : c.starts) points.push_back(OnLoop(angle));
+    Start(*op, thin, thick, points, c.signs.empty() ? nullptr : c.signs.data());
+    op->SetOnlyBetweenInits(c.option == OnlyBetween);
+    op->SetNonCutting(c.option == NonCutting);
+    op->Run();
+    ASSERT_EQ(op->GetNumberOfCurves(), static_cast<int>(c.expected.size()));
+    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+    for (const Piece& piece : c.expected) {
+      ASSERT_TRUE(op->NextCurve());
+      const VekEdgeCurve* const edge = op->GetEdgeCurve();
+      EXPECT_NEAR(Length(edge), LoopLength(piece.from, piece.to), 1e-5);
+      const VekCrvLimits limits = edge->GetLimits();
+      double ends[2] = {piece.from, piece.to};
+      int numbers[2] = {piece.start, piece.end};
+      // Without a sign either sense will do.
+      if (c.signs.empty() && op->GetExitNumero()->GetFirst() != piece.start)
+        std::swap(ends[0], ends[1]), std::swap(numbers[0], numbers[1]);
+      EXPECT_LE(edge->EvalPoint(limits.GetLow()).DistanceTo(OnLoop(ends[0])), 1e-3);
+      EXPECT_LE(edge->EvalPoint(limits.GetHigh()).DistanceTo(OnLoop(ends[1])), 1e-3);
+      int start, end;
+      op->GetStartingPointsIndex(start, end);
+      EXPECT_EQ(start, numbers[0]);
+      EXPECT_EQ(end, numbers[1]);
+    }
+  }
+}
+
+// Equal cylinders meet in two ellipses, which cross.
+TEST(SurfaceSurfaceStarts, ATangentPicksTheBranch) {
+  const Model m;
+  const VekMathPoint o;
+  VekSurface* const a = m.factory->CreateCylinder(VekMathAxis(o, m.x, m.y, m.z), 10, -40, 40, 0, Vek2PI);
+  VekSurface* const b = m.factory->CreateCylinder(VekMathAxis(o, m.z, -m.y, m.x), 10, -40, 40, 0, Vek2PI);
+  const VekMathPoint crossing(0, 10, 0);
+  const double quarter = std::sqrt(200.) * std::comp_ellint_2(std::sqrt(0.5));
+  for (const bool isForwards : {true, false}) {
+    SCOPED_TRACE(isForwards);
+    const auto op = m.Create(a, b);
+    VekSurParam on[2];
+    a->InvertPoint(crossing, a->GetLimits(), on[0]), b->InvertPoint(crossing, b->GetLimits(), on[1]);
+    double x[4], tangent[4];
+    on[0].GetParams(x[0], x[1]), on[1].GetParams(x[2], x[3]);
+    ASSERT_TRUE(op->Compute4DTangentFrom3DTangent(x, VekMathVector(1, 0, 1), tangent));
+    const auto sign = isForwards ? VekIntersectionSignPositive : VekIntersectionSignNegative;
+    Start(*op, a, b, {crossing}, &sign, tangent);
+    op->Run();
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    ASSERT_TRUE(op->NextCurve());
+    const VekEdgeCurve* const edge = op->GetEdgeCurve();
+    // To the seams, or to the other crossing.
+    EXPECT_NEAR(Length(edge), isForwards ? quarter : 2 * quarter, 1e-5);
+    const VekMathPoint end = isForwards ? VekMathPoint(10, 0, 10) : VekMathPoint(0, -10, 0);
+    EXPECT_LE(edge->EvalPoint(edge->GetLimits().GetHigh()).DistanceTo(end), 1e-3);
+    EXPECT_EQ(op->CheckStopOnNonInitSingularity(), !isForwards);
+  }
+}
+
+TEST(SurfaceSurfaceStarts, StartsBesideTheIntersectionAreMovedOnlyWhenAsked) {
+  const Model m;
+  VekSurface *const torus = m.Torus(), *const plane = m.Level(0);
+  for (const bool converges : {false, true}) {
+    const auto op = m.Create(torus, plane);
+    VekSetOfSurParams params[2];
+    params[0].Set(0, torus->CreateParam(20, 0.2)), params[1].Set(0, plane->CreateParam(-5, 11));
+    op->SetStartingPoints(params[0], params[1], nullptr, nullptr, 0);
+    op->SetConvergeInit(converges);
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfCurves(), converges);
+  }
+}
+
+TEST(SurfaceSurfaceStarts, RefusesWhatItCannotDo) {
+  const Model m;
+  VekSurface *const torus = m.Torus(), *const plane = m.Level(0);
+  const auto op = m.Create(torus, plane);
+  EXPECT_THROW(op->GetExitNumero(), VekGeoOpeInputError::ThrowSmartPtr);
+  EXPECT_THROW(op->SetStartingPoints(VekSetOfSurParams(1), VekSetOfSurParams(2), nullptr, nullptr, 0),
+               VekGeoOpeInputError::ThrowSmartPtr);
+  EXPECT_THROW(op->SetReverseResults(true), VekGeoOpeInputError::ThrowSmartPtr);
+  const auto sign = VekIntersectionSignPositiveDeformation;
+  Start(*op, torus, plane, {At(13, 2)}, &sign);
+  EXPECT_THROW(op->Run(), VekGeoOpeInternError::ThrowSmartPtr);
+  Start(*op, torus, plane, {At(13, 2)});
+  op->SetIntersectionSpec(Op::SpecInterOp, 0);
+  EXPECT_THROW(op->Run(), VekGeoOpeInternError::ThrowSmartPtr);
+  EXPECT_THROW(VekCreateIntersectionWithInits(m.factory, m.newest, torus, nullptr, VekSkillUnrun),
+               VekGeoOpeInputError::ThrowSmartPtr);
+}
+
+TEST(SurfaceSurfaceStarts, AreReplayed) {
+  CheckReplay("VekIntersectionSurSurWithInits", [](bool isFirst) {
+    const Model m;
+    VekSurface *const torus = m.Torus(), *const plane = m.Level(1);
+    const auto op = m.Create(torus, plane);
+    const auto sign = isFirst ? VekIntersectionSignPositive : VekIntersectionSignNegative;
+    Start(*op, torus, plane, {At(10 + std::sqrt(8.), 2, 1)}, &sign);
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfCurves(), 1);
+  });
+}
