@@ -17,6 +17,7 @@
 #include "VekMathSetOfLongs.h"
 #include "VekPlane.h"
 #include "VekSetOfSurParams.h"
+#include "VekSphere.h"
 #include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
@@ -111,7 +112,7 @@ TEST(SurfaceSurfaceStarts, CurvesRunTheWayAskedForAndEndAtTheNextStart) {
     double from, to;
     int start, end;  // numbers of the ends; from 2 on they are no starting points
   };
-  enum Option { Plain, OnlyBetween, NonCutting };
+  enum Option { Plain, OnlyBetween, NonCutting, RespectSigns, OneCluster };
   const struct {
     const char* name;
     std::vector<double> starts;
@@ -123,6 +124,9 @@ TEST(SurfaceSurfaceStarts, CurvesRunTheWayAskedForAndEndAtTheNextStart) {
       {"against it", {1}, {up}, Plain, {{1, Vek2PI, 0, 1}}},
       {"to an exit", {1, 3}, {up, exit}, Plain, {{1, 3, 0, 1}}},
       {"each its own way", {1, 3}, {down, up}, Plain, {{1, 0, 0, 2}, {3, Vek2PI, 1, 3}}},
+      {"each to the other", {1, 3}, {up, down}, Plain, {{1, 3, 0, 1}}},
+      {"against the other's sign", {1, 3}, {up, down}, RespectSigns, {}},
+      {"one of a cluster", {1, 3}, {up, up}, OneCluster, {{1, 3, 0, 1}}},
       {"through the other", {1, 3}, {up, exit}, NonCutting, {{1, Vek2PI, 0, 2}}},
       {"between them", {1, 3}, {}, OnlyBetween, {{1, 3, 0, 1}}},
       {"between them, uncut", {1, 3}, {}, NonCutting, {{0, Vek2PI, 2, 3}}},
@@ -135,6 +139,10 @@ TEST(SurfaceSurfaceStarts, CurvesRunTheWayAskedForAndEndAtTheNextStart) {
     Start(*op, thin, thick, points, c.signs.empty() ? nullptr : c.signs.data());
     op->SetOnlyBetweenInits(c.option == OnlyBetween);
     op->SetNonCutting(c.option == NonCutting);
+    op->SetRespectSignature(c.option == RespectSigns);
+    VekMathSetOfLongs members;
+    members.AddElement(1);
+    if (c.option == OneCluster) op->AddStartingPointCluster(0, members);
     op->Run();
     ASSERT_EQ(op->GetNumberOfCurves(), static_cast<int>(c.expected.size()));
     EXPECT_EQ(op->GetNumberOfPoints(), 0);
@@ -202,6 +210,17 @@ TEST(SurfaceSurfaceStarts, StartsBesideTheIntersectionAreMovedOnlyWhenAsked) {
   }
 }
 
+TEST(SurfaceSurfaceStarts, AContactOfItsOwnStaysAPoint) {
+  const Model m;
+  VekSurface* const sphere = m.factory->CreateSphere(VekMathAxis(VekMathPoint(0, 0, 10), m.x, m.z, -m.y), 10);
+  VekSurface* const plane = m.Level(0);
+  const auto op = m.Create(sphere, plane);
+  Start(*op, sphere, plane, {VekMathPoint()});
+  op->Run();
+  EXPECT_EQ(op->GetNumberOfCurves(), 0);
+  EXPECT_EQ(op->GetNumberOfPoints(), 1);
+}
+
 TEST(SurfaceSurfaceStarts, RefusesWhatItCannotDo) {
   const Model m;
   VekSurface *const torus = m.Torus(), *const plane = m.Level(0);
@@ -216,6 +235,10 @@ TEST(SurfaceSurfaceStarts, RefusesWhatItCannotDo) {
   Start(*op, torus, plane, {At(13, 2)});
   op->SetIntersectionSpec(Op::SpecInterOp, 0);
   EXPECT_THROW(op->Run(), VekGeoOpeInternError::ThrowSmartPtr);
+  VekSurface* const same = m.Level(0);
+  const auto confused = m.Create(plane, same);
+  Start(*confused, plane, same, {At(1, 0), At(2, 0)});
+  EXPECT_THROW(confused->Run(), VekGeoOpeInternError::ThrowSmartPtr);
   EXPECT_THROW(VekCreateIntersectionWithInits(m.factory, m.newest, torus, nullptr, VekSkillUnrun),
                VekGeoOpeInputError::ThrowSmartPtr);
 }
