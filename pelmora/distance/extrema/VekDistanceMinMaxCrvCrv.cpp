@@ -4,19 +4,15 @@
 #include <cmath>
 #include <memory>
 
-#include "MinimizeFunctionX.h"
 #include "VekCurve.h"
 #include "VekDistanceExtremaCrvCrvAbstract.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
-#include "VekMathInterval.h"
-#include "VekMathSetOfPointsND.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
-#include "VekSearchAttributes.h"
-#include "pelmora/distance/VekEquationDistancePtCrv.h"
+#include "pelmora/distance/VekDistanceMinMaxPtCrv.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
@@ -106,25 +102,16 @@ std::vector<VekDistanceMinMaxCrvCrv::Solution> VekDistanceMinMaxCrvCrv::FindInne
 VekDistanceMinMaxCrvCrv::Solution VekDistanceMinMaxCrvCrv::FindGreatest(const std::vector<Solution>& inner) const {
   Solution best{-1, {}, IsGlobalMaximum};
   if (!inner.empty()) best = inner.back(), best.nature = IsGlobalMaximum;
-  const VekTolerance& model = GetModelTolerance();
-  const VekSearchAttributes attributes(model, 2);
   for (int side = 0; side < 2; ++side)
     for (const VekCrvParam& end : {limits_[side].GetLow(), limits_[side].GetHigh()}) {
       const int other = 1 - side;
-      const VekMathFunctionX *x, *y, *z;
-      curve_[other]->GetEquation(x, y, z);
-      const VekEquationDistancePtCrv distance(configuration_.Get(), curve_[side]->EvalPoint(end), x, y, z, model);
-      double low, high;
-      limits_[other].GetExtremities(low, high);
-      VekMathSetOfPointsND maxima(1);
-      MaximizeFunctionX(distance, VekMathInterval(low, high), maxima, &attributes.list, configuration_.Get());
-      maxima.AddPoint(&low), maxima.AddPoint(&high);
-      for (int i = 0; i < maxima.GetNumberOfPoints(); ++i) {
-        const double apart = std::sqrt(distance.Eval(maxima[i][0]));
-        if (apart <= best.distance) continue;
-        best.distance = apart;
-        best.param[side] = end, best.param[other] = curve_[other]->CreateParam(maxima[i][0]);
-      }
+      VekDistanceMinMaxPtCrv farthest(GetFactory(), configuration_.Get(), curve_[side]->EvalPoint(end), curve_[other],
+                                      limits_[other], VekDistanceMinMaxPtCrv::GlobalMaximum);
+      farthest.EnableInterrupt(GetInterrupt());
+      farthest.Run();
+      if (!farthest.IsSolution() || farthest.GetDistance() <= best.distance) continue;
+      best.distance = farthest.GetDistance();
+      best.param[side] = end, best.param[other] = farthest.GetParam();
     }
   return best;
 }
