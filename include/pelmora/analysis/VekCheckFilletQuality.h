@@ -8,7 +8,7 @@ class VekSurface;
 
 // How well a fillet meets its supports along the two borders that run along it: the largest and the mean distance, and
 // the same of the angle between the normals. The time taken, elapsed and of the processor, is added in seconds. 0
-// always.
+// always: what an error leaves unmeasured is 0, and its time is not added.
 PELMORA_EXPORT int VekCheckFilletQuality(VekGeoFactory* factory, VekSurface* support1, VekSurface* support2,
                                          VekSurface* fillet, double distance[2], double angle[2], double time[2],
                                          VekSoftwareConfiguration* configuration);

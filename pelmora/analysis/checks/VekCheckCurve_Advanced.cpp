@@ -51,26 +51,26 @@ void VekCheckCurve::CheckEnds() {
 void VekCheckCurve::CheckBoxes() {
   const double resolution = GetFactory()->GetResolution(), epsilon = curve_->GetToleranceObject().Epsg();
   const VekPCurve* const pcurve = curve_->IsATypeOf(VekPCurve::kType) ? static_cast<const VekPCurve*>(curve_) : nullptr;
-  // The first sample outside the box tells enough. `where` names the range, `kind` the box.
+  // One sample outside the box tells enough: an error when there is any. `where` names the range, `kind` the box.
   const auto check = [&](const VekCrvLimits& limits, const char* where, int arc, const char* kind,
                          const auto& isInside) {
-    for (int i = 0; i < 10; ++i) {
-      VekCrvParam param;
-      param.SetParam(0.1 * i, limits.GetLow(), limits.GetHigh());
-      const bool isError = !isInside(param, resolution);
-      if (!isError && isInside(param, epsilon)) continue;
-      found_.hasBadGeometry |= isError;
-      if (!out_) return;
-      const char* const limit = isError ? "Resolution" : "VekEpsg";
-      if (arc != 0)
-        *out_ << (isError ? "ERROR : Arc number =" : "WARNING : Arc number ") << arc << " BoundingBox" << kind
-              << "TooSmall at " << limit << "\n";
-      else
-        *out_ << (isError ? "\nERROR : + " : "\nWARNING: + ") << where << " INVALID > BoundingBox" << kind
-              << "TooSmall at " << limit << "\n\nParameter W=" << param.GetParam() << " is not  in BoundingBox" << kind
-              << " at " << limit << "\n";
-      return;
-    }
+    for (const bool isError : {true, false})
+      for (int i = 0; i < 10; ++i) {
+        VekCrvParam param;
+        param.SetParam(0.1 * i, limits.GetLow(), limits.GetHigh());
+        if (isInside(param, isError ? resolution : epsilon)) continue;
+        found_.hasBadGeometry |= isError;
+        if (!out_) return;
+        const char* const limit = isError ? "Resolution" : "VekEpsg";
+        if (arc != 0)
+          *out_ << (isError ? "ERROR : Arc number =" : "WARNING : Arc number ") << arc << " BoundingBox" << kind
+                << "TooSmall at " << limit << "\n";
+        else
+          *out_ << (isError ? "\nERROR : + " : "\nWARNING: + ") << where << " INVALID > BoundingBox" << kind
+                << "TooSmall at " << limit << "\n\nParameter W=" << param.GetParam() << " is not  in BoundingBox"
+                << kind << " at " << limit << "\n";
+        return;
+      }
   };
   const auto checkSpace = [&](const VekCrvLimits& limits, int arc, const VekMathBox& box) {
     const double reach = 1.4142135623730951 * GetFactory()->GetModelSize() * GetFactory()->GetModelSize();

@@ -6,6 +6,7 @@
 #include <ctime>
 #include <memory>
 
+#include "OzmTkCompatCtx.h"
 #include "VekGeoFactory.h"
 #include "VekMathConstants.h"
 #include "VekOzmnull.h"
@@ -69,19 +70,26 @@ int VekCheckFilletQuality(VekGeoFactory* factory, VekSurface* support1, VekSurfa
   const std::clock_t processor = std::clock();
   // Mostly the borders on which v is constant, the first support at the low one. Other fillets show by their gap.
   const Measure measure(factory, configuration, *fillet);
+  std::fill_n(distance, 2, 0.0), std::fill_n(angle, 2, 0.0);
   double least = VekMathInfinite;
-  for (const int constant : {1, 0})
-    for (const bool isHigh : {false, true}) {
-      if (least <= factory->GetResolution()) continue;
-      Gaps gaps;
-      int count = 0;
-      measure.Add(support1, constant, isHigh, gaps, count);
-      measure.Add(support2, constant, !isHigh, gaps, count);
-      if (gaps.distance[0] >= least) continue;
-      least = gaps.distance[0];
-      distance[0] = gaps.distance[0], distance[1] = gaps.distance[1] / count;
-      angle[0] = gaps.angle[0], angle[1] = gaps.angle[1] / count;
-    }
+  VekError* error = VekGuard([&] {
+    for (const int constant : {1, 0})
+      for (const bool isHigh : {false, true}) {
+        if (least <= factory->GetResolution()) continue;
+        Gaps gaps;
+        int count = 0;
+        measure.Add(support1, constant, isHigh, gaps, count);
+        measure.Add(support2, constant, !isHigh, gaps, count);
+        if (gaps.distance[0] >= least) continue;
+        least = gaps.distance[0];
+        distance[0] = gaps.distance[0], distance[1] = gaps.distance[1] / count;
+        angle[0] = gaps.angle[0], angle[1] = gaps.angle[1] / count;
+      }
+  });
+  if (error) {  // a measure for reports must not end what is reported on
+    Flush(error);
+    return 0;
+  }
   time[0] += std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
   time[1] += static_cast<double>(std::clock() - processor) / CLOCKS_PER_SEC;
   return 0;
