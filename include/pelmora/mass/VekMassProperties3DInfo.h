@@ -60,6 +60,7 @@ class PELMORA_EXPORT VekMassProperties3DInfo {
 
  private:
   VekMassProperties3DInfo GetReverse() const;
+  void UpdateInertia(double relativeTolerance, const double* floors);  // from moments about the global origin
   double GetMass() const { return isVolumeComputed_ && volume_ != 0 ? volume_ : area_; }
 
   bool isSet_ = false, isVolumeComputed_ = false, isTransferredToOrigin_ = false, isNormalized_ = false;

@@ -167,7 +167,10 @@ void VekMassProperties3D::GetResult(double* volume, double* area, VekMathPoint* 
   GetSums().GetMassPropertiesInfo(volume, area, cog, inertia, volumeError, areaError, cogError);
 }
 
-bool VekMassProperties3D::CheckTolerance() const { return std::fabs(sums_[0]) * relativeErrorMax_[0] > errors_[0]; }
+bool VekMassProperties3D::CheckTolerance() const {
+  const int weight = surfacicMode_ ? kSize - 1 : 0;  // the finished result of a surface has no volume any more
+  return std::fabs(sums_[weight]) * relativeErrorMax_[weight] > errors_[weight];
+}
 
 void VekMassProperties3D::GetComputationInformation(VekMassProperties3DGeoComputationInfo& info) const {
   info.SetComputationInformation(!isAlongV_, reference_);

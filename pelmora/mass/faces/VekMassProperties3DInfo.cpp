@@ -96,6 +96,10 @@ void VekMassProperties3DInfo::Normalize(double relativeTolerance, const double* 
     cog_ = VekMathPoint(cog_.GetX() / mass, cog_.GetY() / mass, cog_.GetZ() / mass);
     cogError_ = (1 / mass) * cogError_;
   }
+  UpdateInertia(relativeTolerance, floors);
+}
+
+void VekMassProperties3DInfo::UpdateInertia(double relativeTolerance, const double* floors) {
   VekMassProperties3D::UpdateInertia(relativeTolerance, volume_, area_, 0, cog_, !isVolumeComputed_, 0, 0, inertia_,
                                      floors);
 }
@@ -103,8 +107,14 @@ void VekMassProperties3DInfo::Normalize(double relativeTolerance, const double* 
 void VekMassProperties3DInfo::UpdateToOriginAndNormalize(const VekMathPoint& origin, double relativeTolerance,
                                                          const double* floors) {
   if (isTransferredToOrigin_ || isNormalized_) VekOzmnull();
-  UpdateToOrigin(origin);
-  Normalize(relativeTolerance, floors);
+  isTransferredToOrigin_ = isNormalized_ = true;
+  // An open face may have no volume: its centre is then told by the area, and lies beside the origin too.
+  if (const double mass = GetMass(); mass != 0) {
+    cog_ = origin + (1 / mass) * (cog_ - VekMathPoint(0, 0, 0));
+    cogError_ = (1 / mass) * cogError_;
+  }
+  VekMassProperties3D::UpdateInertiaToOrigin(isVolumeComputed_ ? volume_ : area_, cog_, origin, inertia_);
+  UpdateInertia(relativeTolerance, floors);
 }
 
 void VekMassProperties3DInfo::SwapCoordinates(const int* permutation) {

@@ -162,6 +162,7 @@ TEST(FaceMeasure, SurfacePropertiesOfOneFaceWithAGap) {
     VekMathPoint centre;
     engine.GetResult(&volume, &area, &centre, inertia, nullptr, nullptr, nullptr);
     EXPECT_EQ(volume, 0);
+    EXPECT_TRUE(engine.CheckTolerance());
     EXPECT_NEAR(area, 200, 1e-6);
     EXPECT_LT(centre.DistanceTo(origin + 10 * kTilted.GetFirstDirection() + 5 * kTilted.GetSecondDirection()), 1e-6);
     EXPECT_NEAR(inertia[0] + inertia[1] + inertia[2], 2 * 200 * (400 + 100) / 12.0, 1e-3);
@@ -182,6 +183,13 @@ TEST(FaceMeasure, RecordsAddCompareAndMeetAContext) {
   double volume, area, volumeError;
   sum.GetMassPropertiesInfo(&volume, &area, nullptr, nullptr, &volumeError, nullptr, nullptr);
   EXPECT_EQ(std::fabs(volume) + std::fabs(area) + std::fabs(volumeError), 0);
+
+  // Without a volume the area tells where the centre lies.
+  VekMathPoint centre;
+  info.SetMassPropertiesInfo(0, 20, VekMathPoint(20, 40, 60), inertia, 0, 0, VekMathVector(), false, false);
+  info.UpdateToOriginAndNormalize(VekMathPoint(100, 0, 0), 0, nullptr);
+  info.GetMassPropertiesInfo(nullptr, nullptr, &centre, nullptr, nullptr, nullptr, nullptr);
+  EXPECT_LT(centre.DistanceTo(VekMathPoint(101, 2, 3)), 1e-12);
 
   const VekMassPropertiesGlobalContext context(100, 1, 200, 1, 1e-2, IntegrationFocusVolumeAndArea);
   EXPECT_TRUE(context.IsGlobalContextRespected(0.09, 0.19, nullptr));
