@@ -143,6 +143,11 @@ TEST(PointCurveExtrema, AgreeWithDenseSampling) {
           wrong += !isRight;
         }
         lost += !(found <= best + 1e-7);
+        Extrema alone(model.factory, model.newest, point, curve, limits,
+                      sign == 1 ? Extrema::GlobalMinimum : Extrema::GlobalMaximum);
+        EXPECT_EQ(alone.Run(), 0);
+        wrong += !(std::fabs(sign * alone.GetDistance() - found) < 1e-7) ||
+                 !(std::fabs(measure(alone.GetParam().GetParam()) - alone.GetDistance()) < 1e-7);
         for (size_t k = 1; k < kSteps; ++k) {
           const double rise = std::min(sign * (row[k - 1] - row[k]), sign * (row[k + 1] - row[k]));
           if (rise < 1e-7) continue;
