@@ -74,7 +74,8 @@ class PELMORA_EXPORT VekIntersectionCrvSur : public VekGeoOperator {
   virtual void ComputeConfusionBetweenPoints(const VekCrvParam& w1, const VekSurParam& uv1, const VekCrvParam& w2,
                                              const VekSurParam& uv2) = 0;
   virtual void UnsetConfusionBetweenZeros() = 0;
-  virtual void SetBorderSolutions(VekBoolean on) = 0;  // look at the borders of the surface, too
+  // Where a curve comes over the limits of the surface, lies on it and leaves over them again, both places are points.
+  virtual void SetBorderSolutions(VekBoolean on) = 0;
   virtual void SetNoPointAtConfusionExtremity(
       VekBoolean on) = 0;  // a crossing that ends a confusion is no point as well
   // These two hold for one run. The first keeps a stretch whose two ends are one place of the surface a confusion.

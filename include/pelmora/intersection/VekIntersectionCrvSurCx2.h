@@ -135,6 +135,7 @@ class PELMORA_EXPORT VekIntersectionCrvSurCx2 : public VekIntersectionCrvSur {
   void TransferTwin(const VekPCurve* pcurve);
   bool BoxesMeet() const;
   void AddAdmissiblePoints();
+  void AddBorderPoints();
   void TakeResults();
   void AddPoint(const VekCrvSurNode& node);
   void AddStretch(const VekCrvSurStretch& stretch);

@@ -312,7 +312,9 @@ bool VekCrvSurSearch::ComesBy(VekCrvSurFollower::Walk& walk, double w, const dou
                                [](double value, const VekCrvSurNode& node) { return value < node.w; });
   if (next == walk.nodes.begin()) ++next;
   const VekCrvSurNode& a = *(next - 1);
-  const VekCrvSurNode& b = next == walk.nodes.end() ? a : *next;
+  // Beyond its first and last node, where it left over a border, the foot goes on along that.
+  const double beyond = w < a.w || next == walk.nodes.end() ? w - a.w : 0;
+  const VekCrvSurNode& b = beyond != 0 || next == walk.nodes.end() ? a : *next;
   const double step = b.w - a.w, t = step > 0 ? std::clamp((w - a.w) / step, 0.0, 1.0) : 0;
   double uv[2];
   bool isSure = true;
@@ -320,14 +322,16 @@ bool VekCrvSurSearch::ComesBy(VekCrvSurFollower::Walk& walk, double w, const dou
     // The cubic that the nodes know is right within a part of the way between them.
     constexpr double kDoubt = 0.1;
     const double way = b.uv[k] - a.uv[k];
-    const double doubt = kDoubt * (std::fabs(way) + step * (std::fabs(a.slope[k]) + std::fabs(b.slope[k])));
-    uv[k] = a.uv[k] + t * way + t * (1 - t) * ((1 - t) * (step * a.slope[k] - way) - t * (step * b.slope[k] - way));
+    const double doubt = kDoubt * (std::fabs(way) + step * (std::fabs(a.slope[k]) + std::fabs(b.slope[k])) +
+                                   std::fabs(beyond * a.slope[k]));
+    uv[k] = a.uv[k] + beyond * a.slope[k] + t * way +
+            t * (1 - t) * ((1 - t) * (step * a.slope[k] - way) - t * (step * b.slope[k] - way));
     const double slack = 0.1 * half[k] + 2 * tolerance_ * a.span[k];
     const double off = std::fabs(uv[k] - middle[k]) - half[k] - slack;
     if (off > doubt + slack) return false;
     isSure = isSure && (off < -doubt || doubt <= 0.5 * slack);
   }
-  if (isSure || step <= 0) return true;
+  if (isSure || (step <= 0 && beyond == 0)) return true;
   VekCrvSurNode node = a;
   follower_.PlaceAt(node, w);
   node.uv[0] = uv[0], node.uv[1] = uv[1];
@@ -477,7 +481,12 @@ void VekCrvSurSearch::TakeWalk(VekCrvSurFollower::Walk& walk) {
           const bool isEndOfCurve = exits[end] == VekCrvSurExit::kEnd && at == (end ? last : first);
           stretch.hasCrossing[end] = items[at].kind == kCrossing && !isEndOfCurve;
         }
-        stretches.push_back(std::move(stretch));
+        // Two walks may have come by here, each from a place that the other did not know.
+        const bool isKnown = std::any_of(stretches.begin(), stretches.end(), [&](const VekCrvSurStretch& known) {
+          return IsSamePlace(known.nodes.front(), stretch.nodes.front(), false) &&
+                 IsSamePlace(known.nodes.back(), stretch.nodes.back(), false);
+        });
+        if (!isKnown) stretches.push_back(std::move(stretch));
       } else {
         size_t best = from;
         for (size_t i = from; i <= to; ++i)
@@ -503,19 +512,20 @@ bool VekCrvSurSearch::IsOnSeam(const VekCrvSurNode& node) const {
   return isOnSeam;
 }
 
+// Both lie within the tolerance of the curve: their feet may be three of it apart.
+bool VekCrvSurSearch::IsSamePlace(const VekCrvSurNode& a, const VekCrvSurNode& b, bool acrossSeams) const {
+  if (std::fabs(a.w - b.w) * std::max(a.speed, b.speed) > tolerance_) return false;
+  for (int k = 0; k < 2; ++k) {
+    double way = std::fabs(a.uv[k] - b.uv[k]);
+    if (acrossSeams && follower_.isSeam[k]) way = std::min(way, follower_.high[k] - follower_.low[k] - way);
+    if (way * std::min(a.size[k], b.size[k]) > 3 * tolerance_) return false;
+  }
+  return true;
+}
+
 void VekCrvSurSearch::AddPoint(const VekCrvSurNode& node) {
-  // Both lie within the tolerance of the curve: their feet may be three of it apart.
-  const auto isSame = [&](const VekCrvSurNode& a) {
-    if (std::fabs(a.w - node.w) * std::max(a.speed, node.speed) > tolerance_) return false;
-    for (int k = 0; k < 2; ++k) {
-      double way = std::fabs(a.uv[k] - node.uv[k]);
-      if (follower_.isSeam[k]) way = std::min(way, follower_.high[k] - follower_.low[k] - way);
-      if (way * std::min(a.size[k], node.size[k]) > 3 * tolerance_) return false;
-    }
-    return true;
-  };
   for (VekCrvSurNode& known : points)
-    if (isSame(known)) {
+    if (IsSamePlace(known, node, true)) {
       if (node.distance < known.distance) known = node;
       return;
     }

@@ -67,6 +67,7 @@ class VekCrvSurSearch {
   bool ComesBy(VekCrvSurFollower::Walk& walk, double w, const double middle[2], const double half[2]);
   bool Explore(VekCrvSurNode node);
   bool IsOnSeam(const VekCrvSurNode& node) const;
+  bool IsSamePlace(const VekCrvSurNode& a, const VekCrvSurNode& b, bool acrossSeams) const;
   void AddPoint(const VekCrvSurNode& node);
 
   const VekSurface* surface_ = nullptr;

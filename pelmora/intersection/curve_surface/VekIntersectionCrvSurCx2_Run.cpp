@@ -7,9 +7,13 @@
 #include "OzmTkCompatCtx.h"
 #include "VekCrvSurSearch.h"
 #include "VekCurve.h"
+#include "VekCylinder.h"
+#include "VekEllipse.h"
 #include "VekGeoFactory.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
+#include "VekPlane.h"
+#include "VekSphere.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -17,6 +21,7 @@
 #include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekIntersectionCrvSurCx2.h"
+#include "pelmora/intersection/VekVirtualCurve.h"
 
 int VekIntersectionCrvSurCx2::RunOperator() {
   Reset();
@@ -25,6 +30,10 @@ int VekIntersectionCrvSurCx2::RunOperator() {
     return 0;
   }
   VekGeoOpDebug::CheckAndActivateOzmReplay(curve_);
+  const struct ForOneRun {
+    Options& options;
+    ~ForOneRun() { options.mixedSolutions = options.expensiveSurface = false; }
+  } forOneRun{options_};
   if (options_.tryOnlyConfusion) {
     ComputeConfusionBetweenPoints(expected_[0].w, expected_[0].uv, expected_[1].w, expected_[1].uv);
     return 0;
@@ -34,10 +43,8 @@ int VekIntersectionCrvSurCx2::RunOperator() {
   try {
     Intersect();
   } catch (...) {
-    options_.mixedSolutions = options_.expensiveSurface = false;
     context.Rethrow();
   }
-  options_.mixedSolutions = options_.expensiveSurface = false;
   BeginningPoint(), BeginningCurve();
   return 0;
 }
@@ -77,6 +84,36 @@ void VekIntersectionCrvSurCx2::TakeResults() {
   for (const VekCrvSurStretch& stretch : search_->stretches) AddStretch(stretch);
   for (const VekCrvSurNode& node : search_->points) AddPoint(node);
   if (admissible_) AddAdmissiblePoints();
+  if (options_.borderSolutions && !options_.noPointAtConfusionExtremity) AddBorderPoints();
+}
+
+// Where the curve runs over the limits of the surface while it lies on it. Only for a curve that neither starts nor
+// ends there, and whose kind has no closed answer on this surface.
+void VekIntersectionCrvSurCx2::AddBorderPoints() {
+  const VekTolerance& model = GetModelTolerance();
+  const VekVirtualCurve seen(GetFactory(), configuration_.Get(), curve_);
+  const bool isPlane = baseSurface_->IsATypeOf(VekPlane::kType),
+             isCylinder = baseSurface_->IsATypeOf(VekCylinder::kType);
+  if (seen.IsLine() && (isPlane || isCylinder)) return;
+  if (seen.IsCircle() && (isPlane || isCylinder || baseSurface_->IsATypeOf(VekSphere::kType))) return;
+  if (isPlane && curve_->IsATypeOf(VekEllipse::kType)) return;
+  const auto isEndOfCurve = [&](const VekCrvSurNode& node) {
+    return std::min(node.w - crvLimits_.GetLowParam(), crvLimits_.GetHighParam() - node.w) * node.speed <= tolerance_;
+  };
+  for (const VekCrvSurStretch& stretch : search_->stretches)
+    if (isEndOfCurve(stretch.nodes.front()) || isEndOfCurve(stretch.nodes.back())) return;
+  double low[2], high[2];
+  surLimits_.GetExtremities(low[0], low[1], high[0], high[1]);
+  for (const VekCrvSurStretch& stretch : search_->stretches)
+    for (const bool end : {false, true}) {
+      const VekCrvSurNode& node = end ? stretch.nodes.back() : stretch.nodes.front();
+      bool isOnBorder = false;
+      for (int k = 0; k < 2; ++k)
+        isOnBorder = isOnBorder || std::min(node.uv[k] - low[k], high[k] - node.uv[k]) * node.size[k] <= model.Epsg();
+      if (isOnBorder && !stretch.hasCrossing[end] && node.distance <= model.Epsg())
+        points_.push_back(
+            {curve_->CreateParam(node.local, node.arc), baseSurface_->CreateParam(node.uv[0], node.uv[1])});
+    }
 }
 
 // The search has found what the caller knows, or that it lies in a confusion. What is left are places that count within

@@ -275,6 +275,61 @@ TEST(CurveSurface, GrazingCrossingsBoundAStretch) {
   }
 }
 
+TEST(CurveSurface, BordersOfStretchesArePointsOnDemand) {
+  Model model;
+  const VekMathAxis axis(model.P(0, 0, 0), kX, kY, kZ);
+  VekCylinder* cylinder = model.factory->CreateCylinder(axis, 10, 6, 9, 0, Vek2PI);
+  VekCurve* over = model.factory->CreateHelix(axis, model.P(10, 0, 0), 5, 0, 3 * Vek2PI);  // heights 0 to 15
+  VekCurve* inside = model.factory->CreateHelix(axis, model.P(10, 0, 0), 5, 1.4 * Vek2PI, 3 * Vek2PI);  // starts at 7
+  VekLine* ruling = model.Line(model.P(0, 10, 0), model.P(0, 10, 15));
+  const struct {
+    VekCurve* curve;
+    bool wantsBorders, wantsPoints;
+    int points;
+  } cases[] = {{over, true, true, 2},
+               {over, false, true, 0},
+               {over, true, false, 0},
+               {inside, true, true, 0},
+               {ruling, true, true, 0}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    const Operator op(VekCreateIntersection(model.factory, model.newest, c.curve, cylinder, VekSkillUnrun));
+    op->SetBorderSolutions(c.wantsBorders);
+    op->SetNoPointAtConfusionExtremity(!c.wantsPoints);
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfCurves(), 1);
+    ASSERT_EQ(op->GetNumberOfPoints(), c.points);
+    for (int i = 0; op->NextPoint(); ++i) EXPECT_NEAR(op->GetSurfaceParam().GetParamV(), i == 0 ? 6 : 9, 1e-6);
+  }
+}
+
+// A strip so narrow that both ends of the stretch are one place of the surface.
+TEST(CurveSurface, MixedSolutionsAreStretchesForOneRun) {
+  Model model;
+  VekPlane* plane = model.Plane();
+  VekLine* line = model.Line(model.P(-50, 0, 0), model.P(50, 0, 0));
+  const Operator op(VekCreateIntersection(model.factory, model.newest, line, plane, VekSkillUnrun));
+  op->SetTolerance(1e-4);
+  op->SetSurfaceLimits(VekSurLimits(0, -10, 6e-4, 10, plane->GetParamReference()));
+  const auto expect = [&](int points, int curves) {
+    op->Run();
+    EXPECT_TRUE(op->IsMixedSolution());
+    EXPECT_EQ(op->GetNumberOfPoints(), points);
+    EXPECT_EQ(op->GetNumberOfCurves(), curves);
+  };
+  const auto tryOnly = [&](VekBoolean on) {
+    op->SetTryOnlyConfusion(line->CreateParam(50), plane->CreateParam(0, 0), line->CreateParam(50 + 6e-4),
+                            plane->CreateParam(6e-4, 0), on);
+  };
+  op->SetMixedSolutionsTreatment();
+  expect(0, 1);
+  expect(1, 0);
+  op->SetMixedSolutionsTreatment(), tryOnly(1);
+  expect(0, 1);
+  tryOnly(0);
+  expect(1, 0);
+}
+
 TEST(CurveSurface, ReportsWrongUse) {
   Model model;
   VekPlane* plane = model.Plane();

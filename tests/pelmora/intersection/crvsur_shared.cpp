@@ -5,12 +5,14 @@
 #include <cmath>
 #include <map>
 #include <sstream>
+#include <vector>
 
 #include "RandomCurves.h"
 #include "RandomSurfaces.h"
 #include "RunLength.h"
 #include "TestModel.h"
 #include "VekError.h"
+#include "VekMathSetOfPointsNDTwoTangents.h"
 #include "VekPCurve.h"
 #include "VekSurface.h"
 #include "pelmora/intersection/VekIntersectionCrvSurCx2.h"
@@ -18,7 +20,7 @@
 namespace {
 
 struct Tally {
-  int tried = 0, gaps = 0, apart = 0, failed = 0, pieces = 0;
+  int tried = 0, gaps = 0, apart = 0, failed = 0, pieces = 0, twice = 0;
 };
 
 void Check(const TestModel& model, VekCurve* curve, VekSurface* surface, Tally& tally, std::ostream& notes) {
@@ -52,8 +54,19 @@ void Check(const TestModel& model, VekCurve* curve, VekSurface* surface, Tally& 
     ++tally.gaps;
     notes << "nothing from " << reached << " to " << to << "\n";
   };
+  std::vector<std::vector<double>> starts;
   while (op.NextCurve()) {
     ++tally.pieces;
+    std::vector<double> start3(3);
+    op.GetSetOfPoints()->GetPoint(0, start3.data());
+    for (const std::vector<double>& known : starts) {
+      double way = 0;
+      for (size_t k = 0; k < 3; ++k) way = std::max(way, std::fabs(known[k] - start3[k]));
+      if (way > tolerance) continue;
+      ++tally.twice;
+      notes << "twice from " << start3[0] << "\n";
+    }
+    starts.push_back(start3);
     VekCrvParam start, end;
     op.GetCurveBoundaries(start, end);
     tellGap(start.GetParam());
@@ -107,7 +120,7 @@ TEST(CurveSurfaceShared, FindsCurvesThatLieOnTheSurface) {
       }
     }
   if (RunLength(0) == 0) return;
-  std::printf("%-34s %6s %6s %6s %6s %6s\n", "pair", "tried", "pieces", "gaps", "apart", "failed");
+  std::printf("%-34s %6s %6s %6s %6s %6s %6s\n", "pair", "tried", "pieces", "gaps", "apart", "failed", "twice");
   for (const auto& [name, t] : rows)
-    std::printf("%-34s %6d %6d %6d %6d %6d\n", name.c_str(), t.tried, t.pieces, t.gaps, t.apart, t.failed);
+    std::printf("%-34s %6d %6d %6d %6d %6d %6d\n", name.c_str(), t.tried, t.pieces, t.gaps, t.apart, t.failed, t.twice);
 }
