@@ -122,7 +122,7 @@ bool VekProjectionCrvSurGen::ProjectCanonically(const std::shared_ptr<VekProject
   VekSurLimits range;
   const VekCrvLimits onImage(low, high, 1);
   image->GetBoxUV(onImage, range);
-  if (!onSurface_.IsContaining(range)) {  // it leaves the surface: the ends are to be found
+  if (!onSurface_.IsContaining(range, pair->tolerance.Epsg())) {  // it leaves the surface: the ends are to be found
     GetFactory()->Remove(image);
     return false;
   }

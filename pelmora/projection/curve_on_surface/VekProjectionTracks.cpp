@@ -171,10 +171,22 @@ std::vector<VekProjectionTrack> VekCutAtCusps(const VekProjectionPair& pair, con
   return pieces;
 }
 
+namespace {
+
+// The place of an increasing track before a parameter of the curve; never its last one.
+int FindBefore(const Track& track, double w) {
+  int low = 0, high = track.GetNumberOfPoints() - 1;
+  while (high - low > 1) {
+    const int middle = (low + high) / 2;
+    (track[middle][2] < w ? low : high) = middle;
+  }
+  return low;
+}
+
+}  // namespace
+
 bool VekEvalTrack(const VekProjectionPair& pair, const Track& track, double w, double* x) {
-  int i = 0;
-  const int last = track.GetNumberOfPoints() - 1;
-  while (i + 1 < last && track[i + 1][2] < w) ++i;
+  const int i = FindBefore(track, w);
   const double *a = track[i], *b = track[i + 1];
   for (const double* end : {a, b})
     if (end[2] == w) return std::copy_n(end, 3, x), true;
@@ -225,6 +237,7 @@ std::vector<VekProjectionTrack> VekKeepClosest(const VekProjectionPair& pair,
       return HUGE_VAL;
     return pair.GetDistance(x);
   };
+  if (tracks.empty()) return {};
   std::vector<double> stations;
   for (const VekProjectionTrack& track : tracks)
     for (int i = 0; i < track->GetNumberOfPoints(); ++i) stations.push_back((*track)[i][2]);
@@ -232,11 +245,26 @@ std::vector<VekProjectionTrack> VekKeepClosest(const VekProjectionPair& pair,
   stations.erase(std::unique(stations.begin(), stations.end()), stations.end());
 
   constexpr size_t kNone = static_cast<size_t>(-1);
+  // By chords, which are enough where one branch is clearly nearer than the others.
+  const auto getRoughDistance = [&](const Track& track, double w) {
+    if (w < track[0][2] || w > track[track.GetNumberOfPoints() - 1][2]) return HUGE_VAL;
+    const int before = FindBefore(track, w);
+    const double *a = track[before], *b = track[before + 1], share = b[2] > a[2] ? (w - a[2]) / (b[2] - a[2]) : 0;
+    const double x[3] = {std::lerp(a[0], b[0], share), std::lerp(a[1], b[1], share), w};
+    return pair.GetDistance(x);
+  };
+  const double doubt = 10 * kSag * pair.resolution;
+  std::vector<double> rough(tracks.size());
   const auto getNearest = [&](double w) {
-    size_t nearest = kNone;
+    for (size_t i = 0; i < tracks.size(); ++i) rough[i] = getRoughDistance(*tracks[i], w);
+    size_t nearest = static_cast<size_t>(std::min_element(rough.begin(), rough.end()) - rough.begin());
+    if (!std::isfinite(rough[nearest])) return kNone;
+    const double limit = rough[nearest] + doubt;
+    if (std::count_if(rough.begin(), rough.end(), [&](double d) { return d <= limit; }) == 1) return nearest;
     double best = HUGE_VAL;
     for (size_t i = 0; i < tracks.size(); ++i)
-      if (const double distance = getDistance(i, w); distance < best) best = distance, nearest = i;
+      if (rough[i] <= limit)
+        if (const double distance = getDistance(i, w); distance < best) best = distance, nearest = i;
     return nearest;
   };
   std::vector<VekProjectionTrack> kept;

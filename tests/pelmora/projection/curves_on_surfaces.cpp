@@ -23,7 +23,9 @@
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
 #include "VekPCurve.h"
+#include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekSphere.h"
 #include "VekSurface.h"
 #include "pelmora/distance/VekProjectionPtSurImp.h"
 #include "pelmora/factories/ProjectionFactories.h"
@@ -75,6 +77,10 @@ void Compare(const std::string& kind, unsigned seed, bool hasDirection, Tally& t
   op.Run();
   tally.time += std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
   tally.curves += op.GetNumberOfCurves();
+  VekProjectionCrvSurGen closest(model.factory, model.newest, surface, area, curve, limits,
+                                 hasDirection ? &direction : nullptr);
+  closest.SetClosestProjection();
+  closest.Run();
   const DenseSurface dense(surface, area);
   const auto tell = [&](const char* what, double w, double by) {
     if (std::getenv("PELMORA_TELL"))
@@ -108,6 +114,11 @@ void Compare(const std::string& kind, unsigned seed, bool hasDirection, Tally& t
           feet.push_back(foot.point);
       }
     }
+    const std::vector<VekMathPoint> nearest = GetImages(closest, curve, w);
+    if (closest.GetNumberOfPoints() == 0 && nearest.size() > 1) ++tally.wrong, tell("not one", w, 0);
+    for (const VekMathPoint& image : images)
+      if (nearest.empty() || nearest[0].DistanceTo(point) > image.DistanceTo(point) + 2e-3)
+        ++tally.wrong, tell("not the nearest", w, image.DistanceTo(point));
     for (const VekMathPoint& foot : feet) {
       double best = HUGE_VAL;
       for (const VekMathPoint& image : images) best = std::min(best, image.DistanceTo(foot));
@@ -201,4 +212,68 @@ TEST(CurvesOnSurfaces, OptionsAndResults) {
     VekProjectionCrvSurGen recorded(factory, model.newest, isFirst ? line : upright, cylinder);
     recorded.Run();
   });
+}
+
+// Curves that lie on the surface already, borders included, come back whole.
+TEST(CurvesOnSurfaces, CurvesOfTheSurfaceItself) {
+  for (const std::string& kind : RandomSurfaces::Kinds())
+    for (unsigned seed = 0; seed < static_cast<unsigned>(RunLength(2)); ++seed) {
+      TestModel model;
+      RandomSurfaces surfaces(model.factory, seed);
+      VekSurface* const surface = surfaces.Make(kind);
+      const VekSurLimits limits = surface->GetLimits();
+      VekSurParam a, b;
+      for (const bool isBorder : {false, true}) {
+        a.SetParam(isBorder ? 0 : 0.2, isBorder ? 0.1 : 0.3, limits), b.SetParam(isBorder ? 0 : 0.7, 0.8, limits);
+        VekPCurve* const curve = model.factory->CreatePLine(a, b, surface);
+        if (curve->EvalPoint(curve->GetStartLimit()).DistanceTo(curve->EvalPoint(curve->GetEndLimit())) < 1) continue;
+        VekProjectionCrvSurGen op(model.factory, model.newest, curve, surface);
+        op.SetClosestProjection();
+        op.Run();
+        double covered = 0, distance = 0;
+        while (op.NextCurve()) {
+          VekCrvLimits part;
+          op.GetLimitsOnCurve(part);
+          covered += part.GetHighParam() - part.GetLowParam();
+          distance = std::max(distance, op.GetDistance());
+        }
+        const double width = curve->GetLimits().GetHighParam() - curve->GetLimits().GetLowParam();
+        EXPECT_NEAR(covered / width, 1, 1e-6) << kind << " " << seed << (isBorder ? " border" : "");
+        EXPECT_LT(distance, 1e-3) << kind << " " << seed << (isBorder ? " border" : "");
+      }
+    }
+}
+
+TEST(CurvesOnSurfaces, PolesAndSeams) {
+  for (const double scale : {1e-3, 1., 1e3}) {
+    TestModel model(scale);
+    VekGeoFactory* const factory = model.factory;
+    const double pi = std::acos(-1.0);
+    const auto point = [&](double x, double y, double z) { return VekMathPoint(x * scale, y * scale, z * scale); };
+    const VekMathAxis axis(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+    VekSurface* const sphere = factory->CreateSphere(axis, 10 * scale);
+    VekSurface* const cylinder = factory->CreateCylinder(axis, 10 * scale, -50 * scale, 50 * scale, 0, 2 * pi);
+    const struct {
+      VekSurface* surface;
+      VekMathPoint from, to;
+    } cases[] = {{sphere, point(-8, -4, 15), point(8, 4, 15)},    // over the pole
+                 {sphere, point(-8, -4, 15), point(8, 5, 15)},    // close by it
+                 {cylinder, point(20, -8, 0), point(20, 8, 5)}};  // across the seam
+    for (const auto& c : cases) {
+      VekCurve* const line = factory->CreateLine(c.from, c.to);
+      VekProjectionCrvSurGen op(factory, model.newest, line, c.surface);
+      op.SetClosestProjection();
+      op.Run();
+      for (int i = 1; i < 20; ++i) {
+        const double w = std::lerp(line->GetLimits().GetLowParam(), line->GetLimits().GetHighParam(), i / 20. + 0.01);
+        const VekMathPoint p = line->EvalPoint(line->CreateParam(w));
+        const double r = c.surface == sphere ? (p - VekMathPoint()).Norm() : std::hypot(p[0], p[1]);
+        const double f = 10 * scale / r;
+        const VekMathPoint foot(f * p[0], f * p[1], c.surface == sphere ? f * p[2] : p[2]);
+        const std::vector<VekMathPoint> images = GetImages(op, line, w);
+        ASSERT_EQ(images.size(), 1u) << scale << " " << i;
+        EXPECT_LT(images[0].DistanceTo(foot), 1e-3 * scale) << scale << " " << i;
+      }
+    }
+  }
 }
