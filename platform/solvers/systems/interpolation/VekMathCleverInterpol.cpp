@@ -231,11 +231,27 @@ void VekMathCleverInterpol::ComputeDataAtPoint(double* X, double* dX, double* d2
     for (int k = 0; k < n; ++k)
       rhs[i] -= (w0 * J.GetCoef(i, k) + wa * moved[0].GetCoef(i, k) + wb * moved[1].GetCoef(i, k)) * dX[k];
   }
-  if (LooksSingular(J, moved, dX) && system_->IsSingularPoint(X)) {
+  // A closer look is worth its price where a row changes much over a short way, or the rows are nearly dependent.
+  bool looksSingular = false;
+  for (int i = 0; i + 1 < n; ++i) {
+    double* const row = closed + i * n;
+    double square = 0, change[2] = {0, 0};
+    for (int k = 0; k < n; ++k) {
+      const double ahead = moved[0].GetCoef(i, k) - row[k], behind = moved[1].GetCoef(i, k) - row[k];
+      square += row[k] * row[k], change[0] += ahead * ahead, change[1] += behind * behind;
+    }
+    looksSingular = looksSingular || !(square > 100 * std::min(change[0], change[1]));
+    const double factor = square > 0 ? 1 / std::sqrt(square) : 1;
+    for (int k = 0; k < n; ++k) row[k] *= factor;
+    rhs[i] *= factor;
+  }
+  VekMathSmallLu lu;
+  const bool isFactored = lu.Factor(n, closed);
+  looksSingular = looksSingular || !isFactored || lu.PivotRatio() < 1e-4;
+  if (looksSingular && system_->IsSingularPoint(X)) {
     FindCurvatureBeside(X, dX, d2X);
   } else {
-    VekMathSmallLu lu;
-    if (!lu.Factor(n, closed)) return;
+    if (!isFactored) return;
     lu.Solve(rhs, d2X);
   }
   for (int k = 0; k < n; ++k)
@@ -244,26 +260,6 @@ void VekMathCleverInterpol::ComputeDataAtPoint(double* X, double* dX, double* d2
       break;
     }
   if (VekMathDot(n, d2X, d2X) > maxSquareSecondDeriv_) SetSecondDerivToNullIfTooBig(d2X);
-}
-
-// Whether a closer look at the point is worth its price: a row of the Jacobian changes much over a short way, or the
-// rows and the tangent are nearly dependent.
-bool VekMathCleverInterpol::LooksSingular(const VekMathNxNFullMatrix& J, const VekMathNxNFullMatrix* moved,
-                                          const double* dX) const {
-  const int n = Unknowns();
-  double closed[kRoom * kRoom];
-  for (int i = 0; i + 1 < n; ++i) {
-    const double* row = J.GetData() + i * n;
-    const double square = VekMathDot(n, row, row);
-    double change[2] = {0, 0};
-    for (int side = 0; side < 2; ++side)
-      for (int k = 0; k < n; ++k) change[side] += std::pow(moved[side].GetCoef(i, k) - row[k], 2);
-    if (!(square > 100 * std::min(change[0], change[1]))) return true;
-    for (int k = 0; k < n; ++k) closed[i * n + k] = row[k] / std::sqrt(square);
-  }
-  std::copy_n(dX, n, closed + (n - 1) * n);
-  VekMathSmallLu lu;
-  return !lu.Factor(n, closed) || lu.PivotRatio() < 1e-4;
 }
 
 // Where branches cross the Jacobian leaves the curvature open. The tangents of this branch beside the point do not.

@@ -6,7 +6,6 @@
 
 class VekMathImplicitSystem;
 class VekMathIntervalND;
-class VekMathNxNFullMatrix;
 class VekMathSetOfPointsNDWithVectors;
 
 // Interpolates a marched track of an implicit system. The leading components are the system's unknowns; nodes are
@@ -62,7 +61,6 @@ class PELMORA_EXPORT VekMathCleverInterpol : public VekMathInterpol {
   void SetTangent(Node& node, const double* along);
   bool Correct(double* X, const double* along);
   double Offset(const double* X, double* step);
-  bool LooksSingular(const VekMathNxNFullMatrix& J, const VekMathNxNFullMatrix* moved, const double* dX) const;
   void FindCurvatureBeside(const double* X, const double* dX, double* d2X);
   void FindBreaks(std::vector<Node>& nodes);
   bool FindBreak(const Node& a, const Node& b, Node& left, Node& right);
