@@ -16,6 +16,7 @@ class VekGeometry;
 class VekMathSetOfLongs;
 class VekMathSetOfPointsND;
 class VekPCurve;
+class VekPointOnSurface;
 class VekSoftwareConfiguration;
 class VekSurface;
 struct VekBlendArc;
@@ -49,9 +50,11 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // --- The contacts
   // The ends of the contact; `orientation` is that of GetContactOrientation.
   void GetSupportCurveLimits(VekCrvParam& start, VekCrvParam& end, int& orientation, int support) const;
-  // A curve, or the point that the support is. It belongs to the factory from then on. Null for another support.
+  // A curve, or a point: the support itself, or where the blend rests on it. It belongs to the factory from then on.
+  // Null for another support.
   void GetSupportContact(int support, VekGeometry*& contact, int& orientation);
-  VekPCurve* GetGuide(int support) const;  // the contact on the surface itself, the piece's; null for a point
+  VekPCurve* GetGuide(
+      int support) const;  // the contact on the surface itself, the piece's; null where the contact is a point
   // +1 when the blend lies on the left of the contact, seen with the support's normal turned to the blend's side.
   int GetContactOrientation(int support) const;
   // The place on the contact of support `to` that lies across the blend.
@@ -94,6 +97,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   void CreateGuideCurves();  // lines and circles where the contacts are such, else splines through the rows
   void OrientContacts();
   VekGeometry* GetSupportGeometry(int support) const;  // a surface or a point
+  bool IsResting(int support) const;                   // touches its surface in one point only
   // An internal error unless a support, or a contact curve on it, is there.
   void CheckSupport(int support, const char* operation) const;
   void CheckContact(int support, const char* operation) const;
@@ -117,7 +121,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
                      int support, int flags, VekGeometry** borders) const;
   void MergeBorder(int support, VekPCurve* border, double t0, double t1);
 
-  VekSurface* surface_ = nullptr;  // what the first call made
+  VekPointOnSurface* restingPoint_ = nullptr;  // made when it is asked for; the factory's
+  VekSurface* surface_ = nullptr;              // what the first call made
   int surfaceOrientation_ = 1;
   unsigned extremities_[2] = {0, 0};
 };

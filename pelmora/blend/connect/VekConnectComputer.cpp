@@ -52,20 +52,35 @@ void VekConnectComputer::GetContacts(const double* x, VekMathPoint contacts[2]) 
     contacts[i] = VekMathPoint() + sides_[i].EvalPoint(x + std::max(0, layout_.contacts[i].param));
 }
 
-bool VekConnectComputer::CheckLength(const VekMathSetOfPointsND& track) const {
-  const double resolution = factory_->GetResolution();
-  double lengths[2] = {0, 0};
-  bool isApart = false, isRegular = false;
-  VekMathPoint last[2];
+void VekConnectComputer::MeasureContacts(const VekMathSetOfPointsND& track, double lengths[2]) const {
+  lengths[0] = lengths[1] = 0;
+  VekMathPoint last[2], contacts[2];
   for (int k = 0; k < track.GetNumberOfPoints(); ++k) {
-    VekMathPoint contacts[2];
     GetContacts(track[k], contacts);
     for (int i = 0; i < 2 && k > 0; ++i) lengths[i] += contacts[i].DistanceTo(last[i]);
     std::copy_n(contacts, 2, last);
-    isApart = isApart || contacts[0].DistanceTo(contacts[1]) > resolution;
+  }
+}
+
+bool VekConnectComputer::CheckLength(const VekMathSetOfPointsND& track) const {
+  double lengths[2];
+  MeasureContacts(track, lengths);
+  bool isApart = false, isRegular = false;
+  for (int k = 0; k < track.GetNumberOfPoints(); ++k) {
+    VekMathPoint contacts[2];
+    GetContacts(track[k], contacts);
+    isApart = isApart || contacts[0].DistanceTo(contacts[1]) > factory_->GetResolution();
     isRegular = isRegular || !system_->IsSingularPoint(track[k]);
   }
-  return isApart && isRegular && std::max(lengths[0], lengths[1]) > resolution;
+  return isApart && isRegular && std::max(lengths[0], lengths[1]) > factory_->GetResolution();
+}
+
+VekBlendConfiguration VekConnectComputer::FindConfiguration(const VekMathSetOfPointsND& track) const {
+  double lengths[2];
+  MeasureContacts(track, lengths);
+  if (sides_[0].GetSurface() && lengths[0] <= factory_->GetResolution()) return VekBlendFirstRests;
+  if (sides_[1].GetSurface() && lengths[1] <= factory_->GetResolution()) return VekBlendSecondRests;
+  return VekBlendRegular;
 }
 
 bool VekConnectComputer::IsSolution(const double* x) const {
@@ -130,6 +145,7 @@ void VekConnectComputer::March(const VekMathSetOfPointsND& starts) {
     if (!marched[i] || marched[i]->GetNumberOfPoints() < 2 || !CheckLength(*marched[i])) continue;
     if (mustHoldStart && !marched[i]->IsContaining(starts[0], tolerance_.Epsg())) continue;
     VekBlendTrack track;
+    track.configuration = FindConfiguration(*marched[i]);
     track.points = std::move(marched[i]);
     system_->GetStartEndDiagnosticsOfSol(static_cast<int>(i), track.startDiagnostic, track.endDiagnostic);
     tracks_.push_back(std::move(track));

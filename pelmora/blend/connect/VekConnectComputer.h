@@ -86,7 +86,10 @@ class VekConnectComputer : public VekOzmVirtual {
   // Whether the track is long enough to be a blend: a contact moves by more than the resolution, and the contacts are
   // apart somewhere.
   virtual bool CheckLength(const VekMathSetOfPointsND& track) const;
+  // Which contact stays where it is, within the resolution.
+  VekBlendConfiguration FindConfiguration(const VekMathSetOfPointsND& track) const;
   void GetContacts(const double* x, VekMathPoint contacts[2]) const;
+  void MeasureContacts(const VekMathSetOfPointsND& track, double lengths[2]) const;  // how far they move
 
   const VekBlendLayout& layout_;
   VekGeoFactory* const factory_;

@@ -6,6 +6,7 @@
 #include "VekBlendLayout.h"
 #include "VekBlendSurface.h"
 #include "VekBlendTwists.h"
+#include "VekConnectComputer.h"
 #include "VekConnectGuideContact.h"
 #include "VekConnectSupport.h"
 #include "VekGeoFactory.h"
@@ -14,6 +15,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPoint.h"
+#include "VekPointOnSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/comparison/VekConfusionCrvCrvCx2.h"
 #include "pelmora/framework/VekRaiseIntern.h"
@@ -219,6 +221,17 @@ void VekConnectPieceCx2::GetSupportContact(int support, VekGeometry*& contact, i
   contacts_[support]->HandOut();
   contact = contacts_[support]->GetContact(), orientation = contacts_[support]->orientation;
   if (!contact) contact = supports_[support]->point;
+  if (contact || !IsResting(support)) return;
+  if (!restingPoint_) {
+    VekSurface* const surface = supports_[support]->surface;
+    const double* const uv = arc_->points[0] + layout_.contacts[support].param;
+    restingPoint_ = factory_->CreatePointOnSurface(surface->CreateParam(uv[0], uv[1]), surface);
+  }
+  contact = restingPoint_;
+}
+
+bool VekConnectPieceCx2::IsResting(int support) const {
+  return configuration_ == (support == 0 ? VekBlendFirstRests : VekBlendSecondRests);
 }
 
 VekGeometry* VekConnectPieceCx2::GetSupportGeometry(int support) const {

@@ -47,7 +47,7 @@ void VekConnectPieceCx2::CreateGuideCurves() {
   // Circles first: they may turn the piece round.
   for (const bool circles : {true, false})
     for (int i = 0; i < count_; ++i) {
-      if (contacts_[i]->GetGuide() || !supports_[i]->surface) continue;
+      if (contacts_[i]->GetGuide() || !supports_[i]->surface || IsResting(i)) continue;
       std::vector<double> params;
       VekPCurve* guide = circles ? CreateCircularGuide(i, params) : CreateLinearGuide(i, params);
       if (!guide && !circles) {
@@ -138,7 +138,7 @@ void VekConnectPieceCx2::OrientContacts() {
   arc_->Eval(t, x.data(), d.data());
   for (int i = 0; i < 2 && i < count_; ++i) {
     const VekBlendSide side(*supports_[i]);
-    if (!side.GetSurface()) continue;
+    if (!side.GetSurface() || IsResting(i)) continue;
     const size_t uv = static_cast<size_t>(layout_.contacts[i].param);
     VekBlendContact contact;
     side.Eval(&x[uv], false, contact);
@@ -146,6 +146,7 @@ void VekConnectPieceCx2::OrientContacts() {
     const VekMathVector across =
         VekMathVector(&x[size_t(layout_.contacts[1 - i].point)]) - VekMathVector(&x[size_t(layout_.contacts[i].point)]);
     contacts_[i]->orientation = (contact.N ^ along) * across * side.GetSide() > 0 ? 1 : -1;
+    if (IsResting(1 - i)) contacts_[1 - i]->orientation = -contacts_[i]->orientation;
   }
 }
 

@@ -11,6 +11,7 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekMathPlane.h"
 #include "VekPCurve.h"
+#include "VekPoint.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 
 // Smaller sines of the section's angle count as none.
@@ -45,8 +46,7 @@ void VekConstantFilletPiece::CreateCurve(VekCurve*& section, VekCrvLimits& limit
 
 VekSurface* VekConstantFilletPiece::CreateBlendSurface(const VekBlendArc& rows, int& orientation) {
   VekGeometry* contacts[2];
-  for (int i = 0; i < 2; ++i)
-    contacts[i] = GetGuide(i) ? static_cast<VekGeometry*>(GetGuide(i)) : GetSupportGeometry(i);
+  for (int i = 0; i < 2; ++i) contacts[i] = GetGuide(i) ? static_cast<VekGeometry*>(GetGuide(i)) : supports_[i]->point;
   return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateFilletSurface(
       rows.params, rows.points, rows.d1, rows.d2, layout_.contacts[0].point, layout_.contacts[1].point, layout_.centre,
       layout_.angle, static_cast<short>(configuration_), radius_, GetSupportGeometry(0), GetSupportGeometry(1),

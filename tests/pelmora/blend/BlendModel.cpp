@@ -41,8 +41,9 @@ std::vector<BlendPiece> BlendModel::Blend(const BlendSupport& first, const Blend
     BlendPiece made{blend.GetPiece(), nullptr, 0, {}};
     VekCrvParam start, end;
     int side;
-    made.piece->GetSupportCurveLimits(start, end, side, first.point ? 1 : 0);
-    made.piece->CreateSurface(made.surface, made.orientation, start, end, first.point ? 1 : 0, 15, made.borders.data());
+    const int along = made.piece->GetGuide(0) ? 0 : 1;  // the other contact may be a point
+    made.piece->GetSupportCurveLimits(start, end, side, along);
+    made.piece->CreateSurface(made.surface, made.orientation, start, end, along, 15, made.borders.data());
     EXPECT_NE(made.surface, nullptr);
     if (made.surface) pieces.push_back(made);
   }

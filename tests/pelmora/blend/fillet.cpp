@@ -263,6 +263,27 @@ TEST(ConstantFillet, ReportsAcross) {
   }
 }
 
+// A ball as wide as the hole rests on the bottom: half a sphere, which touches it in a point.
+TEST(ConstantFillet, RestsOnTheBottomOfAHole) {
+  FilletModel model;
+  VekConstantFilletTool tool(model.newest, 20);
+  const BlendSupport bottom{model.floor, 1},
+      hole{model.factory->CreateCylinder(kUpright, 20, -30, 30, 0, 6.28318530717958648), -1};
+  for (const int resting : {0, 1}) {
+    const std::vector<BlendPiece> blend =
+        resting == 0 ? model.Blend(bottom, hole, tool) : model.Blend(hole, bottom, tool);
+    ASSERT_EQ(blend.size(), 1u);
+    EXPECT_TRUE(blend[0].surface->GetBasicSurface()->IsATypeOf(VekSphere::kType));
+    VekGeometry* contact;
+    int side;
+    blend[0].piece->GetSupportContact(resting, contact, side);
+    const auto* const point = dynamic_cast<const VekPoint*>(contact);
+    ASSERT_NE(point, nullptr);
+    EXPECT_LT(point->GetMathPoint().DistanceTo(VekMathPoint(50, 0, 0)), 1e-3);
+    EXPECT_EQ(side, -blend[0].piece->GetContactOrientation(1 - resting));
+  }
+}
+
 // The ball turns about a point: around it where the surface is wide enough, else from border to border.
 TEST(ConstantFillet, TurnsAboutAPoint) {
   FilletModel model;
