@@ -123,6 +123,23 @@ TEST(GeneralPointSurface, HonoursItsOptions) {
   }
 }
 
+// A square tube whose seam is one of its edges, and one that stays open there.
+TEST(GeneralPointSurface, TakesASeamForABorderOnlyWhereItIsOpen) {
+  Model model;
+  for (const double gap : {0., 1.}) {
+    const double x[] = {10, 0, -10, 0, 10}, y[] = {0, 10, 0, -10, -gap};
+    VekMathGridOfPoints poles(5, 2);
+    for (int i = 0; i < 5; ++i)
+      for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(x[i], y[i], 50 * j);
+    const VekSurface* const tube =
+        model.factory->CreateNurbsSurface(MakeKnots(1, 4, 10), MakeKnots(1, 1, 50), 0, poles, nullptr);
+    VekAnalysisPtSurGen op(model.factory, model.newest, VekMathPoint(15, 0, 20), tube);
+    op.BestSolution = op.InteriorSol = true;
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfPoints(), gap == 0 ? 1 : 0);
+  }
+}
+
 // The way down from a start goes on across a seam and over a pole.
 TEST(GeneralPointSurface, FollowsClosedSurfacesFromAStart) {
   Model model;
