@@ -75,6 +75,7 @@ class PELMORA_EXPORT VekIntersectionCrvSur : public VekGeoOperator {
                                              const VekSurParam& uv2) = 0;
   virtual void UnsetConfusionBetweenZeros() = 0;
   // Where a curve comes over the limits of the surface, lies on it and leaves over them again, both places are points.
+  // A seam is a limit like the others.
   virtual void SetBorderSolutions(VekBoolean on) = 0;
   virtual void SetNoPointAtConfusionExtremity(
       VekBoolean on) = 0;  // a crossing that ends a confusion is no point as well

@@ -23,7 +23,9 @@
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 #include "VekToleranceOf.h"
+#include "pelmora/framework/ComputeCurveErrorScale.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
+#include "pelmora/framework/VekGetMaxParamMagnitude.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
 namespace {
@@ -64,28 +66,33 @@ void EnlargeByPoints(double& scale, const T* pcurve, int count, int first, int l
 double VekGeoTools::ComputeNumericalErrorScale(VekSoftwareConfiguration* configuration, const VekCurve* curve,
                                                double w1, double w2) {
   const short level = GetOzmLevel(configuration, "VekGeoTools::ComputeNumericalErrorScale");
-  const bool countsSplines = level >= VekOzmVersionLevel_IntersectionCrvSur_Reliability;
-  const bool countsParameters = level >= VekOzmVersionLevel_IntersectionCrvSur_PCrv_ErrScale;
+  return ComputeCurveErrorScale(curve, w1, w2,
+                                level >= VekOzmVersionLevel_IntersectionCrvSur_PCrv_ErrScale ? 2
+                                : level >= VekOzmVersionLevel_IntersectionCrvSur_Reliability ? 1
+                                                                                             : 0);
+}
+
+double ComputeCurveErrorScale(const VekCurve* curve, double low, double high, int mode) {
   if (!curve) {
     VekOzmnull();
     return 0;
   }
   double scale = curve->GetToleranceObject().Scale();
-  const int first = curve->CreateParam(w1).GetArc(), last = curve->CreateParam(w2).GetArc();
+  const int first = curve->CreateParam(low).GetArc(), last = curve->CreateParam(high).GetArc();
   if (curve->IsATypeOf(VekCircle::kType)) {
     const auto* circle = static_cast<const VekCircle*>(curve);
     VekMathPoint centre;
     circle->GetCenter(centre);
     Enlarge(scale, circle->GetRadius());
     Enlarge(scale, centre);
-  } else if (curve->IsATypeOf(VekNurbsCurve::kType) || (countsSplines && curve->IsATypeOf(VekSplineCurve::kType))) {
+  } else if (curve->IsATypeOf(VekNurbsCurve::kType) || (mode > 0 && curve->IsATypeOf(VekSplineCurve::kType))) {
     VekCrvLimits limits;
     for (int arc = first; arc <= last; ++arc) {
       curve->GetArcLimits(arc, limits);
       if (!limits.IsEmpty()) Enlarge(scale, 0.5 * (limits.GetHighParam() - limits.GetLowParam()));
     }
   }
-  if (!countsParameters) return scale;
+  if (mode < 2) return scale;
   const VekCurve* const real = VekFollowEdgeCurves(curve);
   if (real && real->IsATypeOf(VekPSpline::kType)) {
     const auto* pcurve = static_cast<const VekPSpline*>(real);
@@ -99,8 +106,13 @@ double VekGeoTools::ComputeNumericalErrorScale(VekSoftwareConfiguration* configu
 
 double VekGeoTools::ComputeNumericalErrorScale(VekSoftwareConfiguration* configuration, const VekSurface* surface,
                                                const VekSurLimits& limits) {
-  const bool looksBehind = GetOzmLevel(configuration, "VekGeoTools::ComputeNumericalErrorScale") >=
-                           VekOzmVersionLevel_IntersectionCrvSur_ErrScale;
+  return VekGetMaxParamMagnitude(surface, limits,
+                                 GetOzmLevel(configuration, "VekGeoTools::ComputeNumericalErrorScale") >=
+                                     VekOzmVersionLevel_IntersectionCrvSur_ErrScale);
+}
+
+double VekGetMaxParamMagnitude(const VekSurface* surface, const VekSurLimits& limits, int depth) {
+  const bool looksBehind = depth != 0;
   if (surface && looksBehind) surface = surface->GetRepresentation();
   const auto fail = [] {
     VekOzmnull();
@@ -121,7 +133,7 @@ double VekGeoTools::ComputeNumericalErrorScale(VekSoftwareConfiguration* configu
       if (!support) return fail();
       if (!EnlargeByKnots(scale, support->GetKnotVectorU()) || !EnlargeByKnots(scale, support->GetKnotVectorV()))
         return 0;
-      if (looksBehind) Enlarge(scale, ComputeNumericalErrorScale(configuration, support, limits));
+      if (looksBehind) Enlarge(scale, VekGetMaxParamMagnitude(support, limits, depth));
     }
   }
   if (looksBehind && surface->IsATypeOf(VekCylinder::kType)) {
