@@ -16,7 +16,7 @@
 class PELMORA_EXPORT VekFrFNodeIterator : public VekOzmVirtual {
  public:
   VekFrFNodeIterator();
-  explicit VekFrFNodeIterator(void* root);  // null: without a root yet
+  explicit VekFrFNodeIterator(void* root, int maxSize = 0);  // null: without a root yet
   ~VekFrFNodeIterator() override;
   VekFrFNodeIterator(const VekFrFNodeIterator&) = delete;
   VekFrFNodeIterator& operator=(const VekFrFNodeIterator&) = delete;
@@ -34,6 +34,7 @@ class PELMORA_EXPORT VekFrFNodeIterator : public VekOzmVirtual {
   int GetNumberOfPaths();  // leaves the walk at its end
   void Beginning();
   uchar NextPath();
+  int GetMaxSize() const { return maxSize_; }  // more than the nodes of any path met; 10 at first, or as asked for
   int GetNumberOfNodesInPath() const { return static_cast<int>(path_.size()); }
   void* GetPath(int index) const;  // 0: the root
   void GetPath(void** data) const;
@@ -51,5 +52,6 @@ class PELMORA_EXPORT VekFrFNodeIterator : public VekOzmVirtual {
   std::unique_ptr<VekFrFNode> root_;
   VekFrFNode* current_ = nullptr;
   std::vector<VekFrFNode*> path_;
+  int maxSize_ = 10;
   bool isFirst_ = false;
 };

@@ -9,7 +9,8 @@ struct VekFrFNodeIterator::VekFrFNode {
 
 VekFrFNodeIterator::VekFrFNodeIterator() = default;
 
-VekFrFNodeIterator::VekFrFNodeIterator(void* root) {
+VekFrFNodeIterator::VekFrFNodeIterator(void* root, int maxSize) {
+  if (maxSize > 0) maxSize_ = maxSize;
   if (root) AddChild(root);
 }
 
@@ -51,6 +52,7 @@ void VekFrFNodeIterator::ReplaceData(void* data) {
 
 void VekFrFNodeIterator::Descend(VekFrFNode* node) {
   for (; node; node = node->children.empty() ? nullptr : node->children.front().get()) path_.push_back(node);
+  while (maxSize_ <= GetNumberOfNodesInPath()) maxSize_ *= 2;
 }
 
 void VekFrFNodeIterator::Beginning() {

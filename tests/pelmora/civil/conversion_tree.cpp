@@ -6,7 +6,7 @@ namespace {
 
 TEST(NodeIterator, WalksNodesAndPaths) {
   char root, a, a1, a2, b;
-  VekFrFNodeIterator tree;
+  VekFrFNodeIterator tree(nullptr, 2);
   EXPECT_FALSE(tree.GetRoot());
   EXPECT_EQ(tree.GetNumberOfPaths(), 0);
   for (void* data : {&root, &a, &a1}) tree.AddChild(data);
@@ -35,6 +35,7 @@ TEST(NodeIterator, WalksNodesAndPaths) {
     EXPECT_EQ(tree.GetFirstElementOfSubPath(3), 0);
   }
   EXPECT_EQ(leaves, (std::vector<void*>{&a1, &a2, &b}));
+  EXPECT_EQ(tree.GetMaxSize(), 4);
 }
 
 }  // namespace

@@ -2,10 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+
 #include "CivilReference.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
+#include "VekCivilHorizCurveDataImp.h"
 #include "VekMathInterval.h"
+#include "VekOzmStream.h"
 #include "pelmora/factories/CivilFactories.h"
 
 namespace {
@@ -52,6 +56,81 @@ TEST(CivilElements, AreReplayed) {
       keep();
     });
   }
+}
+
+// A transition of length 80 to a radius of 300, as records held it over the years.
+TEST(CivilElements, AreReadFromOlderRecords) {
+  const TestModel model;
+  const VekTolerance& tolerance = VekGetDefaultTolerance();
+  const auto read = [](const auto& write, const auto& check) {
+    VekOzmStream written;
+    write(written);
+    std::vector<char> bytes(written.GetLength());
+    written.GetMemoryCopy(bytes.data(), bytes.size());
+    VekOzmStream stream(bytes.data(), bytes.size());
+    check(stream);
+  };
+  const auto writePlace = [](VekOzmStream& stream) {
+    for (const VekMathVector2D& v : {VekMathVector2D(3, 4), VekMathVector2D(1, 0), VekMathVector2D(0, 1)})
+      stream.WriteVector2D(v);
+  };
+  for (const int version : {2, 4, 9}) {
+    SCOPED_TRACE(version);
+    const auto writeValues = [&](VekOzmStream& stream, const std::array<double, 5>& values) {
+      if (version >= 5) stream.WriteLong(5);
+      for (const double value : values) {
+        if (version < 5) stream.WriteDouble(value);
+        stream.WriteBoolean(value != 0);
+        if (version < 5 || value == 0) continue;
+        stream.WriteBoolean(false);
+        stream.WriteDouble(value);
+      }
+    };
+    const auto writeResults = [&](VekOzmStream& stream) {
+      writeValues(stream, {24000, 300, 80, 80 / 600.0, 0.888});
+      stream.WriteDouble(0);
+      stream.WriteDouble(80);
+    };
+    read(
+        [&](VekOzmStream& stream) {
+          stream.WriteLong(version);
+          stream.WriteString("VekCivilHorizCurveDataPtDir");
+          writeValues(stream, {0, 300, 80, 0, 0});
+          stream.WriteLong(VekCivilCurve_Bloss);
+          if (version < 3) writeResults(stream);
+          writePlace(stream);
+          if (version < 3) return;
+          stream.WriteLong(Def::IsOK);
+          writeResults(stream);
+        },
+        [&](VekOzmStream& stream) {
+          const std::unique_ptr<VekCivilCurveDataImp> data(
+              VekCivilCurveDataImp::UnStream(stream, model.newest, tolerance, nullptr));
+          ASSERT_TRUE(data);
+          double a2 = 0, length = 0;
+          static_cast<VekCivilHorizCurveDataImp&>(*data).GetParams(&a2, &length, nullptr, nullptr, nullptr);
+          EXPECT_EQ(a2, 24000);
+          EXPECT_EQ(length, 80);
+        });
+  }
+  read(
+      [&](VekOzmStream& stream) {
+        stream.WriteString("VekClothoideEvaluator");
+        stream.WriteDouble(10);
+        stream.WriteDouble(70);
+        stream.WriteLong(VekCivilCurve_Clothoide);
+        writePlace(stream);
+        stream.WriteDouble(80);
+        stream.WriteDouble(300);
+        stream.WriteBoolean(true);
+      },
+      [&](VekOzmStream& stream) {
+        VekCivilCurveEvaluatorImp* made = nullptr;
+        ASSERT_EQ(VekReadCivilCurveEvaluator(stream, nullptr, made, tolerance, model.newest), S_OK);
+        const CivilElement element(made);
+        EXPECT_EQ(element.start, 10);
+        EXPECT_NEAR(element.End().curvature, 70 / 24000.0, 1e-12);
+      });
 }
 
 }  // namespace
