@@ -9,6 +9,7 @@
 #include "VekOzmStream.h"
 #include "VekThetaSpiralEvaluator.h"
 #include "VekTolerance.h"
+#include "VekTransitionShape.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 
 using Def = VekCivilCurveDef;
@@ -47,6 +48,8 @@ void VekCivilHorizCurveDataCircle::DumpCircle(VekOzmOutput& out, const char* nam
 }
 
 double VekCivilHorizCurveDataCircleParams::ComputeShiftingOf(double length, double endCurvature) const {
+  if (!(length * std::max(1 / GetFirst().radius, std::fabs(endCurvature)) <= VekTransitionShape::kMostRatio))
+    return NAN;
   const auto spiral = VekNewThetaSpiralEvaluator(GetToleranceObject(), GetSoftwareConfiguration(), GetCivilCurveType(),
                                                  length, 1 / GetFirst().radius, std::fabs(endCurvature), IsReverse());
   return spiral->ComputeShifting();

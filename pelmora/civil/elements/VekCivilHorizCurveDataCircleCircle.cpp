@@ -6,10 +6,12 @@
 #include "VekCivilRoots.h"
 #include "VekClothoideEvaluator.h"
 #include "VekLinearTransformed2DCurveEvaluator.h"
+#include "VekMathConstants.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekThetaSpiralEvaluator.h"
 #include "VekTolerance.h"
+#include "VekTransitionShape.h"
 #include "pelmora/civil/VekCivilCurveEvaluatorImp.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 
@@ -99,12 +101,13 @@ Def::CheckParamValue VekCivilHorizCurveDataCircleCircle::Solve() {
   const double change = std::fabs(1 / first - (IsReverse() ? -1 : 1) / radius2_);
   const auto getGap = [&](double length) {
     if (length == 0) return 0.0;
+    if (length > VekTransitionShape::kMostRatio * std::min(first, radius2_)) return double{NAN};
     const Curve curve = MakeCurve(length);
     const double distance = curve.startCentre.DistanceTo(curve.endCentre);
     return IsReverse() ? distance - touching : touching - distance;
   };
   const double length = VekFindRise(getGap, gap, std::sqrt(24 * gap / change));
-  return length > 0 ? StoreCurve(length) : Def::Issue;
+  return length > 0 ? StoreCurve(length) : Def::Inconsistent;  // it would turn too often
 }
 
 bool VekCivilHorizCurveDataCircleCircle::GetPositionInt(Frame& frame) const {
@@ -215,7 +218,8 @@ const char* VekCivilHorizCurveDataCircleCircleFixedLength::IsA() const {
 
 Def::CheckParamValue VekCivilHorizCurveDataCircleCircleFixedLength::Run() {
   const double least = GetToleranceObject().Resolution();
-  if (!(GetFirst().radius > least) || !(GetRadius2() > least) || !(length_ >= 0)) return Def::OutOfDomain;
+  if (!(GetFirst().radius > least) || !(GetRadius2() > least) || !(length_ >= 0 && length_ < VekMathInfinite))
+    return Def::OutOfDomain;
   if (GetTransition() != 0 && GetTransition() != 1) return Def::Inconsistent;
   // Older configurations know no clothoid that opens.
   return CountsFromInflection() && !IsReverse() && IsRadiusAtStart() ? Def::Inconsistent : Def::IsOK;

@@ -138,6 +138,9 @@ bool VekCivilHorizCurveDataImp::ComputeTransformation() {
   Frame frame;
   isPlaced_ = GetPositionInt(frame);
   if (isPlaced_) placement_ = VekMakeCivilPlacement(frame.point, frame.direction, frame.side);
+  double c[6];
+  placement_.GetCoef(c);
+  for (const double value : c) isPlaced_ = isPlaced_ && std::isfinite(value);
   return isPlaced_;
 }
 

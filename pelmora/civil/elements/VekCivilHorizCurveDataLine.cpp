@@ -72,6 +72,7 @@ Def::CheckParamValue VekCivilHorizCurveDataLine::SolveLengthAndRadius(double& le
     length = std::sqrt(a2 * ratio);
   } else if (has(Def::RADIUS)) {
     ratio = shape.FromShifting(1, shifting / radius);
+    if (std::isnan(ratio)) return Def::Inconsistent;  // it would turn too often
     length = radius * ratio;
   } else {
     ratio = shape.FromShifting(0, shifting / length);
@@ -85,6 +86,7 @@ Def::CheckParamValue VekCivilHorizCurveDataLine::Solve() {
   if (!IsThetaSpiralType(true) && !IsCartesianType(GetCivilCurveType())) return Def::NotComputed;
   double length, radius;
   if (const CheckParamValue status = SolveLengthAndRadius(length, radius); status != Def::IsOK) return status;
+  if (IsThetaSpiralType(true) && length > VekTransitionShape::kMostRatio * radius) return Def::Inconsistent;
   const bool isStraight = GetInputs()[Def::RADIUS].IsInfinite() || GetInputs()[Def::A2].IsInfinite();
   const VekTransitionShape::End end =
       VekTransitionShape(GetSoftwareConfiguration(), GetCivilCurveType()).At(isStraight ? 0 : length / radius);

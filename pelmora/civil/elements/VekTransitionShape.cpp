@@ -24,7 +24,7 @@ static double FindExtent(Function& curve, double radius) {
 }
 
 VekTransitionShape::End VekTransitionShape::At(double ratio) const {
-  if (!(ratio >= 0)) return {NAN, NAN, NAN, NAN, NAN};
+  if (!(ratio >= 0) || (!IsCartesian() && ratio > kMostRatio)) return {NAN, NAN, NAN, NAN, NAN};
   if (ratio == 0) return {0, 0, 1, 0, 1};
   const VekTolerance& tolerance = VekGetDefaultTolerance();
   const double radius = 1 / ratio;

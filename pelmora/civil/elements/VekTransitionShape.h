@@ -16,6 +16,9 @@ class VekTransitionShape {
   VekTransitionShape(VekSoftwareConfiguration* configuration, VekCivilCurveType type)
       : configuration_(configuration), type_(type) {}
 
+  // Of spirals: well above that of 8 turns, the most that an element may have. Searches end there.
+  static constexpr double kMostRatio = 150;
+
   // All answer not a number when there is none.
   End At(double ratio) const;
   double FromAngle(double angle) const;

@@ -216,6 +216,7 @@ TEST_F(Solving, RefusesWhatDescribesNoElement) {
                {"values that agree", VekCivilCurve_Bloss, {0, 300, 60, 0.1, 0}, S_OK},
                {"too much shifting", VekCivilCurve_Clothoide, {0, 0, 10, 0, 2}, 1},
                {"too much shifting for a sine", VekCivilCurve_Sinusoidal, {0, 0, 10, 0, 5}, E_FAIL},
+               {"a small circle far from the line", VekCivilCurve_Bloss, {0, 0.1, 0, 0, 3000}, 1},
                {"an unknown kind", VekCivilCurve_Lemniscate, {0, 300, 80, 0, 0}, E_FAIL}};
   for (const auto& [what, type, values, status] : cases) {
     const Made made = Make(type, values);
@@ -243,6 +244,10 @@ TEST_F(Solving, RefusesWhatDescribesNoElement) {
   EXPECT_EQ(VekCreateCivilCurveEvaluator(tolerance, newest, start, 50, CLOCKWISE, start + side * 80, 30,
                                          VekCivilCurve_Clothoide, origin, domain, a, made),
             S_OK);
+  EXPECT_FALSE(made);
+  EXPECT_EQ(VekCreateCivilCurveEvaluator(tolerance, newest, VekMathPoint2D(NAN, 0), along, side, 80, 300,
+                                         VekCivilCurve_Bloss, made),
+            E_FAIL);
   EXPECT_FALSE(made);
   // A straight end has no circle to go on from.
   EXPECT_EQ(VekCreateCivilCurveEvaluator(tolerance, newest, nullptr, VekCivilCurve_Bloss,
