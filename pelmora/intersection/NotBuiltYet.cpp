@@ -43,14 +43,6 @@
                                                            const VekSurParam*, const VekSurface*, VekSkillValue) {
   VekNotBuiltYet("VekIntersectionVertexSur");
 }
-[[gnu::weak]] VekIntersectionSurSur* VekCreateIntersectionPlnSur(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                 const VekPlane*, const VekSurface*, VekSkillValue) {
-  VekNotBuiltYet("VekIntersectionSurSur");
-}
-[[gnu::weak]] VekIntersectionSurSur* CreateIntersectionPlnSur(VekGeoFactory*, const VekPlane*, const VekSurface*,
-                                                              VekSkillValue) {
-  VekNotBuiltYet("VekIntersectionSurSur");
-}
 [[gnu::weak]] VekIntersectionTriSur* VekCreateIntersectionTriSur(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                  const VekSurface*, const VekSurface*,
                                                                  const VekSurface*, VekSkillValue) {

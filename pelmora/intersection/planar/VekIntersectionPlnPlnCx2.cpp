@@ -1,0 +1,140 @@
+#include "VekIntersectionPlnPlnCx2.h"
+
+#include <algorithm>
+
+#include "VekGeoFactory.h"
+#include "VekOzmnull.h"
+#include "VekPlane.h"
+#include "VekPlnPlnResultCurve.h"
+#include "VekSetOfSurParams.h"
+#include "VekSurSurState.h"
+#include "pelmora/framework/VekIsGiven.h"
+#include "pelmora/framework/VekRaiseInput.h"
+
+VekIntersectionPlnPlnCx2::VekIntersectionPlnPlnCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                   VekSurface* first, VekSurface* second)
+    : VekIntersectionSurSurGen(factory, configuration, first, second) {}
+
+const VekOzmVirtualMetaClass& VekIntersectionPlnPlnCx2::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekIntersectionPlnPlnCx2", &VekIntersectionSurSurGen::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekIntersectionPlnPlnCx2::GetMetaClass() const { return StaticMetaClass(); }
+
+void VekIntersectionPlnPlnCx2::SetSurface(VekSurface* second) {
+  if (VekIsGiven(second) && !second->GetBasicSurface()->IsATypeOf(VekPlane::kType))
+    VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekSurface", "SetSurface", "VekIntersectionPlnPln");
+  VekIntersectionSurSurGen::SetSurface(second);
+}
+
+void VekIntersectionPlnPlnCx2::SetStartingPoints(const VekSetOfSurParams& onFirst, const VekSetOfSurParams& onSecond,
+                                                 const VekIntersectionSign* signs, const double*, uchar) {
+  const int n = onFirst.GetNumberOfParams();
+  if (n != onSecond.GetNumberOfParams())
+    VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekSetOfSurParams", "SetStartingPoints",
+                  "VekIntersectionPlnPln");
+  starts_.clear();
+  for (int i = 0; i < n; ++i) {
+    Start start{{}, signs ? signs[i] : VekIntersectionSignUnknown};
+    onFirst.Get(i).GetParams(start.place[0], start.place[1]);
+    onSecond.Get(i).GetParams(start.place[2], start.place[3]);
+    starts_.push_back(start);
+  }
+}
+
+int VekIntersectionPlnPlnCx2::RunOperator() {
+  Reset();
+  if (!GetFactory()) {
+    VekOzmnull();
+    return 0;
+  }
+  if (!CheckInputs()) return 0;
+  try {
+    return Solve();
+  } catch (...) {
+    Reset();  // half an answer would look like a whole one
+    throw;
+  }
+}
+
+int VekIntersectionPlnPlnCx2::Solve() {
+  const VekLimitedPlanes planes(state_->surfaces, RequireWidePair()->limits, GetFactory()->GetResolution());
+  if (planes.AreApart()) return 0;
+  std::vector<Place> common = planes.FindCommonPart();
+  if (common.size() == 2 && state_->reaches[0] && state_->reaches[1]) planes.Reach(state_->limits, common);
+  if (!starts_.empty()) {
+    if (common.size() == 2) StorePieces(planes, common);
+  } else if (common.size() == 1) {
+    StorePointSolution(common[0].data(), PtPlain, InitDefault);
+  } else if (common.size() == 2) {
+    StoreSegment(common[0], common[1], 0, 1);
+  } else if (common.size() > 2) {
+    StoreRegion(common);
+  }
+  return 1;
+}
+
+void VekIntersectionPlnPlnCx2::StoreSegment(const Place& start, const Place& end, int startIndex, int endIndex) {
+  auto* curve = new VekPlnPlnResultCurve(RequireWidePair(), start.data(), end.data(), CurveMarched);
+  curve->SetIndexes(startIndex, endIndex);
+  StoreCurveSolution(curve);
+}
+
+void VekIntersectionPlnPlnCx2::StoreRegion(const std::vector<Place>& corners) {
+  const size_t n = corners.size();
+  std::vector<VekSurSurCurveRef> edges;
+  std::vector<VekSurSurResultCurve*> curves;
+  double areas[2] = {};
+  for (size_t i = 0; i < n; ++i) {
+    const Place &a = corners[i], &b = corners[(i + 1) % n], &from = corners[0];
+    curves.push_back(new VekPlnPlnResultCurve(RequireWidePair(), a.data(), b.data(), CurveOnBorder));
+    edges.emplace_back(curves.back());
+    curves.back()->SetIndexes(static_cast<int>(i), static_cast<int>((i + 1) % n));
+    for (size_t k = 0; k < 2; ++k)
+      areas[k] += (a[2 * k] - from[2 * k]) * (b[2 * k + 1] - from[2 * k + 1]) -
+                  (a[2 * k + 1] - from[2 * k + 1]) * (b[2 * k] - from[2 * k]);
+  }
+  auto region = std::make_unique<VekSurSurResultLoop>(state_->surfaces[0], state_->surfaces[1], curves.data(),
+                                                      static_cast<int>(n));
+  region->SetOrientations(areas[0] > 0 ? 1 : -1, areas[1] > 0 ? 1 : -1);
+  for (size_t i = 0; i < n; ++i) region->SetEdgeSides(static_cast<int>(i), 1, 1);
+  StoreSurfaceSolution(region.release());
+}
+
+// A piece remains when its start may go on forwards, or its end may be reached so; signs count along the product of the
+// normals. The ends of the segment, when no starting point lies there, ask for nothing.
+void VekIntersectionPlnPlnCx2::StorePieces(const VekLimitedPlanes& planes, const std::vector<Place>& ends) {
+  const VekMathPoint origin = planes.EvalPoint(0, ends[0]);
+  const VekMathVector along = planes.EvalPoint(0, ends[1]) - origin;
+  struct Cut {
+    const Place* place;
+    int index;
+    double position;
+  };
+  std::vector<Cut> cuts;
+  const auto add = [&](const Place& place, size_t index) {
+    cuts.push_back({&place, static_cast<int>(index), (planes.EvalPoint(0, place) - origin) * along / along.Norm()});
+  };
+  for (size_t i = 0; i < starts_.size(); ++i) add(starts_[i].place, i);
+  const double resolution = GetFactory()->GetResolution();
+  for (const Place& end : ends) {
+    const VekMathPoint p = planes.EvalPoint(0, end);
+    const bool isKnown = std::any_of(cuts.begin(), cuts.end(), [&](const Cut& cut) {
+      return (planes.EvalPoint(0, *cut.place) - p).Norm() < resolution;
+    });
+    if (!isKnown) add(end, cuts.size());
+  }
+  std::stable_sort(cuts.begin(), cuts.end(), [](const Cut& a, const Cut& b) { return a.position < b.position; });
+  const bool isForward = along * planes.GetAcross() > 0;
+  const auto asks = [&](int index, bool leaves) {
+    if (index >= static_cast<int>(starts_.size())) return false;
+    return starts_[static_cast<size_t>(index)].sign !=
+           (isForward == leaves ? VekIntersectionSignNegative : VekIntersectionSignPositive);
+  };
+  for (size_t i = 0, k = 1; k < cuts.size(); ++k) {
+    if (cuts[k].position - cuts[i].position <= resolution) continue;  // given twice
+    if (asks(cuts[i].index, true) || asks(cuts[k].index, false))
+      StoreSegment(*cuts[i].place, *cuts[k].place, cuts[i].index, cuts[k].index);
+    i = k;
+  }
+}

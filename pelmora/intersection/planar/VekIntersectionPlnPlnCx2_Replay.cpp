@@ -1,0 +1,125 @@
+// Record, replay and dumps of the intersection of two planes.
+
+#include "VekExtOzmReplay.h"
+#include "VekGeoFactory.h"
+#include "VekGeoOpTimer.h"
+#include "VekIntersectionPlnPlnCx2.h"
+#include "VekLine.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmVersionLevels.h"
+#include "VekOzmnull.h"
+#include "VekSetOfSurParams.h"
+#include "VekSurSurState.h"
+#include "VekSurface.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekGeometryPack.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+using ScaleManager = VekGeoQBRScaleManager;
+
+const VekString* VekIntersectionPlnPlnCx2::GetOperatorId() {
+  static const VekString id("VekIntersectionPlnPln");
+  return &id;
+}
+
+VekGeoOpTimer* VekIntersectionPlnPlnCx2::GetTimer() {
+  static VekGeoOpTimer timer("VekIntersectionPlnPlnCx2");
+  return &timer;
+}
+
+// Records hold the limits as they were widened to reach one border, which is all that counts then. With both, the
+// former limits count too, and have no place there.
+VekExtOzmReplay* VekIntersectionPlnPlnCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  if (state_->reaches[0] && state_->reaches[1]) return nullptr;
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 5);
+}
+
+void VekIntersectionPlnPlnCx2::WriteInput(VekOzmStream& stream) {
+  const VekSurLimits* const limits = RequireWidePair()->limits;
+  VekExtOzmReplay::StreamConfig(state_->configuration.Get(), stream);
+  stream.WriteShort(0);
+  VekGeometryPack pack(state_->configuration.Get(), nullptr);
+  for (int i = 0; i < 2; ++i) pack.AddSurface(state_->surfaces[i], limits[i]);
+  pack.Stream(stream);
+  for (int i = 0; i < 2; ++i) stream.WriteSurLimits(limits[i], state_->surfaces[i]);
+  stream.WriteLong(static_cast<int>(starts_.size()));
+  for (const Start& start : starts_) {
+    for (size_t i = 0; i < 2; ++i)
+      stream.WriteSurParam(state_->surfaces[i]->CreateParam(start.place[2 * i], start.place[2 * i + 1]),
+                           state_->surfaces[i]);
+    stream.WriteShort(static_cast<short>(start.sign));
+  }
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionPlnPln(VekOzmStream& stream, short, short version) {
+  VekSoftwareConfiguration* configuration = nullptr;
+  if (version >= 5) VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  short unused;
+  stream.ReadShort(unused);
+  VekGeometryPack pack(configuration, nullptr);
+  pack.UnStream(stream, VekGeometryPack::XScaleInput);
+  if (pack.GetNumberOfSurfaces() != 2) {
+    VekOzmnull();
+    return nullptr;
+  }
+  VekGeoFactory* factory = pack.GetFactory();
+  ScaleManager* const scale = ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
+  VekSurface* surfaces[2];
+  for (VekSurface*& surface : surfaces) surface = pack.GetSurface();
+  VekSurLimits limits[2];
+  for (int i = 0; i < 2 && version >= 2; ++i) ScaleManager::ReadSurLimits(scale, stream, surfaces[i], limits[i]);
+  if (version == 3 || version == 4) VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  auto op = std::make_unique<VekIntersectionPlnPlnCx2>(factory, configuration, surfaces[0], surfaces[1]);
+  ScaleManager::SetScaleManager(op.get(), scale);
+  if (version >= 2) op->HoldDomain(&limits[0], &limits[1]);
+  int n = 0;
+  if (version >= 4) stream.ReadLong(n);
+  VekSetOfSurParams starts[2];
+  std::vector<VekIntersectionSign> signs;
+  for (int i = 0; i < n; ++i) {
+    for (int k = 0; k < 2; ++k) {
+      VekSurParam param;
+      ScaleManager::ReadSurParam(scale, stream, surfaces[k], param);
+      starts[k].Add(param);
+    }
+    short sign;
+    stream.ReadShort(sign);
+    signs.push_back(static_cast<VekIntersectionSign>(sign));
+  }
+  if (n > 0) op->SetStartingPoints(starts[0], starts[1], signs.data(), nullptr, 1);
+  return op.release();
+}
+static const VekReplayLoader loader("VekIntersectionPlnPln", &VekLoadVekIntersectionPlnPln);
+
+uchar VekIntersectionPlnPlnCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
+  if (version < 2 || !ValidateOutputCommon(stream, out, version, 1)) return 0;
+  if (GetOzmLevel(state_->configuration.Get(), "VekIntersectionPlnPlnCx2::ValidateOutput") <
+      VekOzmVersionLevel_IntersectionPlnPln_GetCurve)
+    return 1;
+  uchar isValid = 1;
+  for (BeginningCurve(); NextCurve();) {
+    const VekCurve* curve = GetCurve();
+    if (curve && curve->IsATypeOf(VekLine::kType)) continue;
+    out << "ERROR: Curve-" << state_->curve << " is not a VekLine\n";
+    isValid = 0;
+  }
+  BeginningCurve();
+  return isValid;
+}
+
+void VekIntersectionPlnPlnCx2::Dump(VekOzmOutput& out) {
+  VekIntersectionSurSurGen::Dump(out);
+  if (starts_.empty()) return;
+  out << "\nwith " << static_cast<int>(starts_.size()) << " inits: \n";
+  for (size_t i = 0; i < starts_.size(); ++i) {
+    const Place& at = starts_[i].place;
+    out << "Init-" << static_cast<int>(i) << "\n\tOn surf-0 at: " << at[0] << ", " << at[1]
+        << "\n\tOn surf-1 at: " << at[2] << ", " << at[3] << "\n";
+  }
+}
+
+void VekIntersectionPlnPlnCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
+  if (version >= 2) VekIntersectionSurSurGen::DumpOutput(stream, out, version);
+}
