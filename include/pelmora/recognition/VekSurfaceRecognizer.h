@@ -29,9 +29,10 @@ enum VekSurfReco_AdvToolId {
 // Tells what a face really is, however its surface was made: a plane, sphere, cylinder, cone or torus; a fillet, a
 // chamfer, a draft or a surface swept by a circle.
 //
-// A mode is chosen before the run. Results are kept until the next run; getters leave their outputs alone when the face
-// is something else. A direction is 1 along u, 2 along v, 3 both: along it the sections of a fillet or chamfer follow
-// each other, and each section is a line on which that parameter is constant.
+// A mode is chosen before the run, and before its settings: another one starts afresh, but for the marching sampling,
+// the context, the radii and the acceptance of G2 fillets. Results are kept until the next run; getters leave their
+// outputs alone when the face is something else. A direction is 1 along u, 2 along v, 3 both: along it the sections of
+// a fillet or chamfer follow each other, and each section is a line on which that parameter is constant.
 class PELMORA_EXPORT VekSurfaceRecognizer : public VekGeoOperator {
  public:
   enum SurfaceType {

@@ -5,6 +5,7 @@
 
 #include "VekEdgeCurve.h"
 #include "VekMathConstants.h"
+#include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekRecognition.h"
 #include "VekSurface.h"
@@ -67,6 +68,9 @@ class ChamferSearch {
                                      VekChamferApproxD1D2ToolType};
     for (const int type : kTypes) {
       if (request_.chamferType != 0 && request_.chamferType != type) continue;
+      if (type == VekChamferApproxD1D2ToolType &&
+          request_.level < VekOzmVersionLevel_GeoChamferRecognizer_ApproxD1D2ChamferDetection)
+        continue;
       Chamfer chamfer{};
       chamfer.type = type, chamfer.direction = direction_, chamfer.bevel = bevel;
       std::copy_n(sections_[0].orientations, 2, chamfer.orientations);

@@ -23,6 +23,8 @@ static bool IsRuled(const VekRecognizedFace& face, int direction) {
 }
 
 bool VekRecognizeDraft(const VekRecognizedFace& face, const VekRecognitionRequest& request, VekRecognizedShape& shape) {
+  const VekSurface& basic = *face.surface->GetBasicSurface();
+  if (basic.IsATypeOf(VekSphereType) || basic.IsATypeOf(VekCylinderType) || basic.IsATypeOf(VekTorusType)) return false;
   std::vector<VekShapePoint> points;
   for (int k = 0; k <= face.marching; ++k)
     for (const VekShapePoint& point : face.GetSection(0, face.GetPosition(0, k))) points.push_back(point);

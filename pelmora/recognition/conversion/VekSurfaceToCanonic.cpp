@@ -144,7 +144,7 @@ bool VekSurfaceToCanonic::IsWanted(const VekSurface& canonic) const {
       counts = kTorus;
       break;
     case VekSphereType:
-      counts = kIsoSphere;
+      counts = level >= VekOzmVersionLevel_SurfaceToCanonic_RunIsoSurface_Sphere ? kIsoSphere : 0;
       break;
     default:
       break;
@@ -154,7 +154,10 @@ bool VekSurfaceToCanonic::IsWanted(const VekSurface& canonic) const {
 
 void VekSurfaceToCanonic::RecogniseByRequest(const Input& input) {
   const VekSurface& basic = *input.surface->GetBasicSurface();
-  if (basic.IsATypeOf(VekPlaneType) || basic.IsATypeOf(VekCanonicalSurfaceType)) {
+  // Older levels look at a torus as at any other surface, and make a new one.
+  const bool isUnknown = basic.IsATypeOf(VekTorusType) &&
+                         GetOzmLevel(configuration_.Get(), "") < VekOzmVersionLevel_SurfToCan_TorusLogicDetection;
+  if (!isUnknown && (basic.IsATypeOf(VekPlaneType) || basic.IsATypeOf(VekCanonicalSurfaceType))) {
     if (!IsWanted(basic)) return;
     result_ = input.surface;
     isMapped_ = true;

@@ -5,6 +5,7 @@
 
 #include "VekGeoFactory.h"
 #include "VekMathConstants.h"
+#include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekRecognition.h"
 #include "VekSurface.h"
@@ -23,6 +24,7 @@ struct Wanted {
   double validRatio = 1, margin = 0;
   bool acceptsG2 = false;
   double asymmetry = 0;  // of the distances to the centre of such a section
+  bool measuresChord = false;
 };
 
 // The sections that follow each other along a direction.
@@ -126,7 +128,7 @@ class Sections {
       for (const int i : {0, 1}) way_.g2Radii[i] = g2Sums_[i] / g2Count_;
     }
     if (isPointed_) way_.least = 0;
-    if (wanted_.isFillet) MeasureChord();
+    if (wanted_.measuresChord) MeasureChord();
     return true;
   }
 
@@ -194,6 +196,10 @@ bool VekRecognizeFillet(const VekRecognizedFace& face, const VekRecognitionReque
   wanted.validRatio = request.validRatio, wanted.margin = request.margin;
   wanted.acceptsG2 = request.acceptsG2 != 0;
   wanted.asymmetry = request.acceptsAsymmetry ? request.maxAsymmetry : 0;
+  wanted.measuresChord = request.level >= VekOzmVersionLevel_FilletRecognizer_ConstantChordalFilletDetection;
+  if (face.surface->GetBasicSurface()->IsATypeOf(VekConeType) &&
+      request.level < VekOzmVersionLevel_FilletGeoRecognizer_FilletFromCone)
+    return false;
   VekRecognizedShape canonic;
   bool isCanonic = VekRecognizeCanonic(face, 0, canonic);
   if (isCanonic && canonic.nature == Recognizer::Plane) return false;

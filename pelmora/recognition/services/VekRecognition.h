@@ -42,6 +42,7 @@ struct VekRecognizedFace {
 
 struct VekRecognitionRequest {
   enum Mode { kCanonic = 0, kFillet = 1, kChamfer = 2, kDraft = 4, kCircularSweep = 5 };
+  int level = 0;  // of the configuration: the oldest ones don't know every kind of face
   int mode = kChamfer, canonicType = 0;
   double filletRadius[2] = {0, 0}, filletQuality = 0, validRatio = 1, margin = 0;
   int acceptsG2 = 0, acceptsAsymmetry = 0;

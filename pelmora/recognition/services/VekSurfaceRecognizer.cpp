@@ -10,6 +10,7 @@
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekOzmOutput.h"
+#include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekRecognizerContext.h"
 #include "VekSurface.h"
@@ -26,6 +27,7 @@ VekSurfaceRecognizer::VekSurfaceRecognizer(VekSoftwareConfiguration* configurati
   state.face = face;
   state.surface = face.surface;
   VekRecognitionRequest& request = state.request;
+  request.level = GetOzmLevel(configuration, "");
   const double scale = face.surface->GetToleranceObject().Scale();
   request.filletRadius[1] = request.sweepRadius[1] = face.factory->GetMaxRadius();
   request.filletQuality = kQuality * face.tolerance;
@@ -33,6 +35,7 @@ VekSurfaceRecognizer::VekSurfaceRecognizer(VekSoftwareConfiguration* configurati
   request.draft[1] = Vek2PI;
   request.chamfer[0] = 0.03 * scale, request.chamfer[1] = 200 * scale;
   request.chamfer[2] = 10 * VekDegreeToRadian, request.chamfer[3] = 75 * VekDegreeToRadian;
+  state.givenFace = face, state.givenRequest = request;
 }
 
 VekSurfaceRecognizer::~VekSurfaceRecognizer() = default;
@@ -55,7 +58,9 @@ int VekSurfaceRecognizer::RunOperator() {
   bool isFound = false;
   switch (request.mode) {
     case VekRecognitionRequest::kCanonic:
-      isFound = VekRecognizeCanonic(face, request.canonicType, state.shape);
+      isFound = (request.canonicType != TabulatedCylinder ||
+                 request.level >= VekOzmVersionLevel_SurfaceRecognizer_TabulatedCylinder) &&
+                VekRecognizeCanonic(face, request.canonicType, state.shape);
       break;
     case VekRecognitionRequest::kFillet:
       isFound = VekRecognizeFillet(face, request, state.shape);
@@ -80,9 +85,14 @@ int VekSurfaceRecognizer::RunOperator() {
 // --- Settings
 
 void VekSurfaceRecognizer::SetMode(int mode) {
-  state_->hasRun = false;
-  if (state_->request.mode != mode) state_->shape = VekRecognizedShape();
-  state_->request.mode = mode;
+  State& state = *state_;
+  state.hasRun = false;
+  if (state.request.mode == mode) return;
+  state.shape = VekRecognizedShape();
+  state.face = state.givenFace, state.request = state.givenRequest;
+  state.request.mode = mode;
+  if (state.request.level < VekOzmVersionLevel_SurfaceRecognizer_DecodingOptions) return;
+  for (const auto& setting : state.lastingSettings) setting(state);
 }
 
 void VekSurfaceRecognizer::SetCanonicDetection() { SetMode(VekRecognitionRequest::kCanonic); }
@@ -99,7 +109,9 @@ void VekSurfaceRecognizer::SetDraftDetection(const VekMathDirection& pulling) {
 
 void VekSurfaceRecognizer::SetCanonicType(SurfaceType type) { state_->request.canonicType = type; }
 
-void VekSurfaceRecognizer::SetMarchingSampling(int count) { state_->face.marching = std::max(count, 4); }
+void VekSurfaceRecognizer::SetMarchingSampling(int count) {
+  state_->SetLasting([count](State& state) { state.face.marching = std::max(count, 4); });
+}
 
 void VekSurfaceRecognizer::SetTransverseSampling(int count) {
   state_->face.transverse = std::max(count, 4);
@@ -117,12 +129,14 @@ void VekSurfaceRecognizer::SetMarginTransverseError(double margin) {
 }
 
 void VekSurfaceRecognizer::SetRecognizerContext(const VekRecognizerContext& context) {
-  SetRecognizerParams(context.GetParms());
+  state_->SetLasting([params = context.GetParms()](State& state) { state.Set(params); });
+  state_->hasRun = false;
 }
 
-void VekSurfaceRecognizer::SetRecognizerParams(const VekRecognizerParams& params) {
-  VekRecognitionRequest& request = state_->request;
-  UpdateTol(params.LinearTolerance, params.AngularTolerance);
+void VekSurfaceRecognizer::SetRecognizerParams(const VekRecognizerParams& params) { state_->Set(params); }
+
+void VekSurfaceRecognizer::State::Set(const VekRecognizerParams& params) {
+  SetTolerances(params.LinearTolerance, params.AngularTolerance);
   std::copy_n(params.FilletRadius, 2, request.filletRadius);
   std::copy_n(params.SweepRadius, 2, request.sweepRadius);
   std::copy_n(params.Draft, 2, request.draft);
@@ -130,51 +144,60 @@ void VekSurfaceRecognizer::SetRecognizerParams(const VekRecognizerParams& params
   request.filletQuality = std::max(kQuality * params.LinearTolerance, params.FilletApproxQuality);
 }
 
+void VekSurfaceRecognizer::State::SetTolerances(double length, double angle) {
+  face.tolerance = request.healed[0] = length, face.angularTolerance = request.healed[1] = angle;
+  request.filletQuality = kQuality * length;
+}
+
 void VekSurfaceRecognizer::UpdateTol(double length, double angle) {
-  VekRecognizedFace& face = state_->face;
-  face.tolerance = length, face.angularTolerance = angle;
-  state_->request.filletQuality = kQuality * length;
-  SetToleranceForHealedChamfer(length, angle);
+  state_->SetTolerances(length, angle);
   state_->hasRun = false;
 }
 
 void VekSurfaceRecognizer::ActivateTraces() { state_->tellsResult = true; }
 
 void VekSurfaceRecognizer::SetFilletRadiusParam(double min, double max) {
-  state_->request.filletRadius[0] = min, state_->request.filletRadius[1] = max;
+  state_->SetLasting([=](State& state) { state.request.filletRadius[0] = min, state.request.filletRadius[1] = max; });
   state_->hasRun = false;
 }
 
 void VekSurfaceRecognizer::SetCircularSweepRadiusParam(double min, double max) {
-  state_->request.sweepRadius[0] = min, state_->request.sweepRadius[1] = max;
+  state_->SetLasting([=](State& state) { state.request.sweepRadius[0] = min, state.request.sweepRadius[1] = max; });
   state_->hasRun = false;
 }
 
 void VekSurfaceRecognizer::SetAcceptG2FilletDetection() {
-  state_->request.acceptsG2 = 1;
+  state_->SetLasting([](State& state) {
+    if (state.request.level >= VekOzmVersionLevel_FilletRecognizer_G2FilletDetection) state.request.acceptsG2 = 1;
+  });
   state_->hasRun = false;
 }
 
 void VekSurfaceRecognizer::SetNonSymmetricG2FilletDetection(double maxAsymmetry) {
-  SetAcceptG2FilletDetection();
-  state_->request.acceptsAsymmetry = 1;
-  state_->request.maxAsymmetry = maxAsymmetry;
+  state_->SetLasting([maxAsymmetry](State& state) {
+    if (state.request.level < VekOzmVersionLevel_FilletGeoRecognizer_NonSymmetricG2Fillet) return;
+    state.request.acceptsG2 = state.request.acceptsAsymmetry = 1;
+    state.request.maxAsymmetry = maxAsymmetry;
+  });
+  state_->hasRun = false;
 }
 
-static bool IsKnownChamfer(int type) {
+static bool IsKnownChamfer(int type, int level) {
   return type == VekChamferD1D2ToolType || type == VekChamferD1A1ToolType || type == VekChamferDA1ToolType ||
-         type == VekChamferApproxD1D2ToolType;
+         (type == VekChamferApproxD1D2ToolType &&
+          level >= VekOzmVersionLevel_GeoChamferRecognizer_ApproxD1D2ChamferDetection);
 }
 
 void VekSurfaceRecognizer::SetChamferTool(const VekChamferTool& tool) {
-  if (!IsKnownChamfer(tool.GetType())) return;
+  if (!IsKnownChamfer(tool.GetType(), state_->request.level)) return;
   VekRecognitionRequest& request = state_->request;
   request.hasChamferTool = 1, request.chamferType = tool.GetType();
   request.chamferValues[0] = tool.GetFirstValue(), request.chamferValues[1] = tool.GetSecondValue();
 }
 
 void VekSurfaceRecognizer::SetChamferToolType(int type) {
-  if (IsKnownChamfer(type)) state_->request.hasChamferTool = 0, state_->request.chamferType = type;
+  if (IsKnownChamfer(type, state_->request.level))
+    state_->request.hasChamferTool = 0, state_->request.chamferType = type;
 }
 
 void VekSurfaceRecognizer::SetAllChamferDetectionMode() { state_->request.wantsAllChamfers = 1; }

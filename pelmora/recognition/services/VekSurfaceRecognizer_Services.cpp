@@ -190,6 +190,7 @@ VekSurfaceRecognizer::LawCanonicity VekSurfaceRecognizer::ComputeRadiusLawAnchor
                                                                                   Reals& slopes) {
   enum { kLeast, kLargest, kLow, kHigh, kFlat, kInflexion };
   const int direction = state_->shape.direction;
+  if (state_->hasRun && state_->shape.canonicity == Sphere) return ConstantLaw;  // in every direction
   if (!state_->hasRun || (direction != 1 && direction != 2)) return NoCanonicity;
   if (const VekRecognizedShape::Way* way = state_->GetWay(Fillet, direction); !way)
     return NoCanonicity;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "VekGeometryUse.h"
 #include "VekRecognition.h"
 #include "pelmora/framework/VekConfigurationRef.h"
@@ -9,10 +11,21 @@ struct VekSurfaceRecognizer::State {
   VekRecognizedFace face;
   VekGeometryUse<const VekSurface> surface;  // keeps it alive
   VekRecognitionRequest request;
+  VekRecognizedFace givenFace;  // both as they were before any setting
+  VekRecognitionRequest givenRequest;
+  std::vector<std::function<void(State&)>> lastingSettings;  // in their order
   VekRecognizedShape shape;
   bool hasRun = false, tellsResult = false;
   VekCurve* centreCurves[2] = {nullptr, nullptr};
   std::unique_ptr<RadiusLaw> laws[2];
+
+  // Makes a setting that holds for whatever is looked for later, too.
+  void SetLasting(std::function<void(State&)> setting) {
+    setting(*this);
+    lastingSettings.push_back(std::move(setting));
+  }
+  void Set(const VekRecognizerParams& params);
+  void SetTolerances(double length, double angle);
 
   // The way of a direction, when the shape has the nature and the direction is one of its own; else null.
   const VekRecognizedShape::Way* GetWay(int nature, int direction) const {

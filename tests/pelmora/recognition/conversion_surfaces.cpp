@@ -125,6 +125,20 @@ TEST(SurfaceToCanonic, WhatItIsGivenAndWhatItGives) {
   const auto own = model.Run(cylinder, {kIsoCylinder});
   EXPECT_EQ(own->GetSurface(limits), cylinder);
 
+  // The oldest rules don't know spheres by their type, and make tori anew.
+  VekSurface* known[] = {model.factory->CreateSphere(model.axis, 9, 0, 2, -1, 1),
+                         model.factory->CreateTorus(model.axis, 20, 0, 2, 6, -1, 1)};
+  for (VekSoftwareConfiguration* rules : {model.newest, static_cast<VekSoftwareConfiguration*>(nullptr)})
+    for (const int i : {0, 1}) {
+      const std::unique_ptr<VekSurfaceToCanonic> same(
+          VekCreateSurfaceToCanonic(model.factory, rules, known[i], 0, VekSkillUnrun));
+      i == 0 ? same->SearchIsoSphere() : same->SearchTorus();
+      same->Run();
+      const VekSurface* const result = same->GetSurface(limits);
+      EXPECT_EQ(result == known[i], rules != nullptr);
+      EXPECT_EQ(result == nullptr, i == 0 && !rules);
+    }
+
   // Exact parameters of the result.
   const auto op = model.Run(model.Spline("cone"), {kIsoCylinder, kIsoCone});
   const auto* cone = static_cast<const VekCone*>(op->GetSurface(limits));

@@ -41,6 +41,7 @@ VekMathPoint At(double x, double y, double z) {
 
 // Splines through places of a shape, which may be shifted along a direction by waves of an amplitude.
 struct Shapes : TestModel {
+  VekSoftwareConfiguration* configuration = newest;
   using Form = std::function<VekMathPoint(double, double)>;
   VekSurface* Make(const Form& form, double wave = 0) {
     return MakeSplineSurface(
@@ -59,7 +60,7 @@ struct Shapes : TestModel {
     VekListPtrVekEdgeCurve edges;
     VekListPtrVekCrvLimits limits;
     std::unique_ptr<Recognizer> op(
-        CreateSurfaceRecognizer(factory, newest, surface, none, none, edges, limits, nullptr, kTolerance, 1e-2));
+        CreateSurfaceRecognizer(factory, configuration, surface, none, none, edges, limits, nullptr, kTolerance, 1e-2));
     op->SetCanonicDetection();
     set(*op);
     op->Run();
@@ -310,6 +311,32 @@ TEST(FacesRecognized, FilletsWithOtherSections) {
   double chord = 0;
   EXPECT_TRUE(chordal->IsChordal(along, chord));
   EXPECT_NEAR(chord, 16, kTolerance);
+
+  model.configuration = nullptr;  // the oldest rules know neither
+  const auto old = model.Recognize(smooth, [](Recognizer& each) {
+    each.SetFilletDetection();
+    each.SetAcceptG2FilletDetection();
+  });
+  EXPECT_EQ(old->GetSurfaceType(), Recognizer::Undefined);
+}
+
+TEST(FacesRecognized, SettingsEndWithTheirMode) {
+  Shapes model;
+  VekSurface* const cylinder = model.Make(kShapes[2].form);  // of radius 30
+  for (VekSoftwareConfiguration* configuration : {model.newest, static_cast<VekSoftwareConfiguration*>(nullptr)}) {
+    model.configuration = configuration;
+    const auto op = model.Recognize(cylinder, [](Recognizer& each) {
+      each.SetCanonicType(Recognizer::Sphere);
+      each.SetFilletRadiusParam(1, 10);
+    });
+    EXPECT_EQ(op->GetSurfaceType(), Recognizer::Undefined);
+    op->SetFilletDetection();
+    op->Run();
+    EXPECT_EQ(op->GetSurfaceType(), configuration ? Recognizer::Cylinder : Recognizer::Fillet);  // radii last
+    op->SetCanonicDetection();
+    op->Run();
+    EXPECT_EQ(op->GetSurfaceType(), Recognizer::Cylinder);
+  }
 }
 
 TEST(FacesRecognized, DraftsAndCircularSweeps) {
