@@ -1,4 +1,6 @@
 #include "VekFactoryTools.h"
+#include "VekIntersectionPlnPlnCx2.h"
+#include "VekPlane.h"
 #include "VekSurface.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekRaiseInput.h"
@@ -9,6 +11,10 @@ VekIntersectionSurSur* VekCreateIntersection(VekGeoFactory* factory, VekSoftware
   if (VekIsMissing(first, second)) VekRaiseInput(VekGeoOpeInputError::NULLPointer, "VekIntersection", "VekSurface");
   if (first == second) VekRaiseInput(VekGeoOpeInputError::SameArgument, "Intersection", "VekSurface");
   if (VekReportMissing(factory)) return nullptr;
+  if (first->GetBasicSurface()->IsATypeOf(VekPlane::kType) && second->GetBasicSurface()->IsATypeOf(VekPlane::kType))
+    return VekFinishOperator(new VekIntersectionPlnPlnCx2(factory, configuration, const_cast<VekSurface*>(first),
+                                                          const_cast<VekSurface*>(second)),
+                             skill);
   return VekFinishOperator(new VekIntersectionSurSurWithInits(factory, configuration, const_cast<VekSurface*>(first),
                                                               const_cast<VekSurface*>(second)),
                            skill);
