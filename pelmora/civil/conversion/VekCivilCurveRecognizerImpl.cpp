@@ -163,6 +163,10 @@ VekExtOzmReplay* VekCivilCurveRecognizerImpl::IsRecordable(short& levelOfRuntime
   return curve_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, 3) : nullptr;
 }
 
+void VekCivilCurveRecognizerImpl::Dump(VekOzmOutput& out) {
+  out << "OzmLevel: " << GetOzmLevel(configuration_.Get(), "") << "\n";
+}
+
 void VekCivilCurveRecognizerImpl::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
   VekGeometryPack pack(configuration_.Get(), GetFactory());

@@ -21,6 +21,7 @@ class VekCivilCurveRecognizerImpl : public VekCivilCurveRecognizer {
 
   const VekString* GetOperatorId() override;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
   void DumpOutput(VekOzmOutput& out) override;

@@ -42,5 +42,6 @@ VekCurve* VekCreateApproximatePNurbs(VekGeoFactory* factory, VekSoftwareConfigur
   if (!op) return nullptr;
   op->SetSideContinuity(2);
   op->SetMinDegree(minDegree);
+  op->SetMaximumNumberOfSegments(0);  // older configurations have too few for spirals of several turns
   return op->Run() == 0 ? op->GetCurve() : nullptr;
 }

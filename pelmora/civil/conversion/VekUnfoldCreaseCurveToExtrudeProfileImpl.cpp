@@ -4,6 +4,7 @@
 
 #include "Vek2DCurveToFunction.h"
 #include "VekFactoryTools.h"
+#include "VekGetEnv.h"
 #include "VekMathFunctionXPrimitive.h"
 #include "VekPlane.h"
 #include "VekSurParam.h"
@@ -175,6 +176,14 @@ Def::VekCivilRunStatus VekUnfoldCreaseCurveToExtrudeProfileImpl::Compute() {
   const std::unique_ptr<VekFrFApproxCurve> op(VekCreateFrFApproxCurve(GetFactory(), GetSoftwareConfiguration(), &X, &Y,
                                                                       VekMathInterval(low, high), support,
                                                                       0.1 * tolerance.Resolution(), VekSkillUnrun));
+  // Who sets this wants the profile cut beside its start, or where the crease point lies.
+  static const bool hasCut = VekGetEnv("UnfoldCreaseCurve_ActivateMandatoryCut") != nullptr;
+  if (hasCut) {
+    const double beside = tolerance.Resolution() + tolerance.Epsg();
+    VekRawColldouble cuts;
+    cuts.Append(low >= -beside ? low + beside : high <= beside ? high - beside : 0);
+    op->SetFirstRankPreferenceCuts(cuts);
+  }
   op->SetSideContinuity(1);
   op->SetMinDegree(5);
   if (op->Run() == 0) SetResult(op->GetCurve());

@@ -8,6 +8,7 @@
 #include "VekKnotVector.h"
 #include "VekMathInterval.h"
 #include "VekMathPlane.h"
+#include "VekOzmOutput.h"
 #include "VekPCurve.h"
 #include "VekPNurbs.h"
 #include "VekPlane.h"
@@ -180,6 +181,14 @@ TEST(CivilCurves, ClothoidsAreSolvedAndConverted) {
   const VekMathPoint found = curve->EvalPoint(curve->GetLimits().GetHigh());
   EXPECT_NEAR(found[0], 5 + static_cast<double>(end.x), 1e-6);
   EXPECT_NEAR(found[1], 6 + static_cast<double>(end.y), 1e-6);
+
+  // Of more than seven turns, with the oldest configuration.
+  const double longest = 6800, smallest = 72;
+  const std::unique_ptr<VekApproxClothoide> spiral(
+      VekCreateApproxClothoide(scene.factory, nullptr, VekMathPoint2D(5, 6), VekMathVector2D(1, 0),
+                               VekMathVector2D(0, 1), scene.plane, nullptr, &longest, &smallest));
+  spiral->Run();
+  EXPECT_EQ(spiral->CheckOutput(VekOzmOutput::GetOut()), VekOzmOperator::VekCheckOK);
 }
 
 // What the helpers say of clothoids must be what the elements themselves do.
