@@ -21,6 +21,7 @@
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
+#include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCircle.h"
 #include "VekPCurve.h"
@@ -418,4 +419,36 @@ TEST(CurveSurfaceReplay, ReadsEveryVersionOfItsRecords) {
     op.reset();
     VekCloseOzmContainer(stream.GetFactory());
   }
+}
+
+// Results as every version wrote them: a crossing or a stretch, the same or another one.
+TEST(CurveSurfaceReplay, ComparesResultsOfEveryVersion) {
+  Model model;
+  VekPlane* plane = model.Plane();
+  VekLine* lines[] = {model.Line(model.P(0, 0, -5), model.P(0, 0, 5)),
+                      model.Line(model.P(-50, 1, 0), model.P(50, 1, 0))};
+  for (VekLine* line : lines)
+    for (const double off : {0, 1})
+      for (short version = 1; version <= 7; ++version) {
+        SCOPED_TRACE(testing::Message() << "version " << version << ", off by " << off);
+        const bool isCrossing = line == lines[0];
+        VekOzmStream record;
+        record.WriteLong(isCrossing), record.WriteLong(!isCrossing);
+        if (isCrossing) {
+          record.WriteCrvParam(line->CreateParam(5 + off), line);
+          record.WriteSurParam(plane->CreateParam(0, 0), plane);
+        } else if (version >= 2) {
+          VekPCurve* pcurve =
+              model.factory->CreatePLine(plane->CreateParam(-50, 1 + off), plane->CreateParam(50, 1 + off), plane);
+          VekGeometryPack pack(model.newest, nullptr);
+          version >= 7 ? pack.AddCurve(pcurve, pcurve->GetLimits()) : pack.AddCurve(pcurve);
+          pack.Stream(record);
+        }
+        std::vector<unsigned char> bytes(record.GetLength());
+        record.GetMemoryCopy(bytes.data(), bytes.size());
+        VekOzmStream stream(bytes.data(), bytes.size());
+        VekOzmOutput out(VekOzmOutput::Standard);
+        const Operator op = model.Run(line, plane);
+        EXPECT_EQ(op->ValidateOutput(stream, out, version), version == 1 || off == 0);  // the first one only counted
+      }
 }
