@@ -343,8 +343,7 @@ VekCrvSurExit VekCrvSurFollower::March(int way, std::vector<VekCrvSurNode>& node
     if (!isFound && isShort) return ReachTip(nodes) ? VekCrvSurExit::kTip : VekCrvSurExit::kApart;
     const bool isOut = isFound && next.beside > tolerance_;
     if (!isFound || !IsGoodStep(last, next) ||
-        (!isShort && !isOut && next.distance > kFarEnough * tolerance_ &&
-         last.distance < kNeighbourhood * tolerance_)) {
+        (!isShort && next.distance > kFarEnough * tolerance_ && last.distance < kNeighbourhood * tolerance_)) {
       step = 0.5 * length;
       continue;
     }

@@ -23,10 +23,12 @@ struct Tally {
   int tried = 0, gaps = 0, apart = 0, failed = 0, pieces = 0, twice = 0;
 };
 
-void Check(const TestModel& model, VekCurve* curve, VekSurface* surface, Tally& tally, std::ostream& notes) {
+void Check(const TestModel& model, VekCurve* curve, VekSurface* surface, const VekSurLimits& area, Tally& tally,
+           std::ostream& notes) {
   const double tolerance = model.factory->GetResolution();
   // By the oldest rules nobody asks whether the curve stands on this surface.
   VekIntersectionCrvSurCx2 op(model.factory, nullptr, curve, surface);
+  op.SetSurfaceLimits(area);
   ++tally.tried;
   try {
     op.Run();
@@ -47,7 +49,7 @@ void Check(const TestModel& model, VekCurve* curve, VekSurface* surface, Tally& 
       const VekMathPoint next = curve->EvalPoint(w);
       VekSurParam place;
       static_cast<const VekPCurve*>(curve)->GetSurParam(w, place);
-      if (surface->GetLimits().IsContaining(place)) length += at.DistanceTo(next);
+      if (area.IsContaining(place)) length += at.DistanceTo(next);
       at = next;
     }
     if (!(to > reached) || length <= 4 * tolerance) return;
@@ -91,6 +93,17 @@ void Check(const TestModel& model, VekCurve* curve, VekSurface* surface, Tally& 
   tellGap(all.GetHighParam());
 }
 
+// The middle of the surface: many curves only dip into it.
+VekSurLimits GetMiddle(const VekSurface& surface) {
+  double low[2], high[2];
+  surface.GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  for (int k = 0; k < 2; ++k) {
+    const double width = high[k] - low[k];
+    low[k] += 0.3 * width, high[k] -= 0.25 * width;
+  }
+  return VekSurLimits(low[0], low[1], high[0], high[1], surface.GetParamReference());
+}
+
 }  // namespace
 
 TEST(CurveSurfaceShared, FindsCurvesThatLieOnTheSurface) {
@@ -113,7 +126,8 @@ TEST(CurveSurfaceShared, FindsCurvesThatLieOnTheSurface) {
         VekCurve* curve = curves.MakeOn(kind, surface);
         std::ostringstream notes;
         notes.precision(12);
-        Check(model, curve, surface, rows[name], notes);
+        Check(model, curve, surface, surface->GetLimits(), rows[name], notes);
+        Check(model, curve, surface, GetMiddle(*surface), rows[name], notes);
         if (notes.str().empty()) continue;
         if (RunLength(0) == 0) ADD_FAILURE() << name << "\n" << notes.str();
         std::printf("%s %d: %s", name.c_str(), i, notes.str().c_str());
