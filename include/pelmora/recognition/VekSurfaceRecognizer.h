@@ -159,6 +159,7 @@ class PELMORA_EXPORT VekSurfaceRecognizer : public VekGeoOperator {
   void WriteInput(VekOzmStream& stream) override;
   void WriteOutput(VekOzmStream& stream) override;
   void DumpOutput(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;  // whether the centre curves of a sweep are sound
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
   static VekSurfaceRecognizer* Read(VekOzmStream& stream);

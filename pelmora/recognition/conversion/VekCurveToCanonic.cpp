@@ -291,7 +291,7 @@ void VekCurveToCanonic::MakeResults() {
 
 VekCurve* VekCurveToCanonic::GetResult(VekCrvLimits& limits) {
   MakeResults();
-  if (!result_) return nullptr;
+  if (!result_ || !result_->IsATypeOf(requestedType_)) return nullptr;  // the one on the support was asked for
   isHandedOut_ = true;
   result_->GetLimits(limits);
   return result_;

@@ -133,24 +133,3 @@ VekContactBall::VekContactBall(const std::vector<VekShapePoint>& section) {
   radius = side * arcRadius / std::sqrt(1 - lean * lean);
   centre = arcCentre + radius * lean * across;
 }
-
-void VekRecognizedShape::GetNumbers(std::vector<int>& ints, std::vector<double>& lengths,
-                                    std::vector<double>& angles) const {
-  using Recognizer = VekSurfaceRecognizer;
-  ints = {nature, direction, canonicity};
-  if (nature == Recognizer::Sphere || nature == Recognizer::Cylinder) lengths.push_back(canonic.radius);
-  if (nature == Recognizer::Torus) lengths.push_back(canonic.radius), lengths.push_back(canonic.tube);
-  if (nature == Recognizer::Cone || nature == Recognizer::Draft) angles.push_back(angle);
-  for (const Way& way : ways) {
-    if (nature != Recognizer::Fillet && nature != Recognizer::CircularSweep) break;
-    ints.push_back(way.kind), ints.push_back(way.type), ints.push_back(way.isChordal);
-    for (const double length : {way.first, way.last, way.least, way.largest}) lengths.push_back(length);
-    angles.push_back(way.opening);
-  }
-  for (const FoundChamfer& chamfer : chamfers) {
-    ints.push_back(chamfer.type), ints.push_back(chamfer.direction);
-    lengths.push_back(chamfer.values[0]);
-    const bool hasAngle = chamfer.type == VekChamferD1A1ToolType || chamfer.type == VekChamferDA1ToolType;
-    (hasAngle ? angles : lengths).push_back(chamfer.values[1]);
-  }
-}

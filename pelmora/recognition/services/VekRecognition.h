@@ -83,9 +83,14 @@ struct VekRecognizedShape {
   };
   std::vector<FoundChamfer> chamfers;
 
-  // Everything that a replay compares: whole numbers, lengths and angles.
-  void GetNumbers(std::vector<int>& ints, std::vector<double>& lengths, std::vector<double>& angles) const;
+  // Everything that a replay compares and a dump tells: whole numbers, lengths, and angles with unit vectors.
+  struct Numbers {
+    std::vector<int> ints;
+    std::vector<double> lengths, angles;
+  };
+  Numbers GetNumbers() const;
 };
+void VekTellRecognizedShape(VekOzmOutput& out, const VekRecognizedShape::Numbers& numbers);
 
 // The ball that touches a surface along a section: every point lies at the radius from the centre, along its normal.
 // The radius is negative when the normals point away from the centre.

@@ -1,5 +1,6 @@
 // What a recognizer says about itself, and its record.
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 
@@ -15,6 +16,8 @@
 #include "VekString.h"
 #include "VekSurface.h"
 #include "VekSurfaceRecognizer_State.h"
+#include "pelmora/analysis/VekCheckCurve.h"
+#include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
@@ -58,14 +61,6 @@ struct Reader {
   void operator()(int* values, int count) const { stream.ReadLong(values, count); }
   void operator()(double* values, int count) const { stream.ReadDouble(values, count); }
 };
-
-const char* GetName(int nature) {
-  static constexpr const char* kNames[] = {
-      "Undefined", "Plane",     "Sphere",        "Cylinder",       "Cone",
-      "Torus",     "Fillet",    "Circle Fillet", "Pointed Fillet", "Chamfer",
-      "",          "G2 Fillet", "Draft",         "Circular Sweep", "Tabulated Cylinder"};
-  return nature >= 0 && nature < 15 ? kNames[nature] : "";
-}
 
 }  // namespace
 
@@ -171,10 +166,7 @@ static const VekReplayLoader loaders[] = {{"VekSurfaceRecognizer", &VekLoadVekSu
 
 namespace {
 
-struct Numbers {
-  std::vector<int> ints;
-  std::vector<double> lengths, angles;
-};
+using Numbers = VekRecognizedShape::Numbers;
 
 Numbers ReadNumbers(VekOzmStream& stream) {
   Numbers numbers;
@@ -187,19 +179,10 @@ Numbers ReadNumbers(VekOzmStream& stream) {
   return numbers;
 }
 
-void Tell(VekOzmOutput& out, const Numbers& numbers) {
-  out << " " << GetName(numbers.ints[0]) << "\n";
-  if (numbers.ints[0] == 0) return;
-  if (numbers.ints[1] != 0) out << "- Direction : " << numbers.ints[1] << "\n";
-  for (const double length : numbers.lengths) out << "- Length : " << length << "\n";
-  for (const double angle : numbers.angles) out << "- Angle : " << angle << " rad\n";
-}
-
 }  // namespace
 
 void VekSurfaceRecognizer::WriteOutput(VekOzmStream& stream) {
-  Numbers numbers;
-  state_->shape.GetNumbers(numbers.ints, numbers.lengths, numbers.angles);
+  const Numbers numbers = state_->shape.GetNumbers();
   stream.WriteLong(static_cast<int>(numbers.ints.size()));
   stream.WriteLong(numbers.ints.data(), static_cast<int>(numbers.ints.size()));
   for (const std::vector<double>* values : {&numbers.lengths, &numbers.angles}) {
@@ -208,18 +191,41 @@ void VekSurfaceRecognizer::WriteOutput(VekOzmStream& stream) {
   }
 }
 
-void VekSurfaceRecognizer::DumpOutput(VekOzmOutput& out) {
-  Numbers numbers;
-  state_->shape.GetNumbers(numbers.ints, numbers.lengths, numbers.angles);
-  Tell(out, numbers);
+void VekSurfaceRecognizer::DumpOutput(VekOzmOutput& out) { VekTellRecognizedShape(out, state_->shape.GetNumbers()); }
+
+void VekSurfaceRecognizer::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  VekTellRecognizedShape(out, ReadNumbers(stream));
 }
 
-void VekSurfaceRecognizer::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) { Tell(out, ReadNumbers(stream)); }
+VekOzmOperator::VekCheckDiagnostic VekSurfaceRecognizer::CheckOutput(VekOzmOutput& out) {
+  VekCheckDiagnostic worst = VekCheckOK;
+  for (const int direction : {1, 2}) {
+    if (!state_->GetWay(CircularSweep, direction)) continue;
+    const char* const where = direction == 1 ? "U-parameter direction.\n" : "V-parameter direction.\n";
+    const VekCurve* const curve = GetCircularSweepCentreCurve(static_cast<Dir>(direction));
+    if (!curve) {
+      VekOzmOutput::GetOut() << " ** Error: There is no centre curve in the " << where;
+      worst = VekCheckError;
+      continue;
+    }
+    out << " ** Testing the validity of " << curve->IsA() << "_" << curve->GetPersistentTag() << "\n";
+    const std::unique_ptr<VekCheckCurve> check(VekCreateCheckCurve(GetFactory(), GetSoftwareConfiguration(), curve));
+    check->SetAdvancedMode();
+    check->SetOutput(out);
+    check->Run();
+    if (check->GetNumberOfErrors() > 0) {
+      out << " ** Errors detected in the centre curve in the " << where;
+      worst = VekCheckError;
+    } else if (check->GetNumberOfWarnings() > 0) {
+      out << " ** Warnings detected in the centre curve in the " << where;
+      worst = std::max(worst, VekCheckWarning);
+    }
+  }
+  return worst;
+}
 
 uchar VekSurfaceRecognizer::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  const Numbers recorded = ReadNumbers(stream);
-  Numbers present;
-  state_->shape.GetNumbers(present.ints, present.lengths, present.angles);
+  const Numbers recorded = ReadNumbers(stream), present = state_->shape.GetNumbers();
   const auto agree = [](const std::vector<double>& a, const std::vector<double>& b, double tolerance) {
     if (a.size() != b.size()) return false;
     for (size_t i = 0; i < a.size(); ++i)
@@ -230,8 +236,8 @@ uchar VekSurfaceRecognizer::ValidateOutput(VekOzmStream& stream, VekOzmOutput& o
       agree(recorded.angles, present.angles, state_->face.angularTolerance))
     return 1;
   out << "ERROR : got\n";
-  Tell(out, present);
+  VekTellRecognizedShape(out, present);
   out << "while the recorded result is\n";
-  Tell(out, recorded);
+  VekTellRecognizedShape(out, recorded);
   return 0;
 }

@@ -18,6 +18,7 @@
 #include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
+#include "VekOzmOutput.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
@@ -373,6 +374,8 @@ TEST(FacesRecognized, DraftsAndCircularSweeps) {
   }),
                                     [](Recognizer& op) { op.SetCircularSweepDetection(); });
   ASSERT_EQ(pipe->GetSurfaceType(), Recognizer::CircularSweep);
+  VekOzmOutput findings(VekOzmOutput::Memory);
+  EXPECT_EQ(pipe->CheckOutput(findings), VekOzmOperator::VekCheckOK);
   const auto along = static_cast<Recognizer::Dir>(1);
   double radius = 0, opening = 0;
   pipe->GetCircularSweepData(along, radius, opening);
@@ -486,6 +489,31 @@ TEST(FacesRecognized, RandomSurfacesAreNothing) {
                     ->GetSurfaceType(),
                 Recognizer::Undefined)
           << i << mode;
+  }
+}
+
+TEST(FacesRecognized, TellsWhatItFound) {
+  Shapes model;
+  const struct {
+    int shape;
+    void (Recognizer::*mode)();
+    const char* texts[3];
+  } cases[] = {
+      {0, &Recognizer::SetCanonicDetection, {"Plane \n- Point on the plane  : (", "- Plane normal : (", ""}},
+      {1, &Recognizer::SetCanonicDetection, {" Sphere \n- Center :(30", "- Radius : 30", ""}},
+      {3, &Recognizer::SetCanonicDetection, {" Cone \n- Apex : (", "- Axis : (", " rad (63.4"}},
+      {4, &Recognizer::SetCanonicDetection, {" Torus \n", "- Minor Radius : 20", "- Major Radius : 60"}},
+      {2,
+       &Recognizer::SetFilletDetection,
+       {" Fillet \n - Canonicity : Cylindrical\n", " - Constant Fillet Along ", "30"}},
+  };
+  for (const auto& each : cases) {
+    const auto op = model.Recognize(model.Make(kShapes[each.shape].form), [&](Recognizer& r) { (r.*each.mode)(); });
+    VekOzmOutput out(VekOzmOutput::Memory);
+    op->DumpOutput(out);
+    std::string text;
+    out.Get(text);
+    for (const char* part : each.texts) EXPECT_NE(text.find(part), std::string::npos) << part << " in\n" << text;
   }
 }
 
