@@ -46,7 +46,8 @@ std::unique_ptr<VekGeodesicPath> VekGreatCirclePath::Make(const VekGeodesicChart
     if (path->startLongitude_ > u1 + 1e-12) path->startLongitude_ -= Vek2PI;
     path->isMeridian_ = true;
   }
-  const double angle = path->FindExit(length / path->radius_), reached = angle * path->radius_;
+  // The seam or a pole ends it within a turn.
+  const double angle = path->FindExit(std::fmin(length / path->radius_, 2 * Vek2PI)), reached = angle * path->radius_;
   if (!(reached > tolerance.Epsg())) return nullptr;
   double xy[2];
   path->Eval(reached, xy);

@@ -101,6 +101,10 @@ TEST_F(Surfaces, GeodesicsOfASphereAreGreatCircles) {
       });
     }
   EXPECT_GE(whole, 10);
+  // However far is asked for, the seam is met within a turn.
+  const Shot far = Shoot(sphere, 30, 10, VekMathVector(-1, 2, 1), 1e15);
+  EXPECT_GT(far.length, 0);
+  EXPECT_LE(far.length, 2 * M_PI * radius);
 }
 
 TEST_F(Surfaces, GeodesicsOfCylindersAndConesUnroll) {
