@@ -74,7 +74,9 @@ class PELMORA_EXPORT VekSurfaceRecognizer : public VekGeoOperator {
   void SetCircularSweepDetection();
   void SetDraftDetection();
   void SetDraftDetection(const VekMathDirection& pulling);
-  void SetCanonicType(SurfaceType type);  // one alone; tabulated cylinders are found in no other way
+  // One kind alone; tabulated cylinders are found in no other way. A surface that is canonical already is told as it
+  // is.
+  void SetCanonicType(SurfaceType type);
 
   // --- How
   void SetMarchingSampling(int count);           // sections less one

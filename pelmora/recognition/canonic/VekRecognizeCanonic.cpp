@@ -94,8 +94,7 @@ bool VekRecognizeCanonic(const VekRecognizedFace& face, int only, VekRecognizedS
   VekMathAxis axis;
   const bool isKnown = ReadCanonic(*face.surface->GetBasicSurface(), found, axis);
   if (only == Recognizer::TabulatedCylinder) {
-    if (found.kind != VekCanonicShape::kCylinder) return RecognizeTabulatedCylinder(face, shape);
-    only = Recognizer::Cylinder;
+    if (!isKnown) return RecognizeTabulatedCylinder(face, shape);
   }
   if (!isKnown) {
     // The border lines alone turn most surfaces down.
@@ -125,7 +124,9 @@ bool VekRecognizeCanonic(const VekRecognizedFace& face, int only, VekRecognizedS
       for (const VekShapePoint& point : all)
         shape.angle = std::max(shape.angle, std::asin(std::min(1.0, (point.normal ^ found.axis).Norm())));
   }
-  if (found.kind == VekCanonicShape::kNone || (only != 0 && only != static_cast<int>(found.kind))) return false;
+  // A surface that is canonical already says so, whatever was looked for.
+  if (found.kind == VekCanonicShape::kNone || (!isKnown && only != 0 && only != static_cast<int>(found.kind)))
+    return false;
   if (found.kind == VekCanonicShape::kCone) shape.angle = VekPIBY2 - found.opening;
   shape.canonic = found, shape.axis = axis;
   shape.nature = found.kind;

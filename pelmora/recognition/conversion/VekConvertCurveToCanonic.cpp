@@ -1,6 +1,8 @@
 #include "pelmora/recognition/VekConvertCurveToCanonic.h"
 
+#include "VekExtGeoOperator.h"
 #include "VekFactoryTools.h"
+#include "VekOzmVersionLevels.h"
 #include "pelmora/factories/RecognitionFactories.h"
 #include "pelmora/recognition/VekCurveToCanonic.h"
 
@@ -41,10 +43,12 @@ void VekConvertCurveToCanonic::SetTolerance(double tolerance) {
     VekOzmnull();
 }
 
-static VekConvertCurveToCanonic* Finish(VekGeoFactory* factory, VekCurveToCanonic* conversion, VekSkillValue skill) {
+static VekConvertCurveToCanonic* Finish(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                        VekCurveToCanonic* conversion, VekSkillValue skill) {
   if (!conversion) return nullptr;
-  return VekFinishOperator(new VekConvertCurveToCanonic(factory, std::unique_ptr<VekCurveToCanonic>(conversion)),
-                           skill);
+  auto* const made = new VekConvertCurveToCanonic(factory, std::unique_ptr<VekCurveToCanonic>(conversion));
+  VekExtGeoOperator::SetConfig(made, configuration, VekOzmVersionLevel_GeometryOperator_GetSoftwareConfig);
+  return VekFinishOperator(made, skill);
 }
 
 VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(VekGeoFactory* factory,
@@ -52,7 +56,8 @@ VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(VekGeoFactory* factory,
                                                          const VekCurve* const* curves, const VekCrvParam* starts,
                                                          const VekCrvParam* ends, const VekSurface* support,
                                                          VekSkillValue skill) {
-  return Finish(factory, VekCreateCurveToCanonic(factory, configuration, count, curves, starts, ends, support), skill);
+  return Finish(factory, configuration,
+                VekCreateCurveToCanonic(factory, configuration, count, curves, starts, ends, support), skill);
 }
 
 VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(VekGeoFactory* factory, int count,
@@ -66,7 +71,8 @@ VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(VekGeoFactory* factory,
                                                          VekSoftwareConfiguration* configuration, const VekCurve* curve,
                                                          const VekCrvLimits& limits, const VekSurface* support,
                                                          VekSkillValue skill) {
-  return Finish(factory, VekCreateCurveToCanonic(factory, configuration, curve, limits, support, VekSkillUnrun), skill);
+  return Finish(factory, configuration,
+                VekCreateCurveToCanonic(factory, configuration, curve, limits, support, VekSkillUnrun), skill);
 }
 
 VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(VekGeoFactory* factory, const VekCurve* curve,
@@ -78,8 +84,8 @@ VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(VekGeoFactory* factory,
 VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(
     VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edgeCurve,
     const VekPointOnEdgeCurve* start, const VekPointOnEdgeCurve* end, const VekSurface* support, VekSkillValue skill) {
-  return Finish(factory, VekCreateCurveToCanonic(factory, configuration, edgeCurve, start, end, support, VekSkillUnrun),
-                skill);
+  return Finish(factory, configuration,
+                VekCreateCurveToCanonic(factory, configuration, edgeCurve, start, end, support, VekSkillUnrun), skill);
 }
 
 VekConvertCurveToCanonic* VekCreateConvertCurveToCanonic(VekGeoFactory* factory, const VekEdgeCurve* edgeCurve,

@@ -170,6 +170,7 @@ TEST(CurveToCanonic, ChainsAndEdges) {
         VekCreateConvertCurveToCanonic(model.factory, model.newest, 3, chain, starts, ends, nullptr, VekSkillRunNow));
     const VekCurve* circle = op->GetResult(limits);
     ASSERT_NE(circle, nullptr);
+    EXPECT_EQ(op->GetSoftwareConfiguration(), model.newest);
     EXPECT_NEAR(limits.GetHighParam() - limits.GetLowParam(), 47, 1e-3);
   }
   // An edge between a cylinder and the plane across it, marched as splines on both.

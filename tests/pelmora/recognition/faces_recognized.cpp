@@ -170,6 +170,12 @@ TEST(FacesRecognized, TabulatedCylindersOnRequest) {
   op->GetTabCylinderData(direction, profile);
   EXPECT_LT(AngleBetweenLines(direction, kFrame.GetThirdDirection()), 1e-6);
   EXPECT_NE(profile, nullptr);
+  // What is canonical already is told as such.
+  EXPECT_EQ(model
+                .Recognize(model.factory->CreateCylinder(kFrame, 30, 0, 20, 0, 2),
+                           [](Recognizer& each) { each.SetCanonicType(Recognizer::Sphere); })
+                ->GetSurfaceType(),
+            Recognizer::Cylinder);
 }
 
 // Balls of radius r(s) that roll along a straight line touch their envelope in circles.
