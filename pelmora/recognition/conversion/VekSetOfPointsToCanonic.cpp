@@ -252,13 +252,22 @@ static const VekReplayLoader loader("VekSetOfPointsToCanonic", &VekLoadVekSetOfP
 struct VekSetOfPointsToCanonic::Summary {
   unsigned form = kAny;
   double numbers[9] = {};  // origin, axis, radius, opening, deviation
+  std::string surface;     // its type and tag
+  double limits[4] = {};   // low u and v, high u and v
 };
 
 VekSetOfPointsToCanonic::Summary VekSetOfPointsToCanonic::Summarise() const {
-  Summary result{IsCanonic(), {}};
+  Summary result;
+  result.form = IsCanonic();
   if (!found_) return result;
   for (int i = 0; i < 3; ++i) result.numbers[i] = found_->origin[i], result.numbers[3 + i] = found_->axis[i];
   result.numbers[6] = found_->radius, result.numbers[7] = found_->opening, result.numbers[8] = found_->deviation;
+  VekSurLimits limits;
+  if (VekSurface* const made = GetSurface(limits)) {
+    result.surface = std::string(made->IsA()) + "_" + std::to_string(made->GetPersistentTag());
+    limits.GetExtremities(result.limits[0], result.limits[1], result.limits[2], result.limits[3]);
+    GetFactory()->Remove(made);
+  }
   return result;
 }
 
@@ -266,6 +275,8 @@ void VekSetOfPointsToCanonic::WriteOutput(VekOzmStream& stream) {
   const Summary result = Summarise();
   stream.WriteLong(static_cast<int>(result.form));
   stream.WriteDouble(result.numbers, 9);
+  stream.WriteString(result.surface.c_str());
+  stream.WriteDouble(result.limits, 4);
 }
 
 VekSetOfPointsToCanonic::Summary VekSetOfPointsToCanonic::Read(VekOzmStream& stream) {
@@ -274,6 +285,11 @@ VekSetOfPointsToCanonic::Summary VekSetOfPointsToCanonic::Read(VekOzmStream& str
   stream.ReadLong(form);
   result.form = static_cast<unsigned>(form);
   stream.ReadDouble(result.numbers, 9);
+  char* surface = nullptr;
+  stream.ReadString(surface);
+  const std::unique_ptr<char[]> owner(surface);
+  if (surface) result.surface = surface;
+  stream.ReadDouble(result.limits, 4);
   return result;
 }
 
@@ -281,9 +297,9 @@ void VekSetOfPointsToCanonic::Tell(VekOzmOutput& out, const Summary& result) {
   if (result.form == kAny) {
     out << "NO RESULT SURFACE\n";
   } else {
-    out << "RESULT SURFACE : ";
-    for (const double number : result.numbers) out << number << " ";
-    out << "\n";
+    out << "RESULT SURFACE : " << result.surface << "\nSURFACE LIMITS : UMin = " << result.limits[0]
+        << " ; VMin = " << result.limits[1] << " ; UMax = " << result.limits[2] << " ; VMax = " << result.limits[3]
+        << "\n";
   }
   out << "FORM RECOGNIZED : " << result.form << "\n";
 }

@@ -145,9 +145,12 @@ VekOzmOperator::VekCheckDiagnostic VekSurfaceToCanonic::CheckOutput(VekOzmOutput
     return VekCheckOK;
   }
   double gap;
-  if (CheckResult(gap)) return VekCheckOK;
-  out << " Test FAILED with maximum gap " << gap << " (tol = " << tolerance_ << ")\n";
-  return VekCheckError;
+  const bool isNear = CheckResult(gap) != 0;
+  const VekSurface& input = *inputs_.back().surface;
+  out << "Checking result " << result_->IsA() << "_" << result_->GetPersistentTag() << "\nfrom input surface "
+      << input.IsA() << "_" << input.GetPersistentTag() << "\n\n"
+      << (isNear ? "Test SUCCEDED, max. gap " : "Test FAILED, max. gap ") << gap << " (tol. " << tolerance_ << ")\n\n";
+  return isNear ? VekCheckOK : VekCheckError;
 }
 
 uchar VekSurfaceToCanonic::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
