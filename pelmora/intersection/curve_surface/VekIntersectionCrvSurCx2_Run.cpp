@@ -167,12 +167,20 @@ void VekIntersectionCrvSurCx2::AddStretch(const VekCrvSurStretch& stretch) {
   getRow(stretch.nodes.front(), first), getRow(stretch.nodes.back(), last);
   // Straight in (w, u, v) as far as anybody can see?
   bool isLinear = true;
-  for (const VekCrvSurNode& node : stretch.nodes) {
+  const auto checkLinear = [&](const VekCrvSurNode& node) {
     const double share = (node.w - first[0]) / (last[0] - first[0]);
     for (int k = 0; k < 2; ++k)
       isLinear =
           isLinear && std::fabs(first[k + 1] + share * (last[k + 1] - first[k + 1]) - node.uv[k]) * node.size[k] <=
                           GetModelTolerance().Epsg();
+  };
+  for (const VekCrvSurNode& node : stretch.nodes) checkLinear(node);
+  for (const double share : {0.2, 0.5, 0.8}) {  // there may be few nodes
+    if (!isLinear) break;
+    VekCrvSurNode node = stretch.nodes.front();
+    search_->GetFollower().PlaceAt(node, first[0] + share * (last[0] - first[0]));
+    for (int k = 0; k < 2; ++k) node.uv[k] = first[k + 1] + share * (last[k + 1] - first[k + 1]);
+    if (search_->GetFollower().Evaluate(node)) checkLinear(node);
   }
   for (const VekCrvSurNode& node : stretch.nodes) {
     if (isLinear && &node != &stretch.nodes.front() && &node != &stretch.nodes.back()) continue;

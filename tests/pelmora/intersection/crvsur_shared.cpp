@@ -43,13 +43,16 @@ void Check(const TestModel& model, VekCurve* curve, VekSurface* surface, const V
     // Counted in space, as some curves stand still at a pole, and where the curve is above the limits of the surface.
     double length = 0;
     VekMathPoint at = curve->EvalPoint(curve->CreateParam(reached));
+    bool wasInside = false;
     constexpr int kSteps = 100;
     for (int i = 1; i <= kSteps; ++i) {
       const VekCrvParam w = curve->CreateParam(reached + i * (to - reached) / kSteps);
       const VekMathPoint next = curve->EvalPoint(w);
       VekSurParam place;
       static_cast<const VekPCurve*>(curve)->GetSurParam(w, place);
-      if (area.IsContaining(place)) length += at.DistanceTo(next);
+      const bool isInside = area.IsContaining(place);
+      if (wasInside && isInside) length += at.DistanceTo(next);
+      wasInside = isInside;
       at = next;
     }
     if (!(to > reached) || length <= 4 * tolerance) return;
