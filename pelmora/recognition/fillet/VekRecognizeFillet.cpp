@@ -35,7 +35,8 @@ class Sections {
 
   bool Check() {
     const int last = face_.marching;
-    for (const int end : {0, last}) isPointed_ = isPointed_ || GetLength(end) <= 2 * face_.tolerance;
+    for (const int i : {0, 1}) hasTip_[i] = GetLength(i * last) <= 2 * face_.tolerance;
+    isPointed_ = hasTip_[0] || hasTip_[1];
     balls_.assign(last + 1, 0.0), arcs_ = balls_;
     way_.centres.resize(last + 1);
     // The ends first: most surfaces fail there.
@@ -66,9 +67,10 @@ class Sections {
     const double sagitta = ball.arcRadius * (1 - std::cos(0.5 * std::min(ball.opening, VekPI)));
     if (isPointed_ && (!ball.isBent || sagitta <= face_.tolerance)) return true;  // too close to the tip
     const double margin = face_.tolerance, radius = ball.isBent ? GetRadius(ball) : 0;
-    bool isValid = ball.isBent && ball.arcGap <= face_.tolerance && radius <= wanted_.radius[1] + margin &&
-                   (isPointed_ || radius >= wanted_.radius[0] - margin) &&
-                   (!wanted_.isFillet || ball.gap <= wanted_.quality);
+    const bool isArc =
+        ball.isBent && ball.arcGap <= face_.tolerance && (!wanted_.isFillet || ball.gap <= wanted_.quality);
+    bool isValid =
+        isArc && radius <= wanted_.radius[1] + margin && (isPointed_ || radius >= wanted_.radius[0] - margin);
     if (isValid) {
       balls_[k] = radius, arcs_[k] = ball.arcRadius, way_.centres[k] = ball.arcCentre;
       way_.opening = std::max(way_.opening, ball.opening);
@@ -76,6 +78,12 @@ class Sections {
       isValid = CheckG2(k, points);
     }
     if (isValid) return true;
+    // Approximated fillets are seldom clean where they run out.
+    const int last = face_.marching;
+    if (wanted_.isFillet && !isArc && ((hasTip_[0] && 2 * k < last) || (hasTip_[1] && 2 * k > last))) {
+      isDirty_ = true;
+      return true;
+    }
     way_.invalid.push_back(k);
     way_.validRatio -= 1.0 / (face_.marching + 1);
     return way_.validRatio > wanted_.validRatio - 1e-9;
@@ -114,6 +122,12 @@ class Sections {
       gap = std::max(gap, std::fabs(balls_[k] - arcs_[k]) / arcs_[k]);
     }
     if (2 * radii.size() < balls_.size()) return false;  // not enough to tell
+    if (isDirty_) {                                      // but only there: the others follow each other without a gap
+      const auto isKnown = [](double radius) { return radius > 0; };
+      const auto first = std::find_if(balls_.begin(), balls_.end(), isKnown);
+      if (std::find_if(std::find_if_not(first, balls_.end(), isKnown), balls_.end(), isKnown) != balls_.end())
+        return false;
+    }
     way_.first = radii.front(), way_.last = radii.back();
     way_.least = *std::min_element(radii.begin(), radii.end());
     way_.largest = *std::max_element(radii.begin(), radii.end());
@@ -122,7 +136,7 @@ class Sections {
     way_.type = isConstant          ? Recognizer::ConstantRadius
                 : gap > kCloseToArc ? Recognizer::VariableG1
                                     : Recognizer::VariableRadius;
-    way_.kind = Recognizer::Fillet;
+    way_.kind = isDirty_ ? Recognizer::PointedFillet : Recognizer::Fillet;
     if (g2Count_ > 0) {
       way_.kind = Recognizer::G2Fillet;
       for (const int i : {0, 1}) way_.g2Radii[i] = g2Sums_[i] / g2Count_;
@@ -171,7 +185,8 @@ class Sections {
   const Wanted& wanted_;
   VekRecognizedShape::Way& way_;
   std::vector<double> balls_, arcs_;  // 0: not known
-  bool isPointed_ = false;
+  bool isPointed_ = false, hasTip_[2] = {false, false};
+  bool isDirty_ = false;  // has a tip whose sections are no arcs
   double g2Sums_[2] = {0, 0};
   int g2Count_ = 0;
 };

@@ -138,7 +138,9 @@ class Teller {
       NextAngle();
       return;
     }
-    const char* const words = kind == Recognizer::G2Fillet ? "G2 Fillet" : "Fillet";
+    const char* const words = kind == Recognizer::G2Fillet        ? "G2 Fillet"
+                              : kind == Recognizer::PointedFillet ? "Pointed Fillet 'DIRTY'"
+                                                                  : "Fillet";
     if (nature == Recognizer::CircularSweep)
       out_ << " - Circular Sweep Along " << way << " with R = " << mean << "\n";
     else if (type == Recognizer::ConstantRadius)

@@ -270,6 +270,27 @@ TEST(FacesRecognized, FilletsOfConstantAndVariableRadius) {
 }
 
 // A torus is as near as the tolerance, but has another radius.
+// Near its tip the sections are no arcs. Elsewhere they have to be.
+TEST(FacesRecognized, FilletWithADirtyTip) {
+  Shapes model;
+  for (const bool isAtTip : {true, false}) {
+    const auto op = model.Recognize(model.Make([&](double u, double v) {
+      const double dirt = isAtTip ? 100 * u * std::pow(std::max(0.3 - u, 0.0), 3) : 0.5 * std::pow(u * (1 - u), 2);
+      const double r = 12 + dirt * std::sin(2 * VekPI * v), angle = 0.3 + 1.4 * u * v;
+      return At(r * std::cos(angle), r * std::sin(angle), 60 * u);
+    }),
+                                    [](Recognizer& each) { each.SetFilletDetection(); });
+    ASSERT_EQ(op->GetSurfaceType(), isAtTip ? Recognizer::Fillet : Recognizer::Undefined);
+    if (!isAtTip) continue;
+    Recognizer::SurfaceType kind;
+    Recognizer::FilletType type;
+    double r1, r2, opening;
+    op->GetFilletData(static_cast<Recognizer::Dir>(1), kind, type, r1, r2, opening, nullptr);
+    EXPECT_EQ(kind, Recognizer::PointedFillet);
+    EXPECT_NEAR(r2, 12, 2 * kTolerance);
+  }
+}
+
 TEST(FacesRecognized, SlimFilletWhoseRadiusChangesALittle) {
   Shapes model;
   const auto op = model.Recognize(
