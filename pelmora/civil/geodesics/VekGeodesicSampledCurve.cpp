@@ -1,6 +1,7 @@
 #include "VekGeodesicSampledCurve.h"
 
 #include <cmath>
+#include <functional>
 
 #include "VekFactoryTools.h"
 #include "VekPCurve.h"
@@ -15,19 +16,19 @@ class VekGeodesicSampledCurve::Function : public VekMathVectorialFunctionX {
   Function(const VekGeodesicSampledCurve& curve, const VekGeodesicChart& chart, const VekTolerance& tolerance)
       : VekMathVectorialFunctionX(nullptr, 2, tolerance), curve_(curve), chart_(chart) {}
 
-  // False where the geodesic ends before.
+  // False where the geodesic ends before: it gives where.
   bool TryEval(double ratio, double* f, double* df) const {
     const Shot shot = curve_.Aim(ratio);
     const double distance = curve_.distance_;
     const VekGeodesicPath::Options options{1e-5 * _TolObject->Resolution(), false};
     const std::unique_ptr<VekGeodesicPath> path = VekGeodesicPath::Shoot(
         chart_, shot.start, shot.direction, distance, &shot.neighbour, options, *_TolObject, nullptr);
-    if (!path || path->GetEnd().length < distance - _TolObject->Epsg()) return false;
+    if (!path) return false;
     const VekGeodesicPath::End& end = path->GetEnd();
     if (f) f[0] = end.xy[0], f[1] = end.xy[1];
     VekGeodesicChart::Jet jet;
     if (df && chart_.Eval(end.xy, jet)) VekGeodesicChart::Resolve(jet, end.left * end.apart, df);
-    return true;
+    return end.length >= distance - _TolObject->Epsg();
   }
   void SetRange(double low, double high) { _Domain = VekMathInterval(low, high); }
 
@@ -56,23 +57,57 @@ void VekGeodesicSampledCurve::Run() {
   const VekGeodesicChart chart(*surface_, limits, Aim(0.5).start);
   Function function(*this, chart, tolerance);
 
-  // The stretches on which there are places, between samples; their ends are found by halving.
+  struct Sample {
+    double at;
+    bool isThere, isJump;  // a jump stands for a gap without width
+    double xy[2];
+  };
+  const auto look = [&](double at) {
+    Sample sample{at, false, false, {0, 0}};
+    sample.isThere = function.TryEval(at, sample.xy, nullptr);
+    return sample;
+  };
+  // On closed surfaces neighbours may end on both sides of the seam, as those do that pass a pole on different sides.
+  double low[2], high[2];
+  chart.GetDomain(low, high);
+  const auto isFar = [&](const Sample& a, const Sample& b) {
+    constexpr double kPart = 0.25;
+    return a.isThere && b.isThere &&
+           (std::fabs(a.xy[0] - b.xy[0]) > kPart * (high[0] - low[0]) ||
+            std::fabs(a.xy[1] - b.xy[1]) > kPart * (high[1] - low[1]));
+  };
   constexpr int kSamples = 64, kHalvings = 40;
-  const auto find = [&](double inside, double outside) {
-    for (int i = 0; i < kHalvings; ++i) {
+  std::vector<Sample> samples{look(0)};
+  const std::function<void(const Sample&, int)> add = [&](const Sample& next, int halvings) {
+    const Sample last = samples.back();
+    if (isFar(last, next)) {
+      const double middle = 0.5 * (last.at + next.at);
+      if (halvings > 0) {
+        add(look(middle), halvings - 1);
+        return add(next, halvings - 1);
+      }
+      samples.push_back({middle, false, true, {0, 0}});
+    }
+    samples.push_back(next);
+  };
+  for (int i = 1; i <= kSamples; ++i) add(look(static_cast<double>(i) / kSamples), kHalvings);
+
+  // The stretches on which there are places; their ends are found by halving.
+  const auto find = [&](const Sample& there, const Sample& gap) {
+    double inside = there.at, outside = gap.at;
+    for (int i = 0; i < kHalvings && !gap.isJump; ++i) {
       const double middle = 0.5 * (inside + outside);
       (function.TryEval(middle, nullptr, nullptr) ? inside : outside) = middle;
     }
     return inside;
   };
-  bool wasThere = false;
   double start = 0;
-  for (int i = 0; i <= kSamples + 1; ++i) {
-    const double at = static_cast<double>(i) / kSamples, before = static_cast<double>(i - 1) / kSamples;
-    const bool isThere = i <= kSamples && function.TryEval(at, nullptr, nullptr);
-    if (isThere && !wasThere) start = i > 0 ? find(at, before) : 0;
+  const size_t count = samples.size();
+  for (size_t i = 0; i <= count; ++i) {
+    const bool isThere = i < count && samples[i].isThere, wasThere = i > 0 && samples[i - 1].isThere;
+    if (isThere && !wasThere) start = i > 0 ? find(samples[i], samples[i - 1]) : 0;
     if (!isThere && wasThere) {
-      const double end = i > kSamples ? 1 : find(before, at);
+      const double end = i < count ? find(samples[i - 1], samples[i]) : 1;
       const int parts = std::max(2, static_cast<int>(std::ceil((end - start) * kSamples / 4)));
       VekMathSetOfPointsND places(1);
       for (int k = 0; k <= parts; ++k) {
@@ -83,7 +118,6 @@ void VekGeodesicSampledCurve::Run() {
       results_.push_back(std::make_unique<VekGeodesicResultCx8>(chart, function, places, 0.1 * tolerance.Resolution(),
                                                                 true, tolerance, nullptr));
     }
-    wasThere = isThere;
   }
 }
 

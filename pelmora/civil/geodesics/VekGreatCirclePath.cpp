@@ -113,13 +113,14 @@ double VekGreatCirclePath::FindExit(double angle) const {
     std::sort(crossings.begin(), crossings.end());
   }
   std::sort(crossings.begin(), crossings.end());
+  const double near = _TolObject->Resolution() / radius_;  // as near to a pole as a meridian may pass
   double from = 0;
   for (const double at : crossings) {
     if (!isInside(0.5 * (from + at))) return from;
     from = at;
     const bool isPole = isMeridian_ && std::hypot(from_[0] * std::cos(at) + along_[0] * std::sin(at),
-                                                  from_[1] * std::cos(at) + along_[1] * std::sin(at)) < 1e-7;
-    if (isPole && at > 1e-7) return at;
+                                                  from_[1] * std::cos(at) + along_[1] * std::sin(at)) <= near;
+    if (isPole && at > near) return at;
   }
   return isInside(0.5 * (from + angle)) ? angle : from;
 }

@@ -107,6 +107,29 @@ TEST_F(Surfaces, GeodesicsOfASphereAreGreatCircles) {
   EXPECT_LE(far.length, 2 * M_PI * radius);
 }
 
+// Ways that pass a pole on different sides end far apart in the parameters.
+TEST_F(Surfaces, GeodesicCirclesGoRoundThePolesOfASphere) {
+  const double radius = 40;
+  const VekSphere* const sphere = factory->CreateSphere(VekMathAxis(), radius);
+  for (const auto& [u, v, distance] :
+       {std::tuple(63.0591, -45.2437, 20.7681), {89.3787, 42.6817, 20.3853}, {93.2547, 32.349, 30.5094}}) {
+    SCOPED_TRACE(u);
+    const VekSurParam centre = sphere->CreateParam(u, v);
+    const std::unique_ptr<VekGeodesicOperator> op(
+        CreateGeodesicCircle(factory, sphere, &centre, distance, nullptr, 0, 2 * M_PI, VekSkillRunNow));
+    const VekListPtrVekPCurve curves = op->GetResult();
+    ASSERT_GE(curves.Size(), 1);
+    for (int i = 1; i <= curves.Size(); ++i) {
+      const VekCrvLimits limits = curves[i]->GetLimits();
+      for (int k = 0; k <= 40; ++k) {
+        const double t = limits.GetLowParam() + (limits.GetHighParam() - limits.GetLowParam()) * k / 40;
+        const double chord = curves[i]->EvalPoint(curves[i]->CreateParam(t)).DistanceTo(sphere->EvalPoint(centre));
+        EXPECT_NEAR(2 * radius * std::asin(chord / (2 * radius)), distance, 1e-3) << i << " " << k;
+      }
+    }
+  }
+}
+
 TEST_F(Surfaces, GeodesicsOfCylindersAndConesUnroll) {
   const double radius = 30;
   const VekCylinder* const cylinder = factory->CreateCylinder(VekMathAxis(), radius, -200, 200, 0, 2 * M_PI);
