@@ -61,18 +61,6 @@
   VekNotBuiltYet("VekConnectCrvCrvCx2");
 }
 [[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
-                                        const VekPCurve*, int, int, const VekPCurve*, int, int, const VekEdgeCurve*,
-                                        const VekPCurve*, int, int, const VekPCurve*, int, int, VekIPGMConnectTool*,
-                                        VekSkillValue) {
-  VekNotBuiltYet("VekConnectCrvCrvCx2");
-}
-[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
-                                        const VekPCurve*, int, int, const VekPCurve*, int, int, unsigned char,
-                                        const VekEdgeCurve*, const VekPCurve*, int, int, const VekPCurve*, int, int,
-                                        unsigned char, VekIPGMConnectTool*, VekSkillValue) {
-  VekNotBuiltYet("VekConnectCrvCrvCx2");
-}
-[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
                                         const VekPCurve*, short, short, const VekPCurve*, short, short, unsigned char,
                                         const VekEdgeCurve*, const VekPCurve*, short, short, const VekPCurve*, short,
                                         short, unsigned char, const VekSurface*, VekIPGMConnectTool*, VekSkillValue) {

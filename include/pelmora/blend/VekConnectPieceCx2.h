@@ -48,13 +48,14 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
                                int support, int flags, VekGeometry** borders /*4*/, VekCrvLimits* limits /*4*/);
 
   // --- The contacts
-  // The ends of the contact; `orientation` is that of GetContactOrientation.
+  // The ends of the contact; `orientation` is that of GetContactOrientation. On a support that is a curve the lower
+  // parameter comes first, and `orientation` tells whether the blend runs along the curve.
   void GetSupportCurveLimits(VekCrvParam& start, VekCrvParam& end, int& orientation, int support) const;
   // A curve, or a point: the support itself, or where the blend rests on it. It belongs to the factory from then on.
   // Null for another support.
   void GetSupportContact(int support, VekGeometry*& contact, int& orientation);
-  VekPCurve* GetGuide(
-      int support) const;  // the contact on the surface itself, the piece's; null where the contact is a point
+  // The contact on the surface itself, the piece's, or the support that is a curve; null where the contact is a point.
+  VekCurve* GetGuide(int support) const;
   // +1 when the blend lies on the left of the contact, seen with the support's normal turned to the blend's side.
   int GetContactOrientation(int support) const;
   // The place on the contact of support `to` that lies across the blend.
@@ -96,8 +97,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
 
   void CreateGuideCurves();  // lines and circles where the contacts are such, else splines through the rows
   void OrientContacts();
-  VekGeometry* GetSupportGeometry(int support) const;  // a surface or a point
-  bool IsResting(int support) const;                   // touches its surface in one point only
+  VekGeometry* GetSupportGeometry(int support) const;
+  bool IsResting(int support) const;  // touches its surface in one point only
   // An internal error unless a support, or a contact curve on it, is there.
   void CheckSupport(int support, const char* operation) const;
   void CheckContact(int support, const char* operation) const;
@@ -114,6 +115,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
 
  private:
   struct GuideSamples;
+  void UseSupportsAsGuides();
+  void OrientContactsOnCurves();
   VekPCurve* CreateCircularGuide(int support, std::vector<double>& params);
   VekPCurve* CreateLinearGuide(int support, std::vector<double>& params);
   double ProjectOnGuide(int support, double track) const;

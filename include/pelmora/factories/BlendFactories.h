@@ -58,6 +58,9 @@ PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguratio
                                          const VekPCurve*, int, const VekEdgeCurve*, const VekPCurve*, short, short,
                                          const VekPCurve*, short, short, unsigned char, VekIPGMConnectTool*,
                                          VekSkillValue);
+// Two edges, each with its curves on up to two faces, which may be null: the curve, the orientation of the face's
+// surface, and the side of the edge on which the ball shall lie (+1, -1; 0: on any). The last flag of an edge, 0 by
+// default, tells whether the sides count.
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
                                          const VekPCurve*, int, int, const VekPCurve*, int, int, const VekEdgeCurve*,
                                          const VekPCurve*, int, int, const VekPCurve*, int, int, VekIPGMConnectTool*,

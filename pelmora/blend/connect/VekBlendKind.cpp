@@ -2,6 +2,7 @@
 
 #include "VekBlendArc.h"
 #include "VekConstantFillet.h"
+#include "VekConstantFilletCrvCrvComputer.h"
 #include "VekConstantFilletCutter.h"
 #include "VekConstantFilletPiece.h"
 #include "VekConstantFilletPtSurComputer.h"
@@ -10,7 +11,8 @@
 
 namespace {
 
-constexpr VekBlendSupports kSurSur = VekBlendSupports::SurfaceSurface, kPtSur = VekBlendSupports::PointSurface;
+constexpr VekBlendSupports kSurSur = VekBlendSupports::SurfaceSurface, kPtSur = VekBlendSupports::PointSurface,
+                           kCrvCrv = VekBlendSupports::CurveCurve;
 
 // The three makers of a kind from its classes, whose constructors all take the same.
 template <class Tool, class Computer, class Cutter, class Piece>
@@ -41,6 +43,8 @@ constexpr VekBlendKind kKinds[] = {
         kSurSur, VekConstantFilletToolType, "VekConstantFillet"),
     MakeKind<VekConstantFilletTool, VekConstantFilletPtSurComputer, VekConstantFilletCutter, VekConstantFilletPiece>(
         kPtSur, VekConstantFilletToolType, "VekConstantFilletPtSurComputer"),
+    MakeKind<VekConstantFilletTool, VekConstantFilletCrvCrvComputer, VekConstantFilletCutter, VekConstantFilletPiece>(
+        kCrvCrv, VekConstantFilletToolType, "VekConstantFilletCrvCrvComputer"),
     Missing(VekVariableFilletToolType, "VekVariableFilletComputer"),
     Missing(VekChamferD1D2ToolType, "VekChamferGeneralComputer"),
     Missing(VekChamferD1A1ToolType, "VekChamferGeneralComputer"),

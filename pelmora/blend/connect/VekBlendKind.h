@@ -14,7 +14,7 @@ struct VekBlendInput;
 struct VekBlendLayout;
 
 // Between what a blend lies, in the order of its supports.
-enum class VekBlendSupports { SurfaceSurface, PointSurface };
+enum class VekBlendSupports { SurfaceSurface, PointSurface, CurveCurve };
 
 // What a kind of blend between certain supports consists of. One row of the table in the source file registers it; the
 // drivers ask nothing else of a kind.

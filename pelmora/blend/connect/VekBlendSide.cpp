@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekConnectSupport.h"
+#include "VekCurve.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekPoint.h"
 #include "VekSurface.h"
@@ -53,17 +54,30 @@ bool ComposeNormal(const double* jet, const double* d1, const double* d2, VekBle
 }  // namespace
 
 VekBlendSide::VekBlendSide(const VekConnectSupport& support)
-    : surface_(support.surface), side_(support.orientation < 0 ? -1 : 1) {
+    : surface_(support.surface), curve_(support.curve), side_(support.orientation < 0 ? -1 : 1) {
   if (support.point) point_ = support.point->GetMathPoint() - VekMathPoint();
 }
 
 VekMathVector VekBlendSide::EvalPoint(const double* uv) const {
+  if (curve_) {
+    VekMathVector derivatives[4];
+    EvalCurve(*uv, derivatives);
+    return derivatives[0];
+  }
   if (!surface_) return point_;
   int i, j;
   Locate(*surface_, uv, i, j);
   double jet[3];
   surface_->EvalJet(i, j, uv[0], uv[1], 0, jet);
   return VekMathVector(jet);
+}
+
+void VekBlendSide::EvalCurve(double t, VekMathVector derivatives[4]) const {
+  int arc;
+  double local, rows[12];
+  curve_->GetParamReference()->Locate(t, arc, local);
+  curve_->EvalLocal(arc, local, 15, rows);
+  for (int k = 0; k < 4; ++k) derivatives[k] = VekMathVector(rows + 3 * k);
 }
 
 void VekBlendSide::Eval(const double* uv, bool withNormalDerivs, VekBlendContact& contact) const {
@@ -91,6 +105,12 @@ void VekBlendSide::Eval(const double* uv, bool withNormalDerivs, VekBlendContact
 
 void VekBlendSide::EvalAlong(const double* uv, const double* d1, const double* d2, VekBlendMotion& point,
                              VekBlendMotion& normal) const {
+  if (curve_) {
+    VekMathVector c[4];
+    EvalCurve(*uv, c);
+    point = {c[0], c[1] * *d1, c[2] * (*d1 * *d1) + c[1] * *d2}, normal = {};
+    return;
+  }
   if (!surface_) {
     point = {point_, {}, {}}, normal = {};
     return;

@@ -3,6 +3,7 @@
 #include "VekMathVector.h"
 
 class VekConnectSupport;
+class VekCurve;
 class VekMathNxNFullMatrix;
 class VekSurface;
 
@@ -18,8 +19,8 @@ struct VekBlendContact {
   bool isRegular = true;    // false at poles and apexes, where N is a limit
 };
 
-// One support of a blend: a surface with the side on which the blend lies (+1 where the normal points to, -1 behind),
-// or a point, which has no parameters. A copyable value that borrows the surface.
+// One support of a blend: a surface with the side on which the blend lies (+1 where the normal points to, -1 behind), a
+// curve, or a point, which has no parameters. A copyable value that borrows the geometry.
 class VekBlendSide {
  public:
   VekBlendSide() = default;
@@ -27,17 +28,22 @@ class VekBlendSide {
   explicit VekBlendSide(const VekMathVector& point) : point_(point) {}
   explicit VekBlendSide(const VekConnectSupport& support);
 
-  const VekSurface* GetSurface() const { return surface_; }  // null for a point
+  const VekSurface* GetSurface() const { return surface_; }  // null for a curve or a point
+  const VekCurve* GetCurve() const { return curve_; }        // null for others
+  int GetNumberOfParams() const { return surface_ ? 2 : curve_ ? 1 : 0; }
   int GetSide() const { return side_; }
   VekMathVector EvalPoint(const double* uv) const;
+  // Of a curve: its point and three derivatives.
+  void EvalCurve(double t, VekMathVector derivatives[4]) const;
   // Of a surface.
   void Eval(const double* uv, bool withNormalDerivs, VekBlendContact& contact) const;
-  // How the contact and the normal there, of a surface, move when the parameters move by d1 and d2.
+  // How the contact and the normal there, null but for a surface, move when the parameters move by d1 and d2.
   void EvalAlong(const double* uv, const double* d1, const double* d2, VekBlendMotion& point,
                  VekBlendMotion& normal) const;
 
  private:
   const VekSurface* surface_ = nullptr;
+  const VekCurve* curve_ = nullptr;
   int side_ = 1;
   VekMathVector point_;
 };

@@ -5,6 +5,7 @@
 #include "VekBlendLayout.h"
 #include "VekConnectEquation.h"
 #include "VekConnectSupport.h"
+#include "VekCurve.h"
 #include "VekGeoFactory.h"
 #include "VekMathAttrDecomposition.h"
 #include "VekMathAttrDoubleArray.h"
@@ -16,6 +17,9 @@
 #include "VekTolerance.h"
 #include "pelmora/framework/VekDistortionUtility.h"
 #include "pelmora/framework/VekRaiseInput.h"
+
+// Between this and its inverse the parameter of a curve is as good as a length.
+constexpr double kLeastSpeed = 0.01;
 
 VekConnectComputer::VekConnectComputer(const VekBlendLayout& layout, const VekBlendInput& input)
     : layout_(layout),
@@ -89,13 +93,18 @@ bool VekConnectComputer::IsSolution(const double* x) const {
   return system_->IsNull(x, f, norm, nullptr);
 }
 
+void VekConnectComputer::Widen(VekMathIntervalND& box, const double* x) {
+  for (int k = 0; k < box.GetDimension(); ++k)
+    box.SetMin(k, std::min(box.GetMin(k), x[k])), box.SetMax(k, std::max(box.GetMax(k), x[k]));
+}
+
 void VekConnectComputer::March(const VekMathSetOfPointsND& starts) {
   VekMathAttrString singularity("VekMathSingularity", 1), withVectors("WithVectors", 1);
   VekMathAttrString keepGoodHalf("VekMathAcceptNonCompleteSetStrong", 1);
   // One group of unknowns a support, in their order, and one for the rest.
   int groups[3], count = 0, used = 0;
   for (const VekBlendSide& side : sides_)
-    if (side.GetSurface()) used += groups[count++] = 2;
+    if (side.GetNumberOfParams() > 0) used += groups[count++] = side.GetNumberOfParams();
   const int supports = count;
   if (used < dimension_) groups[count++] = dimension_ - used;
   VekMathAttrDecomposition decomposition(count, groups);
@@ -104,6 +113,11 @@ void VekConnectComputer::March(const VekMathSetOfPointsND& starts) {
   std::fill(std::begin(distortions), std::end(distortions), 1.0);
   for (int i = 0; i < 2; ++i) {
     const VekSurface* const surface = sides_[i].GetSurface();
+    if (const VekCurve* const curve = sides_[i].GetCurve()) {
+      const double speed =
+          curve->EvalFirstDeriv(curve->CreateParam(domain_.GetInterval(layout_.contacts[i].param).Middle())).Norm();
+      if (speed < kLeastSpeed || speed > 1 / kLeastSpeed) distortions[layout_.contacts[i].param] = speed;
+    }
     if (!surface) continue;
     double factors[2];
     VekDistortionUtility::ParamDistortionType type = VekDistortionUtility::ParamDistortionNone;

@@ -11,6 +11,7 @@
 #include "VekOzmVirtual.h"
 
 class VekConnectEquation;
+struct VekConnectEdge;
 class VekConnectSupport;
 class VekConnectTool;
 class VekEdgeCurve;
@@ -45,8 +46,9 @@ struct VekBlendInput {
   VekIntersectionSign sign = VekIntersectionSignUnset;  // the sense in which tracks run
   const VekEdgeCurve* commonEdge = nullptr;             // where two surfaces meet: the blend beside it is wanted
   VekCrvParam onCommonEdge = {};
-  bool onlyCommonEdge = false;  // no other start counts
-  bool relaxDomain = false;     // starts may lie outside the limits, when there are none inside
+  bool onlyCommonEdge = false;            // no other start counts
+  const VekConnectEdge* edges = nullptr;  // two, when curves are blended
+  bool relaxDomain = false;               // starts may lie outside the limits, when there are none inside
 };
 
 // Base of what marches the blends: finds starts in the space of the unknowns and fills the tracks. A driver sets it up,
@@ -83,6 +85,7 @@ class VekConnectComputer : public VekOzmVirtual {
   // Marches the equation through all starts in the domain, and keeps what is long enough.
   void March(const VekMathSetOfPointsND& starts);
   bool IsSolution(const double* x) const;
+  static void Widen(VekMathIntervalND& box, const double* x);  // until it holds x
   // Whether the track is long enough to be a blend: a contact moves by more than the resolution, and the contacts are
   // apart somewhere.
   virtual bool CheckLength(const VekMathSetOfPointsND& track) const;

@@ -7,6 +7,7 @@
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
 #include "VekConnectInterpol.h"
+#include "VekCurve.h"
 #include "VekGeoFactory.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -50,11 +51,19 @@ std::vector<VekConnectCutter::Stretch> VekConnectCutter::CutAtBreaks() const {
   };
   std::vector<Line> lines;
   for (int i = 0; i < 2; ++i) {
+    const int column = computer_.GetLayout().contacts[i].param;
+    if (const VekCurve* const curve = computer_.GetSide(i).GetCurve(); curve && curve->GetContinuityAcrossArcs() < 2) {
+      for (int arc = 2; arc <= curve->GetNumberOfArcs(); ++arc) {
+        VekCrvLimits limits;
+        curve->GetInternalArcLimits(arc, limits);
+        lines.push_back({{1, 0, curve->CreateParam(limits.GetLow().GetLocalParam(), arc).GetParam()}, column});
+      }
+    }
     const VekSurface* const surface = computer_.GetSide(i).GetSurface();
     if (!surface || (surface->GetContinuityAcrossPatches() >= 2 && surface->GetInnerLines(2).empty())) continue;
     std::vector<VekSurLine> found;
     surface->FindLines(found);
-    for (const VekSurLine& line : found) lines.push_back({line, computer_.GetLayout().contacts[i].param});
+    for (const VekSurLine& line : found) lines.push_back({line, column});
   }
 
   std::vector<Stretch> stretches(1, Stretch(unknowns));
@@ -116,7 +125,21 @@ bool VekConnectCutter::FindBreak(const double* from, const double* to, const Vek
       place[c] = x[c] + t[c] * (side == 0 ? -hair : hair);
     }
   }
-  double cosine = 0;
-  for (int c = 0; c < unknowns; ++c) cosine += tangents[c] * tangents[unknowns + c];
-  return cosine < 0 || 1 - cosine * cosine > kBreakSine * kBreakSine;
+  // Parameters of curves count as the lengths that they stand for.
+  double weights[VekMathImplicitSystem::kMaxUnknowns];
+  std::fill_n(weights, unknowns, 1.0);
+  for (int i = 0; i < 2; ++i) {
+    if (!computer_.GetSide(i).GetCurve()) continue;
+    const int param = computer_.GetLayout().contacts[i].param;
+    VekMathVector derivatives[4];
+    computer_.GetSide(i).EvalCurve(x[param], derivatives);
+    weights[param] = derivatives[1].SquareNorm();
+  }
+  double product = 0, squares[2] = {0, 0};
+  for (int c = 0; c < unknowns; ++c) {
+    product += weights[c] * tangents[c] * tangents[unknowns + c];
+    for (int side = 0; side < 2; ++side)
+      squares[side] += weights[c] * tangents[side * unknowns + c] * tangents[side * unknowns + c];
+  }
+  return product < 0 || 1 - product * product / (squares[0] * squares[1]) > kBreakSine * kBreakSine;
 }

@@ -138,7 +138,18 @@ void VekConnectCx2::TakeInput(const VekConnectInput& input) {
 
 void VekConnectCx2::AddContacts(VekGeometryPack& pack) const {
   for (const auto& piece : pieces_)
-    for (int i = 0; i < GetNumberOfSupports(); ++i) pack.AddCurve(piece->GetGuide(i));
+    for (int i = 0; i < GetNumberOfSupports(); ++i) {
+      const VekCurve* const guide = piece->GetGuide(i);
+      if (!supports_[i].curve) {
+        pack.AddCurve(guide);
+        continue;
+      }
+      // The support itself: what counts is the stretch.
+      VekCrvParam start, end;
+      int orientation;
+      piece->GetSupportCurveLimits(start, end, orientation, i);
+      pack.AddCurve(guide, VekCrvLimits(start.GetParam(), end.GetParam(), guide->GetParamReference()));
+    }
 }
 
 void VekConnectCx2::WriteOutput(VekOzmStream& stream) {

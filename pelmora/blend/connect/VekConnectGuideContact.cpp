@@ -13,11 +13,19 @@ void VekConnectGuideContact::Set(VekPCurve* guide, std::vector<double> params) {
   isHandedOut_ = false;
 }
 
+void VekConnectGuideContact::SetSupport(VekCurve* support, int sense, std::vector<double> params) {
+  Clear();
+  guide_ = support, isSupport_ = true, sense_ = sense;
+  contact_ = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateMergedCurve(support);
+  params_ = std::move(params);
+  isHandedOut_ = false;
+}
+
 void VekConnectGuideContact::Clear() {
   VekMergedCurve* const contact = contact_;
-  VekPCurve* const guide = guide_;
-  contact_ = nullptr, guide_ = nullptr;
+  VekCurve* const guide = isSupport_ ? nullptr : guide_.Get();
+  contact_ = nullptr, guide_ = nullptr, isSupport_ = false, sense_ = 1;
   if (isHandedOut_) return;
   factory_->Remove(contact);
-  factory_->Remove(guide);
+  if (guide) factory_->Remove(guide);
 }

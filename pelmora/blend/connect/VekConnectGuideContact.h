@@ -6,11 +6,12 @@
 
 class VekGeoFactory;
 class VekMergedCurve;
+class VekCurve;
 class VekPCurve;
 
-// Where a blend touches one support: the guide is the curve in the support's parameter plane, the contact the same
-// curve for the outside, to which the border of the blend surface is added once there is one. A parameter of the
-// contact is one of the guide.
+// Where a blend touches one support: the guide is the curve in the support's parameter plane, or the support itself
+// when that is a curve; the contact is the same curve for the outside, to which the border of the blend surface is
+// added once there is one. A parameter of the contact is one of the guide.
 //
 // What nobody was given is removed with the pair.
 class VekConnectGuideContact {
@@ -22,10 +23,13 @@ class VekConnectGuideContact {
 
   // Takes the guide over and makes the contact. `params`: the guide's parameters at the rows of the arc, increasing.
   void Set(VekPCurve* guide, std::vector<double> params);
+  // The support is the guide, and stays the caller's. `sense`: -1 when its parameter falls along the arc.
+  void SetSupport(VekCurve* support, int sense, std::vector<double> params);
   void Clear();
-  VekPCurve* GetGuide() const { return guide_; }
+  VekCurve* GetGuide() const { return guide_; }
   VekMergedCurve* GetContact() const { return contact_; }
-  const std::vector<double>& GetParams() const { return params_; }
+  const std::vector<double>& GetParams() const { return params_; }  // times the sense: always increasing
+  int GetSense() const { return sense_; }
   void HandOut() { isHandedOut_ = true; }  // both curves stay in the factory from now on
 
   int orientation = 1;          // the sense of the contact relative to the blend
@@ -33,8 +37,9 @@ class VekConnectGuideContact {
 
  private:
   VekGeoFactory* const factory_;
-  VekGeometryUse<VekPCurve> guide_;
+  VekGeometryUse<VekCurve> guide_;
   VekGeometryUse<VekMergedCurve> contact_;
   std::vector<double> params_;
-  bool isHandedOut_ = false;
+  bool isHandedOut_ = false, isSupport_ = false;
+  int sense_ = 1;
 };

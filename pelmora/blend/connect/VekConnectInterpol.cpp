@@ -63,14 +63,23 @@ double VekConnectInterpol::Quality(const double* X) {
   VekBlendContact contacts[2];
   double squareLength = 0, squareAngle = 0;
   for (int i = 0; i < 2; ++i) {
-    if (!sides_[i].GetSurface()) continue;
-    sides_[i].Eval(X + layout_.contacts[i].param, false, contacts[i]);
+    if (sides_[i].GetNumberOfParams() == 0) continue;
+    if (sides_[i].GetSurface())
+      sides_[i].Eval(X + layout_.contacts[i].param, false, contacts[i]);
+    else
+      contacts[i].P = sides_[i].EvalPoint(X + layout_.contacts[i].param);
     squareLength += (contacts[i].P - VekMathVector(X + layout_.contacts[i].point)).SquareNorm();
   }
   VekMathVector across[2];
   MeasureSection(X, contacts, squareLength, across);
   for (int i = 0; i < 2; ++i) {
-    if (!sides_[i].GetSurface()) continue;  // nothing to be tangent to
+    if (sides_[i].GetCurve() && layout_.centre >= 0) {
+      // The section's own normal, which the edge must be orthogonal to.
+      const VekMathVector arm = contacts[i].P - VekMathVector(X + layout_.centre);
+      contacts[i].N = arm / arm.Norm();
+    } else if (!sides_[i].GetSurface()) {
+      continue;  // nothing to be tangent to
+    }
     const VekMathVector along(X + layout_.size + layout_.contacts[i].point - layout_.contacts[0].point);
     squareAngle += MeasureNormal(contacts[i].N, across[i], along, tolerance_->SquareAngleEpsilon());
   }

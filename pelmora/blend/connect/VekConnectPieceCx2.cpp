@@ -132,19 +132,24 @@ void VekConnectPieceCx2::CreateBorders(VekSurface* surface, double t0, double t1
   if (!blend) return VekOzmnull();
   // Surfaces made of sections have the track's parameter; others find the places by the contact.
   const bool byTrack = IsMadeOfSections(surface);
+  // By a contact that runs with the blend: of two curves at least one does.
+  const int on = contacts_[support]->GetSense() < 0 ? 1 - support : support;
   VekCrvParam range[2], ends[2] = {start, end};
   for (int i = 0; i < 2; ++i) {
     const double t = i == 0 ? t0 : t1;
     if (byTrack)
       range[i].SetParam(t, nullptr);
     else
-      ReportOnTrack(t, support, range[i]);
+      ReportOnTrack(t, on, range[i]);
     double at;
     ReportCI(support, ends[i], at);
-    if (byTrack) ends[i].SetParam(at, nullptr);
+    if (byTrack)
+      ends[i].SetParam(at, nullptr);
+    else if (on != support)
+      ReportOnTrack(at, on, ends[i]);
   }
   blend->CreateBorders(factory_, flags, borders[0], borders[1], borders[2], borders[3], &range[0], &range[1], ends[0],
-                       ends[1], support);
+                       ends[1], on);
 }
 
 // Tells the contact that it has an image on the blend, too.
@@ -153,13 +158,22 @@ void VekConnectPieceCx2::MergeBorder(int support, VekPCurve* border, double t0, 
   const VekTolerance& tolerance = factory_->GetToleranceObject();
   VekCrvParam a, b;
   ReportOnTrack(t0, support, a), ReportOnTrack(t1, support, b);
-  VekPCurve* const guide = pair.GetGuide();
+  VekCurve* const guide = pair.GetGuide();
+  if (pair.GetSense() < 0) std::swap(a, b);
   const VekCrvLimits onGuide(a.GetParam(), b.GetParam(), guide->GetParamReference()), onBorder = border->GetLimits();
   a = onGuide.GetLow(), b = onGuide.GetHigh();
-  const VekCrvParam &from = onBorder.GetLow(), &to = onBorder.GetHigh();
+  VekCrvParam from = onBorder.GetLow(), to = onBorder.GetHigh();
+  if (pair.GetSense() < 0) std::swap(from, to);
   double gap = 0;
   if (VekConfusionCrvCrvCx2::SampleConfusion(guide, border, a, b, from, to, tolerance.Resolution(), gap, true)) {
-    pair.GetContact()->MergeCurve(guide, onGuide, border, onBorder, nullptr, tolerance.Resolution());
+    // Ends alone don't tell in which sense closed curves correspond.
+    VekMathSetOfPointsND ends(2);
+    for (const auto& [onFirst, onSecond] : {std::pair(a, from), std::pair(b, to)}) {
+      const double both[2] = {onFirst.GetParam(), onSecond.GetParam()};
+      ends.AddPoint(both);
+    }
+    pair.GetContact()->MergeCurve(guide, onGuide, border, onBorder, pair.GetSense() < 0 ? &ends : nullptr,
+                                  tolerance.Resolution());
   } else {
     // The two run at different speeds: pairs of places tell how they correspond.
     VekMathSetOfPointsND pairs(2);
@@ -213,6 +227,9 @@ void VekConnectPieceCx2::GetSupportCurveLimits(VekCrvParam& start, VekCrvParam& 
   CheckContact(support, "VekConnectPieceCx2::GetSupportCurveLimits");
   ReportOnTrack(0, support, start), ReportOnTrack(arc_->GetLength(), support, end);
   orientation = GetContactOrientation(support);
+  if (!supports_[support]->curve) return;
+  orientation = contacts_[support]->GetSense();
+  if (orientation < 0) std::swap(start, end);
 }
 
 void VekConnectPieceCx2::GetSupportContact(int support, VekGeometry*& contact, int& orientation) {
@@ -236,10 +253,11 @@ bool VekConnectPieceCx2::IsResting(int support) const {
 
 VekGeometry* VekConnectPieceCx2::GetSupportGeometry(int support) const {
   const VekConnectSupport& given = *supports_[support];
+  if (given.curve) return given.curve;
   return given.surface ? static_cast<VekGeometry*>(given.surface) : given.point;
 }
 
-VekPCurve* VekConnectPieceCx2::GetGuide(int support) const {
+VekCurve* VekConnectPieceCx2::GetGuide(int support) const {
   CheckSupport(support, "VekConnectPieceCx2::GetGuide");
   return contacts_[support]->GetGuide();
 }

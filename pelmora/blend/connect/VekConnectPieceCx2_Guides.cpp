@@ -44,6 +44,7 @@ struct VekConnectPieceCx2::GuideSamples {
 
 void VekConnectPieceCx2::CreateGuideCurves() {
   for (int i = 0; i < count_; ++i) contacts_[i]->Clear();
+  if (supports_[0]->curve && supports_[1]->curve) return UseSupportsAsGuides();
   // Circles first: they may turn the piece round.
   for (const bool circles : {true, false})
     for (int i = 0; i < count_; ++i) {
@@ -58,6 +59,22 @@ void VekConnectPieceCx2::CreateGuideCurves() {
       }
       if (guide) contacts_[i]->Set(guide, std::move(params));
     }
+}
+
+// The piece runs along one of the curves at least.
+void VekConnectPieceCx2::UseSupportsAsGuides() {
+  const auto getSense = [&](int i) {
+    const int column = layout_.contacts[i].param;
+    return arc_->points[arc_->GetNumberOfRows() - 1][column] < arc_->points[0][column] ? -1 : 1;
+  };
+  if (getSense(0) < 0 && getSense(1) < 0) arc_->Reverse();
+  for (int i = 0; i < 2; ++i) {
+    const int sense = getSense(i);
+    std::vector<double> params;
+    for (int row = 0; row < arc_->GetNumberOfRows(); ++row)
+      params.push_back(sense * arc_->points[row][layout_.contacts[i].param]);
+    contacts_[i]->SetSupport(supports_[i]->curve, sense, std::move(params));
+  }
 }
 
 VekPCurve* VekConnectPieceCx2::CreateCircularGuide(int support, std::vector<double>& params) {
@@ -132,6 +149,7 @@ VekPCurve* VekConnectPieceCx2::CreateLinearGuide(int support, std::vector<double
 // The other contact lies on the left or on the right of this one. Judged at the start, else in the middle, where the
 // blend has a width.
 void VekConnectPieceCx2::OrientContacts() {
+  if (supports_[0]->curve && supports_[1]->curve) return OrientContactsOnCurves();
   const int row = arc_->initRow > 0 && arc_->initRow + 1 < arc_->GetNumberOfRows() ? arc_->initRow : -1;
   const double t = row >= 0 ? arc_->GetParam(row) : 0.5 * arc_->GetLength();
   std::vector<double> x(static_cast<size_t>(layout_.size)), d(x.size());
@@ -150,12 +168,35 @@ void VekConnectPieceCx2::OrientContacts() {
   }
 }
 
+// Without normals the centre tells: the contacts run against each other around the section. A curve that the section's
+// plane holds leaves it to the other one.
+void VekConnectPieceCx2::OrientContactsOnCurves() {
+  std::vector<double> x(static_cast<size_t>(layout_.size));
+  arc_->Eval(0.5 * arc_->GetLength(), x.data());
+  VekMathVector arms[2];
+  double along[2];
+  for (int i = 0; i < 2; ++i)
+    arms[i] = VekMathVector(&x[size_t(layout_.centre)]) - VekMathVector(&x[size_t(layout_.contacts[i].point)]);
+  const VekMathVector axis = arms[0] ^ arms[1];
+  for (int i = 0; i < 2; ++i) {
+    VekMathVector derivatives[4];
+    VekBlendSide(*supports_[i]).EvalCurve(x[size_t(layout_.contacts[i].param)], derivatives);
+    along[i] = derivatives[1] * axis * contacts_[i]->GetSense() / (derivatives[1].Norm() * axis.Norm());
+  }
+  const double least = factory_->GetToleranceObject().RelativeEpsilon();
+  for (int i = 0; i < 2; ++i) {
+    const double decisive = std::fabs(along[i]) > least ? along[i] : along[1 - i];
+    contacts_[i]->orientation = (decisive > 0) == (i == 0) ? 1 : -1;
+  }
+}
+
 // --- Along and across
 
 // The guide's parameter at a place of the track.
 double VekConnectPieceCx2::ProjectOnGuide(int support, double t) const {
   const VekConnectGuideContact& pair = *contacts_[support];
-  const VekPCurve* const guide = pair.GetGuide();
+  if (supports_[support]->curve) return arc_->Eval(t, layout_.contacts[support].param);
+  const auto* const guide = static_cast<const VekPCurve*>(pair.GetGuide());
   if (guide->IsATypeOf(VekPSpline::kType)) return t;
   const int i = arc_->GetInterval(t), column = layout_.contacts[support].param;
   const double ratio = (t - arc_->GetParam(i)) / (arc_->GetParam(i + 1) - arc_->GetParam(i));
@@ -186,10 +227,11 @@ void VekConnectPieceCx2::ReportOnTrack(double track, int support, VekCrvParam& p
 void VekConnectPieceCx2::ReportCI(int support, const VekCrvParam& param, double& track) const {
   CheckContact(support, "VekConnectPieceCx2::ReportCI");
   const std::vector<double>& params = contacts_[support]->GetParams();
-  const double x = param.GetParam(), slack = factory_->GetToleranceObject().Epsg();
+  const int sense = contacts_[support]->GetSense();
+  const double x = sense * param.GetParam(), slack = factory_->GetToleranceObject().Epsg();
   if (x < params.front() - slack || x > params.back() + slack)
     VekRaiseIntern(VekGeoOpeInternError::ImpossibleParameter, "Connect report (out of arc)");
-  if (contacts_[support]->GetGuide()->IsATypeOf(VekPSpline::kType)) {
+  if (!supports_[support]->curve && contacts_[support]->GetGuide()->IsATypeOf(VekPSpline::kType)) {
     track = std::clamp(x, 0.0, arc_->GetLength());
     return;
   }
@@ -204,7 +246,7 @@ void VekConnectPieceCx2::ReportCI(int support, const VekCrvParam& param, double&
   constexpr int kSteps = 100;
   for (int step = 0, side = 0; step < kSteps && b - a > least; ++step) {
     track = (a * fb - b * fa) / (fb - fa);
-    const double f = ProjectOnGuide(support, track) - x;
+    const double f = sense * ProjectOnGuide(support, track) - x;
     if (f == 0) return;
     if (f > 0) {
       b = track, fb = f;

@@ -1,7 +1,10 @@
+#include "VekConnectCrvCrvCx2.h"
 #include "VekConnectPtSurCx2.h"
 #include "VekConnectSurSurCx2.h"
+#include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
 #include "VekIPGMConnectTool.h"
+#include "VekPCurve.h"
 #include "VekPoint.h"
 #include "VekSurface.h"
 #include "pelmora/factories/BlendFactories.h"
@@ -34,4 +37,36 @@ VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* conf
   return VekFinishOperator(new VekConnectPtSurCx2(factory, configuration, const_cast<VekPoint*>(point),
                                                   const_cast<VekSurface*>(surface), side, tool),
                            skill);
+}
+
+VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edge1,
+                          const VekPCurve* curve1a, int orientation1a, int side1a, const VekPCurve* curve1b,
+                          int orientation1b, int side1b, unsigned char isCovered1, const VekEdgeCurve* edge2,
+                          const VekPCurve* curve2a, int orientation2a, int side2a, const VekPCurve* curve2b,
+                          int orientation2b, int side2b, unsigned char isCovered2, VekIPGMConnectTool* tool,
+                          VekSkillValue skill) {
+  if (VekReportMissing(factory, edge1, edge2)) return nullptr;
+  if (!tool) {
+    VekOzmnull();
+    return nullptr;
+  }
+  const auto onFace = [](const VekPCurve* curve, int orientation, int side, unsigned char isCovered) {
+    return VekConnectEdge::OnFace{const_cast<VekPCurve*>(VekGivenOrNull(curve)), orientation, isCovered ? side : 0};
+  };
+  const VekConnectEdge first{
+      const_cast<VekEdgeCurve*>(edge1),
+      {onFace(curve1a, orientation1a, side1a, isCovered1), onFace(curve1b, orientation1b, side1b, isCovered1)}};
+  const VekConnectEdge second{
+      const_cast<VekEdgeCurve*>(edge2),
+      {onFace(curve2a, orientation2a, side2a, isCovered2), onFace(curve2b, orientation2b, side2b, isCovered2)}};
+  return VekFinishOperator(new VekConnectCrvCrvCx2(factory, configuration, first, second, tool), skill);
+}
+
+VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edge1,
+                          const VekPCurve* curve1a, int orientation1a, int side1a, const VekPCurve* curve1b,
+                          int orientation1b, int side1b, const VekEdgeCurve* edge2, const VekPCurve* curve2a,
+                          int orientation2a, int side2a, const VekPCurve* curve2b, int orientation2b, int side2b,
+                          VekIPGMConnectTool* tool, VekSkillValue skill) {
+  return CreateConnect(factory, configuration, edge1, curve1a, orientation1a, side1a, curve1b, orientation1b, side1b, 0,
+                       edge2, curve2a, orientation2a, side2a, curve2b, orientation2b, side2b, 0, tool, skill);
 }

@@ -7,6 +7,7 @@
 
 const VekBlendLayout VekConstantFilletInterpol::kSurSur = {14, 4, {{0, 4}, {2, 7}, {}}, 10, 13};
 const VekBlendLayout VekConstantFilletInterpol::kPtSur = {12, 2, {{-1, 2, false}, {0, 5}, {}}, 8, 11};
+const VekBlendLayout VekConstantFilletInterpol::kCrvCrv = {12, 5, {{0, 5, false}, {1, 8, false}, {}}, 2, 11};
 
 VekConstantFilletInterpol::VekConstantFilletInterpol(VekSoftwareConfiguration* configuration,
                                                      const VekBlendLayout& layout, const VekBlendSide* sides,
@@ -17,7 +18,7 @@ VekConstantFilletInterpol::VekConstantFilletInterpol(VekSoftwareConfiguration* c
 
 void VekConstantFilletInterpol::ComputeSection(const VekBlendMotion* points, const VekBlendMotion* normals, double* X,
                                                double* dX, double* d2X) {
-  // Each surface gives the centre.
+  // Each surface gives the centre; between curves it is marched.
   const double share = sides_[0].GetSurface() && sides_[1].GetSurface() ? 0.5 : 1;
   VekBlendMotion centre, toContact[2];
   for (int i = 0; i < 2; ++i) {
@@ -27,6 +28,9 @@ void VekConstantFilletInterpol::ComputeSection(const VekBlendMotion* points, con
     centre.first += points[i].first * share + normals[i].first * above;
     centre.second += points[i].second * share + normals[i].second * above;
   }
+  if (layout_.centre < layout_.unknowns)
+    centre = {VekMathVector(X + layout_.centre), VekMathVector(dX + layout_.centre),
+              VekMathVector(d2X + layout_.centre)};
   centre.value.GetCoord(X + layout_.centre);
   centre.first.GetCoord(dX + layout_.centre);
   centre.second.GetCoord(d2X + layout_.centre);
@@ -56,6 +60,11 @@ void VekConstantFilletInterpol::MeasureSection(const double* X, const VekBlendCo
     const double reach = arms[i].Norm() - radius_;
     squareLength += sides_[i].GetSurface() ? (arms[i] + contacts[i].N * (sides_[i].GetSide() * radius_)).SquareNorm()
                                            : reach * reach;
+    if (!sides_[i].GetCurve()) continue;
+    VekMathVector derivatives[4];
+    sides_[i].EvalCurve(X[layout_.contacts[i].param], derivatives);
+    const double along = arms[i] * derivatives[1];
+    squareLength += along * along / derivatives[1].SquareNorm();
   }
   for (int i = 0; i < 2; ++i) directions[i] = (arms[1 - i] - arms[i] * cosine) / radius_;
   const double opening = arms[0] * arms[1] / radius_ - cosine * radius_;

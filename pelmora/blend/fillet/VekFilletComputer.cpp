@@ -38,11 +38,6 @@ double DistanceOutside(const VekMathIntervalND& box, const double* x) {
   return sum;
 }
 
-void Widen(VekMathIntervalND& box, const double* x) {
-  for (int k = 0; k < box.GetDimension(); ++k)
-    box.SetMin(k, std::min(box.GetMin(k), x[k])), box.SetMax(k, std::max(box.GetMax(k), x[k]));
-}
-
 // Leaves the points first to last.
 void Shorten(VekMathSetOfPointsNDWithVectors& track, int first, int last) {
   while (track.GetNumberOfPoints() > last + 1) track.RemovePoint(track.GetNumberOfPoints() - 1);

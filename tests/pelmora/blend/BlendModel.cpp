@@ -32,9 +32,14 @@ std::unique_ptr<VekConnect> BlendModel::Create(const BlendSupport& first, const 
 
 std::vector<BlendPiece> BlendModel::Blend(const BlendSupport& first, const BlendSupport& second, VekConnectTool& tool,
                                           VekCurve* commonEdge) {
-  blends_.push_back(Create(first, second, tool));
+  std::unique_ptr<VekConnect> blend = Create(first, second, tool);
+  if (commonEdge) blend->SetCommonCurve(commonEdge, nullptr, nullptr);
+  return Blend(std::move(blend));
+}
+
+std::vector<BlendPiece> BlendModel::Blend(std::unique_ptr<VekConnect> created) {
+  blends_.push_back(std::move(created));
   VekConnect& blend = *blends_.back();
-  if (commonEdge) blend.SetCommonCurve(commonEdge, nullptr, nullptr);
   EXPECT_EQ(blend.Run(), 0);
   std::vector<BlendPiece> pieces;
   for (blend.Beginning(); blend.Next();) {

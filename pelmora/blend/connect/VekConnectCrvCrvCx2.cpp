@@ -1,0 +1,83 @@
+#include "VekConnectCrvCrvCx2.h"
+
+#include "VekBlendKind.h"
+#include "VekConnectComputer.h"
+#include "VekConnectInput.h"
+#include "VekEdgeCurve.h"
+#include "VekFactoryTools.h"
+#include "VekLockCurve.h"
+#include "VekOzmStream.h"
+#include "VekPCurve.h"
+#include "VekString.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+VekConnectCrvCrvCx2::VekConnectCrvCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         const VekConnectEdge& first, const VekConnectEdge& second,
+                                         VekIPGMConnectTool* tool)
+    : VekConnectCx2(factory, configuration, tool, VekBlendSupports::CurveCurve), edges_{first, second} {
+  for (int i = 0; i < 2; ++i) {
+    supports_[i].kind = VekConnectSupport::kCurve, supports_[i].curve = edges_[i].curve, supports_[i].orientation = 0;
+    VekLockCurve(edges_[i].curve, this);
+  }
+}
+
+VekConnectCrvCrvCx2::~VekConnectCrvCrvCx2() {
+  ForgetResults();
+  for (const VekConnectEdge& edge : edges_) VekUnlockCurve(edge.curve, this);
+}
+
+const VekString* VekConnectCrvCrvCx2::GetOperatorId() {
+  static const VekString id("VekConnectCrvCrv");
+  return &id;
+}
+
+void VekConnectCrvCrvCx2::SetPointingPoint(const double* point) {
+  if (point) VekNotBuiltYet("VekConnectCrvCrvCx2::SetPointingPoint");
+}
+
+void VekConnectCrvCrvCx2::SetSupportIndexTable(const int* indices) {
+  supportIndices_.clear();
+  if (indices) supportIndices_.assign(indices, indices + 2);
+}
+
+bool VekConnectCrvCrvCx2::CompleteInput(VekBlendInput& input) const {
+  input.edges = edges_;
+  return true;
+}
+
+// --- Replay
+
+void VekConnectCrvCrvCx2::AddInputGeometry(VekGeometryPack& pack) const {
+  for (const VekConnectEdge& edge : edges_)
+    for (const VekConnectEdge::OnFace& face : edge.faces)
+      if (face.curve) pack.AddCurve(face.curve);
+}
+
+void VekConnectCrvCrvCx2::WriteInputData(VekOzmStream& stream) const {
+  for (const VekConnectEdge& edge : edges_)
+    for (const VekConnectEdge::OnFace& face : edge.faces) {
+      stream.WriteBoolean(face.curve != nullptr);
+      stream.WriteLong(face.orientation), stream.WriteLong(face.side);
+    }
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectCrvCrv(VekOzmStream& stream, short, short) {
+  VekConnectInput input;
+  if (!input.Read(stream) || input.count != 2) return nullptr;
+  VekConnectEdge edges[2];
+  for (int i = 0; i < 2; ++i) {
+    edges[i].curve = dynamic_cast<VekEdgeCurve*>(input.supports[i].curve);
+    if (!edges[i].curve) return nullptr;
+    for (VekConnectEdge::OnFace& face : edges[i].faces) {
+      uchar isThere;
+      stream.ReadBoolean(isThere);
+      stream.ReadLong(face.orientation), stream.ReadLong(face.side);
+      if (isThere && !(face.curve = dynamic_cast<VekPCurve*>(input.pack.GetCurve()))) return nullptr;
+    }
+  }
+  auto driver =
+      std::make_unique<VekConnectCrvCrvCx2>(input.factory, input.configuration, edges[0], edges[1], input.tool);
+  driver->TakeInput(input);
+  return driver.release();
+}
+static const VekReplayLoader loader("VekConnectCrvCrv", &VekLoadVekConnectCrvCrv);

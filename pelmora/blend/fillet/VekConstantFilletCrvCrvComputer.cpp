@@ -1,0 +1,183 @@
+#include "VekConstantFilletCrvCrvComputer.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekConnectSupport.h"
+#include "VekConstantFilletCrvCrvEquation.h"
+#include "VekConstantFilletCrvCrvInitSystem.h"
+#include "VekConstantFilletInterpol.h"
+#include "VekCurve.h"
+#include "VekFactoryTools.h"
+#include "VekGeoOpInError.h"
+#include "VekMathBox.h"
+#include "VekMathConstants.h"
+#include "VekMathInterval2D.h"
+#include "VekTolerance.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
+
+// Slower contacts rest for a moment, or for good: their sense is rounding.
+constexpr double kRestingSpeed = 1e-7;
+
+static VekCrvLimits GetCrvLimits(const VekConnectSupport& support) {
+  return support.hasLimits ? support.crvLimits : support.curve->GetLimits();
+}
+
+VekConstantFilletCrvCrvComputer::VekConstantFilletCrvCrvComputer(const VekBlendInput& input)
+    : VekConnectComputer(VekConstantFilletInterpol::kCrvCrv, input),
+      edges_(input.edges),
+      radius_(static_cast<const VekConstantFilletTool*>(input.tool)->GetRadius()) {
+  if (!(radius_ >= tolerance_.Resolution()))
+    (new VekGeoOpInError("GeoOpInSweepInvalidRadius_ERR_3007", "VekPelmora"))->Throw(__FILE__, __LINE__);
+  if (tool_->GetSectionType() != 0) VekNotBuiltYet("VekConicalFilletConnect");
+}
+
+int VekConstantFilletCrvCrvComputer::Run() {
+  tracks_.clear();
+  SetupDomain();
+  for (int k = 0; inputInits_ && k < inputInits_->GetNumberOfPoints(); ++k)
+    Widen(domain_, (*inputInits_)[k]), Widen(extendedDomain_, (*inputInits_)[k]);
+  auto equation =
+      std::make_unique<VekConstantFilletCrvCrvEquation>(configuration_, sides_, edges_, radius_, tolerance_);
+  VekConstantFilletCrvCrvEquation& balls = *equation;
+  system_ = std::move(equation);
+  MarchFromAll(balls, inputInits_ ? *inputInits_ : ComputeInitPoints(balls));
+  CutResults();
+  return 0;
+}
+
+// The centre stays within the radius of both curves.
+void VekConstantFilletCrvCrvComputer::SetupDomain() {
+  VekMathBox box;
+  for (int i = 0; i < 2; ++i) {
+    const VekCrvLimits limits = GetCrvLimits(supports_[i]), whole = supports_[i].curve->GetMaxLimits();
+    domain_.SetMin(i, limits.GetLowParam()), domain_.SetMax(i, limits.GetHighParam());
+    extendedDomain_.SetMin(i, supports_[i].marked ? whole.GetLowParam() : limits.GetLowParam());
+    extendedDomain_.SetMax(i, supports_[i].marked ? whole.GetHighParam() : limits.GetHighParam());
+    VekMathBox own;
+    supports_[i].curve->GetBoundingBox(supports_[i].marked ? whole : limits, own);
+    box.AddInside(own);
+  }
+  box.Inflate(2 * radius_);
+  double bounds[6];
+  box.GetLimits(bounds);
+  for (int k = 0; k < 3; ++k)
+    for (VekMathIntervalND* domain : {&domain_, &extendedDomain_})
+      domain->SetMin(2 + k, bounds[2 * k]), domain->SetMax(2 + k, bounds[2 * k + 1]);
+}
+
+VekMathSetOfPointsND VekConstantFilletCrvCrvComputer::ComputeInitPoints(
+    const VekConstantFilletCrvCrvEquation& equation) {
+  VekMathSetOfPointsND starts(dimension_);
+  for (int fixed = 0; fixed < 2; ++fixed) {
+    const VekMathInterval onFixed = domain_.GetInterval(fixed), onOther = domain_.GetInterval(1 - fixed);
+    for (const double t : {onFixed.GetMin(), onFixed.GetMax(), (onFixed.GetMin() + onFixed.GetMax()) / 2}) {
+      VekConstantFilletCrvCrvInitSystem system(configuration_, sides_[fixed], t, sides_[1 - fixed], radius_,
+                                               tolerance_);
+      VekMathSetOfPointsND roots(2);
+      system.Solve(VekMathInterval2D(VekMathInterval(0, Vek2PI * radius_), onOther), roots);
+      for (int k = 0; k < roots.GetNumberOfPoints(); ++k) {
+        double x[5];
+        x[fixed] = t, x[1 - fixed] = roots[k][1];
+        system.EvalCentre(roots[k][0]).GetCoord(x + 2);
+        if (system_->IsSingularPoint(x) || !equation.CheckInitOrientation(x)) continue;
+        computedInits_[kBySystems - kByContinuation].AddPoint(x);
+        starts.AddPoint(x);
+      }
+    }
+  }
+  return starts;
+}
+
+// Starts on the same sides of the faces are marched together.
+void VekConstantFilletCrvCrvComputer::MarchFromAll(VekConstantFilletCrvCrvEquation& equation,
+                                                   const VekMathSetOfPointsND& starts) {
+  VekMathSetOfPointsND left(starts);
+  while (left.GetNumberOfPoints() > 0) {
+    equation.KeepSides(left[0]);
+    VekMathSetOfPointsND together(dimension_), others(dimension_);
+    for (int k = 0; k < left.GetNumberOfPoints(); ++k)
+      (k == 0 || equation.IsOnKeptSides(left[k]) ? together : others).AddPoint(left[k]);
+    March(together);
+    left = others;
+  }
+}
+
+// The solution between two points of a track that lie close together, with its tangent.
+bool VekConstantFilletCrvCrvComputer::EvalBetween(const double* from, const double* to, double part, double* x,
+                                                  double* tangent) {
+  double work[5], along = 0;
+  if (system_->ComputeMiddlePoint(from, to, x, work, extendedDomain_, 1 - part) != 0 ||
+      system_->EvalTangent(x, tangent) != VekMathOK)
+    return false;
+  for (int k = 0; k < dimension_; ++k) along += tangent[k] * (to[k] - from[k]);
+  for (int k = 0; k < dimension_ && along < 0; ++k) tangent[k] = -tangent[k];
+  return true;
+}
+
+// Which part of the step lies before the place where the contact turns back.
+double VekConstantFilletCrvCrvComputer::FindReversal(const double* from, const double* to, int contact) {
+  constexpr int kHalvings = 50;
+  double low = 0, high = 1, x[5], tangent[5];
+  if (!EvalBetween(from, to, 1, x, tangent)) return 1;
+  const double after = tangent[contact];
+  for (int step = 0; step < kHalvings; ++step) {
+    const double middle = (low + high) / 2;
+    if (!EvalBetween(from, to, middle, x, tangent)) break;
+    (tangent[contact] * after > 0 ? high : low) = middle;
+  }
+  return (low + high) / 2;
+}
+
+void VekConstantFilletCrvCrvComputer::CutResults() {
+  std::vector<VekBlendTrack> pieces;
+  for (VekBlendTrack& track : tracks_) {
+    const VekMathSetOfPointsNDWithVectors& points = *track.points;
+    double lengths[2];
+    MeasureContacts(points, lengths);
+    if (std::min(lengths[0], lengths[1]) <= factory_->GetResolution())
+      VekNotBuiltYet("VekConstantFilletPieceCrvCrvCx2");
+    const auto begin = [&] {
+      pieces.emplace_back();
+      pieces.back().points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
+    };
+    begin();
+    pieces.back().startDiagnostic = track.startDiagnostic;
+    double senses[2] = {0, 0};
+    for (int k = 0; k < points.GetNumberOfPoints(); ++k) {
+      double x[5], tangent[5], cut[5], there[5];
+      points.GetPointWithVector(k, x, tangent);
+      // Behind points[k - 1], as parts of the step; both contacts may turn in one step, and at one place.
+      std::vector<double> cuts;
+      for (int i = 0; i < 2; ++i) {
+        VekMathVector c[4];
+        sides_[i].EvalCurve(x[i], c);
+        if (std::fabs(tangent[i]) * c[1].Norm() <= kRestingSpeed) continue;
+        if (senses[i] * tangent[i] < 0) cuts.push_back(FindReversal(points[k - 1], x, i));
+        senses[i] = tangent[i];
+      }
+      std::sort(cuts.begin(), cuts.end());
+      for (const double part : cuts) {
+        if (!EvalBetween(points[k - 1], x, part, cut, there)) continue;
+        const VekMathSetOfPointsND& piece = *pieces.back().points;
+        if (piece.GetNumberOfPoints() == 1 && piece.IsContaining(cut, tolerance_.Epsg())) continue;
+        pieces.back().points->AddPointWithVector(cut, there);
+        begin();
+        pieces.back().points->AddPointWithVector(cut, there);
+      }
+      if (cuts.empty() || !pieces.back().points->IsContaining(x, tolerance_.Epsg()))
+        pieces.back().points->AddPointWithVector(x, tangent);
+    }
+    pieces.back().endDiagnostic = track.endDiagnostic;
+  }
+  std::erase_if(pieces, [](const VekBlendTrack& piece) { return piece.points->GetNumberOfPoints() < 2; });
+  tracks_ = std::move(pieces);
+}
+
+int VekConstantFilletCrvCrvComputer::GetInitIndex() const {
+  const VekMathSetOfPointsND& track = *GetResult().points;
+  int index = track.GetNumberOfPoints() / 2;
+  if (inputInits_ && inputInits_->GetNumberOfPoints() == 1 && track.IsContaining((*inputInits_)[0], tolerance_.Epsg()))
+    track.DistanceMin((*inputInits_)[0], index);
+  return index;
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "VekConnectComputer.h"
+
+class VekConstantFilletCrvCrvEquation;
+
+// Marches the fillet of constant radius between two curves: balls that touch both. Its starts touch one curve at an end
+// or in the middle. Where a contact turns back on its curve a track is cut.
+class VekConstantFilletCrvCrvComputer : public VekConnectComputer {
+ public:
+  explicit VekConstantFilletCrvCrvComputer(const VekBlendInput& input);
+
+  int Run() override;
+  int GetInitIndex() const override;  // the caller's one start, when it lies on the track, else the middle
+
+ private:
+  void SetupDomain();
+  VekMathSetOfPointsND ComputeInitPoints(const VekConstantFilletCrvCrvEquation& equation);
+  void MarchFromAll(VekConstantFilletCrvCrvEquation& equation, const VekMathSetOfPointsND& starts);
+  void CutResults();
+  double FindReversal(const double* from, const double* to, int contact);
+  bool EvalBetween(const double* from, const double* to, double part, double* x, double* tangent);
+
+  const VekConnectEdge* const edges_;
+  const double radius_;
+};

@@ -1,0 +1,226 @@
+// Fillets of constant radius between two edges.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+#include "BlendModel.h"
+#include "MakeKnots.h"
+#include "ReplayChecks.h"
+#include "VekCircle.h"
+#include "VekCrvLimits.h"
+#include "VekCylinder.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekIPGMConnectTool.h"
+#include "VekLine.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMergedCurve.h"
+#include "VekNurbsCurve.h"
+#include "VekOzmItfProtectedServices.h"
+#include "VekPLine.h"
+#include "VekTorus.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/factories/BlendFactories.h"
+
+namespace {
+
+struct EdgeModel : BlendModel {
+  using BlendModel::BlendModel;
+  VekEdgeCurve* Edge(VekCurve* curve) {
+    return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateMergedCurve(curve);
+  }
+  VekEdgeCurve* Segment(const VekMathPoint& from, const VekMathPoint& to) {
+    return Edge(factory->CreateLine(from, to));
+  }
+  // Around the z axis, from `start` on.
+  VekEdgeCurve* Circle(double radius, double z, double start, double end, bool isClockwise = false) {
+    const VekMathPlane plane(VekMathPoint(0, 0, z), VekMathVector(1, 0, 0), VekMathVector(0, isClockwise ? -1 : 1, 0));
+    return Edge(factory->CreateCircle(radius, plane, start, end));
+  }
+  std::unique_ptr<VekConnect> Connect(VekEdgeCurve* first, VekEdgeCurve* second, double radius, int side1 = 0,
+                                      int side2 = 0, VekPCurve* onFace = nullptr) {
+    tools_.push_back(std::make_unique<VekConstantFilletTool>(newest, radius));
+    auto* const itf = static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(tools_.back().get(), IID_VekIPGMConnectTool, VekOzmItfKeep));
+    std::unique_ptr<VekConnect> blend(CreateConnect(factory, newest, first, onFace, 1, side1, nullptr, 0, 0, 1, second,
+                                                    nullptr, 0, side2, nullptr, 0, 0, 1, itf, VekSkillUnrun));
+    itf->Release();
+    return blend;
+  }
+
+ private:
+  std::vector<std::unique_ptr<VekConstantFilletTool>> tools_;  // blends borrow theirs
+};
+
+// The ball above both borders is one and the same, and its arms are normal to the edges.
+void ExpectBallBetween(const BlendPiece& blend, VekEdgeCurve* first, VekEdgeCurve* second, double radius) {
+  constexpr int kSections = 37;
+  const VekEdgeCurve* const edges[2] = {first, second};
+  double worst[2] = {0, 0}, worstAngle = 0;  // for either sense of the surface's normal
+  for (int k = 0; k <= kSections; ++k) {
+    VekMathPoint centres[2][2];
+    for (int i = 0; i < 2; ++i) {
+      const auto* const border = dynamic_cast<const VekPCurve*>(blend.borders[size_t(i)]);
+      ASSERT_NE(border, nullptr);
+      VekCrvParam at, onEdge;
+      VekSurParam onBlend;
+      at.SetParam(double(k) / kSections, border->GetLimits());
+      border->GetSurParam(at, onBlend);
+      const VekMathPoint contact = blend.surface->EvalPoint(onBlend);
+      ASSERT_NE(edges[i]->InvertPoint(contact, onEdge), 0) << "off edge " << i << " at " << k;
+      VekMathVector normal;
+      ASSERT_TRUE(blend.surface->EvalNormal(onBlend, normal));
+      const VekMathVector along = edges[i]->EvalFirstDeriv(onEdge);
+      worstAngle = std::max(worstAngle, std::fabs(normal * along) / along.Norm());
+      for (const int side : {0, 1}) centres[side][i] = contact + normal * (side == 0 ? radius : -radius);
+    }
+    // A contact that turns back at an end leaves the surface no normal there.
+    for (const int side : {0, 1})
+      if (k > 0 && k < kSections) worst[side] = std::max(worst[side], centres[side][0].DistanceTo(centres[side][1]));
+  }
+  EXPECT_LE(std::min(worst[0], worst[1]), blend.surface->GetToleranceObject().Resolution());
+  EXPECT_LE(worstAngle, 2e-4);
+}
+
+}  // namespace
+
+// Without sides the ball fits on both; a side leaves one of them. Edges may run against each other.
+TEST(FilletBetweenCurves, RecognisesItsShape) {
+  EdgeModel model;
+  constexpr double kTurn = 2 * std::numbers::pi;
+  VekEdgeCurve* const line = model.Segment({0, 0, 0}, {0, 0, 50});
+  VekEdgeCurve* const circle = model.Circle(20, 0, 0, kTurn);
+  const struct {
+    const char* name;
+    VekEdgeCurve *first, *second;
+    unsigned shape;
+  } cases[] = {
+      {"parallel lines", line, model.Segment({6, 0, 0}, {6, 0, 50}), VekCylinder::kType},
+      {"opposite lines", line, model.Segment({6, 0, 60}, {6, 0, 10}), VekCylinder::kType},
+      {"both down", model.Segment({0, 0, 50}, {0, 0, 0}), model.Segment({6, 0, 60}, {6, 0, 10}), VekCylinder::kType},
+      {"circles", circle, model.Circle(26, 0, 0, kTurn), VekTorus::kType},
+      {"opposite circles", circle, model.Circle(20, 6, 0, kTurn, true), VekTorus::kType},
+      {"arcs", model.Circle(20, 0, 0, 2), model.Circle(26, 0, 1, 3), VekTorus::kType}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const std::vector<BlendPiece> both = model.Blend(model.Connect(c.first, c.second, 5));
+    ASSERT_EQ(both.size(), 2u);
+    for (const BlendPiece& blend : both) {
+      EXPECT_TRUE(blend.surface->GetBasicSurface()->IsATypeOf(c.shape));
+      ExpectBallBetween(blend, c.first, c.second, 5);
+      for (int i = 0; i < 2; ++i) {
+        VekGeometry* contact;
+        int side;
+        blend.piece->GetSupportContact(i, contact, side);
+        auto* const merged = dynamic_cast<VekEdgeCurve*>(contact);
+        ASSERT_NE(merged, nullptr);
+        EXPECT_EQ(merged->GetNumberOfCurves(), 2);
+        EXPECT_EQ(merged->Check(), 0);
+      }
+    }
+    for (const int side : {1, -1}) EXPECT_EQ(model.Blend(model.Connect(c.first, c.second, 5, side)).size(), 1u) << side;
+  }
+}
+
+// Within limits the ball stays where both edges are; marked edges may be left, one at a time.
+TEST(FilletBetweenCurves, KeepsToLimits) {
+  EdgeModel model;
+  VekEdgeCurve* const edges[2] = {model.Segment({0, 0, 0}, {0, 0, 50}), model.Segment({6, 0, 0}, {6, 0, 50})};
+  const double ranges[2][2] = {{10, 20}, {15, 30}};
+  for (const bool isMarked : {false, true}) {
+    SCOPED_TRACE(isMarked);
+    std::unique_ptr<VekConnect> blend = model.Connect(edges[0], edges[1], 5, 1);
+    for (int i = 0; i < 2; ++i) {
+      const double low = edges[i]->GetLimits().GetLowParam();
+      blend->SetSupportLimits(i, VekCrvLimits(low + ranges[i][0], low + ranges[i][1], edges[i]->GetParamReference()));
+      if (isMarked) blend->MarkSupport(i);
+    }
+    const std::vector<BlendPiece> pieces = model.Blend(std::move(blend));
+    ASSERT_EQ(pieces.size(), 1u);
+    VekCrvParam start, end;
+    int orientation;
+    pieces[0].piece->GetSupportCurveLimits(start, end, orientation, 0);
+    EXPECT_NEAR(edges[0]->EvalPoint(start).GetZ(), isMarked ? 10 : 15, 1e-6);
+    EXPECT_NEAR(edges[0]->EvalPoint(end).GetZ(), isMarked ? 30 : 20, 1e-6);
+  }
+}
+
+// Between winding edges, with knots from 0 to 1 and curvature that jumps.
+TEST(FilletBetweenCurves, FollowsARollingBall) {
+  for (const double scale : {1., 1000.}) {
+    SCOPED_TRACE(scale);
+    EdgeModel model(scale);
+    const auto spline = [&](const std::vector<VekMathPoint>& points, int multiplicity) {
+      VekMathSetOfPoints poles(static_cast<int>(points.size()));
+      for (int i = 0; i < poles.GetSize(); ++i)
+        poles[i] = VekMathPoint() + (points[size_t(i)] - VekMathPoint()) * scale;
+      return model.Edge(model.factory->CreateNurbsCurve(MakeKnots(3, {0, 0.4, 1}, {multiplicity}), 0, poles, nullptr));
+    };
+    VekEdgeCurve* const first = spline({{0, 0, 0}, {20, 4, 3}, {50, -5, 2}, {80, 3, -3}, {100, 0, 0}}, 1);
+    VekEdgeCurve* const second =
+        spline({{105, 12, 2}, {80, 9, 0}, {60, 14, 6}, {30, 8, -2}, {20, 12, 1}, {-5, 11, 4}}, 2);
+    const std::vector<BlendPiece> pieces = model.Blend(model.Connect(first, second, 15 * scale));
+    EXPECT_EQ(pieces.size(), 4u);  // cut at the jump on each side
+    for (const BlendPiece& piece : pieces) ExpectBallBetween(piece, first, second, 15 * scale);
+  }
+}
+
+// Around two skew lines the ball runs in a loop, and its contacts go to and fro: six turns on each line.
+TEST(FilletBetweenCurves, IsCutWhereContactsTurnBack) {
+  EdgeModel model;
+  VekEdgeCurve* const first = model.Segment({-20, 0, 0}, {20, 0, 0});
+  VekEdgeCurve* const second = model.Segment({0, -20, 4}, {0, 20, 4});
+  const std::vector<BlendPiece> pieces = model.Blend(model.Connect(first, second, 5));
+  EXPECT_GE(pieces.size(), 12u);
+  EXPECT_LE(pieces.size(), 13u);  // the loop begins somewhere
+  for (const BlendPiece& piece : pieces) ExpectBallBetween(piece, first, second, 5);
+}
+
+// A ball that rolls over an edge onto its face leaves the edge: of the loop, the half that holds the start is left.
+TEST(FilletBetweenCurves, StaysOnItsSideOfAFace) {
+  EdgeModel model;
+  VekSurface* const face = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -20, -20, 20, 20);
+  VekPLine* const border = model.factory->CreatePLine(face->CreateParam(-20, 0), face->CreateParam(20, 0), face);
+  VekEdgeCurve* const first = model.Edge(border);
+  VekEdgeCurve* const second = model.Segment({0, -20, 4}, {0, 20, 4});
+  VekMathSetOfPointsND start(5);
+  const double reach = std::sqrt(24), x[5] = {0, second->GetLimits().GetLowParam() + 20 + reach, 0, reach, -1};
+  start.AddPoint(x);
+  for (const bool hasFace : {false, true}) {
+    SCOPED_TRACE(hasFace);
+    std::unique_ptr<VekConnect> blend = model.Connect(first, second, 5, 0, 0, hasFace ? border : nullptr);
+    blend->SetStartingPoints(&start, VekIntersectionSignUnset, false);
+    const std::vector<BlendPiece> pieces = model.Blend(std::move(blend));
+    bool isBeyond = false;
+    for (const BlendPiece& piece : pieces) {
+      std::vector<double> ends[2] = {std::vector<double>(12), std::vector<double>(12)};
+      piece.piece->GetEndPoints(ends[0].data(), ends[1].data());
+      for (const std::vector<double>& end : ends) isBeyond = isBeyond || end[3] < -1e-3;
+    }
+    EXPECT_EQ(isBeyond, !hasFace);
+    EXPECT_GE(pieces.size(), hasFace ? 6u : 12u);
+  }
+}
+
+TEST(FilletBetweenCurves, LeavesNothingBehind) {
+  EdgeModel model;
+  VekEdgeCurve* const first = model.Segment({0, 0, 0}, {0, 0, 50});
+  VekEdgeCurve* const second = model.Segment({6, 0, 0}, {6, 1, 50});
+  const int before = model.factory->GetNumberOfObjects();
+  for (const double radius : {5., 2.}) {  // the second is too small
+    const std::unique_ptr<VekConnect> blend = model.Connect(first, second, radius);
+    blend->Run();
+    EXPECT_EQ(blend->GetNumberOfResults(), radius == 5 ? 2 : 0);
+  }
+  EXPECT_EQ(model.factory->GetNumberOfObjects(), before);
+}
+
+TEST(FilletBetweenCurves, IsReplayed) {
+  EdgeModel model;
+  VekEdgeCurve* const first = model.Segment({-20, 0, 0}, {20, 0, 0});
+  VekEdgeCurve* const second = model.Segment({0, -20, 4}, {0, 20, 4});
+  CheckReplay("VekConnectCrvCrv", [&](bool isFirst) { model.Connect(first, second, isFirst ? 5 : 5.5)->Run(); });
+}
