@@ -234,9 +234,10 @@ bool VekRecognizeFillet(const VekRecognizedFace& face, const VekRecognitionReque
       for (VekRecognizedShape::Way& way : shape.ways)
         if (way.kind != 0) way.type = Recognizer::VariableG1;
     shape.canonic = canonic.canonic, shape.axis = canonic.axis, shape.angle = canonic.angle;
-    if (shape.direction == 0) {  // a radius that is not wanted
+    if (shape.direction == 0) {  // a radius that is not wanted: only what is canonical already is told as that
+      const VekSurface& basic = *face.surface->GetBasicSurface();
       shape.nature = canonic.nature;
-      return true;
+      return basic.IsATypeOf(VekSphereType) || basic.IsATypeOf(VekCylinderType) || basic.IsATypeOf(VekTorusType);
     }
     shape.canonicity = canonic.nature;
   }

@@ -351,6 +351,12 @@ TEST(FacesRecognized, FilletsWithOtherSections) {
 TEST(FacesRecognized, SettingsEndWithTheirMode) {
   Shapes model;
   VekSurface* const cylinder = model.Make(kShapes[2].form);  // of radius 30
+  const auto small = [](Recognizer& each) {
+    each.SetFilletDetection();
+    each.SetFilletRadiusParam(1, 10);
+  };
+  EXPECT_EQ(model.Recognize(model.factory->CreateCylinder(kFrame, 30, 0, 20, 0, 2), small)->GetSurfaceType(),
+            Recognizer::Cylinder);
   for (VekSoftwareConfiguration* configuration : {model.newest, static_cast<VekSoftwareConfiguration*>(nullptr)}) {
     model.configuration = configuration;
     const auto op = model.Recognize(cylinder, [](Recognizer& each) {
@@ -360,7 +366,7 @@ TEST(FacesRecognized, SettingsEndWithTheirMode) {
     EXPECT_EQ(op->GetSurfaceType(), Recognizer::Undefined);
     op->SetFilletDetection();
     op->Run();
-    EXPECT_EQ(op->GetSurfaceType(), configuration ? Recognizer::Cylinder : Recognizer::Fillet);  // radii last
+    EXPECT_EQ(op->GetSurfaceType(), configuration ? Recognizer::Undefined : Recognizer::Fillet);  // radii last
     op->SetCanonicDetection();
     op->Run();
     EXPECT_EQ(op->GetSurfaceType(), Recognizer::Cylinder);
