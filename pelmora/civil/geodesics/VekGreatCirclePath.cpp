@@ -36,7 +36,7 @@ std::unique_ptr<VekGeodesicPath> VekGreatCirclePath::Make(const VekGeodesicChart
   // What comes as near to a pole as half a resolution ends there.
   const VekMathVector normal = path->from_ ^ along;
   path->isMeridian_ = std::fabs(normal[2]) * path->radius_ <= 0.5 * tolerance.Resolution();
-  const bool startsAtPole = std::hypot(path->from_[0], path->from_[1]) * path->radius_ <= 0.5 * tolerance.Resolution();
+  const bool startsAtPole = std::hypot(path->from_[0], path->from_[1]) * path->radius_ <= tolerance.Resolution();
   if (startsAtPole) {
     const double towards = std::atan2(along[1], along[0]);
     path->startLongitude_ = longitude + std::remainder(towards - longitude, Vek2PI);
