@@ -69,24 +69,32 @@ void VekConstantFilletCrvCrvComputer::SetupDomain() {
 VekMathSetOfPointsND VekConstantFilletCrvCrvComputer::ComputeInitPoints(
     const VekConstantFilletCrvCrvEquation& equation) {
   VekMathSetOfPointsND starts(dimension_);
-  for (int fixed = 0; fixed < 2; ++fixed) {
-    const VekMathInterval onFixed = domain_.GetInterval(fixed), onOther = domain_.GetInterval(1 - fixed);
-    for (const double t : {onFixed.GetMin(), onFixed.GetMax(), (onFixed.GetMin() + onFixed.GetMax()) / 2}) {
-      VekConstantFilletCrvCrvInitSystem system(configuration_, sides_[fixed], t, sides_[1 - fixed], radius_,
-                                               tolerance_);
-      VekMathSetOfPointsND roots(2);
-      system.Solve(VekMathInterval2D(VekMathInterval(0, Vek2PI * radius_), onOther), roots);
-      for (int k = 0; k < roots.GetNumberOfPoints(); ++k) {
-        double x[5];
-        x[fixed] = t, x[1 - fixed] = roots[k][1];
-        system.EvalCentre(roots[k][0]).GetCoord(x + 2);
-        if (system_->IsSingularPoint(x) || !equation.CheckInitOrientation(x)) continue;
-        computedInits_[kBySystems - kByContinuation].AddPoint(x);
-        starts.AddPoint(x);
-      }
-    }
-  }
+  for (int fixed = 0; fixed < 2; ++fixed)
+    for (const double ratio : {0., 1., 0.5}) FindStartsAt(equation, fixed, ratio, kBySystems, starts);
+  // Edges that come near to each other only for a while have a closed blend there. Ever closer places are tried until
+  // one meets it.
+  constexpr int kFinest = 32;
+  for (int n = 4; researchLoop_ && starts.GetNumberOfPoints() == 0 && n <= kFinest; n *= 2)
+    for (int fixed = 0; fixed < 2; ++fixed)
+      for (int k = 1; k < n; k += 2) FindStartsAt(equation, fixed, double(k) / n, kByResearch, starts);
   return starts;
+}
+
+// The balls that touch one curve at a place given as a ratio of its limits.
+void VekConstantFilletCrvCrvComputer::FindStartsAt(const VekConstantFilletCrvCrvEquation& equation, int fixed,
+                                                   double ratio, InitKind kind, VekMathSetOfPointsND& starts) {
+  const double t = (1 - ratio) * domain_.GetMin(fixed) + ratio * domain_.GetMax(fixed);
+  VekConstantFilletCrvCrvInitSystem system(configuration_, sides_[fixed], t, sides_[1 - fixed], radius_, tolerance_);
+  VekMathSetOfPointsND roots(2);
+  system.Solve(VekMathInterval2D(VekMathInterval(0, Vek2PI * radius_), domain_.GetInterval(1 - fixed)), roots);
+  for (int k = 0; k < roots.GetNumberOfPoints(); ++k) {
+    double x[5];
+    x[fixed] = t, x[1 - fixed] = roots[k][1];
+    system.EvalCentre(roots[k][0]).GetCoord(x + 2);
+    if (system_->IsSingularPoint(x) || !equation.CheckInitOrientation(x)) continue;
+    computedInits_[kind - kByContinuation].AddPoint(x);
+    starts.AddPoint(x);
+  }
 }
 
 // Starts on the same sides of the faces are marched together.

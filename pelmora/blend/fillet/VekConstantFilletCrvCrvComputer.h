@@ -5,7 +5,8 @@
 class VekConstantFilletCrvCrvEquation;
 
 // Marches the fillet of constant radius between two curves: balls that touch both. Its starts touch one curve at an end
-// or in the middle. Where a contact turns back on its curve a track is cut.
+// or in the middle, and elsewhere when the caller wants it searched. Where a contact turns back on its curve a track is
+// cut.
 class VekConstantFilletCrvCrvComputer : public VekConnectComputer {
  public:
   explicit VekConstantFilletCrvCrvComputer(const VekBlendInput& input);
@@ -16,6 +17,8 @@ class VekConstantFilletCrvCrvComputer : public VekConnectComputer {
  private:
   void SetupDomain();
   VekMathSetOfPointsND ComputeInitPoints(const VekConstantFilletCrvCrvEquation& equation);
+  void FindStartsAt(const VekConstantFilletCrvCrvEquation& equation, int fixed, double ratio, InitKind kind,
+                    VekMathSetOfPointsND& starts);
   void MarchFromAll(VekConstantFilletCrvCrvEquation& equation, const VekMathSetOfPointsND& starts);
   void CutResults();
   double FindReversal(const double* from, const double* to, int contact);

@@ -177,6 +177,14 @@ TEST(FilletBetweenCurves, IsCutWhereContactsTurnBack) {
   EXPECT_GE(pieces.size(), 12u);
   EXPECT_LE(pieces.size(), 13u);  // the loop begins somewhere
   for (const BlendPiece& piece : pieces) ExpectBallBetween(piece, first, second, 5);
+
+  // On long lines no usual start meets the loop.
+  for (const bool isSearched : {false, true}) {
+    std::unique_ptr<VekConnect> blend =
+        model.Connect(model.Segment({-20, 0, 0}, {60, 0, 0}), model.Segment({0, -60, 4}, {0, 20, 4}), 5);
+    blend->DoResearchInitLoop(isSearched);
+    EXPECT_EQ(model.Blend(std::move(blend)).empty(), !isSearched);
+  }
 }
 
 // A ball that rolls over an edge onto its face leaves the edge: of the loop, the half that holds the start is left.
