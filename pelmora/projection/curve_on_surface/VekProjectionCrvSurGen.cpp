@@ -144,7 +144,7 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
     if (found.empty()) lonely.push_back(start);
     for (VekProjectionTrack& track : found) marched.push_back(std::move(track));
   }
-  for (const VekProjectionTrack& track : marched)
+  const auto take = [&](const VekProjectionTrack& track) {
     for (VekProjectionTrack& piece : VekCutAtFolds(*pair, track)) {
       const int n = piece->GetNumberOfPoints();
       const double *from = (*piece)[0], *to = (*piece)[n - 1];
@@ -161,7 +161,22 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
       else if (to[2] - from[2] > pair->tolerance.Epsg())  // else one place of the curve has many feet
         tracks.push_back(std::move(piece));
     }
+  };
+  for (const VekProjectionTrack& track : marched) take(track);
   VekJoinTracks(*pair, tracks);
+  // What runs along a border, just outside, is on it. It stays a curve of its own: it is straight, and meets others at
+  // an angle.
+  std::vector<VekProjectionPlace> beside = starts.beside;
+  for (const VekProjectionTrack& track : tracks)
+    for (const bool isEnd : {false, true}) {
+      VekProjectionPlace next;
+      if (VekLeaveTrack(*pair, *track, isEnd, next)) beside.push_back(next);
+    }
+  for (const VekProjectionPlace& start : beside) {
+    CheckInterrupt();
+    if (const VekProjectionTrack track = VekFollowBorder(*pair, start, tracks))
+      for (const VekProjectionTrack& piece : VekCutAtCusps(*pair, track)) take(piece);
+  }
   for (const VekProjectionPlace& place : lonely) AddPoint(*pair, place.x, place.x);
   if (options_.closest) tracks = VekKeepClosest(*pair, tracks);
   if (options_.cuspCut) {

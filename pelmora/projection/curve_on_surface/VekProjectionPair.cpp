@@ -56,6 +56,15 @@ VekProjectionPair::VekProjectionPair(VekGeoFactory* holder, VekSoftwareConfigura
                          : VekCreateProjCrvSurSystem(config, footSurface, curve));
   FindPoles();
   FindCreases();
+  wide = domain;
+  const auto isPole = [&](int k, double inside) {
+    return std::any_of(poles.begin(), poles.end(), [&](const Pole& p) { return p.k == k && p.inside == inside; });
+  };
+  for (int k = 0; k < 2; ++k) {
+    const double beside = 2 * resolution / speed[k];
+    if (!isPole(k, domain.GetMin(k))) wide.SetMin(k, domain.GetMin(k) - beside);
+    if (!isPole(k, domain.GetMax(k))) wide.SetMax(k, domain.GetMax(k) + beside);
+  }
 }
 
 const VekSurface* VekProjectionPair::FindFootSurface() const {
@@ -188,16 +197,37 @@ VekMathIntervalND VekProjectionPair::GetSmoothPart(const double* x) const {
   return part;
 }
 
+double VekProjectionPair::GetOvershoot(const double* x, int* k) const {
+  double most = 0;
+  for (int i = 0; i < 2; ++i) {
+    const double y = std::clamp(x[i], domain.GetMin(i), domain.GetMax(i));
+    if (y == x[i]) continue;
+    double border[3] = {x[0], x[1], x[2]};
+    border[i] = y;
+    const double length = EvalFoot(x).DistanceTo(EvalFoot(border));
+    if (length <= most) continue;
+    most = length;
+    if (k) *k = i;
+  }
+  return most;
+}
+
+bool VekProjectionPair::Clamp(double* x) const {
+  if (GetOvershoot(x) > resolution) return false;
+  for (int i = 0; i < 2; ++i) x[i] = std::clamp(x[i], domain.GetMin(i), domain.GetMax(i));
+  return true;
+}
+
 bool VekProjectionPair::SolveAt(double w, double* x) const {
   constexpr double kNormal[3] = {0, 0, 1};
   double y[3] = {x[0], x[1], w};
-  if (system->SolveOnHyperPlane(domain, kNormal, -w, y) != VekMathOK) return false;
+  if (system->SolveOnHyperPlane(wide, kNormal, -w, y) != VekMathOK || !Clamp(y)) return false;
   std::copy_n(y, 2, x), x[2] = w;
   return true;
 }
 
 bool VekProjectionPair::SolveBetween(const double* a, const double* b, double share, double* x) const {
-  return system->ComputeMiddlePoint(a, b, x, nullptr, domain, 1 - share) == 0;
+  return system->ComputeMiddlePoint(a, b, x, nullptr, wide, 1 - share) == 0 && Clamp(x);
 }
 
 bool VekProjectionPair::GetTangent(const double* x, const double* a, const double* b, double* tangent) const {

@@ -41,7 +41,10 @@ class VekProjectionPair {
   bool IsSamePlace(const double* a, const double* b) const;
   // The part of the domain around a place that no crease divides. A crease belongs to what begins there.
   VekMathIntervalND GetSmoothPart(const double* x) const;
-  // The solution for a value of w near a start; false when there is none near by.
+  // How far a place lies beyond a border of the surface, as a length, and which unknown is constant there; 0 inside.
+  double GetOvershoot(const double* x, int* k = nullptr) const;
+  // The solution for a value of w near a start; false when there is none near by. What lies beyond a border by no more
+  // than the resolution counts as on it.
   bool SolveAt(double w, double* x) const;
   // The solution between two neighbours of a track, at a share of the way.
   bool SolveBetween(const double* a, const double* b, double share, double* x) const;
@@ -59,6 +62,7 @@ class VekProjectionPair {
   const VekTolerance& tolerance;
   const double resolution;
   VekMathIntervalND domain{3};  // it ends a little before poles
+  VekMathIntervalND wide{3};    // with what lies close beside its borders
   struct Pole {                 // a border that is one point
     int k;                      // unknown that is constant there
     double inside, border;      // where the domain ends, and the pole
@@ -81,4 +85,5 @@ class VekProjectionPair {
   void FindPoles();
   void FindCreases();
   VekMathPoint EvalFootAt(double share) const;
+  bool Clamp(double* x) const;
 };

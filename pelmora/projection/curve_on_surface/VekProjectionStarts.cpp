@@ -119,6 +119,10 @@ void VekProjectionStarts::Treat(const Pair& pair) {
   Halve(pair, sizes[0] > sizes[1]);
 }
 
+bool VekProjectionStarts::IsAtBorder(const VekSurfacePieces::Cell& cell, int k) const {
+  return cell.low[k] <= pair_.domain.GetMin(k) || cell.high[k] >= pair_.domain.GetMax(k);
+}
+
 // Both equations over a pair, in the units in which each piece is [-1, 1]: constant + linear part in (s, t, w) + rest.
 VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Cell& on1,
                                                         const VekSurfacePieces::Cell& on2, double start[3]) const {
@@ -153,9 +157,14 @@ VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Ce
     rest[r] += sum(gap, {&twists[0], &twists[1], &twists[2]}) + gap.Norm() * slope +
                (on1.a.Norm() + on2.a.Norm() + on2.b.Norm() + bent) * turn;
   }
+  // What runs close beside a border belongs to the pieces there.
+  double slack[2] = {0, 0};
+  for (int k = 0; k < 2; ++k)
+    if (IsAtBorder(on2, k)) slack[k] = pair_.resolution / (pair_.speed[k] * on2.half[k]);
   bool isNull = true;
   for (int r = 0; r < 2; ++r) {
-    const double linear = std::fabs(rows[r][1]) + std::fabs(rows[r][2]) + std::fabs(rows[r][3]);
+    const double linear =
+        (1 + slack[0]) * std::fabs(rows[r][1]) + (1 + slack[1]) * std::fabs(rows[r][2]) + std::fabs(rows[r][3]);
     if (std::fabs(rows[r][0]) > linear + rest[r]) return Verdict::kNone;
     // One equation that holds everywhere leaves a region of solutions, not a curve.
     isNull = std::fabs(rows[r][0]) + linear + rest[r] <= kNull * pair_.resolution * unit[r];
@@ -175,9 +184,10 @@ VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Ce
       error[q] = std::fabs(inverse[q][0]) * rest[0] + std::fabs(inverse[q][1]) * rest[1];
     }
     // The stretch of the free unknown over which both others stay inside.
-    double low = -1, high = 1;
+    double high = 1 + (free < 3 ? slack[free - 1] : 0), low = -high;
     for (int q = 0; q < 2; ++q) {
-      const double reach = 1 + error[q];
+      const int unknown = q == 0 ? i : j;
+      const double reach = 1 + error[q] + (unknown < 3 ? slack[unknown - 1] : 0);
       if (std::fabs(at[q]) > reach + std::fabs(slope[q])) return Verdict::kNone;
       if (slope[q] == 0) continue;
       const double ends[2] = {(-reach - at[q]) / slope[q], (reach - at[q]) / slope[q]};
@@ -206,11 +216,19 @@ void VekProjectionStarts::AddPlace(const VekCurvePieces::Cell& on1, const VekSur
   std::copy_n(x, 3, from);
   if (pair_.system->EvalTangent(x, tangent) != VekMathOK) return;
   for (int k = 0; k < 3; ++k) offset -= tangent[k] * x[k];
-  if (pair_.system->SolveOnHyperPlane(domain, tangent, offset, x) != VekMathOK) return;
+  bool isBeside = false;
+  if (pair_.system->SolveOnHyperPlane(domain, tangent, offset, x) != VekMathOK) {
+    std::copy_n(from, 3, x);
+    if (!(IsAtBorder(on2, 0) || IsAtBorder(on2, 1)) ||
+        pair_.system->SolveOnHyperPlane(pair_.wide, tangent, offset, x) != VekMathOK ||
+        pair_.GetOvershoot(x) > pair_.resolution)
+      return;
+    isBeside = true;
+  }
   // What lies farther off belongs to another pair.
   constexpr double kShared = 1;
   const double half[3] = {on2.half[0], on2.half[1], on1.half};
   for (int k = 0; k < 3; ++k)
     if (std::fabs(x[k] - from[k]) > (1 + kShared) * half[k]) return;
-  if (pair_.IsFoot(x)) places.push_back({{x[0], x[1], x[2]}});
+  if (pair_.IsFoot(x)) (isBeside ? beside : places).push_back({{x[0], x[1], x[2]}});
 }

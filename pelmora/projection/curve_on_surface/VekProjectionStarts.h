@@ -17,6 +17,7 @@ class VekProjectionStarts {
   VekProjectionStarts(const VekProjectionPair& pair, double maxDistance, const std::function<void()>& checkInterrupt);
 
   std::vector<VekProjectionPlace> places;  // solutions
+  std::vector<VekProjectionPlace> beside;  // solutions beyond a border, by no more than the resolution
   bool isComplete = true;                  // false: the work allowed ended before
 
  private:
@@ -25,6 +26,7 @@ class VekProjectionStarts {
   };
   enum class Verdict { kNone, kLine, kNull, kOpen };
   bool AreApart(const Pair& pair) const;
+  bool IsAtBorder(const VekSurfacePieces::Cell& cell, int k) const;
   Verdict Judge(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, double start[3]) const;
   void TakeRest();
   void Treat(const Pair& pair);

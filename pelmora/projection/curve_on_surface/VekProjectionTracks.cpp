@@ -100,6 +100,78 @@ std::vector<VekProjectionTrack> VekMarchProjection(const VekProjectionPair& pair
   return tracks;
 }
 
+bool VekLeaveTrack(const VekProjectionPair& pair, const Track& track, bool isEnd, VekProjectionPlace& next) {
+  constexpr double kNormal[3] = {0, 0, 1};
+  track.GetPoint(isEnd ? track.GetNumberOfPoints() - 1 : 0, next.x);
+  next.x[2] += (isEnd ? 1 : -1) * pair.resolution / pair.speed[2];
+  if (!pair.domain.GetInterval(2).Contains(next.x[2]) ||
+      pair.system->SolveOnHyperPlane(pair.wide, kNormal, -next.x[2], next.x) != VekMathOK || !pair.IsFoot(next.x))
+    return false;
+  const double overshoot = pair.GetOvershoot(next.x);
+  return overshoot > 0 && overshoot <= pair.resolution;
+}
+
+VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProjectionPlace& start,
+                                   const std::vector<VekProjectionTrack>& known) {
+  constexpr int kSteps = 64;          // over the whole curve
+  constexpr double kParallel = 1e-3;  // sine of the angle to the border
+  constexpr double kCrossing = 0.99;  // resolutions: what goes so far out leaves the surface, however slowly
+  int side = 0;
+  if (pair.GetOvershoot(start.x, &side) == 0) return nullptr;
+  const bool isLow = start.x[side] < pair.domain.GetMin(side);
+  const double border = isLow ? pair.domain.GetMin(side) : pair.domain.GetMax(side);
+  VekMathIntervalND strip = pair.domain;
+  strip.SetInterval(
+      side, isLow ? VekMathInterval(pair.wide.GetMin(side), border) : VekMathInterval(border, pair.wide.GetMax(side)));
+  const auto isFree = [&](const double* x) {
+    return std::none_of(known.begin(), known.end(), [&](const VekProjectionTrack& track) {
+      double y[3];
+      return x[2] >= (*track)[0][2] && x[2] <= (*track)[track->GetNumberOfPoints() - 1][2] &&
+             VekEvalTrack(pair, *track, x[2], y) && pair.EvalFoot(x).DistanceTo(pair.EvalFoot(y)) <= pair.resolution;
+    });
+  };
+  if (!strip.ContainsPoint(start.x, pair.tolerance.Epsg()) || !isFree(start.x)) return nullptr;
+  const double first = pair.domain.GetMin(2), last = pair.domain.GetMax(2), step = (last - first) / kSteps;
+  std::vector<VekProjectionPlace> places = {start};
+  for (const int sense : {-1, 1}) {
+    VekProjectionPlace at = start;
+    bool isEnding = false;  // then the end is closed in on, and only that is kept
+    for (double h = step; h * pair.speed[2] > 1e-4 * pair.resolution;) {
+      constexpr double kNormal[3] = {0, 0, 1};
+      const double w = std::clamp(at.x[2] + sense * h, first, last);
+      if (w == at.x[2]) break;
+      VekProjectionPlace next = {{at.x[0], at.x[1], w}};
+      const bool isBeside = pair.system->SolveOnHyperPlane(strip, kNormal, -w, next.x) == VekMathOK &&
+                            pair.GetOvershoot(next.x) <= pair.resolution && pair.IsFoot(next.x) && isFree(next.x);
+      if (isBeside) at = next;
+      if (isBeside && !isEnding) places.push_back(at);
+      isEnding = isEnding || !isBeside;
+      if (isEnding) h *= 0.5;
+    }
+    if (places.back().x[2] != at.x[2]) places.push_back(at);
+    if (sense < 0) std::reverse(places.begin(), places.end());
+  }
+  double low = HUGE_VAL, high = 0, length = 0;
+  for (size_t i = 0; i < places.size(); ++i) {
+    const double overshoot = pair.GetOvershoot(places[i].x);
+    low = std::min(low, overshoot), high = std::max(high, overshoot);
+    places[i].x[side] = border;
+    if (i > 0) length += pair.GetLengthOnSurface(places[i - 1].x, places[i].x);
+  }
+  if (places.size() < 2 || high - low > kParallel * std::max(length, pair.resolution) ||
+      high - low > kCrossing * pair.resolution)
+    return nullptr;
+  auto track = std::make_unique<Track>(3);
+  for (size_t i = 0; i < places.size(); ++i) {
+    const double *before = places[i ? i - 1 : 0].x, *after = places[std::min(i + 1, places.size() - 1)].x;
+    double along[3];
+    const double chord = std::hypot(after[0] - before[0], after[1] - before[1], after[2] - before[2]);
+    for (int c = 0; c < 3; ++c) along[c] = (after[c] - before[c]) / chord;
+    track->AddPointWithVector(places[i].x, along);
+  }
+  return track;
+}
+
 std::vector<VekProjectionTrack> VekCutAtFolds(const VekProjectionPair& pair, const VekProjectionTrack& track) {
   std::vector<VekProjectionTrack> pieces =
       CutAtChanges(pair, *track, [](const double*, const double* tangent) { return tangent[2]; });

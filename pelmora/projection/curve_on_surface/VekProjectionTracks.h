@@ -12,6 +12,15 @@ using VekProjectionTrack = std::unique_ptr<VekMathSetOfPointsNDWithVectors>;
 // Both ways from a place on a branch, as far as the branch is smooth.
 std::vector<VekProjectionTrack> VekMarchProjection(const VekProjectionPair& pair, const VekProjectionPlace& start);
 
+// The place a resolution of the curve beyond an end of a track, if it lies close beside a border.
+bool VekLeaveTrack(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& track, bool isEnd,
+                   VekProjectionPlace& next);
+
+// The stretch of the border line around a place close beside it, as long as the curve stays there and no known track
+// has the same feet. Null where the curve only crosses the border.
+VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProjectionPlace& start,
+                                   const std::vector<VekProjectionTrack>& known);
+
 // The pieces of a track along which the curve's parameter does not turn back, each in its increasing sense.
 std::vector<VekProjectionTrack> VekCutAtFolds(const VekProjectionPair& pair, const VekProjectionTrack& track);
 

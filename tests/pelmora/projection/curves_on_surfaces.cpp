@@ -9,6 +9,7 @@
 #include <memory>
 
 #include "DenseSurface.h"
+#include "MakeKnots.h"
 #include "RandomCurves.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
@@ -21,7 +22,9 @@
 #include "VekMapX.h"
 #include "VekMathAxis.h"
 #include "VekMathDirection.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekNurbsSurface.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
@@ -242,6 +245,73 @@ TEST(CurvesOnSurfaces, CurvesOfTheSurfaceItself) {
         EXPECT_LT(distance, 1e-3) << kind << " " << seed << (isBorder ? " border" : "");
       }
     }
+}
+
+// Straight across and arched along its length.
+static VekSurface* MakeSheet(VekGeoFactory* factory, double size, double knots) {
+  constexpr int kPoles = 4;
+  VekMathGridOfPoints poles(kPoles, 2);
+  for (int i = 0; i < kPoles; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(j * size, i * size / (kPoles - 1), i % 3 ? 0.05 * size : 0);
+  return factory->CreateNurbsSurface(MakeKnots(3, {0, knots}), MakeKnots(1, {0, knots}), 0, poles, nullptr);
+}
+
+// What lies within the resolution of a border is on it, whichever side it is on.
+TEST(CurvesOnSurfaces, RunsAlongBorders) {
+  TestModel model;
+  VekGeoFactory* const factory = model.factory;
+  const double half = 0.5 * factory->GetResolution(), size = 100;
+  VekSurface* const plane = factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
+  plane->SetLimits(VekSurLimits(plane->CreateParam(0, 0), plane->CreateParam(size, size)));
+  for (const auto& [name, surface] : {std::pair{"plane", plane},
+                                      {"sheet", MakeSheet(factory, size, size)},
+                                      {"sheet with knots from 0 to 1", MakeSheet(factory, size, 1)}})
+    for (const double height : {0., 9.})
+      for (const bool isHigh : {false, true}) {
+        VekMathPoint onBorder;
+        for (const double offset : {0., 1e-9, -1e-9, half, -half, 3 * half}) {
+          SCOPED_TRACE(testing::Message() << name << " " << offset << " " << height << " " << isHigh);
+          const double x = isHigh ? size + offset : -offset;  // positive: outside
+          VekCurve* const line = factory->CreateLine(VekMathPoint(x, 10, height), VekMathPoint(x, 80, height));
+          VekProjectionCrvSurGen op(factory, model.newest, line, surface);
+          op.Run();
+          EXPECT_EQ(op.GetNumberOfPoints(), 0);
+          ASSERT_EQ(op.GetNumberOfCurves(), offset > 2 * half ? 0 : 1);
+          if (!op.NextCurve()) continue;
+          EXPECT_TRUE(op.IsComplete());
+          VekPCurve* const image = op.GetPCurve();
+          ASSERT_TRUE(image);
+          VekSurLimits range;
+          image->GetBoxUV(image->GetLimits(), range);
+          EXPECT_TRUE(surface->GetLimits().IsContaining(range, 1e-9));
+          const std::vector<VekMathPoint> images = GetImages(op, line, 30);
+          ASSERT_EQ(images.size(), 1u);
+          if (offset == 0) onBorder = images[0];
+          EXPECT_LT(images[0].DistanceTo(onBorder), 2 * half);
+        }
+      }
+
+  // A line that goes over a border within the resolution, and a circle beside the end of a whole cylinder, are covered
+  // once; a line that crosses the border is cut there.
+  const VekMathAxis axis(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  const struct {
+    VekCurve* curve;
+    VekSurface* surface;
+    double share;
+  } cases[] = {{factory->CreateLine(VekMathPoint(-half, 10, 0), VekMathPoint(half, 80, 0)), plane, 1},
+               {factory->CreateCircle(10, VekMathPlane(VekMathPoint(0, 0, -half), VekMathVector(0, 0, 1))),
+                factory->CreateCylinder(axis, 10, 0, 50, 0, 2 * std::acos(-1.0)), 1},
+               {factory->CreateLine(VekMathPoint(-1, 10, 0), VekMathPoint(1, 80, 0)), plane, 0.5}};
+  for (const auto& c : cases) {
+    VekProjectionCrvSurGen op(factory, model.newest, c.curve, c.surface);
+    op.SetClosestProjection();
+    op.Run();
+    double covered = 0;
+    VekCrvLimits part;
+    while (op.NextCurve()) op.GetLimitsOnCurve(part), covered += part.GetHighParam() - part.GetLowParam();
+    const VekCrvLimits whole = c.curve->GetLimits();
+    EXPECT_NEAR(covered / (whole.GetHighParam() - whole.GetLowParam()), c.share, 1e-6);
+  }
 }
 
 TEST(CurvesOnSurfaces, PolesAndSeams) {
