@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekCrvLimits.h"
 #include "VekCurve.h"
 
 VekContactProfile::VekContactProfile(const VekCurve& first, const VekCurve& second, const double start[2],
@@ -20,7 +21,7 @@ VekContactProfile::VekContactProfile(const VekCurve& first, const VekCurve& seco
 }
 
 // The second curve's nearest place about a guess.
-VekContactProfile::Place VekContactProfile::Look(double onFirst, double guess) const {
+VekContactProfile::Place VekContactProfile::Look(double onFirst, double guess, double low, double high) const {
   VekMathPoint point[2];
   VekMathVector along[2], bend;
   curve_[0]->Eval(curve_[0]->CreateParam(onFirst), VekCrvEvalCommand::EvalUpToFirstDerivative, &point[0], &along[0]);
@@ -32,8 +33,8 @@ VekContactProfile::Place VekContactProfile::Look(double onFirst, double guess) c
     const VekMathVector gap = point[0] - point[1];
     const double square = along[1].SquareNorm(), convex = square - gap * bend;
     if (!(square > 0)) break;
-    const double next = std::clamp(at + gap * along[1] / (convex > 0.5 * square ? convex : square), low_, high_);
-    const bool isDone = std::fabs(next - at) <= 1e-15 * (std::fabs(at) + high_ - low_);
+    const double next = std::clamp(at + gap * along[1] / (convex > 0.5 * square ? convex : square), low, high);
+    const bool isDone = std::fabs(next - at) <= 1e-15 * (std::fabs(at) + high - low);
     at = next;
     if (isDone) break;
   }
@@ -61,6 +62,7 @@ void VekContactProfile::Judge() {
   }
   noise_ = kRounding * size;
   if (widest->gap.Norm() <= 4 * noise_) return;
+  if (HasSharedPart(static_cast<int>(widest - places_))) return;
   across_ = widest->gap / widest->gap.Norm();
   double bends[kSamples - 2], most = 0;
   for (int i = 1; i + 1 < kSamples; ++i) {
@@ -79,6 +81,49 @@ void VekContactProfile::Judge() {
     last = bend;
   }
   isContact_ = changes <= 1;
+}
+
+// Curves that run together and then part gently look like a contact from afar. But from a contact the gap grows at
+// once: as a power of the way, the seventh at most, it can't stay so small over a part of the stretch and be so wide
+// elsewhere.
+bool VekContactProfile::HasSharedPart(int widest) const {
+  constexpr int kHighestOrder = 7;
+  const double most = places_[widest].gap.Norm();
+  for (int from = 0; from + 2 < kSamples; ++from) {
+    double within = places_[from].gap.Norm();
+    for (int to = from + 1; to < kSamples; ++to) {
+      if (from <= widest && widest <= to) break;
+      within = std::max(within, places_[to].gap.Norm());
+      if (to - from < 2) continue;
+      // The least that a contact anywhere in this part would leave at its ends.
+      const double share = 0.5 * (to - from) / std::max(widest - from, to - widest);
+      if (within <= std::max(4 * noise_, most * std::pow(share, kHighestOrder))) return true;
+    }
+  }
+  return false;
+}
+
+// Found between two places of a nearly exact copy, a stretch may end long before the curves part by the tolerance.
+bool VekContactProfile::PartsSuddenly(const VekCrvLimits limits[2], double tolerance) const {
+  constexpr double kClose = 0.05, kBeyond = 0.25;
+  constexpr double kSudden = 100;  // a contact of the seventh order leaves (1 + 2 kBeyond)^7 = 17 times the gap at most
+  double widest = 0;
+  for (const Place& place : places_) widest = std::max(widest, place.gap.Norm());
+  if (widest > kClose * tolerance) return false;
+  for (const bool isStart : {true, false}) {
+    const Place &end = places_[isStart ? 0 : kSamples - 1], &other = places_[isStart ? kSamples - 1 : 0];
+    double beyond = kBeyond;
+    for (int i = 0; i < 2; ++i) {
+      const double way = end.on[i] - other.on[i];
+      const double room = way > 0 ? limits[i].GetHighParam() - end.on[i] : limits[i].GetLowParam() - end.on[i];
+      beyond = way != 0 ? std::min(beyond, room / way) : 0;
+    }
+    if (!(beyond > 0)) continue;
+    const double reach = high_ - low_;
+    const auto at = [&](int i) { return end.on[i] + beyond * (end.on[i] - other.on[i]); };
+    if (Look(at(0), at(1), low_ - reach, high_ + reach).gap.Norm() > kSudden * widest) return true;
+  }
+  return false;
 }
 
 bool VekContactProfile::FindContact(double& onFirst, double& onSecond) const {

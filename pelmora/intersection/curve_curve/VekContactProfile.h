@@ -3,6 +3,7 @@
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 
+class VekCrvLimits;
 class VekCurve;
 
 // How two curves lie to each other along a stretch on which they stay close: do they coincide, or do they only touch or
@@ -16,6 +17,8 @@ class VekContactProfile {
   VekContactProfile(const VekCurve& first, const VekCurve& second, const double start[2], const double end[2]);
 
   bool IsContact() const { return isContact_; }
+  // Whether the curves, all along much closer than the tolerance, part beyond an end as they could not from a contact.
+  bool PartsSuddenly(const VekCrvLimits limits[2], double tolerance) const;
   // Where the curves touch or cross, or between two crossings in one go: where they run side by side. False when that
   // is not inside the stretch.
   bool FindContact(double& onFirst, double& onSecond) const;
@@ -29,8 +32,10 @@ class VekContactProfile {
     VekMathVector slope;  // how the gap changes with the way
   };
   static constexpr int kSamples = 17;
-  Place Look(double onFirst, double guess) const;
+  Place Look(double onFirst, double guess) const { return Look(onFirst, guess, low_, high_); }
+  Place Look(double onFirst, double guess, double low, double high) const;
   void Judge();
+  bool HasSharedPart(int widest) const;
 
   const VekCurve* curve_[2];
   double low_, high_;  // on the second curve

@@ -93,6 +93,19 @@ struct Model : TestModel {
     poles.Set(0, At(10, 0)), poles.Set(1, At(30, 0)), poles.Set(2, At(30, 20)), poles.Set(3, At(10, -20));
     return factory->CreateNurbsCurve(vector, 0, poles, nullptr);
   }
+  // Comes to the first axis from a side, follows it around 50 for twice the reach, and leaves it, all without a corner.
+  // On the way it may sag.
+  VekCurve* Swing(double reach, double side, double sag) {
+    const double knots[] = {0, 20 * s, 40 * s, 60 * s};
+    const int multiplicities[] = {3, 1, 1, 3};
+    VekKnotVector vector(2);
+    vector.SetNonUniformKnotVector(2, 4, knots, multiplicities);
+    const double places[5][2] = {
+        {40 - 2 * reach, side}, {50 - 2 * reach, sag}, {50, 0}, {50 + 2 * reach, sag}, {60 + 2 * reach, side}};
+    VekMathSetOfPoints poles(5);
+    for (int i = 0; i < 5; ++i) poles.Set(i, At(places[i][0], places[i][1]));
+    return factory->CreateNurbsCurve(vector, 0, poles, nullptr);
+  }
   double Length(const VekCurve* curve, const VekCrvLimits& limits) const {
     double length = 0;
     VekCrvParam param;
@@ -135,6 +148,8 @@ TEST(CurveCrossings, TellSharedStretchesOnce) {
          {part(10, 70)},
          0},
         {"a line and a hook", m.Line(0, 100), m.Hook(), {20}, 1},
+        {"swings that part inside an arc", m.Swing(20, -15, 0), m.Swing(10, 15, 0), {20}, 0},
+        {"a line and a swing that hardly sags", m.Line(0, 100), m.Swing(10, 15, 1e-8), {20}, 0},
         {"an arc that goes on where a bend ends", m.Arc(20, 200), m.Bend(), {70 * degree}, 0},
     };
     for (const auto& c : cases)
