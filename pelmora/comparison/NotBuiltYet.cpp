@@ -44,18 +44,6 @@
     const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*, const VekSurface*, const VekSurLimits&) {
   VekNotBuiltYet("VekConnectCheckerInterfaceOfCurveSurface");
 }
-[[gnu::weak]] VekConnectCheckerInterfaceOfCurves* VekCreateConnectChecker(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                          const VekCurve*, const VekCrvLimits&, int,
-                                                                          const VekCurve*, const VekCrvLimits&, int,
-                                                                          const VekCrvParam&, const VekCrvParam&) {
-  VekNotBuiltYet("VekConnectCheckerInterfaceOfCurves");
-}
-[[gnu::weak]] VekConnectCheckerInterfaceOfCurves* VekCreateConnectChecker(
-    VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekPointOnEdgeCurve*,
-    const VekPointOnEdgeCurve*, int, const VekEdgeCurve*, const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*, int,
-    const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*) {
-  VekNotBuiltYet("VekConnectCheckerInterfaceOfCurves");
-}
 [[gnu::weak]] VekConnectCheckerInterfaceOfSurfaces* VekCreateConnectChecker(
     VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekSurface*, const VekSurface*,
     const VekSurLimits&, const VekSurLimits&, const VekMathBox*, const VekMathBox*, const VekPointOnEdgeCurve*,

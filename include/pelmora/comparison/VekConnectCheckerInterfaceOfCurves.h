@@ -1,0 +1,104 @@
+#pragma once
+
+#include "VekCrvLimits.h"
+#include "VekMathCurveGData.h"
+#include "VekOzmOperator.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekCurve;
+class VekEdgeCurve;
+class VekMathLocalConnectChecker;
+class VekPointOnEdgeCurve;
+
+// How well two curves join at one place of each: the gap, the angle, the change of curvature and of its comb, and
+// whether the curves run along each other before they end.
+//
+// An orientation of -1 takes a curve against its parameter; where the joint is smooth the oriented tangents agree.
+// Angles are radians. Curves given with limits and parameters need the new specifications; edge curves do without, but
+// then know neither the comb nor points where a curve stands still. A measure that was not asked for, or that the run
+// could not give, is a null fault and answers 0.
+class PELMORA_EXPORT VekConnectCheckerInterfaceOfCurves : public VekOzmOperator {
+ public:
+  VekConnectCheckerInterfaceOfCurves(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                     const VekCurve* curve1, const VekCrvLimits& limits1, int orientation1,
+                                     const VekCurve* curve2, const VekCrvLimits& limits2, int orientation2,
+                                     const VekCrvParam& param1, const VekCrvParam& param2);
+  VekConnectCheckerInterfaceOfCurves(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                     const VekEdgeCurve* edge1, const VekPointOnEdgeCurve* start1,
+                                     const VekPointOnEdgeCurve* end1, int orientation1, const VekEdgeCurve* edge2,
+                                     const VekPointOnEdgeCurve* start2, const VekPointOnEdgeCurve* end2,
+                                     int orientation2, const VekPointOnEdgeCurve* at1, const VekPointOnEdgeCurve* at2);
+  ~VekConnectCheckerInterfaceOfCurves() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
+  // The measures to take: 1 gap, 2 angle, 4 curvature, 8 overlap, 32 comb angle. 48 and more is a null fault.
+  void SetTypeOfEvaluation(int bits);
+  // Curvatures below `low` count as none, above `high` as undefined.
+  void SetCurvatureTolerances(double low, double high);
+  void SetNewSpecs(short isOn);
+
+  bool IsRunOK() const { return isRunOk_; }
+  double GetDistance() const;
+  double GetAngle() const;
+  double GetCurvature() const;  // the difference in percent of the mean
+  int GetOverlap() const;
+  // With the new specifications only. They answer whether the values were set.
+  int GetCurvatureAndAngle(double& curvature, double& alpha) const;  // alpha: between the curvature vectors
+  // Of the curvature vectors: their difference over the longer one, and the difference itself.
+  int GetCurvatureErrorAndDelta(double& delta, double* error = nullptr) const;
+  int GetCurvatureCombAngle(double& angle) const;
+  void GetNormal(VekMathVector& normal) const { normal = sides_[0].normal; }  // of curve 1
+  bool IsSingular(int side) const;  // whether curve 0 or 1 stands still at the joint
+
+  const VekString* GetOperatorId() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0: ask IsRunOK
+
+ private:
+  struct Side {
+    const VekCurve* curve = nullptr;
+    const VekPointOnEdgeCurve *start = nullptr, *end = nullptr, *at = nullptr;  // of edge curves
+    int orientation = 1;
+    VekCrvLimits limits;
+    VekCrvParam param;
+    VekMathPoint point;
+    VekMathVector tangent, normal;
+    VekMathCurveGData data;
+  };
+  struct Results {
+    double gap = -1, angle = -1, deviation = -1, alpha = 0, delta = -1, error = -1, comb = 0;
+    uchar overlaps = 0;
+    int p[2] = {-1, -1}, q[2] = {-1, -1};
+    uchar isLine[2] = {0, 0};
+  };
+  bool Can(int bit, bool needsNewSpecs = false) const;
+  bool ReadInputs();
+  bool RunOld();
+  bool RunNew();
+  bool Prepare(int side);
+  bool OverlapsByProjection() const;
+  bool OverlapsBySection() const;
+  bool FindInteriorProjection(const VekMathPoint& point, const Side& on, VekCrvParam& found) const;
+  Results ReadResults(VekOzmStream& stream, int version) const;
+  void Tell(VekOzmOutput& out, const Results& results, bool isNew) const;
+
+  VekConfigurationRef configuration_;
+  Side sides_[2];
+  const bool isGeometric_;
+  short newSpecs_;
+  int evaluation_ = 0;
+  double curvatureTolerances_[2];
+  Results results_;
+  bool isRunOk_ = false;
+};

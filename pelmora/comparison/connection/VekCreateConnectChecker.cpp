@@ -1,0 +1,25 @@
+#include "VekEdgeCurve.h"
+#include "VekFactoryTools.h"
+#include "VekPointOnEdgeCurve.h"
+#include "pelmora/comparison/VekConnectCheckerInterfaceOfCurves.h"
+#include "pelmora/factories/ComparisonFactories.h"
+
+VekConnectCheckerInterfaceOfCurves* VekCreateConnectChecker(VekGeoFactory* factory,
+                                                            VekSoftwareConfiguration* configuration,
+                                                            const VekCurve* curve1, const VekCrvLimits& limits1, int o1,
+                                                            const VekCurve* curve2, const VekCrvLimits& limits2, int o2,
+                                                            const VekCrvParam& param1, const VekCrvParam& param2) {
+  if (VekReportMissing(factory, curve1, curve2)) return nullptr;
+  return new VekConnectCheckerInterfaceOfCurves(factory, configuration, curve1, limits1, o1, curve2, limits2, o2,
+                                                param1, param2);
+}
+
+VekConnectCheckerInterfaceOfCurves* VekCreateConnectChecker(
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edge1,
+    const VekPointOnEdgeCurve* start1, const VekPointOnEdgeCurve* end1, int o1, const VekEdgeCurve* edge2,
+    const VekPointOnEdgeCurve* start2, const VekPointOnEdgeCurve* end2, int o2, const VekPointOnEdgeCurve* at1,
+    const VekPointOnEdgeCurve* at2) {
+  if (VekReportMissing(factory, edge1, start1, end1, edge2, start2, end2, at1, at2)) return nullptr;
+  return new VekConnectCheckerInterfaceOfCurves(factory, configuration, edge1, start1, end1, o1, edge2, start2, end2,
+                                                o2, at1, at2);
+}
