@@ -43,15 +43,6 @@
                                                            const VekSurParam*, const VekSurface*, VekSkillValue) {
   VekNotBuiltYet("VekIntersectionVertexSur");
 }
-[[gnu::weak]] VekIntersectionTriSur* VekCreateIntersectionTriSur(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                 const VekSurface*, const VekSurface*,
-                                                                 const VekSurface*, VekSkillValue) {
-  VekNotBuiltYet("VekIntersectionTriSurImp");
-}
-[[gnu::weak]] VekIntersectionTriSur* CreateIntersectionTriSur(VekGeoFactory*, const VekSurface*, const VekSurface*,
-                                                              const VekSurface*, VekSkillValue) {
-  VekNotBuiltYet("VekIntersectionTriSurImp");
-}
 [[gnu::weak]] VekIntersectionSurSurTg* VekCreateIntersectionSurSurTg(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                      const VekSurface*, const VekSurface*,
                                                                      const VekPCurve*, const VekPCurve*,
