@@ -5,17 +5,9 @@
 #include "VekFactoryTools.h"
 #include "pelmora/factories/CharacteristicFactories.h"
 
-[[gnu::weak]] VekReflectCurve* VekCreateReflectCurve(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
-                                                     const VekMathDirection&, double, VekSkillValue) {
-  VekNotBuiltYet("VekCylindricalReflectCurveCx2");
-}
 [[gnu::weak]] VekReflectCurve* CreateReflectCurve(VekGeoFactory*, const VekSurface*, const VekMathDirection&, double,
                                                   VekSkillValue) {
   VekNotBuiltYet("VekReflectCurveCx2");
-}
-[[gnu::weak]] VekReflectCurve* VekCreateReflectCurve(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
-                                                     const VekPoint*, double, VekSkillValue) {
-  VekNotBuiltYet("VekConicalReflectCurveCx2");
 }
 [[gnu::weak]] VekReflectCurve* VekCreateSweepCharacteristicCurve(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                  const VekSurface*, const VekMathVector&,

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "VekMathImplicitSystem.h"
+#include "VekMathNormal.h"
+
+class VekMathFunctionXY;
+
+// N * (E - S) = |E - S| cos(angle), to be marched: where the unit normal N of a surface S(u, v) makes an angle with the
+// line of sight to an eye E.
+//
+// Borrows the coordinate functions.
+class PELMORA_EXPORT VekFunctionConicalReflectCurve : public VekMathImplicitSystem {
+ public:
+  // The domain is uMin, uMax, vMin, vMax.
+  VekFunctionConicalReflectCurve(VekSoftwareConfiguration* configuration, const VekMathFunctionXY* const xyz[3],
+                                 const double eye[3], double angle, const double domain[4],
+                                 const VekTolerance& tolerance);
+
+  using VekMathImplicitSystem::Eval;
+  void Eval(const double* x, double* f) override { Eval(x, f, nullptr); }
+  void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override;
+  void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override { Eval(x, nullptr, J); }
+  // As VekFunctionReflectCurve answers it.
+  int GetSideSign(const double* x, const double* along);
+
+ private:
+  const VekMathFunctionXY* xyz_[3];
+  VekMathNormal normal_;
+  double eye_[3];
+  const double cosine_;
+};

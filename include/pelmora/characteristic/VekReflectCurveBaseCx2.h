@@ -1,0 +1,79 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "VekMathPoint.h"
+#include "VekMathVector.h"
+#include "VekSurLimits.h"
+#include "pelmora/characteristic/VekReflectCurve.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekMathDirection;
+class VekPoint;
+class VekReflectLine;
+class VekReflectPlane;
+class VekSurface;
+
+// What reflect lines in parallel light and those seen from a point share. Lines are found by a complete search,
+// followed to rounding, cut where the light changes its side, and interpolated to a tenth of the resolution.
+//
+// The operator keeps the surface locked.
+class PELMORA_EXPORT VekReflectCurveBaseCx2 : public VekReflectCurve {
+ public:
+  ~VekReflectCurveBaseCx2() override;
+
+  void BeginningCurve() override { currentCurve_ = -1; }
+  uchar NextCurve() override;
+  VekPCurve* GetPCurve() override;
+  VekPCurve* GetCurve() override { return GetPCurve(); }
+  VekReflectCurveSign GetSignatureOn() override;
+  int GetNumberOfPCurves() override { return static_cast<int>(lines_.size()); }
+  void SetLimits(const VekSurLimits* limits) override;
+  void BeginningSurface() override { currentSurface_ = -1; }
+  uchar NextSurface() override;
+  void GetEndPointIndexes(int& start, int& end) override;
+  int GetIntrinsicSignatureOn() override;
+  void SetExtractIsoCurves(uchar on) override { extractIsoCurves_ = extractIsoCurves_ || on == 1; }
+  void EnableExtractIsoCurves() override { extractIsoCurves_ = true; }
+  void EnableBorderSolutionFilter() override { filterBorders_ = true; }
+  // Looks for parts of the surface that have the asked angle everywhere. When there are some, no lines are made.
+  void EnableSurfaceSolutions() { surfaceSolutions_ = true; }
+  uchar IsSurfaceSolution() const { return hasRegion_; }
+
+  const VekString* GetOperatorId() override;
+  VekGeoOpTimer* GetTimer() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekReflectCurveBaseCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
+                         const VekMathDirection& direction, double angle);
+  VekReflectCurveBaseCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
+                         VekPoint* eye, double angle);
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0
+
+ private:
+  void CleanResults();
+  void LockSurface();
+  void FindLines(const std::shared_ptr<const VekReflectPlane>& plane, bool isOpposite);
+
+  VekConfigurationRef configuration_;
+  VekSurface* const surface_;  // locked
+  const bool isSeen_;          // from the eye; else in parallel light
+  const VekPoint* const eye_;
+  const VekMathVector direction_;
+  const double angle_;
+  VekSurLimits limits_;
+  bool extractIsoCurves_ = false, filterBorders_ = false, surfaceSolutions_ = false;
+  std::vector<std::unique_ptr<VekReflectLine>> lines_;
+  int surfaces_ = 0;
+  bool hasRegion_ = false;
+  int currentCurve_ = -1, currentSurface_ = -1;
+};

@@ -1,0 +1,149 @@
+#include "pelmora/characteristic/VekReflectCurveBaseCx2.h"
+
+#include <functional>
+
+#include "VekGeoFactory.h"
+#include "VekMathDirection.h"
+#include "VekOzmnull.h"
+#include "VekPoint.h"
+#include "VekReflectLine.h"
+#include "VekReflectStarts.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/framework/VekRaiseIntern.h"
+#include "pelmora/framework/VekRequireFinite.h"
+
+VekReflectCurveBaseCx2::VekReflectCurveBaseCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                               VekSurface* surface, const VekMathDirection& direction, double angle)
+    : VekReflectCurve(factory),
+      configuration_(configuration),
+      surface_(surface),
+      isSeen_(false),
+      eye_(nullptr),
+      direction_(direction),
+      angle_(angle) {
+  LockSurface();
+}
+
+VekReflectCurveBaseCx2::VekReflectCurveBaseCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                               VekSurface* surface, VekPoint* eye, double angle)
+    : VekReflectCurve(factory),
+      configuration_(configuration),
+      surface_(surface),
+      isSeen_(true),
+      eye_(eye),
+      direction_(1, 0, 0),
+      angle_(angle) {
+  if (!eye) VekOzmnull();
+  LockSurface();
+}
+
+void VekReflectCurveBaseCx2::LockSurface() {
+  if (!GetFactory() || !surface_) VekOzmnull();
+  if (!surface_) return;
+  surface_->Lock();
+  limits_ = surface_->GetLimits();
+}
+
+VekReflectCurveBaseCx2::~VekReflectCurveBaseCx2() {
+  CleanResults();
+  if (surface_) surface_->Unlock();
+}
+
+void VekReflectCurveBaseCx2::CleanResults() {
+  lines_.clear();
+  surfaces_ = 0, hasRegion_ = false;
+  BeginningCurve(), BeginningSurface();
+}
+
+void VekReflectCurveBaseCx2::SetLimits(const VekSurLimits* limits) {
+  if (limits) limits_ = *limits;
+}
+
+int VekReflectCurveBaseCx2::RunOperator() {
+  CleanResults();
+  if (!GetFactory() || !surface_ || (isSeen_ && !eye_)) {
+    VekOzmnull();
+    return 1;
+  }
+  VekReflectLight light{std::nullopt, direction_, angle_};
+  if (eye_) light.eye = eye_->GetMathPoint();
+  VekRequireFinite(*this, "VekSurLimits", limits_, angle_);
+  if (limits_.IsEmpty()) return 0;
+  const auto plane = std::make_shared<VekReflectPlane>(GetFactory(), configuration_.Get(), surface_, limits_, light);
+  for (int k = 0; k < 2; ++k)
+    if (!(plane->domain.GetMin(k) < plane->domain.GetMax(k))) return 0;
+  try {
+    FindLines(plane, false);
+    if (plane->isFolded)
+      FindLines(std::make_shared<VekReflectPlane>(GetFactory(), configuration_.Get(), surface_, limits_, light, true),
+                true);
+  } catch (...) {
+    CleanResults();
+    throw;
+  }
+  if (hasRegion_) lines_.clear();
+  return 0;
+}
+
+void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPlane>& plane, bool isOpposite) {
+  const std::function<void()> checkInterrupt = [this] { CheckInterrupt(); };
+  const VekReflectStarts starts(*plane, isOpposite, checkInterrupt);
+  if (!starts.isComplete)
+    VekRaiseIntern(VekGeoOpeInternError::MarchingStop, GetOperatorId()->ConvertToChar(), nullptr, nullptr);
+  if (starts.isRidge && isOpposite) return;  // they were found by the angle itself
+  if (starts.isRegion) {
+    double middle[2];
+    plane->domain.Center(middle);
+    constexpr double kSameAngle = 1e-6;
+    if (plane->GetAngleError(middle) <= kSameAngle) surfaces_ = 1;
+    return;
+  }
+  hasRegion_ = hasRegion_ || (surfaceSolutions_ && !isOpposite && starts.regions > 0);
+  if (hasRegion_) return;
+  std::vector<VekReflectTrack> tracks;
+  for (VekReflectTrack& track :
+       starts.isRidge ? VekFindReflectRidges(*plane) : VekMarchReflectLines(*plane, starts.places, checkInterrupt))
+    for (VekReflectTrack& piece : plane->CutAtFolds(std::move(track))) tracks.push_back(std::move(piece));
+  VekJoinReflectTracks(*plane, tracks, extractIsoCurves_);
+  for (const VekReflectTrack& track : tracks) {
+    if (filterBorders_ && plane->IsAlongBorder(*track)) continue;
+    for (VekReflectTrack& piece : VekCutAtLight(*plane, track)) {
+      double length = 0;
+      for (int i = 1; i < piece->GetNumberOfPoints(); ++i)
+        length += plane->EvalPoint((*piece)[i]).DistanceTo(plane->EvalPoint((*piece)[i - 1]));
+      if (length > plane->resolution) lines_.push_back(std::make_unique<VekReflectLine>(plane, std::move(piece)));
+    }
+  }
+}
+
+uchar VekReflectCurveBaseCx2::NextCurve() {
+  if (currentCurve_ + 1 >= GetNumberOfPCurves()) return 0;
+  ++currentCurve_;
+  return 1;
+}
+
+uchar VekReflectCurveBaseCx2::NextSurface() {
+  if (currentSurface_ + 1 >= surfaces_) return 0;
+  ++currentSurface_;
+  return 1;
+}
+
+VekPCurve* VekReflectCurveBaseCx2::GetPCurve() {
+  if (currentCurve_ >= 0) return lines_[static_cast<size_t>(currentCurve_)]->CreatePCurve();
+  VekOzmnull();
+  return nullptr;
+}
+
+VekReflectCurveSign VekReflectCurveBaseCx2::GetSignatureOn() {
+  return currentCurve_ < 0 ? VekReflectCurveSignNone : lines_[static_cast<size_t>(currentCurve_)]->GetSign();
+}
+
+int VekReflectCurveBaseCx2::GetIntrinsicSignatureOn() {
+  return currentCurve_ < 0 ? 0 : lines_[static_cast<size_t>(currentCurve_)]->GetOrientation();
+}
+
+void VekReflectCurveBaseCx2::GetEndPointIndexes(int& start, int& end) {
+  if (currentCurve_ < 0) return VekOzmnull();
+  start = 2 * currentCurve_ + 1, end = start + 1;
+}

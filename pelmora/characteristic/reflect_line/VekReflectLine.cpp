@@ -1,0 +1,324 @@
+#include "VekReflectLine.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "VekGeoFactory.h"
+#include "VekMathAttrDoubleArray.h"
+#include "VekMathAttrList.h"
+#include "VekMathAttrRepartition.h"
+#include "VekMathAttrString.h"
+#include "VekPLine.h"
+#include "VekPSpline.h"
+#include "VekReflectCurveInterpol.h"
+#include "VekReflectSideSign.h"
+#include "VekSurface.h"
+
+namespace {
+
+using Track = VekMathSetOfPointsNDWithVectors;
+
+constexpr double kSag = 30;  // resolutions between a chord and the line: arcs are exact whatever the chords
+constexpr double kArcTolerance = 0.1;
+constexpr double kStraightTolerance = 0.01;
+
+const double* Last(const Track& track) { return track[track.GetNumberOfPoints() - 1]; }
+
+bool IsSamePart(const VekMathIntervalND& a, const VekMathIntervalND& b) {
+  return a.GetMin(0) == b.GetMin(0) && a.GetMin(1) == b.GetMin(1) && a.GetMax(0) == b.GetMax(0) &&
+         a.GetMax(1) == b.GetMax(1);
+}
+
+void March(const VekReflectPlane& plane, const VekMathIntervalND& part, const VekMathSetOfPointsND& starts,
+           std::vector<VekReflectTrack>& tracks) {
+  VekMathAttrString singularity("VekMathSingularity", 1), vectors("WithVectors", 1),
+      incomplete("VekMathAcceptNonCompleteSetStrong", 1), all("VekMathTryAllDirections", 1);
+  const double widths[2] = {plane.domain.GetInterval(0).Length() * plane.speed[0],
+                            plane.domain.GetInterval(1).Length() * plane.speed[1]};
+  VekMathAttrRepartition repartition(kSag * plane.resolution, 1e-3 * plane.resolution,
+                                     0.1 * std::max(widths[0], widths[1]));
+  VekMathAttrDoubleArray distortion("VekMathParamDistortion", 2, plane.speed, 1);
+  VekMathAttrList list;
+  list.AddAttribute(singularity), list.AddAttribute(vectors), list.AddAttribute(incomplete), list.AddAttribute(all);
+  list.AddAttribute(repartition), list.AddAttribute(distortion);
+  int count = starts.GetNumberOfPoints();
+  const int room = count;
+  auto** found = new Track*[static_cast<size_t>(room)]();
+  const auto takeOver = [&] {
+    for (int i = 0; i < std::max(room, count); ++i)
+      if (found[i]) tracks.emplace_back(found[i]);
+    delete[] found;
+  };
+  try {
+    plane.equation->SolveMultipleSolutions(part, count, room, starts, found, &list);
+  } catch (...) {
+    count = room;
+    takeOver();
+    throw;
+  }
+  takeOver();
+}
+
+bool IsIsoLine(const VekReflectPlane& plane, const Track& track) {
+  for (int k = 0; k < 2; ++k) {
+    bool isIso = true;
+    for (int i = 1; i < track.GetNumberOfPoints() && isIso; ++i)
+      isIso = std::fabs(track[i][k] - track[0][k]) * plane.speed[k] <= plane.resolution;
+    if (isIso) return true;
+  }
+  return false;
+}
+
+VekReflectTrack Reverse(const Track& track) {
+  auto turned = std::make_unique<Track>(2);
+  for (int i = track.GetNumberOfPoints() - 1; i >= 0; --i) {
+    double vector[2];
+    track.GetVector(i, vector);
+    for (double& value : vector) value = -value;
+    turned->AddPointWithVector(track[i], vector);
+  }
+  return turned;
+}
+
+// Whether one track holds all of another.
+bool Covers(const VekReflectPlane& plane, const Track& track, const Track& other) {
+  const int n = other.GetNumberOfPoints();
+  for (int i = 0; i < n; ++i) {
+    double x[2];
+    if (!plane.IsOnTrack(track, other[i])) return false;
+    if (i > 0 && n < 5 && plane.SolveBetween(other[i - 1], other[i], 0.5, x) && !plane.IsOnTrack(track, x))
+      return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
+                                                  const std::vector<std::array<double, 2>>& places,
+                                                  const std::function<void()>& checkInterrupt) {
+  struct Group {
+    VekMathIntervalND part;
+    std::vector<const double*> starts;
+  };
+  std::vector<Group> groups;
+  for (const auto& place : places) {
+    const VekMathIntervalND part = plane.GetSmoothPart(place.data());
+    auto group = std::find_if(groups.begin(), groups.end(), [&](const Group& g) { return IsSamePart(g.part, part); });
+    if (group == groups.end()) group = groups.insert(group, Group{part, {}});
+    group->starts.push_back(place.data());
+  }
+  std::vector<VekReflectTrack> tracks;
+  for (const Group& group : groups) {
+    const size_t before = tracks.size();
+    for (const double* start : group.starts) {
+      const auto isKnown = [&](const VekReflectTrack& track) { return plane.IsOnTrack(*track, start); };
+      if (std::any_of(tracks.begin() + static_cast<long>(before), tracks.end(), isKnown)) continue;
+      checkInterrupt();
+      VekMathSetOfPointsND one(2);
+      one.AddPoint(start);
+      March(plane, group.part, one, tracks);
+    }
+  }
+  std::erase_if(tracks, [](const VekReflectTrack& track) { return track->GetNumberOfPoints() < 2; });
+  for (size_t i = 0; i < tracks.size(); ++i)
+    for (size_t j = 0; j < tracks.size(); ++j)
+      if (i != j && tracks[i] && tracks[j] && Covers(plane, *tracks[i], *tracks[j])) tracks[j].reset();
+  std::erase(tracks, nullptr);
+  return tracks;
+}
+
+std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane) {
+  constexpr double kSameAngle = 1e-7;
+  constexpr int kSamplesOfPatch = 32, kTests = 11;
+  std::vector<VekReflectTrack> tracks;
+  int patches[2];
+  plane.surface->GetNumberOfPatches(patches[0], patches[1]);
+  for (int k = 0; k < 2; ++k) {
+    const double low = plane.domain.GetMin(k), high = plane.domain.GetMax(k);
+    const auto place = [&](double at, double share, double* x) {
+      x[k] = at, x[1 - k] = std::lerp(plane.domain.GetMin(1 - k), plane.domain.GetMax(1 - k), share);
+    };
+    const auto error = [&](double at) {
+      double x[2];
+      place(at, 0.4871, x);
+      return plane.GetAngleError(x);
+    };
+    const int n = kSamplesOfPatch * patches[k];
+    std::vector<double> errors;
+    for (int i = 0; i <= n; ++i) errors.push_back(error(std::lerp(low, high, i / static_cast<double>(n))));
+    for (int i = 0; i <= n; ++i) {
+      const size_t s = static_cast<size_t>(i);
+      if ((i > 0 && errors[s - 1] < errors[s]) || (i < n && errors[s + 1] <= errors[s])) continue;
+      double a = std::lerp(low, high, std::max(i - 1, 0) / static_cast<double>(n));
+      double b = std::lerp(low, high, std::min(i + 1, n) / static_cast<double>(n));
+      for (int step = 0; step < 80; ++step) {
+        const double c = std::lerp(a, b, 0.382), d = std::lerp(a, b, 0.618);
+        (error(c) < error(d) ? b : a) = error(c) < error(d) ? d : c;
+      }
+      double at = 0.5 * (a + b);
+      for (const double border : {low, high})
+        if (std::fabs(at - border) * plane.speed[k] <= 1e-3 * plane.resolution) at = border;
+      bool isLine = true;
+      double x[2], tangent[2];
+      for (int j = 0; j < kTests && isLine; ++j) {
+        place(at, j / (kTests - 1.), x);
+        isLine = plane.GetAngleError(x) <= kSameAngle;
+      }
+      if (!isLine) continue;
+      tangent[k] = 0, tangent[1 - k] = 1;
+      auto track = std::make_unique<Track>(2);
+      for (int j = 0; j < kTests; ++j) place(at, j / (kTests - 1.), x), track->AddPointWithVector(x, tangent);
+      tracks.push_back(std::move(track));
+    }
+  }
+  return tracks;
+}
+
+void VekJoinReflectTracks(const VekReflectPlane& plane, std::vector<VekReflectTrack>& tracks, bool keepIsoLines) {
+  constexpr double kCorner = 1e-3;  // sine that arcs can smooth out
+  const auto goesOn = [&](const Track& a, const Track& b) {
+    double before[2], after[2];
+    if (plane.GetLength(Last(a), b[0]) > 1e-3 * plane.resolution) return false;
+    a.GetVector(a.GetNumberOfPoints() - 1, before), b.GetVector(0, after);
+    for (int k = 0; k < 2; ++k) before[k] *= plane.speed[k], after[k] *= plane.speed[k];
+    const double sizes = std::hypot(before[0], before[1]) * std::hypot(after[0], after[1]);
+    return before[0] * after[0] + before[1] * after[1] > 0 &&
+           std::fabs(before[0] * after[1] - before[1] * after[0]) <= kCorner * sizes &&
+           !(keepIsoLines && IsIsoLine(plane, a) != IsIsoLine(plane, b));
+  };
+  if (plane.creases.empty()) return;
+  for (size_t i = 0; i < tracks.size(); ++i)
+    for (size_t j = 0; j < tracks.size(); ++j) {
+      if (i == j || !tracks[i] || !tracks[j]) continue;
+      VekReflectTrack turned[2] = {Reverse(*tracks[i]), Reverse(*tracks[j])};
+      if (goesOn(*tracks[i], *turned[1]))
+        tracks[j] = std::move(turned[1]);
+      else if (goesOn(*turned[0], *tracks[j]))
+        tracks[i] = std::move(turned[0]);
+      else if (!goesOn(*tracks[i], *tracks[j]))
+        continue;
+      tracks[i]->AddSet(*tracks[j], 1);
+      tracks[j].reset();
+      j = static_cast<size_t>(-1);  // what follows may stand before
+    }
+  std::erase(tracks, nullptr);
+}
+
+std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const VekReflectTrack& track) {
+  constexpr int kHalvings = 50;
+  constexpr double kLeast = 1e-6;  // sines below it tell nothing
+  std::vector<VekReflectTrack> pieces;
+  auto piece = std::make_unique<Track>(2);
+  double former = 0;
+  int formerAt = 0;
+  for (int i = 0; i < track->GetNumberOfPoints(); ++i) {
+    double vector[2], x[2], tangent[2];
+    track->GetVector(i, vector);
+    const double side = plane.GetSide((*track)[i], vector);
+    if (side * former < 0 && std::fabs(side) > kLeast && formerAt == i - 1) {
+      double low = 0, high = 1;
+      const double *a = (*track)[i - 1], *b = (*track)[i];
+      bool isFound = false;
+      for (int step = 0; step < kHalvings; ++step) {
+        const double middle = 0.5 * (low + high);
+        double y[2], t[2];
+        if (!plane.SolveBetween(a, b, middle, y) || !plane.GetTangent(y, a, b, t)) break;
+        std::copy_n(y, 2, x), std::copy_n(t, 2, tangent);
+        isFound = true;
+        (plane.GetSide(y, t) * former > 0 ? low : high) = middle;
+      }
+      if (isFound) {
+        piece->AddPointWithVector(x, tangent);
+        pieces.push_back(std::move(piece));
+        piece = std::make_unique<Track>(2);
+        piece->AddPointWithVector(x, tangent);
+      }
+    } else if (side * former < 0 && std::fabs(side) > kLeast) {  // it changed at the place before, which told nothing
+      pieces.push_back(std::move(piece));
+      piece = std::make_unique<Track>(2);
+      double there[2];
+      track->GetVector(i - 1, there);
+      piece->AddPointWithVector((*track)[i - 1], there);
+    }
+    piece->AddPointWithVector((*track)[i], vector);
+    if (std::fabs(side) > kLeast) former = side, formerAt = i;
+  }
+  pieces.push_back(std::move(piece));
+  // A closed line starts somewhere between two cuts.
+  if (pieces.size() > 2 && std::equal((*track)[0], (*track)[0] + 2, Last(*track))) {
+    pieces.back()->AddSet(*pieces.front(), 1);
+    pieces.front() = std::move(pieces.back());
+    pieces.pop_back();
+  }
+  return pieces;
+}
+
+VekReflectLine::VekReflectLine(std::shared_ptr<const VekReflectPlane> plane, VekReflectTrack track)
+    : plane_(std::move(plane)), track_(std::move(track)) {
+  constexpr double kDefinite = 0.01;
+  double most = 0;
+  for (int i = 0; i < track_->GetNumberOfPoints(); ++i) {
+    double vector[2];
+    track_->GetVector(i, vector);
+    const double side = plane_->GetSide((*track_)[i], vector);
+    if (std::fabs(side) > std::fabs(most)) most = side;
+    if (orientation_ == 0) orientation_ = VekReflectSideSign(*plane_->equation, (*track_)[i], vector);
+  }
+  if (std::fabs(most) > kDefinite) sign_ = most > 0 ? VekReflectCurveSignPositive : VekReflectCurveSignNegative;
+}
+
+// Whether the line is one of the parameter plane.
+bool VekReflectLine::IsStraight() const {
+  const int n = track_->GetNumberOfPoints();
+  const double *a = (*track_)[0], *b = Last(*track_), length = plane_->GetLength(a, b);
+  if (length <= plane_->resolution) return false;
+  const auto isOnLine = [&](const double* x) {
+    double d[2], chord[2];
+    for (int k = 0; k < 2; ++k) d[k] = (x[k] - a[k]) * plane_->speed[k], chord[k] = (b[k] - a[k]) * plane_->speed[k];
+    return std::fabs(d[0] * chord[1] - d[1] * chord[0]) / length <= kStraightTolerance * plane_->resolution;
+  };
+  constexpr int kLeastSamples = 16;
+  const int parts = 1 + kLeastSamples / n;
+  for (int i = 0; i + 1 < n; ++i) {
+    if (!isOnLine((*track_)[i + 1])) return false;
+    for (int k = 1; k < parts; ++k) {
+      double x[2];
+      const double share = k / static_cast<double>(parts);
+      for (int c = 0; c < 2; ++c) x[c] = std::lerp((*track_)[i][c], (*track_)[i + 1][c], share);
+      constexpr double kSameAngle = 1e-7;  // ridges can't be solved for
+      if (plane_->GetAngleError(x) <= kSameAngle) continue;
+      if (!plane_->SolveBetween((*track_)[i], (*track_)[i + 1], share, x) || !isOnLine(x)) return false;
+    }
+  }
+  return true;
+}
+
+bool VekReflectLine::Interpolate() {
+  VekMathIntervalND part = plane_->GetSmoothPart((*track_)[track_->GetNumberOfPoints() / 2]);
+  for (int i = 0; i < track_->GetNumberOfPoints(); ++i)
+    if (!part.ContainsPoint((*track_)[i])) part = plane_->domain;  // it was joined
+  // First as few arcs as possible; where that is not good enough, one between any two places of the track.
+  for (const bool isSparse : {true, false}) {
+    VekReflectCurveInterpol interpol(*plane_, part, kArcTolerance * plane_->resolution);
+    interpol.SetInternalMinLength(plane_->resolution);
+    constexpr int kInsertions = 16, kRemovals = 3;
+    interpol.SetMaxDepth(kInsertions, kRemovals, 0, 0, -1);
+    interpol.SetSkipAll(isSparse), interpol.SetPointsRemoval(isSparse);
+    if (interpol.Run(*track_, params_, points_, first_, second_) != 0) continue;
+    if (std::sqrt(interpol.GetMaxError()) <= plane_->resolution) break;
+  }
+  return params_.GetNumberOfPoints() >= 2;
+}
+
+VekPCurve* VekReflectLine::CreatePCurve() {
+  VekSurface* const surface = plane_->surface;
+  isStraight_ = isStraight_ || (params_.GetNumberOfPoints() == 0 && IsStraight());
+  if (isStraight_) {
+    const double *a = (*track_)[0], *b = Last(*track_);
+    return plane_->factory->CreatePLine(surface->CreateParam(a[0], a[1]), surface->CreateParam(b[0], b[1]), surface);
+  }
+  if (params_.GetNumberOfPoints() == 0 && !Interpolate()) return nullptr;
+  return plane_->factory->CreatePSpline(params_, points_, first_, second_, 0, 1, surface);
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <array>
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "VekReflectPlane.h"
+#include "pelmora/characteristic/VekReflectCurve.h"
+
+class VekPCurve;
+
+// Follows the lines through all places, each line once, as far as it is smooth.
+std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
+                                                  const std::vector<std::array<double, 2>>& places,
+                                                  const std::function<void()>& checkInterrupt);
+
+// Where the normal points along the light, or against it, the equation has no slope: lines are found only where they
+// run along an iso line from border to border, as on surfaces that were turned or extruded.
+std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane);
+
+// Joins tracks that go on in each other without a corner. With `keepIsoLines` those along an iso line stay alone.
+void VekJoinReflectTracks(const VekReflectPlane& plane, std::vector<VekReflectTrack>& tracks, bool keepIsoLines);
+
+// The pieces along which the light stays on one side.
+std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const VekReflectTrack& track);
+
+// One result.
+class VekReflectLine {
+ public:
+  VekReflectLine(std::shared_ptr<const VekReflectPlane> plane, VekReflectTrack track);
+
+  VekPCurve* CreatePCurve();  // a new one at each call; null when none could be made
+  VekReflectCurveSign GetSign() const { return sign_; }
+  int GetOrientation() const { return orientation_; }
+
+ private:
+  bool IsStraight() const;
+  bool Interpolate();
+
+  const std::shared_ptr<const VekReflectPlane> plane_;
+  const VekReflectTrack track_;
+  VekReflectCurveSign sign_ = VekReflectCurveSignNone;
+  int orientation_ = 0;
+  bool isStraight_ = false;
+  VekMathSetOfPointsND params_{1}, points_{2}, first_{2}, second_{2};  // once they are needed
+};

@@ -1,0 +1,265 @@
+#include "VekReflectPlane.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekMathConstants.h"
+#include "VekMathFunctionXY.h"
+#include "VekOffsetSurface.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "VekToleranceOf.h"
+#include "pelmora/characteristic/VekFunctionConicalReflectCurve.h"
+#include "pelmora/characteristic/VekFunctionReflectCurve.h"
+#include "pelmora/framework/VekDistortionUtility.h"
+#include "pelmora/framework/VekPointedSurface.h"
+
+VekReflectPlane::VekReflectPlane(VekGeoFactory* holder, VekSoftwareConfiguration* config, VekSurface* sur,
+                                 const VekSurLimits& limits, const VekReflectLight& from, bool isOpposite)
+    : factory(holder),
+      configuration(config),
+      surface(sur),
+      light(from),
+      shape(sur),
+      tolerance(VekToleranceOf(holder)),
+      resolution(tolerance.Resolution()) {
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  for (int k = 0; k < 2; ++k) domain.SetMin(k, low[k]), domain.SetMax(k, high[k]);
+  VekSurParam middle;
+  middle.SetParam(0.5, 0.5, limits);
+  double factors[2] = {1, 1};
+  VekDistortionUtility::ComputeParameterDistortionOnSurface(
+      surface, middle, 1e-3 * std::min(high[0] - low[0], high[1] - low[1]), factors, limits);
+  for (int k = 0; k < 2; ++k) speed[k] = factors[k] > 0 ? factors[k] : 1;
+  FindPoles(limits);
+  FindCreases();
+  FindShape();
+  const VekMathFunctionXY* xyz[3];
+  (light.eye ? surface : shape)->GetEquation(xyz[0], xyz[1], xyz[2]);
+  const double bounds[4] = {domain.GetMin(0), domain.GetMax(0), domain.GetMin(1), domain.GetMax(1)};
+  double where[3];
+  if (light.eye) {
+    light.eye->GetCoord(where);
+    equation = std::make_unique<VekFunctionConicalReflectCurve>(config, xyz, where, light.angle, bounds, tolerance);
+  } else {
+    light.direction.GetCoord(where);
+    const double angle = isOpposite ? VekPI - light.angle : light.angle;
+    equation = std::make_unique<VekFunctionReflectCurve>(config, xyz, where, angle, bounds, tolerance);
+  }
+}
+
+VekReflectPlane::~VekReflectPlane() = default;
+
+void VekReflectPlane::FindShape() {
+  const bool isSilhouette = std::fabs(std::cos(light.angle)) <= tolerance.RelativeEpsilon();
+  while (shape->IsATypeOf(VekOffsetSurface::kType)) {
+    const auto* const last = static_cast<const VekOffsetSurface*>(shape);
+    const VekSurface* const reference = last->GetReferenceSurface();
+    constexpr int kSteps = 16;
+    bool isTurned = false;
+    for (int i = 0; i <= kSteps; ++i)
+      for (int j = 0; j <= kSteps; ++j) {
+        const double u = std::lerp(domain.GetMin(0), domain.GetMax(0), i / double{kSteps});
+        const double v = std::lerp(domain.GetMin(1), domain.GetMax(1), j / double{kSteps});
+        const VekSurParam on = shape->CreateParam(u, v), at = reference->CreateParam(u, v);
+        VekMathVector normal, own;
+        if (!reference->EvalNormal(at, normal) || !shape->EvalNormal(on, own)) return;
+        const VekMathVector miss = shape->EvalPoint(on) - reference->EvalPoint(at) - normal * last->GetOffset();
+        if (miss.Norm() > tolerance.Epsg()) return;
+        isTurned = isTurned || own * normal < 0;
+      }
+    if (isTurned && !isSilhouette && light.eye) return;
+    isFolded = !isSilhouette && !light.eye;  // a fold may be small
+    shape = reference, offset += last->GetOffset();
+  }
+}
+
+void VekReflectPlane::FindPoles(const VekSurLimits& limits) {
+  VekSurLimits inner = limits;
+  VekSurParam places[2];
+  VekBoolean hasNormal[2];
+  double normals[6];
+  int count = 0;
+  short kinds[2];
+  if (!VekIsPointedSurface(configuration.Get(), surface, inner, resolution, places, hasNormal, normals, count, kinds))
+    return;
+  double low[2], high[2];
+  inner.GetExtremities(low[0], low[1], high[0], high[1]);
+  for (int k = 0; k < 2; ++k) {
+    isPole[k][0] = low[k] > domain.GetMin(k), isPole[k][1] = high[k] < domain.GetMax(k);
+    domain.SetMin(k, low[k]), domain.SetMax(k, high[k]);
+  }
+}
+
+void VekReflectPlane::FindCreases() {
+  constexpr double kLeastJump = 1e-3;
+  constexpr int kSamples = 9;
+  std::vector<double> lines[2];
+  const std::span<const double> inner = surface->GetInnerLines(2);
+  lines[0].assign(inner.begin(), inner.end());
+  int n[2];
+  surface->GetNumberOfPatches(n[0], n[1]);
+  for (int k = 0; k < 2 && surface->GetContinuityAcrossPatches() < 2; ++k)
+    for (int i = 2; i <= n[k]; ++i) {
+      VekSurLimits patch;
+      k ? surface->GetPatchLimits(1, i, patch) : surface->GetPatchLimits(i, 1, patch);
+      if (!patch.IsEmpty()) lines[k].push_back(k ? patch.GetLow().GetParamV() : patch.GetLow().GetParamU());
+    }
+  for (int k = 0; k < 2; ++k)
+    for (const double value : lines[k]) {
+      const double beside = 1e-7 * domain.GetInterval(k).Length();
+      if (value <= domain.GetMin(k) + beside || value >= domain.GetMax(k) - beside) continue;
+      for (int i = 0; i <= kSamples; ++i) {
+        VekMathVector slopes[2], bends[2][3];
+        for (const int side : {0, 1}) {
+          double x[2];
+          x[k] = side ? value + beside : value - beside;
+          x[1 - k] = std::lerp(domain.GetMin(1 - k), domain.GetMax(1 - k), i / double{kSamples});
+          VekMathVector both[2];
+          const VekSurParam at = surface->CreateParam(x[0], x[1]);
+          surface->EvalFirstDeriv(at, both[0], both[1]);
+          surface->EvalSecondDeriv(at, bends[side][0], bends[side][1], bends[side][2]);
+          slopes[side] = both[k];
+        }
+        const VekMathVector &before = bends[0][2 * k], &after = bends[1][2 * k];
+        if ((slopes[1] - slopes[0]).Norm() <= kLeastJump * slopes[0].Norm() &&
+            (after - before).Norm() <= kLeastJump * (before.Norm() + after.Norm()))
+          continue;
+        creases.push_back({k, value});
+        break;
+      }
+    }
+}
+
+VekMathPoint VekReflectPlane::EvalPoint(const double* x) const {
+  return surface->EvalPoint(surface->CreateParam(x[0], x[1]));
+}
+
+VekMathVector VekReflectPlane::GetLight(const VekMathPoint& point) const {
+  return light.eye ? *light.eye - point : light.direction;
+}
+
+double VekReflectPlane::GetSide(const double* x, const double* tangent) const {
+  const VekSurParam at = surface->CreateParam(x[0], x[1]);
+  VekMathVector su, sv, normal;
+  surface->EvalFirstDeriv(at, su, sv);
+  if (!surface->EvalNormal(at, normal)) return 0;
+  const VekMathVector along = su * tangent[0] + sv * tangent[1], towards = GetLight(surface->EvalPoint(at));
+  const double size = along.Norm() * towards.Norm();
+  return size > 0 ? (along ^ normal) * towards / size : 0;
+}
+
+double VekReflectPlane::GetAngleError(const double* x) const {
+  const VekSurParam at = surface->CreateParam(x[0], x[1]);
+  VekMathVector normal;
+  if (!surface->EvalNormal(at, normal)) return HUGE_VAL;
+  const VekMathVector towards = GetLight(surface->EvalPoint(at));
+  return std::fabs(std::atan2((normal ^ towards).Norm(), normal * towards) - std::acos(std::cos(light.angle)));
+}
+
+double VekReflectPlane::GetLength(const double* a, const double* b) const {
+  return std::hypot((b[0] - a[0]) * speed[0], (b[1] - a[1]) * speed[1]);
+}
+
+VekMathIntervalND VekReflectPlane::GetSmoothPart(const double* x) const {
+  VekMathIntervalND part = domain;
+  for (const Crease& crease : creases)
+    if (x[crease.k] >= crease.value)
+      part.SetMin(crease.k, std::max(part.GetMin(crease.k), crease.value));
+    else  // the last value below it
+      part.SetMax(crease.k, std::min(part.GetMax(crease.k), std::nextafter(crease.value, -1e300)));
+  return part;
+}
+
+bool VekReflectPlane::SolveBetween(const double* a, const double* b, double share, double* x) const {
+  return equation->ComputeMiddlePoint(a, b, x, nullptr, domain, 1 - share) == 0;
+}
+
+bool VekReflectPlane::GetTangent(const double* x, const double* a, const double* b, double* tangent) const {
+  if (equation->EvalTangent(x, tangent) != VekMathOK) return false;
+  double along = 0;
+  for (int k = 0; k < 2; ++k) along += tangent[k] * (b[k] - a[k]) * speed[k] * speed[k];
+  for (int k = 0; k < 2 && along < 0; ++k) tangent[k] = -tangent[k];
+  return true;
+}
+
+bool VekReflectPlane::IsOnTrack(const VekMathSetOfPointsNDWithVectors& track, const double* x) const {
+  for (int i = 0; i + 1 < track.GetNumberOfPoints(); ++i) {
+    const double *a = track[i], *b = track[i + 1];
+    double along = 0, square = 0, offset = 0, y[2], normal[2];
+    for (int k = 0; k < 2; ++k) {
+      const double chord = (b[k] - a[k]) * speed[k];
+      along += chord * (x[k] - a[k]) * speed[k], square += chord * chord;
+    }
+    const double ratio = square > 0 ? std::clamp(along / square, 0., 1.) : 0;
+    for (int k = 0; k < 2; ++k) {
+      y[k] = std::lerp(a[k], b[k], ratio);
+      normal[k] = (b[k] - a[k]) * speed[k] * speed[k];
+      offset -= normal[k] * x[k];
+    }
+    const double away = GetLength(x, y);
+    if (away <= resolution) return true;
+    // A quarter of the chord is far beyond what the march allows between its points.
+    if (away * away > 0.0625 * square || ratio <= 0 || ratio >= 1) continue;
+    if (equation->SolveOnHyperPlane(domain, normal, offset, y) == VekMathOK && GetLength(x, y) <= resolution)
+      return true;
+  }
+  return false;
+}
+
+std::vector<VekReflectTrack> VekReflectPlane::CutAtFolds(VekReflectTrack whole) const {
+  std::vector<VekReflectTrack> pieces;
+  if (!isFolded) {
+    pieces.push_back(std::move(whole));
+    return pieces;
+  }
+  constexpr int kHalvings = 50, kParts = 8;
+  const auto isLit = [&](const double* x) { return GetAngleError(x) < 1e-3; };
+  VekReflectTrack piece;
+  double former[2];
+  const auto take = [&](const double* x, const double* vector, bool isNode) {
+    const bool isOn = isLit(x);
+    if (piece && isOn) {
+      if (isNode) piece->AddPointWithVector(x, vector);
+    } else if (isOn || piece) {  // it changed since the former place
+      double low = 0, high = 1, end[2], tangent[2];
+      std::copy_n(isOn ? x : former, 2, end);
+      for (int step = 0; step < kHalvings && former[0] != HUGE_VAL; ++step) {
+        const double middle = 0.5 * (low + high);
+        double y[2];
+        if (!SolveBetween(former, x, middle, y)) break;
+        const bool isThere = isLit(y);
+        if (isThere) std::copy_n(y, 2, end);
+        (isThere == isOn ? high : low) = middle;
+      }
+      if (isOn) piece = std::make_unique<VekMathSetOfPointsNDWithVectors>(2);
+      if (former[0] != HUGE_VAL && GetTangent(end, former, x, tangent)) piece->AddPointWithVector(end, tangent);
+      if (isOn && isNode && (former[0] == HUGE_VAL || GetLength(end, x) > 0)) piece->AddPointWithVector(x, vector);
+      if (!isOn) pieces.push_back(std::move(piece));
+    }
+    std::copy_n(x, 2, former);
+  };
+  former[0] = HUGE_VAL;
+  for (int i = 0; i < whole->GetNumberOfPoints(); ++i) {
+    double vector[2], x[2];
+    for (int part = 1; part < kParts && i > 0; ++part)
+      if (SolveBetween((*whole)[i - 1], (*whole)[i], part / double{kParts}, x)) take(x, nullptr, false);
+    whole->GetVector(i, vector);
+    take((*whole)[i], vector, true);
+  }
+  if (piece) pieces.push_back(std::move(piece));
+  std::erase_if(pieces, [](const VekReflectTrack& one) { return one->GetNumberOfPoints() < 2; });
+  return pieces;
+}
+
+bool VekReflectPlane::IsAlongBorder(const VekMathSetOfPointsNDWithVectors& track) const {
+  for (int k = 0; k < 2; ++k)
+    for (const double border : {domain.GetMin(k), domain.GetMax(k)}) {
+      bool isAlong = true;
+      for (int i = 0; i < track.GetNumberOfPoints() && isAlong; ++i)
+        isAlong = std::fabs(track[i][k] - border) * speed[k] <= resolution;
+      if (isAlong) return true;
+    }
+  return false;
+}

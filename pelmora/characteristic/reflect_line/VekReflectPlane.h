@@ -1,0 +1,76 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "VekMathIntervalND.h"
+#include "VekMathPoint.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekMathVector.h"
+#include "VekSurLimits.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekGeoFactory;
+class VekMathImplicitSystem;
+class VekSurface;
+class VekTolerance;
+
+struct VekReflectLight {
+  std::optional<VekMathPoint> eye;  // else parallel light along the unit direction
+  VekMathVector direction;
+  double angle;
+};
+
+// Places (u, v) along a line, with the tangents there.
+using VekReflectTrack = std::unique_ptr<VekMathSetOfPointsNDWithVectors>;
+
+// The parameter plane of a surface, in which the places with the asked angle form lines. The plane of a folded offset
+// has those of the parts with the normals of its shape; the opposite one has the others.
+class VekReflectPlane {
+ public:
+  VekReflectPlane(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
+                  const VekSurLimits& limits, const VekReflectLight& light, bool isOpposite = false);
+  ~VekReflectPlane();
+
+  VekMathPoint EvalPoint(const double* x) const;
+  VekMathVector GetLight(const VekMathPoint& point) const;  // towards the eye, or the direction
+  // The sine with which the light leaves the plane of the normal and the line's tangent.
+  double GetSide(const double* x, const double* tangent) const;
+  double GetAngleError(const double* x) const;               // radians
+  double GetLength(const double* a, const double* b) const;  // in space, by the speeds of the parameters
+  bool IsOnTrack(const VekMathSetOfPointsNDWithVectors& track, const double* x) const;
+  // The part of the domain around a place that no crease divides. A crease belongs to what begins there.
+  VekMathIntervalND GetSmoothPart(const double* x) const;
+  bool SolveBetween(const double* a, const double* b, double share, double* x) const;
+  // The unit tangent of the line at a place, in the sense from a to b.
+  bool GetTangent(const double* x, const double* a, const double* b, double* tangent) const;
+  // The pieces of a line on which the surface has the asked angle indeed: a fold turns its normal.
+  std::vector<VekReflectTrack> CutAtFolds(VekReflectTrack track) const;
+  bool IsAlongBorder(const VekMathSetOfPointsNDWithVectors& track) const;
+
+  VekGeoFactory* const factory;
+  const VekConfigurationRef configuration;
+  VekSurface* const surface;
+  const VekReflectLight light;
+  // What the surface offsets, if it has the same normals there: it is simpler. Else the surface itself, and 0.
+  const VekSurface* shape;
+  double offset = 0;
+  bool isFolded = false;  // the surface has the opposite normals in places
+  const VekTolerance& tolerance;
+  const double resolution;
+  VekMathIntervalND domain{2};  // it ends a little before poles
+  bool isPole[2][2] = {};       // of each unknown, the low and the high border
+  double speed[2];              // length in space of one unit of each unknown
+  struct Crease {               // where second derivatives jump, and lines turn
+    int k;
+    double value;
+  };
+  std::vector<Crease> creases;
+  std::unique_ptr<VekMathImplicitSystem> equation;
+
+ private:
+  void FindPoles(const VekSurLimits& limits);
+  void FindCreases();
+  void FindShape();
+};

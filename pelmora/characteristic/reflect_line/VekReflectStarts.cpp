@@ -1,0 +1,265 @@
+#include "VekReflectStarts.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekMathImplicitSystem.h"
+#include "VekMathInterval.h"
+#include "VekSurface.h"
+
+namespace {
+
+constexpr long kMaxVisits = 400000;
+constexpr double kMargin = 1e-4;   // of a patch: lines along its borders shall cross its pieces
+constexpr double kTiny = 0.5;      // resolutions: no line is that short
+constexpr double kNull = 1e-11;    // radians
+constexpr double kHalf = 0.48713;  // off the middle, where symmetrical shapes have their lines
+
+using Interval = VekMathInterval;
+
+double Square(double x) { return x * x; }
+Interval Square(const Interval& x) { return square(x); }
+double Root(double x) { return std::sqrt(x); }
+Interval Root(const Interval& x) { return sqrt(x); }
+double Inverse(double x) { return x != 0 ? 1 / x : 0; }
+Interval Inverse(const Interval& x) { return reciprocal(x); }
+
+template <class T>
+struct Vector {
+  T x, y, z;
+  T operator*(const Vector& b) const { return x * b.x + y * b.y + z * b.z; }
+  Vector operator^(const Vector& b) const { return {y * b.z - z * b.y, z * b.x - x * b.z, x * b.y - y * b.x}; }
+  Vector operator+(const Vector& b) const { return {x + b.x, y + b.y, z + b.z}; }
+  Vector operator*(double f) const { return {f * x, f * y, f * z}; }
+  T Norm() const { return Root(Square(x) + Square(y) + Square(z)); }
+};
+
+// n * L - cos(angle) |n| |L| with n = Su x Sv and the light L, and its slopes.
+template <class T>
+struct Equation {
+  T f, slopes[2];
+  T size;  // |n| |L|
+
+  Equation(const VekReflectPlane& plane, double cosine, const T* jet, bool withSlopes) {
+    const VekReflectLight& light = plane.light;
+    const double offset = light.eye ? plane.offset : 0;
+    const auto get = [&](int i) { return Vector<T>{jet[3 * i], jet[3 * i + 1], jet[3 * i + 2]}; };
+    const Vector<T> s[2] = {get(1), get(2)}, n = s[0] ^ s[1];
+    const auto fix = [](double value) {
+      if constexpr (std::is_same_v<T, double>)
+        return value;
+      else
+        return T(value, value);
+    };
+    Vector<T> towards;
+    if (light.eye)
+      towards = {(*light.eye)[0] - jet[0], (*light.eye)[1] - jet[1], (*light.eye)[2] - jet[2]};
+    else
+      towards = {fix(light.direction[0]), fix(light.direction[1]), fix(light.direction[2])};
+    const T area = n.Norm();
+    // Of an offset, the light comes from its own place.
+    const T shift = offset != 0 ? offset * Inverse(area) : fix(0);
+    const Vector<T> own = {towards.x - shift * n.x, towards.y - shift * n.y, towards.z - shift * n.z};
+    const T distance = light.eye ? own.Norm() : fix(1);
+    size = area * distance;
+    f = n * towards;
+    if (cosine != 0) f = f - cosine * size;
+    if (offset != 0) f = f - offset * area;
+    if (!withSlopes) return;
+    const Vector<T> uu = get(3) * 2, uv = get(4), vv = get(5) * 2;
+    const Vector<T> turns[2] = {(uu ^ s[1]) + (s[0] ^ uv), (uv ^ s[1]) + (s[0] ^ vv)};
+    for (int k = 0; k < 2; ++k) {
+      slopes[k] = turns[k] * towards;  // the normal is orthogonal to the surface's own motion
+      if (cosine == 0 && offset == 0) continue;
+      const T growth = (n * turns[k]) * Inverse(area);
+      if (offset != 0) slopes[k] = slopes[k] - offset * growth;
+      if (cosine == 0) continue;
+      slopes[k] = slopes[k] - cosine * (growth * distance);
+      if (!light.eye) continue;
+      T motion = area * (towards * s[k]);
+      if (offset != 0) motion = motion + offset * (towards * turns[k] - (towards * n) * growth * Inverse(area));
+      slopes[k] = slopes[k] + cosine * (motion * Inverse(distance));
+    }
+  }
+};
+
+int SignOf(const Interval& x) { return x.GetMin() > 0 ? 1 : x.GetMax() < 0 ? -1 : 0; }
+
+}  // namespace
+
+struct VekReflectStarts::Bounds {
+  Interval f, slopes[2];
+  double sizes[2];  // of the piece, in space
+};
+
+VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite,
+                                   const std::function<void()>& checkInterrupt)
+    : isRidge(1 - std::fabs(std::cos(plane.light.angle)) <= 1e-12),
+      plane_(plane),
+      cosine_(std::fabs(std::cos(plane.light.angle)) < 1e-15 ? 0
+                                                             : (isOpposite ? -1 : 1) * std::cos(plane.light.angle)) {
+  const VekSurface& surface = *plane.shape;
+  int n[2];
+  surface.GetNumberOfPatches(n[0], n[1]);
+  const std::span<const double> inner = surface.GetInnerLines(2);
+  for (int i = 1; i <= n[0]; ++i)
+    for (int j = 1; j <= n[1]; ++j) {
+      VekSurLimits limits;
+      surface.GetPatchLimits(i, j, limits);
+      if (limits.IsEmpty()) continue;
+      Patch patch{i, j, {}, {}};
+      limits.GetExtremities(patch.low[0], patch.low[1], patch.high[0], patch.high[1]);
+      for (int k = 0; k < 2; ++k) {
+        patch.low[k] = std::max(patch.low[k], plane.domain.GetMin(k));
+        patch.high[k] = std::min(patch.high[k], plane.domain.GetMax(k));
+      }
+      if (patch.low[0] >= patch.high[0] || patch.low[1] >= patch.high[1]) continue;
+      for (const double line : inner) {
+        if (line <= patch.low[0] || line >= patch.high[0]) continue;
+        Patch before = patch;
+        before.high[0] = patch.low[0] = line;
+        patches_.push_back(before);
+      }
+      patches_.push_back(patch);
+    }
+  size_t whole = 0;
+  for (const Patch& patch : patches_) {
+    Cell cell{&patch, {patch.low[0], patch.low[1]}, {patch.high[0], patch.high[1]}};
+    if (IsNull(cell)) {
+      ++regions, ++whole;
+      continue;
+    }
+    for (int k = 0; k < 2; ++k) {
+      const double margin = kMargin * (patch.high[k] - patch.low[k]);
+      if (!plane.isPole[k][0] || patch.low[k] > plane.domain.GetMin(k)) cell.low[k] -= margin;
+      if (!plane.isPole[k][1] || patch.high[k] < plane.domain.GetMax(k)) cell.high[k] += margin;
+    }
+    waiting_.push_back(cell);
+  }
+  isRegion = whole > 0 && whole == patches_.size();
+  if (isRidge) return;
+  for (long visits = 1; !waiting_.empty(); ++visits) {
+    if (visits % 1024 == 0) checkInterrupt();
+    if (visits > kMaxVisits) {
+      isComplete = false;
+      break;
+    }
+    const Cell next = waiting_.back();
+    waiting_.pop_back();
+    Treat(next);
+  }
+}
+
+double VekReflectStarts::Eval(const Patch& patch, const double* x, double* size) const {
+  double jet[9];
+  plane_.shape->EvalJet(patch.i, patch.j, x[0], x[1], 1, jet);
+  const Equation<double> equation(plane_, cosine_, jet, false);
+  if (size) *size = equation.size;
+  return equation.f;
+}
+
+VekReflectStarts::Bounds VekReflectStarts::Enclose(const Cell& cell) const {
+  Interval jet[18];
+  plane_.shape->EvalJet(cell.patch->i, cell.patch->j, Interval(cell.low[0], cell.high[0]),
+                        Interval(cell.low[1], cell.high[1]), 2, jet);
+  const Equation<Interval> all(plane_, cosine_, jet, true);
+  double middle[2], centre[9];
+  for (int k = 0; k < 2; ++k) middle[k] = 0.5 * (cell.low[k] + cell.high[k]);
+  plane_.shape->EvalJet(cell.patch->i, cell.patch->j, middle[0], middle[1], 1, centre);
+  const Equation<double> there(plane_, cosine_, centre, false);
+  Bounds bounds{all.f, {all.slopes[0], all.slopes[1]}, {}};
+  constexpr double kNoise = 1e-14;
+  double reach = kNoise * all.size.GetMax();
+  for (int k = 0; k < 2; ++k) {
+    const double half = 0.5 * (cell.high[k] - cell.low[k]);
+    reach += half * std::max(std::fabs(all.slopes[k].GetMin()), std::fabs(all.slopes[k].GetMax()));
+    bounds.sizes[k] = 2 * half * Vector<double>{centre[3 * k + 3], centre[3 * k + 4], centre[3 * k + 5]}.Norm();
+  }
+  bounds.f = Interval(std::max(all.f.GetMin(), there.f - reach), std::min(all.f.GetMax(), there.f + reach));
+  return bounds;
+}
+
+// A formula that vanishes at scattered places vanishes everywhere.
+bool VekReflectStarts::IsNull(const Cell& cell) const {
+  constexpr double kPlaces[][2] = {{0.513, 0.471}, {0.137, 0.291}, {0.829, 0.173}, {0.231, 0.887},
+                                   {0.911, 0.743}, {0.377, 0.619}, {0.683, 0.397}, {0.061, 0.557}};
+  return std::all_of(std::begin(kPlaces), std::end(kPlaces), [&](const double* place) {
+    double x[2], size;
+    for (int k = 0; k < 2; ++k) x[k] = std::lerp(cell.low[k], cell.high[k], place[k]);
+    const double f = Eval(*cell.patch, x, &size);
+    return std::fabs(f) <= kNull * size;
+  });
+}
+
+void VekReflectStarts::Treat(const Cell& cell) {
+  const Bounds bounds = Enclose(cell);
+  if (SignOf(bounds.f) != 0) return;
+  if (std::max(bounds.sizes[0], bounds.sizes[1]) <= kTiny * plane_.resolution) return;
+  const int signs[2] = {SignOf(bounds.slopes[0]), SignOf(bounds.slopes[1])};
+  if (signs[0] != 0 && signs[1] != 0) {  // the line runs across the diagonal along which the equation grows
+    const double from[2] = {signs[0] > 0 ? cell.low[0] : cell.high[0], signs[1] > 0 ? cell.low[1] : cell.high[1]};
+    const double to[2] = {signs[0] > 0 ? cell.high[0] : cell.low[0], signs[1] > 0 ? cell.high[1] : cell.low[1]};
+    return AddPlace(cell, 0, from, to);
+  }
+  for (int k = 0; k < 2; ++k) {
+    if (signs[k] == 0) continue;
+    Cell borders[2] = {cell, cell};
+    borders[0].high[k] = cell.low[k], borders[1].low[k] = cell.high[k];
+    const int ends[2] = {SignOf(Enclose(borders[0]).f), SignOf(Enclose(borders[1]).f)};
+    if (ends[0] == 0 || ends[1] == 0) break;
+    if (ends[0] == ends[1]) return;
+    double from[2], to[2];
+    from[k] = cell.low[k], to[k] = cell.high[k];
+    from[1 - k] = to[1 - k] = 0.5 * (cell.low[1 - k] + cell.high[1 - k]);
+    return AddPlace(cell, k, from, to);
+  }
+  if (IsNull(cell)) {
+    ++regions;
+    return;
+  }
+  Halve(cell, bounds.sizes);
+}
+
+void VekReflectStarts::Halve(const Cell& cell, const double* sizes) {
+  const int k = sizes[0] >= sizes[1] ? 0 : 1;
+  Cell parts[2] = {cell, cell};
+  parts[0].high[k] = parts[1].low[k] = std::lerp(cell.low[k], cell.high[k], kHalf);
+  waiting_.push_back(parts[0]), waiting_.push_back(parts[1]);
+}
+
+bool VekReflectStarts::FindRoot(const Patch& patch, const double* a, const double* b, double* x) const {
+  const double start = Eval(patch, a), end = Eval(patch, b);
+  if (start * end > 0) return false;
+  double low = 0, high = 1;
+  for (int i = 0; i < 40; ++i) {
+    const double middle = 0.5 * (low + high);
+    for (int k = 0; k < 2; ++k) x[k] = std::lerp(a[k], b[k], middle);
+    const double f = Eval(patch, x);
+    (start == 0 || f * start <= 0 ? high : low) = middle;
+  }
+  return true;
+}
+
+// One place on the line that crosses a piece, inside the patch if it comes there.
+void VekReflectStarts::AddPlace(const Cell& cell, int steep, const double* from, const double* to) {
+  const Patch& patch = *cell.patch;
+  double x[2];
+  if (!FindRoot(patch, from, to, x)) return;
+  const auto isInside = [&](const double* y) {
+    return y[0] >= patch.low[0] && y[0] <= patch.high[0] && y[1] >= patch.low[1] && y[1] <= patch.high[1];
+  };
+  for (int i = 0; i < 10 && !isInside(x); ++i) {
+    double a[2], b[2], y[2];
+    a[steep] = cell.low[steep], b[steep] = cell.high[steep];
+    a[1 - steep] = b[1 - steep] = std::lerp(cell.low[1 - steep], cell.high[1 - steep], (i + 0.5) / 10);
+    if (FindRoot(patch, a, b, y) && isInside(y)) std::copy_n(y, 2, x);
+  }
+  double start[2], tangent[2], offset = 0;
+  for (int k = 0; k < 2; ++k) x[k] = start[k] = std::clamp(x[k], patch.low[k], patch.high[k]);
+  if (plane_.equation->EvalTangent(x, tangent) != VekMathOK) return;
+  for (int k = 0; k < 2; ++k) offset -= tangent[k] * x[k];
+  if (plane_.equation->SolveOnHyperPlane(plane_.domain, tangent, offset, x) != VekMathOK) return;
+  for (int k = 0; k < 2; ++k)
+    if (std::fabs(x[k] - start[k]) > 2 * (cell.high[k] - cell.low[k])) return;
+  places.push_back({x[0], x[1]});
+}

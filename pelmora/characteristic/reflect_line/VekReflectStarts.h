@@ -1,0 +1,46 @@
+#pragma once
+
+#include <array>
+#include <functional>
+#include <vector>
+
+#include "VekReflectPlane.h"
+
+// Finds places on every reflect line of a surface.
+//
+// The equation and its slopes are bounded over pieces of each patch. A piece where it cannot vanish is dropped; one
+// that a single line crosses from side to side gives a place on that line; everything else is halved, down to the
+// resolution. So lines are found that touch no border, however small their loops are.
+class VekReflectStarts {
+ public:
+  VekReflectStarts(const VekReflectPlane& plane, bool isOpposite, const std::function<void()>& checkInterrupt);
+
+  std::vector<std::array<double, 2>> places;
+  bool isComplete = true;  // false: the work allowed ended before
+  int regions = 0;         // patches, or parts of them, that have the angle everywhere
+  bool isRegion = false;   // the whole surface has it
+  bool isRidge;            // the light is asked along the normal: the equation has no slope, nothing was searched
+
+ private:
+  struct Patch {
+    int i, j;
+    double low[2], high[2];  // inside the domain
+  };
+  struct Cell {
+    const Patch* patch;
+    double low[2], high[2];
+  };
+  struct Bounds;
+  Bounds Enclose(const Cell& cell) const;
+  double Eval(const Patch& patch, const double* x, double* size = nullptr) const;
+  bool IsNull(const Cell& cell) const;
+  void Treat(const Cell& cell);
+  void Halve(const Cell& cell, const double* sizes);
+  bool FindRoot(const Patch& patch, const double* a, const double* b, double* x) const;
+  void AddPlace(const Cell& cell, int steep, const double* from, const double* to);
+
+  const VekReflectPlane& plane_;
+  const double cosine_;
+  std::vector<Patch> patches_;
+  std::vector<Cell> waiting_;
+};

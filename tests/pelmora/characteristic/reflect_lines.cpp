@@ -1,0 +1,302 @@
+// Reflect lines of random surfaces of all kinds against a dense map of the angle, and closed forms.
+// PELMORA_LONG_RUN=100 tries that many of each kind of surface; PELMORA_KIND picks kinds.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <cstdlib>
+#include <memory>
+
+#include "RandomSurfaces.h"
+#include "ReplayChecks.h"
+#include "RunLength.h"
+#include "SplineSurface.h"
+#include "TestModel.h"
+#include "VekCartesianPoint.h"
+#include "VekCone.h"
+#include "VekCylinder.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathDirection.h"
+#include "VekMathPlane.h"
+#include "VekNurbsSurface.h"
+#include "VekPCurve.h"
+#include "VekPlane.h"
+#include "VekSphere.h"
+#include "VekSurface.h"
+#include "VekTorus.h"
+#include "pelmora/characteristic/VekReflectCurve.h"
+#include "pelmora/factories/CharacteristicFactories.h"
+
+namespace {
+
+struct Tally {
+  int curves = 0, crossings = 0, missed = 0, wrong = 0;
+  double time = 0, slowest = 0;
+};
+
+struct Light {
+  VekCartesianPoint* eye;  // null: parallel light
+  VekMathDirection direction;
+  double angle;
+
+  std::unique_ptr<VekReflectCurve> Run(TestModel& model, VekSurface* surface) const {
+    return std::unique_ptr<VekReflectCurve>(
+        eye ? VekCreateReflectCurve(model.factory, model.newest, surface, eye, angle, VekSkillRunNow)
+            : VekCreateReflectCurve(model.factory, model.newest, surface, direction, angle, VekSkillRunNow));
+  }
+  // The angle between normal and light, less the one asked for; false without normal.
+  bool Eval(const VekSurface* surface, double u, double v, double& error) const {
+    const VekSurParam at = surface->CreateParam(u, v);
+    VekMathVector normal, light = direction;
+    if (!surface->EvalNormal(at, normal)) return false;
+    if (eye) light = eye->GetMathPoint() - surface->EvalPoint(at);
+    error = std::atan2((normal ^ light).Norm(), normal * light) - angle;
+    return true;
+  }
+};
+
+double DistanceTo(const VekPCurve* curve, const std::vector<VekMathPoint>& samples, const VekMathPoint& point) {
+  const int n = static_cast<int>(samples.size()) - 1;
+  const auto nearest = std::min_element(samples.begin(), samples.end(), [&](const auto& a, const auto& b) {
+    return a.SquareDistanceTo(point) < b.SquareDistanceTo(point);
+  });
+  const VekCrvLimits limits = curve->GetLimits();
+  const auto away = [&](double share) {
+    return curve->EvalPoint(curve->CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), share)))
+        .DistanceTo(point);
+  };
+  const auto refine = [&](int i) {
+    double low = std::max(i - 1, 0) / double(n), high = std::min(i + 1, n) / double(n);
+    for (int step = 0; step < 50; ++step) {
+      const double a = std::lerp(low, high, 0.4), b = std::lerp(low, high, 0.6);
+      if (away(a) < away(b))
+        high = b;
+      else
+        low = a;
+    }
+    return away(0.5 * (low + high));
+  };
+  const int i = static_cast<int>(nearest - samples.begin());
+  return i == 0 || i == n ? std::min(refine(0), refine(n)) : refine(i);  // it may be closed
+}
+
+void Compare(const std::string& kind, unsigned seed, Tally& tally) {
+  TestModel model;
+  RandomSurfaces surfaces(model.factory, seed);
+  VekSurface* const surface = surfaces.Make(kind);
+  Light light{nullptr, VekMathDirection(surfaces.Direction()), VekPIBY2};
+  if (seed % 3 == 1) light.angle = surfaces.Number(0.2, 2.9);
+  if (seed % 4 == 3) light.eye = model.factory->CreateCartesianPoint(surfaces.Point(3));
+  const auto tell = [&](const char* what, double u, double v, double by) {
+    if (std::getenv("PELMORA_TELL")) std::printf("%s %u: %s at %g, %g by %g\n", kind.c_str(), seed, what, u, v, by);
+  };
+  const auto start = std::chrono::steady_clock::now();
+  const std::unique_ptr<VekReflectCurve> op = light.Run(model, surface);
+  std::vector<VekPCurve*> curves;
+  while (op->NextCurve()) {
+    curves.push_back(op->GetPCurve());
+    if (curves.back()) continue;
+    curves.pop_back();
+    ++tally.wrong, tell("no curve", 0, 0, 0);
+  }
+  const double time = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+  tally.time += time, tally.slowest = std::max(tally.slowest, time);
+  if (time > 0.2) tell("slow", 0, 0, time);
+  tally.curves += static_cast<int>(curves.size());
+
+  const VekSurLimits limits = surface->GetLimits();
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  constexpr int kSamples = 400, kGrid = 60;
+  std::vector<std::vector<VekMathPoint>> samples;
+  for (const VekPCurve* curve : curves) {
+    const VekCrvLimits range = curve->GetLimits();
+    samples.emplace_back();
+    double worst = 0, at[2] = {};
+    for (int i = 0; i <= kSamples; ++i) {
+      const VekCrvParam w =
+          curve->CreateParam(std::lerp(range.GetLowParam(), range.GetHighParam(), i / double{kSamples}));
+      const VekMathPoint point = curve->EvalPoint(w);
+      samples.back().push_back(point);
+      VekSurParam on;
+      curve->GetSurParam(w, on);
+      const double x[2] = {on.GetParamU(), on.GetParamV()};
+      double error, beside, slope = 1e-4;
+      if (i % 10 != 5 || !light.Eval(surface, x[0], x[1], error)) continue;
+      for (int k = 0; k < 2; ++k) {  // the distance from the line, by the slope of the angle
+        double y[2] = {x[0], x[1]};
+        y[k] += 1e-6 * (high[k] - low[k]);
+        const double step = surface->EvalPoint(surface->CreateParam(y[0], y[1])).DistanceTo(point);
+        if (step > 0 && light.Eval(surface, y[0], y[1], beside))
+          slope = std::max(slope, std::fabs(beside - error) / step);
+      }
+      if (std::fabs(error) / slope > worst) worst = std::fabs(error) / slope, at[0] = x[0], at[1] = x[1];
+    }
+    if (worst > 2e-3) ++tally.wrong, tell("wrong", at[0], at[1], worst);
+  }
+
+  for (size_t i = 0; i < curves.size(); ++i)
+    for (size_t j = 0; j < curves.size(); ++j)
+      if (i != j && DistanceTo(curves[j], samples[j], samples[i][kSamples / 3]) < 1e-3)
+        ++tally.wrong, tell("twice", samples[i][0][0], samples[i][0][1], 0);
+
+  std::vector<double> errors((kGrid + 1) * (kGrid + 1), NAN);
+  const auto get = [&](int i, int k) {
+    return std::lerp(low[k], high[k], std::clamp((i + 0.013) / kGrid, 0.0005, 0.9995));
+  };
+  const auto error = [&](int i, int j) -> double& { return errors[static_cast<size_t>(i * (kGrid + 1) + j)]; };
+  for (int i = 0; i <= kGrid; ++i)
+    for (int j = 0; j <= kGrid; ++j) light.Eval(surface, get(i, 0), get(j, 1), error(i, j));
+  for (int i = 0; i <= kGrid; ++i)
+    for (int j = 0; j <= kGrid; ++j)
+      for (int k = 0; k < 2; ++k) {
+        const int i1 = i + (k == 0), j1 = j + (k == 1);
+        if (i1 > kGrid || j1 > kGrid || !(error(i, j) * error(i1, j1) < 0)) continue;
+        double a = 0, b = 1, u = 0, v = 0, e = 0;
+        for (int step = 0; step < 45; ++step) {
+          const double c = 0.5 * (a + b);
+          u = std::lerp(get(i, 0), get(i1, 0), c), v = std::lerp(get(j, 1), get(j1, 1), c);
+          if (!light.Eval(surface, u, v, e)) break;
+          (e * error(i, j) > 0 ? a : b) = c;
+        }
+        if (std::fabs(e) > 1e-7) continue;  // the normal jumps there
+        ++tally.crossings;
+        const VekMathPoint point = surface->EvalPoint(surface->CreateParam(u, v));
+        double distance = HUGE_VAL;
+        for (size_t c = 0; c < curves.size() && distance > 5e-3; ++c)
+          distance = std::min(distance, DistanceTo(curves[c], samples[c], point));
+        if (distance > 5e-3) ++tally.missed, tell("missed", u, v, distance);
+      }
+}
+
+TEST(ReflectLines, AreAllWhereTheAngleIsTheOneAskedFor) {
+  const int runs = RunLength(4);
+  for (const std::string& kind : RandomSurfaces::Kinds()) {
+    if (!IsWanted(kind)) continue;
+    Tally tally;
+    for (int seed = 1; seed <= runs; ++seed) {
+      SCOPED_TRACE(kind + " " + std::to_string(seed));
+      EXPECT_NO_THROW(Compare(kind, static_cast<unsigned>(seed), tally));
+    }
+    if (runs > 4)
+      std::printf("%-16s %5d curves, %6d crossings, %4d missed, %3d wrong, %7.2f ms each, slowest %7.1f\n",
+                  kind.c_str(), tally.curves, tally.crossings, tally.missed, tally.wrong, 1e3 * tally.time / runs,
+                  1e3 * tally.slowest);
+    EXPECT_EQ(tally.missed, 0) << kind;
+    EXPECT_EQ(tally.wrong, 0) << kind;
+  }
+}
+
+const VekMathAxis kAxis(VekMathPoint(10, 20, 30), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0),
+                        VekMathVector(0, 0, 1));
+const VekMathVector kUp(0, 0, 1);
+
+double GetLength(const VekPCurve* curve) {
+  constexpr int kSteps = 2000;
+  const VekCrvLimits limits = curve->GetLimits();
+  double length = 0;
+  VekMathPoint before = curve->EvalPoint(limits.GetLow());
+  for (int i = 1; i <= kSteps; ++i) {
+    const VekMathPoint next = curve->EvalPoint(
+        curve->CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), i / double{kSteps})));
+    length += next.DistanceTo(before), before = next;
+  }
+  return length;
+}
+
+TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
+  TestModel model;
+  VekGeoFactory* const f = model.factory;
+  VekSurface* const sphere = f->CreateSphere(kAxis, 10);
+  VekSurface* const cylinder = f->CreateCylinder(kAxis, 10, 0, 50, 0, Vek2PI);
+  VekSurface* const cone = f->CreateCone(kAxis, 10, VekPI / 3, 0, Vek2PI, 0, 20);
+  VekSurface* const torus = f->CreateTorus(kAxis, 40, 0, Vek2PI, 10, 0, Vek2PI);
+  VekSurface* const plane = f->CreatePlane(VekMathPlane(kAxis.GetOrigin(), kUp));
+  plane->SetLimits(VekSurLimits(plane->CreateParam(-100, -100), plane->CreateParam(100, 100), 1));
+  // Knots from 0 to 1 on a shape of model size.
+  const auto onSphere = [](double u, double v) {
+    const double a = 3 * u, b = 2.6 * v - 1.3;
+    return VekMathPoint(10 * std::cos(a) * std::cos(b), 10 * std::sin(a) * std::cos(b), 10 * std::sin(b));
+  };
+  VekSurface* const freeForm = MakeSplineSurface(f, onSphere, 1, 1);
+  const VekMathDirection ahead(VekMathVector(std::cos(1.5), std::sin(1.5), 0.2));
+  VekCartesianPoint* const above = f->CreateCartesianPoint(VekMathPoint(10, 20, 50));
+  VekCartesianPoint* const below = f->CreateCartesianPoint(VekMathPoint(10, 20, 10));
+  const VekMathDirection up(kUp), side(VekMathVector(1, 0.3, 0)), slanted(VekMathVector(1, 0.3, 0.5));
+  struct Case {
+    const char* name;
+    VekSurface* surface;
+    Light light;
+    double length;
+    int surfaces = 0;
+  };
+  const Case cases[] = {
+      {"silhouette of a sphere", sphere, {nullptr, slanted, VekPIBY2}, Vek2PI * 10},
+      {"circle on a sphere", sphere, {nullptr, slanted, 0.5}, Vek2PI * 10 * std::sin(0.5)},
+      {"circle on a free-form sphere", freeForm, {nullptr, ahead, 0.5}, Vek2PI * 10 * std::sin(0.5)},
+      {"silhouette of a cylinder", cylinder, {nullptr, slanted, VekPIBY2}, 100},
+      {"the whole cylinder", cylinder, {nullptr, up, VekPIBY2}, 0, 1},
+      {"top line of a cylinder", cylinder, {nullptr, side, 0}, 50},
+      {"silhouette of a cone", cone, {nullptr, side, VekPIBY2}, 40},
+      {"equators of a torus, the outer one on its seam", torus, {nullptr, up, VekPIBY2}, Vek2PI * (2 * 50 + 30)},
+      {"top of a torus", torus, {nullptr, up, 0}, Vek2PI * 40},
+      {"crossing silhouettes of a torus", torus, {nullptr, side, VekPIBY2}, 2 * Vek2PI * 10 + 2 * Vek2PI * 40},
+      {"the whole plane", plane, {nullptr, up, 0}, 0, 1},
+      {"circle below the eye", plane, {above, up, VekPI / 4}, Vek2PI * 20},
+      {"nothing above the eye", plane, {below, up, VekPI / 4}, 0},
+      {"sphere seen from a point", sphere, {above, up, VekPIBY2}, Vek2PI * 10 * std::sqrt(0.75)},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.name);
+    const std::unique_ptr<VekReflectCurve> op = c.light.Run(model, c.surface);
+    double length = 0;
+    while (op->NextCurve()) {
+      const VekPCurve* const curve = op->GetPCurve();
+      ASSERT_TRUE(curve);
+      length += GetLength(curve);
+    }
+    EXPECT_NEAR(length, c.length, 0.01);
+    EXPECT_EQ(op->NextSurface(), c.surfaces);
+  }
+}
+
+// The two silhouettes of a cylinder: the light passes them from opposite sides of the same tangent.
+TEST(ReflectLines, TellTheSideOfTheLight) {
+  TestModel model;
+  VekSurface* const cylinder = model.factory->CreateCylinder(kAxis, 10, 0, 50, 0, Vek2PI);
+  const VekMathDirection light(VekMathVector(0, 1, 0));
+  const std::unique_ptr<VekReflectCurve> op(
+      VekCreateReflectCurve(model.factory, model.newest, cylinder, light, VekPIBY2, VekSkillRunNow));
+  EXPECT_EQ(op->GetSignatureOn(), VekReflectCurveSignNone);
+  int count = 0;
+  for (; op->NextCurve(); ++count) {
+    const VekPCurve* const curve = op->GetPCurve();
+    const VekCrvParam start = curve->GetLimits().GetLow();
+    VekSurParam on;
+    VekMathVector normal;
+    curve->GetSurParam(start, on);
+    ASSERT_TRUE(cylinder->EvalNormal(on, normal));
+    const double side = (curve->EvalFirstDeriv(start) ^ normal) * light;
+    EXPECT_EQ(op->GetSignatureOn(), side > 0 ? VekReflectCurveSignPositive : VekReflectCurveSignNegative);
+    int ends[2];
+    op->GetEndPointIndexes(ends[0], ends[1]);
+    EXPECT_EQ(ends[0], 2 * count + 1);
+    EXPECT_EQ(ends[1], 2 * count + 2);
+  }
+  EXPECT_EQ(count, 2 + 1);  // one lies on the seam
+}
+
+TEST(ReflectLines, AreReplayed) {
+  for (const bool isSeen : {false, true})
+    CheckReplay("VekReflectCurveBase", [isSeen](bool other) {
+      TestModel model;
+      VekSurface* const torus = model.factory->CreateTorus(kAxis, 40, 0, Vek2PI, 10, 0, Vek2PI);
+      const Light light{isSeen ? model.factory->CreateCartesianPoint(VekMathPoint(200, 50, other ? 90 : 70)) : nullptr,
+                        VekMathDirection(VekMathVector(1, 0.3, other ? 2 : 1)), 1.2};
+      light.Run(model, torus);
+    });
+}
+
+}  // namespace
