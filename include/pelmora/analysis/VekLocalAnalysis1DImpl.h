@@ -19,6 +19,7 @@ class PELMORA_EXPORT VekLocalAnalysis1DImpl : public VekOzmOperator {
   };
 
   VekLocalAnalysis1DImpl(VekSoftwareConfiguration* configuration, const VekCurve* curve, const VekCrvParam& param);
+  ~VekLocalAnalysis1DImpl() override;
 
   // The values, among them this quantity.
   const Values& Get(Quantity quantity) {

@@ -33,6 +33,7 @@ class PELMORA_EXPORT VekLocalAnalysis2DImpl : public VekOzmOperator {
   };
 
   VekLocalAnalysis2DImpl(VekSoftwareConfiguration* configuration, const VekSurface* surface, const VekSurParam& param);
+  ~VekLocalAnalysis2DImpl() override;
 
   // The values, among them this quantity.
   const Values& Get(Quantity quantity) {

@@ -6,6 +6,7 @@
 #include "pelmora/framework/VekGeoOperator.h"
 
 class VekCurve;
+class VekGeoQBRScaleManager;
 class VekLaw;
 class VekMeasureTable;
 
@@ -33,7 +34,8 @@ class PELMORA_EXPORT VekCurveMeasure : public VekGeoOperator {
   VekCurveMeasure(VekSoftwareConfiguration* configuration, const VekCurve* curve, Kind kind);
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;
-  void ReadSettings(VekOzmStream& stream);  // the last part of what WriteInput writes
+  // The last part of what WriteInput writes, at the scale of the replay; null: as recorded.
+  void ReadSettings(VekOzmStream& stream, const VekGeoQBRScaleManager* scale);
 
   void SetMeasuredCurve(const VekCurve* curve);
   double GetResolution() const;  // of lengths or angles
@@ -47,7 +49,7 @@ class PELMORA_EXPORT VekCurveMeasure : public VekGeoOperator {
  private:
   struct Answers;
   Answers GetAnswers() const;
-  static Answers ReadAnswers(VekOzmStream& stream);
+  Answers ReadAnswers(VekOzmStream& stream) const;
   static void Tell(VekOzmOutput& out, const Answers& answers);
 
   VekConfigurationRef configuration_;

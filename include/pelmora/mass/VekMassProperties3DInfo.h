@@ -2,6 +2,7 @@
 
 #include "VekMathPoint.h"
 
+class VekGeoQBRScaleManager;
 class VekMassPropertiesGlobalContext;
 class VekMath3x3Matrix;
 class VekOzmOutput;
@@ -55,7 +56,8 @@ class PELMORA_EXPORT VekMassProperties3DInfo {
 
   // The two states of the moments are not written: a record read back has plain moments.
   void Write(VekOzmStream& stream) const;
-  static VekMassProperties3DInfo Read(VekOzmStream& stream);
+  // At the scale of the replay; null: as recorded.
+  static VekMassProperties3DInfo Read(VekOzmStream& stream, const VekGeoQBRScaleManager* scale = nullptr);
   void Dump(VekOzmOutput& out, const VekTolerance& tolerance, const VekString& title) const;
 
  private:

@@ -2,6 +2,7 @@
 
 #include "PelmoraExport.h"
 
+class VekGeoQBRScaleManager;
 class VekOzmOutput;
 class VekOzmStream;
 class VekString;
@@ -42,7 +43,8 @@ class PELMORA_EXPORT VekMassPropertiesGlobalContext {
   bool IsGlobalContextRespected(const double& volumeError, const double& areaError, const double* tolerance) const;
 
   void Write(VekOzmStream& stream) const;
-  static VekMassPropertiesGlobalContext Read(VekOzmStream& stream);
+  // At the scale of the replay; null: as recorded.
+  static VekMassPropertiesGlobalContext Read(VekOzmStream& stream, const VekGeoQBRScaleManager* scale = nullptr);
   void Dump(VekOzmOutput& out, const VekTolerance& tolerance, const VekString& title) const;
 
  private:

@@ -78,7 +78,7 @@ class PELMORA_EXPORT VekCurveToCanonic : public VekCanonicalProjectionCrvSur {
   int GetOrientationOfPResult() const;
   struct Summary;
   std::vector<Summary> Summarise();
-  static std::vector<Summary> ReadSummaries(VekOzmStream& stream);
+  std::vector<Summary> ReadSummaries(VekOzmStream& stream) const;
   static void Tell(VekOzmOutput& out, const std::vector<Summary>& results);
   bool IsNear(const VekCurve& result, VekOzmOutput& out) const;
   void MakeMember(VekCurve* member, bool isLine);

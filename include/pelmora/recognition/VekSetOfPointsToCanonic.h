@@ -52,7 +52,7 @@ class PELMORA_EXPORT VekSetOfPointsToCanonic : public VekOzmOperator {
  private:
   struct Summary;
   Summary Summarise() const;
-  static Summary Read(VekOzmStream& stream);
+  Summary Read(VekOzmStream& stream) const;
   static void Tell(VekOzmOutput& out, const Summary& result);
 
   double tolerance_;

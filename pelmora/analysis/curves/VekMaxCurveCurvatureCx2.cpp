@@ -17,13 +17,17 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekScaledInput.h"
 #include "VekSearchAttributes.h"
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeoUtility.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/mass/VekMathCurvatureFunctionX.h"
+
+using ScaleManager = VekGeoQBRScaleManager;
 
 VekMaxCurveCurvature::~VekMaxCurveCurvature() = default;
 
@@ -126,7 +130,7 @@ void VekMaxCurveCurvatureCx2::DumpOutput(VekOzmOutput& out) {
 
 void VekMaxCurveCurvatureCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   double recorded = 0;
-  stream.ReadDouble(recorded, "_MaxCurvature");
+  ScaleManager::ReadDouble(ScaleManager::GetScaleManager(this), stream, -1, recorded, "_MaxCurvature");
   out << "   MaxCurvatureRef:" << recorded << "\n";
 }
 
@@ -146,8 +150,9 @@ void VekMaxCurveCurvatureCx2::WriteInput(VekOzmStream& stream) {
 void VekMaxCurveCurvatureCx2::WriteOutput(VekOzmStream& stream) { stream.WriteDouble(maxCurvature_, "_MaxCurvature"); }
 
 uchar VekMaxCurveCurvatureCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  if (ScaleManager::GetScaleManager(this) && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
   double recorded = 0;
-  stream.ReadDouble(recorded, "_MaxCurvature");
+  ScaleManager::ReadDouble(ScaleManager::GetScaleManager(this), stream, -1, recorded, "_MaxCurvature");
   const VekTolerance& tolerance = curve_ ? curve_->GetToleranceObject() : VekGetDefaultTolerance();
   const double difference = std::fabs(maxCurvature_ - recorded);
   if (difference > (recorded * recorded + 1 / tolerance.Scale()) * (tolerance.Resolution() / tolerance.Scale())) {
@@ -161,22 +166,22 @@ uchar VekMaxCurveCurvatureCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekMaxCurveCurvatureCx2(VekOzmStream& stream, short, short) {
   uchar isOnSurface = 0;
   stream.ReadBoolean(isOnSurface, "OnSurface");
-  VekGeometry* geometry = nullptr;
-  stream.ReadGeometryZ9(&geometry, 1);
-  if (!geometry || !geometry->IsATypeOf(isOnSurface ? VekPCurve::kType : VekCurve::kType)) {
+  VekScaledInput input(stream, "", "VekMaxCurveCurvatureCx2");
+  if (!input.geometry || !input.geometry->IsATypeOf(isOnSurface ? VekPCurve::kType : VekCurve::kType)) {
     VekOzmnull();
     return nullptr;
   }
-  auto* curve = static_cast<VekCurve*>(geometry);
+  auto* curve = static_cast<VekCurve*>(input.geometry);
   short orientation = 0;
   VekCrvLimits limits;
   VekSoftwareConfiguration* configuration = nullptr;
   stream.ReadShort(orientation, "_iOrientation");
-  stream.ReadCrvLimits(limits, curve, "_iCrvLimits");
+  ScaleManager::ReadCrvLimits(input.scale.get(), stream, curve, limits, nullptr, "_iCrvLimits");
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  if (!isOnSurface) return VekCreateMaxCurveCurvature(curve->GetFactory(), configuration, curve, limits);
-  return VekCreateMaxCurveCurvature(curve->GetFactory(), configuration, static_cast<VekPCurve*>(curve), limits,
-                                    orientation);
+  return input.HandOver(std::unique_ptr<VekMaxCurveCurvature>(
+      isOnSurface ? VekCreateMaxCurveCurvature(input.factory, configuration, static_cast<VekPCurve*>(curve), limits,
+                                               orientation)
+                  : VekCreateMaxCurveCurvature(input.factory, configuration, curve, limits)));
 }
 static const VekReplayLoader loader("VekMaxCurveCurvatureCx2", &VekLoadVekMaxCurveCurvatureCx2);
 

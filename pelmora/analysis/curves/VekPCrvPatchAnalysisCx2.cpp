@@ -9,11 +9,15 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/AnalysisFactories.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
+
+using ScaleManager = VekGeoQBRScaleManager;
 
 VekPCrvPatchAnalysis::~VekPCrvPatchAnalysis() = default;
 
@@ -123,17 +127,19 @@ void VekPCrvPatchAnalysisCx2::WriteOutput(VekOzmStream& stream) {
 }
 
 std::vector<VekPCrvPatchAnalysisCx2::Patch> VekPCrvPatchAnalysisCx2::Read(VekOzmStream& stream) const {
+  ScaleManager* const scale = ScaleManager::GetScaleManager(this);
   std::vector<Patch> patches(stream.ReadCount());
   for (Patch& patch : patches) {
     patch.passages.resize(stream.ReadCount());
     stream.ReadLong(patch.iu);
     stream.ReadLong(patch.iv);
-    for (VekCrvLimits& passage : patch.passages) stream.ReadCrvLimits(passage, &pcurve_);
+    for (VekCrvLimits& passage : patch.passages) ScaleManager::ReadCrvLimits(scale, stream, &pcurve_, passage);
   }
   return patches;
 }
 
 uchar VekPCrvPatchAnalysisCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  if (ScaleManager::GetScaleManager(this) && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
   const std::vector<Patch> recorded = Read(stream);
   if (recorded.size() != patches_.size()) {
     out << "Different number of surface patches\n";
@@ -161,16 +167,16 @@ uchar VekPCrvPatchAnalysisCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPCrvPatchAnalysis(VekOzmStream& stream, short, short) {
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  VekGeometry* geometry = nullptr;
-  stream.ReadGeometryZ9(&geometry, 1);
-  if (!geometry || !geometry->IsATypeOf(VekPCurve::kType)) {
+  VekScaledInput input(stream, "", "VekPCrvPatchAnalysis");
+  if (!input.geometry || !input.geometry->IsATypeOf(VekPCurve::kType)) {
     VekOzmnull();
     return nullptr;
   }
-  const auto* pcurve = static_cast<const VekPCurve*>(geometry);
+  const auto* pcurve = static_cast<const VekPCurve*>(input.geometry);
   VekCrvLimits limits;
-  stream.ReadCrvLimits(limits, pcurve);
-  return VekCreatePCrvPatchAnalysis(configuration, *pcurve, limits);
+  ScaleManager::ReadCrvLimits(input.scale.get(), stream, pcurve, limits);
+  return input.HandOver(
+      std::unique_ptr<VekPCrvPatchAnalysis>(VekCreatePCrvPatchAnalysis(configuration, *pcurve, limits)));
 }
 static const VekReplayLoader loader("VekPCrvPatchAnalysis", &VekLoadVekPCrvPatchAnalysis);
 

@@ -11,11 +11,15 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekEdgeCurveSharpnessCut.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
+
+using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekEdgeCurveSharpnessCut::GetOperatorId() {
   static const VekString id("VekEdgeCurveSharpnessCut");
@@ -97,7 +101,9 @@ void VekEdgeCurveSharpnessCut::WriteOutput(VekOzmStream& stream) {
   for (const Extreme& extreme : {least_, largest_}) stream.WriteDouble(extreme.angle, "Angle");
 }
 
-uchar VekEdgeCurveSharpnessCut::ValidateOutput(VekOzmStream& stream, VekOzmOutput&, int) {
+uchar VekEdgeCurveSharpnessCut::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  ScaleManager* const scale = ScaleManager::GetScaleManager(this);
+  if (scale && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
   if (stream.ReadCount() != static_cast<int>(zones_.size())) return 0;
   for (const Zone& zone : zones_) {
     short sharpness = 0;
@@ -108,7 +114,7 @@ uchar VekEdgeCurveSharpnessCut::ValidateOutput(VekOzmStream& stream, VekOzmOutpu
   for (const Zone& zone : zones_)
     for (const VekPoint* point : {zone.start, zone.end}) {
       VekMathPoint recorded, place;
-      stream.ReadPoint(recorded, "Place");
+      ScaleManager::ReadPoint(scale, stream, recorded, "Place");
       point->GetCoord(place);
       if (!(place.SquareDistanceTo(recorded) < tolerance.SquareResolution())) return 0;
     }
@@ -123,8 +129,8 @@ uchar VekEdgeCurveSharpnessCut::ValidateOutput(VekOzmStream& stream, VekOzmOutpu
 VekEdgeCurveSharpnessCut* VekEdgeCurveSharpnessCut::Read(VekOzmStream& stream) {
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  VekGeometry* inputs[7] = {};
-  stream.ReadGeometryZ9(inputs, 7, "InputGeometry");
+  VekScaledInput input(stream, "InputGeometry", "VekEdgeCurveSharpnessCut", 7);
+  const std::vector<VekGeometry*>& inputs = input.all;
   constexpr unsigned kTypes[7] = {VekSurface::kType,  VekSurface::kType,          VekPCurve::kType,
                                   VekPCurve::kType,   VekPointOnEdgeCurve::kType, VekPointOnEdgeCurve::kType,
                                   VekEdgeCurve::kType};
@@ -135,14 +141,14 @@ VekEdgeCurveSharpnessCut* VekEdgeCurveSharpnessCut::Read(VekOzmStream& stream) {
     }
   short values[3];
   for (short& value : values) stream.ReadShort(value);
-  auto* cut = new VekEdgeCurveSharpnessCut(
-      inputs[6]->GetFactory(), configuration, static_cast<VekEdgeCurve*>(inputs[6]),
-      static_cast<VekPointOnEdgeCurve*>(inputs[4]), static_cast<VekPointOnEdgeCurve*>(inputs[5]), values[0],
-      static_cast<VekPCurve*>(inputs[2]), static_cast<VekSurface*>(inputs[0]), values[1],
-      static_cast<VekPCurve*>(inputs[3]), static_cast<VekSurface*>(inputs[1]), values[2]);
+  auto cut = std::make_unique<VekEdgeCurveSharpnessCut>(
+      input.factory, configuration, static_cast<VekEdgeCurve*>(inputs[6]), static_cast<VekPointOnEdgeCurve*>(inputs[4]),
+      static_cast<VekPointOnEdgeCurve*>(inputs[5]), values[0], static_cast<VekPCurve*>(inputs[2]),
+      static_cast<VekSurface*>(inputs[0]), values[1], static_cast<VekPCurve*>(inputs[3]),
+      static_cast<VekSurface*>(inputs[1]), values[2]);
   stream.ReadDouble(cut->threshold_);
   stream.ReadShort(cut->extremes_);
-  return cut;
+  return input.HandOver(std::move(cut));
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekEdgeCurveSharpnessCut(VekOzmStream& stream, short, short) {

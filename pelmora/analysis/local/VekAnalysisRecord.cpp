@@ -6,6 +6,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 
 void VekAnalysisRecord::Write(VekOzmStream& stream, const std::vector<VekAnalysisQuantity>& quantities,
                               unsigned requested) {
@@ -15,10 +16,13 @@ void VekAnalysisRecord::Write(VekOzmStream& stream, const std::vector<VekAnalysi
 }
 
 void VekAnalysisRecord::Read(VekOzmStream& stream, const std::vector<VekAnalysisQuantity>& quantities,
-                             unsigned requested) {
+                             unsigned requested, const VekGeoQBRScaleManager* scale) {
   for (const VekAnalysisQuantity& quantity : quantities)
     if (quantity.flag & requested)
-      for (const auto& part : quantity.parts) stream.ReadDouble(part.numbers, part.count, part.name);
+      for (const auto& part : quantity.parts) {
+        stream.ReadDouble(part.numbers, part.count, part.name);
+        for (int i = 0; scale && i < part.count; ++i) scale->ScaleDouble(part.numbers[i], quantity.exponent);
+      }
 }
 
 void VekAnalysisRecord::Tell(VekOzmOutput& out, const std::vector<VekAnalysisQuantity>& quantities, unsigned requested,

@@ -3,6 +3,7 @@
 #include <span>
 #include <vector>
 
+class VekGeoQBRScaleManager;
 class VekOzmOutput;
 class VekOzmStream;
 
@@ -17,13 +18,15 @@ struct VekAnalysisQuantity {
   unsigned flag;
   const char* difference;
   std::vector<Part> parts;
+  int exponent = 0;  // of the length in its unit: -1 for a curvature
 };
 
 // The functions look at the quantities whose flags are in `requested`.
 struct VekAnalysisRecord {
   static void Write(VekOzmStream& stream, const std::vector<VekAnalysisQuantity>& quantities, unsigned requested);
-  // Replaces the numbers by the recorded ones.
-  static void Read(VekOzmStream& stream, const std::vector<VekAnalysisQuantity>& quantities, unsigned requested);
+  // Replaces the numbers by the recorded ones, at the scale of the replay (null: as recorded).
+  static void Read(VekOzmStream& stream, const std::vector<VekAnalysisQuantity>& quantities, unsigned requested,
+                   const VekGeoQBRScaleManager* scale);
   static void Tell(VekOzmOutput& out, const std::vector<VekAnalysisQuantity>& quantities, unsigned requested,
                    const char* prefix);
   // Whether recorded and present numbers agree; tells each quantity that does not.

@@ -13,12 +13,16 @@
 #include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekLocalAnalysis2D.h"
 #include "pelmora/factories/AnalysisFactories.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
+
+using ScaleManager = VekGeoQBRScaleManager;
 
 static constexpr double kUnrest = 10;  // as many times faster than in the next arc does the curvature change
 
@@ -150,16 +154,15 @@ void VekCleanedLocalAnalysis2D::WriteInput(VekOzmStream& stream) {
 VekCleanedLocalAnalysis2D* VekCleanedLocalAnalysis2D::Read(VekOzmStream& stream) {
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  VekGeometry* surface = nullptr;
-  stream.ReadGeometryZ9(&surface, 1);
+  VekScaledInput input(stream, "", "VekCleanedLocalAnalysis2D");
   double maxDeformation;
-  stream.ReadDouble(maxDeformation);
-  if (!surface || !surface->IsATypeOf(VekSurface::kType)) {
+  ScaleManager::ReadDouble(input.scale.get(), stream, 1, maxDeformation);
+  if (!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType)) {
     VekOzmnull();
     return nullptr;
   }
-  return new VekCleanedLocalAnalysis2D(surface->GetFactory(), configuration, static_cast<VekSurface*>(surface),
-                                       maxDeformation);
+  return input.HandOver(std::make_unique<VekCleanedLocalAnalysis2D>(
+      input.factory, configuration, static_cast<VekSurface*>(input.geometry), maxDeformation));
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCleanedLocalAnalysis2D(VekOzmStream& stream, short, short) {
@@ -179,7 +182,8 @@ void VekCleanedLocalAnalysis2D::DumpOutput(VekOzmStream& stream, VekOzmOutput& o
   stream.ReadLong(removed, 4);
   Tell(out, removed);
 }
-uchar VekCleanedLocalAnalysis2D::ValidateOutput(VekOzmStream& stream, VekOzmOutput&, int) {
+uchar VekCleanedLocalAnalysis2D::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  if (ScaleManager::GetScaleManager(this) && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
   int removed[4];
   stream.ReadLong(removed, 4);
   return std::equal(removed, removed + 4, removed_);

@@ -11,11 +11,14 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekScaledInput.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 using Impl = VekLocalAnalysis1DImpl;
+using ScaleManager = VekGeoQBRScaleManager;
 
 Impl::VekLocalAnalysis1DImpl(VekSoftwareConfiguration* configuration, const VekCurve* curve, const VekCrvParam& param)
     : VekOzmOperator(curve ? curve->GetFactory() : nullptr),
@@ -63,12 +66,14 @@ int Impl::RunOperator() {
 }
 
 static std::vector<VekAnalysisQuantity> List(Impl::Values& v) {
-  return {{Impl::kCurvature, " Curvature is wrong.", {{"Curvature", &v.curvature, 1}}},
-          {Impl::kTorsion, " Torsion is wrong.", {{"Torsion", &v.torsion, 1}}},
+  return {{Impl::kCurvature, " Curvature is wrong.", {{"Curvature", &v.curvature, 1}}, -1},
+          {Impl::kTorsion, " Torsion is wrong.", {{"Torsion", &v.torsion, 1}}, -1},
           {Impl::kRegular, " Regularity is wrong.", {{"Regularity", &v.isRegular, 1}}},
           {Impl::kMainNormal, " Main Normal is wrong.", {{"MainNormal", v.mainNormal, 3}}},
           {Impl::kBiNormal, " BiNormal is wrong.", {{"BiNormal", v.biNormal, 3}}}};
 }
+
+Impl::~VekLocalAnalysis1DImpl() { ScaleManager::DeleteScaleManager(this); }
 
 const VekString* Impl::GetOperatorId() {
   static const VekString id("VekLocalAnalysis1DImpl");
@@ -97,7 +102,7 @@ void Impl::DumpOutput(VekOzmOutput& out) { VekAnalysisRecord::Tell(out, List(val
 
 void Impl::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   Values recorded;
-  VekAnalysisRecord::Read(stream, List(recorded), requested_);
+  VekAnalysisRecord::Read(stream, List(recorded), requested_, ScaleManager::GetScaleManager(this));
   VekAnalysisRecord::Tell(out, List(recorded), requested_, " ");
 }
 
@@ -126,28 +131,28 @@ void Impl::WriteInput(VekOzmStream& stream) {
 void Impl::WriteOutput(VekOzmStream& stream) { VekAnalysisRecord::Write(stream, List(values_), requested_); }
 
 uchar Impl::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  if (ScaleManager::GetScaleManager(this) && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
   Values recorded;
-  VekAnalysisRecord::Read(stream, List(recorded), requested_);
+  VekAnalysisRecord::Read(stream, List(recorded), requested_, ScaleManager::GetScaleManager(this));
   return VekAnalysisRecord::Compare(out, List(recorded), List(values_), requested_);
 }
 
 Impl* Impl::Read(VekOzmStream& stream) {
-  VekGeometry* geometry = nullptr;
-  stream.ReadGeometryZ9(&geometry, 1);
-  if (!geometry || !geometry->IsATypeOf(VekCurve::kType)) {
+  VekScaledInput input(stream, "", "VekLocalAnalysis1DImpl");
+  if (!input.geometry || !input.geometry->IsATypeOf(VekCurve::kType)) {
     VekOzmnull();
     return nullptr;
   }
-  const auto* curve = static_cast<const VekCurve*>(geometry);
+  const auto* curve = static_cast<const VekCurve*>(input.geometry);
   VekCrvParam param;
   VekSoftwareConfiguration* configuration = nullptr;
-  stream.ReadCrvParam(param, curve);
+  ScaleManager::ReadCrvParam(input.scale.get(), stream, curve, param);
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   auto analysis = std::make_unique<Impl>(configuration, curve, param);
   int requested = 0;
   stream.ReadLong(requested);
   analysis->requested_ = static_cast<unsigned>(requested);
-  return analysis.release();
+  return input.HandOver(std::move(analysis));
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekLocalAnalysis1DImpl(VekOzmStream& stream, short, short) {

@@ -7,12 +7,15 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "pelmora/analysis/VekLocalAnalysis2DImpl.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 using Impl = VekLocalAnalysis2DImpl;
+using ScaleManager = VekGeoQBRScaleManager;
 
 static std::vector<VekAnalysisQuantity> List(Impl::Values& v) {
   return {
@@ -21,21 +24,27 @@ static std::vector<VekAnalysisQuantity> List(Impl::Values& v) {
        {{"FFX", &v.firstForm[0], 1}, {"FFY", &v.firstForm[1], 1}, {"FFZ", &v.firstForm[2], 1}}},
       {Impl::kSecondForm,
        " Difference in Second Fundamental Form",
-       {{"SFX", &v.secondForm[0], 1}, {"SFY", &v.secondForm[1], 1}, {"SFZ", &v.secondForm[2], 1}}},
-      {Impl::kGaussian, " Difference in Gaussian Curvature ", {{"GaussCrv", &v.gaussian, 1}}},
-      {Impl::kMean, " Difference in Mean Curvature ", {{"MeanCrv", &v.mean, 1}}},
-      {Impl::kMinMax, " Difference in MinMax Curvature ", {{"MinCrv", &v.minMax[0], 1}, {"MaxCrv", &v.minMax[1], 1}}},
+       {{"SFX", &v.secondForm[0], 1}, {"SFY", &v.secondForm[1], 1}, {"SFZ", &v.secondForm[2], 1}},
+       -1},
+      {Impl::kGaussian, " Difference in Gaussian Curvature ", {{"GaussCrv", &v.gaussian, 1}}, -2},
+      {Impl::kMean, " Difference in Mean Curvature ", {{"MeanCrv", &v.mean, 1}}, -1},
+      {Impl::kMinMax,
+       " Difference in MinMax Curvature ",
+       {{"MinCrv", &v.minMax[0], 1}, {"MaxCrv", &v.minMax[1], 1}},
+       -1},
       {Impl::kDirections,
        " Difference in MinMaxDir Curvature ",
        {{"MinCrvDir2D", v.directions2D[0], 2},
         {"MaxCrvDir2D", v.directions2D[1], 2},
         {"MinCrvDir3D", v.directions3D[0], 3},
         {"MaxCrvDir3D", v.directions3D[1], 3}}},
-      {Impl::kAlongDirection, " Difference in Curvature Along Direction ", {{"CrvAlongDir", &v.alongDirection, 1}}},
+      {Impl::kAlongDirection, " Difference in Curvature Along Direction ", {{"CrvAlongDir", &v.alongDirection, 1}}, -1},
       {Impl::kProjection,
        " Difference in Vector Projection ",
        {{"ProjectedVec", v.projected, 2}, {"ProjDiag", &v.isRegular, 1}}}};
 }
+
+Impl::~VekLocalAnalysis2DImpl() { ScaleManager::DeleteScaleManager(this); }
 
 const VekString* Impl::GetOperatorId() {
   static const VekString id("VekLocalAnalysis2DImpl");
@@ -65,7 +74,7 @@ void Impl::DumpOutput(VekOzmOutput& out) { VekAnalysisRecord::Tell(out, List(val
 
 void Impl::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   Values recorded;
-  VekAnalysisRecord::Read(stream, List(recorded), requested_);
+  VekAnalysisRecord::Read(stream, List(recorded), requested_, ScaleManager::GetScaleManager(this));
   VekAnalysisRecord::Tell(out, List(recorded), requested_, " ");
 }
 
@@ -84,30 +93,31 @@ void Impl::WriteInput(VekOzmStream& stream) {
 void Impl::WriteOutput(VekOzmStream& stream) { VekAnalysisRecord::Write(stream, List(values_), requested_); }
 
 uchar Impl::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  if (ScaleManager::GetScaleManager(this) && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
   Values recorded;
-  VekAnalysisRecord::Read(stream, List(recorded), requested_);
+  VekAnalysisRecord::Read(stream, List(recorded), requested_, ScaleManager::GetScaleManager(this));
   return VekAnalysisRecord::Compare(out, List(recorded), List(values_), requested_);
 }
 
 Impl* Impl::Read(VekOzmStream& stream) {
-  VekGeometry* geometry = nullptr;
-  stream.ReadGeometryZ9(&geometry, 1);
-  if (!geometry || !geometry->IsATypeOf(VekSurface::kType)) {
+  VekScaledInput input(stream, "", "VekLocalAnalysis2DImpl");
+  if (!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType)) {
     VekOzmnull();
     return nullptr;
   }
-  const auto* surface = static_cast<const VekSurface*>(geometry);
+  const auto* surface = static_cast<const VekSurface*>(input.geometry);
   VekSurParam param;
   VekSoftwareConfiguration* configuration = nullptr;
-  stream.ReadSurParam(param, surface);
+  ScaleManager::ReadSurParam(input.scale.get(), stream, surface, param);
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   auto analysis = std::make_unique<Impl>(configuration, surface, param);
   int requested = 0;
   stream.ReadLong(requested);
   analysis->requested_ = static_cast<unsigned>(requested);
+  // Derivatives by lengths are the same at every scale, and so are these two, which are made of them.
   stream.ReadVector2D(analysis->direction_);
   stream.ReadVector(analysis->vector_);
-  return analysis.release();
+  return input.HandOver(std::move(analysis));
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekLocalAnalysis2DImpl(VekOzmStream& stream, short, short) {

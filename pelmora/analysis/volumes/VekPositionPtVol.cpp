@@ -12,6 +12,7 @@
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
 #include "VekPositionInLoops.h"
+#include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -19,9 +20,12 @@
 #include "pelmora/distance/VekInclusionPtSur.h"
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
+
+using ScaleManager = VekGeoQBRScaleManager;
 
 VekSurface* VekPositionPtVol::Face::GetSurface() const { return edges[0].curve->GetSurface(); }
 
@@ -188,33 +192,35 @@ VekPositionPtVol* VekPositionPtVol::Read(VekOzmStream& stream) {
   std::vector<int> counts(stream.ReadCount());
   int total = 0;
   for (int& count : counts) total += count = stream.ReadCount();
-  std::vector<VekGeometry*> geometry(total);
-  stream.ReadGeometryZ9(geometry.data(), total);
+  if (total == 0) return nullptr;
+  VekScaledInput input(stream, "", "VekPositionPtVol", total);
+  ScaleManager* const scale = input.scale.get();
+  if (scale) scale->ScaleDouble(tolerance);
   std::vector<VekPCurve*> curves;
-  for (VekGeometry* each : geometry) {
+  for (VekGeometry* each : input.all) {
     if (!each || !each->IsATypeOf(VekPCurve::kType)) {
       VekOzmnull();
       return nullptr;
     }
     curves.push_back(static_cast<VekPCurve*>(each));
   }
-  if (curves.empty()) return nullptr;
   std::vector<VekCrvParam> starts(total), ends(total);
   std::vector<VekMathBox> boxes(counts.size());
   int edge = 0;
   for (size_t i = 0; i < counts.size(); ++i) {
     for (int j = 0; j < counts[i]; ++j, ++edge) {
-      stream.ReadCrvParam(starts[edge], curves[edge]);
-      stream.ReadCrvParam(ends[edge], curves[edge]);
+      ScaleManager::ReadCrvParam(scale, stream, curves[edge], starts[edge]);
+      ScaleManager::ReadCrvParam(scale, stream, curves[edge], ends[edge]);
     }
-    stream.ReadBox(boxes[i]);
+    ScaleManager::ReadBox(scale, stream, boxes[i]);
   }
   VekMathPoint point;
-  stream.ReadPoint(point);
+  ScaleManager::ReadPoint(scale, stream, point);
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  return new VekPositionPtVol(curves[0]->GetFactory(), configuration, static_cast<int>(counts.size()), counts.data(),
-                              curves.data(), starts.data(), ends.data(), boxes.data(), point, tolerance);
+  return input.HandOver(
+      std::make_unique<VekPositionPtVol>(input.factory, configuration, static_cast<int>(counts.size()), counts.data(),
+                                         curves.data(), starts.data(), ends.data(), boxes.data(), point, tolerance));
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPositionPtVol(VekOzmStream& stream, short, short) {
@@ -246,6 +252,7 @@ void VekPositionPtVol::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) 
 }
 
 uchar VekPositionPtVol::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  if (ScaleManager::GetScaleManager(this) && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
   int recorded;
   stream.ReadLong(recorded);
   if (recorded == position_) return 1;

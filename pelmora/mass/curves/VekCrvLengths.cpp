@@ -6,18 +6,18 @@
 #include "VekGeoOpTimer.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekScaledInput.h"
 #include "VekString.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/mass/VekCrvMeasures.h"
 
-// What records begin with. Null, after a null fault, without a curve.
-static const VekCurve* ReadCurve(VekOzmStream& stream, VekSoftwareConfiguration*& configuration, int& type) {
-  VekGeometry* curve = nullptr;
-  stream.ReadGeometryZ9(&curve, 1);
+// What follows the geometry of records. Null, after a null fault, without a curve.
+static const VekCurve* ReadCurve(VekOzmStream& stream, const VekScaledInput& input,
+                                 VekSoftwareConfiguration*& configuration, int& type) {
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   stream.ReadLong(type);
-  if (curve && curve->IsATypeOf(VekCurve::kType)) return static_cast<const VekCurve*>(curve);
+  if (input.geometry && input.geometry->IsATypeOf(VekCurve::kType)) return static_cast<const VekCurve*>(input.geometry);
   VekOzmnull();
   return nullptr;
 }
@@ -40,13 +40,14 @@ VekGeoOpTimer* VekCrvLengths::GetTimer() {
 }
 
 VekCrvLengths* VekCrvLengths::Read(VekOzmStream& stream) {
+  VekScaledInput input(stream, "", "VekCrvLengths");
   VekSoftwareConfiguration* configuration = nullptr;
   int type = 0;
-  const VekCurve* const curve = ReadCurve(stream, configuration, type);
+  const VekCurve* const curve = ReadCurve(stream, input, configuration, type);
   if (!curve) return nullptr;
-  auto* const op = new VekCrvLengths(configuration, curve);
-  op->ReadSettings(stream);
-  return op;
+  std::unique_ptr<VekCrvLengths> op(new VekCrvLengths(configuration, curve));
+  op->ReadSettings(stream, input.scale.get());
+  return input.HandOver(std::move(op));
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCrvLengths(VekOzmStream& stream, short, short) {
@@ -91,13 +92,15 @@ VekGeoOpTimer* VekCrvMeasures::GetTimer() {
 }
 
 VekCrvMeasures* VekCrvMeasures::Read(VekOzmStream& stream) {
+  VekScaledInput input(stream, "", "VekCrvMeasures");
   VekSoftwareConfiguration* configuration = nullptr;
   int type = 0;
-  const VekCurve* const curve = ReadCurve(stream, configuration, type);
+  const VekCurve* const curve = ReadCurve(stream, input, configuration, type);
   if (!curve) return nullptr;
-  auto* const op = new VekCrvMeasures(configuration, curve, static_cast<VekBodyFromLengthOnWireMeasureType>(type));
-  op->ReadSettings(stream);
-  return op;
+  std::unique_ptr<VekCrvMeasures> op(
+      new VekCrvMeasures(configuration, curve, static_cast<VekBodyFromLengthOnWireMeasureType>(type)));
+  op->ReadSettings(stream, input.scale.get());
+  return input.HandOver(std::move(op));
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCrvMeasures(VekOzmStream& stream, short, short) {

@@ -14,7 +14,10 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
+
+using ScaleManager = VekGeoQBRScaleManager;
 
 // What records hold of the results: the total and some of both functions.
 struct VekCurveMeasure::Answers {
@@ -113,9 +116,10 @@ void VekCurveMeasure::WriteInput(VekOzmStream& stream) {
   stream.WriteDouble(settings, 3);
 }
 
-void VekCurveMeasure::ReadSettings(VekOzmStream& stream) {
+void VekCurveMeasure::ReadSettings(VekOzmStream& stream, const ScaleManager* scale) {
   double settings[3];
   stream.ReadDouble(settings, 3);
+  if (scale) scale->ScaleDoubleArray(settings + (kind_ == kLength ? 0 : 1), kind_ == kLength ? 3 : 2);
   tolerance_ = settings[0], start_ = settings[1], end_ = settings[2];
 }
 
@@ -142,11 +146,17 @@ void VekCurveMeasure::WriteOutput(VekOzmStream& stream) {
   stream.WriteDouble(answers.params, Answers::kSamples);
 }
 
-VekCurveMeasure::Answers VekCurveMeasure::ReadAnswers(VekOzmStream& stream) {
+VekCurveMeasure::Answers VekCurveMeasure::ReadAnswers(VekOzmStream& stream) const {
   Answers answers;
   stream.ReadDouble(answers.total);
   stream.ReadDouble(answers.measures, Answers::kSamples);
   stream.ReadDouble(answers.params, Answers::kSamples);
+  const ScaleManager* const scale = ScaleManager::GetScaleManager(this);
+  if (!scale) return answers;
+  scale->ScaleDoubleArray(answers.params, Answers::kSamples);
+  if (kind_ == kTurning) return answers;  // angles
+  scale->ScaleDouble(answers.total);
+  scale->ScaleDoubleArray(answers.measures, Answers::kSamples);
   return answers;
 }
 
@@ -162,6 +172,7 @@ void VekCurveMeasure::DumpOutput(VekOzmOutput& out) { Tell(out, GetAnswers()); }
 void VekCurveMeasure::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) { Tell(out, ReadAnswers(stream)); }
 
 uchar VekCurveMeasure::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  if (ScaleManager::GetScaleManager(this) && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
   const Answers recorded = ReadAnswers(stream), present = GetAnswers();
   if (std::fabs(recorded.total - present.total) >= tolerance_) {
     out << "Total measure doesn't match :\n";

@@ -13,12 +13,14 @@
 #include "VekMathPoint.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekTolerance.h"
 #include "pelmora/approximation/VekFrFApproxCurve.h"
 #include "pelmora/factories/ApproximationFactories.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/mass/VekCrvLengths.h"
@@ -38,6 +40,8 @@ const VekOzmVirtualMetaClass& VekCurveUserParameterization::StaticMetaClass() {
 const VekOzmVirtualMetaClass& VekCurveUserParameterization::GetMetaClass() const { return StaticMetaClass(); }
 
 namespace {
+
+using ScaleManager = VekGeoQBRScaleManager;
 
 // The old parameter as a function of the new one.
 class OldParameter {
@@ -184,12 +188,13 @@ class Reparameterization : public Base {
   }
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) override {
     double values[3 * kSamples];
-    stream.ReadDouble(values, 3 * kSamples);
+    ReadSamples(stream, values);
     for (int k = 0; k < kSamples; ++k) out << VekMathPoint(values + 3 * k) << "\n";
   }
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) override {
+    if (ScaleManager::GetScaleManager(this) && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
     double values[3 * kSamples];
-    stream.ReadDouble(values, 3 * kSamples);
+    ReadSamples(stream, values);
     for (int k = 0; k < kSamples; ++k)
       if (const double distance = GetSample(k).DistanceTo(VekMathPoint(values + 3 * k)); distance > tolerance_) {
         out << "ERROR for point " << k << "\nDistance = " << distance << "\n";
@@ -222,6 +227,10 @@ class Reparameterization : public Base {
 
  private:
   static constexpr int kSamples = 20;
+  void ReadSamples(VekOzmStream& stream, double* values) const {
+    stream.ReadDouble(values, 3 * kSamples);
+    if (const ScaleManager* scale = ScaleManager::GetScaleManager(this)) scale->ScaleDoubleArray(values, 3 * kSamples);
+  }
   VekMathPoint GetSample(int k) const {
     if (!result_) return VekMathPoint();
     const VekCrvLimits limits = result_->GetLimits();
@@ -295,21 +304,19 @@ class ByFunction : public Reparameterization<VekCurveUserParameterization> {
   const VekMathFunctionX* function_;
 };
 
-struct Input {
+struct Input : VekScaledInput {
   VekCurve* curve = nullptr;
   VekCrvLimits limits;
   double tolerance = 0;
   VekSoftwareConfiguration* configuration = nullptr;
-  explicit Input(VekOzmStream& stream) {
-    VekGeometry* geometry = nullptr;
-    stream.ReadGeometryZ9(&geometry, 1);
+  Input(VekOzmStream& stream, const char* operatorName) : VekScaledInput(stream, "", operatorName) {
     if (!geometry || !geometry->IsATypeOf(VekCurve::kType)) {
       VekOzmnull();
       return;
     }
     curve = static_cast<VekCurve*>(geometry);
-    stream.ReadCrvLimits(limits, curve);
-    stream.ReadDouble(tolerance);
+    ScaleManager::ReadCrvLimits(scale.get(), stream, curve, limits);
+    ScaleManager::ReadDouble(scale.get(), stream, 1, tolerance);
     VekExtOzmReplay::UnStreamConfig(stream, configuration);
   }
 };
@@ -318,15 +325,16 @@ struct Input {
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCurveCurvilinearParameterization(VekOzmStream& stream, short,
                                                                                      short) {
-  const Input input(stream);
+  Input input(stream, "VekCurveCurvilinearParameterization");
   if (!input.curve) return nullptr;
-  return new ByLength(input.curve->GetFactory(), input.configuration, input.curve, input.limits, input.tolerance);
+  return input.HandOver(
+      std::make_unique<ByLength>(input.factory, input.configuration, input.curve, input.limits, input.tolerance));
 }
 static const VekReplayLoader byLength("VekCurveCurvilinearParameterization",
                                       &VekLoadVekCurveCurvilinearParameterization);
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCurveUserParameterization(VekOzmStream& stream, short, short) {
-  const Input input(stream);
+  Input input(stream, "VekCurveUserParameterization");
   VekExtOzmReplay* const replay = stream.GetReplayContext();
   if (!input.curve || !replay) {
     VekOzmnull();
@@ -334,13 +342,14 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCurveUserParameterization(Ve
   }
   double places[ByFunction::kValues], values[ByFunction::kValues];
   stream.ReadDouble(values, ByFunction::kValues);
+  if (input.scale) input.scale->ScaleDoubleArray(values, ByFunction::kValues);  // they are parameters, too
   const double low = input.limits.GetLowParam(), high = input.limits.GetHighParam();
   for (int k = 0; k < ByFunction::kValues; ++k) places[k] = low + (high - low) * k / (ByFunction::kValues - 1);
   VekMathFunctionX* const function = VekMathFunctionX::CreateCubicInterpolation(ByFunction::kValues, places, values,
                                                                                 input.curve->GetToleranceObject());
   replay->AddToolsToDelete(function);
-  return new ByFunction(input.curve->GetFactory(), input.configuration, input.curve, input.limits, input.tolerance,
-                        function);
+  return input.HandOver(std::make_unique<ByFunction>(input.factory, input.configuration, input.curve, input.limits,
+                                                     input.tolerance, function));
 }
 static const VekReplayLoader byFunction("VekCurveUserParameterization", &VekLoadVekCurveUserParameterization);
 

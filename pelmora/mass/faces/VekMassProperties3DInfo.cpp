@@ -9,6 +9,7 @@
 #include "VekOzmnull.h"
 #include "VekString.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/mass/VekMassProperties3D.h"
 #include "pelmora/mass/VekMassPropertiesGlobalContext.h"
 
@@ -155,7 +156,7 @@ void VekMassProperties3DInfo::Write(VekOzmStream& stream) const {
   stream.WriteVector(cogError_, "COGError");
 }
 
-VekMassProperties3DInfo VekMassProperties3DInfo::Read(VekOzmStream& stream) {
+VekMassProperties3DInfo VekMassProperties3DInfo::Read(VekOzmStream& stream, const VekGeoQBRScaleManager* scale) {
   VekMassProperties3DInfo info;
   uchar flag;
   stream.ReadBoolean(flag, "MassPropertiesInfoSet");
@@ -170,6 +171,15 @@ VekMassProperties3DInfo VekMassProperties3DInfo::Read(VekOzmStream& stream) {
   if (info.isVolumeComputed_) stream.ReadDouble(info.volumeError_, "VolumeError");
   stream.ReadDouble(info.areaError_, "AreaError");
   stream.ReadVector(info.cogError_, "COGError");
+  if (!scale) return info;
+  for (double* const volume : {&info.volume_, &info.volumeError_}) scale->ScaleDouble(*volume, 3);
+  for (double* const area : {&info.area_, &info.areaError_}) scale->ScaleDouble(*area, 2);
+  const int mass = info.isVolumeComputed_ ? 3 : 2;  // the moments are a length or its square more
+  for (int i = 0; i < 3; ++i) {
+    scale->ScaleDouble(info.cog_[i], mass + 1);
+    scale->ScaleDouble(info.cogError_[i], mass + 1);
+  }
+  for (double& moment : info.inertia_) scale->ScaleDouble(moment, mass + 2);
   return info;
 }
 

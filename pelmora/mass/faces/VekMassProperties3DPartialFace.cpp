@@ -5,12 +5,16 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekScaledInput.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
 namespace {
+
+using ScaleManager = VekGeoQBRScaleManager;
 
 constexpr double kSimilar = 0.9;
 
@@ -94,15 +98,14 @@ void VekMassProperties3DPartialFace::WriteInput(VekOzmStream& stream) {
 VekMassProperties3DPartialFace* VekMassProperties3DPartialFace::Read(VekOzmStream& stream) {
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  VekGeometry* geometry[2] = {};
-  stream.ReadGeometryZ9(geometry, 2, "InputGeometry");
-  if (!geometry[0] || !geometry[0]->IsATypeOf(VekSurface::kType) || !geometry[1] ||
-      !geometry[1]->IsATypeOf(VekPCurve::kType)) {
+  VekScaledInput input(stream, "InputGeometry", "VekMassProperties3DPartialFace", 2);
+  if (!input.geometry || !input.all[0]->IsATypeOf(VekSurface::kType) || !input.all[1]->IsATypeOf(VekPCurve::kType)) {
     VekOzmnull();
     return nullptr;
   }
-  VekSurface* const surface = static_cast<VekSurface*>(geometry[0]);
-  VekPCurve* const curve = static_cast<VekPCurve*>(geometry[1]);
+  VekSurface* const surface = static_cast<VekSurface*>(input.all[0]);
+  VekPCurve* const curve = static_cast<VekPCurve*>(input.all[1]);
+  ScaleManager* const scale = input.scale.get();
 
   constexpr int kSize = VekMassProperties3D::kSize;
   VekSurLimits limits;
@@ -110,39 +113,43 @@ VekMassProperties3DPartialFace* VekMassProperties3DPartialFace::Read(VekOzmStrea
   double errorMax[kSize], relativeErrorMax[kSize];
   int order[6];
   VekMathPoint mean;
-  stream.ReadSurLimits(limits, surface, "Limits");
+  ScaleManager::ReadSurLimits(scale, stream, surface, limits, nullptr, "Limits");
   stream.ReadShort(surfacicMode, "SurfacicMode");
   stream.ReadDouble(errorMax, kSize, "ErrorMax");
+  const int mass = surfacicMode ? 2 : 3;  // moments are a length or its square more
+  const int exponents[] = {3,        mass + 1, mass + 1, mass + 1, mass + 2, mass + 2,
+                           mass + 2, mass + 2, mass + 2, mass + 2, 2};
+  for (int i = 0; scale && i < kSize; ++i) scale->ScaleDouble(errorMax[i], exponents[i]);
   stream.ReadDouble(relativeErrorMax, kSize, "LatticeErrorMax");
   stream.ReadLong(order, 6, "SwapIndice");
-  stream.ReadPoint(mean, "CoordMean");
+  ScaleManager::ReadPoint(scale, stream, mean, "CoordMean");
   auto face = std::make_unique<VekMassProperties3D>(configuration, surfacicMode, mean, order, errorMax,
                                                     relativeErrorMax, surface, &limits);
   uchar flag;
   stream.ReadLong(face->integrationType_, "IntegrationMethod");
-  face->context_ = VekMassPropertiesGlobalContext::Read(stream);
+  face->context_ = VekMassPropertiesGlobalContext::Read(stream, scale);
   stream.ReadBoolean(flag, "IntegrationV");
   face->isAlongV_ = flag != 0;
   stream.ReadBoolean(flag, "IntegrationHasStarted");
   face->hasStarted_ = flag != 0;
-  stream.ReadDouble(face->reference_, "Reference");
-  stream.ReadSurParam(face->loopStart_, surface, "FirstSurParamOfLoop");
-  stream.ReadSurParam(face->lastPlace_, surface, "LastSurParam");
+  ScaleManager::ReadDouble(scale, stream, 1, face->reference_, "Reference");
+  ScaleManager::ReadSurParam(scale, stream, surface, face->loopStart_, nullptr, "FirstSurParamOfLoop");
+  ScaleManager::ReadSurParam(scale, stream, surface, face->lastPlace_, nullptr, "LastSurParam");
 
   short isNewLoop, side;
   VekCrvParam start, end;
   int edgeTag, faceTag;
   stream.ReadShort(isNewLoop, "IsNewLoop");
   stream.ReadShort(side, "Side");
-  stream.ReadCrvParam(start, curve, "PCStart");
-  stream.ReadCrvParam(end, curve, "PCEnd");
+  ScaleManager::ReadCrvParam(scale, stream, curve, start, nullptr, "PCStart");
+  ScaleManager::ReadCrvParam(scale, stream, curve, end, nullptr, "PCEnd");
   stream.ReadLong(edgeTag, "EdgeTag");
   stream.ReadLong(faceTag, "FaceTag");
-  const VekMassPropertiesGlobalContext context = VekMassPropertiesGlobalContext::Read(stream);
-  auto* const op = new VekMassProperties3DPartialFace(surface->GetFactory(), face.release(), isNewLoop, side, curve,
-                                                      start, end, edgeTag, faceTag, true);
+  const VekMassPropertiesGlobalContext context = VekMassPropertiesGlobalContext::Read(stream, scale);
+  auto op = std::make_unique<VekMassProperties3DPartialFace>(input.factory, face.release(), isNewLoop, side, curve,
+                                                             start, end, edgeTag, faceTag, true);
   op->SetGlobalContext(context);
-  return op;
+  return input.HandOver(std::move(op));
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekMassProperties3DPartialFace(VekOzmStream& stream, short, short) {
@@ -172,11 +179,12 @@ void VekMassProperties3DPartialFace::DumpResult(VekOzmOutput& out, const VekMass
 void VekMassProperties3DPartialFace::DumpOutput(VekOzmOutput& out) { DumpResult(out, result_); }
 
 void VekMassProperties3DPartialFace::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  DumpResult(out, VekMassProperties3DInfo::Read(stream));
+  DumpResult(out, VekMassProperties3DInfo::Read(stream, ScaleManager::GetScaleManager(this)));
 }
 
-uchar VekMassProperties3DPartialFace::ValidateOutput(VekOzmStream& stream, VekOzmOutput&, int) {
-  return result_.IsSimilar(VekMassProperties3DInfo::Read(stream), kSimilar);
+uchar VekMassProperties3DPartialFace::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  if (ScaleManager::GetScaleManager(this) && ScaleManager::IsClosedConfig(GetSoftwareConfiguration(), out)) return 1;
+  return result_.IsSimilar(VekMassProperties3DInfo::Read(stream, ScaleManager::GetScaleManager(this)), kSimilar);
 }
 
 void VekMassProperties3DPartialFace::Dump(VekOzmOutput& out) {

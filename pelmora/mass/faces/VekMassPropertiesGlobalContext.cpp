@@ -6,6 +6,7 @@
 #include "VekOzmStream.h"
 #include "VekString.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 
 namespace {
 
@@ -63,13 +64,20 @@ void VekMassPropertiesGlobalContext::Write(VekOzmStream& stream) const {
   stream.WriteLong(focus_, "FocusContext");
 }
 
-VekMassPropertiesGlobalContext VekMassPropertiesGlobalContext::Read(VekOzmStream& stream) {
+VekMassPropertiesGlobalContext VekMassPropertiesGlobalContext::Read(VekOzmStream& stream,
+                                                                    const VekGeoQBRScaleManager* scale) {
   VekMassPropertiesGlobalContext context;
   stream.ReadDouble(context.volume_, "GlobalVolume");
   stream.ReadDouble(context.volumeError_, "GlobalVolumeError");
   stream.ReadDouble(context.area_, "GlobalArea");
   stream.ReadDouble(context.areaError_, "GlobalAreaError");
   stream.ReadDouble(context.targetTolerance_, "TargetTol");
+  if (scale) {
+    scale->ScaleDouble(context.volume_, 3);
+    scale->ScaleDouble(context.area_, 2);
+    if (context.volumeError_ != kUnknown) scale->ScaleDouble(context.volumeError_, 3);
+    if (context.areaError_ != kUnknown) scale->ScaleDouble(context.areaError_, 2);
+  }
   int focus;
   stream.ReadLong(focus, "FocusContext");
   context.focus_ = focus < 0 || focus > 3 ? IntegrationFocusVolumeAndArea : static_cast<IntegrationFocus>(focus);

@@ -18,11 +18,15 @@
 #include "VekPEllipse.h"
 #include "VekPLine.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/recognition/VekCurveToCanonic.h"
+
+using ScaleManager = VekGeoQBRScaleManager;
 
 // What is kept of a result: enough to tell it from another one.
 struct VekCurveToCanonic::Summary {
@@ -100,10 +104,11 @@ VekCurveToCanonic* VekCurveToCanonic::Read(VekOzmStream& stream) {
   uchar isEdge = 0, looksInParameters = 0;
   stream.ReadBoolean(isEdge);
   const int count = stream.ReadCount();
-  std::vector<VekGeometry*> geometry(count + 3);
-  stream.ReadGeometryZ9(geometry.data(), count + 3, "InputGeometry");
+  VekScaledInput input(stream, "InputGeometry", "VekCurveToCanonic", count + 3, 3);
+  ScaleManager* const scale = input.scale.get();
+  const std::vector<VekGeometry*>& geometry = input.all;
   const auto isOf = [&](int i, unsigned type) { return geometry[i] && geometry[i]->IsATypeOf(type); };
-  bool isSound = count > 0 && (!geometry[0] || isOf(0, VekSurface::kType));
+  bool isSound = input.geometry && (!geometry[0] || isOf(0, VekSurface::kType));
   for (int i = 0; i < count; ++i) isSound &= isOf(3 + i, isEdge ? VekEdgeCurve::kType : VekCurve::kType);
   if (isEdge) isSound &= isOf(1, VekPointOnEdgeCurve::kType) && isOf(2, VekPointOnEdgeCurve::kType);
   if (!isSound) {
@@ -114,8 +119,8 @@ VekCurveToCanonic* VekCurveToCanonic::Read(VekOzmStream& stream) {
   std::vector<VekCrvParam> starts(count), ends(count);
   for (int i = 0; i < count; ++i) {
     curves[i] = static_cast<VekCurve*>(geometry[3 + i]);
-    stream.ReadCrvParam(starts[i], curves[i]);
-    stream.ReadCrvParam(ends[i], curves[i]);
+    ScaleManager::ReadCrvParam(scale, stream, curves[i], starts[i]);
+    ScaleManager::ReadCrvParam(scale, stream, curves[i], ends[i]);
   }
   unsigned char logicalMode = 0;
   double tolerance = 0, circleTolerance = 0;
@@ -123,14 +128,14 @@ VekCurveToCanonic* VekCurveToCanonic::Read(VekOzmStream& stream) {
   VekSoftwareConfiguration* configuration = nullptr;
   int requestedType = 1;
   stream.ReadUChar(logicalMode);
-  stream.ReadDouble(tolerance);
-  stream.ReadDouble(circleTolerance);
+  ScaleManager::ReadDouble(scale, stream, 1, tolerance);
+  ScaleManager::ReadDouble(scale, stream, 1, circleTolerance);
   stream.ReadShort(sideContinuity);
   stream.ReadBoolean(looksInParameters);
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   stream.ReadLong(requestedType);
 
-  VekGeoFactory* const factory = curves[0]->GetFactory();
+  VekGeoFactory* const factory = input.factory;
   auto* const support = static_cast<VekSurface*>(geometry[0]);
   std::unique_ptr<VekCurveToCanonic> op;
   if (isEdge)
@@ -149,7 +154,7 @@ VekCurveToCanonic* VekCurveToCanonic::Read(VekOzmStream& stream) {
   op->sideContinuity_ = sideContinuity;
   op->looksInParameters_ = looksInParameters != 0;
   op->requestedType_ = static_cast<unsigned>(requestedType);
-  return op.release();
+  return input.HandOver(std::move(op));
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCurveToCanonic(VekOzmStream& stream, short, short) {
@@ -189,7 +194,8 @@ void VekCurveToCanonic::WriteOutput(VekOzmStream& stream) {
   }
 }
 
-std::vector<VekCurveToCanonic::Summary> VekCurveToCanonic::ReadSummaries(VekOzmStream& stream) {
+std::vector<VekCurveToCanonic::Summary> VekCurveToCanonic::ReadSummaries(VekOzmStream& stream) const {
+  const ScaleManager* const scale = ScaleManager::GetScaleManager(this);
   std::vector<Summary> results(stream.ReadCount());
   for (Summary& result : results) {
     char* kind = nullptr;
@@ -200,6 +206,9 @@ std::vector<VekCurveToCanonic::Summary> VekCurveToCanonic::ReadSummaries(VekOzmS
     stream.ReadDouble(result.high);
     stream.ReadPoint(result.places, 3);
     stream.ReadLong(result.orientation);
+    if (!scale) continue;
+    for (double* const limit : {&result.low, &result.high}) scale->ScaleDouble(*limit);
+    for (VekMathPoint& place : result.places) scale->ScalePoint(place);
   }
   return results;
 }
@@ -245,6 +254,7 @@ VekOzmOperator::VekCheckDiagnostic VekCurveToCanonic::CheckOutput(VekOzmOutput& 
 
 uchar VekCurveToCanonic::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   if (CheckOutput(out) != VekCheckOK) return 0;
+  if (ScaleManager::GetScaleManager(this) && ScaleManager::IsClosedConfig(_Configuration, out)) return 1;
   const std::vector<Summary> recorded = ReadSummaries(stream), present = Summarise();
   if (recorded.size() != present.size()) {
     out << "In Compare, Curves of different type \n";

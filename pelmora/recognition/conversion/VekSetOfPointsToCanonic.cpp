@@ -20,13 +20,16 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPlane.h"
+#include "VekScaledInput.h"
 #include "VekSphere.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/RecognitionFactories.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
+using ScaleManager = VekGeoQBRScaleManager;
 using Shape = VekCanonicShape;
 static constexpr unsigned kAny = 1;
 
@@ -47,7 +50,7 @@ VekSetOfPointsToCanonic::VekSetOfPointsToCanonic(VekGeoFactory* factory, VekSoft
   if (!points) VekOzmnull();
 }
 
-VekSetOfPointsToCanonic::~VekSetOfPointsToCanonic() = default;
+VekSetOfPointsToCanonic::~VekSetOfPointsToCanonic() { ScaleManager::DeleteScaleManager(this); }
 
 void VekSetOfPointsToCanonic::SetInitialCylinder(const VekMathPoint& onAxis, const VekMathVector& direction,
                                                  double radius) {
@@ -219,7 +222,6 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSetOfPointsToCanonic(VekOzmS
   VekMathPoint origin;
   VekMathVector axis;
   VekSoftwareConfiguration* configuration = nullptr;
-  VekGeometry* place = nullptr;
   stream.ReadDouble(tolerance);
   std::vector<VekMathPoint> points(stream.ReadCount(sizeof(VekMathPoint)));
   stream.ReadPoint(points.data(), static_cast<int>(points.size()));
@@ -231,21 +233,25 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSetOfPointsToCanonic(VekOzmS
     stream.ReadDouble(value);
   }
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  stream.ReadGeometryZ9(&place, 1);
-  if (!place) {
-    VekOzmnull();
-    return nullptr;
+  VekScaledInput input(stream, "", "VekSetOfPointsToCanonic");
+  if (!input.geometry) return nullptr;
+  const bool isCylinder = static_cast<unsigned>(form) == VekCylinderType;
+  if (const ScaleManager* const scale = input.scale.get()) {
+    scale->ScaleDouble(tolerance);
+    for (VekMathPoint& point : points) scale->ScalePoint(point);
+    scale->ScalePoint(origin);
+    if (isCylinder) scale->ScaleDouble(value);  // else an angle
   }
-  VekSetOfPointsToCanonic* const op =
-      VekCreateSetOfPointsToCanonic(place->GetFactory(), configuration, points.data(), static_cast<int>(points.size()),
-                                    tolerance, static_cast<unsigned>(form), VekSkillUnrun);
-  if (hasInitial && op) {
-    if (static_cast<unsigned>(form) == VekCylinderType)
+  auto op = std::make_unique<VekSetOfPointsToCanonic>(input.factory, configuration, points.data(),
+                                                      static_cast<int>(points.size()), tolerance,
+                                                      static_cast<unsigned>(form));
+  if (hasInitial) {
+    if (isCylinder)
       op->SetInitialCylinder(origin, axis, value);
     else
       op->SetInitialCone(origin, axis, value);
   }
-  return op;
+  return input.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekSetOfPointsToCanonic", &VekLoadVekSetOfPointsToCanonic);
 
@@ -254,6 +260,7 @@ struct VekSetOfPointsToCanonic::Summary {
   double numbers[9] = {};  // origin, axis, radius, opening, deviation
   std::string surface;     // its type and tag
   double limits[4] = {};   // low u and v, high u and v
+  static bool IsLength(int number) { return number < 3 || number == 6 || number == 8; }
 };
 
 VekSetOfPointsToCanonic::Summary VekSetOfPointsToCanonic::Summarise() const {
@@ -279,7 +286,7 @@ void VekSetOfPointsToCanonic::WriteOutput(VekOzmStream& stream) {
   stream.WriteDouble(result.limits, 4);
 }
 
-VekSetOfPointsToCanonic::Summary VekSetOfPointsToCanonic::Read(VekOzmStream& stream) {
+VekSetOfPointsToCanonic::Summary VekSetOfPointsToCanonic::Read(VekOzmStream& stream) const {
   Summary result;
   int form = 0;
   stream.ReadLong(form);
@@ -290,6 +297,10 @@ VekSetOfPointsToCanonic::Summary VekSetOfPointsToCanonic::Read(VekOzmStream& str
   const std::unique_ptr<char[]> owner(surface);
   if (surface) result.surface = surface;
   stream.ReadDouble(result.limits, 4);
+  if (const ScaleManager* const scale = ScaleManager::GetScaleManager(this)) {
+    for (int i = 0; i < 9; ++i) scale->ScaleDouble(result.numbers[i], Summary::IsLength(i));
+    scale->ScaleDoubleArray(result.limits, 4);
+  }
   return result;
 }
 
@@ -312,10 +323,13 @@ VekOzmOperator::VekCheckDiagnostic VekSetOfPointsToCanonic::CheckOutput(VekOzmOu
 }
 
 uchar VekSetOfPointsToCanonic::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  if (ScaleManager::GetScaleManager(this) && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
   const Summary recorded = Read(stream), present = Summarise();
   if (recorded.form == kAny && present.form == kAny) out << "NO RESULT SURFACE. Reference Matching --> OK !!!\n";
   bool agrees = recorded.form == present.form;
-  for (int i = 0; i < 9; ++i) agrees &= std::fabs(recorded.numbers[i] - present.numbers[i]) <= tolerance_;
+  const double unit = GetFactory()->GetToleranceObject().Scale();
+  for (int i = 0; i < 9; ++i)
+    agrees &= std::fabs(recorded.numbers[i] - present.numbers[i]) <= tolerance_ / (Summary::IsLength(i) ? 1 : unit);
   return agrees;
 }
 

@@ -9,10 +9,14 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekScaledInput.h"
 #include "VekSurface.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/recognition/VekSurfaceToCanonic.h"
+
+using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekSurfaceToCanonic::GetOperatorId() {
   static const VekString id("VekSurfaceToCanonic");
@@ -75,31 +79,32 @@ VekSurfaceToCanonic* VekSurfaceToCanonic::Read(VekOzmStream& stream) {
   uchar isList = 0;
   stream.ReadBoolean(isList, "IsList");
   const int count = stream.ReadCount();
-  std::vector<VekGeometry*> surfaces(count);
-  stream.ReadGeometryZ9(surfaces.data(), count, "InputGeometry");
+  if (count == 0) return nullptr;
+  VekScaledInput input(stream, "InputGeometry", "VekSurfaceToCanonic", count);
+  ScaleManager* const scale = input.scale.get();
+  const std::vector<VekGeometry*>& surfaces = input.all;
   for (const VekGeometry* surface : surfaces)
     if (!surface || !surface->IsATypeOf(VekSurface::kType)) {
       VekOzmnull();
       return nullptr;
     }
-  if (count == 0) return nullptr;
   std::vector<Input> inputs(count);
   for (int i = 0; i < count; ++i) {
     inputs[i].surface = static_cast<VekSurface*>(surfaces[i]);
-    stream.ReadSurLimits(inputs[i].limits, inputs[i].surface, "_Limits");
+    ScaleManager::ReadSurLimits(scale, stream, inputs[i].surface, inputs[i].limits, nullptr, "_Limits");
   }
   double tolerance = 0;
   int options[5];
   VekSoftwareConfiguration* configuration = nullptr;
-  stream.ReadDouble(tolerance, "_tol");
+  ScaleManager::ReadDouble(scale, stream, 1, tolerance, "_tol");
   stream.ReadLong(options, 5, "Options");
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  std::unique_ptr<VekSurfaceToCanonic> op(new VekSurfaceToCanonic(surfaces[0]->GetFactory(), configuration, tolerance));
+  std::unique_ptr<VekSurfaceToCanonic> op(new VekSurfaceToCanonic(input.factory, configuration, tolerance));
   op->isList_ = isList != 0;
   op->inputs_ = std::move(inputs);
   op->wantsMapping_ = options[0] != 0, op->recognisesCylinders_ = options[1] != 0;
   op->requests_ = options[2], op->ruleRequest_ = options[3], op->torusControl_ = options[4];
-  return op.release();
+  return input.HandOver(std::move(op));
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSurfaceToCanonic(VekOzmStream& stream, short, short) {
@@ -154,6 +159,7 @@ VekOzmOperator::VekCheckDiagnostic VekSurfaceToCanonic::CheckOutput(VekOzmOutput
 }
 
 uchar VekSurfaceToCanonic::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  if (ScaleManager::GetScaleManager(this) && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
   const std::string recorded = ReadResult(stream), present = result_ ? result_->IsA() : "";
   if (recorded == present) return 1;
   out << "ERROR : Got a " << present << " while a " << recorded << " was expected.\n";

@@ -55,6 +55,9 @@ struct VekRecognitionRequest {
   double chamferValues[2] = {0, 0}, healed[2] = {0, 0};
 };
 
+// Whether the second value of such a chamfer is an angle, not a length.
+bool VekIsChamferWithAngle(int chamferType);
+
 struct VekRecognizedShape {
   int nature = 0;     // SurfaceType
   int direction = 0;  // 1, 2 or 3

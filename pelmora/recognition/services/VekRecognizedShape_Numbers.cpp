@@ -6,7 +6,7 @@
 
 using Recognizer = VekSurfaceRecognizer;
 
-static bool HasAngle(int chamferType) {
+bool VekIsChamferWithAngle(int chamferType) {
   return chamferType == VekChamferD1A1ToolType || chamferType == VekChamferDA1ToolType;
 }
 
@@ -40,7 +40,7 @@ VekRecognizedShape::Numbers VekRecognizedShape::GetNumbers() const {
          {chamfer.type, chamfer.direction, chamfer.bevel, chamfer.orientations[0], chamfer.orientations[1]})
       ints.push_back(value);
     lengths.push_back(chamfer.values[0]);
-    (HasAngle(chamfer.type) ? angles : lengths).push_back(chamfer.values[1]);
+    (VekIsChamferWithAngle(chamfer.type) ? angles : lengths).push_back(chamfer.values[1]);
   }
   return numbers;
 }
@@ -169,9 +169,9 @@ class Teller {
                : type == VekChamferD1A1ToolType ? " - Type : VekChamferD1A1ToolType\n"
                : type == VekChamferDA1ToolType  ? " - Type : VekChamferDA1ToolType\n"
                                                 : " - Type : VekChamferApproxD1D2ToolType\n");
-      const double first = NextLength(), second = HasAngle(type) ? NextAngle() : NextLength();
+      const double first = NextLength(), second = VekIsChamferWithAngle(type) ? NextAngle() : NextLength();
       out_ << " - Values  : (" << first << ", " << second << ")";
-      if (HasAngle(type)) out_ << " -> (" << first << ", " << second / VekDegreeToRadian << ")";
+      if (VekIsChamferWithAngle(type)) out_ << " -> (" << first << ", " << second / VekDegreeToRadian << ")";
       out_ << "\n - Orientations Support/Face : (" << low << ", " << high << ")\n";
     }
   }

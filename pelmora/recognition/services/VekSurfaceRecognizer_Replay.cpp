@@ -13,13 +13,17 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekSurface.h"
 #include "VekSurfaceRecognizer_State.h"
 #include "pelmora/analysis/VekCheckCurve.h"
 #include "pelmora/factories/AnalysisFactories.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
+
+using ScaleManager = VekGeoQBRScaleManager;
 
 namespace {
 
@@ -56,6 +60,14 @@ struct Writer {
   void operator()(int* values, int count) const { stream.WriteLong(values, count); }
   void operator()(double* values, int count) const { stream.WriteDouble(values, count); }
 };
+
+// Settings that are lengths, onto the scale of a replay.
+void Scale(VekRecognitionRequest& r, const ScaleManager& scale) {
+  for (double* const length : {&r.filletQuality, &r.maxAsymmetry, &r.healed[0]}) scale.ScaleDouble(*length);
+  for (double* const pair : {r.filletRadius, r.sweepRadius, r.chamfer}) scale.ScaleDoubleArray(pair, 2);
+  scale.ScaleDoubleArray(r.chamferValues, VekIsChamferWithAngle(r.chamferType) ? 1 : 2);
+}
+
 struct Reader {
   VekOzmStream& stream;
   void operator()(int* values, int count) const { stream.ReadLong(values, count); }
@@ -120,8 +132,9 @@ VekSurfaceRecognizer* VekSurfaceRecognizer::Read(VekOzmStream& stream) {
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   int counts[5];
   stream.ReadLong(counts, 5, "Counts");
-  std::vector<VekGeometry*> geometry(1 + counts[0] + counts[1] + counts[2]);
-  stream.ReadGeometryZ9(geometry.data(), static_cast<int>(geometry.size()), "InputGeometry");
+  VekScaledInput input(stream, "InputGeometry", "VekSurfaceRecognizer", 1 + counts[0] + counts[1] + counts[2]);
+  ScaleManager* const scale = input.scale.get();
+  const std::vector<VekGeometry*>& geometry = input.all;
   VekRecognizedFace face;
   for (size_t i = 0; i < geometry.size(); ++i) {
     const int rank = static_cast<int>(i) - 1;
@@ -139,17 +152,20 @@ VekSurfaceRecognizer* VekSurfaceRecognizer::Read(VekOzmStream& stream) {
     else
       (rank < counts[0] ? face.borders : face.traces).push_back({static_cast<VekPCurve*>(geometry[i]), {}});
   }
-  face.factory = face.surface->GetFactory();
+  face.factory = input.factory;
   face.marching = counts[3], face.transverse = counts[4];
-  stream.ReadSurLimits(face.limits, face.surface, "Limits");
+  ScaleManager::ReadSurLimits(scale, stream, face.surface, face.limits, nullptr, "Limits");
   for (auto* borders : {&face.borders, &face.traces})
-    for (VekRecognizedFace::Border& border : *borders) stream.ReadCrvLimits(border.limits, border.curve);
+    for (VekRecognizedFace::Border& border : *borders)
+      ScaleManager::ReadCrvLimits(scale, stream, border.curve, border.limits);
   double tolerances[2];
   stream.ReadDouble(tolerances, 2, "Tolerances");
+  if (scale) scale->ScaleDouble(tolerances[0]);
   face.tolerance = tolerances[0], face.angularTolerance = tolerances[1];
-  auto* const op = new VekSurfaceRecognizer(configuration, face);
+  auto op = std::make_unique<VekSurfaceRecognizer>(configuration, face);
   Transfer(op->state_->request, Reader{stream});
-  return op;
+  if (scale) Scale(op->state_->request, *scale);
+  return input.HandOver(std::move(op));
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSurfaceRecognizer(VekOzmStream& stream, short, short) {
@@ -168,7 +184,7 @@ namespace {
 
 using Numbers = VekRecognizedShape::Numbers;
 
-Numbers ReadNumbers(VekOzmStream& stream) {
+Numbers ReadNumbers(VekOzmStream& stream, const ScaleManager* scale) {
   Numbers numbers;
   numbers.ints.resize(stream.ReadCount());
   stream.ReadLong(numbers.ints.data(), static_cast<int>(numbers.ints.size()));
@@ -176,6 +192,7 @@ Numbers ReadNumbers(VekOzmStream& stream) {
     values->resize(stream.ReadCount());
     stream.ReadDouble(values->data(), static_cast<int>(values->size()));
   }
+  if (scale) scale->ScaleDoubleArray(numbers.lengths.data(), static_cast<int>(numbers.lengths.size()));
   return numbers;
 }
 
@@ -194,7 +211,7 @@ void VekSurfaceRecognizer::WriteOutput(VekOzmStream& stream) {
 void VekSurfaceRecognizer::DumpOutput(VekOzmOutput& out) { VekTellRecognizedShape(out, state_->shape.GetNumbers()); }
 
 void VekSurfaceRecognizer::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  VekTellRecognizedShape(out, ReadNumbers(stream));
+  VekTellRecognizedShape(out, ReadNumbers(stream, ScaleManager::GetScaleManager(this)));
 }
 
 VekOzmOperator::VekCheckDiagnostic VekSurfaceRecognizer::CheckOutput(VekOzmOutput& out) {
@@ -225,7 +242,9 @@ VekOzmOperator::VekCheckDiagnostic VekSurfaceRecognizer::CheckOutput(VekOzmOutpu
 }
 
 uchar VekSurfaceRecognizer::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  const Numbers recorded = ReadNumbers(stream), present = state_->shape.GetNumbers();
+  const ScaleManager* const scale = ScaleManager::GetScaleManager(this);
+  if (scale && ScaleManager::IsClosedConfig(state_->configuration.Get(), out)) return 1;
+  const Numbers recorded = ReadNumbers(stream, scale), present = state_->shape.GetNumbers();
   const auto agree = [](const std::vector<double>& a, const std::vector<double>& b, double tolerance) {
     if (a.size() != b.size()) return false;
     for (size_t i = 0; i < a.size(); ++i)

@@ -300,6 +300,13 @@ TEST(CurveOnPatches, PassagesThroughAGridOfPatches) {
     }
     EXPECT_NEAR(covered, pcurve->GetLimits().GetHighParam() - pcurve->GetLimits().GetLowParam(), 1e-9) << c.name;
   }
+  CheckReplay("VekPCrvPatchAnalysis", [&](bool first) {
+    const VekPCurve* const line =
+        model.factory->CreatePLine(surface->CreateParam(1, 1), surface->CreateParam(18, first ? 1 : 15), surface);
+    const std::unique_ptr<VekPCrvPatchAnalysis> analysis(
+        VekCreatePCrvPatchAnalysis(model.newest, *line, line->GetLimits()));
+    analysis->Run();
+  });
 }
 
 TEST(LocalAnalysis, Replay) {

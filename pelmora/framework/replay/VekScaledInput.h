@@ -7,17 +7,21 @@
 
 class VekGeoFactory;
 class VekGeometry;
-class VekOzmOperator;
 class VekOzmStream;
 
 // The geometry that a recorded operator works on, read back at the scale of the replay.
 struct VekScaledInput {
   std::vector<VekGeometry*> all;
-  VekGeometry* geometry = nullptr;  // the first; null, after a null fault, when one is missing
+  VekGeometry* geometry = nullptr;  // the first that must be there; null, after a null fault, when one is missing
   VekGeoFactory* factory = nullptr;
   std::unique_ptr<VekGeoQBRScaleManager> scale;  // null when nothing is scaled
 
-  VekScaledInput(VekOzmStream& stream, const char* label, const char* operatorName, int count = 1);
+  // The first `optional` ones may be missing.
+  VekScaledInput(VekOzmStream& stream, const char* label, const char* operatorName, int count = 1, int optional = 0);
   double GetRatio() const { return scale ? scale->GetScaleRatio() : 1; }
-  VekOzmOperator* HandOver(std::unique_ptr<VekOzmOperator> op);  // the operator then owns the scale
+  template <class Operator>
+  Operator* HandOver(std::unique_ptr<Operator> op) {  // the operator then owns the scale
+    VekGeoQBRScaleManager::SetScaleManager(op.get(), scale.release());
+    return op.release();
+  }
 };
