@@ -35,20 +35,20 @@ struct Tally {
 };
 
 // `notes` tells the faults.
-Tally Check(const TestModel& model, RandomSurfaces& random, VekCurve* curve, VekSurface* surface, std::ostream& notes) {
+Tally Check(const TestModel& model, RandomSurfaces& random, VekCurve* curve, VekSurface* surface,
+            const VekSurLimits& area, std::ostream& notes) {
   const double tolerance = model.factory->GetResolution();
   Tally tally;
   tally.tried = 1;
   VekIntersectionCrvSurCx2 op(model.factory, model.newest, curve, surface);
   VekCrvLimits limits = curve->GetLimits();
-  VekSurLimits area = surface->GetLimits();
   if (random.Integer(0, 3) == 0) {
     VekCrvParam ends[2];
     for (VekCrvParam& end : ends) end.SetParam(random.Number(0, 1), curve->GetLimits());
     limits = VekCrvLimits(ends[0], ends[1], 1);
     op.SetCurveLimits(limits);
   }
-  if (random.Integer(0, 3) == 0) op.SetSurfaceLimits(area = random.PartOf(surface));
+  op.SetSurfaceLimits(area);
   const auto start = std::chrono::steady_clock::now();
   try {
     op.Run();
@@ -106,9 +106,10 @@ Tally Check(const TestModel& model, RandomSurfaces& random, VekCurve* curve, Vek
   return tally;
 }
 
-// A copy of the curve that meets the surface: at any angle, at one degree, at a hundredth of one, or tangentially;
-// inside or at ends and borders.
-VekCurve* MakeMeet(const TestModel& model, RandomSurfaces& random, const VekCurve* curve, const VekSurface* surface) {
+// A copy of the curve that meets the surface in an area: at any angle, at one degree, at a hundredth of one, or
+// tangentially; inside or at ends and borders.
+VekCurve* MakeMeet(const TestModel& model, RandomSurfaces& random, const VekCurve* curve, const VekSurface* surface,
+                   const VekSurLimits& area) {
   VekCrvParam w;
   w.SetParam(random.Integer(0, 9) ? random.Number(0, 1) : random.Integer(0, 1), curve->GetLimits());
   VekMathPoint at;
@@ -117,8 +118,7 @@ VekCurve* MakeMeet(const TestModel& model, RandomSurfaces& random, const VekCurv
   if (!(along.Norm() > 1e-9)) along = random.Direction();
   along.Normalize();
   VekSurParam uv;
-  uv.SetParam(random.Integer(0, 9) ? random.Number(0, 1) : random.Integer(0, 1), random.Number(0, 1),
-              surface->GetLimits());
+  uv.SetParam(random.Integer(0, 9) ? random.Number(0, 1) : random.Integer(0, 1), random.Number(0, 1), area);
   const VekMathPoint to = surface->EvalPoint(uv);
   const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
   VekMathTransformation move(VekMathAxis(at, x, y, z), VekMathAxis(to, x, y, z));
@@ -185,11 +185,12 @@ TEST(CurveSurfaceCrossings, FindsWhatADenseSearchFinds) {
         RandomCurves curves(model.factory, seed + 1, size, centre);
         for (int j = from; j < std::min(n, from + 20); ++j) {
           VekSurface* surface = random.Make(RandomSurfaces::Kinds()[k]);
-          VekCurve* curve = MakeMeet(model, random, curves.Make(kinds[i]), surface);
+          const VekSurLimits area = random.Integer(0, 2) ? surface->GetLimits() : random.PartOf(surface);
+          VekCurve* curve = MakeMeet(model, random, curves.Make(kinds[i]), surface, area);
           ASSERT_NE(curve, nullptr) << name;
           std::ostringstream notes;
           notes.precision(12);
-          table.rows[name].Add(Check(model, random, curve, surface, notes));
+          table.rows[name].Add(Check(model, random, curve, surface, area, notes));
           if (notes.str().empty()) continue;
           if (RunLength(0) == 0) ADD_FAILURE() << name << "\n" << notes.str();
           std::printf("%s %d: %s", name.c_str(), j, notes.str().c_str());
