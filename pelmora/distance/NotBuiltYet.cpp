@@ -5,22 +5,6 @@
 #include "VekFactoryTools.h"
 #include "pelmora/factories/DistanceFactories.h"
 
-[[gnu::weak]] VekDistanceSurSur* VekCreateDistance(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
-                                                   const VekSurface*, VekDistanceType, VekSkillValue) {
-  VekNotBuiltYet("VekDistanceSurSurCx2");
-}
-[[gnu::weak]] VekDistanceSurSur* CreateDistance(VekGeoFactory*, const VekSurface*, const VekSurface*, VekDistanceType,
-                                                VekSkillValue) {
-  VekNotBuiltYet("VekDistanceSurSurCx2");
-}
-[[gnu::weak]] VekDistanceSurSur* VekCreateDistance(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
-                                                   const VekMathPlane&, VekDistanceType, VekSkillValue) {
-  VekNotBuiltYet("VekDistanceSurSurCx2");
-}
-[[gnu::weak]] VekDistanceSurSur* CreateDistance(VekGeoFactory*, const VekSurface*, const VekMathPlane&, VekDistanceType,
-                                                VekSkillValue) {
-  VekNotBuiltYet("VekDistanceSurSurCx2");
-}
 [[gnu::weak]] VekPtSur* VekCreateProjPtSurGen(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
                                               const VekSurface*) {
   VekNotBuiltYet("VekProjPtSurGen");

@@ -54,6 +54,7 @@ class VekSurfacePieces {
   const Cell& GetCell(int index) const { return cells_[static_cast<size_t>(index)]; }
   // How many parts a piece has: two halves, one for a block of a single patch, none when it is too small.
   int Split(int index, int parts[2]);
+  bool IsCrease(int direction, int patch) const;                // whether there may be one between it and the next
   long GetNumberOfEvaluations() const { return evaluations_; }  // of the surface at a place, since the beginning
   unsigned GetGeneration() const { return generation_; }        // changes when all pieces are made anew
 
@@ -61,7 +62,6 @@ class VekSurfacePieces {
   int AddBlock(const int first[2], const int last[2]);
   int AddCellOfPatch(const int patch[2]);
   int AddCell(const int patch[2], const double low[2], const double high[2], int edges, int points);
-  bool IsCrease(int direction, int patch) const;
   bool IsPoint(const int patch[2], const double low[2], const double high[2], int direction, double border);
 
   const VekSurface& surface_;

@@ -37,7 +37,7 @@ VekCrvSurNearest::VekCrvSurNearest(const VekCurve& curve, const VekCrvLimits& li
   size_ = surface.GetToleranceObject().ModelSize();
 }
 
-VekCrvSurNearest::Extent VekCrvSurNearest::GetExtentOfCurve(int index, const VekMathVector& direction) const {
+VekPieceExtent VekCrvSurNearest::GetExtentOfCurve(int index, const VekMathVector& direction) const {
   if (index >= 0) {
     const VekCurvePieces::Cell& cell = curvePieces_.GetCell(index);
     const double b = 0.5 * (direction * cell.b);  // times a square
@@ -45,31 +45,15 @@ VekCrvSurNearest::Extent VekCrvSurNearest::GetExtentOfCurve(int index, const Vek
             Sum(direction, {&cell.a, &cell.d}) + std::fabs(b) + cell.rest * direction.Norm()};
   }
   const VekCurvePieces::Hull& hull = curvePieces_.GetBlock(index).hull;
-  Extent extent{0, 0};
+  VekPieceExtent extent{0, 0};
   for (int c = 0; c < 3; ++c)
     extent.middle += hull.middle[c] * direction[c],
         extent.reach += direction[c] == 0 ? 0 : hull.half[c] * std::fabs(direction[c]);
   return extent;
 }
 
-VekCrvSurNearest::Extent VekCrvSurNearest::GetExtentOfSurface(int index, const VekMathVector& direction) const {
-  if (index >= 0) {
-    const VekSurfacePieces::Cell& cell = surfacePieces_.GetCell(index);
-    const double e = 0.5 * (direction * cell.e), g = 0.5 * (direction * cell.g);
-    return {
-        direction * (cell.c - VekMathPoint()) + e + g,
-        Sum(direction, {&cell.a, &cell.b, &cell.f, &cell.cubic[0], &cell.cubic[1], &cell.cubic[2], &cell.cubic[3]}) +
-            std::fabs(e) + std::fabs(g) + cell.GetRest() * direction.Norm()};
-  }
-  const VekSurfacePieces::Block& block = surfacePieces_.GetBlock(index);
-  Extent extent{0, 0};
-  for (int k = 0; k < 3; ++k) {
-    if (block.high[k] > size_ * 1e3) return {0, HUGE_VAL};
-    const double along = direction * block.axes[k];
-    extent.middle += 0.5 * (block.low[k] + block.high[k]) * along;
-    extent.reach += 0.5 * (block.high[k] - block.low[k]) * std::fabs(along);
-  }
-  return extent;
+VekPieceExtent VekCrvSurNearest::GetExtentOfSurface(int index, const VekMathVector& direction) const {
+  return VekGetExtent(surfacePieces_, index, direction, size_);
 }
 
 double VekCrvSurNearest::GetBound(int curve, int surface) const {
@@ -78,7 +62,7 @@ double VekCrvSurNearest::GetBound(int curve, int surface) const {
   for (int c = 0; c < 3; ++c) {
     VekMathVector axis;
     axis[c] = 1;
-    const Extent a = GetExtentOfCurve(curve, axis), b = GetExtentOfSurface(surface, axis);
+    const VekPieceExtent a = GetExtentOfCurve(curve, axis), b = GetExtentOfSurface(surface, axis);
     if (!std::isfinite(a.reach + b.reach)) return 0;
     between[c] = a.middle - b.middle;
     const double gap = std::max(0.0, std::fabs(between[c]) - a.reach - b.reach);
@@ -88,7 +72,7 @@ double VekCrvSurNearest::GetBound(int curve, int surface) const {
   const auto look = [&](const VekMathVector& direction) {
     const double norm = direction.Norm();
     if (!(norm > 0)) return;
-    const Extent a = GetExtentOfCurve(curve, direction), b = GetExtentOfSurface(surface, direction);
+    const VekPieceExtent a = GetExtentOfCurve(curve, direction), b = GetExtentOfSurface(surface, direction);
     bound = std::max(bound, (std::fabs(a.middle - b.middle) - a.reach - b.reach) / norm);
   };
   look(between);

@@ -3,6 +3,7 @@
 #include <functional>
 #include <vector>
 
+#include "VekPieceExtent.h"
 #include "pelmora/framework/VekCurvePieces.h"
 #include "pelmora/framework/VekSurfacePieces.h"
 
@@ -39,11 +40,8 @@ class VekCrvSurNearest {
     int curve, surface;
     bool operator<(const Pair& other) const { return bound > other.bound; }  // the nearest comes first
   };
-  struct Extent {
-    double middle, reach;
-  };
-  Extent GetExtentOfCurve(int index, const VekMathVector& direction) const;
-  Extent GetExtentOfSurface(int index, const VekMathVector& direction) const;
+  VekPieceExtent GetExtentOfCurve(int index, const VekMathVector& direction) const;
+  VekPieceExtent GetExtentOfSurface(int index, const VekMathVector& direction) const;
   double GetBound(int curve, int surface) const;
   bool IsOutside(int surface) const;
   void Halve(const Pair& pair, double reach);

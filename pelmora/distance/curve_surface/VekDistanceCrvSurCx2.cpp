@@ -5,17 +5,13 @@
 #include <memory>
 
 #include "OzmTkCompatCtx.h"
+#include "VekBoundedDescent.h"
 #include "VekCartesianPoint.h"
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
 #include "VekLockSurface.h"
-#include "VekMathAttrList.h"
-#include "VekMathAttrString.h"
 #include "VekMathConstants.h"
-#include "VekMathInterval.h"
-#include "VekMathIntervalND.h"
-#include "VekMathSetOfPointsND.h"
 #include "VekOzmOutput.h"
 #include "VekOzmnull.h"
 #include "VekPointOnCurve.h"
@@ -28,31 +24,6 @@
 #include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRequireFinite.h"
-
-namespace {
-
-// The squared distance with its sign changed: whoever descends on it climbs.
-class Farness : public VekEquationDistanceCrvSur {
- public:
-  using VekEquationDistanceCrvSur::Eval;
-  explicit Farness(const VekEquationDistanceCrvSur& distance) : VekEquationDistanceCrvSur(distance) {}
-  double Eval(const double* x) const override { return -VekEquationDistanceCrvSur::Eval(x); }
-  void Eval(const double* x, int options, double* f, double* gradient, double* hessian) const override {
-    VekEquationDistanceCrvSur::Eval(x, options, f, gradient, hessian);
-    if (options & 1) *f = -*f;
-    for (int i = 0; i < 3 && (options & 2); ++i) gradient[i] = -gradient[i];
-    for (int i = 0; i < 9 && (options & 4); ++i) hessian[i] = -hessian[i];
-  }
-  double EvalFirstDeriv(const int& i, const double* x) const override {
-    return -VekEquationDistanceCrvSur::EvalFirstDeriv(i, x);
-  }
-  double EvalSecondDeriv(const int& i, const int& j, const double* x) const override {
-    return -VekEquationDistanceCrvSur::EvalSecondDeriv(i, j, x);
-  }
-  VekMathFunctionRN* Duplicate() const override { return new Farness(*this); }
-};
-
-}  // namespace
 
 VekDistanceCrvSurCx2::VekDistanceCrvSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            const VekCurve* curve, const VekSurface* surface, VekDistanceType type)
@@ -235,77 +206,12 @@ void VekDistanceCrvSurCx2::Descend(VekCrvSurPair& pair) {
   const VekMathFunctionXY* s[3];
   curve_->GetEquation(c[0], c[1], c[2]), surface_->GetEquation(s[0], s[1], s[2]);
   const VekEquationDistanceCrvSur distance(configuration_.Get(), GetTolerance(), c[0], c[1], c[2], s[0], s[1], s[2]);
-  const Farness farness(distance);
-  const VekMathFunctionRN& function = WantsLeast() ? static_cast<const VekMathFunctionRN&>(distance) : farness;
-  double low[3], high[3];
+  std::vector<double> low(3), high(3);
   crvLimits_.GetExtremities(low[0], high[0]);
   surLimits_.GetExtremities(low[1], low[2], high[1], high[2]);
-  VekMathIntervalND box(3);
-  for (int i = 0; i < 3; ++i) {
-    box.SetInterval(i, VekMathInterval(low[i], high[i]));
-    pair.wuv[i] = std::clamp(pair.wuv[i], low[i], high[i]);
-  }
-  VekMathAttrList attributes;
-  VekMathAttrString fromInits("MinimizeWithInits"), best("KeepBestSol");
-  attributes.AddAttribute(fromInits), attributes.AddAttribute(best);
-  VekMathSetOfPointsND reached(3);
-  pair.squareDistance = distance.Eval(pair.wuv);
-  const auto go = [&](const double* from) {
-    const double before = pair.squareDistance;
-    reached.Reset();
-    reached.AddPoint(from);
-    diagnostic_ = function.Minimize(box, reached, &attributes, configuration_.Get());
-    for (int i = 0; i < reached.GetNumberOfPoints(); ++i) {
-      const double square = distance.Eval(reached[i]);
-      if (WantsLeast() ? square > pair.squareDistance : square < pair.squareDistance) continue;
-      std::copy(reached[i], reached[i] + 3, pair.wuv);
-      pair.squareDistance = square;
-    }
-    return std::fabs(pair.squareDistance - before) > GetTolerance().SquareEpsg();
-  };
-  const double start[3] = {pair.wuv[0], pair.wuv[1], pair.wuv[2]};
-  go(start);
-  // Where the slopes vanish on a ridge or a saddle, a small step aside leads on.
-  constexpr int kMostSaddles = 4;
-  for (int pass = 0; pass < kMostSaddles && WantsAll() && IsSaddle(function, pair.wuv, low, high); ++pass) {
-    constexpr double kAside = 1e-3;
-    const double from[3] = {pair.wuv[0], pair.wuv[1], pair.wuv[2]};
-    bool goesOn = false;
-    for (int i = 0; i < 6 && !goesOn; ++i) {
-      double aside[3] = {from[0], from[1], from[2]};
-      const int k = i / 2;
-      aside[k] = std::clamp(from[k] + (i % 2 ? -kAside : kAside) * (high[k] - low[k]), low[k], high[k]);
-      goesOn = go(aside);
-    }
-    if (!goesOn) break;
-  }
-}
-
-// Whether the function bends down in some direction that is free at x.
-bool VekDistanceCrvSurCx2::IsSaddle(const VekMathFunctionRN& function, const double x[3], const double low[3],
-                                    const double high[3]) {
-  double f, gradient[3], h[9];
-  function.Eval(x, 7, &f, gradient, h);
-  int free[3], n = 0;
-  // A limit holds a variable only against a slope.
-  constexpr double kLevel = 1e-9;
-  for (int i = 0; i < 3; ++i) {
-    const double slope = gradient[i], level = kLevel * std::fabs(h[4 * i]) * (high[i] - low[i]);
-    if (!(x[i] <= low[i] && slope > level) && !(x[i] >= high[i] && slope < -level)) free[n++] = i;
-  }
-  // Eliminates one variable after the other: a pivot below 0 is a direction downwards.
-  constexpr double kFlat = 1e-7;
-  double m[3][3];
-  for (int i = 0; i < n; ++i)
-    for (int k = 0; k < n; ++k) m[i][k] = h[3 * free[i] + free[k]];
-  for (int k = 0; k < n; ++k) {
-    const double size = std::fabs(h[4 * free[k]]);
-    if (m[k][k] < -kFlat * size) return true;
-    if (m[k][k] <= kFlat * size) continue;
-    for (int i = k + 1; i < n; ++i)
-      for (int j = k + 1; j < n; ++j) m[i][j] -= m[i][k] * m[k][j] / m[k][k];
-  }
-  return false;
+  VekBoundedDescent descent(distance, low, high, !WantsLeast(), GetTolerance().SquareEpsg(), configuration_.Get());
+  pair.squareDistance = descent.Run(pair.wuv, WantsAll());
+  diagnostic_ = descent.GetDiagnostic();
 }
 
 // Climbs from the places of a grid that are farther apart than their neighbours.

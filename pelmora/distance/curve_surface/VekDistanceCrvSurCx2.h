@@ -9,7 +9,6 @@
 #include "pelmora/framework/VekConfigurationRef.h"
 
 class VekDistanceMinPtSurImp;
-class VekMathFunctionRN;
 class VekTolerance;
 
 // Descends on the squared distance from where the search finds that curve and surface come near, or from the places
@@ -70,7 +69,6 @@ class VekDistanceCrvSurCx2 : public VekDistanceCrvSur {
   void Search();
   bool Project(VekDistanceMinPtSurImp& foot, VekCrvSurPair& pair);
   void Descend(VekCrvSurPair& pair);
-  static bool IsSaddle(const VekMathFunctionRN& function, const double x[3], const double low[3], const double high[3]);
   std::vector<VekCrvSurPair> FindFarthest();
   void AddSolution(const VekCrvSurPair& pair);
   bool IsSame(const Solution& a, const Solution& b) const;

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "pelmora/distance/VekDistanceType.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekCartesianPoint;
+class VekPCurve;
+class VekPointOnSurface;
+class VekSurLimits;
+class VekSurface;
+
+// Where two limited surfaces are nearest to each other, or farthest apart: the one such pair of places, or every pair
+// that is so among its neighbours.
+//
+// A plane has a distance only from what it faces: from surfaces that have a point right above or below its limits.
+// Where surfaces meet, one place stands for all; where a plane cuts, the curves of the intersection are given too. The
+// greatest distances from a plane are heights over it, whatever its limits.
+//
+// Reading without a current solution raises InvalidGetUse.
+class PELMORA_EXPORT VekDistanceSurSur : public VekGeoOperator {
+ public:
+  explicit VekDistanceSurSur(VekGeoFactory* factory);
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
+  virtual void BeginningPoint() = 0;
+  virtual bool NextPoint() = 0;
+  // These two: new ones of the factory; null for a surface that is no operand.
+  virtual VekPointOnSurface* GetPointOnSurface(const VekSurface* surface) = 0;
+  virtual VekCartesianPoint* GetCartesianPoint(const VekSurface* surface) = 0;
+  virtual double GetDistance() = 0;
+  virtual double GetCurveDistance() = 0;
+  virtual int GetSolutionDimension() = 0;  // 0 for the one place nearest to a plane that is not parallel, else 2
+  virtual void SetDistanceType(VekDistanceType type) = 0;
+  virtual void SetLimits(const VekSurface* surface, const VekSurLimits& limits) = 0;
+  virtual void SetSurfaces(const VekSurface* first,
+                           const VekSurface* second) = 0;  // takes their limits; null: as it is
+  virtual void BeginningCurve() = 0;
+  virtual bool NextCurve() = 0;
+  virtual VekPCurve* GetPCurve(const VekSurface* surface) = 0;  // the caller's from then on
+  virtual double GetAbsoluteMinDistance() = 0;  // the smallest found; out of any model when there is none
+  // Only nearer places count against a plane. Between a surface and its own offset nothing is looked for beyond.
+  virtual void SetMaxDistance(double distance) = 0;
+  virtual void SetReservedOption(bool on) = 0;  // kept in records, without effect
+};

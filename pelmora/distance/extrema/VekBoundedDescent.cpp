@@ -1,0 +1,127 @@
+#include "VekBoundedDescent.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "VekMathAttrList.h"
+#include "VekMathAttrString.h"
+#include "VekMathFunctionRN.h"
+#include "VekMathInterval.h"
+#include "VekMathIntervalND.h"
+#include "VekMathSetOfPointsND.h"
+
+namespace {
+
+// A function with its sign changed: whoever descends on it climbs.
+class Opposite : public VekMathFunctionRN {
+ public:
+  using VekMathFunctionRN::Eval;
+  using VekMathFunctionRN::EvalFirstDeriv;
+  using VekMathFunctionRN::EvalSecondDeriv;
+  explicit Opposite(const VekMathFunctionRN& function)
+      : VekMathFunctionRN(function.GetNumberOfVariables(), nullptr, nullptr), function_(function) {}
+  const char* IsA() const override { return "Opposite"; }
+  bool IsOption(int options) const override { return function_.IsOption(options); }
+  double Eval(const double* x) const override { return -function_.Eval(x); }
+  void Eval(const double* x, int options, double* f, double* gradient, double* hessian) const override {
+    function_.Eval(x, options, f, gradient, hessian);
+    const int n = GetNumberOfVariables();
+    if (options & 1) *f = -*f;
+    for (int i = 0; i < n && (options & 2); ++i) gradient[i] = -gradient[i];
+    for (int i = 0; i < n * n && (options & 4); ++i) hessian[i] = -hessian[i];
+  }
+  double EvalFirstDeriv(const int& i, const double* x) const override { return -function_.EvalFirstDeriv(i, x); }
+  double EvalSecondDeriv(const int& i, const int& j, const double* x) const override {
+    return -function_.EvalSecondDeriv(i, j, x);
+  }
+  VekMathFunctionRN* Duplicate() const override { return new Opposite(function_); }
+
+ private:
+  const VekMathFunctionRN& function_;
+};
+
+}  // namespace
+
+VekBoundedDescent::VekBoundedDescent(const VekMathFunctionRN& function, std::vector<double> low,
+                                     std::vector<double> high, bool climbs, double noise,
+                                     VekSoftwareConfiguration* configuration)
+    : function_(function),
+      low_(std::move(low)),
+      high_(std::move(high)),
+      sign_(climbs ? -1 : 1),
+      noise_(noise),
+      configuration_(configuration) {}
+
+// Keeps what is no worse than x. Whether the value has changed.
+bool VekBoundedDescent::Go(const double* from, double* x, double& value) {
+  const int n = static_cast<int>(low_.size());
+  VekMathIntervalND box(n);
+  for (int i = 0; i < n; ++i) box.SetInterval(i, VekMathInterval(low_[size_t(i)], high_[size_t(i)]));
+  VekMathAttrList attributes;
+  VekMathAttrString fromInits("MinimizeWithInits"), best("KeepBestSol");
+  attributes.AddAttribute(fromInits), attributes.AddAttribute(best);
+  VekMathSetOfPointsND reached(n);
+  reached.AddPoint(from);
+  const Opposite opposite(function_);
+  const VekMathFunctionRN& falling = sign_ > 0 ? function_ : opposite;
+  diagnostic_ = falling.Minimize(box, reached, &attributes, configuration_);
+  const double before = value;
+  for (int i = 0; i < reached.GetNumberOfPoints(); ++i) {
+    const double there = function_.Eval(reached[i]);
+    if (!(sign_ * there <= sign_ * value)) continue;
+    std::copy(reached[i], reached[i] + n, x);
+    value = there;
+  }
+  return std::fabs(value - before) > noise_;
+}
+
+double VekBoundedDescent::Run(double* x, bool leavesSaddles) {
+  const size_t n = low_.size();
+  for (size_t i = 0; i < n; ++i) x[i] = std::clamp(x[i], low_[i], high_[i]);
+  double value = function_.Eval(x);
+  Go(std::vector<double>(x, x + n).data(), x, value);
+  constexpr int kMostSaddles = 4;
+  for (int pass = 0; pass < kMostSaddles && leavesSaddles && IsSaddle(x); ++pass) {
+    constexpr double kAside = 1e-3;
+    const std::vector<double> from(x, x + n);
+    bool goesOn = false;
+    for (size_t i = 0; i < 2 * n && !goesOn; ++i) {
+      std::vector<double> aside = from;
+      const size_t k = i / 2;
+      aside[k] = std::clamp(from[k] + (i % 2 ? -kAside : kAside) * (high_[k] - low_[k]), low_[k], high_[k]);
+      goesOn = Go(aside.data(), x, value);
+    }
+    if (!goesOn) break;
+  }
+  return value;
+}
+
+// Whether the function bends down in some direction that is free at x.
+bool VekBoundedDescent::IsSaddle(const double* x) const {
+  const size_t n = low_.size();
+  double f;
+  std::vector<double> gradient(n), h(n * n);
+  function_.Eval(x, 7, &f, gradient.data(), h.data());
+  std::vector<size_t> free;
+  // A limit holds a variable only against a slope.
+  constexpr double kLevel = 1e-9;
+  for (size_t i = 0; i < n; ++i) {
+    const double slope = sign_ * gradient[i], level = kLevel * std::fabs(h[(n + 1) * i]) * (high_[i] - low_[i]);
+    if (!(x[i] <= low_[i] && slope > level) && !(x[i] >= high_[i] && slope < -level)) free.push_back(i);
+  }
+  // Eliminates one variable after the other: a pivot below 0 is a direction downwards.
+  constexpr double kFlat = 1e-7;
+  const size_t m = free.size();
+  std::vector<double> a(m * m);
+  for (size_t i = 0; i < m; ++i)
+    for (size_t k = 0; k < m; ++k) a[m * i + k] = sign_ * h[n * free[i] + free[k]];
+  for (size_t k = 0; k < m; ++k) {
+    const double size = std::fabs(h[(n + 1) * free[k]]), pivot = a[(m + 1) * k];
+    if (pivot < -kFlat * size) return true;
+    if (pivot <= kFlat * size) continue;
+    for (size_t i = k + 1; i < m; ++i)
+      for (size_t j = k + 1; j < m; ++j) a[m * i + j] -= a[m * i + k] * a[m * k + j] / pivot;
+  }
+  return false;
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "VekMathVector.h"
+#include "pelmora/framework/VekSurfacePieces.h"
+
+// How far a piece of geometry reaches along a direction, whose length counts.
+struct VekPieceExtent {
+  double middle, reach;
+};
+
+// The reach is infinite when nothing is known: no box within a thousand times the model size.
+VekPieceExtent VekGetExtent(const VekSurfacePieces& pieces, int index, const VekMathVector& direction,
+                            double modelSize);

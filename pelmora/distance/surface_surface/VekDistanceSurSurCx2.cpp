@@ -1,0 +1,498 @@
+#include "VekDistanceSurSurCx2.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "OzmTkCompatCtx.h"
+#include "VekBoundedDescent.h"
+#include "VekCartesianPoint.h"
+#include "VekGeoFactory.h"
+#include "VekGeoOpTimer.h"
+#include "VekLockSurface.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekOffsetSurface.h"
+#include "VekOzmVersionLevels.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekPieceExtent.h"
+#include "VekPlane.h"
+#include "VekPointOnSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/distance/VekEquationDistanceSurSur.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/framework/VekRequireFinite.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
+
+VekDistanceSurSurCx2::VekDistanceSurSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                           const VekSurface* first, const VekSurface* second, VekDistanceType type)
+    : VekDistanceSurSur(factory), configuration_(configuration), type_(type) {
+  Forget();
+  if (!first || !second) {
+    VekOzmnull();
+    return;
+  }
+  const auto isPlane = [](const VekSurface* surface) { return surface->GetBasicSurface()->IsATypeOf(VekPlane::kType); };
+  if (isPlane(first) && !isPlane(second)) std::swap(first, second);
+  VekDistanceSurSurCx2::SetSurfaces(first, second);
+}
+
+VekDistanceSurSurCx2::VekDistanceSurSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                           const VekSurface* surface, const VekMathPlane& plane, VekDistanceType type)
+    : VekDistanceSurSur(factory), configuration_(configuration), type_(type) {
+  Forget();
+  if (!factory || !surface) {
+    VekOzmnull();
+    return;
+  }
+  VekDistanceSurSurCx2::SetSurfaces(surface, factory->CreatePlane(plane));
+  ownsPlane_ = true;
+}
+
+VekDistanceSurSurCx2::~VekDistanceSurSurCx2() {
+  Forget();
+  RemoveOwnPlane();
+  VekGeoQBRScaleManager::DeleteScaleManager(this);
+}
+
+void VekDistanceSurSurCx2::RemoveOwnPlane() {
+  if (ownsPlane_) GetFactory()->Remove(const_cast<VekSurface*>(surfaces_[1]));
+  ownsPlane_ = false;
+}
+
+const VekTolerance& VekDistanceSurSurCx2::GetTolerance() const {
+  const VekGeoFactory* factory = GetFactory();
+  return factory ? factory->GetToleranceObject() : VekGetDefaultTolerance();
+}
+
+const VekString* VekDistanceSurSurCx2::GetOperatorId() {
+  static const VekString id("VekDistanceSurSur");
+  return &id;
+}
+
+VekGeoOpTimer* VekDistanceSurSurCx2::GetTimer() {
+  static VekGeoOpTimer timer("VekDistanceSurSur");
+  return &timer;
+}
+
+void VekDistanceSurSurCx2::Forget() {
+  for (const CurveSolution& curve : curves_)
+    for (int s = 0; s < 2; ++s)
+      if (curve.on[s] && !curve.isTaken[s]) GetFactory()->Remove(curve.on[s]);
+  curves_.clear(), solutions_.clear(), places_.clear();
+  point_ = curve_ = Cursor();
+  bestSquare_ = VekMathInfinite * GetTolerance().SquareScale();
+}
+
+// --- Options
+
+void VekDistanceSurSurCx2::SetDistanceType(VekDistanceType type) {
+  Forget();
+  type_ = type;
+}
+
+void VekDistanceSurSurCx2::SetLimits(const VekSurface* surface, const VekSurLimits& limits) {
+  Forget();
+  limits_[surface == surfaces_[0] ? 0 : 1] = limits;
+}
+
+void VekDistanceSurSurCx2::SetSurfaces(const VekSurface* first, const VekSurface* second) {
+  Forget();
+  if (second && second != surfaces_[1]) RemoveOwnPlane();
+  const VekSurface* const given[2] = {first, second};
+  for (int s = 0; s < 2; ++s)
+    if (given[s]) surfaces_[s] = given[s], limits_[s] = given[s]->GetLimits();
+}
+
+void VekDistanceSurSurCx2::SetMaxDistance(double distance) { hasBound_ = true, squareBound_ = distance * distance; }
+
+// --- Results
+
+bool VekDistanceSurSurCx2::Cursor::Next(size_t count) {
+  if (!isFresh) at = std::min(at + 1, static_cast<int>(count));
+  isFresh = false;
+  return size_t(at) < count;
+}
+
+const VekDistanceSurSurCx2::Solution& VekDistanceSurSurCx2::GetCurrent(const char* method) const {
+  if (point_.at < 0 || size_t(point_.at) >= solutions_.size())
+    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextPoint", method);
+  return solutions_[size_t(point_.at)];
+}
+
+VekDistanceSurSurCx2::CurveSolution& VekDistanceSurSurCx2::GetCurrentCurve(const char* method) {
+  if (curve_.at < 0 || size_t(curve_.at) >= curves_.size())
+    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextCurve", method);
+  return curves_[size_t(curve_.at)];
+}
+
+int VekDistanceSurSurCx2::GetSide(const VekSurface* surface) const {
+  return surface == surfaces_[0] ? 0 : surface == surfaces_[1] ? 1 : -1;
+}
+
+double VekDistanceSurSurCx2::GetDistance() { return std::sqrt(GetCurrent("GetDistance").squareDistance); }
+double VekDistanceSurSurCx2::GetAbsoluteMinDistance() { return std::sqrt(bestSquare_); }
+
+double VekDistanceSurSurCx2::GetCurveDistance() {
+  GetCurrentCurve("GetCurveDistance");
+  return 0;  // there are curves only where the surfaces meet
+}
+
+VekPointOnSurface* VekDistanceSurSurCx2::GetPointOnSurface(const VekSurface* surface) {
+  if (!GetFactory()) {
+    VekOzmnull();
+    return nullptr;
+  }
+  const Solution& solution = GetCurrent("GetPointOnSurface");
+  const int side = GetSide(surface);
+  return side < 0 ? nullptr
+                  : GetFactory()->CreatePointOnSurface(solution.on[side], const_cast<VekSurface*>(surfaces_[side]));
+}
+
+VekCartesianPoint* VekDistanceSurSurCx2::GetCartesianPoint(const VekSurface* surface) {
+  if (!GetFactory() || !surfaces_[0] || !surfaces_[1]) {
+    VekOzmnull();
+    return nullptr;
+  }
+  const Solution& solution = GetCurrent("GetCartesianPoint");
+  const int side = GetSide(surface);
+  return side < 0 ? nullptr : GetFactory()->CreateCartesianPoint(surfaces_[side]->EvalPoint(solution.on[side]));
+}
+
+VekPCurve* VekDistanceSurSurCx2::GetPCurve(const VekSurface* surface) {
+  CurveSolution& curve = GetCurrentCurve("GetPCurve");
+  const int side = surface == surfaces_[0] ? 0 : 1;
+  curve.isTaken[side] = true;
+  return curve.on[side];
+}
+
+// --- The run
+
+int VekDistanceSurSurCx2::RunOperator() {
+  Forget();
+  if (!GetFactory() || !surfaces_[0] || !surfaces_[1]) {
+    VekOzmnull();
+    return 0;
+  }
+  VekRequireFinite(*this, "VekSurLimits", limits_[0], limits_[1]);
+  if (limits_[0].IsEmpty() || limits_[1].IsEmpty() || IsBeyondOffset()) return 0;
+  for (const VekSurface* surface : surfaces_) VekLockSurface(surface, this);
+  OzmTkCompatCtx context;
+  try {
+    FindCreases();
+    if (const VekPlane* plane = GetPlane(1))
+      SearchFromPlane(*plane);
+    else
+      Search();
+  } catch (...) {
+    Forget();
+    for (const VekSurface* surface : surfaces_) VekUnlockSurface(surface, this);
+    context.Rethrow();
+  }
+  for (const VekSurface* surface : surfaces_) VekUnlockSurface(surface, this);
+  return 0;
+}
+
+// Whether one surface is the offset of the other by more than the greatest distance that counts.
+bool VekDistanceSurSurCx2::IsBeyondOffset() const {
+  if (!hasBound_ || GetOzmLevel(configuration_.Get(), "VekDistanceSurSurCx2::RunOperator") <
+                        VekOzmVersionLevel_DistanceMin_OffsetCase)
+    return false;
+  for (int s = 0; s < 2; ++s) {
+    if (!surfaces_[s]->IsATypeOf(VekOffsetSurface::kType)) continue;
+    const auto* offset = static_cast<const VekOffsetSurface*>(surfaces_[s]);
+    if (offset->GetReferenceSurface() != surfaces_[1 - s]) continue;
+    const double height = (1 + GetTolerance().RelativeEpsilon()) * offset->GetOffset();
+    return height * height >= squareBound_;
+  }
+  return false;
+}
+
+const VekPlane* VekDistanceSurSurCx2::GetPlane(int side) const {
+  const VekSurface* basic = surfaces_[side]->GetBasicSurface();
+  return basic->IsATypeOf(VekPlane::kType) ? static_cast<const VekPlane*>(basic) : nullptr;
+}
+
+VekMathPoint VekDistanceSurSurCx2::EvalPoint(int side, const double* uv) const {
+  return surfaces_[side]->EvalPoint(surfaces_[side]->CreateParam(uv[0], uv[1]));
+}
+
+// With a direction only what the surfaces are apart along it counts.
+VekSurSurNearest VekDistanceSurSurCx2::MakeSearch(const VekMathVector& only) {
+  VekSurSurNearest search(
+      *surfaces_[0]->GetBasicSurface(), limits_[0], *surfaces_[1]->GetBasicSurface(), limits_[1], !WantsLeast(),
+      [this, only](VekSurSurPlaces& places) { Descend(places, only); }, [this] { CheckInterrupt(); });
+  search.CountOnlyAlong(only);
+  return search;
+}
+
+void VekDistanceSurSurCx2::Search() {
+  VekSurSurNearest search = MakeSearch(VekMathVector());
+  const double reach = 4 * GetTolerance().ModelSize();
+  if (VekSurSurPlaces best; search.FindBest(reach, best)) AddSolution(best, 2);
+  if (!WantsAll()) return;
+  for (const VekSurSurPlaces& places : search.FindAll(reach)) AddSolution(places, 2);
+}
+
+void VekDistanceSurSurCx2::SearchFromPlane(const VekPlane& plane) {
+  const double reach = hasBound_ ? std::sqrt(squareBound_) : 4 * GetTolerance().ModelSize();
+  const bool isParallel = IsParallelTo(plane);
+  if (WantsLeast()) {
+    VekSurSurPlaces nearest;
+    if (!MakeSearch(VekMathVector()).FindBest(reach, nearest)) return;
+    if (isParallel) {
+      if (!IsRightAbove(plane, nearest)) return;
+      MoveToCentre(nearest);
+      return AddSolution(nearest, 2);
+    }
+    if (nearest.squareDistance <= GetTolerance().SquareResolution()) {
+      AddSolution(nearest, 2);
+      if (GetOzmLevel(configuration_.Get(), "VekDistanceSurSurCx2::RunPlaneSurface") >=
+          VekOzmVersionLevel_DistancePlnSur_SafeRun)
+        AddIntersectionCurves();
+      return;
+    }
+    if (!WantsAll()) {
+      if (IsRightAbove(plane, nearest) || FacesPlane(plane)) AddSolution(nearest, 0);
+      return;
+    }
+  }
+  // The others are heights over the plane: the greatest ones wherever their feet lie, the least ones inside its limits.
+  VekMathPlane frame;
+  plane.GetPlane(frame);
+  VekSurSurNearest search = MakeSearch(frame.GetNormal());
+  std::vector<VekSurSurPlaces> found(1);
+  if (WantsAll())
+    found = search.FindAll(reach);
+  else if (!search.FindBest(reach, found[0]))
+    return;
+  double low[2], high[2];
+  limits_[1].GetExtremities(low[0], low[1], high[0], high[1]);
+  for (VekSurSurPlaces& places : found) {
+    double natural[2];
+    frame.Project(EvalPoint(0, places.x), natural[0], natural[1]);
+    bool isInside = true;
+    for (int k = 0; k < 2; ++k) {
+      const double foot = places.x[2 + k] = plane.GetMap(k + 1).ToParameter(natural[k]);
+      isInside = isInside && foot >= low[k] - GetTolerance().Epsg() && foot <= high[k] + GetTolerance().Epsg();
+    }
+    if (isInside || !WantsLeast()) AddSolution(places, WantsAll() || isParallel ? 2 : 0);
+  }
+}
+
+void VekDistanceSurSurCx2::FindCreases() {
+  for (int s = 0; s < 2; ++s) {
+    const VekSurface& basic = *surfaces_[s]->GetBasicSurface();
+    const VekSurfacePieces pieces(basic, limits_[s]);
+    double low[2], high[2];
+    limits_[s].GetExtremities(low[0], low[1], high[0], high[1]);
+    for (int k = 0; k < 2; ++k) {
+      std::vector<double>& stretches = stretches_[2 * s + k];
+      stretches = {low[k]};
+      const VekSurPatchAxis* const axis =
+          k == 0 ? basic.GetParamReference()->GetAxisU() : basic.GetParamReference()->GetAxisV();
+      for (int patch = axis ? axis->first : 1; WantsAll() && axis && patch < axis->GetLast(); ++patch) {
+        const double border = axis->GetLow(patch + 1);
+        if (border > low[k] && border < high[k] && pieces.IsCrease(k, patch)) stretches.push_back(border);
+      }
+      stretches.push_back(high[k]);
+    }
+  }
+}
+
+void VekDistanceSurSurCx2::Descend(VekSurSurPlaces& places, const VekMathVector& only) const {
+  const VekMathFunctionXY *f[3], *g[3];
+  surfaces_[0]->GetEquation(f[0], f[1], f[2]), surfaces_[1]->GetEquation(g[0], g[1], g[2]);
+  VekEquationDistanceSurSur distance(configuration_.Get(), f[0], f[1], f[2], g[0], g[1], g[2]);
+  distance.CountOnlyAlong(only);
+  // Slopes lead astray at a crease: each descent stays between two of them.
+  struct Area {
+    size_t stretch[4];
+  };
+  const auto run = [&](const Area& area, VekSurSurPlaces& from) {
+    std::vector<double> low, high;
+    for (size_t k = 0; k < 4; ++k)
+      low.push_back(stretches_[k][area.stretch[k]]), high.push_back(stretches_[k][area.stretch[k] + 1]);
+    VekBoundedDescent descent(distance, low, high, !WantsLeast(), GetTolerance().SquareEpsg(), configuration_.Get());
+    from.squareDistance = descent.Run(from.x, WantsAll());
+  };
+  const auto findStretch = [&](size_t k, double x) {
+    const std::vector<double>& ends = stretches_[k];
+    const auto after = std::upper_bound(ends.begin() + 1, ends.end() - 1, x);
+    return size_t(after - ends.begin()) - 1;
+  };
+  Area area;
+  for (size_t k = 0; k < 4; ++k) area.stretch[k] = findStretch(k, places.x[k]);
+  run(area, places);
+  // The same point may lead on beyond the crease, on the other side of a seam, or another way out of a pole.
+  constexpr int kMostBorders = 40;
+  bool goesOn = WantsAll();
+  for (int pass = 0; pass < kMostBorders && goesOn; ++pass) {
+    const VekSurSurPlaces from = places;
+    const Area here = area;
+    const auto tryFrom = [&](const Area& there, const VekSurSurPlaces& start) {
+      VekSurSurPlaces other = start;
+      run(there, other);
+      const double gain = from.squareDistance - other.squareDistance;
+      if (!((WantsLeast() ? gain : -gain) > GetTolerance().SquareEpsg())) return false;
+      places = other, area = there;
+      return true;
+    };
+    goesOn = false;
+    for (size_t k = 0; k < 4 && !goesOn; ++k) {
+      const std::vector<double>& ends = stretches_[k];
+      const bool isLow = from.x[k] <= ends[here.stretch[k]], isHigh = from.x[k] >= ends[here.stretch[k] + 1];
+      if (!isLow && !isHigh) continue;
+      Area there = here;
+      if (isLow ? here.stretch[k] > 0 : here.stretch[k] + 2 < ends.size()) {
+        there.stretch[k] += isLow ? size_t(-1) : 1;
+        goesOn = tryFrom(there, from);
+        continue;
+      }
+      const int side = k < 2 ? 0 : 1;
+      const size_t partner = k ^ 1;
+      const auto tryAt = [&](size_t moved, double value) {
+        VekSurSurPlaces start = from;
+        start.x[moved] = value;
+        if (value == from.x[moved] ||
+            EvalPoint(side, start.x + 2 * side).DistanceTo(EvalPoint(side, from.x + 2 * side)) > GetTolerance().Epsg())
+          return false;
+        there = here, there.stretch[moved] = findStretch(moved, value);
+        return tryFrom(there, start);
+      };
+      goesOn = tryAt(k, isLow ? ends.back() : ends.front());
+      for (const double share : {0.0, 0.25, 0.5, 0.75})
+        goesOn = goesOn || tryAt(partner, stretches_[partner].front() +
+                                              share * (stretches_[partner].back() - stretches_[partner].front()));
+    }
+  }
+}
+
+// --- Planes
+
+bool VekDistanceSurSurCx2::IsRightAbove(const VekPlane& plane, const VekSurSurPlaces& places) const {
+  VekMathPlane frame;
+  plane.GetPlane(frame);
+  return ((EvalPoint(0, places.x) - EvalPoint(1, places.x + 2)) ^ frame.GetNormal()).Norm() <=
+         GetTolerance().Resolution();
+}
+
+// Whether the first surface has a point right above or below the limits of the plane.
+bool VekDistanceSurSurCx2::FacesPlane(const VekPlane& plane) const {
+  VekMathPoint origin;
+  VekMathVector axes[2];
+  plane.GetAxis(origin, axes[0], axes[1]);
+  double low[2], high[2], middle[2], half[2];
+  limits_[1].GetExtremities(low[0], low[1], high[0], high[1]);
+  for (int k = 0; k < 2; ++k) {
+    const VekSurNaturalMap& map = plane.GetMap(k + 1);
+    const double from = map.ToNatural(low[k]), to = map.ToNatural(high[k]);
+    middle[k] = axes[k] * (origin - VekMathPoint()) + 0.5 * (from + to), half[k] = 0.5 * std::fabs(to - from);
+  }
+  VekSurfacePieces pieces(*surfaces_[0]->GetBasicSurface(), limits_[0]);
+  pieces.Prepare();
+  std::vector<int> waiting{VekSurfacePieces::kAll};
+  for (long visits = 0; !waiting.empty(); ++visits) {
+    if (visits % 256 == 0) const_cast<VekDistanceSurSurCx2*>(this)->CheckInterrupt();
+    const int piece = waiting.back();
+    waiting.pop_back();
+    bool isApart = false, isOver = true;
+    for (int k = 0; k < 2; ++k) {
+      const VekPieceExtent extent = VekGetExtent(pieces, piece, axes[k], GetTolerance().ModelSize());
+      const double gap = std::fabs(extent.middle - middle[k]) - half[k];
+      isApart = isApart || gap > extent.reach;
+      isOver = isOver && (gap <= -extent.reach || extent.reach < GetTolerance().Resolution());
+    }
+    if (isApart) continue;
+    if (isOver) return true;
+    int parts[2];
+    for (int k = pieces.Split(piece, parts) - 1; k >= 0; --k) waiting.push_back(parts[k]);
+  }
+  return false;
+}
+
+// Whether the first surface is a plane too, and over the size of both their distance changes by less than the
+// resolution.
+bool VekDistanceSurSurCx2::IsParallelTo(const VekPlane& plane) const {
+  const VekPlane* const other = GetPlane(0);
+  if (!other) return false;
+  VekMathPlane frames[2];
+  other->GetPlane(frames[0]), plane.GetPlane(frames[1]);
+  double diagonal = 0;
+  for (int s = 0; s < 2; ++s) {
+    double low[2], high[2];
+    limits_[s].GetExtremities(low[0], low[1], high[0], high[1]);
+    diagonal = std::max(diagonal, EvalPoint(s, low).DistanceTo(EvalPoint(s, high)));
+  }
+  return (frames[0].GetNormal() ^ frames[1].GetNormal()).Norm() * diagonal < GetTolerance().Resolution();
+}
+
+// Parallel planes are as near in many places: the middle of one of them is the best to read.
+void VekDistanceSurSurCx2::MoveToCentre(VekSurSurPlaces& places) const {
+  for (int s = 0; s < 2; ++s) {
+    double low[2], high[2], uv[2], x, y;
+    limits_[s].GetExtremities(low[0], low[1], high[0], high[1]);
+    for (int k = 0; k < 2; ++k) uv[k] = 0.5 * (low[k] + high[k]);
+    const VekPlane& other = *GetPlane(1 - s);
+    VekMathPlane frame;
+    other.GetPlane(frame);
+    const VekMathPoint centre = EvalPoint(s, uv);
+    frame.Project(centre, x, y);
+    const double foot[2] = {other.GetMap(1).ToParameter(x), other.GetMap(2).ToParameter(y)};
+    limits_[1 - s].GetExtremities(low[0], low[1], high[0], high[1]);
+    if (foot[0] < low[0] || foot[0] > high[0] || foot[1] < low[1] || foot[1] > high[1]) continue;
+    const double distance = frame.DistanceTo(centre);
+    if (distance > std::sqrt(places.squareDistance) + GetTolerance().Epsg()) continue;
+    std::copy(uv, uv + 2, places.x + 2 * s), std::copy(foot, foot + 2, places.x + 2 * (1 - s));
+    places.squareDistance = distance * distance;
+    return;
+  }
+}
+
+void VekDistanceSurSurCx2::AddIntersectionCurves() {
+  VekSurface* const surfaces[2] = {const_cast<VekSurface*>(surfaces_[0]), const_cast<VekSurface*>(surfaces_[1])};
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(GetFactory(), configuration_.Get(), surfaces[0], surfaces[1], VekSkillUnrun));
+  meeting->HoldDomain(&limits_[0], &limits_[1]);
+  meeting->Run();
+  for (meeting->BeginningCurve(); meeting->NextCurve();) {
+    curves_.push_back({{nullptr, nullptr}, {false, false}});
+    for (int s = 0; s < 2; ++s) curves_.back().on[s] = meeting->GetPCurve(surfaces[s]);
+  }
+}
+
+// --- Solutions
+
+bool VekDistanceSurSurCx2::IsSame(const VekSurSurPlaces& a, const VekSurSurPlaces& b) const {
+  // Seen in space: seams, poles and closing points have several parameters.
+  const double resolution = GetTolerance().Resolution(), epsilon = GetTolerance().Epsg();
+  if (EvalPoint(0, a.x).DistanceTo(EvalPoint(0, b.x)) <= resolution &&
+      EvalPoint(1, a.x + 2).DistanceTo(EvalPoint(1, b.x + 2)) <= resolution)
+    return true;
+  // Where the surfaces meet or run alongside, one place stands for all.
+  const double distance = std::sqrt(a.squareDistance);
+  if (WantsLeast() && std::max(distance, std::sqrt(b.squareDistance)) <= epsilon) return true;
+  if (std::fabs(distance - std::sqrt(b.squareDistance)) > epsilon) return false;
+  double between[4];
+  for (int i = 0; i < 4; ++i) between[i] = 0.5 * (a.x[i] + b.x[i]);
+  return std::fabs(EvalPoint(0, between).DistanceTo(EvalPoint(1, between + 2)) - distance) <= epsilon;
+}
+
+void VekDistanceSurSurCx2::AddSolution(const VekSurSurPlaces& places, int dimension) {
+  bestSquare_ = std::min(bestSquare_, places.squareDistance);
+  const Solution solution{
+      {surfaces_[0]->CreateParam(places.x[0], places.x[1]), surfaces_[1]->CreateParam(places.x[2], places.x[3])},
+      places.squareDistance,
+      dimension};
+  for (size_t i = 0; i < places_.size(); ++i) {
+    if (!IsSame(places_[i], places)) continue;
+    if (WantsLeast() ? places.squareDistance < places_[i].squareDistance
+                     : places.squareDistance > places_[i].squareDistance)
+      places_[i] = places, solutions_[i] = solution;
+    return;
+  }
+  places_.push_back(places), solutions_.push_back(solution);
+}

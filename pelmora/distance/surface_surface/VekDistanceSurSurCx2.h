@@ -1,0 +1,110 @@
+#pragma once
+
+#include <vector>
+
+#include "VekMathPoint.h"
+#include "VekSurLimits.h"
+#include "VekSurSurNearest.h"
+#include "pelmora/distance/VekDistanceSurSur.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekMathPlane;
+class VekPlane;
+class VekTolerance;
+
+// Descends on the squared distance from where the search finds that the surfaces come near. A plane stands second.
+class VekDistanceSurSurCx2 : public VekDistanceSurSur {
+ public:
+  VekDistanceSurSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* first,
+                       const VekSurface* second, VekDistanceType type);
+  VekDistanceSurSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,
+                       const VekMathPlane& plane, VekDistanceType type);
+  ~VekDistanceSurSurCx2() override;
+
+  void BeginningPoint() override { point_ = {-1, false}; }
+  bool NextPoint() override { return point_.Next(solutions_.size()); }
+  VekPointOnSurface* GetPointOnSurface(const VekSurface* surface) override;
+  VekCartesianPoint* GetCartesianPoint(const VekSurface* surface) override;
+  double GetDistance() override;
+  double GetCurveDistance() override;
+  int GetSolutionDimension() override { return GetCurrent("GetSolutionDimension").dimension; }
+  void SetDistanceType(VekDistanceType type) override;
+  void SetLimits(const VekSurface* surface, const VekSurLimits& limits) override;
+  void SetSurfaces(const VekSurface* first, const VekSurface* second) override;
+  void BeginningCurve() override { curve_ = {-1, false}; }
+  bool NextCurve() override { return curve_.Next(curves_.size()); }
+  VekPCurve* GetPCurve(const VekSurface* surface) override;
+  double GetAbsoluteMinDistance() override;
+  void SetMaxDistance(double distance) override;
+  void SetReservedOption(bool on) override { reservedOption_ = on; }
+
+  const VekString* GetOperatorId() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  VekGeoOpTimer* GetTimer() override;
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  virtual void ReadInput(VekOzmStream& stream, short version);  // what WriteInput wrote after the configuration
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0
+
+ private:
+  struct Solution {
+    VekSurParam on[2];
+    double squareDistance;
+    int dimension;
+  };
+  struct CurveSolution {
+    VekPCurve* on[2];
+    bool isTaken[2];
+  };
+  // After a run the first solution can be read at once, and the first step leads to it.
+  struct Cursor {
+    int at = 0;
+    bool isFresh = true;
+    bool Next(size_t count);
+  };
+  const VekTolerance& GetTolerance() const;  // the factory's, or the default one
+  const Solution& GetCurrent(const char* method) const;
+  CurveSolution& GetCurrentCurve(const char* method);
+  int GetSide(const VekSurface* surface) const;  // -1: no operand
+  bool WantsAll() const { return type_ == VekLocalMinDist || type_ == VekLocalMaxDist; }
+  bool WantsLeast() const { return type_ == VekAbsoluteMinDist || type_ == VekLocalMinDist; }
+  void Forget();
+  void RemoveOwnPlane();
+  bool IsBeyondOffset() const;
+  const VekPlane* GetPlane(int side) const;  // null for other surfaces
+  VekMathPoint EvalPoint(int side, const double* uv) const;
+
+  VekSurSurNearest MakeSearch(const VekMathVector& only);
+  void Search();
+  void FindCreases();
+  void SearchFromPlane(const VekPlane& plane);
+  void Descend(VekSurSurPlaces& places, const VekMathVector& only) const;
+  bool IsRightAbove(const VekPlane& plane, const VekSurSurPlaces& places) const;
+  bool FacesPlane(const VekPlane& plane) const;
+  bool IsParallelTo(const VekPlane& plane) const;
+  void MoveToCentre(VekSurSurPlaces& places) const;
+  void AddIntersectionCurves();
+  void AddSolution(const VekSurSurPlaces& places, int dimension);
+  bool IsSame(const VekSurSurPlaces& a, const VekSurSurPlaces& b) const;
+
+  VekConfigurationRef configuration_;
+  const VekSurface* surfaces_[2] = {nullptr, nullptr};
+  VekSurLimits limits_[2];
+  bool ownsPlane_ = false;  // the second surface
+  VekDistanceType type_ = VekAbsoluteMinDist;
+  bool hasBound_ = false, reservedOption_ = false;
+  double squareBound_ = 0;
+  std::vector<VekSurSurPlaces> places_;  // of the solutions
+  std::vector<Solution> solutions_;
+  std::vector<CurveSolution> curves_;
+  Cursor point_, curve_;
+  double bestSquare_ = 0;
+  std::vector<double> stretches_[4];  // of each parameter: its limits and the creases between
+};

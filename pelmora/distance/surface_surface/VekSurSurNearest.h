@@ -1,0 +1,59 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "VekMathVector.h"
+#include "pelmora/framework/VekSurfacePieces.h"
+
+class VekSurLimits;
+class VekSurface;
+
+// A pair of places of two surfaces, by global values.
+struct VekSurSurPlaces {
+  double x[4];  // u1, v1, u2, v2
+  double squareDistance;
+};
+
+// The pairs of places at which two limited surfaces are nearest, or farthest apart, found by leaving out what cannot
+// hold one. Pieces of both are paired and the most promising pair of pieces is looked at first: for the single best
+// pair of places the search ends when no pieces can hold a better one than what is known.
+class VekSurSurNearest {
+ public:
+  // Moves a pair of places to where the distance is best near by, inside the limits.
+  using Descent = std::function<void(VekSurSurPlaces&)>;
+
+  VekSurSurNearest(const VekSurface& first, const VekSurLimits& onFirst, const VekSurface& second,
+                   const VekSurLimits& onSecond, bool wantsFarthest, Descent descend,
+                   std::function<void()> checkInterrupt);
+  // Of length 1; null: all directions count.
+  void CountOnlyAlong(const VekMathVector& direction) { only_ = direction; }
+  // False when nothing is nearer than the given distance, which does not bound a search for the farthest.
+  bool FindBest(double maxDistance, VekSurSurPlaces& best);
+  // Every pair that is better than its neighbours. Where such pairs form a line or an area, some of them stand for all.
+  // Places where the surfaces cross are mostly left out: FindBest gives one.
+  std::vector<VekSurSurPlaces> FindAll(double maxDistance);
+
+ private:
+  struct Pair {
+    double bound;  // no place in it costs less
+    int pieces[2];
+    bool operator<(const Pair& other) const { return bound > other.bound; }  // the cheapest comes first
+  };
+  double GetBound(const int pieces[2]) const;
+  void Halve(const Pair& pair, double limit);
+  void Push(int first, int second, double limit);
+  VekSurSurPlaces GetMiddle(const Pair& pair) const;
+  bool MayHoldBest(const Pair& pair, bool& isFlat) const;
+  bool HasCrossing(const Pair& pair) const;
+  double GetCost(const VekSurSurPlaces& places) const;  // the distance; its opposite where the farthest is wanted
+
+  double low_[4], high_[4], size_;
+  double resolution_, epsilon_;
+  VekSurfacePieces pieces_[2];
+  const double sign_;
+  VekMathVector only_;
+  Descent descend_;
+  std::function<void()> checkInterrupt_;
+  std::vector<Pair> waiting_;  // a heap
+};

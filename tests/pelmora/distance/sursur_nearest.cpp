@@ -1,0 +1,230 @@
+// Where two surfaces are nearest, against a dense search and closed forms. PELMORA_LONG_RUN=20 tries that many of each
+// pair of kinds.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <vector>
+
+#include "RandomSurfaces.h"
+#include "ReplayChecks.h"
+#include "RunLength.h"
+#include "TestModel.h"
+#include "VekCartesianPoint.h"
+#include "VekCylinder.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekPCurve.h"
+#include "VekPlane.h"
+#include "VekSphere.h"
+#include "VekSurface.h"
+#include "VekTorus.h"
+#include "pelmora/distance/VekDistanceSurSur.h"
+#include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/framework/VekGeoOpeInputError.h"
+
+namespace {
+
+using Operator = std::unique_ptr<VekDistanceSurSur>;
+const VekMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
+
+// The least distance that many places and small steps from the best of them find: slow, and independent of all solvers.
+double FindDensely(const VekSurface* const surfaces[2]) {
+  double low[4], high[4];
+  for (int s = 0; s < 2; ++s)
+    surfaces[s]->GetLimits().GetExtremities(low[2 * s], low[2 * s + 1], high[2 * s], high[2 * s + 1]);
+  const auto eval = [&](int s, double u, double v) { return surfaces[s]->EvalPoint(surfaces[s]->CreateParam(u, v)); };
+  constexpr int kSteps = 40;
+  const auto at = [&](int k, int i) { return low[k] + (high[k] - low[k]) * i / kSteps; };
+  std::vector<VekMathPoint> grids[2];
+  for (int s = 0; s < 2; ++s)
+    for (int i = 0; i <= kSteps; ++i)
+      for (int j = 0; j <= kSteps; ++j) grids[s].push_back(eval(s, at(2 * s, i), at(2 * s + 1, j)));
+  struct Start {
+    double square;
+    int a, b;
+  };
+  std::vector<Start> starts;  // the best one for each place of the first surface
+  for (int a = 0; a < int(grids[0].size()); ++a) {
+    Start best{HUGE_VAL, a, 0};
+    for (int b = 0; b < int(grids[1].size()); ++b) {
+      const double square = grids[0][size_t(a)].SquareDistanceTo(grids[1][size_t(b)]);
+      if (square < best.square) best.square = square, best.b = b;
+    }
+    starts.push_back(best);
+  }
+  std::sort(starts.begin(), starts.end(), [](const Start& p, const Start& q) { return p.square < q.square; });
+  double least = HUGE_VAL;
+  for (size_t n = 0; n < 12; ++n) {
+    const Start& start = starts[n * n];
+    constexpr int kRow = kSteps + 1;
+    double x[4] = {at(0, start.a / kRow), at(1, start.a % kRow), at(2, start.b / kRow), at(3, start.b % kRow)};
+    double own = std::sqrt(start.square);
+    for (double step = 1.0 / kSteps; step > 1e-9; step *= 0.5)
+      for (int pass = 0; pass < 4; ++pass)
+        for (int move = 0; move < 81; ++move) {
+          double y[4];
+          for (int k = 0, code = move; k < 4; ++k, code /= 3)
+            y[k] = std::clamp(x[k] + (code % 3 - 1) * step * (high[k] - low[k]), low[k], high[k]);
+          const double there = eval(0, y[0], y[1]).DistanceTo(eval(1, y[2], y[3]));
+          if (there < own) own = there, std::copy(y, y + 4, x);
+        }
+    least = std::min(least, own);
+  }
+  return least;
+}
+
+}  // namespace
+
+TEST(SurfaceSurfaceDistance, IsThatOfADenseSearch) {
+  const int n = RunLength(1);
+  int tried = 0, missed = 0, unfaced = 0, rank = 0;
+  double excess = 0;
+  for (const std::string& kind1 : RandomSurfaces::Kinds())
+    for (const std::string& kind2 : RandomSurfaces::Kinds()) {
+      ++rank;
+      if (!IsWanted(kind1 + ", " + kind2) || (RunLength(0) == 0 && rank % 13 != 0)) continue;
+      for (int i = 0; i < n; ++i) {
+        const double scale = std::pow(10, 3 * ((rank + i) % 3 - 1));
+        TestModel model(scale);
+        RandomSurfaces random(model.factory, unsigned(17 * rank + i), 100 * scale);
+        RandomSurfaces moved(model.factory, unsigned(17 * rank + i + 5), 100 * scale,
+                             VekMathPoint() + random.Direction() * (random.Number(0, 150) * scale));
+        const VekSurface* const surfaces[2] = {random.Make(kind1), moved.Make(kind2)};
+        const Operator op(VekCreateDistance(model.factory, model.newest, surfaces[0], surfaces[1], VekAbsoluteMinDist,
+                                            VekSkillRunNow));
+        ++tried;
+        if (!op->NextPoint()) {
+          ++unfaced;
+          EXPECT_TRUE(kind1 == "plane" || kind2 == "plane") << kind1 << ", " << kind2 << " " << i;
+          continue;
+        }
+        const double own = op->GetDistance() / scale, least = FindDensely(surfaces) / scale;
+        VekMathPoint ends[2];
+        for (int s = 0; s < 2; ++s) ends[s] = op->GetCartesianPoint(surfaces[s])->GetMathPoint();
+        EXPECT_NEAR(ends[0].DistanceTo(ends[1]) / scale, own, 1e-8);
+        excess = std::max(excess, own - least);
+        if (own <= least + 1e-5) continue;
+        ++missed;
+        ADD_FAILURE() << kind1 << ", " << kind2 << " " << i << ": " << own << " instead of " << least;
+      }
+    }
+  if (RunLength(0) > 0)
+    std::printf("%d tried, %d missed, %d not faced, largest excess %g\n", tried, missed, unfaced, excess);
+}
+
+TEST(SurfaceSurfaceDistance, FindsEveryPlaceOfItsType) {
+  TestModel model;
+  const VekMathAxis axis(VekMathPoint(), kX, kY, kZ);
+  VekTorus* torus = model.factory->CreateTorus(axis, 50, 0, Vek2PI, 10, 0, Vek2PI);
+  VekSphere* inside = model.factory->CreateSphere(VekMathAxis(VekMathPoint(8, 0, 0), kX, kY, kZ), 5);
+  VekSphere* high = model.factory->CreateSphere(VekMathAxis(VekMathPoint(0, 0, 100), kX, kY, kZ), 5);
+  const VekMathPlane level(VekMathPoint(0, 0, 30), kX, kY);
+  const auto run = [&](const VekSurface* surface, const auto& other, VekDistanceType type) {
+    const Operator op(VekCreateDistance(model.factory, model.newest, surface, other, type, VekSkillRunNow));
+    std::vector<double> distances;
+    while (op->NextPoint()) distances.push_back(op->GetDistance());
+    return distances;
+  };
+  const struct {
+    std::vector<double> found;
+    double expected;
+  } cases[] = {
+      {run(torus, inside, VekLocalMinDist), 50 - 10 - 8 - 5},
+      {run(torus, inside, VekAbsoluteMaxDist), 50 + 10 + 8 + 5},
+      {run(high, level, VekLocalMinDist), 65},
+      {run(high, level, VekAbsoluteMaxDist), 75},
+  };
+  for (const auto& [found, expected] : cases) {
+    ASSERT_EQ(found.size(), 1u) << expected;
+    EXPECT_NEAR(found[0], expected, 1e-6);
+  }
+}
+
+TEST(SurfaceSurfaceDistance, APlaneHasOneFromWhatItFaces) {
+  TestModel model;
+  const auto makePlane = [&](const VekMathPoint& origin, const VekMathVector& x) {
+    VekPlane* plane = model.factory->CreatePlane(VekMathPlane(origin, x, kY));
+    plane->SetLimits(VekSurLimits(-10, -10, 10, 10, plane->GetParamReference()));
+    return plane;
+  };
+  VekPlane* plane = makePlane(VekMathPoint(), kX);
+  const struct {
+    VekSurface* surface;
+    double expected;  // -1: none
+    int dimension;
+  } cases[] = {
+      {makePlane(VekMathPoint(5, 5, 3), kX), 3, 2},
+      {makePlane(VekMathPoint(25, 0, 3), kX), -1, 0},
+      {makePlane(VekMathPoint(0, 0, 20), VekMathVector(0.8, 0, 0.6)), 14, 0},
+      {model.factory->CreateSphere(VekMathAxis(VekMathPoint(0, 5, 9), kX, kY, kZ), 5), 4, 0},
+      {model.factory->CreateSphere(VekMathAxis(VekMathPoint(14, 0, 9), kX, kY, kZ), 5), std::hypot(4, 9) - 5, 0},
+      {model.factory->CreateSphere(VekMathAxis(VekMathPoint(16, 0, 9), kX, kY, kZ), 5), -1, 0},
+  };
+  for (const auto& [surface, expected, dimension] : cases) {
+    const Operator op(
+        VekCreateDistance(model.factory, model.newest, plane, surface, VekAbsoluteMinDist, VekSkillRunNow));
+    ASSERT_EQ(op->NextPoint(), expected >= 0) << expected;
+    if (expected < 0) continue;
+    EXPECT_NEAR(op->GetDistance(), expected, 1e-6);
+    EXPECT_EQ(op->GetSolutionDimension(), dimension) << expected;
+    EXPECT_NEAR(op->GetCartesianPoint(plane)->GetMathPoint()[2], 0, 1e-9);
+    EXPECT_FALSE(op->NextCurve());
+  }
+}
+
+TEST(SurfaceSurfaceDistance, GivesTheCurvesInWhichAPlaneCuts) {
+  TestModel model;
+  VekCylinder* cylinder =
+      model.factory->CreateCylinder(VekMathAxis(VekMathPoint(), kX, kY, kZ), 10, -20, 20, 0, Vek2PI);
+  Operator op(VekCreateDistance(model.factory, model.newest, cylinder, VekMathPlane(VekMathPoint(6, 0, 0), kY, kZ),
+                                VekAbsoluteMinDist, VekSkillRunNow));
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(op->GetDistance(), 0, 1e-9);
+  EXPECT_FALSE(op->NextPoint());
+  ASSERT_TRUE(op->NextCurve());
+  EXPECT_EQ(op->GetCurveDistance(), 0);
+  const VekPCurve* const taken = op->GetPCurve(cylinder);
+  ASSERT_TRUE(op->NextCurve());
+  EXPECT_FALSE(op->NextCurve());
+  op.reset();  // leaves what was taken
+  EXPECT_NEAR(taken->EvalPoint(taken->GetLimits().GetLow())[0], 6, 1e-6);
+}
+
+TEST(SurfaceSurfaceDistance, HeedsItsOptions) {
+  TestModel model;
+  VekSphere* sphere = model.factory->CreateSphere(VekMathAxis(VekMathPoint(), kX, kY, kZ), 5);
+  const Operator op(VekCreateDistance(model.factory, model.newest, sphere, VekMathPlane(VekMathPoint(0, 0, 9), kX, kY),
+                                      VekAbsoluteMinDist, VekSkillUnrun));
+  const auto run = [&] {
+    op->Run();
+    return op->NextPoint() ? op->GetDistance() : -1;
+  };
+  EXPECT_NEAR(run(), 4, 1e-6);
+  op->SetMaxDistance(3.9);
+  EXPECT_EQ(run(), -1);
+  op->SetMaxDistance(100);
+  VekSurParam low, high;
+  low.SetParam(0, 0, sphere->GetLimits()), high.SetParam(1, 0.5, sphere->GetLimits());
+  op->SetLimits(sphere, VekSurLimits(low, high, 1));  // the lower half
+  EXPECT_NEAR(run(), 9, 1e-6);
+  try {
+    op->BeginningPoint();
+    op->GetDistance();
+    ADD_FAILURE();
+  } catch (const VekGeoOpeInputError::ThrowSmartPtr& error) {
+    EXPECT_STREQ(error->GetParameter(2), "GetDistance");
+  }
+}
+
+TEST(SurfaceSurfaceDistance, IsRecordedAndCompared) {
+  CheckReplay("VekDistanceSurSur", [](bool first) {
+    TestModel model;
+    VekSphere* sphere = model.factory->CreateSphere(VekMathAxis(VekMathPoint(), kX, kY, kZ), 5);
+    VekSphere* other = model.factory->CreateSphere(VekMathAxis(VekMathPoint(20, first ? 9 : 8, 3), kX, kY, kZ), 4);
+    const Operator op(VekCreateDistance(model.factory, model.newest, sphere, other, VekAbsoluteMinDist, VekSkillUnrun));
+    op->Run();
+  });
+}
