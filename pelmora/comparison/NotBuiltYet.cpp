@@ -44,23 +44,6 @@
     const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*, const VekSurface*, const VekSurLimits&) {
   VekNotBuiltYet("VekConnectCheckerInterfaceOfCurveSurface");
 }
-[[gnu::weak]] VekConnectCheckerInterfaceOfSurfaces* VekCreateConnectChecker(
-    VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekSurface*, const VekSurface*,
-    const VekSurLimits&, const VekSurLimits&, const VekMathBox*, const VekMathBox*, const VekPointOnEdgeCurve*,
-    const VekPointOnEdgeCurve*, const VekPCurve*, const VekPCurve*, int, int, int, int) {
-  VekNotBuiltYet("VekConnectCheckerInterfaceOfSurfaces");
-}
-[[gnu::weak]] VekConnectCheckerInterfaceOfSurfaces* VekCreateConnectChecker(
-    VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekSurface*, const VekSurface*,
-    const VekSurLimits&, const VekSurLimits&, const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*, const VekPCurve*,
-    const VekPCurve*, int, int, unsigned char) {
-  VekNotBuiltYet("VekConnectCheckerInterfaceOfSurfaces");
-}
-[[gnu::weak]] VekConnectCheckerInterfaceOfSurfaces* VekCreateConnectChecker(
-    VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekSurface*, const VekSurface*,
-    const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*, const VekPCurve*, const VekPCurve*, int, int) {
-  VekNotBuiltYet("VekConnectCheckerInterfaceOfSurfaces");
-}
 [[gnu::weak]] VekCompareGeometryOpe* CreateVekCompareGeometry(VekGeoFactory*, VekCompareContext*) {
   VekNotBuiltYet("VekCompareGeometryOpe");
 }

@@ -17,6 +17,7 @@
 #include "pelmora/comparison/VekConnectCheckerCrvUtilities.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/ProjectionFactories.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekGeoTools.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekLockedCurves.h"
@@ -65,7 +66,10 @@ VekConnectCheckerInterfaceOfCurves::VekConnectCheckerInterfaceOfCurves(
   sides_[0].orientation = orientation1, sides_[1].orientation = orientation2;
 }
 
-VekConnectCheckerInterfaceOfCurves::~VekConnectCheckerInterfaceOfCurves() = default;
+// The container of a scaled replay goes with it.
+VekConnectCheckerInterfaceOfCurves::~VekConnectCheckerInterfaceOfCurves() {
+  VekGeoQBRScaleManager::DeleteScaleManager(this);
+}
 
 const VekOzmVirtualMetaClass& VekConnectCheckerInterfaceOfCurves::StaticMetaClass() {
   static const VekOzmVirtualMetaClass record("VekConnectCheckerInterfaceOfCurves", &VekOzmOperator::StaticMetaClass());

@@ -1,7 +1,11 @@
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
+#include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekSurLimits.h"
+#include "VekSurface.h"
 #include "pelmora/comparison/VekConnectCheckerInterfaceOfCurves.h"
+#include "pelmora/comparison/VekConnectCheckerInterfaceOfSurfaces.h"
 #include "pelmora/factories/ComparisonFactories.h"
 
 VekConnectCheckerInterfaceOfCurves* VekCreateConnectChecker(VekGeoFactory* factory,
@@ -22,4 +26,33 @@ VekConnectCheckerInterfaceOfCurves* VekCreateConnectChecker(
   if (VekReportMissing(factory, edge1, start1, end1, edge2, start2, end2, at1, at2)) return nullptr;
   return new VekConnectCheckerInterfaceOfCurves(factory, configuration, edge1, start1, end1, o1, edge2, start2, end2,
                                                 o2, at1, at2);
+}
+
+VekConnectCheckerInterfaceOfSurfaces* VekCreateConnectChecker(
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edge,
+    const VekSurface* surface1, const VekSurface* surface2, const VekSurLimits& limits1, const VekSurLimits& limits2,
+    const VekMathBox* box1, const VekMathBox* box2, const VekPointOnEdgeCurve* start, const VekPointOnEdgeCurve* end,
+    const VekPCurve* pcurve1, const VekPCurve* pcurve2, int o1, int o2, int extra1, int extra2) {
+  if (VekReportMissing(factory, edge, surface1, surface2, start, end, pcurve1, pcurve2)) return nullptr;
+  return new VekConnectCheckerInterfaceOfSurfaces(factory, configuration, edge, surface1, surface2, limits1, limits2,
+                                                  box1, box2, start, end, pcurve1, pcurve2, o1, o2, extra1, extra2);
+}
+
+VekConnectCheckerInterfaceOfSurfaces* VekCreateConnectChecker(
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edge,
+    const VekSurface* surface1, const VekSurface* surface2, const VekSurLimits& limits1, const VekSurLimits& limits2,
+    const VekPointOnEdgeCurve* start, const VekPointOnEdgeCurve* end, const VekPCurve* pcurve1,
+    const VekPCurve* pcurve2, int o1, int o2, unsigned char edgeType) {
+  if (VekReportMissing(factory, edge, surface1, surface2, start, end, pcurve1, pcurve2)) return nullptr;
+  return new VekConnectCheckerInterfaceOfSurfaces(factory, configuration, edge, surface1, surface2, limits1, limits2,
+                                                  start, end, pcurve1, pcurve2, o1, o2, edgeType);
+}
+
+VekConnectCheckerInterfaceOfSurfaces* VekCreateConnectChecker(
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edge,
+    const VekSurface* surface1, const VekSurface* surface2, const VekPointOnEdgeCurve* start,
+    const VekPointOnEdgeCurve* end, const VekPCurve* pcurve1, const VekPCurve* pcurve2, int o1, int o2) {
+  if (VekReportMissing(factory, edge, surface1, surface2, start, end, pcurve1, pcurve2)) return nullptr;
+  return new VekConnectCheckerInterfaceOfSurfaces(factory, configuration, edge, surface1, surface2, start, end, pcurve1,
+                                                  pcurve2, o1, o2);
 }

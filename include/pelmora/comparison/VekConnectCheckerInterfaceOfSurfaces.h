@@ -1,0 +1,170 @@
+#pragma once
+
+#include <vector>
+
+#include "VekCrvParam.h"
+#include "VekMathInterval.h"
+#include "VekMathPoint.h"
+#include "VekMathVector.h"
+#include "VekSurLimits.h"
+#include "VekSurParam.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekEdgeCurve;
+class VekMathBox;
+class VekPCurve;
+class VekPointOnEdgeCurve;
+class VekSurface;
+
+// How well two faces join along their edge: gaps, angles between the normals, changes of the curvature across the edge
+// and of its comb, and overlaps, at samples between two points of the edge. The extreme gaps are refined between them.
+//
+// An orientation of 1 says that a face lies to the left of its p-curve, seen against the surface's normal; -1 to the
+// right. Angles are radians, changes of curvature percent of the mean. The new specifications add the comb, the
+// convexity, exact extreme angles and the stop at an angle. A result that was not asked for, or that the run could not
+// give, is a null fault and answers zeros. Arrays that are handed out are the caller's, to be freed by delete[].
+class PELMORA_EXPORT VekConnectCheckerInterfaceOfSurfaces : public VekGeoOperator {
+ public:
+  VekConnectCheckerInterfaceOfSurfaces(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                       const VekEdgeCurve* edge, const VekSurface* surface1, const VekSurface* surface2,
+                                       const VekSurLimits& limits1, const VekSurLimits& limits2, const VekMathBox* box1,
+                                       const VekMathBox* box2, const VekPointOnEdgeCurve* start,
+                                       const VekPointOnEdgeCurve* end, const VekPCurve* pcurve1,
+                                       const VekPCurve* pcurve2, int orientation1, int orientation2, int extra1,
+                                       int extra2);
+  // For the parts of the gaps along and across the faces.
+  VekConnectCheckerInterfaceOfSurfaces(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                       const VekEdgeCurve* edge, const VekSurface* surface1, const VekSurface* surface2,
+                                       const VekSurLimits& limits1, const VekSurLimits& limits2,
+                                       const VekPointOnEdgeCurve* start, const VekPointOnEdgeCurve* end,
+                                       const VekPCurve* pcurve1, const VekPCurve* pcurve2, int orientation1,
+                                       int orientation2, uchar edgeType);
+  VekConnectCheckerInterfaceOfSurfaces(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                       const VekEdgeCurve* edge, const VekSurface* surface1, const VekSurface* surface2,
+                                       const VekPointOnEdgeCurve* start, const VekPointOnEdgeCurve* end,
+                                       const VekPCurve* pcurve1, const VekPCurve* pcurve2, int orientation1,
+                                       int orientation2);
+  ~VekConnectCheckerInterfaceOfSurfaces() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
+  // 1 gaps, 2 angles, 4 curvatures, 8 overlaps, 16 parts of the gaps, 32 comb angles. 64 and more is a null fault.
+  void SetTypeOfEvaluation(int bits);
+  void SetTypeOfDiscretization(int type);  // 0 to 3: 5, 15, 30 or 45 samples
+  void SetOptimalSamplingMode();           // 15 samples
+  void SetOpenSamplingMode(int n);         // any number from 3 on
+  void SetEdgeType(int type);              // parts of the gaps 0: by each normal; 1: by their mean
+  // Curvatures below `low` count as none, above `high` as undefined.
+  void SetCurvatureTolerances(double low, double high);
+  void SetStopOnAngleTolerance(double radians);  // the angles end at the first sample beyond it
+  void SetExactG1MinMaxMode(uchar isOn, int side = 1);
+  void SetNewSpecs(short isOn) { newSpecs_ = isOn; }
+
+  bool IsRunOK() const { return isRunOk_; }
+  int GetNumberOfPoints() const { return count_; }
+  bool GetStopOnAngleTolerance() const { return hasStopped_; }  // whether the last run did
+  // Points: two on surface 1 and 2 at each extreme. Null: not wanted.
+  VekMathInterval GetMinMaxGap(VekMathPoint* minPoints = nullptr, VekMathPoint* maxPoints = nullptr) const;
+  // With the points and normals of surface 1 at the smallest and the largest value.
+  VekMathInterval GetMinMaxAngle(VekMathPoint* points = nullptr, VekMathVector* normals = nullptr) const;
+  VekMathInterval GetMinMaxCurvature(VekMathPoint* points = nullptr, VekMathVector* normals = nullptr) const;
+  VekMathInterval GetMinMaxCurvatureCombAngles(VekMathPoint* points = nullptr, VekMathVector* normals = nullptr) const;
+  void GetAllPoints(double*& gaps, VekMathPoint*& points1, VekMathPoint*& points2) const;
+  void GetAllTangency(double*& angles, VekMathPoint*& points, VekMathVector*& normals) const;
+  void GetAllCurvature(double*& deviations, VekMathPoint*& points, VekMathVector*& normals) const;
+  void GetAllCurvatureAndConvexities(double*& deviations, uchar*& sameConvexities, VekMathPoint*& points,
+                                     VekMathVector*& normals) const;
+  void GetAllCurvatureCombAngles(double*& angles, VekMathPoint*& points, VekMathVector*& normals) const;
+  uchar* GetOverlap() const;
+  // Largest and smallest part of the gap along the faces, negative where they overlap, and largest one across them: of
+  // the side of a p-curve for edge type 0, without one for edge type 1.
+  double GetMaxTgtGap(const VekPCurve* side = nullptr) const { return GetPart(side, extremes_.maxAlong); }
+  double GetMinTgtGap(const VekPCurve* side = nullptr) const { return GetPart(side, extremes_.minAlong); }
+  double GetMaxNoGap(const VekPCurve* side = nullptr) const { return GetPart(side, extremes_.maxAcross); }
+  void GetSnapping(double& start, double& end) const { start = extremes_.snapping[0], end = extremes_.snapping[1]; }
+
+  const VekString* GetOperatorId() override;
+  VekGeoOpTimer* GetTimer() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override;
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0: ask IsRunOK
+
+ private:
+  struct Side {
+    const VekSurface* surface;
+    VekSurLimits limits;
+    const VekPCurve* pcurve;
+    int orientation;
+  };
+  struct Sample {
+    VekCrvParam onEdge, on[2];
+    VekSurParam place[2];
+    VekMathPoint point[2];
+    VekMathVector normal[2];
+    double gap = 0, angle = 0, curvature = 0, comb = 0;
+    uchar sameConvexity = 0, overlaps = 0;
+    double along[2] = {0, 0}, across[2] = {0, 0};  // the parts of the gap
+  };
+  struct Extremes {
+    double minGap = 0, maxGap = 0;
+    double maxAlong[2] = {0, 0}, minAlong[2] = {0, 0}, maxAcross[2] = {0, 0};
+    double snapping[2] = {0, 0};        // at the start and the end
+    double minAngle = 0, maxAngle = 0;  // exact ones
+  };
+  struct Results {
+    std::vector<Sample> samples;
+    Extremes extremes;
+  };
+  struct Place {
+    VekMathPoint point;
+    VekMathVector normal;
+  };
+  bool Can(int bit, bool needsNewSpecs = false) const;
+  double GetPart(const VekPCurve* side, const double* values) const;
+  VekMathInterval GetMinMax(double Sample::*value, VekMathPoint* points, VekMathVector* normals) const;
+  void GetAll(double Sample::*value, double*& values, VekMathPoint*& points, VekMathVector*& normals) const;
+  void SetCount(int n);
+
+  bool SampleEdge();
+  bool Meet(Sample& sample) const;  // from its place on the edge to the surfaces
+  bool Measure();
+  bool MeasureCurvature(Sample& sample, int sign) const;
+  void RefineGap(bool isMax);
+  bool MeasureExactAngles(int sign);
+  void FindOverlaps();
+  void SplitGaps(int sign);
+  Results ReadResults(VekOzmStream& stream, int version) const;
+  void Tell(VekOzmOutput& out, const Results& results) const;
+
+  VekConfigurationRef configuration_;
+  const VekEdgeCurve* edge_;
+  Side sides_[2];
+  const VekPointOnEdgeCurve* ends_[2];
+  int extra_[2] = {0, 0};  // recorded only
+  int count_ = 5;
+  bool isOptimal_ = false, isOpen_ = false;
+  int evaluation_ = 0, edgeType_ = 0;
+  short newSpecs_;
+  double curvatureTolerances_[2];
+  double angleTolerance_ = -1;
+  uchar isExact_ = 0;
+  int exactSide_ = 1;
+
+  std::vector<Sample> samples_;
+  Extremes extremes_;
+  VekMathPoint gapPoints_[2][2];  // at the smallest and the largest gap, on each surface
+  Place anglePlaces_[2];          // at the exact smallest and largest angle
+  int angleCount_ = 0;            // samples that have an angle
+  bool hasStopped_ = false, hasExact_ = false;
+  bool isRunOk_ = false;
+};

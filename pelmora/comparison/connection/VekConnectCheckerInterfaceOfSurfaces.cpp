@@ -1,0 +1,513 @@
+#include "pelmora/comparison/VekConnectCheckerInterfaceOfSurfaces.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "VekEdgeCurve.h"
+#include "VekMathConstants.h"
+#include "VekMathLocalConnectChecker.h"
+#include "VekMathSurfaceGData.h"
+#include "VekOzmVersionLevels.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekPointOnEdgeCurve.h"
+#include "VekSurEvalCommand.h"
+#include "VekSurEvalLocal.h"
+#include "VekSurface.h"
+#include "VekToleranceOf.h"
+#include "pelmora/analysis/VekEdgeCurveSharpnessCut.h"
+#include "pelmora/analysis/VekLocalAnalysis2D.h"
+#include "pelmora/comparison/VekConnectCheckerSurUtilities.h"
+#include "pelmora/factories/AnalysisFactories.h"
+#include "pelmora/framework/VekIsGiven.h"
+#include "pelmora/framework/VekLockedCurves.h"
+#include "pelmora/framework/VekSwitchInteger.h"
+
+namespace {
+
+enum Measure { kGaps = 1, kAngles = 2, kCurvatures = 4, kOverlaps = 8, kParts = 16, kCombs = 32 };
+
+bool StartsWithNewSpecs() {
+  static const bool isOn = VekSwitchInteger("CCNEWSPECS") == 1;
+  return isOn;
+}
+
+VekSurLimits LimitsOf(const VekSurface* surface) { return surface ? surface->GetLimits() : VekSurLimits(); }
+
+}  // namespace
+
+using Checker = VekConnectCheckerInterfaceOfSurfaces;
+
+Checker::VekConnectCheckerInterfaceOfSurfaces(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                              const VekEdgeCurve* edge, const VekSurface* surface1,
+                                              const VekSurface* surface2, const VekSurLimits& limits1,
+                                              const VekSurLimits& limits2, const VekMathBox*, const VekMathBox*,
+                                              const VekPointOnEdgeCurve* start, const VekPointOnEdgeCurve* end,
+                                              const VekPCurve* pcurve1, const VekPCurve* pcurve2, int orientation1,
+                                              int orientation2, int extra1, int extra2)
+    : VekGeoOperator(factory),
+      configuration_(configuration),
+      edge_(edge),
+      sides_{{surface1, limits1, pcurve1, orientation1}, {surface2, limits2, pcurve2, orientation2}},
+      ends_{start, end},
+      extra_{extra1, extra2},
+      newSpecs_(StartsWithNewSpecs()),
+      curvatureTolerances_{1e-7 / VekToleranceOf(factory).Scale(), 1e7 / VekToleranceOf(factory).Scale()} {}
+
+Checker::VekConnectCheckerInterfaceOfSurfaces(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                              const VekEdgeCurve* edge, const VekSurface* surface1,
+                                              const VekSurface* surface2, const VekSurLimits& limits1,
+                                              const VekSurLimits& limits2, const VekPointOnEdgeCurve* start,
+                                              const VekPointOnEdgeCurve* end, const VekPCurve* pcurve1,
+                                              const VekPCurve* pcurve2, int orientation1, int orientation2,
+                                              uchar edgeType)
+    : Checker(factory, configuration, edge, surface1, surface2, limits1, limits2, nullptr, nullptr, start, end, pcurve1,
+              pcurve2, orientation1, orientation2, 0, 0) {
+  evaluation_ = kParts;
+  SetEdgeType(edgeType);
+}
+
+Checker::VekConnectCheckerInterfaceOfSurfaces(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                              const VekEdgeCurve* edge, const VekSurface* surface1,
+                                              const VekSurface* surface2, const VekPointOnEdgeCurve* start,
+                                              const VekPointOnEdgeCurve* end, const VekPCurve* pcurve1,
+                                              const VekPCurve* pcurve2, int orientation1, int orientation2)
+    : Checker(factory, configuration, edge, surface1, surface2, LimitsOf(surface1), LimitsOf(surface2), nullptr,
+              nullptr, start, end, pcurve1, pcurve2, orientation1, orientation2, 0, 0) {}
+
+Checker::~VekConnectCheckerInterfaceOfSurfaces() = default;
+
+const VekOzmVirtualMetaClass& Checker::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekConnectCheckerInterfaceOfSurfaces",
+                                             &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+
+const VekOzmVirtualMetaClass& Checker::GetMetaClass() const { return StaticMetaClass(); }
+
+VekSoftwareConfiguration* Checker::GetSoftwareConfiguration() const {
+  return GetOzmLevel(configuration_.Get(), "VekConnectCheckerInterfaceOfSurfaces::GetSoftwareConfiguration") >=
+                 VekOzmVersionLevel_ConnectCheckers_Surf_GetSoftwareConfig
+             ? configuration_.Get()
+             : VekGeoOperator::GetSoftwareConfiguration();
+}
+
+// --- Options
+
+void Checker::SetTypeOfEvaluation(int bits) {
+  if (bits >= 64) VekOzmnull();
+  evaluation_ = bits;
+  isRunOk_ = false;
+}
+
+void Checker::SetCount(int n) {
+  count_ = n;
+  samples_.clear();
+  extremes_ = Extremes();
+  isRunOk_ = false;
+}
+
+void Checker::SetTypeOfDiscretization(int type) {
+  static constexpr int kCounts[] = {5, 15, 30, 45};
+  if (type < 0 || type > 3) VekOzmnull();
+  SetCount(type < 0 || type > 3 ? count_ : kCounts[type]);
+}
+
+void Checker::SetOptimalSamplingMode() {
+  SetCount(15);
+  isOptimal_ = true;
+}
+
+void Checker::SetOpenSamplingMode(int n) {
+  if (n < 3) VekOzmnull();
+  SetCount(n);
+  isOpen_ = true;
+}
+
+void Checker::SetEdgeType(int type) {
+  if (type < 0 || type > 1)
+    VekOzmnull();
+  else
+    edgeType_ = type;
+  isRunOk_ = false;
+}
+
+void Checker::SetCurvatureTolerances(double low, double high) {
+  curvatureTolerances_[0] = low, curvatureTolerances_[1] = high;
+}
+
+void Checker::SetStopOnAngleTolerance(double radians) { angleTolerance_ = radians; }
+
+void Checker::SetExactG1MinMaxMode(uchar isOn, int side) { isExact_ = isOn, exactSide_ = side; }
+
+// --- Results
+
+bool Checker::Can(int bit, bool needsNewSpecs) const {
+  const bool can = (evaluation_ & bit) && isRunOk_ && (newSpecs_ || !needsNewSpecs);
+  if (!can) VekOzmnull();
+  return can;
+}
+
+VekMathInterval Checker::GetMinMaxGap(VekMathPoint* minPoints, VekMathPoint* maxPoints) const {
+  if (!Can(kGaps)) return {};
+  if (minPoints) std::copy_n(gapPoints_[0], 2, minPoints);
+  if (maxPoints) std::copy_n(gapPoints_[1], 2, maxPoints);
+  return {extremes_.minGap, extremes_.maxGap};
+}
+
+VekMathInterval Checker::GetMinMax(double Sample::*value, VekMathPoint* points, VekMathVector* normals) const {
+  // The angles may have ended before the last sample.
+  const auto end = value == &Sample::angle ? samples_.begin() + angleCount_ : samples_.end();
+  const auto isLess = [value](const Sample& a, const Sample& b) { return a.*value < b.*value; };
+  const Sample* const found[2] = {&*std::min_element(samples_.begin(), end, isLess),
+                                  &*std::max_element(samples_.begin(), end, isLess)};
+  for (int i = 0; i < 2; ++i) {
+    if (points) points[i] = found[i]->point[0];
+    if (normals) normals[i] = found[i]->normal[0];
+  }
+  return {found[0]->*value, found[1]->*value};
+}
+
+VekMathInterval Checker::GetMinMaxAngle(VekMathPoint* points, VekMathVector* normals) const {
+  if (!Can(kAngles)) return {};
+  if (!hasExact_) return GetMinMax(&Sample::angle, points, normals);
+  for (int i = 0; i < 2; ++i) {
+    if (points) points[i] = anglePlaces_[i].point;
+    if (normals) normals[i] = anglePlaces_[i].normal;
+  }
+  return {extremes_.minAngle, extremes_.maxAngle};
+}
+
+VekMathInterval Checker::GetMinMaxCurvature(VekMathPoint* points, VekMathVector* normals) const {
+  return Can(kCurvatures) ? GetMinMax(&Sample::curvature, points, normals) : VekMathInterval();
+}
+
+VekMathInterval Checker::GetMinMaxCurvatureCombAngles(VekMathPoint* points, VekMathVector* normals) const {
+  return Can(kCombs, true) ? GetMinMax(&Sample::comb, points, normals) : VekMathInterval();
+}
+
+void Checker::GetAll(double Sample::*value, double*& values, VekMathPoint*& points, VekMathVector*& normals) const {
+  values = new double[samples_.size()];
+  points = new VekMathPoint[samples_.size()];
+  normals = new VekMathVector[samples_.size()];
+  for (size_t i = 0; i < samples_.size(); ++i)
+    values[i] = samples_[i].*value, points[i] = samples_[i].point[0], normals[i] = samples_[i].normal[0];
+}
+
+void Checker::GetAllPoints(double*& gaps, VekMathPoint*& points1, VekMathPoint*& points2) const {
+  gaps = nullptr, points1 = points2 = nullptr;
+  if (!Can(kGaps)) return;
+  gaps = new double[samples_.size()];
+  points1 = new VekMathPoint[samples_.size()];
+  points2 = new VekMathPoint[samples_.size()];
+  for (size_t i = 0; i < samples_.size(); ++i)
+    gaps[i] = samples_[i].gap, points1[i] = samples_[i].point[0], points2[i] = samples_[i].point[1];
+}
+
+void Checker::GetAllTangency(double*& angles, VekMathPoint*& points, VekMathVector*& normals) const {
+  angles = nullptr, points = nullptr, normals = nullptr;
+  if (Can(kAngles)) GetAll(&Sample::angle, angles, points, normals);
+}
+
+void Checker::GetAllCurvature(double*& deviations, VekMathPoint*& points, VekMathVector*& normals) const {
+  deviations = nullptr, points = nullptr, normals = nullptr;
+  if (Can(kCurvatures)) GetAll(&Sample::curvature, deviations, points, normals);
+}
+
+void Checker::GetAllCurvatureAndConvexities(double*& deviations, uchar*& sameConvexities, VekMathPoint*& points,
+                                            VekMathVector*& normals) const {
+  deviations = nullptr, sameConvexities = nullptr, points = nullptr, normals = nullptr;
+  if (!Can(kCurvatures, true)) return;
+  GetAll(&Sample::curvature, deviations, points, normals);
+  sameConvexities = new uchar[samples_.size()];
+  for (size_t i = 0; i < samples_.size(); ++i) sameConvexities[i] = samples_[i].sameConvexity;
+}
+
+void Checker::GetAllCurvatureCombAngles(double*& angles, VekMathPoint*& points, VekMathVector*& normals) const {
+  angles = nullptr, points = nullptr, normals = nullptr;
+  if (Can(kCombs, true)) GetAll(&Sample::comb, angles, points, normals);
+}
+
+uchar* Checker::GetOverlap() const {
+  if (!Can(kOverlaps)) return nullptr;
+  uchar* const overlaps = new uchar[samples_.size()];
+  for (size_t i = 0; i < samples_.size(); ++i) overlaps[i] = samples_[i].overlaps;
+  return overlaps;
+}
+
+double Checker::GetPart(const VekPCurve* side, const double* values) const {
+  if (!Can(kParts)) return 0;
+  if (edgeType_ == 1 && !side) return values[0];
+  if (edgeType_ == 0 && side)
+    for (int i = 0; i < 2; ++i)
+      if (side == sides_[i].pcurve) return values[i];
+  VekOzmnull();
+  return 0;
+}
+
+// --- The run
+
+int Checker::RunOperator() {
+  isRunOk_ = hasStopped_ = hasExact_ = false;
+  samples_.clear();
+  extremes_ = Extremes();
+  bool isGiven = GetFactory() && evaluation_ != 0 && count_ > 1 && VekIsGiven(edge_) && VekIsGiven(ends_[0]) &&
+                 VekIsGiven(ends_[1]);
+  for (const Side& side : sides_)
+    isGiven = isGiven && VekIsGiven(side.surface) && VekIsGiven(side.pcurve) && !side.limits.IsEmpty();
+  if (!isGiven) {
+    VekOzmnull();
+    return 0;
+  }
+  const VekLockedCurves locked(sides_[0].pcurve, sides_[1].pcurve, this);
+  isRunOk_ = SampleEdge() && Measure();
+  return 0;
+}
+
+// Samples between the places where both p-curves have a counterpart.
+bool Checker::SampleEdge() {
+  const int base = edge_->GetRefCurve() == sides_[1].pcurve ? 1 : 0;
+  const VekPCurve *const near = sides_[base].pcurve, *const far = sides_[1 - base].pcurve;
+  VekCrvParam range[2];
+  for (int i = 0; i < 2; ++i) {
+    VekCrvParam given, onNear, onFar, back;
+    if (!ends_[i]->GetParam(edge_, given) || edge_->GetEquivalentParam(given, edge_, near, onNear) != 0 ||
+        edge_->GetEquivalentParam(onNear, near, far, onFar) != 0 ||
+        edge_->GetEquivalentParam(onFar, far, near, back) != 0 ||
+        edge_->GetEquivalentParam(back, near, edge_, range[i]) != 0)
+      return false;
+    if (evaluation_ & kParts) extremes_.snapping[i] = near->EvalPoint(onNear).DistanceTo(near->EvalPoint(back));
+  }
+  samples_.resize(count_);
+  for (int i = 0; i < count_; ++i) {
+    const double ratio = static_cast<double>(i) / (count_ - 1);
+    samples_[i].onEdge = i == 0            ? range[0]
+                         : i == count_ - 1 ? range[1]
+                                           : edge_->CreateParam(range[0].GetParam() + ratio * (range[1] - range[0]));
+    if (!Meet(samples_[i])) return false;
+  }
+  return true;
+}
+
+bool Checker::Meet(Sample& sample) const {
+  for (int i = 0; i < 2; ++i) {
+    const Side& side = sides_[i];
+    if (edge_->GetEquivalentParam(sample.onEdge, edge_, side.pcurve, sample.on[i]) != 0) return false;
+    side.pcurve->GetSurParam(sample.on[i], sample.place[i]);
+    sample.point[i] = side.pcurve->EvalPoint(sample.on[i]);
+  }
+  sample.gap = sample.point[0].DistanceTo(sample.point[1]);
+  return std::isfinite(sample.gap);
+}
+
+bool Checker::Measure() {
+  // 1 when both normals point to the same side of the faces.
+  const int sign = (sides_[0].orientation < 0) != (sides_[1].orientation < 0) ? 1 : -1;
+  const int matter = sign * edge_->GetOrientation(sides_[0].pcurve) * edge_->GetOrientation(sides_[1].pcurve);
+  if (evaluation_ & ~kGaps)
+    for (Sample& sample : samples_)
+      for (int i = 0; i < 2; ++i) {
+        const VekConnectCheckerSurUtilities inside(GetFactory(), configuration_.Get(), sides_[i].surface,
+                                                   sides_[i].limits);
+        inside.AttachInside(sample.place[i]);
+        if (!sides_[i].surface->EvalNormal(sample.place[i], sample.normal[i])) return false;
+      }
+  if (evaluation_ & (newSpecs_ ? kGaps | kParts : kGaps)) {
+    RefineGap(false);
+    RefineGap(true);
+  }
+  if (evaluation_ & kAngles) {
+    angleCount_ = 0;
+    for (Sample& sample : samples_) {
+      const VekMathVector &a = sample.normal[0], b = sample.normal[1] * matter;
+      sample.angle = std::atan2((a ^ b).Norm(), a * b);
+      ++angleCount_;
+      hasStopped_ = newSpecs_ && angleTolerance_ >= 0 && sample.angle > angleTolerance_;
+      if (hasStopped_) break;
+    }
+    if (newSpecs_ && isExact_ && !hasStopped_) hasExact_ = MeasureExactAngles(matter);
+  }
+  if (evaluation_ & (newSpecs_ ? kCurvatures | kCombs : kCurvatures))
+    for (Sample& sample : samples_) {
+      CheckInterrupt();
+      if (!MeasureCurvature(sample, matter)) return false;
+    }
+  if (evaluation_ & (kOverlaps | kParts)) FindOverlaps();
+  if (evaluation_ & kParts) SplitGaps(matter);
+  return true;
+}
+
+// Across the edge.
+bool Checker::MeasureCurvature(Sample& sample, int sign) const {
+  VekMathVector tangents[2];
+  for (int i = 0; i < 2; ++i)
+    tangents[i] = sides_[i].pcurve->EvalFirstDeriv(sample.on[i]) * edge_->GetOrientation(sides_[i].pcurve);
+  if (!newSpecs_) {
+    const VekMathVector across = sample.normal[0] ^ tangents[0];
+    double k[2];
+    for (int i = 0; i < 2; ++i) {
+      VekLocalAnalysis2D local(configuration_.Get(), sides_[i].surface, sample.place[i]);
+      double du, dv;
+      if (!local.ProjectVector(across, du, dv)) return false;
+      k[i] = local.GetCurvatureAlongDirection(du, dv);
+    }
+    if (sample.normal[0] * sample.normal[1] < 0) k[1] = -k[1];
+    const double least = 10 / VekMathInfinite / VekToleranceOf(GetFactory()).Scale();
+    sample.curvature = 100 * std::fabs(k[1] - k[0]) / (0.5 * (std::fabs(k[0]) + std::fabs(k[1])) + least);
+    return true;
+  }
+  VekMathSurfaceGData data[2];
+  const bool wantsComb = evaluation_ & kCombs;
+  for (int i = 0; i < 2; ++i) {
+    const Side& side = sides_[i];
+    const VekConnectCheckerSurUtilities utilities(GetFactory(), configuration_.Get(), side.surface, side.limits);
+    VekMathVector first[2], second[3], third[4];
+    VekSurParam used;
+    if (!utilities.ComputeFirstDeriv(sample.place[i], first[0], first[1], used)) return false;
+    VekSurEvalLocal local;
+    side.surface->Eval(used, VekSurEvalCommand::EvalSecondDeriv | (wantsComb ? VekSurEvalCommand::EvalThirdDeriv : 0),
+                       local);
+    local.GetSecondDeriv(second[0], second[1], second[2]);
+    data[i].SetDataOrder(wantsComb ? 15 : 7);
+    data[i].SetPoint(sample.point[i]);
+    data[i].SetFirstDerivs(first[0], first[1]);
+    data[i].SetSecondDerivs(second[0], second[1], second[2]);
+    if (wantsComb) {
+      local.GetThirdDeriv(third[0], third[1], third[2], third[3]);
+      data[i].SetThirdDerivs(third[0], third[1], third[2], third[3]);
+    }
+    data[i].SetNormal(i ? sample.normal[1] * sign : sample.normal[0]);
+    data[i].SetEdgeTangent(tangents[i]);
+  }
+  VekMathLocalConnectChecker checker(VekToleranceOf(GetFactory()),
+                                     GetOzmLevel(configuration_.Get(), "VekConnectCheckerInterfaceOfSurfaces::Run") >=
+                                         VekOzmVersionLevel_Sweep_XScaleR32SP2);
+  checker.SetCurvatureTolerances(curvatureTolerances_[0], curvatureTolerances_[1]);
+  int isSame = 0;
+  const int isDone = !wantsComb ? checker.G2Continuity(data[0], data[1], sample.curvature, isSame)
+                     : evaluation_ & kCurvatures
+                         ? checker.G3Continuity(data[0], data[1], sample.comb, sample.curvature, isSame)
+                         : checker.G3Continuity(data[0], data[1], sample.comb);
+  sample.sameConvexity = isSame != 0;
+  return isDone != 0;
+}
+
+// The smallest or largest gap: from every sample that has none better beside it, on between its neighbours. The sample
+// nearest to what is found takes its gap and points.
+void Checker::RefineGap(bool isMax) {
+  const auto isBetter = [isMax](double a, double b) { return isMax ? a > b : a < b; };
+  const int last = count_ - 1;
+  Sample best = samples_[0];
+  int from = 0;
+  for (int i = 1; i <= last; ++i)
+    if (isBetter(samples_[i].gap, best.gap)) best = samples_[i], from = i;
+  const double noise = VekToleranceOf(GetFactory()).Epsg();
+  bool isRefined = false;
+  for (int i = 0; i <= last; ++i) {
+    const Sample &low = samples_[std::max(i - 1, 0)], &high = samples_[std::min(i + 1, last)];
+    const double here = samples_[i].gap;
+    if (isBetter(low.gap, here) || isBetter(high.gap, here) || std::max({low.gap, here, high.gap}) <= noise) continue;
+    CheckInterrupt();
+    constexpr double kGolden = 0.6180339887498949;
+    constexpr int kSteps = 40;
+    double a = low.onEdge.GetParam(), b = high.onEdge.GetParam();
+    Sample tried[2];
+    const auto look = [&](int k) {
+      tried[k].onEdge = edge_->CreateParam(k ? a + kGolden * (b - a) : b - kGolden * (b - a));
+      return Meet(tried[k]);
+    };
+    bool isMet = look(0) && look(1);
+    for (int step = 0; step < kSteps && isMet; ++step) {
+      for (const Sample& one : tried)
+        if (isBetter(one.gap, best.gap)) best = one, from = i, isRefined = true;
+      if (isBetter(tried[0].gap, tried[1].gap)) {
+        b = tried[1].onEdge.GetParam();
+        tried[1] = tried[0];
+        isMet = look(0);
+      } else {
+        a = tried[0].onEdge.GetParam();
+        tried[0] = tried[1];
+        isMet = look(1);
+      }
+    }
+  }
+  (isMax ? extremes_.maxGap : extremes_.minGap) = best.gap;
+  std::copy_n(best.point, 2, gapPoints_[isMax]);
+  if (!isRefined) return;
+  int nearest = from;
+  for (const int i : {from - 1, from + 1})
+    if (i >= 0 && i <= last &&
+        std::fabs(samples_[i].onEdge - best.onEdge) < std::fabs(samples_[nearest].onEdge - best.onEdge))
+      nearest = i;
+  samples_[nearest].gap = best.gap;
+  std::copy_n(best.point, 2, samples_[nearest].point);
+}
+
+bool Checker::MeasureExactAngles(int sign) {
+  const std::unique_ptr<VekEdgeCurveSharpnessCut> op(VekCreateEdgeSharpnessCut(
+      GetFactory(), configuration_.Get(), edge_, ends_[0], ends_[1], static_cast<short>(exactSide_), sides_[0].pcurve,
+      sides_[0].surface, 1, sides_[1].pcurve, sides_[1].surface, static_cast<short>(sign)));
+  if (!op) return false;
+  op->EnableInterrupt(GetInterrupt());
+  op->SetAngularTol(0.00436332313);  // a quarter of a degree
+  op->SetMinMaxAngleComputation(true);
+  op->Run();
+  double angles[2] = {0, 0};
+  VekCrvParam at[2];
+  op->GetMinMaxAngle(angles[0], angles[1], &at[0], &at[1]);
+  for (double& angle : angles) angle = std::fabs(angle);
+  if (angles[0] > angles[1]) std::swap(angles[0], angles[1]), std::swap(at[0], at[1]);
+  VekMathPoint points[2];
+  VekMathVector normals[2];
+  const VekMathInterval sampled = GetMinMax(&Sample::angle, points, normals);
+  for (int i = 0; i < 2; ++i) {
+    const double known = i ? sampled.GetMax() : sampled.GetMin();
+    double& exact = i ? extremes_.maxAngle : extremes_.minAngle;
+    exact = known;
+    anglePlaces_[i] = {points[i], normals[i]};
+    Sample found;
+    found.onEdge = at[i];
+    if ((i ? angles[i] > known : angles[i] < known) && Meet(found) &&
+        sides_[0].surface->EvalNormal(found.place[0], found.normal[0])) {
+      exact = angles[i];
+      anglePlaces_[i] = {found.point[0], found.normal[0]};
+    }
+  }
+  return true;
+}
+
+// A sample overlaps where the edge of one face lies on the other face's side of that one's edge.
+void Checker::FindOverlaps() {
+  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const double least = resolution / VekToleranceOf(GetFactory()).Scale();
+  for (Sample& sample : samples_)
+    for (const int i : {1, 0}) {
+      if (sample.gap <= resolution || sample.overlaps) break;
+      const VekMathVector tangent = sides_[i].pcurve->EvalFirstDeriv(sample.on[i]);
+      const VekMathVector outside = tangent ^ sample.normal[i];
+      if (!(outside.Norm() > least)) continue;
+      const double away = (sample.point[1 - i] - sample.point[i]) * outside / outside.Norm();
+      sample.overlaps = std::fabs(away) > resolution && sides_[i].orientation * away < 0;
+    }
+}
+
+// Along and across each face, or the mean of both.
+void Checker::SplitGaps(int sign) {
+  for (size_t k = 0; k < samples_.size(); ++k) {
+    Sample& sample = samples_[k];
+    const VekMathVector gap = sample.point[1] - sample.point[0];
+    for (int i = 0; i < (edgeType_ == 1 ? 1 : 2); ++i) {
+      VekMathVector normal = edgeType_ == 1 ? sample.normal[0] + sample.normal[1] * sign : sample.normal[i];
+      if (normal.Norm() > 0) normal = normal / normal.Norm();
+      sample.across[i] = std::fabs(gap * normal);
+      sample.along[i] = (gap ^ normal).Norm() * (sample.overlaps ? -1 : 1);
+      const auto widen = [k](double& extreme, double value, bool isMax) {
+        if (k == 0 || (isMax ? value > extreme : value < extreme)) extreme = value;
+      };
+      widen(extremes_.maxAlong[i], sample.along[i], true);
+      widen(extremes_.minAlong[i], sample.along[i], false);
+      widen(extremes_.maxAcross[i], sample.across[i], true);
+    }
+  }
+}

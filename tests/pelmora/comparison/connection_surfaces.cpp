@@ -1,0 +1,193 @@
+// How well two faces join along their edge, at joints that are made with a known fault.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+
+#include "MakeKnots.h"
+#include "ReplayChecks.h"
+#include "TestModel.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekIntCurve.h"
+#include "VekLinearMapX.h"
+#include "VekMathGridOfPoints.h"
+#include "VekNurbsSurface.h"
+#include "VekPLine.h"
+#include "VekPointOnEdgeCurve.h"
+#include "pelmora/comparison/VekConnectCheckerInterfaceOfSurfaces.h"
+#include "pelmora/factories/ComparisonFactories.h"
+
+namespace {
+
+// A face beside the x axis, 40 long: z = bend y^2 / 2 + growth y^3 / 6 over y in [0, width], turned by an angle about
+// the axis and moved by (dy, dz). The border at the axis rises by 4 `bulge` t (1 - t) along it.
+struct Face {
+  double width, bend = 0, growth = 0, turn = 0, dy = 0, dz = 0, bulge = 0;
+};
+
+struct Model : TestModel {
+  using TestModel::TestModel;
+  using Checker = std::unique_ptr<VekConnectCheckerInterfaceOfSurfaces>;
+
+  VekSurface* Make(const Face& f) const {
+    const VekKnotVector u = MakeKnots(2, {0, 40 * s}), v = MakeKnots(3, {0, 10 * s});
+    VekMathGridOfPoints poles(3, 4);
+    for (int i = 0; i < 3; ++i)
+      for (int j = 0; j < 4; ++j) {
+        const double y = f.width * j / 3;
+        const double z = j < 2 ? 0
+                               : f.bend * f.width * f.width / 6 * (j == 3 ? 3 : 1) +
+                                     (j == 3 ? f.growth * std::pow(f.width, 3) / 6 : 0);
+        poles(i, j) = VekMathPoint(20 * i, y * std::cos(f.turn) - z * std::sin(f.turn) + f.dy,
+                                   y * std::sin(f.turn) + z * std::cos(f.turn) + f.dz + (i == 1 ? 2 * f.bulge : 0));
+        for (int k = 0; k < 3; ++k) poles(i, j)[k] *= s;
+      }
+    return factory->CreateNurbsSurface(u, v, 0, poles, nullptr);
+  }
+
+  // With `turned`, the second p-curve runs against the edge.
+  Checker Join(const Face& a, const Face& b, int bits, bool turned = false, uchar edgeType = 0) const {
+    VekSurface* const surfaces[2] = {Make(a), Make(b)};
+    VekPCurve* curves[2];
+    for (int i = 0; i < 2; ++i) {
+      const bool isBack = i == 1 && turned;
+      curves[i] = factory->CreatePLine(surfaces[i]->CreateParam(isBack ? 40 * s : 0, 0),
+                                       surfaces[i]->CreateParam(isBack ? 0 : 40 * s, 0), surfaces[i]);
+    }
+    const VekLinearMapX map(curves[0], curves[0]->GetLimits(), curves[1], curves[1]->GetLimits(), s, turned);
+    const VekMapX* maps[] = {&map};
+    VekIntCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateIntCurve(1, maps, s);
+    const VekPointOnEdgeCurve* const start = factory->CreatePointOnEdgeCurve(edge, edge->GetStartLimit(), edge);
+    const VekPointOnEdgeCurve* const end = factory->CreatePointOnEdgeCurve(edge, edge->GetEndLimit(), edge);
+    // Faces at negative y have their normals down: they lie to the left of the edge, too.
+    const int left2 = turned ? -1 : 1;
+    Checker op(VekCreateConnectChecker(factory, newest, edge, surfaces[0], surfaces[1], surfaces[0]->GetLimits(),
+                                       surfaces[1]->GetLimits(), start, end, curves[0], curves[1], 1, left2, edgeType));
+    op->SetTypeOfEvaluation(bits);
+    return op;
+  }
+};
+
+}  // namespace
+
+TEST(ConnectionOfSurfaces, MeasuresTheFaultsOfAJoint) {
+  const struct {
+    const char* name;
+    Face a, b;
+    double gap, angle, k1, k2;
+    bool isSameConvexity;
+    double comb;
+  } cases[] = {
+      {"smooth", {-10, .02, .001}, {10, .02, .001}, 0, 0, .02, .02, true, 0},
+      {"gap", {-10, .02}, {10, .02, 0, 0, .03, .04}, .05, 0, .02, .02, true, 0},
+      {"angle", {-10}, {10, 0, 0, .1}, 0, .1, 0, 0, true, .1},
+      {"sharp", {-10}, {10, 0, 0, 2}, 0, 2, 0, 0, true, 2},
+      {"curvature", {-10, .02}, {10, .03}, 0, 0, .02, .03, true, 0},
+      {"other side", {-10, .02}, {10, -.03}, 0, 0, .02, -.03, false, 0},
+      {"comb",
+       {-10, .02, .001},
+       {10, .02, .05},
+       0,
+       0,
+       .02,
+       .02,
+       true,
+       std::atan2(.05, 1 - .0004) - std::atan2(.001, 1 - .0004)},
+  };
+  for (const double scale : {1., 1e-2, 1e2})
+    for (const bool turned : {false, true})
+      for (const short isNew : {1, 0})
+        for (const auto& c : cases) {
+          SCOPED_TRACE(std::string(c.name) + (turned ? ", turned" : "") + (isNew ? "" : ", old") + ", scale " +
+                       std::to_string(scale));
+          Model m(scale);
+          const auto op = m.Join(c.a, c.b, isNew ? 39 : 7, turned);
+          op->SetNewSpecs(isNew);
+          op->Run();
+          ASSERT_TRUE(op->IsRunOK());
+          const VekMathInterval gap = op->GetMinMaxGap(), angle = op->GetMinMaxAngle(), k = op->GetMinMaxCurvature();
+          EXPECT_NEAR(gap.GetMin(), c.gap * scale, 1e-8 * scale);
+          EXPECT_NEAR(gap.GetMax(), c.gap * scale, 1e-8 * scale);
+          EXPECT_NEAR(angle.GetMin(), c.angle, 1e-9);
+          EXPECT_NEAR(angle.GetMax(), c.angle, 1e-9);
+          const double sum = std::fabs(c.k1) + std::fabs(c.k2);
+          const double deviation = sum > 0 ? 200 * std::fabs(c.k1 - c.k2) / sum : 0;
+          if (isNew || sum > 0) {
+            EXPECT_NEAR(k.GetMin(), deviation, 1e-6);
+            EXPECT_NEAR(k.GetMax(), deviation, 1e-6);
+          }
+          if (!isNew) continue;
+          double* deviations;
+          uchar* same;
+          VekMathPoint* points;
+          VekMathVector* normals;
+          op->GetAllCurvatureAndConvexities(deviations, same, points, normals);
+          for (int i = 0; i < op->GetNumberOfPoints(); ++i) EXPECT_EQ(same[i] != 0, c.isSameConvexity);
+          delete[] deviations, delete[] same, delete[] points, delete[] normals;
+          if (scale == 1 && c.isSameConvexity && c.k1 == c.k2) {
+            EXPECT_NEAR(op->GetMinMaxCurvatureCombAngles().GetMax(), c.comb, 1e-8);
+          }
+        }
+}
+
+// The largest gap lies between samples; so does the smallest one.
+TEST(ConnectionOfSurfaces, RefinesTheExtremeGaps) {
+  Model m;
+  for (const double dz : {0., -.07}) {
+    const auto op = m.Join({-10}, {10, 0, 0, 0, 0, dz, .1}, 1);
+    op->SetOpenSamplingMode(4);
+    op->Run();
+    ASSERT_TRUE(op->IsRunOK());
+    VekMathPoint least[2], most[2];
+    const VekMathInterval gap = op->GetMinMaxGap(least, most);
+    EXPECT_NEAR(gap.GetMin(), 0, 1e-7);
+    EXPECT_NEAR(gap.GetMax(), dz == 0 ? .1 : .07, 1e-9);
+    EXPECT_NEAR(most[0].DistanceTo(most[1]), gap.GetMax(), 1e-12);
+    if (dz == 0) {
+      EXPECT_NEAR(most[0].GetX(), 20, 1e-3);
+    }
+  }
+}
+
+TEST(ConnectionOfSurfaces, SplitsGapsAndFindsOverlaps) {
+  Model m;
+  for (const bool overlaps : {false, true})
+    for (const uchar edgeType : {0, 1}) {
+      SCOPED_TRACE(std::to_string(overlaps) + std::to_string(edgeType));
+      const auto op = m.Join({-10}, {10, 0, 0, 0, overlaps ? -.3 : .3, .04}, 24, false, edgeType);
+      op->SetNewSpecs(1);
+      op->Run();
+      ASSERT_TRUE(op->IsRunOK());
+      const std::unique_ptr<uchar[]> found(op->GetOverlap());
+      for (int i = 0; i < 5; ++i) EXPECT_EQ(found[i] != 0, overlaps);
+      if (edgeType == 0) continue;
+      EXPECT_NEAR(op->GetMaxTgtGap(), overlaps ? -.3 : .3, 1e-9);
+      EXPECT_NEAR(op->GetMaxNoGap(), .04, 1e-9);
+    }
+}
+
+TEST(ConnectionOfSurfaces, StopsAtAnAngleAndFindsExactOnes) {
+  Model m;
+  const auto op = m.Join({-10}, {10, 0, 0, .2}, 2);
+  op->SetNewSpecs(1);
+  op->SetStopOnAngleTolerance(.1);
+  op->Run();
+  EXPECT_TRUE(op->GetStopOnAngleTolerance());
+  EXPECT_NEAR(op->GetMinMaxAngle().GetMin(), .2, 1e-9);
+  op->SetStopOnAngleTolerance(.3);
+  op->SetExactG1MinMaxMode(1);
+  op->Run();
+  EXPECT_FALSE(op->GetStopOnAngleTolerance());
+  EXPECT_NEAR(op->GetMinMaxAngle().GetMin(), .2, 1e-6);
+  EXPECT_NEAR(op->GetMinMaxAngle().GetMax(), .2, 1e-6);
+}
+
+TEST(ConnectionOfSurfaces, AreRecordedAndCompared) {
+  CheckReplay("VekConnectCheckerInterfaceOfSurfaces", [](bool first) {
+    Model m;
+    const auto op = m.Join({-10, .02}, {10, .03, 0, first ? .1 : .2, .03, .04}, 63);
+    op->SetNewSpecs(1);
+    op->Run();
+    EXPECT_TRUE(op->IsRunOK());
+  });
+}
