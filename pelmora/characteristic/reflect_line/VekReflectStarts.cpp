@@ -13,6 +13,7 @@ constexpr long kMaxVisits = 400000;
 constexpr double kMargin = 1e-4;   // of a patch: lines along its borders shall cross its pieces
 constexpr double kTiny = 0.5;      // resolutions: no line is that short
 constexpr double kNull = 1e-11;    // radians
+constexpr double kStrip = 30;      // resolutions: so much beside a region counts as part of it
 constexpr double kHalf = 0.48713;  // off the middle, where symmetrical shapes have their lines
 
 using Interval = VekMathInterval;
@@ -131,6 +132,10 @@ VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite
     }
     for (int k = 0; k < 2; ++k) {
       const double margin = kMargin * (patch.high[k] - patch.low[k]);
+      const double strip = std::min(kStrip * plane.resolution / plane.speed[k], 0.1 * (patch.high[k] - patch.low[k]));
+      const bool leaves[2] = {LeavesRegion(patch, k, false, strip), LeavesRegion(patch, k, true, strip)};
+      if (leaves[0]) cell.low[k] += strip + margin;
+      if (leaves[1]) cell.high[k] -= strip + margin;
       if (!plane.isPole[k][0] || patch.low[k] > plane.domain.GetMin(k)) cell.low[k] -= margin;
       if (!plane.isPole[k][1] || patch.high[k] < plane.domain.GetMax(k)) cell.high[k] += margin;
     }
@@ -189,6 +194,22 @@ bool VekReflectStarts::IsNull(const Cell& cell) const {
     const double f = Eval(*cell.patch, x, &size);
     return std::fabs(f) <= kNull * size;
   });
+}
+
+// Whether the angle is the one asked for along a border of a patch, and changes from there on slower than linearly:
+// then the border ends a region, and is no line.
+bool VekReflectStarts::LeavesRegion(const Patch& patch, int k, bool high, double strip) const {
+  for (const double share : {0.471, 0.137, 0.829, 0.291, 0.683}) {
+    double x[2], f[3], size;
+    x[1 - k] = std::lerp(patch.low[1 - k], patch.high[1 - k], share);
+    for (int i = 0; i < 3; ++i) {
+      x[k] = high ? patch.high[k] - i * strip : patch.low[k] + i * strip;
+      f[i] = std::fabs(Eval(patch, x, &size));
+      if (i == 0 && f[0] > kNull * size) return false;
+    }
+    if (f[2] < 3 * f[1] && f[1] > kNull * size) return false;  // twice as much for a line, four times and more else
+  }
+  return true;
 }
 
 void VekReflectStarts::Treat(const Cell& cell) {

@@ -34,6 +34,7 @@ class VekReflectStarts {
   Bounds Enclose(const Cell& cell) const;
   double Eval(const Patch& patch, const double* x, double* size = nullptr) const;
   bool IsNull(const Cell& cell) const;
+  bool LeavesRegion(const Patch& patch, int k, bool high, double strip) const;
   void Treat(const Cell& cell);
   void Halve(const Cell& cell, const double* sizes);
   bool FindRoot(const Patch& patch, const double* a, const double* b, double* x) const;

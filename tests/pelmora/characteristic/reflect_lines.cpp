@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <memory>
 
+#include "MakeKnots.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "RunLength.h"
@@ -19,6 +20,7 @@
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
@@ -26,7 +28,7 @@
 #include "VekSphere.h"
 #include "VekSurface.h"
 #include "VekTorus.h"
-#include "pelmora/characteristic/VekReflectCurve.h"
+#include "pelmora/characteristic/VekReflectCurveBaseCx2.h"
 #include "pelmora/factories/CharacteristicFactories.h"
 
 namespace {
@@ -259,6 +261,30 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
     }
     EXPECT_NEAR(length, c.length, 0.01);
     EXPECT_EQ(op->NextSurface(), c.surfaces);
+  }
+}
+
+// A flat part that goes on into a bend, with tangents or with curvatures in common.
+TEST(ReflectLines, LeavePartsWithTheAngleEverywhere) {
+  TestModel model;
+  const VekMathDirection light(VekMathVector(1, 0, 0));
+  for (const int degree : {2, 3}) {
+    SCOPED_TRACE(degree);
+    const VekKnotVector u = MakeKnots(degree, {0, 20, 40}, {degree == 2 ? 2 : 1}), v = MakeKnots(1, {0, 30});
+    const int n = u.GetNumberOfControlPoints();
+    VekMathGridOfPoints poles(n, 2);
+    for (int i = 0; i < n; ++i)
+      for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(10 * i, i == n - 1 ? 10 : 0, 30 * j);
+    VekSurface* const surface = model.factory->CreateNurbsSurface(u, v, 0, poles, nullptr);
+    const std::unique_ptr<VekReflectCurve> op(
+        VekCreateReflectCurve(model.factory, model.newest, surface, light, VekPIBY2, VekSkillRunNow));
+    while (op->NextCurve()) EXPECT_NEAR(op->GetPCurve()->EvalPoint(op->GetPCurve()->GetLimits().GetLow())[0], 20, 1e-3);
+    EXPECT_LE(op->GetNumberOfPCurves(), 1);
+    auto& base = static_cast<VekReflectCurveBaseCx2&>(*op);
+    base.EnableSurfaceSolutions();
+    base.Run();
+    EXPECT_TRUE(base.IsSurfaceSolution());
+    EXPECT_EQ(base.GetNumberOfPCurves(), 0);
   }
 }
 
