@@ -39,11 +39,6 @@
 [[gnu::weak]] VekIdenticalSurSur* CreateIdentical(VekGeoFactory*, const VekSurface*, const VekSurface*, VekSkillValue) {
   VekNotBuiltYet("VekIdenticalSurSurCx2");
 }
-[[gnu::weak]] VekConnectCheckerInterfaceOfCurveSurface* VekCreateConnectChecker(
-    VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekPointOnEdgeCurve*,
-    const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*, const VekSurface*, const VekSurLimits&) {
-  VekNotBuiltYet("VekConnectCheckerInterfaceOfCurveSurface");
-}
 [[gnu::weak]] VekCompareGeometryOpe* CreateVekCompareGeometry(VekGeoFactory*, VekCompareContext*) {
   VekNotBuiltYet("VekCompareGeometryOpe");
 }

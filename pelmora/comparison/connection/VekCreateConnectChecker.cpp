@@ -4,6 +4,7 @@
 #include "VekPointOnEdgeCurve.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
+#include "pelmora/comparison/VekConnectCheckerInterfaceOfCurveSurface.h"
 #include "pelmora/comparison/VekConnectCheckerInterfaceOfCurves.h"
 #include "pelmora/comparison/VekConnectCheckerInterfaceOfSurfaces.h"
 #include "pelmora/factories/ComparisonFactories.h"
@@ -55,4 +56,12 @@ VekConnectCheckerInterfaceOfSurfaces* VekCreateConnectChecker(
   if (VekReportMissing(factory, edge, surface1, surface2, start, end, pcurve1, pcurve2)) return nullptr;
   return new VekConnectCheckerInterfaceOfSurfaces(factory, configuration, edge, surface1, surface2, start, end, pcurve1,
                                                   pcurve2, o1, o2);
+}
+
+VekConnectCheckerInterfaceOfCurveSurface* VekCreateConnectChecker(
+    VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edge,
+    const VekPointOnEdgeCurve* start, const VekPointOnEdgeCurve* end, const VekPointOnEdgeCurve* at,
+    const VekSurface* surface, const VekSurLimits& limits) {
+  if (VekReportMissing(factory, edge, start, end, at, surface)) return nullptr;
+  return new VekConnectCheckerInterfaceOfCurveSurface(factory, configuration, edge, start, end, at, surface, limits);
 }

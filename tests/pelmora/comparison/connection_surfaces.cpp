@@ -1,4 +1,4 @@
-// How well two faces join along their edge, at joints that are made with a known fault.
+// How well two faces join along their edge, and a curve with a face, at joints that are made with a known fault.
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -11,9 +11,13 @@
 #include "VekIntCurve.h"
 #include "VekLinearMapX.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPLine.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekSimCurve.h"
+#include "pelmora/comparison/VekConnectCheckerInterfaceOfCurveSurface.h"
 #include "pelmora/comparison/VekConnectCheckerInterfaceOfSurfaces.h"
 #include "pelmora/factories/ComparisonFactories.h"
 
@@ -189,5 +193,56 @@ TEST(ConnectionOfSurfaces, AreRecordedAndCompared) {
     op->SetNewSpecs(1);
     op->Run();
     EXPECT_TRUE(op->IsRunOK());
+  });
+}
+
+// A parabola z = bend y^2 / 2 over y in [0, 10], turned and moved like a face, leaves the border of one.
+TEST(ConnectionOfCurveAndSurface, MeasuresTheFaultsOfAJoint) {
+  const struct {
+    const char* name;
+    Face face, curve;
+    double gap, angle, k1, k2;
+  } cases[] = {
+      {"smooth", {-10, .02}, {10, .02}, 0, 0, .02, .02},
+      {"gap", {-10, .02}, {10, .02, 0, 0, .03, .04}, .05, 0, .02, .02},
+      {"angle", {-10}, {10, 0, 0, .1}, 0, .1, 0, 0},
+      {"curvature", {-10, .02}, {10, .03}, 0, 0, .02, .03},
+      {"other side", {-10, .02}, {10, -.03}, 0, 0, .02, -.03},
+  };
+  const auto join = [](const Model& m, const Face& face, const Face& c) {
+    VekMathSetOfPoints poles(3);
+    for (int i = 0; i < 3; ++i) {
+      const double y = c.width * i / 2, z = i == 2 ? c.bend * c.width * c.width / 2 : 0;
+      poles[i] = VekMathPoint(20 * m.s, (y * std::cos(c.turn) - z * std::sin(c.turn) + c.dy) * m.s,
+                              (y * std::sin(c.turn) + z * std::cos(c.turn) + c.dz) * m.s);
+    }
+    VekCurve* const curve = m.factory->CreateNurbsCurve(MakeKnots(2, {0, 10 * m.s}), 0, poles, nullptr);
+    VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateSimCurve(curve);
+    const VekPointOnEdgeCurve* const start = m.factory->CreatePointOnEdgeCurve(curve, curve->GetStartLimit(), edge);
+    const VekPointOnEdgeCurve* const end = m.factory->CreatePointOnEdgeCurve(curve, curve->GetEndLimit(), edge);
+    const VekSurface* const surface = m.Make(face);
+    std::unique_ptr<VekConnectCheckerInterfaceOfCurveSurface> op(
+        VekCreateConnectChecker(m.factory, m.newest, edge, start, end, start, surface, surface->GetLimits()));
+    op->SetTypeOfEvaluation(7);
+    op->Run();
+    return op;
+  };
+  for (const double scale : {1., 1e-2, 1e2})
+    for (const auto& c : cases) {
+      SCOPED_TRACE(std::string(c.name) + ", scale " + std::to_string(scale));
+      Model m(scale);
+      const auto op = join(m, c.face, c.curve);
+      ASSERT_TRUE(op->IsRunOK());
+      EXPECT_NEAR(op->GetDistance(), c.gap * scale, 1e-6 * scale);
+      EXPECT_NEAR(op->GetAngle(), c.angle, 1e-6);
+      double deviation = -1;
+      uchar isSame = 2;
+      ASSERT_TRUE(op->GetCurvatureDeviation(deviation, isSame));
+      const double sum = std::fabs(c.k1) + std::fabs(c.k2);
+      EXPECT_NEAR(deviation, sum > 0 ? 200 * std::fabs(c.k1 - c.k2) / sum : 0, 1e-4);
+      EXPECT_EQ(isSame != 0, c.k1 * c.k2 >= 0);
+    }
+  CheckReplay("VekConnectCheckerInterfaceOfCurveSurface", [&](bool first) {
+    EXPECT_TRUE(join(Model(), {-10, .02}, {10, .03, 0, first ? .1 : .2, .03, .04})->IsRunOK());
   });
 }

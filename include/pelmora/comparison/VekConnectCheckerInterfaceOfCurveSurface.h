@@ -1,0 +1,70 @@
+#pragma once
+
+#include "VekCrvLimits.h"
+#include "VekOzmOperator.h"
+#include "VekSurLimits.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekEdgeCurve;
+class VekPointOnEdgeCurve;
+class VekSurface;
+
+// How well a curve joins a surface at one of its points: the gap to the nearest point of the surface, the angle between
+// tangent and tangent plane there, and the difference of the curvatures along the tangent.
+//
+// A measure that was not asked for, or that the run could not give, is a null fault and answers 0.
+class PELMORA_EXPORT VekConnectCheckerInterfaceOfCurveSurface : public VekOzmOperator {
+ public:
+  VekConnectCheckerInterfaceOfCurveSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                           const VekEdgeCurve* edge, const VekPointOnEdgeCurve* start,
+                                           const VekPointOnEdgeCurve* end, const VekPointOnEdgeCurve* at,
+                                           const VekSurface* surface, const VekSurLimits& limits);
+  ~VekConnectCheckerInterfaceOfCurveSurface() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
+  void SetTypeOfEvaluation(int bits);  // 1 gap, 2 angle, 4 curvature; 8 and more is a null fault
+  // Curvatures below `low` count as none, above `high` as undefined.
+  void SetCurvatureTolerances(double low, double high);
+
+  bool IsRunOK() const { return isRunOk_; }
+  double GetDistance() const;
+  double GetAngle() const;  // radians
+  // The difference in percent of the mean, and as a fraction of it. They answer whether the values were set.
+  int GetCurvatureDeviation(double& deviation, uchar& sameConvexity) const;
+  int GetCurvatureAndConvexity(double& fraction, uchar& sameConvexity) const;
+
+  const VekString* GetOperatorId() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0: ask IsRunOK
+
+ private:
+  struct Results {
+    double gap = 0, angle = 0, curvature = 0;  // the last one as a fraction
+    uchar isOpposite = 0, isLine = 0;
+  };
+  bool Can(int bit) const;
+  bool Measure();
+  Results ReadResults(VekOzmStream& stream) const;
+  void Tell(VekOzmOutput& out, const Results& results) const;
+
+  VekConfigurationRef configuration_;
+  const VekEdgeCurve* edge_;
+  const VekPointOnEdgeCurve *start_, *end_, *at_;
+  const VekSurface* surface_;
+  VekSurLimits limits_;
+  int evaluation_ = 0;
+  double curvatureTolerances_[2];
+  Results results_;
+  bool isRunOk_ = false;
+};
