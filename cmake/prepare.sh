@@ -22,15 +22,12 @@ if [ -n "$missing$faster" ] && ! install "$missing$faster" && [ -n "$missing" ] 
   exit 1
 fi
 
-export CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_PCH_EXTSUM=true   # it then takes precompiled headers
-
 # build PRESET TARGET...: configure once, then let the build tool decide what is out of date.
 build() {
   local preset=$1
   shift
   local quiet=--quiet
   ninja --quiet --version >/dev/null 2>&1 || quiet=""   # ninja before 1.11 always tells its progress
-  # On a fresh machine everything is compiled: there it pays to compile the standard headers once.
-  [ -e "build/$preset/build.ninja" ] || cmake --preset "$preset" ${CI:+-DPELMORA_PRECOMPILE=ON} >/dev/null
+  [ -e "build/$preset/build.ninja" ] || cmake --preset "$preset" >/dev/null
   cmake --build --preset "$preset" -- $quiet "$@"
 }
