@@ -263,11 +263,11 @@ std::vector<DensePlace> DenseSurface::FindFeet(const VekMathPoint& point) const 
           isInside = isInside && uv[c] >= area.low[c] - margin && uv[c] <= area.high[c] + margin;
         }
         if (!isInside) continue;
-        // Where the surface runs into a point, nothing is perpendicular.
+        // Where the surface runs into a point or folds flat, nothing is perpendicular. Rounding leaves 1e-8.
         const Jet at = EvalJet(area, uv, point);
         const double sine = at.metric[0] * at.metric[2] - at.metric[1] * at.metric[1];
         const double spans = (area.high[0] - area.low[0]) * (area.high[1] - area.low[1]);
-        if (std::sqrt(std::max(sine, 0.)) * spans > 1e-9 * size_ * size_) Add(feet, MakePlace(uv, at));
+        if (std::sqrt(std::max(sine, 0.)) * spans > 1e-7 * size_ * size_) Add(feet, MakePlace(uv, at));
       }
   }
   return feet;

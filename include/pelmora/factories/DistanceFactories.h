@@ -120,8 +120,7 @@ PELMORA_EXPORT VekInclusionPtSur* CreateInclusion(VekGeoFactory*, const VekPoint
 PELMORA_EXPORT VekPtSur* VekCreatePtSur(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&,
                                         const VekSurface*, int mode, int explicitSolver);
 
-// The solvers that only projections use: the feet of perpendiculars on any surface, and projections along a direction.
-VekPtSur* VekCreateProjPtSurGen(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&, const VekSurface*);
+// The solver for projections along a direction.
 VekPtSur* VekCreateProjPtSurInDir(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathPoint&, const VekSurface*,
                                   const VekMathDirection&);
 

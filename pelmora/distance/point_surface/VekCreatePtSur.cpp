@@ -12,6 +12,7 @@
 #include "VekRevolutionSurface.h"
 #include "VekTabulatedCylinder.h"
 #include "pelmora/distance/VekAnalysisPtSurGen.h"
+#include "pelmora/distance/VekProjPtSurGen.h"
 #include "pelmora/distance/VekPtSurCanonic.h"
 #include "pelmora/distance/VekPtSurRevol.h"
 #include "pelmora/distance/VekPtSurTabCyl.h"
@@ -52,7 +53,7 @@ VekPtSur* MakeSolver(int solver, VekGeoFactory* factory, VekSoftwareConfiguratio
     case kTabulatedCylinder:
       return new VekPtSurTabCyl(factory, configuration, point, surface);
     case kGeneralProjection:
-      return VekCreateProjPtSurGen(factory, configuration, point, surface);
+      return new VekProjPtSurGen(factory, configuration, point, surface);
     default:
       VekOzmnull();
       return nullptr;

@@ -140,20 +140,24 @@ bool VekPtSurSearch::Expand(const VekSurfacePieces::Cell& cell, View& view, doub
   return true;
 }
 
+void VekPtSurSearch::GetErrors(const VekSurfacePieces::Cell& cell, const View& view, double slope[2],
+                               double bend[3]) const {
+  const double* const cubic = view.cubic;
+  const double slopes[2] = {3 * cubic[0] + 2 * cubic[1] + cubic[2], cubic[1] + 2 * cubic[2] + 3 * cubic[3]};
+  const double bends[3] = {6 * cubic[0] + 2 * cubic[1], 2 * cubic[1] + 2 * cubic[2], 2 * cubic[2] + 6 * cubic[3]};
+  const double lengths[2] = {std::sqrt(cell.aa), std::sqrt(cell.bb)};
+  for (int k = 0; k < 2; ++k) slope[k] = slopes[k] + view.restOfSlope[k] + view.noise * lengths[k];
+  for (int k = 0; k < 3; ++k) bend[k] = bends[k] + view.restOfBend[k];
+}
+
 // Whether the part holds a place where the distance is least, or is sure to hold one at most. It shrinks to the side
 // that the place must lie on.
 VekPtSurSearch::Verdict VekPtSurSearch::Judge(const VekSurfacePieces::Cell& cell, View& view) const {
   bool isFixed[2];
-  double slopeError[2];
-  const double* const cubic = view.cubic;
+  double slopeError[2], bendError[3];
+  GetErrors(cell, view, slopeError, bendError);
   const double lengths[2] = {std::sqrt(cell.aa), std::sqrt(cell.bb)};
-  const double slopesOfCubic[2] = {3 * cubic[0] + 2 * cubic[1] + cubic[2], cubic[1] + 2 * cubic[2] + 3 * cubic[3]};
-  const double bendsOfCubic[3] = {6 * cubic[0] + 2 * cubic[1], 2 * cubic[1] + 2 * cubic[2],
-                                  2 * cubic[2] + 6 * cubic[3]};
-  for (int k = 0; k < 2; ++k) {
-    isFixed[k] = view.from[k] == view.to[k];
-    slopeError[k] = slopesOfCubic[k] + view.restOfSlope[k] + view.noise * lengths[k];
-  }
+  for (int k = 0; k < 2; ++k) isFixed[k] = view.from[k] == view.to[k];
   for (int pass = 0; pass < 3; ++pass) {  // a fixed side narrows what the other derivative can be
     const int k = pass % 2, j = 1 - k;
     if (isFixed[k]) continue;
@@ -178,8 +182,8 @@ VekPtSurSearch::Verdict VekPtSurSearch::Judge(const VekSurfacePieces::Cell& cell
   // The second derivatives that are left: convex over the whole part, or nowhere.
   double least[3], most[3];
   for (int k = 0; k < 3; ++k) {
-    const double error = bendsOfCubic[k] + view.restOfBend[k], bend = k == 1 ? std::fabs(view.bend[1]) : view.bend[k];
-    least[k] = bend - error, most[k] = bend + error;
+    const double bend = k == 1 ? std::fabs(view.bend[1]) : view.bend[k];
+    least[k] = bend - bendError[k], most[k] = bend + bendError[k];
   }
   // A pole is the place itself when along every way from it the distance rises at once, or soon enough. It is none when
   // the distance falls at once, or soon enough: then it is like any other side within the surface.

@@ -48,6 +48,12 @@ class VekPtSurSearch {
   // Every place with a neighbourhood in the limits that is nowhere nearer. Where these places form a line or an area,
   // one of them stands for all. They are kept until the next search.
   const std::vector<VekPtSurPlace>& FindAll(const VekMathPoint& point);
+  // Every place whose normal leads to the point, farthest ones and saddles too, patch by patch; where the limits leave no
+  // room in a direction, only the other one counts. Poles can be among them from which nothing is perpendicular. Where
+  // feet form a line or an area, one of them stands for all. They are kept until the next search.
+  const std::vector<VekPtSurPlace>& FindFeet(const VekMathPoint& point);
+  // Whether all places between two feet are feet as well, as far as a length tells.
+  bool IsOneFoot(const VekPtSurPlace& a, const VekPtSurPlace& b, double same);
   // Whether a place of the last search is where it is because the limits end there. Creases and cusps within them, and
   // seams at which the surface closes, cut nothing off.
   bool IsCutOff(const VekPtSurPlace& place);
@@ -89,6 +95,8 @@ class VekPtSurSearch {
   bool Look(const VekSurfacePieces::Cell& cell, View& view) const;
   bool Visit();  // false: it was enough
   bool Expand(const VekSurfacePieces::Cell& cell, View& view, double& lowest) const;
+  // By how much the derivatives may differ from those of the expansion up to the second order.
+  void GetErrors(const VekSurfacePieces::Cell& cell, const View& view, double slope[2], double bend[3]) const;
   Verdict Judge(const VekSurfacePieces::Cell& cell, View& view) const;
   double GetAllowance() const;
 
@@ -103,6 +111,9 @@ class VekPtSurSearch {
   bool IsOnePlace(const VekPtSurPlace& a, const VekPtSurPlace& b);
   double GetSteepness(const VekPtSurPlace& place);
   void AddFlat(std::vector<Flat>& flats);
+  Verdict JudgeFeet(const VekSurfacePieces::Cell& cell, const View& view, double& steepest) const;
+  bool ReachFoot(const double low[2], const double high[2], const double units[2], VekPtSurPlace& place);
+  void AddFlatFeet(std::vector<Flat>& flats);
 
   const VekSurface& surface_;
   const VekOzmOperator* asker_ = nullptr;

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <functional>
 
+#include "ReplayChecks.h"
 #include "VekCylinder.h"
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
@@ -21,6 +22,7 @@
 #include "VekSphere.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekAnalysisPtSurGen.h"
+#include "pelmora/distance/VekProjPtSurGen.h"
 
 namespace {
 
@@ -317,4 +319,56 @@ TEST(GeneralPointSurface, LooksOnlyAtWhatLiesNear) {
     EXPECT_LT(search.GetNumberOfEvaluations() - before, 15) << n;
     EXPECT_LT(search.GetNumberOfVisits(), 150) << n;
   }
+}
+
+// A border takes what passes it by less than the resolution; a pole is perpendicular below the axis; and where all
+// places are feet, one stands for them.
+TEST(GeneralPointSurface, ProjectsOnBordersPolesAndAboutCentres) {
+  Model model;
+  const double x[] = {10, 10, 0}, y[] = {0, 10, 10}, w[] = {1, std::sqrt(0.5), 1};
+  VekMathGridOfPoints poles(3, 3);
+  double weights[9];
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 3; ++j) {
+      poles(i, j) = VekMathPoint(0.1 * x[i] * x[j], 0.1 * y[i] * x[j], y[j]);
+      weights[3 * i + j] = w[i] * w[j];
+    }
+  const VekSurface* const octant =
+      model.factory->CreateNurbsSurface(MakeKnots(2, 1, 15), MakeKnots(2, 1, 15), 1, poles, weights);
+  const VekSurface* const roof = MakeRoof(model.factory);
+  const double r = model.factory->GetResolution(), half = std::sqrt(0.5);
+  const struct {
+    const char* name;
+    const VekSurface* surface;
+    VekMathPoint point;
+    int inside, all;
+    double distance;
+  } cases[] = {
+      {"nothing is perpendicular below a ridge", roof, VekMathPoint(0, 5, 3), 0, 0, -1},
+      {"both slopes are", roof, VekMathPoint(0, 5, -4), 2, 2, 4 * half},
+      {"just beyond a border", roof, VekMathPoint(-6, -0.5 * r, 2), 0, 1, 8 * half},
+      {"too far beyond it", roof, VekMathPoint(-6, -2 * r, 2), 0, 0, -1},
+      {"a place like others", octant, VekMathPoint(3, 4, 12), 1, 1, 3},
+      {"the pole", octant, VekMathPoint(0, 0, 14), 1, 1, 4},
+      {"the centre", octant, VekMathPoint(0, 0, 0), 1, 1, 10},
+  };
+  for (const auto& c : cases)
+    for (const bool isInside : {true, false}) {
+      VekProjPtSurGen op(model.factory, model.newest, c.point, c.surface);
+      op.InteriorSol = isInside;
+      op.Run();
+      EXPECT_EQ(op.GetNumberOfPoints(), isInside ? c.inside : c.all) << c.name;
+      EXPECT_EQ(op.GetDiagnostic(), 0) << c.name;
+      if (op.GetNumberOfPoints() > 0) {
+        EXPECT_NEAR(op.GetDistance(), c.distance, 1e-6) << c.name;
+      }
+    }
+}
+
+TEST(GeneralPointSurface, ReplaysProjections) {
+  CheckReplay("VekProjPtSurGen", [](bool first) {
+    Model model;
+    VekProjPtSurGen op(model.factory, model.newest, VekMathPoint(first ? 0 : 1, 5, -4), MakeRoof(model.factory));
+    op.Run();
+  });
 }

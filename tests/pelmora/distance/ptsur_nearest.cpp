@@ -130,16 +130,14 @@ void CheckSurface(const TestModel& model, RandomSurfaces& random, const VekSurfa
   VekDistanceMinPtSurImp distance(model.factory, model.newest, VekMathPoint(), surface);
   distance.SetLimits(limits);
   const std::unique_ptr<VekPtSur> solver(VekCreatePtSur(model.factory, model.newest, VekMathPoint(), surface, 1, 0));
-  std::unique_ptr<VekProjectionPtSurImp> projection;
-  if (solver->GetSolverKind() != 0) {
-    projection = std::make_unique<VekProjectionPtSurImp>(model.factory, model.newest, VekMathPoint(), surface);
-    projection->SetLimits(&limits);
-  }
+  VekProjectionPtSurImp projection(model.factory, model.newest, VekMathPoint(), surface);
+  projection.SetLimits(&limits);
   for (int k = 0; k < points; ++k) {
     const VekMathPoint point = random.HardPoint(surface, limits);
     ++misses.tried;
     CheckNearest(c, distance, point, misses);
-    projection ? CheckFeet(c, *projection, point, misses) : CheckMinima(c, point, misses);
+    CheckFeet(c, projection, point, misses);
+    if (solver->GetSolverKind() == 0) CheckMinima(c, point, misses);
     const bool isOnBorder = random.Integer(0, 2) == 0;
     CheckInclusion(c, random.Number(0, 1), isOnBorder ? random.Integer(0, 1) : random.Number(0, 1), misses);
     CheckInclusion(c, isOnBorder ? random.Integer(0, 1) : random.Number(0, 1), random.Number(0, 1), misses);

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <memory>
+
+#include "pelmora/distance/VekPtSur.h"
+
+class VekPtSurSearch;
+struct VekPtSurPlace;
+
+// The projection on surfaces without a closed form: every foot of a perpendicular from the point, the farthest ones and
+// saddles too. Unless only interior places are wanted, places on the limits count whose normals pass the point within
+// the resolution.
+class PELMORA_EXPORT VekProjPtSurGen : public VekPtSur {
+ public:
+  using VekPtSur::GetSurParam;
+  using VekPtSur::SetPoint;
+  VekProjPtSurGen(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
+                  const VekSurface* surface);
+  ~VekProjPtSurGen() override;
+  const VekString* GetOperatorId() override;
+  int GetSolverKind() override { return 5; }
+  int GetDiagnostic() override { return diagnostic_; }
+
+ protected:
+  int RunOperator() override;
+
+ private:
+  struct Foot;
+  bool IsFoot(const VekPtSurPlace& place, Foot& foot) const;
+
+  std::unique_ptr<VekPtSurSearch> search_;  // made by the first run
+  int diagnostic_ = 0;
+};
