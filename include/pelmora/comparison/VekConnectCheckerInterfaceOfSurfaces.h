@@ -138,6 +138,7 @@ class PELMORA_EXPORT VekConnectCheckerInterfaceOfSurfaces : public VekGeoOperato
   bool SampleEdge();
   bool Meet(Sample& sample) const;  // from its place on the edge to the surfaces
   bool Measure();
+  bool LookFromFace(Sample& sample, int side) const;
   bool MeasureCurvature(Sample& sample, int sign) const;
   void RefineGap(bool isMax);
   bool MeasureExactAngles(int sign);

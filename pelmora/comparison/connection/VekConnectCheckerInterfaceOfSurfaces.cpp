@@ -307,12 +307,8 @@ bool Checker::Measure() {
   const int matter = sign * edge_->GetOrientation(sides_[0].pcurve) * edge_->GetOrientation(sides_[1].pcurve);
   if (evaluation_ & ~kGaps)
     for (Sample& sample : samples_)
-      for (int i = 0; i < 2; ++i) {
-        const VekConnectCheckerSurUtilities inside(GetFactory(), configuration_.Get(), sides_[i].surface,
-                                                   sides_[i].limits);
-        inside.AttachInside(sample.place[i]);
-        if (!sides_[i].surface->EvalNormal(sample.place[i], sample.normal[i])) return false;
-      }
+      for (int i = 0; i < 2; ++i)
+        if (!LookFromFace(sample, i)) return false;
   if (evaluation_ & (newSpecs_ ? kGaps | kParts : kGaps)) {
     RefineGap(false);
     RefineGap(true);
@@ -336,6 +332,28 @@ bool Checker::Measure() {
   if (evaluation_ & (kOverlaps | kParts)) FindOverlaps();
   if (evaluation_ & kParts) SplitGaps(matter);
   return true;
+}
+
+// The normal, and from now on the derivatives, on the face's side of the edge: an edge may run along an inner knot
+// line.
+bool Checker::LookFromFace(Sample& sample, int index) const {
+  const Side& side = sides_[index];
+  VekSurParam& place = sample.place[index];
+  VekMathVector& normal = sample.normal[index];
+  if (!side.surface->EvalNormal(place, normal)) return false;
+  VekMathVector Su, Sv;
+  side.surface->EvalFirstDeriv(place, Su, Sv);
+  VekMathVector inwards = (normal ^ side.pcurve->EvalFirstDeriv(sample.on[index])) * (side.orientation < 0 ? -1 : 1);
+  const double E = Su * Su, F = Su * Sv, G = Sv * Sv, det = E * G - F * F, length = inwards.Norm();
+  if (det > 1e-12 * E * G && length > 0) {
+    inwards = inwards * (4 * VekToleranceOf(GetFactory()).Epsg() / length);
+    const double a = inwards * Su, b = inwards * Sv;
+    VekSurParam beside = place;
+    beside.SetParam(place.GetParamU() + (G * a - F * b) / det, place.GetParamV() + (E * b - F * a) / det);
+    place.AttachTo(beside.GetPatchU(), beside.GetPatchV());
+  }
+  VekConnectCheckerSurUtilities(GetFactory(), configuration_.Get(), side.surface, side.limits).AttachInside(place);
+  return side.surface->EvalNormal(place, normal) != 0;
 }
 
 // Across the edge.

@@ -49,26 +49,25 @@ struct Model : TestModel {
     return factory->CreateNurbsSurface(u, v, 0, poles, nullptr);
   }
 
-  // With `turned`, the second p-curve runs against the edge.
-  Checker Join(const Face& a, const Face& b, int bits, bool turned = false, uchar edgeType = 0) const {
-    VekSurface* const surfaces[2] = {Make(a), Make(b)};
-    VekPCurve* curves[2];
-    for (int i = 0; i < 2; ++i) {
-      const bool isBack = i == 1 && turned;
-      curves[i] = factory->CreatePLine(surfaces[i]->CreateParam(isBack ? 40 * s : 0, 0),
-                                       surfaces[i]->CreateParam(isBack ? 0 : 40 * s, 0), surfaces[i]);
-    }
-    const VekLinearMapX map(curves[0], curves[0]->GetLimits(), curves[1], curves[1]->GetLimits(), s, turned);
+  // The edge runs along x on both surfaces, at values of v. With `turned`, the second p-curve runs against it.
+  Checker Connect(VekSurface* a, double v1, int left1, VekSurface* b, double v2, int left2, int bits,
+                  bool turned = false, uchar edgeType = 0) const {
+    VekPCurve* const on1 = factory->CreatePLine(a->CreateParam(0, v1), a->CreateParam(40 * s, v1), a);
+    VekPCurve* const on2 =
+        factory->CreatePLine(b->CreateParam(turned ? 40 * s : 0, v2), b->CreateParam(turned ? 0 : 40 * s, v2), b);
+    const VekLinearMapX map(on1, on1->GetLimits(), on2, on2->GetLimits(), s, turned);
     const VekMapX* maps[] = {&map};
     VekIntCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateIntCurve(1, maps, s);
     const VekPointOnEdgeCurve* const start = factory->CreatePointOnEdgeCurve(edge, edge->GetStartLimit(), edge);
     const VekPointOnEdgeCurve* const end = factory->CreatePointOnEdgeCurve(edge, edge->GetEndLimit(), edge);
-    // Faces at negative y have their normals down: they lie to the left of the edge, too.
-    const int left2 = turned ? -1 : 1;
-    Checker op(VekCreateConnectChecker(factory, newest, edge, surfaces[0], surfaces[1], surfaces[0]->GetLimits(),
-                                       surfaces[1]->GetLimits(), start, end, curves[0], curves[1], 1, left2, edgeType));
+    Checker op(VekCreateConnectChecker(factory, newest, edge, a, b, a->GetLimits(), b->GetLimits(), start, end, on1,
+                                       on2, left1, left2, edgeType));
     op->SetTypeOfEvaluation(bits);
     return op;
+  }
+  // Faces at negative y have their normals down: they lie to the left of the edge, too.
+  Checker Join(const Face& a, const Face& b, int bits, bool turned = false, uchar edgeType = 0) const {
+    return Connect(Make(a), 0, 1, Make(b), 0, turned ? -1 : 1, bits, turned, edgeType);
   }
 };
 
@@ -132,6 +131,27 @@ TEST(ConnectionOfSurfaces, MeasuresTheFaultsOfAJoint) {
             EXPECT_NEAR(op->GetMinMaxCurvatureCombAngles().GetMax(), c.comb, 1e-8);
           }
         }
+}
+
+// On a surface whose curvature jumps from .02 to .06 at the edge, the side of the face counts.
+TEST(ConnectionOfSurfaces, MeasuresOnTheSideOfTheFace) {
+  Model m;
+  VekMathGridOfPoints poles(2, 4);
+  const double y[] = {-10, -5, 5, 10}, z[] = {50 * .02, 0, 0, 50 * .06};
+  for (int i = 0; i < 2; ++i)
+    for (int j = 0; j < 4; ++j) poles(i, j) = VekMathPoint(40 * i, y[j], z[j]);
+  VekSurface* const jump =
+      m.factory->CreateNurbsSurface(MakeKnots(1, {0, 40}), MakeKnots(2, {0, 10, 20}), 0, poles, nullptr);
+  for (const short isNew : {0, 1})
+    for (const bool isLow : {false, true}) {
+      const auto op = m.Connect(jump, 10, isLow ? -1 : 1, m.Make({isLow ? 10. : -10., .02}), 0, 1, 6);
+      op->SetNewSpecs(isNew);
+      op->Run();
+      ASSERT_TRUE(op->IsRunOK());
+      EXPECT_NEAR(op->GetMinMaxAngle().GetMax(), 0, 1e-9);
+      EXPECT_NEAR(op->GetMinMaxCurvature().GetMin(), isLow ? 0 : 100, 1e-6);
+      EXPECT_NEAR(op->GetMinMaxCurvature().GetMax(), isLow ? 0 : 100, 1e-6);
+    }
 }
 
 // The largest gap lies between samples; so does the smallest one.
