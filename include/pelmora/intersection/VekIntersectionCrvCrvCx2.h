@@ -134,6 +134,8 @@ class PELMORA_EXPORT VekIntersectionCrvCrvCx2 : public VekIntersectionCrvCrv {
   void DropCoveredPoints();
   void SearchConfusionsBetweenSolutions();
   void SearchConfusionsBetween(const std::vector<Point>& points);
+  bool TryLongerConfusion(const Point& from, const Point& to);
+  void GrowConfusions(const Range& range);
   bool MayRunTogether(const Point& from, const Point& to) const;
   void RunReconvergence();
   void ImproveBest(VekConfusionStretch& stretch);

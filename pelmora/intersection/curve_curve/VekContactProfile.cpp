@@ -21,7 +21,7 @@ VekContactProfile::VekContactProfile(const VekCurve& first, const VekCurve& seco
 }
 
 // The second curve's nearest place about a guess.
-VekContactProfile::Place VekContactProfile::Look(double onFirst, double guess, double low, double high) const {
+VekContactProfile::Place VekContactProfile::Look(double onFirst, double guess) const {
   VekMathPoint point[2];
   VekMathVector along[2], bend;
   curve_[0]->Eval(curve_[0]->CreateParam(onFirst), VekCrvEvalCommand::EvalUpToFirstDerivative, &point[0], &along[0]);
@@ -33,8 +33,8 @@ VekContactProfile::Place VekContactProfile::Look(double onFirst, double guess, d
     const VekMathVector gap = point[0] - point[1];
     const double square = along[1].SquareNorm(), convex = square - gap * bend;
     if (!(square > 0)) break;
-    const double next = std::clamp(at + gap * along[1] / (convex > 0.5 * square ? convex : square), low, high);
-    const bool isDone = std::fabs(next - at) <= 1e-15 * (std::fabs(at) + high - low);
+    const double next = std::clamp(at + gap * along[1] / (convex > 0.5 * square ? convex : square), low_, high_);
+    const bool isDone = std::fabs(next - at) <= 1e-15 * (std::fabs(at) + high_ - low_);
     at = next;
     if (isDone) break;
   }
@@ -99,29 +99,6 @@ bool VekContactProfile::HasSharedPart(int widest) const {
       const double share = 0.5 * (to - from) / std::max(widest - from, to - widest);
       if (within <= std::max(4 * noise_, most * std::pow(share, kHighestOrder))) return true;
     }
-  }
-  return false;
-}
-
-// Found between two places of a nearly exact copy, a stretch may end long before the curves part by the tolerance.
-bool VekContactProfile::PartsSuddenly(const VekCrvLimits limits[2], double tolerance) const {
-  constexpr double kClose = 0.05, kBeyond = 0.25;
-  constexpr double kSudden = 100;  // a contact of the seventh order leaves (1 + 2 kBeyond)^7 = 17 times the gap at most
-  double widest = 0;
-  for (const Place& place : places_) widest = std::max(widest, place.gap.Norm());
-  if (widest > kClose * tolerance) return false;
-  for (const bool isStart : {true, false}) {
-    const Place &end = places_[isStart ? 0 : kSamples - 1], &other = places_[isStart ? kSamples - 1 : 0];
-    double beyond = kBeyond;
-    for (int i = 0; i < 2; ++i) {
-      const double way = end.on[i] - other.on[i];
-      const double room = way > 0 ? limits[i].GetHighParam() - end.on[i] : limits[i].GetLowParam() - end.on[i];
-      beyond = way != 0 ? std::min(beyond, room / way) : 0;
-    }
-    if (!(beyond > 0)) continue;
-    const double reach = high_ - low_;
-    const auto at = [&](int i) { return end.on[i] + beyond * (end.on[i] - other.on[i]); };
-    if (Look(at(0), at(1), low_ - reach, high_ + reach).gap.Norm() > kSudden * widest) return true;
   }
   return false;
 }
@@ -213,4 +190,125 @@ void VekSharpenContact(const VekCurve* const curves[2], const double low[2], con
   double at[2];
   if (!profile.IsContact() || profile.HasTwoCrossings()) return;
   if (profile.FindContact(at[0], at[1]) || profile.FindNearerEnd(at[0], at[1])) on[0] = at[0], on[1] = at[1];
+}
+
+namespace {
+
+// From a pair of places outwards, as far as the curves stay within the tolerance of each other and in their limits.
+class Reach {
+ public:
+  Reach(const VekCurve* const curves[2], const VekCrvLimits limits[2], double tolerance)
+      : curve_{curves[0], curves[1]}, square_(tolerance * tolerance), tolerance_(tolerance) {
+    for (int i = 0; i < 2; ++i) {
+      limits[i].GetExtremities(low_[i], high_[i]);
+      // Over the closing point of a curve.
+      if (high_[i] < low_[i]) curves[i]->GetMaxLimits().GetExtremities(low_[i], high_[i]);
+    }
+  }
+  void Go(bool rises, double on[2]) const {
+    const double bound = rises ? high_[0] : low_[0], longest = (high_[0] - low_[0]) / 64;
+    const double speed = curve_[0]->EvalFirstDeriv(curve_[0]->CreateParam(on[0])).Norm();
+    if (!(speed > 0)) return;
+    double step = std::min(longest, tolerance_ / speed);
+    while (on[0] != bound) {
+      double next[2] = {rises ? std::min(bound, on[0] + step) : std::max(bound, on[0] - step), on[1]};
+      if (next[0] == on[0]) return;
+      if (Follow(on, next)) {
+        on[0] = next[0], on[1] = next[1];
+        step = std::min(longest, 2 * step);
+        continue;
+      }
+      constexpr int kHalvings = 20;
+      for (int i = 0; i < kHalvings; ++i) {
+        double middle[2] = {0.5 * (on[0] + next[0]), on[1]};
+        if (Follow(on, middle))
+          on[0] = middle[0], on[1] = middle[1];
+        else
+          next[0] = middle[0];
+      }
+      return;
+    }
+  }
+
+ private:
+  // Finds the foot on the second curve from the last pair on.
+  bool Follow(const double last[2], double next[2]) const {
+    VekMathPoint point[2];
+    VekMathVector along[2];
+    curve_[0]->Eval(curve_[0]->CreateParam(next[0]), VekCrvEvalCommand::EvalUpToFirstDerivative, &point[0], &along[0]);
+    constexpr int kMostSteps = 10;
+    next[1] = last[1];
+    for (int i = 0; i < kMostSteps; ++i) {
+      curve_[1]->Eval(curve_[1]->CreateParam(next[1]), VekCrvEvalCommand::EvalUpToFirstDerivative, &point[1],
+                      &along[1]);
+      const double speed = along[1].SquareNorm();
+      if (!(speed > 0)) return false;
+      const double step = (point[0] - point[1]) * along[1] / speed, to = next[1] + step;
+      if (step * step * speed <= 1e-12 * square_) return point[0].SquareDistanceTo(point[1]) <= square_;
+      // Past its end the second curve has no foot; an end that lies on the first curve still counts.
+      const double at = std::clamp(to, low_[1], high_[1]);
+      if (at == next[1]) return false;
+      next[1] = at;
+    }
+    return false;
+  }
+
+  const VekCurve* curve_[2];
+  double low_[2], high_[2], square_, tolerance_;
+};
+
+}  // namespace
+
+bool VekContactProfile::FindSharedPart(const VekCurve* const curves[2], const VekCrvLimits limits[2], double tolerance,
+                                       double start[2], double end[2]) {
+  const bool rises = start[0] <= end[0];
+  double from[2] = {start[0], start[1]}, to[2] = {end[0], end[1]};
+  const Reach reach(curves, limits, tolerance);
+  reach.Go(!rises, from), reach.Go(rises, to);
+  if (from[0] == to[0] || from[1] == to[1]) return false;
+  const VekContactProfile profile(*curves[0], *curves[1], from, to);
+  int first, last;
+  if (!profile.FindEvenPart(first, last)) return false;
+  // What was known of the ends is more exact, unless the curves go on together well beyond.
+  const Place* places = profile.places_;
+  const double step = std::fabs(to[0] - from[0]) / (kSamples - 1), sense = rises ? 1 : -1;
+  if (sense * (start[0] - places[first].on[0]) > step) std::copy_n(places[first].on, 2, start);
+  if (sense * (places[last].on[0] - end[0]) > step) std::copy_n(places[last].on, 2, end);
+  return curves[0]
+             ->EvalPoint(curves[0]->CreateParam(start[0]))
+             .DistanceTo(curves[0]->EvalPoint(curves[0]->CreateParam(end[0]))) > tolerance;
+}
+
+// The longest part that the curves leave, on every side on which they go on, faster than they could from a contact
+// inside it: there the gap grows as a power of the way, the seventh at most.
+bool VekContactProfile::FindEvenPart(int& first, int& last) const {
+  constexpr int kHighestOrder = 7, kLeast = 4;
+  for (int length = kSamples - 2; length >= kLeast; --length)
+    for (first = 0; first + length < kSamples; ++first) {
+      last = first + length;
+      double within = 4 * noise_;
+      // Curves that touch within the tolerance, yet not exactly, are apart at the contact as well: how the gap changes
+      // tells more than its size.
+      const VekMathVector usual = places_[first + length / 2].gap;
+      for (int i = first; i <= last; ++i)
+        within = std::max({within, places_[i].gap.Norm(), (places_[i].gap - usual).Norm()});
+      const auto isLeft = [&](int i) {
+        const double beyond = i < first ? first - i : i - last;
+        return within < places_[i].gap.Norm() * std::pow(0.5 * length / (0.5 * length + beyond), kHighestOrder);
+      };
+      bool leaves[2] = {first == 0, last == kSamples - 1};
+      for (int i = 0; i < first; ++i) leaves[0] = leaves[0] || isLeft(i);
+      for (int i = last + 1; i < kSamples; ++i) leaves[1] = leaves[1] || isLeft(i);
+      if (!leaves[0] || !leaves[1]) continue;
+      // Where they have begun to part is not shared.
+      constexpr double kUsual = 3;
+      double gaps[kSamples];
+      for (int i = first; i <= last; ++i) gaps[i - first] = places_[i].gap.Norm();
+      std::nth_element(gaps, gaps + length / 2, gaps + length + 1);
+      const double most = std::max(4 * noise_, kUsual * gaps[length / 2]);
+      while (places_[first].gap.Norm() > most) ++first;
+      while (places_[last].gap.Norm() > most) --last;
+      return true;
+    }
+  return false;
 }

@@ -17,13 +17,16 @@ class VekContactProfile {
   VekContactProfile(const VekCurve& first, const VekCurve& second, const double start[2], const double end[2]);
 
   bool IsContact() const { return isContact_; }
-  // Whether the curves, all along much closer than the tolerance, part beyond an end as they could not from a contact.
-  bool PartsSuddenly(const VekCrvLimits limits[2], double tolerance) const;
   // Where the curves touch or cross, or between two crossings in one go: where they run side by side. False when that
   // is not inside the stretch.
   bool FindContact(double& onFirst, double& onSecond) const;
   bool HasTwoCrossings() const;
   bool FindNearerEnd(double& onFirst, double& onSecond) const;  // false: the curves are apart there
+
+  // Whether the curves run together about a stretch, or a single pair of values, where they are within the tolerance:
+  // side by side, then parting as they could not from a contact. Moves ends beyond which they stay together.
+  static bool FindSharedPart(const VekCurve* const curves[2], const VekCrvLimits limits[2], double tolerance,
+                             double start[2], double end[2]);
 
  private:
   struct Place {
@@ -32,10 +35,10 @@ class VekContactProfile {
     VekMathVector slope;  // how the gap changes with the way
   };
   static constexpr int kSamples = 17;
-  Place Look(double onFirst, double guess) const { return Look(onFirst, guess, low_, high_); }
-  Place Look(double onFirst, double guess, double low, double high) const;
+  Place Look(double onFirst, double guess) const;
   void Judge();
   bool HasSharedPart(int widest) const;
+  bool FindEvenPart(int& first, int& last) const;
 
   const VekCurve* curve_[2];
   double low_, high_;  // on the second curve

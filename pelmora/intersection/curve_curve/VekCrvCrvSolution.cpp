@@ -109,7 +109,9 @@ void VekCrvCrvSolution::EvaluateExtremityConfusion(VekBoolean& isPoint, VekBoole
   double from[2], to[2];
   for (int i = 0; i < 2; ++i) from[i] = start_[i].GetParam(), to[i] = end_[i].GetParam();
   const VekContactProfile profile(*curve_[0], *curve_[1], from, to);
-  if (!profile.IsContact() || profile.PartsSuddenly(limits_, resolution)) return;
+  if (!profile.IsContact()) return;
+  double low[2] = {from[0], from[1]}, high[2] = {to[0], to[1]};
+  if (VekContactProfile::FindSharedPart(curve_, limits_, resolution, low, high)) return;
   double at[2];
   if (hasEnd) {
     isPoint = 1;

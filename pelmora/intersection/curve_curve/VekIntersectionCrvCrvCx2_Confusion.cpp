@@ -8,6 +8,7 @@
 
 #include "MinimizeFunctionXY.h"
 #include "VekConfusionStretch.h"
+#include "VekContactProfile.h"
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
 #include "VekMathAttrScaleOption.h"
@@ -193,9 +194,6 @@ std::array<VekIntersectionCrvCrvCx2::Point, 2> VekIntersectionCrvCrvCx2::GetEnds
 }
 
 void VekIntersectionCrvCrvCx2::SearchConfusionsBetween(const std::vector<Point>& points) {
-  const auto place = [&](const Point& point) {
-    return VekEndOnCurve{{curve_[0]->CreateParam(point.w[0]), curve_[1]->CreateParam(point.w[1])}};
-  };
   const size_t n = points.size();
   for (size_t i = 0, j; i + 1 < n; i = j) {
     for (j = i + 1; j < n; ++j) {
@@ -204,24 +202,54 @@ void VekIntersectionCrvCrvCx2::SearchConfusionsBetween(const std::vector<Point>&
           }))
         continue;
       if (!MayRunTogether(points[i], points[j])) break;
-      const std::vector<VekEndOnCurve> ends = {place(points[i]), place(points[j])};
-      const Range between{
-          {VekCrvLimits(ends[0].on[0], ends[1].on[0], 1), VekCrvLimits(ends[0].on[1], ends[1].on[1], 1)}};
-      const size_t known = confusions_.size();
-      if (!TryConfusion(between, ends)) break;
-      // The longer stretch takes the place of those that it holds.
-      std::vector<std::unique_ptr<VekConfusionStretch>> longer;
-      std::move(confusions_.begin() + static_cast<std::ptrdiff_t>(known), confusions_.end(),
-                std::back_inserter(longer));
-      confusions_.resize(known);
-      std::erase_if(confusions_, [&](const auto& old) {
-        const std::array<Point, 2> inner = GetEnds(*old);
-        return std::any_of(longer.begin(), longer.end(),
-                           [&](const auto& outer) { return Covers(*outer, inner[0]) && Covers(*outer, inner[1]); });
-      });
-      std::move(longer.begin(), longer.end(), std::back_inserter(confusions_));
+      if (!TryLongerConfusion(points[i], points[j])) break;
     }
   }
+}
+
+bool VekIntersectionCrvCrvCx2::TryLongerConfusion(const Point& from, const Point& to) {
+  const auto place = [&](const Point& point) {
+    return VekEndOnCurve{{curve_[0]->CreateParam(point.w[0]), curve_[1]->CreateParam(point.w[1])}};
+  };
+  const std::vector<VekEndOnCurve> ends = {place(from), place(to)};
+  const Range between{{VekCrvLimits(ends[0].on[0], ends[1].on[0], 1), VekCrvLimits(ends[0].on[1], ends[1].on[1], 1)}};
+  const size_t known = confusions_.size();
+  if (!TryConfusion(between, ends)) return false;
+  // The longer stretch takes the place of those that it holds.
+  std::vector<std::unique_ptr<VekConfusionStretch>> longer;
+  std::move(confusions_.begin() + static_cast<std::ptrdiff_t>(known), confusions_.end(), std::back_inserter(longer));
+  confusions_.resize(known);
+  std::erase_if(confusions_, [&](const auto& old) {
+    const std::array<Point, 2> inner = GetEnds(*old);
+    return std::any_of(longer.begin(), longer.end(),
+                       [&](const auto& outer) { return Covers(*outer, inner[0]) && Covers(*outer, inner[1]); });
+  });
+  std::move(longer.begin(), longer.end(), std::back_inserter(confusions_));
+  return true;
+}
+
+// Curves that keep a small distance come closest anywhere, or in one place only: their solutions don't tell where the
+// stretch ends.
+void VekIntersectionCrvCrvCx2::GrowConfusions(const Range& range) {
+  std::vector<std::array<Point, 2>> seeds;
+  for (const auto& confusion : confusions_) seeds.push_back(GetEnds(*confusion));
+  constexpr double kFlat = 0.01;  // radians
+  for (const Point& point : points_) {
+    const VekMathVector along[2] = {curve_[0]->EvalFirstDeriv(curve_[0]->CreateParam(point.w[0])),
+                                    curve_[1]->EvalFirstDeriv(curve_[1]->CreateParam(point.w[1]))};
+    if ((along[0] ^ along[1]).Norm() <= kFlat * along[0].Norm() * along[1].Norm()) seeds.push_back({point, point});
+  }
+  for (const std::array<Point, 2>& seed : seeds) {
+    CheckInterrupt();
+    std::array<Point, 2> grown = seed;
+    if (!VekContactProfile::FindSharedPart(curve_, range.on, tolerance_, grown[0].w, grown[1].w)) continue;
+    if (std::any_of(confusions_.begin(), confusions_.end(), [&](const auto& confusion) {
+          return Covers(*confusion, grown[0]) && Covers(*confusion, grown[1]);
+        }))
+      continue;
+    TryLongerConfusion(grown[0], grown[1]);
+  }
+  DropCoveredPoints();
 }
 
 // A quick look that spares most attempts: what the first curve does between the points must stay near the second.

@@ -72,10 +72,12 @@ void VekIntersectionCrvCrvCx2::IntersectInSpace(Range range) {
   if (options_.extremitiesSearch) TestExtremities(range);
   for (const Range& rest : GetUncovered(range)) Solve(rest);
   DropCoveredPoints();
-  if (options_.confusionSearch && points_.size() >= 2) {
+  if (!options_.confusionSearch) return;
+  if (points_.size() >= 2) {
     SortPoints();
     SearchConfusionsBetweenSolutions();
   }
+  GrowConfusions(range);
 }
 
 // Along the first curve, in the direction in which the first two were found.

@@ -106,6 +106,20 @@ struct Model : TestModel {
     for (int i = 0; i < 5; ++i) poles.Set(i, At(places[i][0], places[i][1]));
     return factory->CreateNurbsCurve(vector, 0, poles, nullptr);
   }
+  // A cubic wave; one that parts leaves it before 30 and after 50.
+  VekCurve* Wave(const VekMathVector& move, bool parts, bool isReversed) {
+    constexpr int kArcs = 8, kPoles = kArcs + 3;
+    double knots[kArcs + 1];
+    int multiplicities[kArcs + 1];
+    for (int i = 0; i <= kArcs; ++i) knots[i] = 10 * i * s, multiplicities[i] = i % kArcs ? 1 : 4;
+    VekKnotVector vector(3);
+    vector.SetNonUniformKnotVector(3, kArcs + 1, knots, multiplicities);
+    VekMathSetOfPoints poles(kPoles);
+    for (int i = 0; i < kPoles; ++i)
+      poles.Set(isReversed ? kPoles - 1 - i : i,
+                At(10 * i, 6 * std::sin(i), parts && (i < 3 || i > 7) ? 8 : 0) + move * s);
+    return factory->CreateNurbsCurve(vector, 0, poles, nullptr);
+  }
   double Length(const VekCurve* curve, const VekCrvLimits& limits) const {
     double length = 0;
     VekCrvParam param;
@@ -176,4 +190,24 @@ TEST(CurveCrossings, TellSharedStretchesOnce) {
         EXPECT_EQ(op->GetNumberOfPoints(), c.points);
       }
   }
+}
+
+TEST(CurveCrossings, TellStretchesSharedWithAMovedCopy) {
+  Model m(1);
+  const VekMathVector moves[] = {m.x * 1e-4, m.y * 1e-4, m.z * 1e-4, (m.x - m.y) * 2e-4};
+  VekCurve* wave = m.Wave(VekMathVector(0, 0, 0), false, false);
+  for (const VekMathVector& move : moves)
+    for (const bool isReversed : {false, true})
+      for (VekSoftwareConfiguration* rules : {m.newest, static_cast<VekSoftwareConfiguration*>(nullptr)}) {
+        SCOPED_TRACE(testing::Message() << "move " << &move - moves << (isReversed ? ", reversed" : "")
+                                        << (rules ? ", newest rules" : ", oldest rules"));
+        const std::unique_ptr<VekIntersectionCrvCrv> op(
+            VekCreateIntersection(m.factory, rules, wave, m.Wave(move, true, isReversed), VekSkillRunNow));
+        EXPECT_EQ(op->GetNumberOfPoints(), 0);
+        ASSERT_TRUE(op->NextCurve());
+        const VekCrvLimits shared = op->GetCurveLimits(wave);
+        EXPECT_NEAR(shared.GetLowParam(), 30, 1.5);  // they part by the tolerance within one
+        EXPECT_NEAR(shared.GetHighParam(), 50, 1.5);
+        EXPECT_FALSE(op->NextCurve());
+      }
 }
