@@ -285,7 +285,10 @@ bool VekCrvSurSearch::TakeCrossing(const VekCurvePieces::Cell& on1, const VekSur
     isAtLimit = isAtLimit || on2.low[k] <= follower_.low[k] || on2.high[k] >= follower_.high[k];
   }
   if (!isHere || !isInside) {
-    if (!isAtLimit) return true;
+    if (!isAtLimit) {
+      TakeCorner(on1, node);
+      return true;
+    }
     follower_.Place(node, on1.arc, std::clamp(node.local, on1.low, on1.high));
     for (int k = 0; k < 2; ++k) node.uv[k] = std::clamp(node.uv[k], on2.low[k], on2.high[k]);
     if (!follower_.Descend(node) || node.distance > tolerance_) return true;
@@ -296,6 +299,21 @@ bool VekCrvSurSearch::TakeCrossing(const VekCurvePieces::Cell& on1, const VekSur
   else if (std::fabs(foot.rise) > kTangent * foot.speed || (!IsOnWalk(foot) && !Explore(foot)))
     AddPoint(foot);
   return true;
+}
+
+// Where two arcs meet at an angle, the curve may turn back just before the surface. `node` is where an arc would cross
+// it.
+void VekCrvSurSearch::TakeCorner(const VekCurvePieces::Cell& piece, VekCrvSurNode node) {
+  follower_.Place(node, piece.arc, std::clamp(node.local, piece.low, piece.high));
+  const double speed = piece.a.Norm() / piece.half;
+  if (!(speed > 0)) return;
+  const double step = std::max(1e-3 * tolerance_ / speed, 1e-14 * std::fabs(node.w));
+  VekCrvSurNode before = node, after = node;
+  follower_.PlaceAt(before, node.w - step), follower_.PlaceAt(after, node.w + step);
+  if (before.arc == after.arc || !follower_.Evaluate(node) || node.distance > tolerance_) return;
+  if (!follower_.Evaluate(before) || !follower_.Evaluate(after)) return;
+  if (before.height * before.rise < 0 && after.height * after.rise > 0 && before.height * after.height > 0)
+    AddPoint(node);
 }
 
 // Whether a walk has come by there.

@@ -62,6 +62,7 @@ class VekCrvSurSearch {
   void Halve(const Pair& pair, bool curve);
   void Treat(const Pair& pair);
   bool TakeCrossing(const VekCurvePieces::Cell& on1, const VekSurfacePieces::Cell& on2, const double start[3]);
+  void TakeCorner(const VekCurvePieces::Cell& piece, VekCrvSurNode node);
   bool CutCovered(const Pair& pair);
   bool IsOnWalk(const VekCrvSurNode& node);
   bool ComesBy(VekCrvSurFollower::Walk& walk, double w, const double middle[2], const double half[2]);

@@ -205,6 +205,28 @@ TEST(CurveSurface, CanBeUsedAgain) {
   EXPECT_EQ(op->GetNumberOfPoints(), 1);
 }
 
+// A curve that turns back at a corner, before a torus or behind its skin; heights in tolerances.
+TEST(CurveSurface, CornersTouchWithinTheTolerance) {
+  const struct {
+    double height;
+    int points;
+  } cases[] = {{0.5, 1}, {1.5, 0}, {-0.2, 1}, {-1e3, 2}};
+  for (const auto& [height, count] : cases) {
+    SCOPED_TRACE(height);
+    Model model;
+    VekSurface* torus =
+        model.factory->CreateTorus(VekMathAxis(VekMathPoint(), kX, kY, kZ), 30, 0, Vek2PI, 10, 0, Vek2PI);
+    VekMathVector out(std::cos(0.7), std::sin(0.7), 0);
+    const VekMathPoint centre = VekMathPoint() + 30 * out;
+    out = std::cos(0.6) * out + std::sin(0.6) * kZ;
+    const VekMathPoint corner = centre + (10 + height * model.factory->GetResolution()) * out;
+    VekMathSetOfPoints poles(5);
+    for (int i = -2; i <= 2; ++i) poles.Set(i + 2, corner + 5 * std::abs(i) * out + 2 * i * kX);
+    VekCurve* curve = model.factory->CreateNurbsCurve(MakeKnots(1, {0, 10, 20, 30, 40}, {1, 1, 1}), 0, poles, nullptr);
+    EXPECT_EQ(model.Run(curve, torus)->GetNumberOfPoints(), count);
+  }
+}
+
 // A curve that comes down to the plane, runs in it and rises again, smoothly or with a corner.
 TEST(CurveSurface, StretchesEndWhereTheCurveLeaves) {
   for (const int continuity : {0, 1, 2}) {
