@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdio>
 #include <cstdlib>
+#include <string>
 
 #include "RunElsewhere.h"
 #include "TemporaryFolder.h"
@@ -46,7 +48,13 @@ TEST(ReplayChecks, DISABLED_Replay) {
   const char* record = std::getenv("RECORD");
   ASSERT_NE(record, nullptr);
   VekOzmOutput out(VekOzmOutput::Standard);
+  testing::internal::CaptureStdout();
   const VekReplayResult result = VekReplayOzmRecord(record, out, false);
+  out.Flush();
+  VekOzmOutput::GetOut().Flush();
+  const std::string told = testing::internal::GetCapturedStdout();
+  std::fputs(told.c_str(), stdout);
+  EXPECT_EQ(told.find("XScaleKO"), std::string::npos) << "The inputs were not brought to the scale of the replay";
   EXPECT_TRUE(result.loaded);
   EXPECT_EQ(result.valid, std::atoi(std::getenv("EXPECTED")) != 0);
 }

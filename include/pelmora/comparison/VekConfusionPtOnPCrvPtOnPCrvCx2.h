@@ -14,6 +14,7 @@ class PELMORA_EXPORT VekConfusionPtOnPCrvPtOnPCrvCx2 : public VekConfusionPtOnPC
   VekConfusionPtOnPCrvPtOnPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                   const VekCrvParam& first, const VekCrvParam& second, const VekPCurve* curve,
                                   double tolerance);
+  ~VekConfusionPtOnPCrvPtOnPCrvCx2() override;
 
   uchar GetConfusion() override { return confusion_; }
   void SetParams(const VekCrvParam& first, const VekCrvParam& second) override;

@@ -44,7 +44,7 @@ class PELMORA_EXPORT VekInclusionPtMultiSurf : public VekGeoOperator {
     int iu, iv;
     double u, v, distance;
   };
-  static std::vector<Solution> ReadSolutions(VekOzmStream& stream);
+  std::vector<Solution> ReadSolutions(VekOzmStream& stream) const;
   static void Tell(VekOzmOutput& out, const std::vector<Solution>& solutions);
 
   VekConfigurationRef configuration_;

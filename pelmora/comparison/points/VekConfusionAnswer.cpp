@@ -3,14 +3,16 @@
 #include "VekExtOzmReplay.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 
 void VekConfusionAnswer::WriteTerms(VekOzmStream& stream, double tolerance, VekSoftwareConfiguration* configuration) {
   stream.WriteDouble(tolerance, "_Tolerance");
   VekExtOzmReplay::StreamConfig(configuration, stream);
 }
 
-void VekConfusionAnswer::ReadTerms(VekOzmStream& stream, double& tolerance, VekSoftwareConfiguration*& configuration) {
-  stream.ReadDouble(tolerance, "_Tolerance");
+void VekConfusionAnswer::ReadTerms(VekGeoQBRScaleManager* scale, VekOzmStream& stream, double& tolerance,
+                                   VekSoftwareConfiguration*& configuration) {
+  VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, tolerance, "_Tolerance");
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
 }
 

@@ -2,6 +2,7 @@
 
 #include "VekBasicTypes.h"
 
+class VekGeoQBRScaleManager;
 class VekOzmOutput;
 class VekOzmStream;
 class VekSoftwareConfiguration;
@@ -10,7 +11,8 @@ class VekSoftwareConfiguration;
 namespace VekConfusionAnswer {
 
 void WriteTerms(VekOzmStream& stream, double tolerance, VekSoftwareConfiguration* configuration);
-void ReadTerms(VekOzmStream& stream, double& tolerance, VekSoftwareConfiguration*& configuration);
+void ReadTerms(VekGeoQBRScaleManager* scale, VekOzmStream& stream, double& tolerance,
+               VekSoftwareConfiguration*& configuration);
 
 void Write(VekOzmStream& stream, bool isConfused);
 bool Read(VekOzmStream& stream);

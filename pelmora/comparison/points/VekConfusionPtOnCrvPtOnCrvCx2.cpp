@@ -14,6 +14,7 @@
 #include "VekPlane.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/mass/VekMassProperties1D.h"
@@ -61,7 +62,10 @@ VekConfusionPtOnCrvPtOnCrvCx2::VekConfusionPtOnCrvPtOnCrvCx2(VekSoftwareConfigur
   Order();
 }
 
-VekConfusionPtOnCrvPtOnCrvCx2::~VekConfusionPtOnCrvPtOnCrvCx2() { VekReleaseHeldGeometry(curveLocked_, curve_, 1); }
+VekConfusionPtOnCrvPtOnCrvCx2::~VekConfusionPtOnCrvPtOnCrvCx2() {
+  VekReleaseHeldGeometry(curveLocked_, curve_, 1);
+  VekGeoQBRScaleManager::DeleteScaleManager(this);
+}
 
 void VekConfusionPtOnCrvPtOnCrvCx2::Order() {
   low_ = params_[0] < params_[1] ? 0 : 1;

@@ -5,9 +5,11 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekScaledInput.h"
 #include "pelmora/comparison/VekConfusionPtOnCrvPtOnCrvCx2.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
@@ -60,19 +62,19 @@ uchar VekConfusionPtOnCrvPtOnCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzm
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionPtOnCrvPtOnCrv(VekOzmStream& stream, short, short) {
-  VekGeometry* geometry = nullptr;
-  stream.ReadGeometryZ9(&geometry, 1, "_crv");
-  if (!geometry || !geometry->GetFactory() || !geometry->IsATypeOf(VekCurve::kType)) {
+  VekScaledInput input(stream, "_crv", "VekConfusionPtOnCrvPtOnCrv");
+  if (!input.geometry || !input.geometry->IsATypeOf(VekCurve::kType)) {
     VekOzmnull();
     return nullptr;
   }
-  const auto* curve = static_cast<const VekCurve*>(geometry);
+  const auto* curve = static_cast<const VekCurve*>(input.geometry);
   VekCrvParam first, second;
   double tolerance = 0;
-  stream.ReadCrvParam(first, curve, "_StartParam");
-  stream.ReadCrvParam(second, curve, "_EndParam");
+  VekGeoQBRScaleManager::ReadCrvParam(input.scale.get(), stream, curve, first, nullptr, "_StartParam");
+  VekGeoQBRScaleManager::ReadCrvParam(input.scale.get(), stream, curve, second, nullptr, "_EndParam");
   VekSoftwareConfiguration* configuration = nullptr;
-  VekConfusionAnswer::ReadTerms(stream, tolerance, configuration);
-  return VekCreateConfusion(geometry->GetFactory(), configuration, first, second, curve, tolerance, VekSkillUnrun);
+  VekConfusionAnswer::ReadTerms(input.scale.get(), stream, tolerance, configuration);
+  return input.HandOver(std::unique_ptr<VekConfusionPtOnCrvPtOnCrv>(
+      VekCreateConfusion(input.factory, configuration, first, second, curve, tolerance, VekSkillUnrun)));
 }
 static const VekReplayLoader loader("VekConfusionPtOnCrvPtOnCrv", &VekLoadVekConfusionPtOnCrvPtOnCrv);

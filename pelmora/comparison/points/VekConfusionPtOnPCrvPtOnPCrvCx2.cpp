@@ -11,11 +11,13 @@
 #include "VekOzmnull.h"
 #include "VekPLine.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekSurParam.h"
 #include "VekTolerance.h"
 #include "pelmora/comparison/VekPCrvLengthUV.h"
 #include "pelmora/factories/ComparisonFactories.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekRaiseInput.h"
@@ -41,6 +43,8 @@ VekConfusionPtOnPCrvPtOnPCrvCx2::VekConfusionPtOnPCrvPtOnPCrvCx2(VekGeoFactory* 
       curve_(const_cast<VekPCurve*>(curve)),
       tolerance_(tolerance),
       configuration_(configuration) {}
+
+VekConfusionPtOnPCrvPtOnPCrvCx2::~VekConfusionPtOnPCrvPtOnPCrvCx2() { VekGeoQBRScaleManager::DeleteScaleManager(this); }
 
 void VekConfusionPtOnPCrvPtOnPCrvCx2::SetParams(const VekCrvParam& first, const VekCrvParam& second) {
   low_ = std::min(first, second), high_ = std::max(first, second);
@@ -201,19 +205,19 @@ uchar VekConfusionPtOnPCrvPtOnPCrvCx2::ValidateOutput(VekOzmStream& stream, VekO
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionPtOnPCrvPtOnPCrv(VekOzmStream& stream, short, short) {
-  VekGeometry* geometry = nullptr;
-  stream.ReadGeometryZ9(&geometry, 1, "_crv");
-  if (!geometry || !geometry->IsATypeOf(VekPCurve::kType)) {
+  VekScaledInput input(stream, "_crv", "VekConfusionPtOnPCrvPtOnPCrv");
+  if (!input.geometry || !input.geometry->IsATypeOf(VekPCurve::kType)) {
     VekOzmnull();
     return nullptr;
   }
-  const auto* curve = static_cast<const VekPCurve*>(geometry);
+  const auto* curve = static_cast<const VekPCurve*>(input.geometry);
   VekCrvParam first, second;
   double tolerance = 0;
-  stream.ReadCrvParam(first, curve, "_StartParam");
-  stream.ReadCrvParam(second, curve, "_EndParam");
+  VekGeoQBRScaleManager::ReadCrvParam(input.scale.get(), stream, curve, first, nullptr, "_StartParam");
+  VekGeoQBRScaleManager::ReadCrvParam(input.scale.get(), stream, curve, second, nullptr, "_EndParam");
   VekSoftwareConfiguration* configuration = nullptr;
-  VekConfusionAnswer::ReadTerms(stream, tolerance, configuration);
-  return VekCreateConfusionOnSurface(geometry->GetFactory(), configuration, first, second, curve, tolerance);
+  VekConfusionAnswer::ReadTerms(input.scale.get(), stream, tolerance, configuration);
+  return input.HandOver(std::unique_ptr<VekConfusionPtOnPCrvPtOnPCrv>(
+      VekCreateConfusionOnSurface(input.factory, configuration, first, second, curve, tolerance)));
 }
 static const VekReplayLoader loader("VekConfusionPtOnPCrvPtOnPCrv", &VekLoadVekConfusionPtOnPCrvPtOnPCrv);

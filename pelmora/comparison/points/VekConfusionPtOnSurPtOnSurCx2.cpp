@@ -21,6 +21,7 @@
 #include "VekToleranceOf.h"
 #include "pelmora/distance/VekEquationNormDerivPCrv.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 namespace {
@@ -121,7 +122,10 @@ VekConfusionPtOnSurPtOnSurCx2::VekConfusionPtOnSurPtOnSurCx2(VekSoftwareConfigur
   VekLockSurface(surface_, this);
 }
 
-VekConfusionPtOnSurPtOnSurCx2::~VekConfusionPtOnSurPtOnSurCx2() { VekUnlockSurface(surface_, this); }
+VekConfusionPtOnSurPtOnSurCx2::~VekConfusionPtOnSurPtOnSurCx2() {
+  VekUnlockSurface(surface_, this);
+  VekGeoQBRScaleManager::DeleteScaleManager(this);
+}
 
 void VekConfusionPtOnSurPtOnSurCx2::SetParams(const VekSurParam& first, const VekSurParam& second) {
   params_[0] = first, params_[1] = second;

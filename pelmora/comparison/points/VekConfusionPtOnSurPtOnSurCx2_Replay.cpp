@@ -6,12 +6,14 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPointOnSurface.h"
+#include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekUnicodeString.h"
 #include "pelmora/comparison/VekConfusionPtOnSurPtOnSurCx2.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
@@ -73,19 +75,19 @@ uchar VekConfusionPtOnSurPtOnSurCx2::ValidateOutput(VekOzmStream& stream, VekOzm
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConfusionPtOnSurPtOnSur(VekOzmStream& stream, short, short) {
-  VekGeometry* geometry = nullptr;
-  stream.ReadGeometryZ9(&geometry, 1, "_sur");
-  if (!geometry || !geometry->GetFactory() || !geometry->IsATypeOf(VekSurface::kType)) {
+  VekScaledInput input(stream, "_sur", "VekConfusionPtOnSurPtOnSur");
+  if (!input.geometry || !input.geometry->IsATypeOf(VekSurface::kType)) {
     VekOzmnull();
     return nullptr;
   }
-  const auto* surface = static_cast<const VekSurface*>(geometry);
+  const auto* surface = static_cast<const VekSurface*>(input.geometry);
   VekSurParam first, second;
   double tolerance = 0;
-  stream.ReadSurParam(first, surface, "_StartSurParam");
-  stream.ReadSurParam(second, surface, "_EndSurParam");
+  VekGeoQBRScaleManager::ReadSurParam(input.scale.get(), stream, surface, first, nullptr, "_StartSurParam");
+  VekGeoQBRScaleManager::ReadSurParam(input.scale.get(), stream, surface, second, nullptr, "_EndSurParam");
   VekSoftwareConfiguration* configuration = nullptr;
-  VekConfusionAnswer::ReadTerms(stream, tolerance, configuration);
-  return VekCreateConfusion(geometry->GetFactory(), configuration, first, second, surface, tolerance, VekSkillUnrun);
+  VekConfusionAnswer::ReadTerms(input.scale.get(), stream, tolerance, configuration);
+  return input.HandOver(std::unique_ptr<VekConfusionPtOnSurPtOnSur>(
+      VekCreateConfusion(input.factory, configuration, first, second, surface, tolerance, VekSkillUnrun)));
 }
 static const VekReplayLoader loader("VekConfusionPtOnSurPtOnSur", &VekLoadVekConfusionPtOnSurPtOnSur);

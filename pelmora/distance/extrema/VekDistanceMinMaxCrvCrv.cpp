@@ -12,10 +12,14 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekScaledInput.h"
 #include "pelmora/distance/VekDistanceMinMaxPtCrv.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
+
+using ScaleManager = VekGeoQBRScaleManager;
 
 VekDistanceMinMaxCrvCrv::VekDistanceMinMaxCrvCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                  VekCurve* curve1, const VekCrvLimits& limits1, VekCurve* curve2,
@@ -137,20 +141,20 @@ struct VekDistanceMinMaxCrvCrv::Record {
   std::vector<Solution> solutions;
   std::vector<VekMathPoint> points;  // two for each solution
 
-  Record(VekOzmStream& stream, const VekCurve* const curves[2]) {
+  Record(VekOzmStream& stream, const VekCurve* const curves[2], ScaleManager* scale) {
     int count = 0;
     stream.ReadLong(mode, "OptMode");
     stream.ReadBoolean(isFound, "_IsSolution");
     stream.ReadLong(count, "SolNb");
     for (int i = 0; i < count; ++i) {
       Solution one;
-      stream.ReadDouble(one.distance);
-      for (int k = 0; k < 2; ++k) stream.ReadCrvParam(one.param[k], curves[k]);
+      ScaleManager::ReadDouble(scale, stream, 1, one.distance);
+      for (int k = 0; k < 2; ++k) ScaleManager::ReadCrvParam(scale, stream, curves[k], one.param[k]);
       stream.ReadLong(one.nature);
       solutions.push_back(one);
       for (int k = 0; k < 2; ++k) {
         points.emplace_back();
-        stream.ReadPoint(points.back(), "PointOnCurve");
+        ScaleManager::ReadPoint(scale, stream, points.back(), "PointOnCurve");
       }
     }
   }
@@ -179,25 +183,28 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDistanceMinMaxCrvCrv(VekOzmS
   stream.ReadShort(version, "iVersion");
   stream.ReadLong(mode, "OptMode");
   stream.ReadLong(count);
-  VekGeometry* geometry[2] = {nullptr, nullptr};
-  if (count == 2) stream.ReadGeometryZ9(geometry, 2, "InputGeometry");
-  for (const VekGeometry* curve : geometry)
-    if (!curve || !curve->IsATypeOf(VekCurve::kType) || !curve->GetFactory()) {
-      VekOzmnull();
-      return nullptr;
-    }
-  VekCurve* const curves[2] = {static_cast<VekCurve*>(geometry[0]), static_cast<VekCurve*>(geometry[1])};
+  if (count != 2) {
+    VekOzmnull();
+    return nullptr;
+  }
+  VekScaledInput input(stream, "InputGeometry", "VekDistanceMinMaxCrvCrv", 2);
+  if (!input.geometry || !input.all[0]->IsATypeOf(VekCurve::kType) || !input.all[1]->IsATypeOf(VekCurve::kType)) {
+    VekOzmnull();
+    return nullptr;
+  }
+  ScaleManager* const scale = input.scale.get();
+  VekCurve* const curves[2] = {static_cast<VekCurve*>(input.all[0]), static_cast<VekCurve*>(input.all[1])};
   VekCrvLimits limits[2];
-  stream.ReadCrvLimits(limits[0], curves[0], "Crv1Limits");
-  stream.ReadCrvLimits(limits[1], curves[1], "Crv2Limits");
+  ScaleManager::ReadCrvLimits(scale, stream, curves[0], limits[0], nullptr, "Crv1Limits");
+  ScaleManager::ReadCrvLimits(scale, stream, curves[1], limits[1], nullptr, "Crv2Limits");
   double most = -1;
-  stream.ReadDouble(most, "MaxDist");
+  ScaleManager::ReadDouble(scale, stream, 1, most, "MaxDist");
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  auto* op = new VekDistanceMinMaxCrvCrv(curves[0]->GetFactory(), configuration, curves[0], limits[0], curves[1],
-                                         limits[1], static_cast<unsigned int>(mode));
+  auto op = std::make_unique<VekDistanceMinMaxCrvCrv>(input.factory, configuration, curves[0], limits[0], curves[1],
+                                                      limits[1], static_cast<unsigned int>(mode));
   if (most > 0) op->SetMaxDistance(most);
-  return op;
+  return input.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekDistanceMinMaxCrvCrv", &VekLoadVekDistanceMinMaxCrvCrv);
 
@@ -242,7 +249,7 @@ void VekDistanceMinMaxCrvCrv::DumpOutput(VekOzmOutput& out) {
 }
 
 void VekDistanceMinMaxCrvCrv::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  const Record recorded(stream, curve_);
+  const Record recorded(stream, curve_, ScaleManager::GetScaleManager(this));
   TellTitle(out, static_cast<unsigned int>(recorded.mode));
   if (!recorded.isFound) out << "none\n";
   for (size_t i = 0; i < recorded.solutions.size(); ++i)
@@ -266,7 +273,7 @@ uchar VekDistanceMinMaxCrvCrv::ValidateOutput(VekOzmStream& stream, VekOzmOutput
     VekOzmnull();
     return 0;
   }
-  const Record recorded(stream, curve_);
+  const Record recorded(stream, curve_, ScaleManager::GetScaleManager(this));
   if (recorded.solutions.size() != solutions_.size()) {
     out << "The solution number is different from the reference\n";
     return 0;

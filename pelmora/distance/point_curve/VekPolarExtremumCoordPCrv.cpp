@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <vector>
 
 #include "SolveFunctionX.h"
@@ -15,8 +16,10 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
@@ -161,23 +164,23 @@ void VekPolarExtremumCoordPCrv::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPolarExtremumCoordPCrv(VekOzmStream& stream, short, short) {
-  VekGeometry* geometry = nullptr;
-  stream.ReadGeometryZ9(&geometry, 1);
-  if (!geometry || !geometry->IsATypeOf(VekPCurve::kType)) {
+  VekScaledInput input(stream, "", "VekPolarExtremumCoordPCrv");
+  if (!input.geometry || !input.geometry->IsATypeOf(VekPCurve::kType)) {
     VekOzmnull();
     return nullptr;
   }
-  const auto* const curve = static_cast<const VekPCurve*>(geometry);
+  const auto* const curve = static_cast<const VekPCurve*>(input.geometry);
   VekCrvLimits limits;
   VekSurParam centre;
   int coordinate, kind;
-  stream.ReadCrvLimits(limits, curve);
-  stream.ReadSurParam(centre, curve->GetSurface());
+  VekGeoQBRScaleManager::ReadCrvLimits(input.scale.get(), stream, curve, limits);
+  VekGeoQBRScaleManager::ReadSurParam(input.scale.get(), stream, curve->GetSurface(), centre);
   stream.ReadLong(coordinate);
   stream.ReadLong(kind);
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  return new VekPolarExtremumCoordPCrv(geometry->GetFactory(), configuration, curve, limits, centre, coordinate, kind);
+  return input.HandOver(std::make_unique<VekPolarExtremumCoordPCrv>(input.factory, configuration, curve, limits, centre,
+                                                                    coordinate, kind));
 }
 static const VekReplayLoader loader("VekPolarExtremumCoordPCrv", &VekLoadVekPolarExtremumCoordPCrv);
 
@@ -198,14 +201,18 @@ void VekPolarExtremumCoordPCrv::DumpOutput(VekOzmOutput& out) { Tell(out, isFoun
 void VekPolarExtremumCoordPCrv::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   uchar isFound;
   double value;
-  stream.ReadBoolean(isFound), stream.ReadDouble(value);
+  stream.ReadBoolean(isFound);
+  VekGeoQBRScaleManager::ReadDouble(VekGeoQBRScaleManager::GetScaleManager(this), stream, coordinate_ == Angle ? 0 : 1,
+                                    value);
   Tell(out, isFound, value);
 }
 
 uchar VekPolarExtremumCoordPCrv::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   uchar isFound;
   double value;
-  stream.ReadBoolean(isFound), stream.ReadDouble(value);
+  stream.ReadBoolean(isFound);
+  VekGeoQBRScaleManager::ReadDouble(VekGeoQBRScaleManager::GetScaleManager(this), stream, coordinate_ == Angle ? 0 : 1,
+                                    value);
   const double slack =
       coordinate_ == Angle ? VekGetDefaultTolerance().AngleEpsilon() : curve_->GetToleranceObject().Resolution();
   const bool agrees = (isFound != 0) == isFound_ && (!isFound_ || std::fabs(value - value_) <= slack);

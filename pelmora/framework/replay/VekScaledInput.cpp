@@ -1,6 +1,7 @@
 #include "VekScaledInput.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "VekGeometry.h"
 #include "VekOzmStream.h"
@@ -16,11 +17,23 @@ VekScaledInput::VekScaledInput(VekOzmStream& stream, const char* label, const ch
     VekOzmnull();
     return;
   }
-  factory = all[optional]->GetFactory();
+  Scale(operatorName, optional);
+}
+
+VekScaledInput::VekScaledInput(std::vector<VekGeometry*> read, const char* operatorName) : all(std::move(read)) {
+  if (all.empty() || !all[0] || !all[0]->GetFactory()) {
+    VekOzmnull();
+    return;
+  }
+  Scale(operatorName, 0);
+}
+
+void VekScaledInput::Scale(const char* operatorName, int first) {
+  factory = all[first]->GetFactory();
   auto* manager = new VekGeoQBRScaleManager(factory);
   VekGeoQBRScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString(operatorName));
   if (manager) scale.reset(VekGeoQBRScaleManager::KeepForReplay(manager, factory));
   if (scale)
     for (VekGeometry*& one : all) one = VekGeoQBRScaleManager::GetScaledObject(scale.get(), one);
-  geometry = all[optional];
+  geometry = all[first];
 }

@@ -18,10 +18,15 @@ struct VekScaledInput {
 
   // The first `optional` ones may be missing.
   VekScaledInput(VekOzmStream& stream, const char* label, const char* operatorName, int count = 1, int optional = 0);
+  // For geometry that was read already. Any may be missing but the first.
+  VekScaledInput(std::vector<VekGeometry*> read, const char* operatorName);
   double GetRatio() const { return scale ? scale->GetScaleRatio() : 1; }
   template <class Operator>
   Operator* HandOver(std::unique_ptr<Operator> op) {  // the operator then owns the scale
     VekGeoQBRScaleManager::SetScaleManager(op.get(), scale.release());
     return op.release();
   }
+
+ private:
+  void Scale(const char* operatorName, int first);
 };

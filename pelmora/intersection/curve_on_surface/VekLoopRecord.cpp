@@ -1,7 +1,6 @@
 #include "VekLoopRecord.h"
 
 #include <algorithm>
-#include <memory>
 #include <vector>
 
 #include "VekExtOzmReplay.h"
@@ -18,7 +17,7 @@ void VekWriteLoop(VekOzmStream& stream, int n, const VekPCurve* const* curves, c
   for (int i = 0; i < n; ++i) stream.WriteCrvParam(starts[i], curves[i]), stream.WriteCrvParam(ends[i], curves[i]);
 }
 
-VekLoopRecord::VekLoopRecord(VekOzmStream& stream) {
+VekLoopRecord::VekLoopRecord(VekOzmStream& stream, const char* operatorName) {
   constexpr int kMost = 1000000;  // more is no record
   int count = 0;
   stream.ReadLong(count);
@@ -26,11 +25,10 @@ VekLoopRecord::VekLoopRecord(VekOzmStream& stream) {
     VekOzmnull();
     return;
   }
-  std::vector<VekGeometry*> geometry(static_cast<size_t>(count), nullptr);
-  stream.ReadGeometryZ9(geometry.data(), count, "InputGeometry");
-  const bool isComplete = std::all_of(geometry.begin(), geometry.end(),
-                                      [](const VekGeometry* g) { return g && g->IsATypeOf(VekPCurve::kType); });
-  if (!isComplete || !geometry[0]->GetFactory()) {
+  input = std::make_unique<VekScaledInput>(stream, "InputGeometry", operatorName, count);
+  const std::vector<VekGeometry*>& geometry = input->all;
+  if (!input->geometry || !std::all_of(geometry.begin(), geometry.end(),
+                                       [](const VekGeometry* g) { return g->IsATypeOf(VekPCurve::kType); })) {
     VekOzmnull();
     return;
   }
@@ -39,9 +37,9 @@ VekLoopRecord::VekLoopRecord(VekOzmStream& stream) {
   for (int i = 0; i < count; ++i) {
     ownCurves[static_cast<size_t>(i)] = static_cast<const VekPCurve*>(geometry[static_cast<size_t>(i)]);
     for (const int at : {i, count + i})
-      stream.ReadCrvParam(params[static_cast<size_t>(at)], ownCurves[static_cast<size_t>(i)]);
+      VekGeoQBRScaleManager::ReadCrvParam(input->scale.get(), stream, ownCurves[static_cast<size_t>(i)],
+                                          params[static_cast<size_t>(at)]);
   }
-  factory = geometry[0]->GetFactory();
   n = count;
   curves = ownCurves.get(), starts = params.get(), ends = params.get() + count;
   VekExtOzmReplay* const replay = stream.GetReplayContext();

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <memory>
+
+#include "VekScaledInput.h"
+
 class VekCrvParam;
-class VekGeoFactory;
-class VekOzmStream;
 class VekPCurve;
 
 // The pieces of a loop in the records of its operators.
@@ -11,9 +13,9 @@ void VekWriteLoop(VekOzmStream& stream, int n, const VekPCurve* const* curves, c
 
 // What was read lives as long as the replay. Without pieces, after a null fault: no curves.
 struct VekLoopRecord {
-  explicit VekLoopRecord(VekOzmStream& stream);
+  VekLoopRecord(VekOzmStream& stream, const char* operatorName);
   int n = 0;
   const VekPCurve* const* curves = nullptr;
   const VekCrvParam *starts = nullptr, *ends = nullptr;
-  VekGeoFactory* factory = nullptr;
+  std::unique_ptr<VekScaledInput> input;
 };

@@ -57,10 +57,10 @@ VekExtOzmReplay* VekOrientationLoop::IsRecordable(short& levelOfRuntime, short& 
 void VekOrientationLoop::WriteInput(VekOzmStream& stream) { VekWriteLoop(stream, n_, curves_, starts_, ends_); }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekOrientationLoop(VekOzmStream& stream, short, short) {
-  const VekLoopRecord record(stream);
-  return record.curves
-             ? new VekOrientationLoop(record.factory, nullptr, record.n, record.curves, record.starts, record.ends)
-             : nullptr;
+  const VekLoopRecord record(stream, "VekOrientationLoop");
+  if (!record.curves) return nullptr;
+  return record.input->HandOver(std::make_unique<VekOrientationLoop>(record.input->factory, nullptr, record.n,
+                                                                     record.curves, record.starts, record.ends));
 }
 static const VekReplayLoader loader("VekOrientationLoop", &VekLoadVekOrientationLoop);
 

@@ -207,18 +207,20 @@ void VekPositionPtLoop::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekPositionPtLoop(VekOzmStream& stream, short, short) {
-  const VekLoopRecord record(stream);
+  const VekLoopRecord record(stream, "VekPositionPtLoop");
   if (!record.curves) return nullptr;
+  VekGeoQBRScaleManager* const scale = record.input->scale.get();
   VekSurParam place;
   double tolerance = 0;
   uchar isParametric = 0;
-  stream.ReadSurParam(place, record.curves[0]->GetSurface());
-  stream.ReadDouble(tolerance);
+  VekGeoQBRScaleManager::ReadSurParam(scale, stream, record.curves[0]->GetSurface(), place);
+  VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, tolerance);
   stream.ReadBoolean(isParametric);
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  return new VekPositionPtLoop(record.factory, configuration, place, record.n, record.curves, record.starts,
-                               record.ends, tolerance, isParametric);
+  return record.input->HandOver(std::make_unique<VekPositionPtLoop>(record.input->factory, configuration, place,
+                                                                    record.n, record.curves, record.starts, record.ends,
+                                                                    tolerance, isParametric));
 }
 static const VekReplayLoader loader("VekPositionPtLoop", &VekLoadVekPositionPtLoop);
 

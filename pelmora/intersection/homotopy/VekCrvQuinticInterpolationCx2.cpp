@@ -13,9 +13,13 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekString.h"
+#include "VekUnicodeString.h"
 #include "pelmora/factories/ApproximationFactories.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
+
+using ScaleManager = VekGeoQBRScaleManager;
 
 [[noreturn]] static void Refuse() {
   auto* const error = new VekGeoOpInError(0);
@@ -161,14 +165,20 @@ static void WriteRows(VekOzmStream& stream, const VekMathSetOfPointsND& rows) {
   stream.WriteDouble(rows.GetData(), rows.GetDimension() * rows.GetNumberOfPoints());
 }
 
-static std::unique_ptr<VekMathSetOfPointsND> ReadRows(VekOzmStream& stream) {
+// Points are lengths, first derivatives ratios of lengths, second ones inverse lengths: exponents 1, 0 and -1.
+static std::unique_ptr<VekMathSetOfPointsND> ReadRows(VekOzmStream& stream, const ScaleManager* scale, int exponent) {
   int dim = 0;
   stream.ReadLong(dim);
   if (dim < 1) stream.Fail("a dimension", "none");
   const int n = stream.ReadCount(static_cast<size_t>(dim) * sizeof(double));
   auto rows = std::make_unique<VekMathSetOfPointsND>(dim, n);
   std::vector<double> row(static_cast<size_t>(dim));
-  for (int i = 0; i < n; ++i) stream.ReadDouble(row.data(), dim), rows->AddPoint(row.data());
+  for (int i = 0; i < n; ++i) {
+    stream.ReadDouble(row.data(), dim);
+    if (scale)
+      for (double& value : row) scale->ScaleDouble(value, exponent);
+    rows->AddPoint(row.data());
+  }
   return rows;
 }
 
@@ -183,10 +193,11 @@ VekGeoOpTimer* VekCrvQuinticInterpolationCx2::GetTimer() {
 }
 
 VekExtOzmReplay* VekCrvQuinticInterpolationCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return first_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, 1) : nullptr;
+  return first_ ? VekMakeRecordable(levelOfRuntime, versionOfStream, 2) : nullptr;
 }
 
 void VekCrvQuinticInterpolationCx2::WriteInput(VekOzmStream& stream) {
+  ScaleManager::WriteScaleInfo(stream);
   WriteRows(stream, points_);
   stream.WriteBoolean(hasParameters_);
   if (hasParameters_) stream.WriteDouble(params_.data(), GetNumberOfPoints());
@@ -199,18 +210,25 @@ void VekCrvQuinticInterpolationCx2::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
 }
 
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCrvQuinticInterpolation(VekOzmStream& stream, short, short) {
-  const std::unique_ptr<VekMathSetOfPointsND> points = ReadRows(stream);
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCrvQuinticInterpolation(VekOzmStream& stream, short,
+                                                                            short version) {
+  double recordedScale = 1;
+  if (version >= 2) ScaleManager::ReadScaleInfo(stream, recordedScale);
+  ScaleManager* manager = nullptr;
+  ScaleManager::GetScaleManager(recordedScale, VekUnicodeString("VekCrvQuinticInterpolation"), manager);
+  std::unique_ptr<ScaleManager> scale(manager);
+  const std::unique_ptr<VekMathSetOfPointsND> points = ReadRows(stream, manager, 1);
   const int n = points->GetNumberOfPoints();
   uchar isGiven = 0;
   std::vector<double> params;
   stream.ReadBoolean(isGiven);
   if (isGiven) params.resize(static_cast<size_t>(n)), stream.ReadDouble(params.data(), n);
+  if (scale) scale->ScaleDoubleArray(params.data(), static_cast<int>(params.size()));
   VekMathSetOfPointsND* sets[2] = {nullptr, nullptr};
   for (VekMathSetOfPointsND*& set : sets) {
     stream.ReadBoolean(isGiven);
     if (!isGiven) continue;
-    set = ReadRows(stream).release();
+    set = ReadRows(stream, manager, &set == sets ? 0 : -1).release();
     stream.GetReplayContext()->AddToolsToDelete(set);
   }
   std::vector<int> flags(static_cast<size_t>(n));
@@ -219,9 +237,11 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCrvQuinticInterpolation(VekO
   stream.ReadLong(option);
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  return VekPrivCreateCrvQuinticInterpolation(nullptr, configuration, points.get(),
-                                              params.empty() ? nullptr : params.data(), sets[0], sets[1], flags.data(),
-                                              option);
+  VekQuinticInterpolation* const op = VekPrivCreateCrvQuinticInterpolation(nullptr, configuration, points.get(),
+                                                                           params.empty() ? nullptr : params.data(),
+                                                                           sets[0], sets[1], flags.data(), option);
+  if (op) ScaleManager::SetScaleManager(op, scale.release());
+  return op;
 }
 static const VekReplayLoader loader("VekCrvQuinticInterpolation", &VekLoadVekCrvQuinticInterpolation);
 
@@ -245,14 +265,16 @@ void VekCrvQuinticInterpolationCx2::DumpOutput(VekOzmOutput& out) {
 }
 
 void VekCrvQuinticInterpolationCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  Tell(out, *ReadRows(stream), "First derivatives");
-  Tell(out, *ReadRows(stream), "Second derivatives");
+  const ScaleManager* const scale = ScaleManager::GetScaleManager(this);
+  Tell(out, *ReadRows(stream, scale, 0), "First derivatives");
+  Tell(out, *ReadRows(stream, scale, -1), "Second derivatives");
 }
 
 uchar VekCrvQuinticInterpolationCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   bool agrees = true;
   for (const VekMathSetOfPointsND* own : {first_, second_}) {
-    const std::unique_ptr<VekMathSetOfPointsND> recorded = ReadRows(stream);
+    const std::unique_ptr<VekMathSetOfPointsND> recorded =
+        ReadRows(stream, ScaleManager::GetScaleManager(this), own == first_ ? 0 : -1);
     const int n = own->GetNumberOfPoints() * own->GetDimension();
     agrees = agrees && recorded->GetNumberOfPoints() == own->GetNumberOfPoints() &&
              recorded->GetDimension() == own->GetDimension();

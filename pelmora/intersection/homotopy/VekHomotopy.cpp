@@ -6,6 +6,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 
 VekExtOzmReplay* VekHomotopy::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
@@ -33,7 +34,8 @@ void VekHomotopy::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   double ratio;
   std::vector<double> place = GetPlace();
   stream.ReadLong(diagnostic), stream.ReadDouble(ratio);
-  for (double& param : place) stream.ReadDouble(param);
+  for (double& param : place)
+    VekGeoQBRScaleManager::ReadDouble(VekGeoQBRScaleManager::GetScaleManager(this), stream, 1, param);
   Tell(out, diagnostic, ratio, place);
 }
 
@@ -45,7 +47,7 @@ uchar VekHomotopy::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) 
   const double resolution = GetFactory() ? GetFactory()->GetResolution() : VekGetDefaultTolerance().Resolution();
   for (const double own : GetPlace()) {
     double param;
-    stream.ReadDouble(param);
+    VekGeoQBRScaleManager::ReadDouble(VekGeoQBRScaleManager::GetScaleManager(this), stream, 1, param);
     agrees = agrees && (!diagnostic || std::fabs(param - own) <= resolution);
   }
   if (!agrees) out << "The points reached are different.\n";

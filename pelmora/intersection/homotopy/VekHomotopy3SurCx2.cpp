@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
+#include <utility>
+#include <vector>
 
 #include "VekExtOzmReplay.h"
 #include "VekFactoryTools.h"
@@ -13,10 +16,12 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPoint.h"
+#include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekSystem6x6s.h"
 
@@ -92,18 +97,17 @@ void VekHomotopy3SurCx2::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekHomotopy3Sur(VekOzmStream& stream, short, short) {
-  VekGeometry* geometry[4] = {};
-  stream.ReadGeometryZ9(geometry, 4);
+  std::vector<VekGeometry*> geometry(4);
+  stream.ReadGeometryZ9(geometry.data(), 4);
+  VekScaledInput input(std::move(geometry), "VekHomotopy3Sur");
+  if (!input.geometry) return nullptr;
   double o[6];
-  for (double& offset : o) stream.ReadDouble(offset);
+  for (double& offset : o) VekGeoQBRScaleManager::ReadDouble(input.scale.get(), stream, 1, offset);
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  if (!geometry[0]) {
-    VekOzmnull();
-    return nullptr;
-  }
-  return new VekHomotopy3SurCx2(geometry[0]->GetFactory(), configuration, static_cast<VekSurface*>(geometry[0]), o[0],
-                                o[1], static_cast<VekSurface*>(geometry[1]), o[2], o[3],
-                                static_cast<VekSurface*>(geometry[2]), o[4], o[5], static_cast<VekPoint*>(geometry[3]));
+  return input.HandOver(std::make_unique<VekHomotopy3SurCx2>(
+      input.factory, configuration, static_cast<VekSurface*>(input.all[0]), o[0], o[1],
+      static_cast<VekSurface*>(input.all[1]), o[2], o[3], static_cast<VekSurface*>(input.all[2]), o[4], o[5],
+      static_cast<VekPoint*>(input.all[3])));
 }
 static const VekReplayLoader loader("VekHomotopy3Sur", &VekLoadVekHomotopy3Sur);

@@ -1,6 +1,7 @@
 #include "pelmora/intersection/VekHomotopyCrvPlnCx2.h"
 
 #include <cmath>
+#include <memory>
 
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
@@ -12,9 +13,11 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPlane.h"
+#include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekSystem3x3sCrvPln.h"
@@ -84,21 +87,19 @@ void VekHomotopyCrvPlnCx2::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekHomotopyCrvPln(VekOzmStream& stream, short, short) {
-  VekGeometry* geometry[2] = {nullptr, nullptr};
-  stream.ReadGeometryZ9(geometry, 2);
-  if (!geometry[0] || !geometry[1] || !geometry[0]->IsATypeOf(VekSurface::kType) ||
-      !geometry[1]->IsATypeOf(VekEdgeCurve::kType)) {
+  VekScaledInput input(stream, "", "VekHomotopyCrvPln", 2);
+  if (!input.geometry || !input.all[0]->IsATypeOf(VekSurface::kType) || !input.all[1]->IsATypeOf(VekEdgeCurve::kType)) {
     VekOzmnull();
     return nullptr;
   }
-  auto* const edge = static_cast<VekEdgeCurve*>(geometry[1]);
+  auto* const edge = static_cast<VekEdgeCurve*>(input.all[1]);
   VekCrvParam start;
-  stream.ReadCrvParam(start, edge);
+  VekGeoQBRScaleManager::ReadCrvParam(input.scale.get(), stream, edge, start);
   short side;
   stream.ReadShort(side);
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  return new VekHomotopyCrvPlnCx2(edge->GetFactory(), configuration, static_cast<VekSurface*>(geometry[0]), edge, start,
-                                  side);
+  return input.HandOver(std::make_unique<VekHomotopyCrvPlnCx2>(
+      input.factory, configuration, static_cast<VekSurface*>(input.all[0]), edge, start, side));
 }
 static const VekReplayLoader loader("VekHomotopyCrvPln", &VekLoadVekHomotopyCrvPln);

@@ -1,6 +1,9 @@
 #include "pelmora/intersection/VekHomotopyCrvSurCx2.h"
 
 #include <cmath>
+#include <memory>
+#include <utility>
+#include <vector>
 
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
@@ -14,9 +17,11 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPoint.h"
+#include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekSystem3x3s.h"
@@ -120,22 +125,20 @@ void VekHomotopyCrvSurCx2::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekHomotopyCrvSur(VekOzmStream& stream, short, short) {
-  VekGeometry* geometry[5] = {};
-  stream.ReadGeometryZ9(geometry, 5);
+  std::vector<VekGeometry*> geometry(5);
+  stream.ReadGeometryZ9(geometry.data(), 5);
+  VekScaledInput input(std::move(geometry), "VekHomotopyCrvSur");
+  if (!input.geometry) return nullptr;
   double offsets[4];
   int values[3];
-  for (double& value : offsets) stream.ReadDouble(value);
+  for (double& value : offsets) VekGeoQBRScaleManager::ReadDouble(input.scale.get(), stream, 1, value);
   for (int& value : values) stream.ReadLong(value);
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  if (!geometry[0]) {
-    VekOzmnull();
-    return nullptr;
-  }
-  return new VekHomotopyCrvSurCx2(geometry[0]->GetFactory(), configuration, static_cast<VekSurface*>(geometry[0]),
-                                  offsets[0], offsets[1], static_cast<VekEdgeCurve*>(geometry[1]),
-                                  static_cast<VekSurface*>(geometry[2]), static_cast<VekSurface*>(geometry[3]),
-                                  values[0], values[1], offsets[2], offsets[3], static_cast<VekPoint*>(geometry[4]),
-                                  values[2]);
+  return input.HandOver(std::make_unique<VekHomotopyCrvSurCx2>(
+      input.factory, configuration, static_cast<VekSurface*>(input.all[0]), offsets[0], offsets[1],
+      static_cast<VekEdgeCurve*>(input.all[1]), static_cast<VekSurface*>(input.all[2]),
+      static_cast<VekSurface*>(input.all[3]), values[0], values[1], offsets[2], offsets[3],
+      static_cast<VekPoint*>(input.all[4]), values[2]));
 }
 static const VekReplayLoader loader("VekHomotopyCrvSur", &VekLoadVekHomotopyCrvSur);

@@ -8,14 +8,18 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekCheckNotImplemented.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
+
+using ScaleManager = VekGeoQBRScaleManager;
 
 const VekString* VekIntersectionTriSurImp::GetOperatorId() {
   static const VekString id("VekIntersectionTriSur");
@@ -50,27 +54,28 @@ void VekIntersectionTriSurImp::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionTriSur(VekOzmStream& stream, short, short) {
-  VekGeometry* geometry[3] = {};
-  stream.ReadGeometryZ9(geometry, 3);
+  VekScaledInput input(stream, "", "VekIntersectionTriSur", 3);
+  if (!input.geometry) return nullptr;
   VekSurface* surfaces[3];
   for (int i = 0; i < 3; ++i) {
-    if (!geometry[i] || !geometry[i]->IsATypeOf(VekSurface::kType)) {
+    if (!input.all[i]->IsATypeOf(VekSurface::kType)) {
       VekOzmnull();
       return nullptr;
     }
-    surfaces[i] = static_cast<VekSurface*>(geometry[i]);
+    surfaces[i] = static_cast<VekSurface*>(input.all[i]);
   }
   VekSurLimits limits[3];
   for (int i = 0; i < 3; ++i) {
-    stream.ReadSurLimits(limits[i], surfaces[i]);
+    ScaleManager::ReadSurLimits(input.scale.get(), stream, surfaces[i], limits[i]);
     if (!limits[i].IsEmpty()) surfaces[i]->SetLimits(limits[i]);
   }
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  VekIntersectionTriSur* op = VekCreateIntersectionTriSur(surfaces[0]->GetFactory(), configuration, surfaces[0],
-                                                          surfaces[1], surfaces[2], VekSkillUnrun);
-  if (op) op->SetLimits(&limits[0], &limits[1], &limits[2]);
-  return op;
+  std::unique_ptr<VekIntersectionTriSur> op(
+      VekCreateIntersectionTriSur(input.factory, configuration, surfaces[0], surfaces[1], surfaces[2], VekSkillUnrun));
+  if (!op) return nullptr;
+  op->SetLimits(&limits[0], &limits[1], &limits[2]);
+  return input.HandOver(std::move(op));
 }
 static const VekReplayLoader loader("VekIntersectionTriSur", &VekLoadVekIntersectionTriSur);
 
@@ -96,13 +101,13 @@ struct Record {
   bool isWhole = true;  // every point is there
 };
 
-Record Read(VekOzmStream& stream, VekSurface* const surfaces[3]) {
+Record Read(VekOzmStream& stream, VekSurface* const surfaces[3], ScaleManager* scale) {
   Record record;
   int n = 0;
   stream.ReadLong(n);
   for (int k = 0; k < n; ++k) {
     record.params.emplace_back();
-    for (size_t i = 0; i < 3; ++i) stream.ReadSurParam(record.params.back()[i], surfaces[i]);
+    for (size_t i = 0; i < 3; ++i) ScaleManager::ReadSurParam(scale, stream, surfaces[i], record.params.back()[i]);
   }
   std::vector<VekGeometry*> points(record.params.size());
   stream.ReadGeometryZ9(points.data(), static_cast<int>(points.size()));
@@ -110,6 +115,7 @@ Record Read(VekOzmStream& stream, VekSurface* const surfaces[3]) {
     const bool isPoint = point && point->IsATypeOf(VekCartesianPoint::kType);
     if (!isPoint) VekOzmnull(), record.isWhole = false;
     record.points.push_back(isPoint ? static_cast<const VekCartesianPoint*>(point)->GetMathPoint() : VekMathPoint());
+    if (scale) scale->ScalePoint(record.points.back());
   }
   return record;
 }
@@ -136,11 +142,11 @@ void VekIntersectionTriSurImp::DumpOutput(VekOzmOutput& out) {
 }
 
 void VekIntersectionTriSurImp::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  Tell(out, Read(stream, surfaces_));
+  Tell(out, Read(stream, surfaces_, ScaleManager::GetScaleManager(this)));
 }
 
 uchar VekIntersectionTriSurImp::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  const Record record = Read(stream, surfaces_);
+  const Record record = Read(stream, surfaces_, ScaleManager::GetScaleManager(this));
   if (record.params.size() != solutions_.size()) {
     out << "Solution Number of Points not matching --> KO !!!\n";
     return 0;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <utility>
+#include <vector>
 
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
@@ -11,11 +13,13 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekInclusionPtSur.h"
 #include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
@@ -120,16 +124,32 @@ VekInclusionPtMultiSurf* VekInclusionPtMultiSurf::Read(VekOzmStream& stream) {
   stream.ReadBoolean(sorts);
   stream.ReadBoolean(keepsAll);
   VekSurLimits limits;
-  const VekSurface* const first = surfaces ? surfaces->GetSurface(0, 0, limits) : nullptr;
-  if (!first || !stream.GetReplayContext()) {
+  if (!surfaces || !stream.GetReplayContext()) {
     VekOzmnull();
     return nullptr;
   }
   stream.GetReplayContext()->AddToolsToDelete(surfaces);
-  auto* const op = new VekInclusionPtMultiSurf(first->GetFactory(), configuration, point, surfaces);
+  const int nU = surfaces->GetNumberOfSurfacesU(), nV = surfaces->GetNumberOfSurfacesV();
+  std::vector<VekGeometry*> cells;
+  for (int i = 0; i < nU * nV; ++i) cells.push_back(surfaces->GetSurface(i / nV, i % nV, limits));
+  VekScaledInput input(std::move(cells), "VekInclusionPtMultiSurf");
+  if (!input.geometry) return nullptr;
+  if (const VekGeoQBRScaleManager* const scale = input.scale.get()) {
+    for (int i = 0; i < nU * nV; ++i) {
+      auto* const scaled = static_cast<VekSurface*>(input.all[i]);
+      if (!scaled) continue;
+      VekSurLimits scaledLimits;
+      surfaces->GetSurface(i / nV, i % nV, limits);
+      scale->ComputeScaledSurLimits(limits, scaled, scaledLimits);
+      surfaces->SetSurface(i / nV, i % nV, scaled, scaledLimits);
+    }
+    scale->ScalePoint(point);
+    scale->ScaleDouble(tolerance);
+  }
+  auto op = std::make_unique<VekInclusionPtMultiSurf>(input.factory, configuration, point, surfaces);
   op->SetTolerance(tolerance);
   op->SetPatchSearch(sorts != 0, keepsAll != 0);
-  return op;
+  return input.HandOver(std::move(op));
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekInclusionPtMultiSurf(VekOzmStream& stream, short, short) {
@@ -147,11 +167,12 @@ void VekInclusionPtMultiSurf::WriteOutput(VekOzmStream& stream) {
   }
 }
 
-std::vector<VekInclusionPtMultiSurf::Solution> VekInclusionPtMultiSurf::ReadSolutions(VekOzmStream& stream) {
+std::vector<VekInclusionPtMultiSurf::Solution> VekInclusionPtMultiSurf::ReadSolutions(VekOzmStream& stream) const {
+  VekGeoQBRScaleManager* const scale = VekGeoQBRScaleManager::GetScaleManager(this);
   std::vector<Solution> solutions(stream.ReadCount());
   for (Solution& solution : solutions) {
-    stream.ReadDouble(solution.u);
-    stream.ReadDouble(solution.v);
+    VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, solution.u);
+    VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, solution.v);
     stream.ReadLong(solution.iu);
     stream.ReadLong(solution.iv);
   }
