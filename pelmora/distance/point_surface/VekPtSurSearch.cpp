@@ -546,40 +546,49 @@ double VekPtSurSearch::GetSteepness(const VekPtSurPlace& place) {
   return steepness;
 }
 
-// One place for each group of flat cells that touch: the flattest.
+// One place for each group of flat cells that touch, unless the distance rises between them: then one on either side.
 void VekPtSurSearch::AddFlat(std::vector<Flat>& flats) {
-  std::vector<size_t> reached;
+  std::sort(flats.begin(), flats.end(),
+            [](const Flat& a, const Flat& b) { return a.place.squareDistance < b.place.squareDistance; });
+  const double same = GetAllowance();  // no cell is known better
+  const auto rise = [&](size_t from, size_t to) {
+    return std::sqrt(flats[to].place.squareDistance) - std::sqrt(flats[from].place.squareDistance);
+  };
+  std::vector<size_t> lower(flats.size());  // leads to the lowest cell of the group
+  const auto getLowest = [&](size_t k) {
+    while (lower[k] != k) k = lower[k];
+    return k;
+  };
+  for (size_t k = 0; k < flats.size(); ++k) {
+    lower[k] = k;
+    for (size_t other = 0; other < k; ++other) {
+      const Flat &a = flats[k], &b = flats[other];
+      if (a.low[0] > b.high[0] || a.high[0] < b.low[0] || a.low[1] > b.high[1] || a.high[1] < b.low[1]) continue;
+      const auto [low, high] = std::minmax({getLowest(k), getLowest(other)});
+      if (rise(high, k) <= same) lower[high] = low;
+    }
+  }
+  std::vector<size_t> flattest(flats.size());
+  for (size_t k = 0; k < flats.size(); ++k) {
+    const size_t lowest = getLowest(k);
+    if (lowest == k || (rise(lowest, k) <= same && flats[k].slope < flats[flattest[lowest]].slope))
+      flattest[lowest] = k;
+  }
   VekPtSurPlace lowest;
   lowest.squareDistance = HUGE_VAL;
-  for (size_t first = 0; first < flats.size(); ++first) {
-    if (flats[first].isReached) continue;
-    flats[first].isReached = true;
-    reached.assign(1, first);
-    size_t best = first;
-    while (!reached.empty()) {
-      const Flat from = flats[reached.back()];
-      if (from.slope < flats[best].slope) best = reached.back();
-      reached.pop_back();
-      for (size_t other = first + 1; other < flats.size(); ++other) {
-        Flat& to = flats[other];
-        if (to.isReached || to.low[0] > from.high[0] || to.high[0] < from.low[0] || to.low[1] > from.high[1] ||
-            to.high[1] < from.low[1])
-          continue;
-        to.isReached = true;
-        reached.push_back(other);
-      }
-    }
-    VekPtSurPlace place = flats[best].place;
+  for (size_t k = 0; k < flats.size(); ++k) {
+    if (lower[k] != k) continue;
+    VekPtSurPlace place = flats[flattest[k]].place;
     double at[3];
     surface_.EvalJet(place.patch[0], place.patch[1], place.at[0], place.at[1], 0, at);
     place.squareDistance = VekMathPoint(at).SquareDistanceTo(point_);
     VekPtSurPlace end = place;
     const bool isEnd = Descend(limitLow_, limitHigh_, false, end);
-    // Where the way down is long, its end was found already, and this place counts if it is level. A pole is not: there
-    // only the parameters make everything flat.
+    // Where the way down is long, or leads on across a seam, its end is found elsewhere.
     const bool endsHere = isEnd && std::sqrt(end.squareDistance) >= std::sqrt(place.squareDistance) - 10 * epsilon_;
     if (endsHere) place = end;
-    if (expands_ ? GetSteepness(place) <= 1e-11 : endsHere || GetSteepness(place) <= 1e-4)
+    VekPtSurPlace beyond = place;
+    if (!GoesOnAcrossSeam(beyond) && (expands_ ? GetSteepness(place) <= 1e-11 : endsHere))
       places_.push_back(place);
     else if (expands_ && place.squareDistance < lowest.squareDistance)
       lowest = place;

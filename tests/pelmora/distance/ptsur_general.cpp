@@ -243,6 +243,31 @@ TEST(GeneralPointSurface, NamesOnePlaceForARing) {
     }
 }
 
+// Askew to the parameters runs a valley of radius 10 whose floor hardly rises or falls as seen from near its centre.
+TEST(GeneralPointSurface, NamesThePitsOfAFlatValleyAndNothingElse) {
+  Model model;
+  VekMathGridOfPoints poles(3, 2);
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(i - 1, 0.2 * (i - 1) + 2 * j - 1, i == 1 ? -0.05 : 0.05);
+  const VekSurface* const valley =
+      model.factory->CreateNurbsSurface(MakeKnots(2, 1, 2), MakeKnots(1, 1, 2), 0, poles, nullptr);
+  const struct {
+    const char* name;
+    double x, above, from;
+    size_t count;
+  } cases[] = {
+      {"a pit on either side", 0, 0.03, 0, 2},
+      {"a pit and a slope", 0.001, 0.01, 0, 1},
+      {"cut off on the slope", -0.003, 0.002, 0.8, 1},
+  };
+  for (const auto& c : cases) {
+    VekPtSurSearch search(*valley, valley->GetLimits());
+    const double low[] = {c.from, 0}, high[] = {2, 2};
+    search.SetLimits(low, high);
+    EXPECT_EQ(search.FindAll(VekMathPoint(c.x, 0.1, 10 + c.above)).size(), c.count) << c.name;
+  }
+}
+
 // Near the centre of a sphere that is a NURBS surface the distance hardly varies, yet there is one nearest place.
 TEST(GeneralPointSurface, IsExactAndQuickNearACentre) {
   Model model;
