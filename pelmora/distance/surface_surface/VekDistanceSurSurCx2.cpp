@@ -232,9 +232,10 @@ VekSurSurNearest VekDistanceSurSurCx2::MakeSearch(const VekMathVector& only) {
 void VekDistanceSurSurCx2::Search() {
   VekSurSurNearest search = MakeSearch(VekMathVector());
   const double reach = 4 * GetTolerance().ModelSize();
-  if (VekSurSurPlaces best; search.FindBest(reach, best)) AddSolution(best, 2);
-  if (!WantsAll()) return;
-  for (const VekSurSurPlaces& places : search.FindAll(reach)) AddSolution(places, 2);
+  std::vector<VekSurSurPlaces> found;
+  if (VekSurSurPlaces best; search.FindBest(reach, best)) found.push_back(best);
+  if (WantsAll()) found = search.FindAll(reach, found);
+  for (const VekSurSurPlaces& places : found) AddSolution(places, 2);
 }
 
 void VekDistanceSurSurCx2::SearchFromPlane(const VekPlane& plane) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <utility>
 
 #include "VekPieceExtent.h"
@@ -14,12 +15,20 @@ namespace {
 constexpr double kFlat = 0.15;        // a piece bends by less than this part of its size
 constexpr long kMaxVisits = 1000000;  // of pairs
 
+// Whether a piece bends little for its size in space: one about a pole may, though its parameters degenerate.
+bool IsNearlyFlat(const VekSurfacePieces::Cell& cell) {
+  double bend = 2 * cell.e.Norm() + cell.f.Norm() + 2 * cell.g.Norm() + cell.GetRest();
+  for (const VekMathVector& term : cell.cubic) bend += 3 * term.Norm();
+  return bend <= 0.4 * std::max(cell.a.Norm(), cell.b.Norm());
+}
+
 }  // namespace
 
 VekSurSurNearest::VekSurSurNearest(const VekSurface& first, const VekSurLimits& onFirst, const VekSurface& second,
                                    const VekSurLimits& onSecond, bool wantsFarthest, Descent descend,
                                    std::function<void()> checkInterrupt)
-    : size_(first.GetToleranceObject().ModelSize()),
+    : surfaces_{&first, &second},
+      size_(first.GetToleranceObject().ModelSize()),
       resolution_(first.GetToleranceObject().Resolution()),
       epsilon_(first.GetToleranceObject().Epsg()),
       pieces_{VekSurfacePieces(first, onFirst), VekSurfacePieces(second, onSecond)},
@@ -29,6 +38,36 @@ VekSurSurNearest::VekSurSurNearest(const VekSurface& first, const VekSurLimits& 
   onFirst.GetExtremities(low_[0], low_[1], high_[0], high_[1]);
   onSecond.GetExtremities(low_[2], low_[3], high_[2], high_[3]);
   for (VekSurfacePieces& pieces : pieces_) pieces.Prepare();
+  for (int i = 0; i < 4; ++i) FindWaysOn(i);
+}
+
+// A surface goes on smoothly over a seam, and over a pole to its opposite side.
+void VekSurSurNearest::FindWaysOn(int i) {
+  const VekSurface& surface = *surfaces_[i / 2];
+  const int k = i % 2, along = i ^ 1;
+  constexpr int kSamples = 8;
+  VekMathPoint points[2][kSamples];
+  VekMathVector across[2][kSamples];
+  for (int end = 0; end < 2; ++end)
+    for (int j = 0; j < kSamples; ++j) {
+      double uv[2];
+      uv[k] = end ? high_[i] : low_[i], uv[1 - k] = low_[along] + j * (high_[along] - low_[along]) / kSamples;
+      const VekSurParam at = surface.CreateParam(uv[0], uv[1]);
+      VekMathVector tangents[2];
+      surface.EvalFirstDeriv(at, tangents[0], tangents[1]);
+      points[end][j] = surface.EvalPoint(at), across[end][j] = tangents[k];
+    }
+  const auto isOneWay = [](const VekMathVector& a, const VekMathVector& b) {
+    return a * b > 0 && (a ^ b).Norm() <= 1e-9 * (a * b);
+  };
+  bool isSeam = true, isPole[2] = {true, true};
+  for (int j = 0; j < kSamples; ++j) {
+    isSeam = isSeam && points[0][j].DistanceTo(points[1][j]) <= epsilon_ && isOneWay(across[0][j], across[1][j]);
+    for (int end = 0; end < 2; ++end)
+      isPole[end] = isPole[end] && points[end][j].DistanceTo(points[end][0]) <= epsilon_ &&
+                    isOneWay(across[end][j], -across[end][(j + kSamples / 2) % kSamples]);
+  }
+  for (int end = 0; end < 2; ++end) goesOn_[i][end] = isSeam || isPole[end];
 }
 
 double VekSurSurNearest::GetCost(const VekSurSurPlaces& places) const {
@@ -113,7 +152,7 @@ VekSurSurPlaces VekSurSurNearest::GetMiddle(const Pair& pair) const {
 bool VekSurSurNearest::FindBest(double maxDistance, VekSurSurPlaces& best) {
   double limit = sign_ > 0 ? maxDistance : 0;
   bool isFound = false;
-  waiting_.clear();
+  waiting_.clear(), stretches_.clear(), stretchesOf_.clear();
   Push(VekSurfacePieces::kAll, VekSurfacePieces::kAll, limit);
   for (long visits = 0; !waiting_.empty() && visits < kMaxVisits; ++visits) {
     if (visits % 256 == 0) checkInterrupt_();
@@ -128,6 +167,10 @@ bool VekSurSurNearest::FindBest(double maxDistance, VekSurSurPlaces& best) {
     if (pair.pieces[0] >= 0 && pair.pieces[1] >= 0) {
       bool isFlat;
       if (!MayHoldBest(pair, isFlat)) continue;
+      if (isFound && visits > kPatience / 10) {
+        const Stretch* const stretch = FindStretch(pair, 0.1 * epsilon_);
+        if (stretch && stretch->cost >= limit - epsilon_) continue;
+      }
       VekSurSurPlaces middle = GetMiddle(pair);
       if (GetCost(middle) < limit || !isFound) {
         descend_(middle);
@@ -163,15 +206,27 @@ bool VekSurSurNearest::MayHoldBest(const Pair& pair, bool& isFlat) const {
   for (int i = 0; i < 4; ++i) {
     const VekSurfacePieces::Cell& cell = *cells[i / 2];
     const int k = i % 2;
-    const bool isLow = cell.low[k] <= low_[i] || (cell.edges & (VekSurfacePieces::kLowU << (2 * k)));
-    const bool isHigh = cell.high[k] >= high_[i] || (cell.edges & (VekSurfacePieces::kHighU << (2 * k)));
+    const bool isLow =
+        (cell.low[k] <= low_[i] && !goesOn_[i][0]) || (cell.edges & (VekSurfacePieces::kLowU << (2 * k)));
+    const bool isHigh =
+        (cell.high[k] >= high_[i] && !goesOn_[i][1]) || (cell.edges & (VekSurfacePieces::kHighU << (2 * k)));
     const double slope = sign_ * (gap * tangents[i]);
     double reach = bends[i] * (gap.Norm() + moves);
     for (const VekMathVector& other : tangents) reach += std::fabs(tangents[i] * other);
     for (const double bend : bends) reach += tangents[i].Norm() * bend;
     if (slope > reach && !isLow) return false;
     if (slope < -reach && !isHigh) return false;
-    isFlat = isFlat && bends[i] <= kFlat * std::max(tangents[i].Norm(), 1e-3 * moves);
+    // Between its borders the distance has no best place along a parameter in which it bends the other way.
+    if (only_.SquareNorm() == 0 && !isLow && !isHigh) {
+      const VekMathVector second = (i < 2 ? 2.0 : -2.0) * (k ? cell.g : cell.e);
+      const double change = 6 * cell.cubic[k ? 3 : 0].Norm() + 2 * cell.cubic[k ? 2 : 1].Norm() + cell.bend[2 * k][1];
+      const double norm = sign_ > 0 ? tangents[i].Norm() + bends[i] : std::max(0.0, tangents[i].Norm() - bends[i]);
+      if (sign_ * (norm * norm + gap * second) + gap.Norm() * change + moves * (second.Norm() + change) < 0)
+        return false;
+    }
+    // At a pole the tangent around it has no length of its own.
+    const double around = cell.points != 0 ? std::max(cell.a.Norm(), cell.b.Norm()) : 1e-3 * moves;
+    isFlat = isFlat && bends[i] <= kFlat * std::max(tangents[i].Norm(), around);
   }
   return true;
 }
@@ -195,10 +250,9 @@ bool VekSurSurNearest::HasCrossing(const Pair& pair) const {
                      [&](const VekMathVector& tangent) { return std::fabs(tangent * pull) < kWellInside; });
 }
 
-std::vector<VekSurSurPlaces> VekSurSurNearest::FindAll(double maxDistance) {
-  std::vector<VekSurSurPlaces> found;
+std::vector<VekSurSurPlaces> VekSurSurNearest::FindAll(double maxDistance, std::vector<VekSurSurPlaces> found) {
   const double limit = sign_ > 0 ? maxDistance : 0;
-  waiting_.clear();
+  waiting_.clear(), stretches_.clear(), stretchesOf_.clear();
   Push(VekSurfacePieces::kAll, VekSurfacePieces::kAll, limit);
   for (long visits = 0; !waiting_.empty(); ++visits) {
     if (visits % 256 == 0) checkInterrupt_();
@@ -208,6 +262,7 @@ std::vector<VekSurSurPlaces> VekSurSurNearest::FindAll(double maxDistance) {
       bool isFlat;
       if (!MayHoldBest(pair, isFlat)) continue;
       if (isFlat && sign_ > 0 && HasCrossing(pair)) continue;
+      if (FindStretch(pair, 0.1 * resolution_)) continue;
       VekSurSurPlaces middle = GetMiddle(pair);
       if (isFlat || pair.bound + resolution_ > GetCost(middle)) {
         descend_(middle);
@@ -217,5 +272,138 @@ std::vector<VekSurSurPlaces> VekSurSurNearest::FindAll(double maxDistance) {
     }
     Halve(pair, limit);
   }
+  AddStretches(found);
   return found;
+}
+
+// --- Surfaces that run alongside
+
+// The place of the second surface, near the given one, where the distance to a point is best.
+bool VekSurSurNearest::FindFoot(const VekMathPoint& point, double uv[2], VekMathPoint& foot) const {
+  constexpr int kMostSteps = 12;
+  const VekSurface& surface = *surfaces_[1];
+  for (int step = 0; step < kMostSteps; ++step) {
+    VekSurEvalLocal at;
+    surface.Eval(surface.CreateParam(uv[0], uv[1]),
+                 VekSurEvalCommand::EvalPoint | VekSurEvalCommand::EvalFirstDeriv | VekSurEvalCommand::EvalSecondDeriv,
+                 at);
+    VekMathVector su, sv, suu, suv, svv;
+    at.GetPoint(foot), at.GetFirstDeriv(su, sv), at.GetSecondDeriv(suu, suv, svv);
+    const VekMathVector gap = foot - point;
+    double uu = su * su + gap * suu, uvs = su * sv + gap * suv, vv = sv * sv + gap * svv;
+    const bool isBest = sign_ * uu > 0 && uu * vv - uvs * uvs > 0;
+    if (!isBest) uu = sign_ * (su * su), uvs = sign_ * (su * sv), vv = sign_ * (sv * sv);
+    const double determinant = uu * vv - uvs * uvs;
+    if (!(determinant > 0)) return false;
+    const double gu = gap * su, gv = gap * sv;
+    const double du = (uvs * gv - vv * gu) / determinant, dv = (uvs * gu - uu * gv) / determinant;
+    if ((su * du + sv * dv).Norm() <= epsilon_) {
+      if (!isBest) return false;
+      for (int k = 0; k < 2; ++k) {
+        const double low = low_[2 + k], high = high_[2 + k];
+        if (uv[k] >= low - epsilon_ && uv[k] <= high + epsilon_) continue;
+        double turned[2] = {uv[0], uv[1]};  // over a seam
+        turned[k] += uv[k] < low ? high - low : low - high;
+        if (turned[k] < low || turned[k] > high ||
+            surface.EvalPoint(surface.CreateParam(turned[0], turned[1])).DistanceTo(foot) > epsilon_)
+          return false;
+        uv[k] = turned[k];
+      }
+      return true;
+    }
+    uv[0] += du, uv[1] += dv;
+  }
+  return false;
+}
+
+// The stretch that the first piece is, if the distance from all over it to where the second piece is stays the same:
+// then no place in the pair is better than its neighbours.
+const VekSurSurNearest::Stretch* VekSurSurNearest::FindStretch(const Pair& pair, double tolerance) {
+  if (only_.SquareNorm() > 0) return nullptr;
+  const VekSurfacePieces::Cell &on1 = pieces_[0].GetCell(pair.pieces[0]), &on2 = pieces_[1].GetCell(pair.pieces[1]);
+  if (!IsNearlyFlat(on1) || !IsNearlyFlat(on2)) return nullptr;
+  const double size = on1.a.Norm() + on1.b.Norm();
+  Stretch stretch{GetMiddle(pair), {on1.c, VekMathPoint()}, size, 0};
+  double* const uv = stretch.places.x + 2;
+  // About a pole the steps to a foot go astray from the other side of it: they start where it is nearest.
+  const double reach = size + on2.a.Norm() + on2.b.Norm();
+  const double turns[2] = {on2.a.Norm() / on2.half[0] * (high_[2] - low_[2]),
+                           on2.b.Norm() / on2.half[1] * (high_[3] - low_[3])};
+  const int around = turns[0] <= turns[1] ? 0 : 1;
+  const auto turnTowards = [&](const VekMathPoint& point, double* from) {
+    constexpr double kShort = 16;
+    if (turns[around] > kShort * reach) return;
+    double nearest = HUGE_VAL, best = from[around], at[2] = {on2.middle[0], on2.middle[1]};
+    constexpr int kTurns = 16;
+    for (int i = 0; i < kTurns; ++i) {
+      at[around] = low_[2 + around] + (i + 0.5) / kTurns * (high_[2 + around] - low_[2 + around]);
+      const double square = surfaces_[1]->EvalPoint(surfaces_[1]->CreateParam(at[0], at[1])).SquareDistanceTo(point);
+      if (square < nearest) nearest = square, best = at[around];
+    }
+    from[around] = best, from[1 - around] = at[1 - around];
+  };
+  turnTowards(on1.c, uv);
+  if (!FindFoot(on1.c, uv, stretch.on[1]) || stretch.on[1].DistanceTo(on2.c) > 3 * reach) return nullptr;
+  std::vector<size_t>& known = stretchesOf_[pair.pieces[0]];
+  for (const size_t i : known)
+    if (stretches_[i].on[1].DistanceTo(stretch.on[1]) <= resolution_) return &stretches_[i];
+  const double distance = on1.c.DistanceTo(stretch.on[1]);
+  // Uneven, lest a wave hides between them.
+  constexpr double kSamples[][2] = {{-0.95, -0.95}, {0.95, 0.95},  {-0.95, 0.95}, {0.95, -0.95},
+                                    {0.37, -0.21},  {-0.58, 0.43}, {0.13, 0.71},  {-0.29, -0.64}};
+  for (const auto& sample : kSamples) {
+    double at[2], foot[2] = {uv[0], uv[1]};
+    for (int k = 0; k < 2; ++k) at[k] = std::clamp(on1.middle[k] + sample[k] * on1.half[k], low_[k], high_[k]);
+    const VekMathPoint point = surfaces_[0]->EvalPoint(surfaces_[0]->CreateParam(at[0], at[1]));
+    VekMathPoint there;
+    turnTowards(point, foot);
+    if (!FindFoot(point, foot, there) || std::fabs(point.DistanceTo(there) - distance) > tolerance) return nullptr;
+  }
+  stretch.places.squareDistance = distance * distance, stretch.cost = sign_ * distance;
+  known.push_back(stretches_.size());
+  stretches_.push_back(stretch);
+  return &stretches_.back();
+}
+
+// A single place, without a size, is next to a stretch when a piece fits between them: one that only partly runs along.
+bool VekSurSurNearest::IsNextTo(const Stretch& a, const Stretch& b) const {
+  if (std::fabs(a.cost - b.cost) > resolution_) return false;
+  const double reach = a.size > 0 && b.size > 0 ? a.size + b.size : 3 * (a.size + b.size);
+  return a.on[0].DistanceTo(b.on[0]) <= reach + resolution_ &&
+         (a.on[1] - a.on[0]) * (b.on[1] - b.on[0]) >= 0.5 * std::fabs(a.cost * b.cost) - resolution_ * resolution_;
+}
+
+// Stretches next to each other are one area as long as no way between their best places gets worse by more than the
+// resolution. One place stands for each area, and for what was found at its border.
+void VekSurSurNearest::AddStretches(std::vector<VekSurSurPlaces>& found) {
+  if (stretches_.empty()) return;
+  std::vector<Stretch> stretches = stretches_;
+  for (const VekSurSurPlaces& places : found) {
+    Stretch single{places, {}, 0, GetCost(places)};
+    for (int s = 0; s < 2; ++s)
+      single.on[s] = surfaces_[s]->EvalPoint(surfaces_[s]->CreateParam(places.x[2 * s], places.x[2 * s + 1]));
+    stretches.push_back(single);
+  }
+  std::sort(stretches.begin(), stretches.end(), [](const Stretch& a, const Stretch& b) { return a.cost < b.cost; });
+  std::vector<size_t> best(stretches.size());  // of the same area, by way of others
+  std::iota(best.begin(), best.end(), size_t(0));
+  const auto getBest = [&](size_t i) {
+    while (best[i] != i) i = best[i] = best[best[i]];
+    return i;
+  };
+  for (size_t i = 0; i < stretches.size(); ++i) {
+    checkInterrupt_();
+    for (size_t j = 0; j < i; ++j) {
+      if (!IsNextTo(stretches[i], stretches[j])) continue;
+      const size_t a = getBest(i), b = getBest(j);
+      if (a == b || stretches[i].cost > stretches[std::max(a, b)].cost + resolution_) continue;
+      best[std::max(a, b)] = std::min(a, b);
+    }
+  }
+  found.clear();
+  for (size_t i = 0; i < stretches.size(); ++i) {
+    if (best[i] != i) continue;
+    if (stretches[i].size > 0) descend_(stretches[i].places);
+    found.push_back(stretches[i].places);
+  }
 }

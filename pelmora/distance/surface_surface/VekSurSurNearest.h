@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <unordered_map>
 #include <vector>
 
 #include "VekMathVector.h"
@@ -31,8 +32,8 @@ class VekSurSurNearest {
   // False when nothing is nearer than the given distance, which does not bound a search for the farthest.
   bool FindBest(double maxDistance, VekSurSurPlaces& best);
   // Every pair that is better than its neighbours. Where such pairs form a line or an area, some of them stand for all.
-  // Places where the surfaces cross are mostly left out: FindBest gives one.
-  std::vector<VekSurSurPlaces> FindAll(double maxDistance);
+  // Places where the surfaces cross are mostly left out: FindBest gives one, to be handed over as known.
+  std::vector<VekSurSurPlaces> FindAll(double maxDistance, std::vector<VekSurSurPlaces> known = {});
 
  private:
   struct Pair {
@@ -40,6 +41,7 @@ class VekSurSurNearest {
     int pieces[2];
     bool operator<(const Pair& other) const { return bound > other.bound; }  // the cheapest comes first
   };
+  void FindWaysOn(int i);  // beyond the ends of a parameter
   double GetBound(const int pieces[2]) const;
   void Halve(const Pair& pair, double limit);
   void Push(int first, int second, double limit);
@@ -48,7 +50,20 @@ class VekSurSurNearest {
   bool HasCrossing(const Pair& pair) const;
   double GetCost(const VekSurSurPlaces& places) const;  // the distance; its opposite where the farthest is wanted
 
+  // A piece of the first surface whose points are all as far from the second one.
+  struct Stretch {
+    VekSurSurPlaces places;  // the middle and its foot
+    VekMathPoint on[2];
+    double size, cost;
+  };
+  bool FindFoot(const VekMathPoint& point, double uv[2], VekMathPoint& foot) const;
+  const Stretch* FindStretch(const Pair& pair, double tolerance);
+  bool IsNextTo(const Stretch& a, const Stretch& b) const;
+  void AddStretches(std::vector<VekSurSurPlaces>& found);
+
+  const VekSurface* surfaces_[2];
   double low_[4], high_[4], size_;
+  bool goesOn_[4][2];  // beyond the low and the high end
   double resolution_, epsilon_;
   VekSurfacePieces pieces_[2];
   const double sign_;
@@ -56,4 +71,6 @@ class VekSurSurNearest {
   Descent descend_;
   std::function<void()> checkInterrupt_;
   std::vector<Pair> waiting_;  // a heap
+  std::vector<Stretch> stretches_;
+  std::unordered_map<int, std::vector<size_t>> stretchesOf_;  // by the piece
 };

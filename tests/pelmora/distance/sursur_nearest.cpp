@@ -7,15 +7,20 @@
 #include <memory>
 #include <vector>
 
+#include "MakeKnots.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "RunLength.h"
 #include "TestModel.h"
 #include "VekCartesianPoint.h"
 #include "VekCylinder.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
@@ -141,6 +146,53 @@ TEST(SurfaceSurfaceDistance, FindsEveryPlaceOfItsType) {
     ASSERT_EQ(found.size(), 1u) << expected;
     EXPECT_NEAR(found[0], expected, 1e-6);
   }
+}
+
+TEST(SurfaceSurfaceDistance, OnePlaceStandsForAllWhereSurfacesRunAlongside) {
+  TestModel model;
+  const VekMathAxis axis(VekMathPoint(), kX, kY, kZ), turned(VekMathPoint(), kY, kZ, kX);
+  const auto makeSphere = [&](const VekMathAxis& on, double radius) { return model.factory->CreateSphere(on, radius); };
+  const auto makeCylinder = [&](double radius, double low, double high) {
+    return model.factory->CreateCylinder(axis, radius, low, high, 0, Vek2PI);
+  };
+  RandomSurfaces random(model.factory, 3, 100);
+  VekSurface* const free = random.Make("NURBS");
+  const VekSurface* const offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                                       ->CreateOffsetSurface(0.5, free, free->GetLimits());
+  const struct {
+    const char* name;
+    const VekSurface *first, *second;
+    double expected;
+  } cases[] = {
+      {"spheres", makeSphere(axis, 10), makeSphere(axis, 13), 3},
+      {"turned spheres", makeSphere(axis, 10), makeSphere(turned, 13), 3},
+      {"cylinders", makeCylinder(10, -20, 20), makeCylinder(12, -5, 40), 2},
+      {"offset", free, offset, 0.5},
+  };
+  for (const auto& [name, first, second, expected] : cases)
+    for (const VekDistanceType type : {VekAbsoluteMinDist, VekLocalMinDist}) {
+      const Operator op(VekCreateDistance(model.factory, model.newest, first, second, type, VekSkillRunNow));
+      ASSERT_TRUE(op->NextPoint()) << name;
+      EXPECT_NEAR(op->GetDistance(), expected, 1e-6) << name;
+      EXPECT_FALSE(op->NextPoint()) << name << " " << op->GetDistance();
+    }
+  // A place that is better by itself is kept: the top of a bump on a level sheet.
+  const auto makeSheet = [&](double height, double bump) {
+    const VekKnotVector knots = MakeKnots(2, {0, 20, 40, 60, 80, 100});
+    const int n = knots.GetNumberOfControlPoints();
+    VekMathGridOfPoints poles(n, n);
+    for (int i = 0; i < n; ++i)
+      for (int j = 0; j < n; ++j) poles(i, j) = VekMathPoint(20 * i, 20 * j, i == 3 && j == 3 ? height + bump : height);
+    return model.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  };
+  const VekSurface *const bumpy = makeSheet(0, 2), *const level = makeSheet(5, 0);
+  const Operator op(VekCreateDistance(model.factory, model.newest, bumpy, level, VekLocalMinDist, VekSkillRunNow));
+  std::vector<double> distances;
+  while (op->NextPoint()) distances.push_back(op->GetDistance());
+  std::sort(distances.begin(), distances.end());
+  ASSERT_EQ(distances.size(), 2u);
+  EXPECT_NEAR(distances[0], 5 - 2 * 0.75 * 0.75, 1e-6);
+  EXPECT_NEAR(distances[1], 5, 1e-3);
 }
 
 TEST(SurfaceSurfaceDistance, APlaneHasOneFromWhatItFaces) {
