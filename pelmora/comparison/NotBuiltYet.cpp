@@ -32,13 +32,6 @@
                                                                        const VekSurParam* const[2]) {
   VekNotBuiltYet("VekConfusionEdgeCurveSur");
 }
-[[gnu::weak]] VekIdenticalSurSur* VekCreateIdentical(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
-                                                     const VekSurface*, VekSkillValue) {
-  VekNotBuiltYet("VekIdenticalSurSurCx2");
-}
-[[gnu::weak]] VekIdenticalSurSur* CreateIdentical(VekGeoFactory*, const VekSurface*, const VekSurface*, VekSkillValue) {
-  VekNotBuiltYet("VekIdenticalSurSurCx2");
-}
 [[gnu::weak]] VekCompareGeometryOpe* CreateVekCompareGeometry(VekGeoFactory*, VekCompareContext*) {
   VekNotBuiltYet("VekCompareGeometryOpe");
 }

@@ -1,0 +1,20 @@
+#include "pelmora/comparison/VekIdenticalSurSur.h"
+
+#include "VekOzmnull.h"
+#include "VekSurface.h"
+
+VekIdenticalSurSur::VekIdenticalSurSur(VekGeoFactory* factory) : VekGeoOperator(factory) {}
+
+const VekOzmVirtualMetaClass& VekIdenticalSurSur::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekIdenticalSurSur", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekIdenticalSurSur::GetMetaClass() const { return StaticMetaClass(); }
+
+uchar VekIdenticalSurSur::FilterSurfacesToTestTested(const VekSurface* first, const VekSurface* second) {
+  if (!first || !second) {
+    VekOzmnull();
+    return 0;
+  }
+  return !first->GetBasicSurface()->IsSameKind(second);
+}

@@ -1,0 +1,85 @@
+// Record, replay and dumps of the test for identical surfaces.
+
+#include <memory>
+
+#include "VekExtOzmReplay.h"
+#include "VekGeoOpTimer.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekSurface.h"
+#include "pelmora/comparison/VekIdenticalSurSurCx2.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekGeometryPack.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+const VekString* VekIdenticalSurSurCx2::GetOperatorId() {
+  static const VekString id("VekIdenticalSurSur");
+  return &id;
+}
+
+VekGeoOpTimer* VekIdenticalSurSurCx2::GetTimer() {
+  static VekGeoOpTimer timer("VekIdenticalSurSur");
+  return &timer;
+}
+
+VekExtOzmReplay* VekIdenticalSurSurCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
+}
+
+void VekIdenticalSurSurCx2::WriteInput(VekOzmStream& stream) {
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  stream.WriteBoolean(!limits_[0].IsEmpty() && !limits_[1].IsEmpty());
+  for (const VekSurLimits& limits : limits_) stream.WriteBoolean(!limits.IsEmpty());
+  VekGeometryPack pack(configuration_.Get(), GetFactory());
+  for (int i = 0; i < 2; ++i) pack.AddSurface(surfaces_[i], limits_[i]);
+  pack.Stream(stream);
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIdenticalSurSur(VekOzmStream& stream, short, short version) {
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  uchar areBothGiven = 0, isGiven[2];
+  stream.ReadBoolean(areBothGiven);
+  for (uchar& given : isGiven) {
+    given = areBothGiven;
+    if (version >= 2) stream.ReadBoolean(given);
+  }
+  VekGeometryPack pack(configuration, nullptr);
+  pack.UnStream(stream, VekGeometryPack::XScaleInput);
+  if (pack.GetNumberOfSurfaces() != 2) {
+    VekOzmnull();
+    return nullptr;
+  }
+  VekGeoFactory* factory = pack.GetFactory();
+  VekGeoQBRScaleManager* const scale = VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
+  VekSurLimits limits[2];
+  VekSurface* surfaces[2];
+  for (int i = 0; i < 2; ++i) surfaces[i] = pack.GetSurface(limits[i]);
+  auto op = std::make_unique<VekIdenticalSurSurCx2>(factory, configuration, surfaces[0], surfaces[1]);
+  VekGeoQBRScaleManager::SetScaleManager(op.get(), scale);
+  op->SetLimits(isGiven[0] ? &limits[0] : nullptr, isGiven[1] ? &limits[1] : nullptr);
+  return op.release();
+}
+static const VekReplayLoader loader("VekIdenticalSurSur", &VekLoadVekIdenticalSurSur);
+
+void VekIdenticalSurSurCx2::WriteOutput(VekOzmStream& stream) { stream.WriteLong(orientation_); }
+
+uchar VekIdenticalSurSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput&, int) {
+  int recorded;
+  stream.ReadLong(recorded);
+  return recorded == orientation_;
+}
+
+void VekIdenticalSurSurCx2::Dump(VekOzmOutput& out) {
+  out << "OzmLevel\t\t: " << level_ << "\nTag des surfaces\t\t: " << VekGeoOpDebug::StringForID(surfaces_[0]) << " - "
+      << VekGeoOpDebug::StringForID(surfaces_[1]) << "\n";
+}
+
+void VekIdenticalSurSurCx2::DumpOutput(VekOzmOutput& out) {
+  out << (orientation_ ? "les deux surfaces sont identiques\n" : "les deux surfaces ne sont pas identiques\n");
+  if (orientation_)
+    out << (orientation_ > 0 ? "les normales sont dans le meme sens\n" : "les normales sont inversées\n");
+}
