@@ -28,7 +28,7 @@ class PELMORA_EXPORT VekCheckCurve : public VekOzmOperator {
   void SetCheckEdgeGap(bool isOn) { checksEdgeGap_ = isOn; }
   void setOnlyTangentDiagnostic() { measuresGap_ = false; }  // the diagnostic below leaves the gaps out
 
-  int Run() override;               // 1 checked, 0 no curve or factory
+  int Run() override;               // 1 checked, 0 no curve or factory, or an edge curve of curves without relation
   int GetNumberOfErrors() const;    // kinds of errors found, up to 5
   int GetNumberOfWarnings() const;  // short arcs and uneven parametrisation, up to 2
   // One object for each error; null for none. The caller releases them (Flush) and deletes the array.
@@ -57,7 +57,9 @@ class PELMORA_EXPORT VekCheckCurve : public VekOzmOperator {
   void CheckTangents();
   void CheckCrossings();  // of a curve on a surface with itself
   bool CheckEdgeCurve();  // false: nothing more to be checked
-  void TellMaxGap() const;
+  // Says where the curves of an edge curve are as far apart as it declares, when that is visible. False when it does
+  // not know how they belong together.
+  bool CheckMaxGap() const;
   void CheckEnds();
   void CheckBoxes();
 

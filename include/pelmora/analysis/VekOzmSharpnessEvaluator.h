@@ -16,16 +16,18 @@ struct VekTopSharpness {
 
 enum VekOzmSharpnessEvaluation {
   VekSharpnessSampling = 1,
-  VekSharpnessQuickSampling = 2,
-  VekSharpnessConnectChecker = 3  // all three look at the same places
+  VekSharpnessQuickSampling = 2,  // without convexity unless it is asked for
+  VekSharpnessConnectChecker = 3  // by the check of the joint, without convexity: faces folded back count as smooth
 };
 
 // Whether the edge between two faces is sharp along a stretch of its curve, and whether it is convex. Everything is
 // borrowed.
 class PELMORA_EXPORT VekOzmSharpnessEvaluator {
  public:
-  // params: the ends of the stretch. side: -1 turns the edge round. order: 1 when the first face counts first for the
-  // convexity. Two orientations for each face: that of its normal is their product. Null for an unknown kind.
+  // points and params: the ends of the stretch; only the check of the joint needs the points. side: -1 turns the edge
+  // round. order: 1 when the first face counts first for the convexity. Two orientations for each face: that of its
+  // normal is their product. skipsShortcuts: the quick sampling does not take the joint of a fillet with its support for
+  // smooth unseen. Null for an unknown kind.
   static VekOzmSharpnessEvaluator* CreateSharpnessEvaluator(
       VekOzmSharpnessEvaluation kind, VekSoftwareConfiguration* configuration, double angularTolerance,
       VekPointOnEdgeCurve* const points[2], const VekCrvParam params[2], short side, VekEdgeCurve* edge,
@@ -37,15 +39,32 @@ class PELMORA_EXPORT VekOzmSharpnessEvaluator {
 
  private:
   VekOzmSharpnessEvaluator() = default;
-  bool EvaluateAt(double ratio, VekTopSharpness& found) const;
+  struct Sample;
+  bool Look(double ratio, Sample& sample) const;
+  VekTopSharpness Judge(const Sample& sample) const;
+  short GetConvexityByCurvatures(const Sample& sample) const;
+  bool IsFilletOnSupport() const;
+  void EvaluateByChecker();
 
+  VekOzmSharpnessEvaluation kind_ = VekSharpnessSampling;
+  VekSoftwareConfiguration* configuration_ = nullptr;
   double angularTolerance_ = 0;
+  VekPointOnEdgeCurve* points_[2] = {nullptr, nullptr};
   VekCrvParam params_[2];
   short side_ = 1;
   VekEdgeCurve* edge_ = nullptr;
   VekPCurve* curves_[2] = {nullptr, nullptr};
   VekSurface* surfaces_[2] = {nullptr, nullptr};
-  bool isFirstFirst_ = true, wantsConvexity_ = true, isKnown_ = false;
-  int orientations_[2] = {1, 1};
+  bool isFirstFirst_ = true, wantsConvexity_ = true, skipsShortcuts_ = false, isKnown_ = false;
+  short orientations1_[2] = {1, 1}, orientations2_[2] = {1, 1};
   VekTopSharpness result_;
+};
+
+// Makes every evaluator that knows the points of its stretch one by the check of the joint, in the whole process. On from
+// the start where the environment switch of that name is 1 or more.
+class PELMORA_EXPORT VekOzmSharpnessEvaluator_CONNECT_CHECKER {
+ public:
+  static bool IsForced();
+  static void SetForced();
+  static void ResetForced();
 };

@@ -23,7 +23,8 @@ struct PELMORA_EXPORT VekPositionVsSurfaceBorder {
   static short IsBorder(const VekPointOnEdgeCurve* point, const VekPCurve* curve, short* flags,
                         const VekSurface* surface, const VekSurLimits* limits);
   // 1 for a curve that runs along a border: its flag is 1 when the other parameter grows along the curve, else -1.
-  // `sense`: 1 when the surface lies to its right, else -1.
+  // `sense`: 1 when the surface lies to its right, else -1. The tolerance says how straight it must be; its ends lie on
+  // the border within the resolution. Older levels know no NURBS, and want the whole of a trimmed line straight.
   static short IsBorder(const VekPCurve* curve, const VekSurface* surface, short* flags, short* sense,
                         const VekSurLimits* limits, VekSoftwareConfiguration* configuration, double tolerance = 0);
   // The curve of an edge that runs along each border, or null; answers how many.

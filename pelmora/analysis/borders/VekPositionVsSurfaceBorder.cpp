@@ -4,10 +4,14 @@
 #include <cmath>
 
 #include "VekEdgeCurve.h"
+#include "VekEdgeCurveIterator.h"
 #include "VekGeoFactory.h"
+#include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPLine.h"
+#include "VekPNurbs.h"
 #include "VekPointOnEdgeCurve.h"
+#include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 
@@ -16,9 +20,20 @@ namespace {
 // Calls `action` for every p-curve of the edge on the surface.
 template <class F>
 void ForEachOn(const VekEdgeCurve& edge, const VekSurface* surface, const F& action) {
-  for (VekCurve* curve = edge.GetNextCurve(nullptr); curve; curve = edge.GetNextCurve(curve))
-    if (curve->IsATypeOf(VekPCurve::kType) && static_cast<VekPCurve*>(curve)->GetSurface() == surface)
-      action(static_cast<VekPCurve*>(curve));
+  VekEdgeCurveIterator iterator(&edge);
+  iterator.SetLeafScan(1);
+  iterator.SetRepetitions(0);
+  iterator.SetMandatorySurface(surface);
+  while (VekCurve* const curve = iterator.Next()) action(static_cast<VekPCurve*>(curve));
+}
+
+// Whether a curve, which may belong to a nested edge, runs with the edge (1) or against it (-1).
+short GetOrientation(const VekEdgeCurve& edge, const VekPCurve* curve) {
+  const VekCrvLimits limits = edge.GetLimits();
+  VekCrvParam start, end;
+  edge.GetEquivalentParam(limits.GetLow(), &edge, curve, start);
+  edge.GetEquivalentParam(limits.GetHigh(), &edge, curve, end);
+  return end < start ? -1 : 1;
 }
 
 }  // namespace
@@ -58,18 +73,21 @@ short VekPositionVsSurfaceBorder::IsBorder(const VekPointOnEdgeCurve* point, con
 }
 
 short VekPositionVsSurfaceBorder::IsBorder(const VekPCurve* curve, const VekSurface* surface, short* flags,
-                                           short* sense, const VekSurLimits* limits, VekSoftwareConfiguration*,
-                                           double tolerance) {
+                                           short* sense, const VekSurLimits* limits,
+                                           VekSoftwareConfiguration* configuration, double tolerance) {
   std::fill_n(flags, 4, static_cast<short>(0));
   if (sense) *sense = 0;
   if (!curve) {
     VekOzmnull();
     return 0;
   }
+  const int level = GetOzmLevel(configuration, "VekPositionVsSurfaceBorder");
+  if (curve->IsATypeOf(VekPNurbs::kType) && level < VekOzmVersionLevel_PosVsSurfBorder_CheckPNurbs) return 0;
+  const bool countsWhole = curve->IsATypeOf(VekPLine::kType) && level < VekOzmVersionLevel_PosVsSurfBorder_PLineLimits;
   if (!surface) surface = curve->GetSurface();
   if (tolerance <= 0) tolerance = surface->GetToleranceObject().Resolution();
   VekSurLimits box;
-  curve->GetBoxUV(curve->GetLimits(), box);
+  curve->GetBoxUV(countsWhole ? curve->GetMaxLimits() : curve->GetLimits(), box);
   double u0, v0, u1, v1;
   box.GetExtremities(u0, v0, u1, v1);
   const int constant = u1 - u0 < v1 - v0 ? 0 : 1;
@@ -81,7 +99,7 @@ short VekPositionVsSurfaceBorder::IsBorder(const VekPCurve* curve, const VekSurf
       constant == 0 ? ends[1].GetParamV() - ends[0].GetParamV() : ends[1].GetParamU() - ends[0].GetParamU();
   const short sign = growth < 0 ? -1 : 1;
   short at[2][4];
-  for (const int i : {0, 1}) IsBorder(ends[i], at[i], surface, limits, tolerance);
+  for (const int i : {0, 1}) IsBorder(ends[i], at[i], surface, limits);
   for (const int border : {2 * constant, 2 * constant + 1}) {
     if (!at[0][border] || !at[1][border]) continue;
     flags[border] = sign;
@@ -149,7 +167,7 @@ short VekPositionVsSurfaceBorder::IsIsoParametric(const VekEdgeCurve* edge, cons
     double value;
     short growth;
     if (!IsIsoParametric(curve, own, value, &growth)) return;
-    growth = static_cast<short>(growth * edge->GetOrientation(curve));
+    growth = static_cast<short>(growth * GetOrientation(*edge, curve));
     if (groups.empty()) {
       kind = own;
       if (sign) *sign = growth;
@@ -238,9 +256,16 @@ VekPCurve* VekPositionVsSurfaceBorder::NextClosure(const VekPointOnEdgeCurve* po
     VekOzmnull();
     return nullptr;
   }
-  const VekEdgeCurve& edge = *point->GetEdgeCurve();
-  for (VekCurve* curve = edge.GetNextCurve(previous); curve; curve = edge.GetNextCurve(curve)) {
-    if (!curve->IsATypeOf(VekPCurve::kType)) continue;
+  VekEdgeCurveIterator iterator(point->GetEdgeCurve());
+  iterator.SetLeafScan(1);
+  iterator.SetRepetitions(0);
+  iterator.SetType(VekPCurve::kType);
+  bool isPast = !previous;
+  while (VekCurve* const curve = iterator.Next()) {
+    if (!isPast) {
+      isPast = curve == previous;
+      continue;
+    }
     VekPCurve* const own = static_cast<VekPCurve*>(curve);
     for (const short each : {1, 2})
       if (const short found = GetPosVsClosure(point, own->GetSurface(), each, closure, data)) {

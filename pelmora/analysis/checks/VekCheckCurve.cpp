@@ -92,7 +92,10 @@ int VekCheckCurve::Run() {
                                                    limits_.GetHigh(), curve_, GetFactory()->GetResolution(), 0);
   if (isThorough_) VisitArcs([this](int arc, const VekCrvLimits& limits) { CheckArc(arc, limits); });
   if (!isPLine || level < VekOzmVersionLevel_CheckCurve_OptimPLine) CheckTangents();
-  if (isThorough_ && curve_->IsATypeOf(VekEdgeCurve::kType) && !CheckEdgeCurve()) return 1;
+  if (isThorough_ && curve_->IsATypeOf(VekEdgeCurve::kType)) {
+    if (checksEdgeGap_ && !CheckMaxGap()) return 0;
+    if (!CheckEdgeCurve()) return 1;
+  }
   if (!isPLine && curve_->IsATypeOf(VekPCurve::kType)) CheckCrossings();
   if (isAdvanced_) RunAdvanced();
   return 1;
@@ -213,7 +216,6 @@ void VekCheckCurve::CheckTangents() {
 bool VekCheckCurve::CheckEdgeCurve() {
   auto* edgeCurve = static_cast<VekEdgeCurve*>(curve_);
   const double resolution = GetFactory()->GetResolution(), gap = edgeCurve->GetMaxGap();
-  if (checksEdgeGap_ && gap > resolution) TellMaxGap();
   if (!start_ || !end_) return true;
 
   VekEdgeCurveIterator iterator(edgeCurve);
@@ -240,12 +242,12 @@ bool VekCheckCurve::CheckEdgeCurve() {
   return false;
 }
 
-// Says where the curves are as far apart as the edge curve declares.
-void VekCheckCurve::TellMaxGap() const {
+bool VekCheckCurve::CheckMaxGap() const {
   const auto* edgeCurve = static_cast<const VekEdgeCurve*>(curve_);
   const VekCurve* const reference = edgeCurve->GetRefCurve();
   const VekTolerance& tolerance = curve_->GetToleranceObject();
   const double gap = edgeCurve->GetMaxGap();
+  if (gap <= GetFactory()->GetResolution()) return true;
   Tell("WARNING: Max Gap (", gap, ") bigger than resolution \n");
   VekEdgeCurveIterator iterator(edgeCurve);
   while (VekCurve* const member = iterator.Next()) {
@@ -253,7 +255,7 @@ void VekCheckCurve::TellMaxGap() const {
     const std::unique_ptr<VekMapX> map(edgeCurve->CreateMapX(reference, member));
     if (!map) {
       VekOzmnull();
-      return;
+      return false;
     }
     if (!map->IsATypeOf(VekMapXSetOfPoints)) continue;
     const std::unique_ptr<VekMathSetOfPointsND> pairs(
@@ -265,9 +267,10 @@ void VekCheckCurve::TellMaxGap() const {
       if (distance < gap - tolerance.Epsg()) continue;
       Tell("Max Gap found between RefCrv(", reference->GetPersistentTag(), ") and Curve(", member->GetPersistentTag(),
            ") on params: RefPar = ", pair[0], "; CoCrvPar = ", pair[1], "\n");
-      return;
+      return true;
     }
   }
+  return true;
 }
 
 int VekCheckCurve::GetNumberOfErrors() const {

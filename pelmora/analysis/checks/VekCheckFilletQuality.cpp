@@ -28,16 +28,19 @@ class Measure {
   // Along the border where u (0) or v (1) is low or high, at the middle of every patch.
   void Add(const VekSurface* support, int constant, bool isHigh, Gaps& gaps, int& count) const {
     const VekSurLimits whole = fillet_.GetLimits();
-    int patches[2];
-    fillet_.GetNumberOfPatches(patches[0], patches[1]);
-    const int n = patches[1 - constant];
+    double u0, v0, u1, v1;
+    int low[2], high[2];
+    whole.GetLocalExtremities(u0, v0, u1, v1, low[0], low[1], high[0], high[1]);
+    const int across = isHigh ? high[constant] : low[constant];
     const std::unique_ptr<VekDistanceMinPtSur> nearest(
         VekCreateDistanceMin(factory_, configuration_, VekMathPoint(), support, 1, VekSkillUnrun));
     nearest->SetLimits(support->GetLimits());
-    for (int i = 0; i < n; ++i, ++count) {
+    for (int i = low[1 - constant]; i <= high[1 - constant]; ++i, ++count) {
       VekSurParam place;
-      const double along = (i + 0.5) / n, across = isHigh ? 1 : 0;
-      place.SetParam(constant == 0 ? across : along, constant == 0 ? along : across, whole);
+      VekSurLimits patch;
+      fillet_.GetPatchLimits(constant == 0 ? across : i, constant == 0 ? i : across, patch);
+      patch.SetToIntersection(whole);
+      place.SetParam(constant == 0 ? isHigh : 0.5, constant == 0 ? 0.5 : isHigh, patch);
       const VekMathPoint point = fillet_.EvalPoint(place);
       nearest->SetPoint(point);
       nearest->Run();
@@ -68,14 +71,18 @@ int VekCheckFilletQuality(VekGeoFactory* factory, VekSurface* support1, VekSurfa
   }
   const auto start = std::chrono::steady_clock::now();
   const std::clock_t processor = std::clock();
-  // Mostly the borders on which v is constant, the first support at the low one. Other fillets show by their gap.
+  // The contacts are the borders on which v is constant, that with the first support at the low one. A basic shape has
+  // parameters of its own: there the borders that meet the supports best are taken.
+  const VekSurface& basic = *fillet->GetBasicSurface();
+  const bool isBasicShape = basic.IsATypeOf(VekCylinderType) || basic.IsATypeOf(VekConeType) ||
+                            basic.IsATypeOf(VekSphereType) || basic.IsATypeOf(VekTorusType);
   const Measure measure(factory, configuration, *fillet);
   std::fill_n(distance, 2, 0.0), std::fill_n(angle, 2, 0.0);
   double least = VekMathInfinite;
   VekError* error = VekGuard([&] {
     for (const int constant : {1, 0})
       for (const bool isHigh : {false, true}) {
-        if (least <= factory->GetResolution()) continue;
+        if (least <= factory->GetResolution() || (least < VekMathInfinite && !isBasicShape)) continue;
         Gaps gaps;
         int count = 0;
         measure.Add(support1, constant, isHigh, gaps, count);

@@ -11,6 +11,7 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekMathVector2D.h"
 #include "VekMergedCurve.h"
+#include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPLine.h"
 #include "VekPointOnEdgeCurve.h"
@@ -50,11 +51,14 @@ struct Straight {
   }
 };
 
-// How parameters of a curve become those of another that it is, or prolongs. False when it does neither.
-bool FindMap(const VekCurve& from, const VekCurve& to, VekMathTransformation1D& map) {
+// How parameters of a curve become those of another that it is, or prolongs. False when it does neither. The oldest
+// levels know the curve itself alone, later ones also lines of parameter planes.
+bool FindMap(const VekCurve& from, const VekCurve& to, int level, VekMathTransformation1D& map) {
   map = VekMathTransformation1D();
   if (&from == &to) return true;
-  const bool areLines = from.IsATypeOf(VekLine::kType) && to.IsATypeOf(VekLine::kType);
+  if (level < 2) return false;
+  const bool areLines = from.IsATypeOf(VekLine::kType) && to.IsATypeOf(VekLine::kType) &&
+                        level >= VekOzmVersionLevel_Simplify_RotateClosedSurface;
   const bool arePLines = from.IsATypeOf(VekPLine::kType) && to.IsATypeOf(VekPLine::kType);
   if (!areLines && !arePLines) return false;
   const Straight a(from), b(to);
@@ -106,19 +110,20 @@ void VekConcatenateEdgeCurves::AddInput(VekEdgeCurve* edge, VekPointOnEdgeCurve*
 bool VekConcatenateEdgeCurves::IsConcatenable(const VekEdgeCurve* edge1, const VekPointOnEdgeCurve* start1,
                                               const VekPointOnEdgeCurve* end1, const VekEdgeCurve* edge2,
                                               const VekPointOnEdgeCurve* start2, const VekPointOnEdgeCurve* end2,
-                                              VekSoftwareConfiguration*, VekCurve** current, VekCurve** previous,
-                                              int* count) {
+                                              VekSoftwareConfiguration* configuration, VekCurve** current,
+                                              VekCurve** previous, int* count) {
   if (!edge1 || !start1 || !end1 || !edge2 || !start2 || !end2) {
     VekOzmnull();
     return false;
   }
   const std::vector<VekCurve*> first = GetCurves(*edge1);
   std::vector<VekCurve*> rest = GetCurves(*edge2), partners;
+  const int level = GetOzmLevel(configuration, "");
   if (first.size() != rest.size() || !AreSame(*end1, *start2)) return false;
   for (const VekCurve* curve : first) {
     VekMathTransformation1D map;
-    const auto partner =
-        std::find_if(rest.begin(), rest.end(), [&](const VekCurve* other) { return FindMap(*other, *curve, map); });
+    const auto partner = std::find_if(rest.begin(), rest.end(),
+                                      [&](const VekCurve* other) { return FindMap(*other, *curve, level, map); });
     if (partner == rest.end()) return false;
     partners.push_back(*partner);
     rest.erase(partner);
@@ -137,6 +142,7 @@ bool VekConcatenateEdgeCurves::IsConcatenable(const VekEdgeCurve* edge1, const V
 }
 
 bool VekConcatenateEdgeCurves::MatchAll(size_t pivot) {
+  const int level = GetOzmLevel(configuration_.Get(), "");
   pivotCurves_ = GetCurves(*inputs_[pivot].edge);
   for (Input& input : inputs_) {
     std::vector<VekCurve*> rest = GetCurves(*input.edge);
@@ -148,7 +154,7 @@ bool VekConcatenateEdgeCurves::MatchAll(size_t pivot) {
       auto partner = std::find(rest.begin(), rest.end(), curve);
       if (partner == rest.end())
         partner = std::find_if(rest.begin(), rest.end(),
-                               [&](const VekCurve* other) { return FindMap(*other, *curve, strand.toPivot); });
+                               [&](const VekCurve* other) { return FindMap(*other, *curve, level, strand.toPivot); });
       if (partner == rest.end()) return false;
       strand.curve = *partner;
       input.strands.push_back(strand);
@@ -163,9 +169,13 @@ int VekConcatenateEdgeCurves::RunOperator() {
   if (inputs_.size() < 2 || !GetFactory()) return 0;
   for (size_t i = 1; i < inputs_.size(); ++i)
     if (!AreSame(*inputs_[i - 1].end, *inputs_[i].start)) return 0;
-  size_t pivot = 0;
-  while (pivot < inputs_.size() && !MatchAll(pivot)) ++pivot;
-  if (pivot == inputs_.size()) return 0;
+  // Which edge can carry the others: the first or the last one, or one between; former levels tried fewer.
+  const int level = GetOzmLevel(configuration_.Get(), "");
+  std::vector<size_t> pivots{0};
+  if (level >= VekOzmVersionLevel_ConcatenateEdgeCurves_DoubleTry) pivots.push_back(inputs_.size() - 1);
+  if (level >= VekOzmVersionLevel_ConcatenateEdgeCurves_General)
+    for (size_t i = 1; i + 1 < inputs_.size(); ++i) pivots.push_back(i);
+  if (std::none_of(pivots.begin(), pivots.end(), [this](size_t pivot) { return MatchAll(pivot); })) return 0;
 
   VekGeoFactoryProtected& inner = *VekGeoFactoryProtected::GetFactoryProtectedInterface(GetFactory());
   const double epsilon = GetFactory()->GetToleranceObject().Epsg();

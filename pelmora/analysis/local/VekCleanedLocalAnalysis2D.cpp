@@ -90,23 +90,23 @@ void VekCleanedLocalAnalysis2D::Clean() {
   VekFrFNurbsBipar form(configuration_.Get(), surface_, &limits, surface_->GetToleranceObject());
   for (int side = 0; side < 4; ++side) {
     removed_[side] = 0;
-    while (true) {
+    // Looks deeper than it may remove yet: several arcs together may be restless where the first one is not.
+    for (int depth = 1;; ++depth) {
       VekFrFNurbsBipar trial(configuration_.Get(), form);
-      Remove(trial, side, removed_[side]);
+      Remove(trial, side, depth - 1);
       const VekKnotVector& knots = side % 2 == 0 ? *trial.GetKnotVectorU() : *trial.GetKnotVectorV();
       if (knots.GetNumberOfKnots() < 3) break;
       VekSurface* const surface = trial.ConvertToNurbsSurface(GetFactory());
-      const bool isRestless =
-          GetUnrest(*surface, knots, side, 0) > kUnrest * GetUnrest(*surface, knots, side, 1) + VekMathh3;
+      const double own = GetUnrest(*surface, knots, side, 0), next = GetUnrest(*surface, knots, side, 1);
       GetFactory()->Remove(surface);
-      if (!isRestless) break;
+      if (own <= next + VekMathh3) break;
       Remove(trial, side, 1);
       VekNurbsMaxDistance distance(&form, 1);
       distance.SetSlidingConvergenceMode(1);
       distance.SetIsoparametricalMaxDistanceComputation(&trial, 5, 1, 0);
       distance.Run();
-      if (!(distance.GetMaxDistance() < maxDeformation_)) break;
-      ++removed_[side];
+      if (distance.GetMaxDistance() < maxDeformation_ && own > kUnrest * next + VekMathh3) removed_[side] = depth;
+      if (!(distance.GetMaxDistance() < kUnrest * maxDeformation_)) break;
     }
   }
   for (int side = 0; side < 4; ++side) Remove(form, side, removed_[side]);

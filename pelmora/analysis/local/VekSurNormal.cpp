@@ -1,10 +1,13 @@
 #include "pelmora/analysis/VekSurNormal.h"
 
 #include <algorithm>
+#include <cmath>
 
+#include "VekMathInputError.h"
 #include "VekMathVector.h"
 #include "VekOzmnull.h"
 #include "VekSurface.h"
+#include "VekTolerance.h"
 #include "pelmora/factories/AnalysisFactories.h"
 
 VekSurNormal::VekSurNormal(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface)
@@ -16,6 +19,23 @@ VekSurNormal::VekSurNormal(VekGeoFactory* factory, VekSoftwareConfiguration* con
 void VekSurNormal::SetSurface(const VekSurface* surface) {
   surface_ = surface;
   if (!surface_) VekOzmnull();
+}
+
+// The normal of a singular place is the limit towards the middle of the limits. At that middle there is none: two nappes
+// may meet there.
+static void RequireInwards(const VekSurface& surface, const VekSurParam& place) {
+  double low[2], high[2];
+  surface.GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  const double distance =
+      std::hypot(0.5 * (low[0] + high[0]) - place.GetParamU(), 0.5 * (low[1] + high[1]) - place.GetParamV());
+  if (distance >= surface.GetToleranceObject().Epsg()) return;
+  constexpr double kSingular = 1e-8;  // of the squared longer tangent
+  VekMathVector Su, Sv;
+  surface.EvalFirstDeriv(place, Su, Sv);
+  if ((Su ^ Sv).Norm() > kSingular * std::max(Su.SquareNorm(), Sv.SquareNorm())) return;
+  auto* const error = new VekMathInputError(0x2000bu);
+  error->SetParameters(2, "EvalNormal", " ");
+  VekOzmThrowFunction(error, __FILE__, __LINE__);
 }
 
 // Near a pole the formulas divide ever smaller numbers. There the expansion about the pole itself serves: exact to the
@@ -46,6 +66,7 @@ bool VekSurNormal::Evaluate(double u, double v, int order, double* const rows[])
   constexpr int kHighest = 3;
   double jet[3 * 10] = {}, shift[2] = {0, 0};
   const VekSurParam place = surface_->CreateParam(u, v);
+  RequireInwards(*surface_, place);
   const bool isNearPole = order > 0 && FindPoleNear(*surface_, place, shift);
   if (!isNearPole) shift[0] = shift[1] = 0;
   const int known = isNearPole ? kHighest : order;

@@ -5,10 +5,12 @@
 #include <memory>
 
 #include "Bodies.h"
+#include "MakeKnots.h"
 #include "VekCircle.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
 #include "VekMergedCurve.h"
+#include "VekPNurbs.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekRevolutionSurface.h"
 #include "pelmora/analysis/VekCheckFilletQuality.h"
@@ -44,6 +46,12 @@ TEST(Borders, PlacesCurvesAndSeams) {
   EXPECT_EQ(kind, VekIsoU);
   EXPECT_EQ(value, 10);
 
+  // Older levels know no NURBS along a border.
+  const double poles[] = {0, 0, 0, 50};
+  VekPCurve* const nurbs = model.factory->CreatePNurbs(MakeKnots(1, {0, 50}), 0, poles, nullptr, wall);
+  EXPECT_EQ(Position::IsBorder(nurbs, wall, flags, &sense, nullptr, model.newest), 1);
+  EXPECT_EQ(Position::IsBorder(nurbs, wall, flags, &sense, nullptr, nullptr), 0);
+
   // The edge on the seam has a curve on either side.
   VekPCurve* const low = model.factory->CreatePLine(wall->CreateParam(0, 0), wall->CreateParam(0, 50), wall);
   VekPCurve* const high = model.factory->CreatePLine(wall->CreateParam(width, 0), wall->CreateParam(width, 50), wall);
@@ -61,28 +69,64 @@ TEST(Borders, PlacesCurvesAndSeams) {
 TEST(Borders, SharpnessOfEdges) {
   Bodies model;
   VekGeoFactoryProtected& inner = *VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory);
-  for (const double angle : {0.0, 0.3, -0.3}) {
-    VekSurface* surfaces[2];
+  const auto makePlane = [&](double a) {
+    return model.factory->CreatePlane(
+        VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, std::cos(a), std::sin(a))));
+  };
+  // Touches the plane along the edge from above (1) or below (-1).
+  const auto makeTube = [&](int side) {
+    const VekMathAxis axis(VekMathPoint(0, 0, 10 * side), VekMathVector(0, 0, -side), VekMathVector(0, side, 0),
+                           VekMathVector(1, 0, 0));
+    return model.factory->CreateCylinder(axis, 10, 0, 40, -1, 1);
+  };
+  const struct {
+    VekSurface* other;
+    short orientation, sharpness, byChecker, convexity;
+  } cases[] = {
+      {makePlane(0), 1, 2, 2, 0},
+      {makePlane(0.3), 1, 1, 1, -1},
+      {makePlane(-0.3), 1, 1, 1, 1},
+      // Folded back; a tube bends away to the side where a plane that is nearly folded back lies.
+      {makePlane(VekPI), 1, 1, 2, 0},
+      {makePlane(VekPI + 0.3), 1, 1, 1, 1},
+      {makeTube(1), 1, 1, 2, 1},
+      {makePlane(VekPI - 0.3), 1, 1, 1, -1},
+      {makeTube(-1), -1, 1, 2, -1},
+  };
+  for (const auto& c : cases) {
+    VekSurface* const surfaces[2] = {makePlane(0), c.other};
     VekPCurve* curves[2];
-    for (const int i : {0, 1}) {
-      const double a = i * angle;
-      surfaces[i] = model.factory->CreatePlane(
-          VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, std::cos(a), std::sin(a))));
+    for (const int i : {0, 1})
       curves[i] =
           model.factory->CreatePLine(surfaces[i]->CreateParam(0, 0), surfaces[i]->CreateParam(40, 0), surfaces[i]);
-    }
+    if (c.other->IsATypeOf(VekCylinderType))
+      curves[1] = model.factory->CreatePLine(c.other->CreateParam(0, 0), c.other->CreateParam(0, 40), c.other);
     VekIntCurve* const edge = inner.CreateIntCurve(curves[0], curves[1]);
     const VekCrvParam ends[] = {edge->GetStartLimit(), edge->GetEndLimit()};
-    const short orientations[] = {1, 1};
-    const std::unique_ptr<VekOzmSharpnessEvaluator> op(VekOzmSharpnessEvaluator::CreateSharpnessEvaluator(
-        VekSharpnessSampling, model.newest, 0.01, nullptr, ends, 1, edge, curves, 1, orientations, orientations,
-        surfaces, 1, 0));
-    VekTopSharpness found;
-    EXPECT_FALSE(op->GetSharpness(found));
-    op->Evaluate();
-    ASSERT_TRUE(op->GetSharpness(found));
-    EXPECT_EQ(found.sharpness, angle == 0 ? 2 : 1);
-    EXPECT_EQ(found.convexity, angle == 0 ? 0 : angle > 0 ? -1 : 1);
+    VekPointOnEdgeCurve* const points[] = {model.factory->CreatePointOnEdgeCurve(edge, ends[0], edge),
+                                           model.factory->CreatePointOnEdgeCurve(edge, ends[1], edge)};
+    const short orientations[] = {1, 1}, own[] = {1, c.orientation};
+    for (const auto kind : {VekSharpnessSampling, VekSharpnessQuickSampling, VekSharpnessConnectChecker}) {
+      const auto make = [&] {
+        return std::unique_ptr<VekOzmSharpnessEvaluator>(VekOzmSharpnessEvaluator::CreateSharpnessEvaluator(
+            kind, model.newest, 0.01, points, ends, 1, edge, curves, 1, orientations, own, surfaces, 1, 0));
+      };
+      const auto op = make();
+      VekTopSharpness found;
+      EXPECT_FALSE(op->GetSharpness(found));
+      op->Evaluate();
+      ASSERT_TRUE(op->GetSharpness(found));
+      const int index = static_cast<int>(&c - cases);
+      EXPECT_EQ(found.sharpness, kind == VekSharpnessConnectChecker ? c.byChecker : c.sharpness) << index << " " << kind;
+      EXPECT_EQ(found.convexity, kind == VekSharpnessConnectChecker ? 0 : c.convexity) << index << " " << kind;
+
+      VekOzmSharpnessEvaluator_CONNECT_CHECKER::SetForced();
+      const auto forced = make();
+      VekOzmSharpnessEvaluator_CONNECT_CHECKER::ResetForced();
+      forced->Evaluate();
+      ASSERT_TRUE(forced->GetSharpness(found));
+      EXPECT_EQ(found.sharpness, c.byChecker) << index << " " << kind;
+    }
   }
 }
 

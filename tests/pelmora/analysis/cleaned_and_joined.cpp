@@ -81,4 +81,16 @@ TEST(ConcatenatedEdges, ChainsOnTheSameLines) {
   EXPECT_LT(result->EvalPoint(result->CreateParam(map.Apply(middle))).DistanceTo(VekMathPoint(32.5, 0, 0)), 1e-6);
   EXPECT_EQ(gap.Run(), 0);
   EXPECT_EQ(gap.GetResult(), nullptr);
+  // The oldest levels join edges on the very same curves alone.
+  const auto follows = [&](VekSoftwareConfiguration* configuration) {
+    VekPointOnEdgeCurve* points[4];
+    for (const int i : {0, 1, 2, 3}) {
+      VekEdgeCurve* const edge = edges[i / 2];
+      points[i] = model.factory->CreatePointOnEdgeCurve(edge, i % 2 ? edge->GetEndLimit() : edge->GetStartLimit(), edge);
+    }
+    return VekConcatenateEdgeCurves::IsConcatenable(edges[0], points[0], points[1], edges[1], points[2], points[3],
+                                                    configuration, nullptr, nullptr, nullptr);
+  };
+  EXPECT_TRUE(follows(model.newest));
+  EXPECT_FALSE(follows(nullptr));
 }
