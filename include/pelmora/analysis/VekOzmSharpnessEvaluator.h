@@ -26,8 +26,8 @@ class PELMORA_EXPORT VekOzmSharpnessEvaluator {
  public:
   // points and params: the ends of the stretch; only the check of the joint needs the points. side: -1 turns the edge
   // round. order: 1 when the first face counts first for the convexity. Two orientations for each face: that of its
-  // normal is their product. skipsShortcuts: the quick sampling does not take the joint of a fillet with its support for
-  // smooth unseen. Null for an unknown kind.
+  // normal is their product. skipsShortcuts: the quick sampling does not take the joint of a fillet with its support
+  // for smooth unseen. Null for an unknown kind.
   static VekOzmSharpnessEvaluator* CreateSharpnessEvaluator(
       VekOzmSharpnessEvaluation kind, VekSoftwareConfiguration* configuration, double angularTolerance,
       VekPointOnEdgeCurve* const points[2], const VekCrvParam params[2], short side, VekEdgeCurve* edge,
@@ -60,8 +60,8 @@ class PELMORA_EXPORT VekOzmSharpnessEvaluator {
   VekTopSharpness result_;
 };
 
-// Makes every evaluator that knows the points of its stretch one by the check of the joint, in the whole process. On from
-// the start where the environment switch of that name is 1 or more.
+// Makes every evaluator that knows the points of its stretch one by the check of the joint, in the whole process. On
+// from the start where the environment switch of that name is 1 or more.
 class PELMORA_EXPORT VekOzmSharpnessEvaluator_CONNECT_CHECKER {
  public:
   static bool IsForced();

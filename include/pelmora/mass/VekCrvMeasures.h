@@ -30,5 +30,6 @@ class PELMORA_EXPORT VekCrvMeasures : public VekCurveMeasure {
  private:
   VekCrvMeasures(VekSoftwareConfiguration* configuration, const VekCurve* curve,
                  VekBodyFromLengthOnWireMeasureType type);
+  bool HasMeasureType() const override { return true; }
   const VekBodyFromLengthOnWireMeasureType type_;
 };

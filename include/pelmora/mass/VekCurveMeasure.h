@@ -27,6 +27,7 @@ class PELMORA_EXPORT VekCurveMeasure : public VekGeoOperator {
   void WriteOutput(VekOzmStream& stream) override;
   void DumpOutput(VekOzmOutput& out) override;
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
@@ -50,7 +51,8 @@ class PELMORA_EXPORT VekCurveMeasure : public VekGeoOperator {
   struct Answers;
   Answers GetAnswers() const;
   Answers ReadAnswers(VekOzmStream& stream) const;
-  static void Tell(VekOzmOutput& out, const Answers& answers);
+  virtual bool HasMeasureType() const { return false; }  // whether the caller chooses what is measured
+  const char* GetMeasureName() const { return HasMeasureType() ? "Measure" : "Length"; }
 
   VekConfigurationRef configuration_;
   const VekCurve* curve_ = nullptr;

@@ -2,17 +2,21 @@
 
 #include <vector>
 
+#include "VekTolerance.h"
 #include "pelmora/mass/VekDiscretizationIntegrationParam.h"
 
+class VekMathAttrScaleOption;
 class VekMathFunctionX;
 class VekMathInterval;
+class VekMathSetOfPointsND;
 class VekSoftwareConfiguration;
 
 // Places of a function in increasing order. Between neighbours the function bends one way only, and a straight line
 // between its values has nearly the same integral.
 class PELMORA_EXPORT VekDiscretizationIntegrationFunction {
  public:
-  explicit VekDiscretizationIntegrationFunction(double insertionTolerance) : tolerance_(insertionTolerance) {}
+  VekDiscretizationIntegrationFunction(VekSoftwareConfiguration* configuration, double insertionTolerance,
+                                       const VekTolerance& tolerance);
 
   int Size() const { return static_cast<int>(nodes_.size()); }
   const VekDiscretizationIntegrationParam& operator[](int i) const { return nodes_[i]; }
@@ -20,14 +24,50 @@ class PELMORA_EXPORT VekDiscretizationIntegrationFunction {
   void Remove(int i);
   void Reset() { nodes_.clear(); }
 
+  // The walk: Beginning, then Next before each node.
+  void Beginning() { current_ = -1; }
+  bool Next() { return ++current_ < Size(); }
+  const VekDiscretizationIntegrationParam& Get() const { return nodes_.at(current_); }
+
  private:
   double tolerance_;
+  int current_ = -1;
   std::vector<VekDiscretizationIntegrationParam> nodes_;
 };
 
+// The functions below take the powers of length of the function's value and variable.
+
 // Fills the list over the interval: bounds, extrema, changes of convexity, and between two of them as many places as
-// the accuracy of the integral asks for, but not more than `maxNodes`.
+// keep the integral of each straight piece within the resolution, but not more than `maxNodes`.
 PELMORA_EXPORT void ComputePreOptimizeDiscretizationFunction(VekSoftwareConfiguration* configuration,
-                                                             const VekMathFunctionX& function, double accuracy,
-                                                             int maxNodes, const VekMathInterval& interval,
+                                                             const VekTolerance& tolerance,
+                                                             const VekMathFunctionX& function,
+                                                             const VekMathAttrScaleOption& scale, int maxNodes,
+                                                             const VekMathInterval& interval,
                                                              VekDiscretizationIntegrationFunction& nodes);
+
+// Adds the places of one interval over which the function bends one way, by its sign. The integral goes on from
+// `integral`, which comes back as it is at the end; `compensation` carries what its rounding has lost. The method is
+// the one of the integration (always the accurate one today).
+PELMORA_EXPORT void ComputePreOptimizationDiscretizationConvexe(
+    VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, const VekMathFunctionX& function,
+    const VekMathAttrScaleOption& scale, short sign, const VekMathInterval& interval, int maxNodes, double targetError,
+    int method, double& integral, double& compensation, VekDiscretizationIntegrationFunction& nodes);
+
+// Where the convexity changes. Rows: the place, and the second derivatives right before and after it. `sign`, when
+// wanted, is the convexity at the start: 1 or -1.
+PELMORA_EXPORT bool SplitParamConnexe(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
+                                      const VekMathFunctionX& function, const VekMathAttrScaleOption& scale,
+                                      const VekMathInterval& interval, VekMathSetOfPointsND& rows, short* sign);
+PELMORA_EXPORT bool SplitParamConnexe(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
+                                      const VekMathFunctionX& function, const VekMathAttrScaleOption& scale,
+                                      const VekMathInterval& interval, VekDiscretizationIntegrationFunction& nodes,
+                                      short* sign);
+
+// The extrema inside the interval. Rows: the place, the value, and -1 for a minimum or 1 for a maximum.
+PELMORA_EXPORT bool SplitParamExtremum(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
+                                       const VekMathFunctionX& function, const VekMathAttrScaleOption& scale,
+                                       const VekMathInterval& interval, VekMathSetOfPointsND& rows);
+PELMORA_EXPORT bool SplitParamExtremum(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
+                                       const VekMathFunctionX& function, const VekMathAttrScaleOption& scale,
+                                       const VekMathInterval& interval, VekDiscretizationIntegrationFunction& nodes);

@@ -21,8 +21,8 @@ void VekSurNormal::SetSurface(const VekSurface* surface) {
   if (!surface_) VekOzmnull();
 }
 
-// The normal of a singular place is the limit towards the middle of the limits. At that middle there is none: two nappes
-// may meet there.
+// The normal of a singular place is the limit towards the middle of the limits. At that middle there is none: two
+// nappes may meet there.
 static void RequireInwards(const VekSurface& surface, const VekSurParam& place) {
   double low[2], high[2];
   surface.GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);

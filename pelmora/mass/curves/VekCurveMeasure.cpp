@@ -14,6 +14,7 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekCheckNotImplemented.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 
@@ -21,7 +22,7 @@ using ScaleManager = VekGeoQBRScaleManager;
 
 // What records hold of the results: the total and some of both functions.
 struct VekCurveMeasure::Answers {
-  static constexpr int kSamples = 10;
+  static constexpr int kSamples = 10, kMiddle = 4;
   double total, measures[kSamples], params[kSamples];
 };
 
@@ -126,7 +127,9 @@ void VekCurveMeasure::ReadSettings(VekOzmStream& stream, const ScaleManager* sca
 void VekCurveMeasure::Dump(VekOzmOutput& out) {
   VekGeoOperator::Dump(out);
   if (curve_) out << "CURVE          :" << curve_->IsA() << "_" << curve_->GetPersistentTag() << "\n";
-  out << "Tolerance      :" << tolerance_ << "\nCurve Interval :" << start_ << " : " << end_ << "\n";
+  out << "Tolerance      :" << tolerance_ << "\n";
+  if (HasMeasureType()) out << "measureType    :" << static_cast<int>(kind_) << "\n";
+  out << "Curve Interval :" << start_ << " : " << end_ << "\n";
 }
 
 VekCurveMeasure::Answers VekCurveMeasure::GetAnswers() const {
@@ -160,33 +163,60 @@ VekCurveMeasure::Answers VekCurveMeasure::ReadAnswers(VekOzmStream& stream) cons
   return answers;
 }
 
-void VekCurveMeasure::Tell(VekOzmOutput& out, const Answers& answers) {
-  out << "Total measure of the curve = " << answers.total << "\n";
-  for (int k = 0; k < Answers::kSamples; ++k)
-    out << "Measure up to point no." << k + 1 << "->" << answers.measures[k] << " Param ->" << answers.params[k]
-        << "\n";
+void VekCurveMeasure::DumpOutput(VekOzmOutput& out) {
+  const Answers answers = GetAnswers();
+  const char* const name = GetMeasureName();
+  out << "Resultant Total " << name << " of the Curve = " << answers.total << "\n"
+      << name << " uptill the mid  Segment : " << answers.measures[Answers::kMiddle]
+      << "\nParam for the mid  Segment     : " << answers.params[Answers::kMiddle]
+      << "\nDisplaying params and value for " << Answers::kSamples
+      << " equally (in parametric space)spaced points on the curve \n";
+  const double first = GetParam(0, 0), range = GetParam(answers.total, 0) - first;
+  for (int k = 0; k < Answers::kSamples; ++k) {
+    out << name << " upto point no." << k + 1 << "->" << answers.measures[k] << " Param ->" << answers.params[k];
+    if (answers.total > 0 && range != 0) {
+      const double ratio = answers.measures[k] / answers.total, paramRatio = (answers.params[k] - first) / range;
+      out << " " << name << "Ratio = " << ratio << " ParamRatio  = " << paramRatio;
+      if (paramRatio != 0) out << " RatioRatio = " << ratio / paramRatio;
+    }
+    out << "\n";
+  }
 }
 
-void VekCurveMeasure::DumpOutput(VekOzmOutput& out) { Tell(out, GetAnswers()); }
+void VekCurveMeasure::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  const Answers answers = ReadAnswers(stream);
+  const char* const name = GetMeasureName();
+  out << "Resultant " << name << " = " << answers.total << "\n"
+      << name << " upto the mid  Segment : " << answers.measures[Answers::kMiddle]
+      << "\nParam   for the mid  Segment : " << answers.params[Answers::kMiddle]
+      << "\nNo of Params: " << Answers::kSamples << "\n";
+  for (int k = 0; k < Answers::kSamples; ++k)
+    out << name << " upto point no." << k + 1 << "->" << answers.measures[k] << " Param upto point no." << k + 1 << "->"
+        << answers.params[k] << "\n";
+}
 
-void VekCurveMeasure::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) { Tell(out, ReadAnswers(stream)); }
+VekOzmOperator::VekCheckDiagnostic VekCurveMeasure::CheckOutput(VekOzmOutput& out) {
+  return VekCheckNotImplemented(out);
+}
 
 uchar VekCurveMeasure::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   if (ScaleManager::GetScaleManager(this) && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
+  out << " ********************** \n ** Validate output  ** \n ********************** \n";
   const Answers recorded = ReadAnswers(stream), present = GetAnswers();
+  const char* const name = GetMeasureName();
   if (std::fabs(recorded.total - present.total) >= tolerance_) {
-    out << "Total measure doesn't match :\n";
+    out << "Total " << name << " doesn't match :\n";
     return 0;
   }
   const double resolution = curve_->GetToleranceObject().Resolution();
   for (int k = 0; k < Answers::kSamples; ++k) {
     if (std::fabs(recorded.measures[k] - present.measures[k]) >= tolerance_) {
-      out << " Measure upto interval no: " << k + 1 << " doesn't match \n";
+      out << " " << name << " upto interval no: " << k + 1 << "doesn't match \n";
       return 0;
     }
     const VekMathPoint there = curve_->EvalPoint(curve_->CreateParam(recorded.params[k]));
     if (there.DistanceTo(curve_->EvalPoint(curve_->CreateParam(present.params[k]))) >= resolution) {
-      out << " Param  upto interval no: " << k + 1 << " doesn't match \n";
+      out << " Param  upto interval no: " << k + 1 << "doesn't match \n";
       return 0;
     }
   }

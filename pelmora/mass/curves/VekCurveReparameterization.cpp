@@ -17,7 +17,9 @@
 #include "VekString.h"
 #include "VekTolerance.h"
 #include "pelmora/approximation/VekFrFApproxCurve.h"
+#include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/factories/ApproximationFactories.h"
+#include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -26,6 +28,7 @@
 #include "pelmora/mass/VekCrvLengths.h"
 #include "pelmora/mass/VekCurveCurvilinearParameterization.h"
 #include "pelmora/mass/VekCurveUserParameterization.h"
+#include "pelmora/mass/VekMassProperties1D.h"
 
 const VekOzmVirtualMetaClass& VekCurveCurvilinearParameterization::StaticMetaClass() {
   static const VekOzmVirtualMetaClass record("VekCurveCurvilinearParameterization", &VekGeoOperator::StaticMetaClass());
@@ -176,30 +179,48 @@ class Reparameterization : public Base {
     stream.WriteDouble(tolerance_);
     VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
   }
-  // Points at even parameters: they show both where the curve lies and how it is run through.
+  // The range of the new parameter, and points at even values of it: they show where the curve lies and how it is run
+  // through.
   void WriteOutput(VekOzmStream& stream) override {
-    double values[3 * kSamples];
-    for (int k = 0; k < kSamples; ++k) GetSample(k).GetCoord(values + 3 * k);
-    stream.WriteDouble(values, 3 * kSamples);
+    double values[kAnswers] = {GetRange().GetMin(), GetRange().GetMax()};
+    for (int k = 0; k < kSamples; ++k) GetSample(k, kSamples).GetCoord(values + 2 + 3 * k);
+    stream.WriteDouble(values, kAnswers);
+  }
+  void Dump(VekOzmOutput& out) override {
+    Base::Dump(out);
+    out << "SoftwareConfiguration has OzmLevel " << GetOzmLevel(configuration_.Get(), "")
+        << "\n_InputCurve: " << curve_->IsA() << "_" << curve_->GetPersistentTag() << "\n_InputLimits: ["
+        << limits_.GetLowParam() << "; " << limits_.GetHighParam() << "]\n_Tolerance: " << tolerance_ << "\n";
   }
   void DumpOutput(VekOzmOutput& out) override {
-    if (result_) out << "OutputCurve: " << result_->IsA() << "_" << result_->GetPersistentTag() << "\n";
+    if (result_)
+      out << "OutputCurve: " << result_->IsA() << "_" << result_->GetPersistentTag() << "\nOutputLimits: ["
+          << GetRange().GetMin() << "; " << GetRange().GetMax() << "]\n";
     out << "Deviation: " << deviation_ << "\n";
   }
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) override {
-    double values[3 * kSamples];
-    ReadSamples(stream, values);
-    for (int k = 0; k < kSamples; ++k) out << VekMathPoint(values + 3 * k) << "\n";
+    double values[kAnswers];
+    ReadAnswers(stream, values);
+    out << "OutputLimits: [" << values[0] << "; " << values[1] << "]\n";
+    for (int k = 0; k < kSamples; ++k) out << VekMathPoint(values + 2 + 3 * k) << "\n";
   }
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) override {
     if (ScaleManager::GetScaleManager(this) && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
-    double values[3 * kSamples];
-    ReadSamples(stream, values);
-    for (int k = 0; k < kSamples; ++k)
-      if (const double distance = GetSample(k).DistanceTo(VekMathPoint(values + 3 * k)); distance > tolerance_) {
-        out << "ERROR for point " << k << "\nDistance = " << distance << "\n";
-        return 0;
-      }
+    double values[kAnswers];
+    ReadAnswers(stream, values);
+    const VekMathInterval range = GetRange();
+    if (std::fabs(values[0] - range.GetMin()) > tolerance_ || std::fabs(values[1] - range.GetMax()) > tolerance_) {
+      out << "ERROR\nRefHigh = " << values[1] << "\nOutputHigh = " << range.GetMax() << "\nRefLow = " << values[0]
+          << "\nOutputLow = " << range.GetMin() << "\n";
+      return 0;
+    }
+    for (int k = 0; k < kSamples; ++k) {
+      const VekMathPoint recorded(values + 2 + 3 * k), present = GetSample(k, kSamples);
+      if (recorded.DistanceTo(present) <= tolerance_) continue;
+      out << "ERROR for point " << k << "\nREfPoint = " << recorded << "\nOutputPoint = " << present
+          << "\nSquareDistance = " << recorded.SquareDistanceTo(present) << "\n";
+      return 0;
+    }
     return 1;
   }
 
@@ -220,25 +241,32 @@ class Reparameterization : public Base {
     deviation_ = approximation->GetDeviation();
   }
 
+  VekMathInterval GetRange() const {
+    if (!result_) return VekMathInterval(0, 0);
+    const VekCrvLimits limits = result_->GetLimits();
+    return VekMathInterval(limits.GetLowParam(), limits.GetHighParam());
+  }
+  VekMathPoint GetSample(int k, int count) const {
+    if (!result_) return VekMathPoint();
+    const VekMathInterval range = GetRange();
+    return result_->EvalPoint(
+        result_->CreateParam(range.GetMin() + (range.GetMax() - range.GetMin()) * k / (count - 1)));
+  }
+
+  static constexpr int kChecks = 100;  // places at which the result is checked against the input
   VekConfigurationRef configuration_;
   const VekCurve* curve_;
   VekCrvLimits limits_;
   double tolerance_;
+  VekCurve* result_ = nullptr;
 
  private:
-  static constexpr int kSamples = 20;
-  void ReadSamples(VekOzmStream& stream, double* values) const {
-    stream.ReadDouble(values, 3 * kSamples);
-    if (const ScaleManager* scale = ScaleManager::GetScaleManager(this)) scale->ScaleDoubleArray(values, 3 * kSamples);
-  }
-  VekMathPoint GetSample(int k) const {
-    if (!result_) return VekMathPoint();
-    const VekCrvLimits limits = result_->GetLimits();
-    const double low = limits.GetLowParam(), high = limits.GetHighParam();
-    return result_->EvalPoint(result_->CreateParam(low + (high - low) * k / (kSamples - 1)));
+  static constexpr int kSamples = 20, kAnswers = 2 + 3 * kSamples;
+  void ReadAnswers(VekOzmStream& stream, double* values) const {
+    stream.ReadDouble(values, kAnswers);
+    if (const ScaleManager* scale = ScaleManager::GetScaleManager(this)) scale->ScaleDoubleArray(values, kAnswers);
   }
 
-  VekCurve* result_ = nullptr;
   double deviation_ = -1;
   bool isTaken_ = false;
 };
@@ -253,6 +281,35 @@ class ByLength : public Reparameterization<VekCurveCurvilinearParameterization> 
   VekGeoOpTimer* GetTimer() override {
     static VekGeoOpTimer timer("VekCurveCurvilinearParameterization");
     return &timer;
+  }
+  // At every place the result has the point of the input, and both have the same length up to there, from the nearer
+  // end.
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override {
+    if (!result_) return VekCheckOK;
+    VekMassProperties1D onInput(configuration_.Get(), curve_), onResult(configuration_.Get(), result_);
+    onInput.SetPrecision(0.1 * tolerance_), onResult.SetPrecision(0.1 * tolerance_);
+    const VekCrvLimits found = result_->GetLimits();
+    for (int i = 0; i < kChecks; ++i) {
+      const bool isFromStart = i < kChecks / 2;
+      VekCrvParam t;
+      t.SetParam(i / (kChecks - 1.), limits_);
+      const double length = isFromStart ? onInput.GetLengthFromParams(limits_.GetLow(), t)
+                                        : onInput.GetLengthFromParams(t, limits_.GetHigh());
+      const VekCrvParam s = result_->CreateParam(isFromStart ? length : found.GetHighParam() - length);
+      const double there = isFromStart ? onResult.GetLengthFromParams(found.GetLow(), s)
+                                       : onResult.GetLengthFromParams(s, found.GetHigh());
+      if (std::fabs(there - length) > tolerance_) {
+        out << "ERROR for point " << i << "\nInputLength = " << length << "\nOutputLength = " << there << "\n";
+        return VekCheckError;
+      }
+      const VekMathPoint input = curve_->EvalPoint(t), output = result_->EvalPoint(s);
+      const bool isEnd = i == 0 || i == kChecks - 1;
+      if (input.DistanceTo(output) <= (isEnd ? curve_->GetToleranceObject().Resolution() : tolerance_)) continue;
+      out << "ERROR for point " << i << "\nInputPoint = " << input << "\nOutputPoint = " << output
+          << "\nSquareDistance = " << input.SquareDistanceTo(output) << "\n";
+      return VekCheckError;
+    }
+    return VekCheckOK;
   }
 
  protected:
@@ -274,6 +331,29 @@ class ByFunction : public Reparameterization<VekCurveUserParameterization> {
   VekGeoOpTimer* GetTimer() override {
     static VekGeoOpTimer timer("VekCurveUserParameterization");
     return &timer;
+  }
+  // The result lies on the input, and has its points at the values of the function.
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override {
+    if (!result_) return VekCheckOK;
+    VekCheckDiagnostic answer = VekCheckOK;
+    const double low = limits_.GetLowParam(), high = limits_.GetHighParam();
+    for (int i = 0; i < kChecks; ++i) {
+      const VekMathPoint sample = GetSample(i, kChecks);
+      const std::unique_ptr<VekDistanceMinPtCrv> nearest(
+          VekCreateDistanceMin(GetFactory(), configuration_.Get(), sample, curve_, VekSkillRunNow));
+      if (const double distance = nearest->GetDistance(); distance > tolerance_) {
+        out << "ERROR for point " << i << "\nSamplingPoint = " << sample << "\nDistance = " << distance << "\n";
+        answer = VekCheckError;
+      }
+      const double t = low + (high - low) * i / (kChecks - 1);
+      const VekMathPoint input = curve_->EvalPoint(curve_->CreateParam(t));
+      const VekMathPoint output = result_->EvalPoint(result_->CreateParam(function_->Eval(t)));
+      if (input.DistanceTo(output) <= tolerance_) continue;
+      out << "LOCAL ERROR for point " << i << "\nInputSamplingPoint = " << input << "\nOutputSamplingPoint = " << output
+          << "\nSquareDistance = " << input.SquareDistanceTo(output) << "\n";
+      answer = VekCheckError;
+    }
+    return answer;
   }
   // The function travels as values: a spline through them replaces it.
   static constexpr int kValues = 401;

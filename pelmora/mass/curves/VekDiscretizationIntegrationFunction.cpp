@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekMathAttrScaleOption.h"
 #include "VekMathFunctionX.h"
 #include "VekMathIntegrationFunctionX.h"
 #include "VekMathInterval.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekOzmnull.h"
 
 using Node = VekDiscretizationIntegrationParam;
@@ -25,6 +27,11 @@ void Node::Merge(const VekDiscretizationIntegrationParam& other) {
   if (!hasIntegral_ && other.hasIntegral_) SetIntegral(other.integral_);
   for (const ParamType type : other.types_) AddType(type);
 }
+
+VekDiscretizationIntegrationFunction::VekDiscretizationIntegrationFunction(VekSoftwareConfiguration*,
+                                                                           double insertionTolerance,
+                                                                           const VekTolerance& tolerance)
+    : tolerance_(std::max(insertionTolerance, tolerance.MinLength())) {}
 
 void VekDiscretizationIntegrationFunction::Insert(const Node& node) {
   const auto next = std::lower_bound(nodes_.begin(), nodes_.end(), node,
@@ -47,14 +54,22 @@ void VekDiscretizationIntegrationFunction::Remove(int i) {
     nodes_.erase(nodes_.begin() + i);
 }
 
-// Where a function changes its sign, and into which one.
+// The steps in which a function is looked through: a tenth of the unit, within reason.
+static int CountSteps(const VekTolerance& tolerance, const VekMathAttrScaleOption& scale,
+                      const VekMathInterval& interval) {
+  const double unit = std::pow(tolerance.Scale(), scale.GetCoordPowerScaleX(0));
+  return static_cast<int>(std::clamp((interval.GetMax() - interval.GetMin()) / (0.1 * unit), 200.0, 20000.0));
+}
+
+// Where a function changes its sign, and whether into the positive one.
 template <class F>
-static std::vector<std::pair<double, bool>> FindSignChanges(const F& function, double low, double high) {
-  constexpr int kSamples = 200;
+static std::vector<std::pair<double, bool>> FindSignChanges(const F& function, const VekMathInterval& interval,
+                                                            int steps) {
+  const double low = interval.GetMin(), high = interval.GetMax();
   std::vector<std::pair<double, bool>> changes;
   double before = low, valueBefore = function(low);
-  for (int k = 1; k <= kSamples; ++k) {
-    const double here = low + (high - low) * k / kSamples, value = function(here);
+  for (int k = 1; k <= steps; ++k) {
+    const double here = low + (high - low) * k / steps, value = function(here);
     if (value == 0) continue;
     if (value * valueBefore < 0) {
       double a = before, b = here;
@@ -67,6 +82,60 @@ static std::vector<std::pair<double, bool>> FindSignChanges(const F& function, d
     before = here, valueBefore = value;
   }
   return changes;
+}
+
+static constexpr double kBeside = 1e-6;  // of the interval: how far from a place its sides are looked at
+
+bool SplitParamConnexe(VekSoftwareConfiguration*, const VekTolerance& tolerance, const VekMathFunctionX& function,
+                       const VekMathAttrScaleOption& scale, const VekMathInterval& interval, VekMathSetOfPointsND& rows,
+                       short* sign) {
+  const auto bend = [&](double t) { return function.EvalSecondDeriv(t); };
+  const double beside = kBeside * (interval.GetMax() - interval.GetMin());
+  rows.Reset();
+  for (const auto& change : FindSignChanges(bend, interval, CountSteps(tolerance, scale, interval))) {
+    const double row[] = {change.first, bend(change.first - beside), bend(change.first + beside)};
+    rows.AddPoint(row);
+  }
+  if (sign) *sign = bend(interval.GetMin() + beside) < 0 ? -1 : 1;
+  return true;
+}
+
+bool SplitParamConnexe(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
+                       const VekMathFunctionX& function, const VekMathAttrScaleOption& scale,
+                       const VekMathInterval& interval, VekDiscretizationIntegrationFunction& nodes, short* sign) {
+  VekMathSetOfPointsND rows(3);
+  if (!SplitParamConnexe(configuration, tolerance, function, scale, interval, rows, sign)) return false;
+  for (int i = 0; i < rows.GetNumberOfPoints(); ++i)
+    nodes.Insert({rows[i][0], rows[i][2] > rows[i][1] ? Node::kConcaveToConvex : Node::kConvexToConcave});
+  return true;
+}
+
+bool SplitParamExtremum(VekSoftwareConfiguration*, const VekTolerance& tolerance, const VekMathFunctionX& function,
+                        const VekMathAttrScaleOption& scale, const VekMathInterval& interval,
+                        VekMathSetOfPointsND& rows) {
+  const auto slope = [&](double t) { return function.EvalFirstDeriv(t); };
+  rows.Reset();
+  for (const auto& [place, isMinimum] : FindSignChanges(slope, interval, CountSteps(tolerance, scale, interval))) {
+    const double row[] = {place, function.Eval(place), isMinimum ? -1. : 1.};
+    rows.AddPoint(row);
+  }
+  return true;
+}
+
+bool SplitParamExtremum(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
+                        const VekMathFunctionX& function, const VekMathAttrScaleOption& scale,
+                        const VekMathInterval& interval, VekDiscretizationIntegrationFunction& nodes) {
+  VekMathSetOfPointsND rows(3);
+  if (!SplitParamExtremum(configuration, tolerance, function, scale, interval, rows)) return false;
+  const int count = rows.GetNumberOfPoints();
+  for (int i = 0; i < count; ++i) {
+    const bool isMinimum = rows[i][2] < 0, isOuter = (i == 0 && !isMinimum) || (i > 0 && i + 1 == count);
+    nodes.Insert({rows[i][0], isOuter     ? Node::kOuterExtremum
+                              : i == 0    ? Node::kFirstMinimum
+                              : isMinimum ? Node::kMinimum
+                                          : Node::kMaximum});
+  }
+  return true;
 }
 
 // Places between two others, dense where the function bends: that spreads the error of straight lines evenly.
@@ -89,50 +158,53 @@ static std::vector<double> Spread(const VekMathFunctionX& function, double low, 
   return places;
 }
 
-void ComputePreOptimizeDiscretizationFunction(VekSoftwareConfiguration* configuration, const VekMathFunctionX& function,
-                                              double accuracy, int maxNodes, const VekMathInterval& interval,
-                                              VekDiscretizationIntegrationFunction& nodes) {
-  const double low = interval.GetMin(), high = interval.GetMax();
-  nodes.Reset();
-  nodes.Insert({low, Node::kBound});
-  nodes.Insert({high, Node::kBound});
-  for (const auto& [place, isConvex] :
-       FindSignChanges([&](double t) { return function.EvalSecondDeriv(t); }, low, high))
-    nodes.Insert({place, isConvex ? Node::kConcaveToConvex : Node::kConvexToConcave});
-  const auto extrema = FindSignChanges([&](double t) { return function.EvalFirstDeriv(t); }, low, high);
-  for (size_t i = 0; i < extrema.size(); ++i) {
-    const bool isMinimum = extrema[i].second;
-    const bool isOuter = (i == 0 && !isMinimum) || (i > 0 && i + 1 == extrema.size());
-    nodes.Insert({extrema[i].first, isOuter     ? Node::kOuterExtremum
-                                    : i == 0    ? Node::kFirstMinimum
-                                    : isMinimum ? Node::kMinimum
-                                                : Node::kMaximum});
-  }
-
-  std::vector<double> bounds;
-  for (int i = 0; i < nodes.Size(); ++i) bounds.push_back(nodes[i].GetParameter());
+void ComputePreOptimizationDiscretizationConvexe(VekSoftwareConfiguration* configuration, const VekTolerance&,
+                                                 const VekMathFunctionX& function, const VekMathAttrScaleOption&, short,
+                                                 const VekMathInterval& interval, int maxNodes, double targetError, int,
+                                                 double& integral, double& compensation,
+                                                 VekDiscretizationIntegrationFunction& nodes) {
   VekMathIntegrationFunctionX integration(configuration, function);
   const auto integrate = [&](double a, double b) {
     double result = 0;
-    integration.Integration(a, b, 0.1 * accuracy, result);
+    integration.Integration(a, b, 0.1 * targetError, result);
     return result;
   };
-  double total = 0;
-  for (size_t i = 1; i < bounds.size(); ++i) {
-    std::vector<double> places;
-    for (int count = 0; count <= maxNodes; count = 2 * count + 1) {
-      places = Spread(function, bounds[i - 1], bounds[i], count);
-      double error = 0;
-      for (size_t k = 1; k < places.size(); ++k) {
-        const double a = places[k - 1], b = places[k];
-        error = std::max(error, std::fabs(0.5 * (b - a) * (function.Eval(a) + function.Eval(b)) - integrate(a, b)));
-      }
-      if (error <= accuracy) break;
-    }
+  std::vector<double> places;
+  for (int count = 0; count <= maxNodes; count = 2 * count + 1) {
+    places = Spread(function, interval.GetMin(), interval.GetMax(), count);
+    double error = 0;
     for (size_t k = 1; k < places.size(); ++k) {
-      nodes.Insert({places[k - 1], function.Eval(places[k - 1]), total, Node::kPlain});
-      total += integrate(places[k - 1], places[k]);
+      const double a = places[k - 1], b = places[k];
+      error = std::max(error, std::fabs(0.5 * (b - a) * (function.Eval(a) + function.Eval(b)) - integrate(a, b)));
     }
+    if (error <= targetError) break;
   }
-  nodes.Insert({high, function.Eval(high), total, Node::kPlain});
+  nodes.Insert({places[0], function.Eval(places[0]), integral, Node::kPlain});
+  for (size_t k = 1; k < places.size(); ++k) {
+    const double added = integrate(places[k - 1], places[k]) - compensation, sum = integral + added;
+    compensation = (sum - integral) - added;
+    integral = sum;
+    nodes.Insert({places[k], function.Eval(places[k]), integral, Node::kPlain});
+  }
+}
+
+void ComputePreOptimizeDiscretizationFunction(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance,
+                                              const VekMathFunctionX& function, const VekMathAttrScaleOption& scale,
+                                              int maxNodes, const VekMathInterval& interval,
+                                              VekDiscretizationIntegrationFunction& nodes) {
+  nodes.Reset();
+  nodes.Insert({interval.GetMin(), Node::kBound});
+  nodes.Insert({interval.GetMax(), Node::kBound});
+  short sign = 0;
+  SplitParamConnexe(configuration, tolerance, function, scale, interval, nodes, &sign);
+  SplitParamExtremum(configuration, tolerance, function, scale, interval, nodes);
+  const VekDiscretizationIntegrationFunction split = nodes;
+  double integral = 0, compensation = 0;
+  for (int i = 1; i < split.Size(); ++i) {
+    if (split[i - 1].IsType(Node::kConvexToConcave)) sign = -1;
+    if (split[i - 1].IsType(Node::kConcaveToConvex)) sign = 1;
+    ComputePreOptimizationDiscretizationConvexe(configuration, tolerance, function, scale, sign,
+                                                VekMathInterval(split[i - 1].GetParameter(), split[i].GetParameter()),
+                                                maxNodes, tolerance.Resolution(), 1, integral, compensation, nodes);
+  }
 }

@@ -117,7 +117,8 @@ TEST(Borders, SharpnessOfEdges) {
       op->Evaluate();
       ASSERT_TRUE(op->GetSharpness(found));
       const int index = static_cast<int>(&c - cases);
-      EXPECT_EQ(found.sharpness, kind == VekSharpnessConnectChecker ? c.byChecker : c.sharpness) << index << " " << kind;
+      EXPECT_EQ(found.sharpness, kind == VekSharpnessConnectChecker ? c.byChecker : c.sharpness)
+          << index << " " << kind;
       EXPECT_EQ(found.convexity, kind == VekSharpnessConnectChecker ? 0 : c.convexity) << index << " " << kind;
 
       VekOzmSharpnessEvaluator_CONNECT_CHECKER::SetForced();

@@ -86,7 +86,8 @@ TEST(ConcatenatedEdges, ChainsOnTheSameLines) {
     VekPointOnEdgeCurve* points[4];
     for (const int i : {0, 1, 2, 3}) {
       VekEdgeCurve* const edge = edges[i / 2];
-      points[i] = model.factory->CreatePointOnEdgeCurve(edge, i % 2 ? edge->GetEndLimit() : edge->GetStartLimit(), edge);
+      points[i] =
+          model.factory->CreatePointOnEdgeCurve(edge, i % 2 ? edge->GetEndLimit() : edge->GetStartLimit(), edge);
     }
     return VekConcatenateEdgeCurves::IsConcatenable(edges[0], points[0], points[1], edges[1], points[2], points[3],
                                                     configuration, nullptr, nullptr, nullptr);

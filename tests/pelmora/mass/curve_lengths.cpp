@@ -11,9 +11,11 @@
 #include "VekGeoFactory.h"
 #include "VekLaw.h"
 #include "VekLine.h"
+#include "VekMathAttrScaleOption.h"
 #include "VekMathInterval.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
+#include "VekOzmOutput.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/mass/VekCrvLengths.h"
 #include "pelmora/mass/VekCrvMeasures.h"
@@ -114,6 +116,8 @@ TEST(CurveLengths, CurvesWithAnotherParameter) {
   const std::unique_ptr<VekCurveCurvilinearParameterization> byLength(
       VekCreateCurveCurvilinearParameterization(model.factory, model.newest, curve, limits, tolerance));
   byLength->Run();
+  VekOzmOutput told(VekOzmOutput::Memory);
+  EXPECT_EQ(byLength->CheckOutput(told), VekOzmOperator::VekCheckOK);
   VekCrvLimits found;
   const VekCurve* const even = byLength->GetResult(found);
   ASSERT_NE(even, nullptr);
@@ -130,6 +134,7 @@ TEST(CurveLengths, CurvesWithAnotherParameter) {
   const std::unique_ptr<VekCurveUserParameterization> byFunction(
       VekCreateCurveUserParameterization(model.factory, model.newest, curve, limits, &function, tolerance));
   EXPECT_EQ(byFunction->Run(), 0);
+  EXPECT_EQ(byFunction->CheckOutput(told), VekOzmOperator::VekCheckOK);
   const VekCurve* const falling = byFunction->GetResult(found);
   ASSERT_NE(falling, nullptr);
   for (int k = 0; k <= 20; ++k) {
@@ -165,8 +170,11 @@ TEST(CurveLengths, DiscretizedFunctions) {
   // A hill, a valley, and a change of convexity between them.
   const double coefficients[] = {0, 3, 0, -1};
   const VekMathPolynomX function(3, coefficients);
-  VekDiscretizationIntegrationFunction nodes(1e-9);
-  ComputePreOptimizeDiscretizationFunction(nullptr, function, 1e-3, 100, VekMathInterval(-2, 2), nodes);
+  TestModel model;
+  const VekTolerance& tolerance = model.factory->GetToleranceObject();  // the resolution is 1e-3
+  VekDiscretizationIntegrationFunction nodes(nullptr, 1e-9, tolerance);
+  ComputePreOptimizeDiscretizationFunction(nullptr, tolerance, function, VekMathAttrScaleOption(1, 1), 100,
+                                           VekMathInterval(-2, 2), nodes);
   using Node = VekDiscretizationIntegrationParam;
   int reasons[9] = {};
   for (int i = 0; i < nodes.Size(); ++i) {
