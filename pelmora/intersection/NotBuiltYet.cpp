@@ -43,13 +43,6 @@
                                                            const VekSurParam*, const VekSurface*, VekSkillValue) {
   VekNotBuiltYet("VekIntersectionVertexSur");
 }
-[[gnu::weak]] VekIntersectionSurSurTg* VekCreateIntersectionSurSurTg(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                     const VekSurface*, const VekSurface*,
-                                                                     const VekPCurve*, const VekPCurve*,
-                                                                     const VekSurLimits&, const VekSurLimits&,
-                                                                     const VekCrvLimits&, const VekCrvLimits&, short) {
-  VekNotBuiltYet("VekIntersectionSurSurTg");
-}
 [[gnu::weak]] VekIntersectionMultiSurface* VekCreateIntersectionMultiSurface(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                              VekMultiSurface*, VekMultiSurface*,
                                                                              unsigned char, unsigned char) {

@@ -5,6 +5,7 @@
 
 #include "VekFactoryTools.h"
 #include "VekMathVector.h"
+#include "VekMoveAcross.h"
 #include "VekSurSurInits.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
@@ -37,8 +38,23 @@ ReconvStatus Judge(const VekSurSurPair& pair, const double* from, const double* 
   return result;
 }
 
-// Straight across the curve; along a border that the curve crosses at the start.
-ReconvStatus MoveAcross(const VekSurSurPair& pair, double* x) {
+ReconvStatus MoveToContact(const VekSurSurPair& pair, double* x) {
+  double y[4], arrival[4];
+  std::copy_n(x, 4, y);
+  bool isSolved = pair.system->SolveOnBifurcation(pair.domain, y, arrival, 0) == VekMathOK;
+  if (!isSolved) {
+    std::copy_n(x, 4, y);
+    constexpr double kReach = 30;  // in resolutions
+    isSolved = pair.system->SolveOnBorderBifurcation(pair.domain, kReach * pair.resolution, y) == VekMathOK;
+  }
+  const ReconvStatus result = Judge(pair, x, y, isSolved);
+  if (isSolved) std::copy_n(y, 4, x);
+  return result;
+}
+
+}  // namespace
+
+ReconvStatus VekMoveAcross(const VekSurSurPair& pair, double* x) {
   double tangent[4], normal[4], offset = 0, y[4];
   if (pair.system->EvalTangent(x, tangent) != VekMathOK) return Judge(pair, x, x, false);
   const double length = pair.ComputeLength(tangent);
@@ -65,22 +81,6 @@ ReconvStatus MoveAcross(const VekSurSurPair& pair, double* x) {
   return result;
 }
 
-ReconvStatus MoveToContact(const VekSurSurPair& pair, double* x) {
-  double y[4], arrival[4];
-  std::copy_n(x, 4, y);
-  bool isSolved = pair.system->SolveOnBifurcation(pair.domain, y, arrival, 0) == VekMathOK;
-  if (!isSolved) {
-    std::copy_n(x, 4, y);
-    constexpr double kReach = 30;  // in resolutions
-    isSolved = pair.system->SolveOnBorderBifurcation(pair.domain, kReach * pair.resolution, y) == VekMathOK;
-  }
-  const ReconvStatus result = Judge(pair, x, y, isSolved);
-  if (isSolved) std::copy_n(y, 4, x);
-  return result;
-}
-
-}  // namespace
-
 VekIntersectionSurSurWithInits::ReconvStatus VekIntersectionSurSurWithInits::ReconvergeStartingPoint(
     double* uvrs, double* squareDistance) {
   double before[4];
@@ -100,13 +100,13 @@ VekIntersectionSurSurWithInits::ReconvStatus VekIntersectionSurSurWithInits::Rec
   const VekSurSurPair& pair = *RequireWidePair();
   double contact[4], branch[4];
   std::copy_n(uvrs, 4, contact), std::copy_n(uvrs, 4, branch);
-  if (!pair.system->IsInSingularNeighbourhood(uvrs)) return MoveAcross(pair, uvrs);
+  if (!pair.system->IsInSingularNeighbourhood(uvrs)) return VekMoveAcross(pair, uvrs);
   const bool isSingular = pair.system->IsSingularPoint(uvrs);
   const ReconvStatus toContact = MoveToContact(pair, contact);
   bool takesContact = toContact.IsConverged() && !toContact.HasMoved();
   ReconvStatus toBranch;
   if (!takesContact) {
-    toBranch = MoveAcross(pair, branch);
+    toBranch = VekMoveAcross(pair, branch);
     constexpr double kMuchFarther = 1000;
     if (!toBranch.IsConverged())
       takesContact = true;

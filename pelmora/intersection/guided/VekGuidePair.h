@@ -1,0 +1,43 @@
+#pragma once
+
+#include <vector>
+
+#include "VekMathPoint.h"
+#include "VekMathVector.h"
+
+class VekPCurve;
+
+// Two curves side by side, one on each of two surfaces, about where these meet. A station lies on both: the places at
+// which one plane across the first curve meets them. It is counted from 0 to 1 over the first curve, and may lie
+// outside.
+class VekGuidePair {
+ public:
+  struct Station {
+    double x[4];  // on both surfaces
+    VekMathPoint middle;
+    VekMathVector along;  // unit, in the sense of growing stations
+    double apart;         // from curve to curve
+  };
+  // `bounds`: from and to on the first curve, then on the second; a range may run downwards. The curves are borrowed.
+  VekGuidePair(const VekPCurve* const curves[2], const double bounds[4]);
+
+  bool RunSideBySide() const { return !matches_.empty(); }  // every plane met the second curve
+  bool GetStation(double t, Station& station) const;
+  double FindStation(const VekMathPoint& point) const;  // whose plane passes through the point; the nearest one
+  double FindStation(const VekMathPoint& point, double near) const;
+  void GetParams(double t, double params[2]) const;
+  double GetLength() const { return length_; }
+  const VekPCurve* GetCurve(int side) const { return curves_[side]; }
+  double GetBound(int side, int end) const { return bounds_[side][end]; }
+  // Stations between 0 and 1 at which one of the curves may bend.
+  std::vector<double> FindBreaks() const;
+
+ private:
+  bool FindMatches();
+  bool Match(const VekMathPoint& point, const VekMathVector& along, double& param) const;
+
+  const VekPCurve* const curves_[2];
+  double bounds_[2][2];
+  std::vector<double> matches_;  // on the second curve, for even stations
+  double length_ = 0;
+};

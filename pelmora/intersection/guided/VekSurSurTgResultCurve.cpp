@@ -1,0 +1,133 @@
+#include "VekSurSurTgResultCurve.h"
+
+#include <algorithm>
+
+#include "VekContactLine.h"
+#include "VekEdgeCurve.h"
+#include "VekGeoFactory.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekMergedCurve.h"
+#include "VekPCurve.h"
+#include "VekSurSurPair.h"
+#include "VekSurSurResultPoint.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/distance/VekInclusionPtCrv.h"
+#include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/framework/VekRaiseInput.h"
+
+VekSurSurTgResultCurve::VekSurSurTgResultCurve(std::shared_ptr<VekSurSurPair> pair,
+                                               const std::vector<VekContactNode>& nodes, std::vector<Init> inits,
+                                               Kind kind)
+    : VekSurSurResultCurve(std::move(pair), nullptr, VekIntersectionSurSurGen::CurveMarched),
+      inits_(std::move(inits)),
+      kind_(kind),
+      tolerance_(GetPair().resolution) {
+  auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4, static_cast<int>(nodes.size()));
+  for (const VekContactNode& node : nodes) track->AddPointWithVector(node.x, node.first);
+  track_ = std::move(track);
+  // Lines and circles need no arcs.
+  if (IsPLinePLine() || IsPLinePCircle()) return;
+  VekContactArcs arcs(nodes);
+  SetConstructionData(arcs.params.release(), arcs.points.release(), arcs.first.release(), arcs.second.release());
+}
+VekSurSurTgResultCurve::~VekSurSurTgResultCurve() = default;
+
+// Surfaces that touch leave gaps up to the tolerance of the intersection; beyond the resolution, the edge says so.
+VekEdgeCurve* VekSurSurTgResultCurve::CreateIntCurve() {
+  const double resolution = GetPair().resolution;
+  VekPCurve* const pCurves[2] = {GetPCurve(0, 0), GetPCurve(1, 0)};
+  constexpr int kSamples = 50;
+  double gap = 0;
+  for (int i = 0; i <= kSamples; ++i) {
+    VekMathPoint points[2];
+    for (int side = 0; side < 2; ++side) {
+      VekCrvParam at;
+      at.SetParam(double(i) / kSamples, pCurves[side]->GetLimits());
+      points[side] = pCurves[side]->EvalPoint(at);
+    }
+    gap = std::max(gap, points[0].DistanceTo(points[1]));
+  }
+  if (gap <= resolution) return VekSurSurResultCurve::CreateIntCurve();
+  VekMathSetOfPointsND ends(2);
+  const VekCrvLimits limits[2] = {pCurves[0]->GetLimits(), pCurves[1]->GetLimits()};
+  const double rows[2][2] = {{limits[0].GetLowParam(), limits[1].GetLowParam()},
+                             {limits[0].GetHighParam(), limits[1].GetHighParam()}};
+  for (const auto& row : rows) ends.AddPoint(row);
+  return VekGeoFactoryProtected::GetFactoryProtectedInterface(GetPair().factory)
+      ->CreateMergedCurve(pCurves[0], limits[0], pCurves[1], limits[1], ends, gap);
+}
+
+int VekSurSurTgResultCurve::IsContaining(const double* uvrs, double tolerance) {
+  const VekSurSurPair& pair = GetPair();
+  const VekMathPoint point = pair.EvalPoint(uvrs);
+  const double near = std::max(tolerance, tolerance_);
+  for (const bool isStart : {true, false}) {
+    double end[4];
+    GetExtremity(isStart, end);
+    if (pair.EvalPoint(end).DistanceTo(point) <= near) return 1;
+  }
+  VekCrvParam param;
+  return FindParam(point, near, param) ? 2 : 0;
+}
+
+bool VekSurSurTgResultCurve::FindParam(const VekMathPoint& point, double tolerance, VekCrvParam& param) {
+  const VekEdgeCurve* const edge = GetEdgeCurve(0);
+  if (!edge) return false;
+  const std::unique_ptr<VekInclusionPtCrv> inclusion(VekCreateInclusion(
+      GetPair().factory, GetPair().configuration.Get(), point, edge, tolerance, edge->GetLimits(), VekSkillRunNow));
+  double least = 1e300;
+  for (inclusion->BeginningPoint(); inclusion->NextPoint();)
+    if (inclusion->GetDistance() < least) least = inclusion->GetDistance(), param = inclusion->GetParam();
+  return least <= tolerance;
+}
+
+int VekSurSurTgResultCurve::EliminateInit(VekSurSurResultPoint* start, bool, bool) {
+  double x[4];
+  start->GetUVRS(x);
+  if (IsContaining(x, tolerance_) == 0) return 0;
+  start->SetStatus(VekSurSurResultPoint::Covered);
+  return 2;
+}
+
+void VekSurSurTgResultCurve::GetInitNumbers(VekMathSetOfLongs& numbers) const {
+  numbers.Reset();
+  for (const Init& init : inits_) numbers.AddElement(init.number);
+}
+
+void VekSurSurTgResultCurve::GetExitPoint(int number, VekCrvParam& param) {
+  const auto found =
+      std::find_if(inits_.begin(), inits_.end(), [&](const Init& init) { return init.number == number; });
+  const VekEdgeCurve* const edge = GetEdgeCurve(1);
+  if (found == inits_.end() || !edge)
+    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Numero errone", "GetExitPoint");
+  const VekCrvLimits limits = edge->GetLimits();
+  if (found == inits_.begin())
+    param = limits.GetLow();
+  else if (found + 1 == inits_.end())
+    param = limits.GetHigh();
+  else
+    FindParam(GetPair().EvalPoint(found->x.data()), tolerance_, param);
+}
+
+bool VekSurSurTgResultCurve::RenumberInits(const VekMathSetOfLongs& map, int& next) {
+  if (std::any_of(inits_.begin(), inits_.end(),
+                  [&](const Init& init) { return init.number >= map.GetNumberOfElements(); }))
+    return false;
+  for (Init& init : inits_) init.number = init.number < 0 ? next++ : map.GetElement(init.number);
+  SetIndexes(inits_.front().number, inits_.back().number);
+  return true;
+}
+
+void VekSurSurTgResultCurve::GetEdgePoints(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) {
+  start = end = nullptr;
+  VekEdgeCurve* const edge = GetEdgeCurve(1);
+  if (!edge) return;
+  VekPCurve* const pCurves[2] = {GetPCurve(0, 1), GetPCurve(1, 1)};
+  VekGeoFactory* const factory = GetPair().factory;
+  start = factory->CreatePointOnEdgeCurve(pCurves[0], pCurves[0]->GetStartLimit(), pCurves[1],
+                                          pCurves[1]->GetStartLimit(), edge);
+  end = factory->CreatePointOnEdgeCurve(pCurves[0], pCurves[0]->GetEndLimit(), pCurves[1], pCurves[1]->GetEndLimit(),
+                                        edge);
+}

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "VekMathSetOfLongs.h"
+#include "pelmora/intersection/VekIntersectionSurSurTg.h"
+#include "pelmora/intersection/VekSurSurResultCurve.h"
+
+class VekCrvParam;
+class VekMathPoint;
+class VekPointOnEdgeCurve;
+struct VekContactNode;
+
+// An edge along which two surfaces touch or cross, as a tangent intersection finds it. It is exact as it is made: there
+// is no system to march it by.
+//
+// It knows the inits that it passes, by their numbers and in its own order. An end without an init has the number -1
+// until it is renumbered.
+class VekSurSurTgResultCurve : public VekSurSurResultCurve {
+ public:
+  using Kind = VekIntersectionSurSurTg::VekSurSurTgResultCurveType;
+  struct Init {
+    int number;
+    std::array<double, 4> x;
+  };
+  VekSurSurTgResultCurve(std::shared_ptr<VekSurSurPair> pair, const std::vector<VekContactNode>& nodes,
+                         std::vector<Init> inits, Kind kind);
+  ~VekSurSurTgResultCurve() override;
+
+  bool IsTangentResultCurve() override { return true; }
+  int IsContaining(const double* uvrs, double tolerance) override;
+  int EliminateInit(VekSurSurResultPoint* start, bool checkTangent, bool checkInteriorTangent) override;
+
+  void GetInitNumbers(VekMathSetOfLongs& numbers) const;
+  const std::vector<Init>& GetInits() const { return inits_; }
+  void GetExitPoint(int number, VekCrvParam& param);  // InvalidGetUse for a number that is not on the curve
+  // Numbers become those of `map`, ends without an init count on from `next`. False, and nothing changed, when the map
+  // does not know a number.
+  bool RenumberInits(const VekMathSetOfLongs& map, int& next);
+
+  // The ends on the edge curve, made when first asked for; the caller's from then on.
+  void GetEdgePoints(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end);
+  Kind GetResultKind() const { return kind_; }
+  void SetResultKind(Kind kind) { kind_ = kind; }
+  int GetCutCount() const { return cutCount_; }  // 0: made along the whole guides
+  void IncrementCutCount() { ++cutCount_; }
+  int GetHookIndex() const { return hookIndex_; }  // of the guides, for an intersection that has several
+  void SetHookIndex(int index) { hookIndex_ = index; }
+  void SetTolerance(double tolerance) { tolerance_ = tolerance; }
+
+ protected:
+  VekEdgeCurve* CreateIntCurve() override;
+
+ private:
+  bool FindParam(const VekMathPoint& point, double tolerance, VekCrvParam& param);  // false: not on the curve
+
+  std::vector<Init> inits_;
+  Kind kind_;
+  int cutCount_ = 0, hookIndex_ = -1;
+  double tolerance_;
+};

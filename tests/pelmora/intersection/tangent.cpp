@@ -1,0 +1,375 @@
+// Surfaces that touch along guides: blends against the faces that they stand on, and contacts that turn into crossings.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "MakeKnots.h"
+#include "ReplayChecks.h"
+#include "SplineSurface.h"
+#include "TestModel.h"
+#include "VekCrvParam.h"
+#include "VekCylinder.h"
+#include "VekEdgeCurve.h"
+#include "VekIPGMConnectTool.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfLongs.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekNurbsSurface.h"
+#include "VekOzmItfProtectedServices.h"
+#include "VekPCircle.h"
+#include "VekPCurve.h"
+#include "VekPLine.h"
+#include "VekPSpline.h"
+#include "VekPlane.h"
+#include "VekSurSurTgResultCurve.h"
+#include "VekTorus.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConnectPieceCx2.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/factories/BlendFactories.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/factories/MassFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSurTg.h"
+#include "pelmora/mass/VekDynMassProperties1D.h"
+#include "pelmora/mass/VekMassProperties1D.h"
+
+namespace {
+
+using Op = VekIntersectionSurSurTg;
+
+double Length(const VekCurve* curve) {
+  const std::unique_ptr<VekMassProperties1D> mass(CreateMassProperties1DVORNE(curve));
+  return mass->GetLength();
+}
+
+struct Contact {
+  VekSurface* surfaces[2];
+  const VekPCurve* guides[2];
+  short orientation = 1;
+};
+
+struct Model : TestModel {
+  using TestModel::TestModel;
+  const VekMathVector x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+
+  std::unique_ptr<Op> Create(const Contact& c) const {
+    return std::unique_ptr<Op>(VekCreateIntersectionSurSurTg(
+        factory, newest, c.surfaces[0], c.surfaces[1], c.guides[0], c.guides[1], c.surfaces[0]->GetLimits(),
+        c.surfaces[1]->GetLimits(), c.guides[0]->GetLimits(), c.guides[1]->GetLimits(), c.orientation));
+  }
+  VekSurface* Floor() const {
+    VekPlane* const plane = factory->CreatePlane(VekMathPlane());
+    plane->SetLimits(VekSurLimits(-150 * s, -150 * s, 150 * s, 150 * s, plane->GetParamReference()));
+    return plane;
+  }
+};
+
+// The place of a guide at one of its ends, in the sense of the first guide.
+void SetEndInits(Op& op, const Contact& c) {
+  for (const short end : {short{0}, short{1}}) {
+    VekSurParam on[2];
+    for (int i = 0; i < 2; ++i) {
+      const bool isHigh = (end != 0) != (i == 1 && c.orientation < 0);
+      c.guides[i]->GetSurParam(isHigh ? c.guides[i]->GetEndLimit() : c.guides[i]->GetStartLimit(), on[i]);
+    }
+    op.SetInit(end, on[0], on[1]);
+  }
+}
+
+}  // namespace
+
+TEST(TangentIntersection, ABlendTouchesItsFacesAlongItsBorders) {
+  for (const double scale : {1., 1e-3, 1e3}) {
+    const Model m(scale);
+    const double s = scale, radius = 6 * s;
+    VekSurface* const floor = m.Floor();
+    VekSurface* const faces[] = {
+        m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 0), m.x, VekMathVector(0, 0.5, 1))),
+        m.factory->CreateCylinder(VekMathAxis(VekMathPoint(50 * s, 0, 0), m.x, m.y, m.z), 20 * s, -30 * s, 30 * s, 0,
+                                  Vek2PI),
+        MakeSplineSurface(
+            m.factory,
+            [s](double u, double v) {
+              const double x = 100 * u, y = 120 * v - 60;
+              return VekMathPoint(x * s, y * s, (0.6 * y + 8 * std::sin(0.05 * x + 0.02 * y) + 0.004 * y * y) * s);
+            },
+            100 * s, 120 * s)};
+    faces[0]->SetLimits(VekSurLimits(-100 * s, -50 * s, 100 * s, 50 * s, faces[0]->GetParamReference()));
+    for (VekSurface* const face : faces) {
+      SCOPED_TRACE(std::string(face->IsA()) + " at scale " + std::to_string(scale));
+      VekConstantFilletTool tool(m.newest, radius);
+      auto* const itf = static_cast<VekIPGMConnectTool*>(
+          VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
+      const std::unique_ptr<VekConnect> blend(
+          CreateConnect(m.factory, m.newest, floor, 1, face, 1, itf, VekSkillRunNow));
+      itf->Release();
+      blend->Beginning();
+      ASSERT_TRUE(blend->Next());
+      VekConnectPieceCx2* const piece = blend->GetPiece();
+      VekCrvParam start, end;
+      int side, orientation;
+      piece->GetSupportCurveLimits(start, end, side, 0);
+      VekSurface* surface = nullptr;
+      VekGeometry* borders[4] = {};
+      piece->CreateSurface(surface, orientation, start, end, 0, 15, borders);
+      ASSERT_TRUE(surface);
+      for (int i = 0; i < 2; ++i) {
+        const auto* const guide = static_cast<const VekPCurve*>(piece->GetGuide(i));
+        const auto* const border = static_cast<const VekPCurve*>(borders[i]);
+        Contact contact{{i ? face : floor, surface}, {guide, border}};
+        if (guide->EvalPoint(guide->GetStartLimit()).DistanceTo(border->EvalPoint(border->GetStartLimit())) >
+            guide->EvalPoint(guide->GetStartLimit()).DistanceTo(border->EvalPoint(border->GetEndLimit())))
+          contact.orientation = -1;
+        const auto op = m.Create(contact);
+        SetEndInits(*op, contact);
+        op->Run();
+        ASSERT_TRUE(op->HasPossibleSolution());
+        ASSERT_TRUE(op->NextEdge());
+        VekPointOnEdgeCurve* ends[2];
+        const VekEdgeCurve* const edge = op->GetEdgeCurve(ends[0], ends[1]);
+        ASSERT_TRUE(edge);
+        double worst = 0, gap = 0;
+        for (int k = 0; k <= 333; ++k) {
+          VekCrvParam at;
+          at.SetParam(k / 333., edge->GetLimits());
+          VekMathVector normals[2];
+          VekMathPoint points[2];
+          for (int j = 0; j < 2; ++j) {
+            VekPCurve* const p = edge->GetCurveOn(contact.surfaces[j]);
+            VekCrvParam there;
+            edge->GetEquivalentParam(at, edge, p, there);
+            VekSurParam place;
+            p->GetSurParam(there, place);
+            contact.surfaces[j]->EvalNormal(place, normals[j]);
+            points[j] = contact.surfaces[j]->EvalPoint(place);
+          }
+          worst = std::max(worst, (normals[0] ^ normals[1]).Norm());
+          gap = std::max(gap, points[0].DistanceTo(points[1]) / s);
+        }
+        EXPECT_LE(gap, 3e-5);
+        EXPECT_LE(worst, 1e-5);
+        EXPECT_NEAR(Length(edge) / s, Length(guide) / s, 1e-4);
+        EXPECT_TRUE(face->IsATypeOf(VekNurbsSurface::kType) || edge->GetNumberOfArcs() == 1);  // lines and circles
+      }
+    }
+  }
+}
+
+namespace {
+
+// z = y^2 / 40 + bend(x) y, with a bend of the angle that starts smoothly: the floor is touched along the x axis up to
+// x = 0, and crossed from there on.
+struct Parting : Model {
+  using Model::Model;
+  VekSurface* const floor = Floor();
+  VekSurface* const sheet = MakeSplineSurface(
+      factory,
+      [this](double u, double v) {
+        const double x = 80 * u - 40, y = 60 * v - 30, bend = x > 0 ? 1e-5 * x * x * x : 0;
+        return VekMathPoint(x * s, y * s, (y * y / 40 + bend * y) * s);
+      },
+      80 * s, 60 * s, 5, 4);
+  // A curve through places (x, y) of the plan, which may miss the contact.
+  VekPCurve* Guide(VekSurface* surface, const std::function<double(double)>& y, double from, double to) const {
+    VekMathSetOfPointsND places(2);
+    constexpr int kPoints = 21;
+    for (int i = 0; i < kPoints; ++i) {
+      const double x = std::lerp(from, to, i / (kPoints - 1.));
+      const double uv[2] = {(surface == floor ? x : x + 40) * s, (surface == floor ? y(x) : y(x) + 30) * s};
+      places.AddPoint(uv);
+    }
+    return factory->CreatePSpline(places, 0, 1, surface);
+  }
+};
+
+}  // namespace
+
+namespace {
+
+struct Edge {
+  double from, to;  // x of its ends
+  std::vector<int> inits;
+  Op::VekSurSurTgResultCurveType kind;
+};
+
+std::vector<Edge> ReadEdges(Op& op) {
+  std::vector<Edge> edges;
+  while (op.NextEdge()) {
+    VekSurSurTgResultCurve* const curve = op.GetResultCurve(false);
+    const VekEdgeCurve* const edge = curve->GetEdgeCurve(1);
+    Edge& read = edges.emplace_back(Edge{edge->EvalPoint(edge->GetStartLimit())[0],
+                                         edge->EvalPoint(edge->GetEndLimit())[0],
+                                         {},
+                                         curve->GetResultKind()});
+    VekMathSetOfLongs numbers;
+    curve->GetInitNumbers(numbers);
+    for (int i = 0; i < numbers.GetNumberOfElements(); ++i) read.inits.push_back(numbers.GetElement(i));
+  }
+  return edges;
+}
+
+}  // namespace
+
+// Guides that miss the contact by an error, in opposite senses. On the contact the curve does not follow them at all,
+// nor on the crossing; where the one turns into the other, both are flat, and the curve stays between them.
+TEST(TangentIntersection, AContactThatTurnsIntoACrossingIsOneCurve) {
+  for (const double error : {0., 1e-3, 1e-2})
+    for (const short orientation : {short{1}, short{-1}}) {
+      SCOPED_TRACE(std::to_string(error) + " " + std::to_string(orientation));
+      const Parting m;
+      const double end = 30. * orientation;
+      const Contact contact{{m.floor, m.sheet},
+                            {m.Guide(
+                                 m.floor, [&](double x) { return error * std::sin(0.2 * x); }, -30, 30),
+                             m.Guide(
+                                 m.sheet, [&](double x) { return -error * std::cos(0.17 * x); }, -end, end)},
+                            orientation};
+      const auto op = m.Create(contact);
+      op->SetInputTol(std::max(1e-3, 3 * error));
+      SetEndInits(*op, contact);
+      EXPECT_EQ(op->SmoothSharpStatus(0), 0);
+      EXPECT_EQ(op->SmoothSharpStatus(1), 1);
+      op->Run();
+      ASSERT_EQ(ReadEdges(*op).size(), 1u);
+      VekPointOnEdgeCurve* ends[2];
+      const VekEdgeCurve* const edge = op->GetEdgeCurve(ends[0], ends[1]);
+      ASSERT_TRUE(edge);
+      EXPECT_LE(edge->GetMaxGap(), 1e-5);
+      EXPECT_NEAR(Length(edge), 60, 1e-5);
+      double last = -31, across = 0, between = 0;
+      for (int k = 0; k <= 999; ++k) {
+        VekCrvParam at;
+        at.SetParam(k / 999., edge->GetLimits());
+        const VekMathPoint p = edge->EvalPoint(at);
+        EXPECT_GT(p[0], last);
+        last = p[0];
+        double& worst = p[0] > 0 && p[0] < 9 ? between : across;
+        worst = std::max(worst, std::fabs(p[1]));
+      }
+      EXPECT_LE(across, 1e-5);
+      EXPECT_LE(between, std::max(0.5 * error, 1e-5));
+    }
+}
+
+// Which curves come out, by what lies on the guides and beyond them. The sheet ends at 40.
+TEST(TangentIntersection, CurvesRunFromInitToInit) {
+  struct Given {
+    double x;
+    short position, kind;
+  };
+  constexpr auto kMain = Op::MainEdge, kBefore = Op::MainEdgeOutStart;
+  const struct {
+    const char* name;
+    double from, to;  // of the guides
+    std::vector<Given> inits;
+    std::vector<Edge> expected;
+    short relimit = 0;
+  } cases[] = {
+      {"contact", -30, -5, {{-30, 0, -1}, {-5, 1, 1}, {-20, -1, 3}}, {{-30, -5, {0, 2, 1}, kMain}}},
+      {"contact without an end", -30, -5, {{-30, 0, -1}}, {}},
+      {"contact with two ends on one side", -30, -5, {{-30, 0, -1}, {-5, 1, 1}, {-6, 1, 1}}, {}},
+      {"an init that is two places", -30, -5, {{-30, 0, -1}, {-5, 1, 1}, {1e3, -1, 3}}, {}},
+      {"crossing to the border", 20, 30, {{20, 0, -1}}, {{20, 40, {0, -1}, kMain}}},
+      {"crossing from the border", -30, 30, {{-30, 0, -1}}, {{-30, 40, {0, -1}, kMain}}},
+      {"crossing without an end", -30, 30, {{-30, 0, -1}}, {{-30, 30, {0, -1}, kMain}}, 2},
+      {"from inner places", -30, 30, {{-25, 0, -1}, {22, 1, 1}}, {{-25, 22, {0, 1}, kMain}}},
+      {"contact and what lies beyond",
+       -20,
+       -5,
+       {{-20, 0, -1}, {-5, 1, 1}, {-35, -1, -2}, {-30, -1, -2}},
+       {{-35, -20, {2, 3, 0}, kBefore}, {-20, -5, {0, 1}, kMain}}},
+      {"both kinds and what lies beyond",
+       -20,
+       20,
+       {{-20, 0, -1}, {20, 1, 1}, {-35, -1, -2}, {35, -1, 2}},
+       {{-35, 35, {2, 0, 1, 3}, kMain}}},
+      {"a singular point",
+       -30,
+       30,
+       {{-30, 0, -1}, {30, 1, 1}, {10, -1, 0}},
+       {{-30, 10, {0, 2}, kMain}, {10, 30, {2, 1}, kMain}}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const Parting m;
+    const auto zero = [](double) { return 0.; };
+    const Contact contact{{m.floor, m.sheet},
+                          {m.Guide(m.floor, zero, c.from, c.to), m.Guide(m.sheet, zero, c.from, c.to)}};
+    const auto op = m.Create(contact);
+    op->SetRelimitMode(c.relimit);
+    for (size_t i = 0; i < c.inits.size(); ++i) {
+      const Given& init = c.inits[i];
+      const double apart = init.x > 100 ? 1 : 0, x = apart > 0 ? -10 : init.x;
+      VekCrvParam on[2];
+      for (int k = 0; k < 2; ++k) on[k].SetParam((x - c.from) / (c.to - c.from), contact.guides[k]->GetLimits());
+      EXPECT_EQ(op->SetInit(m.floor->CreateParam(x, 0), m.sheet->CreateParam(x + 40 + apart, 30), init.position,
+                            init.kind, on[0], on[1]),
+                short(i));
+    }
+    op->Run();
+    const std::vector<Edge> edges = ReadEdges(*op);
+    EXPECT_EQ(op->HasPossibleSolution(), !c.expected.empty());
+    ASSERT_EQ(edges.size(), c.expected.size());
+    for (size_t i = 0; i < edges.size(); ++i) {
+      EXPECT_NEAR(edges[i].from, c.expected[i].from, 1e-4);
+      EXPECT_NEAR(edges[i].to, c.expected[i].to, 1e-4);
+      EXPECT_EQ(edges[i].inits, c.expected[i].inits);
+      EXPECT_EQ(edges[i].kind, c.expected[i].kind);
+    }
+  }
+}
+
+// A ring lies on a floor that ends before it: the circle of contact leaves the floor and comes back.
+TEST(TangentIntersection, AContactThatLeavesASurfaceGivesTwoCurves) {
+  const Model m;
+  VekSurface* const floor = m.factory->CreatePlane(VekMathPlane());
+  floor->SetLimits(VekSurLimits(-50, -50, 20, 50, floor->GetParamReference()));
+  VekSurface* const ring =
+      m.factory->CreateTorus(VekMathAxis(VekMathPoint(0, 0, 6), m.x, m.y, m.z), 25, -3, 3, 6, 0, Vek2PI);
+  const VekSurParam ends[2][2] = {{floor->CreateParam(25 * std::cos(2), -25 * std::sin(2)), {}},
+                                  {floor->CreateParam(25 * std::cos(2), 25 * std::sin(2)), {}}};
+  VekSurParam onRing[2];
+  for (int i = 0; i < 2; ++i) ASSERT_TRUE(ring->InvertPoint(floor->EvalPoint(ends[i][0]), onRing[i]));
+  VekPCurve* const guides[2] = {m.factory->CreatePCircle(25, floor->CreateParam(0, 0), -2, 2, floor),
+                                m.factory->CreatePLine(onRing[0], onRing[1], ring)};
+  for (const bool mayTryAgain : {true, false}) {
+    const Contact contact{{floor, ring}, {guides[0], guides[1]}};
+    const auto op = m.Create(contact);
+    for (short i = 0; i < 2; ++i) op->SetInit(i, ends[i][0], onRing[i]);
+    op->MayTryAgain(mayTryAgain);
+    op->Run();
+    const std::vector<Edge> edges = ReadEdges(*op);
+    ASSERT_EQ(edges.size(), mayTryAgain ? 2u : 1u);
+    for (size_t i = 0; i < edges.size(); ++i) {
+      EXPECT_NEAR(edges[i].from, i ? 20 : 25 * std::cos(2), 1e-6);
+      EXPECT_NEAR(edges[i].to, i ? 25 * std::cos(2) : 20, 1e-6);
+      EXPECT_EQ(edges[i].inits, (i ? std::vector<int>{-1, 1} : std::vector<int>{0, -1}));
+      EXPECT_EQ(edges[i].kind, !mayTryAgain ? Op::MainEdge : i ? Op::MainEdgeMulti2 : Op::MainEdgeMulti1);
+    }
+  }
+}
+
+TEST(TangentIntersection, IsReplayed) {
+  CheckReplay("VekIntersectionSurSurTg", [](bool isFirst) {
+    const Parting m;
+    const auto way = [](double x) { return 1e-3 * std::sin(x); };
+    const double to = isFirst ? 30 : 25;
+    const Contact contact{{m.floor, m.sheet}, {m.Guide(m.floor, way, -30, to), m.Guide(m.sheet, way, -30, to)}};
+    const auto op = m.Create(contact);
+    VekCrvParam on[2];
+    for (short end = 0; end < 2; ++end) {
+      for (int i = 0; i < 2; ++i) on[i] = end ? contact.guides[i]->GetEndLimit() : contact.guides[i]->GetStartLimit();
+      const double x = end ? to : -30;
+      op->SetInit(m.floor->CreateParam(x, 0), m.sheet->CreateParam(x + 40, 30), end, end ? 1 : -1, on[0], on[1]);
+    }
+    op->Run();
+    EXPECT_TRUE(op->HasPossibleSolution());
+  });
+}
