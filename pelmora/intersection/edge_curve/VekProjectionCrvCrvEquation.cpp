@@ -1,0 +1,203 @@
+#include "VekProjectionCrvCrvEquation.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCurve.h"
+#include "VekMathAttrDecomposition.h"
+#include "VekMathAttrDoubleArray.h"
+#include "VekMathAttrList.h"
+#include "VekMathAttrRepartition.h"
+#include "VekMathAttrString.h"
+#include "VekMathMarchingDiagnostic.h"
+#include "VekMathNxNFullMatrix.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekTolerance.h"
+
+namespace {
+
+constexpr double kHalfDegree = 0.00873;  // sine: so far from the normal plane a foot is still one
+constexpr double kLongestStep = 0.1;     // of the shorter curve
+
+double GetMeanSpeed(const VekCurve& curve, const VekMathInterval& range) {
+  constexpr int kSteps = 32;
+  double length = 0;
+  VekMathPoint before = curve.EvalPoint(curve.CreateParam(range.GetMin()));
+  for (int i = 1; i <= kSteps; ++i) {
+    const double t = std::lerp(range.GetMin(), range.GetMax(), i / double{kSteps});
+    const VekMathPoint next = curve.EvalPoint(curve.CreateParam(t));
+    length += next.DistanceTo(before);
+    before = next;
+  }
+  return length > 0 && range.Length() > 0 ? length / range.Length() : 1;
+}
+
+}  // namespace
+
+VekProjectionCrvCrvEquation::VekProjectionCrvCrvEquation(VekSoftwareConfiguration* configuration,
+                                                         const VekCurve& toProject, const VekCrvLimits& onProjected,
+                                                         const VekCurve& target, const VekCrvLimits& onTarget,
+                                                         const VekTolerance& tolerance,
+                                                         const VekMathVector* unitDirection, bool isConstrained)
+    : VekMathImplicitSystem(configuration, 2, tolerance),
+      curves_{&toProject, &target},
+      direction_(unitDirection ? std::optional<VekMathVector>(*unitDirection) : std::nullopt),
+      isConstrained_(isConstrained),
+      resolution_(tolerance.Resolution()),
+      domain_(2),
+      last_{{HUGE_VAL, HUGE_VAL}, {}, {}, {}, {}} {
+  const VekCrvLimits* const limits[2] = {&onProjected, &onTarget};
+  for (int k = 0; k < 2; ++k) {
+    domain_.SetInterval(k, VekMathInterval(limits[k]->GetLowParam(), limits[k]->GetHighParam()));
+    speeds_[k] = GetMeanSpeed(*curves_[k], domain_.GetInterval(k));
+  }
+}
+
+const VekProjectionCrvCrvEquation::Place& VekProjectionCrvCrvEquation::At(const double* x) {
+  if (x[0] == last_.x[0] && x[1] == last_.x[1]) return last_;
+  VekMathPoint from, to;
+  curves_[0]->Eval(curves_[0]->CreateParam(x[0]), VekCrvEvalCommand::EvalUpToFirstDerivative, &from, &last_.along);
+  curves_[1]->Eval(curves_[1]->CreateParam(x[1]), VekCrvEvalCommand::EvalUpToSecondDerivative, &to, &last_.tangent,
+                   &last_.curvature);
+  last_.gap = to - from;
+  if (direction_)
+    for (VekMathVector* const vector : {&last_.gap, &last_.along, &last_.tangent, &last_.curvature})
+      *vector = *vector - *direction_ * (*vector * *direction_);
+  std::copy_n(x, 2, last_.x);
+  return last_;
+}
+
+void VekProjectionCrvCrvEquation::Eval(const double* x, double* f) {
+  const Place& at = At(x);
+  f[0] = at.gap * at.tangent;
+}
+
+void VekProjectionCrvCrvEquation::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
+  Eval(x, f);
+  if (J) EvalJacobian(x, J);
+}
+
+void VekProjectionCrvCrvEquation::EvalJacobian(const double* x, VekMathNxNFullMatrix* J) {
+  const Place& at = At(x);
+  J->SetCoef(0, 0, -(at.along * at.tangent));
+  J->SetCoef(0, 1, at.tangent.SquareNorm() + at.gap * at.curvature);
+}
+
+bool VekProjectionCrvCrvEquation::IsNull(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix*) {
+  const Place& at = At(x);
+  norm = f[0] * f[0];
+  const double gap = at.gap.Norm(), speed = at.tangent.Norm();
+  if (direction_ && gap > resolution_) return false;
+  return std::fabs(f[0]) <= std::max(direction_ ? 0 : kHalfDegree * gap, resolution_) * speed;
+}
+
+double VekProjectionCrvCrvEquation::GetTurn(const double* x) {
+  const Place& at = At(x);
+  const double square = at.tangent.SquareNorm();
+  return square > 0 ? 1 + at.gap * at.curvature / square : 1;
+}
+
+void VekProjectionCrvCrvEquation::EvalConstraint(const double* x, double& g) {
+  const double scale = GetTolerance().Scale();
+  if (direction_)
+    g = scale * (1 - At(x).gap.SquareNorm() / (resolution_ * resolution_));
+  else
+    g = isConstrained_ ? side_ * scale * GetTurn(x) : scale;
+}
+
+VekMathDiagnostic VekProjectionCrvCrvEquation::Run(const VekMathIntervalND& domain, const double* start,
+                                                   const double* direction, VekMathSetOfPointsND& track) {
+  side_ = start && GetTurn(start) < 0 ? -1 : 1;
+  return VekMathImplicitSystem::Run(domain, start, direction, track);
+}
+
+bool VekProjectionCrvCrvEquation::MoveToSolution(double* x) {
+  domain_.MinSquareDistance(x, x);
+  double f, norm;
+  Eval(x, &f);
+  if (IsNull(x, &f, norm, nullptr)) return true;
+  for (int k = 1; k >= 0; --k) {
+    double at[2] = {x[0], x[1]};
+    const double normal[2] = {k == 0 ? 1. : 0., k == 1 ? 1. : 0.};
+    if (SolveSafeOnHyperPlane(domain_, normal, -x[k], at) != VekMathOK) continue;
+    std::copy_n(at, 2, x);
+    return true;
+  }
+  return false;
+}
+
+int VekProjectionCrvCrvEquation::March(const double* start, const double* tangent, VekMathSetOfPointsND& track) {
+  const double r = resolution_;
+  const double shorter =
+      std::min(speeds_[0] * domain_.GetInterval(0).Length(), speeds_[1] * domain_.GetInterval(1).Length());
+  constexpr int kGroups[2] = {1, 1};
+  VekMathAttrRepartition steps(30 * r, 0.1 * r, std::min(1e5 * r, kLongestStep * shorter));
+  VekMathAttrString oneWay("VekMathNotInverse"), incomplete("VekMathAcceptNonCompleteSet");
+  VekMathAttrDecomposition groups(2, kGroups);
+  VekMathAttrDoubleArray lengths("VekMathParamDistortion", 2, speeds_, 1);
+  VekMathAttrList list;
+  for (VekMathAttribute* const attribute :
+       std::initializer_list<VekMathAttribute*>{&steps, &oneWay, &incomplete, &groups, &lengths})
+    list.AddAttribute(*attribute);
+  Solve(domain_, start, tangent, track, &list);
+  if (track.GetNumberOfPoints() == 0) track.AddPoint(start);
+  int code = GetDiagnostic();
+  // The track has a corner where one of the curves has one, and goes on behind it.
+  double next[2], along[2];
+  while (code == VekMathStopInsideDomain && StepOver(track, next, along)) {
+    VekMathSetOfPointsND rest(2);
+    Solve(domain_, next, along, rest, &list);
+    if (rest.GetNumberOfPoints() < 2) break;
+    track.AddSet(rest, 0);
+    code = GetDiagnostic();
+  }
+  return code;
+}
+
+// The solution just beyond the last point of a track.
+bool VekProjectionCrvCrvEquation::StepOver(const VekMathSetOfPointsND& track, double* next, double* along) {
+  const int last = track.GetNumberOfPoints() - 1;
+  if (last < 1) return false;
+  constexpr double kNormal[2] = {1, 0};
+  constexpr double kSteepest = 100;  // how much longer the way of the foot may be
+  const double step = std::copysign(0.1 * resolution_ / speeds_[0], track[last][0] - track[last - 1][0]);
+  next[0] = track[last][0] + step, next[1] = track[last][1];
+  along[0] = step, along[1] = 0;
+  if (!domain_.ContainsPoint(next) || SolveOnHyperPlane(domain_, kNormal, -next[0], next) != VekMathOK) return false;
+  double f;
+  Eval(next, &f);
+  // At a corner of the target itself a foot may be near, but none is there.
+  return std::fabs(f) <= GetTolerance().Epsg() * At(next).tangent.Norm() &&
+         std::fabs(next[1] - track[last][1]) * speeds_[1] <= kSteepest * std::fabs(step) * speeds_[0] &&
+         GetTurn(next) * side_ > 0;
+}
+
+bool VekProjectionCrvCrvEquation::FollowEnd(const double* start, bool isIncreasing, VekMathSetOfPointsND& track) {
+  constexpr double kFarthest = 0.01;  // of the target's range, from its end to the foot
+  constexpr int kHalvings = 40;
+  const double reach = kFarthest * domain_.GetInterval(1).Length();
+  const auto isFoot = [&](double t) {
+    const double x[2] = {t, start[1]};
+    double f, norm;
+    Eval(x, &f);
+    return IsNull(x, &f, norm, nullptr) && std::fabs(f) <= reach * At(x).tangent.SquareNorm();
+  };
+  const double limit = isIncreasing ? domain_.GetMax(0) : domain_.GetMin(0), sense = isIncreasing ? 1 : -1;
+  double step = resolution_ / speeds_[0], good = start[0], bad = limit;
+  for (; (limit - good) * sense > 0; step *= 2) {
+    const double next = (limit - good) * sense > step ? good + sense * step : limit;
+    if (!isFoot(next)) {
+      bad = next;
+      break;
+    }
+    good = next;
+  }
+  for (int i = 0; i < kHalvings && good != limit; ++i) {
+    const double middle = 0.5 * (good + bad);
+    (isFoot(middle) ? good : bad) = middle;
+  }
+  if (std::fabs(good - start[0]) * speeds_[0] <= 0.1 * resolution_) return false;
+  const double x[2] = {good, start[1]};
+  track.AddPoint(x);
+  return true;
+}

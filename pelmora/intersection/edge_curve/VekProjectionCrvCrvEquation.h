@@ -1,0 +1,65 @@
+#pragma once
+
+#include <optional>
+
+#include "VekMathImplicitSystem.h"
+#include "VekMathIntervalND.h"
+#include "VekMathVector.h"
+
+class VekCrvLimits;
+class VekCurve;
+
+// The pairs (t1, t2) in which C2(t2) is the foot of a perpendicular from C1(t1) on the curve C2, as a system to be
+// marched: (C2 - C1) * C2' = 0. Along a direction the same holds for the shadows of both curves, which must coincide
+// within the resolution: a march ends where they part.
+//
+// Otherwise a march ends where C1 passes the centre of curvature of C2: t1 turns back there. Both curves stay locked by
+// whoever uses the system.
+class VekProjectionCrvCrvEquation : public VekMathImplicitSystem {
+ public:
+  VekProjectionCrvCrvEquation(VekSoftwareConfiguration* configuration, const VekCurve& toProject,
+                              const VekCrvLimits& onProjected, const VekCurve& target, const VekCrvLimits& onTarget,
+                              const VekTolerance& tolerance, const VekMathVector* unitDirection, bool isConstrained);
+
+  using VekMathImplicitSystem::Eval;
+  using VekMathImplicitSystem::EvalConstraint;
+  using VekMathImplicitSystem::IsNull;
+  void Eval(const double* x, double* f) override;
+  void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override;
+  void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override;
+  // Within the resolution along the target, or half a degree. Solvers go on to rounding from there.
+  bool IsNull(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J) override;
+  void EvalConstraint(const double* x, double& g) override;
+
+  const VekMathIntervalND& GetDomain() const { return domain_; }
+  // Moves a pair into the domain and onto a solution: at the same place of the target, else of the curve to project.
+  bool MoveToSolution(double* x);
+  // From a solution along the tangent into the set, which holds at least the start afterwards. Answers how it ended.
+  int March(const double* start, const double* tangent, VekMathSetOfPointsND& track);
+  // From a pair at an end of the target: as long as this end will do as foot. False when it goes nowhere.
+  bool FollowEnd(const double* start, bool isIncreasing, VekMathSetOfPointsND& track);
+
+ protected:
+  VekMathDiagnostic Run(const VekMathIntervalND& domain, const double* start, const double* direction,
+                        VekMathSetOfPointsND& track) override;
+
+ private:
+  struct Place {  // of both curves, without what lies along the direction
+    double x[2];
+    VekMathVector gap;                 // from C1 to C2
+    VekMathVector along;               // C1'
+    VekMathVector tangent, curvature;  // C2', C2''
+  };
+  const Place& At(const double* x);
+  bool StepOver(const VekMathSetOfPointsND& track, double* next, double* along);
+  double GetTurn(const double* x);  // C1 is at the centre of curvature for 0, on C2 for 1
+
+  const VekCurve* const curves_[2];
+  const std::optional<VekMathVector> direction_;
+  const bool isConstrained_;
+  const double resolution_;
+  double speeds_[2];  // mean length in space of a unit of each parameter
+  VekMathIntervalND domain_;
+  double side_ = 1;  // of the centre of curvature, on which the march under way runs
+  Place last_;       // evaluated last: tests ask for the same place again
+};
