@@ -39,13 +39,3 @@
                                                            const VekSurface*, const VekSurface*, VekSkillValue) {
   VekNotBuiltYet("VekEdgeCurveOffset");
 }
-[[gnu::weak]] VekBorderForPocketOffset* VekCreateBorderForPocketOffset(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                       const VekPCurve*, const VekCrvLimits*, double,
-                                                                       double, VekSkillValue) {
-  VekNotBuiltYet("VekBorderForPocketOffsetCx2");
-}
-[[gnu::weak]] VekBorderForPocketOffset* CreateBorderForPocketOffset(VekGeoFactory*, const VekPCurve*,
-                                                                    const VekCrvLimits*, double, double,
-                                                                    VekSkillValue) {
-  VekNotBuiltYet("VekBorderForPocketOffsetCx2");
-}
