@@ -46,6 +46,9 @@ class PELMORA_EXPORT VekConicsAsNurbsComputation : public VekOzmOperator {
   void GetHCoord(double* out) const { GetControl(out, true, false); }
   void GetFirstDeriv(double* out) const { GetControl(out, false, true); }
   void GetHFirstDeriv(double* out) const { GetControl(out, true, true); }
+  // Compares the derivatives of the last run with differences between neighbouring definitions: how many control points
+  // disagree. Everything else stays as it is.
+  int CheckFirstDeriv();
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
 
  private:
@@ -57,12 +60,13 @@ class PELMORA_EXPORT VekConicsAsNurbsComputation : public VekOzmOperator {
   };
   enum class Definition { None, Conditions, Ratio };
   void Start(Definition definition);
+  template <class Visit>
+  void VisitDefinition(const Visit& visit);  // calls visit(value, derivative) for every number of the definition
   int CheckData() const;
   int Compute();
   void GetControl(double* out, bool isHomogeneous, bool isDerivative) const;
 
-  VekMathPlane plane_;
-  double planeDerivative_[9] = {};
+  double plane_[9], planeDerivative_[9] = {};  // origin and both directions
   Definition definition_ = Definition::None;
   std::vector<Vector2D> points_;    // of the arc, in order
   std::vector<Vector2D> tangents_;  // at the points of these indices

@@ -153,6 +153,19 @@ class PELMORA_EXPORT VekSurfaceRecognizer : public VekGeoOperator {
                                         Reals& slopes);
   void PlotRadiusLaw(VekOzmOutput& out);
 
+  // --- The same as runs of their own: makes this recognizer one that answers a question about a fillet, until a mode
+  // is chosen. Its dump and its record tell the answer.
+  void SetRecognizerTools(VekSurfReco_AdvToolId tool);
+  // For the radius law. Integers: 1 or 2 when the fillet has no clean radius up to the low or the high end, and the
+  // last section without one. The range of radii is not needed.
+  void SetAdvToolInput(VekSurfReco_AdvToolId tool, const Dir& direction, const FilletType& type,
+                       const Ints& pointKindAndIndex, const Reals& range);
+  // For the others: a radius or offset, the tolerance, near which parameter, a border of the face, the least and the
+  // largest radius, and the roles of the borders, which are deleted.
+  void SetAdvToolInput(VekSurfReco_AdvToolId tool, const Dir& direction, const FilletType& type, double value,
+                       double precision, const double& start, VekPCurve* border, const Reals& radii,
+                       FilletBorderType* taken);
+
   const VekString* GetOperatorId() override;
   VekGeoOpTimer* GetTimer() override;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override;
@@ -173,7 +186,9 @@ class PELMORA_EXPORT VekSurfaceRecognizer : public VekGeoOperator {
   struct State;
   class RadiusLaw;
   void SetMode(int mode);
-  const RadiusLaw* GetVariableFillet(Dir direction);  // null when the services have nothing to work on
+  void RunService();
+  std::unique_ptr<VekSurfaceRecognizer> Ask(VekSurfReco_AdvToolId tool, Dir direction, double value, double precision,
+                                            double start, const VekPCurve* border) const;
 
   std::unique_ptr<State> state_;
 };

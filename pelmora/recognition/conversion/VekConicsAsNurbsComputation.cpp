@@ -36,7 +36,11 @@ int Sign(double x) { return x > 0 ? 1 : x < 0 ? -1 : 0; }
 VekConicsAsNurbsComputation::VekConicsAsNurbsComputation(VekGeoFactory* factory,
                                                          VekSoftwareConfiguration* configuration,
                                                          const VekMathPlane& plane)
-    : VekOzmOperator(factory), plane_(plane), configuration_(configuration) {}
+    : VekOzmOperator(factory), configuration_(configuration) {
+  plane.GetOrigin().GetCoord(plane_);
+  plane.GetFirstDirection().GetCoord(plane_ + 3);
+  plane.GetSecondDirection().GetCoord(plane_ + 6);
+}
 VekConicsAsNurbsComputation::~VekConicsAsNurbsComputation() = default;
 
 void VekConicsAsNurbsComputation::Start(Definition definition) {
@@ -265,20 +269,60 @@ int VekConicsAsNurbsComputation::Compute() {
       w[i] = a + b;
     }
   }
-  const VekMathVector directions[2] = {plane_.GetFirstDirection(), plane_.GetSecondDirection()};
   for (size_t i = 0; i < w.size(); ++i) {
     const Dual2 p = middle + local[i].x * towards + local[i].y * half;
     Control control;
     for (int k = 0; k < 3; ++k) {
-      const VekDual x = VekDual(plane_.GetOrigin()[k], planeDerivative_[k]) +
-                        p.x * VekDual(directions[0][k], planeDerivative_[3 + k]) +
-                        p.y * VekDual(directions[1][k], planeDerivative_[6 + k]);
+      const VekDual x = VekDual(plane_[k], planeDerivative_[k]) +
+                        p.x * VekDual(plane_[3 + k], planeDerivative_[3 + k]) +
+                        p.y * VekDual(plane_[6 + k], planeDerivative_[6 + k]);
       control.value[k] = x.v, control.derivative[k] = x.d;
     }
     control.value[3] = w[i].v, control.derivative[3] = w[i].d;
     controls_.push_back(control);
   }
   return 0;
+}
+
+template <class Visit>
+void VekConicsAsNurbsComputation::VisitDefinition(const Visit& visit) {
+  for (std::vector<Vector2D>* list : {&points_, &tangents_})
+    for (Vector2D& each : *list) visit(each.x[0], each.x[1]), visit(each.y[0], each.y[1]);
+  visit(apex_.x[0], apex_.x[1]), visit(apex_.y[0], apex_.y[1]);
+  visit(rho_[0], rho_[1]);
+  for (int i = 0; i < 9; ++i) visit(plane_[i], planeDerivative_[i]);
+}
+
+int VekConicsAsNurbsComputation::CheckFirstDeriv() {
+  if (controls_.empty()) return 0;
+  constexpr double kStep = 1e-3, kAgreement = 1e-3;  // of the largest derivative
+  std::vector<double> values;
+  VisitDefinition([&](double& value, double) { values.push_back(value); });
+  const std::vector<Control> own = controls_;
+  const auto computeAt = [&](double step) {
+    size_t i = 0;
+    VisitDefinition([&](double& value, double derivative) { value = values[i++] + step * derivative; });
+    controls_.clear();
+    const bool isDone = Compute() == 0;
+    return isDone ? controls_ : std::vector<Control>();
+  };
+  const std::vector<Control> before = computeAt(-kStep), behind = computeAt(kStep);
+  computeAt(0);
+  controls_ = own;
+  if (before.size() != own.size() || behind.size() != own.size()) return static_cast<int>(own.size());
+  double largest = GetFactory()->GetResolution();
+  for (const Control& control : own)
+    for (const double derivative : control.derivative) largest = std::max(largest, std::fabs(derivative));
+  int count = 0;
+  for (size_t i = 0; i < own.size(); ++i) {
+    bool agrees = true;
+    for (int k = 0; k < 4; ++k) {
+      const double difference = (behind[i].value[k] - before[i].value[k]) / (2 * kStep);
+      agrees = agrees && std::fabs(difference - own[i].derivative[k]) <= kAgreement * largest;
+    }
+    count += !agrees;
+  }
+  return count;
 }
 
 void VekConicsAsNurbsComputation::GetControl(double* out, bool isHomogeneous, bool isDerivative) const {

@@ -129,6 +129,11 @@ class Sections {
         return false;
     }
     way_.first = radii.front(), way_.last = radii.back();
+    way_.known[1] = static_cast<int>(balls_.size()) - 1;
+    if (isDirty_) {
+      while (balls_[way_.known[0]] <= 0) ++way_.known[0];
+      while (balls_[way_.known[1]] <= 0) --way_.known[1];
+    }
     way_.least = *std::min_element(radii.begin(), radii.end());
     way_.largest = *std::max_element(radii.begin(), radii.end());
     for (const double radius : radii) way_.mean += radius / static_cast<double>(radii.size());

@@ -75,6 +75,7 @@ struct VekRecognizedShape {
     double chord = 0, g2Radii[2] = {-1, -1};
     double validRatio = 1;
     std::vector<int> invalid;           // sections
+    int known[2] = {0, 0};              // the first and the last section that has a radius
     std::vector<VekMathPoint> centres;  // of all sections
   } ways[2];
   int canonicity = 0;
@@ -93,6 +94,30 @@ struct VekRecognizedShape {
   };
   Numbers GetNumbers() const;
 };
+// A question about the radius of a recognized fillet, and the answer.
+struct VekRecognizerService {
+  int tool = 0, direction = 0, type = 0;  // VekSurfReco_AdvToolId, from 1, FilletType
+  int border = -1;                        // of the face
+  double value = 0, precision = 0, start = 0;
+  double radii[2] = {0, 0};  // least and largest; zeros: not known
+  double range[2] = {0, 0};  // of the fillet, where it has a radius; empty: all of it
+
+  int status = 0, canonicity = 0;  // S_OK, 1 without a solution, or a failure; LawCanonicity
+  std::vector<double> params;
+  std::vector<VekSurParam> places;
+  // Anchors of the radius law, beside their parameters.
+  std::vector<int> kinds;
+  std::vector<double> anchorRadii, slopes;
+  std::vector<VekMathPoint> centres;
+
+  void Forget() {
+    status = canonicity = 0;
+    params.clear(), places.clear(), kinds.clear(), anchorRadii.clear(), slopes.clear(), centres.clear();
+  }
+  VekRecognizedShape::Numbers GetNumbers() const;
+};
+void VekTellRecognizerService(VekOzmOutput& out, const VekRecognizerService& question,
+                              const VekRecognizedShape::Numbers& numbers);
 void VekTellRecognizedShape(VekOzmOutput& out, const VekRecognizedShape::Numbers& numbers);
 
 // The ball that touches a surface along a section: every point lies at the radius from the centre, along its normal.

@@ -17,6 +17,7 @@
 #include "VekSurfaceRecognizer_State.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/RecognitionFactories.h"
+#include "pelmora/framework/VekSwitchInteger.h"
 
 static constexpr double kQuality = 20;  // tolerances: as far off may the normals of an approximated fillet end
 
@@ -51,8 +52,16 @@ int VekSurfaceRecognizer::RunOperator() {
   State& state = *state_;
   state.shape = VekRecognizedShape();
   state.centreCurves[0] = state.centreCurves[1] = nullptr;
-  state.laws[0].reset(), state.laws[1].reset();
   state.hasRun = true;
+  static const bool isTraced = VekSwitchInteger("VekSurfaceRecognizerDebugON") > 0;
+  static const bool tellsSummary = VekSwitchInteger("VekSurfaceRecognizer_Summary") != 0;
+  const bool isTold = isTraced || state.isTraced;
+  if (isTold) state.TraceStart();
+  if (state.service.tool != 0) {
+    RunService();
+    if (isTold) DumpOutput(VekOzmOutput::GetOut());
+    return 1;
+  }
   const VekRecognizedFace& face = state.face;
   const VekRecognitionRequest& request = state.request;
   bool isFound = false;
@@ -78,7 +87,8 @@ int VekSurfaceRecognizer::RunOperator() {
       break;
   }
   if (!isFound) state.shape = VekRecognizedShape();
-  if (state.tellsResult) DumpOutput(VekOzmOutput::GetOut());
+  if (isTold) state.TraceEnd();
+  if (tellsSummary) state.TellSummary();
   return 1;
 }
 
@@ -87,6 +97,7 @@ int VekSurfaceRecognizer::RunOperator() {
 void VekSurfaceRecognizer::SetMode(int mode) {
   State& state = *state_;
   state.hasRun = false;
+  state.service = VekRecognizerService();
   if (state.request.mode == mode) return;
   state.shape = VekRecognizedShape();
   state.face = state.givenFace, state.request = state.givenRequest;
@@ -154,7 +165,7 @@ void VekSurfaceRecognizer::UpdateTol(double length, double angle) {
   state_->hasRun = false;
 }
 
-void VekSurfaceRecognizer::ActivateTraces() { state_->tellsResult = true; }
+void VekSurfaceRecognizer::ActivateTraces() { state_->isTraced = true; }
 
 void VekSurfaceRecognizer::SetFilletRadiusParam(double min, double max) {
   state_->SetLasting([=](State& state) { state.request.filletRadius[0] = min, state.request.filletRadius[1] = max; });

@@ -27,19 +27,26 @@ using ScaleManager = VekGeoQBRScaleManager;
 
 namespace {
 
-// A recognizer is recorded under its own name or under that of what it looks for, whichever is asked for.
+// A recognizer is recorded under its own name or under that of what it looks for, whichever is asked for. A tool counts
+// before the mode.
 struct Name {
-  int mode;
+  int mode, tool;
   VekString id;
 };
-const Name* FindName(int mode) {
-  static const Name names[] = {{VekRecognitionRequest::kCanonic, "VekCanonicGeoRecognizer"},
-                               {VekRecognitionRequest::kFillet, "VekFilletGeoRecognizer"},
-                               {VekRecognitionRequest::kChamfer, "VekChamferGeoRecognizer"},
-                               {VekRecognitionRequest::kDraft, "VekDraftGeoRecognizer"},
-                               {VekRecognitionRequest::kCircularSweep, "VekCircularSweepGeoRecognizer"}};
+const Name* FindName(int mode, int tool) {
+  static const Name names[] = {{VekRecognitionRequest::kCanonic, 0, "VekCanonicGeoRecognizer"},
+                               {VekRecognitionRequest::kFillet, 0, "VekFilletGeoRecognizer"},
+                               {VekRecognitionRequest::kChamfer, 0, "VekChamferGeoRecognizer"},
+                               {VekRecognitionRequest::kDraft, 0, "VekDraftGeoRecognizer"},
+                               {VekRecognitionRequest::kCircularSweep, 0, "VekCircularSweepGeoRecognizer"},
+                               {-1, VekSurfRecoExtractFromRadiusAndPCurve, "VekSurRecExtractFromRadiusAndPCurve"},
+                               {-1, VekSurfRecoExtractForOffset, "VekSurRecExtractForOffset"},
+                               {-1, VekSurfRecoPredictAnOffsetPoint, "VekSurRecPredictAnOffsetPoint"},
+                               {-1, VekSurfRecoPredictOffsetPoints, "VekSurRecPredictOffsetPoints"},
+                               {-1, VekSurfRecoExtractFromRadius, "VekSurRecExtractFromRadius"},
+                               {-1, VekSurfRecoRadiusLawAnchors, "VekSurRecRadiusLawAnchors"}};
   for (const Name& name : names)
-    if (name.mode == mode) return &name;
+    if (tool != 0 ? name.tool == tool : name.mode == mode) return &name;
   return nullptr;
 }
 
@@ -55,6 +62,13 @@ void Transfer(VekRecognitionRequest& r, const Stream& stream) {
   for (int i = 0; i < 3; ++i) stream(&r.pulling[i], 1);
 }
 
+template <class Stream>
+void Transfer(VekRecognizerService& s, const Stream& stream) {
+  for (int* value : {&s.tool, &s.direction, &s.type, &s.border}) stream(value, 1);
+  for (double* value : {&s.value, &s.precision, &s.start}) stream(value, 1);
+  for (double* pair : {s.radii, s.range}) stream(pair, 2);
+}
+
 struct Writer {
   VekOzmStream& stream;
   void operator()(int* values, int count) const { stream.WriteLong(values, count); }
@@ -68,6 +82,11 @@ void Scale(VekRecognitionRequest& r, const ScaleManager& scale) {
   scale.ScaleDoubleArray(r.chamferValues, VekIsChamferWithAngle(r.chamferType) ? 1 : 2);
 }
 
+void Scale(VekRecognizerService& s, const ScaleManager& scale) {
+  for (double* const length : {&s.value, &s.precision, &s.start}) scale.ScaleDouble(*length);
+  for (double* const pair : {s.radii, s.range}) scale.ScaleDoubleArray(pair, 2);
+}
+
 struct Reader {
   VekOzmStream& stream;
   void operator()(int* values, int count) const { stream.ReadLong(values, count); }
@@ -79,7 +98,7 @@ struct Reader {
 const VekString* VekSurfaceRecognizer::GetOperatorId() {
   static const VekString id("VekSurfaceRecognizer");
   const char* const kept = VekOzmReplayRecord::GetKeepName();
-  const Name* const name = FindName(state_->request.mode);
+  const Name* const name = FindName(state_->request.mode, state_->service.tool);
   return kept && name && name->id == VekString(kept) ? &name->id : &id;
 }
 
@@ -99,8 +118,8 @@ VekOzmOperator::VekCheckDiagnostic VekSurfaceRecognizer::CheckInput(VekOzmOutput
 void VekSurfaceRecognizer::Dump(VekOzmOutput& out) {
   const VekRecognizedFace& face = state_->face;
   VekGeoOperator::Dump(out);
-  out << "Detection Mode : " << (FindName(state_->request.mode) ? FindName(state_->request.mode)->id : VekString(""))
-      << "\nLinear Tolerance = " << face.tolerance << "\nAngular Tolerance = " << face.angularTolerance
+  state_->TellMode(out);
+  out << "Linear Tolerance = " << face.tolerance << "\nAngular Tolerance = " << face.angularTolerance
       << "\nSurface = " << face.surface->IsA() << "_" << face.surface->GetPersistentTag() << "\nSurface Limits : ["
       << face.GetLow(0) << "; " << face.GetHigh(0) << "] x [" << face.GetLow(1) << "; " << face.GetHigh(1)
       << "]\nNb Crv in External Loop : " << static_cast<int>(face.borders.size())
@@ -125,6 +144,7 @@ void VekSurfaceRecognizer::WriteInput(VekOzmStream& stream) {
   const double tolerances[] = {face.tolerance, face.angularTolerance};
   stream.WriteDouble(tolerances, 2, "Tolerances");
   Transfer(state.request, Writer{stream});
+  Transfer(state.service, Writer{stream});
 }
 
 VekSurfaceRecognizer* VekSurfaceRecognizer::Read(VekOzmStream& stream) {
@@ -164,7 +184,12 @@ VekSurfaceRecognizer* VekSurfaceRecognizer::Read(VekOzmStream& stream) {
   face.tolerance = tolerances[0], face.angularTolerance = tolerances[1];
   auto op = std::make_unique<VekSurfaceRecognizer>(configuration, face);
   Transfer(op->state_->request, Reader{stream});
-  if (scale) Scale(op->state_->request, *scale);
+  Transfer(op->state_->service, Reader{stream});
+  if (op->state_->service.border >= counts[0]) {
+    VekOzmnull();
+    return nullptr;
+  }
+  if (scale) Scale(op->state_->request, *scale), Scale(op->state_->service, *scale);
   return input.HandOver(std::move(op));
 }
 
@@ -176,7 +201,13 @@ static const VekReplayLoader loaders[] = {{"VekSurfaceRecognizer", &VekLoadVekSu
                                           {"VekFilletGeoRecognizer", &VekLoadVekSurfaceRecognizer},
                                           {"VekChamferGeoRecognizer", &VekLoadVekSurfaceRecognizer},
                                           {"VekDraftGeoRecognizer", &VekLoadVekSurfaceRecognizer},
-                                          {"VekCircularSweepGeoRecognizer", &VekLoadVekSurfaceRecognizer}};
+                                          {"VekCircularSweepGeoRecognizer", &VekLoadVekSurfaceRecognizer},
+                                          {"VekSurRecExtractFromRadiusAndPCurve", &VekLoadVekSurfaceRecognizer},
+                                          {"VekSurRecExtractForOffset", &VekLoadVekSurfaceRecognizer},
+                                          {"VekSurRecPredictAnOffsetPoint", &VekLoadVekSurfaceRecognizer},
+                                          {"VekSurRecPredictOffsetPoints", &VekLoadVekSurfaceRecognizer},
+                                          {"VekSurRecExtractFromRadius", &VekLoadVekSurfaceRecognizer},
+                                          {"VekSurRecRadiusLawAnchors", &VekLoadVekSurfaceRecognizer}};
 
 // --- Results
 
@@ -199,7 +230,7 @@ Numbers ReadNumbers(VekOzmStream& stream, const ScaleManager* scale) {
 }  // namespace
 
 void VekSurfaceRecognizer::WriteOutput(VekOzmStream& stream) {
-  const Numbers numbers = state_->shape.GetNumbers();
+  const Numbers numbers = state_->GetNumbers();
   stream.WriteLong(static_cast<int>(numbers.ints.size()));
   stream.WriteLong(numbers.ints.data(), static_cast<int>(numbers.ints.size()));
   for (const std::vector<double>* values : {&numbers.lengths, &numbers.angles}) {
@@ -208,10 +239,17 @@ void VekSurfaceRecognizer::WriteOutput(VekOzmStream& stream) {
   }
 }
 
-void VekSurfaceRecognizer::DumpOutput(VekOzmOutput& out) { VekTellRecognizedShape(out, state_->shape.GetNumbers()); }
+static void Tell(VekOzmOutput& out, const VekRecognizerService& question, const Numbers& numbers) {
+  if (question.tool != 0)
+    VekTellRecognizerService(out, question, numbers);
+  else
+    VekTellRecognizedShape(out, numbers);
+}
+
+void VekSurfaceRecognizer::DumpOutput(VekOzmOutput& out) { Tell(out, state_->service, state_->GetNumbers()); }
 
 void VekSurfaceRecognizer::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  VekTellRecognizedShape(out, ReadNumbers(stream, ScaleManager::GetScaleManager(this)));
+  Tell(out, state_->service, ReadNumbers(stream, ScaleManager::GetScaleManager(this)));
 }
 
 VekOzmOperator::VekCheckDiagnostic VekSurfaceRecognizer::CheckOutput(VekOzmOutput& out) {
@@ -244,7 +282,7 @@ VekOzmOperator::VekCheckDiagnostic VekSurfaceRecognizer::CheckOutput(VekOzmOutpu
 uchar VekSurfaceRecognizer::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   const ScaleManager* const scale = ScaleManager::GetScaleManager(this);
   if (scale && ScaleManager::IsClosedConfig(state_->configuration.Get(), out)) return 1;
-  const Numbers recorded = ReadNumbers(stream, scale), present = state_->shape.GetNumbers();
+  const Numbers recorded = ReadNumbers(stream, scale), present = state_->GetNumbers();
   const auto agree = [](const std::vector<double>& a, const std::vector<double>& b, double tolerance) {
     if (a.size() != b.size()) return false;
     for (size_t i = 0; i < a.size(); ++i)
@@ -255,8 +293,8 @@ uchar VekSurfaceRecognizer::ValidateOutput(VekOzmStream& stream, VekOzmOutput& o
       agree(recorded.angles, present.angles, state_->face.angularTolerance))
     return 1;
   out << "ERROR : got\n";
-  VekTellRecognizedShape(out, present);
+  Tell(out, state_->service, present);
   out << "while the recorded result is\n";
-  VekTellRecognizedShape(out, recorded);
+  Tell(out, state_->service, recorded);
   return 0;
 }

@@ -1,295 +1,210 @@
-// Questions about the radius of a variable fillet: where it has a value, where an offset folds, how it runs.
+// Questions about a variable fillet that was recognized. Each is answered by a recognizer of its own on the same face,
+// so that it can be recorded and replayed.
 
 #include <algorithm>
 #include <cmath>
 
 #include "VekBasicTypes.h"
-#include "VekMathConstants.h"
 #include "VekOzmOutput.h"
-#include "VekSurface.h"
+#include "VekOzmVersionLevels.h"
 #include "VekSurfaceRecognizer_State.h"
-#include "VekTolerance.h"
 
-static constexpr int kSamples = 80;
 static constexpr int kNoSolution = 1;
 
-double VekSurfaceRecognizer::RadiusLaw::Eval(double position) const {
-  return std::fabs(VekContactBall(face_.GetSection(direction_, position)).radius);
+void VekSurfaceRecognizer::SetRecognizerTools(VekSurfReco_AdvToolId tool) {
+  state_->service = VekRecognizerService();
+  state_->service.tool = tool;
+  state_->hasRun = false;
 }
 
-double VekSurfaceRecognizer::RadiusLaw::EvalSlope(double position) const {
-  const double step = 1e-4 * (GetHigh() - GetLow());
-  const double low = std::max(GetLow(), position - step), high = std::min(GetHigh(), position + step);
-  return (Eval(high) - Eval(low)) / (high - low);
+void VekSurfaceRecognizer::SetAdvToolInput(VekSurfReco_AdvToolId tool, const Dir& direction, const FilletType& type,
+                                           const Ints& pointKindAndIndex, const Reals&) {
+  VekRecognizerService& service = state_->service;
+  service.tool = tool, service.direction = direction, service.type = type;
+  if (pointKindAndIndex.Size() < 2 || (direction != 1 && direction != 2)) return;
+  const VekRecognizedFace& face = state_->face;
+  const int kind = pointKindAndIndex[1], index = pointKindAndIndex[2];
+  service.range[0] = face.GetLow(direction - 1), service.range[1] = face.GetHigh(direction - 1);
+  if (kind == 1) service.range[0] = face.GetPosition(direction - 1, index + 1);
+  if (kind == 2) service.range[1] = face.GetPosition(direction - 1, index - 1);
 }
 
-VekMathPoint VekSurfaceRecognizer::RadiusLaw::GetCentre(double position) const {
-  return VekContactBall(face_.GetSection(direction_, position)).centre;
+void VekSurfaceRecognizer::SetAdvToolInput(VekSurfReco_AdvToolId tool, const Dir& direction, const FilletType& type,
+                                           double value, double precision, const double& start, VekPCurve* border,
+                                           const Reals& radii, FilletBorderType* taken) {
+  const std::unique_ptr<FilletBorderType[]> types(taken);  // the face tells them itself
+  VekRecognizerService& service = state_->service;
+  service.tool = tool, service.direction = direction, service.type = type;
+  service.value = value, service.precision = precision, service.start = start;
+  service.border = state_->FindBorder(border);
+  if (radii.Size() >= 2) service.radii[0] = radii[1], service.radii[1] = radii[2];
 }
 
-double VekSurfaceRecognizer::RadiusLaw::GetOffsetLimit(double position, bool isLargest, VekSurParam* place) const {
-  const double side = VekContactBall(face_.GetSection(direction_, position)).radius > 0 ? 1 : -1;
-  double limit = isLargest ? 0 : VekMathInfinite;
-  for (int j = 0; j <= face_.transverse; ++j) {
-    const VekSurParam here = face_.GetPlace(direction_, position, static_cast<double>(j) / face_.transverse);
-    VekMathVector u, v, uu, uv, vv, normal;
-    face_.surface->EvalFirstDeriv(here, u, v);
-    face_.surface->EvalSecondDeriv(here, uu, uv, vv);
-    if (!face_.surface->EvalNormal(here, normal)) continue;
-    const double E = u * u, F = u * v, G = v * v, L = side * (uu * normal), M = side * (uv * normal),
-                 N = side * (vv * normal), det = E * G - F * F;
-    if (!(det > 0)) continue;
-    const double mean = (E * N + G * L - 2 * F * M) / (2 * det), gauss = (L * N - M * M) / det;
-    const double bend = mean + std::sqrt(std::max(0.0, mean * mean - gauss));  // the stronger towards the centre
-    const double own = bend > 0 ? 1 / bend : VekMathInfinite;
-    if (isLargest ? own > limit : own < limit) {
-      limit = own;
-      if (place) *place = here;
-    }
-  }
-  return limit;
+int VekSurfaceRecognizer::State::FindBorder(const VekPCurve* curve) const {
+  for (size_t i = 0; i < face.borders.size(); ++i)
+    if (face.borders[i].curve == curve) return static_cast<int>(i);
+  return -1;
 }
 
-template <class F>
-std::vector<double> VekSurfaceRecognizer::RadiusLaw::Solve(const F& function, double value, double tolerance) const {
-  std::vector<double> positions(kSamples + 1), misses(kSamples + 1), solutions;
-  for (int k = 0; k <= kSamples; ++k) {
-    positions[k] = GetLow() + (GetHigh() - GetLow()) * k / kSamples;
-    misses[k] = function(positions[k]) - value;
-  }
-  const auto add = [&](double position) {
-    if (solutions.empty() || position - solutions.back() > 1e-6 * (GetHigh() - GetLow())) solutions.push_back(position);
-  };
-  for (int k = 0; k <= kSamples; ++k) {
-    if (misses[k] == 0) {
-      add(positions[k]);
-      continue;
-    }
-    if (k < kSamples && misses[k] * misses[k + 1] < 0) {
-      double a = positions[k], b = positions[k + 1];
-      for (int i = 0; i < 50; ++i) {
-        const double middle = 0.5 * (a + b), miss = function(middle) - value;
-        (miss * misses[k] > 0 ? a : b) = middle;
-      }
-      add(0.5 * (a + b));
-      continue;
-    }
-    // An extremum that only touches the value; ends count.
-    const bool isNear = (k == 0 || std::fabs(misses[k]) <= std::fabs(misses[k - 1])) &&
-                        (k == kSamples || std::fabs(misses[k]) < std::fabs(misses[k + 1]));
-    const bool isCrossed = k > 0 && misses[k - 1] * misses[k] < 0;
-    if (!isNear || isCrossed) continue;
-    double a = positions[std::max(k - 1, 0)], b = positions[std::min(k + 1, kSamples)];
-    for (int i = 0; i < 60; ++i) {
-      const double first = a + (b - a) / 3, second = b - (b - a) / 3;
-      (std::fabs(function(first) - value) > std::fabs(function(second) - value) ? a : b) =
-          std::fabs(function(first) - value) > std::fabs(function(second) - value) ? first : second;
-    }
-    if (std::fabs(function(0.5 * (a + b)) - value) <= tolerance) add(0.5 * (a + b));
-  }
-  return solutions;
-}
+// --- The answers
 
-std::vector<double> VekSurfaceRecognizer::RadiusLaw::FindRadius(double radius, double tolerance) const {
-  return Solve([this](double position) { return Eval(position); }, radius, tolerance);
-}
-
-std::vector<double> VekSurfaceRecognizer::RadiusLaw::FindOffset(double offset, bool isLargest, double tolerance) const {
-  return Solve([this, isLargest](double position) { return GetOffsetLimit(position, isLargest, nullptr); }, offset,
-               tolerance);
-}
-
-const VekSurfaceRecognizer::RadiusLaw* VekSurfaceRecognizer::GetVariableFillet(Dir direction) {
-  State& state = *state_;
-  const VekRecognizedShape::Way* const way = state.hasRun ? state.GetWay(Fillet, direction) : nullptr;
-  if (!way || way->type == ConstantRadius) return nullptr;
-  std::unique_ptr<RadiusLaw>& law = state.laws[direction - 1];
-  if (!law) law = std::make_unique<RadiusLaw>(state.face, direction - 1);
-  return law.get();
-}
-
-// The parameters at which a border meets the sections; null for a border that is one itself, or is none of the face.
-static const VekRecognizedFace::Border* FindBorder(const VekRecognizedFace& face, const VekPCurve* curve,
-                                                   int direction) {
-  for (const VekRecognizedFace::Border& border : face.borders)
-    if (border.curve == curve) {
+void VekSurfaceRecognizer::RunService() {
+  VekRecognizerService& service = state_->service;
+  service.Forget();
+  service.status = E_FAIL;
+  if (service.tool < VekSurfRecoExtractFromRadiusAndPCurve || service.tool > VekSurfRecoRadiusLawAnchors ||
+      (service.direction != 1 && service.direction != 2))
+    return;
+  const VekRecognizedFace& face = state_->face;
+  const int direction = service.direction - 1;
+  const RadiusLaw law(face, direction, service.range);
+  const double offset = std::fabs(service.value), precision = service.precision;
+  switch (service.tool) {
+    case VekSurfRecoExtractFromRadiusAndPCurve:
+    case VekSurfRecoExtractForOffset: {
+      // The border must cross the sections.
+      if (service.border < 0) return;
+      const VekRecognizedFace::Border& border = face.borders[service.border];
       const int side = face.GetSide(border);
-      return side != 0 && (side - 1) / 2 == direction - 1 ? nullptr : &border;
+      if (side != 0 && (side - 1) / 2 == direction) return;
+      const bool isRadius = service.tool == VekSurfRecoExtractFromRadiusAndPCurve;
+      if (isRadius && service.radii[1] > 0 &&
+          (service.value < service.radii[0] - precision || service.value > service.radii[1] + precision))
+        return;
+      for (const double position :
+           isRadius ? law.FindRadius(service.value, precision) : law.FindOffset(offset, false, precision))
+        face.FindCrossings(border, direction, position, service.params);
+      std::sort(service.params.begin(), service.params.end());
+      service.status = service.params.empty() ? kNoSolution : S_OK;
+      return;
     }
-  return nullptr;
+    case VekSurfRecoPredictAnOffsetPoint:
+    case VekSurfRecoPredictOffsetPoints:
+      for (const double position : law.FindOffset(offset, true, precision)) {
+        VekSurParam place;
+        law.GetOffsetLimit(position, true, &place);
+        service.places.push_back(place);
+        if (service.tool == VekSurfRecoPredictAnOffsetPoint) break;
+      }
+      service.status = service.places.empty() && service.tool == VekSurfRecoPredictAnOffsetPoint ? kNoSolution : S_OK;
+      return;
+    case VekSurfRecoExtractFromRadius: {
+      const std::vector<double> positions = law.FindRadius(service.value, precision);
+      const double start = service.start;
+      const auto nearest = std::min_element(positions.begin(), positions.end(), [start](double a, double b) {
+        return std::fabs(a - start) < std::fabs(b - start);
+      });
+      if (nearest != positions.end()) service.params.push_back(*nearest);
+      service.status = positions.empty() ? kNoSolution : S_OK;
+      return;
+    }
+    default:
+      service.canonicity = law.FindAnchors(service);
+      if (state_->request.level < VekOzmVersionLevel_AdvFilletGeoRec_RadiusLaw_LawCanonicity)
+        service.canonicity = NoCanonicity;
+      service.status = S_OK;
+  }
 }
 
-static int Locate(const VekRecognizedFace& face, const VekRecognizedFace::Border& border, int direction,
-                  const std::vector<double>& positions, VekRawColldouble& values) {
-  std::vector<double> params;
-  for (const double position : positions) face.FindCrossings(border, direction - 1, position, params);
-  std::sort(params.begin(), params.end());
-  for (const double param : params) values.Append(param);
-  return params.empty() ? kNoSolution : S_OK;
+// --- The questions
+
+// The recognizer that has answered; null when the face is no variable fillet along the direction.
+std::unique_ptr<VekSurfaceRecognizer> VekSurfaceRecognizer::Ask(VekSurfReco_AdvToolId tool, Dir direction, double value,
+                                                                double precision, double start,
+                                                                const VekPCurve* border) const {
+  const VekRecognizedShape::Way* const way = state_->GetVariableFillet(direction);
+  if (!way) return nullptr;
+  auto op = std::make_unique<VekSurfaceRecognizer>(state_->configuration.Get(), state_->face);
+  op->SetRecognizerTools(tool);
+  VekRecognizerService& service = op->state_->service;
+  service.direction = direction, service.type = way->type;
+  service.value = value, service.precision = precision, service.start = start;
+  service.border = state_->FindBorder(border);
+  service.radii[0] = way->least, service.radii[1] = way->largest;
+  for (const int i : {0, 1}) service.range[i] = state_->face.GetPosition(direction - 1, way->known[i]);
+  op->Run();
+  return op;
+}
+
+const VekRecognizedShape::Way* VekSurfaceRecognizer::State::GetVariableFillet(int direction) const {
+  const VekRecognizedShape::Way* const way = hasRun ? GetWay(Fillet, direction) : nullptr;
+  return way && way->type != ConstantRadius ? way : nullptr;
+}
+
+static void Copy(const std::vector<double>& from, VekRawColldouble& to) {
+  to.RemoveAll();
+  for (const double value : from) to.Append(value);
 }
 
 int VekSurfaceRecognizer::ExtractIsoparFromRadius(Dir direction, VekPCurve* border, double radius, Reals& values,
                                                   double tolerance) {
-  const RadiusLaw* const law = GetVariableFillet(direction);
-  const VekRecognizedFace::Border* const own = law ? FindBorder(state_->face, border, direction) : nullptr;
-  if (!own) return E_FAIL;
-  const VekRecognizedShape::Way& way = state_->shape.ways[direction - 1];
-  if (radius < way.least - tolerance || radius > way.largest + tolerance) return E_FAIL;
-  values.RemoveAll();
-  return Locate(state_->face, *own, direction, law->FindRadius(radius, tolerance), values);
+  const auto op = Ask(VekSurfRecoExtractFromRadiusAndPCurve, direction, radius, tolerance, 0, border);
+  if (!op || op->state_->service.status == E_FAIL) return E_FAIL;
+  Copy(op->state_->service.params, values);
+  return op->state_->service.status;
 }
 
 int VekSurfaceRecognizer::ExtractIsoparForSafeOffset(Dir direction, VekPCurve* border, double offset, Reals& values,
                                                      double tolerance) {
-  const RadiusLaw* const law = GetVariableFillet(direction);
-  const VekRecognizedFace::Border* const own = law ? FindBorder(state_->face, border, direction) : nullptr;
-  if (!own) return E_FAIL;
-  values.RemoveAll();
-  return Locate(state_->face, *own, direction, law->FindOffset(std::fabs(offset), false, tolerance), values);
+  const auto op = Ask(VekSurfRecoExtractForOffset, direction, offset, tolerance, 0, border);
+  if (!op || op->state_->service.status == E_FAIL) return E_FAIL;
+  Copy(op->state_->service.params, values);
+  return op->state_->service.status;
 }
 
 int VekSurfaceRecognizer::ExtractIsoparm(Dir direction, double radius, double& parameter, double tolerance) {
-  const RadiusLaw* const law = GetVariableFillet(direction);
-  if (!law) return E_FAIL;
-  const std::vector<double> positions = law->FindRadius(radius, tolerance);
-  if (positions.empty()) return kNoSolution;
-  const double near = parameter;
-  parameter = *std::min_element(positions.begin(), positions.end(),
-                                [near](double a, double b) { return std::fabs(a - near) < std::fabs(b - near); });
-  return S_OK;
+  const auto op = Ask(VekSurfRecoExtractFromRadius, direction, radius, tolerance, parameter, nullptr);
+  if (!op) return E_FAIL;
+  if (!op->state_->service.params.empty()) parameter = op->state_->service.params[0];
+  return op->state_->service.status;
 }
 
 int VekSurfaceRecognizer::PredictPointsForOffset(Dir direction, double offset, VekListPtrVekSurParam& places,
                                                  double tolerance) {
-  const RadiusLaw* const law = GetVariableFillet(direction);
-  if (!law) return E_FAIL;
+  const auto op = Ask(VekSurfRecoPredictOffsetPoints, direction, offset, tolerance, 0, nullptr);
+  if (!op) return E_FAIL;
   for (const VekSurParam* place : places) delete place;
   places.RemoveAll();
-  for (const double position : law->FindOffset(std::fabs(offset), true, tolerance)) {
-    VekSurParam place;
-    law->GetOffsetLimit(position, true, &place);
-    places.Append(new VekSurParam(place));
-  }
-  return S_OK;
+  for (const VekSurParam& place : op->state_->service.places) places.Append(new VekSurParam(place));
+  return op->state_->service.status;
 }
 
 int VekSurfaceRecognizer::PredictAPointForOffset(Dir direction, double offset, VekSurParam& place, double tolerance) {
-  VekListPtrVekSurParam places;
-  const int status = PredictPointsForOffset(direction, offset, places, tolerance);
-  if (status != S_OK) return status;
-  if (places.Size() > 0) place = *places[1];
-  for (const VekSurParam* each : places) delete each;
-  return places.Size() > 0 ? S_OK : kNoSolution;
+  const auto op = Ask(VekSurfRecoPredictAnOffsetPoint, direction, offset, tolerance, 0, nullptr);
+  if (!op) return E_FAIL;
+  if (!op->state_->service.places.empty()) place = op->state_->service.places[0];
+  return op->state_->service.status;
 }
-
-// --- The law itself
 
 VekSurfaceRecognizer::LawCanonicity VekSurfaceRecognizer::ComputeRadiusLawAnchors(Reals& params, Ints& kinds,
                                                                                   Reals& radii,
                                                                                   VekListValVekMathPoint& centres,
                                                                                   Reals& slopes) {
-  enum { kLeast, kLargest, kLow, kHigh, kFlat, kInflexion };
-  const int direction = state_->shape.direction;
-  if (state_->hasRun && state_->shape.canonicity == Sphere) return ConstantLaw;  // in every direction
-  if (!state_->hasRun || (direction != 1 && direction != 2)) return NoCanonicity;
-  if (const VekRecognizedShape::Way* way = state_->GetWay(Fillet, direction); !way)
-    return NoCanonicity;
-  else if (way->type == ConstantRadius)
-    return ConstantLaw;
-  const RadiusLaw& law = *GetVariableFillet(static_cast<Dir>(direction));
-  const double tolerance = state_->face.tolerance, low = law.GetLow(), width = law.GetHigh() - low;
-  std::vector<double> r(kSamples + 1);
-  for (int k = 0; k <= kSamples; ++k) r[k] = law.Eval(low + width * k / kSamples);
-
-  params.RemoveAll(), kinds.RemoveAll(), radii.RemoveAll(), centres.RemoveAll(), slopes.RemoveAll();
-  const auto add = [&](double t, int kind) {
-    const double position = low + t * width;
-    params.Append(position), kinds.Append(kind), radii.Append(law.Eval(position));
-    centres.Append(law.GetCentre(position)), slopes.Append(law.EvalSlope(position));
-  };
-
-  // A polynomial from end to end: a line; or a cubic, which is S-shaped when it starts and ends flat.
-  const double a = r[0], b = r[kSamples];
-  const double s0 = law.EvalSlope(low) * width, s1 = law.EvalSlope(low + width) * width;
-  const auto keepsTo = [&](const auto& polynomial) {
-    for (int k = 0; k <= kSamples; ++k)
-      if (std::fabs(r[k] - polynomial(static_cast<double>(k) / kSamples)) > tolerance) return false;
-    return true;
-  };
-  const double c2 = 3 * (b - a) - 2 * s0 - s1, c3 = 2 * (a - b) + s0 + s1;
-  LawCanonicity canonicity = NoCanonicity;
-  if (keepsTo([&](double t) { return a + (b - a) * t; }))
-    canonicity = LinearLaw;
-  else if (keepsTo([&](double t) { return a + (b - a) * t * t * (3 - 2 * t); }))
-    canonicity = SShapeLaw;
-  else if (keepsTo([&](double t) { return a + t * (s0 + t * (c2 + t * c3)); }))
-    canonicity = CubicLaw;
-
-  // Extrema and the ends of flat stretches, in order.
-  struct Anchor {
-    double t;
-    int kind;
-  };
-  std::vector<Anchor> anchors;
-  const double least = *std::min_element(r.begin(), r.end()), largest = *std::max_element(r.begin(), r.end());
-  const auto addExtremum = [&](double t, bool isHigh) {
-    const double radius = law.Eval(low + t * width);
-    const bool isOutmost = isHigh ? radius >= largest - tolerance : radius <= least + tolerance;
-    anchors.push_back({t, isHigh ? (isOutmost ? kLargest : kHigh) : (isOutmost ? kLeast : kLow)});
-  };
-  const double flat = 0.01 * tolerance;  // between neighbouring samples
-  for (int k = 0; k <= kSamples;) {
-    int last = k;
-    while (last < kSamples && std::fabs(r[last + 1] - r[k]) <= flat) ++last;
-    const double before = k > 0 ? r[k - 1] - r[k] : 0, after = last < kSamples ? r[last + 1] - r[last] : 0;
-    const double t = static_cast<double>(k) / kSamples;
-    if (last > k + 2) {
-      const bool isHigh = before <= 0 && after <= 0, isLow = before >= 0 && after >= 0;
-      for (const int end : {k, last}) {
-        if (isHigh || isLow)
-          addExtremum(static_cast<double>(end) / kSamples, isHigh);
-        else
-          anchors.push_back({static_cast<double>(end) / kSamples, kFlat});
-      }
-    } else if (k == 0 || last == kSamples) {
-      addExtremum(k == 0 ? 0 : 1, before + after < 0);
-    } else if (before * after > 0) {
-      double from = t - 1.0 / kSamples, to = static_cast<double>(last + 1) / kSamples;
-      const double sign = before < 0 ? 1 : -1;
-      for (int i = 0; i < 60; ++i) {
-        const double first = from + (to - from) / 3, second = to - (to - from) / 3;
-        if (sign * law.Eval(low + first * width) < sign * law.Eval(low + second * width))
-          from = first;
-        else
-          to = second;
-      }
-      addExtremum(0.5 * (from + to), before < 0);
-    }
-    k = last + 1;
-  }
-
-  // Between two of them the law bends from one side to the other where it is steepest.
-  for (size_t i = 0; i < anchors.size(); ++i) {
-    add(anchors[i].t, anchors[i].kind);
-    if (i + 1 == anchors.size() || canonicity == LinearLaw || anchors[i].kind == anchors[i + 1].kind) continue;
-    double steepest = 0, place = 0;
-    const double from = anchors[i].t, to = anchors[i + 1].t;
-    constexpr int kSteps = 40;
-    for (int k = 1; k < kSteps; ++k) {
-      const double t = from + (to - from) * k / kSteps, slope = std::fabs(law.EvalSlope(low + t * width));
-      if (slope > steepest) steepest = slope, place = k;
-    }
-    if (place > 1 && place < kSteps - 1) add(from + (to - from) * place / kSteps, kInflexion);
-  }
-  return canonicity;
+  const State& state = *state_;
+  if (state.hasRun && state.shape.canonicity == Sphere) return ConstantLaw;  // in every direction
+  const auto direction = static_cast<Dir>(state.shape.direction);
+  const VekRecognizedShape::Way* const way = state.hasRun ? state.GetWay(Fillet, direction) : nullptr;
+  if (way && way->type == ConstantRadius) return ConstantLaw;
+  const auto op = Ask(VekSurfRecoRadiusLawAnchors, direction, 0, state.face.tolerance, 0, nullptr);
+  if (!op) return NoCanonicity;
+  const VekRecognizerService& service = op->state_->service;
+  Copy(service.params, params), Copy(service.anchorRadii, radii), Copy(service.slopes, slopes);
+  kinds.RemoveAll(), centres.RemoveAll();
+  for (const int kind : service.kinds) kinds.Append(kind);
+  for (const VekMathPoint& centre : service.centres) centres.Append(centre);
+  return static_cast<LawCanonicity>(service.canonicity);
 }
 
 void VekSurfaceRecognizer::PlotRadiusLaw(VekOzmOutput& out) {
-  const RadiusLaw* const law = GetVariableFillet(static_cast<Dir>(state_->shape.direction));
-  if (!law) return;
+  const int direction = state_->shape.direction;
+  const VekRecognizedShape::Way* const way = state_->GetVariableFillet(direction);
+  if (!way) return;
+  const double range[2] = {state_->face.GetPosition(direction - 1, way->known[0]),
+                           state_->face.GetPosition(direction - 1, way->known[1])};
+  const RadiusLaw law(state_->face, direction - 1, range);
   constexpr int kSteps = 10;
   for (int k = 0; k <= kSteps; ++k) {
-    const double position = law->GetLow() + (law->GetHigh() - law->GetLow()) * k / kSteps;
-    out << position << " " << law->Eval(position) << "\n";
+    const double position = law.GetLow() + (law.GetHigh() - law.GetLow()) * k / kSteps;
+    out << position << " " << law.Eval(position) << "\n";
   }
 }

@@ -15,9 +15,9 @@ struct VekSurfaceRecognizer::State {
   VekRecognitionRequest givenRequest;
   std::vector<std::function<void(State&)>> lastingSettings;  // in their order
   VekRecognizedShape shape;
-  bool hasRun = false, tellsResult = false;
+  bool hasRun = false, isTraced = false;
   VekCurve* centreCurves[2] = {nullptr, nullptr};
-  std::unique_ptr<RadiusLaw> laws[2];
+  VekRecognizerService service;  // instead of a shape, when it has a tool
 
   // Makes a setting that holds for whatever is looked for later, too.
   void SetLasting(std::function<void(State&)> setting) {
@@ -32,14 +32,30 @@ struct VekSurfaceRecognizer::State {
     const bool isOwn = (direction == 1 || direction == 2) && (shape.direction & direction) != 0;
     return shape.nature == nature && isOwn ? &shape.ways[direction - 1] : nullptr;
   }
+  const VekRecognizedShape::Way* GetVariableFillet(int direction) const;  // null when the services have nothing to do
+  int FindBorder(const VekPCurve* curve) const;                           // -1: none of the face
+  VekRecognizedShape::Numbers GetNumbers() const {
+    return service.tool != 0 ? service.GetNumbers() : shape.GetNumbers();
+  }
+
+  // What developers see of a run, in the words of the system.
+  void TraceStart() const;
+  void TraceEnd() const;
+  void TellSummary() const;
+  void TellMode(VekOzmOutput& out) const;
 };
 
 // The radius of the balls that touch a fillet, along its direction, and how far its sections can be offset.
 class VekSurfaceRecognizer::RadiusLaw {
  public:
-  RadiusLaw(const VekRecognizedFace& face, int direction) : face_(face), direction_(direction) {}
-  double GetLow() const { return face_.GetLow(direction_); }
-  double GetHigh() const { return face_.GetHigh(direction_); }
+  // Over a part of the face; over all of it when the range is empty.
+  RadiusLaw(const VekRecognizedFace& face, int direction, const double range[2])
+      : face_(face),
+        direction_(direction),
+        low_(range[0] < range[1] ? range[0] : face.GetLow(direction)),
+        high_(range[0] < range[1] ? range[1] : face.GetHigh(direction)) {}
+  double GetLow() const { return low_; }
+  double GetHigh() const { return high_; }
   double Eval(double position) const;
   double EvalSlope(double position) const;
   VekMathPoint GetCentre(double position) const;
@@ -50,8 +66,11 @@ class VekSurfaceRecognizer::RadiusLaw {
   std::vector<double> Solve(const F& function, double value, double tolerance) const;
   std::vector<double> FindRadius(double radius, double tolerance) const;
   std::vector<double> FindOffset(double offset, bool isLargest, double tolerance) const;
+  // Extrema, ends of flat stretches and inflexions, in order; answers the LawCanonicity.
+  int FindAnchors(VekRecognizerService& answer) const;
 
  private:
   const VekRecognizedFace& face_;
   const int direction_;
+  const double low_, high_;
 };

@@ -88,6 +88,7 @@ TEST(ConicsAsNurbs, RatiosAndDerivatives) {
     EXPECT_EQ(op.Run(), 0);
     op.GetCoord(coords);
     if (withDerivatives) op.GetFirstDeriv(derivatives);
+    EXPECT_EQ(op.CheckFirstDeriv(), 0);
   };
   for (const double t : {0.3, 1.0, 2.0}) {  // ellipse, parabola, hyperbola
     double at[24], before[24], behind[24], derivatives[24];

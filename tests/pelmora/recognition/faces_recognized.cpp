@@ -267,6 +267,31 @@ TEST(FacesRecognized, FilletsOfConstantAndVariableRadius) {
   EXPECT_EQ(kinds[2], 5);
   EXPECT_EQ(kinds[3], 1);
   EXPECT_NEAR(params[2], 30, 1);
+
+  // A question as a run of its own, with its record.
+  const auto ask = [&](double radius) {
+    const std::unique_ptr<Recognizer> question(
+        CreateSurfaceRecognizer(model.factory, model.newest, variable, 2, borders, limits, nullptr, kTolerance, 1e-2));
+    question->SetRecognizerTools(VekSurfRecoExtractFromRadius);
+    question->SetAdvToolInput(VekSurfRecoExtractFromRadius, along, type, radius, kTolerance, 0, nullptr,
+                              VekRawColldouble(), nullptr);
+    question->Run();
+    VekOzmOutput out(VekOzmOutput::Memory);
+    question->DumpOutput(out);
+    std::string text;
+    out.Get(text);
+    return text;
+  };
+  EXPECT_NE(ask(13).find(" Found Solution Number : 1\n Isoparm U  = 30"), std::string::npos) << ask(13);
+  EXPECT_EQ(ask(20), " Failure \n");
+  CheckReplay("VekSurRecExtractFromRadius", [&](bool isFirst) { ask(isFirst ? 13 : 12); });
+  VekSurface* const widening =
+      model.Make([&](double u, double v) { return Envelope(60 * u, 0.3 + 1.4 * v, 10 + 6 * u, 0.1); });
+  CheckReplay("VekSurRecRadiusLawAnchors", [&](bool isFirst) {
+    const auto each = model.Recognize(isFirst ? variable : widening, set);
+    EXPECT_EQ(each->ComputeRadiusLawAnchors(params, kinds, radii, centres, slopes),
+              isFirst ? Recognizer::SShapeLaw : Recognizer::LinearLaw);
+  });
 }
 
 // A torus is as near as the tolerance, but has another radius.

@@ -1,0 +1,187 @@
+// The radius of a variable fillet: where it has a value, where an offset folds, how it runs.
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekMathConstants.h"
+#include "VekSurface.h"
+#include "VekSurfaceRecognizer_State.h"
+#include "VekTolerance.h"
+
+static constexpr int kSamples = 80;
+
+double VekSurfaceRecognizer::RadiusLaw::Eval(double position) const {
+  return std::fabs(VekContactBall(face_.GetSection(direction_, position)).radius);
+}
+
+double VekSurfaceRecognizer::RadiusLaw::EvalSlope(double position) const {
+  const double step = 1e-4 * (GetHigh() - GetLow());
+  const double low = std::max(GetLow(), position - step), high = std::min(GetHigh(), position + step);
+  return (Eval(high) - Eval(low)) / (high - low);
+}
+
+VekMathPoint VekSurfaceRecognizer::RadiusLaw::GetCentre(double position) const {
+  return VekContactBall(face_.GetSection(direction_, position)).centre;
+}
+
+double VekSurfaceRecognizer::RadiusLaw::GetOffsetLimit(double position, bool isLargest, VekSurParam* place) const {
+  const double side = VekContactBall(face_.GetSection(direction_, position)).radius > 0 ? 1 : -1;
+  double limit = isLargest ? 0 : VekMathInfinite;
+  for (int j = 0; j <= face_.transverse; ++j) {
+    const VekSurParam here = face_.GetPlace(direction_, position, static_cast<double>(j) / face_.transverse);
+    VekMathVector u, v, uu, uv, vv, normal;
+    face_.surface->EvalFirstDeriv(here, u, v);
+    face_.surface->EvalSecondDeriv(here, uu, uv, vv);
+    if (!face_.surface->EvalNormal(here, normal)) continue;
+    const double E = u * u, F = u * v, G = v * v, L = side * (uu * normal), M = side * (uv * normal),
+                 N = side * (vv * normal), det = E * G - F * F;
+    if (!(det > 0)) continue;
+    const double mean = (E * N + G * L - 2 * F * M) / (2 * det), gauss = (L * N - M * M) / det;
+    const double bend = mean + std::sqrt(std::max(0.0, mean * mean - gauss));  // the stronger towards the centre
+    const double own = bend > 0 ? 1 / bend : VekMathInfinite;
+    if (isLargest ? own > limit : own < limit) {
+      limit = own;
+      if (place) *place = here;
+    }
+  }
+  return limit;
+}
+
+template <class F>
+std::vector<double> VekSurfaceRecognizer::RadiusLaw::Solve(const F& function, double value, double tolerance) const {
+  std::vector<double> positions(kSamples + 1), misses(kSamples + 1), solutions;
+  for (int k = 0; k <= kSamples; ++k) {
+    positions[k] = GetLow() + (GetHigh() - GetLow()) * k / kSamples;
+    misses[k] = function(positions[k]) - value;
+  }
+  const auto add = [&](double position) {
+    if (solutions.empty() || position - solutions.back() > 1e-6 * (GetHigh() - GetLow())) solutions.push_back(position);
+  };
+  for (int k = 0; k <= kSamples; ++k) {
+    if (misses[k] == 0) {
+      add(positions[k]);
+      continue;
+    }
+    if (k < kSamples && misses[k] * misses[k + 1] < 0) {
+      double a = positions[k], b = positions[k + 1];
+      for (int i = 0; i < 50; ++i) {
+        const double middle = 0.5 * (a + b), miss = function(middle) - value;
+        (miss * misses[k] > 0 ? a : b) = middle;
+      }
+      add(0.5 * (a + b));
+      continue;
+    }
+    // An extremum that only touches the value; ends count.
+    const bool isNear = (k == 0 || std::fabs(misses[k]) <= std::fabs(misses[k - 1])) &&
+                        (k == kSamples || std::fabs(misses[k]) < std::fabs(misses[k + 1]));
+    const bool isCrossed = k > 0 && misses[k - 1] * misses[k] < 0;
+    if (!isNear || isCrossed) continue;
+    double a = positions[std::max(k - 1, 0)], b = positions[std::min(k + 1, kSamples)];
+    for (int i = 0; i < 60; ++i) {
+      const double first = a + (b - a) / 3, second = b - (b - a) / 3;
+      (std::fabs(function(first) - value) > std::fabs(function(second) - value) ? a : b) =
+          std::fabs(function(first) - value) > std::fabs(function(second) - value) ? first : second;
+    }
+    if (std::fabs(function(0.5 * (a + b)) - value) <= tolerance) add(0.5 * (a + b));
+  }
+  return solutions;
+}
+
+std::vector<double> VekSurfaceRecognizer::RadiusLaw::FindRadius(double radius, double tolerance) const {
+  return Solve([this](double position) { return Eval(position); }, radius, tolerance);
+}
+
+std::vector<double> VekSurfaceRecognizer::RadiusLaw::FindOffset(double offset, bool isLargest, double tolerance) const {
+  return Solve([this, isLargest](double position) { return GetOffsetLimit(position, isLargest, nullptr); }, offset,
+               tolerance);
+}
+
+// --- How it runs
+
+int VekSurfaceRecognizer::RadiusLaw::FindAnchors(VekRecognizerService& answer) const {
+  enum { kLeast, kLargest, kLow, kHigh, kFlat, kInflexion };
+  const RadiusLaw& law = *this;
+  const double tolerance = face_.tolerance, low = GetLow(), width = GetHigh() - low;
+  std::vector<double> r(kSamples + 1);
+  for (int k = 0; k <= kSamples; ++k) r[k] = Eval(low + width * k / kSamples);
+  const auto add = [&](double t, int kind) {
+    const double position = low + t * width;
+    answer.params.push_back(position), answer.kinds.push_back(kind), answer.anchorRadii.push_back(Eval(position));
+    answer.centres.push_back(GetCentre(position)), answer.slopes.push_back(EvalSlope(position));
+  };
+
+  // A polynomial from end to end: a line; or a cubic, which is S-shaped when it starts and ends flat.
+  const double a = r[0], b = r[kSamples];
+  const double s0 = law.EvalSlope(low) * width, s1 = law.EvalSlope(low + width) * width;
+  const auto keepsTo = [&](const auto& polynomial) {
+    for (int k = 0; k <= kSamples; ++k)
+      if (std::fabs(r[k] - polynomial(static_cast<double>(k) / kSamples)) > tolerance) return false;
+    return true;
+  };
+  const double c2 = 3 * (b - a) - 2 * s0 - s1, c3 = 2 * (a - b) + s0 + s1;
+  LawCanonicity canonicity = NoCanonicity;
+  if (keepsTo([&](double t) { return a + (b - a) * t; }))
+    canonicity = LinearLaw;
+  else if (keepsTo([&](double t) { return a + (b - a) * t * t * (3 - 2 * t); }))
+    canonicity = SShapeLaw;
+  else if (keepsTo([&](double t) { return a + t * (s0 + t * (c2 + t * c3)); }))
+    canonicity = CubicLaw;
+
+  // Extrema and the ends of flat stretches, in order.
+  struct Anchor {
+    double t;
+    int kind;
+  };
+  std::vector<Anchor> anchors;
+  const double least = *std::min_element(r.begin(), r.end()), largest = *std::max_element(r.begin(), r.end());
+  const auto addExtremum = [&](double t, bool isHigh) {
+    const double radius = law.Eval(low + t * width);
+    const bool isOutmost = isHigh ? radius >= largest - tolerance : radius <= least + tolerance;
+    anchors.push_back({t, isHigh ? (isOutmost ? kLargest : kHigh) : (isOutmost ? kLeast : kLow)});
+  };
+  const double flat = 0.01 * tolerance;  // between neighbouring samples
+  for (int k = 0; k <= kSamples;) {
+    int last = k;
+    while (last < kSamples && std::fabs(r[last + 1] - r[k]) <= flat) ++last;
+    const double before = k > 0 ? r[k - 1] - r[k] : 0, after = last < kSamples ? r[last + 1] - r[last] : 0;
+    const double t = static_cast<double>(k) / kSamples;
+    if (last > k + 2) {
+      const bool isHigh = before <= 0 && after <= 0, isLow = before >= 0 && after >= 0;
+      for (const int end : {k, last}) {
+        if (isHigh || isLow)
+          addExtremum(static_cast<double>(end) / kSamples, isHigh);
+        else
+          anchors.push_back({static_cast<double>(end) / kSamples, kFlat});
+      }
+    } else if (k == 0 || last == kSamples) {
+      addExtremum(k == 0 ? 0 : 1, before + after < 0);
+    } else if (before * after > 0) {
+      double from = t - 1.0 / kSamples, to = static_cast<double>(last + 1) / kSamples;
+      const double sign = before < 0 ? 1 : -1;
+      for (int i = 0; i < 60; ++i) {
+        const double first = from + (to - from) / 3, second = to - (to - from) / 3;
+        if (sign * law.Eval(low + first * width) < sign * law.Eval(low + second * width))
+          from = first;
+        else
+          to = second;
+      }
+      addExtremum(0.5 * (from + to), before < 0);
+    }
+    k = last + 1;
+  }
+
+  // Between two of them the law bends from one side to the other where it is steepest.
+  for (size_t i = 0; i < anchors.size(); ++i) {
+    add(anchors[i].t, anchors[i].kind);
+    if (i + 1 == anchors.size() || canonicity == LinearLaw || anchors[i].kind == anchors[i + 1].kind) continue;
+    double steepest = 0, place = 0;
+    const double from = anchors[i].t, to = anchors[i + 1].t;
+    constexpr int kSteps = 40;
+    for (int k = 1; k < kSteps; ++k) {
+      const double t = from + (to - from) * k / kSteps, slope = std::fabs(law.EvalSlope(low + t * width));
+      if (slope > steepest) steepest = slope, place = k;
+    }
+    if (place > 1 && place < kSteps - 1) add(from + (to - from) * place / kSteps, kInflexion);
+  }
+  return canonicity;
+}
