@@ -86,7 +86,7 @@ class PELMORA_EXPORT VekSurfaceRecognizer : public VekGeoOperator {
   void SetRecognizerContext(const VekRecognizerContext& context);
   void SetRecognizerParams(const VekRecognizerParams& params);
   void UpdateTol(double length, double angle);
-  void UsePointCloudMethod(bool) {}  // shapes are always fitted to points
+  void UsePointCloudMethod(bool isOn);  // off: a cylinder is only found when its rulings are lines of the surface
   void ActivateTraces();
   void SetFilletRadiusParam(double min, double max);
   void SetCircularSweepRadiusParam(double min, double max);

@@ -150,11 +150,15 @@ class ChamferSearch {
     return true;
   }
 
+  // What the range of distances is for: the width of the chamfer, or, at older levels, every length that tells it.
+  bool LimitsWidth() const { return request_.level >= VekOzmVersionLevel_ChamferGeoRecognizer_ContextForChord; }
+  bool IsInRange(double length) const { return length >= request_.chamfer[0] && length <= request_.chamfer[1]; }
+
   bool GetSizes(const Contact& a, const Contact& b, Sizes& sizes) const {
     const VekMathVector chord = b.place - a.place, cross = a.normal ^ b.normal;
     const double sine = cross.Norm(), cosine = a.normal * b.normal;
     sizes.width = chord.Norm();
-    if (sine < 1e-3 || sizes.width < request_.chamfer[0] || sizes.width > request_.chamfer[1]) return false;
+    if (sine < 1e-3 || (LimitsWidth() && !IsInRange(sizes.width))) return false;
     const VekMathVector edge = cross / sine, alongFirst = edge ^ a.normal, alongSecond = b.normal ^ edge;
     // Both supports, prolonged, meet at a + p alongFirst = b + q alongSecond.
     const double c = alongFirst * alongSecond, determinant = 1 - c * c;
@@ -212,15 +216,20 @@ class ChamferSearch {
       for (const Sizes& sizes : sections_)
         if (std::fabs(get(sizes, i) - value) > tolerance) return false;
       if (isAngle && (value < request_.chamfer[2] || value > request_.chamfer[3])) return false;
-      if (!isAngle && value < face_.tolerance) return false;
+      if (!isAngle && (value < face_.tolerance || (!LimitsWidth() && !IsInRange(value)))) return false;
     }
     return true;
   }
 
-  // 1 and 2 at the ends, 3 and 4 on the supports.
+  // 1 and 2 at the ends, 3 and 4 on the supports. Older levels tell the sides of the face: low and high u, low and high
+  // v.
   std::vector<int> GetBorders(const std::vector<int>& first, const std::vector<int>& second) const {
     const int count = static_cast<int>(traceOf_.size());
     std::vector<int> codes(count, 0);
+    if (request_.level < VekOzmVersionLevel_ChamferRecognizer_Matrix_Invertibility) {
+      for (int i = 0; i < count; ++i) codes[i] = face_.GetSide(face_.borders[i]);
+      return codes;
+    }
     for (const int i : first) codes[i] = 3;
     for (const int i : second) codes[i] = 4;
     for (int i = (first.back() + 1) % count; codes[i] == 0; i = (i + 1) % count) codes[i] = 2;

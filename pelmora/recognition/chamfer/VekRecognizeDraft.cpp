@@ -4,13 +4,13 @@
 #include <cmath>
 
 #include "VekMathConstants.h"
+#include "VekOzmVersionLevels.h"
 #include "VekRecognition.h"
 #include "VekSurface.h"
 
 using Recognizer = VekSurfaceRecognizer;
 
-// Whether all sections of a direction are straight.
-static bool IsRuled(const VekRecognizedFace& face, int direction) {
+bool VekIsRuled(const VekRecognizedFace& face, int direction) {
   for (int k = 0; k <= face.marching; ++k) {
     const std::vector<VekShapePoint> section = face.GetSection(direction, face.GetPosition(direction, k));
     const VekMathVector chord = section.back().place - section[0].place;
@@ -25,6 +25,9 @@ static bool IsRuled(const VekRecognizedFace& face, int direction) {
 bool VekRecognizeDraft(const VekRecognizedFace& face, const VekRecognitionRequest& request, VekRecognizedShape& shape) {
   const VekSurface& basic = *face.surface->GetBasicSurface();
   if (basic.IsATypeOf(VekSphereType) || basic.IsATypeOf(VekCylinderType) || basic.IsATypeOf(VekTorusType)) return false;
+  if (basic.IsATypeOf(VekTabulatedCylinderType) &&
+      request.level >= VekOzmVersionLevel_SurfaceRecognizer_DraftAngleCorrection)
+    return false;
   std::vector<VekShapePoint> points;
   for (int k = 0; k <= face.marching; ++k)
     for (const VekShapePoint& point : face.GetSection(0, face.GetPosition(0, k))) points.push_back(point);
@@ -52,7 +55,7 @@ bool VekRecognizeDraft(const VekRecognizedFace& face, const VekRecognitionReques
 
   int direction = -1;
   for (const int each : {0, 1}) {
-    if (!IsRuled(face, each)) continue;
+    if (!VekIsRuled(face, each)) continue;
     // A surface with straight lines both ways is drafted across the way in which the normals turn.
     const std::vector<VekShapePoint> ruling = face.GetSection(each, face.GetPosition(each, face.marching / 2));
     if (direction < 0 || (ruling[0].normal - ruling.back().normal).Norm() < face.angularTolerance) direction = each;
@@ -65,7 +68,8 @@ bool VekRecognizeDraft(const VekRecognizedFace& face, const VekRecognitionReques
   double angle = std::asin(std::clamp(sine, -1.0, 1.0));
   if ((first.back().place - first[0].place) * pulling > 0) pulling = -pulling, angle = -angle;
   if (!request.hasPulling && direction == 0) angle = -angle;
-  const double least = request.hasPulling ? request.draft[0] : std::max(request.draft[0], face.angularTolerance);
+  double least = request.hasPulling ? request.draft[0] : std::max(request.draft[0], face.angularTolerance);
+  if (request.level < VekOzmVersionLevel_CanonicGeoRec_LowDraftAngleParam) least -= face.angularTolerance;
   if (std::fabs(angle) < least || std::fabs(angle) > request.draft[1] + face.angularTolerance) return false;
   VekMathVector x, y;
   VekMathFrameOf(pulling, x, y);

@@ -175,8 +175,13 @@ void VekSurfaceToCanonic::RecogniseByRequest(const Input& input) {
                 {kPlane, VekCanonicShape::kPlane},
                 {kNoIsoCylinder, VekCanonicShape::kCylinder},
                 {kNoIsoTorus | kTorus, VekCanonicShape::kTorus}};
+  // Cylinders with slanting lines were once looked for in fillets alone.
+  const bool isFillet = basic.IsATypeOf(VekGenericFilletType);
+  const int allowed = isFillet || GetOzmLevel(configuration_.Get(), "") >= VekOzmVersionLevel_Sweep_TorusDetection
+                          ? ~0
+                          : ~kNoIsoCylinder;
   for (const auto& [requests, kind] : kOrder)
-    if (requests_ & requests && TryShape(input, coarse, kind, requests_ & requests, false)) return;
+    if (const int own = requests_ & requests & allowed; own != 0 && TryShape(input, coarse, kind, own, false)) return;
 }
 
 int VekSurfaceToCanonic::CheckResult(double& maxGap) {

@@ -9,6 +9,8 @@
 #include "VekGeoFactory.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekMathVector2D.h"
+#include "VekOzmVersionLevels.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekSurfaceToCanonic_Samples.h"
@@ -299,7 +301,12 @@ bool VekSurfaceToCanonic::TryShape(const Input& input, const Samples& coarse, in
   if (kind == VekCanonicShape::kPlane && !wantsLimits) made->SetLimits(made->GetMaxLimits());
   result_ = made;
   ownsResult_ = true;
-  isMapped_ = mapError <= tolerance_;
+  // Older levels tell no mapping to a plane under a slanting net.
+  const VekMathVector2D alongU = map * VekMathVector2D(1, 0), alongV = map * VekMathVector2D(0, 1);
+  const bool isSlanting = std::fabs(alongU * alongV) > 1e-6 * alongU.Norm() * alongV.Norm();
+  isMapped_ = mapError <= tolerance_ &&
+              !(kind == VekCanonicShape::kPlane && isSlanting &&
+                GetOzmLevel(configuration_.Get(), "") < VekOzmVersionLevel_SurfToCanonic_NonRectangularPlane);
   map_ = map;
   return true;
 }

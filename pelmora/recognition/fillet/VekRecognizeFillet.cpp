@@ -25,6 +25,8 @@ struct Wanted {
   bool acceptsG2 = false;
   double asymmetry = 0;  // of the distances to the centre of such a section
   bool measuresChord = false;
+  bool measuresBalls = true;  // else the radius of a fillet is that of its arcs, as at older levels
+  double slack = 0;           // of the wanted radii
 };
 
 // The sections that follow each other along a direction.
@@ -66,11 +68,11 @@ class Sections {
     const VekContactBall ball(points);
     const double sagitta = ball.arcRadius * (1 - std::cos(0.5 * std::min(ball.opening, VekPI)));
     if (isPointed_ && (!ball.isBent || sagitta <= face_.tolerance)) return true;  // too close to the tip
-    const double margin = face_.tolerance, radius = ball.isBent ? GetRadius(ball) : 0;
+    const double radius = ball.isBent ? GetRadius(ball) : 0;
     const bool isArc =
         ball.isBent && ball.arcGap <= face_.tolerance && (!wanted_.isFillet || ball.gap <= wanted_.quality);
-    bool isValid =
-        isArc && radius <= wanted_.radius[1] + margin && (isPointed_ || radius >= wanted_.radius[0] - margin);
+    bool isValid = isArc && radius <= wanted_.radius[1] + wanted_.slack &&
+                   (isPointed_ || radius >= wanted_.radius[0] - wanted_.slack);
     if (isValid) {
       balls_[k] = radius, arcs_[k] = ball.arcRadius, way_.centres[k] = ball.arcCentre;
       way_.opening = std::max(way_.opening, ball.opening);
@@ -89,7 +91,7 @@ class Sections {
     return way_.validRatio > wanted_.validRatio - 1e-9;
   }
   double GetRadius(const VekContactBall& ball) const {
-    return wanted_.isFillet ? std::fabs(ball.radius) : ball.arcRadius;
+    return wanted_.isFillet && wanted_.measuresBalls ? std::fabs(ball.radius) : ball.arcRadius;
   }
 
   // A section that leaves its supports with their curvature: the normals at its ends meet, at the same distance.
@@ -217,6 +219,8 @@ bool VekRecognizeFillet(const VekRecognizedFace& face, const VekRecognitionReque
   wanted.acceptsG2 = request.acceptsG2 != 0;
   wanted.asymmetry = request.acceptsAsymmetry ? request.maxAsymmetry : 0;
   wanted.measuresChord = request.level >= VekOzmVersionLevel_FilletRecognizer_ConstantChordalFilletDetection;
+  wanted.measuresBalls = request.level >= VekOzmVersionLevel_FilletGeoRecognizer_NewRadiusComputation;
+  wanted.slack = request.level >= VekOzmVersionLevel_FilletGeoRec_RunCircularityTest_OutOfSpec ? face.tolerance : 0;
   if (face.surface->GetBasicSurface()->IsATypeOf(VekConeType) &&
       request.level < VekOzmVersionLevel_FilletGeoRecognizer_FilletFromCone)
     return false;
@@ -256,7 +260,9 @@ bool VekRecognizeCircularSweep(const VekRecognizedFace& face, const VekRecogniti
   const VekSurface& basic = *face.surface->GetBasicSurface();
   if (basic.IsATypeOf(VekPlaneType) || basic.IsATypeOf(VekCanonicalSurfaceType))
     return VekRecognizeCanonic(face, 0, shape);
-  CheckBothWays(face, {false, {request.sweepRadius[0], request.sweepRadius[1]}, 0}, shape);
+  Wanted wanted{false, {request.sweepRadius[0], request.sweepRadius[1]}, 0};
+  wanted.slack = face.tolerance;
+  CheckBothWays(face, wanted, shape);
   for (const int direction : {0, 1})
     if (shape.ways[direction].kind != 0 && shape.ways[direction].type != Recognizer::ConstantRadius)
       shape.ways[direction] = VekRecognizedShape::Way(), shape.direction &= ~(direction + 1);

@@ -44,6 +44,7 @@ struct VekRecognitionRequest {
   enum Mode { kCanonic = 0, kFillet = 1, kChamfer = 2, kDraft = 4, kCircularSweep = 5 };
   int level = 0;  // of the configuration: the oldest ones don't know every kind of face
   int mode = kChamfer, canonicType = 0;
+  int usesPoints = 1;  // finds cylinders also when no lines of the surface are straight
   double filletRadius[2] = {0, 0}, filletQuality = 0, validRatio = 1, margin = 0;
   int acceptsG2 = 0, acceptsAsymmetry = 0;
   double maxAsymmetry = 0, sweepRadius[2] = {0, 0};
@@ -135,6 +136,7 @@ struct VekContactBall {
 
 // Each answers whether the face is what it looks for, and fills the shape.
 bool VekRecognizeCanonic(const VekRecognizedFace& face, int only, VekRecognizedShape& shape);
+bool VekIsRuled(const VekRecognizedFace& face, int direction);  // whether all sections of a direction are straight
 bool VekRecognizeFillet(const VekRecognizedFace& face, const VekRecognitionRequest& request, VekRecognizedShape& shape);
 bool VekRecognizeCircularSweep(const VekRecognizedFace& face, const VekRecognitionRequest& request,
                                VekRecognizedShape& shape);

@@ -29,6 +29,7 @@ VekSurfaceRecognizer::VekSurfaceRecognizer(VekSoftwareConfiguration* configurati
   state.surface = face.surface;
   VekRecognitionRequest& request = state.request;
   request.level = GetOzmLevel(configuration, "");
+  request.usesPoints = request.level >= VekOzmVersionLevel_SurfaceRecognizer_UsePointCloudMethod;
   const double scale = face.surface->GetToleranceObject().Scale();
   request.filletRadius[1] = request.sweepRadius[1] = face.factory->GetMaxRadius();
   request.filletQuality = kQuality * face.tolerance;
@@ -67,9 +68,12 @@ int VekSurfaceRecognizer::RunOperator() {
   bool isFound = false;
   switch (request.mode) {
     case VekRecognitionRequest::kCanonic:
-      isFound = (request.canonicType != TabulatedCylinder ||
-                 request.level >= VekOzmVersionLevel_SurfaceRecognizer_TabulatedCylinder) &&
-                VekRecognizeCanonic(face, request.canonicType, state.shape);
+      isFound =
+          (request.canonicType != TabulatedCylinder ||
+           request.level >= VekOzmVersionLevel_SurfaceRecognizer_TabulatedCylinder) &&
+          VekRecognizeCanonic(face, request.canonicType, state.shape) &&
+          (request.usesPoints || state.shape.nature != Cylinder ||
+           face.surface->GetBasicSurface()->IsATypeOf(VekCylinderType) || VekIsRuled(face, 0) || VekIsRuled(face, 1));
       break;
     case VekRecognitionRequest::kFillet:
       isFound = VekRecognizeFillet(face, request, state.shape);
@@ -119,6 +123,11 @@ void VekSurfaceRecognizer::SetDraftDetection(const VekMathDirection& pulling) {
 }
 
 void VekSurfaceRecognizer::SetCanonicType(SurfaceType type) { state_->request.canonicType = type; }
+
+void VekSurfaceRecognizer::UsePointCloudMethod(bool isOn) {
+  if (state_->request.level >= VekOzmVersionLevel_SurfaceRecognizer_UsePointCloudMethod)
+    state_->request.usesPoints = isOn;
+}
 
 void VekSurfaceRecognizer::SetMarchingSampling(int count) {
   state_->SetLasting([count](State& state) { state.face.marching = std::max(count, 4); });

@@ -54,7 +54,7 @@ const Name* FindName(int mode, int tool) {
 template <class Stream>
 void Transfer(VekRecognitionRequest& r, const Stream& stream) {
   for (int* value : {&r.mode, &r.canonicType, &r.acceptsG2, &r.acceptsAsymmetry, &r.hasPulling, &r.chamferType,
-                     &r.hasChamferTool, &r.wantsAllChamfers})
+                     &r.hasChamferTool, &r.wantsAllChamfers, &r.usesPoints})
     stream(value, 1);
   for (double* value : {&r.filletQuality, &r.validRatio, &r.margin, &r.maxAsymmetry}) stream(value, 1);
   for (double* pair : {r.filletRadius, r.sweepRadius, r.draft, r.chamferValues, r.healed}) stream(pair, 2);

@@ -100,8 +100,14 @@ void VekSurfaceRecognizer::RunService() {
     }
     default:
       service.canonicity = law.FindAnchors(service);
-      if (state_->request.level < VekOzmVersionLevel_AdvFilletGeoRec_RadiusLaw_LawCanonicity)
+      // Older levels know fewer laws, and no slopes at the ends.
+      if (state_->request.level < VekOzmVersionLevel_AdvFilletGeoRec_RadiusLaw_LawCanonicity ||
+          (service.canonicity == CubicLaw &&
+           state_->request.level < VekOzmVersionLevel_FilletGeoRec_RLaw_IsLinearOrCubic))
         service.canonicity = NoCanonicity;
+      if (state_->request.level < VekOzmVersionLevel_VariableFilletRecognizer_DerivativeAtBorder &&
+          !service.slopes.empty())
+        service.slopes.front() = service.slopes.back() = 0;
       service.status = S_OK;
   }
 }

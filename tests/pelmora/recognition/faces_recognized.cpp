@@ -9,6 +9,7 @@
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
+#include "VekCircle.h"
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMathAxis.h"
@@ -23,6 +24,7 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekSplineCurve.h"
+#include "VekTabulatedCylinder.h"
 #include "pelmora/factories/RecognitionFactories.h"
 #include "pelmora/recognition/VekSurfaceRecognizer.h"
 
@@ -375,7 +377,8 @@ TEST(FacesRecognized, FilletsWithOtherSections) {
 
 TEST(FacesRecognized, SettingsEndWithTheirMode) {
   Shapes model;
-  VekSurface* const cylinder = model.Make(kShapes[2].form);  // of radius 30
+  VekSurface* const cylinder =
+      model.Make([](double u, double v) { return At(30 * std::cos(2 * u), 30 * std::sin(2 * u), 40 * v); });
   const auto small = [](Recognizer& each) {
     each.SetFilletDetection();
     each.SetFilletRadiusParam(1, 10);
@@ -455,6 +458,38 @@ struct ChamferedFace {
                                                                edges, limits, nullptr, kTolerance, 1e-2));
   }
 };
+
+// What callers with an old configuration rely on.
+TEST(FacesRecognized, OlderLevels) {
+  Shapes model;
+  // A cylinder of which no parameter line is straight takes points to be found.
+  VekSurface* const slanting = model.Make(kShapes[2].form);
+  // A wall along the pull is a draft without angle.
+  VekCurve* const profile = model.factory->CreateCircle(30, VekMathPlane(), 0, 1.3);
+  VekSurface* const wall =
+      model.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 0, 1), 0, 20);
+  // The largest radius itself is the limit, or it and the tolerance.
+  VekSurface* const fillet = model.factory->CreateCylinder(kFrame, 12 + 0.5 * kTolerance, 0, 40, 0, 1.5);
+  const struct {
+    VekSurface* surface;
+    std::function<void(Recognizer&)> set;
+    Recognizer::SurfaceType newest, oldest;
+  } cases[] = {
+      {slanting, [](Recognizer&) {}, Recognizer::Cylinder, Recognizer::Undefined},
+      {slanting, [](Recognizer& op) { op.UsePointCloudMethod(false); }, Recognizer::Undefined, Recognizer::Undefined},
+      {wall, [](Recognizer& op) { op.SetDraftDetection(VekMathDirection(0, 0, 1)); }, Recognizer::Undefined,
+       Recognizer::Draft},
+      {fillet, [](Recognizer& op) { op.SetFilletDetection(), op.SetFilletRadiusParam(0, 12); }, Recognizer::Fillet,
+       Recognizer::Cylinder},
+  };
+  for (const auto& c : cases) {
+    const int index = static_cast<int>(&c - cases);
+    model.configuration = model.newest;
+    EXPECT_EQ(model.Recognize(c.surface, c.set)->GetSurfaceType(), c.newest) << index;
+    model.configuration = nullptr;
+    EXPECT_EQ(model.Recognize(c.surface, c.set)->GetSurfaceType(), c.oldest) << index;
+  }
+}
 
 TEST(FacesRecognized, ChamfersOfEveryKind) {
   Shapes model;
