@@ -214,6 +214,9 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   // Whether a curve of the answer, or the border of a region, passes through a start; this marks it.
   bool IsCovered(VekSurSurResultPoint* start, bool checkTangent);
   bool FindConfusedFace();  // stores one region, whose border leaves the list of curves
+  // The place of the second surface at a place of the first one that lies inside a closed border; false when there is
+  // none.
+  virtual bool FindPartner(const VekSurSurResultCurve& border, double* uvrs) const;
   bool IsPointInLoop(const double* uvrs, const VekSurSurResultLoop& region) const;  // or on its border
   void CleanCurveInSurface();
   // Across seams, too, one of two curves goes; regions need both.

@@ -127,19 +127,25 @@ void VekIntersectionSurSurGen::ComputeConfusedFaces() {
   while (FindConfusedFace()) CleanCurveInSurface();
 }
 
+bool VekIntersectionSurSurGen::FindPartner(const VekSurSurResultCurve&, double* uvrs) const {
+  const VekSurSurPair& pair = RequirePair();
+  VekSurParam there;
+  if (!pair.surface[1]->InvertPoint(pair.EvalPoint(0, uvrs), pair.limits[1], there)) return false;
+  there.GetParams(uvrs[2], uvrs[3]);
+  return true;
+}
+
 bool VekIntersectionSurSurGen::FindConfusedFace() {
   const VekSurSurPair& pair = RequirePair();
   ChainFinder finder(pair, state_->curves);
   for (std::vector<Link> chain; finder.Next(chain);) {
     const Polygon polygons[2] = {MakePolygon(state_->curves, chain, 0), MakePolygon(state_->curves, chain, 1)};
     double x[4];
-    VekSurParam there;
     // Two curves of one contact are no region.
     constexpr double kLeastWidth = 50;  // in resolutions
     if (!polygons[0].FindInside(kLeastWidth * pair.resolution / pair.speed[0], x[0], x[1]) ||
-        !pair.surface[1]->InvertPoint(pair.EvalPoint(0, x), pair.limits[1], there))
+        !FindPartner(*state_->curves[chain[0].curve].Get(), x))
       continue;
-    there.GetParams(x[2], x[3]);
     if (!pair.system->IsInSingularNeighbourhood(x)) continue;  // they only cross there
     std::vector<VekSurSurResultCurve*> edges;
     for (const Link& link : chain) edges.push_back(state_->curves[link.curve].Get());

@@ -81,7 +81,10 @@ VekCartesianPoint* VekSurSurResultPoint::GetFactoryCartesianPoint() {
 }
 
 VekPointOnSurface* VekSurSurResultPoint::GetPointOnSurface(const VekSurface* surface) {
-  const int side = surface == couple_.surfaces[0] ? 0 : 1;
+  return GetPointOnSurface(surface == couple_.surfaces[0] ? 0 : 1);
+}
+
+VekPointOnSurface* VekSurSurResultPoint::GetPointOnSurface(int side) {
   if (!onSurface_[side] && factory_)
     onSurface_[side] = factory_->CreatePointOnSurface(params_[side], couple_.surfaces[side]);
   return onSurface_[side];

@@ -53,6 +53,7 @@ class VekSurSurResultPoint : public VekChainedItem {
   const VekMathPoint& GetCartesianPoint() const;  // half way between the surfaces
   double GetGap() const;
   VekCartesianPoint* GetFactoryCartesianPoint();  // made once, the factory's
+  VekPointOnSurface* GetPointOnSurface(int side);
   VekPointOnSurface* GetPointOnSurface(const VekSurface* surface);
 
   // How the surfaces touch there, as VekFunctionIntersectionSurSur classifies it; -1 unknown.

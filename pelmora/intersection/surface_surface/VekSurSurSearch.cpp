@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekFoldTest.h"
 #include "VekMathInterval.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSmallLinear.h"
@@ -216,6 +217,8 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       const Pair pair = pairs[n];
       const Cell &a = first[pair.a], &b = second[pair.b];
       if (AreApart(a, b)) continue;
+      const Kinship kinship = Compare(a, b);
+      if (kinship == kSame) continue;
       double x[4];
       const Verdict verdict = Judge(a, b, condition, x);
       if (verdict == kOne) Add(finds, x, false);
@@ -228,7 +231,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
           Add(finds, x, false);
         continue;
       }
-      small += std::max(sizeA, sizeB) < smallSize;
+      small += kinship == kStrangers && std::max(sizeA, sizeB) < smallSize;
       if (sizeA >= sizeB) {
         const int child = first.GetChildren(pair.a);
         next.push_back({child, pair.b}), next.push_back({child + 1, pair.b});
@@ -239,23 +242,27 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
     }
     if (small > mostSmall) {
       // A few of them tell whether there is a curve, or only a place that is hard to judge.
-      constexpr size_t kSamples = 16;
-      size_t hits = 0;
+      std::vector<Pair> candidates;
+      for (const Pair& pair : next)
+        if (Compare(first[pair.a], second[pair.b]) == kStrangers) candidates.push_back(pair);
+      constexpr size_t kFew = 16, kMany = 1000;
+      const size_t samples = foldTest_ ? std::min(kMany, candidates.size()) : kFew;
       std::vector<Find> places;
-      for (size_t i = 0; i < kSamples; ++i) {
-        const Pair pair = next[i * next.size() / kSamples];
+      size_t hits = 0;
+      for (size_t i = 0; i < samples; ++i) {
+        const Pair pair = candidates[i * candidates.size() / samples];
         double x[4];
         const Cell &a = first[pair.a], &b = second[pair.b];
-        if (condition.fixed >= 0)
-          hits += MeetsLine(a, b, condition);
-        else if (FindContact(a, b, condition, 100 * smallest_, x))
-          Add(places, x, true);
+        const bool isHit =
+            condition.fixed >= 0 ? MeetsLine(a, b, condition, x) : FindContact(a, b, condition, 100 * smallest_, x);
+        hits += isHit;
+        if (isHit && (condition.fixed < 0 || foldTest_)) Add(places, x, condition.fixed < 0);
       }
       // One or two contacts may lie alone.
       constexpr size_t kFewest = 3;
-      if (condition.fixed >= 0 ? 4 * hits >= 3 * kSamples : places.size() >= kFewest) {
+      if (condition.fixed >= 0 ? 4 * hits >= 3 * samples : places.size() >= kFewest) {
         hasContinuum_ = true;
-        for (const Find& place : places) Add(finds, place.x, true);  // for who wants to follow the curve
+        for (const Find& place : places) Add(finds, place.x, place.isContact);  // for who wants to follow the curve
         if (condition.fixed >= 0 || !DropContacts(first, second, next, finds)) break;
       }
       mostSmall *= 4;
@@ -263,6 +270,19 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
     pairs.swap(next);
   }
   return finds;
+}
+
+VekSurSurSearch::Kinship VekSurSurSearch::Compare(const Cell& a, const Cell& b) const {
+  if (!foldTest_) return kStrangers;
+  switch (foldTest_->Compare({a.c, a.h, std::max(a.size[0], a.size[1])}, {b.c, b.h, std::max(b.size[0], b.size[1])})) {
+    case VekFoldTest::kFlat:
+    case VekFoldTest::kClose:
+      return kSame;
+    case VekFoldTest::kNear:
+      return kNeighbours;
+    default:
+      return kStrangers;
+  }
 }
 
 // Takes the parts along curves of contact away, so that what lies elsewhere can still be found. False when most are of
@@ -275,7 +295,7 @@ bool VekSurSurSearch::DropContacts(Sheet& first, Sheet& second, std::vector<Pair
     const double size = std::max({a.size[0], a.size[1], b.size[0], b.size[1]});
     constexpr double kReach = 8;  // the steps slide along the curve
     double x[4];
-    if (!FindContact(a, b, {}, kReach * size, x)) return false;
+    if (!FindContact(a, b, {}, kReach * size, x) || (foldTest_ && foldTest_->IsTrivial(x))) return false;
     const bool isNear = std::any_of(finds.begin(), finds.end(), [&](const Find& find) {
       double away[4];
       for (int k = 0; k < 4; ++k) away[k] = find.x[k] - x[k];
@@ -429,9 +449,8 @@ bool VekSurSurSearch::FindNear(const Cell& a, const Cell& b, double* x) const {
 }
 
 // Whether the line meets the other surface in this very pair, whatever the angle.
-bool VekSurSurSearch::MeetsLine(const Cell& a, const Cell& b, const Condition& condition) const {
+bool VekSurSurSearch::MeetsLine(const Cell& a, const Cell& b, const Condition& condition, double* x) const {
   const double c[4] = {a.c[0], a.c[1], b.c[0], b.c[1]};
-  double x[4];
   std::copy_n(c, 4, x);
   constexpr int kSteps = 6;
   constexpr double kLostRank = 1e-6;
@@ -481,6 +500,7 @@ bool VekSurSurSearch::FindContact(const Cell& a, const Cell& b, const Condition&
 }
 
 void VekSurSurSearch::Add(std::vector<Find>& finds, const double* x, bool isContact) const {
+  if (foldTest_ && foldTest_->IsTrivial(x)) return;
   for (const Find& known : finds)
     if (pair_.IsSamePlace(known.x, x)) return;
   Find find{{x[0], x[1], x[2], x[3]}, isContact};

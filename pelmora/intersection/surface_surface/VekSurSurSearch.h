@@ -6,6 +6,7 @@
 
 #include "VekBoxTree.h"
 
+class VekFoldTest;
 class VekOzmOperator;
 class VekSurface;
 class VekSurLimits;
@@ -22,6 +23,9 @@ class VekSurSurSearch {
  public:
   // Asks the operator, which may be null, whether to go on.
   VekSurSurSearch(const VekSurSurPair& pair, const VekOzmOperator* interruptible);
+  // For a surface that shall meet itself, given twice: every place is one with itself, and not reported. The test is
+  // borrowed.
+  void SetFoldTest(const VekFoldTest* test) { foldTest_ = test; }
   ~VekSurSurSearch();
 
   struct Find {
@@ -34,7 +38,7 @@ class VekSurSurSearch {
   // twice.
   std::vector<Find> FindTurns();
   // Whether the last search met a whole curve or region of solutions and gave up there. What it found is then
-  // incomplete.
+  // incomplete; of a surface with itself, it holds places of that curve.
   bool HasContinuum() const { return hasContinuum_; }
 
  private:
@@ -49,17 +53,20 @@ class VekSurSurSearch {
   };
   std::vector<Find> Search(Sheet& first, Sheet& second, std::vector<Pair> pairs, const Condition& condition);
   bool DropContacts(Sheet& first, Sheet& second, std::vector<Pair>& pairs, std::vector<Find>& finds) const;
+  enum Kinship { kStrangers, kNeighbours, kSame };
+  Kinship Compare(const Cell& a, const Cell& b) const;  // of parts of one surface
   enum Verdict { kNone, kOne, kOpen };
   Verdict Judge(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool AreApart(const Cell& a, const Cell& b) const;
   bool Polish(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool FindNear(const Cell& a, const Cell& b, double* x) const;
-  bool MeetsLine(const Cell& a, const Cell& b, const Condition& condition) const;
+  bool MeetsLine(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool FindContact(const Cell& a, const Cell& b, const Condition& condition, double reach, double* x) const;
   void Add(std::vector<Find>& finds, const double* x, bool isContact) const;
 
   const VekSurSurPair& pair_;
   const VekOzmOperator* const operator_;
+  const VekFoldTest* foldTest_ = nullptr;
   std::unique_ptr<Sheet> sheets_[2];
   double slant_[2];  // the direction of turns, in the first parameter plane
   double smallest_, margin_;

@@ -1,0 +1,171 @@
+// Record, replay and dumps of the self-intersection of a surface.
+
+#include <memory>
+
+#include "VekCartesianPoint.h"
+#include "VekEdgeCurve.h"
+#include "VekExtOzmReplay.h"
+#include "VekGeoFactory.h"
+#include "VekGeoOpTimer.h"
+#include "VekMathConstants.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekSelfIntersection.h"
+#include "VekSurSurState.h"
+#include "VekSurface.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekGeometryPack.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/intersection/VekIntersectionAutoSurImp.h"
+
+using ScaleManager = VekGeoQBRScaleManager;
+
+const VekString* VekIntersectionAutoSurImp::GetOperatorId() {
+  static const VekString id("VekIntersectionAutoSurImp");
+  return &id;
+}
+
+VekGeoOpTimer* VekIntersectionAutoSurImp::GetTimer() {
+  static VekGeoOpTimer timer("VekIntersectionAutoSurImp");
+  return &timer;
+}
+
+VekExtOzmReplay* VekIntersectionAutoSurImp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 4);
+}
+
+// --- Inputs. Four values served a former search, by patches that were merged; they are still written.
+
+void VekIntersectionAutoSurImp::WriteInput(VekOzmStream& stream) {
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  VekGeometry* const geometry = surface_;
+  stream.WriteGeometryZ9(&geometry, 1);
+  stream.WriteSurLimits(limits_, surface_);
+  stream.WriteShort(5);
+  stream.WriteDouble(45 * VekDegreeToRadian);
+  stream.WriteBoolean(1);
+  stream.WriteBoolean(1);
+}
+
+void VekIntersectionAutoSurImp::ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale) {
+  ScaleManager::SetScaleManager(this, scale);
+  ScaleManager::ReadSurLimits(scale, stream, surface_, limits_);
+  short passes;
+  double angle;
+  uchar filter;
+  if (version >= 2) stream.ReadShort(passes), stream.ReadDouble(angle);
+  for (int i = 0; i < 2 && version >= 4; ++i) stream.ReadBoolean(filter);
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionAutoSurImp(VekOzmStream& stream, short, short version) {
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekGeometry* geometry = nullptr;
+  stream.ReadGeometryZ9(&geometry, 1);
+  if (!geometry || !geometry->IsATypeOf(VekSurface::kType) || !geometry->GetFactory()) {
+    VekOzmnull();
+    return nullptr;
+  }
+  VekGeoFactory* factory = geometry->GetFactory();
+  auto* manager = new ScaleManager(factory);
+  ScaleManager::ApplyScaleAndCheck(manager, VekUnicodeString("VekIntersectionAutoSur"));
+  std::unique_ptr<ScaleManager> scale(ScaleManager::KeepForReplay(manager, factory));
+  if (scale) geometry = scale->GetScaledGeometry(geometry);
+  auto op = std::make_unique<VekIntersectionAutoSurImp>(factory, configuration, static_cast<VekSurface*>(geometry));
+  op->ReadInput(stream, version, scale.release());
+  return op.release();
+}
+static const VekReplayLoader loader("VekIntersectionAutoSurImp", &VekLoadVekIntersectionAutoSurImp);
+
+// --- Results
+
+void VekIntersectionAutoSurImp::WriteCurvesToPack(VekGeometryPack* pack) {
+  if (!pack || !answer_) return;
+  for (const VekSurSurCurveRef& curve : answer_->GetState().curves) pack->AddCurve(curve->GetEdgeCurve(1));
+}
+
+void VekIntersectionAutoSurImp::WriteOutput(VekOzmStream& stream) {
+  for (const int count : {GetNumberOfPoints(), GetNumberOfCurves(), GetNumberOfSurfaces()}) stream.WriteLong(count);
+  if (!answer_) return;
+  for (const auto& point : answer_->GetState().points)
+    for (int i = 0; i < 2; ++i) stream.WriteSurParam(point->GetParam(i), surface_);
+  if (GetNumberOfCurves() == 0) return;
+  VekGeometryPack pack(configuration_.Get(), nullptr);
+  WriteCurvesToPack(&pack);
+  pack.Stream(stream);
+}
+
+uchar VekIntersectionAutoSurImp::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
+  ScaleManager* const scale = ScaleManager::GetScaleManager(this);
+  if (scale && ScaleManager::IsClosedConfig(configuration_.Get(), out)) return 1;
+  for (const int count : {GetNumberOfPoints(), GetNumberOfCurves(), GetNumberOfSurfaces()}) {
+    int recorded;
+    stream.ReadLong(recorded);
+    if (recorded != count) return 0;
+  }
+  if (!answer_) return 1;
+  const double warning = GetFactory()->GetResolution(), error = 5 * warning;
+  uchar isValid = 1;
+  for (const auto& point : answer_->GetState().points)
+    for (int i = 0; i < 2 && version > 2; ++i) {
+      VekSurParam recorded;
+      ScaleManager::ReadSurParam(scale, stream, surface_, recorded);
+      const double apart = recorded.DistanceTo(point->GetParam(i));
+      if (apart <= warning) continue;
+      out << (apart > error ? " !! Error !! : point solutions is different from the reference.\n"
+                            : " ! Warning ! : point solutions are not exactly the same.\n");
+      isValid = 0;
+    }
+  if (GetNumberOfCurves() == 0) return isValid;
+  VekGeometryPack recorded(configuration_.Get(), nullptr), current(configuration_.Get(), nullptr);
+  recorded.UnStream(stream, scale != nullptr);
+  WriteCurvesToPack(&current);
+  return isValid && recorded.GetNumberOfCurves() == current.GetNumberOfCurves() &&
+         current.Compare(&recorded, &out, error, warning) == VekCheckOK;
+}
+
+// --- Dumps
+
+void VekIntersectionAutoSurImp::Dump(VekOzmOutput& out) {
+  VekGeoOpDebug::Dump_OzmReplay_OperatorInfo(this, out, configuration_.Get());
+  out << "Surface: " << VekGeoOpDebug::StringForID(surface_)
+      << "   Limits: " << VekGeoOpDebug::StringFromSurLimits(limits_) << "\n";
+  VekGeoOpDebug::ShowAndExplicit(surface_);
+}
+
+void VekIntersectionAutoSurImp::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  for (const char* name : {"NbPoints   = ", "NbCurves   = ", "NbSurfaces = "}) {
+    int count;
+    stream.ReadLong(count);
+    out << name << count << "\n";
+  }
+}
+
+void VekIntersectionAutoSurImp::DumpOutput(VekOzmOutput& out) {
+  out << "NbPoints   = " << GetNumberOfPoints() << "\nNbCurves   = " << GetNumberOfCurves()
+      << "\nNbSurfaces = " << GetNumberOfSurfaces() << "\n";
+  if (!answer_) return;
+  const VekSurSurState& answer = answer_->GetState();
+  for (const auto& point : answer.points)
+    out << "Point (" << VekGeoOpDebug::StringForID(point->GetFactoryCartesianPoint()) << ") at "
+        << VekGeoOpDebug::StringFromSurParam(point->GetParam(0)) << " x "
+        << VekGeoOpDebug::StringFromSurParam(point->GetParam(1)) << "\n";
+  for (const VekSurSurCurveRef& curve : answer.curves)
+    if (VekEdgeCurve* edge = curve->GetEdgeCurve(1)) {
+      out << "Edgecurve: " << VekGeoOpDebug::StringForID(edge) << "\n";
+      VekGeoOpDebug::ShowAndExplicit(edge);
+    }
+  for (size_t i = 0; i < answer.regions.size(); ++i) {
+    out << "*** Start of confusion region (" << static_cast<int>(i) << ") ***\n";
+    for (int k = 0; k < answer.regions[i]->GetNumberOfEdges(); ++k) {
+      VekEdgeCurve* const edge = answer.regions[i]->GetEdge(k)->GetEdgeCurve(1);
+      out << (edge ? "\tEdgeCurve " : "\tEdgeCurve is NULL");
+      if (edge) out << VekGeoOpDebug::StringForID(edge);
+      out << "\n";
+    }
+    out << "*** End of confusion region ***\n";
+  }
+}

@@ -1,0 +1,156 @@
+#include "VekOverlapFollower.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekMathVector.h"
+#include "VekSurSurPair.h"
+#include "VekSurface.h"
+#include "pelmora/intersection/VekIntersectionSurSurGen.h"
+#include "pelmora/intersection/VekSurSurResultCurve.h"
+
+namespace {
+
+// The steps along two directions that come nearest to a vector; false when the directions are one.
+bool Decompose(const VekMathVector& vector, const VekMathVector& a, const VekMathVector& b, double* steps) {
+  const double aa = a * a, ab = a * b, bb = b * b, determinant = aa * bb - ab * ab;
+  if (!(determinant > 1e-12 * aa * bb)) return false;
+  const double va = vector * a, vb = vector * b;
+  steps[0] = (bb * va - ab * vb) / determinant, steps[1] = (aa * vb - ab * va) / determinant;
+  return true;
+}
+
+}  // namespace
+
+// By the steps that come nearest. What lies on the surface is reached in few of them.
+bool VekOverlapFollower::Project(int side, double* x) const {
+  const int other = 1 - side;
+  const VekMathPoint goal = pair_->EvalPoint(side, x);
+  constexpr int kSteps = 20;
+  for (int n = 0; n < kSteps; ++n) {
+    VekMathVector u, v;
+    pair_->surface[other]->EvalFirstDeriv(pair_->CreateParam(other, x), u, v);
+    double step[4] = {};
+    if (!Decompose(goal - pair_->EvalPoint(other, x), u, v, step + 2 * other)) return false;
+    for (int d = 2 * other; d < 2 * other + 2; ++d) x[d] += step[d];
+    const double length = pair_->ComputeLength(step);
+    if (!(length < 1e300)) return false;
+    if (length < 1e-6 * pair_->resolution) break;
+  }
+  return pair_->ComputeGap(x) <= pair_->resolution;
+}
+
+bool VekOverlapFollower::IsInside(int side, const double* x) const {
+  for (int k = 2 * side; k < 2 * side + 2; ++k) {
+    const double near = 1e-3 * pair_->resolution / pair_->speed[k];
+    if (x[k] < pair_->domain.GetMin(k) - near || x[k] > pair_->domain.GetMax(k) + near) return false;
+  }
+  return true;
+}
+
+bool VekOverlapFollower::Move(int side, const double* goal, double* x) const {
+  constexpr int kSteps = 32;
+  const double start[2] = {x[2 * side], x[2 * side + 1]};
+  for (int i = 1; i <= kSteps; ++i) {
+    for (int d = 0; d < 2; ++d) x[2 * side + d] = std::lerp(start[d], goal[d], static_cast<double>(i) / kSteps);
+    if (!Project(side, x)) return false;
+  }
+  return IsInside(1 - side, x);
+}
+
+bool VekOverlapFollower::MakeNode(int k, double value, const double* near, Node& node) const {
+  const int side = k / 2, other = 1 - side, along = k ^ 1;
+  std::copy_n(near, 4, node.x);
+  node.x[along] = value;
+  if (!Project(side, node.x) || !IsInside(other, node.x)) return false;
+  for (int d = 2 * other; d < 2 * other + 2; ++d)
+    node.x[d] = std::clamp(node.x[d], pair_->domain.GetMin(d), pair_->domain.GetMax(d));
+  VekMathVector first[2], second[3], u, v, uu, uv, vv;
+  const VekSurParam at = pair_->CreateParam(side, node.x), there = pair_->CreateParam(other, node.x);
+  pair_->surface[side]->EvalFirstDeriv(at, first[0], first[1]);
+  pair_->surface[side]->EvalSecondDeriv(at, second[0], second[1], second[2]);
+  pair_->surface[other]->EvalFirstDeriv(there, u, v);
+  pair_->surface[other]->EvalSecondDeriv(there, uu, uv, vv);
+  std::fill_n(node.first, 4, 0.), std::fill_n(node.second, 4, 0.);
+  node.first[along] = 1;
+  double* const d = node.first + 2 * other;
+  return Decompose(first[along % 2], u, v, d) &&
+         Decompose(second[along % 2 ? 2 : 0] - uu * (d[0] * d[0]) - uv * (2 * d[0] * d[1]) - vv * (d[1] * d[1]), u, v,
+                   node.second + 2 * other);
+}
+
+void VekOverlapFollower::Extend(int k, double end, std::vector<Node>& nodes) const {
+  const int along = k ^ 1;
+  const double first = nodes.back().x[along];
+  constexpr int kSteps = 32;
+  const double longest = (end - first) / kSteps, shortest = 1e-9 * pair_->domain.GetInterval(along).Length();
+  double step = longest;
+  while (std::fabs(step) > shortest) {
+    const Node& last = nodes.back();
+    const double left = end - last.x[along];
+    if (left == 0) return;
+    const double way = std::fabs(left) <= std::fabs(step) ? left : step;
+    double guess[4];
+    for (int d = 0; d < 4; ++d) guess[d] = last.x[d] + way * last.first[d];
+    Node next;
+    if (MakeNode(k, way == left ? end : last.x[along] + way, guess, next))
+      nodes.push_back(next);
+    else
+      step *= 0.5;
+  }
+}
+
+// Adds nodes until the arcs between them follow the surfaces.
+void VekOverlapFollower::Refine(int k, std::vector<Node>& nodes) const {
+  constexpr double kTolerance = 0.01;  // in resolutions
+  constexpr size_t kMostNodes = 2000;
+  const int along = k ^ 1;
+  for (size_t i = 0; i + 1 < nodes.size() && nodes.size() < kMostNodes;) {
+    const Node &a = nodes[i], &b = nodes[i + 1];
+    const double h = b.x[along] - a.x[along];
+    double middle[4], away[4];
+    for (int d = 0; d < 4; ++d)
+      middle[d] =
+          0.5 * (a.x[d] + b.x[d]) + 5 * h / 32 * (a.first[d] - b.first[d]) + h * h / 64 * (a.second[d] + b.second[d]);
+    Node between;
+    if (!MakeNode(k, middle[along], middle, between)) {
+      ++i;
+      continue;
+    }
+    for (int d = 0; d < 4; ++d) away[d] = between.x[d] - middle[d];
+    if (pair_->ComputeLength(away) <= kTolerance * pair_->resolution)
+      ++i;
+    else
+      nodes.insert(nodes.begin() + static_cast<long>(i) + 1, between);
+  }
+}
+
+std::unique_ptr<VekSurSurResultCurve> VekOverlapFollower::Follow(int k, const double* place) const {
+  const int along = k ^ 1;
+  std::vector<Node> nodes(1);
+  if (!MakeNode(k, place[along], place, nodes[0])) return nullptr;
+  Extend(k, pair_->domain.GetMin(along), nodes);
+  std::reverse(nodes.begin(), nodes.end());
+  Extend(k, pair_->domain.GetMax(along), nodes);
+  // Surfaces that cross at a small angle part within this length.
+  constexpr double kLeastLength = 100;  // in resolutions
+  const double length = nodes.back().x[along] - nodes.front().x[along];
+  if (length * pair_->speed[along] < kLeastLength * pair_->resolution) return nullptr;
+  Refine(k, nodes);
+  auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
+  std::unique_ptr<VekMathSetOfPointsND> data[4];
+  for (int i = 0; i < 4; ++i) data[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4);
+  for (const Node& node : nodes) {
+    const double param = node.x[along] - nodes.front().x[along];
+    double square = 0, unit[4];
+    for (const double c : node.first) square += c * c;
+    for (int d = 0; d < 4; ++d) unit[d] = node.first[d] / std::sqrt(square);
+    track->AddPointWithVector(node.x, unit);
+    data[0]->AddPoint(&param), data[1]->AddPoint(node.x), data[2]->AddPoint(node.first), data[3]->AddPoint(node.second);
+  }
+  auto curve = std::make_unique<VekSurSurResultCurve>(pair_, std::move(track), VekIntersectionSurSurGen::CurveOnBorder);
+  if (!curve->IsPLinePLine())
+    curve->SetConstructionData(data[0].release(), data[1].release(), data[2].release(), data[3].release());
+  return curve;
+}

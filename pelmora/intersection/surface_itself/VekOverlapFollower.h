@@ -1,0 +1,34 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+class VekSurSurPair;
+class VekSurSurResultCurve;
+
+// Follows a line of one surface along the other one, on which it lies: the borders of a region that both share.
+//
+// Places are (u1, v1, u2, v2).
+class VekOverlapFollower {
+ public:
+  explicit VekOverlapFollower(const std::shared_ptr<VekSurSurPair>& pair) : pair_(pair) {}
+
+  // The whole stretch through a place on which the line of unknown k stays on the other surface, within the domain.
+  // Null where the line only crosses it.
+  std::unique_ptr<VekSurSurResultCurve> Follow(int k, const double* place) const;
+  // Moves the place on one surface in a straight way to another one, and the place on the other surface with it. False
+  // when the surfaces part on the way.
+  bool Move(int side, const double* goal, double* x) const;
+
+ private:
+  struct Node {
+    double x[4], first[4], second[4];  // derivatives by the parameter of the line
+  };
+  bool Project(int side, double* x) const;  // the other place follows
+  bool IsInside(int side, const double* x) const;
+  bool MakeNode(int k, double value, const double* near, Node& node) const;
+  void Extend(int k, double end, std::vector<Node>& nodes) const;
+  void Refine(int k, std::vector<Node>& nodes) const;
+
+  const std::shared_ptr<VekSurSurPair> pair_;
+};

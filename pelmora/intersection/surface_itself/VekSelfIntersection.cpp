@@ -1,0 +1,166 @@
+#include "VekSelfIntersection.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCuspTips.h"
+#include "VekFoldTest.h"
+#include "VekGeoFactory.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekOverlapFollower.h"
+#include "VekSurSurSearch.h"
+#include "VekSurSurState.h"
+#include "VekTolerance.h"
+
+namespace {
+
+struct Mirrored {
+  explicit Mirrored(const double* uvrs) : x{uvrs[2], uvrs[3], uvrs[0], uvrs[1]} {}
+  double x[4];
+};
+
+}  // namespace
+
+VekSelfIntersection::VekSelfIntersection(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         VekSurface* surface)
+    : VekIntersectionSurSurGen(factory, configuration, surface, surface) {}
+
+VekSelfIntersection::~VekSelfIntersection() = default;
+
+void VekSelfIntersection::Reset() {
+  VekIntersectionSurSurGen::Reset();
+  foldTest_.reset();
+}
+
+int VekSelfIntersection::IsIntersecting() { return 1; }
+
+void VekSelfIntersection::ComputeBorderPoints() {
+  const VekSurSurPair& pair = RequirePair();
+  foldTest_ = std::make_unique<VekFoldTest>(pair);
+  VekSurSurSearch& search = RequireSearch();
+  search.SetFoldTest(foldTest_.get());
+  // Where the second place lies on a border, the first one of the mirror image does.
+  for (int k = 0; k < 2; ++k)
+    for (const bool isLow : {true, false}) {
+      double line = isLow ? pair.domain.GetMin(k) : pair.domain.GetMax(k);
+      const bool isPole = pair.IsCollapsed(k, line);
+      constexpr double kBesidePole = 100;  // in resolutions
+      if (isPole)
+        line += (isLow ? 1 : -1) *
+                std::min(0.01 * pair.domain.GetInterval(k).Length(), kBesidePole * pair.resolution / pair.speed[k]);
+      const std::vector<VekSurSurSearch::Find> finds = search.FindOnLine(k, line);
+      const bool isOverlap = search.HasContinuum() && !isPole;
+      for (const VekSurSurSearch::Find& find : finds)
+        if (isOverlap)
+          FollowBorder(k, line, find.x);
+        else
+          StorePointSolution(find.x, PtBothWays, isPole ? InitPole : InitBorderSurface);
+    }
+  constexpr double kBesideCrease = 10;  // in resolutions
+  for (const VekSurSurPair::Crease& crease : pair.creases)
+    for (const double side : {-kBesideCrease, kBesideCrease}) {
+      if (crease.k >= 2) continue;
+      for (const VekSurSurSearch::Find& find :
+           search.FindOnLine(crease.k, crease.value + side * pair.resolution / pair.speed[crease.k]))
+        StorePointSolution(find.x, PtBothWays, InitLoop);
+    }
+}
+
+void VekSelfIntersection::FollowBorder(int unknown, double value, const double* near) {
+  const VekSurSurPair& pair = RequirePair();
+  double place[4];
+  for (int k = 0; k < 4; ++k) {
+    place[k] = k == unknown ? value : std::clamp(near[k], pair.domain.GetMin(k), pair.domain.GetMax(k));
+    if (std::fabs(place[k] - near[k]) * pair.speed[k] > pair.resolution) return;  // beyond the limits
+  }
+  const auto passes = [&](VekSurSurCurveRef& curve) { return curve->IsContaining(place) != 0; };
+  if (std::any_of(state_->curves.begin(), state_->curves.end(), passes)) return;
+  const VekOverlapFollower follower(state_->pair);
+  std::unique_ptr<VekSurSurResultCurve> curve = follower.Follow(unknown, place);
+  if (!curve) {
+    StorePointSolution(place, PtBothWays, InitBorderSurface);
+    return;
+  }
+  // A region is bordered by the first place here and by the second one there, so both images of a stretch are needed.
+  StoreCurveSolution(curve.release());
+  curve = follower.Follow(unknown ^ 2, Mirrored(place).x);
+  if (curve) StoreCurveSolution(curve.release());
+}
+
+bool VekSelfIntersection::FindPartner(const VekSurSurResultCurve& border, double* uvrs) const {
+  const double goal[2] = {uvrs[0], uvrs[1]};
+  const_cast<VekSurSurResultCurve&>(border).GetMiddlePoint(uvrs);
+  return VekOverlapFollower(state_->pair).Move(0, goal, uvrs);
+}
+
+void VekSelfIntersection::ComputeConfusedFaces() {
+  VekIntersectionSurSurGen::ComputeConfusedFaces();
+  auto& regions = state_->regions;
+  for (size_t i = 0; i < regions.size(); ++i)
+    for (size_t j = i + 1; j < regions.size(); ++j) {
+      bool isMirrored = true;
+      for (int k = 0; k < regions[j]->GetNumberOfEdges() && isMirrored; ++k) {
+        double x[4];
+        regions[j]->GetEdge(k)->GetMiddlePoint(x);
+        isMirrored = IsPointInLoop(Mirrored(x).x, *regions[i]);
+      }
+      if (isMirrored) regions.erase(regions.begin() + static_cast<long>(j--));
+    }
+  for (VekSurSurCurveRef& curve : state_->curves) {
+    double x[3][4];
+    curve->GetExtremities(x[0], x[2]), curve->GetMiddlePoint(x[1]);
+    const auto holds = [&](const auto& region) {
+      return std::all_of(x, x + 3, [&](const double* place) { return IsPointInLoop(Mirrored(place).x, *region); });
+    };
+    if (std::any_of(regions.begin(), regions.end(), holds)) curve->_RemovalMark = 1;
+  }
+  RemoveRedundantCurves();
+}
+
+void VekSelfIntersection::SingleComponentMarching(VekSurSurResultPoint* start, uchar oneWay, uchar singular) {
+  double tangent[4];
+  const Mirrored place(start->GetUVRSPtr());
+  VekSurSurResultPoint mirrored(GetFactory(), state_->configuration.Get(), state_->surfaces[0], state_->surfaces[1],
+                                place.x, start->_Type);
+  if (start->HasTangent()) {
+    start->GetTangent(tangent);
+    mirrored.SetTangent(Mirrored(tangent).x);
+  }
+  if (IsCovered(&mirrored, oneWay)) {
+    start->SetStatus(VekSurSurResultPoint::Covered);
+    return;
+  }
+  const size_t known = state_->curves.size();
+  VekIntersectionSurSurGen::SingleComponentMarching(start, oneWay, singular);
+  for (size_t i = known; i < state_->curves.size(); ++i)
+    if (auto part = VekCutAtCuspTips(RequirePair(), *state_->curves[i]->GetDefinitionPoints()))
+      state_->curves[i]->SetDefinitionPoints(part.release());
+}
+
+int VekSelfIntersection::CleanSolutions() {
+  VekIntersectionSurSurGen::CleanSolutions();
+  auto& curves = state_->curves;
+  for (size_t i = 0; i < curves.size(); ++i) {
+    double x[3][4];
+    curves[i]->GetExtremities(x[0], x[2]), curves[i]->GetMiddlePoint(x[1]);
+    for (size_t j = 0; j < curves.size() && !curves[i]->_RemovalMark; ++j)
+      if (i != j && !curves[j]->_RemovalMark &&
+          std::all_of(x, x + 3, [&](const double* place) { return curves[j]->IsContaining(Mirrored(place).x); }))
+        curves[i]->_RemovalMark = 1;
+  }
+  RemoveRedundantCurves();
+  auto& points = state_->points;
+  for (size_t i = 0; i < points.size(); ++i) {
+    const Mirrored place(points[i]->GetUVRSPtr());
+    const bool isDouble =
+        std::any_of(points.begin(), points.begin() + static_cast<long>(i),
+                    [&](const auto& other) {
+                      return !other->HasAnyStatus() && RequirePair().IsSamePoint(other->GetUVRSPtr(), place.x);
+                    }) ||
+        std::any_of(curves.begin(), curves.end(),
+                    [&](VekSurSurCurveRef& curve) { return curve->IsContaining(place.x); });
+    if (isDouble) points[i]->SetStatus(VekSurSurResultPoint::Rejected);
+  }
+  std::erase_if(points, [](const auto& point) { return point->HasAnyStatus(); });
+  return 1;
+}

@@ -1,0 +1,166 @@
+#include "VekFoldTest.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+#include "VekMathInterval.h"
+#include "VekMathVector.h"
+#include "VekSurParamReference.h"
+#include "VekSurSurPair.h"
+#include "VekSurface.h"
+
+namespace {
+
+// What is nearer than this, in resolutions, is not told apart.
+constexpr double kClosest = 50, kTrivial = 10;
+constexpr int kSamples = 9;  // along a line
+
+}  // namespace
+
+VekFoldTest::VekFoldTest(const VekSurSurPair& pair) : pair_(pair), surface_(pair.surface[0]) {
+  for (int d = 0; d < 2; ++d) {
+    low_[d] = pair.domain.GetMin(d), high_[d] = pair.domain.GetMax(d);
+    isPole_[d][0] = pair.IsCollapsed(d, low_[d]), isPole_[d][1] = pair.IsCollapsed(d, high_[d]);
+    isClosed_[d] = !isPole_[d][0] && !isPole_[d][1];
+    for (int i = 0; i <= kSamples && isClosed_[d]; ++i) {
+      double x[4];
+      x[d] = low_[d], x[2 + d] = high_[d];
+      x[1 - d] = x[3 - d] = pair.domain.GetMin(1 - d) + pair.domain.GetInterval(1 - d).Length() * i / kSamples;
+      isClosed_[d] = pair.ComputeGap(x) <= pair.resolution;
+    }
+    FindLeaps(d);
+  }
+}
+
+void VekFoldTest::FindLeaps(int d) {
+  const VekSurPatchAxis* const axis =
+      d == 0 ? surface_->GetParamReference()->GetAxisU() : surface_->GetParamReference()->GetAxisV();
+  std::vector<double> lines;
+  if (axis && axis->GetCount() > 1) lines = axis->ends;
+  if (d == 0)
+    for (const double line : surface_->GetInnerLines(1)) lines.push_back(line);
+  const double beside = 1e-9 * (high_[d] - low_[d]);
+  for (const double line : lines) {
+    if (line <= low_[d] + beside || line >= high_[d] - beside) continue;
+    for (int i = 0; i <= kSamples; ++i) {
+      double x[4];
+      x[d] = line - beside, x[2 + d] = line + beside;
+      x[1 - d] = x[3 - d] = low_[1 - d] + (high_[1 - d] - low_[1 - d]) * i / kSamples;
+      if (pair_.ComputeGap(x) <= pair_.resolution) continue;
+      leaps_[d].push_back(line);
+      break;
+    }
+  }
+}
+
+double VekFoldTest::GetWay(int d, double from, double to) const {
+  const double way = to - from, width = high_[d] - low_[d];
+  return isClosed_[d] && std::fabs(way) > 0.5 * width ? way - std::copysign(width, way) : way;
+}
+
+VekFoldTest::Verdict VekFoldTest::Compare(const Part& a, const Part& b) const {
+  const bool isSmall = std::max(a.size, b.size) < kClosest * pair_.resolution;
+  double low[2], high[2];
+  bool isNear = true;
+  for (int d = 0; d < 2; ++d) {
+    const double widths = a.h[d] + b.h[d], way = GetWay(d, a.c[d], b.c[d]);
+    low[d] = std::min(a.c[d] - a.h[d], a.c[d] + way - b.h[d]);
+    high[d] = std::max(a.c[d] + a.h[d], a.c[d] + way + b.h[d]);
+    for (const bool isHigh : {false, true}) {
+      const double pole = isHigh ? high_[d] : low_[d];
+      if (isSmall && isPole_[d][isHigh] && std::fabs(a.c[d] - pole) <= 2 * a.h[d] + b.h[d] &&
+          std::fabs(b.c[d] - pole) <= 2 * b.h[d] + a.h[d])
+        return kClose;
+    }
+    // Boxes keep parts that are farther from each other apart.
+    constexpr double kFar = 4;
+    isNear &= std::fabs(way) <= kFar * widths;
+  }
+  if (!isNear) return kSeparate;
+  if (isSmall) return kClose;
+  return IsFlat(low, high) ? kFlat : kNear;
+}
+
+// The difference of two places is a mean of the derivatives between them times their way in the parameter plane. It is
+// not null when all derivatives, seen in the tangent plane of the middle one, differ little from it.
+bool VekFoldTest::IsFlat(const double low[2], const double high[2]) const {
+  struct Piece {
+    int patch;
+    VekMathInterval range;
+  };
+  std::vector<Piece> pieces[2];
+  for (int d = 0; d < 2; ++d) {
+    const double width = high_[d] - low_[d];
+    if (high[d] - low[d] > width) return false;
+    for (const double shift : {0., width, -width}) {
+      const double from = std::max(low[d] + shift, low_[d]), to = std::min(high[d] + shift, high_[d]);
+      if (from > to || (shift != 0 && (!isClosed_[d] || from == to))) continue;
+      for (const double leap : leaps_[d])
+        if (from < leap && leap < to) return false;
+      const VekSurPatchAxis* const axis =
+          d == 0 ? surface_->GetParamReference()->GetAxisU() : surface_->GetParamReference()->GetAxisV();
+      if (!axis || axis->GetCount() == 1) {
+        pieces[d].push_back({axis ? axis->first : 1, {from, to}});
+        continue;
+      }
+      for (int patch = axis->first; patch <= axis->GetLast(); ++patch) {
+        const size_t i = static_cast<size_t>(patch - axis->first);
+        // The outermost patches go on.
+        const double start = patch == axis->first ? from : axis->ends[i];
+        const double end = patch == axis->GetLast() ? to : axis->ends[i + 1];
+        if (std::max(from, start) < std::min(to, end) || (from == to && start <= from && from <= end))
+          pieces[d].push_back({patch, {std::max(from, start), std::min(to, end)}});
+      }
+    }
+  }
+  // Larger parts are halved at once.
+  constexpr size_t kMostPieces = 36;
+  if (pieces[0].size() * pieces[1].size() > kMostPieces) return false;
+  VekMathInterval bounds[6];
+  bool isFirst = true;
+  for (const Piece& u : pieces[0])
+    for (const Piece& v : pieces[1]) {
+      VekMathInterval jet[9];
+      surface_->EvalJet(u.patch, v.patch, u.range, v.range, 1, jet);
+      for (int k = 0; k < 6; ++k) {
+        VekMathInterval& bound = bounds[k];
+        const VekMathInterval& image = jet[3 + k];
+        bound = isFirst ? image
+                        : VekMathInterval(std::min(bound.GetMin(), image.GetMin()),
+                                          std::max(bound.GetMax(), image.GetMax()));
+      }
+      isFirst = false;
+    }
+  const VekMathVector a(bounds[0].Middle(), bounds[1].Middle(), bounds[2].Middle());
+  const VekMathVector b(bounds[3].Middle(), bounds[4].Middle(), bounds[5].Middle());
+  const double aa = a * a, ab = a * b, bb = b * b, determinant = aa * bb - ab * ab;
+  if (!(determinant > 1e-12 * aa * bb)) return false;
+  const double lengths[2] = {std::sqrt(aa), std::sqrt(bb)};
+  // The rows of the inverse of (a, b), for steps as long as their images.
+  const VekMathVector rows[2] = {(a * bb - b * ab) * (lengths[0] / determinant),
+                                 (b * aa - a * ab) * (lengths[1] / determinant)};
+  for (const VekMathVector& row : rows) {
+    double error = 0;
+    for (int k = 0; k < 3; ++k)
+      error += std::fabs(row[k]) * 0.5 * (bounds[k].Length() / lengths[0] + bounds[3 + k].Length() / lengths[1]);
+    if (!(error < 0.99)) return false;
+  }
+  return true;
+}
+
+bool VekFoldTest::IsTrivial(const double* x) const {
+  const VekMathPoint place = pair_.EvalPoint(0, x);
+  const double way[2] = {GetWay(0, x[0], x[2]), GetWay(1, x[1], x[3])};
+  constexpr int kSteps = 4;
+  for (int i = 1; i <= kSteps; ++i) {
+    double y[2];
+    for (int d = 0; d < 2; ++d) {
+      y[d] = x[d] + way[d] * i / kSteps;
+      if (isClosed_[d] && y[d] < low_[d]) y[d] += high_[d] - low_[d];
+      if (isClosed_[d] && y[d] > high_[d]) y[d] -= high_[d] - low_[d];
+    }
+    if (pair_.EvalPoint(0, y).DistanceTo(place) > kTrivial * pair_.resolution) return false;
+  }
+  return true;
+}

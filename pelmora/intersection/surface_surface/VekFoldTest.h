@@ -1,0 +1,40 @@
+#pragma once
+
+#include <vector>
+
+class VekSurface;
+class VekSurSurPair;
+
+// Tells whether a surface can meet itself between two parts of its parameter plane.
+//
+// Over a part where the derivatives turn little, no two places are one point of space. Parts on both sides of a seam
+// are one piece of the surface, too, and at a pole all longitudes are.
+class VekFoldTest {
+ public:
+  explicit VekFoldTest(const VekSurSurPair& pair);  // of one surface twice, over the same limits
+
+  struct Part {
+    const double *c, *h;  // centre and half widths
+    double size;          // of its longer side, in space
+  };
+  enum Verdict {
+    kFlat,     // both lie in one piece that has no fold
+    kClose,    // so near each other that only the tip of a cusp or a pole can be between them
+    kNear,     // neighbours that may meet
+    kSeparate  // far from each other on the surface
+  };
+  Verdict Compare(const Part& a, const Part& b) const;
+  // Whether two places are one because the way between them is short, also across a seam or around a pole.
+  bool IsTrivial(const double* x) const;
+
+ private:
+  double GetWay(int d, double from, double to) const;  // signed; the shorter one where the surface is closed
+  bool IsFlat(const double low[2], const double high[2]) const;
+  void FindLeaps(int d);
+
+  const VekSurSurPair& pair_;
+  const VekSurface* const surface_;
+  double low_[2], high_[2];
+  bool isClosed_[2], isPole_[2][2];  // along u and v; the lower and the upper border
+  std::vector<double> leaps_[2];     // lines at which the surface is torn, as offsets are at sharp bends
+};

@@ -1,0 +1,232 @@
+// Where a surface meets itself.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <functional>
+#include <memory>
+#include <random>
+
+#include "DenseIntersection.h"
+#include "ReplayChecks.h"
+#include "SplineSurface.h"
+#include "TestModel.h"
+#include "VekCrvLimits.h"
+#include "VekEdgeCurve.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekMathConstants.h"
+#include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
+#include "pelmora/framework/VekGeoOpeInputError.h"
+#include "pelmora/intersection/VekIntersectionAutoSurImp.h"
+
+namespace {
+
+using Shape = std::function<VekMathPoint(double, double)>;
+
+struct Polyline {
+  std::vector<VekMathPoint> points;
+  explicit Polyline(const VekEdgeCurve& edge) {
+    const int n = 20 * edge.GetNumberOfArcs() + 100;
+    for (int i = 0; i <= n; ++i) {
+      VekCrvParam at;
+      at.SetParam(static_cast<double>(i) / n, edge.GetLimits());
+      points.push_back(edge.EvalPoint(at));
+    }
+  }
+  double GetLength() const {
+    double length = 0;
+    for (size_t i = 0; i + 1 < points.size(); ++i) length += points[i].DistanceTo(points[i + 1]);
+    return length;
+  }
+  bool IsNear(const VekMathPoint& p) const {
+    for (size_t i = 0; i + 1 < points.size(); ++i) {
+      const VekMathVector away = p - points[i], chord = points[i + 1] - points[i];
+      const double square = chord.SquareNorm(), t = square > 0 ? std::clamp(away * chord / square, 0., 1.) : 0;
+      if ((away - chord * t).Norm() < 0.01 + 0.02 * std::sqrt(square)) return true;
+    }
+    return false;
+  }
+};
+
+std::vector<Polyline> ReadCurves(VekIntersectionAutoSur& op) {
+  std::vector<Polyline> curves;
+  while (op.NextCurve()) {
+    VekEdgeCurve* const edge = op.GetEdgeCurve();
+    EXPECT_NE(edge, nullptr);
+    if (!edge) continue;
+    EXPECT_LE(edge->ComputeMaxGap(), 1e-3);
+    curves.emplace_back(*edge);
+  }
+  return curves;
+}
+
+VekSurface* MakeOffset(VekGeoFactory* factory, VekSurface* base, double offset) {
+  return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateOffsetSurface(offset, base,
+                                                                                            base->GetLimits());
+}
+
+// A cylinder over a curve of the plane.
+Shape Extrude(const std::function<VekMathPoint(double)>& profile) {
+  return [=](double u, double v) { return profile(u) + VekMathVector(0, 0, 50 * v); };
+}
+VekMathPoint Eight(double u) {
+  const double t = Vek2PI * u + 0.7;
+  return VekMathPoint(30 * std::cos(t), 30 * std::sin(t) * std::cos(t), 0);
+}
+
+}  // namespace
+
+TEST(SurfaceItself, KnownAnswers) {
+  TestModel m;
+  const Shape parabola = [](double u, double v) {
+    const double x = 60 * (u - 0.5);
+    return VekMathPoint(x, 50 * v, x * x / 20);
+  };
+  const Shape bowl = [](double u, double v) {
+    const double x = 60 * (u - 0.5), y = 60 * (v - 0.5);
+    return VekMathPoint(x, y, (x * x + 2 * y * y) / 40);
+  };
+  const struct {
+    const char* name;
+    Shape shape;
+    double offset;
+    int curves;
+    double length;  // 0: not known
+    int regions;
+  } cases[] = {
+      {"a sheet with a loop", Extrude([](double u) {
+         const double t = 3.2 * u - 1.5;  // passes the origin at t = -1 and 1
+         return VekMathPoint(30 * (t * t - 1), 30 * t * (t * t - 1), 0);
+       }),
+       0, 1, 50, 0},
+      {"a tube with the section of an eight", Extrude(Eight), 0, 1, 50, 0},
+      {"the same, closed to a ring",
+       [](double u, double v) {
+         const VekMathPoint p = Eight(u);
+         const double s = Vek2PI * v + 0.2, r = 80 + p[0];
+         return VekMathPoint(r * std::cos(s), r * std::sin(s), p[1]);
+       },
+       0, 1, Vek2PI * 80, 0},
+      {"a torus, closed along two seams",
+       [](double u, double v) {
+         const double t = Vek2PI * u, s = Vek2PI * v, r = 30 + 10 * std::cos(s);
+         return VekMathPoint(r * std::cos(t), r * std::sin(t), 10 * std::sin(s));
+       },
+       0, 0, 0, 0},
+      {"a sphere with two poles",
+       [](double u, double v) {
+         const double t = Vek2PI * u, s = VekPI * (v - 0.5), r = 30 * std::cos(s);
+         return VekMathPoint(r * std::cos(t), r * std::sin(t), 30 * std::sin(s));
+       },
+       0, 0, 0, 0},
+      {"a band wound more than once",
+       Extrude([](double u) { return VekMathPoint(30 * std::cos(7 * u), 30 * std::sin(7 * u), 0); }), 0, 0, 0, 1},
+      {"an offset within the radius of curvature", parabola, 9, 0, 0, 0},
+      {"an offset beyond it", parabola, 12, 1, 50, 0},
+      {"the same between two tips", bowl, 12, 1, 0, 0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    VekSurface* surface = MakeSplineSurface(m.factory, c.shape, 100, 50, c.regions ? 200 : 30, c.regions ? 5 : 30);
+    if (c.offset != 0) surface = MakeOffset(m.factory, surface, c.offset);
+    VekIntersectionAutoSurImp op(m.factory, m.newest, surface);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfPoints(), 0);
+    EXPECT_EQ(op.GetNumberOfCurves(), c.curves);
+    EXPECT_EQ(op.GetNumberOfSurfaces(), c.regions);
+    double length = 0;
+    for (const Polyline& curve : ReadCurves(op)) length += curve.GetLength();
+    if (c.length > 0) {
+      EXPECT_NEAR(length, c.length, 1e-3 * c.length);
+    }
+    while (op.NextSurface()) {
+      short *senses, onFirst, onSecond;
+      int *starts, *ends;
+      const VekListPtrVekEdgeCurve edges = op.GetSurfaceBoundaries(senses, onFirst, onSecond, starts, ends);
+      const std::unique_ptr<short[]> ownSenses(senses);
+      const std::unique_ptr<int[]> ownStarts(starts), ownEnds(ends);
+      EXPECT_EQ(edges.Size(), 4);
+      EXPECT_EQ(onFirst, onSecond);
+    }
+  }
+}
+
+// Free shapes cross themselves anywhere, and their curves end in pinch points.
+TEST(SurfaceItself, NothingIsMissed) {
+  const char* const asked = std::getenv("SURFACE_ITSELF_CASES");
+  const unsigned cases = asked ? static_cast<unsigned>(std::atoi(asked)) : 10;
+  int places = 0;
+  for (unsigned seed = 20; seed < 20 + cases; ++seed) {
+    SCOPED_TRACE(seed);
+    TestModel m;
+    std::mt19937 random(seed);
+    std::uniform_real_distribution<double> number(-1, 1);
+    double waves[3][3][3][2];
+    for (double* wave = &waves[0][0][0][0]; wave != &waves[0][0][0][0] + 54; ++wave) *wave = number(random);
+    const Shape shape = [&](double u, double v) {
+      double p[3] = {100 * u, 100 * v, 0};
+      for (int k = 0; k < 3; ++k)
+        for (int i = 0; i < 3; ++i)
+          for (int j = 0; j < 3; ++j)
+            p[k] += 40 * waves[k][i][j][0] * std::sin(3 * i * u + 2 * j * v + 5 * waves[k][i][j][1]);
+      return VekMathPoint(p[0], p[1], p[2]);
+    };
+    const double width = seed % 2 ? 100 : 1;
+    VekSurface* const surface = MakeSplineSurface(m.factory, shape, width, width, 12, 12);
+    VekIntersectionAutoSurImp op(m.factory, m.newest, surface);
+    op.Run();
+    const std::vector<Polyline> curves = ReadCurves(op);
+
+    // Any two parts that are not neighbours are compared as two surfaces.
+    constexpr int kParts = 5;
+    const auto getPart = [&](int part) {
+      const double u = width * (part % kParts) / kParts, v = width * (part / kParts) / kParts, w = width / kParts;
+      return VekSurLimits(u, v, u + w, v + w, surface->GetParamReference());
+    };
+    int missed = 0;
+    for (int a = 0; a < kParts * kParts; ++a)
+      for (int b = 0; b < a; ++b) {
+        if (std::abs(a % kParts - b % kParts) < 2 && a / kParts - b / kParts < 2) continue;
+        const VekSurface* const surfaces[2] = {surface, surface};
+        const VekSurLimits limits[2] = {getPart(a), getPart(b)};
+        for (const DenseMeet& meet : FindIntersectionDensely(surfaces, limits, 12)) {
+          ++places;
+          missed +=
+              std::none_of(curves.begin(), curves.end(), [&](const auto& curve) { return curve.IsNear(meet.point); });
+        }
+      }
+    EXPECT_EQ(missed, 0);
+  }
+  EXPECT_GT(places, 0);
+}
+
+TEST(SurfaceItself, WrongUseIsRefused) {
+  TestModel m;
+  VekSurface *const surface = MakeSplineSurface(m.factory, Extrude(Eight), 100, 50), *const other = MakeSplineSurface(
+                                                                                         m.factory, Extrude(Eight), 100,
+                                                                                         50);
+  VekIntersectionAutoSurImp op(m.factory, m.newest, surface);
+  EXPECT_THROW(op.SetSurLimits(other->GetLimits()), VekGeoOpeInputError::ThrowSmartPtr);
+  op.Run();
+  EXPECT_THROW(op.GetEdgeCurve(), VekGeoOpeInputError::ThrowSmartPtr);
+  EXPECT_TRUE(op.NextCurve());
+  op.SetSurface(surface, 0);
+  EXPECT_EQ(op.GetNumberOfCurves(), 1) << "the same surface keeps the answer";
+  op.SetSurLimits(VekSurLimits(0, 0, 30, 50, surface->GetParamReference()));
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfCurves(), 0) << "that part passes the middle once";
+}
+
+TEST(SurfaceItself, IsRecorded) {
+  CheckReplay("VekIntersectionAutoSurImp", [](bool first) {
+    TestModel m;
+    VekIntersectionAutoSurImp op(
+        m.factory, m.newest,
+        MakeSplineSurface(
+            m.factory, [=](double u, double v) { return Eight(u) + VekMathVector(0, first ? 0 : 3 * v, 50 * v); }, 100,
+            50));
+    op.Run();
+  });
+}
