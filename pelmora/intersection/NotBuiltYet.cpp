@@ -52,11 +52,6 @@
     VekGeoFactory*, VekSoftwareConfiguration*, VekMultiSurface*, VekMultiSurface*) {
   VekNotBuiltYet("VekCubicMultiSurfaceIntersectionCurve");
 }
-[[gnu::weak]] VekIntCurveReducer* VekCreateIntCurveReducer(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                           const VekIntCurve*, int, const VekMathInterval*,
-                                                           VekSkillValue) {
-  VekNotBuiltYet("VekIntCurveReducer");
-}
 [[gnu::weak]] VekGeoOctreeSolver* VekCreateGeoOctreeSolver(VekGeoFactory*, VekSoftwareConfiguration*, VekBody*) {
   VekNotBuiltYet("VekGeoOctreeSolver");
 }

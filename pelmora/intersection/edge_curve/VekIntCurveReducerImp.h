@@ -1,0 +1,51 @@
+#pragma once
+
+#include <vector>
+
+#include "VekMathInterval.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/intersection/VekIntCurveReducer.h"
+
+class VekPSpline;
+
+class VekIntCurveReducerImp : public VekIntCurveReducer {
+ public:
+  VekIntCurveReducerImp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekIntCurve* curve,
+                        int n, const VekMathInterval* intervals);
+  ~VekIntCurveReducerImp() override;
+
+  void SetIntCurve(const VekIntCurve* curve) override;
+  void SetIntervals(int n, const VekMathInterval* intervals) override;
+  int GetNumberOfIntCurves() override { return static_cast<int>(curves_.size()); }
+  void GetIntCurves(VekListPtr<VekIntCurve>& curves) override;
+  VekIntCurve* GetIntCurve(int interval) override;
+
+  const VekString* GetOperatorId() override;
+  VekGeoOpTimer* GetTimer() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 1 when it made curves
+
+ private:
+  struct Row {  // of arcs, by its first and last node, from 0
+    int first, last;
+  };
+  bool IsSound() const;
+  std::vector<Row> SelectArcs(const VekPSpline& reference);
+  VekIntCurve* MakeCurve(const VekPSpline& reference, const VekPSpline& other, const Row& row) const;
+
+  VekConfigurationRef configuration_;
+  const VekIntCurve* curve_ = nullptr;  // locked
+  std::vector<VekMathInterval> intervals_;
+  bool keepsAllArcs_ = false;
+  std::vector<VekIntCurve*> curves_;  // the factory's
+};
