@@ -97,8 +97,8 @@ class PELMORA_EXPORT VekSurfaceToCanonic : public VekGeoOperator {
   void RecogniseByRequest(const Input& input);
   bool IsWanted(const VekSurface& canonic) const;
   bool TryShape(const Input& input, const Samples& samples, int kind, int requests, bool wantsLimits);
-  VekSurface* Make(const Samples& samples, const VekCanonicShape& shape, VekMathTransformation2D& map,
-                   double& mapError);
+  VekSurface* Make(const Samples& samples, const VekCanonicShape& shape, VekMathTransformation2D& map, double& mapError,
+                   double& lineError);
   void Forget();
 
   std::vector<Input> inputs_;  // several: the list

@@ -125,8 +125,41 @@ static VekMathVector FindAxisOfSphere(const VekMathPoint& centre, const std::vec
   return first;
 }
 
+// How far the parameter lines are from being lines of the shape, at whatever speed they run: rulings, meridians and
+// circles about its axis.
+static double GetLineError(const std::vector<VekShapePoint>& points, size_t nU, const VekCanonicShape& shape,
+                           const std::vector<Natural>& naturals) {
+  const size_t count = naturals.size();
+  const double unit = shape.kind == VekCanonicShape::kTorus    ? shape.tube
+                      : shape.kind == VekCanonicShape::kSphere ? shape.radius
+                                                               : 1;
+  const auto getRadius = [&](size_t k) {
+    const VekMathVector from(shape.origin, points[k].place);
+    return (from - shape.axis * (from * shape.axis)).Norm();
+  };
+  double least = VekMathInfinite;
+  for (const bool turnsAlongU : {true, false}) {
+    const auto getMeridian = [&](size_t k) { return turnsAlongU ? k % nU : k / nU; };
+    const auto getCircle = [&](size_t k) { return turnsAlongU ? k / nU : k % nU; };
+    // The angle of a meridian is known best where it is farthest from the axis.
+    std::vector<size_t> best(std::max(nU, count / nU), count);
+    for (size_t k = 0; k < count; ++k)
+      if (size_t& own = best[getMeridian(k)]; naturals[k].hasAngle && (own == count || getRadius(k) > getRadius(own)))
+        own = k;
+    double error = 0;
+    for (size_t k = 0; k < count; ++k) {
+      if (const size_t own = best[getMeridian(k)]; naturals[k].hasAngle)
+        error = std::max(error, std::fabs(naturals[k].angle - naturals[own].angle) * getRadius(k));
+      const size_t first = turnsAlongU ? getCircle(k) * nU : getCircle(k);
+      error = std::max(error, std::fabs(naturals[k].second - naturals[first].second) * unit);
+    }
+    least = std::min(least, error);
+  }
+  return least;
+}
+
 VekSurface* VekSurfaceToCanonic::Make(const Samples& samples, const VekCanonicShape& shape,
-                                      VekMathTransformation2D& map, double& mapError) {
+                                      VekMathTransformation2D& map, double& mapError, double& lineError) {
   VekGeoFactory& factory = *GetFactory();
   VekSurface* made = nullptr;
   std::vector<std::array<double, 4>> rows;
@@ -189,6 +222,7 @@ VekSurface* VekSurfaceToCanonic::Make(const Samples& samples, const VekCanonicSh
       if (turnsForward || attempt == 1 || shape.kind == VekCanonicShape::kCone) break;
       oriented.axis = -oriented.axis;
     }
+    lineError = GetLineError(samples.points, samples.nU, oriented, naturals);
     double low[2] = {VekMathInfinite, VekMathInfinite}, high[2] = {-VekMathInfinite, -VekMathInfinite};
     for (const Natural& natural : naturals) {
       if (natural.hasAngle) low[0] = std::min(low[0], natural.angle), high[0] = std::max(high[0], natural.angle);
@@ -248,6 +282,7 @@ VekSurface* VekSurfaceToCanonic::Make(const Samples& samples, const VekCanonicSh
     }
     if (mapError <= tolerance_ || shape.kind != VekCanonicShape::kPlane) break;
   }
+  if (shape.kind == VekCanonicShape::kPlane) lineError = mapError;
   return made;
 }
 
@@ -289,12 +324,12 @@ bool VekSurfaceToCanonic::TryShape(const Input& input, const Samples& coarse, in
   if (snapped.Measure(fine.points) <= tolerance_) shape = snapped;
 
   VekMathTransformation2D map;
-  double mapError = 0;
-  VekSurface* const made = Make(fine, shape, map, mapError);
+  double mapError = 0, lineError = 0;
+  VekSurface* const made = Make(fine, shape, map, mapError, lineError);
   if (!made) return false;
   const bool wantsLines = requests != 0 && (requests & ~(kIsoPlane | kIsoCylinder | kIsoCone | kIsoSphere)) == 0;
   // Lines that are where they should be but for a few tolerances are lines of the shape, too.
-  if (wantsLines && mapError > 5 * tolerance_) {
+  if (wantsLines && lineError > 5 * tolerance_) {
     GetFactory()->Remove(made);
     return false;
   }

@@ -16,6 +16,7 @@ namespace {
 
 constexpr double kCloseToArc = 0.05;  // how far the ball and the arc may differ, relative to the arc
 constexpr double kHardlyBent = 0.1;   // the angle of a section
+constexpr double kNoise = 20;         // times the noise: differences of radii that mean nothing
 
 // What the sections of a direction must be.
 struct Wanted {
@@ -76,6 +77,8 @@ class Sections {
     if (isValid) {
       balls_[k] = radius, arcs_[k] = ball.arcRadius, way_.centres[k] = ball.arcCentre;
       way_.opening = std::max(way_.opening, ball.opening);
+      // What bends a section off its arc may as well have changed its radius, the more so the shorter the arc.
+      noise_ = std::max(noise_, ball.arcGap * ball.arcRadius / sagitta);
     } else if (wanted_.acceptsG2) {
       isValid = CheckG2(k, points);
     }
@@ -139,7 +142,9 @@ class Sections {
     way_.least = *std::min_element(radii.begin(), radii.end());
     way_.largest = *std::max_element(radii.begin(), radii.end());
     for (const double radius : radii) way_.mean += radius / static_cast<double>(radii.size());
-    const bool isConstant = way_.largest - way_.least < 2 * face_.tolerance;
+    const double change = way_.largest - way_.least;
+    const double apart = 0.5 * change * (1 - std::cos(0.5 * std::min(way_.opening, VekPI)));  // from arcs of one radius
+    const bool isConstant = change < 2 * face_.tolerance || (change < kNoise * noise_ && apart <= face_.tolerance);
     way_.type = isConstant          ? Recognizer::ConstantRadius
                 : gap > kCloseToArc ? Recognizer::VariableG1
                                     : Recognizer::VariableRadius;
@@ -196,6 +201,7 @@ class Sections {
   bool isDirty_ = false;  // has a tip whose sections are no arcs
   double g2Sums_[2] = {0, 0};
   int g2Count_ = 0;
+  double noise_ = 0;  // of the radii
 };
 
 void CheckBothWays(const VekRecognizedFace& face, const Wanted& wanted, VekRecognizedShape& shape) {
@@ -243,6 +249,12 @@ bool VekRecognizeFillet(const VekRecognizedFace& face, const VekRecognitionReque
       for (VekRecognizedShape::Way& way : shape.ways)
         if (way.kind != 0) way.type = Recognizer::VariableG1;
     shape.canonic = canonic.canonic, shape.axis = canonic.axis, shape.angle = canonic.angle;
+    // The whole face tells the radius better than its sections do.
+    const double radius = canonic.nature == Recognizer::Torus ? canonic.canonic.tube : canonic.canonic.radius;
+    if (canonic.nature != Recognizer::Cone)
+      for (VekRecognizedShape::Way& way : shape.ways)
+        if (way.kind == Recognizer::Fillet && isConstant(way))
+          way.mean = way.first = way.last = way.least = way.largest = radius;
     if (shape.direction == 0) {  // a radius that is not wanted: only what is canonical already is told as that
       const VekSurface& basic = *face.surface->GetBasicSurface();
       shape.nature = canonic.nature;

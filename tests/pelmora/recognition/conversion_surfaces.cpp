@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 
+#include "MakeKnots.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
@@ -15,6 +16,7 @@
 #include "VekCylinder.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekNurbsSurface.h"
 #include "VekPlane.h"
@@ -190,6 +192,36 @@ TEST(SurfaceToCanonic, WhatItIsGivenAndWhatItGives) {
     several->SearchPlane();
     EXPECT_EQ(several->Run(), second == 1);
     EXPECT_STREQ(NameOf(*several), second == 1 ? "VekPlane" : "");
+  }
+}
+
+// Rational arcs run at a speed that changes: their lines are those of the shape all the same.
+TEST(SurfaceToCanonic, ExactNurbsCopies) {
+  Model model;
+  const double h = std::sqrt(0.5);
+  const struct {
+    const char* kind;
+    Request request;
+    double profile[3][2], weights[3];  // distance from the axis, height
+  } cases[] = {{"VekSphere", kIsoSphere, {{9, 0}, {9, 9}, {0, 9}}, {1, h, 1}},
+               {"VekCone", kIsoCone, {{9, 0}, {6, 6}, {3, 12}}, {1, 1, 1}},
+               {"VekCylinder", kIsoCylinder, {{9, 0}, {9, 6}, {9, 12}}, {1, 1, 1}}};
+  const VekKnotVector knots = MakeKnots(2, {0, 1});
+  for (const auto& c : cases) {
+    VekMathGridOfPoints poles(3, 3);
+    double weights[9];
+    for (int j = 0; j < 3; ++j)
+      for (int i = 0; i < 3; ++i) {
+        const double r = c.profile[j][0];
+        poles(i, j) = model.At(i < 2 ? r : 0, i > 0 ? r : 0, c.profile[j][1]);
+        weights[3 * j + i] = (i == 1 ? h : 1) * c.weights[j];
+      }
+    const auto op = model.Run(model.factory->CreateNurbsSurface(knots, knots, 1, poles, weights), {c.request});
+    EXPECT_STREQ(NameOf(*op), c.kind);
+    double gap;
+    EXPECT_EQ(op->CheckResult(gap), 1);
+    VekMathTransformation2D map;
+    EXPECT_FALSE(op->GetBilinearMappingToCanonic(map)) << c.kind;
   }
 }
 

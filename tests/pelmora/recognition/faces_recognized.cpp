@@ -219,6 +219,17 @@ TEST(FacesRecognized, FilletsOfConstantAndVariableRadius) {
     EXPECT_NEAR(chord, 24 * std::sin(0.7), kTolerance);
   }
 
+  // Short arcs change their radius with every dent, but it is one radius all the same.
+  const auto dented = model.Recognize(
+      model.Make([](double u, double v) { return At(12 * std::cos(0.6 * v), 12 * std::sin(0.6 * v), 40 * u); },
+                 0.3 * kTolerance),
+      set);
+  Recognizer::FilletType dentedType;
+  double dentedRadius = 0, dentedLast = 0;
+  dented->GetFilletData(static_cast<Recognizer::Dir>(1), dentedType, dentedRadius, dentedLast, nullptr);
+  EXPECT_EQ(dentedType, Recognizer::ConstantRadius);
+  EXPECT_NEAR(dentedRadius, 12, 2 * kTolerance);
+
   const auto law = [](double u) { return 10 + 6 * u * u * (3 - 2 * u); };
   VekSurface* const variable =
       model.Make([&](double u, double v) { return Envelope(60 * u, 0.3 + 1.4 * v, law(u), 36 * u * (1 - u) / 60); });
