@@ -52,10 +52,3 @@
     VekGeoFactory*, VekSoftwareConfiguration*, VekMultiSurface*, VekMultiSurface*) {
   VekNotBuiltYet("VekCubicMultiSurfaceIntersectionCurve");
 }
-[[gnu::weak]] VekGeoOctreeSolver* VekCreateGeoOctreeSolver(VekGeoFactory*, VekSoftwareConfiguration*, VekBody*) {
-  VekNotBuiltYet("VekGeoOctreeSolver");
-}
-[[gnu::weak]] VekPGMGeoBox* VekCreateGeoBox(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathBox&,
-                                            VekPGMGeoFace**, int) {
-  VekNotBuiltYet("VekPGMGeoBox");
-}

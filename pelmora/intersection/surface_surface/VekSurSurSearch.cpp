@@ -15,27 +15,6 @@
 
 namespace {
 
-// A value known up to a radius.
-struct Range {
-  double m = 0, r = 0;
-};
-Range operator+(Range a, Range b) { return {a.m + b.m, a.r + b.r}; }
-Range operator-(Range a, Range b) { return {a.m - b.m, a.r + b.r}; }
-Range operator*(Range a, Range b) { return {a.m * b.m, std::fabs(a.m) * b.r + a.r * (std::fabs(b.m) + b.r)}; }
-Range operator*(double f, Range a) { return {f * a.m, std::fabs(f) * a.r}; }
-
-struct Range3 {
-  Range c[3];
-};
-Range3 Cross(const Range3& a, const Range3& b) {
-  return {{a.c[1] * b.c[2] - a.c[2] * b.c[1], a.c[2] * b.c[0] - a.c[0] * b.c[2], a.c[0] * b.c[1] - a.c[1] * b.c[0]}};
-}
-Range Dot(const Range3& a, const Range3& b) { return a.c[0] * b.c[0] + a.c[1] * b.c[1] + a.c[2] * b.c[2]; }
-Range3 Mix(double f, const Range3& a, double g, const Range3& b) {
-  return {{f * a.c[0] + g * b.c[0], f * a.c[1] + g * b.c[1], f * a.c[2] + g * b.c[2]}};
-}
-Range3 operator+(const Range3& a, const Range3& b) { return Mix(1, a, 1, b); }
-
 // Parts this small, in resolutions, are no more halved.
 constexpr double kSmallest = 4;
 // So many pairs of small parts are no isolated places but a whole curve of them. On a line few places are isolated, and
@@ -43,134 +22,6 @@ constexpr double kSmallest = 4;
 constexpr size_t kMostSmallPairs = 1000, kMostSmallPairsOnLine = 200;
 
 }  // namespace
-
-// A part of a patch: the surface there is P + Su du + Sv dv up to `bend`, its derivatives known up to a radius.
-struct VekSurSurSearch::Cell {
-  int i, j;           // patch
-  double c[2], h[2];  // centre, half widths
-  double P[3];        // at the centre
-  double low[3], high[3];
-  double bend[3];
-  Range3 first[2], second[3];
-  double size[2];         // half lengths in space along u and v
-  int child = -1;         // the first of two
-  bool isFilled = false;  // else only the patch and the widths are known
-};
-
-// The cells of one surface, or of one line on it, each made once.
-class VekSurSurSearch::Sheet {
- public:
-  // With `fixed` 0 or 1 only the line at the value of that parameter.
-  Sheet(const VekSurface* surface, const VekSurLimits& limits, int fixed, double value) : surface_(surface) {
-    double u0, v0, u1, v1;
-    int i0, j0, i1, j1;
-    limits.GetLocalExtremities(u0, v0, u1, v1, i0, j0, i1, j1);
-    double low[2], high[2];
-    limits.GetExtremities(low[0], low[1], high[0], high[1]);
-    if (fixed >= 0) {
-      low[fixed] = high[fixed] = value;
-      const VekSurParam at = surface->CreateParam(low[0], low[1]);
-      fixed ? j0 = j1 = std::clamp(at.GetPatchV(), j0, j1) : i0 = i1 = std::clamp(at.GetPatchU(), i0, i1);
-    }
-    std::vector<VekMathBox> boxes;
-    for (int i = i0; i <= i1; ++i)
-      for (int j = j0; j <= j1; ++j) {
-        VekSurLimits patch;
-        surface->GetPatchLimits(i, j, patch);
-        if (patch.GetState()) continue;
-        double a[2], b[2];
-        patch.GetExtremities(a[0], a[1], b[0], b[1]);
-        Cell cell;
-        cell.i = i, cell.j = j;
-        bool isEmpty = false;
-        for (int d = 0; d < 2; ++d) {
-          a[d] = std::max(a[d], low[d]), b[d] = std::min(b[d], high[d]);
-          isEmpty |= d == fixed ? a[d] > b[d] : !(a[d] < b[d]);
-          cell.c[d] = 0.5 * (a[d] + b[d]), cell.h[d] = 0.5 * (b[d] - a[d]);
-        }
-        if (isEmpty) continue;
-        cells_.push_back(cell);
-        VekMathBox box;
-        surface->GetPatchBox(i, j, box);  // the surface keeps it
-        boxes.push_back(box);
-      }
-    tree_ = std::make_unique<VekBoxTree>(boxes);
-  }
-
-  const VekBoxTree& GetTree() const { return *tree_; }  // of the patches, which are the first cells
-  const Cell& operator[](int i) {
-    Cell& cell = cells_[static_cast<size_t>(i)];
-    if (!cell.isFilled) Fill(cell);
-    return cell;
-  }
-
-  int GetChildren(int i) {  // the first; the second follows it
-    Cell& parent = cells_[static_cast<size_t>(i)];
-    if (parent.child < 0) {
-      const int d = parent.size[1] == parent.size[0] ? parent.h[1] > parent.h[0] : parent.size[1] > parent.size[0];
-      parent.child = static_cast<int>(cells_.size());
-      for (int k = 0; k < 2; ++k) {
-        Cell half = cells_[static_cast<size_t>(i)];
-        half.child = -1;
-        half.h[d] *= 0.5;
-        half.c[d] += k ? half.h[d] : -half.h[d];
-        Fill(half);
-        cells_.push_back(half);
-      }
-    }
-    return cells_[static_cast<size_t>(i)].child;
-  }
-
- private:
-  void Fill(Cell& cell) const {
-    cell.isFilled = true;
-    double jet[9];
-    VekMathInterval images[18];
-    surface_->EvalJet(cell.i, cell.j, cell.c[0], cell.c[1], 1, jet);
-    surface_->EvalJet(cell.i, cell.j, VekMathInterval(cell.c[0] - cell.h[0], cell.c[0] + cell.h[0]),
-                      VekMathInterval(cell.c[1] - cell.h[1], cell.c[1] + cell.h[1]), 2, images);
-    const bool isSmooth = surface_->GetContinuityInPatch(cell.i, cell.j) >= 1;
-    const double* h = cell.h;
-    double lengths[2] = {};
-    for (int k = 0; k < 3; ++k) {
-      cell.P[k] = jet[k];
-      double bounds[3];
-      for (int n = 0; n < 3; ++n) {
-        const VekMathInterval& image = images[3 * (3 + n) + k];
-        const double factor = n == 1 ? 1 : 2;
-        cell.second[n].c[k] = {factor * image.Middle(), 0.5 * factor * image.Length()};
-        bounds[n] = std::fabs(cell.second[n].c[k].m) + cell.second[n].c[k].r;
-      }
-      for (int d = 0; d < 2; ++d) {
-        const VekMathInterval& image = images[3 * (1 + d) + k];
-        const double D = jet[3 * (1 + d) + k];
-        double radius = std::max({image.GetMax() - D, D - image.GetMin(), 0.});
-        if (isSmooth) radius = std::min(radius, bounds[d] * h[0] + bounds[d + 1] * h[1]);
-        cell.first[d].c[k] = {D, radius};
-        lengths[d] += D * D;
-      }
-      cell.bend[k] = cell.first[0].c[k].r * h[0] + cell.first[1].c[k].r * h[1];
-      if (isSmooth)
-        cell.bend[k] = std::min(
-            cell.bend[k], 0.5 * (bounds[0] * h[0] * h[0] + 2 * bounds[1] * h[0] * h[1] + bounds[2] * h[1] * h[1]));
-      const double reach =
-          std::fabs(cell.first[0].c[k].m) * h[0] + std::fabs(cell.first[1].c[k].m) * h[1] + cell.bend[k];
-      cell.low[k] = std::max(cell.P[k] - reach, images[k].GetMin());
-      cell.high[k] = std::min(cell.P[k] + reach, images[k].GetMax());
-    }
-    // Bounds on derivatives may be far too wide, the box hardly is.
-    const double extent =
-        0.5 * std::hypot(cell.high[0] - cell.low[0], cell.high[1] - cell.low[1], cell.high[2] - cell.low[2]);
-    for (int d = 0; d < 2; ++d) {
-      const Range* D = cell.first[d].c;
-      cell.size[d] = std::min(extent, (std::sqrt(lengths[d]) + std::hypot(D[0].r, D[1].r, D[2].r)) * h[d]);
-    }
-  }
-
-  const VekSurface* const surface_;
-  std::deque<Cell> cells_;
-  std::unique_ptr<VekBoxTree> tree_;
-};
 
 VekSurSurSearch::VekSurSurSearch(const VekSurSurPair& pair, const VekOzmOperator* interruptible)
     : pair_(pair), operator_(interruptible), smallest_(kSmallest * pair.resolution), margin_(pair.tolerance.Epsg()) {
@@ -314,8 +165,8 @@ bool VekSurSurSearch::AreApart(const Cell& a, const Cell& b) const {
   // Along either normal flat parts are thin.
   for (const Cell* cell : {&a, &b}) {
     double n[3];
-    const Range* u = cell->first[0].c;
-    const Range* v = cell->first[1].c;
+    const VekRange* u = cell->first[0].c;
+    const VekRange* v = cell->first[1].c;
     n[0] = u[1].m * v[2].m - u[2].m * v[1].m, n[1] = u[2].m * v[0].m - u[0].m * v[2].m;
     n[2] = u[0].m * v[1].m - u[1].m * v[0].m;
     double distance = 0, reach = 0, square = 0;
@@ -337,7 +188,7 @@ bool VekSurSurSearch::AreApart(const Cell& a, const Cell& b) const {
 // Whether the pair holds no solution, exactly one, or perhaps more: by a step of Newton's method whose error is known.
 VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, const Condition& condition,
                                                 double* x) const {
-  Range J[4][4], f[4];
+  VekRange J[4][4], f[4];
   for (int i = 0; i < 3; ++i) {
     J[i][0] = a.first[0].c[i], J[i][1] = a.first[1].c[i];
     J[i][2] = -1. * b.first[0].c[i], J[i][3] = -1. * b.first[1].c[i];
@@ -347,8 +198,8 @@ VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, co
   if (condition.fixed >= 0) {
     J[3][condition.fixed].m = 1;
   } else {
-    const Range3 along = Mix(slant_[0], a.first[0], slant_[1], a.first[1]), normal = Cross(b.first[0], b.first[1]);
-    const Range turn = Dot(normal, along);
+    const VekRange3 along = Mix(slant_[0], a.first[0], slant_[1], a.first[1]), normal = Cross(b.first[0], b.first[1]);
+    const VekRange turn = Dot(normal, along);
     J[3][0] = Dot(normal, Mix(slant_[0], a.second[0], slant_[1], a.second[1]));
     J[3][1] = Dot(normal, Mix(slant_[0], a.second[1], slant_[1], a.second[2]));
     J[3][2] = Dot(Cross(b.second[0], b.first[1]) + Cross(b.first[0], b.second[1]), along);

@@ -1,10 +1,9 @@
 #pragma once
 
-#include <deque>
 #include <memory>
 #include <vector>
 
-#include "VekBoxTree.h"
+#include "VekSurfaceCells.h"
 
 class VekFoldTest;
 class VekOzmOperator;
@@ -42,8 +41,8 @@ class VekSurSurSearch {
   bool HasContinuum() const { return hasContinuum_; }
 
  private:
-  struct Cell;
-  class Sheet;
+  using Cell = VekSurfaceCell;
+  using Sheet = VekSurfaceCells;
   struct Pair {
     int a, b;
   };

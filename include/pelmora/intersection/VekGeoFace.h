@@ -1,0 +1,56 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "VekCrvParam.h"
+#include "VekMathBox.h"
+#include "VekPGMGeoFace.h"
+#include "VekSurLimits.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekFace;
+class VekGeoFactory;
+class VekLineLattice;
+class VekMathVector;
+class VekOzmOperator;
+class VekPCurve;
+class VekPositionPtLoop;
+class VekSurface;
+class VekSurfaceCells;
+
+// A face of a body, prepared for many lines and boxes: its surface with its loops, and the parts of the surface, made
+// as far as they are asked for. The geometry is borrowed.
+class PELMORA_EXPORT VekGeoFace : public VekPGMGeoFace {
+ public:
+  // `orientation`: of the face in its shell.
+  VekGeoFace(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekFace* face, short orientation);
+  ~VekGeoFace() override;
+
+  const VekMathBox& GetBox() const { return box_; }
+  bool IsInside(const VekSurParam& place);                                // or on the outer loop; not inside a hole
+  void GetNormal(const VekSurParam& place, VekMathVector& normal) const;  // of length 1, into the matter
+  bool IntersectsBox(const VekMathBox& box);                              // no box that the surface meets is denied
+  // Calls visit(i, j, t, place, point) where a line of the lattice meets the face.
+  using Visit = std::function<void(int i, int j, double t, const VekSurParam& place, const VekMathPoint& point)>;
+  void IntersectLines(const VekLineLattice& lines, const int low[2], const int high[2],
+                      const VekOzmOperator* interruptible, const Visit& visit);
+
+ private:
+  struct Loop {
+    std::vector<const VekPCurve*> curves;
+    std::vector<VekCrvParam> starts, ends;
+    std::unique_ptr<VekPositionPtLoop> position;  // made by the first question
+  };
+  int FindPosition(Loop& loop, const VekSurParam& place) const;
+
+  VekGeoFactory* const factory_;
+  const VekConfigurationRef configuration_;
+  VekSurface* surface_;
+  const VekSurLimits limits_;
+  VekMathBox box_;
+  short orientation_;
+  std::vector<Loop> loops_;  // the outer one first
+  std::unique_ptr<VekSurfaceCells> cells_;
+};

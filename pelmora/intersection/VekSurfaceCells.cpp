@@ -1,0 +1,105 @@
+#include "VekSurfaceCells.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "VekMathInterval.h"
+#include "VekSurface.h"
+
+VekSurfaceCells::VekSurfaceCells(const VekSurface* surface, const VekSurLimits& limits, int fixed, double value)
+    : surface_(surface) {
+  double u0, v0, u1, v1;
+  int i0, j0, i1, j1;
+  limits.GetLocalExtremities(u0, v0, u1, v1, i0, j0, i1, j1);
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  if (fixed >= 0) {
+    low[fixed] = high[fixed] = value;
+    const VekSurParam at = surface->CreateParam(low[0], low[1]);
+    fixed ? j0 = j1 = std::clamp(at.GetPatchV(), j0, j1) : i0 = i1 = std::clamp(at.GetPatchU(), i0, i1);
+  }
+  std::vector<VekMathBox> boxes;
+  for (int i = i0; i <= i1; ++i)
+    for (int j = j0; j <= j1; ++j) {
+      VekSurLimits patch;
+      surface->GetPatchLimits(i, j, patch);
+      if (patch.GetState()) continue;
+      double a[2], b[2];
+      patch.GetExtremities(a[0], a[1], b[0], b[1]);
+      VekSurfaceCell cell;
+      cell.i = i, cell.j = j;
+      bool isEmpty = false;
+      for (int d = 0; d < 2; ++d) {
+        a[d] = std::max(a[d], low[d]), b[d] = std::min(b[d], high[d]);
+        isEmpty |= d == fixed ? a[d] > b[d] : !(a[d] < b[d]);
+        cell.c[d] = 0.5 * (a[d] + b[d]), cell.h[d] = 0.5 * (b[d] - a[d]);
+      }
+      if (isEmpty) continue;
+      cells_.push_back(cell);
+      VekMathBox box;
+      surface->GetPatchBox(i, j, box);  // the surface keeps it
+      boxes.push_back(box);
+    }
+  tree_ = std::make_unique<VekBoxTree>(boxes);
+}
+
+int VekSurfaceCells::GetChildren(int i) {
+  VekSurfaceCell& parent = cells_[static_cast<size_t>(i)];
+  if (parent.child < 0) {
+    const int d = parent.size[1] == parent.size[0] ? parent.h[1] > parent.h[0] : parent.size[1] > parent.size[0];
+    parent.child = static_cast<int>(cells_.size());
+    for (int k = 0; k < 2; ++k) {
+      VekSurfaceCell half = cells_[static_cast<size_t>(i)];
+      half.child = -1;
+      half.h[d] *= 0.5;
+      half.c[d] += k ? half.h[d] : -half.h[d];
+      Fill(half);
+      cells_.push_back(half);
+    }
+  }
+  return cells_[static_cast<size_t>(i)].child;
+}
+
+void VekSurfaceCells::Fill(VekSurfaceCell& cell) const {
+  cell.isFilled = true;
+  double jet[9];
+  VekMathInterval images[18];
+  surface_->EvalJet(cell.i, cell.j, cell.c[0], cell.c[1], 1, jet);
+  surface_->EvalJet(cell.i, cell.j, VekMathInterval(cell.c[0] - cell.h[0], cell.c[0] + cell.h[0]),
+                    VekMathInterval(cell.c[1] - cell.h[1], cell.c[1] + cell.h[1]), 2, images);
+  const bool isSmooth = surface_->GetContinuityInPatch(cell.i, cell.j) >= 1;
+  const double* h = cell.h;
+  double lengths[2] = {};
+  for (int k = 0; k < 3; ++k) {
+    cell.P[k] = jet[k];
+    double bounds[3];
+    for (int n = 0; n < 3; ++n) {
+      const VekMathInterval& image = images[3 * (3 + n) + k];
+      const double factor = n == 1 ? 1 : 2;
+      cell.second[n].c[k] = {factor * image.Middle(), 0.5 * factor * image.Length()};
+      bounds[n] = std::fabs(cell.second[n].c[k].m) + cell.second[n].c[k].r;
+    }
+    for (int d = 0; d < 2; ++d) {
+      const VekMathInterval& image = images[3 * (1 + d) + k];
+      const double D = jet[3 * (1 + d) + k];
+      double radius = std::max({image.GetMax() - D, D - image.GetMin(), 0.});
+      if (isSmooth) radius = std::min(radius, bounds[d] * h[0] + bounds[d + 1] * h[1]);
+      cell.first[d].c[k] = {D, radius};
+      lengths[d] += D * D;
+    }
+    cell.bend[k] = cell.first[0].c[k].r * h[0] + cell.first[1].c[k].r * h[1];
+    if (isSmooth)
+      cell.bend[k] = std::min(cell.bend[k],
+                              0.5 * (bounds[0] * h[0] * h[0] + 2 * bounds[1] * h[0] * h[1] + bounds[2] * h[1] * h[1]));
+    const double reach = std::fabs(cell.first[0].c[k].m) * h[0] + std::fabs(cell.first[1].c[k].m) * h[1] + cell.bend[k];
+    cell.low[k] = std::max(cell.P[k] - reach, images[k].GetMin());
+    cell.high[k] = std::min(cell.P[k] + reach, images[k].GetMax());
+  }
+  // Bounds on derivatives may be far too wide, the box hardly is.
+  const double extent =
+      0.5 * std::hypot(cell.high[0] - cell.low[0], cell.high[1] - cell.low[1], cell.high[2] - cell.low[2]);
+  for (int d = 0; d < 2; ++d) {
+    const VekRange* D = cell.first[d].c;
+    cell.size[d] = std::min(extent, (std::sqrt(lengths[d]) + std::hypot(D[0].r, D[1].r, D[2].r)) * h[d]);
+  }
+}
