@@ -1,0 +1,24 @@
+#pragma once
+
+#include "VekMathSystem.h"
+
+class VekMathFunctionX;
+class VekMathFunctionXY;
+
+// Where the distance between a surface S(u, v) and a curve C(t) is stationary: C(t) stands right above S(u, v), and the
+// curve runs along the surface there. Unknowns (u, v, t). Places where the curve touches the surface are among the
+// roots. Borrows the functions.
+class PELMORA_EXPORT VekSystemCrvSurTangency : public VekMathSystem {
+ public:
+  VekSystemCrvSurTangency(VekSoftwareConfiguration* configuration, const VekMathFunctionXY* surfaceX,
+                          const VekMathFunctionXY* surfaceY, const VekMathFunctionXY* surfaceZ,
+                          const VekMathFunctionX* curveX, const VekMathFunctionX* curveY,
+                          const VekMathFunctionX* curveZ, const VekTolerance& tolerance,
+                          const VekMathAttrList* attributes);
+  void Eval(const double* x, double* f) override;
+  void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override;
+
+ private:
+  const VekMathFunctionXY* surface_[3];
+  const VekMathFunctionX* curve_[3];
+};

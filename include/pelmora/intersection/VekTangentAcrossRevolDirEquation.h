@@ -1,0 +1,33 @@
+#pragma once
+
+#include "VekMathBasisFunctionX.h"
+#include "VekMathVector.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+// Zero where a curve runs along the circle that its point describes about an axis, across the meridian; never negative.
+// It also vanishes where the curve meets the axis: CheckSolution tells these places apart. Borrows the coordinate
+// functions of the curve.
+class PELMORA_EXPORT VekTangentAcrossRevolDirEquation : public VekMathBasisFunctionX {
+ public:
+  VekTangentAcrossRevolDirEquation(VekSoftwareConfiguration* configuration, const VekMathFunctionX* x,
+                                   const VekMathFunctionX* y, const VekMathFunctionX* z, const double origin[3],
+                                   const double direction[3], const VekTolerance& tolerance);
+  const char* IsA() const override { return "VekTangentAcrossRevolDirEquation"; }
+  bool IsAKindOf(const char* name) const override;
+  using VekMathBasisFunctionX::Eval;
+  using VekMathBasisFunctionX::EvalFirstDeriv;
+  double Eval(const double& t) const override;
+  double EvalFirstDeriv(const double& t) const override;
+  VekMathFunctionX* Duplicate() const override { return nullptr; }
+
+  // False on the axis, within the square of a distance, and where the curve stands still; else whether its tangent
+  // deviates from the circle by `angle` at most.
+  bool CheckSolution(double t, double squareDistance, double angle, const VekTolerance& tolerance) const;
+
+ private:
+  void EvalCurve(double t, VekMathVector& toAxis, VekMathVector& tangent, VekMathVector* second) const;
+
+  const VekMathFunctionX* const curve_[3];
+  VekMathVector origin_, axis_;
+  VekConfigurationRef configuration_;
+};
