@@ -114,12 +114,12 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
   void ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale) override;
   uchar IsSurSurGenOperator() override { return 0; }
 
+  std::unique_ptr<VekSurSurInits> inits_;  // never null
+
  private:
   void InitializeStartingPoints();
   void ComputeTangents();
   void MarchFrom(size_t init, const double* tangent, bool bothWays);
   void KeepBetweenInits();
   void CheckGuided(const char* getter);  // InvalidGetUse without starting points or a current curve
-
-  std::unique_ptr<VekSurSurInits> inits_;  // never null
 };

@@ -129,6 +129,8 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
  protected:
   virtual VekEdgeCurve* CreateIntCurve();
   virtual void OnPCurveCreated(int) {}
+  virtual VekPCurve* CreatePCurve(int side, VekGeoFactory* factory) const;
+  virtual VekCurve* CreateExactCurve() { return nullptr; }  // in space; null for curves that have no closed form
   void RemoveData();
   VekMathSetOfPointsND* Data(int which);
 
@@ -144,7 +146,6 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   void RecogniseShape();
   bool IsStraight() const;
   Shape RecogniseCircle(int side);
-  VekPCurve* CreatePCurve(int side, VekGeoFactory* factory) const;
   double EvalSide(const double* uvrs, const double* tangent) const;
   bool EvalParting(const double* uvrs, const double* tangent, double& parting) const;
 

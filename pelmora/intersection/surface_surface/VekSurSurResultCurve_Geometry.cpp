@@ -306,7 +306,8 @@ VekEdgeCurve* VekSurSurResultCurve::CreateIntCurve() {
 // A line or a circle where it is one; else a curve with the point and two derivatives of the first surface's image at
 // every node of the arcs.
 VekCurve* VekSurSurResultCurve::GetCurve(int keep) {
-  const bool isCanonical = ComputeConstructionData() && !data_[0];
+  if (!curve_) curve_ = CreateExactCurve();
+  const bool isCanonical = !curve_ && ComputeConstructionData() && !data_[0];
   for (int side = 0; side < 2 && isCanonical && !curve_; ++side)
     if (const VekPCurve* on = GetPCurve(side, 0)) curve_ = on->Create3DCurve(pair_->factory);
   if (!curve_ && ComputeConstructionData()) {

@@ -1,0 +1,65 @@
+#include "VekAngularSection.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekMathConstants.h"
+
+void VekAngularSection::Eval(double angle, double* values, double* slopes) const {
+  const double cosine = std::cos(angle), sine = std::sin(angle), d = denominator_.Eval(cosine, sine);
+  for (int k = 0; k < 3; ++k) values[k] = GetNumerator(k).Eval(cosine, sine) / d;
+  if (!slopes) return;
+  const double slope = denominator_.b * cosine - denominator_.a * sine;
+  for (int k = 0; k < 3; ++k) {
+    const Wave& n = GetNumerator(k);
+    slopes[k] = (n.b * cosine - n.a * sine - values[k] * slope) / d;
+  }
+}
+
+void VekAngularSection::Solve(const Wave& wave, double low, double high, std::vector<double>& angles) {
+  const double height = std::hypot(wave.a, wave.b);
+  if (!(std::fabs(wave.c) <= height) || height == 0) return;
+  const double crest = std::atan2(wave.b, wave.a), half = std::acos(-wave.c / height);
+  for (const double root : {crest - half, crest + half})
+    for (double angle = root + Vek2PI * std::ceil((low - root) / Vek2PI); angle <= high; angle += Vek2PI)
+      angles.push_back(angle);
+}
+
+bool VekAngularSection::IsInside(double angle, const Bounds& bounds) const {
+  double values[3];
+  Eval(angle, values);
+  for (int k = 0; k < 3; ++k)
+    if (!(values[k] >= bounds.low[k] - bounds.margin[k] && values[k] <= bounds.high[k] + bounds.margin[k]))
+      return false;
+  return true;
+}
+
+VekAngularSection::Parts VekAngularSection::FindParts(double low, double high, const Bounds& bounds) const {
+  std::vector<double> cuts = {low, high};
+  Solve(denominator_, low, high, cuts);
+  for (int k = 0; k < 3; ++k) {
+    const Wave& n = GetNumerator(k);
+    const Wave& d = denominator_;
+    for (const double bound : {bounds.low[k], bounds.high[k]}) Solve(n - d * bound, low, high, cuts);
+    // Extremes, for what touches a bound.
+    Solve({n.b * d.c - n.c * d.b, n.c * d.a - n.a * d.c, n.b * d.a - n.a * d.b}, low, high, cuts);
+  }
+  std::sort(cuts.begin(), cuts.end());
+  Parts parts;
+  for (size_t i = 0; i + 1 < cuts.size(); ++i) {
+    if (!(cuts[i] < cuts[i + 1]) || !IsInside(0.5 * (cuts[i] + cuts[i + 1]), bounds)) continue;
+    if (!parts.stretches.empty() && parts.stretches.back().end == cuts[i])
+      parts.stretches.back().end = cuts[i + 1];
+    else
+      parts.stretches.push_back({cuts[i], cuts[i + 1]});
+  }
+  for (const double cut : cuts) {
+    constexpr double kSame = 1e-12;
+    const bool isKnown =
+        std::any_of(parts.stretches.begin(), parts.stretches.end(),
+                    [&](const Stretch& s) { return cut >= s.start - kSame && cut <= s.end + kSame; }) ||
+        (!parts.touches.empty() && cut - parts.touches.back() <= kSame);
+    if (!isKnown && IsInside(cut, bounds)) parts.touches.push_back(cut);
+  }
+  return parts;
+}

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <array>
+#include <memory>
+#include <vector>
+
+#include "VekAngularSection.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekSurLimits.h"
+#include "VekSurface.h"
+
+class VekPlane;
+class VekTolerance;
+
+// What a plane and a canonical surface have in common, in closed form: sections of cylinders and cones, with the
+// rulings that lie in the plane, and circles along parallels of spheres and tori.
+class VekClosedSections {
+ public:
+  using Place = std::array<double, 4>;  // in the order of the caller's surfaces
+  struct Curve {
+    VekAngularSection section;
+    VekAngularSection::Stretch angles;
+    bool isCircle;
+    std::unique_ptr<VekMathSetOfPointsNDWithVectors> track;  // dense enough to be followed
+  };
+  struct Line {
+    Place start, end;
+  };
+
+  // `planeSide` is the rank of the plane among the caller's surfaces.
+  VekClosedSections(const VekSurface& surface, const VekPlane& plane, int planeSide, const VekTolerance& tolerance);
+
+  // Curves within the limits that pass through `starts`, which lie inside these. False where there is no closed form,
+  // or where the angle about the axis is no good parameter; then the answer means nothing.
+  bool Find(const VekSurLimits limits[2], const VekSurLimits starts[2]);
+
+  const VekSurNaturalMap& GetMap() const { return map_; }  // of u to the angle
+  std::vector<Curve> curves;
+  std::vector<Line> lines;
+  std::vector<Place> points;
+
+ private:
+  struct Sheet;
+  struct Axis;
+  struct TurnedLine;
+  struct Area;
+  bool FindOnRuledSurface(const TurnedLine& line, const Sheet& sheet);
+  bool FindParallels(const Axis& axis, const Sheet& sheet);
+  void AddRuling(const TurnedLine& line, const Sheet& sheet, double angle);
+  bool AddSection(const VekAngularSection& section, const Sheet& sheet, bool isCircle);
+  std::unique_ptr<VekMathSetOfPointsNDWithVectors> MakeTrack(const VekAngularSection& section,
+                                                             const VekAngularSection::Stretch& stretch,
+                                                             const Sheet& sheet) const;
+  Place MakePlace(double u, double v, double x, double y) const;
+
+  const VekSurface& surface_;
+  const VekPlane& plane_;
+  const size_t planeSide_;
+  const VekTolerance& tolerance_;
+  VekSurNaturalMap map_;
+  struct Rectangle {
+    double low[2], high[2];
+  } own_[2], onPlane_[2];  // the limits, and where curves must pass
+};

@@ -1,0 +1,312 @@
+// What a caller asks of the intersection of a plane with a surface, and its run.
+
+#include "VekIntersectionPlnSurCx2.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCylinder.h"
+#include "VekGeoFactory.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekIntCurve.h"
+#include "VekLockSurface.h"
+#include "VekMathFunctionRN.h"
+#include "VekMathPlane.h"
+#include "VekOzmOutput.h"
+#include "VekOzmnull.h"
+#include "VekPConic.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "VekSetOfSurParams.h"
+#include "VekSurSurInits.h"
+#include "VekSurSurSearch.h"
+#include "VekSurSurState.h"
+#include "VekTabulatedCylinder.h"
+#include "pelmora/factories/ProjectionFactories.h"
+#include "pelmora/framework/VekIsGiven.h"
+#include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/projection/VekCanonicalProjectionCrvSur.h"
+
+VekIntersectionPlnSurCx2::VekIntersectionPlnSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                   VekSurface* plane, VekSurface* surface, short invert)
+    : VekIntersectionSurSurWithInits(factory, configuration, invert ? plane : surface, invert ? surface : plane),
+      planeSide_(invert ? 0 : 1) {
+  inits_->converges = true;
+}
+
+const VekOzmVirtualMetaClass& VekIntersectionPlnSurCx2::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekIntersectionPlnSurCx2",
+                                             &VekIntersectionSurSurWithInits::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekIntersectionPlnSurCx2::GetMetaClass() const { return StaticMetaClass(); }
+
+VekSurface* VekIntersectionPlnSurCx2::GetPlane() const { return state_->surfaces[planeSide_]; }
+VekSurface* VekIntersectionPlnSurCx2::GetSurface() const { return state_->surfaces[1 - planeSide_]; }
+
+VekSurParam VekIntersectionPlnSurCx2::LocateOnPlane(const VekMathPoint& point) const {
+  const auto& plane = *static_cast<const VekPlane*>(GetPlane()->GetBasicSurface());
+  VekMathPlane frame;
+  double x, y;
+  plane.GetPlane(frame);
+  frame.Project(point, x, y);
+  return GetPlane()->CreateParam(plane.GetMap(1).ToParameter(x), plane.GetMap(2).ToParameter(y));
+}
+
+// --- Before a run
+
+void VekIntersectionPlnSurCx2::SetSurface(VekSurface* plane) {
+  if (!VekIsGiven(plane)) {
+    VekOzmnull();
+    return;
+  }
+  if (!plane->GetBasicSurface()->IsATypeOf(VekPlane::kType))
+    VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekSurface", "SetSurface", "VekIntersectionPlnSur");
+  VekLockSurface(plane, this);
+  Reset();
+  VekUnlockSurface(GetPlane(), this);
+  state_->surfaces[planeSide_] = plane;
+  VekSurLimits& limits = state_->limits[planeSide_];
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  limits =
+      holdsPlane_ ? VekSurLimits(low[0], low[1], high[0], high[1], plane->GetParamReference()) : plane->GetLimits();
+}
+
+void VekIntersectionPlnSurCx2::HoldDomain(VekSurLimits* first, VekSurLimits* second) {
+  VekIntersectionSurSurWithInits::HoldDomain(first, second);
+  holdsPlane_ |= (planeSide_ == 0 ? first : second) != nullptr;
+}
+
+void VekIntersectionPlnSurCx2::ReachBoundaryOf(int side) {
+  if (side != 0 && side != 1) VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekSurface", "ReachBoundaryOf");
+  VekIntersectionSurSurWithInits::ReachBoundaryOf(side);
+}
+
+void VekIntersectionPlnSurCx2::SetStartingPoints(const VekSetOfSurParams& onFirst, const VekSetOfSurParams& onSecond,
+                                                 const VekIntersectionSign* signs, const double* tangents,
+                                                 uchar searchLoops) {
+  if (!GetPlane() || !GetSurface()) {
+    VekOzmnull();
+    return;
+  }
+  VekSetOfSurParams sets[2] = {onFirst, onSecond};
+  const int n = sets[0].GetNumberOfParams();
+  if (n == sets[1].GetNumberOfParams())
+    for (int i = 0; i < n; ++i)
+      sets[planeSide_].Set(i, LocateOnPlane(GetSurface()->EvalPoint(sets[1 - planeSide_].Get(i))));
+  if (n > 0) givenSigns_.assign(signs, signs ? signs + n : signs);
+  std::vector<VekIntersectionSign> asked = givenSigns_;
+  for (VekIntersectionSign& sign : asked)
+    if (sign == VekIntersectionSignNegativeDeformation || sign == VekIntersectionSignPositiveDeformation)
+      sign = VekIntersectionSignExit;
+  VekIntersectionSurSurWithInits::SetStartingPoints(sets[0], sets[1], asked.empty() ? nullptr : asked.data(), tangents,
+                                                    searchLoops);
+  state_->searchesLoops = searchLoops;
+}
+
+// --- The run
+
+void VekIntersectionPlnSurCx2::Reset() {
+  VekIntersectionSurSurWithInits::Reset();
+  canonical_.clear();
+}
+
+int VekIntersectionPlnSurCx2::MayIntersectInBox(const VekSurface* implicit, const VekSurface* other,
+                                                const VekSurLimits* limits, const VekMathBox& box, double resolution) {
+  if (!implicit || !other) {
+    VekOzmnull();
+    return 0;
+  }
+  const VekMathFunctionRN* const equation = implicit->GetBasicSurface()->GetImplicitEquation();
+  if (!equation) return -1;
+  double low[2], high[2];
+  int first[2], last[2];
+  (limits ? *limits : other->GetLimits())
+      .GetLocalExtremities(low[0], low[1], high[0], high[1], first[0], first[1], last[0], last[1]);
+  for (int i = first[0]; i <= last[0]; ++i)
+    for (int j = first[1]; j <= last[1]; ++j) {
+      VekMathBox patch;
+      other->GetPatchBox(i, j, patch);
+      if (!box.IsEmpty()) patch.SetToIntersection(box);
+      if (patch.IsEmpty()) continue;
+      patch.Inflate(resolution);
+      double bounds[6];
+      patch.GetLimits(bounds);
+      const VekMathInterval image = equation->Eval(VekMathIntervalND(3, bounds));
+      if (image.GetMin() <= 0 && image.GetMax() >= 0) return 1;
+    }
+  return 0;
+}
+
+bool VekIntersectionPlnSurCx2::IsBoxEmpty() const {
+  if (state_->searchBox.IsEmpty()) return false;
+  const double resolution = GetFactory()->GetResolution();
+  VekMathBox box = state_->searchBox;
+  box.Inflate(resolution);
+  if (!inits_->isGuided) {
+    VekMathPlane plane;
+    static_cast<const VekPlane*>(GetPlane()->GetBasicSurface())->GetPlane(plane);
+    VekMathBox surface;
+    GetSurface()->GetBoundingBox(state_->limits[1 - planeSide_], surface);
+    surface.Inflate(resolution);
+    surface.SetToIntersection(box);
+    if (surface.IsEmpty() || !surface.IsIntersecting(plane)) return true;
+  }
+  for (const int side : {0, 1})
+    if (MayIntersectInBox(state_->surfaces[1 - side], state_->surfaces[side], &state_->limits[side], box, resolution) ==
+        0)
+      return true;
+  return false;
+}
+
+// Steep rulings come near the borders of the plane, and a surface that lies in the plane covers its border: both are
+// given some room.
+void VekIntersectionPlnSurCx2::WidenLimits() {
+  constexpr double kWide = 1000, kNarrow = 100, kSteepSine = 0.84147098480789650665;  // of 1 radian
+  const double resolution = GetFactory()->GetResolution();
+  const VekSurface* const basic = GetSurface()->GetBasicSurface();
+  VekMathPlane frame;
+  static_cast<const VekPlane*>(GetPlane()->GetBasicSurface())->GetPlane(frame);
+  VekSurLimits &onPlane = state_->limits[planeSide_], &onSurface = state_->limits[1 - planeSide_];
+  const auto widen = [](VekSurLimits& limits, double u, double v) {
+    double low[2], high[2];
+    limits.GetExtremities(low[0], low[1], high[0], high[1]);
+    limits = VekSurLimits(low[0] - u, low[1] - v, high[0] + u, high[1] + v, limits.GetReference());
+  };
+  VekMathVector ruling;
+  if (basic->IsATypeOf(VekCylinder::kType)) {
+    VekMathAxis axis;
+    static_cast<const VekCylinder*>(basic)->GetAxis(axis);
+    if (std::fabs(axis.GetThirdDirection() * frame.GetNormal()) <= kSteepSine) return;
+    widen(onPlane, kWide * resolution, kWide * resolution);
+    widen(onSurface, 0, kWide * resolution);
+  } else if (basic->IsATypeOf(VekTabulatedCylinder::kType)) {
+    static_cast<const VekTabulatedCylinder*>(basic)->GetDirection(ruling);
+    if (std::fabs(ruling * frame.GetNormal()) > kSteepSine) widen(onPlane, kNarrow * resolution, kNarrow * resolution);
+  } else if (holdsPlane_) {
+    double low[2], high[2];
+    onSurface.GetExtremities(low[0], low[1], high[0], high[1]);
+    constexpr double kInside = 0.65;
+    const double corners[5][2] = {{low[0], low[1]},
+                                  {low[0], high[1]},
+                                  {high[0], low[1]},
+                                  {high[0], high[1]},
+                                  {std::lerp(low[0], high[0], kInside), std::lerp(low[1], high[1], kInside)}};
+    VekSurLimits covered = onPlane;
+    for (const double* corner : corners) {
+      const VekMathPoint p = GetSurface()->EvalPoint(GetSurface()->CreateParam(corner[0], corner[1]));
+      if (frame.DistanceTo(p) >= resolution) return;
+      covered.AddInside(LocateOnPlane(p));
+    }
+    if (covered != onPlane) widen(covered, kWide * resolution, kWide * resolution);
+    onPlane = covered;
+  }
+}
+
+void VekIntersectionPlnSurCx2::Run2() {
+  struct KeptLimits {  // widened ones count for this run alone
+    explicit KeptLimits(VekSurSurState& state) : state(state), limits{state.limits[0], state.limits[1]} {}
+    ~KeptLimits() { std::copy_n(limits, 2, state.limits); }
+    VekSurSurState& state;
+    const VekSurLimits limits[2];
+  } const kept(*state_);
+  if (IsBoxEmpty()) return;
+  if (extrapolates_) WidenLimits();
+  if (!inits_->isGuided && FastPlnSur()) return;
+  const VekSurface* const basic = GetSurface()->GetBasicSurface();
+  // Sections of ruled surfaces reach a border.
+  const bool hasLoops = !basic->IsATypeOf(VekCylinderType) && !basic->IsATypeOf(VekConeType);
+  const bool searchesLoops = state_->searchesLoops;
+  state_->searchesLoops &= hasLoops;
+  try {
+    VekIntersectionSurSurWithInits::Run2();
+    if (inits_->isGuided && state_->searchesLoops && state_->regions.empty()) FindLoopSolutions();
+  } catch (...) {
+    state_->searchesLoops = searchesLoops;
+    throw;
+  }
+  state_->searchesLoops = searchesLoops;
+}
+
+// Beside what the starting points lead to: closed curves that none of them lies on, and contacts.
+void VekIntersectionPlnSurCx2::FindLoopSolutions() {
+  const VekSurSurPair& pair = *RequireWidePair();
+  const size_t before = state_->curves.size();
+  for (const VekSurSurSearch::Find& find : RequireSearch().FindTurns()) {
+    VekSurSurResultPoint* const start = StorePointSolution(find.x, PtBothWays, InitLoop);
+    if (!start || IsCovered(start, false)) continue;
+    double tangents[4 * 3];
+    int n = 0;
+    ComputeMarchingTangent(find.x, n, tangents);
+    if (n == 0) continue;
+    ReverseTangent(start, find.x, tangents);
+    const size_t first = state_->curves.size();
+    SingleComponentMarching(start, 0, 0);
+    if (!start->HasAnyStatus()) start->SetStatus(VekSurSurResultPoint::Rejected);
+    for (size_t i = first; i < state_->curves.size(); ++i) {
+      double ends[2][4];
+      state_->curves[i]->GetExtremities(ends[0], ends[1]);
+      if (!pair.IsSamePlace(ends[0], ends[1])) state_->curves[i]->_RemovalMark = 2;  // still covers later starts
+    }
+  }
+  for (size_t i = before; i < state_->curves.size(); ++i)
+    if (state_->curves[i]->_RemovalMark == 2) state_->curves[i]->_RemovalMark = 1;
+  RemoveRedundantCurves();
+  state_->search.reset();
+  CleanSolutions();
+  ComputeIndexes();
+}
+
+// --- Results
+
+int VekIntersectionPlnSurCx2::GetNumberOfCurveSolutions() {
+  VekOzmOutput::GetOut() << " WARNING : use GetNumberOfCurves method instead of"
+                         << " GetNumberOfCurvesSolutions "
+                         << "\n";
+  return GetNumberOfCurves();
+}
+
+int VekIntersectionPlnSurCx2::GetTangentDiagnostic(int* gap) {
+  if (gap) *gap = 0;
+  return 0;
+}
+
+VekPCurve* VekIntersectionPlnSurCx2::GetCanonicalPCurve() {
+  CheckIndexCurve("GetPCurve");
+  VekPCurve* const marched = VekIntersectionSurSurWithInits::GetPCurve(planeSide_);
+  if (!isCanonicalOnPlane_ || !marched || marched->IsATypeOf(VekPLine::kType) ||
+      dynamic_cast<const VekPConic*>(marched))
+    return nullptr;
+  canonical_.resize(state_->curves.size());
+  VekPCurve*& known = canonical_[static_cast<size_t>(state_->curve)];
+  if (known) return known;
+  const std::unique_ptr<VekCanonicalProjectionCrvSur> projection(
+      VekCreateCanonicalProjection(GetFactory(), state_->configuration.Get(), marched, GetPlane()));
+  projection->SetSupports(GetPlane(), GetSurface());
+  projection->Run();
+  if (projection->NextCurve()) known = projection->GetPCurve();
+  return known;
+}
+
+VekPCurve* VekIntersectionPlnSurCx2::GetPCurve(int side) {
+  VekPCurve* const canonical = side == planeSide_ ? GetCanonicalPCurve() : nullptr;
+  return canonical ? canonical : VekIntersectionSurSurWithInits::GetPCurve(side);
+}
+
+VekPCurve* VekIntersectionPlnSurCx2::GetPCurve(VekSurface* surface) {
+  CheckIndexCurve("GetPCurve"), CheckOperand(surface, "GetPCurve");
+  return GetPCurve(surface == GetPlane() ? planeSide_ : 1 - planeSide_);
+}
+
+VekEdgeCurve* VekIntersectionPlnSurCx2::GetEdgeCurve() {
+  VekPCurve* const canonical = GetCanonicalPCurve();
+  if (canonical) {
+    VekPCurve* const other = VekIntersectionSurSurWithInits::GetPCurve(1 - planeSide_);
+    VekGeoFactoryProtected* const factory = VekGeoFactoryProtected::GetFactoryProtectedInterface(GetFactory());
+    if (VekEdgeCurve* edge =
+            planeSide_ == 0 ? factory->CreateIntCurve(canonical, other) : factory->CreateIntCurve(other, canonical))
+      return edge;
+  }
+  return VekIntersectionSurSurWithInits::GetEdgeCurve();
+}

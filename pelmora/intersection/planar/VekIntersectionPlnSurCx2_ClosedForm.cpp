@@ -1,0 +1,30 @@
+// Stores what has a closed form.
+
+#include "VekClosedSections.h"
+#include "VekGeoFactory.h"
+#include "VekIntersectionPlnSurCx2.h"
+#include "VekPlane.h"
+#include "VekPlnSurResultCurve.h"
+#include "VekPlnSurResultLine.h"
+#include "VekSurSurState.h"
+
+bool VekIntersectionPlnSurCx2::FastPlnSur() {
+  const bool reaches = state_->reaches[0] || state_->reaches[1];
+  VekClosedSections sections(*GetSurface()->GetBasicSurface(),
+                             *static_cast<const VekPlane*>(GetPlane()->GetBasicSurface()), planeSide_,
+                             GetFactory()->GetToleranceObject());
+  if (!sections.Find(reaches ? RequireWidePair()->limits : state_->limits, state_->limits)) return false;
+  for (VekClosedSections::Curve& curve : sections.curves)
+    if (curve.isCircle)
+      StoreCurveSolution(new VekSurSurResultCurve(RequireWidePair(), std::move(curve.track), CurveMarched));
+    else
+      StoreCurveSolution(new VekPlnSurResultCurve(RequireWidePair(), std::move(curve.track), planeSide_, curve.section,
+                                                  curve.angles, sections.GetMap()));
+  for (const VekClosedSections::Line& line : sections.lines)
+    StoreCurveSolution(new VekPlnSurResultLine(RequireWidePair(), line.start.data(), line.end.data(), CurveMarched));
+  for (const VekClosedSections::Place& place : sections.points) StorePointSolution(place.data(), PtPlain, InitDefault);
+  TurnCurvesToCircles();
+  if (!state_->points.empty()) CleanPointSolutions();
+  if (!state_->curves.empty()) ComputeIndexes();
+  return true;
+}

@@ -1,0 +1,295 @@
+// A plane and another surface: conics and rulings in closed form, everything else by search.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+#include <vector>
+
+#include "DenseIntersection.h"
+#include "RandomSurfaces.h"
+#include "ReplayChecks.h"
+#include "SplineSurface.h"
+#include "TestModel.h"
+#include "VekCartesianPoint.h"
+#include "VekCircle.h"
+#include "VekCone.h"
+#include "VekCylinder.h"
+#include "VekEdgeCurve.h"
+#include "VekEllipse.h"
+#include "VekHyperbola.h"
+#include "VekLine.h"
+#include "VekMathBox.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekNurbsSurface.h"
+#include "VekPCircle.h"
+#include "VekParabola.h"
+#include "VekPlane.h"
+#include "VekSetOfSurParams.h"
+#include "VekSphere.h"
+#include "VekTorus.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/framework/VekGeoOpeInputError.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
+
+namespace {
+
+using Op = std::unique_ptr<VekIntersectionSurSur>;
+const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+
+struct Model : TestModel {
+  using TestModel::TestModel;
+  // Lengths are given for a model of scale 1. A square around the origin of the plane.
+  VekPlane* Plane(const VekMathPoint& o, const VekMathVector& u, const VekMathVector& v, double half = 1000) const {
+    VekPlane* plane = factory->CreatePlane(VekMathPlane(VekMathPoint(o[0] * s, o[1] * s, o[2] * s), u, v));
+    plane->SetLimits(VekSurLimits(-half * s, -half * s, half * s, half * s, plane->GetParamReference()));
+    return plane;
+  }
+  Op Intersect(const VekPlane* plane, const VekSurface* surface, VekSkillValue skill = VekSkillRunNow) const {
+    return Op(VekCreateIntersectionPlnSur(factory, newest, plane, surface, skill));
+  }
+};
+
+VekMathVector Tilted(double angle) { return {std::cos(angle), 0, std::sin(angle)}; }
+
+}  // namespace
+
+// The curve in space is told by its kind; all of it lies in the plane and on the surface, and as much of it as a
+// sampling finds.
+TEST(PlaneSurface, SectionsAreConics) {
+  for (const double scale : {1., 1e-3, 1e3}) {
+    const Model m(scale);
+    const VekMathAxis axis(VekMathPoint(), x, y, z);
+    const double r = 10 * scale;
+    VekSurface* const cylinder = m.factory->CreateCylinder(axis, r, -4 * r, 4 * r, 0, Vek2PI);
+    // Opens by 45 degrees upwards from the apex at z = -10.
+    VekSurface* const cone = m.factory->CreateCone(axis, r, 0.5 * VekPIBY2, 0, Vek2PI, -std::sqrt(2) * r, 5 * r);
+    const double level = 0.5 * VekPIBY2;
+    const struct {
+      const char* name;
+      VekSurface* surface;
+      VekMathPoint on;
+      VekMathVector along;  // the other direction is y
+      double half;
+      unsigned kind;
+      int curves, points;
+    } cases[] = {
+        {"cylinder across", cylinder, {0, 0, 3}, x, 1000, VekCircle::kType, 1, 0},
+        {"cylinder aslant", cylinder, {0, 0, 3}, Tilted(0.7), 1000, VekEllipse::kType, 1, 0},
+        {"cylinder aslant, cut by its border", cylinder, {0, 0, 36}, Tilted(0.7), 1000, VekEllipse::kType, 1, 0},
+        {"cylinder aslant, cut by the plane's border", cylinder, {0, 0, 3}, Tilted(0.7), 9, VekEllipse::kType, 4, 0},
+        {"cylinder along its axis", cylinder, {6, 0, 0}, z, 1000, VekLine::kType, 2, 0},
+        {"cylinder touched from outside", cylinder, {10.0005, 0, 0}, z, 1000, VekLine::kType, 1, 0},
+        {"cylinder missed", cylinder, {10.002, 0, 0}, z, 1000, VekLine::kType, 0, 0},
+        {"border of a cylinder touched", cylinder, {-10, 0, 40}, Tilted(0.7), 1000, 0, 0, 1},
+        {"cone across", cone, {0, 0, 3}, x, 1000, VekCircle::kType, 1, 0},
+        {"cone in an ellipse", cone, {0, 0, 3}, Tilted(0.3), 1000, VekEllipse::kType, 1, 0},
+        {"cone in a parabola", cone, {0, 0, 3}, Tilted(level), 1000, VekParabola::kType, 1, 0},
+        {"cone in a hyperbola", cone, {6, 0, 0}, Tilted(1.3), 1000, VekHyperbola::kType, 2, 0},
+        {"cone through its apex", cone, {0, 0, -10}, Tilted(1.3), 1000, VekLine::kType, 2, 0},
+        {"cone along a ruling", cone, {0, 0, -10}, Tilted(level), 1000, VekLine::kType, 1, 0},
+        {"apex alone", cone, {0, 0, -10}, Tilted(0.3), 1000, 0, 0, 1},
+    };
+    for (const auto& c : cases) {
+      SCOPED_TRACE(std::string(c.name) + ", scale " + std::to_string(scale));
+      VekPlane* const plane = m.Plane(c.on, c.along, y, c.half);
+      const Op op = m.Intersect(plane, c.surface);
+      EXPECT_EQ(op->GetNumberOfPoints(), c.points);
+      EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
+      VekSurface* const surfaces[2] = {c.surface, plane};
+      const VekSurLimits limits[2] = {c.surface->GetLimits(), plane->GetLimits()};
+      const IntersectionFaults faults = CheckIntersection(*op, surfaces, limits, m.factory->GetResolution(), 40);
+      EXPECT_EQ(faults.missed + faults.broken + faults.doubled, 0) << faults.first;
+      const double near =
+          c.kind == VekLine::kType ? m.factory->GetResolution() : 1e-9 * scale;  // rulings may lie beside
+      EXPECT_LE(faults.gap, near);
+      for (op->BeginningCurve(); op->NextCurve();) {
+        const VekCurve* const curve = op->GetCurve();
+        ASSERT_TRUE(curve);
+        EXPECT_TRUE(curve->IsATypeOf(c.kind)) << curve->IsA();
+        VekMathPlane frame;
+        plane->GetPlane(frame);
+        for (const double ratio : {0., 0.3, 0.8, 1.}) {
+          VekCrvParam at;
+          VekSurParam foot;
+          at.SetParam(ratio, curve->GetLimits());
+          const VekMathPoint p = curve->EvalPoint(at);
+          EXPECT_LE(frame.DistanceTo(p), near);
+          EXPECT_TRUE(c.surface->InvertPoint(p, foot));
+        }
+      }
+    }
+  }
+}
+
+// Every kind of surface, with planes that touch it, pass beside it, run through its corners, or along its lines.
+TEST(PlaneSurface, NothingIsMissed) {
+  std::vector<std::string> kinds = RandomSurfaces::Kinds();
+  std::erase(kinds, "plane");
+  int places = 0;
+  for (const std::string& kind : kinds)
+    for (unsigned seed = 0; seed < 12; ++seed) {
+      SCOPED_TRACE(kind + " " + std::to_string(seed));
+      const double scales[] = {1, 1e3, 1e-3}, scale = scales[seed % 3], size = 100 * scale;
+      const TestModel m(scale);
+      RandomSurfaces random(m.factory, seed, size);
+      VekSurface* const surface = random.Make(kind);
+      VekSurParam at;
+      at.SetParam(seed % 4 == 0 ? 0 : random.Number(0, 1), random.Number(0, 1), surface->GetLimits());
+      VekMathVector su, sv, own, n = random.Direction();
+      VekMathPoint p = surface->EvalPoint(at);
+      surface->EvalFirstDeriv(at, su, sv);
+      if (!surface->EvalNormal(at, own)) own = n;
+      if (seed % 6 == 1) n = own;
+      if (seed % 6 == 2) n = own, p = p + own * random.Number(-0.01, 0.01) * size;
+      if (seed % 6 == 3) n = su ^ own;
+      if (seed % 6 == 4) n = sv;
+      if (!(n.Norm() > 0)) n = own;
+      VekPlane* const plane = m.factory->CreatePlane(VekMathPlane(p, n));
+      const double half = random.Number(0.1, 2) * size;
+      plane->SetLimits(VekSurLimits(-half, -half, half, half, plane->GetParamReference()));
+      const Op op(VekCreateIntersectionPlnSur(m.factory, m.newest, plane, surface, VekSkillRunNow));
+      VekSurface* const surfaces[2] = {surface, plane};
+      const VekSurLimits limits[2] = {surface->GetLimits(), plane->GetLimits()};
+      const IntersectionFaults faults = CheckIntersection(*op, surfaces, limits, m.factory->GetResolution(), 30);
+      places += faults.places;
+      EXPECT_EQ(faults.missed + faults.broken, 0) << faults.first;
+      EXPECT_LE(faults.gap, m.factory->GetResolution());
+    }
+  EXPECT_GT(places, 5000);
+}
+
+TEST(PlaneSurface, FactoriesChooseByThePair) {
+  const Model m;
+  const VekMathAxis axis(VekMathPoint(), x, y, z);
+  VekSurface* const cylinder = m.factory->CreateCylinder(axis, 10, -20, 20, 0, Vek2PI);
+  VekSurface* const cone = m.factory->CreateCone(axis, 10, 1, 0, Vek2PI, 0, 20);
+  const struct {
+    const char* name;
+    VekPlane* plane;
+    VekSurface* surface;
+    bool isSpecial;
+  } cases[] = {
+      {"cylinder across", m.Plane({0, 0, 0}, x, y), cylinder, true},
+      {"cylinder along", m.Plane({5, 0, 0}, y, z), cylinder, true},
+      {"cylinder touched", m.Plane({10, 0, 0}, y, z), cylinder, false},
+      {"cylinder aslant", m.Plane({0, 0, 0}, Tilted(1), y), cylinder, false},
+      {"cone across", m.Plane({0, 0, 3}, x, y), cone, true},
+      {"cone at its border", m.Plane({0, 0, 0}, x, y), cone, false},
+      {"sphere", m.Plane({0, 0, 0}, x, y), m.factory->CreateSphere(axis, 10), false},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    for (const bool isPlaneFirst : {true, false}) {
+      VekSurface* const surfaces[2] = {isPlaneFirst ? c.plane : c.surface, isPlaneFirst ? c.surface : c.plane};
+      const Op op(VekCreateIntersection(m.factory, m.newest, surfaces[0], surfaces[1], VekSkillRunNow));
+      EXPECT_EQ(*op->GetOperatorId() == VekString("VekIntersectionPlnSur"), c.isSpecial);
+      ASSERT_TRUE(op->NextCurve());
+      EXPECT_EQ(op->GetPCurve(0)->GetSurface(), surfaces[0]);  // the caller's order
+      EXPECT_EQ(op->GetPCurve(1)->GetSurface(), surfaces[1]);
+    }
+    EXPECT_EQ(*m.Intersect(c.plane, c.surface)->GetOperatorId(), VekString("VekIntersectionPlnSur"));
+  }
+}
+
+TEST(PlaneSurface, TakesTheOptionsOfItsCaller) {
+  const Model m;
+  const VekMathAxis axis(VekMathPoint(), x, y, z);
+  VekSurface* const cylinder = m.factory->CreateCylinder(axis, 10, -20, 20, 0, Vek2PI);
+  VekPlane* const plane = m.Plane({0, 0, 0}, x, y, 9);
+  const auto count = [](VekIntersectionSurSur& op) {
+    op.Run();
+    return op.GetNumberOfCurves();
+  };
+  const Op op = m.Intersect(plane, cylinder, VekSkillUnrun);
+  EXPECT_EQ(count(*op), 4);  // the corners of the plane
+  op->ReachBoundaryOf(cylinder);
+  EXPECT_EQ(count(*op), 1);
+  const Op boxed = m.Intersect(plane, cylinder, VekSkillUnrun);
+  boxed->SearchInBox(VekMathBox(VekMathPoint(0, 0, 1), VekMathPoint(20, 20, 20)));
+  EXPECT_EQ(count(*boxed), 0);
+  // Another plane; limits that the caller held stay.
+  const Op other = m.Intersect(m.Plane({0, 0, 30}, x, y), cylinder, VekSkillUnrun);
+  EXPECT_EQ(count(*other), 0);
+  other->SetSurface(plane);
+  EXPECT_EQ(count(*other), 4);
+  VekSurLimits whole(-50, -50, 50, 50, plane->GetParamReference());
+  other->HoldDomain(nullptr, &whole);
+  EXPECT_EQ(count(*other), 1);
+  other->SetSurface(m.Plane({0, 0, 5}, x, y, 9));
+  EXPECT_EQ(count(*other), 1);
+
+  VekSurface* const sphere = m.factory->CreateSphere(axis, 10);
+  VekPlane* const aslant = m.Plane({0, 0, 3}, Tilted(0.5), y);
+  const Op canonical = m.Intersect(aslant, sphere, VekSkillUnrun);
+  canonical->SetCanonicalPCurveOnPlane();
+  EXPECT_EQ(count(*canonical), 1);
+  ASSERT_TRUE(canonical->NextCurve());
+  EXPECT_TRUE(canonical->GetPCurve(aslant)->IsATypeOf(VekPCircle::kType));
+  EXPECT_EQ(canonical->GetPCurve(aslant), canonical->GetPCurve(1));
+  const VekEdgeCurve* const edge = canonical->GetEdgeCurve();
+  ASSERT_TRUE(edge);
+  EXPECT_EQ(edge->GetCurveOn(aslant), canonical->GetPCurve(1));
+  EXPECT_LE(const_cast<VekEdgeCurve*>(edge)->ComputeMaxGap(), m.factory->GetResolution());
+
+  EXPECT_THROW(op->ReachBoundaryOf(2), VekGeoOpeInputError::ThrowSmartPtr);
+  EXPECT_THROW(op->ReachBoundaryOf(sphere), VekGeoOpeInputError::ThrowSmartPtr);
+  EXPECT_THROW(op->SetSurface(sphere), VekGeoOpeInputError::ThrowSmartPtr);
+  EXPECT_THROW(canonical->GetPCurve(cylinder), VekGeoOpeInputError::ThrowSmartPtr);
+}
+
+// A slope that the plane cuts from border to border, and two hills whose feet it cuts in loops.
+TEST(PlaneSurface, GoesOutFromStartingPoints) {
+  const Model m;
+  VekPlane* const plane = m.Plane({0, 0, 0}, x, y);
+  VekSurface* const hills = MakeSplineSurface(
+      m.factory,
+      [](double u, double v) {
+        const auto hill = [&](double a, double b) { return std::exp(-80 * (std::pow(u - a, 2) + std::pow(v - b, 2))); };
+        return VekMathPoint(100 * u, 100 * v, 20 * (hill(0.3, 0.3) + hill(0.7, 0.3)) + 5 * std::tanh(20 * (v - 0.8)));
+      },
+      100, 100);
+  EXPECT_EQ(m.Intersect(plane, hills)->GetNumberOfCurves(), 3);
+  VekSetOfSurParams on[2];
+  on[0].Add(hills->CreateParam(50, 80)), on[1].Add(plane->CreateParam(0, 0));  // beside the plane, and no place on it
+  for (const auto sign : {VekIntersectionSignPositive, VekIntersectionSignNegative, VekIntersectionSignUnknown})
+    for (const bool searchesLoops : {false, true}) {
+      SCOPED_TRACE(testing::Message() << sign << searchesLoops);
+      const Op op = m.Intersect(plane, hills, VekSkillUnrun);
+      op->SetStartingPoints(on[0], on[1], &sign, nullptr, searchesLoops);
+      op->Run();
+      EXPECT_EQ(op->GetNumberOfPoints(), 0);
+      ASSERT_EQ(op->GetNumberOfCurves(), searchesLoops ? 3 : 1);
+      ASSERT_TRUE(op->NextCurve());
+      const VekCurve* const edge = op->GetEdgeCurve();
+      const VekMathPoint start = edge->EvalPoint(edge->GetLimits().GetLow());
+      const VekMathPoint end = edge->EvalPoint(edge->GetLimits().GetHigh());
+      // The product of the normals, hills x plane, points to smaller x.
+      const double way = sign == VekIntersectionSignPositive ? -50 : sign == VekIntersectionSignNegative ? 50 : 100;
+      if (sign == VekIntersectionSignUnknown)
+        EXPECT_NEAR(std::fabs(end[0] - start[0]), way, 1e-2);
+      else
+        EXPECT_NEAR(end[0] - start[0], way, 1e-2);
+    }
+}
+
+TEST(PlaneSurface, IsReplayed) {
+  const auto run = [](bool isFirst, bool isGuided) {
+    const Model m;
+    VekSurface* const torus = m.factory->CreateTorus(VekMathAxis(VekMathPoint(), x, y, z), 10, 0, Vek2PI, 3, 0, Vek2PI);
+    VekPlane* const plane = m.Plane({0, 0, isFirst ? 1. : 1.5}, Tilted(0.1), y);
+    const Op op = m.Intersect(plane, torus, VekSkillUnrun);
+    if (isGuided) {
+      VekSetOfSurParams on[2];
+      on[0].Add(torus->CreateParam(5, 1)), on[1].Add(plane->CreateParam(0, 0));
+      const auto sign = isFirst ? VekIntersectionSignPositive : VekIntersectionSignNegative;
+      const double tangent[4] = {0, 1, 1, 0};
+      op->SetStartingPoints(on[0], on[1], &sign, tangent, 0);
+    }
+    op->Run();
+    EXPECT_GT(op->GetNumberOfCurves(), 0);
+  };
+  CheckReplay("VekIntersectionPlnSur", [&](bool isFirst) { run(isFirst, false); });
+  CheckReplay("VekIntersectionPlnSur", [&](bool isFirst) { run(isFirst, true); });
+}
