@@ -45,6 +45,19 @@ int VekPointOnEdgeCurve::GetParam(const VekCurve* member, VekCrvParam& param) co
   return GetEdgeCurve()->GetEquivalentParam(given_[0].param, given_[0].curve, member, param) == 0;
 }
 
+void VekPointOnEdgeCurve::SetParam(VekCurve* member, const VekCrvParam& param) {
+  VekCrvParam carried;
+  if (!member || !GetParam(member, carried))
+    VekGeometricObjectsInputError::Raise("The curve of the point does not belong to the edge curve");
+  if (member == curve_.Get() || member == GetEdgeCurve()->GetRefCurve()) param_ = param;
+  for (Given& given : given_)
+    if (given.curve.Get() == member) {
+      given.param = param;
+      return;
+    }
+  given_.push_back({member, param});
+}
+
 void VekPointOnEdgeCurve::GetCoord(VekMathPoint& point) const { VekPointOnCurve::GetCoord(point); }
 
 int VekPointOnEdgeCurve::GetSurParam(const VekSurface* surface, VekSurParam& param) const {

@@ -23,6 +23,9 @@ class PELMORA_EXPORT VekPointOnEdgeCurve : public VekPointOnCurve {
   void GetParam(VekCrvParam& param) const override;  // on the edge curve itself
   int GetParam(const VekCurve* member,
                VekCrvParam& param) const;  // on any of its curves, or on the edge curve; 0: none
+  // Tells where the point lies on one of the curves, in place of what was given or carried over. Any other curve raises
+  // VekGeometricObjectsInputError. For a point that nobody else reads at that moment.
+  void SetParam(VekCurve* member, const VekCrvParam& param);
   void GetCoord(VekMathPoint& point) const override;
   int GetSurParam(const VekSurface* surface, VekSurParam& param) const override;
   void Write(VekGeometryWriter& out) const override;

@@ -219,7 +219,6 @@ void VekSetOfPointsMapX::Refine() {
   VekCurve *const ref = GetMadeRef(), *const curve = GetMadeCurve();
   if (!ref || !curve || orientation_ == 0) return;
   const VekTolerance& tolerance = ref->GetToleranceObject();
-  const double allowed = std::max(gap_, tolerance.Resolution());
   const auto measure = [&](double t, double w) {
     return ref->EvalPoint(ref->CreateParam(t)).DistanceTo(curve->EvalPoint(curve->CreateParam(w)));
   };
@@ -246,8 +245,10 @@ void VekSetOfPointsMapX::Refine() {
         const double x = a.t + ratio * (b.t - a.t), y = Map(x, 0).w;
         if (const double d = measure(x, y); d > apart) t = x, w = y, apart = d;
       }
+      // Given pairs need not be feet: between two that lie farther apart than allowed, feet would make the mapping
+      // stagger.
       const double usual = 1.1 * std::max(states[i].distance, states[i + 1].distance) + tolerance.Epsg();
-      if (apart <= std::min(allowed, usual)) continue;
+      if (apart <= usual) continue;
       const double x = FindFoot(curve, ref->EvalPoint(ref->CreateParam(t)), a.w, b.w, w), nearest = measure(t, x);
       // A pair that gains nothing is none: the curves lie that far apart.
       if (!(x > std::min(a.w, b.w) && x < std::max(a.w, b.w) && nearest < apart - 0.05 * tolerance.Epsg())) continue;

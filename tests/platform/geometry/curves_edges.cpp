@@ -149,6 +149,26 @@ TEST_F(EdgeCurves, MapCurvesWhoseSpeedsJump) {
   }
 }
 
+// Given pairs need not be feet. Where the curves are a little farther apart than was said, the mapping stays even.
+TEST_F(EdgeCurves, KeepGivenPairsEven) {
+  const auto create = [&](double x) {
+    return factory->CreateCircle(50, VekMathPlane(VekMathPoint(x, 0, 0), VekMathVector(0, 0, 1)), 0, 3);
+  };
+  VekCurve* a = create(0);
+  const VekCrvLimits limits = a->GetLimits();
+  VekMathSetOfPointsND pairs(2);
+  for (int i = 0; i <= 30; ++i) {
+    const double t = std::lerp(limits.GetLowParam(), limits.GetHighParam(), i / 30.), row[2] = {t, t};
+    pairs.AddPoint(row);
+  }
+  for (const double shift : {1.6e-3, 1.7e-3, 1.8e-3, 1.9e-3, 2e-3}) {
+    VekCurve* b = create(shift);
+    const VekSetOfPointsMapX map(a, limits, b, b->GetLimits(), 1.5e-3, &pairs);
+    for (double t = limits.GetLowParam(); t <= limits.GetHighParam(); t += 1e-2)
+      ASSERT_LT(a->EvalPoint(a->CreateParam(t)).DistanceTo(b->EvalPoint(b->CreateParam(map.Eval(t)))), 1.2 * shift);
+  }
+}
+
 TEST_F(EdgeCurves, MeasureTheGapOfAShortPiece) {
   // A line that leaves its neighbour for a thousandth of its length.
   const double knots[] = {0, 61.7, 61.75, 61.8, 100}, heights[] = {0, 0, 0.4, 0, 0};
@@ -190,6 +210,12 @@ TEST_F(EdgeCurves, SeamsKeepTheirTwoSidesApart) {
     VekSurParam onCylinder;
     EXPECT_TRUE(point->GetSurParam(cylinder, onCylinder));
     EXPECT_EQ(onCylinder.GetParamU(), atEnd ? 4 * VekPI : 0);
+    // Told anew for one curve, it stays for the others.
+    const VekCrvParam moved = circle->CreateParam(1.5);
+    point->SetParam(circle, moved);
+    EXPECT_TRUE(point->GetParam(round, onRound) && point->GetParam(circle, onCircle));
+    EXPECT_TRUE(onRound == a && onCircle == moved);
+    EXPECT_THROW(point->SetParam(low, moved), VekGeometricObjectsInputError::ThrowSmartPtr);
   }
   EXPECT_THROW(VekMakeGeometry<VekPointOnEdgeCurve>(factory, edge, 1, std::vector<VekCurve*>{low}.data(),
                                                     std::vector<VekCrvParam>(1).data()),
