@@ -10,29 +10,12 @@
                                                                    VekSkillValue) {
   VekNotBuiltYet("VekIntersectionEdgeCrvEdgeCrv");
 }
-[[gnu::weak]] VekIntersectionEdgeCrvSur* VekCreateIntersection(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                               const VekEdgeCurve*, const VekCurve* const*, int,
-                                                               const VekSurface*, VekSkillValue) {
-  VekNotBuiltYet("VekIntersectionEdgeCrvSur");
-}
-[[gnu::weak]] VekIntersectionEdgeCrvSur* VekCreateIntersection(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                               const VekEdgeCurve*, const VekPointOnEdgeCurve*,
-                                                               const VekPointOnEdgeCurve*, const VekCurve* const*, int,
-                                                               const VekSurface*, VekSkillValue) {
-  VekNotBuiltYet("VekIntersectionEdgeCrvSur");
-}
 [[gnu::weak]] VekCrossingInterEdgeCrvSur* VekCreateCrossingInterEdgeCrvSur(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                            const VekEdgeCurve*,
                                                                            const VekPointOnEdgeCurve*,
                                                                            const VekPointOnEdgeCurve*,
                                                                            const VekSurface*, const VekSurLimits&) {
   VekNotBuiltYet("VekCrossingInterEdgeCrvSur");
-}
-[[gnu::weak]] VekReportEdgeCrvSur* VekCreateReportCrvSur(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
-                                                         const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*,
-                                                         const VekPCurve*, const VekPCurve*, const VekSurface*,
-                                                         const VekPointOnEdgeCurve*, const VekSurParam&, double) {
-  VekNotBuiltYet("VekReportEdgeCrvSur");
 }
 [[gnu::weak]] VekIntersectionVertexSur* VekCreateIntersectionVertexSur(VekGeoFactory*, VekSoftwareConfiguration*, int,
                                                                        const VekSurface* const*, const VekSurParam*,

@@ -38,5 +38,3 @@ class PELMORA_EXPORT VekBorderForPocketOffset : public VekOzmVirtual {
   virtual void SetOffsets(double negative, double positive) = 0;
   virtual VekPCurve* GetPCurve(VekCrvLimits* orNull) = 0;
 };
-
-PELMORA_EXPORT void Remove(VekBorderForPocketOffset*& border);  // deletes it and clears the pointer

@@ -35,11 +35,6 @@ const VekOzmVirtualMetaClass& VekBorderForPocketOffsetCx2::StaticMetaClass() {
 }
 const VekOzmVirtualMetaClass& VekBorderForPocketOffsetCx2::GetMetaClass() const { return StaticMetaClass(); }
 
-void Remove(VekBorderForPocketOffset*& border) {
-  delete border;
-  border = nullptr;
-}
-
 VekBorderForPocketOffsetCx2::VekBorderForPocketOffsetCx2(VekGeoFactory* factory,
                                                          VekSoftwareConfiguration* configuration, VekPCurve* curve,
                                                          const VekCrvLimits* limits, double angle, double offset)
