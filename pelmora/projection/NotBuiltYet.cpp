@@ -15,23 +15,6 @@
                                                           const VekMathDirection*, VekSkillValue) {
   VekNotBuiltYet("VekListOfProjectionCrvSurCx2");
 }
-[[gnu::weak]] VekLayDownCrvSur* VekCreateLayDownCrvSur(VekGeoFactory*, VekSoftwareConfiguration*, const VekCurve*,
-                                                       const VekCrvLimits&, const VekSurface*, const VekSurLimits&,
-                                                       VekSkillValue) {
-  VekNotBuiltYet("VekLayDownCrvSurCx2");
-}
-[[gnu::weak]] VekLayDownCrvSur* CreateLayDownCrvSur(VekGeoFactory*, const VekCurve*, const VekCrvLimits&,
-                                                    const VekSurface*, const VekSurLimits&, VekSkillValue) {
-  VekNotBuiltYet("VekLayDownCrvSurCx2");
-}
-[[gnu::weak]] VekLayDownCrvSur* VekCreateLayDownCrvSur(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                       const VekListPtrVekCurve*, VekMultiSurface*, VekSkillValue) {
-  VekNotBuiltYet("VekLayDownCrvSurCx2");
-}
-[[gnu::weak]] VekLayDownCrvSur* CreateLayDownCrvSur(VekGeoFactory*, const VekListPtrVekCurve*, VekMultiSurface*,
-                                                    VekSkillValue) {
-  VekNotBuiltYet("VekLayDownCrvSurCx2");
-}
 [[gnu::weak]] VekCouplingProjectionOnSurface* VekCreateCouplingProjectionOnSurface(
     VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekPointOnEdgeCurve*, const VekEdgeCurve*,
     const VekPointOnEdgeCurve*, const VekEdgeCurve*, const VekPointOnEdgeCurve*, const VekPCurve*,

@@ -96,8 +96,11 @@ int VekProjectionCrvSurGen::RunOperator() {
   }
   VekRequireFinite(*this, "VekCrvLimits", onCurve_, onSurface_);
   if (onCurve_.IsEmpty() || onSurface_.IsEmpty() || !(onCurve_.GetLowParam() < onCurve_.GetHighParam())) return 0;
+  // Of a curve near the surface, images on both sides of a pole end in one place. It takes long where the whole curve
+  // has feet there.
+  const double besidePoles = options_.maxDistance >= 0 ? 0.25 : 1;
   const auto pair = std::make_shared<VekProjectionPair>(GetFactory(), configuration_.Get(), curve_, onCurve_, surface_,
-                                                        onSurface_, direction_ ? &*direction_ : nullptr);
+                                                        onSurface_, direction_ ? &*direction_ : nullptr, besidePoles);
   if (!ProjectCanonically(pair)) March(pair);
   MergeSamePoints(*pair);
   IndexPoints(*pair);

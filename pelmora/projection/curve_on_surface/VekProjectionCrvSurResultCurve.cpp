@@ -43,10 +43,7 @@ VekProjectionTrack SampleImage(const VekProjectionPair& pair, const VekPCurve* i
 
 VekProjectionCrvSurResultCurve::VekProjectionCrvSurResultCurve(std::shared_ptr<const VekProjectionPair> pair,
                                                                VekProjectionTrack track)
-    : pair_(std::move(pair)), track_(std::move(track)) {
-  for (int i = 0; i < track_->GetNumberOfPoints(); ++i)
-    distance_ = std::max(distance_, pair_->GetDistance((*track_)[i]));
-}
+    : pair_(std::move(pair)), track_(std::move(track)) {}
 
 VekProjectionCrvSurResultCurve::VekProjectionCrvSurResultCurve(std::shared_ptr<const VekProjectionPair> pair,
                                                                VekPCurve* image, const VekCrvParam& low,
@@ -57,18 +54,50 @@ VekProjectionCrvSurResultCurve::VekProjectionCrvSurResultCurve(std::shared_ptr<c
       isExact_(true),
       orientation_(low <= high ? 1 : -1),
       onCurve_{pair_->onCurve.GetLowParam(), pair_->onCurve.GetHighParam()},
-      onImage_{low.GetParam(), high.GetParam()} {
-  constexpr int kSamples = 16;
-  for (int i = 0; i <= kSamples; ++i) {
-    double x[3];
-    std::copy_n((*track_)[1], 3, x);
-    if (pair_->SolveAt(std::lerp(onCurve_[0], onCurve_[1], i / static_cast<double>(kSamples)), x))
-      distance_ = std::max(distance_, pair_->GetDistance(x));
-  }
-}
+      onImage_{low.GetParam(), high.GetParam()} {}
 
 VekProjectionCrvSurResultCurve::~VekProjectionCrvSurResultCurve() {
   if (!isKept_) pair_->factory->Remove(image_);
+}
+
+double VekProjectionCrvSurResultCurve::GetDistance() {
+  if (distance_ < 0) distance_ = MeasureDistance();
+  return distance_;
+}
+
+// The track tells nothing about how the curve rises and falls above the surface: that goes by the arcs of the curve.
+double VekProjectionCrvSurResultCurve::MeasureDistance() const {
+  constexpr int kSamplesOfArc = 4, kLeastSamples = 16;
+  double start, end;
+  int first, last;
+  const VekCrvLimits limits = GetLimitsOnCurve();
+  limits.GetLocalExtremities(start, end, first, last);
+  const int samples = std::max(kLeastSamples, kSamplesOfArc * (last - first + 1));
+  limits.GetExtremities(start, end);
+  double x[3], most = 0;
+  const auto measure = [&](double w) {
+    if (!isExact_) return VekEvalTrack(*pair_, *track_, w, x) ? pair_->GetDistance(x) : 0;
+    std::copy_n((*track_)[1], 3, x);
+    return pair_->SolveAt(w, x) ? pair_->GetDistance(x) : 0;
+  };
+  // What bends so little between two samples that no higher place fits in is left out.
+  const double least = 0.01 * pair_->resolution;
+  const auto refine = [&](const auto& self, double from, double to, double low, double middle, double high,
+                          int depth) -> void {
+    most = std::max({most, low, middle, high});
+    if (depth == 0 || std::max({low, middle, high}) + std::fabs(low - 2 * middle + high) <= most + least) return;
+    const double at = 0.5 * (from + to);
+    self(self, from, at, low, measure(0.5 * (from + at)), middle, depth - 1);
+    self(self, at, to, middle, measure(0.5 * (at + to)), high, depth - 1);
+  };
+  std::vector<double> heights;
+  for (int i = 0; i <= samples; ++i) heights.push_back(measure(std::lerp(start, end, i / double(samples))));
+  most = *std::max_element(heights.begin(), heights.end());
+  constexpr int kHalvings = 12;
+  for (int i = 0; i + 2 <= samples; i += 2)
+    refine(refine, std::lerp(start, end, i / double(samples)), std::lerp(start, end, (i + 2) / double(samples)),
+           heights[size_t(i)], heights[size_t(i) + 1], heights[size_t(i) + 2], kHalvings);
+  return most;
 }
 
 VekCrvLimits VekProjectionCrvSurResultCurve::GetLimitsOnCurve() const {
@@ -211,7 +240,7 @@ std::unique_ptr<VekMapX> VekProjectionCrvSurResultCurve::CreateMapX() {
 
 std::unique_ptr<VekMapX> VekProjectionCrvSurResultCurve::MakeMap() const {
   const int n = static_cast<int>(onCurve_.size());
-  const double limit = pair_->tolerance.Resolution() + distance_;
+  const double limit = pair_->tolerance.Resolution() + (distance_ < 0 ? MeasureDistance() : distance_);
   if (pair_->direction)
     return std::make_unique<VekProjectInDirectionCrvSurMapX>(
         pair_->curve, GetLimitsOnCurve(), image_, image_->GetLimits(), VekMathDirection(*pair_->direction), limit, n,

@@ -24,7 +24,7 @@ class VekProjectionCrvSurResultCurve {
   VekCrvLimits GetLimitsOnCurve() const;
   void GetUVWExtremities(double start[3], double end[3]) const;
   void GetMiddle(double x[3]) const;
-  double GetDistance() const { return distance_; }
+  double GetDistance();                                // the largest between the curve and its image
   int GetOrientation() const { return orientation_; }  // -1: the image runs against the curve
   bool IsClosed() const;                               // in space
   std::unique_ptr<VekMapX> CreateMapX();
@@ -35,6 +35,7 @@ class VekProjectionCrvSurResultCurve {
   int begin = -1, end = -1;  // numbers of the ends
 
  private:
+  double MeasureDistance() const;
   bool IsStraight() const;
   VekPCurve* CreatePCurve();
   void AddPair(double onCurve, double onImage);
@@ -49,7 +50,8 @@ class VekProjectionCrvSurResultCurve {
   const bool isExact_ = false;
   bool isKept_ = false;
   int orientation_ = 1;
-  double distance_ = 0, error_ = 0;
+  double distance_ = -1;  // not measured yet
+  double error_ = 0;
   bool isMapped_ = false;                  // the pairs are as dense as needed
   std::vector<double> onCurve_, onImage_;  // parameters that belong together, increasing on the curve
 };

@@ -16,7 +16,7 @@
 
 VekProjectionPair::VekProjectionPair(VekGeoFactory* holder, VekSoftwareConfiguration* config, VekCurve* crv,
                                      const VekCrvLimits& crvLimits, VekSurface* sur, const VekSurLimits& surLimits,
-                                     const VekMathVector* along)
+                                     const VekMathVector* along, double besidePoles)
     : factory(holder),
       configuration(config),
       curve(crv),
@@ -54,7 +54,7 @@ VekProjectionPair::VekProjectionPair(VekGeoFactory* holder, VekSoftwareConfigura
   if (direction) direction->GetCoord(d);
   system.reset(direction ? VekCreateDirProjCrvSurSystem(config, d, surface, curve)
                          : VekCreateProjCrvSurSystem(config, footSurface, curve));
-  FindPoles();
+  FindPoles(besidePoles);
   FindCreases();
   wide = domain;
   const auto isPole = [&](int k, double inside) {
@@ -86,7 +86,7 @@ const VekSurface* VekProjectionPair::FindFootSurface() const {
   return reference;
 }
 
-void VekProjectionPair::FindPoles() {
+void VekProjectionPair::FindPoles(double beside) {
   VekSurLimits inner = onSurface;
   VekSurParam places[2];
   VekBoolean hasNormal[2];
@@ -98,6 +98,7 @@ void VekProjectionPair::FindPoles() {
   double low[2], high[2];
   inner.GetExtremities(low[0], low[1], high[0], high[1]);
   for (int k = 0; k < 2; ++k) {
+    low[k] = std::lerp(domain.GetMin(k), low[k], beside), high[k] = std::lerp(domain.GetMax(k), high[k], beside);
     if (low[k] > domain.GetMin(k)) poles.push_back({k, low[k], domain.GetMin(k)}), domain.SetMin(k, low[k]);
     if (high[k] < domain.GetMax(k)) poles.push_back({k, high[k], domain.GetMax(k)}), domain.SetMax(k, high[k]);
   }

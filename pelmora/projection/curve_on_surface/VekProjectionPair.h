@@ -26,9 +26,10 @@ struct VekProjectionPlace {
 // The question: a part of a curve, a part of a surface, and how the one is projected on the other.
 class VekProjectionPair {
  public:
+  // `besidePoles`: how far the domain ends from poles, in resolutions.
   VekProjectionPair(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve,
                     const VekCrvLimits& onCurve, VekSurface* surface, const VekSurLimits& onSurface,
-                    const VekMathVector* direction);
+                    const VekMathVector* direction, double besidePoles = 1);
 
   VekMathPoint EvalFoot(const double* x) const;
   VekMathPoint EvalCurve(const double* x) const;
@@ -82,7 +83,7 @@ class VekProjectionPair {
 
  private:
   const VekSurface* FindFootSurface() const;
-  void FindPoles();
+  void FindPoles(double beside);
   void FindCreases();
   VekMathPoint EvalFootAt(double share) const;
   bool Clamp(double* x) const;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "VekCurve.h"
+#include "VekOffsetSurface.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 
@@ -25,11 +26,19 @@ double GetExtent(const VekMathVector& direction, const VekSurfacePieces::Block& 
   return reach;
 }
 
+// How far the curve may be from the surface on which its feet are looked for.
+double GetReach(const VekProjectionPair& pair, double maxDistance) {
+  if (maxDistance < 0 || pair.footSurface == pair.surface) return maxDistance;
+  return maxDistance + std::fabs(static_cast<const VekOffsetSurface*>(pair.surface)->GetOffset());
+}
+
 }  // namespace
 
 VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double maxDistance,
                                          const std::function<void()>& checkInterrupt)
-    : pair_(pair), maxDistance_(maxDistance), surfacePieces_(*pair.footSurface->GetBasicSurface(), pair.onSurface) {
+    : pair_(pair),
+      maxDistance_(GetReach(pair, maxDistance)),
+      surfacePieces_(*pair.footSurface->GetBasicSurface(), pair.onSurface) {
   if (pair.direction) {
     const VekMathVector& d = *pair.direction;
     VekMathVector axis(0, 0, 0);
@@ -132,6 +141,9 @@ VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Ce
   const double cubic = on2.cubic[0].Norm() + on2.cubic[1].Norm() + on2.cubic[2].Norm() + on2.cubic[3].Norm();
   const double bent =
       on1.b.Norm() + on1.d.Norm() + on1.rest + on2.e.Norm() + on2.f.Norm() + on2.g.Norm() + cubic + on2.GetRest();
+  if (maxDistance_ >= 0 &&
+      gap.Norm() > on1.a.Norm() + on2.a.Norm() + on2.b.Norm() + bent + maxDistance_ + pair_.resolution)
+    return Verdict::kNone;
   const auto sum = [](const VekMathVector& m, std::initializer_list<const VekMathVector*> terms) {
     double all = 0;
     for (const VekMathVector* term : terms) all += std::fabs(m * *term);

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "VekMathBox.h"
+#include "VekMathPoint.h"
+#include "VekSurLimits.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekDistanceMinPtSur;
+class VekMultiSurface;
+class VekSurface;
+
+// The place of a grid of surfaces nearest to a point, borders included. Cells whose boxes lie farther off are left out.
+// The operator can be given one point after the other; it is not recorded.
+class PELMORA_EXPORT VekDistanceMinPtMultiSurf : public VekGeoOperator {
+ public:
+  VekDistanceMinPtMultiSurf(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekMathPoint& point,
+                            VekMultiSurface* surfaces);  // borrowed
+  ~VekDistanceMinPtMultiSurf() override;
+  void SetPoint(const VekMathPoint& point) { point_ = point; }
+  // A place near the solution, in parameters of the whole grid. Its cell is asked first, and is the answer where others
+  // are equally near; with `localOnly` no other cell is asked.
+  void SetGlobalInit(double u, double v, bool localOnly);
+
+  int Run() override;  // 0
+  // Distance and cell are -1 before a run, and when nothing was found. u and v are parameters of the cell's surface.
+  void GetResult(double& distance, int& iu, int& iv, double& u, double& v) const;
+
+ private:
+  struct Cell {
+    VekSurface* surface;
+    VekSurLimits limits;
+    VekMathBox box;
+    std::unique_ptr<VekDistanceMinPtSur> search;  // made at first use
+  };
+  void Ask(int cell);
+
+  VekConfigurationRef configuration_;
+  VekMathPoint point_;
+  VekMultiSurface* surfaces_;
+  std::vector<Cell> cells_;  // v running fastest
+  int first_ = 0;            // cell that is asked first
+  bool localOnly_ = false;
+  double distance_ = -1, u_ = -1, v_ = -1;
+  int cell_ = -1;
+};

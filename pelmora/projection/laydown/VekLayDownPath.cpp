@@ -1,0 +1,310 @@
+#include "VekLayDownPath.h"
+
+#include <algorithm>
+#include <cmath>
+#include <tuple>
+#include <utility>
+
+#include "VekCartesianPoint.h"
+#include "VekCurve.h"
+#include "VekGeoFactory.h"
+#include "VekMathBox.h"
+#include "VekMultiSurface.h"
+#include "VekPointOnSurface.h"
+#include "VekSurface.h"
+#include "VekToleranceOf.h"
+#include "pelmora/projection/VekProjectionCrvSurGen.h"
+
+namespace {
+
+constexpr double kAbut = 0.1;  // resolutions of the curve that may lie between two stretches that follow each other
+constexpr int kStepsOfGap = 16;
+
+}  // namespace
+
+VekLayDownPath::VekLayDownPath(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                               VekMultiSurface* surfaces, VekCurve* curve, const VekCrvLimits& limits,
+                               double maxDistance, VekInterruptFunction interrupt)
+    : factory_(factory),
+      configuration_(configuration),
+      surfaces_(surfaces),
+      curve_(curve),
+      limits_(limits),
+      maxDistance_(maxDistance),
+      resolution_(VekToleranceOf(factory).Resolution()),
+      interrupt_(interrupt),
+      nearest_(factory, configuration, surfaces) {
+  Collect(false);
+  // Beside a sharp or narrow valley branches may run far off before they meet the next one.
+  if (!isFar_ && Find(maxDistance).empty()) Collect(true);
+}
+
+void VekLayDownPath::Collect(bool closestOnly) {
+  stretches_.clear();
+  ProjectOnCells(closestOnly);
+  FillGaps();
+  Bridge();
+  const auto order = [](const VekLaidStretch& s) { return std::pair(s.w[1], s.w[0]); };
+  std::stable_sort(stretches_.begin(), stretches_.end(),
+                   [&](const VekLaidStretch& a, const VekLaidStretch& b) { return order(a) < order(b); });
+}
+
+VekMathPoint VekLayDownPath::EvalCurve(double w) const { return curve_->EvalPoint(curve_->CreateParam(w)); }
+
+double VekLayDownPath::GetLength(double from, double to) const {
+  constexpr int kChords = 4;
+  if (from == to) return 0;
+  double length = 0;
+  VekMathPoint before = EvalCurve(from);
+  for (int i = 1; i <= kChords; ++i) {
+    const VekMathPoint next = EvalCurve(std::lerp(from, to, i / double{kChords}));
+    length += next.DistanceTo(before);
+    before = next;
+  }
+  return length;
+}
+
+// --- Feet of perpendiculars
+
+void VekLayDownPath::ProjectOnCells(bool closestOnly) {
+  VekMathBox around;
+  curve_->GetBoundingBox(limits_, around);
+  for (int iu = 0; iu < surfaces_->GetNumberOfSurfacesU(); ++iu)
+    for (int iv = 0; iv < surfaces_->GetNumberOfSurfacesV(); ++iv) {
+      VekSurLimits part;
+      VekSurface* const surface = surfaces_->GetSurface(iu, iv, part);
+      VekMathBox box;
+      surface->GetBoundingBox(part, box);
+      if (box.SquareDistanceTo(around) > maxDistance_ * maxDistance_) continue;
+      const auto projection = std::make_shared<VekProjectionCrvSurGen>(factory_, configuration_.Get(), surface, part,
+                                                                       curve_, limits_, nullptr);
+      projection->SetMaxDistance(maxDistance_);
+      if (closestOnly) projection->SetClosestProjection();
+      projection->EnableInterrupt(interrupt_);
+      projection->Run();
+      if (surface->GetBasicSurface()->IsATypeOf(VekPlaneType) && projection->NextCurve()) {
+        // An exact image may run against the curve.
+        VekCrvParam start, end;
+        projection->GetLimitsOnProjection(start, end);
+        if (start > end) projection->SetCanonicalMode(0), projection->Run();
+      }
+      Take(projection, iu, iv);
+    }
+}
+
+void VekLayDownPath::Take(const std::shared_ptr<VekProjectionCrvSurGen>& projection, int iu, int iv) {
+  projection->BeginningPoint();
+  projection->BeginningCurve();
+  for (int rank = 0; projection->NextCurve(); ++rank) {
+    VekLaidStretch stretch{.iu = iu, .iv = iv, .distance = projection->GetDistance()};
+    if (stretch.distance > maxDistance_) continue;
+    double ends[2][3];
+    projection->GetUVWExtremities(ends[0], ends[1]);
+    projection->GetExtremities(stretch.ends[0], stretch.ends[1]);
+    for (const int i : {0, 1}) std::copy_n(ends[i], 2, stretch.uv[i]), stretch.w[i] = ends[i][2];
+    stretch.projection = projection, stretch.rank = rank;
+    stretches_.push_back(std::move(stretch));
+  }
+  projection->BeginningCurve();
+  while (projection->NextPoint()) {
+    VekLaidStretch stretch{.iu = iu, .iv = iv, .distance = projection->GetDistance(), .isPlace = true};
+    if (stretch.distance > maxDistance_) continue;
+    VekCrvLimits part;
+    projection->GetLimitsOnCurve(part);
+    part.GetExtremities(stretch.w[0], stretch.w[1]);
+    VekPointOnSurface* const place = projection->GetPointOnSurface();
+    for (const int i : {0, 1}) {
+      VekSurParam on;
+      place->GetSurParam(on);
+      on.GetParams(stretch.uv[i][0], stretch.uv[i][1]);
+      stretch.ends[i] = place->GetMathPoint();
+    }
+    factory_->Remove(place);
+    stretches_.push_back(std::move(stretch));
+  }
+}
+
+// --- Borders
+
+void VekLayDownPath::FillGaps() {
+  std::vector<std::pair<double, double>> covered, gaps;
+  for (const VekLaidStretch& stretch : stretches_) covered.emplace_back(stretch.w[0], stretch.w[1]);
+  std::sort(covered.begin(), covered.end());
+  covered.emplace_back(limits_.GetHighParam(), limits_.GetHighParam());
+  double reached = limits_.GetLowParam();
+  for (const auto& [low, high] : covered) {
+    if (low > reached && GetLength(reached, low) > kAbut * resolution_) gaps.emplace_back(reached, low);
+    reached = std::max(reached, high);
+  }
+  for (const auto& [low, high] : gaps) FollowBorders(low, high);
+}
+
+// Adds the nearest place of the next parameter, and others between, until each two neighbours lie on one line of a
+// border or all but coincide. False when the nearest place leaps.
+bool VekLayDownPath::Connect(std::vector<Place>& places, const Place& to) {
+  constexpr double kLeap = 1e-3;  // resolutions of the curve
+  const Place& from = places.back();
+  if (from.GetRunningOnLineTo(to) >= 0 || from.point.DistanceTo(to.point) <= kAbut * resolution_) {
+    places.push_back(to);
+    return true;
+  }
+  const double middle = 0.5 * (from.w + to.w);
+  if (places.size() > 10000 || GetLength(from.w, to.w) <= kLeap * resolution_) return false;
+  const Place between = Locate(middle, &from);
+  return between.distance <= maxDistance_ && Connect(places, between) && Connect(places, to);
+}
+
+void VekLayDownPath::FollowBorders(double from, double to) {
+  std::vector<Place> places = {Locate(from, nullptr)};
+  isFar_ = isFar_ || places[0].distance > maxDistance_;
+  for (int i = 1; i <= kStepsOfGap; ++i) {
+    const Place next = Locate(std::lerp(from, to, i / double{kStepsOfGap}), &places.back());
+    isFar_ = isFar_ || next.distance > maxDistance_;
+    if (isFar_ || !Connect(places, next)) return;
+  }
+  for (size_t first = 0; first + 1 < places.size();) {
+    const int running = places[first].GetRunningOnLineTo(places[first + 1]);
+    size_t last = first + 1;
+    if (running >= 0) {
+      while (last + 1 < places.size() && places[first].GetRunningOnLineTo(places[last + 1]) == running) ++last;
+      AddAlongBorder(places, first, last, running);
+    } else {  // over a corner, a pole, or to another surface
+      while (last + 1 < places.size() && places[last].GetRunningOnLineTo(places[last + 1]) < 0) ++last;
+      AddBorderPiece(places, first, last);
+    }
+    first = last;
+  }
+}
+
+// One stretch for each part of a border along which the places don't turn back.
+void VekLayDownPath::AddAlongBorder(const std::vector<Place>& places, size_t first, size_t last, int running) {
+  const double least = VekToleranceOf(factory_).Epsg();
+  std::vector<Place> part = {places[first]};
+  double sense = 0;
+  for (size_t i = first + 1; i <= last; ++i) {
+    const double step = places[i].uv[running] - places[i - 1].uv[running];
+    if (std::fabs(step) > least && step * sense < 0) {
+      const Place& known = places[i - 1];
+      const auto reach = [&](double w) { return sense * Locate(w, &known).uv[running]; };
+      const Place turn = Locate(VekFindPeak(reach, places[i >= 2 ? i - 2 : 0].w, places[i].w), &known);
+      while (part.size() > 1 && part.back().w >= turn.w) part.pop_back();
+      part.push_back(turn);
+      AddBorderPiece(part, 0, part.size() - 1);
+      part = {turn};
+      if (known.w > turn.w) part.push_back(known);
+    }
+    if (std::fabs(step) > least) sense = step > 0 ? 1 : -1;
+    part.push_back(places[i]);
+  }
+  AddBorderPiece(part, 0, part.size() - 1);
+}
+
+void VekLayDownPath::AddBorderPiece(const std::vector<Place>& places, size_t first, size_t last) {
+  const Place &a = places[first], &b = places[last];
+  VekLaidStretch stretch{.iu = a.iu, .iv = a.iv, .isPlace = true};
+  size_t farthest = first;
+  for (size_t i = first; i <= last; ++i) {
+    if (places[i].distance > places[farthest].distance) farthest = i;
+    stretch.isPlace = stretch.isPlace && places[i].point.DistanceTo(a.point) <= resolution_;
+  }
+  const double w = VekFindPeak([&](double at) { return Locate(at, &a).distance; },
+                               places[std::max(farthest, first + 1) - 1].w, places[std::min(farthest + 1, last)].w, 20);
+  stretch.distance = std::max(places[farthest].distance, Locate(w, &a).distance);
+  if (stretch.distance > maxDistance_) return;
+  int i = 0;
+  for (const Place* end : {&a, &b}) {
+    std::copy_n(end->uv, 2, stretch.uv[i]);
+    stretch.ends[i] = end->point, stretch.w[i] = end->w;
+    ++i;
+  }
+  if (a.iu != b.iu || a.iv != b.iv) std::copy_n(a.uv, 2, stretch.uv[1]);  // a place on both cells
+  stretches_.push_back(std::move(stretch));
+}
+
+// In a valley, feet on both sides end at places of their own. A straight line of the parameters joins them where they
+// lie on one surface, a piece of the border between two surfaces.
+void VekLayDownPath::Bridge() {
+  const size_t count = stretches_.size();
+  for (size_t i = 0; i < count; ++i)
+    for (size_t j = 0; j < count; ++j) {
+      const VekLaidStretch &a = stretches_[i], &b = stretches_[j];
+      const double gap = a.ends[1].DistanceTo(b.ends[0]);
+      if (i == j || gap <= resolution_ || gap > 2 * maxDistance_ || !IsNextInOrder(a, b)) continue;
+      VekLaidStretch bridge{.iu = a.iu, .iv = a.iv};
+      std::copy_n(a.uv[1], 2, bridge.uv[0]), std::copy_n(b.uv[0], 2, bridge.uv[1]);
+      if (a.iu != b.iu || a.iv != b.iv) {
+        Place from;
+        from.iu = a.iu, from.iv = a.iv;
+        from = nearest_.Find(a.ends[1], &from);
+        const Place to = nearest_.Find(b.ends[0], &from);
+        if (from.GetRunningOnLineTo(to) < 0) continue;
+        bridge.iu = from.iu, bridge.iv = from.iv;
+        std::copy_n(from.uv, 2, bridge.uv[0]), std::copy_n(to.uv, 2, bridge.uv[1]);
+      }
+      bridge.w[0] = std::min(b.w[0], a.w[1]), bridge.w[1] = a.w[1];
+      bridge.ends[0] = a.ends[1], bridge.ends[1] = b.ends[0];
+      VekSurLimits unused;
+      const VekSurface* const surface = surfaces_->GetSurface(bridge.iu, bridge.iv, unused);
+      const auto measure = [&](double share) {
+        const VekMathPoint point = surface->EvalPoint(surface->CreateParam(
+            std::lerp(bridge.uv[0][0], bridge.uv[1][0], share), std::lerp(bridge.uv[0][1], bridge.uv[1][1], share)));
+        return point.DistanceTo(EvalCurve(std::lerp(a.w[1], b.w[0], share)));
+      };
+      constexpr int kSamples = 16;
+      int best = 0;
+      for (int k = 0; k <= kSamples; ++k) {
+        const double distance = measure(k / double{kSamples});
+        if (distance > bridge.distance) bridge.distance = distance, best = k;
+      }
+      const double peak = VekFindPeak(measure, std::max(best - 1, 0) / double{kSamples},
+                                      std::min(best + 1, kSamples) / double{kSamples}, 20);
+      bridge.distance = std::max(bridge.distance, measure(peak));
+      if (bridge.distance <= maxDistance_) stretches_.push_back(bridge);
+    }
+}
+
+// --- The way
+
+// Beside sharp valleys the curve is laid down on both sides: there stretches overlap.
+bool VekLayDownPath::IsNextInOrder(const VekLaidStretch& a, const VekLaidStretch& b) const {
+  if (b.w[0] < a.w[0] || b.w[1] < a.w[1] || (b.w[0] == a.w[0] && b.w[1] == a.w[1])) return false;
+  if (b.w[0] >= a.w[1]) return GetLength(a.w[1], b.w[0]) <= kAbut * resolution_;
+  return GetLength(b.w[0], a.w[1]) <= 4 * std::max(a.distance, b.distance) + resolution_;
+}
+
+bool VekLayDownPath::GoesOn(const VekLaidStretch& a, const VekLaidStretch& b) const {
+  return a.ends[1].DistanceTo(b.ends[0]) <= resolution_ && IsNextInOrder(a, b);
+}
+
+std::vector<VekLaidStretch> VekLayDownPath::Find(double distance) const {
+  // The fewest curves, and among these ways the nearest. Stretches stand in the order in which they can follow.
+  struct Way {
+    int curves = -1;  // none yet
+    double gap = 0;   // sum of distances
+    size_t before = 0;
+  };
+  constexpr size_t kStart = static_cast<size_t>(-1);
+  std::vector<Way> ways(stretches_.size());
+  size_t best = kStart;
+  const auto isBetter = [](const Way& a, const Way& b) {
+    return b.curves < 0 || std::tuple(a.curves, a.gap) < std::tuple(b.curves, b.gap);
+  };
+  for (size_t i = 0; i < stretches_.size(); ++i) {
+    const VekLaidStretch& stretch = stretches_[i];
+    if (stretch.distance > distance) continue;
+    const int own = stretch.isPlace ? 0 : 1;
+    const double gap = stretch.distance * (stretch.w[1] - stretch.w[0]);
+    if (GetLength(limits_.GetLowParam(), stretch.w[0]) <= kAbut * resolution_) ways[i] = {own, gap, kStart};
+    for (size_t j = 0; j < i; ++j) {
+      const Way way = {ways[j].curves + own, ways[j].gap + gap, j};
+      if (ways[j].curves >= 0 && isBetter(way, ways[i]) && GoesOn(stretches_[j], stretch)) ways[i] = way;
+    }
+    if (ways[i].curves >= 0 && GetLength(stretch.w[1], limits_.GetHighParam()) <= kAbut * resolution_ &&
+        (best == kStart || isBetter(ways[i], ways[best])))
+      best = i;
+  }
+  std::vector<VekLaidStretch> way;
+  for (size_t i = best; i != kStart; i = ways[i].before) way.push_back(stretches_[i]);
+  std::reverse(way.begin(), way.end());
+  return way;
+}

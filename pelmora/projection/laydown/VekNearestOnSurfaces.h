@@ -1,0 +1,60 @@
+#pragma once
+
+#include <vector>
+
+#include "VekMathPoint.h"
+#include "pelmora/projection/VekDistanceMinPtMultiSurf.h"
+
+class VekCrvLimits;
+class VekCurve;
+
+// A place of a grid of surfaces that is nearest to a point.
+struct VekNearestPlace {
+  double w = 0;  // where the point stands on its curve
+  int iu = -1, iv = -1;
+  double uv[2] = {0, 0};    // on the cell's surface
+  int lines[2] = {-1, -1};  // border or crease on which it lies, of constant u and of constant v; -1: none
+  VekMathPoint point;
+  double distance = 0;  // infinite when there is none
+
+  // The unknown that runs along a border or crease on which both lie; -1 when there is none.
+  int GetRunningOnLineTo(const VekNearestPlace& other) const {
+    if (iu != other.iu || iv != other.iv) return -1;
+    for (const int k : {0, 1})
+      if (lines[k] >= 0 && lines[k] == other.lines[k]) return 1 - k;
+    return -1;
+  }
+};
+
+// Finds such places for points of a curve, one after the other.
+class VekNearestOnSurfaces {
+ public:
+  VekNearestOnSurfaces(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekMultiSurface* surfaces);
+  // Where cells are equally near, that of the place before is taken. May be null.
+  VekNearestPlace Find(const VekMathPoint& point, const VekNearestPlace* before);
+  VekNearestPlace Find(const VekCurve* curve, double w, const VekNearestPlace* before);
+  // For the point of a curve that is farthest from the surfaces.
+  VekNearestPlace FindFarthest(const VekCurve* curve, const VekCrvLimits& limits);
+
+ private:
+  VekMultiSurface* const surfaces_;
+  std::vector<std::vector<double>> lines_[2];  // values of u and of v for each cell, limits included
+  VekDistanceMinPtMultiSurf nearest_;
+};
+
+// Where a function is greatest between two values, when it has one maximum there: by golden sections.
+template <class Function>
+double VekFindPeak(const Function& f, double low, double high, int steps = 40) {
+  constexpr double kRatio = 0.6180339887498949;
+  double a = high - kRatio * (high - low), b = low + kRatio * (high - low);
+  double atA = f(a), atB = f(b);
+  for (int i = 0; i < steps; ++i)
+    if (atA > atB) {
+      high = b, b = a, atB = atA;
+      a = high - kRatio * (high - low), atA = f(a);
+    } else {
+      low = a, a = b, atA = atB;
+      b = low + kRatio * (high - low), atB = f(b);
+    }
+  return atA > atB ? a : b;
+}

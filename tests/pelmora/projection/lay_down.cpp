@@ -1,0 +1,367 @@
+// Curves laid down on surfaces and grids of surfaces, measured by dense searches that share no code with the operator.
+// PELMORA_LONG_RUN=100 tries that many curves on each kind of surface; PELMORA_KIND picks kinds.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <cstdlib>
+#include <memory>
+#include <vector>
+
+#include "RandomSurfaces.h"
+#include "ReplayChecks.h"
+#include "RunLength.h"
+#include "TestModel.h"
+#include "VekCircle.h"
+#include "VekCone.h"
+#include "VekCylinder.h"
+#include "VekError.h"
+#include "VekLine.h"
+#include "VekMathAxis.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMultiSurface.h"
+#include "VekNurbsSurface.h"
+#include "VekPCircle.h"
+#include "VekPCurve.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "VekSphere.h"
+#include "VekSplineCurve.h"
+#include "VekSurface.h"
+#include "pelmora/factories/ProjectionFactories.h"
+#include "pelmora/projection/VekLayDownCrvSur.h"
+
+namespace {
+
+// A row of points, and the distance of others to the line through them.
+class DenseLine {
+ public:
+  void Add(const VekCurve* curve, const VekCrvLimits& limits, int samples = 2000) {
+    for (int i = 0; i <= samples; ++i) {
+      VekCrvParam at;
+      at.SetParam(i / double(samples), limits.GetLow(), limits.GetHigh());
+      points_.push_back(curve->EvalPoint(at));
+    }
+  }
+  double GetDistance(const VekMathPoint& p) const {
+    double least = HUGE_VAL;
+    for (size_t i = 1; i < points_.size(); ++i) {
+      const VekMathVector chord = points_[i] - points_[i - 1], gap = p - points_[i - 1];
+      const double square = chord * chord, share = square > 0 ? std::clamp(gap * chord / square, 0., 1.) : 0;
+      least = std::min(least, (gap - share * chord).SquareNorm());
+    }
+    return std::sqrt(least);
+  }
+  double GetGreatestDistance(const DenseLine& other, int every) const {  // of these points from the other line
+    double most = 0;
+    for (size_t i = 0; i < points_.size(); i += static_cast<size_t>(every))
+      most = std::max(most, other.GetDistance(points_[i]));
+    return most;
+  }
+  bool IsEmpty() const { return points_.empty(); }
+  const VekMathPoint& First() const { return points_.front(); }
+  const VekMathPoint& Last() const { return points_.back(); }
+
+ private:
+  std::vector<VekMathPoint> points_;
+};
+
+struct Measured {
+  int curves = 0;
+  double gap = 0;   // between one result and the next, and from the ends of the curve
+  double away = 0;  // of the result from the curve, or the other way round
+  double told = 0;  // by the operator
+};
+
+// Of the results for one input curve.
+Measured Measure(VekLayDownCrvSur& op, int index, const VekCurve* curve, const VekCrvLimits& limits) {
+  Measured result;
+  DenseLine given, laid;
+  given.Add(curve, limits);
+  for (op.BeginningCurve(); op.NextCurve();) {
+    if (op.GetInputCurveIndex() != index) continue;
+    VekSurface* surface;
+    VekCrvLimits onImage;
+    const VekPCurve* const image = op.GetCurve(surface, onImage);
+    const VekMathPoint start = image->EvalPoint(onImage.GetLow());
+    if (!laid.IsEmpty()) result.gap = std::max(result.gap, start.DistanceTo(laid.Last()));
+    laid.Add(image, onImage);
+    ++result.curves;
+  }
+  int i, iu, iv;
+  result.told = op.GetMaxDistance(i, iu, iv);
+  if (laid.IsEmpty()) return result;
+  result.away = std::max(laid.GetGreatestDistance(given, 20), given.GetGreatestDistance(laid, 20));
+  return result;
+}
+
+}  // namespace
+
+TEST(LayDown, CurvesNearSurfacesOfEveryKind) {
+  const int runs = RunLength(3);
+  int failed = 0, total = 0;
+  for (const std::string& kind : RandomSurfaces::Kinds()) {
+    if (!IsWanted(kind)) continue;
+    int bad = 0, none = 0;
+    double time = 0;
+    for (unsigned seed = 0; seed < static_cast<unsigned>(runs); ++seed) {
+      TestModel model;
+      RandomSurfaces random(model.factory, seed);
+      VekSurface* const surface = random.Make(kind);
+      const VekSurLimits limits = surface->GetLimits();
+      const double height = seed % 3 == 0 ? 0 : seed % 3 == 1 ? 0.005 : 0.3;
+      VekSurParam a, b;
+      a.SetParam(random.Number(0, 1), random.Number(0, 1), limits),
+          b.SetParam(random.Number(0, 1), random.Number(0, 1), limits);
+      VekMathSetOfPointsND points(3);
+      constexpr int kPoints = 60;
+      for (int i = 0; i <= kPoints; ++i) {
+        const double t = i / double{kPoints};
+        const VekSurParam at = surface->CreateParam(std::lerp(a.GetParamU(), b.GetParamU(), t),
+                                                    std::lerp(a.GetParamV(), b.GetParamV(), t));
+        VekMathVector normal;
+        surface->EvalNormal(at, normal);
+        const VekMathPoint p = surface->EvalPoint(at) + height * std::sin(9 * t) * normal;
+        const double row[] = {p[0], p[1], p[2]};
+        points.AddPoint(row);
+      }
+      VekCurve* const curve = model.factory->CreateSpline(points);
+      const auto start = std::chrono::steady_clock::now();
+      const std::unique_ptr<VekLayDownCrvSur> op(VekCreateLayDownCrvSur(
+          model.factory, model.newest, curve, curve->GetLimits(), surface, limits, VekSkillUnrun));
+      op->SetLayDownDistance(3);  // over sharp edges
+      op->Run();
+      time += std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+      const Measured m = Measure(*op, 0, curve, curve->GetLimits());
+      const bool isBad = m.curves > 0 && (m.gap > 1e-3 || m.away > m.told + 2e-4);
+      bad += isBad, none += m.curves == 0;
+      if ((isBad || m.curves == 0) && std::getenv("PELMORA_TELL"))
+        std::printf("%s %u: %d curves, told %g, gap %g, away %g\n", kind.c_str(), seed, m.curves, m.told, m.gap,
+                    m.away);
+    }
+    if (runs > 3)
+      std::printf("%-16s none %d bad %d of %d  %.1f ms\n", kind.c_str(), none, bad, runs, 1e3 * time / runs);
+    failed += bad + none, total += runs;
+  }
+  EXPECT_EQ(failed, 0) << total;
+}
+
+namespace {
+
+struct LayDownModel : TestModel {
+  using TestModel::TestModel;
+  VekMathPoint At(double x, double y, double z) const { return VekMathPoint(s * x, s * y, s * z); }
+  VekCurve* Line(const VekMathPoint& a, const VekMathPoint& b) { return factory->CreateLine(a, b); }
+  // A square of a plane, from the origin along two directions.
+  VekSurface* Square(const VekMathPoint& origin, const VekMathVector& u, const VekMathVector& v, double size) {
+    VekSurface* const plane = factory->CreatePlane(VekMathPlane(origin, u, v));
+    plane->SetLimits(VekSurLimits(0, 0, s * size, s * size, plane->GetParamReference()));
+    return plane;
+  }
+  std::unique_ptr<VekLayDownCrvSur> LayDown(VekCurve* curve, VekSurface* surface, double distance = 0) {
+    std::unique_ptr<VekLayDownCrvSur> op(VekCreateLayDownCrvSur(factory, newest, curve, curve->GetLimits(), surface,
+                                                                surface->GetLimits(), VekSkillUnrun));
+    if (distance > 0) op->SetLayDownDistance(s * distance);
+    op->Run();
+    return op;
+  }
+};
+
+}  // namespace
+
+// What lies beside a surface goes to its border, what is too far is told, and the distances are those of the model.
+TEST(LayDown, DistancesAndBorders) {
+  for (const double scale : {1e-2, 1., 1e2}) {
+    LayDownModel model(scale);
+    const auto at = [&](double x, double y, double z) { return model.At(x, y, z); };
+    VekSurface* const square = model.Square(at(0, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), 100);
+    const struct {
+      const char* name;
+      VekMathPoint from, to;
+      double allowed;
+      int curves;
+      double distance, laid;
+    } cases[] = {
+        {"on it", at(10, 10, 0), at(90, 50, 0), 0, 1, 0, 0},
+        {"five resolutions above", at(10, 10, 0.005), at(90, 50, 0.005), 0, 1, 0.005, 0.005},
+        {"beside it", at(-0.5, 10, 0), at(-0.5, 90, 0), 0, 1, 0.5, 0.5},
+        {"over a border", at(-0.5, 10, 0), at(0.5, 90, 0), 0, 2, 0.5, 0.5},
+        {"round a corner", at(-0.6, 1, 0), at(1, -0.6, 0), 0, 3, 0.6, 0.6},
+        {"in one place", at(10, 10, 0), at(10, 10, 0.5), 0, 0, 0.5, 0.5},
+        {"too far", at(10, 10, 2), at(90, 50, 2), 0, 0, 2, -1},
+        {"too far at its end", at(10, 10, 0), at(90, 50, 3), 0, 0, 3, -1},
+        {"too far, but allowed", at(10, 10, 0), at(90, 50, 3), 4, 1, 3, 3},
+        {"beyond what is allowed", at(10, 10, 6), at(90, 50, 6), 4, 0, 6, -1},
+    };
+    for (const auto& c : cases) {
+      SCOPED_TRACE(testing::Message() << c.name << " " << scale);
+      VekCurve* const line = model.Line(c.from, c.to);
+      const int before = model.factory->GetNumberOfObjects();
+      const std::unique_ptr<VekLayDownCrvSur> op = model.LayDown(line, square, c.allowed);
+      const Measured m = Measure(*op, 0, line, line->GetLimits());
+      EXPECT_EQ(m.curves, c.curves);
+      EXPECT_LE(m.gap, 1e-3 * scale);
+      EXPECT_LE(m.away, m.told + 1e-4 * scale);
+      int curve, iu, iv;
+      EXPECT_NEAR(op->GetMaxDistance(curve, iu, iv), c.distance * scale, 1e-6 * scale);
+      EXPECT_EQ(curve, 1);
+      EXPECT_EQ(iu, 0);
+      EXPECT_NEAR(op->GetLayDownDistance(), c.laid < 0 ? -1 : c.laid * scale, 1e-6 * scale);
+      EXPECT_EQ(model.factory->GetNumberOfObjects(), before + c.curves);
+    }
+    // When the first curve starts too far off, the distance that was tried is told.
+    int first, second;
+    VekCurve* const far = model.Line(at(10, 10, 6), at(90, 50, 0));
+    EXPECT_NEAR(model.LayDown(far, square, 4)->GetLayDownDistance(first, second), 4 * scale, 1e-9 * scale);
+  }
+}
+
+TEST(LayDown, PolesSeamsAndApexes) {
+  LayDownModel model;
+  const double turn = 2 * std::acos(-1.0);
+  const VekMathAxis axis(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  VekSurface* const sphere = model.factory->CreateSphere(axis, 10);
+  VekSurface* const cylinder = model.factory->CreateCylinder(axis, 10, -50, 50, 0, turn);
+  VekSurface* const cone = model.factory->CreateCone(axis, 0, turn / 8, 0, turn, 0, 50);
+  const auto circle = [&](double radius, const VekMathPoint& centre, const VekMathVector& normal) {
+    return model.factory->CreateCircle(radius, VekMathPlane(centre, normal));
+  };
+  const struct {
+    const char* name;
+    VekCurve* curve;
+    VekSurface* surface;
+  } cases[] = {
+      {"meridian over both poles", circle(10, VekMathPoint(), VekMathVector(0, 1, 0)), sphere},
+      {"great circle past the poles", circle(10, VekMathPoint(), VekMathVector(0, 1, 1e-3)), sphere},
+      {"great circle just past the poles", circle(10, VekMathPoint(), VekMathVector(0, 1, 2e-5)), sphere},
+      {"parallel", circle(8, VekMathPoint(0, 0, 6), VekMathVector(0, 0, 1)), sphere},
+      {"seam", model.Line(VekMathPoint(10, 0, -20), VekMathPoint(10, 0, 20)), cylinder},
+      {"twice over the seam", circle(10, VekMathPoint(), VekMathVector(0, 0, 1)), cylinder},
+      {"through the apex", model.Line(VekMathPoint(-20, 0, 20), VekMathPoint()), cone},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const std::unique_ptr<VekLayDownCrvSur> op = model.LayDown(c.curve, c.surface);
+    const Measured m = Measure(*op, 0, c.curve, c.curve->GetLimits());
+    EXPECT_GT(m.curves, 0);
+    EXPECT_LE(m.gap, 1e-3);
+    EXPECT_LE(m.away, 1e-3);
+    EXPECT_LE(m.told, 1e-3);
+  }
+}
+
+// All curves of a list run over the surfaces of a grid, smooth or not where these meet.
+TEST(LayDown, ListsOnGrids) {
+  LayDownModel model;
+  const double size = 40;
+  for (const double slope : {0., 0.5, -0.5}) {  // of the second column: a valley or a ridge between them
+    VekMultiSurface grid(2, 2);
+    const VekMathVector across(0, 1, 0), flat(1, 0, 0),
+        tilted(1 / std::hypot(1, slope), 0, slope / std::hypot(1, slope));
+    for (const int i : {0, 1})
+      for (const int j : {0, 1}) {
+        const VekMathPoint origin = VekMathPoint() + i * size * flat + j * size * across;
+        VekSurface* const square = model.Square(origin, i ? tilted : flat, across, size);
+        grid.SetSurface(i, j, square, square->GetLimits());
+      }
+    const auto above = [&](double x, double y, double height) {
+      return VekMathPoint(x, y, height + std::max(0., x - size) * slope);
+    };
+    for (const double height : {0., 0.4}) {
+      SCOPED_TRACE(testing::Message() << "slope " << slope << " height " << height);
+      VekListPtrVekCurve curves;
+      VekMathSetOfPointsND points(3);
+      for (const double x : {5., 20., 39., 41., 60., 70.}) {
+        const VekMathPoint p = above(x, 10 + 0.8 * x, height);
+        const double row[] = {p[0], p[1], p[2]};
+        points.AddPoint(row);
+      }
+      curves.Append(model.Line(above(10, 5, height), above(10, 75, height)));
+      curves.Append(model.Line(above(38, 75, height), above(5, 75, height)));
+      if (slope == 0) curves.Append(model.factory->CreateSpline(points));
+      curves.Append(model.Line(above(20, 70, height), above(size, 50, height)));
+      curves.Append(model.Line(above(size, 50, height), above(70, 20, height)));
+      const std::unique_ptr<VekLayDownCrvSur> op(
+          VekCreateLayDownCrvSur(model.factory, model.newest, &curves, &grid, VekSkillRunNow));
+      int last = 0;
+      while (op->NextCurve()) {
+        EXPECT_GE(op->GetInputCurveIndex(), last);
+        last = op->GetInputCurveIndex();
+      }
+      EXPECT_EQ(last, curves.Size() - 1);
+      for (int i = 0; i < curves.Size(); ++i) {
+        SCOPED_TRACE(i);
+        const Measured m = Measure(*op, i, curves[i + 1], curves[i + 1]->GetLimits());
+        EXPECT_LE(m.gap, 1e-3);
+        EXPECT_LE(m.away, m.told + 1e-4);
+        EXPECT_LE(m.told, 1.3 * height + 1e-6);
+      }
+    }
+  }
+}
+
+TEST(LayDown, Options) {
+  LayDownModel model;
+  // Conics in the parameters of the surface come back as they are.
+  VekSurface* const square = model.Square(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), 100);
+  VekPCurve* const circle = model.factory->CreatePCircle(20, square->CreateParam(50, 50), 0, 2, square);
+  VekPCurve* const line = model.factory->CreatePLine(square->CreateParam(10, 10), square->CreateParam(90, 20), square);
+  VekMultiSurface grid(square, square->GetLimits());
+  const auto getFirst = [&](VekPCurve* curve, bool keeps) {
+    VekListPtrVekCurve curves;
+    curves.Append(curve);
+    const std::unique_ptr<VekLayDownCrvSur> op(
+        VekCreateLayDownCrvSur(model.factory, model.newest, &curves, &grid, VekSkillUnrun));
+    op->SetKeepInvariantInputCurveMode(keeps);
+    op->Run();
+    const Measured m = Measure(*op, 0, curve, curve->GetLimits());
+    EXPECT_EQ(m.curves, 1);
+    EXPECT_LE(m.away, 1e-4);
+    VekSurface* surface;
+    VekCrvLimits limits;
+    op->BeginningCurve();
+    op->NextCurve();
+    return op->GetCurve(surface, limits);
+  };
+  EXPECT_TRUE(getFirst(circle, true)->IsATypeOf(VekPCircle::kType));
+  EXPECT_TRUE(getFirst(line, true)->IsATypeOf(VekPLine::kType));
+
+  // A trimmed NURBS surface may be used beyond its limits.
+  RandomSurfaces random(model.factory, 1);
+  VekSurface* const nurbs = random.Make("NURBS");
+  const VekSurLimits whole = nurbs->GetMaxLimits();
+  VekSurParam a, b;
+  a.SetParam(0.1, 0.1, whole), b.SetParam(0.9, 0.2, whole);
+  VekCurve* const across = model.factory->CreatePLine(a, b, nurbs);
+  VekSurParam middle;
+  middle.SetParam(0.5, 0.5, whole);
+  for (const bool expands : {false, true}) {
+    const std::unique_ptr<VekLayDownCrvSur> op(
+        VekCreateLayDownCrvSur(model.factory, model.newest, across, across->GetLimits(), nurbs,
+                               VekSurLimits(whole.GetLow(), middle), VekSkillUnrun));
+    op->SetExpandDomain(expands);
+    op->Run();
+    EXPECT_EQ(op->NextCurve(), expands);
+  }
+
+  // Recorded with its options; stopped, it leaves nothing.
+  VekCurve* const above = model.Line(VekMathPoint(10, 10, 0.1), VekMathPoint(90, 50, 0.2));
+  VekCurve* const beside = model.Line(VekMathPoint(-1, 10, 0), VekMathPoint(1, 50, 0.2));
+  CheckReplay("VekLayDownCrvSur", [&](bool isFirst) { model.LayDown(isFirst ? above : beside, square, 2); });
+  CheckReplay("VekLayDownCrvSur", [&](bool isFirst) {
+    VekListPtrVekCurve curves;
+    curves.Append(above);
+    if (isFirst) curves.Append(circle);
+    const std::unique_ptr<VekLayDownCrvSur> op(
+        VekCreateLayDownCrvSur(model.factory, model.newest, &curves, &grid, VekSkillRunNow));
+  });
+  const std::unique_ptr<VekLayDownCrvSur> op(VekCreateLayDownCrvSur(
+      model.factory, model.newest, beside, beside->GetLimits(), square, square->GetLimits(), VekSkillUnrun));
+  const int before = model.factory->GetNumberOfObjects();
+  op->EnableInterrupt([](int, int) -> unsigned char { return 1; });
+  EXPECT_THROW(op->Run(), VekError::ThrowSmartPtr);
+  EXPECT_FALSE(op->NextCurve());
+  EXPECT_EQ(model.factory->GetNumberOfObjects(), before);
+}
