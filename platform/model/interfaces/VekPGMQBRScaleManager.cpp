@@ -3,11 +3,16 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <vector>
 
 #include "VekError.h"
 #include "VekGeoFactory.h"
+#include "VekGeometry.h"
+#include "VekMath3x3Matrix.h"
+#include "VekMathTransformation.h"
 #include "VekOzmScaleValue.h"
 #include "VekOzmnull.h"
+#include "VekReferenceVisitor.h"
 #include "VekScaledContainer.h"
 #include "VekTransfoManager.h"
 
@@ -21,7 +26,7 @@ class ScaleManager final : public VekPGMQBRScaleManager {
     error = nullptr;
     scaled_ = nullptr;
     ratio_ = 1;
-    transfo_.reset();
+    transfo_.reset(), later_.clear();
     if (!factory_) {
       VekOzmnull();
       return 1;
@@ -44,15 +49,45 @@ class ScaleManager final : public VekPGMQBRScaleManager {
   VekGeoFactory* GetScaledFactory() const override { return scaled_; }
   double GetScaleRatio() const override { return ratio_; }
   VekGeometry* GetScaledObject(const VekGeometry* object) const override {
-    return transfo_ ? transfo_->ReadImage(object) : const_cast<VekGeometry*>(object);
+    if (!transfo_ || !object) return const_cast<VekGeometry*>(object);
+    if (VekGeometry* const image = FindImage(object)) return image;
+    // A record may hold geometry further on, which was not there when the container was copied.
+    const VekMath3x3Matrix stretch(VekMathVector(ratio_, 0, 0), VekMathVector(0, ratio_, 0),
+                                   VekMathVector(0, 0, ratio_));
+    auto later = std::make_unique<VekTransfoManager>(VekMathTransformation(stretch, VekMathVector()), scaled_,
+                                                     VekTransfoManager::kCopy, nullptr);
+    struct Known final : VekReferenceVisitor {
+      Known(const ScaleManager& manager, VekTransfoManager& later) : manager(manager), later(later) {}
+      void Part(const VekGeometry* part) override { Basis(part); }
+      void Basis(const VekGeometry* basis) override {
+        if (!basis) return;
+        if (VekGeometry* const image = manager.FindImage(basis))
+          later.Add(basis, image);
+        else
+          basis->VisitReferences(*this);
+      }
+      const ScaleManager& manager;
+      VekTransfoManager& later;
+    } known(*this, *later);
+    known.Basis(object);
+    later->Add(object);
+    later->Run();
+    return later_.emplace_back(std::move(later))->ReadImage(object);
   }
   VekTransfoManager* GetTransfoManager() const override { return transfo_.get(); }
 
  private:
+  VekGeometry* FindImage(const VekGeometry* object) const {
+    VekGeometry* image = transfo_->ReadImage(object);
+    for (size_t i = 0; i < later_.size() && !image; ++i) image = later_[i]->ReadImage(object);
+    return image;
+  }
+
   VekGeoFactory* factory_ = nullptr;
   VekGeoFactory* scaled_ = nullptr;
   double ratio_ = 1;
   std::unique_ptr<VekTransfoManager> transfo_;
+  mutable std::vector<std::unique_ptr<VekTransfoManager>> later_;
 };
 
 }  // namespace
