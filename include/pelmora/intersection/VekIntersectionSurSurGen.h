@@ -5,6 +5,7 @@
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 
 class VekFunctionIntersectionSurSur;
+class VekIntersectionCrvSur;
 class VekGeoQBRScaleManager;
 class VekMathIntervalND;
 class VekMathPoint;
@@ -208,6 +209,9 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   // Intersects the line on which an unknown has the value, a border of its surface, with the other surface: crossings
   // become starts, stretches in common become curves.
   void IntersectFrontierSurface(int unknown, double value);
+  // Stores the curve between two places that is straight on one surface; false when it does not lie on the other one.
+  bool ComputePlineSurface(int side, const double* from, const double* to);
+  void StoreConfusion(VekIntersectionCrvSur& op, const VekPCurve& line, int side);
   void GoOnBeyondCrease(const double* end);  // of a curve
   // The curve along which the surfaces touch at a start; false when they touch there alone.
   bool MarchContact(VekSurSurResultPoint* start);

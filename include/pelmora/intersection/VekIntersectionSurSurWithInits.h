@@ -7,6 +7,7 @@
 class VekCrvLimits;
 class VekMathSetOfPointsNDWithVectors;
 class VekMathVector;
+struct VekSurSurGuides;
 struct VekSurSurInits;
 
 // The intersection of two surfaces through starting points, on the side asked for, and nothing else of it.
@@ -80,9 +81,17 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
   VekIntersectionSpec GetIntersectionSpec() const;
   bool GetReverseResults() const;
   void AddStartingPointCluster(int index, const VekMathSetOfLongs& members);
+  // Along guides the surfaces touch, and marches can't be trusted: VekIntersectionSurSurTg finds the curves there, from
+  // the starting points that it takes for its inits. What it leaves is marched. `start` and `end` are the ranks of the
+  // starting points at the guides' ends, or -1.
   void UseGuidePCurves(VekPCurve* onFirst, VekPCurve* onSecond, const VekCrvLimits* limits1,
                        const VekCrvLimits* limits2, short orientation, double tolerance, short start, short end,
                        const double* qualityTolerance, short retry);
+  // The same with a list: ranks of starting points, their kinds, and the parameters on the guides.
+  void UseGuidePCurves(VekPCurve* onFirst, VekPCurve* onSecond, const VekCrvLimits* limits1,
+                       const VekCrvLimits* limits2, short orientation, double tolerance, const double* qualityTolerance,
+                       const VekMathSetOfLongs* starts, const VekMathSetOfLongs* kinds,
+                       const VekSetOfCrvParams* onGuide1, const VekSetOfCrvParams* onGuide2, short retry);
 
   // --- Results of the march through the starting points. Every curve has a list of the starting points that it meets,
   // in its order, by their rank; an end elsewhere has a number of its own, beyond these ranks.
@@ -117,9 +126,21 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
   std::unique_ptr<VekSurSurInits> inits_;  // never null
 
  private:
+  VekSurSurGuides& AddGuides(VekPCurve* const curves[2], const VekCrvLimits* const limits[2], short orientation,
+                             double tolerance, const double* qualityTolerance, short retry);
+  bool RunSurSurTg();  // false: nothing is left to march
+  void SurSurTgHook(size_t guides);
   void InitializeStartingPoints();
-  void ComputeTangents();
+  // The directions in which a starting point is left; with `bothWays` their opposites, too.
+  int ComputeTangents(size_t init, double* tangents, bool& bothWays);
+  bool MarchContactFrom(size_t init, const double* tangent, bool bothWays);  // false: there is no curve of contact
   void MarchFrom(size_t init, const double* tangent, bool bothWays);
+  // Where the surfaces lie on each other between two starting points, a straight line joins these.
+  bool ComputeConfusion();
+  // Joins the first starting point with those that no march has reached, where a straight line does so.
+  void ConnectInits();
+  bool ConnectOneInitExit(const double* from, const double* to);
   void KeepBetweenInits();
-  void CheckGuided(const char* getter);  // InvalidGetUse without starting points or a current curve
+  void InterOpCheckAndCorrectSolution();  // keeps what belongs to the first starting point, and turns it to run from it
+  void CheckGuided(const char* getter);   // InvalidGetUse without starting points or a current curve
 };

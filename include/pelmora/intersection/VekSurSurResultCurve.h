@@ -69,6 +69,7 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   virtual VekMathSetOfPointsND* GetConstructionSecondDerivatives();
   virtual bool IsPLinePLine();    // straight in both parameter planes
   virtual bool IsPLinePCircle();  // a circle in a plane, straight on the other surface
+  virtual void Reverse();         // all geometry is made anew
   // Circles in parameter planes run with growing angle: turns the track round when it is one that does not. Nothing
   // must have been made of it.
   void TurnToCircle();

@@ -10,6 +10,7 @@
 #include "VekMathVector.h"
 #include "VekSurSurInits.h"
 #include "VekSurSurState.h"
+#include "VekSurSurTgResultCurve.h"
 #include "VekSurface.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
@@ -17,7 +18,6 @@ VekIntersectionSurSurWithInits::VekIntersectionSurSurWithInits(VekGeoFactory* fa
                                                                VekSoftwareConfiguration* configuration,
                                                                VekSurface* first, VekSurface* second)
     : VekIntersectionSurSurGen(factory, configuration, first, second), inits_(std::make_unique<VekSurSurInits>()) {}
-VekIntersectionSurSurWithInits::~VekIntersectionSurSurWithInits() = default;
 
 const VekOzmVirtualMetaClass& VekIntersectionSurSurWithInits::StaticMetaClass() {
   static const VekOzmVirtualMetaClass record("VekIntersectionSurSurWithInits",
@@ -85,7 +85,7 @@ void VekIntersectionSurSurWithInits::SetReverseResults(bool on) {
   inits_->isReversed = on;
 }
 void VekIntersectionSurSurWithInits::SetExitSingular(bool on) {
-  inits_->exitsSingular = on;
+  inits_->exitsSingular = state_->keepsIncomplete = on;
   if (inits_->spec == SpecInterOp) inits_->triesConfusion = true;
 }
 void VekIntersectionSurSurWithInits::SetIgnoreConfusedSurfaces() { inits_->triesConfusion = false; }
@@ -100,11 +100,6 @@ bool VekIntersectionSurSurWithInits::GetReverseResults() const { return inits_->
 void VekIntersectionSurSurWithInits::AddStartingPointCluster(int index, const VekMathSetOfLongs& members) {
   inits_->clusters.emplace_back(index, members);
 }
-void VekIntersectionSurSurWithInits::UseGuidePCurves(VekPCurve*, VekPCurve*, const VekCrvLimits*, const VekCrvLimits*,
-                                                     short, double, short, short, const double*, short) {
-  VekNotBuiltYet("VekIntersectionSurSurTg");
-}
-
 // --- The run
 
 namespace {
@@ -199,14 +194,44 @@ void VekIntersectionSurSurWithInits::Run2() {
     VekIntersectionSurSurGen::Run2();
     return;
   }
-  // These join the starting points that no march connects.
-  if (inits_->spec != SpecDefault && inits_->spec != SpecSweepTopo)
-    VekNotBuiltYet("VekSurSurResultAdmissibleCurveWithInits");
+  const bool goesOn = RunSurSurTg();
   InitializeStartingPoints();
-  MultiMarching();
-  if (inits_->isOnlyBetweenInits) KeepBetweenInits();
-  CleanSolutions();
+  if (goesOn && !ComputeConfusion()) {
+    MultiMarching();
+    ConnectInits();
+    if (inits_->isOnlyBetweenInits) KeepBetweenInits();
+    CleanSolutions();
+  }
   ComputeIndexes();
+  if (inits_->spec == SpecInterOp || inits_->spec == SpecExtrapol) InterOpCheckAndCorrectSolution();
+}
+
+int VekIntersectionSurSurWithInits::ComputeTangents(size_t init, double* tangents, bool& bothWays) {
+  const VekSurSurPair& pair = *RequireWidePair();
+  const VekSurSurInits::Start& start = inits_->starts[init];
+  int n = 0;
+  ComputeMarchingTangent(start.x, n, tangents);
+  int way = GetWay(start.sign);
+  const double* const given = inits_->tangents.empty() ? nullptr : &inits_->tangents[4 * init];
+  if (n > 0 && given && std::any_of(given, given + 4, [](double value) { return value != 0; })) {
+    double best = 0;
+    int chosen = 0;
+    for (int k = 0; k < n; ++k)
+      if (const double cosine = ComputeCosine(pair, tangents + 4 * k, given); std::fabs(cosine) > std::fabs(best))
+        best = cosine, chosen = k;
+    std::copy_n(tangents + 4 * chosen, 4, tangents);
+    n = 1;
+    if (best * (way < 0 ? -1 : 1) < 0) Negate(tangents);
+  } else if (n > 0 && way != 0) {
+    constexpr double kLeastSine = 1e-4;
+    const double side = EvalSide(pair, start.x, tangents);
+    if (n > 1 || std::fabs(side) < kLeastSine)
+      way = 0;  // no side there
+    else if (side * way < 0)
+      Negate(tangents);
+  }
+  bothWays = way == 0;
+  return n;
 }
 
 void VekIntersectionSurSurWithInits::MultiMarching() {
@@ -216,45 +241,24 @@ void VekIntersectionSurSurWithInits::MultiMarching() {
   }
   const VekSurSurPair& pair = *RequireWidePair();
   VekMathSetOfPointsND ends(4);
+  // Only some kinds of intersection go on through starting points, and none through exits.
+  const bool passes = inits_->isNonCutting && inits_->spec != SpecInterOp && inits_->spec != SpecExtrapol;
   for (const VekSurSurInits::Start& start : inits_->starts)
-    if (start.isUsable && !inits_->isNonCutting) ends.AddPoint(start.x);
+    if (start.isUsable && (!passes || start.sign == VekIntersectionSignExit)) ends.AddPoint(start.x);
   const EndPoints endPoints(*pair.system, ends);
-  int nbUsable = 0, nbConfused = 0;
   for (size_t i = 0; i < inits_->starts.size(); ++i) {
     const VekSurSurInits::Start& start = inits_->starts[i];
-    if (!start.isUsable) continue;
-    ++nbUsable;
-    if (start.isDone || start.sign == VekIntersectionSignExit) continue;
+    if (!start.isUsable || start.isDone || start.sign == VekIntersectionSignExit) continue;
+    if (inits_->FollowsFirst() && static_cast<int>(i) != inits_->FindFirst()) continue;
     double tangents[4 * 3];
-    int n = 0;
-    ComputeMarchingTangent(start.x, n, tangents);
-    if (n == 0) {
-      nbConfused += pair.system->GetLastSingularPointClassification() == VekFunctionIntersectionSurSur::HigherOrder;
-      StorePointSolution(start.x, PtPlain, InitDefault);  // the surfaces share it alone
-      continue;
-    }
-    int way = GetWay(start.sign);
-    if (!inits_->tangents.empty()) {
-      const double* const given = &inits_->tangents[4 * i];
-      double best = 0;
-      int chosen = 0;
-      for (int k = 0; k < n; ++k)
-        if (const double cosine = ComputeCosine(pair, tangents + 4 * k, given); std::fabs(cosine) > std::fabs(best))
-          best = cosine, chosen = k;
-      std::copy_n(tangents + 4 * chosen, 4, tangents);
-      n = 1;
-      if (best * (way < 0 ? -1 : 1) < 0) Negate(tangents);
-    } else if (way != 0) {
-      constexpr double kLeastSine = 1e-4;
-      const double side = EvalSide(pair, start.x, tangents);
-      if (n > 1 || std::fabs(side) < kLeastSine)
-        way = 0;  // no side there
-      else if (side * way < 0)
-        Negate(tangents);
-    }
-    for (int k = 0; k < n; ++k) MarchFrom(i, tangents + 4 * k, way == 0);
+    bool bothWays;
+    const int n = ComputeTangents(i, tangents, bothWays);
+    if (n == 0) StorePointSolution(start.x, PtPlain, InitDefault);  // the surfaces share it alone
+    const bool isContact =
+        n == 1 && pair.system->GetLastSingularPointClassification() == VekFunctionIntersectionSurSur::OneTangent;
+    if (isContact && MarchContactFrom(i, tangents, bothWays)) continue;
+    for (int k = 0; k < n; ++k) MarchFrom(i, tangents + 4 * k, bothWays);
   }
-  if (nbUsable > 1 && nbConfused == nbUsable && inits_->triesConfusion) VekNotBuiltYet("VekIdenticalSurSur");
   // Marches end at creases.
   for (size_t i = 0; i < state_->curves.size() && !pair.creases.empty(); ++i)
     for (const bool isStart : {true, false}) {
@@ -280,20 +284,23 @@ void VekIntersectionSurSurWithInits::MarchFrom(size_t init, const double* tangen
                 std::none_of(state_->curves.begin(), state_->curves.end(),
                              [&](VekSurSurCurveRef& c) { return IsFollowed(*c.Get(), start.x, ways[i], isSingular); });
   const size_t before = state_->curves.size();
-  const bool isJoined = isOpen[0] && isOpen[1] && !isSingular;
-  for (int i = 0; i < (isJoined ? 1 : 2); ++i) {
-    if (!isOpen[i]) continue;
+  const auto march = [&](const double* way, bool isJoined) {
     auto* const point = new VekSurSurResultPoint(GetFactory(), state_->configuration.Get(), state_->surfaces[0],
                                                  state_->surfaces[1], start.x, isJoined ? PtBothWays : PtBranchCopy);
     StorePointSolution(point);
-    point->SetTangent(ways[i]);
+    point->SetTangent(way);
     const size_t first = state_->curves.size();
     SingleComponentMarching(point, !isJoined, isSingular);
     if (!point->HasAnyStatus()) point->SetStatus(VekSurSurResultPoint::Rejected);  // it leaves the domain at once
     // At a contact marches go on into other branches.
     for (size_t k = first; k < state_->curves.size() && !inits_->isNonCutting; ++k)
       if (isJoined ? !state_->curves[k]->IsContaining(start.x) : k > first) state_->curves[k]->_RemovalMark = 1;
-  }
+    return state_->curves.size() > first;
+  };
+  // Where the curve can't be followed one way, it can the other.
+  const bool isWhole = isOpen[0] && isOpen[1] && !isSingular && !inits_->FollowsFirst() && march(ways[0], true);
+  for (int i = 0; i < 2 && !isWhole; ++i)
+    if (isOpen[i]) march(ways[i], false);
   for (size_t k = before; k < state_->curves.size() && inits_->respectsSigns; ++k)
     for (const VekSurSurInits::Start& other : inits_->starts)
       if (other.isUsable && GetWay(other.sign) * GetWay(start.sign) < 0 && state_->curves[k]->IsContaining(other.x))
@@ -323,7 +330,7 @@ void VekIntersectionSurSurWithInits::KeepBetweenInits() {
     isChanged = false;
     for (VekSurSurCurveRef& curve : state_->curves) {
       const auto* track = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(curve->GetDefinitionPoints());
-      if (!track || curve->_RemovalMark) continue;
+      if (!track || curve->_RemovalMark || curve->IsTangentResultCurve()) continue;
       const int last = track->GetNumberOfPoints() - 1;
       struct Cut {
         double position;
@@ -393,8 +400,12 @@ void VekIntersectionSurSurWithInits::ComputeIndexes() {
   }
   const VekSurSurPair& pair = *RequireWidePair();
   inits_->visits.clear();
-  state_->numberOfIndexes = inits_->GetNumberOfInits();
+  state_->numberOfIndexes = std::max(state_->numberOfIndexes, inits_->GetNumberOfInits());
   for (VekSurSurCurveRef& curve : state_->curves) {
+    if (curve->IsTangentResultCurve()) {  // it knows them, and its ends have their numbers
+      static_cast<VekSurSurTgResultCurve*>(curve.Get())->GetInitNumbers(inits_->visits.emplace_back().numbers);
+      continue;
+    }
     const VekMathSetOfPointsND& track = *curve->GetDefinitionPoints();
     const double last = track.GetNumberOfPoints() - 1;
     std::vector<std::pair<double, int>> met;
@@ -416,5 +427,13 @@ void VekIntersectionSurSurWithInits::ComputeIndexes() {
     VekSurSurInits::Visits& visits = inits_->visits.emplace_back();
     for (const auto& [position, number] : met) visits.positions.push_back(position), visits.numbers.AddElement(number);
     curve->SetIndexes(visits.numbers.GetFirst(), visits.numbers.GetLast());
+    // Beside a contact nobody knows where a curve ends.
+    constexpr double kUnstable = 0.01;
+    double end[4];
+    curve->GetExtremity(false, end);
+    VekMathVector normals[2];
+    for (int i = 0; i < 2; ++i) pair.surface[i]->EvalNormal(pair.CreateParam(i, end), normals[i]);
+    curve->_UnstableWarning =
+        visits.numbers.GetLast() >= inits_->GetNumberOfInits() && (normals[0] ^ normals[1]).Norm() < kUnstable;
   }
 }

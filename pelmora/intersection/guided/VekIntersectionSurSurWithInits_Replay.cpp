@@ -1,9 +1,14 @@
 // Record, replay and dumps of the guided intersection.
 
-#include "VekFactoryTools.h"
+#include <algorithm>
+#include <cstdlib>
+
 #include "VekGeoOpTimer.h"
+#include "VekLockCurve.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
 #include "VekSurSurInits.h"
 #include "VekSurSurLoader.h"
 #include "VekSurSurState.h"
@@ -20,6 +25,84 @@ VekGeoOpTimer* VekIntersectionSurSurWithInits::GetTimer() {
   static VekGeoOpTimer timer("VekIntersectionSurSurWithInits");
   return &timer;
 }
+
+namespace {
+
+void WriteGuides(VekOzmStream& stream, const VekSurSurInits& in) {
+  stream.WriteLong(static_cast<int>(in.guides.size()));
+  std::vector<VekGeometry*> curves;
+  for (const VekSurSurGuides& guides : in.guides)
+    for (VekPCurve* const curve : guides.curves) stream.WriteBoolean(1), curves.push_back(curve);
+  stream.WriteGeometryZ9(curves.data(), static_cast<int>(curves.size()), "InputGeometry");
+  for (const VekSurSurGuides& guides : in.guides)
+    for (int i = 0; i < 2; ++i) stream.WriteCrvLimits(guides.limits[i], guides.curves[i]);
+  for (const VekSurSurGuides& guides : in.guides) stream.WriteShort(guides.orientation);
+  stream.WriteDouble(in.guideTolerance);
+  for (const VekSurSurGuides& guides : in.guides)
+    for (const short end : guides.ends) stream.WriteShort(end);
+  stream.WriteBoolean(in.isExtrapolated), stream.WriteBoolean(in.isOnlyTangent);
+  stream.WriteDouble(in.extrapolation), stream.WriteDouble(in.guideQuality);
+  stream.WriteBoolean(in.checksOverlap), stream.WriteBoolean(in.hasLists);
+  for (const VekSurSurGuides& guides : in.guides) {
+    if (!in.hasLists) break;
+    stream.WriteLong(static_cast<int>(guides.inits.size()));
+    for (const auto& init : guides.inits) {
+      for (const int value : {init.start, init.start, int{init.kind}}) stream.WriteLong(value);
+      for (int i = 0; i < 2 && std::abs(init.kind) < 3; ++i) stream.WriteDouble(init.onGuide[i].GetParam());
+    }
+  }
+}
+
+void ReadGuides(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale, VekSurSurInits& in) {
+  int n = 1;
+  if (version >= 30) stream.ReadLong(n);
+  std::vector<uchar> isThere(2 * static_cast<size_t>(n));
+  for (uchar& flag : isThere) stream.ReadBoolean(flag);
+  std::vector<VekGeometry*> curves(static_cast<size_t>(std::count(isThere.begin(), isThere.end(), uchar{1})));
+  stream.ReadGeometryZ9(curves.data(), static_cast<int>(curves.size()), "InputGeometry");
+  if (curves.size() != isThere.size()) return VekOzmnull();  // no intersection takes half a pair
+  in.guides.resize(static_cast<size_t>(n));
+  for (size_t i = 0; i < curves.size(); ++i)
+    in.guides[i / 2].curves[i % 2] = static_cast<VekPCurve*>(VekGeoQBRScaleManager::GetScaledObject(scale, curves[i]));
+  const auto readFlag = [&](bool isBoolean) {
+    uchar flag = 0;
+    int number = 0;
+    isBoolean ? stream.ReadBoolean(flag) : stream.ReadLong(number);
+    return flag || number > 0;
+  };
+  for (VekSurSurGuides& guides : in.guides)
+    for (int i = 0; i < 2; ++i) VekGeoQBRScaleManager::ReadCrvLimits(scale, stream, guides.curves[i], guides.limits[i]);
+  for (VekSurSurGuides& guides : in.guides) stream.ReadShort(guides.orientation);
+  VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, in.guideTolerance);
+  for (VekSurSurGuides& guides : in.guides)
+    for (short& end : guides.ends) stream.ReadShort(end);
+  in.isExtrapolated = readFlag(version >= 27), in.isOnlyTangent = readFlag(version >= 27);
+  for (double* const value : {&in.extrapolation, &in.guideQuality})
+    VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, *value);
+  in.checksOverlap = readFlag(true), in.hasLists = readFlag(true);
+  int rank = 0;
+  for (VekSurSurGuides& guides : in.guides) {
+    if (!in.hasLists) break;
+    int count, label, kind;
+    stream.ReadLong(count);
+    if (version == 30) rank = 0;
+    for (int k = 0; k < count; ++k, ++rank) {
+      VekSurSurGuides::Init init{rank, 0};
+      if (version >= 31) stream.ReadLong(init.start);
+      stream.ReadLong(label), stream.ReadLong(kind);
+      init.kind = static_cast<short>(version < 14 && kind == 0 ? 3 : kind);
+      const int known = version < 13 ? 1 : 2;
+      for (int i = 0; i < 2 && std::abs(kind) <= known; ++i) {
+        double param;
+        VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, param);
+        init.onGuide[i] = guides.curves[i]->CreateParam(param);
+      }
+      guides.inits.push_back(init);
+    }
+  }
+}
+
+}  // namespace
 
 void VekIntersectionSurSurWithInits::WriteInput(VekOzmStream& stream) {
   VekIntersectionSurSurGen::WriteInput(stream);
@@ -42,7 +125,8 @@ void VekIntersectionSurSurWithInits::WriteInput(VekOzmStream& stream) {
   stream.WriteBoolean(in.searchesLoops);
   stream.WriteLong(in.spec);
   stream.WriteBoolean(in.exitsSingular);
-  stream.WriteBoolean(0);  // guides
+  stream.WriteBoolean(!in.guides.empty());
+  if (!in.guides.empty()) WriteGuides(stream, in);
   stream.WriteBoolean(in.recomputes), stream.WriteBoolean(in.isReversed);
   stream.WriteLong(in.specVersion);
   for (const bool option :
@@ -87,6 +171,7 @@ void VekIntersectionSurSurWithInits::ReadInput(VekOzmStream& stream, int version
   stream.ReadLong(spec);
   in.spec = version >= 20 ? static_cast<VekIntersectionSpec>(spec) : spec ? SpecFillet : SpecDefault;
   if (version >= 21) read(in.exitsSingular, isRecent);
+  state_->keepsIncomplete = in.exitsSingular;
   if (version < 24) {
     VekSoftwareConfiguration* configuration = nullptr;
     VekExtOzmReplay::UnStreamConfig(stream, configuration);
@@ -94,7 +179,11 @@ void VekIntersectionSurSurWithInits::ReadInput(VekOzmStream& stream, int version
   }
   bool hasGuides;
   read(hasGuides, true);
-  if (hasGuides) VekNotBuiltYet("VekIntersectionSurSurTg");
+  if (hasGuides) {
+    ReadGuides(stream, version, scale, in);
+    for (const VekSurSurGuides& guides : in.guides)
+      for (const VekPCurve* const curve : guides.curves) VekLockCurve(curve, this);
+  }
   if (version < 17) return;
   read(in.recomputes, isRecent);
   if (version == 19) {
@@ -159,6 +248,8 @@ void VekIntersectionSurSurWithInits::Dump(VekOzmOutput& out) {
       << "\n\n======= Extra options =========";
   print("_AllowTryConfusion", in.triesConfusion), print("_ExitSingular", in.exitsSingular);
   print("_PerfoMode", in.isFast), print("_TangentSol", in.hasTangentSolutions), print("_RespectSign", in.respectsSigns);
+  print("_OnlyTangentComputation", in.isOnlyTangent), print("_ExtrapolationAllowed", in.isExtrapolated);
+  out << "\n  _ExtrapolationValue \t = " << in.extrapolation;
   out << "\n\n========= Inits =========\nNumber of init/exit points = " << in.GetNumberOfInits() << "\n";
   for (int i = 0; i < in.GetNumberOfInits(); ++i) {
     const auto rank = static_cast<size_t>(i);
@@ -169,5 +260,27 @@ void VekIntersectionSurSurWithInits::Dump(VekOzmOutput& out) {
     out << "     tangent[" << i << "] =";
     for (size_t k = 0; k < 4; ++k) out << " " << in.tangents[4 * rank + k];
     out << "\n";
+  }
+  out << "\n SurSurTg mode: " << (in.guides.empty() ? "inactive" : "active")
+      << "\n pCurves mode: " << (in.hasLists ? "TRUE" : "FALSE") << "\n";
+  if (in.guides.empty()) return;
+  out << "\nSurSurTg mode:  _Tol        = " << in.guideTolerance << "  _QualityTol = " << in.guideQuality
+      << "  _CheckSurfsOverlap = " << int{in.checksOverlap} << "\n";
+  for (size_t g = 0; g < in.guides.size(); ++g) {
+    const VekSurSurGuides& guides = in.guides[g];
+    out << "Init set #" << static_cast<int>(g) << "\n";
+    for (int i = 0; i < 2; ++i)
+      out << "  " << VekGeoOpDebug::StringForID(guides.curves[i]) << " (input) with limits "
+          << guides.limits[i].GetLowParam() << ", " << guides.limits[i].GetHighParam() << "\n";
+    out << "  OriPC2vsPC1 = " << int{guides.orientation} << "\n  Start index = " << int{guides.ends[0]}
+        << "\n  End   index = " << int{guides.ends[1]} << "\n";
+    for (const auto& init : guides.inits) {
+      constexpr const char* kKinds[] = {"out start point", "start point", "singular point", "end point",
+                                        "out end point"};
+      const bool isKnown = std::abs(init.kind) < 3;
+      out << "    index " << init.start << ": " << (isKnown ? kKinds[init.kind + 2] : "unknown type")
+          << " at crv-param(1): " << init.onGuide[0].GetParam() << ", crv-param(2):  " << init.onGuide[1].GetParam()
+          << "\n";
+    }
   }
 }

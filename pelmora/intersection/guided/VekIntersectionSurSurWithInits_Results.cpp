@@ -6,6 +6,7 @@
 #include "VekSetOfCrvParams.h"
 #include "VekSurSurInits.h"
 #include "VekSurSurState.h"
+#include "VekSurSurTgResultCurve.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
 
@@ -39,23 +40,26 @@ VekMathSetOfLongs* VekIntersectionSurSurWithInits::GetExitNumero() {
 
 void VekIntersectionSurSurWithInits::GetExitPoint(int number, VekCrvParam& param) {
   CheckGuided("GetExitPoint");
+  VekSurSurResultCurve* const curve = state_->curves[static_cast<size_t>(state_->curve)].Get();
+  if (curve->IsTangentResultCurve()) {
+    static_cast<VekSurSurTgResultCurve*>(curve)->GetExitPoint(number, param);
+    return;
+  }
   const VekSurSurInits::Visits& visits = inits_->visits[static_cast<size_t>(state_->curve)];
   const int i = visits.numbers.Find(number);
   if (i < 0) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Numero errone", "GetExitPoint");
   const double* const x =
       number < inits_->places.GetNumberOfPoints() ? inits_->places[number] : nullptr;  // else an end
-  param =
-      GetParam(*state_->curves[static_cast<size_t>(state_->curve)].Get(), visits.positions[static_cast<size_t>(i)], x);
+  param = GetParam(*curve, visits.positions[static_cast<size_t>(i)], x);
 }
 
 void VekIntersectionSurSurWithInits::GetExitPoints(VekSetOfCrvParams*& params) {
   const VekMathSetOfLongs& numbers = *GetExitNumero();
   auto found = std::make_unique<VekSetOfCrvParams>();
-  const std::vector<double>& positions = inits_->visits[static_cast<size_t>(state_->curve)].positions;
   for (int i = 0; i < numbers.GetNumberOfElements(); ++i) {
-    const int number = numbers.GetElement(i);
-    found->Add(GetParam(*state_->curves[static_cast<size_t>(state_->curve)].Get(), positions[static_cast<size_t>(i)],
-                        number < inits_->places.GetNumberOfPoints() ? inits_->places[number] : nullptr));
+    VekCrvParam param;
+    GetExitPoint(numbers.GetElement(i), param);
+    found->Add(param);
   }
   params = found.release();
 }

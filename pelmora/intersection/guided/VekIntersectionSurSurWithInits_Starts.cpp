@@ -124,6 +124,7 @@ VekIntersectionSurSurWithInits::ReconvStatus VekIntersectionSurSurWithInits::Rec
 void VekIntersectionSurSurWithInits::InitializeStartingPoints() {
   const VekSurSurPair& pair = *RequireWidePair();
   inits_->ForgetAnswer();
+  const bool converges = inits_->converges && inits_->spec != SpecExtrapol;
   for (int i = 0; i < inits_->GetNumberOfInits(); ++i) {
     const auto rank = static_cast<size_t>(i);
     VekSurSurInits::Start start{
@@ -137,13 +138,14 @@ void VekIntersectionSurSurWithInits::InitializeStartingPoints() {
     double moved[4];
     std::copy_n(start.x, 4, moved);
     start.isUsable = IsInside(pair, start.x) && pair.ComputeGap(start.x) <= pair.resolution;
-    if (start.isUsable || inits_->converges) {
+    if (start.isUsable || converges) {
       const ReconvStatus status = ReconvergeStartingPoint(moved, start.sign);
-      if (status.IsConverged() && (inits_->converges || !status.HasMoved())) {
+      if (status.IsConverged() && (converges || !status.HasMoved())) {
         std::copy_n(moved, 4, start.x);
         start.isUsable = true;
       }
     }
+    start.isDone = inits_->contacts[rank] == VekSurSurInits::OnContact;
     // The same start twice; a plain one counts more than an exit.
     for (size_t j = 0; j < rank && start.isUsable; ++j) {
       VekSurSurInits::Start& other = inits_->starts[j];
@@ -162,7 +164,9 @@ void VekIntersectionSurSurWithInits::InitializeStartingPoints() {
 
 // --- What lies at a place
 
-bool VekIntersectionSurSurWithInits::AreSurfacesConfused() const { return !state_->regions.empty(); }
+bool VekIntersectionSurSurWithInits::AreSurfacesConfused() const {
+  return inits_->isConfused || !state_->regions.empty();
+}
 
 bool VekIntersectionSurSurWithInits::IsInSingularNeighbourhood(const double* uvrs) {
   return inits_->spec == SpecInterOp && RequireWidePair()->system->IsInSingularNeighbourhood(uvrs);

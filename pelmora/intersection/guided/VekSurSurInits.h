@@ -3,11 +3,28 @@
 #include <utility>
 #include <vector>
 
+#include "VekCrvLimits.h"
 #include "VekIntersectionSign.h"
 #include "VekMathSetOfLongs.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekSetOfSurParams.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
+
+class VekPCurve;
+
+// Two curves, one on each surface, along which these touch or nearly so, and the starting points on them.
+struct VekSurSurGuides {
+  struct Init {
+    int start;   // the rank of the starting point
+    short kind;  // as a tangent intersection counts it; see VekIntersectionSurSurTg::SetInit
+    VekCrvParam onGuide[2] = {};
+  };
+  VekPCurve* curves[2];  // the caller's; locked by the operator
+  VekCrvLimits limits[2];
+  short orientation;  // -1: the second one runs against the first
+  short ends[2];      // the starting points at their ends; -1: none. Counts when there is no list of inits
+  std::vector<Init> inits;
+};
 
 // What a guided intersection was asked, and what it found about its starting points.
 struct VekSurSurInits {
@@ -25,8 +42,14 @@ struct VekSurSurInits {
   // Only said to the intersection along guides.
   bool isExtrapolated = false, isOnlyTangent = false, checksOverlap = true, respectsShapeOut = false;
   double extrapolation = 0;
+  std::vector<VekSurSurGuides> guides;
+  double guideTolerance = 0, guideQuality = 0;
+  short guideRetry = -1;  // 0 or 1: whether a contact that leaves a surface may come back; -1: as it is by default
+  bool hasLists = false;  // of inits on the guides
 
   // --- The answer
+  enum Contact { NoContact, OnContact, OnContactGoingOn };
+  std::vector<Contact> contacts;  // by rank: whether a curve along guides passes through the starting point
   struct Start {
     double x[4];
     VekIntersectionSign sign;
@@ -43,6 +66,17 @@ struct VekSurSurInits {
   };
   std::vector<Visits> visits;  // by curve
 
+  // Some kinds of intersection want the curve through the first starting point alone: the others are where it goes.
+  bool FollowsFirst() const {
+    return spec == VekIntersectionSurSurGen::SpecFillet || spec == VekIntersectionSurSurGen::SpecInterOp ||
+           spec == VekIntersectionSurSurGen::SpecExtrapol;
+  }
+  int FindFirst() const {  // -1: none
+    for (size_t i = 0; i < starts.size(); ++i)
+      if (starts[i].isUsable) return static_cast<int>(i);
+    return -1;
+  }
   int GetNumberOfInits() const { return params[0].GetNumberOfParams(); }
-  void ForgetAnswer() { starts.clear(), visits.clear(), places = VekMathSetOfPointsND(4); }
+  bool isConfused = false;  // the surfaces lie on each other between the starting points
+  void ForgetAnswer() { starts.clear(), visits.clear(), places = VekMathSetOfPointsND(4), isConfused = false; }
 };

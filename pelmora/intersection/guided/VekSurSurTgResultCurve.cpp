@@ -59,6 +59,11 @@ VekEdgeCurve* VekSurSurTgResultCurve::CreateIntCurve() {
       ->CreateMergedCurve(pCurves[0], limits[0], pCurves[1], limits[1], ends, gap);
 }
 
+void VekSurSurTgResultCurve::Reverse() {
+  VekSurSurResultCurve::Reverse();
+  std::reverse(inits_.begin(), inits_.end());
+}
+
 int VekSurSurTgResultCurve::IsContaining(const double* uvrs, double tolerance) {
   const VekSurSurPair& pair = GetPair();
   const VekMathPoint point = pair.EvalPoint(uvrs);

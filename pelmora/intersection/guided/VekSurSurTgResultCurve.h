@@ -29,6 +29,7 @@ class VekSurSurTgResultCurve : public VekSurSurResultCurve {
   ~VekSurSurTgResultCurve() override;
 
   bool IsTangentResultCurve() override { return true; }
+  void Reverse() override;
   int IsContaining(const double* uvrs, double tolerance) override;
   int EliminateInit(VekSurSurResultPoint* start, bool checkTangent, bool checkInteriorTangent) override;
 

@@ -30,6 +30,7 @@ struct MarchAttributes {
     list.AddAttribute(stopsAtContacts ? &singularity_ : &incomplete_);
   }
   void SetOneWay() { list.AddAttribute(&notInverse_); }
+  void SetIncomplete() { list.AddAttribute(&incomplete_); }
 
   VekMathAttrList list;
 
@@ -231,6 +232,7 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
 
   MarchAttributes attributes(pair, singular ? kSagBesideContacts : kSag);
   if (oneWay) attributes.SetOneWay();
+  if (state_->keepsIncomplete) attributes.SetIncomplete();
   // Not across creases: what lies beyond one has its own start beside it.
   const VekMathIntervalND part = pair.GetSmoothPart(x);
   for (auto& track : March(*pair.system, part, x, tangent, attributes.list)) {

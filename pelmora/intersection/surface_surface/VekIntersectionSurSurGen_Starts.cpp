@@ -107,61 +107,98 @@ VekMathSetOfPointsND ReadLine(VekGeoFactory* factory, VekIntersectionCrvSur& op)
 
 void VekIntersectionSurSurGen::IntersectFrontierSurface(int unknown, double value) {
   const VekSurSurPair& pair = RequirePair();
-  const int side = unknown / 2, other = 1 - side, along = 2 * side + 1 - unknown % 2;
+  const int side = unknown / 2, across = unknown % 2;
+  double ends[2][2];
+  ends[0][across] = ends[1][across] = value;
+  ends[0][1 - across] = pair.domain.GetMin(unknown ^ 1), ends[1][1 - across] = pair.domain.GetMax(unknown ^ 1);
   VekGeoFactory* const factory = GetFactory()->GetImplicitFactory();
-  double ends[2][4] = {};
-  ends[0][unknown] = ends[1][unknown] = value;
-  ends[0][along] = pair.domain.GetMin(along), ends[1][along] = pair.domain.GetMax(along);
-  const WorkingLine border{factory, factory->CreatePLine(pair.CreateParam(side, ends[0]),
-                                                         pair.CreateParam(side, ends[1]), pair.surface[side])};
+  const WorkingLine border{
+      factory, factory->CreatePLine(pair.surface[side]->CreateParam(ends[0][0], ends[0][1]),
+                                    pair.surface[side]->CreateParam(ends[1][0], ends[1][1]), pair.surface[side])};
   if (!border.line) return;
   const std::unique_ptr<VekIntersectionCrvSur> op(
-      VekCreateIntersection(factory, state_->configuration.Get(), border.line, pair.surface[other], VekSkillUnrun));
-  op->SetSurfaceLimits(pair.limits[other]);
+      VekCreateIntersection(factory, state_->configuration.Get(), border.line, pair.surface[1 - side], VekSkillUnrun));
+  op->SetSurfaceLimits(pair.limits[1 - side]);
   op->SetNoPointAtConfusionExtremity(1);
   op->SetMixedSolutionsTreatment();  // a closed border may lie on the other surface as a whole
   op->Run();
-  // Places (w, u, v) of the line and the other surface, and their derivatives, in the unknowns.
-  const double start = border.line->GetLimits().GetStartParam().GetParam();
-  const auto set = [&](const double* wuv, bool isPlace, double* x) {
-    x[unknown] = isPlace ? value : 0;
-    x[along] = wuv[0] + (isPlace ? ends[0][along] - start : 0);
-    x[2 * other] = wuv[1], x[2 * other + 1] = wuv[2];
-  };
   while (op->NextPoint()) {
-    double wuv[3] = {op->GetCurveParam().GetParam()}, x[4];
-    op->GetSurfaceParam().GetParams(wuv[1], wuv[2]);
-    set(wuv, true, x);
+    double x[4];
+    VekSurParam place;
+    border.line->GetSurParam(op->GetCurveParam(), place);
+    place.GetParams(x[2 * side], x[2 * side + 1]);
+    op->GetSurfaceParam().GetParams(x[2 - 2 * side], x[3 - 2 * side]);
+    x[unknown] = value;
     StorePointSolution(x, PtBothWays, InitBorderSurface);
   }
-  while (op->NextCurve()) {
-    VekMathSetOfPointsND params(1),
-        rows[3] = {VekMathSetOfPointsND(3), VekMathSetOfPointsND(3), VekMathSetOfPointsND(3)};
-    const bool isLinear = !op->GetDataForQuintic(params, rows[0], rows[1], rows[2]);
-    if (isLinear) rows[0] = ReadLine(factory, *op);
-    const VekMathSetOfPointsND& places = rows[0];
-    auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
-    std::unique_ptr<VekMathSetOfPointsND> data[4];
-    for (int i = 0; i < 4; ++i) data[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4);
-    const int n = places.GetNumberOfPoints();
-    for (int i = 0; i < n; ++i) {
-      double x[4], t[4], bend[4], unit[4], length = 0;
-      set(places[i], true, x);
-      if (isLinear) {
-        double first[4], last[4];
-        set(places[0], true, first), set(places[n - 1], true, last);
-        for (int k = 0; k < 4; ++k) t[k] = last[k] - first[k];
-      } else {
-        set(rows[1][i], false, t), set(rows[2][i], false, bend);
-        data[0]->AddPoint(params[i]), data[1]->AddPoint(x), data[2]->AddPoint(t), data[3]->AddPoint(bend);
-      }
-      for (const double c : t) length += c * c;
-      for (int k = 0; k < 4; ++k) unit[k] = t[k] / std::sqrt(length);
-      track->AddPointWithVector(x, unit);
+  while (op->NextCurve()) StoreConfusion(*op, *border.line, side);
+}
+
+bool VekIntersectionSurSurGen::ComputePlineSurface(int side, const double* from, const double* to) {
+  const VekSurSurPair& pair = *RequireWidePair();
+  const int other = 1 - side;
+  VekGeoFactory* const factory = GetFactory()->GetImplicitFactory();
+  const WorkingLine whole{
+      factory, factory->CreatePLine(pair.CreateParam(side, from), pair.CreateParam(side, to), pair.surface[side])};
+  if (!whole.line) return false;
+  const VekCrvLimits limits = whole.line->GetLimits();
+  const std::unique_ptr<VekIntersectionCrvSur> op(
+      VekCreateIntersection(factory, state_->configuration.Get(), whole.line, pair.surface[other], VekSkillUnrun));
+  op->SetSurfaceLimits(pair.limits[other]);
+  op->SetTryOnlyConfusion(limits.GetLow(), pair.CreateParam(other, from), limits.GetHigh(), pair.CreateParam(other, to),
+                          1);
+  op->Run();
+  if (op->GetNumberOfCurves() != 1 || !op->NextCurve()) return false;
+  const VekCrvLimits found = op->GetCurveBoundaries();
+  const double near = pair.resolution * (limits.GetHighParam() - limits.GetLowParam()) /
+                      std::max(pair.EvalPoint(side, from).DistanceTo(pair.EvalPoint(side, to)), pair.resolution);
+  const double start = std::min(found.GetLowParam(), found.GetHighParam()),
+               end = std::max(found.GetLowParam(), found.GetHighParam());
+  if (start > limits.GetLowParam() + near || end < limits.GetHighParam() - near) return false;
+  StoreConfusion(*op, *whole.line, side);
+  return true;
+}
+
+// The current confusion of a straight line with the other surface as a curve, in the sense of the line.
+void VekIntersectionSurSurGen::StoreConfusion(VekIntersectionCrvSur& op, const VekPCurve& line, int side) {
+  RequirePair();
+  const int other = 1 - side;
+  const VekCrvLimits limits = line.GetLimits();
+  VekSurParam ends[2];
+  line.GetSurParam(limits.GetLow(), ends[0]), line.GetSurParam(limits.GetHigh(), ends[1]);
+  double from[2], to[2], speed[2];
+  ends[0].GetParams(from[0], from[1]), ends[1].GetParams(to[0], to[1]);
+  const double start = limits.GetLowParam(), width = limits.GetHighParam() - start;
+  for (int k = 0; k < 2; ++k) speed[k] = (to[k] - from[k]) / width;
+  // Places (w, u, v) of the line and the other surface, and their derivatives, in the unknowns.
+  const auto set = [&](const double* wuv, bool isPlace, double* x) {
+    for (int k = 0; k < 2; ++k) x[2 * side + k] = isPlace ? from[k] + (wuv[0] - start) * speed[k] : wuv[0] * speed[k];
+    x[2 * other] = wuv[1], x[2 * other + 1] = wuv[2];
+  };
+  VekMathSetOfPointsND params(1), rows[3] = {VekMathSetOfPointsND(3), VekMathSetOfPointsND(3), VekMathSetOfPointsND(3)};
+  const bool isLinear = !op.GetDataForQuintic(params, rows[0], rows[1], rows[2]);
+  if (isLinear) rows[0] = ReadLine(GetFactory()->GetImplicitFactory(), op);
+  const VekMathSetOfPointsND& places = rows[0];
+  auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
+  std::unique_ptr<VekMathSetOfPointsND> data[4];
+  for (int i = 0; i < 4; ++i) data[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4);
+  const int n = places.GetNumberOfPoints();
+  for (int i = 0; i < n; ++i) {
+    double x[4], t[4], bend[4], unit[4], length = 0;
+    set(places[i], true, x);
+    if (isLinear) {
+      double first[4], last[4];
+      set(places[0], true, first), set(places[n - 1], true, last);
+      for (int k = 0; k < 4; ++k) t[k] = last[k] - first[k];
+    } else {
+      set(rows[1][i], false, t), set(rows[2][i], false, bend);
+      data[0]->AddPoint(params[i]), data[1]->AddPoint(x), data[2]->AddPoint(t), data[3]->AddPoint(bend);
     }
-    auto* curve = new VekSurSurResultCurve(state_->pair, std::move(track), CurveOnBorder);
-    if (!isLinear)
-      curve->SetConstructionData(data[0].release(), data[1].release(), data[2].release(), data[3].release());
-    StoreCurveSolution(curve);
+    for (const double c : t) length += c * c;
+    for (int k = 0; k < 4; ++k) unit[k] = t[k] / std::sqrt(length);
+    track->AddPointWithVector(x, unit);
   }
+  auto* curve = new VekSurSurResultCurve(state_->pair, std::move(track), CurveOnBorder);
+  if (!isLinear) curve->SetConstructionData(data[0].release(), data[1].release(), data[2].release(), data[3].release());
+  StoreCurveSolution(curve);
 }

@@ -178,8 +178,12 @@ VekSurSurResultCurve::Shape VekSurSurResultCurve::RecogniseCircle(int side) {
 
 void VekSurSurResultCurve::TurnToCircle() {
   RecogniseShape();
+  if (shape_ == RoundBackwards && !pCurves_[0] && !pCurves_[1]) Reverse();
+}
+
+void VekSurSurResultCurve::Reverse() {
   const auto* track = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(track_.get());
-  if (shape_ != RoundBackwards || !track || pCurves_[0] || pCurves_[1]) return;
+  if (!track) return;
   auto turned = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
   for (int i = track->GetNumberOfPoints() - 1; i >= 0; --i) {
     double vector[4];
@@ -192,10 +196,23 @@ void VekSurSurResultCurve::TurnToCircle() {
   for (auto& tangent : ends)
     for (double& value : tangent) value = -value;
   turned->SetFirstTangent(ends[0]), turned->SetLastTangent(ends[1]);
+  std::unique_ptr<VekMathSetOfPointsND> data[4];
+  for (int set = 0; set < 4 && data_[0]; ++set) {
+    const int n = data_[set]->GetNumberOfPoints();
+    data[set] = std::make_unique<VekMathSetOfPointsND>(set == 0 ? 1 : 4, n);
+    for (int i = n - 1; i >= 0; --i) {
+      double row[4];
+      data_[set]->GetPoint(i, row);
+      if (set == 0) row[0] = (*data_[0])[0][0] + (*data_[0])[n - 1][0] - row[0];
+      for (int k = 0; k < 4 && set == 2; ++k) row[k] = -row[k];
+      data[set]->AddPoint(row);
+    }
+  }
+  RemoveData();
   track_ = std::move(turned);
-  std::swap(circle_.start, circle_.end);
+  std::move(data, data + 4, data_);
   std::swap(indexes_[0], indexes_[1]);
-  shape_ = Round;
+  signatures_[0] = signatures_[1] = VekIntersectionSignUnset;
 }
 
 bool VekSurSurResultCurve::IsPLinePLine() {

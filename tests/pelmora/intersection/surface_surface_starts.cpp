@@ -2,11 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
+#include <functional>
 #include <memory>
 #include <vector>
 
 #include "ReplayChecks.h"
+#include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCrvParam.h"
 #include "VekCylinder.h"
@@ -15,6 +18,7 @@
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfLongs.h"
+#include "VekNurbsSurface.h"
 #include "VekPlane.h"
 #include "VekSetOfSurParams.h"
 #include "VekSphere.h"
@@ -127,7 +131,8 @@ TEST(SurfaceSurfaceStarts, CurvesRunTheWayAskedForAndEndAtTheNextStart) {
       {"each to the other", {1, 3}, {up, down}, Plain, {{1, 3, 0, 1}}},
       {"against the other's sign", {1, 3}, {up, down}, RespectSigns, {}},
       {"one of a cluster", {1, 3}, {up, up}, OneCluster, {{1, 3, 0, 1}}},
-      {"through the other", {1, 3}, {up, exit}, NonCutting, {{1, Vek2PI, 0, 2}}},
+      {"through the other", {1, 3}, {up, up}, NonCutting, {{1, Vek2PI, 0, 2}}},
+      {"through none that is an exit", {1, 3}, {up, exit}, NonCutting, {{1, 3, 0, 1}}},
       {"between them", {1, 3}, {}, OnlyBetween, {{1, 3, 0, 1}}},
       {"between them, uncut", {1, 3}, {}, NonCutting, {{0, Vek2PI, 2, 3}}},
   };
@@ -232,13 +237,6 @@ TEST(SurfaceSurfaceStarts, RefusesWhatItCannotDo) {
   const auto sign = VekIntersectionSignPositiveDeformation;
   Start(*op, torus, plane, {At(13, 2)}, &sign);
   EXPECT_THROW(op->Run(), VekGeoOpeInternError::ThrowSmartPtr);
-  Start(*op, torus, plane, {At(13, 2)});
-  op->SetIntersectionSpec(Op::SpecInterOp, 0);
-  EXPECT_THROW(op->Run(), VekGeoOpeInternError::ThrowSmartPtr);
-  VekSurface* const same = m.Level(0);
-  const auto confused = m.Create(plane, same);
-  Start(*confused, plane, same, {At(1, 0), At(2, 0)});
-  EXPECT_THROW(confused->Run(), VekGeoOpeInternError::ThrowSmartPtr);
   EXPECT_THROW(VekCreateIntersectionWithInits(m.factory, m.newest, torus, nullptr, VekSkillUnrun),
                VekGeoOpeInputError::ThrowSmartPtr);
 }
@@ -253,4 +251,128 @@ TEST(SurfaceSurfaceStarts, AreReplayed) {
     op->Run();
     EXPECT_EQ(op->GetNumberOfCurves(), 1);
   });
+}
+
+namespace {
+
+// A strip whose edge, or whose middle, follows a wave in the floor: it crosses the floor there, or touches it.
+struct Strip {
+  const char* name;
+  double height;                                          // of the wave on the strip, from 0 to 20
+  std::function<VekMathPoint(double x, double y)> shape;  // y from 0 to 1, beside the wave
+};
+
+VekMathPoint OnWave(double x) { return VekMathPoint(x, 3 * std::sin(x / 6), 0); }
+
+}  // namespace
+
+// Each kind of intersection gives the same parts of a curve, however the surfaces meet along it.
+TEST(SurfaceSurfaceStarts, EveryKindFollowsBordersAndContactsAlike) {
+  const Model m;
+  const Strip strips[] = {
+      {"border", 0, [](double x, double y) { return OnWave(x) + VekMathVector(0, 2 * y * std::cos(x / 9), 20 * y); }},
+      {"contact on a border", 0, [](double x, double y) { return OnWave(x) + VekMathVector(0, 20 * y, 20 * y * y); }},
+      {"contact", 10,
+       [](double x, double y) {
+         const double away = 40 * y - 20;
+         return OnWave(x) + VekMathVector(0, away, away * away / 30);
+       }},
+  };
+  struct Piece {
+    double from, to;
+    int start, end;
+  };
+  const auto unknown = VekIntersectionSignUnknown, exit = VekIntersectionSignExit;
+  enum Option { Plain, HelpPoint, Reversed, NonCutting };
+  const struct {
+    const char* name;
+    Op::VekIntersectionSpec spec;
+    std::vector<double> starts;
+    std::vector<VekIntersectionSign> signs;
+    Option option;
+    std::vector<Piece> expected;  // from their lower ends, in their order
+  } cases[] = {
+      {"all", Op::SpecDefault, {-8, 10}, {}, Plain, {{-20, 10, 2, 1}, {10, 20, 1, 3}}},
+      {"all of a sweep", Op::SpecSweepTopo, {-8}, {}, Plain, {{-20, 20, 1, 2}}},
+      {"from the first", Op::SpecFillet, {-8, 10}, {}, Plain, {{-20, -8, 2, 0}, {-8, 10, 0, 1}}},
+      {"of two places and an exit",
+       Op::SpecInterOp,
+       {-8, 10},
+       {unknown, exit},
+       NonCutting,
+       {{-20, -8, 2, 0}, {-8, 10, 0, 1}}},
+      {"from the second, with a place before it",
+       Op::SpecInterOp,
+       {-8, 10},
+       {unknown, exit},
+       HelpPoint,
+       {{-8, 10, 0, 1}}},
+      {"backwards", Op::SpecExtrapol, {-8, 10}, {unknown, exit}, Reversed, {{-20, -8, 2, 0}, {-8, 10, 0, 1}}},
+  };
+  VekSurface* const floor = m.Level(0);
+  for (const Strip& strip : strips)
+    for (const auto& c : cases) {
+      SCOPED_TRACE(std::string(strip.name) + ", " + c.name);
+      VekSurface* const surface = MakeSplineSurface(
+          m.factory, [&](double u, double v) { return strip.shape(40 * u - 20, v); }, 40, 20);
+      const auto op = m.Create(surface, floor);
+      VekSetOfSurParams params[2];
+      for (size_t i = 0; i < c.starts.size(); ++i) {
+        const VekSurParam on = surface->CreateParam(c.starts[i] + 20, strip.height);
+        const VekMathPoint place = surface->EvalPoint(on);
+        params[0].Set(int(i), on), params[1].Set(int(i), floor->CreateParam(place[0], place[1]));
+      }
+      op->SetStartingPoints(params[0], params[1], c.signs.empty() ? nullptr : c.signs.data(), nullptr, 0);
+      op->SetIntersectionSpec(c.spec, 0);
+      op->SetNonCutting(c.option == NonCutting);
+      op->SetUsingInterOpHelpPoint(c.option == HelpPoint);
+      if (c.option == Reversed) op->SetReverseResults(true);
+      op->Run();
+      EXPECT_EQ(op->GetNumberOfPoints(), 0);
+      std::vector<Piece> found;
+      while (op->NextCurve()) {
+        const VekEdgeCurve* const edge = op->GetEdgeCurve();
+        ASSERT_TRUE(edge);
+        EXPECT_LE(edge->GetMaxGap(), m.factory->GetResolution());
+        Piece piece{edge->EvalPoint(edge->GetStartLimit())[0], edge->EvalPoint(edge->GetEndLimit())[0], 0, 0};
+        op->GetStartingPointsIndex(piece.start, piece.end);
+        // From the first starting point on, but with a help point from the second, and backwards when asked.
+        const int first = c.option == HelpPoint ? 1 : 0;
+        if (c.spec == Op::SpecFillet || c.spec == Op::SpecInterOp || c.spec == Op::SpecExtrapol) {
+          EXPECT_EQ(c.option == Reversed ? piece.end : piece.start, first);
+        }
+        if (piece.from > piece.to) std::swap(piece.from, piece.to), std::swap(piece.start, piece.end);
+        found.push_back(piece);
+      }
+      std::sort(found.begin(), found.end(), [](const Piece& a, const Piece& b) { return a.from < b.from; });
+      ASSERT_EQ(found.size(), c.expected.size());
+      for (size_t i = 0; i < found.size(); ++i) {
+        EXPECT_NEAR(found[i].from, c.expected[i].from, 1e-2);
+        EXPECT_NEAR(found[i].to, c.expected[i].to, 1e-2);
+        for (const auto& [number, expected] :
+             {std::pair(found[i].start, c.expected[i].start), std::pair(found[i].end, c.expected[i].end)}) {
+          const int count = static_cast<int>(c.starts.size());
+          if (expected < count)
+            EXPECT_EQ(number, expected);
+          else
+            EXPECT_GE(number, count);  // an end without a starting point
+        }
+      }
+    }
+}
+
+TEST(SurfaceSurfaceStarts, AStraightLineJoinsStartsOnSurfacesThatLieOnEachOther) {
+  const Model m;
+  VekSurface *const plane = m.Level(0), *const same = m.Level(0);
+  for (const bool ignoresConfusion : {false, true}) {
+    const auto op = m.Create(plane, same);
+    Start(*op, plane, same, {At(1, 0), At(2, 1), At(5, 2)});
+    if (ignoresConfusion) op->SetIgnoreConfusedSurfaces();
+    op->Run();
+    EXPECT_EQ(op->AreSurfacesConfused(), !ignoresConfusion);
+    ASSERT_EQ(op->GetNumberOfCurves(), !ignoresConfusion);
+    if (ignoresConfusion) continue;
+    ASSERT_TRUE(op->NextCurve());
+    EXPECT_NEAR(Length(op->GetEdgeCurve()), At(1, 0).DistanceTo(At(5, 2)), 1e-9);
+  }
 }

@@ -28,6 +28,7 @@
 #include "VekPLine.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
+#include "VekSetOfSurParams.h"
 #include "VekSurSurTgResultCurve.h"
 #include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
@@ -37,6 +38,7 @@
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSurTg.h"
+#include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
 #include "pelmora/mass/VekDynMassProperties1D.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 
@@ -371,5 +373,84 @@ TEST(TangentIntersection, IsReplayed) {
     }
     op->Run();
     EXPECT_TRUE(op->HasPossibleSolution());
+  });
+}
+
+namespace {
+
+// The contact of the sheet as a caller asks for it who has starting points on the x axis.
+std::unique_ptr<VekIntersectionSurSurWithInits> Guide(const Parting& m, double from, double to,
+                                                      const std::vector<double>& starts, short start, short end) {
+  std::unique_ptr<VekIntersectionSurSurWithInits> op(
+      VekCreateIntersectionSurSurWithInits(m.factory, m.newest, m.floor, m.sheet));
+  VekSetOfSurParams params[2];
+  for (size_t i = 0; i < starts.size(); ++i) {
+    const int rank = static_cast<int>(i);
+    params[0].Set(rank, m.floor->CreateParam(starts[i], 0));
+    params[1].Set(rank, m.sheet->CreateParam(starts[i] + 40, 30));
+  }
+  op->SetStartingPoints(params[0], params[1], nullptr, nullptr, 0);
+  const auto zero = [](double) { return 0.; };
+  op->UseGuidePCurves(m.Guide(m.floor, zero, from, to), m.Guide(m.sheet, zero, from, to), nullptr, nullptr, 1, 1e-3,
+                      start, end, nullptr, -1);
+  return op;
+}
+
+}  // namespace
+
+TEST(TangentIntersection, GuidesServeAnIntersectionWithStartingPoints) {
+  struct Met {
+    int number;
+    double x;
+  };
+  const struct {
+    const char* name;
+    double to;  // the guides begin at -30
+    std::vector<double> starts;
+    short start, end;
+    bool isOnlyTangent, isInterOp;
+    std::vector<std::vector<Met>> expected;
+  } cases[] = {
+      {"a contact, and a crossing beyond the guides",
+       -5,
+       {-5, 30, -30, -20},
+       2,
+       0,
+       false,
+       false,
+       {{{2, -30}, {3, -20}, {0, -5}}, {{1, 30}, {4, 40}}}},
+      {"both along the guides", 30, {-30, 30, 10}, 0, 1, false, false, {{{0, -30}, {2, 10}, {1, 30}}}},
+      {"guides that know no end", -5, {30}, -1, -1, false, false, {{{0, 30}, {1, 40}}}},
+      {"the same when contacts alone are wanted", -5, {30}, -1, -1, true, false, {}},
+      {"a kind that knows no guides", -5, {-5, -30}, 1, 0, false, true, {}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const Parting m;
+    const auto op = Guide(m, -30, c.to, c.starts, c.start, c.end);
+    op->SetOnlyTangentComputation(c.isOnlyTangent);
+    if (c.isInterOp) op->SetIntersectionSpec(VekIntersectionSurSurGen::SpecInterOp, 0);
+    op->Run();
+    ASSERT_EQ(op->GetNumberOfCurves(), static_cast<int>(c.expected.size()));
+    for (const std::vector<Met>& curve : c.expected) {
+      ASSERT_TRUE(op->NextCurve());
+      const VekMathSetOfLongs& numbers = *op->GetExitNumero();
+      ASSERT_EQ(numbers.GetNumberOfElements(), static_cast<int>(curve.size()));
+      for (int i = 0; i < numbers.GetNumberOfElements(); ++i) {
+        EXPECT_EQ(numbers.GetElement(i), curve[static_cast<size_t>(i)].number);
+        VekCrvParam at;
+        op->GetExitPoint(numbers.GetElement(i), at);
+        EXPECT_NEAR(op->GetEdgeCurve()->EvalPoint(at)[0], curve[static_cast<size_t>(i)].x, 1e-4);
+      }
+    }
+  }
+}
+
+TEST(TangentIntersection, GuidesAreReplayed) {
+  CheckReplay("VekIntersectionSurSurWithInits", [](bool isFirst) {
+    const Parting m;
+    const auto op = Guide(m, -30, isFirst ? -5 : -8, {-30, isFirst ? -5. : -8}, 0, 1);
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfCurves(), 1);
   });
 }

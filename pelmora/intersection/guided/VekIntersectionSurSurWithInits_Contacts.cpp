@@ -1,0 +1,110 @@
+// Starting points on a curve along which the surfaces touch.
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekContactLine.h"
+#include "VekPCurve.h"
+#include "VekSurSurInits.h"
+#include "VekSurSurState.h"
+#include "VekSurSurTgResultCurve.h"
+#include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
+
+// Marches of the crossing can't follow it. The engine finds the contact as a whole; it is cut at the starting points
+// then, as a march would end there.
+bool VekIntersectionSurSurWithInits::MarchContactFrom(size_t init, const double* tangent, bool bothWays) {
+  const VekSurSurPair& pair = *RequireWidePair();
+  const VekSurSurInits& in = *inits_;
+  const double* const x = in.starts[init].x;
+  auto* const point = new VekSurSurResultPoint(GetFactory(), state_->configuration.Get(), state_->surfaces[0],
+                                               state_->surfaces[1], x, PtBothWays);
+  StorePointSolution(point);
+  point->SetTangent(tangent);
+  const size_t before = state_->curves.size();
+  if (!MarchContact(point)) {
+    state_->points.pop_back();
+    return false;
+  }
+  std::vector<VekSurSurCurveRef> contacts;
+  std::move(state_->curves.begin() + static_cast<long>(before), state_->curves.end(), std::back_inserter(contacts));
+  state_->curves.erase(state_->curves.begin() + static_cast<long>(before), state_->curves.end());
+  state_->numberOfIndexes = std::max(state_->numberOfIndexes, in.GetNumberOfInits());
+  VekMathSetOfLongs ranks;
+  for (int i = 0; i < in.GetNumberOfInits(); ++i) ranks.AddElement(i);
+
+  constexpr double kSharp = 0.005;
+  for (VekSurSurCurveRef& contact : contacts) {
+    const VekPCurve* const guides[2] = {contact->GetPCurve(0, 0), contact->GetPCurve(1, 0)};
+    if (!guides[0] || !guides[1]) continue;
+    double bounds[4];
+    for (int i = 0; i < 2; ++i) guides[i]->GetLimits().GetExtremities(bounds[2 * i], bounds[2 * i + 1]);
+    const VekGuidePair along(guides, bounds);
+    const VekContactLine line(pair, along, kSharp, pair.resolution);
+    if (!along.RunSideBySide()) continue;
+    const double near = pair.resolution / along.GetLength();
+    // What lies on it, in its order.
+    struct Stop {
+      double station;
+      int rank;  // -1: the curve ends there
+      bool ends;
+    };
+    std::vector<Stop> stops{{0, -1, true}, {1, -1, true}};
+    for (size_t i = 0; i < in.starts.size(); ++i) {
+      const VekSurSurInits::Start& start = in.starts[i];
+      double y[4];
+      if (!start.isUsable) continue;
+      const VekMathPoint place = pair.EvalPoint(start.x);
+      const double station = std::clamp(along.FindStation(place), 0., 1.);
+      if (!line.Find(station, y) || pair.EvalPoint(y).DistanceTo(place) > pair.resolution) continue;
+      const bool ends = !in.isNonCutting || start.sign == VekIntersectionSignExit;
+      if (station <= near || station >= 1 - near)
+        stops[station > 0.5] = {station > 0.5 ? 1. : 0., static_cast<int>(i), true};
+      else
+        stops.push_back({station, static_cast<int>(i), ends});
+    }
+    std::sort(stops.begin(), stops.end(), [](const Stop& a, const Stop& b) { return a.station < b.station; });
+    const auto own =
+        std::find_if(stops.begin(), stops.end(), [&](const Stop& stop) { return stop.rank == static_cast<int>(init); });
+    if (own == stops.end()) continue;
+    // To the next stop on either side, as far as it is asked for.
+    double ahead[4], dot = 0;
+    const double step = own->station < 0.5 ? near : -near;
+    if (!line.Find(own->station + step, ahead)) continue;
+    for (int k = 0; k < 4; ++k)
+      dot += (ahead[k] - x[k]) * tangent[k] * pair.speed[k] * pair.speed[k] * (step > 0 ? 1 : -1);
+    const bool isForwards = dot > 0;
+    auto first = own, last = own;
+    if (bothWays || !isForwards)
+      while (first != stops.begin() && (first == own || !first->ends)) --first;
+    if (bothWays || isForwards)
+      while (last + 1 != stops.end() && (last == own || !last->ends)) ++last;
+    const auto isKnown = [&](const auto& begin, const auto& end) {
+      double middle[4];
+      return begin == end || (line.Find(0.5 * (begin->station + end->station), middle) &&
+                              std::any_of(state_->curves.begin(), state_->curves.end(),
+                                          [&](VekSurSurCurveRef& curve) { return curve->IsContaining(middle) == 2; }));
+    };
+    if (isKnown(first, own)) first = own;
+    if (isKnown(own, last)) last = own;
+    std::vector<std::pair<decltype(first), decltype(last)>> pieces{{first, last}};
+    if (in.FollowsFirst()) pieces = {{first, own}, {own, last}};  // each by itself
+    for (const auto& [begin, end] : pieces) {
+      if (begin == end) continue;
+      std::vector<VekContactNode> nodes;
+      if (!line.AddArcs(begin->station, end->station, *this, nodes)) continue;
+      std::vector<VekSurSurTgResultCurve::Init> met;
+      for (auto stop = begin; stop <= end; ++stop) {
+        double y[4];
+        line.Find(stop->station, y);
+        met.push_back({stop->rank, {y[0], y[1], y[2], y[3]}});
+      }
+      auto curve = std::make_unique<VekSurSurTgResultCurve>(RequireWidePair(), nodes, std::move(met),
+                                                            VekIntersectionSurSurTg::MainEdge);
+      // It runs from the starting point, along the tangent when it has both ways.
+      if (end == own || (begin != own && !isForwards)) curve->Reverse();
+      curve->RenumberInits(ranks, state_->numberOfIndexes);
+      StoreCurveSolution(curve.release());
+    }
+  }
+  return true;
+}

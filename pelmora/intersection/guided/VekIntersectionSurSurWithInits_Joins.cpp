@@ -1,0 +1,103 @@
+// Curves between starting points that no march can follow, and the choice among those that were found.
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekMathTransformation2D.h"
+#include "VekSurSurInits.h"
+#include "VekSurSurState.h"
+#include "VekSurface.h"
+#include "pelmora/comparison/VekIdenticalSurSur.h"
+#include "pelmora/factories/ComparisonFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
+
+bool VekIntersectionSurSurWithInits::ComputeConfusion() {
+  const VekSurSurPair& pair = *RequireWidePair();
+  // Only where no branch leaves any of them.
+  std::vector<const double*> places;
+  bool agrees = true;
+  for (const VekSurSurInits::Start& start : inits_->starts) {
+    if (!start.isUsable || start.isDone) continue;
+    double tangents[4 * 3];
+    int n = 0;
+    pair.system->EvalTangents(start.x, n, tangents);
+    if (n > 0) return false;
+    agrees &= pair.system->GetLastSingularPointClassification() == VekFunctionIntersectionSurSur::HigherOrder;
+    places.push_back(start.x);
+  }
+  if (places.size() < 2 || !inits_->triesConfusion) return false;
+  if (agrees && !VekIdenticalSurSur::FilterSurfacesToTestTested(state_->surfaces[0], state_->surfaces[1])) {
+    const std::unique_ptr<VekIdenticalSurSur> op(VekCreateIdentical(
+        GetFactory(), state_->configuration.Get(), state_->surfaces[0], state_->surfaces[1], VekSkillRunNow));
+    inits_->isConfused = op && op->IsIdentical();
+  }
+  const bool isJoined = ConnectOneInitExit(places.front(), inits_->isConfused ? places.back() : places[1]);
+  inits_->isConfused |= isJoined;
+  return isJoined;
+}
+
+// On the surface on whose border both lie, if there is one.
+bool VekIntersectionSurSurWithInits::ConnectOneInitExit(const double* from, const double* to) {
+  const VekSurSurPair& pair = *RequireWidePair();
+  if (pair.IsSamePoint(from, to)) return false;
+  int first = 0;
+  for (int k = 3; k >= 0; --k)
+    for (const double border : {pair.domain.GetMin(k), pair.domain.GetMax(k)})
+      if (std::max(std::fabs(from[k] - border), std::fabs(to[k] - border)) * pair.speed[k] <= pair.resolution)
+        first = k / 2;
+  return ComputePlineSurface(first, from, to) || ComputePlineSurface(1 - first, from, to);
+}
+
+void VekIntersectionSurSurWithInits::ConnectInits() {
+  const VekSurSurPair& pair = *RequireWidePair();
+  const int first = inits_->FollowsFirst() ? inits_->FindFirst() : -1;
+  if (first < 0) return;
+  const VekSurSurInits::Start& start = inits_->starts[static_cast<size_t>(first)];
+  for (size_t i = 0; i < inits_->starts.size(); ++i) {
+    VekSurSurInits::Start& exit = inits_->starts[i];
+    if (!exit.isUsable || static_cast<int>(i) == first ||
+        std::any_of(state_->curves.begin(), state_->curves.end(),
+                    [&](VekSurSurCurveRef& curve) { return curve->IsContaining(exit.x) != 0; }))
+      continue;
+    // Not against the way in which the start is to be left.
+    double tangents[4 * 3], along = 0;
+    bool bothWays;
+    const int n = ComputeTangents(static_cast<size_t>(first), tangents, bothWays);
+    for (int k = 0; k < 4 && n == 1 && !bothWays; ++k)
+      along += tangents[k] * (exit.x[k] - start.x[k]) * pair.speed[k] * pair.speed[k];
+    if (along < 0) continue;
+    if (ConnectOneInitExit(start.x, exit.x)) continue;
+    // Perhaps the curve that was marched goes on to it.
+    for (size_t k = 0; k < state_->curves.size(); ++k) {
+      double end[4];
+      state_->curves[k]->GetExtremity(false, end);
+      if (!pair.IsSamePlace(end, start.x) && ConnectOneInitExit(end, exit.x)) break;
+    }
+  }
+}
+
+void VekIntersectionSurSurWithInits::InterOpCheckAndCorrectSolution() {
+  // With a help point before it, the place to start from is the second one.
+  const int wanted = inits_->usesHelpPoint ? 1 : 0;
+  const bool isStrict =
+      inits_->usesHelpPoint || inits_->signs.empty() || inits_->signs[0] != VekIntersectionSignUnknown;
+  for (size_t i = 0; i < state_->curves.size();) {
+    VekSurSurInits::Visits& visits = inits_->visits[i];
+    const bool begins = visits.numbers.GetFirst() == wanted, ends = visits.numbers.GetLast() == wanted;
+    if (visits.numbers.Find(0) < 0 || (isStrict && !begins && !ends)) {
+      state_->curves.erase(state_->curves.begin() + static_cast<long>(i));
+      inits_->visits.erase(inits_->visits.begin() + static_cast<long>(i));
+      continue;
+    }
+    if ((isStrict && !begins) != inits_->isReversed) {
+      const double last = state_->curves[i]->GetDefinitionPoints()->GetNumberOfPoints() - 1;
+      state_->curves[i]->Reverse();
+      visits.numbers.Invert();
+      std::reverse(visits.positions.begin(), visits.positions.end());
+      for (double& position : visits.positions) position = last - position;
+    }
+    ++i;
+  }
+}
