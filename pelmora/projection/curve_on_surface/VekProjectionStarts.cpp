@@ -84,10 +84,22 @@ void VekProjectionStarts::Halve(const Pair& pair, bool curve) {
 
 // By the boxes of blocks: seen along the direction, or by the largest distance allowed.
 bool VekProjectionStarts::AreApart(const Pair& pair) const {
-  if (pair.surface >= 0 || (!pair_.direction && maxDistance_ < 0)) return false;
-  const VekSurfacePieces::Block& block = surfacePieces_.GetBlock(pair.surface);
+  if (!pair_.direction && maxDistance_ < 0) return false;
   const VekCurvePieces::Hull& hull =
       pair.curve < 0 ? curvePieces_.GetBlock(pair.curve).hull : curvePieces_.GetCell(pair.curve).hull;
+  if (pair.surface >= 0) {
+    if (maxDistance_ < 0) return false;
+    const VekSurfacePieces::Cell& cell = surfacePieces_.GetCell(pair.surface);
+    double reach = cell.a.Norm() + cell.b.Norm() + cell.e.Norm() + cell.f.Norm() + cell.g.Norm() + cell.GetRest(),
+           square = 0;
+    for (const VekMathVector& cubic : cell.cubic) reach += cubic.Norm();
+    for (int c = 0; c < 3; ++c) {
+      const double gap = std::max(0., std::fabs(cell.c[c] - hull.middle[c]) - hull.half[c]);
+      square += gap * gap;
+    }
+    return std::sqrt(square) > reach + maxDistance_ + pair_.resolution;
+  }
+  const VekSurfacePieces::Block& block = surfacePieces_.GetBlock(pair.surface);
   const auto isGap = [&](const VekMathVector& direction, double allowed) {
     double middle, own = 0, reach = GetExtent(direction, block, middle);
     for (int c = 0; c < 3; ++c) own += direction[c] * hull.middle[c], reach += std::fabs(direction[c]) * hull.half[c];

@@ -67,17 +67,38 @@ double VekLayDownPath::GetLength(double from, double to) const {
 // --- Feet of perpendiculars
 
 void VekLayDownPath::ProjectOnCells(bool closestOnly) {
-  VekMathBox around;
-  curve_->GetBoundingBox(limits_, around);
+  // The arcs between the limits, with their boxes: each cell is given the part of the curve that comes near it.
+  struct Arc {
+    double low, high;
+    VekMathBox box;
+  };
+  std::vector<Arc> arcs;
+  double unused[2];
+  int first, last;
+  limits_.GetLocalExtremities(unused[0], unused[1], first, last);
+  for (int i = first; i <= last; ++i) {
+    VekCrvLimits arc;
+    curve_->GetArcLimits(i, arc);
+    Arc one{
+        std::max(arc.GetLowParam(), limits_.GetLowParam()), std::min(arc.GetHighParam(), limits_.GetHighParam()), {}};
+    if (i == first) one.low = limits_.GetLowParam();
+    if (i == last) one.high = limits_.GetHighParam();
+    curve_->GetBoundingBox(VekCrvLimits(one.low, one.high, limits_.GetReference()), one.box);
+    arcs.push_back(one);
+  }
   for (int iu = 0; iu < surfaces_->GetNumberOfSurfacesU(); ++iu)
     for (int iv = 0; iv < surfaces_->GetNumberOfSurfacesV(); ++iv) {
       VekSurLimits part;
       VekSurface* const surface = surfaces_->GetSurface(iu, iv, part);
       VekMathBox box;
       surface->GetBoundingBox(part, box);
-      if (box.SquareDistanceTo(around) > maxDistance_ * maxDistance_) continue;
+      const auto isNear = [&](const Arc& arc) { return box.SquareDistanceTo(arc.box) <= maxDistance_ * maxDistance_; };
+      const auto from = std::find_if(arcs.begin(), arcs.end(), isNear);
+      if (from == arcs.end()) continue;
+      const auto to = std::find_if(arcs.rbegin(), arcs.rend(), isNear);
+      const VekCrvLimits near(from->low, to->high, limits_.GetReference());
       const auto projection = std::make_shared<VekProjectionCrvSurGen>(factory_, configuration_.Get(), surface, part,
-                                                                       curve_, limits_, nullptr);
+                                                                       curve_, near, nullptr);
       projection->SetMaxDistance(maxDistance_);
       if (closestOnly) projection->SetClosestProjection();
       projection->EnableInterrupt(interrupt_);

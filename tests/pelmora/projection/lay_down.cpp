@@ -9,6 +9,7 @@
 #include <memory>
 #include <vector>
 
+#include "MakeKnots.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "RunLength.h"
@@ -19,6 +20,7 @@
 #include "VekError.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMultiSurface.h"
@@ -195,11 +197,19 @@ TEST(LayDown, DistancesAndBorders) {
         {"too far, but allowed", at(10, 10, 0), at(90, 50, 3), 4, 1, 3, 3},
         {"beyond what is allowed", at(10, 10, 6), at(90, 50, 6), 4, 0, 6, -1},
     };
-    for (const auto& c : cases) {
-      SCOPED_TRACE(testing::Message() << c.name << " " << scale);
+    // The same square as a NURBS surface with knots from 0 to 1.
+    VekMathGridOfPoints poles(2, 2);
+    for (const int i : {0, 1})
+      for (const int j : {0, 1}) poles(i, j) = at(100 * i, 100 * j, 0);
+    VekSurface* const sheet =
+        model.factory->CreateNurbsSurface(MakeKnots(1, {0, 1}), MakeKnots(1, {0, 1}), 0, poles, nullptr);
+    for (size_t i = 0; i < 2 * std::size(cases); ++i) {
+      const auto& c = cases[i / 2];
+      VekSurface* const surface = i % 2 ? sheet : square;
+      SCOPED_TRACE(testing::Message() << c.name << " " << scale << " " << surface->IsA());
       VekCurve* const line = model.Line(c.from, c.to);
       const int before = model.factory->GetNumberOfObjects();
-      const std::unique_ptr<VekLayDownCrvSur> op = model.LayDown(line, square, c.allowed);
+      const std::unique_ptr<VekLayDownCrvSur> op = model.LayDown(line, surface, c.allowed);
       const Measured m = Measure(*op, 0, line, line->GetLimits());
       EXPECT_EQ(m.curves, c.curves);
       EXPECT_LE(m.gap, 1e-3 * scale);
