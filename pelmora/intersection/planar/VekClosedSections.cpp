@@ -3,11 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
+#include "VekEllipse.h"
 #include "VekMathConstants.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 #include "VekTorus.h"
 
@@ -35,25 +38,42 @@ struct VekClosedSections::Axis {
     origin = system.GetOrigin();
     system.GetDirections(x, y, z);
   }
-  Wave Turn(const VekMathVector& d) const { return {d * x, d * y, 0}; }  // its part along the direction at an angle
-  VekMathVector GetDirection(double angle) const { return x * std::cos(angle) + y * std::sin(angle); }
   VekMathPoint origin;
   VekMathVector x, y, z;
   const VekSurNaturalMap u, v;
 };
 
-// The point at w on the ruling at an angle: O + radius e + w (cosine e + sine Z).
-struct VekClosedSections::TurnedLine : Axis {
-  explicit TurnedLine(const VekCylinder& cylinder) : Axis(cylinder), radius(cylinder.GetRadius()), cosine(0), sine(1) {}
-  explicit TurnedLine(const VekCone& cone)
-      : Axis(cone), radius(cone.GetRadius()), cosine(std::cos(cone.GetAngle())), sine(std::sin(cone.GetAngle())) {}
-  VekMathPoint Eval(double angle, double w) const {
-    return origin + GetDirection(angle) * (radius + w * cosine) + z * (w * sine);
+// Rulings through the points O + a cos + b sin of a conic: w leads on along a direction that turns with the angle on a
+// cone, cosine (x cos + y sin) + D.
+struct VekClosedSections::Rulings {
+  explicit Rulings(const VekCylinder& cylinder) : Rulings(cylinder, cylinder.GetRadius(), 0, 1) {}
+  explicit Rulings(const VekCone& cone)
+      : Rulings(cone, cone.GetRadius(), std::cos(cone.GetAngle()), std::sin(cone.GetAngle())) {}
+  Rulings(const VekConic& profile, const VekTabulatedCylinder& surface) : cosine(0) {
+    const VekConicShape& shape = profile.GetShape();
+    profile.GetCenter(origin);
+    profile.GetDirections(x, y);
+    surface.GetDirection(direction);
+    a = x * shape.GetA(), b = y * shape.GetB(), u.unit = shape.GetUnit();
   }
-  // How far the points at w = 0 are from the plane, and how much they gain with w.
-  Wave GetHeight(const Sheet& sheet) const { return Turn(sheet.normal) * radius + Wave{0, 0, sheet.GetHeight(origin)}; }
-  Wave GetGain(const Sheet& sheet) const { return Turn(sheet.normal) * cosine + Wave{0, 0, sine * (z * sheet.normal)}; }
-  const double radius, cosine, sine;
+  VekMathPoint Eval(double angle, double w) const {
+    const double c = std::cos(angle), s = std::sin(angle);
+    return origin + a * c + b * s + (direction + (x * c + y * s) * cosine) * w;
+  }
+  Wave ProjectConic(const VekMathVector& d) const { return {d * a, d * b, 0}; }
+  Wave ProjectTurn(const VekMathVector& d) const { return {d * x * cosine, d * y * cosine, 0}; }
+  double GetSize() const { return std::max(a.Norm(), b.Norm()); }
+  VekMathPoint origin;
+  VekMathVector a, b, x, y, direction;
+  double cosine;
+  VekSurNaturalMap u, v;
+
+ private:
+  Rulings(const VekCanonicalSurface& surface, double radius, double cosine, double sine) : cosine(cosine) {
+    const Axis axis(surface);
+    origin = axis.origin, x = axis.x, y = axis.y, u = axis.u, v = axis.v;
+    a = x * radius, b = y * radius, direction = axis.z * sine;
+  }
 };
 
 namespace {
@@ -78,11 +98,6 @@ std::vector<double> FindRulings(Wave wave, double near, double same, const Stret
   return angles;
 }
 
-// Every ruling meets the plane once: at w = -height / gain.
-VekAngularSection MakeSection(const Wave& height, const Wave& gain, const VekSurNaturalMap& v, const Wave plane[2]) {
-  return {(height + gain * v.b) * -v.unit, plane[0], plane[1], gain};
-}
-
 }  // namespace
 
 VekClosedSections::VekClosedSections(const VekSurface& surface, const VekPlane& plane, int planeSide,
@@ -100,80 +115,104 @@ bool VekClosedSections::Find(const VekSurLimits limits[2], const VekSurLimits st
     from[1 - planeSide_].GetExtremities(own.low[0], own.low[1], own.high[0], own.high[1]);
     from[planeSide_].GetExtremities(plane.low[0], plane.low[1], plane.high[0], plane.high[1]);
   }
+  const Sheet sheet(plane_);
+  if (surface_.IsATypeOf(VekTabulatedCylinder::kType)) {
+    const auto& extruded = static_cast<const VekTabulatedCylinder&>(surface_);
+    const VekCurve* const profile = extruded.GetProfile();
+    if (!profile->IsATypeOf(VekCircle::kType) && !profile->IsATypeOf(VekEllipse::kType)) return false;
+    return FindOnRuledSurface(Rulings(*static_cast<const VekConic*>(profile), extruded), sheet);
+  }
   const bool isCylinder = surface_.IsATypeOf(VekCylinder::kType), isCone = surface_.IsATypeOf(VekCone::kType);
   if (!isCylinder && !isCone && !surface_.IsATypeOf(VekSphere::kType) && !surface_.IsATypeOf(VekTorus::kType))
     return false;
   const Axis axis(static_cast<const VekCanonicalSurface&>(surface_));
   constexpr double kRounding = 1e-12;
   if (std::fabs(axis.x * axis.y) + std::fabs(axis.y * axis.z) + std::fabs(axis.z * axis.x) > kRounding) return false;
-  map_ = axis.u;
-  const Sheet sheet(plane_);
-  if (isCylinder) return FindOnRuledSurface(TurnedLine(static_cast<const VekCylinder&>(surface_)), sheet);
-  if (isCone) return FindOnRuledSurface(TurnedLine(static_cast<const VekCone&>(surface_)), sheet);
+  if (isCylinder) return FindOnRuledSurface(Rulings(static_cast<const VekCylinder&>(surface_)), sheet);
+  if (isCone) return FindOnRuledSurface(Rulings(static_cast<const VekCone&>(surface_)), sheet);
   return FindParallels(axis, sheet);
 }
 
-bool VekClosedSections::FindOnRuledSurface(const TurnedLine& line, const Sheet& sheet) {
-  const double resolution = tolerance_.Resolution(), epsilon = tolerance_.Epsg();
-  const double w[2] = {line.v.ToNatural(own_[0].low[1]), line.v.ToNatural(own_[0].high[1])};
+bool VekClosedSections::FindOnRuledSurface(const Rulings& line, const Sheet& sheet) {
+  map_ = line.u, vMap_ = line.v;
+  const double resolution = tolerance_.Resolution();
+  const double w[2] = {vMap_.ToNatural(own_[0].low[1]), vMap_.ToNatural(own_[0].high[1])};
   const Stretch turn{map_.ToNatural(own_[0].low[0]), map_.ToNatural(own_[0].high[0])};
-  const Wave height = line.GetHeight(sheet), gain = line.GetGain(sheet);
-  const double rise = std::fabs(line.z * sheet.normal), tilt = (line.z ^ sheet.normal).Norm();
-  double reach = line.radius;  // the longest way from the axis, or on a cone from the apex
+  // How far the points at w = 0 are from the plane, and how much they gain with w.
+  const Wave height = line.ProjectConic(sheet.normal) + Wave{0, 0, sheet.GetHeight(line.origin)};
+  const Wave gain = line.ProjectTurn(sheet.normal) + Wave{0, 0, line.direction * sheet.normal};
   if (line.cosine == 0) {
     // Rulings that climb less than this lie in the plane or beside it; where it touches, a little more.
     constexpr double kLevel = 0.1;
-    const double climb = rise * std::fabs(w[1] - w[0]);
+    const double climb = std::fabs(gain.c * (w[1] - w[0])), size = line.GetSize();
     const Wave middle = height + gain * (0.5 * (w[0] + w[1]));
-    const bool touches = std::fabs(std::fabs(middle.c) - line.radius) <= resolution;
+    const bool touches = std::fabs(std::fabs(middle.c) - std::hypot(middle.a, middle.b)) <= resolution;
     if (climb < (touches ? 1 : kLevel) * resolution) {
-      for (const double angle : FindRulings(middle, resolution - 0.5 * climb, resolution / line.radius, turn))
+      if (std::hypot(middle.a, middle.b) <= resolution) return false;  // all of the surface is level
+      for (const double angle : FindRulings(middle, resolution - 0.5 * climb, resolution / size, turn))
         AddRuling(line, sheet, angle);
       return true;
     }
-  } else {
-    const double apex = -line.radius / line.cosine;
-    reach = std::max(std::fabs(w[0] - apex), std::fabs(w[1] - apex));
-    const VekMathPoint top = line.Eval(0, apex);
-    constexpr double kAtApex = 0.1;
-    if (std::fabs(sheet.GetHeight(top)) <= kAtApex * resolution) {
-      for (const double angle : FindRulings(gain, resolution / reach, resolution / (reach * line.cosine), turn))
-        AddRuling(line, sheet, angle);
-      const double x = sheet.Locate(top, 0), y = sheet.Locate(top, 1);
-      const double v = std::clamp(line.v.ToParameter(apex), own_[1].low[1], own_[1].high[1]);
-      const bool isInside = std::fabs(line.v.ToNatural(v) - apex) <= epsilon && x >= onPlane_[1].low[0] - epsilon &&
-                            x <= onPlane_[1].high[0] + epsilon && y >= onPlane_[1].low[1] - epsilon &&
-                            y <= onPlane_[1].high[1] + epsilon;
-      if (lines.empty() && isInside) points.push_back(MakePlace(own_[1].low[0], v, x, y));
-      return true;
-    }
+  } else if (FindThroughApex(line, sheet, gain, turn)) {
+    return true;
   }
+  // A circle that is level stays one.
   constexpr double kRound = 1e-3;  // in resolutions
-  if (tilt * reach <= kRound * resolution * rise) {
+  const double reach = line.GetSize() + line.cosine * std::max(std::fabs(w[0]), std::fabs(w[1]));
+  const double tilt = std::hypot(line.x * sheet.normal, line.y * sheet.normal);
+  if (tilt * reach <= kRound * resolution && std::fabs(line.a.Norm() - line.b.Norm()) <= kRound * resolution) {
     const double at = -height.c / gain.c;
-    const double v = std::clamp(line.v.ToParameter(at), own_[0].low[1], own_[0].high[1]);
-    if (std::fabs(line.v.ToNatural(v) - at) > epsilon) return true;
-    Wave plane[2];
-    const VekMathPoint centre = line.origin + line.z * (at * line.sine);
-    for (int k = 0; k < 2; ++k)
-      plane[k] = line.Turn(sheet.along[k]) * ((line.radius + at * line.cosine) * sheet.map[k].unit) +
-                 Wave{0, 0, sheet.Locate(centre, k)};
-    return AddSection({{0, 0, v}, plane[0], plane[1], {0, 0, 1}}, sheet, true);
+    const VekMathPoint centre = line.origin + line.direction * at;
+    return AddCircle(centre, line.a + line.x * (at * line.cosine), line.b + line.y * (at * line.cosine), at, sheet);
   }
   Wave plane[2];
   for (int k = 0; k < 2; ++k) {
-    // Counted from the origin of the axis, so that products of two waves cancel.
+    // Counted from the origin of the conic, so that products of two waves cancel.
     const VekMathVector& d = sheet.along[k];
-    const double dz = line.sine * (d * line.z);
-    const Wave away = line.Turn(d) * (line.radius * gain.c - height.c * line.cosine) -
-                      line.Turn(sheet.normal) * (line.radius * dz) - Wave{0, 0, height.c * dz};
+    const double step = d * line.direction;
+    const Wave away = line.ProjectConic(d) * gain.c - line.ProjectTurn(d) * height.c -
+                      line.ProjectConic(sheet.normal) * step - Wave{0, 0, height.c * step};
     plane[k] = (away + gain * ((line.origin - sheet.origin) * d - sheet.map[k].b)) * sheet.map[k].unit;
   }
-  return AddSection(MakeSection(height, gain, line.v, plane), sheet, false);
+  // Every ruling meets the plane once, at w = -height / gain.
+  return AddSection({(height + gain * vMap_.b) * -vMap_.unit, plane[0], plane[1], gain}, sheet, false);
 }
 
+// A plane through the apex of a cone has rulings in common with it, or the apex alone. False for any other plane.
+bool VekClosedSections::FindThroughApex(const Rulings& line, const Sheet& sheet, const Wave& gain,
+                                        const Stretch& turn) {
+  const double resolution = tolerance_.Resolution(), epsilon = tolerance_.Epsg();
+  const double apex = -line.GetSize() / line.cosine;
+  const double reach =
+      std::max(std::fabs(vMap_.ToNatural(own_[0].low[1]) - apex), std::fabs(vMap_.ToNatural(own_[0].high[1]) - apex));
+  const VekMathPoint top = line.Eval(0, apex);
+  constexpr double kAtApex = 0.1;  // in resolutions
+  if (std::fabs(sheet.GetHeight(top)) > kAtApex * resolution) return false;
+  for (const double angle : FindRulings(gain, resolution / reach, resolution / (reach * line.cosine), turn))
+    AddRuling(line, sheet, angle);
+  const double x = sheet.Locate(top, 0), y = sheet.Locate(top, 1);
+  const double v = std::clamp(vMap_.ToParameter(apex), own_[1].low[1], own_[1].high[1]);
+  const bool isInside = std::fabs(vMap_.ToNatural(v) - apex) <= epsilon && x >= onPlane_[1].low[0] - epsilon &&
+                        x <= onPlane_[1].high[0] + epsilon && y >= onPlane_[1].low[1] - epsilon &&
+                        y <= onPlane_[1].high[1] + epsilon;
+  if (lines.empty() && isInside) points.push_back(MakePlace(own_[1].low[0], v, x, y));
+  return true;
+}
+
+// centre + a cos + b sin, a circle in the plane that has one value of v on the surface: `at` by its natural variable.
+bool VekClosedSections::AddCircle(const VekMathPoint& centre, const VekMathVector& a, const VekMathVector& b, double at,
+                                  const Sheet& sheet) {
+  const double v = std::clamp(vMap_.ToParameter(at), own_[0].low[1], own_[0].high[1]);
+  if (std::fabs(v - vMap_.ToParameter(at)) > tolerance_.Epsg()) return true;
+  Wave plane[2];
+  for (int k = 0; k < 2; ++k)
+    plane[k] =
+        Wave{sheet.along[k] * a, sheet.along[k] * b, 0} * sheet.map[k].unit + Wave{0, 0, sheet.Locate(centre, k)};
+  return AddSection({{0, 0, v}, plane[0], plane[1], {0, 0, 1}}, sheet, true);
+}
 // With the plane across the axis: the meridian reaches its height once or twice a turn.
 bool VekClosedSections::FindParallels(const Axis& axis, const Sheet& sheet) {
+  map_ = axis.u, vMap_ = axis.v;
   const double resolution = tolerance_.Resolution(), epsilon = tolerance_.Epsg();
   const bool isSphere = surface_.IsATypeOf(VekSphere::kType);
   const double major = isSphere ? 0 : static_cast<const VekTorus&>(surface_).GetMajorRadius();
@@ -191,25 +230,20 @@ bool VekClosedSections::FindParallels(const Axis& axis, const Sheet& sheet) {
     for (double at = root + Vek2PI * std::ceil((low - near - root) / Vek2PI); at <= high + near; at += Vek2PI) {
       const double radius = major + minor * std::cos(at);
       if (std::fabs(radius) < kClear * resolution) return false;
-      const VekMathPoint centre = axis.origin + axis.z * height;
-      Wave plane[2];
-      for (int k = 0; k < 2; ++k)
-        plane[k] = axis.Turn(sheet.along[k]) * (radius * sheet.map[k].unit) + Wave{0, 0, sheet.Locate(centre, k)};
-      const double v = std::clamp(axis.v.ToParameter(at), own_[0].low[1], own_[0].high[1]);
-      if (!AddSection({{0, 0, v}, plane[0], plane[1], {0, 0, 1}}, sheet, true)) return false;
+      if (!AddCircle(axis.origin + axis.z * height, axis.x * radius, axis.y * radius, at, sheet)) return false;
       if (at + Vek2PI <= high + near) break;  // the other side of the seam
     }
   }
   return true;
 }
 
-void VekClosedSections::AddRuling(const TurnedLine& line, const Sheet& sheet, double angle) {
+void VekClosedSections::AddRuling(const Rulings& line, const Sheet& sheet, double angle) {
   const double u = std::clamp(map_.ToParameter(angle), own_[0].low[0], own_[0].high[0]);
   const double v[2] = {own_[0].low[1], own_[0].high[1]}, epsilon = tolerance_.Epsg();
   VekMathPoint ends[2];
   double on[2][2];
   for (int i = 0; i < 2; ++i) {
-    ends[i] = line.Eval(angle, line.v.ToNatural(v[i]));
+    ends[i] = line.Eval(angle, vMap_.ToNatural(v[i]));
     for (int k = 0; k < 2; ++k) on[i][k] = sheet.Locate(ends[i], k);
   }
   // The part from 0 to 1 that lies within a rectangle of the plane, and over a range of v.
@@ -247,7 +281,7 @@ bool VekClosedSections::AddSection(const VekAngularSection& section, const Sheet
     VekAngularSection::Bounds bounds;
     const Rectangle &own = own_[i], &plane = onPlane_[i];
     bounds.low[0] = own.low[1], bounds.high[0] = own.high[1];
-    bounds.margin[0] = epsilon * std::fabs(static_cast<const VekCanonicalSurface&>(surface_).GetMap(2).unit);
+    bounds.margin[0] = epsilon * std::fabs(vMap_.unit);
     for (int k = 0; k < 2; ++k) {
       bounds.low[k + 1] = plane.low[k], bounds.high[k + 1] = plane.high[k];
       bounds.margin[k + 1] = epsilon * std::fabs(sheet.map[k].unit);

@@ -12,8 +12,9 @@
 class VekPlane;
 class VekTolerance;
 
-// What a plane and a canonical surface have in common, in closed form: sections of cylinders and cones, with the
-// rulings that lie in the plane, and circles along parallels of spheres and tori.
+// What a plane and another surface have in common, in closed form: sections of cones, of
+// cylinders and other extruded conics, with the rulings that lie in the plane, and circles along parallels of spheres
+// and tori.
 class VekClosedSections {
  public:
   using Place = std::array<double, 4>;  // in the order of the caller's surfaces
@@ -42,11 +43,14 @@ class VekClosedSections {
  private:
   struct Sheet;
   struct Axis;
-  struct TurnedLine;
-  struct Area;
-  bool FindOnRuledSurface(const TurnedLine& line, const Sheet& sheet);
+  struct Rulings;
+  bool FindOnRuledSurface(const Rulings& line, const Sheet& sheet);
+  bool FindThroughApex(const Rulings& line, const Sheet& sheet, const VekAngularSection::Wave& gain,
+                       const VekAngularSection::Stretch& turn);
   bool FindParallels(const Axis& axis, const Sheet& sheet);
-  void AddRuling(const TurnedLine& line, const Sheet& sheet, double angle);
+  void AddRuling(const Rulings& line, const Sheet& sheet, double angle);
+  bool AddCircle(const VekMathPoint& centre, const VekMathVector& a, const VekMathVector& b, double at,
+                 const Sheet& sheet);
   bool AddSection(const VekAngularSection& section, const Sheet& sheet, bool isCircle);
   std::unique_ptr<VekMathSetOfPointsNDWithVectors> MakeTrack(const VekAngularSection& section,
                                                              const VekAngularSection::Stretch& stretch,
@@ -57,7 +61,7 @@ class VekClosedSections {
   const VekPlane& plane_;
   const size_t planeSide_;
   const VekTolerance& tolerance_;
-  VekSurNaturalMap map_;
+  VekSurNaturalMap map_, vMap_;
   struct Rectangle {
     double low[2], high[2];
   } own_[2], onPlane_[2];  // the limits, and where curves must pass

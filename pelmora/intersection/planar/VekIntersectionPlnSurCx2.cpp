@@ -272,21 +272,34 @@ int VekIntersectionPlnSurCx2::GetTangentDiagnostic(int* gap) {
   return 0;
 }
 
+// The conic that the current curve is by its surfaces; null where it has been handed out as one anyway, or is none.
+std::unique_ptr<VekCanonicalProjectionCrvSur> VekIntersectionPlnSurCx2::RecogniseConic() {
+  VekPCurve* const marched = VekIntersectionSurSurWithInits::GetPCurve(planeSide_);
+  if (!marched || marched->IsATypeOf(VekPLine::kType) || dynamic_cast<const VekPConic*>(marched)) return nullptr;
+  std::unique_ptr<VekCanonicalProjectionCrvSur> conic(
+      VekCreateCanonicalProjection(GetFactory(), state_->configuration.Get(), marched, GetPlane()));
+  conic->SetSupports(GetPlane(), GetSurface());
+  conic->Run();
+  return conic->NextCurve() ? std::move(conic) : nullptr;
+}
+
 VekPCurve* VekIntersectionPlnSurCx2::GetCanonicalPCurve() {
   CheckIndexCurve("GetPCurve");
-  VekPCurve* const marched = VekIntersectionSurSurWithInits::GetPCurve(planeSide_);
-  if (!isCanonicalOnPlane_ || !marched || marched->IsATypeOf(VekPLine::kType) ||
-      dynamic_cast<const VekPConic*>(marched))
-    return nullptr;
+  if (!isCanonicalOnPlane_) return nullptr;
   canonical_.resize(state_->curves.size());
   VekPCurve*& known = canonical_[static_cast<size_t>(state_->curve)];
-  if (known) return known;
-  const std::unique_ptr<VekCanonicalProjectionCrvSur> projection(
-      VekCreateCanonicalProjection(GetFactory(), state_->configuration.Get(), marched, GetPlane()));
-  projection->SetSupports(GetPlane(), GetSurface());
-  projection->Run();
-  if (projection->NextCurve()) known = projection->GetPCurve();
+  if (!known)
+    if (const auto conic = RecogniseConic()) known = conic->GetPCurve();
   return known;
+}
+
+VekCurve* VekIntersectionPlnSurCx2::GetCurve() {
+  CheckIndexCurve("GetCurve");
+  const VekSurface* const basic = GetSurface()->GetBasicSurface();
+  if (basic->IsATypeOf(VekSphereType) || basic->IsATypeOf(VekTorusType))
+    if (const auto conic = RecogniseConic())
+      if (VekCurve* curve = conic->GetCurve()) return curve;
+  return VekIntersectionSurSurWithInits::GetCurve();
 }
 
 VekPCurve* VekIntersectionPlnSurCx2::GetPCurve(int side) {

@@ -4,6 +4,8 @@
 
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
 
+class VekCanonicalProjectionCrvSur;
+
 // The intersection of a plane with any other surface.
 //
 // Sections of cylinders and cones, and parallels of other surfaces of revolution, have closed forms: these are conics,
@@ -26,6 +28,7 @@ class VekIntersectionPlnSurCx2 : public VekIntersectionSurSurWithInits {
   VekPCurve* GetPCurve(int side) override;
   VekPCurve* GetPCurve(VekSurface* surface) override;
   VekEdgeCurve* GetEdgeCurve() override;
+  VekCurve* GetCurve() override;  // a conic where it is one
 
   void SetSurface(VekSurface* plane) override;  // limits that were held stay
   void HoldDomain(VekSurLimits* first, VekSurLimits* second) override;
@@ -66,6 +69,7 @@ class VekIntersectionPlnSurCx2 : public VekIntersectionSurSurWithInits {
   VekSurface* GetPlane() const;
   VekSurface* GetSurface() const;  // the other one
   VekSurParam LocateOnPlane(const VekMathPoint& point) const;
+  std::unique_ptr<VekCanonicalProjectionCrvSur> RecogniseConic();
   VekPCurve* GetCanonicalPCurve();  // of the current curve on the plane; null when it needs none
   bool IsBoxEmpty() const;          // nothing lies in the box that is to be searched
   void WidenLimits();

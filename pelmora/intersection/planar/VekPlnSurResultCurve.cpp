@@ -94,21 +94,29 @@ Conic FindConic(const VekCone& cone, const VekMathPlane& plane, const VekMathPoi
     conic.a = std::fabs(height) * slope * std::sqrt(1 - square) / std::fabs(q);
     conic.b = std::fabs(height) * std::sqrt((1 - square) / std::fabs(q));
   }
-  if (conic.kind != Conic::kEllipse && (inside - conic.centre) * along < 0) conic.first = along * -1.;
+  const bool isTurned = conic.kind == Conic::kParabola ? height * cosine > 0 : (inside - conic.centre) * along < 0;
+  if (conic.kind != Conic::kEllipse && isTurned) conic.first = along * -1.;
   return conic;
 }
 
 }  // namespace
 
-// The sections of cylinders are known by their ellipse in the plane.
 VekCurve* VekPlnSurResultCurve::CreateExactCurve() {
   const VekSurface* const basic = pair_->surface[1 - planeSide_]->GetBasicSurface();
-  if (!basic->IsATypeOf(VekCone::kType)) return nullptr;
+  VekCurve* curve = nullptr;
+  if (basic->IsATypeOf(VekCone::kType))
+    curve = CreateConic(*static_cast<const VekCone*>(basic));
+  else if (const VekPCurve* const ellipse = GetPCurve(planeSide_, 0))
+    curve = ellipse->Create3DCurve(pair_->factory);
+  if (!curve) Approximate(0);  // too small or too large for a conic
+  return curve;
+}
+
+VekCurve* VekPlnSurResultCurve::CreateConic(const VekCone& cone) const {
   VekMathPlane plane;
   static_cast<const VekPlane*>(pair_->surface[planeSide_]->GetBasicSurface())->GetPlane(plane);
   const int n = track_->GetNumberOfPoints();
-  Conic conic =
-      FindConic(*static_cast<const VekCone*>(basic), plane, pair_->EvalPoint(planeSide_, (*track_)[(n - 1) / 2]));
+  Conic conic = FindConic(cone, plane, pair_->EvalPoint(planeSide_, (*track_)[(n - 1) / 2]));
   double start = conic.Locate(pair_->EvalPoint(planeSide_, (*track_)[0])), last = start, length = 0;
   for (int i = 1; i < n; ++i) {
     const double next = conic.Locate(pair_->EvalPoint(planeSide_, (*track_)[i]));

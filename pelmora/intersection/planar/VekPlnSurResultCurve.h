@@ -4,6 +4,7 @@
 #include "VekSurface.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
+class VekCone;
 class VekMathFunctionX;
 
 // A stretch of the conic in which a plane cuts a cylinder or a cone. Its p-curves are exact and run with the u of the
@@ -35,6 +36,7 @@ class VekPlnSurResultCurve : public VekSurSurResultCurve {
  private:
   VekMathSetOfPointsND* Approximate(int which);
   std::unique_ptr<VekMathFunctionX> CreateFunction(int k) const;
+  VekCurve* CreateConic(const VekCone& cone) const;
 
   const int planeSide_;
   const VekAngularSection section_;

@@ -6,9 +6,11 @@
 #include "VekOzmnull.h"
 #include "VekTolerance.h"
 
-VekTangentAcrossRevolDirEquation::VekTangentAcrossRevolDirEquation(
-    VekSoftwareConfiguration* configuration, const VekMathFunctionX* x, const VekMathFunctionX* y,
-    const VekMathFunctionX* z, const double origin[3], const double direction[3], const VekTolerance& tolerance)
+VekTangentAcrossRevolDirEquation::VekTangentAcrossRevolDirEquation(VekSoftwareConfiguration* configuration,
+                                                                   const VekMathFunctionX* x, const VekMathFunctionX* y,
+                                                                   const VekMathFunctionX* z, const double origin[3],
+                                                                   const double direction[3],
+                                                                   const VekTolerance& tolerance)
     : VekMathBasisFunctionX(tolerance), curve_{x, y, z}, configuration_(configuration) {
   if (!origin || !direction) {
     VekOzmnull();

@@ -327,7 +327,7 @@ VekCurve* VekSurSurResultCurve::GetCurve(int keep) {
   const bool isCanonical = !curve_ && ComputeConstructionData() && !data_[0];
   for (int side = 0; side < 2 && isCanonical && !curve_; ++side)
     if (const VekPCurve* on = GetPCurve(side, 0)) curve_ = on->Create3DCurve(pair_->factory);
-  if (!curve_ && ComputeConstructionData()) {
+  if (!curve_ && ComputeConstructionData() && (data_[0] || IsPLinePLine())) {
     constexpr int kNodesOfStraight = 33;
     const int n = data_[0] ? data_[0]->GetNumberOfPoints() : kNodesOfStraight;
     double ends[2][4], chord[4];

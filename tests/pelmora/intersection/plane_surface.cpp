@@ -21,6 +21,7 @@
 #include "VekLine.h"
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
+#include "VekMathDirection.h"
 #include "VekMathPlane.h"
 #include "VekNurbsSurface.h"
 #include "VekPCircle.h"
@@ -28,6 +29,7 @@
 #include "VekPlane.h"
 #include "VekSetOfSurParams.h"
 #include "VekSphere.h"
+#include "VekTabulatedCylinder.h"
 #include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
@@ -65,6 +67,10 @@ TEST(PlaneSurface, SectionsAreConics) {
     VekSurface* const cylinder = m.factory->CreateCylinder(axis, r, -4 * r, 4 * r, 0, Vek2PI);
     // Opens by 45 degrees upwards from the apex at z = -10.
     VekSurface* const cone = m.factory->CreateCone(axis, r, 0.5 * VekPIBY2, 0, Vek2PI, -std::sqrt(2) * r, 5 * r);
+    VekSurface* const sphere = m.factory->CreateSphere(axis, r);
+    VekCurve* const profile = m.factory->CreateEllipse(2 * r, r, VekMathPlane(VekMathPoint(), x, y), 0, Vek2PI);
+    VekSurface* const pipe =
+        m.factory->CreateTabulatedCylinder(profile, profile->GetLimits(), VekMathDirection(0, 0.2, 1), -4 * r, 4 * r);
     const double level = 0.5 * VekPIBY2;
     const struct {
       const char* name;
@@ -89,6 +95,9 @@ TEST(PlaneSurface, SectionsAreConics) {
         {"cone in a hyperbola", cone, {6, 0, 0}, Tilted(1.3), 1000, VekHyperbola::kType, 2, 0},
         {"cone through its apex", cone, {0, 0, -10}, Tilted(1.3), 1000, VekLine::kType, 2, 0},
         {"cone along a ruling", cone, {0, 0, -10}, Tilted(level), 1000, VekLine::kType, 1, 0},
+        {"sphere", sphere, {0, 0, 3}, Tilted(0.7), 1000, VekCircle::kType, 1, 0},
+        {"extruded ellipse", pipe, {0, 0, 3}, Tilted(0.7), 1000, VekEllipse::kType, 1, 0},
+        {"extruded ellipse, cut along", pipe, {3, 0, 3}, {0, 0.2, 1}, 1000, VekLine::kType, 2, 0},
         {"apex alone", cone, {0, 0, -10}, Tilted(0.3), 1000, 0, 0, 1},
     };
     for (const auto& c : cases) {
@@ -101,8 +110,8 @@ TEST(PlaneSurface, SectionsAreConics) {
       const VekSurLimits limits[2] = {c.surface->GetLimits(), plane->GetLimits()};
       const IntersectionFaults faults = CheckIntersection(*op, surfaces, limits, m.factory->GetResolution(), 40);
       EXPECT_EQ(faults.missed + faults.broken + faults.doubled, 0) << faults.first;
-      const double near =
-          c.kind == VekLine::kType ? m.factory->GetResolution() : 1e-9 * scale;  // rulings may lie beside
+      // Rulings may lie beside the plane, and on a sphere the section is followed.
+      const double near = c.kind == VekLine::kType || c.surface == sphere ? m.factory->GetResolution() : 1e-9 * scale;
       EXPECT_LE(faults.gap, near);
       for (op->BeginningCurve(); op->NextCurve();) {
         const VekCurve* const curve = op->GetCurve();
