@@ -54,12 +54,27 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
   virtual ReconvStatus ReconvergeStartingPoint(double* uvrs, double* squareDistance = nullptr);
   bool AreSurfacesConfused() const;
   bool IsInSingularNeighbourhood(const double* uvrs);
-  bool IsAnIntersectionPoint(const double* uvrs);
+  bool IsAnIntersectionPoint(const double* uvrs, bool relaxed = false);
   bool IsAPointOnBorder(const double* uvrs, BorderExtrem extrems[4] = nullptr);
   bool ComputeInitTangent(const double* uvrs, double* tangent);
   void Compute3DTangentFrom4DTangent(const double* uvrs, const double* tangent, VekMathVector& inSpace);
   bool Compute4DTangentFrom3DTangent(const double* uvrs, const VekMathVector& inSpace, double* tangent);
   void ComputePoint3D(const double* uvrs, VekMathPoint& point);
+  // Whether a curve leaves the domain there in the direction of the tangent, or runs along a border and across none.
+  // `along`: for each unknown.
+  bool IsPointCrossingABorder(const double* uvrs, const double* tangent);
+  bool IsPointTangentToBorder(const double* uvrs, const double* tangent, uchar along[4] = nullptr);
+  // All tangents of a place, room for MaxNumTangents(). Classed: the surfaces agree to high order there; marchable:
+  // each tangent can be followed. Recorded is for poles, which have no tangents of their own: never here.
+  void ComputeInitTangents(const double* uvrs, int& n, double* tangents, bool& isClassed, bool& isRecorded,
+                           bool& isMarchable, int secondOrder);
+  double ComputeScalarProductBetweenTangent2DAndGuide(const VekMathVector& guide, short side, const double* uv,
+                                                      const double* tangent);
+  bool AreInitPointTangentsSimilarToGuide(const VekMathVector& guide);  // within five degrees at a starting point
+  // The tangent nearest to a direction, whatever its sense; -1: none.
+  short FindBestTangentIndex(const double* reference, const double* tangents, int n, bool& hasSameDirection);
+  int ComputeMyUniqueTangentVector(VekMathVector* vectors);  // up to two, of the only starting point; how many
+  bool CheckDistinctHelpPoint(const VekSurParam place[2], const VekSurParam help[2]);  // whether they are two places
 
   // --- Options
   virtual void SetPerfoMode(int mode);
@@ -140,7 +155,10 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
   // Joins the first starting point with those that no march has reached, where a straight line does so.
   void ConnectInits();
   bool ConnectOneInitExit(const double* from, const double* to);
+  void TreatDeformations();  // bends curves to the starting points that lie beside the intersection
   void KeepBetweenInits();
+  enum class BorderWay { None, In, Along, Out };
+  void ClassifyBorderPointTangent(const double* uvrs, const double* tangent, BorderWay ways[4]);
   void InterOpCheckAndCorrectSolution();  // keeps what belongs to the first starting point, and turns it to run from it
   void CheckGuided(const char* getter);   // InvalidGetUse without starting points or a current curve
 };

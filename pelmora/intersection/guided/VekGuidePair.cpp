@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "VekPCurve.h"
+#include "VekGeoFactory.h"
+#include "VekPLine.h"
 #include "VekSurParam.h"
+#include "VekSurSurPair.h"
 
 namespace {
 
@@ -144,4 +146,22 @@ std::vector<double> VekGuidePair::FindBreaks() const {
     }
   std::sort(breaks.begin(), breaks.end());
   return breaks;
+}
+
+VekStraightGuides::VekStraightGuides(const VekSurSurPair& pair, const double* from, const double* to)
+    : factory_(pair.factory->GetImplicitFactory()) {
+  double bounds[4];
+  for (int i = 0; i < 2; ++i) {
+    if (pair.EvalPoint(i, from).DistanceTo(pair.EvalPoint(i, to)) < pair.resolution) return;
+    lines_[i] = factory_->CreatePLine(pair.CreateParam(i, from), pair.CreateParam(i, to), pair.surface[i]);
+    if (!lines_[i]) return;
+    lines_[i]->GetLimits().GetExtremities(bounds[2 * i], bounds[2 * i + 1]);
+  }
+  guides_ = std::make_unique<VekGuidePair>(lines_, bounds);
+  if (!guides_->RunSideBySide()) guides_.reset();
+}
+
+VekStraightGuides::~VekStraightGuides() {
+  guides_.reset();
+  for (VekPCurve* const line : lines_) factory_->Remove(line);
 }

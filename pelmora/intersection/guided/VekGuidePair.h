@@ -1,11 +1,14 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 
+class VekGeoFactory;
 class VekPCurve;
+class VekSurSurPair;
 
 // Two curves side by side, one on each of two surfaces, about where these meet. A station lies on both: the places at
 // which one plane across the first curve meets them. It is counted from 0 to 1 over the first curve, and may lie
@@ -40,4 +43,19 @@ class VekGuidePair {
   double bounds_[2][2];
   std::vector<double> matches_;  // on the second curve, for even stations
   double length_ = 0;
+};
+
+// Guides that are straight in the parameters of both surfaces, between two places (u1, v1, u2, v2). The lines go with
+// this object.
+class VekStraightGuides {
+ public:
+  VekStraightGuides(const VekSurSurPair& pair, const double* from, const double* to);
+  ~VekStraightGuides();
+  VekStraightGuides(const VekStraightGuides&) = delete;
+  const VekGuidePair* Get() const { return guides_.get(); }  // null where one has no length, or they part
+
+ private:
+  VekGeoFactory* const factory_;
+  VekPCurve* lines_[2] = {nullptr, nullptr};
+  std::unique_ptr<VekGuidePair> guides_;
 };

@@ -10,7 +10,6 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
-#include "VekPLine.h"
 #include "VekSetOfSurParams.h"
 #include "VekSurSurTgState.h"
 #include "VekSurface.h"
@@ -101,32 +100,17 @@ bool TangentRun::FindOutPieces() {
       if (const double distance = pair_.ComputeLength(step); distance >= most) most = distance, farthest = &init;
     }
     if (!farthest) continue;
-    const VekSurSurTgInit* const ends[2] = {end ? anchor : farthest, end ? farthest : anchor};
-    struct Lines {
-      explicit Lines(VekGeoFactory* factory) : factory(factory) {}
-      ~Lines() {
-        for (VekPCurve* line : lines) factory->Remove(line);
-      }
-      VekGeoFactory* const factory;
-      VekPCurve* lines[2] = {nullptr, nullptr};
-    };
-    const auto lines = std::make_shared<Lines>(factory_->GetImplicitFactory());
-    double bounds[4];
-    for (int i = 0; i < 2; ++i) {
-      VekSurface* const surface = state_.surfaces[i];
-      if (surface->EvalPoint(anchor->onSurface[i]).DistanceTo(surface->EvalPoint(farthest->onSurface[i])) <
-          pair_.resolution)
-        return false;
-      lines->lines[i] = lines->factory->CreatePLine(ends[0]->onSurface[i], ends[1]->onSurface[i], surface);
-      if (!lines->lines[i]) return false;
-      lines->lines[i]->GetLimits().GetExtremities(bounds[2 * i], bounds[2 * i + 1]);
-    }
+    double away[4];
+    state_.GetPlace(*farthest, away);
+    for (int i = 0; i < 2; ++i)
+      if (pair_.EvalPoint(i, base).DistanceTo(pair_.EvalPoint(i, away)) < pair_.resolution) return false;
+    const auto lines = std::make_shared<VekStraightGuides>(pair_, end ? base : away, end ? away : base);
+    if (!lines->Get()) continue;
     Piece piece;
-    piece.guides = std::make_shared<VekGuidePair>(lines->lines, bounds);
-    piece.line = std::make_shared<VekContactLine>(pair_, *piece.guides, state_.threshold,
-                                                  std::max(state_.inputTolerance, pair_.resolution));
     piece.holder = lines;
-    if (piece.guides->RunSideBySide()) out_[end] = piece;
+    piece.line = std::make_shared<VekContactLine>(pair_, *lines->Get(), state_.threshold,
+                                                  std::max(state_.inputTolerance, pair_.resolution));
+    out_[end] = piece;
   }
   return true;
 }
@@ -244,7 +228,7 @@ bool TangentRun::Follow(double from, double to, const bool isEnd[2]) {
         const Piece& out = *out_[isLast];
         VekGuidePair::Station own, beyond;
         constexpr double kCorner = 0.005;
-        const bool goesOn = guides_.GetStation(end, own) && out.guides->GetStation(isLast ? 0 : 1, beyond) &&
+        const bool goesOn = guides_.GetStation(end, own) && out.line->GetGuides().GetStation(isLast ? 0 : 1, beyond) &&
                             (own.along ^ beyond.along).Norm() <= kCorner && own.along * beyond.along > 0;
         const Sharpness kind = GetSharpness(*out.line, 0, 1);
         if (isSharp ? kind == Sharp : kind == Smooth && goesOn && !state_.respectsShapeOut) {

@@ -201,6 +201,7 @@ void VekIntersectionSurSurWithInits::Run2() {
     ConnectInits();
     if (inits_->isOnlyBetweenInits) KeepBetweenInits();
     CleanSolutions();
+    TreatDeformations();
   }
   ComputeIndexes();
   if (inits_->spec == SpecInterOp || inits_->spec == SpecExtrapol) InterOpCheckAndCorrectSolution();

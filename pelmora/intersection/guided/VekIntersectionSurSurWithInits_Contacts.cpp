@@ -10,6 +10,12 @@
 #include "VekSurSurTgResultCurve.h"
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
 
+namespace {
+
+constexpr double kSharp = 0.005;  // the sine from which on surfaces cross, as for guides that a caller gives
+
+}  // namespace
+
 // Marches of the crossing can't follow it. The engine finds the contact as a whole; it is cut at the starting points
 // then, as a march would end there.
 bool VekIntersectionSurSurWithInits::MarchContactFrom(size_t init, const double* tangent, bool bothWays) {
@@ -32,7 +38,6 @@ bool VekIntersectionSurSurWithInits::MarchContactFrom(size_t init, const double*
   VekMathSetOfLongs ranks;
   for (int i = 0; i < in.GetNumberOfInits(); ++i) ranks.AddElement(i);
 
-  constexpr double kSharp = 0.005;
   for (VekSurSurCurveRef& contact : contacts) {
     const VekPCurve* const guides[2] = {contact->GetPCurve(0, 0), contact->GetPCurve(1, 0)};
     if (!guides[0] || !guides[1]) continue;

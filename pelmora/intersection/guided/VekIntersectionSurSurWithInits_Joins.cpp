@@ -7,6 +7,7 @@
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathTransformation2D.h"
 #include "VekSurSurInits.h"
+#include "VekSurSurResultCurveDeformation.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
 #include "pelmora/comparison/VekIdenticalSurSur.h"
@@ -75,6 +76,43 @@ void VekIntersectionSurSurWithInits::ConnectInits() {
       state_->curves[k]->GetExtremity(false, end);
       if (!pair.IsSamePlace(end, start.x) && ConnectOneInitExit(end, exit.x)) break;
     }
+  }
+}
+
+// Of the curves that come near it, the one that comes nearest, and not before its middle.
+void VekIntersectionSurSurWithInits::TreatDeformations() {
+  const VekSurSurPair& pair = *RequireWidePair();
+  for (VekSurSurInits::Start& target : inits_->starts) {
+    if (!target.isTarget) continue;
+    const VekMathPoint place = pair.EvalPoint(target.x);
+    size_t chosen = state_->curves.size();
+    bool isAtStart = false;
+    constexpr double kFarthest = 0.7;  // of the length
+    double least = 1e300;
+    for (size_t i = 0; i < state_->curves.size(); ++i) {
+      const VekMathSetOfPointsND& track = *state_->curves[i]->GetDefinitionPoints();
+      const int n = track.GetNumberOfPoints();
+      bool isHeld[2] = {};  // ends at starting points stay: the last one, the first one
+      for (const VekSurSurInits::Start& start : inits_->starts)
+        for (const bool isFirst : {false, true})
+          isHeld[isFirst] |= start.isUsable && pair.IsSamePlace(start.x, track[isFirst ? 0 : n - 1]);
+      const double reach = kFarthest * state_->curves[i]->GetApproximateLength();
+      for (int k = 0; k < n; ++k) {
+        const double distance = pair.EvalPoint(track[k]).DistanceTo(place);
+        const bool isFirst = 2 * k < n - 1;
+        if (distance > reach || distance >= least || isHeld[isFirst]) continue;
+        least = distance, chosen = i, isAtStart = isFirst;
+      }
+    }
+    if (chosen == state_->curves.size()) continue;
+    VekSurSurResultCurve& curve = *state_->curves[chosen].Get();
+    if (isAtStart) curve.Reverse();
+    auto bent = VekSurSurResultCurveDeformation::Create(RequireWidePair(), curve, target.x);
+    if (bent && isAtStart) bent->Reverse();
+    if (!bent && isAtStart) curve.Reverse();
+    if (!bent || !bent->GetEdgeCurve(0)) continue;
+    state_->curves[chosen] = VekSurSurCurveRef(bent.release());
+    target.isUsable = true;  // it is met now
   }
 }
 

@@ -124,16 +124,22 @@ VekIntersectionSurSurWithInits::ReconvStatus VekIntersectionSurSurWithInits::Rec
 void VekIntersectionSurSurWithInits::InitializeStartingPoints() {
   const VekSurSurPair& pair = *RequireWidePair();
   inits_->ForgetAnswer();
+  inits_->contacts.resize(static_cast<size_t>(inits_->GetNumberOfInits()));
   const bool converges = inits_->converges && inits_->spec != SpecExtrapol;
   for (int i = 0; i < inits_->GetNumberOfInits(); ++i) {
     const auto rank = static_cast<size_t>(i);
     VekSurSurInits::Start start{
         {}, inits_->signs.empty() ? VekIntersectionSignUnset : inits_->signs[rank], false, false};
-    if (start.sign >= VekIntersectionSignNegativeDeformation &&
-        start.sign <= VekIntersectionSignUnknownDeformationSingular)
-      VekNotBuiltYet("VekSurSurResultCurveDeformation");
     for (int side = 0; side < 2; ++side)
       inits_->params[side].Get(i).GetParams(start.x[2 * side], start.x[2 * side + 1]);
+    // Curves are bent to such a place; none begins there.
+    if (start.sign >= VekIntersectionSignNegativeDeformation &&
+        start.sign <= VekIntersectionSignUnknownDeformationSingular) {
+      start.isTarget = true;
+      inits_->places.AddPoint(start.x);
+      inits_->starts.push_back(start);
+      continue;
+    }
     // A start within the resolution is good enough for a caller, but marches begin exactly on the curve.
     double moved[4];
     std::copy_n(start.x, 4, moved);
@@ -160,54 +166,4 @@ void VekIntersectionSurSurWithInits::InitializeStartingPoints() {
     inits_->places.AddPoint(start.x);
     inits_->starts.push_back(start);
   }
-}
-
-// --- What lies at a place
-
-bool VekIntersectionSurSurWithInits::AreSurfacesConfused() const {
-  return inits_->isConfused || !state_->regions.empty();
-}
-
-bool VekIntersectionSurSurWithInits::IsInSingularNeighbourhood(const double* uvrs) {
-  return inits_->spec == SpecInterOp && RequireWidePair()->system->IsInSingularNeighbourhood(uvrs);
-}
-
-bool VekIntersectionSurSurWithInits::IsAnIntersectionPoint(const double* uvrs) {
-  const VekSurSurPair& pair = *RequireWidePair();
-  return pair.ComputeGap(uvrs) <= pair.resolution;
-}
-
-bool VekIntersectionSurSurWithInits::IsAPointOnBorder(const double* uvrs, BorderExtrem extrems[4]) {
-  const VekSurSurPair& pair = *RequireWidePair();
-  bool isOnBorder = false;
-  for (int k = 0; k < 4; ++k) {
-    const double near = pair.resolution / pair.speed[k];
-    const BorderExtrem extrem = std::fabs(uvrs[k] - pair.domain.GetMin(k)) <= near   ? BorderLow
-                                : std::fabs(uvrs[k] - pair.domain.GetMax(k)) <= near ? BorderHigh
-                                                                                     : BorderNone;
-    isOnBorder |= extrem != BorderNone;
-    if (extrems) extrems[k] = extrem;
-  }
-  return isOnBorder;
-}
-
-bool VekIntersectionSurSurWithInits::ComputeInitTangent(const double* uvrs, double* tangent) {
-  return RequireWidePair()->system->EvalTangent(uvrs, tangent) == VekMathOK;
-}
-
-void VekIntersectionSurSurWithInits::Compute3DTangentFrom4DTangent(const double* uvrs, const double* tangent,
-                                                                   VekMathVector& inSpace) {
-  const VekSurSurPair& pair = *RequireWidePair();
-  VekMathVector su, sv;
-  pair.surface[0]->EvalFirstDeriv(pair.CreateParam(0, uvrs), su, sv);
-  inSpace = su * tangent[0] + sv * tangent[1];
-}
-
-bool VekIntersectionSurSurWithInits::Compute4DTangentFrom3DTangent(const double* uvrs, const VekMathVector& inSpace,
-                                                                   double* tangent) {
-  return RequireWidePair()->system->Compute4DTangentFrom3DTangent(inSpace, uvrs, tangent);
-}
-
-void VekIntersectionSurSurWithInits::ComputePoint3D(const double* uvrs, VekMathPoint& point) {
-  point = RequireWidePair()->EvalPoint(uvrs);
 }

@@ -53,8 +53,9 @@ struct VekSurSurInits {
   struct Start {
     double x[4];
     VekIntersectionSign sign;
-    bool isUsable;  // on the intersection, and no double
-    bool isDone;    // nothing more leaves it
+    bool isUsable;          // on the intersection, and no double
+    bool isDone;            // nothing more leaves it
+    bool isTarget = false;  // beside the intersection; a curve shall end there
   };
   std::vector<Start> starts;  // by the rank of the starting point
   VekMathSetOfPointsND places{4};

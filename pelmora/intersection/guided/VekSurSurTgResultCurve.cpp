@@ -5,11 +5,10 @@
 #include "VekContactLine.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
-#include "VekGeoFactoryProtected.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
-#include "VekMergedCurve.h"
 #include "VekPCurve.h"
 #include "VekSurSurPair.h"
+#include "VekSurSurResultCurveDeformation.h"
 #include "VekSurSurResultPoint.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -34,29 +33,9 @@ VekSurSurTgResultCurve::VekSurSurTgResultCurve(std::shared_ptr<VekSurSurPair> pa
 }
 VekSurSurTgResultCurve::~VekSurSurTgResultCurve() = default;
 
-// Surfaces that touch leave gaps up to the tolerance of the intersection; beyond the resolution, the edge says so.
+// Surfaces that touch leave gaps up to the tolerance of the intersection.
 VekEdgeCurve* VekSurSurTgResultCurve::CreateIntCurve() {
-  const double resolution = GetPair().resolution;
-  VekPCurve* const pCurves[2] = {GetPCurve(0, 0), GetPCurve(1, 0)};
-  constexpr int kSamples = 50;
-  double gap = 0;
-  for (int i = 0; i <= kSamples; ++i) {
-    VekMathPoint points[2];
-    for (int side = 0; side < 2; ++side) {
-      VekCrvParam at;
-      at.SetParam(double(i) / kSamples, pCurves[side]->GetLimits());
-      points[side] = pCurves[side]->EvalPoint(at);
-    }
-    gap = std::max(gap, points[0].DistanceTo(points[1]));
-  }
-  if (gap <= resolution) return VekSurSurResultCurve::CreateIntCurve();
-  VekMathSetOfPointsND ends(2);
-  const VekCrvLimits limits[2] = {pCurves[0]->GetLimits(), pCurves[1]->GetLimits()};
-  const double rows[2][2] = {{limits[0].GetLowParam(), limits[1].GetLowParam()},
-                             {limits[0].GetHighParam(), limits[1].GetHighParam()}};
-  for (const auto& row : rows) ends.AddPoint(row);
-  return VekGeoFactoryProtected::GetFactoryProtectedInterface(GetPair().factory)
-      ->CreateMergedCurve(pCurves[0], limits[0], pCurves[1], limits[1], ends, gap);
+  return VekCreateWideIntCurve(GetPair().factory, GetPCurve(0, 0), GetPCurve(1, 0));
 }
 
 void VekSurSurTgResultCurve::Reverse() {

@@ -19,6 +19,7 @@
 #include "VekMathPlane.h"
 #include "VekMathSetOfLongs.h"
 #include "VekNurbsSurface.h"
+#include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekSetOfSurParams.h"
 #include "VekSphere.h"
@@ -26,7 +27,6 @@
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
-#include "pelmora/framework/VekGeoOpeInternError.h"
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
 #include "pelmora/mass/VekDynMassProperties1D.h"
 #include "pelmora/mass/VekMassProperties1D.h"
@@ -234,9 +234,6 @@ TEST(SurfaceSurfaceStarts, RefusesWhatItCannotDo) {
   EXPECT_THROW(op->SetStartingPoints(VekSetOfSurParams(1), VekSetOfSurParams(2), nullptr, nullptr, 0),
                VekGeoOpeInputError::ThrowSmartPtr);
   EXPECT_THROW(op->SetReverseResults(true), VekGeoOpeInputError::ThrowSmartPtr);
-  const auto sign = VekIntersectionSignPositiveDeformation;
-  Start(*op, torus, plane, {At(13, 2)}, &sign);
-  EXPECT_THROW(op->Run(), VekGeoOpeInternError::ThrowSmartPtr);
   EXPECT_THROW(VekCreateIntersectionWithInits(m.factory, m.newest, torus, nullptr, VekSkillUnrun),
                VekGeoOpeInputError::ThrowSmartPtr);
 }
@@ -276,6 +273,11 @@ TEST(SurfaceSurfaceStarts, EveryKindFollowsBordersAndContactsAlike) {
        [](double x, double y) {
          const double away = 40 * y - 20;
          return OnWave(x) + VekMathVector(0, away, away * away / 30);
+       }},
+      {"flat contact", 10,
+       [](double x, double y) {
+         const double away = 20 * y - 10;
+         return OnWave(x) + VekMathVector(0, away, std::pow(away, 4) / 1e4);
        }},
   };
   struct Piece {
@@ -374,5 +376,102 @@ TEST(SurfaceSurfaceStarts, AStraightLineJoinsStartsOnSurfacesThatLieOnEachOther)
     if (ignoresConfusion) continue;
     ASSERT_TRUE(op->NextCurve());
     EXPECT_NEAR(Length(op->GetEdgeCurve()), At(1, 0).DistanceTo(At(5, 2)), 1e-9);
+  }
+}
+
+TEST(SurfaceSurfaceStarts, PlacesTellWhatACurveCanDoThere) {
+  const Model m;
+  const VekMathPoint o;
+  VekSurface* const a = m.factory->CreateCylinder(VekMathAxis(o, m.x, m.y, m.z), 10, 0, 40, 0, Vek2PI);
+  VekSurface* const b = m.factory->CreateCylinder(VekMathAxis(o, m.z, -m.y, m.x), 10, -40, 40, 0, Vek2PI);
+  VekSurface* const plane = m.Level(0);
+  const auto find = [](VekSurface* first, VekSurface* second, const VekMathPoint& at, double* x) {
+    VekSurParam on;
+    ASSERT_TRUE(first->InvertPoint(at, first->GetLimits(), on));
+    on.GetParams(x[0], x[1]);
+    ASSERT_TRUE(second->InvertPoint(at, second->GetLimits(), on));
+    on.GetParams(x[2], x[3]);
+  };
+  // Two ellipses cross at (0, 10, 0), where one cylinder ends.
+  double x[4], tangents[4 * 3];
+  int n;
+  bool isClassed, isRecorded, isMarchable, hasSameDirection;
+  const auto op = m.Create(a, b);
+  find(a, b, VekMathPoint(0, 10, 0), x);
+  op->ComputeInitTangents(x, n, tangents, isClassed, isRecorded, isMarchable, 1);
+  EXPECT_EQ(n, 2);
+  EXPECT_TRUE(isMarchable && !isClassed && !isRecorded);
+  for (const double sense : {1., -1.}) {
+    double wanted[4];
+    ASSERT_TRUE(op->Compute4DTangentFrom3DTangent(x, VekMathVector(sense, 0, sense), wanted));
+    const short best = op->FindBestTangentIndex(wanted, tangents, n, hasSameDirection);
+    ASSERT_GE(best, 0);
+    VekMathVector found;
+    op->Compute3DTangentFrom4DTangent(x, tangents + 4 * best, found);
+    EXPECT_LE((found ^ VekMathVector(1, 0, 1)).Norm(), 1e-6);
+    EXPECT_EQ(hasSameDirection, found[0] * sense > 0);
+    EXPECT_EQ(op->IsPointCrossingABorder(x, wanted), sense < 0);
+    EXPECT_FALSE(op->IsPointTangentToBorder(x, wanted));
+  }
+  // The plane runs along that end.
+  const auto along = m.Create(a, plane);
+  find(a, plane, At(10, 1), x);
+  ASSERT_TRUE(along->ComputeInitTangent(x, tangents));
+  uchar borders[4];
+  EXPECT_FALSE(along->IsPointCrossingABorder(x, tangents));
+  EXPECT_TRUE(along->IsPointTangentToBorder(x, tangents, borders));
+  EXPECT_TRUE(borders[0] + borders[1] == 1 && borders[2] + borders[3] == 0);
+  EXPECT_TRUE(along->IsAnIntersectionPoint(x));
+  x[2] += 20 * m.factory->GetResolution();
+  EXPECT_TRUE(!along->IsAnIntersectionPoint(x) && along->IsAnIntersectionPoint(x, true));
+
+  Start(*along, a, plane, {At(10, 1)});
+  const VekMathVector direction(-std::sin(1), std::cos(1), 0);
+  VekMathVector vectors[2];
+  EXPECT_EQ(along->ComputeMyUniqueTangentVector(vectors), 1);
+  EXPECT_NEAR(std::fabs(vectors[0] * direction), 1, 1e-9);
+  EXPECT_TRUE(along->AreInitPointTangentsSimilarToGuide(vectors[0]));
+  EXPECT_FALSE(along->AreInitPointTangentsSimilarToGuide(m.z));
+}
+
+// The thin cylinder's loop, bent to places beside it.
+TEST(SurfaceSurfaceStarts, ACurveIsBentToAPlaceBesideIt) {
+  const Model m;
+  const VekMathPoint o;
+  VekSurface* const thin = m.factory->CreateCylinder(VekMathAxis(o, m.x, m.y, m.z), 5, -40, 40, 0, Vek2PI);
+  VekSurface* const thick = m.factory->CreateCylinder(VekMathAxis(o, m.y, m.z, m.x), 10, -40, 40, 0, Vek2PI);
+  for (const double away : {0.02, 20.}) {
+    SCOPED_TRACE(away);
+    const auto op = m.Create(thin, thick);
+    VekSetOfSurParams params[2];
+    for (const int i : {0, 1}) {
+      const VekMathPoint at = OnLoop(i ? 6 : 1);
+      for (int side = 0; side < 2; ++side) {
+        VekSurParam on;
+        ASSERT_TRUE((side ? thick : thin)->InvertPoint(at, (side ? thick : thin)->GetLimits(), on));
+        double u, v;
+        on.GetParams(u, v);
+        params[side].Set(i, (side ? thick : thin)->CreateParam(u, v + (i && side == 0 ? away : 0)));
+      }
+    }
+    const VekIntersectionSign signs[2] = {VekIntersectionSignNegative, VekIntersectionSignUnknownDeformation};
+    op->SetStartingPoints(params[0], params[1], signs, nullptr, 0);
+    op->Run();
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    ASSERT_TRUE(op->NextCurve());
+    int start, end;
+    op->GetStartingPointsIndex(start, end);
+    EXPECT_EQ(start, 0);
+    EXPECT_EQ(end, away < 1 ? 1 : 2);  // not when it is too far away
+    const VekEdgeCurve* const edge = op->GetEdgeCurve();
+    EXPECT_NEAR(Length(edge), LoopLength(1, away < 1 ? 6 : Vek2PI), 0.02);
+    for (VekSurface* const surface : {thin, thick}) {
+      const VekPCurve* const on = edge->GetCurveOn(surface);
+      VekSurParam last;
+      on->GetSurParam(on->GetEndLimit(), last);
+      if (away < 1) {
+        EXPECT_LE(last.DistanceTo(params[surface == thick].Get(1)), 1e-9);
+      }
+    }
   }
 }
