@@ -103,3 +103,29 @@ void VekSurfaceCells::Fill(VekSurfaceCell& cell) const {
     cell.size[d] = std::min(extent, (std::sqrt(lengths[d]) + std::hypot(D[0].r, D[1].r, D[2].r)) * h[d]);
   }
 }
+
+bool AreApart(const VekSurfaceCell& a, const VekSurfaceCell& b, double margin) {
+  for (int k = 0; k < 3; ++k)
+    if (a.low[k] > b.high[k] + margin || b.low[k] > a.high[k] + margin) return true;
+  // Along either normal flat parts are thin.
+  for (const VekSurfaceCell* cell : {&a, &b}) {
+    double n[3];
+    const VekRange* u = cell->first[0].c;
+    const VekRange* v = cell->first[1].c;
+    n[0] = u[1].m * v[2].m - u[2].m * v[1].m, n[1] = u[2].m * v[0].m - u[0].m * v[2].m;
+    n[2] = u[0].m * v[1].m - u[1].m * v[0].m;
+    double distance = 0, reach = 0, square = 0;
+    for (int k = 0; k < 3; ++k) {
+      distance += n[k] * (a.P[k] - b.P[k]), square += n[k] * n[k];
+      reach += std::fabs(n[k]) * (a.bend[k] + b.bend[k]);
+    }
+    for (const VekSurfaceCell* other : {&a, &b})
+      for (int d = 0; d < 2; ++d) {
+        double slope = 0;
+        for (int k = 0; k < 3; ++k) slope += n[k] * other->first[d].c[k].m;
+        reach += std::fabs(slope) * other->h[d];
+      }
+    if (std::fabs(distance) > reach + margin * std::sqrt(square)) return true;
+  }
+  return false;
+}

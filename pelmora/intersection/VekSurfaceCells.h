@@ -47,6 +47,9 @@ struct VekSurfaceCell {
   bool isFilled = false;  // else only the patch and the widths are known
 };
 
+// Whether enclosures show that two parts stay farther from each other than a margin.
+bool AreApart(const VekSurfaceCell& a, const VekSurfaceCell& b, double margin);
+
 // The patches of a surface, or of one line on it, and their halves, each made once when first asked for. Complete
 // searches walk them.
 class VekSurfaceCells {

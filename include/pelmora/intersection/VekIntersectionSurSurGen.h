@@ -179,6 +179,12 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
 
  public:
   int MaxNumTangents() const;
+  // Which borders a place is near, measured in space: -1 the low one of an unknown, 1 the high one, 0 none, with the
+  // distance to the nearer border of each, negative for a low one. `distance` counts in the scale of the model. True
+  // when it is near any.
+  static uchar IsPointOnBorder3D(VekSoftwareConfiguration* configuration, VekGeoFactory* factory,
+                                 VekSurface* const surfaces[2], const VekMathIntervalND& domain, const double* uvrs,
+                                 int sides[4], double distances[4], double distance);
   uchar ValidateOutputCommon(VekOzmStream& stream, VekOzmOutput& out, int version, uchar detailed);
 
   const VekString* GetOperatorId() override;

@@ -94,6 +94,9 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   // Where the surfaces touch: FalsePositive when the other one lies on the side of this one's normal.
   virtual VekIntersectionCrossing GetTangencyType(int side);
   virtual VekIntersectionCrossing GetTangencyType(VekSurface* surface);
+  // The sine of the angle between the surfaces at a place, positive where the tangent runs along the product of the
+  // normals; 0 where they touch.
+  double EvalSide(const double* uvrs, const double* tangent) const;
   virtual void ResetSignatures();  // to unknown, for good
   virtual void ComputeSignatures() { ResetSignatures(); }
 
@@ -147,7 +150,6 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   void RecogniseShape();
   bool IsStraight() const;
   Shape RecogniseCircle(int side);
-  double EvalSide(const double* uvrs, const double* tangent) const;
   bool EvalParting(const double* uvrs, const double* tangent, double& parting) const;
 
   const int creatorFlag_;

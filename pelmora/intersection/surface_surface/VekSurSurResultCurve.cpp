@@ -147,7 +147,6 @@ double VekSurSurResultCurve::GetApproximateLength() {
 
 // --- Sides
 
-// Positive where the curve runs along the product of both normals; 0 where the surfaces touch.
 double VekSurSurResultCurve::EvalSide(const double* uvrs, const double* tangent) const {
   VekMathVector normals[2], along(0, 0, 0);
   for (int i = 0; i < 2; ++i) {

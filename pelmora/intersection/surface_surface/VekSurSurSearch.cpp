@@ -67,7 +67,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       if (operator_ && n % 256 == 0) operator_->CheckInterrupt();
       const Pair pair = pairs[n];
       const Cell &a = first[pair.a], &b = second[pair.b];
-      if (AreApart(a, b)) continue;
+      if (AreApart(a, b, margin_)) continue;
       const Kinship kinship = Compare(a, b);
       if (kinship == kSame) continue;
       double x[4];
@@ -157,32 +157,6 @@ bool VekSurSurSearch::DropContacts(Sheet& first, Sheet& second, std::vector<Pair
     return true;
   });
   return 2 * pairs.size() < before;
-}
-
-bool VekSurSurSearch::AreApart(const Cell& a, const Cell& b) const {
-  for (int k = 0; k < 3; ++k)
-    if (a.low[k] > b.high[k] + margin_ || b.low[k] > a.high[k] + margin_) return true;
-  // Along either normal flat parts are thin.
-  for (const Cell* cell : {&a, &b}) {
-    double n[3];
-    const VekRange* u = cell->first[0].c;
-    const VekRange* v = cell->first[1].c;
-    n[0] = u[1].m * v[2].m - u[2].m * v[1].m, n[1] = u[2].m * v[0].m - u[0].m * v[2].m;
-    n[2] = u[0].m * v[1].m - u[1].m * v[0].m;
-    double distance = 0, reach = 0, square = 0;
-    for (int k = 0; k < 3; ++k) {
-      distance += n[k] * (a.P[k] - b.P[k]), square += n[k] * n[k];
-      reach += std::fabs(n[k]) * (a.bend[k] + b.bend[k]);
-    }
-    for (const Cell* other : {&a, &b})
-      for (int d = 0; d < 2; ++d) {
-        double slope = 0;
-        for (int k = 0; k < 3; ++k) slope += n[k] * other->first[d].c[k].m;
-        reach += std::fabs(slope) * other->h[d];
-      }
-    if (std::fabs(distance) > reach + margin_ * std::sqrt(square)) return true;
-  }
-  return false;
 }
 
 // Whether the pair holds no solution, exactly one, or perhaps more: by a step of Newton's method whose error is known.

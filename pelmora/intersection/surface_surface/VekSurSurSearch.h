@@ -56,7 +56,6 @@ class VekSurSurSearch {
   Kinship Compare(const Cell& a, const Cell& b) const;  // of parts of one surface
   enum Verdict { kNone, kOne, kOpen };
   Verdict Judge(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
-  bool AreApart(const Cell& a, const Cell& b) const;
   bool Polish(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool FindNear(const Cell& a, const Cell& b, double* x) const;
   bool MeetsLine(const Cell& a, const Cell& b, const Condition& condition, double* x) const;

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "PelmoraExport.h"
+
+class VekCrvLimits;
+class VekCurve;
+class VekMathFunctionX;
+class VekMathSetOfPointsND;
+class VekSoftwareConfiguration;
+class VekTolerance;
+
+// The parameters (t, s) at which two curves cross within a distance, for callers who need neither points nor shared
+// stretches. Curves that only touch do not cross; of a line and a circle
+// such places count, too. The set is emptied first.
+
+// Curves given by their coordinates, over ranges. 1 when something was found. The numbers of samples, which a search
+// without guarantee would need, and the flag are not used.
+PELMORA_EXPORT int FastIntersectionCrvCrv(VekSoftwareConfiguration* configuration,
+                                          const VekMathFunctionX* const first[3],
+                                          const VekMathFunctionX* const second[3], const double onFirst[2],
+                                          const double onSecond[2], int n1, int n2, double distance,
+                                          const VekTolerance& tolerance, VekMathSetOfPointsND& pairs,
+                                          int withMidpoints);
+PELMORA_EXPORT void FastIntersectionCrvCrvTol(VekSoftwareConfiguration* configuration, VekCurve* first,
+                                              const VekCrvLimits& onFirst, VekCurve* second,
+                                              const VekCrvLimits& onSecond, double distance,
+                                              const VekTolerance& tolerance, VekMathSetOfPointsND& pairs);

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "PelmoraExport.h"
+
+class VekSoftwareConfiguration;
+class VekSurface;
+
+// Whether two surfaces that touch at (u1, v1, u2, v2) bend alike across a direction, given in both parameter planes.
+PELMORA_EXPORT bool VekHaveSameNormalCurvature(VekSoftwareConfiguration* configuration, const VekSurface* first,
+                                               const VekSurface* second, const double uvrs[4],
+                                               const double directions[4]);
+// Across a direction of the parameter plane, positive towards the normal; 0, with no curvature, where there is none.
+PELMORA_EXPORT int VekNormalCurvatureAlongDirection(VekSoftwareConfiguration* configuration, const VekSurface* surface,
+                                                    const double uv[2], const double direction[2], double& curvature);

@@ -1,0 +1,68 @@
+#include "pelmora/intersection/FastIntersectionCrvCrv.h"
+
+#include <memory>
+
+#include "VekCircle.h"
+#include "VekCrvLimits.h"
+#include "VekCurve.h"
+#include "VekLine.h"
+#include "VekMathFunctionX.h"
+#include "VekMathInterval2D.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMathSquareDistXYs.h"
+#include "VekMathVector.h"
+#include "VekMeetingAttributes.h"
+#include "VekOzmnull.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionCrvCrv.h"
+
+namespace {
+
+bool AreTangent(const VekMathVector& a, const VekMathVector& b) {
+  constexpr double kSquareSine = 1e-4;
+  return (a ^ b).SquareNorm() < kSquareSine * a.SquareNorm() * b.SquareNorm();
+}
+
+VekMathVector EvalTangent(const VekMathFunctionX* const xyz[3], double t) {
+  return VekMathVector(xyz[0]->EvalFirstDeriv(t), xyz[1]->EvalFirstDeriv(t), xyz[2]->EvalFirstDeriv(t));
+}
+
+}  // namespace
+
+int FastIntersectionCrvCrv(VekSoftwareConfiguration* configuration, const VekMathFunctionX* const first[3],
+                           const VekMathFunctionX* const second[3], const double onFirst[2], const double onSecond[2],
+                           int, int, double distance, const VekTolerance& tolerance, VekMathSetOfPointsND& pairs, int) {
+  const VekMathSquareDistXYs square(3, first, second, configuration);
+  const VekMeetingAttributes attributes(distance, tolerance);
+  VekMathSetOfPointsND meetings(2);
+  square.Minimize(VekMathInterval2D(VekMathInterval(onFirst[0], onFirst[1]), VekMathInterval(onSecond[0], onSecond[1])),
+                  meetings, &attributes.list, configuration);
+  pairs.Reset();
+  for (int i = 0; i < meetings.GetNumberOfPoints(); ++i)
+    if (!AreTangent(EvalTangent(first, meetings[i][0]), EvalTangent(second, meetings[i][1])))
+      pairs.AddPoint(meetings[i]);
+  return pairs.GetNumberOfPoints() > 0;
+}
+
+void FastIntersectionCrvCrvTol(VekSoftwareConfiguration* configuration, VekCurve* first, const VekCrvLimits& onFirst,
+                               VekCurve* second, const VekCrvLimits& onSecond, double distance, const VekTolerance&,
+                               VekMathSetOfPointsND& pairs) {
+  pairs.Reset();
+  if (!first || !second) {
+    VekOzmnull();
+    return;
+  }
+  const std::unique_ptr<VekIntersectionCrvCrv> op(
+      VekCreateIntersection(first->GetFactory(), configuration, first, second, VekSkillUnrun));
+  op->SetTolerance(distance);
+  op->UseLimits(&onFirst, &onSecond);
+  op->Run();
+  const auto isOne = [&](unsigned a, unsigned b) { return first->IsATypeOf(a) && second->IsATypeOf(b); };
+  const bool isSure = isOne(VekLine::kType, VekCircle::kType) || isOne(VekCircle::kType, VekLine::kType);
+  while (op->NextPoint()) {
+    const VekCrvParam at[2] = {op->GetCurveParam(first, 1), op->GetCurveParam(second, 2)};
+    if (!isSure && AreTangent(first->EvalFirstDeriv(at[0]), second->EvalFirstDeriv(at[1]))) continue;
+    const double pair[2] = {at[0].GetParam(), at[1].GetParam()};
+    pairs.AddPoint(pair);
+  }
+}

@@ -1,0 +1,96 @@
+#include "pelmora/intersection/GetCrossingAndSignature.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "VekCrvEvalCommand.h"
+#include "VekCrvLimits.h"
+#include "VekEdgeCurve.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekMathVector2D.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekPlane.h"
+#include "VekSurLimits.h"
+#include "VekSurSurPair.h"
+#include "VekSurface.h"
+#include "pelmora/intersection/VekIntersectionSurSurGen.h"
+#include "pelmora/intersection/VekSurSurResultCurve.h"
+
+namespace {
+
+constexpr int kSamples = 16;
+
+// The edge as places on both surfaces, with directions, all in the sense of the first p-curve.
+std::unique_ptr<VekMathSetOfPointsNDWithVectors> ReadTrack(const VekEdgeCurve& edge, VekPCurve* const pCurves[2],
+                                                           const VekCrvLimits* limits) {
+  auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
+  const bool isOpposite = edge.GetOrientation(pCurves[0]) * edge.GetOrientation(pCurves[1]) < 0;
+  for (int i = 0; i <= kSamples; ++i) {
+    double x[4], t[4], length = 0;
+    for (int side = 0; side < 2; ++side) {
+      VekCrvParam at;
+      const double ratio = static_cast<double>(i) / kSamples;
+      at.SetParam(side == 1 && isOpposite ? 1 - ratio : ratio, limits[side]);
+      // Equal ratios need not be one place.
+      VekCrvParam own = at;
+      if (side == 1) {
+        VekCrvParam first;
+        first.SetParam(ratio, limits[0]);
+        if (edge.GetEquivalentParam(first, pCurves[0], pCurves[1], own)) own = at;
+      }
+      VekSurParam place;
+      VekMathVector2D tangent;
+      pCurves[side]->EvalUV(own, VekCrvEvalCommand::EvalUpToFirstDerivative, &place, &tangent);
+      place.GetParams(x[2 * side], x[2 * side + 1]);
+      for (int d = 0; d < 2; ++d) t[2 * side + d] = side == 1 && isOpposite ? -tangent[d] : tangent[d];
+    }
+    for (const double c : t) length += c * c;
+    for (double& c : t) c /= std::sqrt(length);
+    track->AddPointWithVector(x, t);
+  }
+  return track;
+}
+
+bool IsOnBorder(const VekSurSurPair& pair, const VekMathSetOfPointsND& track) {
+  for (int k = 0; k < 4; ++k)
+    for (const double bound : {pair.domain.GetMin(k), pair.domain.GetMax(k)}) {
+      bool isOn = true;
+      for (int i = 0; i <= kSamples; ++i) isOn &= std::fabs(track[i][k] - bound) * pair.speed[k] <= pair.resolution;
+      if (isOn) return true;
+    }
+  return false;
+}
+
+}  // namespace
+
+void GetCrossingAndSignature(VekSoftwareConfiguration* configuration, VekEdgeCurve* edge, VekPCurve* const pCurves[2],
+                             const VekCrvLimits* onCurves, VekSurface* const surfaces[2],
+                             const VekSurLimits* onSurfaces, VekIntersectionSign signs[2],
+                             VekIntersectionCrossing crossings[2], int* isInterior) {
+  for (int i = 0; i < 2; ++i) signs[i] = VekIntersectionSignUnset, crossings[i] = VekIntersectionCrossingUnset;
+  if (!edge || !pCurves[0] || !pCurves[1] || !surfaces[0] || !surfaces[1] || !onCurves || !onSurfaces) {
+    VekOzmnull();
+    return;
+  }
+  const VekSurLimits limits[2] = {onSurfaces[0], onSurfaces[1]};
+  auto pair = std::make_shared<VekSurSurPair>(surfaces[0]->GetFactory(), configuration, surfaces, limits);
+  auto track = ReadTrack(*edge, pCurves, onCurves);
+  const int isInside = isInterior && *isInterior >= 0 ? *isInterior : !IsOnBorder(*pair, *track);
+  if (isInterior) *isInterior = isInside;
+  const VekMathSetOfPointsNDWithVectors places = *track;
+  VekSurSurResultCurve curve(pair, std::move(track), VekIntersectionSurSurGen::CurveMarched);
+  for (int i = 0; i < 2; ++i) signs[i] = curve.GetSignatureOn(i), crossings[i] = curve.GetTangencyType(i);
+  double low = 0, high = 0;
+  for (int i = 0; i <= kSamples; ++i) {
+    double x[4], t[4];
+    places.GetPointWithVector(i, x, t);
+    low = std::min(low, curve.EvalSide(x, t)), high = std::max(high, curve.EvalSide(x, t));
+  }
+  const auto isPlane = [](const VekSurface* surface) { return surface->GetBasicSurface()->IsATypeOf(VekPlane::kType); };
+  const bool mayCross =
+      isInside && crossings[0] != VekIntersectionCrossingTrue && !isPlane(surfaces[0]) && !isPlane(surfaces[1]);
+  if (mayCross || low * high < 0)
+    for (int i = 0; i < 2; ++i) signs[i] = VekIntersectionSignUnknown, crossings[i] = VekIntersectionCrossingUnknown;
+}

@@ -1,0 +1,47 @@
+#include "pelmora/intersection/IsSurfaceIntersecting.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "VekMathBox.h"
+#include "VekOzmnull.h"
+#include "VekSurface.h"
+#include "VekSurfaceCells.h"
+
+int IsSurfaceIntersecting(VekSoftwareConfiguration*, const VekSurface* first, const VekSurLimits* onFirst,
+                          const VekSurface* second, const VekSurLimits* onSecond, const VekMathBox& box,
+                          double tolerance) {
+  if (!first || !onFirst || !second || !onSecond) {
+    VekOzmnull();
+    return 0;
+  }
+  VekSurfaceCells cells[2] = {{first, *onFirst}, {second, *onSecond}};
+  double limits[6];  // low and high of x, y, z
+  box.GetLimits(limits);
+  const auto isInBox = [&](const VekSurfaceCell& cell) {
+    for (int k = 0; k < 3 && !box.IsEmpty(); ++k)
+      if (cell.low[k] > limits[2 * k + 1] + tolerance || cell.high[k] < limits[2 * k] - tolerance) return false;
+    return true;
+  };
+  std::vector<VekBoxTree::Pair> pairs = VekBoxTree::FindNear(cells[0].GetTree(), cells[1].GetTree(), tolerance), next;
+  // Deeper looks are the business of the intersection itself.
+  constexpr size_t kMostPairs = 4000;
+  constexpr int kMostRounds = 40;
+  for (int round = 0; round < kMostRounds && pairs.size() <= kMostPairs; ++round) {
+    next.clear();
+    for (const VekBoxTree::Pair& pair : pairs) {
+      const VekSurfaceCell &a = cells[0][pair.first], &b = cells[1][pair.second];
+      if (!isInBox(a) || !isInBox(b) || AreApart(a, b, tolerance)) continue;
+      if (std::max(a.size[0], a.size[1]) >= std::max(b.size[0], b.size[1])) {
+        const int child = cells[0].GetChildren(pair.first);
+        next.push_back({child, pair.second}), next.push_back({child + 1, pair.second});
+      } else {
+        const int child = cells[1].GetChildren(pair.second);
+        next.push_back({pair.first, child}), next.push_back({pair.first, child + 1});
+      }
+    }
+    pairs.swap(next);
+    if (pairs.empty()) return 0;
+  }
+  return 1;
+}
