@@ -15,14 +15,3 @@
                                                           const VekMathDirection*, VekSkillValue) {
   VekNotBuiltYet("VekListOfProjectionCrvSurCx2");
 }
-[[gnu::weak]] VekCouplingProjectionOnSurface* VekCreateCouplingProjectionOnSurface(
-    VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekPointOnEdgeCurve*, const VekEdgeCurve*,
-    const VekPointOnEdgeCurve*, const VekEdgeCurve*, const VekPointOnEdgeCurve*, const VekPCurve*,
-    const VekPointOnEdgeCurve*, const VekPCurve*, short, const VekMathDirection*) {
-  VekNotBuiltYet("VekCouplingProjectionOnSurface");
-}
-[[gnu::weak]] VekCouplingProjectionOnSurface* VekCreateCouplingProjectionOnSurface(
-    VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekPointOnEdgeCurve*, const VekEdgeCurve*,
-    const VekPointOnEdgeCurve*, const VekSurface*, const VekSurParam*, const VekSurParam*, const VekMathDirection*) {
-  VekNotBuiltYet("VekCouplingProjectionOnSurface");
-}

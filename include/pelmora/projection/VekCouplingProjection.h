@@ -1,0 +1,80 @@
+#pragma once
+
+#include <optional>
+
+#include "VekCrvLimits.h"
+#include "VekMathVector.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekEdgeCurve;
+class VekMathDirection;
+class VekPCurve;
+class VekPointOnEdgeCurve;
+
+// Whether an edge runs along a border when it is projected on it: orthogonally, or along a direction.
+//
+// The edge is given with one or two points, between which it is to run along the border; with one point, it is tried
+// from there to its high end, then from its low end to there. What is missing on the border is found. Points that the
+// operator makes belong to the factory.
+class PELMORA_EXPORT VekCouplingProjection : public VekGeoOperator {
+ public:
+  // The border with its curves on both its surfaces. Points may be null: of the first two, one is needed.
+  VekCouplingProjection(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* toProject,
+                        VekPointOnEdgeCurve* toProject1, VekPointOnEdgeCurve* toProject2, VekEdgeCurve* border,
+                        VekPointOnEdgeCurve* onBorder1, VekPointOnEdgeCurve* onBorder2, VekPCurve* border1,
+                        VekPCurve* border2, VekMathDirection* direction);
+  ~VekCouplingProjection() override;
+  // On one of both edge curves; others are passed over.
+  void SetLimits(VekEdgeCurve* curve, VekPointOnEdgeCurve* low, VekPointOnEdgeCurve* high);
+
+  uchar GetCoupling() const { return isCoupled_; }
+  // The border and the points between which the edge runs along it. Null, and the points unchanged, without coupling
+  // and when it is but a point.
+  VekEdgeCurve* GetEdgeCurve(VekPointOnEdgeCurve*& first, VekPointOnEdgeCurve*& second) const;
+  // How far the edge runs along the border, where only one of its points was given; may be null.
+  VekPointOnEdgeCurve* GetPOECToProject() const { return reached_; }
+
+  const VekString* GetOperatorId() override;
+  VekGeoOpTimer* GetTimer() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  static VekCouplingProjection* Read(VekOzmStream& stream);
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0
+
+ private:
+  struct Ends {  // what the former rule works on: each point's place on the edge and on both curves of the border
+    VekCrvLimits onCurve, onBorder[2];
+    VekCrvParam curve[2], border[2][2];  // border[c][i]: of point i on curve c
+  };
+  bool RunCoupling();
+  bool FollowBorder(const VekCrvLimits& part, const VekCrvParam& start, const VekPointOnEdgeCurve* onBorder,
+                    VekCrvParam ends[2]);
+  bool FindStart(const VekCrvParam& start, VekCrvParam& onBorder) const;
+  bool TestCoupling();
+  bool TestFromOnePOEC(short level, int given, const Ends& ends);
+  bool TestBetweenTwoPOEC(short level, const Ends& ends);
+  bool Deviates(const VekCrvParam& onCurve, const VekCurve* border, const VekCrvParam& onBorder) const;
+  VekCrvLimits GetLimits(const VekCurve* curve, VekPointOnEdgeCurve* const ends[2]) const;
+  VekPointOnEdgeCurve* CreatePoint(VekEdgeCurve* edge, VekCurve* curve, const VekCrvParam& param) const;
+
+  const VekConfigurationRef configuration_;
+  VekEdgeCurve *const toProject_, *const border_;
+  VekPointOnEdgeCurve *const points_[2], *const onBorder_[2];
+  VekPCurve* const images_[2];
+  std::optional<VekMathVector> direction_;
+  VekPointOnEdgeCurve *limitsToProject_[2] = {}, *limitsOnBorder_[2] = {};
+
+  uchar isCoupled_ = 0;
+  bool hasStretch_ = false;             // on the border, more than a point
+  VekPointOnEdgeCurve* found_[2] = {};  // in place of what is missing on the border
+  VekPointOnEdgeCurve* reached_ = nullptr;
+};
