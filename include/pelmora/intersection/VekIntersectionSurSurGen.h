@@ -236,6 +236,8 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
 
   // The question, made when first asked for and constant until Reset.
   VekSurSurPair& RequirePair() const;
+  // Starts are looked for where the search box lies: in parts of both surfaces, on whose borders curves come in.
+  VekSurSurPair& RequireSearchPair();
   // Starts lie within the limits. Curves leave those of a surface when they shall reach the border of the other one.
   const std::shared_ptr<VekSurSurPair>& RequireWidePair() const;
   VekSurSurSearch& RequireSearch();

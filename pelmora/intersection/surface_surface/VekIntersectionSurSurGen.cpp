@@ -93,7 +93,7 @@ void VekIntersectionSurSurGen::Reset() {
   state_->points.clear(), state_->regions.clear(), state_->curves.clear();
   state_->point = state_->curve = state_->region = -1;
   state_->numberOfIndexes = 0;
-  state_->search.reset(), state_->pair.reset(), state_->widePair.reset();
+  state_->search.reset(), state_->searchPair.reset(), state_->pair.reset(), state_->widePair.reset();
 }
 
 VekSurSurPair& VekIntersectionSurSurGen::RequirePair() const {
@@ -124,7 +124,10 @@ const std::shared_ptr<VekSurSurPair>& VekIntersectionSurSurGen::RequireWidePair(
 int VekIntersectionSurSurGen::IsIntersecting() {
   VekMathBox boxes[2];
   for (int i = 0; i < 2; ++i) state_->surfaces[i]->GetBoundingBox(state_->limits[i], boxes[i]);
-  return boxes[0].IsIntersecting(boxes[1], GetFactory()->GetResolution());
+  const double resolution = GetFactory()->GetResolution();
+  if (!boxes[0].IsIntersecting(boxes[1], resolution)) return 0;
+  return state_->searchBox.IsEmpty() || (boxes[0].IsIntersecting(state_->searchBox, resolution) &&
+                                         boxes[1].IsIntersecting(state_->searchBox, resolution));
 }
 
 // --- Before a run

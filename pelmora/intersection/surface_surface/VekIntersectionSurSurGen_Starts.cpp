@@ -15,13 +15,54 @@
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
+namespace {
+
+// Cuts strips off that lie beside the box.
+VekSurLimits CutToBox(const VekSurface& surface, const VekSurLimits& limits, const VekMathBox& box) {
+  constexpr double kLeastGain = 1. / 64;
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  const auto isBeside = [&](const double* from, const double* to) {
+    VekMathBox strip;
+    surface.GetBoundingBox(VekSurLimits(from[0], from[1], to[0], to[1], surface.GetParamReference()), strip);
+    return !strip.IsIntersecting(box);
+  };
+  for (int d = 0; d < 2; ++d)
+    for (const bool isLow : {true, false}) {
+      // As much as goes at once, then less.
+      const double least = kLeastGain * (high[d] - low[d]);
+      for (double width = 0.5 * (high[d] - low[d]); width >= least; width *= 0.5) {
+        double from[2] = {low[0], low[1]}, to[2] = {high[0], high[1]};
+        (isLow ? to : from)[d] = isLow ? low[d] + width : high[d] - width;
+        if (width < high[d] - low[d] && isBeside(from, to)) (isLow ? low : high)[d] = (isLow ? to : from)[d];
+      }
+    }
+  return VekSurLimits(low[0], low[1], high[0], high[1], surface.GetParamReference());
+}
+
+}  // namespace
+
+VekSurSurPair& VekIntersectionSurSurGen::RequireSearchPair() {
+  RequirePair();
+  if (!state_->searchPair) state_->searchPair = state_->pair;
+  if (state_->searchPair == state_->pair && !state_->searchBox.IsEmpty()) {
+    VekMathBox box = state_->searchBox;
+    box.Inflate(state_->pair->resolution);
+    VekSurLimits limits[2];
+    for (int i = 0; i < 2; ++i) limits[i] = CutToBox(*state_->surfaces[i], state_->limits[i], box);
+    state_->searchPair =
+        std::make_shared<VekSurSurPair>(GetFactory(), state_->configuration.Get(), state_->surfaces, limits);
+  }
+  return *state_->searchPair;
+}
+
 VekSurSurSearch& VekIntersectionSurSurGen::RequireSearch() {
-  if (!state_->search) state_->search = std::make_shared<VekSurSurSearch>(RequirePair(), this);
+  if (!state_->search) state_->search = std::make_shared<VekSurSurSearch>(RequireSearchPair(), this);
   return *state_->search;
 }
 
 void VekIntersectionSurSurGen::ComputeBorderPoints() {
-  const VekSurSurPair& pair = RequirePair();
+  const VekSurSurPair& pair = RequireSearchPair();
   VekSurSurSearch& search = RequireSearch();
   for (int k = 0; k < 4; ++k)
     for (const bool isLow : {true, false}) {
@@ -106,7 +147,7 @@ VekMathSetOfPointsND ReadLine(VekGeoFactory* factory, VekIntersectionCrvSur& op)
 }  // namespace
 
 void VekIntersectionSurSurGen::IntersectFrontierSurface(int unknown, double value) {
-  const VekSurSurPair& pair = RequirePair();
+  const VekSurSurPair& pair = RequireSearchPair();
   const int side = unknown / 2, across = unknown % 2;
   double ends[2][2];
   ends[0][across] = ends[1][across] = value;

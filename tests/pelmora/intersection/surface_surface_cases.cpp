@@ -14,7 +14,9 @@
 #include "VekCone.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
+#include "VekEdgeCurve.h"
 #include "VekMathAxis.h"
+#include "VekMathBox.h"
 #include "VekMathCompositionRN.h"
 #include "VekMathConstants.h"
 #include "VekMathIntervalND.h"
@@ -101,6 +103,51 @@ TEST(SurfaceSurface, LoopsBesideContactsAreFound) {
   ASSERT_EQ(lengths.size(), 2u);
   EXPECT_LT(lengths[0], 5);
   EXPECT_NEAR(lengths[1], 100, 1e-3);
+}
+
+// With a search box every curve that passes through it comes out whole, and not many more.
+TEST(SurfaceSurface, ASearchBoxPicksItsCurves) {
+  const TestModel m;
+  VekNurbsSurface* const bumps = MakeBumps(m, 100);
+  VekPlane* const plane =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 3), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  plane->SetLimits(VekSurLimits(-10, -10, 110, 110, plane->GetParamReference()));
+  const auto run = [&](const VekMathBox& box) {
+    std::vector<std::vector<VekMathPoint>> curves;
+    const std::unique_ptr<VekIntersectionSurSurGen> op(
+        VekCreateIntersectionSurSurGen(m.factory, m.newest, bumps, plane));
+    op->SearchInBox(box);
+    op->Run();
+    while (op->NextCurve()) {
+      curves.emplace_back();
+      const VekCurve* const curve = op->GetEdgeCurve();
+      for (int i = 0; i <= 100; ++i) {
+        VekCrvParam at;
+        at.SetParam(i / 100., curve->GetLimits());
+        curves.back().push_back(curve->EvalPoint(at));
+      }
+    }
+    return curves;
+  };
+  const auto all = run(VekMathBox());
+  ASSERT_GE(all.size(), 10u);
+  const auto isNear = [](const std::vector<VekMathPoint>& curve, const VekMathPoint& point) {
+    return std::any_of(curve.begin(), curve.end(), [&](const VekMathPoint& p) { return p.DistanceTo(point) < 2; });
+  };
+  for (const double x : {20., 55., 80.})
+    for (const double y : {10., 60.}) {
+      const VekMathBox box(VekMathPoint(x, y, -10), VekMathPoint(x + 12, y + 12, 10));
+      const auto found = run(box);
+      EXPECT_LT(found.size(), all.size());
+      for (const auto& curve : all) {
+        if (std::none_of(curve.begin(), curve.end(), [&](const VekMathPoint& p) { return box.IsContaining(p); }))
+          continue;
+        EXPECT_TRUE(std::any_of(found.begin(), found.end(), [&](const auto& other) {
+          return std::all_of(curve.begin(), curve.end(), [&](const VekMathPoint& p) { return isNear(other, p); });
+        }));
+      }
+    }
+  EXPECT_TRUE(run(VekMathBox(VekMathPoint(0, 0, 20), VekMathPoint(100, 100, 30))).empty());
 }
 
 TEST(SurfaceSurface, InterruptionLeavesNothing) {
