@@ -37,7 +37,16 @@ constexpr int kMostSteps = 40;
 
 VekContactLine::VekContactLine(const VekSurSurPair& pair, const VekGuidePair& guides, double threshold,
                                double tolerance)
-    : pair_(pair), guides_(guides), threshold_(threshold), tolerance_(tolerance) {}
+    : pair_(pair), guides_(guides), threshold_(threshold), tolerance_(tolerance) {
+  constexpr int kSamples = 100;
+  constexpr double kMore = 3;  // between the samples
+  double highest = 0;
+  for (int i = 0; i <= kSamples; ++i) {
+    double x[4], height = 0;
+    if (Find(double(i) / kSamples, x, &height)) highest = std::max(highest, height);
+  }
+  noise_ = kMore * highest;
+}
 
 bool VekContactLine::Cut(int side, const Frame& frame, double across, double* uv, Section& section) const {
   const VekSurface* const surface = pair_.surface[side];
@@ -75,7 +84,7 @@ bool VekContactLine::Cut(int side, const Frame& frame, double across, double* uv
   return false;
 }
 
-bool VekContactLine::Find(double station, double* x) const {
+bool VekContactLine::Find(double station, double* x, double* height) const {
   VekGuidePair::Station at;
   if (!guides_.GetStation(station, at)) return false;
   VekMathVector normals[2];
@@ -114,34 +123,37 @@ bool VekContactLine::Find(double station, double* x) const {
     return false;
   };
 
+  // The ridge, drawn to the guides as far as the surfaces bend alike. Guides that are inexact find an angle on a
+  // contact, too, so that only a clear one tells that there is none.
+  constexpr double kClear = 10;  // thresholds
   Section gap;
-  double root = 0, ridge = 0;
   if (!evalGap(0, gap)) return false;
   const double sharpness = std::fabs(gap.slope) / threshold_;
-  bool hasRoot = sharpness >= 1 && findRoot(root, reach);
-  double place = root;
-  if (!hasRoot) {
-    // The ridge, drawn to the guides as far as the surfaces bend alike.
+  const double least = kLeastBend / pair_.tolerance.Scale();
+  double root = 0, ridge = 0;
+  bool hasRidge = false;
+  for (int i = 0; i < kMostSteps && !hasRidge && sharpness < kClear; ++i) {
+    const double step = -(gap.slope * gap.bend + least * least * ridge) / (gap.bend * gap.bend + least * least);
+    ridge += step;
+    if (!(std::fabs(ridge) <= reach) || !evalGap(ridge, gap)) break;
+    hasRidge = std::fabs(step) <= 1e-9 * pair_.resolution;
+  }
+  double place = ridge;
+  if (!hasRidge) {
     std::copy_n(at.x, 4, x);
-    if (!evalGap(0, gap)) return false;
-    const double least = kLeastBend / pair_.tolerance.Scale();
-    bool hasRidge = false;
-    for (int i = 0; i < kMostSteps && !hasRidge; ++i) {
-      const double step = -(gap.slope * gap.bend + least * least * ridge) / (gap.bend * gap.bend + least * least);
-      ridge += step;
-      if (!(std::fabs(ridge) <= reach) || !evalGap(ridge, gap)) return false;
-      hasRidge = std::fabs(step) <= 1e-9 * pair_.resolution;
-    }
-    if (!hasRidge) return false;
-    place = ridge;
+    if (!findRoot(root, reach)) return false;
+    place = root;
+  } else {
     // Beside it the height is a parabola.
     const double square = -2 * gap.height / gap.bend, near = kArcTolerance * pair_.resolution;
-    if (square > near * near && std::isfinite(square)) {
+    const double above = std::fabs(gap.height);
+    if (height) *height = square > 0 ? -above : above;
+    if (square > near * near && std::isfinite(square) && above > noise_) {
       const double apart = std::sqrt(square), free = std::max(1 - sharpness * sharpness, 0.);
       root = ridge - std::copysign(apart, ridge);
-      hasRoot = findRoot(root, 0.5 * apart);
       const double weight = ridge * ridge, other = free * (root * root + near * near);
-      if (hasRoot) place = std::lerp(ridge, root, (1 - near * near / square) * weight / (weight + other));
+      const double clear = (1 - near * near / square) * (1 - noise_ * noise_ / (above * above));
+      if (findRoot(root, 0.5 * apart)) place = std::lerp(ridge, root, clear * weight / (weight + other));
     }
   }
   return evalGap(place, gap) && std::fabs(gap.height) <= tolerance_;

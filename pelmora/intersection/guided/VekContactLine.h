@@ -34,7 +34,9 @@ class VekContactLine {
   // a crossing.
   VekContactLine(const VekSurSurPair& pair, const VekGuidePair& guides, double threshold, double tolerance);
 
-  bool Find(double station, double* x) const;            // wherever the domain ends
+  // Wherever the domain ends. `height`: by how much the surfaces come apart on the ridge, negative when they cross
+  // beside it; left where they cross clearly.
+  bool Find(double station, double* x, double* height = nullptr) const;
   bool IsInside(const double* x, double allowed) const;  // or out by no more than that
 
   struct Run {
@@ -61,6 +63,7 @@ class VekContactLine {
   const VekSurSurPair& pair_;
   const VekGuidePair& guides_;
   const double threshold_, tolerance_;
+  double noise_ = 0;
 };
 
 // The four lists that spline curves are made of.

@@ -204,6 +204,11 @@ bool TangentRun::Follow(double from, double to, const bool isEnd[2]) {
   const bool isPart = !isEnd[0] || !isEnd[1];
   std::vector<VekContactLine::Run> runs = line_.FindRuns(from, to);
   if (runs.empty()) return false;
+  // Guides may pass the border of a surface by what they are inexact.
+  const double near = std::max(state_.inputTolerance, pair_.resolution) / guides_.GetLength();
+  if (runs.front().isCut[0] && runs.front().from - from <= near)
+    from = runs.front().from, runs.front().isCut[0] = false;
+  if (runs.back().isCut[1] && to - runs.back().to <= near) to = runs.back().to, runs.back().isCut[1] = false;
   const bool isAnchored[2] = {!isEnd[0] || state_.FindInit(0) >= 0, !isEnd[1] || state_.FindInit(1) >= 0};
   // What begins at neither end was not asked for, and what ends where the surfaces part is no contact.
   std::erase_if(runs, [&](const VekContactLine::Run& run) {

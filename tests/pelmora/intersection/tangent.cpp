@@ -73,6 +73,25 @@ struct Model : TestModel {
   }
 };
 
+// The same curve, but beside it by up to an error.
+VekPCurve* Disturb(VekGeoFactory* factory, const VekPCurve* guide, double error) {
+  VekMathSetOfPointsND places(2);
+  constexpr int kPoints = 41;
+  for (int i = 0; i < kPoints; ++i) {
+    VekCrvParam at;
+    VekSurParam on;
+    VekMathVector u, v;
+    double uv[2];
+    at.SetParam(i / (kPoints - 1.), guide->GetLimits());
+    guide->GetSurParam(at, on);
+    guide->GetSurface()->EvalFirstDeriv(on, u, v);
+    on.GetParams(uv[0], uv[1]);
+    uv[0] += error * std::sin(0.3 * i) / u.Norm(), uv[1] += error * std::cos(0.4 * i) / v.Norm();
+    places.AddPoint(uv);
+  }
+  return factory->CreatePSpline(places, 0, 1, guide->GetSurface());
+}
+
 // The place of a guide at one of its ends, in the sense of the first guide.
 void SetEndInits(Op& op, const Contact& c) {
   for (const short end : {short{0}, short{1}}) {
@@ -122,14 +141,23 @@ TEST(TangentIntersection, ABlendTouchesItsFacesAlongItsBorders) {
       VekGeometry* borders[4] = {};
       piece->CreateSurface(surface, orientation, start, end, 0, 15, borders);
       ASSERT_TRUE(surface);
-      for (int i = 0; i < 2; ++i) {
-        const auto* const guide = static_cast<const VekPCurve*>(piece->GetGuide(i));
+      // Guides that miss the contact a little give the same curve.
+      for (const int test : {0, 1, 2, 3}) {
+        const int i = test % 2;
+        const double error = test < 2 ? 0 : 0.01 * s;
+        const auto* guide = static_cast<const VekPCurve*>(piece->GetGuide(i));
+        const double length = Length(guide) / s;
+        if (error > 0) guide = Disturb(m.factory, guide, error);
         const auto* const border = static_cast<const VekPCurve*>(borders[i]);
         Contact contact{{i ? face : floor, surface}, {guide, border}};
-        if (guide->EvalPoint(guide->GetStartLimit()).DistanceTo(border->EvalPoint(border->GetStartLimit())) >
-            guide->EvalPoint(guide->GetStartLimit()).DistanceTo(border->EvalPoint(border->GetEndLimit())))
+        VekCrvParam at[3];  // not the ends, which are one place when it is closed
+        at[0].SetParam(0.2, guide->GetLimits());
+        at[1].SetParam(0.2, border->GetLimits()), at[2].SetParam(0.8, border->GetLimits());
+        const VekMathPoint early = guide->EvalPoint(at[0]);
+        if (early.DistanceTo(border->EvalPoint(at[1])) > early.DistanceTo(border->EvalPoint(at[2])))
           contact.orientation = -1;
         const auto op = m.Create(contact);
+        if (error > 0) op->SetInputTol(3 * error), op->SetQualityTol(m.factory->GetResolution());
         SetEndInits(*op, contact);
         op->Run();
         ASSERT_TRUE(op->HasPossibleSolution());
@@ -157,7 +185,7 @@ TEST(TangentIntersection, ABlendTouchesItsFacesAlongItsBorders) {
         }
         EXPECT_LE(gap, 3e-5);
         EXPECT_LE(worst, 1e-5);
-        EXPECT_NEAR(Length(edge) / s, Length(guide) / s, 1e-4);
+        EXPECT_NEAR(Length(edge) / s, length, error > 0 ? 0.03 : 1e-4);
         EXPECT_TRUE(face->IsATypeOf(VekNurbsSurface::kType) || edge->GetNumberOfArcs() == 1);  // lines and circles
       }
     }
@@ -325,6 +353,26 @@ TEST(TangentIntersection, CurvesRunFromInitToInit) {
       EXPECT_EQ(edges[i].inits, c.expected[i].inits);
       EXPECT_EQ(edges[i].kind, c.expected[i].kind);
     }
+  }
+}
+
+TEST(TangentIntersection, GuidesHoldWhereTheSurfacesAreOne) {
+  const Parting m;
+  VekSurface* const same = m.Floor();
+  const auto wave = [](double x) { return 5 * std::sin(0.1 * x); };
+  const Contact contact{{m.floor, same}, {m.Guide(m.floor, wave, -30, 30), m.Guide(m.floor, wave, -30, 30)}};
+  const auto op = m.Create(contact);
+  SetEndInits(*op, contact);
+  op->Run();
+  VekPointOnEdgeCurve* ends[2];
+  const VekEdgeCurve* const edge = op->GetEdgeCurve(ends[0], ends[1]);
+  ASSERT_TRUE(edge);
+  EXPECT_NEAR(Length(edge), Length(contact.guides[0]), 1e-4);
+  for (int i = 0; i <= 50; ++i) {
+    VekCrvParam at;
+    at.SetParam(i / 50., edge->GetLimits());
+    const VekMathPoint p = edge->EvalPoint(at);
+    EXPECT_NEAR(p[1], wave(p[0]), 1e-3);
   }
 }
 
