@@ -231,6 +231,8 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   void CleanCurveInSurface();
   // Across seams, too, one of two curves goes; regions need both.
   void CleanCurveSolutions(bool acrossSeams);
+  // Cuts one curve along a border where another curve ends on it, so that both have that end; false when there is none.
+  uchar SplitAdmissibleCurve();
   void TurnCurvesToCircles();
   void CleanPointSolutions();
 

@@ -25,20 +25,12 @@ VekSelfIntersection::VekSelfIntersection(VekGeoFactory* factory, VekSoftwareConf
                                          VekSurface* surface)
     : VekIntersectionSurSurGen(factory, configuration, surface, surface) {}
 
-VekSelfIntersection::~VekSelfIntersection() = default;
-
-void VekSelfIntersection::Reset() {
-  VekIntersectionSurSurGen::Reset();
-  foldTest_.reset();
-}
-
 int VekSelfIntersection::IsIntersecting() { return 1; }
 
 void VekSelfIntersection::ComputeBorderPoints() {
   const VekSurSurPair& pair = RequirePair();
-  foldTest_ = std::make_unique<VekFoldTest>(pair);
   VekSurSurSearch& search = RequireSearch();
-  search.SetFoldTest(foldTest_.get());
+  search.SetFoldTest(std::make_shared<VekFoldTest>(pair));
   // Where the second place lies on a border, the first one of the mirror image does.
   for (int k = 0; k < 2; ++k)
     for (const bool isLow : {true, false}) {

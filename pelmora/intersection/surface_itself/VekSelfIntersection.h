@@ -1,10 +1,6 @@
 #pragma once
 
-#include <memory>
-
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
-
-class VekFoldTest;
 
 // The intersection of a surface with itself, by the engine for two surfaces: the surface is given twice, and what each
 // place has in common with itself is left out.
@@ -13,13 +9,11 @@ class VekFoldTest;
 class VekSelfIntersection : public VekIntersectionSurSurGen {
  public:
   VekSelfIntersection(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface);
-  ~VekSelfIntersection() override;
 
   const VekSurSurState& GetState() const { return *state_; }
 
  protected:
   VekExtOzmReplay* IsRecordable(short&, short&) override { return nullptr; }  // its caller is
-  void Reset() override;
   int IsIntersecting() override;
   void ComputeBorderPoints() override;
   void SingleComponentMarching(VekSurSurResultPoint* start, uchar oneWay, uchar singular) override;
@@ -30,6 +24,4 @@ class VekSelfIntersection : public VekIntersectionSurSurGen {
  private:
   // Stores the stretch along which the line on which an unknown has the value lies on the surface.
   void FollowBorder(int unknown, double value, const double* near);
-
-  std::unique_ptr<VekFoldTest> foldTest_;
 };

@@ -6,6 +6,8 @@
 
 #include "VekMathInterval.h"
 #include "VekMathVector.h"
+#include "VekOffsetSurface.h"
+#include "VekProcOffsetSurface.h"
 #include "VekSurParamReference.h"
 #include "VekSurSurPair.h"
 #include "VekSurface.h"
@@ -16,18 +18,44 @@ namespace {
 constexpr double kClosest = 50, kTrivial = 10;
 constexpr int kSamples = 9;  // along a line
 
+// What a surface is an offset of; adds its distance.
+const VekSurface* FindReference(const VekSurface* surface, double& distance) {
+  for (;;) {
+    if (surface->IsATypeOf(VekOffsetSurface::kType)) {
+      const auto* const offset = static_cast<const VekOffsetSurface*>(surface);
+      distance += offset->GetOffset(), surface = offset->GetReferenceSurface();
+    } else if (surface->GetBasicSurface()->IsATypeOf(VekProcOffsetSurface::kType)) {
+      const auto* const offset = static_cast<const VekProcOffsetSurface*>(surface->GetBasicSurface());
+      distance += offset->GetOffset(), surface = offset->GetReferenceSurface();
+    } else {
+      return surface->GetBasicSurface();
+    }
+  }
+}
+
 }  // namespace
 
-VekFoldTest::VekFoldTest(const VekSurSurPair& pair) : pair_(pair), surface_(pair.surface[0]) {
+bool VekFoldTest::AreOffsets(const VekSurSurPair& pair) {
+  double distances[2] = {};
+  constexpr double kApart = 1.5;  // in resolutions: an offset may be an approximation
+  return FindReference(pair.surface[0], distances[0]) == FindReference(pair.surface[1], distances[1]) &&
+         std::fabs(distances[0] - distances[1]) > kApart * pair.resolution;
+}
+
+VekFoldTest::VekFoldTest(const VekSurSurPair& pair)
+    : pair_(pair), surface_(pair.surface[0]), areOffsets_(AreOffsets(pair)) {
   for (int d = 0; d < 2; ++d) {
-    low_[d] = pair.domain.GetMin(d), high_[d] = pair.domain.GetMax(d);
+    low_[d] = std::min(pair.domain.GetMin(d), pair.domain.GetMin(2 + d));
+    high_[d] = std::max(pair.domain.GetMax(d), pair.domain.GetMax(2 + d));
+  }
+  for (int d = 0; d < 2; ++d) {
     isPole_[d][0] = pair.IsCollapsed(d, low_[d]), isPole_[d][1] = pair.IsCollapsed(d, high_[d]);
     isClosed_[d] = !isPole_[d][0] && !isPole_[d][1];
     for (int i = 0; i <= kSamples && isClosed_[d]; ++i) {
       double x[4];
       x[d] = low_[d], x[2 + d] = high_[d];
-      x[1 - d] = x[3 - d] = pair.domain.GetMin(1 - d) + pair.domain.GetInterval(1 - d).Length() * i / kSamples;
-      isClosed_[d] = pair.ComputeGap(x) <= pair.resolution;
+      x[1 - d] = x[3 - d] = std::lerp(low_[1 - d], high_[1 - d], static_cast<double>(i) / kSamples);
+      isClosed_[d] = pair.EvalPoint(0, x).DistanceTo(pair.EvalPoint(0, x + 2)) <= pair.resolution;
     }
     FindLeaps(d);
   }
@@ -47,7 +75,7 @@ void VekFoldTest::FindLeaps(int d) {
       double x[4];
       x[d] = line - beside, x[2 + d] = line + beside;
       x[1 - d] = x[3 - d] = low_[1 - d] + (high_[1 - d] - low_[1 - d]) * i / kSamples;
-      if (pair_.ComputeGap(x) <= pair_.resolution) continue;
+      if (pair_.EvalPoint(0, x).DistanceTo(pair_.EvalPoint(0, x + 2)) <= pair_.resolution) continue;
       leaps_[d].push_back(line);
       break;
     }
@@ -140,13 +168,23 @@ bool VekFoldTest::IsFlat(const double low[2], const double high[2]) const {
   // The rows of the inverse of (a, b), for steps as long as their images.
   const VekMathVector rows[2] = {(a * bb - b * ab) * (lengths[0] / determinant),
                                  (b * aa - a * ab) * (lengths[1] / determinant)};
+  double largest = 0;
   for (const VekMathVector& row : rows) {
     double error = 0;
     for (int k = 0; k < 3; ++k)
       error += std::fabs(row[k]) * 0.5 * (bounds[k].Length() / lengths[0] + bounds[3 + k].Length() / lengths[1]);
     if (!(error < 0.99)) return false;
+    largest = std::max(largest, error);
   }
-  return true;
+  if (!areOffsets_) return true;
+  // All ways between two places must rise less than 45 degrees over the tangent plane, and so do all tangents. Then
+  // none of these ways is a normal.
+  const VekMathVector normal = (a ^ b) / std::sqrt(determinant);
+  double rise = 0;
+  for (int k = 0; k < 3; ++k)
+    rise += std::fabs(normal[k]) * 0.5 * (bounds[k].Length() / lengths[0] + bounds[3 + k].Length() / lengths[1]);
+  constexpr double kSteepest = 0.9;
+  return rise < kSteepest * (1 - largest) * std::sqrt(determinant / (aa * bb));
 }
 
 bool VekFoldTest::IsTrivial(const double* x) const {

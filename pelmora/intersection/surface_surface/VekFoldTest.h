@@ -9,9 +9,15 @@ class VekSurSurPair;
 //
 // Over a part where the derivatives turn little, no two places are one point of space. Parts on both sides of a seam
 // are one piece of the surface, too, and at a pole all longitudes are.
+//
+// The same holds for two offsets of one surface, whose distance is a length along the normals: where these turn little,
+// the offsets do not meet.
 class VekFoldTest {
  public:
-  explicit VekFoldTest(const VekSurSurPair& pair);  // of one surface twice, over the same limits
+  // Of one surface twice, or of two offsets of one.
+  explicit VekFoldTest(const VekSurSurPair& pair);
+  // Whether both surfaces are offsets of one, or it is one of them, and clearly apart.
+  static bool AreOffsets(const VekSurSurPair& pair);
 
   struct Part {
     const double *c, *h;  // centre and half widths
@@ -34,6 +40,7 @@ class VekFoldTest {
 
   const VekSurSurPair& pair_;
   const VekSurface* const surface_;
+  const bool areOffsets_;
   double low_[2], high_[2];
   bool isClosed_[2], isPole_[2][2];  // along u and v; the lower and the upper border
   std::vector<double> leaps_[2];     // lines at which the surface is torn, as offsets are at sharp bends

@@ -39,6 +39,26 @@ Tangents EvalTangentsOf(const VekMathFunctionXY* const xyz[3], const double* uv)
   return {VekMathVector(du[0], du[1], du[2]), VekMathVector(dv[0], dv[1], dv[2])};
 }
 
+// The direction of the edge of a cusp where a surface has no normal; null at a pole, where nothing bends away, either.
+VekMathVector EvalCuspEdge(const VekMathFunctionXY* const xyz[3], const double* uv, const VekTolerance& tolerance) {
+  const Tangents t = EvalTangentsOf(xyz, uv);
+  const bool isU = t.u.SquareNorm() > t.v.SquareNorm();
+  const VekMathVector edge = isU ? t.u : t.v;
+  const double square = edge.SquareNorm();
+  if (!(square > 0)) return VekMathVector(0, 0, 0);
+  // The step that leads nowhere, and how the surface bends along it.
+  const double along = -((isU ? t.v : t.u) * edge) / square;
+  double bend[3];
+  for (int i = 0; i < 3; ++i) {
+    double uu, uv2, vv;
+    xyz[i]->Eval(uv[0], uv[1], kSecond, nullptr, nullptr, nullptr, &uu, &uv2, &vv);
+    bend[i] = isU ? along * along * uu + 2 * along * uv2 + vv : uu + 2 * along * uv2 + along * along * vv;
+  }
+  constexpr double kLeastBend = 1e-9;  // a curvature
+  if (std::hypot(bend[0], bend[1], bend[2]) * tolerance.Scale() <= kLeastBend * square) return VekMathVector(0, 0, 0);
+  return edge / std::sqrt(square);
+}
+
 // (a, b) with a u + b v = w as far as the plane of u and v allows. False where they don't span one.
 bool Solve2D(const Tangents& t, const VekMathVector& w, double ab[2]) {
   const VekMathVector n = t.u ^ t.v;
@@ -139,6 +159,9 @@ double VekFunctionIntersectionSurSur::ComputeSine(const double* x, double* cosin
   const VekMathVector n1 = EvalTangentsOf(equations_[0], x).GetNormal();
   const VekMathVector n2 = EvalTangentsOf(equations_[1], x + 2).GetNormal();
   if (cosine) *cosine = n1 * n2;
+  // On its edge a cusp has one direction left. Where that crosses the other surface the curve is regular.
+  if (n1.SquareNorm() == 0) return std::fabs(EvalCuspEdge(equations_[0], x, *tolerance_) * n2);
+  if (n2.SquareNorm() == 0) return std::fabs(EvalCuspEdge(equations_[1], x + 2, *tolerance_) * n1);
   return (n1 ^ n2).Norm();
 }
 

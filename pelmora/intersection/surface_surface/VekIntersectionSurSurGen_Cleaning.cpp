@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "VekOverlapFollower.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
@@ -51,6 +52,8 @@ bool PassesThrough(VekSurSurResultCurve& curve, const double* x) {
 
 int VekIntersectionSurSurGen::CleanSolutions() {
   CleanCurveSolutions(true);
+  while (SplitAdmissibleCurve()) {
+  }
   TurnCurvesToCircles();
   CleanPointSolutions();
   return 1;
@@ -91,6 +94,43 @@ void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
     if (isRedundant) state_->curves[i]->_RemovalMark = 1;
   }
   RemoveRedundantCurves();
+}
+
+uchar VekIntersectionSurSurGen::SplitAdmissibleCurve() {
+  const VekSurSurPair& pair = RequirePair();
+  for (size_t i = 0; i < state_->curves.size(); ++i) {
+    VekSurSurResultCurve& border = *state_->curves[i].Get();
+    if (border.GetCreatorFlag() != CurveOnBorder) continue;
+    double ends[2][4];
+    border.GetExtremities(ends[0], ends[1]);
+    for (VekSurSurCurveRef& other : state_->curves)
+      for (const bool isStart : {true, false}) {
+        if (other.Get() == &border || other->GetCreatorFlag() != CurveMarched) continue;
+        double x[4];
+        other->GetExtremity(isStart, x);
+        if (border.IsContaining(x) != 2) continue;
+        // The unknown that the border keeps.
+        int k = 0;
+        while (k < 4 && (ends[0][k] != ends[1][k] ||
+                         (ends[0][k] != pair.domain.GetMin(k) && ends[0][k] != pair.domain.GetMax(k))))
+          ++k;
+        if (k == 4) continue;
+        const VekOverlapFollower follower(state_->pair);
+        const int along = k ^ 1;
+        std::unique_ptr<VekSurSurResultCurve> parts[2];
+        for (int part = 0; part < 2; ++part) {
+          double middle[4];
+          for (int d = 0; d < 4; ++d) middle[d] = 0.5 * (ends[part][d] + x[d]);
+          parts[part] =
+              follower.Follow(k, middle, std::min(ends[part][along], x[along]), std::max(ends[part][along], x[along]));
+        }
+        if (!parts[0] || !parts[1]) continue;
+        state_->curves[i] = VekSurSurCurveRef(parts[0].release());
+        StoreCurveSolution(parts[1].release());
+        return 1;
+      }
+  }
+  return 0;
 }
 
 void VekIntersectionSurSurGen::TurnCurvesToCircles() {

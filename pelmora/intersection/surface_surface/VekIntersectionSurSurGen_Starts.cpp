@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "VekCrvLimits.h"
+#include "VekFoldTest.h"
 #include "VekGeoFactory.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekPLine.h"
@@ -57,7 +58,11 @@ VekSurSurPair& VekIntersectionSurSurGen::RequireSearchPair() {
 }
 
 VekSurSurSearch& VekIntersectionSurSurGen::RequireSearch() {
-  if (!state_->search) state_->search = std::make_shared<VekSurSurSearch>(RequireSearchPair(), this);
+  if (!state_->search) {
+    const VekSurSurPair& pair = RequireSearchPair();
+    state_->search = std::make_shared<VekSurSurSearch>(pair, this);
+    if (VekFoldTest::AreOffsets(pair)) state_->search->SetFoldTest(std::make_shared<VekFoldTest>(pair));
+  }
   return *state_->search;
 }
 

@@ -22,9 +22,9 @@ class VekSurSurSearch {
  public:
   // Asks the operator, which may be null, whether to go on.
   VekSurSurSearch(const VekSurSurPair& pair, const VekOzmOperator* interruptible);
-  // For a surface that shall meet itself, given twice: every place is one with itself, and not reported. The test is
-  // borrowed.
-  void SetFoldTest(const VekFoldTest* test) { foldTest_ = test; }
+  // For a surface that shall meet itself, given twice: every place is one with itself, and not reported. Also for
+  // offsets of one surface, which are near each other everywhere.
+  void SetFoldTest(std::shared_ptr<const VekFoldTest> test) { foldTest_ = std::move(test); }
   ~VekSurSurSearch();
 
   struct Find {
@@ -64,7 +64,7 @@ class VekSurSurSearch {
 
   const VekSurSurPair& pair_;
   const VekOzmOperator* const operator_;
-  const VekFoldTest* foldTest_ = nullptr;
+  std::shared_ptr<const VekFoldTest> foldTest_;  // null for any two surfaces
   std::unique_ptr<Sheet> sheets_[2];
   double slant_[2];  // the direction of turns, in the first parameter plane
   double smallest_, margin_;

@@ -127,12 +127,17 @@ void VekOverlapFollower::Refine(int k, std::vector<Node>& nodes) const {
 }
 
 std::unique_ptr<VekSurSurResultCurve> VekOverlapFollower::Follow(int k, const double* place) const {
+  return Follow(k, place, pair_->domain.GetMin(k ^ 1), pair_->domain.GetMax(k ^ 1));
+}
+
+std::unique_ptr<VekSurSurResultCurve> VekOverlapFollower::Follow(int k, const double* place, double low,
+                                                                 double high) const {
   const int along = k ^ 1;
   std::vector<Node> nodes(1);
   if (!MakeNode(k, place[along], place, nodes[0])) return nullptr;
-  Extend(k, pair_->domain.GetMin(along), nodes);
+  Extend(k, low, nodes);
   std::reverse(nodes.begin(), nodes.end());
-  Extend(k, pair_->domain.GetMax(along), nodes);
+  Extend(k, high, nodes);
   // Surfaces that cross at a small angle part within this length.
   constexpr double kLeastLength = 100;  // in resolutions
   const double length = nodes.back().x[along] - nodes.front().x[along];

@@ -1,0 +1,108 @@
+// Surfaces that stay close to each other or lie partly on each other: offsets, borders, flat parts.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+
+#include "DenseIntersection.h"
+#include "MakeKnots.h"
+#include "SplineSurface.h"
+#include "TestModel.h"
+#include "VekEdgeCurve.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMathPlane.h"
+#include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
+#include "VekPlane.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
+
+namespace {
+
+struct Model : TestModel {
+  VekSurface* Offset(VekSurface* base, double distance) const {
+    return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateOffsetSurface(distance, base,
+                                                                                              base->GetLimits());
+  }
+  VekSurface* Plane(const VekMathPoint& origin, const VekMathVector& u, const VekMathVector& v) const {
+    VekPlane* const plane = factory->CreatePlane(VekMathPlane(origin, u, v));
+    plane->SetLimits(VekSurLimits(-200, -200, 200, 200, plane->GetParamReference()));
+    return plane;
+  }
+  VekSurface* Bowl() const {
+    return MakeSplineSurface(
+        factory,
+        [](double u, double v) {
+          const double x = 60 * (u - 0.5), y = 60 * (v - 0.5);
+          return VekMathPoint(x, y, (x * x + 2 * y * y) / 20);
+        },
+        60, 60, 8, 8);
+  }
+  std::unique_ptr<VekIntersectionSurSur> Intersect(VekSurface* a, VekSurface* b) const {
+    return std::unique_ptr<VekIntersectionSurSur>(VekCreateIntersection(factory, newest, a, b, VekSkillRunNow));
+  }
+};
+
+const VekMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
+
+}  // namespace
+
+// An offset beyond the radius of curvature turns back in cusps; the curves on it run through their edges.
+TEST(SurfaceSurface, FoldedOffsetsLoseNothing) {
+  const Model m;
+  VekSurface* const bowl = m.Bowl();
+  const struct {
+    const char* name;
+    VekSurface *a, *b;
+    int fewest;  // places
+  } cases[] = {
+      {"near its base", bowl, m.Offset(bowl, 0.01), 0},
+      {"folded, not yet through its base", bowl, m.Offset(bowl, 10), 0},
+      {"through the bottom", bowl, m.Offset(bowl, 30), 1000},
+      {"through the walls", bowl, m.Offset(bowl, 60), 1000},
+      {"two offsets", m.Offset(bowl, 9), m.Offset(bowl, 40), 1000},
+      {"cut lengthwise", m.Offset(bowl, 20), m.Plane(VekMathPoint(1, 0, 0), kY, kZ), 100},
+      {"cut askew", m.Offset(bowl, 20), m.Plane(VekMathPoint(0, 2, 22), VekMathVector(1, 0.2, 0.1), kY + kZ * 0.2),
+       100},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const auto op = m.Intersect(c.a, c.b);
+    VekSurface* const surfaces[2] = {c.a, c.b};
+    const VekSurLimits limits[2] = {c.a->GetLimits(), c.b->GetLimits()};
+    const IntersectionFaults faults = CheckIntersection(*op, surfaces, limits, 1e-3);
+    EXPECT_EQ(faults.missed, 0) << "of " << faults.places << ", first at " << faults.first;
+    EXPECT_GE(faults.places, c.fewest);
+    EXPECT_EQ(faults.broken + faults.doubled, 0);
+    EXPECT_LE(faults.gap, 1e-3);
+    if (c.fewest == 0) {
+      EXPECT_EQ(op->GetNumberOfCurves() + op->GetNumberOfPoints(), 0);
+    }
+  }
+}
+
+// z = u (v - 50) / 500 meets the ground along its border u = 0 and along v = 50, which ends there.
+TEST(SurfaceSurface, ABorderIsCutWhereACurveEndsOnIt) {
+  const Model m;
+  VekMathGridOfPoints poles(2, 2);
+  for (int i = 0; i < 2; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(100 * i, 100 * j, 20 * i * (j - 0.5));
+  VekSurface* const saddle =
+      m.factory->CreateNurbsSurface(MakeKnots(1, {0, 100}), MakeKnots(1, {0, 100}), 0, poles, nullptr);
+  for (const bool isFirst : {true, false}) {
+    VekSurface* const ground = m.Plane(VekMathPoint(), kX, kY);
+    const auto op = isFirst ? m.Intersect(saddle, ground) : m.Intersect(ground, saddle);
+    EXPECT_EQ(op->GetNumberOfCurves(), 3);
+    std::vector<int> ends(4);  // curves at each place
+    while (op->NextCurve()) {
+      int start = 0, end = 0;
+      op->GetStartingPointsIndex(start, end);
+      ASSERT_LT(std::max(start, end), 4);
+      ++ends[static_cast<size_t>(start)], ++ends[static_cast<size_t>(end)];
+    }
+    std::sort(ends.begin(), ends.end());
+    EXPECT_EQ(ends, (std::vector<int>{1, 1, 1, 3}));
+  }
+}
