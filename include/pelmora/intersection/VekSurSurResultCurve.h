@@ -67,9 +67,10 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   virtual VekMathSetOfPointsND* GetConstructionPoints();
   virtual VekMathSetOfPointsND* GetConstructionFirstDerivatives();
   virtual VekMathSetOfPointsND* GetConstructionSecondDerivatives();
-  virtual bool IsPLinePLine();    // straight in both parameter planes
-  virtual bool IsPLinePCircle();  // a circle in a plane, straight on the other surface
-  virtual void Reverse();         // all geometry is made anew
+  void SetFree() { shape_ = Free; }  // lines and circles get arcs, too; before anything is made
+  virtual bool IsPLinePLine();       // straight in both parameter planes
+  virtual bool IsPLinePCircle();     // a circle in a plane, straight on the other surface
+  virtual void Reverse();            // all geometry is made anew
   // Circles in parameter planes run with growing angle: turns the track round when it is one that does not. Nothing
   // must have been made of it.
   void TurnToCircle();

@@ -204,7 +204,19 @@ void VekIntersectionSurSurWithInits::Run2() {
     TreatDeformations();
   }
   ComputeIndexes();
-  if (inits_->spec == SpecInterOp || inits_->spec == SpecExtrapol) InterOpCheckAndCorrectSolution();
+  if (inits_->spec != SpecInterOp && inits_->spec != SpecExtrapol) return;
+  InterOpCheckAndCorrectSolution();
+  // Who extends a curve goes on with its arcs.
+  for (VekSurSurCurveRef& curve : state_->curves)
+    if (inits_->spec == SpecExtrapol && !curve->IsTangentResultCurve()) curve->SetFree();
+  // Who goes from surface to surface must learn that the start leaves these at once, and where to.
+  const int first = inits_->FindFirst();
+  if (inits_->spec != SpecInterOp || first < 0 || !state_->curves.empty() || !state_->points.empty()) return;
+  const double* const x = inits_->starts[static_cast<size_t>(first)].x;
+  double tangents[4 * 3];
+  bool bothWays;
+  if (ComputeTangents(static_cast<size_t>(first), tangents, bothWays) > 0)
+    StorePointSolution(x, PtPlain, InitDefault)->SetTangent(tangents);
 }
 
 int VekIntersectionSurSurWithInits::ComputeTangents(size_t init, double* tangents, bool& bothWays) {

@@ -104,7 +104,7 @@ bool VekIntersectionSurSurWithInits::MarchContactFrom(size_t init, const double*
         met.push_back({stop->rank, {y[0], y[1], y[2], y[3]}});
       }
       auto curve = std::make_unique<VekSurSurTgResultCurve>(RequireWidePair(), nodes, std::move(met),
-                                                            VekIntersectionSurSurTg::MainEdge);
+                                                            VekIntersectionSurSurTg::MainEdge, in.spec == SpecExtrapol);
       // It runs from the starting point, along the tangent when it has both ways.
       if (end == own || (begin != own && !isForwards)) curve->Reverse();
       curve->RenumberInits(ranks, state_->numberOfIndexes);

@@ -18,7 +18,7 @@
 
 VekSurSurTgResultCurve::VekSurSurTgResultCurve(std::shared_ptr<VekSurSurPair> pair,
                                                const std::vector<VekContactNode>& nodes, std::vector<Init> inits,
-                                               Kind kind)
+                                               Kind kind, bool isAlwaysArcs)
     : VekSurSurResultCurve(std::move(pair), nullptr, VekIntersectionSurSurGen::CurveMarched),
       inits_(std::move(inits)),
       kind_(kind),
@@ -27,6 +27,7 @@ VekSurSurTgResultCurve::VekSurSurTgResultCurve(std::shared_ptr<VekSurSurPair> pa
   for (const VekContactNode& node : nodes) track->AddPointWithVector(node.x, node.first);
   track_ = std::move(track);
   // Lines and circles need no arcs.
+  if (isAlwaysArcs) SetFree();
   if (IsPLinePLine() || IsPLinePCircle()) return;
   VekContactArcs arcs(nodes);
   SetConstructionData(arcs.params.release(), arcs.points.release(), arcs.first.release(), arcs.second.release());

@@ -25,7 +25,7 @@ class VekSurSurTgResultCurve : public VekSurSurResultCurve {
     std::array<double, 4> x;
   };
   VekSurSurTgResultCurve(std::shared_ptr<VekSurSurPair> pair, const std::vector<VekContactNode>& nodes,
-                         std::vector<Init> inits, Kind kind);
+                         std::vector<Init> inits, Kind kind, bool isAlwaysArcs = false);
   ~VekSurSurTgResultCurve() override;
 
   bool IsTangentResultCurve() override { return true; }

@@ -20,6 +20,7 @@
 #include "VekMathSetOfLongs.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
+#include "VekPSpline.h"
 #include "VekPlane.h"
 #include "VekSetOfSurParams.h"
 #include "VekSphere.h"
@@ -28,6 +29,7 @@
 #include "pelmora/factories/MassFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
+#include "pelmora/intersection/VekSurSurResultCurve.h"
 #include "pelmora/mass/VekDynMassProperties1D.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 
@@ -474,4 +476,39 @@ TEST(SurfaceSurfaceStarts, ACurveIsBentToAPlaceBesideIt) {
       }
     }
   }
+}
+
+// What those need who go on from surface to surface: the way out of a start that leaves at once, and arcs to extend.
+TEST(SurfaceSurfaceStarts, ServeWhoGoesOn) {
+  const Model m;
+  VekSurface* const wall = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), m.x, m.z));
+  wall->SetLimits(VekSurLimits(0, -10, 20, 10, wall->GetParamReference()));
+  VekSurface* const floor = m.Level(0);
+  const auto up = VekIntersectionSignPositive, down = VekIntersectionSignNegative;
+  int left = 0;
+  for (const VekIntersectionSign sign : {up, down}) {
+    const auto op = m.Create(wall, floor);
+    Start(*op, wall, floor, {VekMathPoint(0, 0, 0)}, &sign);
+    op->SetIntersectionSpec(Op::SpecInterOp, 0);
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfCurves() + op->GetNumberOfPoints(), 1);
+    if (!op->NextPoint()) continue;
+    ++left;
+    double x[4], tangent[4];
+    op->GetImplicitSystemStartPoint(x, tangent);
+    EXPECT_TRUE(op->IsPointCrossingABorder(x, tangent));
+  }
+  EXPECT_EQ(left, 1);
+
+  const auto op = m.Create(wall, floor);
+  Start(*op, wall, floor, {VekMathPoint(5, 0, 0)}, &up);
+  op->SetIntersectionSpec(Op::SpecExtrapol, -1);
+  op->Run();
+  ASSERT_TRUE(op->NextCurve());
+  VekSurSurResultCurve* curve;
+  op->GetCurveData(curve);
+  EXPECT_TRUE(curve->GetConstructionParams() && curve->GetConstructionPoints() &&
+              curve->GetConstructionFirstDerivatives() && curve->GetConstructionSecondDerivatives());
+  ASSERT_TRUE(op->GetEdgeCurve());
+  EXPECT_TRUE(op->GetPCurve(0)->IsATypeOf(VekPSpline::kType));
 }
