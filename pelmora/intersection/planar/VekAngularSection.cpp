@@ -25,17 +25,7 @@ void VekAngularSection::Solve(const Wave& wave, double low, double high, std::ve
       angles.push_back(angle);
 }
 
-bool VekAngularSection::IsInside(double angle, const Bounds& bounds) const {
-  double values[3];
-  Eval(angle, values);
-  for (int k = 0; k < 3; ++k)
-    if (!(values[k] >= bounds.low[k] - bounds.margin[k] && values[k] <= bounds.high[k] + bounds.margin[k]))
-      return false;
-  return true;
-}
-
-VekAngularSection::Parts VekAngularSection::FindParts(double low, double high, const Bounds& bounds) const {
-  std::vector<double> cuts = {low, high};
+void VekAngularSection::FindCuts(double low, double high, const Bounds& bounds, std::vector<double>& cuts) const {
   Solve(denominator_, low, high, cuts);
   for (int k = 0; k < 3; ++k) {
     const Wave& n = GetNumerator(k);
@@ -44,22 +34,4 @@ VekAngularSection::Parts VekAngularSection::FindParts(double low, double high, c
     // Extremes, for what touches a bound.
     Solve({n.b * d.c - n.c * d.b, n.c * d.a - n.a * d.c, n.b * d.a - n.a * d.b}, low, high, cuts);
   }
-  std::sort(cuts.begin(), cuts.end());
-  Parts parts;
-  for (size_t i = 0; i + 1 < cuts.size(); ++i) {
-    if (!(cuts[i] < cuts[i + 1]) || !IsInside(0.5 * (cuts[i] + cuts[i + 1]), bounds)) continue;
-    if (!parts.stretches.empty() && parts.stretches.back().end == cuts[i])
-      parts.stretches.back().end = cuts[i + 1];
-    else
-      parts.stretches.push_back({cuts[i], cuts[i + 1]});
-  }
-  for (const double cut : cuts) {
-    constexpr double kSame = 1e-12;
-    const bool isKnown =
-        std::any_of(parts.stretches.begin(), parts.stretches.end(),
-                    [&](const Stretch& s) { return cut >= s.start - kSame && cut <= s.end + kSame; }) ||
-        (!parts.touches.empty() && cut - parts.touches.back() <= kSame);
-    if (!isKnown && IsInside(cut, bounds)) parts.touches.push_back(cut);
-  }
-  return parts;
 }

@@ -3,19 +3,24 @@
 #include <algorithm>
 #include <cmath>
 
+#include "CreateCombination.h"
+#include "SolveFunctionX.h"
 #include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekEllipse.h"
 #include "VekMathConstants.h"
+#include "VekMathFunctionX.h"
+#include "VekMathInterval.h"
 #include "VekPlane.h"
+#include "VekProfileSection.h"
 #include "VekSphere.h"
 #include "VekTabulatedCylinder.h"
 #include "VekTolerance.h"
 #include "VekTorus.h"
 
 using Wave = VekAngularSection::Wave;
-using Stretch = VekAngularSection::Stretch;
+using Stretch = VekPlaneSection::Stretch;
 
 // The plane, and how its parameters count.
 struct VekClosedSections::Sheet {
@@ -119,7 +124,8 @@ bool VekClosedSections::Find(const VekSurLimits limits[2], const VekSurLimits st
   if (surface_.IsATypeOf(VekTabulatedCylinder::kType)) {
     const auto& extruded = static_cast<const VekTabulatedCylinder&>(surface_);
     const VekCurve* const profile = extruded.GetProfile();
-    if (!profile->IsATypeOf(VekCircle::kType) && !profile->IsATypeOf(VekEllipse::kType)) return false;
+    if (!profile->IsATypeOf(VekCircle::kType) && !profile->IsATypeOf(VekEllipse::kType))
+      return FindOnExtrusion(extruded, sheet);
     return FindOnRuledSurface(Rulings(*static_cast<const VekConic*>(profile), extruded), sheet);
   }
   const bool isCylinder = surface_.IsATypeOf(VekCylinder::kType), isCone = surface_.IsATypeOf(VekCone::kType);
@@ -150,7 +156,7 @@ bool VekClosedSections::FindOnRuledSurface(const Rulings& line, const Sheet& she
     if (climb < (touches ? 1 : kLevel) * resolution) {
       if (std::hypot(middle.a, middle.b) <= resolution) return false;  // all of the surface is level
       for (const double angle : FindRulings(middle, resolution - 0.5 * climb, resolution / size, turn))
-        AddRuling(line, sheet, angle);
+        AddRuling(angle, line, sheet);
       return true;
     }
   } else if (FindThroughApex(line, sheet, gain, turn)) {
@@ -175,7 +181,8 @@ bool VekClosedSections::FindOnRuledSurface(const Rulings& line, const Sheet& she
     plane[k] = (away + gain * ((line.origin - sheet.origin) * d - sheet.map[k].b)) * sheet.map[k].unit;
   }
   // Every ruling meets the plane once, at w = -height / gain.
-  return AddSection({(height + gain * vMap_.b) * -vMap_.unit, plane[0], plane[1], gain}, sheet, false);
+  return AddSection(VekAngularSection((height + gain * vMap_.b) * -vMap_.unit, plane[0], plane[1], gain), sheet,
+                    kConic);
 }
 
 // A plane through the apex of a cone has rulings in common with it, or the apex alone. False for any other plane.
@@ -189,7 +196,7 @@ bool VekClosedSections::FindThroughApex(const Rulings& line, const Sheet& sheet,
   constexpr double kAtApex = 0.1;  // in resolutions
   if (std::fabs(sheet.GetHeight(top)) > kAtApex * resolution) return false;
   for (const double angle : FindRulings(gain, resolution / reach, resolution / (reach * line.cosine), turn))
-    AddRuling(line, sheet, angle);
+    AddRuling(angle, line, sheet);
   const double x = sheet.Locate(top, 0), y = sheet.Locate(top, 1);
   const double v = std::clamp(vMap_.ToParameter(apex), own_[1].low[1], own_[1].high[1]);
   const bool isInside = std::fabs(vMap_.ToNatural(v) - apex) <= epsilon && x >= onPlane_[1].low[0] - epsilon &&
@@ -208,8 +215,63 @@ bool VekClosedSections::AddCircle(const VekMathPoint& centre, const VekMathVecto
   for (int k = 0; k < 2; ++k)
     plane[k] =
         Wave{sheet.along[k] * a, sheet.along[k] * b, 0} * sheet.map[k].unit + Wave{0, 0, sheet.Locate(centre, k)};
-  return AddSection({{0, 0, v}, plane[0], plane[1], {0, 0, 1}}, sheet, true);
+  return AddSection(VekAngularSection({0, 0, v}, plane[0], plane[1], {0, 0, 1}), sheet, kCircle);
 }
+// Of any profile without corners: over its parameter, the section is a combination of its coordinates.
+bool VekClosedSections::FindOnExtrusion(const VekTabulatedCylinder& surface, const Sheet& sheet) {
+  VekMathVector direction;
+  surface.GetDirection(direction);
+  const double gain = direction * sheet.normal;
+  map_ = vMap_ = VekSurNaturalMap();
+  constexpr double kLevel = 0.1, kFlattest = 0.01;  // in resolutions; beside the plane
+  if (std::fabs(gain) * (own_[0].high[1] - own_[0].low[1]) < kLevel * tolerance_.Resolution())
+    return FindLevelRulings(surface, sheet);
+  if (std::fabs(gain) < kFlattest || surface.GetContinuityAcrossPatches() < 1 || !surface.GetInnerLines(1).empty())
+    return false;
+  const VekMathVector up = sheet.normal * (-1 / gain);
+  VekProfileSection::Part plane[2];
+  for (int k = 0; k < 2; ++k)
+    plane[k] = {(sheet.along[k] + up * (direction * sheet.along[k])) * sheet.map[k].unit, sheet.map[k].ToParameter(0)};
+  return AddSection(VekProfileSection(*surface.GetProfile(), sheet.origin, {up, 0}, plane[0], plane[1]), sheet,
+                    kFollowed);
+}
+
+// Rulings along the plane lie in it where the profile meets it. False where a stretch of the profile does, and with it
+// a region of the surface.
+bool VekClosedSections::FindLevelRulings(const VekTabulatedCylinder& surface, const Sheet& sheet) {
+  const VekCurve& profile = *surface.GetProfile();
+  VekMathVector direction;
+  surface.GetDirection(direction);
+  const VekMathFunctionX* coordinates[3];
+  profile.GetEquation(coordinates[0], coordinates[1], coordinates[2]);
+  const VekMathVector& n = sheet.normal;
+  const double factors[3] = {n[0], n[1], n[2]};
+  const double middle = 0.5 * (own_[0].low[1] + own_[0].high[1]), resolution = tolerance_.Resolution();
+  const std::unique_ptr<VekMathFunctionX> height(
+      CreateCombination(3, coordinates, factors, direction * n * middle - (sheet.origin - VekMathPoint()) * n));
+  VekMathSetOfPointsND roots(1);
+  if (SolveFunctionX(*height, VekMathInterval(own_[0].low[0], own_[0].high[0]), roots) != VekMathOK) return false;
+  const auto getPoint = [&](double t) { return profile.EvalPoint(profile.CreateParam(t)); };
+  std::vector<double> places;
+  for (int i = 0; i < roots.GetNumberOfPoints(); ++i) {
+    const double t = roots[i][0];
+    if (!places.empty()) {
+      if (getPoint(t).DistanceTo(getPoint(places.back())) <= resolution) continue;
+      if (std::fabs(height->Eval(0.5 * (places.back() + t))) <= tolerance_.Epsg()) return false;
+    }
+    places.push_back(t);
+  }
+  if (places.size() > 1 && surface.IsClosedU() &&
+      getPoint(places.front()).DistanceTo(getPoint(places.back())) <= resolution)
+    places.pop_back();
+  for (const double t : places) {
+    const VekMathPoint foot = getPoint(t);
+    const VekMathPoint ends[2] = {foot + direction * own_[0].low[1], foot + direction * own_[0].high[1]};
+    AddRuling(t, ends, sheet);
+  }
+  return true;
+}
+
 // With the plane across the axis: the meridian reaches its height once or twice a turn.
 bool VekClosedSections::FindParallels(const Axis& axis, const Sheet& sheet) {
   map_ = axis.u, vMap_ = axis.v;
@@ -237,15 +299,18 @@ bool VekClosedSections::FindParallels(const Axis& axis, const Sheet& sheet) {
   return true;
 }
 
-void VekClosedSections::AddRuling(const Rulings& line, const Sheet& sheet, double angle) {
-  const double u = std::clamp(map_.ToParameter(angle), own_[0].low[0], own_[0].high[0]);
+void VekClosedSections::AddRuling(double angle, const Rulings& line, const Sheet& sheet) {
+  const VekMathPoint ends[2] = {line.Eval(angle, vMap_.ToNatural(own_[0].low[1])),
+                                line.Eval(angle, vMap_.ToNatural(own_[0].high[1]))};
+  AddRuling(angle, ends, sheet);
+}
+
+void VekClosedSections::AddRuling(double t, const VekMathPoint ends[2], const Sheet& sheet) {
+  const double u = std::clamp(map_.ToParameter(t), own_[0].low[0], own_[0].high[0]);
   const double v[2] = {own_[0].low[1], own_[0].high[1]}, epsilon = tolerance_.Epsg();
-  VekMathPoint ends[2];
   double on[2][2];
-  for (int i = 0; i < 2; ++i) {
-    ends[i] = line.Eval(angle, vMap_.ToNatural(v[i]));
+  for (int i = 0; i < 2; ++i)
     for (int k = 0; k < 2; ++k) on[i][k] = sheet.Locate(ends[i], k);
-  }
   // The part from 0 to 1 that lies within a rectangle of the plane, and over a range of v.
   const auto clip = [&](const Rectangle& plane, const Rectangle& own) {
     Stretch part{(own.low[1] - v[0]) / (v[1] - v[0]), (own.high[1] - v[0]) / (v[1] - v[0])};
@@ -274,11 +339,11 @@ void VekClosedSections::AddRuling(const Rulings& line, const Sheet& sheet, doubl
     lines.push_back({getPlace(part.start), getPlace(part.end)});
 }
 
-bool VekClosedSections::AddSection(const VekAngularSection& section, const Sheet& sheet, bool isCircle) {
+bool VekClosedSections::AddSection(const VekPlaneSection& section, const Sheet& sheet, Kind kind) {
   const double epsilon = tolerance_.Epsg();
-  VekAngularSection::Parts parts[2];
+  VekPlaneSection::Parts parts[2];
   for (int i = 0; i < 2; ++i) {
-    VekAngularSection::Bounds bounds;
+    VekPlaneSection::Bounds bounds;
     const Rectangle &own = own_[i], &plane = onPlane_[i];
     bounds.low[0] = own.low[1], bounds.high[0] = own.high[1];
     bounds.margin[0] = epsilon * std::fabs(vMap_.unit);
@@ -300,33 +365,35 @@ bool VekClosedSections::AddSection(const VekAngularSection& section, const Sheet
   };
   const auto addPoint = [&](double angle) {
     double values[3];
-    section.Eval(angle, values);
+    section.Eval(angle, values, nullptr);
     points.push_back(MakePlace(map_.ToParameter(angle), values[0], values[1], values[2]));
   };
   for (const double angle : parts[0].touches)
     if (passes(angle, angle)) addPoint(angle);
   for (const Stretch& stretch : parts[0].stretches) {
     if (!passes(stretch.start, stretch.end)) continue;
-    auto track = MakeTrack(section, stretch, sheet);
+    auto track = MakeTrack(section, stretch, sheet, kind);
     if (!track) return false;
     double length = 0;
     for (int i = 1; i < track->GetNumberOfPoints(); ++i) {
       const double *a = (*track)[i - 1] + 2 * planeSide_, *b = (*track)[i] + 2 * planeSide_;
       length += std::hypot((b[0] - a[0]) / sheet.map[0].unit, (b[1] - a[1]) / sheet.map[1].unit);
     }
-    if (length < tolerance_.Resolution())
+    if (length < tolerance_.Resolution()) {
       addPoint(0.5 * (stretch.start + stretch.end));
-    else
-      curves.push_back({section, stretch, isCircle, std::move(track)});
+      continue;
+    }
+    curves.push_back({std::nullopt, stretch, std::move(track)});
+    if (kind == kConic) curves.back().conic = static_cast<const VekAngularSection&>(section);
   }
   return true;
 }
 
-// Enough exact points that no chord leaves the curve by much of its length. Null where the section runs so steeply
-// against the angle, or so far, that this is no good parameter.
-std::unique_ptr<VekMathSetOfPointsNDWithVectors> VekClosedSections::MakeTrack(const VekAngularSection& section,
+// Enough exact points that no chord leaves the curve by much of its length; what arcs are fitted to needs more. Null
+// where the section runs so steeply against the angle, or so far, that this is no good parameter.
+std::unique_ptr<VekMathSetOfPointsNDWithVectors> VekClosedSections::MakeTrack(const VekPlaneSection& section,
                                                                               const Stretch& stretch,
-                                                                              const Sheet& sheet) const {
+                                                                              const Sheet& sheet, Kind kind) const {
   struct Sample {
     double angle, values[3], slopes[3];
   };
@@ -336,8 +403,10 @@ std::unique_ptr<VekMathSetOfPointsNDWithVectors> VekClosedSections::MakeTrack(co
     section.Eval(angle, s.values, s.slopes);
     return s;
   };
-  constexpr int kFirst = 4, kMost = 200;
-  constexpr double kBend = 0.05, kSteepest = 100;
+  constexpr int kFirst = 4;
+  constexpr double kBend = 0.05, kSteepest = 100, kSag = 30;  // of the length; against the angle; in resolutions
+  const int most = kind == kFollowed ? 2000 : 200;
+  const double sag = kind == kFollowed ? kSag * tolerance_.Resolution() : tolerance_.ModelSize();
   const double units[3] = {1, sheet.map[0].unit, sheet.map[1].unit};
   std::vector<Sample> samples;  // the next one is the last
   for (int i = kFirst; i >= 0; --i)
@@ -345,7 +414,7 @@ std::unique_ptr<VekMathSetOfPointsNDWithVectors> VekClosedSections::MakeTrack(co
   auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4);
   while (!samples.empty()) {
     const Sample here = samples.back();
-    if (track->GetNumberOfPoints() + static_cast<int>(samples.size()) > kMost) return nullptr;
+    if (track->GetNumberOfPoints() + static_cast<int>(samples.size()) > most) return nullptr;
     if (samples.size() > 1) {
       const Sample next = samples[samples.size() - 2], middle = sample(0.5 * (here.angle + next.angle));
       double chord = 0, away = 0;
@@ -353,13 +422,14 @@ std::unique_ptr<VekMathSetOfPointsNDWithVectors> VekClosedSections::MakeTrack(co
         chord += std::pow((next.values[k] - here.values[k]) / units[k], 2);
         away += std::pow((middle.values[k] - 0.5 * (here.values[k] + next.values[k])) / units[k], 2);
       }
-      if (away > kBend * kBend * chord) {
+      if (away > kBend * kBend * chord || away > sag * sag) {
         samples.back() = middle, samples.push_back(here);
         continue;
       }
     }
     samples.pop_back();
-    if (!(std::hypot(here.slopes[1] / units[1], here.slopes[2] / units[2]) < kSteepest * std::fabs(map_.unit)))
+    if (kind != kFollowed &&
+        !(std::hypot(here.slopes[1] / units[1], here.slopes[2] / units[2]) < kSteepest * std::fabs(map_.unit)))
       return nullptr;
     const Place place = MakePlace(map_.ToParameter(here.angle), here.values[0], here.values[1], here.values[2]);
     Place vector = MakePlace(map_.unit, here.slopes[0], here.slopes[1], here.slopes[2]);

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "VekAngularSection.h"
@@ -10,18 +11,17 @@
 #include "VekSurface.h"
 
 class VekPlane;
+class VekTabulatedCylinder;
 class VekTolerance;
 
-// What a plane and another surface have in common, in closed form: sections of cones, of
-// cylinders and other extruded conics, with the rulings that lie in the plane, and circles along parallels of spheres
-// and tori.
+// What a plane and another surface have in common, in closed form: sections of cones and of
+// extruded curves, with the rulings that lie in the plane, and circles along parallels of spheres and tori.
 class VekClosedSections {
  public:
   using Place = std::array<double, 4>;  // in the order of the caller's surfaces
   struct Curve {
-    VekAngularSection section;
-    VekAngularSection::Stretch angles;
-    bool isCircle;
+    std::optional<VekAngularSection> conic;  // other than a circle
+    VekPlaneSection::Stretch stretch;
     std::unique_ptr<VekMathSetOfPointsNDWithVectors> track;  // dense enough to be followed
   };
   struct Line {
@@ -46,15 +46,19 @@ class VekClosedSections {
   struct Rulings;
   bool FindOnRuledSurface(const Rulings& line, const Sheet& sheet);
   bool FindThroughApex(const Rulings& line, const Sheet& sheet, const VekAngularSection::Wave& gain,
-                       const VekAngularSection::Stretch& turn);
+                       const VekPlaneSection::Stretch& turn);
   bool FindParallels(const Axis& axis, const Sheet& sheet);
-  void AddRuling(const Rulings& line, const Sheet& sheet, double angle);
+  bool FindLevelRulings(const VekTabulatedCylinder& surface, const Sheet& sheet);
+  void AddRuling(double angle, const Rulings& line, const Sheet& sheet);
+  void AddRuling(double t, const VekMathPoint ends[2], const Sheet& sheet);  // ends at the limits of v
   bool AddCircle(const VekMathPoint& centre, const VekMathVector& a, const VekMathVector& b, double at,
                  const Sheet& sheet);
-  bool AddSection(const VekAngularSection& section, const Sheet& sheet, bool isCircle);
-  std::unique_ptr<VekMathSetOfPointsNDWithVectors> MakeTrack(const VekAngularSection& section,
-                                                             const VekAngularSection::Stretch& stretch,
-                                                             const Sheet& sheet) const;
+  bool FindOnExtrusion(const VekTabulatedCylinder& surface, const Sheet& sheet);
+  enum Kind { kConic, kCircle, kFollowed };
+  bool AddSection(const VekPlaneSection& section, const Sheet& sheet, Kind kind);
+  std::unique_ptr<VekMathSetOfPointsNDWithVectors> MakeTrack(const VekPlaneSection& section,
+                                                             const VekPlaneSection::Stretch& stretch,
+                                                             const Sheet& sheet, Kind kind) const;
   Place MakePlace(double u, double v, double x, double y) const;
 
   const VekSurface& surface_;

@@ -15,11 +15,11 @@ bool VekIntersectionPlnSurCx2::FastPlnSur() {
                              GetFactory()->GetToleranceObject());
   if (!sections.Find(reaches ? RequireWidePair()->limits : state_->limits, state_->limits)) return false;
   for (VekClosedSections::Curve& curve : sections.curves)
-    if (curve.isCircle)
-      StoreCurveSolution(new VekSurSurResultCurve(RequireWidePair(), std::move(curve.track), CurveMarched));
+    if (curve.conic)
+      StoreCurveSolution(new VekPlnSurResultCurve(RequireWidePair(), std::move(curve.track), planeSide_, *curve.conic,
+                                                  curve.stretch, sections.GetMap()));
     else
-      StoreCurveSolution(new VekPlnSurResultCurve(RequireWidePair(), std::move(curve.track), planeSide_, curve.section,
-                                                  curve.angles, sections.GetMap()));
+      StoreCurveSolution(new VekSurSurResultCurve(RequireWidePair(), std::move(curve.track), CurveMarched));
   for (const VekClosedSections::Line& line : sections.lines)
     StoreCurveSolution(new VekPlnSurResultLine(RequireWidePair(), line.start.data(), line.end.data(), CurveMarched));
   for (const VekClosedSections::Place& place : sections.points) StorePointSolution(place.data(), PtPlain, InitDefault);

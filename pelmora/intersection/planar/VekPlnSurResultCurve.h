@@ -12,7 +12,7 @@ class VekMathFunctionX;
 class VekPlnSurResultCurve : public VekSurSurResultCurve {
  public:
   VekPlnSurResultCurve(std::shared_ptr<VekSurSurPair> pair, std::unique_ptr<VekMathSetOfPointsND> track, int planeSide,
-                       const VekAngularSection& section, const VekAngularSection::Stretch& angles,
+                       const VekAngularSection& section, const VekPlaneSection::Stretch& angles,
                        const VekSurNaturalMap& map)
       : VekSurSurResultCurve(std::move(pair), std::move(track), 1),
         planeSide_(planeSide),
@@ -40,6 +40,6 @@ class VekPlnSurResultCurve : public VekSurSurResultCurve {
 
   const int planeSide_;
   const VekAngularSection section_;
-  const VekAngularSection::Stretch angles_;
+  const VekPlaneSection::Stretch angles_;
   const VekSurNaturalMap map_;  // of u to the angle
 };

@@ -33,7 +33,7 @@
 #include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
-#include "pelmora/intersection/VekIntersectionSurSur.h"
+#include "pelmora/intersection/VekIntersectionSurSurGen.h"
 
 namespace {
 
@@ -167,6 +167,57 @@ TEST(PlaneSurface, NothingIsMissed) {
       EXPECT_LE(faults.gap, m.factory->GetResolution());
     }
   EXPECT_GT(places, 5000);
+}
+
+// Closed forms and the general search give the same curves, also where these go on to the border of one surface.
+TEST(PlaneSurface, ClosedFormsAgreeWithTheSearch) {
+  int curves = 0;
+  for (const char* kind : {"cylinder", "cone", "extruded circle", "extruded NURBS"})
+    for (unsigned seed = 0; seed < 20; ++seed)
+      for (int reaches = 0; reaches < 3; ++reaches) {
+        SCOPED_TRACE(testing::Message() << kind << " " << seed << ", reaches " << reaches);
+        const Model m;
+        RandomSurfaces random(m.factory, seed, 100);
+        VekSurface* const surface = random.Make(kind);
+        VekSurLimits part = random.PartOf(surface);
+        VekSurParam at;
+        at.SetParam(random.Number(0, 1), random.Number(0, 1), part);
+        VekPlane* const plane = m.factory->CreatePlane(VekMathPlane(surface->EvalPoint(at), random.Direction()));
+        const double half = random.Number(5, 150);
+        plane->SetLimits(VekSurLimits(-half, -half, half, half, plane->GetParamReference()));
+        struct Answer {
+          int points, curves;
+          double length = 0;
+        } answers[2];
+        for (const bool isGeneral : {false, true}) {
+          const Op op = isGeneral ? Op(VekCreateIntersectionSurSurGen(m.factory, m.newest, surface, plane))
+                                  : m.Intersect(plane, surface, VekSkillUnrun);
+          op->HoldDomain(&part, nullptr);
+          for (const int side : {0, 1})
+            if (reaches & (1 << side)) op->ReachBoundaryOf(side);
+          op->Run();
+          Answer& answer = answers[isGeneral];
+          answer.points = op->GetNumberOfPoints(), answer.curves = op->GetNumberOfCurves();
+          while (op->NextCurve()) {
+            const VekCurve* const edge = op->GetEdgeCurve();
+            ASSERT_TRUE(edge);
+            constexpr int kSteps = 500;
+            VekMathPoint last;
+            for (int i = 0; i <= kSteps; ++i) {
+              VekCrvParam param;
+              param.SetParam(1. * i / kSteps, edge->GetLimits());
+              const VekMathPoint next = edge->EvalPoint(param);
+              if (i > 0) answer.length += next.DistanceTo(last);
+              last = next;
+            }
+          }
+        }
+        curves += answers[0].curves;
+        EXPECT_EQ(answers[0].points, answers[1].points);
+        EXPECT_EQ(answers[0].curves, answers[1].curves);
+        EXPECT_NEAR(answers[0].length, answers[1].length, 1e-3 * (1 + answers[1].length));
+      }
+  EXPECT_GT(curves, 200);
 }
 
 TEST(PlaneSurface, FactoriesChooseByThePair) {

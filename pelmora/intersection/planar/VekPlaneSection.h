@@ -1,0 +1,31 @@
+#pragma once
+
+#include <vector>
+
+// The curve in which a plane cuts a surface, as a graph over one parameter t of that surface: v and both parameters of
+// the plane are known functions of t.
+class VekPlaneSection {
+ public:
+  struct Stretch {
+    double start, end;
+  };
+  struct Parts {
+    std::vector<Stretch> stretches;
+    std::vector<double> touches;  // single places inside, apart from the stretches
+  };
+  // Of v and of the plane's parameters x and y; with how far beyond still counts as inside.
+  struct Bounds {
+    double low[3], high[3], margin[3];
+  };
+  virtual ~VekPlaneSection() = default;
+
+  virtual void Eval(double t, double* values, double* slopes) const = 0;  // of v, x and y; slopes may be null
+  Parts FindParts(double low, double high, const Bounds& bounds) const;
+
+ protected:
+  // Appends where the section may enter or leave the bounds, or touch them from outside.
+  virtual void FindCuts(double low, double high, const Bounds& bounds, std::vector<double>& cuts) const = 0;
+
+ private:
+  bool IsInside(double t, const Bounds& bounds) const;
+};
