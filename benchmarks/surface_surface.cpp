@@ -4,6 +4,7 @@
 // must cost next to nothing.
 #include <benchmark/benchmark.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cmath>
 #include <memory>
@@ -11,13 +12,16 @@
 #include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCylinder.h"
+#include "VekEdgeCurve.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMathConstants.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
+#include "VekPCurve.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
+#include "pelmora/intersection/VekIntersectionSurSurTg.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
 namespace {
@@ -107,6 +111,53 @@ void Offset(benchmark::State& state) {  // everywhere near, nowhere together
       VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(1, base, base->GetLimits()));
 }
 BENCHMARK(Offset)->Unit(benchmark::kMicrosecond);
+
+// The same curve as the common search gives, but along guides: where surfaces cross, and where they touch.
+void AlongGuides(benchmark::State& state) {
+  const TestModel m;
+  const bool touches = state.range(0) != 0;
+  VekSurface* const a = touches ? MakeSplineSurface(
+                                      m.factory,
+                                      [](double u, double v) {
+                                        const double x = 100 * u, away = 40 * v - 20;
+                                        return VekMathPoint(x, 3 * std::sin(x / 10) + away, away * away / 30);
+                                      },
+                                      100, 40)
+                                : Waves(m, 10, 0, 0);
+  VekSurface* const b =
+      touches
+          ? MakeSplineSurface(
+                m.factory, [](double u, double v) { return VekMathPoint(140 * u - 20, 80 * v - 40, 0); }, 140, 80, 5, 5)
+          : Waves(m, 10, 0.5, 1);
+  VekIntersectionSurSurGen known(m.factory, m.newest, a, b);
+  known.Run();
+  VekSurSurResultCurve *curve = nullptr, *longest = nullptr;
+  while (known.NextCurve()) {
+    known.GetCurveData(curve);
+    if (!longest || curve->GetApproximateLength() > longest->GetApproximateLength()) longest = curve;
+  }
+  const VekPCurve* const guides[2] = {longest->GetPCurve(0, 1), longest->GetPCurve(1, 1)};
+  VekSurParam ends[2][2];
+  longest->GetExtremityParams(ends[0], ends[1]);
+  int nodes = 0;
+  double busy = 0;
+  for (auto _ : state) {
+    const double start = Now();
+    const std::unique_ptr<VekIntersectionSurSurTg> op(
+        VekCreateIntersectionSurSurTg(m.factory, m.newest, a, b, guides[0], guides[1], a->GetLimits(), b->GetLimits(),
+                                      guides[0]->GetLimits(), guides[1]->GetLimits(), 1));
+    for (const short end : {short{0}, short{1}}) op->SetInit(end, ends[end][0], ends[end][1]);
+    op->Run();
+    VekPointOnEdgeCurve* points[2];
+    const VekEdgeCurve* const edge = op->GetEdgeCurve(points[0], points[1]);
+    nodes = edge ? edge->GetNumberOfArcs() + 1 : 0;
+    busy += Now() - start;
+  }
+  state.counters["nodes"] = nodes;
+  state.counters["evaluations/node"] =
+      busy / double(state.iterations()) / (TimeEvaluation(a) + TimeEvaluation(b)) / std::max(nodes, 1);
+}
+BENCHMARK(AlongGuides)->ArgName("touching")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 

@@ -38,7 +38,7 @@ constexpr int kMostSteps = 40;
 VekContactLine::VekContactLine(const VekSurSurPair& pair, const VekGuidePair& guides, double threshold,
                                double tolerance)
     : pair_(pair), guides_(guides), threshold_(threshold), tolerance_(tolerance) {
-  constexpr int kSamples = 100;
+  constexpr int kSamples = 50;
   constexpr double kMore = 3;  // between the samples
   double highest = 0;
   for (int i = 0; i <= kSamples; ++i) {
