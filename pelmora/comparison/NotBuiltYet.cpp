@@ -24,14 +24,6 @@
     const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*, const VekCurve*, double) {
   VekNotBuiltYet("VekConfusionPropagationCrvCrv");
 }
-[[gnu::weak]] VekConfusionEdgeCurveSur* VekCreateConfusionEdgeCurveSur(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                       const VekEdgeCurve*, const VekPointOnEdgeCurve*,
-                                                                       const VekPointOnEdgeCurve*, const VekCurve*,
-                                                                       const VekCurve*, const VekSurface*,
-                                                                       const VekSurLimits&, const VekSurParam* const*,
-                                                                       const VekSurParam* const[2]) {
-  VekNotBuiltYet("VekConfusionEdgeCurveSur");
-}
 [[gnu::weak]] VekCompareGeometryOpe* CreateVekCompareGeometry(VekGeoFactory*, VekCompareContext*) {
   VekNotBuiltYet("VekCompareGeometryOpe");
 }

@@ -2,14 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMapX.h"
 #include "VekMathHomotopyTwoSystems.h"
-#include "VekMathSystem3x3sImp.h"
+#include "VekMeetingSystem.h"
 #include "VekMergedCurve.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
@@ -21,32 +20,6 @@
 #include "pelmora/framework/VekDistortionUtility.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 #include "pelmora/intersection/VekIntersectionEdgeCrvSur.h"
-
-namespace {
-
-// S(u, v) = C(t), with a curve's own parameter or that of the curve a mapping comes from.
-class MeetingSystem {
- public:
-  MeetingSystem(VekSoftwareConfiguration* configuration, const VekSurface& surface, const VekCurve& curve,
-                const VekMapX* map, const VekTolerance& tolerance) {
-    surface.GetEquation(surface_[0], surface_[1], surface_[2]);
-    curve.GetEquation(curve_[0], curve_[1], curve_[2]);
-    for (int i = 0; map && i < 3; ++i) {
-      composed_[i].reset(VekMathFunctionX::CreateCompositionX(curve_[i], map));
-      curve_[i] = composed_[i].get();
-    }
-    system_.emplace(configuration, tolerance, surface_[0], surface_[1], surface_[2], curve_[0], curve_[1], curve_[2]);
-  }
-  VekMathSystem3x3sImp* Get() { return &*system_; }
-
- private:
-  const VekMathFunctionXY* surface_[3];
-  const VekMathFunctionX* curve_[3];
-  std::unique_ptr<VekMathFunctionX> composed_[3];
-  std::optional<VekMathSystem3x3sImp> system_;
-};
-
-}  // namespace
 
 // Around the limits there is room for one gap: on the other curve a solution may lie just beyond them.
 VekMathIntervalND VekIntersectionEdgeCrvSur::GetDomain(int side, double u, double v) const {
@@ -67,11 +40,7 @@ VekMathIntervalND VekIntersectionEdgeCrvSur::GetDomain(int side, double u, doubl
 }
 
 bool VekIntersectionEdgeCrvSur::SolveMeeting(int side, const VekMathIntervalND& domain, double* x) const {
-  MeetingSystem system(configuration_.Get(), *surface_, *curves_[side], nullptr, VekToleranceOf(factory_));
-  double at[3] = {x[0], x[1], x[2]};
-  if (!system.Get()->SolveSafeNewton(domain, at)) return false;
-  std::copy_n(at, 3, x);
-  return true;
+  return VekMeetingSystem(configuration_.Get(), *surface_, *curves_[side], VekToleranceOf(factory_)).Solve(domain, x);
 }
 
 // The same near by.
@@ -104,9 +73,10 @@ double VekIntersectionEdgeCrvSur::TransferToOther(const Start& start, int side) 
   double to[3] = {at.u, at.v, at.on[other]};
   const bool isClear = !RunsAlong(at, side);
   if (!isClear || !Polish(other, to)) {
-    MeetingSystem here(configuration_.Get(), *surface_, *curves_[side], nullptr, VekToleranceOf(factory_)),
-        there(configuration_.Get(), *surface_, *curves_[other], maps_[side].get(), VekToleranceOf(factory_));
-    VekMathHomotopyTwoSystems homotopy(3, here.Get(), there.Get());
+    const VekTolerance& tolerance = VekToleranceOf(factory_);
+    VekMeetingSystem here(configuration_.Get(), *surface_, *curves_[side], tolerance),
+        there(configuration_.Get(), *surface_, *curves_[other], tolerance, maps_[side].get());
+    VekMathHomotopyTwoSystems homotopy(3, &here.Get(), &there.Get());
     VekMathSetOfPointsND weights(1), path(3);
     const int diagnostic = homotopy.SolveHomotopy(from, GetDomain(side, from[0], from[1]), weight, weights, path);
     const int last = path.GetNumberOfPoints() - 1;

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "VekOzmVirtual.h"
+#include "VekSurLimits.h"
+#include "VekSurParam.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekCurve;
+class VekEdgeCurve;
+class VekGeoFactory;
+class VekPointOnEdgeCurve;
+class VekSurface;
+
+// For a stretch of an edge curve that is known to lie on a surface: the edge curve that has a curve on the surface,
+// too.
+class PELMORA_EXPORT VekConfusionEdgeCurveSur : public VekOzmVirtual {
+ public:
+  // Of each pair of places on the surface, at the start and at the end of the stretch, the first one that is given
+  // counts.
+  VekConfusionEdgeCurveSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edgeCurve,
+                           VekPointOnEdgeCurve* start, VekPointOnEdgeCurve* end, VekSurface* surface,
+                           const VekSurLimits& limits, const VekSurParam* const startOnSurface[2],
+                           const VekSurParam* const endOnSurface[2]);
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
+  void Run();
+  // Null, with nothing left in the factory, unless the whole stretch lies on the surface within the gap.
+  VekEdgeCurve* GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) const;
+
+ private:
+  VekGeoFactory* const factory_;
+  const VekConfigurationRef configuration_;
+  VekEdgeCurve* const edgeCurve_;
+  VekPointOnEdgeCurve* const ends_[2];
+  VekSurface* const surface_;
+  const VekSurLimits limits_;
+  VekSurParam onSurface_[2];
+  VekEdgeCurve* found_ = nullptr;
+  VekPointOnEdgeCurve* foundEnds_[2] = {nullptr, nullptr};
+};

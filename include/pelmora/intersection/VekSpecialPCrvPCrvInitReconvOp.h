@@ -1,0 +1,68 @@
+#pragma once
+
+#include "VekCrvLimits.h"
+#include "VekMathPoint.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekPCurve;
+
+// Moves a place on each of two curves of one surface, which should be the same, to the place that the curves have in
+// common near by, also where they run side by side or just miss each other.
+//
+// A clear crossing is solved for exactly. Otherwise both places move towards each other along their curves, as far as
+// the distance of each from the other curve asks for; the places then come closer, but need not coincide.
+class PELMORA_EXPORT VekSpecialPCrvPCrvInitReconvOp : public VekGeoOperator {
+ public:
+  VekSpecialPCrvPCrvInitReconvOp(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekPCurve* curve0,
+                                 VekPCurve* curve1, const VekCrvLimits& limits0, const VekCrvLimits& limits1,
+                                 const VekCrvParam& place0, const VekCrvParam& place1);
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
+  // 0: the parameters are set; 1: nothing was found; -1: not run.
+  int GetResult(VekCrvParam& on0, VekCrvParam& on1) const;
+  void ForceSingular() { isSingular_ = true; }  // no crossing is solved for
+  // Solves for crossings only between each place and the nearest point to the other place.
+  virtual void SetUseRestrictedProjectionDomain(uchar on) { isRestricted_ = on != 0; }
+  virtual uchar GetUseRestrictedProjectionDomain() const { return isRestricted_; }
+
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  const VekString* GetOperatorId() override;
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0
+
+ private:
+  enum Result { kNotRun = -1, kFound = 0, kNothing = 1 };
+  struct Feet {  // of each place on the other curve, and how far they are
+    VekCrvParam on[2];
+    double distance[2];
+  };
+  bool Project(Feet& feet) const;
+  bool IsCrossing(const VekCrvParam& on0, const VekCrvParam& on1) const;
+  bool SolveCrossing(const Feet& feet);
+  bool Approach(const Feet& feet);
+  VekMathPoint EvalPlace(int i) const;
+
+  const VekConfigurationRef configuration_;
+  VekPCurve* const curves_[2];
+  const VekCrvLimits limits_[2];
+  const VekCrvParam places_[2];
+  bool isSingular_ = false, isRestricted_ = false;
+  int result_ = kNotRun;
+  VekCrvParam found_[2];
+};
+
+// The same in one call: 0 when the two parameters were replaced, 1 when nothing was found.
+PELMORA_EXPORT int VekSpecialPCrvPCrvInitReconv(VekSoftwareConfiguration* configuration, VekPCurve* curve0,
+                                                VekPCurve* curve1, const VekCrvLimits& limits0,
+                                                const VekCrvLimits& limits1, VekCrvParam& on0, VekCrvParam& on1);
