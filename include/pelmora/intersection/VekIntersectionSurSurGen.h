@@ -151,6 +151,7 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   virtual void Reset();          // forgets the answer and what was computed for it
   virtual int IsIntersecting();  // 0: the surfaces are surely apart
   virtual void ComputeBorderPoints();
+  virtual void ComputeInnerBorders();  // of areas that both surfaces share and that end inside them
   virtual void ComputeReturningPoints();
   virtual void ComputePolePolePoints();
   virtual void MultiMarching();
@@ -223,6 +224,8 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   bool MarchContact(VekSurSurResultPoint* start);
   // Whether a curve of the answer, or the border of a region, passes through a start; this marks it.
   bool IsCovered(VekSurSurResultPoint* start, bool checkTangent);
+  // Lets the search for starts pass by the regions that are known. False when they cover a surface: nothing is left.
+  bool LeaveRegionsOut();
   bool FindConfusedFace();  // stores one region, whose border leaves the list of curves
   // The place of the second surface at a place of the first one that lies inside a closed border; false when there is
   // none.

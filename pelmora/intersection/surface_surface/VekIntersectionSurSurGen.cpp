@@ -7,6 +7,7 @@
 #include "VekGeoFactory.h"
 #include "VekLockSurface.h"
 #include "VekOzmnull.h"
+#include "VekSurSurSearch.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
 #include "VekSurfaceDomainTools.h"
@@ -65,10 +66,25 @@ void VekIntersectionSurSurGen::Run2() {
   if (!IsIntersecting()) return;
   ComputeBorderPoints();
   if (state_->searchesRegions) {
+    ComputeInnerBorders();
     ComputeIndexes();
     ComputeConfusedFaces();
   }
-  if (state_->searchesLoops && state_->regions.empty()) ComputeReturningPoints();
+  if (state_->searchesLoops && LeaveRegionsOut()) {
+    ComputeReturningPoints();
+    if (state_->searchesRegions && state_->search && state_->search->HasContinuum()) {
+      const size_t known = state_->regions.size();
+      ComputeInnerBorders();
+      ComputeConfusedFaces();
+      // What the search found in new regions is worth nothing, and what lies elsewhere is missing.
+      const bool hasNew = state_->regions.size() > known;
+      if (hasNew) std::erase_if(state_->points, [](const auto& point) { return point->_InitType == InitLoop; });
+      if (hasNew || state_->search->HasArea()) {
+        state_->search->SetThorough(true);
+        if (LeaveRegionsOut()) ComputeReturningPoints();
+      }
+    }
+  }
   ComputePolePolePoints();
   state_->search.reset();
   MultiMarching();

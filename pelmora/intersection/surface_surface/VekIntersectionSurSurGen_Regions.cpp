@@ -7,6 +7,8 @@
 #include "VekGeoFactory.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
+#include "VekSharedArea.h"
+#include "VekSurSurSearch.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -70,33 +72,66 @@ class ChainFinder {
   size_t from_ = 0;
 };
 
+// Rings of places; holes are rings like the others.
 struct Polygon {
   std::vector<double> u, v;
+  std::vector<size_t> ends = {};  // of the rings
 
-  double GetArea() const {
+  // Calls visit(j, i) for the edge from place j to place i.
+  template <class Visit>
+  void ForEachEdge(const Visit& visit) const {
+    size_t start = 0;
+    for (const size_t end : ends) {
+      for (size_t i = start, j = end - 1; i < end; j = i++) visit(j, i);
+      start = end;
+    }
+  }
+  double GetArea() const {  // of polygons without holes
     double area = 0;
-    for (size_t i = 0, j = u.size() - 1; i < u.size(); j = i++) area += 0.5 * (u[j] * v[i] - u[i] * v[j]);
+    ForEachEdge([&](size_t j, size_t i) { area += 0.5 * (u[j] * v[i] - u[i] * v[j]); });
     return area;
   }
   // Inside, or within the margins of an edge.
   bool Contains(double x, double y, const double margin[2]) const {
-    bool isInside = false;
-    for (size_t i = 0, j = u.size() - 1; i < u.size(); j = i++) {
+    bool isInside = false, isOn = false;
+    ForEachEdge([&](size_t j, size_t i) {
       const double du = (u[i] - u[j]) / margin[0], dv = (v[i] - v[j]) / margin[1];
       const double px = (x - u[j]) / margin[0], py = (y - v[j]) / margin[1], square = du * du + dv * dv;
       const double t = square > 0 ? std::clamp((px * du + py * dv) / square, 0., 1.) : 0;
-      if (std::hypot(px - t * du, py - t * dv) <= 1) return true;
+      isOn |= std::hypot(px - t * du, py - t * dv) <= 1;
       if ((v[i] > y) != (v[j] > y) && x < u[i] + (y - v[i]) / (v[j] - v[i]) * (u[j] - u[i])) isInside = !isInside;
-    }
-    return isInside;
+    });
+    return isInside || isOn;
+  }
+  // Whether a rectangle lies inside (1), outside (-1), or meets an edge (0).
+  int Compare(const double* c, const double* h) const {
+    const double low[2] = {c[0] - h[0], c[1] - h[1]}, high[2] = {c[0] + h[0], c[1] + h[1]};
+    bool isInside = false, isMet = false;
+    ForEachEdge([&](size_t j, size_t i) {
+      const double from[2] = {u[j], v[j]}, way[2] = {u[i] - u[j], v[i] - v[j]};
+      double first = 0, last = 1;  // of the edge, inside the rectangle
+      for (int d = 0; d < 2; ++d) {
+        if (way[d] == 0) {
+          if (from[d] < low[d] || from[d] > high[d]) last = -1;
+          continue;
+        }
+        const double a = (low[d] - from[d]) / way[d], b = (high[d] - from[d]) / way[d];
+        first = std::max(first, std::min(a, b)), last = std::min(last, std::max(a, b));
+      }
+      isMet |= first <= last;
+      if ((v[i] > c[1]) != (v[j] > c[1]) && c[0] < u[i] + (c[1] - v[i]) / (v[j] - v[i]) * (u[j] - u[i]))
+        isInside = !isInside;
+    });
+    return isMet ? 0 : isInside ? 1 : -1;
   }
   // The middle of the widest stretch inside on the level half way up. False where all is narrower than the least width.
   bool FindInside(double leastWidth, double& x, double& y) const {
     const auto [low, high] = std::minmax_element(v.begin(), v.end());
     y = *low + 0.5123 * (*high - *low);  // hardly any corner lies there
     std::vector<double> crossings;
-    for (size_t i = 0, j = u.size() - 1; i < u.size(); j = i++)
+    ForEachEdge([&](size_t j, size_t i) {
       if ((v[i] > y) != (v[j] > y)) crossings.push_back(u[i] + (y - v[i]) / (v[j] - v[i]) * (u[j] - u[i]));
+    });
     std::sort(crossings.begin(), crossings.end());
     double widest = leastWidth;
     for (size_t i = 0; i + 1 < crossings.size(); i += 2)
@@ -118,13 +153,134 @@ void AddTo(Polygon& polygon, VekSurSurResultCurve& curve, bool isForward, int si
 Polygon MakePolygon(const std::vector<VekSurSurCurveRef>& curves, const std::vector<Link>& chain, int side) {
   Polygon polygon;
   for (const Link& link : chain) AddTo(polygon, *curves[link.curve].Get(), link.isForward, side);
+  polygon.ends.push_back(polygon.u.size());
   return polygon;
+}
+
+Polygon MakePolygon(const VekSurSurResultLoop& region, int side) {
+  Polygon polygon;
+  for (int i = 0; i < region.GetNumberOfEdges(); ++i) {
+    short sense, other;
+    region.GetEdgeSides(i, sense, other);
+    AddTo(polygon, *region.GetEdge(i), sense > 0, side);
+  }
+  polygon.ends.push_back(polygon.u.size());
+  return polygon;
+}
+
+// Whether a curve belongs to the border of a shared area and lies inside both surfaces.
+bool IsInnerBorder(VekSurSurResultCurve& curve) {
+  if (curve.GetCreatorFlag() != VekIntersectionSurSurGen::CurveOnBorder) return false;
+  const VekSurSurPair& pair = curve.GetPair();
+  double x[4];
+  curve.GetMiddlePoint(x);
+  for (int k = 0; k < 4; ++k) {
+    const double near = pair.resolution / pair.speed[k];
+    if (x[k] <= pair.domain.GetMin(k) + near || x[k] >= pair.domain.GetMax(k) - near) return false;
+  }
+  return true;
+}
+
+// What is left of the inner borders beside those of the regions goes around holes.
+void AddHoles(Polygon& polygon, const VekSurSurPair& pair, const std::vector<VekSurSurCurveRef>& curves, int side) {
+  std::vector<VekSurSurCurveRef> inner;
+  for (const VekSurSurCurveRef& curve : curves)
+    if (IsInnerBorder(*curve.Get())) inner.push_back(VekSurSurCurveRef::Share(curve.Get()));
+  if (inner.empty()) return;
+  const double margin[2] = {1e-9 / pair.speed[2 * side], 1e-9 / pair.speed[2 * side + 1]};
+  ChainFinder finder(pair, inner);
+  for (std::vector<Link> chain; finder.Next(chain);) {
+    const Polygon hole = MakePolygon(inner, chain, side);
+    double x, y;
+    if (!hole.FindInside(0, x, y) || !polygon.Contains(x, y, margin)) continue;
+    polygon.u.insert(polygon.u.end(), hole.u.begin(), hole.u.end());
+    polygon.v.insert(polygon.v.end(), hole.v.begin(), hole.v.end());
+    polygon.ends.push_back(polygon.u.size());
+  }
 }
 
 }  // namespace
 
+void VekIntersectionSurSurGen::ComputeInnerBorders() {
+  const VekSurSurPair& pair = RequirePair();
+  const auto endsInside = [&](VekSurSurResultCurve& curve) {
+    double ends[2][4];
+    curve.GetExtremities(ends[0], ends[1]);
+    return std::any_of(ends, ends + 2, [&](const double* x) {
+      int bounds = 0;  // an end on another border ends there for good
+      for (int k = 0; k < 4; ++k) {
+        const double near = pair.resolution / pair.speed[k];
+        bounds += x[k] <= pair.domain.GetMin(k) + near || x[k] >= pair.domain.GetMax(k) - near;
+      }
+      return bounds == 1;
+    });
+  };
+  VekSharedArea area(state_->pair);
+  double place[4];
+  for (VekSurSurCurveRef& curve : state_->curves) {
+    if (!state_->regions.empty()) break;  // they were explored
+    if (curve->GetCreatorFlag() != CurveOnBorder || (!endsInside(*curve.Get()) && !area.IsCheap())) continue;
+    curve->GetMiddlePoint(place);
+    area.Explore(place);
+  }
+  // An area that reaches no border shows itself by places of contact everywhere.
+  for (const auto& start : state_->points) {
+    if (!state_->search || !state_->search->HasContinuum() || start->_InitType != InitLoop) continue;
+    start->GetUVRS(place);
+    const auto holds = [&](const auto& region) { return IsPointInLoop(place, *region); };
+    if (std::none_of(state_->regions.begin(), state_->regions.end(), holds)) area.Explore(place);
+  }
+  std::vector<std::unique_ptr<VekSurSurResultCurve>> borders = area.MakeBorders();
+  if (borders.empty()) return;
+  // They replace the stretches that go on until the surfaces are a resolution apart.
+  for (VekSurSurCurveRef& curve : state_->curves)
+    if (curve->GetCreatorFlag() == CurveOnBorder && endsInside(*curve.Get())) curve->_RemovalMark = 1;
+  RemoveRedundantCurves();
+  const size_t known = state_->curves.size();
+  for (auto& border : borders) {
+    border->GetMiddlePoint(place);
+    const auto holds = [&](VekSurSurCurveRef& curve) { return curve->IsContaining(place) == 2; };
+    if (std::none_of(state_->curves.begin(), state_->curves.begin() + static_cast<long>(known), holds))
+      StoreCurveSolution(border.release());
+  }
+  CleanCurveSolutions(false);
+}
+
 void VekIntersectionSurSurGen::ComputeConfusedFaces() {
   while (FindConfusedFace()) CleanCurveInSurface();
+}
+
+bool VekIntersectionSurSurGen::LeaveRegionsOut() {
+  if (state_->regions.empty()) return true;
+  const VekSurSurPair& pair = RequirePair();
+  auto polygons = std::make_shared<std::vector<Polygon>>();  // of both sides in turn
+  double areas[2] = {};
+  for (const auto& region : state_->regions)
+    for (int side = 0; side < 2; ++side) {
+      polygons->push_back(MakePolygon(*region, side));
+      areas[side] += std::fabs(polygons->back().GetArea());
+      AddHoles(polygons->back(), pair, state_->curves, side);
+      if (polygons->back().ends.size() > 1) areas[side] = -1e300;
+    }
+  for (int side = 0; side < 2; ++side) {
+    constexpr double kAll = 1 - 1e-6;
+    const double whole = pair.domain.GetInterval(2 * side).Length() * pair.domain.GetInterval(2 * side + 1).Length();
+    if (areas[side] >= kAll * whole) return false;
+  }
+  // Beyond the border the surfaces part slowly.
+  constexpr double kBeside = 500;  // in resolutions
+  std::vector<double> margin;
+  for (const double speed : pair.speed) margin.push_back(kBeside * pair.resolution / speed);
+  RequireSearch().SetThorough(true);
+  RequireSearch().SetSharedAreas([polygons, margin](int side, const double* c, const double* h) {
+    const double wide[2] = {h[0] + margin[static_cast<size_t>(2 * side)],
+                            h[1] + margin[static_cast<size_t>(2 * side + 1)]};
+    int answer = -1;
+    for (size_t i = static_cast<size_t>(side); i < polygons->size(); i += 2)
+      answer = std::max(answer, (*polygons)[i].Compare(c, wide));
+    return answer;
+  });
+  return true;
 }
 
 bool VekIntersectionSurSurGen::FindPartner(const VekSurSurResultCurve&, double* uvrs) const {
@@ -140,10 +296,12 @@ bool VekIntersectionSurSurGen::FindConfusedFace() {
   ChainFinder finder(pair, state_->curves);
   for (std::vector<Link> chain; finder.Next(chain);) {
     const Polygon polygons[2] = {MakePolygon(state_->curves, chain, 0), MakePolygon(state_->curves, chain, 1)};
+    Polygon inner = polygons[0];
     double x[4];
+    if (!IsInnerBorder(*state_->curves[chain[0].curve].Get())) AddHoles(inner, pair, state_->curves, 0);
     // Two curves of one contact are no region.
     constexpr double kLeastWidth = 50;  // in resolutions
-    if (!polygons[0].FindInside(kLeastWidth * pair.resolution / pair.speed[0], x[0], x[1]) ||
+    if (!inner.FindInside(kLeastWidth * pair.resolution / pair.speed[0], x[0], x[1]) ||
         !FindPartner(*state_->curves[chain[0].curve].Get(), x))
       continue;
     if (!pair.system->IsInSingularNeighbourhood(x)) continue;  // they only cross there
@@ -168,12 +326,8 @@ bool VekIntersectionSurSurGen::FindConfusedFace() {
 // By the first parameter plane, where the two sides of the second surface's seam are one place.
 bool VekIntersectionSurSurGen::IsPointInLoop(const double* uvrs, const VekSurSurResultLoop& region) const {
   const VekSurSurPair& pair = RequirePair();
-  Polygon polygon;
-  for (int i = 0; i < region.GetNumberOfEdges(); ++i) {
-    short sense, other;
-    region.GetEdgeSides(i, sense, other);
-    AddTo(polygon, *region.GetEdge(i), sense > 0, 0);
-  }
+  Polygon polygon = MakePolygon(region, 0);
+  AddHoles(polygon, pair, state_->curves, 0);
   const double margin[2] = {pair.resolution / pair.speed[0], pair.resolution / pair.speed[1]};
   return polygon.Contains(uvrs[0], uvrs[1], margin);
 }
@@ -182,6 +336,7 @@ bool VekIntersectionSurSurGen::IsPointInLoop(const double* uvrs, const VekSurSur
 void VekIntersectionSurSurGen::CleanCurveInSurface() {
   for (VekSurSurCurveRef& curve : state_->curves) {
     double x[3][4];
+    if (IsInnerBorder(*curve.Get())) continue;  // of a hole, or of another region
     curve->GetExtremities(x[0], x[2]), curve->GetMiddlePoint(x[1]);
     if (std::all_of(x, x + 3, [&](const double* place) { return IsPointInLoop(place, *state_->regions.back()); }))
       curve->_RemovalMark = 1;

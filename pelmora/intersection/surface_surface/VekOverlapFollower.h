@@ -21,13 +21,14 @@ class VekOverlapFollower {
   // Moves the place on one surface in a straight way to another one, and the place on the other surface with it. False
   // when the surfaces part on the way.
   bool Move(int side, const double* goal, double* x) const;
+  // Moves the place on the other surface to where that one comes nearest; false when it is farther than the resolution.
+  bool Project(int side, double* x) const;
+  bool IsInside(int side, const double* x) const;  // the domain, or hardly beside it
 
  private:
   struct Node {
     double x[4], first[4], second[4];  // derivatives by the parameter of the line
   };
-  bool Project(int side, double* x) const;  // the other place follows
-  bool IsInside(int side, const double* x) const;
   bool MakeNode(int k, double value, const double* near, Node& node) const;
   void Extend(int k, double end, std::vector<Node>& nodes) const;
   void Refine(int k, std::vector<Node>& nodes) const;

@@ -52,7 +52,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::FindTurns() {
 std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& second, std::vector<Pair> pairs,
                                                            const Condition& condition) {
   std::vector<Find> finds;
-  hasContinuum_ = false;
+  hasContinuum_ = hasArea_ = false;
   std::vector<Pair> next;
   // For lines "small" is a part of the whole, so that a border along the other surface is noticed at once.
   double smallSize = 100 * smallest_;
@@ -70,11 +70,15 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
       if (AreApart(a, b, margin_)) continue;
       const Kinship kinship = Compare(a, b);
       if (kinship == kSame) continue;
+      const double sizeA = std::max(a.size[0], a.size[1]), sizeB = std::max(b.size[0], b.size[1]);
+      if (isKnown_) {
+        const int inA = isKnown_(0, a.c, a.h), inB = isKnown_(1, b.c, b.h);
+        if ((inA > 0 && inB > 0) || (inA >= 0 && inB >= 0 && std::max(sizeA, sizeB) < smallSize)) continue;
+      }
       double x[4];
       const Verdict verdict = Judge(a, b, condition, x);
       if (verdict == kOne) Add(finds, x, false);
       if (verdict != kOpen) continue;
-      const double sizeA = std::max(a.size[0], a.size[1]), sizeB = std::max(b.size[0], b.size[1]);
       if (std::max(sizeA, sizeB) < smallest_) {
         if (FindContact(a, b, condition, 100 * smallest_, x))  // what lies farther off is found from there
           Add(finds, x, true);
@@ -90,6 +94,12 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
         const int child = second.GetChildren(pair.b);
         next.push_back({pair.a, child}), next.push_back({pair.a, child + 1});
       }
+    }
+    constexpr size_t kMostPairs = 3000;
+    if (condition.fixed < 0 && !foldTest_ && !isThorough_ && small == 0 && next.size() > kMostPairs &&
+        FindArea(first, next, finds)) {
+      hasContinuum_ = hasArea_ = true;
+      break;
     }
     if (small > mostSmall) {
       // A few of them tell whether there is a curve, or only a place that is hard to judge.
@@ -121,6 +131,36 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
     pairs.swap(next);
   }
   return finds;
+}
+
+// Whether most parts of the first surface lie on the second one with all their corners. Along a curve of contact they
+// don't, as long as they are wide.
+bool VekSurSurSearch::FindArea(Sheet& first, const std::vector<Pair>& pairs, std::vector<Find>& finds) const {
+  constexpr size_t kSamples = 16, kMost = 12;
+  std::vector<Find> places;
+  for (size_t i = 0; i < kSamples; ++i) {
+    const Cell& a = first[pairs[i * pairs.size() / kSamples].a];
+    bool isOn = true;
+    Find find{{a.c[0], a.c[1], 0, 0}, true};
+    for (int corner = 0; corner < 5 && isOn; ++corner) {  // the middle last
+      const double x[2] = {a.c[0] + (corner == 4  ? 0
+                                     : corner % 2 ? a.h[0]
+                                                  : -a.h[0]),
+                           a.c[1] + (corner == 4  ? 0
+                                     : corner / 2 ? a.h[1]
+                                                  : -a.h[1])};
+      VekSurParam there;
+      const VekMathPoint place = pair_.EvalPoint(0, x);
+      isOn = pair_.surface[1]->InvertPoint(place, pair_.limits[1], there) != 0;
+      there.GetParams(find.x[2], find.x[3]);
+      constexpr double kOne = 0.01;  // in resolutions: surfaces that bend apart slowly are farther from each other
+      isOn = isOn && pair_.EvalPoint(1, find.x).DistanceTo(place) <= kOne * pair_.resolution;
+    }
+    if (isOn) places.push_back(find);
+  }
+  if (places.size() < kMost) return false;
+  for (const Find& place : places) Add(finds, place.x, true);
+  return true;
 }
 
 VekSurSurSearch::Kinship VekSurSurSearch::Compare(const Cell& a, const Cell& b) const {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -27,6 +28,11 @@ class VekSurSurSearch {
   void SetFoldTest(std::shared_ptr<const VekFoldTest> test) { foldTest_ = std::move(test); }
   ~VekSurSurSearch();
 
+  // Areas over which the surfaces lie on each other are left out when they are known. `isKnown` tells whether a part of
+  // a parameter plane (0 or 1; centre and half widths) lies in one of them: 1, or 0 when it is on its border, or -1.
+  using AreaTest = std::function<int(int side, const double* c, const double* h)>;
+  void SetSharedAreas(AreaTest isKnown) { isKnown_ = std::move(isKnown); }
+
   struct Find {
     double x[4];
     bool isContact;  // the surfaces touch there
@@ -36,6 +42,10 @@ class VekSurSurSearch {
   // Where the intersection runs along one slanted direction of the first parameter plane. A loop does so at least
   // twice.
   std::vector<Find> FindTurns();
+  // Whether FindTurns gave up at once because the surfaces lie on each other over an area, of which it found places.
+  // When `isThorough`, it never does.
+  bool HasArea() const { return hasArea_; }
+  void SetThorough(bool isThorough) { isThorough_ = isThorough; }
   // Whether the last search met a whole curve or region of solutions and gave up there. What it found is then
   // incomplete; of a surface with itself, it holds places of that curve.
   bool HasContinuum() const { return hasContinuum_; }
@@ -54,6 +64,7 @@ class VekSurSurSearch {
   bool DropContacts(Sheet& first, Sheet& second, std::vector<Pair>& pairs, std::vector<Find>& finds) const;
   enum Kinship { kStrangers, kNeighbours, kSame };
   Kinship Compare(const Cell& a, const Cell& b) const;  // of parts of one surface
+  bool FindArea(Sheet& first, const std::vector<Pair>& pairs, std::vector<Find>& finds) const;
   enum Verdict { kNone, kOne, kOpen };
   Verdict Judge(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
   bool Polish(const Cell& a, const Cell& b, const Condition& condition, double* x) const;
@@ -65,8 +76,9 @@ class VekSurSurSearch {
   const VekSurSurPair& pair_;
   const VekOzmOperator* const operator_;
   std::shared_ptr<const VekFoldTest> foldTest_;  // null for any two surfaces
+  AreaTest isKnown_;                             // null when there are none
   std::unique_ptr<Sheet> sheets_[2];
   double slant_[2];  // the direction of turns, in the first parameter plane
   double smallest_, margin_;
-  bool hasContinuum_ = false;
+  bool hasContinuum_ = false, hasArea_ = false, isThorough_ = false;
 };

@@ -38,9 +38,9 @@ struct VekSurSurState {
   bool reaches[2] = {false, false};  // curves go on until the border of this surface
   bool keepsIncomplete = false;      // curves that can't be followed to their end are kept as far as they go
   std::shared_ptr<VekSurSurPair> pair;
-  std::shared_ptr<VekSurSurPair> widePair;  // the same where curves may go; see RequireWidePair
+  std::shared_ptr<VekSurSurPair> widePair;    // the same where curves may go; see RequireWidePair
   std::shared_ptr<VekSurSurPair> searchPair;  // the same where the search box lies; see RequireSearchPair
-  std::shared_ptr<VekSurSurSearch> search;  // for starts; the steps that look for them share what it has enclosed
+  std::shared_ptr<VekSurSurSearch> search;    // for starts; the steps that look for them share what it has enclosed
 
   // --- The answer
   std::vector<std::unique_ptr<VekSurSurResultPoint>> points;

@@ -3,12 +3,14 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
 #include <memory>
 
 #include "DenseIntersection.h"
 #include "MakeKnots.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
+#include "VekCrvLimits.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMathGridOfPoints.h"
@@ -104,5 +106,55 @@ TEST(SurfaceSurface, ABorderIsCutWhereACurveEndsOnIt) {
     }
     std::sort(ends.begin(), ends.end());
     EXPECT_EQ(ends, (std::vector<int>{1, 1, 1, 3}));
+  }
+}
+
+// A sheet of 12 x 12 cubic patches lies on the ground where its poles do.
+TEST(SurfaceSurface, SharedAreasEndInsideBothSurfaces) {
+  const Model m;
+  constexpr int kPoles = 15;
+  const struct {
+    const char* name;
+    std::function<double(int, int)> height;
+    int edges;  // of the region
+    double length;
+    int curves;  // beside it, and around holes
+  } cases[] = {
+      {"one half", [](int i, int) { return i < 7 ? 0. : 4; }, 4, 2 * (50 + 140), 0},
+      {"a spot in the middle", [](int i, int j) { return i > 3 && i < 11 && j > 3 && j < 11 ? 0. : -6; }, 4, 160, 0},
+      {"a corner is missing", [](int i, int j) { return i < 7 || j < 7 ? 0. : 6; }, 6, 4 * 140, 0},
+      {"around a dome", [](int i, int j) { return i == 7 && j == 7 ? 6. : 0; }, 4, 4 * 140, 4},
+      {"with a bump elsewhere", [](int i, int j) { return i < 7               ? 0.
+                                                          : i == 11 && j == 7 ? 20.
+                                                                              : -4; }, 4,
+       2 * (50 + 140), 1},
+  };
+  std::vector<double> knots;
+  for (int i = 0; i <= kPoles - 3; ++i) knots.push_back(10 * i);
+  for (const auto& c : cases) {
+    VekMathGridOfPoints poles(kPoles, kPoles);
+    for (int i = 0; i < kPoles; ++i)
+      for (int j = 0; j < kPoles; ++j) poles(i, j) = VekMathPoint(10 * i, 10 * j, c.height(i, j));
+    VekSurface* const sheet =
+        m.factory->CreateNurbsSurface(MakeKnots(3, knots), MakeKnots(3, knots), 0, poles, nullptr);
+    VekSurface* const ground = m.Plane(VekMathPoint(), kX, kY);
+    for (const bool isFirst : {true, false}) {
+      SCOPED_TRACE(c.name);
+      const auto op = isFirst ? m.Intersect(sheet, ground) : m.Intersect(ground, sheet);
+      EXPECT_EQ(op->GetNumberOfPoints(), 0);
+      EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
+      ASSERT_EQ(op->GetNumberOfSurfaces(), 1);
+      op->NextSurface();
+      short *senses, onFirst, onSecond;
+      const VekListPtrVekEdgeCurve edges = op->GetSurfaceBoundaries(&senses, &onFirst, &onSecond);
+      EXPECT_EQ(edges.Size(), c.edges);
+      double length = 0;
+      for (int i = 1; i <= edges.Size(); ++i) {
+        VekCrvParam ends[2];
+        ends[0].SetParam(0., edges[i]->GetLimits()), ends[1].SetParam(1., edges[i]->GetLimits());
+        length += edges[i]->EvalPoint(ends[0]).DistanceTo(edges[i]->EvalPoint(ends[1]));  // all are straight
+      }
+      EXPECT_NEAR(length, c.length, 1e-3);
+    }
   }
 }

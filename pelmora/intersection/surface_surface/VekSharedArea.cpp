@@ -1,0 +1,173 @@
+#include "VekSharedArea.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekSurSurPair.h"
+#include "VekSurface.h"
+#include "pelmora/intersection/VekSurSurResultCurve.h"
+
+namespace {
+
+// Surfaces that are one are nearer than this part of the resolution; those that part are soon farther.
+constexpr double kOne = 0.1;
+constexpr int kSteps = 8;  // between two lines
+
+}  // namespace
+
+VekSharedArea::VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair) : pair_(pair), follower_(pair) {
+  for (int k = 0; k < 4; ++k) {
+    const double low = pair->domain.GetMin(k), high = pair->domain.GetMax(k);
+    std::vector<VekSurLine> all;
+    pair->surface[k / 2]->FindLines(all);
+    lines_[k] = {low, high};
+    for (const VekSurLine& line : all) {
+      const double own = k % 2 ? line.b : line.a, other = k % 2 ? line.a : line.b;
+      if (own != 0 && other == 0 && line.c / own > low && line.c / own < high) lines_[k].push_back(line.c / own);
+    }
+    std::sort(lines_[k].begin(), lines_[k].end());
+    lines_[k].erase(std::unique(lines_[k].begin(), lines_[k].end()), lines_[k].end());
+  }
+}
+
+bool VekSharedArea::IsCheap() const {
+  constexpr size_t kMostPatches = 2500;
+  return lines_[0].size() * lines_[1].size() + lines_[2].size() * lines_[3].size() <= kMostPatches;
+}
+
+bool VekSharedArea::Travel(const Place& from, int unknown, int sense, Place& end, Place* middle) const {
+  const int side = unknown / 2, other = 1 - side;
+  const auto getNear = [&](int k) { return pair_->resolution / pair_->speed[k]; };
+  const auto isOne = [&](Place& place) {
+    return follower_.Project(side, place.x) && follower_.IsInside(other, place.x) &&
+           pair_->ComputeGap(place.x) <= kOne * pair_->resolution;
+  };
+  const double start = from.x[unknown], near = getNear(unknown);
+  const std::vector<double>& own = lines_[unknown];
+  const auto next = sense > 0 ? std::upper_bound(own.begin(), own.end(), start + near)
+                              : std::lower_bound(own.begin(), own.end(), start - near);
+  if (sense > 0 ? next == own.end() : next == own.begin()) return false;
+  const double goal = sense > 0 ? *next : *(next - 1);
+  Place last = from;
+  std::vector<Place> way = {from};
+  // A long step may lead beyond a line at which the surfaces part: shorter ones come closer to it.
+  double step = (goal - start) / kSteps;
+  while (last.x[unknown] != goal) {
+    Place here = last;
+    here.x[unknown] = std::fabs(goal - last.x[unknown]) <= 1.001 * std::fabs(step) ? goal : last.x[unknown] + step;
+    const bool isReached = follower_.Project(side, here.x);
+    // The first line of the other surface on the way, where both are one still.
+    double first = 1;
+    int crossed = -1;
+    double value = 0;
+    for (int k = 2 * other; k < 2 * other + 2 && isReached; ++k)
+      for (const double line : lines_[k]) {
+        const double before = last.x[k] - line, after = here.x[k] - line;
+        const bool isOnLine = std::fabs(after) <= getNear(k);
+        if (std::fabs(before) <= getNear(k) || (before * after > 0 && !isOnLine)) continue;
+        const double ratio = isOnLine ? 1 : before / (before - after);
+        if (ratio < first || crossed < 0) first = ratio, crossed = k, value = line;
+      }
+    if (crossed < 0) {
+      if (!isReached || !isOne(here)) {
+        step *= 0.25;
+        if (std::fabs(step) < near) return false;
+        continue;
+      }
+      last = here;
+      way.push_back(here);
+      continue;
+    }
+    Place low = last, high = here, at = last;
+    for (int n = 0; n < 60 && std::fabs(high.x[unknown] - low.x[unknown]) > 1e-12 * std::fabs(goal - start); ++n) {
+      at.x[unknown] = 0.5 * (low.x[unknown] + high.x[unknown]);
+      if (!follower_.Project(side, at.x)) return false;
+      ((at.x[crossed] - value) * (low.x[crossed] - value) > 0 ? low : high) = at;
+    }
+    if (!isOne(at)) return false;
+    at.x[crossed] = value;
+    way.push_back(at);
+    break;
+  }
+  end = way.back();
+  if (middle) {  // the same place whatever end the way began at
+    *middle = way[way.size() / 2];
+    middle->x[unknown] = 0.5 * (start + end.x[unknown]);
+    if (!isOne(*middle)) return false;
+  }
+  return std::fabs(end.x[unknown] - start) > near;
+}
+
+bool VekSharedArea::IsNew(const Place& place, std::map<std::pair<long, long>, std::vector<Place>>& known) const {
+  constexpr double kCell = 100;  // in resolutions
+  long cell[2];
+  for (int d = 0; d < 2; ++d) cell[d] = std::lround(place.x[d] * pair_->speed[d] / (kCell * pair_->resolution));
+  for (long i = -1; i <= 1; ++i)
+    for (long j = -1; j <= 1; ++j)
+      if (const auto near = known.find({cell[0] + i, cell[1] + j}); near != known.end())
+        for (const Place& other : near->second)
+          if (pair_->IsSamePlace(other.x, place.x)) return false;
+  known[{cell[0], cell[1]}].push_back(place);
+  return true;
+}
+
+void VekSharedArea::Explore(const double* given) {
+  Place place{{given[0], given[1], given[2], given[3]}}, wall, end;
+  // From the middle to a line, and along it to a crossing. All lines of the area are connected.
+  for (const int k : {0, 1})
+    for (const int sense : {1, -1}) {
+      if (!Travel(place, k, sense, wall, nullptr)) continue;
+      for (int m = 0; m < 4; ++m) {
+        const bool isOnLine =
+            std::any_of(lines_[m].begin(), lines_[m].end(), [&](double line) { return line == wall.x[m]; });
+        for (const int way : {1, -1})
+          if (isOnLine && Travel(wall, m ^ 1, way, end, nullptr) && IsNew(end, crossings_)) open_.push_back(end);
+      }
+      while (!open_.empty()) {
+        const Place crossing = open_.back();
+        open_.pop_back();
+        Walk(crossing);
+      }
+      return;
+    }
+}
+
+void VekSharedArea::Walk(const Place& crossing) {
+  for (int k = 0; k < 4; ++k)
+    for (size_t line = 0; line < lines_[k].size(); ++line) {
+      if (std::fabs(lines_[k][line] - crossing.x[k]) > 1e-3 * pair_->resolution / pair_->speed[k]) continue;
+      Place from = crossing;
+      from.x[k] = lines_[k][line];
+      for (const int sense : {1, -1}) {
+        Piece piece{k, line, from, {}, {}};
+        if (!Travel(from, k ^ 1, sense, piece.end, &piece.middle)) continue;
+        Place beside;
+        const int sides = Travel(piece.middle, k, 1, beside, nullptr) + Travel(piece.middle, k, -1, beside, nullptr);
+        if (sides == 0) continue;  // they only touch there
+        if (IsNew(piece.end, crossings_)) open_.push_back(piece.end);
+        if (sides == 1 && IsNew(piece.middle, middles_)) borders_.push_back(piece);
+      }
+    }
+}
+
+std::vector<std::unique_ptr<VekSurSurResultCurve>> VekSharedArea::MakeBorders() const {
+  std::vector<Piece> pieces = borders_;
+  for (Piece& piece : pieces)
+    if (piece.start.x[piece.k ^ 1] > piece.end.x[piece.k ^ 1]) std::swap(piece.start, piece.end);
+  std::sort(pieces.begin(), pieces.end(), [](const Piece& a, const Piece& b) {
+    return a.k != b.k ? a.k < b.k : a.line != b.line ? a.line < b.line : a.start.x[a.k ^ 1] < b.start.x[b.k ^ 1];
+  });
+  std::vector<std::unique_ptr<VekSurSurResultCurve>> curves;
+  for (size_t i = 0; i < pieces.size();) {
+    size_t last = i;
+    while (last + 1 < pieces.size() && pieces[last + 1].k == pieces[i].k && pieces[last + 1].line == pieces[i].line &&
+           pair_->IsSamePlace(pieces[last].end.x, pieces[last + 1].start.x))
+      ++last;
+    const int along = pieces[i].k ^ 1;
+    if (auto curve =
+            follower_.Follow(pieces[i].k, pieces[i].middle.x, pieces[i].start.x[along], pieces[last].end.x[along]))
+      curves.push_back(std::move(curve));
+    i = last + 1;
+  }
+  return curves;
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "VekOverlapFollower.h"
+
+class VekSurSurPair;
+class VekSurSurResultCurve;
+
+// The areas over which two surfaces lie on each other, also where they part inside both.
+//
+// Surfaces that are one over a part of a patch are one over all of it, so such areas end on borders of patches. These
+// lines of both surfaces are walked from crossing to crossing; a piece with something in common on one side alone is a
+// piece of the border.
+class VekSharedArea {
+ public:
+  explicit VekSharedArea(const std::shared_ptr<VekSurSurPair>& pair);
+
+  bool IsCheap() const;  // to explore: there are few lines
+  // Explores the area around a place where the surfaces touch; nothing when they touch along a curve or in a point.
+  void Explore(const double* place);
+  // The whole border of all that was explored, in as few pieces as it has corners.
+  std::vector<std::unique_ptr<VekSurSurResultCurve>> MakeBorders() const;
+
+ private:
+  struct Place {
+    double x[4];
+  };
+  struct Piece {  // of the line on which unknown k has the value number `line`
+    int k;
+    size_t line;
+    Place start, middle, end;
+  };
+  // How far an unknown can go, the other one of its surface kept, until a line of either surface is met. False when the
+  // surfaces part on the way, or when there is no way.
+  bool Travel(const Place& from, int unknown, int sense, Place& end, Place* middle) const;
+  bool IsNew(const Place& place, std::map<std::pair<long, long>, std::vector<Place>>& known) const;
+  void Walk(const Place& crossing);
+
+  const std::shared_ptr<VekSurSurPair> pair_;
+  const VekOverlapFollower follower_;
+  std::vector<double> lines_[4];  // increasing, with the bounds of the domain
+  std::map<std::pair<long, long>, std::vector<Place>> crossings_, middles_;
+  std::vector<Place> open_;  // crossings that were not walked yet
+  std::vector<Piece> borders_;
+};
