@@ -5,18 +5,6 @@
 #include "VekFactoryTools.h"
 #include "pelmora/factories/IntersectionFactories.h"
 
-[[gnu::weak]] VekIntersectionEdgeCrvEdgeCrv* VekCreateIntersection(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                   const VekEdgeCurve*, const VekEdgeCurve*,
-                                                                   VekSkillValue) {
-  VekNotBuiltYet("VekIntersectionEdgeCrvEdgeCrv");
-}
-[[gnu::weak]] VekCrossingInterEdgeCrvSur* VekCreateCrossingInterEdgeCrvSur(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                           const VekEdgeCurve*,
-                                                                           const VekPointOnEdgeCurve*,
-                                                                           const VekPointOnEdgeCurve*,
-                                                                           const VekSurface*, const VekSurLimits&) {
-  VekNotBuiltYet("VekCrossingInterEdgeCrvSur");
-}
 [[gnu::weak]] VekIntersectionVertexSur* VekCreateIntersectionVertexSur(VekGeoFactory*, VekSoftwareConfiguration*, int,
                                                                        const VekSurface* const*, const VekSurParam*,
                                                                        const VekSurface*) {

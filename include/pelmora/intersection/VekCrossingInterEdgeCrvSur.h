@@ -1,0 +1,110 @@
+#pragma once
+
+#include <vector>
+
+#include "VekIntersectionSign.h"
+#include "VekSurLimits.h"
+#include "VekSurParam.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekCurve;
+class VekEdgeCurve;
+class VekGeometryPack;
+class VekIntersectionCrvSur;
+class VekPCurve;
+class VekPointOnEdgeCurve;
+class VekSurface;
+
+// Where the stretch of an edge curve between two of its points crosses a limited surface, and where it lies on it.
+//
+// A crossing is found once for the edge curve, and then on each of its curves: every one has its place on the surface
+// and its parameter there. The cursors stand before the first solution; reading without a current one raises
+// VekGeoOpeInputError. All geometry belongs to the factory.
+class PELMORA_EXPORT VekCrossingInterEdgeCrvSur : public VekGeoOperator {
+ public:
+  VekCrossingInterEdgeCrvSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edgeCurve,
+                             VekPointOnEdgeCurve* start, VekPointOnEdgeCurve* end, VekSurface* surface,
+                             const VekSurLimits& limits);
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
+  // --- Options
+  void SetAllConfusions(bool on) { findsAllConfusions_ = on; }
+  void SetBorderSolutions(bool on) { findsBorders_ = on; }
+  void SetComputeMaxGap() { usesGap_ = false; }  // the tolerance is then not widened by the gap of the edge curve
+  void SetExtremityAdjust(bool on) { adjustsEnds_ = on; }  // a crossing at an end of the stretch is that very point
+  void SetMixedSolutionTreatment() { treatsMixed_ = true; }
+  void SetTolerance(double tolerance);  // at most the largest one of the factory
+
+  // --- Crossings
+  bool NextPoint();
+  VekPointOnEdgeCurve* GetPointOnEdgeCurve() const;
+  VekIntersectionSign GetSignature() const;  // to which side of the surface the edge curve passes; 5 along it
+  // Of one of the curves of the edge curve; for another one nothing is written.
+  void GetSurParam(const VekCurve* curve, VekSurParam& onSurface, VekCrvParam* onCurve) const;
+
+  // --- Stretches on the surface
+  int GetNumberOfCurves() const { return static_cast<int>(stretches_.size()); }
+  void BeginningCurve() { currentStretch_ = -1; }
+  bool NextCurve();
+  VekPCurve* GetPCurve() const;
+  VekEdgeCurve* GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) const;
+  void GetExtremitiesOnSurface(VekSurParam& start, VekSurParam& end) const;
+  // Its ends on the edge curve that was given: where they are ends of the whole stretch, the points given for these.
+  void GetRelatedInit(const VekPointOnEdgeCurve*& start, const VekPointOnEdgeCurve*& end) const;
+  bool GetTotalConfusion() const { return isTotal_; }  // the last one reaches from end to end
+  void CheckIndexConfusion(const char* methodName) const;
+
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  const VekString* GetOperatorId() override;
+  VekGeoOpTimer* GetTimer() override;
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 1, or 0 for missing input
+
+ private:
+  struct Crossing {
+    std::vector<VekSurParam> onSurface;  // for each curve of the edge curve
+    std::vector<VekCrvParam> onCurves;
+    VekPointOnEdgeCurve* point = nullptr;
+    int sign = 0;
+  };
+  struct Stretch {
+    VekPCurve* onSurface = nullptr;
+    VekEdgeCurve* edgeCurve = nullptr;
+    VekSurParam places[2];
+    VekPointOnEdgeCurve* ends[2] = {nullptr, nullptr};     // on that edge curve
+    VekPointOnEdgeCurve* related[2] = {nullptr, nullptr};  // on the given one
+  };
+  struct Record;
+  void AddCrossing(const VekIntersectionCrvSur& meeting, double tolerance);
+  void AddStretch(VekIntersectionCrvSur& meeting);
+  void TakeReference(std::vector<VekCurve*>& curves, std::vector<VekCrvParam>& params) const;
+  const Crossing& GetCrossing(const char* method) const;
+  const Stretch& GetStretch(const char* method) const;
+  void Fill(VekGeometryPack& pack) const;
+  Record Read(VekOzmStream& stream) const;
+  static void Tell(VekOzmOutput& out, const Record& record);
+
+  const VekConfigurationRef configuration_;
+  VekEdgeCurve* const edgeCurve_;
+  VekPointOnEdgeCurve* const ends_[2];
+  VekSurface* const surface_;
+  const VekSurLimits limits_;
+  double tolerance_;
+  bool adjustsEnds_ = false, findsBorders_ = true, findsAllConfusions_ = false, usesGap_ = true, treatsMixed_ = false;
+  std::vector<VekCurve*> curves_;  // of the edge curve
+  std::vector<Crossing> crossings_;
+  std::vector<Stretch> stretches_;
+  int currentCrossing_ = -1, currentStretch_ = -1;
+  bool isMixed_ = false, isTotal_ = false;
+};

@@ -1,0 +1,73 @@
+#pragma once
+
+#include <optional>
+
+#include "VekMathPoint.h"
+#include "VekOzmOperator.h"
+#include "VekSurLimits.h"
+#include "VekSurParam.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekEdgeCurve;
+class VekPCurve;
+class VekPointOnEdgeCurve;
+class VekSurface;
+
+// Rebuilds the stretch of an edge curve between two of its points as a simpler one, where it runs straight in the
+// parameters of one of its two surfaces: as a line there, and its projection on the other surface.
+//
+// There is no result, and nothing is left in the factory, where it runs straight on neither surface, or where the new
+// curve would leave the given stretch by more than its gap and the resolution.
+class PELMORA_EXPORT VekEdgeCurveReconv : public VekOzmOperator {
+ public:
+  VekEdgeCurveReconv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edgeCurve,
+                     VekPCurve* curve1, VekPCurve* curve2, const VekSurLimits& limits1, const VekSurLimits& limits2,
+                     VekPointOnEdgeCurve* start, VekPointOnEdgeCurve* end);
+  ~VekEdgeCurveReconv() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
+  // Where the new curve starts and ends, and in which directions. Null: as the given one does.
+  void SetConstraints(const VekMathPoint* startPoint, const VekMathPoint* endPoint, const VekMathVector* startTangent,
+                      const VekMathVector* endTangent);
+  // All null without result; `one` becomes 1.
+  void GetResult(VekEdgeCurve*& edgeCurve, VekPCurve*& curve1, VekPCurve*& curve2, VekPointOnEdgeCurve*& start,
+                 VekPointOnEdgeCurve*& end, short& one) const;
+
+  const VekString* GetOperatorId() override;
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0
+
+ private:
+  struct Result {
+    VekEdgeCurve* edgeCurve = nullptr;
+    VekPCurve* curves[2] = {nullptr, nullptr};
+    VekPointOnEdgeCurve* ends[2] = {nullptr, nullptr};
+  };
+  struct End {  // on each surface
+    VekSurParam place[2];
+    VekMathVector tangent[2];  // (du, dv, 0)
+  };
+  double GetTolerance() const;
+  bool FindEnd(int end, End& found) const;
+  void MakeLine(const End ends[2], int side);
+  bool StaysInBox(const Result& made) const;
+
+  const VekConfigurationRef configuration_;
+  VekEdgeCurve* const edgeCurve_;
+  VekPCurve* const curves_[2];
+  const VekSurLimits limits_[2];
+  VekPointOnEdgeCurve* const ends_[2];
+  std::optional<VekMathPoint> points_[2];
+  std::optional<VekMathVector> tangents_[2];
+  Result result_;
+};

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <memory>
+
+#include "VekCrvParam.h"
+#include "VekOzmOperator.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekEdgeCurve;
+class VekGeoOpTimer;
+class VekGeometryPack;
+class VekIntersectionCrvCrv;
+class VekPointOnEdgeCurve;
+
+// Where two edge curves meet: isolated points, and stretches that they share.
+//
+// Solutions are points on the edge curves. With limit points given, a solution that falls on one of them, within the
+// gaps of the edge curves there, is that very point. Geometry is made when it is asked for and belongs to the factory.
+class PELMORA_EXPORT VekIntersectionEdgeCrvEdgeCrv : public VekOzmOperator {
+ public:
+  VekIntersectionEdgeCrvEdgeCrv(VekGeoFactory* factory, VekEdgeCurve* first, VekEdgeCurve* second);
+  VekIntersectionEdgeCrvEdgeCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* first,
+                                VekEdgeCurve* second);
+  VekIntersectionEdgeCrvEdgeCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* first,
+                                VekPointOnEdgeCurve* start1, VekPointOnEdgeCurve* end1, VekEdgeCurve* second,
+                                VekPointOnEdgeCurve* start2, VekPointOnEdgeCurve* end2);
+  ~VekIntersectionEdgeCrvEdgeCrv() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
+  void SetTangentialWarningAttribute() { marksCurves_ = true; }  // on the edge curves that are handed out
+  void SetReconvergence(int on);                                 // look for the best place of every shared stretch
+
+  // --- Points
+  int GetNumberOfPoints() const;
+  void BeginningPoint();
+  uchar NextPoint();
+  // `which` 0 finds the edge curve by its pointer, 1 and 2 name it, for one that is met by itself.
+  VekPointOnEdgeCurve* GetPointOnEdgeCurve(const VekEdgeCurve* edgeCurve, int which = 0);
+
+  // --- Shared stretches
+  int GetNumberOfCurves() const;
+  void BeginningCurve();
+  uchar NextCurve();
+  VekEdgeCurve* GetEdgeCurve(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end);
+  uchar GetTangentialWarningDiagnostic() const;  // whether it surely is no mere tangency
+  void GetFirstConfusionPoint(VekPointOnEdgeCurve*& onFirst, VekPointOnEdgeCurve*& onSecond);
+  void GetSecondConfusionPoint(VekPointOnEdgeCurve*& onFirst, VekPointOnEdgeCurve*& onSecond);
+  void GetBestConfusionPoint(VekPointOnEdgeCurve*& onFirst, VekPointOnEdgeCurve*& onSecond);
+
+  void EnableInterrupt(VekInterruptFunction function) override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  const VekString* GetOperatorId() override;
+  VekGeoOpTimer* GetTimer() const;
+  void Dump(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckInput(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // as of the intersection of two curves
+
+ private:
+  bool HasLimits() const { return limits_[0][0] && limits_[0][1] && limits_[1][0] && limits_[1][1]; }
+  double GetGapAtLimits() const;
+  VekPointOnEdgeCurve* MakePoint(int side, const VekCrvParam& param);
+  void Fill(VekGeometryPack& pack);
+
+  const VekConfigurationRef configuration_;
+  VekEdgeCurve* const edges_[2];
+  VekPointOnEdgeCurve* const limits_[2][2];  // start and end on each; all null unless given
+  std::unique_ptr<VekIntersectionCrvCrv> meeting_;
+  bool marksCurves_ = false, reconverges_ = false;
+};
