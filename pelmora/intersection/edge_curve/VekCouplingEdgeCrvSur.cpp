@@ -1,0 +1,349 @@
+#include "pelmora/intersection/VekCouplingEdgeCrvSur.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "VekEdgeCurve.h"
+#include "VekEquationDistancePtSur.h"
+#include "VekFactoryTools.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekMapX.h"
+#include "VekMathIntervalND.h"
+#include "VekMathMinimizeXY.h"
+#include "VekMeetingSystem.h"
+#include "VekMergedCurve.h"
+#include "VekOzmVersionLevels.h"
+#include "VekPLine.h"
+#include "VekPointOnEdgeCurve.h"
+#include "VekToleranceOf.h"
+#include "pelmora/analysis/VekEdgeCurveQuality.h"
+#include "pelmora/comparison/VekEdgeCurveComputationCx2.h"
+#include "pelmora/factories/ProjectionFactories.h"
+#include "pelmora/framework/VekGeoTools.h"
+#include "pelmora/projection/VekProjectionCrvSur.h"
+
+VekCouplingEdgeCrvSur::VekCouplingEdgeCrvSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                             VekEdgeCurve* edgeCurve, const VekPointOnEdgeCurve* start,
+                                             const VekPointOnEdgeCurve* end, VekCurve* curve1, VekCurve* curve2,
+                                             VekSurface* surface)
+    : VekGeoOperator(factory),
+      configuration_(configuration),
+      edgeCurve_(edgeCurve),
+      ends_{start, end},
+      curves_{curve1, curve2},
+      surface_(surface) {
+  VekReportMissing(edgeCurve, start, end, surface);
+}
+
+const VekOzmVirtualMetaClass& VekCouplingEdgeCrvSur::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekCouplingEdgeCrvSur", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekCouplingEdgeCrvSur::GetMetaClass() const { return StaticMetaClass(); }
+
+void VekCouplingEdgeCrvSur::SetInputData(const VekPointOnEdgeCurve* point0, const VekCurve* curve0,
+                                         const VekSurParam& onSurface0, const VekPointOnEdgeCurve* point1,
+                                         const VekCurve* curve1, const VekSurParam& onSurface1) {
+  const auto find = [&](const VekCurve* curve) { return curve == curves_[0] ? 0 : curve == curves_[1] ? 1 : -1; };
+  carriers_[0] = find(curve0), carriers_[1] = find(curve1);
+  if (carriers_[0] < 0) return VekOzmnull();
+  if (carriers_[1] < 0) carriers_[1] = 1 - carriers_[0];
+  points_[0] = point0, points_[1] = point1;
+  onSurface_[0] = onSurface0, onSurface_[1] = onSurface1;
+  isConfused_[0] = isConfused_[1] = false;
+}
+
+void VekCouplingEdgeCrvSur::SetConfusionPoint(const VekPointOnEdgeCurve* point) {
+  isConfused_[point != points_[0]] = true;
+}
+
+VekCrvParam VekCouplingEdgeCrvSur::At(int point, int curve) const {
+  VekCrvParam param;
+  points_[point]->GetParam(curves_[curve], param);
+  return param;
+}
+
+VekMathPoint VekCouplingEdgeCrvSur::EvalOnSurface(int point) const { return surface_->EvalPoint(onSurface_[point]); }
+
+// --- Whether the surface follows
+
+int VekCouplingEdgeCrvSur::RunOperator() {
+  isCoupled_ = areDistinct_ = false;
+  output_ = nullptr, pCurve_ = nullptr, merged_ = nullptr;
+  corresponding_[0] = corresponding_[1] = nullptr;
+  if (VekReportMissing(GetFactory(), surface_, edgeCurve_, curves_[0], curves_[1], ends_[0], ends_[1])) return 0;
+  if (!points_[0] || !points_[1]) {
+    RunOnePoint();
+    return 0;
+  }
+  MeetPeriods();
+  isCoupled_ = carriers_[0] == carriers_[1] ? TestAlong(GetGap()) : TestBetweenTwoCurves();
+  areDistinct_ = isCoupled_ && AreDistinct();
+  return 0;
+}
+
+// One step from the point towards where the surface meets the curve: beyond an end of the edge curve that end counts.
+void VekCouplingEdgeCrvSur::RunOnePoint() {
+  isCoupled_ = true;
+  const int point = points_[0] ? 0 : 1;
+  if (!points_[point]) return;
+  output_ = points_[point];
+  const int carrier = carriers_[point];
+  VekMathPoint place;
+  VekMathVector tangent, normal;
+  const VekCrvParam at = At(point, carrier);
+  curves_[carrier]->Eval(at, VekCrvEvalCommand::EvalUpToFirstDerivative, &place, &tangent);
+  if (!surface_->EvalNormal(onSurface_[point], normal)) return;
+  const double across = normal * tangent;
+  if (std::fabs(across) <= VekToleranceOf(GetFactory()).AngleEpsilon() * tangent.Norm()) return;
+  const double next = at.GetParam() + normal * (EvalOnSurface(point) - place) / across;
+  VekCrvParam span[2];
+  for (int i = 0; i < 2; ++i) ends_[i]->GetParam(curves_[carrier], span[i]);
+  const double sense = span[0] > span[1] ? -1 : 1;
+  if (sense * next < sense * span[0].GetParam())
+    output_ = ends_[0];
+  else if (sense * next > sense * span[1].GetParam())
+    output_ = ends_[1];
+}
+
+// On a closed surface the first place is taken on the turn that is nearest to the second one.
+void VekCouplingEdgeCrvSur::MeetPeriods() {
+  surface_->GetLimits().GetExtremities(domain_.low[0], domain_.low[1], domain_.high[0], domain_.high[1]);
+  const bool isClosed[2] = {surface_->IsClosedU() != 0, surface_->IsClosedV() != 0};
+  for (int i = 0; i < 2; ++i) onSurface_[i].GetParams(uv_[i][0], uv_[i][1]);
+  for (int k = 0; k < 2; ++k) {
+    if (!isClosed[k]) continue;
+    const double period = domain_.high[k] - domain_.low[k], turns = std::round((uv_[1][k] - uv_[0][k]) / period);
+    if (turns == 0) continue;
+    uv_[0][k] += turns * period;
+    domain_.low[k] -= period, domain_.high[k] += period;
+  }
+}
+
+// Of the angle at which the curve that carries a point crosses the surface there.
+double VekCouplingEdgeCrvSur::GetSine(int point) const {
+  VekMathVector normal, tangent = curves_[carriers_[point]]->EvalFirstDeriv(At(point, carriers_[point]));
+  tangent.Normalize();
+  return surface_->EvalNormal(onSurface_[point], normal) ? normal * tangent : 0;
+}
+
+double VekCouplingEdgeCrvSur::GetGap() const {
+  const int level = GetOzmLevel(configuration_.Get(), "");
+  VekEdgeCurveQuality quality(
+      GetFactory(), level >= VekOzmVersionLevel_VariousBVQ_DeployConfigR19SP4 ? configuration_.Get() : nullptr,
+      edgeCurve_, ends_[0], ends_[1], curves_[0], curves_[1]);
+  quality.SetReconvergeMaxGap();
+  return std::max(VekToleranceOf(GetFactory()).Resolution(), quality.ComputeGlobalMaxGap(nullptr, nullptr, 0));
+}
+
+// Whether both curves stay within a distance of the surface from one point to the other.
+bool VekCouplingEdgeCrvSur::TestAlong(double gap) const {
+  constexpr int kSteps = 10;
+  constexpr double kSampled = 1.01;  // between the places where it was measured the gap may be a little wider
+  const VekMathFunctionXY *x, *y, *z;
+  surface_->GetEquation(x, y, z);
+  double u = uv_[0][0], v = uv_[0][1];
+  for (int i = 1; i < kSteps; ++i)
+    for (const int curve : {carriers_[0], 1 - carriers_[0]}) {
+      VekCrvParam at;
+      at.SetParam(i / double{kSteps}, At(0, curve), At(1, curve));
+      const VekMathPoint point = curves_[curve]->EvalPoint(at);
+      const VekEquationDistancePtSur distance(configuration_.Get(), point, x, y, z, VekToleranceOf(GetFactory()));
+      VekMathMinimizeXY minimizer(distance, VekToleranceOf(GetFactory()), configuration_.Get());
+      if (minimizer.LocalMinimization(domain_.low[0], domain_.high[0], domain_.low[1], domain_.high[1], u, v) != 0 ||
+          surface_->EvalPoint(surface_->CreateParam(u, v)).DistanceTo(point) > kSampled * gap)
+        return false;
+    }
+  return true;
+}
+
+// The points lie on different curves. Either the surface runs along the edge curve between them, or both are the same
+// crossing.
+bool VekCouplingEdgeCrvSur::TestBetweenTwoCurves() const {
+  constexpr double kClear = 0.44721359549995793;  // sine whose square is 0.2
+  if (!TestEndGaps()) return false;
+  const double sines[2] = {GetSine(0), GetSine(1)};
+  const int sense = edgeCurve_->GetOrientation(curves_[0]) * edgeCurve_->GetOrientation(curves_[1]);
+  if (sines[0] * sines[1] * sense < 0 && std::min(std::fabs(sines[0]), std::fabs(sines[1])) > kClear) return false;
+  const double flat = VekToleranceOf(GetFactory()).AngleEpsilon();
+  const auto isFlat = [&](int point) { return std::fabs(sines[point]) < flat; };
+  int target;  // the point that the crossing is followed to
+  bool isTangent = isTangent_;
+  if (isConfused_[0] || isConfused_[1]) {
+    target = isConfused_[0] ? 0 : 1;
+    isTangent = isTangent || isFlat(1 - target);
+  } else {
+    target = std::fabs(sines[0]) >= std::fabs(sines[1]) ? 1 : 0;
+    isTangent = isTangent || (isFlat(0) && isFlat(1));
+  }
+  if (!isTangent) return TestOneCrossing(target);
+  const int level = GetOzmLevel(configuration_.Get(), "VekCouplingEdgeCrvSur::TestCouplingTangentBetweenTwoCurves");
+  const bool allowsVertex = level >= VekOzmVersionLevel_Rib_Relim_CouplingWithGapOnSkin;
+  return TestAlong(std::max(GetGap(), allowsVertex ? 1.01 * gapAtPoints_ : 0));
+}
+
+// Points at the ends of the edge curve must not be farther from the surface than its gap there.
+bool VekCouplingEdgeCrvSur::TestEndGaps() const {
+  const auto isEnd = [&](int point) { return points_[point] == ends_[0] || points_[point] == ends_[1]; };
+  if (!isEnd(0) && !isEnd(1)) return true;
+  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const int level = GetOzmLevel(configuration_.Get(), "");
+  VekEdgeCurveQuality quality(
+      GetFactory(), level >= VekOzmVersionLevel_VariousBVQ_DeployConfigR19SP4 ? configuration_.Get() : nullptr,
+      edgeCurve_, points_[0], points_[1], curves_[0], curves_[1]);
+  const double gap = std::max({quality.ComputeMaxGap(nullptr, nullptr, 0), resolution, gapAtPoints_});
+  for (int point = 0; point < 2; ++point)
+    for (int curve = 0; curve < 2 && isEnd(point); ++curve) {
+      const double distance = curves_[curve]->EvalPoint(At(point, curve)).DistanceTo(EvalOnSurface(point));
+      if (distance * distance - gap * gap > resolution * resolution) return false;
+    }
+  return true;
+}
+
+// From the other point, on its way along the target's curve, the surface is met at the target.
+bool VekCouplingEdgeCrvSur::TestOneCrossing(int target) const {
+  const int from = 1 - target, carrier = carriers_[target];
+  const VekCurve* const curve = curves_[carrier];
+  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const VekCrvParam to = At(target, carrier);
+  double start = At(from, carrier).GetParam();
+  VekCrvParam span[2];
+  for (int i = 0; i < 2; ++i) ends_[i]->GetParam(curve, span[i]);
+  if (span[1] < span[0]) std::swap(span[0], span[1]);
+  const double low = span[0].GetParam(), high = span[1].GetParam();
+  if (start < low || start > high) {
+    const VekMathPoint point = curve->EvalPoint(to), other = curves_[1 - carrier]->EvalPoint(At(from, 1 - carrier));
+    if (point.DistanceTo(other) <= point.DistanceTo(curve->EvalPoint(curve->CreateParam(start)))) return false;
+    start = std::clamp(start, low, high);
+  }
+  VekMeetingSystem system(configuration_.Get(), *surface_, *curve, VekToleranceOf(GetFactory()));
+  const auto solve = [&](int point, double t, VekCrvParam& found) {
+    VekMathIntervalND domain(3);
+    for (int k = 0; k < 2; ++k) domain.SetMin(k, domain_.low[k]), domain.SetMax(k, domain_.high[k]);
+    domain.SetMin(2, low), domain.SetMax(2, high);
+    double x[3] = {uv_[point][0], uv_[point][1], t};
+    if (!system.Solve(domain, x)) {  // the surface may meet the curve beyond an end: that end counts
+      domain.SetMin(2, 2 * low - high), domain.SetMax(2, 2 * high - low);
+      if (!system.Solve(domain, x)) return false;
+    }
+    found = curve->CreateParam(std::clamp(x[2], low, high));
+    return true;
+  };
+  const auto isSame = [&](const VekCrvParam& a, const VekCrvParam& b) {
+    return VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), a, b, curve, resolution, 0) != 0;
+  };
+  VekCrvParam found, own;
+  if (!solve(from, start, found)) return false;
+  return isSame(found, to) || (solve(target, to.GetParam(), own) && isSame(found, own));
+}
+
+bool VekCouplingEdgeCrvSur::AreDistinct() const {
+  const double resolution = GetFactory()->GetResolution();
+  for (int curve = 0; curve < 2; ++curve)
+    if (VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), At(0, curve), At(1, curve), curves_[curve],
+                                     resolution, 0))
+      return false;
+  return !VekGeoTools::VekGetConfusion(GetFactory(), configuration_.Get(), onSurface_[0], onSurface_[1], surface_,
+                                       resolution);
+}
+
+// --- The merged curve
+
+VekEdgeCurve* VekCouplingEdgeCrvSur::GetMergedCurve(VekPCurve*& onSurface) {
+  if (VekReportMissing(GetFactory(), surface_)) return nullptr;
+  if (!areDistinct_) return nullptr;
+  if (!merged_ && !pCurve_) {
+    VekCrvParam ends[2];
+    for (int i = 0; i < 2; ++i) points_[i]->GetParam(ends[i]);
+    MakePCurve(ends);
+    if (pCurve_) Merge(ends);
+  }
+  onSurface = pCurve_;
+  return merged_;
+}
+
+// The projection of the stretch or, where that stops short of the points, the straight way between them.
+void VekCouplingEdgeCrvSur::MakePCurve(const VekCrvParam ends[2]) {
+  const double resolution = GetFactory()->GetResolution();
+  const VekCrvLimits stretch(ends[0], ends[1], 1);
+  const VekSurLimits limits = surface_->GetLimits();
+  const std::unique_ptr<VekProjectionCrvSur> projection(
+      VekCreateProjection(GetFactory(), configuration_.Get(), static_cast<const VekCurve*>(edgeCurve_), &stretch,
+                          surface_, &limits, nullptr, VekSkillUnrun));
+  projection->SetClosestProjection();
+  projection->Run();
+  const int count = projection->GetNumberOfCurves();
+  if ((count == 1 || count == 2) && projection->NextCurve()) {
+    VekPCurve* const projected = projection->GetPCurve();
+    VekCrvParam at[2];
+    projection->GetLimitsOnProjection(at[0], at[1]);  // as the edge curve runs
+    if (ends[1] < ends[0]) std::swap(at[0], at[1]);
+    const auto isReached = [&](int point) {
+      const VekMathPoint place = EvalOnSurface(point);
+      return place.DistanceTo(projected->EvalPoint(at[point])) <= resolution + GetGap();
+    };
+    if (isReached(0) && isReached(1)) {
+      pCurve_ = projected, onPCurve_[0] = at[0], onPCurve_[1] = at[1];
+      return;
+    }
+    // Only where the projection runs along the straight way, too.
+    VekCrvParam half;
+    VekSurParam middle;
+    half.SetParam(0.5, at[0], at[1]);
+    projected->GetSurParam(half, middle);
+    const VekMathVector chord(uv_[1][0] - uv_[0][0], uv_[1][1] - uv_[0][1], 0),
+        from(middle.GetParamU() - uv_[0][0], middle.GetParamV() - uv_[0][1], 0);
+    const VekMathVector foot = chord * (chord.SquareNorm() > 0 ? from * chord / chord.SquareNorm() : 0);
+    const VekSurParam onChord = surface_->CreateParam(uv_[0][0] + foot[0], uv_[0][1] + foot[1]);
+    if (surface_->EvalPoint(onChord).DistanceTo(surface_->EvalPoint(middle)) >= GetGap()) {
+      pCurve_ = projected, onPCurve_[0] = at[0], onPCurve_[1] = at[1];
+      return;
+    }
+    GetFactory()->Remove(projected);
+  }
+  VekPLine* const line = GetFactory()->CreatePLine(surface_->CreateParam(uv_[0][0], uv_[0][1]),
+                                                   surface_->CreateParam(uv_[1][0], uv_[1][1]), surface_);
+  pCurve_ = line, onPCurve_[0] = line->GetStartLimit(), onPCurve_[1] = line->GetEndLimit();
+}
+
+void VekCouplingEdgeCrvSur::Merge(const VekCrvParam ends[2]) {
+  const int level = GetOzmLevel(configuration_.Get(), "VekCouplingEdgeCrvSur::GetMergedCurve");
+  const double resolution = GetFactory()->GetResolution(), gap = GetGap();
+  VekEdgeCurveComputationCx2 computation(
+      GetFactory(), level >= VekOzmVersionLevel_VariousBVQ_DeployConfigR19SP4 ? configuration_.Get() : nullptr,
+      edgeCurve_, pCurve_);
+  computation.SetParams(ends[0], ends[1], onPCurve_[0], onPCurve_[1]);
+  computation.Run();
+  merged_ = computation.GetEdgeCurve();
+  if (!merged_ && resolution < gap) {
+    computation.SetMaxGap(resolution + gap);
+    computation.Run();
+    merged_ = computation.GetEdgeCurve();
+  }
+  // The curve on the surface is then the reference curve.
+  if (!merged_ || !configuration_.Get() || level < VekOzmVersionLevel_PoseSur_RefCurveCouplingMergedCurve) return;
+  VekCurve* const reference = merged_->GetRefCurve();
+  if (reference == pCurve_) return;
+  const std::unique_ptr<const VekMapX> map(merged_->CreateMapX(pCurve_, reference));
+  if (!map) return;
+  const VekMapX* maps[1] = {map.get()};
+  VekEdgeCurve* const turned = VekGeoFactoryProtected::GetFactoryProtectedInterface(GetFactory())
+                                   ->CreateMergedCurve(1, maps, merged_->GetMaxGap());
+  if (!turned) return;
+  GetFactory()->Remove(merged_);
+  merged_ = turned;
+}
+
+VekPointOnEdgeCurve* VekCouplingEdgeCrvSur::GetCorrespondingPOEC(const VekPointOnEdgeCurve* point) {
+  if (VekReportMissing(GetFactory(), pCurve_, merged_)) return nullptr;
+  const int i = point == points_[0] ? 0 : point == points_[1] ? 1 : -1;
+  if (i < 0 || !point) return nullptr;
+  if (!corresponding_[i]) {
+    VekCrvParam onEdge;
+    point->GetParam(onEdge);
+    corresponding_[i] = GetFactory()->CreatePointOnEdgeCurve(pCurve_, onPCurve_[i], merged_);
+    if (merged_->IsOwning(edgeCurve_)) corresponding_[i]->SetParam(edgeCurve_, onEdge);
+  }
+  return corresponding_[i];
+}

@@ -1,0 +1,131 @@
+// Whether surfaces follow edge curves whose two curves are up to 100 resolutions apart.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "GapEdge.h"
+#include "ReplayChecks.h"
+#include "TestModel.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekMergedCurve.h"
+#include "VekOffsetSurface.h"
+#include "VekPCurve.h"
+#include "VekPointOnEdgeCurve.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekCouplingEdgeCrvSur.h"
+#include "pelmora/intersection/VekCrossingInterEdgeCrvSur.h"
+
+namespace {
+
+constexpr double kGaps[] = {0, 1e-4, 1.5e-3, 1e-2, 1e-1};
+constexpr double kResolution = 1e-3;
+
+VekPointOnEdgeCurve* MakePoint(VekEdgeCurve* edge, double ratio) {
+  VekCrvParam at;
+  at.SetParam(ratio, edge->GetLimits());
+  return edge->GetFactory()->CreatePointOnEdgeCurve(edge, at, edge);
+}
+
+VekSurParam GetPlace(const VekPointOnEdgeCurve* point, const VekPCurve* curve) {
+  VekCrvParam at;
+  VekSurParam place;
+  point->GetParam(curve, at);
+  curve->GetSurParam(at, place);
+  return place;
+}
+
+std::unique_ptr<VekCouplingEdgeCrvSur> Couple(const TestModel& m, const GapEdge& edge, VekSurface* surface) {
+  return std::make_unique<VekCouplingEdgeCrvSur>(m.factory, m.newest, edge.edge, MakePoint(edge.edge, 0),
+                                                 MakePoint(edge.edge, 1), edge.curves[0], edge.curves[1], surface);
+}
+
+}  // namespace
+
+// One of the two surfaces of the edge follows it; so does no surface that leaves it by more than the gap.
+TEST(EdgeCurveCoupling, AlongTheEdge) {
+  for (unsigned seed = 0; seed < 30; ++seed)
+    for (const double gap : kGaps)
+      for (const int side : {0, 1}) {
+        SCOPED_TRACE(testing::Message() << seed << " gap " << gap << " on " << side);
+        const TestModel m;
+        const GapEdge edge(m.factory, seed, gap);
+        VekSurface* const surface = edge.surfaces[side];
+        const VekPointOnEdgeCurve* const points[2] = {MakePoint(edge.edge, 0.3), MakePoint(edge.edge, 0.7)};
+        const VekSurParam places[2] = {GetPlace(points[0], edge.curves[side]), GetPlace(points[1], edge.curves[side])};
+        for (const int other : {side, 1 - side}) {
+          const auto op = Couple(m, edge, surface);
+          op->SetInputData(points[0], edge.curves[side], places[0], points[1], edge.curves[other], places[1]);
+          op->Run();
+          ASSERT_TRUE(op->GetCoupling());
+          VekPCurve* onSurface = nullptr;
+          VekEdgeCurve* const merged = op->GetMergedCurve(onSurface);
+          ASSERT_NE(merged, nullptr);
+          EXPECT_EQ(onSurface->GetSurface(), surface);
+          EXPECT_LE(merged->ComputeMaxGap(), gap + kResolution);
+          for (const VekPointOnEdgeCurve* const point : points) {
+            const VekPointOnEdgeCurve* const same = op->GetCorrespondingPOEC(point);
+            ASSERT_NE(same, nullptr);
+            EXPECT_LE(same->GetMathPoint().DistanceTo(point->GetMathPoint()), gap + kResolution);
+          }
+        }
+        VekSurface* const away = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(
+            gap + 0.5, surface, surface->GetLimits());
+        const auto op = Couple(m, edge, away);
+        op->SetInputData(points[0], edge.curves[side], places[0], points[1], edge.curves[side], places[1]);
+        op->Run();
+        EXPECT_FALSE(op->GetCoupling());
+      }
+}
+
+// A surface that crosses the edge meets both curves: these two places belong together, others do not.
+TEST(EdgeCurveCoupling, ThroughTheGap) {
+  for (unsigned seed = 0; seed < 30; ++seed)
+    for (const double gap : kGaps) {
+      SCOPED_TRACE(testing::Message() << seed << " gap " << gap);
+      const TestModel m;
+      GapEdge edge(m.factory, seed, gap);
+      VekCrvParam at;
+      at.SetParam(0.5, edge.edge->GetLimits());
+      VekMathVector normal = edge.edge->EvalFirstDeriv(at);
+      normal.Normalize();
+      VekSurface* const surface = edge.MakeSurface(edge.edge->EvalPoint(at), normal);
+      const std::unique_ptr<VekCrossingInterEdgeCrvSur> crossing(
+          VekCreateCrossingInterEdgeCrvSur(m.factory, m.newest, edge.edge, MakePoint(edge.edge, 0),
+                                           MakePoint(edge.edge, 1), surface, surface->GetLimits()));
+      crossing->Run();
+      ASSERT_TRUE(crossing->NextPoint());
+      VekSurParam places[2];
+      for (int k = 0; k < 2; ++k) crossing->GetSurParam(edge.curves[k], places[k], nullptr);
+      const VekPointOnEdgeCurve* const point = crossing->GetPointOnEdgeCurve();
+      const auto op = Couple(m, edge, surface);
+      op->SetInputData(point, edge.curves[0], places[0], point, edge.curves[1], places[1]);
+      op->Run();
+      EXPECT_TRUE(op->GetCoupling());
+
+      const auto apart = Couple(m, edge, surface);
+      apart->SetInputData(point, edge.curves[0], places[0], MakePoint(edge.edge, 0.8), edge.curves[0], places[0]);
+      apart->Run();
+      EXPECT_FALSE(apart->GetCoupling());
+
+      const auto alone = Couple(m, edge, surface);
+      alone->SetInputData(point, edge.curves[0], places[0], nullptr, nullptr, places[0]);
+      alone->Run();
+      EXPECT_TRUE(alone->GetCoupling());
+      EXPECT_EQ(alone->GetOutputPOEC(), point);
+    }
+}
+
+TEST(EdgeCurveCoupling, Replay) {
+  CheckReplay("VekCouplingEdgeCrvSur", [](bool other) {
+    const TestModel m;
+    const GapEdge edge(m.factory, 4, 0.01);
+    const VekPointOnEdgeCurve* const points[2] = {MakePoint(edge.edge, other ? 0.1 : 0.3), MakePoint(edge.edge, 0.7)};
+    const auto op = Couple(m, edge, edge.surfaces[0]);
+    op->SetInputData(points[0], edge.curves[0], GetPlace(points[0], edge.curves[0]), points[1], edge.curves[0],
+                     GetPlace(points[1], edge.curves[0]));
+    op->Run();
+  });
+}
