@@ -29,13 +29,3 @@
     VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, const VekSurParam&, const VekMathLine*, double) {
   VekNotBuiltYet("VekExtrapolAndReconvergeSharpCrvSur");
 }
-[[gnu::weak]] VekEdgeCurveOffset* VekCreateEdgeCurveOffset(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                           const VekEdgeCurve*, const VekOffsetSurface*,
-                                                           const VekOffsetSurface*, VekSkillValue) {
-  VekNotBuiltYet("VekEdgeCurveOffset");
-}
-[[gnu::weak]] VekEdgeCurveOffset* VekCreateEdgeCurveOffset(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                           const VekEdgeCurve*, const VekSurface*, const VekSurface*,
-                                                           const VekSurface*, const VekSurface*, VekSkillValue) {
-  VekNotBuiltYet("VekEdgeCurveOffset");
-}

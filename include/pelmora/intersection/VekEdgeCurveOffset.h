@@ -1,0 +1,86 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "VekCrvLimits.h"
+#include "VekMathTransformation2D.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekEdgeCurve;
+class VekGeometryPack;
+class VekOffsetSurface;
+class VekPCurve;
+class VekSurface;
+
+// Carries an edge curve that lies on one or two surfaces over to the offsets of these surfaces.
+//
+// Every curve of the edge curve on one of the surfaces keeps its parametrisation on the offset; those on other surfaces
+// and in space stay behind. The new edge curve relates its curves as the given one does. Where the surfaces meet
+// smoothly it keeps the gap; at a sharp edge the offsets part, and its gap tells how far. It stays in the factory.
+class PELMORA_EXPORT VekEdgeCurveOffset : public VekGeoOperator {
+ public:
+  enum VekEdgeCurveOffsetDiag { Unknown = -1, Valid = 0, EqualExtremReportParams = 1 };
+
+  // The surfaces are those that the offsets were made of. The second offset may be null.
+  VekEdgeCurveOffset(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edgeCurve,
+                     const VekOffsetSurface* offset1, const VekOffsetSurface* offset2);
+  VekEdgeCurveOffset(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edgeCurve,
+                     const VekSurface* surface1, const VekSurface* surface2, const VekSurface* offset1,
+                     const VekSurface* offset2);
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
+  // The part that is wanted, before the run; one place alone stands for the stretch round it. The argument becomes what
+  // lies on the edge curve. Limits outside it raise VekGeometricObjectsInternalError. By the oldest rules without
+  // effect.
+  void SetUsefulLimits(VekCrvLimits& limits);
+
+  VekEdgeCurve* GetEdgeCurveOffset() const { return result_; }  // null without result
+  VekEdgeCurve* CreateEdgeCurve();                              // runs first when that was not done
+  void Report(const VekCrvParam& onGiven, VekCrvParam& onResult) const;
+  void ReportPCurve(VekPCurve* given, VekPCurve*& moved) const;  // null for a curve that stayed behind
+  short GetRelativeOrientation() const;          // 1 or -1: whether the result runs as the given edge curve; 0 without
+  VekEdgeCurveOffsetDiag CheckECOffset() const;  // whether the result keeps its length on every curve
+
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  const VekString* GetOperatorId() override;
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0: the result tells
+
+ private:
+  enum Method { kNone = 0, kSimpleCurve = 2, kClone = 3 };
+  struct Moved {
+    VekPCurve* given;
+    VekPCurve* moved;
+  };
+  struct Record;
+  using Map = std::optional<VekMathTransformation2D>;
+  Map FindMap(int side) const;
+  VekPCurve* Move(const VekPCurve& curve, int side, const Map& map) const;
+  const Moved* FindTwin(const VekPCurve& curve) const;
+  void Build();
+  VekCrvLimits ReportUsefulLimits() const;
+  Record MakeRecord() const;
+  static void Tell(VekOzmOutput& out, const Record& record, const VekEdgeCurve* curve);
+
+  const VekConfigurationRef configuration_;
+  VekEdgeCurve* const edgeCurve_;
+  VekSurface* surfaces_[2];
+  VekSurface* offsets_[2];
+  VekCrvLimits useful_;
+  VekEdgeCurve* result_ = nullptr;
+  std::vector<Moved> moved_;    // the first one is the reference curve of the result
+  std::vector<Moved> doubles_;  // curves that run where another one does, which stands for them
+  Method method_ = kNone;
+  double gap_ = -1;
+};
