@@ -166,7 +166,7 @@ bool VekCouplingEdgeCrvSur::TestBetweenTwoCurves() const {
   const double sines[2] = {GetSine(0), GetSine(1)};
   const int sense = edgeCurve_->GetOrientation(curves_[0]) * edgeCurve_->GetOrientation(curves_[1]);
   if (sines[0] * sines[1] * sense < 0 && std::min(std::fabs(sines[0]), std::fabs(sines[1])) > kClear) return false;
-  const double flat = VekToleranceOf(GetFactory()).AngleEpsilon();
+  const double flat = VekToleranceOf(GetFactory()).AngularTolerance();
   const auto isFlat = [&](int point) { return std::fabs(sines[point]) < flat; };
   int target;  // the point that the crossing is followed to
   bool isTangent = isTangent_;

@@ -143,8 +143,9 @@ void VekEdgeCurveReconv::MakeLine(const End ends[2], int side) {
     }
   }
   if (made.curves[other]) {
+    constexpr double kSampled = 0.98;  // between the places where it is measured the gap may be a little wider
     VekTryConfusionCrvCrv confusion(GetFactory(), configuration_.Get(), line, onLine, made.curves[other], onProjection,
-                                    GetTolerance());
+                                    kSampled * GetTolerance());
     confusion.Run();
     if (confusion.NextConfusion()) made.edgeCurve = confusion.GetEdgeCurve(made.ends[0], made.ends[1]);
   }
