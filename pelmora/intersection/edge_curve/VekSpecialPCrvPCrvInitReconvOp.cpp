@@ -86,12 +86,16 @@ bool VekSpecialPCrvPCrvInitReconvOp::SolveCrossing(const Feet& feet) {
   const VekTolerance& tolerance = VekToleranceOf(GetFactory());
   const int level = GetOzmLevel(configuration_.Get(), "");
   const bool isWide = level >= VekOzmVersionLevel_SpecialPCrvPCrv_Domain && !isRestricted_;
-  const double apart = EvalPlace(0).DistanceTo(EvalPlace(1));
+  // Straight curves that meet at an angle do so no farther away than this.
+  constexpr double kSpare = 1.5;
+  const VekMathVector tangents[2] = {curves_[0]->EvalFirstDeriv(places_[0]), curves_[1]->EvalFirstDeriv(places_[1])};
+  const double sine = (tangents[0] ^ tangents[1]).Norm() / (tangents[0].Norm() * tangents[1].Norm());
+  const double farthest = kSpare * EvalPlace(0).DistanceTo(EvalPlace(1)) / sine;
   VekMathInterval ranges[2];
   const VekMathFunctionX *u[2], *v[2];
   for (int i = 0; i < 2; ++i) {
     const double place = places_[i].GetParam(), foot = feet.on[i].GetParam();
-    const double reach = std::max(std::fabs(foot - place), apart);
+    const double reach = std::max(std::fabs(foot - place), farthest / tangents[i].Norm());
     const VekCrvLimits own = curves_[i]->GetLimits();
     ranges[i] = isWide ? VekMathInterval(std::max(place - reach, own.GetLowParam()),
                                          std::min(place + reach, own.GetHighParam()))

@@ -20,6 +20,7 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
+#include "pelmora/analysis/VekCheckGeometry.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/framework/VekGeoOpeInternError.h"
 #include "pelmora/intersection/VekBoundingBoxOp.h"
@@ -64,6 +65,7 @@ TEST(PlacesMovedTogether, OnTwoCurves) {
     } cases[] = {
         {"crossing", m.Line(5, -5, 6, 5), {0.5, 0.48}, 0, 1e-6},
         {"crossing far away", m.Line(5, -5, 6, 5), {0.2, 0.9}, 0, 1e-6},
+        {"crossing at a small angle", m.Line(0, -1, 10, 1), {0.3, 0.31}, 0, 1e-6},
         // The bottom of the circle touches the line.
         {"touching", m.Circle(2, 5, 2, 3, 6), {0.51, (1.5 * 3.14159265 - 3 - 0.04) / 3}, 0, 2e-3},
         {"side by side", m.Line(1, 1e-2, 9, 1e-2), {0.5, 0.52}, 0, 1.01e-2},
@@ -95,6 +97,27 @@ TEST(PlacesMovedTogether, Replay) {
     op.SetUseRestrictedProjectionDomain(1);
     op.Run();
   });
+}
+
+TEST(IntersectionCurveCheck, GapsAndShortCurves) {
+  const TestModel m;
+  const GapEdge sound(m.factory, 1, 5e-4), wide(m.factory, 1, 1.5e-3);
+  const Model plane;
+  VekPCurve* const dot = plane.Line(0, 0, 5e-4, 0);
+  VekEdgeCurve* const brief = VekGeoFactoryProtected::GetFactoryProtectedInterface(plane.factory)
+                                  ->CreateMergedCurve(dot, plane.Line(0, 0, 5e-4, 0));
+  for (const int isOn : {0, 1}) {
+    SetCheckGeometry(isOn);
+    EXPECT_NO_THROW(VekCheckIntCurve(sound.edge, m.newest));
+    for (const VekEdgeCurve* const edge : {wide.edge, brief}) {
+      if (isOn) {
+        EXPECT_THROW(VekCheckIntCurve(edge, m.newest), VekGeoOpeInternError::ThrowSmartPtr);
+      } else {
+        EXPECT_NO_THROW(VekCheckIntCurve(edge, m.newest));
+      }
+    }
+  }
+  SetCheckGeometry(0);
 }
 
 TEST(IntersectionCurveCheck, ListsOfCurves) {
