@@ -69,6 +69,7 @@ GapEdge::GapEdge(VekGeoFactory* holder, unsigned seed, double width, double exte
       VekCreateIntersection(factory, nullptr, surfaces[0], before, VekSkillRunNow));
   if (!meeting->NextCurve()) throw std::runtime_error("the surfaces of the edge do not meet");
   VekEdgeCurve* const exact = meeting->GetEdgeCurve();
+  if (!exact) throw std::runtime_error("the curve of the edge could not be made");
   VekPCurve* const second = exact->GetCurveOn(before);
   curves[0] = exact->GetCurveOn(surfaces[0]);
   const VekMathFunctionX *u, *v;
