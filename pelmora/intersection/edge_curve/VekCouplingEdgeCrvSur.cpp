@@ -258,6 +258,14 @@ VekEdgeCurve* VekCouplingEdgeCrvSur::GetMergedCurve(VekPCurve*& onSurface) {
     for (int i = 0; i < 2; ++i) points_[i]->GetParam(ends[i]);
     MakePCurve(ends);
     if (pCurve_) Merge(ends);
+    // Better none than one that leaves the edge curve.
+    constexpr double kSampled = 1.01;
+    if (merged_ && merged_->ComputeMaxGap() > kSampled * (GetGap() + GetFactory()->GetResolution())) {
+      GetFactory()->Remove(merged_);
+      GetFactory()->Remove(pCurve_);
+      merged_ = nullptr, pCurve_ = nullptr;
+      areDistinct_ = false;
+    }
   }
   onSurface = pCurve_;
   return merged_;
