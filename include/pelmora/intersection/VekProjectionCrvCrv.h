@@ -26,6 +26,7 @@ class PELMORA_EXPORT VekProjectionCrvCrv : public VekOzmOperator {
   VekProjectionCrvCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* toProject,
                       const VekCrvLimits& onProjected, VekCurve* target, const VekCrvLimits& onTarget,
                       const VekMathDirection* orNull);
+  ~VekProjectionCrvCrv() override;
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 

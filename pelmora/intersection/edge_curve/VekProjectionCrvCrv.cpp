@@ -12,6 +12,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekProjectionCrvCrvEquation.h"
 #include "VekToleranceOf.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekLockedCurves.h"
 
@@ -24,6 +25,8 @@ VekProjectionCrvCrv::VekProjectionCrvCrv(VekGeoFactory* factory, VekSoftwareConf
       target_(target),
       limits_{onProjected, onTarget},
       direction_(orNull && orNull->SquareNorm() > 0 ? std::optional<VekMathDirection>(*orNull) : std::nullopt) {}
+
+VekProjectionCrvCrv::~VekProjectionCrvCrv() { VekGeoQBRScaleManager::DeleteScaleManager(this); }
 
 const VekOzmVirtualMetaClass& VekProjectionCrvCrv::StaticMetaClass() {
   static const VekOzmVirtualMetaClass record("VekProjectionCrvCrv", &VekOzmOperator::StaticMetaClass());
