@@ -103,6 +103,23 @@ std::vector<double> FindRulings(Wave wave, double near, double same, const Stret
   return angles;
 }
 
+// What lies in either of two answers.
+VekPlaneSection::Parts Join(VekPlaneSection::Parts a, const VekPlaneSection::Parts& b) {
+  std::vector<Stretch>& all = a.stretches;
+  all.insert(all.end(), b.stretches.begin(), b.stretches.end());
+  std::sort(all.begin(), all.end(), [](const Stretch& s, const Stretch& t) { return s.start < t.start; });
+  for (size_t i = 1; i < all.size();)
+    if (all[i].start <= all[i - 1].end)
+      all[i - 1].end = std::max(all[i - 1].end, all[i].end), all.erase(all.begin() + static_cast<long>(i));
+    else
+      ++i;
+  a.touches.insert(a.touches.end(), b.touches.begin(), b.touches.end());
+  std::erase_if(a.touches, [&](double t) {
+    return std::any_of(all.begin(), all.end(), [&](const Stretch& s) { return t >= s.start && t <= s.end; });
+  });
+  return a;
+}
+
 }  // namespace
 
 VekClosedSections::VekClosedSections(const VekSurface& surface, const VekPlane& plane, int planeSide,
@@ -113,7 +130,8 @@ VekClosedSections::Place VekClosedSections::MakePlace(double u, double v, double
   return planeSide_ == 0 ? Place{x, y, u, v} : Place{u, v, x, y};
 }
 
-bool VekClosedSections::Find(const VekSurLimits limits[2], const VekSurLimits starts[2]) {
+bool VekClosedSections::Find(const VekSurLimits limits[2], const VekSurLimits starts[2], bool goesOnInEither) {
+  goesOnInEither_ = goesOnInEither;
   for (int i = 0; i < 2; ++i) {
     const VekSurLimits* const from = i == 0 ? limits : starts;
     Rectangle &own = own_[i], &plane = onPlane_[i];
@@ -327,8 +345,13 @@ void VekClosedSections::AddRuling(double t, const VekMathPoint ends[2], const Sh
     return part;
   };
   const double length = ends[0].DistanceTo(ends[1]), near = epsilon / length;
-  const Stretch part = clip(onPlane_[0], own_[0]), start = clip(onPlane_[1], own_[1]);
-  if (part.end < part.start - near || start.end < start.start - near) return;
+  const Stretch start = clip(onPlane_[1], own_[1]);
+  if (start.end < start.start - near) return;
+  Stretch part = clip(onPlane_[0], own_[goesOnInEither_]);
+  if (goesOnInEither_) {
+    const Stretch other = clip(onPlane_[1], own_[0]);
+    part = {std::min(part.start, other.start), std::max(part.end, other.end)};
+  }
   const auto getPlace = [&](double ratio) {
     return MakePlace(u, std::lerp(v[0], v[1], ratio), std::lerp(on[0][0], on[1][0], ratio),
                      std::lerp(on[0][1], on[1][1], ratio));
@@ -341,22 +364,22 @@ void VekClosedSections::AddRuling(double t, const VekMathPoint ends[2], const Sh
 
 bool VekClosedSections::AddSection(const VekPlaneSection& section, const Sheet& sheet, Kind kind) {
   const double epsilon = tolerance_.Epsg();
-  VekPlaneSection::Parts parts[2];
-  for (int i = 0; i < 2; ++i) {
+  const auto find = [&](const Rectangle& own, const Rectangle& plane) {
     VekPlaneSection::Bounds bounds;
-    const Rectangle &own = own_[i], &plane = onPlane_[i];
     bounds.low[0] = own.low[1], bounds.high[0] = own.high[1];
     bounds.margin[0] = epsilon * std::fabs(vMap_.unit);
     for (int k = 0; k < 2; ++k) {
       bounds.low[k + 1] = plane.low[k], bounds.high[k + 1] = plane.high[k];
       bounds.margin[k + 1] = epsilon * std::fabs(sheet.map[k].unit);
     }
-    const bool isSame = i == 1 && std::equal(own.low, own.low + 2, own_[0].low) &&
-                        std::equal(own.high, own.high + 2, own_[0].high) &&
-                        std::equal(plane.low, plane.low + 2, onPlane_[0].low) &&
-                        std::equal(plane.high, plane.high + 2, onPlane_[0].high);
-    parts[i] = isSame ? parts[0] : section.FindParts(map_.ToNatural(own.low[0]), map_.ToNatural(own.high[0]), bounds);
-  }
+    return section.FindParts(map_.ToNatural(own.low[0]), map_.ToNatural(own.high[0]), bounds);
+  };
+  VekPlaneSection::Parts parts[2] = {{}, find(own_[1], onPlane_[1])};
+  const bool isSame = own_[0] == own_[1] && onPlane_[0] == onPlane_[1];
+  if (goesOnInEither_)
+    parts[0] = Join(find(own_[1], onPlane_[0]), find(own_[0], onPlane_[1]));
+  else
+    parts[0] = isSame ? parts[1] : find(own_[0], onPlane_[0]);
   const auto passes = [&](double start, double end) {
     return std::any_of(parts[1].stretches.begin(), parts[1].stretches.end(),
                        [&](const Stretch& s) { return s.start <= end && s.end >= start; }) ||

@@ -33,7 +33,9 @@ class VekClosedSections {
 
   // Curves within the limits that pass through `starts`, which lie inside these. False where there is no closed form,
   // or where the angle about the axis is no good parameter; then the answer means nothing.
-  bool Find(const VekSurLimits limits[2], const VekSurLimits starts[2]);
+  //
+  // With `goesOnInEither` a curve ends where it leaves the starts of both surfaces, not the limits.
+  bool Find(const VekSurLimits limits[2], const VekSurLimits starts[2], bool goesOnInEither);
 
   const VekSurNaturalMap& GetMap() const { return map_; }  // of u to the angle
   std::vector<Curve> curves;
@@ -66,7 +68,9 @@ class VekClosedSections {
   const size_t planeSide_;
   const VekTolerance& tolerance_;
   VekSurNaturalMap map_, vMap_;
+  bool goesOnInEither_ = false;
   struct Rectangle {
+    bool operator==(const Rectangle& other) const = default;
     double low[2], high[2];
   } own_[2], onPlane_[2];  // the limits, and where curves must pass
 };

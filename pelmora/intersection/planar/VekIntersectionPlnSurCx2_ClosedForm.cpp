@@ -13,7 +13,9 @@ bool VekIntersectionPlnSurCx2::FastPlnSur() {
   VekClosedSections sections(*GetSurface()->GetBasicSurface(),
                              *static_cast<const VekPlane*>(GetPlane()->GetBasicSurface()), planeSide_,
                              GetFactory()->GetToleranceObject());
-  if (!sections.Find(reaches ? RequireWidePair()->limits : state_->limits, state_->limits)) return false;
+  if (!sections.Find(reaches ? RequireWidePair()->limits : state_->limits, state_->limits,
+                     state_->reaches[0] && state_->reaches[1]))
+    return false;
   for (VekClosedSections::Curve& curve : sections.curves)
     if (curve.conic)
       StoreCurveSolution(new VekPlnSurResultCurve(RequireWidePair(), std::move(curve.track), planeSide_, *curve.conic,

@@ -266,6 +266,21 @@ TEST(PlaneSurface, TakesTheOptionsOfItsCaller) {
   EXPECT_EQ(count(*op), 4);  // the corners of the plane
   op->ReachBoundaryOf(cylinder);
   EXPECT_EQ(count(*op), 1);
+  // Rulings held to z > 0, and a plane that ends at z = -9: with both borders to reach, the last one counts.
+  VekSurLimits upper = cylinder->GetLimits();
+  double low[2], high[2];
+  upper.GetExtremities(low[0], low[1], high[0], high[1]);
+  upper.SetExtremities(low[0], 0, high[0], high[1]);
+  for (const bool reachesBoth : {false, true}) {
+    const Op lines = m.Intersect(m.Plane({5, 0, 0}, y, z, 9), cylinder, VekSkillUnrun);
+    lines->HoldDomain(&upper, nullptr);
+    for (const int side : {0, 1})
+      if (reachesBoth) lines->ReachBoundaryOf(side);
+    EXPECT_EQ(count(*lines), 2);
+    ASSERT_TRUE(lines->NextCurve());
+    const VekCrvLimits limits = lines->GetCurve()->GetLimits();
+    EXPECT_NEAR(limits.GetHighParam() - limits.GetLowParam(), reachesBoth ? 29 : 9, 1e-9);
+  }
   const Op boxed = m.Intersect(plane, cylinder, VekSkillUnrun);
   boxed->SearchInBox(VekMathBox(VekMathPoint(0, 0, 1), VekMathPoint(20, 20, 20)));
   EXPECT_EQ(count(*boxed), 0);
