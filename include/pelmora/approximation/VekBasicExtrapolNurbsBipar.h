@@ -13,17 +13,25 @@ class PELMORA_EXPORT VekBasicExtrapolNurbsBipar : public VekOzmVirtual {
  public:
   // Side 0 goes on along u beyond u = cut, side 1 along v; `low` and `high` are the part of the border to keep. The
   // length is that of the patch in space, on average. Order 1 or 2; orientation 1 beyond the high end, -1 the low one.
-  // Other orders, sides and empty ranges raise VekFrFOpeInputError.
+  // Where that leaves less than half an arc of the surface, its other part stays and the patch lies over it.
+  // Other orders, sides and empty ranges raise VekFrFOpeInputError, and so does a run of order 2 where the surface has
+  // no tangent across the border.
   VekBasicExtrapolNurbsBipar(VekSoftwareConfiguration* configuration, VekFrFNurbsBipar* surface, int side, double cut,
                              double low, double high, double length, int order, int orientation);
   ~VekBasicExtrapolNurbsBipar() override;
   void SetExtrapolationParameter(double length) { length_ = length; }
   void SetMaxExtrapolationLength(double length) { longest_ = length; }
-  void SetStartingIndexOnBorder(int row) { row_ = row; }  // the length counts at this control point of the border
+  // Order 1: the length counts at this control point of the border.
+  void SetStartingIndexOnBorder(int row) {
+    if (order_ == 1) row_ = row;
+  }
   void Run();
   VekFrFNurbsBipar* GetExtrapolatedNurbsBipar();  // the caller's; null where the border has no direction across
 
  private:
+  friend class VekBasicExtrapolNurbsBiparOperator;
+  void MakePatch();
+
   VekConfigurationRef configuration_;
   VekFrFNurbsBipar* surface_;
   int side_;

@@ -44,6 +44,7 @@ class PELMORA_EXPORT VekSurfacesGridConcatenate : public VekGeoOperator {
   VekGeoOpTimer* GetTimer() override;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
   void DumpOutput(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
   void WriteOutput(VekOzmStream& stream) override;

@@ -6,9 +6,20 @@
 
 #include "VekBSpline.h"
 #include "VekFrFNurbsBipar.h"
+#include "VekFrFStreamUtil.h"
 #include "VekNurbsBiparData.h"
+#include "VekOzmOperator.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
+#include "VekUnicodeString.h"
 #include "pelmora/framework/VekFrFOpeInputError.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+static constexpr char kName[] = "analytic extrapolation";
 
 VekBasicExtrapolNurbsBipar::VekBasicExtrapolNurbsBipar(VekSoftwareConfiguration* configuration,
                                                        VekFrFNurbsBipar* surface, int side, double cut, double low,
@@ -23,24 +34,123 @@ VekBasicExtrapolNurbsBipar::VekBasicExtrapolNurbsBipar(VekSoftwareConfiguration*
       order_(order),
       orientation_(orientation) {
   if (!surface) VekOzmnull();
-  if ((side != 0 && side != 1) || !(low < high) || !(length > 0) || (order != 1 && order != 2) ||
-      (orientation != 1 && orientation != -1)) {
-    auto* error = new VekFrFOpeInputError(VekFrFOpeInputError::InvalidGetUse);
-    error->Throw(__FILE__, __LINE__);
-  }
+  const char* const wrong = order != 1 && order != 2                ? " unexpected order (1 or 2)"
+                            : side != 0 && side != 1                ? " unexpected side of extrapol (0-u, 1-v)"
+                            : orientation != 1 && orientation != -1 ? " unexpected transition orientation (-1,1)"
+                                                                    : nullptr;
+  if (wrong) VekRaiseFrF(VekFrFOpeInputError::NULLPointer, kName, wrong);
+  if (!(low < high) || !(length > 0)) VekRaiseFrF(VekFrFOpeInputError::InvalidGetUse);
 }
 VekBasicExtrapolNurbsBipar::~VekBasicExtrapolNurbsBipar() = default;
 
 VekFrFNurbsBipar* VekBasicExtrapolNurbsBipar::GetExtrapolatedNurbsBipar() { return result_.release(); }
 
-void VekBasicExtrapolNurbsBipar::Run() {
+// A run of the extrapolation that can be recorded.
+class VekBasicExtrapolNurbsBiparOperator : public VekOzmOperator {
+ public:
+  explicit VekBasicExtrapolNurbsBiparOperator(VekBasicExtrapolNurbsBipar* patch)
+      : VekOzmOperator(nullptr), patch_(patch) {}
+  // Of a replay: the operator keeps what was read.
+  VekBasicExtrapolNurbsBiparOperator(std::unique_ptr<VekFrFNurbsBipar> surface,
+                                     std::unique_ptr<VekBasicExtrapolNurbsBipar> patch)
+      : VekOzmOperator(nullptr), patch_(patch.get()), ownSurface_(std::move(surface)), ownPatch_(std::move(patch)) {}
+
+  const VekString* GetOperatorId() override {
+    static const VekString id("VekBasicExtrapolNurbsBiparOperator");
+    return &id;
+  }
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return patch_->configuration_.Get(); }
+  void WriteInput(VekOzmStream& stream) override {
+    VekExtOzmReplay::StreamConfig(patch_->configuration_.Get(), stream);
+    stream.WriteDouble(patch_->surface_->GetTolerance().Scale());
+    VekFrFStreamUtil().WriteFrFNurbsBipar(stream, 0, patch_->surface_);
+    for (const int option : {patch_->side_, patch_->order_, patch_->orientation_, patch_->row_})
+      stream.WriteLong(option, "");
+    for (const double size : {patch_->cut_, patch_->low_, patch_->high_, patch_->length_, patch_->longest_})
+      stream.WriteDouble(size, "");
+  }
+  void DumpOutput(VekOzmOutput& out) override {
+    out << (patch_->result_ ? "VekBasicExtrapolNurbsBipar: one patch\n" : "VekBasicExtrapolNurbsBipar: no patch\n");
+  }
+  void WriteOutput(VekOzmStream& stream) override {
+    VekFrFStreamUtil().WriteFrFNurbsBipar(stream, 0, patch_->result_.get());
+  }
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) override {
+    VekFrFStreamUtil reader;
+    if (const VekGeoQBRScaleManager* scale = VekGeoQBRScaleManager::GetScaleManager(this))
+      reader.ForceScaleRatio(scale->GetScaleRatio());
+    VekFrFNurbsBipar* read = nullptr;
+    reader.ReadFrFNurbsBipar(stream, read);
+    const std::unique_ptr<VekFrFNurbsBipar> recorded(read);
+    bool isSame = !recorded == !patch_->result_;
+    if (isSame && recorded) {
+      const std::vector<double>&a = recorded->GetData().points, &b = patch_->result_->GetData().points;
+      const double tolerance = patch_->surface_->GetTolerance().Resolution();
+      isSame = std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                          [&](double x, double y) { return std::fabs(x - y) <= tolerance; });
+    }
+    if (!isSame) out << "VekBasicExtrapolNurbsBipar: the patches differ\n";
+    return isSame;
+  }
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override {
+    return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+  }
+  int RunOperator() override {
+    patch_->MakePatch();
+    return 0;
+  }
+
+ private:
+  VekBasicExtrapolNurbsBipar* const patch_;
+  const std::unique_ptr<VekFrFNurbsBipar> ownSurface_;
+  const std::unique_ptr<VekBasicExtrapolNurbsBipar> ownPatch_;
+};
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekBasicExtrapolNurbsBiparOperator(VekOzmStream& stream, short,
+                                                                                    short) {
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  double recorded = 1;
+  stream.ReadDouble(recorded);
+  VekGeoQBRScaleManager* manager = nullptr;
+  VekGeoQBRScaleManager::GetScaleManager(recorded, VekUnicodeString("VekBasicExtrapolNurbsBiparOperator"), manager);
+  std::unique_ptr<VekGeoQBRScaleManager> scale(manager);
+  const double ratio = scale ? scale->GetScaleRatio() : 1;
+  VekFrFStreamUtil reader;
+  reader.ForceScaleRatio(ratio);
+  VekFrFNurbsBipar* read = nullptr;
+  reader.ReadFrFNurbsBipar(stream, read);
+  std::unique_ptr<VekFrFNurbsBipar> surface(read);
+  int options[4];
+  double sizes[5];
+  for (int& option : options) stream.ReadLong(option);
+  for (double& size : sizes) stream.ReadDouble(size), size *= ratio;
+  auto patch = std::make_unique<VekBasicExtrapolNurbsBipar>(configuration, read, options[0], sizes[0], sizes[1],
+                                                            sizes[2], sizes[3], options[1], options[2]);
+  patch->SetStartingIndexOnBorder(options[3]);
+  patch->SetMaxExtrapolationLength(sizes[4]);
+  auto* const op = new VekBasicExtrapolNurbsBiparOperator(std::move(surface), std::move(patch));
+  VekGeoQBRScaleManager::SetScaleManager(op, scale.release());
+  return op;
+}
+static const VekReplayLoader loader("VekBasicExtrapolNurbsBiparOperator", &VekLoadVekBasicExtrapolNurbsBiparOperator);
+
+void VekBasicExtrapolNurbsBipar::Run() { VekBasicExtrapolNurbsBiparOperator(this).Run(); }
+
+void VekBasicExtrapolNurbsBipar::MakePatch() {
   result_.reset();
-  if (!surface_) return;
   const int direction = side_ + 1;
-  const bool atEnd = orientation_ == 1;
   const VekKnotVector former = surface_->GetData().GetKnots(direction);
-  const double across[] = {atEnd ? former.GetKnots()[0] : cut_,
-                           atEnd ? cut_ : former.GetKnots()[former.GetNumberOfArcs()]};
+  const double* knots = former.GetKnots();
+  const int last = former.GetNumberOfArcs();
+  // A cut that leaves only a sliver of the surface keeps the other side: the patch then lies over what is kept.
+  bool atEnd = orientation_ == 1;
+  const bool isFlipped = atEnd ? std::fabs(cut_ - knots[0]) < std::fabs(cut_ - knots[1])
+                               : std::fabs(cut_ - knots[last]) < std::fabs(cut_ - knots[last - 1]);
+  atEnd ^= isFlipped;
+  const double across[] = {atEnd ? knots[0] : cut_, atEnd ? cut_ : knots[last]};
   const double along[] = {low_, high_};
   surface_->ActiveSplit(side_ == 0 ? across : along, side_ == 0 ? along : across);
 
@@ -67,6 +177,8 @@ void VekBasicExtrapolNurbsBipar::Run() {
     double square = 0;
     for (int c = 0; c < 3; ++c) square += std::pow(p[c] / wp - q[c] / wq, 2);
     const double own = std::sqrt(square) * degree / span * wq / wp;
+    if (order_ == 2 && own < surface_->GetTolerance().Epsg())
+      VekRaiseFrF(VekFrFOpeInputError::FailingCreation, kName, "null tangency");
     speed = row_ >= 0 && row_ < count ? (i == row_ ? own : speed) : speed + own / count;
     if (i == 0) continue;
     const double* before = p - size;
@@ -77,6 +189,7 @@ void VekBasicExtrapolNurbsBipar::Run() {
   const double least = surface_->GetTolerance().MinLength();
   if (speed < least || border < least) return;
   double step = (longest_ > 0 ? std::min(length_, longest_) : length_) / speed;  // by parameter
+  if (isFlipped) step = -step;
 
   // The same value, first and (for order 2) second derivatives at the border; weights must stay above 0.
   std::vector<double> next(static_cast<size_t>(order_ + 1) * width);
@@ -93,11 +206,16 @@ void VekBasicExtrapolNurbsBipar::Run() {
     }
     if (isSound) break;
   }
+  // Older versions gave patches of order 1 the length as range: their speed then differs from the surface's.
+  const double range =
+      order_ == 1 && GetOzmLevel(configuration_.Get(), kName) < VekOzmVersionLevel_ExtrapolNurbsBipar_C1Corrected
+          ? length_
+          : std::fabs(step);
   VekBSpline patch;
   patch.degree = order_;
   patch.width = width;
   patch.knots.assign(order_ + 1, 0);
-  patch.knots.insert(patch.knots.end(), order_ + 1, step);
+  patch.knots.insert(patch.knots.end(), order_ + 1, range);
   for (int k = 0; k <= order_; ++k) {
     const double* from = &next[static_cast<size_t>(atEnd ? k : order_ - k) * width];
     patch.poles.insert(patch.poles.end(), from, from + width);

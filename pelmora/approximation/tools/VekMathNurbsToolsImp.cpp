@@ -63,8 +63,41 @@ class Conversion : public VekGeoOperator {
     }
   }
   void WriteOutput(VekOzmStream& stream) override { Pack(pieces_).Stream(stream); }
+  void Dump(VekOzmOutput& out) override {
+    VekGeoOperator::Dump(out);
+    if constexpr (!kIsCurve)
+      out << "VekMathNurbsSurfaceToolkit: ConvertToC2NurbsSurfaces\n";
+    else if (support_)
+      out << "VekMathNurbsCurveToolkit:ConvertToC2PNurbs.\nSurface : " << VekGeoOpDebug::StringForID(support_) << "\n";
+    else
+      out << "VekMathNurbsCurveToolkit:ConvertToC2NurbsCurves.\nNo input surface.\n";
+  }
   void DumpOutput(VekOzmOutput& out) override {
-    for (const VekGeometry* piece : pieces_) out << "Piece : " << VekGeoOpDebug::StringForID(piece) << "\n";
+    const char* const kind = !kIsCurve ? "Surface" : support_ ? "PCurve" : "Curve";
+    if (pieces_.empty()) {
+      out << (kIsCurve ? "No Curves/PCurves created.\n" : "No Surfaces created.\n");
+      return;
+    }
+    out << "Number of " << kind << "s: " << static_cast<int>(pieces_.size()) << "\n";
+    for (size_t i = 0; i < pieces_.size(); ++i)
+      out << kind << "[" << static_cast<int>(i) << "]: " << VekGeoOpDebug::StringForID(pieces_[i]) << "\n";
+  }
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override {
+    out << (kIsCurve ? "Check curves are C2\n" : "Check surfaces are C2\n");
+    const auto isSmooth = [](const VekKnotVector* knots) {
+      return knots && knots->IsContinuousOnDomain(2, knots->GetFirstArc(), knots->GetLastArc());
+    };
+    for (VekGeometry* piece : pieces_)
+      if constexpr (kIsCurve) {
+        const bool onSurface = support_ != nullptr;
+        if (!isSmooth(onSurface ? static_cast<VekPNurbs*>(piece)->GetKnotVector()
+                                : static_cast<VekNurbsCurve*>(piece)->GetKnotVector()))
+          return VekCheckError;
+      } else if (const auto* surface = static_cast<VekNurbsSurface*>(piece);
+                 !isSmooth(surface->GetKnotVectorU()) || !isSmooth(surface->GetKnotVectorV())) {
+        return VekCheckError;
+      }
+    return VekCheckOK;
   }
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) override {
     VekGeometryPack recorded(nullptr, nullptr);

@@ -9,6 +9,7 @@
 #include "VekFrFInternalContinuity.h"
 #include "VekFrFNurbsBipar.h"
 #include "VekGeoOpTimer.h"
+#include "VekMathBox.h"
 #include "VekMathConstants.h"
 #include "VekMathTransformation2D.h"
 #include "VekNurbsBiparData.h"
@@ -170,16 +171,31 @@ int VekSurfacesGridConcatenate::Join() {
   std::vector<double> sums(4 * total);
   std::vector<int> shares(total);
   bool isRational = false;
+  const auto getWeight = [&](int i, int j, bool lastU, bool lastV) {
+    const VekNurbsBiparData& data = cells[Rank(i, j)]->GetData();
+    const size_t p = lastU ? data.GetCountU() - 1 : 0, q = lastV ? data.GetCountV() - 1 : 0;
+    return data.IsRational() ? data.weights[p * data.GetCountV() + q] : 1;
+  };
+  // All weights of a cell may be multiplied: so they agree at the corner it shares with the cell before.
+  std::vector<double> factors(cells.size(), 1);
+  double weightGap = 0;
   for (int j = 0; j < count_[1]; ++j)
     for (int i = 0; i < count_[0]; ++i) {
       const VekNurbsBiparData& data = cells[Rank(i, j)]->GetData();
       isRational |= data.IsRational();
+      double& factor = factors[Rank(i, j)];
+      if (i > 0)
+        factor = factors[Rank(i - 1, j)] * getWeight(i - 1, j, true, false) / getWeight(i, j, false, false);
+      else if (j > 0)
+        factor = factors[Rank(i, j - 1)] * getWeight(i, j - 1, false, true) / getWeight(i, j, false, false);
       for (int p = 0; p < data.GetCountU(); ++p)
         for (int q = 0; q < data.GetCountV(); ++q) {
           const size_t from = static_cast<size_t>(p) * data.GetCountV() + q,
                        to = static_cast<size_t>(starts[0][i] + p) * nV + starts[1][j] + q;
           for (int c = 0; c < 3; ++c) sums[4 * to + c] += data.points[3 * from + c];
-          sums[4 * to + 3] += data.IsRational() ? data.weights[from] : 1;
+          const double weight = factor * (data.IsRational() ? data.weights[from] : 1);
+          if (shares[to]) weightGap = std::max(weightGap, std::fabs(weight * shares[to] / sums[4 * to + 3] - 1));
+          sums[4 * to + 3] += weight;
           ++shares[to];
         }
     }
@@ -188,6 +204,14 @@ int VekSurfacesGridConcatenate::Join() {
   for (size_t k = 0; k < total; ++k) {
     for (int c = 0; c < 3; ++c) joined.points[3 * k + c] = sums[4 * k + c] / shares[k];
     if (isRational) joined.weights[k] = sums[4 * k + 3] / shares[k];
+  }
+  if (weightGap > 0) {  // as far as control points pull the surface when their weights change
+    VekMathBox box;
+    for (size_t k = 0; k < total; ++k)
+      box.AddInside(VekMathPoint(joined.points[3 * k], joined.points[3 * k + 1], joined.points[3 * k + 2]));
+    VekMathPoint low, high;
+    box.GetLow(low), box.GetHigh(high);
+    gap_ += weightGap * low.DistanceTo(high);
   }
   joined_ = std::make_unique<VekFrFNurbsBipar>(std::move(joined), lengths);
   return 0;
@@ -303,9 +327,16 @@ void VekSurfacesGridConcatenate::Dump(VekOzmOutput& out) {
   out << "Grid " << count_[0] << " x " << count_[1] << "\ncontinuite objectif : " << (isGeometric_ ? "G" : "C")
       << order_ << "\nDeformationTolerance = " << tolerance_ << "\nGTolerance = " << angleTolerance_ << "\n";
 }
-void VekSurfacesGridConcatenate::DumpOutput(VekOzmOutput& out) {
-  out << " Surfaces along u : " << resultCount_[0] << "\n Surfaces along v : " << resultCount_[1] << "\n";
+static void DumpCounts(VekOzmOutput& out, int nU, int nV) {
+  out << " nombre de surfaces solutions en U : " << nU << "\n nombre de surfaces solutions en V : " << nV << "\n";
 }
+void VekSurfacesGridConcatenate::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  int nU = 0, nV = 0;
+  stream.ReadLong(nU);
+  stream.ReadLong(nV);
+  DumpCounts(out, nU, nV);
+}
+void VekSurfacesGridConcatenate::DumpOutput(VekOzmOutput& out) { DumpCounts(out, resultCount_[0], resultCount_[1]); }
 
 void VekSurfacesGridConcatenate::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
@@ -371,11 +402,20 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSurfacesGridConcatenate(VekO
 static const VekReplayLoader loader("VekSurfacesGridConcatenate", &VekLoadVekSurfacesGridConcatenate);
 
 void VekSurfacesGridConcatenate::WriteOutput(VekOzmStream& stream) {
+  stream.WriteLong(resultCount_[0], "");
+  stream.WriteLong(resultCount_[1], "");
   VekGeometryPack pack(configuration_.Get(), nullptr);
   for (const VekNurbsSurface* surface : results_) pack.AddSurface(surface);
   pack.Stream(stream);
 }
 uchar VekSurfacesGridConcatenate::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  int nU = 0, nV = 0;
+  stream.ReadLong(nU);
+  stream.ReadLong(nV);
+  if (nU != resultCount_[0] || nV != resultCount_[1]) {
+    out << " nombre de surfaces solutions different\n";
+    return 0;
+  }
   VekGeometryPack recorded(configuration_.Get(), nullptr), present(configuration_.Get(), nullptr);
   recorded.UnStream(stream, VekGeometryPack::XScaleReference);
   for (const VekNurbsSurface* surface : results_) present.AddSurface(surface);

@@ -13,9 +13,12 @@
 #include "VekMathGridOfPoints.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathTransformation2D.h"
+#include "VekNurbsBiparData.h"
 #include "VekNurbsSurface.h"
+#include "VekOzmVersionLevels.h"
 #include "pelmora/approximation/VekBasicExtrapolNurbsBipar.h"
 #include "pelmora/approximation/VekSurfacesGridConcatenate.h"
+#include "pelmora/framework/VekFrFOpeInputError.h"
 
 namespace {
 
@@ -26,7 +29,7 @@ struct Grid : TestModel {
   std::vector<double> startU, endU, startV, endV;
   std::unique_ptr<VekSurfacesGridConcatenate> op;
 
-  explicit Grid(double fold, double s = 1) : TestModel(s) {
+  explicit Grid(double fold, double s = 1, bool isRational = false) : TestModel(s) {
     const VekKnotVector knots = MakeKnots(3, {0, 10 * s, 20 * s, 30 * s, 40 * s}, {1, 1, 1});
     VekMathSetOfPoints points(49);
     for (int i = 0; i < 7; ++i)
@@ -35,7 +38,10 @@ struct Grid : TestModel {
             VekMathPoint(7 * i * s, 6 * j * s, (3 * std::sin(i + 0.7 * j) + fold * std::abs(i - 3)) * s);
     // The fold is a corner: an arc of full multiplicity on a straight sheet does not smooth it away.
     const VekKnotVector folded = fold > 0 ? MakeKnots(1, {0, 8 * s, 14 * s, 20 * s, 26 * s, 32 * s, 40 * s}) : knots;
-    const VekFrFNurbsBipar sheet(points, 0, folded, knots, 7, 7, nullptr, factory->GetToleranceObject());
+    std::vector<double> weights;
+    for (int k = 0; k < 49; ++k) weights.push_back(1 + 0.3 * std::sin(k));
+    const VekFrFNurbsBipar sheet(points, isRational, folded, knots, 7, 7, isRational ? weights.data() : nullptr,
+                                 factory->GetToleranceObject());
     for (int j = 0; j < 2; ++j)
       for (int i = 0; i < 2; ++i) {
         const int k = 2 * j + i;
@@ -45,7 +51,10 @@ struct Grid : TestModel {
         if (exchange[k]) cell.ExchangeUV();
         if (invertU[k]) cell.InvertU();
         if (invertV[k]) cell.InvertV();
-        cells.push_back(cell.ConvertToNurbsSurface(factory));
+        VekNurbsBiparData data = cell.GetData();  // the same surface with other weights
+        for (double& weight : data.weights) weight *= 1 + k;
+        cells.push_back(
+            VekFrFNurbsBipar(std::move(data), factory->GetToleranceObject()).ConvertToNurbsSurface(factory));
         double ends[4];
         cells.back()->GetMaxLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
         startU.push_back(ends[0]), startV.push_back(ends[1]), endU.push_back(ends[2]), endV.push_back(ends[3]);
@@ -58,8 +67,8 @@ struct Grid : TestModel {
 
 TEST(SurfacesGridConcatenate, OneSurfaceWhereTheCellsGoOnSmoothly) {
   for (const double s : {1.0, 0.01})
-    for (const double fold : {0.0, 5.0}) {
-      Grid grid(fold, s);
+    for (const double fold : {0.0, 5.0, -1.0}) {  // -1: rational
+      Grid grid(std::max(fold, 0.0), s, fold < 0);
       grid.op->SetObjectiveContinuity(1);
       grid.op->SetKindOfContinuity(1);
       grid.op->MakeNoShapeOptimization();
@@ -158,6 +167,40 @@ TEST(BasicExtrapolNurbsBipar, ThePatchGoesOnSmoothly) {
             }
           }
         }
+}
+
+TEST(BasicExtrapolNurbsBipar, WrongInputsThinCutsAndOlderVersions) {
+  const TestModel model;
+  const VekKnotVector knots = MakeKnots(3, {0, 10, 25});
+  const auto extend = [&](VekSoftwareConfiguration* configuration, int side, double cut, int order, int orientation,
+                          double slope = 1) {  // a surface that is flat along v when the slope is 0
+    VekMathSetOfPoints points(25);
+    for (int i = 0; i < 5; ++i)
+      for (int j = 0; j < 5; ++j) points[5 * i + j] = VekMathPoint(7 * i * (i < 3 ? 1 : slope), 6 * j, i < 3 ? i : 2);
+    VekFrFNurbsBipar surface(points, 0, knots, knots, 5, 5, nullptr, model.factory->GetToleranceObject());
+    VekBasicExtrapolNurbsBipar op(configuration, &surface, side, cut, 3, 21, 6, order, orientation);
+    op.Run();
+    return std::unique_ptr<VekFrFNurbsBipar>(op.GetExtrapolatedNurbsBipar());
+  };
+  EXPECT_THROW(extend(model.newest, 0, 20, 3, 1), VekFrFOpeInputError::ThrowSmartPtr);
+  EXPECT_THROW(extend(model.newest, 2, 20, 1, 1), VekFrFOpeInputError::ThrowSmartPtr);
+  EXPECT_THROW(extend(model.newest, 0, 20, 1, 0), VekFrFOpeInputError::ThrowSmartPtr);
+  EXPECT_THROW(extend(model.newest, 0, 25, 2, 1, 0),
+               VekFrFOpeInputError::ThrowSmartPtr);  // no tangent across the border
+
+  // A cut next to the first knot: the patch goes beyond it all the same, over the surface that stays.
+  const auto thin = extend(model.newest, 0, 2, 1, 1);
+  const VekSurface* patch = thin->ConvertToNurbsSurface(model.factory);
+  double ends[4];
+  patch->GetMaxLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+  EXPECT_GT(patch->EvalPoint(patch->CreateParam(ends[0], 9)).GetX(),
+            patch->EvalPoint(patch->CreateParam(ends[2], 9)).GetX() + 5);
+
+  const TestModel older;
+  VekSetOzmLevel(older.newest, VekOzmVersionLevel_ExtrapolNurbsBipar_C1Corrected - 1);
+  EXPECT_EQ(extend(older.newest, 0, 20, 1, 1)->GetKnotVectorU()->GetKnots()[1], 6);
+  CheckReplay("VekBasicExtrapolNurbsBiparOperator",
+              [&](bool first) { extend(model.newest, 0, first ? 20 : 22, 2, 1); });
 }
 
 }  // namespace
