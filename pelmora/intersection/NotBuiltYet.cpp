@@ -14,11 +14,6 @@
                                                            const VekSurParam*, const VekSurface*, VekSkillValue) {
   VekNotBuiltYet("VekIntersectionVertexSur");
 }
-[[gnu::weak]] VekIntersectionMultiSurface* VekCreateIntersectionMultiSurface(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                             VekMultiSurface*, VekMultiSurface*,
-                                                                             unsigned char, unsigned char) {
-  VekNotBuiltYet("VekIntersectionMultiSurface");
-}
 [[gnu::weak]] VekCubicMultiSurfaceIntersectionCurve* VekCreateCubicMultiSurfaceIntersectionCurve(
     VekGeoFactory*, VekSoftwareConfiguration*, VekMultiSurface*, VekMultiSurface*) {
   VekNotBuiltYet("VekCubicMultiSurfaceIntersectionCurve");

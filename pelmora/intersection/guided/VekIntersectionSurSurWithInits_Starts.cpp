@@ -58,27 +58,34 @@ ReconvStatus VekMoveAcross(const VekSurSurPair& pair, double* x) {
   double tangent[4], normal[4], offset = 0, y[4];
   if (pair.system->EvalTangent(x, tangent) != VekMathOK) return Judge(pair, x, x, false);
   const double length = pair.ComputeLength(tangent);
-  int border = -1;
-  constexpr double kAcross = 0.1;
-  for (int k = 0; k < 4; ++k) {
-    const double near = pair.resolution / pair.speed[k];
+  const auto finish = [&] {
+    const ReconvStatus result = Judge(pair, x, y, true);
+    std::copy_n(y, 4, x);
+    return result;
+  };
+  // A place on a border stays there. In a corner, the curve meets one border inside the domain and the other outside.
+  bool isOnBorder = false;
+  for (int border = 3; border >= 0; --border) {
+    const double low = pair.domain.GetMin(border), high = pair.domain.GetMax(border);
     const bool isNear =
-        std::min(std::fabs(x[k] - pair.domain.GetMin(k)), std::fabs(x[k] - pair.domain.GetMax(k))) <= near;
-    if (isNear && std::fabs(tangent[k]) * pair.speed[k] > kAcross * length) border = k;
+        std::min(std::fabs(x[border] - low), std::fabs(x[border] - high)) <= pair.resolution / pair.speed[border];
+    constexpr double kAcross = 0.1;
+    if (!isNear || std::fabs(tangent[border]) * pair.speed[border] <= kAcross * length) continue;
+    isOnBorder = true;
+    std::fill_n(normal, 4, 0.);
+    std::copy_n(x, 4, y);
+    y[border] = std::fabs(x[border] - low) < std::fabs(x[border] - high) ? low : high;
+    normal[border] = 1;
+    if (pair.system->SolveSafeOnHyperPlane(pair.domain, normal, -y[border], y) == VekMathOK) return finish();
+  }
+  if (isOnBorder) return Judge(pair, x, x, false);
+  for (int k = 0; k < 4; ++k) {
     normal[k] = tangent[k] * pair.speed[k] * pair.speed[k];
     offset -= normal[k] * x[k];
   }
   std::copy_n(x, 4, y);
-  if (border >= 0) {
-    const double low = pair.domain.GetMin(border), high = pair.domain.GetMax(border);
-    std::fill_n(normal, 4, 0.);
-    y[border] = std::fabs(x[border] - low) < std::fabs(x[border] - high) ? low : high;
-    normal[border] = 1, offset = -y[border];
-  }
-  const bool isSolved = pair.system->SolveSafeOnHyperPlane(pair.domain, normal, offset, y) == VekMathOK;
-  const ReconvStatus result = Judge(pair, x, y, isSolved);
-  if (isSolved) std::copy_n(y, 4, x);
-  return result;
+  return pair.system->SolveSafeOnHyperPlane(pair.domain, normal, offset, y) == VekMathOK ? finish()
+                                                                                         : Judge(pair, x, y, false);
 }
 
 VekIntersectionSurSurWithInits::ReconvStatus VekIntersectionSurSurWithInits::ReconvergeStartingPoint(

@@ -1,0 +1,281 @@
+#include "VekIntersectionMultiSurfaceCx1.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <utility>
+
+#include "VekEdgeCurve.h"
+#include "VekGeoFactory.h"
+#include "VekMultiSurface.h"
+#include "VekMultiSurfaceIntersectionFlags.h"
+#include "VekOzmnull.h"
+#include "VekRemoveCurve.h"
+#include "VekToleranceOf.h"
+#include "pelmora/distance/VekDistanceMinPtCrv.h"
+#include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/projection/VekInclusionPtMultiSurf.h"
+
+using Flags = VekMultiSurfaceIntersectionFlags;
+
+VekIntersectionMultiSurface::VekIntersectionMultiSurface(VekGeoFactory* factory) : VekGeoOperator(factory) {}
+const VekOzmVirtualMetaClass& VekIntersectionMultiSurface::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekIntersectionMultiSurface", &VekGeoOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekIntersectionMultiSurface::GetMetaClass() const { return StaticMetaClass(); }
+
+VekIntersectionMultiSurfaceCx1::VekIntersectionMultiSurfaceCx1(VekGeoFactory* factory,
+                                                               VekSoftwareConfiguration* configuration,
+                                                               VekMultiSurface* first, VekMultiSurface* second)
+    : VekIntersectionMultiSurface(factory), configuration_(configuration), grids_{first, second} {
+  if (!first || !second) VekOzmnull();
+}
+
+VekIntersectionMultiSurfaceCx1::~VekIntersectionMultiSurfaceCx1() { Reset(); }
+
+void VekIntersectionMultiSurfaceCx1::Reset() {
+  if (ownsResult_) RemoveResult(result_);
+  result_.clear();
+  ownsResult_ = true, isReversed_ = isBlocked_ = false;
+}
+
+void VekIntersectionMultiSurfaceCx1::RemoveResult(std::vector<VekCurve*>& curves) {
+  for (VekCurve* curve : curves) VekRemoveCurve(GetFactory(), curve);
+  curves.clear();
+}
+
+// --- Points
+
+void VekIntersectionMultiSurfaceCx1::SetPoints(const VekListPtrVekMathPoint* points) {
+  if (!points) return VekOzmnull();
+  std::vector<VekMathPoint> copies;
+  for (const VekMathPoint* point : *points)
+    if (point) copies.push_back(*point);
+  if (copies.size() < 2 || static_cast<int>(copies.size()) < points->Size())
+    VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekMathPoint", "SetPoints", "VekIntersectionMultiSurface");
+  points_ = std::move(copies);
+  for (auto& locations : locations_) locations.clear();
+  given_ = nullptr;
+}
+
+bool VekIntersectionMultiSurfaceCx1::CollectPoints(bool allowsBackwards, std::vector<int>& between) {
+  between.clear();
+  const int last = GetInit() - 1;  // of the points to pass
+  if (last < 0) return points_[0].DistanceTo(points_[1]) >= GetFactory()->GetResolution();
+  VekListPtrVekMathPoint points;
+  for (VekMathPoint& point : points_) points.Append(&point);
+  uchar isClosed, areOne;
+  int places[2][2];
+  if (VekIntersectionMultiSurface_OrderInitExit(GetFactory(), &points, isClosed, areOne, places) == 2) return false;
+  const auto add = [&](int from, int to) {
+    for (int i = from; i <= to; ++i) between.push_back(i);
+  };
+  if (last == 0) {
+    add(0, 0);
+    return true;
+  }
+  const bool onPoint[2] = {places[0][0] < 0, places[1][1] < 0};
+  // How far along the row an end lies: a point's number, and a part of the way to the next one.
+  double positions[2];
+  for (const int end : {0, 1}) {
+    positions[end] = onPoint[end] ? places[end][end == 0 ? 1 : 0] : places[end][0];
+    if (onPoint[end] || positions[end] < 0) continue;
+    const VekMathPoint &a = points_[static_cast<size_t>(places[end][0])],
+                       &b = points_[static_cast<size_t>(places[end][1])];
+    const VekMathPoint& point = points_[static_cast<size_t>(end == 0 ? GetInit() : GetExit())];
+    const double square = (b - a).SquareNorm();
+    positions[end] += square > 0 ? std::clamp((point - a) * (b - a) / square, 1e-9, 1 - 1e-9) : 0.5;
+  }
+  const int after = static_cast<int>(std::floor(positions[0])) + 1;  // the first one after the start
+  const int before = static_cast<int>(std::ceil(positions[1])) - 1;  // the last one before the end
+  if (positions[0] < positions[1]) {
+    add(after, before);
+    return true;
+  }
+  if (isClosed) {  // the last point is the first one again
+    add(after, last);
+    add(after > last ? 0 : 1, before);
+    return true;
+  }
+  if (!allowsBackwards) return false;
+  for (int i = static_cast<int>(std::ceil(positions[0])) - 1; i > positions[1]; --i) between.push_back(i);
+  return true;
+}
+
+bool VekIntersectionMultiSurfaceCx1::Locate(int point, int grid, double tolerance,
+                                            std::vector<VekMultiSurfacePoint>& places) const {
+  VekInclusionPtMultiSurf inclusion(GetFactory(), configuration_.Get(), points_[static_cast<size_t>(point)],
+                                    grids_[grid]);
+  inclusion.SetTolerance(tolerance);
+  inclusion.EnableInterrupt(GetInterrupt());
+  inclusion.Run();
+  for (inclusion.BeginningPoint(); inclusion.NextPoint();) {
+    VekMultiSurfacePoint& place = places.emplace_back();
+    inclusion.GetSolution(place.cell[0], place.cell[1], place.uv[0], place.uv[1]);
+  }
+  return !places.empty();
+}
+
+const std::vector<VekMultiSurfacePoint>& VekIntersectionMultiSurfaceCx1::Locate(int point, int grid) {
+  locations_[grid].resize(points_.size());
+  Location& location = locations_[grid][static_cast<size_t>(point)];
+  constexpr int kDoublings = 9;
+  double tolerance = GetFactory()->GetResolution();
+  for (int i = 0; i <= kDoublings && location.status == Location::Unknown; ++i, tolerance *= 2)
+    if (Locate(point, grid, tolerance, location.places)) location.status = Location::Found;
+  if (location.status == Location::Unknown) location.status = Location::NotFound;
+  return location.places;
+}
+
+// All pairs of places, those nearest to each other first.
+std::vector<VekCellPairPlace> VekIntersectionMultiSurfaceCx1::LocateOnBoth(int point) {
+  std::vector<std::pair<double, VekCellPairPlace>> pairs;
+  for (const VekMultiSurfacePoint& a : Locate(point, 0))
+    for (const VekMultiSurfacePoint& b : Locate(point, 1))
+      pairs.push_back({a.Evaluate(*grids_[0]).DistanceTo(b.Evaluate(*grids_[1])),
+                       {{{a.cell[0], a.cell[1]}, {b.cell[0], b.cell[1]}}, {a.uv[0], a.uv[1], b.uv[0], b.uv[1]}}});
+  const double resolution = GetFactory()->GetResolution();
+  std::stable_sort(pairs.begin(), pairs.end(),
+                   [&](const auto& a, const auto& b) { return a.first < b.first - resolution; });
+  std::vector<VekCellPairPlace> places;
+  for (const auto& [gap, place] : pairs) places.push_back(place);
+  return places;
+}
+
+uchar VekIntersectionMultiSurfaceCx1::SetPointLocations(const VekListPtrVekMultiSurfaceLocation* locations) {
+  given_ = nullptr;
+  if (!locations || locations->Size() == 0) return 1;
+  if (!GetFactory() || !grids_[0] || !grids_[1]) {
+    VekOzmnull();
+    return 1;
+  }
+  given_ = locations;
+  for (const int grid : {0, 1}) {
+    const int count[2] = {grids_[grid]->GetNumberOfSurfacesU(), grids_[grid]->GetNumberOfSurfacesV()};
+    locations_[grid].assign(points_.size(), {});
+    for (int i = 1; i <= std::min(locations->Size(), static_cast<int>(points_.size())); ++i) {
+      const VekMultiSurfaceLocation* const given = (*locations)[i];
+      if (!given || given->found[grid] != 1) continue;
+      const int* const cell = given->cell[grid];
+      if (cell[0] < 0 || cell[0] >= count[0] || cell[1] < 0 || cell[1] >= count[1])
+        VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekMultiSurfaceLocation", "SetPointLocations",
+                      "VekIntersectionMultiSurface");
+      Location& location = locations_[grid][static_cast<size_t>(i - 1)];
+      const VekMultiSurfacePoint place{{cell[0], cell[1]}, {given->uv[grid][0], given->uv[grid][1]}};
+      location.places = place.GetNeighbours(*grids_[grid], VekToleranceOf(GetFactory()));
+      location.places.insert(location.places.begin(), place);
+      location.status = Location::Found;
+    }
+  }
+  return 1;
+}
+
+uchar VekIntersectionMultiSurfaceCx1::GetPointLocations(VekListPtrVekMultiSurfaceLocation* locations) {
+  if (points_.empty() || (locations_[0].empty() && locations_[1].empty())) return 1;
+  if (!locations || !grids_[0] || !grids_[1]) {
+    VekOzmnull();
+    return 0;
+  }
+  for (size_t i = 0; i < points_.size(); ++i) {
+    auto record = std::make_unique<VekMultiSurfaceLocation>();
+    for (const int grid : {0, 1}) {
+      if (i >= locations_[grid].size()) continue;
+      double nearest = HUGE_VAL;
+      for (const VekMultiSurfacePoint& place : locations_[grid][i].places) {
+        const double distance = place.Evaluate(*grids_[grid]).DistanceTo(points_[i]);
+        if (distance >= nearest) continue;
+        nearest = distance, record->found[grid] = 1;
+        std::copy_n(place.cell, 2, record->cell[grid]), std::copy_n(place.uv, 2, record->uv[grid]);
+      }
+    }
+    locations->Append(record.release());
+  }
+  return 1;
+}
+
+// --- The run
+
+bool VekIntersectionMultiSurfaceCx1::Walk(int from, const std::vector<int>& between) {
+  const std::vector<VekCellPairPlace> starts = LocateOnBoth(from), ends = LocateOnBoth(GetExit());
+  if (starts.empty()) return false;
+  const double resolution = GetFactory()->GetResolution();
+  const VekMathPoint& origin = points_[static_cast<size_t>(from)];
+  VekMathVector towards;
+  for (size_t i = 0; i <= between.size() && towards.Norm() <= resolution; ++i)
+    towards = points_[static_cast<size_t>(i < between.size() ? between[i] : GetExit())] - origin;
+  if (towards.Norm() <= resolution) return false;
+
+  VekMultiSurfaceWalk walk(GetFactory(), configuration_.Get(), grids_, GetInterrupt());
+  const auto create = [&] {
+    const std::vector<VekEdgeCurve*> made = walk.CreateCurves();
+    return std::vector<VekCurve*>(made.begin(), made.end());
+  };
+  // Which way the curve leaves the first point is only a guess: the next point may lie beyond a bend.
+  bool hasArrived = false;
+  Misses misses;
+  for (const double way : {1., -1.}) {
+    for (const VekCellPairPlace& start : starts) {
+      const bool arrives = walk.Follow(start, towards * way, ends);
+      if (walk.IsEmpty()) continue;
+      if (!arrives) {
+        if (!result_.empty()) break;
+        result_ = create();
+        isBlocked_ = true;
+        std::copy_n(walk.GetBlockedDirections(), 4, blocked_);
+        break;
+      }
+      std::vector<VekCurve*> curves = create();
+      const Misses own = MeasureMisses(between, curves);
+      if (!hasArrived || own < misses) std::swap(curves, result_), misses = own;
+      RemoveResult(curves);
+      hasArrived = !result_.empty();
+      isBlocked_ = false;
+      break;
+    }
+    constexpr double kNear = 10;  // in resolutions
+    if (hasArrived && !misses.isDisordered && misses.largest <= kNear * resolution) break;
+  }
+  return hasArrived;
+}
+
+VekIntersectionMultiSurfaceCx1::Misses VekIntersectionMultiSurfaceCx1::MeasureMisses(
+    const std::vector<int>& between, const std::vector<VekCurve*>& curves) const {
+  Misses misses;
+  const double resolution = GetFactory()->GetResolution();
+  size_t reached = 0;
+  double reachedParam = -HUGE_VAL;
+  for (const int i : between) {
+    double nearest = HUGE_VAL, param = 0;
+    size_t on = reached;
+    const auto measure = [&](size_t k) {
+      const std::unique_ptr<VekDistanceMinPtCrv> distance(VekCreateDistanceMin(
+          GetFactory(), configuration_.Get(), points_[static_cast<size_t>(i)], curves[k], VekSkillUnrun));
+      distance->SetLimits(curves[k]->GetLimits());
+      distance->Run();
+      if (distance->GetDistance() < nearest)
+        nearest = distance->GetDistance(), param = distance->GetParam().GetParam(), on = k;
+    };
+    for (size_t k = reached; k < curves.size() && nearest > resolution; ++k) measure(k);
+    for (size_t k = 0; k < reached && nearest > resolution; ++k) measure(k);
+    misses.largest = std::max(misses.largest, nearest);
+    misses.isDisordered |= on < reached || (on == reached && param < reachedParam - resolution);
+    reached = on, reachedParam = param;
+  }
+  return misses;
+}
+
+// --- The result
+
+void VekIntersectionMultiSurfaceCx1::GetCurves(VekListPtrVekCurve* curves) {
+  if (!curves) return VekOzmnull();
+  for (VekCurve* curve : result_) curves->Append(curve);
+  ownsResult_ = false;
+}
+
+void VekIntersectionMultiSurfaceCx1::GetEdgeCurves(VekListPtrVekEdgeCurve* curves) {
+  if (!curves) return VekOzmnull();
+  for (VekCurve* curve : result_) curves->Append(static_cast<VekEdgeCurve*>(curve));
+  ownsResult_ = false;
+}

@@ -1,0 +1,114 @@
+#pragma once
+
+#include <vector>
+
+#include "VekMathPoint.h"
+#include "VekMultiSurfacePoint.h"
+#include "VekMultiSurfaceWalk.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/intersection/VekIntersectionMultiSurface.h"
+
+// What all intersections of two grids share: the points and where they lie, the walk from the first to the last of
+// them, the check of its result, record and dumps. They differ in what they accept as points, and in what they do where
+// the walk finds no way.
+class VekIntersectionMultiSurfaceCx1 : public VekIntersectionMultiSurface {
+ public:
+  VekIntersectionMultiSurfaceCx1(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                 VekMultiSurface* first, VekMultiSurface* second);
+  ~VekIntersectionMultiSurfaceCx1() override;
+
+  void SetPoints(const VekListPtrVekMathPoint* points) override;
+  void SetReservedOption(void*) override {}
+  void SetBoundMode(uchar, int) override {}
+  void SetSingularPassingPoints(uchar, uchar) override {}
+  void SetValueOption1(double value) override { values_[0] = {true, value}; }
+  void SetValueOption2(double value) override { values_[1] = {true, value}; }
+  void SetKeepReconvergedInit(uchar on) override { keepsInit_ = on != 0; }
+  void SetInitTolerance(const double&) override {}
+  void SetExitTolerance(const double&) override {}
+  void SetReservedFlag(uchar) override {}
+  void SetAllowExtrapolation(uchar, uchar) override {}
+  void UnsetInterpolationBackup() override {}
+  void GetCurves(VekListPtrVekCurve* curves) override;
+  void GetEdgeCurves(VekListPtrVekEdgeCurve* curves) override;
+  uchar IsResultValid(int& badPoint, uchar& reversed) override;
+  uchar GetIndexQuadruple(short[4]) override { return 0; }
+  uchar SetPointLocations(const VekListPtrVekMultiSurfaceLocation* locations) override;
+  uchar GetPointLocations(VekListPtrVekMultiSurfaceLocation* locations) override;
+
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckInput(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  virtual bool IsBoundMode() const { return false; }
+  virtual int GetBoundMultiSurface() const { return 0; }
+  virtual void WriteSpecificInput(VekOzmStream&) {}
+  virtual bool IsValidationRelaxed() const { return false; }
+  virtual bool IsEmptyResultAccepted() const { return false; }
+
+  // --- Points, counted from 0: those to pass, the first and the last one of the curve
+  int GetInit() const { return static_cast<int>(points_.size()) - 2; }
+  int GetExit() const { return static_cast<int>(points_.size()) - 1; }
+  // The points to pass between both ends, in the order of the way. False when the ends are one point of an open row, or
+  // when the first end comes after the last one there and `allowsBackwards` is off.
+  bool CollectPoints(bool allowsBackwards, std::vector<int>& between);
+  // Where a point lies on a grid: within the tolerance, or without one within a growing distance. It is looked for
+  // once.
+  const std::vector<VekMultiSurfacePoint>& Locate(int point, int grid);
+  bool Locate(int point, int grid, double tolerance, std::vector<VekMultiSurfacePoint>& places) const;
+  std::vector<VekCellPairPlace> LocateOnBoth(int point);
+
+  // --- The run
+  void Reset();
+  // Walks from the point `from` to the last one through those between them, either way round. The result is the way
+  // that passes them best. False when no way arrives; the result is then what there is of the first one.
+  bool Walk(int from, const std::vector<int>& between);
+
+  // --- The result
+  void RemoveResult(std::vector<VekCurve*>& curves);
+  // 0 valid, 1 roughly, 2 not; with messages when there is an output.
+  VekCheckDiagnostic CheckResult(VekOzmOutput* out, int& badPoint, uchar& reversed, bool allowsDoubles);
+
+  const VekConfigurationRef configuration_;
+  VekMultiSurface* grids_[2];
+  std::vector<VekMathPoint> points_;
+  bool keepsInit_ = false;
+  struct Value {
+    bool isGiven = false;
+    double value = 0;
+  } values_[2];
+  std::vector<VekCurve*> result_;
+  bool ownsResult_ = true, isReversed_ = false;
+  short blocked_[4] = {0, 0, 0, 0};
+  bool isBlocked_ = false;
+
+ private:
+  struct Misses {
+    double largest = 0;
+    bool isDisordered = false;
+    bool operator<(const Misses& other) const {
+      return isDisordered != other.isDisordered ? other.isDisordered : largest < other.largest;
+    }
+  };
+  Misses MeasureMisses(const std::vector<int>& between, const std::vector<VekCurve*>& curves) const;
+  VekCheckDiagnostic CheckExtremity(bool isLast, VekOzmOutput* out) const;
+  VekCheckDiagnostic CheckPassingPoints(VekOzmOutput* out, int& badPoint, bool allowsDoubles);
+  struct Location {
+    enum { Unknown, Found, NotFound } status = Unknown;
+    std::vector<VekMultiSurfacePoint> places;
+  };
+  std::vector<Location> locations_[2];  // by point; empty before the first question
+  const VekListPtrVekMultiSurfaceLocation* given_ = nullptr;
+};
+
+// What the three loaders share: reads the input that is common to them and makes the operator.
+VekIntersectionMultiSurfaceCx1* VekReadIntersectionMultiSurface(VekOzmStream& stream, uchar interpolation, uchar hv,
+                                                                double& scale);

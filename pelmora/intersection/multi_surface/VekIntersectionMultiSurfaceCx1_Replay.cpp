@@ -1,0 +1,180 @@
+// Record, replay and dumps of what the intersections of two grids share.
+
+#include <memory>
+
+#include "VekEdgeCurve.h"
+#include "VekExtOzmReplay.h"
+#include "VekGeoFactory.h"
+#include "VekIntersectionMultiSurfaceCx1.h"
+#include "VekMultiSurface.h"
+#include "VekMultiSurfaceIntersectionFlags.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekScaledInput.h"
+#include "VekSurface.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeometryPack.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekSwitchInteger.h"
+
+using Flags = VekMultiSurfaceIntersectionFlags;
+using Base = VekIntersectionMultiSurfaceCx1;
+
+VekExtOzmReplay* Base::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return grids_[0] && grids_[1] ? VekMakeRecordable(levelOfRuntime, versionOfStream, 18) : nullptr;
+}
+
+void Base::WriteInput(VekOzmStream& stream) {
+  static const bool recordsWeek = VekSwitchInteger("MSINT_ClosedConfig") == 1;
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  stream.WriteLong(recordsWeek ? Flags::GetInstance().GetCurrentWeek() : 0);
+  for (const VekMultiSurface* grid : grids_) grid->Stream(stream);
+  stream.WriteLong(static_cast<int>(points_.size()));
+  for (const VekMathPoint& point : points_) stream.WritePoint(point);
+  stream.WriteLong(given_ ? given_->Size() : 0);
+  for (int i = 1; given_ && i <= given_->Size(); ++i)
+    for (const int grid : {0, 1}) {
+      const VekMultiSurfaceLocation none, &location = (*given_)[i] ? *(*given_)[i] : none;
+      stream.WriteLong(location.found[grid]);
+      if (location.found[grid] != 1) continue;
+      for (const double value : location.uv[grid]) stream.WriteDouble(value);
+      for (const int cell : location.cell[grid]) stream.WriteLong(cell);
+    }
+  WriteSpecificInput(stream);
+}
+
+Base* VekReadIntersectionMultiSurface(VekOzmStream& stream, uchar interpolation, uchar hv, double& ratio) {
+  VekSoftwareConfiguration* configuration = nullptr;
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  Flags::GetInstance().Reset();
+  int week;
+  stream.ReadLong(week);
+  if (week != 0) Flags::GetInstance().ForceCurrentWeek(week);
+  VekExtOzmReplay* const replay = stream.GetReplayContext();
+  VekMultiSurface* grids[2];
+  std::vector<VekGeometry*> cells;
+  for (VekMultiSurface*& grid : grids) {
+    grid = VekMultiSurface::UnStream(stream);
+    if (!grid || !replay) {
+      VekOzmnull();
+      return nullptr;
+    }
+    replay->AddToolsToDelete(grid);
+    VekSurLimits unused;
+    for (int i = 0; i < grid->GetNumberOfSurfacesU(); ++i)
+      for (int j = 0; j < grid->GetNumberOfSurfacesV(); ++j) cells.push_back(grid->GetSurface(i, j, unused));
+  }
+  VekScaledInput input(std::move(cells), "VekIntersectionMultiSurface");
+  if (!input.geometry) return nullptr;
+  const VekGeoQBRScaleManager* const scale = input.scale.get();
+  ratio = input.GetRatio();
+  size_t next = 0;
+  for (VekMultiSurface* grid : grids)
+    for (int i = 0; i < grid->GetNumberOfSurfacesU(); ++i)
+      for (int j = 0; j < grid->GetNumberOfSurfacesV(); ++j) {
+        auto* const scaled = static_cast<VekSurface*>(input.all[next++]);
+        if (!scale || !scaled) continue;
+        VekSurLimits limits, scaledLimits;
+        grid->GetSurface(i, j, limits);
+        scale->ComputeScaledSurLimits(limits, scaled, scaledLimits);
+        grid->SetSurface(i, j, scaled, scaledLimits);
+      }
+  std::vector<VekMathPoint> points(static_cast<size_t>(stream.ReadCount()));
+  VekListPtrVekMathPoint list;
+  for (VekMathPoint& point : points) {
+    stream.ReadPoint(point);
+    if (scale) scale->ScalePoint(point);
+    list.Append(&point);
+  }
+  const auto count = static_cast<size_t>(stream.ReadCount());
+  auto* const locations = new VekListPtrVekMultiSurfaceLocation;
+  replay->AddToolsToDelete(locations);
+  for (size_t i = 0; i < count; ++i) {
+    auto* const location = new VekMultiSurfaceLocation;
+    replay->AddToolsToDelete(location);
+    locations->Append(location);
+    for (const int grid : {0, 1}) {
+      stream.ReadLong(location->found[grid]);
+      if (location->found[grid] != 1) continue;
+      for (double& value : location->uv[grid]) stream.ReadDouble(value), value *= ratio;
+      for (int& cell : location->cell[grid]) stream.ReadLong(cell);
+    }
+  }
+  std::unique_ptr<Base> op(static_cast<Base*>(
+      VekCreateIntersectionMultiSurface(input.factory, configuration, grids[0], grids[1], interpolation, hv)));
+  if (!op) {
+    VekOzmnull();
+    return nullptr;
+  }
+  op->SetPoints(&list);
+  op->SetPointLocations(locations);
+  return input.HandOver(std::move(op));
+}
+
+void Base::WriteOutput(VekOzmStream& stream) {
+  stream.WriteLong(static_cast<int>(result_.size()));
+  VekGeometryPack pack(configuration_.Get(), nullptr);
+  for (const VekCurve* curve : result_) pack.AddCurve(curve, curve->GetLimits());
+  pack.Stream(stream);
+}
+
+uchar Base::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  out << " ********************** \n ** Validate output  ** \n ********************** \n";
+  if (!GetFactory()) return 0;
+  int count;
+  stream.ReadLong(count);
+  if (IsValidationRelaxed()) return 1;
+  if (count != static_cast<int>(result_.size())) {
+    out << "NbCurves   = " << static_cast<int>(result_.size()) << " instead of " << count << "\n";
+    return 0;
+  }
+  if (count == 0) return 1;
+  VekGeometryPack recorded(configuration_.Get(), nullptr), present(configuration_.Get(), nullptr);
+  recorded.UnStream(stream, VekGeometryPack::XScaleReference);
+  for (const VekCurve* curve : result_) present.AddCurve(curve, curve->GetLimits());
+  const double resolution = GetFactory()->GetResolution();
+  return present.Compare(&recorded, &out, 5 * resolution, resolution) != VekCheckError;
+}
+
+void Base::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  int count;
+  stream.ReadLong(count);
+  out << "NbCurves   = " << count << "\n";
+}
+
+void Base::DumpOutput(VekOzmOutput& out) {
+  out << " ** Nombre de Curve = " << static_cast<int>(result_.size()) << "\n";
+  for (size_t i = 0; i < result_.size(); ++i)
+    out << "      curve-" << static_cast<int>(i + 1) << "\t" << VekGeoOpDebug::StringForID(result_[i]) << "\n";
+}
+
+void Base::Dump(VekOzmOutput& out) {
+  VekGeoOpDebug::Dump_OzmReplay_OperatorInfo(this, out, configuration_.Get());
+  if (!grids_[0] || !grids_[1] || !GetFactory()) return VekOzmnull();
+  for (const int k : {0, 1}) {
+    const VekMultiSurface& grid = *grids_[k];
+    const int nU = grid.GetNumberOfSurfacesU(), nV = grid.GetNumberOfSurfacesV();
+    out << " MultiSurface " << k + 1 << ": [" << nU << ", " << nV << "]"
+        << (grid.IsC0ClosedU() ? "   Close In U ," : "   Open In U ,")
+        << (grid.IsC0ClosedV() ? ": Close In V " : ": Open: In V ") << "\n\tU\\V";
+    for (int j = 0; j < nV; ++j) out << "\t\t\t" << j;
+    for (int i = 0; i < nU; ++i) {
+      out << "\n\t" << i;
+      for (int j = 0; j < nV; ++j) {
+        VekSurLimits limits;
+        const VekSurface* const surface = grid.GetSurface(i, j, limits);
+        out << "\t" << VekGeoOpDebug::StringForID(surface) << "; " << VekGeoOpDebug::StringFromSurLimits(limits);
+      }
+    }
+    out << "\n\n";
+  }
+  const int n = static_cast<int>(points_.size());
+  out << " Number of Points to project (from green to red, plus Init & Exit) : " << n << "\n";
+  for (int i = 0; i < n; ++i)
+    out << (i == GetInit()   ? " Init Point : "
+            : i == GetExit() ? " Exit Point : "
+                             : " Point : ")
+        << points_[static_cast<size_t>(i)] << "\n";
+}

@@ -1,0 +1,277 @@
+#include "VekMultiSurfaceWalk.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCrvLimits.h"
+#include "VekEdgeCurve.h"
+#include "VekGeoFactory.h"
+#include "VekMathInterruption.h"
+#include "VekMathSetOfPointsNDTwoTangents.h"
+#include "VekMultiSurface.h"
+#include "VekRemoveCurve.h"
+#include "VekSetOfSurParams.h"
+#include "VekSurLimits.h"
+#include "VekSurface.h"
+#include "pelmora/distance/VekInclusionPtSur.h"
+#include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
+
+bool VekCellPairPlace::IsInCellsOf(const VekCellPairPlace& other) const {
+  return std::equal(&cell[0][0], &cell[0][0] + 4, &other.cell[0][0]);
+}
+
+VekMultiSurfaceWalk::VekMultiSurfaceWalk(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         VekMultiSurface* const grids[2], VekInterruptFunction interrupt)
+    : factory_(factory),
+      configuration_(configuration),
+      grids_{grids[0], grids[1]},
+      interrupt_(interrupt),
+      resolution_(factory->GetResolution()) {
+  for (int side = 0; side < 2; ++side)
+    isClosed_[side][0] = grids_[side]->IsC0ClosedU(), isClosed_[side][1] = grids_[side]->IsC0ClosedV();
+}
+
+VekMultiSurfaceWalk::~VekMultiSurfaceWalk() = default;
+
+VekSurface* VekMultiSurfaceWalk::GetCell(const VekCellPairPlace& place, int side, double low[2], double high[2]) const {
+  VekSurLimits limits;
+  VekSurface* const surface = grids_[side]->GetSurface(place.cell[side][0], place.cell[side][1], limits);
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  return surface;
+}
+
+VekMathPoint VekMultiSurfaceWalk::EvalPoint(const VekCellPairPlace& place) const {
+  double low[2], high[2];
+  const VekSurface* const surface = GetCell(place, 0, low, high);
+  return surface->EvalPoint(surface->CreateParam(place.x[0], place.x[1]));
+}
+
+bool VekMultiSurfaceWalk::Follow(const VekCellPairPlace& from, const VekMathVector& towards,
+                                 const std::vector<VekCellPairPlace>& ends) {
+  pieces_.clear();
+  std::fill_n(blocked_, 4, short{0});
+  State state{from, towards};
+  std::vector<State> before;  // where steps have begun
+  for (;;) {
+    if (interrupt_) VekMathInterruption::Ask(interrupt_, 0, 100);
+    // First across the borders on which the place lies; then, as marches also end at creases and contacts, on in the
+    // same cells; then across borders that the march has just not reached.
+    Outcome outcome = Stuck;
+    State next = state;
+    const auto tryAll = [&](const std::vector<State>& states) {
+      for (size_t i = 0; i < states.size() && outcome == Stuck; ++i) next = states[i], outcome = Step(next, ends);
+    };
+    short directions[4];
+    if (pieces_.empty()) tryAll({state});
+    if (outcome == Stuck) tryAll(CrossBorders(state, 1, directions));
+    std::copy_n(directions, 4, blocked_);
+    if (outcome == Stuck && !pieces_.empty()) tryAll({state});
+    for (const double reach : {10., 50.})
+      if (outcome == Stuck) tryAll(CrossBorders(state, reach, directions));
+    if (outcome == Stuck) return false;
+    std::fill_n(blocked_, 4, short{0});
+    if (outcome == Arrived) return true;
+    const VekMathPoint point = EvalPoint(next.place);
+    for (const VekCellPairPlace& end : ends)
+      if (EvalPoint(end).DistanceTo(point) <= resolution_) return true;
+    for (const State& old : before)  // round and round
+      if (EvalPoint(old.place).DistanceTo(point) <= resolution_ && old.direction * next.direction > 0) return false;
+    before.push_back(next);
+    state = next;
+  }
+}
+
+// One piece, or several with creases between them. The state moves to its end.
+VekMultiSurfaceWalk::Outcome VekMultiSurfaceWalk::Step(State& state, const std::vector<VekCellPairPlace>& ends) {
+  VekSurface* surfaces[2];
+  VekSurLimits limits[2];
+  for (int side = 0; side < 2; ++side)
+    surfaces[side] = grids_[side]->GetSurface(state.place.cell[side][0], state.place.cell[side][1], limits[side]);
+  const std::shared_ptr<Intersection> op(
+      VekCreateIntersectionSurSurWithInits(factory_, configuration_.Get(), surfaces[0], surfaces[1]));
+  op->SetLimits(&limits[0], &limits[1]);
+  op->SetForceWithInits();
+  op->EnableInterrupt(interrupt_);
+  constexpr double kLargestMove = 10;  // in resolutions
+  const auto place = [&](const double* given, double* x) {
+    std::copy_n(given, 4, x);
+    VekMathPoint before, after;
+    op->ComputePoint3D(x, before);
+    if (!op->ReconvergeStartingPoint(x).IsConverged()) return false;
+    op->ComputePoint3D(x, after);
+    return before.DistanceTo(after) <= kLargestMove * resolution_;
+  };
+  double start[4], end[4];
+  if (!place(state.place.x, start)) return Stuck;
+
+  std::vector<double> tangents(4 * static_cast<size_t>(op->MaxNumTangents()));
+  int n = 0;
+  bool isClassed, isRecorded, isMarchable;
+  op->ComputeInitTangents(start, n, tangents.data(), isClassed, isRecorded, isMarchable, 0);
+  double both[8] = {}, best = 0;  // the tangent to start with, and none for the end
+  for (int i = 0; i < n; ++i) {
+    VekMathVector along;
+    op->Compute3DTangentFrom4DTangent(start, &tangents[4 * static_cast<size_t>(i)], along);
+    const double cosine = along * state.direction / along.Norm();
+    if (!(std::fabs(cosine) > std::fabs(best))) continue;
+    best = cosine;
+    for (size_t k = 0; k < 4; ++k) both[k] = tangents[4 * static_cast<size_t>(i) + k] * (cosine < 0 ? -1 : 1);
+  }
+  if (best == 0) return Stuck;
+
+  VekSetOfSurParams params[2];
+  for (int side = 0; side < 2; ++side)
+    params[side].Set(0, surfaces[side]->CreateParam(start[2 * side], start[2 * side + 1]));
+  bool isLoop = false;  // the walk ends where this step begins
+  for (const VekCellPairPlace& candidate : ends) {
+    if (!candidate.IsInCellsOf(state.place) || !place(candidate.x, end)) continue;
+    VekMathPoint points[2];
+    op->ComputePoint3D(start, points[0]), op->ComputePoint3D(end, points[1]);
+    if (points[0].DistanceTo(points[1]) <= resolution_) {
+      isLoop = true;
+      continue;
+    }
+    for (int side = 0; side < 2; ++side)
+      params[side].Set(1, surfaces[side]->CreateParam(end[2 * side], end[2 * side + 1]));
+    break;
+  }
+  const VekIntersectionSign signs[2] = {VekIntersectionSignPositive, VekIntersectionSignExit};
+  op->SetStartingPoints(params[0], params[1], signs, both, 0);
+  op->Run();
+
+  // From number 0 on, each where the last one has ended.
+  const int count = op->GetNumberOfCurves();
+  std::vector<bool> isTaken(static_cast<size_t>(count));
+  bool isFirst = true;
+  for (bool isFound = true; isFound;) {
+    isFound = false;
+    op->BeginningCurve();
+    for (int i = 0; i < count && !isFound; ++i) {
+      op->NextCurve();
+      if (isTaken[static_cast<size_t>(i)]) continue;
+      int from, to;
+      op->GetStartingPointsIndex(from, to);
+      VekMathSetOfPointsNDTwoTangents track(4);
+      op->GetDefinitionPoints(track);
+      const int last = track.GetNumberOfPoints() - 1;
+      if (last < 1) continue;
+      if (isFirst) {
+        if (from != 0) continue;
+      } else {
+        VekMathPoint here, there;
+        op->ComputePoint3D(track[0], here), op->ComputePoint3D(state.place.x, there);
+        if (here.DistanceTo(there) > resolution_) continue;
+      }
+      isFound = isTaken[static_cast<size_t>(i)] = true;
+      isFirst = false;
+      pieces_.push_back({op, i});
+      std::copy_n(track[last], 4, state.place.x);
+      double tangent[4];
+      track.GetLastTangent(tangent);
+      op->Compute3DTangentFrom4DTangent(state.place.x, tangent, state.direction);
+      state.direction.Normalize();
+      if (to == 1 && params[0].GetNumberOfParams() == 2) return Arrived;
+      if (to == 0) return isLoop ? Arrived : Stuck;
+    }
+  }
+  return isFirst ? Stuck : GoesOn;
+}
+
+// The cells into which the intersection may go on from a place, those on which it leaves all borders first.
+std::vector<VekMultiSurfaceWalk::State> VekMultiSurfaceWalk::CrossBorders(const State& state, double reach,
+                                                                          short directions[4]) const {
+  constexpr double kGrazing = 0.01;  // the sine of an angle with the border
+  bool isGrazing[4] = {};
+  std::fill_n(directions, 4, short{0});
+  for (int side = 0; side < 2; ++side) {
+    double low[2], high[2];
+    const VekSurface* const surface = GetCell(state.place, side, low, high);
+    const double* const x = state.place.x + 2 * side;
+    VekMathVector derivatives[2];
+    surface->EvalFirstDeriv(surface->CreateParam(x[0], x[1]), derivatives[0], derivatives[1]);
+    for (int k = 0; k < 2; ++k) {
+      const double speed = derivatives[k].Norm();
+      const bool isLow = (x[k] - low[k]) * speed <= reach * resolution_;
+      const bool isHigh = (high[k] - x[k]) * speed <= reach * resolution_;
+      if (!isLow && !isHigh) continue;
+      // How fast the direction leaves the border: its part across the other parameter's lines.
+      const VekMathVector& along = derivatives[1 - k];
+      VekMathVector across = derivatives[k];
+      if (along.SquareNorm() > 0) across = across - along * (across * along / along.SquareNorm());
+      const double length = across.Norm();
+      const double out = length > 0 ? state.direction * across / length : 0;
+      directions[2 * side + k] = static_cast<short>(isHigh && (!isLow || out > 0) ? 1 : -1);
+      if (out * directions[2 * side + k] < -kGrazing) directions[2 * side + k] = 0;
+      isGrazing[2 * side + k] = std::fabs(out) < kGrazing;
+    }
+  }
+  std::vector<State> states;
+  for (int kept = 0; kept < 16; ++kept) {  // grazed borders are crossed or not
+    short chosen[4];
+    bool isChoice = true;
+    for (int k = 0; k < 4; ++k) {
+      const bool keeps = kept >> k & 1;
+      isChoice = isChoice && (!keeps || (isGrazing[k] && directions[k] != 0));
+      chosen[k] = keeps ? short{0} : directions[k];
+    }
+    if (!isChoice || std::all_of(chosen, chosen + 4, [](short direction) { return direction == 0; })) continue;
+    State next = state;
+    if (Enter(next.place, state.place, 0, chosen) && Enter(next.place, state.place, 1, chosen + 2))
+      states.push_back(next);
+  }
+  return states;
+}
+
+// Moves one side of a place to a neighbouring cell. False where the grid ends.
+bool VekMultiSurfaceWalk::Enter(VekCellPairPlace& place, const VekCellPairPlace& from, int side,
+                                const short directions[2]) const {
+  if (directions[0] == 0 && directions[1] == 0) return true;
+  const int count[2] = {grids_[side]->GetNumberOfSurfacesU(), grids_[side]->GetNumberOfSurfacesV()};
+  double low[2], high[2], newLow[2], newHigh[2];
+  const VekSurface* const old = GetCell(from, side, low, high);
+  for (int k = 0; k < 2; ++k) {
+    int& cell = place.cell[side][k];
+    cell += directions[k];
+    if (cell >= 0 && cell < count[k]) continue;
+    if (!isClosed_[side][k]) return false;
+    cell = cell < 0 ? count[k] - 1 : 0;
+  }
+  const VekSurface* const surface = GetCell(place, side, newLow, newHigh);
+  double* const x = place.x + 2 * side;
+  for (int k = 0; k < 2; ++k)
+    x[k] = directions[k] > 0   ? newLow[k]
+           : directions[k] < 0 ? newHigh[k]
+                               : std::clamp(newLow[k] + x[k] - low[k], newLow[k], newHigh[k]);
+  const VekMathPoint point = old->EvalPoint(old->CreateParam(from.x[2 * side], from.x[2 * side + 1]));
+  if (surface->EvalPoint(surface->CreateParam(x[0], x[1])).DistanceTo(point) <= resolution_) return true;
+  // The cells need not have one parametrisation along their common border.
+  constexpr double kGap = 10;  // in resolutions
+  const std::unique_ptr<VekInclusionPtSur> inclusion(
+      VekCreateInclusion(factory_, configuration_.Get(), point, surface, kGap * resolution_, 1, VekSkillUnrun));
+  inclusion->SetLimits(VekSurLimits(newLow[0], newLow[1], newHigh[0], newHigh[1], surface->GetParamReference()));
+  inclusion->Run();
+  double best = HUGE_VAL, found[2];
+  const double aim[2] = {x[0], x[1]};
+  for (inclusion->BeginningPoint(); inclusion->NextPoint();) {
+    inclusion->GetSurParam().GetParams(found[0], found[1]);
+    const double distance = std::hypot(found[0] - aim[0], found[1] - aim[1]);
+    if (distance < best) best = distance, std::copy_n(found, 2, x);
+  }
+  return std::isfinite(best);
+}
+
+std::vector<VekEdgeCurve*> VekMultiSurfaceWalk::CreateCurves() {
+  std::vector<VekEdgeCurve*> curves;
+  for (const Piece& piece : pieces_) {
+    piece.intersection->BeginningCurve();
+    for (int i = 0; i <= piece.curve; ++i) piece.intersection->NextCurve();
+    curves.push_back(piece.intersection->GetEdgeCurve());
+    if (curves.back()) continue;
+    curves.pop_back();
+    for (VekEdgeCurve* curve : curves) VekRemoveCurve(factory_, curve);
+    return {};
+  }
+  return curves;
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "VekLists.h"
+#include "VekMathPoint.h"
+#include "VekMathVector.h"
+#include "VekOzmOperator.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekEdgeCurve;
+class VekIntersectionSurSurWithInits;
+class VekMultiSurface;
+class VekSurface;
+
+// A place that two grids of surfaces share: a cell of each, and (u1, v1, u2, v2) on the surfaces of these cells.
+struct VekCellPairPlace {
+  int cell[2][2];
+  double x[4];
+  bool IsInCellsOf(const VekCellPairPlace& other) const;
+};
+
+// Follows the intersection of two grids from cell to cell. A step intersects one cell of each from where the last step
+// has ended; it costs what these two cost, however many cells there are. No curve is made before it is asked for, so
+// that a walk that leads nowhere leaves nothing behind.
+class VekMultiSurfaceWalk {
+ public:
+  VekMultiSurfaceWalk(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekMultiSurface* const grids[2],
+                      VekInterruptFunction interrupt);
+  ~VekMultiSurfaceWalk();
+
+  // Leaves a place on the side of `towards` and goes on until one of the ends, which stand for one point, or until
+  // there is no way on. True when it arrives.
+  bool Follow(const VekCellPairPlace& from, const VekMathVector& towards, const std::vector<VekCellPairPlace>& ends);
+
+  bool IsEmpty() const { return pieces_.empty(); }
+  // The curves of the last walk, in its order. They are the factory's. Empty when one can't be made.
+  std::vector<VekEdgeCurve*> CreateCurves();
+  // Across which borders the walk would have gone on: -1, 0 or 1 for each parameter. All 0 when it has arrived.
+  const short* GetBlockedDirections() const { return blocked_; }
+
+ private:
+  using Intersection = VekIntersectionSurSurWithInits;
+  struct Piece {
+    std::shared_ptr<Intersection> intersection;
+    int curve;  // its rank there
+  };
+  struct State {
+    VekCellPairPlace place;
+    VekMathVector direction;  // in space
+  };
+  enum Outcome { Stuck, GoesOn, Arrived };
+
+  VekSurface* GetCell(const VekCellPairPlace& place, int side, double low[2], double high[2]) const;
+  VekMathPoint EvalPoint(const VekCellPairPlace& place) const;
+  Outcome Step(State& state, const std::vector<VekCellPairPlace>& ends);
+  std::vector<State> CrossBorders(const State& state, double reach, short directions[4]) const;
+  bool Enter(VekCellPairPlace& place, const VekCellPairPlace& from, int side, const short directions[2]) const;
+
+  VekGeoFactory* const factory_;
+  const VekConfigurationRef configuration_;
+  VekMultiSurface* const grids_[2];
+  const VekInterruptFunction interrupt_;
+  const double resolution_;
+  bool isClosed_[2][2];
+  std::vector<Piece> pieces_;
+  short blocked_[4] = {0, 0, 0, 0};
+};
