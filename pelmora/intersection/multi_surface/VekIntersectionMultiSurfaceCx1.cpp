@@ -7,13 +7,18 @@
 
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
+#include "VekInterpolateMultiSurfaces.h"
 #include "VekMultiSurface.h"
 #include "VekMultiSurfaceIntersectionFlags.h"
+#include "VekNurbsSurface.h"
+#include "VekOffsetSurface.h"
 #include "VekOzmnull.h"
 #include "VekRemoveCurve.h"
 #include "VekToleranceOf.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
+#include "pelmora/extension/VekExtrapolMultiSurface.h"
 #include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/projection/VekInclusionPtMultiSurf.h"
 
@@ -197,14 +202,14 @@ uchar VekIntersectionMultiSurfaceCx1::GetPointLocations(VekListPtrVekMultiSurfac
 
 // --- The run
 
-bool VekIntersectionMultiSurfaceCx1::Walk(int from, const std::vector<int>& between) {
-  const std::vector<VekCellPairPlace> starts = LocateOnBoth(from), ends = LocateOnBoth(GetExit());
+bool VekIntersectionMultiSurfaceCx1::Walk(int from, const std::vector<int>& between, int to) {
+  const std::vector<VekCellPairPlace> starts = LocateOnBoth(from), ends = LocateOnBoth(to);
   if (starts.empty()) return false;
   const double resolution = GetFactory()->GetResolution();
   const VekMathPoint& origin = points_[static_cast<size_t>(from)];
   VekMathVector towards;
   for (size_t i = 0; i <= between.size() && towards.Norm() <= resolution; ++i)
-    towards = points_[static_cast<size_t>(i < between.size() ? between[i] : GetExit())] - origin;
+    towards = points_[static_cast<size_t>(i < between.size() ? between[i] : to)] - origin;
   if (towards.Norm() <= resolution) return false;
 
   VekMultiSurfaceWalk walk(GetFactory(), configuration_.Get(), grids_, GetInterrupt());
@@ -238,6 +243,57 @@ bool VekIntersectionMultiSurfaceCx1::Walk(int from, const std::vector<int>& betw
     if (hasArrived && !misses.isDisordered && misses.largest <= kNear * resolution) break;
   }
   return hasArrived;
+}
+
+bool VekIntersectionMultiSurfaceCx1::Interpolate(const std::vector<int>& between) {
+  std::vector<VekMathPoint> points{points_[static_cast<size_t>(GetInit())]};
+  for (const int i : between) points.push_back(points_[static_cast<size_t>(i)]);
+  points.push_back(points_[static_cast<size_t>(GetExit())]);
+  const double resolution = GetFactory()->GetResolution();
+  const auto isSame = [&](const VekMathPoint& a, const VekMathPoint& b) { return a.DistanceTo(b) <= resolution; };
+  points.erase(std::unique(points.begin(), points.end(), isSame), points.end());
+  if (points.size() < 2) return false;
+  RemoveResult(result_);
+  result_ = VekInterpolateMultiSurfaces(GetFactory(), configuration_.Get(), grids_, points, GetInterrupt());
+  return !result_.empty();
+}
+
+bool VekIntersectionMultiSurfaceCx1::ExtrapolateSupports(bool allowsOffsets) {
+  bool isLonger = false;
+  for (const int side : {0, 1}) {
+    VekMultiSurface& grid = *grids_[side];
+    if (IsBoundMode() && GetBoundMultiSurface() == side) continue;
+    VekSurLimits first, last;
+    const VekSurface* surface = grid.GetSurface(0, 0, first);
+    grid.GetSurface(grid.GetNumberOfSurfacesU() - 1, grid.GetNumberOfSurfacesV() - 1, last);
+    if (allowsOffsets && surface->IsATypeOf(VekOffsetSurface::kType))
+      surface = static_cast<const VekOffsetSurface*>(surface)->GetReferenceSurface();
+    if (!surface->IsATypeOf(VekNurbsSurface::kType)) continue;
+    constexpr double kShare = 0.1;  // of a cell
+    double limits[4], low[4], high[4];
+    grid.GetGlobalLimits(limits[0], limits[1], limits[2], limits[3]);
+    first.GetExtremities(low[0], low[1], low[2], low[3]), last.GetExtremities(high[0], high[1], high[2], high[3]);
+    for (int k = 0; k < 2; ++k)
+      limits[k] -= kShare * (low[k + 2] - low[k]), limits[k + 2] += kShare * (high[k + 2] - high[k]);
+    const std::unique_ptr<VekExtrapolMultiSurface> op(
+        CreateExtrapolation(GetFactory(), configuration_.Get(), &grid, limits,
+                            Flags::IsActive(Flags::K2V_AllowMultiExtrapolation), allowsOffsets));
+    op->Run();
+    isLonger |= op->IsExtrapolated() != 0;
+  }
+  if (isLonger)
+    for (auto& locations : locations_)  // what was found still lies there
+      for (Location& location : locations)
+        if (location.status == Location::NotFound) location.status = Location::Unknown;
+  return isLonger;
+}
+
+int VekIntersectionMultiSurfaceCx1::Finish() {
+  int badPoint;
+  uchar reversed;
+  if (IsResultValid(badPoint, reversed)) return 1;
+  Reset();
+  return 0;
 }
 
 VekIntersectionMultiSurfaceCx1::Misses VekIntersectionMultiSurfaceCx1::MeasureMisses(
@@ -274,8 +330,12 @@ void VekIntersectionMultiSurfaceCx1::GetCurves(VekListPtrVekCurve* curves) {
   ownsResult_ = false;
 }
 
+// A result is made of edge curves, or of p-curves on a bound: these are asked for as curves.
 void VekIntersectionMultiSurfaceCx1::GetEdgeCurves(VekListPtrVekEdgeCurve* curves) {
   if (!curves) return VekOzmnull();
-  for (VekCurve* curve : result_) curves->Append(static_cast<VekEdgeCurve*>(curve));
-  ownsResult_ = false;
+  for (VekCurve* curve : result_) {
+    if (!curve->IsATypeOf(VekEdgeCurve::kType)) continue;
+    curves->Append(static_cast<VekEdgeCurve*>(curve));
+    ownsResult_ = false;
+  }
 }

@@ -68,9 +68,16 @@ class VekIntersectionMultiSurfaceCx1 : public VekIntersectionMultiSurface {
 
   // --- The run
   void Reset();
-  // Walks from the point `from` to the last one through those between them, either way round. The result is the way
-  // that passes them best. False when no way arrives; the result is then what there is of the first one.
-  bool Walk(int from, const std::vector<int>& between);
+  // Walks from one point to another through those between them, either way round. The result is the way that passes
+  // them best. False when no way arrives; the result is then what there is of the first one.
+  bool Walk(int from, const std::vector<int>& between, int to);
+  // For surfaces that touch, and others that no walk masters: between the points themselves.
+  bool Interpolate(const std::vector<int>& between);
+  // Makes the grids a tenth of a cell longer on each open side, where they consist of NURBS surfaces. False when none
+  // grows.
+  bool ExtrapolateSupports(bool allowsOffsets);
+  // What intersections between given points answer: 1 with a valid result, else 0 and no result.
+  int Finish();
 
   // --- The result
   void RemoveResult(std::vector<VekCurve*>& curves);

@@ -11,7 +11,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
-#include "VekScaledInput.h"
+#include "VekReadMultiSurfaces.h"
 #include "VekSurface.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
@@ -52,35 +52,11 @@ Base* VekReadIntersectionMultiSurface(VekOzmStream& stream, uchar interpolation,
   int week;
   stream.ReadLong(week);
   if (week != 0) Flags::GetInstance().ForceCurrentWeek(week);
-  VekExtOzmReplay* const replay = stream.GetReplayContext();
   VekMultiSurface* grids[2];
-  std::vector<VekGeometry*> cells;
-  for (VekMultiSurface*& grid : grids) {
-    grid = VekMultiSurface::UnStream(stream);
-    if (!grid || !replay) {
-      VekOzmnull();
-      return nullptr;
-    }
-    replay->AddToolsToDelete(grid);
-    VekSurLimits unused;
-    for (int i = 0; i < grid->GetNumberOfSurfacesU(); ++i)
-      for (int j = 0; j < grid->GetNumberOfSurfacesV(); ++j) cells.push_back(grid->GetSurface(i, j, unused));
-  }
-  VekScaledInput input(std::move(cells), "VekIntersectionMultiSurface");
-  if (!input.geometry) return nullptr;
-  const VekGeoQBRScaleManager* const scale = input.scale.get();
-  ratio = input.GetRatio();
-  size_t next = 0;
-  for (VekMultiSurface* grid : grids)
-    for (int i = 0; i < grid->GetNumberOfSurfacesU(); ++i)
-      for (int j = 0; j < grid->GetNumberOfSurfacesV(); ++j) {
-        auto* const scaled = static_cast<VekSurface*>(input.all[next++]);
-        if (!scale || !scaled) continue;
-        VekSurLimits limits, scaledLimits;
-        grid->GetSurface(i, j, limits);
-        scale->ComputeScaledSurLimits(limits, scaled, scaledLimits);
-        grid->SetSurface(i, j, scaled, scaledLimits);
-      }
+  std::optional<VekScaledInput> input = VekReadMultiSurfaces(stream, "VekIntersectionMultiSurface", grids);
+  if (!input) return nullptr;
+  const VekGeoQBRScaleManager* const scale = input->scale.get();
+  ratio = input->GetRatio();
   std::vector<VekMathPoint> points(static_cast<size_t>(stream.ReadCount()));
   VekListPtrVekMathPoint list;
   for (VekMathPoint& point : points) {
@@ -90,10 +66,10 @@ Base* VekReadIntersectionMultiSurface(VekOzmStream& stream, uchar interpolation,
   }
   const auto count = static_cast<size_t>(stream.ReadCount());
   auto* const locations = new VekListPtrVekMultiSurfaceLocation;
-  replay->AddToolsToDelete(locations);
+  stream.GetReplayContext()->AddToolsToDelete(locations);
   for (size_t i = 0; i < count; ++i) {
     auto* const location = new VekMultiSurfaceLocation;
-    replay->AddToolsToDelete(location);
+    stream.GetReplayContext()->AddToolsToDelete(location);
     locations->Append(location);
     for (const int grid : {0, 1}) {
       stream.ReadLong(location->found[grid]);
@@ -103,14 +79,14 @@ Base* VekReadIntersectionMultiSurface(VekOzmStream& stream, uchar interpolation,
     }
   }
   std::unique_ptr<Base> op(static_cast<Base*>(
-      VekCreateIntersectionMultiSurface(input.factory, configuration, grids[0], grids[1], interpolation, hv)));
+      VekCreateIntersectionMultiSurface(input->factory, configuration, grids[0], grids[1], interpolation, hv)));
   if (!op) {
     VekOzmnull();
     return nullptr;
   }
   op->SetPoints(&list);
   op->SetPointLocations(locations);
-  return input.HandOver(std::move(op));
+  return input->HandOver(std::move(op));
 }
 
 void Base::WriteOutput(VekOzmStream& stream) {

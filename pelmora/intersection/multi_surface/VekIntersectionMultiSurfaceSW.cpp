@@ -1,10 +1,28 @@
 #include "VekIntersectionMultiSurfaceSW.h"
 
 #include <algorithm>
+#include <cmath>
+#include <memory>
+#include <utility>
 
+#include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
+#include "VekMathPoint2D.h"
+#include "VekMultiSurface.h"
+#include "VekMultiSurfaceIntersectionFlags.h"
 #include "VekOzmnull.h"
+#include "VekPCurve.h"
 #include "VekString.h"
+#include "VekToleranceOf.h"
+#include "pelmora/factories/IntersectionFactories.h"
+
+using Flags = VekMultiSurfaceIntersectionFlags;
+
+VekIntersectionMultiSurfaceSW::VekIntersectionMultiSurfaceSW(VekGeoFactory* factory,
+                                                             VekSoftwareConfiguration* configuration,
+                                                             VekMultiSurface* first, VekMultiSurface* second)
+    : VekIntersectionMultiSurfaceCx1(factory, configuration, first, second),
+      allowsExtrapolation_{true, Flags::IsActive(Flags::K2V_Allow_ExtrapOffset)} {}
 
 const VekString* VekIntersectionMultiSurfaceSW::GetOperatorId() {
   static const VekString id("VekIntersectionMultiSurface");
@@ -14,6 +32,22 @@ const VekString* VekIntersectionMultiSurfaceSW::GetOperatorId() {
 VekGeoOpTimer* VekIntersectionMultiSurfaceSW::GetTimer() {
   static VekGeoOpTimer timer("VekIntersectionMultiSurface");
   return &timer;
+}
+
+void VekIntersectionMultiSurfaceSW::SetBoundMode(uchar on, int multiSurface) {
+  isBound_ = on != 0, bound_ = multiSurface == 1;
+}
+
+void VekIntersectionMultiSurfaceSW::SetSingularPassingPoints(uchar first, uchar last) {
+  hasSingularities_ = true;
+  arePointsSingular_[0] = first != 0, arePointsSingular_[1] = last != 0;
+  const auto isAt = [&](int point, int end) {
+    return point >= 0 && GetFactory() &&
+           points_[static_cast<size_t>(point)].DistanceTo(points_[static_cast<size_t>(end)]) <
+               GetFactory()->GetResolution();
+  };
+  areEndsSingular_[0] = first && GetInit() > 0 && isAt(0, GetInit());
+  areEndsSingular_[1] = last && isAt(GetInit() - 1, GetExit());
 }
 
 uchar VekIntersectionMultiSurfaceSW::GetIndexQuadruple(short directions[4]) {
@@ -29,6 +63,102 @@ int VekIntersectionMultiSurfaceSW::RunOperator() {
   }
   std::vector<int> between;
   if (points_.empty() || !CollectPoints(true, between)) return 1;
-  Walk(GetInit(), between);
+  if (isBound_) {
+    FollowBound(between);
+    return 1;
+  }
+  if (!FindWay(between) && allowsExtrapolation_[0] && ExtrapolateSupports(allowsExtrapolation_[1])) {
+    Reset();
+    FindWay(between);
+  }
+  int badPoint;
+  uchar reversed;
+  if (allowsBackup_ && Flags::IsActive(Flags::K2V_Interpol_AsBackup) && !IsResultValid(badPoint, reversed)) TryBackup();
   return 1;
+}
+
+bool VekIntersectionMultiSurfaceSW::FindWay(std::vector<int> between) {
+  // Where the first point lies beside the grids, the curve begins at the next one on them.
+  int from = GetInit();
+  while (!between.empty() && LocateOnBoth(from).empty()) from = between.front(), between.erase(between.begin());
+  if (Walk(from, between, GetExit())) return true;
+  if (from != GetInit() || !Flags::IsActive(Flags::K2V_Backup_Backwards)) return false;
+  // A way that is blocked from one end may be open from the other.
+  std::vector<VekCurve*> forward = std::exchange(result_, {});
+  std::reverse(between.begin(), between.end());
+  const bool isBlocked = isBlocked_;
+  short blocked[4];
+  std::copy_n(blocked_, 4, blocked);
+  isReversed_ = Walk(GetExit(), between, GetInit());
+  if (!isReversed_) {
+    std::swap(forward, result_);
+    isBlocked_ = isBlocked, std::copy_n(blocked, 4, blocked_);
+  }
+  RemoveResult(forward);
+  return isReversed_;
+}
+
+void VekIntersectionMultiSurfaceSW::TryBackup() {
+  const auto getProgress = [](VekIntersectionMultiSurface& op, bool& isValid) {
+    int badPoint;
+    uchar reversed;
+    isValid = op.IsResultValid(badPoint, reversed) != 0;
+    return reversed ? -3 : badPoint;
+  };
+  const std::unique_ptr<VekIntersectionMultiSurface> backup(
+      VekCreateIntersectionMultiSurface(GetFactory(), configuration_.Get(), grids_[0], grids_[1], 1, 0));
+  VekListPtrVekMathPoint points;
+  for (VekMathPoint& point : points_) points.Append(&point);
+  backup->SetPoints(&points);
+  backup->EnableInterrupt(GetInterrupt());
+  backup->Run();
+  bool isValid, isOwnValid;
+  const int reached = getProgress(*backup, isValid), ownReached = getProgress(*this, isOwnValid);
+  const bool isFarther =
+      Flags::IsActive(Flags::WKE2_PreferInterpolBackup) && !isReversed_ && reached > 0 && reached > ownReached;
+  if (!isValid && !isFarther) return;
+  Reset();
+  VekListPtrVekCurve curves;
+  backup->GetCurves(&curves);
+  result_.assign(curves.begin(), curves.end());
+}
+
+// In the plane of the bound's global parameters the way is a line of constant v.
+void VekIntersectionMultiSurfaceSW::FollowBound(const std::vector<int>& between) {
+  const VekMultiSurface& grid = *grids_[bound_];
+  const auto locate = [&](int point, double x[2]) {
+    const std::vector<VekMultiSurfacePoint>& places = Locate(point, bound_);
+    if (places.empty()) return false;
+    const VekMultiSurfacePoint& place = places.front();
+    grid.ConvertLocalToGlobal(place.cell[0], place.cell[1], place.uv[0], place.uv[1], x[0], x[1]);
+    return true;
+  };
+  double from[2], to[2], next[2], low[2], high[2];
+  if (!locate(GetInit(), from) || !locate(GetExit(), to)) return;
+  // Where the bound has shrunk to a point, v says nothing.
+  const auto isPoint = [&](const double x[2]) {
+    VekMultiSurParam at;
+    VekMathVector alongU, alongV;
+    grid.CreateParam(x[0], x[1], at);
+    grid.EvalFirstDeriv(at, alongU, alongV);
+    return alongV.Norm() * (high[1] - low[1]) <= GetFactory()->GetResolution();
+  };
+  grid.GetGlobalLimits(low[0], low[1], high[0], high[1]);
+  if (isPoint(from)) from[1] = to[1];
+  if (isPoint(from) && isPoint(to) && !between.empty() && locate(between[between.size() / 2], next)) from[1] = next[1];
+  // On a closed bound the points tell which way round.
+  bool crossesSeam = false;
+  if (grid.IsC0ClosedU() && !between.empty() && locate(between[between.size() / 2], next))
+    crossesSeam = (next[0] - from[0]) * (next[0] - to[0]) > 0;
+  const double seam[2] = {from[0] < to[0] ? low[0] : high[0], from[0] < to[0] ? high[0] : low[0]};
+  VekListPtrVekPCurve lines;
+  const auto add = [&](double a, double b) {
+    if (std::fabs(b - a) > VekToleranceOf(GetFactory()).Epsg())
+      grid.CreatePLine(VekMathPoint2D(a, from[1]), VekMathPoint2D(b, from[1]), lines, 0, nullptr, nullptr);
+  };
+  if (crossesSeam)
+    add(from[0], seam[0]), add(seam[1], to[0]);
+  else
+    add(from[0], to[0]);
+  result_.assign(lines.begin(), lines.end());
 }

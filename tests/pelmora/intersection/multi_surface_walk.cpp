@@ -1,33 +1,47 @@
-// Intersections of grids of surfaces: the same curves as those of the whole surfaces.
+// Intersections of grids of surfaces: the same curves as those of the whole surfaces, whichever way they are made.
 
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
 #include <memory>
 #include <vector>
 
+#include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCrvLimits.h"
+#include "VekCylinder.h"
 #include "VekEdgeCurve.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathPiecewiseXDel.h"
+#include "VekMathPlane.h"
 #include "VekMultiSurface.h"
 #include "VekNurbsSurface.h"
+#include "VekPlane.h"
+#include "VekSphere.h"
+#include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
+#include "pelmora/framework/VekGeoOpeInputError.h"
+#include "pelmora/intersection/VekCubicMultiSurfaceIntersectionCurve.h"
 #include "pelmora/intersection/VekIntersectionMultiSurface.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 #include "pelmora/mass/VekMassProperties1D.h"
 
 namespace {
 
-// A rectangle of a surface's parameters as n x m cells.
+using Op = VekIntersectionMultiSurface;
+using Points = std::vector<VekMathPoint>;
+enum Way { Walk, Interpolation, Track };  // how the curve is made
+
+// A surface as n x m cells.
 std::unique_ptr<VekMultiSurface> Divide(VekSurface* surface, int n, int m) {
   double low[2], high[2];
   surface->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
   auto grid = std::make_unique<VekMultiSurface>(n, m);
-  const auto at = [&](int k, int i, int count) {
-    return i == count ? high[k] : low[k] + (high[k] - low[k]) * i / count;
-  };
+  const auto at = [&](int k, int i, int count) { return std::lerp(low[k], high[k], i / double(count)); };
   for (int i = 0; i < n; ++i)
     for (int j = 0; j < m; ++j)
       grid->SetSurface(
@@ -36,78 +50,286 @@ std::unique_ptr<VekMultiSurface> Divide(VekSurface* surface, int n, int m) {
   return grid;
 }
 
-struct Walls : TestModel {
-  // A hilly floor and a bent wall that stands on it.
-  VekSurface* const floor = MakeSplineSurface(
-      factory, [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 5 * std::sin(6 * u) * std::cos(5 * v)); },
-      100, 100);
-  VekSurface* const wall = MakeSplineSurface(
-      factory, [](double u, double v) { return VekMathPoint(100 * u, 50 + 30 * std::sin(5 * u), 40 * v - 20); }, 100,
-      40);
+struct Model : TestModel {
+  using TestModel::TestModel;
+  const VekMathPoint o;
+  const VekMathVector x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+
+  VekSurface* Plane(const VekMathPoint& origin, const VekMathVector& u, const VekMathVector& v,
+                    double size = 30) const {
+    VekPlane* const plane = factory->CreatePlane(VekMathPlane(origin, u, v));
+    plane->SetLimits(VekSurLimits(-size, -size, size, size, plane->GetParamReference()));
+    return plane;
+  }
+  VekSurface* Cylinder(const VekMathVector& u, const VekMathVector& v, double radius) const {
+    return factory->CreateCylinder(VekMathAxis(o, u, v, u ^ v), radius, -20, 20, 0, Vek2PI);
+  }
+  // Between the first and the last of the points, through all of them.
+  std::unique_ptr<Op> Run(VekMultiSurface& a, VekMultiSurface& b, Points points, Way way, int result = 1) const {
+    points.push_back(points.front());
+    points.push_back(points[points.size() - 2]);
+    VekListPtrVekMathPoint list;
+    for (VekMathPoint& point : points) list.Append(&point);
+    std::unique_ptr<Op> op(
+        VekCreateIntersectionMultiSurface(factory, newest, &a, &b, way == Interpolation, way == Track));
+    op->SetPoints(&list);
+    EXPECT_EQ(op->Run(), result);
+    return op;
+  }
 };
 
 double Length(const VekCurve* curve) {
   return std::unique_ptr<VekMassProperties1D>(CreateMassProperties1DVORNE(curve))->GetLength();
 }
 
-}  // namespace
-
-// What runs from a place of the whole curve to another one, given as parts of its length of parameters.
-static void CheckWalk(const Walls& m, const VekCurve& whole, int n, int k, double from, double to, uchar interpolation,
-                      uchar hv) {
-  SCOPED_TRACE(testing::Message() << n << " x " << n << " and " << k << " x " << k << " cells, " << from << " to " << to
-                                  << ", flags " << int(interpolation) << int(hv));
-  const VekCrvLimits limits = whole.GetLimits();
-  const auto at = [&](double t) {
-    return whole.EvalPoint(whole.CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), t)));
-  };
-  std::vector<VekMathPoint> points;
-  for (int i = 0; i <= 8; ++i) points.push_back(at(std::lerp(from, to, i / 8.)));
-  points.push_back(points.front()), points.push_back(points[8]);
-  VekListPtrVekMathPoint list;
-  for (VekMathPoint& point : points) list.Append(&point);
-
-  const auto first = Divide(m.floor, n, n), second = Divide(m.wall, k, k);
-  const std::unique_ptr<VekIntersectionMultiSurface> op(
-      VekCreateIntersectionMultiSurface(m.factory, m.newest, first.get(), second.get(), interpolation, hv));
-  op->SetPoints(&list);
-  EXPECT_EQ(op->Run(), 1);
-  int badPoint;
-  uchar reversed;
-  EXPECT_TRUE(op->IsResultValid(badPoint, reversed)) << badPoint;
-  VekListPtrVekEdgeCurve curves;
-  op->GetEdgeCurves(&curves);
-  ASSERT_GT(curves.Size(), 0);
-  const double resolution = m.factory->GetResolution();
-  VekMathPoint end = points.front();
-  double length = 0;
-  for (const VekEdgeCurve* curve : curves) {
-    const VekCrvLimits own = curve->GetLimits();
-    EXPECT_LE(curve->EvalPoint(own.GetLow()).DistanceTo(end), resolution);
-    for (int i = 0; i <= 10; ++i) {
-      const VekMathPoint point =
-          curve->EvalPoint(curve->CreateParam(std::lerp(own.GetLowParam(), own.GetHighParam(), i / 10.)));
-      VekCrvParam foot;
-      ASSERT_TRUE(whole.InvertPoint(point, limits, foot));
-      EXPECT_LE(whole.EvalPoint(foot).DistanceTo(point), resolution);
-    }
-    length += Length(curve);
-    end = curve->EvalPoint(own.GetHigh());
-  }
-  EXPECT_LE(end.DistanceTo(points.back()), resolution);
-  EXPECT_NEAR(length, Length(&whole) * std::fabs(to - from), 0.2 * length);
+// f(t0) to f(t1), and f nowhere else.
+Points Sample(const std::function<VekMathPoint(double)>& f, double t0, double t1, int n = 9) {
+  Points points;
+  for (int i = 0; i < n; ++i) points.push_back(f(std::lerp(t0, t1, i / (n - 1.))));
+  return points;
 }
 
+// The curves run from the first to the last point without a hole, on both surfaces, and as long as the true curve.
+void Check(Op& op, const Points& points, double length, double resolution) {
+  int badPoint;
+  uchar reversed;
+  EXPECT_TRUE(op.IsResultValid(badPoint, reversed)) << badPoint;
+  VekListPtrVekEdgeCurve curves;
+  op.GetEdgeCurves(&curves);
+  ASSERT_GT(curves.Size(), 0);
+  VekMathPoint end = reversed ? points.back() : points.front();
+  double found = 0;
+  for (VekEdgeCurve* curve : curves) {
+    EXPECT_LE(curve->EvalPoint(curve->GetLimits().GetLow()).DistanceTo(end), resolution);
+    EXPECT_LE(curve->ComputeMaxGap(), resolution);
+    end = curve->EvalPoint(curve->GetLimits().GetHigh());
+    found += Length(curve);
+  }
+  EXPECT_LE(end.DistanceTo(reversed ? points.front() : points.back()), resolution);
+  EXPECT_NEAR(found, length, 10 * resolution);
+}
+
+}  // namespace
+
 TEST(MultiSurfaceWalk, ACurveAcrossManyCellsIsThatOfTheWholeSurfaces) {
-  const Walls m;
-  const std::unique_ptr<VekIntersectionSurSur> whole(
-      VekCreateIntersection(m.factory, m.newest, m.floor, m.wall, VekSkillRunNow));
-  ASSERT_EQ(whole->GetNumberOfCurves(), 1);
-  whole->NextCurve();
-  const VekEdgeCurve& curve = *whole->GetEdgeCurve();
+  const Model m;
+  // A hilly floor, and a bent wall that stands on it.
+  const auto hills = [](double u, double v) {
+    return VekMathPoint(100 * u, 100 * v, 5 * std::sin(6 * u) * std::cos(5 * v));
+  };
+  const auto bend = [](double u, double v) { return VekMathPoint(100 * u, 50 + 30 * std::sin(5 * u), 40 * v - 20); };
+  for (const double size : {1., 100.}) {  // of the parameters
+    VekSurface* const floor = MakeSplineSurface(m.factory, hills, size, size);
+    VekSurface* const wall = MakeSplineSurface(m.factory, bend, size, 0.4 * size);
+    const std::unique_ptr<VekIntersectionSurSur> whole(
+        VekCreateIntersection(m.factory, m.newest, floor, wall, VekSkillRunNow));
+    ASSERT_EQ(whole->GetNumberOfCurves(), 1);
+    whole->NextCurve();
+    VekEdgeCurve& curve = *whole->GetEdgeCurve();
+    const VekCrvLimits limits = curve.GetLimits();
+    const auto param = [&](double t) {
+      return curve.CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), t));
+    };
+    const struct {
+      int n, k;
+      double from, to;
+    } cases[] = {{1, 1, 0, 1}, {2, 2, 0, 1}, {2, 3, 0.9, 0.1}, {7, 5, 0.2, 0.8}, {20, 20, 1, 0}};
+    for (const auto& c : cases)
+      for (const Way way : {Walk, Interpolation, Track}) {
+        SCOPED_TRACE(testing::Message() << c.n << " x " << c.n << " cells, way " << way << ", parameters to " << size);
+        const auto a = Divide(floor, c.n, c.n), b = Divide(wall, c.k, c.k);
+        const Points points = Sample([&](double t) { return curve.EvalPoint(param(t)); }, c.from, c.to);
+        const auto op = m.Run(*a, *b, points, way);
+        curve.SetLimits(VekCrvLimits(param(std::min(c.from, c.to)), param(std::max(c.from, c.to)), 1));
+        Check(*op, points, Length(&curve), m.factory->GetResolution());
+        curve.SetLimits(limits);
+      }
+  }
+}
+
+TEST(MultiSurfaceWalk, PointsTellTheWay) {
+  const Model m;
+  const auto circle = [](double t) { return VekMathPoint(5 * std::cos(t), 5 * std::sin(t), 0); };
+  const auto meridian = [](double t) { return VekMathPoint(10 * std::cos(t), 0, 10 * std::sin(t)); };
+  VekSurface *const upright = m.Cylinder(m.x, m.y, 5), *const lying = m.Cylinder(m.y, m.z, 5);
+  VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(m.o, m.x, m.y, m.z), 10);
+  VekSurface* const ring = m.factory->CreateTorus(VekMathAxis(m.o, m.x, m.y, m.z), 10, 0, Vek2PI, 3, 0, Vek2PI);
+  VekSurface* const level = m.Plane(m.o, m.x, m.y);
   const struct {
-    int n, k;
-    double from, to;
-  } cases[] = {{1, 1, 0, 1}, {2, 2, 0, 1}, {2, 3, 0.9, 0.1}, {7, 5, 0.2, 0.8}, {20, 20, 1, 0}};
-  for (const auto& c : cases) CheckWalk(m, curve, c.n, c.k, c.from, c.to, 0, 0);
+    const char* name;
+    VekSurface *a, *b;
+    std::function<VekMathPoint(double)> f;
+    double from, to, length;
+  } cases[] = {
+      {"over the seam", upright, level, circle, 5, 9, 20},
+      {"the long way back", upright, level, circle, 1, -3.5, 22.5},
+      {"all round", upright, level, circle, 1, 1 + Vek2PI, 5 * Vek2PI},
+      {"all round the other way", upright, level, circle, 1, 1 - Vek2PI, 5 * Vek2PI},
+      {"straight on where branches cross", upright, lying,
+       [](double t) { return VekMathPoint(5 * std::cos(t), 5 * std::sin(t), 5 * std::cos(t)); }, 0.5, 3.5, 0},
+      {"over a pole", ball, m.Plane(m.o, m.x, m.z), meridian, 0.3, 2.5, 22},
+      {"from a pole", ball, m.Plane(m.o, m.x, m.z), meridian, VekPIBY2, 2.5, 10 * (2.5 - VekPIBY2)},
+      {"where the surfaces touch", ring, m.Plane(VekMathPoint(0, 0, 3), m.x, m.y),
+       [](double t) { return VekMathPoint(10 * std::cos(t), 10 * std::sin(t), 3); }, 1, 4, 30},
+  };
+  for (const auto& c : cases)
+    for (const int n : {1, 2, 5})
+      for (const Way way : {Walk, Interpolation, Track}) {
+        SCOPED_TRACE(testing::Message() << c.name << ", " << n << " cells, way " << way);
+        double length = c.length;
+        const Points fine = Sample(c.f, c.from, c.to, 5000);
+        for (size_t i = 1; i < fine.size() && c.length == 0; ++i) length += fine[i].DistanceTo(fine[i - 1]);
+        const auto a = Divide(c.a, n, n + 1), b = Divide(c.b, n + 2, n);
+        const Points points = Sample(c.f, c.from, c.to);
+        Check(*m.Run(*a, *b, points, way), points, length, m.factory->GetResolution());
+      }
+}
+
+TEST(MultiSurfaceWalk, CellsMayHaveParametersOfTheirOwn) {
+  const Model m;
+  constexpr int n = 5;
+  const auto height = [](double a, double b) { return 5 * std::sin(0.06 * a) * std::cos(0.05 * b); };
+  VekMultiSurface floor(n, n);
+  for (int i = 0; i < n; ++i)
+    for (int j = 0; j < n; ++j) {
+      VekSurface* const cell = MakeSplineSurface(
+          m.factory,
+          [&](double u, double v) {
+            const double a = 100 * (i + u) / n, b = 100 * (j + (i % 2 ? v * (0.6 + 0.4 * v) : v)) / n;
+            return VekMathPoint(a, b, height(a, b));
+          },
+          1, 1);
+      floor.SetSurface(i, j, cell, cell->GetLimits());
+    }
+  // Across the borders at which the parameters change.
+  const auto wall = Divide(m.Plane(VekMathPoint(50, 37, 0), m.x, m.z, 60), 3, 4);
+  const auto f = [&](double a) { return VekMathPoint(a, 37, height(a, 37)); };
+  const Points points = Sample(f, 95, 3), fine = Sample(f, 95, 3, 5000);
+  double length = 0;
+  for (size_t i = 1; i < fine.size(); ++i) length += fine[i].DistanceTo(fine[i - 1]);
+  for (const Way way : {Walk, Interpolation, Track})
+    Check(*m.Run(floor, *wall, points, way), points, length, m.factory->GetResolution());
+}
+
+TEST(MultiSurfaceWalk, WhereNoWayArrives) {
+  const Model m;
+  const auto level = Divide(m.Plane(m.o, m.x, m.y), 3, 3), wall = Divide(m.Plane(m.o, m.x, m.z), 2, 2);
+  // The wall ends before the last point.
+  const Points beyond = {VekMathPoint(-25, 0, 0), VekMathPoint(0, 0, 0), VekMathPoint(35, 0, 0)};
+  int badPoint;
+  uchar reversed;
+  short directions[4] = {};
+  VekListPtrVekCurve curves;
+  const auto partial = m.Run(*level, *wall, beyond, Walk);
+  EXPECT_FALSE(partial->IsResultValid(badPoint, reversed));
+  EXPECT_EQ(badPoint, -2);
+  EXPECT_TRUE(partial->GetIndexQuadruple(directions));
+  EXPECT_EQ(directions[0], 1);
+  partial->GetCurves(&curves);
+  ASSERT_GT(curves.Size(), 0);
+  EXPECT_LE(
+      curves[curves.Size()]->EvalPoint(curves[curves.Size()]->GetLimits().GetHigh()).DistanceTo(VekMathPoint(30, 0, 0)),
+      m.factory->GetResolution());
+  for (const Way way : {Interpolation, Track}) {
+    const int before = m.factory->GetNumberOfObjects();
+    curves.RemoveAll();
+    m.Run(*level, *wall, beyond, way, 0)->GetCurves(&curves);
+    EXPECT_EQ(curves.Size(), 0);
+    EXPECT_EQ(m.factory->GetNumberOfObjects(), before);
+  }
+  EXPECT_EQ(VekCreateIntersectionMultiSurface(m.factory, m.newest, nullptr, wall.get()), nullptr);
+  VekListPtrVekMathPoint none;
+  EXPECT_THROW(partial->SetPoints(&none), VekGeoOpeInputError::ThrowSmartPtr);
+}
+
+TEST(MultiSurfaceWalk, OnABoundItRunsAtConstantV) {
+  const Model m;
+  const auto bound = Divide(m.Cylinder(m.x, m.y, 5), 4, 2), other = Divide(m.Plane(m.o, m.x, m.y), 1, 1);
+  const Points points = Sample([](double t) { return VekMathPoint(5 * std::cos(t), 5 * std::sin(t), 7); }, 5, 8);
+  VekListPtrVekMathPoint list;
+  Points all = points;
+  all.push_back(points.front()), all.push_back(points.back());
+  for (VekMathPoint& point : all) list.Append(&point);
+  for (const Way way : {Walk, Track}) {
+    const std::unique_ptr<Op> op(
+        VekCreateIntersectionMultiSurface(m.factory, m.newest, bound.get(), other.get(), 0, way == Track));
+    op->SetPoints(&list);
+    op->SetBoundMode(1, 0);
+    EXPECT_EQ(op->Run(), 1);
+    int badPoint;
+    uchar reversed;
+    EXPECT_TRUE(op->IsResultValid(badPoint, reversed)) << badPoint;
+    VekListPtrVekCurve curves;
+    op->GetCurves(&curves);
+    double length = 0;
+    for (const VekCurve* curve : curves) length += Length(curve);
+    EXPECT_NEAR(length, way == Walk ? 15 : 0, 1e-6);
+  }
+}
+
+TEST(MultiSurfaceWalk, KnownLocationsAreKept) {
+  const Model m;
+  const auto level = Divide(m.Plane(m.o, m.x, m.y), 3, 3), wall = Divide(m.Plane(m.o, m.x, m.z), 2, 2);
+  const auto op = m.Run(*level, *wall, {VekMathPoint(-25, 0, 0), VekMathPoint(15, 0, 0)}, Walk);
+  VekListPtrVekMultiSurfaceLocation found, again;
+  EXPECT_TRUE(op->GetPointLocations(&found));
+  ASSERT_EQ(found.Size(), 4);
+  const VekMultiSurfaceLocation& last = *found[4];
+  EXPECT_TRUE(last.found[0] && last.found[1]);
+  EXPECT_EQ(last.cell[0][0], 2);
+  EXPECT_NEAR(last.uv[1][0], 15, 1e-6);
+  op->SetPointLocations(&found);
+  op->GetPointLocations(&again);
+  EXPECT_EQ(again[4]->cell[0][0], 2);
+  for (const auto* list : {&found, &again})
+    for (const VekMultiSurfaceLocation* location : *list) delete location;
+}
+
+TEST(MultiSurfaceWalk, CubicPiecesTouchTheIntersection) {
+  const Model m;
+  const auto a = Divide(m.Cylinder(m.x, m.y, 5), 3, 3), b = Divide(m.Plane(m.o, m.x, m.y), 2, 2);
+  const auto run = [&](double to) {
+    Points points = Sample([](double t) { return VekMathPoint(5 * std::cos(t), 5 * std::sin(t), 0); }, 0.5, to, 7);
+    points.push_back(points.front()), points.push_back(points[6]);
+    VekListPtrVekMathPoint list;
+    for (VekMathPoint& point : points) list.Append(&point);
+    VekRawColldouble params;
+    for (int i = 0; i < 9; ++i) params.Append(2 * i);
+    std::unique_ptr<VekCubicMultiSurfaceIntersectionCurve> op(
+        VekCreateCubicMultiSurfaceIntersectionCurve(m.factory, m.newest, a.get(), b.get()));
+    op->SetPoints(&list);
+    op->SetParameters(&params);
+    EXPECT_EQ(op->Run(), 1);
+    return op;
+  };
+  const auto op = run(3);
+  VekListPtrVekCurve curves;
+  op->GetCurves(&curves);
+  ASSERT_EQ(curves.Size(), 6);
+  const VekMathPiecewiseXDel* xyz[3];
+  op->GetCoordinateFunctions(xyz[0], xyz[1], xyz[2]);
+  for (double t = 0; t <= 12; t += 0.5) {
+    const double x = xyz[0]->Eval(t), y = xyz[1]->Eval(t);
+    EXPECT_NEAR(std::hypot(x, y), 5, 2e-3);
+    EXPECT_NEAR(xyz[2]->Eval(t), 0, 1e-9);
+    if (std::fmod(t, 2) == 0) {
+      EXPECT_NEAR(x * xyz[0]->EvalFirstDeriv(t) + y * xyz[1]->EvalFirstDeriv(t), 0, 1e-6);
+    }
+  }
+  const VekRawColldouble none;
+  op->SetParameters(&none);
+  EXPECT_THROW(op->Run(), VekGeoOpeInputError::ThrowSmartPtr);
+  CheckReplay("VekCubicMultiSurfaceIntersectionCurve", [&](bool isFirst) { run(isFirst ? 3 : 2); });
+}
+
+TEST(MultiSurfaceWalk, Replays) {
+  const Model m;
+  const auto a = Divide(m.Cylinder(m.x, m.y, 5), 3, 3), b = Divide(m.Plane(m.o, m.x, m.y), 2, 2);
+  const char* const ids[] = {"VekIntersectionMultiSurface", "VekIntersectionMultiSurfaceInterpol",
+                             "VekIntersectionMultiSurfaceHV"};
+  for (const Way way : {Walk, Interpolation, Track})
+    CheckReplay(ids[way], [&](bool isFirst) {
+      const auto circle = [](double t) { return VekMathPoint(5 * std::cos(t), 5 * std::sin(t), 0); };
+      m.Run(*a, *b, Sample(circle, 0.5, isFirst ? 5 : 4), way);
+    });
 }
