@@ -34,7 +34,7 @@ class PELMORA_EXPORT VekIntersectionMultiSurface : public VekGeoOperator {
   virtual void SetValueOption1(double value) = 0;                      // both are only recorded
   virtual void SetValueOption2(double value) = 0;
   virtual void SetKeepReconvergedInit(uchar on) = 0;
-  virtual void SetInitTolerance(const double& tolerance) = 0;  // how far the ends may be from the grids
+  virtual void SetInitTolerance(const double& tolerance) = 0;  // both are only recorded, too
   virtual void SetExitTolerance(const double& tolerance) = 0;
   virtual void SetReservedFlag(uchar on) = 0;  // nothing
   virtual void SetAllowExtrapolation(uchar nurbs, uchar offset) = 0;

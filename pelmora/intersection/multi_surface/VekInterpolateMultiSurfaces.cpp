@@ -173,7 +173,10 @@ class Interpolation {
     if (copies[0] && copies[1]) {
       const std::unique_ptr<VekEdgeCurveComputation> merging(
           VekCreateEdgeCurveComputation(factory_, configuration_, copies[0], copies[1]));
-      merging->SetLimits(limits[0], limits[1]);
+      const auto onCopy = [&](int side) {
+        return VekCrvLimits(limits[side].GetLowParam(), limits[side].GetHighParam(), copies[side]->GetParamReference());
+      };
+      merging->SetLimits(onCopy(0), onCopy(1));
       merging->SetMaxGap(tolerance_);
       merging->Run();
       merged = merging->GetEdgeCurve();

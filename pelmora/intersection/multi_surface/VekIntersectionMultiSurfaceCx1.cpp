@@ -218,30 +218,23 @@ bool VekIntersectionMultiSurfaceCx1::Walk(int from, const std::vector<int>& betw
     return std::vector<VekCurve*>(made.begin(), made.end());
   };
   // Which way the curve leaves the first point is only a guess: the next point may lie beyond a bend.
+  // Where the point lies on a border, cells on both sides may tell it differently.
   bool hasArrived = false;
   Misses misses;
-  for (const double way : {1., -1.}) {
+  constexpr double kNear = 10;  // in resolutions
+  for (const double way : {1., -1.})
     for (const VekCellPairPlace& start : starts) {
+      if (hasArrived && !misses.isDisordered && misses.largest <= kNear * resolution) return true;
       const bool arrives = walk.Follow(start, towards * way, ends);
-      if (walk.IsEmpty()) continue;
-      if (!arrives) {
-        if (!result_.empty()) break;
-        result_ = create();
-        isBlocked_ = true;
-        std::copy_n(walk.GetBlockedDirections(), 4, blocked_);
-        break;
-      }
+      if (walk.IsEmpty() || (!arrives && !result_.empty())) continue;
       std::vector<VekCurve*> curves = create();
       const Misses own = MeasureMisses(between, curves);
       if (!hasArrived || own < misses) std::swap(curves, result_), misses = own;
       RemoveResult(curves);
-      hasArrived = !result_.empty();
-      isBlocked_ = false;
-      break;
+      hasArrived = arrives && !result_.empty();
+      isBlocked_ = !arrives;
+      std::copy_n(walk.GetBlockedDirections(), 4, blocked_);
     }
-    constexpr double kNear = 10;  // in resolutions
-    if (hasArrived && !misses.isDisordered && misses.largest <= kNear * resolution) break;
-  }
   return hasArrived;
 }
 

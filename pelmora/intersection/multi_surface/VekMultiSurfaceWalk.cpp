@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "VekCrvLimits.h"
 #include "VekEdgeCurve.h"
@@ -60,8 +61,12 @@ bool VekMultiSurfaceWalk::Follow(const VekCellPairPlace& from, const VekMathVect
     // same cells; then across borders that the march has just not reached.
     Outcome outcome = Stuck;
     State next = state;
+    constexpr double kBesideCrease = 0.01;
     const auto tryAll = [&](const std::vector<State>& states) {
-      for (size_t i = 0; i < states.size() && outcome == Stuck; ++i) next = states[i], outcome = Step(next, ends);
+      // A crease belongs to one of its sides: to leave it for the other one, a march begins a little beyond it.
+      for (size_t i = 0; i < states.size(); ++i)
+        for (const double ahead : {0., kBesideCrease * resolution_})
+          if (outcome == Stuck) next = states[i], outcome = Step(next, ends, ahead);
     };
     short directions[4];
     if (pieces_.empty()) tryAll({state});
@@ -84,7 +89,8 @@ bool VekMultiSurfaceWalk::Follow(const VekCellPairPlace& from, const VekMathVect
 }
 
 // One piece, or several with creases between them. The state moves to its end.
-VekMultiSurfaceWalk::Outcome VekMultiSurfaceWalk::Step(State& state, const std::vector<VekCellPairPlace>& ends) {
+VekMultiSurfaceWalk::Outcome VekMultiSurfaceWalk::Step(State& state, const std::vector<VekCellPairPlace>& ends,
+                                                       double ahead) {
   VekSurface* surfaces[2];
   VekSurLimits limits[2];
   for (int side = 0; side < 2; ++side)
@@ -106,20 +112,36 @@ VekMultiSurfaceWalk::Outcome VekMultiSurfaceWalk::Step(State& state, const std::
   double start[4], end[4];
   if (!place(state.place.x, start)) return Stuck;
 
-  std::vector<double> tangents(4 * static_cast<size_t>(op->MaxNumTangents()));
-  int n = 0;
-  bool isClassed, isRecorded, isMarchable;
-  op->ComputeInitTangents(start, n, tangents.data(), isClassed, isRecorded, isMarchable, 0);
-  double both[8] = {}, best = 0;  // the tangent to start with, and none for the end
-  for (int i = 0; i < n; ++i) {
-    VekMathVector along;
-    op->Compute3DTangentFrom4DTangent(start, &tangents[4 * static_cast<size_t>(i)], along);
-    const double cosine = along * state.direction / along.Norm();
-    if (!(std::fabs(cosine) > std::fabs(best))) continue;
-    best = cosine;
-    for (size_t k = 0; k < 4; ++k) both[k] = tangents[4 * static_cast<size_t>(i) + k] * (cosine < 0 ? -1 : 1);
+  // The tangent to start with, by the direction; and none for the end.
+  double both[8];
+  const auto chooseTangent = [&] {
+    std::vector<double> tangents(4 * static_cast<size_t>(op->MaxNumTangents()));
+    int n = 0;
+    bool isClassed, isRecorded, isMarchable;
+    op->ComputeInitTangents(start, n, tangents.data(), isClassed, isRecorded, isMarchable, 0);
+    std::fill_n(both, 8, 0.);
+    double best = 0, length = 0;
+    for (size_t i = 0; i < static_cast<size_t>(n); ++i) {
+      VekMathVector along;
+      op->Compute3DTangentFrom4DTangent(start, &tangents[4 * i], along);
+      const double cosine = along * state.direction / along.Norm();
+      if (!(std::fabs(cosine) > std::fabs(best))) continue;
+      best = cosine, length = along.Norm();
+      for (size_t k = 0; k < 4; ++k) both[k] = tangents[4 * i + k] * (cosine < 0 ? -1 : 1);
+    }
+    return length;
+  };
+  const double speed = chooseTangent();
+  if (speed == 0) return Stuck;
+  if (ahead > 0) {
+    double moved[4], before[4];
+    std::copy_n(both, 4, before);
+    for (int k = 0; k < 4; ++k) moved[k] = start[k] + both[k] * ahead / speed;
+    if (!place(moved, start) || chooseTangent() == 0) return Stuck;
+    // Beyond the crease the curve may run in quite another direction, but not back over it.
+    if (std::inner_product(before, before + 4, both, 0.) < 0)
+      for (int k = 0; k < 4; ++k) both[k] = -both[k];
   }
-  if (best == 0) return Stuck;
 
   VekSetOfSurParams params[2];
   for (int side = 0; side < 2; ++side)

@@ -55,7 +55,8 @@ class VekMultiSurfaceWalk {
 
   VekSurface* GetCell(const VekCellPairPlace& place, int side, double low[2], double high[2]) const;
   VekMathPoint EvalPoint(const VekCellPairPlace& place) const;
-  Outcome Step(State& state, const std::vector<VekCellPairPlace>& ends);
+  Outcome Step(State& state, const std::vector<VekCellPairPlace>& ends,
+               double ahead);  // begins so far beyond the place
   std::vector<State> CrossBorders(const State& state, double reach, short directions[4]) const;
   bool Enter(VekCellPairPlace& place, const VekCellPairPlace& from, int side, const short directions[2]) const;
 

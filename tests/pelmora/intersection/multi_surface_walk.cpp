@@ -5,14 +5,17 @@
 #include <cmath>
 #include <functional>
 #include <memory>
+#include <string>
 #include <vector>
 
+#include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCrvLimits.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
+#include "VekError.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathPiecewiseXDel.h"
@@ -147,6 +150,41 @@ TEST(MultiSurfaceWalk, ACurveAcrossManyCellsIsThatOfTheWholeSurfaces) {
   }
 }
 
+// A part of each curve in which two random surfaces meet, over grids of random sizes.
+TEST(MultiSurfaceWalk, NothingIsLostOnGrids) {
+  const std::vector<std::string>& kinds = RandomSurfaces::Kinds();
+  int tried = 0;
+  for (size_t a = 0; a < kinds.size(); ++a)
+    for (size_t b = a; b < kinds.size(); ++b) {
+      const double scale = (a + b) % 3 == 0 ? 1 : (a + b) % 3 == 1 ? 1e-3 : 1e3;
+      const Model m(scale);
+      RandomSurfaces random(m.factory, static_cast<unsigned>(100 * a + b), 100 * scale);
+      VekSurface *const first = random.Make(kinds[a]), *const second = random.Make(kinds[b]);
+      const std::unique_ptr<VekIntersectionSurSur> whole(
+          VekCreateIntersection(m.factory, m.newest, first, second, VekSkillRunNow));
+      while (whole->NextCurve()) {
+        VekEdgeCurve& curve = *whole->GetEdgeCurve();
+        const double from = random.Number(0, 0.4), to = random.Number(0.6, 1);
+        const VekCrvLimits limits = curve.GetLimits();
+        const auto param = [&](double t) {
+          return curve.CreateParam(std::lerp(limits.GetLowParam(), limits.GetHighParam(), t));
+        };
+        if (Length(&curve) < scale) continue;
+        ++tried;
+        const Points points = Sample([&](double t) { return curve.EvalPoint(param(t)); }, from, to);
+        curve.SetLimits(VekCrvLimits(param(from), param(to), 1));
+        const int n = random.Integer(1, 9), k = random.Integer(1, 9);
+        const auto grid = Divide(first, n, k), other = Divide(second, k + 1, n);
+        for (const Way way : {Walk, Interpolation, Track}) {
+          SCOPED_TRACE(testing::Message()
+                       << kinds[a] << " and " << kinds[b] << ", " << n << " x " << k << ", way " << way);
+          Check(*m.Run(*grid, *other, points, way), points, Length(&curve), m.factory->GetResolution());
+        }
+      }
+    }
+  EXPECT_GT(tried, 40);
+}
+
 TEST(MultiSurfaceWalk, PointsTellTheWay) {
   const Model m;
   const auto circle = [](double t) { return VekMathPoint(5 * std::cos(t), 5 * std::sin(t), 0); };
@@ -240,6 +278,48 @@ TEST(MultiSurfaceWalk, WhereNoWayArrives) {
   EXPECT_EQ(VekCreateIntersectionMultiSurface(m.factory, m.newest, nullptr, wall.get()), nullptr);
   VekListPtrVekMathPoint none;
   EXPECT_THROW(partial->SetPoints(&none), VekGeoOpeInputError::ThrowSmartPtr);
+}
+
+// Both ends of the curve lie a little beside the sheet.
+TEST(MultiSurfaceWalk, NurbsSurfacesAreMadeLonger) {
+  const Model m;
+  const auto run = [&](bool allows) {
+    VekSurface* const sheet = MakeSplineSurface(
+        m.factory, [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 0); }, 100, 100);
+    const auto floor = Divide(sheet, 4, 4), pipe = Divide(m.Cylinder(m.x, m.y, 15), 3, 1);
+    const auto circle = [](double t) { return VekMathPoint(15 * std::cos(t), 15 * std::sin(t), 0); };
+    Points points = Sample(circle, -0.1, 1.7, 7);
+    points.push_back(points.front()), points.push_back(points[6]);
+    VekListPtrVekMathPoint list;
+    for (VekMathPoint& point : points) list.Append(&point);
+    const std::unique_ptr<Op> op(VekCreateIntersectionMultiSurface(m.factory, m.newest, floor.get(), pipe.get()));
+    op->SetPoints(&list);
+    op->SetAllowExtrapolation(allows, 0);
+    op->Run();
+    int badPoint;
+    uchar reversed;
+    return op->IsResultValid(badPoint, reversed) != 0;
+  };
+  EXPECT_FALSE(run(false));
+  EXPECT_TRUE(run(true));
+}
+
+TEST(MultiSurfaceWalk, AnInterruptedRunLeavesNothingBehind) {
+  const Model m;
+  const auto level = Divide(m.Plane(m.o, m.x, m.y), 3, 3), wall = Divide(m.Plane(m.o, m.x, m.z), 2, 2);
+  for (const Way way : {Walk, Interpolation, Track}) {
+    VekMathPoint points[] = {VekMathPoint(-25, 0, 0), VekMathPoint(25, 0, 0)};
+    VekListPtrVekMathPoint list;
+    for (VekMathPoint& point : points) list.Append(&point);
+    const int before = m.factory->GetNumberOfObjects();
+    std::unique_ptr<Op> op(VekCreateIntersectionMultiSurface(m.factory, m.newest, level.get(), wall.get(),
+                                                             way == Interpolation, way == Track));
+    op->SetPoints(&list);
+    op->EnableInterrupt([](int, int) -> uchar { return 1; });
+    EXPECT_THROW(op->Run(), VekError::ThrowSmartPtr);
+    op.reset();
+    EXPECT_EQ(m.factory->GetNumberOfObjects(), before);
+  }
 }
 
 TEST(MultiSurfaceWalk, OnABoundItRunsAtConstantV) {
