@@ -224,18 +224,41 @@ bool VekIntersectionMultiSurfaceCx1::Walk(int from, const std::vector<int>& betw
   constexpr double kNear = 10;  // in resolutions
   for (const double way : {1., -1.})
     for (const VekCellPairPlace& start : starts) {
-      if (hasArrived && !misses.isDisordered && misses.largest <= kNear * resolution) return true;
+      const bool isEnough = hasArrived || (ends.empty() && !result_.empty());
+      if (isEnough && !misses.isDisordered && misses.largest <= kNear * resolution) return hasArrived;
       const bool arrives = walk.Follow(start, towards * way, ends);
-      if (walk.IsEmpty() || (!arrives && !result_.empty())) continue;
+      if (walk.IsEmpty() || (hasArrived && !arrives)) continue;
       std::vector<VekCurve*> curves = create();
       const Misses own = MeasureMisses(between, curves);
-      if (!hasArrived || own < misses) std::swap(curves, result_), misses = own;
+      if (result_.empty() || arrives != hasArrived || own < misses) {
+        std::swap(curves, result_), misses = own;
+        hasArrived = arrives, isBlocked_ = !arrives;
+        std::copy_n(walk.GetBlockedDirections(), 4, blocked_);
+      }
       RemoveResult(curves);
-      hasArrived = arrives && !result_.empty();
-      isBlocked_ = !arrives;
-      std::copy_n(walk.GetBlockedDirections(), 4, blocked_);
     }
   return hasArrived;
+}
+
+void VekIntersectionMultiSurfaceCx1::CutNear(int point) {
+  double nearest = HUGE_VAL;
+  size_t on = 0;
+  VekCrvParam at;
+  for (size_t i = 0; i < result_.size(); ++i) {
+    const std::unique_ptr<VekDistanceMinPtCrv> distance(VekCreateDistanceMin(
+        GetFactory(), configuration_.Get(), points_[static_cast<size_t>(point)], result_[i], VekSkillUnrun));
+    distance->SetLimits(result_[i]->GetLimits());
+    distance->Run();
+    if (distance->GetDistance() < nearest) nearest = distance->GetDistance(), on = i, at = distance->GetParam();
+  }
+  if (!std::isfinite(nearest)) return;
+  const VekCrvLimits limits = result_[on]->GetLimits();
+  const bool isWhole = result_[on]->EvalPoint(at).DistanceTo(result_[on]->EvalPoint(limits.GetLow())) >
+                       GetFactory()->GetResolution();  // else the cut leaves nothing of this curve
+  std::vector<VekCurve*> rest(result_.begin() + static_cast<long>(on + isWhole), result_.end());
+  result_.resize(on + isWhole);
+  RemoveResult(rest);
+  if (isWhole) result_[on]->SetLimits(VekCrvLimits(limits.GetLow(), at, 1));
 }
 
 bool VekIntersectionMultiSurfaceCx1::Interpolate(const std::vector<int>& between) {

@@ -71,6 +71,8 @@ class VekIntersectionMultiSurfaceCx1 : public VekIntersectionMultiSurface {
   // Walks from one point to another through those between them, either way round. The result is the way that passes
   // them best. False when no way arrives; the result is then what there is of the first one.
   bool Walk(int from, const std::vector<int>& between, int to);
+  // Ends the result where it is nearest to a point that does not lie on both grids.
+  void CutNear(int point);
   // For surfaces that touch, and others that no walk masters: between the points themselves.
   bool Interpolate(const std::vector<int>& between);
   // Makes the grids a tenth of a cell longer on each open side, where they consist of NURBS surfaces. False when none

@@ -78,18 +78,28 @@ int VekIntersectionMultiSurfaceSW::RunOperator() {
 }
 
 bool VekIntersectionMultiSurfaceSW::FindWay(std::vector<int> between) {
-  // Where the first point lies beside the grids, the curve begins at the next one on them.
+  const bool isInitOn = !LocateOnBoth(GetInit()).empty(), isExitOn = !LocateOnBoth(GetExit()).empty();
+  std::vector<int> backwards(between.rbegin(), between.rend());
+  if (!isInitOn && isExitOn) {  // towards it as far as it goes
+    Walk(GetExit(), backwards, GetInit());
+    CutNear(GetInit());
+    isReversed_ = true;
+    return false;
+  }
   int from = GetInit();
   while (!between.empty() && LocateOnBoth(from).empty()) from = between.front(), between.erase(between.begin());
   if (Walk(from, between, GetExit())) return true;
-  if (from != GetInit() || !Flags::IsActive(Flags::K2V_Backup_Backwards)) return false;
+  if (!isExitOn) {
+    CutNear(GetExit());
+    return false;
+  }
+  if (!Flags::IsActive(Flags::K2V_Backup_Backwards)) return false;
   // A way that is blocked from one end may be open from the other.
   std::vector<VekCurve*> forward = std::exchange(result_, {});
-  std::reverse(between.begin(), between.end());
   const bool isBlocked = isBlocked_;
   short blocked[4];
   std::copy_n(blocked_, 4, blocked);
-  isReversed_ = Walk(GetExit(), between, GetInit());
+  isReversed_ = Walk(GetExit(), backwards, GetInit());
   if (!isReversed_) {
     std::swap(forward, result_);
     isBlocked_ = isBlocked, std::copy_n(blocked, 4, blocked_);

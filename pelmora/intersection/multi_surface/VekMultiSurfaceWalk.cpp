@@ -100,17 +100,18 @@ VekMultiSurfaceWalk::Outcome VekMultiSurfaceWalk::Step(State& state, const std::
   op->SetLimits(&limits[0], &limits[1]);
   op->SetForceWithInits();
   op->EnableInterrupt(interrupt_);
-  constexpr double kLargestMove = 10;  // in resolutions
-  const auto place = [&](const double* given, double* x) {
+  // Callers may know both ends of the way only roughly. On the way, cells follow each other closely.
+  constexpr double kRoughly = 1000, kClosely = 10;  // in resolutions
+  const auto place = [&](const double* given, double* x, double largestMove) {
     std::copy_n(given, 4, x);
     VekMathPoint before, after;
     op->ComputePoint3D(x, before);
     if (!op->ReconvergeStartingPoint(x).IsConverged()) return false;
     op->ComputePoint3D(x, after);
-    return before.DistanceTo(after) <= kLargestMove * resolution_;
+    return before.DistanceTo(after) <= largestMove * resolution_;
   };
   double start[4], end[4];
-  if (!place(state.place.x, start)) return Stuck;
+  if (!place(state.place.x, start, pieces_.empty() ? kRoughly : kClosely)) return Stuck;
 
   // The tangent to start with, by the direction; and none for the end.
   double both[8];
@@ -137,7 +138,7 @@ VekMultiSurfaceWalk::Outcome VekMultiSurfaceWalk::Step(State& state, const std::
     double moved[4], before[4];
     std::copy_n(both, 4, before);
     for (int k = 0; k < 4; ++k) moved[k] = start[k] + both[k] * ahead / speed;
-    if (!place(moved, start) || chooseTangent() == 0) return Stuck;
+    if (!place(moved, start, kClosely) || chooseTangent() == 0) return Stuck;
     // Beyond the crease the curve may run in quite another direction, but not back over it.
     if (std::inner_product(before, before + 4, both, 0.) < 0)
       for (int k = 0; k < 4; ++k) both[k] = -both[k];
@@ -148,7 +149,7 @@ VekMultiSurfaceWalk::Outcome VekMultiSurfaceWalk::Step(State& state, const std::
     params[side].Set(0, surfaces[side]->CreateParam(start[2 * side], start[2 * side + 1]));
   bool isLoop = false;  // the walk ends where this step begins
   for (const VekCellPairPlace& candidate : ends) {
-    if (!candidate.IsInCellsOf(state.place) || !place(candidate.x, end)) continue;
+    if (!candidate.IsInCellsOf(state.place) || !place(candidate.x, end, kRoughly)) continue;
     VekMathPoint points[2];
     op->ComputePoint3D(start, points[0]), op->ComputePoint3D(end, points[1]);
     if (points[0].DistanceTo(points[1]) <= resolution_) {

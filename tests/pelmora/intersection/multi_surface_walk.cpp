@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <cstdlib>
 #include <functional>
 #include <memory>
 #include <string>
@@ -10,6 +11,7 @@
 
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
+#include "RunElsewhere.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCrvLimits.h"
@@ -24,6 +26,7 @@
 #include "VekNurbsSurface.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
+#include "VekString.h"
 #include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/MassFactories.h"
@@ -304,6 +307,30 @@ TEST(MultiSurfaceWalk, NurbsSurfacesAreMadeLonger) {
   EXPECT_TRUE(run(true));
 }
 
+// Beside the grids, an end is only told roughly: the curve ends near it, and says that it did not meet it.
+TEST(MultiSurfaceWalk, EndsBesideTheGridsAreNeared) {
+  const Model m;
+  const auto level = Divide(m.Plane(m.o, m.x, m.y), 3, 3), wall = Divide(m.Plane(m.o, m.x, m.z), 2, 2);
+  const struct {
+    VekMathPoint from, to;
+    int badPoint;
+  } cases[] = {{VekMathPoint(-25, 0, 0), VekMathPoint(21, 0, 3), -2},
+               {VekMathPoint(21, 0, 3), VekMathPoint(-25, 0, 0), -1},
+               {VekMathPoint(-25, 0, 0), VekMathPoint(21, 0.1, 0), -2}};
+  for (const auto& c : cases) {
+    const auto op = m.Run(*level, *wall, {c.from, VekMathPoint(3, 0, 0), c.to}, Walk);
+    int badPoint;
+    uchar reversed;
+    EXPECT_FALSE(op->IsResultValid(badPoint, reversed));
+    EXPECT_EQ(badPoint, c.badPoint);
+    VekListPtrVekCurve curves;
+    op->GetCurves(&curves);
+    double length = 0;
+    for (const VekCurve* curve : curves) length += Length(curve);
+    EXPECT_NEAR(length, 46, 1e-3);
+  }
+}
+
 TEST(MultiSurfaceWalk, AnInterruptedRunLeavesNothingBehind) {
   const Model m;
   const auto level = Divide(m.Plane(m.o, m.x, m.y), 3, 3), wall = Divide(m.Plane(m.o, m.x, m.z), 2, 2);
@@ -319,6 +346,65 @@ TEST(MultiSurfaceWalk, AnInterruptedRunLeavesNothingBehind) {
     EXPECT_THROW(op->Run(), VekError::ThrowSmartPtr);
     op.reset();
     EXPECT_EQ(m.factory->GetNumberOfObjects(), before);
+  }
+}
+
+TEST(MultiSurfaceWalk, EndsAreOrderedAmongThePoints) {
+  const Model m;
+  const Points row = {{0, 0, 0}, {10, 0, 0}, {20, 0, 0}, {20, 10, 0}},
+               loop = {{0, 0, 0}, {10, 0, 0}, {5, 8, 0}, {0, 0, 0}};
+  const struct {
+    const Points& points;
+    VekMathPoint init, exit;
+    int result, init0, init1, exit0, exit1;
+  } cases[] = {
+      {row, {0, 0, 0}, {20, 10, 0}, 0, -1, 0, 3, -1},
+      {row, {4, 0, 0}, {20, 3, 0}, 0, 0, 1, 2, 3},
+      {row, {20, 3, 0}, {4, 0, 0}, 0, 2, 3, 0, 1},
+      {row, {13, 1, 0}, {20, 0, 0}, 0, 1, 2, 2, -1},  // beside its segment
+      {row, {4, 0, 0}, {4, 0, 0}, 2, 0, 0, 0, 0},
+      {loop, {0, 0, 0}, {0, 0, 0}, 0, -1, 0, 3, -1},
+      {loop, {10, 0, 0}, {4, 0, 0}, 0, -1, 1, 0, 1},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    Points points = c.points;
+    points.push_back(c.init), points.push_back(c.exit);
+    VekListPtrVekMathPoint list;
+    for (VekMathPoint& point : points) list.Append(&point);
+    uchar isClosed, areOne;
+    int places[2][2] = {};
+    EXPECT_EQ(VekIntersectionMultiSurface_OrderInitExit(m.factory, &list, isClosed, areOne, places), c.result);
+    EXPECT_EQ(isClosed != 0, &c.points == &loop);
+    EXPECT_EQ(places[0][0], c.init0);
+    EXPECT_EQ(places[0][1], c.init1);
+    EXPECT_EQ(places[1][0], c.exit0);
+    EXPECT_EQ(places[1][1], c.exit1);
+  }
+}
+
+// The other half chooses by switches that are read once a process.
+TEST(MultiSurfaceWalk, DevelopersChooseTheWay) {
+  const struct {
+    const char *environment, *expected;  // for neither flag, the first, the second
+  } cases[] = {{"", "012"},
+               {"IntersectionMultiSurfaceBrenmarkFashion=1", "212"},
+               {"IntersectionMultiSurfaceBrenmarkFashionAsBackup=1", "022"}};
+  for (const auto& c : cases)
+    EXPECT_EQ(RunElsewhere(std::string("VekOzmDebug=1 ") + c.environment + " EXPECTED=" + c.expected,
+                           "MultiSurfaceWalk.DISABLED_ChosenWay"),
+              0);
+}
+
+TEST(MultiSurfaceWalk, DISABLED_ChosenWay) {
+  const Model m;
+  const auto level = Divide(m.Plane(m.o, m.x, m.y), 1, 1);
+  const std::string ids[] = {"VekIntersectionMultiSurface", "VekIntersectionMultiSurfaceInterpol",
+                             "VekIntersectionMultiSurfaceHV"};
+  for (const int flag : {0, 1, 2}) {
+    const std::unique_ptr<Op> op(
+        VekCreateIntersectionMultiSurface(m.factory, m.newest, level.get(), level.get(), flag == 1, flag == 2));
+    EXPECT_EQ(op->GetOperatorId()->ConvertToChar(), ids[std::getenv("EXPECTED")[flag] - '0']);
   }
 }
 
