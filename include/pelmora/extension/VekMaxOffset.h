@@ -25,6 +25,7 @@ class PELMORA_EXPORT VekMaxOffset : public VekOzmOperator {
  public:
   VekMaxOffset(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,
                const VekSurLimits& limits);
+  ~VekMaxOffset() override;
   void SetRunOption(VekMaxOffsetRunOption sides) { sides_ = sides; }
   void HoldDomain(VekSurLimits* limits);  // inside the surface's; what was computed is forgotten
 

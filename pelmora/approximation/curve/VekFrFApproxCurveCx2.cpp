@@ -15,6 +15,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPNurbs.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 // One way to the result: what may be used, and the spline that came of it.
@@ -68,7 +69,10 @@ VekFrFApproxCurveCx2::VekFrFApproxCurveCx2(VekGeoFactory* factory, VekSoftwareCo
     : VekFrFApproxCurveCx2(factory, configuration,
                            std::make_unique<VekApproxInputGeoInfo>(evaluator, interval, support), tolerance) {}
 
-VekFrFApproxCurveCx2::~VekFrFApproxCurveCx2() = default;
+VekFrFApproxCurveCx2::~VekFrFApproxCurveCx2() {
+  input_.reset();
+  VekGeoQBRScaleManager::DeleteScaleManager(this);  // last: it may close the container of the input
+}
 
 void VekFrFApproxCurveCx2::SetMaximumDegree(int degree, bool minimizeArcs) {
   maxDegree_ = degree, minimizesArcs_ = minimizeArcs;

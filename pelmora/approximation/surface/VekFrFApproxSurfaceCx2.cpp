@@ -17,6 +17,7 @@
 #include "VekNurbsSurface.h"
 #include "VekOzmnull.h"
 #include "pelmora/factories/ApproximationFactories.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 VekFrFApproxSurface::VekFrFApproxSurface(VekGeoFactory* factory) : VekOzmOperator(factory) {}
@@ -37,7 +38,7 @@ VekFrFApproxSurfaceCx2::VekFrFApproxSurfaceCx2(VekGeoFactory* factory, VekSoftwa
   for (int k = 0; k < 2; ++k) along_[k].low = low[k], along_[k].high = high[k];
   source_.SetRange(low, high);
 }
-VekFrFApproxSurfaceCx2::~VekFrFApproxSurfaceCx2() = default;
+VekFrFApproxSurfaceCx2::~VekFrFApproxSurfaceCx2() { VekGeoQBRScaleManager::DeleteScaleManager(this); }
 
 void VekFrFApproxSurfaceCx2::OwnFunctions(std::vector<std::unique_ptr<VekMathFunctionXY>> functions) {
   owned_ = std::move(functions);

@@ -14,6 +14,7 @@
 #include "VekSurfaceBends.h"
 #include "VekToleranceOf.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekRaiseInput.h"
@@ -28,6 +29,8 @@ VekMaxOffset::VekMaxOffset(VekGeoFactory* factory, VekSoftwareConfiguration* con
     base_ = offset->GetReferenceSurface();
   }
 }
+
+VekMaxOffset::~VekMaxOffset() { VekGeoQBRScaleManager::DeleteScaleManager(this); }
 
 const VekOzmVirtualMetaClass& VekMaxOffset::StaticMetaClass() {
   static const VekOzmVirtualMetaClass record("VekMaxOffset", &VekOzmOperator::StaticMetaClass());

@@ -472,5 +472,6 @@ TEST(CurveSurfaceReplay, ComparesResultsOfEveryVersion) {
         VekOzmOutput out(VekOzmOutput::Standard);
         const Operator op = model.Run(line, plane);
         EXPECT_EQ(op->ValidateOutput(stream, out, version), version == 1 || off == 0);  // the first one only counted
+        if (VekGeoFactory* const read = stream.GetFactory()) VekCloseOzmContainer(read);
       }
 }
