@@ -13,10 +13,10 @@ class PELMORA_EXPORT VekHomotopyCrvPlnCx2 : public VekHomotopyCrvSur {
                        VekEdgeCurve* edge, const VekCrvParam& start, short side);
   const VekString* GetOperatorId() override;
   VekGeoOpTimer* GetTimer() override;
-  void WriteInput(VekOzmStream& stream) override;
 
  protected:
-  int RunOperator() override;  // 0
+  VekExtOzmReplay* IsRecordable(short&, short&) override { return nullptr; }  // it has no record
+  int RunOperator() override;                                                 // 0; 1 after a null fault
 
  private:
   VekSurface* const plane_;

@@ -1,25 +1,19 @@
 #include "pelmora/intersection/VekHomotopyCrvPlnCx2.h"
 
 #include <cmath>
-#include <memory>
 
 #include "VekEdgeCurve.h"
-#include "VekExtOzmReplay.h"
 #include "VekFactoryTools.h"
 #include "VekFollowRoot.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
 #include "VekMathIntervalND.h"
-#include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPlane.h"
-#include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
-#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekLockedCurves.h"
-#include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekSystem3x3sCrvPln.h"
 
 VekHomotopyCrvPlnCx2::VekHomotopyCrvPlnCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -30,7 +24,7 @@ int VekHomotopyCrvPlnCx2::RunOperator() {
   ratio_ = -1, extended_ = false;
   if (!plane_ || !edge_ || !plane_->GetBasicSurface()->IsATypeOf(VekPlane::kType)) {
     VekOzmnull();
-    return 0;
+    return 1;
   }
   const VekLockedCurves lock(edge_, this);
   const VekTolerance& tolerance = edge_->GetToleranceObject();
@@ -77,29 +71,3 @@ VekGeoOpTimer* VekHomotopyCrvPlnCx2::GetTimer() {
   static VekGeoOpTimer timer("VekHomotopyCrvPln");
   return &timer;
 }
-
-void VekHomotopyCrvPlnCx2::WriteInput(VekOzmStream& stream) {
-  VekGeometry* geometry[] = {plane_, edge_};
-  stream.WriteGeometryZ9(geometry, 2);
-  if (edge_) stream.WriteCrvParam(start_, edge_);
-  stream.WriteShort(side_);
-  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
-}
-
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekHomotopyCrvPln(VekOzmStream& stream, short, short) {
-  VekScaledInput input(stream, "", "VekHomotopyCrvPln", 2);
-  if (!input.geometry || !input.all[0]->IsATypeOf(VekSurface::kType) || !input.all[1]->IsATypeOf(VekEdgeCurve::kType)) {
-    VekOzmnull();
-    return nullptr;
-  }
-  auto* const edge = static_cast<VekEdgeCurve*>(input.all[1]);
-  VekCrvParam start;
-  VekGeoQBRScaleManager::ReadCrvParam(input.scale.get(), stream, edge, start);
-  short side;
-  stream.ReadShort(side);
-  VekSoftwareConfiguration* configuration = nullptr;
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  return input.HandOver(std::make_unique<VekHomotopyCrvPlnCx2>(
-      input.factory, configuration, static_cast<VekSurface*>(input.all[0]), edge, start, side));
-}
-static const VekReplayLoader loader("VekHomotopyCrvPln", &VekLoadVekHomotopyCrvPln);

@@ -125,17 +125,11 @@ TEST(Homotopy, IsReplayed) {
                                  m.Plane(corner, {0, 1, 0}), 0, 0, m.Plane(corner, {0, 0, 1}), 0, 5,
                                  m.factory->CreateCartesianPoint(corner), VekSkillRunNow);
   });
-  for (const bool isPlane : {true, false})
-    CheckReplay(isPlane ? "VekHomotopyCrvPln" : "VekHomotopyCrvSur", [&](bool isFirst) {
-      Model m;
-      VekSurface *const ground = m.Plane(VekMathPoint(), {0, 0, 1}), *const wall = m.Plane(VekMathPoint(), {1, 0, 0});
-      VekPCurve* const line = m.factory->CreatePLine(ground->CreateParam(-9, -9), ground->CreateParam(9, 9), ground);
-      VekEdgeCurve* const edge = m.Edge(line);
-      if (isPlane)
-        delete VekCreateHomotopyCrvSur(m.factory, m.newest, isFirst ? wall : m.Plane(VekMathPoint(1, 0, 0), {1, 0, 0}),
-                                       edge, edge->CreateParam(2), 0, VekSkillRunNow);
-      else
-        delete VekCreateHomotopyCrvSur(m.factory, m.newest, wall, 0, isFirst ? 2 : 3, edge, ground, nullptr, 1, 1, 0, 1,
-                                       m.factory->CreateCartesianPoint(0, 0, 0), VekSkillRunNow);
-    });
+  CheckReplay("VekHomotopyCrvSur", [&](bool isFirst) {
+    Model m;
+    VekSurface *const ground = m.Plane(VekMathPoint(), {0, 0, 1}), *const wall = m.Plane(VekMathPoint(), {1, 0, 0});
+    VekPCurve* const line = m.factory->CreatePLine(ground->CreateParam(-9, -9), ground->CreateParam(9, 9), ground);
+    delete VekCreateHomotopyCrvSur(m.factory, m.newest, wall, 0, isFirst ? 2 : 3, m.Edge(line), ground, nullptr, 1, 1,
+                                   0, 1, m.factory->CreateCartesianPoint(0, 0, 0), VekSkillRunNow);
+  });
 }
