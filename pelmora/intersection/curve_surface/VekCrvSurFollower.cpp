@@ -297,12 +297,15 @@ bool VekCrvSurFollower::IsGoodStep(const VekCrvSurNode& a, const VekCrvSurNode& 
   for (int k = 0; k < 2; ++k)
     miss += std::fabs(b.uv[k] - a.uv[k] - 0.5 * step * (a.slope[k] + b.slope[k])) * std::max(a.size[k], b.size[k]);
   if (miss > 0.05 * length + a.beside + b.beside) return false;
-  // Nor may the foot leave the limits on the way and come back.
+  // Nor may the foot leave the limits on the way and come back: it turns where the cubic between the nodes is level.
   for (int k = 0; k < 2; ++k) {
     const double way = b.uv[k] - a.uv[k], size = std::max(a.size[k], b.size[k]);
-    for (const double t : {0.25, 0.5, 0.75}) {
-      const double at =
-          a.uv[k] + t * way + t * (1 - t) * ((1 - t) * (step * a.slope[k] - way) - t * (step * b.slope[k] - way));
+    const double p = step * a.slope[k] - way, q = step * b.slope[k] - way;
+    const double x = 3 * (p + q), y = -2 * p - q, z = way + p;  // x t^2 + 2 y t + z = 0
+    const double root = std::sqrt(std::max(y * y - x * z, 0.0)), sum = -(y + std::copysign(root, y));
+    for (const double t : {sum / x, z / sum}) {
+      if (!(t > 0 && t < 1)) continue;
+      const double at = a.uv[k] + t * way + t * (1 - t) * ((1 - t) * p - t * q);
       if (std::max(low[k] - at, at - high[k]) * size > 0.5 * tolerance_ + a.beside + b.beside) return false;
     }
   }

@@ -249,6 +249,30 @@ TEST(CurveSurface, StretchesEndWhereTheCurveLeaves) {
   }
 }
 
+// A parabola in the plane whose top alone, 4 long, stands over the border.
+TEST(CurveSurface, StretchesEndWhereTheCurveIsOverTheBorderForAShortWay) {
+  for (const double top : {46.9, 50.0, 59.0, 65.6}) {
+    SCOPED_TRACE(top);
+    Model model;
+    VekPlane* plane = model.Plane();
+    plane->SetLimits(VekSurLimits(-100, -100, 100, 9.96, plane->GetParamReference()));
+    const auto height = [&](double x) { return 10 - 0.01 * (x - top) * (x - top); };
+    VekMathSetOfPoints poles(3);
+    poles.Set(0, VekMathPoint(0, height(0), 0)), poles.Set(1, VekMathPoint(50, height(0) + top, 0));
+    poles.Set(2, VekMathPoint(100, height(100), 0));
+    VekCurve* curve = model.factory->CreateNurbsCurve(MakeKnots(2, {0, 100}, {}), 0, poles, nullptr);
+    const Operator op = model.Run(curve, plane);
+    ASSERT_EQ(op->GetNumberOfCurves(), 2);
+    for (const bool isSecond : {false, true}) {
+      ASSERT_TRUE(op->NextCurve());
+      VekCrvParam start, end;
+      op->GetCurveBoundaries(start, end);
+      EXPECT_NEAR(start.GetParam(), isSecond ? top + 2 : 0, 0.05);
+      EXPECT_NEAR(end.GetParam(), isSecond ? 100 : top - 2, 0.05);
+    }
+  }
+}
+
 TEST(CurveSurface, TakesCurvesOfTheSurfaceAsTheyAre) {
   Model model;
   VekCylinder* cylinder =
