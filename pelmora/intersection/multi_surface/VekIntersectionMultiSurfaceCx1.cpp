@@ -241,17 +241,8 @@ bool VekIntersectionMultiSurfaceCx1::Walk(int from, const std::vector<int>& betw
 }
 
 void VekIntersectionMultiSurfaceCx1::CutNear(int point) {
-  double nearest = HUGE_VAL;
-  size_t on = 0;
-  VekCrvParam at;
-  for (size_t i = 0; i < result_.size(); ++i) {
-    const std::unique_ptr<VekDistanceMinPtCrv> distance(VekCreateDistanceMin(
-        GetFactory(), configuration_.Get(), points_[static_cast<size_t>(point)], result_[i], VekSkillUnrun));
-    distance->SetLimits(result_[i]->GetLimits());
-    distance->Run();
-    if (distance->GetDistance() < nearest) nearest = distance->GetDistance(), on = i, at = distance->GetParam();
-  }
-  if (!std::isfinite(nearest)) return;
+  if (result_.empty()) return;
+  const auto [distance, on, at] = FindNearest(point, result_, 0);
   const VekCrvLimits limits = result_[on]->GetLimits();
   const bool isWhole = result_[on]->EvalPoint(at).DistanceTo(result_[on]->EvalPoint(limits.GetLow())) >
                        GetFactory()->GetResolution();  // else the cut leaves nothing of this curve
@@ -312,6 +303,21 @@ int VekIntersectionMultiSurfaceCx1::Finish() {
   return 0;
 }
 
+VekIntersectionMultiSurfaceCx1::Foot VekIntersectionMultiSurfaceCx1::FindNearest(int point,
+                                                                                 const std::vector<VekCurve*>& curves,
+                                                                                 size_t from) const {
+  Foot foot;
+  for (size_t i = from; i < curves.size() && foot.distance > GetFactory()->GetResolution(); ++i) {
+    const std::unique_ptr<VekDistanceMinPtCrv> distance(VekCreateDistanceMin(
+        GetFactory(), configuration_.Get(), points_[static_cast<size_t>(point)], curves[i], VekSkillUnrun));
+    distance->SetLimits(curves[i]->GetLimits());
+    if (std::isfinite(foot.distance)) distance->SetMaxDistance(foot.distance);
+    distance->Run();
+    if (distance->GetDistance() < foot.distance) foot = {distance->GetDistance(), i, distance->GetParam()};
+  }
+  return foot;
+}
+
 VekIntersectionMultiSurfaceCx1::Misses VekIntersectionMultiSurfaceCx1::MeasureMisses(
     const std::vector<int>& between, const std::vector<VekCurve*>& curves) const {
   Misses misses;
@@ -319,21 +325,13 @@ VekIntersectionMultiSurfaceCx1::Misses VekIntersectionMultiSurfaceCx1::MeasureMi
   size_t reached = 0;
   double reachedParam = -HUGE_VAL;
   for (const int i : between) {
-    double nearest = HUGE_VAL, param = 0;
-    size_t on = reached;
-    const auto measure = [&](size_t k) {
-      const std::unique_ptr<VekDistanceMinPtCrv> distance(VekCreateDistanceMin(
-          GetFactory(), configuration_.Get(), points_[static_cast<size_t>(i)], curves[k], VekSkillUnrun));
-      distance->SetLimits(curves[k]->GetLimits());
-      distance->Run();
-      if (distance->GetDistance() < nearest)
-        nearest = distance->GetDistance(), param = distance->GetParam().GetParam(), on = k;
-    };
-    for (size_t k = reached; k < curves.size() && nearest > resolution; ++k) measure(k);
-    for (size_t k = 0; k < reached && nearest > resolution; ++k) measure(k);
-    misses.largest = std::max(misses.largest, nearest);
-    misses.isDisordered |= on < reached || (on == reached && param < reachedParam - resolution);
-    reached = on, reachedParam = param;
+    Foot foot = FindNearest(i, curves, reached);
+    if (foot.distance > resolution && reached > 0)
+      if (const Foot before = FindNearest(i, curves, 0); before.distance < foot.distance) foot = before;
+    const double param = foot.at.GetParam();
+    misses.largest = std::max(misses.largest, foot.distance);
+    misses.isDisordered |= foot.curve < reached || (foot.curve == reached && param < reachedParam - resolution);
+    reached = foot.curve, reachedParam = param;
   }
   return misses;
 }

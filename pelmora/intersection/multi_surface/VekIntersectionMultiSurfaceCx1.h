@@ -1,7 +1,9 @@
 #pragma once
 
+#include <cmath>
 #include <vector>
 
+#include "VekCrvParam.h"
 #include "VekMathPoint.h"
 #include "VekMultiSurfacePoint.h"
 #include "VekMultiSurfaceWalk.h"
@@ -100,6 +102,13 @@ class VekIntersectionMultiSurfaceCx1 : public VekIntersectionMultiSurface {
   bool isBlocked_ = false;
 
  private:
+  struct Foot {
+    double distance = HUGE_VAL;
+    size_t curve = 0;
+    VekCrvParam at = {};
+  };
+  // Of a point on a row of curves from one on: the first within the resolution, else the nearest.
+  Foot FindNearest(int point, const std::vector<VekCurve*>& curves, size_t from) const;
   struct Misses {
     double largest = 0;
     bool isDisordered = false;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <memory>
 
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
@@ -14,8 +13,6 @@
 #include "VekPCurve.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
-#include "pelmora/distance/VekDistanceMinPtCrv.h"
-#include "pelmora/factories/DistanceFactories.h"
 
 using Flags = VekMultiSurfaceIntersectionFlags;
 using Base = VekIntersectionMultiSurfaceCx1;
@@ -106,16 +103,7 @@ VekOzmOperator::VekCheckDiagnostic Base::CheckPassingPoints(VekOzmOutput* out, i
   VekCheckDiagnostic status = VekCheckOK;
   size_t from = 0;
   for (const int i : between) {
-    double nearest = HUGE_VAL;
-    VekCrvParam at;
-    size_t on = from;
-    for (size_t k = from; k < result_.size() && nearest >= resolution; ++k) {
-      const std::unique_ptr<VekDistanceMinPtCrv> distance(VekCreateDistanceMin(
-          GetFactory(), configuration_.Get(), points_[static_cast<size_t>(i)], result_[k], VekSkillUnrun));
-      distance->SetLimits(result_[k]->GetLimits());
-      distance->Run();
-      if (distance->GetDistance() < nearest) nearest = distance->GetDistance(), at = distance->GetParam(), on = k;
-    }
+    const auto [nearest, on, at] = FindNearest(i, result_, from);
     // Where the surfaces touch, a point between them may lie far beside the curve.
     constexpr double kTouching = 1e-4, kBeside = 100;
     const bool isBeside = nearest < kBeside * resolution && Flags::IsActive(Flags::K2V_CheckOutput_SingularPoints) &&

@@ -210,6 +210,8 @@ TEST(MultiSurfaceWalk, PointsTellTheWay) {
        [](double t) { return VekMathPoint(5 * std::cos(t), 5 * std::sin(t), 5 * std::cos(t)); }, 0.5, 3.5, 0},
       {"over a pole", ball, m.Plane(m.o, m.x, m.z), meridian, 0.3, 2.5, 22},
       {"from a pole", ball, m.Plane(m.o, m.x, m.z), meridian, VekPIBY2, 2.5, 10 * (2.5 - VekPIBY2)},
+      {"where the surfaces are one", upright, m.Cylinder(m.y, m.x * -1, 5),
+       [](double t) { return VekMathPoint(5 * std::cos(t), 5 * std::sin(t), t); }, 0.5, 2.5, 2 * std::sqrt(26)},
       {"where the surfaces touch", ring, m.Plane(VekMathPoint(0, 0, 3), m.x, m.y),
        [](double t) { return VekMathPoint(10 * std::cos(t), 10 * std::sin(t), 3); }, 1, 4, 30},
   };
@@ -406,6 +408,32 @@ TEST(MultiSurfaceWalk, DISABLED_ChosenWay) {
         VekCreateIntersectionMultiSurface(m.factory, m.newest, level.get(), level.get(), flag == 1, flag == 2));
     EXPECT_EQ(op->GetOperatorId()->ConvertToChar(), ids[std::getenv("EXPECTED")[flag] - '0']);
   }
+}
+
+// No walk leaves a pole: one comes from the other end, or the points are joined.
+TEST(MultiSurfaceWalk, OlderWeeksKnowFewerWays) {
+  const struct {
+    const char *environment, *expected;
+  } cases[] = {{"", "reversed"},
+               {"MSINT_K2V_Backup_Backwards_OFF=1", "valid"},
+               {"MSINT_K2V_Backup_Backwards_OFF=1 MSINT_K2V_Interpol_AsBackup_OFF=1", "none"},
+               {"MSINT_CurrentWeek=NotActivated", "none"}};
+  for (const auto& c : cases)
+    EXPECT_EQ(RunElsewhere(std::string("VekOzmDebug=1 ") + c.environment + " EXPECTED=" + c.expected,
+                           "MultiSurfaceWalk.DISABLED_FromAPole"),
+              0);
+}
+
+TEST(MultiSurfaceWalk, DISABLED_FromAPole) {
+  const Model m;
+  const auto ball = Divide(m.factory->CreateSphere(VekMathAxis(m.o, m.x, m.y, m.z), 10), 2, 2);
+  const auto wall = Divide(m.Plane(m.o, m.x, m.z), 2, 2);
+  const auto meridian = [](double t) { return VekMathPoint(10 * std::cos(t), 0, 10 * std::sin(t)); };
+  const auto op = m.Run(*ball, *wall, Sample(meridian, VekPIBY2, 2.5), Walk);
+  int badPoint;
+  uchar reversed;
+  const bool isValid = op->IsResultValid(badPoint, reversed) != 0;
+  EXPECT_STREQ(!isValid ? "none" : reversed ? "reversed" : "valid", std::getenv("EXPECTED"));
 }
 
 TEST(MultiSurfaceWalk, OnABoundItRunsAtConstantV) {
