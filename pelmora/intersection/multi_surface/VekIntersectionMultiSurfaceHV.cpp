@@ -2,7 +2,9 @@
 
 #include <cstring>
 
+#include "VekCurve.h"
 #include "VekError.h"
+#include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
 #include "VekOzmnull.h"
 #include "VekString.h"
@@ -19,6 +21,16 @@ VekGeoOpTimer* VekIntersectionMultiSurfaceHV::GetTimer() {
   return &timer;
 }
 
+// Whether each curve begins where the last one has ended. Cells may be farther apart than that.
+bool VekIntersectionMultiSurfaceHV::IsJoined() const {
+  for (size_t i = 1; i < result_.size(); ++i) {
+    const VekMathPoint end = result_[i - 1]->EvalPoint(result_[i - 1]->GetLimits().GetHigh());
+    if (result_[i]->EvalPoint(result_[i]->GetLimits().GetLow()).DistanceTo(end) > GetFactory()->GetResolution())
+      return false;
+  }
+  return true;
+}
+
 int VekIntersectionMultiSurfaceHV::RunOperator() {
   static const bool isDefault = VekSwitchInteger("IntersectionMultiSurfaceBrenmarkFashion") != 0;
   Reset();
@@ -31,8 +43,8 @@ int VekIntersectionMultiSurfaceHV::RunOperator() {
   if (isDefault && !keepsInit_ && allowsExtrapolation_[0]) ExtrapolateSupports(allowsExtrapolation_[1]);
   if (points_.empty() || !CollectPoints(true, between)) return 0;
   try {
-    if (Walk(GetInit(), between, GetExit()) && Finish()) return 1;
-    if (Interpolate(between)) return Finish();
+    if (Walk(GetInit(), between, GetExit()) && IsJoined() && Finish()) return 1;
+    if (Interpolate(between) && IsJoined()) return Finish();
   } catch (VekError::ThrowSmartPtr& error) {
     // What goes wrong on the way means that there is no curve. Who stops the run wants to know that it was stopped.
     if (VekIsNoMoreMemory(error.Get()) || std::strcmp(error->GetMsgId(), "Interrupted") == 0) throw;

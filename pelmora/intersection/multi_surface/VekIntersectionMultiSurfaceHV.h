@@ -2,8 +2,8 @@
 
 #include "VekIntersectionMultiSurfaceCx1.h"
 
-// The curve through all points given, whichever way they lie in a row between its ends. On a bound it finds nothing,
-// and nothing is expected.
+// The curve through all points given, whichever way they lie in a row between its ends, without a hole in it. On a
+// bound it finds nothing, and nothing is expected.
 class VekIntersectionMultiSurfaceHV : public VekIntersectionMultiSurfaceCx1 {
  public:
   using VekIntersectionMultiSurfaceCx1::VekIntersectionMultiSurfaceCx1;
@@ -20,5 +20,6 @@ class VekIntersectionMultiSurfaceHV : public VekIntersectionMultiSurfaceCx1 {
   bool IsEmptyResultAccepted() const override { return isBound_; }
 
  private:
+  bool IsJoined() const;
   bool isBound_ = false, allowsExtrapolation_[2] = {false, false};
 };

@@ -254,6 +254,26 @@ TEST(MultiSurfaceWalk, CellsMayHaveParametersOfTheirOwn) {
     Check(*m.Run(floor, *wall, points, way), points, length, m.factory->GetResolution());
 }
 
+TEST(MultiSurfaceWalk, GapsBetweenCellsAreCrossed) {
+  const Model m;
+  const auto wall = Divide(m.Plane(m.o, m.x, m.z), 1, 1);
+  const double resolution = m.factory->GetResolution();
+  for (const double gap : {0.5 * resolution, 5 * resolution})
+    for (const Way way : {Walk, Interpolation, Track}) {
+      SCOPED_TRACE(testing::Message() << gap << ", way " << way);
+      VekMultiSurface steps(2, 1);
+      for (const int i : {0, 1}) {
+        VekSurface* const step = m.Plane(VekMathPoint(20 * i - 10, 0, gap * i), m.x, m.y, 10);
+        steps.SetSurface(i, 0, step, step->GetLimits());
+      }
+      const bool isExpected = gap < resolution || way != Track;  // a track has no holes
+      const auto op = m.Run(steps, *wall, {VekMathPoint(-15, 0, 0), VekMathPoint(15, 0, gap)}, way, isExpected);
+      int badPoint;
+      uchar reversed;
+      EXPECT_EQ(op->IsResultValid(badPoint, reversed) != 0, isExpected);
+    }
+}
+
 TEST(MultiSurfaceWalk, WhereNoWayArrives) {
   const Model m;
   const auto level = Divide(m.Plane(m.o, m.x, m.y), 3, 3), wall = Divide(m.Plane(m.o, m.x, m.z), 2, 2);
