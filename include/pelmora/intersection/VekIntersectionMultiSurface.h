@@ -44,7 +44,8 @@ class PELMORA_EXPORT VekIntersectionMultiSurface : public VekGeoOperator {
   virtual void GetCurves(VekListPtrVekCurve* curves) = 0;
   virtual void GetEdgeCurves(VekListPtrVekEdgeCurve* curves) = 0;
   // Whether the curves run from the first point to the last and through those between them. `badPoint`: -3 none, -1 the
-  // first, -2 the last, else the point to pass, from 0. `reversed`: they run from the last point to the first.
+  // first, -2 the last, else the point to pass, from 0. `reversed` is 0: they never run from the last point to the
+  // first.
   virtual uchar IsResultValid(int& badPoint, uchar& reversed) = 0;
   // After a walk that found no way on: across which borders it would have gone, -1, 0 or 1 in u and v on both grids.
   virtual uchar GetIndexQuadruple(short directions[4]) = 0;

@@ -9,8 +9,8 @@
 #include "VekMathInterruption.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMultiSurfaceIntersectionFlags.h"
+#include "VekOwnedCurves.h"
 #include "VekPCurve.h"
-#include "VekRemoveCurve.h"
 #include "VekSetOfSurParams.h"
 #include "VekSplineCurve.h"
 #include "VekSurface.h"
@@ -38,7 +38,7 @@ class Interpolation {
         tolerance_(factory->GetResolution() * (Flags::IsActive(Flags::K2V_Interpol_EdgeCurveBackup) ? 10 : 1)) {}
   Interpolation(const Interpolation&) = delete;
   ~Interpolation() {
-    for (VekCurve* curve : result_) VekRemoveCurve(factory_, curve);
+    const VekOwnedCurves unfinished(factory_, std::move(result_));
     for (const Row& row : rows_)
       for (const Part& part : row) factory_->Remove(part.curve);
     factory_->Remove(curve_);
@@ -167,23 +167,20 @@ class Interpolation {
     for (const int side : {0, 1})
       clones.Add(curves[side]->GetSurface(), curves[side]->GetSurface()), clones.Add(curves[side]);
     clones.Run();
-    VekCurve* copies[2];
-    for (const int side : {0, 1}) copies[side] = static_cast<VekCurve*>(clones.ReadImage(curves[side]));
-    VekEdgeCurve* merged = nullptr;
-    if (copies[0] && copies[1]) {
-      const std::unique_ptr<VekEdgeCurveComputation> merging(
-          VekCreateEdgeCurveComputation(factory_, configuration_, copies[0], copies[1]));
-      const auto onCopy = [&](int side) {
-        return VekCrvLimits(limits[side].GetLowParam(), limits[side].GetHighParam(), copies[side]->GetParamReference());
-      };
-      merging->SetLimits(onCopy(0), onCopy(1));
-      merging->SetMaxGap(tolerance_);
-      merging->Run();
-      merged = merging->GetEdgeCurve();
-    }
-    for (VekCurve* copy : copies)
-      if (!merged) factory_->Remove(copy);
-    return merged;
+    VekOwnedCurves copies(factory_, {});
+    for (const int side : {0, 1}) copies.list.push_back(static_cast<VekCurve*>(clones.ReadImage(curves[side])));
+    if (!copies.list[0] || !copies.list[1]) return nullptr;
+    const std::unique_ptr<VekEdgeCurveComputation> merging(
+        VekCreateEdgeCurveComputation(factory_, configuration_, copies.list[0], copies.list[1]));
+    const auto onCopy = [&](size_t side) {
+      return VekCrvLimits(limits[side].GetLowParam(), limits[side].GetHighParam(),
+                          copies.list[side]->GetParamReference());
+    };
+    merging->SetLimits(onCopy(0), onCopy(1));
+    merging->SetMaxGap(tolerance_);
+    merging->Run();
+    if (merging->GetEdgeCurve()) copies.Release();
+    return merging->GetEdgeCurve();
   }
 
   // The intersection from the start of the pieces to their end.

@@ -12,8 +12,8 @@
 #include "VekMultiSurfaceIntersectionFlags.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
+#include "VekOwnedCurves.h"
 #include "VekOzmnull.h"
-#include "VekRemoveCurve.h"
 #include "VekToleranceOf.h"
 #include "pelmora/distance/VekDistanceMinPtCrv.h"
 #include "pelmora/extension/VekExtrapolMultiSurface.h"
@@ -41,14 +41,9 @@ VekIntersectionMultiSurfaceCx1::VekIntersectionMultiSurfaceCx1(VekGeoFactory* fa
 VekIntersectionMultiSurfaceCx1::~VekIntersectionMultiSurfaceCx1() { Reset(); }
 
 void VekIntersectionMultiSurfaceCx1::Reset() {
-  if (ownsResult_) RemoveResult(result_);
-  result_.clear();
-  ownsResult_ = true, isReversed_ = isBlocked_ = false;
-}
-
-void VekIntersectionMultiSurfaceCx1::RemoveResult(std::vector<VekCurve*>& curves) {
-  for (VekCurve* curve : curves) VekRemoveCurve(GetFactory(), curve);
-  curves.clear();
+  VekOwnedCurves former(GetFactory(), std::exchange(result_, {}));
+  if (!ownsResult_) former.Release();
+  ownsResult_ = true, isBlocked_ = false;
 }
 
 // --- Points
@@ -202,7 +197,7 @@ uchar VekIntersectionMultiSurfaceCx1::GetPointLocations(VekListPtrVekMultiSurfac
 
 // --- The run
 
-bool VekIntersectionMultiSurfaceCx1::Walk(int from, const std::vector<int>& between, int to) {
+bool VekIntersectionMultiSurfaceCx1::Walk(int from, const std::vector<int>& between, int to, bool turnsRound) {
   const std::vector<VekCellPairPlace> starts = LocateOnBoth(from), ends = LocateOnBoth(to);
   if (starts.empty()) return false;
   const double resolution = GetFactory()->GetResolution();
@@ -213,10 +208,6 @@ bool VekIntersectionMultiSurfaceCx1::Walk(int from, const std::vector<int>& betw
   if (towards.Norm() <= resolution) return false;
 
   VekMultiSurfaceWalk walk(GetFactory(), configuration_.Get(), grids_, GetInterrupt());
-  const auto create = [&] {
-    const std::vector<VekEdgeCurve*> made = walk.CreateCurves();
-    return std::vector<VekCurve*>(made.begin(), made.end());
-  };
   // Which way the curve leaves the first point is only a guess: the next point may lie beyond a bend.
   // Where the point lies on a border, cells on both sides may tell it differently.
   bool hasArrived = false;
@@ -228,28 +219,60 @@ bool VekIntersectionMultiSurfaceCx1::Walk(int from, const std::vector<int>& betw
       if (isEnough && !misses.isDisordered && misses.largest <= kNear * resolution) return hasArrived;
       const bool arrives = walk.Follow(start, towards * way, ends);
       if (walk.IsEmpty() || (hasArrived && !arrives)) continue;
-      std::vector<VekCurve*> curves = create();
-      const Misses own = MeasureMisses(between, curves);
+      VekOwnedCurves curves(GetFactory(), walk.CreateCurves(turnsRound));
+      if (curves.list.empty()) continue;
+      const Misses own =
+          MeasureMisses(turnsRound ? std::vector<int>(between.rbegin(), between.rend()) : between, curves.list);
       if (result_.empty() || arrives != hasArrived || own < misses) {
-        std::swap(curves, result_), misses = own;
+        std::swap(curves.list, result_), misses = own;
         hasArrived = arrives, isBlocked_ = !arrives;
         std::copy_n(walk.GetBlockedDirections(), 4, blocked_);
       }
-      RemoveResult(curves);
     }
   return hasArrived;
 }
 
 void VekIntersectionMultiSurfaceCx1::CutNear(int point) {
   if (result_.empty()) return;
-  const auto [distance, on, at] = FindNearest(point, result_, 0);
-  const VekCrvLimits limits = result_[on]->GetLimits();
-  const bool isWhole = result_[on]->EvalPoint(at).DistanceTo(result_[on]->EvalPoint(limits.GetLow())) >
-                       GetFactory()->GetResolution();  // else the cut leaves nothing of this curve
-  std::vector<VekCurve*> rest(result_.begin() + static_cast<long>(on + isWhole), result_.end());
-  result_.resize(on + isWhole);
-  RemoveResult(rest);
-  if (isWhole) result_[on]->SetLimits(VekCrvLimits(limits.GetLow(), at, 1));
+  const Foot foot = FindNearest(point, result_, 0);
+  VekCurve* const curve = result_[foot.curve];
+  const VekCrvLimits limits = curve->GetLimits();
+  const bool isStart = point == GetInit();
+  // A cut may leave nothing of its curve.
+  const VekMathPoint kept = curve->EvalPoint(isStart ? limits.GetHigh() : limits.GetLow());
+  const bool keepsCurve = curve->EvalPoint(foot.at).DistanceTo(kept) > GetFactory()->GetResolution();
+  if (keepsCurve)
+    curve->SetLimits(isStart ? VekCrvLimits(foot.at, limits.GetHigh(), 1) : VekCrvLimits(limits.GetLow(), foot.at, 1));
+  const auto cut = result_.begin() + static_cast<long>(foot.curve + (isStart != keepsCurve));
+  VekOwnedCurves start(GetFactory(), {result_.begin(), cut}), end(GetFactory(), {cut, result_.end()});
+  result_ = (isStart ? end : start).Release();
+}
+
+bool VekIntersectionMultiSurfaceCx1::FindWay(std::vector<int> between) {
+  const bool isInitOn = !LocateOnBoth(GetInit()).empty(), isExitOn = !LocateOnBoth(GetExit()).empty();
+  const std::vector<int> backwards(between.rbegin(), between.rend());
+  if (!isInitOn && isExitOn) {  // towards it as far as it goes
+    Walk(GetExit(), backwards, GetInit(), true);
+    CutNear(GetInit());
+    return false;
+  }
+  int from = GetInit();
+  while (!between.empty() && LocateOnBoth(from).empty()) from = between.front(), between.erase(between.begin());
+  if (Walk(from, between, GetExit(), false)) return true;
+  if (!isExitOn) {
+    CutNear(GetExit());
+    return false;
+  }
+  if (!Flags::IsActive(Flags::K2V_Backup_Backwards)) return false;
+  // A way that is blocked from one end may be open from the other.
+  VekOwnedCurves forward(GetFactory(), std::exchange(result_, {}));
+  const bool isBlocked = isBlocked_;
+  short blocked[4];
+  std::copy_n(blocked_, 4, blocked);
+  if (Walk(GetExit(), backwards, GetInit(), true)) return true;
+  std::swap(forward.list, result_);
+  isBlocked_ = isBlocked, std::copy_n(blocked, 4, blocked_);
+  return false;
 }
 
 bool VekIntersectionMultiSurfaceCx1::Interpolate(const std::vector<int>& between) {
@@ -260,7 +283,7 @@ bool VekIntersectionMultiSurfaceCx1::Interpolate(const std::vector<int>& between
   const auto isSame = [&](const VekMathPoint& a, const VekMathPoint& b) { return a.DistanceTo(b) <= resolution; };
   points.erase(std::unique(points.begin(), points.end(), isSame), points.end());
   if (points.size() < 2) return false;
-  RemoveResult(result_);
+  Reset();
   result_ = VekInterpolateMultiSurfaces(GetFactory(), configuration_.Get(), grids_, points, GetInterrupt());
   return !result_.empty();
 }

@@ -70,11 +70,9 @@ class VekIntersectionMultiSurfaceCx1 : public VekIntersectionMultiSurface {
 
   // --- The run
   void Reset();
-  // Walks from one point to another through those between them, either way round. The result is the way that passes
-  // them best. False when no way arrives; the result is then what there is of the first one.
-  bool Walk(int from, const std::vector<int>& between, int to);
-  // Ends the result where it is nearest to a point that does not lie on both grids.
-  void CutNear(int point);
+  // Walks from the first point to the last one through those between them. The result is the way that passes them best.
+  // False when no way arrives; the result is then what there is of it, and ends near points that lie beside the grids.
+  bool FindWay(std::vector<int> between);
   // For surfaces that touch, and others that no walk masters: between the points themselves.
   bool Interpolate(const std::vector<int>& between);
   // Makes the grids a tenth of a cell longer on each open side, where they consist of NURBS surfaces. False when none
@@ -84,9 +82,8 @@ class VekIntersectionMultiSurfaceCx1 : public VekIntersectionMultiSurface {
   int Finish();
 
   // --- The result
-  void RemoveResult(std::vector<VekCurve*>& curves);
   // 0 valid, 1 roughly, 2 not; with messages when there is an output.
-  VekCheckDiagnostic CheckResult(VekOzmOutput* out, int& badPoint, uchar& reversed, bool allowsDoubles);
+  VekCheckDiagnostic CheckResult(VekOzmOutput* out, int& badPoint, bool allowsDoubles);
 
   const VekConfigurationRef configuration_;
   VekMultiSurface* grids_[2];
@@ -97,11 +94,14 @@ class VekIntersectionMultiSurfaceCx1 : public VekIntersectionMultiSurface {
     double value = 0;
   } values_[2];
   std::vector<VekCurve*> result_;
-  bool ownsResult_ = true, isReversed_ = false;
+  bool ownsResult_ = true;
   short blocked_[4] = {0, 0, 0, 0};
   bool isBlocked_ = false;
 
  private:
+  // The same from any point to another one; with `turnsRound` the result runs back from there.
+  bool Walk(int from, const std::vector<int>& between, int to, bool turnsRound);
+  void CutNear(int point);  // an end
   struct Foot {
     double distance = HUGE_VAL;
     size_t curve = 0;

@@ -26,19 +26,18 @@ static void Tell(VekOzmOutput* out, const Parts&... parts) {
 }
 
 uchar Base::IsResultValid(int& badPoint, uchar& reversed) {
-  const VekCheckDiagnostic result = CheckResult(nullptr, badPoint, reversed, false);
+  const VekCheckDiagnostic result = CheckResult(nullptr, badPoint, false);
+  reversed = 0;  // whichever end the walk began at
   return result == VekCheckOK || (result == VekCheckWarning && Flags::IsActive(Flags::K2V_Interpol_AsBackup));
 }
 
 VekOzmOperator::VekCheckDiagnostic Base::CheckOutput(VekOzmOutput& out) {
   int badPoint;
-  uchar reversed;
-  return CheckResult(&out, badPoint, reversed, true);
+  return CheckResult(&out, badPoint, true);
 }
 
-VekOzmOperator::VekCheckDiagnostic Base::CheckResult(VekOzmOutput* out, int& badPoint, uchar& reversed,
-                                                     bool allowsDoubles) {
-  badPoint = -3, reversed = isReversed_;
+VekOzmOperator::VekCheckDiagnostic Base::CheckResult(VekOzmOutput* out, int& badPoint, bool allowsDoubles) {
+  badPoint = -3;
   if (!GetFactory() || points_.empty()) return VekCheckError;
   if (result_.empty()) {
     Tell(out, IsEmptyResultAccepted() ? "No solution (and none is expected)" : "No solution");
@@ -49,22 +48,22 @@ VekOzmOperator::VekCheckDiagnostic Base::CheckResult(VekOzmOutput* out, int& bad
       Tell(out, "Empty limits on edge curve ", static_cast<int>(i + 1));
       return VekCheckError;
     }
-  if (CheckExtremity(isReversed_, out) == VekCheckError) {
-    badPoint = isReversed_ ? -2 : -1;
+  if (CheckExtremity(false, out) == VekCheckError) {
+    badPoint = -1;
     return VekCheckError;
   }
   if (CheckPassingPoints(out, badPoint, allowsDoubles) == VekCheckError) return VekCheckError;
-  const VekCheckDiagnostic last = CheckExtremity(!isReversed_, out);
-  if (last == VekCheckError) badPoint = isReversed_ ? -1 : -2;
+  const VekCheckDiagnostic last = CheckExtremity(true, out);
+  if (last == VekCheckError) badPoint = -2;
   return last;
 }
 
-// The first point of the curve, or its last one. A reversed result starts on the last.
+// The first point of the curve, or its last one.
 VekOzmOperator::VekCheckDiagnostic Base::CheckExtremity(bool isLast, VekOzmOutput* out) const {
   const double resolution = GetFactory()->GetResolution();
-  const VekCurve* const curve = isLast != isReversed_ ? result_.back() : result_.front();
+  const VekCurve* const curve = isLast ? result_.back() : result_.front();
   const VekCrvLimits limits = curve->GetLimits();
-  const VekMathPoint end = curve->EvalPoint(isLast != isReversed_ ? limits.GetHigh() : limits.GetLow());
+  const VekMathPoint end = curve->EvalPoint(isLast ? limits.GetHigh() : limits.GetLow());
   const double distance = end.DistanceTo(points_[static_cast<size_t>(isLast ? GetExit() : GetInit())]);
   if (distance > kFar * resolution) {
     Tell(out, isLast ? "Solution does not end on Exit: " : "Solution does not start on Init: ", distance);
@@ -97,7 +96,6 @@ VekOzmOperator::VekCheckDiagnostic Base::CheckPassingPoints(VekOzmOutput* out, i
   if (GetInit() < 2) return VekCheckOK;
   std::vector<int> between;
   CollectPoints(true, between);
-  if (isReversed_) std::reverse(between.begin(), between.end());
   const double resolution = GetFactory()->GetResolution();
   std::vector<std::vector<double>> met(result_.size());
   VekCheckDiagnostic status = VekCheckOK;

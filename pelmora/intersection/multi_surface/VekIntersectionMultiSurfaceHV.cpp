@@ -43,7 +43,7 @@ int VekIntersectionMultiSurfaceHV::RunOperator() {
   if (isDefault && !keepsInit_ && allowsExtrapolation_[0]) ExtrapolateSupports(allowsExtrapolation_[1]);
   if (points_.empty() || !CollectPoints(true, between)) return 0;
   try {
-    if (Walk(GetInit(), between, GetExit()) && IsJoined() && Finish()) return 1;
+    if (FindWay(between) && IsJoined() && Finish()) return 1;
     if (Interpolate(between) && IsJoined()) return Finish();
   } catch (VekError::ThrowSmartPtr& error) {
     // What goes wrong on the way means that there is no curve. Who stops the run wants to know that it was stopped.

@@ -23,7 +23,7 @@ int VekIntersectionMultiSurfaceInterpol::RunOperator() {
   }
   std::vector<int> between;
   if (points_.empty() || !CollectPoints(false, between)) return 0;
-  if (Walk(GetInit(), between, GetExit()) && Finish()) return 1;
+  if (FindWay(between) && Finish()) return 1;
   if (Interpolate(between)) return Finish();
   Reset();
   return 0;

@@ -77,44 +77,7 @@ int VekIntersectionMultiSurfaceSW::RunOperator() {
   return 1;
 }
 
-bool VekIntersectionMultiSurfaceSW::FindWay(std::vector<int> between) {
-  const bool isInitOn = !LocateOnBoth(GetInit()).empty(), isExitOn = !LocateOnBoth(GetExit()).empty();
-  std::vector<int> backwards(between.rbegin(), between.rend());
-  if (!isInitOn && isExitOn) {  // towards it as far as it goes
-    Walk(GetExit(), backwards, GetInit());
-    CutNear(GetInit());
-    isReversed_ = true;
-    return false;
-  }
-  int from = GetInit();
-  while (!between.empty() && LocateOnBoth(from).empty()) from = between.front(), between.erase(between.begin());
-  if (Walk(from, between, GetExit())) return true;
-  if (!isExitOn) {
-    CutNear(GetExit());
-    return false;
-  }
-  if (!Flags::IsActive(Flags::K2V_Backup_Backwards)) return false;
-  // A way that is blocked from one end may be open from the other.
-  std::vector<VekCurve*> forward = std::exchange(result_, {});
-  const bool isBlocked = isBlocked_;
-  short blocked[4];
-  std::copy_n(blocked_, 4, blocked);
-  isReversed_ = Walk(GetExit(), backwards, GetInit());
-  if (!isReversed_) {
-    std::swap(forward, result_);
-    isBlocked_ = isBlocked, std::copy_n(blocked, 4, blocked_);
-  }
-  RemoveResult(forward);
-  return isReversed_;
-}
-
 void VekIntersectionMultiSurfaceSW::TryBackup() {
-  const auto getProgress = [](VekIntersectionMultiSurface& op, bool& isValid) {
-    int badPoint;
-    uchar reversed;
-    isValid = op.IsResultValid(badPoint, reversed) != 0;
-    return reversed ? -3 : badPoint;
-  };
   const std::unique_ptr<VekIntersectionMultiSurface> backup(
       VekCreateIntersectionMultiSurface(GetFactory(), configuration_.Get(), grids_[0], grids_[1], 1, 0));
   VekListPtrVekMathPoint points;
@@ -122,11 +85,9 @@ void VekIntersectionMultiSurfaceSW::TryBackup() {
   backup->SetPoints(&points);
   backup->EnableInterrupt(GetInterrupt());
   backup->Run();
-  bool isValid, isOwnValid;
-  const int reached = getProgress(*backup, isValid), ownReached = getProgress(*this, isOwnValid);
-  const bool isFarther =
-      Flags::IsActive(Flags::WKE2_PreferInterpolBackup) && !isReversed_ && reached > 0 && reached > ownReached;
-  if (!isValid && !isFarther) return;
+  int badPoint;
+  uchar reversed;
+  if (!backup->IsResultValid(badPoint, reversed)) return;
   Reset();
   VekListPtrVekCurve curves;
   backup->GetCurves(&curves);

@@ -35,7 +35,6 @@ class VekIntersectionMultiSurfaceSW : public VekIntersectionMultiSurfaceCx1 {
   void WriteSpecificInput(VekOzmStream& stream) override;
 
  private:
-  bool FindWay(std::vector<int> between);
   void FollowBound(const std::vector<int>& between);
   void TryBackup();
 

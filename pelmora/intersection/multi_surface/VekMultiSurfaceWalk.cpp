@@ -10,7 +10,7 @@
 #include "VekMathInterruption.h"
 #include "VekMathSetOfPointsNDTwoTangents.h"
 #include "VekMultiSurface.h"
-#include "VekRemoveCurve.h"
+#include "VekOwnedCurves.h"
 #include "VekSetOfSurParams.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
@@ -18,6 +18,7 @@
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
+#include "pelmora/intersection/VekSurSurResultCurve.h"
 
 bool VekCellPairPlace::IsInCellsOf(const VekCellPairPlace& other) const {
   return std::equal(&cell[0][0], &cell[0][0] + 4, &other.cell[0][0]);
@@ -285,16 +286,18 @@ bool VekMultiSurfaceWalk::Enter(VekCellPairPlace& place, const VekCellPairPlace&
   return std::isfinite(best);
 }
 
-std::vector<VekEdgeCurve*> VekMultiSurfaceWalk::CreateCurves() {
-  std::vector<VekEdgeCurve*> curves;
+std::vector<VekCurve*> VekMultiSurfaceWalk::CreateCurves(bool turnsRound) {
+  VekOwnedCurves curves(factory_, {});
+  if (turnsRound) std::reverse(pieces_.begin(), pieces_.end());
   for (const Piece& piece : pieces_) {
     piece.intersection->BeginningCurve();
     for (int i = 0; i <= piece.curve; ++i) piece.intersection->NextCurve();
-    curves.push_back(piece.intersection->GetEdgeCurve());
-    if (curves.back()) continue;
-    curves.pop_back();
-    for (VekEdgeCurve* curve : curves) VekRemoveCurve(factory_, curve);
-    return {};
+    VekSurSurResultCurve* data = nullptr;
+    if (turnsRound) piece.intersection->GetCurveData(data);
+    if (data) data->Reverse();
+    VekEdgeCurve* const curve = piece.intersection->GetEdgeCurve();
+    if (!curve) return {};
+    curves.list.push_back(curve);
   }
-  return curves;
+  return curves.Release();
 }

@@ -10,7 +10,7 @@
 #include "VekOzmOperator.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
-class VekEdgeCurve;
+class VekCurve;
 class VekIntersectionSurSurWithInits;
 class VekMultiSurface;
 class VekSurface;
@@ -36,8 +36,9 @@ class VekMultiSurfaceWalk {
   bool Follow(const VekCellPairPlace& from, const VekMathVector& towards, const std::vector<VekCellPairPlace>& ends);
 
   bool IsEmpty() const { return pieces_.empty(); }
-  // The curves of the last walk, in its order. They are the factory's. Empty when one can't be made.
-  std::vector<VekEdgeCurve*> CreateCurves();
+  // The curves of the last walk, in its order, or turned round from its end to its start. Once for each walk. They are
+  // the factory's. Empty when one can't be made.
+  std::vector<VekCurve*> CreateCurves(bool turnsRound);
   // Across which borders the walk would have gone on: -1, 0 or 1 for each parameter. All 0 when it has arrived.
   const short* GetBlockedDirections() const { return blocked_; }
 

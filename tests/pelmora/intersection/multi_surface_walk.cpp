@@ -103,7 +103,8 @@ void Check(Op& op, const Points& points, double length, double resolution) {
   VekListPtrVekEdgeCurve curves;
   op.GetEdgeCurves(&curves);
   ASSERT_GT(curves.Size(), 0);
-  VekMathPoint end = reversed ? points.back() : points.front();
+  EXPECT_FALSE(reversed);
+  VekMathPoint end = points.front();
   double found = 0;
   for (VekEdgeCurve* curve : curves) {
     EXPECT_LE(curve->EvalPoint(curve->GetLimits().GetLow()).DistanceTo(end), resolution);
@@ -111,7 +112,7 @@ void Check(Op& op, const Points& points, double length, double resolution) {
     end = curve->EvalPoint(curve->GetLimits().GetHigh());
     found += Length(curve);
   }
-  EXPECT_LE(end.DistanceTo(reversed ? points.front() : points.back()), resolution);
+  EXPECT_LE(end.DistanceTo(points.back()), resolution);
   EXPECT_NEAR(found, length, 10 * resolution);
 }
 
@@ -353,21 +354,34 @@ TEST(MultiSurfaceWalk, EndsBesideTheGridsAreNeared) {
   }
 }
 
-TEST(MultiSurfaceWalk, AnInterruptedRunLeavesNothingBehind) {
+TEST(MultiSurfaceWalk, ARunInterruptedAtAnyTimeLeavesNothingBehind) {
   const Model m;
-  const auto level = Divide(m.Plane(m.o, m.x, m.y), 3, 3), wall = Divide(m.Plane(m.o, m.x, m.z), 2, 2);
+  // From a pole: walks from both ends, and the curve between the points.
+  const auto ball = Divide(m.factory->CreateSphere(VekMathAxis(m.o, m.x, m.y, m.z), 10), 2, 2);
+  const auto wall = Divide(m.Plane(m.o, m.x, m.z), 2, 2);
+  Points points = {{0, 0, 10}, {-6, 0, 8}, {-8, 0, 6}, {0, 0, 10}, {-8, 0, 6}};
+  VekListPtrVekMathPoint list;
+  for (VekMathPoint& point : points) list.Append(&point);
+  static int left;
   for (const Way way : {Walk, Interpolation, Track}) {
-    VekMathPoint points[] = {VekMathPoint(-25, 0, 0), VekMathPoint(25, 0, 0)};
-    VekListPtrVekMathPoint list;
-    for (VekMathPoint& point : points) list.Append(&point);
-    const int before = m.factory->GetNumberOfObjects();
-    std::unique_ptr<Op> op(VekCreateIntersectionMultiSurface(m.factory, m.newest, level.get(), wall.get(),
-                                                             way == Interpolation, way == Track));
-    op->SetPoints(&list);
-    op->EnableInterrupt([](int, int) -> uchar { return 1; });
-    EXPECT_THROW(op->Run(), VekError::ThrowSmartPtr);
-    op.reset();
-    EXPECT_EQ(m.factory->GetNumberOfObjects(), before);
+    bool isInterrupted = true;
+    for (int calls = 0; isInterrupted; calls += 1 + calls / 8) {
+      const int before = m.factory->GetNumberOfObjects();
+      std::unique_ptr<Op> op(VekCreateIntersectionMultiSurface(m.factory, m.newest, ball.get(), wall.get(),
+                                                               way == Interpolation, way == Track));
+      op->SetPoints(&list);
+      left = calls;
+      op->EnableInterrupt([](int, int) -> uchar { return left-- <= 0; });
+      try {
+        EXPECT_EQ(op->Run(), 1);
+        isInterrupted = false;
+        EXPECT_GT(calls, 0);
+      } catch (const VekError::ThrowSmartPtr& error) {
+        EXPECT_STREQ(error->GetMsgId(), "Interrupted");
+      }
+      op.reset();
+      EXPECT_EQ(m.factory->GetNumberOfObjects(), before) << "after " << calls << " calls, way " << way;
+    }
   }
 }
 
@@ -434,10 +448,10 @@ TEST(MultiSurfaceWalk, DISABLED_ChosenWay) {
 TEST(MultiSurfaceWalk, OlderWeeksKnowFewerWays) {
   const struct {
     const char *environment, *expected;
-  } cases[] = {{"", "reversed"},
-               {"MSINT_K2V_Backup_Backwards_OFF=1", "valid"},
-               {"MSINT_K2V_Backup_Backwards_OFF=1 MSINT_K2V_Interpol_AsBackup_OFF=1", "none"},
-               {"MSINT_CurrentWeek=NotActivated", "none"}};
+  } cases[] = {{"MSINT_K2V_Interpol_AsBackup_OFF=1", "1"},
+               {"MSINT_K2V_Backup_Backwards_OFF=1", "1"},
+               {"MSINT_K2V_Backup_Backwards_OFF=1 MSINT_K2V_Interpol_AsBackup_OFF=1", "0"},
+               {"MSINT_CurrentWeek=NotActivated", "0"}};
   for (const auto& c : cases)
     EXPECT_EQ(RunElsewhere(std::string("VekOzmDebug=1 ") + c.environment + " EXPECTED=" + c.expected,
                            "MultiSurfaceWalk.DISABLED_FromAPole"),
@@ -452,8 +466,7 @@ TEST(MultiSurfaceWalk, DISABLED_FromAPole) {
   const auto op = m.Run(*ball, *wall, Sample(meridian, VekPIBY2, 2.5), Walk);
   int badPoint;
   uchar reversed;
-  const bool isValid = op->IsResultValid(badPoint, reversed) != 0;
-  EXPECT_STREQ(!isValid ? "none" : reversed ? "reversed" : "valid", std::getenv("EXPECTED"));
+  EXPECT_EQ(op->IsResultValid(badPoint, reversed), std::atoi(std::getenv("EXPECTED")));
 }
 
 TEST(MultiSurfaceWalk, OnABoundItRunsAtConstantV) {
