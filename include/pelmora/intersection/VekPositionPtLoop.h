@@ -34,7 +34,7 @@ class PELMORA_EXPORT VekPositionPtLoop : public VekGeoOperator {
   ~VekPositionPtLoop() override;
 
   void SetBoxUV(const VekSurLimits& box) { box_ = box; }  // what lies beyond it is outside
-  void SetSurParam(const VekSurParam& place) { place_ = place, position_ = 0; }
+  void SetSurParam(const VekSurParam& place) { place_ = place, position_ = found_ = isInGap_ = 0; }
   void SetTolerance(const double& tolerance) { tolerance_ = tolerance; }
   void SetMultiRunOptimization(unsigned char = 1) {}  // loops are always prepared for many places
 

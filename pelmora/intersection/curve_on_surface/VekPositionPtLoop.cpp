@@ -97,7 +97,7 @@ int VekPositionPtLoop::RunOperator() {
       bool isBeside = false;
       for (int k = 0; k < 2; ++k)
         isBeside = isBeside || uv[k] < low[k] - metric.reach[k] || uv[k] > high[k] + metric.reach[k];
-      if (isBeside && !loop.RunsRound()) continue;
+      if (isBeside && (!loop.RunsRound() || !box_.IsEmpty())) continue;
       if (tolerance_ > 0 && LookAtBorder(uv)) {
         position_ = 0;
         return 0;
@@ -171,12 +171,33 @@ bool VekPositionPtLoop::LookAtBorder(const double uv[2]) {
   }
   if (near.empty()) return false;
   std::stable_sort(near.begin(), near.end(), [](const Near& a, const Near& b) { return a.square < b.square; });
-  isInGap_ = near.front().part->arc == 0;
-  for (const Near& one : near) {
-    if (found_ == 2 || (found_ == 1 && indexes_[0] == one.part->piece)) continue;
-    indexes_[found_] = one.part->piece;
-    params_[found_++] = loop.GetParam(*one.part, one.t);
-    if (isInGap_) break;
+  // A gap counts where no piece is near: pieces of real loops always leave a little room between them.
+  const auto nearest = std::find_if(near.begin(), near.end(), [](const Near& one) { return one.part->arc != 0; });
+  isInGap_ = nearest == near.end();
+  const Near& one = isInGap_ ? near.front() : *nearest;
+  indexes_[0] = one.part->piece;
+  params_[0] = loop.GetParam(*one.part, one.t);
+  found_ = 1;
+  if (isInGap_) return true;
+
+  // Where it meets the next piece, or the one before.
+  const int n = loop.GetNumberOfPieces(), piece = indexes_[0];
+  const auto isHere = [&](const VekLoopPiece& of, const VekCrvParam& end) {
+    VekSurParam place;
+    of.curve->GetSurParam(end, place);
+    const double at[2] = {place.GetParamU(), place.GetParamV()};
+    return measure(at) <= tolerance_ * tolerance_;
+  };
+  for (const int before : {piece, (piece + n - 1) % n}) {
+    const int after = (before + 1) % n;
+    const VekLoopPiece &from = loop.GetPiece(before), &to = loop.GetPiece(after);
+    const bool ends = isHere(from, from.end), begins = isHere(to, to.start);
+    const bool isTurnAway = loop.RunsRound() && after == 0;  // the same place of the surface
+    if (!(isTurnAway ? ends || begins : ends && begins)) continue;
+    const bool isBefore = n > 1 ? piece == before : std::fabs(params_[0] - from.end) < std::fabs(params_[0] - to.start);
+    indexes_[1] = isBefore ? after : before, params_[1] = isBefore ? to.start : from.end;
+    found_ = 2;
+    break;
   }
   return true;
 }

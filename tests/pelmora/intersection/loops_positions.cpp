@@ -160,6 +160,37 @@ TEST(LoopPosition, TellsWhereOnTheLoop) {
   }
 }
 
+// Real corners do not close to the last bit. Pieces that come near each other elsewhere have no corner there.
+TEST(LoopPosition, TellsCornersFromNarrowPlaces) {
+  Model m;
+  Loop square = m.Polygon({{0, 0}, {4, 0}, {4, 4}, {0, 4}}), circle;
+  square.curves[1] = m.Line(4, 1e-4, 4, 4), square.starts[1] = square.curves[1]->GetStartLimit(),
+  square.ends[1] = square.curves[1]->GetEndLimit();
+  circle.Add(m.Arc(5, 0, Vek2PI));
+  const Loop sliver = m.Polygon({{0, 0}, {4, 0}, {4, 5e-4}, {0, 5e-4}});
+  const struct {
+    const Loop& loop;
+    double u, v;
+    int places;
+  } cases[] = {{square, 4, 0.5e-4, 2}, {circle, 5, 0, 2}, {circle, 0, 5, 1}, {sliver, 2, 2e-4, 1}};
+  for (const auto& c : cases) {
+    VekPositionPtLoop op(m.factory, m.newest, m.plane->CreateParam(c.u, c.v), c.loop.Size(), c.loop.curves.data(),
+                         c.loop.starts.data(), c.loop.ends.data());
+    op.Run();
+    int pieces[2];
+    VekCrvParam params[2];
+    EXPECT_EQ(op.GetPositionOnFrontiers(pieces, params), c.places) << c.u << ", " << c.v;
+    EXPECT_FALSE(op.IsInGap());
+    for (int i = 0; i < c.places; ++i) {
+      const VekMathPoint there = c.loop.curves[static_cast<size_t>(pieces[i])]->EvalPoint(params[i]);
+      EXPECT_LT(std::hypot(there[0] - c.u, there[1] - c.v), 1e-3);
+    }
+    if (c.places == 2) {
+      EXPECT_FALSE(pieces[0] == pieces[1] && params[0] == params[1]);
+    }
+  }
+}
+
 // Round a tube the loop does not close in the plane; and a loop may have been drawn a turn away.
 TEST(LoopPosition, KnowsClosedSurfaces) {
   Model m;
