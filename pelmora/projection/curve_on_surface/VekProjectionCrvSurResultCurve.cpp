@@ -205,6 +205,7 @@ VekPCurve* VekProjectionCrvSurResultCurve::CreatePCurve() {
   }
   if (params.GetNumberOfPoints() < 2) return nullptr;
   const int last = params.GetNumberOfPoints() - 1;
+  const double near = 1000 * pair_->resolution;
   for (int i = 0; i < last; ++i) {
     const double from = params[i][0], length = params[i + 1][0] - from;
     AddPair(points[i][2], from);
@@ -213,6 +214,9 @@ VekPCurve* VekProjectionCrvSurResultCurve::CreatePCurve() {
       const double at = length * part / kPairsOfArc;
       double x[3], along[3], offset = 0;
       interpol->EvalQuintic(at, x, along);
+      // Close beside a pole an arc may leave the branch altogether. Where the whole curve is near the surface, it
+      // tells.
+      if (distance_ >= 0 && distance_ <= near && pair_->GetDistance(x) > 2 * near) return nullptr;
       for (int k = 0; k < 3; ++k) offset -= along[k] * x[k];
       if (pair_->system->SolveOnHyperPlane(pair_->domain, along, offset, x) == VekMathOK) AddPair(x[2], from + at);
     }

@@ -18,7 +18,7 @@
 namespace {
 
 constexpr double kAbut = 0.1;  // resolutions of the curve that may lie between two stretches that follow each other
-constexpr int kStepsOfGap = 16;
+constexpr int kStepsOfGap = 16, kStepsOfArc = 4;
 
 }  // namespace
 
@@ -97,20 +97,26 @@ void VekLayDownPath::ProjectOnCells(bool closestOnly) {
       if (from == arcs.end()) continue;
       const auto to = std::find_if(arcs.rbegin(), arcs.rend(), isNear);
       const VekCrvLimits near(from->low, to->high, limits_.GetReference());
-      const auto projection = std::make_shared<VekProjectionCrvSurGen>(factory_, configuration_.Get(), surface, part,
-                                                                       curve_, near, nullptr);
-      projection->SetMaxDistance(maxDistance_);
-      if (closestOnly) projection->SetClosestProjection();
-      projection->EnableInterrupt(interrupt_);
-      projection->Run();
-      if (surface->GetBasicSurface()->IsATypeOf(VekPlaneType) && projection->NextCurve()) {
-        // An exact image may run against the curve.
-        VekCrvParam start, end;
-        projection->GetLimitsOnProjection(start, end);
-        if (start > end) projection->SetCanonicalMode(0), projection->Run();
-      }
-      Take(projection, iu, iv);
+      ProjectOnCell(iu, iv, near, closestOnly);
     }
+}
+
+void VekLayDownPath::ProjectOnCell(int iu, int iv, const VekCrvLimits& onCurve, bool closestOnly) {
+  VekSurLimits part;
+  VekSurface* const surface = surfaces_->GetSurface(iu, iv, part);
+  const auto projection =
+      std::make_shared<VekProjectionCrvSurGen>(factory_, configuration_.Get(), surface, part, curve_, onCurve, nullptr);
+  projection->SetMaxDistance(maxDistance_);
+  if (closestOnly) projection->SetClosestProjection();
+  projection->EnableInterrupt(interrupt_);
+  projection->Run();
+  if (surface->GetBasicSurface()->IsATypeOf(VekPlaneType) && projection->NextCurve()) {
+    // An exact image may run against the curve.
+    VekCrvParam start, end;
+    projection->GetLimitsOnProjection(start, end);
+    if (start > end) projection->SetCanonicalMode(0), projection->Run();
+  }
+  Take(projection, iu, iv);
 }
 
 void VekLayDownPath::Take(const std::shared_ptr<VekProjectionCrvSurGen>& projection, int iu, int iv) {
@@ -147,7 +153,7 @@ void VekLayDownPath::Take(const std::shared_ptr<VekProjectionCrvSurGen>& project
 
 // --- Borders
 
-void VekLayDownPath::FillGaps() {
+std::vector<std::pair<double, double>> VekLayDownPath::FindGaps() const {
   std::vector<std::pair<double, double>> covered, gaps;
   for (const VekLaidStretch& stretch : stretches_) covered.emplace_back(stretch.w[0], stretch.w[1]);
   std::sort(covered.begin(), covered.end());
@@ -157,7 +163,23 @@ void VekLayDownPath::FillGaps() {
     if (low > reached && GetLength(reached, low) > kAbut * resolution_) gaps.emplace_back(reached, low);
     reached = std::max(reached, high);
   }
-  for (const auto& [low, high] : gaps) FollowBorders(low, high);
+  return gaps;
+}
+
+void VekLayDownPath::FillGaps() {
+  // A short branch is easily missed beside a long curve, and found when its part of the curve is projected alone.
+  for (const auto& [low, high] : FindGaps()) {
+    std::vector<std::pair<int, int>> cells;
+    for (const double share : {0.1, 0.5, 0.9}) {
+      const Place place = Locate(std::lerp(low, high, share), nullptr);
+      if (place.distance > maxDistance_ || place.lines[0] >= 0 || place.lines[1] >= 0 ||
+          std::find(cells.begin(), cells.end(), std::pair(place.iu, place.iv)) != cells.end())
+        continue;
+      cells.emplace_back(place.iu, place.iv);
+      ProjectOnCell(place.iu, place.iv, VekCrvLimits(low, high, limits_.GetReference()), false);
+    }
+  }
+  for (const auto& [low, high] : FindGaps()) FollowBorders(low, high);
 }
 
 // Adds the nearest place of the next parameter, and others between, until each two neighbours lie on one line of a
@@ -178,22 +200,26 @@ bool VekLayDownPath::Connect(std::vector<Place>& places, const Place& to) {
 void VekLayDownPath::FollowBorders(double from, double to) {
   std::vector<Place> places = {Locate(from, nullptr)};
   isFar_ = isFar_ || places[0].distance > maxDistance_;
-  for (int i = 1; i <= kStepsOfGap; ++i) {
-    const Place next = Locate(std::lerp(from, to, i / double{kStepsOfGap}), &places.back());
+  double unused[2];
+  int first, last;
+  VekCrvLimits(from, to, limits_.GetReference()).GetLocalExtremities(unused[0], unused[1], first, last);
+  const int steps = std::max(kStepsOfGap, kStepsOfArc * (last - first + 1));
+  for (int i = 1; i <= steps; ++i) {
+    const Place next = Locate(std::lerp(from, to, i / double(steps)), &places.back());
     isFar_ = isFar_ || next.distance > maxDistance_;
     if (isFar_ || !Connect(places, next)) return;
   }
-  for (size_t first = 0; first + 1 < places.size();) {
-    const int running = places[first].GetRunningOnLineTo(places[first + 1]);
-    size_t last = first + 1;
+  for (size_t at = 0; at + 1 < places.size();) {
+    const int running = places[at].GetRunningOnLineTo(places[at + 1]);
+    size_t end = at + 1;
     if (running >= 0) {
-      while (last + 1 < places.size() && places[first].GetRunningOnLineTo(places[last + 1]) == running) ++last;
-      AddAlongBorder(places, first, last, running);
+      while (end + 1 < places.size() && places[at].GetRunningOnLineTo(places[end + 1]) == running) ++end;
+      AddAlongBorder(places, at, end, running);
     } else {  // over a corner, a pole, or to another surface
-      while (last + 1 < places.size() && places[last].GetRunningOnLineTo(places[last + 1]) < 0) ++last;
-      AddBorderPiece(places, first, last);
+      while (end + 1 < places.size() && places[end].GetRunningOnLineTo(places[end + 1]) < 0) ++end;
+      AddBorderPiece(places, at, end);
     }
-    first = last;
+    at = end;
   }
 }
 
@@ -228,6 +254,7 @@ void VekLayDownPath::AddBorderPiece(const std::vector<Place>& places, size_t fir
     if (places[i].distance > places[farthest].distance) farthest = i;
     stretch.isPlace = stretch.isPlace && places[i].point.DistanceTo(a.point) <= resolution_;
   }
+  if (!stretch.isPlace && a.GetRunningOnLineTo(b) < 0) return;  // the way between them is not known
   const double w = VekFindPeak([&](double at) { return Locate(at, &a).distance; },
                                places[std::max(farthest, first + 1) - 1].w, places[std::min(farthest + 1, last)].w, 20);
   stretch.distance = std::max(places[farthest].distance, Locate(w, &a).distance);
@@ -248,40 +275,52 @@ void VekLayDownPath::Bridge() {
   const size_t count = stretches_.size();
   for (size_t i = 0; i < count; ++i)
     for (size_t j = 0; j < count; ++j) {
-      const VekLaidStretch &a = stretches_[i], &b = stretches_[j];
+      const VekLaidStretch a = stretches_[i], b = stretches_[j];  // the list grows
       const double gap = a.ends[1].DistanceTo(b.ends[0]);
       if (i == j || gap <= resolution_ || gap > 2 * maxDistance_ || !IsNextInOrder(a, b)) continue;
-      VekLaidStretch bridge{.iu = a.iu, .iv = a.iv};
-      std::copy_n(a.uv[1], 2, bridge.uv[0]), std::copy_n(b.uv[0], 2, bridge.uv[1]);
-      if (a.iu != b.iu || a.iv != b.iv) {
-        Place from;
-        from.iu = a.iu, from.iv = a.iv;
-        from = nearest_.Find(a.ends[1], &from);
-        const Place to = nearest_.Find(b.ends[0], &from);
-        if (from.GetRunningOnLineTo(to) < 0) continue;
-        bridge.iu = from.iu, bridge.iv = from.iv;
-        std::copy_n(from.uv, 2, bridge.uv[0]), std::copy_n(to.uv, 2, bridge.uv[1]);
+      for (const bool isAlongBorder : {false, true}) {
+        if (!isAlongBorder && (a.iu != b.iu || a.iv != b.iv)) continue;
+        const std::optional<VekLaidStretch> bridge = MakeBridge(a, b, isAlongBorder);
+        if (!bridge || bridge->distance > maxDistance_) continue;
+        stretches_.push_back(*bridge);
+        break;
       }
-      bridge.w[0] = std::min(b.w[0], a.w[1]), bridge.w[1] = a.w[1];
-      bridge.ends[0] = a.ends[1], bridge.ends[1] = b.ends[0];
-      VekSurLimits unused;
-      const VekSurface* const surface = surfaces_->GetSurface(bridge.iu, bridge.iv, unused);
-      const auto measure = [&](double share) {
-        const VekMathPoint point = surface->EvalPoint(surface->CreateParam(
-            std::lerp(bridge.uv[0][0], bridge.uv[1][0], share), std::lerp(bridge.uv[0][1], bridge.uv[1][1], share)));
-        return point.DistanceTo(EvalCurve(std::lerp(a.w[1], b.w[0], share)));
-      };
-      constexpr int kSamples = 16;
-      int best = 0;
-      for (int k = 0; k <= kSamples; ++k) {
-        const double distance = measure(k / double{kSamples});
-        if (distance > bridge.distance) bridge.distance = distance, best = k;
-      }
-      const double peak = VekFindPeak(measure, std::max(best - 1, 0) / double{kSamples},
-                                      std::min(best + 1, kSamples) / double{kSamples}, 20);
-      bridge.distance = std::max(bridge.distance, measure(peak));
-      if (bridge.distance <= maxDistance_) stretches_.push_back(bridge);
     }
+}
+
+std::optional<VekLaidStretch> VekLayDownPath::MakeBridge(const VekLaidStretch& a, const VekLaidStretch& b,
+                                                         bool isAlongBorder) {
+  VekLaidStretch bridge{.iu = a.iu, .iv = a.iv};
+  std::copy_n(a.uv[1], 2, bridge.uv[0]), std::copy_n(b.uv[0], 2, bridge.uv[1]);
+  if (isAlongBorder) {  // between two surfaces, or along a seam
+    Place from;
+    from.iu = a.iu, from.iv = a.iv;
+    from = nearest_.Find(a.ends[1], &from);
+    const Place to = nearest_.Find(b.ends[0], &from);
+    if (from.GetRunningOnLineTo(to) < 0) return std::nullopt;
+    bridge.iu = from.iu, bridge.iv = from.iv;
+    std::copy_n(from.uv, 2, bridge.uv[0]), std::copy_n(to.uv, 2, bridge.uv[1]);
+  }
+  bridge.w[0] = std::min(b.w[0], a.w[1]), bridge.w[1] = a.w[1];
+  bridge.ends[0] = a.ends[1], bridge.ends[1] = b.ends[0];
+  VekSurLimits unused;
+  const VekSurface* const surface = surfaces_->GetSurface(bridge.iu, bridge.iv, unused);
+  const double from = a.w[1], to = b.w[0];
+  const auto measure = [&](double share) {
+    const VekMathPoint point = surface->EvalPoint(surface->CreateParam(
+        std::lerp(bridge.uv[0][0], bridge.uv[1][0], share), std::lerp(bridge.uv[0][1], bridge.uv[1][1], share)));
+    return point.DistanceTo(EvalCurve(std::lerp(from, to, share)));
+  };
+  constexpr int kSamples = 16;
+  int best = 0;
+  for (int k = 0; k <= kSamples; ++k) {
+    const double distance = measure(k / double{kSamples});
+    if (distance > bridge.distance) bridge.distance = distance, best = k;
+  }
+  const double peak = VekFindPeak(measure, std::max(best - 1, 0) / double{kSamples},
+                                  std::min(best + 1, kSamples) / double{kSamples}, 20);
+  bridge.distance = std::max(bridge.distance, measure(peak));
+  return bridge;
 }
 
 // --- The way

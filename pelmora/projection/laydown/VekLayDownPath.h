@@ -1,6 +1,8 @@
 #pragma once
 
 #include <memory>
+#include <optional>
+#include <utility>
 #include <vector>
 
 #include "VekCrvLimits.h"
@@ -50,12 +52,15 @@ class VekLayDownPath {
   void Collect(bool closestOnly);
   void ProjectOnCells(bool closestOnly);
   void Take(const std::shared_ptr<VekProjectionCrvSurGen>& projection, int iu, int iv);
+  void ProjectOnCell(int iu, int iv, const VekCrvLimits& onCurve, bool closestOnly);
+  std::vector<std::pair<double, double>> FindGaps() const;  // of the curve, where nothing is laid down yet
   void FillGaps();
   void FollowBorders(double from, double to);
   bool Connect(std::vector<Place>& places, const Place& to);
   void AddAlongBorder(const std::vector<Place>& places, size_t first, size_t last, int running);
   void AddBorderPiece(const std::vector<Place>& places, size_t first, size_t last);
   void Bridge();
+  std::optional<VekLaidStretch> MakeBridge(const VekLaidStretch& a, const VekLaidStretch& b, bool isAlongBorder);
   Place Locate(double w, const Place* before) { return nearest_.Find(curve_, w, before); }
   VekMathPoint EvalCurve(double w) const;
   double GetLength(double from, double to) const;

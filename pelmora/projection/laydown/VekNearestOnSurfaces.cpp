@@ -61,6 +61,18 @@ VekNearestPlace VekNearestOnSurfaces::Find(const VekMathPoint& point, const VekN
     if (place.lines[k] >= 0) place.uv[k] = values[static_cast<size_t>(place.lines[k])];
   }
   place.point = surface->EvalPoint(surface->CreateParam(place.uv[0], place.uv[1]));
+  // A seam is two borders in one: the search may end on either, and what follows it stays on one.
+  for (const int k : {0, 1}) {
+    if (!before || before->iu != place.iu || before->iv != place.iv || before->lines[k] < 0 || before->lines[k] > 1 ||
+        place.lines[k] != 1 - before->lines[k])
+      continue;
+    double uv[2] = {place.uv[0], place.uv[1]};
+    uv[k] = lines_[k][cell][static_cast<size_t>(before->lines[k])];
+    if (surface->EvalPoint(surface->CreateParam(uv[0], uv[1])).DistanceTo(place.point) >
+        kOnLine * surface->GetToleranceObject().Resolution())
+      continue;
+    place.uv[k] = uv[k], place.lines[k] = before->lines[k];
+  }
   return place;
 }
 
