@@ -1,0 +1,33 @@
+#pragma once
+
+#include "VekOzmOperator.h"
+
+class VekCrvLimits;
+class VekCurve;
+class VekMathDirection;
+class VekPointOnCurve;
+
+// Where the tangent of a curve is parallel to a direction: single points, and stretches that run along it. The last
+// found comes first.
+class PELMORA_EXPORT VekExtractTangentAlongDir : public VekOzmOperator {
+ public:
+  explicit VekExtractTangentAlongDir(VekGeoFactory* factory);
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
+  // They hold from the next run on.
+  virtual void SetCurve(VekCurve* curve) = 0;
+  virtual void SetLimits(VekPointOnCurve* start, VekPointOnCurve* end) = 0;
+  virtual void SetDirection(const VekMathDirection& direction) = 0;
+  virtual void SetTolerance(double angle) = 0;  // radians; half a degree by default
+
+  virtual int GetNumberOfPoints() = 0;
+  virtual int GetNumberOfCurves() = 0;
+  virtual void BeginningPoint() = 0;
+  virtual uchar NextPoint() = 0;
+  // The limit given when the point is one with it, else a new point of the factory.
+  virtual VekPointOnCurve* GetPointOnCurve() = 0;
+  virtual void BeginningCurve() = 0;
+  virtual uchar NextCurve() = 0;
+  virtual void GetPartOfCurves(VekCrvLimits& limits) = 0;
+};

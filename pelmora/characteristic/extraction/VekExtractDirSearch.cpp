@@ -1,0 +1,120 @@
+#include "VekExtractDirSearch.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "MinimizeFunctionX.h"
+#include "SolveFunctionX.h"
+#include "VekCurve.h"
+#include "VekFormulaBreaks.h"
+#include "VekMathAttrDoubleValue.h"
+#include "VekMathAttributeNames.h"
+#include "VekMathFunctionX.h"
+#include "VekMathInterval.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekOzmOperator.h"
+#include "VekSearchAttributes.h"
+
+void VekExtractDirSearch::Run(const VekCrvParam& start, const VekCrvParam& end, std::vector<VekCrvParam>& points,
+                              std::vector<VekCrvLimits>& curves) {
+  const double low = start.GetParam(), high = end.GetParam();
+  std::vector<double> places{low};
+  VekAddFormulaBreaks(&curve_, low, high, places);
+  for (double& place : places) place = std::clamp(place, low, high);
+  places.push_back(high);
+  std::sort(places.begin(), places.end());
+
+  std::optional<VekCrvLimits> pending;  // stretches that follow each other are one
+  const auto finish = [&] {
+    if (pending) curves.push_back(*pending);
+    pending.reset();
+  };
+  VekMathSetOfPointsND roots(1, 10);
+  for (size_t k = 0; k + 1 < places.size(); ++k) {
+    owner_.CheckInterrupt();
+    const double from = places[k], to = places[k + 1];
+    if (to - from < settings_.minLength || (to == from && high > low)) continue;
+    const VekCrvParam middle = curve_.CreateParam(0.5 * (from + to));
+    const double shift = middle.GetParam() - middle.GetLocalParam();
+    const int arc = middle.GetArc();
+    const Stretch stretch{curve_.CreateParam(from - shift, arc), curve_.CreateParam(to - shift, arc), from == low,
+                          to == high};
+    if (to == from) {  // the limits are one place
+      if (relation_.GetDeviation(stretch.low) <= settings_.deviation) points.push_back(stretch.low);
+    } else if (Solve(stretch, roots)) {
+      if (!std::isfinite(relation_.GetDeviation(middle))) continue;  // the curve stands still
+      if (settings_.isMinimum) {
+        if (!endsOnSolution_) points.push_back(stretch.low);
+      } else if (pending) {
+        pending->SetHigh(stretch.high);
+      } else {
+        if (endsOnSolution_) points.pop_back();  // the point where this stretch begins
+        pending.emplace(stretch.low, stretch.high);
+      }
+      endsOnSolution_ = true;
+    } else {
+      finish();
+      Collect(stretch, roots, points);
+    }
+  }
+  finish();
+}
+
+// Answers whether the relation holds all along the stretch; else gives the local values where it may hold.
+bool VekExtractDirSearch::Solve(const Stretch& stretch, VekMathSetOfPointsND& roots) const {
+  const int arc = stretch.low.GetArc();
+  const VekMathInterval domain(stretch.low.GetLocalParam(), stretch.high.GetLocalParam());
+  const std::unique_ptr<VekMathFunctionX> equation = relation_.CreateEquation(arc);
+  VekSearchAttributes attributes(tolerance_, settings_.valuePower);
+  if (settings_.isMinimum) {
+    if (MinimizeFunctionX(*equation, domain, roots, &attributes.list, configuration_) != VekMathConstantFunction)
+      return false;
+    roots.Reset();
+    return relation_.GetDeviation(stretch.low) <= settings_.deviation;
+  }
+  constexpr int kSamples = 50;
+  double size = 0;
+  for (int i = 0; i < kSamples; ++i)
+    size += relation_.GetSize(curve_.CreateParam(domain.GetMin() + i * domain.Length() / kSamples, arc)) / kSamples;
+  VekMathAttrDoubleValue reach(AttrFunctionXAbsoluteTolerance, settings_.reach * size);
+  attributes.list.AddAttribute(reach);
+  return SolveFunctionX(*equation, domain, roots, &attributes.list, 1, configuration_) == VekMathNullFunction &&
+         roots.GetNumberOfPoints() == 0;
+}
+
+// A point that is one with an end of its stretch stands there if the relation holds there, too: a curve that hardly
+// moves can turn a lot on the way. Two stretches that meet on a solution give it once.
+void VekExtractDirSearch::Collect(const Stretch& stretch, const VekMathSetOfPointsND& roots,
+                                  std::vector<VekCrvParam>& points) {
+  bool startsOnSolution = endsOnSolution_;
+  endsOnSolution_ = false;
+  for (int i = 0; i < roots.GetNumberOfPoints(); ++i) {
+    const VekCrvParam at = curve_.CreateParam(roots[i][0], stretch.low.GetArc());
+    if (relation_.GetDeviation(at) > settings_.deviation) continue;
+    const double speed = curve_.EvalFirstDeriv(at).Norm();
+    const auto isOneWith = [&](const VekCrvParam& end) {
+      return std::fabs(end - at) * speed <= tolerance_.Resolution() &&
+             relation_.GetDeviation(end) <= settings_.deviation;
+    };
+    if (isOneWith(stretch.low)) {
+      if (startsOnSolution || (!stretch.isFirst && IsBetterBeyond(stretch.low, -1))) continue;
+      points.push_back(stretch.low);
+      startsOnSolution = true;
+    } else if (isOneWith(stretch.high)) {
+      if (endsOnSolution_ || (!stretch.isLast && IsBetterBeyond(stretch.high, 1))) continue;
+      points.push_back(stretch.high);
+      endsOnSolution_ = true;
+    } else {
+      points.push_back(at);
+    }
+  }
+}
+
+// Whether the relation holds better a little further on, over the end of a stretch: the solution lies there then, and
+// what the end shows is its margin.
+bool VekExtractDirSearch::IsBetterBeyond(const VekCrvParam& end, double way) const {
+  const double deviation = relation_.GetDeviation(end);
+  if (deviation <= tolerance_.AngleEpsilon()) return false;
+  const double step = tolerance_.Resolution() / curve_.EvalFirstDeriv(end).Norm();
+  return relation_.GetDeviation(curve_.CreateParam(end.GetParam() + way * step)) < deviation;
+}

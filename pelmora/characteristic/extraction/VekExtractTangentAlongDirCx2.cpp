@@ -1,0 +1,65 @@
+#include "VekExtractTangentAlongDirCx2.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekExtractDirSearch.h"
+#include "VekOzmVersionLevels.h"
+#include "pelmora/distance/VekEquationExtractSameTangent3D.h"
+#include "pelmora/framework/VekLockedCurves.h"
+
+namespace {
+
+class TangentAlongDir : public VekDirRelation {
+ public:
+  TangentAlongDir(VekSoftwareConfiguration* configuration, const VekCurve& curve, const VekMathDirection& direction)
+      : configuration_(configuration), curve_(curve), direction_(direction) {}
+  std::unique_ptr<VekMathFunctionX> CreateEquation(int arc) const override {
+    return std::unique_ptr<VekMathFunctionX>(
+        VekEquationExtractSameTangent3D::Create(configuration_, direction_, &curve_, arc));
+  }
+  double GetSize(const VekCrvParam& param) const override { return curve_.EvalFirstDeriv(param).SquareNorm(); }
+  double GetDeviation(const VekCrvParam& param) const override {
+    const VekMathVector tangent = curve_.EvalFirstDeriv(param);
+    const double speed = tangent.Norm();
+    if (speed <= VekGetDefaultTolerance().AngleEpsilon()) return HUGE_VAL;
+    return (direction_ ^ tangent).Norm() / speed;
+  }
+
+ private:
+  VekSoftwareConfiguration* const configuration_;
+  const VekCurve& curve_;
+  const VekMathDirection direction_;
+};
+
+}  // namespace
+
+VekExtractTangentAlongDirCx2::VekExtractTangentAlongDirCx2(VekGeoFactory* factory,
+                                                           VekSoftwareConfiguration* configuration, VekCurve* curve,
+                                                           const VekMathDirection& direction, VekPointOnCurve* start,
+                                                           VekPointOnCurve* end)
+    : VekExtractDirTangents(factory, configuration, curve, start, end), direction_(direction) {
+  angle_ = GetModelTolerance().UpperAngle();
+}
+
+int VekExtractTangentAlongDirCx2::Run() {
+  Clear();
+  VekCrvParam start, end;
+  GetCheckedLimits(start, end);
+  const VekLockedCurves lock(curve_.Get(), this);
+  const VekTolerance& tolerance = GetModelTolerance();
+  const double sine = std::sin(angle_);
+  const bool skipsShort =
+      GetOzmLevel(configuration_.Get(), "VekExtractTangentAlongDirCx2::Run") >= VekOzmVersionLevel_CornerFace_Perfo;
+  const TangentAlongDir relation(configuration_.Get(), *curve_.Get(), direction_);
+  std::vector<VekCrvParam> points;
+  std::vector<VekCrvLimits> curves;
+  VekExtractDirSearch(*this, configuration_.Get(), *curve_.Get(), tolerance, relation,
+                      {.minLength = skipsShort ? tolerance.Epsg() : 0,
+                       .reach = sine * sine,
+                       .deviation = std::max(sine, tolerance.AngleEpsilon()),
+                       .valuePower = 0})
+      .Run(start, end, points, curves);
+  Take(std::move(points), std::move(curves));
+  return 0;
+}

@@ -1,0 +1,256 @@
+// Points and stretches of curves where a tangent or a normal stands in a relation to a direction: closed forms, and
+// random curves against dense samples. PELMORA_LONG_RUN=100 tries that many of each kind.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <memory>
+
+#include "MakeKnots.h"
+#include "RandomCurves.h"
+#include "RunLength.h"
+#include "TestModel.h"
+#include "VekCircle.h"
+#include "VekCylinder.h"
+#include "VekMathConstants.h"
+#include "VekMathDirection.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
+#include "VekPCurve.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "VekPointOnCurve.h"
+#include "VekSphere.h"
+#include "VekSurface.h"
+#include "pelmora/characteristic/VekExtractNormalAcrossRevolDir.h"
+#include "pelmora/characteristic/VekExtractNormalAlongDir.h"
+#include "pelmora/characteristic/VekExtractTangentAcrossRevolDir.h"
+#include "pelmora/characteristic/VekExtractTangentAlongDir.h"
+#include "pelmora/factories/CharacteristicFactories.h"
+#include "pelmora/framework/VekGeoOpeInputError.h"
+
+namespace {
+
+const VekMathDirection X(1, 0, 0), Y(0, 1, 0), Z(0, 0, 1);
+
+struct Extractions : TestModel {
+  using TestModel::TestModel;
+
+  std::unique_ptr<VekExtractTangentAlongDir> TangentAlong(VekCurve* curve, const VekMathDirection& direction) {
+    return std::unique_ptr<VekExtractTangentAlongDir>(VekCreateTangentAlongDir(
+        factory, newest, curve, direction, At(curve, curve->GetStartLimit()), At(curve, curve->GetEndLimit()), {}));
+  }
+  std::unique_ptr<VekExtractTangentAcrossRevolDir> TangentAcross(VekCurve* curve, const VekMathPoint& origin) {
+    return std::unique_ptr<VekExtractTangentAcrossRevolDir>(VekCreateTangentAcrossRevolDir(
+        factory, newest, curve, origin, Z, At(curve, curve->GetStartLimit()), At(curve, curve->GetEndLimit()), {}));
+  }
+  std::unique_ptr<VekExtractNormalAlongDir> NormalAlong(VekPCurve* curve, const VekMathDirection& direction) {
+    return std::unique_ptr<VekExtractNormalAlongDir>(
+        VekCreateNormalAlongDir(factory, newest, curve, direction, curve->GetStartLimit(), curve->GetEndLimit(), {}));
+  }
+  std::unique_ptr<VekExtractNormalAcrossRevolDir> NormalAcross(VekPCurve* curve, const VekMathPoint& origin) {
+    return std::unique_ptr<VekExtractNormalAcrossRevolDir>(VekCreateNormalAcrossRevolDir(
+        factory, newest, curve, origin, Z, curve->GetStartLimit(), curve->GetEndLimit(), {}));
+  }
+  VekPointOnCurve* At(VekCurve* curve, const VekCrvParam& param) { return factory->CreatePointOnCurve(param, curve); }
+  VekPCurve* PLine(VekSurface* surface, double u0, double v0, double u1, double v1) {
+    return factory->CreatePLine(surface->CreateParam(u0, v0), surface->CreateParam(u1, v1), surface);
+  }
+  VekNurbsCurve* Nurbs(int degree, const std::vector<double>& knots, const std::vector<VekMathPoint>& poles) {
+    return factory->CreateNurbsCurve(MakeKnots(degree, knots), 0,
+                                     VekMathSetOfPoints(poles.data(), static_cast<int>(poles.size())), nullptr);
+  }
+};
+
+template <class Operator>
+std::vector<double> Points(Operator& op) {
+  std::vector<double> params;
+  for (op.BeginningPoint(); op.NextPoint();) {
+    VekCrvParam param;
+    op.GetPointOnCurve()->GetParam(param);
+    params.push_back(param.GetParam());
+  }
+  EXPECT_EQ(params.size(), static_cast<size_t>(op.GetNumberOfPoints()));
+  return params;
+}
+
+template <class Operator>
+std::vector<double> Stretches(Operator& op) {
+  std::vector<double> ends;
+  for (op.BeginningCurve(); op.NextCurve();) {
+    VekCrvLimits limits;
+    op.GetPartOfCurves(limits);
+    ends.push_back(limits.GetLowParam()), ends.push_back(limits.GetHighParam());
+  }
+  return ends;
+}
+
+void ExpectNear(const std::vector<double>& found, const std::vector<double>& expected) {
+  ASSERT_EQ(found.size(), expected.size());
+  for (size_t i = 0; i < found.size(); ++i) EXPECT_NEAR(found[i], expected[i], 1e-6);
+}
+
+TEST(Extractions, ClosedForms) {
+  Extractions model;
+  const VekMathPoint O;
+  const VekMathPlane ground(O, X, Y);
+  // From 0.1 to 6 radians about the origin, the radius 10: tangent to Y at pi, to X at 1/2 and 3/2 pi.
+  VekCurve* circle = model.factory->CreateCircle(10, ground, 0.1, 6);
+  ExpectNear(Points(*model.TangentAlong(circle, X)), {15 * VekPI, 5 * VekPI});
+  ExpectNear(Points(*model.TangentAlong(circle, Y)), {10 * VekPI});
+  EXPECT_TRUE(Points(*model.TangentAlong(circle, Z)).empty());
+  // About a point beside the middle the circle is nearest and farthest on the line through both; about its own axis it
+  // runs along all the time.
+  ExpectNear(Points(*model.TangentAcross(circle, VekMathPoint(0, 3, 5))), {15 * VekPI, 5 * VekPI});
+  ExpectNear(Points(*model.TangentAcross(circle, O)), {1});
+
+  VekSurface* sphere = model.factory->CreateSphere(VekMathAxis(O, X, Y, Z), 10);
+  VekPCurve* equator = model.PLine(sphere, 1, 0, 60, 0);
+  const double start = equator->GetStartLimit().GetParam() - 1;
+  ExpectNear(Points(*model.NormalAlong(equator, X)), {start + 15 * VekPI, start + 5 * VekPI});
+  ExpectNear(Stretches(*model.NormalAlong(equator, Z)), {start + 1, start + 60});
+  ExpectNear(Stretches(*model.NormalAcross(equator, O)), {start + 1, start + 60});
+  ExpectNear(Points(*model.NormalAcross(equator, VekMathPoint(0, 3, 0))), {start + 15 * VekPI, start + 5 * VekPI});
+}
+
+TEST(Extractions, StretchesAndCornersCountOnce) {
+  Extractions model;
+  // A line along X that bends away, and comes back to X where two arcs meet.
+  VekCurve* bent = model.Nurbs(2, {0, 10, 20, 30}, {{0, 0, 0}, {5, 0, 0}, {15, 0, 0}, {25, 10, 0}, {30, 20, 0}});
+  const auto line = model.TangentAlong(bent, X);
+  ExpectNear(Stretches(*line), {0, 10});
+  EXPECT_EQ(line->GetNumberOfPoints(), 0);
+  VekCurve* wave = model.Nurbs(2, {0, 0.4, 1}, {{0, 0, 0}, {100, 100, 0}, {200, 100, 0}, {300, 0, 0}});
+  const auto top = model.TangentAlong(wave, X);
+  ExpectNear(Points(*top), {0.4});
+  // With a margin wide enough to be felt on both sides of the knot, yet off it.
+  const VekMathVector slope = wave->EvalFirstDeriv(wave->CreateParam(0.401));
+  top->SetDirection(slope);
+  top->SetTolerance(0.02);
+  top->Run();
+  ExpectNear(Points(*top), {0.401});
+}
+
+TEST(Extractions, LimitsAndErrors) {
+  Extractions model;
+  VekCurve* circle = model.factory->CreateCircle(10, VekMathPlane(VekMathPoint(), X, Y), 0, VekPI);
+  VekCurve* other = model.factory->CreateCircle(10, VekMathPlane(VekMathPoint(), X, Y), 0, VekPI);
+  VekPointOnCurve *start = model.At(circle, circle->CreateParam(5 * VekPI)),
+                  *end = model.At(circle, circle->GetEndLimit());
+  const std::unique_ptr<VekExtractTangentAlongDir> op(
+      VekCreateTangentAlongDir(model.factory, model.newest, circle, X, start, end, VekSkillRunNow));
+  op->BeginningPoint();
+  EXPECT_THROW(op->GetPointOnCurve(), VekGeoOpeInputError::ThrowSmartPtr);
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_EQ(op->GetPointOnCurve(), start);
+  EXPECT_FALSE(op->NextPoint());
+  VekCrvLimits limits;
+  EXPECT_THROW(op->GetPartOfCurves(limits), VekGeoOpeInputError::ThrowSmartPtr);
+
+  const auto codeOf = [](const std::function<void()>& call) {
+    try {
+      call();
+    } catch (const VekGeoOpeInputError::ThrowSmartPtr& error) {
+      return error->GetId();
+    }
+    return 0u;
+  };
+  EXPECT_EQ(codeOf([&] { op->SetLimits(end, start), op->Run(); }), VekGeoOpeInputError::InvalidArgument);
+  EXPECT_EQ(op->GetNumberOfPoints(), 0);
+  EXPECT_EQ(codeOf([&] { op->SetCurve(other), op->Run(); }), VekGeoOpeInputError::IncompatibleArgument);
+  EXPECT_EQ(codeOf([&] { CreateTangentAlongDir(model.factory, circle, X, start, nullptr, VekSkillRunNow); }),
+            VekGeoOpeInputError::NULLPointer);
+}
+
+// Every change of sign of `side` between dense samples has its point, and at every point the relation holds.
+struct Tally {
+  int crossings = 0, missed = 0, points = 0, wrong = 0;
+};
+
+template <class Operator>
+void Compare(Operator& op, VekCurve* curve, const std::function<double(const VekCrvParam&)>& side, Tally& tally) {
+  constexpr int kSamples = 3000;
+  const std::vector<double> found = Points(op);
+  const VekCrvLimits limits = curve->GetLimits();
+  const double low = limits.GetLowParam(), step = (limits.GetHighParam() - low) / kSamples;
+  double before = 0;
+  for (int i = 0; i <= kSamples; ++i) {
+    const double t = low + i * step, now = side(curve->CreateParam(t));
+    if (before * now < 0) {
+      double from = t - step, to = t, value = 1;
+      while (to - from > 1e-11 * (1 + std::fabs(to))) {
+        const double middle = 0.5 * (from + to);
+        value = side(curve->CreateParam(middle));
+        (before * value > 0 ? from : to) = middle;
+      }
+      if (std::fabs(value) < 1e-6) {  // else a corner, which jumps over the relation
+        ++tally.crossings;
+        tally.missed += std::none_of(found.begin(), found.end(), [&](double at) { return std::fabs(at - to) < 1e-3; });
+      }
+    }
+    before = now;
+  }
+  for (const double at : found) {
+    ++tally.points;
+    // One-sided at a corner.
+    const double nearby = 1e-12 * (limits.GetHighParam() - low);
+    const double off =
+        std::min(std::fabs(side(curve->CreateParam(at))), std::fabs(side(curve->CreateParam(at - nearby))));
+    tally.wrong += off > 1e-5;
+  }
+}
+
+TEST(Extractions, RandomCurvesAgainstDenseSamples) {
+  Tally tangents, turns, normals, revolved;
+  for (int seed = 0; seed < RunLength(10); ++seed) {
+    Extractions model;
+    RandomCurves flat(model.factory, seed), random(model.factory, seed);
+    flat.Flatten();
+    for (const char* kind : {"ellipse", "NURBS", "rational NURBS", "long NURBS", "closed NURBS", "spline"}) {
+      VekCurve* curve = flat.Make(kind);
+      const VekMathPoint origin = flat.Point();
+      VekMathVector way = flat.Direction();
+      way[2] = 0;
+      const VekMathDirection direction(way);
+      const auto along = model.TangentAlong(curve, direction);
+      along->SetTolerance(1e-6);
+      along->Run();
+      Compare(
+          *along, curve,
+          [&](const VekCrvParam& t) { return (direction ^ VekMathDirection(curve->EvalFirstDeriv(t)))[2]; }, tangents);
+      Compare(
+          *model.TangentAcross(curve, origin), curve,
+          [&](const VekCrvParam& t) {
+            return VekMathDirection(curve->EvalPoint(t) - origin) * VekMathDirection(curve->EvalFirstDeriv(t));
+          },
+          turns);
+    }
+    const std::vector<std::string>& kinds = RandomCurves::OnSurfaceKinds();
+    for (const std::string& on : RandomCurves::SurfaceKinds()) {
+      VekSurface* surface = random.MakeSurface(on);
+      auto* curve = static_cast<VekPCurve*>(random.MakeOn(kinds[seed % kinds.size()], surface));
+      const VekMathDirection direction(random.Direction());
+      const VekMathPoint origin = random.Point();
+      const auto side = [&](const VekCrvParam& t, bool turns) {
+        VekSurParam place;
+        curve->GetSurParam(t, place);
+        VekMathVector normal;
+        if (!surface->EvalNormal(place, normal)) return 0.;
+        return normal * (turns ? VekMathDirection(Z ^ (surface->EvalPoint(place) - origin)) : direction);
+      };
+      Compare(
+          *model.NormalAlong(curve, direction), curve, [&](const VekCrvParam& t) { return side(t, false); }, normals);
+      Compare(
+          *model.NormalAcross(curve, origin), curve, [&](const VekCrvParam& t) { return side(t, true); }, revolved);
+    }
+  }
+  for (const Tally& tally : {tangents, turns, normals, revolved}) {
+    EXPECT_GT(tally.crossings, 20);
+    EXPECT_EQ(tally.missed, 0) << "of " << tally.crossings;
+    EXPECT_EQ(tally.wrong, 0) << "of " << tally.points;
+  }
+}
+
+}  // namespace
