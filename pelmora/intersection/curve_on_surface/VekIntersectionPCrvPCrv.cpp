@@ -127,7 +127,11 @@ void VekIntersectionPCrvPCrv::SetPCurves(const VekPCurve* curve1, const VekCrvLi
       state_->curve[i] = curves[i], state_->edge[i] = nullptr;
       state_->ends[i][0] = state_->ends[i][1] = nullptr;
     }
-    state_->limits[i] = useLimits ? limits[i] : curves[i] ? curves[i]->GetLimits() : VekCrvLimits();
+    const VekCrvLimits now = useLimits ? limits[i] : curves[i] ? curves[i]->GetLimits() : VekCrvLimits();
+    // The points stand at the ends of the edge curve, not at new limits.
+    if (now.GetLow() != state_->limits[i].GetLow()) state_->ends[i][0] = nullptr;
+    if (now.GetHigh() != state_->limits[i].GetHigh()) state_->ends[i][1] = nullptr;
+    state_->limits[i] = now;
   }
 }
 

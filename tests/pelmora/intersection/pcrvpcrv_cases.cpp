@@ -191,6 +191,9 @@ TEST(PCurveCases, EdgesMeetAtTheirEndPointsAcrossAGap) {
   EXPECT_EQ(op->GetPointPositionOnCurve(edges[0]), VekPointPositionOnCurveEnd);
   EXPECT_EQ(op->GetPointPositionOnCurve(edges[1]), VekPointPositionOnCurveBegin);
   EXPECT_FALSE(op->NextPoint());
+  op->SetPCurve(onSheet, VekCrvLimits(onSheet->CreateParam(0), onSheet->CreateParam(5)));
+  op->Run();
+  EXPECT_EQ(op->GetNumberOfPoints(), 0);  // the edge ends elsewhere now
   VekIntersectionPCrvPCrv bare(m.factory, m.newest, onSheet, other);
   bare.Run();
   EXPECT_EQ(bare.GetNumberOfPoints(), 0);
