@@ -24,7 +24,7 @@ class PELMORA_EXPORT VekHomotopyCrvSurCx2 : public VekHomotopyCrvSur {
   int RunOperator() override;  // 0; 1 after a null fault
 
  private:
-  void Follow(const VekPCurve* curve, int orientation);  // keeps what leads farther
+  void FollowAlong(const VekPCurve* curve, int orientation);  // keeps what leads farther
   VekSurface* const surface_;
   VekEdgeCurve* const edge_;
   VekSurface* const supports_[2];

@@ -13,18 +13,19 @@ static constexpr int kMostTrials = 50;
 static constexpr double kFirstOfSingular = 0.01;
 
 double VekFollowRoot(VekMathSystem& system, const std::function<void(double ratio)>& setRatio,
-                     const VekMathIntervalND& box, double smallestStep, const VekOzmOperator* asker, double* x) {
+                     const VekMathIntervalND& box, double smallestStep, const VekOzmOperator* asker, double* x,
+                     double from) {
   const size_t n = static_cast<size_t>(system.GetDimension());
   const double epsilon = system.GetTolerance().Epsg();
   VekMathNxNFullMatrix slopes(system.GetDimension());
   std::vector<double> f(n), step(n), next(n);
   int isSingular = 0;
-  setRatio(0);
+  setRatio(from);
   if (!system.SolveSafeNewton(box, x, nullptr, nullptr, nullptr, &isSingular)) return -1;
   system.Eval(x, f.data(), &slopes);
   double sense = isSingular ? 0 : slopes.Determinant();
 
-  double ratio = 0, stride = isSingular ? kFirstOfSingular : 1;
+  double ratio = from, stride = isSingular ? kFirstOfSingular : 1;
   for (int trial = 0; trial < kMostTrials && ratio < 1 && stride >= smallestStep; ++trial) {
     if (asker) asker->CheckInterrupt();
     const double ahead = std::min(1., ratio + stride);

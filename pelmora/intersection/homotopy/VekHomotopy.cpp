@@ -1,13 +1,138 @@
 #include "pelmora/intersection/VekHomotopy.h"
 
+#include <algorithm>
 #include <cmath>
+#include <cstring>
+#include <memory>
 
+#include "VekError.h"
+#include "VekFollowRoot.h"
 #include "VekGeoFactory.h"
+#include "VekMathIntervalND.h"
+#include "VekMathNxNFullMatrix.h"
+#include "VekMathSystem.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/factories/ExtensionFactories.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoOpDebugOutput.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekPointedSurface.h"
+#include "pelmora/framework/VekSwitchInteger.h"
+
+static constexpr int kTraceChannel = 82, kInformation = 3;
+
+template <class Write>
+static void Trace(Write write) {
+  VekGeoOpDebug* const debug = VekGeoOpDebug::GetGeoOpDebug();
+  if (!debug || !debug->DebugActive(VekGeoOpDebug::TYPE::TRACE, kTraceChannel, kInformation)) return;
+  write(debug->GetOutput());
+  debug->OutputTrace(kTraceChannel, kInformation);
+}
+
+// --- Supports that grow
+
+bool VekHomotopy::ExtendsSupports() {
+  static const bool extends = VekSwitchPresent("VekHomotopy_Extrapol");
+  return extends;
+}
+
+double VekHomotopy::Follow(VekMathSystem& system, const std::function<void(double ratio)>& setRatio,
+                           VekMathIntervalND& box, double smallestStep, std::vector<Support> supports, double* x) {
+  double ratio = VekFollowRoot(system, setRatio, box, smallestStep, this, x);
+  while (ExtendsSupports() && ratio >= 0 && ratio < 1) {
+    setRatio(1);
+    if (!Extend(system, box, supports, x)) break;
+    const double next = VekFollowRoot(system, setRatio, box, smallestStep, this, x, ratio);
+    if (!(next > ratio)) break;
+    ratio = next;
+  }
+  std::vector<double> apart(static_cast<size_t>(system.GetDimension()));
+  setRatio(std::max(ratio, 0.));
+  system.Eval(x, apart.data());
+  residual_ = 0;
+  for (const double way : apart) residual_ = std::hypot(residual_, way);
+  Trace([&](auto& out) { out << "Ratio reached: " << ratio << ", residual: " << residual_; });
+  return ratio;
+}
+
+static bool IsPoleOrSeam(VekSoftwareConfiguration* configuration, VekSurface* surface, int side) {
+  if (side < 2 ? surface->IsClosedU() : surface->IsClosedV()) return true;
+  constexpr short kKinds[] = {1, 3, 2, 4};  // of pointed borders, in the order of the sides of a box
+  VekSurLimits limits = surface->GetLimits();
+  VekSurParam poles[2];
+  VekBoolean hasNormal[2];
+  double normals[6];
+  int count = 0;
+  short kinds[2];
+  return VekIsPointedSurface(configuration, surface, limits, 0, poles, hasNormal, normals, count, kinds) &&
+         std::count(kinds, kinds + count, kKinds[side]) > 0;
+}
+
+// Makes room beyond the border at which the root stopped, as far as it takes to get to the end.
+bool VekHomotopy::Extend(VekMathSystem& system, VekMathIntervalND& box, std::vector<Support>& supports,
+                         const double* x) {
+  const size_t n = static_cast<size_t>(system.GetDimension());
+  VekMathNxNFullMatrix slopes(system.GetDimension());
+  std::vector<double> f(n), step(n), target(n);
+  system.Eval(x, f.data(), &slopes);
+  if (slopes.Solve(f.data(), step.data()) != VekMathOK) return false;
+  for (size_t i = 0; i < n; ++i) target[i] = x[i] - step[i];
+  double share;
+  int face;
+  if (!box.Intersection(x, target.data(), share, face)) return false;
+  const int along = face / 2;
+  constexpr double kAtBorder = 1e-3;  // of the box: what stopped farther inside was not stopped by it
+  const double border = face % 2 ? box.GetMax(along) : box.GetMin(along);
+  if (std::fabs(x[along] - border) > kAtBorder * box.GetInterval(along).Length()) return false;
+  const auto support = std::find_if(supports.begin(), supports.end(),
+                                    [&](const Support& s) { return along == s.at || along == s.at + 1; });
+  if (support == supports.end() || ++support->extensions > 2) return false;
+  VekSurface* const surface = support->surface;
+  const int at = support->at, side = face - 2 * at;
+  if (IsPoleOrSeam(configuration_.Get(), surface, side)) return false;
+
+  double low[2], high[2];
+  surface->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  const auto getRoom = [&](int k) {
+    return VekMathInterval(std::min(low[k], box.GetMin(at + k)), std::max(high[k], box.GetMax(at + k)));
+  };
+  constexpr double kFarther = 1.3;
+  const size_t k = static_cast<size_t>(along);
+  if (target[k] < low[along - at] || target[k] > high[along - at]) {
+    const VekSurParam from = surface->CreateParam(x[at], x[at + 1]);
+    double way[2] = {0, 0};
+    way[along - at] = kFarther * (target[k] - x[along]);
+    try {
+      const std::unique_ptr<VekExtrapolSurface> extension(CreateExtrapolation(
+          GetFactory(), surface, &from, static_cast<VekExtrapolSurface::VekSurfaceSide>(side + 1),
+          VekMathVector2D(way[0], way[1]), 0, VekSkillRunNow, configuration_.Get(), VekExtrapolSurface::ParameterForm));
+    } catch (VekError::ThrowSmartPtr& caught) {
+      if (VekIsNoMoreMemory(caught.Get()) || std::strcmp(caught->GetMsgId(), "Interrupted") == 0) throw;
+      Flush(caught);
+    }
+    surface->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  }
+  const double before = box.GetInterval(along).Length();
+  box.SetInterval(along, getRoom(along - at));
+  const bool isWider = box.GetInterval(along).Length() - before > system.GetTolerance().Resolution();
+  extended_ = extended_ || isWider;
+  return isWider;
+}
+
+VekOzmOperator::VekCheckDiagnostic VekHomotopy::CheckOutput(VekOzmOutput& out) {
+  static const bool checks = VekSwitchPresent("_CheckHomotopy");
+  if (!checks) return VekCheckOK;
+  out << "Residual: " << residual_ << "\n";
+  Trace([&](auto& trace) { trace << "Residual: " << residual_; });
+  const double most = GetFactory() ? GetFactory()->GetResolution() : VekGetDefaultTolerance().Resolution();
+  return residual_ <= most ? VekCheckOK : VekCheckError;
+}
+
+// --- Record, replay and dumps
 
 VekExtOzmReplay* VekHomotopy::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);

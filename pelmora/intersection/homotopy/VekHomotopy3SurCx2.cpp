@@ -8,7 +8,6 @@
 
 #include "VekExtOzmReplay.h"
 #include "VekFactoryTools.h"
-#include "VekFollowRoot.h"
 #include "VekGeoOpTimer.h"
 #include "VekHomotopyStart.h"
 #include "VekMathIntervalND.h"
@@ -35,7 +34,7 @@ VekHomotopy3SurCx2::VekHomotopy3SurCx2(VekGeoFactory* factory, VekSoftwareConfig
       initial_(initial) {}
 
 int VekHomotopy3SurCx2::RunOperator() {
-  ratio_ = -1;
+  ratio_ = -1, extended_ = false;
   if (!initial_ || std::count(surfaces_, surfaces_ + 3, nullptr) > 0) {
     VekOzmnull();
     return 1;
@@ -55,7 +54,7 @@ int VekHomotopy3SurCx2::RunOperator() {
                      std::lerp(offsets_[4], offsets_[5], ratio));
   };
   const double smallest = 100 * tolerance.Epsg() / std::max(way, 100 * tolerance.Epsg());
-  ratio_ = VekFollowRoot(system, setRatio, box, smallest, this, x);
+  ratio_ = Follow(system, setRatio, box, smallest, {{surfaces_[0], 0}, {surfaces_[1], 2}, {surfaces_[2], 4}}, x);
   for (int i = 0; i < 3; ++i) params_[i] = surfaces_[i]->CreateParam(x[2 * i], x[2 * i + 1]);
   return 0;
 }

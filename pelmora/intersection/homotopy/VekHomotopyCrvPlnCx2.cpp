@@ -4,7 +4,6 @@
 
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
-#include "VekFollowRoot.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
 #include "VekMathIntervalND.h"
@@ -39,15 +38,16 @@ int VekHomotopyCrvPlnCx2::RunOperator() {
   const VekCrvLimits limits = edge_->GetLimits();
   VekCrvLimits most;
   edge_->GetMaxLimits(most);
-  const double low = side_ < 0 ? most.GetLowParam() : limits.GetLowParam(),
-               high = side_ > 0 ? most.GetHighParam() : limits.GetHighParam(), far = tolerance.ModelSize();
+  const double low = side_ < 0 || ExtendsSupports() ? most.GetLowParam() : limits.GetLowParam(),
+               high = side_ > 0 || ExtendsSupports() ? most.GetHighParam() : limits.GetHighParam(),
+               far = tolerance.ModelSize();
   const double bounds[] = {low, high, -far, far, -far, far};
   // Where the plane's own directions say; they are at right angles.
   double x[] = {start_.GetParam(), way * first / first.SquareNorm(), way * second / second.SquareNorm()};
   const double smallest = 100 * tolerance.Epsg() / std::max(std::fabs(height), tolerance.Epsg());
-  ratio_ = VekFollowRoot(
-      system, [&](double ratio) { system.SetRadius((1 - ratio) * height); }, VekMathIntervalND(3, bounds),
-      std::min(smallest, 1.), this, x);
+  VekMathIntervalND box(3, bounds);
+  ratio_ = Follow(
+      system, [&](double ratio) { system.SetRadius((1 - ratio) * height); }, box, std::min(smallest, 1.), {}, x);
   curveParam_ = edge_->CreateParam(x[0]);
   surParam_ = plane_->CreateParam(x[1], x[2]);
   extended_ = !limits.IsContaining(curveParam_, tolerance.Epsg());

@@ -8,7 +8,6 @@
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekFactoryTools.h"
-#include "VekFollowRoot.h"
 #include "VekGeoOpTimer.h"
 #include "VekHomotopyStart.h"
 #include "VekMathIntervalND.h"
@@ -42,7 +41,7 @@ VekHomotopyCrvSurCx2::VekHomotopyCrvSurCx2(VekGeoFactory* factory, VekSoftwareCo
       option_(option) {}
 
 int VekHomotopyCrvSurCx2::RunOperator() {
-  ratio_ = -1;
+  ratio_ = -1, extended_ = false;
   if (!surface_ || !edge_ || !initial_) {
     VekOzmnull();
     return 1;
@@ -50,18 +49,18 @@ int VekHomotopyCrvSurCx2::RunOperator() {
   // What leads nowhere on one support may go on along the other one.
   for (int i = 0; i < 2 && ratio_ < 1; ++i)
     if (const VekPCurve* const curve = supports_[i] ? edge_->GetCurveOn(supports_[i]) : nullptr)
-      Follow(curve, orientations_[i] < 0 ? -1 : 1);
+      FollowAlong(curve, orientations_[i] < 0 ? -1 : 1);
   return 0;
 }
 
-void VekHomotopyCrvSurCx2::Follow(const VekPCurve* curve, int orientation) {
+void VekHomotopyCrvSurCx2::FollowAlong(const VekPCurve* curve, int orientation) {
   VekMathIntervalND box(3);
   double x[3];
   VekCrvParam start;
   if (!VekStartOnSurface(*initial_, *surface_, 1, x, box)) return;
   if (!curve->InvertPoint(initial_->GetMathPoint(), start)) return;
   x[0] = start.GetParam();
-  const VekCrvLimits limits = curve->GetLimits();
+  const VekCrvLimits limits = ExtendsSupports() ? curve->GetMaxLimits() : curve->GetLimits();
   box.SetInterval(0, {limits.GetLowParam(), limits.GetHighParam()});
 
   const VekLockedCurves lock(curve, this);
@@ -75,7 +74,7 @@ void VekHomotopyCrvSurCx2::Follow(const VekPCurve* curve, int orientation) {
   };
   const double way = std::max(std::fabs(edgeOffsets_[1] - edgeOffsets_[0]), std::fabs(offsets_[1] - offsets_[0]));
   const double smallest = 100 * tolerance.Epsg() / std::max(way, 100 * tolerance.Epsg());
-  const double ratio = VekFollowRoot(system, setRatio, box, smallest, this, x);
+  const double ratio = Follow(system, setRatio, box, smallest, {{surface_, 1}}, x);
   if (ratio <= ratio_) return;
   ratio_ = ratio;
   surParam_ = surface_->CreateParam(x[1], x[2]);

@@ -3,15 +3,23 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <cstdlib>
 #include <memory>
+#include <string>
 
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
+#include "RunElsewhere.h"
 #include "TestModel.h"
 #include "VekCartesianPoint.h"
+#include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekNurbsSurface.h"
+#include "VekOzmOutput.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
@@ -115,6 +123,65 @@ TEST(Homotopy, FollowsAnEdge) {
   toPlane->GetCurveParam(onEdge), toPlane->GetSurParam(onWall);
   EXPECT_NEAR(edge->EvalPoint(onEdge)[0], 3, 1e-9);
   EXPECT_LT(edge->EvalPoint(onEdge).DistanceTo(other->EvalPoint(onWall)), 1e-9);
+}
+
+// Along a smooth edge two surfaces stay tangent however far both are offset.
+TEST(Homotopy, FollowsASmoothEdge) {
+  Model m;
+  VekSurface* const floor = m.Plane(VekMathPoint(), {0, 0, 1});
+  VekSurface* const tube = m.factory->CreateCylinder(
+      VekMathAxis(VekMathPoint(0, 0, 5), {1, 0, 0}, {0, 0, 1}, {0, 1, 0}), 5, -20, 20, 0, Vek2PI);
+  VekSurface* const wall = m.Plane(VekMathPoint(), {0, 1, 0});
+  VekSurParam onTube;
+  ASSERT_TRUE(tube->InvertPoint(VekMathPoint(), onTube));
+  VekMathVector down;
+  tube->EvalNormal(onTube, down);
+  const std::unique_ptr<VekHomotopy3Sur> op(
+      VekCreateHomotopy3Sur(m.factory, m.newest, floor, 0, 2, tube, 0, 2 * down[2], wall, 0, 3,
+                            m.factory->CreateCartesianPoint(0, 0, 0), VekSkillRunNow));
+  ASSERT_EQ(op->GetDiagnostic(), 1);
+  VekSurParam onFloor;
+  op->GetSurParam(1, onFloor);
+  EXPECT_LT(Model::Offset(floor, onFloor, 2).DistanceTo(VekMathPoint(0, 3, 2)), 0.05);
+}
+
+// Supports end, unless developers ask for longer ones. A seam is an end in any case.
+TEST(Homotopy, ExtendsSupports) {
+  EXPECT_EQ(RunElsewhere("VekOzmDebug=1 VekHomotopy_Extrapol=1 _CheckHomotopy=1", "HomotopyElsewhere.DISABLED_Extends"),
+            0);
+  EXPECT_EQ(RunElsewhere("VekOzmDebug=1", "HomotopyElsewhere.DISABLED_Extends"), 0);
+}
+
+TEST(HomotopyElsewhere, DISABLED_Extends) {
+  const bool extends = std::getenv("VekHomotopy_Extrapol");
+  Model m;
+  VekMathGridOfPoints poles(2, 2);
+  for (int i = 0; i < 2; ++i)
+    for (int k = 0; k < 2; ++k) poles(i, k) = VekMathPoint(10 * i, 10 * k, i);
+  VekSurface* const patch =
+      m.factory->CreateNurbsSurface(MakeKnots(1, {0, 10}), MakeKnots(1, {0, 10}), 0, poles, nullptr);
+  VekSurface *const moving = m.Plane(VekMathPoint(8, 0, 0), {1, 0, 0}), *const still = m.Plane({0, 5, 0}, {0, 1, 0});
+  const std::unique_ptr<VekHomotopy3Sur> op(VekCreateHomotopy3Sur(m.factory, m.newest, patch, 0, 0, moving, 0, 8, still,
+                                                                  0, 0, m.factory->CreateCartesianPoint(8, 5, 0.8),
+                                                                  VekSkillRunNow));
+  EXPECT_EQ(op->GetDiagnostic(), extends);
+  EXPECT_EQ(op->HasExtended() != 0, extends);
+  EXPECT_NEAR(op->GetReachedRatio(), extends ? 1 : 0.25, 1e-3);
+  VekSurParam param;
+  op->GetSurParam(1, param);
+  EXPECT_NEAR(patch->EvalPoint(param)[0], extends ? 16 : 10, 0.01);
+  VekOzmOutput out(VekOzmOutput::Memory);
+  EXPECT_EQ(op->CheckOutput(out), VekOzmOperator::VekCheckOK);
+  std::string text;
+  out.Get(text);
+  EXPECT_EQ(text.find("Residual") != std::string::npos, extends);
+
+  VekSurface* const tube = m.factory->CreateCylinder(VekMathAxis(), 10, -20, 20, 0, Vek2PI);
+  const std::unique_ptr<VekHomotopy3Sur> round(VekCreateHomotopy3Sur(
+      m.factory, m.newest, tube, 0, 0, m.Plane({0, 2, 0}, {0, -1, 0}), 0, 4, m.Plane(VekMathPoint(), {0, 0, 1}), 0, 0,
+      m.factory->CreateCartesianPoint(std::sqrt(96), 2, 0), VekSkillRunNow));
+  EXPECT_NEAR(round->GetReachedRatio(), 0.5, 1e-3);
+  EXPECT_FALSE(round->HasExtended());
 }
 
 TEST(Homotopy, IsReplayed) {
