@@ -54,6 +54,7 @@ class VekBasicExtrapolNurbsBiparOperator : public VekOzmOperator {
   VekBasicExtrapolNurbsBiparOperator(std::unique_ptr<VekFrFNurbsBipar> surface,
                                      std::unique_ptr<VekBasicExtrapolNurbsBipar> patch)
       : VekOzmOperator(nullptr), patch_(patch.get()), ownSurface_(std::move(surface)), ownPatch_(std::move(patch)) {}
+  ~VekBasicExtrapolNurbsBiparOperator() override { VekGeoQBRScaleManager::DeleteScaleManager(this); }
 
   const VekString* GetOperatorId() override {
     static const VekString id("VekBasicExtrapolNurbsBiparOperator");
