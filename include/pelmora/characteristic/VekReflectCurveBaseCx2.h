@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "VekLists.h"
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 #include "VekSurLimits.h"
@@ -11,6 +12,7 @@
 
 class VekMathDirection;
 class VekPoint;
+struct VekReflectBoundary;
 class VekReflectLine;
 class VekReflectPlane;
 class VekSurface;
@@ -40,6 +42,13 @@ class PELMORA_EXPORT VekReflectCurveBaseCx2 : public VekReflectCurve {
   // Looks for parts of the surface that have the asked angle everywhere. When there are some, no lines are made.
   void EnableSurfaceSolutions() { surfaceSolutions_ = true; }
   uchar IsSurfaceSolution() const { return hasRegion_; }
+  // The curves that bound a face on the surface, borrowed, then a polyline for each: points whose third coordinate is
+  // the parameter on the curve. They tell how much of it is boundary. Lists of different lengths bound nothing.
+  void SetBoundaryPCurves(const VekListPtrVekPCurve& curves);
+  void SetBoundaryPolylines(const VekListPtrVekMathSetOfPointsND& polylines);
+  // Whether the current line runs along the boundary, and all lines that go on from its ends do so, too. Asked in
+  // parallel light, with the filter of border solutions enabled; else no.
+  uchar IsBorderSolution() const;
 
   const VekString* GetOperatorId() override;
   VekGeoOpTimer* GetTimer() override;
@@ -72,6 +81,8 @@ class PELMORA_EXPORT VekReflectCurveBaseCx2 : public VekReflectCurve {
   const double angle_;
   VekSurLimits limits_;
   bool extractIsoCurves_ = false, filterBorders_ = false, surfaceSolutions_ = false;
+  std::vector<const VekPCurve*> boundaryCurves_;
+  std::vector<VekReflectBoundary> boundary_;
   std::vector<std::unique_ptr<VekReflectLine>> lines_;
   int surfaces_ = 0;
   bool hasRegion_ = false;

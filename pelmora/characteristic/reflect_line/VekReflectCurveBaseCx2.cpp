@@ -1,10 +1,12 @@
 #include "pelmora/characteristic/VekReflectCurveBaseCx2.h"
 
+#include <algorithm>
 #include <functional>
 
 #include "VekGeoFactory.h"
 #include "VekMathDirection.h"
 #include "VekOzmnull.h"
+#include "VekPCurve.h"
 #include "VekPoint.h"
 #include "VekReflectLine.h"
 #include "VekReflectStarts.h"
@@ -146,4 +148,35 @@ int VekReflectCurveBaseCx2::GetIntrinsicSignatureOn() {
 void VekReflectCurveBaseCx2::GetEndPointIndexes(int& start, int& end) {
   if (currentCurve_ < 0) return VekOzmnull();
   start = 2 * currentCurve_ + 1, end = start + 1;
+}
+
+void VekReflectCurveBaseCx2::SetBoundaryPCurves(const VekListPtrVekPCurve& curves) {
+  boundary_.clear(), boundaryCurves_.clear();
+  for (int i = 1; i <= curves.Size(); ++i) boundaryCurves_.push_back(curves[i]);
+}
+
+void VekReflectCurveBaseCx2::SetBoundaryPolylines(const VekListPtrVekMathSetOfPointsND& polylines) {
+  boundary_.clear();
+  if (polylines.Size() != static_cast<int>(boundaryCurves_.size())) return;
+  for (int i = 1; i <= polylines.Size(); ++i) {
+    const VekPCurve* const curve = boundaryCurves_[static_cast<size_t>(i - 1)];
+    const VekMathSetOfPointsND* const polyline = polylines[i];
+    if (!curve || !polyline || polyline->GetDimension() < 3) continue;
+    VekCrvLimits limits;
+    for (int k = 0; k < polyline->GetNumberOfPoints(); ++k) limits.AddInside(curve->CreateParam((*polyline)[k][2]));
+    if (!limits.IsEmpty()) boundary_.push_back({curve, limits});
+  }
+}
+
+uchar VekReflectCurveBaseCx2::IsBorderSolution() const {
+  if (!filterBorders_ || isSeen_ || currentCurve_ < 0 || boundary_.empty()) return 0;
+  std::vector<const VekReflectLine*> chain{lines_[static_cast<size_t>(currentCurve_)].get()};
+  for (size_t i = 0; i < chain.size(); ++i) {
+    const VekReflectLine* const link = chain[i];
+    if (!link->IsAlong(boundary_)) return 0;
+    for (const auto& line : lines_)
+      if (std::find(chain.begin(), chain.end(), line.get()) == chain.end() && link->IsMeeting(*line))
+        chain.push_back(line.get());
+  }
+  return 1;
 }

@@ -269,6 +269,34 @@ VekReflectLine::VekReflectLine(std::shared_ptr<const VekReflectPlane> plane, Vek
   if (std::fabs(most) > kDefinite) sign_ = most > 0 ? VekReflectCurveSignPositive : VekReflectCurveSignNegative;
 }
 
+bool VekReflectLine::IsAlong(const std::vector<VekReflectBoundary>& boundary) const {
+  const auto isOnBoundary = [&](const double* x) {
+    const VekMathPoint point = plane_->EvalPoint(x);
+    return std::any_of(boundary.begin(), boundary.end(), [&](const VekReflectBoundary& part) {
+      VekCrvParam at;
+      return part.curve->InvertPoint(point, part.limits, at) != 0;
+    });
+  };
+  for (int i = 0; i < track_->GetNumberOfPoints(); ++i) {
+    const double* x = (*track_)[i];
+    if (!isOnBoundary(x)) return false;
+    if (i == 0) continue;
+    const double* before = (*track_)[i - 1];
+    double middle[2];
+    if (!plane_->SolveBetween(before, x, 0.5, middle))
+      for (int k = 0; k < 2; ++k) middle[k] = 0.5 * (before[k] + x[k]);
+    if (!isOnBoundary(middle)) return false;
+  }
+  return true;
+}
+
+bool VekReflectLine::IsMeeting(const VekReflectLine& other) const {
+  for (const double* end : {(*track_)[0], Last(*track_)})
+    for (const double* there : {(*other.track_)[0], Last(*other.track_)})
+      if (plane_->EvalPoint(end).DistanceTo(plane_->EvalPoint(there)) <= plane_->resolution) return true;
+  return false;
+}
+
 // Whether the line is one of the parameter plane.
 bool VekReflectLine::IsStraight() const {
   const int n = track_->GetNumberOfPoints();

@@ -5,6 +5,7 @@
 #include <memory>
 #include <vector>
 
+#include "VekCrvLimits.h"
 #include "VekReflectPlane.h"
 #include "pelmora/characteristic/VekReflectCurve.h"
 
@@ -25,6 +26,12 @@ void VekJoinReflectTracks(const VekReflectPlane& plane, std::vector<VekReflectTr
 // The pieces along which the light stays on one side.
 std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const VekReflectTrack& track);
 
+// A part of a curve that bounds the face on the surface. Borrowed.
+struct VekReflectBoundary {
+  const VekPCurve* curve;
+  VekCrvLimits limits;
+};
+
 // One result.
 class VekReflectLine {
  public:
@@ -33,6 +40,8 @@ class VekReflectLine {
   VekPCurve* CreatePCurve();  // a new one at each call; null when none could be made
   VekReflectCurveSign GetSign() const { return sign_; }
   int GetOrientation() const { return orientation_; }
+  bool IsAlong(const std::vector<VekReflectBoundary>& boundary) const;
+  bool IsMeeting(const VekReflectLine& other) const;  // at an end of both
 
  private:
   bool IsStraight() const;

@@ -22,6 +22,7 @@
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
@@ -312,6 +313,39 @@ TEST(ReflectLines, TellTheSideOfTheLight) {
     EXPECT_EQ(ends[1], 2 * count + 2);
   }
   EXPECT_EQ(count, 2 + 1);  // one lies on the seam
+}
+
+// A cylinder lit from the side has two lines along its axis. One lies on the boundary of a face, as far as that goes.
+TEST(ReflectLines, TellWhetherTheyAreTheBoundary) {
+  TestModel model;
+  VekSurface* cylinder = model.factory->CreateCylinder(VekMathAxis(), 10, 0, 50, 0.1, 6);
+  VekReflectCurveBaseCx2& op = *static_cast<VekReflectCurveBaseCx2*>(
+      VekCreateReflectCurve(model.factory, model.newest, cylinder, VekMathDirection(1, 0, 0), VekPIBY2, VekSkillUnrun));
+  const std::unique_ptr<VekReflectCurve> owner(&op);
+  op.EnableBorderSolutionFilter();
+  op.Run();
+  ASSERT_EQ(op.GetNumberOfPCurves(), 2);
+  op.BeginningCurve(), op.NextCurve();
+  VekPCurve* const first = op.GetPCurve();
+  const VekCrvLimits all = first->GetLimits();
+  VekListPtrVekPCurve curves;
+  curves.Append(first);
+  for (const double share : {1., 0.9}) {
+    VekMathSetOfPointsND polyline(3);
+    for (const double t : {all.GetLowParam(), std::lerp(all.GetLowParam(), all.GetHighParam(), share)}) {
+      const double point[3] = {0, 0, t};
+      polyline.AddPoint(point);
+    }
+    VekListPtrVekMathSetOfPointsND polylines;
+    polylines.Append(&polyline);
+    op.SetBoundaryPCurves(curves);
+    op.BeginningCurve(), op.NextCurve();
+    EXPECT_FALSE(op.IsBorderSolution());
+    op.SetBoundaryPolylines(polylines);
+    EXPECT_EQ(op.IsBorderSolution(), share == 1);
+    op.NextCurve();
+    EXPECT_FALSE(op.IsBorderSolution());
+  }
 }
 
 TEST(ReflectLines, AreReplayed) {
