@@ -66,7 +66,8 @@ int VekAutoIntersectionPCrv::RunOperator() {
     part.shift = curve_->CreateParam(part.low, arc).GetParam() - part.low;
     arcs.push_back(part);
   }
-  for (const auto& [a, b] : VekFindSelfCrossings(configuration_.Get(), curve_->GetToleranceObject(), arcs, most_, this))
+  for (const auto& [a, b] : VekFindSelfCrossings(configuration_.Get(), curve_->GetToleranceObject(),
+                                                 curve_->GetSurface(), arcs, most_, this))
     pairs_.push_back({a, b});
   CutOutLoops();
   return 0;

@@ -7,6 +7,7 @@
 #include "VekMathInterval2D.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmOperator.h"
+#include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/intersection/VekSystemPCrvPCrv.h"
 
@@ -23,8 +24,9 @@ struct Piece {
 
 class Search {
  public:
-  Search(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, const std::vector<VekPlaneArc>& arcs)
-      : configuration_(configuration), tolerance_(tolerance), arcs_(arcs) {
+  Search(VekSoftwareConfiguration* configuration, const VekTolerance& tolerance, const VekSurface* surface,
+         const std::vector<VekPlaneArc>& arcs)
+      : configuration_(configuration), tolerance_(tolerance), surface_(surface), arcs_(arcs) {
     for (const VekPlaneArc& arc : arcs) Cut(arc, arc.low, arc.high, 0);
   }
 
@@ -59,7 +61,10 @@ class Search {
       piece.box[k] = arc.xy[k]->Eval(over);
     }
     const double middle = 0.5 * (low + high);
-    const bool isPoint = piece.box[0].Length() + piece.box[1].Length() < tolerance_.Resolution();
+    const VekMathPoint corner(piece.box[0].GetMin(), piece.box[1].GetMin(), 0);
+    const bool isPoint = Measure(corner, {piece.box[0].GetMax(), corner[1], 0}) +
+                             Measure(corner, {corner[0], piece.box[1].GetMax(), 0}) <
+                         tolerance_.Resolution();
     if (isPoint || depth >= kMostHalvings || !(middle > low && middle < high) || AreOneWay(piece, piece)) {
       pieces_.push_back(piece);
       return;
@@ -108,7 +113,7 @@ class Search {
     if (ends.size() < 2) return false;
     const auto [first, last] = std::minmax_element(
         ends.begin(), ends.end(), [](const VekSelfCrossing& x, const VekSelfCrossing& y) { return x.a < y.a; });
-    if (At(first->a + a.arc->shift).DistanceTo(At(last->a + a.arc->shift)) <= tolerance_.Resolution()) return false;
+    if (Measure(At(first->a + a.arc->shift), At(last->a + a.arc->shift)) <= tolerance_.Resolution()) return false;
     constexpr int kSamples = 5;
     for (int i = 1; i < kSamples; ++i)
       if (!FindOn(b, At(first->a + (last->a - first->a) * i / kSamples + a.arc->shift), t)) return false;
@@ -155,8 +160,15 @@ class Search {
     const VekMathPoint start = At(from);
     constexpr int kSamples = 8;
     for (int i = kSamples; i > 0; --i)
-      if (At(from + (to - from) * i / kSamples).DistanceTo(start) > tolerance_.Resolution()) return true;
+      if (Measure(start, At(from + (to - from) * i / kSamples)) > tolerance_.Resolution()) return true;
     return false;
+  }
+  // The length that a short step in the plane makes on the surface.
+  double Measure(const VekMathPoint& from, const VekMathPoint& to) const {
+    if (!surface_) return from.DistanceTo(to);
+    VekMathVector u, v;
+    surface_->EvalFirstDeriv(surface_->CreateParam(from[0], from[1]), u, v);
+    return (u * (to[0] - from[0]) + v * (to[1] - from[1])).Norm();
   }
   VekMathPoint At(double t) const {
     const VekPlaneArc* on = &arcs_.front();
@@ -175,6 +187,7 @@ class Search {
 
   VekSoftwareConfiguration* configuration_;
   const VekTolerance& tolerance_;
+  const VekSurface* surface_;
   const std::vector<VekPlaneArc>& arcs_;
   std::vector<Piece> pieces_;
   std::vector<VekSelfCrossing> found_, ends_;  // places; ends of stretches run through twice
@@ -183,8 +196,9 @@ class Search {
 }  // namespace
 
 std::vector<VekSelfCrossing> VekFindSelfCrossings(VekSoftwareConfiguration* configuration,
-                                                  const VekTolerance& tolerance, const std::vector<VekPlaneArc>& arcs,
-                                                  int most, const VekOzmOperator* asker) {
+                                                  const VekTolerance& tolerance, const VekSurface* surface,
+                                                  const std::vector<VekPlaneArc>& arcs, int most,
+                                                  const VekOzmOperator* asker) {
   if (arcs.empty()) return {};
-  return Search(configuration, tolerance, arcs).Run(most, asker);
+  return Search(configuration, tolerance, surface, arcs).Run(most, asker);
 }

@@ -5,6 +5,7 @@
 class VekMathFunctionX;
 class VekOzmOperator;
 class VekSoftwareConfiguration;
+class VekSurface;
 class VekTolerance;
 
 // An arc of a plane curve, by functions of a local value; `shift` leads from there to the curve's own parameter.
@@ -20,5 +21,6 @@ struct VekSelfCrossing {
 // Where a curve of consecutive arcs meets itself: see VekAutoIntersection2D. `most`: the search ends there; 0: all.
 // `asker`: of the interrupt function, or null.
 std::vector<VekSelfCrossing> VekFindSelfCrossings(VekSoftwareConfiguration* configuration,
-                                                  const VekTolerance& tolerance, const std::vector<VekPlaneArc>& arcs,
-                                                  int most, const VekOzmOperator* asker);
+                                                  const VekTolerance& tolerance, const VekSurface* surface,
+                                                  const std::vector<VekPlaneArc>& arcs, int most,
+                                                  const VekOzmOperator* asker);

@@ -7,15 +7,18 @@
 #include <random>
 #include <vector>
 
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekCrvLimits.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathPoint.h"
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathTrigonometricX.h"
+#include "VekNurbsSurface.h"
 #include "VekPCircle.h"
 #include "VekPCurveEquation.h"
 #include "VekPSpline.h"
@@ -28,10 +31,10 @@ using Pairs = std::vector<std::array<double, 2>>;
 
 struct Model : TestModel {
   VekSurface* const plane = factory->CreatePlane(VekMathPlane());
-  const VekPCurve* Folium() {  // through one point at -1 and 1
-    const double x[] = {-10, 0, 10}, y[] = {0, -10, 0, 10};
+  const VekPCurve* Folium(double size = 10, VekSurface* on = nullptr) {  // through one point at -1 and 1
+    const double x[] = {-size, 0, size}, y[] = {0, -size, 0, size};
     const VekMathPolynomX fx(2, x), fy(3, y);
-    return factory->CreatePCurveEquation(&fx, &fy, -1.5, 1.5, -1.5, 1.5, plane);
+    return factory->CreatePCurveEquation(&fx, &fy, -1.5, 1.5, -1.5, 1.5, on ? on : plane);
   }
 };
 
@@ -93,6 +96,18 @@ TEST(SelfCrossings, CutsOutTheLoop) {
     rest.GetExtremities(ends[0], ends[1]);
     for (int k = 0; k < 2; ++k) EXPECT_NEAR(ends[k].GetParam(), expected[2 * i + k], 1e-6);
   }
+}
+
+// What counts is the size on the surface: here a thousandth of a parameter is a whole length.
+TEST(SelfCrossings, SmallLoopsOfLongSurfaces) {
+  Model m;
+  VekMathGridOfPoints poles(2, 2);
+  for (int i = 0; i < 2; ++i)
+    for (int k = 0; k < 2; ++k) poles(i, k) = VekMathPoint(1000 * i, 1000 * k, 0);
+  VekSurface* const sheet =
+      m.factory->CreateNurbsSurface(MakeKnots(1, {-0.5, 0.5}), MakeKnots(1, {-0.5, 0.5}), 0, poles, nullptr);
+  EXPECT_EQ(Find(m, m.Folium(2e-4, sheet)).size(), 1u);
+  EXPECT_EQ(Find(m, m.Folium(2e-7, sheet)).size(), 0u);
 }
 
 // A closing point is no crossing; a circle run through twice touches itself everywhere.
