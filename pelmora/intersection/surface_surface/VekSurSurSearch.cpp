@@ -21,6 +21,17 @@ constexpr double kSmallest = 4;
 // who asks for it can do without this search.
 constexpr size_t kMostSmallPairs = 1000, kMostSmallPairsOnLine = 200;
 
+// Where surfaces that touch bend alike along the contact, a row of their system is made of rounding errors. It says
+// nothing, and the solver, which scales rows, would follow it. The first two rows are ratios, the others curvatures.
+void DropNoise(double matrix[16], double scale) {
+  constexpr double kNoise = 1e-9;
+  double largest[4] = {};
+  for (int i = 0; i < 16; ++i) largest[i / 4] = std::max(largest[i / 4], std::fabs(matrix[i]));
+  const double least = kNoise * *std::max_element(largest, largest + 4);
+  for (int i = 0; i < 4; ++i)
+    if (largest[i] * (i < 2 ? 1 : scale) < least) std::fill_n(matrix + 4 * i, 4, 0.);
+}
+
 }  // namespace
 
 VekSurSurSearch::VekSurSurSearch(const VekSurSurPair& pair, const VekOzmOperator* interruptible)
@@ -352,6 +363,7 @@ bool VekSurSurSearch::FindContact(const Cell& a, const Cell& b, const Condition&
     std::copy_n(J.GetData(), 16, matrix);
     if (rows == 5) matrix[16 + condition.fixed] = 1, f[4] = x[condition.fixed] - condition.value;
     for (double& value : f) value = -value;
+    DropNoise(matrix, pair_.tolerance.Scale());
     VekMathLeastNorm(rows, 4, matrix, f, step, kLostRank);
     for (int i = 0; i < 4; ++i) x[i] = std::clamp(x[i] + step[i], pair_.domain.GetMin(i), pair_.domain.GetMax(i));
     if (pair_.ComputeLength(step) < 1e-3 * margin_) break;

@@ -105,6 +105,30 @@ TEST(SurfaceSurface, LoopsBesideContactsAreFound) {
   EXPECT_NEAR(lengths[1], 100, 1e-3);
 }
 
+// Two sheets that bend alike along the line on which they touch. The search must notice that it is a line instead of
+// going down to its smallest parts everywhere.
+TEST(SurfaceSurface, AContactIsFollowedAtOnce) {
+  for (const double width : {1., 100.}) {
+    const TestModel m;
+    const auto makeSheet = [&](double bend) {
+      return MakeSplineSurface(
+          m.factory,
+          [&](double u, double v) { return VekMathPoint(100 * u, 100 * v, bend * std::pow(100 * v - 47.3, 2)); }, width,
+          width, 13, 13);
+    };
+    VekIntersectionSurSurGen op(m.factory, m.newest, makeSheet(0.002), makeSheet(0.0019));
+    static int calls;
+    calls = 0;
+    op.EnableInterrupt([](int, int) -> unsigned char { return ++calls > 2000; });  // a question for many parts each
+    op.Run();
+    ASSERT_TRUE(op.NextCurve());
+    VekSurSurResultCurve* curve = nullptr;
+    op.GetCurveData(curve);
+    EXPECT_NEAR(curve->GetApproximateLength(), 100, 1e-6);
+    EXPECT_FALSE(op.NextCurve());
+  }
+}
+
 // With a search box every curve that passes through it comes out whole, and not many more.
 TEST(SurfaceSurface, ASearchBoxPicksItsCurves) {
   const TestModel m;
