@@ -5,6 +5,7 @@
 class VekCrvLimits;
 class VekCurve;
 class VekMathFunctionX;
+class VekMathInterval;
 class VekMathSetOfPointsND;
 class VekSoftwareConfiguration;
 class VekTolerance;
@@ -25,3 +26,10 @@ PELMORA_EXPORT void FastIntersectionCrvCrvTol(VekSoftwareConfiguration* configur
                                               const VekCrvLimits& onFirst, VekCurve* second,
                                               const VekCrvLimits& onSecond, double distance,
                                               const VekTolerance& tolerance, VekMathSetOfPointsND& pairs);
+
+// Goes from (t, s) to the next place where the curves are nearest to each other, within both ranges. False, and t and s
+// untouched, when there is none or they are not closer than the distance there.
+PELMORA_EXPORT bool VekMinimizeCurveCurveDistance(VekSoftwareConfiguration* configuration, const VekCurve* first,
+                                                  const VekCurve* second, const VekMathInterval& onFirst,
+                                                  const VekMathInterval& onSecond, double distance,
+                                                  const VekTolerance& tolerance, double& t, double& s);

@@ -54,6 +54,13 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   void BuildSingularSystem(VekIntSurSurSingularSystemType type, const double* value, const double* axis);
   void GetEquations(const VekMathFunctionXY* equations[6]) const;
 
+  // Where the surfaces touch: whether two branches cross there. With a tangent of one of them, also gives the second
+  // derivatives of its parameters by its length in space.
+  bool IsASaddlePoint(const double* x, const double* tangent = nullptr, double* curvature = nullptr);
+  // How both surfaces bend along a direction of each parameter plane, towards the normal of the first one; 0 where
+  // there is no normal.
+  void ComputeCurvaturesAlongDirection(const double* x, const double* directions, double curvatures[2]);
+
   // Carries a tangent, or the second derivative of a curve, from one parameter plane to the other; `from` is 0 or 1.
   // False where the other surface has no normal.
   bool Transfer2DTangent(short from, const double* x, const VekMathVector2D& tangent, double other[2]);
@@ -68,6 +75,7 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
  private:
   struct Contact;
   double ComputeSine(const double* x, double* cosine = nullptr) const;  // between the normals; 0 where one vanishes
+  bool ComputeIntersectionCurvature(const Contact& contact, const double* tangent, double* second) const;
   VekMathDiagnostic EvalContactTangents(const double* x, double* tangents, int& n);
 
   const VekMathFunctionXY* equations_[2][3];

@@ -2,10 +2,12 @@
 
 #include <memory>
 
+#include "MinimizeFunctionXY.h"
 #include "VekCircle.h"
 #include "VekCrvLimits.h"
 #include "VekCurve.h"
 #include "VekLine.h"
+#include "VekMathAttrScaleOption.h"
 #include "VekMathFunctionX.h"
 #include "VekMathInterval2D.h"
 #include "VekMathSetOfPointsND.h"
@@ -13,6 +15,7 @@
 #include "VekMathVector.h"
 #include "VekMeetingAttributes.h"
 #include "VekOzmnull.h"
+#include "VekTolerance.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionCrvCrv.h"
 
@@ -65,4 +68,25 @@ void FastIntersectionCrvCrvTol(VekSoftwareConfiguration* configuration, VekCurve
     const double pair[2] = {at[0].GetParam(), at[1].GetParam()};
     pairs.AddPoint(pair);
   }
+}
+
+bool VekMinimizeCurveCurveDistance(VekSoftwareConfiguration* configuration, const VekCurve* first,
+                                   const VekCurve* second, const VekMathInterval& onFirst,
+                                   const VekMathInterval& onSecond, double distance, const VekTolerance& tolerance,
+                                   double& t, double& s) {
+  if (!first || !second) {
+    VekOzmnull();
+    return false;
+  }
+  const VekMathFunctionX *f[3], *g[3];
+  first->GetEquation(f[0], f[1], f[2]), second->GetEquation(g[0], g[1], g[2]);
+  const VekMathSquareDistXYs square(3, f, g, configuration);
+  const VekMathAttrScaleOption scale(2, 1);
+  double x = t, y = s;
+  if (!MinimizeNewtonFunctionXY(square, x, y, onFirst.GetMin(), onFirst.GetMax(), onSecond.GetMin(), onSecond.GetMax(),
+                                tolerance, tolerance.IsScaleNeeded() ? &scale : nullptr, configuration) ||
+      !(square.Eval(x, y) < distance * distance))
+    return false;
+  t = x, s = y;
+  return true;
 }

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <vector>
 
+#include "VekBasicTypes.h"
+#include "VekMathCurvature.h"
 #include "VekMathFunctionXY.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathSystemSpecialPoints.h"
@@ -326,6 +328,63 @@ VekMathDiagnostic VekFunctionIntersectionSurSur::EvalContactTangents(const doubl
   for (const VekMathVector& d : found)
     if (Compute4DTangentFrom3DTangent(d, x, tangents + 4 * n)) ++n;
   return VekMathOK;
+}
+
+bool VekFunctionIntersectionSurSur::IsASaddlePoint(const double* x, const double* tangent, double* curvature) {
+  double tangents[12];
+  int n = 0;
+  Contact contact;
+  if (!contact.Fill(equations_, x) || EvalContactTangents(x, tangents, n) != VekMathOK ||
+      classification_ != TwoTangents)
+    return false;
+  if (tangent && curvature && !ComputeIntersectionCurvature(contact, tangent, curvature)) std::fill_n(curvature, 4, 0.);
+  return true;
+}
+
+// A branch leaves its tangent d sideways so that the surfaces stay equally high: of the difference of the heights,
+// Q2 / 2 + Q3 / 6, the terms of third order vanish when Q2(d, bend) = -Q3(d) / 3.
+bool VekFunctionIntersectionSurSur::ComputeIntersectionCurvature(const Contact& contact, const double* tangent,
+                                                                 double* second) const {
+  const Tangents& first = contact.sides[0].first;
+  VekMathVector d = first.u * tangent[0] + first.v * tangent[1];
+  d = d - contact.normal * (d * contact.normal);
+  if (!(d.SquareNorm() > 0)) return false;
+  d.Normalize();
+  const VekMathVector across = contact.normal ^ d;
+  constexpr double kHalf = 0.70710678118654752440;
+  const VekMathVector directions[3] = {d, (d + across) * kHalf, (d - across) * kHalf};
+  double h2[2][3], h3[2][3];
+  for (int side = 0; side < 2; ++side)
+    for (int i = 0; i < 3; ++i) contact.EvalHeights(side, directions[i], h2[side][i], h3[side][i]);
+  const double mixed = 0.5 * ((h2[0][1] - h2[1][1]) - (h2[0][2] - h2[1][2]));
+  if (mixed == 0) return false;
+  const VekMathVector bend =
+      across * ((h3[1][0] - h3[0][0]) / (3 * mixed)) + contact.normal * (0.5 * (h2[0][0] + h2[1][0]));
+  for (int side = 0; side < 2; ++side) {
+    const Contact::Side& s = contact.sides[side];
+    double w[2];
+    if (!Solve2D(s.first, d, w)) return false;
+    VekMathVector rest = bend;
+    for (int i = 0; i < 3; ++i)
+      rest[i] -= s.second[0][i] * w[0] * w[0] + 2 * s.second[1][i] * w[0] * w[1] + s.second[2][i] * w[1] * w[1];
+    if (!Solve2D(s.first, rest, second + 2 * side)) return false;
+  }
+  return true;
+}
+
+void VekFunctionIntersectionSurSur::ComputeCurvaturesAlongDirection(const double* x, const double* directions,
+                                                                    double curvatures[2]) {
+  VekMathVector normals[2];
+  for (int k = 0; k < 2; ++k) {
+    const Tangents t = EvalTangentsOf(equations_[k], x + 2 * k);
+    VekMathVector uu, uv, vv;
+    for (int i = 0; i < 3; ++i)
+      equations_[k][i]->Eval(x[2 * k], x[2 * k + 1], kSecond, nullptr, nullptr, nullptr, &uu[i], &uv[i], &vv[i]);
+    normals[k] = t.GetNormal();
+    const VekMathVector2D direction(directions + 2 * k);
+    if (NormalCurvature(t.u, t.v, uu, uv, vv, direction, curvatures[k]) != S_OK) curvatures[k] = 0;
+  }
+  if (normals[0] * normals[1] < 0) curvatures[1] = -curvatures[1];
 }
 
 // --- Tangents in space and in the parameter planes

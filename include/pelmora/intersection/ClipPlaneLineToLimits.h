@@ -1,0 +1,26 @@
+#pragma once
+
+#include "PelmoraExport.h"
+
+class VekGeoFactory;
+class VekMathLine2D;
+class VekMathPlane;
+class VekSoftwareConfiguration;
+class VekSurLimits;
+class VekSurface;
+class VekTolerance;
+
+// 1 when the lines cross, at t1 of the first and t2 of the second; 2 when they are one within the distance; 0 when they
+// are parallel and apart.
+PELMORA_EXPORT int IntersectLines2D(VekSoftwareConfiguration* configuration, const VekMathLine2D& first,
+                                    const VekMathLine2D& second, double& t1, double& t2, const VekTolerance& tolerance,
+                                    double distance);
+
+// Clips the range of a line, which is given in the plane's own coordinates, to the rectangle that the limits of a
+// planar surface make there. 1: clipped, 2: the same, and the line runs along a border. Otherwise the range stays: 0
+// when the line passes the rectangle by, 3 when the range lies inside, 5 when the line meets the rectangle outside the
+// range.
+PELMORA_EXPORT int ClipPlaneLineToLimits(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         const VekMathLine2D& line, const VekMathPlane& plane,
+                                         const VekSurface* surface, const VekSurLimits* limits, double& low,
+                                         double& high, const VekTolerance& tolerance);

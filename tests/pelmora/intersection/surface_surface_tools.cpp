@@ -1,0 +1,199 @@
+// Distances of polylines, lines in parameter planes, steps at borders, and how surfaces bend where they touch.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <vector>
+
+#include "SplineSurface.h"
+#include "TestModel.h"
+#include "VekCircle.h"
+#include "VekCone.h"
+#include "VekCylinder.h"
+#include "VekLine.h"
+#include "VekMathConstants.h"
+#include "VekMathIntervalND.h"
+#include "VekMathLine2D.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekNurbsSurface.h"
+#include "VekPlane.h"
+#include "VekSphere.h"
+#include "VekTolerance.h"
+#include "pelmora/intersection/ClipPlaneLineToLimits.h"
+#include "pelmora/intersection/FastIntersectionCrvCrv.h"
+#include "pelmora/intersection/IsPointOnBorder.h"
+#include "pelmora/intersection/VekFunctionIntersectionSurSur.h"
+#include "pelmora/intersection/VekPolylineDistances.h"
+
+namespace {
+const VekMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
+}  // namespace
+
+TEST(SurfaceSurfaceTools, DistancesOfSegments) {
+  const VekMathPoint A(0, 0, 0), B(10, 0, 0);
+  const struct {
+    VekMathPoint C, D;
+    double square, s, t;
+    int status;
+  } cases[] = {
+      {{4, -1, 3}, {4, 3, 3}, 9, 0.4, 0.25, 0},                  // over each other
+      {{12, 1, 0}, {12, 5, 0}, 5, 1, 0, 0},                      // end to end
+      {{4, 2, 0}, {4, 6, 0}, 4, 0.4, 0, 0},                      // an end before the middle
+      {{5, 2, 0}, {-15, 2, 0}, 4, 0, 0.25, 1},                   // side by side
+      {{0.001, -0.001, 0}, {0.001, 0.001, 0}, 0, 1e-4, 0.5, 0},  // short
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << &c - cases);
+    double s = -1, t = -1;
+    int status = -1;
+    EXPECT_NEAR(VekSegmentSegmentDistance(nullptr, A, B, c.C, c.D, VekTolerance(), &s, &t, status), c.square, 1e-12);
+    EXPECT_NEAR(s, c.s, 1e-12);
+    EXPECT_NEAR(t, c.t, 1e-12);
+    EXPECT_EQ(status, c.status);
+  }
+  int status = 0;
+  EXPECT_GT(VekSegmentSegmentDistance(nullptr, A, A, A, B, VekTolerance(), nullptr, nullptr, status), 1e30);
+  EXPECT_EQ(status, 2);
+}
+
+TEST(SurfaceSurfaceTools, APolylineInACircleIsItsSagittaAway) {
+  VekMathSetOfPointsND polyline(3);
+  for (const double angle : {0., 0.2, 1.2, 1.5}) {
+    const double point[3] = {5 + 10 * std::cos(angle), 10 * std::sin(angle), 0};
+    polyline.AddPoint(point);
+  }
+  const double sagitta = 10 * (1 - std::cos(0.5));
+  EXPECT_NEAR(VekMaxDistancePolylineToCircle(nullptr, polyline, 10, {5, 0, 0}, kX, kY, kZ), sagitta, 1e-12);
+  EXPECT_NEAR(VekMaxDistancePolylineToCircle(nullptr, polyline, 10, {5, 0, 2}, kX, kY, kZ), std::hypot(sagitta, 2),
+              1e-12);
+}
+
+TEST(SurfaceSurfaceTools, CurvesAreNearestToEachOther) {
+  for (const double scale : {1., 100.}) {
+    const TestModel m(scale);
+    const VekCurve* const circle = m.factory->CreateCircle(10 * scale, VekMathPlane(VekMathPoint(), kX, kY), 0, Vek2PI);
+    const VekCurve* const line = m.factory->CreateLine(VekMathPoint(-20 * scale, 6 * scale, 0.5 * scale),
+                                                       VekMathPoint(20 * scale, 6 * scale, 0.5 * scale));
+    const auto range = [](const VekCurve* curve) {
+      return VekMathInterval(curve->GetLimits().GetLowParam(), curve->GetLimits().GetHighParam());
+    };
+    double t = 0.5 * 10 * scale, s = range(line).GetMax() - 14 * scale;
+    const double t0 = t, s0 = s;
+    const auto minimize = [&](double distance) {
+      return VekMinimizeCurveCurveDistance(m.newest, circle, line, range(circle), range(line), distance * scale,
+                                           m.factory->GetToleranceObject(), t, s);
+    };
+    EXPECT_FALSE(minimize(0.4));
+    EXPECT_EQ(t, t0);
+    EXPECT_EQ(s, s0);
+    ASSERT_TRUE(minimize(0.6));
+    const VekMathPoint a = circle->EvalPoint(circle->CreateParam(t)), b = line->EvalPoint(line->CreateParam(s));
+    EXPECT_NEAR(a.DistanceTo(b), 0.5 * scale, 1e-6 * scale);
+    EXPECT_NEAR(a.GetX(), 8 * scale, 1e-4 * scale);
+  }
+}
+
+TEST(SurfaceSurfaceTools, StepsAtBorders) {
+  VekMathIntervalND domain(4);
+  for (int i = 0; i < 4; ++i) domain.SetInterval(i, VekMathInterval(0, 10));
+  const VekTolerance tolerance;
+  const double tiny = 0.5 * tolerance.Epsg(), x[4] = {0, 0, 10, 5};
+  double step[4] = {-tiny, -4 * tiny, tiny, tiny};
+  ClampStepAtBorders(domain, x, tolerance, step);
+  EXPECT_EQ(std::vector<double>(step, step + 4), (std::vector<double>{0, -4 * tiny, 0, tiny}));
+}
+
+TEST(SurfaceSurfaceTools, BordersAtOlderLevels) {
+  const TestModel m;
+  VekMathIntervalND domain(4);
+  for (int i = 0; i < 4; ++i) domain.SetInterval(i, VekMathInterval(0, 100));
+  // The margin grew with the value once.
+  const double x[4] = {99.99, 50, 50, 0.002};
+  int sides[4];
+  EXPECT_FALSE(IsPointOnBorder(m.newest, domain, x, sides, 1e-3, 1, nullptr));
+  EXPECT_TRUE(IsPointOnBorder(nullptr, domain, x, sides, 1e-3, 1, nullptr));
+  EXPECT_EQ(std::vector<int>(sides, sides + 4), (std::vector<int>{1, 0, 0, 0}));
+  // An angle counts more the nearer it is to a pole.
+  VekSurface* const sphere = m.factory->CreateSphere(VekMathAxis(), 10);
+  VekSurface* const surfaces[2] = {sphere, sphere};
+  const double nearPole[4] = {5, 10 * std::acos(0.1), 5, 0};
+  EXPECT_NEAR(VekBorderTolerance(m.newest, domain, nearPole, 1e-3, 1, surfaces, 0), 1e-2, 1e-12);
+  EXPECT_NEAR(VekBorderTolerance(m.newest, domain, nearPole, 1e-3, 1, surfaces, 2), 1e-3, 1e-12);
+}
+
+TEST(SurfaceSurfaceTools, LinesInAPlane) {
+  const TestModel m;
+  const VekTolerance& tolerance = m.factory->GetToleranceObject();
+  const VekMathLine2D line(VekMathPoint2D(0, 0), VekMathVector2D(2, 0));
+  double t1 = 0, t2 = 0;
+  EXPECT_EQ(IntersectLines2D(m.newest, line, {VekMathPoint2D(6, -4), VekMathVector2D(0, 1)}, t1, t2, tolerance, 1e-3),
+            1);
+  EXPECT_NEAR(t1, 3, 1e-12);
+  EXPECT_NEAR(t2, 4, 1e-12);
+  for (const double away : {0.5e-3, 2e-3})
+    EXPECT_EQ(
+        IntersectLines2D(m.newest, line, {VekMathPoint2D(6, away), VekMathVector2D(-3, 0)}, t1, t2, tolerance, 1e-3),
+        away < 1e-3 ? 2 : 0);
+
+  const VekMathPlane frame(VekMathPoint(), kX, kY);
+  VekPlane* const plane = m.factory->CreatePlane(frame);
+  const VekSurLimits limits(0, 0, 10, 20, plane->GetParamReference());
+  const struct {
+    VekMathPoint2D origin;
+    VekMathVector2D vector;
+    double low, high;
+    int state;
+    double clippedLow, clippedHigh;
+  } cases[] = {
+      {{-5, 5}, {1, 0}, -100, 100, 1, 5, 15},       // across
+      {{-5, 5}, {1, 0}, 8, 100, 1, 8, 15},          // from the inside
+      {{-5, 5}, {1, 0}, 8, 9, 3, 8, 9},             // all inside
+      {{-5, 5}, {1, 0}, 20, 30, 5, 20, 30},         // beyond
+      {{-5, 25}, {1, 0}, -100, 100, 0, -100, 100},  // past it
+      {{10, 0}, {0, 2}, -100, 100, 2, 0, 10},       // along a border
+      {{0, 10}, {1, 2}, -100, 100, 1, -5 + 5, 5},   // slanted
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << &c - cases);
+    double low = c.low, high = c.high;
+    EXPECT_EQ(
+        ClipPlaneLineToLimits(m.factory, m.newest, {c.origin, c.vector}, frame, plane, &limits, low, high, tolerance),
+        c.state);
+    EXPECT_NEAR(low, c.clippedLow, 1e-12);
+    EXPECT_NEAR(high, c.clippedHigh, 1e-12);
+  }
+}
+
+// z = (y - x^2 / 20) (x + 2 y) / 50 touches the ground in the origin, where a parabola and a straight line cross.
+TEST(SurfaceSurfaceTools, BranchesAtASaddle) {
+  const TestModel m;
+  const auto makeGround = [&](auto&& height) {
+    return MakeSplineSurface(
+        m.factory,
+        [&](double u, double v) {
+          const double x = 20 * u - 10, y = 20 * v - 10;
+          return VekMathPoint(x, y, height(x, y));
+        },
+        20, 20, 4, 4);
+  };
+  VekSurface* const saddle = makeGround([](double x, double y) { return (y - x * x / 20) * (x + 2 * y) / 50; });
+  VekSurface* const bowl = makeGround([](double x, double y) { return (x * x + 2 * y * y) / 50; });
+  VekSurface* const ground = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), kY, kX));
+  const auto makeSystem = [&](VekSurface* surface) {
+    const VekMathFunctionXY *f[3], *g[3];
+    surface->GetEquation(f[0], f[1], f[2]), ground->GetEquation(g[0], g[1], g[2]);
+    return VekFunctionIntersectionSurSur(m.newest, f, g, 1e-3, 0, m.factory->GetToleranceObject());
+  };
+  const double x[4] = {10, 10, 0, 0}, alongX[4] = {1, 0, 0, 1};
+  double second[4];
+  ASSERT_TRUE(makeSystem(saddle).IsASaddlePoint(x, alongX, second));
+  const double expected[4] = {0, 0.1, 0.1, 0};
+  for (int k = 0; k < 4; ++k) EXPECT_NEAR(second[k], expected[k], 1e-6) << k;
+  EXPECT_FALSE(makeSystem(bowl).IsASaddlePoint(x));
+
+  const double directions[4] = {0, 3, 1, 0};
+  double curvatures[2];
+  makeSystem(bowl).ComputeCurvaturesAlongDirection(x, directions, curvatures);
+  EXPECT_NEAR(curvatures[0], 0.08, 1e-6);
+  EXPECT_NEAR(curvatures[1], 0, 1e-12);
+}
