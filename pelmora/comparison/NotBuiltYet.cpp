@@ -5,13 +5,6 @@
 #include "VekFactoryTools.h"
 #include "pelmora/factories/ComparisonFactories.h"
 
-[[gnu::weak]] VekConfusionSurSur* VekCreateConfusion(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
-                                                     const VekSurface*, const VekRawCollint&,
-                                                     const VekListPtrVekPCurve&, const VekListPtrVekPCurve&,
-                                                     const VekListPtrVekEdgeCurve&, const VekListPtrVekCrvLimits&,
-                                                     double, VekSkillValue) {
-  VekNotBuiltYet("VekConfusionSurSurImp");
-}
 [[gnu::weak]] VekConfusionPropagationCrvCrv* VekCreateConfusionPropagation(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                            const VekCrvParam&, const VekCrvParam&,
                                                                            const VekCurve*, const VekCrvParam&,
