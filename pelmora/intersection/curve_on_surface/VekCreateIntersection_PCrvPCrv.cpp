@@ -56,6 +56,7 @@ VekIntersectionPCrvPCrv* VekCreateIntersectionNoCheck(VekGeoFactory* factory, Ve
                                                       const VekPointOnEdgeCurve* start2,
                                                       const VekPointOnEdgeCurve* end2, const VekPCurve* curve2,
                                                       VekSkillValue skill) {
+  if (VekReportMissing(factory, curve1, curve2, start1, end1, start2, end2)) return nullptr;
   const VekPointOnEdgeCurve* points[2][2] = {{start1, end1}, {start2, end2}};
   const VekPCurve* curves[2] = {curve1, curve2};
   VekCrvLimits limits[2];

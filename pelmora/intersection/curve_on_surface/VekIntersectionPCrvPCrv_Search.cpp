@@ -106,6 +106,9 @@ void State::Trace() const {
 const VekTolerance& State::GetTolerance() const { return VekToleranceOf(factory); }
 
 VekCrvParam State::GetParam(int side, double w) const { return curve[side]->CreateParam(w); }
+double State::GetLength(int side, double from, double to) const {
+  return std::fabs(to - from) * curve[side]->EvalFirstDeriv(GetParam(side, from)).Norm();
+}
 VekMathPoint State::At(int side, double w) const { return curve[side]->EvalPoint(GetParam(side, w)); }
 
 void State::GetPieces(int side, std::vector<Piece>& pieces, std::vector<VekArcStretch>& stretches) const {
@@ -258,7 +261,7 @@ bool State::IsTangentialEnd(const Place& place) const {
 void State::CompleteClosedCurves() {
   for (int i = 0; i < 2; ++i) {
     const double low = limits[i].GetLowParam(), high = limits[i].GetHighParam();
-    if (!(high - low > extremity) || At(i, low).DistanceTo(At(i, high)) > extremity) continue;
+    if (!(GetLength(i, low, high) > extremity) || At(i, low).DistanceTo(At(i, high)) > extremity) continue;
     VekSurParam first, last;  // closed in the plane, and not only round the surface
     curve[i]->GetSurParam(limits[i].GetLow(), first), curve[i]->GetSurParam(limits[i].GetHigh(), last);
     if (std::hypot(first.GetParamU() - last.GetParamU(), first.GetParamV() - last.GetParamV()) > GetReachUV()) continue;
@@ -267,7 +270,7 @@ void State::CompleteClosedCurves() {
       Place twin = points[k];
       twin.w[i] = twin.w[i] == low ? high : low;
       if (std::none_of(points.begin(), points.end(), [&](const Place& p) {
-            return p.w[i] == twin.w[i] && std::fabs(p.w[1 - i] - twin.w[1 - i]) <= extremity;
+            return p.w[i] == twin.w[i] && GetLength(1 - i, p.w[1 - i], twin.w[1 - i]) <= extremity;
           }))
         points.push_back(twin);
     }
@@ -290,9 +293,12 @@ void State::FindConfusions() {
     const Confusion found{points[i], points[last]};
     for (size_t k = 0; k < n; ++k) {
       bool inside = true;
-      for (int c = 0; c < 2; ++c)
-        inside = inside && points[k].w[c] >= std::min(found.start.w[c], found.end.w[c]) - extremity &&
-                 points[k].w[c] <= std::max(found.start.w[c], found.end.w[c]) + extremity;
+      for (int c = 0; c < 2; ++c) {
+        const double w = points[k].w[c], low = std::min(found.start.w[c], found.end.w[c]),
+                     high = std::max(found.start.w[c], found.end.w[c]);
+        inside = inside && (w >= low || GetLength(c, low, w) <= extremity) &&
+                 (w <= high || GetLength(c, high, w) <= extremity);
+      }
       if (inside) isInside[k] = true;
     }
     confusions.push_back(found);

@@ -48,6 +48,7 @@ struct VekIntersectionPCrvPCrv::State {
   void Search();
   const VekTolerance& GetTolerance() const;
   VekMathPoint At(int side, double w) const;
+  double GetLength(int side, double from, double to) const;  // of a short way along a curve, in space
 
   // What is searched: an arc, or the straight piece from the end of a curve to the point that its edge curve ends at.
   struct Piece {

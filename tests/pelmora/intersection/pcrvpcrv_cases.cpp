@@ -3,7 +3,9 @@
 
 #include <cmath>
 #include <memory>
+#include <vector>
 
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekEdgeCurve.h"
@@ -21,6 +23,7 @@
 #include "VekPCircle.h"
 #include "VekPCurveEquation.h"
 #include "VekPLine.h"
+#include "VekPNurbs.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekSphere.h"
@@ -165,6 +168,25 @@ TEST(PCurveCases, ASharedStretchFollowsTheFirstCurve) {
   }
 }
 
+// Curves that part at a corner and cross again soon, on a surface whose parameters are much shorter than its lengths.
+TEST(PCurveCases, ACrossingBesideASharedStretchIsAPoint) {
+  const Model m(100);
+  const double corners[][2] = {{-10, 0}, {0, 0}, {0.05, 0.05}, {0.1, -0.05}, {10, -5}};
+  std::vector<double> poles;
+  for (const auto& corner : corners)
+    for (const double length : corner) poles.push_back(length / m.unit);
+  const VekPCurve* const bent =
+      m.factory->CreatePNurbs(MakeKnots(1, {0, 0.5, 0.5003, 0.5006, 1}), 0, poles.data(), nullptr, m.plane);
+  VekIntersectionPCrvPCrv op(m.factory, m.newest, bent, m.Line(-20, 0, 20, 0));
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfConfusions(), 1);
+  ASSERT_EQ(op.GetNumberOfPoints(), 1);
+  ASSERT_TRUE(op.NextPoint());
+  VekCrvParam w;
+  op.GetCurveParam(bent, w);
+  EXPECT_NEAR(w.GetParam(), 0.50045, 1e-6);
+}
+
 // The curves of an edge agree only within a gap: what meets its end point meets the edge.
 TEST(PCurveCases, EdgesMeetAtTheirEndPointsAcrossAGap) {
   const Model m;
@@ -244,6 +266,9 @@ TEST(PCurveCases, OperandsChangeAndErrorsNameTheirCause) {
   op.SetPCurve(aside, aside->GetLimits());
   op.Run();
   EXPECT_EQ(op.GetNumberOfPoints(), 0);
+  EXPECT_EQ(VekCreateIntersectionNoCheck(m.factory, m.newest, nullptr, nullptr, first, nullptr, nullptr, second,
+                                         VekSkillRunNow),
+            nullptr);
   EXPECT_EQ(errorOf([&] { VekCreateIntersection(m.factory, m.newest, first, foreign, VekSkillRunNow); }),
             "2 VekPCurve VekSurface");
 }
