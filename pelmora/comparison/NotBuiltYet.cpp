@@ -17,6 +17,3 @@
     const VekPointOnEdgeCurve*, const VekPointOnEdgeCurve*, const VekCurve*, double) {
   VekNotBuiltYet("VekConfusionPropagationCrvCrv");
 }
-[[gnu::weak]] VekCompareGeometryOpe* CreateVekCompareGeometry(VekGeoFactory*, VekCompareContext*) {
-  VekNotBuiltYet("VekCompareGeometryOpe");
-}

@@ -1,0 +1,37 @@
+// Whether two objects of a factory have the same definition.
+#include <gtest/gtest.h>
+
+#include <memory>
+
+#include "TestModel.h"
+#include "VekCartesianPoint.h"
+#include "VekCompareContext.h"
+#include "VekLine.h"
+#include "pelmora/comparison/VekCompareGeometryOpe.h"
+#include "pelmora/factories/ComparisonFactories.h"
+
+TEST(ComparisonOfGeometry, TellsWhatIsTheSame) {
+  TestModel m;
+  VekCompareContext context(m.newest, 1e-3);
+  const std::unique_ptr<VekCompareGeometryOpe> op(CreateVekCompareGeometry(m.factory, &context));
+  const auto line = [&](double x) { return m.factory->CreateLine(VekMathPoint(), VekMathPoint(x, 0, 0)); };
+  const VekGeometry* const a = line(10);
+  op->SetStoreSameComparedGeometries(true);
+  const struct {
+    const VekGeometry* other;
+    VekCompareGeometryOutcome outcome;
+  } cases[] = {
+      {line(10), VekCompareGeometryOutcome::Same},
+      {m.factory->CreateLine(VekMathPoint(0, 1, 0), VekMathPoint(10, 1, 0)), VekCompareGeometryOutcome::Different},
+      {m.factory->CreateCartesianPoint(0, 0, 0), VekCompareGeometryOutcome::Different}};
+  for (const auto& c : cases) {
+    op->SetGeometries(a, c.other);
+    EXPECT_EQ(op->Run(), 1);
+    EXPECT_EQ(op->GetOutcome(), c.outcome);
+  }
+  ASSERT_EQ(op->GetNumSameComparedGeometries(), 1);
+  const VekGeometry *first = nullptr, *second = nullptr;
+  op->GetSameComparedGeometries(1, first, second);
+  EXPECT_TRUE(first == a && second == cases[0].other);
+  EXPECT_EQ(op->GetSoftwareConfiguration(), m.newest);
+}
