@@ -11,6 +11,11 @@
 class PELMORA_EXPORT VekCompareGeometryOpeImp : public VekCompareGeometryOpe {
  public:
   VekCompareGeometryOpeImp(VekGeoFactory* factory, VekCompareContext* context);  // the context stays the caller's
+  VekCompareGeometryOpeImp(VekGeoFactory* factory, std::unique_ptr<VekCompareContext> context);  // the operator's own
+  ~VekCompareGeometryOpeImp() override;
+
+  // Whether two checksums agree; their last entries may differ.
+  static bool CompareCheckSums(const VekRawCollint& a, const VekRawCollint& b);
 
   VekSoftwareConfiguration* GetConfiguration() const override { return configuration_.Get(); }
   const VekGeometry* GetFirstGeometry() const override;
@@ -39,8 +44,15 @@ class PELMORA_EXPORT VekCompareGeometryOpeImp : public VekCompareGeometryOpe {
   VekGeoOpTimer* GetTimer() override;
   void Dump(VekOzmOutput& out) override;
   void DumpOutput(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput&) override { return VekCheckOK; }
+  // Records hold the geometries and the context, not the options.
+  void WriteInput(VekOzmStream& stream) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 1 when it compared
 
  private:
@@ -49,6 +61,7 @@ class PELMORA_EXPORT VekCompareGeometryOpeImp : public VekCompareGeometryOpe {
   auto Ask(Question question) const -> decltype(question(std::declval<VekCompareGeometry&>()));
   void DumpCache(VekOzmOutput& out) const;
 
+  std::unique_ptr<VekCompareContext> ownContext_;  // null: the caller's is in use
   VekConfigurationRef configuration_;
   std::unique_ptr<VekCompareGeometry> comparer_;
 };

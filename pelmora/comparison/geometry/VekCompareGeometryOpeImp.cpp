@@ -36,6 +36,13 @@ VekCompareGeometryOpeImp::VekCompareGeometryOpeImp(VekGeoFactory* factory, VekCo
       configuration_(context ? context->GetConfiguration() : nullptr),
       comparer_(VekCompareGeometry::CreateCompareGeometry(context)) {}
 
+VekCompareGeometryOpeImp::VekCompareGeometryOpeImp(VekGeoFactory* factory, std::unique_ptr<VekCompareContext> context)
+    : VekCompareGeometryOpeImp(factory, context.get()) {
+  ownContext_ = std::move(context);
+}
+
+VekCompareGeometryOpeImp::~VekCompareGeometryOpeImp() = default;
+
 template <class Question>
 auto VekCompareGeometryOpeImp::Ask(Question question) const -> decltype(question(std::declval<VekCompareGeometry&>())) {
   if (comparer_) return question(*comparer_);
@@ -179,9 +186,17 @@ void VekCompareGeometryOpeImp::DumpCache(VekOzmOutput& out) const {
   for (int i = 1; i <= std::min(count, kMostShown); ++i) {
     int tags[2];
     VekCompareGeometryOutcome outcome;
-    if (comparer_->GetCacheEntry(i, tags[0], tags[1], outcome))
-      out << "  Entities with Tags " << tags[0] << " and " << tags[1] << Describe(outcome) << "\n";
-    else
+    if (comparer_->GetCacheEntry(i, tags[0], tags[1], outcome)) {
+      out << "  Entities with Tags " << tags[0] << " and " << tags[1];
+      const VekGeometry* objects[2] = {nullptr, nullptr};
+      for (const int k : {0, 1})
+        if (GetFactory() && tags[k] > 0) objects[k] = GetFactory()->FindObject(static_cast<unsigned>(tags[k]));
+      if (objects[0] && objects[1])
+        out << " (of type " << objects[0]->IsA() << ")";
+      else
+        out << " (which may not be in the factory)";
+      out << Describe(outcome) << "\n";
+    } else
       out << "  ERROR: Unable to access element in Location " << i - 1 << " of the cache.\n";
   }
 }

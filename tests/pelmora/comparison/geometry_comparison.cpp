@@ -3,6 +3,7 @@
 
 #include <memory>
 
+#include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekCartesianPoint.h"
 #include "VekCompareContext.h"
@@ -34,4 +35,15 @@ TEST(ComparisonOfGeometry, TellsWhatIsTheSame) {
   op->GetSameComparedGeometries(1, first, second);
   EXPECT_TRUE(first == a && second == cases[0].other);
   EXPECT_EQ(op->GetSoftwareConfiguration(), m.newest);
+}
+
+TEST(ComparisonOfGeometry, IsRecorded) {
+  CheckReplay("VekCompareGeometryOpe", [](bool first) {
+    TestModel m;
+    VekCompareContext context(m.newest, 1e-3);
+    const std::unique_ptr<VekCompareGeometryOpe> op(CreateVekCompareGeometry(m.factory, &context));
+    op->SetGeometries(m.factory->CreateLine(VekMathPoint(), VekMathPoint(10, 0, 0)),
+                      m.factory->CreateLine(VekMathPoint(), VekMathPoint(10, first ? 0 : 1, 0)));
+    op->Run();
+  });
 }
