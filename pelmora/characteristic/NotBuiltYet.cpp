@@ -9,14 +9,3 @@
                                                   VekSkillValue) {
   VekNotBuiltYet("VekReflectCurveCx2");
 }
-[[gnu::weak]] VekReflectCurve* VekCreateSweepCharacteristicCurve(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                 const VekSurface*, const VekMathVector&,
-                                                                 const VekMathVector&, VekSkillValue) {
-  VekNotBuiltYet("VekSweepCharacteristicCurve");
-}
-[[gnu::weak]] VekReflectCurve* VekCreateSweepCharacteristicCurve(VekGeoFactory*, VekSoftwareConfiguration*,
-                                                                 const VekSurface*, const VekMathVector&,
-                                                                 const VekMathVector&, const VekMathSetOfPointsND&,
-                                                                 VekSkillValue) {
-  VekNotBuiltYet("VekSweepCharacteristicCurve");
-}

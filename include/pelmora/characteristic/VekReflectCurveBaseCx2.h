@@ -1,6 +1,8 @@
 #pragma once
 
+#include <array>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "VekLists.h"
@@ -13,6 +15,8 @@
 class VekMathDirection;
 class VekPoint;
 struct VekReflectBoundary;
+struct VekReflectLight;
+class VekMathSetOfPointsNDWithVectors;
 class VekReflectLine;
 class VekReflectPlane;
 class VekSurface;
@@ -67,8 +71,16 @@ class PELMORA_EXPORT VekReflectCurveBaseCx2 : public VekReflectCurve {
                          VekPoint* eye, double angle);
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
+  // For surfaces in motion: the velocities in place of the light, and the only places to start from, if given.
+  virtual void SetMotion(VekReflectLight&) const {}
+  virtual std::optional<std::vector<std::array<double, 2>>> GetGivenStarts(const VekReflectPlane& plane) const;
+  virtual bool IsSweepCharacteristic() const { return false; }
+  VekSurface* GetSurface() const { return surface_; }
+  const VekSurLimits& GetLimits() const { return limits_; }
 
  private:
+  void AddLines(const std::shared_ptr<const VekReflectPlane>& plane,
+                std::vector<std::unique_ptr<VekMathSetOfPointsNDWithVectors>> found);
   void CleanResults();
   void LockSurface();
   void FindLines(const std::shared_ptr<const VekReflectPlane>& plane, bool isOpposite);

@@ -70,6 +70,7 @@ int VekReflectCurveBaseCx2::RunOperator() {
   }
   VekReflectLight light{std::nullopt, direction_, angle_};
   if (eye_) light.eye = eye_->GetMathPoint();
+  SetMotion(light);
   VekRequireFinite(*this, "VekSurLimits", limits_, angle_);
   if (limits_.IsEmpty()) return 0;
   const auto plane = std::make_shared<VekReflectPlane>(GetFactory(), configuration_.Get(), surface_, limits_, light);
@@ -90,6 +91,8 @@ int VekReflectCurveBaseCx2::RunOperator() {
 
 void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPlane>& plane, bool isOpposite) {
   const std::function<void()> checkInterrupt = [this] { CheckInterrupt(); };
+  if (const auto given = GetGivenStarts(*plane))
+    return AddLines(plane, VekMarchReflectLines(*plane, *given, checkInterrupt));
   const VekReflectStarts starts(*plane, isOpposite, checkInterrupt);
   if (!starts.isComplete)
     VekRaiseIntern(VekGeoOpeInternError::MarchingStop, GetOperatorId()->ConvertToChar(), nullptr, nullptr);
@@ -103,20 +106,34 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
   }
   hasRegion_ = hasRegion_ || (surfaceSolutions_ && !isOpposite && starts.regions > 0);
   if (hasRegion_) return;
+  AddLines(plane,
+           starts.isRidge ? VekFindReflectRidges(*plane) : VekMarchReflectLines(*plane, starts.places, checkInterrupt));
+}
+
+void VekReflectCurveBaseCx2::AddLines(const std::shared_ptr<const VekReflectPlane>& plane,
+                                      std::vector<VekReflectTrack> found) {
   std::vector<VekReflectTrack> tracks;
-  for (VekReflectTrack& track :
-       starts.isRidge ? VekFindReflectRidges(*plane) : VekMarchReflectLines(*plane, starts.places, checkInterrupt))
+  for (VekReflectTrack& track : found)
     for (VekReflectTrack& piece : plane->CutAtFolds(std::move(track))) tracks.push_back(std::move(piece));
   VekJoinReflectTracks(*plane, tracks, extractIsoCurves_);
-  for (const VekReflectTrack& track : tracks) {
+  for (VekReflectTrack& track : tracks) {
     if (filterBorders_ && plane->IsAlongBorder(*track)) continue;
-    for (VekReflectTrack& piece : VekCutAtLight(*plane, track)) {
+    std::vector<VekReflectTrack> pieces;
+    if (plane->light.turn)
+      pieces.push_back(std::move(track));
+    else
+      pieces = VekCutAtLight(*plane, track);
+    for (VekReflectTrack& piece : pieces) {
       double length = 0;
       for (int i = 1; i < piece->GetNumberOfPoints(); ++i)
         length += plane->EvalPoint((*piece)[i]).DistanceTo(plane->EvalPoint((*piece)[i - 1]));
       if (length > plane->resolution) lines_.push_back(std::make_unique<VekReflectLine>(plane, std::move(piece)));
     }
   }
+}
+
+std::optional<std::vector<std::array<double, 2>>> VekReflectCurveBaseCx2::GetGivenStarts(const VekReflectPlane&) const {
+  return std::nullopt;
 }
 
 uchar VekReflectCurveBaseCx2::NextCurve() {
@@ -169,7 +186,7 @@ void VekReflectCurveBaseCx2::SetBoundaryPolylines(const VekListPtrVekMathSetOfPo
 }
 
 uchar VekReflectCurveBaseCx2::IsBorderSolution() const {
-  if (!filterBorders_ || isSeen_ || currentCurve_ < 0 || boundary_.empty()) return 0;
+  if (!filterBorders_ || isSeen_ || IsSweepCharacteristic() || currentCurve_ < 0 || boundary_.empty()) return 0;
   std::vector<const VekReflectLine*> chain{lines_[static_cast<size_t>(currentCurve_)].get()};
   for (size_t i = 0; i < chain.size(); ++i) {
     const VekReflectLine* const link = chain[i];

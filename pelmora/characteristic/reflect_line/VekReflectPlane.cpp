@@ -7,6 +7,7 @@
 #include "VekMathFunctionXY.h"
 #include "VekOffsetSurface.h"
 #include "VekSurface.h"
+#include "VekSweepCharacteristicEquation.h"
 #include "VekTolerance.h"
 #include "VekToleranceOf.h"
 #include "pelmora/characteristic/VekFunctionConicalReflectCurve.h"
@@ -42,6 +43,9 @@ VekReflectPlane::VekReflectPlane(VekGeoFactory* holder, VekSoftwareConfiguration
   if (light.eye) {
     light.eye->GetCoord(where);
     equation = std::make_unique<VekFunctionConicalReflectCurve>(config, xyz, where, light.angle, bounds, tolerance);
+  } else if (light.turn) {
+    equation =
+        std::make_unique<VekSweepCharacteristicEquation>(config, xyz, light.direction, *light.turn, bounds, tolerance);
   } else {
     light.direction.GetCoord(where);
     const double angle = isOpposite ? VekPI - light.angle : light.angle;
@@ -137,7 +141,8 @@ VekMathPoint VekReflectPlane::EvalPoint(const double* x) const {
 }
 
 VekMathVector VekReflectPlane::GetLight(const VekMathPoint& point) const {
-  return light.eye ? *light.eye - point : light.direction;
+  if (light.eye) return *light.eye - point;
+  return light.turn ? light.direction + (*light.turn ^ (point - VekMathPoint())) : light.direction;
 }
 
 double VekReflectPlane::GetSide(const double* x, const double* tangent) const {

@@ -20,6 +20,9 @@ struct VekReflectLight {
   std::optional<VekMathPoint> eye;  // else parallel light along the unit direction
   VekMathVector direction;
   double angle;
+  // Of a surface in motion instead of a light: the angular velocity about an axis through the origin. The direction is
+  // then the velocity of the origin, of any length, and the angle a right one.
+  std::optional<VekMathVector> turn = std::nullopt;
 };
 
 // Places (u, v) along a line, with the tangents there.
@@ -34,7 +37,8 @@ class VekReflectPlane {
   ~VekReflectPlane();
 
   VekMathPoint EvalPoint(const double* x) const;
-  VekMathVector GetLight(const VekMathPoint& point) const;  // towards the eye, or the direction
+  VekMathVector GetLight(
+      const VekMathPoint& point) const;  // towards the eye, or the direction; of a motion, the velocity
   // The sine with which the light leaves the plane of the normal and the line's tangent.
   double GetSide(const double* x, const double* tangent) const;
   double GetAngleError(const double* x) const;               // radians

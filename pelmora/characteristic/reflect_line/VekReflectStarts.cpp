@@ -57,11 +57,16 @@ struct Equation {
       towards = {(*light.eye)[0] - jet[0], (*light.eye)[1] - jet[1], (*light.eye)[2] - jet[2]};
     else
       towards = {fix(light.direction[0]), fix(light.direction[1]), fix(light.direction[2])};
+    Vector<T> turn;
+    if (light.turn) {  // what an offset adds to the velocity is orthogonal to the normal
+      turn = {fix((*light.turn)[0]), fix((*light.turn)[1]), fix((*light.turn)[2])};
+      towards = towards + (turn ^ get(0));
+    }
     const T area = n.Norm();
     // Of an offset, the light comes from its own place.
     const T shift = offset != 0 ? offset * Inverse(area) : fix(0);
     const Vector<T> own = {towards.x - shift * n.x, towards.y - shift * n.y, towards.z - shift * n.z};
-    const T distance = light.eye ? own.Norm() : fix(1);
+    const T distance = light.eye || light.turn ? own.Norm() : fix(1);
     size = area * distance;
     f = n * towards;
     if (cosine != 0) f = f - cosine * size;
@@ -71,6 +76,7 @@ struct Equation {
     const Vector<T> turns[2] = {(uu ^ s[1]) + (s[0] ^ uv), (uv ^ s[1]) + (s[0] ^ vv)};
     for (int k = 0; k < 2; ++k) {
       slopes[k] = turns[k] * towards;  // the normal is orthogonal to the surface's own motion
+      if (light.turn) slopes[k] = slopes[k] + n * (turn ^ s[k]);
       if (cosine == 0 && offset == 0) continue;
       const T growth = (n * turns[k]) * Inverse(area);
       if (offset != 0) slopes[k] = slopes[k] - offset * growth;

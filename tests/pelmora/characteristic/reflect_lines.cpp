@@ -7,6 +7,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <memory>
+#include <optional>
 
 #include "MakeKnots.h"
 #include "RandomSurfaces.h"
@@ -43,8 +44,12 @@ struct Light {
   VekCartesianPoint* eye;  // null: parallel light
   VekMathDirection direction;
   double angle;
+  std::optional<VekMathVector> turn = std::nullopt;  // the surface moves, the origin along the direction
 
   std::unique_ptr<VekReflectCurve> Run(TestModel& model, VekSurface* surface) const {
+    if (turn)
+      return std::unique_ptr<VekReflectCurve>(
+          VekCreateSweepCharacteristicCurve(model.factory, model.newest, surface, direction, *turn, VekSkillRunNow));
     return std::unique_ptr<VekReflectCurve>(
         eye ? VekCreateReflectCurve(model.factory, model.newest, surface, eye, angle, VekSkillRunNow)
             : VekCreateReflectCurve(model.factory, model.newest, surface, direction, angle, VekSkillRunNow));
@@ -55,6 +60,7 @@ struct Light {
     VekMathVector normal, light = direction;
     if (!surface->EvalNormal(at, normal)) return false;
     if (eye) light = eye->GetMathPoint() - surface->EvalPoint(at);
+    if (turn) light = light + (*turn ^ (surface->EvalPoint(at) - VekMathPoint()));
     error = std::atan2((normal ^ light).Norm(), normal * light) - angle;
     return true;
   }
@@ -85,13 +91,16 @@ double DistanceTo(const VekPCurve* curve, const std::vector<VekMathPoint>& sampl
   return i == 0 || i == n ? std::min(refine(0), refine(n)) : refine(i);  // it may be closed
 }
 
-void Compare(const std::string& kind, unsigned seed, Tally& tally) {
+void Compare(const std::string& kind, unsigned seed, bool moves, Tally& tally) {
   TestModel model;
   RandomSurfaces surfaces(model.factory, seed);
   VekSurface* const surface = surfaces.Make(kind);
   Light light{nullptr, VekMathDirection(surfaces.Direction()), VekPIBY2};
-  if (seed % 3 == 1) light.angle = surfaces.Number(0.2, 2.9);
-  if (seed % 4 == 3) light.eye = model.factory->CreateCartesianPoint(surfaces.Point(3));
+  if (moves)
+    light.turn = surfaces.Direction() * surfaces.Number(0, 0.1);
+  else if (seed % 3 == 1)
+    light.angle = surfaces.Number(0.2, 2.9);
+  if (seed % 4 == 3 && !moves) light.eye = model.factory->CreateCartesianPoint(surfaces.Point(3));
   const auto tell = [&](const char* what, double u, double v, double by) {
     if (std::getenv("PELMORA_TELL")) std::printf("%s %u: %s at %g, %g by %g\n", kind.c_str(), seed, what, u, v, by);
   };
@@ -181,7 +190,7 @@ TEST(ReflectLines, AreAllWhereTheAngleIsTheOneAskedFor) {
     Tally tally;
     for (int seed = 1; seed <= runs; ++seed) {
       SCOPED_TRACE(kind + " " + std::to_string(seed));
-      EXPECT_NO_THROW(Compare(kind, static_cast<unsigned>(seed), tally));
+      for (const bool moves : {false, true}) EXPECT_NO_THROW(Compare(kind, static_cast<unsigned>(seed), moves, tally));
     }
     if (runs > 4)
       std::printf("%-16s %5d curves, %6d crossings, %4d missed, %3d wrong, %7.2f ms each, slowest %7.1f\n",
@@ -249,6 +258,15 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
       {"the whole plane", plane, {nullptr, up, 0}, 0, 1},
       {"circle below the eye", plane, {above, up, VekPI / 4}, Vek2PI * 20},
       {"nothing above the eye", plane, {below, up, VekPI / 4}, 0},
+      {"great circle of a sphere that turns",
+       sphere,
+       {nullptr, slanted, VekPIBY2, VekMathVector(0.1, 0.2, 0)},
+       Vek2PI * 10},
+      {"cylinder turned about a parallel", cylinder, {nullptr, side, VekPIBY2, kUp}, 100},
+      {"plane turned about a line in it",
+       plane,
+       {nullptr, VekMathDirection(0, 0, 1), VekPIBY2, VekMathVector(0, 0.05, 0)},
+       200},
       {"sphere seen from a point", sphere, {above, up, VekPIBY2}, Vek2PI * 10 * std::sqrt(0.75)},
   };
   for (const Case& c : cases) {
@@ -348,7 +366,28 @@ TEST(ReflectLines, TellWhetherTheyAreTheBoundary) {
   }
 }
 
+TEST(ReflectLines, StartWhereTheyAreTold) {
+  TestModel model;
+  VekSurface* const cylinder = model.factory->CreateCylinder(kAxis, 10, 0, 50, 0.1, 6);
+  VekMathSetOfPointsND starts(2);
+  const double near[2] = {5 * VekPI + 0.5, 20};
+  starts.AddPoint(near);
+  const std::unique_ptr<VekReflectCurve> op(VekCreateSweepCharacteristicCurve(
+      model.factory, model.newest, cylinder, VekMathVector(1, 0, 0), VekMathVector(), starts, VekSkillRunNow));
+  ASSERT_EQ(op->GetNumberOfPCurves(), 1);
+  op->NextCurve();
+  const VekPCurve* const line = op->GetPCurve();
+  EXPECT_NEAR(line->EvalPoint(line->GetStartLimit())[1], 30, 1e-6);
+}
+
 TEST(ReflectLines, AreReplayed) {
+  CheckReplay("VekSweepCharacteristicCurve", [](bool other) {
+    TestModel model;
+    VekSurface* const torus = model.factory->CreateTorus(kAxis, 40, 0, Vek2PI, 10, 0, Vek2PI);
+    const Light motion{nullptr, VekMathDirection(1, 0.3, 1), VekPIBY2, VekMathVector(0.02, 0, other ? 0.01 : 0.02)};
+    motion.Run(model, torus);
+  });
+
   for (const bool isSeen : {false, true})
     CheckReplay("VekReflectCurveBase", [isSeen](bool other) {
       TestModel model;
