@@ -70,7 +70,9 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   void SetFree() { shape_ = Free; }  // lines and circles get arcs, too; before anything is made
   virtual bool IsPLinePLine();       // straight in both parameter planes
   virtual bool IsPLinePCircle();     // a circle in a plane, straight on the other surface
-  virtual void Reverse();            // all geometry is made anew
+  // The circle in the parameter plane of a side, with the angles at the curve's ends; false when there is none.
+  bool GetCircle(int& side, double centre[2], double& radius, double& start, double& end);
+  virtual void Reverse();  // all geometry is made anew
   // Circles in parameter planes run with growing angle: turns the track round when it is one that does not. Nothing
   // must have been made of it.
   void TurnToCircle();

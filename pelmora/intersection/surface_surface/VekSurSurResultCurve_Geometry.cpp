@@ -223,6 +223,13 @@ bool VekSurSurResultCurve::IsPLinePCircle() {
   RecogniseShape();
   return shape_ == Round;
 }
+bool VekSurSurResultCurve::GetCircle(int& side, double centre[2], double& radius, double& start, double& end) {
+  RecogniseShape();
+  if (shape_ != Round && shape_ != RoundBackwards) return false;
+  side = circle_.side, radius = circle_.radius, start = circle_.start, end = circle_.end;
+  std::copy_n(circle_.centre, 2, centre);
+  return true;
+}
 
 bool VekSurSurResultCurve::ComputeConstructionData() {
   if (data_[0]) return true;

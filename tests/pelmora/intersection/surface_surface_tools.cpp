@@ -23,7 +23,10 @@
 #include "pelmora/intersection/FastIntersectionCrvCrv.h"
 #include "pelmora/intersection/IsPointOnBorder.h"
 #include "pelmora/intersection/VekFunctionIntersectionSurSur.h"
+#include "pelmora/intersection/VekIntersectionSurSurGen.h"
 #include "pelmora/intersection/VekPolylineDistances.h"
+#include "pelmora/intersection/VekSurSurResultCurve.h"
+#include "pelmora/intersection/VekUtilSurSurGen.h"
 
 namespace {
 const VekMathVector kX(1, 0, 0), kY(0, 1, 0), kZ(0, 0, 1);
@@ -196,4 +199,55 @@ TEST(SurfaceSurfaceTools, BranchesAtASaddle) {
   makeSystem(bowl).ComputeCurvaturesAlongDirection(x, directions, curvatures);
   EXPECT_NEAR(curvatures[0], 0.08, 1e-6);
   EXPECT_NEAR(curvatures[1], 0, 1e-12);
+}
+
+// What a plane cuts out of a cylinder or a sphere, told from the marched points alone.
+TEST(SurfaceSurfaceTools, ShapesOfTracks) {
+  const TestModel m;
+  const VekMathAxis axis;
+  VekSurface* const cylinder = m.factory->CreateCylinder(axis, 10, -20, 20, 0, Vek2PI);
+  VekSurface* const sphere = m.factory->CreateSphere(axis, 10);
+  VekPlane* const across = m.factory->CreatePlane(VekMathPlane(VekMathPoint(1, 2, 3), kX, kY));
+  VekPlane* const along = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kZ));
+  const struct {
+    VekSurface *plane, *other;
+    bool allowsRevolution, isCircle, isGreatCircle, isStraight;
+    double radius;
+  } cases[] = {{across, cylinder, false, true, false, false, 10},
+               {across, sphere, true, true, false, false, std::sqrt(91)},
+               {across, sphere, false, false, false, false, 0},
+               {along, sphere, true, true, true, false, 10},
+               {along, cylinder, true, false, false, true, 0}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << &c - cases);
+    VekIntersectionSurSurGen op(m.factory, m.newest, c.plane, c.other);
+    op.Run();
+    ASSERT_TRUE(op.NextCurve());
+    VekSurSurResultCurve* curve = nullptr;
+    op.GetCurveData(curve);
+    const VekMathSetOfPointsND& track = *curve->GetDefinitionPoints();
+    bool found, isOnSecond, isTorusMeridian, isGreatCircle;
+    VekSurParam line[2], ends[2], centre;
+    double radius = 0, start = 0, end = 0;
+    const VekTolerance& tolerance = m.factory->GetToleranceObject();
+    EXPECT_TRUE(VekUtilSurSurGen::Test4dDataForPLinePCircle(
+        m.newest, 1e-3, tolerance, &track, c.plane, c.other, c.allowsRevolution, found, isOnSecond, line[0], line[1],
+        ends[0], ends[1], centre, radius, start, end, isTorusMeridian, isGreatCircle, -1, nullptr));
+    EXPECT_EQ(found, c.isCircle);
+    EXPECT_EQ(isGreatCircle, c.isGreatCircle);
+    EXPECT_NEAR(radius, c.radius, 1e-6);
+    if (found) {
+      EXPECT_LT(c.plane->EvalPoint(centre).DistanceTo(VekMathPoint(0, 0, c.plane == across ? 3 : 0)), 1e-6);
+      EXPECT_GE(start, 0);
+      EXPECT_LT(start, end);
+    }
+    const int n = track.GetNumberOfPoints();
+    VekMathSetOfPointsND params(1), derivatives(4);
+    const double zero[4] = {};
+    for (int i = 0; i < n; ++i) params.AddPoint(zero), derivatives.AddPoint(zero);
+    EXPECT_TRUE(VekUtilSurSurGen::Test4dDataForTwoPLines(m.newest, tolerance, &params, &track, &derivatives,
+                                                         &derivatives, c.plane, c.other, nullptr, found, line[0],
+                                                         line[1], ends[0], ends[1]));
+    EXPECT_EQ(found, c.isStraight);
+  }
 }
