@@ -6,7 +6,10 @@
 
 #include "VekGeoFactory.h"
 #include "VekLockSurface.h"
+#include "VekOffsetSurface.h"
+#include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
+#include "VekSoftwareConfiguration.h"
 #include "VekSurSurSearch.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
@@ -94,13 +97,30 @@ void VekIntersectionSurSurGen::Run2() {
   if (state_->searchesRegions) ComputeConfusedFaces();
 }
 
+// Whether limits belong to the surface, or to what it is an offset of. Those made without a reference name no surface.
+static bool AreOwnLimits(const VekSurLimits& limits, const VekSurface* surface) {
+  const VekSurParamReference* const reference = limits.GetReference();
+  if (!reference) return true;
+  while (surface) {
+    if (reference == surface->GetParamReference() || reference == surface->GetBasicSurface()->GetParamReference())
+      return true;
+    surface = surface->IsATypeOf(VekOffsetSurface::kType)
+                  ? static_cast<const VekOffsetSurface*>(surface)->GetReferenceSurface()
+                  : nullptr;
+  }
+  return false;
+}
+
 uchar VekIntersectionSurSurGen::CheckInputs() {
+  const bool checksOwner = GetOzmLevel(state_->configuration.Get(), "VekIntersectionSurSurGen::CheckInputs") >=
+                           VekOzmVersionLevel_IntersectionSurSurGen_CheckInputs2;
   for (int i = 0; i < 2; ++i) {
     const VekSurLimits& limits = state_->limits[i];
     if (!state_->surfaces[i] || limits.GetState()) return 0;
     double u0, v0, u1, v1;
     limits.GetExtremities(u0, v0, u1, v1);
     if (!(u0 < u1 && v0 < v1)) return 0;
+    if (checksOwner && !AreOwnLimits(limits, state_->surfaces[i])) return 0;
   }
   return 1;
 }

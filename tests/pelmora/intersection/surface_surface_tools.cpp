@@ -201,6 +201,26 @@ TEST(SurfaceSurfaceTools, BranchesAtASaddle) {
   EXPECT_NEAR(curvatures[1], 0, 1e-12);
 }
 
+TEST(SurfaceSurfaceTools, LimitsOfAnotherSurfaceAreRefused) {
+  const TestModel m;
+  VekPlane* const floor = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));
+  VekPlane* const wall = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kZ));
+  VekSurface* const sphere = m.factory->CreateSphere(VekMathAxis(), 5);
+  const auto makeLimits = [](const VekSurface* of) { return VekSurLimits(-10, -10, 10, 10, of->GetParamReference()); };
+  const struct {
+    VekSoftwareConfiguration* configuration;
+    VekSurface* owner;
+    int count;
+  } cases[] = {{m.newest, floor, 1}, {m.newest, wall, 0}, {nullptr, wall, 1}};
+  for (const auto& c : cases) {
+    VekIntersectionSurSurGen op(m.factory, c.configuration, floor, sphere);
+    VekSurLimits limits = makeLimits(c.owner);
+    op.SetLimits(&limits, nullptr);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), c.count) << &c - cases;
+  }
+}
+
 // What a plane cuts out of a cylinder or a sphere, told from the marched points alone.
 TEST(SurfaceSurfaceTools, ShapesOfTracks) {
   const TestModel m;
