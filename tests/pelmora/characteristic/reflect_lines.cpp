@@ -31,6 +31,7 @@
 #include "VekSurface.h"
 #include "VekTorus.h"
 #include "pelmora/characteristic/VekReflectCurveBaseCx2.h"
+#include "pelmora/characteristic/VekReflectCurveCx2.h"
 #include "pelmora/factories/CharacteristicFactories.h"
 
 namespace {
@@ -366,6 +367,36 @@ TEST(ReflectLines, TellWhetherTheyAreTheBoundary) {
   }
 }
 
+// Without configuration, and within limits that leave out one of the two lines of a cylinder.
+TEST(ReflectLines, AreFoundThroughTheOlderInterface) {
+  TestModel model;
+  VekSurface* const cylinder = model.factory->CreateCylinder(kAxis, 10, 0, 50, 0.1, 6);
+  const VekMathDirection light(1, 0, 0);
+  const std::unique_ptr<VekReflectCurve> op(
+      CreateReflectCurve(model.factory, cylinder, light, VekPIBY2, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfPCurves(), 2);
+  const VekSurLimits limits(cylinder->CreateParam(1, 10), cylinder->CreateParam(10 * VekPI, 30), 1);
+  op->SetLimits(&limits);
+  op->EnableBorderSolutionFilter();
+  EXPECT_EQ(op->Run(), 0);
+  ASSERT_EQ(op->GetNumberOfPCurves(), 1);
+  ASSERT_TRUE(op->NextCurve());
+  const VekPCurve* const line = op->GetPCurve();
+  EXPECT_NEAR(line->EvalPoint(line->GetStartLimit())[1], 30, 1e-6);
+  EXPECT_NEAR(GetLength(line), 20, 1e-6);
+  EXPECT_NE(op->GetSignatureOn(), VekReflectCurveSignNone);
+  EXPECT_EQ(op->GetIntrinsicSignatureOn(), 0);
+  EXPECT_FALSE(op->NextCurve());
+  EXPECT_FALSE(op->NextSurface());
+
+  VekReflectCurveCx2 whole(model.factory, model.newest, cylinder, VekMathDirection(0, 0, 1), VekPIBY2);
+  whole.Run();
+  EXPECT_EQ(whole.GetNumberOfPCurves(), 0);
+  EXPECT_TRUE(whole.NextSurface());
+  EXPECT_FALSE(whole.NextSurface());
+  EXPECT_EQ(whole.GetSoftwareConfiguration(), model.newest);
+}
+
 TEST(ReflectLines, StartWhereTheyAreTold) {
   TestModel model;
   VekSurface* const cylinder = model.factory->CreateCylinder(kAxis, 10, 0, 50, 0.1, 6);
@@ -388,14 +419,16 @@ TEST(ReflectLines, AreReplayed) {
     motion.Run(model, torus);
   });
 
-  for (const bool isSeen : {false, true})
-    CheckReplay("VekReflectCurveBase", [isSeen](bool other) {
+  for (const bool isSeen : {false, true}) {
+    const auto run = [isSeen](bool other) {
       TestModel model;
       VekSurface* const torus = model.factory->CreateTorus(kAxis, 40, 0, Vek2PI, 10, 0, Vek2PI);
       const Light light{isSeen ? model.factory->CreateCartesianPoint(VekMathPoint(200, 50, other ? 90 : 70)) : nullptr,
                         VekMathDirection(VekMathVector(1, 0.3, other ? 2 : 1)), 1.2};
       light.Run(model, torus);
-    });
+    };
+    CheckReplay("VekReflectCurveBase", run, isSeen ? "VekReflectCurve" : nullptr);
+  }
 }
 
 }  // namespace
