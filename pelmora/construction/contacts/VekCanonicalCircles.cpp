@@ -1,0 +1,243 @@
+#include "VekCanonicalCircles.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekMathConstants.h"
+#include "VekMathSmallLinear.h"
+#include "VekOzmComputeAngleScaleSafe.h"
+#include "VekPCircle.h"
+#include "VekPLine.h"
+#include "VekTolerance.h"
+
+namespace {
+
+constexpr double kDependent = 1e-12;  // equations of unit size that are closer than this are one
+
+// A circle with its centre on the left of a line, at a signed radius r: normal * centre = level + r. One on the left of
+// a circle that runs counter-clockwise: |centre - middle| = |size - r|; a point is a circle without size.
+struct Shape {
+  bool isLine = false;
+  VekMathPoint2D point;  // of the line, or the middle
+  VekMathVector2D tangent{0, 0};
+  double size = 0;  // negative when the circle runs clockwise
+  const VekCircleContact* contact = nullptr;
+};
+
+// a x + b y + c r = d, in unit size.
+struct Linear {
+  double a, b, c, d;
+  Linear(double x, double y, double r, double right) : a(x), b(y), c(r), d(right) {
+    const double size = std::sqrt(a * a + b * b + c * c);
+    if (size > 0) a /= size, b /= size, c /= size, d /= size;
+  }
+};
+
+bool GetShape(const VekCircleContact& contact, Shape& shape) {
+  shape.contact = &contact;
+  if (contact.radius > 0) return true;
+  if (!contact.curve) {
+    shape.point = contact.point, shape.tangent = contact.tangent;
+    if (contact.HasDirection()) shape.tangent.Normalize();
+    return true;
+  }
+  VekSurParam at;
+  if (contact.curve->IsATypeOf(VekPLine::kType)) {
+    shape.isLine = true;
+    contact.curve->EvalUV(contact.limits.GetLow(), VekCrvEvalCommand::EvalUpToFirstDerivative, &at, &shape.tangent);
+    shape.tangent.Normalize();
+  } else if (contact.curve->IsATypeOf(VekPCircle::kType)) {
+    const auto* circle = static_cast<const VekPCircle*>(contact.curve);
+    VekMathVector2D first, second;
+    circle->GetCenter(at);
+    circle->GetDirections(first, second);
+    shape.size = (first ^ second) > 0 ? circle->GetRadius() : -circle->GetRadius();
+  } else {
+    return false;
+  }
+  shape.point.SetCoord(at.GetParamU(), at.GetParamV());
+  return true;
+}
+
+class Solver {
+ public:
+  Solver(const std::vector<Shape>& shapes, const VekTolerance& tolerance, VekTangentCircles& found, bool hasNoSense,
+         bool hasRadius)
+      : shapes_(shapes),
+        tolerance_(tolerance),
+        found_(found),
+        hasNoSense_(hasNoSense),
+        fit_(hasRadius ? tolerance.Resolution() : tolerance.Epsg()) {}
+  void Run(const int* senses);
+
+ private:
+  void Add(double x, double y, double r);
+  bool Touch(const Shape& shape, double r, VekTangentCircle& circle, VekTangentCircle::Contact& contact) const;
+  bool SetParam(const Shape& shape, VekTangentCircle::Contact& contact) const;
+
+  const std::vector<Shape>& shapes_;
+  const VekTolerance& tolerance_;
+  VekTangentCircles& found_;
+  const bool hasNoSense_;
+  const double fit_;  // how well a circle must fit
+  const int* senses_ = nullptr;
+  VekMathPoint2D origin_;
+};
+
+// The equations of circles whose radius counts with the given signs on the shapes.
+void Solver::Run(const int* senses) {
+  senses_ = senses;
+  origin_ = shapes_[shapes_[0].contact->radius > 0].point;
+  std::vector<Linear> linear;
+  const Shape* round = nullptr;
+  double x0 = 0, y0 = 0, s0 = 0;
+  for (size_t i = 0; i < shapes_.size(); ++i) {
+    const Shape& shape = shapes_[i];
+    const VekMathVector2D& t = shape.tangent;
+    const VekMathVector2D p = shape.point - origin_;
+    const double sense = senses[i];
+    if (shape.contact->radius > 0) {
+      linear.emplace_back(0, 0, 1, shape.contact->radius);
+      continue;
+    }
+    if (t.SquareNorm() > 0) {
+      linear.emplace_back(-t[1], t[0], -sense, t ^ p);
+      if (!shape.isLine) linear.emplace_back(t[0], t[1], 0, t * p);
+      continue;
+    }
+    const double size = sense * shape.size;
+    if (!round) {
+      round = &shape, x0 = p[0], y0 = p[1], s0 = size;
+      continue;
+    }
+    // The difference of two quadratic equations.
+    const double dx = p[0] - x0, dy = p[1] - y0, ds = size - s0;
+    const double right = 0.5 * (dx * (p[0] + x0) + dy * (p[1] + y0) - ds * (size + s0));
+    if (std::hypot(dx, dy, ds) < tolerance_.MinLength()) {
+      found_.hasContinuum = true;  // the same circle twice
+      return;
+    }
+    linear.emplace_back(dx, dy, -ds, right);
+  }
+  if (!round) {
+    double a[9], b[3], solution[3];
+    for (int i = 0; i < 3; ++i) a[3 * i] = linear[i].a, a[3 * i + 1] = linear[i].b, a[3 * i + 2] = linear[i].c, b[i] = linear[i].d;
+    VekMathSmallLu lu;
+    if (lu.Factor(3, a) && lu.PivotRatio() > kDependent) {
+      lu.Solve(b, solution);
+      return Add(solution[0], solution[1], solution[2]);
+    }
+    const int rank = VekMathLeastNorm(3, 3, a, b, solution, 1e-10);
+    double rest = 0;
+    for (int i = 0; i < 3; ++i) rest = std::max(rest, std::fabs(VekMathDot(3, a + 3 * i, solution) - b[i]));
+    if (rank < 3 && rest < fit_) found_.hasContinuum = true;
+    return;
+  }
+  // The line on which both linear equations hold, then where it meets the cone of the round shape.
+  const Linear &p = linear[0], &q = linear[1];
+  double way[3] = {p.b * q.c - p.c * q.b, p.c * q.a - p.a * q.c, p.a * q.b - p.b * q.a};
+  const double square = way[0] * way[0] + way[1] * way[1] + way[2] * way[2];
+  if (square < kDependent * kDependent) {
+    const double sign = p.a * q.a + p.b * q.b + p.c * q.c > 0 ? 1 : -1;
+    if (std::fabs(p.d - sign * q.d) < fit_) found_.hasContinuum = true;
+    return;
+  }
+  const double rows[6] = {p.a, p.b, p.c, q.a, q.b, q.c}, right[2] = {p.d, q.d};
+  double at[3];
+  VekMathLeastNorm(2, 3, rows, right, at, 1e-14);
+  for (double& coordinate : way) coordinate /= std::sqrt(square);
+  const double dx = at[0] - x0, dy = at[1] - y0, dr = at[2] - s0;
+  const double a = way[0] * way[0] + way[1] * way[1] - way[2] * way[2];
+  const double b = way[0] * dx + way[1] * dy - way[2] * dr, c = dx * dx + dy * dy - dr * dr;
+  const auto add = [&](double t) { Add(at[0] + t * way[0], at[1] + t * way[1], at[2] + t * way[2]); };
+  if (std::fabs(a) < 1e-14) {
+    if (std::fabs(b) > 1e-14 * (std::fabs(dx) + std::fabs(dy) + std::fabs(dr)))
+      add(-0.5 * c / b);
+    else if (std::fabs(c) < tolerance_.SquareEpsg())
+      found_.hasContinuum = true;
+    return;
+  }
+  const double inner = b * b - a * c, size = tolerance_.Epsg() * std::fabs(a), t = -b / a;
+  if (inner <= size * size) {  // both are one place, or there is none: then the shape is missed by a length
+    const double missing = 0.5 * std::fabs(inner / a) / std::max(std::fabs(dr + t * way[2]), tolerance_.MinLength());
+    if (inner >= -size * size || missing < fit_) add(t);
+    return;
+  }
+  const double sum = -(b + std::copysign(std::sqrt(inner), b));
+  add(sum / a);
+  add(c / sum);
+}
+
+// The curve's parameter where it is touched; false outside its limits.
+bool Solver::SetParam(const Shape& shape, VekTangentCircle::Contact& contact) const {
+  const VekCrvLimits& limits = shape.contact->limits;
+  const VekPCurve* curve = shape.contact->curve;
+  const double low = limits.GetLowParam(), high = limits.GetHighParam(), margin = tolerance_.Epsg();
+  double t;
+  if (shape.isLine) {
+    t = low + shape.tangent * (contact.point - shape.point);
+  } else {
+    const auto* circle = static_cast<const VekPCircle*>(curve);
+    VekMathVector2D first, second;
+    circle->GetDirections(first, second);
+    const VekMathVector2D from = contact.point - shape.point;
+    const double radius = circle->GetRadius();
+    t = VekOzmComputeAngleScaleSafe(tolerance_, radius * std::atan2(second * from, first * from), low - margin,
+                                    Vek2PI * radius);
+  }
+  if (t < low - 2 * margin || t > high + 2 * margin) return false;
+  contact.param = curve->CreateParam(std::clamp(t, low, high));
+  return true;
+}
+
+bool Solver::Touch(const Shape& shape, double r, VekTangentCircle& circle, VekTangentCircle::Contact& contact) const {
+  VekMathVector2D normal(-shape.tangent[1], shape.tangent[0]);  // towards the left
+  contact.side = r > 0 ? 1 : -1;
+  if (shape.contact->radius > 0) return true;
+  if (shape.isLine) {
+    contact.point = circle.centre - normal * r;
+  } else if (shape.size == 0) {
+    contact.point = shape.point;
+    if (!shape.contact->HasDirection()) contact.side = 0;
+  } else {
+    const VekMathVector2D from = circle.centre - shape.point;
+    const double way = shape.size - r;  // of the centre from the middle, along the ray to the contact
+    if (std::fabs(way) < tolerance_.MinLength()) return false;  // the same circle
+    contact.point = shape.point + from * (shape.size / way);
+  }
+  if (contact.side * shape.contact->side < 0) return false;
+  return !shape.contact->curve || SetParam(shape, contact);
+}
+
+void Solver::Add(double x, double y, double r) {
+  if (!(std::fabs(r) > tolerance_.Epsg() && std::fabs(r) < 0.5 * tolerance_.ModelSize())) return;
+  if (hasNoSense_ && r < 0) return;
+  VekTangentCircle circle;
+  circle.centre = origin_ + VekMathVector2D(x, y);
+  circle.radius = std::fabs(r);
+  for (size_t i = 0; i < shapes_.size(); ++i)
+    if (!Touch(shapes_[i], senses_[i] * r, circle, circle.contacts[i])) return;
+  found_.circles.push_back(circle);
+}
+
+}  // namespace
+
+bool VekFindCanonicalCircles(const std::vector<VekCircleContact>& contacts, const VekTolerance& tolerance,
+                             VekTangentCircles& found) {
+  std::vector<Shape> shapes(contacts.size());
+  std::vector<size_t> sided;  // on which a circle can lie on either side
+  for (size_t i = 0; i < contacts.size(); ++i) {
+    if (!GetShape(contacts[i], shapes[i])) return false;
+    if (contacts[i].curve || contacts[i].HasDirection()) sided.push_back(i);
+  }
+  // Unless the radius is given, its sign tells both senses of one shape. Points know none.
+  const bool hasRadius = std::any_of(contacts.begin(), contacts.end(), [](const auto& it) { return it.radius > 0; });
+  const size_t first = hasRadius || sided.empty() ? 0 : 1;
+  for (int choice = 0; choice < 1 << (sided.size() - first); ++choice) {
+    int senses[3] = {1, 1, 1};
+    for (size_t k = first; k < sided.size(); ++k)
+      if (choice >> (k - first) & 1) senses[sided[k]] = -1;
+    Solver(shapes, tolerance, found, sided.empty(), hasRadius).Run(senses);
+  }
+  return true;
+}

@@ -1,0 +1,125 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "VekCrvParam.h"
+#include "VekMathPoint2D.h"
+
+class VekCrvLimits;
+class VekMathFunctionX;
+class VekPCurve;
+class VekTolerance;
+
+// All places at which lines or circles of a parameter plane touch up to three curves of it.
+//
+// A chord between two places of one circle makes equal angles with the tangents there: twice its angle is the sum of
+// theirs. Each condition is such a sum, so that a search needs neither centres nor radii, and a solution is simple
+// unless its circle has the curvature of a curve that it touches. The curves are cut into pieces that know how far they
+// reach and turn. A combination of pieces is left out when a condition cannot hold on it, solved when it holds one
+// solution at most, and cut otherwise: no solution is missed.
+//
+// Places closer than the small length of the tolerance object are one: chords between them have no direction.
+class VekContactSearch {
+ public:
+  static constexpr int kRoom = 3;
+  // The chord from one place to another, by their indexes, and how often its angle counts.
+  struct Chord {
+    int from, to;
+    double factor;
+  };
+  struct Condition {
+    std::vector<Chord> chords;
+    std::array<double, kRoom> tangents;  // how often the angle of each curve's tangent counts, with the sign as it is
+    double constant;                     // the sum of all is this, or differs from it by full turns
+  };
+  // Circles of a known radius have their centres beside the curves: 1 left, -1 right. Two curves, or one and a point.
+  struct Radius {
+    double radius;
+    std::array<int, 2> sides;
+  };
+  struct Contact {
+    VekCrvParam param;
+    VekMathPoint2D point;
+    VekMathVector2D tangent;  // unit
+  };
+  using Solution = std::array<Contact, kRoom>;
+
+  explicit VekContactSearch(const VekTolerance& tolerance) : tolerance_(tolerance) {}
+
+  // Each answers the index of the place. Curves come first; they are borrowed and must be locked.
+  int AddCurve(const VekPCurve* curve, const VekCrvLimits& limits);
+  int AddPoint(const VekMathPoint2D& point);
+
+  // As many conditions as there are curves determine a solution; further ones, which follow from them, only save work.
+  void Run(const std::vector<Condition>& conditions);
+  // Centres that come as near to each other as the resolution, and no nearer, are one.
+  void Run(const Radius& radius);
+
+  // In no particular order. A contact at the end of the limits, or beside it by rounding, is that end.
+  const std::vector<Solution>& GetSolutions() const { return solutions_; }
+  // Whether solutions form a continuum. Those found beside it are given.
+  bool HasContinuum() const { return hasContinuum_; }
+  // Whether the search was too long: solutions may be missing.
+  bool GaveUp() const { return gaveUp_; }
+
+ private:
+  struct State {  // of a curve at a place, or of a point, which stands still
+    double x, y, angle = 0, speed = 0, turn = 0;
+  };
+  // A stretch of one arc, in its local values. Speed and turning of the tangent are bounds over the stretch.
+  struct Piece {
+    int arc;
+    double middle, half;
+    State at;
+    double speedLow, speedHigh, turnLow, turnHigh;
+    double reach, swing;  // how far place and tangent may differ from those of the middle
+    int part = -1;        // the first of its two halves
+  };
+  struct Curve {
+    const VekPCurve* curve;
+    double low, high;  // global limits
+    std::vector<Piece> pieces;
+    std::vector<int> first;  // pieces that cover the curve
+  };
+  struct Cell {
+    std::array<int, kRoom> piece;
+  };
+  enum class Verdict { Done, Cut };
+
+  void Search();
+  State EvalAt(int curve, int arc, double local) const;
+  int AddPiece(int curve, int arc, double low, double high, const Piece* whole);  // that it is a part of, or null
+  int Split(int curve, int piece);  // the first half; the second follows
+  void GetStates(const Cell& cell, State* states) const;
+  // The difference of a condition, between half a turn either way, and its derivatives. With a radius the conditions
+  // are the two coordinates between the centres, or the distance from centre to point, by the radius.
+  double Eval(int condition, const State* states, double* slopes) const;
+  // Bounds of the derivatives; false where a chord may vanish.
+  bool EvalRange(int condition, const Cell& cell, const State* states, double* low, double* high) const;
+  int GetNumberOfConditions() const;
+  struct Centre {
+    double x, y, speed;  // along the curve's tangent
+  };
+  Centre GetCentre(int curve, const State& state) const;
+  double EvalCentre(int condition, const State* states, double* slopes) const;
+  bool EvalCentreRange(int condition, const Cell& cell, const State* states, double* low, double* high) const;
+  double GetLargestSpeedOfCentre(const Cell& cell, int curve) const;
+  bool SolveApproach(const Cell& cell, double* x) const;
+  bool AreTangentsApart(const Condition& condition, const Cell& cell, const State* states) const;
+  Verdict Treat(const Cell& cell, int& widest);
+  bool Solve(const Cell& cell, double* x, double& flatness);
+  void FindContinuum();
+  void Take(const Cell& cell, const double* x, bool isSingular);
+  const Piece& Get(const Cell& cell, int k) const { return curves_[k].pieces[cell.piece[k]]; }
+
+  const VekTolerance& tolerance_;
+  std::vector<Curve> curves_;
+  std::vector<State> points_;
+  const std::vector<Condition>* conditions_ = nullptr;  // null: the radius counts
+  const Radius* radius_ = nullptr;
+  double noise_ = 0;  // differences below it are none
+  std::vector<Solution> solutions_;
+  std::vector<Solution> singular_;  // where the conditions depend on each other
+  bool hasContinuum_ = false, gaveUp_ = false;
+};

@@ -1,0 +1,292 @@
+#include "VekTangentCircles.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "VekCanonicalCircles.h"
+#include "VekContactSearch.h"
+#include "VekMathConstants.h"
+#include "VekPCurve.h"
+#include "VekSurface.h"
+#include "VekToleranceOf.h"
+#include "pelmora/distance/VekInclusionPtPCrv.h"
+#include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
+
+namespace {
+
+using Contacts = std::vector<VekCircleContact>;
+using Search = VekContactSearch;
+
+double AngleOf(const VekMathVector2D& v) { return std::atan2(v[1], v[0]); }
+
+class Finder {
+ public:
+  Finder(VekGeoFactory* factory, VekSoftwareConfiguration* configuration)
+      : factory_(factory), configuration_(configuration), tolerance_(VekToleranceOf(factory)) {}
+
+  VekTangentCircles Run(const Contacts& contacts);
+
+ private:
+  struct Place {  // of a circle on a contact
+    VekMathPoint2D point;
+    VekMathVector2D tangent{0, 0};
+    VekCrvParam param;
+  };
+  void Solve(const Contacts& contacts);
+  void SolveRadius(const Contacts& contacts, size_t radius);
+  void AddCircle(const Contacts& contacts, const std::vector<Place>& places);
+  void AddThroughPointsOnCurves(const Contacts& contacts);
+  void AddWhereCurvesTouch(const Contacts& contacts);
+  void AddWithDirection(const Contacts& contacts, size_t first, size_t second, const Place& place);
+
+  VekGeoFactory* const factory_;
+  VekSoftwareConfiguration* const configuration_;
+  const VekTolerance& tolerance_;
+  VekTangentCircles found_;
+};
+
+// The circle by the tangent at one place and the place that is farthest from it, unless a side forbids it.
+void Finder::AddCircle(const Contacts& contacts, const std::vector<Place>& places) {
+  double largest = 0;
+  const Place *from = nullptr, *to = nullptr;
+  for (const Place& a : places)
+    for (const Place& b : places)
+      if (a.tangent.SquareNorm() > 0 && a.point.DistanceTo(b.point) > largest)
+        largest = a.point.DistanceTo(b.point), from = &a, to = &b;
+  if (!from) return;
+  const VekMathVector2D chord = to->point - from->point, normal(-from->tangent[1], from->tangent[0]);
+  const double across = normal * chord, square = chord.SquareNorm();
+  if (!(2 * std::fabs(across) * tolerance_.ModelSize() > square)) return;
+  VekTangentCircle circle;
+  circle.centre = from->point + normal * (0.5 * square / across);
+  circle.radius = 0.5 * square / std::fabs(across);
+  for (size_t i = 0; i < contacts.size(); ++i) {
+    const VekMathVector2D& tangent = places[i].tangent;
+    circle.contacts[i] = {places[i].point, places[i].param, 0};
+    if (!(tangent.SquareNorm() > 0)) continue;
+    const double side = tangent ^ (circle.centre - places[i].point);
+    circle.contacts[i].side = side > 0 ? 1 : -1;
+    if (contacts[i].side * side < 0) return;
+  }
+  found_.circles.push_back(circle);
+}
+
+// Two of the contacts are one place with a direction.
+void Finder::AddWithDirection(const Contacts& contacts, size_t first, size_t second, const Place& place) {
+  const size_t third = 3 - first - second;
+  VekCircleContact directed;
+  directed.point = place.point, directed.tangent = place.tangent;
+  Finder finder(factory_, configuration_);
+  finder.Solve({directed, contacts[third]});
+  for (const VekTangentCircle& circle : finder.found_.circles) {
+    VekTangentCircle whole = circle;
+    whole.contacts[third] = circle.contacts[1];
+    bool isAllowed = true;
+    for (const size_t i : {first, second}) {
+      whole.contacts[i] = {place.point, {}, 0};
+      const VekCircleContact& contact = contacts[i];
+      if (!contact.curve) continue;
+      // Curves that touch may run against each other.
+      const VekMathVector2D centre = circle.centre - place.point;
+      std::unique_ptr<VekInclusionPtPCrv> inclusion(
+          VekCreateInclusion(factory_, configuration_, contact.curve->GetSurface()->CreateParam(place.point[0], place.point[1]),
+                             contact.curve, tolerance_.Resolution(), contact.limits, VekSkillRunNow));
+      inclusion->BeginningPoint();
+      if (!inclusion->NextPoint()) return;
+      VekMathVector2D tangent;
+      VekSurParam unused;
+      inclusion->GetParam(whole.contacts[i].param);
+      contact.curve->EvalUV(whole.contacts[i].param, VekCrvEvalCommand::EvalUpToFirstDerivative, &unused, &tangent);
+      whole.contacts[i].side = (tangent ^ centre) > 0 ? 1 : -1;
+      isAllowed = isAllowed && contact.side * whole.contacts[i].side >= 0;
+    }
+    if (isAllowed) found_.circles.push_back(whole);
+  }
+  found_.hasContinuum = found_.hasContinuum || finder.found_.hasContinuum;
+}
+
+void Finder::AddThroughPointsOnCurves(const Contacts& contacts) {
+  for (size_t i = 0; i < contacts.size(); ++i)
+    for (size_t j = 0; j < contacts.size(); ++j) {
+      const VekPCurve* curve = contacts[i].curve;
+      if (!curve || contacts[j].curve) continue;
+      const VekMathPoint2D& point = contacts[j].point;
+      std::unique_ptr<VekInclusionPtPCrv> inclusion(
+          VekCreateInclusion(factory_, configuration_, curve->GetSurface()->CreateParam(point[0], point[1]), curve,
+                             tolerance_.Epsg(), contacts[i].limits, VekSkillRunNow));
+      for (inclusion->BeginningPoint(); inclusion->NextPoint();) {
+        Place place{point, {}, {}};
+        VekSurParam unused;
+        inclusion->GetParam(place.param);
+        curve->EvalUV(place.param, VekCrvEvalCommand::EvalUpToFirstDerivative, &unused, &place.tangent);
+        place.tangent.Normalize();
+        AddWithDirection(contacts, i, j, place);
+      }
+    }
+}
+
+void Finder::AddWhereCurvesTouch(const Contacts& contacts) {
+  size_t curves[2], n = 0;
+  for (size_t i = 0; i < contacts.size(); ++i)
+    if (contacts[i].curve) curves[n++] = i;
+  const VekCircleContact &a = contacts[curves[0]], &b = contacts[curves[1]];
+  if (a.curve == b.curve) return;
+  std::unique_ptr<VekIntersectionPCrvPCrv> meeting(
+      VekCreateIntersection(factory_, configuration_, a.curve, a.limits, b.curve, b.limits, VekSkillRunNow));
+  for (meeting->BeginningPoint(); meeting->NextPoint();) {
+    const VekIntersectionPCrvPCrvSign sign = meeting->GetPointSignature(a.curve);
+    if (sign != VekIntersectionPCrvPCrvSignSameDirection && sign != VekIntersectionPCrvPCrvSignOppositeDirection)
+      continue;
+    Place place;
+    VekSurParam at;
+    meeting->GetCurveParam(a.curve, place.param);
+    a.curve->EvalUV(place.param, VekCrvEvalCommand::EvalUpToFirstDerivative, &at, &place.tangent);
+    place.point.SetCoord(at.GetParamU(), at.GetParamV());
+    place.tangent.Normalize();
+    AddWithDirection(contacts, curves[0], curves[1], place);
+  }
+}
+
+void Finder::Solve(const Contacts& contacts) {
+  std::vector<size_t> curves, points;
+  size_t directed = contacts.size();
+  for (size_t i = 0; i < contacts.size(); ++i) {
+    if (contacts[i].curve)
+      curves.push_back(i);
+    else if (contacts[i].HasDirection())
+      directed = i;
+    else
+      points.push_back(i);
+  }
+  const auto placeAtPoint = [&](size_t i) {
+    Place place{contacts[i].point, contacts[i].tangent, {}};
+    if (contacts[i].HasDirection()) place.tangent.Normalize();
+    return place;
+  };
+  if (curves.empty()) {
+    std::vector<Place> places;
+    for (size_t i = 0; i < contacts.size(); ++i) places.push_back(placeAtPoint(i));
+    AddCircle(contacts, places);
+    return;
+  }
+
+  Search search(tolerance_);
+  for (const size_t i : curves) search.AddCurve(contacts[i].curve, contacts[i].limits);
+  const int n = static_cast<int>(curves.size());
+  for (const size_t i : points) search.AddPoint(contacts[i].point);
+  if (directed < contacts.size()) search.AddPoint(contacts[directed].point);
+
+  // Seen along circles of one sense, the tangent of a curve on the other side counts half a turn more. Which curves
+  // are on one side is all that a search must know; it finds the circles of both senses.
+  const bool hasSides = directed < contacts.size() || n > 1;
+  const int others = n + (directed < contacts.size()) - 1;
+  for (int choice = 0; choice < (hasSides ? 1 << others : 1); ++choice) {
+    std::vector<size_t> sided = curves;
+    if (directed < contacts.size()) sided.push_back(directed);
+    const auto isOpposite = [&](int k) { return k > 0 && (choice >> (k - 1) & 1); };
+    bool isAsked = true;
+    for (int i = 0; i <= others; ++i)
+      for (int k = 0; k < i; ++k) {
+        const int product = contacts[sided[i]].side * contacts[sided[k]].side;
+        isAsked = isAsked && (product == 0 || (product < 0) == (isOpposite(i) != isOpposite(k)));
+      }
+    if (!isAsked) continue;
+    const auto turn = [&](int i, int k) { return isOpposite(i) != isOpposite(k) ? VekPI : 0; };
+
+    std::vector<Search::Condition> conditions;
+    if (n == 3) {
+      conditions = {{{{0, 1, 2}}, {-1, -1, 0}, turn(0, 1)},
+                    {{{0, 2, 2}}, {-1, 0, -1}, turn(0, 2)},
+                    {{{1, 2, 2}}, {0, -1, -1}, turn(1, 2)},
+                    // Without the chord between two curves that meet: it has no direction there.
+                    {{{0, 2, 2}, {1, 2, -2}}, {-1, 1, 0}, turn(0, 1)},
+                    {{{0, 1, 2}, {2, 1, -2}}, {-1, 0, 1}, turn(0, 2)},
+                    {{{1, 0, 2}, {2, 0, -2}}, {0, -1, 1}, turn(1, 2)}};
+    } else if (n == 2) {
+      conditions = {{{{0, 1, 2}}, {-1, -1, 0}, turn(0, 1)}, {{{0, 2, 2}, {1, 2, -2}}, {-1, 1, 0}, turn(0, 1)}};
+    } else if (directed < contacts.size()) {
+      conditions = {{{{0, 1, 2}}, {-1, 0, 0}, AngleOf(contacts[directed].tangent) + turn(0, 1)}};
+    } else {
+      const VekMathVector2D chord = contacts[points[1]].point - contacts[points[0]].point;
+      conditions = {{{{0, 1, 2}, {0, 2, 2}}, {-2, 0, 0}, 2 * AngleOf(chord)}};
+    }
+    search.Run(conditions);
+    found_.hasContinuum = found_.hasContinuum || search.HasContinuum();
+    found_.gaveUp = found_.gaveUp || search.GaveUp();
+    for (const Search::Solution& solution : search.GetSolutions()) {
+      std::vector<Place> places(contacts.size());
+      for (size_t i = 0; i < contacts.size(); ++i) places[i] = placeAtPoint(i);
+      for (int k = 0; k < n; ++k) places[curves[k]] = {solution[k].point, solution[k].tangent, solution[k].param};
+      AddCircle(contacts, places);
+    }
+  }
+}
+
+// One or two curves.
+void Finder::SolveRadius(const Contacts& contacts, size_t radius) {
+  Search search(tolerance_);
+  std::vector<size_t> curves;
+  size_t point = contacts.size();
+  for (size_t i = 0; i < contacts.size(); ++i)
+    if (contacts[i].curve)
+      curves.push_back(i), search.AddCurve(contacts[i].curve, contacts[i].limits);
+    else if (i != radius)
+      point = i;
+  if (point < contacts.size()) search.AddPoint(contacts[point].point);
+  for (int choice = 0; choice < 1 << curves.size(); ++choice) {
+    Search::Radius asked{contacts[radius].radius, {1, 1}};
+    bool isAsked = true;
+    for (size_t k = 0; k < curves.size(); ++k) {
+      asked.sides[k] = choice >> k & 1 ? -1 : 1;
+      isAsked = isAsked && contacts[curves[k]].side * asked.sides[k] >= 0;
+    }
+    if (!isAsked) continue;
+    search.Run(asked);
+    found_.hasContinuum = found_.hasContinuum || search.HasContinuum();
+    found_.gaveUp = found_.gaveUp || search.GaveUp();
+    for (const Search::Solution& solution : search.GetSolutions()) {
+      VekTangentCircle circle;
+      const VekMathVector2D& tangent = solution[0].tangent;
+      circle.radius = asked.radius;
+      circle.centre = solution[0].point + VekMathVector2D(-tangent[1], tangent[0]) * (asked.sides[0] * asked.radius);
+      for (size_t k = 0; k < curves.size(); ++k)
+        circle.contacts[curves[k]] = {solution[k].point, solution[k].param, asked.sides[k]};
+      if (point < contacts.size()) circle.contacts[point].point = contacts[point].point;
+      found_.circles.push_back(circle);
+    }
+  }
+}
+
+VekTangentCircles Finder::Run(const Contacts& contacts) {
+  const auto radius = std::find_if(contacts.begin(), contacts.end(), [](const auto& it) { return it.radius > 0; });
+  const bool isCanonical = VekFindCanonicalCircles(contacts, tolerance_, found_);
+  if (radius != contacts.end()) {
+    // Whether families of circles lie within the limits is for the search to tell.
+    if (!isCanonical || found_.hasContinuum) {
+      found_ = {};
+      SolveRadius(contacts, static_cast<size_t>(radius - contacts.begin()));
+    }
+  } else if (!isCanonical) {
+    Solve(contacts);
+    const auto curves = std::count_if(contacts.begin(), contacts.end(), [](const auto& it) { return it.curve; });
+    if (contacts.size() == 3 && curves < 3) AddThroughPointsOnCurves(contacts);
+    if (contacts.size() == 3 && curves == 2) AddWhereCurvesTouch(contacts);
+  }
+  std::vector<VekTangentCircle>& circles = found_.circles;
+  std::sort(circles.begin(), circles.end(), [](const VekTangentCircle& a, const VekTangentCircle& b) {
+    for (int i = 0; i < 3; ++i)
+      if (a.contacts[i].param != b.contacts[i].param) return a.contacts[i].param < b.contacts[i].param;
+    return false;
+  });
+  return std::move(found_);
+}
+
+}  // namespace
+
+VekTangentCircles VekFindTangentCircles(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                        const Contacts& contacts) {
+  return Finder(factory, configuration).Run(contacts);
+}
