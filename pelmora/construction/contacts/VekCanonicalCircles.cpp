@@ -121,7 +121,8 @@ void Solver::Run(const int* senses) {
   }
   if (!round) {
     double a[9], b[3], solution[3];
-    for (int i = 0; i < 3; ++i) a[3 * i] = linear[i].a, a[3 * i + 1] = linear[i].b, a[3 * i + 2] = linear[i].c, b[i] = linear[i].d;
+    for (int i = 0; i < 3; ++i)
+      a[3 * i] = linear[i].a, a[3 * i + 1] = linear[i].b, a[3 * i + 2] = linear[i].c, b[i] = linear[i].d;
     VekMathSmallLu lu;
     if (lu.Factor(3, a) && lu.PivotRatio() > kDependent) {
       lu.Solve(b, solution);

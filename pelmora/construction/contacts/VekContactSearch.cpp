@@ -160,7 +160,8 @@ bool VekContactSearch::EvalRange(int index, const Cell& cell, const State* state
   for (const Chord& chord : condition.chords) {
     const State &a = states[chord.from], &b = states[chord.to];
     const double dx = b.x - a.x, dy = b.y - a.y, length = std::hypot(dx, dy), angle = std::atan2(dy, dx);
-    const double reach = (chord.from < n ? Get(cell, chord.from).reach : 0) + (chord.to < n ? Get(cell, chord.to).reach : 0);
+    const double reach =
+        (chord.from < n ? Get(cell, chord.from).reach : 0) + (chord.to < n ? Get(cell, chord.to).reach : 0);
     if (!(length > reach * (1 + 1e-9))) return false;
     const double swing = std::asin(reach / length);
     const VekMathInterval inverse(1 / (length + reach), 1 / (length - reach));
@@ -196,7 +197,8 @@ double VekContactSearch::EvalCentre(int condition, const State* states, double* 
   const double unit = 1 / radius_->radius;
   if (curves_.size() == 1) {
     const double dx = a.x - states[1].x, dy = a.y - states[1].y, length = std::hypot(dx, dy);
-    slopes[0] = length > 0 ? unit * a.speed * (dx * std::cos(states[0].angle) + dy * std::sin(states[0].angle)) / length : 0;
+    slopes[0] =
+        length > 0 ? unit * a.speed * (dx * std::cos(states[0].angle) + dy * std::sin(states[0].angle)) / length : 0;
     return unit * length - 1;
   }
   const Centre b = GetCentre(1, states[1]);
@@ -212,8 +214,8 @@ bool VekContactSearch::EvalCentreRange(int condition, const Cell& cell, const St
   for (int k = 0; k < static_cast<int>(curves_.size()); ++k) {
     const Piece& piece = Get(cell, k);
     const double aside = radius_->radius * radius_->sides[k];
-    const VekMathInterval speed = VekMathInterval(piece.speedLow, piece.speedHigh) -
-                                  aside * VekMathInterval(piece.turnLow, piece.turnHigh);
+    const VekMathInterval speed =
+        VekMathInterval(piece.speedLow, piece.speedHigh) - aside * VekMathInterval(piece.turnLow, piece.turnHigh);
     double angle = states[k].angle, swing = piece.swing;
     if (curves_.size() == 1) {  // between the tangent and the way from the point to the centre
       const Centre centre = GetCentre(0, states[0]);
@@ -304,7 +306,8 @@ bool VekContactSearch::Solve(const Cell& cell, double* x, double& flatness) {
         for (const Chord& chord : (*conditions_)[i].chords)
           if (chord.from == k || chord.to == k) {
             const State &a = states[chord.from], &b = states[chord.to];
-            strength[k] = std::max(strength[k], units[k] * at.speed / std::max(std::hypot(b.x - a.x, b.y - a.y), 1e-300));
+            strength[k] =
+                std::max(strength[k], units[k] * at.speed / std::max(std::hypot(b.x - a.x, b.y - a.y), 1e-300));
           }
       if (!(strength[k] > 0)) strength[k] = 1;
       for (int i = 0; i < n; ++i) columns[i * n + k] = J[i * n + k] / strength[k];
@@ -362,7 +365,8 @@ bool VekContactSearch::AreTangentsApart(const Condition& condition, const Cell& 
   const auto reach = [&](int k) { return k < n ? Get(cell, k).reach : 0; };
   const auto length = [&](int i, int k) { return std::hypot(states[i].x - states[k].x, states[i].y - states[k].y); };
   const double between = length(a.from, b.from) + reach(a.from) + reach(b.from);
-  const double away = std::max(length(a.from, a.to) - reach(a.from), length(b.from, b.to) - reach(b.from)) - reach(a.to);
+  const double away =
+      std::max(length(a.from, a.to) - reach(a.from), length(b.from, b.to) - reach(b.from)) - reach(a.to);
   if (!(between < away)) return false;
   double sum = -condition.constant, swing = std::fabs(a.factor) * std::asin(between / away);
   for (int k = 0; k < n; ++k) {
@@ -378,7 +382,8 @@ void VekContactSearch::FindContinuum() {
   const auto getDistance = [n](const Solution& a, const Solution& b) {
     double largest = 0;
     for (int k = 0; k < n; ++k)
-      largest = a[k].param.GetArc() == b[k].param.GetArc() ? std::max(largest, a[k].point.DistanceTo(b[k].point)) : 1e300;
+      largest =
+          a[k].param.GetArc() == b[k].param.GetArc() ? std::max(largest, a[k].point.DistanceTo(b[k].point)) : 1e300;
     return largest;
   };
   for (size_t i = 0; i < singular_.size() && !hasContinuum_; ++i) {
@@ -433,12 +438,14 @@ VekContactSearch::Verdict VekContactSearch::Treat(const Cell& cell, int& widest)
   }
   for (int i = 0; i < (radius_ ? 0 : GetNumberOfConditions()); ++i)
     for (const Chord& chord : (*conditions_)[i].chords) {
-      const double length = std::hypot(states[chord.to].x - states[chord.from].x, states[chord.to].y - states[chord.from].y);
+      const double length =
+          std::hypot(states[chord.to].x - states[chord.from].x, states[chord.to].y - states[chord.from].y);
       double reach = 0;
       for (const int k : {chord.from, chord.to}) reach += k < n ? Get(cell, k).reach : 0;
       if (length + reach < tolerance_.Epsg()) return Verdict::Done;
       for (const int k : {chord.from, chord.to})
-        if (k < n) effects[k] = std::max(effects[k], Get(cell, k).swing + 2 * Get(cell, k).reach / std::max(length, reach));
+        if (k < n)
+          effects[k] = std::max(effects[k], Get(cell, k).swing + 2 * Get(cell, k).reach / std::max(length, reach));
     }
   widest = 0;
   for (int k = 0; k < n; ++k)

@@ -90,7 +90,7 @@ class VekContactSearch {
   void Search();
   State EvalAt(int curve, int arc, double local) const;
   int AddPiece(int curve, int arc, double low, double high, const Piece* whole);  // that it is a part of, or null
-  int Split(int curve, int piece);  // the first half; the second follows
+  int Split(int curve, int piece);                                                // the first half; the second follows
   void GetStates(const Cell& cell, State* states) const;
   // The difference of a condition, between half a turn either way, and its derivatives. With a radius the conditions
   // are the two coordinates between the centres, or the distance from centre to point, by the radius.

@@ -91,9 +91,9 @@ void Finder::AddWithDirection(const Contacts& contacts, size_t first, size_t sec
       if (!contact.curve) continue;
       // Curves that touch may run against each other.
       const VekMathVector2D centre = circle.centre - place.point;
-      std::unique_ptr<VekInclusionPtPCrv> inclusion(
-          VekCreateInclusion(factory_, configuration_, contact.curve->GetSurface()->CreateParam(place.point[0], place.point[1]),
-                             contact.curve, tolerance_.Resolution(), contact.limits, VekSkillRunNow));
+      std::unique_ptr<VekInclusionPtPCrv> inclusion(VekCreateInclusion(
+          factory_, configuration_, contact.curve->GetSurface()->CreateParam(place.point[0], place.point[1]),
+          contact.curve, tolerance_.Resolution(), contact.limits, VekSkillRunNow));
       inclusion->BeginningPoint();
       if (!inclusion->NextPoint()) return;
       VekMathVector2D tangent;

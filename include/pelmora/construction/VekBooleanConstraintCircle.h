@@ -1,0 +1,14 @@
+#pragma once
+
+#include "VekMathBooleanConstraint.h"
+#include "VekMathInterval.h"
+
+// Keeps the circles of a parameter plane whose centre lies on the side asked for of a tangent: 1 left, -1 right, 0
+// either. A centre on the tangent is on neither side.
+class PELMORA_EXPORT VekBooleanConstraintCircle : public VekMathBooleanConstraint {
+ public:
+  const char* IsA() const override;
+  bool IsAKindOf(const char* name) const override;
+  int GetInteriorDimension() const override { return 3; }
+  virtual VekMathInterval GetExteriorDomain(int) const { return {}; }
+};

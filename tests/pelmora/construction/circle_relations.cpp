@@ -1,0 +1,297 @@
+// Circles of a parameter plane that fulfil three relations.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "ReplayChecks.h"
+#include "TestModel.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekPCircle.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "pelmora/construction/VekCircleTriRelations.h"
+#include "pelmora/construction/VekRelationCircle.h"
+#include "pelmora/factories/ConstructionFactories.h"
+
+namespace {
+
+struct Model : TestModel {
+  explicit Model(double scale = 1) : TestModel(scale) {}
+  VekPlane* const plane = factory->CreatePlane(VekMathPlane());
+  // Lengths are multiples of the scale.
+  VekMathPoint2D At(double u, double v) const { return {u * s, v * s}; }
+  std::vector<const VekPCurve*> curves;
+  const VekPCurve* Keep(const VekPCurve* curve) { return curves.push_back(curve), curve; }
+  const VekPCurve* Line(double u0, double v0, double u1, double v1) {
+    return Keep(factory->CreatePLine(plane->CreateParam(u0 * s, v0 * s), plane->CreateParam(u1 * s, v1 * s), plane));
+  }
+  const VekPCurve* Circle(double u, double v, double radius) {
+    return Keep(factory->CreatePCircle(radius * s, plane->CreateParam(u * s, v * s), 0, Vek2PI, plane));
+  }
+  std::unique_ptr<VekCircleTriRelations> Make() {
+    const VekSurLimits limits(plane->CreateParam(-100 * s, -100 * s), plane->CreateParam(100 * s, 100 * s));
+    return std::unique_ptr<VekCircleTriRelations>(
+        VekCreateCircleTriRelations(factory, newest, plane, limits, VekMathInterval(0, 1000 * s)));
+  }
+};
+
+using Op = VekCircleTriRelations;
+
+void Touch(Op& op, const VekPCurve* curve, int side = 0) {
+  op.AddRelationTangentCurve(curve, curve->GetLimits(), side);
+}
+
+}  // namespace
+
+TEST(CircleTriRelations, FindsTheCirclesOfEveryKindOfRelations) {
+  const double root2 = std::sqrt(2), root3 = std::sqrt(3);
+  const struct {
+    const char* name;
+    std::function<void(Model&, Op&)> add;
+    std::vector<std::array<double, 3>> circles;  // centre and radius, by centre
+  } cases[] = {
+      {"three points",
+       [](Model& m, Op& op) {
+         op.AddRelationByPoint(m.At(5, 0)), op.AddRelationByPoint(m.At(0, 5)), op.AddRelationByPoint(m.At(-3, -4));
+       },
+       {{0, 0, 5}}},
+      {"two points and a radius",
+       [](Model& m, Op& op) {
+         op.AddRelationByPoint(m.At(-3, 0)), op.AddRelationRadius(5 * m.s), op.AddRelationByPoint(m.At(3, 0));
+       },
+       {{0, -4, 5}, {0, 4, 5}}},
+      {"two points a diameter apart",
+       [](Model& m, Op& op) {
+         op.AddRelationByPoint(m.At(-5, 0)), op.AddRelationByPoint(m.At(5, 0)), op.AddRelationRadius(5 * m.s);
+       },
+       {{0, 0, 5}}},
+      {"a direction and a point",
+       [](Model& m, Op& op) {
+         op.AddRelationByPoint(m.At(4, 4)), op.AddRelationByTangent(m.At(0, 0), {2, 0}, 1);
+       },
+       {{0, 4, 4}}},
+      {"a direction and a radius",
+       [](Model& m, Op& op) {
+         op.AddRelationByTangent(m.At(1, 0), {0, 3}, 0), op.AddRelationRadius(2 * m.s);
+       },
+       {{-1, 0, 2}, {3, 0, 2}}},
+      {"a direction and a radius on one side",
+       [](Model& m, Op& op) {
+         op.AddRelationByTangent(m.At(1, 0), {0, 3}, -1), op.AddRelationRadius(2 * m.s);
+       },
+       {{3, 0, 2}}},
+      {"a direction and a line",
+       [](Model& m, Op& op) {
+         op.AddRelationByTangent(m.At(0, 0), {1, 0}, 0), Touch(op, m.Line(-50, 6, 50, 6));
+       },
+       {{0, 3, 3}}},
+      {"a line and two points",
+       [](Model& m, Op& op) {
+         op.AddRelationByPoint(m.At(-1, 1)), Touch(op, m.Line(-50, 0, 50, 0)), op.AddRelationByPoint(m.At(1, 1));
+       },
+       {{0, 1, 1}}},
+      {"two lines and a point",
+       [](Model& m, Op& op) {
+         Touch(op, m.Line(0, 0, 90, 0)), Touch(op, m.Line(0, 0, 0, 90)), op.AddRelationByPoint(m.At(1, 2));
+       },
+       {{1, 1, 1}, {5, 5, 5}}},
+      {"the same on the other side of one",
+       [](Model& m, Op& op) {
+         Touch(op, m.Line(0, 0, 90, 0), -1), Touch(op, m.Line(0, 0, 0, 90)), op.AddRelationByPoint(m.At(1, 2));
+       },
+       {}},
+      {"two lines and a radius",
+       [](Model& m, Op& op) {
+         Touch(op, m.Line(-50, 0, 50, 0), 1), Touch(op, m.Line(0, -50, 0, 50)), op.AddRelationRadius(3 * m.s);
+       },
+       {{-3, 3, 3}, {3, 3, 3}}},
+      {"a line, a point and a radius",
+       [](Model& m, Op& op) {
+         Touch(op, m.Line(-50, 0, 50, 0)), op.AddRelationByPoint(m.At(0, 2)), op.AddRelationRadius(2 * m.s);
+       },
+       {{-2, 2, 2}, {2, 2, 2}}},
+      {"the sides of a triangle, inside",
+       [](Model& m, Op& op) {
+         Touch(op, m.Line(0, 0, 4, 0), 1), Touch(op, m.Line(4, 0, 0, 3), 1), Touch(op, m.Line(0, 3, 0, 0), 1);
+       },
+       {{1, 1, 1}}},
+      {"three equal circles around one",
+       [=](Model& m, Op& op) {
+         for (const double v : {0., 1., 2.})
+           Touch(op, m.Circle(2 * std::cos(v * Vek2PI / 3), 2 * std::sin(v * Vek2PI / 3), 1), -1);
+       },
+       {{0, 0, 1}}},
+      {"two circles and a radius",
+       [](Model& m, Op& op) {
+         Touch(op, m.Circle(-2, 0, 1), -1), Touch(op, m.Circle(2, 0, 1), -1),
+             op.AddRelationRadius((2 * std::sqrt(2) - 1) * m.s);
+       },
+       {{0, -2, 2 * root2 - 1}, {0, 2, 2 * root2 - 1}}},
+      {"a circle and two points",
+       [=](Model& m, Op& op) {
+         Touch(op, m.Circle(4, 0, 2), -1);
+         op.AddRelationByPoint(m.At(-1, root3)), op.AddRelationByPoint(m.At(-1, -root3));
+       },
+       {{0, 0, 2}}},
+  };
+  for (const double scale : {1., 100.})
+    for (const auto& c : cases) {
+      SCOPED_TRACE(std::string(c.name) + " at scale " + std::to_string(scale));
+      Model m(scale);
+      const auto op = m.Make();
+      c.add(m, *op);
+      EXPECT_FALSE(op->Next());
+      EXPECT_EQ(op->Run(), 0);
+      std::vector<std::array<double, 3>> found;
+      while (op->Next()) {
+        VekCrvParam on[3];
+        VekPCircle* const circle = op->CreatePCircleSolution(on);
+        ASSERT_NE(circle, nullptr);
+        VekSurParam centre;
+        circle->GetCenter(centre);
+        found.push_back({centre.GetParamU() / scale, centre.GetParamV() / scale, circle->GetRadius() / scale});
+        for (const VekPCurve* curve : m.curves) {  // both parameters of a contact are one place
+          VekCrvParam param;
+          ASSERT_TRUE(op->GetCrvParam(curve, &param));
+          const VekMathPoint contact = curve->EvalPoint(param);
+          double distance = 1e9;
+          for (const VekCrvParam& place : on)
+            distance = std::min(distance, circle->EvalPoint(place).DistanceTo(contact));
+          EXPECT_LT(distance, 1e-6 * scale);
+          EXPECT_NE(op->GetSide(curve), 0);
+        }
+      }
+      std::sort(found.begin(), found.end());
+      ASSERT_EQ(found.size(), c.circles.size());
+      for (size_t i = 0; i < found.size(); ++i)
+        for (size_t k = 0; k < 3; ++k) EXPECT_NEAR(found[i][k], c.circles[i][k], 1e-6) << i << ' ' << k;
+    }
+}
+
+// What determines no circle, or more than can be listed, is told as a failure.
+TEST(CircleTriRelations, TellsWhyThereIsNone) {
+  const struct {
+    const char* name;
+    std::function<void(Model&, Op&)> add;
+  } cases[] = {
+      {"too few relations", [](Model& m, Op& op) { op.AddRelationByPoint(m.At(0, 0)); }},
+      {"points on a line",
+       [](Model& m, Op& op) {
+         for (const double u : {0., 1., 5.}) op.AddRelationByPoint(m.At(u, u));
+       }},
+      {"points too far apart",
+       [](Model& m, Op& op) {
+         op.AddRelationByPoint(m.At(0, 0)), op.AddRelationByPoint(m.At(3, 0)), op.AddRelationRadius(1);
+       }},
+      {"a point on the other side of a direction",
+       [](Model& m, Op& op) {
+         op.AddRelationByTangent(m.At(0, 0), {1, 0}, -1), op.AddRelationByPoint(m.At(1, 1));
+       }},
+      {"a radius that is none",
+       [](Model& m, Op& op) {
+         op.AddRelationByTangent(m.At(0, 0), {1, 0}, 0), op.AddRelationRadius(0);
+       }},
+      {"the direction of a line on that line",
+       [](Model& m, Op& op) {
+         op.AddRelationByTangent(m.At(0, 0), {1, 0}, 0), Touch(op, m.Line(-9, 0, 9, 0));
+       }},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    Model m;
+    const auto op = m.Make();
+    c.add(m, *op);
+    EXPECT_EQ(op->Run(), 1);
+    EXPECT_EQ(op->GetDiagnostic(), VekMathIllConditionnedSystem);
+    EXPECT_FALSE(op->Next());
+    EXPECT_EQ(op->CreatePCircleSolution(nullptr), nullptr);
+  }
+}
+
+TEST(CircleTriRelations, TakesThreeRelationsAndChangesThemBetweenRuns) {
+  Model m;
+  const auto op = m.Make();
+  const VekPCurve *const below = m.Line(-50, 0, 50, 0), *const above = m.Line(-50, 4, 50, 4);
+  EXPECT_EQ(op->AddRelationByTangent(m.At(0, 0), {0, 0}, 1), -1);
+  op->AddRelationRadius(2);
+  op->AddRelationTangentCurve(below, below->GetLimits(), 1);
+  EXPECT_EQ(op->AddRelationByTangent(m.At(0, 0), {1, 0}, 1), -1);
+  op->AddRelationByPoint(m.At(0, 2));
+  EXPECT_EQ(op->AddRelationByPoint(m.At(0, 2)), -1);
+  op->Run();
+  EXPECT_EQ(op->GetNumberOfSolutions(), 2);
+  EXPECT_FALSE(op->SetSide(0, -1));  // a radius has none
+  EXPECT_TRUE(op->SetSide(below, -1));
+  op->Run();
+  EXPECT_EQ(op->GetNumberOfSolutions(), 0);
+  EXPECT_TRUE(op->ReplacePCrv(below, above, above->GetLimits(), -1));
+  op->Run();
+  EXPECT_EQ(op->GetNumberOfSolutions(), 2);
+  EXPECT_FALSE(op->SetSide(below, 1));
+}
+
+// Contacts at 0, 90 and 180 degrees end on a diameter.
+TEST(CircleTriRelations, MarksHalfCircles) {
+  for (const double last : {-5., -3.}) {
+    Model m;
+    const auto op = m.Make();
+    op->AddRelationByPoint(m.At(5, 0)), op->AddRelationByPoint(m.At(0, 5));
+    op->AddRelationByPoint(m.At(last, -std::sqrt(25 - last * last)));
+    op->Run();
+    ASSERT_TRUE(op->Next());
+    VekCrvParam on[3];
+    op->CreatePCircleSolution(nullptr);
+    EXPECT_FALSE(op->IsHalfCircle());
+    op->CreatePCircleSolution(on);
+    EXPECT_EQ(op->IsHalfCircle(), last == -5);
+  }
+}
+
+// A relation of the caller's own: the centre lies on a line.
+TEST(CircleTriRelations, SolvesRelationsOfTheCaller) {
+  struct OnLine : VekRelationCircle {
+    using VekRelationCircle::Eval;
+    void Eval(const double* x, const double*, double* residuals) const override { residuals[0] = x[1] - x[0]; }
+  } onLine;
+  Model m;
+  const auto op = m.Make();
+  op->AddRelationByPoint(m.At(5, 0)), op->AddRelation(&onLine, nullptr), op->AddRelationByPoint(m.At(-3, 4));
+  EXPECT_EQ(op->Run(), 0);
+  ASSERT_TRUE(op->Next());
+  const VekPCircle* const circle = op->CreatePCircleSolution(nullptr);
+  ASSERT_NE(circle, nullptr);
+  VekSurParam centre;
+  circle->GetCenter(centre);
+  EXPECT_NEAR(centre.GetParamU(), 0, 1e-6);
+  EXPECT_NEAR(circle->GetRadius(), 5, 1e-6);
+  EXPECT_FALSE(op->Next());
+}
+
+TEST(CircleTriRelations, AreRecordedAndCompared) {
+  const std::function<void(Model&, Op&, double)> cases[] = {
+      [](Model& m, Op& op, double x) {
+        op.AddRelationByTangent(m.At(x, 0), {1, 0}, 1), Touch(op, m.Circle(0, 9, 2));
+      },
+      [](Model& m, Op& op, double x) {
+        Touch(op, m.Line(0, 0, 90, 0), 1), op.AddRelationByPoint(m.At(x, 2)), op.AddRelationByPoint(m.At(9, 5));
+      },
+      [](Model& m, Op& op, double x) {
+        op.AddRelationRadius(x), Touch(op, m.Line(0, 0, 90, 0)), Touch(op, m.Line(0, 0, 0, 90));
+      }};
+  for (const auto& add : cases)
+    CheckReplay("VekCircleTriRelations", [&](bool first) {
+      Model m;
+      const auto op = m.Make();
+      add(m, *op, first ? 3 : 4);
+      EXPECT_EQ(op->Run(), 0);
+      EXPECT_TRUE(op->Next());
+    });
+}
