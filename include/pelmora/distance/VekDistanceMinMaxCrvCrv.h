@@ -48,7 +48,7 @@ class VekDistanceMinMaxCrvCrv : public VekDistanceMinCrvCrvCx2 {
   bool FindLeast(Solution& least);
   Solution FindGreatest(const std::vector<Solution>& inner) const;
   std::vector<Solution> FindInner(int type, int nature) const;
-  void TellSolution(VekOzmOutput& out, int rank, const Solution& solution) const;
+  void TellSolution(VekOzmOutput& out, int rank, const Solution& solution, const VekMathPoint points[2]) const;
 
   const unsigned int mode_;
   std::vector<Solution> solutions_;

@@ -92,7 +92,7 @@ class PELMORA_EXPORT VekExtraDistanceComputation : public VekExtraDistanceImp {
   void GetDistances(VekRawColldouble& distances) const;
   void GetParams(int element, VekListPtrVekCrvParam& params) const;
   void GetParams(int element, VekListPtrVekSurParam& params) const;
-  void TellParam(VekOzmOutput& out, int element, const Extremum& extremum) const;
+  void TellPlaces(VekOzmOutput& out, const Extremum& extremum) const;
 
   std::vector<Extremum> extrema_;
 };

@@ -8,9 +8,12 @@
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
 #include "VekGeometryChecker.h"
+#include "VekLine.h"
+#include "VekOzmDebug.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekPointOnCurve.h"
 #include "VekTolerance.h"
 #include "VekUnicodeString.h"
 #include "pelmora/distance/VekDistanceMinCrvCrvCx2.h"
@@ -108,9 +111,16 @@ VekOzmOperator::VekCheckDiagnostic VekDistanceMinCrvCrvCx2::CheckInput(VekOzmOut
   return worst;
 }
 
+static constexpr int kColours[2][3] = {{0, 15, 0}, {14, 0, 0}};  // of each curve and of what lies on it
+
 void VekDistanceMinCrvCrvCx2::Dump(VekOzmOutput& out) {
+  static constexpr int kStart[3] = {0, 12, 0}, kEnd[3] = {12, 0, 0};
   out << "OzmLevel\t\t: " << GetOzmLevel(configuration_.Get(), "VekDistanceMinCrvCrvCx2::RunOperator") << "\n";
   VekOzmOperator::Dump(out);
+  DumpCurves(out, kStart, kEnd);
+}
+
+void VekDistanceMinCrvCrvCx2::DumpCurves(VekOzmOutput& out, const int* startColour, const int* endColour) const {
   for (int i = 0; i < 2; ++i) {
     if (!curve_[i]) {
       VekOzmnull();
@@ -118,6 +128,11 @@ void VekDistanceMinCrvCrvCx2::Dump(VekOzmOutput& out) {
     }
     out << (i ? " _Crv2  = " : " _Crv1  = ") << VekGeoOpDebug::StringForID(curve_[i]) << "\n From "
         << limits_[i].GetLowParam() << " to " << limits_[i].GetHighParam() << "\n";
+    VekOzmDebug::PutColor(curve_[i], kColours[i][0], kColours[i][1], kColours[i][2]);
+    VekOzmDebug::Show(curve_[i]);
+    if (limits_[i].IsEmpty()) continue;
+    VekGeoOpDebug::DrawPointOnCurve(curve_[i], limits_[i].GetLow(), startColour);
+    VekGeoOpDebug::DrawPointOnCurve(curve_[i], limits_[i].GetHigh(), endColour);
   }
   if (maxSquare_ > 0) out << " Imposed Max Distance : " << std::sqrt(maxSquare_) << "\n";
 }
@@ -145,6 +160,10 @@ void VekDistanceMinCrvCrvCx2::DumpOutput(VekOzmOutput& out) {
   }
   out << " Distance min found = " << GetDistance() << "\n";
   TellParams(out, param_);
+  for (int i = 0; i < 2; ++i) VekGeoOpDebug::DrawPointOnCurve(curve_[i], param_[i], kColours[i]);
+  static constexpr int kWhite[3] = {15, 15, 15};
+  if (GetDistance() >= GetFactory()->GetResolution())
+    VekGeoOpDebug::DrawLine(GetFactory(), curve_[0]->EvalPoint(param_[0]), curve_[1]->EvalPoint(param_[1]), kWhite);
 }
 
 void VekDistanceMinCrvCrvCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
@@ -208,8 +227,7 @@ uchar VekDistanceMinCrvCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput
   double distance = 0;
   VekCrvParam params[2];
   ScaleManager::ReadDouble(scale, stream, 1, distance, "DistMin");
-  for (int i = 0; i < 2; ++i)
-    ScaleManager::ReadCrvParam(scale, stream, curve_[i], params[i]);
+  for (int i = 0; i < 2; ++i) ScaleManager::ReadCrvParam(scale, stream, curve_[i], params[i]);
   if (!(std::fabs(distance - GetDistance()) <= resolution)) {
     out << " Wrong Distance \n";
     return 0;

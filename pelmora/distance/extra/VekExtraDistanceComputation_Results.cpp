@@ -10,6 +10,7 @@
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekExtraDistanceComputation.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 
 using ScaleManager = VekGeoQBRScaleManager;
@@ -86,22 +87,35 @@ void VekExtraDistanceComputation::WriteOutput(VekOzmStream& stream) {
   }
 }
 
-void VekExtraDistanceComputation::TellParam(VekOzmOutput& out, int i, const Extremum& extremum) const {
-  if (elements_[i].kind == VekExtraDistanceElement::kPoint) return;
-  out << (i == 0 ? " reached in " : " and ");
-  if (elements_[i].surface)
-    out << "(u" << i + 1 << ",v" << i + 1 << ") = (" << extremum.surParam[i].GetParamU() << ", "
-        << extremum.surParam[i].GetParamV() << ")";
-  else
-    out << "w" << i + 1 << " = " << extremum.crvParam[i].GetParam();
+void VekExtraDistanceComputation::TellPlaces(VekOzmOutput& out, const Extremum& extremum) const {
+  // By kind of the pair, as callers know these texts.
+  static const char* const texts[2][5] = {{" reached between (u1,v1) = ", " reached  between (u1,v1) = ",
+                                           " reached  in (u1,v1) = ", " reached  between  w1 = ", " reached  in w1 = "},
+                                          {" and  (u2,v2) = ", " and  w1 = ", "", " and  w2 = ", ""}};
+  out << " -> " << extremum.distance;
+  for (int i = 0; i < 2; ++i) {
+    if (elements_[i].kind == VekExtraDistanceElement::kPoint) continue;
+    out << texts[i][kind_ - 1];
+    if (elements_[i].surface)
+      out << "(" << extremum.surParam[i].GetParamU() << ", " << extremum.surParam[i].GetParamV() << ")";
+    else
+      out << extremum.crvParam[i].GetParam();
+  }
 }
 
 void VekExtraDistanceComputation::DumpOutput(VekOzmOutput& out) {
   out << "Found Extrema Number : " << static_cast<int>(extrema_.size()) << "\n";
+  int rank = 0;
   for (const Extremum& extremum : extrema_) {
-    out << " -> " << extremum.distance;
-    for (int i = 0; i < 2; ++i) TellParam(out, i, extremum);
-    out << "\n";
+    ++rank;
+    if (extrema_.size() != 1) out << " //--------- Extremum " << rank << " ---------//\n";
+    TellPlaces(out, extremum);
+    for (int i = 0; i < 2; ++i) {
+      const VekExtraDistanceElement& element = elements_[i];
+      VekGeoOpDebug::DrawPoint(GetFactory(), element.surface ? element.surface->EvalPoint(extremum.surParam[i])
+                                             : element.curve ? element.curve->EvalPoint(extremum.crvParam[i])
+                                                             : element.point);
+    }
   }
 }
 
@@ -125,11 +139,8 @@ void VekExtraDistanceComputation::DumpOutput(VekOzmStream& stream, VekOzmOutput&
   int count = 0;
   stream.ReadLong(count);
   out << "Found Extrema Number : " << count << "\n";
-  ReadExtrema<Extremum>(stream, this, elements_, count, [&](int, const Extremum& extremum) {
-    out << " -> " << extremum.distance;
-    for (int i = 0; i < 2; ++i) TellParam(out, i, extremum);
-    out << "\n";
-  });
+  ReadExtrema<Extremum>(stream, this, elements_, count,
+                        [&](int, const Extremum& extremum) { TellPlaces(out, extremum); });
 }
 
 uchar VekExtraDistanceComputation::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {

@@ -13,6 +13,7 @@
 #include "VekOzmStream.h"
 #include "VekPlane.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 
 VekExtraDistanceRecognition::VekExtraDistanceRecognition(VekGeoFactory* factory,
@@ -211,6 +212,7 @@ void VekExtraDistanceRecognition::DumpInputDetails(VekOzmOutput& out) {
   out << "Extremum to recognize :  \n  " << distance_ << "   between P1 (" << points_[0][0] << "; " << points_[0][1]
       << "; " << points_[0][2] << ") and P2 (" << points_[1][0] << "; " << points_[1][1] << "; " << points_[1][2]
       << ")";
+  for (const VekMathPoint& point : points_) VekGeoOpDebug::DrawPoint(GetFactory(), point);
 }
 
 void VekExtraDistanceRecognition::WriteOutput(VekOzmStream& stream) {

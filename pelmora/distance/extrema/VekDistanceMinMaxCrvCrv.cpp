@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "VekCartesianPoint.h"
 #include "VekCurve.h"
 #include "VekDistanceExtremaCrvCrvAbstract.h"
 #include "VekExtOzmReplay.h"
@@ -212,15 +213,7 @@ void VekDistanceMinMaxCrvCrv::Dump(VekOzmOutput& out) {
   static const char* const titles[] = {"Global Minimisation", "Global Maximisation", "Local Minimisation",
                                        "Local Maximisation", "Local Extrema"};
   if (mode_ <= LocalExtrema) out << "\n" << titles[mode_] << " of the distance between :\n";
-  for (int i = 0; i < 2; ++i) {
-    if (!curve_[i]) {
-      VekOzmnull();
-      continue;
-    }
-    out << (i ? " _Crv2  = " : " _Crv1  = ") << VekGeoOpDebug::StringForID(curve_[i]) << "\n From "
-        << limits_[i].GetLowParam() << " to " << limits_[i].GetHighParam() << "\n";
-  }
-  if (maxSquare_ > 0) out << " Imposed Max Distance : " << std::sqrt(maxSquare_) << "\n";
+  DumpCurves(out, VekGeoOpDebug::_Colour_Black, VekGeoOpDebug::_Colour_Black);
 }
 
 static void TellTitle(VekOzmOutput& out, unsigned int mode) {
@@ -229,23 +222,28 @@ static void TellTitle(VekOzmOutput& out, unsigned int mode) {
   if (mode <= VekDistanceMinMaxCrvCrv::LocalExtrema) out << "\n" << titles[mode] << "\n";
 }
 
-void VekDistanceMinMaxCrvCrv::TellSolution(VekOzmOutput& out, int rank, const Solution& solution) const {
+void VekDistanceMinMaxCrvCrv::TellSolution(VekOzmOutput& out, int rank, const Solution& solution,
+                                           const VekMathPoint points[2]) const {
   static const char* const names[] = {
       "- Global Minimum = ", "- Local Minimum = ", "- Local Maximum = ", "- Global Maximum = "};
   if (solution.nature < IsGlobalMinimum || solution.nature > IsGlobalMaximum) return;
   out << rank << names[solution.nature - 1] << solution.distance << " in " << solution.param[0].GetParam()
       << " on Crv1 & in " << solution.param[1].GetParam() << " on Crv2 :\n";
   for (int i = 0; i < 2; ++i) {
-    const VekMathPoint point = curve_[i]->EvalPoint(solution.param[i]);
-    out << (i ? "  (Pt2 : (" : "       (Pt1 : (") << point.GetX() << " " << point.GetY() << " " << point.GetZ()
-        << (i ? ")) \n" : ") & ");
+    const VekCartesianPoint* const drawn = VekGeoOpDebug::DrawPoint(GetFactory(), points[i]);
+    out << (i ? "  (Pt2_" : "       (Pt1_") << (drawn ? drawn->GetPersistentTag() : 0) << " : (" << points[i].GetX()
+        << ", " << points[i].GetY() << ", " << points[i].GetZ() << (i ? ")) \n" : ") & ");
   }
 }
 
 void VekDistanceMinMaxCrvCrv::DumpOutput(VekOzmOutput& out) {
   TellTitle(out, mode_);
   if (solutions_.empty()) out << "none\n";
-  for (size_t i = 0; i < solutions_.size(); ++i) TellSolution(out, static_cast<int>(i + 1), solutions_[i]);
+  int rank = 0;
+  for (const Solution& one : solutions_) {
+    const VekMathPoint points[2] = {curve_[0]->EvalPoint(one.param[0]), curve_[1]->EvalPoint(one.param[1])};
+    TellSolution(out, ++rank, one, points);
+  }
 }
 
 void VekDistanceMinMaxCrvCrv::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
@@ -253,7 +251,7 @@ void VekDistanceMinMaxCrvCrv::DumpOutput(VekOzmStream& stream, VekOzmOutput& out
   TellTitle(out, static_cast<unsigned int>(recorded.mode));
   if (!recorded.isFound) out << "none\n";
   for (size_t i = 0; i < recorded.solutions.size(); ++i)
-    TellSolution(out, static_cast<int>(i + 1), recorded.solutions[i]);
+    TellSolution(out, static_cast<int>(i + 1), recorded.solutions[i], &recorded.points[2 * i]);
 }
 
 void VekDistanceMinMaxCrvCrv::WriteOutput(VekOzmStream& stream) {
