@@ -18,20 +18,27 @@
 #include "VekCartesianPoint.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
+#include "VekMathNormal.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekPCurve.h"
+#include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekPointOnEdgeCurve.h"
+#include "VekSimCurve.h"
 #include "VekSphere.h"
 #include "VekSurface.h"
 #include "VekTorus.h"
+#include "pelmora/characteristic/VekEquationNormalToSurface.h"
 #include "pelmora/characteristic/VekReflectCurveBaseCx2.h"
 #include "pelmora/characteristic/VekReflectCurveCx2.h"
+#include "pelmora/characteristic/VekReflectCurveInit.h"
 #include "pelmora/factories/CharacteristicFactories.h"
 
 namespace {
@@ -395,6 +402,51 @@ TEST(ReflectLines, AreFoundThroughTheOlderInterface) {
   EXPECT_TRUE(whole.NextSurface());
   EXPECT_FALSE(whole.NextSurface());
   EXPECT_EQ(whole.GetSoftwareConfiguration(), model.newest);
+}
+
+// An edge around a cylinder, lit from the side: the normal turns as the parameter does.
+TEST(ReflectLines, CrossEdges) {
+  TestModel model;
+  VekGeoFactory* const f = model.factory;
+  VekSurface* const cylinder = f->CreateCylinder(kAxis, 10, 0, 50, 0, Vek2PI);
+  VekPCurve* const circle = f->CreatePLine(cylinder->CreateParam(0, 20), cylinder->CreateParam(60, 20), cylinder);
+  VekEdgeCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(f)->CreateSimCurve(static_cast<VekCurve*>(circle));
+  const double third = 10 * VekPI / 3;
+  struct Case {
+    double from, to, angle;
+    std::vector<double> expected;
+  };
+  const Case cases[] = {
+      {1, 59, VekPI / 3, {third, 5 * third}},
+      {59, 1, VekPI / 3, {5 * third, third}},
+      {third, 50, VekPI / 3, {third}},  // at the first point itself
+      {1, 59, VekPI, {3 * third}},      // the normal only touches that angle
+      {20, 40, VekPI / 3, {}},
+  };
+  for (const Case& c : cases) {
+    SCOPED_TRACE(testing::Message() << c.from << " " << c.to << " " << c.angle);
+    const auto at = [&](double u) { return f->CreatePointOnEdgeCurve(circle, circle->CreateParam(u), edge); };
+    VekReflectCurveInit op(f, model.newest, edge, at(c.from), at(c.to), cylinder, VekMathDirection(1, 0, 0), c.angle);
+    EXPECT_EQ(op.Run(), 0);
+    EXPECT_EQ(op.GetPointOnEdgeCurve(), nullptr);
+    ASSERT_EQ(op.GetNumberOfPoints(), static_cast<int>(c.expected.size()));
+    for (const double u : c.expected) {
+      ASSERT_TRUE(op.NextPoint());
+      VekCrvParam param;
+      ASSERT_TRUE(op.GetPointOnEdgeCurve()->GetParam(circle, param));
+      EXPECT_NEAR(param.GetParam(), u, 1e-3);
+    }
+    EXPECT_FALSE(op.NextPoint());
+  }
+
+  const VekMathFunctionXY* xyz[3];
+  cylinder->GetEquation(xyz[0], xyz[1], xyz[2]);
+  VekMathNormal normal(VekGetDefaultTolerance());
+  normal.SetEquations(xyz);
+  const std::unique_ptr<VekMathFunctionXY> equation(
+      VekEquationNormalToSurface(model.newest, &normal, VekMathDirection(1, 0, 0)).Duplicate());
+  EXPECT_NEAR(equation->Eval(third, 20), 0.5, 1e-12);
 }
 
 TEST(ReflectLines, StartWhereTheyAreTold) {

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "VekMathDirection.h"
+#include "VekMathFunctionXY.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekMathNormal;
+
+// N(u, v) * D with the unit normal of a surface: it vanishes along the silhouette in the direction D. Without a normal,
+// (1, 0, 0) stands for it. Borrows the evaluator.
+class PELMORA_EXPORT VekEquationNormalToSurface : public VekMathFunctionXY {
+ public:
+  VekEquationNormalToSurface(VekSoftwareConfiguration* configuration, const VekMathNormal* normal,
+                             const VekMathDirection& direction)
+      : direction_(direction), configuration_(configuration), normal_(normal) {}
+  const char* IsA() const override { return "VekEquationNormalToSurface"; }
+  bool IsAKindOf(const char* name) const override;
+  using VekMathFunctionXY::Eval;
+  double Eval(const double& u, const double& v) const override;
+  VekMathFunctionXY* Duplicate() const override;
+
+ private:
+  VekMathDirection direction_;
+  VekConfigurationRef configuration_;
+  const VekMathNormal* normal_;
+};

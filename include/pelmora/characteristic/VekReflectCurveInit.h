@@ -1,0 +1,44 @@
+#pragma once
+
+#include <vector>
+
+#include "VekCrvParam.h"
+#include "VekMathVector.h"
+#include "VekOzmOperator.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekEdgeCurve;
+class VekMathDirection;
+class VekPCurve;
+class VekPointOnEdgeCurve;
+class VekSurface;
+
+// Where the reflect lines of a surface, in parallel light, cross an edge of a face on it: single points between two
+// points of the edge, in the order from the first to the second. An edge that runs along a line has none there.
+class PELMORA_EXPORT VekReflectCurveInit : public VekOzmOperator {
+ public:
+  // The angle between normal and light, in radians.
+  VekReflectCurveInit(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edgeCurve,
+                      VekPointOnEdgeCurve* firstPoint, VekPointOnEdgeCurve* lastPoint, VekSurface* surface,
+                      const VekMathDirection& direction, double angle);
+
+  int Run() override;  // 0, also when the edge curve has no curve on the surface: there are no points then
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  int GetNumberOfPoints() const { return static_cast<int>(params_.size()); }
+  void BeginningPoint() { current_ = -1; }
+  uchar NextPoint();
+  // The same point of the factory at each call; null without a current one.
+  VekPointOnEdgeCurve* GetPointOnEdgeCurve();
+
+ private:
+  const VekConfigurationRef configuration_;
+  VekEdgeCurve* const edgeCurve_;
+  VekPointOnEdgeCurve* const ends_[2];
+  VekSurface* const surface_;
+  const VekMathVector direction_;
+  const double angle_;
+  VekPCurve* curve_ = nullptr;
+  std::vector<VekCrvParam> params_;  // on the curve
+  std::vector<VekPointOnEdgeCurve*> points_;
+  int current_ = -1;
+};

@@ -1,0 +1,45 @@
+#include "VekEquationReflectCurveInitX.h"
+
+#include <cmath>
+#include <cstring>
+
+VekEquationReflectCurveInitX::VekEquationReflectCurveInitX(VekSoftwareConfiguration* configuration,
+                                                           const VekMathFunctionXY* const xyz[3],
+                                                           const VekMathFunctionX* u, const VekMathFunctionX* v,
+                                                           const VekMathVector& direction, double angle,
+                                                           const VekTolerance& tolerance)
+    : VekMathBasisFunctionX(tolerance, 0),
+      uv_{u, v},
+      normal_(xyz[0], xyz[1], xyz[2], tolerance, configuration),
+      direction_(direction),
+      cosine_(std::cos(angle)) {}
+
+bool VekEquationReflectCurveInitX::IsAKindOf(const char* name) const {
+  return std::strcmp(name, IsA()) == 0 || VekMathBasisFunctionX::IsAKindOf(name);
+}
+
+double VekEquationReflectCurveInitX::Eval(const double& w) const {
+  VekMathVector normal;
+  normal_.EvalNormal(normal, uv_[0]->Eval(w), uv_[1]->Eval(w));
+  return normal * direction_ - cosine_;
+}
+
+double VekEquationReflectCurveInitX::EvalFirstDeriv(const double& w) const {
+  double slope;
+  Eval(w, 2, nullptr, &slope, nullptr);
+  return slope;
+}
+
+void VekEquationReflectCurveInitX::Eval(const double& w, int options, double* f, double* df, double* d2f) const {
+  if (options & 2) {
+    double x[2], slopes[2];
+    for (int k = 0; k < 2; ++k) uv_[k]->Eval(w, 3, &x[k], &slopes[k], nullptr);
+    VekMathVector normal, alongU, alongV;
+    normal_.EvalNormalAndDeriv(normal, alongU, alongV, x[0], x[1]);
+    if (options & 1) *f = normal * direction_ - cosine_;
+    *df = alongU * direction_ * slopes[0] + alongV * direction_ * slopes[1];
+  } else if (options & 1) {
+    *f = Eval(w);
+  }
+  if (options & 4) *d2f = EvalSecondDeriv(w);
+}

@@ -1,0 +1,106 @@
+#include "pelmora/characteristic/VekReflectCurveInit.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "VekCrvLimits.h"
+#include "VekEdgeCurve.h"
+#include "VekEdgeCurveIterator.h"
+#include "VekEquationReflectCurveInitX.h"
+#include "VekExtractDirSearch.h"
+#include "VekGeoFactory.h"
+#include "VekMathDirection.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekPointOnEdgeCurve.h"
+#include "VekSurface.h"
+#include "VekToleranceOf.h"
+#include "pelmora/framework/VekLockedCurves.h"
+
+namespace {
+
+class NormalAtAngle : public VekDirRelation {
+ public:
+  NormalAtAngle(VekSoftwareConfiguration* configuration, const VekPCurve& curve, const VekTolerance& tolerance,
+                const VekMathVector& direction, double angle)
+      : configuration_(configuration), curve_(curve), tolerance_(tolerance), direction_(direction), angle_(angle) {}
+  std::unique_ptr<VekMathFunctionX> CreateEquation(int arc) const override {
+    const VekMathFunctionX *u, *v;
+    const VekMathFunctionXY* xyz[3];
+    curve_.GetArcEquationUV(arc, u, v);
+    curve_.GetSurface()->GetEquation(xyz[0], xyz[1], xyz[2]);
+    return std::make_unique<VekEquationReflectCurveInitX>(configuration_, xyz, u, v, direction_, angle_, tolerance_);
+  }
+  double GetSize(const VekCrvParam&) const override { return 1; }
+  double GetDeviation(const VekCrvParam& param) const override {
+    VekSurParam place;
+    VekMathVector normal;
+    curve_.GetSurParam(param, place);
+    if (!curve_.GetSurface()->EvalNormal(place, normal)) return HUGE_VAL;
+    return std::fabs(normal * direction_ - std::cos(angle_));
+  }
+
+ private:
+  VekSoftwareConfiguration* const configuration_;
+  const VekPCurve& curve_;
+  const VekTolerance& tolerance_;
+  const VekMathVector direction_;
+  const double angle_;
+};
+
+}  // namespace
+
+VekReflectCurveInit::VekReflectCurveInit(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         VekEdgeCurve* edgeCurve, VekPointOnEdgeCurve* firstPoint,
+                                         VekPointOnEdgeCurve* lastPoint, VekSurface* surface,
+                                         const VekMathDirection& direction, double angle)
+    : VekOzmOperator(factory),
+      configuration_(configuration),
+      edgeCurve_(edgeCurve),
+      ends_{firstPoint, lastPoint},
+      surface_(surface),
+      direction_(direction),
+      angle_(angle) {}
+
+int VekReflectCurveInit::Run() {
+  params_.clear(), points_.clear();
+  BeginningPoint();
+  if (!GetFactory() || !edgeCurve_ || !surface_ || !ends_[0] || !ends_[1]) {
+    VekOzmnull();
+    return 0;
+  }
+  VekEdgeCurveIterator curves(edgeCurve_);
+  curves.SetType(VekPCurve::kType);
+  curves.SetMandatorySurface(surface_);
+  curve_ = static_cast<VekPCurve*>(curves.Next());
+  VekCrvParam low, high;
+  if (!curve_ || !ends_[0]->GetParam(curve_, low) || !ends_[1]->GetParam(curve_, high)) return 0;
+  const bool isReversed = low > high;
+  if (isReversed) std::swap(low, high);
+
+  const VekLockedCurves lock(curve_, this);
+  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const double sine = std::sin(tolerance.AngularTolerance()), reach = sine * sine;
+  std::vector<VekCrvLimits> stretches;
+  VekExtractDirSearch(
+      *this, configuration_.Get(), *curve_, tolerance,
+      NormalAtAngle(configuration_.Get(), *curve_, tolerance, direction_, angle_),
+      {.minLength = 0, .reach = reach, .deviation = std::max(reach, tolerance.AngleEpsilon()), .valuePower = 0})
+      .Run(low, high, params_, stretches);
+  if (isReversed) std::reverse(params_.begin(), params_.end());
+  points_.assign(params_.size(), nullptr);
+  return 0;
+}
+
+uchar VekReflectCurveInit::NextPoint() {
+  if (current_ < GetNumberOfPoints()) ++current_;
+  return current_ < GetNumberOfPoints();
+}
+
+VekPointOnEdgeCurve* VekReflectCurveInit::GetPointOnEdgeCurve() {
+  if (current_ < 0 || current_ >= GetNumberOfPoints()) return nullptr;
+  const size_t i = static_cast<size_t>(current_);
+  if (!points_[i]) points_[i] = GetFactory()->CreatePointOnEdgeCurve(curve_, params_[i], edgeCurve_);
+  return points_[i];
+}
