@@ -11,8 +11,8 @@
 class VekCurve;
 class VekGeoFactory;
 
-// One piece of a chain of bends: a straight segment or an arc. Its curve is made when it is first asked for, and belongs
-// to the factory: it outlives this record.
+// One piece of a chain of bends: a straight segment or an arc. Its curve is made when it is first asked for, and
+// belongs to the factory: it outlives this record.
 class PELMORA_EXPORT VekBendResult : public VekOzmVirtual {
  public:
   VekBendResult(VekGeoFactory* factory, VekSoftwareConfiguration* configuration);

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "pelmora/curve_tools/VekBendResult.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+struct VekBendPath;
+
+enum VekBendDiagnostic {
+  VekBendInvalidInput = 1,   // a null direction, points that coincide, or no radius
+  VekBendSolverFailure = 2,  // no way was found
+  VekBendNoSolution1 = 4,
+  VekBendNoSolution2 = 8,  // opposite directions on one line
+  VekBendNoSolution3 = 16  // opposite directions less than two radii apart
+};
+
+// Joins two points with directions by an arc, a segment and an arc, tangent everywhere. Pieces of no length are left
+// out.
+class PELMORA_EXPORT VekBendSolver : public VekGeoOperator {
+ public:
+  // Three coordinates each; a null pointer leaves zeros.
+  VekBendSolver(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const double* startPoint,
+                const double* startDirection, const double* endPoint, const double* endDirection, double radius);
+  ~VekBendSolver() override;
+
+  // Each forgets the results; a null pointer leaves its value.
+  void SetData(const double* startPoint, const double* startDirection, const double* endPoint,
+               const double* endDirection, double radius);
+  void SetStartData(const double* point, const double* direction);
+  void SetEndData(const double* point, const double* direction);
+  void SetRadius(double radius);
+
+  int GetDiagnostic() const { return diagnostic_; }  // 0: solved; -1: not run; else a VekBendDiagnostic
+  int GetResultSize() const { return static_cast<int>(results_.size()); }
+  VekBendResult* GetBendResult(int index);  // from 0; the caller owns it from then on
+
+  const VekString* GetOperatorId() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;
+
+ private:
+  void Reset();
+  int FindPath(VekBendPath& path);  // the diagnostic
+  void Store(const VekBendPath& path);
+
+  VekConfigurationRef configuration_;
+  VekMathPoint start_, end_;
+  VekMathVector startDirection_, endDirection_;  // as given
+  double radius_;
+  int diagnostic_ = -1, explicitCase_ = 0;
+  std::vector<VekBendResult*> results_;
+  std::vector<std::unique_ptr<VekBendResult>> owned_;
+};

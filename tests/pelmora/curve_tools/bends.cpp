@@ -1,0 +1,143 @@
+// Bends between points with directions: tangent everywhere, of the radius asked for, or a reason why not.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <random>
+
+#include "ReplayChecks.h"
+#include "TestModel.h"
+#include "VekCircle.h"
+#include "VekMathConstants.h"
+#include "pelmora/curve_tools/VekBendSolver.h"
+
+namespace {
+
+constexpr double kPi = 3.14159265358979323846;
+
+struct Bend {
+  int diagnostic;
+  double length = 0, worst = 0;  // the worst gap, and turn between pieces
+  int pieces = 0;
+};
+
+Bend Make(TestModel& model, const VekMathPoint& from, const VekMathVector& start, const VekMathPoint& to,
+          const VekMathVector& end, double radius) {
+  double v[4][3];
+  from.GetCoord(v[0]), start.GetCoord(v[1]), to.GetCoord(v[2]), end.GetCoord(v[3]);
+  VekBendSolver solver(model.factory, model.newest, v[0], v[1], v[2], v[3], radius);
+  solver.Run();
+  Bend bend{solver.GetDiagnostic()};
+  VekMathPoint place = from;
+  VekMathVector along = start / start.Norm();
+  const auto meet = [&](const VekMathPoint& point, const VekMathVector& direction) {
+    bend.worst =
+        std::max({bend.worst, point.DistanceTo(place) / model.s, (direction / direction.Norm() - along).Norm()});
+  };
+  for (int i = 0; i < solver.GetResultSize(); ++i) {
+    const std::unique_ptr<VekBendResult> piece(solver.GetBendResult(i));
+    VekCurve* curve = piece->GetCurve();
+    const VekCrvLimits limits = curve->GetLimits();
+    meet(curve->EvalPoint(limits.GetLow()), curve->EvalFirstDeriv(limits.GetLow()));
+    place = curve->EvalPoint(limits.GetHigh()), along = curve->EvalFirstDeriv(limits.GetHigh());
+    along = along / along.Norm();
+    if (curve->IsATypeOf(VekCircle::kType)) {
+      EXPECT_DOUBLE_EQ(static_cast<VekCircle*>(curve)->GetRadius(), radius);
+      EXPECT_LE(limits.GetHighParam() - limits.GetLowParam(), radius * kPi * (1 + 1e-12));
+    }
+    bend.length += limits.GetHighParam() - limits.GetLowParam();
+    ++bend.pieces;
+  }
+  if (bend.pieces) meet(to, end);
+  return bend;
+}
+
+// How far the best of many directions of the straight stretch is from leading from arc to arc, as an angle.
+double DenseMiss(const VekMathVector& chord, VekMathVector start, VekMathVector end, double radius) {
+  start = start / start.Norm(), end = end / end.Norm();
+  const auto span = [&](const VekMathVector& fixed, const VekMathVector& w) {
+    const double angle = std::atan2((fixed ^ w).Norm(), fixed * w);
+    return radius * std::tan(angle / 2) * (fixed + w);
+  };
+  double best = kPi;
+  const int count = 100000;
+  for (int i = 0; i < count; ++i) {
+    const double z = 1 - (2 * i + 1.) / count, ring = std::sqrt(1 - z * z), turn = 2.399963229728653 * i;
+    const VekMathVector w(ring * std::cos(turn), ring * std::sin(turn), z);
+    const VekMathVector left = chord - span(start, w) - span(end, w);
+    best = std::min(best, std::atan2((left ^ w).Norm(), left * w));
+  }
+  return best;
+}
+
+}  // namespace
+
+TEST(Bends, ClosedFormsAndReasons) {
+  TestModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0);
+  const struct {
+    VekMathPoint to;
+    VekMathVector end;
+    int diagnostic, pieces;
+    double length;
+  } cases[] = {
+      {{50, 0, 0}, x, 0, 1, 50},                    // straight ahead
+      {{-50, 0, 0}, x, 0, 3, 50 + 20 * kPi},        // behind: two half turns
+      {{-7, 40, 0}, x, 0, 3, 7 + 20 * kPi},         // behind and four radii aside
+      {{0, 20, 0}, -x, 0, 1, 10 * kPi},             // a half turn
+      {{30, 20, 0}, -x, 0, 2, 30 + 10 * kPi},       // after a way
+      {{-30, 20, 0}, -x, 0, 2, 30 + 10 * kPi},      // before one
+      {{0, 50, 0}, -x, 0, 3, 30 + 10 * kPi},        // two quarters
+      {{60, 40, 0}, y, 0, 3, 50 + 30 + 5 * kPi},    // at most
+      {{50, 0, 0}, -x, VekBendNoSolution2, 0, 0},   // head on
+      {{50, 15, 0}, -x, VekBendNoSolution3, 0, 0},  // too near for a turn
+      {{0, 0, 0}, y, VekBendInvalidInput, 0, 0},    // no way to go
+      {{50, 0, 0}, VekMathVector(), VekBendInvalidInput, 0, 0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << &c - cases);
+    const Bend bend = Make(model, VekMathPoint(), 3 * x, c.to, c.end, 10);
+    EXPECT_EQ(bend.diagnostic, c.diagnostic);
+    EXPECT_EQ(bend.pieces, c.pieces);
+    EXPECT_LT(bend.worst, 1e-8);
+    if (c.end * y != 1)
+      EXPECT_NEAR(bend.length, c.length, 1e-8);
+    else
+      EXPECT_LT(bend.length, c.length + 1e-8);
+  }
+}
+
+TEST(Bends, TangentEverywhereAtRandom) {
+  for (const double scale : {0.01, 1., 100.}) {
+    TestModel model(scale);
+    std::mt19937 random(7);
+    std::normal_distribution<double> normal;
+    const auto any = [&](bool flat) {
+      return VekMathVector(normal(random), normal(random), flat ? 0 : normal(random));
+    };
+    int missed = 0;
+    for (int i = 0; i < 400; ++i) {
+      const bool flat = i % 2;
+      VekMathVector way = any(flat);
+      way = way * (scale * (50 + 100. * (i % 7)) / way.Norm());  // five radii and more
+      const VekMathPoint from(3 * scale, 4 * scale, 5 * scale);
+      const VekMathVector start = any(flat), end = any(flat);
+      const Bend bend = Make(model, from, start, from + way, end, 10 * scale);
+      if (bend.diagnostic != 0) {  // there may be no way without more than a half turn
+        EXPECT_EQ(bend.diagnostic, VekBendSolverFailure);
+        EXPECT_GT(DenseMiss(way, start, end, 10 * scale), 0.02) << i;
+        ++missed;
+      }
+      EXPECT_LT(bend.worst, 1e-4) << i;  // a piece shorter than the resolution is left out
+    }
+    EXPECT_LT(missed, 40) << scale;
+  }
+}
+
+TEST(Bends, Replay) {
+  CheckReplay("VekBendSolver", [](bool other) {
+    TestModel model;
+    Make(model, VekMathPoint(1, 2, 3), VekMathVector(1, 0, 0), VekMathPoint(80, other ? 50 : 60, 20),
+         VekMathVector(0, 1, 1), 10);
+  });
+}
