@@ -3,12 +3,14 @@
 #include "PelmoraExport.h"
 #include "VekBasicTypes.h"
 
+class VekBendOperator;
 class VekCrvParam;
 class VekPCurve;
 class VekOrientationLoop;
 class VekCurve;
 class VekEdgeCurveComputation;
 class VekGeoFactory;
+class VekMathSetOfPointsNDWithVectors;
 class VekSoftwareConfiguration;
 
 // Makers of the operators that work along curves. The caller owns what it gets; a missing input is a null fault and
@@ -24,3 +26,7 @@ PELMORA_EXPORT VekEdgeCurveComputation* CreateEdgeCurveComputation(VekGeoFactory
 PELMORA_EXPORT VekOrientationLoop* VekCreateOrientationLoop(VekGeoFactory*, VekSoftwareConfiguration*, int n,
                                                             const VekPCurve* const* curves, const VekCrvParam* starts,
                                                             const VekCrvParam* ends);
+
+// Bends of one radius through points with directions; the points are borrowed. Nothing is checked before the run.
+PELMORA_EXPORT VekBendOperator* VekCreateBendOperator(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                      const VekMathSetOfPointsNDWithVectors* points, double radius);

@@ -8,7 +8,6 @@
 #include "VekOzmnull.h"
 
 namespace {
-constexpr double kPi = 3.14159265358979323846;
 constexpr double kRelative = 1e-8;  // of the radius
 }  // namespace
 
@@ -83,14 +82,14 @@ int VekBendSolver::FindPath(VekBendPath& path) {
     path.side0 = beside, path.side1 = -beside;
     if (isApart(2)) {
       explicitCase_ = std::fabs(ahead) < small ? 3 : ahead >= 0 ? 2 : 1;
-      (explicitCase_ == 2 ? path.angle1 : path.angle0) = kPi;
+      (explicitCase_ == 2 ? path.angle1 : path.angle0) = VekPI;
       path.straight = ahead * from;
       return 0;
     }
     if (apart < 2 * radius_) return explicitCase_ = -3, VekBendNoSolution3;
     explicitCase_ = 6;
     path.straight = chord - 2 * radius_ * beside;
-    path.angle0 = std::atan2(apart - 2 * radius_, ahead), path.angle1 = kPi - path.angle0;
+    path.angle0 = std::atan2(apart - 2 * radius_, ahead), path.angle1 = VekPI - path.angle0;
     return 0;
   }
   if (std::fabs(cosine - 1) <= kRelative && (from - to).Norm() * chord.Norm() <= small) {
@@ -107,7 +106,7 @@ int VekBendSolver::FindPath(VekBendPath& path) {
         down = down - (down * from) * from;
         path.side0 = path.side1 = down / down.Norm();
       }
-      path.angle0 = path.angle1 = kPi;
+      path.angle0 = path.angle1 = VekPI;
       path.straight = ahead * from;
       return 0;
     }
@@ -130,5 +129,6 @@ void VekBendSolver::Store(const VekBendPath& path) {
     add()->SetCircleData(radius_, 0, path.angle0, VekMathPlane(start_ + radius_ * path.side0, -path.side0, from));
   if (path.straight.Norm() > resolution) add()->SetLineData(leave, leave + path.straight);
   if (radius_ * path.angle1 > resolution)
-    add()->SetCircleData(radius_, kPi - path.angle1, kPi, VekMathPlane(end_ + radius_ * path.side1, path.side1, -to));
+    add()->SetCircleData(radius_, VekPI - path.angle1, VekPI,
+                         VekMathPlane(end_ + radius_ * path.side1, path.side1, -to));
 }

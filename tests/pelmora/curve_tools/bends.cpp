@@ -9,11 +9,12 @@
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekMathConstants.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
+#include "pelmora/curve_tools/VekBendOperator.h"
 #include "pelmora/curve_tools/VekBendSolver.h"
+#include "pelmora/factories/CurveToolsFactories.h"
 
 namespace {
-
-constexpr double kPi = 3.14159265358979323846;
 
 struct Bend {
   int diagnostic;
@@ -43,7 +44,7 @@ Bend Make(TestModel& model, const VekMathPoint& from, const VekMathVector& start
     along = along / along.Norm();
     if (curve->IsATypeOf(VekCircle::kType)) {
       EXPECT_DOUBLE_EQ(static_cast<VekCircle*>(curve)->GetRadius(), radius);
-      EXPECT_LE(limits.GetHighParam() - limits.GetLowParam(), radius * kPi * (1 + 1e-12));
+      EXPECT_LE(limits.GetHighParam() - limits.GetLowParam(), radius * VekPI * (1 + 1e-12));
     }
     bend.length += limits.GetHighParam() - limits.GetLowParam();
     ++bend.pieces;
@@ -59,7 +60,7 @@ double DenseMiss(const VekMathVector& chord, VekMathVector start, VekMathVector 
     const double angle = std::atan2((fixed ^ w).Norm(), fixed * w);
     return radius * std::tan(angle / 2) * (fixed + w);
   };
-  double best = kPi;
+  double best = VekPI;
   const int count = 100000;
   for (int i = 0; i < count; ++i) {
     const double z = 1 - (2 * i + 1.) / count, ring = std::sqrt(1 - z * z), turn = 2.399963229728653 * i;
@@ -82,13 +83,13 @@ TEST(Bends, ClosedFormsAndReasons) {
     double length;
   } cases[] = {
       {{50, 0, 0}, x, 0, 1, 50},                    // straight ahead
-      {{-50, 0, 0}, x, 0, 3, 50 + 20 * kPi},        // behind: two half turns
-      {{-7, 40, 0}, x, 0, 3, 7 + 20 * kPi},         // behind and four radii aside
-      {{0, 20, 0}, -x, 0, 1, 10 * kPi},             // a half turn
-      {{30, 20, 0}, -x, 0, 2, 30 + 10 * kPi},       // after a way
-      {{-30, 20, 0}, -x, 0, 2, 30 + 10 * kPi},      // before one
-      {{0, 50, 0}, -x, 0, 3, 30 + 10 * kPi},        // two quarters
-      {{60, 40, 0}, y, 0, 3, 50 + 30 + 5 * kPi},    // at most
+      {{-50, 0, 0}, x, 0, 3, 50 + 20 * VekPI},      // behind: two half turns
+      {{-7, 40, 0}, x, 0, 3, 7 + 20 * VekPI},       // behind and four radii aside
+      {{0, 20, 0}, -x, 0, 1, 10 * VekPI},           // a half turn
+      {{30, 20, 0}, -x, 0, 2, 30 + 10 * VekPI},     // after a way
+      {{-30, 20, 0}, -x, 0, 2, 30 + 10 * VekPI},    // before one
+      {{0, 50, 0}, -x, 0, 3, 30 + 10 * VekPI},      // two quarters
+      {{60, 40, 0}, y, 0, 3, 50 + 30 + 5 * VekPI},  // at most
       {{50, 0, 0}, -x, VekBendNoSolution2, 0, 0},   // head on
       {{50, 15, 0}, -x, VekBendNoSolution3, 0, 0},  // too near for a turn
       {{0, 0, 0}, y, VekBendInvalidInput, 0, 0},    // no way to go
@@ -140,4 +141,38 @@ TEST(Bends, Replay) {
     Make(model, VekMathPoint(1, 2, 3), VekMathVector(1, 0, 0), VekMathPoint(80, other ? 50 : 60, 20),
          VekMathVector(0, 1, 1), 10);
   });
+}
+
+TEST(Bends, ChainsOfPoints) {
+  const auto chain = [](bool fails) {
+    TestModel model;
+    VekMathSetOfPointsNDWithVectors points(3, 4);
+    const double rows[4][6] = {
+        {0, 0, 0, 1, 0, 0}, {90, 60, 0, 0, 2, 0}, {90, 160, 0, 0, 1, 0}, {20, 250, 70, -1, 0, 1}};
+    for (const auto& row : rows) points.AddPointWithVector(row, row + 3);
+    const double none[3] = {0, 0, 0};
+    if (fails) points.ReplaceVector(3, none);
+    const std::unique_ptr<VekBendOperator> op(VekCreateBendOperator(model.factory, model.newest, &points, 10));
+    EXPECT_EQ(op->GetStatus(), -1);
+    op->Run();
+    int diagnostic = 0;
+    EXPECT_EQ(op->GetStatus(), fails ? 0 : 1);
+    EXPECT_EQ(op->GetFailureIndex(&diagnostic), fails ? 2 : -1);
+    EXPECT_EQ(diagnostic, fails ? VekBendInvalidInput : -1);
+    EXPECT_EQ(op->GetCurve(), nullptr);
+    VekMathPoint place;
+    int count = 0;
+    for (op->BeginningCurve(); op->NextCurve(); ++count) {
+      VekCurve* curve = op->GetCurve();
+      VekCrvLimits limits;
+      op->GetCurveLimits(limits);
+      EXPECT_LT(curve->EvalPoint(limits.GetLow()).DistanceTo(place), 1e-8);
+      place = curve->EvalPoint(limits.GetHigh());
+    }
+    EXPECT_EQ(count, op->GetNumberOfCurves());
+    EXPECT_LT(place.DistanceTo(VekMathPoint(rows[fails ? 2 : 3])), 1e-8);
+  };
+  chain(false);
+  chain(true);
+  CheckReplay("VekBendOperatorImpl", chain);
 }
