@@ -235,6 +235,7 @@ void VekCircleTriRelations::Dump(VekOzmOutput& out) {
   }
   out << "\n";
   if (kind == Case::None) return;
+  if (kind != Case::Generic) out << "Generic Case.\n";  // closes the list of cases, whichever it is
   out << " _Side : \n";
   for (int i = 0; i < 3; ++i) out << " _Side[" << i << "] = " << slots_[i].side << "\n";
 }

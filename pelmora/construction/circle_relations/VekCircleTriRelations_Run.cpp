@@ -212,7 +212,8 @@ VekMathDiagnostic VekCircleTriRelations::RunTouchingCurves(Case kind) {
   }
 
   VekTangentCircles found = VekFindTangentCircles(GetFactory(), configuration_.Get(), contacts);
-  if (kind == Case::ThreeCurves) {  // one choice of sides after the other
+  if (found.hasContinuum) return VekMathIllConditionnedSystem;  // circles beside a family are not all found
+  if (kind == Case::ThreeCurves) {                              // one choice of sides after the other
     const auto choice = [](const VekTangentCircle& circle) {
       return (circle.contacts[0].side > 0) + 2 * (circle.contacts[1].side > 0) + 4 * (circle.contacts[2].side > 0);
     };
@@ -247,24 +248,18 @@ VekMathDiagnostic VekCircleTriRelations::RunTouchingCurves(Case kind) {
     else
       AddSurParam(points, params, sides);
   }
-  if (found.gaveUp) return VekMathMaxIteration;
-  return found.hasContinuum ? VekMathIllConditionnedSystem : VekMathOK;
+  return found.gaveUp ? VekMathMaxIteration : VekMathOK;
 }
 
 // Relations of the caller's own: any solution of the equations, within the limits.
 VekMathDiagnostic VekCircleTriRelations::RunGeneric() {
   double u0, v0, u1, v1;
   limits_.GetExtremities(u0, v0, u1, v1);
-  std::vector<double> bounds = {u0, u1, v0, v1, radiusRange_.GetMin(), radiusRange_.GetMax()};
-  for (int i = 0; i < numberOfRelations_; ++i)
-    for (int j = 0; j < solver_.GetRelation(i)->GetExteriorDimension(); ++j) {
-      const VekMathInterval domain = solver_.GetRelation(i)->GetExteriorDomain(j);
-      bounds.insert(bounds.end(), {domain.GetMin(), domain.GetMax()});
-    }
-  const int n = static_cast<int>(bounds.size() / 2);
+  const double bounds[] = {u0, u1, v0, v1, radiusRange_.GetMin(), radiusRange_.GetMax()};
+  int n = 3;
+  for (int i = 0; i < numberOfRelations_; ++i) n += solver_.GetRelation(i)->GetExteriorDimension();
   VekMathSetOfPointsND found(n);
-  const VekMathDiagnostic diagnostic =
-      solver_.Solve(VekMathIntervalND(n, bounds.data()), found, VekToleranceOf(GetFactory()));
+  const VekMathDiagnostic diagnostic = solver_.Solve(VekMathIntervalND(3, bounds), found, VekToleranceOf(GetFactory()));
   if (!VekMathHasResults(diagnostic)) return diagnostic;
   for (int k = 0; k < found.GetNumberOfPoints(); ++k) {
     const double *x = found[k], *exterior = x + 3;

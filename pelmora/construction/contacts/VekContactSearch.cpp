@@ -347,7 +347,7 @@ void VekContactSearch::Take(const Cell& cell, const double* x, bool isSingular) 
       return true;
     });
   };
-  if (!isNear(solutions_, tolerance_.Epsg())) solutions_.push_back(solution);
+  if (!isNear(solutions_, tolerance_.Epsg())) solutions_.push_back(solution), areSingular_.push_back(isSingular);
   if (!isSingular) return;
   double apart = 0;
   for (int k = 0; k < n; ++k) apart = std::max(apart, Get(cell, k).reach);
@@ -403,10 +403,11 @@ void VekContactSearch::FindContinuum() {
     hasContinuum_ = isBetween;
   }
   if (!hasContinuum_) return;
-  std::erase_if(solutions_, [&](const Solution& solution) {
-    return std::any_of(singular_.begin(), singular_.end(),
-                       [&](const Solution& other) { return getDistance(solution, other) <= tolerance_.Epsg(); });
-  });
+  size_t kept = 0;
+  for (size_t i = 0; i < solutions_.size(); ++i)
+    if (!areSingular_[i]) solutions_[kept++] = solutions_[i];
+  solutions_.resize(kept);
+  areSingular_.assign(kept, 0);
 }
 
 VekContactSearch::Verdict VekContactSearch::Treat(const Cell& cell, int& widest) {
@@ -515,7 +516,7 @@ void VekContactSearch::Run(const Radius& radius) {
 }
 
 void VekContactSearch::Search() {
-  solutions_.clear(), singular_.clear();
+  solutions_.clear(), areSingular_.clear(), singular_.clear();
   hasContinuum_ = gaveUp_ = false;
   std::vector<Cell> cells{Cell{}};
   for (size_t k = 0; k < curves_.size(); ++k) {

@@ -120,6 +120,7 @@ class VekContactSearch {
   const Radius* radius_ = nullptr;
   double noise_ = 0;  // differences below it are none
   std::vector<Solution> solutions_;
+  std::vector<char> areSingular_;   // for each of them
   std::vector<Solution> singular_;  // where the conditions depend on each other
   bool hasContinuum_ = false, gaveUp_ = false;
 };

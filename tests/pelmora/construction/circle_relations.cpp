@@ -14,8 +14,11 @@
 #include "TestModel.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekOzmOutput.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
+#include "VekPSpline.h"
 #include "VekPlane.h"
 #include "pelmora/construction/VekCircleTriRelations.h"
 #include "pelmora/construction/VekRelationCircle.h"
@@ -35,6 +38,14 @@ struct Model : TestModel {
   }
   const VekPCurve* Circle(double u, double v, double radius) {
     return Keep(factory->CreatePCircle(radius * s, plane->CreateParam(u * s, v * s), 0, Vek2PI, plane));
+  }
+  const VekPCurve* Bow() {
+    VekMathSetOfPointsND points(2);
+    for (int i = 0; i < 6; ++i) {
+      const double uv[2] = {10. * i, 1. * i * i};
+      points.AddPoint(uv);
+    }
+    return Keep(factory->CreatePSpline(points, 0, 1, plane));
   }
   std::unique_ptr<VekCircleTriRelations> Make() {
     const VekSurLimits limits(plane->CreateParam(-100 * s, -100 * s), plane->CreateParam(100 * s, 100 * s));
@@ -181,6 +192,7 @@ TEST(CircleTriRelations, TellsWhyThereIsNone) {
   const struct {
     const char* name;
     std::function<void(Model&, Op&)> add;
+    VekMathDiagnostic diagnostic = VekMathIllConditionnedSystem;
   } cases[] = {
       {"too few relations", [](Model& m, Op& op) { op.AddRelationByPoint(m.At(0, 0)); }},
       {"points on a line",
@@ -203,6 +215,16 @@ TEST(CircleTriRelations, TellsWhyThereIsNone) {
        [](Model& m, Op& op) {
          op.AddRelationByTangent(m.At(0, 0), {1, 0}, 0), Touch(op, m.Line(-9, 0, 9, 0));
        }},
+      {"one line twice and a radius",
+       [](Model& m, Op& op) {
+         Touch(op, m.Line(0, 0, 50, 0)), Touch(op, m.Line(0, 0, 50, 0)), op.AddRelationRadius(5);
+       }},
+      {"a search that gives up: one curve twice and a point",
+       [](Model& m, Op& op) {
+         for (int i = 0; i < 2; ++i) Touch(op, m.Bow());
+         op.AddRelationByPoint(m.At(10, 20));
+       },
+       VekMathMaxIteration},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -210,7 +232,7 @@ TEST(CircleTriRelations, TellsWhyThereIsNone) {
     const auto op = m.Make();
     c.add(m, *op);
     EXPECT_EQ(op->Run(), 1);
-    EXPECT_EQ(op->GetDiagnostic(), VekMathIllConditionnedSystem);
+    EXPECT_EQ(op->GetDiagnostic(), c.diagnostic);
     EXPECT_FALSE(op->Next());
     EXPECT_EQ(op->CreatePCircleSolution(nullptr), nullptr);
   }
@@ -255,24 +277,50 @@ TEST(CircleTriRelations, MarksHalfCircles) {
   }
 }
 
-// A relation of the caller's own: the centre lies on a line.
+// A relation of the caller's own, that the centre lies on a line, goes with all others and their sides.
 TEST(CircleTriRelations, SolvesRelationsOfTheCaller) {
   struct OnLine : VekRelationCircle {
     using VekRelationCircle::Eval;
     void Eval(const double* x, const double*, double* residuals) const override { residuals[0] = x[1] - x[0]; }
-  } onLine;
-  Model m;
-  const auto op = m.Make();
-  op->AddRelationByPoint(m.At(5, 0)), op->AddRelation(&onLine, nullptr), op->AddRelationByPoint(m.At(-3, 4));
-  EXPECT_EQ(op->Run(), 0);
-  ASSERT_TRUE(op->Next());
-  const VekPCircle* const circle = op->CreatePCircleSolution(nullptr);
-  ASSERT_NE(circle, nullptr);
-  VekSurParam centre;
-  circle->GetCenter(centre);
-  EXPECT_NEAR(centre.GetParamU(), 0, 1e-6);
-  EXPECT_NEAR(circle->GetRadius(), 5, 1e-6);
-  EXPECT_FALSE(op->Next());
+  };
+  const struct {
+    const char* name;
+    std::function<void(Model&, Op&)> add;
+    std::vector<double> radii;
+  } cases[] = {
+      {"two points",
+       [](Model& m, Op& op) { op.AddRelationByPoint(m.At(5, 0)), op.AddRelationByPoint(m.At(-3, 4)); },
+       {5}},
+      {"a direction",
+       [](Model& m, Op& op) {
+         op.AddRelationByTangent(m.At(4, 0), {0, 1}, 1);
+       },
+       {4}},
+      {"a direction, other side",
+       [](Model& m, Op& op) {
+         op.AddRelationByTangent(m.At(4, 0), {0, 1}, -1);
+       },
+       {}},
+      {"a curve and a point",
+       [](Model& m, Op& op) { Touch(op, m.Line(0, 0, 90, 0), 1), op.AddRelationByPoint(m.At(1, 2)); },
+       {1, 5}},
+      {"a curve and a point, other side",
+       [](Model& m, Op& op) { Touch(op, m.Line(0, 0, 90, 0), -1), op.AddRelationByPoint(m.At(1, 2)); },
+       {}},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    Model m;
+    OnLine onLine;
+    const auto op = m.Make();
+    c.add(m, *op), op->AddRelation(&onLine, nullptr);
+    EXPECT_EQ(op->Run(), 0);
+    std::vector<double> radii;
+    while (op->Next()) radii.push_back(op->CreatePCircleSolution(nullptr)->GetRadius());
+    std::sort(radii.begin(), radii.end());
+    ASSERT_EQ(radii.size(), c.radii.size());
+    for (size_t i = 0; i < radii.size(); ++i) EXPECT_NEAR(radii[i], c.radii[i], 1e-6);
+  }
 }
 
 TEST(CircleTriRelations, AreRecordedAndCompared) {
@@ -294,4 +342,19 @@ TEST(CircleTriRelations, AreRecordedAndCompared) {
       EXPECT_EQ(op->Run(), 0);
       EXPECT_TRUE(op->Next());
     });
+}
+
+TEST(CircleTriRelations, TellsItsRelationsAndCircles) {
+  Model m;
+  const auto op = m.Make();
+  Touch(*op, m.Line(0, 0, 90, 0), 1), op->AddRelationByPoint(m.At(0, 2)), op->AddRelationByPoint(m.At(2, 2));
+  op->Run();
+  testing::internal::CaptureStdout();
+  VekOzmOutput out(VekOzmOutput::Standard);
+  op->Dump(out), op->DumpOutput(out), out.Flush();
+  const std::string told = testing::internal::GetCapturedStdout();
+  for (const char* text :
+       {"Circle tangential with one curve and passing by two points.\n", " _Side[0] = 1\n",
+        "Number of solution found : 1\nRun Diagnostic = VekMathOK\n", "    Third SurParam  : (U = 2 ; V = 2)\n"})
+    EXPECT_NE(told.find(text), std::string::npos) << text << "in\n" << told;
 }
