@@ -5,17 +5,17 @@
 #include <optional>
 #include <vector>
 
-#include "VekLists.h"
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 #include "VekSurLimits.h"
-#include "pelmora/characteristic/VekReflectCurve.h"
+#include "pelmora/characteristic/VekReflectCurveProtected.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
 class VekMathDirection;
 class VekPoint;
 struct VekReflectBoundary;
 struct VekReflectLight;
+struct VekReflectRegions;
 class VekMathSetOfPointsNDWithVectors;
 class VekReflectLine;
 class VekReflectPlane;
@@ -25,7 +25,7 @@ class VekSurface;
 // followed to rounding, cut where the light changes its side, and interpolated to a tenth of the resolution.
 //
 // The operator keeps the surface locked.
-class PELMORA_EXPORT VekReflectCurveBaseCx2 : public VekReflectCurve {
+class PELMORA_EXPORT VekReflectCurveBaseCx2 : public VekReflectCurveProtected {
  public:
   ~VekReflectCurveBaseCx2() override;
 
@@ -43,16 +43,12 @@ class PELMORA_EXPORT VekReflectCurveBaseCx2 : public VekReflectCurve {
   void SetExtractIsoCurves(uchar on) override { extractIsoCurves_ = extractIsoCurves_ || on == 1; }
   void EnableExtractIsoCurves() override { extractIsoCurves_ = true; }
   void EnableBorderSolutionFilter() override { filterBorders_ = true; }
-  // Looks for parts of the surface that have the asked angle everywhere. When there are some, no lines are made.
-  void EnableSurfaceSolutions() { surfaceSolutions_ = true; }
-  uchar IsSurfaceSolution() const { return hasRegion_; }
-  // The curves that bound a face on the surface, borrowed, then a polyline for each: points whose third coordinate is
-  // the parameter on the curve. They tell how much of it is boundary. Lists of different lengths bound nothing.
-  void SetBoundaryPCurves(const VekListPtrVekPCurve& curves);
-  void SetBoundaryPolylines(const VekListPtrVekMathSetOfPointsND& polylines);
-  // Whether the current line runs along the boundary, and all lines that go on from its ends do so, too. Asked in
-  // parallel light, with the filter of border solutions enabled; else no.
-  uchar IsBorderSolution() const;
+  void EnableSurfaceSolutions() override { surfaceSolutions_ = true; }
+  uchar IsSurfaceSolution() const override { return regions_ != nullptr; }
+  void SetBoundaryPCurves(const VekListPtrVekPCurve& curves) override;
+  void SetBoundaryPolylines(const VekListPtrVekMathSetOfPointsND& polylines) override;
+  uchar IsBorderSolution() const override;
+  void ComputeSurfaceSolutionBoundaries() override;
 
   const VekString* GetOperatorId() override;
   VekGeoOpTimer* GetTimer() override;
@@ -81,6 +77,8 @@ class PELMORA_EXPORT VekReflectCurveBaseCx2 : public VekReflectCurve {
  private:
   void AddLines(const std::shared_ptr<const VekReflectPlane>& plane,
                 std::vector<std::unique_ptr<VekMathSetOfPointsNDWithVectors>> found);
+  void AddLine(const std::shared_ptr<const VekReflectPlane>& plane,
+               std::unique_ptr<VekMathSetOfPointsNDWithVectors> track, bool isStraight);
   void CleanResults();
   void LockSurface();
   void FindLines(const std::shared_ptr<const VekReflectPlane>& plane, bool isOpposite);
@@ -97,6 +95,7 @@ class PELMORA_EXPORT VekReflectCurveBaseCx2 : public VekReflectCurve {
   std::vector<VekReflectBoundary> boundary_;
   std::vector<std::unique_ptr<VekReflectLine>> lines_;
   int surfaces_ = 0;
-  bool hasRegion_ = false;
+  std::unique_ptr<const VekReflectRegions> regions_;  // null: none
+  int sides_ = 0;                                     // the last lines, which bound the regions
   int currentCurve_ = -1, currentSurface_ = -1;
 };

@@ -9,6 +9,7 @@
 #include "VekPCurve.h"
 #include "VekPoint.h"
 #include "VekReflectLine.h"
+#include "VekReflectRegions.h"
 #include "VekReflectStarts.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
@@ -17,7 +18,7 @@
 
 VekReflectCurveBaseCx2::VekReflectCurveBaseCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                VekSurface* surface, const VekMathDirection& direction, double angle)
-    : VekReflectCurve(factory),
+    : VekReflectCurveProtected(factory),
       configuration_(configuration),
       surface_(surface),
       isSeen_(false),
@@ -29,7 +30,7 @@ VekReflectCurveBaseCx2::VekReflectCurveBaseCx2(VekGeoFactory* factory, VekSoftwa
 
 VekReflectCurveBaseCx2::VekReflectCurveBaseCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                VekSurface* surface, VekPoint* eye, double angle)
-    : VekReflectCurve(factory),
+    : VekReflectCurveProtected(factory),
       configuration_(configuration),
       surface_(surface),
       isSeen_(true),
@@ -54,7 +55,8 @@ VekReflectCurveBaseCx2::~VekReflectCurveBaseCx2() {
 
 void VekReflectCurveBaseCx2::CleanResults() {
   lines_.clear();
-  surfaces_ = 0, hasRegion_ = false;
+  regions_.reset();
+  surfaces_ = sides_ = 0;
   BeginningCurve(), BeginningSurface();
 }
 
@@ -85,7 +87,7 @@ int VekReflectCurveBaseCx2::RunOperator() {
     CleanResults();
     throw;
   }
-  if (hasRegion_) lines_.clear();
+  if (regions_) lines_.clear();
   return 0;
 }
 
@@ -104,8 +106,10 @@ void VekReflectCurveBaseCx2::FindLines(const std::shared_ptr<const VekReflectPla
     if (plane->GetAngleError(middle) <= kSameAngle) surfaces_ = 1;
     return;
   }
-  hasRegion_ = hasRegion_ || (surfaceSolutions_ && !isOpposite && starts.regions > 0);
-  if (hasRegion_) return;
+  if (surfaceSolutions_ && !isOpposite && starts.regions > 0)
+    regions_ =
+        std::make_unique<VekReflectRegions>(VekReflectRegions{plane, starts.parts, starts.places, starts.isRidge});
+  if (regions_) return;
   AddLines(plane,
            starts.isRidge ? VekFindReflectRidges(*plane) : VekMarchReflectLines(*plane, starts.places, checkInterrupt));
 }
@@ -123,13 +127,37 @@ void VekReflectCurveBaseCx2::AddLines(const std::shared_ptr<const VekReflectPlan
       pieces.push_back(std::move(track));
     else
       pieces = VekCutAtLight(*plane, track);
-    for (VekReflectTrack& piece : pieces) {
-      double length = 0;
-      for (int i = 1; i < piece->GetNumberOfPoints(); ++i)
-        length += plane->EvalPoint((*piece)[i]).DistanceTo(plane->EvalPoint((*piece)[i - 1]));
-      if (length > plane->resolution) lines_.push_back(std::make_unique<VekReflectLine>(plane, std::move(piece)));
-    }
+    for (VekReflectTrack& piece : pieces) AddLine(plane, std::move(piece), false);
   }
+}
+
+void VekReflectCurveBaseCx2::AddLine(const std::shared_ptr<const VekReflectPlane>& plane,
+                                     std::unique_ptr<VekMathSetOfPointsNDWithVectors> track, bool isStraight) {
+  double length = 0;
+  for (int i = 1; i < track->GetNumberOfPoints(); ++i)
+    length += plane->EvalPoint((*track)[i]).DistanceTo(plane->EvalPoint((*track)[i - 1]));
+  if (length > plane->resolution)
+    lines_.push_back(std::make_unique<VekReflectLine>(plane, std::move(track), isStraight));
+}
+
+void VekReflectCurveBaseCx2::ComputeSurfaceSolutionBoundaries() {
+  if (!regions_ || !lines_.empty()) return;
+  const VekReflectPlane& plane = *regions_->plane;
+  try {
+    std::vector<VekReflectTrack> tracks =
+        regions_->isRidge ? VekFindReflectRidges(plane)
+                          : VekMarchReflectLines(plane, regions_->places, [this] { CheckInterrupt(); });
+    std::erase_if(tracks, [this](const VekReflectTrack& track) { return regions_->Contains(*track); });
+    AddLines(regions_->plane, std::move(tracks));
+    const size_t others = lines_.size();
+    for (VekReflectTrack& side : regions_->GetSides())
+      if (!filterBorders_ || !plane.IsAlongBorder(*side)) AddLine(regions_->plane, std::move(side), true);
+    sides_ = static_cast<int>(lines_.size() - others);
+  } catch (...) {
+    lines_.clear();
+    throw;
+  }
+  BeginningCurve();
 }
 
 std::optional<std::vector<std::array<double, 2>>> VekReflectCurveBaseCx2::GetGivenStarts(const VekReflectPlane&) const {
@@ -164,7 +192,7 @@ int VekReflectCurveBaseCx2::GetIntrinsicSignatureOn() {
 
 void VekReflectCurveBaseCx2::GetEndPointIndexes(int& start, int& end) {
   if (currentCurve_ < 0) return VekOzmnull();
-  start = 2 * currentCurve_ + 1, end = start + 1;
+  start = currentCurve_ < GetNumberOfPCurves() - sides_ ? 2 * currentCurve_ + 1 : 1, end = start + 1;
 }
 
 void VekReflectCurveBaseCx2::SetBoundaryPCurves(const VekListPtrVekPCurve& curves) {

@@ -255,8 +255,8 @@ std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const V
   return pieces;
 }
 
-VekReflectLine::VekReflectLine(std::shared_ptr<const VekReflectPlane> plane, VekReflectTrack track)
-    : plane_(std::move(plane)), track_(std::move(track)) {
+VekReflectLine::VekReflectLine(std::shared_ptr<const VekReflectPlane> plane, VekReflectTrack track, bool isStraight)
+    : plane_(std::move(plane)), track_(std::move(track)), isStraight_(isStraight) {
   constexpr double kDefinite = 0.01;
   double most = 0;
   for (int i = 0; i < track_->GetNumberOfPoints(); ++i) {

@@ -35,7 +35,8 @@ struct VekReflectBoundary {
 // One result.
 class VekReflectLine {
  public:
-  VekReflectLine(std::shared_ptr<const VekReflectPlane> plane, VekReflectTrack track);
+  // One known to be straight in the parameter plane needs no search for the places between those of its track.
+  VekReflectLine(std::shared_ptr<const VekReflectPlane> plane, VekReflectTrack track, bool isStraight);
 
   VekPCurve* CreatePCurve();  // a new one at each call; null when none could be made
   VekReflectCurveSign GetSign() const { return sign_; }
@@ -51,6 +52,6 @@ class VekReflectLine {
   const VekReflectTrack track_;
   VekReflectCurveSign sign_ = VekReflectCurveSignNone;
   int orientation_ = 0;
-  bool isStraight_ = false;
+  bool isStraight_;
   VekMathSetOfPointsND params_{1}, points_{2}, first_{2}, second_{2};  // once they are needed
 };

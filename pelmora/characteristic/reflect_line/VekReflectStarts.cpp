@@ -129,11 +129,12 @@ VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite
       }
       patches_.push_back(patch);
     }
-  size_t whole = 0;
   for (const Patch& patch : patches_) {
     Cell cell{&patch, {patch.low[0], patch.low[1]}, {patch.high[0], patch.high[1]}};
     if (IsNull(cell)) {
-      ++regions, ++whole;
+      ++regions;
+      const double bounds[] = {patch.low[0], patch.high[0], patch.low[1], patch.high[1]};
+      parts.emplace_back(2, bounds);
       continue;
     }
     for (int k = 0; k < 2; ++k) {
@@ -147,7 +148,7 @@ VekReflectStarts::VekReflectStarts(const VekReflectPlane& plane, bool isOpposite
     }
     waiting_.push_back(cell);
   }
-  isRegion = whole > 0 && whole == patches_.size();
+  isRegion = !parts.empty() && parts.size() == patches_.size();
   if (isRidge) return;
   for (long visits = 1; !waiting_.empty(); ++visits) {
     if (visits % 1024 == 0) checkInterrupt();

@@ -16,10 +16,11 @@ class VekReflectStarts {
   VekReflectStarts(const VekReflectPlane& plane, bool isOpposite, const std::function<void()>& checkInterrupt);
 
   std::vector<std::array<double, 2>> places;
-  bool isComplete = true;  // false: the work allowed ended before
-  int regions = 0;         // patches, or parts of them, that have the angle everywhere
-  bool isRegion = false;   // the whole surface has it
-  bool isRidge;            // the light is asked along the normal: the equation has no slope, nothing was searched
+  bool isComplete = true;                // false: the work allowed ended before
+  int regions = 0;                       // patches, or parts of them, that have the angle everywhere
+  std::vector<VekMathIntervalND> parts;  // those of them that are whole patches
+  bool isRegion = false;                 // the whole surface has it
+  bool isRidge;  // the light is asked along the normal: the equation has no slope, nothing was searched
 
  private:
   struct Patch {

@@ -312,7 +312,47 @@ TEST(ReflectLines, LeavePartsWithTheAngleEverywhere) {
     base.Run();
     EXPECT_TRUE(base.IsSurfaceSolution());
     EXPECT_EQ(base.GetNumberOfPCurves(), 0);
+    for (int i = 0; i < 2; ++i) base.ComputeSurfaceSolutionBoundaries();
+    EXPECT_EQ(base.GetNumberOfPCurves(), 4);
+    double length = 0;
+    while (base.NextCurve()) length += GetLength(base.GetPCurve());
+    EXPECT_NEAR(length, 100, 1e-6);
   }
+}
+
+// Three flat squares around a fourth that is bent: together they have six sides, beside a line in the bent one.
+TEST(ReflectLines, OutlinePartsWithTheAngleEverywhere) {
+  TestModel model;
+  const VekKnotVector knots = MakeKnots(2, {0, 20, 40}, {2});
+  VekMathGridOfPoints poles(5, 5);
+  for (int i = 0; i < 5; ++i)
+    for (int j = 0; j < 5; ++j)
+      poles(i, j) = VekMathPoint(10 * i, 10 * j, i == 3 && j > 2 ? 5 : 0);  // up and down again
+  VekSurface* const surface = model.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  VekReflectCurveBaseCx2& op = *static_cast<VekReflectCurveBaseCx2*>(
+      VekCreateReflectCurve(model.factory, model.newest, surface, VekMathDirection(1, 0, 0), VekPIBY2, VekSkillUnrun));
+  const std::unique_ptr<VekReflectCurve> owner(&op);
+  op.EnableSurfaceSolutions();
+  op.Run();
+  ASSERT_TRUE(op.IsSurfaceSolution());
+  op.ComputeSurfaceSolutionBoundaries();
+  ASSERT_EQ(op.GetNumberOfPCurves(), 1 + 6);
+  ASSERT_TRUE(op.NextCurve());
+  EXPECT_NEAR(op.GetPCurve()->EvalPoint(op.GetPCurve()->GetStartLimit())[0], 30, 1e-3);
+  double length = 0;
+  while (op.NextCurve()) {
+    const VekPCurve* const side = op.GetPCurve();
+    length += GetLength(side);
+    const VekMathPoint a = side->EvalPoint(side->GetStartLimit()), b = side->EvalPoint(side->GetEndLimit());
+    const VekMathVector left = kUp ^ (b - a);
+    const VekMathPoint inside = a + 0.5 * (b - a) + left * (1 / left.Norm());
+    EXPECT_TRUE(inside[0] > 0 && inside[1] > 0 && (inside[0] < 20 || inside[1] < 20));
+    int ends[2];
+    op.GetEndPointIndexes(ends[0], ends[1]);
+    EXPECT_EQ(ends[0], 1);
+    EXPECT_EQ(ends[1], 2);
+  }
+  EXPECT_NEAR(length, 160, 1e-6);
 }
 
 // The two silhouettes of a cylinder: the light passes them from opposite sides of the same tangent.
