@@ -4,17 +4,32 @@
 #include "VekBasicTypes.h"
 
 class VekBendOperator;
+class VekCrvLength;
 class VekCrvParam;
-class VekPCurve;
-class VekOrientationLoop;
 class VekCurve;
+class VekDeviationLnCrv;
 class VekEdgeCurveComputation;
 class VekGeoFactory;
+class VekMathLine;
 class VekMathSetOfPointsNDWithVectors;
+class VekOrientationLoop;
+class VekPCurve;
+class VekPointOnCurve;
 class VekSoftwareConfiguration;
 
 // Makers of the operators that work along curves. The caller owns what it gets; a missing input is a null fault and
 // gives null.
+
+PELMORA_EXPORT VekCrvLength* VekCreateCrvLength(VekSoftwareConfiguration*, const VekCurve*, const VekCrvParam& start,
+                                                const VekCrvParam& end, double tolerance);
+PELMORA_EXPORT VekCrvLength* VekCreateCrvLength(VekSoftwareConfiguration*, const VekPointOnCurve*,
+                                                const VekPointOnCurve*, double tolerance);
+
+// How far a curve strays from a line. The form without configuration runs the oldest rules.
+PELMORA_EXPORT VekDeviationLnCrv* VekCreateDeviationLnCrv(VekGeoFactory*, VekSoftwareConfiguration*, const VekMathLine&,
+                                                          const VekCurve*, VekSkillValue);
+PELMORA_EXPORT VekDeviationLnCrv* CreateDeviationLnCrv(VekGeoFactory*, const VekMathLine&, const VekCurve*,
+                                                       VekSkillValue);
 
 PELMORA_EXPORT VekEdgeCurveComputation* VekCreateEdgeCurveComputation(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                       const VekCurve*, const VekCurve*);

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "VekCrvParam.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekCurve;
+class VekPointOnCurve;
+
+// Measures a curve between two of its parameters, to a tolerance. The length is negative when the end lies before the
+// start.
+class PELMORA_EXPORT VekCrvLength : public VekGeoOperator {
+ public:
+  VekCrvLength(VekSoftwareConfiguration* configuration, const VekCurve* curve, const VekCrvParam& start,
+               const VekCrvParam& end, double tolerance);
+  // Along the curve of the first point. The second one should lie on it, too: otherwise only its parameter counts.
+  VekCrvLength(VekSoftwareConfiguration* configuration, const VekPointOnCurve* first, const VekPointOnCurve* second,
+               double tolerance);
+  double GetLength() const { return length_; }  // 0 before the run
+
+  const VekString* GetOperatorId() override;
+  VekGeoOpTimer* GetTimer() override;
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 1 when both parameters are the same place, else 0
+
+ private:
+  double length_ = 0;
+  double tolerance_;
+  VekCrvParam start_, end_;
+  const VekCurve* curve_;
+  VekConfigurationRef configuration_;
+};

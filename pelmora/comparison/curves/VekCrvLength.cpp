@@ -1,0 +1,72 @@
+#include "pelmora/comparison/VekCrvLength.h"
+
+#include <memory>
+
+#include "VekCrvLimits.h"
+#include "VekCurve.h"
+#include "VekFactoryTools.h"
+#include "VekMathFunctionX.h"
+#include "VekMathInterval.h"
+#include "VekPointOnCurve.h"
+#include "VekTrace.h"
+#include "pelmora/factories/CurveToolsFactories.h"
+#include "pelmora/factories/MassFactories.h"
+#include "pelmora/framework/VekLockedCurves.h"
+
+VekCrvLength::VekCrvLength(VekSoftwareConfiguration* configuration, const VekCurve* curve, const VekCrvParam& start,
+                           const VekCrvParam& end, double tolerance)
+    : VekGeoOperator(curve ? curve->GetFactory() : nullptr),
+      tolerance_(tolerance),
+      start_(start),
+      end_(end),
+      curve_(curve),
+      configuration_(configuration) {}
+
+VekCrvLength::VekCrvLength(VekSoftwareConfiguration* configuration, const VekPointOnCurve* first,
+                           const VekPointOnCurve* second, double tolerance)
+    : VekCrvLength(configuration, first ? first->GetCurve() : nullptr, VekCrvParam(), VekCrvParam(), tolerance) {
+  if (VekReportMissing(first, second)) {
+    curve_ = nullptr;
+    return;
+  }
+  first->GetParam(start_);
+  second->GetParam(end_);
+  if (second->GetCurve() == curve_) return;
+  static VekTrace trace("VekCrvLength", "Lengths of curves\n", 0, "STDERR", 0);
+  trace.Write("Error: not same PCurve\n");
+  end_ = curve_->CreateParam(end_.GetParam());
+}
+
+int VekCrvLength::RunOperator() {
+  length_ = 0;
+  if (VekReportMissing(curve_)) return 0;
+  if (IsEqualForCrvParam(start_, end_, curve_, nullptr, configuration_.Get())) return 1;
+  const VekLockedCurves lock(curve_, this);
+  const std::unique_ptr<VekMathFunctionX> speed(VekCreateNormDerivFunction(configuration_.Get(), curve_));
+  // Arc by arc: the speed may jump where two arcs meet.
+  const VekCrvLimits limits(start_, end_, 1);
+  double low, high;
+  int firstArc, lastArc;
+  limits.GetLocalExtremities(low, high, firstArc, lastArc);
+  const double tolerance = tolerance_ / (lastArc - firstArc + 1);
+  double from = limits.GetLowParam(), length = 0;
+  for (int arc = firstArc; arc <= lastArc; ++arc) {
+    VekCrvLimits span;
+    curve_->GetInternalArcLimits(arc, span);
+    const double to = arc == lastArc ? limits.GetHighParam() : span.GetHighParam();
+    length += speed->Integrate(VekMathInterval(from, to), tolerance);
+    from = to;
+  }
+  length_ = start_ < end_ ? length : -length;
+  return 0;
+}
+
+VekCrvLength* VekCreateCrvLength(VekSoftwareConfiguration* configuration, const VekCurve* curve,
+                                 const VekCrvParam& start, const VekCrvParam& end, double tolerance) {
+  return VekReportMissing(curve) ? nullptr : new VekCrvLength(configuration, curve, start, end, tolerance);
+}
+
+VekCrvLength* VekCreateCrvLength(VekSoftwareConfiguration* configuration, const VekPointOnCurve* first,
+                                 const VekPointOnCurve* second, double tolerance) {
+  return VekReportMissing(first, second) ? nullptr : new VekCrvLength(configuration, first, second, tolerance);
+}

@@ -1,0 +1,82 @@
+// Record, replay and dumps of the deviation of a curve from a line.
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekCurve.h"
+#include "VekFactoryTools.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekScaledInput.h"
+#include "pelmora/comparison/VekDeviationLnCrvCx2.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+const VekString* VekDeviationLnCrvCx2::GetOperatorId() {
+  static const VekString id("VekDeviationLnCrv");
+  return &id;
+}
+
+VekExtOzmReplay* VekDeviationLnCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
+}
+
+void VekDeviationLnCrvCx2::WriteInput(VekOzmStream& stream) {
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  VekGeometry* curve = curve_;
+  stream.WriteGeometryZ9(&curve, 1, "InputGeometry");
+  stream.WriteCrvLimits(limits_, curve_);
+  stream.WritePoint(line_.GetOrigin());
+  stream.WriteVector(line_.GetDirection());
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDeviationLnCrv(VekOzmStream& stream, short, short version) {
+  VekSoftwareConfiguration* configuration = nullptr;
+  if (version >= 2) VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  VekScaledInput input(stream, "InputGeometry", "VekDeviationLnCrv");
+  if (!input.geometry || !input.geometry->IsATypeOf(VekCurve::kType)) {
+    VekOzmnull();
+    return nullptr;
+  }
+  auto* curve = static_cast<VekCurve*>(input.geometry);
+  VekCrvLimits limits;
+  VekGeoQBRScaleManager::ReadCrvLimits(input.scale.get(), stream, curve, limits);
+  VekMathPoint origin;
+  VekGeoQBRScaleManager::ReadPoint(input.scale.get(), stream, origin);
+  VekMathVector direction;
+  stream.ReadVector(direction);
+  auto op = std::make_unique<VekDeviationLnCrvCx2>(input.factory, configuration, VekMathLine(origin, direction), curve);
+  op->SetLimits(limits);
+  return input.HandOver(std::move(op));
+}
+static const VekReplayLoader loader("VekDeviationLnCrv", &VekLoadVekDeviationLnCrv);
+
+void VekDeviationLnCrvCx2::WriteOutput(VekOzmStream& stream) {
+  stream.WriteDouble(deviation_);
+  stream.WriteDouble(param_.GetParam());
+}
+
+uchar VekDeviationLnCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput&, int) {
+  VekGeoQBRScaleManager* scale = VekGeoQBRScaleManager::GetScaleManager(this);
+  double deviation = 0, param = 0;
+  VekGeoQBRScaleManager::ReadDouble(scale, stream, 2, deviation);
+  VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, param);
+  return IsSameDeviation(deviation, deviation_);
+}
+
+void VekDeviationLnCrvCx2::Dump(VekOzmOutput& out) {
+  VekDeviationLnCrv::Dump(out);
+  out << "OzmLevel\t\t: " << GetOzmLevel(configuration_.Get(), "VekDeviationLnCrvCx2::Dump") << "\n";
+  if (!VekReportMissing(curve_)) out << " Curve = " << curve_->IsA() << "_" << curve_->GetPersistentTag() << "\n";
+  const VekMathPoint o = line_.GetOrigin();
+  const VekMathVector d = line_.GetDirection();
+  out << " Limits = [" << limits_.GetLowParam() << ", " << limits_.GetHighParam() << "]\nLine Origin : (" << o[0]
+      << ", " << o[1] << ", " << o[2] << ")\nLine Direction : (" << d[0] << ", " << d[1] << ", " << d[2] << ")\n";
+}
+
+void VekDeviationLnCrvCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  double deviation = 0, param = 0;
+  stream.ReadDouble(deviation);
+  stream.ReadDouble(param);
+  out << "Distance = " << std::sqrt(std::max(deviation, 0.)) << "\nParameter = " << param << "\n";
+}
