@@ -21,6 +21,7 @@ class PELMORA_EXPORT VekBendResult : public VekOzmVirtual {
   // The plane's origin is the centre; angles count from its first direction towards its second.
   void SetCircleData(double radius, double startAngle, double endAngle, const VekMathPlane& plane);
 
+  bool IsArc() const { return kind_ == Kind::Arc; }
   VekCurve* GetCurve();  // the same one at every call; null while there is no piece
   // The limits of the curve as it was made; empty before GetCurve.
   void GetCurveLimits(VekCrvLimits& limits) const { limits = limits_; }

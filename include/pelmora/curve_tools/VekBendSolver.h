@@ -7,6 +7,7 @@
 #include "pelmora/framework/VekGeoOperator.h"
 
 struct VekBendPath;
+struct VekBendRecord;
 
 enum VekBendDiagnostic {
   VekBendInvalidInput = 1,   // a null direction, points that coincide, or no radius
@@ -34,7 +35,7 @@ class PELMORA_EXPORT VekBendSolver : public VekGeoOperator {
 
   int GetDiagnostic() const { return diagnostic_; }  // 0: solved; -1: not run; else a VekBendDiagnostic
   int GetResultSize() const { return static_cast<int>(results_.size()); }
-  VekBendResult* GetBendResult(int index);  // from 0; the caller owns it from then on
+  VekBendResult* GetBendResult(int index) const;  // from 0; a record of its own at every call, for the caller to delete
 
   const VekString* GetOperatorId() override;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
@@ -53,12 +54,12 @@ class PELMORA_EXPORT VekBendSolver : public VekGeoOperator {
   void Reset();
   int FindPath(VekBendPath& path);  // the diagnostic
   void Store(const VekBendPath& path);
+  VekBendRecord GetInput() const;
 
   VekConfigurationRef configuration_;
   VekMathPoint start_, end_;
   VekMathVector startDirection_, endDirection_;  // as given
   double radius_;
   int diagnostic_ = -1, explicitCase_ = 0;
-  std::vector<VekBendResult*> results_;
-  std::vector<std::unique_ptr<VekBendResult>> owned_;
+  std::vector<std::unique_ptr<VekBendResult>> results_;
 };

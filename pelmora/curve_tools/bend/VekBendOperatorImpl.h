@@ -39,8 +39,7 @@ class VekBendOperatorImpl : public VekBendOperator {
  private:
   bool IsOnPiece() const { return current_ >= 0 && current_ < GetNumberOfCurves(); }
   bool HasPoints() const;
-  VekBendRecord GetInput() const;
-  std::vector<VekBendResult*> GetPieces() const;
+  bool GetInput(VekBendRecord& input) const;  // false, after a null fault, without factory or points
 
   const VekMathSetOfPointsNDWithVectors* points_;
   double radius_;

@@ -9,89 +9,120 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekScaledInput.h"
 #include "pelmora/curve_tools/VekBendResult.h"
-#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeometryPack.h"
 
+using ScaleManager = VekGeoQBRScaleManager;
+
+namespace {
+
+// Removes the points from their factories at its end.
+struct PassingPoints {
+  std::vector<VekGeometry*> all;
+  ~PassingPoints() {
+    for (VekGeometry* point : all)
+      if (point) point->GetFactory()->Remove(point);
+  }
+};
+
+}  // namespace
+
 void VekBendRecord::Write(VekOzmStream& stream) const {
-  VekExtOzmReplay::StreamConfig(configuration, stream);
-  VekGeometryPack pack(configuration, factory);
-  std::vector<VekCartesianPoint*> made;
-  for (const VekMathPoint& point : points)
-    made.push_back(factory->CreateCartesianPoint(point)), pack.AddPoint(made.back());
-  pack.Stream(stream);
-  for (VekCartesianPoint* point : made) factory->Remove(point);
+  if (!factory) return VekOzmnull();
+  const int count = static_cast<int>(points.size());
+  stream.WriteLong(count);
+  {
+    PassingPoints made;
+    for (const VekMathPoint& point : points) made.all.push_back(factory->CreateCartesianPoint(point));
+    stream.WriteGeometryZ9(made.all.data(), count, "InputGeometry");
+  }
   for (const VekMathVector& direction : directions)
     for (int i = 0; i < 3; ++i) stream.WriteDouble(direction[i]);
   stream.WriteDouble(radius);
+  VekExtOzmReplay::StreamConfig(configuration, stream);
 }
 
-bool VekBendRecord::Read(VekOzmStream& stream) {
-  VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  VekGeometryPack pack(configuration, nullptr);
-  pack.UnStream(stream, VekGeometryPack::XScaleInput);
-  const int count = pack.GetNumberOfPoints();
-  if (count < 2) {
-    VekOzmnull();
-    return false;
-  }
-  factory = pack.GetFactory();
-  scale = VekGeoQBRScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
-  for (int i = 0; i < count; ++i) {
-    VekMathPoint point;
-    pack.GetPoint()->GetCoord(point);
-    points.push_back(point);
-  }
-  for (int i = 0; i < count; ++i) {
+bool VekBendRecord::Read(VekOzmStream& stream, const char* operatorName) {
+  const int count = stream.ReadCount();
+  PassingPoints read{std::vector<VekGeometry*>(static_cast<size_t>(count))};
+  if (count) stream.ReadGeometryZ9(read.all.data(), count, "InputGeometry");
+  for (const VekGeometry* point : read.all)
+    if (!point || !point->IsATypeOf(VekPoint::kType)) return VekOzmnull(), false;
+  VekScaledInput input(read.all, operatorName);
+  if (!input.geometry) return false;
+  // Gone before the input, which may close their factories.
+  const PassingPoints stored{std::move(read.all)}, scaled{input.scale ? input.all : std::vector<VekGeometry*>()};
+  for (const VekGeometry* point : input.all) {
+    points.emplace_back();
+    static_cast<const VekPoint*>(point)->GetCoord(points.back());
     VekMathVector direction;
-    for (int k = 0; k < 3; ++k) stream.ReadDouble(direction[k]);
+    for (int i = 0; i < 3; ++i) stream.ReadDouble(direction[i]);
     directions.push_back(direction);
   }
-  VekGeoQBRScaleManager::ReadDouble(scale, stream, 1, radius);
+  ScaleManager::ReadDouble(input.scale.get(), stream, 1, radius);
+  VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  factory = input.factory;
+  scale = input.scale.release();
   return true;
 }
 
-void VekBendRecord::Tell(VekOzmOutput& out) const {
+void VekBendRecord::TellLevel(VekOzmOutput& out) const {
   out << "OzmLevel\t\t: " << GetOzmLevel(configuration, " ") << "\n";
-  for (size_t i = 0; i < points.size(); ++i) {
-    const VekMathPoint& p = points[i];
-    const VekMathVector& d = directions[i];
-    const int index = static_cast<int>(i);
-    out << "\n Passing point: O[ " << index << " ] = (  x = " << p.GetX() << " ,  y = " << p.GetY()
-        << " ,  z = " << p.GetZ() << " ). \n Direction    : V[ " << index << " ] = ( dx = " << d[0]
-        << " , dy = " << d[1] << " , dz = " << d[2] << " ). \n\n";
-  }
+}
+void VekBendRecord::TellRadius(VekOzmOutput& out) const {
   out << " Minimum Bend Radius: Radius = " << radius << "\n\n";
 }
 
+VekBendRecord::Colour::Colour(int index, int count) : rgb{15 * index / count, 15 - 15 * index / count, 0} {
+  if (index > 0 && index == count - 1) rgb[0] = 15, rgb[1] = 0;
+}
+
+void VekBendRecord::Draw() const {
+  const int count = static_cast<int>(points.size());
+  for (int i = 0; i < count; ++i) {
+    const VekMathPoint& point = points[size_t(i)];
+    const VekMathVector& direction = directions[size_t(i)];
+    const double norm = direction.Norm();
+    const Colour colour(i, count);
+    VekGeoOpDebug::DrawPoint(factory, point, colour.rgb);
+    VekGeoOpDebug::DrawLine(factory, point, point + radius * (norm > 0 ? direction / norm : VekMathVector(1, 0, 0)),
+                            colour.rgb);
+  }
+}
+
 const char* VekBendRecord::NameOf(int diagnostic) {
-  static const char* const names[] = {" VekBendUndefined ",   " VekBendInvalidInput ", " VekBendSolverFailure ",
-                                      " VekBendNoSolution1 ", " VekBendNoSolution2 ",  " VekBendNoSolution3 "};
-  const int rank = diagnostic > 0 ? std::bit_width(static_cast<unsigned>(diagnostic)) : 0;
-  return names[rank <= 5 ? rank : 0];
+  static const char* const names[] = {" VekBendInvalidInput ", " VekBendSolverFailure ", " VekBendNoSolution1 ",
+                                      " VekBendNoSolution2 ", " VekBendNoSolution3 "};
+  const int length = diagnostic > 0 ? std::bit_width(static_cast<unsigned>(diagnostic)) : 0;
+  return length >= 1 && length <= 5 ? names[length - 1] : nullptr;
 }
 
-static void AddCurves(VekGeometryPack& pack, const std::vector<VekBendResult*>& results) {
-  for (VekBendResult* result : results)
-    if (VekCurve* curve = result->GetCurve()) pack.AddCurve(curve, curve->GetLimits());
+// False, after a null fault, when a piece has no curve.
+static bool AddCurves(VekGeometryPack& pack, const VekBendRecord::Pieces& pieces) {
+  for (const auto& piece : pieces) {
+    VekCurve* const curve = piece->GetCurve();
+    if (!curve) return VekOzmnull(), false;
+    pack.AddCurve(curve, curve->GetLimits());
+  }
+  return true;
 }
 
-void VekBendRecord::WriteCurves(VekOzmStream& stream, VekSoftwareConfiguration* configuration, VekGeoFactory* factory,
-                                const std::vector<VekBendResult*>& results) {
-  if (results.empty()) return;
-  VekGeometryPack pack(configuration, factory);
-  AddCurves(pack, results);
+void VekBendRecord::WriteCurves(VekOzmStream& stream, const VekOzmOperator* op, const Pieces& pieces) {
+  if (pieces.empty()) return;
+  VekGeometryPack pack(op->GetSoftwareConfiguration(), op->GetFactory());
+  AddCurves(pack, pieces);
   pack.Stream(stream);
 }
 
 bool VekBendRecord::AreCurvesValid(VekOzmStream& stream, VekOzmOutput& out, const VekOzmOperator* op,
-                                   const std::vector<VekBendResult*>& results) {
-  if (results.empty()) return true;
+                                   const Pieces& pieces) {
+  if (pieces.empty()) return true;
   VekSoftwareConfiguration* const configuration = op->GetSoftwareConfiguration();
   VekGeometryPack recorded(configuration, nullptr), current(configuration, op->GetFactory());
-  recorded.UnStream(stream, static_cast<VekBoolean>(VekGeoQBRScaleManager::GetScaleManager(op) != nullptr));
-  AddCurves(current, results);
-  return current.Compare(&recorded, &out) == VekOzmOperator::VekCheckOK;
+  recorded.UnStream(stream, static_cast<VekBoolean>(ScaleManager::GetScaleManager(op) != nullptr));
+  return AddCurves(current, pieces) && current.Compare(&recorded, &out) == VekOzmOperator::VekCheckOK;
 }
 
 void VekBendRecord::TellCurves(VekOzmStream& stream, VekOzmOutput& out, int count, const char* what) {
@@ -99,4 +130,20 @@ void VekBendRecord::TellCurves(VekOzmStream& stream, VekOzmOutput& out, int coun
   pack.UnStream(stream, VekGeometryPack::XScaleNone);
   if (pack.GetNumberOfCurves() != count) return;
   for (int i = 0; i < count; ++i) out << what << i << " ] is of type " << pack.GetCurve()->IsA() << "\n";
+}
+
+void VekBendRecord::TellPieces(VekOzmOutput& out, const Pieces& pieces, const char* what, bool withTag) {
+  const int count = static_cast<int>(pieces.size());
+  for (int i = 0; i < count; ++i) {
+    VekBendResult& piece = *pieces[size_t(i)];
+    VekCurve* const curve = piece.GetCurve();
+    if (!curve) return VekOzmnull();
+    out << what << i << " ] is of type " << (piece.IsArc() ? " CircleResult " : " LineResult ");
+    if (withTag) out << " and tag " << curve->GetPersistentTag();
+    out << "\n";
+    VekCrvLimits limits;
+    piece.GetCurveLimits(limits);
+    curve->SetLimits(limits);
+    VekGeoOpDebug::DrawCurve(curve, Colour(i, count).rgb);
+  }
 }

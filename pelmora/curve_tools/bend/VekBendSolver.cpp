@@ -21,7 +21,7 @@ VekBendSolver::VekBendSolver(VekGeoFactory* factory, VekSoftwareConfiguration* c
 VekBendSolver::~VekBendSolver() = default;
 
 void VekBendSolver::Reset() {
-  results_.clear(), owned_.clear();
+  results_.clear();
   diagnostic_ = -1, explicitCase_ = 0;
 }
 void VekBendSolver::SetStartData(const double* point, const double* direction) {
@@ -45,10 +45,8 @@ void VekBendSolver::SetData(const double* startPoint, const double* startDirecti
   SetRadius(radius);
 }
 
-VekBendResult* VekBendSolver::GetBendResult(int index) {
-  if (index < 0 || index >= GetResultSize()) return nullptr;
-  owned_[size_t(index)].release();
-  return results_[size_t(index)];
+VekBendResult* VekBendSolver::GetBendResult(int index) const {
+  return index >= 0 && index < GetResultSize() ? new VekBendResult(*results_[size_t(index)]) : nullptr;
 }
 
 int VekBendSolver::RunOperator() {
@@ -119,9 +117,8 @@ void VekBendSolver::Store(const VekBendPath& path) {
   const double resolution = GetFactory()->GetResolution();
   const VekMathVector from = startDirection_ / startDirection_.Norm(), to = endDirection_ / endDirection_.Norm();
   const auto add = [&] {
-    owned_.push_back(std::make_unique<VekBendResult>(GetFactory(), configuration_.Get()));
-    results_.push_back(owned_.back().get());
-    return results_.back();
+    results_.push_back(std::make_unique<VekBendResult>(GetFactory(), configuration_.Get()));
+    return results_.back().get();
   };
   const VekMathPoint leave =
       start_ + radius_ * ((1 - std::cos(path.angle0)) * path.side0 + std::sin(path.angle0) * from);

@@ -1,6 +1,7 @@
 #include "VekBendRecord.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekOzmnull.h"
 #include "pelmora/curve_tools/VekBendSolver.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
@@ -14,49 +15,77 @@ VekExtOzmReplay* VekBendSolver::IsRecordable(short& levelOfRuntime, short& versi
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
 }
 
+VekBendRecord VekBendSolver::GetInput() const {
+  return {GetFactory(), configuration_.Get(), {start_, end_}, {startDirection_, endDirection_}, radius_};
+}
+
 void VekBendSolver::Dump(VekOzmOutput& out) {
-  VekBendRecord{GetFactory(), configuration_.Get(), nullptr, {start_, end_}, {startDirection_, endDirection_}, radius_}
-      .Tell(out);
+  const VekBendRecord input = GetInput();
+  input.TellLevel(out);
+  const int former = out.SetPrecision(10);
+  out << "\n";
+  for (int i = 0; i < 2; ++i) {
+    const char* const which = i ? " Second " : " First  ";
+    const VekMathPoint& p = input.points[size_t(i)];
+    const VekMathVector& d = input.directions[size_t(i)];
+    const int n = i + 1;
+    out << which << "passing point: O" << n << "(  x" << n << " = " << p[0] << " ,  y" << n << " = " << p[1] << " ,  z"
+        << n << " = " << p[2] << " ). \n";
+    out << which << "direction    : V" << n << "( dx" << n << " = " << d[0] << " , dy" << n << " = " << d[1] << " , dz"
+        << n << " = " << d[2] << " ). \n\n";
+  }
+  input.TellRadius(out);
+  out.SetPrecision(former);
+  input.Draw();
 }
-void VekBendSolver::WriteInput(VekOzmStream& stream) {
-  VekBendRecord{GetFactory(), configuration_.Get(), nullptr, {start_, end_}, {startDirection_, endDirection_}, radius_}
-      .Write(stream);
-}
+void VekBendSolver::WriteInput(VekOzmStream& stream) { GetInput().Write(stream); }
 
 void VekBendSolver::WriteOutput(VekOzmStream& stream) {
   stream.WriteLong(diagnostic_);
-  stream.WriteLong(explicitCase_);
   stream.WriteLong(GetResultSize());
-  VekBendRecord::WriteCurves(stream, configuration_.Get(), GetFactory(), results_);
+  VekBendRecord::WriteCurves(stream, this, results_);
+  stream.WriteLong(explicitCase_);
 }
 
 uchar VekBendSolver::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  for (const int own : {diagnostic_, explicitCase_, GetResultSize()}) {
-    int recorded = 0;
-    stream.ReadLong(recorded);
-    if (recorded != own) return 0;
-  }
-  return VekBendRecord::AreCurvesValid(stream, out, this, results_);
+  if (!GetFactory()) return VekOzmnull(), uchar(0);
+  int diagnostic = 0, count = 0, explicitCase = 0;
+  stream.ReadLong(diagnostic), stream.ReadLong(count);
+  if (diagnostic != diagnostic_ || count != GetResultSize()) return 0;
+  if (count == 0) return 1;
+  if (!VekBendRecord::AreCurvesValid(stream, out, this, results_)) return 0;
+  stream.ReadLong(explicitCase);
+  return explicitCase == explicitCase_;
 }
 
-static void TellOutcome(VekOzmOutput& out, int diagnostic, int explicitCase, int count) {
+static void TellOutcome(VekOzmOutput& out, int diagnostic, int count) {
   if (diagnostic == 0 && count) out << " - Bend succeeded - \n   -  Number of sub-elements: " << count << "\n";
-  if (diagnostic > 0) out << "*** Bend failure with diagnostic : " << VekBendRecord::NameOf(diagnostic) << " *** \n";
+  if (const char* const name = VekBendRecord::NameOf(diagnostic))
+    out << "*** Bend failure with diagnostic : " << name << " *** \n";
+}
+static void TellCase(VekOzmOutput& out, int explicitCase) {
   if (explicitCase >= 1) out << " - An explicit solution of type " << explicitCase << " has been found. \n";
 }
 
-void VekBendSolver::DumpOutput(VekOzmOutput& out) { TellOutcome(out, diagnostic_, explicitCase_, GetResultSize()); }
+void VekBendSolver::DumpOutput(VekOzmOutput& out) {
+  TellOutcome(out, diagnostic_, GetResultSize());
+  VekBendRecord::TellPieces(out, results_, "   Sub-element[ ", false);
+  TellCase(out, explicitCase_);
+}
 
 void VekBendSolver::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
-  int diagnostic = 0, explicitCase = 0, count = 0;
-  stream.ReadLong(diagnostic), stream.ReadLong(explicitCase), stream.ReadLong(count);
-  TellOutcome(out, diagnostic, explicitCase, count);
+  int diagnostic = 0, count = 0, explicitCase = 0;
+  stream.ReadLong(diagnostic), stream.ReadLong(count);
+  TellOutcome(out, diagnostic, count);
   if (count) VekBendRecord::TellCurves(stream, out, count, "   Sub-element[ ");
+  stream.ReadLong(explicitCase);
+  TellCase(out, explicitCase);
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekBendSolver(VekOzmStream& stream, short, short) {
   VekBendRecord input;
-  if (!input.Read(stream)) return nullptr;
+  if (!input.Read(stream, "VekBendSolver")) return nullptr;
+  if (input.points.size() != 2) return VekOzmnull(), nullptr;
   double values[4][3];
   for (int i = 0; i < 2; ++i)
     input.points[size_t(i)].GetCoord(values[2 * i]), input.directions[size_t(i)].GetCoord(values[2 * i + 1]);

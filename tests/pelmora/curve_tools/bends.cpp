@@ -4,15 +4,21 @@
 #include <algorithm>
 #include <cmath>
 #include <random>
+#include <string>
 
 #include "ReplayChecks.h"
 #include "TestModel.h"
+#include "VekCartesianPoint.h"
 #include "VekCircle.h"
 #include "VekMathConstants.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
 #include "pelmora/curve_tools/VekBendOperator.h"
 #include "pelmora/curve_tools/VekBendSolver.h"
 #include "pelmora/factories/CurveToolsFactories.h"
+
+extern "C" VekOzmOperator* VekLoadVekBendSolver(VekOzmStream& stream, short levelOfRuntime, short version);
 
 namespace {
 
@@ -175,4 +181,75 @@ TEST(Bends, ChainsOfPoints) {
   chain(false);
   chain(true);
   CheckReplay("VekBendOperatorImpl", chain);
+}
+
+TEST(Bends, DumpsAndRecordsTellTheOutcome) {
+  TestModel model;
+  VekMathSetOfPointsNDWithVectors points(3, 3);
+  const double rows[3][6] = {{0, 0, 0, 1, 0, 0}, {100.0625125, 0, 0, 2, 0, 0}, {50, 0, 0, 0, 0, 0}};
+  for (int i = 0; i < 2; ++i) points.AddPointWithVector(rows[i], rows[i] + 3);
+  const std::unique_ptr<VekBendOperator> op(VekCreateBendOperator(model.factory, model.newest, &points, 10));
+  const auto told = [](const auto& tell) {
+    VekOzmOutput out(VekOzmOutput::Memory);
+    std::string text;
+    tell(out), out.Get(text);
+    return text;
+  };
+  const auto outcome = [&] { return told([&](VekOzmOutput& out) { op->DumpOutput(out); }); };
+  EXPECT_NE(told([&](VekOzmOutput& out) { op->Dump(out); })
+                .find("\n Passing point: O[ 1 ] = (  x = 100.0625125 ,  y = 0 ,  z = 0 ). \n"
+                      " Direction    : V[ 1 ] = ( dx = 2 , dy = 0 , dz = 0 ). \n\n"
+                      " Minimum Bend Radius: Radius = 10\n\n"),
+            std::string::npos);
+  op->Run();
+  op->NextCurve();
+  const std::string tag = std::to_string(op->GetCurve()->GetPersistentTag());
+  EXPECT_EQ(outcome(),
+            " - Bend operator succeeded - \n   -  Number of curves computed: 1\n"
+            "   Sub-curve[ 0 ] is of type  LineResult  and tag " +
+                tag + "\n");
+  points.AddPointWithVector(rows[2], rows[2] + 3);
+  op->Run();
+  EXPECT_EQ(outcome().rfind("*** Bend operator failed at (point,vector) of index 1 , and tag ", 0), 0u);
+  EXPECT_NE(outcome().find(" , with diagnostic :  VekBendInvalidInput  *** \n"), std::string::npos);
+
+  // Callers may delete what they were given before the solver tells and records its results.
+  VekBendSolver solver(model.factory, model.newest, rows[0], rows[0] + 3, rows[1], rows[1] + 3, 10);
+  solver.Run();
+  delete solver.GetBendResult(0);
+  const std::string end = " - An explicit solution of type 5 has been found. \n";
+  const std::string start = " - Bend succeeded - \n   -  Number of sub-elements: 1\n   Sub-element[ 0 ] is of type ";
+  EXPECT_EQ(told([&](VekOzmOutput& out) { solver.DumpOutput(out); }), start + " LineResult \n" + end);
+  const auto stored = [](const auto& write, const auto& read) {
+    VekOzmStream out;
+    write(out);
+    std::vector<char> bytes(out.GetLength());
+    out.GetMemoryCopy(bytes.data(), bytes.size());
+    VekOzmStream in(bytes.data(), bytes.size());
+    read(in);
+  };
+  stored([&](VekOzmStream& out) { solver.WriteOutput(out); },
+         [&](VekOzmStream& in) {
+           EXPECT_EQ(told([&](VekOzmOutput& out) { solver.DumpOutput(in, out, 1); }), start + "VekLine\n" + end);
+           VekCloseOzmContainer(in.GetFactory());
+         });
+  const int before = model.factory->GetNumberOfObjects(VekCartesianPoint::kType);
+  const auto write = [&](VekOzmStream& out) { solver.WriteInput(out); };
+  stored(write, [&](VekOzmStream& in) {
+    int count = 0;
+    VekGeometry* ends[2];
+    double values[7];
+    in.ReadLong(count), in.ReadGeometryZ9(ends, 2), in.ReadDouble(values, 7);
+    EXPECT_EQ(count, 2);
+    EXPECT_EQ(values[3], 2);
+    EXPECT_EQ(values[6], 10);
+    VekCloseOzmContainer(in.GetFactory());
+  });
+  stored(write, [&](VekOzmStream& in) {
+    const std::unique_ptr<VekOzmOperator> loaded(VekLoadVekBendSolver(in, 1, 1));
+    ASSERT_NE(loaded, nullptr);
+    EXPECT_EQ(loaded->GetFactory()->GetNumberOfObjects(VekCartesianPoint::kType), 0);
+    VekCloseOzmContainer(in.GetFactory());
+  });
+  EXPECT_EQ(model.factory->GetNumberOfObjects(VekCartesianPoint::kType), before);
 }
