@@ -19,6 +19,8 @@ enum VekReflectCurveSign {
 class PELMORA_EXPORT VekReflectCurve : public VekGeoOperator {
  public:
   using VekGeoOperator::VekGeoOperator;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;  // one for all operators that find reflect lines
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
 
   virtual void BeginningCurve() = 0;
   virtual uchar NextCurve() = 0;
