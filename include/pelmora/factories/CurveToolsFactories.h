@@ -5,8 +5,10 @@
 
 class VekBendOperator;
 class VekCrvLength;
+class VekCrvLimits;
 class VekCrvParam;
 class VekCurve;
+class VekCurveAffineSupport;
 class VekDeviationLnCrv;
 class VekEdgeCurveComputation;
 class VekGeoFactory;
@@ -30,6 +32,21 @@ PELMORA_EXPORT VekDeviationLnCrv* VekCreateDeviationLnCrv(VekGeoFactory*, VekSof
                                                           const VekCurve*, VekSkillValue);
 PELMORA_EXPORT VekDeviationLnCrv* CreateDeviationLnCrv(VekGeoFactory*, const VekMathLine&, const VekCurve*,
                                                        VekSkillValue);
+
+// The smallest point, line or plane that holds curves, within their own limits unless others are given. The forms
+// without configuration run the oldest rules.
+PELMORA_EXPORT VekCurveAffineSupport* VekCreateCurveAffineSupport(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                  VekCurve** curves, int count, VekSkillValue);
+PELMORA_EXPORT VekCurveAffineSupport* VekCreateCurveAffineSupport(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                  VekCurve** curves, const VekCrvLimits* limits,
+                                                                  int count, VekSkillValue);
+PELMORA_EXPORT VekCurveAffineSupport* VekCreateCurveAffineSupport(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                  const VekCurve*, const VekCrvLimits&, VekSkillValue);
+PELMORA_EXPORT VekCurveAffineSupport* VekCreateCurveAffineSupport(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                  const VekCurve*, VekSkillValue);
+PELMORA_EXPORT VekCurveAffineSupport* CreateCurveAffineSupport(VekGeoFactory*, VekCurve** curves, int count,
+                                                               VekSkillValue);
+PELMORA_EXPORT VekCurveAffineSupport* CreateCurveAffineSupport(VekGeoFactory*, const VekCurve*, VekSkillValue);
 
 PELMORA_EXPORT VekEdgeCurveComputation* VekCreateEdgeCurveComputation(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                       const VekCurve*, const VekCurve*);

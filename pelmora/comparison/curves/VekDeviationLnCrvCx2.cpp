@@ -3,14 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "MinimizeFunctionX.h"
 #include "VekCurve.h"
 #include "VekFactoryTools.h"
-#include "VekMathAttrString.h"
-#include "VekMathAttributeNames.h"
-#include "VekMathInterval.h"
-#include "VekMathSetOfPointsND.h"
-#include "VekSearchAttributes.h"
+#include "VekFarthestPlace.h"
 #include "VekToleranceOf.h"
 #include "pelmora/distance/VekFunctionSquareDistLnCrv.h"
 #include "pelmora/factories/CurveToolsFactories.h"
@@ -29,33 +24,14 @@ int VekDeviationLnCrvCx2::RunOperator() {
   if (VekReportMissing(curve_) || limits_.IsEmpty()) return 0;
   const VekLockedCurves lock(curve_, this);
   const VekTolerance& tolerance = VekToleranceOf(GetFactory());
-  VekMathAttrString best(AttrFunctionXAbsoluteExtremum);
-  VekSearchAttributes search(tolerance, 2);
-  search.list.AddAttribute(best);
-  double low, high;
-  int firstArc, lastArc;
-  limits_.GetLocalExtremities(low, high, firstArc, lastArc);
-  for (int arc = firstArc; arc <= lastArc; ++arc) {
-    CheckInterrupt(arc - firstArc, lastArc - firstArc + 1);
-    VekCrvLimits span;
-    curve_->GetInternalArcLimits(arc, span);
-    const double from = arc == firstArc ? low : span.GetLow().GetLocalParam();
-    const double to = arc == lastArc ? high : span.GetHigh().GetLocalParam();
-    const VekMathFunctionX* xyz[3];
-    curve_->GetArcEquation(arc, xyz[0], xyz[1], xyz[2]);
-    const VekFunctionSquareDistLnCrv distance(configuration_.Get(), xyz, line_.GetOrigin(), line_.GetDirection(),
-                                              tolerance);
-    const auto take = [&](double local) {
-      const double value = distance.Eval(local);
-      if (value <= deviation_) return;
-      deviation_ = value;
-      curve_->CreateParam(local, arc, param_);
-    };
-    VekMathSetOfPointsND maxima(1);
-    const VekMathDiagnostic end =
-        MaximizeFunctionX(distance, VekMathInterval(from, to), maxima, &search.list, configuration_.Get());
-    take(end != VekMathNoConvergence && maxima.GetNumberOfPoints() > 0 ? maxima[0][0] : from);
-  }
+  const VekFarthestPlace farthest = VekFarthestPlace::Find(
+      *curve_, limits_, tolerance, configuration_.Get(), [&](const VekMathFunctionX* const* xyz) {
+        CheckInterrupt();
+        return std::make_unique<VekFunctionSquareDistLnCrv>(configuration_.Get(), xyz, line_.GetOrigin(),
+                                                            line_.GetDirection(), tolerance);
+      });
+  deviation_ = farthest.square;
+  param_ = farthest.param;
   return 0;
 }
 

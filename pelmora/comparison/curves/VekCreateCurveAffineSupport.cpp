@@ -1,0 +1,45 @@
+#include "VekCurve.h"
+#include "VekFactoryTools.h"
+#include "pelmora/comparison/VekCurveAffineSupportCx2.h"
+#include "pelmora/factories/CurveToolsFactories.h"
+
+VekCurveAffineSupport* VekCreateCurveAffineSupport(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                   VekCurve** curves, const VekCrvLimits* limits, int count,
+                                                   VekSkillValue skill) {
+  if (!factory || !curves || count <= 0) {
+    VekOzmnull();
+    return nullptr;
+  }
+  for (int i = 0; i < count; ++i)
+    if (VekReportMissing(curves[i])) return nullptr;
+  auto* op = new VekCurveAffineSupportCx2(factory, configuration, curves, count);
+  for (int i = 0; limits && i < count; ++i) op->SetLimits(curves[i], limits[i]);
+  return VekFinishOperator<VekCurveAffineSupport>(op, skill);
+}
+
+VekCurveAffineSupport* VekCreateCurveAffineSupport(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                   VekCurve** curves, int count, VekSkillValue skill) {
+  return VekCreateCurveAffineSupport(factory, configuration, curves, nullptr, count, skill);
+}
+
+VekCurveAffineSupport* VekCreateCurveAffineSupport(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                   const VekCurve* curve, const VekCrvLimits& limits,
+                                                   VekSkillValue skill) {
+  auto* one = const_cast<VekCurve*>(curve);
+  return VekCreateCurveAffineSupport(factory, configuration, &one, &limits, 1, skill);
+}
+
+VekCurveAffineSupport* VekCreateCurveAffineSupport(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                   const VekCurve* curve, VekSkillValue skill) {
+  auto* one = const_cast<VekCurve*>(curve);
+  return VekCreateCurveAffineSupport(factory, configuration, &one, nullptr, 1, skill);
+}
+
+VekCurveAffineSupport* CreateCurveAffineSupport(VekGeoFactory* factory, VekCurve** curves, int count,
+                                                VekSkillValue skill) {
+  return VekCreateCurveAffineSupport(factory, nullptr, curves, nullptr, count, skill);
+}
+
+VekCurveAffineSupport* CreateCurveAffineSupport(VekGeoFactory* factory, const VekCurve* curve, VekSkillValue skill) {
+  return VekCreateCurveAffineSupport(factory, nullptr, curve, skill);
+}
