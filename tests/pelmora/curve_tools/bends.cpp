@@ -10,8 +10,10 @@
 #include "TestModel.h"
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
+#include "VekIPGMBendOperator.h"
 #include "VekMathConstants.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekOzmItfProtectedServices.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "pelmora/curve_tools/VekBendOperator.h"
@@ -201,8 +203,14 @@ TEST(Bends, DumpsAndRecordsTellTheOutcome) {
                       " Direction    : V[ 1 ] = ( dx = 2 , dy = 0 , dz = 0 ). \n\n"
                       " Minimum Bend Radius: Radius = 10\n\n"),
             std::string::npos);
-  op->Run();
-  op->NextCurve();
+  auto* const itf = static_cast<VekIPGMBendOperator*>(static_cast<VekOzmVirtualItf*>(
+      VekOzmItfProtectedServices::QueryInterface(op.get(), IID_VekIPGMBendOperator, VekOzmItfKeep)));
+  ASSERT_NE(itf, nullptr);  // hosts run it under its interface
+  itf->Run();
+  EXPECT_EQ(itf->GetStatus(), 1);
+  EXPECT_TRUE(itf->NextCurve());
+  EXPECT_EQ(itf->GetCurve(), op->GetCurve());
+  itf->Release();
   const std::string tag = std::to_string(op->GetCurve()->GetPersistentTag());
   EXPECT_EQ(outcome(),
             " - Bend operator succeeded - \n   -  Number of curves computed: 1\n"
