@@ -1,10 +1,15 @@
 #pragma once
 
 #include "PelmoraExport.h"
+#include "VekBasicTypes.h"
 
 class VekCircleTriRelations;
+class VekCornerPCrvPCrv;
+class VekCornerPtPCrv;
 class VekGeoFactory;
 class VekMathInterval;
+class VekPCurve;
+class VekPointOnSurface;
 class VekSoftwareConfiguration;
 class VekSurface;
 class VekSurLimits;
@@ -17,3 +22,28 @@ class VekSurLimits;
 PELMORA_EXPORT VekCircleTriRelations* VekCreateCircleTriRelations(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                   const VekSurface*, const VekSurLimits&,
                                                                   const VekMathInterval& radiusRange);
+
+// Corners, on the sides of the curves where the indicated place lies, or on those given: 1 left, -1 right. Missing
+// inputs, inputs on different surfaces and a radius that is not positive raise VekGeoOpeInputError.
+PELMORA_EXPORT VekCornerPCrvPCrv* VekCreateCornerPCrvPCrv(VekGeoFactory*, VekSoftwareConfiguration*, const VekPCurve*,
+                                                          const VekPCurve*, const VekPointOnSurface* indication,
+                                                          double radius, VekSkillValue);
+PELMORA_EXPORT VekCornerPCrvPCrv* VekCreateCornerPCrvPCrv(VekGeoFactory*, VekSoftwareConfiguration*, const VekPCurve*,
+                                                          int side1, const VekPCurve*, int side2, double radius,
+                                                          VekSkillValue);
+PELMORA_EXPORT VekCornerPtPCrv* VekCreateCornerPtPCrv(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                      const VekPointOnSurface*, const VekPCurve*,
+                                                      const VekPointOnSurface* indication, double radius,
+                                                      VekSkillValue);
+PELMORA_EXPORT VekCornerPtPCrv* VekCreateCornerPtPCrv(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                      const VekPointOnSurface*, const VekPCurve*, int side,
+                                                      double radius, VekSkillValue);
+// The same for any radius: there are no corners when it is not positive.
+PELMORA_EXPORT VekCornerPCrvPCrv* VekCreateCorner(VekGeoFactory*, VekSoftwareConfiguration*, const VekPCurve*,
+                                                  const VekPCurve*, const VekPointOnSurface* indication, double radius,
+                                                  VekSkillValue);
+PELMORA_EXPORT VekCornerPtPCrv* VekCreateCorner(VekGeoFactory*, VekSoftwareConfiguration*, const VekPointOnSurface*,
+                                                const VekPCurve*, const VekPointOnSurface* indication, double radius,
+                                                VekSkillValue);
+PELMORA_EXPORT VekCornerPCrvPCrv* CreateCorner(VekGeoFactory*, const VekPCurve*, const VekPCurve*,
+                                               const VekPointOnSurface* indication, double radius, VekSkillValue);

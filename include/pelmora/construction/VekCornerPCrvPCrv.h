@@ -1,0 +1,32 @@
+#pragma once
+
+#include "VekOzmOperator.h"
+
+class VekCrvLimits;
+class VekCurve;
+class VekPCurve;
+class VekPointOnCurve;
+
+// The arcs of a given radius that round the corner between two curves of a surface: each touches both, on the sides
+// asked for. Radius and sides are those of the parameter plane; the centre lies on the side: 1 left of the curve's
+// travel, -1 right.
+//
+// Corners come in the order of their contacts on the first curve. Reading without a current one raises
+// VekGeoOpeInputError (InvalidGetUse). What the getters make is new each time and stays in the factory.
+class PELMORA_EXPORT VekCornerPCrvPCrv : public VekOzmOperator {
+ public:
+  explicit VekCornerPCrvPCrv(VekGeoFactory* factory);
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
+  virtual int GetNumberOfCorners() const = 0;
+  virtual void BeginningCorner() = 0;
+  virtual bool NextCorner() = 0;  // false after the last; the next call starts again
+  virtual VekPointOnCurve* GetPointOnPCurve(const VekPCurve* curve) = 0;  // the contact; null for another curve
+  virtual VekPCurve* GetCircle() = 0;      // from contact to contact; null when shorter than the resolution
+  virtual VekCurve* GetCircleCurve() = 0;  // the same in space; without a support where its kind is exact
+  virtual void SetLimits(const VekPCurve* curve, const VekCrvLimits& limits) = 0;  // the current ones by default
+  virtual void SetLimits(const VekCrvLimits& first, const VekCrvLimits& second) = 0;
+  virtual bool HasConfusion() const = 0;     // whether there was a whole family of arcs, in this run or an earlier one
+  virtual void SetKeepTooShortCircle() = 0;  // GetCircle then makes such arcs one radian longer
+};

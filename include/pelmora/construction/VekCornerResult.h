@@ -1,0 +1,25 @@
+#pragma once
+
+#include "VekCrvParam.h"
+#include "pelmora/framework/VekChainedItem.h"
+
+// A solution between two curves: its place on each. Chains are in the order of the places on the first.
+class PELMORA_EXPORT VekCornerResult : public VekChainedItem {
+ public:
+  VekCornerResult(const VekCrvParam& first, const VekCrvParam& second) : params_{first, second} {}
+
+  // Adds a solution after those with the same first parameter and answers the new head. The head must not be null.
+  static VekCornerResult* InsertSorted(VekCornerResult* head, const VekCrvParam& first, const VekCrvParam& second);
+
+  VekCornerResult* GetNext() const { return static_cast<VekCornerResult*>(VekChainedItem::GetNext()); }
+  void GetParam(VekCrvParam& param, int index) const { param = params_[index == 1 ? 0 : 1]; }
+  // The arc was shorter than the resolution, and a full circle stands for it.
+  bool IsCircleTooShort() const { return isTooShort_; }
+  void SetCircleTooShort(bool isTooShort) { isTooShort_ = isTooShort; }
+  bool IsHalfCircle() const { return isHalfCircle_; }
+  void SetHalfCircle() { isHalfCircle_ = true; }
+
+ private:
+  VekCrvParam params_[2];
+  bool isTooShort_ = false, isHalfCircle_ = false;
+};

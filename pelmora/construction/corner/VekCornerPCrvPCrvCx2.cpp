@@ -1,0 +1,147 @@
+#include "VekCornerPCrvPCrvCx2.h"
+
+#include <cmath>
+
+#include "VekGeoFactory.h"
+#include "VekLockCurve.h"
+#include "VekOzmOutput.h"
+#include "VekOzmVersionLevels.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekPointOnCurve.h"
+#include "VekPointOnSurface.h"
+#include "VekSurface.h"
+#include "VekTangentCircles.h"
+#include "VekToleranceOf.h"
+#include "pelmora/framework/VekRequireFinite.h"
+
+VekCornerPCrvPCrvCx2::VekCornerPCrvPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                           const VekPCurve* first, int firstSide, const VekPCurve* second,
+                                           int secondSide, double radius)
+    : VekCornerPCrvPCrv(factory),
+      curves_{first, second},
+      givenSides_{firstSide, secondSide},
+      radius_(radius),
+      configuration_(configuration) {
+  for (const VekPCurve* curve : curves_) VekLockCurve(curve, this);
+}
+
+VekCornerPCrvPCrvCx2::VekCornerPCrvPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                           const VekPCurve* first, const VekPCurve* second,
+                                           const VekPointOnSurface* indication, double radius)
+    : VekCornerPCrvPCrvCx2(factory, configuration, first, 0, second, 0, radius) {
+  if (!indication) return;
+  VekSurParam at;
+  indication->GetSurParam(at);
+  indication_.emplace(at.GetParamU(), at.GetParamV());
+}
+
+VekCornerPCrvPCrvCx2::~VekCornerPCrvPCrvCx2() {
+  for (const VekPCurve* curve : curves_) VekUnlockCurve(curve, this);
+}
+
+VekCrvLimits VekCornerPCrvPCrvCx2::GetLimits(int i) const { return limits_[i] ? *limits_[i] : curves_[i]->GetLimits(); }
+
+void VekCornerPCrvPCrvCx2::SetLimits(const VekPCurve* curve, const VekCrvLimits& limits) {
+  if (curve == curves_[0])
+    limits_[0] = limits;
+  else if (curve == curves_[1])
+    limits_[1] = limits;
+}
+
+void VekCornerPCrvPCrvCx2::SetLimits(const VekCrvLimits& first, const VekCrvLimits& second) {
+  limits_[0] = first, limits_[1] = second;
+}
+
+// Whether all centres are one: the curve is an arc of the radius around it.
+bool VekCornerPCrvPCrvCx2::IsOffsetDegenerated(int i) const {
+  constexpr int kSteps = 32;
+  const VekCrvLimits limits = GetLimits(i);
+  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  VekMathPoint2D last;
+  double length = 0;
+  for (int k = 0; k <= kSteps && length < resolution; ++k) {
+    VekCrvParam param;
+    param.SetParam(k / double(kSteps), limits);
+    const VekMathPoint2D centre = VekCornerContact(curves_[i], param).GetCentre(radius_, sides_[i]);
+    if (k > 0) length += centre.DistanceTo(last);
+    last = centre;
+  }
+  return length < resolution;
+}
+
+int VekCornerPCrvPCrvCx2::RunOperator() {
+  corners_.Clear();
+  if (!GetFactory()) {
+    VekOzmnull();
+    return 1;
+  }
+  VekRequireFinite(*this, "Radius", radius_);
+  if (indication_) VekRequireFinite(*this, "VekPointOnSurface", (*indication_)[0], (*indication_)[1]);
+  for (int i = 0; i < 2; ++i) {
+    VekRequireFinite(*this, "VekCrvLimits", GetLimits(i));
+    if (GetLimits(i).IsEmpty()) return 0;
+  }
+  const bool hasSides = givenSides_[0] != 0 && givenSides_[1] != 0;
+  if (!hasSides && !indication_) {
+    VekOzmnull();
+    return 1;
+  }
+  if (!(radius_ > 0)) return 0;
+  VekSoftwareConfiguration* const configuration = configuration_.Get();
+  std::vector<VekCircleContact> contacts(3);
+  for (int i = 0; i < 2; ++i) {
+    sides_[i] = hasSides ? (givenSides_[i] > 0 ? 1 : -1)
+                         : VekFindCornerSide(GetFactory(), configuration, curves_[i], GetLimits(i), *indication_);
+    if (sides_[i] == 0) return 1;  // the place is beyond any model
+    contacts[i].curve = curves_[i], contacts[i].limits = GetLimits(i), contacts[i].side = sides_[i];
+  }
+  contacts[2].radius = radius_;
+  if (GetOzmLevel(configuration, "VekCornerPCrvPCrvCx2::RunOperator") >=
+          VekOzmVersionLevel_CornerPlan_OffsetsStabilization_R21SP1 &&
+      (IsOffsetDegenerated(0) || IsOffsetDegenerated(1))) {
+    VekOzmOutput::GetOut() << " !!! Offset(s) degenerated !!! \n";
+    return 0;
+  }
+  const VekTangentCircles found = VekFindTangentCircles(GetFactory(), configuration, contacts);
+  hasConfusion_ = hasConfusion_ || found.hasContinuum;
+  for (const VekTangentCircle& circle : found.circles) corners_.Add(circle.contacts[0].param, circle.contacts[1].param);
+  return found.gaveUp ? 1 : 0;
+}
+
+VekPointOnCurve* VekCornerPCrvPCrvCx2::GetPointOnPCurve(const VekPCurve* curve) {
+  const VekCornerResult& corner = corners_.Require("GetPointOnPCurve");
+  if (!curve || (curve != curves_[0] && curve != curves_[1])) return nullptr;
+  VekCrvParam param;
+  corner.GetParam(param, curve == curves_[0] ? 1 : 2);
+  return GetFactory()->CreatePointOnCurve(param, const_cast<VekPCurve*>(curve));
+}
+
+VekPCurve* VekCornerPCrvPCrvCx2::GetCircle() {
+  VekCornerResult& corner = corners_.Require("GetCircle");
+  const int level = GetOzmLevel(configuration_.Get(), "VekCornerPCrvPCrvCx2::GetCircle");
+  const double resolution = GetFactory()->GetResolution();
+  VekCrvParam params[2];
+  bool isAtEnd[2] = {false, false};
+  for (int i = 0; i < 2; ++i) {
+    corner.GetParam(params[i], i + 1);
+    const VekCrvLimits limits = GetLimits(i);
+    if (level >= VekOzmVersionLevel_CornerPCrvPCrv_NonTangent_Circle)
+      isAtEnd[i] = std::fabs(params[i] - limits.GetLow()) < resolution ||  //
+                   std::fabs(params[i] - limits.GetHigh()) < resolution;
+  }
+  const VekCornerContact first(curves_[0], params[0]), second(curves_[1], params[1]);
+  // A contact at an end may be a little off: the other one then tells where the centre is.
+  const VekMathPoint2D centres[2] = {first.GetCentre(radius_, sides_[0]), second.GetCentre(radius_, sides_[1])};
+  const VekMathPoint2D centre = !isAtEnd[0]   ? centres[0]
+                                : !isAtEnd[1] ? centres[1]
+                                              : centres[0] + (centres[1] - centres[0]) * 0.5;
+  VekCornerArc arc(centre, radius_, first.point, second.point, indication_ ? &*indication_ : nullptr, first.tangent,
+                   resolution);
+  if (level >= VekOzmVersionLevel_Corner_Unified_Algorithm && arc.GetLength() < resolution) {
+    if (!keepsTooShort_) return nullptr;
+    arc.end += 1;
+  }
+  if (arc.isHalfCircle) corner.SetHalfCircle();
+  return arc.Create(GetFactory(), curves_[0]->GetSurface());
+}

@@ -1,0 +1,233 @@
+// Arcs of a given radius between two curves of a parameter plane, or a curve and a point.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "ReplayChecks.h"
+#include "TestModel.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekOzmOutput.h"
+#include "VekPCircle.h"
+#include "VekPLine.h"
+#include "VekPSpline.h"
+#include "VekPlane.h"
+#include "VekPointOnCurve.h"
+#include "VekPointOnSurface.h"
+#include "pelmora/construction/VekCornerPCrvPCrv.h"
+#include "pelmora/construction/VekCornerPtPCrv.h"
+#include "pelmora/construction/VekCornerResult.h"
+#include "pelmora/factories/ConstructionFactories.h"
+#include "pelmora/framework/VekGeoOpeInputError.h"
+
+namespace {
+
+struct Model : TestModel {
+  explicit Model(double scale = 1) : TestModel(scale) {}
+  VekPlane* const plane = factory->CreatePlane(VekMathPlane());
+  VekSurParam At(double u, double v) const { return plane->CreateParam(u * s, v * s); }
+  VekPCurve* Line(double u0, double v0, double u1, double v1) {
+    return factory->CreatePLine(At(u0, v0), At(u1, v1), plane);
+  }
+  VekPCurve* Circle(double u, double v, double r) { return factory->CreatePCircle(r * s, At(u, v), 0, Vek2PI, plane); }
+  VekPCurve* Bow() {
+    VekMathSetOfPointsND points(2);
+    for (int i = -3; i < 4; ++i) {
+      const double uv[2] = {10. * i * s, 1. * i * i * s};
+      points.AddPoint(uv);
+    }
+    return factory->CreatePSpline(points, 0, 1, plane);
+  }
+  VekPointOnSurface* Point(double u, double v) { return factory->CreatePointOnSurface(At(u, v), plane); }
+};
+
+// The current arc has the radius, ends at both places and is the shorter way between them.
+template <class Op>
+void ExpectArc(Op& op, const Model& m, double radius, const VekMathPoint& a, const VekMathPoint& b) {
+  auto* const circle = static_cast<VekPCircle*>(op.GetCircle());
+  ASSERT_TRUE(circle);
+  EXPECT_NEAR(circle->GetRadius(), radius * m.s, 1e-9 * m.s);
+  const VekCrvLimits limits = circle->GetLimits();
+  const VekMathPoint low = circle->EvalPoint(limits.GetLow()), high = circle->EvalPoint(limits.GetHigh());
+  EXPECT_LT(std::min(low.DistanceTo(a) + high.DistanceTo(b), low.DistanceTo(b) + high.DistanceTo(a)), 1e-5 * m.s);
+  EXPECT_LE(limits.GetHighParam() - limits.GetLowParam(), (VekPI * radius + 1e-5) * m.s);
+}
+
+VekMathPoint PointOf(const VekPointOnCurve* point) {
+  VekMathPoint at;
+  point->GetCoord(at);
+  return at;
+}
+
+}  // namespace
+
+TEST(CornerResult, StandsInTheOrderOfFirstParameters) {
+  const auto at = [](double x) { return VekCrvParam(x, 1, nullptr); };
+  VekCornerResult* head = new VekCornerResult(at(3), at(0));
+  const double pairs[][2] = {{1, 1}, {2, 2}, {1, 3}};
+  for (const auto& pair : pairs) head = VekCornerResult::InsertSorted(head, at(pair[0]), at(pair[1]));
+  std::vector<double> found;  // the second ones
+  while (head) {
+    VekCrvParam param;
+    head->GetParam(param, 2);
+    found.push_back(param.GetParam());
+    std::unique_ptr<VekCornerResult> gone(head);
+    head = head->GetNext();
+  }
+  EXPECT_EQ(found, (std::vector<double>{1, 3, 2, 0}));
+}
+
+TEST(Corner, TouchesBothCurvesOnTheSidesOfTheIndication) {
+  for (const double scale : {1., 100.}) {
+    Model m(scale);
+    const struct {
+      VekPCurve *first, *second;
+      double u, v, radius;
+      size_t corners;
+    } cases[] = {{m.Line(-50, 0, 50, 0), m.Line(0, -50, 0, 50), 5, 5, 3, 1},
+                 {m.Line(-50, 0, 50, 0), m.Line(0, -50, 0, 50), -5, 5, 3, 1},
+                 {m.Line(-50, 0, 50, 0), m.Circle(0, 0, 10), 0, 5, 2, 2},
+                 {m.Line(3, 0, 50, 0), m.Line(0, 3, 0, 50), 5, 5, 3, 1},  // at the ends
+                 {m.Line(-50, 5, 50, 5), m.Bow(), 0, 3, 1, 2},
+                 {m.Line(0, 0, 50, 0), m.Line(0, 0, 0, 50), 5, 5, 60, 0}};
+    for (const auto& it : cases) {
+      const std::unique_ptr<VekCornerPCrvPCrv> op(VekCreateCornerPCrvPCrv(
+          m.factory, m.newest, it.first, it.second, m.Point(it.u, it.v), it.radius * m.s, VekSkillRunNow));
+      ASSERT_EQ(op->GetNumberOfCorners(), static_cast<int>(it.corners));
+      EXPECT_FALSE(op->HasConfusion());
+      double last = -1e9;
+      while (op->NextCorner()) {
+        VekPointOnCurve *const a = op->GetPointOnPCurve(it.first), *const b = op->GetPointOnPCurve(it.second);
+        ExpectArc(*op, m, it.radius, PointOf(a), PointOf(b));
+        VekCrvParam param;
+        a->GetParam(param);
+        EXPECT_GT(param.GetParam(), last);
+        last = param.GetParam();
+        ASSERT_TRUE(op->GetCircleCurve());
+      }
+    }
+  }
+}
+
+TEST(Corner, TellsWhatHasNoSingleArc) {
+  Model m;
+  VekPCurve *const low = m.Line(0, 0, 50, 0), *const high = m.Line(0, 4, 50, 4), *const circle = m.Circle(0, 0, 5);
+  std::unique_ptr<VekCornerPCrvPCrv> op(
+      VekCreateCornerPCrvPCrv(m.factory, m.newest, low, 1, high, -1, 2, VekSkillRunNow));
+  EXPECT_TRUE(op->HasConfusion());
+  op.reset(VekCreateCornerPCrvPCrv(m.factory, m.newest, circle, 1, low, 1, 5, VekSkillRunNow));
+  EXPECT_EQ(op->GetNumberOfCorners(), 0);
+
+  // Opposite contacts: the half towards the indicated place.
+  for (const double u : {-3., 3.}) {
+    op.reset(VekCreateCornerPCrvPCrv(m.factory, m.newest, m.Line(-9, 0, 9, 0), m.Circle(0, 9, 5), m.Point(u, 2), 2,
+                                     VekSkillRunNow));
+    ASSERT_TRUE(op->NextCorner());
+    VekPCurve* const half = op->GetCircle();
+    VekCrvParam middle;
+    middle.SetParam(0.5, half->GetLimits());
+    EXPECT_NEAR(half->EvalPoint(middle).GetX(), u > 0 ? 2 : -2, 1e-3);
+  }
+}
+
+TEST(CornerFromAPoint, TouchesTheCurveAndEndsAtThePoint) {
+  for (const double scale : {1., 100.}) {
+    Model m(scale);
+    const struct {
+      VekPCurve* curve;
+      double u, v, radius;
+      int side, corners;
+    } cases[] = {{m.Line(-50, 0, 50, 0), 0, 2, 2, 1, 2},
+                 {m.Line(-50, 0, 50, 0), 0, 2, 2, -1, 0},
+                 {m.Line(-50, 0, 50, 0), 0, 4, 2, 1, 1},
+                 {m.Line(-50, 0, 50, 0), 0, 5, 2, 1, 0},
+                 {m.Bow(), 0, 3, 2, 1, 2}};
+    for (const auto& it : cases) {
+      const std::unique_ptr<VekCornerPtPCrv> op(VekCreateCornerPtPCrv(
+          m.factory, m.newest, m.Point(it.u, it.v), it.curve, it.side, it.radius * m.s, VekSkillRunNow));
+      ASSERT_EQ(op->GetNumberOfCorners(), it.corners);
+      while (op->NextCorner())
+        ExpectArc(*op, m, it.radius, PointOf(op->GetPointOnPCurve(it.curve)), VekMathPoint(it.u * m.s, it.v * m.s, 0));
+    }
+  }
+}
+
+TEST(CornerFromAPoint, HasNoArcWhereThePointIsTheContact) {
+  Model m;
+  for (VekPCurve* curve : {m.Line(-50, 0, 50, 0), m.Bow()}) {
+    const std::unique_ptr<VekCornerPtPCrv> op(
+        VekCreateCornerPtPCrv(m.factory, m.newest, m.Point(0, 0), curve, m.Point(0, 1), 2, VekSkillRunNow));
+    ASSERT_EQ(op->GetNumberOfCorners(), 1);
+    ASSERT_TRUE(op->NextCorner());
+    EXPECT_LT(PointOf(op->GetPointOnPCurve(curve)).DistanceTo(VekMathPoint(0, 0, 0)), 1e-3);
+    EXPECT_FALSE(op->GetCircle());
+    op->SetKeepTooShortCircle();
+    EXPECT_TRUE(op->GetCircle());
+    const std::unique_ptr<VekCornerPtPCrv> old(
+        VekCreateCornerPtPCrv(m.factory, nullptr, m.Point(0, 0), curve, 1, 2, VekSkillRunNow));
+    ASSERT_TRUE(old->NextCorner());
+    EXPECT_TRUE(old->GetCircle());
+    EXPECT_TRUE(old->IsCircleTooShort());
+  }
+}
+
+TEST(Corner, RefusesWrongInputs) {
+  Model m;
+  VekPCurve *const line = m.Line(0, 0, 9, 0), *const other = m.Line(0, 0, 0, 9);
+  VekPlane* const elsewhere = m.factory->CreatePlane(VekMathPlane());
+  VekPCurve* const far = m.factory->CreatePLine(elsewhere->CreateParam(0, 0), elsewhere->CreateParam(1, 0), elsewhere);
+  const auto run = VekSkillRunNow;
+  using Error = VekGeoOpeInputError;
+  EXPECT_THROW(VekCreateCornerPCrvPCrv(m.factory, m.newest, line, 1, nullptr, 1, 1, run), Error::ThrowSmartPtr);
+  EXPECT_THROW(VekCreateCornerPCrvPCrv(m.factory, m.newest, line, 1, far, 1, 1, run), Error::ThrowSmartPtr);
+  EXPECT_THROW(VekCreateCornerPCrvPCrv(m.factory, m.newest, line, 1, other, 1, 0, run), Error::ThrowSmartPtr);
+  EXPECT_THROW(VekCreateCornerPtPCrv(m.factory, m.newest, m.Point(0, 0), far, 1, 1, run), Error::ThrowSmartPtr);
+  const std::unique_ptr<VekCornerPCrvPCrv> op(VekCreateCornerPCrvPCrv(m.factory, m.newest, line, 1, other, -1, 1, run));
+  EXPECT_THROW(op->GetCircle(), Error::ThrowSmartPtr);
+}
+
+TEST(Corner, IsRecordedAndCompared) {
+  for (const bool hasIndication : {false, true})
+    CheckReplay("VekCornerPCrvPCrvCx2", [&](bool first) {
+      Model m;
+      VekPCurve *const line = m.Line(-50, 0, 50, 0), *const circle = m.Circle(0, 0, 10);
+      const double radius = first ? 2 : 5;
+      const std::unique_ptr<VekCornerPCrvPCrv> op(
+          hasIndication
+              ? VekCreateCornerPCrvPCrv(m.factory, m.newest, line, circle, m.Point(0, 4), radius, VekSkillRunNow)
+              : VekCreateCornerPCrvPCrv(m.factory, m.newest, line, 1, circle, 1, radius, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfCorners(), first ? 2 : 1);
+    });
+  for (const bool hasIndication : {false, true})
+    CheckReplay("VekCornerPtPCrvCx2", [&](bool first) {
+      Model m;
+      VekPCurve* const line = m.Line(-50, 0, 50, 0);
+      VekPointOnSurface* const point = m.Point(first ? 0 : 1, 2);
+      const std::unique_ptr<VekCornerPtPCrv> op(
+          hasIndication ? VekCreateCornerPtPCrv(m.factory, m.newest, point, line, m.Point(0, 4), 2, VekSkillRunNow)
+                        : VekCreateCornerPtPCrv(m.factory, m.newest, point, line, 1, 2, VekSkillRunNow));
+      EXPECT_EQ(op->GetNumberOfCorners(), 2);
+    });
+}
+
+TEST(Corner, TellsItsInputsAndCorners) {
+  Model m;
+  VekPCurve* const line = m.Line(-50, 0, 50, 0);
+  const std::unique_ptr<VekCornerPCrvPCrv> both(
+      VekCreateCornerPCrvPCrv(m.factory, m.newest, line, 1, m.Circle(0, 0, 10), -1, 2, VekSkillRunNow));
+  const std::unique_ptr<VekCornerPtPCrv> one(
+      VekCreateCornerPtPCrv(m.factory, m.newest, m.Point(0, 2), line, 1, 2, VekSkillRunNow));
+  testing::internal::CaptureStdout();
+  VekOzmOutput out(VekOzmOutput::Standard);
+  both->Dump(out), both->DumpOutput(out), one->Dump(out), one->DumpOutput(out), out.Flush();
+  const std::string text = testing::internal::GetCapturedStdout();
+  for (const char* part : {" Sign1 = -1\n", " Radius= 2\n", "le nombre des corners possibles 2\n",
+                           " sign 1\n radius 2\n", "NCorners= 2\n ** PCircle 1 : VekPCircle, "})
+    EXPECT_NE(text.find(part), std::string::npos) << part << text;
+}
