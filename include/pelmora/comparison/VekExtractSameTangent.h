@@ -1,0 +1,22 @@
+#pragma once
+
+#include "VekOzmOperator.h"
+
+class VekCartesianPoint;
+class VekCrvLimits;
+class VekCrvParam;
+class VekPointOnCurve;
+
+// Finds where the tangent of a limited curve is parallel to a direction. The points are read by a cursor, which stands
+// before the first one after a run. Reading without a current point raises VekGeoOpeInputError (InvalidGetUse).
+class PELMORA_EXPORT VekExtractSameTangent : public VekOzmOperator {
+ public:
+  explicit VekExtractSameTangent(VekGeoFactory* factory) : VekOzmOperator(factory) {}
+  virtual int GetNumberOfPoints() const = 0;
+  virtual void BeginningPoint() = 0;
+  virtual bool NextPoint() = 0;
+  virtual void GetParam(VekCrvParam& param) const = 0;
+  virtual VekPointOnCurve* GetPointOnCurve() = 0;          // a new point of the factory
+  virtual VekCartesianPoint* GetCartesianPoint() = 0;      // a new point of the factory
+  virtual void SetLimits(const VekCrvLimits& limits) = 0;  // forgets the points
+};
