@@ -160,9 +160,13 @@ TEST(CornerFromAPoint, TouchesTheCurveAndEndsAtThePoint) {
 
 TEST(CornerFromAPoint, HasNoArcWhereThePointIsTheContact) {
   Model m;
-  for (VekPCurve* curve : {m.Line(-50, 0, 50, 0), m.Bow()}) {
+  const struct {
+    VekPCurve* curve;
+    double v;  // of the point, which may be a little beside the curve
+  } cases[] = {{m.Line(-50, 0, 50, 0), 0}, {m.Bow(), 0}, {m.Bow(), 1e-7}, {m.Bow(), -5e-4}};
+  for (const auto& [curve, v] : cases) {
     const std::unique_ptr<VekCornerPtPCrv> op(
-        VekCreateCornerPtPCrv(m.factory, m.newest, m.Point(0, 0), curve, m.Point(0, 1), 2, VekSkillRunNow));
+        VekCreateCornerPtPCrv(m.factory, m.newest, m.Point(0, v), curve, m.Point(0, 1), 2, VekSkillRunNow));
     ASSERT_EQ(op->GetNumberOfCorners(), 1);
     ASSERT_TRUE(op->NextCorner());
     EXPECT_LT(PointOf(op->GetPointOnPCurve(curve)).DistanceTo(VekMathPoint(0, 0, 0)), 1e-3);
@@ -170,7 +174,7 @@ TEST(CornerFromAPoint, HasNoArcWhereThePointIsTheContact) {
     op->SetKeepTooShortCircle();
     EXPECT_TRUE(op->GetCircle());
     const std::unique_ptr<VekCornerPtPCrv> old(
-        VekCreateCornerPtPCrv(m.factory, nullptr, m.Point(0, 0), curve, 1, 2, VekSkillRunNow));
+        VekCreateCornerPtPCrv(m.factory, nullptr, m.Point(0, v), curve, 1, 2, VekSkillRunNow));
     ASSERT_TRUE(old->NextCorner());
     EXPECT_TRUE(old->GetCircle());
     EXPECT_TRUE(old->IsCircleTooShort());
