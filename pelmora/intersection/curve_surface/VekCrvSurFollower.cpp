@@ -134,6 +134,8 @@ bool VekCrvSurFollower::Evaluate(VekCrvSurNode& node) {
     node.drift = along * gap;
     node.beside = (gap - node.height * normal).Norm();
     if (node.beside <= 100 * noise_) node.beside = 0;
+    for (int k = 0; k < 2; ++k)
+      node.over[k] = isHeld[k] && node.beside > 0 && metric[2 * k] > 0 ? pull[k] / metric[2 * k] : 0;
     solve(along * s.su, along * s.sv, node.slope);
     return true;
   }
@@ -297,7 +299,13 @@ bool VekCrvSurFollower::IsGoodStep(const VekCrvSurNode& a, const VekCrvSurNode& 
   for (int k = 0; k < 2; ++k)
     miss += std::fabs(b.uv[k] - a.uv[k] - 0.5 * step * (a.slope[k] + b.slope[k])) * std::max(a.size[k], b.size[k]);
   if (miss > 0.05 * length + a.beside + b.beside) return false;
-  // Nor may the foot leave the limits on the way and come back: it turns where the cubic between the nodes is level.
+  // Nor may the foot leave the limits on the way and come back: towards a pole, what lies far beyond a border gets near
+  // it again.
+  for (int k = 0; k < 2; ++k)
+    if (std::max(std::fabs(a.over[k]), std::fabs(b.over[k])) * std::max(a.size[k], b.size[k]) >
+        0.5 * tolerance_ + 2 * (a.beside + b.beside))
+      return false;
+  // Else it turns where the cubic between the nodes is level.
   for (int k = 0; k < 2; ++k) {
     const double way = b.uv[k] - a.uv[k], size = std::max(a.size[k], b.size[k]);
     const double p = step * a.slope[k] - way, q = step * b.slope[k] - way;

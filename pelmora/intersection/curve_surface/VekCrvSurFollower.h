@@ -22,6 +22,7 @@ struct VekCrvSurNode {
   double rise = 0;           // of the height along w
   double distance = 0;       // to the foot within the limits
   double beside = 0;         // the part of it along the tangent plane: the foot was held back by the limits
+  double over[2] = {0, 0};   // by how much (u, v) would go beyond the limits
   double drift = 0;          // of half the squared distance along w
   double speed = 0;          // of the curve
   double size[2] = {0, 0};   // length of a unit of u and of v

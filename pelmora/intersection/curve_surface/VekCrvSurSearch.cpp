@@ -320,19 +320,20 @@ void VekCrvSurSearch::TakeCorner(const VekCurvePieces::Cell& piece, VekCrvSurNod
 bool VekCrvSurSearch::IsOnWalk(const VekCrvSurNode& node) {
   const double nothing[2] = {0, 0};
   return std::any_of(walks_.begin(), walks_.end(), [&](VekCrvSurFollower::Walk& walk) {
-    return node.w >= walk.covered[0] && node.w <= walk.covered[1] && ComesBy(walk, node.w, node.uv, nothing);
+    return node.w >= walk.covered[0] && node.w <= walk.covered[1] && ComesBy(walk.nodes, node.w, node.uv, nothing);
   });
 }
 
 // Whether a walk was in a rectangle of the surface when it was at w on the curve, or next to that.
-bool VekCrvSurSearch::ComesBy(VekCrvSurFollower::Walk& walk, double w, const double middle[2], const double half[2]) {
-  auto next = std::upper_bound(walk.nodes.begin(), walk.nodes.end(), w,
+bool VekCrvSurSearch::ComesBy(std::vector<VekCrvSurNode>& nodes, double w, const double middle[2],
+                              const double half[2]) {
+  auto next = std::upper_bound(nodes.begin(), nodes.end(), w,
                                [](double value, const VekCrvSurNode& node) { return value < node.w; });
-  if (next == walk.nodes.begin()) ++next;
+  if (next == nodes.begin()) ++next;
   const VekCrvSurNode& a = *(next - 1);
   // Beyond its first and last node, where it left over a border, the foot goes on along that.
-  const double beyond = w < a.w || next == walk.nodes.end() ? w - a.w : 0;
-  const VekCrvSurNode& b = beyond != 0 || next == walk.nodes.end() ? a : *next;
+  const double beyond = w < a.w || next == nodes.end() ? w - a.w : 0;
+  const VekCrvSurNode& b = beyond != 0 || next == nodes.end() ? a : *next;
   const double step = b.w - a.w, t = step > 0 ? std::clamp((w - a.w) / step, 0.0, 1.0) : 0;
   double uv[2];
   bool isSure = true;
@@ -354,9 +355,21 @@ bool VekCrvSurSearch::ComesBy(VekCrvSurFollower::Walk& walk, double w, const dou
   follower_.PlaceAt(node, w);
   node.uv[0] = uv[0], node.uv[1] = uv[1];
   if (!follower_.Evaluate(node)) return true;
-  if (t > 1e-6 && t < 1 - 1e-6) walk.nodes.insert(next, node);
+  if (t > 1e-6 && t < 1 - 1e-6) nodes.insert(next, node);
   for (int k = 0; k < 2; ++k)
     if (std::fabs(node.uv[k] - middle[k]) > 1.1 * half[k] + 2 * tolerance_ * node.span[k]) return false;
+  return true;
+}
+
+// Whether a stretch runs along another one from its start to its end.
+bool VekCrvSurSearch::IsPartOf(const VekCrvSurStretch& part, VekCrvSurStretch& whole) {
+  const double nothing[2] = {0, 0};
+  for (const VekCrvSurNode* node : {&part.nodes.front(), &part.nodes[part.nodes.size() / 2], &part.nodes.back()}) {
+    const double margin = node->speed > 0 ? tolerance_ / node->speed : 0;
+    if (node->w < whole.nodes.front().w - margin || node->w > whole.nodes.back().w + margin ||
+        !ComesBy(whole.nodes, node->w, node->uv, nothing))
+      return false;
+  }
   return true;
 }
 
@@ -373,7 +386,7 @@ bool VekCrvSurSearch::CutCovered(const Pair& pair) {
   for (VekCrvSurFollower::Walk& walk : walks_) {
     const double from = std::max(ends[0].w, walk.covered[0]), to = std::min(ends[1].w, walk.covered[1]);
     if (!(to - from > least)) continue;
-    if (!ComesBy(walk, 0.5 * (from + to), on2.middle, on2.half)) continue;
+    if (!ComesBy(walk.nodes, 0.5 * (from + to), on2.middle, on2.half)) continue;
     const auto keep = [&](double low, double high, bool isFirst, bool isLast) {
       if (high - low > least)
         waiting_.push_back({curvePieces_.AddCell(on1.arc, low, high, isFirst, isLast), pair.surface});
@@ -499,12 +512,17 @@ void VekCrvSurSearch::TakeWalk(VekCrvSurFollower::Walk& walk) {
           const bool isEndOfCurve = exits[end] == VekCrvSurExit::kEnd && at == (end ? last : first);
           stretch.hasCrossing[end] = items[at].kind == kCrossing && !isEndOfCurve;
         }
-        // Two walks may have come by here, each from a place that the other did not know.
-        const bool isKnown = std::any_of(stretches.begin(), stretches.end(), [&](const VekCrvSurStretch& known) {
-          return IsSamePlace(known.nodes.front(), stretch.nodes.front(), false) &&
-                 IsSamePlace(known.nodes.back(), stretch.nodes.back(), false);
+        // Two walks may have come by here, each from a place that the other did not know: where sheets of the surface
+        // meet, one walk joins the other.
+        const bool isKnown = std::any_of(stretches.begin(), stretches.end(), [&](VekCrvSurStretch& known) {
+          return (IsSamePlace(known.nodes.front(), stretch.nodes.front(), false) &&
+                  IsSamePlace(known.nodes.back(), stretch.nodes.back(), false)) ||
+                 IsPartOf(stretch, known);
         });
-        if (!isKnown) stretches.push_back(std::move(stretch));
+        if (!isKnown) {
+          std::erase_if(stretches, [&](const VekCrvSurStretch& known) { return IsPartOf(known, stretch); });
+          stretches.push_back(std::move(stretch));
+        }
       } else {
         size_t best = from;
         for (size_t i = from; i <= to; ++i)

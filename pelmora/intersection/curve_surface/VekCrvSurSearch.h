@@ -65,7 +65,8 @@ class VekCrvSurSearch {
   void TakeCorner(const VekCurvePieces::Cell& piece, VekCrvSurNode node);
   bool CutCovered(const Pair& pair);
   bool IsOnWalk(const VekCrvSurNode& node);
-  bool ComesBy(VekCrvSurFollower::Walk& walk, double w, const double middle[2], const double half[2]);
+  bool ComesBy(std::vector<VekCrvSurNode>& nodes, double w, const double middle[2], const double half[2]);
+  bool IsPartOf(const VekCrvSurStretch& part, VekCrvSurStretch& whole);
   bool Explore(VekCrvSurNode node);
   bool IsOnSeam(const VekCrvSurNode& node) const;
   bool IsSamePlace(const VekCrvSurNode& a, const VekCrvSurNode& b, bool acrossSeams) const;

@@ -141,3 +141,25 @@ TEST(CurveSurfaceShared, FindsCurvesThatLieOnTheSurface) {
   for (const auto& [name, t] : rows)
     std::printf("%-34s %6d %6d %6d %6d %6d %6d\n", name.c_str(), t.tried, t.pieces, t.gaps, t.apart, t.failed, t.twice);
 }
+
+// The foot goes over a border and comes back by a pole, and a walk along one sheet joins another one.
+TEST(CurveSurfaceShared, TellsNothingTwiceAtPolesAndFolds) {
+  const struct {
+    const char *kind, *support;
+    double scale;
+    unsigned seed;
+    int rank;
+  } cases[] = {{"p-spline", "sphere", 1e-3, 707, 14}, {"p-NURBS", "offset NURBS", 1e3, 3342, 2}};
+  for (const auto& c : cases) {
+    TestModel model(c.scale);
+    RandomSurfaces surfaces(model.factory, c.seed, 100 * c.scale);
+    RandomCurves curves(model.factory, c.seed + 1, 100 * c.scale);
+    VekSurface* surface = nullptr;
+    VekCurve* curve = nullptr;
+    for (int i = 0; i <= c.rank; ++i) surface = surfaces.Make(c.support), curve = curves.MakeOn(c.kind, surface);
+    Tally tally;
+    std::ostringstream notes;
+    Check(model, curve, surface, surface->GetLimits(), tally, notes);
+    EXPECT_EQ(notes.str(), "") << c.kind << " on " << c.support;
+  }
+}
