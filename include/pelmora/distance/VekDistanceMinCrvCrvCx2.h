@@ -63,5 +63,6 @@ class PELMORA_EXPORT VekDistanceMinCrvCrvCx2 : public VekDistanceMinCrvCrv {
   void LookAtEnds();
   void SearchArcs(const VekMathSquareDistXYs& distance, const VekStretchPair& pair, int depth);
   bool AreApartByOffset() const;
+  void TakeContact();
   void SnapToLimits();
 };

@@ -20,6 +20,7 @@
 #include "VekMathSquareDistXYs.h"
 #include "VekMeetingAttributes.h"
 #include "VekOffsetSurface.h"
+#include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPointOnCurve.h"
@@ -27,8 +28,10 @@
 #include "VekToleranceOf.h"
 #include "pelmora/distance/VekDistanceMinPtCrvCx2.h"
 #include "pelmora/distance/VekFunctionSquareDistLnCrv.h"
+#include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekRequireFinite.h"
+#include "pelmora/intersection/VekIntersectionCrvCrv.h"
 
 VekDistanceMinCrvCrvCx2::VekDistanceMinCrvCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                  VekCurve* curve1, VekCurve* curve2)
@@ -127,6 +130,8 @@ int VekDistanceMinCrvCrvCx2::RunOperator() {
     RunLineCurve(side, static_cast<const VekMathLine&>(*form[side]));
   } else {
     RunCurveCurve();
+    SnapToLimits();
+    TakeContact();
   }
   SnapToLimits();
   return 0;
@@ -313,6 +318,40 @@ bool VekDistanceMinCrvCrvCx2::AreApartByOffset() const {
       if (offset >= 0 && maxSquare_ <= offset * offset * (1 + GetModelTolerance().RelativeEpsilon())) return true;
     }
   return false;
+}
+
+// Curves that touch, side by side or at an end, may keep a gap that counts as none: where they intersect decides.
+void VekDistanceMinCrvCrvCx2::TakeContact() {
+  const VekTolerance& model = GetModelTolerance();
+  constexpr double kContact = 10;  // square resolutions
+  if (!configuration_.Get() || !MinDistanceFound() || square_ <= model.SquareMinLength() ||
+      square_ >= kContact * model.SquareResolution() ||
+      GetOzmLevel(configuration_.Get(), "VekDistanceMinCrvCrvCx2::RunOperator") <
+          VekOzmVersionLevel_IntersectionCrvCrv_MeanPlaneMethod)
+    return;
+  const VekMathVector along[2] = {curve_[0]->EvalFirstDeriv(param_[0]), curve_[1]->EvalFirstDeriv(param_[1])};
+  bool touches = (along[0] ^ along[1]).Norm() <= model.AngleEpsilon() * along[0].Norm() * along[1].Norm();
+  // At an end the gap need not stand upright on the curve.
+  const VekMathVector gap = curve_[1]->EvalPoint(param_[1]) - curve_[0]->EvalPoint(param_[0]);
+  constexpr double kUpright = 0.01;
+  for (int i = 0; i < 2; ++i) touches = touches || std::fabs(gap * along[i]) > kUpright * gap.Norm() * along[i].Norm();
+  if (!touches) return;
+  const std::unique_ptr<VekIntersectionCrvCrv> meeting(
+      VekCreateIntersection(GetFactory(), configuration_.Get(), curve_[0], curve_[1], VekSkillUnrun));
+  meeting->EnableInterrupt(GetInterrupt());
+  meeting->UseLimits(&limits_[0], &limits_[1]);
+  meeting->SetPlaneMethod(true);
+  meeting->Run();
+  if (meeting->GetNumberOfPoints() > 0) {
+    meeting->BeginningPoint(), meeting->NextPoint();
+    for (int i = 0; i < 2; ++i) param_[i] = meeting->GetCurveParam(curve_[i], i + 1);
+  } else if (meeting->GetNumberOfCurves() > 0) {
+    meeting->BeginningCurve(), meeting->NextCurve();
+    meeting->GetFirstConfusionParam(param_[0], param_[1]);
+  } else {
+    return;
+  }
+  square_ = 0;
 }
 
 void VekDistanceMinCrvCrvCx2::SnapToLimits() {
