@@ -37,9 +37,11 @@ TEST(SameTangent, IsFoundOnceAtEveryPlace) {
     TestModel m(scale);
     const double turn = 20 * VekPI * scale;
     VekCurve* const circle = m.factory->CreateCircle(10 * scale, VekMathPlane());
-    const VekMathPoint poles[] = {{}, {0, 10 * scale, 0}, {10 * scale, 10 * scale, 0}, {10 * scale, 0, 5 * scale}};
-    VekCurve* const bent = m.factory->CreateNurbsCurve(MakeKnots(3, {0, 1}), 0, VekMathSetOfPoints(poles, 4), nullptr);
-    const VekMathVector atMiddle = bent->EvalFirstDeriv(bent->CreateParam(0.4));
+    const VekMathPoint poles[] = {
+        {}, {0, 10 * scale, 0}, {10 * scale, 10 * scale, 0}, {10 * scale, 0, 5 * scale}, {20 * scale, 0, 0}};
+    VekCurve* const bent =
+        m.factory->CreateNurbsCurve(MakeKnots(3, {0, 0.5, 1}), 0, VekMathSetOfPoints(poles, 5), nullptr);
+    const VekMathVector beyondKnot = bent->EvalFirstDeriv(bent->CreateParam(0.5001));
     const struct {
       VekCurve* curve;
       VekMathVector direction;
@@ -53,7 +55,7 @@ TEST(SameTangent, IsFoundOnceAtEveryPlace) {
                  {circle, {1, 0, 1}, true, 0, turn / 2, {}},
                  {circle, {0, 0, 1}, false, 0, turn, {}},
                  {circle, {1, 0, 0}, false, turn / 4, turn / 2, {turn / 4}},
-                 {bent, atMiddle, true, 0, 1, {0.4}}};
+                 {bent, beyondKnot, true, 0, 1, {0.5001}}};
     int rank = 0;
     for (const auto& c : cases) {
       VekExtractSameTangentVORNE op(m.factory, m.newest, c.curve, VekMathDirection(c.direction));
