@@ -4,12 +4,14 @@
 #include "VekBasicTypes.h"
 
 class VekBendOperator;
+class VekContinuousBySamePCrv;
 class VekCrvLength;
 class VekCrvLimits;
 class VekCrvParam;
 class VekCurve;
 class VekCurveAffineSupport;
 class VekDeviationLnCrv;
+class VekEdgeCurve;
 class VekEdgeCurveComputation;
 class VekGeoFactory;
 class VekMathLine;
@@ -17,6 +19,7 @@ class VekMathSetOfPointsNDWithVectors;
 class VekOrientationLoop;
 class VekPCurve;
 class VekPointOnCurve;
+class VekPointOnEdgeCurve;
 class VekSoftwareConfiguration;
 
 // Makers of the operators that work along curves. The caller owns what it gets; a missing input is a null fault and
@@ -62,3 +65,8 @@ PELMORA_EXPORT VekOrientationLoop* VekCreateOrientationLoop(VekGeoFactory*, VekS
 // Bends of one radius through points with directions; the points are borrowed. Nothing is checked before the run.
 PELMORA_EXPORT VekBendOperator* VekCreateBendOperator(VekGeoFactory*, VekSoftwareConfiguration*,
                                                       const VekMathSetOfPointsNDWithVectors* points, double radius);
+
+// Whether two edge curves run on into each other along a curve of both, at a point of each.
+PELMORA_EXPORT VekContinuousBySamePCrv* VekCreateContinuousBySamePCrv(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                      VekEdgeCurve*, VekEdgeCurve*,
+                                                                      VekPointOnEdgeCurve*, VekPointOnEdgeCurve*);
