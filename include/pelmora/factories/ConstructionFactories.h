@@ -13,6 +13,8 @@ class VekPointOnSurface;
 class VekSoftwareConfiguration;
 class VekSurface;
 class VekSurLimits;
+class VekTangentLinePCrvPCrv;
+class VekTangentLinePtPCrv;
 
 // Makers of the operators that construct curves in the parameter plane of a surface.
 //
@@ -47,3 +49,14 @@ PELMORA_EXPORT VekCornerPtPCrv* VekCreateCorner(VekGeoFactory*, VekSoftwareConfi
                                                 VekSkillValue);
 PELMORA_EXPORT VekCornerPCrvPCrv* CreateCorner(VekGeoFactory*, const VekPCurve*, const VekPCurve*,
                                                const VekPointOnSurface* indication, double radius, VekSkillValue);
+
+// Lines that touch curves. Missing inputs, and with `checkSupports` those on different surfaces, raise
+// VekGeoOpeInputError.
+PELMORA_EXPORT VekTangentLinePCrvPCrv* VekCreateTangentLinePCrvPCrv(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                    const VekPCurve*, const VekPCurve*, VekSkillValue,
+                                                                    short checkSupports);
+PELMORA_EXPORT VekTangentLinePtPCrv* VekCreateTangentLinePtPCrv(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                const VekPointOnSurface*, const VekPCurve*,
+                                                                VekSkillValue, short checkSupports);
+PELMORA_EXPORT VekTangentLinePtPCrv* CreateTangentLinePtPCrv(VekGeoFactory*, const VekPointOnSurface*, const VekPCurve*,
+                                                             VekSkillValue, short checkSupports);

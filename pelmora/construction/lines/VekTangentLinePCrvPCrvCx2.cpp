@@ -1,0 +1,204 @@
+#include "pelmora/construction/VekTangentLinePCrvPCrvCx2.h"
+
+#include <algorithm>
+
+#include "VekContactSearch.h"
+#include "VekGeoFactory.h"
+#include "VekOzmVersionLevels.h"
+#include "VekPCircle.h"
+#include "VekPLine.h"
+#include "VekSurface.h"
+#include "VekTangentLineTools.h"
+#include "VekToleranceOf.h"
+#include "pelmora/framework/VekLockedCurves.h"
+#include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
+
+VekTangentLinePCrvPCrvCx2::VekTangentLinePCrvPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                     const VekPCurve* curve1, const VekPCurve* curve2,
+                                                     short checksSupports)
+    : VekTangentLinePCrvPCrv(factory),
+      configuration_(configuration),
+      curves_{curve1, curve2},
+      limits_{curve1->GetLimits(), curve2->GetLimits()},
+      checksSupports_(checksSupports) {}
+
+VekTangentLinePCrvPCrvCx2::~VekTangentLinePCrvPCrvCx2() = default;
+
+void VekTangentLinePCrvPCrvCx2::SetLimits(const VekPCurve* curve, const VekCrvLimits& limits) {
+  for (int i = 0; i < 2; ++i)
+    if (curve == curves_[i]) limits_[i] = limits;
+}
+
+int VekTangentLinePCrvPCrvCx2::RunOperator() {
+  solutions_.clear(), current_ = -1, isSingular_ = 0;
+  const VekLockedCurves locks(curves_[0], curves_[1], this);
+  if (curves_[0]->IsATypeOf(VekPLine::kType) || curves_[1]->IsATypeOf(VekPLine::kType))
+    RunOnPLines();
+  else
+    RunOnPCurves();
+  if (isSingular_) solutions_.clear();
+  return 0;
+}
+
+// A line has one tangent only, itself: either it touches the other curve or there is none.
+void VekTangentLinePCrvPCrvCx2::RunOnPLines() {
+  VekSurParam starts[2];
+  VekMathVector2D along[2];
+  int line = -1, lines = 0;
+  for (int i = 1; i >= 0; --i) {
+    if (!curves_[i]->IsATypeOf(VekPLine::kType)) continue;
+    VekSurParam end;
+    static_cast<const VekPLine*>(curves_[i].Get())->GetStartPoint(starts[i]);
+    static_cast<const VekPLine*>(curves_[i].Get())->GetEndPoint(end);
+    along[i].SetCoord(end.GetParamU() - starts[i].GetParamU(), end.GetParamV() - starts[i].GetParamV());
+    line = i, ++lines;
+  }
+  if (lines == 2) {
+    // Lines from one start have nothing between them, which is parallel to all.
+    const VekMathVector2D between(starts[1].GetParamU() - starts[0].GetParamU(),
+                                  starts[1].GetParamV() - starts[0].GetParamV());
+    isSingular_ = along[0].IsParallel(along[1]) && between.IsParallel(along[0]) && between.IsParallel(along[1]);
+    return;
+  }
+  const VekPCurve* const other = curves_[1 - line];
+  std::vector<VekCrvParam> contacts;
+  isSingular_ = !VekFindTangentsThrough(*this, starts[line], other, limits_[1 - line], contacts) ||
+                std::any_of(contacts.begin(), contacts.end(), [&](const VekCrvParam& contact) {
+                  const VekMathVector2D tangent = VekGetTangentUV(other, contact);
+                  return tangent.SquareNorm() > 0 && tangent.IsParallel(along[line]);
+                });
+}
+
+// The parts of a curve around places on it, closer to them than the resolution, or the parts between these.
+static std::vector<VekCrvLimits> Cut(const VekPCurve* curve, const VekCrvLimits& limits, std::vector<double> places,
+                                     double resolution, bool isAround) {
+  std::vector<VekCrvLimits> parts;
+  const auto add = [&](double low, double high) {
+    if (low < high) parts.emplace_back(low, high, limits.GetReference());
+  };
+  std::sort(places.begin(), places.end());
+  double from = limits.GetLowParam();
+  for (const double place : places) {
+    const double speed = curve->EvalFirstDeriv(curve->CreateParam(place)).Norm();
+    if (!(speed > resolution)) continue;
+    const double low = std::max(from, place - 0.5 * resolution / speed);
+    const double high = std::min(limits.GetHighParam(), place + 0.5 * resolution / speed);
+    isAround ? add(low, high) : add(from, low);
+    from = std::max(from, high);
+  }
+  if (!isAround) add(from, limits.GetHighParam());
+  return parts;
+}
+
+void VekTangentLinePCrvPCrvCx2::RunOnPCurves() {
+  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  std::vector<Solution> touches;
+  if (curves_[0] == curves_[1]) {
+    VekCrvLimits common = limits_[0];
+    common.SetToIntersection(limits_[1]);
+    isSingular_ = !common.IsEmpty() && common.GetHighParam() - common.GetLowParam() > tolerance.Epsg();
+  } else {
+    isSingular_ = !FindWhereCurvesTouch(touches);
+  }
+  if (isSingular_) return;
+  for (const Solution& touch : touches) Add(touch);
+
+  // Around a place where the curves touch, chords are too short to have a direction, and no other line is to be found.
+  std::vector<double> places;
+  for (const Solution& touch : touches) places.push_back(touch[0].GetParam());
+  for (const VekCrvLimits& part : Cut(curves_[0], limits_[0], places, tolerance.Resolution(), false))
+    Search(part, limits_[1]);
+  for (const VekCrvLimits& part : Cut(curves_[0], limits_[0], places, tolerance.Resolution(), true)) {
+    std::vector<double> others;
+    for (const Solution& touch : touches)
+      if (part.IsContaining(touch[0], tolerance.Epsg())) others.push_back(touch[1].GetParam());
+    for (const VekCrvLimits& other : Cut(curves_[1], limits_[1], others, tolerance.Resolution(), false))
+      Search(part, other);
+  }
+  std::sort(solutions_.begin(), solutions_.end());
+}
+
+void VekTangentLinePCrvPCrvCx2::Search(const VekCrvLimits& on1, const VekCrvLimits& on2) {
+  if (isSingular_) return;
+  VekContactSearch search(VekToleranceOf(GetFactory()));
+  search.AddCurve(curves_[0], on1), search.AddCurve(curves_[1], on2);
+  // The chord runs along both tangents, which are parallel also where it has no direction.
+  search.Run({{{{0, 1, 2}}, {-2, 0, 0}, 0}, {{{0, 1, 2}}, {0, -2, 0}, 0}, {{}, {2, -2, 0}, 0}});
+  isSingular_ = search.HasContinuum() || search.GaveUp();
+  for (const VekContactSearch::Solution& found : search.GetSolutions()) Add({found[0].param, found[1].param});
+}
+
+bool VekTangentLinePCrvPCrvCx2::FindWhereCurvesTouch(std::vector<Solution>& touches) const {
+  const double nothing = VekToleranceOf(GetFactory()).Epsg();
+  VekIntersectionPCrvPCrv meeting(GetFactory(), configuration_.Get(), curves_[0], limits_[0], curves_[1], limits_[1]);
+  meeting.EnableInterrupt(GetInterrupt());
+  meeting.SetConfusionTol(nothing);
+  meeting.SetTangentialTolerance(nothing);
+  meeting.Run();
+  if (meeting.GetNumberOfConfusions() > 0) return false;
+  for (meeting.BeginningPoint(); meeting.NextPoint();) {
+    const VekIntersectionPCrvPCrvSign sign = meeting.GetPointSignature(curves_[0]);
+    if (sign != VekIntersectionPCrvPCrvSignSameDirection && sign != VekIntersectionPCrvPCrvSignOppositeDirection)
+      continue;
+    Solution solution;
+    for (int i = 0; i < 2; ++i) meeting.GetCurveParam(curves_[i], solution[i], i + 1);
+    touches.push_back(solution);
+  }
+  return true;
+}
+
+// Each line once, as contacts in space tell.
+void VekTangentLinePCrvPCrvCx2::Add(const Solution& solution) {
+  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  const bool isKnown = std::any_of(solutions_.begin(), solutions_.end(), [&](const Solution& other) {
+    for (int i = 0; i < 2; ++i)
+      if (curves_[i]->EvalPoint(other[i]).DistanceTo(curves_[i]->EvalPoint(solution[i])) > resolution) return false;
+    return true;
+  });
+  if (!isKnown && IsOnSurface(solution)) solutions_.push_back(solution);
+}
+
+// A circle may leave its surface; it is not touched there.
+bool VekTangentLinePCrvPCrvCx2::IsOnSurface(const Solution& solution) const {
+  if (GetOzmLevel(configuration_.Get(), "VekTangentLinePCrvPCrvCx2::RunOperator") <
+      VekOzmVersionLevel_TangnetLinePCrvPCrv_PCirclePCircle)
+    return true;
+  const int circle = curves_[0]->IsATypeOf(VekPCircle::kType) ? 0 : 1;
+  if (!curves_[circle]->IsATypeOf(VekPCircle::kType)) return true;
+  VekSurParam at;
+  curves_[circle]->GetSurParam(solution[circle], at);
+  return curves_[circle]->GetSurface()->GetLimits().IsContaining(at, VekToleranceOf(GetFactory()).Resolution());
+}
+
+bool VekTangentLinePCrvPCrvCx2::NextTangentLine() {
+  if (++current_ < GetNumberOfTangentLines()) return true;
+  current_ = -1;
+  return false;
+}
+
+auto VekTangentLinePCrvPCrvCx2::GetCurrent(const char* getter) const -> const Solution& {
+  if (current_ < 0) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextTangentLine", getter);
+  return solutions_[static_cast<size_t>(current_)];
+}
+
+VekPointOnCurve* VekTangentLinePCrvPCrvCx2::GetPointOnPCurve(const VekPCurve* curve, short& singular, short& confused) {
+  singular = confused = 0;
+  const Solution& solution = GetCurrent("GetPointOnPCurve");
+  const int i = curve == curves_[0] ? 0 : 1;
+  if (curve != curves_[i])
+    VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekPCurve", "GetPointOnPCurve", "VekTangentLinePCrvPCrv");
+  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  confused = curves_[0]->EvalPoint(solution[0]).DistanceTo(curves_[1]->EvalPoint(solution[1])) < tolerance.Resolution();
+  singular = curve->EvalFirstDeriv(solution[i]).Norm() < tolerance.Resolution() / tolerance.Scale();
+  return GetFactory()->CreatePointOnCurve(solution[i], const_cast<VekPCurve*>(curve));
+}
+
+VekPLine* VekTangentLinePCrvPCrvCx2::GetPLine() {
+  const Solution& solution = GetCurrent("GetPLine");
+  VekSurParam other;
+  curves_[1]->GetSurParam(solution[1], other);
+  return VekCreateTangentPLine(GetFactory(), curves_[0], solution[0], other, true);
+}
+
+VekLine* VekTangentLinePCrvPCrvCx2::GetLine() { return VekCreateLineBetweenEnds(GetFactory(), GetPLine()); }

@@ -1,0 +1,89 @@
+#include "pelmora/construction/VekTangentLinePtPCrvCx2.h"
+
+#include "VekGeoFactory.h"
+#include "VekMathVector2D.h"
+#include "VekPLine.h"
+#include "VekPointOnSurface.h"
+#include "VekSurface.h"
+#include "VekTangentLineTools.h"
+#include "VekToleranceOf.h"
+#include "pelmora/framework/VekIsGiven.h"
+#include "pelmora/framework/VekLockedCurves.h"
+#include "pelmora/framework/VekRaiseInput.h"
+
+VekTangentLinePtPCrvCx2::VekTangentLinePtPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                 const VekPointOnSurface* point, const VekPCurve* curve,
+                                                 short checksSupports)
+    : VekTangentLinePtPCrv(factory),
+      configuration_(configuration),
+      point_(point),
+      curve_(curve),
+      limits_(curve->GetLimits()),
+      checksSupports_(checksSupports) {}
+
+VekTangentLinePtPCrvCx2::~VekTangentLinePtPCrvCx2() = default;
+
+void VekTangentLinePtPCrvCx2::Check(const VekPointOnSurface* point, const VekPCurve* curve) const {
+  if (!VekIsGiven(point) || !VekIsGiven(curve) || (checksSupports_ && point->GetSurface() != curve->GetSurface()))
+    VekRaiseInput(VekGeoOpeInputError::IncompatibleArgument, "VekPointOnSurface and VekPCurve");
+}
+
+void VekTangentLinePtPCrvCx2::SetPCurve(const VekPCurve* curve) {
+  Check(point_, curve);
+  curve_ = curve;
+  contacts_.clear(), current_ = -1;  // they were places of the former one
+}
+
+void VekTangentLinePtPCrvCx2::SetPoint(const VekPointOnSurface* point) {
+  Check(point, curve_);
+  point_ = point;
+  contacts_.clear(), current_ = -1;
+}
+
+int VekTangentLinePtPCrvCx2::Run() {
+  contacts_.clear(), current_ = -1, isSingular_ = 0;
+  const VekLockedCurves lock(curve_, this);
+  VekSurParam place;
+  point_->GetSurParam(place);
+  if (curve_->IsATypeOf(VekPLine::kType)) {
+    VekSurParam start, end;
+    static_cast<const VekPLine*>(curve_.Get())->GetStartPoint(start);
+    static_cast<const VekPLine*>(curve_.Get())->GetEndPoint(end);
+    const VekMathVector2D along(end.GetParamU() - start.GetParamU(), end.GetParamV() - start.GetParamV());
+    const VekMathVector2D to(place.GetParamU() - start.GetParamU(), place.GetParamV() - start.GetParamV());
+    isSingular_ = to.IsParallel(along) ? 1 : 0;
+  } else {
+    isSingular_ = VekFindTangentsThrough(*this, place, curve_, limits_, contacts_) ? 0 : 1;
+  }
+  return 0;
+}
+
+bool VekTangentLinePtPCrvCx2::NextTangentLine() {
+  if (++current_ < GetNumberOfTangentLines()) return true;
+  current_ = -1;
+  return false;
+}
+
+const VekCrvParam& VekTangentLinePtPCrvCx2::GetContact(const char* getter) const {
+  if (current_ < 0) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextTangentLine", getter);
+  return contacts_[static_cast<size_t>(current_)];
+}
+
+VekPointOnCurve* VekTangentLinePtPCrvCx2::GetPointOnPCurve(short& singular, short& confused) {
+  singular = confused = 0;
+  const VekCrvParam& contact = GetContact("GetPointOnPCurve");
+  VekSurParam place;
+  point_->GetSurParam(place);
+  singular = curve_->EvalFirstDeriv(contact).Norm() < VekToleranceOf(GetFactory()).Resolution();
+  confused = VekIsAtContact(GetFactory(), curve_, contact, place);
+  return GetFactory()->CreatePointOnCurve(contact, const_cast<VekPCurve*>(curve_.Get()));
+}
+
+VekPLine* VekTangentLinePtPCrvCx2::GetPLine() {
+  const VekCrvParam& contact = GetContact("GetPLine");
+  VekSurParam place;
+  point_->GetSurParam(place);
+  return VekCreateTangentPLine(GetFactory(), curve_, contact, place, false);
+}
+
+VekLine* VekTangentLinePtPCrvCx2::GetLine() { return VekCreateLineBetweenEnds(GetFactory(), GetPLine()); }

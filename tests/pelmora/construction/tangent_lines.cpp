@@ -1,0 +1,211 @@
+// Lines of a parameter plane that touch curves.
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+#include <string>
+
+#include "ReplayChecks.h"
+#include "TestModel.h"
+#include "VekLine.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekOzmOutput.h"
+#include "VekPCircle.h"
+#include "VekPLine.h"
+#include "VekPSpline.h"
+#include "VekPlane.h"
+#include "VekPointOnCurve.h"
+#include "VekPointOnSurface.h"
+#include "pelmora/construction/VekTangentLinePCrvPCrv.h"
+#include "pelmora/construction/VekTangentLinePtPCrv.h"
+#include "pelmora/factories/ConstructionFactories.h"
+#include "pelmora/framework/VekGeoOpeInputError.h"
+
+namespace {
+
+struct Model : TestModel {
+  explicit Model(double scale = 1) : TestModel(scale) {}
+  VekPlane* const plane = factory->CreatePlane(VekMathPlane());
+  VekPointOnSurface* Point(double u, double v) {
+    return factory->CreatePointOnSurface(plane->CreateParam(u * s, v * s), plane);
+  }
+  VekPCurve* Line(double u0, double v0, double u1, double v1) {
+    return factory->CreatePLine(plane->CreateParam(u0 * s, v0 * s), plane->CreateParam(u1 * s, v1 * s), plane);
+  }
+  VekPCurve* Circle(double u, double v, double radius) {
+    return factory->CreatePCircle(radius * s, plane->CreateParam(u * s, v * s), 0, Vek2PI, plane);
+  }
+  VekPCurve* Wave(double height = 0) {  // of knots from 0 to 1
+    VekMathSetOfPointsND points(2);
+    for (int i = 0; i <= 40; ++i) {
+      const double uv[2] = {i * s, (height + 3 * std::sin(0.5 * i)) * s};
+      points.AddPoint(uv);
+    }
+    return factory->CreatePSpline(points, 0, 1, plane);
+  }
+  std::unique_ptr<VekTangentLinePtPCrv> Find(const VekPointOnSurface* point, const VekPCurve* curve) {
+    return std::unique_ptr<VekTangentLinePtPCrv>(
+        VekCreateTangentLinePtPCrv(factory, newest, point, curve, VekSkillRunNow, 1));
+  }
+  std::unique_ptr<VekTangentLinePCrvPCrv> Find(const VekPCurve* a, const VekPCurve* b) {
+    return std::unique_ptr<VekTangentLinePCrvPCrv>(
+        VekCreateTangentLinePCrvPCrv(factory, newest, a, b, VekSkillRunNow, 1));
+  }
+};
+
+// How far a centre is from a line.
+double Distance(const VekPLine* line, double u, double v) {
+  VekSurParam a, b;
+  line->GetStartPoint(a), line->GetEndPoint(b);
+  VekMathVector2D along(b.GetParamU() - a.GetParamU(), b.GetParamV() - a.GetParamV());
+  along.Normalize();
+  return std::fabs(along ^ VekMathVector2D(u - a.GetParamU(), v - a.GetParamV()));
+}
+
+// How often the tangent of a curve comes to pass a centre at a distance, seen on many places.
+int CountPassages(const VekPCurve* curve, double u, double v, double distance) {
+  int count = 0;
+  double former = 0;
+  for (int i = 0; i <= 100000; ++i) {
+    VekSurParam at;
+    VekMathVector2D along;
+    VekCrvParam param;
+    param.SetParam(i / 1e5, curve->GetLimits().GetLow(), curve->GetLimits().GetHigh());
+    curve->EvalUV(param, VekCrvEvalCommand::EvalUpToFirstDerivative, &at, &along);
+    along.Normalize();
+    const double side = (along ^ VekMathVector2D(u - at.GetParamU(), v - at.GetParamV())) - distance;
+    count += i > 0 && side * former < 0;
+    former = side;
+  }
+  return count;
+}
+
+}  // namespace
+
+TEST(TangentLines, PassThroughAPoint) {
+  for (const double scale : {0.01, 1., 100.}) {
+    Model m(scale);
+    VekPCurve* const circle = m.Circle(0, 0, 3);
+    const struct {
+      double u;
+      int lines;
+      short confused;
+    } cases[] = {{5, 2, 0}, {3, 1, 1}, {1, 0, 0}, {500, 2, 0}};
+    for (const auto& c : cases) {
+      const auto op = m.Find(m.Point(c.u, 0), circle);
+      EXPECT_FALSE(op->IsSingular());
+      EXPECT_EQ(op->GetNumberOfTangentLines(), c.lines) << c.u << " at scale " << scale;
+      while (op->NextTangentLine()) {
+        short singular, confused;
+        EXPECT_NE(op->GetPointOnPCurve(singular, confused), nullptr);
+        EXPECT_EQ(singular, 0);
+        EXPECT_EQ(confused, c.confused);
+        const VekPLine* const line = op->GetPLine();
+        EXPECT_NEAR(Distance(line, 0, 0), 3 * scale, 1e-6 * scale);
+        EXPECT_NEAR(Distance(line, c.u * scale, 0), 0, 1e-6 * scale);
+        EXPECT_NE(op->GetLine(), nullptr);
+      }
+    }
+    const auto op = m.Find(m.Point(17, 1), m.Wave());
+    EXPECT_EQ(op->GetNumberOfTangentLines(), CountPassages(m.Wave(), 17 * scale, scale, 0));
+    EXPECT_GT(op->GetNumberOfTangentLines(), 4);
+  }
+}
+
+TEST(TangentLines, TouchTwoCircles) {
+  const struct {
+    double distance, radius;
+    int lines;
+    short singular;
+  } cases[] = {{9, 2, 4, 0}, {5, 2, 3, 0}, {4, 2, 2, 0}, {1, 2, 1, 0}, {0, 2, 0, 0}, {0, 3, 0, 1}, {3003, 3000, 3, 0}};
+  for (const double scale : {1., 100.})
+    for (const auto& c : cases) {
+      Model m(scale);
+      VekPCurve *const a = m.Circle(0, 0, 3), *const b = m.Circle(c.distance, 0, c.radius);
+      const auto op = m.Find(a, b);
+      EXPECT_EQ(op->IsSingular(), c.singular) << c.distance << ", " << c.radius;
+      EXPECT_EQ(op->GetNumberOfTangentLines(), c.lines) << c.distance << ", " << c.radius;
+      while (op->NextTangentLine()) {
+        const VekPLine* const line = op->GetPLine();
+        EXPECT_NEAR(Distance(line, 0, 0), 3 * scale, 1e-5 * scale);
+        EXPECT_NEAR(Distance(line, c.distance * scale, 0), c.radius * scale, 1e-5 * scale);
+      }
+    }
+}
+
+TEST(TangentLines, TouchFreeCurvesWhereverTheyCan) {
+  Model m;
+  VekPCurve *const wave = m.Wave(), *const circle = m.Circle(17, 9, 2);
+  const int expected = CountPassages(wave, 17, 9, 2) + CountPassages(wave, 17, 9, -2);
+  EXPECT_GT(expected, 4);
+  const auto op = m.Find(wave, circle);
+  EXPECT_EQ(op->GetNumberOfTangentLines(), expected);
+  double former = -1;
+  while (op->NextTangentLine()) {
+    short singular, confused;
+    VekCrvParam at;
+    op->GetPointOnPCurve(wave, singular, confused)->GetParam(at);
+    EXPECT_GE(at.GetParam(), former);
+    former = at.GetParam();
+    EXPECT_NEAR(Distance(op->GetPLine(), 17, 9), 2, 1e-6);
+  }
+  op->SetLimits(wave, VekCrvLimits(0, 1e-3, wave->GetLimits().GetReference()));
+  op->Run();
+  EXPECT_LT(op->GetNumberOfTangentLines(), expected);
+}
+
+TEST(TangentLines, AreSingularAlongLines) {
+  Model m;
+  VekPCurve* const line = m.Line(0, 0, 9, 0);
+  const struct {
+    VekPCurve* other;
+    short singular;
+  } cases[] = {{m.Line(20, 0, 30, 0), 1},
+               {m.Line(0, 0, 0, 9), 0},
+               {m.Line(0, 1, 9, 1), 0},
+               {m.Circle(4, 2, 2), 1},
+               {m.Circle(4, 3, 2), 0}};
+  for (const auto& c : cases)
+    for (const auto& op : {m.Find(line, c.other), m.Find(c.other, line)}) {
+      EXPECT_EQ(op->IsSingular(), c.singular);
+      EXPECT_EQ(op->GetNumberOfTangentLines(), 0);
+    }
+  EXPECT_TRUE(m.Find(m.Point(20, 0), line)->IsSingular());
+  EXPECT_FALSE(m.Find(m.Point(20, 1), line)->IsSingular());
+}
+
+TEST(TangentLines, RefuseWhatDoesNotFit) {
+  using Error = VekGeoOpeInputError::ThrowSmartPtr;
+  Model m;
+  VekPCurve* const circle = m.Circle(0, 0, 3);
+  VekPlane* const elsewhere = m.factory->CreatePlane(VekMathPlane());
+  VekPointOnSurface* const point = m.factory->CreatePointOnSurface(elsewhere->CreateParam(5, 0), elsewhere);
+  EXPECT_THROW(m.Find(point, circle), Error);
+  EXPECT_THROW(m.Find(m.Point(5, 0), nullptr), Error);
+  EXPECT_THROW(m.Find(circle, nullptr), Error);
+  const auto op = m.Find(m.Point(5, 0), circle);
+  EXPECT_THROW(op->GetPLine(), Error);
+  EXPECT_THROW(op->SetPoint(point), Error);
+  op->Run();
+  EXPECT_EQ(op->GetNumberOfTangentLines(), 2);
+  EXPECT_THROW(m.Find(circle, m.Circle(9, 0, 1))->GetLine(), Error);
+}
+
+TEST(TangentLines, AreRecordedAndTold) {
+  CheckReplay("VekTangentLinePCrvPCrv", [](bool first) {
+    Model m;
+    EXPECT_EQ(m.Find(m.Circle(0, 0, 3), m.Circle(first ? 9 : 10, 0, 2))->GetNumberOfTangentLines(), 4);
+  });
+  Model m;
+  const auto op = m.Find(m.Circle(0, 0, 3), m.Circle(5, 0, 2));
+  testing::internal::CaptureStdout();
+  VekOzmOutput out(VekOzmOutput::Standard);
+  op->Dump(out), op->DumpOutput(out), out.Flush();
+  const std::string told = testing::internal::GetCapturedStdout();
+  for (const char* text :
+       {"Tag des courbes\t\t: VekPCircle_", "number of tangent lines result = 3\n", "confused points\n"})
+    EXPECT_NE(told.find(text), std::string::npos) << text << " in " << told;
+}
