@@ -4,6 +4,7 @@
 #include "VekBasicTypes.h"
 
 class VekBendOperator;
+class VekBoxUVFrom3DLoop;
 class VekContinuousBySamePCrv;
 class VekCrvLength;
 class VekCrvLimits;
@@ -13,6 +14,7 @@ class VekCurveAffineSupport;
 class VekDeviationLnCrv;
 class VekEdgeCurve;
 class VekEdgeCurveComputation;
+class VekFrFNurbsBipar;
 class VekGeoFactory;
 class VekMathLine;
 class VekMathSetOfPointsNDWithVectors;
@@ -21,6 +23,7 @@ class VekPCurve;
 class VekPointOnCurve;
 class VekPointOnEdgeCurve;
 class VekSoftwareConfiguration;
+class VekSurface;
 
 // Makers of the operators that work along curves. The caller owns what it gets; a missing input is a null fault and
 // gives null.
@@ -70,3 +73,8 @@ PELMORA_EXPORT VekBendOperator* VekCreateBendOperator(VekGeoFactory*, VekSoftwar
 PELMORA_EXPORT VekContinuousBySamePCrv* VekCreateContinuousBySamePCrv(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                       VekEdgeCurve*, VekEdgeCurve*,
                                                                       VekPointOnEdgeCurve*, VekPointOnEdgeCurve*);
+
+// The patches of a NURBS surface around a loop of curves, which are added before the run.
+PELMORA_EXPORT VekBoxUVFrom3DLoop* VekCreateBoxUVFrom3DLoop(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                            VekFrFNurbsBipar*);
+PELMORA_EXPORT VekBoxUVFrom3DLoop* VekCreateBoxUVFrom3DLoop(VekGeoFactory*, VekSoftwareConfiguration*, VekSurface*);

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <vector>
+
+#include "VekCrvLimits.h"
+#include "VekMathBox2D.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekCurve;
+class VekFrFNurbsBipar;
+class VekSurface;
+
+// The smallest rectangle of whole patches of a NURBS surface that holds a loop of curves on it, as a box in its
+// parameter plane. P-curves of the surface tell their patches themselves; for other curves, the patches count whose
+// boxes meet those of the curves.
+class PELMORA_EXPORT VekBoxUVFrom3DLoop : public VekGeoOperator {
+ public:
+  // Works on a surface of its own, made from the description.
+  VekBoxUVFrom3DLoop(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekFrFNurbsBipar* bipar);
+  VekBoxUVFrom3DLoop(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface);
+  ~VekBoxUVFrom3DLoop() override;
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
+  void AddCurve(VekCurve* curve, const VekCrvLimits& limits);      // the curve is borrowed
+  void SetTolerance(double tolerance) { tolerance_ = tolerance; }  // by which boxes may miss each other; 0 by default
+  void GetPatchesNumber(int, int, int, int) {}                     // kept for callers; does nothing
+  int Run() override;                                              // 0
+  uchar GetRunned() const { return hasRun_; }
+  uchar GetDiagnostic() const { return isFound_; }       // 1 when the loop meets the surface
+  uchar GetTypeOfCurves() const { return arePCurves_; }  // 1 when all are p-curves of the surface
+  void GetBoxUV(VekMathBox2D& box) const;                // empty before a run and when nothing was found
+
+ private:
+  struct Patches;
+  struct Piece {
+    VekCurve* curve;
+    VekCrvLimits limits;
+  };
+  Patches FindByPCurves() const;
+  Patches FindByBoxes() const;
+  VekConfigurationRef configuration_;
+  std::vector<Piece> loop_;
+  VekSurface* surface_ = nullptr;
+  bool isOwner_ = false;
+  double tolerance_ = 0;
+  VekMathBox2D box_;
+  uchar hasRun_ = 0, isFound_ = 0, arePCurves_ = 0;
+};
