@@ -31,6 +31,7 @@ class VekSoftwareConfiguration;
 class VekSurLimits;
 class VekSurParam;
 class VekSurface;
+class VekSurfaceClosure;
 class VekTryConfusionCrvCrv;
 
 // Makers of the operators that tell whether two geometries are the same, or how they meet.
@@ -129,6 +130,9 @@ PELMORA_EXPORT VekTryConfusionCrvCrv* VekCreateTryConfusionCrvCrv(VekGeoFactory*
 PELMORA_EXPORT VekIdenticalSurSur* VekCreateIdentical(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
                                                       const VekSurface*, VekSkillValue);
 PELMORA_EXPORT VekIdenticalSurSur* CreateIdentical(VekGeoFactory*, const VekSurface*, const VekSurface*, VekSkillValue);
+
+// Unrun; a missing input is a null fault of the operator, which then tells that nothing is closed.
+PELMORA_EXPORT VekSurfaceClosure* VekCreateSurfaceClosure(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*);
 
 PELMORA_EXPORT VekConnectCheckerInterfaceOfCurveSurface* VekCreateConnectChecker(
     VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*, const VekPointOnEdgeCurve*,

@@ -1,0 +1,85 @@
+#include "pelmora/comparison/VekSurfaceClosure.h"
+
+#include "VekFactoryTools.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "VekToleranceOf.h"
+#include "pelmora/distance/VekSurParamTrivialReport.h"
+#include "pelmora/factories/ComparisonFactories.h"
+
+VekSurfaceClosure* VekCreateSurfaceClosure(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                           const VekSurface* surface) {
+  return new VekSurfaceClosure(factory, configuration, surface);
+}
+
+VekSurfaceClosure::VekSurfaceClosure(VekGeoFactory* factory, const VekSurface* surface)
+    : VekSurfaceClosure(factory, nullptr, surface) {}
+
+VekSurfaceClosure::VekSurfaceClosure(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                     const VekSurface* surface)
+    : VekOzmOperator(factory), configuration_(configuration), surface_(surface) {
+  if (!VekReportMissing(surface)) surface->GetLimits(limits_);
+}
+
+const VekOzmVirtualMetaClass& VekSurfaceClosure::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekSurfaceClosure", &VekOzmOperator::StaticMetaClass());
+  return record;
+}
+const VekOzmVirtualMetaClass& VekSurfaceClosure::GetMetaClass() const { return StaticMetaClass(); }
+
+void VekSurfaceClosure::SetLimits(const VekSurLimits& limits) {
+  limits_ = limits;
+  g0_ = g1_ = kUnknown;
+}
+
+void VekSurfaceClosure::SetIsoparType(VekIsoParameter type) {
+  type_ = type;
+  g0_ = g1_ = kUnknown;
+}
+
+// Whether `test` holds for each pair of facing places on the two borders.
+template <class Test>
+bool VekSurfaceClosure::HoldsAlongBorders(const Test& test) const {
+  constexpr int kSteps = 10;
+  double u0, v0, u1, v1;
+  limits_.GetExtremities(u0, v0, u1, v1);
+  for (int i = 0; i <= kSteps; ++i) {
+    const double ratio = double(i) / kSteps, u = u0 + (u1 - u0) * ratio, v = v0 + (v1 - v0) * ratio;
+    const bool isAcrossU = type_ == VekIsoU;
+    if (!test(isAcrossU ? surface_->CreateParam(u0, v) : surface_->CreateParam(u, v0),
+              isAcrossU ? surface_->CreateParam(u1, v) : surface_->CreateParam(u, v1)))
+      return false;
+  }
+  return true;
+}
+
+int VekSurfaceClosure::Run() {
+  g0_ = 0;
+  if (VekReportMissing(GetFactory(), surface_)) return 0;
+  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  return g0_ = HoldsAlongBorders([&](const VekSurParam& low, const VekSurParam& high) {
+           return surface_->EvalPoint(low).DistanceTo(surface_->EvalPoint(high)) <= resolution;
+         });
+}
+
+bool VekSurfaceClosure::IsClosedG0() { return (g0_ == kUnknown ? Run() : g0_) != 0; }
+bool VekSurfaceClosure::IsClosedG1() {
+  IsClosedG0();
+  return (g1_ == kUnknown ? g1_ = ComputeG1Closure() : g1_) != 0;
+}
+
+bool VekSurfaceClosure::ComputeG1Closure() {
+  if (VekReportMissing(GetFactory(), surface_) || g0_ != 1) return false;
+  const double tolerance = VekToleranceOf(GetFactory()).AngularTolerance();
+  return HoldsAlongBorders([&](const VekSurParam& low, const VekSurParam& high) {
+    VekMathVector a, b;  // a place without a normal contradicts nothing
+    return !surface_->EvalNormal(low, a) || !surface_->EvalNormal(high, b) || (a ^ b).Norm() <= tolerance;
+  });
+}
+
+VekSurParamTrivialReport* VekSurfaceClosure::GetParamReport() {
+  double u0, v0, u1, v1;
+  limits_.GetExtremities(u0, v0, u1, v1);
+  return type_ == VekIsoU ? new VekSurParamTrivialReport(surface_, surface_, type_, u0, u1)
+                          : new VekSurParamTrivialReport(surface_, surface_, type_, v0, v1);
+}
