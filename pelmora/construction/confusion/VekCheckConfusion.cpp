@@ -1,0 +1,41 @@
+#include "pelmora/construction/VekCheckConfusion.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "VekCrvLimits.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "pelmora/distance/VekInclusionPtCrv.h"
+#include "pelmora/factories/DistanceFactories.h"
+
+// The same answer for one way: samples of the first curve, looked for on the second.
+static int VekCheckConfusionOneWay(VekGeoFactory* factory, VekSoftwareConfiguration* config, double tol,
+                                   const VekPCurve* pcurveA, const VekCrvParam& startA, const VekCrvParam& endA,
+                                   const VekPCurve* pcurveB, const VekCrvParam& startB, const VekCrvParam& endB) {
+  if (!factory || !pcurveA || !pcurveB) {
+    VekOzmnull();
+    return 0;
+  }
+  constexpr int samples = 16;
+  const VekCrvLimits limitsA(startA, endA, 1), limitsB(startB, endB, 1);
+  double farthest = 0;
+  for (int i = 0; i < samples; ++i) {
+    VekCrvParam param;
+    param.SetParam(double(i) / (samples - 1), limitsA);
+    const std::unique_ptr<VekInclusionPtCrv> inclusion(
+        VekCreateInclusion(factory, config, pcurveA->EvalPoint(param), pcurveB, tol));
+    inclusion->SetLimits(limitsB);
+    inclusion->Run();
+    if (inclusion->GetNumberOfPoints() == 0) return 0;
+    for (inclusion->BeginningPoint(); inclusion->NextPoint();) farthest = std::max(farthest, inclusion->GetDistance());
+  }
+  return farthest > tol / 2 ? 1 : 2;
+}
+
+int VekCheckConfusion(VekGeoFactory* factory, VekSoftwareConfiguration* config, double tol, const VekPCurve* pcurve1,
+                      const VekCrvParam& start1, const VekCrvParam& end1, const VekPCurve* pcurve2,
+                      const VekCrvParam& start2, const VekCrvParam& end2) {
+  return std::min(VekCheckConfusionOneWay(factory, config, tol, pcurve1, start1, end1, pcurve2, start2, end2),
+                  VekCheckConfusionOneWay(factory, config, tol, pcurve2, start2, end2, pcurve1, start1, end1));
+}
