@@ -17,9 +17,12 @@ class VekEdgeCurveComputation;
 class VekFrFNurbsBipar;
 class VekGeoFactory;
 class VekMathLine;
+class VekMathPoint2D;
 class VekMathSetOfPointsNDWithVectors;
+class VekMultiSurface;
 class VekOrientationLoop;
 class VekPCurve;
+class VekPLineOnMultiSurface;
 class VekPointOnCurve;
 class VekPointOnEdgeCurve;
 class VekSoftwareConfiguration;
@@ -78,3 +81,9 @@ PELMORA_EXPORT VekContinuousBySamePCrv* VekCreateContinuousBySamePCrv(VekGeoFact
 PELMORA_EXPORT VekBoxUVFrom3DLoop* VekCreateBoxUVFrom3DLoop(VekGeoFactory*, VekSoftwareConfiguration*,
                                                             VekFrFNurbsBipar*);
 PELMORA_EXPORT VekBoxUVFrom3DLoop* VekCreateBoxUVFrom3DLoop(VekGeoFactory*, VekSoftwareConfiguration*, VekSurface*);
+
+// The straight line between two points of the common parameter plane of a grid of surfaces, which is borrowed. Without
+// grid: a null fault, and an operator that finds nothing.
+PELMORA_EXPORT VekPLineOnMultiSurface* VekCreatePLineOnMultiSurface(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                    VekMultiSurface*, VekMathPoint2D& start,
+                                                                    VekMathPoint2D& end);

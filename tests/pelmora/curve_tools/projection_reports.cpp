@@ -72,6 +72,14 @@ TEST(ProjectionReports, CarryPointsAndKeepKnownEnds) {
       EXPECT_TRUE(!c.known || found == c.known);
     }
 
+  // Start and end in one place: the end answers.
+  VekPointOnEdgeCurve* const end = m.Point(m.second, 10.0004);
+  VekProjectionReportEdgeCrvSur closed(m.factory, m.newest, m.map.get(), m.first, nullptr, nullptr, m.second, ends[2],
+                                       end, nullptr);
+  VekPointOnEdgeCurve* met = nullptr;
+  closed.GetEquivalentPoint(ends[0], m.first, m.second, met, nullptr);
+  EXPECT_EQ(met, end);
+
   VekProjectionReportEdgeCrvSur crossed(m.factory, m.map.get(), m.second, nullptr, nullptr, m.first, nullptr, nullptr,
                                         nullptr);
   VekPointOnEdgeCurve* none = nullptr;
