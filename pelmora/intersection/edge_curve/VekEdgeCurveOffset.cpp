@@ -85,7 +85,7 @@ int VekEdgeCurveOffset::RunOperator() {
   };
   try {
     Map maps[2];
-    bool areFound[2] = {false, false};
+    bool areFound[2] = {false, false}, isWhole = true;  // an edge with one of its curves missing would be another one
     VekEdgeCurveIterator members(edgeCurve_);
     members.SetLeafScan(1);
     members.SetRepetitions(0);
@@ -99,10 +99,12 @@ int VekEdgeCurveOffset::RunOperator() {
         continue;
       }
       if (!areFound[side]) maps[side] = FindMap(side), areFound[side] = true;
-      if (VekPCurve* const image = maps[side] ? Move(*curve, side, maps[side]) : nullptr)
-        moved_.push_back({curve, image});
+      VekPCurve* const image = maps[side] ? Move(*curve, side, maps[side]) : nullptr;
+      isWhole = image != nullptr;
+      if (!isWhole) break;
+      moved_.push_back({curve, image});
     }
-    Build();
+    if (isWhole) Build();
   } catch (...) {
     remove();
     throw;

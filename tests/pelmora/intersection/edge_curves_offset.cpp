@@ -41,6 +41,19 @@ VekMathPoint EvalOffset(const VekPCurve* curve, const VekCrvParam& at, double di
   return curve->EvalPoint(at) + normal * distance;
 }
 
+// The edge of two curves that run alike.
+VekEdgeCurve* Join(VekPCurve* const curves[2], double gap) {
+  VekMathSetOfPointsND pairs(2);
+  for (const double ratio : {0., 1.}) {
+    double row[2];
+    for (int k = 0; k < 2; ++k)
+      row[k] = std::lerp(curves[k]->GetLimits().GetLowParam(), curves[k]->GetLimits().GetHighParam(), ratio);
+    pairs.AddPoint(row);
+  }
+  return VekGeoFactoryProtected::GetFactoryProtectedInterface(curves[0]->GetFactory())
+      ->CreateMergedCurve(curves[0], curves[0]->GetLimits(), curves[1], curves[1]->GetLimits(), pairs, gap);
+}
+
 }  // namespace
 
 TEST(EdgeCurveOffsets, EveryCurveGoesWithItsSurface) {
@@ -93,15 +106,7 @@ TEST(EdgeCurveOffsets, SmoothEdgesKeepTheirGap) {
     plane->InvertPoint(VekMathPoint(), onPlane[0]), plane->InvertPoint(VekMathPoint(0, 30, 0), onPlane[1]);
     VekPCurve* const curves[2] = {m.factory->CreatePLine(onPlane[0], onPlane[1], plane),
                                   m.factory->CreatePLine(ends[0], ends[1], round)};
-    VekMathSetOfPointsND pairs(2);
-    for (const double ratio : {0., 1.}) {
-      double row[2];
-      for (int k = 0; k < 2; ++k)
-        row[k] = std::lerp(curves[k]->GetLimits().GetLowParam(), curves[k]->GetLimits().GetHighParam(), ratio);
-      pairs.AddPoint(row);
-    }
-    VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateMergedCurve(
-        curves[0], curves[0]->GetLimits(), curves[1], curves[1]->GetLimits(), pairs, gap);
+    VekEdgeCurve* const edge = Join(curves, gap);
     VekEdgeCurveOffset op(m.factory, m.newest, edge, Offset(plane, 4), Offset(round, 4));
     VekCrvLimits useful(edge->GetLimits().GetLowParam() + 5, edge->GetLimits().GetHighParam() - 5,
                         edge->GetParamReference());
@@ -128,6 +133,22 @@ TEST(EdgeCurveOffsets, BadInputAndReplay) {
   op.Run();
   EXPECT_EQ(op.GetEdgeCurveOffset(), nullptr);
   EXPECT_EQ(m.factory->GetNumberOfObjects(), objects);
+  // One of the surfaces has an offset, the other one something else in its place.
+  VekPlane* const walls[2] = {plane, m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 1, 0)))};
+  VekPCurve* lines[2];
+  for (int k = 0; k < 2; ++k) {
+    VekSurParam ends[2];
+    walls[k]->InvertPoint(VekMathPoint(), ends[0]), walls[k]->InvertPoint(VekMathPoint(20, 0, 0), ends[1]);
+    lines[k] = m.factory->CreatePLine(ends[0], ends[1], walls[k]);
+  }
+  VekEdgeCurve* const corner = Join(lines, 0);
+  VekCylinder* const round = m.factory->CreateCylinder(
+      VekMathAxis(VekMathPoint(10, 30, 0), {1, 0, 0}, {0, 1, 0}, {0, 0, 1}), 20, -30, 30, -3, 3);
+  const int before = m.factory->GetNumberOfObjects();
+  VekEdgeCurveOffset half(m.factory, m.newest, corner, walls[0], walls[1], offset, round);
+  half.Run();
+  EXPECT_EQ(half.GetEdgeCurveOffset(), nullptr);
+  EXPECT_EQ(m.factory->GetNumberOfObjects(), before);
 
   CheckReplay("VekEdgeCurveOffset", [](bool other) {
     const TestModel model;
