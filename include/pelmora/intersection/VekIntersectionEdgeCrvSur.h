@@ -64,6 +64,7 @@ class PELMORA_EXPORT VekIntersectionEdgeCrvSur : public VekOzmVirtual {
   int GetNumberOfCurves() const { return static_cast<int>(curvesFound_.size()); }
   void BeginningCurve() { currentCurve_ = -1; }
   uchar NextCurve();
+  // The places given for the ends of the current curve, or null. One that lies inside the curve counts for the start.
   void GetRelatedInit(const VekPointOnEdgeCurve*& start, const VekPointOnEdgeCurve*& end) const;
   void GetSignature(VekIntersectionSign& first, VekIntersectionSign& last);
   // The edge curve with a curve on the surface added, and its points at the ends of the current solution. Null, with
@@ -122,7 +123,6 @@ class PELMORA_EXPORT VekIntersectionEdgeCrvSur : public VekOzmVirtual {
     double low, high;
     std::shared_ptr<VekIntersectionCrvSur> meeting;  // its current curve of this rank
     int rank;
-    bool isTaken;
   };
   using Starts = std::vector<Start>;
 
@@ -143,6 +143,7 @@ class PELMORA_EXPORT VekIntersectionEdgeCrvSur : public VekOzmVirtual {
   void AddPoint(const Start& start, const double* uvOnOther);
   VekIntersectionSign GetSign(const VekCurve* curve, double param, const VekSurParam& onSurface) const;
   double GetEdgeParam(const End& end) const;
+  const VekPointOnEdgeCurve* FindGiven(const End& end) const;
   VekPointOnEdgeCurve* MakePoint(const End& end) const;
   void Merge(Curve& curve) const;
   const Point* GetPoint() const;

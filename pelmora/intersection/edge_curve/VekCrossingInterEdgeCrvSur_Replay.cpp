@@ -213,13 +213,14 @@ void VekCrossingInterEdgeCrvSur::Tell(VekOzmOutput& out, const Record& record) {
     const VekPoint* const point = record.pack ? record.pack->GetPoint() : crossing.point;
     const VekMathPoint p = point ? point->GetMathPoint() : VekMathPoint();
     out << "Result Point on Edge Curve : " << index++ << "; X = " << p[0] << " ; Y = " << p[1] << " ; Z = " << p[2]
-        << "\nSignature : " << crossing.sign << "\n";
+        << (record.pack ? "\nSignature: " : "\nSignature : ") << crossing.sign << "\n";
     for (size_t i = 0; i < crossing.onSurface.size(); ++i)
       out << "Surface Param for SubCurve-> " << static_cast<int>(i) << " is" << crossing.onSurface[i].GetParamU()
           << " :  V= " << crossing.onSurface[i].GetParamV() << "\nCurve Param for SubCurve-> " << static_cast<int>(i)
           << " is" << crossing.onCurves[i].GetParam() << "\n";
   }
-  out << "No of Curve Solutions are -> " << static_cast<int>(record.stretches.size()) << "\n";
+  out << (record.pack ? "No. of Curve Solutions are-> " : "No of Curve Solutions are -> ")
+      << static_cast<int>(record.stretches.size()) << "\n";
   index = 0;
   for (const Stretch& stretch : record.stretches) {
     const VekCurve* const onSurface = record.pack ? record.pack->GetCurve() : stretch.onSurface;

@@ -132,7 +132,7 @@ void VekIntersectionEdgeCrvSur::Meet(int side, Starts* starts) {
     VekCrvParam ends[2];
     meeting->GetCurveBoundaries(ends[0], ends[1]);
     stretches_.push_back(
-        {side, std::min(ends[0], ends[1]).GetParam(), std::max(ends[0], ends[1]).GetParam(), meeting, rank, false});
+        {side, std::min(ends[0], ends[1]).GetParam(), std::max(ends[0], ends[1]).GetParam(), meeting, rank});
   }
   for (meeting->BeginningPoint(); starts && meeting->NextPoint();) {
     Start start = {};
@@ -219,13 +219,18 @@ int VekIntersectionEdgeCrvSur::FindStretch(int side, double param) const {
 }
 
 void VekIntersectionEdgeCrvSur::TakeStretch(int index, const VekPointOnEdgeCurve* given) {
-  Stretch& stretch = stretches_[static_cast<size_t>(index)];
+  const Stretch& stretch = stretches_[static_cast<size_t>(index)];
   const int other = 1 - stretch.side;
   const double middle = 0.5 * (stretch.low + stretch.high);
   // Both curves may see it.
   const int twin = curves_[other] ? FindStretch(other, CarryOver(stretch.side, middle)) : -1;
-  if (stretch.isTaken || (twin >= 0 && stretches_[static_cast<size_t>(twin)].isTaken)) return;
-  stretch.isTaken = true;
+  const auto taken = std::find_if(curvesFound_.begin(), curvesFound_.end(), [&](const Curve& one) {
+    return one.stretch == index || (twin >= 0 && one.stretch == twin);
+  });
+  if (taken != curvesFound_.end()) {
+    if (!taken->given) taken->given = given;
+    return;
+  }
   Curve curve;
   VekCurve* const along = curves_[stretch.side];
   curve.ends[0] = {along, stretch.low, nullptr}, curve.ends[1] = {along, stretch.high, nullptr};
@@ -335,7 +340,25 @@ const VekPointOnEdgeCurve* VekIntersectionEdgeCrvSur::GetRelatedInit() const {
 
 void VekIntersectionEdgeCrvSur::GetRelatedInit(const VekPointOnEdgeCurve*& start,
                                                const VekPointOnEdgeCurve*& end) const {
-  if (const Curve* const curve = GetCurve()) start = curve->given, end = curve->ends[1].point;
+  const Curve* const curve = GetCurve();
+  if (!curve) return;
+  start = curve->given;
+  end = curve->ends[1].point ? curve->ends[1].point : FindGiven(curve->ends[1]);
+  if (curve->stretch < 0) return;
+  // A stretch runs as its curve does, from whichever place it was found.
+  const VekPointOnEdgeCurve* const first = FindGiven(curve->ends[0]);
+  if (first || start == end) start = first;
+}
+
+// The last place given there, or null.
+const VekPointOnEdgeCurve* VekIntersectionEdgeCrvSur::FindGiven(const End& end) const {
+  const VekPointOnEdgeCurve* found = nullptr;
+  for (int side = 0; side < 2 && end.curve; ++side)
+    for (const Start& start : given_)
+      if (start.given && end.curve == curves_[side] &&
+          std::fabs(start.on[side] - end.param) * GetSpeed(side, end.param) <= resolution_)
+        found = start.given;
+  return found;
 }
 
 void VekIntersectionEdgeCrvSur::ForgetPoint(const VekPointOnEdgeCurve* point) {

@@ -172,7 +172,11 @@ void VekIntersectionEdgeCrvSur::Merge(Curve& curve) const {
       edgeCurve_->EvalPoint(from).DistanceTo(edgeCurve_->EvalPoint(to)) <= resolution_ && curve.stretch < 0;
   if (isOnSurface && curve.hasLength) curve.merged = edgeCurve_;
   if (isOnSurface || !curve.hasLength || isPlace) {
-    for (int i = 0; i < 2; ++i) curve.mergedEnds[i] = MakePoint(curve.ends[i]);
+    for (int i = 0; i < 2; ++i) {
+      const VekPointOnEdgeCurve* const given = curve.hasLength ? nullptr : FindGiven(curve.ends[i]);
+      curve.mergedEnds[i] =
+          given && !curve.ends[i].point ? const_cast<VekPointOnEdgeCurve*>(given) : MakePoint(curve.ends[i]);
+    }
     return;
   }
   VekPCurve* onSurface = nullptr;

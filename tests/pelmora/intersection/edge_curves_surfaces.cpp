@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <vector>
 
 #include "GapEdge.h"
 #include "TestModel.h"
@@ -132,6 +133,55 @@ TEST(EdgeCurvesAndSurfaces, StretchesOnTheSurface) {
       EXPECT_NEAR(points[0]->GetMathPoint()[0], 0, kResolution);
       EXPECT_NEAR(points[1]->GetMathPoint()[0], surface == ground ? 20 : 9, kResolution);
     }
+    // Places that the caller knows are told again with what they belong to.
+    const auto at = [&](double x) {
+      return m.factory->CreatePointOnEdgeCurve(curves[0], curves[0]->CreateParam(x), edge);
+    };
+    VekPointOnEdgeCurve *const start = at(0), *const middle = at(4), *const end = at(9);
+    const struct {
+      std::vector<VekPointOnEdgeCurve*> given;
+      const VekPointOnEdgeCurve* related[2];
+    } cases[] = {{{start, end}, {start, end}},
+                 {{end, start}, {start, end}},
+                 {{end}, {nullptr, end}},
+                 {{middle}, {middle, nullptr}},
+                 {{middle, end}, {middle, end}}};
+    for (const auto& one : cases)
+      for (const bool findsOthers : {false, true}) {
+        SCOPED_TRACE(testing::Message() << &one - cases << " finds others " << findsOthers);
+        const std::unique_ptr<VekIntersectionEdgeCrvSur> op(
+            VekCreateIntersection(m.factory, m.newest, edge, curves, 2, half, VekSkillUnrun));
+        for (const VekPointOnEdgeCurve* const point : one.given) {
+          VekSurParam onSurface;
+          half->InvertPoint(point->GetMathPoint(), onSurface);
+          op->SetAdditionnalInit(point, onSurface, m.factory->GetToleranceObject(), curves[0]);
+        }
+        if (!findsOthers) op->SetDontFindOtherInit();
+        op->Run();
+        EXPECT_EQ(op->GetNumberOfPoints(), 0);
+        ASSERT_EQ(op->GetNumberOfCurves(), 1);
+        op->NextCurve();
+        const VekPointOnEdgeCurve* related[2] = {};
+        op->GetRelatedInit(related[0], related[1]);
+        for (int i = 0; i < 2; ++i) EXPECT_EQ(related[i], one.related[i]) << i;
+      }
+    // Through the gap, from between the curves to the second one. Without length it ends in the very point given.
+    if (gap == 0) continue;
+    VekPlane* const wall = m.factory->CreatePlane(VekMathPlane(VekMathPoint(4, 0, 0), VekMathVector(1, 0, 0)));
+    const std::unique_ptr<VekIntersectionEdgeCrvSur> op(
+        VekCreateIntersection(m.factory, m.newest, edge, curves, 2, wall, VekSkillUnrun));
+    VekSurParam onWall;
+    wall->InvertPoint(VekMathPoint(4, 0.5 * gap, 0), onWall);
+    op->SetAdditionnalInit(middle, onWall, m.factory->GetToleranceObject(), nullptr);
+    op->SetDontFindOtherInit();
+    op->Run();
+    ASSERT_TRUE(op->NextCurve());
+    VekPointOnEdgeCurve* points[2] = {};
+    op->GetMergedCurve(points[0], points[1]);
+    EXPECT_EQ(points[1] == middle, 0.5 * gap <= kResolution);
+    const VekPointOnEdgeCurve* related[2] = {};
+    op->GetRelatedInit(related[0], related[1]);
+    EXPECT_EQ(related[0], middle);
   }
 }
 
