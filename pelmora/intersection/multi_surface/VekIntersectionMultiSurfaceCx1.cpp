@@ -197,15 +197,16 @@ uchar VekIntersectionMultiSurfaceCx1::GetPointLocations(VekListPtrVekMultiSurfac
 
 // --- The run
 
-bool VekIntersectionMultiSurfaceCx1::Walk(int from, const std::vector<int>& between, int to, bool turnsRound) {
+bool VekIntersectionMultiSurfaceCx1::Walk(int from, const std::vector<int>& between, int to, bool turnsRound,
+                                          VekMathVector towards) {
   const std::vector<VekCellPairPlace> starts = LocateOnBoth(from), ends = LocateOnBoth(to);
   if (starts.empty()) return false;
   const double resolution = GetFactory()->GetResolution();
   const VekMathPoint& origin = points_[static_cast<size_t>(from)];
-  VekMathVector towards;
-  for (size_t i = 0; i <= between.size() && towards.Norm() <= resolution; ++i)
+  const bool isGuess = towards.SquareNorm() == 0;
+  for (size_t i = 0; isGuess && i <= between.size() && towards.Norm() <= resolution; ++i)
     towards = points_[static_cast<size_t>(i < between.size() ? between[i] : to)] - origin;
-  if (towards.Norm() <= resolution) return false;
+  if (isGuess && towards.Norm() <= resolution) return false;
 
   VekMultiSurfaceWalk walk(GetFactory(), configuration_.Get(), grids_, GetInterrupt());
   // Which way the curve leaves the first point is only a guess: the next point may lie beyond a bend.
@@ -215,6 +216,7 @@ bool VekIntersectionMultiSurfaceCx1::Walk(int from, const std::vector<int>& betw
   constexpr double kNear = 10;  // in resolutions
   for (const double way : {1., -1.})
     for (const VekCellPairPlace& start : starts) {
+      if (way < 0 && !isGuess) return hasArrived;
       const bool isEnough = hasArrived || (ends.empty() && !result_.empty());
       if (isEnough && !misses.isDisordered && misses.largest <= kNear * resolution) return hasArrived;
       const bool arrives = walk.Follow(start, towards * way, ends);
@@ -234,7 +236,7 @@ bool VekIntersectionMultiSurfaceCx1::Walk(int from, const std::vector<int>& betw
 
 void VekIntersectionMultiSurfaceCx1::CutNear(int point) {
   if (result_.empty()) return;
-  const Foot foot = FindNearest(point, result_, 0);
+  const Foot foot = FindNearest(points_[static_cast<size_t>(point)], result_, 0);
   VekCurve* const curve = result_[foot.curve];
   const VekCrvLimits limits = curve->GetLimits();
   const bool isStart = point == GetInit();
@@ -248,6 +250,27 @@ void VekIntersectionMultiSurfaceCx1::CutNear(int point) {
   result_ = (isStart ? end : start).Release();
 }
 
+bool VekIntersectionMultiSurfaceCx1::Join(std::vector<VekCurve*>& before) {
+  for (size_t i = 0; i < before.size(); ++i) {
+    const VekMathPoint end = before[i]->EvalPoint(before[i]->GetLimits().GetHigh());
+    const Foot foot = FindNearest(end, result_, 0);
+    if (foot.distance > GetFactory()->GetResolution()) continue;
+    VekCurve* const next = result_[foot.curve];
+    const VekCrvParam high = next->GetLimits().GetHigh();
+    const bool keepsNext = next->EvalPoint(high).DistanceTo(end) > GetFactory()->GetResolution();
+    if (keepsNext) next->SetLimits(VekCrvLimits(foot.at, high, 1));
+    const auto kept = result_.begin() + static_cast<long>(foot.curve + !keepsNext);
+    std::vector<VekCurve*> joined(before.begin(), before.begin() + static_cast<long>(i + 1));
+    joined.insert(joined.end(), kept, result_.end());
+    before.erase(before.begin(), before.begin() + static_cast<long>(i + 1));
+    before.insert(before.end(), result_.begin(), kept);  // no longer needed either
+    result_ = std::move(joined);
+    isBlocked_ = false;
+    return true;
+  }
+  return false;
+}
+
 bool VekIntersectionMultiSurfaceCx1::FindWay(std::vector<int> between) {
   const bool isInitOn = !LocateOnBoth(GetInit()).empty(), isExitOn = !LocateOnBoth(GetExit()).empty();
   const std::vector<int> backwards(between.rbegin(), between.rend());
@@ -256,9 +279,20 @@ bool VekIntersectionMultiSurfaceCx1::FindWay(std::vector<int> between) {
     CutNear(GetInit());
     return false;
   }
-  int from = GetInit();
-  while (!between.empty() && LocateOnBoth(from).empty()) from = between.front(), between.erase(between.begin());
-  if (Walk(from, between, GetExit(), false)) return true;
+  if (!isInitOn && !isExitOn) {  // from the first point on the grids, to either side
+    const auto start = std::find_if(between.begin(), between.end(), [&](int i) { return !LocateOnBoth(i).empty(); });
+    if (start == between.end()) return false;
+    Walk(*start, {start + 1, between.end()}, GetExit(), false);
+    VekMathVector back;
+    if (!result_.empty()) back = result_.front()->EvalFirstDeriv(result_.front()->GetLimits().GetLow()) * -1;
+    VekOwnedCurves after(GetFactory(), std::exchange(result_, {}));
+    Walk(*start, {std::make_reverse_iterator(start), between.rend()}, GetInit(), true, back);
+    result_.insert(result_.end(), after.list.begin(), after.list.end());
+    after.Release();
+    CutNear(GetInit()), CutNear(GetExit());
+    return false;
+  }
+  if (Walk(GetInit(), between, GetExit(), false)) return true;
   if (!isExitOn) {
     CutNear(GetExit());
     return false;
@@ -269,7 +303,7 @@ bool VekIntersectionMultiSurfaceCx1::FindWay(std::vector<int> between) {
   const bool isBlocked = isBlocked_;
   short blocked[4];
   std::copy_n(blocked_, 4, blocked);
-  if (Walk(GetExit(), backwards, GetInit(), true)) return true;
+  if (Walk(GetExit(), backwards, GetInit(), true) || Join(forward.list)) return true;
   std::swap(forward.list, result_);
   isBlocked_ = isBlocked, std::copy_n(blocked, 4, blocked_);
   return false;
@@ -326,13 +360,13 @@ int VekIntersectionMultiSurfaceCx1::Finish() {
   return 0;
 }
 
-VekIntersectionMultiSurfaceCx1::Foot VekIntersectionMultiSurfaceCx1::FindNearest(int point,
+VekIntersectionMultiSurfaceCx1::Foot VekIntersectionMultiSurfaceCx1::FindNearest(const VekMathPoint& point,
                                                                                  const std::vector<VekCurve*>& curves,
                                                                                  size_t from) const {
   Foot foot;
   for (size_t i = from; i < curves.size() && foot.distance > GetFactory()->GetResolution(); ++i) {
-    const std::unique_ptr<VekDistanceMinPtCrv> distance(VekCreateDistanceMin(
-        GetFactory(), configuration_.Get(), points_[static_cast<size_t>(point)], curves[i], VekSkillUnrun));
+    const std::unique_ptr<VekDistanceMinPtCrv> distance(
+        VekCreateDistanceMin(GetFactory(), configuration_.Get(), point, curves[i], VekSkillUnrun));
     distance->SetLimits(curves[i]->GetLimits());
     if (std::isfinite(foot.distance)) distance->SetMaxDistance(foot.distance);
     distance->Run();
@@ -348,9 +382,10 @@ VekIntersectionMultiSurfaceCx1::Misses VekIntersectionMultiSurfaceCx1::MeasureMi
   size_t reached = 0;
   double reachedParam = -HUGE_VAL;
   for (const int i : between) {
-    Foot foot = FindNearest(i, curves, reached);
+    const VekMathPoint& point = points_[static_cast<size_t>(i)];
+    Foot foot = FindNearest(point, curves, reached);
     if (foot.distance > resolution && reached > 0)
-      if (const Foot before = FindNearest(i, curves, 0); before.distance < foot.distance) foot = before;
+      if (const Foot before = FindNearest(point, curves, 0); before.distance < foot.distance) foot = before;
     const double param = foot.at.GetParam();
     misses.largest = std::max(misses.largest, foot.distance);
     misses.isDisordered |= foot.curve < reached || (foot.curve == reached && param < reachedParam - resolution);

@@ -99,8 +99,12 @@ class VekIntersectionMultiSurfaceCx1 : public VekIntersectionMultiSurface {
   bool isBlocked_ = false;
 
  private:
-  // The same from any point to another one; with `turnsRound` the result runs back from there.
-  bool Walk(int from, const std::vector<int>& between, int to, bool turnsRound);
+  // The same from any point to another one; with `turnsRound` the result runs back from there. Without a direction the
+  // points tell it.
+  bool Walk(int from, const std::vector<int>& between, int to, bool turnsRound, VekMathVector towards = {});
+  // Puts the curves of a way that has stopped before the result, from where both meet. What the result doesn't need is
+  // left in `before`. False when they don't meet.
+  bool Join(std::vector<VekCurve*>& before);
   void CutNear(int point);  // an end
   struct Foot {
     double distance = HUGE_VAL;
@@ -108,7 +112,7 @@ class VekIntersectionMultiSurfaceCx1 : public VekIntersectionMultiSurface {
     VekCrvParam at = {};
   };
   // Of a point on a row of curves from one on: the first within the resolution, else the nearest.
-  Foot FindNearest(int point, const std::vector<VekCurve*>& curves, size_t from) const;
+  Foot FindNearest(const VekMathPoint& point, const std::vector<VekCurve*>& curves, size_t from) const;
   struct Misses {
     double largest = 0;
     bool isDisordered = false;
@@ -128,5 +132,5 @@ class VekIntersectionMultiSurfaceCx1 : public VekIntersectionMultiSurface {
 };
 
 // What the three loaders share: reads the input that is common to them and makes the operator.
-VekIntersectionMultiSurfaceCx1* VekReadIntersectionMultiSurface(VekOzmStream& stream, uchar interpolation, uchar hv,
-                                                                double& scale);
+VekIntersectionMultiSurfaceCx1* VekReadIntersectionMultiSurface(VekOzmStream& stream, int version, uchar interpolation,
+                                                                uchar hv, double& scale);

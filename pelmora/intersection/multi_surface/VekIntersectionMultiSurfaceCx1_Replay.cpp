@@ -45,26 +45,65 @@ void Base::WriteInput(VekOzmStream& stream) {
   WriteSpecificInput(stream);
 }
 
-Base* VekReadIntersectionMultiSurface(VekOzmStream& stream, uchar interpolation, uchar hv, double& ratio) {
+// Both grids as older records held them: all cells in one list, then their limits.
+static std::optional<VekScaledInput> ReadCells(VekOzmStream& stream, const int (&counts)[2][2],
+                                               VekMultiSurface* grids[2]) {
+  const int sizes[2] = {counts[0][0] * counts[0][1], counts[1][0] * counts[1][1]};
+  if (sizes[0] == 0 || sizes[1] == 0) {
+    VekOzmnull();
+    return {};
+  }
+  VekScaledInput input(stream, "InputGeometry", "VekIntersectionMultiSurface", sizes[0] + sizes[1]);
+  if (!input.geometry) return {};
+  size_t next = 0;
+  for (const int k : {0, 1}) {
+    grids[k] = new VekMultiSurface(counts[k][0], counts[k][1]);
+    stream.GetReplayContext()->AddToolsToDelete(grids[k]);
+    for (int i = 0; i < counts[k][0]; ++i)
+      for (int j = 0; j < counts[k][1]; ++j) {
+        auto* const surface = static_cast<VekSurface*>(input.all[next++]);
+        VekSurLimits limits;
+        VekGeoQBRScaleManager::ReadSurLimits(input.scale.get(), stream, surface, limits);
+        grids[k]->SetSurface(i, j, surface, limits);
+      }
+  }
+  return input;
+}
+
+Base* VekReadIntersectionMultiSurface(VekOzmStream& stream, int version, uchar interpolation, uchar hv, double& ratio) {
+  constexpr int kGrids = 13, kLocations = 14, kWeek = 15;  // the versions since which records hold them
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   Flags::GetInstance().Reset();
-  int week;
-  stream.ReadLong(week);
+  int week = 0;
+  if (version >= kWeek) stream.ReadLong(week);
   if (week != 0) Flags::GetInstance().ForceCurrentWeek(week);
   VekMultiSurface* grids[2];
-  std::optional<VekScaledInput> input = VekReadMultiSurfaces(stream, "VekIntersectionMultiSurface", grids);
+  std::optional<VekScaledInput> input;
+  std::vector<VekMathPoint> points;
+  const auto readPoints = [&](int count) {
+    points.resize(static_cast<size_t>(count));
+    for (VekMathPoint& point : points) stream.ReadPoint(point);
+  };
+  if (version >= kGrids) {
+    input = VekReadMultiSurfaces(stream, "VekIntersectionMultiSurface", grids);
+    if (input) readPoints(stream.ReadCount());
+  } else {
+    const int count = stream.ReadCount();
+    int cells[2][2];
+    for (auto& sides : cells)
+      for (int& side : sides) side = stream.ReadCount();
+    readPoints(count);
+    input = ReadCells(stream, cells, grids);
+  }
   if (!input) return nullptr;
-  const VekGeoQBRScaleManager* const scale = input->scale.get();
   ratio = input->GetRatio();
-  std::vector<VekMathPoint> points(static_cast<size_t>(stream.ReadCount()));
   VekListPtrVekMathPoint list;
   for (VekMathPoint& point : points) {
-    stream.ReadPoint(point);
-    if (scale) scale->ScalePoint(point);
+    if (input->scale) input->scale->ScalePoint(point);
     list.Append(&point);
   }
-  const auto count = static_cast<size_t>(stream.ReadCount());
+  const auto count = static_cast<size_t>(version >= kLocations ? stream.ReadCount() : 0);
   auto* const locations = new VekListPtrVekMultiSurfaceLocation;
   stream.GetReplayContext()->AddToolsToDelete(locations);
   for (size_t i = 0; i < count; ++i) {

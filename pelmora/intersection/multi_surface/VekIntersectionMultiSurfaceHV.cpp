@@ -54,8 +54,9 @@ int VekIntersectionMultiSurfaceHV::RunOperator() {
   return 0;
 }
 
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionMultiSurfaceHV(VekOzmStream& stream, short, short) {
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionMultiSurfaceHV(VekOzmStream& stream, short,
+                                                                               short version) {
   double scale;
-  return VekReadIntersectionMultiSurface(stream, 0, 1, scale);
+  return VekReadIntersectionMultiSurface(stream, version, 0, 1, scale);
 }
 static const VekReplayLoader loader("VekIntersectionMultiSurfaceHV", &VekLoadVekIntersectionMultiSurfaceHV);

@@ -30,8 +30,8 @@ int VekIntersectionMultiSurfaceInterpol::RunOperator() {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionMultiSurfaceInterpol(VekOzmStream& stream, short,
-                                                                                     short) {
+                                                                                     short version) {
   double scale;
-  return VekReadIntersectionMultiSurface(stream, 1, 0, scale);
+  return VekReadIntersectionMultiSurface(stream, version, 1, 0, scale);
 }
 static const VekReplayLoader loader("VekIntersectionMultiSurfaceInterpol", &VekLoadVekIntersectionMultiSurfaceInterpol);

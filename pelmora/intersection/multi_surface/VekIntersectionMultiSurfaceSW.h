@@ -26,7 +26,7 @@ class VekIntersectionMultiSurfaceSW : public VekIntersectionMultiSurfaceCx1 {
   void Dump(VekOzmOutput& out) override;
   void DumpOutput(VekOzmOutput& out) override;
   using VekIntersectionMultiSurfaceCx1::DumpOutput;
-  static VekOzmOperator* Read(VekOzmStream& stream);
+  static VekOzmOperator* Read(VekOzmStream& stream, int version);
 
  protected:
   int RunOperator() override;  // 1

@@ -1,6 +1,7 @@
 // What the walk adds to record, replay and dumps.
 
 #include "VekIntersectionMultiSurfaceSW.h"
+#include "VekMultiSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "pelmora/framework/VekReplayLoader.h"
@@ -20,32 +21,51 @@ void SW::WriteSpecificInput(VekOzmStream& stream) {
   stream.WriteBoolean(keepsInit_);
 }
 
-VekOzmOperator* SW::Read(VekOzmStream& stream) {
+// What older records don't hold yet stays as it was made.
+VekOzmOperator* SW::Read(VekOzmStream& stream, int version) {
   double scale;
-  auto* const op = static_cast<SW*>(VekReadIntersectionMultiSurface(stream, 0, 0, scale));
+  auto* const op = static_cast<SW*>(VekReadIntersectionMultiSurface(stream, version, 0, 0, scale));
   if (!op) return nullptr;
   const auto readFlag = [&] {
     uchar flag;
     stream.ReadBoolean(flag);
     return flag != 0;
   };
-  const bool isBound = readFlag();
-  int bound, hasSingularities;
-  stream.ReadLong(bound), stream.ReadLong(hasSingularities);
-  op->SetBoundMode(isBound, bound);
-  const bool first = readFlag(), last = readFlag();
-  if (hasSingularities) op->SetSingularPassingPoints(first, last);
-  for (Value& tolerance : op->tolerances_) tolerance.isGiven = readFlag();
-  for (Value& tolerance : op->tolerances_) stream.ReadDouble(tolerance.value), tolerance.value *= scale;
-  for (bool& flag : op->allowsExtrapolation_) flag = readFlag();
-  op->allowsBackup_ = readFlag();
-  for (Value& value : op->values_) value.isGiven = readFlag(), stream.ReadDouble(value.value);
-  op->keepsInit_ = readFlag();
+  if (version >= 6) {
+    const bool isBound = readFlag();
+    int bound;
+    stream.ReadLong(bound);
+    op->SetBoundMode(isBound, bound);
+  }
+  if (version >= 7) {
+    int hasSingularities;
+    stream.ReadLong(hasSingularities);
+    const bool first = readFlag(), last = readFlag();
+    if (hasSingularities) op->SetSingularPassingPoints(first, last);
+  }
+  for (VekMultiSurface* grid : op->grids_) {  // since version 13 the grids tell it themselves
+    if (version < 8 || version > 12) break;
+    int given;
+    stream.ReadLong(given);
+    const bool isClosedU = readFlag(), isClosedV = readFlag();
+    if (given == -1) grid->SetClosedU(isClosedU), grid->SetClosedV(isClosedV);
+  }
+  if (version >= 9) {
+    for (Value& tolerance : op->tolerances_) tolerance.isGiven = readFlag();
+    for (Value& tolerance : op->tolerances_) stream.ReadDouble(tolerance.value), tolerance.value *= scale;
+  }
+  if (version >= 10) op->allowsExtrapolation_[0] = readFlag();
+  if (version >= 10) op->allowsExtrapolation_[1] = version >= 11 && readFlag();
+  if (version >= 16) op->allowsBackup_ = readFlag();
+  if (version >= 17)
+    for (Value& value : op->values_) value.isGiven = readFlag(), stream.ReadDouble(value.value);
+  if (version >= 18) op->keepsInit_ = readFlag();
   return op;
 }
 
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionMultiSurface(VekOzmStream& stream, short, short) {
-  return SW::Read(stream);
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionMultiSurface(VekOzmStream& stream, short,
+                                                                             short version) {
+  return SW::Read(stream, version);
 }
 static const VekReplayLoader loader("VekIntersectionMultiSurface", &VekLoadVekIntersectionMultiSurface);
 

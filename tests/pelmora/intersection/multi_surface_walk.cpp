@@ -13,18 +13,23 @@
 #include "ReplayChecks.h"
 #include "RunElsewhere.h"
 #include "SplineSurface.h"
+#include "TemporaryFolder.h"
 #include "TestModel.h"
 #include "VekCrvLimits.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
 #include "VekError.h"
+#include "VekExtOzmReplay.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathPiecewiseXDel.h"
 #include "VekMathPlane.h"
 #include "VekMultiSurface.h"
 #include "VekNurbsSurface.h"
+#include "VekOzmReplayRecord.h"
+#include "VekOzmStream.h"
 #include "VekPlane.h"
+#include "VekReplayFile.h"
 #include "VekSphere.h"
 #include "VekString.h"
 #include "VekTorus.h"
@@ -339,7 +344,8 @@ TEST(MultiSurfaceWalk, EndsBesideTheGridsAreNeared) {
     int badPoint;
   } cases[] = {{VekMathPoint(-25, 0, 0), VekMathPoint(21, 0, 3), -2},
                {VekMathPoint(21, 0, 3), VekMathPoint(-25, 0, 0), -1},
-               {VekMathPoint(-25, 0, 0), VekMathPoint(21, 0.1, 0), -2}};
+               {VekMathPoint(-25, 0, 0), VekMathPoint(21, 0.1, 0), -2},
+               {VekMathPoint(-25, 0, 3), VekMathPoint(21, 0, 3), -1}};
   for (const auto& c : cases) {
     const auto op = m.Run(*level, *wall, {c.from, VekMathPoint(3, 0, 0), c.to}, Walk);
     int badPoint;
@@ -352,6 +358,25 @@ TEST(MultiSurfaceWalk, EndsBesideTheGridsAreNeared) {
     for (const VekCurve* curve : curves) length += Length(curve);
     EXPECT_NEAR(length, 46, 1e-3);
   }
+}
+
+// No walk leaves a pole or crosses one.
+TEST(MultiSurfaceWalk, WaysFromBothEndsAreJoined) {
+  const Model m;
+  const auto ball = Divide(m.factory->CreateSphere(VekMathAxis(m.o, m.x, m.y, m.z), 10), 2, 2);
+  const auto wall = Divide(m.Plane(m.o, m.x, m.z), 2, 2);
+  Points points = Sample([](double t) { return VekMathPoint(10 * std::cos(t), 0, 10 * std::sin(t)); }, 0.3, 2.5);
+  const Points row = points;
+  points.push_back(row.front()), points.push_back(row.back());
+  VekListPtrVekMathPoint list;
+  for (VekMathPoint& point : points) list.Append(&point);
+  const std::unique_ptr<Op> op(VekCreateIntersectionMultiSurface(m.factory, m.newest, ball.get(), wall.get()));
+  op->SetPoints(&list);
+  op->UnsetInterpolationBackup();
+  const int before = m.factory->GetNumberOfObjects();
+  op->Run();
+  Check(*op, row, 22, m.factory->GetResolution());
+  EXPECT_EQ(m.factory->GetNumberOfObjects(), before + 6);  // two edge curves, each with its two p-curves
 }
 
 TEST(MultiSurfaceWalk, ARunInterruptedAtAnyTimeLeavesNothingBehind) {
@@ -559,4 +584,50 @@ TEST(MultiSurfaceWalk, Replays) {
       const auto circle = [](double t) { return VekMathPoint(5 * std::cos(t), 5 * std::sin(t), 0); };
       m.Run(*a, *b, Sample(circle, 0.5, isFirst ? 5 : 4), way);
     });
+}
+
+// Up to version 12, all cells stood in one list, and options came one after the other.
+TEST(MultiSurfaceWalk, OlderRecordsAreRead) {
+  const Model m;
+  const auto a = Divide(m.Cylinder(m.x, m.y, 5), 3, 2), b = Divide(m.Plane(m.o, m.x, m.y), 2, 1);
+  Points points = Sample([](double t) { return VekMathPoint(5 * std::cos(t), 5 * std::sin(t), 0); }, 5, 9);
+  const TemporaryFolder folder;
+  VekOzmReplayRecord::Arm(folder.path.c_str(), "VekIntersectionMultiSurface");
+  m.Run(*a, *b, points, Walk);
+  VekOzmReplayRecord::Arm(nullptr, nullptr);
+  VekReplayFile record = VekReplayFile::Load(folder.Files().at(0).c_str());
+  points.push_back(points.front()), points.push_back(points[points.size() - 2]);
+  for (const int version : {5, 12}) {
+    VekOzmStream stream;
+    VekExtOzmReplay::StreamConfig(m.newest, stream);
+    for (const int number : {static_cast<int>(points.size()), 3, 2, 2, 1}) stream.WriteLong(number);
+    for (const VekMathPoint& point : points) stream.WritePoint(point);
+    std::vector<VekGeometry*> surfaces;
+    std::vector<VekSurLimits> limits;
+    for (const auto& grid : {a.get(), b.get()})
+      for (int i = 0; i < grid->GetNumberOfSurfacesU(); ++i)
+        for (int j = 0; j < grid->GetNumberOfSurfacesV(); ++j)
+          surfaces.push_back(grid->GetSurface(i, j, limits.emplace_back()));
+    stream.WriteGeometryZ9(surfaces.data(), static_cast<int>(surfaces.size()), "InputGeometry");
+    for (size_t i = 0; i < surfaces.size(); ++i)
+      stream.WriteSurLimits(limits[i], static_cast<VekSurface*>(surfaces[i]));
+    if (version == 12) {
+      stream.WriteBoolean(false), stream.WriteLong(0);                              // a bound
+      stream.WriteLong(0), stream.WriteBoolean(false), stream.WriteBoolean(false);  // singular points
+      for (const bool isClosed : {true, false})
+        stream.WriteLong(-1), stream.WriteBoolean(isClosed), stream.WriteBoolean(false);
+      stream.WriteBoolean(false), stream.WriteBoolean(false), stream.WriteDouble(0), stream.WriteDouble(0);
+      stream.WriteBoolean(true), stream.WriteBoolean(false);  // to make the grids longer
+    }
+    record.versionOfStream = static_cast<short>(version);
+    record.input.resize(stream.GetLength());
+    stream.GetMemoryCopy(record.input.data(), record.input.size());
+    const std::string path = folder.path / "older";
+    ASSERT_TRUE(record.Save(path));
+    for (const char* scale : {"", "100"})
+      EXPECT_EQ(RunElsewhere("RECORD='" + path + "' VekOzmDebug=1 EXPECTED=1 OzmScaleValue=" + scale,
+                             "ReplayChecks.DISABLED_Replay"),
+                0)
+          << "version " << version;
+  }
 }
