@@ -81,6 +81,14 @@ class VekIntersectionMultiSurfaceCx1 : public VekIntersectionMultiSurface {
   // What intersections between given points answer: 1 with a valid result, else 0 and no result.
   int Finish();
 
+  struct Foot {
+    double distance = HUGE_VAL;
+    size_t curve = 0;
+    VekCrvParam at = {};
+  };
+  // Of a point on a row of curves from one on: the first within the resolution, else the nearest.
+  Foot FindNearest(const VekMathPoint& point, const std::vector<VekCurve*>& curves, size_t from) const;
+
   // --- The result
   // 0 valid, 1 roughly, 2 not; with messages when there is an output.
   VekCheckDiagnostic CheckResult(VekOzmOutput* out, int& badPoint, bool allowsDoubles);
@@ -106,13 +114,6 @@ class VekIntersectionMultiSurfaceCx1 : public VekIntersectionMultiSurface {
   // left in `before`. False when they don't meet.
   bool Join(std::vector<VekCurve*>& before);
   void CutNear(int point);  // an end
-  struct Foot {
-    double distance = HUGE_VAL;
-    size_t curve = 0;
-    VekCrvParam at = {};
-  };
-  // Of a point on a row of curves from one on: the first within the resolution, else the nearest.
-  Foot FindNearest(const VekMathPoint& point, const std::vector<VekCurve*>& curves, size_t from) const;
   struct Misses {
     double largest = 0;
     bool isDisordered = false;

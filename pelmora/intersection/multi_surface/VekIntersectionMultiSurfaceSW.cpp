@@ -10,9 +10,11 @@
 #include "VekMathPoint2D.h"
 #include "VekMultiSurface.h"
 #include "VekMultiSurfaceIntersectionFlags.h"
+#include "VekOwnedCurves.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekString.h"
+#include "VekSurParam.h"
 #include "VekToleranceOf.h"
 #include "pelmora/factories/IntersectionFactories.h"
 
@@ -105,7 +107,27 @@ void VekIntersectionMultiSurfaceSW::FollowBound(const std::vector<int>& between)
     return true;
   };
   double from[2], to[2], next[2], low[2], high[2];
-  if (!locate(GetInit(), from) || !locate(GetExit(), to)) return;
+  grid.GetGlobalLimits(low[0], low[1], high[0], high[1]);
+  // An end beside the bound counts as the place nearest to it on the line through the middle of the points.
+  const auto approach = [&](int point, double x[2]) {
+    if (!Flags::IsActive(Flags::YRQ_InitBlendBoundWithAnIso) || between.empty()) return false;
+    const int middle = between[between.size() / 2];
+    if (!locate(middle, x)) return false;
+    VekListPtrVekPCurve lines;  // one in each cell
+    grid.CreatePLine(VekMathPoint2D(low[0], x[1]), VekMathPoint2D(high[0], x[1]), lines, 0, nullptr, nullptr);
+    const VekOwnedCurves row(GetFactory(), {lines.begin(), lines.end()});
+    const Foot foot = FindNearest(points_[static_cast<size_t>(point)], row.list, 0);
+    if (!std::isfinite(foot.distance)) return false;
+    VekSurParam place;
+    static_cast<const VekPCurve*>(row.list[foot.curve])->GetSurParam(foot.at, place);
+    double uv[2];
+    place.GetParams(uv[0], uv[1]);
+    grid.ConvertLocalToGlobal(static_cast<int>(foot.curve), Locate(middle, bound_).front().cell[1], uv[0], uv[1], x[0],
+                              x[1]);
+    return true;
+  };
+  if (!locate(GetInit(), from) && !approach(GetInit(), from)) return;
+  if (!locate(GetExit(), to) && !approach(GetExit(), to)) return;
   // Where the bound has shrunk to a point, v says nothing.
   const auto isPoint = [&](const double x[2]) {
     VekMultiSurParam at;
@@ -114,7 +136,6 @@ void VekIntersectionMultiSurfaceSW::FollowBound(const std::vector<int>& between)
     grid.EvalFirstDeriv(at, alongU, alongV);
     return alongV.Norm() * (high[1] - low[1]) <= GetFactory()->GetResolution();
   };
-  grid.GetGlobalLimits(low[0], low[1], high[0], high[1]);
   if (isPoint(from)) from[1] = to[1];
   if (isPoint(from) && isPoint(to) && !between.empty() && locate(between[between.size() / 2], next)) from[1] = next[1];
   // On a closed bound the points tell which way round.

@@ -519,6 +519,28 @@ TEST(MultiSurfaceWalk, OnABoundItRunsAtConstantV) {
   }
 }
 
+TEST(MultiSurfaceWalk, EndsBesideABoundAreNeared) {
+  const Model m;
+  const auto bound = Divide(m.Plane(m.o, m.x, m.y), 4, 2), other = Divide(m.Plane(m.o, m.x, m.z), 1, 1);
+  const struct { double from, to, length; } cases[] = {{-33, 20, 50}, {20, -33, 50}, {33, -33, 60}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    Points points = Sample([](double x) { return VekMathPoint(x, 7, 0); }, c.from, c.to);
+    points.push_back(points.front()), points.push_back(points[points.size() - 2]);
+    VekListPtrVekMathPoint list;
+    for (VekMathPoint& point : points) list.Append(&point);
+    const std::unique_ptr<Op> op(VekCreateIntersectionMultiSurface(m.factory, m.newest, bound.get(), other.get()));
+    op->SetPoints(&list);
+    op->SetBoundMode(1, 0);
+    op->Run();
+    VekListPtrVekCurve curves;
+    op->GetCurves(&curves);
+    double length = 0;
+    for (const VekCurve* curve : curves) length += Length(curve);
+    EXPECT_NEAR(length, c.length, 1e-6);
+  }
+}
+
 TEST(MultiSurfaceWalk, KnownLocationsAreKept) {
   const Model m;
   const auto level = Divide(m.Plane(m.o, m.x, m.y), 3, 3), wall = Divide(m.Plane(m.o, m.x, m.z), 2, 2);
