@@ -112,7 +112,7 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
   // in its order, by their rank; an end elsewhere has a number of its own, beyond these ranks.
   VekMathSetOfLongs* GetExitNumero() override;
   void GetExitPoint(int number, VekCrvParam& param) override;
-  void GetExitPoints(VekSetOfCrvParams*& params) override;      // one for each number; the caller's
+  void GetExitPoints(VekSetOfCrvParams*& params) override;      // by growing number; the caller's
   void GetSingularPoints(VekSetOfCrvParams*& params) override;  // ends where the surfaces touch; the caller's
   VekMathSetOfPointsND* GetInitPoints() override;               // where the starting points were taken to lie
   bool SwitchToCurve(const VekEdgeCurve* edge);                 // makes the curve of this edge curve the current one
@@ -126,6 +126,8 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
   VekGeoOpTimer* GetTimer() override;
   void Dump(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
+  using VekIntersectionSurSurGen::DumpOutput;
+  void DumpOutput(VekOzmOutput& out) override;
   void WriteOutput(VekOzmStream& stream) override;
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 

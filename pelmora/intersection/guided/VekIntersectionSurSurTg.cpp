@@ -21,6 +21,7 @@
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/intersection/VekBiPCrvSmoothSharpFuncX.h"
 
 // --- The record
 
@@ -156,17 +157,13 @@ short VekIntersectionSurSurTg::SmoothSharpStatus(short end) const {
 }
 
 short VekIntersectionSurSurTg::SmoothSharpStatus(short end, double& value) const {
-  VekGuidePair::Station station;
-  VekSurParam params[2];
   const VekGuidePair& guides = state_->RequireGuides();
-  VekMathVector normals[2];
-  for (int i = 0; i < 2; ++i) {
-    const double bound = guides.GetBound(i, end != 0);
-    state_->guides[i]->GetSurParam(state_->guides[i]->CreateParam(bound), params[i]);
-    if (!state_->guides[i]->GetSurface()->EvalNormal(params[i], normals[i])) return 0;
-  }
-  value = (normals[0] ^ normals[1]).Norm() - state_->threshold;
-  return value > GetFactory()->GetToleranceObject().RelativeEpsilon();
+  const double bounds[4] = {guides.GetBound(0, false), guides.GetBound(0, true), guides.GetBound(1, false),
+                            guides.GetBound(1, true)};
+  const VekTolerance& tolerance = GetFactory()->GetToleranceObject();
+  value = VekBiPCrvSmoothSharpFuncX(state_->configuration.Get(), state_->guides, bounds, state_->threshold, tolerance)
+              .Eval(end != 0 ? 1. : 0.);
+  return value > tolerance.RelativeEpsilon();
 }
 
 short VekIntersectionSurSurTg::SmoothSharpStatus(const VekSurParam params[2], double threshold) const {

@@ -188,13 +188,14 @@ std::vector<VekSurSurTgResultCurve*> ListCurves(const VekSurSurTgState& state) {
   return list;
 }
 
-void Fill(VekGeometryPack& pack, const std::vector<VekSurSurTgResultCurve*>& curves) {
+// What is recorded must stay in the model; `keep` does so with the ends.
+void Fill(VekGeometryPack& pack, const std::vector<VekSurSurTgResultCurve*>& curves, bool keep) {
   for (VekSurSurTgResultCurve* const curve : curves) {
     pack.AddCurve(curve->GetEdgeCurve(1));
     const bool isMain = curve->GetResultKind() >= Op::MainEdge && curve->GetCutCount() == 0;
     for (int side = 0; side < 2 && isMain; ++side) pack.AddCurve(curve->GetPCurve(side, 1));
     VekPointOnEdgeCurve* ends[2];
-    curve->GetEdgePoints(ends[0], ends[1]);
+    curve->GetEdgePoints(ends[0], ends[1], keep);
     for (const VekPointOnEdgeCurve* end : ends) pack.AddPoint(end);
   }
 }
@@ -238,15 +239,15 @@ void DumpCurve(VekOzmOutput& out, const VekGeometry* edge, const VekGeometry* st
 const char* GetTitle(Op::VekSurSurTgResultCurveType kind) {
   switch (kind) {
     case Op::MainEdgeOutStart:
-      return "\nStart Out Domain\n";
+      return "\nStart Out Domain";
     case Op::MainEdgeOutEnd:
-      return "\nEnd Out Domain\n";
+      return "\nEnd Out Domain";
     case Op::MainEdge:
-      return "\nDomain IntraGuide\n";
+      return "\nDomain IntraGuide";
     case Op::MainEdgeMulti1:
-      return "\nDomain IntraGuide(1)\n";
+      return "\nDomain IntraGuide(1)";
     case Op::MainEdgeMulti2:
-      return "\nDomain IntraGuide(2)\n";
+      return "\nDomain IntraGuide(2)";
   }
   return "\nERROR";
 }
@@ -263,7 +264,7 @@ void VekIntersectionSurSurTg::WriteOutput(VekOzmStream& stream) {
     for (const auto& init : curve->GetInits()) stream.WriteLong(init.number);
   }
   VekGeometryPack pack(state_->configuration.Get(), GetFactory());
-  Fill(pack, curves);
+  Fill(pack, curves, true);
   pack.Stream(stream);
 }
 
@@ -300,7 +301,7 @@ uchar VekIntersectionSurSurTg::ValidateOutput(VekOzmStream& stream, VekOzmOutput
   if (!curves.empty()) {
     VekGeometryPack recorded(state_->configuration.Get(), nullptr), current(state_->configuration.Get(), GetFactory());
     recorded.UnStream(stream, scale != nullptr);
-    Fill(current, curves);
+    Fill(current, curves, false);
     const double resolution = GetFactory()->GetResolution();
     isValid = current.Compare(&recorded, &out, 5 * resolution, resolution) == VekCheckOK;
     out << "\nGeometry pack comparision of curves is " << (isValid ? "OK" : "KO");
@@ -353,13 +354,16 @@ void VekIntersectionSurSurTg::Dump(VekOzmOutput& out) {
 }
 
 void VekIntersectionSurSurTg::DumpOutput(VekOzmOutput& out) {
-  if (state_->curves.empty()) out << "\nNo Result";
-  for (VekSurSurTgResultCurve* const curve : ListCurves(*state_)) {
+  const std::vector<VekSurSurTgResultCurve*> curves = ListCurves(*state_);
+  const bool isCut = !curves.empty() && curves.back()->GetCutCount() > 0;
+  if (isCut) out << "\nCut on singularities\n";
+  if (curves.empty() || (!isCut && curves.front()->GetResultKind() < MainEdge)) out << "\nNo Result";
+  for (VekSurSurTgResultCurve* const curve : curves) {
     VekMathSetOfLongs numbers;
     curve->GetInitNumbers(numbers);
     VekPointOnEdgeCurve* ends[2];
-    curve->GetEdgePoints(ends[0], ends[1]);
-    out << (curve->GetCutCount() > 0 ? "\nCut on singularities" : "") << GetTitle(curve->GetResultKind());
+    curve->GetEdgePoints(ends[0], ends[1], false);
+    if (curve->GetCutCount() == 0) out << GetTitle(curve->GetResultKind()) << "\n";
     DumpCurve(out, curve->GetEdgeCurve(1), ends[0], ends[1], numbers);
     out << "CrvParams on edge curve:";
     for (int i = 0; i < numbers.GetNumberOfElements(); ++i) {
@@ -379,13 +383,17 @@ void VekIntersectionSurSurTg::DumpOutput(VekOzmStream& stream, VekOzmOutput& out
     DumpCurve(out, geometry[0], geometry[3], geometry[4], numbers);
     return;
   }
-  int count = 0, others;
-  for (int i = 0; i < (version < 14 ? 3 : 4); ++i) {
+  std::vector<VekSurSurTgResultCurveType> kinds;  // of curves along the whole guides
+  for (const auto kind : {MainEdge, MainEdgeMulti2, MainEdgeOutStart, MainEdgeOutEnd}) {
     uchar flag;
-    stream.ReadBoolean(flag), count += flag;
+    if (kind == MainEdgeMulti2 && version < 14) continue;  // there was one main curve
+    stream.ReadBoolean(flag);
+    if (flag) kinds.push_back(kind);
   }
+  if (kinds.size() > 1 && kinds[1] == MainEdgeMulti2) kinds[0] = MainEdgeMulti1;
+  int others;
   stream.ReadLong(others);
-  std::vector<VekMathSetOfLongs> numbers(static_cast<size_t>(count + others));
+  std::vector<VekMathSetOfLongs> numbers(kinds.size() + static_cast<size_t>(others));
   for (VekMathSetOfLongs& list : numbers) ReadNumbers(stream, list);
   VekGeometryPack pack(state_->configuration.Get(), nullptr);
   if (!numbers.empty()) pack.UnStream(stream, 0);
@@ -395,7 +403,10 @@ void VekIntersectionSurSurTg::DumpOutput(VekOzmStream& stream, VekOzmOutput& out
   for (size_t i = 0; i < numbers.size() && i < edges.size(); ++i) {
     const VekPoint* const start = pack.GetPoint();
     const VekPoint* const end = pack.GetPoint();
-    out << "\nCurve " << static_cast<int>(i) << ":\n";
+    if (i < kinds.size())
+      out << GetTitle(kinds[i]) << ":\n";
+    else
+      out << "\nEdge Curve from singular SurSurTg(" << static_cast<int>(i - kinds.size()) << "):\n";
     DumpCurve(out, edges[i], start, end, numbers[i]);
   }
 }

@@ -49,7 +49,7 @@ class TangentRun {
   std::optional<Piece> MarchOn(const Piece& piece, bool isStart, const double* stop) const;
   bool AddCurve(const std::vector<Piece>& pieces, VekSurSurTgResultCurve::Kind kind, bool isPart);
   std::vector<VekSurSurTgResultCurve::Init> FindInits(const std::vector<Piece>& pieces,
-                                                      const std::vector<VekContactNode>& nodes, bool isMain);
+                                                      const std::vector<VekContactNode>& nodes);
   void SnapToBorders(std::vector<VekContactNode>& nodes) const;
 
   VekSurSurTgState& state_;
@@ -189,6 +189,14 @@ void TangentRun::FindCurves() {
     if (out_[isLast])
       AddCurve({*out_[isLast]},
                isLast ? VekIntersectionSurSurTg::MainEdgeOutEnd : VekIntersectionSurSurTg::MainEdgeOutStart, false);
+  // Inits that the caller has added only tell where a curve beyond the guides joins the main one.
+  for (const bool isLast : {false, true}) {
+    const int number = state_.artificial[isLast];
+    if (number < 0 ||
+        state_.FindCurve(isLast ? VekIntersectionSurSurTg::MainEdgeOutEnd : VekIntersectionSurSurTg::MainEdgeOutStart))
+      continue;
+    for (size_t i = 0; i < state_.curves.size(); ++i) state_.GetCurve(i)->ForgetInit(number);
+  }
   std::stable_sort(state_.curves.begin(), state_.curves.end(),
                    [](const VekSurSurCurveRef& a, const VekSurSurCurveRef& b) {
                      const auto rank = [](const VekSurSurCurveRef& curve) {
@@ -273,8 +281,7 @@ bool TangentRun::AddCurve(const std::vector<Piece>& pieces, VekSurSurTgResultCur
   for (const Piece& piece : pieces)
     if (!piece.line->AddArcs(piece.from, piece.to, op_, nodes)) return false;
   SnapToBorders(nodes);
-  auto curve = std::make_unique<VekSurSurTgResultCurve>(
-      state_.pair, nodes, FindInits(pieces, nodes, kind == VekIntersectionSurSurTg::MainEdge), kind);
+  auto curve = std::make_unique<VekSurSurTgResultCurve>(state_.pair, nodes, FindInits(pieces, nodes), kind);
   curve->SetTolerance(gap_);
   if (isPart) curve->IncrementCutCount();
   curve->SetIndexes(curve->GetInits().front().number, curve->GetInits().back().number);
@@ -285,7 +292,7 @@ bool TangentRun::AddCurve(const std::vector<Piece>& pieces, VekSurSurTgResultCur
 
 // The inits that a curve passes, in its order. An end without one has no number.
 std::vector<VekSurSurTgResultCurve::Init> TangentRun::FindInits(const std::vector<Piece>& pieces,
-                                                                const std::vector<VekContactNode>& nodes, bool isMain) {
+                                                                const std::vector<VekContactNode>& nodes) {
   struct Met {
     size_t piece;
     double station;
@@ -307,9 +314,7 @@ std::vector<VekSurSurTgResultCurve::Init> TangentRun::FindInits(const std::vecto
       if (!(station >= pieces[p].from - near && station <= pieces[p].to + near)) continue;
       const double at = std::clamp(station, pieces[p].from, pieces[p].to);
       if (!pieces[p].line->Find(at, x) || pair_.EvalPoint(x).DistanceTo(place) > allowed) continue;
-      const int number = static_cast<int>(i);
-      const bool isArtificial = std::find(state_.artificial, state_.artificial + 2, number) != state_.artificial + 2;
-      met.push_back({p, at, make(isMain && isArtificial ? -1 : number, x)});
+      met.push_back({p, at, make(static_cast<int>(i), x)});
       init.isCrossed = true;
       // Whether the intersection itself runs this way there.
       double tangents[4 * 3], ahead[4];

@@ -211,7 +211,7 @@ void VekIntersectionSurSurWithInits::Run2() {
     if (inits_->spec == SpecExtrapol && !curve->IsTangentResultCurve()) curve->SetFree();
   // Who goes from surface to surface must learn that the start leaves these at once, and where to.
   const int first = inits_->FindFirst();
-  if (inits_->spec != SpecInterOp || first < 0 || !state_->curves.empty() || !state_->points.empty()) return;
+  if (inits_->spec != SpecInterOp || !goesOn || first < 0 || !state_->curves.empty() || !state_->points.empty()) return;
   const double* const x = inits_->starts[static_cast<size_t>(first)].x;
   double tangents[4 * 3];
   bool bothWays;

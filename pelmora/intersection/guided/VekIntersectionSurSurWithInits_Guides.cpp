@@ -5,6 +5,7 @@
 #include "VekFactoryTools.h"
 #include "VekLockCurve.h"
 #include "VekMathVector.h"
+#include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekSetOfCrvParams.h"
 #include "VekSurSurInits.h"
@@ -165,7 +166,8 @@ void VekIntersectionSurSurWithInits::SurSurTgHook(size_t index) {
   if (in.guideRetry == 0 || in.guideRetry == 1) op->MayTryAgain(in.guideRetry == 1);
   op->Run();
   VekMathSetOfLongs ranks, crossed, along;
-  for (const auto& init : inits) ranks.AddElement(init.start);
+  if (!op->HasPossibleSolution()) return;
+  for (const auto& init : inits) ranks.AddElement(init.start >= 0 ? init.start : state_->numberOfIndexes++);
   while (op->NextEdge()) {
     VekSurSurTgResultCurve* const curve = op->GetResultCurve(true);
     StoreCurveSolution(curve);
@@ -176,7 +178,7 @@ void VekIntersectionSurSurWithInits::SurSurTgHook(size_t index) {
   op->GetAllInitsCrossed(crossed, along);
   for (int i = 0; i < crossed.GetNumberOfElements(); ++i) {
     const int passed = crossed.GetElement(i), rank = ranks.GetElement(passed);
-    if (rank < 0) continue;
+    if (rank >= in.GetNumberOfInits()) continue;
     // A crossing goes on beyond the guides, a contact does not.
     VekMathVector normals[2];
     for (int side = 0; side < 2; ++side) state_->surfaces[side]->EvalNormal(in.params[side].Get(rank), normals[side]);
@@ -195,6 +197,9 @@ bool VekIntersectionSurSurWithInits::RunSurSurTg() {
   state_->numberOfIndexes = n;
   for (size_t i = 0; i < in.guides.size(); ++i) SurSurTgHook(i);
   if (state_->curves.empty()) return !in.isOnlyTangent;
+  if (GetOzmLevel(state_->configuration.Get(), "VekIntersectionSurSurWithInits::RunSurSurTg") <
+      VekOzmVersionLevel_VekIntersectionSurSurWithInits_ProcessInits_AfterSurSurTg)
+    return false;  // once, curves along guides were the whole answer
   const auto left = std::count(in.contacts.begin(), in.contacts.end(), VekSurSurInits::NoContact);
   return left > (in.isOnlyBetweenInits ? 1 : 0);
 }

@@ -3,15 +3,22 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "VekEdgeCurve.h"
+#include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
 #include "VekLockCurve.h"
+#include "VekMathVector.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekSurSurInits.h"
 #include "VekSurSurLoader.h"
 #include "VekSurSurState.h"
+#include "VekSurSurTgResultCurve.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekReplayLoader.h"
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
@@ -246,15 +253,20 @@ void VekIntersectionSurSurWithInits::Dump(VekOzmOutput& out) {
       << "\n _IntersectionSpec \t = " << (isKnown ? kSpecs[in.spec] : "ERROR: Unknown spec") << " (version "
       << in.specVersion << ")"
       << "\n\n======= Extra options =========";
+  out << "\n  _RespectShapeOut \t = " << int{in.respectsShapeOut};
   print("_AllowTryConfusion", in.triesConfusion), print("_ExitSingular", in.exitsSingular);
   print("_PerfoMode", in.isFast), print("_TangentSol", in.hasTangentSolutions), print("_RespectSign", in.respectsSigns);
   print("_OnlyTangentComputation", in.isOnlyTangent), print("_ExtrapolationAllowed", in.isExtrapolated);
   out << "\n  _ExtrapolationValue \t = " << in.extrapolation;
+  if (in.isReversed) out << "\n _ReverseResultOrientation    \t = TRUE";
   out << "\n\n========= Inits =========\nNumber of init/exit points = " << in.GetNumberOfInits() << "\n";
   for (int i = 0; i < in.GetNumberOfInits(); ++i) {
     const auto rank = static_cast<size_t>(i);
+    VekMathVector normals[2];
+    for (int side = 0; side < 2; ++side) state_->surfaces[side]->EvalNormal(in.params[side].Get(i), normals[side]);
+    const bool isSharp = (normals[0] ^ normals[1]).Norm() > GetFactory()->GetToleranceObject().AngularTolerance();
     out << "   Point[" << i << "] = " << VekGeoOpDebug::StringFromSurParam(in.params[0].Get(i)) << " x "
-        << VekGeoOpDebug::StringFromSurParam(in.params[1].Get(i))
+        << VekGeoOpDebug::StringFromSurParam(in.params[1].Get(i)) << (isSharp ? ", sharp" : ", smooth")
         << ", signature = " << VekGeoOpDebug::StringFromIntersectionSign(in.signs.empty() ? 0 : in.signs[rank]) << "\n";
     if (in.tangents.empty()) continue;
     out << "     tangent[" << i << "] =";
@@ -283,4 +295,56 @@ void VekIntersectionSurSurWithInits::Dump(VekOzmOutput& out) {
           << "\n";
     }
   }
+}
+
+void VekIntersectionSurSurWithInits::DumpOutput(VekOzmOutput& out) {
+  // Starting points may have been given after a run without any.
+  if (!inits_->isGuided || inits_->visits.size() != state_->curves.size()) {
+    VekIntersectionSurSurGen::DumpOutput(out);
+    return;
+  }
+  const auto getHook = [](VekSurSurResultCurve& curve) {
+    return curve.IsTangentResultCurve() ? static_cast<VekSurSurTgResultCurve&>(curve).GetHookIndex() : -1;
+  };
+  if (!inits_->guides.empty())
+    out << (std::any_of(state_->curves.begin(), state_->curves.end(),
+                        [&](VekSurSurCurveRef& curve) { return getHook(*curve.Get()) >= 0; })
+                ? "SurSurTg is successful"
+                : "SurSurTg has FAILED");
+  const int current = state_->curve;
+  const int count = GetOzmLevel(state_->configuration.Get(), "VekIntersectionSurSurWithInits::DumpOutput") >=
+                            VekOzmVersionLevel_Offset_XSurTgPCGuideInSmoothContext
+                        ? static_cast<int>(state_->curves.size())
+                        : 0;
+  for (int i = 0; i < count; ++i) {
+    VekSurSurResultCurve& curve = *state_->curves[static_cast<size_t>(i)].Get();
+    out << " \n Curve solution number : " << i << "\n";
+    const VekEdgeCurve* const edge = curve.GetEdgeCurve(1);
+    if (!edge) {
+      out << "\t EdgeCurve is invalid\n";
+      continue;
+    }
+    out << "    TAG            : " << VekGeoOpDebug::StringForID(edge) << "\n";
+    if (getHook(curve) >= 0)
+      out << "    Is a curve from SurSurTg #" << getHook(curve) << ", depth #"
+          << static_cast<VekSurSurTgResultCurve&>(curve).GetCutCount() << "\n";
+    const VekMathSetOfLongs& numbers = inits_->visits[static_cast<size_t>(i)].numbers;
+    out << "    Number of exit : " << numbers.GetNumberOfElements() << "\n    Number of exits: ";
+    state_->curve = i;
+    for (int k = 0; k < numbers.GetNumberOfElements(); ++k) {
+      const int number = numbers.GetElement(k);
+      out << number << " , ";
+      if (number < inits_->GetNumberOfInits()) {
+        VekCrvParam at;
+        GetExitPoint(number, at);
+        out << "arc = " << at.GetArc() << " param = " << at.GetParam() << "\n";
+      } else {
+        out << "Border point or singular \n";
+      }
+    }
+    state_->curve = current;
+    out << " Signature of the curve S1/S2 " << int{curve.GetSignatureOn(0)} << " / " << int{curve.GetSignatureOn(1)}
+        << " Edge-curve max gap " << edge->GetMaxGap() << "\n";
+  }
+  out << "\nNumber of Points = " << GetNumberOfPoints() << "\nNumber of Curves = " << GetNumberOfCurves() << "\n";
 }

@@ -1,5 +1,8 @@
 // What a caller learns of the curves through its starting points.
 
+#include <algorithm>
+#include <vector>
+
 #include "VekCrvLimits.h"
 #include "VekEdgeCurve.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
@@ -27,8 +30,8 @@ VekCrvParam GetParam(VekSurSurResultCurve& curve, double position, const double*
 }  // namespace
 
 void VekIntersectionSurSurWithInits::CheckGuided(const char* getter) {
-  if (!inits_->isGuided) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "SetStartingPoints", getter);
-  CheckIndexCurve(getter);
+  CheckIndexCurve("GetEdgeCurve");
+  if (!inits_->isGuided) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Numero errone", "GetExitPoint");
   // Starting points were given after a run without any.
   if (inits_->visits.size() != state_->curves.size()) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Run", getter);
 }
@@ -55,10 +58,13 @@ void VekIntersectionSurSurWithInits::GetExitPoint(int number, VekCrvParam& param
 
 void VekIntersectionSurSurWithInits::GetExitPoints(VekSetOfCrvParams*& params) {
   const VekMathSetOfLongs& numbers = *GetExitNumero();
+  std::vector<int> sorted;
+  for (int i = 0; i < numbers.GetNumberOfElements(); ++i) sorted.push_back(numbers.GetElement(i));
+  std::sort(sorted.begin(), sorted.end());
   auto found = std::make_unique<VekSetOfCrvParams>();
-  for (int i = 0; i < numbers.GetNumberOfElements(); ++i) {
+  for (const int number : sorted) {
     VekCrvParam param;
-    GetExitPoint(numbers.GetElement(i), param);
+    GetExitPoint(number, param);
     found->Add(param);
   }
   params = found.release();
@@ -85,6 +91,8 @@ bool VekIntersectionSurSurWithInits::AreThereSingularities() {
 }
 
 bool VekIntersectionSurSurWithInits::CheckStartOnNonInitSingularity() {
+  if (!inits_->isGuided)
+    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Not valid for SSGen case", "CheckStartOnNonInitSingularity");
   CheckGuided("CheckStartOnNonInitSingularity");
   double end[4];
   state_->curves[static_cast<size_t>(state_->curve)]->GetExtremity(true, end);
@@ -92,6 +100,8 @@ bool VekIntersectionSurSurWithInits::CheckStartOnNonInitSingularity() {
 }
 
 bool VekIntersectionSurSurWithInits::CheckStopOnNonInitSingularity() {
+  if (!inits_->isGuided)
+    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Not valid for SSGen case", "CheckStopOnSingularity");
   CheckGuided("CheckStopOnNonInitSingularity");
   double end[4];
   state_->curves[static_cast<size_t>(state_->curve)]->GetExtremity(false, end);
@@ -113,7 +123,8 @@ bool VekIntersectionSurSurWithInits::SwitchToCurve(const VekEdgeCurve* edge) {
 }
 
 VekMathSetOfPointsNDWithVectors* VekIntersectionSurSurWithInits::GetResult() {
-  CheckIndexCurve("GetResult");
+  if (state_->curve < 0 || state_->curve >= static_cast<int>(state_->curves.size()))
+    VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Beginning and Next", "GetResult");
   const auto* track = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(
       state_->curves[static_cast<size_t>(state_->curve)]->GetDefinitionPoints());
   return track ? new VekMathSetOfPointsNDWithVectors(*track) : nullptr;

@@ -7,6 +7,7 @@
 #include "VekGeoFactory.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekPCurve.h"
+#include "VekPointOnEdgeCurve.h"
 #include "VekSurSurPair.h"
 #include "VekSurSurResultCurveDeformation.h"
 #include "VekSurSurResultPoint.h"
@@ -32,7 +33,11 @@ VekSurSurTgResultCurve::VekSurSurTgResultCurve(std::shared_ptr<VekSurSurPair> pa
   VekContactArcs arcs(nodes);
   SetConstructionData(arcs.params.release(), arcs.points.release(), arcs.first.release(), arcs.second.release());
 }
-VekSurSurTgResultCurve::~VekSurSurTgResultCurve() = default;
+VekSurSurTgResultCurve::~VekSurSurTgResultCurve() { RemoveEdgePoints(); }
+
+void VekSurSurTgResultCurve::RemoveEdgePoints() {
+  for (VekPointOnEdgeCurve*& point : edgePoints_) GetPair().factory->Remove(point), point = nullptr;
+}
 
 // Surfaces that touch leave gaps up to the tolerance of the intersection.
 VekEdgeCurve* VekSurSurTgResultCurve::CreateIntCurve() {
@@ -40,8 +45,14 @@ VekEdgeCurve* VekSurSurTgResultCurve::CreateIntCurve() {
 }
 
 void VekSurSurTgResultCurve::Reverse() {
+  RemoveEdgePoints();
   VekSurSurResultCurve::Reverse();
   std::reverse(inits_.begin(), inits_.end());
+}
+
+void VekSurSurTgResultCurve::SetDefinitionPoints(VekMathSetOfPointsND* owned) {
+  RemoveEdgePoints();
+  VekSurSurResultCurve::SetDefinitionPoints(owned);
 }
 
 int VekSurSurTgResultCurve::IsContaining(const double* uvrs, double tolerance) {
@@ -105,14 +116,29 @@ bool VekSurSurTgResultCurve::RenumberInits(const VekMathSetOfLongs& map, int& ne
   return true;
 }
 
-void VekSurSurTgResultCurve::GetEdgePoints(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end) {
+void VekSurSurTgResultCurve::ForgetInit(int number) {
+  for (size_t i = inits_.size(); i-- > 0;) {
+    if (inits_[i].number != number) continue;
+    if (i == 0 || i + 1 == inits_.size())
+      inits_[i].number = -1;
+    else
+      inits_.erase(inits_.begin() + static_cast<long>(i));
+  }
+  SetIndexes(inits_.front().number, inits_.back().number);
+}
+
+void VekSurSurTgResultCurve::GetEdgePoints(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end, bool keep) {
   start = end = nullptr;
   VekEdgeCurve* const edge = GetEdgeCurve(1);
   if (!edge) return;
-  VekPCurve* const pCurves[2] = {GetPCurve(0, 1), GetPCurve(1, 1)};
-  VekGeoFactory* const factory = GetPair().factory;
-  start = factory->CreatePointOnEdgeCurve(pCurves[0], pCurves[0]->GetStartLimit(), pCurves[1],
-                                          pCurves[1]->GetStartLimit(), edge);
-  end = factory->CreatePointOnEdgeCurve(pCurves[0], pCurves[0]->GetEndLimit(), pCurves[1], pCurves[1]->GetEndLimit(),
-                                        edge);
+  if (!edgePoints_[0]) {
+    VekPCurve* const pCurves[2] = {GetPCurve(0, 1), GetPCurve(1, 1)};
+    VekGeoFactory* const factory = GetPair().factory;
+    edgePoints_[0] = factory->CreatePointOnEdgeCurve(pCurves[0], pCurves[0]->GetStartLimit(), pCurves[1],
+                                                     pCurves[1]->GetStartLimit(), edge);
+    edgePoints_[1] = factory->CreatePointOnEdgeCurve(pCurves[0], pCurves[0]->GetEndLimit(), pCurves[1],
+                                                     pCurves[1]->GetEndLimit(), edge);
+  }
+  start = edgePoints_[0], end = edgePoints_[1];
+  if (keep) edgePoints_[0] = edgePoints_[1] = nullptr;
 }

@@ -30,6 +30,7 @@ class VekSurSurTgResultCurve : public VekSurSurResultCurve {
 
   bool IsTangentResultCurve() override { return true; }
   void Reverse() override;
+  void SetDefinitionPoints(VekMathSetOfPointsND* owned) override;
   int IsContaining(const double* uvrs, double tolerance) override;
   int EliminateInit(VekSurSurResultPoint* start, bool checkTangent, bool checkInteriorTangent) override;
 
@@ -40,8 +41,10 @@ class VekSurSurTgResultCurve : public VekSurSurResultCurve {
   // does not know a number.
   bool RenumberInits(const VekMathSetOfLongs& map, int& next);
 
-  // The ends on the edge curve, made when first asked for; the caller's from then on.
-  void GetEdgePoints(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end);
+  void ForgetInit(int number);  // an end there has no init any more
+
+  // The ends on the edge curve, made when first asked for; with `keep` they are the caller's from then on.
+  void GetEdgePoints(VekPointOnEdgeCurve*& start, VekPointOnEdgeCurve*& end, bool keep = true);
   Kind GetResultKind() const { return kind_; }
   void SetResultKind(Kind kind) { kind_ = kind; }
   int GetCutCount() const { return cutCount_; }  // 0: made along the whole guides
@@ -55,9 +58,11 @@ class VekSurSurTgResultCurve : public VekSurSurResultCurve {
 
  private:
   bool FindParam(const VekMathPoint& point, double tolerance, VekCrvParam& param);  // false: not on the curve
+  void RemoveEdgePoints();
 
   std::vector<Init> inits_;
   Kind kind_;
   int cutCount_ = 0, hookIndex_ = -1;
   double tolerance_;
+  VekPointOnEdgeCurve* edgePoints_[2] = {nullptr, nullptr};  // null when there are none, or a caller has them
 };

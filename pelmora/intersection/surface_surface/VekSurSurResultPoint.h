@@ -60,11 +60,14 @@ class VekSurSurResultPoint : public VekChainedItem {
   int GetSingularPointType() const { return singularType_; }
   void SetSingularPointType(int type) { singularType_ = type; }
   int IsSingular() const { return singularType_ < 0 ? -1 : singularType_ != 0; }
+  bool IsSingularTypeThree(bool orHigher) const { return singularType_ == 3 || (orHigher && singularType_ > 3); }
   bool IsSingularPoint(VekFunctionIntersectionSurSur* system) const;  // asks the system when unknown
 
   int GetStatus() const { return status_; }
   bool HasStatus(int status) const { return status_ == status; }
+  bool HasStatusIn(int one, int other) const { return status_ == one || status_ == other; }
   bool HasAnyStatus() const { return status_ != Fresh; }
+  void CopyStatusFrom(const VekSurSurResultPoint* other) { status_ = other ? other->status_ : status_; }
   void SetStatus(int status) { status_ = status; }
 
   void SetInitType(Gen::VekSurSurInitType type) { _InitType = type; }
@@ -74,6 +77,9 @@ class VekSurSurResultPoint : public VekChainedItem {
   void SetInitOrigin(int origin) { initOrigin_ = origin; }
   // For each unknown, whether the place lies on a bound of the domain along a curve on that border.
   void SetBorderExtrems(const Gen::BorderExtrem extrems[4]);
+  void CopyBorderExtrems(const VekSurSurResultPoint* other) {
+    if (other) SetBorderExtrems(other->extrems_);
+  }
   bool GetBorderExtrems(Gen::BorderExtrem extrems[4]) const;  // false, and nothing written, when on none
   bool IsOnBorder() const;
   // One weight for each unknown, given with a start.
@@ -89,6 +95,7 @@ class VekSurSurResultPoint : public VekChainedItem {
   void SetMarker3(bool on);
   void AddCopyIndex(int index);
   const VekMathSetOfLongs* GetCopyIndexes() const { return copies_.get(); }
+  bool HasCopyIndexes() const { return copies_ != nullptr; }
   bool IsDeformationPoint() const { return _Type == Gen::PtDeformation; }
 
   // Read and written by the steps.

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <functional>
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "MakeKnots.h"
@@ -24,11 +25,14 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
+#include "VekOzmOutput.h"
 #include "VekPCircle.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
+#include "VekPointOnEdgeCurve.h"
+#include "VekSetOfCrvParams.h"
 #include "VekSetOfSurParams.h"
 #include "VekSurSurTgResultCurve.h"
 #include "VekTorus.h"
@@ -539,6 +543,69 @@ TEST(TangentIntersection, GuidesServeAnIntersectionWithStartingPoints) {
       }
     }
   }
+}
+
+// The end of the guides is no starting point, but a stretch beyond them is known: both curves name the place where they
+// join, by a number of its own, and one curve through it does not.
+TEST(TangentIntersection, CurvesJoinAtTheEndOfTheGuides) {
+  const struct {
+    const char* name;
+    double to;  // the guides begin at -20
+    std::vector<std::vector<int>> expected;
+  } cases[] = {{"two contacts", -5, {{1, 2}, {2, 0}}}, {"a contact that turns into a crossing", 20, {{1, 0}}}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const Parting m;
+    const auto zero = [](double) { return 0.; };
+    VekPCurve* const guides[2] = {m.Guide(m.floor, zero, -20, c.to), m.Guide(m.sheet, zero, -20, c.to)};
+    std::unique_ptr<VekIntersectionSurSurWithInits> op(
+        VekCreateIntersectionSurSurWithInits(m.factory, m.newest, m.floor, m.sheet));
+    VekSetOfSurParams params[2];
+    VekSetOfCrvParams onGuides[2];
+    VekMathSetOfLongs ranks, kinds;
+    const double places[2] = {c.to, -35};
+    for (int i = 0; i < 2; ++i) {
+      params[0].Set(i, m.floor->CreateParam(places[i], 0)), params[1].Set(i, m.sheet->CreateParam(places[i] + 40, 30));
+      ranks.AddElement(i), kinds.AddElement(i ? -2 : 1);
+      for (int k = 0; k < 2; ++k) onGuides[k].Add(i ? guides[k]->GetStartLimit() : guides[k]->GetEndLimit());
+    }
+    op->SetStartingPoints(params[0], params[1], nullptr, nullptr, 0);
+    op->UseGuidePCurves(guides[0], guides[1], nullptr, nullptr, 1, 1e-3, nullptr, &ranks, &kinds, &onGuides[0],
+                        &onGuides[1], -1);
+    op->Run();
+    std::vector<std::vector<int>> found;
+    while (op->NextCurve()) {
+      std::vector<int>& numbers = found.emplace_back();
+      for (int i = 0; i < op->GetExitNumero()->GetNumberOfElements(); ++i)
+        numbers.push_back(op->GetExitNumero()->GetElement(i));
+    }
+    EXPECT_EQ(found, c.expected);
+  }
+}
+
+TEST(TangentIntersection, DumpsLeaveNoEnds) {
+  const Parting m;
+  const auto getText = [](VekOzmOperator& dumped) {
+    VekOzmOutput out(VekOzmOutput::Memory);
+    dumped.DumpOutput(out);
+    std::string text;
+    out.Get(text);
+    return text;
+  };
+  const auto zero = [](double) { return 0.; };
+  const Contact contact{{m.floor, m.sheet}, {m.Guide(m.floor, zero, -30, -5), m.Guide(m.sheet, zero, -30, -5)}};
+  auto tangent = m.Create(contact);
+  SetEndInits(*tangent, contact);
+  tangent->Run();
+  EXPECT_NE(getText(*tangent).find("\nDomain IntraGuide\nEdgeCurve: "), std::string::npos);
+  tangent.reset();
+  EXPECT_EQ(m.factory->GetNumberOfObjects(VekPointOnEdgeCurve::kType), 0);
+
+  const auto op = Guide(m, -30, -5, {-5, -30}, 1, 0);
+  op->Run();
+  const std::string text = getText(*op);
+  for (const char* const part : {"SurSurTg is successful", "Is a curve from SurSurTg #0", "\nNumber of Curves = 1"})
+    EXPECT_NE(text.find(part), std::string::npos) << part << " in\n" << text;
 }
 
 TEST(TangentIntersection, GuidesAreReplayed) {
