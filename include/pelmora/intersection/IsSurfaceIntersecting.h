@@ -12,3 +12,8 @@ class VekSurLimits;
 PELMORA_EXPORT int IsSurfaceIntersecting(VekSoftwareConfiguration* configuration, const VekSurface* first,
                                          const VekSurLimits* onFirst, const VekSurface* second,
                                          const VekSurLimits* onSecond, const VekMathBox& box, double tolerance);
+// The same for who knows a box of each surface part, too; an empty one is not used.
+PELMORA_EXPORT int IsCanonicalIntersecting(VekSoftwareConfiguration* configuration, const VekSurface* first,
+                                           const VekSurLimits* onFirst, const VekMathBox& aroundFirst,
+                                           const VekSurface* second, const VekSurLimits* onSecond,
+                                           const VekMathBox& aroundSecond, const VekMathBox& box, double tolerance);

@@ -39,3 +39,7 @@ PELMORA_EXPORT int IsPipeCurveIntersecting(VekSoftwareConfiguration* configurati
                                            const VekTolerance& tolerance);
 PELMORA_EXPORT int IsPipeBoxIntersecting(VekSoftwareConfiguration* configuration, const VekPipeData& pipe,
                                          const VekMathBox& box, double distance, const VekTolerance& tolerance);
+// For two surfaces of which at least one is a pipe. An empty box stands for the one of the surface over its limits.
+PELMORA_EXPORT int IsPipeSurfaceIntersecting(VekSoftwareConfiguration* configuration, const VekSurface* const basics[2],
+                                             const VekSurLimits limits[2], const VekMathBox boxes[2],
+                                             const VekPipeData pipes[2], double distance);

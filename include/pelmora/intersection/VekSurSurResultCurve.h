@@ -118,6 +118,11 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   virtual int GetConnectionWithEndOf(VekSurSurResultCurve* other, bool withTangents);
   // Keeps the part before (0) or after (1) a parameter of the p-curves. All geometry is made anew.
   virtual bool CutAtParameter(const VekCrvParam& param, int side, int expectedSide);
+  // False for a curve that turns back and then runs over one of its ends, or bends within next to nothing.
+  virtual bool IsValidAdvanced();
+  // Whether the p-curve of a side is a spline that crosses itself. Appends the two parameters of the first crossing;
+  // none for a straight one that runs there and back again.
+  bool HasSelfIntersection_PSpline(short side, VekMathSetOfPointsND& pairs);
   virtual bool IsTangentResultCurve() { return false; }
   virtual bool IsDeformationCurve() { return false; }
   bool IsOnEdgeCurve(const VekEdgeCurve* edge) const { return edgeCurve_ && edgeCurve_ == edge; }
@@ -153,6 +158,8 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   void RecogniseShape();
   bool IsStraight() const;
   Shape RecogniseCircle(int side);
+  bool PassesOwnEnds();
+  bool HasCusp() const;
   bool EvalParting(const double* uvrs, const double* tangent, double& parting) const;
 
   const int creatorFlag_;

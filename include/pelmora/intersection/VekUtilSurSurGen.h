@@ -10,10 +10,19 @@ class VekSurface;
 class VekSurParam;
 class VekTolerance;
 
-// Recognises simple shapes in the marched points (u1, v1, u2, v2) of an intersection, before there is a curve. The
-// answer is in `found`; the functions return false for data that is no such track, and leave the other results.
 class PELMORA_EXPORT VekUtilSurSurGen {
  public:
+  // The least distance of two polylines over pairs of segments that are nearest to each other at inner places; beyond
+  // any model, and `found` 0, when there is no such pair. u1 and u2 run from 0 to 1 over the points of each. With
+  // midpoints every second point is only the middle of a segment, as a curve between its ends passes it.
+  static double Distance(VekSoftwareConfiguration* configuration, int n1, const double (*first)[3], int n2,
+                         const double (*second)[3], const VekTolerance& tolerance, double& u1, double& u2, int& found,
+                         int withMidpoints);
+
+  // The other functions recognise simple shapes in the marched points (u1, v1, u2, v2) of an intersection, before there
+  // is a curve. The answer is in `found`; they return false for data that is no such track, and leave the other
+  // results.
+  //
   // A circle in a plane that is straight on the other surface: a cylinder or, when `allowsRevolution`, any surface. The
   // angles grow; the start of the line belongs to the start of the circle. A border of the plane itself (0 first
   // surface, 1 second, -1 none) is no circle, nor is what runs out of the plane by its known direction.

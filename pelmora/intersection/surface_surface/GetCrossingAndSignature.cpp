@@ -63,6 +63,15 @@ bool IsOnBorder(const VekSurSurPair& pair, const VekMathSetOfPointsND& track) {
   return false;
 }
 
+// Whether the ends are one point of either surface.
+bool IsClosed(const VekSurSurPair& pair, const VekMathSetOfPointsND& track) {
+  constexpr double kNear = 10;  // in resolutions
+  const auto isClosedOn = [&](int side) {
+    return pair.EvalPoint(side, track[0]).DistanceTo(pair.EvalPoint(side, track[kSamples])) <= kNear * pair.resolution;
+  };
+  return isClosedOn(0) || isClosedOn(1);
+}
+
 }  // namespace
 
 void GetCrossingAndSignature(VekSoftwareConfiguration* configuration, VekEdgeCurve* edge, VekPCurve* const pCurves[2],
@@ -89,8 +98,10 @@ void GetCrossingAndSignature(VekSoftwareConfiguration* configuration, VekEdgeCur
     low = std::min(low, curve.EvalSide(x, t)), high = std::max(high, curve.EvalSide(x, t));
   }
   const auto isPlane = [](const VekSurface* surface) { return surface->GetBasicSurface()->IsATypeOf(VekPlane::kType); };
+  // A border that closes on one of the surfaces may be the turn around a pole there: nothing is told of it.
+  const bool isClosedBorder = !isInside && IsClosed(*pair, places);
   const bool mayCross =
       isInside && crossings[0] != VekIntersectionCrossingTrue && !isPlane(surfaces[0]) && !isPlane(surfaces[1]);
-  if (mayCross || low * high < 0)
+  if (isClosedBorder || mayCross || low * high < 0)
     for (int i = 0; i < 2; ++i) signs[i] = VekIntersectionSignUnknown, crossings[i] = VekIntersectionCrossingUnknown;
 }

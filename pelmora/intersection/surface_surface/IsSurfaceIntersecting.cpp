@@ -45,3 +45,15 @@ int IsSurfaceIntersecting(VekSoftwareConfiguration*, const VekSurface* first, co
   }
   return 1;
 }
+
+int IsCanonicalIntersecting(VekSoftwareConfiguration* configuration, const VekSurface* first,
+                            const VekSurLimits* onFirst, const VekMathBox& aroundFirst, const VekSurface* second,
+                            const VekSurLimits* onSecond, const VekMathBox& aroundSecond, const VekMathBox& box,
+                            double tolerance) {
+  const VekMathBox* const boxes[3] = {&aroundFirst, &aroundSecond, &box};
+  for (int i = 0; i < 3; ++i) {
+    const VekMathBox &a = *boxes[i], &b = *boxes[(i + 1) % 3];
+    if (!a.IsEmpty() && !b.IsEmpty() && !a.IsIntersecting(b, tolerance)) return 0;
+  }
+  return IsSurfaceIntersecting(configuration, first, onFirst, second, onSecond, box, tolerance);
+}

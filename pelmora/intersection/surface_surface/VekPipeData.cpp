@@ -9,6 +9,7 @@
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 #include "VekOzmnull.h"
+#include "VekSurLimits.h"
 #include "VekSurface.h"
 #include "pelmora/intersection/VekSolveOnHermiteQuintic.h"
 
@@ -131,4 +132,21 @@ int IsPipeBoxIntersecting(VekSoftwareConfiguration*, const VekPipeData& pipe, co
     return largest;
   });
   return !(pipe.Radius > farthest + pipe.Deviation + distance);
+}
+
+int IsPipeSurfaceIntersecting(VekSoftwareConfiguration* configuration, const VekSurface* const basics[2],
+                              const VekSurLimits limits[2], const VekMathBox boxes[2], const VekPipeData pipes[2],
+                              double distance) {
+  if (!pipes[0].IsPipe && !pipes[1].IsPipe) return 1;
+  const int wide = pipes[0].IsPipe && (!pipes[1].IsPipe || pipes[0].Radius > pipes[1].Radius) ? 0 : 1;
+  const VekSurface* const other = basics[1 - wide];
+  if (!other) {
+    VekOzmnull();
+    return 0;
+  }
+  VekMathBox box = boxes[1 - wide];
+  if (box.IsEmpty()) other->GetBoundingBox(limits[1 - wide], box);
+  const VekTolerance& tolerance = other->GetToleranceObject();
+  if (!IsPipeBoxIntersecting(configuration, pipes[wide], box, distance, tolerance)) return 0;
+  return IsPipePipeIntersecting(configuration, pipes[0], pipes[1], distance, tolerance);
 }

@@ -5,8 +5,10 @@
 
 #include "VekCylinder.h"
 #include "VekMathConstants.h"
+#include "VekMathPoint.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathVector.h"
+#include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekSphere.h"
 #include "VekSurface.h"
@@ -14,6 +16,50 @@
 #include "VekTorus.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
+
+double VekUtilSurSurGen::Distance(VekSoftwareConfiguration* configuration, int n1, const double (*first)[3], int n2,
+                                  const double (*second)[3], const VekTolerance& tolerance, double& u1, double& u2,
+                                  int& found, int withMidpoints) {
+  constexpr double kBeyondAnyModel = 1e20, kMidpointShare = 1.2;
+  const int step = withMidpoints ? 2 : 1, counts[2] = {n1, n2};
+  const double slack = 0.5 * tolerance.LengthFactor();
+  const bool reachesBeyondEnds =
+      GetOzmLevel(configuration, "VekUtilSurSurGen::Distance") >= VekOzmVersionLevel_IntersectionSurSur_LineLineInter;
+  const auto getPoint = [](const double* p) { return VekMathPoint(p[0], p[1], p[2]); };
+  double least = 0;
+  found = 0;
+  for (int i = 0; i + step < n1; i += step)
+    for (int j = 0; j + step < n2; j += step) {
+      const int starts[2] = {i, j};
+      const VekMathPoint ends[2][2] = {{getPoint(first[i]), getPoint(first[i + step])},
+                                       {getPoint(second[j]), getPoint(second[j + step])}};
+      const VekMathVector a = ends[0][1] - ends[0][0], b = ends[1][1] - ends[1][0], w = ends[0][0] - ends[1][0];
+      const double aa = a * a, bb = b * b, ab = a * b, area = aa * bb - ab * ab;
+      if (std::min(aa, bb) < tolerance.SquareEpsg() || area <= tolerance.RelativeEpsilon() * aa * bb) continue;
+      double t[2] = {((b * w) * ab - (a * w) * bb) / area, ((b * w) * aa - (a * w) * ab) / area};
+      const VekMathPoint nearest[2] = {ends[0][0] + a * t[0], ends[1][0] + b * t[1]};
+      const VekMathPoint middles[2] = {getPoint(first[i + 1]), getPoint(second[j + 1])};
+      for (int k = 0; k < 2; ++k) {
+        const double bound = t[k] < 0 ? 0 : 1;
+        if (t[k] >= 0 && t[k] <= 1) continue;
+        const bool isLast = bound == 0 ? starts[k] == 0 : starts[k] + step == counts[k] - 1;
+        if (withMidpoints) {
+          // The curve bulges out to its middle: an end that is near enough counts.
+          const VekMathPoint& other = nearest[1 - k];
+          if (kMidpointShare * other.DistanceTo(middles[1 - k]) > other.DistanceTo(ends[k][bound == 0 ? 0 : 1]))
+            t[k] = bound;
+        } else if ((reachesBeyondEnds && isLast) || std::fabs(t[k] - bound) < slack) {
+          t[k] = bound;
+        }
+      }
+      if (std::min(t[0], t[1]) < 0 || std::max(t[0], t[1]) > 1) continue;
+      const double distance = (ends[0][0] + a * t[0]).DistanceTo(ends[1][0] + b * t[1]);
+      if (found && distance >= least) continue;
+      found = 1, least = distance;
+      u1 = (i + t[0] * step) / (n1 - 1), u2 = (j + t[1] * step) / (n2 - 1);
+    }
+  return found ? least : kBeyondAnyModel * tolerance.Scale();
+}
 
 bool VekUtilSurSurGen::Test4dDataForPLinePCircle(VekSoftwareConfiguration* configuration, double resolution,
                                                  const VekTolerance& tolerance, const VekMathSetOfPointsND* points,

@@ -65,6 +65,14 @@ TEST(QuickAnswers, SurfacesThatAreSurelyApart) {
     EXPECT_EQ(IsSurfaceIntersecting(m.newest, cylinder, &limits, c.other, &onOther, c.box, 1e-3), c.isIntersecting)
         << c.name;
   }
+  const VekMathBox low(VekMathPoint(-10, -10, -20), VekMathPoint(10, 10, 0)),
+      high(VekMathPoint(-10, -10, 1), {9, 9, 9});
+  const VekSurLimits onOther = cases[1].other->GetLimits();
+  const auto meetIn = [&](const VekMathBox& first, const VekMathBox& second) {
+    return IsCanonicalIntersecting(m.newest, cylinder, &limits, first, cases[1].other, &onOther, second, {}, 1e-3);
+  };
+  EXPECT_EQ(meetIn(low, {}), 1);
+  EXPECT_EQ(meetIn(low, high), 0);
 }
 
 TEST(QuickAnswers, SidesAlongAnEdge) {
@@ -79,6 +87,7 @@ TEST(QuickAnswers, SidesAlongAnEdge) {
       {"crossing", m.Plane(VekMathPoint(0, 3, 0), kX, kZ), 1, VekIntersectionCrossingTrue},
       {"touching, normal outwards", m.Plane(VekMathPoint(0, 10, 0), -kX, kZ), 1, VekIntersectionCrossingFalsePositive},
       {"touching, normal inwards", m.Plane(VekMathPoint(0, 10, 0), kX, kZ), 1, VekIntersectionCrossingFalsePositive},
+      {"around the border", m.Plane(VekMathPoint(0, 0, 20), kX, kY), 0, VekIntersectionCrossingUnknown},
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
@@ -96,6 +105,10 @@ TEST(QuickAnswers, SidesAlongAnEdge) {
     GetCrossingAndSignature(m.newest, edge, pCurves, onCurves, surfaces, limits, signs, crossings, &isInterior);
     EXPECT_EQ(isInterior, c.isInterior);
     EXPECT_EQ(crossings[0], c.crossing);
+    if (c.crossing == VekIntersectionCrossingUnknown) {
+      EXPECT_EQ(signs[0], VekIntersectionSignUnknown);
+      continue;
+    }
     EXPECT_EQ(signs[0], op->GetSignatureOn(cylinder));
     EXPECT_EQ(signs[1], op->GetSignatureOn(c.plane));
     if (c.crossing != VekIntersectionCrossingTrue) continue;
@@ -216,6 +229,18 @@ TEST(QuickAnswers, Pipes) {
   EXPECT_EQ(IsPipeBoxIntersecting(m.newest, *wide, box(0, 5), 1e-3, tolerance), 0) << "in the hollow";
   EXPECT_EQ(IsPipeBoxIntersecting(m.newest, *wide, box(10, 1), 1e-3, tolerance), 1) << "in the wall";
   EXPECT_EQ(IsPipeBoxIntersecting(m.newest, *wide, box(20, 5), 1e-3, tolerance), 0) << "outside";
+
+  VekSurface* const cut = m.Plane(VekMathPoint(50, 0, 0), kY, kZ);
+  const VekSurface* const basics[2] = {nullptr, cut};
+  const auto meetsPlane = [&](double half) {
+    const VekSurLimits limits[2] = {cut->GetLimits(), VekSurLimits(-half, -half, half, half, cut->GetParamReference())};
+    const VekMathBox none[2];
+    VekPipeData pipes[2];
+    pipes[0].IsPipe = 1, pipes[0].Radius = 10, *pipes[0].GetSpinePoints() = *wide->FindSpinePoints();
+    return IsPipeSurfaceIntersecting(m.newest, basics, limits, none, pipes, 1e-3);
+  };
+  EXPECT_EQ(meetsPlane(20), 1);
+  EXPECT_EQ(meetsPlane(5), 0) << "in the hollow";
 
   // Quarter circles of radius 3 along a straight track.
   VekMathSetOfPointsND params(1), values(10), d1(10), d2(10);

@@ -59,6 +59,32 @@ TEST(SurfaceSurfaceTools, DistancesOfSegments) {
   EXPECT_EQ(status, 2);
 }
 
+TEST(SurfaceSurfaceTools, DistancesOfPolylines) {
+  const TestModel m;
+  const double first[3][3] = {{0, 0, 0}, {10, 0, 0}, {20, 0, 0}};
+  const struct {
+    VekSoftwareConfiguration* configuration;
+    double x;  // where the other one passes
+    int withMidpoints, found;
+    double distance, u1;
+  } cases[] = {{m.newest, 14, 0, 1, 1, 0.7},
+               {m.newest, 14, 1, 1, 1, 0.7},
+               {m.newest, 23, 0, 1, std::sqrt(10), 1},  // the end counts for what lies beyond
+               {nullptr, 23, 0, 0, 1e20, -1}};          // at first it did not
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << &c - cases);
+    const double second[3][3] = {{c.x, -5, 1}, {c.x, 0, 1}, {c.x, 5, 1}};
+    double u1 = -1, u2 = -1;
+    int found = -1;
+    EXPECT_NEAR(VekUtilSurSurGen::Distance(c.configuration, 3, first, 3, second, VekTolerance(), u1, u2, found,
+                                           c.withMidpoints),
+                c.distance, 1e-12);
+    EXPECT_EQ(found, c.found);
+    EXPECT_NEAR(u1, c.u1, 1e-12);
+    EXPECT_NEAR(u2, c.found ? 0.5 : -1, 1e-12);
+  }
+}
+
 TEST(SurfaceSurfaceTools, APolylineInACircleIsItsSagittaAway) {
   VekMathSetOfPointsND polyline(3);
   for (const double angle : {0., 0.2, 1.2, 1.5}) {

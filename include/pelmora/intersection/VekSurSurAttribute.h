@@ -1,0 +1,33 @@
+#pragma once
+
+#include <memory>
+
+#include "VekOzmAttribute.h"
+#include "VekSurLimits.h"
+
+class VekCurve;
+class VekGeoFactory;
+class VekSurface;
+
+// The four border curves of a part of a surface, kept with the surface by whoever intersects it again and again. They
+// belong to the attribute: the last one that holds a curve, copies included, removes it from the factory.
+class PELMORA_EXPORT VekSurSurAttribute : public VekOzmAttribute {
+ public:
+  VekSurSurAttribute() = default;
+  VekSurSurAttribute(VekGeoFactory* factory, VekSurface* surface, const VekSurLimits& limits);
+
+  void GetIsopars(VekCurve* curves[4]) const;  // null where none was set
+  void SetIsopars(VekCurve* const curves[4]);
+
+  // Registers the class. Safe to call at any time, in any order of loading; answers the identifier of its parent.
+  static int VekOzmAttrIdSecureInit();
+  static int GetId();
+  int GetOzmAttrId() const override;
+  const VekOzmAttributeDef* GetAttributeDef() const override;
+
+ private:
+  VekGeoFactory* factory_ = nullptr;
+  VekSurface* surface_ = nullptr;
+  VekSurLimits limits_;
+  std::shared_ptr<VekCurve> isopars_[4];
+};

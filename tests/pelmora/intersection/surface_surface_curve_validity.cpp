@@ -1,0 +1,104 @@
+// Result curves that fold or cross themselves, and the border curves that a surface keeps.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <vector>
+
+#include "TestModel.h"
+#include "VekLine.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekOzmAttribute.h"
+#include "VekOzmnull.h"
+#include "VekPlane.h"
+#include "pelmora/intersection/VekSurSurAttribute.h"
+#include "pelmora/intersection/VekSurSurResultCurve.h"
+
+namespace {
+
+struct Node {
+  double t, x, y, angle;  // where the curve is in both planes, and where it goes
+};
+
+void SetArcs(VekSurSurResultCurve& curve, const std::vector<Node>& nodes) {
+  auto *params = new VekMathSetOfPointsND(1), *points = new VekMathSetOfPointsND(4);
+  auto *first = new VekMathSetOfPointsND(4), *second = new VekMathSetOfPointsND(4);
+  for (const Node& n : nodes) {
+    const double c = std::cos(n.angle), s = std::sin(n.angle);
+    const double place[4] = {n.x, n.y, n.x, n.y}, tangent[4] = {c, s, c, s}, zero[4] = {};
+    params->AddPoint(&n.t), points->AddPoint(place), first->AddPoint(tangent), second->AddPoint(zero);
+  }
+  curve.SetConstructionData(params, points, first, second);
+}
+
+}  // namespace
+
+TEST(SurfaceSurfaceCurveValidity, FoldsAndCrossings) {
+  const TestModel m;
+  const VekMathPlane ground(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+  VekPlane *const a = m.factory->CreatePlane(ground), *const b = m.factory->CreatePlane(ground);
+  const double pi = std::acos(-1.);
+  const struct {
+    const char* what;
+    std::vector<Node> nodes;
+    bool isValid, wasValid, crosses;  // at the newest and at the first level
+    size_t pairs;
+  } cases[] = {
+      {"a bow", {{0, 0, 0, 0}, {10, 10, 0, 0}, {26, 10, 10, pi}, {36, 0, 10, pi}}, true, true, false, 0},
+      {"over its own end",
+       {{0, 0, 0, 0}, {10, 10, 0, 0}, {26, 10, 10, pi}, {42, 0, 0, -pi / 2}, {52, 0, -10, -pi / 2}},
+       false,
+       false,
+       true,
+       1},
+      {"a corner",
+       {{0, 0, 0, 0}, {10, 10, 0, 0}, {10.000005, 10, 0, 2}, {20, 10 + 10 * std::cos(2.), 9, 2}},
+       false,
+       true,
+       false,
+       0},
+      {"there and back", {{0, 0, 0, 0}, {10, 10, 0, 0}, {20, 0, 0, pi}}, true, true, true, 0},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    VekSurSurResultCurve curve(m.factory, m.newest, a, b, 1);
+    SetArcs(curve, c.nodes);
+    EXPECT_EQ(curve.IsValidAdvanced(), c.isValid);
+    VekSurSurResultCurve old(m.factory, nullptr, a, b, 1);
+    SetArcs(old, c.nodes);
+    EXPECT_EQ(old.IsValidAdvanced(), c.wasValid);
+    for (const short side : {0, 1}) {
+      VekMathSetOfPointsND pairs(2);
+      EXPECT_EQ(curve.HasSelfIntersection_PSpline(side, pairs), c.crosses);
+      EXPECT_EQ(pairs.GetNumberOfPoints(), static_cast<int>(c.pairs));
+    }
+  }
+}
+
+TEST(SurfaceSurfaceAttribute, TheLastHolderRemovesTheCurves) {
+  const TestModel m;
+  VekPlane* const plane =
+      m.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)));
+  const int before = m.factory->GetNumberOfObjects(), faults = VekOzmGetFaultCount();
+  const auto createLine = [&](double y) {
+    return m.factory->CreateLine(VekMathPoint(0, y, 0), VekMathPoint(10, y, 0));
+  };
+  VekCurve* const seam = createLine(0);
+  VekCurve *const four[4] = {seam, seam, createLine(1), nullptr}, *const others[4] = {createLine(2), seam};
+  auto* const attribute = new VekSurSurAttribute(m.factory, plane, plane->GetLimits());
+  attribute->SetIsopars(four);
+  {
+    VekSurSurAttribute copy(*attribute);
+    attribute->SetIsopars(others);
+    EXPECT_EQ(m.factory->GetNumberOfObjects(), before + 3) << "the copy holds what it had";
+    VekCurve* held[4];
+    copy.GetIsopars(held);
+    EXPECT_EQ(std::vector<VekCurve*>(held, held + 4), std::vector<VekCurve*>(four, four + 4));
+  }
+  EXPECT_EQ(m.factory->GetNumberOfObjects(), before + 2);
+  plane->SetAttribute(attribute, VekGiveUniqueAttributeKey());
+  EXPECT_EQ(VekOzmAttribute::Find("VekSurSurAttribute"), attribute->GetAttributeDef());
+  m.factory->Remove(plane);
+  EXPECT_EQ(m.factory->GetNumberOfObjects(), before - 1);
+  EXPECT_EQ(VekOzmGetFaultCount(), faults);
+}
