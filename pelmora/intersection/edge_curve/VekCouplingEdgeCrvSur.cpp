@@ -177,7 +177,8 @@ bool VekCouplingEdgeCrvSur::TestBetweenTwoCurves() const {
     target = std::fabs(sines[0]) >= std::fabs(sines[1]) ? 1 : 0;
     isTangent = isTangent || (isFlat(0) && isFlat(1));
   }
-  if (!isTangent) return TestOneCrossing(target);
+  // No crossing leads to a contact, where surface and curve may just miss each other: then the way there counts.
+  if (!isTangent) return TestOneCrossing(target) || (isFlat(target) && TestAlong(GetGap()));
   const int level = GetOzmLevel(configuration_.Get(), "VekCouplingEdgeCrvSur::TestCouplingTangentBetweenTwoCurves");
   const bool allowsVertex = level >= VekOzmVersionLevel_Rib_Relim_CouplingWithGapOnSkin;
   return TestAlong(std::max(GetGap(), allowsVertex ? 1.01 * gapAtPoints_ : 0));

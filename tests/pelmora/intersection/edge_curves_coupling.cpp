@@ -10,9 +10,13 @@
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
 #include "VekOffsetSurface.h"
-#include "VekPCurve.h"
+#include "VekPCircle.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekCouplingEdgeCrvSur.h"
@@ -116,6 +120,51 @@ TEST(EdgeCurveCoupling, ThroughTheGap) {
       EXPECT_TRUE(alone->GetCoupling());
       EXPECT_EQ(alone->GetOutputPOEC(), point);
     }
+}
+
+// A plane crosses one curve of the edge and only touches the other one, which bends away within the resolution of it.
+TEST(EdgeCurveCoupling, ThroughTheGapToAContact) {
+  for (const double height : {0., 5e-4}) {
+    SCOPED_TRACE(height);
+    const TestModel m;
+    const auto plane = [&](const VekMathPoint& origin, const VekMathVector& u, const VekMathVector& v) {
+      return m.factory->CreatePlane(VekMathPlane(origin, u, v));
+    };
+    VekPlane* const ground = plane(VekMathPoint(), {1, 0, 0}, {0, 1, 0});
+    VekPlane* const walls[2] = {plane(VekMathPoint(), {1, 0, 0}, {0, 0, 1}),
+                                plane(VekMathPoint(0, 0.05, 0), {1, 0, 0}, {0, 0, 1})};
+    const auto at = [&](int k, double x, double z) {
+      VekSurParam place;
+      walls[k]->InvertPoint(VekMathPoint(x, k * 0.05, z), place);
+      return place;
+    };
+    const double rise = 0.045;
+    VekPCurve* const curves[2] = {
+        m.factory->CreatePCircle(at(0, -3, height + rise), at(0, 0, height), at(0, 3, height + rise), walls[0]),
+        m.factory->CreatePLine(at(1, -3, -0.08), at(1, 3, 0.04), walls[1])};
+    VekMathSetOfPointsND pairs(2);
+    for (const double ratio : {0., 1.}) {
+      double row[2];
+      for (int k = 0; k < 2; ++k)
+        row[k] = std::lerp(curves[k]->GetLimits().GetLowParam(), curves[k]->GetLimits().GetHighParam(), ratio);
+      pairs.AddPoint(row);
+    }
+    VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateMergedCurve(
+        curves[0], curves[0]->GetLimits(), curves[1], curves[1]->GetLimits(), pairs, 0.15);
+    const VekPointOnEdgeCurve* points[2];
+    VekSurParam places[2];
+    for (int k = 0; k < 2; ++k) {  // at x = 0 and x = 1
+      VekCrvParam on;
+      ASSERT_TRUE(curves[k]->InvertPoint(VekMathPoint(k, k * 0.05, k == 0 ? height : 0), on));
+      points[k] = m.factory->CreatePointOnEdgeCurve(curves[k], on, edge);
+      ground->InvertPoint(VekMathPoint(k, k * 0.05, 0), places[k]);
+    }
+    VekCouplingEdgeCrvSur op(m.factory, m.newest, edge, MakePoint(edge, 0), MakePoint(edge, 1), curves[0], curves[1],
+                             ground);
+    op.SetInputData(points[0], curves[0], places[0], points[1], curves[1], places[1]);
+    op.Run();
+    EXPECT_TRUE(op.GetCoupling());
+  }
 }
 
 TEST(EdgeCurveCoupling, Replay) {
