@@ -57,7 +57,7 @@ void VekIntersectionMultiSurfaceCx1::SetPoints(const VekListPtrVekMathPoint* poi
     VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekMathPoint", "SetPoints", "VekIntersectionMultiSurface");
   points_ = std::move(copies);
   for (auto& locations : locations_) locations.clear();
-  given_ = nullptr;
+  given_ = nullptr, isDrawn_ = false;
 }
 
 bool VekIntersectionMultiSurfaceCx1::CollectPoints(bool allowsBackwards, std::vector<int>& between) {

@@ -130,6 +130,8 @@ class VekIntersectionMultiSurfaceCx1 : public VekIntersectionMultiSurface {
   };
   std::vector<Location> locations_[2];  // by point; empty before the first question
   const VekListPtrVekMultiSurfaceLocation* given_ = nullptr;
+  bool isDrawn_ = false;  // by the first dump of the input
+  unsigned drawnEnds_[2] = {0, 0};
 };
 
 // What the three loaders share: reads the input that is common to them and makes the operator.

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "VekCartesianPoint.h"
 #include "VekEdgeCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
@@ -185,11 +186,24 @@ void Base::Dump(VekOzmOutput& out) {
     }
     out << "\n\n";
   }
-  const int n = static_cast<int>(points_.size());
-  out << " Number of Points to project (from green to red, plus Init & Exit) : " << n << "\n";
-  for (int i = 0; i < n; ++i)
-    out << (i == GetInit()   ? " Init Point : "
-            : i == GetExit() ? " Exit Point : "
-                             : " Point : ")
-        << points_[static_cast<size_t>(i)] << "\n";
+  const int count = static_cast<int>(points_.size());
+  if (count == 0) return;
+  const int last = count - 2;  // of the points to pass, counted from 1
+  const auto draw = [&](int i, const int* colour, const char* label = nullptr) {
+    const VekCartesianPoint* const point =
+        VekGeoOpDebug::DrawPoint(GetFactory(), points_[static_cast<size_t>(i)], colour);
+    if (label) VekGeoOpDebug::CreateLabel("MSINT", label, point);
+    return point->GetPersistentTag();
+  };
+  if (!isDrawn_) {
+    for (int i = 1; i <= last; ++i) {
+      const int shade = 15 * i / last, colour[3] = {shade, 15 - shade, 0};
+      draw(i - 1, colour);
+    }
+    drawnEnds_[0] = draw(GetInit(), VekGeoOpDebug::_Colour_Yellow, "Init");
+    drawnEnds_[1] = draw(GetExit(), VekGeoOpDebug::_Colour_Blue, "Exit");
+    isDrawn_ = true;
+  }
+  out << " Init Point (Yellow): " << drawnEnds_[0] << "\n Exit Point (Blue)  : " << drawnEnds_[1]
+      << "\n Number of Points to project (from green to red, plus Init & Exit) : " << count << "\n";
 }

@@ -26,6 +26,7 @@
 #include "VekMathPlane.h"
 #include "VekMultiSurface.h"
 #include "VekNurbsSurface.h"
+#include "VekOzmOutput.h"
 #include "VekOzmReplayRecord.h"
 #include "VekOzmStream.h"
 #include "VekPlane.h"
@@ -539,6 +540,23 @@ TEST(MultiSurfaceWalk, EndsBesideABoundAreNeared) {
     for (const VekCurve* curve : curves) length += Length(curve);
     EXPECT_NEAR(length, c.length, 1e-6);
   }
+}
+
+TEST(MultiSurfaceWalk, ADumpDrawsThePointsOnce) {
+  const Model m;
+  const auto level = Divide(m.Plane(m.o, m.x, m.y), 3, 3), wall = Divide(m.Plane(m.o, m.x, m.z), 2, 2);
+  const auto op = m.Run(*level, *wall, {VekMathPoint(-25, 0, 0), VekMathPoint(15, 0, 0)}, Walk);
+  const int before = m.factory->GetNumberOfObjects();
+  std::string told[2];
+  for (std::string& text : told) {
+    VekOzmOutput out(VekOzmOutput::Standard);
+    testing::internal::CaptureStdout();
+    op->Dump(out), out.Flush();
+    text = testing::internal::GetCapturedStdout();
+  }
+  EXPECT_EQ(m.factory->GetNumberOfObjects(), before + 4);
+  EXPECT_NE(told[0].find(" Exit Point (Blue)  : "), std::string::npos);
+  EXPECT_EQ(told[0], told[1]);
 }
 
 TEST(MultiSurfaceWalk, KnownLocationsAreKept) {
