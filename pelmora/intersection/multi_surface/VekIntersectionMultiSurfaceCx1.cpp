@@ -280,13 +280,16 @@ bool VekIntersectionMultiSurfaceCx1::FindWay(std::vector<int> between) {
     return false;
   }
   if (!isInitOn && !isExitOn) {  // from the first point on the grids, to either side
-    const auto start = std::find_if(between.begin(), between.end(), [&](int i) { return !LocateOnBoth(i).empty(); });
+    const auto isOn = [&](int i) { return !LocateOnBoth(i).empty(); };
+    const auto start = std::find_if(between.begin(), between.end(), isOn);
     if (start == between.end()) return false;
-    Walk(*start, {start + 1, between.end()}, GetExit(), false);
-    VekMathVector back;
-    if (!result_.empty()) back = result_.front()->EvalFirstDeriv(result_.front()->GetLimits().GetLow()) * -1;
+    VekMathVector ahead;  // behind the last point on the grids there may be nothing
+    if (std::none_of(start + 1, between.end(), isOn))
+      ahead = points_[static_cast<size_t>(GetExit())] - points_[static_cast<size_t>(*start)];
+    Walk(*start, {start + 1, between.end()}, GetExit(), false, ahead);
+    if (!result_.empty()) ahead = result_.front()->EvalFirstDeriv(result_.front()->GetLimits().GetLow());
     VekOwnedCurves after(GetFactory(), std::exchange(result_, {}));
-    Walk(*start, {std::make_reverse_iterator(start), between.rend()}, GetInit(), true, back);
+    Walk(*start, {std::make_reverse_iterator(start), between.rend()}, GetInit(), true, ahead * -1);
     result_.insert(result_.end(), after.list.begin(), after.list.end());
     after.Release();
     CutNear(GetInit()), CutNear(GetExit());

@@ -343,12 +343,14 @@ TEST(MultiSurfaceWalk, EndsBesideTheGridsAreNeared) {
   const struct {
     VekMathPoint from, to;
     int badPoint;
+    double via = 3, length = 46;
   } cases[] = {{VekMathPoint(-25, 0, 0), VekMathPoint(21, 0, 3), -2},
                {VekMathPoint(21, 0, 3), VekMathPoint(-25, 0, 0), -1},
                {VekMathPoint(-25, 0, 0), VekMathPoint(21, 0.1, 0), -2},
-               {VekMathPoint(-25, 0, 3), VekMathPoint(21, 0, 3), -1}};
+               {VekMathPoint(-25, 0, 3), VekMathPoint(21, 0, 3), -1},
+               {VekMathPoint(-33, 0, 0), VekMathPoint(33, 0, 0), -1, 30, 60}};
   for (const auto& c : cases) {
-    const auto op = m.Run(*level, *wall, {c.from, VekMathPoint(3, 0, 0), c.to}, Walk);
+    const auto op = m.Run(*level, *wall, {c.from, VekMathPoint(c.via, 0, 0), c.to}, Walk);
     int badPoint;
     uchar reversed;
     EXPECT_FALSE(op->IsResultValid(badPoint, reversed));
@@ -357,7 +359,7 @@ TEST(MultiSurfaceWalk, EndsBesideTheGridsAreNeared) {
     op->GetCurves(&curves);
     double length = 0;
     for (const VekCurve* curve : curves) length += Length(curve);
-    EXPECT_NEAR(length, 46, 1e-3);
+    EXPECT_NEAR(length, c.length, 1e-3);
   }
 }
 
@@ -665,7 +667,8 @@ TEST(MultiSurfaceWalk, OlderRecordsAreRead) {
     const std::string path = folder.path / "older";
     ASSERT_TRUE(record.Save(path));
     for (const char* scale : {"", "100"})
-      EXPECT_EQ(RunElsewhere("RECORD='" + path + "' VekOzmDebug=1 EXPECTED=1 OzmScaleValue=" + scale,
+      EXPECT_EQ(RunElsewhere("RECORD='" + path + "' VekOzmDebug=1 VekOzmDebugDir='" + folder.path.string() +
+                                 "' EXPECTED=1 OzmScaleValue=" + scale,
                              "ReplayChecks.DISABLED_Replay"),
                 0)
           << "version " << version;
