@@ -40,8 +40,9 @@ void VekIntersectionAutoSurImp::SetSurface(VekSurface* surface, uchar force) {
 }
 
 void VekIntersectionAutoSurImp::SetSurLimits(const VekSurLimits& limits) {
-  if (!surface_ || limits.GetReference() != surface_->GetParamReference())
-    VekRaiseInput(VekGeoOpeInputError::InvalidArgument, "VekIntersectionAutoSurImp",
+  if (!surface_ || (limits.GetReference() != surface_->GetParamReference() &&
+                    limits.GetReference() != surface_->GetBasicSurface()->GetParamReference()))
+    VekRaiseInput(VekGeoOpeInputError::IncompatibleArgument, "VekIntersectionAutoSurImp",
                   "SetSurLimits: incorrect surface limits");
   limits_ = limits;
 }

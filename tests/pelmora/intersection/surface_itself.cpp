@@ -75,15 +75,15 @@ VekMathPoint Eight(double u) {
   const double t = Vek2PI * u + 0.7;
   return VekMathPoint(30 * std::cos(t), 30 * std::sin(t) * std::cos(t), 0);
 }
+VekMathPoint Parabola(double u, double v) {
+  const double x = 60 * (u - 0.5);
+  return VekMathPoint(x, 50 * v, x * x / 20);
+}
 
 }  // namespace
 
 TEST(SurfaceItself, KnownAnswers) {
   TestModel m;
-  const Shape parabola = [](double u, double v) {
-    const double x = 60 * (u - 0.5);
-    return VekMathPoint(x, 50 * v, x * x / 20);
-  };
   const Shape bowl = [](double u, double v) {
     const double x = 60 * (u - 0.5), y = 60 * (v - 0.5);
     return VekMathPoint(x, y, (x * x + 2 * y * y) / 40);
@@ -123,8 +123,8 @@ TEST(SurfaceItself, KnownAnswers) {
        0, 0, 0, 0},
       {"a band wound more than once",
        Extrude([](double u) { return VekMathPoint(30 * std::cos(7 * u), 30 * std::sin(7 * u), 0); }), 0, 0, 0, 1},
-      {"an offset within the radius of curvature", parabola, 9, 0, 0, 0},
-      {"an offset beyond it", parabola, 12, 1, 50, 0},
+      {"an offset within the radius of curvature", Parabola, 9, 0, 0, 0},
+      {"an offset beyond it", Parabola, 12, 1, 50, 0},
       {"the same between two tips", bowl, 12, 1, 0, 0},
   };
   for (const auto& c : cases) {
@@ -217,6 +217,11 @@ TEST(SurfaceItself, WrongUseIsRefused) {
   op.SetSurLimits(VekSurLimits(0, 0, 30, 50, surface->GetParamReference()));
   op.Run();
   EXPECT_EQ(op.GetNumberOfCurves(), 0) << "that part passes the middle once";
+  VekSurface* const offset = MakeOffset(m.factory, MakeSplineSurface(m.factory, Parabola, 100, 50), 12);
+  op.SetSurface(offset, 0);
+  op.SetSurLimits(VekSurLimits(0, 0, 100, 50, offset->GetBasicSurface()->GetParamReference()));
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfCurves(), 1) << "limits may be those of what the surface stands for";
 }
 
 TEST(SurfaceItself, IsRecorded) {
