@@ -40,6 +40,8 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   bool IsNull(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J) override;
   bool EqualPoints(const double* x, const double* y) override;
   int IsSingularPoint(const double* x) override;
+  // The same by the products of the surfaces' derivatives; one of nearly no length has lost its direction.
+  int IsSingularPoint(const VekMathVector& firstNormal, const VekMathVector& secondNormal) const;
   int MaxNumTangents() const override { return 3; }
   VekMathDiagnostic EvalSingularTangents(const double* x, double* tangents, int& n) override;
 
@@ -50,6 +52,7 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
   }  // of the last call that asked for tangents
   int IsInSingularNeighbourhood(const double* x);
   void SetAngularTolForIsSingular(double sine);  // between the normals, below which a place is singular
+  double GetAngularTolForIsSingular() const { return singularSine_; }
   // Lets marches find singular points. A cone's apex needs parameter units per radian and the direction of its axis.
   void BuildSingularSystem(VekIntSurSurSingularSystemType type, const double* value, const double* axis);
   void GetEquations(const VekMathFunctionXY* equations[6]) const;
@@ -68,6 +71,20 @@ class PELMORA_EXPORT VekFunctionIntersectionSurSur : public VekMathImplicitSyste
                            double other[2]);
   // The same between a tangent in space and the unknowns. False where a surface has no normal.
   bool Compute4DTangentFrom3DTangent(const VekMathVector& tangent, const double* x, double* unitTangent);
+  // The mean of the unit tangents on both surfaces, made unit. False where one of them stands still.
+  bool Compute3DTangentFrom4DTangent(const double* x, const double* tangent, VekMathVector& unitTangent);
+  // The same for one surface, 0 or 1, at its own parameters.
+  bool Compute2DTangentFrom3DTangent(short side, const VekMathVector& tangent, const double* uv, double* duv);
+  bool Compute3DTangentFrom2DTangent(short side, const double* uv, const double* duv, VekMathVector& tangent,
+                                     bool normalize);
+  // Neither the normals nor their product, along which the intersection runs, are made unit.
+  void ComputeNormalsAnd3DTangent(const double* x, VekMathVector& firstNormal, VekMathVector& secondNormal,
+                                  VekMathVector& tangent, VekMathVector& su1, VekMathVector& sv1, VekMathVector& su2,
+                                  VekMathVector& sv2);
+  // Which of up to three tangents runs most along the reference, either way; -1 for none. An aligned one lies within 60
+  // degrees of it.
+  short FindBestTangentIndex(const double* reference, const double* tangents, int n, bool& hasSameDirection,
+                             bool mustBeAligned) const;
 
   static int ComputeIndexMaxAbsValue(short n, const double* values);  // of up to three; ties go to the later one
   static double ComputeScalarProductND(int n, const double* a, const double* b);

@@ -150,19 +150,8 @@ bool VekIntersectionSurSurWithInits::AreInitPointTangentsSimilarToGuide(const Ve
 
 short VekIntersectionSurSurWithInits::FindBestTangentIndex(const double* reference, const double* tangents, int n,
                                                            bool& hasSameDirection) {
-  const double epsilon = GetFactory()->GetToleranceObject().SquareRelativeEpsilon();
-  hasSameDirection = true;
-  if (n < 1 || n > 3 || VekFunctionIntersectionSurSur::ComputeScalarProductND(4, reference, reference) < epsilon)
-    return -1;
-  double products[3] = {};
-  for (int i = 0; i < n; ++i)
-    products[i] = VekFunctionIntersectionSurSur::ComputeScalarProductND(4, reference, tangents + 4 * i);
-  const int best = VekFunctionIntersectionSurSur::ComputeIndexMaxAbsValue(static_cast<short>(n), products);
-  constexpr double kAligned = 0.5;
-  const bool mustAlign = inits_->spec == SpecInterOp || inits_->spec == SpecExtrapol;
-  if (mustAlign && std::fabs(products[best]) < kAligned) return -1;
-  hasSameDirection = products[best] > 0;
-  return static_cast<short>(best);
+  const bool mustBeAligned = inits_->spec == SpecInterOp || inits_->spec == SpecExtrapol;
+  return RequireWidePair()->system->FindBestTangentIndex(reference, tangents, n, hasSameDirection, mustBeAligned);
 }
 
 int VekIntersectionSurSurWithInits::ComputeMyUniqueTangentVector(VekMathVector* vectors) {

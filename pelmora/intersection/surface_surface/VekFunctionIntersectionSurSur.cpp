@@ -168,6 +168,12 @@ double VekFunctionIntersectionSurSur::ComputeSine(const double* x, double* cosin
 }
 
 int VekFunctionIntersectionSurSur::IsSingularPoint(const double* x) { return ComputeSine(x) <= singularSine_; }
+int VekFunctionIntersectionSurSur::IsSingularPoint(const VekMathVector& n1, const VekMathVector& n2) const {
+  constexpr double kLeastSquare = 1e-20;
+  const double squares[2] = {n1.SquareNorm(), n2.SquareNorm()};
+  return squares[0] < kLeastSquare || squares[1] < kLeastSquare ||
+         (n1 ^ n2).SquareNorm() <= singularSine_ * singularSine_ * squares[0] * squares[1];
+}
 int VekFunctionIntersectionSurSur::IsInSingularNeighbourhood(const double* x) {
   return ComputeSine(x) <= kNearSingularSine;
 }
@@ -399,6 +405,58 @@ bool VekFunctionIntersectionSurSur::Compute4DTangentFrom3DTangent(const VekMathV
   if (!(square > 0)) return false;
   for (int k = 0; k < 4; ++k) unitTangent[k] /= std::sqrt(square);
   return true;
+}
+
+bool VekFunctionIntersectionSurSur::Compute3DTangentFrom4DTangent(const double* x, const double* tangent,
+                                                                  VekMathVector& unitTangent) {
+  VekMathVector sides[2];
+  for (short k = 0; k < 2; ++k)
+    if (!Compute3DTangentFrom2DTangent(k, x + 2 * k, tangent + 2 * k, sides[k], true)) return false;
+  unitTangent = sides[0] + sides[1];
+  const double length = unitTangent.Norm();
+  if (!(length > tolerance_->AngleEpsilon())) return false;  // they run against each other
+  unitTangent *= 1 / length;
+  return true;
+}
+
+bool VekFunctionIntersectionSurSur::Compute2DTangentFrom3DTangent(short side, const VekMathVector& tangent,
+                                                                  const double* uv, double* duv) {
+  return (side == 0 || side == 1) && Solve2D(EvalTangentsOf(equations_[side], uv), tangent, duv);
+}
+
+bool VekFunctionIntersectionSurSur::Compute3DTangentFrom2DTangent(short side, const double* uv, const double* duv,
+                                                                  VekMathVector& tangent, bool normalize) {
+  if (side != 0 && side != 1) return false;
+  const Tangents t = EvalTangentsOf(equations_[side], uv);
+  tangent = t.u * duv[0] + t.v * duv[1];
+  const double length = tangent.Norm();
+  if (length < tolerance_->MinLength()) return false;
+  if (normalize) tangent *= 1 / length;
+  return true;
+}
+
+void VekFunctionIntersectionSurSur::ComputeNormalsAnd3DTangent(const double* x, VekMathVector& firstNormal,
+                                                               VekMathVector& secondNormal, VekMathVector& tangent,
+                                                               VekMathVector& su1, VekMathVector& sv1,
+                                                               VekMathVector& su2, VekMathVector& sv2) {
+  const Tangents first = EvalTangentsOf(equations_[0], x), second = EvalTangentsOf(equations_[1], x + 2);
+  su1 = first.u, sv1 = first.v, su2 = second.u, sv2 = second.v;
+  firstNormal = su1 ^ sv1, secondNormal = su2 ^ sv2;
+  tangent = firstNormal ^ secondNormal;
+}
+
+short VekFunctionIntersectionSurSur::FindBestTangentIndex(const double* reference, const double* tangents, int n,
+                                                          bool& hasSameDirection, bool mustBeAligned) const {
+  hasSameDirection = true;
+  if (n < 1 || n > 3 || ComputeScalarProductND(4, reference, reference) < tolerance_->SquareRelativeEpsilon())
+    return -1;
+  double products[3] = {};
+  for (int i = 0; i < n; ++i) products[i] = ComputeScalarProductND(4, reference, tangents + 4 * i);
+  const int best = ComputeIndexMaxAbsValue(static_cast<short>(n), products);
+  constexpr double kAligned = 0.5;
+  if (mustBeAligned && std::fabs(products[best]) < kAligned) return -1;
+  hasSameDirection = products[best] > 0;
+  return static_cast<short>(best);
 }
 
 bool VekFunctionIntersectionSurSur::Transfer2DTangent(short from, const double* x, const VekMathVector2D& tangent,

@@ -227,6 +227,43 @@ TEST(SurfaceSurfaceTools, BranchesAtASaddle) {
   EXPECT_NEAR(curvatures[1], 0, 1e-12);
 }
 
+// The floor cuts a cylinder; its angles count by the radius, its frame is turned.
+TEST(SurfaceSurfaceTools, TangentsInSpaceAndInParameters) {
+  const TestModel m;
+  VekSurface* const cylinder = m.factory->CreateCylinder(VekMathAxis(), 10, -5, 5, 0, Vek2PI);
+  VekSurface* const floor = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), kY, kX));
+  const VekMathFunctionXY *f[3], *g[3];
+  cylinder->GetEquation(f[0], f[1], f[2]), floor->GetEquation(g[0], g[1], g[2]);
+  VekFunctionIntersectionSurSur system(m.newest, f, g, 1e-3, 0, m.factory->GetToleranceObject());
+
+  const double x[4] = {0, 0, 0, 10};  // (10, 0, 0), where the curve runs along y
+  VekMathVector n1, n2, along, su1, sv1, su2, sv2, back;
+  system.ComputeNormalsAnd3DTangent(x, n1, n2, along, su1, sv1, su2, sv2);
+  EXPECT_NEAR(std::fabs(along * kY), along.Norm(), 1e-9);
+  EXPECT_GT(along.Norm(), 0.5);
+  EXPECT_FALSE(system.IsSingularPoint(n1, n2));
+  EXPECT_TRUE(system.IsSingularPoint(n1, n1 * -3));
+  double tangent[4], duv[2];
+  ASSERT_TRUE(system.Compute4DTangentFrom3DTangent(kY * 7, x, tangent));
+  ASSERT_TRUE(system.Compute3DTangentFrom4DTangent(x, tangent, back));
+  EXPECT_LT((back - kY).Norm(), 1e-9);
+  for (const short side : {0, 1}) {
+    ASSERT_TRUE(system.Compute2DTangentFrom3DTangent(side, kY * 7, x + 2 * side, duv));
+    ASSERT_TRUE(system.Compute3DTangentFrom2DTangent(side, x + 2 * side, duv, back, false));
+    EXPECT_LT((back - kY * 7).Norm(), 1e-9);
+  }
+  const double still[2] = {0, 0};
+  EXPECT_FALSE(system.Compute3DTangentFrom2DTangent(0, x, still, back, true));
+
+  const double reference[4] = {1, 0, 0, 0}, branches[12] = {0.3, 0, 0, 0.9, -0.3, 0.9, 0, 0, 0.8, 0.6, 0, 0};
+  bool hasSameDirection = true;
+  EXPECT_EQ(system.FindBestTangentIndex(reference, branches, 2, hasSameDirection, false), 1);
+  EXPECT_FALSE(hasSameDirection);
+  EXPECT_EQ(system.FindBestTangentIndex(reference, branches, 2, hasSameDirection, true), -1);
+  EXPECT_EQ(system.FindBestTangentIndex(reference, branches, 3, hasSameDirection, true), 2);
+  EXPECT_TRUE(hasSameDirection);
+}
+
 TEST(SurfaceSurfaceTools, LimitsOfAnotherSurfaceAreRefused) {
   const TestModel m;
   VekPlane* const floor = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));
