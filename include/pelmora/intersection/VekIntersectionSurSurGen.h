@@ -205,7 +205,7 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
 
   // --- Storing. The answer owns what it is given.
   void StorePointSolution(VekSurSurResultPoint* point);
-  // Null, and nothing stored, where a point lies already; a better kind of start supersedes that point instead.
+  // Null, and nothing stored, where a point lies already.
   VekSurSurResultPoint* StorePointSolution(const double* uvrs, VekSurSurResultPointType type,
                                            VekSurSurInitType initType);
   VekSurSurResultPoint* DuplicatePointSolution(const VekSurSurResultPoint* point);

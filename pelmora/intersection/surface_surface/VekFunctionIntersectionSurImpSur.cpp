@@ -26,6 +26,7 @@ VekFunctionIntersectionSurImpSur::VekFunctionIntersectionSurImpSur(VekSoftwareCo
       deflection_(step),
       isLimited_(limited != 0 && plane && planeLimits),
       plane_(plane) {
+  epsSol_ = tolerance.Resolution();  // the equation is a distance in space
   std::copy_n(xyz, 3, equations_);
   std::copy_n(normal, 3, normal_);
   if (planeLimits) std::copy_n(planeLimits, 4, planeLimits_);

@@ -360,7 +360,7 @@ int VekIntersectionSurSurGen::GetTangentDiagnostic(int* gap) {
       quality.SetNumberOfPoints(kSamples);
       const VekMathInterval angles = quality.ComputeMinMaxAngle();
       const double angle = std::max(std::fabs(angles.GetMin()), std::fabs(angles.GetMax()));
-      if (angle > tolerance.AngleEpsilon() && angle < tolerance.UpperAngle()) isInaccurate = 1;
+      if (angle > tolerance.AngularTolerance() && angle < tolerance.UpperAngle()) isInaccurate = 1;
       const double width = quality.ComputeMaxGap(nullptr, nullptr, 0);
       if (width > tolerance.Resolution())
         *gap = 1;

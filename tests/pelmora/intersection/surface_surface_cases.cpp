@@ -256,6 +256,16 @@ TEST(SurfaceSurface, JudgesBordersOfRegions) {
   int gap = 7;
   EXPECT_EQ(op.GetTangentDiagnostic(&gap), 0);
   EXPECT_EQ(gap, 0);
+
+  // Sheets that lean against each other by less than what counts as tangent.
+  const auto sheet = [&](double slope) {
+    return MakeSplineSurface(
+        m.factory, [=](double u, double v) { return VekMathPoint(u, v, slope * u); }, 1, 1, 4, 4);
+  };
+  VekIntersectionSurSurGen leaning(m.factory, m.newest, sheet(0), sheet(5e-5));
+  leaning.Run();
+  ASSERT_EQ(leaning.GetNumberOfSurfaces(), 1);
+  EXPECT_EQ(leaning.GetTangentDiagnostic(&gap), 0);
 }
 
 // A circle of radius 8, followed as one equation until it leaves the plane's limits.
@@ -283,6 +293,10 @@ TEST(SurfaceSurface, PlaneAsOneEquation) {
   system.Eval(start, &f);
   EXPECT_NEAR(f, 0, 1e-9);
   EXPECT_FALSE(system.IsSingularPoint(start));
+  for (const double height : {5e-4, 2e-3}) {
+    double norm;
+    EXPECT_EQ(system.IsNull(start, &height, norm, nullptr), height < 1e-3) << height;
+  }
   for (const double side : {-1., 1.}) {
     const double tangent[2] = {side, 0};
     VekMathSetOfPointsND track(2);
