@@ -186,6 +186,10 @@ TEST(EdgeCurveCrossings, WithEachOther) {
   EXPECT_NEAR(found[0]->GetMathPoint().DistanceTo(found[1]->GetMathPoint()), 6, 1e-6);
   EXPECT_THROW(VekCreateIntersection(m.factory, m.newest, base, static_cast<VekEdgeCurve*>(nullptr), VekSkillRunNow),
                VekGeoOpeInputError::ThrowSmartPtr);
+  VekIntersectionEdgeCrvEdgeCrv halfLimited(m.factory, m.newest, base, MakePoint(base, 0), nullptr, along,
+                                            MakePoint(along, 0), MakePoint(along, 1));
+  halfLimited.Run();
+  EXPECT_EQ(halfLimited.GetNumberOfCurves(), 0);
   CheckReplay("VekIntersectionEdgeCrvEdgeCrv", [](bool other) {
     const TestModel model;
     VekPlane* const ground = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
