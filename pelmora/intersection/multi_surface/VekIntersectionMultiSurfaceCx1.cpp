@@ -345,6 +345,11 @@ bool VekIntersectionMultiSurfaceCx1::ExtrapolateSupports(bool allowsOffsets) {
     const std::unique_ptr<VekExtrapolMultiSurface> op(
         CreateExtrapolation(GetFactory(), configuration_.Get(), &grid, limits,
                             Flags::IsActive(Flags::K2V_AllowMultiExtrapolation), allowsOffsets));
+    // Surfaces that are used again and again must not grow each time.
+    double spans[4], grown[4];
+    int inU, inV;
+    static_cast<const VekNurbsSurface*>(surface)->GetExtrapolationRecord(spans, grown, inU, inV);
+    if ((inU || inV) && Flags::IsActive(Flags::WKE2_DisableNurbsReExtrapolation)) op->SetExtensionModeOn();
     op->Run();
     isLonger |= op->IsExtrapolated() != 0;
   }

@@ -312,15 +312,15 @@ TEST(MultiSurfaceWalk, WhereNoWayArrives) {
   EXPECT_THROW(partial->SetPoints(&none), VekGeoOpeInputError::ThrowSmartPtr);
 }
 
-// Both ends of the curve lie a little beside the sheet.
+// Both ends of the curve lie a little beside the sheet. It grows once, however often it is used.
 TEST(MultiSurfaceWalk, NurbsSurfacesAreMadeLonger) {
   const Model m;
-  const auto run = [&](bool allows) {
-    VekSurface* const sheet = MakeSplineSurface(
-        m.factory, [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 0); }, 100, 100);
+  VekSurface* const sheet = MakeSplineSurface(
+      m.factory, [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 0); }, 100, 100);
+  const auto run = [&](bool allows, double from) {
     const auto floor = Divide(sheet, 4, 4), pipe = Divide(m.Cylinder(m.x, m.y, 15), 3, 1);
     const auto circle = [](double t) { return VekMathPoint(15 * std::cos(t), 15 * std::sin(t), 0); };
-    Points points = Sample(circle, -0.1, 1.7, 7);
+    Points points = Sample(circle, from, 1.7, 7);
     points.push_back(points.front()), points.push_back(points[6]);
     VekListPtrVekMathPoint list;
     for (VekMathPoint& point : points) list.Append(&point);
@@ -332,8 +332,19 @@ TEST(MultiSurfaceWalk, NurbsSurfacesAreMadeLonger) {
     uchar reversed;
     return op->IsResultValid(badPoint, reversed) != 0;
   };
-  EXPECT_FALSE(run(false));
-  EXPECT_TRUE(run(true));
+  const auto getLowest = [&] {
+    double u, unused;
+    sheet->GetMaxLimits().GetExtremities(u, unused, unused, unused);
+    return u;
+  };
+  EXPECT_FALSE(run(false, -0.1));
+  EXPECT_EQ(getLowest(), 0);
+  EXPECT_TRUE(run(true, -0.1));
+  const double lowest = getLowest();
+  EXPECT_LT(lowest, 0);
+  sheet->SetLimits(sheet->GetMaxLimits());
+  EXPECT_FALSE(run(true, -1.2));
+  EXPECT_EQ(getLowest(), lowest);
 }
 
 // Beside the grids, an end is only told roughly: the curve ends near it, and says that it did not meet it.
