@@ -152,6 +152,8 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
   int ComputeTangents(size_t init, double* tangents, bool& bothWays);
   bool MarchContactFrom(size_t init, const double* tangent, bool bothWays);  // false: there is no curve of contact
   void MarchFrom(size_t init, const double* tangent, bool bothWays);
+  // Where a border lies on the other surface within the resolution, the curve that a march misses runs along it.
+  void ComputeBorderSolution(size_t init, const double* tangent);
   // Where the surfaces lie on each other between two starting points, a straight line joins these.
   bool ComputeConfusion();
   // Joins the first starting point with those that no march has reached, where a straight line does so.

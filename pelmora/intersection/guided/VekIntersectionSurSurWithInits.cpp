@@ -271,6 +271,12 @@ void VekIntersectionSurSurWithInits::MultiMarching() {
         n == 1 && pair.system->GetLastSingularPointClassification() == VekFunctionIntersectionSurSur::OneTangent;
     if (isContact && MarchContactFrom(i, tangents, bothWays)) continue;
     for (int k = 0; k < n; ++k) MarchFrom(i, tangents + 4 * k, bothWays);
+    for (int way = 0; way < (n != 1 ? 0 : bothWays ? 2 : 1); ++way) {
+      if (way == 1) Negate(tangents);
+      if (std::none_of(state_->curves.begin(), state_->curves.end(),
+                       [&](VekSurSurCurveRef& curve) { return IsFollowed(*curve.Get(), start.x, tangents, false); }))
+        ComputeBorderSolution(i, tangents);
+    }
   }
   // Marches end at creases.
   for (size_t i = 0; i < state_->curves.size() && !pair.creases.empty(); ++i)

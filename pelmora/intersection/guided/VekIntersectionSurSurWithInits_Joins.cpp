@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <memory>
 
 #include "VekMathSetOfPointsNDWithVectors.h"
@@ -137,5 +138,44 @@ void VekIntersectionSurSurWithInits::InterOpCheckAndCorrectSolution() {
       for (double& position : visits.positions) position = last - position;
     }
     ++i;
+  }
+}
+
+void VekIntersectionSurSurWithInits::ComputeBorderSolution(size_t init, const double* tangent) {
+  const VekSurSurPair& pair = *RequireWidePair();
+  const double* const x = inits_->starts[init].x;
+  BorderWay ways[4];
+  ClassifyBorderPointTangent(x, tangent, ways);
+  for (int k = 0; k < 4; ++k) {
+    if (ways[k] != BorderWay::Along) continue;
+    const double low = pair.domain.GetMin(k), high = pair.domain.GetMax(k);
+    const double border = x[k] - low < high - x[k] ? low : high;
+    const size_t points = state_->points.size(), curves = state_->curves.size();
+    IntersectFrontierSurface(k, border);
+    state_->points.resize(std::min(points, state_->points.size()));  // only the curve through the start was asked for
+    std::vector<VekSurSurCurveRef> found;
+    std::move(state_->curves.begin() + static_cast<long>(curves), state_->curves.end(), std::back_inserter(found));
+    state_->curves.erase(state_->curves.begin() + static_cast<long>(curves), state_->curves.end());
+    const int along = k ^ 1;  // the unknown that runs on the border
+    for (VekSurSurCurveRef& curve : found) {
+      if (curve->IsContaining(x) == 0) continue;
+      double ends[2][4];
+      curve->GetExtremities(ends[0], ends[1]);
+      for (const double* const end : ends) {
+        const double way = end[along] - x[along];
+        if (way * tangent[along] <= 0) continue;
+        // To the next starting point.
+        const double* target = end;
+        for (const VekSurSurInits::Start& other : inits_->starts) {
+          const double step = other.x[along] - x[along];
+          const bool stops = other.isUsable && (!inits_->isNonCutting || other.sign == VekIntersectionSignExit);
+          if (stops && step * way > 0 && std::fabs(step) < std::fabs(target[along] - x[along]) &&
+              !pair.IsSamePlace(other.x, x) && curve->IsContaining(other.x) != 0)
+            target = other.x;
+        }
+        if (!pair.IsSamePoint(x, target)) ComputePlineSurface(k / 2, x, target);
+      }
+      return;
+    }
   }
 }

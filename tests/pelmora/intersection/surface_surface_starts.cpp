@@ -228,6 +228,48 @@ TEST(SurfaceSurfaceStarts, AContactOfItsOwnStaysAPoint) {
   EXPECT_EQ(op->GetNumberOfPoints(), 1);
 }
 
+// A sheet ends before a wall, by less than can be seen: the curve is its border.
+TEST(SurfaceSurfaceStarts, ABorderWithinTheResolutionIsACurve) {
+  const Model m;
+  VekSurface* const sheet = MakeSplineSurface(
+      m.factory,
+      [](double u, double v) { return VekMathPoint(80 * u - 40, 40 * v + 3e-4, 12 * v + 3 * std::sin(4 * u)); }, 80,
+      40);
+  VekPlane* const wall = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), m.x, m.z));
+  wall->SetLimits(VekSurLimits(-60, -30, 60, 30, wall->GetParamReference()));
+  const auto forwards = VekIntersectionSignPositive, backwards = VekIntersectionSignNegative,
+             exit = VekIntersectionSignExit, both = VekIntersectionSignUnknown;
+  const struct {
+    std::vector<double> starts;
+    std::vector<VekIntersectionSign> signs;
+    int curves;
+    double length;
+  } cases[] = {{{8}, {forwards}, 1, 32},
+               {{8}, {backwards}, 1, 48},
+               {{8, 20, -10}, {backwards, exit, exit}, 1, 18},
+               {{8, 20}, {both, both}, 3, 80}};
+  for (const auto& c : cases) {
+    const auto op = m.Create(sheet, wall);
+    VekSetOfSurParams params[2];
+    for (size_t i = 0; i < c.starts.size(); ++i) {
+      const VekSurParam on = sheet->CreateParam(c.starts[i] + 40, 0);
+      const VekMathPoint place = sheet->EvalPoint(on);
+      params[0].Set(static_cast<int>(i), on);
+      params[1].Set(static_cast<int>(i), wall->CreateParam(place[0], place[2]));
+    }
+    op->SetStartingPoints(params[0], params[1], c.signs.data(), nullptr, 0);
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
+    double length = 0;
+    while (op->NextCurve()) {
+      EXPECT_LT(op->GetExitNumero()->GetFirst(), static_cast<int>(c.starts.size()));
+      const VekEdgeCurve* const edge = op->GetEdgeCurve();
+      length += std::fabs(edge->EvalPoint(edge->GetEndLimit())[0] - edge->EvalPoint(edge->GetStartLimit())[0]);
+    }
+    EXPECT_NEAR(length, c.length, 1e-3);
+  }
+}
+
 TEST(SurfaceSurfaceStarts, RefusesWhatItCannotDo) {
   const Model m;
   VekSurface *const torus = m.Torus(), *const plane = m.Level(0);
