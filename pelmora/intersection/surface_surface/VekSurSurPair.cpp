@@ -9,7 +9,6 @@
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathVector.h"
 #include "VekSurface.h"
-#include "VekTolerance.h"
 #include "pelmora/framework/VekDistortionUtility.h"
 #include "pelmora/framework/VekGeoTools.h"
 
@@ -35,11 +34,13 @@ VekSurSurPair::VekSurSurPair(VekGeoFactory* factory, VekSoftwareConfiguration* c
     for (int d = 0; d < 2; ++d) speed[2 * i + d] = factors[d] > 0 ? factors[d] : 1;
   }
   for (int i = 0; i < 2; ++i) FindCreases(i);
+  constexpr double kLongest = 0.1;  // in resolutions
+  const double longest = tolerance.Epsg() * *std::max_element(speed, speed + 4);
+  unknownTolerance = std::make_unique<VekTolerance>(tolerance.Scale() * std::min(1., kLongest * resolution / longest));
   // Starts are solutions to rounding, and so is what follows from them: a march that took the resolution for a root
   // would stick to borders that the curve only passes.
-  constexpr double kRounding = 0;
   system = std::make_unique<VekFunctionIntersectionSurSur>(configuration, equations[0], equations[1], resolution,
-                                                           kRounding, tolerance);
+                                                           tolerance.Epsg(), *unknownTolerance);
   system->BuildSingularSystem(VekFunctionIntersectionSurSur::SpecialPoints, nullptr, nullptr);
 }
 

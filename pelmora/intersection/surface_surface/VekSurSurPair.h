@@ -7,13 +7,13 @@
 #include "VekMathIntervalND.h"
 #include "VekMathPoint.h"
 #include "VekSurLimits.h"
+#include "VekTolerance.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/intersection/VekFunctionIntersectionSurSur.h"
 
 class VekGeoFactory;
 class VekMathSetOfPointsND;
 class VekSurface;
-class VekTolerance;
 
 // The question: two surfaces over parts of them, and what counts as one place.
 //
@@ -57,6 +57,9 @@ class VekSurSurPair {
     double value;
   };
   std::vector<Crease> creases;
+  // For solvers in the unknowns: what they take for one value is a short way in space, too, where knots from 0 to 1
+  // span a large surface.
+  std::unique_ptr<const VekTolerance> unknownTolerance;
   std::unique_ptr<VekFunctionIntersectionSurSur> system;
 
  private:

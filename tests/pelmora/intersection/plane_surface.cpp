@@ -23,6 +23,7 @@
 #include "VekMathConstants.h"
 #include "VekMathDirection.h"
 #include "VekMathPlane.h"
+#include "VekNurbsBiparData.h"
 #include "VekNurbsSurface.h"
 #include "VekPCircle.h"
 #include "VekParabola.h"
@@ -167,6 +168,35 @@ TEST(PlaneSurface, NothingIsMissed) {
       EXPECT_LE(faults.gap, m.factory->GetResolution());
     }
   EXPECT_GT(places, 5000);
+}
+
+// One unit of a parameter is then as long as the model, and small differences of it are long ways.
+TEST(PlaneSurface, KnotsFrom0To1SpanALargeSurface) {
+  const Model m(1e3);
+  const double size = 100 * m.s;
+  for (unsigned seed = 0; seed < 25; ++seed) {
+    SCOPED_TRACE(seed);
+    RandomSurfaces random(m.factory, seed, size);
+    auto* const surface = static_cast<VekNurbsSurface*>(random.Make("NURBS"));
+    VekNurbsBiparData data = surface->GetDefinition();
+    for (const int direction : {1, 2})
+      data.GetKnots(direction) = VekKnotVector(data.GetKnots(direction), 1 / size, 0, m.factory->GetToleranceObject());
+    surface->SetDefinition(data);
+    VekSurLimits whole;
+    surface->GetMaxLimits(whole), surface->SetLimits(whole);
+    VekSurParam at;
+    at.SetParam(random.Number(0, 1), random.Number(0, 1), whole);
+    VekPlane* const plane = m.factory->CreatePlane(VekMathPlane(surface->EvalPoint(at), random.Direction()));
+    const double half = random.Number(0.1, 2) * size;
+    plane->SetLimits(VekSurLimits(-half, -half, half, half, plane->GetParamReference()));
+    const Op op = m.Intersect(plane, surface);
+    VekSurface* const surfaces[2] = {surface, plane};
+    const VekSurLimits limits[2] = {whole, plane->GetLimits()};
+    const IntersectionFaults faults = CheckIntersection(*op, surfaces, limits, m.factory->GetResolution(), 30);
+    EXPECT_GT(faults.places, 0);
+    EXPECT_EQ(faults.missed + faults.broken, 0) << faults.first;
+    EXPECT_LE(faults.gap, m.factory->GetResolution());
+  }
 }
 
 // Closed forms and the general search give the same curves, also where these go on to the border of one surface.

@@ -180,11 +180,20 @@ bool VekMathMarcher::ChooseSense(const double* direction) {
   return true;
 }
 
+// The sine between a direction and the bounds of unknown k. Unknowns that are short for long ways, such as parameters
+// from 0 to 1 on a large surface, change little along a track that crosses their bounds steeply.
+double VekMathMarcher::GetSine(const double* t, int k) const {
+  double square = 0;
+  for (int j = 0; j < n_; ++j) square += std::pow(t[j] * settings_.distortion[j], 2);
+  const double part = square > 0 ? settings_.distortion[k] / std::sqrt(square) : 1;
+  return t[k] * std::max(part, 1.0);
+}
+
 // A start on a border from which the direction clearly leads out. Flat directions are left to the first step.
 bool VekMathMarcher::LeavesAtOnce() const {
   for (int k = 0; k < n_; ++k) {
-    if (now_.x[k] <= settings_.wide[0][k] + epsg_ && now_.t[k] < -kRealCrossing) return true;
-    if (now_.x[k] >= settings_.wide[1][k] - epsg_ && now_.t[k] > kRealCrossing) return true;
+    if (now_.x[k] <= settings_.wide[0][k] + epsg_ && GetSine(now_.t, k) < -kRealCrossing) return true;
+    if (now_.x[k] >= settings_.wide[1][k] - epsg_ && GetSine(now_.t, k) > kRealCrossing) return true;
   }
   return false;
 }
@@ -271,7 +280,7 @@ bool VekMathMarcher::TryStep(Node& next) {
     Crossing crossing = landings < 4 ? FindCrossedBorder(arc) : Crossing();
     // A flat exit is believed only of the curve itself.
     if (!known && crossing.border >= 0 && crossing.at <= 10 * epsg_ &&
-        std::fabs(now_.t[crossing.border / 2]) < kRealCrossing)
+        std::fabs(GetSine(now_.t, crossing.border / 2)) < kRealCrossing)
       crossing.border = -1;
     bool corrected;
     if (crossing.border >= 0) {
@@ -337,7 +346,9 @@ VekMathMarcher::Crossing VekMathMarcher::FindCrossedBorder(const VekMathArc& arc
     const double sign = side ? 1 : -1, l = arc.length;
     const double out = sign * (arc.c[1][k] + l * (2 * arc.c[2][k] + l * 3 * arc.c[3][k]));
     const double bend = sign * (2 * arc.c[2][k] + l * 6 * arc.c[3][k]);
-    const bool goesOn = out > kRealCrossing && out * out > -2 * bend * epsg_;
+    double along[kRoom];
+    for (int j = 0; j < n_; ++j) along[j] = arc.c[1][j] + l * (2 * arc.c[2][j] + l * 3 * arc.c[3][j]);
+    const bool goesOn = sign * GetSine(along, k) > kRealCrossing && out * out > -2 * bend * epsg_;
     const double noise = 64 * DBL_EPSILON * std::max(std::fabs(bound), s_.tolerance_->Scale());
     return arc.Leaves(k, bound, side ? 1 : -1, goesOn ? std::min(noise, epsg_) : epsg_);
   };
@@ -387,7 +398,7 @@ bool VekMathMarcher::Land(const VekMathArc& arc, Crossing crossing, Node& next) 
     next.base = crossing.base;
     next.atOnce = crossing.at <= 10 * epsg_;
     std::copy_n(guess, n_, next.x);
-    if (std::fabs(along[k]) > 1e-3 && corrector_.Run(next.x, along, k)) {
+    if (std::fabs(GetSine(along, k)) > 1e-3 && corrector_.Run(next.x, along, k)) {
       corrector_.Tangent(next.t);  // along the unknown that was held
       const int sense = VekMathDot(n_, next.t, along) >= 0 ? 1 : -1;
       for (int j = 0; j < n_; ++j) next.t[j] *= sense;
@@ -450,7 +461,7 @@ void VekMathMarcher::ArriveAtSingularPoint(const double* along, int k, Node& nex
     const double* const t = &tangents[static_cast<size_t>(i * n_)];
     double beside[kRoom], norm;
     for (int j = 0; j < n_; ++j) beside[j] = j == k ? next.x[j] : next.x[j] + 0.1 * settings_.maxStep * t[j];
-    if (std::fabs(t[k]) < kRealCrossing && s_.IsNull(beside, norm)) next.singular = false;
+    if (std::fabs(GetSine(t, k)) < kRealCrossing && s_.IsNull(beside, norm)) next.singular = false;
   }
 }
 

@@ -39,6 +39,7 @@ class VekMathMarcher {
   // --- start
   bool Begin(const double* start, const double* direction);
   bool ChooseSense(const double* direction);
+  double GetSine(const double* t, int k) const;
   bool LeavesAtOnce() const;
 
   // --- steps

@@ -38,7 +38,7 @@ bool VekMathMarcher::FindEnd(Node& next, Event& end) {
   if (next.border >= 0) {
     const int k = next.border / 2, side = next.border % 2;
     // Touching a border from inside, or running along it, is no end: a flat contact is left to the next step.
-    if (next.atOnce || (side ? next.t[k] : -next.t[k]) > kRealCrossing) {
+    if (next.atOnce || (side ? 1 : -1) * GetSine(next.t, k) > kRealCrossing) {
       Event border;
       const double own = side ? domain_.GetMax(k) : domain_.GetMin(k);
       border.code = next.base || settings_.wide[side][k] == own ? VekMathStopByDomain : VekMathStopByMaxDomain;
