@@ -72,6 +72,8 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   virtual bool IsPLinePCircle();     // a circle in a plane, straight on the other surface
   // The circle in the parameter plane of a side, with the angles at the curve's ends; false when there is none.
   bool GetCircle(int& side, double centre[2], double& radius, double& start, double& end);
+  // Whether the marched points, and the directions at both ends, lie along one line of the four unknowns.
+  virtual bool IsLinearInParameterSpace();
   virtual void Reverse();  // all geometry is made anew
   // Circles in parameter planes run with growing angle: turns the track round when it is one that does not. Nothing
   // must have been made of it.
@@ -87,6 +89,7 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   virtual bool GetQuarterPoints(double* first, double* third);  // false with fewer than four marched points
   virtual void GetTangentAtExtremity(bool isStart, double* tangent, bool allowMarchedTangent);
   virtual void GetTangentsAtExtremities(double* start, double* end);
+  // The nearest marched point; exact once both p-curves are kept.
   virtual void GetParamsAtRatio(double ratio, VekSurParam params[2]);
   virtual double GetApproximateLength();  // in space
   bool IsClosed();                        // in space

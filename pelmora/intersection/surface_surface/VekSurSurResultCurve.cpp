@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekCrvLimits.h"
+#include "VekCrvParam.h"
 #include "VekIntCurve.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOzmnull.h"
@@ -131,10 +133,39 @@ void VekSurSurResultCurve::GetTangentsAtExtremities(double* start, double* end) 
 }
 
 void VekSurSurResultCurve::GetParamsAtRatio(double ratio, VekSurParam params[2]) {
+  ratio = std::clamp(ratio, 0., 1.);
+  if (keepsPCurve_[0] && keepsPCurve_[1]) {
+    for (int i = 0; i < 2; ++i) {
+      VekCrvParam at;
+      at.SetParam(ratio, pCurves_[i]->GetLimits());
+      pCurves_[i]->GetSurParam(at, params[i]);
+    }
+    return;
+  }
   if (!track_) return;
   const int last = track_->GetNumberOfPoints() - 1;
-  const double* x = (*track_)[static_cast<int>(last * std::clamp(ratio, 0., 1.) + 0.5)];
+  const double* x = (*track_)[static_cast<int>(last * ratio + 0.5)];
   for (int i = 0; i < 2; ++i) params[i] = pair_->CreateParam(i, x);
+}
+
+bool VekSurSurResultCurve::IsLinearInParameterSpace() {
+  const int n = track_ ? track_->GetNumberOfPoints() : 0;
+  constexpr int kAll[4] = {0, 1, 2, 3};
+  const double allowed = 0.1 * pair_->resolution;
+  if (n < 2 || (n > 2 && !track_->IsLinear(4, kAll, allowed, pair_->tolerance))) return false;
+  const auto* const track = dynamic_cast<const VekMathSetOfPointsNDTwoTangents*>(track_.get());
+  if (!track) return true;
+  const double sine = allowed / (track_->Length() + pair_->tolerance.Scale());
+  double ends[2][4], chord = 0;
+  track->GetFirstTangent(ends[0]), track->GetLastTangent(ends[1]);
+  const double *a = (*track_)[0], *b = (*track_)[n - 1];
+  for (int k = 0; k < 4; ++k) chord += (b[k] - a[k]) * (b[k] - a[k]);
+  for (const auto& tangent : ends) {
+    double along = 0, square = 0;
+    for (int k = 0; k < 4; ++k) along += tangent[k] * (b[k] - a[k]), square += tangent[k] * tangent[k];
+    if (square * chord - along * along > square * chord * sine * sine) return false;
+  }
+  return true;
 }
 
 double VekSurSurResultCurve::GetApproximateLength() {

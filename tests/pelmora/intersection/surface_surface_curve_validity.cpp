@@ -7,9 +7,10 @@
 #include "TestModel.h"
 #include "VekLine.h"
 #include "VekMathPlane.h"
-#include "VekMathSetOfPointsND.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOzmAttribute.h"
 #include "VekOzmnull.h"
+#include "VekPCurve.h"
 #include "VekPlane.h"
 #include "pelmora/intersection/VekSurSurAttribute.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
@@ -72,6 +73,34 @@ TEST(SurfaceSurfaceCurveValidity, FoldsAndCrossings) {
       EXPECT_EQ(curve.HasSelfIntersection_PSpline(side, pairs), c.crosses);
       EXPECT_EQ(pairs.GetNumberOfPoints(), static_cast<int>(c.pairs));
     }
+  }
+}
+
+TEST(SurfaceSurfaceCurveValidity, StraightTracks) {
+  const TestModel m;
+  const VekMathPlane ground(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
+  VekPlane *const a = m.factory->CreatePlane(ground), *const b = m.factory->CreatePlane(ground);
+  const struct {
+    double middle, slope;  // how far the middle lies beside the line, and where the end points to
+    bool isLinear;
+  } cases[] = {{0, 0, true}, {0.01, 0, false}, {0, 0.01, false}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(testing::Message() << &c - cases);
+    auto* const track = new VekMathSetOfPointsNDWithVectors(4);
+    const double places[3][4] = {{0, 0, 0, 0}, {5, c.middle, 5, c.middle}, {10, 0, 10, 0}};
+    const double along[4] = {1, 0, 1, 0}, last[4] = {1, c.slope, 1, c.slope};
+    for (const auto& place : places) track->AddPointWithVector(place, along);
+    track->SetFirstTangent(along), track->SetLastTangent(last);
+    VekSurSurResultCurve curve(m.factory, m.newest, a, b, track, 1, nullptr, nullptr);
+    EXPECT_EQ(curve.IsLinearInParameterSpace(), c.isLinear);
+    if (!c.isLinear) continue;
+    VekSurParam at[2];
+    curve.GetParamsAtRatio(0.2, at);
+    EXPECT_EQ(at[0].GetParamU(), 0) << "the nearest marched point";
+    ASSERT_TRUE(curve.GetPCurve(0, 1) && curve.GetPCurve(1, 1));
+    curve.GetParamsAtRatio(0.2, at);
+    EXPECT_NEAR(at[0].GetParamU(), 2, 1e-9);
+    EXPECT_NEAR(at[1].GetParamU(), 2, 1e-9);
   }
 }
 
