@@ -87,7 +87,7 @@ uchar VekIntCurveReducerImp::ValidateOutput(VekOzmStream& stream, VekOzmOutput& 
   uchar keepsAll;
   stream.ReadLong(n), stream.ReadBoolean(keepsAll);
   if (n != GetNumberOfIntCurves() || (keepsAll != 0) != keepsAllArcs_) return 0;
-  if (n == 0) return 1;
+  if (n == 0) return keepsAllArcs_;  // nothing kept is an error, as in CheckOutput
   VekGeometryPack recorded(configuration_.Get(), nullptr), current(configuration_.Get(), nullptr);
   recorded.UnStream(stream, ScaleManager::GetScaleManager(this) != nullptr);
   for (const VekIntCurve* curve : curves_) current.AddCurve(curve, curve->GetLimits());

@@ -13,6 +13,7 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmOutput.h"
+#include "VekOzmStream.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntCurveReducer.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
@@ -84,6 +85,13 @@ TEST(IntCurveReducer, KeepsTheArcsThatIntervalsReach) {
       EXPECT_EQ(op->GetIntCurve(static_cast<int>(i)) != nullptr, !c.rows.empty());
     VekOzmOutput out(VekOzmOutput::Standard);
     EXPECT_EQ(op->CheckOutput(out) == VekOzmOperator::VekCheckOK, c.isSound);
+    if (!c.rows.empty()) continue;
+    VekOzmStream record;
+    op->WriteOutput(record);
+    std::vector<unsigned char> bytes(record.GetLength());
+    record.GetMemoryCopy(bytes.data(), bytes.size());
+    VekOzmStream stream(bytes.data(), bytes.size());
+    EXPECT_EQ(op->ValidateOutput(stream, out, 1), c.isSound);
   }
 }
 
