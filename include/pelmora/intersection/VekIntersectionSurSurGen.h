@@ -14,6 +14,7 @@ class VekSurSurResultCurve;
 class VekSurSurResultLoop;
 class VekSurSurResultPoint;
 class VekSurSurSearch;
+class VekUnicodeString;
 struct VekSurSurState;
 
 // The intersection of any two surfaces.
@@ -186,6 +187,7 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   static uchar IsPointOnBorder3D(VekSoftwareConfiguration* configuration, VekGeoFactory* factory,
                                  VekSurface* const surfaces[2], const VekMathIntervalND& domain, const double* uvrs,
                                  int sides[4], double distances[4], double distance);
+  void SetNameForReplay(const VekUnicodeString& name);  // begins the names of the files of its records
   uchar ValidateOutputCommon(VekOzmStream& stream, VekOzmOutput& out, int version, uchar detailed);
 
   const VekString* GetOperatorId() override;

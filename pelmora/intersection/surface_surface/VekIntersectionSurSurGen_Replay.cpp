@@ -6,6 +6,7 @@
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
 #include "VekOzmOutput.h"
+#include "VekOzmReplayRecord.h"
 #include "VekOzmStream.h"
 #include "VekSurSurLoader.h"
 #include "VekSurSurState.h"
@@ -33,8 +34,11 @@ VekSoftwareConfiguration* VekIntersectionSurSurGen::GetSoftwareConfiguration() c
 }
 
 VekExtOzmReplay* VekIntersectionSurSurGen::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  if (!state_->nameForReplay.IsEmpty()) VekOzmReplayRecord::SetPrefixeName(state_->nameForReplay.ConvertToChar());
   return VekMakeRecordable(levelOfRuntime, versionOfStream, 34);
 }
+
+void VekIntersectionSurSurGen::SetNameForReplay(const VekUnicodeString& name) { state_->nameForReplay = name; }
 
 // --- Inputs
 
@@ -65,6 +69,11 @@ void VekIntersectionSurSurGen::ReadInput(VekOzmStream& stream, int version, VekG
   uchar options[4], flag = 0;
   for (uchar& option : options) stream.ReadUChar(option);
   state_->searchesLoops = options[0], state_->searchesRegions = options[1], state_->numbersEnds = options[2];
+  if (version >= 8 && version < 24 && IsSurSurGenOperator()) {  // newer records begin with it
+    VekSoftwareConfiguration* configuration;
+    VekExtOzmReplay::UnStreamConfig(stream, configuration);
+    state_->configuration = VekConfigurationRef(configuration);
+  }
   if (version >= 15) stream.ReadBoolean(flag);
   if (version >= 16) VekGeoQBRScaleManager::ReadBox(scale, stream, state_->searchBox);
   VekMathBox formerBox;
@@ -146,8 +155,11 @@ void VekIntersectionSurSurGen::Dump(VekOzmOutput& out) {
   for (int i = 0; i < 2; ++i)
     out << "Surface-" << i << ": " << VekGeoOpDebug::StringForID(state_->surfaces[i])
         << "  limits: " << VekGeoOpDebug::StringFromSurLimits(state_->limits[i], 1) << "\n";
-  out << (state_->searchBox.IsEmpty() ? "\nSearchInBox is empty\n" : "\nSearchInBox is given\n")
-      << "Tolerance = " << (GetFactory() ? GetFactory()->GetResolution() : 0) << "\n";
+  if (state_->searchBox.IsEmpty())
+    out << "\nSearchInBox is empty\n";
+  else
+    out << "\nSearchInBox: " << state_->searchBox << "\n";
+  out << "Tolerance = " << (GetFactory() ? GetFactory()->GetResolution() : 0) << "\n";
 }
 
 void VekIntersectionSurSurGen::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {

@@ -15,6 +15,7 @@
 #include "VekCurve.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
+#include "VekExtOzmReplay.h"
 #include "VekMathAxis.h"
 #include "VekMathBox.h"
 #include "VekMathCompositionRN.h"
@@ -24,6 +25,7 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmInputError.h"
+#include "VekOzmStream.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -36,6 +38,8 @@
 #include "pelmora/intersection/VekSolveOnHermiteQuintic.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 #include "pelmora/intersection/VekTangentSurSurSingular.h"
+
+extern "C" VekOzmOperator* VekLoadVekIntersectionSurSur(VekOzmStream& stream, short level, short version);
 
 namespace {
 
@@ -377,6 +381,42 @@ TEST(SurfaceSurface, IsRecordedAndCompared) {
     op.Run();
     EXPECT_GT(op.GetNumberOfCurves(), 0);
   });
+}
+
+// Over time the configuration moved to the front, the tolerance went, and two boxes came and went.
+TEST(SurfaceSurface, ReadsOlderRecords) {
+  for (const short version : {7, 10, 20, 24, 34}) {
+    SCOPED_TRACE(version);
+    const TestModel m;
+    VekSurface* const spheres[2] = {MakeSphere(m, VekMathPoint(), 10), MakeSphere(m, VekMathPoint(12, 0, 0), 10)};
+    VekOzmStream record;
+    if (version >= 25) record.WriteBoolean(1);
+    VekGeometry* const both[2] = {spheres[0], spheres[1]};
+    record.WriteGeometryZ9(both, 2, "InputGeometry");
+    if (version >= 24) VekExtOzmReplay::StreamConfig(m.newest, record);
+    for (const VekSurface* sphere : spheres) record.WriteSurLimits(sphere->GetLimits(), sphere);
+    if (version < 32) record.WriteDouble(1e-3);
+    for (int i = 0; i < 3; ++i) record.WriteLong(0);
+    for (const uchar option : {1, 1, 1, 0}) record.WriteUChar(option);
+    if (version >= 8 && version < 24) VekExtOzmReplay::StreamConfig(m.newest, record);
+    if (version >= 15) record.WriteBoolean(0);
+    if (version >= 16) record.WriteBox(VekMathBox(VekMathPoint(0, 0, 0), VekMathPoint(20, 20, 20)));
+    for (int i = 0; i < 2 && version >= 18 && version < 34; ++i) record.WriteBox(VekMathBox());
+    if (version >= 26) record.WriteBoolean(0);
+
+    std::vector<unsigned char> bytes(record.GetLength());
+    record.GetMemoryCopy(bytes.data(), bytes.size());
+    VekOzmStream stream(bytes.data(), bytes.size());
+    std::unique_ptr<VekOzmOperator> op(VekLoadVekIntersectionSurSur(stream, 1, version));
+    ASSERT_NE(op, nullptr);
+    EXPECT_EQ(stream.GetRemaining(), 0u);
+    auto& intersection = static_cast<VekIntersectionSurSurGen&>(*op);
+    EXPECT_EQ(intersection.GetSoftwareConfiguration() != nullptr, version >= 8);
+    intersection.Run();
+    EXPECT_GT(intersection.GetNumberOfCurves(), 0);
+    op.reset();
+    VekCloseOzmContainer(stream.GetFactory());
+  }
 }
 
 }  // namespace
