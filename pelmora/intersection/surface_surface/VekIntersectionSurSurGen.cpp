@@ -78,6 +78,7 @@ void VekIntersectionSurSurGen::Run2() {
     if (state_->searchesRegions && state_->search && state_->search->HasContinuum()) {
       const size_t known = state_->regions.size();
       ComputeInnerBorders();
+      ComputeIndexes();
       ComputeConfusedFaces();
       // What the search found in new regions is worth nothing, and what lies elsewhere is missing.
       const bool hasNew = state_->regions.size() > known;

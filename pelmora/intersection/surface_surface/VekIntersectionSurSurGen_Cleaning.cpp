@@ -5,6 +5,8 @@
 #include <utility>
 
 #include "VekOverlapFollower.h"
+#include "VekOzmVersionLevels.h"
+#include "VekSoftwareConfiguration.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
@@ -52,7 +54,10 @@ bool PassesThrough(VekSurSurResultCurve& curve, const double* x) {
 
 int VekIntersectionSurSurGen::CleanSolutions() {
   CleanCurveSolutions(true);
-  while (SplitAdmissibleCurve()) {
+  // Borders stayed whole once.
+  const bool splits = GetOzmLevel(state_->configuration.Get(), "VekIntersectionSurSurGen::CleanSolutions") >=
+                      VekOzmVersionLevel_IntersectionSurSur_SplitAdmissibleCurve;
+  while (splits && SplitAdmissibleCurve()) {
   }
   TurnCurvesToCircles();
   CleanPointSolutions();
@@ -172,7 +177,15 @@ void VekIntersectionSurSurGen::ComputeIndexes() {
   };
   const VekSurSurPair& pair = RequirePair();
   std::vector<End> ends;
-  state_->numberOfIndexes = 0;
+  // Regions keep the numbers of their borders: what meets one shares its number, and no other place gets it.
+  for (const auto& region : state_->regions)
+    for (int i = 0; i < region->GetNumberOfEdges(); ++i) {
+      End start, end;
+      region->GetEdge(i)->GetExtremities(start.x, end.x);
+      region->GetEdge(i)->GetIndexes(start.index, end.index);
+      ends.push_back(start), ends.push_back(end);
+    }
+  if (ends.empty()) state_->numberOfIndexes = 0;
   const auto number = [&](const double* x) {
     const auto known =
         std::find_if(ends.begin(), ends.end(), [&](const End& end) { return pair.IsSamePoint(end.x, x); });

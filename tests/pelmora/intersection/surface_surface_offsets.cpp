@@ -5,6 +5,7 @@
 #include <cmath>
 #include <functional>
 #include <memory>
+#include <set>
 
 #include "DenseIntersection.h"
 #include "MakeKnots.h"
@@ -106,6 +107,9 @@ TEST(SurfaceSurface, ABorderIsCutWhereACurveEndsOnIt) {
     }
     std::sort(ends.begin(), ends.end());
     EXPECT_EQ(ends, (std::vector<int>{1, 1, 1, 3}));
+    const std::unique_ptr<VekIntersectionSurSur> older(
+        VekCreateIntersection(m.factory, nullptr, saddle, ground, VekSkillRunNow));
+    EXPECT_EQ(older->GetNumberOfCurves(), 2);
   }
 }
 
@@ -146,8 +150,18 @@ TEST(SurfaceSurface, SharedAreasEndInsideBothSurfaces) {
       ASSERT_EQ(op->GetNumberOfSurfaces(), 1);
       op->NextSurface();
       short *senses, onFirst, onSecond;
-      const VekListPtrVekEdgeCurve edges = op->GetSurfaceBoundaries(&senses, &onFirst, &onSecond);
+      int *starts, *ends;
+      const VekListPtrVekEdgeCurve edges = op->GetSurfaceBoundaries(&senses, &onFirst, &onSecond, starts, ends);
       EXPECT_EQ(edges.Size(), c.edges);
+      // Its corners have numbers of their own: no curve beside it, nor around a hole, gets there.
+      std::set<int> corners(starts, starts + edges.Size());
+      corners.insert(ends, ends + edges.Size());
+      EXPECT_EQ(corners.size(), static_cast<size_t>(c.edges));
+      while (op->NextCurve()) {
+        int start, end;
+        op->GetStartingPointsIndex(start, end);
+        EXPECT_FALSE(corners.contains(start) || corners.contains(end));
+      }
       double length = 0;
       for (int i = 1; i <= edges.Size(); ++i) {
         VekCrvParam ends[2];
