@@ -15,6 +15,7 @@ class PELMORA_EXPORT VekExtractSameTangentVORNE : public VekExtractSameTangent {
  public:
   VekExtractSameTangentVORNE(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve,
                              const VekMathDirection& direction);
+  ~VekExtractSameTangentVORNE() override;
   void SetOption(bool threeD) { isIn3D_ = threeD; }  // any curve, and the direction as it is
   // For curves in space: a tangent is parallel when a vector of the model's unit leaves the direction by less.
   void SetTolerance(double tolerance) { tolerance_ = tolerance; }

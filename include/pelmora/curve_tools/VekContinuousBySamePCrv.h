@@ -12,6 +12,7 @@ class PELMORA_EXPORT VekContinuousBySamePCrv : public VekOzmOperator {
  public:
   VekContinuousBySamePCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekEdgeCurve* edge1,
                           VekEdgeCurve* edge2, VekPointOnEdgeCurve* point1, VekPointOnEdgeCurve* point2);
+  ~VekContinuousBySamePCrv() override;
 
   uchar GetPCurveContinuity() const { return continuity_; }  // 0 before the run
 

@@ -21,6 +21,7 @@
 #include "pelmora/distance/VekEquationExtractSameTangent3D.h"
 #include "pelmora/factories/CurveToolsFactories.h"
 #include "pelmora/factories/FrameworkFactories.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
@@ -33,6 +34,8 @@ VekExtractSameTangentVORNE::VekExtractSameTangentVORNE(VekGeoFactory* factory, V
       configuration_(configuration) {
   if (!VekReportMissing(factory, curve)) curve->GetLimits().GetExtremities(low_, high_);
 }
+
+VekExtractSameTangentVORNE::~VekExtractSameTangentVORNE() { VekGeoQBRScaleManager::DeleteScaleManager(this); }
 
 void VekExtractSameTangentVORNE::SetLimits(const VekCrvLimits& limits) {
   points_.clear();

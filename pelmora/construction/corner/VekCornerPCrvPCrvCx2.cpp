@@ -13,6 +13,7 @@
 #include "VekSurface.h"
 #include "VekTangentCircles.h"
 #include "VekToleranceOf.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
 VekCornerPCrvPCrvCx2::VekCornerPCrvPCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -38,6 +39,7 @@ VekCornerPCrvPCrvCx2::VekCornerPCrvPCrvCx2(VekGeoFactory* factory, VekSoftwareCo
 
 VekCornerPCrvPCrvCx2::~VekCornerPCrvPCrvCx2() {
   for (const VekPCurve* curve : curves_) VekUnlockCurve(curve, this);
+  VekGeoQBRScaleManager::DeleteScaleManager(this);  // closes the container of the curves
 }
 
 VekCrvLimits VekCornerPCrvPCrvCx2::GetLimits(int i) const { return limits_[i] ? *limits_[i] : curves_[i]->GetLimits(); }

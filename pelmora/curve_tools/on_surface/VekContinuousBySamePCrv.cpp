@@ -9,6 +9,7 @@
 #include "pelmora/comparison/VekConfusionPtOnCrvPtOnCrv.h"
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/factories/CurveToolsFactories.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
 
 VekContinuousBySamePCrv* VekCreateContinuousBySamePCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                        VekEdgeCurve* edge1, VekEdgeCurve* edge2,
@@ -16,6 +17,8 @@ VekContinuousBySamePCrv* VekCreateContinuousBySamePCrv(VekGeoFactory* factory, V
   if (VekReportMissing(factory, edge1, edge2, point1, point2)) return nullptr;
   return new VekContinuousBySamePCrv(factory, configuration, edge1, edge2, point1, point2);
 }
+
+VekContinuousBySamePCrv::~VekContinuousBySamePCrv() { VekGeoQBRScaleManager::DeleteScaleManager(this); }
 
 VekContinuousBySamePCrv::VekContinuousBySamePCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                  VekEdgeCurve* edge1, VekEdgeCurve* edge2, VekPointOnEdgeCurve* point1,
