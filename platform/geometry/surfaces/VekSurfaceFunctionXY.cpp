@@ -22,11 +22,12 @@ struct Memo {
   };
   Entry entries[kEntries];
 
-  static size_t Mix(double u, double v, const VekSurface* surface) {
+  // Nothing of the address: what is still remembered, and with it the last bit of a result, is the same in every run.
+  static size_t Mix(double u, double v, unsigned tag) {
     uint64_t a, b;
     std::memcpy(&a, &u, sizeof a);
     std::memcpy(&b, &v, sizeof b);
-    const uint64_t mixed = (a ^ (b << 1) ^ reinterpret_cast<uintptr_t>(surface)) * 0x9E3779B97F4A7C15ull;
+    const uint64_t mixed = (a ^ (b << 1) ^ tag) * 0x9E3779B97F4A7C15ull;
     return size_t(mixed >> 61);
   }
 };
@@ -42,8 +43,8 @@ double Key(const VekMathInterval& a) { return a.GetMin() + 0.5 * a.GetMax(); }
 template <class T, int N, class Compute>
 const T* Remember(const VekSurface& surface, int i, int j, const T& u, const T& v, int order, Compute&& compute) {
   thread_local Memo<T, N> memo;
-  auto& entry = memo.entries[Memo<T, N>::Mix(Key(u), Key(v), &surface)];
   const unsigned changes = surface.GetChangeCounter(), tag = surface.GetPersistentTag();
+  auto& entry = memo.entries[Memo<T, N>::Mix(Key(u), Key(v), tag)];
   if (entry.surface == &surface && entry.order >= order && entry.changes == changes && entry.tag == tag &&
       entry.i == i && entry.j == j && Same(entry.u, u) && Same(entry.v, v))
     return entry.jet;
