@@ -80,6 +80,8 @@ class VekConnectComputer : public VekOzmVirtual {
 
   void SetPointingPoint(const double* point) { pointingPoint_ = point; }  // unknowns that the blend shall reach
   void DoResearchInitLoop(bool on) { researchLoop_ = on; }                // looks inside the supports, too
+  // A solution in closed form, which a run takes in place of its own search and march.
+  void SetExactTrack(std::unique_ptr<VekMathSetOfPointsNDWithVectors> track) { exactTrack_ = std::move(track); }
 
  protected:
   // Marches the equation through all starts in the domain, and keeps what is long enough.
@@ -110,4 +112,5 @@ class VekConnectComputer : public VekOzmVirtual {
   int current_ = -1;
   const double* pointingPoint_ = nullptr;
   bool researchLoop_ = false;
+  std::unique_ptr<VekMathSetOfPointsNDWithVectors> exactTrack_;
 };

@@ -9,6 +9,10 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   VekConnectSurSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface1, int side1,
                       VekSurface* surface2, int side2, VekIPGMConnectTool* tool);
   ~VekConnectSurSurCx2() override;
+  // The driver for these supports: one that knows the solution, where there is one and `genericOnly` allows it.
+  static VekConnectSurSurCx2* Create(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                     VekSurface* surface1, int side1, VekSurface* surface2, int side2,
+                                     VekIPGMConnectTool* tool, bool genericOnly);
   const VekString* GetOperatorId() override;
 
   void SetRelaxDomainForInits(bool on) override { relaxDomain_ = on; }
@@ -18,13 +22,16 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   void SetSupportIndexTable(const int* indices) override;
 
  protected:
+  virtual bool IsGeneric() const { return true; }
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   void AddInputGeometry(VekGeometryPack& pack) const override;
   void WriteInputData(VekOzmStream& stream) const override;
   bool CompleteInput(VekBlendInput& input) const override;
 
+  const VekEdgeCurve* commonEdge_ = nullptr;
+
  private:
   bool AreOnOneSurface() const;
   bool relaxDomain_ = false;
-  const VekEdgeCurve* commonEdge_ = nullptr;
   VekCrvParam onCommonEdge_;
 };

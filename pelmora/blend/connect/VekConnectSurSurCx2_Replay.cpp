@@ -3,7 +3,12 @@
 #include "VekEdgeCurve.h"
 #include "VekOzmStream.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
+
+VekExtOzmReplay* VekConnectSurSurCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
+}
 
 void VekConnectSurSurCx2::AddInputGeometry(VekGeometryPack& pack) const {
   if (commonEdge_) pack.AddCurve(commonEdge_);
@@ -13,26 +18,26 @@ void VekConnectSurSurCx2::WriteInputData(VekOzmStream& stream) const {
   stream.WriteBoolean(commonEdge_ != nullptr);
   if (commonEdge_) stream.WriteCrvParam(onCommonEdge_, commonEdge_);
   stream.WriteBoolean(relaxDomain_);
+  stream.WriteBoolean(IsGeneric());
 }
 
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectSurSur(VekOzmStream& stream, short, short) {
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectSurSur(VekOzmStream& stream, short, short version) {
   VekConnectInput input;
   if (!input.Read(stream) || input.count != 2 || !input.supports[0].surface || !input.supports[1].surface)
     return nullptr;
-  auto driver = std::make_unique<VekConnectSurSurCx2>(input.factory, input.configuration, input.supports[0].surface,
-                                                      input.supports[0].orientation, input.supports[1].surface,
-                                                      input.supports[1].orientation, input.tool);
+  uchar hasEdge, relaxDomain, isGeneric = 1;
+  stream.ReadBoolean(hasEdge);
+  VekCurve* const edge = hasEdge ? input.pack.GetCurve() : nullptr;
+  VekCrvParam middle;
+  if (hasEdge) VekGeoQBRScaleManager::ReadCrvParam(input.scale, stream, edge, middle);
+  stream.ReadBoolean(relaxDomain);
+  if (version >= 2) stream.ReadBoolean(isGeneric);
+  std::unique_ptr<VekConnectSurSurCx2> driver(VekConnectSurSurCx2::Create(
+      input.factory, input.configuration, input.supports[0].surface, input.supports[0].orientation,
+      input.supports[1].surface, input.supports[1].orientation, input.tool, isGeneric != 0));
   driver->TakeInput(input);
-  uchar flag;
-  stream.ReadBoolean(flag);
-  if (flag) {
-    VekCurve* const edge = input.pack.GetCurve();
-    VekCrvParam middle;
-    VekGeoQBRScaleManager::ReadCrvParam(input.scale, stream, edge, middle);
-    driver->SetCommonCurve(edge, &middle, nullptr);
-  }
-  stream.ReadBoolean(flag);
-  driver->SetRelaxDomainForInits(flag != 0);
+  if (edge) driver->SetCommonCurve(edge, &middle, nullptr);
+  driver->SetRelaxDomainForInits(relaxDomain != 0);
   return driver.release();
 }
 static const VekReplayLoader loader("VekConnectSurSur", &VekLoadVekConnectSurSur);

@@ -11,15 +11,16 @@
 
 VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface1,
                           int side1, const VekSurface* surface2, int side2, VekIPGMConnectTool* tool,
-                          VekSkillValue skill, unsigned char) {
+                          VekSkillValue skill, unsigned char genericOnly) {
   if (VekReportMissing(factory, surface1, surface2)) return nullptr;
   if (!tool) {
     VekOzmnull();
     return nullptr;
   }
-  return VekFinishOperator(new VekConnectSurSurCx2(factory, configuration, const_cast<VekSurface*>(surface1), side1,
-                                                   const_cast<VekSurface*>(surface2), side2, tool),
-                           skill);
+  return VekFinishOperator(
+      VekConnectSurSurCx2::Create(factory, configuration, const_cast<VekSurface*>(surface1), side1,
+                                  const_cast<VekSurface*>(surface2), side2, tool, genericOnly != 0),
+      skill);
 }
 
 VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface1,

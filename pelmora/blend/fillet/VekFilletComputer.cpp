@@ -64,6 +64,10 @@ int VekFilletComputer::Run() {
   tracks_.clear();
   current_ = initTrack_ = initIndex_ = -1;
   SetupRun();
+  if (UseExactTrack()) {
+    OrientTracks();
+    return 0;
+  }
   VekMathSetOfPointsND starts = HasInputInit() ? UseInputInits() : ComputeInit();
   if (HasInputInit() && starts.GetNumberOfPoints() == 1 && !IsSolution(starts[0])) starts = ComputeInit();
   if (starts.GetNumberOfPoints() == 0) return 0;
@@ -94,6 +98,25 @@ void VekFilletComputer::SetupRun() {
       extendedDomain_.SetMax(2 * i + k, std::max(bounds[2 + k], domain_.GetMax(2 * i + k)));
     }
   }
+}
+
+// False when there is none, or it is no solution within the accuracy of a march.
+bool VekFilletComputer::UseExactTrack() {
+  if (!exactTrack_) return false;
+  const int count = exactTrack_->GetNumberOfPoints();
+  for (int k = 0; k < count; ++k) {
+    const double* const x = (*exactTrack_)[k];
+    double f[VekMathImplicitSystem::kMaxUnknowns], norm;
+    system_->Eval(x, f);
+    if (!system_->IsNull(x, f, norm, nullptr) || norm > 0) return false;
+  }
+  for (int k = 0; k < count; ++k) Widen(domain_, (*exactTrack_)[k]);
+  computedInits_[kBySystems - kByContinuation].AddPoint((*exactTrack_)[0]);
+  VekBlendTrack track;
+  track.configuration = FindConfiguration(*exactTrack_);
+  track.points = std::move(exactTrack_);
+  tracks_.push_back(std::move(track));
+  return true;
 }
 
 // --- Starts

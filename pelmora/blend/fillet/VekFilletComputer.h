@@ -34,6 +34,7 @@ class VekFilletComputer : public VekConnectComputer {
 
  private:
   void SetupRun();
+  bool UseExactTrack();
   VekMathSetOfPointsND UseInputInits();
   VekMathSetOfPointsND ComputeInit();
   bool ComputeInitOnCommonEdge(VekMathSetOfPointsND& starts);

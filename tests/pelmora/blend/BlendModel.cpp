@@ -16,7 +16,7 @@
 BlendModel::~BlendModel() = default;
 
 std::unique_ptr<VekConnect> BlendModel::Create(const BlendSupport& first, const BlendSupport& second,
-                                               VekConnectTool& tool) {
+                                               VekConnectTool& tool, bool genericOnly) {
   auto* const itf = static_cast<VekIPGMConnectTool*>(
       VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
   struct Release {
@@ -26,8 +26,8 @@ std::unique_ptr<VekConnect> BlendModel::Create(const BlendSupport& first, const 
   if (first.point)
     return std::unique_ptr<VekConnect>(
         CreateConnect(factory, newest, first.point, second.surface, second.side, itf, VekSkillUnrun));
-  return std::unique_ptr<VekConnect>(
-      CreateConnect(factory, newest, first.surface, first.side, second.surface, second.side, itf, VekSkillUnrun));
+  return std::unique_ptr<VekConnect>(CreateConnect(factory, newest, first.surface, first.side, second.surface,
+                                                   second.side, itf, VekSkillUnrun, genericOnly));
 }
 
 std::vector<BlendPiece> BlendModel::Blend(const BlendSupport& first, const BlendSupport& second, VekConnectTool& tool,

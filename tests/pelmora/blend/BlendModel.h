@@ -35,7 +35,8 @@ struct BlendModel : TestModel {
   using TestModel::TestModel;
   ~BlendModel();
 
-  std::unique_ptr<VekConnect> Create(const BlendSupport& first, const BlendSupport& second, VekConnectTool& tool);
+  std::unique_ptr<VekConnect> Create(const BlendSupport& first, const BlendSupport& second, VekConnectTool& tool,
+                                     bool genericOnly = false);
   // Runs the blend, which lives as long as the model, and makes the surface and the borders of each piece, whole.
   std::vector<BlendPiece> Blend(const BlendSupport& first, const BlendSupport& second, VekConnectTool& tool,
                                 VekCurve* commonEdge = nullptr);

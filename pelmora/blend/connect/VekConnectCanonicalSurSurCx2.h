@@ -1,0 +1,32 @@
+#pragma once
+
+#include "VekBlendSide.h"
+#include "VekConnectSurSurCx2.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
+
+// Base of the drivers for two surfaces between which the blend is known in closed form: no search and no march. Only
+// the track comes from here, the sections and pieces are made as for any blend.
+//
+// Such a blend ignores where its supports end, so that it can be trimmed together with them. Where it misses a support
+// altogether the general search decides.
+class VekConnectCanonicalSurSurCx2 : public VekConnectSurSurCx2 {
+ public:
+  using VekConnectSurSurCx2::VekConnectSurSurCx2;
+  VekConnectComputer* CreateComputer() override;
+
+ protected:
+  using Track = VekMathSetOfPointsNDWithVectors;
+  // Exact points with their unit tangents, in the parameters of both supports. Null: the general search decides.
+  virtual std::unique_ptr<Track> ComputeTrack() const = 0;
+  bool IsGeneric() const override { return false; }
+  double GetDistance() const;  // of the centres from both supports
+
+  // A support that is a plane: orthogonal derivatives, and the unit normal on the blend's side.
+  struct PlaneSupport {
+    explicit PlaneSupport(const VekConnectSupport& support);
+    void Locate(const VekMathVector& point, double* uv) const;  // the foot of the point
+    void Project(const VekMathVector& direction, double* duv) const;
+    VekMathVector origin, du, dv, normal;
+    double originUV[2];
+  };
+};

@@ -1,0 +1,144 @@
+// Fillets that are known in closed form, against those that are searched and marched.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "BlendModel.h"
+#include "ReplayChecks.h"
+#include "VekCylinder.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekTorus.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
+
+namespace {
+
+struct CanonicalModel : BlendModel {
+  using BlendModel::BlendModel;
+  VekMathPoint At(double x, double y, double z) const { return VekMathPoint(x * s, y * s, z * s); }
+  VekSurface* const floor = Plane(At(5, 7, 1), At(6, 7, 1), At(5, 8, 1), -50 * s, -60 * s, 80 * s, 70 * s);
+  // Leans by the angle from the upright, along the line y = 0 of the floor's plane.
+  VekSurface* Wall(double angle, double from, double to) {
+    return Plane(At(0, 0, 1), At(1, 0, 1), At(0, std::sin(angle), 1 + std::cos(angle)), from * s, -50 * s, to * s,
+                 50 * s);
+  }
+  VekSurface* Pipe(double radius, double start, double end, double slope = 0, bool isLeftHanded = false) {
+    const VekMathVector x(std::cos(slope), 0, -std::sin(slope)), y(0, isLeftHanded ? -1 : 1, 0),
+        z(std::sin(slope), 0, std::cos(slope));
+    return factory->CreateCylinder(VekMathAxis(At(10, 12, 1), x, y, z), radius * s, -30 * s, 30 * s, start, end);
+  }
+  // Both roads, each with its pieces.
+  std::vector<BlendPiece> Both(const BlendSupport& a, const BlendSupport& b, VekConnectTool& tool,
+                               std::vector<BlendPiece>& searched) {
+    searched = Blend(Create(a, b, tool, true));
+    return Blend(Create(a, b, tool));
+  }
+};
+
+}  // namespace
+
+// On all sides, the known blend is a whole one that covers what a search finds within the limits.
+TEST(CanonicalFillet, AgreesWithTheSearch) {
+  for (const double scale : {1., 0.01}) {
+    CanonicalModel model(scale);
+    const struct {
+      const char* name;
+      VekSurface* surface;
+      unsigned type;
+      double length;  // of the middle of the blend; of a torus: the turn
+    } cases[] = {{"upright wall", model.Wall(0, -20, 40), VekCylinder::kType, 130},
+                 {"leaning wall", model.Wall(0.7, -20, 40), VekCylinder::kType, 130},
+                 {"longer wall", model.Wall(-0.4, -60, 90), VekCylinder::kType, 150},
+                 {"pipe", model.Pipe(20, 0, Vek2PI), VekTorus::kType, Vek2PI},
+                 {"part of a pipe", model.Pipe(20, 5, 7), VekTorus::kType, Vek2PI},
+                 {"left-handed pipe", model.Pipe(20, 1, 1 + Vek2PI, 0, true), VekTorus::kType, Vek2PI}};
+    VekConstantFilletTool tool(model.newest, 4 * scale);
+    for (const auto& c : cases)
+      for (const int side1 : {1, -1})
+        for (const int side2 : {1, -1})
+          for (const bool swapped : {false, true}) {
+            SCOPED_TRACE(std::string(c.name) + " " + std::to_string(side1) + " " + std::to_string(side2) +
+                         (swapped ? " swapped" : ""));
+            const BlendSupport floor{model.floor, side1}, other{c.surface, side2};
+            const BlendSupport &first = swapped ? other : floor, &second = swapped ? floor : other;
+            std::vector<BlendPiece> searched;
+            const std::vector<BlendPiece> known = model.Both(first, second, tool, searched);
+            ASSERT_EQ(known.size(), 1u);
+            ASSERT_FALSE(searched.empty());
+            ExpectRollingBall(known[0], first, second, 4 * scale);
+            for (const BlendPiece& piece : searched) ExpectCovered(piece, known);
+            const VekSurface* const basic = known[0].surface->GetBasicSurface();
+            ASSERT_TRUE(basic->IsATypeOf(c.type));
+            if (c.type == VekTorus::kType) {
+              double from, to;
+              static_cast<const VekTorus*>(basic)->GetAngles(from, to);
+              EXPECT_NEAR(to - from, c.length, 1e-9);
+            } else {
+              double from, to;
+              static_cast<const VekCylinder*>(basic)->GetHeights(from, to);
+              EXPECT_NEAR(to - from, c.length * scale, 1e-3 * scale);
+            }
+          }
+  }
+}
+
+// Where a ball has no place on a support there is no blend on either road. One that is too wide for a hole would roll
+// on its far side.
+TEST(CanonicalFillet, NeedsItsSupports) {
+  CanonicalModel model;
+  const struct {
+    const char* name;
+    BlendSupport other;
+    double radius;
+    size_t pieces;
+  } cases[] = {{"on the wall", {model.Wall(0, -20, 40), 1}, 49.9, 1},
+               {"above the wall", {model.Wall(0, -20, 40), 1}, 50.1, 0},
+               {"beside the wall", {model.Wall(0, 90, 99), 1}, 4, 0},
+               {"in the hole", {model.Pipe(20, 0, Vek2PI), -1}, 19.9, 1},
+               {"too wide", {model.Pipe(20, 0, Vek2PI), -1}, 20.1, 1},
+               {"above the pipe", {model.Pipe(20, 0, Vek2PI), 1}, 31, 0},
+               {"fills a hole", {model.Pipe(20, 0, Vek2PI, 0.3), -1}, 20, 1}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    VekConstantFilletTool tool(model.newest, c.radius);
+    std::vector<BlendPiece> searched;
+    const std::vector<BlendPiece> known = model.Both({model.floor, 1}, c.other, tool, searched);
+    EXPECT_EQ(known.size(), c.pieces);
+    EXPECT_EQ(searched.empty(), c.pieces == 0);
+  }
+}
+
+// In a leaning hole as wide as itself a ball rests on the bottom, and touches the hole all the way round.
+TEST(CanonicalFillet, FillsALeaningHole) {
+  CanonicalModel model;
+  constexpr double kSlope = 0.3, kRadius = 20;
+  VekConstantFilletTool tool(model.newest, kRadius);
+  const std::vector<BlendPiece> blend =
+      model.Blend(model.Create({model.Pipe(kRadius, 0, Vek2PI, kSlope), -1}, {model.floor, 1}, tool));
+  ASSERT_EQ(blend.size(), 1u);
+  const VekMathVector axis(std::sin(kSlope), 0, std::cos(kSlope));
+  const VekMathPoint centre = VekMathPoint(10, 12, 1) + axis * (kRadius / axis[2]);
+  double lowest = 0, highest = 0;
+  for (int i = 0; i <= 40; ++i)
+    for (int j = 0; j <= 10; ++j) {
+      VekSurParam at;
+      at.SetParam(i / 40., j / 10., blend[0].surface->GetLimits());
+      const VekMathVector arm = blend[0].surface->EvalPoint(at) - centre;
+      EXPECT_NEAR(arm.Norm(), kRadius, 1e-3);
+      lowest = std::min(lowest, arm[2]), highest = std::max(highest, arm * axis);
+    }
+  EXPECT_NEAR(lowest, -kRadius, 1e-3);
+  EXPECT_NEAR(highest, 0, 1e-3);
+}
+
+// A replay takes the road of the recorded run, whose results reach differently far.
+TEST(CanonicalFillet, IsReplayed) {
+  CanonicalModel model;
+  VekSurface* const wall = model.Wall(0.2, -20, 40);
+  for (const bool genericOnly : {false, true})
+    CheckReplay("VekConnectSurSur", [&](bool isFirst) {
+      VekConstantFilletTool tool(model.newest, isFirst ? 6 : 7);
+      model.Create({model.floor, 1}, {wall, 1}, tool, genericOnly)->Run();
+    });
+}
