@@ -1,10 +1,10 @@
 #pragma once
 
-#include "pelmora/blend/VekConnectTool.h"
+#include "pelmora/blend/VekSectionTool.h"
 
 // A fillet of constant radius: the track of a ball that rolls along its supports. Its sections are circles, unless
 // conics or curves that continue the curvature of the supports are asked for.
-class PELMORA_EXPORT VekConstantFilletTool : public VekConnectTool {
+class PELMORA_EXPORT VekConstantFilletTool : public VekSectionTool {
  public:
   explicit VekConstantFilletTool(double radius) : VekConstantFilletTool(nullptr, radius) {}
   VekConstantFilletTool(VekSoftwareConfiguration* configuration, double radius);
@@ -14,18 +14,13 @@ class PELMORA_EXPORT VekConstantFilletTool : public VekConnectTool {
   int GetType() const override { return VekConstantFilletToolType; }
   double GetRadius() const { return radius_; }
   void SetRadius(double radius) { radius_ = radius; }
-  int GetSectionType() const override { return sectionType_; }
-  double GetConicParameter() const { return conicParameter_; }
-  void SetConicalSection(double parameter) { sectionType_ = 1, conicParameter_ = parameter; }
   void SetG2Section() { sectionType_ = 2; }
 
   int GetCutterDimension(CutterType type) const override;
   const VekString* GetOperatorId() override;
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
-  void WriteInput(VekOzmStream& stream) override;  // the radius alone: a fillet that is replayed is circular
+  void WriteInput(VekOzmStream& stream) override;
 
  private:
   double radius_;
-  int sectionType_ = 0;
-  double conicParameter_ = 0.5;
 };

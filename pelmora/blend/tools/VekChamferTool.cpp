@@ -1,11 +1,6 @@
 #include "pelmora/blend/VekChamferTool.h"
 
-#include <memory>
-
-#include "VekOzmStream.h"
-#include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
-#include "pelmora/framework/VekReplayLoader.h"
+#include "VekToolRecord.h"
 
 VekChamferTool::VekChamferTool() : VekConnectTool(nullptr) {}
 
@@ -46,21 +41,30 @@ void VekChamferTool::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekChamferTool(VekOzmStream& stream, short, short version) {
-  double scale = 1, first, second;
-  if (version >= 1) VekConnectTool::ReadScaleInfo(stream, scale);
-  VekGeoQBRScaleManager* manager = nullptr;
-  VekConnectTool::GetScaleManager(scale, manager);
+  VekToolNumbers record(stream, version >= 1);
+  double first = record.ReadNumber(), second = record.ReadNumber();
   int type;
-  stream.ReadDouble(first);
-  stream.ReadDouble(second);
   stream.ReadLong(type);
+  if (const VekGeoQBRScaleManager* const manager = record.GetManager()) switch (type) {
+      case VekChamferD1D2ToolType:
+      case VekChamferApproxD1D2ToolType:
+        manager->ScaleDouble(second);
+        [[fallthrough]];
+      case VekChamferD1A1ToolType:
+      case VekChamferDA1ToolType:
+      case VekHoldCurveChamferD2ToolType:
+      case VekHoldCurveChamferGenericD2ToolType:
+      case VekHoldCurveChamferApproxD2ToolType:
+        manager->ScaleDouble(first);
+        break;
+      case VekHoldCurveChamferA1ToolType:
+        break;
+      default:
+        return nullptr;
+    }
   uchar hasBadShape = 0;
   if (version >= 2) stream.ReadBoolean(hasBadShape);
-  const bool hasDistances = type == VekChamferD1D2ToolType || type == VekChamferApproxD1D2ToolType;
-  if (manager && type != VekHoldCurveChamferA1ToolType) manager->ScaleDouble(first);
-  if (manager && hasDistances) manager->ScaleDouble(second);
-  auto* const tool = new VekChamferTool(nullptr, first, second, type);
-  tool->SetScaleManager(manager);
+  auto* const tool = record.Finish(new VekChamferTool(nullptr, first, second, type));
   tool->SetBadShapeStaus(hasBadShape != 0);
   return tool;
 }

@@ -1,12 +1,9 @@
 #include "pelmora/blend/VekConstantFilletTool.h"
 
-#include "VekOzmStream.h"
-#include "pelmora/framework/VekGeoQBRScaleManager.h"
-#include "pelmora/framework/VekMakeRecordable.h"
-#include "pelmora/framework/VekReplayLoader.h"
+#include "VekToolRecord.h"
 
 VekConstantFilletTool::VekConstantFilletTool(VekSoftwareConfiguration* configuration, double radius)
-    : VekConnectTool(configuration), radius_(radius) {}
+    : VekSectionTool(configuration), radius_(radius) {}
 
 const VekOzmVirtualMetaClass& VekConstantFilletTool::StaticMetaClass() {
   static const VekOzmVirtualMetaClass record("VekConstantFilletTool", &VekConnectTool::StaticMetaClass());
@@ -34,14 +31,8 @@ void VekConstantFilletTool::WriteInput(VekOzmStream& stream) {
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConstantFilletTool(VekOzmStream& stream, short, short version) {
-  double scale = 1, radius;
-  if (version >= 1) VekConnectTool::ReadScaleInfo(stream, scale);
-  VekGeoQBRScaleManager* manager = nullptr;
-  VekConnectTool::GetScaleManager(scale, manager);
-  stream.ReadDouble(radius);
-  if (manager) manager->ScaleDouble(radius);
-  auto* const tool = new VekConstantFilletTool(radius);
-  tool->SetScaleManager(manager);
-  return tool;
+  VekToolNumbers record(stream, version >= 1);
+  const double radius = record.ReadLength();
+  return record.Finish(new VekConstantFilletTool(radius));
 }
 static const VekReplayLoader loader("VekConstantFilletTool", &VekLoadVekConstantFilletTool);

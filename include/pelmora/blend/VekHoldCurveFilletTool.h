@@ -1,0 +1,17 @@
+#pragma once
+
+#include "pelmora/blend/VekSectionTool.h"
+
+// A fillet that ends on a given curve, which its radius follows.
+class PELMORA_EXPORT VekHoldCurveFilletTool : public VekSectionTool {
+ public:
+  explicit VekHoldCurveFilletTool(VekSoftwareConfiguration* configuration);
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
+  int GetType() const override { return VekHoldCurveFilletToolType; }
+  void SetG2Section() { sectionType_ = 2; }
+
+  const VekString* GetOperatorId() override;
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+};

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "pelmora/blend/VekConnectTool.h"
+
+// A swept surface whose sections are circles of one radius.
+class PELMORA_EXPORT VekSweepCircleTool : public VekConnectTool {
+ public:
+  explicit VekSweepCircleTool(double radius);
+
+  int GetType() const override { return VekSweepCircleToolType; }
+  double GetRadius() const { return radius_; }
+
+  int GetCutterDimension(CutterType) const override { return 14; }
+  const VekString* GetOperatorId() override;
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  void WriteInput(VekOzmStream& stream) override;
+
+ private:
+  double radius_;
+};

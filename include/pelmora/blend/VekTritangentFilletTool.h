@@ -1,0 +1,22 @@
+#pragma once
+
+#include "pelmora/blend/VekConnectTool.h"
+
+// A fillet that touches three supports, in one arc or in two.
+class PELMORA_EXPORT VekTritangentFilletTool : public VekConnectTool {
+ public:
+  explicit VekTritangentFilletTool(VekSoftwareConfiguration* configuration);
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
+  int GetType() const override { return VekTritangentFilletToolType; }
+  void SetDoubleCircleProfile() { hasDoubleCircle_ = true; }
+  bool IsDoubleCircleProfileSet() const { return hasDoubleCircle_; }
+
+  int GetCutterDimension(CutterType) const override { return 18; }
+  const VekString* GetOperatorId() override;
+  void WriteInput(VekOzmStream& stream) override;
+
+ private:
+  bool hasDoubleCircle_ = false;
+};

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <memory>
+
+#include "pelmora/blend/VekConnectTool.h"
+
+class VekCurve;
+class VekLaw;
+class VekMathFunctionX;
+class VekSpineLaw;
+
+// A swept surface whose sections are circles of a radius that varies along a spine; for the laws see
+// VekVariableFilletTool.
+class PELMORA_EXPORT VekVariableSweepCircleTool : public VekConnectTool {
+ public:
+  VekVariableSweepCircleTool(VekSoftwareConfiguration* configuration, VekCurve* radiusSpine, VekLaw* radius,
+                             VekLaw* mapping);
+  ~VekVariableSweepCircleTool() override;
+
+  int GetType() const override { return VekVariableSweepCircleToolType; }
+  VekCurve* GetRadiusSpine() const { return radiusSpine_; }
+  VekLaw* GetRadius() const;
+  VekLaw* GetMapping() const;
+  const VekMathFunctionX* GetRadiusFunction() const;  // by the spine's parameter; the tool's
+
+  int GetCutterDimension(CutterType) const override { return 15; }
+  const VekString* GetOperatorId() override;
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  void WriteInput(VekOzmStream& stream) override;
+
+ private:
+  VekCurve* const radiusSpine_;
+  const std::unique_ptr<VekSpineLaw> radius_;
+};

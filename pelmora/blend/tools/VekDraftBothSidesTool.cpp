@@ -1,0 +1,88 @@
+#include "pelmora/blend/VekDraftBothSidesTool.h"
+
+#include "VekFactoryTools.h"
+#include "VekMathConstants.h"
+#include "VekToolRecord.h"
+
+// What the master and slave mixing has in place of a smoothing of the caller's.
+constexpr double kMasterSlaveSmooth = 0.1;
+
+VekDraftBothSidesTool::VekDraftBothSidesTool(VekSoftwareConfiguration* configuration, const VekMathVector& direction1,
+                                             const VekMathVector& direction2, double alpha, double beta,
+                                             VekMixingFunctionType type, double smooth)
+    : VekConnectTool(configuration),
+      directions_{direction1, direction2},
+      alpha_(alpha),
+      beta_(beta),
+      type_(type),
+      smooth_(type == Ideal ? smooth : kMasterSlaveSmooth),
+      alphaLimits_(MakeLimits(alpha)),
+      betaLimits_(MakeLimits(beta)) {}
+
+VekMathInterval VekDraftBothSidesTool::MakeLimits(double least) const {
+  constexpr double kSteepest = 0.9 * VekPIBY2;
+  const double nearest = type_ == Ideal ? least : 0;
+  return least >= 0 ? VekMathInterval(nearest, kSteepest) : VekMathInterval(-kSteepest, nearest);
+}
+
+void VekDraftBothSidesTool::GetDirections(VekMathVector& first, VekMathVector& second) const {
+  first = directions_[0], second = directions_[1];
+}
+
+VekMathFunctionRN* VekDraftBothSidesTool::CreateMixingFunction(VekGeometry* const*) const {
+  VekNotBuiltYet(type_ == Ideal ? "VekMixingFunctionIdeal1" : "VekMixingFunctionMasterSlave1");
+}
+
+VekMathFunctionRN* VekDraftBothSidesTool::CreateMixingFunction(VekCurve*, VekCurve*, VekSurface*) const {
+  if (type_ == Ideal) VekNotBuiltYet("VekMixingFunctionCrvCrvIdeal");
+  VekOzmnull();
+  return nullptr;
+}
+
+int VekDraftBothSidesTool::GetCutterDimension(CutterType type) const { return type == CutterCrvCrv ? 15 : 17; }
+
+const VekString* VekDraftBothSidesTool::GetOperatorId() {
+  static const VekString id("VekDraftBothSidesTool");
+  return &id;
+}
+
+VekExtOzmReplay* VekDraftBothSidesTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+
+// Records number the types from 1 on, in an order of their own.
+static short GetTypeCode(VekDraftBothSidesTool::VekMixingFunctionType type) {
+  return type == VekDraftBothSidesTool::Ideal ? 3 : type == VekDraftBothSidesTool::MasterSlave1 ? 1 : 2;
+}
+
+static VekDraftBothSidesTool::VekMixingFunctionType GetTypeOfCode(short code) {
+  return code == 3   ? VekDraftBothSidesTool::Ideal
+         : code == 2 ? VekDraftBothSidesTool::MasterSlave0
+                     : VekDraftBothSidesTool::MasterSlave1;
+}
+
+void VekDraftBothSidesTool::WriteInput(VekOzmStream& stream) {
+  WriteScaleInfo(stream);
+  stream.WriteVector(directions_[0]);
+  stream.WriteVector(directions_[1]);
+  stream.WriteDouble(alpha_);
+  stream.WriteDouble(beta_);
+  stream.WriteShort(GetTypeCode(type_));
+  stream.WriteDouble(smooth_);
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekDraftBothSidesTool(VekOzmStream& stream, short, short version) {
+  VekToolNumbers record(stream, version >= 1);
+  VekMathVector directions[2];
+  for (VekMathVector& direction : directions) {
+    stream.ReadVector(direction);
+    if (record.GetManager()) record.GetManager()->ScaleVector(direction);
+  }
+  const double alpha = record.ReadNumber(), beta = record.ReadNumber();
+  short code;
+  stream.ReadShort(code);
+  const double smooth = record.ReadLength();
+  return record.Finish(
+      new VekDraftBothSidesTool(nullptr, directions[0], directions[1], alpha, beta, GetTypeOfCode(code), smooth));
+}
+static const VekReplayLoader loader("VekDraftBothSidesTool", &VekLoadVekDraftBothSidesTool);

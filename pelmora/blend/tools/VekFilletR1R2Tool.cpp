@@ -1,0 +1,28 @@
+#include "pelmora/blend/VekFilletR1R2Tool.h"
+
+#include "VekToolRecord.h"
+
+VekFilletR1R2Tool::VekFilletR1R2Tool(VekSoftwareConfiguration* configuration, double radius1, double radius2)
+    : VekConnectTool(configuration), radius1_(radius1), radius2_(radius2) {}
+
+const VekString* VekFilletR1R2Tool::GetOperatorId() {
+  static const VekString id("VekFilletR1R2Tool");
+  return &id;
+}
+
+VekExtOzmReplay* VekFilletR1R2Tool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+
+void VekFilletR1R2Tool::WriteInput(VekOzmStream& stream) {
+  WriteScaleInfo(stream);
+  stream.WriteDouble(radius1_);
+  stream.WriteDouble(radius2_);
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekFilletR1R2Tool(VekOzmStream& stream, short, short version) {
+  VekToolNumbers record(stream, version >= 1);
+  const double radius1 = record.ReadLength(), radius2 = record.ReadLength();
+  return record.Finish(new VekFilletR1R2Tool(nullptr, radius1, radius2));
+}
+static const VekReplayLoader loader("VekFilletR1R2Tool", &VekLoadVekFilletR1R2Tool);

@@ -1,0 +1,32 @@
+#include "pelmora/blend/VekHoldCurveCircleFilletTool.h"
+
+#include "VekToolRecord.h"
+
+VekHoldCurveCircleFilletTool::VekHoldCurveCircleFilletTool(VekSoftwareConfiguration* configuration,
+                                                           VekCurve* circleSpine)
+    : VekConnectTool(configuration), circleSpine_(circleSpine) {}
+
+int VekHoldCurveCircleFilletTool::GetCutterDimension(CutterType type) const {
+  return type == CutterCrvSur ? 20 : type == CutterCrvCrv ? 14 : 0;
+}
+
+const VekString* VekHoldCurveCircleFilletTool::GetOperatorId() {
+  static const VekString id("VekHoldCurveCircleFilletTool");
+  return &id;
+}
+
+VekExtOzmReplay* VekHoldCurveCircleFilletTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+
+void VekHoldCurveCircleFilletTool::WriteInput(VekOzmStream& stream) {
+  VekGeometry* const spine = circleSpine_;
+  stream.WriteGeometryZ9(&spine, 1);
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekHoldCurveCircleFilletTool(VekOzmStream& stream, short, short) {
+  VekToolGeometry record(stream, 1);
+  if (!record.IsComplete()) return nullptr;
+  return record.Finish(new VekHoldCurveCircleFilletTool(nullptr, record.GetCurve(0)));
+}
+static const VekReplayLoader loader("VekHoldCurveCircleFilletTool", &VekLoadVekHoldCurveCircleFilletTool);

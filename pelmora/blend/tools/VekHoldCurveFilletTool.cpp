@@ -1,0 +1,27 @@
+#include "pelmora/blend/VekHoldCurveFilletTool.h"
+
+#include "VekToolRecord.h"
+
+VekHoldCurveFilletTool::VekHoldCurveFilletTool(VekSoftwareConfiguration* configuration)
+    : VekSectionTool(configuration) {}
+
+const VekOzmVirtualMetaClass& VekHoldCurveFilletTool::StaticMetaClass() {
+  static const VekOzmVirtualMetaClass record("VekHoldCurveFilletTool", &VekConnectTool::StaticMetaClass());
+  return record;
+}
+
+const VekOzmVirtualMetaClass& VekHoldCurveFilletTool::GetMetaClass() const { return StaticMetaClass(); }
+
+const VekString* VekHoldCurveFilletTool::GetOperatorId() {
+  static const VekString id("VekHoldCurveFilletTool");
+  return &id;
+}
+
+VekExtOzmReplay* VekHoldCurveFilletTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekHoldCurveFilletTool(VekOzmStream&, short, short) {
+  return new VekHoldCurveFilletTool(nullptr);
+}
+static const VekReplayLoader loader("VekHoldCurveFilletTool", &VekLoadVekHoldCurveFilletTool);

@@ -1,0 +1,107 @@
+#include "VekSpineLaw.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "CreateCombination.h"
+#include "SolveFunctionX.h"
+#include "VekCurve.h"
+#include "VekLaw.h"
+#include "VekMathFunctionX.h"
+#include "VekMathInterval.h"
+#include "VekMathPolynomX.h"
+#include "VekOzmnull.h"
+#include "VekTolerance.h"
+
+VekSpineLaw::VekSpineLaw(const VekCurve* spine, VekLaw* value, VekLaw* mapping)
+    : spine_(spine), value_(value), mapping_(mapping) {
+  for (const VekLaw* law : {value_, mapping_})
+    if (law) law->Lock();
+  if (value_ && mapping_)
+    function_.reset(VekMathFunctionX::CreateCompositionX(value_->GetFunctionX(), mapping_->GetFunctionX()));
+}
+
+VekSpineLaw::~VekSpineLaw() {
+  function_.reset();
+  for (const VekLaw* law : {value_, mapping_})
+    if (law) law->Unlock();
+}
+
+const VekTolerance& VekSpineLaw::GetTolerance() const {
+  return spine_ ? spine_->GetToleranceObject() : VekGetDefaultTolerance();
+}
+
+VekMathDiagnostic VekSpineLaw::FindSpineParam(double w, double& t) const {
+  if (!mapping_) {
+    VekOzmnull();
+    return VekMathNullFunction;
+  }
+  double low, high;
+  mapping_->GetLimits(low, high);
+  const VekMathFunctionX* const mapping = mapping_->GetFunctionX();
+  const double minus = -1;
+  const std::unique_ptr<const VekMathFunctionX> rest(CreateCombination(1, &mapping, &minus, w));
+  return SolveNewtonFunctionX(*rest, VekMathInterval(low, high), VekMathInterval(rest->Eval(low), rest->Eval(high)), 0,
+                              t, GetTolerance(), nullptr, nullptr);
+}
+
+int VekSpineLaw::FindConstraint(double w) const {
+  const int before = value_->GetConstraintIndex(w);
+  for (const int i : {before, std::min(before + 1, value_->GetNumberOfConstraints() - 1)})
+    if (std::fabs(value_->GetConstraintParam(i) - w) < GetTolerance().Epsg()) return i;
+  return -1;
+}
+
+bool VekSpineLaw::IsConstantOnArc(int arc, const PolynomialTest& isConstant) const {
+  if (!value_ || arc < 1 || arc >= value_->GetNumberOfConstraints()) {
+    VekOzmnull();
+    return false;
+  }
+  const VekMathFunctionX* const function = value_->GetArcFunctionX(arc);
+  const auto test = [&](const VekMathFunctionGeneral* f) {
+    return f->IsATypeOf(VekMathKindPolynomial) && isConstant(static_cast<const VekMathPolynomX*>(f));
+  };
+  if (!function->IsATypeOf(VekMathKindComposite)) return test(function);
+  std::vector<const VekMathFunctionGeneral*> parts(static_cast<size_t>(function->GetDirectComponents(0, nullptr)));
+  function->GetDirectComponents(static_cast<int>(parts.size()), parts.data());
+  return std::all_of(parts.begin(), parts.end(), test);
+}
+
+bool VekSpineLaw::IsConstantAt(double t, const PolynomialTest& isConstant) const {
+  if (!value_ || !mapping_) {
+    VekOzmnull();
+    return false;
+  }
+  const double w = mapping_->Eval(t);
+  const int constraint = FindConstraint(w);
+  if (constraint < 0) return IsConstantOnArc(value_->GetArc(w), isConstant);
+  return (constraint > 0 && IsConstantOnArc(constraint, isConstant)) ||
+         (constraint + 1 < value_->GetNumberOfConstraints() && IsConstantOnArc(constraint + 1, isConstant));
+}
+
+bool VekSpineLaw::IsConstantOn(double& t0, double& t1, const PolynomialTest& isConstant) const {
+  if (!IsConstantAt(t0, isConstant) || !IsConstantAt(t1, isConstant)) return false;
+  const double w0 = mapping_->Eval(t0), w1 = mapping_->Eval(t1);
+  return MoveToArcEnd(t0, w0, w0 > w1) && MoveToArcEnd(t1, w1, w0 <= w1);
+}
+
+// A place at an end of its arc stays where it is; so does one whose arc ends beyond the spine.
+bool VekSpineLaw::MoveToArcEnd(double& t, double w, bool upwards) const {
+  double start, end;
+  mapping_->GetLimits(start, end);
+  if (t <= start || t >= end || FindConstraint(w) >= 0) return true;
+  const int arc = value_->GetArc(w);
+  double low = value_->GetConstraintParam(arc - 1), high = value_->GetConstraintParam(arc);
+  if (value_->IsPeriodic()) {
+    double first, last;
+    value_->GetLimits(first, last);
+    const double turns = w > high ? std::ceil((w - high) / (last - first)) : -std::ceil((low - w) / (last - first));
+    if (w > high || w < low) low += turns * (last - first), high += turns * (last - first);
+  }
+  const double wanted = upwards ? high : low;
+  const double image[2] = {mapping_->Eval(start), mapping_->Eval(end)};
+  if (!(low < w && w < high) || wanted <= std::min(image[0], image[1]) || wanted >= std::max(image[0], image[1]))
+    return true;
+  return FindSpineParam(wanted, t) == VekMathOK;
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "VekMathDiagnostic.h"
+
+class VekCurve;
+class VekLaw;
+class VekMathFunctionX;
+class VekMathPolynomX;
+class VekTolerance;
+
+// A size that varies along a spine: the value of one law at the parameter that a mapping law gives for a parameter of
+// the spine. Its derivatives are those of the two laws. It keeps the laws locked and borrows the spine.
+class VekSpineLaw {
+ public:
+  VekSpineLaw(const VekCurve* spine, VekLaw* value, VekLaw* mapping);  // any may be null
+  ~VekSpineLaw();
+
+  VekLaw* GetValue() const { return value_; }
+  VekLaw* GetMapping() const { return mapping_; }
+  const VekMathFunctionX* GetFunction() const {
+    return function_.get();
+  }                                          // of the spine's parameter; null without both
+  const VekTolerance& GetTolerance() const;  // of the spine's model
+
+  // The place nearest to `t` that is mapped to parameter `w` of the value law. Another diagnostic than VekMathOK: there
+  // is none, and t is only near.
+  VekMathDiagnostic FindSpineParam(double w, double& t) const;
+
+  // Whether the value does not vary; `isConstant` judges polynomials. A missing law is a null fault and varies.
+  using PolynomialTest = std::function<bool(const VekMathPolynomX*)>;
+  bool IsConstantOnArc(int arc, const PolynomialTest& isConstant) const;  // of the value law
+  bool IsConstantAt(double t, const PolynomialTest& isConstant) const;    // on its arc, or on one of two neighbours
+  // The same at both ends. Then both move outwards, to the ends of their arcs.
+  bool IsConstantOn(double& t0, double& t1, const PolynomialTest& isConstant) const;
+
+  VekSpineLaw(const VekSpineLaw&) = delete;
+  VekSpineLaw& operator=(const VekSpineLaw&) = delete;
+
+ private:
+  int FindConstraint(double w) const;  // the one at w; -1 for none
+  bool MoveToArcEnd(double& t, double w, bool upwards) const;
+
+  const VekCurve* const spine_;
+  VekLaw *const value_, *const mapping_;
+  std::unique_ptr<VekMathFunctionX> function_;
+};

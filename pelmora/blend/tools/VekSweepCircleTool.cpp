@@ -1,0 +1,26 @@
+#include "pelmora/blend/VekSweepCircleTool.h"
+
+#include "VekToolRecord.h"
+
+VekSweepCircleTool::VekSweepCircleTool(double radius) : VekConnectTool(nullptr), radius_(radius) {}
+
+const VekString* VekSweepCircleTool::GetOperatorId() {
+  static const VekString id("VekSweepCircleTool");
+  return &id;
+}
+
+VekExtOzmReplay* VekSweepCircleTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
+}
+
+void VekSweepCircleTool::WriteInput(VekOzmStream& stream) {
+  WriteScaleInfo(stream);
+  stream.WriteDouble(radius_);
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSweepCircleTool(VekOzmStream& stream, short, short version) {
+  VekToolNumbers record(stream, version >= 2);
+  const double radius = record.ReadLength();
+  return record.Finish(new VekSweepCircleTool(radius));
+}
+static const VekReplayLoader loader("VekSweepCircleTool", &VekLoadVekSweepCircleTool);

@@ -1,0 +1,23 @@
+#include "pelmora/blend/VekSweepSegmentTool.h"
+
+#include "VekToolRecord.h"
+
+VekSweepSegmentTool::VekSweepSegmentTool() : VekConnectTool(nullptr) {}
+
+int VekSweepSegmentTool::GetCutterDimension(CutterType type) const {
+  return type == CutterCrvSur ? 13 : type == CutterSurSur ? 14 : 0;
+}
+
+const VekString* VekSweepSegmentTool::GetOperatorId() {
+  static const VekString id("VekSweepSegmentTool");
+  return &id;
+}
+
+VekExtOzmReplay* VekSweepSegmentTool::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekSweepSegmentTool(VekOzmStream&, short, short) {
+  return new VekSweepSegmentTool;
+}
+static const VekReplayLoader loader("VekSweepSegmentTool", &VekLoadVekSweepSegmentTool);
