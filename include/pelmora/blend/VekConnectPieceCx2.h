@@ -62,8 +62,9 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   void Report(int from, const VekCrvParam& param, int to, VekCrvParam& result) const;
 
   // --- Twists: where the ball is too large for its supports, and the surface folds back over itself
-  // Appends the zones between two places, as pairs of track parameters, and what each is due to: 1, 2 the first or the
-  // second support, 4 both, 3 neither. False when there is none.
+  // Appends the zones between two places, as pairs of parameters on the contact of `support`, and what each is due to:
+  // 1, 2 the first or the second support, 4 both, 3 neither: the middle of the sections folds, 5 not known. False when
+  // there is none.
   bool TwistedSurface(const VekCrvParam& start, const VekCrvParam& end, int support, VekMathSetOfLongs& kinds,
                       VekMathSetOfPointsND& zones) const;
   // The kind of the first zone, 0 when there is none. Always false.

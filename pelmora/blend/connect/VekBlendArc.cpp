@@ -20,21 +20,36 @@ double VekBlendArc::Eval(double t, int column) const {
   return quintic.Eval(t - GetParam(i));
 }
 
-void VekBlendArc::Eval(double t, double* row, double* derivative) const {
+void VekBlendArc::Eval(double t, double* row, double* derivative, double* second) const {
   const int i = GetInterval(t);
   const double length = GetParam(i + 1) - GetParam(i);
+  const int options = second ? 7 : derivative ? 3 : 1;
   for (int k = 0; k < points.GetDimension(); ++k) {
     const VekMathQuinticX quintic(points[i][k], d1[i][k], d2[i][k], points[i + 1][k], d1[i + 1][k], d2[i + 1][k],
                                   length);
-    quintic.Eval(t - GetParam(i), derivative ? 3 : 1, &row[k], derivative ? &derivative[k] : nullptr, nullptr);
+    quintic.Eval(t - GetParam(i), options, &row[k], derivative ? &derivative[k] : nullptr,
+                 second ? &second[k] : nullptr);
   }
 }
 
-VekBlendArc VekBlendArc::GetRows(int first, int last) const {
-  VekBlendArc part(points.GetDimension(), last - first + 1);
-  for (int i = first; i <= last; ++i)
+VekBlendArc VekBlendArc::GetRange(double t0, double t1, double slack) const {
+  VekBlendArc part(points.GetDimension(), GetNumberOfRows());
+  const auto addEnd = [&](double t) {
+    std::vector<double> rows[3];
+    for (std::vector<double>& row : rows) row.resize(static_cast<size_t>(points.GetDimension()));
+    Eval(t, rows[0].data(), rows[1].data(), rows[2].data());
+    part.params.AddPoint(&t), part.points.AddPoint(rows[0].data());
+    part.d1.AddPoint(rows[1].data()), part.d2.AddPoint(rows[2].data());
+  };
+  const int last = GetNumberOfRows() - 1;
+  int i = 0;
+  while (i < last && GetParam(i) < t0 - slack) ++i;
+  if (GetParam(i) > t0 + slack) addEnd(t0);
+  for (; i <= last && GetParam(i) <= t1 + slack; ++i) {
+    if (i == initRow) part.initRow = part.GetNumberOfRows();
     part.params.AddPoint(params[i]), part.points.AddPoint(points[i]), part.d1.AddPoint(d1[i]), part.d2.AddPoint(d2[i]);
-  if (initRow >= first && initRow <= last) part.initRow = initRow - first;
+  }
+  if (part.GetLength() < t1 - slack) addEnd(t1);
   return part;
 }
 

@@ -12,9 +12,10 @@ struct VekBlendArc {
   double GetLength() const { return GetParam(GetNumberOfRows() - 1); }
   int GetInterval(double t) const;  // the rows i and i + 1 enclose t, or are the nearest two
   double Eval(double t, int column) const;
-  void Eval(double t, double* row, double* derivative = nullptr) const;
-  VekBlendArc GetRows(int first, int last) const;  // a copy; parameters are kept
-  void Reverse();                                  // the parameter runs the other way, from 0 again
+  void Eval(double t, double* row, double* derivative = nullptr, double* second = nullptr) const;
+  // The same arc from t0 to t1, with its parameters and the rows between. Rows nearer than `slack` serve as ends.
+  VekBlendArc GetRange(double t0, double t1, double slack) const;
+  void Reverse();  // the parameter runs the other way, from 0 again
 
   VekMathSetOfPointsND params, points, d1, d2;
   int initRow = -1;  // the row of the start; -1: on another arc

@@ -2,6 +2,8 @@
 
 #include <vector>
 
+class VekSoftwareConfiguration;
+class VekTolerance;
 struct VekBlendArc;
 struct VekBlendLayout;
 
@@ -11,7 +13,8 @@ enum VekBlendTwist {
   VekBlendFirstTwists = 1,
   VekBlendSecondTwists = 2,
   VekBlendTwistsInside = 3,  // neither: the middle of the sections folds
-  VekBlendBothTwist = 4
+  VekBlendBothTwist = 4,
+  VekBlendTwistsSomehow = 5  // the ball rests: not known
 };
 
 struct VekBlendTwistZone {
@@ -20,5 +23,7 @@ struct VekBlendTwistZone {
 };
 
 // Where a blend of circular sections folds back over itself: some part of a section moves against its centre, as a
-// contact does on a support that bends more than the ball. In the order of the arc.
-std::vector<VekBlendTwistZone> VekFindTwists(const VekBlendArc& arc, const VekBlendLayout& layout);
+// contact does on a support that bends more than the ball. In the order of the arc; folds of no more than the
+// resolution are none.
+std::vector<VekBlendTwistZone> VekFindTwists(const VekBlendArc& arc, const VekBlendLayout& layout,
+                                             const VekTolerance& tolerance, VekSoftwareConfiguration* configuration);

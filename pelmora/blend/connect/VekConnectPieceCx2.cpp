@@ -94,13 +94,9 @@ void VekConnectPieceCx2::CreateSurface(VekSurface*& surface, int& status, const 
   if (surface_) {
     createBorders(mode == kBordersOnGiven && surface ? surface : surface_);
   } else {
-    // The rows that cover the range, and no more.
-    int first = 0, last = arc_->GetNumberOfRows() - 1;
-    const double slack = factory_->GetToleranceObject().Epsg();
-    while (first + 1 < last && arc_->GetParam(first + 1) <= t0 + slack) ++first;
-    while (last - 1 > first && arc_->GetParam(last - 1) >= t1 - slack) --last;
     int orientation = 1;
-    VekSurface* const made = CreateBlendSurface(arc_->GetRows(first, last), orientation);
+    VekSurface* const made =
+        CreateBlendSurface(arc_->GetRange(t0, t1, factory_->GetToleranceObject().Epsg()), orientation);
     if (!made) return VekOzmnull();
     unfinished.Add(made);
     createBorders(made);
@@ -203,9 +199,13 @@ bool VekConnectPieceCx2::TwistedSurface(const VekCrvParam& start, const VekCrvPa
   ReportCI(support, start, t0), ReportCI(support, end, t1);
   if (t1 < t0) std::swap(t0, t1);
   bool isTwisted = false;
-  for (const VekBlendTwistZone& zone : VekFindTwists(*arc_, layout_)) {
-    const double both[2] = {std::max(zone.start, t0), std::min(zone.end, t1)};
-    if (!(both[0] < both[1])) continue;
+  for (const VekBlendTwistZone& zone :
+       VekFindTwists(*arc_, layout_, factory_->GetToleranceObject(), softwareConfiguration_)) {
+    const double low = std::max(zone.start, t0), high = std::min(zone.end, t1);
+    if (!(low < high)) continue;
+    VekCrvParam ends[2];
+    ReportOnTrack(low, support, ends[0]), ReportOnTrack(high, support, ends[1]);
+    const double both[2] = {ends[0].GetParam(), ends[1].GetParam()};
     kinds.AddElement(zone.kind), zones.AddPoint(both);
     isTwisted = true;
   }

@@ -18,8 +18,6 @@
 #include "VekKnotVector.h"
 #include "VekMathAxis.h"
 #include "VekMathGridOfPoints.h"
-#include "VekMathSetOfLongs.h"
-#include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekPLine.h"
 #include "VekSphere.h"
@@ -189,45 +187,6 @@ TEST(ConstantFillet, EndsWhereTheSupportsTouch) {
       }
   }
   EXPECT_EQ(closed, 8);
-}
-
-// A ball that is wider than the bend of a support turns back on it: here between the places where a catenary bends as
-// much as the ball.
-TEST(ConstantFillet, TellsWhereItTwists) {
-  FilletModel model;
-  constexpr double kBend = 10;  // radius at the bottom; x^2 / kBend + kBend in general
-  VekSurface* const trough = MakeSplineSurface(
-      model.factory,
-      [](double u, double v) {
-        const double x = 40 * u - 20;
-        return VekMathPoint(50 + x, kBend * std::cosh(x / kBend), 60 * v - 20);
-      },
-      100, 60, 60, 4);
-  const BlendSupport floor{model.floor, 1}, valley{trough, -1};
-  for (const double radius : {8., 13.}) {
-    VekConstantFilletTool tool(model.newest, radius);
-    for (const bool swapped : {false, true}) {
-      const BlendPiece blend = model.Blend(swapped ? valley : floor, swapped ? floor : valley, tool).at(0);
-      const int curved = swapped ? 0 : 1;
-      VekCrvParam start, end;
-      int side;
-      blend.piece->GetSupportCurveLimits(start, end, side, 0);
-      VekMathSetOfLongs kinds;
-      VekMathSetOfPointsND zones(2);
-      ASSERT_EQ(blend.piece->TwistedSurface(start, end, 0, kinds, zones), radius > kBend);
-      if (radius <= kBend) continue;
-      ASSERT_EQ(kinds.GetNumberOfElements(), 1);
-      EXPECT_EQ(kinds.GetFirst(), curved + 1);
-      VekGeometry* contact;
-      blend.piece->GetSupportContact(curved, contact, side);
-      for (int k = 0; k < 2; ++k) {
-        VekCrvParam place;
-        blend.piece->ReportOnTrack(zones[0][k], curved, place);
-        const VekMathPoint point = dynamic_cast<const VekCurve&>(*contact).EvalPoint(place);
-        EXPECT_NEAR(point[1] * point[1] / kBend, radius, 0.01);  // the radius of curvature of a catenary
-      }
-    }
-  }
 }
 
 // Places are carried across the blend and back, and the contacts know their image on the surface.

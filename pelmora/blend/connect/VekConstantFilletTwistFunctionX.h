@@ -1,0 +1,46 @@
+#pragma once
+
+#include "VekBlendArc.h"
+#include "VekMathBasisFunctionX.h"
+#include "VekMathQuinticX.h"
+#include "VekMathVector.h"
+
+struct VekBlendLayout;
+
+// How one place of a circular section moves across the section's plane, between two rows of an arc: a root is where it
+// turns back. All are speeds times the sine of the section's angle, without poles where a section closes; the last one
+// is the product of the two extreme speeds on the section's whole circle.
+//
+// The variable starts at 0 in the first row. Serves every blend whose sections are circles.
+class VekConstantFilletTwistFunctionX : public VekMathBasisFunctionX {
+ public:
+  enum Mode { kFirstContact, kSecondContact, kCentre, kSlowest };
+
+  VekConstantFilletTwistFunctionX(const VekBlendArc& arc, const VekBlendLayout& layout, int interval,
+                                  const VekTolerance& tolerance);
+  const char* IsA() const override { return "VekConstantFilletTwistFunctionX"; }
+  VekMathFunctionX* Duplicate() const override { return new VekConstantFilletTwistFunctionX(*this); }
+  void SetEvaluationMode(Mode mode) { mode_ = mode; }
+
+  using VekMathBasisFunctionX::Eval;
+  double Eval(const double& x) const override;
+  bool GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const override;
+
+  // The true speeds across the plane at a place. `slowest` counts in the sense of the centre, on the arc between the
+  // contacts. False where the section is closed or a half turn, and has no plane.
+  struct Speeds {
+    double contacts[2], centre, slowest;
+  };
+  bool EvalSpeeds(double x, Speeds& speeds) const;
+
+ private:
+  struct Section {
+    VekMathVector arms[2], turns[2];  // from the centre to the contacts, as parts of the radius; their derivatives
+    VekMathVector centre;             // its derivative
+  };
+  Section EvalSection(double x) const;
+
+  VekMathQuinticX points_[3][3];  // contacts and centre, by coordinate
+  double radius_;
+  Mode mode_ = kFirstContact;
+};

@@ -1,0 +1,213 @@
+// Balls that are wider than their supports bend: where fillets fold back over themselves, and what stands of them.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "BlendModel.h"
+#include "SplineSurface.h"
+#include "VekCone.h"
+#include "VekCurve.h"
+#include "VekCylinder.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
+#include "VekMathSetOfLongs.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekNurbsSurface.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
+
+namespace {
+
+struct TwistModel : BlendModel {
+  using BlendModel::BlendModel;
+  VekSurface* const floor =
+      Plane(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0), VekMathPoint(0, 1, 0), -50 * s, -100 * s, 150 * s, 100 * s);
+  // Upright walls, or grounds, that bend like a catenary: with the given radius at x = 50.
+  VekSurface* Wall(double bend) {
+    return MakeSplineSurface(
+        factory,
+        [=](double u, double v) {
+          const double x = 40 * u - 20;
+          return VekMathPoint(50 + x, bend * std::cosh(x / bend), 60 * v - 20);
+        },
+        100, 60, 60, 4);
+  }
+  VekSurface* Ground(double bend) {
+    return MakeSplineSurface(
+        factory,
+        [=](double u, double v) {
+          const double x = 30 * u - 15;
+          return VekMathPoint(50 + x, 60 * v - 40, bend * std::cosh(x / bend) - bend);
+        },
+        100, 60, 60, 4);
+  }
+};
+
+struct Zone {
+  double start, end;
+  int kind;
+};
+
+std::vector<Zone> GetTwists(const BlendPiece& blend, int support) {
+  VekCrvParam start, end;
+  int side;
+  blend.piece->GetSupportCurveLimits(start, end, side, support);
+  VekMathSetOfLongs kinds;
+  VekMathSetOfPointsND pairs(2);
+  const bool isTwisted = blend.piece->TwistedSurface(start, end, support, kinds, pairs);
+  EXPECT_EQ(isTwisted, pairs.GetNumberOfPoints() > 0);
+  std::vector<Zone> zones;
+  for (int i = 0; i < pairs.GetNumberOfPoints(); ++i) zones.push_back({pairs[i][0], pairs[i][1], kinds.GetElement(i)});
+  return zones;
+}
+
+// The surface's own normal, looked at closely: a section is sound where it points the same way along the whole arc,
+// seen from the centre, as in the first sections. Must agree with the zones, but for a hair beside their ends.
+void ExpectTwistsAreFolds(const BlendPiece& blend, const std::vector<Zone>& zones, int support) {
+  constexpr int kStations = 400, kAcross = 8;
+  VekCrvParam start, end;
+  int side;
+  blend.piece->GetSupportCurveLimits(start, end, side, support);
+  const double hair = 1e-3 * (end.GetParam() - start.GetParam());
+  double soundSense = 0;
+  const VekSurLimits limits = blend.surface->GetLimits();
+  for (int k = 1; k < kStations; ++k) {
+    bool isSound = true;
+    VekSurParam at;
+    for (int j = 0; j <= kAcross; ++j) {
+      at.SetParam(double(k) / kStations, double(j) / kAcross, limits);
+      VekMathVector du, dv, duu, duv, dvv;
+      blend.surface->EvalFirstDeriv(at, du, dv);
+      blend.surface->EvalSecondDeriv(at, duu, duv, dvv);  // the section bends towards its centre
+      const double sense = (du ^ dv) * dvv;
+      if (soundSense == 0) soundSense = sense;
+      isSound = isSound && sense * soundSense > 0;
+    }
+    VekCrvParam place;
+    blend.piece->ReportOnTrack(at.GetParamU(), support, place);
+    const double x = place.GetParam();
+    bool isInside = false, isNear = false;
+    for (const Zone& zone : zones) {
+      isInside = isInside || (x >= zone.start && x <= zone.end);
+      isNear = isNear || std::fabs(x - zone.start) < hair || std::fabs(x - zone.end) < hair;
+    }
+    if (isNear) continue;
+    EXPECT_EQ(isSound, !isInside) << "at " << x;
+  }
+}
+
+}  // namespace
+
+// From tiny balls to far too wide ones. What lies beside a twist is sound, and can be made alone.
+TEST(FilletTwists, AreFoldsOfTheSurface) {
+  TwistModel model;
+  constexpr double kBend = 8;
+  VekSurface *const narrow = model.Wall(kBend), *const ground = model.Ground(10);
+  const struct {
+    const char* name;
+    BlendSupport first, second;
+    double radius;
+    int kind;
+  } cases[] = {
+      {"tiny", {model.floor, 1}, {narrow, -1}, 0.05, 0},  {"fits", {model.floor, 1}, {narrow, -1}, 7.99, 0},
+      {"hardly", {model.floor, 1}, {narrow, -1}, 8.1, 2}, {"wide", {model.floor, 1}, {narrow, -1}, 12, 2},
+      {"swapped", {narrow, -1}, {model.floor, 1}, 12, 1}, {"outside", {model.floor, 1}, {narrow, 1}, 12, 0},
+      {"one of two", {ground, 1}, {narrow, -1}, 9, 2},    {"both", {ground, 1}, {narrow, -1}, 12, 4},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    VekConstantFilletTool tool(model.newest, c.radius);
+    const std::vector<BlendPiece> blend = model.Blend(c.first, c.second, tool);
+    ASSERT_EQ(blend.size(), 1u);
+    for (const int support : {0, 1}) {
+      const std::vector<Zone> zones = GetTwists(blend[0], support);
+      ASSERT_EQ(zones.size(), c.kind == 0 ? 0u : 1u);
+      ExpectTwistsAreFolds(blend[0], zones, support);
+      if (c.kind == 0) continue;
+      EXPECT_EQ(zones[0].kind, c.kind);
+
+      VekGeometry* contact;
+      int side;
+      blend[0].piece->GetSupportContact(support, contact, side);
+      const auto& curve = dynamic_cast<const VekCurve&>(*contact);
+      VekCrvParam ends[4];
+      blend[0].piece->GetSupportCurveLimits(ends[0], ends[3], side, support);
+      for (int k = 0; k < 2; ++k) {
+        const double at = k == 0 ? zones[0].start : zones[0].end;
+        if (c.kind == support + 1) {  // a catenary bends as much as the ball there
+          const double y = curve.EvalPoint(curve.CreateParam(at))[1];
+          EXPECT_NEAR(y * y / kBend, c.radius, 0.01);
+        }
+        constexpr double kHair = 0.01;  // the surface has no normal where it begins to fold
+        ends[1 + k] = curve.CreateParam(at + (k == 0 ? -kHair : kHair));
+      }
+      const std::unique_ptr<VekConnect> again = model.Create(c.first, c.second, tool);
+      again->Run(), again->Beginning(), again->Next();
+      for (const int k : {0, 2}) {
+        BlendPiece part{again->GetPiece(), nullptr, VekConnectPieceCx2::kMakeOnly, {}};
+        part.piece->CreateSurface(part.surface, part.orientation, ends[k], ends[k + 1], support, 15,
+                                  part.borders.data());
+        ASSERT_NE(part.surface, nullptr);
+        ExpectRollingBall(part, c.first, c.second, c.radius);
+      }
+    }
+  }
+}
+
+// Each narrow place of a wavy wall twists the blend, and no place between. A ball that is too wide for a hole rolls on
+// the far side: all of the blend is twisted.
+TEST(FilletTwists, AreToldOneByOne) {
+  for (const double scale : {1., 0.01}) {
+    TwistModel model(scale);
+    VekSurface* const wavy = MakeSplineSurface(
+        model.factory,
+        [=](double u, double v) {
+          const double x = 60 * u;
+          return VekMathPoint(x * scale, (10 + 2 * std::cos(0.3 * x)) * scale, (60 * v - 20) * scale);
+        },
+        60 * scale, 60 * scale, 60, 4);
+    VekConstantFilletTool tool(model.newest, 7 * scale);
+    const std::vector<BlendPiece> blend = model.Blend({model.floor, 1}, {wavy, -1}, tool);
+    ASSERT_EQ(blend.size(), 1u);
+    const std::vector<Zone> zones = GetTwists(blend[0], 0);
+    EXPECT_EQ(zones.size(), 3u);
+    ExpectTwistsAreFolds(blend[0], zones, 0);
+
+    const VekMathAxis upright(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+    VekSurface* const hole = model.factory->CreateCylinder(upright, 6.9 * scale, -30 * scale, 30 * scale, 0, Vek2PI);
+    const std::vector<BlendPiece> wrong = model.Blend({model.floor, 1}, {hole, -1}, tool);
+    ASSERT_EQ(wrong.size(), 1u);
+    const std::vector<Zone> whole = GetTwists(wrong[0], 1);
+    ASSERT_EQ(whole.size(), 1u);
+    EXPECT_EQ(whole[0].kind, 2);
+    EXPECT_NEAR(whole[0].end - whole[0].start, Vek2PI * 6.9 * scale, 1e-3 * scale);
+  }
+}
+
+// A ring that bridges the gap between the tips of two cones. A wide one reaches beyond the axis with the middle of its
+// sections, though not with its contacts.
+TEST(FilletTwists, MayLieInside) {
+  TwistModel model;
+  constexpr double kRadius = 10;
+  VekConstantFilletTool tool(model.newest, kRadius);
+  for (const double gap : {3., 5.5}) {
+    BlendSupport cones[2];
+    for (int i = 0; i < 2; ++i) {
+      const VekMathVector x(1, 0, 0), y(0, i == 0 ? 1 : -1, 0), z(0, 0, i == 0 ? 1 : -1);
+      cones[i] = {model.factory->CreateCone(VekMathAxis(VekMathPoint() + z * (gap + 20), x, y, z), 20, VekPI / 4, 0,
+                                            Vek2PI, -28, 10),
+                  1};
+    }
+    const std::vector<BlendPiece> blend = model.Blend(cones[0], cones[1], tool);
+    ASSERT_EQ(blend.size(), 1u);
+    const std::vector<Zone> zones = GetTwists(blend[0], 0);
+    ASSERT_EQ(zones.size(), gap > 5 ? 1u : 0u);
+    if (zones.empty()) continue;
+    EXPECT_EQ(zones[0].kind, 3);
+    VekCrvParam start, end;
+    int side;
+    blend[0].piece->GetSupportCurveLimits(start, end, side, 0);
+    EXPECT_NEAR(zones[0].start, start.GetParam(), 1e-6);
+    EXPECT_NEAR(zones[0].end, end.GetParam(), 1e-6);
+  }
+}
