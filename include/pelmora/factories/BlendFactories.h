@@ -5,6 +5,8 @@
 #include "VekLists.h"
 
 class VekConnect;
+class VekConnectSphereReconverge;
+class VekConstantFilletTool;
 class VekCurve;
 class VekEdgeCurve;
 class VekGeoFactory;
@@ -12,6 +14,8 @@ class VekIPGMConnectTool;
 class VekPCurve;
 class VekPoint;
 class VekSoftwareConfiguration;
+class VekSurLimits;
+class VekSurParam;
 class VekSurface;
 
 // Makers of blends, one for each combination of supports. The tool says which blend is wanted.
@@ -78,3 +82,11 @@ PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguratio
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*, const VekSurface*,
                                          int, VekIPGMConnectTool*, VekListPtrVekSurface&, VekListPtrVekSurParam&,
                                          VekSkillValue);
+
+// Where two fillets of one tool meet on a support that they share, unrun; see the operator.
+PELMORA_EXPORT VekConnectSphereReconverge* CreateVekConnectSphereReconverge(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                            VekSurface*, int, const VekSurLimits&,
+                                                                            const VekSurParam&, VekSurface*, int,
+                                                                            const VekSurLimits&, const VekSurParam&,
+                                                                            VekSurface*, int, const VekSurLimits&,
+                                                                            const VekSurParam&, VekConstantFilletTool*);

@@ -1,0 +1,107 @@
+#pragma once
+
+#include <memory>
+
+#include "VekMathIntervalND.h"
+#include "VekMathPlane.h"
+#include "VekSurLimits.h"
+#include "VekSurParam.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekConnectTool;
+class VekConstantFilletTool;
+class VekCurve;
+class VekMathSystem;
+class VekSurface;
+class VekTolerance;
+class VekVariableFilletTool;
+
+// Finds where two fillets meet that have a support in common: the place of the middle support that the balls of both
+// touch. The first ball rolls between supports 1 and 2, the second between 2 and 3.
+//
+// The search starts at one parameter on each support; when it leads nowhere, all solutions within the limits are looked
+// for and the nearest one is taken. The integer after a support is the side of the ball: +1 where the normal points to.
+// Borrows tools and surfaces.
+class PELMORA_EXPORT VekConnectSphereReconverge : public VekGeoOperator {
+  using Sur = VekSurface*;
+  using Lim = const VekSurLimits&;
+  using Par = const VekSurParam&;
+
+ public:
+  // One tool for both fillets, or one for each; then the middle support has a side for each, too.
+  VekConnectSphereReconverge(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, Sur s1, int side1, Lim l1,
+                             Par start1, Sur s2, int side2, Lim l2, Par start2, Sur s3, int side3, Lim l3, Par start3,
+                             VekConstantFilletTool* tool, uchar isExhaustive);
+  VekConnectSphereReconverge(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, Sur s1, int side1, Lim l1,
+                             Par start1, VekConstantFilletTool* tool1, Sur s2, int side2a, int side2b, Lim l2,
+                             Par start2, Sur s3, int side3, Lim l3, Par start3, VekConstantFilletTool* tool2,
+                             uchar isExhaustive);
+  // Nothing is found for tools in the G1 mode.
+  VekConnectSphereReconverge(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, Sur s1, int side1, Lim l1,
+                             Par start1, VekVariableFilletTool* tool1, Sur s2, int side2a, int side2b, Lim l2,
+                             Par start2, Sur s3, int side3, Lim l3, Par start3, VekVariableFilletTool* tool2,
+                             uchar isExhaustive);
+  ~VekConnectSphereReconverge() override;
+
+  void SetSolverMode(uchar isExhaustive) { isExhaustive_ = isExhaustive != 0; }
+  // For constant radii: supports may be extended to reach the solution, each up to twice a run, and stay so. A flag
+  // other than 0 forbids it for that support; null: allowed for all. There is no search for all solutions then.
+  void SetExtrapolationMode(const short* flags /*3*/);
+
+  // The results, and how far the last run came.
+  enum Diagnostic { kNone = 0, kFound = 1, kWithoutPlane = 2 };  // the last: a section has no plane of its own
+  int GetDiagnostic() const { return status_; }
+  int GetPoints(VekSurParam& on1, VekSurParam& on2, VekSurParam& on3) const;
+  // The planes of the two sections; the third one, through all three contacts of a ball that both fillets have in
+  // common, only for one radius and one side of the middle support.
+  int GetMathPlanes(VekMathPlane& section1, VekMathPlane& section2, VekMathPlane& common) const;
+
+  const VekString* GetOperatorId() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0 when all was found
+
+ private:
+  struct Support {
+    VekSurface* surface;
+    VekSurLimits limits;
+    VekSurParam start;
+  };
+  VekConnectSphereReconverge(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const Support& s1,
+                             const Support& s2, const Support& s3, const int (&sides)[4], VekConnectTool* tool1,
+                             VekConnectTool* tool2, uchar isExhaustive);
+  void MakeConstantSystem();
+  void MakeVariableSystem();
+  void SetDomain();
+  void SolveWithin();
+  void SolveExtending();
+  bool MayExtend(int face) const;  // faces of the domain, as it numbers them
+  bool Extend(const double* from, const double* to, double part, int face);
+  void ComputeResults();
+
+  VekConfigurationRef configuration_;
+  const VekTolerance& tolerance_;
+  const Support supports_[3];
+  const int sides_[4];  // support 1, 2 with the first ball, 2 with the second, 3
+  VekConnectTool* const tools_[2];
+  bool isExhaustive_, isExtending_ = false;
+  short mustStay_[3] = {0, 0, 0};
+
+  VekCurve* spines_[2] = {nullptr, nullptr};  // of variable tools; locked, as the surfaces are
+  double radii_[2] = {0, 0};
+  std::unique_ptr<VekMathSystem> system_;  // null when there is nothing to solve
+  VekMathIntervalND domain_;
+  double start_[8] = {}, current_[8] = {};
+  int status_ = kNone;
+  VekSurParam results_[3];
+  VekMathPlane planes_[3];
+};
