@@ -1,7 +1,6 @@
 #pragma once
 
 #include "VekMathFunctionRN.h"
-#include "VekMathVector.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
 class VekMathFunctionXY;
@@ -16,8 +15,6 @@ class VekEquationDistanceSurSur : public VekMathFunctionRN {
   VekEquationDistanceSurSur(VekSoftwareConfiguration*, const VekMathFunctionXY* x1, const VekMathFunctionXY* y1,
                             const VekMathFunctionXY* z1, const VekMathFunctionXY* x2, const VekMathFunctionXY* y2,
                             const VekMathFunctionXY* z2);
-  // Of length 1; null: all directions count.
-  void CountOnlyAlong(const VekMathVector& direction) { only_ = direction; }
 
   const char* IsA() const override;
   bool IsAKindOf(const char* name) const override;
@@ -31,5 +28,4 @@ class VekEquationDistanceSurSur : public VekMathFunctionRN {
  private:
   const VekMathFunctionXY* surfaces_[2][3];
   VekConfigurationRef configuration_;
-  VekMathVector only_;
 };

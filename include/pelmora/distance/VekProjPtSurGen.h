@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "pelmora/distance/VekPtSur.h"
 
@@ -26,7 +27,11 @@ class PELMORA_EXPORT VekProjPtSurGen : public VekPtSur {
 
  private:
   struct Foot;
+  struct Poles;
   bool IsFoot(const VekPtSurPlace& place, Foot& foot) const;
+  void AddFoot(const VekPtSurPlace& place, std::vector<Foot>& feet) const;  // unless it is known
+  std::vector<VekPtSurPlace> FindFeet(const double low[2], const double high[2]);
+  void AddFeetAtPoles(const Poles& poles, std::vector<Foot>& feet);
 
   std::unique_ptr<VekPtSurSearch> search_;  // made by the first run
   int diagnostic_ = 0;

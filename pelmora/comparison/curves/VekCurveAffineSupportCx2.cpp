@@ -6,7 +6,6 @@
 
 #include "VekFactoryTools.h"
 #include "VekFarthestPlace.h"
-#include "VekFunctionSquareDistPlnCrv.h"
 #include "VekMathCircle.h"
 #include "VekMathLine.h"
 #include "VekMathPlane.h"
@@ -15,6 +14,7 @@
 #include "VekPCurve.h"
 #include "VekPlane.h"
 #include "VekToleranceOf.h"
+#include "pelmora/distance/VekEquationDistanceCrvPln.h"
 #include "pelmora/distance/VekEquationDistancePtCrv.h"
 #include "pelmora/distance/VekFunctionSquareDistLnCrv.h"
 #include "pelmora/framework/VekLockedCurves.h"
@@ -244,7 +244,10 @@ VekCurveAffineSupportCx2::Farthest VekCurveAffineSupportCx2::FindFarthest(const 
         if (dimension_ == 1)
           return std::make_unique<VekFunctionSquareDistLnCrv>(configuration_.Get(), xyz, origin_,
                                                               VekMathDirection(first_), tolerance);
-        return std::make_unique<VekFunctionSquareDistPlnCrv>(xyz, VekMathPlane(origin_, first_, second_), tolerance);
+        double origin[3], normal[3];
+        origin_.GetCoord(origin), VekMathPlane(origin_, first_, second_).GetNormal().GetCoord(normal);
+        return std::make_unique<VekEquationDistanceCrvPln>(configuration_.Get(), origin, normal, xyz[0], xyz[1], xyz[2],
+                                                           tolerance);
       });
   return {std::sqrt(std::max(place.square, 0.)), part.curve->EvalPoint(place.param)};
 }

@@ -2,13 +2,20 @@
 
 #include <algorithm>
 #include <cmath>
-#include <vector>
 
+#include "MinimizeFunctionX.h"
+#include "VekEquationsProjPtPointedSur.h"
+#include "VekMathAttrDoubleValue.h"
+#include "VekMathAttributeNames.h"
 #include "VekMathConstants.h"
+#include "VekMathInterval.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekOzmnull.h"
 #include "VekPtSurSearch.h"
+#include "VekSearchAttributes.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/framework/VekPointedSurface.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 struct VekProjPtSurGen::Foot {
@@ -41,6 +48,75 @@ bool VekProjPtSurGen::IsFoot(const VekPtSurPlace& place, Foot& foot) const {
   return gap.Norm() <= resolution_ || (hasNormal && (gap ^ normal).Norm() <= resolution_);
 }
 
+void VekProjPtSurGen::AddFoot(const VekPtSurPlace& place, std::vector<Foot>& feet) const {
+  Foot foot;
+  if (IsFoot(place, foot) && std::none_of(feet.begin(), feet.end(), [&](const Foot& known) {
+        return search_->IsOneFoot(known.place, place, resolution_);
+      }))
+    feet.push_back(foot);
+}
+
+std::vector<VekPtSurPlace> VekProjPtSurGen::FindFeet(const double low[2], const double high[2]) {
+  search_->SetLimits(low, high);
+  const std::vector<VekPtSurPlace> places = search_->FindFeet(point_);
+  if (!search_->IsComplete()) diagnostic_ = 7;
+  return places;
+}
+
+// About a border that is a single point all places are nearly one for the search, though their normals form a fan. So
+// it stays out of there, and which of the normals leads to the point is asked along a line beside the border.
+struct VekProjPtSurGen::Poles {
+  Poles(VekSoftwareConfiguration* configuration, const VekSurface* surface, const VekSurLimits& limits,
+        double resolution) {
+    VekSurLimits inside = limits;
+    if (VekIsPointedSurface(configuration, const_cast<VekSurface*>(surface), inside, resolution, places, hasNormal,
+                            normals, count, sides))
+      inside.GetExtremities(ends[0][0], ends[0][1], ends[1][0], ends[1][1]);
+    else
+      limits.GetExtremities(ends[0][0], ends[0][1], ends[1][0], ends[1][1]);
+  }
+  VekSurParam places[2];
+  VekBoolean hasNormal[2];
+  double normals[6], ends[2][2];  // the ends: of the limits without the poles
+  int count = 0;
+  short sides[2];
+};
+
+void VekProjPtSurGen::AddFeetAtPoles(const Poles& poles, std::vector<Foot>& feet) {
+  double ends[2][2];
+  limits_.GetExtremities(ends[0][0], ends[0][1], ends[1][0], ends[1][1]);
+  const VekMathFunctionXY* s[3];
+  surface_->GetEquation(s[0], s[1], s[2]);
+  for (int i = 0; i < poles.count; ++i) {
+    const int end = poles.sides[i] > 2, across = poles.sides[i] % 2 ? 0 : 1, along = 1 - across;
+    const double border = ends[end][across], beside = poles.ends[end][across];
+    // How far off the normals beside a pole may pass when one between them leads to the point.
+    double middle[2];
+    middle[across] = beside, middle[along] = 0.5 * (ends[0][along] + ends[1][along]);
+    VekMathVector normal;
+    surface_->EvalNormal(surface_->CreateParam(middle[0], middle[1]), normal);
+    const double turn = (normal ^ VekMathVector(poles.normals + 3 * i)).Norm();
+    const double reach = 2 * (resolution_ + turn * point_.DistanceTo(surface_->EvalPoint(poles.places[i])));
+    const VekEquationsProjPtPointedSur distance(configuration_.Get(), point_, s[0], s[1], s[2], beside, poles.sides[i],
+                                                *tolerance_);
+    VekMathAttrDoubleValue limit(AttrFunctionXLimitValue, reach * reach);
+    VekSearchAttributes search(*tolerance_, 2);
+    search.list.AddAttribute(limit);
+    VekMathSetOfPointsND places(1);
+    MinimizeFunctionX(distance, VekMathInterval(ends[0][along], ends[1][along]), places, &search.list,
+                      configuration_.Get());
+    for (int k = 0; k < places.GetNumberOfPoints(); ++k) {
+      double low[2], high[2];
+      low[along] = high[along] = places[k][0];
+      low[across] = std::min(border, beside), high[across] = std::max(border, beside);
+      for (const VekPtSurPlace& place : FindFeet(low, high)) AddFoot(place, feet);
+      if (InteriorSol) continue;
+      low[across] = high[across] = border;
+      for (const VekPtSurPlace& place : FindFeet(low, high)) AddFoot(place, feet);
+    }
+  }
+}
+
 int VekProjPtSurGen::RunOperator() {
   ResetSolutions();
   diagnostic_ = 0;
@@ -58,29 +134,24 @@ int VekProjPtSurGen::RunOperator() {
   limits_.GetExtremities(low[0], low[1], high[0], high[1]);
   std::vector<Foot> feet;
   Foot foot;
-  const auto find = [&](double u0, double v0, double u1, double v1) {
-    const double from[2] = {u0, v0}, to[2] = {u1, v1};
-    search_->SetLimits(from, to);
-    const std::vector<VekPtSurPlace> places = search_->FindFeet(point_);
-    if (!search_->IsComplete()) diagnostic_ = 7;
-    return places;
-  };
-  for (const VekPtSurPlace& place : find(low[0], low[1], high[0], high[1]))
+  const Poles poles(configuration_.Get(), surface_, limits_, resolution_);
+  for (const VekPtSurPlace& place : FindFeet(poles.ends[0], poles.ends[1]))
     if (IsFoot(place, foot)) feet.push_back(foot);
   if (!InteriorSol) {
     // Feet that lie beyond the limits by no more than the resolution can tell: borders, then corners.
-    const double borders[8][4] = {
-        {low[0], low[1], low[0], high[1]},    {low[0], low[1], high[0], low[1]},  {high[0], low[1], high[0], high[1]},
-        {low[0], high[1], high[0], high[1]},  {low[0], low[1], low[0], low[1]},   {low[0], high[1], low[0], high[1]},
-        {high[0], high[1], high[0], high[1]}, {high[0], low[1], high[0], low[1]},
+    const double borders[8][2][2] = {
+        {{low[0], low[1]}, {low[0], high[1]}},    {{low[0], low[1]}, {high[0], low[1]}},
+        {{high[0], low[1]}, {high[0], high[1]}},  {{low[0], high[1]}, {high[0], high[1]}},
+        {{low[0], low[1]}, {low[0], low[1]}},     {{low[0], high[1]}, {low[0], high[1]}},
+        {{high[0], high[1]}, {high[0], high[1]}}, {{high[0], low[1]}, {high[0], low[1]}},
     };
-    for (const double* border : borders)
-      for (const VekPtSurPlace& place : find(border[0], border[1], border[2], border[3]))
-        if (IsFoot(place, foot) && std::none_of(feet.begin(), feet.end(), [&](const Foot& known) {
-              return search_->IsOneFoot(known.place, place, resolution_);
-            }))
-          feet.push_back(foot);
+    for (int i = 0; i < 8; ++i) {
+      const bool isPole = std::find(poles.sides, poles.sides + poles.count, i + 1) != poles.sides + poles.count;
+      if (isPole) continue;
+      for (const VekPtSurPlace& place : FindFeet(borders[i][0], borders[i][1])) AddFoot(place, feet);
+    }
   }
+  AddFeetAtPoles(poles, feet);
   // Where one is wanted, the last to count stays.
   if (BestSolution)
     std::stable_sort(feet.begin(), feet.end(),

@@ -101,7 +101,8 @@ bool VekPtSurSearch::IsOneFoot(const VekPtSurPlace& a, const VekPtSurPlace& b, d
     const VekMathVector gap = VekMathPoint(jet) - point_;
     for (int k = 0; k < 2; ++k) {
       const VekMathVector along(jet + 3 + 3 * k);
-      if (std::fabs(gap * along) > same * along.Norm()) return false;
+      constexpr double kStill = 1e-10;  // at a pole a parameter moves nothing, and its tangent is rounding
+      if (along.Norm() > kStill && std::fabs(gap * along) > same * along.Norm()) return false;
     }
   }
   return true;

@@ -20,12 +20,37 @@
 #include "VekPlane.h"
 #include "VekPointOnSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/distance/VekEquationDistanceSurPln.h"
 #include "pelmora/distance/VekEquationDistanceSurSur.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
+
+namespace {
+
+// A function f(x, y) as one of a row of variables. Borrows it.
+class OfTwoVariables : public VekMathFunctionRN {
+ public:
+  explicit OfTwoVariables(const VekMathFunctionXY& function) : VekMathFunctionRN(2), function_(function) {}
+  const char* IsA() const override { return "VekDistanceSurSurCx2::OfTwoVariables"; }
+  bool IsOption(int options) const override { return function_.IsOption(options); }
+  VekMathFunctionRN* Duplicate() const override { return new OfTwoVariables(*this); }
+  using VekMathFunctionRN::Eval;
+  double Eval(const double* x) const override { return function_.Eval(x[0], x[1]); }
+  void Eval(const double* x, int options, double* f, double* gradient, double* hessian) const override {
+    double slopes[2], bends[3];
+    function_.Eval(x[0], x[1], options, f, &slopes[0], &slopes[1], &bends[0], &bends[1], &bends[2]);
+    if (options & 2) std::copy_n(slopes, 2, gradient);
+    for (int i = 0; i < 4 && (options & 4); ++i) hessian[i] = bends[i / 2 + i % 2];
+  }
+
+ private:
+  const VekMathFunctionXY& function_;
+};
+
+}  // namespace
 
 VekDistanceSurSurCx2::VekDistanceSurSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                            const VekSurface* first, const VekSurface* second, VekDistanceType type)
@@ -220,7 +245,7 @@ VekMathPoint VekDistanceSurSurCx2::EvalPoint(int side, const double* uv) const {
   return surfaces_[side]->EvalPoint(surfaces_[side]->CreateParam(uv[0], uv[1]));
 }
 
-// With a direction only what the surfaces are apart along it counts.
+// With the normal of the plane that the second surface then is, only heights over it count.
 VekSurSurNearest VekDistanceSurSurCx2::MakeSearch(const VekMathVector& only) {
   VekSurSurNearest search(
       *surfaces_[0]->GetBasicSurface(), limits_[0], *surfaces_[1]->GetBasicSurface(), limits_[1], !WantsLeast(),
@@ -307,15 +332,21 @@ void VekDistanceSurSurCx2::FindCreases() {
 void VekDistanceSurSurCx2::Descend(VekSurSurPlaces& places, const VekMathVector& only) const {
   const VekMathFunctionXY *f[3], *g[3];
   surfaces_[0]->GetEquation(f[0], f[1], f[2]), surfaces_[1]->GetEquation(g[0], g[1], g[2]);
-  VekEquationDistanceSurSur distance(configuration_.Get(), f[0], f[1], f[2], g[0], g[1], g[2]);
-  distance.CountOnlyAlong(only);
+  double origin[3], normal[3];
+  EvalPoint(1, places.x + 2).GetCoord(origin), only.GetCoord(normal);
+  const VekEquationDistanceSurPln height(configuration_.Get(), origin, normal, f[0], f[1], f[2], GetTolerance());
+  const VekEquationDistanceSurSur apart(configuration_.Get(), f[0], f[1], f[2], g[0], g[1], g[2]);
+  const OfTwoVariables heightOfPlace(height);
+  const bool isHeight = only.SquareNorm() > 0;
+  const VekMathFunctionRN& distance = isHeight ? static_cast<const VekMathFunctionRN&>(heightOfPlace) : apart;
+  const size_t count = isHeight ? 2 : 4;  // of the variables
   // Slopes lead astray at a crease: each descent stays between two of them.
   struct Area {
     size_t stretch[4];
   };
   const auto run = [&](const Area& area, VekSurSurPlaces& from) {
     std::vector<double> low, high;
-    for (size_t k = 0; k < 4; ++k)
+    for (size_t k = 0; k < count; ++k)
       low.push_back(stretches_[k][area.stretch[k]]), high.push_back(stretches_[k][area.stretch[k] + 1]);
     VekBoundedDescent descent(distance, low, high, !WantsLeast(), GetTolerance().SquareEpsg(), configuration_.Get());
     from.squareDistance = descent.Run(from.x, WantsAll());
@@ -343,7 +374,7 @@ void VekDistanceSurSurCx2::Descend(VekSurSurPlaces& places, const VekMathVector&
       return true;
     };
     goesOn = false;
-    for (size_t k = 0; k < 4 && !goesOn; ++k) {
+    for (size_t k = 0; k < count && !goesOn; ++k) {
       const std::vector<double>& ends = stretches_[k];
       const bool isLow = from.x[k] <= ends[here.stretch[k]], isHigh = from.x[k] >= ends[here.stretch[k] + 1];
       if (!isLow && !isHigh) continue;

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "VekMathFunctionXY.h"
+#include "VekMathVector.h"
 #include "VekOzmnull.h"
 
 VekEquationDistanceSurSur::VekEquationDistanceSurSur(VekSoftwareConfiguration* configuration,
@@ -49,10 +50,6 @@ void VekEquationDistanceSurSur::Eval(const double* x, int options, double* f, do
       for (int k = 0; k < 2; ++k) slopes[2 * s + k][c] = sign * d[k];
       for (int k = 0; k < 3; ++k) bends[s][k][c] = sign * d[2 + k];
     }
-  if (only_.SquareNorm() > 0) {
-    gap = only_ * (only_ * gap);
-    for (VekMathVector& slope : slopes) slope = only_ * (only_ * slope);
-  }
   if (options & 1) *f = gap.SquareNorm();
   for (int i = 0; i < 4 && (options & 2); ++i) gradient[i] = 2 * (gap * slopes[i]);
   for (int i = 0; i < 4 && (options & 4); ++i)

@@ -22,6 +22,7 @@
 #include "VekSystemProjCrvPCrv.h"
 #include "VekToleranceOf.h"
 #include "pelmora/analysis/VekEdgeCurveSharpnessCut.h"
+#include "pelmora/distance/VekEquaProjectionInDirectionPtSur.h"
 #include "pelmora/factories/AnalysisFactories.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/framework/VekGeoTools.h"
@@ -34,35 +35,6 @@ std::optional<VekMathVector> Normalised(const VekMathDirection* direction) {
   if (!direction || !(direction->SquareNorm() > 0)) return std::nullopt;
   return *direction * (1 / direction->Norm());
 }
-
-// Where the line through a point along a direction meets a surface.
-class LineOnSurface : public VekMathSystemXY {
- public:
-  LineOnSurface(VekSoftwareConfiguration* configuration, const VekMathPoint& point, const VekMathVector& direction,
-                const VekSurface* surface, const VekTolerance& tolerance)
-      : VekMathSystemXY(configuration, tolerance), point_(point), surface_(surface) {
-    VekBuildDirectionFrame(direction, across_);
-  }
-  bool IsOption(int option) const override { return (option & 0x33) == option; }
-  double EvalF(double u, double v) const override { return Get(u, v, 0, 0); }
-  double EvalG(double u, double v) const override { return Get(u, v, 1, 0); }
-  double EvalFirstDerivFX(double u, double v) const override { return Get(u, v, 0, 1); }
-  double EvalFirstDerivFY(double u, double v) const override { return Get(u, v, 0, 2); }
-  double EvalFirstDerivGX(double u, double v) const override { return Get(u, v, 1, 1); }
-  double EvalFirstDerivGY(double u, double v) const override { return Get(u, v, 1, 2); }
-
- private:
-  double Get(double u, double v, int equation, int order) const {
-    const VekSurParam at = surface_->CreateParam(u, v);
-    if (order == 0) return across_[equation] * (surface_->EvalPoint(at) - point_);
-    VekMathVector along[2];
-    surface_->EvalFirstDeriv(at, along[0], along[1]);
-    return across_[equation] * along[order - 1];
-  }
-  const VekMathPoint point_;
-  const VekSurface* const surface_;
-  VekMathVector across_[2];
-};
 
 }  // namespace
 
@@ -159,11 +131,14 @@ VekSurParam VekCouplingProjectionOnSurface::ProjectPoint(const VekMathPoint& poi
   const VekTolerance& tolerance = VekToleranceOf(surface_->GetFactory());
   std::unique_ptr<VekMathSystemXY> system;
   surface_->Lock();
+  const VekMathFunctionXY* s[3];
+  surface_->GetEquation(s[0], s[1], s[2]);
   if (direction_) {
-    system = std::make_unique<LineOnSurface>(configuration_.Get(), point, *direction_, surface_, tolerance);
+    auto along = std::make_unique<VekEquaProjectionInDirectionPtSur>(configuration_.Get(), *direction_, s[0], s[1],
+                                                                     s[2], tolerance);
+    along->SetPoint(point);
+    system = std::move(along);
   } else {
-    const VekMathFunctionXY* s[3];
-    surface_->GetEquation(s[0], s[1], s[2]);
     system = std::make_unique<VekEquationsProjectionPtSur>(configuration_.Get(), point, s[0], s[1], s[2], tolerance);
   }
   const VekMathInterval2D box(VekMathInterval(low[0], high[0]), VekMathInterval(low[1], high[1]));

@@ -397,3 +397,39 @@ TEST(GeneralPointSurface, ReplaysProjections) {
     op.Run();
   });
 }
+
+// The normals about the apex of a cone form a fan: each leads to points whose foot is there, or a little beside it.
+TEST(GeneralPointSurface, FindsFeetAboutAnApex) {
+  Model model;
+  const double quarter = 10 * VekPIBY2, root = std::sqrt(0.5), length = 10 / root;
+  const double angles[] = {0, quarter, 2 * quarter, 3 * quarter, 4 * quarter};
+  const int multiplicities[] = {3, 2, 2, 2, 3};
+  VekKnotVector around(2);
+  around.SetNonUniformKnotVector(2, 5, angles, multiplicities);
+  VekMathGridOfPoints poles(2, 9);
+  std::vector<double> weights(18);
+  const double x[] = {1, 1, 0, -1, -1, -1, 0, 1, 1};
+  for (int i = 0; i < 2; ++i)
+    for (int j = 0; j < 9; ++j) {
+      poles(i, j) = VekMathPoint(10 * i * x[j], 10 * i * x[(j + 6) % 8], -10 * i);
+      weights[size_t(2 * j + i)] = j % 2 ? root : 1;
+    }
+  const VekSurface* const cone =
+      model.factory->CreateNurbsSurface(MakeKnots(1, 1, length), around, 1, poles, weights.data());
+  const struct {
+    double along;  // where the foot is, from the apex
+    int count;
+  } cases[] = {{0, 1}, {1e-4, 1}, {2e-3, 1}, {0.03, 1}, {-5e-4, 1}, {-3e-3, 0}};
+  for (const double angle : {0.3, 2., 4.})
+    for (const auto& [along, count] : cases) {
+      const VekMathVector normal(root * std::cos(angle), root * std::sin(angle), root);
+      const VekMathVector ruling(normal[0], normal[1], -root);
+      VekProjPtSurGen op(model.factory, model.newest, VekMathPoint() + normal * 5 + ruling * along, cone);
+      op.Run();
+      ASSERT_EQ(op.GetNumberOfPoints(), count) << angle << " " << along;
+      if (count == 0) continue;
+      const VekMathPoint foot = cone->EvalPoint(op.GetSurParam());
+      EXPECT_LT(foot.DistanceTo(VekMathPoint() + ruling * std::max(0., along)), 1e-6) << angle << " " << along;
+      EXPECT_EQ(op.GetSignature(), 1);
+    }
+}

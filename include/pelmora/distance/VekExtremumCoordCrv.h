@@ -1,0 +1,38 @@
+#pragma once
+
+#include "VekCrvParam.h"
+#include "VekOzmVirtual.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekCrvLimits;
+class VekCurve;
+class VekGeoFactory;
+
+// The least or greatest x, y or z that a set of limited curves reaches, and where. The arrays are the caller's and must
+// outlive the object.
+class PELMORA_EXPORT VekExtremumCoordCrv : public VekOzmVirtual {
+ public:
+  enum Direction { X = 0, Y = 1, Z = 2 };
+  enum MinMax { Minimum = 0, Maximum = 1 };
+  // Null curves are left out.
+  VekExtremumCoordCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekCurve* const* curves,
+                      int numberOfCurves, const VekCrvLimits* limits, Direction direction, MinMax kind);
+  void SetSearch(Direction direction, MinMax kind);
+  int Run();  // 0
+  // The curve, counted from 0, and its parameter: the first one of those that reach as far. Unchanged since the last
+  // solution, or curve 0, when there is none.
+  void GetPointSolution(int& curve, VekCrvParam& param) const;
+  double GetCoordinate() const { return coordinate_; }  // of the solution
+
+ private:
+  const VekCurve* const* curves_;
+  VekConfigurationRef configuration_;
+  double coordinate_ = 0;
+  VekCrvParam param_;
+  int curve_ = 0;
+  VekGeoFactory* factory_;
+  const VekCrvLimits* limits_;
+  int numberOfCurves_;
+  Direction direction_;
+  MinMax kind_;
+};

@@ -1,0 +1,144 @@
+#include "pelmora/distance/VekEquationDistanceSurPln.h"
+
+#include <algorithm>
+
+#include "VekMathBernsteinXY.h"
+#include "VekMathInterval.h"
+#include "VekMathJets.h"
+
+VekEquationDistanceSurPln::VekEquationDistanceSurPln(VekSoftwareConfiguration* configuration, const double origin[3],
+                                                     const double normal[3], const VekMathFunctionXY* x,
+                                                     const VekMathFunctionXY* y, const VekMathFunctionXY* z,
+                                                     const VekTolerance& tolerance)
+    : VekMathBasisFunctionXY(tolerance, 2, 1), s_({x, y, z}), configuration_(configuration) {
+  std::copy_n(origin, 3, origin_), std::copy_n(normal, 3, normal_);
+}
+
+bool VekEquationDistanceSurPln::IsAKindOf(const char* name) const {
+  return SameName(name, "VekEquationDistanceSurPln") || VekMathBasisFunctionXY::IsAKindOf(name);
+}
+
+bool VekEquationDistanceSurPln::IsOption(int options) const {
+  if (options & ~0x77) return false;
+  const int wanted = options | (options & 4 ? 2 : 0) | (options & 64 ? 48 : options & 32 ? 16 : 0);
+  return (wanted & ~s_.NativeOptions()) == 0;
+}
+
+template <class T, class... Tolerance>
+void VekEquationDistanceSurPln::EvalJet(const T& x, const T& y, int order, T jet[6],
+                                        const Tolerance&... tolerance) const {
+  T h[6] = {};  // the height
+  for (int i = 0; i < 3; ++i) {
+    if (normal_[i] == 0) continue;
+    T s[10] = {};
+    VekMathJet::Of(s_[i], x, y, tolerance..., order, s);
+    s[0] = s[0] - origin_[i];
+    for (int k = 0; k < VekMathJet::kSize[order]; ++k) h[k] = h[k] + normal_[i] * s[k];
+  }
+  jet[0] = VekMathJet::SquareOf(h[0]);
+  if (order > 0) jet[1] = 2. * (h[0] * h[1]), jet[2] = 2. * (h[0] * h[2]);
+  if (order < 2) return;
+  jet[3] = 2. * (VekMathJet::SquareOf(h[1]) + h[0] * h[3]);
+  jet[4] = 2. * (h[1] * h[2] + h[0] * h[4]);
+  jet[5] = 2. * (VekMathJet::SquareOf(h[2]) + h[0] * h[5]);
+}
+
+void VekEquationDistanceSurPln::Eval(const double& x, const double& y, int options, double* f, double* fx, double* fy,
+                                     double* fxx, double* fxy, double* fyy) const {
+  if (!(options & 7)) return;
+  double jet[6];
+  EvalJet(x, y, options & 4 ? 2 : options & 2 ? 1 : 0, jet);
+  double* const out[6] = {f, fx, fy, fxx, fxy, fyy};
+  constexpr int kBits[6] = {1, 2, 2, 4, 4, 4};
+  for (int i = 0; i < 6; ++i)
+    if (options & kBits[i] && out[i]) *out[i] = jet[i];
+}
+
+bool VekEquationDistanceSurPln::GetBernstein(const VekMathInterval2D& box, VekMathBernsteinXY& out) const {
+  out.SetConstant(0);
+  for (int i = 0; i < 3; ++i) {
+    VekMathBernsteinXY part;
+    if (!s_[i].GetBernstein(box, part)) return false;
+    part.AddConstant(-origin_[i]);
+    if (!out.Add(part, normal_[i])) return false;
+  }
+  return out.Square();
+}
+
+double VekEquationDistanceSurPln::Eval(const double& x, const double& y) const {
+  double jet[6];
+  EvalJet(x, y, 0, jet);
+  return jet[0];
+}
+
+VekMathInterval VekEquationDistanceSurPln::Eval(const VekMathInterval& x, const VekMathInterval& y,
+                                                const VekTolerance& tolerance) const {
+  VekMathInterval jet[6];
+  EvalJet(x, y, 0, jet, tolerance);
+  return jet[0];
+}
+
+double VekEquationDistanceSurPln::EvalFirstDerivX(const double& x, const double& y) const {
+  double jet[6];
+  EvalJet(x, y, 1, jet);
+  return jet[1];
+}
+
+VekMathInterval VekEquationDistanceSurPln::EvalFirstDerivX(const VekMathInterval& x, const VekMathInterval& y,
+                                                           const VekTolerance& tolerance) const {
+  VekMathInterval jet[6];
+  EvalJet(x, y, 1, jet, tolerance);
+  return jet[1];
+}
+
+double VekEquationDistanceSurPln::EvalFirstDerivY(const double& x, const double& y) const {
+  double jet[6];
+  EvalJet(x, y, 1, jet);
+  return jet[2];
+}
+
+VekMathInterval VekEquationDistanceSurPln::EvalFirstDerivY(const VekMathInterval& x, const VekMathInterval& y,
+                                                           const VekTolerance& tolerance) const {
+  VekMathInterval jet[6];
+  EvalJet(x, y, 1, jet, tolerance);
+  return jet[2];
+}
+
+double VekEquationDistanceSurPln::EvalSecondDerivX2(const double& x, const double& y) const {
+  double jet[6];
+  EvalJet(x, y, 2, jet);
+  return jet[3];
+}
+
+VekMathInterval VekEquationDistanceSurPln::EvalSecondDerivX2(const VekMathInterval& x, const VekMathInterval& y,
+                                                             const VekTolerance& tolerance) const {
+  VekMathInterval jet[6];
+  EvalJet(x, y, 2, jet, tolerance);
+  return jet[3];
+}
+
+double VekEquationDistanceSurPln::EvalSecondDerivXY(const double& x, const double& y) const {
+  double jet[6];
+  EvalJet(x, y, 2, jet);
+  return jet[4];
+}
+
+VekMathInterval VekEquationDistanceSurPln::EvalSecondDerivXY(const VekMathInterval& x, const VekMathInterval& y,
+                                                             const VekTolerance& tolerance) const {
+  VekMathInterval jet[6];
+  EvalJet(x, y, 2, jet, tolerance);
+  return jet[4];
+}
+
+double VekEquationDistanceSurPln::EvalSecondDerivY2(const double& x, const double& y) const {
+  double jet[6];
+  EvalJet(x, y, 2, jet);
+  return jet[5];
+}
+
+VekMathInterval VekEquationDistanceSurPln::EvalSecondDerivY2(const VekMathInterval& x, const VekMathInterval& y,
+                                                             const VekTolerance& tolerance) const {
+  VekMathInterval jet[6];
+  EvalJet(x, y, 2, jet, tolerance);
+  return jet[5];
+}
