@@ -32,6 +32,7 @@ class PELMORA_EXPORT VekReportEdgeCrvSur : public VekIntersectionEdgeCrvSur {
 
  private:
   enum Found { kNothing, kPlace, kCurve };
+  void FollowFromOutput();
   VekPointOnEdgeCurve* const initial_;
   VekPointOnEdgeCurve* output_ = nullptr;
   const double tolerance_;

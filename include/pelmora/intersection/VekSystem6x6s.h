@@ -22,5 +22,6 @@ class PELMORA_EXPORT VekSystem6x6s : public VekOffsetMeetingSystem {
   double Measure(const double* f) const override;
 
  private:
+  const bool isSymmetric_;
   VekOffsetNormalSystem surfaces_[3];
 };

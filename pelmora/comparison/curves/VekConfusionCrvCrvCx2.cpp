@@ -341,7 +341,11 @@ int VekConfusionCrvCrvCx2::Propagate(double& t1, double& t2, bool fine) {
   if (!mapping_) return outcome;
   for (const VekConfusionWalk::Pair& pair : walk.GetPairs())
     AddPair(*mapping_, stretch1.GetParam(pair.place[0]), stretch2.GetParam(pair.place[1]));
-  mapping_->Simplify(kPairAccuracy * GetTolerance().Resolution());
+  double speed = 0;  // parameters need not be lengths
+  for (const VekConfusionWalk::Pair& pair : walk.GetPairs())
+    speed = std::max({speed, s1.curve->EvalFirstDeriv(s1.curve->CreateParam(stretch1.GetParam(pair.place[0]))).Norm(),
+                      s2.curve->EvalFirstDeriv(s2.curve->CreateParam(stretch2.GetParam(pair.place[1]))).Norm()});
+  mapping_->Simplify(kPairAccuracy * GetTolerance().Resolution() / (speed > 0 ? speed : 1));
   return outcome;
 }
 
@@ -415,12 +419,20 @@ void VekMapConfusionParameters(VekMathSetOfPointsND* pairs, const VekCurve* curv
 void VekConfusionCrvCrvCx2::ThinMapping() {
   VekMathSetOfPointsND& pairs = *mapping_;
   if (pairs.GetNumberOfPoints() > kMostPairsToThin) return;
-  const double smallest = GetTolerance().Epsg();
+  const double smallest = GetTolerance().Epsg(), accuracy = kPairAccuracy * GetTolerance().Resolution();
+  const Stretch& second = stretches_[1];
+  const VekCurve* const curve = stretches_[0].edgeCurve && second.edgeCurve ? second.edgeCurve : second.curve;
   for (int i = 0; i + 2 < pairs.GetNumberOfPoints();) {
     double ratios[2];
     for (const int k : {0, 1})
       ratios[k] = (pairs[i + 1][k] - pairs[i][k]) / std::max(smallest, pairs[i + 2][k] - pairs[i][k]);
-    if (std::fabs(ratios[0] - ratios[1]) <= 0.001 * std::fabs(ratios[0]))
+    // On a long curve a small difference of ratios is a long way.
+    const auto isNear = [&] {
+      const double given = std::lerp(pairs[i][1], pairs[i + 2][1], ratios[0]);
+      return curve->EvalPoint(curve->CreateParam(given))
+                 .DistanceTo(curve->EvalPoint(curve->CreateParam(pairs[i + 1][1]))) <= accuracy;
+    };
+    if (std::fabs(ratios[0] - ratios[1]) <= 0.001 * std::fabs(ratios[0]) && isNear())
       pairs.RemovePoint(i + 1);
     else
       ++i;

@@ -5,12 +5,11 @@
 #include <memory>
 
 #include "VekEdgeCurve.h"
-#include "VekEquationDistancePtSur.h"
 #include "VekFactoryTools.h"
+#include "VekFootOnSurface.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMapX.h"
 #include "VekMathIntervalND.h"
-#include "VekMathMinimizeXY.h"
 #include "VekMeetingSystem.h"
 #include "VekMergedCurve.h"
 #include "VekOzmVersionLevels.h"
@@ -141,18 +140,13 @@ double VekCouplingEdgeCrvSur::GetGap() const {
 bool VekCouplingEdgeCrvSur::TestAlong(double gap) const {
   constexpr int kSteps = 10;
   constexpr double kSampled = 1.01;  // between the places where it was measured the gap may be a little wider
-  const VekMathFunctionXY *x, *y, *z;
-  surface_->GetEquation(x, y, z);
-  double u = uv_[0][0], v = uv_[0][1];
+  double uv[2] = {uv_[0][0], uv_[0][1]};
   for (int i = 1; i < kSteps; ++i)
     for (const int curve : {carriers_[0], 1 - carriers_[0]}) {
       VekCrvParam at;
       at.SetParam(i / double{kSteps}, At(0, curve), At(1, curve));
-      const VekMathPoint point = curves_[curve]->EvalPoint(at);
-      const VekEquationDistancePtSur distance(configuration_.Get(), point, x, y, z, VekToleranceOf(GetFactory()));
-      VekMathMinimizeXY minimizer(distance, VekToleranceOf(GetFactory()), configuration_.Get());
-      if (minimizer.LocalMinimization(domain_.low[0], domain_.high[0], domain_.low[1], domain_.high[1], u, v) != 0 ||
-          surface_->EvalPoint(surface_->CreateParam(u, v)).DistanceTo(point) > kSampled * gap)
+      if (VekFootOnSurface(configuration_.Get(), *surface_, curves_[curve]->EvalPoint(at), VekToleranceOf(GetFactory()),
+                           domain_.low, domain_.high, uv) > kSampled * gap)
         return false;
     }
   return true;
@@ -259,12 +253,9 @@ VekEdgeCurve* VekCouplingEdgeCrvSur::GetMergedCurve(VekPCurve*& onSurface) {
     for (int i = 0; i < 2; ++i) points_[i]->GetParam(ends[i]);
     MakePCurve(ends);
     if (pCurve_) Merge(ends);
-    // Better none than one that leaves the edge curve.
-    constexpr double kSampled = 1.01;
-    if (merged_ && merged_->ComputeMaxGap() > kSampled * (GetGap() + GetFactory()->GetResolution())) {
-      GetFactory()->Remove(merged_);
+    if (!merged_) {
       GetFactory()->Remove(pCurve_);
-      merged_ = nullptr, pCurve_ = nullptr;
+      pCurve_ = nullptr;
       areDistinct_ = false;
     }
   }
@@ -323,12 +314,16 @@ void VekCouplingEdgeCrvSur::Merge(const VekCrvParam ends[2]) {
       GetFactory(), level >= VekOzmVersionLevel_VariousBVQ_DeployConfigR19SP4 ? configuration_.Get() : nullptr,
       edgeCurve_, pCurve_);
   computation.SetParams(ends[0], ends[1], onPCurve_[0], onPCurve_[1]);
-  computation.Run();
-  merged_ = computation.GetEdgeCurve();
-  if (!merged_ && resolution < gap) {
-    computation.SetMaxGap(resolution + gap);
+  // Without a limit the gap found may be wide, and then the curves correspond only roughly. Better none than one that
+  // leaves the edge curve.
+  constexpr double kSampled = 1.01;
+  for (const bool isLimited : {false, true}) {
+    if (isLimited) computation.SetMaxGap(resolution + gap);
     computation.Run();
     merged_ = computation.GetEdgeCurve();
+    if (merged_ && merged_->ComputeMaxGap() <= kSampled * (gap + resolution)) break;
+    GetFactory()->Remove(merged_);
+    merged_ = nullptr;
   }
   // The curve on the surface is then the reference curve.
   if (!merged_ || !configuration_.Get() || level < VekOzmVersionLevel_PoseSur_RefCurveCouplingMergedCurve) return;

@@ -7,6 +7,7 @@
 #include "VekEdgeCurve.h"
 #include "VekEdgeCurveIterator.h"
 #include "VekFactoryTools.h"
+#include "VekFootOnSurface.h"
 #include "VekMathIntervalND.h"
 #include "VekMeetingSystem.h"
 #include "VekOzmVersionLevels.h"
@@ -81,6 +82,7 @@ int VekCrossingInterEdgeCrvSur::RunOperator() {
 
 void VekCrossingInterEdgeCrvSur::AddCrossing(const VekIntersectionCrvSur& meeting, double tolerance) {
   constexpr double kFlattest = 100;  // tolerances that a crossing may lie aside on another curve
+  constexpr int kTouching = 5;
   const VekTolerance& model = VekToleranceOf(GetFactory());
   const VekCrvParam onEdge = meeting.GetCurveParam();
   const VekSurParam place = meeting.GetSurfaceParam();
@@ -89,6 +91,10 @@ void VekCrossingInterEdgeCrvSur::AddCrossing(const VekIntersectionCrvSur& meetin
   limits_.GetExtremities(low[0], low[1], high[0], high[1]);
   Crossing crossing;
   crossing.sign = meeting.GetPointSign();
+  // Where the edge only touches the surface no curve has a crossing of its own, and each stays as near as the edge is
+  // known. When one doesn't, the surface passes beside the edge.
+  const bool isTouching = crossing.sign == kTouching;
+  const double reach = tolerance + model.Resolution(), farthest = isTouching ? reach : kFlattest * tolerance;
   std::vector<VekCurve*> solved;
   std::vector<VekCrvParam> params;
   VekPointOnEdgeCurve* end = nullptr;
@@ -101,10 +107,13 @@ void VekCrossingInterEdgeCrvSur::AddCrossing(const VekIntersectionCrvSur& meetin
     domain.SetInterval(
         2, VekMathInterval(std::min(range[0], range[1]).GetParam(), std::max(range[0], range[1]).GetParam()));
     double x[3] = {place.GetParamU(), place.GetParamV(), at.GetParam()};
-    const bool isSolved =
-        VekMeetingSystem(configuration_.Get(), *surface_, *curve, model).Solve(domain, x) &&
-        surface_->EvalPoint(surface_->CreateParam(x[0], x[1])).DistanceTo(point) <= kFlattest * tolerance;
-    crossing.onSurface.push_back(isSolved ? surface_->CreateParam(x[0], x[1]) : place);
+    const bool isSolved = VekMeetingSystem(configuration_.Get(), *surface_, *curve, model).Solve(domain, x) &&
+                          surface_->EvalPoint(surface_->CreateParam(x[0], x[1])).DistanceTo(point) <= farthest;
+    if (!isSolved) place.GetParams(x[0], x[1]);
+    if (!isSolved && isTouching &&
+        VekFootOnSurface(configuration_.Get(), *surface_, curve->EvalPoint(at), model, low, high, x) > reach)
+      return;
+    crossing.onSurface.push_back(surface_->CreateParam(x[0], x[1]));
     crossing.onCurves.push_back(isSolved ? curve->CreateParam(x[2]) : at);
     if (!isSolved) continue;
     solved.push_back(curve), params.push_back(crossing.onCurves.back());

@@ -7,6 +7,7 @@
 #include "VekFactoryTools.h"
 #include "VekMapX.h"
 #include "VekMathSetOfPointsNDTwoTangents.h"
+#include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekToleranceOf.h"
@@ -163,7 +164,9 @@ void VekIntersectionEdgeCrvSur::SetAdditionnalInit(const VekPointOnEdgeCurve* po
     start.weight = curve == curves_[1] ? 1
                    : square > 0 ? std::clamp((surface_->EvalPoint(onSurface) - places[0]) * across / square, 0., 1.)
                                 : 0;
-    const double epsilon = tolerance.AngleEpsilon();  // of a ratio
+    // The older rule takes places for one of the curves that are off it by a thousandth of the gap.
+    const bool isExact = GetOzmLevel(configuration_.Get(), "") >= VekOzmVersionLevel_Sweep_XScaleR26SP4;
+    const double epsilon = isExact ? tolerance.AngleEpsilon() : tolerance.Resolution() / tolerance.Scale();
     if (start.weight < epsilon) start.weight = 0;
     if (start.weight > 1 - epsilon) start.weight = 1;
   }

@@ -1,6 +1,8 @@
 #include "pelmora/intersection/VekReportEdgeCrvSur.h"
 
 #include <algorithm>
+#include <memory>
+#include <utility>
 
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
@@ -52,21 +54,26 @@ int VekReportEdgeCrvSur::Run() {
   const double gap = std::max(
       VekToleranceOf(factory_).Resolution(),
       curves_[1]->EvalPoint(to).DistanceTo(curves_[0]->EvalPoint(curves_[0]->CreateParam(maps_[1]->Eval(x[2])))));
-  found_ = kPlace;
-  if (!VekGeoTools::VekGetConfusion(factory_, configuration_.Get(), from, to, curves_[1], gap + tolerance_, 1)) {
+  if (!VekGeoTools::VekGetConfusion(factory_, configuration_.Get(), from, to, curves_[1], gap + tolerance_, 1))
     output_ = factory_->CreatePointOnEdgeCurve(curves_[1], to, edgeCurve_);
-    if (makesCurves_) {
-      SetAdditionnalInit(output_, onSurface_, VekToleranceOf(factory_), curves_[1]);
-      SetDontFindOtherInit();
-      RunWithoutInit(VekToleranceOf(factory_));
-      if (NextCurve()) found_ = kCurve;
-      ForgetPoint(output_);
-      factory_->Remove(output_);
-      output_ = nullptr;
-    }
-  }
+  found_ = kPlace;
+  if (output_ && makesCurves_) FollowFromOutput();
   if (found_ == kPlace && completesPoint_) initial_->SetParam(curves_[1], to);
   return 0;
+}
+
+// The point is needed on the way only, whether the search comes to an end or throws.
+void VekReportEdgeCrvSur::FollowFromOutput() {
+  const auto remove = [this](VekPointOnEdgeCurve* point) {
+    ForgetPoint(point);
+    factory_->Remove(point);
+  };
+  const std::unique_ptr<VekPointOnEdgeCurve, decltype(remove)> start(std::exchange(output_, nullptr), remove);
+  found_ = kNothing;
+  SetAdditionnalInit(start.get(), onSurface_, VekToleranceOf(factory_), curves_[1]);
+  SetDontFindOtherInit();
+  RunWithoutInit(VekToleranceOf(factory_));
+  found_ = NextCurve() ? kCurve : kPlace;
 }
 
 void VekReportEdgeCrvSur::GetSurParam(VekSurParam& onSurface) {

@@ -1,11 +1,13 @@
 #include "pelmora/intersection/VekSystem6x6s.h"
 
 #include "VekMathNxNFullMatrix.h"
+#include "VekOzmVersionLevels.h"
 
 VekSystem6x6s::VekSystem6x6s(VekSoftwareConfiguration* configuration, VekSurface* surface1, VekSurface* surface2,
                              VekSurface* surface3, const double& radius1, const double& radius2, const double& radius3,
                              short correctsNormal, const VekTolerance& tolerance)
     : VekOffsetMeetingSystem(configuration, tolerance, 6),
+      isSymmetric_(GetOzmLevel(configuration, "VekSystem6x6s::IsRoot") >= VekOzmVersionLevel_System6x6s_SymetricNorm),
       surfaces_{VekOffsetNormalSystem(configuration, surface1, radius1, correctsNormal, tolerance),
                 VekOffsetNormalSystem(configuration, surface2, radius2, correctsNormal, tolerance),
                 VekOffsetNormalSystem(configuration, surface3, radius3, correctsNormal, tolerance)} {}
@@ -35,9 +37,9 @@ void VekSystem6x6s::Eval(const double* x, double* f, VekMathNxNFullMatrix* J) {
     }
 }
 
-// All three pairs count.
+// All three pairs count; by the older rule those with the first surface.
 double VekSystem6x6s::Measure(const double* f) const {
   double square = VekOffsetMeetingSystem::Measure(f);
-  for (int k = 0; k < 3; ++k) square += (f[k] - f[k + 3]) * (f[k] - f[k + 3]);
+  for (int k = 0; k < 3 && isSymmetric_; ++k) square += (f[k] - f[k + 3]) * (f[k] - f[k + 3]);
   return square;
 }

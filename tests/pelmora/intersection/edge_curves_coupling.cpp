@@ -8,14 +8,17 @@
 
 #include "GapEdge.h"
 #include "ReplayChecks.h"
+#include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
+#include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
+#include "VekPSpline.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -82,6 +85,46 @@ TEST(EdgeCurveCoupling, AlongTheEdge) {
         op->Run();
         EXPECT_FALSE(op->GetCoupling());
       }
+}
+
+// A long edge with parameters from 0 to 1: a stretch that begins or ends near a knot is followed as closely as others.
+TEST(EdgeCurveCoupling, BesideKnots) {
+  const TestModel m;
+  const double gap = 0.1;
+  VekMathSetOfPointsND track(2), pairs(2);
+  for (int i = 0; i <= 8; ++i) {
+    const double uv[2] = {0.1 + 0.1 * i, 0.5 + 0.1 * std::sin(0.7 * i)};
+    track.AddPoint(uv);
+  }
+  for (const double t : {0., 1.}) {
+    const double row[2] = {t, t};
+    pairs.AddPoint(row);
+  }
+  VekSurface* surfaces[2];
+  VekPCurve* curves[2];
+  for (int k = 0; k < 2; ++k) {
+    const auto hills = [&](double u, double v) {
+      return VekMathPoint(100 * u, 100 * v, 5 * std::sin(6 * u) * std::cos(5 * v) + k * gap);
+    };
+    surfaces[k] = MakeSplineSurface(m.factory, hills, 1, 1);
+    curves[k] = m.factory->CreatePSpline(track, 0, 1, surfaces[k]);
+  }
+  VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateMergedCurve(
+      curves[0], curves[0]->GetLimits(), curves[1], curves[1]->GetLimits(), pairs, gap);
+  for (const double start : {0.242, 0.2466, 0.25, 0.25001, 0.26}) {
+    SCOPED_TRACE(start);
+    const VekPointOnEdgeCurve* const points[2] = {MakePoint(edge, start), MakePoint(edge, 0.81)};
+    VekCouplingEdgeCrvSur op(m.factory, m.newest, edge, MakePoint(edge, 0), MakePoint(edge, 1), curves[0], curves[1],
+                             surfaces[1]);
+    op.SetInputData(points[0], curves[1], GetPlace(points[0], curves[1]), points[1], curves[1],
+                    GetPlace(points[1], curves[1]));
+    op.Run();
+    ASSERT_TRUE(op.GetCoupling());
+    VekPCurve* onSurface = nullptr;
+    VekEdgeCurve* const merged = op.GetMergedCurve(onSurface);
+    ASSERT_NE(merged, nullptr);
+    EXPECT_LE(merged->ComputeMaxGap(), gap + kResolution);
+  }
 }
 
 // A surface that crosses the edge meets both curves: these two places belong together, others do not.

@@ -84,6 +84,39 @@ TEST(EdgeCurveCrossings, OnEveryCurve) {
     }
 }
 
+// Where a surface only touches an edge, all curves of the edge are as near to it as the edge is known.
+TEST(EdgeCurveCrossings, TouchesAreNear) {
+  int touches = 0;
+  for (unsigned seed = 0; seed < 100; ++seed)
+    for (const double gap : kGaps) {
+      SCOPED_TRACE(testing::Message() << seed << " gap " << gap);
+      const TestModel m;
+      GapEdge edge(m.factory, seed, gap);
+      VekCrvParam at;
+      at.SetParam(edge.Number(0.1, 0.9), edge.edge->GetLimits());
+      VekMathVector normal =
+          edge.edge->EvalFirstDeriv(at) ^ VekMathVector(edge.Number(-1, 1), edge.Number(-1, 1), edge.Number(-1, 1));
+      normal.Normalize();
+      VekSurface* const surface =
+          edge.MakeSurface(edge.edge->EvalPoint(at) + normal * (edge.Number(-1, 1) * gap), normal);
+      const std::unique_ptr<VekCrossingInterEdgeCrvSur> op(
+          VekCreateCrossingInterEdgeCrvSur(m.factory, m.newest, edge.edge, MakePoint(edge.edge, 0),
+                                           MakePoint(edge.edge, 1), surface, surface->GetLimits()));
+      op->Run();
+      while (op->NextPoint()) {
+        touches += op->GetSignature() == VekIntersectionSignUnknown;
+        for (const VekPCurve* const curve : edge.curves) {
+          VekSurParam onSurface;
+          VekCrvParam onCurve;
+          op->GetSurParam(curve, onSurface, &onCurve);
+          const double distance = curve->EvalPoint(onCurve).DistanceTo(surface->EvalPoint(onSurface));
+          EXPECT_LE(distance, edge.edge->ComputeMaxGap() + kResolution);
+        }
+      }
+    }
+  EXPECT_GE(touches, 30);
+}
+
 TEST(EdgeCurveCrossings, EndsAndStretches) {
   const TestModel m;
   const double gap = 0.05;

@@ -5,11 +5,13 @@
 #include <algorithm>
 #include <cmath>
 #include <memory>
+#include <stdexcept>
 #include <vector>
 
 #include "GapEdge.h"
 #include "TestModel.h"
 #include "VekCylinder.h"
+#include "VekForeignSurface.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
@@ -182,6 +184,19 @@ TEST(EdgeCurvesAndSurfaces, StretchesOnTheSurface) {
     const VekPointOnEdgeCurve* related[2] = {};
     op->GetRelatedInit(related[0], related[1]);
     EXPECT_EQ(related[0], middle);
+    // Whether a place hardly beside the first curve is one of it depends on the configuration.
+    for (VekSoftwareConfiguration* const configuration : {m.newest, static_cast<VekSoftwareConfiguration*>(nullptr)}) {
+      const std::unique_ptr<VekIntersectionEdgeCrvSur> beside(
+          VekCreateIntersection(m.factory, configuration, edge, curves, 2, wall, VekSkillUnrun));
+      wall->InvertPoint(VekMathPoint(4, 5e-4 * gap, 0), onWall);
+      beside->SetAdditionnalInit(middle, onWall, m.factory->GetToleranceObject(), nullptr);
+      beside->SetDontFindOtherInit();
+      beside->Run();
+      if (!beside->NextCurve()) continue;
+      VekIntersectionSign signs[2];
+      beside->GetSignature(signs[0], signs[1]);
+      EXPECT_EQ(signs[0] == VekIntersectionSignUnknown, configuration != nullptr);
+    }
   }
 }
 
@@ -224,6 +239,32 @@ TEST(EdgeCurvesAndSurfaces, PlacesAreReported) {
           EXPECT_EQ(m.factory->GetNumberOfObjects(), objects + 2);  // the ends of the stretch
         }
       }
+}
+
+TEST(EdgeCurvesAndSurfaces, ReportsThatThrowLeaveNothing) {
+  struct Torn : VekForeignSurface {  // has no normals
+    using VekForeignSurface::VekForeignSurface;
+    void Eval(const VekSurParam& param, int command, VekSurEvalLocal& result) const override {
+      if (command & VekSurEvalCommand::EvalNormal) throw std::runtime_error("torn");
+      VekForeignSurface::Eval(param, command, result);
+    }
+  };
+  const TestModel m;
+  GapEdge edge(m.factory, 1, 0.01);
+  const Crossing crossing(edge, 0.4, 0.6);
+  const auto at = [&](const VekCrvParam& param) {
+    return m.factory->CreatePointOnEdgeCurve(edge.edge, param, edge.edge);
+  };
+  VekSurParam guess;
+  ASSERT_TRUE(crossing.surface->InvertPoint(crossing.point, guess));
+  const std::unique_ptr<VekReportEdgeCrvSur> op(VekCreateReportCrvSur(
+      m.factory, m.newest, edge.edge, at(edge.edge->GetStartLimit()), at(edge.edge->GetEndLimit()), edge.curves[0],
+      edge.curves[1], VekMakeGeometry<Torn>(m.factory, crossing.surface),
+      at(edge.edge->CreateParam(crossing.at.GetParam() + 1)), guess, kResolution));
+  const int objects = m.factory->GetNumberOfObjects();
+  EXPECT_THROW(op->Run(), std::runtime_error);
+  EXPECT_FALSE(op->IsSolution());
+  EXPECT_EQ(m.factory->GetNumberOfObjects(), objects);
 }
 
 TEST(EdgeCurvesAndSurfaces, MissingInput) {
