@@ -127,7 +127,7 @@ TEST(TangentIntersection, ABlendTouchesItsFacesAlongItsBorders) {
               return VekMathPoint(x * s, y * s, (0.6 * y + 8 * std::sin(0.05 * x + 0.02 * y) + 0.004 * y * y) * s);
             },
             100 * s, 120 * s)};
-    faces[0]->SetLimits(VekSurLimits(-100 * s, -50 * s, 100 * s, 50 * s, faces[0]->GetParamReference()));
+    faces[0]->SetLimits(VekSurLimits(-150 * s, -50 * s, 150 * s, 50 * s, faces[0]->GetParamReference()));
     for (VekSurface* const face : faces) {
       SCOPED_TRACE(std::string(face->IsA()) + " at scale " + std::to_string(scale));
       VekConstantFilletTool tool(m.newest, radius);
