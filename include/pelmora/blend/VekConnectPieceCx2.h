@@ -15,11 +15,14 @@ class VekGeoFactory;
 class VekGeometry;
 class VekMathSetOfLongs;
 class VekMathSetOfPointsND;
+class VekOzmOutput;
+class VekOzmStream;
 class VekPCurve;
 class VekPointOnSurface;
 class VekSoftwareConfiguration;
 class VekSurface;
 struct VekBlendArc;
+struct VekConnectInput;
 struct VekBlendLayout;
 
 // One piece of a blend: a stretch without breaks, of which one surface is made.
@@ -67,6 +70,9 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // there is none.
   bool TwistedSurface(const VekCrvParam& start, const VekCrvParam& end, int support, VekMathSetOfLongs& kinds,
                       VekMathSetOfPointsND& zones) const;
+  // The same without a record of it.
+  virtual bool RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support,
+                                 VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const;
   // The kind of the first zone, 0 when there is none. Always false.
   bool TwistedSurface(const VekCrvParam& start, const VekCrvParam& end, int support, int& kind) const;
 
@@ -87,6 +93,14 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // --- The track, a parameter from 0 along the piece
   void ReportCI(int support, const VekCrvParam& param, double& track) const;
   void ReportOnTrack(double track, int support, VekCrvParam& param) const;
+
+  // For records of what works on a piece: all it was made of. The reader takes `input` from the stream, too, and answers
+  // null when there is no such piece.
+  void Write(VekOzmStream& stream) const;
+  static std::unique_ptr<VekConnectPieceCx2> Read(VekOzmStream& stream, VekConnectInput& input);
+  void DumpSupports(VekOzmOutput& out) const;
+  VekGeoFactory* GetFactory() const { return factory_; }
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const { return softwareConfiguration_; }
 
  protected:
   // `supports`: as many as the kind has; copied, their geometry is borrowed.

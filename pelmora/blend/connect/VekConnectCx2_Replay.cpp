@@ -34,39 +34,51 @@ int VekConnectCx2::GetNumberOfSupports() const {
 }
 
 void VekConnectCx2::WriteInput(VekOzmStream& stream) {
-  stream.WriteBoolean(researchLoop_);
-  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  VekConnectInput input;
+  input.factory = GetFactory(), input.configuration = configuration_.Get();
+  input.tool = toolInterface_;
+  input.tool->AddRef();
+  input.count = static_cast<short>(GetNumberOfSupports());
+  for (int i = 0; i < input.count; ++i) input.supports[i] = supports_[i];
+  if (inits_) input.inits = std::make_unique<VekMathSetOfPointsND>(*inits_);
+  input.sign = initSign_, input.pointingPoint = pointingPoint_, input.researchLoop = researchLoop_;
+  input.Write(stream, [this](VekGeometryPack& pack) { AddInputGeometry(pack); });
+  WriteInputData(stream);
+}
+
+void VekConnectInput::Write(VekOzmStream& stream, const std::function<void(VekGeometryPack&)>& addGeometry) const {
+  stream.WriteBoolean(researchLoop);
+  VekExtOzmReplay::StreamConfig(configuration, stream);
+  auto* const behind = static_cast<VekConnectTool*>(VekOzmItfProtectedServices::GetHandledObject(tool));
   short level, version;
-  VekExtOzmReplay* const replay = tool_->IsRecordable(level, version);
-  replay->VekSaveOzmReplay(tool_, stream, 999, 1, 0, nullptr);
+  VekExtOzmReplay* const replay = behind->IsRecordable(level, version);
+  replay->VekSaveOzmReplay(behind, stream, 999, 1, 0, nullptr);
   replay->Release();
-  const int count = GetNumberOfSupports();
-  stream.WriteShort(static_cast<short>(count));
-  stream.WriteBoolean(inits_ != nullptr);
-  if (inits_) inits_->Stream(stream);
-  stream.WriteLong(initSign_);
-  stream.WriteLong(static_cast<int>(pointingPoint_.size()));
-  for (const double x : pointingPoint_) stream.WriteDouble(x);
-  VekGeometryPack pack(configuration_.Get(), GetFactory());
+  stream.WriteShort(count);
+  stream.WriteBoolean(inits != nullptr);
+  if (inits) inits->Stream(stream);
+  stream.WriteLong(sign);
+  stream.WriteLong(static_cast<int>(pointingPoint.size()));
+  for (const double x : pointingPoint) stream.WriteDouble(x);
+  VekGeometryPack written(configuration, factory);
   for (int i = 0; i < count; ++i) {
-    const VekConnectSupport& support = supports_[i];
+    const VekConnectSupport& support = supports[i];
     for (const int value :
          {static_cast<int>(support.kind), support.orientation, support.marked, support.hasLimits, support.hasMaxLimits})
       stream.WriteLong(value);
     if (support.surface)
-      support.hasLimits ? pack.AddSurface(support.surface, support.surLimits) : pack.AddSurface(support.surface);
+      support.hasLimits ? written.AddSurface(support.surface, support.surLimits) : written.AddSurface(support.surface);
     if (support.curve)
-      support.hasLimits ? pack.AddCurve(support.curve, support.crvLimits) : pack.AddCurve(support.curve);
-    if (support.point) pack.AddPoint(support.point);
+      support.hasLimits ? written.AddCurve(support.curve, support.crvLimits) : written.AddCurve(support.curve);
+    if (support.point) written.AddPoint(support.point);
   }
-  AddInputGeometry(pack);
-  pack.Stream(stream);
+  addGeometry(written);
+  written.Stream(stream);
   for (int i = 0; i < count; ++i) {
-    const VekConnectSupport& support = supports_[i];
+    const VekConnectSupport& support = supports[i];
     if (support.hasMaxLimits && support.surface) stream.WriteSurLimits(support.maxSurLimits, support.surface);
     if (support.hasMaxLimits && support.curve) stream.WriteCrvLimits(support.maxCrvLimits, support.curve);
   }
-  WriteInputData(stream);
 }
 
 bool VekConnectInput::Read(VekOzmStream& stream) {

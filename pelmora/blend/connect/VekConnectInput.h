@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -10,14 +11,15 @@
 
 class VekIPGMConnectTool;
 
-// The recorded input of any driver, as its loader reads it. What a combination of supports adds follows in the stream;
-// its geometry stands in the pack behind that of the supports.
+// The recorded input of any driver, and of what works on its pieces. What a combination of supports adds follows in the
+// stream; its geometry stands in the pack behind that of the supports.
 struct VekConnectInput {
   VekConnectInput() = default;
   VekConnectInput(const VekConnectInput&) = delete;
   VekConnectInput& operator=(const VekConnectInput&) = delete;
   ~VekConnectInput();
   bool Read(VekOzmStream& stream);  // false: no driver can be made of it
+  void Write(VekOzmStream& stream, const std::function<void(VekGeometryPack&)>& addGeometry) const;
 
   VekGeoFactory* factory = nullptr;
   VekSoftwareConfiguration* configuration = nullptr;

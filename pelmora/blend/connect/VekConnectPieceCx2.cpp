@@ -17,6 +17,7 @@
 #include "VekPoint.h"
 #include "VekPointOnSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/blend/VekConnectTwistedSurface.h"
 #include "pelmora/comparison/VekConfusionCrvCrvCx2.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 
@@ -193,6 +194,18 @@ void VekConnectPieceCx2::MergeBorder(int support, VekPCurve* border, double t0, 
 
 bool VekConnectPieceCx2::TwistedSurface(const VekCrvParam& start, const VekCrvParam& end, int support,
                                         VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const {
+  VekConnectTwistedSurface search(factory_, softwareConfiguration_, this, start, end, support);
+  search.Run();
+  VekMathSetOfLongs foundKinds;
+  VekMathSetOfPointsND found(2);
+  if (!search.GetTwists(foundKinds, found)) return false;
+  for (int i = 0; i < foundKinds.GetNumberOfElements(); ++i) kinds.AddElement(foundKinds.GetElement(i));
+  zones.AddSet(found, 0);
+  return true;
+}
+
+bool VekConnectPieceCx2::RunTwistDetection(const VekCrvParam& start, const VekCrvParam& end, int support,
+                                           VekMathSetOfLongs& kinds, VekMathSetOfPointsND& zones) const {
   if (layout_.centre < 0)
     VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectPieceCx2::TwistedSurface");
   double t0, t1;

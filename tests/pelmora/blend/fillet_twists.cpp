@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "BlendModel.h"
+#include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "VekCone.h"
 #include "VekCurve.h"
@@ -210,4 +211,15 @@ TEST(FilletTwists, MayLieInside) {
     EXPECT_NEAR(zones[0].start, start.GetParam(), 1e-6);
     EXPECT_NEAR(zones[0].end, end.GetParam(), 1e-6);
   }
+}
+
+TEST(FilletTwists, AreReplayed) {
+  TwistModel model;
+  VekSurface* const narrow = model.Wall(8);
+  CheckReplay("VekConnectTwistedSurface", [&](bool isFirst) {
+    VekConstantFilletTool tool(model.newest, isFirst ? 12 : 11);
+    const std::unique_ptr<VekConnect> blend = model.Create({model.floor, 1}, {narrow, -1}, tool);
+    blend->Run(), blend->Beginning(), blend->Next();
+    EXPECT_EQ(GetTwists({blend->GetPiece(), nullptr, 0, {}}, 1).size(), 1u);
+  });
 }

@@ -1,0 +1,77 @@
+// What a piece was made of, for the records of what works on it.
+
+#include "VekBlendArc.h"
+#include "VekBlendKind.h"
+#include "VekBlendLayout.h"
+#include "VekConnectComputer.h"
+#include "VekConnectInput.h"
+#include "VekGeometry.h"
+#include "VekIPGMConnectTool.h"
+#include "VekOzmItfProtectedServices.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "pelmora/blend/VekConnectPieceCx2.h"
+#include "pelmora/blend/VekConnectTool.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+
+void VekConnectPieceCx2::Write(VekOzmStream& stream) const {
+  VekConnectInput input;
+  input.factory = factory_, input.configuration = softwareConfiguration_;
+  input.tool = static_cast<VekIPGMConnectTool*>(VekOzmItfProtectedServices::QueryInterface(
+      const_cast<VekConnectTool*>(tool_), IID_VekIPGMConnectTool, VekOzmItfKeep));
+  input.count = static_cast<short>(count_);
+  for (int i = 0; i < count_; ++i) input.supports[i] = *supports_[i];
+  input.Write(stream, [](VekGeometryPack&) {});
+  stream.WriteLong(configuration_);
+  stream.WriteLong(arc_->initRow);
+  for (const VekMathSetOfPointsND* const set : {&arc_->params, &arc_->points, &arc_->d1, &arc_->d2})
+    set->Stream(stream);
+}
+
+void VekConnectPieceCx2::DumpSupports(VekOzmOutput& out) const {
+  out << "With Supports ";
+  for (int i = 0; i < count_; ++i) out << (i > 0 ? " and " : "") << GetSupportGeometry(i)->GetPersistentTag();
+  out << "\n";
+}
+
+// Parameters and coordinates are lengths, the angle is not.
+static void Scale(VekBlendArc& arc, const VekBlendLayout& layout, double ratio) {
+  VekMathSetOfPointsND* const sets[3] = {&arc.points, &arc.d1, &arc.d2};
+  for (int row = 0; row < arc.GetNumberOfRows(); ++row) {
+    arc.params.SetCoordAtPoint(row, 0, arc.params[row][0] * ratio);
+    double factor = ratio;  // of a length, derived once more in each set
+    for (VekMathSetOfPointsND* const set : sets) {
+      for (int k = 0; k < layout.size; ++k)
+        set->SetCoordAtPoint(row, k, (*set)[row][k] * (k == layout.angle ? factor / ratio : factor));
+      factor /= ratio;
+    }
+  }
+}
+
+std::unique_ptr<VekConnectPieceCx2> VekConnectPieceCx2::Read(VekOzmStream& stream, VekConnectInput& input) {
+  if (!input.Read(stream) || input.count != 2) return nullptr;
+  const VekConnectSupport* const supports = input.supports;
+  const VekBlendSupports between = supports[0].point   ? VekBlendSupports::PointSurface
+                                   : supports[0].curve ? VekBlendSupports::CurveCurve
+                                                       : VekBlendSupports::SurfaceSurface;
+  const auto& tool =
+      static_cast<const VekConnectTool&>(*VekOzmItfProtectedServices::GetHandledObject(input.tool));
+  const VekBlendKind& kind = VekBlendKind::Find(between, tool);
+  const VekBlendLayout& layout =
+      kind.createComputer({input.factory, input.configuration, supports, &tool})->GetLayout();
+  int configuration;
+  VekBlendArc arc(layout.size);
+  stream.ReadLong(configuration);
+  stream.ReadLong(arc.initRow);
+  int rows = -1;
+  for (VekMathSetOfPointsND* const set : {&arc.params, &arc.points, &arc.d1, &arc.d2}) {
+    const std::unique_ptr<VekMathSetOfPointsND> read(VekMathSetOfPointsND::UnStream(stream));
+    if (!read || read->GetDimension() != set->GetDimension() || read->GetNumberOfPoints() < 2 ||
+        (rows >= 0 && read->GetNumberOfPoints() != rows))
+      return nullptr;
+    rows = read->GetNumberOfPoints();
+    *set = *read;
+  }
+  if (input.scale) Scale(arc, layout, input.scale->GetScaleRatio());
+  return kind.createPiece(input.factory, input.configuration, layout, supports, tool, configuration, std::move(arc));
+}
