@@ -94,8 +94,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   void ReportCI(int support, const VekCrvParam& param, double& track) const;
   void ReportOnTrack(double track, int support, VekCrvParam& param) const;
 
-  // For records of what works on a piece: all it was made of. The reader takes `input` from the stream, too, and answers
-  // null when there is no such piece.
+  // For records of what works on a piece: all it was made of. The reader takes `input` from the stream, too, and
+  // answers null when there is no such piece.
   void Write(VekOzmStream& stream) const;
   static std::unique_ptr<VekConnectPieceCx2> Read(VekOzmStream& stream, VekConnectInput& input);
   void DumpSupports(VekOzmOutput& out) const;

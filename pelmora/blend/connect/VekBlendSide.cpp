@@ -148,3 +148,21 @@ bool VekSectionAngle(const double c[3], const double R[3], double angle[3]) {
   angle[2] = slope * (x2 - x1 * x1 * (1 / (1 + x) + 0.5 / x));
   return true;
 }
+
+bool VekEvalSectionSpeeds(const VekMathVector* arms, const VekMathVector* dArms, const VekMathVector& dCentre,
+                          double leastSine, VekSectionSpeeds& speeds) {
+  VekMathVector normal = arms[0] ^ arms[1];
+  const double area = normal.Norm(), radius = arms[0].Norm();
+  if (!(area > leastSine * radius * arms[1].Norm())) return false;
+  normal /= area;
+  // A place at the arm q moves by centre - q * turn; the slowest one stands towards the turn.
+  const VekMathVector turn = ((dArms[0] ^ arms[1]) + (arms[0] ^ dArms[1])) / area;
+  const double centre = normal * dCentre, sense = centre < 0 ? -1 : 1;
+  const double along = sense * (turn * arms[0]), across = sense * (turn * (normal ^ arms[0]));
+  const double at = std::atan2(across, along);
+  speeds = {{centre - turn * arms[0], centre - turn * arms[1]},
+            centre,
+            sense * centre - std::hypot(along, across),
+            at > 0 && at < std::atan2(area, arms[0] * arms[1])};
+  return true;
+}

@@ -25,6 +25,7 @@ class VekBlendSide {
  public:
   VekBlendSide() = default;
   VekBlendSide(const VekSurface* surface, int side) : surface_(surface), side_(side < 0 ? -1 : 1) {}
+  explicit VekBlendSide(const VekCurve* curve) : curve_(curve) {}
   explicit VekBlendSide(const VekMathVector& point) : point_(point) {}
   explicit VekBlendSide(const VekConnectSupport& support);
 
@@ -57,3 +58,14 @@ void VekEvalCentres(const VekBlendContact& c1, double r1, const VekBlendContact&
 // each: tan(angle / 2)^2 = (R^2 - c) / (R^2 + c). False, and nothing written, where the section is closed or a half
 // turn.
 bool VekSectionAngle(const double c[3], const double R[3], double angle[3]);
+
+// How places of a circular section move across its plane.
+struct VekSectionSpeeds {
+  double contacts[2], centre;
+  double slowest;  // of the whole circle, in the sense of the centre: negative where the sections fold
+  bool isInside;   // whether that place lies on the arc between the contacts
+};
+// From the arms, from the centre to the contacts, their derivatives and that of the centre. False, and nothing written,
+// where the section is closed or a half turn, up to the given sine of its angle: it has no plane.
+bool VekEvalSectionSpeeds(const VekMathVector* arms, const VekMathVector* dArms, const VekMathVector& dCentre,
+                          double leastSine, VekSectionSpeeds& speeds);

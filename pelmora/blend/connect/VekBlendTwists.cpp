@@ -16,7 +16,7 @@ using Function = VekConstantFilletTwistFunctionX;
 // Between two places where anything turns back, all goes on as in the middle. `isShort`: nothing moves there by more
 // than the resolution.
 int Judge(const Function& function, double middle, double length, double resolution, bool& isShort) {
-  Function::Speeds speeds;
+  VekSectionSpeeds speeds;
   isShort = !function.EvalSpeeds(middle, speeds);
   if (isShort) return VekBlendNoTwist;
   const auto sense = [=](double speed) { return std::fabs(speed) * length <= resolution ? 0 : speed < 0 ? -1 : 1; };
@@ -25,7 +25,7 @@ int Judge(const Function& function, double middle, double length, double resolut
   if (centre == 0) return first * second < 0 ? VekBlendTwistsSomehow : VekBlendNoTwist;
   if (first * centre < 0) return second * centre < 0 ? VekBlendBothTwist : VekBlendFirstTwists;
   if (second * centre < 0) return VekBlendSecondTwists;
-  return sense(speeds.slowest) < 0 ? VekBlendTwistsInside : VekBlendNoTwist;
+  return speeds.isInside && sense(speeds.slowest) < 0 ? VekBlendTwistsInside : VekBlendNoTwist;
 }
 
 // What a zone is due to, of which parts are due to these.

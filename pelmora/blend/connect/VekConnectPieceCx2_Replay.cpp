@@ -54,8 +54,7 @@ std::unique_ptr<VekConnectPieceCx2> VekConnectPieceCx2::Read(VekOzmStream& strea
   const VekBlendSupports between = supports[0].point   ? VekBlendSupports::PointSurface
                                    : supports[0].curve ? VekBlendSupports::CurveCurve
                                                        : VekBlendSupports::SurfaceSurface;
-  const auto& tool =
-      static_cast<const VekConnectTool&>(*VekOzmItfProtectedServices::GetHandledObject(input.tool));
+  const auto& tool = static_cast<const VekConnectTool&>(*VekOzmItfProtectedServices::GetHandledObject(input.tool));
   const VekBlendKind& kind = VekBlendKind::Find(between, tool);
   const VekBlendLayout& layout =
       kind.createComputer({input.factory, input.configuration, supports, &tool})->GetLayout();

@@ -108,8 +108,8 @@ struct Recorded {
 void Tell(VekOzmOutput& out, const VekMathSetOfPointsND& zones, const VekMathSetOfLongs& kinds) {
   out << zones.GetNumberOfPoints() << " Twist(s) detected";
   for (int i = 0; i < zones.GetNumberOfPoints(); ++i)
-    out << "\nTwist Number : " << i << "TwistZone : [" << zones[i][0] << ", " << zones[i][1]
-        << "]" << "TwistNature : " << kinds.GetElement(i);
+    out << "\nTwist Number : " << i << "TwistZone : [" << zones[i][0] << ", " << zones[i][1] << "]"
+        << "TwistNature : " << kinds.GetElement(i);
   out << "\n";
 }
 

@@ -1,7 +1,6 @@
 #include "VekConstantFilletTwistFunctionX.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "VekBlendLayout.h"
 #include "VekMathBernstein.h"
@@ -75,20 +74,8 @@ bool VekConstantFilletTwistFunctionX::GetBernstein(const VekMathInterval& interv
   return true;
 }
 
-bool VekConstantFilletTwistFunctionX::EvalSpeeds(double x, Speeds& speeds) const {
-  const Section s = EvalSection(x);
-  VekMathVector normal = s.arms[0] ^ s.arms[1];
-  const double sine = normal.Norm();
-  if (sine <= _TolObject->AngleEpsilon()) return false;
-  normal /= sine;
-  speeds.centre = normal * s.centre;
-  for (int i = 0; i < 2; ++i) speeds.contacts[i] = speeds.centre + radius_ * (normal * s.turns[i]);
-  // A place of the circle at the arm q moves by centre - q * turn; the slowest one stands towards the turn.
-  const double sense = speeds.centre < 0 ? -1 : 1;
-  const VekMathVector turn = ((s.turns[0] ^ s.arms[1]) + (s.arms[0] ^ s.turns[1])) * (radius_ * sense / sine);
-  const double along = turn * s.arms[0], across = turn * (normal ^ s.arms[0]), at = std::atan2(across, along);
-  speeds.slowest = at > 0 && at < std::atan2(sine, s.arms[0] * s.arms[1])
-                       ? sense * speeds.centre - std::hypot(along, across)
-                       : std::min(sense * speeds.contacts[0], sense * speeds.contacts[1]);
-  return true;
+bool VekConstantFilletTwistFunctionX::EvalSpeeds(double x, VekSectionSpeeds& speeds) const {
+  Section s = EvalSection(x);
+  for (int i = 0; i < 2; ++i) s.arms[i] = s.arms[i] * radius_, s.turns[i] = s.turns[i] * radius_;
+  return VekEvalSectionSpeeds(s.arms, s.turns, s.centre, _TolObject->AngleEpsilon(), speeds);
 }

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "VekBlendArc.h"
+#include "VekBlendSide.h"
 #include "VekMathBasisFunctionX.h"
 #include "VekMathQuinticX.h"
-#include "VekMathVector.h"
 
 struct VekBlendLayout;
 
@@ -26,12 +26,8 @@ class VekConstantFilletTwistFunctionX : public VekMathBasisFunctionX {
   double Eval(const double& x) const override;
   bool GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const override;
 
-  // The true speeds across the plane at a place. `slowest` counts in the sense of the centre, on the arc between the
-  // contacts. False where the section is closed or a half turn, and has no plane.
-  struct Speeds {
-    double contacts[2], centre, slowest;
-  };
-  bool EvalSpeeds(double x, Speeds& speeds) const;
+  // The true speeds; false where the section has no plane.
+  bool EvalSpeeds(double x, VekSectionSpeeds& speeds) const;
 
  private:
   struct Section {

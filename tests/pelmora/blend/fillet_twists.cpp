@@ -6,16 +6,21 @@
 #include "BlendModel.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
+#include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCurve.h"
 #include "VekCylinder.h"
+#include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekMathPlane.h"
 #include "VekMathSetOfLongs.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
+#include "VekPlane.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/blend/VekFilletTwistUtil.h"
 
 namespace {
 
@@ -211,6 +216,77 @@ TEST(FilletTwists, MayLieInside) {
     EXPECT_NEAR(zones[0].start, start.GetParam(), 1e-6);
     EXPECT_NEAR(zones[0].end, end.GetParam(), 1e-6);
   }
+}
+
+// Sections of a ball that rolls on the ground along a parabola, which bends more than the ball near its middle.
+TEST(FilletTwists, AreSeenInSections) {
+  constexpr double kBend = 5, kRadius = 8;
+  const TestModel model;
+  const int columns[4] = {0, 3, 6, 9};
+  const auto getSection = [](double x, double* row) {
+    const double slope = x / kBend, length = std::hypot(1, slope), y = x * slope / 2;
+    const double cx = x - kRadius * slope / length, cy = y + kRadius / length;
+    const double section[10] = {cx, cy, 0, x, y, kRadius, cx, cy, kRadius, VekPI / 2};
+    std::copy_n(section, 10, row);
+  };
+  VekMathSetOfPointsND X(10), dX(10), w(1);
+  for (double x = -15; x <= 15; x += 0.25) {
+    double row[10], before[10], after[10];
+    constexpr double kStep = 1e-5;
+    getSection(x, row), getSection(x - kStep, before), getSection(x + kStep, after);
+    X.AddPoint(row), w.AddPoint(&x);
+    for (int k = 0; k < 10; ++k) row[k] = (after[k] - before[k]) / (2 * kStep);
+    dX.AddPoint(row);
+  }
+  const auto search = [&](VekSoftwareConfiguration* configuration, std::vector<double>& places, int& crossings) {
+    VekMathSetOfPointsND* params = nullptr;
+    VekMathSetOfLongs *rows = nullptr, *codes = nullptr;
+    const double least = model.factory->GetToleranceObject().Resolution();
+    EXPECT_TRUE(VekFilletTwistUtil::VekFilletTwist(X, dX, w, columns, params, rows, codes, crossings, least,
+                                                   configuration, model.factory->GetToleranceObject()));
+    for (int i = 0; params && i < params->GetNumberOfPoints(); ++i) {
+      places.push_back((*params)[i][0]);
+      EXPECT_EQ(codes->GetElement(i), 5);
+    }
+    delete params, delete rows, delete codes;
+  };
+  const double expected = kBend * std::sqrt(std::cbrt(kRadius / kBend * kRadius / kBend) - 1);
+  for (const bool isNew : {true, false}) {
+    std::vector<double> places;
+    int crossings;
+    search(isNew ? model.newest : nullptr, places, crossings);
+    ASSERT_GT(places.size(), 2u);
+    EXPECT_NEAR(places.front(), -expected, 0.01);
+    EXPECT_NEAR(places.back(), expected, 0.01);
+    EXPECT_EQ(crossings, isNew ? 2 : 0);
+  }
+}
+
+// The support that bends more towards the ball causes a twist.
+TEST(FilletTwists, HaveTheirCause) {
+  const TestModel model;
+  const VekMathAxis upright(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  const VekSurface* const floor =
+      model.factory->CreatePlane(VekMathPoint(), VekMathPoint(1, 0, 0), VekMathPoint(0, 1, 0));
+  const VekSurface* const hole = model.factory->CreateCylinder(upright, 7, -30, 30, 0, Vek2PI);
+  const VekCurve *const line = model.factory->CreateLine(VekMathPoint(-5, -6, 0), VekMathPoint(5, -6, 0)),
+                        *const ring = model.factory->CreateCircle(
+                            7, VekMathPlane(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)), 0, Vek2PI);
+  const int columns[4] = {4, 7, 10, 13};
+  constexpr double kRadius = 9;
+  const auto find = [&](const auto* first, const auto* second, const double* X, const double* dX, auto... rest) {
+    return VekFilletTwistUtil::VekFilletTwistFindDiagnosticAtPoint(X, dX, columns, first, second, rest...);
+  };
+  const double X[5] = {1, 1, 1, 1}, dX[5] = {1, 0, 1, 0}, resting[5] = {0, 0, 1, 0};
+  EXPECT_EQ(find(floor, hole, X, dX, 1, -1, model.newest), 2);
+  EXPECT_EQ(find(hole, floor, X, dX, -1, 1, model.newest), 1);
+  EXPECT_EQ(find(floor, hole, X, resting, 1, -1, model.newest), 2);
+  EXPECT_EQ(find(floor, hole, X, resting, 1, -1, static_cast<VekSoftwareConfiguration*>(nullptr)), 5);
+  const double atCurves[5] = {0, 0, 1, 0, 3};  // the centre above the ring's
+  EXPECT_EQ(find(line, ring, atCurves, dX, kRadius), 2);
+  EXPECT_EQ(find(ring, line, atCurves, dX, kRadius), 1);
+  EXPECT_EQ(find(line, hole, X, dX, -1, kRadius), 2);
+  EXPECT_EQ(find(ring, floor, X, dX, 1, kRadius), 1);
 }
 
 TEST(FilletTwists, AreReplayed) {
