@@ -68,8 +68,11 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   virtual VekMathSetOfPointsND* GetConstructionFirstDerivatives();
   virtual VekMathSetOfPointsND* GetConstructionSecondDerivatives();
   void SetFree() { shape_ = Free; }  // lines and circles get arcs, too; before anything is made
-  virtual bool IsPLinePLine();       // straight in both parameter planes
-  virtual bool IsPLinePCircle();     // a circle in a plane, straight on the other surface
+  // The curve is the straight line between the ends of its track in both parameter planes. Said of borders that lie on
+  // the other surface within the resolution: there need be no crossing beside them to tell it from.
+  void SetPLineFromDefinitionPoints() { isLine_ = true; }
+  virtual bool IsPLinePLine();    // straight in both parameter planes
+  virtual bool IsPLinePCircle();  // a circle in a plane, straight on the other surface
   // The circle in the parameter plane of a side, with the angles at the curve's ends; false when there is none.
   bool GetCircle(int& side, double centre[2], double& radius, double& start, double& end);
   // Whether the marched points, and the directions at both ends, lie along one line of the four unknowns.
@@ -171,7 +174,8 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   int useCount_ = 1;
   std::unique_ptr<VekMathSetOfPointsND> data_[4];
   Shape shape_ = NotTested;
-  Circle circle_;  // for round ones
+  bool isLine_ = false;  // known to be straight
+  Circle circle_;        // for round ones
   bool checksInterpolation_ = true;
   VekPCurve* pCurves_[2] = {nullptr, nullptr};
   VekEdgeCurve* edgeCurve_ = nullptr;

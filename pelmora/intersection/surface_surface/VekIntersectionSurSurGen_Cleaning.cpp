@@ -92,10 +92,15 @@ void VekIntersectionSurSurGen::CleanCurveSolutions(bool acrossSeams) {
       isRedundant = isInOther();
       for (int n = 0; n < 3; ++n) places[n][k] = own[n];
     }
-    // Beside a contact of high order the surfaces keep so close that rounding makes short curves.
-    constexpr double kNoise = 10;  // in resolutions
-    isRedundant |= state_->curves[i]->GetApproximateLength() < kNoise * pair.resolution &&
-                   pair.system->IsInSingularNeighbourhood(places[1]);
+    // Beside a contact of high order the surfaces keep so close that rounding makes short curves. What they stand for
+    // is a point.
+    constexpr double kNoise = 30;  // in resolutions: at such small angles the surfaces don't part by a tenth of one
+    if (!isRedundant && state_->curves[i]->GetApproximateLength() < kNoise * pair.resolution &&
+        pair.system->IsInSingularNeighbourhood(places[1])) {
+      isRedundant = true;
+      StorePointSolution(new VekSurSurResultPoint(GetFactory(), state_->configuration.Get(), state_->surfaces[0],
+                                                  state_->surfaces[1], places[1], PtPlain));
+    }
     if (isRedundant) state_->curves[i]->_RemovalMark = 1;
   }
   RemoveRedundantCurves();

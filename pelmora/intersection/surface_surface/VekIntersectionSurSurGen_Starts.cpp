@@ -89,6 +89,10 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
         line += (isLow ? 1 : -1) *
                 std::min(0.01 * pair.domain.GetInterval(k).Length(), kBesidePole * pair.resolution / pair.speed[k]);
       }
+      if (!isPole && search.RunsAlong(k, line)) {
+        IntersectFrontierSurface(k, line);
+        continue;
+      }
       const std::vector<VekSurSurSearch::Find> finds = search.FindOnLine(k, line);
       if (search.HasContinuum() && !isPole)
         IntersectFrontierSurface(k, line);
@@ -245,6 +249,9 @@ void VekIntersectionSurSurGen::StoreConfusion(VekIntersectionCrvSur& op, const V
     track->AddPointWithVector(x, unit);
   }
   auto* curve = new VekSurSurResultCurve(state_->pair, std::move(track), CurveOnBorder);
-  if (!isLinear) curve->SetConstructionData(data[0].release(), data[1].release(), data[2].release(), data[3].release());
+  if (isLinear)
+    curve->SetPLineFromDefinitionPoints();
+  else
+    curve->SetConstructionData(data[0].release(), data[1].release(), data[2].release(), data[3].release());
   StoreCurveSolution(curve);
 }

@@ -50,6 +50,7 @@ VekSurSurResultCurve::~VekSurSurResultCurve() { RemoveData(); }
 
 void VekSurSurResultCurve::SetDefinitionPoints(VekMathSetOfPointsND* owned) {
   RemoveData();
+  isLine_ = false;
   track_.reset(owned);
 }
 

@@ -85,7 +85,7 @@ void VekSurSurResultCurve::RemoveData() {
 // Curves that run evenly along a straight line or a circle of each parameter plane need no arcs.
 void VekSurSurResultCurve::RecogniseShape() {
   if (shape_ != NotTested || !track_) return;
-  shape_ = IsStraight() ? Straight : Free;
+  shape_ = isLine_ || IsStraight() ? Straight : Free;
   const bool takesCircles = GetOzmLevel(pair_->configuration.Get(), "VekSurSurResultCurve::TestDataForPLinePCircle") >=
                             VekOzmVersionLevel_IntersectionSurSur_PLinePCircle_GEN;
   for (int side = 0; side < 2 && shape_ == Free && takesCircles; ++side) shape_ = RecogniseCircle(side);
@@ -234,6 +234,20 @@ bool VekSurSurResultCurve::GetCircle(int& side, double centre[2], double& radius
 bool VekSurSurResultCurve::ComputeConstructionData() {
   if (data_[0]) return true;
   if (IsPLinePLine() || IsPLinePCircle()) return true;
+  if (isLine_ && track_) {  // one arc
+    double ends[2][4], chord[4], length = 0;
+    GetExtremities(ends[0], ends[1]);
+    for (int k = 0; k < 4; ++k) chord[k] = ends[1][k] - ends[0][k], length += chord[k] * chord[k];
+    length = std::sqrt(length);
+    for (double& value : chord) value /= length;
+    constexpr double kNoBend[4] = {};
+    for (int i = 0; i < 4; ++i) data_[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4, 2);
+    for (const int end : {0, 1}) {
+      const double param = end * length;
+      data_[0]->AddPoint(&param), data_[1]->AddPoint(ends[end]), data_[2]->AddPoint(chord), data_[3]->AddPoint(kNoBend);
+    }
+    return true;
+  }
   const auto* track = dynamic_cast<const VekMathSetOfPointsNDWithVectors*>(track_.get());
   if (!track) {
     VekOzmnull();

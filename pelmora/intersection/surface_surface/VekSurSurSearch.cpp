@@ -44,13 +44,76 @@ VekSurSurSearch::VekSurSurSearch(const VekSurSurPair& pair, const VekOzmOperator
 
 VekSurSurSearch::~VekSurSurSearch() = default;
 
+VekSurSurSearch::Sheet& VekSurSurSearch::GetLine(int k, double value) {
+  if (!line_ || lineUnknown_ != k || lineValue_ != value)
+    line_ = std::make_unique<Sheet>(pair_.surface[k / 2], pair_.limits[k / 2], k % 2, value);
+  lineUnknown_ = k, lineValue_ = value;
+  return *line_;
+}
+
 std::vector<VekSurSurSearch::Find> VekSurSurSearch::FindOnLine(int k, double value) {
   const int side = k / 2;
-  Sheet line(pair_.surface[side], pair_.limits[side], k % 2, value);
+  Sheet& line = GetLine(k, value);
   std::vector<Pair> pairs;
   for (const VekBoxTree::Pair& near : VekBoxTree::FindNear(line.GetTree(), sheets_[1 - side]->GetTree(), margin_))
     pairs.push_back(side == 0 ? Pair{near.first, near.second} : Pair{near.second, near.first});
   return side == 0 ? Search(line, *sheets_[1], pairs, {k, value}) : Search(*sheets_[0], line, pairs, {k, value});
+}
+
+bool VekSurSurSearch::RunsAlong(int k, double value) {
+  if (foldTest_) return false;
+  const int side = k / 2;
+  Sheet &line = GetLine(k, value), &other = *sheets_[1 - side];
+  std::vector<VekBoxTree::Pair> pairs = VekBoxTree::FindNear(line.GetTree(), other.GetTree(), pair_.resolution), next;
+  if (pairs.empty()) return false;
+  double whole = 0;
+  for (int i = 0; i < line.GetTree().GetSize(); ++i) whole += 2 * std::max(line[i].size[0], line[i].size[1]);
+  // Shorter stretches are where a border crosses the other surface at a small angle, or touches it.
+  constexpr double kLeastShare = 0.5, kLeastLength = 1e4;  // of the line; in resolutions
+  const double least = std::min(kLeastShare * whole, kLeastLength * pair_.resolution);
+  const double smallSize = std::min(100 * smallest_, 0.05 * least);
+  const auto isOn = [&](const Cell& cell, double ratio) {
+    const double x[2] = {cell.c[0] + ratio * cell.h[0], cell.c[1] + ratio * cell.h[1]};
+    VekSurParam there;
+    return pair_.surface[1 - side]->InvertPoint(
+               pair_.surface[side]->EvalPoint(pair_.surface[side]->CreateParam(x[0], x[1])), pair_.limits[1 - side],
+               there) != 0;
+  };
+  constexpr size_t kMostPairs = 4000;
+  std::vector<int> cells;  // of the line, that are near the other surface
+  for (size_t most = 60; pairs.size() <= kMostPairs;) {
+    bool isDone = true;
+    next.clear(), cells.clear();
+    for (const VekBoxTree::Pair& pair : pairs) {
+      const Cell &a = line[pair.first], &b = other[pair.second];
+      if (AreApart(a, b, pair_.resolution)) continue;
+      cells.push_back(pair.first);
+      const double sizeA = std::max(a.size[0], a.size[1]), sizeB = std::max(b.size[0], b.size[1]);
+      if (std::max(sizeA, sizeB) <= smallSize) {
+        next.push_back(pair);
+        continue;
+      }
+      isDone = false;
+      const int child = sizeA >= sizeB ? line.GetChildren(pair.first) : other.GetChildren(pair.second);
+      for (const int half : {child, child + 1})
+        next.push_back(sizeA >= sizeB ? VekBoxTree::Pair{half, pair.second} : VekBoxTree::Pair{pair.first, half});
+    }
+    pairs.swap(next);
+    std::sort(cells.begin(), cells.end());
+    cells.erase(std::unique(cells.begin(), cells.end()), cells.end());
+    const auto sum = [&](const auto& counts) {
+      double length = 0;
+      for (const int i : cells)
+        if (counts(line[i])) length += 2 * std::max(line[i].size[0], line[i].size[1]);
+      return length;
+    };
+    if (sum([](const Cell&) { return true; }) < least) return false;
+    if (!isDone && pairs.size() <= most) continue;
+    most *= 4;
+    if (sum([&](const Cell& cell) { return isOn(cell, -1) && isOn(cell, 1) && isOn(cell, 0); }) >= least) return true;
+    if (isDone) break;
+  }
+  return false;
 }
 
 std::vector<VekSurSurSearch::Find> VekSurSurSearch::FindTurns() {

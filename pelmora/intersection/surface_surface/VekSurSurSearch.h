@@ -39,6 +39,9 @@ class VekSurSurSearch {
   };
   // Where unknown k has the value: the border u1 = 0 of the first surface meets the second one there.
   std::vector<Find> FindOnLine(int k, double value);
+  // Whether a good part of that line keeps within the resolution of the other surface. It need not meet it, or may do
+  // so again and again.
+  bool RunsAlong(int k, double value);
   // Where the intersection runs along one slanted direction of the first parameter plane. A loop does so at least
   // twice.
   std::vector<Find> FindTurns();
@@ -60,6 +63,7 @@ class VekSurSurSearch {
     int fixed = -1;  // unknown, or -1 for turns
     double value = 0;
   };
+  Sheet& GetLine(int k, double value);  // kept until another one is asked for
   std::vector<Find> Search(Sheet& first, Sheet& second, std::vector<Pair> pairs, const Condition& condition);
   bool DropContacts(Sheet& first, Sheet& second, std::vector<Pair>& pairs, std::vector<Find>& finds) const;
   enum Kinship { kStrangers, kNeighbours, kSame };
@@ -77,7 +81,9 @@ class VekSurSurSearch {
   const VekOzmOperator* const operator_;
   std::shared_ptr<const VekFoldTest> foldTest_;  // null for any two surfaces
   AreaTest isKnown_;                             // null when there are none
-  std::unique_ptr<Sheet> sheets_[2];
+  std::unique_ptr<Sheet> sheets_[2], line_;
+  int lineUnknown_ = -1;
+  double lineValue_ = 0;
   double slant_[2];  // the direction of turns, in the first parameter plane
   double smallest_, margin_;
   bool hasContinuum_ = false, hasArea_ = false, isThorough_ = false;

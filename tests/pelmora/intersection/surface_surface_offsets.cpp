@@ -14,6 +14,7 @@
 #include "VekCrvLimits.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekMathConstants.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekNurbsSurface.h"
@@ -170,5 +171,57 @@ TEST(SurfaceSurface, SharedAreasEndInsideBothSurfaces) {
       }
       EXPECT_NEAR(length, c.length, 1e-3);
     }
+  }
+}
+
+// Sheets that end before a wall, or just behind it, by less than can be seen: the curve is their border, as far as it
+// keeps to the wall.
+TEST(SurfaceSurface, BordersWithinTheResolutionAreCurves) {
+  const struct {
+    const char* name;
+    std::function<double(double)> gap;  // by the place along the border, from 0 to 80
+    double length;
+  } cases[] = {{"before", [](double) { return 3e-4; }, 80},
+               {"behind", [](double) { return -3e-4; }, 80},
+               {"both", [](double x) { return 4e-4 * std::sin(x / 5); }, 80},
+               {"slanted", [](double x) { return 3e-4 + 1e-3 * x; }, 0},
+               {"a half", [](double x) { return 3e-4 + (x < 40 ? 0 : 0.001 * std::pow(x - 40, 3)); }, 41},
+               {"beside", [](double) { return 2e-3; }, 0}};
+  for (const auto& c : cases)
+    for (const double lean : {1., 0.02}) {
+      SCOPED_TRACE(testing::Message() << c.name << " " << lean);
+      const Model m;
+      VekSurface* const sheet = MakeSplineSurface(
+          m.factory,
+          [&](double u, double v) {
+            return VekMathPoint(80 * u - 40, 40 * v * lean + c.gap(80 * u), 12 * v + 3 * std::sin(4 * u));
+          },
+          80, 40);
+      VekSurface* const wall = m.Plane(VekMathPoint(), kX, kZ);
+      const auto op = m.Intersect(sheet, wall);
+      double length = 0;
+      while (op->NextCurve()) {
+        const VekEdgeCurve* const edge = op->GetEdgeCurve();
+        length += std::fabs(edge->EvalPoint(edge->GetEndLimit())[0] - edge->EvalPoint(edge->GetStartLimit())[0]);
+      }
+      EXPECT_NEAR(length, c.length, 0.2);
+      EXPECT_EQ(op->GetNumberOfPoints(), 0);
+    }
+}
+
+// Rounding makes tiny curves beside the tip of a cap that rests on a plane; whatever it makes, the answer is one point.
+TEST(SurfaceSurface, ATouchedTipIsAPoint) {
+  const Model m;
+  VekSurface* const cap = MakeSplineSurface(
+      m.factory,
+      [](double u, double v) {
+        const double a = Vek2PI * u, t = 0.25 * Vek2PI * v;
+        return VekMathPoint(10 * std::cos(t) * std::cos(a), 10 * std::cos(t) * std::sin(a), 10 * std::sin(t));
+      },
+      60, 15);
+  VekSurface* const top = m.Plane(VekMathPoint(0, 0, 10), kX, kY);
+  for (const auto& op : {m.Intersect(cap, top), m.Intersect(top, cap)}) {
+    EXPECT_EQ(op->GetNumberOfPoints(), 1);
+    EXPECT_EQ(op->GetNumberOfCurves(), 0);
   }
 }
