@@ -1,0 +1,57 @@
+#pragma once
+
+#include "VekBasicTypes.h"
+#include "VekCrvParam.h"
+#include "VekLists.h"
+#include "VekMathDiagnostic.h"
+#include "VekOzmVirtual.h"
+#include "VekSurParam.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekGeoFactory;
+class VekPCurve;
+class VekSurface;
+class VekSurLimits;
+
+// Base of what finds the start of a blend between cells that do not touch: a ball of a known smaller radius, which lies
+// against both, grows to the radius of the blend. Each of its contacts ends inside its face, or where its way crosses
+// the boundary.
+class PELMORA_EXPORT VekNonAdjacentCellsInit : public VekOzmVirtual {
+ public:
+  virtual VekMathDiagnostic Run() = 0;
+  // Where the contact of a side (1, 2) has got to: status 1: to a place inside the face; 0: to an edge.
+  void GetStatus(int side, uchar& status) const { status = isInside_[side == 1 ? 0 : 1]; }
+  virtual void GetResultOnFace(int side, VekSurParam& param) const = 0;
+  virtual void GetResultOnEdge(int side, VekPCurve*& curve, VekCrvParam& param) const = 0;
+  double GetLastRadius() const { return lastRadius_; }  // of the ball there, between two faces
+
+ protected:
+  // A face, borrowed: a part of a surface whose boundary runs along p-curves from `starts` to `ends`; and the contact.
+  struct Face {
+    const VekSurLimits* limits;
+    VekPCurve* const* boundary;
+    int count;
+    const VekCrvParam *starts, *ends;
+    int side;  // of the ball: +1 where the normal points to
+    VekSurface* surface;
+    VekSurParam contact;
+    VekPCurve* edge;  // the piece of the boundary on which the contact lies, when it does
+    VekCrvParam onEdge;
+  };
+
+  VekNonAdjacentCellsInit(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, int toolType, double radius);
+
+  // On the boundary a contact counts as inside when the ball has its final radius, or away from the ends of a piece
+  // that is among the `accepted` (from 0).
+  bool IsInside(const VekSurParam& place, const Face& face, const VekRawCollint* accepted = nullptr) const;
+  // Where the straight way between two places of the parameter plane crosses the boundary, other than on the present
+  // edge: that becomes the edge. Pieces that run along the way are appended to `along`.
+  bool FindCrossing(const VekSurParam& from, const VekSurParam& to, Face& face, VekRawCollint* along = nullptr) const;
+
+  VekGeoFactory* const factory_;
+  VekConfigurationRef configuration_;
+  const int toolType_;
+  const double radius_;  // wanted
+  double lastRadius_ = 0;
+  bool isInside_[2] = {false, false};
+};

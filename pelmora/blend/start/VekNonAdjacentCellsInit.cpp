@@ -1,0 +1,66 @@
+#include "pelmora/blend/VekNonAdjacentCellsInit.h"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+
+#include "VekCrvLimits.h"
+#include "VekGeoFactory.h"
+#include "VekOzmnull.h"
+#include "VekPLine.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
+#include "pelmora/intersection/VekPositionPtLoop.h"
+
+VekNonAdjacentCellsInit::VekNonAdjacentCellsInit(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                 int toolType, double radius)
+    : factory_(factory), configuration_(configuration), toolType_(toolType), radius_(radius) {}
+
+bool VekNonAdjacentCellsInit::IsInside(const VekSurParam& place, const Face& face,
+                                       const VekRawCollint* accepted) const {
+  if (!factory_) return false;
+  VekPositionPtLoop position(factory_, configuration_.Get(), place, face.count, face.boundary, face.starts, face.ends,
+                             factory_->GetResolution(), 0);
+  position.Run();
+  if (position.GetPosition() != 0) return position.GetPosition() > 0;
+  const double epsilon = factory_->GetToleranceObject().Epsg();
+  if (std::fabs(lastRadius_ - radius_) < epsilon) return true;
+  int piece;
+  VekCrvParam param;
+  if (!accepted || !position.GetPositionOnFrontier(piece, param) || accepted->Locate(piece) == 0) return false;
+  const double t = param.GetParam(), start = face.starts[piece].GetParam(), end = face.ends[piece].GetParam();
+  const double low = std::min(start, end), high = std::max(start, end);
+  const double noise = VekGetDefaultTolerance().RelativeEpsilon();
+  return t - low > std::max(std::fabs(t), std::fabs(low)) * noise + epsilon &&
+         high - t > std::max(std::fabs(t), std::fabs(high)) * noise + epsilon;
+}
+
+bool VekNonAdjacentCellsInit::FindCrossing(const VekSurParam& from, const VekSurParam& to, Face& face,
+                                           VekRawCollint* along) const {
+  if (!factory_ || !face.boundary || !face.starts || !face.ends || from.SquareDistanceTo(to) == 0) return false;
+  VekPCurve* const way = factory_->CreatePLine(from, to, face.surface);
+  const VekCrvLimits wayLimits = way->GetLimits();
+  bool isFound = false;
+  try {
+    const VekPCurve* const present = face.edge;
+    for (int i = 0; i < face.count && !isFound; ++i) {
+      VekPCurve* const piece = face.boundary[i];
+      if (!piece || piece == present) continue;
+      const std::unique_ptr<VekIntersectionPCrvPCrv> meeting(
+          VekCreateIntersection(factory_, configuration_.Get(), piece, VekCrvLimits(face.starts[i], face.ends[i], 1),
+                                way, wayLimits, VekSkillUnrun));
+      if (!meeting) continue;
+      meeting->Run();
+      for (meeting->BeginningPoint(); meeting->NextPoint(); isFound = true)
+        face.edge = piece, meeting->GetCurveParam(piece, face.onEdge);
+      if (!isFound && along && meeting->GetNumberOfConfusions() > 0) along->Append(i);
+    }
+  } catch (...) {
+    factory_->Remove(way);
+    throw;
+  }
+  factory_->Remove(way);
+  return isFound;
+}

@@ -1,0 +1,28 @@
+#include "VekNonAdjacentMarch.h"
+
+#include "VekMathAttrDecomposition.h"
+#include "VekMathAttrList.h"
+#include "VekMathAttrRepartition.h"
+#include "VekMathAttrString.h"
+#include "VekMathImplicitSystem.h"
+#include "VekMathIntervalND.h"
+#include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekTolerance.h"
+
+bool VekMarchToLargerBall(VekMathImplicitSystem& system, const VekMathIntervalND& domain, const double* start,
+                          std::initializer_list<int> groups, VekMathSetOfPointsNDWithVectors& track) {
+  double tangent[VekMathImplicitSystem::kMaxUnknowns];
+  if (system.EvalTangent(start, tangent) != VekMathOK) return false;
+  const int unknowns = domain.GetDimension();
+  if (tangent[unknowns - 1] < 0)
+    for (int k = 0; k < unknowns; ++k) tangent[k] = -tangent[k];
+  VekMathAttrRepartition repartition(10 * system.GetTolerance().Resolution());
+  VekMathAttrDecomposition decomposition(static_cast<int>(groups.size()), groups.begin());
+  VekMathAttrString oneWay("VekMathNotInverse", 1), withVectors("WithVectors", 1),
+      keepParts("VekMathAcceptNonCompleteSet", 1);
+  VekMathAttrList attributes;
+  attributes.AddAttribute(repartition);
+  attributes.AddAttribute(decomposition);
+  for (VekMathAttrString* option : {&oneWay, &withVectors, &keepParts}) attributes.AddAttribute(*option);
+  return system.Solve(domain, start, tangent, track, &attributes) == VekMathOK && track.GetNumberOfPoints() >= 2;
+}
