@@ -1,0 +1,50 @@
+#pragma once
+
+#include <memory>
+
+#include "VekOzmVirtual.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekGeoFactory;
+class VekMathFunctionX;
+class VekMathSetOfPointsND;
+class VekPCurve;
+class VekSurface;
+class VekTolerance;
+
+// Base of what smooths the end of a blend where it meets the boundaries of its two supports. The smoothing itself comes
+// from a library of its own, which derives from this class; here is what it works on.
+class PELMORA_EXPORT VekConnectSmooth : public VekOzmVirtual {
+ public:
+  VekConnectSmooth(VekGeoFactory* factory, VekSoftwareConfiguration* configuration);  // null factory: scale 1
+  ~VekConnectSmooth() override;
+  VekConnectSmooth(const VekConnectSmooth&) = delete;
+  VekConnectSmooth& operator=(const VekConnectSmooth&) = delete;
+
+  virtual int Run() = 0;  // 0 when smoothed: the plane's direction is there then
+  // The supports with the sides on which the blend lies, a boundary curve on each, two functions for the smoothing, and
+  // its points, which are copied; the rest is borrowed, the curves are locked. Counts the first time.
+  virtual void SetData(VekSurface* surface1, const int& side1, VekSurface* surface2, const int& side2,
+                       const VekMathFunctionX* function1, VekPCurve* curve1, VekPCurve* curve2,
+                       const VekMathFunctionX* function2, const VekMathSetOfPointsND* points);
+  virtual void SetTolerance(double first, double second) { tolerances_[0] = first, tolerances_[1] = second; }
+  // The direction of the end's plane, as functions that stay this object's; null before a run.
+  virtual void GetPlaneDirEquations(const VekMathFunctionX*& x, const VekMathFunctionX*& y,
+                                    const VekMathFunctionX*& z);
+  virtual VekConnectSmooth* Clone() { return nullptr; }
+
+ protected:
+  VekGeoFactory* const factory_;
+  VekConfigurationRef configuration_;
+  const VekTolerance& tolerance_;
+  double tolerances_[2];
+  bool hasData_ = false;
+  VekSurface* surfaces_[2] = {nullptr, nullptr};
+  int sides_[2] = {0, 0};
+  VekPCurve* curves_[2] = {nullptr, nullptr};
+  const VekMathFunctionX* curveFunctions_[2][2] = {};  // u and v of each curve
+  const VekMathFunctionX* functions_[2] = {nullptr, nullptr};
+  std::unique_ptr<VekMathSetOfPointsND> points_;
+  int lastPoint_ = -1;
+  std::unique_ptr<const VekMathFunctionX> planeDirection_[3];
+};
