@@ -603,6 +603,25 @@ TEST(SystemsLocalSolves, FindPointsOnDoubleBends) {
   EXPECT_FALSE(wave.IsContaining(Box(2, -1, 1), track, off));
 }
 
+// Between two points of a track the curve may bend at one place alone.
+TEST(SystemsLocalSolves, FindPointsBesideSharpBends) {
+  constexpr double kSlope = 0.3, kRound = 0.02;
+  const auto height = [](double x) { return kSlope * std::hypot(x - 0.2, kRound); };
+  const auto slope = [](double x) { return kSlope * (x - 0.2) / std::hypot(x - 0.2, kRound); };
+  Curve bend(2,
+             Plane([&](double x, double y, double* f, double* J) { *f = y - height(x), J[0] = -slope(x), J[1] = 1; }));
+  Track track(2);
+  for (const double x : {-0.5, 0.5}) {
+    const double size = std::hypot(1, slope(x)), point[] = {x, height(x)}, way[] = {1 / size, slope(x) / size};
+    track.AddPointWithVector(point, way);
+  }
+  for (const double x : {-0.2, 0.1, 0.3}) {
+    const double on[] = {x, height(x)}, off[] = {x, height(x) - 0.05};
+    EXPECT_TRUE(bend.IsContaining(Box(2, -1, 1), track, on)) << x;
+    EXPECT_FALSE(bend.IsContaining(Box(2, -1, 1), track, off)) << x;
+  }
+}
+
 // --- The same curve from everywhere
 
 TEST(SystemsMarch, StartsAndDirectionsGiveTheSameCurve) {

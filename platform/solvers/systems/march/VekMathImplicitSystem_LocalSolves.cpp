@@ -490,6 +490,15 @@ int VekMathImplicitSystem::IsContaining(const VekMathIntervalND&, const VekMathS
       const double least = length > 0 ? std::min(VekMathDot(n, t0, chord), VekMathDot(n, t1, chord)) / length : 1;
       const double turn = 2 * std::acos(std::clamp(least, -1.0, 1.0));
       allowed = epsg + 0.05 * length * turn / 8;
+      // Where the curve bends more at one place than at others, the arc is only near it: the equations decide.
+      if (double norm; near > allowed && length > 0 && IsNull(x, norm)) {
+        double own[kRoom], across = 0;
+        for (int k = 0; k < n; ++k) across += (x[k] - on[k]) * direction[k];
+        for (int k = 0; k < n; ++k) on[k] += across * direction[k];
+        std::copy_n(x, n, own);
+        VekMathCorrector corrector(*this);
+        if (corrector.Run(own, direction) && corrector.Run(on, direction) && EqualPoints(on, own)) near = 0;
+      }
     } else {
       // The sagitta that the turn between neighbouring chords tells.
       double turn = 0;
