@@ -139,15 +139,17 @@ void VekConnectComputer::March(const VekMathSetOfPointsND& starts) {
   if (supports_[0].marked || supports_[1].marked) attributes.AddAttribute(multipleDomain);
 
   using Track = VekMathSetOfPointsNDWithVectors;
-  int tracks = starts.GetNumberOfPoints();
+  const int known = GetNumberOfResults();
+  int tracks = known;
   Track** found = new Track*[static_cast<size_t>(tracks)]();
+  for (int i = 0; i < known; ++i) found[i] = tracks_[static_cast<size_t>(i)].points.get();
   std::vector<std::unique_ptr<Track>> marched;
   const auto takeOver = [&] {
-    for (int i = 0; i < tracks; ++i) marched.emplace_back(found[i]);
+    for (int i = known; i < tracks; ++i) marched.emplace_back(found[i]);
     delete[] found;
   };
   try {
-    system_->SolveMultipleSolutions(domain_, tracks, starts.GetNumberOfPoints(), starts, found, &attributes);
+    system_->SolveMoreSolutions(domain_, tracks, starts.GetNumberOfPoints(), starts, found, &attributes);
   } catch (...) {
     takeOver();
     throw;
@@ -161,7 +163,7 @@ void VekConnectComputer::March(const VekMathSetOfPointsND& starts) {
     VekBlendTrack track;
     track.configuration = FindConfiguration(*marched[i]);
     track.points = std::move(marched[i]);
-    system_->GetStartEndDiagnosticsOfSol(static_cast<int>(i), track.startDiagnostic, track.endDiagnostic);
+    system_->GetStartEndDiagnosticsOfSol(known + static_cast<int>(i), track.startDiagnostic, track.endDiagnostic);
     tracks_.push_back(std::move(track));
   }
 }

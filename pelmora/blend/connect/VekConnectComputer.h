@@ -84,7 +84,7 @@ class VekConnectComputer : public VekOzmVirtual {
   void SetExactTrack(std::unique_ptr<VekMathSetOfPointsNDWithVectors> track) { exactTrack_ = std::move(track); }
 
  protected:
-  // Marches the equation through all starts in the domain, and keeps what is long enough.
+  // Marches the equation through all starts in the domain that lie on no track yet, and keeps what is long enough.
   void March(const VekMathSetOfPointsND& starts);
   bool IsSolution(const double* x) const;
   static void Widen(VekMathIntervalND& box, const double* x);  // until it holds x

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "VekBallSearch.h"
 #include "VekConnectInit.h"
 #include "VekConnectSupport.h"
 #include "VekConstantFilletEquation.h"
@@ -30,6 +31,12 @@ std::unique_ptr<VekConnectEquation> VekConstantFillet::CreateEquation(double par
 
 std::unique_ptr<VekConnectInit> VekConstantFillet::CreateBorderInit(int free, const VekSurLimits& limits) const {
   return std::make_unique<VekConstantFilletInit>(configuration_, sides_[free], limits, sides_[1 - free], radius_);
+}
+
+void VekConstantFillet::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
+  VekBallSearch search(sides_[0], sides_[1], radius_, domain);
+  for (const VekBlendTrack& track : tracks_) search.AddKnown(*track.points);
+  search.Run(places);
 }
 
 bool VekConstantFillet::IsInitSystemAllowed() const {

@@ -11,6 +11,7 @@ class VekConstantFillet : public VekFilletComputer {
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
   double GetRadius() const override { return radius_; }
   std::unique_ptr<VekConnectInit> CreateBorderInit(int free, const VekSurLimits& limits) const override;
+  void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
   bool IsInitSystemAllowed() const override;  // not when one surface is this very fillet on the other
 
  private:

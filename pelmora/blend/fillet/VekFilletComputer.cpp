@@ -11,7 +11,7 @@
 #include "VekMathLinearX.h"
 #include "VekMathVector2D.h"
 #include "VekPCurve.h"
-#include "VekPlane.h"
+#include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekSurfaceValidMaxBox.h"
 #include "pelmora/framework/VekRaiseInput.h"
@@ -28,8 +28,6 @@ VekMathIntervalND MakeDomain(const VekSurLimits& limits1, const VekSurLimits& li
   limits2.GetExtremities(bounds[4], bounds[6], bounds[5], bounds[7]);
   return VekMathIntervalND(kSurfaceUnknowns, bounds);
 }
-
-bool IsPlane(const VekSurface* surface) { return surface->GetBasicSurface()->IsATypeOf(VekPlane::kType) != 0; }
 
 // How far a point lies outside a box, summed over its coordinates.
 double DistanceOutside(const VekMathIntervalND& box, const double* x) {
@@ -68,10 +66,12 @@ int VekFilletComputer::Run() {
     OrientTracks();
     return 0;
   }
-  VekMathSetOfPointsND starts = HasInputInit() ? UseInputInits() : ComputeInit();
-  if (HasInputInit() && starts.GetNumberOfPoints() == 1 && !IsSolution(starts[0])) starts = ComputeInit();
-  if (starts.GetNumberOfPoints() == 0) return 0;
-  March(starts);
+  VekMathSetOfPointsND starts(dimension_);
+  if (UseInputInits(starts) || (commonEdge_ && ComputeInitOnCommonEdge(starts)))
+    March(starts);
+  else if (!onlyCommonEdge_ && IsInitSystemAllowed())
+    MarchAll(starts);
+  if (tracks_.empty()) return 0;
   OrientTracks();
   FindInit(starts[0]);
   CleanResults();
@@ -121,28 +121,67 @@ bool VekFilletComputer::UseExactTrack() {
 
 // --- Starts
 
-VekMathSetOfPointsND VekFilletComputer::UseInputInits() {
-  for (int k = 0; k < inputInits_->GetNumberOfPoints(); ++k) Widen(domain_, (*inputInits_)[k]);
-  return *inputInits_;
+// False when there are none, or only one that is no solution.
+bool VekFilletComputer::UseInputInits(VekMathSetOfPointsND& starts) {
+  if (!HasInputInit()) return false;
+  const VekMathSetOfPointsND& given = *inputInits_;
+  if (given.GetNumberOfPoints() == 1 && !IsSolution(given[0])) return false;
+  for (int k = 0; k < given.GetNumberOfPoints(); ++k) Widen(domain_, given[k]);
+  starts.AddSet(given, 0);
+  return true;
 }
 
-VekMathSetOfPointsND VekFilletComputer::ComputeInit() {
-  VekMathSetOfPointsND starts(dimension_);
-  if (commonEdge_ && ComputeInitOnCommonEdge(starts)) return starts;
-  if (onlyCommonEdge_ || !IsInitSystemAllowed()) return starts;
+// Blends that end do so on a border of a support. The others are closed inside.
+void VekFilletComputer::MarchAll(VekMathSetOfPointsND& starts) {
   ComputeInitSystem(limits_, starts);
-  if (starts.GetNumberOfPoints() > 0 || !relaxDomain_) return starts;
+  if (starts.GetNumberOfPoints() > 0) March(starts);
+  if (!commonEdge_ || researchLoop_) MarchInside(starts);
+  if (starts.GetNumberOfPoints() > 0 || !relaxDomain_) return;
   // Nothing inside the limits: the nearest start of the whole surfaces counts, and the domain grows to hold it.
   const VekSurLimits whole[2] = {surfaces_[0]->GetLimits(), surfaces_[1]->GetLimits()};
-  ComputeInitSystem(whole, starts);
-  if (starts.GetNumberOfPoints() == 0) return starts;
+  VekMathSetOfPointsND all(dimension_);
+  ComputeInitSystem(whole, all);
+  if (all.GetNumberOfPoints() == 0) FindInnerStarts(MakeDomain(whole[0], whole[1]), all);
+  if (all.GetNumberOfPoints() == 0) return;
   int best = 0;
-  for (int k = 1; k < starts.GetNumberOfPoints(); ++k)
-    if (DistanceOutside(domain_, starts[k]) < DistanceOutside(domain_, starts[best])) best = k;
-  VekMathSetOfPointsND nearest(dimension_);
-  nearest.AddPoint(starts[best]);
-  Widen(domain_, nearest[0]);
-  return nearest;
+  for (int k = 1; k < all.GetNumberOfPoints(); ++k)
+    if (DistanceOutside(domain_, all[k]) < DistanceOutside(domain_, all[best])) best = k;
+  starts.AddPoint(all[best]);
+  Widen(domain_, starts[0]);
+  March(starts);
+}
+
+// Of all places found inside, those count that begin a new track.
+void VekFilletComputer::MarchInside(VekMathSetOfPointsND& starts) {
+  VekMathSetOfPointsND inside(dimension_);
+  FindInnerStarts(domain_, inside);
+  for (int k = inside.GetNumberOfPoints() - 1; k >= 0; --k)
+    if (!IsGoodStart(inside[k])) inside.RemovePoint(k);
+  if (inside.GetNumberOfPoints() == 0) return;
+  const size_t known = tracks_.size();
+  March(inside);
+  for (size_t i = known; i < tracks_.size();) {
+    // A start beside a sharp bend may seem to lie on no track yet.
+    const VekMathSetOfPointsND& track = *tracks_[i].points;
+    bool isKnown = false;
+    for (size_t j = 0; j < i && !isKnown; ++j) {
+      isKnown = true;
+      for (int part = 1; part < 4; ++part)
+        isKnown = isKnown &&
+                  system_->IsContaining(domain_, *tracks_[j].points, track[part * (track.GetNumberOfPoints() - 1) / 4]);
+    }
+    if (isKnown) {
+      tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
+      continue;
+    }
+    for (int k = 0; k < inside.GetNumberOfPoints(); ++k) {
+      if (!track.IsContaining(inside[k], tolerance_.Epsg())) continue;
+      computedInits_[kByResearch - kByContinuation].AddPoint(inside[k]);
+      starts.AddPoint(inside[k]);
+      break;
+    }
+    ++i;
+  }
 }
 
 // A ball that grows out of the edge: where it is small, its contacts are known from the normals; each size starts from
@@ -206,36 +245,17 @@ bool VekFilletComputer::ComputeInitOnCommonEdge(VekMathSetOfPointsND& starts) {
   return true;
 }
 
-// Blends that end do so on a border of a support, unless they are closed.
 void VekFilletComputer::ComputeInitSystem(const VekSurLimits* limits, VekMathSetOfPointsND& starts) {
   constexpr double kBorders[4][4] = {{0, 0, 0, 1}, {0, 1, 1, 1}, {0, 0, 1, 0}, {1, 0, 1, 1}};
   for (int free = 0; free < 2; ++free) {
     const std::unique_ptr<VekConnectInit> finder = CreateBorderInit(free, limits[free]);
-    for (const double* border : kBorders) FindInitsOnLine(*finder, free, limits[1 - free], border, kBySystems, starts);
-  }
-  if (starts.GetNumberOfPoints() == 0) ComputeInitAdditionalTreatment(starts);
-}
-
-// Closed blends cross lines inside a support. Ever closer ones are tried until one is met. Between a plane and another
-// surface this is cheap, else it is done when the caller asks for it.
-void VekFilletComputer::ComputeInitAdditionalTreatment(VekMathSetOfPointsND& starts) {
-  constexpr int kFinest = 8;
-  for (int free = 0; free < 2; ++free) {
-    const bool isCheap = IsPlane(surfaces_[free]) && !IsPlane(surfaces_[1 - free]);
-    if (!isCheap && (!researchLoop_ || IsPlane(surfaces_[1 - free]))) continue;
-    const std::unique_ptr<VekConnectInit> finder = CreateBorderInit(free, limits_[free]);
-    for (int n = 2; n <= (isCheap ? kFinest : 2); n *= 2)
-      for (int k = 1; k < n; k += 2) {
-        const double at = double(k) / n, lines[2][4] = {{at, 0, at, 1}, {0, at, 1, at}};
-        for (const double* line : lines) FindInitsOnLine(*finder, free, limits_[1 - free], line, kByResearch, starts);
-        if (starts.GetNumberOfPoints() > 0) return;
-      }
+    for (const double* border : kBorders) FindInitsOnLine(*finder, free, limits[1 - free], border, starts);
   }
 }
 
 // `fromTo`: two corners of the line as ratios of the limits.
 void VekFilletComputer::FindInitsOnLine(VekConnectInit& finder, int free, const VekSurLimits& onOther,
-                                        const double* fromTo, InitKind kind, VekMathSetOfPointsND& starts) {
+                                        const double* fromTo, VekMathSetOfPointsND& starts) {
   VekSurParam from, to;
   from.SetParam(fromTo[0], fromTo[1], onOther), to.SetParam(fromTo[2], fromTo[3], onOther);
   const double length = from.DistanceTo(to);
@@ -251,16 +271,17 @@ void VekFilletComputer::FindInitsOnLine(VekConnectInit& finder, int free, const 
     x[2 * free] = found[k][0], x[2 * free + 1] = found[k][1];
     x[2 - 2 * free] = u.Eval(w), x[3 - 2 * free] = v.Eval(w);
     CompleteInitPoint(found[k], x);
-    CreateInitPoint(x, kind, starts);
+    if (!IsGoodStart(x)) continue;
+    computedInits_[kBySystems - kByContinuation].AddPoint(x);
+    starts.AddPoint(x);
   }
 }
 
 void VekFilletComputer::CompleteInitPoint(const double*, double*) const {}
+void VekFilletComputer::FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const {}
 
-void VekFilletComputer::CreateInitPoint(const double* x, InitKind kind, VekMathSetOfPointsND& starts) {
-  if (system_->IsSingularPoint(x) || !HasRegularNormals(x)) return;
-  computedInits_[kind - kByContinuation].AddPoint(x);
-  starts.AddPoint(x);
+bool VekFilletComputer::IsGoodStart(const double* x) const {
+  return !system_->IsSingularPoint(x) && HasRegularNormals(x);
 }
 
 bool VekFilletComputer::HasRegularNormals(const double* x) const {

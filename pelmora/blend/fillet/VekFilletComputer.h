@@ -8,8 +8,8 @@ class VekConnectInit;
 // Base of what marches a blend between two surfaces, whose unknowns begin with (u1, v1, u2, v2).
 //
 // A run finds the starts (the caller's; else the one beside the common edge, when there is one; else all places where a
-// contact crosses a border of a support), marches from them, drops what is too short and repairs the ends. A kind gives
-// its equation and its start finder.
+// contact crosses a border of a support, and one on each blend that is closed inside), marches from them, drops what is
+// too short and repairs the ends. A kind gives its equation and its start finders.
 class VekFilletComputer : public VekConnectComputer {
  public:
   VekFilletComputer(const VekBlendLayout& layout, const VekBlendInput& input);
@@ -28,6 +28,8 @@ class VekFilletComputer : public VekConnectComputer {
   virtual std::unique_ptr<VekConnectInit> CreateBorderInit(int free, const VekSurLimits& limits) const = 0;
   // From the finder's point (a, b, w ...) and the place on the line to the unknowns.
   virtual void CompleteInitPoint(const double* found, double* x) const;
+  // At least one place on every blend inside the domain that has no track yet. By default none.
+  virtual void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;
   virtual bool IsInitSystemAllowed() const { return true; }  // false: the supports cannot be blended anew
 
   VekSurface* const surfaces_[2];
@@ -35,14 +37,14 @@ class VekFilletComputer : public VekConnectComputer {
  private:
   void SetupRun();
   bool UseExactTrack();
-  VekMathSetOfPointsND UseInputInits();
-  VekMathSetOfPointsND ComputeInit();
+  bool UseInputInits(VekMathSetOfPointsND& starts);
   bool ComputeInitOnCommonEdge(VekMathSetOfPointsND& starts);
+  void MarchAll(VekMathSetOfPointsND& starts);
+  void MarchInside(VekMathSetOfPointsND& starts);
   void ComputeInitSystem(const VekSurLimits* limits, VekMathSetOfPointsND& starts);
-  void ComputeInitAdditionalTreatment(VekMathSetOfPointsND& starts);
   void FindInitsOnLine(VekConnectInit& finder, int free, const VekSurLimits& onOther, const double* fromTo,
-                       InitKind kind, VekMathSetOfPointsND& starts);
-  void CreateInitPoint(const double* x, InitKind kind, VekMathSetOfPointsND& starts);
+                       VekMathSetOfPointsND& starts);
+  bool IsGoodStart(const double* x) const;
   bool HasRegularNormals(const double* x) const;
   void OrientTracks();
   void FindInit(const double* start);

@@ -168,25 +168,31 @@ TEST(ConstantFillet, BeginsAtTheCommonEdge) {
   }
 }
 
-// Two pipes of one width cross: the fillets along both seams end where the pipes touch, and have no width there.
+// Two pipes of one width cross: the fillets along both seams end where the pipes touch, and have no width there. Where
+// the pipes themselves are closed makes no difference.
 TEST(ConstantFillet, EndsWhereTheSupportsTouch) {
   FilletModel model;
   const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
-  const BlendSupport pipes[2] = {{model.factory->CreateCylinder(VekMathAxis({}, y, z, x), 20, -80, 80, 0.3, 6.5), 1},
-                                 {model.factory->CreateCylinder(VekMathAxis({}, x, y, z), 20, -80, 80, 0.3, 6.5), 1}};
   VekConstantFilletTool tool(model.newest, 5);
-  int closed = 0;
-  for (const BlendPiece& piece : model.Blend(pipes[0], pipes[1], tool)) {
-    ExpectRollingBall(piece, pipes[0], pipes[1], 5);
-    double ends[2][14];
-    piece.piece->GetEndPoints(ends[0], ends[1]);
-    for (const double* end : ends)
-      if (end[13] < 1e-6) {
-        ++closed;
-        EXPECT_NEAR(std::fabs(end[11]), 25, 1e-6);  // the centre above the place
-      }
+  for (const double seam : {0.3, 1.2, 2.5, 4.4}) {
+    SCOPED_TRACE(seam);
+    const double end = seam + 6.28318530717958648;
+    const BlendSupport pipes[2] = {
+        {model.factory->CreateCylinder(VekMathAxis({}, y, z, x), 20, -80, 80, seam, end), 1},
+        {model.factory->CreateCylinder(VekMathAxis({}, x, y, z), 20, -80, 80, seam, end), 1}};
+    int closed = 0;
+    for (const BlendPiece& piece : model.Blend(pipes[0], pipes[1], tool)) {
+      ExpectRollingBall(piece, pipes[0], pipes[1], 5);
+      double ends[2][14];
+      piece.piece->GetEndPoints(ends[0], ends[1]);
+      for (const double* row : ends)
+        if (row[13] < 1e-6) {
+          ++closed;
+          EXPECT_NEAR(std::fabs(row[11]), 25, 1e-6);  // the centre above the place
+        }
+    }
+    EXPECT_EQ(closed, 8);
   }
-  EXPECT_EQ(closed, 8);
 }
 
 // Places are carried across the blend and back, and the contacts know their image on the surface.

@@ -1,0 +1,232 @@
+#include "VekBallSearch.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekMathBox.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekMathSmallLinear.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+
+namespace {
+
+// A cell is flat when its normals stray by less than a sixth of a right angle.
+constexpr double kFlat = 0.25;
+// Samples see nearly all of a flat cell.
+constexpr double kUnseen = 1.1;
+// Cuts of parallel cells: each four halve both. A loop much smaller than a thirtieth of a flat cell has balls that fit
+// by less than the resolution.
+constexpr int kMostParallelCuts = 20;
+// Supports whose centres lie on each other over a whole area have no blend; nor is it worth more time.
+constexpr int kMostPairs = 40000;
+
+}  // namespace
+
+VekBallSearch::VekBallSearch(const VekBlendSide& first, const VekBlendSide& second, double radius,
+                             const VekMathIntervalND& domain)
+    : trees_{{first, first.GetSide() * radius, {}}, {second, second.GetSide() * radius, {}}}, domain_(domain) {
+  for (int i = 0; i < 2; ++i) {
+    Cell whole;
+    for (int k = 0; k < 2; ++k) whole.low[k] = domain.GetMin(2 * i + k), whole.high[k] = domain.GetMax(2 * i + k);
+    Measure(trees_[i], whole);
+    trees_[i].cells.push_back(whole);
+  }
+}
+
+void VekBallSearch::Measure(const Tree& tree, Cell& cell) const {
+  const VekSurface& surface = *tree.side.GetSurface();
+  const VekSurParamReference& patches = *surface.GetParamReference();
+  // A hair inside: a border belongs to the next patch, which may have another normal there.
+  constexpr double kHair = 1e-9;
+  double low[2], high[2];
+  int first[2], last[2];
+  for (int k = 0; k < 2; ++k) {
+    const double width = cell.high[k] - cell.low[k];
+    low[k] = cell.low[k] + kHair * width, high[k] = cell.high[k] - kHair * width;
+  }
+  patches.Locate(low[0], low[1], first[0], first[1]);
+  patches.Locate(high[0], high[1], last[0], last[1]);
+  if (first[0] < last[0] || first[1] < last[1]) {
+    // Samples could miss a wave: the box tells where the surface is.
+    VekMathBox box;
+    surface.GetBoundingBox(VekSurLimits(cell.low[0], cell.low[1], cell.high[0], cell.high[1], &patches), box);
+    VekMathPoint corners[2];
+    box.GetLow(corners[0]), box.GetHigh(corners[1]);
+    cell.middle = box.GetBoxCenter() - VekMathPoint();
+    cell.reach = 0.5 * corners[0].DistanceTo(corners[1]) + std::fabs(tree.distance);
+    cell.axis = last[1] - first[1] > last[0] - first[0];
+    const int next = (first[cell.axis] + last[cell.axis] + 1) / 2;
+    cell.cut = cell.axis == 0 ? patches.GetLowU(next) : patches.GetLowV(next);
+    return;
+  }
+  VekMathVector centres[3][3], normals[3][3], sum;
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 3; ++j) {
+      const double uv[2] = {low[0] + 0.5 * i * (high[0] - low[0]), low[1] + 0.5 * j * (high[1] - low[1])};
+      VekBlendContact contact;
+      tree.side.Eval(uv, false, contact);
+      normals[i][j] = contact.N, sum += contact.N;
+      centres[i][j] = contact.P + contact.N * tree.distance;
+    }
+  cell.middle = centres[1][1];
+  cell.normal = sum.Norm() > 0.5 ? sum / sum.Norm() : normals[1][1];
+  cell.turn = cell.reach = cell.height = 0;
+  double along[2] = {0, 0}, length[2] = {0, 0};
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 3; ++j) {
+      const VekMathVector from = centres[i][j] - cell.middle;
+      cell.reach = std::max(cell.reach, from.Norm());
+      cell.height = std::max(cell.height, std::fabs(from * cell.normal));
+      cell.turn = std::max(cell.turn, (normals[i][j] - cell.normal).Norm());
+      if (i > 0) {
+        along[0] = std::max(along[0], (normals[i][j] - normals[i - 1][j]).Norm());
+        length[0] = std::max(length[0], (centres[i][j] - centres[i - 1][j]).Norm());
+      }
+      if (j > 0) {
+        along[1] = std::max(along[1], (normals[i][j] - normals[i][j - 1]).Norm());
+        length[1] = std::max(length[1], (centres[i][j] - centres[i][j - 1]).Norm());
+      }
+    }
+  cell.isFlat = cell.turn <= kFlat || cell.reach < surface.GetToleranceObject().Resolution();
+  cell.axis = cell.isFlat ? length[1] > length[0] : along[1] > along[0];
+  cell.cut = 0.5 * (cell.low[cell.axis] + cell.high[cell.axis]);
+  // Between the samples a curve strays as its ends tell.
+  const double bulge = cell.reach * cell.turn / 4;
+  cell.height = kUnseen * cell.height + bulge, cell.reach = kUnseen * cell.reach + bulge, cell.turn *= kUnseen;
+}
+
+int VekBallSearch::Cut(Tree& tree, int cell) const {
+  if (tree.cells[size_t(cell)].halves >= 0) return tree.cells[size_t(cell)].halves;
+  Cell halves[2] = {tree.cells[size_t(cell)], tree.cells[size_t(cell)]};
+  const int axis = halves[0].axis;
+  halves[0].high[axis] = halves[1].low[axis] = halves[0].cut;
+  const int index = static_cast<int>(tree.cells.size());
+  for (Cell& half : halves) {
+    half.halves = -1;
+    Measure(tree, half);
+    tree.cells.push_back(half);
+  }
+  return tree.cells[size_t(cell)].halves = index;
+}
+
+bool VekBallSearch::AreApart(const Cell& a, const Cell& b) {
+  const VekMathVector between = b.middle - a.middle;
+  const double reach = a.reach + b.reach;
+  if (between.SquareNorm() > reach * reach) return true;
+  if (!a.isFlat || !b.isFlat) return false;
+  const double sine = (a.normal ^ b.normal).Norm();
+  return std::fabs(between * a.normal) > a.height + b.height + b.reach * sine ||
+         std::fabs(between * b.normal) > b.height + a.height + a.reach * sine;
+}
+
+void VekBallSearch::AddKnown(const VekMathSetOfPointsND& track) {
+  for (int k = 0; k < track.GetNumberOfPoints(); ++k) {
+    Known place;
+    for (int c = 0; c < 4; ++c) place.x[c] = track[k][c];
+    place.isFirst = k == 0;
+    known_.push_back(place);
+  }
+}
+
+// Whether the chord of a known track passes through the inner part of both cells.
+bool VekBallSearch::IsKnown(const Cell& a, const Cell& b) const {
+  constexpr double kBorder = 0.1;
+  double low[4], high[4];
+  for (int c = 0; c < 4; ++c) {
+    const Cell& cell = c < 2 ? a : b;
+    const double border = kBorder * (cell.high[c % 2] - cell.low[c % 2]);
+    low[c] = cell.low[c % 2] + border, high[c] = cell.high[c % 2] - border;
+  }
+  for (size_t k = 1; k < known_.size(); ++k) {
+    if (known_[k].isFirst) continue;
+    const double *const p = known_[k - 1].x, *const q = known_[k].x;
+    double from = 0, to = 1;
+    for (int c = 0; c < 4 && from <= to; ++c) {
+      if (std::max(p[c], q[c]) < low[c] || std::min(p[c], q[c]) > high[c]) {
+        from = 2;
+      } else if (p[c] != q[c]) {
+        const double enters = (low[c] - p[c]) / (q[c] - p[c]), leaves = (high[c] - p[c]) / (q[c] - p[c]);
+        from = std::max(from, std::min(enters, leaves)), to = std::min(to, std::max(enters, leaves));
+      }
+    }
+    if (from <= to) return true;
+  }
+  return false;
+}
+
+void VekBallSearch::Run(VekMathSetOfPointsND& places) {
+  // Large pairs first: when time runs out, the search is coarser everywhere.
+  std::deque<Pair> pairs = {{{0, 0}, 0}};
+  for (int count = 0; !pairs.empty(); ++count) {
+    const Pair pair = pairs.front();
+    pairs.pop_front();
+    const Cell &a = trees_[0].cells[size_t(pair.cells[0])], &b = trees_[1].cells[size_t(pair.cells[1])];
+    if (AreApart(a, b)) continue;
+    int cut;
+    bool isParallel = false;
+    if ((a.isFlat && b.isFlat) || count > kMostPairs) {
+      isParallel = (a.normal ^ b.normal).Norm() <= a.turn + b.turn;
+      if (!isParallel || pair.parallelCuts >= kMostParallelCuts || count > kMostPairs) {
+        if (!isParallel && IsKnown(a, b)) continue;
+        double x[4];
+        if (Converge(a, b, x)) places.AddPoint(x);
+        continue;
+      }
+      if (a.turn + b.turn < 1e-9) continue;  // planes
+      cut = b.reach > a.reach;
+    } else {
+      cut = a.isFlat ? 1 : b.isFlat ? 0 : b.reach > a.reach;
+    }
+    const int halves = Cut(trees_[cut], pair.cells[cut]);
+    for (int k = 0; k < 2; ++k) {
+      Pair half = pair;
+      half.cells[cut] = halves + k, half.parallelCuts += isParallel;
+      pairs.push_back(half);
+    }
+  }
+}
+
+// Least steps, measured in the model, from the middles of both cells onto the curve.
+bool VekBallSearch::Converge(const Cell& a, const Cell& b, double* x) const {
+  constexpr int kMostSteps = 12;
+  constexpr double kLeastPivot = 1e-14;
+  const Cell* const cells[2] = {&a, &b};
+  const double good = trees_[0].side.GetSurface()->GetToleranceObject().Epsg();
+  const double far = 4 * (a.reach + b.reach);
+  for (int k = 0; k < 4; ++k) x[k] = 0.5 * (cells[k / 2]->low[k % 2] + cells[k / 2]->high[k % 2]);
+  for (int step = 0; step < kMostSteps; ++step) {
+    VekMathVector gap;
+    double columns[12], speeds[4], right[3], move[4];
+    for (int i = 0; i < 2; ++i) {
+      const double sign = i == 0 ? 1 : -1, r = trees_[i].distance;
+      VekBlendContact contact;
+      trees_[i].side.Eval(x + 2 * i, true, contact);
+      if (!contact.isRegular) return false;
+      gap += (contact.P + contact.N * r) * sign;
+      const VekMathVector centre[2] = {contact.Pu + contact.Nu * r, contact.Pv + contact.Nv * r};
+      speeds[2 * i] = contact.Pu.Norm(), speeds[2 * i + 1] = contact.Pv.Norm();
+      for (int row = 0; row < 3; ++row)
+        for (int k = 0; k < 2; ++k) columns[4 * row + 2 * i + k] = centre[k][row] * (sign / speeds[2 * i + k]);
+    }
+    if (gap.Norm() <= good) {
+      for (int k = 0; k < 4; ++k)
+        if (x[k] < domain_.GetMin(k) || x[k] > domain_.GetMax(k)) return false;
+      return true;
+    }
+    (-gap).GetCoord(right);
+    double squares[9], y[3];
+    for (int i = 0; i < 3; ++i)
+      for (int j = 0; j < 3; ++j) squares[3 * i + j] = VekMathDot(4, columns + 4 * i, columns + 4 * j);
+    VekMathSmallLu lu;
+    if (!lu.Factor(3, squares) || lu.PivotRatio() < kLeastPivot) return false;
+    lu.Solve(right, y);
+    for (int k = 0; k < 4; ++k) move[k] = columns[k] * y[0] + columns[4 + k] * y[1] + columns[8 + k] * y[2];
+    if (!(VekMathDot(4, move, move) < far * far)) return false;
+    for (int k = 0; k < 4; ++k) {
+      const double width = domain_.GetMax(k) - domain_.GetMin(k);
+      x[k] = std::clamp(x[k] + move[k] / speeds[k], domain_.GetMin(k) - width, domain_.GetMax(k) + width);
+    }
+  }
+  return false;
+}

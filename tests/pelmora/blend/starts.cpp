@@ -1,0 +1,88 @@
+// No fillet between two surfaces is missed, wherever it lies.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "BlendModel.h"
+#include "DenseIntersection.h"
+#include "RandomSurfaces.h"
+#include "VekCurve.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekOffsetSurface.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
+
+namespace {
+
+// Where the blends touch one support, a line a piece.
+using Lines = std::vector<std::vector<VekMathPoint>>;
+
+Lines GetContacts(VekConnect& blend, int support) {
+  constexpr int kSteps = 1000;
+  Lines lines;
+  for (blend.Beginning(); blend.Next();) {
+    lines.emplace_back();
+    const VekCurve* const guide = blend.GetPiece()->GetGuide(support);
+    for (int k = 0; guide && k <= kSteps; ++k) {
+      VekCrvParam at;
+      at.SetParam(double(k) / kSteps, guide->GetLimits());
+      lines.back().push_back(guide->EvalPoint(at));
+    }
+  }
+  return lines;
+}
+
+bool IsOn(const VekMathPoint& point, const std::vector<VekMathPoint>& line) {
+  constexpr double kReach = 0.01;
+  if (line.empty()) return true;  // it rests
+  for (size_t i = 0; i + 1 < line.size(); ++i) {
+    const VekMathVector away = point - line[i], chord = line[i + 1] - line[i];
+    const double square = chord.SquareNorm(), t = square > 0 ? std::clamp(away * chord / square, 0., 1.) : 0;
+    if ((away - chord * t).Norm() < kReach + 0.1 * std::sqrt(square)) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+// The centres of balls on a surface form its offset: where two offsets meet, a ball touches both surfaces. These places
+// are found without any solver. Of 50 pairs that have a fillet, four have one that meets no border of a support.
+TEST(BlendStarts, MissNoFillet) {
+  const std::string kinds[] = {"plane", "cylinder", "cone", "torus", "sphere", "NURBS"};
+  int places = 0;
+  for (unsigned k = 0; k < 250; ++k) {
+    BlendModel model;
+    RandomSurfaces random(model.factory, k, 100);
+    VekSurface *surfaces[2], *offsets[2];
+    int sides[2];
+    for (VekSurface*& surface : surfaces) surface = random.Make(kinds[random.Integer(0, 5)]);
+    for (int& side : sides) side = random.Integer(0, 1) ? 1 : -1;
+    const double radius = random.Number(1, 15);
+    SCOPED_TRACE(std::to_string(k) + ": " + surfaces[0]->IsA() + ", " + surfaces[1]->IsA());
+    VekSurLimits limits[2];
+    for (int i = 0; i < 2; ++i) {
+      limits[i] = surfaces[i]->GetLimits();
+      offsets[i] = VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                       ->CreateOffsetSurface(sides[i] * radius, surfaces[i], limits[i]);
+    }
+    VekConstantFilletTool tool(model.newest, radius);
+    const std::unique_ptr<VekConnect> blend = model.Create({surfaces[0], sides[0]}, {surfaces[1], sides[1]}, tool);
+    blend->Run();
+    const Lines lines[2] = {GetContacts(*blend, 0), GetContacts(*blend, 1)};
+    int missed = 0;
+    for (const DenseMeet& meet : FindIntersectionDensely(offsets, limits, 40)) {
+      constexpr double kLeastSine = 0.02;  // a fillet has no width where the supports are parallel
+      if (meet.sine < kLeastSine) continue;
+      ++places;
+      VekMathPoint contacts[2];
+      for (int i = 0; i < 2; ++i)
+        contacts[i] = surfaces[i]->EvalPoint(surfaces[i]->CreateParam(meet.x[2 * i], meet.x[2 * i + 1]));
+      bool isKnown = false;
+      for (size_t j = 0; j < lines[0].size() && !isKnown; ++j)
+        isKnown = IsOn(contacts[0], lines[0][j]) && IsOn(contacts[1], lines[1][j]);
+      missed += !isKnown;
+    }
+    EXPECT_EQ(missed, 0);
+  }
+  EXPECT_GT(places, 10000);
+}
