@@ -3,6 +3,7 @@
 #include "PelmoraExport.h"
 #include "VekBasicTypes.h"
 #include "VekLists.h"
+#include "pelmora/comparison/PCurveDataElement.h"
 
 class VekCompareContext;
 class VekCompareGeometryOpe;
@@ -32,6 +33,7 @@ class VekSurLimits;
 class VekSurParam;
 class VekSurface;
 class VekSurfaceClosure;
+class VekThinLoopDetector;
 class VekTryConfusionCrvCrv;
 
 // Makers of the operators that tell whether two geometries are the same, or how they meet.
@@ -126,6 +128,10 @@ PELMORA_EXPORT VekConfusionEdgeCurveSur* VekCreateConfusionEdgeCurveSur(
 PELMORA_EXPORT VekTryConfusionCrvCrv* VekCreateTryConfusionCrvCrv(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                   const VekCurve*, const VekCrvLimits&, const VekCurve*,
                                                                   const VekCrvLimits&, double tolerance);
+
+// Unrun, and also made without a factory or with a loop that it refuses: its run then tells what is wrong.
+PELMORA_EXPORT VekThinLoopDetector* VekCreateThinLoopDetector(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                              double tolerance, const VekListValPCurveDataElement&);
 
 PELMORA_EXPORT VekIdenticalSurSur* VekCreateIdentical(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*,
                                                       const VekSurface*, VekSkillValue);
