@@ -20,12 +20,3 @@
 [[gnu::weak]] VekContextualSurfaceExtrapol* CreateContextualSurfaceExtrapol(VekGeoFactory*, VekSoftwareConfiguration*) {
   VekNotBuiltYet("VekContextualSurfaceExtrapol");
 }
-[[gnu::weak]] VekExtrapolAndReconvergeSharpCrvSur* VekCreateExtrapolAndReconvergeSharpCrvSur(
-    VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, const VekSurParam*, int, const VekMathLine* const*,
-    double) {
-  VekNotBuiltYet("VekExtrapolAndReconvergeSharpCrvSur");
-}
-[[gnu::weak]] VekExtrapolAndReconvergeSharpCrvSur* VekCreateExtrapolAndReconvergeSharpCrvSur(
-    VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, const VekSurParam&, const VekMathLine*, double) {
-  VekNotBuiltYet("VekExtrapolAndReconvergeSharpCrvSur");
-}

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VekMathFunctionXY.h"
 #include "VekMathParts.h"
 #include "VekMathSystemXY.h"
 #include "VekMathVector.h"

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <vector>
+
+#include "VekMathLine.h"
+#include "VekSurParam.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekMathInterval2D;
+class VekSurface;
+
+// The places where lines meet a surface, each near a place that is roughly known, as at the ends of a sharp edge. Where
+// a line passes beside the surface, the surface is lengthened in place as far as it takes.
+class PELMORA_EXPORT VekExtrapolAndReconvergeSharpCrvSur : public VekGeoOperator {
+ public:
+  // Everything but the surface is copied. What is lengthened grows by the distance at least; so does the surface beside
+  // a place that lies nearer than that to its border.
+  VekExtrapolAndReconvergeSharpCrvSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                      VekSurface* surface, const VekSurParam* params, int count,
+                                      const VekMathLine* const* lines, double distance);
+  VekExtrapolAndReconvergeSharpCrvSur(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                      VekSurface* surface, const VekSurParam& param, const VekMathLine* line,
+                                      double distance);
+
+  // Lines at a smaller angle to the surface are left out; 0.05 degrees unless set, in radians.
+  void SetSingularAngle(double angle) { hasDefaultAngle_ = false, singularAngle_ = angle; }
+  // Sides that would have to grow by the size of the model stay as they are.
+  void AvoidExtrapolatationOnSingularity() { avoidsSingularity_ = true; }
+
+  // Both answer whether there was a run. The caller deletes the array.
+  bool GetReconvergedSurParam(int& count, VekSurParam*& params) const;
+  bool GetReconvergedSurParam(VekSurParam& param) const;  // of the first line
+  // Whether the line with the number, from 0 on, meets the surface where the parameter says.
+  bool IsReconverged(int i) const;
+  bool SurfaceHasBeenExtrapolated() const { return isExtended_; }
+
+  const VekString* GetOperatorId() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0
+
+ private:
+  struct Meeting {
+    VekMathLine line;
+    VekSurParam init, place;
+    double estimate[2] = {0, 0};
+    bool isReconverged = false;
+  };
+  bool HeedsSingularities() const;
+  void Estimate(Meeting& meeting, double growth[2][2]) const;
+  void Extend(const double growth[2][2]);
+  void Reconverge(Meeting& meeting, const VekMathInterval2D& domain) const;
+
+  VekConfigurationRef configuration_;
+  VekSurface* surface_;
+  std::vector<Meeting> meetings_;
+  double distance_;
+  bool isComplete_ = true;  // no line was missing
+  bool avoidsSingularity_ = false, isExtended_ = false, isRunDone_ = false, hasDefaultAngle_ = true;
+  double singularAngle_ = 0.0008726;
+};
