@@ -50,6 +50,10 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   void CreateSurfaceWithLimits(VekSurface*& surface, int& status, const VekCrvParam& start, const VekCrvParam& end,
                                int support, int flags, VekGeometry** borders /*4*/, VekCrvLimits* limits /*4*/);
 
+  // In which parameter the surface that was made crosses from support to support, 1 = u, 2 = v, and the sense in which
+  // its other one runs along the contacts. An internal error without a surface between these two.
+  virtual void GetConnectSurfaceDirection(int& direction, int& orientation, int first = 0, int second = 1) const;
+
   // --- The contacts
   // The ends of the contact; `orientation` is that of GetContactOrientation. On a support that is a curve the lower
   // parameter comes first, and `orientation` tells whether the blend runs along the curve.

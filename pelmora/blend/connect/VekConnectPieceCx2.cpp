@@ -9,6 +9,7 @@
 #include "VekConnectComputer.h"
 #include "VekConnectGuideContact.h"
 #include "VekConnectSupport.h"
+#include "VekCylinder.h"
 #include "VekGeoFactory.h"
 #include "VekMathSetOfLongs.h"
 #include "VekMergedCurve.h"
@@ -121,6 +122,13 @@ void VekConnectPieceCx2::CreateSurfaceWithLimits(VekSurface*& surface, int& stat
   CreateSurface(surface, status, start, end, support, flags, borders);
   for (int i = 0; i < 4; ++i)
     if (const auto* const curve = dynamic_cast<const VekCurve*>(borders[i])) limits[i] = curve->GetLimits();
+}
+
+void VekConnectPieceCx2::GetConnectSurfaceDirection(int& direction, int& orientation, int first, int second) const {
+  if (!surface_ || first + second != 1 || first * second != 0)
+    VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectPieceCx2::GetConnectSurfaceDirection");
+  direction = surface_->GetBasicSurface()->IsATypeOf(VekCylinder::kType) ? 1 : 2;
+  orientation = 1;
 }
 
 void VekConnectPieceCx2::CreateBorders(VekSurface* surface, double t0, double t1, const VekCrvParam& start,

@@ -6,11 +6,13 @@
 #include "VekConnectInit.h"
 #include "VekConnectSupport.h"
 #include "VekConstantFilletEquation.h"
+#include "VekConstantFilletEquationPlnPln.h"
 #include "VekConstantFilletInit.h"
 #include "VekConstantFilletInterpol.h"
 #include "VekFactoryTools.h"
 #include "VekFilletSurface.h"
 #include "VekGeoOpInError.h"
+#include "VekPlane.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 
@@ -24,9 +26,14 @@ VekConstantFillet::VekConstantFillet(const VekBlendInput& input)
 }
 
 std::unique_ptr<VekConnectEquation> VekConstantFillet::CreateEquation(double part) const {
-  return std::make_unique<VekConstantFilletEquation>(configuration_, surfaces_[0], supports_[0].orientation,
-                                                     surfaces_[1], supports_[1].orientation, part * radius_,
-                                                     tolerance_);
+  const double radius = part * radius_;
+  const int sides[2] = {supports_[0].orientation, supports_[1].orientation};
+  const auto isPlane = [](const VekSurface* surface) { return surface->GetBasicSurface()->IsATypeOf(VekPlane::kType); };
+  if (isPlane(surfaces_[0]) && isPlane(surfaces_[1]))
+    return std::make_unique<VekConstantFilletEquationPlnPln>(configuration_, surfaces_[0], sides[0], surfaces_[1],
+                                                             sides[1], radius, radius, tolerance_);
+  return std::make_unique<VekConstantFilletEquation>(configuration_, surfaces_[0], sides[0], surfaces_[1], sides[1],
+                                                     radius, tolerance_);
 }
 
 std::unique_ptr<VekConnectInit> VekConstantFillet::CreateBorderInit(int free, const VekSurLimits& limits) const {

@@ -4,11 +4,11 @@
 constexpr double kParallelSine = 1e-3;
 
 VekConstantFilletEquation::VekConstantFilletEquation(VekSoftwareConfiguration* configuration, VekSurface* surface1,
-                                                     int side1, VekSurface* surface2, int side2, double radius,
-                                                     const VekTolerance& tolerance)
+                                                     int side1, VekSurface* surface2, int side2, double radius1,
+                                                     double radius2, const VekTolerance& tolerance)
     : VekConnectEquation(configuration, tolerance, 4),
       sides_{{surface1, side1}, {surface2, side2}},
-      distances_{sides_[0].GetSide() * radius, sides_[1].GetSide() * radius} {}
+      distances_{sides_[0].GetSide() * radius1, sides_[1].GetSide() * radius2} {}
 
 void VekConstantFilletEquation::Eval(const double* x, double* f) { Eval(x, f, nullptr); }
 

@@ -9,7 +9,12 @@ class VekSurface;
 class VekConstantFilletEquation : public VekConnectEquation {
  public:
   VekConstantFilletEquation(VekSoftwareConfiguration* configuration, VekSurface* surface1, int side1,
-                            VekSurface* surface2, int side2, double radius, const VekTolerance& tolerance);
+                            VekSurface* surface2, int side2, double radius, const VekTolerance& tolerance)
+      : VekConstantFilletEquation(configuration, surface1, side1, surface2, side2, radius, radius, tolerance) {}
+  // A ball of another size on each support, around one centre.
+  VekConstantFilletEquation(VekSoftwareConfiguration* configuration, VekSurface* surface1, int side1,
+                            VekSurface* surface2, int side2, double radius1, double radius2,
+                            const VekTolerance& tolerance);
 
   void Eval(const double* x, double* f) override;
   void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override;

@@ -8,6 +8,7 @@
 #include "VekCylinder.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekPLine.h"
 #include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
@@ -130,6 +131,67 @@ TEST(CanonicalFillet, FillsALeaningHole) {
     }
   EXPECT_NEAR(lowest, -kRadius, 1e-3);
   EXPECT_NEAR(highest, 0, 1e-3);
+}
+
+// A surface between two places reaches just from one to the other, and tells how it runs.
+TEST(CanonicalFillet, CanBeMadeInPart) {
+  CanonicalModel model;
+  VekConstantFilletTool tool(model.newest, 4);
+  const BlendSupport floor{model.floor, 1};
+  for (const BlendSupport& other :
+       {BlendSupport{model.Wall(0.3, -50, 80), 1}, BlendSupport{model.Pipe(20, 0, Vek2PI), 1}})
+    for (const int support : {0, 1}) {
+      const std::unique_ptr<VekConnect> blend = model.Create(floor, other, tool);
+      blend->Run(), blend->Beginning(), blend->Next();
+      BlendPiece part{blend->GetPiece(), nullptr, 0, {}};
+      VekCrvParam start, end;
+      int side, across, sense;
+      part.piece->GetSupportCurveLimits(start, end, side, support);
+      const double low = start.GetParam(), length = end.GetParam() - low;
+      start.SetParam(low + 0.3 * length, nullptr), end.SetParam(low + 0.55 * length, nullptr);
+      part.piece->CreateSurface(part.surface, part.orientation, start, end, support, 15, part.borders.data());
+      ASSERT_NE(part.surface, nullptr);
+      ExpectRollingBall(part, floor, other, 4);
+      part.piece->GetConnectSurfaceDirection(across, sense);
+      double u0, v0, u1, v1;
+      part.surface->GetLimits().GetExtremities(u0, v0, u1, v1);
+      const VekMathVector along[2] = {
+          part.surface->EvalPoint(part.surface->CreateParam(across == 1 ? u0 : u1, across == 1 ? v1 : v0)) -
+              part.surface->EvalPoint(part.surface->CreateParam(u0, v0)),
+          part.piece->GetGuide(0)->EvalPoint(end) - part.piece->GetGuide(0)->EvalPoint(start)};
+      if (support == 0) {  // both run from the same place to the same place
+        EXPECT_LT((along[0] - along[1] * sense).Norm(), 1e-3);
+      }
+    }
+}
+
+// A start is brought onto a curve that lies on a support.
+TEST(CanonicalFillet, ReportsStartsOnCurves) {
+  CanonicalModel model;
+  VekSurface* const wall = model.Wall(0, -20, 40);
+  VekConstantFilletTool tool(model.newest, 6);
+  for (const int support : {0, 1}) {
+    const BlendSupport floor{model.floor, 1}, other{wall, -1};  // the wall's normal points to -y
+    const std::unique_ptr<VekConnect> blend = model.Create(floor, other, tool);
+    VekSurface* const surface = support == 0 ? model.floor : wall;
+    VekSurParam ends[2];
+    for (int k = 0; k < 2; ++k)  // x = 10 at the contact, slanting away from there
+      ASSERT_TRUE(surface->InvertPoint(
+          support == 0 ? VekMathPoint(4 + 12 * k, 6 - 3 + 6 * k, 1) : VekMathPoint(4 + 12 * k, 0, 7 - 3 + 6 * k),
+          ends[k]));
+    VekPLine* const line = model.factory->CreatePLine(ends[0], ends[1], surface);
+    double start[4] = {9, 0, 9, 7}, param = line->GetLimits().GetLowParam();
+    unsigned char unmoved = 1;
+    ASSERT_TRUE(blend->ReportInit(line, support, start, param, unmoved, nullptr));
+    EXPECT_EQ(unmoved, 0);
+    const VekMathPoint contacts[2] = {model.floor->EvalPoint(model.floor->CreateParam(start[0], start[1])),
+                                      wall->EvalPoint(wall->CreateParam(start[2], start[3]))};
+    EXPECT_LT(contacts[0].DistanceTo(VekMathPoint(10, 6, 1)), 1e-6);
+    EXPECT_LT(contacts[1].DistanceTo(VekMathPoint(10, 0, 7)), 1e-6);
+    EXPECT_LT(line->EvalPoint(line->CreateParam(param)).DistanceTo(contacts[support]), 1e-6);
+    EXPECT_TRUE(blend->ReportInit(line, support, start, param, unmoved, nullptr));
+    EXPECT_EQ(unmoved, 1);
+  }
 }
 
 // A replay takes the road of the recorded run, whose results reach differently far.
