@@ -1,6 +1,6 @@
 // Blending two surfaces, as a multiple of one evaluation of both: the whole run, and the march alone, whose start is
-// given. The march may grow with the length of the fillet only: compare 1, 2 and 4 times the length. The search for
-// starts follows the borders of both supports.
+// given. Blends that are known in closed form are also searched, to compare. The march may grow with the length of the
+// fillet only: compare 1, 2 and 4 times the length. The search for starts follows the borders of both supports.
 #include <benchmark/benchmark.h>
 
 #include <chrono>
@@ -9,7 +9,10 @@
 
 #include "SplineSurface.h"
 #include "TestModel.h"
+#include "VekCylinder.h"
 #include "VekIPGMConnectTool.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
@@ -49,12 +52,13 @@ VekSurface* Slope(const TestModel& m, int length, double steepness) {
       100 * length, 60, 10 * length, 10);
 }
 
-void Fillet(benchmark::State& state, const TestModel& m, VekSurface* a, VekSurface* b, bool isStartGiven) {
+void Fillet(benchmark::State& state, const TestModel& m, VekSurface* a, VekSurface* b, bool isStartGiven,
+            bool genericOnly = false) {
   VekConstantFilletTool tool(m.newest, 4);
   auto* const itf = static_cast<VekIPGMConnectTool*>(
       VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
   const auto create = [&] {
-    return std::unique_ptr<VekConnect>(CreateConnect(m.factory, m.newest, a, 1, b, 1, itf, VekSkillUnrun));
+    return std::unique_ptr<VekConnect>(CreateConnect(m.factory, m.newest, a, 1, b, 1, itf, VekSkillUnrun, genericOnly));
   };
   VekMathSetOfPointsND starts(4);
   int rows = 0;
@@ -97,11 +101,30 @@ void TwoSlopes(benchmark::State& state) {
   Fillet(state, m, Slope(m, length, -0.3), Slope(m, length, 0.8), state.range(1) != 0);
 }
 
+void PlaneAndPipe(benchmark::State& state) {
+  const TestModel m;
+  VekPlane* const floor = m.factory->CreatePlane(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0), VekMathPoint(0, 1, 0));
+  floor->SetLimits(VekSurLimits(-50, -50, 50, 50, floor->GetParamReference()));
+  const VekMathAxis upright(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  Fillet(state, m, floor, m.factory->CreateCylinder(upright, 20, -30, 30, 0, Vek2PI), false, state.range(0) != 0);
+}
+
+void TwoPlanes(benchmark::State& state) {
+  const TestModel m;
+  VekPlane* const planes[2] = {
+      m.factory->CreatePlane(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0), VekMathPoint(0, 1, 0)),
+      m.factory->CreatePlane(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0), VekMathPoint(0, 0, 1))};
+  for (VekPlane* plane : planes) plane->SetLimits(VekSurLimits(-50, -50, 50, 50, plane->GetParamReference()));
+  Fillet(state, m, planes[0], planes[1], false, state.range(0) != 0);
+}
+
 void Lengths(benchmark::internal::Benchmark* b) {
   b->ArgNames({"length", "marchOnly"})->ArgsProduct({{1, 2, 4}, {0, 1}})->Unit(benchmark::kMicrosecond);
 }
 BENCHMARK(PlaneAndSlope)->Apply(Lengths);
 BENCHMARK(TwoSlopes)->Apply(Lengths);
+BENCHMARK(TwoPlanes)->ArgName("search")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
+BENCHMARK(PlaneAndPipe)->ArgName("search")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 
