@@ -100,7 +100,7 @@ void VekFilletComputer::SetupRun() {
   }
 }
 
-// False when there is none, or it is no solution within the accuracy of a march.
+// False when there is none, or it is no solution within the accuracy of a march: then the search decides.
 bool VekFilletComputer::UseExactTrack() {
   if (!exactTrack_) return false;
   const int count = exactTrack_->GetNumberOfPoints();
@@ -110,6 +110,9 @@ bool VekFilletComputer::UseExactTrack() {
     system_->Eval(x, f);
     if (!system_->IsNull(x, f, norm, nullptr) || norm > 0) return false;
   }
+  VekMathPoint contacts[2];
+  GetContacts((*exactTrack_)[count / 2], contacts);
+  if (contacts[0].DistanceTo(contacts[1]) <= tolerance_.Resolution()) return true;  // the supports are as good as one
   for (int k = 0; k < count; ++k) Widen(domain_, (*exactTrack_)[k]);
   computedInits_[kBySystems - kByContinuation].AddPoint((*exactTrack_)[0]);
   VekBlendTrack track;

@@ -99,6 +99,7 @@ TEST(CanonicalFillet, NeedsItsSupports) {
                {"in the hole", {model.Pipe(20, 0, Vek2PI), -1}, 19.9, 1},
                {"too wide", {model.Pipe(20, 0, Vek2PI), -1}, 20.1, 1},
                {"above the pipe", {model.Pipe(20, 0, Vek2PI), 1}, 31, 0},
+               {"goes on", {model.Wall(VekPI / 2 - 1e-5, -20, 40), 1}, 4, 0},
                {"fills a hole", {model.Pipe(20, 0, Vek2PI, 0.3), -1}, 20, 1}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
