@@ -9,6 +9,7 @@
 #include "VekMathAnalyticFunctionXY.h"
 #include "VekMathInterval.h"
 #include "VekMathPoint2D.h"
+#include "VekOzmDebug.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
@@ -456,5 +457,17 @@ void VekMultiSurface::Dump(VekOzmOutput& out) const {
       const Grid::Cell& cell = grid_->At(i, j);
       out << "  (" << i << ", " << j << ") " << (cell.surface ? cell.surface->IsA() : "null") << " [" << cell.low[0]
           << ", " << cell.high[0] << "] x [" << cell.low[1] << ", " << cell.high[1] << "]\n";
+    }
+}
+
+void VekMultiSurface::SetColoursAndPlot(const int first[3], const int second[3]) const {
+  for (int i = 0; i < grid_->count[0]; ++i)
+    for (int j = 0; j < grid_->count[1]; ++j) {
+      VekSurface* const surface = grid_->At(i, j).surface;
+      if (!surface) continue;
+      if (!surface->IsExplicit()) surface->SetExplicit();
+      const int* const colour = (i + j) % 2 == 0 ? first : second;
+      VekOzmDebug::Show(surface);
+      VekOzmDebug::PutColor(surface, colour[0], colour[1], colour[2]);
     }
 }

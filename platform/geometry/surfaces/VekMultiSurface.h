@@ -63,6 +63,8 @@ class PELMORA_EXPORT VekMultiSurface : public VekOzmVirtual {
   static VekMultiSurface* UnStream(VekOzmStream& stream);
   const char* GetName() const { return "VekMultiSurface"; }
   void Dump(VekOzmOutput& out) const;
+  // Shows the cells to developers, in two colours by turns. A colour is three numbers from 0 to 15.
+  void SetColoursAndPlot(const int first[3], const int second[3]) const;
 
  private:
   struct Grid;

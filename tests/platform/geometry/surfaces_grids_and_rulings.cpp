@@ -1,9 +1,12 @@
 // Grids of surfaces, rulings along curves, blends of straight sections, and the small tools on surfaces.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
 
+#include "RunElsewhere.h"
+#include "TemporaryFolder.h"
 #include "VekChamferSurface.h"
 #include "VekCircle.h"
 #include "VekCrvLimits.h"
@@ -27,6 +30,7 @@
 #include "VekMultiSurface.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmAttrIsopar.h"
+#include "VekOzmDebug.h"
 #include "VekOzmStream.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
@@ -105,6 +109,26 @@ TEST(SurfaceGrids, QuartersOfACylinder) {
   read->EvalPoint(param, point);
   EXPECT_LT(point.DistanceTo(cylinder->EvalPoint(cylinder->CreateParam(u0 + 2.2 * quarter, v0))), 1e-14);
   VekCloseOzmContainer(in.GetFactory());
+}
+
+TEST(SurfaceGrids, AreShownToDevelopers) {
+  const TemporaryFolder folder;
+  EXPECT_EQ(
+      RunElsewhere("VekOzmDebug=1 VekOzmDebugDir='" + folder.path.string() + "'", "SurfaceGrids.DISABLED_Colours"), 0);
+}
+
+TEST(SurfaceGrids, DISABLED_Colours) {
+  const SurfaceScene scene;
+  VekSurface* const cells[3] = {scene["left-handed cylinder, closed"], scene["sphere"], scene["torus"]};
+  VekMultiSurface grid(2, 2);
+  for (int k = 0; k < 3; ++k) grid.SetSurface(k / 2, k % 2, cells[k], cells[k]->GetLimits());  // one stays empty
+  const int colours[2][3] = {{9, 0, 0}, {0, 9, 0}};
+  grid.SetColoursAndPlot(colours[0], colours[1]);
+  for (int k = 0; k < 3; ++k) {
+    int colour[3];
+    EXPECT_TRUE(VekOzmDebug::GetColor(cells[k], colour[0], colour[1], colour[2]));
+    EXPECT_TRUE(std::equal(colour, colour + 3, colours[k > 0]));
+  }
 }
 
 TEST(SurfaceGrids, TellHowSmoothTheyAreInsideAPatch) {
