@@ -227,8 +227,9 @@ bool VekIntersectionMultiSurfaceCx1::Walk(int from, const std::vector<int>& betw
           MeasureMisses(turnsRound ? std::vector<int>(between.rbegin(), between.rend()) : between, curves.list);
       if (result_.empty() || arrives != hasArrived || own < misses) {
         std::swap(curves.list, result_), misses = own;
-        hasArrived = arrives, isBlocked_ = !arrives;
+        hasArrived = arrives;
         std::copy_n(walk.GetBlockedDirections(), 4, blocked_);
+        isBlocked_ = std::any_of(blocked_, blocked_ + 4, [](short direction) { return direction != 0; });
       }
     }
   return hasArrived;
@@ -271,6 +272,39 @@ bool VekIntersectionMultiSurfaceCx1::Join(std::vector<VekCurve*>& before) {
   return false;
 }
 
+void VekIntersectionMultiSurfaceCx1::WalkBothWays(const std::vector<int>& between, size_t start) {
+  const auto from = between.begin() + static_cast<long>(start);
+  VekMathVector ahead;  // behind the last point on the grids there may be nothing
+  if (std::none_of(from + 1, between.end(), [&](int i) { return !LocateOnBoth(i).empty(); }))
+    ahead = points_[static_cast<size_t>(GetExit())] - points_[static_cast<size_t>(*from)];
+  Walk(*from, {from + 1, between.end()}, GetExit(), false, ahead);
+  if (!result_.empty()) ahead = result_.front()->EvalFirstDeriv(result_.front()->GetLimits().GetLow());
+  VekOwnedCurves after(GetFactory(), std::exchange(result_, {}));
+  Walk(*from, {std::make_reverse_iterator(from), between.rend()}, GetInit(), true, ahead * -1);
+  result_.insert(result_.end(), after.list.begin(), after.list.end());
+  after.Release();
+}
+
+void VekIntersectionMultiSurfaceCx1::TryFromMiddle(const std::vector<int>& between) {
+  constexpr size_t kFew = 2;
+  const size_t middle = between.size() / 2;
+  if (between.size() <= kFew || LocateOnBoth(between[middle]).empty()) return;
+  constexpr double kNear = 10;  // in resolutions
+  const auto countMet = [&](const std::vector<VekCurve*>& curves) {
+    return std::count_if(between.begin(), between.end(), [&](int i) {
+      return FindNearest(points_[static_cast<size_t>(i)], curves, 0).distance <= kNear * GetFactory()->GetResolution();
+    });
+  };
+  VekOwnedCurves former(GetFactory(), std::exchange(result_, {}));
+  const bool wasBlocked = isBlocked_;
+  short blocked[4];
+  std::copy_n(blocked_, 4, blocked);
+  WalkBothWays(between, middle);
+  if (countMet(result_) > countMet(former.list)) return;
+  std::swap(result_, former.list);
+  isBlocked_ = wasBlocked, std::copy_n(blocked, 4, blocked_);
+}
+
 bool VekIntersectionMultiSurfaceCx1::FindWay(std::vector<int> between) {
   const bool isInitOn = !LocateOnBoth(GetInit()).empty(), isExitOn = !LocateOnBoth(GetExit()).empty();
   const std::vector<int> backwards(between.rbegin(), between.rend());
@@ -283,15 +317,7 @@ bool VekIntersectionMultiSurfaceCx1::FindWay(std::vector<int> between) {
     const auto isOn = [&](int i) { return !LocateOnBoth(i).empty(); };
     const auto start = std::find_if(between.begin(), between.end(), isOn);
     if (start == between.end()) return false;
-    VekMathVector ahead;  // behind the last point on the grids there may be nothing
-    if (std::none_of(start + 1, between.end(), isOn))
-      ahead = points_[static_cast<size_t>(GetExit())] - points_[static_cast<size_t>(*start)];
-    Walk(*start, {start + 1, between.end()}, GetExit(), false, ahead);
-    if (!result_.empty()) ahead = result_.front()->EvalFirstDeriv(result_.front()->GetLimits().GetLow());
-    VekOwnedCurves after(GetFactory(), std::exchange(result_, {}));
-    Walk(*start, {std::make_reverse_iterator(start), between.rend()}, GetInit(), true, ahead * -1);
-    result_.insert(result_.end(), after.list.begin(), after.list.end());
-    after.Release();
+    WalkBothWays(between, static_cast<size_t>(start - between.begin()));
     CutNear(GetInit()), CutNear(GetExit());
     return false;
   }

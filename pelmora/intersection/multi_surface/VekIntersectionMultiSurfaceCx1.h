@@ -73,6 +73,8 @@ class VekIntersectionMultiSurfaceCx1 : public VekIntersectionMultiSurface {
   // Walks from the first point to the last one through those between them. The result is the way that passes them best.
   // False when no way arrives; the result is then what there is of it, and ends near points that lie beside the grids.
   bool FindWay(std::vector<int> between);
+  // Walks from the middle one of the points to either side; keeps that when it passes more of them than the result.
+  void TryFromMiddle(const std::vector<int>& between);
   // For surfaces that touch, and others that no walk masters: between the points themselves.
   bool Interpolate(const std::vector<int>& between);
   // Makes the grids a tenth of a cell longer on each open side, where they consist of NURBS surfaces. False when none
@@ -110,6 +112,7 @@ class VekIntersectionMultiSurfaceCx1 : public VekIntersectionMultiSurface {
   // The same from any point to another one; with `turnsRound` the result runs back from there. Without a direction the
   // points tell it.
   bool Walk(int from, const std::vector<int>& between, int to, bool turnsRound, VekMathVector towards = {});
+  void WalkBothWays(const std::vector<int>& between, size_t start);  // from one of these, towards both ends
   // Puts the curves of a way that has stopped before the result, from where both meet. What the result doesn't need is
   // left in `before`. False when they don't meet.
   bool Join(std::vector<VekCurve*>& before);

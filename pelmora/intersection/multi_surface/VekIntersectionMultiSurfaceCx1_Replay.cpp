@@ -98,6 +98,8 @@ Base* VekReadIntersectionMultiSurface(VekOzmStream& stream, int version, uchar i
     input = ReadCells(stream, cells, grids);
   }
   if (!input) return nullptr;
+  grids[0]->SetColoursAndPlot(VekGeoOpDebug::_Colour_RedMuted, VekGeoOpDebug::_Colour_GreenMuted);
+  grids[1]->SetColoursAndPlot(VekGeoOpDebug::_Colour_TurqoiseMuted, VekGeoOpDebug::_Colour_YellowMuted);
   ratio = input->GetRatio();
   VekListPtrVekMathPoint list;
   for (VekMathPoint& point : points) {

@@ -76,6 +76,8 @@ int VekIntersectionMultiSurfaceSW::RunOperator() {
   int badPoint;
   uchar reversed;
   if (allowsBackup_ && Flags::IsActive(Flags::K2V_Interpol_AsBackup) && !IsResultValid(badPoint, reversed)) TryBackup();
+  if (Flags::IsActive(Flags::WKE2_IntersectionFromCentralPoint) && !keepsInit_ && !IsResultValid(badPoint, reversed))
+    TryFromMiddle(between);
   return 1;
 }
 

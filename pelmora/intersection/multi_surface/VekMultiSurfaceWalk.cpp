@@ -11,12 +11,14 @@
 #include "VekMathSetOfPointsNDTwoTangents.h"
 #include "VekMultiSurface.h"
 #include "VekOwnedCurves.h"
+#include "VekOzmOutput.h"
 #include "VekSetOfSurParams.h"
 #include "VekSurLimits.h"
 #include "VekSurface.h"
 #include "pelmora/distance/VekInclusionPtSur.h"
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/framework/VekSwitchInteger.h"
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
 
@@ -74,15 +76,22 @@ bool VekMultiSurfaceWalk::Follow(const VekCellPairPlace& from, const VekMathVect
     if (outcome == Stuck) tryAll(CrossBorders(state, 1, directions));
     std::copy_n(directions, 4, blocked_);
     if (outcome == Stuck && !pieces_.empty()) tryAll({state});
-    for (const double reach : {10., 50.})
-      if (outcome == Stuck) tryAll(CrossBorders(state, reach, directions));
+    for (const double reach : {10., 50.}) {
+      if (outcome != Stuck) break;
+      tryAll(CrossBorders(state, reach, directions));
+      if (outcome != Stuck)
+        VekOzmOutput::GetOut()
+            << " solution trouvée avec une plus grande tolerance lors de la selection des surfaces \n";
+    }
     if (outcome == Stuck) return false;
     std::fill_n(blocked_, 4, short{0});
     if (outcome == Arrived) return true;
+    if (outcome == CameRound) return false;
+    if (before.empty()) before.push_back(first_);
     const VekMathPoint point = EvalPoint(next.place);
     for (const VekCellPairPlace& end : ends)
       if (EvalPoint(end).DistanceTo(point) <= resolution_) return true;
-    for (const State& old : before)  // round and round
+    for (const State& old : before)
       if (EvalPoint(old.place).DistanceTo(point) <= resolution_ && old.direction * next.direction > 0) return false;
     before.push_back(next);
     state = next;
@@ -114,14 +123,14 @@ VekMultiSurfaceWalk::Outcome VekMultiSurfaceWalk::Step(State& state, const std::
   double start[4], end[4];
   if (!place(state.place.x, start, pieces_.empty() ? kRoughly : kClosely)) return Stuck;
 
-  // The tangent to start with, by the direction; and none for the end.
-  double both[8];
+  // The tangent to start with, by the direction; and none for where it ends.
+  double both[12];
   const auto chooseTangent = [&] {
     std::vector<double> tangents(4 * static_cast<size_t>(op->MaxNumTangents()));
     int n = 0;
     bool isClassed, isRecorded, isMarchable;
     op->ComputeInitTangents(start, n, tangents.data(), isClassed, isRecorded, isMarchable, 0);
-    std::fill_n(both, 8, 0.);
+    std::fill_n(both, 12, 0.);
     double best = 0, length = 0;
     for (size_t i = 0; i < static_cast<size_t>(n); ++i) {
       VekMathVector along;
@@ -145,25 +154,40 @@ VekMultiSurfaceWalk::Outcome VekMultiSurfaceWalk::Step(State& state, const std::
       for (int k = 0; k < 4; ++k) both[k] = -both[k];
   }
 
-  VekSetOfSurParams params[2];
-  for (int side = 0; side < 2; ++side)
-    params[side].Set(0, surfaces[side]->CreateParam(start[2 * side], start[2 * side + 1]));
-  bool isLoop = false;  // the walk ends where this step begins
-  for (const VekCellPairPlace& candidate : ends) {
-    if (!candidate.IsInCellsOf(state.place) || !place(candidate.x, end, kRoughly)) continue;
-    VekMathPoint points[2];
-    op->ComputePoint3D(start, points[0]), op->ComputePoint3D(end, points[1]);
-    if (points[0].DistanceTo(points[1]) <= resolution_) {
-      isLoop = true;
-      continue;
-    }
-    for (int side = 0; side < 2; ++side)
-      params[side].Set(1, surfaces[side]->CreateParam(end[2 * side], end[2 * side + 1]));
-    break;
+  if (pieces_.empty()) {
+    first_ = state;
+    std::copy_n(start, 4, first_.place.x);
+    op->Compute3DTangentFrom4DTangent(start, both, first_.direction);
   }
-  const VekIntersectionSign signs[2] = {VekIntersectionSignPositive, VekIntersectionSignExit};
+  VekSetOfSurParams params[2];
+  const auto add = [&](const double* x) {
+    for (int side = 0; side < 2; ++side) params[side].Add(surfaces[side]->CreateParam(x[2 * side], x[2 * side + 1]));
+    return params[0].GetNumberOfParams() - 1;
+  };
+  add(start);
+  VekMathPoint here, there;
+  op->ComputePoint3D(start, here);
+  bool isLoop = false;        // the walk ends where this step begins
+  int last = -1, first = -1;  // the ranks of its end, and of where it has begun
+  for (const VekCellPairPlace& candidate : ends) {
+    if (last >= 0 || !candidate.IsInCellsOf(state.place) || !place(candidate.x, end, kRoughly)) continue;
+    op->ComputePoint3D(end, there);
+    if (here.DistanceTo(there) <= resolution_)
+      isLoop = true;
+    else
+      last = add(end);
+  }
+  if (!pieces_.empty() && first_.place.IsInCellsOf(state.place)) {
+    const VekMathPoint origin = EvalPoint(first_.place);
+    if (here.DistanceTo(origin) > resolution_ && !(last >= 0 && there.DistanceTo(origin) <= resolution_))
+      first = add(first_.place.x);
+  }
+  const VekIntersectionSign signs[3] = {VekIntersectionSignPositive, VekIntersectionSignExit, VekIntersectionSignExit};
   op->SetStartingPoints(params[0], params[1], signs, both, 0);
   op->Run();
+  static const bool isTraced = VekSwitchInteger("VekOzmTraceXMultiSurface") != 0;
+  if (isTraced && op->GetNumberOfCurves() == 0)
+    VekOzmOutput::GetOut() << "VekIntersectionMultiSurfaceSW::RunIntersectionSurfaces: Only PT Solutions \n";
 
   // From number 0 on, each where the last one has ended.
   const int count = op->GetNumberOfCurves();
@@ -179,25 +203,25 @@ VekMultiSurfaceWalk::Outcome VekMultiSurfaceWalk::Step(State& state, const std::
       op->GetStartingPointsIndex(from, to);
       VekMathSetOfPointsNDTwoTangents track(4);
       op->GetDefinitionPoints(track);
-      const int last = track.GetNumberOfPoints() - 1;
-      if (last < 1) continue;
+      const int end = track.GetNumberOfPoints() - 1;
+      if (end < 1) continue;
       if (isFirst) {
         if (from != 0) continue;
       } else {
-        VekMathPoint here, there;
         op->ComputePoint3D(track[0], here), op->ComputePoint3D(state.place.x, there);
         if (here.DistanceTo(there) > resolution_) continue;
       }
       isFound = isTaken[static_cast<size_t>(i)] = true;
       isFirst = false;
       pieces_.push_back({op, i});
-      std::copy_n(track[last], 4, state.place.x);
+      std::copy_n(track[end], 4, state.place.x);
       double tangent[4];
       track.GetLastTangent(tangent);
       op->Compute3DTangentFrom4DTangent(state.place.x, tangent, state.direction);
       state.direction.Normalize();
-      if (to == 1 && params[0].GetNumberOfParams() == 2) return Arrived;
-      if (to == 0) return isLoop ? Arrived : Stuck;
+      if (to == last) return Arrived;
+      if (to == first) return state.direction * first_.direction > 0 ? CameRound : GoesOn;  // or it crosses itself
+      if (to == 0) return isLoop ? Arrived : CameRound;
     }
   }
   return isFirst ? Stuck : GoesOn;

@@ -32,7 +32,7 @@ class VekMultiSurfaceWalk {
   ~VekMultiSurfaceWalk();
 
   // Leaves a place on the side of `towards` and goes on until one of the ends, which stand for one point, or until
-  // there is no way on. True when it arrives.
+  // there is no way on but round again. True when it arrives.
   bool Follow(const VekCellPairPlace& from, const VekMathVector& towards, const std::vector<VekCellPairPlace>& ends);
 
   bool IsEmpty() const { return pieces_.empty(); }
@@ -52,7 +52,7 @@ class VekMultiSurfaceWalk {
     VekCellPairPlace place;
     VekMathVector direction;  // in space
   };
-  enum Outcome { Stuck, GoesOn, Arrived };
+  enum Outcome { Stuck, GoesOn, Arrived, CameRound };
 
   VekSurface* GetCell(const VekCellPairPlace& place, int side, double low[2], double high[2]) const;
   VekMathPoint EvalPoint(const VekCellPairPlace& place) const;
@@ -68,5 +68,6 @@ class VekMultiSurfaceWalk {
   const double resolution_;
   bool isClosed_[2][2];
   std::vector<Piece> pieces_;
+  State first_;  // where the walk begins
   short blocked_[4] = {0, 0, 0, 0};
 };

@@ -281,6 +281,26 @@ TEST(MultiSurfaceWalk, GapsBetweenCellsAreCrossed) {
     }
 }
 
+// The last point lies on another branch: what leads round from the first one is there once.
+TEST(MultiSurfaceWalk, NoStretchIsDoubled) {
+  const Model m;
+  VekSurface* const ring = m.factory->CreateTorus(VekMathAxis(m.o, m.x, m.y, m.z), 10, 0, Vek2PI, 3, 0, Vek2PI);
+  for (const int n : {1, 2, 5})
+    for (const double start : {0., 0.4}) {
+      SCOPED_TRACE(testing::Message() << n << " cells, from " << start);
+      const auto a = Divide(ring, n, n), level = Divide(m.Plane(m.o, m.x, m.y), n, 1);
+      const auto circle = [&](double t) { return VekMathPoint(7 * std::cos(t), 7 * std::sin(t), 0); };
+      Points points = Sample(circle, start, start + 2);
+      points.push_back(VekMathPoint(-13, 0, 0));
+      const auto op = m.Run(*a, *level, points, Walk);
+      VekListPtrVekEdgeCurve curves;
+      op->GetEdgeCurves(&curves);
+      double length = 0;
+      for (const VekEdgeCurve* curve : curves) length += Length(curve);
+      EXPECT_NEAR(length, 7 * Vek2PI, 0.01);
+    }
+}
+
 TEST(MultiSurfaceWalk, WhereNoWayArrives) {
   const Model m;
   const auto level = Divide(m.Plane(m.o, m.x, m.y), 3, 3), wall = Divide(m.Plane(m.o, m.x, m.z), 2, 2);
@@ -506,6 +526,29 @@ TEST(MultiSurfaceWalk, DISABLED_FromAPole) {
   int badPoint;
   uchar reversed;
   EXPECT_EQ(op->IsResultValid(badPoint, reversed), std::atoi(std::getenv("EXPECTED")));
+}
+
+// A floor of three parts with holes between them. Most points lie on the middle one, which neither end leads to.
+TEST(MultiSurfaceWalk, DevelopersBeginInTheMiddle) {
+  for (const char* environment : {"EXPECTED=9", "MSINT_WKE2_IntersectionFromCentralPoint=1 EXPECTED=40"})
+    EXPECT_EQ(RunElsewhere(std::string("VekOzmDebug=1 ") + environment, "MultiSurfaceWalk.DISABLED_AcrossHoles"), 0);
+}
+
+TEST(MultiSurfaceWalk, DISABLED_AcrossHoles) {
+  const Model m;
+  const auto wall = Divide(m.Plane(m.o, m.x, m.z, 40), 1, 1);
+  VekMultiSurface floor(3, 1);
+  const double borders[3][2] = {{-30, -21}, {-20, 20}, {21, 30}};
+  for (const int i : {0, 1, 2}) {
+    VekSurface* const part = m.factory->CreatePlane(VekMathPlane(m.o, m.x, m.y));
+    floor.SetSurface(i, 0, part, VekSurLimits(borders[i][0], -9, borders[i][1], 9, part->GetParamReference()));
+  }
+  const auto op = m.Run(floor, *wall, Sample([](double t) { return VekMathPoint(t, 0, 0); }, -30, 30, 13), Walk);
+  VekListPtrVekCurve curves;
+  op->GetCurves(&curves);
+  double length = 0;
+  for (const VekCurve* curve : curves) length += Length(curve);
+  EXPECT_NEAR(length, std::atoi(std::getenv("EXPECTED")), 1e-6);
 }
 
 TEST(MultiSurfaceWalk, OnABoundItRunsAtConstantV) {
