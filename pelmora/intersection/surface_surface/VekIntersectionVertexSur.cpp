@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "VekFactoryTools.h"
+#include "VekOzmOutput.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "VekToleranceOf.h"
@@ -24,6 +25,7 @@ bool Solve(const VekSurface& target, const VekSurLimits& limits,
            const std::function<void(double, VekMathPoint&, VekMathVector&)>& curve, double tolerance, Meeting& x) {
   double u0, v0, u1, v1;
   limits.GetExtremities(u0, v0, u1, v1);
+  x.u = std::clamp(x.u, u0, u1), x.v = std::clamp(x.v, v0, v1);
   constexpr int kMostSteps = 50;  // quadratic from a near start: more steps are no convergence
   for (int step = 0; step < kMostSteps; ++step) {
     VekMathPoint place;
@@ -130,7 +132,11 @@ void VekIntersectionVertexSur::Run() {
     const double ratio = heights[a] / (heights[a] - heights[b]);
     Meeting x{feet[a].GetParamU() + ratio * (feet[b].GetParamU() - feet[a].GetParamU()),
               feet[a].GetParamV() + ratio * (feet[b].GetParamV() - feet[a].GetParamV()), ratio};
-    if (!Solve(*target_, limits_, curve, VekToleranceOf(factory_).Epsg(), x)) continue;
+    if (!Solve(*target_, limits_, curve, VekToleranceOf(factory_).Epsg(), x)) {
+      VekOzmOutput::GetOut() << (isOnFace ? "Problem in VBF, Newton did not converge\n"
+                                          : "Problem in VBE, Newton did not converge\n");
+      continue;
+    }
     const VekIntersectionSign sign = heights[a] <= -epsilon ? VekIntersectionSignPositive : VekIntersectionSignNegative;
     (isOnFace ? onFaces_ : onEdges_)
         .all.push_back({static_cast<int>(i), sign, target_->CreateParam(x.u, x.v), isOnFace ? at(x.t) : VekSurParam()});
@@ -142,7 +148,9 @@ bool VekIntersectionVertexSur::FindOnTarget(const VekMathPoint& point, double to
   const std::unique_ptr<VekInclusionPtSur> inclusion(
       VekCreateInclusion(factory_, configuration_.Get(), point, target_, tolerance, 1, VekSkillUnrun));
   if (!inclusion) return false;
+  inclusion->SetBorderSolutionMode(true);
   if (isLimited) inclusion->SetLimits(limits_);
+  inclusion->SetFastMode(true);
   inclusion->Run();
   if (!inclusion->NextPoint()) return false;
   param = inclusion->GetSurParam();

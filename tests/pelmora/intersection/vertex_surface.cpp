@@ -2,10 +2,12 @@
 #include <gtest/gtest.h>
 
 #include <memory>
+#include <string>
 
 #include "TestModel.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekOzmOutput.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -63,4 +65,17 @@ TEST(VertexOnSurface, IsCrossedOnFacesAndEdges) {
   VekSurParam param;
   EXPECT_TRUE(m.Meet(across, 0, 1e-4)->IsVertexSolution(param));
   EXPECT_FALSE(m.Meet(across, 1, 1e-4)->IsVertexSolution(param));
+}
+
+TEST(VertexOnSurface, TellsOfCrossingsThatItDoesNotReach) {
+  Model m;
+  const VekSurface* const across = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), m.y, m.z));  // x = 0
+  const auto op = m.Meet(across, 0.3);
+  op->SetLimits(VekSurLimits(2, -1, 3, 1, across->GetParamReference()));
+  testing::internal::CaptureStdout();
+  op->Run();
+  VekOzmOutput::GetOut().Flush();
+  const std::string told = testing::internal::GetCapturedStdout();
+  EXPECT_EQ(op->GetNumberOfVBFPoints(), 0);
+  EXPECT_NE(told.find("Problem in VBF, Newton did not converge"), std::string::npos) << told;
 }
