@@ -103,11 +103,16 @@ VekGeoOpTimer* VekDistanceSurSurCx2::GetTimer() {
   return &timer;
 }
 
-void VekDistanceSurSurCx2::Forget() {
+void VekDistanceSurSurCx2::ForgetCurves() {
   for (const CurveSolution& curve : curves_)
     for (int s = 0; s < 2; ++s)
       if (curve.on[s] && !curve.isTaken[s]) GetFactory()->Remove(curve.on[s]);
-  curves_.clear(), solutions_.clear(), places_.clear();
+  curves_.clear();
+}
+
+void VekDistanceSurSurCx2::Forget() {
+  ForgetCurves();
+  solutions_.clear(), places_.clear();
   point_ = curve_ = Cursor();
   bestSquare_ = VekMathInfinite * GetTolerance().SquareScale();
 }
@@ -275,10 +280,12 @@ void VekDistanceSurSurCx2::SearchFromPlane(const VekPlane& plane) {
       return AddSolution(nearest, 2);
     }
     if (nearest.squareDistance <= GetTolerance().SquareResolution()) {
+      AddIntersectionCurves();
+      if (!curves_.empty()) MoveToCurve(plane, *curves_[0].on[0], nearest);
       AddSolution(nearest, 2);
-      if (GetOzmLevel(configuration_.Get(), "VekDistanceSurSurCx2::RunPlaneSurface") >=
+      if (GetOzmLevel(configuration_.Get(), "VekDistanceSurSurCx2::RunPlaneSurface") <
           VekOzmVersionLevel_DistancePlnSur_SafeRun)
-        AddIntersectionCurves();
+        ForgetCurves();
       return;
     }
     if (!WantsAll()) {
@@ -287,6 +294,10 @@ void VekDistanceSurSurCx2::SearchFromPlane(const VekPlane& plane) {
     }
   }
   // The others are heights over the plane: the greatest ones wherever their feet lie, the least ones inside its limits.
+  // The older rule keeps all of them.
+  const bool heedsLimits =
+      WantsLeast() && GetOzmLevel(configuration_.Get(), "VekDistanceSurSurCx2::MinimizationOnPlaneSurface") >=
+                          VekOzmVersionLevel_DistanceSurSurCx2_PlaneSurface_Perfo;
   VekMathPlane frame;
   plane.GetPlane(frame);
   VekSurSurNearest search = MakeSearch(frame.GetNormal());
@@ -305,7 +316,7 @@ void VekDistanceSurSurCx2::SearchFromPlane(const VekPlane& plane) {
       const double foot = places.x[2 + k] = plane.GetMap(k + 1).ToParameter(natural[k]);
       isInside = isInside && foot >= low[k] - GetTolerance().Epsg() && foot <= high[k] + GetTolerance().Epsg();
     }
-    if (isInside || !WantsLeast()) AddSolution(places, WantsAll() || isParallel ? 2 : 0);
+    if (isInside || !heedsLimits) AddSolution(places, WantsAll() || isParallel ? 2 : 0);
   }
 }
 
@@ -482,6 +493,31 @@ void VekDistanceSurSurCx2::MoveToCentre(VekSurSurPlaces& places) const {
     places.squareDistance = distance * distance;
     return;
   }
+}
+
+// One place stands for all where the plane cuts the first surface: the start of the first curve. Two planes have none
+// that stands out; there it is the place that faces the middle between their origins, or the middle of the curve.
+void VekDistanceSurSurCx2::MoveToCurve(const VekPlane& plane, const VekPCurve& curve, VekSurSurPlaces& places) const {
+  const VekCrvLimits limits = curve.GetLimits();
+  VekCrvParam at = limits.GetLow();
+  VekMathPlane frame;
+  plane.GetPlane(frame);
+  if (const VekPlane* const other = GetPlane(0)) {
+    VekMathPlane otherFrame;
+    other->GetPlane(otherFrame);
+    const VekMathPoint start = curve.EvalPoint(limits.GetLow());
+    const VekMathVector chord = curve.EvalPoint(limits.GetHigh()) - start;
+    const VekMathPoint middle = frame.GetOrigin() + (otherFrame.GetOrigin() - frame.GetOrigin()) * 0.5;
+    const double ratio = (middle - start) * chord / chord.SquareNorm();
+    at.SetParam(ratio >= 0 && ratio <= 1 ? ratio : 0.5, limits);
+  }
+  VekSurParam onFirst;
+  curve.GetSurParam(at, onFirst);
+  onFirst.GetParams(places.x[0], places.x[1]);
+  double natural[2];
+  frame.Project(EvalPoint(0, places.x), natural[0], natural[1]);
+  for (int k = 0; k < 2; ++k) places.x[2 + k] = plane.GetMap(k + 1).ToParameter(natural[k]);
+  places.squareDistance = 0;
 }
 
 void VekDistanceSurSurCx2::AddIntersectionCurves() {

@@ -76,6 +76,7 @@ class VekDistanceSurSurCx2 : public VekDistanceSurSur {
   bool WantsAll() const { return type_ == VekLocalMinDist || type_ == VekLocalMaxDist; }
   bool WantsLeast() const { return type_ == VekAbsoluteMinDist || type_ == VekLocalMinDist; }
   void Forget();
+  void ForgetCurves();
   void RemoveOwnPlane();
   bool IsBeyondOffset() const;
   const VekPlane* GetPlane(int side) const;  // null for other surfaces
@@ -91,6 +92,7 @@ class VekDistanceSurSurCx2 : public VekDistanceSurSur {
   bool IsParallelTo(const VekPlane& plane) const;
   void MoveToCentre(VekSurSurPlaces& places) const;
   void AddIntersectionCurves();
+  void MoveToCurve(const VekPlane& plane, const VekPCurve& curve, VekSurSurPlaces& places) const;
   void AddSolution(const VekSurSurPlaces& places, int dimension);
   bool IsSame(const VekSurSurPlaces& a, const VekSurSurPlaces& b) const;
 

@@ -241,8 +241,20 @@ TEST(SurfaceSurfaceDistance, GivesTheCurvesInWhichAPlaneCuts) {
   const VekPCurve* const taken = op->GetPCurve(cylinder);
   ASSERT_TRUE(op->NextCurve());
   EXPECT_FALSE(op->NextCurve());
+  op->BeginningPoint();
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_NEAR(std::fabs(op->GetCartesianPoint(cylinder)->GetMathPoint()[2]), 20, 1e-6) << "at the start of a curve";
   op.reset();  // leaves what was taken
   EXPECT_NEAR(taken->EvalPoint(taken->GetLimits().GetLow())[0], 6, 1e-6);
+
+  // Two planes meet beside the middle between their origins.
+  VekPlane* plane = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));
+  plane->SetLimits(VekSurLimits(-10, -10, 10, 10, plane->GetParamReference()));
+  op.reset(VekCreateDistance(model.factory, model.newest, plane, VekMathPlane(VekMathPoint(2, 6, 4), kY, kZ),
+                             VekAbsoluteMinDist, VekSkillRunNow));
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_EQ(op->GetDistance(), 0);
+  EXPECT_LT(op->GetCartesianPoint(plane)->GetMathPoint().DistanceTo(VekMathPoint(2, 3, 0)), 1e-6);
 }
 
 TEST(SurfaceSurfaceDistance, HeedsItsOptions) {
@@ -262,6 +274,14 @@ TEST(SurfaceSurfaceDistance, HeedsItsOptions) {
   low.SetParam(0, 0, sphere->GetLimits()), high.SetParam(1, 0.5, sphere->GetLimits());
   op->SetLimits(sphere, VekSurLimits(low, high, 1));  // the lower half
   EXPECT_NEAR(run(), 9, 1e-6);
+  // Of a ball beside a limited plane: only the older rule counts the place that nothing of the plane lies under.
+  VekPlane* plane = model.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, -9), kX, kY));
+  plane->SetLimits(VekSurLimits(7, -10, 20, 10, plane->GetParamReference()));
+  for (const bool isNew : {true, false}) {
+    const Operator beside(VekCreateDistance(model.factory, isNew ? model.newest : nullptr, sphere, plane,
+                                            VekLocalMinDist, VekSkillRunNow));
+    EXPECT_EQ(beside->NextPoint(), !isNew);
+  }
   try {
     op->BeginningPoint();
     op->GetDistance();
