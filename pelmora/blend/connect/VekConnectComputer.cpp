@@ -1,6 +1,7 @@
 #include "VekConnectComputer.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "VekBlendLayout.h"
 #include "VekConnectEquation.h"
@@ -13,10 +14,14 @@
 #include "VekMathAttrMultipleDomain.h"
 #include "VekMathAttrRepartition.h"
 #include "VekMathAttrString.h"
+#include "VekMathVector2D.h"
+#include "VekPLine.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/blend/VekConnectSmoothBoundaryData.h"
 #include "pelmora/framework/VekDistortionUtility.h"
 #include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/framework/VekSwitchInteger.h"
 
 // Between this and its inverse the parameter of a curve is as good as a length.
 constexpr double kLeastSpeed = 0.01;
@@ -31,6 +36,7 @@ VekConnectComputer::VekConnectComputer(const VekBlendLayout& layout, const VekBl
       tool_(input.tool),
       dimension_(layout.unknowns),
       inputInits_(input.inits),
+      boundaries_(input.boundaries),
       computedInits_{VekMathSetOfPointsND(dimension_), VekMathSetOfPointsND(dimension_),
                      VekMathSetOfPointsND(dimension_)},
       domain_(dimension_),
@@ -166,4 +172,43 @@ void VekConnectComputer::March(const VekMathSetOfPointsND& starts) {
     system_->GetStartEndDiagnosticsOfSol(known + static_cast<int>(i), track.startDiagnostic, track.endDiagnostic);
     tracks_.push_back(std::move(track));
   }
+}
+
+// Of all boundaries of constant u, or v, on a support the outermost two count.
+bool VekConnectComputer::IsExtrapolationAllowed(int track, const double* point) const {
+  static const int ignoresMatter = VekSwitchInteger("VekConnectForceMatterSide");
+  if (!boundaries_ || !point || ignoresMatter) return true;
+  struct Line {
+    int support, iso;
+    double value;
+  };
+  const auto locate = [](const VekConnectSmoothBoundaryData& data) -> std::optional<Line> {
+    const auto* const line = dynamic_cast<const VekPLine*>(data.boundary);
+    if (!line || line->GetIsoParameter() == 0) return std::nullopt;
+    VekSurParam start;
+    line->GetStartPoint(start);
+    const bool isU = line->GetIsoParameter() == VekIsoU;
+    return Line{data.support, line->GetIsoParameter(), isU ? start.GetParamU() : start.GetParamV()};
+  };
+  for (const VekBlendCrossing& crossing : tracks_[static_cast<size_t>(track)].crossings) {
+    const VekConnectSmoothBoundaryData& data = *(*boundaries_)[static_cast<size_t>(crossing.boundary)];
+    const std::optional<Line> line = locate(data);
+    if (!line) continue;
+    bool isLowest = true, isHighest = true;
+    for (const auto& other : *boundaries_) {
+      const std::optional<Line> beside = locate(*other);
+      if (!beside || beside->support != line->support || beside->iso != line->iso) continue;
+      isLowest = isLowest && beside->value >= line->value, isHighest = isHighest && beside->value <= line->value;
+    }
+    if (!isLowest && !isHighest) continue;
+    VekSurParam place;
+    VekMathVector2D along;
+    data.boundary->EvalUV(data.GetLimits().GetLow(), VekCrvEvalCommand::EvalUpToFirstDerivative, &place, &along);
+    const int column = layout_.contacts[data.support].param;
+    const double du = point[column] - crossing.point[size_t(column)],
+                 dv = point[column + 1] - crossing.point[size_t(column) + 1];
+    const double inside = (data.orientation < 0 ? -1 : 1) * (along.GetY() * du - along.GetX() * dv);
+    if (inside < -tolerance_.Epsg() || du * du + dv * dv < tolerance_.SquareEpsg()) return false;
+  }
+  return true;
 }

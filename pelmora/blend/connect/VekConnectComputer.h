@@ -11,6 +11,7 @@
 #include "VekOzmVirtual.h"
 
 class VekConnectEquation;
+class VekConnectSmoothBoundaryData;
 struct VekConnectEdge;
 class VekConnectSupport;
 class VekConnectTool;
@@ -29,9 +30,19 @@ enum VekBlendConfiguration {
   VekBlendBallRests = 32  // both: the ball stands still and its sections turn
 };
 
+using VekSmoothBoundaries = std::vector<std::unique_ptr<VekConnectSmoothBoundaryData>>;
+
+// A place where a blend crosses a smooth boundary of a support.
+struct VekBlendCrossing {
+  int boundary;  // its rank, from 0
+  std::vector<double> point;
+};
+
 // A marched solution of a blend's equation, with what the march knows of its ends.
 struct VekBlendTrack {
   std::unique_ptr<VekMathSetOfPointsNDWithVectors> points;
+  std::vector<int> pointsToKeep;  // of which sections are made, whatever the accuracy allows
+  std::vector<VekBlendCrossing> crossings;
   int configuration = VekBlendRegular;
   int startDiagnostic = 0, endDiagnostic = 0;  // VekMathMarchingDiagnostic
 };
@@ -48,7 +59,8 @@ struct VekBlendInput {
   VekCrvParam onCommonEdge = {};
   bool onlyCommonEdge = false;            // no other start counts
   const VekConnectEdge* edges = nullptr;  // two, when curves are blended
-  bool relaxDomain = false;               // starts may lie outside the limits, when there are none inside
+  const VekSmoothBoundaries* boundaries = nullptr;
+  bool relaxDomain = false;  // starts may lie outside the limits, when there are none inside
 };
 
 // Base of what marches the blends: finds starts in the space of the unknowns and fills the tracks. A driver sets it up,
@@ -80,6 +92,9 @@ class VekConnectComputer : public VekOzmVirtual {
 
   void SetPointingPoint(const double* point) { pointingPoint_ = point; }  // unknowns that the blend shall reach
   void DoResearchInitLoop(bool on) { researchLoop_ = on; }                // looks inside the supports, too
+  // Whether a track may go on beyond a point: not where the supports' matter ends at a smooth boundary that it has
+  // crossed.
+  bool IsExtrapolationAllowed(int track, const double* point) const;
   // A solution in closed form, which a run takes in place of its own search and march.
   void SetExactTrack(std::unique_ptr<VekMathSetOfPointsNDWithVectors> track) { exactTrack_ = std::move(track); }
 
@@ -105,7 +120,8 @@ class VekConnectComputer : public VekOzmVirtual {
   const VekConnectTool* const tool_;
   const int dimension_;  // number of unknowns
   const VekMathSetOfPointsND* const inputInits_;
-  VekMathSetOfPointsND computedInits_[3];  // by kind, from kByContinuation
+  const VekSmoothBoundaries* const boundaries_;  // null for none
+  VekMathSetOfPointsND computedInits_[3];        // by kind, from kByContinuation
   std::unique_ptr<VekConnectEquation> system_;
   VekMathIntervalND domain_, extendedDomain_;  // of the march, and how far it may go on beyond marked supports
   std::vector<VekBlendTrack> tracks_;

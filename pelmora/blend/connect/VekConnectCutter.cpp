@@ -30,19 +30,21 @@ void VekConnectCutter::Run() {
 
 void VekConnectCutter::Interpolate(const Stretch& stretch) {
   const std::unique_ptr<VekConnectInterpol> interpol = CreateInterpolator();
-  int initRow = -1;
-  if (keepInit_ && stretch.init >= 0) interpol->SetExactPoints(&stretch.init, 1, &initRow);
+  std::vector<int> exact{keepInit_ ? stretch.init : -1}, rows(stretch.kept.size() + 1, -1);
+  exact.insert(exact.end(), stretch.kept.begin(), stretch.kept.end());
+  interpol->SetExactPoints(exact.data(), static_cast<int>(exact.size()), rows.data());
   interpol->SetInternalMinLength(factory_->GetResolution());
   interpol->SetPointsRemoval(1);
   interpol->SetMaxDepth(kHalveDepth, kMergeDepth, 0, 0, -1);
   VekBlendArc arc(interpol->GetDimension(), stretch.points.GetNumberOfPoints());
   if (interpol->Run(stretch.points, arc.params, arc.points, arc.d1, arc.d2) != 0) return;
-  arc.initRow = initRow;
+  arc.initRow = rows[0];
   if (arc.GetNumberOfRows() >= 2) arcs_.push_back(std::move(arc));
 }
 
 std::vector<VekConnectCutter::Stretch> VekConnectCutter::CutAtBreaks() const {
   const VekMathSetOfPointsNDWithVectors& track = *computer_.GetResult().points;
+  const std::vector<int>& kept = computer_.GetResult().pointsToKeep;
   const int unknowns = track.GetDimension(), init = computer_.GetInitIndex();
   // Lines on the supports at which their curvature may jump.
   struct Line {
@@ -93,6 +95,8 @@ std::vector<VekConnectCutter::Stretch> VekConnectCutter::CutAtBreaks() const {
     double tangent[VekMathImplicitSystem::kMaxUnknowns];
     track.GetVector(k, tangent);
     if (k == init) stretches.back().init = stretches.back().points.GetNumberOfPoints();
+    if (std::find(kept.begin(), kept.end(), k) != kept.end())
+      stretches.back().kept.push_back(stretches.back().points.GetNumberOfPoints());
     stretches.back().points.AddPointWithVector(track[k], tangent);
   }
   return stretches;

@@ -39,11 +39,12 @@ class VekConnectCutter {
   std::vector<VekBlendArc> arcs_;
 
  private:
-  // A part of the track without breaks, with the place of the start in it or -1.
+  // A part of the track without breaks, with the place of the start in it or -1, and the points that must stay.
   struct Stretch {
     explicit Stretch(int unknowns) : points(unknowns) {}
     VekMathSetOfPointsNDWithVectors points;
     int init = -1;
+    std::vector<int> kept;
   };
   std::vector<Stretch> CutAtBreaks() const;
   bool FindBreak(const double* from, const double* to, const VekSurLine& line, int column, double* before,

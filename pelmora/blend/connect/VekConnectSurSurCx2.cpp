@@ -7,8 +7,10 @@
 #include "VekLockSurface.h"
 #include "VekMathTransformation.h"
 #include "VekMathTransformation2D.h"
+#include "VekPCurve.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/blend/VekConnectSmoothBoundaryData.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
 VekConnectSurSurCx2::VekConnectSurSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -35,6 +37,21 @@ void VekConnectSurSurCx2::SetSupportIndexTable(const int* indices) {
   if (indices) supportIndices_.assign(indices, indices + 2);
 }
 
+void VekConnectSurSurCx2::AddSmoothBoundary(int support, VekPCurve* boundary, const VekCrvLimits* limits, short side,
+                                            VekPCurve* neighbour, const VekCrvLimits* neighbourLimits) {
+  if (VekReportMissing(boundary)) return;
+  AddSmoothBoundary(new VekConnectSmoothBoundaryData(support, boundary, limits ? *limits : VekCrvLimits(), side,
+                                                     neighbour, neighbourLimits ? *neighbourLimits : VekCrvLimits(),
+                                                     VekSurLimits()));
+}
+
+void VekConnectSurSurCx2::AddSmoothBoundary(VekConnectSmoothBoundaryData* owned) {
+  if (owned)
+    boundaries_.emplace_back(owned);
+  else
+    VekOzmnull();
+}
+
 short VekConnectSurSurCx2::SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short*) {
   commonEdge_ = dynamic_cast<const VekEdgeCurve*>(curve);
   if (curve && !commonEdge_)
@@ -46,6 +63,7 @@ short VekConnectSurSurCx2::SetCommonCurve(VekCurve* curve, const VekCrvParam* mi
 }
 
 bool VekConnectSurSurCx2::CompleteInput(VekBlendInput& input) const {
+  if (!boundaries_.empty()) input.boundaries = &boundaries_;
   input.commonEdge = commonEdge_, input.onCommonEdge = onCommonEdge_, input.relaxDomain = relaxDomain_;
   input.onlyCommonEdge = !inits_ && AreOnOneSurface();
   return !input.onlyCommonEdge || commonEdge_;

@@ -20,6 +20,10 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   // the blend beside it is made. The sides follow from those of the supports. Answers 0.
   short SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short* sides) override;
   void SetSupportIndexTable(const int* indices) override;
+  // The blend gets a section exactly where it crosses the boundary.
+  void AddSmoothBoundary(int support, VekPCurve* boundary, const VekCrvLimits* limits, short side, VekPCurve* neighbour,
+                         const VekCrvLimits* neighbourLimits) override;
+  void AddSmoothBoundary(VekConnectSmoothBoundaryData* owned) override;
 
  protected:
   virtual bool IsGeneric() const { return true; }
@@ -33,5 +37,6 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
  private:
   bool AreOnOneSurface() const;
   bool relaxDomain_ = false;
+  std::vector<std::unique_ptr<VekConnectSmoothBoundaryData>> boundaries_;
   VekCrvParam onCommonEdge_;
 };

@@ -2,16 +2,18 @@
 #include "VekConnectSurSurCx2.h"
 #include "VekEdgeCurve.h"
 #include "VekOzmStream.h"
+#include "pelmora/blend/VekConnectSmoothBoundaryData.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 VekExtOzmReplay* VekConnectSurSurCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 3);
 }
 
 void VekConnectSurSurCx2::AddInputGeometry(VekGeometryPack& pack) const {
   if (commonEdge_) pack.AddCurve(commonEdge_);
+  for (const auto& boundary : boundaries_) boundary->AddGeometry(pack);
 }
 
 void VekConnectSurSurCx2::WriteInputData(VekOzmStream& stream) const {
@@ -19,6 +21,8 @@ void VekConnectSurSurCx2::WriteInputData(VekOzmStream& stream) const {
   if (commonEdge_) stream.WriteCrvParam(onCommonEdge_, commonEdge_);
   stream.WriteBoolean(relaxDomain_);
   stream.WriteBoolean(IsGeneric());
+  stream.WriteLong(static_cast<int>(boundaries_.size()));
+  for (const auto& boundary : boundaries_) boundary->Stream(stream);
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectSurSur(VekOzmStream& stream, short, short version) {
@@ -38,6 +42,12 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectSurSur(VekOzmStream& 
   driver->TakeInput(input);
   if (edge) driver->SetCommonCurve(edge, &middle, nullptr);
   driver->SetRelaxDomainForInits(relaxDomain != 0);
+  for (int count = version >= 3 ? stream.ReadCount() : 0; count > 0; --count) {
+    VekConnectSmoothBoundaryData* const boundary =
+        VekConnectSmoothBoundaryData::Unstream(stream, input.pack, input.scale);
+    if (!boundary) return nullptr;
+    driver->AddSmoothBoundary(boundary);
+  }
   return driver.release();
 }
 static const VekReplayLoader loader("VekConnectSurSur", &VekLoadVekConnectSurSur);

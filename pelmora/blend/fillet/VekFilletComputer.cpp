@@ -18,15 +18,14 @@
 
 namespace {
 
-constexpr int kSurfaceUnknowns = 4;  // the leading ones
 // Points nearer than this part of the resolution repeat each other.
 constexpr double kRepeatedSquare = 1e-3;
 
 VekMathIntervalND MakeDomain(const VekSurLimits& limits1, const VekSurLimits& limits2) {
-  double bounds[2 * kSurfaceUnknowns];
+  double bounds[8];
   limits1.GetExtremities(bounds[0], bounds[2], bounds[1], bounds[3]);
   limits2.GetExtremities(bounds[4], bounds[6], bounds[5], bounds[7]);
-  return VekMathIntervalND(kSurfaceUnknowns, bounds);
+  return VekMathIntervalND(4, bounds);
 }
 
 // How far a point lies outside a box, summed over its coordinates.
@@ -64,6 +63,7 @@ int VekFilletComputer::Run() {
   SetupRun();
   if (UseExactTrack()) {
     OrientTracks();
+    InsertBoundaryCrossings();
     return 0;
   }
   VekMathSetOfPointsND starts(dimension_);
@@ -76,6 +76,7 @@ int VekFilletComputer::Run() {
   FindInit(starts[0]);
   CleanResults();
   if (!pointingPoint_) RemoveDegenerateExtremities();
+  InsertBoundaryCrossings();
   return 0;
 }
 

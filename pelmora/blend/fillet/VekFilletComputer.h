@@ -21,6 +21,7 @@ class VekFilletComputer : public VekConnectComputer {
   const VekMathIntervalND* GetExactDomain() const override { return &exactDomain_; }
 
  protected:
+  static constexpr int kSurfaceUnknowns = 4;  // the leading ones
   // The equation for a part, up to 1, of the tool's size. Small blends lie close to the edge.
   virtual std::unique_ptr<VekConnectEquation> CreateEquation(double part) const = 0;
   virtual double GetRadius() const = 0;  // of the ball that is nearest to the blend
@@ -50,6 +51,9 @@ class VekFilletComputer : public VekConnectComputer {
   void FindInit(const double* start);
   void CleanResults();
   void RemoveDegenerateExtremities();
+  void InsertBoundaryCrossings();
+  void CrossingPCurveAnalysis(int track, int boundary);
+  bool MoveOntoBoundary(const VekConnectSmoothBoundaryData& boundary, double param, double* x) const;
 
   const VekIntersectionSign sign_;
   const VekEdgeCurve* const commonEdge_;

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "PelmoraExport.h"
+#include "VekCrvLimits.h"
+#include "VekLists.h"
+#include "VekSurLimits.h"
+
+class VekGeometryPack;
+class VekGeoQBRScaleManager;
+class VekOzmStream;
+class VekPCurve;
+
+// A boundary of a support across which the model goes on smoothly, and the blend may, too. Copyable; borrows the
+// curves.
+class PELMORA_EXPORT VekConnectSmoothBoundaryData {
+ public:
+  // Empty limits are those of the curve. The neighbour is the same boundary on the next surface, or null.
+  VekConnectSmoothBoundaryData(int support, VekPCurve* boundary, const VekCrvLimits& limits, short orientation,
+                               VekPCurve* neighbour, const VekCrvLimits& neighbourLimits,
+                               const VekSurLimits& surfaceLimits);
+  VekCrvLimits GetLimits() const;
+
+  // A record and its curves travel apart: those in the pack, in the order of the calls.
+  void AddGeometry(VekGeometryPack& pack) const;
+  void Stream(VekOzmStream& stream) const;
+  // The caller owns it. Null when a curve is missing.
+  static VekConnectSmoothBoundaryData* Unstream(VekOzmStream& stream, VekGeometryPack& pack,
+                                                VekGeoQBRScaleManager* manager);
+
+  int support;  // from 0
+  VekPCurve* boundary;
+  VekCrvLimits limits;
+  short
+      orientation;  // +1: the support's matter lies on the right of the boundary, seen along it in the parameter plane
+  VekPCurve* neighbour;
+  VekCrvLimits neighbourLimits;
+  VekSurLimits surfaceLimits;  // of the neighbour's surface
+};
+
+using VekListPtrVekConnectSmoothBoundaryData = VekListPtr<VekConnectSmoothBoundaryData>;

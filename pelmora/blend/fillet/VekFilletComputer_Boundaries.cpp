@@ -1,0 +1,107 @@
+// Places where a blend crosses smooth boundaries of its supports.
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+
+#include "VekConnectEquation.h"
+#include "VekConnectInit.h"
+#include "VekCurve.h"
+#include "VekFilletComputer.h"
+#include "VekGeoFactory.h"
+#include "VekPLine.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/blend/VekConnectSmoothBoundaryData.h"
+#include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
+
+// Brings `x`, which is near, onto the blend's equation with the contact on the boundary.
+bool VekFilletComputer::MoveOntoBoundary(const VekConnectSmoothBoundaryData& boundary, double param, double* x) const {
+  const int on = 2 * boundary.support, free = 2 - on;
+  const VekCrvLimits limits = boundary.GetLimits();
+  const VekMathFunctionX *u, *v;
+  boundary.boundary->GetEquationUV(u, v);
+  const std::unique_ptr<VekConnectInit> finder = CreateBorderInit(1 - boundary.support, limits_[1 - boundary.support]);
+  finder->SetLine({u, v, limits.GetLow().GetParam(), limits.GetHigh().GetParam()});
+  double found[VekMathImplicitSystem::kMaxUnknowns] = {x[free], x[free + 1], param};
+  std::copy(x + kSurfaceUnknowns, x + dimension_, found + 3);
+  if (!finder->Reconverge(found)) return false;
+  VekSurParam place;
+  boundary.boundary->GetSurParam(boundary.boundary->CreateParam(found[2]), place);
+  place.GetParams(x[on], x[on + 1]);
+  x[free] = found[0], x[free + 1] = found[1];
+  CompleteInitPoint(found, x);
+  return true;
+}
+
+void VekFilletComputer::InsertBoundaryCrossings() {
+  if (!boundaries_ || pointingPoint_) return;
+  for (int i = 0; i < GetNumberOfResults(); ++i)
+    for (size_t k = 0; k < boundaries_->size(); ++k) CrossingPCurveAnalysis(i, static_cast<int>(k));
+}
+
+static void KeepPoint(VekBlendTrack& track, int index) {
+  std::vector<int>& kept = track.pointsToKeep;
+  if (std::find(kept.begin(), kept.end(), index) == kept.end()) kept.push_back(index);
+}
+
+// Each place where the track crosses the boundary becomes a point of it that stays, so that blends on both sides of the
+// boundary can meet there.
+void VekFilletComputer::CrossingPCurveAnalysis(int index, int boundaryIndex) {
+  VekBlendTrack& track = tracks_[static_cast<size_t>(index)];
+  VekMathSetOfPointsNDWithVectors& points = *track.points;
+  const VekConnectSmoothBoundaryData& boundary = *(*boundaries_)[static_cast<size_t>(boundaryIndex)];
+  if (!boundary.boundary || boundary.support < 0 || boundary.support > 1) return;
+  const VekSurface& surface = *surfaces_[boundary.support];
+  if (boundary.boundary->GetSurface() != &surface) return;
+  const VekCrvLimits limits = boundary.GetLimits();
+  VekSurLimits box;
+  boundary.boundary->GetBoxUV(limits, box);
+  const int on = 2 * boundary.support;
+  const double epsilon = tolerance_.Epsg();
+  const auto at = [&](int k) { return surface.CreateParam(points[k][on], points[k][on + 1]); };
+
+  for (int k = 0; k + 1 < points.GetNumberOfPoints(); ++k) {
+    const VekSurParam from = at(k), to = at(k + 1);
+    VekSurLimits step(from, from);
+    step.AddInside(to);
+    if (from.DistanceTo(to) <= epsilon || !step.IsIntersecting(box, epsilon)) continue;
+    VekPLine* const chord = factory_->CreatePLine(from, to, surfaces_[boundary.support]);
+    const std::unique_ptr<VekIntersectionPCrvPCrv> meeting(VekCreateIntersection(
+        factory_, configuration_, chord, chord->GetLimits(), boundary.boundary, limits, VekSkillRunNow));
+    std::vector<std::pair<double, double>> crossings;  // part of the step, and place on the boundary
+    for (meeting->BeginningPoint(); meeting->NextPoint();) {
+      VekCrvParam onChord, onBoundary;
+      meeting->GetCurveParam(chord, onChord, 1);
+      meeting->GetCurveParam(boundary.boundary, onBoundary, 2);
+      crossings.emplace_back((onChord.GetParam() - chord->GetStartLimit().GetParam()) / from.DistanceTo(to),
+                             onBoundary.GetParam());
+    }
+    factory_->Remove(chord);
+
+    const std::vector<double> start(points[k], points[k] + dimension_), end(points[k + 1], points[k + 1] + dimension_);
+    for (const auto& [part, onBoundary] : crossings) {
+      double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
+      for (size_t c = 0; c < start.size(); ++c) x[c] = start[c] + part * (end[c] - start[c]);
+      if (!MoveOntoBoundary(boundary, onBoundary, x) || system_->EvalTangent(x, tangent) != VekMathOK) continue;
+      track.crossings.push_back({boundaryIndex, std::vector<double>(x, x + dimension_)});
+      double sense = 0, way = 0, along = 0;
+      for (size_t c = 0; c < start.size(); ++c) {
+        const double step = end[c] - start[c];
+        sense += tangent[c] * step, way += step * step, along += (x[c] - start[c]) * step;
+      }
+      if (sense < 0) std::transform(tangent, tangent + dimension_, tangent, std::negate<>());
+      // Beside a point that is there, no other one is needed.
+      const double nearby = epsilon * std::sqrt(way);
+      if (along <= nearby || way - along <= nearby) {
+        KeepPoint(track, along <= nearby ? k : k + 1);
+        continue;
+      }
+      points.InsertPointWithVector(x, tangent, ++k);
+      for (int& kept : track.pointsToKeep) kept += kept >= k;
+      KeepPoint(track, k);
+      if (index == initTrack_ && initIndex_ >= k) ++initIndex_;
+    }
+  }
+}
