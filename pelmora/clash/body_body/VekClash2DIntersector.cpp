@@ -1,0 +1,165 @@
+#include "VekClash2DIntersector.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekClash2DContext.h"
+#include "VekClashBody.h"
+#include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
+
+VekClash2DIntersector::VekClash2DIntersector(const VekClash2DContext& context) : context_(context) {}
+VekClash2DIntersector::~VekClash2DIntersector() = default;
+
+namespace {
+
+struct Candidates {
+  VekMathPoint2D points[2];
+  int n = 0;
+  void Add(const VekMathPoint2D& point) { points[n++] = point; }
+};
+
+double GetNearest(const VekClashEdge& edge, const VekMathPoint2D& point) {
+  return edge.GetType() == VekClashEdge::Line ? edge.GetNearestOnLine(point, edge.GetLow(), edge.GetHigh())
+                                              : edge.GetNearestOnCircle(point, edge.GetLow(), edge.GetHigh());
+}
+
+// The common points of the unlimited curves. Circles that miss the other curve by less than `reach` touch it.
+Candidates IntersectLines(const VekClashEdge& a, const VekClashEdge& b) {
+  Candidates found;
+  const double sine = a.GetDirection() ^ b.GetDirection();
+  if (sine != 0) found.Add(a.EvalPoint2D(((b.GetOrigin() - a.GetOrigin()) ^ b.GetDirection()) / sine));
+  return found;
+}
+
+Candidates IntersectLineCircle(const VekClashEdge& line, const VekClashEdge& circle, double reach) {
+  Candidates found;
+  const VekMathDirection2D along(line.GetDirection());
+  const VekMathVector2D toCentre = circle.GetOrigin() - line.GetOrigin();
+  const VekMathPoint2D foot = line.GetOrigin() + (toCentre * along) * along;
+  const double distance = std::fabs(along ^ toCentre), radius = circle.GetRadius();
+  if (distance >= radius) {
+    if (distance <= radius + reach) found.Add(foot);
+    return found;
+  }
+  const double half = std::sqrt((radius - distance) * (radius + distance));
+  found.Add(foot - half * along), found.Add(foot + half * along);
+  return found;
+}
+
+Candidates IntersectCircles(const VekClashEdge& a, const VekClashEdge& b, double reach) {
+  Candidates found;
+  const VekMathVector2D between = b.GetOrigin() - a.GetOrigin();
+  const double d = between.Norm(), r = a.GetRadius(), s = b.GetRadius();
+  if (d == 0) return found;
+  const VekMathVector2D along = between / d;
+  const double gap = std::max(d - (r + s), std::fabs(r - s) - d);
+  if (gap >= 0) {
+    const bool isInB = d + r <= s;  // then the contact lies away from the centre of b
+    if (gap <= reach) found.Add(a.GetOrigin() + (isInB ? -r : r) * along);
+    return found;
+  }
+  const double x = (d * d + (r - s) * (r + s)) / (2 * d), y = std::sqrt(std::max(0.0, (r - x) * (r + x)));
+  const VekMathVector2D side(-along[1], along[0]);
+  found.Add(a.GetOrigin() + x * along - y * side), found.Add(a.GetOrigin() + x * along + y * side);
+  return found;
+}
+
+// Whether an arc can hardly be told from its chord.
+bool IsStraight(const VekClashEdge& circle, double reach) {
+  const double angle = circle.GetLength() / circle.GetRadius();
+  return angle < 1 && circle.GetRadius() * angle * angle / 8 <= reach;
+}
+
+}  // namespace
+
+void VekClash2DIntersector::IntersectEdges(const VekClashEdge& a, const VekClashEdge& b,
+                                           std::vector<VekClash2DCrossing>& found) {
+  const double reach = context_.GetReach(), merge = context_.GetMergeDistance();
+  const auto first = a.GetType(), second = b.GetType();
+  Candidates candidates;
+  if (first == VekClashEdge::General || second == VekClashEdge::General) return IntersectGeneric(a, b, found);
+  if (first == VekClashEdge::Line && second == VekClashEdge::Line) {
+    if (IntersectParallelLines(a, b, found)) return;
+    candidates = IntersectLines(a, b);
+  } else if (first == second) {
+    if (a.GetOrigin().DistanceTo(b.GetOrigin()) + std::fabs(a.GetRadius() - b.GetRadius()) <= merge)
+      return IntersectGeneric(a, b, found);
+    candidates = IntersectCircles(a, b, reach);
+  } else {
+    const VekClashEdge &line = first == VekClashEdge::Line ? a : b, &circle = first == VekClashEdge::Line ? b : a;
+    if (IsStraight(circle, reach)) return IntersectGeneric(a, b, found);
+    candidates = IntersectLineCircle(line, circle, reach);
+  }
+
+  std::vector<Meeting> meetings;
+  const auto add = [&](double onA, double onB) {
+    const VekMathPoint2D pointA = a.EvalPoint2D(onA), pointB = b.EvalPoint2D(onB);
+    if (pointA.DistanceTo(pointB) > reach) return;
+    for (const Meeting& one : meetings)
+      if (a.EvalPoint2D(one.a).DistanceTo(pointA) <= merge && b.EvalPoint2D(one.b).DistanceTo(pointB) <= merge) return;
+    meetings.push_back({onA, onB});
+  };
+  for (int i = 0; i < candidates.n; ++i) add(GetNearest(a, candidates.points[i]), GetNearest(b, candidates.points[i]));
+  for (const double end : {a.GetLow(), a.GetHigh()}) add(end, GetNearest(b, a.EvalPoint2D(end)));
+  for (const double end : {b.GetLow(), b.GetHigh()}) add(GetNearest(a, b.EvalPoint2D(end)), end);
+  for (const Meeting& one : meetings) found.emplace_back(a, one.a, b, one.b);
+}
+
+// Lines that stay within the resolution of each other wherever both run.
+bool VekClash2DIntersector::IntersectParallelLines(const VekClashEdge& a, const VekClashEdge& b,
+                                                   std::vector<VekClash2DCrossing>& found) {
+  const VekMathVector2D &alongA = a.GetDirection(), &alongB = b.GetDirection();
+  constexpr double kSine = 0.1;  // short edges could pass as parallel at any angle
+  if (!alongA.IsParallel(alongB, kSine)) return false;
+  const double onA[2] = {GetNearest(a, b.EvalPoint2D(b.GetLow())), GetNearest(a, b.EvalPoint2D(b.GetHigh()))};
+  const double low = std::min(onA[0], onA[1]), high = std::max(onA[0], onA[1]);
+  if ((high - low) * alongA.Norm() <= context_.GetMergeDistance()) return false;
+  double onB[2];
+  for (int k = 0; k < 2; ++k) {
+    const VekMathPoint2D end = a.EvalPoint2D(k ? high : low);
+    onB[k] = GetNearest(b, end);
+    if (end.DistanceTo(b.EvalPoint2D(onB[k])) > context_.GetReach()) return false;
+  }
+  found.emplace_back(a, low, high, b, onB[0], onB[1]);
+  return true;
+}
+
+void VekClash2DIntersector::IntersectGeneric(const VekClashEdge& a, const VekClashEdge& b,
+                                             std::vector<VekClash2DCrossing>& found) {
+  const VekClashEdge* const edges[2] = {&a, &b};
+  const VekPCurve* curves[2];
+  VekCrvLimits limits[2];
+  for (int k = 0; k < 2; ++k) {
+    curves[k] = edges[k]->GetTransformedPCurve();
+    if (!curves[k]) return;
+    const double from = edges[k]->ToPlaced(edges[k]->GetFrom()), to = edges[k]->ToPlaced(edges[k]->GetTo());
+    limits[k].SetExtremities(std::min(from, to), std::max(from, to), curves[k]->GetParamReference());
+  }
+  if (!generic_) {
+    generic_ = std::make_unique<VekIntersectionPCrvPCrv>(context_.copies, context_.configuration.Get(), curves[0],
+                                                         limits[0], curves[1], limits[1]);
+    generic_->SetTangentialTolerance(context_.GetReach());
+    generic_->SetExtremityTol(context_.GetReach() / 2);
+  } else {
+    generic_->SetPCurves(curves[0], limits[0], curves[1], limits[1]);
+  }
+  generic_->EnableInterrupt(interrupt_);
+  generic_->Run();
+  const auto convert = [&](int k, const VekCrvParam& param) {
+    return std::clamp(edges[k]->FromPlaced(param.GetParam()), edges[k]->GetLow(), edges[k]->GetHigh());
+  };
+  VekCrvParam at[2], end[2];
+  generic_->BeginningPoint();
+  while (generic_->NextPoint()) {
+    for (int k = 0; k < 2; ++k) generic_->GetCurveParam(curves[k], at[k], k + 1);
+    found.emplace_back(a, convert(0, at[0]), b, convert(1, at[1]));
+  }
+  generic_->BeginningConfusion();
+  while (generic_->NextConfusion()) {
+    for (int k = 0; k < 2; ++k) {
+      generic_->GetStartConfusionParam(curves[k], at[k], k + 1);
+      generic_->GetEndConfusionParam(curves[k], end[k], k + 1);
+    }
+    found.emplace_back(a, convert(0, at[0]), convert(0, end[0]), b, convert(1, at[1]), convert(1, end[1]));
+  }
+}

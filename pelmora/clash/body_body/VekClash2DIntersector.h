@@ -1,0 +1,35 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "VekClash2DCrossing.h"
+#include "VekOzmOperator.h"
+
+class VekIntersectionPCrvPCrv;
+struct VekClash2DContext;
+
+// Finds where two edges meet: every crossing, every end of one that touches the other, contacts, and stretches along
+// which they stay within the resolution of each other.
+//
+// Lines and circles in closed form, other curves by the intersection of p-curves. A crossing is where the curves cross
+// in truth, not the nearest place within a tolerance: which side an outline lies on changes there and nowhere else.
+class VekClash2DIntersector {
+ public:
+  explicit VekClash2DIntersector(const VekClash2DContext& context);
+  ~VekClash2DIntersector();
+
+  void IntersectEdges(const VekClashEdge& a, const VekClashEdge& b, std::vector<VekClash2DCrossing>& found);
+  void EnableInterrupt(VekInterruptFunction function) { interrupt_ = function; }
+
+ private:
+  struct Meeting {
+    double a, b;
+  };
+  bool IntersectParallelLines(const VekClashEdge& a, const VekClashEdge& b, std::vector<VekClash2DCrossing>& found);
+  void IntersectGeneric(const VekClashEdge& a, const VekClashEdge& b, std::vector<VekClash2DCrossing>& found);
+
+  const VekClash2DContext& context_;
+  std::unique_ptr<VekIntersectionPCrvPCrv> generic_;
+  VekInterruptFunction interrupt_ = nullptr;
+};

@@ -1,0 +1,168 @@
+#include "VekClash2DMasterSlaveSegmenter.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekClash2DContext.h"
+#include "VekClashBody.h"
+#include "VekMathInterval.h"
+#include "VekSearchAttributes.h"
+#include "VekSignedDistancePLinePCrv.h"
+
+using Self = VekClash2DMasterSlaveSegmenter;
+
+Self::VekClash2DMasterSlaveSegmenter(const VekClash2DContext& context, std::vector<Piece> master,
+                                     std::vector<Piece> slave, const VekClashRegionSegmentationOption& option)
+    : context_(context),
+      master_(std::move(master)),
+      slave_(std::move(slave)),
+      sagitta_(std::max(option.GetSagitta(), context.tolerance->Epsg())),
+      maxRelativeLength_(option.GetMaxRelativeLength()) {}
+
+void Self::Compute(VekClash2DSegmentationData& data) {
+  data.slaveBorder = ComputeBorderLength(slave_);
+  maxLength_ = std::max(maxRelativeLength_ * ComputeBorderLength(master_), context_.GetReach());
+  for (const Piece& piece : master_) SegmentBorder(piece);
+  for (VekClash2DSegment& segment : segments_) {
+    segment.slaveDistance = FindSlaveDistance(segment.point, segment.direction);
+    if (segment.slaveDistance < 0) continue;
+    data.masterBorder += segment.border, data.masterSegments += segment.chord;
+    data.segments.push_back(segment);
+  }
+  data.status = data.segments.empty() ? 2 : 0;
+}
+
+// The length of a curve by Simpson's rule on its speed; exact for lines and circles.
+static double GetLength(const VekClashEdge& edge, double from, double to) {
+  const int steps = edge.GetType() == VekClashEdge::General ? 32 : 1;
+  const double step = (to - from) / steps;
+  double sum = 0;
+  for (int i = 0; i < steps; ++i) {
+    const double t = from + i * step;
+    sum += edge.EvalTangent2D(t).Norm() + 4 * edge.EvalTangent2D(t + step / 2).Norm() +
+           edge.EvalTangent2D(t + step).Norm();
+  }
+  return std::fabs(step) * sum / 6;
+}
+
+double Self::ComputeBorderLength(const std::vector<Piece>& pieces) {
+  double length = 0;
+  for (const Piece& piece : pieces) length += GetLength(*piece.edge, piece.low, piece.high);
+  return length;
+}
+
+void Self::SegmentBorder(const Piece& piece) {
+  const VekClashEdge& edge = *piece.edge;
+  if (edge.GetType() == VekClashEdge::General) return SegmentGeneralBorder(piece);
+  const double length = GetLength(edge, piece.low, piece.high);
+  if (length < context_.GetReach()) return;
+  double n = std::ceil(length / maxLength_);
+  if (edge.GetType() == VekClashEdge::Circle) {
+    const double radius = edge.GetRadius(), angle = std::acos(1 - std::min(sagitta_ / radius, 1.0));
+    n = std::max(n, std::ceil(length / std::max(angle * radius, context_.GetReach())));
+  }
+  const double step = (piece.high - piece.low) / n;
+  for (int i = 0; i < n; ++i) Add(edge, piece.low + i * step, piece.low + (i + 1) * step, length / n);
+}
+
+// Halves until a chord is short enough and the curve strays no more than the sagitta from it.
+void Self::SegmentGeneralBorder(const Piece& piece) {
+  const VekClashEdge& edge = *piece.edge;
+  std::vector<Piece> open{{&edge, 0.5 * (piece.low + piece.high), piece.high},
+                          {&edge, piece.low, 0.5 * (piece.low + piece.high)}};
+  while (!open.empty()) {
+    const Piece one = open.back();
+    open.pop_back();
+    const double length = GetLength(edge, one.low, one.high);
+    const VekMathPoint2D from = edge.EvalPoint2D(one.low);
+    const VekMathDirection2D along(edge.EvalPoint2D(one.high) - from);
+    bool isStraight = true;
+    for (const double ratio : {0.25, 0.5, 0.75})
+      isStraight = isStraight &&
+                   std::fabs(along ^ (edge.EvalPoint2D(one.low + ratio * (one.high - one.low)) - from)) <= sagitta_;
+    if (length <= context_.GetReach() || (isStraight && length <= maxLength_)) {
+      Add(edge, one.low, one.high, length);
+      continue;
+    }
+    const double middle = 0.5 * (one.low + one.high);
+    open.push_back({&edge, middle, one.high}), open.push_back({&edge, one.low, middle});
+  }
+}
+
+void Self::Add(const VekClashEdge& edge, double from, double to, double border) {
+  const VekMathPoint2D start = edge.EvalPoint2D(from), end = edge.EvalPoint2D(to);
+  const VekMathVector2D chord = end - start;
+  const int side = edge.GetSense() * (edge.GetBody().IsMatterLeft() ? 1 : -1);
+  segments_.push_back(
+      {start + 0.5 * chord, VekMathDirection2D(-side * chord[1], side * chord[0]), chord.Norm(), border});
+}
+
+double Self::FindSlaveDistance(const VekMathPoint2D& point, const VekMathDirection2D& direction) const {
+  double distance = -1;
+  for (const Piece& piece : slave_) {
+    const auto type = piece.edge->GetType();
+    if (type == VekClashEdge::Line) HitLineBorder(piece, point, direction, distance);
+    if (type == VekClashEdge::Circle) HitCircleBorder(piece, point, direction, distance);
+    if (type == VekClashEdge::General) HitGeneralBorder(piece, point, direction, distance);
+  }
+  return distance;
+}
+
+// Keeps the nearest hit in front. One a little behind counts as at the point itself.
+static void Keep(double hit, double near, double& distance) {
+  if (hit >= -near && (distance < 0 || hit < distance)) distance = std::max(hit, 0.0);
+}
+
+void Self::HitLineBorder(const Piece& piece, const VekMathPoint2D& point, const VekMathDirection2D& direction,
+                         double& distance) const {
+  const VekClashEdge& edge = *piece.edge;
+  const double sine = edge.GetDirection() ^ direction;
+  if (std::fabs(sine) <= context_.tolerance->RelativeEpsilon() * edge.GetDirection().Norm()) return;
+  // The ray may pass an end by a resolution.
+  const double t = std::clamp(((point - edge.GetOrigin()) ^ direction) / sine, piece.low, piece.high);
+  const VekMathVector2D way = edge.EvalPoint2D(t) - point;
+  if (std::fabs(way ^ direction) <= context_.GetReach()) Keep(way * direction, context_.tolerance->Epsg(), distance);
+}
+
+void Self::HitCircleBorder(const Piece& piece, const VekMathPoint2D& point, const VekMathDirection2D& direction,
+                           double& distance) const {
+  const VekClashEdge& edge = *piece.edge;
+  const VekMathVector2D toCentre = edge.GetOrigin() - point;
+  const double along = toCentre * direction, beside = std::fabs(toCentre ^ direction), radius = edge.GetRadius();
+  if (beside > radius) return;
+  const double half = std::sqrt((radius - beside) * (radius + beside));
+  for (const double hit : {along - half, along + half}) {
+    const double t = edge.GetNearestOnCircle(point + hit * direction, piece.low, piece.high);
+    const VekMathVector2D way = edge.EvalPoint2D(t) - point;
+    if (std::fabs(way ^ direction) <= context_.GetReach() && std::fabs(way * direction - hit) <= context_.GetReach())
+      Keep(way * direction, context_.tolerance->Epsg(), distance);
+  }
+}
+
+void Self::HitGeneralBorder(const Piece& piece, const VekMathPoint2D& point, const VekMathDirection2D& direction,
+                            double& distance) const {
+  const VekPCurve* const curve = piece.edge->GetTransformedPCurve();
+  const double from = piece.edge->ToPlaced(piece.low), to = piece.edge->ToPlaced(piece.high);
+  const VekCrvLimits limits(std::min(from, to), std::max(from, to), curve->GetParamReference());
+  int firstArc, lastArc;
+  double low, high;
+  limits.GetLocalExtremities(low, high, firstArc, lastArc);
+  VekSignedDistancePLinePCrv line(context_.configuration.Get(), *context_.tolerance);
+  const double place[2] = {point[0], point[1]}, way[2] = {direction[0], direction[1]};
+  line.SetLine(place, way);
+  const VekSearchAttributes attributes(*context_.tolerance, 1);
+  const VekMathInterval ahead(-context_.tolerance->Epsg(), context_.tolerance->ModelSize());
+  for (int arc = firstArc; arc <= lastArc; ++arc) {
+    VekCrvLimits own;
+    curve->GetInternalArcLimits(arc, own);
+    const double start = arc == firstArc ? low : own.GetLow().GetLocalParam();
+    const double end = arc == lastArc ? high : own.GetHigh().GetLocalParam();
+    const VekMathFunctionX *x, *y;
+    curve->GetArcEquationUV(arc, x, y);
+    line.SetCurve(x, y);
+    bool isFound;
+    VekSignedDistancePLinePCrv::Root root;
+    line.FindClosestRoot(VekMathInterval(start, end), ahead, isFound, root, &attributes.list);
+    if (isFound) Keep(root.abscissa, context_.tolerance->Epsg(), distance);
+  }
+}

@@ -1,0 +1,202 @@
+#include "VekClash2DOverlay.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <optional>
+
+#include "VekClash2DContext.h"
+#include "VekClashBody.h"
+
+VekClash2DOverlay::VekClash2DOverlay(const VekClashBody& first, const VekClashBody& second,
+                                     std::vector<VekClash2DCrossing>& crossings)
+    : bodies_{&first, &second}, crossings_(crossings), parents_(2 * crossings.size()) {
+  for (size_t i = 0; i < parents_.size(); ++i) parents_[i] = static_cast<int>(i);
+  for (size_t i = 0; i < crossings.size(); ++i)
+    if (!crossings[i].isStretch) parents_[2 * i + 1] = static_cast<int>(2 * i);
+  for (int k = 0; k < 2; ++k) {
+    starts_[k].push_back(0);
+    for (const auto& edge : bodies_[k]->GetEdges()) starts_[k].push_back(starts_[k].back() + edge->GetLength());
+  }
+  for (int k = 0; k < 2; ++k) CutOutline(k);
+  for (Piece& piece : pieces_) piece.start = GetRoot(piece.start), piece.end = GetRoot(piece.end);
+}
+
+bool VekClash2DOverlay::RunsWithLoop(int side) const { return bodies_[side]->IsMatterLeft(); }
+
+int VekClash2DOverlay::GetRoot(int event) const {
+  while (parents_[static_cast<size_t>(event)] != event)
+    event = parents_[static_cast<size_t>(event)] = parents_[static_cast<size_t>(parents_[static_cast<size_t>(event)])];
+  return event;
+}
+
+double VekClash2DOverlay::GetAbscissa(int side, const Place& place) const {
+  const VekClashEdge& edge = *bodies_[side]->GetEdges()[static_cast<size_t>(place.edge)];
+  return starts_[side][static_cast<size_t>(place.edge)] + std::fabs(place.t - edge.GetFrom()) * edge.GetSpeed();
+}
+
+VekClash2DOverlay::Place VekClash2DOverlay::GetPlace(int side, double abscissa) const {
+  const std::vector<double>& starts = starts_[side];
+  if (abscissa >= starts.back()) abscissa -= starts.back();
+  const auto next = std::upper_bound(starts.begin() + 1, starts.end() - 1, abscissa);
+  const auto i = next - starts.begin() - 1;
+  const VekClashEdge& edge = *bodies_[side]->GetEdges()[static_cast<size_t>(i)];
+  const double along = (abscissa - starts[static_cast<size_t>(i)]) / edge.GetSpeed();
+  return {static_cast<int>(i), edge.GetFrom() + edge.GetSense() * along};
+}
+
+VekMathPoint2D VekClash2DOverlay::EvalAt(int side, double abscissa) const {
+  const Place place = GetPlace(side, abscissa);
+  return bodies_[side]->GetEdges()[static_cast<size_t>(place.edge)]->EvalPoint2D(place.t);
+}
+
+VekClash2DOverlay::State VekClash2DOverlay::Judge(int side, const Place& place) const {
+  const VekClashEdge* const edge = bodies_[side]->GetEdges()[static_cast<size_t>(place.edge)].get();
+  for (const VekClash2DCrossing& one : crossings_) {
+    if (!one.isStretch || one.edge[side] != edge) continue;
+    if (place.t < std::min(one.t[side], one.u[side]) || place.t > std::max(one.t[side], one.u[side])) continue;
+    bool isLeft = true;  // of the way from t to u, the same for both
+    for (int k = 0; k < 2; ++k)
+      isLeft = isLeft == (((one.u[k] >= one.t[k]) == (one.edge[k]->GetSense() > 0)) == bodies_[k]->IsMatterLeft());
+    return isLeft ? Same : Opposite;
+  }
+  return bodies_[1 - side]->IsInMatter(edge->EvalPoint2D(place.t)) ? Inside : Outside;
+}
+
+// What a code says of a place, from what is before and behind it.
+static int GetCode(int before, int behind) {
+  enum { Out = VekClash2DOverlay::Outside, In = VekClash2DOverlay::Inside, Coi = VekClash2DOverlay::Same, On = -1 };
+  const auto is = [&](int one, int other) { return before == one && behind == other; };
+  const auto pair = [&](int one, int other, int code) { return is(one, other) ? code : 0; };
+  return pair(In, In, InIn) + pair(In, On, InOn) + pair(On, In, OnIn) + pair(In, Out, InOut) + pair(Out, In, OutIn) +
+         pair(On, Out, OnOut) + pair(Out, On, OutOn) + pair(Out, Out, OutOut) + pair(Coi, On, CoiOn) +
+         pair(On, Coi, OnCoi) + pair(Coi, In, CoiIn) + pair(In, Coi, InCoi) + pair(Coi, Out, CoiOut) +
+         pair(Out, Coi, OutCoi);
+}
+
+void VekClash2DOverlay::CutOutline(int side) {
+  struct Event {
+    int event;
+    Place place;
+    double abscissa;
+  };
+  std::vector<Event> events;
+  for (size_t i = 0; i < crossings_.size(); ++i) {
+    const VekClash2DCrossing& one = crossings_[i];
+    for (int end = 0; end <= one.isStretch; ++end) {
+      const Place place{one.edge[side]->GetIndex(), end ? one.u[side] : one.t[side]};
+      events.push_back({static_cast<int>(2 * i) + end, place, GetAbscissa(side, place)});
+    }
+  }
+  std::stable_sort(events.begin(), events.end(),
+                   [](const Event& a, const Event& b) { return a.abscissa < b.abscissa; });
+
+  const double total = starts_[side].back(), merge = bodies_[side]->GetContext().GetMergeDistance();
+  const size_t n = events.size();
+  std::vector<int> states(n, -1);  // behind each event; -1: nothing until the next one
+  for (size_t i = 0; i < n; ++i) {
+    const Event &from = events[i], &to = events[i + 1 < n ? i + 1 : 0];
+    const double length = to.abscissa - from.abscissa + (i + 1 < n ? 0 : total);
+    const VekMathPoint2D start = EvalAt(side, from.abscissa);
+    if (start.DistanceTo(EvalAt(side, to.abscissa)) <= merge &&
+        start.DistanceTo(EvalAt(side, from.abscissa + length / 2)) <= merge) {
+      parents_[static_cast<size_t>(GetRoot(to.event))] = GetRoot(from.event);
+      continue;
+    }
+    const State state = Judge(side, GetPlace(side, from.abscissa + length / 2));
+    pieces_.push_back({side, from.place, to.place, from.event, to.event, state});
+    states[i] = state;
+  }
+
+  // The codes: an edge that ends at a crossing is followed by "On".
+  const auto find = [&](size_t i, size_t step) {
+    for (size_t k = 0; k < n && states[i] < 0; ++k) i = (i + step) % n;
+    return states[i] == Opposite ? static_cast<int>(Same) : states[i];
+  };
+  for (size_t i = 0; i < n; ++i) {
+    VekClash2DCrossing& crossing = crossings_[static_cast<size_t>(events[i].event / 2)];
+    if (crossing.isStretch) {
+      crossing.code[side] = side ? CoiSame : CoiOpp;
+      continue;
+    }
+    const VekClashEdge& edge = *crossing.edge[side];
+    const double near = bodies_[side]->GetContext().tolerance->Epsg() / edge.GetSpeed();
+    const int raw = find(i, 1), before = find((i + n - 1) % n, n - 1);
+    const bool begins = std::fabs(crossing.t[side] - edge.GetFrom()) <= near;
+    const bool ends = std::fabs(crossing.t[side] - edge.GetTo()) <= near;
+    crossing.code[side] = GetCode(begins ? -1 : before, ends ? -1 : raw);
+    if (crossing.code[side] == 0 && before == Same && raw == Same) crossing.code[side] = CoiSame;
+  }
+}
+
+int VekClash2DOverlay::GetContained() const {
+  bool isIn[2] = {true, true}, hasInside[2] = {false, false}, hasPieces[2] = {false, false};
+  for (const Piece& piece : pieces_) {
+    hasPieces[piece.side] = true;
+    isIn[piece.side] = isIn[piece.side] && (piece.state == Inside || piece.state == Same);
+    hasInside[piece.side] = hasInside[piece.side] || piece.state == Inside;
+  }
+  for (int k = 0; k < 2; ++k)
+    if (hasPieces[k] && isIn[k] && !hasInside[1 - k]) return k;
+  return -1;
+}
+
+// The direction from an end of a piece to a place on it.
+double VekClash2DOverlay::GetAngle(const Piece& piece, bool atEnd, double distance) const {
+  const double total = starts_[piece.side].back();
+  double at = GetAbscissa(piece.side, atEnd ? piece.to : piece.from);
+  const VekMathPoint2D end = EvalAt(piece.side, at);
+  at += atEnd ? -distance : distance;
+  const VekMathVector2D way = EvalAt(piece.side, at < 0 ? at + total : at) - end;
+  return std::atan2(way[1], way[0]);
+}
+
+bool VekClash2DOverlay::FindBorders(std::vector<Loop>& borders) const {
+  std::vector<std::vector<const Piece*>> leaving(parents_.size());
+  for (const Piece& piece : pieces_)
+    if (IsOnBorder(piece))
+      leaving[static_cast<size_t>(RunsWithLoop(piece.side) ? piece.start : piece.end)].push_back(&piece);
+  const auto getLength = [this](const Piece& piece) {
+    const double length = GetAbscissa(piece.side, piece.to) - GetAbscissa(piece.side, piece.from);
+    return length > 0 ? length : length + starts_[piece.side].back();
+  };
+  // Where several leave, the border of one area goes on with the next one clockwise from where it came: areas that
+  // touch in a point stay apart.
+  const auto takeNext = [&](const Piece& arrived, std::vector<const Piece*>& from) {
+    size_t best = 0;
+    if (from.size() > 1) {
+      double distance = getLength(arrived);
+      for (const Piece* one : from) distance = std::min(distance, getLength(*one));
+      const double back = GetAngle(arrived, RunsWithLoop(arrived.side), distance / 4);
+      double least = HUGE_VAL;
+      for (size_t i = 0; i < from.size(); ++i) {
+        double turn = back - GetAngle(*from[i], !RunsWithLoop(from[i]->side), distance / 4);
+        if (turn <= 0) turn += 2 * std::numbers::pi;
+        if (turn < least) least = turn, best = i;
+      }
+    }
+    const Piece* const next = from[best];
+    from.erase(from.begin() + static_cast<std::ptrdiff_t>(best));
+    return next;
+  };
+  for (size_t node = 0; node < leaving.size(); ++node)
+    while (!leaving[node].empty()) {
+      Loop loop{leaving[node].front()};
+      leaving[node].erase(leaving[node].begin());
+      for (;;) {
+        const Piece& last = *loop.back();
+        const auto end = static_cast<size_t>(RunsWithLoop(last.side) ? last.end : last.start);
+        // Back at the start: closed, unless another border passes here that has to be finished first.
+        if (end == node) {
+          if (leaving[end].empty()) break;
+          std::vector<const Piece*> all = leaving[end];
+          all.push_back(loop.front());
+          if (takeNext(last, all) == loop.front()) break;
+        }
+        if (leaving[end].empty()) return false;
+        loop.push_back(takeNext(last, leaving[end]));
+      }
+      borders.push_back(std::move(loop));
+    }
+  return true;
+}

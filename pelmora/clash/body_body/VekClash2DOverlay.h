@@ -1,0 +1,55 @@
+#pragma once
+
+#include <vector>
+
+#include "VekClash2DCrossing.h"
+
+class VekClashBody;
+
+// The outlines of two bodies, cut where they meet, and what of them bounds the common area.
+//
+// Meetings closer than the merge distance are one node. Between nodes an outline lies inside the other body, outside
+// it, or on the other outline; one place in the middle decides. So at every node as many pieces of the border arrive as
+// leave, however many edges meet there and whichever of the meetings were found twice.
+class VekClash2DOverlay {
+ public:
+  enum State { Outside, Inside, Same, Opposite };  // the last two: on the other outline, matter on the same side or not
+  struct Place {
+    int edge;
+    double t;
+  };
+  struct Piece {
+    int side;
+    Place from, to;  // in the sense of the loop
+    int start, end;  // nodes
+    State state;
+  };
+  // Pieces with the matter on the left, one behind the other.
+  using Loop = std::vector<const Piece*>;
+
+  // Sets the codes of the crossings.
+  VekClash2DOverlay(const VekClashBody& first, const VekClashBody& second, std::vector<VekClash2DCrossing>& crossings);
+
+  const std::vector<Piece>& GetPieces() const { return pieces_; }
+  // The body that lies in the other one as a whole: 0 or 1, -1 for none.
+  int GetContained() const;
+  bool FindBorders(std::vector<Loop>& borders) const;  // false when one could not be closed
+  int GetNode(size_t crossing, bool atEnd = false) const { return GetRoot(static_cast<int>(2 * crossing + atEnd)); }
+  bool RunsWithLoop(int side) const;  // whether borders pass pieces of a body in the sense of its loop
+
+ private:
+  double GetAbscissa(int side, const Place& place) const;
+  VekMathPoint2D EvalAt(int side, double abscissa) const;
+  Place GetPlace(int side, double abscissa) const;
+  int GetRoot(int event) const;
+  void CutOutline(int side);
+  State Judge(int side, const Place& place) const;
+  bool IsOnBorder(const Piece& piece) const { return piece.state == Inside || (piece.state == Same && !piece.side); }
+  double GetAngle(const Piece& piece, bool atEnd, double distance) const;
+
+  const VekClashBody* bodies_[2];
+  std::vector<VekClash2DCrossing>& crossings_;
+  std::vector<double> starts_[2];     // of the edges, as lengths along the loop; its whole length last
+  mutable std::vector<int> parents_;  // of events: 2i and 2i + 1 are the ends of crossing i
+  std::vector<Piece> pieces_;
+};

@@ -1,0 +1,251 @@
+#include "VekClash2DPenetrationSearch.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "VekClash2DContext.h"
+#include "VekClashBody.h"
+#include "pelmora/distance/VekDistanceExtremaCrvCrv.h"
+#include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/factories/ProjectionFactories.h"
+#include "pelmora/projection/VekProjectionPtCrv.h"
+
+VekClash2DPenetrationSearch::VekClash2DPenetrationSearch(const Region& region, const VekClashBody& first,
+                                                         const VekClashBody& second)
+    : region_(region), bodies_{&first, &second} {
+  const double near = first.GetContext().tolerance->Epsg();
+  for (const Region::BorderPiece& one : region.GetBorders())
+    for (int k = 0; k < 2; ++k) {
+      if (!one.isOfBoth && &one.edge->GetBody() != bodies_[k]) continue;
+      Piece piece{one.edge, one.low, one.high};
+      if (!pieces_[k].empty()) {
+        const Piece& last = pieces_[k].back();
+        for (const double t : {last.low, last.high})
+          for (int end = 0; end < 2; ++end)
+            if (last.edge->EvalPoint2D(t).DistanceTo(one.edge->EvalPoint2D(end ? one.high : one.low)) <= near)
+              piece.isNew[end] = false;
+      }
+      pieces_[k].push_back(piece);
+    }
+}
+VekClash2DPenetrationSearch::~VekClash2DPenetrationSearch() = default;
+
+std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch::Run(double maxDepth,
+                                                                                     bool& isExceeded) {
+  isExceeded = false;
+  if (pieces_[0].empty() || pieces_[1].empty()) ProjectCrossingsOnLineBorders();
+  leastDepth_ = GetLeastDepth();
+  for (const Piece& first : pieces_[0])
+    for (const Piece& second : pieces_[1])
+      if (first.edge != second.edge) ComputeBorderPairCandidates(first, second);
+  // The shortest comes first, and few are looked at.
+  const auto isLater = [](const Candidate& a, const Candidate& b) { return a.depth > b.depth; };
+  std::make_heap(candidates_.begin(), candidates_.end(), isLater);
+
+  const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
+  std::vector<Candidate> found;
+  const auto add = [&](const Candidate& candidate) {
+    const auto isSame = [&](const Candidate& other) {
+      return candidate.point[0].DistanceTo(other.point[0]) <= tolerance.Resolution() &&
+             candidate.point[1].DistanceTo(other.point[1]) <= tolerance.Resolution();
+    };
+    if (std::none_of(found.begin(), found.end(), isSame)) found.push_back(candidate);
+  };
+  while (!candidates_.empty()) {
+    std::pop_heap(candidates_.begin(), candidates_.end(), isLater);
+    const Candidate candidate = candidates_.back();
+    candidates_.pop_back();
+    if (!found.empty() && candidate.depth > found.back().depth + tolerance.Epsg()) break;
+    if (maxDepth < candidate.depth) return isExceeded = true, found;
+    if (PartsBodies(candidate.point[1] - candidate.point[0])) add(candidate);
+  }
+  if (found.empty() && deepest_) add(*deepest_);
+  return found;
+}
+
+// A place deep inside the other body has to go at least to that one's outline.
+double VekClash2DPenetrationSearch::GetLeastDepth() const {
+  double least = 0;
+  for (int k = 0; k < 2; ++k)
+    for (const Piece& piece : pieces_[k])
+      for (int end = 0; end < 2; ++end)
+        if (piece.isNew[end])
+          least =
+              std::max(least, bodies_[1 - k]->GetLeastDistance(piece.edge->EvalPoint2D(end ? piece.high : piece.low)));
+  return least;
+}
+
+void VekClash2DPenetrationSearch::Add(const VekClashEdge& first, double t1, const VekClashEdge& second, double t2) {
+  const VekMathPoint2D from = first.EvalPoint2D(t1), to = second.EvalPoint2D(t2);
+  const VekTolerance& tolerance = *bodies_[0]->GetContext().tolerance;
+  const double depth = from.DistanceTo(to);
+  const bool isDeepest = !deepest_ || depth > deepest_->depth;
+  const bool isPossible = depth > tolerance.Resolution() && depth >= leastDepth_ - tolerance.Epsg();
+  if (!isDeepest && !isPossible) return;
+  const Candidate candidate{{&first, &second}, {t1, t2}, {from, to}, depth};
+  if (IsMarked(candidate)) return;
+  if (isDeepest) deepest_ = candidate;
+  if (isPossible) candidates_.push_back(candidate);
+}
+
+double VekClash2DPenetrationSearch::GetNearest(const Piece& piece, const VekMathPoint2D& point) const {
+  const VekClashEdge& edge = *piece.edge;
+  if (edge.GetType() == VekClashEdge::Line) return edge.GetNearestOnLine(point, piece.low, piece.high);
+  if (edge.GetType() == VekClashEdge::Circle) return edge.GetNearestOnCircle(point, piece.low, piece.high);
+  double nearest = piece.low, least = point.DistanceTo(edge.EvalPoint2D(piece.low));
+  const auto look = [&](double t) {
+    const double distance = point.DistanceTo(edge.EvalPoint2D(t));
+    if (distance < least) least = distance, nearest = t;
+  };
+  look(piece.high);
+  const VekPCurve* const curve = edge.GetTransformedPCurve();
+  const double from = edge.ToPlaced(piece.low), to = edge.ToPlaced(piece.high);
+  const VekClash2DContext& context = edge.GetBody().GetContext();
+  const std::unique_ptr<VekProjectionPtCrv> feet(
+      VekCreateProjection(context.copies, context.configuration.Get(), VekMathPoint(point[0], point[1], 0), curve,
+                          VekCrvLimits(std::min(from, to), std::max(from, to), curve->GetParamReference())));
+  feet->Run();
+  feet->BeginningPoint();
+  while (feet->NextPoint()) look(edge.FromPlaced(feet->GetParam().GetParam()));
+  return nearest;
+}
+
+// A body inside another one that touches it: the way out leads through the contact.
+void VekClash2DPenetrationSearch::ProjectCrossingsOnLineBorders() {
+  const int missing = pieces_[0].empty() ? 0 : 1;
+  for (const Region::Crossing& crossing : region_.GetCrossings()) {
+    const VekClashEdge& edge = *crossing.clashEdges[missing];
+    const VekMathPoint2D point = edge.EvalPoint2D(crossing.t[missing]);
+    for (const Piece& piece : pieces_[1 - missing]) {
+      if (piece.edge->GetType() != VekClashEdge::Line) continue;
+      const double nearest = GetNearest(piece, point);
+      missing == 0 ? Add(edge, crossing.t[0], *piece.edge, nearest) : Add(*piece.edge, nearest, edge, crossing.t[1]);
+    }
+  }
+}
+
+void VekClash2DPenetrationSearch::ComputeBorderPairCandidates(const Piece& first, const Piece& second) {
+  const auto visit = [this](const Piece& from, const Piece& to, const auto& add) {
+    for (int end = 0; end < 2; ++end) {
+      if (!from.isNew[end]) continue;
+      const double t = end ? from.high : from.low;
+      const VekMathPoint2D point = from.edge->EvalPoint2D(t);
+      const double nearest = GetNearest(to, point);
+      add(t, nearest);
+      // The shortest way out may end on the same line beside the region.
+      if (to.edge->GetType() != VekClashEdge::Line || (nearest > to.low && nearest < to.high)) continue;
+      if (const double foot = GetNearest(Piece{to.edge, to.edge->GetLow(), to.edge->GetHigh()}, point); foot != nearest)
+        add(t, foot);
+    }
+  };
+  visit(first, second, [&](double t1, double t2) { Add(*first.edge, t1, *second.edge, t2); });
+  visit(second, first, [&](double t2, double t1) { Add(*first.edge, t1, *second.edge, t2); });
+  const auto type = first.edge->GetType(), other = second.edge->GetType();
+  if (type == VekClashEdge::General || other == VekClashEdge::General) return ComputeGeneralCandidates(first, second);
+  if (type == VekClashEdge::Circle && other == VekClashEdge::Circle)
+    return ComputeCircleCircleCandidates(first, second);
+  if (type == VekClashEdge::Circle) return ComputeLineCircleCandidates(second, first, false);
+  if (other == VekClashEdge::Circle) return ComputeLineCircleCandidates(first, second, true);
+}
+
+// Whether a place of the unlimited circle is on the piece.
+static bool IsOnPiece(const VekClashEdge& circle, double low, double high, const VekMathPoint2D& point, double& t) {
+  t = circle.GetNearestOnCircle(point, low, high);
+  return circle.EvalPoint2D(t).DistanceTo(point) <= circle.GetBody().GetContext().tolerance->Epsg();
+}
+
+// Where the circle runs parallel to the line.
+void VekClash2DPenetrationSearch::ComputeLineCircleCandidates(const Piece& line, const Piece& circle,
+                                                              bool isLineFirst) {
+  const VekMathDirection2D along(line.edge->GetDirection());
+  for (const double side : {1.0, -1.0}) {
+    const VekMathPoint2D top =
+        circle.edge->GetOrigin() + side * circle.edge->GetRadius() * VekMathVector2D(-along[1], along[0]);
+    double onCircle;
+    if (!IsOnPiece(*circle.edge, circle.low, circle.high, top, onCircle)) continue;
+    const double onLine = GetNearest(line, top);
+    if (onLine <= line.low || onLine >= line.high) continue;
+    isLineFirst ? Add(*line.edge, onLine, *circle.edge, onCircle) : Add(*circle.edge, onCircle, *line.edge, onLine);
+  }
+}
+
+// The nearest pair on the line of the centres.
+void VekClash2DPenetrationSearch::ComputeCircleCircleCandidates(const Piece& first, const Piece& second) {
+  const VekMathVector2D between = second.edge->GetOrigin() - first.edge->GetOrigin();
+  if (between.Norm() <= first.edge->GetBody().GetContext().tolerance->Epsg()) return;
+  const VekMathDirection2D along(between);
+  double best[2] = {0, 0}, least = HUGE_VAL;
+  for (const double side : {-1.0, 1.0})
+    for (const double other : {-1.0, 1.0}) {
+      const VekMathPoint2D p = first.edge->GetOrigin() + side * first.edge->GetRadius() * along;
+      const VekMathPoint2D q = second.edge->GetOrigin() + other * second.edge->GetRadius() * along;
+      double t[2];
+      if (p.DistanceTo(q) >= least || !IsOnPiece(*first.edge, first.low, first.high, p, t[0]) ||
+          !IsOnPiece(*second.edge, second.low, second.high, q, t[1]))
+        continue;
+      least = p.DistanceTo(q), best[0] = t[0], best[1] = t[1];
+    }
+  if (least < HUGE_VAL) Add(*first.edge, best[0], *second.edge, best[1]);
+}
+
+void VekClash2DPenetrationSearch::ComputeGeneralCandidates(const Piece& first, const Piece& second) {
+  const Piece* const pieces[2] = {&first, &second};
+  const VekPCurve* curves[2];
+  VekCrvLimits limits[2];
+  for (int k = 0; k < 2; ++k) {
+    curves[k] = pieces[k]->edge->GetTransformedPCurve();
+    const double from = pieces[k]->edge->ToPlaced(pieces[k]->low), to = pieces[k]->edge->ToPlaced(pieces[k]->high);
+    limits[k].SetExtremities(std::min(from, to), std::max(from, to), curves[k]->GetParamReference());
+  }
+  const VekClash2DContext& context = first.edge->GetBody().GetContext();
+  const std::unique_ptr<VekDistanceExtremaCrvCrv> extrema(
+      CreateVekDistanceExtremaPCrvPCrv(context.copies, context.configuration.Get(), curves[0], curves[1]));
+  extrema->SetLimits(limits[0], limits[1]);
+  extrema->Run();
+  extrema->BeginningExtremum();
+  while (extrema->NextExtremum()) {
+    VekCrvParam t[2];
+    double distance;
+    if (extrema->GetExtremum(t[0], t[1], distance))
+      Add(*first.edge, first.edge->FromPlaced(t[0].GetParam()), *second.edge, second.edge->FromPlaced(t[1].GetParam()));
+  }
+}
+
+// At one of two crossings a candidate may only lead along the outlines.
+bool VekClash2DPenetrationSearch::IsMarked(const Candidate& candidate) const {
+  if (region_.GetCrossings().size() != 2) return false;
+  constexpr double kAlong = std::numbers::pi / 90;
+  const double near = bodies_[0]->GetContext().tolerance->Resolution();
+  const VekMathVector2D way = candidate.point[1] - candidate.point[0];
+  for (const Region::Crossing& crossing : region_.GetCrossings())
+    for (int k = 0; k < 2; ++k) {
+      const VekClashEdge& edge = *crossing.clashEdges[k];
+      if (candidate.edge[k] == &edge && std::fabs(candidate.t[k] - crossing.t[k]) * edge.GetSpeed() <= near &&
+          way.IsParallel(edge.EvalTangent2D(crossing.t[k]), std::sin(kAlong)))
+        return true;
+    }
+  return false;
+}
+
+bool VekClash2DPenetrationSearch::PartsBodies(const VekMathVector2D& move) {
+  if (places_[0].empty())
+    for (int k = 0; k < 2; ++k) {
+      for (const Piece& piece : pieces_[k])
+        for (const double t : {piece.low, piece.high}) places_[k].push_back(piece.edge->EvalPoint2D(t));
+      for (const Candidate& one : candidates_)  // contacts, and tops of curves
+        if (one.edge[k]->GetType() != VekClashEdge::Line || pieces_[k].empty()) places_[k].push_back(one.point[k]);
+    }
+  for (int k = 0; k < 2; ++k) {
+    const VekClashBody& other = *bodies_[1 - k];
+    const double near = other.GetContext().tolerance->Epsg();
+    std::vector<VekMathPoint2D>& places = places_[k];
+    for (size_t i = 0; i < places.size(); ++i) {
+      const VekMathPoint2D moved = k == 0 ? places[i] + move : places[i] - move;
+      if (!other.IsInMatter(moved) || other.IsNearLoop(moved, near)) continue;
+      std::swap(places[i], places[i / 2]);  // heard earlier next time
+      return false;
+    }
+  }
+  return true;
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "VekClash2DClashRegionImp.h"
+
+// Finds the shortest moves of the first body that part it from the second one in a region.
+//
+// Candidates lead from the border of the first body to that of the second: from each end of a piece to the nearest
+// place of each piece, and where the distance of two pieces has an extremum. One is a way out when it takes the places
+// of the first border out of the second body, and leaves those of the second border outside the first.
+class VekClash2DPenetrationSearch {
+ public:
+  using Region = VekClash2DClashRegionImp;
+  struct Candidate {
+    const VekClashEdge* edge[2];
+    double t[2];
+    VekMathPoint2D point[2];
+    double depth;
+  };
+
+  VekClash2DPenetrationSearch(const Region& region, const VekClashBody& first, const VekClashBody& second);
+  ~VekClash2DPenetrationSearch();
+
+  // The shortest ones, all of one depth. When none parts the bodies, the deepest candidate: they are as deep at least.
+  // `isExceeded`: a depth was met above the largest one, and the search ended there.
+  std::vector<Candidate> Run(double maxDepth, bool& isExceeded);
+
+ private:
+  struct Piece {
+    const VekClashEdge* edge;
+    double low, high;
+    bool isNew[2] = {true, true};  // whether the low and the high end are not also the end of the piece before
+  };
+  void ProjectCrossingsOnLineBorders();
+  void ComputeBorderPairCandidates(const Piece& first, const Piece& second);
+  void ComputeLineCircleCandidates(const Piece& line, const Piece& circle, bool isLineFirst);
+  void ComputeCircleCircleCandidates(const Piece& first, const Piece& second);
+  void ComputeGeneralCandidates(const Piece& first, const Piece& second);
+  double GetNearest(const Piece& piece, const VekMathPoint2D& point) const;
+  void Add(const VekClashEdge& first, double t1, const VekClashEdge& second, double t2);
+  bool IsMarked(const Candidate& candidate) const;
+  double GetLeastDepth() const;
+  bool PartsBodies(const VekMathVector2D& move);
+
+  const Region& region_;
+  const VekClashBody* const bodies_[2];
+  std::vector<Piece> pieces_[2];
+  double leastDepth_ = 0;              // no shorter move takes each place of a border out of the other body
+  std::vector<Candidate> candidates_;  // not shorter than that
+  std::optional<Candidate> deepest_;
+  std::vector<VekMathPoint2D> places_[2];  // on the borders; those that spoke last against a candidate come first
+};

@@ -1,0 +1,207 @@
+#include "VekClashEdge.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "VekClash2DContext.h"
+#include "VekClashBody.h"
+#include "VekEdge.h"
+#include "VekEdgeCurve.h"
+#include "VekGeoFactory.h"
+#include "VekPCircle.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "VekSurLimits.h"
+#include "VekSurParam.h"
+#include "pelmora/intersection/VekPositionPtLoop.h"
+
+struct VekClashEdge::Segment {
+  Segment(const VekClash2DContext& context, const VekPCurve* curve, double low, double high)
+      : curve(curve),
+        start(curve->CreateParam(low)),
+        end(curve->CreateParam(high)),
+        inside(context.copies, context.configuration.Get(), context.commonPlane->CreateParam(0, 0), 1, &this->curve,
+               &start, &end, 0.0) {}
+  const VekPCurve* const curve;
+  const VekCrvParam start, end;
+  VekPositionPtLoop inside;
+};
+
+VekClashEdge::VekClashEdge(const VekClashBody& body, VekEdge* input, VekPCurve* curve, double from, double to,
+                           int index)
+    : body_(body), input_(input), curve_(curve), from_(from), to_(to), index_(index) {}
+
+VekClashEdge::~VekClashEdge() { ForgetPlaced(); }
+
+int VekClashEdge::GetTag() const { return input_ ? static_cast<int>(input_->GetPersistentTag()) : 0; }
+
+VekCrvParam VekClashEdge::GetCrvParam(double t) const {
+  const VekCurve* const curve = input_->GetCurve();
+  VekCrvParam param;
+  if (curve->IsATypeOf(VekEdgeCurve::kType)) {
+    const VekPCurve* const own = curve->GetPCurve();
+    if (static_cast<const VekEdgeCurve*>(curve)->GetEquivalentParam(own->CreateParam(t), own, curve, param) == 0)
+      return param;
+  }
+  return curve->CreateParam(t);
+}
+
+void VekClashEdge::ForgetPlaced() const {
+  segment_.reset();
+  if (placed_) body_.GetContext().copies->Remove(placed_);
+  placed_ = nullptr;
+}
+
+void VekClashEdge::Place(const VekMathTransformation2D& toCommon) {
+  ForgetPlaced();
+  toCommon_ = toCommon;
+  kind_ = General;
+  const double low = GetLow(), high = GetHigh();
+  if (curve_->IsATypeOf(VekPLine::kType)) {
+    kind_ = Line;
+    VekSurParam at;
+    VekMathVector2D along;
+    curve_->EvalUV(curve_->CreateParam(0), VekCrvEvalCommand::EvalUpToFirstDerivative, &at, &along);
+    origin_ = toCommon * VekMathPoint2D(at.GetParamU(), at.GetParamV());
+    a_ = toCommon * along;
+    length_ = a_.Norm() * (high - low);
+  } else if (curve_->IsATypeOf(VekPCircle::kType)) {
+    const auto& circle = static_cast<const VekPCircle&>(*curve_.Get());
+    VekSurParam centre;
+    VekMathVector2D first, second;
+    circle.GetCenter(centre), circle.GetDirections(first, second);
+    origin_ = toCommon * VekMathPoint2D(centre.GetParamU(), centre.GetParamV());
+    a_ = toCommon * (first * circle.GetRadius()), b_ = toCommon * (second * circle.GetRadius());
+    radius_ = a_.Norm(), rate_ = 1 / circle.GetRadius();
+    length_ = radius_ * rate_ * (high - low);
+    const double skew = std::fabs(a_ * b_), stretch = std::fabs(b_.Norm() - radius_);
+    constexpr double kRound = 1e-12;  // relative; a placement that does more makes an ellipse
+    if (skew <= kRound * radius_ * radius_ && stretch <= kRound * radius_) kind_ = Circle;
+  }
+  box_.SetEmpty();
+  const auto add = [this](const VekMathPoint2D& p) { box_.AddInside(VekMathPoint(p[0], p[1], 0)); };
+  if (kind_ != General) {
+    add(EvalPoint2D(low)), add(EvalPoint2D(high));
+    if (kind_ == Circle)
+      for (const VekMathVector2D& way : {VekMathVector2D(1, 0), {-1, 0}, {0, 1}, {0, -1}})
+        add(EvalPoint2D(GetNearestOnCircle(origin_ + radius_ * way, low, high)));
+    return;
+  }
+  const VekPCurve* const placed = GetTransformedPCurve();
+  if (!placed) return;
+  VekSurLimits range;
+  placed->GetBoxUV(VekCrvLimits(std::min(ToPlaced(low), ToPlaced(high)), std::max(ToPlaced(low), ToPlaced(high)),
+                                placed->GetParamReference()),
+                   range);
+  double u0, v0, u1, v1;
+  range.GetExtremities(u0, v0, u1, v1);
+  add({u0, v0}), add({u1, v1});
+  constexpr int kChords = 64;
+  length_ = 0;
+  VekMathPoint2D last = EvalPoint2D(low);
+  for (int i = 1; i <= kChords; ++i) {
+    const VekMathPoint2D next = EvalPoint2D(low + i * (high - low) / kChords);
+    length_ += last.DistanceTo(next);
+    last = next;
+  }
+}
+
+VekPCurve* VekClashEdge::GetTransformedPCurve() const {
+  if (!placed_) {
+    const VekClash2DContext& context = body_.GetContext();
+    toPlaced_ = VekMathTransformation1D();
+    placed_ = curve_->CreateTransformed(context.copies, context.commonPlane, toCommon_, toPlaced_);
+  }
+  return placed_;
+}
+
+double VekClashEdge::FromPlaced(double t) const {
+  VekMathTransformation1D back;
+  toPlaced_.Inverse(back);
+  return back.Apply(t);
+}
+
+VekMathPoint2D VekClashEdge::EvalPoint2D(double t) const {
+  if (kind_ == Line) return origin_ + t * a_;
+  if (kind_ == Circle) return origin_ + std::cos(t * rate_) * a_ + std::sin(t * rate_) * b_;
+  const VekPCurve* const placed = GetTransformedPCurve();
+  if (!placed) return {};
+  VekSurParam at;
+  placed->GetSurParam(placed->CreateParam(ToPlaced(t)), at);
+  return {at.GetParamU(), at.GetParamV()};
+}
+
+VekMathVector2D VekClashEdge::EvalTangent2D(double t) const {
+  if (kind_ == Line) return a_;
+  if (kind_ == Circle) return rate_ * (std::cos(t * rate_) * b_ - std::sin(t * rate_) * a_);
+  const VekPCurve* const placed = GetTransformedPCurve();
+  VekMathVector2D tangent;
+  if (placed)
+    placed->EvalUV(placed->CreateParam(ToPlaced(t)), VekCrvEvalCommand::EvalFirstDerivative, nullptr, &tangent);
+  double factor, shift;
+  toPlaced_.GetCoef(factor, shift);
+  return factor * tangent;
+}
+
+VekMathVector2D VekClashEdge::EvalSecondDerivative2D(double t) const {
+  if (kind_ == Line) return {};
+  if (kind_ == Circle) return -(rate_ * rate_) * (std::cos(t * rate_) * a_ + std::sin(t * rate_) * b_);
+  const VekPCurve* const placed = GetTransformedPCurve();
+  VekMathVector2D second;
+  if (placed)
+    placed->EvalUV(placed->CreateParam(ToPlaced(t)), VekCrvEvalCommand::EvalSecondDerivative, nullptr, nullptr,
+                   &second);
+  double factor, shift;
+  toPlaced_.GetCoef(factor, shift);
+  return factor * factor * second;
+}
+
+double VekClashEdge::GetPeriod() const { return 2 * std::numbers::pi / rate_; }
+
+double VekClashEdge::GetNearestOnCircle(const VekMathPoint2D& point, double low, double high) const {
+  const VekMathVector2D from = point - origin_;
+  const double period = GetPeriod(), t = std::atan2(from * b_, from * a_) / rate_;
+  const double inRange = t + std::ceil((low - t) / period) * period;
+  if (inRange <= high) return inRange;
+  return point.SquareDistanceTo(EvalPoint2D(low)) <= point.SquareDistanceTo(EvalPoint2D(high)) ? low : high;
+}
+
+double VekClashEdge::GetNearestOnLine(const VekMathPoint2D& point, double low, double high) const {
+  return std::clamp((point - origin_) * a_ / a_.SquareNorm(), low, high);
+}
+
+bool VekClashEdge::IsBesideChord(const VekMathPoint2D& point, const VekMathPoint2D& from,
+                                 const VekMathPoint2D& to) const {
+  if (kind_ == Line) return false;
+  if (kind_ == Circle) {
+    if (point.SquareDistanceTo(origin_) >= radius_ * radius_) return false;
+    if (from.DistanceTo(to) <= body_.GetContext().GetReach() && length_ > radius_) return true;  // a whole circle
+    const VekMathVector2D chord = to - from;
+    const double side = chord ^ (EvalPoint2D(0.5 * (from_ + to_)) - from);
+    return (chord ^ (point - from)) * side > 0;
+  }
+  if (!box_.IsContaining(VekMathPoint(point[0], point[1], 0))) return false;  // nor is the chord outside it
+  const VekPositionPtLoop* const found = LookAt(point, 0);
+  return found && found->GetPosition() == 1;
+}
+
+bool VekClashEdge::IsNear(const VekMathPoint2D& point, double distance) const {
+  if (kind_ == Line) return point.DistanceTo(EvalPoint2D(GetNearestOnLine(point, GetLow(), GetHigh()))) <= distance;
+  if (kind_ == Circle) return point.DistanceTo(EvalPoint2D(GetNearestOnCircle(point, GetLow(), GetHigh()))) <= distance;
+  const VekPositionPtLoop* const found = LookAt(point, distance);
+  return found && found->GetPosition() == 0 && !found->IsInGap();
+}
+
+VekPositionPtLoop* VekClashEdge::LookAt(const VekMathPoint2D& point, double tolerance) const {
+  const VekClash2DContext& context = body_.GetContext();
+  if (!segment_) {
+    const VekPCurve* const placed = GetTransformedPCurve();
+    if (!placed) return nullptr;
+    segment_ = std::make_unique<Segment>(context, placed, ToPlaced(from_), ToPlaced(to_));
+  }
+  segment_->inside.SetSurParam(context.commonPlane->CreateParam(point[0], point[1]));
+  segment_->inside.SetTolerance(tolerance);
+  segment_->inside.Run();
+  return &segment_->inside;
+}

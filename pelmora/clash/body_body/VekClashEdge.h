@@ -1,0 +1,89 @@
+#pragma once
+
+#include <memory>
+
+#include "VekGeometryUse.h"
+#include "VekMathBox.h"
+#include "VekMathPoint2D.h"
+#include "VekMathTransformation1D.h"
+#include "VekMathTransformation2D.h"
+#include "VekPCurve.h"
+
+class VekClashBody;
+class VekEdge;
+class VekPositionPtLoop;
+
+// An edge of a body, placed in the common plane. Its parameter is that of its p-curve, whatever the placement.
+//
+// Lines and circles are evaluated in closed form; only for other curves, or when another operator needs one, the
+// p-curve is copied to where the body is.
+class VekClashEdge {
+ public:
+  enum Kind { General = 0, Line = 1, Circle = 2 };
+
+  // From `from` to `to` it runs along the loop of the body.
+  VekClashEdge(const VekClashBody& body, VekEdge* input, VekPCurve* curve, double from, double to, int index);
+  ~VekClashEdge();
+  VekClashEdge(const VekClashEdge&) = delete;
+  VekClashEdge& operator=(const VekClashEdge&) = delete;
+  void Place(const VekMathTransformation2D& toCommon);  // forgets what was made for the former place
+
+  const VekClashBody& GetBody() const { return body_; }
+  VekEdge* GetInputEdge() const { return input_; }
+  int GetTag() const;                       // of the input edge
+  VekCrvParam GetCrvParam(double t) const;  // on the curve of the input edge
+  int GetIndex() const { return index_; }
+  Kind GetType() const { return kind_; }
+  char GetTypeLetter() const { return "GLC"[kind_]; }
+
+  double GetFrom() const { return from_; }
+  double GetTo() const { return to_; }
+  double GetLow() const { return from_ < to_ ? from_ : to_; }
+  double GetHigh() const { return from_ < to_ ? to_ : from_; }
+  int GetSense() const { return from_ <= to_ ? 1 : -1; }                // of the loop against the parameter
+  double GetLength() const { return length_; }                          // of a general curve to about a percent
+  double GetSpeed() const { return length_ / (GetHigh() - GetLow()); }  // average length of a parameter unit
+
+  VekMathPoint2D EvalPoint2D(double t) const;
+  VekMathVector2D EvalTangent2D(double t) const;
+  VekMathVector2D EvalSecondDerivative2D(double t) const;
+
+  // Closed forms, with the edge's parameter; for the kinds that have them.
+  const VekMathPoint2D& GetOrigin() const { return origin_; }  // of the line at t = 0; the centre
+  const VekMathVector2D& GetDirection() const { return a_; }   // of the line, as long as a parameter unit
+  double GetRadius() const { return radius_; }
+  double GetPeriod() const;  // of a circle's parameter
+  // The parameter of the nearest place of the circle inside [low, high]. The centre is as near as any: low.
+  double GetNearestOnCircle(const VekMathPoint2D& point, double low, double high) const;
+  double GetNearestOnLine(const VekMathPoint2D& point, double low, double high) const;
+
+  const VekMathBox& GetBox() const { return box_; }  // z = 0
+  // The curve on the common plane, and how parameters go over to it. Null when the kind can't follow the placement.
+  VekPCurve* GetTransformedPCurve() const;
+  double ToPlaced(double t) const { return toPlaced_.Apply(t); }
+  double FromPlaced(double t) const;
+  bool IsNear(const VekMathPoint2D& point, double distance) const;
+  // Inside the area between the curve and its chord. Lines have none.
+  bool IsBesideChord(const VekMathPoint2D& point, const VekMathPoint2D& from, const VekMathPoint2D& to) const;
+
+ private:
+  struct Segment;  // the area beside the chord of a general curve
+  void ForgetPlaced() const;
+  VekPositionPtLoop* LookAt(const VekMathPoint2D& point, double tolerance) const;  // null: the curve can't be placed
+
+  const VekClashBody& body_;
+  VekEdge* const input_;
+  VekGeometryUse<VekPCurve> curve_;
+  const double from_, to_;
+  const int index_;
+
+  Kind kind_ = General;
+  VekMathTransformation2D toCommon_;
+  VekMathPoint2D origin_;
+  VekMathVector2D a_, b_;  // a circle is origin + cos(t rate) a + sin(t rate) b
+  double radius_ = 0, rate_ = 0, length_ = 0;
+  VekMathBox box_;
+  mutable VekPCurve* placed_ = nullptr;
+  mutable VekMathTransformation1D toPlaced_;
+  mutable std::unique_ptr<Segment> segment_;
+};

@@ -1,0 +1,100 @@
+// Bodies with curved outlines, on planes of their own and placed anywhere, against fine polygons of them.
+#include <gtest/gtest.h>
+
+#include <numbers>
+#include <random>
+
+#include "CurvedBodies.h"
+#include "PolygonOverlay.h"
+#include "RegionArea.h"
+#include "pelmora/clash/VekClashRegionSegmentationOption.h"
+
+TEST(PlanarClash, CurvedBodiesLikeFinePolygons) {
+  std::mt19937 random(5);
+  std::uniform_real_distribution<double> angle(-kPi, kPi), shift(-15, 15), size(2, 10);
+  int overlaps = 0;
+  for (int i = 0; i < 500 && !HasFailure(); ++i) {
+    SCOPED_TRACE(i);
+    CurvedBodies model;
+    auto clash = model.Make();
+    Polygon fine[2];
+    for (int k = 0; k < 2; ++k) {
+      // A frame of its own for each body; every other one is seen from below.
+      const double a = angle(random), side = (i + k) % 2 ? 1 : -1;
+      VekPlane* const plane = model.factory->CreatePlane(
+          VekMathPlane(VekMathPoint(shift(random) / 2, 1, 0), VekMathVector(std::cos(a), std::sin(a), 0),
+                       VekMathVector(-side * std::sin(a), side * std::cos(a), 0)));
+      const double turn = angle(random);
+      const VekMathTransformation2D placement(
+          VekMath2x2Matrix(std::cos(turn), -std::sin(turn), std::sin(turn), std::cos(turn)),
+          VekMathVector2D(shift(random) / 2, shift(random) / 2));
+      VekBody* const body = model.MakeBody(model.MakeLoop((k ? i / 5 : i) % 5, size(random), plane));
+      ASSERT_TRUE(clash->AddBody(body, k + 1, &placement, 0, true));
+      fine[k] = Sample(body, placement);
+    }
+    clash->Run();
+    const PolygonOverlay common(fine[0], fine[1], 1e-3);
+    // Left out: what depends on how fine the polygons are.
+    const double distance = PolygonOverlay::GetDistance(fine[0], fine[1]);
+    if (distance > 0 && distance < 0.1) continue;
+    if (common.area > 0 && common.area < 0.05) continue;
+    EXPECT_EQ(clash->GetPairClassification(1, 2), common.touches ? VekClash2D::Clash : VekClash2D::Unknown);
+    if (!common.touches) continue;
+    ++overlaps;
+    int areas;
+    EXPECT_NEAR(GetRegionArea(*clash, areas), common.area, 0.02 + 1e-3 * common.area);
+    EXPECT_EQ(areas, common.areas);
+  }
+  EXPECT_GT(overlaps, 200);
+}
+
+// Each segment stands for a piece of the master's outline, and the slave's outline lies where it says.
+TEST(ClashSegments, LieOnBothOutlines) {
+  std::mt19937 random(6);
+  std::uniform_real_distribution<double> shift(-8, 8);
+  int measured = 0;
+  for (int i = 0; i < 100 && !HasFailure(); ++i) {
+    SCOPED_TRACE(i);
+    CurvedBodies model;
+    auto clash = model.Make();
+    const double sagitta = 0.05;
+    const VekClashRegionSegmentationOption option(sagitta, 0.2);
+    clash->SetOption(&option);
+    Polygon fine[2];
+    for (int k = 0; k < 2; ++k) {
+      const VekMathTransformation2D placement(VekMath2x2Matrix(), VekMathVector2D(shift(random), shift(random)));
+      VekBody* const body = model.MakeBody(model.MakeLoop((k ? i / 5 : i) % 5, 8, model.plane));
+      ASSERT_TRUE(clash->AddBody(body, k + 1, &placement, 1, true));
+      fine[k] = Sample(body, placement);
+    }
+    // Which body is the master is the caller's choice.
+    const int master = i % 2;
+    VekRawCollint first, second;
+    first.Append(master + 1), second.Append(2 - master);
+    clash->SetBodyPairFilter(first, second);
+    clash->Run();
+    for (clash->BeginningRegion(); clash->NextRegion();) {
+      VekClash2DClashRegion* region = nullptr;
+      ASSERT_TRUE(clash->GetRegion(region));
+      const std::unique_ptr<VekClash2DClashRegion> own(region);
+      EXPECT_EQ(region->GetNumberOfPenetrations(), 0);
+      EXPECT_EQ(region->IsFirstBodyMaster(), master == 0);
+      double chords = 0, allChords, border;
+      region->GetMasterLengths(allChords, border);
+      VekMathPoint2D point;
+      VekMathDirection2D normal;
+      double chord, piece, distance;
+      for (region->InitSegmentIterator(); region->NextSegment(); ++measured) {
+        ASSERT_TRUE(region->GetSegment(point, normal, chord, piece, distance));
+        constexpr double kPolygon = 5e-3;  // how far the fine polygons are from the curves
+        EXPECT_LE(PolygonOverlay::GetDistance(point, fine[master]), sagitta + kPolygon);
+        EXPECT_LE(PolygonOverlay::GetDistance(point + distance * normal, fine[1 - master]), kPolygon);
+        EXPECT_GE(piece, chord * (1 - 1e-9));
+        chords += chord;
+      }
+      EXPECT_NEAR(chords, allChords, 1e-9 * chords);
+      EXPECT_GE(border, allChords * (1 - 1e-9));
+    }
+  }
+  EXPECT_GT(measured, 500);
+}

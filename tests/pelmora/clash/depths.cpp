@@ -1,0 +1,101 @@
+// How deep bodies are in each other, measured again on their outlines.
+#include <gtest/gtest.h>
+
+#include <numbers>
+#include <optional>
+#include <random>
+
+#include "PolygonOverlay.h"
+#include "VekEdge.h"
+#include "VekMathDirection2D.h"
+#include "pelmora/clash/VekClash2DClashRegion.h"
+
+namespace {
+
+Polygon MakeConvex(std::mt19937& random, int corners, double x, double y, double size) {
+  std::uniform_real_distribution<double> shift(0, 0.9);
+  Polygon polygon;
+  for (int i = 0; i < corners; ++i) {
+    const double angle = 2 * std::numbers::pi * (i + shift(random)) / corners;
+    polygon.emplace_back(x + size * std::cos(angle), y + size * std::sin(angle));
+  }
+  return polygon;
+}
+
+// The shortest way that parts two convex polygons is square to a side of one of them. None when the corner that has to
+// go farthest already lies behind the other body: the region alone does not tell then.
+std::optional<double> GetShortestWayOut(const Polygon& a, const Polygon& b) {
+  double shortest = HUGE_VAL;
+  bool isInside = false;
+  for (const auto& [one, other] : {std::pair(&a, &b), std::pair(&b, &a)})
+    for (size_t i = 0; i < one->size(); ++i) {
+      const auto getDepth = [&, from = (*one)[i], to = (*one)[(i + 1) % one->size()]](const VekMathPoint2D& p) {
+        return VekMathDirection2D(to - from) ^ (p - from);
+      };
+      const auto deepest = std::max_element(other->begin(), other->end(),
+                                            [&](const auto& p, const auto& q) { return getDepth(p) < getDepth(q); });
+      if (getDepth(*deepest) >= shortest) continue;
+      shortest = getDepth(*deepest);
+      isInside = true;
+      for (size_t j = 0; j < one->size(); ++j)
+        isInside = isInside && (((*one)[(j + 1) % one->size()] - (*one)[j]) ^ (*deepest - (*one)[j])) > 0;
+    }
+  return isInside ? std::optional(shortest) : std::nullopt;
+}
+
+// The penetrations of the only region, each measured again.
+std::vector<double> GetDepths(VekClash2D& clash, const Polygon& a, const Polygon& b) {
+  std::vector<double> depths;
+  VekClash2DClashRegion* region = nullptr;
+  clash.BeginningRegion();
+  if (!clash.NextRegion() || !clash.GetRegion(region)) return depths;
+  const std::unique_ptr<VekClash2DClashRegion> own(region);
+  VekEdge* edge;
+  VekCrvParam param;
+  VekMathPoint2D point;
+  VekMathDirection2D direction;
+  double depth;
+  for (region->BeginningPenetration(); region->NextPenetration();) {
+    EXPECT_TRUE(region->GetCurrentPenetration(edge, param, point, direction, depth));
+    EXPECT_LE(PolygonOverlay::GetDistance(point, a), 1e-9);
+    EXPECT_LE(PolygonOverlay::GetDistance(point + depth * direction, b), 1e-9);
+    const VekMathPoint onEdge = edge->GetCurve()->EvalPoint(param);
+    EXPECT_LE(point.DistanceTo(VekMathPoint2D(onEdge[0], onEdge[1])), 1e-9);
+    depths.push_back(depth);
+  }
+  return depths;
+}
+
+}  // namespace
+
+TEST(ClashDepth, PartsConvexBodies) {
+  std::mt19937 random(3);
+  std::uniform_real_distribution<double> place(0, 20);
+  int compared = 0;
+  for (int i = 0; i < 3000 && !HasFailure(); ++i) {
+    SCOPED_TRACE(i);
+    const Polygon a = MakeConvex(random, 3 + i % 20, 0, 0, 10);
+    const Polygon b = MakeConvex(random, 3 + i % 17, place(random), place(random), 2 + i % 9);
+    const std::optional<double> expected = GetShortestWayOut(a, b);
+    constexpr double kDeep = 3;  // the way out may then lead through sides that are no border of the region
+    if (!expected || *expected < 2e-3 || *expected > kDeep) continue;
+    ClashBodies model;
+    auto clash = model.Make();
+    clash->AddBody(model.MakeBody(a), 1, nullptr, 1, true);
+    clash->AddBody(model.MakeBody(b), 2, nullptr, 1, true);
+    clash->Run();
+    const std::vector<double> depths = GetDepths(*clash, a, b);
+    ASSERT_FALSE(depths.empty());
+    for (const double depth : depths) EXPECT_NEAR(depth, *expected, 2e-6);
+    ++compared;
+
+    // The largest depth that is allowed decides whether the run ends early.
+    EXPECT_TRUE(clash->SetMaxPenetrationDepth(*expected * 1.01));
+    clash->Run();
+    EXPECT_EQ(clash->GetClassification(), VekClash2D::Clash);
+    clash->SetMaxPenetrationDepth(*expected * 0.99);
+    clash->Run();
+    EXPECT_EQ(clash->GetClassification(), *expected > 2e-3 ? VekClash2D::MaxDepthExceeded : VekClash2D::Clash);
+  }
+  EXPECT_GT(compared, 200);
+}
