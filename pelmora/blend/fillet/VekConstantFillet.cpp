@@ -4,6 +4,7 @@
 
 #include "VekBallSearch.h"
 #include "VekConnectInit.h"
+#include "VekConnectSingularity.h"
 #include "VekConnectSupport.h"
 #include "VekConstantFilletEquation.h"
 #include "VekConstantFilletEquationPlnPln.h"
@@ -44,6 +45,23 @@ void VekConstantFillet::FindInnerStarts(const VekMathIntervalND& domain, VekMath
   VekBallSearch search(sides_[0], sides_[1], radius_, domain);
   for (const VekBlendTrack& track : tracks_) search.AddKnown(*track.points);
   search.Run(places);
+}
+
+bool VekConstantFillet::MayBlockBall() const {
+  for (int i = 0; i < 2; ++i)
+    if (!VekConnectSingularity::MayBlock(sides_[i], radius_, domain_.GetInterval(2 * i),
+                                         domain_.GetInterval(2 * i + 1)))
+      return false;
+  return true;
+}
+
+std::unique_ptr<VekConnectEquation> VekConstantFillet::CreateBlockedEquation(const double* x,
+                                                                             VekMathSetOfPointsND& starts) const {
+  auto blocked =
+      std::make_unique<VekConnectSingularity>(configuration_, sides_[0], sides_[1], radius_, domain_, tolerance_);
+  if (!blocked->Start(x)) return nullptr;
+  blocked->FindStarts(starts);
+  return blocked;
 }
 
 bool VekConstantFillet::IsInitSystemAllowed() const {

@@ -12,6 +12,9 @@ class VekConstantFillet : public VekFilletComputer {
   double GetRadius() const override { return radius_; }
   std::unique_ptr<VekConnectInit> CreateBorderInit(int free, const VekSurLimits& limits) const override;
   void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
+  bool MayBlockBall() const override;
+  std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x,
+                                                            VekMathSetOfPointsND& starts) const override;
   bool IsInitSystemAllowed() const override;  // not when one surface is this very fillet on the other
 
  private:

@@ -68,7 +68,7 @@ int VekFilletComputer::Run() {
   }
   VekMathSetOfPointsND starts(dimension_);
   if (UseInputInits(starts) || (commonEdge_ && ComputeInitOnCommonEdge(starts)))
-    March(starts);
+    MarchBlocked(starts) || (March(starts), true);
   else if (!onlyCommonEdge_ && IsInitSystemAllowed())
     MarchAll(starts);
   if (tracks_.empty()) return 0;
@@ -137,7 +137,14 @@ bool VekFilletComputer::UseInputInits(VekMathSetOfPointsND& starts) {
 
 // Blends that end do so on a border of a support. The others are closed inside.
 void VekFilletComputer::MarchAll(VekMathSetOfPointsND& starts) {
+  if (MayBlockBall()) {
+    // Every place on a border could be a start then: one from inside tells more.
+    FindInnerStarts(domain_, starts);
+    if (MarchBlocked(starts)) return;
+    starts.Reset();
+  }
   ComputeInitSystem(limits_, starts);
+  if (MarchBlocked(starts)) return;
   if (starts.GetNumberOfPoints() > 0) March(starts);
   if (!commonEdge_ || researchLoop_) MarchInside(starts);
   if (starts.GetNumberOfPoints() > 0 || !relaxDomain_) return;
@@ -153,6 +160,20 @@ void VekFilletComputer::MarchAll(VekMathSetOfPointsND& starts) {
   starts.AddPoint(all[best]);
   Widen(domain_, starts[0]);
   March(starts);
+}
+
+// A ball that is blocked has no other place to go: its starts replace the given ones. False when the first one can
+// roll.
+bool VekFilletComputer::MarchBlocked(VekMathSetOfPointsND& starts) {
+  if (starts.GetNumberOfPoints() == 0) return false;
+  VekMathSetOfPointsND blocked(dimension_);
+  std::unique_ptr<VekConnectEquation> equation = CreateBlockedEquation(starts[0], blocked);
+  if (!equation) return false;
+  system_ = std::move(equation);
+  starts = blocked;
+  if (starts.GetNumberOfPoints() > 0) March(starts);
+  for (VekBlendTrack& track : tracks_) track.configuration = VekBlendBallRests;
+  return true;
 }
 
 // Of all places found inside, those count that begin a new track.
@@ -283,6 +304,10 @@ void VekFilletComputer::FindInitsOnLine(VekConnectInit& finder, int free, const 
 
 void VekFilletComputer::CompleteInitPoint(const double*, double*) const {}
 void VekFilletComputer::FindInnerStarts(const VekMathIntervalND&, VekMathSetOfPointsND&) const {}
+std::unique_ptr<VekConnectEquation> VekFilletComputer::CreateBlockedEquation(const double*,
+                                                                             VekMathSetOfPointsND&) const {
+  return nullptr;
+}
 
 bool VekFilletComputer::IsGoodStart(const double* x) const {
   return !system_->IsSingularPoint(x) && HasRegularNormals(x);

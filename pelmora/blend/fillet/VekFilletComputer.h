@@ -31,6 +31,10 @@ class VekFilletComputer : public VekConnectComputer {
   virtual void CompleteInitPoint(const double* found, double* x) const;
   // At least one place on every blend inside the domain that has no track yet. By default none.
   virtual void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;
+  virtual bool MayBlockBall() const { return false; }  // both supports bend like the ball, somewhere
+  // When the ball at x is blocked, the equation of what its contacts do, with the starts of this; else null.
+  virtual std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x,
+                                                                    VekMathSetOfPointsND& starts) const;
   virtual bool IsInitSystemAllowed() const { return true; }  // false: the supports cannot be blended anew
 
   VekSurface* const surfaces_[2];
@@ -41,6 +45,7 @@ class VekFilletComputer : public VekConnectComputer {
   bool UseInputInits(VekMathSetOfPointsND& starts);
   bool ComputeInitOnCommonEdge(VekMathSetOfPointsND& starts);
   void MarchAll(VekMathSetOfPointsND& starts);
+  bool MarchBlocked(VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);
   void ComputeInitSystem(const VekSurLimits* limits, VekMathSetOfPointsND& starts);
   void FindInitsOnLine(VekConnectInit& finder, int free, const VekSurLimits& onOther, const double* fromTo,

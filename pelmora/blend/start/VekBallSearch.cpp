@@ -190,7 +190,7 @@ void VekBallSearch::Run(VekMathSetOfPointsND& places) {
 // Least steps, measured in the model, from the middles of both cells onto the curve.
 bool VekBallSearch::Converge(const Cell& a, const Cell& b, double* x) const {
   constexpr int kMostSteps = 12;
-  constexpr double kLeastPivot = 1e-14;
+  constexpr double kLeastPivot = 1e-14, kLeastPart = 1e-7;
   const Cell* const cells[2] = {&a, &b};
   const double good = trees_[0].side.GetSurface()->GetToleranceObject().Epsg();
   const double far = 4 * (a.reach + b.reach);
@@ -219,9 +219,12 @@ bool VekBallSearch::Converge(const Cell& a, const Cell& b, double* x) const {
     for (int i = 0; i < 3; ++i)
       for (int j = 0; j < 3; ++j) squares[3 * i + j] = VekMathDot(4, columns + 4 * i, columns + 4 * j);
     VekMathSmallLu lu;
-    if (!lu.Factor(3, squares) || lu.PivotRatio() < kLeastPivot) return false;
-    lu.Solve(right, y);
-    for (int k = 0; k < 4; ++k) move[k] = columns[k] * y[0] + columns[4 + k] * y[1] + columns[8 + k] * y[2];
+    if (lu.Factor(3, squares) && lu.PivotRatio() > kLeastPivot) {
+      lu.Solve(right, y);
+      for (int k = 0; k < 4; ++k) move[k] = columns[k] * y[0] + columns[4 + k] * y[1] + columns[8 + k] * y[2];
+    } else {
+      VekMathLeastNorm(3, 4, columns, right, move, kLeastPart);  // a ball that can't go everywhere
+    }
     if (!(VekMathDot(4, move, move) < far * far)) return false;
     for (int k = 0; k < 4; ++k) {
       const double width = domain_.GetMax(k) - domain_.GetMin(k);

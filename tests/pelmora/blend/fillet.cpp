@@ -249,6 +249,31 @@ TEST(ConstantFillet, RestsOnTheBottomOfAHole) {
   }
 }
 
+// A ball as wide as both supports is blocked: the blend is what lies between the circles on which it touches them. On
+// the conical bottom of a hole this is a ring; in a bend of two pipes, a wedge.
+TEST(ConstantFillet, RestsBetweenSupports) {
+  FilletModel model;
+  constexpr double kRound = 6.28318530717958648, kSlope = 0.6;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  VekConstantFilletTool tool(model.newest, 20);
+  // The cone's apex lies below: the ball touches it where the normals point to its centre.
+  VekSurface* const hole = model.factory->CreateCylinder(VekMathAxis({}, x, y, z), 20, -30, 30, 0, kRound);
+  VekSurface* const bottom = model.factory->CreateCone(VekMathAxis(VekMathPoint(0, 0, -20 / std::sin(kSlope)), x, y, z),
+                                                       0, kSlope, 1, 1 + kRound, 1, 60);
+  VekSurface* const pipe = model.factory->CreateCylinder(VekMathAxis({}, y, z, x), 20, -50, 50, 0.3, 0.3 + kRound);
+  for (VekSurface* other : {bottom, pipe}) {
+    SCOPED_TRACE(other->IsA());
+    double length = 0;
+    for (const BlendPiece& piece : model.Blend({hole, -1}, {other, -1}, tool)) {
+      ExpectRollingBall(piece, {hole, -1}, {other, -1}, 20);
+      double ends[2][14];
+      piece.piece->GetEndPoints(ends[0], ends[1]);
+      length += std::fabs(ends[1][0] - ends[0][0]);
+    }
+    EXPECT_NEAR(length, (other == bottom ? 1 : 0.5) * kRound * 20, 1e-6);
+  }
+}
+
 // The ball turns about a point: around it where the surface is wide enough, else from border to border.
 TEST(ConstantFillet, TurnsAboutAPoint) {
   FilletModel model;

@@ -1,0 +1,158 @@
+#include "VekConnectSingularity.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekMathConstants.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekTolerance.h"
+
+namespace {
+
+// Curvatures of ball and support that differ by more are not worth a look at the whole circle.
+constexpr double kSameCurvature = 0.01;
+constexpr int kSamples = 32;
+
+}  // namespace
+
+VekConnectSingularity::VekConnectSingularity(VekSoftwareConfiguration* configuration, const VekBlendSide& first,
+                                             const VekBlendSide& second, double radius, const VekMathIntervalND& domain,
+                                             const VekTolerance& tolerance)
+    : VekConnectEquation(configuration, tolerance, 4), sides_{first, second}, radius_(radius), domain_(domain) {}
+
+bool VekConnectSingularity::MayBlock(const VekBlendSide& side, double radius, const VekMathInterval& u,
+                                     const VekMathInterval& v) {
+  constexpr int kSteps = 4;
+  double least[2] = {1, 1}, most[2] = {-1, -1};  // speed of the centre as a part of that of the contact
+  for (int i = 0; i <= kSteps; ++i)
+    for (int j = 0; j <= kSteps; ++j) {
+      const double uv[2] = {u.GetMin() + u.Length() * i / kSteps, v.GetMin() + v.Length() * j / kSteps};
+      VekBlendContact contact;
+      side.Eval(uv, true, contact);
+      for (int k = 0; k < 2; ++k) {
+        const VekMathVector &speed = k == 0 ? contact.Pu : contact.Pv, &turn = k == 0 ? contact.Nu : contact.Nv;
+        const double part = 1 + side.GetSide() * radius * (turn * speed) / speed.SquareNorm();
+        least[k] = std::min(least[k], part), most[k] = std::max(most[k], part);
+      }
+    }
+  return (least[0] < kSameCurvature && most[0] > -kSameCurvature) ||
+         (least[1] < kSameCurvature && most[1] > -kSameCurvature);
+}
+
+// The parameter along which the centre above the support stays where it is, all the way through the limits.
+bool VekConnectSingularity::FindCircle(const double* x, int support, Circle& circle) const {
+  const double above = sides_[support].GetSide() * radius_;
+  VekBlendContact start;
+  sides_[support].Eval(x + 2 * support, true, start);
+  const bool alongU = (start.Pu + start.Nu * above).Norm() < kSameCurvature * start.Pu.Norm();
+  if (!alongU && !((start.Pv + start.Nv * above).Norm() < kSameCurvature * start.Pv.Norm())) return false;
+  circle.moving = 2 * support + !alongU, circle.fixed = 2 * support + alongU, circle.at = x[circle.fixed];
+  double y[4];
+  std::copy_n(x, 4, y);
+  VekMathVector points[3];
+  for (int i = 0; i <= kSamples; ++i) {
+    y[circle.moving] = domain_.GetMin(circle.moving) + domain_.GetInterval(circle.moving).Length() * i / kSamples;
+    VekBlendContact contact;
+    sides_[support].Eval(y + 2 * support, false, contact);
+    if (!((contact.P + contact.N * above - centre_).Norm() <= nullLength_)) return false;
+    if (i % (kSamples / 4) == 0 && i < kSamples * 3 / 4) points[i / (kSamples / 4)] = contact.P;
+  }
+  circle.normal = (points[1] - points[0]) ^ (points[2] - points[1]);
+  const double size = circle.normal.Norm();
+  circle.normal = circle.normal / size;
+  return size > 0;
+}
+
+bool VekConnectSingularity::Start(const double* x) {
+  std::copy_n(x, 4, start_);
+  VekBlendContact contact;
+  sides_[0].Eval(x, false, contact);
+  centre_ = contact.P + contact.N * (sides_[0].GetSide() * radius_);
+  for (int i = 0; i < 2; ++i)
+    if (!FindCircle(x, i, circles_[i])) return false;
+  const VekMathVector &n1 = circles_[0].normal, &n2 = circles_[1].normal, arms[2] = {GetArm(x, 0), GetArm(x, 1)};
+  axis_ = n1 * n2 < 0 ? n1 - n2 : n1 + n2;
+  // Circles that cross have halves: the blend lies between those that the contacts stand on, and its axis is the one
+  // about which these go the same way from one crossing to the other.
+  const VekMathVector crossing = n1 ^ n2;
+  if (const double square = crossing.SquareNorm(); square > tolerance_->SquareAngleEpsilon()) {
+    const VekMathVector nearest =
+        ((n2 ^ crossing) * (arms[0] * n1) + (crossing ^ n1) * (arms[1] * n2)) / square;  // of the line through both
+    if (nearest.Norm() < radius_) {
+      const double first = (arms[0] - nearest) * (n1 ^ crossing), second = (arms[1] - nearest) * (n2 ^ crossing);
+      axis_ = first * second > 0 ? n1 + n2 : n1 - n2;
+    }
+  }
+  axis_ = axis_ / axis_.Norm();
+  zero_ = arms[0] - axis_ * (arms[0] * axis_);
+  if (!(zero_.Norm() > nullLength_)) return false;
+  zero_ = zero_ / zero_.Norm();
+  return true;
+}
+
+VekMathVector VekConnectSingularity::GetArm(const double* x, int support) const {
+  return sides_[support].EvalPoint(x + 2 * support) - centre_;
+}
+
+double VekConnectSingularity::GetAzimuth(const double* x, int support) const {
+  const VekMathVector arm = GetArm(x, support);
+  return std::atan2((axis_ ^ zero_) * arm, zero_ * arm);
+}
+
+void VekConnectSingularity::Eval(const double* x, double* f) {
+  for (int i = 0; i < 2; ++i) f[i] = x[circles_[i].fixed] - circles_[i].at;
+  f[2] = radius_ * std::remainder(GetAzimuth(x, 0) - GetAzimuth(x, 1), Vek2PI);
+}
+
+void VekConnectSingularity::EvalConstraint(const double* x, double& g) {
+  g = order_ * ((GetArm(x, 1) - GetArm(x, 0)) * axis_);
+}
+
+// The contact on the other support that belongs to the one on this support: there may be several within the limits.
+void VekConnectSingularity::CompletePair(const double* x, int support, VekMathSetOfPointsND& starts) {
+  double y[4], f[3];
+  std::copy_n(x, 4, y);
+  const int moving = circles_[1 - support].moving;
+  const double low = domain_.GetMin(moving), step = domain_.GetInterval(moving).Length() / kSamples;
+  const auto gap = [&](double at) {
+    y[moving] = at;
+    Eval(y, f);
+    return f[2];
+  };
+  double last = gap(low);
+  for (int i = 1; i <= kSamples; ++i) {
+    double a = low + (i - 1) * step, b = i == kSamples ? domain_.GetMax(moving) : low + i * step;
+    const double next = gap(b), before = last;
+    last = next;
+    // A jump by a whole turn is no zero.
+    if (before * next > 0 || std::fabs(before - next) > VekPI * radius_) continue;
+    for (int k = 0; k < 60; ++k) {
+      const double middle = 0.5 * (a + b);
+      (gap(middle) * before > 0 ? a : b) = middle;
+    }
+    gap(0.5 * (a + b));
+    double width;
+    EvalConstraint(y, width);
+    if (width > nullLength_) starts.AddPoint(y);
+  }
+}
+
+void VekConnectSingularity::FindStarts(VekMathSetOfPointsND& starts) {
+  double x[4];
+  std::copy_n(start_, 4, x);
+  for (int i = 0; i < 2; ++i) x[circles_[i].fixed] = circles_[i].at;
+  // The start's own pair tells in which order the contacts stand.
+  VekMathSetOfPointsND both(4);
+  for (const int order : {1, -1}) {
+    order_ = order;
+    if (both.GetNumberOfPoints() == 0) CompletePair(x, 0, both);
+    if (both.GetNumberOfPoints() > 0) break;
+  }
+  starts.AddSet(both, 0);
+  for (int i = 0; i < 2; ++i)
+    for (const double end : {domain_.GetMin(circles_[i].moving), domain_.GetMax(circles_[i].moving)}) {
+      x[circles_[i].moving] = end;
+      CompletePair(x, i, starts);
+      x[circles_[i].moving] = start_[circles_[i].moving];
+    }
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <vector>
+
+#include "VekConnectEquation.h"
+#include "VekMathIntervalND.h"
+
+class VekMathSetOfPointsND;
+
+// A ball that is blocked: each support bends as the ball does, so that both touch it along a circle. It stands still
+// while the contacts go along their circles; what lies between these is the blend, a part of a sphere. The fillet's own
+// equation is solved by any pair of contacts then. This one holds where both stand at one azimuth of an axis between
+// those of the circles: for circles that cross each other, from one crossing to the other; for others, all round.
+//
+// Its unknowns are those of the fillet (u1, v1, u2, v2).
+class VekConnectSingularity : public VekConnectEquation {
+ public:
+  // Whether a ball of this radius with the contacts x is blocked within the limits. Then Start makes the equation
+  // ready.
+  VekConnectSingularity(VekSoftwareConfiguration* configuration, const VekBlendSide& first, const VekBlendSide& second,
+                        double radius, const VekMathIntervalND& domain, const VekTolerance& tolerance);
+  bool Start(const double* x);
+  // Whether the support bends like the ball somewhere, along u or v.
+  static bool MayBlock(const VekBlendSide& side, double radius, const VekMathInterval& u, const VekMathInterval& v);
+  // A start at each end of either circle within the limits, and one beside x.
+  void FindStarts(VekMathSetOfPointsND& starts);
+
+  void Eval(const double* x, double* f) override;
+  void EvalConstraint(const double* x, double& g) override;  // contacts have not changed sides
+  int IsSingularPoint(const double*) override { return 0; }
+
+ private:
+  struct Circle {
+    int moving = 0, fixed = 1;  // unknowns
+    double at = 0;              // the fixed one's value
+    VekMathVector normal;       // of its plane
+  };
+  bool FindCircle(const double* x, int support, Circle& circle) const;
+  VekMathVector GetArm(const double* x, int support) const;  // from the centre to the contact
+  double GetAzimuth(const double* x, int support) const;
+  void CompletePair(const double* x, int support, VekMathSetOfPointsND& starts);
+
+  const VekBlendSide sides_[2];
+  const double radius_;
+  const VekMathIntervalND domain_;
+  Circle circles_[2];
+  double start_[4];
+  VekMathVector centre_, axis_, zero_;  // the azimuth counts from the third
+  double order_ = 1;                    // +1: the second contact lies farther along the axis
+};
