@@ -516,6 +516,18 @@ TEST(SystemsMarch, GoesOnWhileASupportHoldsIt) {
   }
 }
 
+// A start that meets flat equations well enough may stand beside the curve: the march comes round all the same, once.
+TEST(SystemsMarch, ClosesAtAStartBesideTheCurve) {
+  VekMathAttrRepartition steps(1e-3, 1e-6, 0.5);
+  VekMathAttrList list(&steps);
+  Curve flat(2, Plane([](double x, double y, double* f, double* J) {
+               *f = 1e-3 * (x * x + y * y - 1), J[0] = 2e-3 * x, J[1] = 2e-3 * y;
+             }));
+  const March march = Go(flat, Box(2, -2, 2), {1 + 1e-4, 0}, {0, 1}, list);
+  EXPECT_EQ(march.code, VekMathStopByStartingPoint);
+  EXPECT_NEAR(march.track->Length(), 2 * kPi, 0.02);
+}
+
 // --- End points
 
 TEST(SystemsMarch, EndPointsAreMetBitByBit) {

@@ -133,6 +133,7 @@ bool VekMathMarcher::Begin(const double* start, const double* direction) {
   }
   Replace(0, null ? start : now_.x, now_.t);
   std::copy_n(track_[0], n_, start_);
+  std::copy_n(now_.x, n_, solvedStart_);
   std::copy_n(now_.t, n_, startTangent_);
   std::copy_n(now_.x, n_, s_.previousPoint_);
   std::copy_n(now_.x, n_, s_.currentPoint_);

@@ -115,7 +115,8 @@ class VekMathMarcher {
   double surprise_ = 0;    // by which the last point may have missed its prediction, in length
   bool singularStart_ = false;
   int calmSteps_ = 0;  // steps in a row that turned little
-  double start_[kRoom], startTangent_[kRoom];
+  // The given start, the place on the curve beside it, and the tangent there.
+  double start_[kRoom], solvedStart_[kRoom], startTangent_[kRoom];
   int startIsEndPoint_ = -1;
   int steps_ = 0;
   double meeting_[kRoom];  // where the last step crossed another branch

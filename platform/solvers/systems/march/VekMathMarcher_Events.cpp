@@ -112,7 +112,7 @@ void VekMathMarcher::FindEndPoints(const VekMathArc& arc, Event& end) {
 void VekMathMarcher::FindStart(const VekMathArc& arc, Event& end) {
   if (steps_ < 2) return;
   Event found;
-  if (!MeetsPoint(arc, start_, found.at, found.t)) return;
+  if (!MeetsPoint(arc, solvedStart_, found.at, found.t)) return;
   if (VekMathDot(n_, found.t, startTangent_) < kSameDirection) return;
   const bool isEndPoint = startIsEndPoint_ >= 0;
   found.code = isEndPoint ? VekMathStopByEndPoints : VekMathStopByStartingPoint;
