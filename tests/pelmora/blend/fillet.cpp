@@ -74,11 +74,38 @@ TEST(ConstantFillet, RecognisesItsShape) {
         ASSERT_EQ(blend.size(), 1u);
         ASSERT_EQ(swapped.size(), 1u);
         EXPECT_TRUE(blend[0].surface->GetBasicSurface()->IsATypeOf(c.type));
+        if (const auto* const ring = dynamic_cast<const VekTorus*>(blend[0].surface->GetBasicSurface())) {
+          double from, to;
+          ring->GetAngles(from, to);
+          EXPECT_NEAR(to - from, kRound, 1e-6);  // all the way round
+        }
         ExpectRollingBall(blend[0], floor, other, 4);
         ExpectRollingBall(swapped[0], other, floor, 4);
         ExpectCovered(blend[0], swapped);
         ExpectCovered(swapped[0], blend);
       }
+}
+
+// Round a sphere whose poles lie beside the fillet: just once, in one piece unless the sphere's seam is crossed.
+TEST(ConstantFillet, GoesRoundALyingSphere) {
+  FilletModel model;
+  const VekMathAxis lying(VekMathPoint(50, 0, 0), VekMathVector(0, 0, -1), VekMathVector(0, 1, 0),
+                          VekMathVector(1, 0, 0));
+  VekSurface* const sphere = model.factory->CreateSphere(lying, 30);
+  VekConstantFilletTool tool(model.newest, 4);
+  for (const int side : {1, -1}) {
+    const std::vector<BlendPiece> blend = model.Blend({model.floor, side}, {sphere, 1}, tool);
+    EXPECT_EQ(blend.size(), side > 0 ? 1u : 2u);
+    double turn = 0;
+    for (const BlendPiece& piece : blend) {
+      const auto* const ring = dynamic_cast<const VekTorus*>(piece.surface->GetBasicSurface());
+      ASSERT_NE(ring, nullptr);
+      double from, to;
+      ring->GetAngles(from, to);
+      turn += to - from;
+    }
+    EXPECT_NEAR(turn, 6.28318530717958648, 1e-6);
+  }
 }
 
 // A ball that rolls on a plane and a free-form surface, found without the blend: at each station across the surface the
