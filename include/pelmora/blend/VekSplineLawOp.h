@@ -27,8 +27,8 @@ class PELMORA_EXPORT VekSplineLawOp : public VekGeoOperator {
   void SetSecondDerivative(int i, double derivative, int isImposed);
   void InsertData(int i, double param, double value, double first, int isFirstImposed, double second,
                   int isSecondImposed);  // before point i
-  // 1: radius laws of fillets that are smooth where the law is not. Their third derivatives are continuous, too, as far
-  // as points in the middle of the stretches that lead away from flat ones can do it.
+  // 1: radius laws of fillets that are smooth where the law is not. One curve through all points gives their second
+  // derivatives, and stretches that lead away from flat ones get a point in the middle; unless such a law swings.
   void SetContinuityMode(int mode) { continuityMode_ = mode; }
 
   VekSplineLaw* GetSplineLaw() const { return law_; }  // removed with the operator, unless it is referenced
@@ -64,8 +64,8 @@ class PELMORA_EXPORT VekSplineLawOp : public VekGeoOperator {
   void FindMonotoneAreas(Points& points) const;
   void ComputeFirstDerivatives(Points& points) const;
   void ComputeSecondDerivatives(Points& points) const;
-  void InsertMiddlePoints(Points& points) const;
-  bool HasNewExtremum(const Points& points) const;
+  bool InsertMiddlePoints(Points& points) const;
+  bool HasNewExtremum(const Points& points, bool isTold) const;
 
   VekConfigurationRef configuration_;
   Points points_;  // as given

@@ -116,11 +116,12 @@ int VekSplineLawOp::RunOperator() {
       if (endsAreNatural && end->value == 0) end->isD1Imposed = end->isD2Imposed = 0;
     FindMonotoneAreas(points);
     ComputeFirstDerivatives(points);
-    if (HasMiddlePoints()) {
-      InsertMiddlePoints(points);
+    Points smoother = points;
+    if (HasMiddlePoints() && InsertMiddlePoints(smoother) && !HasNewExtremum(smoother, false)) {
+      points = std::move(smoother);
     } else {
       ComputeSecondDerivatives(points);
-      isSmooth = !HasNewExtremum(points);
+      isSmooth = !HasNewExtremum(points, true);
     }
   }
   VekSplineLaw* const law = CreateLaw(points);
@@ -234,7 +235,9 @@ void VekSplineLawOp::ComputeSecondDerivatives(Points& points) const {
   BlendStretches(GetFactory(), configuration_.Get(), points, isClosed_, 2, &Point::d2);
 }
 
-void VekSplineLawOp::InsertMiddlePoints(Points& points) const {
+// One curve through all points gives the second derivatives. Where stretches differ much in length it swings: whoever
+// uses the result looks for that. False when a middle point lies beyond the values around it.
+bool VekSplineLawOp::InsertMiddlePoints(Points& points) const {
   const int count = static_cast<int>(points.size());
   const Derivatives smooth = Interpolate(GetFactory(), configuration_.Get(), points.data(), count, 2);
   const double none = VekGetDefaultTolerance().RelativeEpsilon();
@@ -246,16 +249,20 @@ void VekSplineLawOp::InsertMiddlePoints(Points& points) const {
       const bool rises = std::fabs(point.value - before.value) > none;
       const bool leavesStart = i == 1 && before.d1 == 0 && before.isD2Imposed && !point.isD2Imposed;
       const bool reachesEnd = i == count - 1 && point.d1 == 0 && point.isD2Imposed && !before.isD2Imposed;
-      if ((rises && (before.isD2Imposed || point.isD2Imposed)) || leavesStart || reachesEnd)
+      if ((rises && (before.isD2Imposed || point.isD2Imposed)) || leavesStart || reachesEnd) {
         result.push_back(point.isD2Imposed ? MakeMiddle(point, before) : MakeMiddle(before, point));
+        if ((result.back().value - before.value) * (point.value - result.back().value) < 0) return false;
+      }
     }
     result.push_back(point);
     result.back().d2 = smooth.second[i][0];
   }
+  if (isClosed_) result.front().d2 = result.back().d2 = Mediate(result.front().d2, result.back().d2);
   points = std::move(result);
+  return true;
 }
 
-bool VekSplineLawOp::HasNewExtremum(const Points& points) const {
+bool VekSplineLawOp::HasNewExtremum(const Points& points, bool isTold) const {
   const VekTolerance& tolerance = GetFactory()->GetToleranceObject();
   const double least = 5 * GetFactory()->GetResolution();
   bool isFound = false;
@@ -271,6 +278,7 @@ bool VekSplineLawOp::HasNewExtremum(const Points& points) const {
       if (t <= tolerance.Epsg() || h - t <= tolerance.Epsg() || std::fabs(value - a.value) <= least ||
           std::fabs(value - b.value) <= least)
         continue;
+      if (!isTold) return true;
       VekOzmOutput::GetOut() << "HXL: Nouvel extremum local dans la loi de rayon dans l'intervalle [" << a.value << ","
                              << b.value << "]"
                              << ", valeur = " << value << "\n";
