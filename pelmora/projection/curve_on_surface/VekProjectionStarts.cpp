@@ -181,10 +181,17 @@ VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Ce
     rest[r] += sum(gap, {&twists[0], &twists[1], &twists[2]}) + gap.Norm() * slope +
                (on1.a.Norm() + on2.a.Norm() + on2.b.Norm() + bent) * turn;
   }
-  // What runs close beside a border belongs to the pieces there.
-  double slack[2] = {0, 0};
-  for (int k = 0; k < 2; ++k)
-    if (IsAtBorder(on2, k)) slack[k] = pair_.resolution / (pair_.speed[k] * on2.half[k]);
+  // A piece may go on beyond the limits: [-1, 1] is then the part within them. What runs close beside a border belongs
+  // to the pieces there.
+  double slack[2] = {0, 0}, middle[2] = {0, 0}, half[2] = {1, 1};
+  for (int k = 0; k < 2; ++k) {
+    const double low = std::max(-1., (pair_.domain.GetMin(k) - on2.middle[k]) / on2.half[k]);
+    const double high = std::min(1., (pair_.domain.GetMax(k) - on2.middle[k]) / on2.half[k]);
+    if (low > -1 || high < 1) middle[k] = 0.5 * (low + high), half[k] = 0.5 * (high - low);
+    if (!(half[k] > 0)) return Verdict::kNone;
+    for (double* row : rows) row[0] += row[1 + k] * middle[k], row[1 + k] *= half[k];
+    if (IsAtBorder(on2, k)) slack[k] = pair_.resolution / (pair_.speed[k] * on2.half[k] * half[k]);
+  }
   bool isNull = true;
   for (int r = 0; r < 2; ++r) {
     const double linear =
@@ -224,6 +231,7 @@ VekProjectionStarts::Verdict VekProjectionStarts::Judge(const VekCurvePieces::Ce
     const double middle = 0.5 * (low + high);
     start[free - 1] = middle, start[i - 1] = at[0] + slope[0] * middle, start[j - 1] = at[1] + slope[1] * middle;
   }
+  for (int k = 0; k < 2 && best < HUGE_VAL; ++k) start[k] = middle[k] + half[k] * std::clamp(start[k], -1., 1.);
   return best <= kLinear ? Verdict::kLine : Verdict::kOpen;
 }
 
@@ -235,20 +243,24 @@ void VekProjectionStarts::AddPlace(const VekCurvePieces::Cell& on1, const VekSur
   const double shift = pair_.curve->CreateParam(on1.middle, on1.arc).GetParam();
   x[2] = shift + std::clamp(start[2], -1., 1.) * on1.half;
   for (int k = 0; k < 3; ++k) x[k] = std::clamp(x[k], domain.GetMin(k), domain.GetMax(k));
-  // Orthogonal to the line of solutions there.
-  double tangent[3], offset = 0, from[3];
+  // Orthogonal to the line of solutions there; past the end of a short curve, at the same place of it.
+  double planes[2][3] = {{}, {0, 0, 1}}, from[3];
   std::copy_n(x, 3, from);
-  if (pair_.system->EvalTangent(x, tangent) != VekMathOK) return;
-  for (int k = 0; k < 3; ++k) offset -= tangent[k] * x[k];
-  bool isBeside = false;
-  if (pair_.system->SolveOnHyperPlane(domain, tangent, offset, x) != VekMathOK) {
+  if (pair_.system->EvalTangent(x, planes[0]) != VekMathOK) return;
+  const bool isAtBorder = IsAtBorder(on2, 0) || IsAtBorder(on2, 1);
+  bool isFound = false, isBeside = false;
+  for (const auto& plane : planes) {
+    double offset = 0;
+    for (int k = 0; k < 3; ++k) offset -= plane[k] * from[k];
     std::copy_n(from, 3, x);
-    if (!(IsAtBorder(on2, 0) || IsAtBorder(on2, 1)) ||
-        pair_.system->SolveOnHyperPlane(pair_.wide, tangent, offset, x) != VekMathOK ||
-        pair_.GetOvershoot(x) > pair_.resolution)
-      return;
-    isBeside = true;
+    isFound = pair_.system->SolveOnHyperPlane(domain, plane, offset, x) == VekMathOK;
+    if (isFound) break;
+    std::copy_n(from, 3, x);
+    isFound = isBeside = isAtBorder && pair_.system->SolveOnHyperPlane(pair_.wide, plane, offset, x) == VekMathOK &&
+                         pair_.GetOvershoot(x) <= pair_.resolution;
+    if (isFound) break;
   }
+  if (!isFound) return;
   // What lies farther off belongs to another pair.
   constexpr double kShared = 1;
   const double half[3] = {on2.half[0], on2.half[1], on1.half};

@@ -123,8 +123,8 @@ bool VekLayDownCrvSurCx2::LayDownCurve(size_t curve, const std::vector<double>& 
   const VekCrvLimits limits = GetLimits(curve);
   if (limits.IsEmpty() || limits.GetHighParam() - limits.GetLowParam() <= VekToleranceOf(GetFactory()).Epsg())
     return true;
-  VekLayDownPath path(GetFactory(), configuration_.Get(), surfaces_.get(), curves_[curve], limits, distances.back(),
-                      GetInterrupt());
+  VekLayDownPath path(GetFactory(), configuration_.Get(), surfaces_.get(), curves_[curve], limits,
+                      {distances.back(), distances.back()}, GetInterrupt());
   std::vector<VekLaidStretch> stretches;
   for (const double distance : distances) {
     stretches = path.Find(distance);
@@ -365,14 +365,8 @@ VekPCurve* VekLayDownCrvSurCx2::GetCurve(VekSurface*& support, VekCrvLimits& lim
     if (result.image)
       result.image->SetLimits(
           VekCrvLimits(result.onInput.GetLowParam(), result.onInput.GetHighParam(), result.image->GetParamReference()));
-  } else if (!result.image && stretch.projection) {
-    stretch.projection->BeginningCurve();
-    for (int i = 0; i <= stretch.rank; ++i) stretch.projection->NextCurve();
-    result.image = stretch.projection->GetPCurve();
   } else if (!result.image) {
-    result.image =
-        GetFactory()->CreatePLine(result.surface->CreateParam(stretch.uv[0][0], stretch.uv[0][1]),
-                                  result.surface->CreateParam(stretch.uv[1][0], stretch.uv[1][1]), result.surface);
+    result.image = stretch.CreateCurve(GetFactory(), result.surface);
   }
   if (!result.image) {
     VekOzmnull();

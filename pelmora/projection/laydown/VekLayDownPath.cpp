@@ -10,6 +10,7 @@
 #include "VekGeoFactory.h"
 #include "VekMathBox.h"
 #include "VekMultiSurface.h"
+#include "VekPLine.h"
 #include "VekPointOnSurface.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
@@ -24,19 +25,22 @@ constexpr int kStepsOfGap = 16, kStepsOfArc = 4;
 
 VekLayDownPath::VekLayDownPath(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                VekMultiSurface* surfaces, VekCurve* curve, const VekCrvLimits& limits,
-                               double maxDistance, VekInterruptFunction interrupt)
+                               const VekLayDownReach& reach, VekInterruptFunction interrupt,
+                               const VekMathDirection* direction)
     : factory_(factory),
       configuration_(configuration),
       surfaces_(surfaces),
       curve_(curve),
       limits_(limits),
-      maxDistance_(maxDistance),
+      reach_(reach),
       resolution_(VekToleranceOf(factory).Resolution()),
+      direction_(direction),
+      isClosed_{surfaces->IsC0ClosedU() != 0, surfaces->IsC0ClosedV() != 0},
       interrupt_(interrupt),
       nearest_(factory, configuration, surfaces) {
   Collect(false);
   // Beside a sharp or narrow valley branches may run far off before they meet the next one.
-  if (!isFar_ && Find(maxDistance).empty()) Collect(true);
+  if (!isFar_ && Find(HUGE_VAL).empty()) Collect(true);
 }
 
 void VekLayDownPath::Collect(bool closestOnly) {
@@ -92,7 +96,9 @@ void VekLayDownPath::ProjectOnCells(bool closestOnly) {
       VekSurface* const surface = surfaces_->GetSurface(iu, iv, part);
       VekMathBox box;
       surface->GetBoundingBox(part, box);
-      const auto isNear = [&](const Arc& arc) { return box.SquareDistanceTo(arc.box) <= maxDistance_ * maxDistance_; };
+      const auto isNear = [&](const Arc& arc) {
+        return box.SquareDistanceTo(arc.box) <= reach_.onSurfaces * reach_.onSurfaces;
+      };
       const auto from = std::find_if(arcs.begin(), arcs.end(), isNear);
       if (from == arcs.end()) continue;
       const auto to = std::find_if(arcs.rbegin(), arcs.rend(), isNear);
@@ -104,9 +110,9 @@ void VekLayDownPath::ProjectOnCells(bool closestOnly) {
 void VekLayDownPath::ProjectOnCell(int iu, int iv, const VekCrvLimits& onCurve, bool closestOnly) {
   VekSurLimits part;
   VekSurface* const surface = surfaces_->GetSurface(iu, iv, part);
-  const auto projection =
-      std::make_shared<VekProjectionCrvSurGen>(factory_, configuration_.Get(), surface, part, curve_, onCurve, nullptr);
-  projection->SetMaxDistance(maxDistance_);
+  const auto projection = std::make_shared<VekProjectionCrvSurGen>(factory_, configuration_.Get(), surface, part,
+                                                                   curve_, onCurve, direction_);
+  projection->SetMaxDistance(reach_.onSurfaces);
   if (closestOnly) projection->SetClosestProjection();
   projection->EnableInterrupt(interrupt_);
   projection->Run();
@@ -124,7 +130,7 @@ void VekLayDownPath::Take(const std::shared_ptr<VekProjectionCrvSurGen>& project
   projection->BeginningCurve();
   for (int rank = 0; projection->NextCurve(); ++rank) {
     VekLaidStretch stretch{.iu = iu, .iv = iv, .distance = projection->GetDistance()};
-    if (stretch.distance > maxDistance_) continue;
+    if (stretch.distance > reach_.onSurfaces) continue;
     double ends[2][3];
     projection->GetUVWExtremities(ends[0], ends[1]);
     projection->GetExtremities(stretch.ends[0], stretch.ends[1]);
@@ -135,7 +141,7 @@ void VekLayDownPath::Take(const std::shared_ptr<VekProjectionCrvSurGen>& project
   projection->BeginningCurve();
   while (projection->NextPoint()) {
     VekLaidStretch stretch{.iu = iu, .iv = iv, .distance = projection->GetDistance(), .isPlace = true};
-    if (stretch.distance > maxDistance_) continue;
+    if (stretch.distance > reach_.onSurfaces) continue;
     VekCrvLimits part;
     projection->GetLimitsOnCurve(part);
     part.GetExtremities(stretch.w[0], stretch.w[1]);
@@ -172,11 +178,29 @@ void VekLayDownPath::FillGaps() {
     std::vector<std::pair<int, int>> cells;
     for (const double share : {0.1, 0.5, 0.9}) {
       const Place place = Locate(std::lerp(low, high, share), nullptr);
-      if (place.distance > maxDistance_ || place.lines[0] >= 0 || place.lines[1] >= 0 ||
+      if (place.distance > reach_.onSurfaces || place.lines[0] >= 0 || place.lines[1] >= 0 ||
           std::find(cells.begin(), cells.end(), std::pair(place.iu, place.iv)) != cells.end())
         continue;
       cells.emplace_back(place.iu, place.iv);
+      const size_t known = stretches_.size();
       ProjectOnCell(place.iu, place.iv, VekCrvLimits(low, high, limits_.GetReference()), false);
+      if (stretches_.size() > known) continue;
+      // Beside an edge the branch may go on far below the surface behind it.
+      const auto isThere = [&](double w) {
+        const Place other = Locate(w, &place);
+        return other.iu == place.iu && other.iv == place.iv && other.lines[0] < 0 && other.lines[1] < 0;
+      };
+      double part[2] = {low, high};
+      for (double& end : part) {
+        constexpr int kHalvings = 30;
+        if (isThere(end)) continue;
+        double inside = place.w;
+        for (int i = 0; i < kHalvings; ++i) {
+          const double middle = 0.5 * (inside + end);
+          (isThere(middle) ? inside : end) = middle;
+        }
+      }
+      ProjectOnCell(place.iu, place.iv, VekCrvLimits(part[0], part[1], limits_.GetReference()), false);
     }
   }
   for (const auto& [low, high] : FindGaps()) FollowBorders(low, high);
@@ -194,21 +218,59 @@ bool VekLayDownPath::Connect(std::vector<Place>& places, const Place& to) {
   const double middle = 0.5 * (from.w + to.w);
   if (places.size() > 10000 || GetLength(from.w, to.w) <= kLeap * resolution_) return false;
   const Place between = Locate(middle, &from);
-  return between.distance <= maxDistance_ && Connect(places, between) && Connect(places, to);
+  // What runs inside a cell is left to projections.
+  const auto isInside = [](const Place& place) { return place.lines[0] < 0 && place.lines[1] < 0; };
+  if (isInside(from) && isInside(between) && isInside(to) && from.point.DistanceTo(to.point) > resolution_)
+    return false;
+  return IsNear(between) && Connect(places, between) && Connect(places, to);
+}
+
+// Edges inside the grid belong to the surfaces on both sides.
+double VekLayDownPath::GetReach(const Place& place) const {
+  const int cell[2] = {place.iu, place.iv};
+  const int last[2] = {surfaces_->GetNumberOfSurfacesU() - 1, surfaces_->GetNumberOfSurfacesV() - 1};
+  for (const int k : {0, 1})
+    if (((place.lines[k] == 0 && cell[k] == 0) || (place.lines[k] == 1 && cell[k] == last[k])) && !isClosed_[k])
+      return reach_.onBorders;
+  return reach_.onSurfaces;
 }
 
 void VekLayDownPath::FollowBorders(double from, double to) {
-  std::vector<Place> places = {Locate(from, nullptr)};
-  isFar_ = isFar_ || places[0].distance > maxDistance_;
   double unused[2];
   int first, last;
   VekCrvLimits(from, to, limits_.GetReference()).GetLocalExtremities(unused[0], unused[1], first, last);
   const int steps = std::max(kStepsOfGap, kStepsOfArc * (last - first + 1));
+  Place former = Locate(from, nullptr);
+  std::vector<Place> places;  // near ones that follow each other
+  if (IsNear(former)) places = {former};
   for (int i = 1; i <= steps; ++i) {
-    const Place next = Locate(std::lerp(from, to, i / double(steps)), &places.back());
-    isFar_ = isFar_ || next.distance > maxDistance_;
-    if (isFar_ || !Connect(places, next)) return;
+    const Place next = Locate(std::lerp(from, to, i / double(steps)), &former);
+    isFar_ = isFar_ || !IsNear(next);
+    if (IsNear(former) != IsNear(next)) {  // where it comes near, or leaves
+      constexpr int kHalvings = 40;
+      Place near = IsNear(next) ? next : former;
+      double far = IsNear(next) ? former.w : next.w;
+      for (int k = 0; k < kHalvings; ++k) {
+        const Place middle = Locate(0.5 * (near.w + far), &near);
+        if (IsNear(middle))
+          near = middle;
+        else
+          far = middle.w;
+      }
+      if (IsNear(next)) places = {near};
+      if (IsNear(former)) Connect(places, near);
+    }
+    if (IsNear(next) ? !Connect(places, next) : !places.empty()) {
+      AddAlongBorders(places);
+      places.clear();
+      if (IsNear(next)) places = {next};
+    }
+    former = next;
   }
+  AddAlongBorders(places);
+}
+
+void VekLayDownPath::AddAlongBorders(const std::vector<Place>& places) {
   for (size_t at = 0; at + 1 < places.size();) {
     const int running = places[at].GetRunningOnLineTo(places[at + 1]);
     size_t end = at + 1;
@@ -258,7 +320,7 @@ void VekLayDownPath::AddBorderPiece(const std::vector<Place>& places, size_t fir
   const double w = VekFindPeak([&](double at) { return Locate(at, &a).distance; },
                                places[std::max(farthest, first + 1) - 1].w, places[std::min(farthest + 1, last)].w, 20);
   stretch.distance = std::max(places[farthest].distance, Locate(w, &a).distance);
-  if (stretch.distance > maxDistance_) return;
+  if (stretch.distance > GetReach(a)) return;
   int i = 0;
   for (const Place* end : {&a, &b}) {
     std::copy_n(end->uv, 2, stretch.uv[i]);
@@ -277,11 +339,11 @@ void VekLayDownPath::Bridge() {
     for (size_t j = 0; j < count; ++j) {
       const VekLaidStretch a = stretches_[i], b = stretches_[j];  // the list grows
       const double gap = a.ends[1].DistanceTo(b.ends[0]);
-      if (i == j || gap <= resolution_ || gap > 2 * maxDistance_ || !IsNextInOrder(a, b)) continue;
+      if (i == j || gap <= resolution_ || gap > 2 * reach_.onSurfaces || !IsNextInOrder(a, b)) continue;
       for (const bool isAlongBorder : {false, true}) {
         if (!isAlongBorder && (a.iu != b.iu || a.iv != b.iv)) continue;
         const std::optional<VekLaidStretch> bridge = MakeBridge(a, b, isAlongBorder);
-        if (!bridge || bridge->distance > maxDistance_) continue;
+        if (!bridge || bridge->distance > reach_.onSurfaces) continue;
         stretches_.push_back(*bridge);
         break;
       }
@@ -336,35 +398,64 @@ bool VekLayDownPath::GoesOn(const VekLaidStretch& a, const VekLaidStretch& b) co
   return a.ends[1].DistanceTo(b.ends[0]) <= resolution_ && IsNextInOrder(a, b);
 }
 
-std::vector<VekLaidStretch> VekLayDownPath::Find(double distance) const {
-  // The fewest curves, and among these ways the nearest. Stretches stand in the order in which they can follow.
+long VekLayDownPath::GetMissing(double from, double to) const {
+  const double length = from < to ? GetLength(from, to) : 0;
+  return length <= kAbut * resolution_ ? 0 : std::lround(std::ceil(length / resolution_));
+}
+
+std::vector<VekLaidStretch> VekLayDownPath::Search(double distance, bool mayLeap, const VekMathPoint* start) const {
+  // As much of the curve as possible, with the fewest leaps and curves, and among these ways the nearest. Stretches
+  // stand in the order in which they can follow.
   struct Way {
-    int curves = -1;  // none yet
-    double gap = 0;   // sum of distances
+    long missing = -1;  // of the curve; negative: no way yet
+    int leaps = 0, curves = 0;
+    double gap = 0;  // sum of distances
     size_t before = 0;
   };
   constexpr size_t kStart = static_cast<size_t>(-1);
   std::vector<Way> ways(stretches_.size());
-  size_t best = kStart;
   const auto isBetter = [](const Way& a, const Way& b) {
-    return b.curves < 0 || std::tuple(a.curves, a.gap) < std::tuple(b.curves, b.gap);
+    return b.missing < 0 ||
+           std::tuple(a.missing, a.leaps, a.curves, a.gap) < std::tuple(b.missing, b.leaps, b.curves, b.gap);
   };
+  Way best;
   for (size_t i = 0; i < stretches_.size(); ++i) {
     const VekLaidStretch& stretch = stretches_[i];
     if (stretch.distance > distance) continue;
     const int own = stretch.isPlace ? 0 : 1;
     const double gap = stretch.distance * (stretch.w[1] - stretch.w[0]);
-    if (GetLength(limits_.GetLowParam(), stretch.w[0]) <= kAbut * resolution_) ways[i] = {own, gap, kStart};
+    const long before = GetMissing(limits_.GetLowParam(), stretch.w[0]);
+    const int leaps = start && stretch.ends[0].DistanceTo(*start) > resolution_;
+    if (before == 0 || mayLeap) ways[i] = {before, leaps, own, gap, kStart};
     for (size_t j = 0; j < i; ++j) {
-      const Way way = {ways[j].curves + own, ways[j].gap + gap, j};
-      if (ways[j].curves >= 0 && isBetter(way, ways[i]) && GoesOn(stretches_[j], stretch)) ways[i] = way;
+      if (ways[j].missing < 0) continue;
+      Way way = {ways[j].missing, ways[j].leaps, ways[j].curves + own, ways[j].gap + gap, j};
+      if (!isBetter(way, ways[i])) continue;
+      if (!GoesOn(stretches_[j], stretch)) {
+        if (!mayLeap || GetMissing(stretch.w[0], stretches_[j].w[1]) > 0) continue;
+        way.missing += GetMissing(stretches_[j].w[1], stretch.w[0]), ++way.leaps;
+        if (!isBetter(way, ways[i])) continue;
+      }
+      ways[i] = way;
     }
-    if (ways[i].curves >= 0 && GetLength(stretch.w[1], limits_.GetHighParam()) <= kAbut * resolution_ &&
-        (best == kStart || isBetter(ways[i], ways[best])))
-      best = i;
+    if (ways[i].missing < 0) continue;
+    Way whole = ways[i];
+    const long after = GetMissing(stretch.w[1], limits_.GetHighParam());
+    whole.missing += after, whole.before = i;
+    if ((after == 0 || mayLeap) && isBetter(whole, best)) best = whole;
   }
   std::vector<VekLaidStretch> way;
-  for (size_t i = best; i != kStart; i = ways[i].before) way.push_back(stretches_[i]);
+  for (size_t i = best.missing < 0 ? kStart : best.before; i != kStart; i = ways[i].before)
+    way.push_back(stretches_[i]);
   std::reverse(way.begin(), way.end());
   return way;
+}
+
+VekPCurve* VekLaidStretch::CreateCurve(VekGeoFactory* factory, VekSurface* surface) const {
+  if (!projection)
+    return factory->CreatePLine(surface->CreateParam(uv[0][0], uv[0][1]), surface->CreateParam(uv[1][0], uv[1][1]),
+                                surface);
+  projection->BeginningCurve();
+  for (int i = 0; i <= rank; ++i) projection->NextCurve();
+  return projection->GetPCurve();
 }

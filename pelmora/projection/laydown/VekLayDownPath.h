@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -13,9 +14,11 @@
 
 class VekCurve;
 class VekGeoFactory;
+class VekMathDirection;
 class VekMultiSurface;
 class VekPCurve;
 class VekProjectionCrvSurGen;
+class VekSurface;
 
 // A stretch of a curve and what it is laid down on: one cell of a grid of surfaces.
 struct VekLaidStretch {
@@ -28,22 +31,35 @@ struct VekLaidStretch {
   std::shared_ptr<VekProjectionCrvSurGen> projection =
       nullptr;   // has the curve; null: it is a straight line of the parameters
   int rank = 0;  // among the projection's curves
+
+  VekPCurve* CreateCurve(VekGeoFactory* factory, VekSurface* surface) const;  // null when it can't be made
+};
+
+// How far a curve may be from what it is laid down on.
+struct VekLayDownReach {
+  double onSurfaces;  // where it has feet there
+  double onBorders;   // beside the grid
 };
 
 // How one curve can be laid down on a grid of surfaces.
 //
 // Where the curve has feet of perpendiculars on the cells, these are taken, all branches of them. Elsewhere, beside the
 // borders of the grid and over its sharp edges, it lies on the nearest border. What fits together end to end makes a
-// way along the whole curve.
+// way along the whole curve. Along a direction, it has its feet where lines of that direction meet the cells.
 class VekLayDownPath {
  public:
-  // Nothing farther than the distance is looked at.
+  // Nothing farther than the reach is looked at.
   VekLayDownPath(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekMultiSurface* surfaces,
-                 VekCurve* curve, const VekCrvLimits& limits, double maxDistance, VekInterruptFunction interrupt);
+                 VekCurve* curve, const VekCrvLimits& limits, const VekLayDownReach& reach,
+                 VekInterruptFunction interrupt, const VekMathDirection* direction = nullptr);
 
   // The stretches in the order of the curve, none farther than the distance, each beginning where the last one ended.
   // Empty when there is no such way.
-  std::vector<VekLaidStretch> Find(double distance) const;
+  std::vector<VekLaidStretch> Find(double distance) const { return Search(distance, false, nullptr); }
+  // The same for curves that come near the surfaces in parts only: as much as there is, in the order of the curve, and
+  // if possible from the place where the curve before it ended. That may be null.
+  std::vector<VekLaidStretch> FindParts(const VekMathPoint* start) const { return Search(HUGE_VAL, true, start); }
+  bool IsAtEnd(double w) const { return GetMissing(w, limits_.GetHighParam()) == 0; }  // of the curve
 
   double GetStartDistance() { return Locate(limits_.GetLowParam(), nullptr).distance; }  // from the surfaces
 
@@ -56,6 +72,9 @@ class VekLayDownPath {
   std::vector<std::pair<double, double>> FindGaps() const;  // of the curve, where nothing is laid down yet
   void FillGaps();
   void FollowBorders(double from, double to);
+  void AddAlongBorders(const std::vector<Place>& places);
+  double GetReach(const Place& place) const;
+  bool IsNear(const Place& place) const { return place.distance <= GetReach(place); }
   bool Connect(std::vector<Place>& places, const Place& to);
   void AddAlongBorder(const std::vector<Place>& places, size_t first, size_t last, int running);
   void AddBorderPiece(const std::vector<Place>& places, size_t first, size_t last);
@@ -66,15 +85,20 @@ class VekLayDownPath {
   double GetLength(double from, double to) const;
   bool GoesOn(const VekLaidStretch& a, const VekLaidStretch& b) const;
   bool IsNextInOrder(const VekLaidStretch& a, const VekLaidStretch& b) const;
+  long GetMissing(double from, double to) const;  // length of the curve there, in resolutions; 0 for next to nothing
+  std::vector<VekLaidStretch> Search(double distance, bool mayLeap, const VekMathPoint* start) const;
 
   VekGeoFactory* const factory_;
   const VekConfigurationRef configuration_;
   VekMultiSurface* const surfaces_;
   VekCurve* const curve_;
   const VekCrvLimits limits_;
-  const double maxDistance_, resolution_;
+  const VekLayDownReach reach_;
+  const double resolution_;
+  const VekMathDirection* const direction_;
+  const bool isClosed_[2];  // the grid, in u and in v
   const VekInterruptFunction interrupt_;
   VekNearestOnSurfaces nearest_;
   std::vector<VekLaidStretch> stretches_;
-  bool isFar_ = false;  // a place of the curve is farther from the surfaces than the maximal distance
+  bool isFar_ = false;  // a place of the curve is farther from the surfaces than the reach
 };

@@ -7,6 +7,8 @@
 namespace {
 constexpr VekErrDsc kTexts[] = {
     VekErrorText<"Invalid data.", "%1.">(VekGeometricObjectsInputError::InvalidData, "InvalidData"),
+    VekErrorText<"Invalid index.", "The index %1 is out of range.">(VekGeometricObjectsInputError::InvalidIndex,
+                                                                    "InvalidIndex"),
     VekErrorText<"Invalid argument.", "The argument %1 is not valid.">(VekGeometricObjectsInputError::InvalidArgument,
                                                                        "InvalidArgument"),
     VekErrorText<"Invalid number of domains.", "The body must have exactly one domain.">(

@@ -9,7 +9,12 @@
 class PELMORA_EXPORT VekGeometricObjectsInputError
     : public VekErrorClass<VekGeometricObjectsInputError, VekOzmInputError> {
  public:
-  enum Code : unsigned { InvalidData = 0x20001, InvalidArgument = 0x20008, InvalidDomains = 0x2000e };
+  enum Code : unsigned {
+    InvalidData = 0x20001,
+    InvalidIndex = 0x20006,
+    InvalidArgument = 0x20008,
+    InvalidDomains = 0x2000e
+  };
   using VekErrorClass::VekErrorClass;
   // Throws InvalidData with the reason, a whole sentence without its full stop, from the place of the call.
   [[noreturn]] static void Raise(const char* reason, std::source_location = std::source_location::current());

@@ -256,6 +256,23 @@ static VekSurface* MakeSheet(VekGeoFactory* factory, double size, double knots) 
   return factory->CreateNurbsSurface(MakeKnots(3, {0, knots}), MakeKnots(1, {0, knots}), 0, poles, nullptr);
 }
 
+TEST(CurvesOnSurfaces, ShortCurvesOnLargeSurfaces) {
+  TestModel model;
+  VekSurface* const sheet = MakeSheet(model.factory, 100, 100);
+  int missed = 0;
+  for (double x = 3; x < 100; x += 7)
+    for (double y = 3; y < 100; y += 7)
+      for (const double length : {0.01, 0.1, 0.5}) {
+        VekCurve* const line =
+            model.factory->CreateLine(VekMathPoint(x, y, 3), VekMathPoint(x + length, y + 0.3 * length, 3));
+        VekProjectionCrvSurGen op(model.factory, model.newest, line, sheet);
+        op.SetClosestProjection();
+        op.Run();
+        missed += !op.NextCurve() || !op.IsComplete();
+      }
+  EXPECT_EQ(missed, 0);
+}
+
 // What lies within the resolution of a border is on it, whichever side it is on.
 TEST(CurvesOnSurfaces, RunsAlongBorders) {
   TestModel model;

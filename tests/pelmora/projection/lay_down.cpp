@@ -9,7 +9,9 @@
 #include <memory>
 #include <vector>
 
+#include "DenseLine.h"
 #include "MakeKnots.h"
+#include "MakeWave.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "RunLength.h"
@@ -30,45 +32,11 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
-#include "VekSplineCurve.h"
 #include "VekSurface.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/projection/VekLayDownCrvSur.h"
 
 namespace {
-
-// A row of points, and the distance of others to the line through them.
-class DenseLine {
- public:
-  void Add(const VekCurve* curve, const VekCrvLimits& limits, int samples = 2000) {
-    for (int i = 0; i <= samples; ++i) {
-      VekCrvParam at;
-      at.SetParam(i / double(samples), limits.GetLow(), limits.GetHigh());
-      points_.push_back(curve->EvalPoint(at));
-    }
-  }
-  double GetDistance(const VekMathPoint& p) const {
-    double least = HUGE_VAL;
-    for (size_t i = 1; i < points_.size(); ++i) {
-      const VekMathVector chord = points_[i] - points_[i - 1], gap = p - points_[i - 1];
-      const double square = chord * chord, share = square > 0 ? std::clamp(gap * chord / square, 0., 1.) : 0;
-      least = std::min(least, (gap - share * chord).SquareNorm());
-    }
-    return std::sqrt(least);
-  }
-  double GetGreatestDistance(const DenseLine& other, int every) const {  // of these points from the other line
-    double most = 0;
-    for (size_t i = 0; i < points_.size(); i += static_cast<size_t>(every))
-      most = std::max(most, other.GetDistance(points_[i]));
-    return most;
-  }
-  bool IsEmpty() const { return points_.empty(); }
-  const VekMathPoint& First() const { return points_.front(); }
-  const VekMathPoint& Last() const { return points_.back(); }
-
- private:
-  std::vector<VekMathPoint> points_;
-};
 
 struct Measured {
   int curves = 0;
@@ -97,26 +65,6 @@ Measured Measure(VekLayDownCrvSur& op, int index, const VekCurve* curve, const V
   if (laid.IsEmpty()) return result;
   result.away = std::max(laid.GetGreatestDistance(given, 20), given.GetGreatestDistance(laid, 20));
   return result;
-}
-
-// A curve that runs from one place of the limits to another, in waves above the surface and to the side of it.
-VekCurve* MakeWave(VekGeoFactory* factory, const VekSurface* surface, const VekSurParam& a, const VekSurParam& b,
-                   double height, double sideways) {
-  VekMathSetOfPointsND points(3);
-  constexpr int kPoints = 60;
-  for (int i = 0; i <= kPoints; ++i) {
-    const double t = i / double{kPoints};
-    const VekSurParam at =
-        surface->CreateParam(std::lerp(a.GetParamU(), b.GetParamU(), t), std::lerp(a.GetParamV(), b.GetParamV(), t));
-    VekMathVector normal, along[2];
-    surface->EvalNormal(at, normal), surface->EvalFirstDeriv(at, along[0], along[1]);
-    const double speed = along[0].Norm();
-    const VekMathPoint p = surface->EvalPoint(at) + height * std::sin(9 * t) * normal +
-                           (speed > 0 ? sideways * std::sin(7 * t) / speed : 0) * along[0];
-    const double row[] = {p[0], p[1], p[2]};
-    points.AddPoint(row);
-  }
-  return factory->CreateSpline(points);
 }
 
 }  // namespace

@@ -1,0 +1,212 @@
+// Chains of curves projected on grids of surfaces. PELMORA_LONG_RUN=100 tries that many on each kind of surface.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <cstdlib>
+#include <memory>
+
+#include "DenseLine.h"
+#include "MakeWave.h"
+#include "RandomSurfaces.h"
+#include "RunLength.h"
+#include "TestModel.h"
+#include "VekGeometricObjectsInputError.h"
+#include "VekLine.h"
+#include "VekMathDirection.h"
+#include "VekMathPlane.h"
+#include "VekPCurve.h"
+#include "VekPlane.h"
+#include "pelmora/factories/ProjectionFactories.h"
+#include "pelmora/framework/VekGeoOpeInputError.h"
+#include "pelmora/projection/VekListOfProjectionCrvSur.h"
+#include "pelmora/projection/VekMultiCurve.h"
+
+namespace {
+
+// The results in one piece, owned as a caller owns them.
+struct Images {
+  explicit Images(VekListOfProjectionCrvSur& op, int curves) : lists(static_cast<size_t>(curves)) {
+    VekListPtrVekPCurve** given = nullptr;
+    count = op.GetResult(given);
+    for (size_t i = 0; given && i < lists.size(); ++i) lists[i].reset(given[i]);
+    delete[] given;
+  }
+  std::vector<std::unique_ptr<VekListPtrVekPCurve>> lists;
+  int count;
+};
+
+}  // namespace
+
+TEST(ListsOfCurves, ChainsOnGridsOfEveryKind) {
+  const int runs = RunLength(2), cells[2] = {2, 3}, parts = 3;
+  for (const std::string& kind : RandomSurfaces::Kinds()) {
+    if (!IsWanted(kind) || kind == "offset NURBS") continue;  // torn at creases
+    int failed = 0;
+    for (unsigned seed = 0; seed < static_cast<unsigned>(runs); ++seed) {
+      TestModel model;
+      VekListPtrVekSurface surfaces;
+      VekSurLimits whole;
+      for (int i = 0; i < cells[0] * cells[1]; ++i) {  // the same surface again and again, each with its own part
+        surfaces.Append(RandomSurfaces(model.factory, seed).Make(kind));
+        whole = surfaces[1]->GetLimits();
+        if (i == 0) continue;
+        VekSurParam low, high;
+        low.SetParam(i / cells[1] / double(cells[0]), i % cells[1] / double(cells[1]), whole);
+        high.SetParam((i / cells[1] + 1) / double(cells[0]), (i % cells[1] + 1) / double(cells[1]), whole);
+        surfaces[i + 1]->SetLimits(VekSurLimits(low, high));
+      }
+      RandomSurfaces random(model.factory, seed + 500);
+      VekSurParam a, b, middle;
+      a.SetParam(random.Number(0, 1), random.Number(0, 1), whole);
+      b.SetParam(random.Number(0, 1), random.Number(0, 1), whole);
+      const double height = seed % 2 ? 0.05 : 0;
+      VekListPtrVekCurve curves;
+      for (int i = 0; i < parts; ++i) {
+        VekCurve* const curve = MakeWave(model.factory, surfaces[1], a, b, height, 0);
+        VekCrvParam low, high;
+        const VekCrvLimits all = curve->GetLimits();
+        low.SetParam(i / double(parts), all.GetLow(), all.GetHigh());
+        high.SetParam((i + 1) / double(parts), all.GetLow(), all.GetHigh());
+        curve->SetLimits(VekCrvLimits(low, high, 1));
+        curves.Append(curve);
+      }
+      middle.SetParam(1 / double(cells[0]), 1 / double(cells[1]), whole);
+      surfaces[1]->SetLimits(VekSurLimits(whole.GetLow(), middle));
+
+      const std::unique_ptr<VekListOfProjectionCrvSur> op(VekCreateProjection(
+          model.factory, model.newest, &curves, &surfaces, cells[0], cells[1], nullptr, VekSkillUnrun));
+      op->SetMaxDistance(3);  // over sharp edges
+      op->Run();
+      const Images images(*op, parts);
+      DenseLine given, laid;
+      double gap = 0;
+      for (int i = 0; i < parts; ++i) {
+        given.Add(curves[i + 1], curves[i + 1]->GetLimits(), 500);
+        if (!images.lists[size_t(i)]) continue;
+        for (VekPCurve* image : *images.lists[size_t(i)]) {
+          if (!laid.IsEmpty()) gap = std::max(gap, image->EvalPoint(image->GetStartLimit()).DistanceTo(laid.Last()));
+          laid.Add(image, image->GetLimits(), 500);
+        }
+      }
+      const double away = laid.IsEmpty()
+                              ? HUGE_VAL
+                              : std::max(laid.GetGreatestDistance(given, 20), given.GetGreatestDistance(laid, 20));
+      const bool isGood = away <= op->GetMaxDistance() + 2e-4 && gap <= 1e-3 && op->GetMaxDistance() <= 3;
+      failed += !isGood;
+      if (!isGood && std::getenv("PELMORA_TELL"))
+        std::printf("%s %u: %d curves, told %g, gap %g, away %g\n", kind.c_str(), seed, images.count,
+                    op->GetMaxDistance(), gap, away);
+    }
+    if (runs > 2) std::printf("%-16s failed %d of %d\n", kind.c_str(), failed, runs);
+    EXPECT_EQ(failed, 0) << kind;
+  }
+}
+
+// Squares of a plane and a turned one, with units of their own, and curves that leave them.
+TEST(ListsOfCurves, DirectionsGapsAndBorders) {
+  for (const double scale : {1e-2, 1., 1e2}) {
+    TestModel model(scale);
+    VekGeoFactory* const factory = model.factory;
+    const auto at = [&](double x, double y, double z) { return VekMathPoint(scale * x, scale * y, scale * z); };
+    const auto square = [&](const VekMathPoint& origin, const VekMathVector& u, double width) {
+      VekSurface* const plane = factory->CreatePlane(VekMathPlane(origin, u, VekMathVector(0, 1, 0)));
+      plane->SetLimits(VekSurLimits(0, 0, scale * width, scale * 100, plane->GetParamReference()));
+      return plane;
+    };
+    VekListPtrVekSurface surfaces;
+    surfaces.Append(square(at(0, 0, 0), VekMathVector(1, 0, 0), 40));
+    surfaces.Append(square(at(40, 0, 0), VekMathVector(0.8, 0, 0.6), 100));
+    const VekMathDirection slanted(0.2, 0.1, -1);
+    const struct {
+      const char* name;
+      std::vector<VekMathPoint> chain;
+      const VekMathDirection* direction;
+      double allowed;             // 0: not set
+      std::vector<int> expected;  // curves in each list
+      double distance;
+    } cases[] = {
+        {"over both", {at(5, 5, 0), at(40, 50, 0), at(80, 60, 30)}, nullptr, 0, {1, 1}, 0},
+        {"above", {at(5, 5, 0.1), at(35, 50, 0.1), at(5, 70, 0.1)}, nullptr, 0, {1, 1}, 0.1},
+        {"along a direction", {at(10, 10, 20), at(70, 50, 40)}, &slanted, 60, {2}, -2},
+        {"beside the border", {at(5, -0.1, 0), at(35, -0.1, 0), at(38, 50, 0)}, nullptr, 0, {1, 2}, 0.1},
+        {"too far", {at(5, 5, 3), at(35, 50, 3)}, nullptr, 0, {0}, 3},
+        {"far, but allowed", {at(5, 5, 3), at(35, 50, 3)}, nullptr, 4, {1}, 3},
+        {"leaves for good", {at(5, 5, 0), at(-30, 5, 0), at(5, 50, 0)}, nullptr, 0, {1, 0}, 30},
+        {"leaves at last", {at(30, 95, 0), at(30, 300, 0)}, nullptr, 0, {1}, 200},
+    };
+    for (const auto& c : cases) {
+      SCOPED_TRACE(testing::Message() << c.name << " " << scale);
+      VekListPtrVekCurve curves;
+      for (size_t i = 1; i < c.chain.size(); ++i) curves.Append(factory->CreateLine(c.chain[i - 1], c.chain[i]));
+      const int before = factory->GetNumberOfObjects();
+      const std::unique_ptr<VekListOfProjectionCrvSur> op(
+          VekCreateProjection(factory, model.newest, &curves, &surfaces, 2, 1, c.direction, VekSkillUnrun));
+      EXPECT_EQ(op->GetMaxDistance(), -1);
+      if (c.allowed > 0) op->SetMaxDistance(scale * c.allowed);
+      op->Run();
+      const Images images(*op, curves.Size());
+      int count = 0;
+      for (size_t i = 0; i < c.expected.size(); ++i) {
+        const VekListPtrVekPCurve* const list = images.lists[i].get();
+        EXPECT_EQ(list ? list->Size() : 0, c.expected[i]) << i;
+        count += c.expected[i];
+        const VekMathVector along = c.chain[i + 1] - c.chain[i];
+        for (int k = 1; c.direction && list && k <= list->Size(); ++k)
+          for (const VekCrvParam& end : {(*list)[k]->GetStartLimit(), (*list)[k]->GetEndLimit()})
+            EXPECT_LT(std::fabs(((*list)[k]->EvalPoint(end) - c.chain[i]) * (along ^ *c.direction)) / along.Norm(),
+                      1e-4 * scale);
+      }
+      EXPECT_EQ(images.count, count);
+      EXPECT_EQ(factory->GetNumberOfObjects(), before + count);
+      if (c.distance >= 0) {
+        EXPECT_NEAR(op->GetMaxDistance(), scale * c.distance, 1e-5 * scale);
+      }
+    }
+  }
+  // Nothing is kept of a first curve that is projected in parts, nor of curves nobody asked for.
+  TestModel model;
+  VekListPtrVekSurface surfaces;
+  for (const double x : {0., 50.}) {
+    surfaces.Append(model.factory->CreatePlane(VekMathPlane(VekMathPoint(x, 0, 0), VekMathVector(0, 0, 1))));
+    surfaces[surfaces.Size()]->SetLimits(VekSurLimits(0, 0, 40, 40, surfaces[1]->GetParamReference()));
+  }
+  VekListPtrVekCurve curves;
+  curves.Append(model.factory->CreateLine(VekMathPoint(5, 5, 0), VekMathPoint(85, 5, 0)));
+  const int before = model.factory->GetNumberOfObjects();
+  for (const int nbV : {2, 1})
+    delete VekCreateProjection(model.factory, model.newest, &curves, &surfaces, 1, nbV, nullptr, VekSkillRunNow);
+  EXPECT_EQ(model.factory->GetNumberOfObjects(), before);
+  EXPECT_THROW(VekCreateProjection(model.factory, model.newest, &curves, &surfaces, 2, 2, nullptr, VekSkillRunNow),
+               VekGeoOpeInputError::ThrowSmartPtr);
+  EXPECT_THROW(VekCreateProjection(model.factory, model.newest, nullptr, &surfaces, 1, 2, nullptr, VekSkillRunNow),
+               VekGeoOpeInputError::ThrowSmartPtr);
+}
+
+TEST(ListsOfCurves, SeenAsOneCurve) {
+  TestModel model;
+  VekListPtrVekCurve curves;
+  for (const double x : {0., 100.})
+    curves.Append(model.factory->CreateLine(VekMathPoint(x, 0, 0), VekMathPoint(x + 50, 0, 0)));
+  for (const int i : {1, 2}) curves[i]->SetLimits(VekCrvLimits(i * 10, i * 10 + 5, curves[i]->GetParamReference()));
+  const VekMultiCurve all(2, &curves);
+  double low, high, local;
+  int index;
+  all.GetGlobalLimits(low, high);
+  EXPECT_EQ(low, 0);
+  EXPECT_EQ(high, 10);
+  const struct {
+    double global, local;
+    int index;
+  } cases[] = {{-1, 9, 0}, {0, 10, 0}, {5, 15, 0}, {5.5, 20.5, 1}, {10, 25, 1}, {12, 27, 1}};
+  for (const auto& c : cases) {
+    all.Locate(c.global, local, index);
+    EXPECT_EQ(index, c.index) << c.global;
+    EXPECT_EQ(local, c.local) << c.global;
+    VekMathPoint point;
+    EXPECT_LT(all.EvalPoint(c.global, point).DistanceTo(VekMathPoint(100 * c.index + c.local, 0, 0)), 1e-9);
+  }
+  VekCrvLimits limits;
+  EXPECT_EQ(all.GetCurve(1, limits), curves[2]);
+  EXPECT_THROW(all.GetCurve(2, limits), VekGeometricObjectsInputError::ThrowSmartPtr);
+  EXPECT_THROW(VekMultiCurve(3, &curves), VekGeometricObjectsInputError::ThrowSmartPtr);
+}
