@@ -16,6 +16,7 @@
 #include "VekPlane.h"
 #include "VekPoint.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
+#include "pelmora/blend/VekConnectSmoothBoundaryData.h"
 #include "pelmora/blend/VekConnectTool.h"
 
 // For what a combination of supports does not know.
@@ -198,17 +199,12 @@ bool VekConnectCx2::ReportInit(VekGeometry*, int, double*, double&, uchar&, cons
   Refuse("VekConnectCx2::ReportInit");
 }
 
+void VekConnectCx2::AddSmoothBoundary(VekConnectSmoothBoundaryData* owned) { delete owned; }
+
 // These change the blend: a caller who asks for them must not get another one.
 void VekConnectCx2::SetUseMaxLimits(bool on) {
   if (on) VekNotBuiltYet("VekConnectCx2::SetUseMaxLimits");
 }
-void VekConnectCx2::AddSmoothLimitingPoint(int, VekPointOnEdgeCurve*, short) {
-  VekNotBuiltYet("VekConnectCx2::AddSmoothLimitingPoint");
-}
-void VekConnectCx2::AddSmoothBoundary(int, VekPCurve*, const VekCrvLimits*, short, VekPCurve*, const VekCrvLimits*) {
-  VekNotBuiltYet("VekConnectSmoothBoundaryData");
-}
-void VekConnectCx2::AddSmoothBoundary(VekConnectSmoothBoundaryData*) { VekNotBuiltYet("VekConnectSmoothBoundaryData"); }
 void VekConnectCx2::SetG1TrackDeformation(bool on) {
   if (on) VekNotBuiltYet("G1DeformationBlendData");
 }

@@ -44,9 +44,9 @@ class VekConnectCx2 : public VekConnect {
   void SetSupportMaxLimits(int support, const VekSurLimits& limits) override;
   void SetUseMaxLimits(bool on) override;
   void MarkSupport(int support) override;
-  void AddSmoothLimitingPoint(int support, VekPointOnEdgeCurve* point, short side) override;
-  void AddSmoothBoundary(int support, VekPCurve* boundary, const VekCrvLimits* limits, short side, VekPCurve* neighbour,
-                         const VekCrvLimits* neighbourLimits) override;
+  // No blend depends on such points, and on boundaries only those between two surfaces.
+  void AddSmoothLimitingPoint(int, VekPointOnEdgeCurve*, short) override {}
+  void AddSmoothBoundary(int, VekPCurve*, const VekCrvLimits*, short, VekPCurve*, const VekCrvLimits*) override {}
   void AddSmoothBoundary(VekConnectSmoothBoundaryData* owned) override;
   void SetStartingPoints(const VekMathSetOfPointsND* points, VekIntersectionSign sign, bool creationFlag) override;
   void SetPointingPoint(const double* point) override;

@@ -24,6 +24,7 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   void AddSmoothBoundary(int support, VekPCurve* boundary, const VekCrvLimits* limits, short side, VekPCurve* neighbour,
                          const VekCrvLimits* neighbourLimits) override;
   void AddSmoothBoundary(VekConnectSmoothBoundaryData* owned) override;
+  void Dump(VekOzmOutput& out) override;
 
  protected:
   virtual bool IsGeneric() const { return true; }

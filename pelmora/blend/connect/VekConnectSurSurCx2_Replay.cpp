@@ -1,7 +1,9 @@
 #include "VekConnectInput.h"
 #include "VekConnectSurSurCx2.h"
 #include "VekEdgeCurve.h"
+#include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekPCurve.h"
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
@@ -51,3 +53,15 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectSurSur(VekOzmStream& 
   return driver.release();
 }
 static const VekReplayLoader loader("VekConnectSurSur", &VekLoadVekConnectSurSur);
+
+void VekConnectSurSurCx2::Dump(VekOzmOutput& out) {
+  VekConnectCx2::Dump(out);
+  if (boundaries_.empty()) return;
+  out << "--- Smooth Limiting: " << static_cast<int>(boundaries_.size()) << " curve(s)  ---\n";
+  for (const auto& boundary : boundaries_) {
+    const VekCrvLimits limits = boundary->GetLimits();
+    out << boundary->boundary->IsA() << "_" << boundary->boundary->GetPersistentTag() << "\nLimits   = [ "
+        << limits.GetLowParam() << " , " << limits.GetHighParam() << " ] \nID   = " << boundary->support
+        << "\nSide = " << boundary->orientation << "\n";
+  }
+}

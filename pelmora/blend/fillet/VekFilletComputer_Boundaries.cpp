@@ -14,6 +14,7 @@
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
 #include "pelmora/factories/IntersectionFactories.h"
+#include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 
 // Brings `x`, which is near, onto the blend's equation with the contact on the boundary.
@@ -52,7 +53,7 @@ void VekFilletComputer::CrossingPCurveAnalysis(int index, int boundaryIndex) {
   VekBlendTrack& track = tracks_[static_cast<size_t>(index)];
   VekMathSetOfPointsNDWithVectors& points = *track.points;
   const VekConnectSmoothBoundaryData& boundary = *(*boundaries_)[static_cast<size_t>(boundaryIndex)];
-  if (!boundary.boundary || boundary.support < 0 || boundary.support > 1) return;
+  if (!VekIsGiven(boundary.boundary) || boundary.support < 0 || boundary.support > 1) return;
   const VekSurface& surface = *surfaces_[boundary.support];
   if (boundary.boundary->GetSurface() != &surface) return;
   const VekCrvLimits limits = boundary.GetLimits();

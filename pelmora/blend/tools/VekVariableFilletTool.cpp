@@ -14,6 +14,12 @@
 #include "VekSpineLaw.h"
 #include "VekTolerance.h"
 #include "VekToolRecord.h"
+#include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekSwitchInteger.h"
+
+// Shows where the radius law has its constraints.
+static const bool areDrawn =
+    VekSwitchInteger("VekConnectMarchingDebug") != 0 || VekSwitchInteger("VekConnectInterpolDebug") != 0;
 
 VekVariableFilletTool::VekVariableFilletTool(VekSoftwareConfiguration* configuration, VekCurve* spine, VekLaw* radius,
                                              VekLaw* mapping)
@@ -82,6 +88,13 @@ bool VekVariableFilletTool::ComputeSpineParametersAtRadiusConstraints(VekRawColl
     if (radius_->FindSpineParam(GetRadius()->GetConstraintParam(i), t) != VekMathOK) continue;
     params.Append(std::fabs(t - low) < epsilon ? low : std::fabs(t - high) < epsilon ? high : t);
     constraints.Append(i);
+    if (!areDrawn) continue;
+    if (!spine_ || !spine_->GetFactory()) {
+      VekOzmnull();
+      return false;
+    }
+    constexpr int kWhite[3] = {15, 15, 15};
+    VekGeoOpDebug::DrawPointOnCurve(spine_, params[params.Size()], kWhite);
   }
   const int n = params.Size();
   if (n < 2) {
