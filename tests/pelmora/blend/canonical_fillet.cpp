@@ -6,8 +6,10 @@
 #include "BlendModel.h"
 #include "ReplayChecks.h"
 #include "VekCylinder.h"
+#include "VekGeoFactoryProtected.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
+#include "VekOffsetSurface.h"
 #include "VekPLine.h"
 #include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
@@ -28,6 +30,10 @@ struct CanonicalModel : BlendModel {
     const VekMathVector x(std::cos(slope), 0, -std::sin(slope)), y(0, isLeftHanded ? -1 : 1, 0),
         z(std::sin(slope), 0, std::cos(slope));
     return factory->CreateCylinder(VekMathAxis(At(10, 12, 1), x, y, z), radius * s, -30 * s, 30 * s, start, end);
+  }
+  VekSurface* Offset(VekSurface* surface, double distance) {
+    return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateOffsetSurface(distance * s, surface,
+                                                                                              surface->GetLimits());
   }
   // Both roads, each with its pieces.
   std::vector<BlendPiece> Both(const BlendSupport& a, const BlendSupport& b, VekConnectTool& tool,
@@ -53,7 +59,9 @@ TEST(CanonicalFillet, AgreesWithTheSearch) {
                  {"longer wall", model.Wall(-0.4, -60, 90), VekCylinder::kType, 150},
                  {"pipe", model.Pipe(20, 0, Vek2PI), VekTorus::kType, Vek2PI},
                  {"part of a pipe", model.Pipe(20, 5, 7), VekTorus::kType, Vek2PI},
-                 {"left-handed pipe", model.Pipe(20, 1, 1 + Vek2PI, 0, true), VekTorus::kType, Vek2PI}};
+                 {"left-handed pipe", model.Pipe(20, 1, 1 + Vek2PI, 0, true), VekTorus::kType, Vek2PI},
+                 {"offset wall", model.Offset(model.Wall(0.7, -20, 40), 5), VekCylinder::kType, 130},
+                 {"offset pipe", model.Offset(model.Pipe(20, 0, Vek2PI), -3), VekTorus::kType, Vek2PI}};
     VekConstantFilletTool tool(model.newest, 4 * scale);
     for (const auto& c : cases)
       for (const int side1 : {1, -1})
