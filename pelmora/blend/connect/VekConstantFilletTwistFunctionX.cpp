@@ -45,7 +45,8 @@ double VekConstantFilletTwistFunctionX::Eval(const double& x) const {
   if (mode_ == kCentre) return centre;
   if (mode_ != kSlowest) return centre + radius_ * (normal * s.turns[mode_]);
   const VekMathVector turn = (s.turns[0] ^ s.arms[1]) + (s.arms[0] ^ s.turns[1]);
-  return centre * centre * normal.SquareNorm() - radius_ * radius_ * (normal ^ turn).SquareNorm();
+  const double square = radius_ * radius_ * s.arms[0].SquareNorm();  // of the section's own radius, which may vary
+  return centre * centre * normal.SquareNorm() - square * (normal ^ turn).SquareNorm();
 }
 
 bool VekConstantFilletTwistFunctionX::GetBernstein(const VekMathInterval& interval, VekMathBernstein& out) const {

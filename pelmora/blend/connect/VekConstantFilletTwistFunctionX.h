@@ -31,12 +31,12 @@ class VekConstantFilletTwistFunctionX : public VekMathBasisFunctionX {
 
  private:
   struct Section {
-    VekMathVector arms[2], turns[2];  // from the centre to the contacts, as parts of the radius; their derivatives
+    VekMathVector arms[2], turns[2];  // from the centre to the contacts, over radius_; their derivatives
     VekMathVector centre;             // its derivative
   };
   Section EvalSection(double x) const;
 
   VekMathQuinticX points_[3][3];  // contacts and centre, by coordinate
-  double radius_;
+  double radius_;                 // of the first section
   Mode mode_ = kFirstContact;
 };
