@@ -9,6 +9,8 @@ class VekPCurve;
 class VekSoftwareConfiguration;
 class VekSurface;
 class VekSurLimits;
+class VekSurParam;
+class VekTolerance;
 
 // How two surfaces meet along an edge curve that has a p-curve on each.
 //
@@ -22,3 +24,17 @@ PELMORA_EXPORT void GetCrossingAndSignature(VekSoftwareConfiguration* configurat
                                             VekSurface* const surfaces[2], const VekSurLimits* onSurfaces,
                                             VekIntersectionSign signs[2], VekIntersectionCrossing crossings[2],
                                             int* isInterior);
+
+// The same at one place, given by its parameter on each surface, and along a tangent (du1, dv1, du2, dv2). The cosine
+// between the tangent and the product of the normals, first x second: 1 where an intersection runs along it, -1 where
+// it runs against it. 0 where the surfaces touch, which means a sine up to `angularTol`, or one has no normal.
+// `squareSine` receives the square of the sine between the normals, -1 without normals, and `normalsSign` whether they
+// agree: 1, -1, or 0.
+PELMORA_EXPORT double EvalLocalSignature(VekSoftwareConfiguration* configuration, VekSurface* const surfaces[2],
+                                         const VekSurParam params[2], const double tangent[4], double angularTol,
+                                         const VekTolerance& tolerance, double& squareSine, int& normalsSign);
+// How both surfaces bend across the tangent there, each towards its own normal. 0, with no curvatures, where one has no
+// normal.
+PELMORA_EXPORT int EvalNormalCurvatures(VekSoftwareConfiguration* configuration, VekSurface* const surfaces[2],
+                                        const VekSurParam params[2], const double tangent[4],
+                                        const VekTolerance& tolerance, double curvatures[2]);

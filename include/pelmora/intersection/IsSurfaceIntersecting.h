@@ -17,3 +17,30 @@ PELMORA_EXPORT int IsCanonicalIntersecting(VekSoftwareConfiguration* configurati
                                            const VekSurLimits* onFirst, const VekMathBox& aroundFirst,
                                            const VekSurface* second, const VekSurLimits* onSecond,
                                            const VekMathBox& aroundSecond, const VekMathBox& box, double tolerance);
+
+// The same question for who knows more of the surfaces. Whatever their kinds, 0 is sure: an offset that folds may meet
+// the surface that it belongs to. A basic surface is what VekSurface::GetBasicSurface answers.
+PELMORA_EXPORT int IsFilletSurfaceIntersecting(VekSoftwareConfiguration* configuration, const VekSurface* first,
+                                               const VekSurface* firstBasic, const VekSurLimits* onFirst,
+                                               const VekSurface* second, const VekSurface* secondBasic,
+                                               const VekSurLimits* onSecond, double tolerance);
+PELMORA_EXPORT int IsFilletTorusIntersecting(VekSoftwareConfiguration* configuration, const VekSurface* fillet,
+                                             const VekSurLimits* onFillet, const VekSurface* other,
+                                             const VekSurLimits* onOther, double tolerance);
+PELMORA_EXPORT int IsOffsetIdenticalIntersecting(VekSoftwareConfiguration* configuration, const VekSurface* first,
+                                                 const VekSurface* firstBasic, const VekSurLimits* onFirst,
+                                                 const VekSurface* second, const VekSurface* secondBasic,
+                                                 const VekSurLimits* onSecond, double tolerance);
+PELMORA_EXPORT int IsOffsetOffsetIntersecting(VekSoftwareConfiguration* configuration, const VekSurface* first,
+                                              const VekSurface* firstBasic, const VekSurLimits* onFirst,
+                                              const VekSurface* second, const VekSurface* secondBasic,
+                                              const VekSurLimits* onSecond, double tolerance);
+PELMORA_EXPORT int IsTabCylinderIntersecting(VekSoftwareConfiguration* configuration, const VekSurface* first,
+                                             const VekSurLimits* onFirst, const VekMathBox& aroundFirst,
+                                             const VekSurface* second, const VekSurLimits* onSecond,
+                                             const VekMathBox& aroundSecond, const VekMathBox& box);
+// Whether the equation of a surface in space may vanish on a part of another one: a quick look at the boxes of its
+// patches, inside `box` or else `aroundOther`, whichever is not empty. 1 also for a surface without such an equation.
+PELMORA_EXPORT int IsImplicitIntersecting(VekSoftwareConfiguration* configuration, const VekSurface* surface,
+                                          const VekSurface* other, const VekSurLimits* onOther,
+                                          const VekMathBox& aroundOther, const VekMathBox& box, double tolerance);

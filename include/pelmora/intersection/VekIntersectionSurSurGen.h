@@ -109,7 +109,9 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   void HoldDomain(VekSurLimits* first, VekSurLimits* second) override;
   void ReachBoundaryOf(int side) override;
   void ReachBoundaryOf(VekSurface* surface) override;
+  // These two helped searches that are complete without them now; the answer does not depend on them.
   void SetExtrapol(uchar on) override;
+  void SetOptimizedAttribute() override;
   void SetStartingPoints(const VekSetOfSurParams& onFirst, const VekSetOfSurParams& onSecond,
                          const VekIntersectionSign* signs, const double* tangents, uchar searchLoops) override;
   void SetCanonicalPCurveOnPlane() override {}
@@ -137,10 +139,10 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
  public:
   virtual void ComputeMarchingTangent(const double* uvrs, int& n, double* tangents);
   virtual int GetSurfaceBoundaryCurveData(short* sides[2], short& n1, short& n2, VekSurSurResultCurve**& curves);
-  virtual void SetConfusionSearch(uchar on);  // regions; on by default, like the next two
-  virtual void SetLoopSearch(uchar on);       // curves that meet no border
-  virtual void SetIndexSearch(uchar on);      // numbers of the curves' ends
-  virtual void SetTangentSolutionComputation();
+  virtual void SetConfusionSearch(uchar on);     // regions; on by default, like the next two
+  virtual void SetLoopSearch(uchar on);          // curves that meet no border
+  virtual void SetIndexSearch(uchar on);         // numbers of the curves' ends
+  virtual void SetTangentSolutionComputation();  // curves along which the surfaces touch are always looked for
   virtual void SetIntersectionSpec(VekIntersectionSpec, int) {}
   virtual void SetTemporaryG2FilletMode(uchar) {}
   virtual uchar GetTemporaryG2FilletMode() { return 0; }
@@ -188,6 +190,7 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
                                  VekSurface* const surfaces[2], const VekMathIntervalND& domain, const double* uvrs,
                                  int sides[4], double distances[4], double distance);
   void SetNameForReplay(const VekUnicodeString& name);  // begins the names of the files of its records
+  static uchar VisualizeGeometry();  // whether dumps may leave geometry to be looked at: not in a batch of replays
   uchar ValidateOutputCommon(VekOzmStream& stream, VekOzmOutput& out, int version, uchar detailed);
 
   const VekString* GetOperatorId() override;
@@ -202,6 +205,7 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
+  void SetSoftwareConfiguration(VekSoftwareConfiguration* configuration);  // forgets the answer when it is another one
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   int RunOperator() override;  // 0
 

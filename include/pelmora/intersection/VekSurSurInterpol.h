@@ -4,6 +4,7 @@
 
 class VekFunctionIntersectionSurSur;
 class VekMathFunctionXY;
+class VekSurface;
 
 // Turns a marched track of an intersection into arcs. An arc is good when its images on both surfaces lie on each other
 // and on the true curve.
@@ -17,6 +18,18 @@ class PELMORA_EXPORT VekSurSurInterpol : public VekMathCleverInterpol {
                     const VekMathFunctionXY* const equations[6], const VekMathIntervalND& domain, double squareTol,
                     double squareMaxDeviation, const VekTolerance& tolerance);
 
+  // Fewer arcs: they may leave the surfaces by half the resolution instead of a hundredth.
+  void SetQualityMode(unsigned char on);
+  void SetSupports(VekSurface*, VekSurface*) {}  // their equations are known already
+
+  int Run(const VekMathSetOfPointsNDWithVectors& track, VekMathSetOfPointsND& params, VekMathSetOfPointsND& values,
+          VekMathSetOfPointsND& firstDerivs, VekMathSetOfPointsND& secondDerivs) override;
+  bool GetInterpolationStatus() const { return isGood_; }  // of the last run
+  // Whether the images of arcs on both surfaces lie on each other within the larger threshold. Errors along the curve,
+  // which contacts make look large, do no harm.
+  bool IsInterpolationOK(const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& values,
+                         const VekMathSetOfPointsND& firstDerivs, const VekMathSetOfPointsND& secondDerivs);
+
  protected:
   using VekMathCleverInterpol::GetSquare3DDistance;
   using VekMathCleverInterpol::Quality;
@@ -26,5 +39,8 @@ class PELMORA_EXPORT VekSurSurInterpol : public VekMathCleverInterpol {
                              unsigned char keep2) override;
 
  private:
+  double GetSquareGap(const double* X) const;
+
   const VekMathFunctionXY* equations_[6];
+  bool isGood_ = true;
 };

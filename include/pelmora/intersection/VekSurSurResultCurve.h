@@ -62,6 +62,9 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   virtual void SetDefinitionPoints(VekMathSetOfPointsND* owned);  // forgets all that was made of the former
   virtual void SetConstructionData(VekMathSetOfPointsND* params, VekMathSetOfPointsND* points,
                                    VekMathSetOfPointsND* first, VekMathSetOfPointsND* second);  // takes them
+  // The same, and the p-curves of data that run straight on both surfaces become lines when `test` asks for it.
+  virtual void SetConstructionDataAndTest(VekMathSetOfPointsND* params, VekMathSetOfPointsND* points,
+                                          VekMathSetOfPointsND* first, VekMathSetOfPointsND* second, bool test);
   virtual bool ComputeConstructionData();
   virtual VekMathSetOfPointsND* GetConstructionParams();
   virtual VekMathSetOfPointsND* GetConstructionPoints();
@@ -117,7 +120,7 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   virtual int IsContaining(const double* uvrs, double tolerance);
   int IsContaining(const double* uvrs);
   // 2, and the start is marked as covered, when the curve passes through it. With `checkTangent` it must also have its
-  // direction.
+  // direction. 1 for a start to be marched both ways that lies on an end of the curve: only the way on is left to it.
   virtual int EliminateInit(VekSurSurResultPoint* start, bool checkTangent, bool checkInteriorTangent);
   // How this curve meets an end of another one: 1 with a continuing sense, -1 against it, 0 not at all.
   virtual int GetConnectionWithStartOf(VekSurSurResultCurve* other, bool withTangents);
@@ -139,6 +142,8 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   bool IsUsedOnce() const { return useCount_ < 2; }
 
   void SetNoInterpolationCheck() { checksInterpolation_ = false; }
+  // Arcs that lie on the surfaces within half the resolution, instead of a hundredth: fewer of them.
+  void SetInterpolationQualityMode(int on) { takesFewArcs_ = on != 0; }
   const VekSurSurPair& GetPair() const { return *pair_; }
 
   int _RemovalMark = 0;  // 0 keep, 1 delete, 2 provisional, 3 take out of the list; also 1 when geometry failed
@@ -146,6 +151,9 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
 
  protected:
   virtual VekEdgeCurve* CreateIntCurve();
+  // Whether the p-curves of an edge curve are working geometry, which goes with it unless somebody asks for them.
+  // Older configurations leave them in the model.
+  virtual bool MakeImplicitGeometry();
   virtual void OnPCurveCreated(int) {}
   virtual VekPCurve* CreatePCurve(int side, VekGeoFactory* factory) const;
   virtual VekCurve* CreateExactCurve() { return nullptr; }  // in space; null for curves that have no closed form
@@ -176,7 +184,7 @@ class PELMORA_EXPORT VekSurSurResultCurve : public VekChainedItem {
   Shape shape_ = NotTested;
   bool isLine_ = false;  // known to be straight
   Circle circle_;        // for round ones
-  bool checksInterpolation_ = true;
+  bool checksInterpolation_ = true, takesFewArcs_ = false;
   VekPCurve* pCurves_[2] = {nullptr, nullptr};
   VekEdgeCurve* edgeCurve_ = nullptr;
   VekCurve* curve_ = nullptr;

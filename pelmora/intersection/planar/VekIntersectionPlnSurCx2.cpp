@@ -10,7 +10,6 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekIntCurve.h"
 #include "VekLockSurface.h"
-#include "VekMathFunctionRN.h"
 #include "VekMathPlane.h"
 #include "VekOzmOutput.h"
 #include "VekOzmnull.h"
@@ -25,6 +24,7 @@
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/intersection/IsSurfaceIntersecting.h"
 #include "pelmora/projection/VekCanonicalProjectionCrvSur.h"
 
 VekIntersectionPlnSurCx2::VekIntersectionPlnSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -118,25 +118,9 @@ int VekIntersectionPlnSurCx2::MayIntersectInBox(const VekSurface* implicit, cons
     VekOzmnull();
     return 0;
   }
-  const VekMathFunctionRN* const equation = implicit->GetBasicSurface()->GetImplicitEquation();
-  if (!equation) return -1;
-  double low[2], high[2];
-  int first[2], last[2];
-  (limits ? *limits : other->GetLimits())
-      .GetLocalExtremities(low[0], low[1], high[0], high[1], first[0], first[1], last[0], last[1]);
-  for (int i = first[0]; i <= last[0]; ++i)
-    for (int j = first[1]; j <= last[1]; ++j) {
-      VekMathBox patch;
-      other->GetPatchBox(i, j, patch);
-      if (!box.IsEmpty()) patch.SetToIntersection(box);
-      if (patch.IsEmpty()) continue;
-      patch.Inflate(resolution);
-      double bounds[6];
-      patch.GetLimits(bounds);
-      const VekMathInterval image = equation->Eval(VekMathIntervalND(3, bounds));
-      if (image.GetMin() <= 0 && image.GetMax() >= 0) return 1;
-    }
-  return 0;
+  if (!implicit->GetBasicSurface()->GetImplicitEquation()) return -1;
+  const VekSurLimits own = other->GetLimits();
+  return IsImplicitIntersecting(nullptr, implicit, other, limits ? limits : &own, {}, box, resolution);
 }
 
 bool VekIntersectionPlnSurCx2::IsBoxEmpty() const {

@@ -8,6 +8,7 @@
 #include "VekCrvLimits.h"
 #include "VekEdgeCurve.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekMathVector.h"
 #include "VekMathVector2D.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
@@ -104,4 +105,46 @@ void GetCrossingAndSignature(VekSoftwareConfiguration* configuration, VekEdgeCur
       isInside && crossings[0] != VekIntersectionCrossingTrue && !isPlane(surfaces[0]) && !isPlane(surfaces[1]);
   if (isClosedBorder || mayCross || low * high < 0)
     for (int i = 0; i < 2; ++i) signs[i] = VekIntersectionSignUnknown, crossings[i] = VekIntersectionCrossingUnknown;
+}
+
+double EvalLocalSignature(VekSoftwareConfiguration*, VekSurface* const surfaces[2], const VekSurParam params[2],
+                          const double tangent[4], double angularTol, const VekTolerance&, double& squareSine,
+                          int& normalsSign) {
+  squareSine = -1, normalsSign = 0;
+  VekMathVector normals[2], along(0, 0, 0);
+  for (int i = 0; i < 2; ++i) {
+    VekMathVector su, sv;
+    surfaces[i]->EvalFirstDeriv(params[i], su, sv);
+    normals[i] = su ^ sv;
+    const double length = normals[i].Norm();
+    if (!(length > 0)) return 0;
+    normals[i] /= length;
+    along += su * tangent[2 * i] + sv * tangent[2 * i + 1];
+  }
+  const double cosine = normals[0] * normals[1];
+  normalsSign = cosine > 0 ? 1 : cosine < 0 ? -1 : 0;
+  const VekMathVector across = normals[0] ^ normals[1];
+  squareSine = across.SquareNorm();
+  const double square = squareSine * along.SquareNorm();
+  if (squareSine <= angularTol * angularTol || !(square > 0)) return 0;
+  const double signature = across * along / std::sqrt(square);
+  return std::fabs(signature) > angularTol ? signature : 0;
+}
+
+int EvalNormalCurvatures(VekSoftwareConfiguration*, VekSurface* const surfaces[2], const VekSurParam params[2],
+                         const double tangent[4], const VekTolerance&, double curvatures[2]) {
+  curvatures[0] = curvatures[1] = 0;
+  double found[2];
+  for (int i = 0; i < 2; ++i) {
+    VekMathVector u, v, uu, uv, vv;
+    surfaces[i]->EvalFirstDeriv(params[i], u, v);
+    surfaces[i]->EvalSecondDeriv(params[i], uu, uv, vv);
+    const VekMathVector normal = u ^ v, across = normal ^ (u * tangent[2 * i] + v * tangent[2 * i + 1]);
+    const double square = normal.SquareNorm(), width = across.SquareNorm();
+    if (!(square > 0) || !(width > 0)) return 0;
+    const double a = ((across ^ v) * normal) / square, b = ((u ^ across) * normal) / square;
+    found[i] = (uu * (a * a) + uv * (2 * a * b) + vv * (b * b)) * normal / (std::sqrt(square) * width);
+  }
+  std::copy_n(found, 2, curvatures);
+  return 1;
 }

@@ -4,9 +4,13 @@
 #include <vector>
 
 #include "VekMathBox.h"
+#include "VekMathFunctionRN.h"
+#include "VekMathInterval.h"
+#include "VekMathIntervalND.h"
 #include "VekOzmnull.h"
 #include "VekSurface.h"
 #include "VekSurfaceCells.h"
+#include "VekTolerance.h"
 
 int IsSurfaceIntersecting(VekSoftwareConfiguration*, const VekSurface* first, const VekSurLimits* onFirst,
                           const VekSurface* second, const VekSurLimits* onSecond, const VekMathBox& box,
@@ -56,4 +60,63 @@ int IsCanonicalIntersecting(VekSoftwareConfiguration* configuration, const VekSu
     if (!a.IsEmpty() && !b.IsEmpty() && !a.IsIntersecting(b, tolerance)) return 0;
   }
   return IsSurfaceIntersecting(configuration, first, onFirst, second, onSecond, box, tolerance);
+}
+
+int IsFilletSurfaceIntersecting(VekSoftwareConfiguration* configuration, const VekSurface* first, const VekSurface*,
+                                const VekSurLimits* onFirst, const VekSurface* second, const VekSurface*,
+                                const VekSurLimits* onSecond, double tolerance) {
+  return IsSurfaceIntersecting(configuration, first, onFirst, second, onSecond, {}, tolerance);
+}
+
+int IsFilletTorusIntersecting(VekSoftwareConfiguration* configuration, const VekSurface* fillet,
+                              const VekSurLimits* onFillet, const VekSurface* other, const VekSurLimits* onOther,
+                              double tolerance) {
+  return IsSurfaceIntersecting(configuration, fillet, onFillet, other, onOther, {}, tolerance);
+}
+
+int IsOffsetIdenticalIntersecting(VekSoftwareConfiguration* configuration, const VekSurface* first, const VekSurface*,
+                                  const VekSurLimits* onFirst, const VekSurface* second, const VekSurface*,
+                                  const VekSurLimits* onSecond, double tolerance) {
+  return IsSurfaceIntersecting(configuration, first, onFirst, second, onSecond, {}, tolerance);
+}
+
+int IsOffsetOffsetIntersecting(VekSoftwareConfiguration* configuration, const VekSurface* first, const VekSurface*,
+                               const VekSurLimits* onFirst, const VekSurface* second, const VekSurface*,
+                               const VekSurLimits* onSecond, double tolerance) {
+  return IsSurfaceIntersecting(configuration, first, onFirst, second, onSecond, {}, tolerance);
+}
+
+int IsTabCylinderIntersecting(VekSoftwareConfiguration* configuration, const VekSurface* first,
+                              const VekSurLimits* onFirst, const VekMathBox& aroundFirst, const VekSurface* second,
+                              const VekSurLimits* onSecond, const VekMathBox& aroundSecond, const VekMathBox& box) {
+  return IsCanonicalIntersecting(configuration, first, onFirst, aroundFirst, second, onSecond, aroundSecond, box,
+                                 first ? first->GetToleranceObject().Resolution() : 0);
+}
+
+int IsImplicitIntersecting(VekSoftwareConfiguration*, const VekSurface* surface, const VekSurface* other,
+                           const VekSurLimits* onOther, const VekMathBox& aroundOther, const VekMathBox& box,
+                           double tolerance) {
+  if (!surface || !other || !onOther) {
+    VekOzmnull();
+    return 0;
+  }
+  const VekMathFunctionRN* const equation = surface->GetBasicSurface()->GetImplicitEquation();
+  if (!equation) return 1;
+  const VekMathBox& inside = box.IsEmpty() ? aroundOther : box;
+  double low[2], high[2];
+  int first[2], last[2];
+  onOther->GetLocalExtremities(low[0], low[1], high[0], high[1], first[0], first[1], last[0], last[1]);
+  for (int i = first[0]; i <= last[0]; ++i)
+    for (int j = first[1]; j <= last[1]; ++j) {
+      VekMathBox patch;
+      other->GetPatchBox(i, j, patch);
+      if (!inside.IsEmpty()) patch.SetToIntersection(inside);
+      if (patch.IsEmpty()) continue;
+      patch.Inflate(tolerance);
+      double bounds[6];
+      patch.GetLimits(bounds);
+      const VekMathInterval image = equation->Eval(VekMathIntervalND(3, bounds));
+      if (image.GetMin() <= 0 && image.GetMax() >= 0) return 1;
+    }
+  return 0;
 }

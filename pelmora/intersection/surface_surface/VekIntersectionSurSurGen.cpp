@@ -4,11 +4,14 @@
 
 #include <algorithm>
 
+#include "VekCanonicalSurface.h"
 #include "VekGeoFactory.h"
 #include "VekLockSurface.h"
 #include "VekOffsetSurface.h"
+#include "VekOzmIsUnderQBR.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
+#include "VekPlane.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurSurSearch.h"
 #include "VekSurSurState.h"
@@ -194,14 +197,28 @@ void VekIntersectionSurSurGen::ReachBoundaryOf(VekSurface* surface) {
   CheckOperand(surface, "ReachBoundaryOf");
   ReachBoundaryOf(surface == state_->surfaces[0] ? 0 : 1);
 }
-void VekIntersectionSurSurGen::SetExtrapol(uchar) {}
+void VekIntersectionSurSurGen::SetExtrapol(uchar) { state_->isExtrapolated = true; }
+void VekIntersectionSurSurGen::SetOptimizedAttribute() {
+  const auto areAll = [&](unsigned type) {
+    return std::all_of(state_->surfaces, state_->surfaces + 2, [&](const VekSurface* surface) {
+      return surface && surface->GetBasicSurface()->IsATypeOf(type);
+    });
+  };
+  state_->keepsBorders = !areAll(VekPlane::kType) && !areAll(VekCanonicalSurface::kType);
+}
 void VekIntersectionSurSurGen::SetStartingPoints(const VekSetOfSurParams&, const VekSetOfSurParams&,
                                                  const VekIntersectionSign*, const double*, uchar) {}
 void VekIntersectionSurSurGen::SetUnstableWarning() {}
 void VekIntersectionSurSurGen::SetConfusionSearch(uchar on) { state_->searchesRegions = on; }
 void VekIntersectionSurSurGen::SetLoopSearch(uchar on) { state_->searchesLoops = on; }
 void VekIntersectionSurSurGen::SetIndexSearch(uchar on) { state_->numbersEnds = on; }
-void VekIntersectionSurSurGen::SetTangentSolutionComputation() {}
+void VekIntersectionSurSurGen::SetTangentSolutionComputation() { state_->findsContacts = true; }
+uchar VekIntersectionSurSurGen::VisualizeGeometry() { return !VekOzmIsUnderQBR::IsUnderQBR(); }
+void VekIntersectionSurSurGen::SetSoftwareConfiguration(VekSoftwareConfiguration* configuration) {
+  if (configuration == state_->configuration.Get()) return;
+  Reset();
+  state_->configuration = VekConfigurationRef(configuration);
+}
 
 // --- Storing
 

@@ -50,11 +50,12 @@ void VekIntersectionSurSurGen::WriteInput(VekOzmStream& stream) {
   for (int i = 0; i < 2; ++i) stream.WriteSurLimits(state_->limits[i], state_->surfaces[i]);
   stream.WriteLong(0);  // singular starts given
   for (const bool reaches : state_->reaches) stream.WriteLong(reaches);
-  for (const bool option : {state_->searchesLoops, state_->searchesRegions, state_->numbersEnds, false})
+  for (const bool option :
+       {state_->searchesLoops, state_->searchesRegions, state_->numbersEnds, state_->isExtrapolated})
     stream.WriteUChar(option);
-  stream.WriteBoolean(0);  // tangent solutions
+  stream.WriteBoolean(state_->findsContacts);
   stream.WriteBox(state_->searchBox);
-  stream.WriteBoolean(0);  // cache of border curves
+  stream.WriteBoolean(state_->keepsBorders);
 }
 
 void VekIntersectionSurSurGen::ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale) {
@@ -69,16 +70,17 @@ void VekIntersectionSurSurGen::ReadInput(VekOzmStream& stream, int version, VekG
   uchar options[4], flag = 0;
   for (uchar& option : options) stream.ReadUChar(option);
   state_->searchesLoops = options[0], state_->searchesRegions = options[1], state_->numbersEnds = options[2];
+  state_->isExtrapolated = options[3];
   if (version >= 8 && version < 24 && IsSurSurGenOperator()) {  // newer records begin with it
     VekSoftwareConfiguration* configuration;
     VekExtOzmReplay::UnStreamConfig(stream, configuration);
     state_->configuration = VekConfigurationRef(configuration);
   }
-  if (version >= 15) stream.ReadBoolean(flag);
+  if (version >= 15) stream.ReadBoolean(flag), state_->findsContacts = flag;
   if (version >= 16) VekGeoQBRScaleManager::ReadBox(scale, stream, state_->searchBox);
   VekMathBox formerBox;
   for (int i = 0; i < 2 && version >= 18 && version < 34; ++i) stream.ReadBox(formerBox);
-  if (version >= 26) stream.ReadBoolean(flag);
+  if (version >= 26) stream.ReadBoolean(flag), state_->keepsBorders = flag;
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekIntersectionSurSur(VekOzmStream& stream, short, short version) {

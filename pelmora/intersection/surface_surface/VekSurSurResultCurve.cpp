@@ -7,12 +7,14 @@
 #include "VekCrvParam.h"
 #include "VekIntCurve.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
+#include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekSurSurPair.h"
 #include "VekSurSurResultPoint.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/intersection/GetCrossingAndSignature.h"
 
 namespace {
 
@@ -180,19 +182,13 @@ double VekSurSurResultCurve::GetApproximateLength() {
 // --- Sides
 
 double VekSurSurResultCurve::EvalSide(const double* uvrs, const double* tangent) const {
-  VekMathVector normals[2], along(0, 0, 0);
-  for (int i = 0; i < 2; ++i) {
-    VekMathVector su, sv;
-    pair_->surface[i]->EvalFirstDeriv(pair_->CreateParam(i, uvrs), su, sv);
-    normals[i] = su ^ sv;
-    const double length = normals[i].Norm();
-    if (!(length > 0)) return 0;
-    normals[i] /= length;
-    along += su * tangent[2 * i] + sv * tangent[2 * i + 1];
-  }
-  const VekMathVector across = normals[0] ^ normals[1];
   constexpr double kLeastSine = 1e-4;
-  return across.Norm() > kLeastSine ? across * along : 0;
+  const VekSurParam params[2] = {pair_->CreateParam(0, uvrs), pair_->CreateParam(1, uvrs)};
+  double squareSine;
+  int normalsSign;
+  const double signature = EvalLocalSignature(pair_->configuration.Get(), pair_->surface, params, tangent, kLeastSine,
+                                              pair_->tolerance, squareSine, normalsSign);
+  return signature != 0 ? signature * std::sqrt(squareSine) : 0;
 }
 
 VekIntersectionSign VekSurSurResultCurve::GetSignatureOn(int side) {
@@ -232,25 +228,15 @@ void VekSurSurResultCurve::ResetSignatures() { signatures_[0] = signatures_[1] =
 // How much the first surface bends away from the second along the first one's normal, across a curve of contact. False
 // where that is not defined.
 bool VekSurSurResultCurve::EvalParting(const double* uvrs, const double* tangent, double& parting) const {
-  VekMathVector normal, across;
-  parting = 0;
-  for (int i = 0; i < 2; ++i) {
-    const VekSurParam at = pair_->CreateParam(i, uvrs);
-    VekMathVector u, v, uu, uv, vv;
-    pair_->surface[i]->EvalFirstDeriv(at, u, v);
-    pair_->surface[i]->EvalSecondDeriv(at, uu, uv, vv);
-    const VekMathVector own = u ^ v;
-    if (i == 0) {
-      normal = own, across = own ^ (u * tangent[0] + v * tangent[1]);
-      if (!(normal.Norm() > 0) || !(across.Norm() > 0)) return false;
-      normal.Normalize(), across.Normalize();
-    }
-    const double square = own.SquareNorm();
-    if (!(square > 0)) return false;
-    const double a = ((across ^ v) * own) / square, b = ((u ^ across) * own) / square;
-    parting += (i == 0 ? 1 : -1) * ((uu * (a * a) + uv * (2 * a * b) + vv * (b * b)) * normal);
-  }
-  return true;
+  const VekSurParam params[2] = {pair_->CreateParam(0, uvrs), pair_->CreateParam(1, uvrs)};
+  double curvatures[2], squareSine;
+  int normalsSign;
+  EvalLocalSignature(pair_->configuration.Get(), pair_->surface, params, tangent, 0, pair_->tolerance, squareSine,
+                     normalsSign);
+  const int isFound =
+      EvalNormalCurvatures(pair_->configuration.Get(), pair_->surface, params, tangent, pair_->tolerance, curvatures);
+  parting = curvatures[0] - normalsSign * curvatures[1];
+  return isFound != 0;
 }
 
 VekIntersectionCrossing VekSurSurResultCurve::GetTangencyType(int side) {
@@ -315,6 +301,13 @@ int VekSurSurResultCurve::EliminateInit(VekSurSurResultPoint* start, bool checkT
     constexpr double kSameBranch = 0.95;
     const double cosine = dot / std::sqrt(square[0] * square[1]);
     const double wanted = !atEnd ? std::fabs(cosine) : position < 1 ? cosine : -cosine;
+    if (atEnd && start->_Type == VekIntersectionSurSurGen::PtBothWays && std::fabs(cosine) > kSameBranch &&
+        GetOzmLevel(pair_->configuration.Get(), "VekSurSurResultCurve::EliminateInitWithTangentFlags") >=
+            VekOzmVersionLevel_IntersectionSurSurWithInits_EliminateSingularInit) {
+      start->_Type = VekIntersectionSurSurGen::PtPlain;
+      if (wanted > 0) start->ReverseTangentSense();
+      return 1;
+    }
     if (!(wanted > kSameBranch)) return 0;
   }
   start->SetStatus(VekSurSurResultPoint::Covered);

@@ -24,6 +24,7 @@
 #include "VekTolerance.h"
 #include "pelmora/intersection/VekSurSurInterpol.h"
 #include "pelmora/intersection/VekSurSurResultCurve.h"
+#include "pelmora/intersection/VekUtilSurSurGen.h"
 
 namespace {
 
@@ -45,24 +46,6 @@ void StraightenEnds(const VekSurSurPair& pair, const std::unique_ptr<VekMathSetO
     for (int i = first + 1; i < n; ++i) sets[0]->SetCoordAtPoint(i, 0, (*sets[0])[i][0] - excess);
     for (int k = 0; k < 4; ++k) sets[3]->SetCoordAtPoint(first == 0 ? 0 : n - 1, k, 0);
   }
-}
-
-// The largest gap between both surfaces along arcs: errors along the curve, which contacts make look large, do no harm.
-double ComputeGap(VekSurSurInterpol& interpol, const VekSurSurPair& pair,
-                  const std::unique_ptr<VekMathSetOfPointsND> sets[4]) {
-  constexpr int kSamples = 8;
-  double gap = 0;
-  for (int i = 0; i + 1 < sets[0]->GetNumberOfPoints(); ++i) {
-    const double length = (*sets[0])[i + 1][0] - (*sets[0])[i][0];
-    interpol.ComputeQuintic((*sets[1])[i], (*sets[2])[i], (*sets[3])[i], (*sets[1])[i + 1], (*sets[2])[i + 1],
-                            (*sets[3])[i + 1], length);
-    for (int k = 1; k < kSamples; ++k) {
-      double x[4];
-      interpol.EvalQuintic(length * k / kSamples, x);
-      gap = std::max(gap, pair.ComputeGap(x));
-    }
-  }
-  return gap;
 }
 
 }  // namespace
@@ -265,12 +248,12 @@ bool VekSurSurResultCurve::ComputeConstructionData() {
     interpol.SetInternalMinLength(r);
     interpol.SetSkipAll(isSparse);
     interpol.SetPointsRemoval(isSparse);
+    if (takesFewArcs_) interpol.SetQualityMode(1);
     for (int i = 0; i < 4; ++i)
       sets[i] = std::make_unique<VekMathSetOfPointsND>(i == 0 ? 1 : 4, track->GetNumberOfPoints());
     isGood = !interpol.Run(*track, *sets[0], *sets[1], *sets[2], *sets[3]);
     if (isGood) StraightenEnds(*pair_, sets);
-    isGood =
-        isGood && (!checksInterpolation_ || interpol.GetMaxError() <= r * r || ComputeGap(interpol, *pair_, sets) <= r);
+    isGood = isGood && (!checksInterpolation_ || interpol.IsInterpolationOK(*sets[0], *sets[1], *sets[2], *sets[3]));
     if (isGood) break;
   }
   if (!isGood) {
@@ -293,6 +276,30 @@ VekMathSetOfPointsND* VekSurSurResultCurve::GetConstructionSecondDerivatives() {
 void VekSurSurResultCurve::SetConstructionData(VekMathSetOfPointsND* params, VekMathSetOfPointsND* points,
                                                VekMathSetOfPointsND* first, VekMathSetOfPointsND* second) {
   data_[0].reset(params), data_[1].reset(points), data_[2].reset(first), data_[3].reset(second);
+}
+
+void VekSurSurResultCurve::SetConstructionDataAndTest(VekMathSetOfPointsND* params, VekMathSetOfPointsND* points,
+                                                      VekMathSetOfPointsND* first, VekMathSetOfPointsND* second,
+                                                      bool test) {
+  if (!params) return VekOzmnull();
+  SetConstructionData(params, points, first, second);
+  if (!test || !points || !first || !second) return;
+  bool isFound = false;
+  VekSurParam ends[4];
+  VekUtilSurSurGen::Test4dDataForTwoPLines(pair_->configuration.Get(), pair_->tolerance, params, points, first, second,
+                                           pair_->surface[0], pair_->surface[1], pair_->system.get(), isFound, ends[0],
+                                           ends[1], ends[2], ends[3]);
+  if (!isFound) return;
+  const int n = points->GetNumberOfPoints();
+  auto track = std::make_unique<VekMathSetOfPointsNDWithVectors>(4, 2);
+  for (const int end : {0, n - 1}) track->AddPointWithVector((*points)[end], (*first)[end]);
+  SetDefinitionPoints(track.release());
+  SetPLineFromDefinitionPoints();
+}
+
+bool VekSurSurResultCurve::MakeImplicitGeometry() {
+  return GetOzmLevel(pair_->configuration.Get(), "VekSurSurResultCurve::MakeImplicitGeometry") >=
+         VekOzmVersionLevel_IntersectionSurSur_ImplicitGeometry;
 }
 
 VekPCurve* VekSurSurResultCurve::CreatePCurve(int side, VekGeoFactory* factory) const {
@@ -320,7 +327,10 @@ VekPCurve* VekSurSurResultCurve::GetPCurve(int side, int keep) {
     }
     OnPCurveCreated(side);
   }
-  if (keep) keepsPCurve_[side] = true;
+  if (keep) {
+    keepsPCurve_[side] = true;
+    pCurves_[side]->SetExplicit();  // it may have been made for another purpose
+  }
   return pCurves_[side];
 }
 
@@ -330,7 +340,8 @@ VekPCurve* VekSurSurResultCurve::GetPCurve(VekSurface* surface, int keep) {
 
 VekEdgeCurve* VekSurSurResultCurve::GetEdgeCurve(int keep) {
   if (!edgeCurve_ && _RemovalMark != 1) {
-    if (GetPCurve(0, keep) && GetPCurve(1, keep)) edgeCurve_ = CreateIntCurve();
+    const int keepsParts = keep && !MakeImplicitGeometry();
+    if (GetPCurve(0, keepsParts) && GetPCurve(1, keepsParts)) edgeCurve_ = CreateIntCurve();
     if (!edgeCurve_) _RemovalMark = 1;
   }
   if (edgeCurve_ && keep) keepsEdgeCurve_ = keepsPCurve_[0] = keepsPCurve_[1] = true;

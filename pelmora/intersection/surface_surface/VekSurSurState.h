@@ -38,7 +38,8 @@ struct VekSurSurState {
   bool searchesLoops = true, searchesRegions = true, numbersEnds = true;
   bool reaches[2] = {false, false};  // curves go on until the border of this surface
   bool keepsIncomplete = false;      // curves that can't be followed to their end are kept as far as they go
-  VekUnicodeString nameForReplay;    // begins the names of the files of its records
+  bool isExtrapolated = false, findsContacts = false, keepsBorders = false;  // only for records
+  VekUnicodeString nameForReplay;  // begins the names of the files of its records
   std::shared_ptr<VekSurSurPair> pair;
   std::shared_ptr<VekSurSurPair> widePair;    // the same where curves may go; see RequireWidePair
   std::shared_ptr<VekSurSurPair> searchPair;  // the same where the search box lies; see RequireSearchPair

@@ -9,17 +9,24 @@
 #include "VekCircle.h"
 #include "VekCone.h"
 #include "VekCylinder.h"
+#include "VekEdgeCurve.h"
+#include "VekIntCurve.h"
 #include "VekLine.h"
+#include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathIntervalND.h"
 #include "VekMathLine2D.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
+#include "VekPCircle.h"
+#include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
+#include "VekSurSurResultPoint.h"
 #include "VekTolerance.h"
 #include "pelmora/intersection/ClipPlaneLineToLimits.h"
+#include "pelmora/intersection/CreateIntCurveFromMap.h"
 #include "pelmora/intersection/FastIntersectionCrvCrv.h"
 #include "pelmora/intersection/IsPointOnBorder.h"
 #include "pelmora/intersection/VekFunctionIntersectionSurSur.h"
@@ -332,5 +339,99 @@ TEST(SurfaceSurfaceTools, ShapesOfTracks) {
                                                          &derivatives, c.plane, c.other, nullptr, found, line[0],
                                                          line[1], ends[0], ends[1]));
     EXPECT_EQ(found, c.isStraight);
+  }
+}
+
+// A line on a cylinder and a circle in a plane that are the same arc, in either sense.
+TEST(SurfaceSurfaceTools, TwoPCurvesBecomeOneEdge) {
+  const TestModel m;
+  VekSurface* const cylinder = m.factory->CreateCylinder(VekMathAxis(), 10, -20, 20, 0, Vek2PI);
+  VekPlane* const plane = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));
+  const struct {
+    double from, to;  // on the cylinder
+    bool noReversal;
+    int reversed;  // -1: no edge
+  } cases[] = {{5, 20, false, 0}, {20, 5, false, 1}, {20, 5, true, 0}, {6, 20, false, -1}};
+  for (const auto& c : cases) {
+    VekPCurve* const line =
+        m.factory->CreatePLine(cylinder->CreateParam(c.from, 0), cylinder->CreateParam(c.to, 0), cylinder);
+    VekPCurve* const circle = m.factory->CreatePCircle(10, plane->CreateParam(0, 0), 0.5, 2, plane);
+    VekIntCurve* edge = nullptr;
+    double deviation = -1;
+    int reversed = -1;
+    const bool isMade = CreateIntCurveFromMap(true, false, true, true, m.factory->GetToleranceObject(), 0, line, circle,
+                                              m.newest, m.factory, deviation, edge, &reversed, c.noReversal);
+    ASSERT_EQ(isMade, c.reversed >= 0) << c.from;
+    VekSurParam start;
+    line->GetSurParam(line->GetLimits().GetLow(), start);
+    EXPECT_NEAR(start.GetParamU(), c.reversed == 1 ? c.to : c.from, 1e-12);  // untouched where nothing was made
+    if (!isMade) continue;
+    EXPECT_EQ(reversed, c.reversed);
+    EXPECT_LE(edge->ComputeMaxGap(), m.factory->GetResolution());
+    EXPECT_NEAR(edge->EvalPoint(edge->GetStartLimit()).DistanceTo(edge->EvalPoint(edge->GetEndLimit())),
+                20 * std::sin(0.75), 1e-6);
+  }
+}
+
+// The end of a curve on a start that is to be marched both ways: one way is known.
+TEST(SurfaceSurfaceTools, ACurveLeavesAStartTheOtherWay) {
+  const TestModel m;
+  VekPlane* const planes[2] = {m.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY)),
+                               m.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kZ))};
+  for (VekPlane* const plane : planes) plane->SetLimits(VekSurLimits(0, -5, 30, 5, plane->GetParamReference()));
+  VekIntersectionSurSurGen op(m.factory, m.newest, planes[0], planes[1]);
+  op.Run();
+  ASSERT_TRUE(op.NextCurve());
+  VekSurSurResultCurve* curve;
+  op.GetCurveData(curve);
+  double ends[2][4];
+  curve->GetExtremities(ends[0], ends[1]);
+  const double way = ends[1][0] > ends[0][0] ? std::sqrt(0.5) : -std::sqrt(0.5);
+  using Gen = VekIntersectionSurSurGen;
+  for (const bool isStart : {true, false}) {
+    VekSurSurResultPoint start(m.factory, m.newest, planes[0], planes[1], ends[!isStart], Gen::PtBothWays);
+    const double along[4] = {way, 0, way, 0};
+    start.SetTangent(along);
+    EXPECT_EQ(curve->EliminateInit(&start, true, true), 1);
+    double tangent[4];
+    start.GetTangent(tangent);
+    EXPECT_NEAR(tangent[0], isStart ? -way : way, 1e-15);  // away from the curve
+    EXPECT_EQ(start._Type, Gen::PtPlain);
+  }
+}
+
+// An edge takes its p-curves along when it goes, but for those that somebody has asked for.
+TEST(SurfaceSurfaceTools, AnEdgeLeavesNothingBehind) {
+  const TestModel m;
+  VekSurface* const cylinder = m.factory->CreateCylinder(VekMathAxis(), 10, -20, 20, 0, Vek2PI);
+  VekSurface* const sphere = m.factory->CreateSphere(VekMathAxis(VekMathPoint(8, 0, 0), kX, kY, kZ), 9);
+  for (const bool asksForPCurve : {false, true}) {
+    VekIntersectionSurSurGen op(m.factory, m.newest, cylinder, sphere);
+    op.Run();
+    const int before = m.factory->GetNumberOfObjects();
+    ASSERT_TRUE(op.NextCurve());
+    VekEdgeCurve* const edge = op.GetEdgeCurve();
+    if (asksForPCurve) {
+      EXPECT_EQ(op.GetPCurve(0)->GetMode(), VekOzmExplicit);
+    }
+    m.factory->Remove(edge, 1);
+    EXPECT_EQ(m.factory->GetNumberOfObjects(), before + asksForPCurve);
+  }
+}
+
+TEST(SurfaceSurfaceTools, GivenArcsThatAreStraightBecomeLines) {
+  const TestModel m;
+  VekPlane* const planes[2] = {m.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY)),
+                               m.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kZ))};
+  for (const bool isTested : {false, true}) {
+    VekSurSurResultCurve curve(m.factory, m.newest, planes[0], planes[1], VekIntersectionSurSurGen::CurveOnBorder);
+    VekMathSetOfPointsND* sets[4];
+    for (int i = 0; i < 4; ++i) sets[i] = new VekMathSetOfPointsND(i == 0 ? 1 : 4);
+    for (const double t : {0., 3., 10.}) {
+      const double rows[4][4] = {{t}, {t, 0, t, 0}, {1, 0, 1, 0}, {}};
+      for (int i = 0; i < 4; ++i) sets[i]->AddPoint(rows[i]);
+    }
+    curve.SetConstructionDataAndTest(sets[0], sets[1], sets[2], sets[3], isTested);
+    EXPECT_EQ(curve.GetPCurve(1, 0)->IsATypeOf(VekPLine::kType) != 0, isTested);
   }
 }
