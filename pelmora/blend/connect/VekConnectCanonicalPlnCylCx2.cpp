@@ -7,6 +7,7 @@
 #include "VekGeoFactory.h"
 #include "VekMathConstants.h"
 #include "VekPlane.h"
+#include "VekPlaneSide.h"
 #include "VekTolerance.h"
 
 // Exact points around the cylinder.
@@ -29,7 +30,7 @@ bool VekConnectCanonicalPlnCylCx2::IsPossible(const VekSurface& first, const Vek
 
 std::unique_ptr<VekConnectCanonicalSurSurCx2::Track> VekConnectCanonicalPlnCylCx2::ComputeTrack() const {
   const int onPlane = IsPlane(supports_[0].surface->GetBasicSurface()) ? 0 : 1, onCylinder = 1 - onPlane;
-  const PlaneSupport plane(supports_[onPlane]);
+  const VekPlaneSide plane{VekBlendSide(supports_[onPlane])};
   const auto& cylinder = static_cast<const VekCylinder&>(*supports_[onCylinder].surface->GetBasicSurface());
   const VekTolerance& tolerance = GetFactory()->GetToleranceObject();
   VekMathAxis frame;

@@ -6,7 +6,6 @@
 class VekConnectCanonicalPlnPlnCx2 : public VekConnectCanonicalSurSurCx2 {
  public:
   using VekConnectCanonicalSurSurCx2::VekConnectCanonicalSurSurCx2;
-  static bool IsPossible(const VekSurface& first, const VekSurface& second);  // planes that meet
 
  protected:
   std::unique_ptr<Track> ComputeTrack() const override;

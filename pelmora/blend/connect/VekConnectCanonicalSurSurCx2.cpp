@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "VekBlendSide.h"
 #include "VekConnectCanonicalPlnCylCx2.h"
 #include "VekConnectCanonicalPlnPlnCx2.h"
 #include "VekConnectComputer.h"
 #include "VekConstantFilletInit.h"
+#include "VekConstantFilletInitPlnPln.h"
 #include "VekGeoFactory.h"
 #include "VekIPGMConnectTool.h"
 #include "VekOzmItfProtectedServices.h"
@@ -26,7 +28,7 @@ VekConnectSurSurCx2* VekConnectSurSurCx2::Create(VekGeoFactory* factory, VekSoft
   const auto* const behind = static_cast<const VekConnectTool*>(VekOzmItfProtectedServices::GetHandledObject(tool));
   if (!genericOnly && !areSuppressed && behind && behind->GetType() == VekConstantFilletToolType) {
     if (level >= VekOzmVersionLevel_Canonical_Plane_Plane_Fillet &&
-        VekConnectCanonicalPlnPlnCx2::IsPossible(*surface1, *surface2))
+        VekConstantFilletInitPlnPln::IsPossible(*surface1, *surface2))
       return new VekConnectCanonicalPlnPlnCx2(factory, configuration, surface1, side1, surface2, side2, tool);
     if (level >= VekOzmVersionLevel_Canonical_Plane_Cylinder_Fillet && behind->GetSectionType() == 0 &&
         VekConnectCanonicalPlnCylCx2::IsPossible(*surface1, *surface2,
@@ -80,21 +82,4 @@ bool VekConnectCanonicalSurSurCx2::ReportInit(VekGeometry* on, int support, doub
 
 double VekConnectCanonicalSurSurCx2::GetDistance() const {
   return static_cast<const VekConstantFilletTool*>(tool_)->GetRadius();
-}
-
-VekConnectCanonicalSurSurCx2::PlaneSupport::PlaneSupport(const VekConnectSupport& support) {
-  support.GetSurLimits().GetMiddle(originUV[0], originUV[1]);
-  const VekBlendSide side(support);
-  VekBlendContact contact;
-  side.Eval(originUV, false, contact);
-  origin = contact.P, du = contact.Pu, dv = contact.Pv, normal = contact.N * side.GetSide();
-}
-
-void VekConnectCanonicalSurSurCx2::PlaneSupport::Project(const VekMathVector& direction, double* duv) const {
-  duv[0] = direction * du / du.SquareNorm(), duv[1] = direction * dv / dv.SquareNorm();
-}
-
-void VekConnectCanonicalSurSurCx2::PlaneSupport::Locate(const VekMathVector& point, double* uv) const {
-  Project(point - origin, uv);
-  uv[0] += originUV[0], uv[1] += originUV[1];
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "VekBlendSide.h"
 #include "VekConnectSurSurCx2.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 
@@ -23,13 +22,4 @@ class VekConnectCanonicalSurSurCx2 : public VekConnectSurSurCx2 {
   virtual std::unique_ptr<Track> ComputeTrack() const = 0;
   bool IsGeneric() const override { return false; }
   double GetDistance() const;  // of the centres from both supports
-
-  // A support that is a plane: orthogonal derivatives, and the unit normal on the blend's side.
-  struct PlaneSupport {
-    explicit PlaneSupport(const VekConnectSupport& support);
-    void Locate(const VekMathVector& point, double* uv) const;  // the foot of the point
-    void Project(const VekMathVector& direction, double* duv) const;
-    VekMathVector origin, du, dv, normal;
-    double originUV[2];
-  };
 };

@@ -9,17 +9,18 @@
 #include "VekConstantFilletEquation.h"
 #include "VekConstantFilletEquationPlnPln.h"
 #include "VekConstantFilletInit.h"
+#include "VekConstantFilletInitPlnPln.h"
 #include "VekConstantFilletInterpol.h"
 #include "VekFactoryTools.h"
 #include "VekFilletSurface.h"
 #include "VekGeoOpInError.h"
-#include "VekPlane.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 
 VekConstantFillet::VekConstantFillet(const VekBlendInput& input)
     : VekFilletComputer(VekConstantFilletInterpol::kSurSur, input),
-      radius_(static_cast<const VekConstantFilletTool*>(input.tool)->GetRadius()) {
+      radius_(static_cast<const VekConstantFilletTool*>(input.tool)->GetRadius()),
+      areMeetingPlanes_(VekConstantFilletInitPlnPln::IsPossible(*surfaces_[0], *surfaces_[1])) {
   if (!(radius_ >= tolerance_.Resolution()))
     (new VekGeoOpInError("GeoOpInSweepInvalidRadius_ERR_3007", "VekPelmora"))->Throw(__FILE__, __LINE__);
   if (tool_->GetSectionType() == 1) VekNotBuiltYet("VekConicalFilletConnect");
@@ -29,8 +30,7 @@ VekConstantFillet::VekConstantFillet(const VekBlendInput& input)
 std::unique_ptr<VekConnectEquation> VekConstantFillet::CreateEquation(double part) const {
   const double radius = part * radius_;
   const int sides[2] = {supports_[0].orientation, supports_[1].orientation};
-  const auto isPlane = [](const VekSurface* surface) { return surface->GetBasicSurface()->IsATypeOf(VekPlane::kType); };
-  if (isPlane(surfaces_[0]) && isPlane(surfaces_[1]))
+  if (areMeetingPlanes_)
     return std::make_unique<VekConstantFilletEquationPlnPln>(configuration_, surfaces_[0], sides[0], surfaces_[1],
                                                              sides[1], radius, radius, tolerance_);
   return std::make_unique<VekConstantFilletEquation>(configuration_, surfaces_[0], sides[0], surfaces_[1], sides[1],
@@ -41,7 +41,14 @@ std::unique_ptr<VekConnectInit> VekConstantFillet::CreateBorderInit(int free, co
   return std::make_unique<VekConstantFilletInit>(configuration_, sides_[free], limits, sides_[1 - free], radius_);
 }
 
+bool VekConstantFillet::ComputeDirectInit(const VekSurLimits* limits, VekMathSetOfPointsND& starts) const {
+  if (areMeetingPlanes_)
+    VekConstantFilletInitPlnPln(sides_[0], sides_[1], radius_, radius_).ComputeInit(limits, starts);
+  return areMeetingPlanes_;
+}
+
 void VekConstantFillet::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
+  if (areMeetingPlanes_) return;
   VekBallSearch search(sides_[0], sides_[1], radius_, domain);
   for (const VekBlendTrack& track : tracks_) search.AddKnown(*track.points);
   search.Run(places);

@@ -11,6 +11,7 @@ class VekConstantFillet : public VekFilletComputer {
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
   double GetRadius() const override { return radius_; }
   std::unique_ptr<VekConnectInit> CreateBorderInit(int free, const VekSurLimits& limits) const override;
+  bool ComputeDirectInit(const VekSurLimits* limits, VekMathSetOfPointsND& starts) const override;
   void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;
   bool MayBlockBall() const override;
   std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x,
@@ -19,4 +20,5 @@ class VekConstantFillet : public VekFilletComputer {
 
  private:
   const double radius_;
+  const bool areMeetingPlanes_;
 };

@@ -272,6 +272,13 @@ bool VekFilletComputer::ComputeInitOnCommonEdge(VekMathSetOfPointsND& starts) {
 
 void VekFilletComputer::ComputeInitSystem(const VekSurLimits* limits, VekMathSetOfPointsND& starts) {
   constexpr double kBorders[4][4] = {{0, 0, 0, 1}, {0, 1, 1, 1}, {0, 0, 1, 0}, {1, 0, 1, 1}};
+  VekMathSetOfPointsND known(dimension_);
+  if (ComputeDirectInit(limits, known)) {
+    for (int k = 0; k < known.GetNumberOfPoints(); ++k)
+      if (IsGoodStart(known[k]))
+        computedInits_[kBySystems - kByContinuation].AddPoint(known[k]), starts.AddPoint(known[k]);
+    return;
+  }
   for (int free = 0; free < 2; ++free) {
     const std::unique_ptr<VekConnectInit> finder = CreateBorderInit(free, limits[free]);
     for (const double* border : kBorders) FindInitsOnLine(*finder, free, limits[1 - free], border, starts);

@@ -29,6 +29,8 @@ class VekFilletComputer : public VekConnectComputer {
   virtual std::unique_ptr<VekConnectInit> CreateBorderInit(int free, const VekSurLimits& limits) const = 0;
   // From the finder's point (a, b, w ...) and the place on the line to the unknowns.
   virtual void CompleteInitPoint(const double* found, double* x) const;
+  // All starts inside the limits, when the kind knows them without a search; else false.
+  virtual bool ComputeDirectInit(const VekSurLimits*, VekMathSetOfPointsND&) const { return false; }
   // At least one place on every blend inside the domain that has no track yet. By default none.
   virtual void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const;
   virtual bool MayBlockBall() const { return false; }  // both supports bend like the ball, somewhere

@@ -11,6 +11,7 @@
 #include "VekMathConstants.h"
 #include "VekOffsetSurface.h"
 #include "VekPLine.h"
+#include "VekPlane.h"
 #include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
@@ -89,6 +90,22 @@ TEST(CanonicalFillet, AgreesWithTheSearch) {
               EXPECT_NEAR(to - from, c.length * scale, 1e-3 * scale);
             }
           }
+  }
+}
+
+// A plane without limits leaves it to the other one how far the blend goes.
+TEST(CanonicalFillet, EndsWithThePlaneThatEnds) {
+  CanonicalModel model;
+  VekConstantFilletTool tool(model.newest, 4);
+  const BlendSupport endless{model.factory->CreatePlane(model.At(0, 0, 1), model.At(1, 2, 1), model.At(-2, 1, 1)), 1};
+  for (const bool swapped : {false, true}) {
+    const BlendSupport wall{model.Wall(0.3, -20, 40), 1};
+    const std::vector<BlendPiece> blend =
+        model.Blend(model.Create(swapped ? wall : endless, swapped ? endless : wall, tool));
+    ASSERT_EQ(blend.size(), 1u);
+    double from, to;
+    dynamic_cast<const VekCylinder&>(*blend[0].surface->GetBasicSurface()).GetHeights(from, to);
+    EXPECT_NEAR(to - from, 60, 1e-6);
   }
 }
 
