@@ -208,7 +208,7 @@ bool VekIntersectionMultiSurfaceCx1::Walk(int from, const std::vector<int>& betw
     towards = points_[static_cast<size_t>(i < between.size() ? between[i] : to)] - origin;
   if (isGuess && towards.Norm() <= resolution) return false;
 
-  VekMultiSurfaceWalk walk(GetFactory(), configuration_.Get(), grids_, GetInterrupt());
+  VekMultiSurfaceWalk walk(GetFactory(), configuration_.Get(), grids_, GetInterrupt(), turnsRound);
   // Which way the curve leaves the first point is only a guess: the next point may lie beyond a bend.
   // Where the point lies on a border, cells on both sides may tell it differently.
   bool hasArrived = false;
@@ -221,7 +221,7 @@ bool VekIntersectionMultiSurfaceCx1::Walk(int from, const std::vector<int>& betw
       if (isEnough && !misses.isDisordered && misses.largest <= kNear * resolution) return hasArrived;
       const bool arrives = walk.Follow(start, towards * way, ends);
       if (walk.IsEmpty() || (hasArrived && !arrives)) continue;
-      VekOwnedCurves curves(GetFactory(), walk.CreateCurves(turnsRound));
+      VekOwnedCurves curves(GetFactory(), walk.CreateCurves());
       if (curves.list.empty()) continue;
       const Misses own =
           MeasureMisses(turnsRound ? std::vector<int>(between.rbegin(), between.rend()) : between, curves.list);

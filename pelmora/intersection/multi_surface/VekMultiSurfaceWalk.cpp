@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <string>
 
 #include "VekCrvLimits.h"
 #include "VekEdgeCurve.h"
@@ -11,6 +12,7 @@
 #include "VekMathSetOfPointsNDTwoTangents.h"
 #include "VekMultiSurface.h"
 #include "VekOwnedCurves.h"
+#include "VekOzmDebugAvailable.h"
 #include "VekOzmOutput.h"
 #include "VekSetOfSurParams.h"
 #include "VekSurLimits.h"
@@ -27,12 +29,14 @@ bool VekCellPairPlace::IsInCellsOf(const VekCellPairPlace& other) const {
 }
 
 VekMultiSurfaceWalk::VekMultiSurfaceWalk(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                                         VekMultiSurface* const grids[2], VekInterruptFunction interrupt)
+                                         VekMultiSurface* const grids[2], VekInterruptFunction interrupt,
+                                         bool isBackward)
     : factory_(factory),
       configuration_(configuration),
       grids_{grids[0], grids[1]},
       interrupt_(interrupt),
-      resolution_(factory->GetResolution()) {
+      resolution_(factory->GetResolution()),
+      isBackward_(isBackward) {
   for (int side = 0; side < 2; ++side)
     isClosed_[side][0] = grids_[side]->IsC0ClosedU(), isClosed_[side][1] = grids_[side]->IsC0ClosedV();
 }
@@ -68,8 +72,14 @@ bool VekMultiSurfaceWalk::Follow(const VekCellPairPlace& from, const VekMathVect
     const auto tryAll = [&](const std::vector<State>& states) {
       // A crease belongs to one of its sides: to leave it for the other one, a march begins a little beyond it.
       for (size_t i = 0; i < states.size(); ++i)
-        for (const double ahead : {0., kBesideCrease * resolution_})
-          if (outcome == Stuck) next = states[i], outcome = Step(next, ends, ahead);
+        for (const double ahead : {0., kBesideCrease * resolution_}) {
+          if (outcome != Stuck) return;
+          if (VekOzmDebugAvailable())
+            stepName_ = ((isBackward_ ? "_B" : "_F") + std::to_string(before.size()) + "_Pair" + std::to_string(i) +
+                         "_Inter" + (ahead > 0 ? "1" : "0"))
+                            .c_str();
+          next = states[i], outcome = Step(next, ends, ahead);
+        }
     };
     short directions[4];
     if (pieces_.empty()) tryAll({state});
@@ -109,6 +119,7 @@ VekMultiSurfaceWalk::Outcome VekMultiSurfaceWalk::Step(State& state, const std::
       VekCreateIntersectionSurSurWithInits(factory_, configuration_.Get(), surfaces[0], surfaces[1]));
   op->SetLimits(&limits[0], &limits[1]);
   op->SetForceWithInits();
+  op->SetNameForReplay(stepName_);
   op->EnableInterrupt(interrupt_);
   // Callers may know both ends of the way only roughly. On the way, cells follow each other closely.
   constexpr double kRoughly = 1000, kClosely = 10;  // in resolutions
@@ -310,14 +321,14 @@ bool VekMultiSurfaceWalk::Enter(VekCellPairPlace& place, const VekCellPairPlace&
   return std::isfinite(best);
 }
 
-std::vector<VekCurve*> VekMultiSurfaceWalk::CreateCurves(bool turnsRound) {
+std::vector<VekCurve*> VekMultiSurfaceWalk::CreateCurves() {
   VekOwnedCurves curves(factory_, {});
-  if (turnsRound) std::reverse(pieces_.begin(), pieces_.end());
+  if (isBackward_) std::reverse(pieces_.begin(), pieces_.end());
   for (const Piece& piece : pieces_) {
     piece.intersection->BeginningCurve();
     for (int i = 0; i <= piece.curve; ++i) piece.intersection->NextCurve();
     VekSurSurResultCurve* data = nullptr;
-    if (turnsRound) piece.intersection->GetCurveData(data);
+    if (isBackward_) piece.intersection->GetCurveData(data);
     if (data) data->Reverse();
     VekEdgeCurve* const curve = piece.intersection->GetEdgeCurve();
     if (!curve) return {};

@@ -8,6 +8,7 @@
 #include "VekMathPoint.h"
 #include "VekMathVector.h"
 #include "VekOzmOperator.h"
+#include "VekUnicodeString.h"
 #include "pelmora/framework/VekConfigurationRef.h"
 
 class VekCurve;
@@ -27,8 +28,9 @@ struct VekCellPairPlace {
 // that a walk that leads nowhere leaves nothing behind.
 class VekMultiSurfaceWalk {
  public:
+  // A backward walk begins where its curves shall end.
   VekMultiSurfaceWalk(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekMultiSurface* const grids[2],
-                      VekInterruptFunction interrupt);
+                      VekInterruptFunction interrupt, bool isBackward);
   ~VekMultiSurfaceWalk();
 
   // Leaves a place on the side of `towards` and goes on until one of the ends, which stand for one point, or until
@@ -36,9 +38,8 @@ class VekMultiSurfaceWalk {
   bool Follow(const VekCellPairPlace& from, const VekMathVector& towards, const std::vector<VekCellPairPlace>& ends);
 
   bool IsEmpty() const { return pieces_.empty(); }
-  // The curves of the last walk, in its order, or turned round from its end to its start. Once for each walk. They are
-  // the factory's. Empty when one can't be made.
-  std::vector<VekCurve*> CreateCurves(bool turnsRound);
+  // The curves of the last walk, once for each walk. They are the factory's. Empty when one can't be made.
+  std::vector<VekCurve*> CreateCurves();
   // Across which borders the walk would have gone on: -1, 0 or 1 for each parameter. All 0 when it has arrived.
   const short* GetBlockedDirections() const { return blocked_; }
 
@@ -66,7 +67,9 @@ class VekMultiSurfaceWalk {
   VekMultiSurface* const grids_[2];
   const VekInterruptFunction interrupt_;
   const double resolution_;
+  const bool isBackward_;
   bool isClosed_[2][2];
+  VekUnicodeString stepName_;  // for records of the intersections: way, step, cells, attempt
   std::vector<Piece> pieces_;
   State first_;  // where the walk begins
   short blocked_[4] = {0, 0, 0, 0};
