@@ -160,10 +160,11 @@ TEST(CurveOnCurve, AlongADirection) {
 // A track ends at a limit, where the foot turns back, or at a corner: nowhere else, and it has no gap.
 TEST(CurveOnCurve, RandomTracksAreWhole) {
   int followed = 0;
-  for (unsigned seed = 0; seed < 60; ++seed) {
+  for (unsigned seed = 0; seed <= 60; ++seed) {
+    constexpr unsigned kBesideOther = 2047;  // another branch passes beside the turn
     SCOPED_TRACE(seed);
     const Model m;
-    RandomCurves random(m.factory, seed);
+    RandomCurves random(m.factory, seed < 60 ? seed : kBesideOther);
     const std::vector<std::string>& kinds = RandomCurves::Kinds();
     VekCurve* curves[2];
     for (VekCurve*& curve : curves) curve = random.Make(kinds[random.Integer(0, static_cast<int>(kinds.size()) - 1)]);
@@ -191,11 +192,16 @@ TEST(CurveOnCurve, RandomTracksAreWhole) {
       if (ends[end] == Op::LimitOfProjected || ends[end] == Op::LimitOfTarget) continue;
       // The derivative of the track is infinite there, or no foot goes on beside it.
       const double *x = (*pairs)[end ? last : 0], h = end ? 1e-6 : -1e-6;
-      VekMathPoint foot;
-      VekMathVector d1, d2;
-      curves[1]->Eval(curves[1]->CreateParam(x[1]), VekCrvEvalCommand::EvalUpToSecondDerivative, &foot, &d1, &d2);
-      const VekMathVector gap = foot - curves[0]->EvalPoint(curves[0]->CreateParam(x[0]));
-      const bool turnsBack = std::fabs(1 + gap * d2 / d1.SquareNorm()) < 1e-3;
+      double turns[2];
+      for (const int side : {0, 1}) {  // a knot may part them
+        VekMathPoint foot;
+        VekMathVector d1, d2;
+        curves[1]->Eval(curves[1]->CreateParam(x[1] + (side == 0 ? -1e-6 : 1e-6)),
+                        VekCrvEvalCommand::EvalUpToSecondDerivative, &foot, &d1, &d2);
+        const VekMathVector gap = foot - curves[0]->EvalPoint(curves[0]->CreateParam(x[0]));
+        turns[side] = 1 + gap * d2 / d1.SquareNorm();
+      }
+      const bool turnsBack = turns[0] * turns[1] < 0 || std::fabs(turns[0]) < 1e-3;
       const double before[2] = {x[0] + h, x[1] - 1e-5}, after[2] = {x[0] + h, x[1] + 1e-5};
       const bool isCorner =
           std::max(GetMiss(curves[0], curves[1], before), GetMiss(curves[0], curves[1], after)) > 1e-3;

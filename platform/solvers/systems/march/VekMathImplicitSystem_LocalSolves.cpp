@@ -227,10 +227,16 @@ int VekMathImplicitSystem::FindConstraintChangeOfSign(const VekMathIntervalND&, 
     double s = low - wLow * (high - low) / (wHigh - wLow);
     if (i % 4 == 3 || !(s > low && s < high)) s = 0.5 * (low + high);
     s = std::clamp(s, low + 0.25 * noise, high - 0.25 * noise);
-    if (!curve.At(s, trial)) {
-      s = 0.5 * (low + high);
-      if (!curve.At(s, trial)) break;
-    }
+    // Near a sharp bend the curve may not pass everywhere beside the chord; what lies farther away is another branch.
+    const auto isBeside = [&] {
+      double square = 0;
+      for (int k = 0; k < n; ++k) square += std::pow(trial[k] - xa[k] - s * chord[k], 2);
+      return square <= length * length;
+    };
+    bool isFound = curve.At(s, trial) && isBeside();
+    for (const double part : {0.5, 0.75, 0.25})
+      if (!isFound) s = std::lerp(low, high, part), isFound = curve.At(s, trial) && isBeside();
+    if (!isFound) break;
     double value = 0;
     EvalWatchedConstraint(state_->soughtConstraint, trial, value);
     const bool isLow = (value < 0) == (ga < 0);
