@@ -93,6 +93,11 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // Numbers of the ends among all pieces of the blend: ends with one number are one place.
   void SetExtremityNumbers(unsigned start, unsigned end) { extremities_[0] = start, extremities_[1] = end; }
   void GetExtremityNumbers(unsigned& start, unsigned& end) const { start = extremities_[0], end = extremities_[1]; }
+  // Why a blend between curves ends early: 8 where a contact turns back on its curve, and the blend goes on in another
+  // piece; 16, 32 where the ball rolls over the first curve onto its first or second face, 64, 128 over the second one;
+  // sums of these; else 0.
+  void SetStartAndEndDiagnostic(int start, int end) { diagnostics_[0] = start, diagnostics_[1] = end; }
+  void GetStartAndEndDiagnostic(int& start, int& end) const { start = diagnostics_[0], end = diagnostics_[1]; }
 
   // --- The track, a parameter from 0 along the piece
   void ReportCI(int support, const VekCrvParam& param, double& track) const;
@@ -147,4 +152,5 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   VekSurface* surface_ = nullptr;              // what the first call made
   int surfaceOrientation_ = 1;
   unsigned extremities_[2] = {0, 0};
+  int diagnostics_[2] = {0, 0};
 };

@@ -81,6 +81,8 @@ class VekConnectComputer : public VekOzmVirtual {
   int GetNumberOfResults() const { return static_cast<int>(tracks_.size()); }
   const VekBlendTrack& GetResult() const;
   int GetConfiguration() const { return GetResult().configuration; }
+  // Why the current track ends early, for kinds that can tell; 0 where it does not.
+  virtual void GetResultEndCodes(int& start, int& end) const { start = end = 0; }
   virtual int GetInitIndex() const = 0;  // the point that a blend is judged by: the start, when the track holds it
 
   VekConnectEquation* GetImplicitSystem() const { return system_.get(); }

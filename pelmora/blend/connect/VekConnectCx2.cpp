@@ -83,6 +83,12 @@ int VekConnectCx2::BuildPieces() {
     for (VekBlendArc& arc : cutter->GetArcs())
       pieces_.push_back(kind_.createPiece(GetFactory(), configuration_.Get(), computer_->GetLayout(), supports_, *tool_,
                                           computer_->GetConfiguration(), std::move(arc)));
+    if (int codes[2]; GetNumberOfResults() > first) {
+      computer_->GetResultEndCodes(codes[0], codes[1]);
+      const bool isOne = GetNumberOfResults() == first + 1;
+      pieces_[static_cast<size_t>(first)]->SetStartAndEndDiagnostic(codes[0], isOne ? codes[1] : 0);
+      if (!isOne) pieces_.back()->SetStartAndEndDiagnostic(0, codes[1]);
+    }
     NumberPieceExtremities(first);
   }
   hasRun_ = true;

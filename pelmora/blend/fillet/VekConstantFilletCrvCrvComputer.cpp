@@ -138,9 +138,13 @@ double VekConstantFilletCrvCrvComputer::FindReversal(const double* from, const d
 }
 
 void VekConstantFilletCrvCrvComputer::CutResults() {
+  constexpr int kCut = 8;
   std::vector<VekBlendTrack> pieces;
+  endCodes_.clear();
+  const auto& balls = static_cast<const VekConstantFilletCrvCrvEquation&>(*system_);
   for (VekBlendTrack& track : tracks_) {
     const VekMathSetOfPointsNDWithVectors& points = *track.points;
+    const size_t first = pieces.size();
     double lengths[2];
     MeasureContacts(points, lengths);
     if (std::min(lengths[0], lengths[1]) <= factory_->GetResolution())
@@ -177,9 +181,26 @@ void VekConstantFilletCrvCrvComputer::CutResults() {
         pieces.back().points->AddPointWithVector(x, tangent);
     }
     pieces.back().endDiagnostic = track.endDiagnostic;
+    endCodes_.resize(pieces.size(), {kCut, kCut});
+    const auto explain = [&](int diagnostic, int point) {
+      return diagnostic == VekMathStopByUserConstraint ? balls.GetFacesBeside(points[point]) : 0;
+    };
+    endCodes_[first][0] = explain(track.startDiagnostic, 0);
+    endCodes_.back()[1] = explain(track.endDiagnostic, points.GetNumberOfPoints() - 1);
   }
-  std::erase_if(pieces, [](const VekBlendTrack& piece) { return piece.points->GetNumberOfPoints() < 2; });
-  tracks_ = std::move(pieces);
+  tracks_.clear();
+  size_t kept = 0;
+  for (size_t i = 0; i < pieces.size(); ++i) {
+    if (pieces[i].points->GetNumberOfPoints() < 2) continue;
+    endCodes_[kept++] = endCodes_[i];
+    tracks_.push_back(std::move(pieces[i]));
+  }
+  endCodes_.resize(kept);
+}
+
+void VekConstantFilletCrvCrvComputer::GetResultEndCodes(int& start, int& end) const {
+  GetResult();
+  start = endCodes_[static_cast<size_t>(current_)][0], end = endCodes_[static_cast<size_t>(current_)][1];
 }
 
 int VekConstantFilletCrvCrvComputer::GetInitIndex() const {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+
 #include "VekConnectComputer.h"
 
 class VekConstantFilletCrvCrvEquation;
@@ -12,6 +14,8 @@ class VekConstantFilletCrvCrvComputer : public VekConnectComputer {
   explicit VekConstantFilletCrvCrvComputer(const VekBlendInput& input);
 
   int Run() override;
+  // 8 where a track was cut; else which faces the ball rolled onto, as the equation tells.
+  void GetResultEndCodes(int& start, int& end) const override;
   int GetInitIndex() const override;  // the caller's one start, when it lies on the track, else the middle
 
  private:
@@ -26,4 +30,5 @@ class VekConstantFilletCrvCrvComputer : public VekConnectComputer {
 
   const VekConnectEdge* const edges_;
   const double radius_;
+  std::vector<std::array<int, 2>> endCodes_;  // of each track
 };

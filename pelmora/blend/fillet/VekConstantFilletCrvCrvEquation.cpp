@@ -1,6 +1,7 @@
 #include "VekConstantFilletCrvCrvEquation.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "VekEdgeCurve.h"
 #include "VekMathNxNFullMatrix.h"
@@ -83,6 +84,14 @@ void VekConstantFilletCrvCrvEquation::KeepSides(const double* x) {
       const double distance = EvalDistanceAcross(i, k, x);
       keptSides_[i][k] = distance > nullLength_ ? 1 : distance < -nullLength_ ? -1 : 0;
     }
+}
+
+int VekConstantFilletCrvCrvEquation::GetFacesBeside(const double* x) const {
+  int sum = 0;
+  for (int i = 0; i < 2; ++i)
+    for (int k = 0; k < 2; ++k)
+      if (edges_[i].faces[k].curve && std::fabs(EvalDistanceAcross(i, k, x)) <= nullLength_) sum += 16 << (2 * i + k);
+  return sum;
 }
 
 bool VekConstantFilletCrvCrvEquation::IsOnKeptSides(const double* x) const {

@@ -22,6 +22,8 @@ class VekConstantFilletCrvCrvEquation : public VekConnectEquation {
   // The ball lies on the same side of all faces as at x from now on.
   void KeepSides(const double* x);
   bool IsOnKeptSides(const double* x) const;
+  // The faces in whose normal plane the centre stands: 16, 32 for those of the first edge, 64, 128 for the second's.
+  int GetFacesBeside(const double* x) const;
   // Whether the ball lies on the sides that the edges ask for.
   bool CheckInitOrientation(const double* x) const;
 

@@ -203,13 +203,19 @@ TEST(FilletBetweenCurves, StaysOnItsSideOfAFace) {
     blend->SetStartingPoints(&start, VekIntersectionSignUnset, false);
     const std::vector<BlendPiece> pieces = model.Blend(std::move(blend));
     bool isBeyond = false;
+    int onFace = 0, cuts = 0;
     for (const BlendPiece& piece : pieces) {
+      int codes[2];
+      piece.piece->GetStartAndEndDiagnostic(codes[0], codes[1]);
+      for (const int code : codes) onFace += code == 16, cuts += code == 8;
       std::vector<double> ends[2] = {std::vector<double>(12), std::vector<double>(12)};
       piece.piece->GetEndPoints(ends[0].data(), ends[1].data());
       for (const std::vector<double>& end : ends) isBeyond = isBeyond || end[3] < -1e-3;
     }
     EXPECT_EQ(isBeyond, !hasFace);
     EXPECT_GE(pieces.size(), hasFace ? 6u : 12u);
+    EXPECT_EQ(onFace, hasFace ? 2 : 0);
+    EXPECT_EQ(cuts, 2 * static_cast<int>(pieces.size()) - 2);
   }
 }
 
