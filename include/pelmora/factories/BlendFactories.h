@@ -6,7 +6,10 @@
 
 class VekConnect;
 class VekConnectSphereReconverge;
+class VekConnectStartHomotopy;
+class VekConnectTool;
 class VekConstantFilletTool;
+class VekCrvParam;
 class VekCurve;
 class VekEdgeCurve;
 class VekGeoFactory;
@@ -90,3 +93,10 @@ PELMORA_EXPORT VekConnectSphereReconverge* CreateVekConnectSphereReconverge(VekG
                                                                             const VekSurLimits&, const VekSurParam&,
                                                                             VekSurface*, int, const VekSurLimits&,
                                                                             const VekSurParam&, VekConstantFilletTool*);
+
+// The start of a blend beside an edge; see the class. It runs at once with VekSkillRunNow.
+PELMORA_EXPORT VekConnectStartHomotopy* CreateConnectStart(VekGeoFactory*, VekSoftwareConfiguration*, VekPCurve*,
+                                                           const VekCrvParam&, int, const VekSurLimits&, VekPCurve*,
+                                                           const VekCrvParam&, int, const VekSurLimits&,
+                                                           const VekConnectTool*, VekSkillValue,
+                                                           const double* directions = nullptr);

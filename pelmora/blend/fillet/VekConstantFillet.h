@@ -6,10 +6,10 @@
 class VekConstantFillet : public VekFilletComputer {
  public:
   explicit VekConstantFillet(const VekBlendInput& input);
+  double GetRadius() const override { return radius_; }
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;
-  double GetRadius() const override { return radius_; }
   std::unique_ptr<VekConnectInit> CreateBorderInit(int free, const VekSurLimits& limits) const override;
   bool ComputeDirectInit(const VekSurLimits* limits, VekMathSetOfPointsND& starts) const override;
   void FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const override;

@@ -209,26 +209,46 @@ void VekFilletComputer::MarchInside(VekMathSetOfPointsND& starts) {
   }
 }
 
+bool VekFilletComputer::ComputeInitOnCommonEdge(VekMathSetOfPointsND& starts) {
+  const VekPCurve* edge[2];
+  VekCrvParam place[2];
+  for (int i = 0; i < 2; ++i) {
+    const bool isSeam = i == 1 && surfaces_[0] == surfaces_[1];
+    edge[i] = commonEdge_->GetCurveOn(surfaces_[i], isSeam ? 2 : 1);
+    if (!edge[i] || commonEdge_->GetEquivalentParam(onCommonEdge_, commonEdge_, edge[i], place[i]) != 0) return false;
+  }
+  double x[VekMathImplicitSystem::kMaxUnknowns];
+  if (!GrowFromEdge(edge, place, nullptr, x)) return false;
+  computedInits_[0].AddPoint(x);
+  starts.AddPoint(x);
+  return true;
+}
+
+bool VekFilletComputer::FindStartBesideEdge(const VekPCurve* const* edge, const VekCrvParam* place,
+                                            const double* directions, double* x) {
+  SetupRun();
+  return GrowFromEdge(edge, place, directions, x);
+}
+
 // A ball that grows out of the edge: where it is small, its contacts are known from the normals; each size starts from
 // the last one, in the section through one place of the edge.
-bool VekFilletComputer::ComputeInitOnCommonEdge(VekMathSetOfPointsND& starts) {
+bool VekFilletComputer::GrowFromEdge(const VekPCurve* const* curves, const VekCrvParam* places,
+                                     const double* directions, double* x) const {
   constexpr double kLeastStep = 1. / 256;
   double edge[VekMathImplicitSystem::kMaxUnknowns], along[VekMathImplicitSystem::kMaxUnknowns] = {};
   VekBlendContact contacts[2];
-  VekMathVector normals[2];
+  VekMathVector normals[2], tangents[2];
   for (int i = 0; i < 2; ++i) {
-    const bool isSeam = i == 1 && surfaces_[0] == surfaces_[1];
-    const VekPCurve* const curve = commonEdge_->GetCurveOn(surfaces_[i], isSeam ? 2 : 1);
-    VekCrvParam param;
-    if (!curve || commonEdge_->GetEquivalentParam(onCommonEdge_, commonEdge_, curve, param) != 0) return false;
     VekSurParam place;
     VekMathVector2D tangent;
-    curve->EvalUV(param, VekCrvEvalCommand::EvalUpToFirstDerivative, &place, &tangent);
+    curves[i]->EvalUV(places[i], VekCrvEvalCommand::EvalUpToFirstDerivative, &place, &tangent);
     place.GetParams(edge[2 * i], edge[2 * i + 1]);
-    const double sense = commonEdge_->GetOrientation(curve) < 0 ? -1 : 1;
-    along[2 * i] = sense * tangent.GetX(), along[2 * i + 1] = sense * tangent.GetY();
     sides_[i].Eval(edge + 2 * i, false, contacts[i]);
+    if (!contacts[i].isRegular) return false;
     normals[i] = contacts[i].N * sides_[i].GetSide();
+    tangents[i] = contacts[i].Pu * tangent.GetX() + contacts[i].Pv * tangent.GetY();
+    const double sense = tangents[0] * tangents[i] < 0 ? -1 : 1;  // both run along the edge
+    along[2 * i] = sense * tangent.GetX(), along[2 * i + 1] = sense * tangent.GetY();
   }
   // The centre of a ball of radius 1 stands on the bisector; the contacts lie below it.
   const VekMathVector sum = normals[0] + normals[1];
@@ -237,12 +257,11 @@ bool VekFilletComputer::ComputeInitOnCommonEdge(VekMathSetOfPointsND& starts) {
   double away[4];
   for (int i = 0; i < 2; ++i) {
     const VekMathVector w = centre - normals[i], n = contacts[i].Pu ^ contacts[i].Pv;
-    if (!contacts[i].isRegular) return false;
     away[2 * i] = ((w ^ contacts[i].Pv) * n) / n.SquareNorm();
     away[2 * i + 1] = ((contacts[i].Pu ^ w) * n) / n.SquareNorm();
   }
 
-  double x[VekMathImplicitSystem::kMaxUnknowns], offset = 0;
+  double offset = 0;
   std::copy_n(edge, 4, x);
   for (int k = 0; k < 4; ++k) offset -= along[k] * edge[k];
   double done = 0;
@@ -265,8 +284,10 @@ bool VekFilletComputer::ComputeInitOnCommonEdge(VekMathSetOfPointsND& starts) {
       return false;
     }
   }
-  computedInits_[0].AddPoint(x);
-  starts.AddPoint(x);
+  for (int i = 0; i < 2 && directions; ++i) {
+    const double* const d = directions + 2 * i;
+    if ((x[2 * i] - edge[2 * i]) * d[0] + (x[2 * i + 1] - edge[2 * i + 1]) * d[1] < -tolerance_.Epsg()) return false;
+  }
   return true;
 }
 

@@ -4,6 +4,7 @@
 #include "VekSurLimits.h"
 
 class VekConnectInit;
+class VekPCurve;
 
 // Base of what marches a blend between two surfaces, whose unknowns begin with (u1, v1, u2, v2).
 //
@@ -19,12 +20,15 @@ class VekFilletComputer : public VekConnectComputer {
   // The start, when it lies on the current track; else the middle of what lies in the exact domain.
   int GetInitIndex() const override;
   const VekMathIntervalND* GetExactDomain() const override { return &exactDomain_; }
+  virtual double GetRadius() const = 0;  // of the ball that is nearest to the blend
+  // The unknowns of the blend that grows out of an edge, in the section through one place of it. Edge and place are
+  // given on both supports. `directions`, four values or null, lead from the edge into the blend wanted.
+  bool FindStartBesideEdge(const VekPCurve* const* edge, const VekCrvParam* place, const double* directions, double* x);
 
  protected:
   static constexpr int kSurfaceUnknowns = 4;  // the leading ones
   // The equation for a part, up to 1, of the tool's size. Small blends lie close to the edge.
   virtual std::unique_ptr<VekConnectEquation> CreateEquation(double part) const = 0;
-  virtual double GetRadius() const = 0;  // of the ball that is nearest to the blend
   // A finder of starts whose contact on the other support than `free` lies on a line to be set.
   virtual std::unique_ptr<VekConnectInit> CreateBorderInit(int free, const VekSurLimits& limits) const = 0;
   // From the finder's point (a, b, w ...) and the place on the line to the unknowns.
@@ -46,6 +50,7 @@ class VekFilletComputer : public VekConnectComputer {
   bool UseExactTrack();
   bool UseInputInits(VekMathSetOfPointsND& starts);
   bool ComputeInitOnCommonEdge(VekMathSetOfPointsND& starts);
+  bool GrowFromEdge(const VekPCurve* const* edge, const VekCrvParam* place, const double* directions, double* x) const;
   void MarchAll(VekMathSetOfPointsND& starts);
   bool MarchBlocked(VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);
