@@ -76,25 +76,34 @@ void VekClash2DIntersector::IntersectEdges(const VekClashEdge& a, const VekClash
                                            std::vector<VekClash2DCrossing>& found) {
   const double reach = context_.GetReach(), merge = context_.GetMergeDistance();
   const auto first = a.GetType(), second = b.GetType();
+  const auto before = static_cast<std::ptrdiff_t>(found.size());
   Candidates candidates;
   if (first == VekClashEdge::General || second == VekClashEdge::General) return IntersectGeneric(a, b, found);
   if (first == VekClashEdge::Line && second == VekClashEdge::Line) {
     if (IntersectParallelLines(a, b, found)) return;
     candidates = IntersectLines(a, b);
   } else if (first == second) {
-    if (a.GetOrigin().DistanceTo(b.GetOrigin()) + std::fabs(a.GetRadius() - b.GetRadius()) <= merge)
-      return IntersectGeneric(a, b, found);
-    candidates = IntersectCircles(a, b, reach);
+    if (a.GetOrigin().DistanceTo(b.GetOrigin()) + std::fabs(a.GetRadius() - b.GetRadius()) <= reach)
+      FindCommonArcs(a, b, found);
+    else
+      candidates = IntersectCircles(a, b, reach);
   } else {
     const VekClashEdge &line = first == VekClashEdge::Line ? a : b, &circle = first == VekClashEdge::Line ? b : a;
     if (IsStraight(circle, reach)) return IntersectGeneric(a, b, found);
     candidates = IntersectLineCircle(line, circle, reach);
   }
 
+  // Ends of arcs that also run together are no meetings of their own.
+  const auto isKnown = [&](double onA) {
+    const double near = merge / a.GetSpeed();
+    return std::any_of(found.begin() + before, found.end(), [&](const VekClash2DCrossing& one) {
+      return onA >= std::min(one.t[0], one.u[0]) - near && onA <= std::max(one.t[0], one.u[0]) + near;
+    });
+  };
   std::vector<Meeting> meetings;
   const auto add = [&](double onA, double onB) {
     const VekMathPoint2D pointA = a.EvalPoint2D(onA), pointB = b.EvalPoint2D(onB);
-    if (pointA.DistanceTo(pointB) > reach) return;
+    if (pointA.DistanceTo(pointB) > reach || isKnown(onA)) return;
     for (const Meeting& one : meetings)
       if (a.EvalPoint2D(one.a).DistanceTo(pointA) <= merge && b.EvalPoint2D(one.b).DistanceTo(pointB) <= merge) return;
     meetings.push_back({onA, onB});
@@ -122,6 +131,25 @@ bool VekClash2DIntersector::IntersectParallelLines(const VekClashEdge& a, const 
   }
   found.emplace_back(a, low, high, b, onB[0], onB[1]);
   return true;
+}
+
+// Arcs of circles that are one within the resolution: between the ends of both, they run together or not.
+void VekClash2DIntersector::FindCommonArcs(const VekClashEdge& a, const VekClashEdge& b,
+                                           std::vector<VekClash2DCrossing>& found) {
+  double ends[4] = {a.GetLow(), GetNearest(a, b.EvalPoint2D(b.GetLow())), GetNearest(a, b.EvalPoint2D(b.GetHigh())),
+                    a.GetHigh()};
+  std::sort(ends, ends + 4);
+  for (int i = 0; i < 3; ++i) {
+    const double middle = 0.5 * (ends[i] + ends[i + 1]), half = ends[i + 1] - middle;
+    if (2 * half * a.GetSpeed() <= context_.GetMergeDistance()) continue;
+    const VekMathPoint2D point = a.EvalPoint2D(middle);
+    const double onB = GetNearest(b, point);
+    if (b.EvalPoint2D(onB).DistanceTo(point) > context_.GetReach()) continue;
+    const bool isAlike = a.EvalTangent2D(middle) * b.EvalTangent2D(onB) > 0;
+    const double halfOnB = (isAlike ? half : -half) * a.GetSpeed() / b.GetSpeed();
+    found.emplace_back(a, ends[i], ends[i + 1], b, std::clamp(onB - halfOnB, b.GetLow(), b.GetHigh()),
+                       std::clamp(onB + halfOnB, b.GetLow(), b.GetHigh()));
+  }
 }
 
 void VekClash2DIntersector::IntersectGeneric(const VekClashEdge& a, const VekClashEdge& b,

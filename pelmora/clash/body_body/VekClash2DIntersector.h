@@ -27,6 +27,7 @@ class VekClash2DIntersector {
     double a, b;
   };
   bool IntersectParallelLines(const VekClashEdge& a, const VekClashEdge& b, std::vector<VekClash2DCrossing>& found);
+  void FindCommonArcs(const VekClashEdge& a, const VekClashEdge& b, std::vector<VekClash2DCrossing>& found);
   void IntersectGeneric(const VekClashEdge& a, const VekClashEdge& b, std::vector<VekClash2DCrossing>& found);
 
   const VekClash2DContext& context_;

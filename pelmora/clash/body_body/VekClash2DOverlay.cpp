@@ -104,7 +104,8 @@ void VekClash2DOverlay::CutOutline(int side) {
       continue;
     }
     const State state = Judge(side, GetPlace(side, from.abscissa + length / 2));
-    pieces_.push_back({side, from.place, to.place, from.event, to.event, state});
+    const bool isThin = state <= Inside && IsThin(side, from.abscissa, length);
+    pieces_.push_back({side, from.place, to.place, from.event, to.event, state, isThin});
     states[i] = state;
   }
 
@@ -129,15 +130,56 @@ void VekClash2DOverlay::CutOutline(int side) {
   }
 }
 
+bool VekClash2DOverlay::IsThin(int side, double from, double length) const {
+  // The middle first: nearly always it is enough.
+  constexpr int kPlaces = 16;
+  const double total = starts_[side].back();
+  for (int i = 0; i < kPlaces - 1; ++i) {
+    const double at = from + length * ((i + kPlaces / 2) % kPlaces) / kPlaces;
+    if (!bodies_[1 - side]->IsNearLoop(EvalAt(side, at < total ? at : at - total),
+                                       bodies_[side]->GetContext().GetReach()))
+      return false;
+  }
+  return true;
+}
+
+bool VekClash2DOverlay::IsThin(const Loop& border) const {
+  if (std::any_of(border.begin(), border.end(), [](const Piece* one) { return one->state != Same && !one->isThin; }))
+    return false;
+  // Many pieces that both outlines share can enclose anything.
+  double area = 0, length = 0;
+  std::optional<VekMathPoint2D> first, last;
+  for (const Piece* piece : border) {
+    const double total = starts_[piece->side].back(), from = GetAbscissa(piece->side, piece->from);
+    double own = GetAbscissa(piece->side, piece->to) - from;
+    if (own <= 0) own += total;
+    length += own;
+    constexpr int kPlaces = 64;
+    for (int i = 0; i <= kPlaces; ++i) {
+      const double ratio = static_cast<double>(RunsWithLoop(piece->side) ? i : kPlaces - i) / kPlaces;
+      const double at = from + ratio * own;
+      const VekMathPoint2D next = EvalAt(piece->side, at < total ? at : at - total);
+      if (!first) first = last = next;
+      area += (*last - *first) ^ (next - *first);
+      last = next;
+    }
+  }
+  return std::fabs(area / 2) <= bodies_[0]->GetContext().GetReach() * length / 2;
+}
+
 int VekClash2DOverlay::GetContained() const {
-  bool isIn[2] = {true, true}, hasInside[2] = {false, false}, hasPieces[2] = {false, false};
+  struct {
+    bool isIn = true, isThere = false, hasInside = false;
+  } sides[2];
   for (const Piece& piece : pieces_) {
-    hasPieces[piece.side] = true;
-    isIn[piece.side] = isIn[piece.side] && (piece.state == Inside || piece.state == Same);
-    hasInside[piece.side] = hasInside[piece.side] || piece.state == Inside;
+    auto& side = sides[piece.side];
+    const bool isInside = piece.state == Inside && !piece.isThin;
+    side.isIn = side.isIn && (piece.state == Inside || piece.state == Same || piece.isThin);
+    side.isThere = side.isThere || isInside || piece.state == Same;
+    side.hasInside = side.hasInside || isInside;
   }
   for (int k = 0; k < 2; ++k)
-    if (hasPieces[k] && isIn[k] && !hasInside[1 - k]) return k;
+    if (sides[k].isThere && sides[k].isIn && !sides[1 - k].hasInside) return k;
   return -1;
 }
 
@@ -196,7 +238,7 @@ bool VekClash2DOverlay::FindBorders(std::vector<Loop>& borders) const {
         if (leaving[end].empty()) return false;
         loop.push_back(takeNext(last, leaving[end]));
       }
-      borders.push_back(std::move(loop));
+      if (!IsThin(loop)) borders.push_back(std::move(loop));
     }
   return true;
 }

@@ -23,6 +23,7 @@ class VekClash2DOverlay {
     Place from, to;  // in the sense of the loop
     int start, end;  // nodes
     State state;
+    bool isThin;  // inside or outside, but never farther from the other outline than the reach
   };
   // Pieces with the matter on the left, one behind the other.
   using Loop = std::vector<const Piece*>;
@@ -33,7 +34,9 @@ class VekClash2DOverlay {
   const std::vector<Piece>& GetPieces() const { return pieces_; }
   // The body that lies in the other one as a whole: 0 or 1, -1 for none.
   int GetContained() const;
-  bool FindBorders(std::vector<Loop>& borders) const;  // false when one could not be closed
+  // Without areas that are thinner than the reach all along: there the outlines only touch. False when a border could
+  // not be closed.
+  bool FindBorders(std::vector<Loop>& borders) const;
   int GetNode(size_t crossing, bool atEnd = false) const { return GetRoot(static_cast<int>(2 * crossing + atEnd)); }
   bool RunsWithLoop(int side) const;  // whether borders pass pieces of a body in the sense of its loop
 
@@ -45,6 +48,8 @@ class VekClash2DOverlay {
   void CutOutline(int side);
   State Judge(int side, const Place& place) const;
   bool IsOnBorder(const Piece& piece) const { return piece.state == Inside || (piece.state == Same && !piece.side); }
+  bool IsThin(int side, double from, double length) const;
+  bool IsThin(const Loop& border) const;
   double GetAngle(const Piece& piece, bool atEnd, double distance) const;
 
   const VekClashBody* bodies_[2];

@@ -119,8 +119,8 @@ void VekClash2DPenetrationSearch::ProjectCrossingsOnLineBorders() {
     const VekMathPoint2D point = edge.EvalPoint2D(crossing.t[missing]);
     for (const Piece& piece : pieces_[1 - missing]) {
       if (piece.edge->GetType() != VekClashEdge::Line) continue;
-      const double nearest = GetNearest(piece, point);
-      missing == 0 ? Add(edge, crossing.t[0], *piece.edge, nearest) : Add(*piece.edge, nearest, edge, crossing.t[1]);
+      for (const double t : {GetNearest(piece, point), piece.low, piece.high})  // a corner may have to go last
+        missing == 0 ? Add(edge, crossing.t[0], *piece.edge, t) : Add(*piece.edge, t, edge, crossing.t[1]);
     }
   }
 }

@@ -6,6 +6,7 @@
 
 #include "VekBody.h"
 #include "VekClash2DContext.h"
+#include "VekMathDirection2D.h"
 
 VekClashBody::VekClashBody(const VekClash2DContext& context, const VekClashBodyGeometry& geometry, int tag,
                            short orientation, bool isActive)
@@ -102,9 +103,25 @@ size_t VekClashBody::GetBand(double y) const {
   return static_cast<size_t>(std::clamp(band, 0.0, last));
 }
 
+// Whether a chord of a free curve passes here: the polygon and the area beside the chord might both count the place, or
+// neither.
+bool VekClashBody::IsOnChord(const VekMathPoint2D& point) const {
+  const size_t n = vertices_.size();
+  return std::any_of(curved_.begin(), curved_.end(), [&](int i) {
+    const auto at = static_cast<size_t>(i);
+    const VekMathPoint2D &from = vertices_[at], &to = vertices_[at + 1 < n ? at + 1 : 0];
+    return edges_[at]->GetType() == VekClashEdge::General &&
+           std::fabs(VekMathDirection2D(to - from) ^ (point - from)) < context_.tolerance->Epsg() / 2;
+  });
+}
+
 // The polygon of the vertices, with the areas between its sides and the edges taken off or added.
-bool VekClashBody::IsInLoop(const VekMathPoint2D& point) const {
+bool VekClashBody::IsInLoop(const VekMathPoint2D& place) const {
   GetEdges();
+  VekMathPoint2D point = place;
+  constexpr int kMostTries = 20;
+  for (int i = 1; i <= kMostTries && IsOnChord(point); ++i)  // a place beside it is as good
+    point = place + i * context_.tolerance->Epsg() * VekMathVector2D(std::cos(i), std::sin(i));
   const double x = point[0], y = point[1];
   const size_t n = vertices_.size();
   if (n == 0) return false;

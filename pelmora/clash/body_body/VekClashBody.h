@@ -47,7 +47,7 @@ class VekClashBody {
   const VekBoxTree& GetEdgeBoxes() const { return GetEdges(), *boxes_; }
 
   // The area that the loop encloses, to rounding: nothing lies on the loop.
-  bool IsInLoop(const VekMathPoint2D& point) const;
+  bool IsInLoop(const VekMathPoint2D& place) const;
   bool IsInMatter(const VekMathPoint2D& point) const { return IsInLoop(point) != isOutside_; }
   bool IsNearLoop(const VekMathPoint2D& point, double distance) const;
   // Not more than the distance to the loop; exact unless there are other curves than lines and circles, then 0.
@@ -58,6 +58,7 @@ class VekClashBody {
   void Place() const;
   void BuildBands() const;
   size_t GetBand(double y) const;
+  bool IsOnChord(const VekMathPoint2D& point) const;
 
   const VekClash2DContext& context_;
   const VekClashBodyGeometry& geometry_;

@@ -179,7 +179,7 @@ bool VekClashEdge::IsBesideChord(const VekMathPoint2D& point, const VekMathPoint
     if (from.DistanceTo(to) <= body_.GetContext().GetReach() && length_ > radius_) return true;  // a whole circle
     const VekMathVector2D chord = to - from;
     const double side = chord ^ (EvalPoint2D(0.5 * (from_ + to_)) - from);
-    return (chord ^ (point - from)) * side > 0;
+    return ((chord ^ (point - from)) > 0) == (side > 0);  // on the chord: as the polygon of the vertices says
   }
   if (!box_.IsContaining(VekMathPoint(point[0], point[1], 0))) return false;  // nor is the chord outside it
   const VekPositionPtLoop* const found = LookAt(point, 0);

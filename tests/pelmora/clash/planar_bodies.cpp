@@ -52,11 +52,13 @@ bool IsDoubtful(const Polygon& a, const Polygon& b) {
   return std::any_of(a.begin(), a.end(), [&](const auto& p) { return PolygonOverlay::GetDistance(p, b) < 4e-3; });
 }
 
-void Compare(const Polygon& a, const Polygon& b, int orientation) {
+// `shift` moves the second one by less than counts.
+void Compare(const Polygon& a, const Polygon& b, int orientation, double shift = 0) {
   ClashBodies model;
   auto clash = model.Make();
   ASSERT_TRUE(clash->AddBody(model.MakeBody(a), 1, nullptr, 1, true));
   Polygon second = b;
+  for (VekMathPoint2D& p : second) p += VekMathVector2D(shift * (1 + 0.01 * p[1]), -shift);
   if (orientation == -1) std::reverse(second.begin(), second.end());
   ASSERT_TRUE(clash->AddBody(model.MakeBody(second), 2, nullptr, static_cast<short>(orientation), true));
   clash->Run();
@@ -64,7 +66,7 @@ void Compare(const Polygon& a, const Polygon& b, int orientation) {
   EXPECT_EQ(clash->GetPairClassification(1, 2), GetExpected(a, b, common)) << common.area;
   if (!common.touches) return;
   int areas;
-  EXPECT_NEAR(GetRegionArea(*clash, areas), common.area, 1e-6 + 1e-3 * common.area);
+  EXPECT_NEAR(GetRegionArea(*clash, areas), common.area, 1e-6 + 1e-3 * common.area + 20 * shift);
   EXPECT_EQ(areas, common.areas);
 }
 
@@ -86,6 +88,7 @@ TEST(PlanarClash, BarsOnAGridLikePolygons) {
   for (int i = 0; i < 3000 && !HasFailure(); ++i) {
     SCOPED_TRACE(i);
     const Polygon a = MakeBars(random), b = MakeBars(random);
-    Compare(a, b, i % 3 - 1);
+    const double noise = std::pow(10.0, std::uniform_real_distribution<double>(-17, -3.5)(random));
+    Compare(a, b, i % 3 - 1, i % 2 * noise);
   }
 }
