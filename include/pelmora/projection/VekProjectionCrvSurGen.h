@@ -1,10 +1,13 @@
 #pragma once
 
+#include <array>
 #include <memory>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "VekCrvLimits.h"
+#include "VekMathBox.h"
 #include "VekMathVector.h"
 #include "VekSurLimits.h"
 #include "pelmora/framework/VekConfigurationRef.h"
@@ -73,7 +76,8 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   void SetCurve(VekCurve* curve) override;
   void SetStartPoint(const VekSurParam&, const VekCrvParam&) override {}  // all starts are found anyway
   void RemoveStartPoint() override {}
-  void SetBoxes(const VekMathBox&, const VekMathBox&) override {}  // no boxes are computed
+  // They tell beforehand when nothing can be projected. Another curve or surface takes them back.
+  void SetBoxes(const VekMathBox& surface, const VekMathBox& curve) override;
 
   const VekString* GetOperatorId() override;
   VekGeoOpTimer* GetTimer() override;
@@ -89,9 +93,12 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
-  int RunOperator() override;  // 0
+  int RunOperator() override;     // 0
+  virtual void OrderResults() {}  // they stand in the order of the curve
+  // A getter was called before what leads to a result.
+  [[noreturn]] virtual void RaiseNoResult(const char* first, const char* getter) const;
+  void CleanResults();
 
- private:
   struct Options {
     bool closest = false, noClosed = false, cuspCut = false, pointIndexing = false, layDown = false;
     double maxDistance = -1, layDownDistance = -1;  // negative: none
@@ -105,7 +112,20 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   };
   using Curve = std::unique_ptr<VekProjectionCrvSurResultCurve>;
 
-  void CleanResults();
+  VekConfigurationRef configuration_;
+  VekSurface* surface_ = nullptr;  // locked, as is the curve
+  VekCurve* curve_ = nullptr;
+  VekSurLimits onSurface_;
+  VekCrvLimits onCurve_;
+  std::optional<VekMathVector> direction_;
+  std::optional<std::array<double, 3>> start_;  // (u, v, w): only the branch through it is wanted
+  Options options_;
+  std::vector<Point> points_;
+  std::vector<Curve> curves_;
+  int currentPoint_ = -1, currentCurve_ = -1;
+
+ private:
+  bool CanMeet() const;
   VekProjectionCrvSurResultCurve& Current(const char* getter) const;
   Point& CurrentPoint(const char* getter);
   bool ProjectCanonically(const std::shared_ptr<VekProjectionPair>& pair);
@@ -114,14 +134,5 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   void MergeSamePoints(const VekProjectionPair& pair);
   void IndexPoints(const VekProjectionPair& pair);
 
-  VekConfigurationRef configuration_;
-  VekSurface* surface_ = nullptr;  // locked, as is the curve
-  VekCurve* curve_ = nullptr;
-  VekSurLimits onSurface_;
-  VekCrvLimits onCurve_;
-  std::optional<VekMathVector> direction_;
-  Options options_;
-  std::vector<Point> points_;
-  std::vector<Curve> curves_;
-  int currentPoint_ = -1, currentCurve_ = -1;
+  std::optional<std::pair<VekMathBox, VekMathBox>> boxes_;  // of the surface and of the curve
 };

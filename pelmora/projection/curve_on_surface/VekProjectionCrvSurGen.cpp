@@ -48,7 +48,7 @@ VekProjectionCrvSurGen::~VekProjectionCrvSurGen() {
 
 void VekProjectionCrvSurGen::CleanResults() {
   points_.clear(), curves_.clear();
-  BeginningPoint(), BeginningCurve();
+  currentPoint_ = currentCurve_ = -1;
 }
 
 // --- Inputs
@@ -60,6 +60,7 @@ void VekProjectionCrvSurGen::SetCurve(VekCurve* curve) {
   VekUnlockCurve(curve_, this);
   curve_ = curve;
   onCurve_ = curve->GetLimits();
+  boxes_.reset();
 }
 
 void VekProjectionCrvSurGen::SetSurface(VekSurface* surface) {
@@ -69,6 +70,7 @@ void VekProjectionCrvSurGen::SetSurface(VekSurface* surface) {
   if (surface_) surface_->Unlock();
   surface_ = surface;
   onSurface_ = surface->GetLimits();
+  boxes_.reset();
 }
 
 void VekProjectionCrvSurGen::SetLimits(const VekCrvLimits& limits) {
@@ -86,7 +88,18 @@ void VekProjectionCrvSurGen::SetCanonicalMode(int mode) {
   CleanResults();
 }
 
+void VekProjectionCrvSurGen::SetBoxes(const VekMathBox& surface, const VekMathBox& curve) { boxes_ = {surface, curve}; }
+
 // --- The run
+
+bool VekProjectionCrvSurGen::CanMeet() const {
+  if (!boxes_) return true;
+  const auto& [surface, curve] = *boxes_;
+  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  if (direction_ && !VekMathBox::IsIntersectingAlongDir(surface, curve, *direction_, resolution)) return false;
+  const double reach = options_.maxDistance + resolution;
+  return options_.maxDistance < 0 || surface.SquareDistanceTo(curve) <= reach * reach;
+}
 
 int VekProjectionCrvSurGen::RunOperator() {
   CleanResults();
@@ -96,6 +109,7 @@ int VekProjectionCrvSurGen::RunOperator() {
   }
   VekRequireFinite(*this, "VekCrvLimits", onCurve_, onSurface_);
   if (onCurve_.IsEmpty() || onSurface_.IsEmpty() || !(onCurve_.GetLowParam() < onCurve_.GetHighParam())) return 0;
+  if (!CanMeet()) return 0;
   // Of a curve near the surface, images on both sides of a pole end in one place. It takes long where the whole curve
   // has feet there.
   const double besidePoles = options_.maxDistance >= 0 ? 0.25 : 1;
@@ -103,13 +117,14 @@ int VekProjectionCrvSurGen::RunOperator() {
                                                         onSurface_, direction_ ? &*direction_ : nullptr, besidePoles);
   if (!ProjectCanonically(pair)) March(pair);
   MergeSamePoints(*pair);
+  OrderResults();
   IndexPoints(*pair);
   return 0;
 }
 
 // On a plane, along its normal: lines, circles and NURBS have exact images.
 bool VekProjectionCrvSurGen::ProjectCanonically(const std::shared_ptr<VekProjectionPair>& pair) {
-  if (options_.canonicalMode == 0 || options_.cuspCut || options_.noClosed || options_.layDown) return false;
+  if (start_ || options_.canonicalMode == 0 || options_.cuspCut || options_.noClosed || options_.layDown) return false;
   const VekSurface* const basic = surface_->GetBasicSurface();
   if (!basic || !basic->IsATypeOf(VekPlane::kType)) return false;
   if (direction_) {
@@ -136,10 +151,17 @@ bool VekProjectionCrvSurGen::ProjectCanonically(const std::shared_ptr<VekProject
 }
 
 void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pair) {
-  const VekProjectionStarts starts(*pair, options_.maxDistance, [this] { CheckInterrupt(); });
+  std::vector<VekProjectionPlace> places, beside;
+  if (start_) {
+    VekProjectionPlace place = {{(*start_)[0], (*start_)[1], (*start_)[2]}};
+    if (pair->SolveAt(place.x[2], place.x) && pair->IsFoot(place.x)) places = {place};
+  } else {
+    VekProjectionStarts starts(*pair, options_.maxDistance, [this] { CheckInterrupt(); });
+    places = std::move(starts.places), beside = std::move(starts.beside);
+  }
   std::vector<VekProjectionTrack> marched, tracks;
   std::vector<VekProjectionPlace> lonely;
-  for (const VekProjectionPlace& start : starts.places) {
+  for (const VekProjectionPlace& start : places) {
     CheckInterrupt();
     const auto isKnown = [&](const VekProjectionTrack& track) { return pair->IsOnTrack(*track, start.x); };
     if (std::any_of(marched.begin(), marched.end(), isKnown)) continue;
@@ -169,7 +191,6 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
   VekJoinTracks(*pair, tracks);
   // What runs along a border, just outside, is on it. It stays a curve of its own: it is straight, and meets others at
   // an angle.
-  std::vector<VekProjectionPlace> beside = starts.beside;
   for (const VekProjectionTrack& track : tracks)
     for (const bool isEnd : {false, true}) {
       VekProjectionPlace next;
@@ -281,13 +302,17 @@ bool VekProjectionCrvSurGen::NextCurve() {
   return true;
 }
 
+void VekProjectionCrvSurGen::RaiseNoResult(const char* first, const char* getter) const {
+  VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, first, getter);
+}
+
 VekProjectionCrvSurResultCurve& VekProjectionCrvSurGen::Current(const char* getter) const {
-  if (currentCurve_ < 0) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextCurve", getter);
+  if (currentCurve_ < 0) RaiseNoResult("NextCurve", getter);
   return *curves_[static_cast<size_t>(currentCurve_)];
 }
 
 VekProjectionCrvSurGen::Point& VekProjectionCrvSurGen::CurrentPoint(const char* getter) {
-  if (currentPoint_ < 0) VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "NextPoint", getter);
+  if (currentPoint_ < 0) RaiseNoResult("NextPoint", getter);
   return points_[static_cast<size_t>(currentPoint_)];
 }
 

@@ -221,6 +221,16 @@ std::vector<VekProjectionTrack> VekCutAtCusps(const VekProjectionPair& pair, con
   // There the tangent in the parameter plane changes its sense: it is compared with the one before.
   std::vector<VekProjectionTrack> pieces;
   auto piece = std::make_unique<Track>(3);
+  const auto add = [&](const double* x, const double* tangent) {  // a place may be a cusp already
+    const int n = piece->GetNumberOfPoints();
+    const double* const last = n ? (*piece)[n - 1] : nullptr;
+    if (!last || std::max(pair.GetLengthOnSurface(last, x), pair.GetLengthOnCurve(last, x)) > 1e-3 * pair.resolution)
+      piece->AddPointWithVector(x, tangent);
+  };
+  const auto end = [&] {
+    if (piece->GetNumberOfPoints() > 1) pieces.push_back(std::move(piece));
+    piece = std::make_unique<Track>(3);
+  };
   double former[3] = {};
   for (int i = 0; i < track->GetNumberOfPoints(); ++i) {
     double vector[3], x[3], tangent[3];
@@ -231,15 +241,14 @@ std::vector<VekProjectionTrack> VekCutAtCusps(const VekProjectionPair& pair, con
     if (i > 0 && along(nullptr, vector) < 0 && FindChange(pair, (*track)[i - 1], (*track)[i], along, 1, x, tangent) &&
         std::hypot(tangent[0] * pair.speed[0], tangent[1] * pair.speed[1]) <
             1e-3 * std::fabs(tangent[2]) * pair.speed[2]) {
-      piece->AddPointWithVector(x, tangent);
-      pieces.push_back(std::move(piece));
-      piece = std::make_unique<Track>(3);
-      piece->AddPointWithVector(x, tangent);
+      add(x, tangent);
+      end();
+      add(x, tangent);
     }
-    piece->AddPointWithVector((*track)[i], vector);
+    add((*track)[i], vector);
     std::copy_n(vector, 3, former);
   }
-  pieces.push_back(std::move(piece));
+  end();
   return pieces;
 }
 

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "pelmora/projection/VekProjectionCrvSurGen.h"
+
+// The projection as callers without a configuration know it: the same results, read in another way.
+//
+// They come in the order in which a search that starts in the middle of the curve and goes on with what is left, first
+// before it and then behind it, has found them, the last one first. Both cursors share one current result, the one
+// reached last. A start given by the caller restricts the results to the branch through it. Whatever the option, a
+// conic that stands upright on a plane gives straight results between the places where its projection turns back.
+class PELMORA_EXPORT VekProjectionCrvSurCx2 : public VekProjectionCrvSurGen {
+ public:
+  VekProjectionCrvSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
+                         const VekSurLimits& onSurface, VekCurve* curve, const VekCrvLimits& onCurve,
+                         const VekMathDirection* direction);
+
+  void BeginningPoint() override { nextPoint_ = 0; }
+  bool NextPoint() override;
+  void BeginningCurve() override { nextCurve_ = 0; }
+  bool NextCurve() override;
+  VekPointOnSurface* GetPointOnSurface() override;  // of a curve: where it starts
+  VekCartesianPoint* GetCartesianPoint() override;
+  VekPCurve* GetPCurve() override;  // null for a point
+  void GetLimitsOnSurface(VekSurParam& start, VekSurParam& end) override;
+  void GetStartingPointsIndex(int& begin, int& end) override;
+  void GetPointsIndex(int& begin, int& end) override { GetStartingPointsIndex(begin, end); }
+
+  void SetLayDownDistance(double) override {}
+  void SetPointIndexing(bool) override {}
+  void SetSurface(VekSurface* surface) override;
+  void SetCurve(VekCurve* curve) override;
+  void SetStartPoint(const VekSurParam& onSurface, const VekCrvParam& onCurve) override;  // forgets the results
+  void RemoveStartPoint() override { start_.reset(); }
+
+  const VekString* GetOperatorId() override;
+  VekGeoOpTimer* GetTimer() override;
+  void Dump(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  void ReadInput(VekOzmStream& stream, int version, VekGeoQBRScaleManager* scale);  // what follows the geometry
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;
+  void OrderResults() override;
+  [[noreturn]] void RaiseNoResult(const char* first, const char* getter) const override;
+
+ private:
+  bool IsUprightConic() const;
+
+  int nextPoint_ = 0, nextCurve_ = 0;  // what the cursors give next
+};

@@ -1,0 +1,235 @@
+// Record, replay and dumps of the projection of a curve on a surface, as callers without a configuration know it.
+
+#include <memory>
+
+#include "VekCurve.h"
+#include "VekExtOzmReplay.h"
+#include "VekGeoFactory.h"
+#include "VekGeoOpTimer.h"
+#include "VekOzmDebug.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmVersionLevels.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekPointOnSurface.h"
+#include "VekSurface.h"
+#include "VekToleranceOf.h"
+#include "VekWriteBanner.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekGeometryPack.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/projection/VekProjectionCrvSurCx2.h"
+
+using ScaleManager = VekGeoQBRScaleManager;
+
+const VekString* VekProjectionCrvSurCx2::GetOperatorId() {
+  static const VekString id("VekProjectionCrvSur");
+  return &id;
+}
+
+VekGeoOpTimer* VekProjectionCrvSurCx2::GetTimer() {
+  static VekGeoOpTimer timer("VekProjectionCrvSur");
+  return &timer;
+}
+
+VekExtOzmReplay* VekProjectionCrvSurCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 6);
+}
+
+// --- Inputs
+
+void VekProjectionCrvSurCx2::WriteInput(VekOzmStream& stream) {
+  VekGeometryPack pack(configuration_.Get(), nullptr);
+  pack.AddSurface(surface_, onSurface_);
+  pack.AddCurve(curve_, onCurve_);
+  pack.Stream(stream);
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  for (int c = 0; c < 3; ++c) stream.WriteDouble(direction_ ? (*direction_)[c] : 0);
+  stream.WriteDouble(VekToleranceOf(GetFactory()).Resolution());
+  stream.WriteLong(options_.closest);
+  for (int i = 0; i < 3; ++i) stream.WriteLong(0);  // states of a run
+  stream.WriteLong(start_.has_value()), stream.WriteLong(options_.noClosed);
+  if (start_) stream.WriteDouble(start_->data(), 3);
+  VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
+  stream.WriteBoolean(options_.cuspCut);
+  stream.WriteDouble(options_.maxDistance);
+}
+
+void VekProjectionCrvSurCx2::ReadInput(VekOzmStream& stream, int version, ScaleManager* scale) {
+  ScaleManager::SetScaleManager(this, scale);
+  VekMathVector direction;
+  for (int c = 0; c < 3; ++c) stream.ReadDouble(direction[c]);
+  direction_.reset();
+  if (direction.SquareNorm() > 0) direction_ = direction * (1 / direction.Norm());
+  double tolerance;
+  stream.ReadDouble(tolerance);  // that of the container holds
+  int flags[6];
+  for (int& flag : flags) stream.ReadLong(flag);
+  options_.closest = flags[0] != 0, options_.noClosed = flags[5] != 0;
+  if (flags[4]) {
+    start_.emplace();
+    for (double& value : *start_) ScaleManager::ReadDouble(scale, stream, 1, value);
+  }
+  if (version >= 3) {
+    VekSoftwareConfiguration* again = nullptr;
+    VekExtOzmReplay::UnStreamConfig(stream, again);
+    if (again && !configuration_.Get()) configuration_ = VekConfigurationRef(again);
+  }
+  if (version >= 4) {
+    uchar cuspCut;
+    stream.ReadBoolean(cuspCut);
+    options_.cuspCut = cuspCut != 0;
+  }
+  if (version >= 6) {
+    stream.ReadDouble(options_.maxDistance);
+    if (scale && options_.maxDistance > 0) scale->ScaleDouble(options_.maxDistance);
+  }
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekProjectionCrvSur(VekOzmStream& stream, short, short version) {
+  VekGeometryPack pack(nullptr, nullptr);
+  pack.UnStream(stream, VekGeometryPack::XScaleInput);
+  if (pack.GetNumberOfCurves() != 1 || pack.GetNumberOfSurfaces() != 1) {
+    VekOzmnull();
+    return nullptr;
+  }
+  VekGeoFactory* factory = pack.GetFactory();
+  ScaleManager* const scale = ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
+  VekCrvLimits onCurve;
+  VekSurLimits onSurface;
+  VekCurve* const curve = pack.GetCurve(onCurve);
+  VekSurface* const surface = pack.GetSurface(onSurface);
+  VekSoftwareConfiguration* configuration = nullptr;
+  if (version >= 5) VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  auto op =
+      std::make_unique<VekProjectionCrvSurCx2>(factory, configuration, surface, onSurface, curve, onCurve, nullptr);
+  op->ReadInput(stream, version, scale);
+  return op.release();
+}
+static const VekReplayLoader loader("VekProjectionCrvSur", &VekLoadVekProjectionCrvSur);
+
+// --- Results
+
+void VekProjectionCrvSurCx2::WriteOutput(VekOzmStream& stream) {
+  stream.WriteLong(GetNumberOfPoints()), stream.WriteLong(GetNumberOfCurves());
+  if (GetNumberOfCurves() == 0) return;
+  VekGeometryPack pack(configuration_.Get(), nullptr);
+  for (BeginningCurve(); NextCurve();)
+    if (VekPCurve* const image = GetPCurve()) pack.AddCurve(image);
+  pack.Stream(stream);
+}
+
+uchar VekProjectionCrvSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  if (!GetFactory()) {
+    VekOzmnull();
+    return 0;
+  }
+  int points, curves;
+  stream.ReadLong(points), stream.ReadLong(curves);
+  VekWriteBanner(out, " ********************** ", " ** Validate output  ** ");
+  if (points != GetNumberOfPoints()) {
+    out << " !! Number of points solution are different. !! \n";
+    return 0;
+  }
+  if (curves != GetNumberOfCurves()) {
+    out << " !! Number of curves solution are different. !! \n";
+    return 0;
+  }
+  out << " @@ Same numbers of point or/and curve solution.\n";
+  if (curves == 0) return 1;
+  VekGeometryPack recorded(configuration_.Get(), nullptr), current(configuration_.Get(), nullptr);
+  recorded.UnStream(
+      stream, ScaleManager::GetScaleManager(this) ? VekGeometryPack::XScaleReference : VekGeometryPack::XScaleNone);
+  for (BeginningCurve(); NextCurve();)
+    if (VekPCurve* const image = GetPCurve()) current.AddCurve(image);
+  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  return current.Compare(&recorded, &out, 5 * resolution, resolution) == VekCheckOK;
+}
+
+// --- Dumps
+
+namespace {
+
+void WriteName(VekOzmOutput& out, const char* before, const VekGeometry* object, const char* between) {
+  out << before << object->IsA() << between << object->GetPersistentTag();
+}
+
+}  // namespace
+
+void VekProjectionCrvSurCx2::Dump(VekOzmOutput& out) {
+  if (!surface_ || !curve_) return VekOzmnull();
+  const short level = GetOzmLevel(configuration_.Get(), "VekProjectionCrvSurCx2::Dump");
+  out << "OzmLevel : " << level << "\n";
+  VekGeoOperator::Dump(out);
+  double low[2], high[2];
+  onSurface_.GetExtremities(low[0], low[1], high[0], high[1]);
+  WriteName(out, " Curve = ", curve_, "_");
+  out << "\n Limits = [ " << curve_->GetLimits().GetLowParam() << ", " << curve_->GetLimits().GetHighParam() << "]\n";
+  WriteName(out, " Surface = ", surface_, "_");
+  out << "\n Limits = [" << low[0] << ", " << high[0] << "] x [" << low[1] << ", " << high[1]
+      << "]\n Tolerance = " << VekToleranceOf(GetFactory()).Resolution() << "\n";
+  if (configuration_.Get()) out << " OzmLevel = " << level << "\n";
+}
+
+void VekProjectionCrvSurCx2::DumpOutput(VekOzmOutput& out) {
+  out << "NbPoints   = " << GetNumberOfPoints() << "\nNbCurves   = " << GetNumberOfCurves() << "\n";
+  const auto writeLimits = [&] {
+    VekCrvParam low, high;
+    GetLimitsOnCurve(low, high);
+    out << " corresponding to Limits on initial curve = [ " << low.GetParam() << ", " << high.GetParam() << "]\n";
+  };
+  int i = 0;
+  for (BeginningCurve(); NextCurve();) {
+    ++i;
+    int begin, end;
+    GetStartingPointsIndex(begin, end);
+    if (const VekPCurve* const image = GetPCurve()) {
+      out << " ** Curve " << i;
+      WriteName(out, " : ", image, ", ");
+      WriteName(out, " lying on ", image->GetSurface(), ", ");
+      out << "\n";
+      VekOzmDebug::Show(image);
+    }
+    writeLimits();
+    out << " at distance " << GetDistance() << "\nIndexBegin, " << begin << "IndexEnd, " << end << "\n";
+  }
+  for (BeginningPoint(); NextPoint();) {
+    if (const VekPointOnSurface* const point = GetPointOnSurface()) {
+      out << "solution point : \n";
+      VekOzmDebug::Dump(point, out);
+    }
+    writeLimits();
+  }
+}
+
+void VekProjectionCrvSurCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
+  out << "Version de la stream : " << version << "\n\n";
+  if (version < 5) out << "WARNING : Software configuration non prise en compte par cette version de stream ! \n\n";
+  int points, curves;
+  stream.ReadLong(points), stream.ReadLong(curves);
+  out << "Version de la stream : " << version << "\nNbPoints   = " << points << "\nNbCurves   = " << curves << "\n";
+  if (curves == 0) return;
+  VekGeometryPack pack(configuration_.Get(), nullptr);
+  pack.UnStream(stream, VekGeometryPack::XScaleNone);
+  for (int i = 1; i <= curves && i <= pack.GetNumberOfCurves(); ++i) {
+    VekCrvLimits unused;
+    const VekCurve* const curve = pack.GetCurve(unused);
+    out << " ** Curve " << i;
+    WriteName(out, " : ", curve, ", ");
+    if (curve->IsATypeOf(VekPCurve::kType))
+      WriteName(out, " Repose sur ", static_cast<const VekPCurve*>(curve)->GetSurface(), ", ");
+    out << "\n";
+  }
+}
+
+VekOzmOperator::VekCheckDiagnostic VekProjectionCrvSurCx2::CheckOutput(VekOzmOutput& out) {
+  if (!GetFactory()) {
+    VekOzmnull();
+    return VekCheckOK;
+  }
+  VekWriteBanner(out, "******************", "** CheckOutput  **");
+  out << "***** End of checkoutput : " << 0 << " and " << 0 << " errors. \n";
+  return VekCheckOK;
+}

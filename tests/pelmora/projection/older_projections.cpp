@@ -1,0 +1,180 @@
+// Projections of curves on surfaces as callers without a configuration get them.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+
+#include "ReplayChecks.h"
+#include "TestModel.h"
+#include "VekCartesianPoint.h"
+#include "VekCircle.h"
+#include "VekCylinder.h"
+#include "VekLine.h"
+#include "VekMathAxis.h"
+#include "VekMathBox.h"
+#include "VekMathDirection.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekOzmVersionLevels.h"
+#include "VekPCurve.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "VekSplineCurve.h"
+#include "pelmora/factories/ProjectionFactories.h"
+#include "pelmora/framework/VekGeoOpeInputError.h"
+#include "pelmora/projection/VekProjectionCrvSurCx2.h"
+
+namespace {
+
+struct Model : TestModel {
+  const VekMathAxis axis{VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1)};
+  VekSurface* const cylinder = factory->CreateCylinder(axis, 10, -50, 50, 0, 2 * std::acos(-1.0));
+  VekSurface* const plane = factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
+  VekCurve* const line = factory->CreateLine(VekMathPoint(-30, 20, 0), VekMathPoint(30, 20, 5));
+
+  std::unique_ptr<VekProjectionCrvSur> Project(VekCurve* curve, VekSurface* surface,
+                                               const VekMathDirection* direction = nullptr) {
+    return std::unique_ptr<VekProjectionCrvSur>(
+        CreateProjection(factory, curve, nullptr, surface, nullptr, direction, VekSkillUnrun));
+  }
+};
+
+const char* GetRaised(const std::function<void()>& call) {
+  try {
+    call();
+  } catch (VekGeoOpeInputError::ThrowSmartPtr& error) {
+    static std::string text;
+    text = std::string(error->GetParameter(1)) + " " + error->GetParameter(2);
+    Flush(error);
+    return text.c_str();
+  }
+  return "nothing";
+}
+
+}  // namespace
+
+TEST(OlderProjections, OrderOfResults) {
+  Model model;
+  model.plane->SetLimits(VekSurLimits(0, 0, 100, 100, model.plane->GetParamReference()));
+  // Over the border again and again: three stretches lie on the plane, the longest in the middle.
+  VekMathSetOfPointsND points(3);
+  for (const auto& [x, y] : {std::pair{10., 20.}, {20., -20.}, {40., 30.}, {60., 30.}, {75., -20.}, {90., 20.}}) {
+    const double row[] = {x, y, 1};
+    points.AddPoint(row);
+  }
+  VekCurve* const curve = model.factory->CreateSpline(points);
+  const auto op = model.Project(curve, model.plane);
+  op->Run();
+  ASSERT_EQ(op->GetNumberOfCurves(), 3);
+  std::vector<double> starts;
+  while (op->NextCurve()) {
+    VekCrvLimits limits;
+    op->GetLimitsOnCurve(limits);
+    starts.push_back(curve->EvalPoint(limits.GetLow())[0]);
+    int begin, end;
+    op->GetStartingPointsIndex(begin, end);
+    EXPECT_EQ(begin, 2 * (static_cast<int>(starts.size()) - 1));
+  }
+  EXPECT_GT(starts[0], 70);  // behind the middle, found last
+  EXPECT_LT(starts[1], 15);
+  EXPECT_GT(starts[2], 20);
+}
+
+TEST(OlderProjections, StartsAndBoxes) {
+  Model model;
+  const auto op = model.Project(model.line, model.cylinder);
+  op->Run();
+  EXPECT_EQ(op->GetNumberOfCurves(), 2);
+  // Only the branch through a start is wanted: of the nearest feet, or of the farthest.
+  const double low = model.line->GetLimits().GetLowParam(), high = model.line->GetLimits().GetHighParam();
+  for (const double side : {1., -1.}) {
+    VekSurParam foot;
+    model.cylinder->InvertPoint(VekMathPoint(0, 10 * side, 2.5), foot);
+    op->SetStartPoint(foot, model.line->CreateParam(0.5 * (low + high)));
+    EXPECT_EQ(op->GetNumberOfCurves(), 0);
+    op->Run();
+    ASSERT_EQ(op->GetNumberOfCurves(), 1);
+    ASSERT_TRUE(op->NextCurve());
+    EXPECT_TRUE(op->IsComplete());
+    EXPECT_NEAR(op->GetDistance(), std::hypot(30, 20) - 10 * side, 1e-6);
+  }
+  CheckReplay("VekProjectionCrvSur", [&](bool isFirst) {
+    const auto recorded = model.Project(
+        isFirst ? model.line : model.factory->CreateLine(VekMathPoint(), VekMathPoint(1, 2, 3)), model.cylinder);
+    VekSurParam foot;
+    model.cylinder->InvertPoint(VekMathPoint(0, -10, 2.5), foot);
+    if (isFirst) recorded->SetStartPoint(foot, model.line->CreateParam(0.5 * (low + high)));
+    recorded->Run();
+  });
+  op->RemoveStartPoint();
+  op->Run();
+  EXPECT_EQ(op->GetNumberOfCurves(), 2);
+
+  // Boxes that the direction does not lead to each other spare the search.
+  const VekMathDirection up(0, 0, 1);
+  const auto along = model.Project(model.line, model.plane, &up);
+  VekMathBox ofSurface, ofCurve;
+  const VekMathBox beside(VekMathPoint(100, 100, 0), VekMathPoint(110, 110, 5));
+  model.plane->GetBoundingBox(VekSurLimits(-40, -40, 40, 40, model.plane->GetParamReference()), ofSurface);
+  model.line->GetBoundingBox(model.line->GetLimits(), ofCurve);
+  for (const bool isBeside : {true, false}) {
+    along->SetBoxes(ofSurface, isBeside ? beside : ofCurve);
+    along->Run();
+    EXPECT_EQ(along->GetNumberOfCurves(), isBeside ? 0 : 1);
+  }
+}
+
+// An upright circle gives lines between the places where its image turns back, which together cover it twice.
+TEST(OlderProjections, UprightCircles) {
+  Model model;
+  VekCurve* const circle =
+      model.factory->CreateCircle(5, VekMathPlane(VekMathPoint(1, 2, 9), VekMathVector(0.6, 0.8, 0)));
+  const auto op = model.Project(circle, model.plane);
+  op->Run();
+  EXPECT_GE(op->GetNumberOfCurves(), 2);
+  double length = 0;
+  while (op->NextCurve()) {
+    const VekPCurve* const image = op->GetPCurve();
+    EXPECT_TRUE(image->IsATypeOf(VekPLine::kType));
+    length += image->EvalPoint(image->GetStartLimit()).DistanceTo(image->EvalPoint(image->GetEndLimit()));
+  }
+  EXPECT_NEAR(length, 20, 1e-5);
+}
+
+TEST(OlderProjections, ChosenByLevel) {
+  Model model;
+  const VekMathDirection up(0, 0, 1);
+  const struct {
+    short level;
+    const char *normal, *directed;
+  } cases[] = {{0, "VekProjectionCrvSur", "VekProjectionCrvSur"},
+               {VekOzmVersionLevel_NewProjectionCrvSur, "VekProjectionCrvSurGen", "VekProjectionCrvSur"},
+               {VekOzmVersionLevel_NewDirectionnalProjection, "VekProjectionCrvSurGen", "VekProjectionCrvSurGen"}};
+  for (const auto& c : cases) {
+    VekSetOzmLevel(model.newest, c.level);
+    for (const VekMathDirection* direction : {static_cast<const VekMathDirection*>(nullptr), &up}) {
+      const std::unique_ptr<VekProjectionCrvSur> op(VekCreateProjection(
+          model.factory, model.newest, model.line, nullptr, model.plane, nullptr, direction, VekSkillUnrun));
+      EXPECT_STREQ(op->GetOperatorId()->ConvertToChar(), direction ? c.directed : c.normal) << c.level;
+    }
+  }
+}
+
+// Both cursors lead to one current result, and getters tell what is missing.
+TEST(OlderProjections, CurrentResult) {
+  Model model;
+  VekCurve* const upright = model.factory->CreateLine(VekMathPoint(1, 2, 3), VekMathPoint(1, 2, 9));
+  const auto op = model.Project(upright, model.plane);
+  op->Run();
+  EXPECT_STREQ(GetRaised([&] { op->GetDistance(); }), "NextSetOfPoints GetDistance");
+  EXPECT_STREQ(GetRaised([&] { op->GetPCurve(); }), "Curve GetCurve");
+  EXPECT_STREQ(GetRaised([&] { op->GetCartesianPoint(); }), "CartesianPoint GetCartesianPoint");
+  EXPECT_STREQ(GetRaised([&] { op->SetSurface(nullptr); }), "ProjectionCrvSur SetSurface");
+  ASSERT_TRUE(op->NextPoint());
+  EXPECT_LT(op->GetCartesianPoint()->GetMathPoint().DistanceTo(VekMathPoint(1, 2, 0)), 1e-6);
+  EXPECT_EQ(op->GetPCurve(), nullptr);
+  EXPECT_NEAR(op->GetDistance(), 9, 1e-6);
+  EXPECT_FALSE(op->NextPoint());
+  EXPECT_STREQ(GetRaised([&] { op->GetDistance(); }), "NextSetOfPoints GetDistance");
+  EXPECT_TRUE(op->NextPoint());  // from the beginning
+}
