@@ -265,11 +265,25 @@ int VekClash2DImp::RunOperator() {
     const bool former = VekOzmReplayRecord::GetDisableMultiple();
   } const single;
   hasRun_ = true;
+  ForgetResults();
+  try {
+    FindPairs();
+    FindRegions();
+  } catch (...) {  // an interrupted run has no results
+    ForgetResults();
+    throw;
+  }
+  if (wantsContainment_) ComputeContainment();
+  return 1;
+}
+
+void VekClash2DImp::ForgetResults() {
   regions_.clear(), points_.clear(), containment_.clear(), pairs_.clear(), byTags_.clear();
   classification_ = Unknown;
   region_ = point_ = 0;
+}
 
-  FindPairs();
+void VekClash2DImp::FindRegions() {
   bool hasFailed = false, isExceeded = false;
   for (size_t i = 0; i < pairs_.size() && !isExceeded; ++i) {
     CheckInterrupt(50 + static_cast<int>(50 * i / pairs_.size()), 100);
@@ -287,16 +301,12 @@ int VekClash2DImp::RunOperator() {
     hasFailed = hasFailed || outcome == VekClash2DClashRegionImp::Failed;
     isExceeded = outcome == VekClash2DClashRegionImp::MaxDepthExceeded;
   }
-
-  if (isExceeded) {
-    classification_ = MaxDepthExceeded;
-  } else if (hasFailed) {
-    classification_ = Error;
-  } else {
-    classification_ = pairs_.empty() ? NoClash : pairs_.size() == 1 ? pairs_[0]->GetClassification() : Clash;
-  }
-  if (wantsContainment_) ComputeContainment();
-  return 1;
+  // Several pairs that meet are a clash, whatever each of them is.
+  classification_ = isExceeded           ? MaxDepthExceeded
+                    : hasFailed          ? Error
+                    : pairs_.empty()     ? NoClash
+                    : pairs_.size() == 1 ? pairs_[0]->GetClassification()
+                                         : Clash;
 }
 
 void VekClash2DImp::FindPairs() {

@@ -89,7 +89,9 @@ class VekClash2DImp : public VekClash2D {
 
   VekClashBody* FindBody(int tag) const;
   const VekClashBodyGeometry* VerifyBody(VekBody* body);
+  void ForgetResults();
   void FindPairs();
+  void FindRegions();
   void IntersectBodies(VekClash2DPairResult& pair, VekClash2DIntersector& intersector) const;
   void ComputeContainment();
   void DumpCrossings(VekOzmOutput& out) const;

@@ -5,6 +5,7 @@
 #include <optional>
 #include <random>
 
+#include "CurvedBodies.h"
 #include "PolygonOverlay.h"
 #include "VekEdge.h"
 #include "VekMathDirection2D.h"
@@ -98,4 +99,69 @@ TEST(ClashDepth, PartsConvexBodies) {
     EXPECT_EQ(clash->GetClassification(), *expected > 2e-3 ? VekClash2D::MaxDepthExceeded : VekClash2D::Clash);
   }
   EXPECT_GT(compared, 200);
+}
+
+// Curves have closed forms, too: discs part along the line of their centres, a disc and a wall square to the wall.
+TEST(ClashDepth, PartsCurvedBodies) {
+  const struct {
+    double x, y, radius, expected;
+  } cases[] = {{13, 0, 5, 2}, {9, 12, 8, 3}, {8, 1, 9, 19 - std::sqrt(65)}, {0, 14, 5, 1}};
+  for (const auto& one : cases) {
+    CurvedBodies model;
+    auto clash = model.Make();
+    clash->AddBody(model.MakeBody(model.MakeLoop(0, 10, model.plane)), 1, nullptr, 1, true);
+    const VekMathTransformation2D aside(VekMath2x2Matrix(), VekMathVector2D(one.x, one.y));
+    clash->AddBody(model.MakeBody(model.MakeLoop(0, one.radius, model.plane)), 2, &aside, 1, true);
+    clash->Run();
+    VekClash2DClashRegion* region = nullptr;
+    clash->BeginningRegion();
+    ASSERT_TRUE(clash->NextRegion() && clash->GetRegion(region));
+    const std::unique_ptr<VekClash2DClashRegion> own(region);
+    VekEdge* edge;
+    VekCrvParam param;
+    VekMathPoint2D point;
+    VekMathDirection2D direction;
+    double depth = 0;
+    region->BeginningPenetration();
+    ASSERT_TRUE(region->NextPenetration() && region->GetCurrentPenetration(edge, param, point, direction, depth));
+    EXPECT_NEAR(depth, one.expected, 1e-9);
+  }
+}
+
+// Whatever the curves, what is told lies on both outlines.
+TEST(ClashDepth, LiesOnBothOutlines) {
+  std::mt19937 random(9);
+  std::uniform_real_distribution<double> shift(-8, 8);
+  int measured = 0;
+  for (int i = 0; i < 100 && !HasFailure(); ++i) {
+    SCOPED_TRACE(i);
+    CurvedBodies model;
+    auto clash = model.Make();
+    Polygon fine[2];
+    for (int k = 0; k < 2; ++k) {
+      const VekMathTransformation2D placement(VekMath2x2Matrix(), VekMathVector2D(shift(random), shift(random)));
+      VekBody* const body = model.MakeBody(model.MakeLoop((k ? i / 5 : i) % 5, 8, model.plane));
+      ASSERT_TRUE(clash->AddBody(body, k + 1, &placement, 1, true));
+      fine[k] = Sample(body, placement);
+    }
+    clash->Run();
+    for (clash->BeginningRegion(); clash->NextRegion();) {
+      VekClash2DClashRegion* region = nullptr;
+      ASSERT_TRUE(clash->GetRegion(region));
+      const std::unique_ptr<VekClash2DClashRegion> own(region);
+      VekEdge* edge;
+      VekCrvParam param;
+      VekMathPoint2D point;
+      VekMathDirection2D direction;
+      double depth;
+      EXPECT_GT(region->GetNumberOfPenetrations(), 0);
+      for (region->BeginningPenetration(); region->NextPenetration(); ++measured) {
+        ASSERT_TRUE(region->GetCurrentPenetration(edge, param, point, direction, depth));
+        constexpr double kPolygon = 5e-3;  // how far the fine polygons are from the curves
+        EXPECT_LE(PolygonOverlay::GetDistance(point, fine[0]), kPolygon);
+        EXPECT_LE(PolygonOverlay::GetDistance(point + depth * direction, fine[1]), kPolygon);
+      }
+    }
+  }
+  EXPECT_GT(measured, 50);
 }

@@ -5,9 +5,12 @@
 
 #include "CurvedBodies.h"
 #include "RegionArea.h"
+#include "VekError.h"
+#include "VekIPGMClash2D.h"
 #include "VekMathInterval.h"
 #include "VekMathPolynomX.h"
 #include "VekMathTransformation2D.h"
+#include "VekOzmItfProtectedServices.h"
 #include "VekOzmOutput.h"
 #include "VekSignedDistancePLinePCrv.h"
 #include "pelmora/clash/VekClashRegionPenetrationOption.h"
@@ -104,6 +107,24 @@ TEST(ClashOptions, ExcludeEachOther) {
   EXPECT_EQ(clash->GetMaxPenetrationDepth(), 3);
   EXPECT_FALSE(clash->SetMaxPenetrationDepth(0));
   EXPECT_FALSE(clash->SetOption(nullptr));
+}
+
+TEST(PlanarClash, CanBeInterruptedAndRunByHosts) {
+  ClashBodies model;
+  auto clash = model.Make();
+  for (int i = 0; i < 3; ++i) clash->AddBody(model.MakeBody(MakeBox(8 * i, 0, 8 * i + 10, 10)), i, nullptr, 1, true);
+  clash->EnableInterrupt([](int done, int total) -> unsigned char { return 2 * done >= total; });
+  EXPECT_THROW(clash->Run(), VekError::ThrowSmartPtr);
+  EXPECT_EQ(clash->GetClassification(), VekClash2D::Unknown);
+  EXPECT_EQ(clash->GetPairClassification(0, 1), VekClash2D::Unknown);
+
+  clash->EnableInterrupt(nullptr);
+  auto* const itf = static_cast<VekIPGMClash2D*>(static_cast<VekOzmVirtualItf*>(
+      VekOzmItfProtectedServices::QueryInterface(clash.get(), IID_VekIPGMClash2D, VekOzmItfKeep)));
+  ASSERT_NE(itf, nullptr);
+  itf->Run();
+  EXPECT_EQ(itf->GetNumberOfRegions(), 2);
+  itf->Release();
 }
 
 // The line y = 0 and the curve (t, t - 1): they meet at 1.
