@@ -12,9 +12,6 @@ class VekConnectCanonicalSurSurCx2 : public VekConnectSurSurCx2 {
  public:
   using VekConnectSurSurCx2::VekConnectSurSurCx2;
   VekConnectComputer* CreateComputer() override;
-  // `on`: a curve on the support. The start moves to where the ball touches this curve, and counts inside the limits.
-  bool ReportInit(VekGeometry* on, int support, double* point, double& param, uchar& unmoved,
-                  const VekCrvLimits* limits) override;
 
  protected:
   using Track = VekMathSetOfPointsNDWithVectors;

@@ -21,6 +21,7 @@
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
 #include "pelmora/framework/VekDistortionUtility.h"
 #include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/framework/VekRaiseIntern.h"
 #include "pelmora/framework/VekSwitchInteger.h"
 
 // Between this and its inverse the parameter of a curve is as good as a length.
@@ -55,6 +56,10 @@ const VekBlendTrack& VekConnectComputer::GetResult() const {
   if (current_ < 0 || current_ >= GetNumberOfResults())
     VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Beginning and Next", "GetResult");
   return tracks_[static_cast<size_t>(current_)];
+}
+
+bool VekConnectComputer::ReportInit(const VekCurve*, const VekCrvLimits&, int, double*, double&, bool&) {
+  VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectComputer::ReportInit");
 }
 
 void VekConnectComputer::GetContacts(const double* x, VekMathPoint contacts[2]) const {

@@ -15,6 +15,8 @@ class VekConnectSmoothBoundaryData;
 struct VekConnectEdge;
 class VekConnectSupport;
 class VekConnectTool;
+class VekCrvLimits;
+class VekCurve;
 class VekEdgeCurve;
 class VekGeoFactory;
 class VekSoftwareConfiguration;
@@ -84,6 +86,11 @@ class VekConnectComputer : public VekOzmVirtual {
   // Why the current track ends early, for kinds that can tell; 0 where it does not.
   virtual void GetResultEndCodes(int& start, int& end) const { start = end = 0; }
   virtual int GetInitIndex() const = 0;  // the point that a blend is judged by: the start, when the track holds it
+
+  // Moves a start x until the contact on the support lies on a curve there, for kinds that can. `param`, on the curve,
+  // moves with it. False when there is no such start nearby; `isUnmoved` tells that both contacts stay where they are.
+  virtual bool ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
+                          bool& isUnmoved);
 
   VekConnectEquation* GetImplicitSystem() const { return system_.get(); }
   const VekMathIntervalND& GetDomain() const { return domain_; }

@@ -79,6 +79,7 @@ class VekConnectCx2 : public VekConnect {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
+  std::unique_ptr<VekConnectInput> MakeInput() const;  // what records say of any driver
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   // What a combination of supports records beyond them.
   virtual void AddInputGeometry(VekGeometryPack&) const {}

@@ -33,8 +33,9 @@ int VekConnectCx2::GetNumberOfSupports() const {
   return count;
 }
 
-void VekConnectCx2::WriteInput(VekOzmStream& stream) {
-  VekConnectInput input;
+std::unique_ptr<VekConnectInput> VekConnectCx2::MakeInput() const {
+  auto made = std::make_unique<VekConnectInput>();
+  VekConnectInput& input = *made;
   input.factory = GetFactory(), input.configuration = configuration_.Get();
   input.tool = toolInterface_;
   input.tool->AddRef();
@@ -42,7 +43,11 @@ void VekConnectCx2::WriteInput(VekOzmStream& stream) {
   for (int i = 0; i < input.count; ++i) input.supports[i] = supports_[i];
   if (inits_) input.inits = std::make_unique<VekMathSetOfPointsND>(*inits_);
   input.sign = initSign_, input.pointingPoint = pointingPoint_, input.researchLoop = researchLoop_;
-  input.Write(stream, [this](VekGeometryPack& pack) { AddInputGeometry(pack); });
+  return made;
+}
+
+void VekConnectCx2::WriteInput(VekOzmStream& stream) {
+  MakeInput()->Write(stream, [this](VekGeometryPack& pack) { AddInputGeometry(pack); });
   WriteInputData(stream);
 }
 

@@ -1,7 +1,9 @@
 #include "VekConnectSurSurCx2.h"
 
 #include "VekBlendKind.h"
+#include "VekBlendLayout.h"
 #include "VekConnectComputer.h"
+#include "VekConnectReportInit.h"
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
 #include "VekLockSurface.h"
@@ -80,4 +82,27 @@ bool VekConnectSurSurCx2::AreOnOneSurface() const {
                           second.GetHigh().GetParamV(), first.GetReference());
   }
   return first.IsIntersecting(second) != 0;
+}
+
+bool VekConnectSurSurCx2::ReportInit(VekGeometry* on, int support, double* point, double& param, uchar& unmoved,
+                                     const VekCrvLimits* limits) {
+  auto* const curve = dynamic_cast<VekCurve*>(on);
+  if (!curve || !point) {
+    VekOzmnull();
+    return false;
+  }
+  if (!CreateComputer()) return false;
+  const int unknowns = computer_->GetLayout().unknowns;
+  VekConnectReportInit report(MakeInput(), computer_.get(),
+                              {curve, support, std::vector<double>(point, point + unknowns), param, false,
+                               limits ? *limits : curve->GetLimits()});
+  report.Run();
+  if (report.HasFailed()) return false;
+  const VekConnectReportInitPoint& found = report.GetPoint();
+  std::copy(found.point.begin(), found.point.end(), point);
+  param = found.param, unmoved = found.isUnmoved;
+  VekMathSetOfPointsND start(unknowns);
+  start.AddPoint(point);
+  SetStartingPoints(&start, VekIntersectionSignUnknown, false);
+  return true;
 }

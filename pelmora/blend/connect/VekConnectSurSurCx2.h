@@ -20,6 +20,10 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   // the blend beside it is made. The sides follow from those of the supports. Answers 0.
   short SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short* sides) override;
   void SetSupportIndexTable(const int* indices) override;
+  // `on`: a p-curve on the support; null limits: its own. The start moves to where the blend touches this curve, and
+  // the next run begins there. False, and nothing changed, when there is no such place inside the supports' limits.
+  bool ReportInit(VekGeometry* on, int support, double* point, double& param, uchar& unmoved,
+                  const VekCrvLimits* limits) override;
   // The blend gets a section exactly where it crosses the boundary.
   void AddSmoothBoundary(int support, VekPCurve* boundary, const VekCrvLimits* limits, short side, VekPCurve* neighbour,
                          const VekCrvLimits* neighbourLimits) override;

@@ -20,6 +20,8 @@ class VekFilletComputer : public VekConnectComputer {
   // The start, when it lies on the current track; else the middle of what lies in the exact domain.
   int GetInitIndex() const override;
   const VekMathIntervalND* GetExactDomain() const override { return &exactDomain_; }
+  bool ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
+                  bool& isUnmoved) override;
   virtual double GetRadius() const = 0;  // of the ball that is nearest to the blend
   // The unknowns of the blend that grows out of an edge, in the section through one place of it. Edge and place are
   // given on both supports. `directions`, four values or null, lead from the edge into the blend wanted.
@@ -65,7 +67,7 @@ class VekFilletComputer : public VekConnectComputer {
   void RemoveDegenerateExtremities();
   void InsertBoundaryCrossings();
   void CrossingPCurveAnalysis(int track, int boundary);
-  bool MoveOntoBoundary(const VekConnectSmoothBoundaryData& boundary, double param, double* x) const;
+  bool MoveOntoCurve(const VekPCurve& curve, const VekCrvLimits& limits, int support, double& param, double* x) const;
 
   const VekIntersectionSign sign_;
   const VekEdgeCurve* const commonEdge_;

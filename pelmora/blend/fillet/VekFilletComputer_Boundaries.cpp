@@ -17,22 +17,37 @@
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/intersection/VekIntersectionPCrvPCrv.h"
 
-// Brings `x`, which is near, onto the blend's equation with the contact on the boundary.
-bool VekFilletComputer::MoveOntoBoundary(const VekConnectSmoothBoundaryData& boundary, double param, double* x) const {
-  const int on = 2 * boundary.support, free = 2 - on;
-  const VekCrvLimits limits = boundary.GetLimits();
+// Brings `x`, which is near, onto the blend's equation with the contact on the curve; so is `param` on the curve.
+bool VekFilletComputer::MoveOntoCurve(const VekPCurve& curve, const VekCrvLimits& limits, int support, double& param,
+                                      double* x) const {
+  const int on = 2 * support, free = 2 - on;
   const VekMathFunctionX *u, *v;
-  boundary.boundary->GetEquationUV(u, v);
-  const std::unique_ptr<VekConnectInit> finder = CreateBorderInit(1 - boundary.support, limits_[1 - boundary.support]);
+  curve.GetEquationUV(u, v);
+  const std::unique_ptr<VekConnectInit> finder = CreateBorderInit(1 - support, limits_[1 - support]);
   finder->SetLine({u, v, limits.GetLow().GetParam(), limits.GetHigh().GetParam()});
   double found[VekMathImplicitSystem::kMaxUnknowns] = {x[free], x[free + 1], param};
   std::copy(x + kSurfaceUnknowns, x + dimension_, found + 3);
   if (!finder->Reconverge(found)) return false;
   VekSurParam place;
-  boundary.boundary->GetSurParam(boundary.boundary->CreateParam(found[2]), place);
+  curve.GetSurParam(curve.CreateParam(found[2]), place);
   place.GetParams(x[on], x[on + 1]);
-  x[free] = found[0], x[free + 1] = found[1];
+  x[free] = found[0], x[free + 1] = found[1], param = found[2];
   CompleteInitPoint(found, x);
+  return true;
+}
+
+bool VekFilletComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x,
+                                   double& param, bool& isUnmoved) {
+  const auto* const curve = dynamic_cast<const VekPCurve*>(on);
+  if (!curve || support < 0 || support > 1 || curve->GetSurface() != surfaces_[support]) return false;
+  SetupRun();
+  VekMathSetOfPointsND starts(dimension_);
+  if (MayBlockBall() && CreateBlockedEquation(x, starts)) return isUnmoved = true;  // it cannot go there
+  VekMathPoint before[2], after[2];
+  GetContacts(x, before);
+  if (!MoveOntoCurve(*curve, limits, support, param, x)) return false;
+  GetContacts(x, after);
+  isUnmoved = std::max(before[0].DistanceTo(after[0]), before[1].DistanceTo(after[1])) < factory_->GetResolution();
   return true;
 }
 
@@ -82,10 +97,12 @@ void VekFilletComputer::CrossingPCurveAnalysis(int index, int boundaryIndex) {
     factory_->Remove(chord);
 
     const std::vector<double> start(points[k], points[k] + dimension_), end(points[k + 1], points[k + 1] + dimension_);
-    for (const auto& [part, onBoundary] : crossings) {
+    for (auto& [part, onBoundary] : crossings) {
       double x[VekMathImplicitSystem::kMaxUnknowns], tangent[VekMathImplicitSystem::kMaxUnknowns];
       for (size_t c = 0; c < start.size(); ++c) x[c] = start[c] + part * (end[c] - start[c]);
-      if (!MoveOntoBoundary(boundary, onBoundary, x) || system_->EvalTangent(x, tangent) != VekMathOK) continue;
+      if (!MoveOntoCurve(*boundary.boundary, limits, boundary.support, onBoundary, x) ||
+          system_->EvalTangent(x, tangent) != VekMathOK)
+        continue;
       track.crossings.push_back({boundaryIndex, std::vector<double>(x, x + dimension_)});
       double sense = 0, way = 0, along = 0;
       for (size_t c = 0; c < start.size(); ++c) {

@@ -2,13 +2,18 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "BlendModel.h"
 #include "DenseIntersection.h"
 #include "RandomSurfaces.h"
+#include "ReplayChecks.h"
+#include "SplineSurface.h"
 #include "VekCurve.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
+#include "VekPLine.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 
@@ -85,4 +90,62 @@ TEST(BlendStarts, MissNoFillet) {
     EXPECT_EQ(missed, 0);
   }
   EXPECT_GT(places, 10000);
+}
+
+// A start moves to where the ball touches a curve on a support, and the blend begins there.
+TEST(BlendStarts, MoveOntoCurves) {
+  BlendModel model;
+  VekSurface* const surfaces[2] = {model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -50, -100, 150, 100),
+                                   MakeSplineSurface(
+                                       model.factory,
+                                       [](double u, double v) {
+                                         const double x = 100 * u, y = 120 * v - 60;
+                                         return VekMathPoint(x, y, 0.6 * y + 8 * std::sin(0.05 * x + 0.02 * y));
+                                       },
+                                       100, 120)};
+  VekConstantFilletTool tool(model.newest, 6);
+  const std::unique_ptr<VekConnect> blend = model.Create({surfaces[0], 1}, {surfaces[1], 1}, tool);
+  blend->Run();
+  ASSERT_EQ(blend->GetNumberOfResults(), 1);
+  blend->Beginning(), blend->Next();
+  double start[14], end[14];
+  blend->GetPiece()->GetEndPoints(start, end);
+  const Lines lines[2] = {GetContacts(*blend, 0), GetContacts(*blend, 1)};
+  for (const int support : {0, 1}) {
+    SCOPED_TRACE(support);
+    const VekSurface& surface = *surfaces[support];
+    const bool alongU = support == 1;
+    const VekMathPoint& inside = lines[support][0][400];
+    VekSurParam at, ends[2];
+    ASSERT_TRUE(surface.InvertPoint(inside, at));
+    for (int k = 0; k < 2; ++k)  // slantwise across the contact
+      ends[k] =
+          surface.CreateParam(at.GetParamU() + (2 * k - 1) * 5, at.GetParamV() + (2 * k - 1) * (alongU ? 20 : 30));
+    VekPLine* const line = model.factory->CreatePLine(ends[0], ends[1], surfaces[support]);
+    const auto report = [&](double* x, double& param, bool isShort = false) {
+      unsigned char unmoved = 0;
+      VekCrvLimits limits = line->GetLimits();
+      if (isShort) limits = VekCrvLimits(limits.GetLowParam(), limits.GetLowParam() + 1, limits.GetReference());
+      const std::unique_ptr<VekConnect> other = model.Create({surfaces[0], 1}, {surfaces[1], 1}, tool);
+      const bool isFound = other->ReportInit(line, support, x, param, unmoved, &limits);
+      other->Run();
+      EXPECT_EQ(other->GetNumberOfResults(), 1);
+      return isFound ? 1 + unmoved : 0;
+    };
+    double x[4], param = line->GetLimits().GetLowParam();
+    for (int k = 0; k < 4; ++k) x[k] = 0.5 * (start[k] + end[k]);
+    EXPECT_EQ(report(x, param, true), 0);
+    ASSERT_EQ(report(x, param), 1);
+    const VekMathPoint contacts[2] = {surfaces[0]->EvalPoint(surfaces[0]->CreateParam(x[0], x[1])),
+                                      surfaces[1]->EvalPoint(surfaces[1]->CreateParam(x[2], x[3]))};
+    EXPECT_LT(contacts[support].DistanceTo(inside), 1e-3);
+    for (int i = 0; i < 2; ++i) EXPECT_TRUE(IsOn(contacts[i], lines[i][0]));
+    EXPECT_EQ(report(x, param), 2);
+    CheckReplay("VekConnectReportInitSurSur", [&](bool isFirst) {
+      double from[4], place = param + (isFirst ? 1 : 0);
+      std::copy_n(x, 4, from);
+      from[2 * support] += isFirst ? 0 : 2;
+      report(from, place, !isFirst);
+    });
+  }
 }

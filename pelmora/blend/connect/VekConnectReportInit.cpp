@@ -1,0 +1,205 @@
+#include "VekConnectReportInit.h"
+
+#include <cmath>
+
+#include "VekBlendKind.h"
+#include "VekConnectComputer.h"
+#include "VekConnectEquation.h"
+#include "VekExtOzmReplay.h"
+#include "VekGeoFactory.h"
+#include "VekIPGMConnectTool.h"
+#include "VekOzmItfProtectedServices.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/blend/VekConnectTool.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekMakeRecordable.h"
+#include "pelmora/framework/VekReplayLoader.h"
+
+VekConnectReportInit::VekConnectReportInit(std::unique_ptr<VekConnectInput> input, VekConnectComputer* computer,
+                                           VekConnectReportInitPoint point)
+    : VekGeoOperator(input->factory),
+      configuration_(input->configuration),
+      input_(std::move(input)),
+      computer_(computer),
+      given_(point),
+      point_(std::move(point)) {}
+
+VekConnectReportInit::VekConnectReportInit(std::unique_ptr<VekConnectInput> input,
+                                           std::unique_ptr<VekConnectComputer> computer,
+                                           VekConnectReportInitPoint point)
+    : VekGeoOperator(input->factory),
+      configuration_(input->configuration),
+      input_(std::move(input)),
+      owned_(std::move(computer)),
+      computer_(owned_.get()),
+      given_(point),
+      point_(std::move(point)) {}
+
+VekConnectReportInit::~VekConnectReportInit() = default;
+
+const VekString* VekConnectReportInit::GetOperatorId() {
+  static const VekString id("VekConnectReportInitSurSur");
+  return &id;
+}
+
+int VekConnectReportInit::RunOperator() {
+  hasFailed_ = true;
+  if (!computer_ || !point_.on) {
+    VekOzmnull();
+    return 0;
+  }
+  // A place a hair beyond the end of the curve is its end.
+  const double resolution = GetFactory()->GetResolution();
+  VekCrvLimits wide(point_.limits.GetLowParam() - resolution, point_.limits.GetHighParam() + resolution,
+                    point_.on->GetParamReference());
+  VekConnectReportInitPoint moved = point_;
+  if (!computer_->ReportInit(point_.on, wide, point_.support, moved.point.data(), moved.param, moved.isUnmoved))
+    return 0;
+  for (int i = 0, k = 0; i < 2; ++i, k += 2) {
+    const VekConnectSupport& support = input_->supports[i];
+    const VekSurParam place = support.surface->CreateParam(moved.point[size_t(k)], moved.point[size_t(k) + 1]);
+    if (!support.GetSurLimits().IsContaining(place, GetFactory()->GetToleranceObject().Epsg())) return 0;
+  }
+  point_ = std::move(moved);
+  hasFailed_ = false;
+  return 1;
+}
+
+// --- Record and replay
+
+VekExtOzmReplay* VekConnectReportInit::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+}
+
+static void WritePoint(VekOzmStream& stream, const VekConnectReportInitPoint& point) {
+  stream.WriteLong(point.support);
+  stream.WriteLong(static_cast<int>(point.point.size()));
+  for (const double x : point.point) stream.WriteDouble(x);
+  stream.WriteDouble(point.param);
+  stream.WriteBoolean(point.isUnmoved);
+}
+
+// False when there is no such point. Parameters of the supports and of the curve are lengths.
+static bool ReadPoint(VekOzmStream& stream, double ratio, VekConnectReportInitPoint& point) {
+  int size;
+  uchar flag;
+  stream.ReadLong(point.support);
+  stream.ReadLong(size);
+  if (size < 4 || size > VekMathImplicitSystem::kMaxUnknowns) return false;
+  point.point.resize(static_cast<size_t>(size));
+  for (double& x : point.point) stream.ReadDouble(x), x *= ratio;
+  stream.ReadDouble(point.param), point.param *= ratio;
+  stream.ReadBoolean(flag);
+  point.isUnmoved = flag != 0;
+  return point.support == 0 || point.support == 1;
+}
+
+void VekConnectReportInit::WriteInput(VekOzmStream& stream) {
+  input_->Write(stream, [this](VekGeometryPack& pack) { pack.AddCurve(point_.on, point_.limits); });
+  WritePoint(stream, point_);
+}
+
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectReportInitSurSur(VekOzmStream& stream, short, short) {
+  auto input = std::make_unique<VekConnectInput>();
+  if (!input->Read(stream) || input->count != 2 || !input->supports[0].surface || !input->supports[1].surface)
+    return nullptr;
+  VekConnectReportInitPoint point;
+  point.on = input->pack.GetCurve(point.limits);
+  if (!point.on || !ReadPoint(stream, input->scale ? input->scale->GetScaleRatio() : 1, point)) return nullptr;
+  const auto& tool = static_cast<const VekConnectTool&>(*VekOzmItfProtectedServices::GetHandledObject(input->tool));
+  std::unique_ptr<VekConnectComputer> computer =
+      VekBlendKind::Find(VekBlendSupports::SurfaceSurface, tool)
+          .createComputer({input->factory, input->configuration, input->supports, &tool});
+  VekGeoQBRScaleManager* const scale = input->scale;
+  auto report = std::make_unique<VekConnectReportInit>(std::move(input), std::move(computer), std::move(point));
+  VekGeoQBRScaleManager::SetScaleManager(report.get(), scale);
+  return report.release();
+}
+static const VekReplayLoader loader("VekConnectReportInitSurSur", &VekLoadVekConnectReportInitSurSur);
+
+void VekConnectReportInit::WriteOutput(VekOzmStream& stream) {
+  WritePoint(stream, point_);
+  stream.WriteBoolean(hasFailed_);
+}
+
+uchar VekConnectReportInit::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  const VekGeoQBRScaleManager* const scale = VekGeoQBRScaleManager::GetScaleManager(this);
+  const double resolution = GetFactory()->GetResolution();
+  VekConnectReportInitPoint was;
+  uchar hadFailed = 0;
+  bool isValid = ReadPoint(stream, scale ? scale->GetScaleRatio() : 1, was);
+  if (isValid) stream.ReadBoolean(hadFailed);
+  isValid = isValid && (hadFailed != 0) == hasFailed_ && was.support == point_.support &&
+            was.isUnmoved == point_.isUnmoved && was.point.size() == point_.point.size() &&
+            std::fabs(was.param - point_.param) <= resolution;
+  for (size_t k = 0; isValid && k < was.point.size(); ++k)
+    isValid = std::fabs(was.point[k] - point_.point[k]) <= resolution;
+  out << (isValid ? " Test OK " : " VekConnectReportInitCx2::ValidateOutput :: Test *KO*") << "\n";
+  return isValid;
+}
+
+// --- Dumps
+
+static const char* GetName(const VekConnectTool& tool) {
+  static constexpr struct {
+    int type;
+    const char* name;
+  } kNames[] = {{VekConstantFilletToolType, "Constant Fillet Connect (SurSur)."},
+                {VekVariableFilletToolType, "Variable Fillet Connect (SurSur)."},
+                {VekChamferD1D2ToolType, "Chamfer D1D2 Connect (SurSur)."},
+                {VekChamferD1A1ToolType, "Chamfer D1A1 Connect (SurSur)."},
+                {VekChamferDA1ToolType, "Chamfer DA1 Connect (SurSur)."},
+                {VekVariableCircleFilletToolType, "Variable Circle Fillet Connect (SurSur)."},
+                {VekFilletR1R2ToolType, "Fillet R1R2 Connect (SurSur)."},
+                {VekChordalFilletToolType, "Chordal Fillet Connect (SurSur)."},
+                {VekVariableChordalFilletToolType, "Variable Chordal Fillet Connect (SurSur)."},
+                {VekVariableFilletD1D2ToolType, "Variable Fillet D1D2 Connect (SurSur)."},
+                {VekChamferApproxD1D2ToolType, "Chamfer Approximate D1D2 (SurSur)."}};
+  for (const auto& [type, name] : kNames)
+    if (type == tool.GetType()) return name;
+  return "Unspecified connect name (SurSur).";
+}
+
+constexpr const char* kLine = "--------------------------------------------------------------------------------\n";
+
+void VekConnectReportInit::Dump(VekOzmOutput& out) {
+  const auto tell = [&](const VekGeometry* geometry) {
+    out << geometry->IsA() << "_" << geometry->GetPersistentTag() << "\n";
+  };
+  out << kLine
+      << GetName(static_cast<const VekConnectTool&>(*VekOzmItfProtectedServices::GetHandledObject(input_->tool)))
+      << "\nSupports\t\t:\n";
+  for (int i = 0; i < input_->count; ++i) {
+    out << "\t\t   Support " << i << " Surface ";
+    tell(input_->supports[i].surface);
+  }
+  out << "ReportGeometry\t:  ";
+  tell(point_.on);
+  out << "Input Init Point\t: ";
+  for (const double x : given_.point) out << " " << x;
+  out << "\nInput Init Param\t:  " << given_.param << "\n";
+}
+
+void VekConnectReportInit::DumpOutput(VekOzmOutput& out) {
+  out << kLine << "Reconverged Init Point           : ";
+  for (const double x : point_.point) out << " " << x;
+  out << "\nInitParam\t\t:  " << point_.param << "\nSmallDeformation\t:  " << static_cast<int>(point_.isUnmoved)
+      << "\nReportedInitFailed\t:  " << static_cast<int>(hasFailed_) << "\n";
+}
+
+void VekConnectReportInit::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
+  VekConnectReportInitPoint was;
+  uchar hadFailed = 0;
+  out << kLine << " Version of stream\t:  " << version << "\n\n";
+  if (!ReadPoint(stream, 1, was)) return;
+  stream.ReadBoolean(hadFailed);
+  out << " InitPoint\t\t: ";
+  for (const double x : was.point) out << " " << x;
+  out << "\n InitParam\t\t:  " << was.param << "\n SmallDeformation\t:  " << static_cast<int>(was.isUnmoved)
+      << "\n ReportedInitFailed\t:  " << static_cast<int>(hadFailed) << "\n";
+}
