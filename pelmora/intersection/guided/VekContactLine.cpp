@@ -167,11 +167,11 @@ bool VekContactLine::IsInside(const double* x, double allowed) const {
   return true;
 }
 
-std::vector<VekContactLine::Run> VekContactLine::FindRuns(double from, double to) const {
+std::vector<VekContactLine::Run> VekContactLine::FindRuns(double from, double to, double allowed) const {
   enum State { Inside, Outside, Apart };
   const auto judge = [&](double station) {
     double x[4];
-    return !Find(station, x) ? Apart : IsInside(x, pair_.resolution) ? Inside : Outside;
+    return !Find(station, x) ? Apart : IsInside(x, allowed) ? Inside : Outside;
   };
   constexpr int kSamples = 100;
   constexpr double kRounding = 1e-13;
@@ -202,12 +202,12 @@ std::vector<VekContactLine::Run> VekContactLine::FindRuns(double from, double to
     before = station, last = state;
   }
   // A curve may run along a border, now on one side and now on the other, as blends do. One that crosses it ends there.
-  constexpr double kAcross = 10;  // in resolutions
+  constexpr double kAcross = 10;  // times what is allowed
   for (Run& run : runs)
     for (const bool isEnd : {false, true}) {
       if (!run.isCut[isEnd]) continue;
       double& end = isEnd ? run.to : run.from;
-      double out = end, in = end + (isEnd ? -1 : 1) * kAcross * pair_.resolution / guides_.GetLength(), x[4];
+      double out = end, in = end + (isEnd ? -1 : 1) * kAcross * allowed / guides_.GetLength(), x[4];
       if (!(in > run.from && in < run.to) || !Find(in, x) || !IsInside(x, 0)) continue;
       while (std::fabs(in - out) > kRounding)
         if (const double middle = 0.5 * (in + out); Find(middle, x) && IsInside(x, 0))

@@ -44,8 +44,9 @@ class VekContactLine {
     bool isCut[2];   // the ends lie where the curve leaves the domain
     bool isOpen[2];  // the ends lie where the surfaces part
   };
-  // The stretches between two stations along which the surfaces meet inside the domain.
-  std::vector<Run> FindRuns(double from, double to) const;
+  // The stretches between two stations along which the surfaces meet inside the domain, or beside it by no more than is
+  // allowed.
+  std::vector<Run> FindRuns(double from, double to, double allowed) const;
 
   // Appends arcs that follow the curve between two stations; the first node continues what is there. False when no
   // arcs do so. `asker` is asked for interruptions.

@@ -210,7 +210,10 @@ void TangentRun::FindCurves() {
 // One curve between two stations of the guides; two where it leaves the surfaces in between.
 bool TangentRun::Follow(double from, double to, const bool isEnd[2]) {
   const bool isPart = !isEnd[0] || !isEnd[1];
-  std::vector<VekContactLine::Run> runs = line_.FindRuns(from, to);
+  // Inexact guides draw a contact along a border out of the surface a little.
+  constexpr double kFarthest = 10;  // in resolutions
+  const double beside = std::clamp(state_.inputTolerance, pair_.resolution, kFarthest * pair_.resolution);
+  std::vector<VekContactLine::Run> runs = line_.FindRuns(from, to, beside);
   if (runs.empty()) return false;
   // Guides may pass the border of a surface by what they are inexact.
   const double near = std::max(state_.inputTolerance, pair_.resolution) / guides_.GetLength();

@@ -114,23 +114,28 @@ void SetEndInits(Op& op, const Contact& c) {
 TEST(TangentIntersection, ABlendTouchesItsFacesAlongItsBorders) {
   for (const double scale : {1., 1e-3, 1e3}) {
     const Model m(scale);
-    const double s = scale, radius = 6 * s;
+    const double s = scale;
     VekSurface* const floor = m.Floor();
+    const auto makeSlope = [&](double rise, double wave, double frequency) {
+      return MakeSplineSurface(
+          m.factory,
+          [=](double u, double v) {
+            const double x = 100 * u, y = 120 * v - 60;
+            return VekMathPoint(x * s, y * s,
+                                (rise * y + wave * std::sin(frequency * x + 0.02 * y) + 0.004 * y * y) * s);
+          },
+          100 * s, 120 * s);
+    };
     VekSurface* const faces[] = {
         m.factory->CreatePlane(VekMathPlane(VekMathPoint(0, 0, 0), m.x, VekMathVector(0, 0.5, 1))),
         m.factory->CreateCylinder(VekMathAxis(VekMathPoint(50 * s, 0, 0), m.x, m.y, m.z), 20 * s, -30 * s, 30 * s, 0,
                                   Vek2PI),
-        MakeSplineSurface(
-            m.factory,
-            [s](double u, double v) {
-              const double x = 100 * u, y = 120 * v - 60;
-              return VekMathPoint(x * s, y * s, (0.6 * y + 8 * std::sin(0.05 * x + 0.02 * y) + 0.004 * y * y) * s);
-            },
-            100 * s, 120 * s)};
+        makeSlope(0.6, 8, 0.05), makeSlope(1.11, 2.64, 0.0274)};
     faces[0]->SetLimits(VekSurLimits(-150 * s, -50 * s, 150 * s, 50 * s, faces[0]->GetParamReference()));
     for (VekSurface* const face : faces) {
       SCOPED_TRACE(std::string(face->IsA()) + " at scale " + std::to_string(scale));
-      VekConstantFilletTool tool(m.newest, radius);
+      const bool isLoose = face == faces[3];  // inexact guides draw the contact out of the blend there
+      VekConstantFilletTool tool(m.newest, (isLoose ? 5.316 : 6) * s);
       auto* const itf = static_cast<VekIPGMConnectTool*>(
           VekOzmItfProtectedServices::QueryInterface(&tool, IID_VekIPGMConnectTool, VekOzmItfKeep));
       const std::unique_ptr<VekConnect> blend(
@@ -188,8 +193,8 @@ TEST(TangentIntersection, ABlendTouchesItsFacesAlongItsBorders) {
           worst = std::max(worst, (normals[0] ^ normals[1]).Norm());
           gap = std::max(gap, points[0].DistanceTo(points[1]) / s);
         }
-        EXPECT_LE(gap, 3e-5);
-        EXPECT_LE(worst, 1e-5);
+        EXPECT_LE(gap, isLoose ? 1e-4 : 3e-5);
+        EXPECT_LE(worst, isLoose && error > 0 ? 1e-3 : 1e-5);
         EXPECT_NEAR(Length(edge) / s, length, error > 0 ? 0.03 : 1e-4);
         EXPECT_TRUE(face->IsATypeOf(VekNurbsSurface::kType) || edge->GetNumberOfArcs() == 1);  // lines and circles
       }
