@@ -132,7 +132,8 @@ VekGeoQBRScaleManager* VekGeoQBRScaleManager::KeepForReplay(Sca applied, VekGeoF
 
 void VekGeoQBRScaleManager::SetScaleManager(VekOzmOperator* op, Sca manager) {
   if (!op) return VekOzmnull();
-  op->RequireExtensible()->SetDataForScaleManager(manager, manager ? manager->input_ : nullptr);
+  op->RequireExtensible()->SetDataForScaleManager(manager, manager ? manager->input_ : nullptr,
+                                                  [](VekGeoQBRScaleManager* left) { delete left; });
 }
 
 VekGeoQBRScaleManager* VekGeoQBRScaleManager::GetScaleManager(const VekOzmOperator* op) {

@@ -6,7 +6,10 @@
 #include "VekOzmScaleValue.h"
 #include "VekSoftwareConfiguration.h"
 
-VekExtGeoOperator::~VekExtGeoOperator() { VekSoftwareConfigurationRelease(configuration_, this); }
+VekExtGeoOperator::~VekExtGeoOperator() {
+  if (scaleManager_ && discard_) discard_(scaleManager_);
+  VekSoftwareConfigurationRelease(configuration_, this);
+}
 
 void VekExtGeoOperator::SetConfig(VekOzmOperator* op, VekSoftwareConfiguration* configuration, short threshold) {
   if (!op || !configuration || GetOzmLevel(configuration, "VekExtGeoOperator::SetConfig") < threshold) return;

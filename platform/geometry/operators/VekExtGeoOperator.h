@@ -18,7 +18,7 @@ class PELMORA_EXPORT VekExtGeoOperator : public VekOzmVirtual {
   enum : unsigned { FlagGeoOperator = 0x1 };
 
   VekExtGeoOperator() noexcept = default;
-  ~VekExtGeoOperator() override;  // releases the configuration; the scale manager stays with whoever deletes it
+  ~VekExtGeoOperator() override;  // releases the configuration, discards the scale manager
   VekExtGeoOperator(const VekExtGeoOperator&) = delete;
   VekExtGeoOperator& operator=(const VekExtGeoOperator&) = delete;
 
@@ -32,10 +32,14 @@ class PELMORA_EXPORT VekExtGeoOperator : public VekOzmVirtual {
   static void StreamConfig(VekSoftwareConfiguration* configuration, VekOzmStream& stream);
   VekSoftwareConfiguration* GetConfig() const { return configuration_; }  // null when none was kept
 
-  // The manager of a scaled replay with the factory of the unscaled inputs; both null to clear.
-  void SetDataForScaleManager(VekGeoQBRScaleManager* manager, VekGeoFactory* inputFactory) {
+  // The manager of a scaled replay with the factory of the unscaled inputs; both null to clear. With `discard`, the
+  // manager is handed over: it goes after the operator, whose members may still use the geometry that it owns.
+  using DiscardScaleManager = void (*)(VekGeoQBRScaleManager*);
+  void SetDataForScaleManager(VekGeoQBRScaleManager* manager, VekGeoFactory* inputFactory,
+                              DiscardScaleManager discard = nullptr) {
     scaleManager_ = manager;
     inputFactory_ = inputFactory;
+    discard_ = discard;
   }
   VekGeoQBRScaleManager* GetQBRScaleManager() const { return scaleManager_; }
   VekGeoFactory* GetInputFactory() const { return inputFactory_; }
@@ -52,5 +56,6 @@ class PELMORA_EXPORT VekExtGeoOperator : public VekOzmVirtual {
   VekSoftwareConfiguration* configuration_ = nullptr;  // one counted reference
   VekGeoQBRScaleManager* scaleManager_ = nullptr;
   VekGeoFactory* inputFactory_ = nullptr;
+  DiscardScaleManager discard_ = nullptr;
   VekExtOzmReplay* replay_ = nullptr;
 };

@@ -217,6 +217,26 @@ TEST(OperatorsGeometry, KnotsOfAnAlteredRecordAreRefused) {
   }
 }
 
+TEST(OperatorsGeometry, ScaleManagerGoesAfterTheMembersOfItsOperator) {
+  static const char* last;
+  struct Member {
+    ~Member() { last = "member"; }
+  };
+  struct Scaled : VekOzmOperator {
+    Scaled() : VekOzmOperator(nullptr) {}
+    Member member;
+  };
+  static char place;
+  auto* const manager = reinterpret_cast<VekGeoQBRScaleManager*>(&place);
+  const auto discard = [](VekGeoQBRScaleManager* left) {
+    if (reinterpret_cast<char*>(left) == &place && std::string(last) == "member") last = "manager";
+  };
+  Scaled().RequireExtensible()->SetDataForScaleManager(manager, nullptr, discard);
+  EXPECT_STREQ(last, "manager");
+  Scaled().RequireExtensible()->SetDataForScaleManager(manager, nullptr);  // kept by somebody else
+  EXPECT_STREQ(last, "member");
+}
+
 TEST(OperatorsGeometry, ReplayIsValidUnlessTheResultChangedAndLeavesNothingBehind) {
   const TemporaryFolder folder;
   {
