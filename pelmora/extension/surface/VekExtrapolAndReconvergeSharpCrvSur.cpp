@@ -154,10 +154,23 @@ void VekExtrapolAndReconvergeSharpCrvSur::Reconverge(Meeting& meeting, const Vek
   system.SetPoint(meeting.line.GetOrigin());
   double init[2], at[2];
   meeting.init.GetParams(init[0], init[1]);
+  // Over a seam the search runs on, and its place is then turned back into the limits.
+  const double periods[2] = {surface_->GetPeriodU(), surface_->GetPeriodV()};
   const VekMathInterval ranges[2] = {domain.GetX(), domain.GetY()};
-  for (int k = 0; k < 2; ++k) at[k] = ranges[k].Contains(meeting.estimate[k]) ? meeting.estimate[k] : init[k];
-  meeting.isReconverged = system.SolveSafeNewton(at[0], at[1], domain) ||
-                          (std::copy(init, init + 2, at), system.SolveSafeNewton(at[0], at[1], domain));
+  VekMathInterval rooms[2] = {ranges[0], ranges[1]};
+  for (int k = 0; k < 2; ++k) {
+    rooms[k].Set(ranges[k].GetMin() - 0.5 * periods[k], ranges[k].GetMax() + 0.5 * periods[k]);
+    at[k] = rooms[k].Contains(meeting.estimate[k]) ? meeting.estimate[k] : init[k];
+  }
+  const VekMathInterval2D room(rooms[0], rooms[1]);
+  meeting.isReconverged = system.SolveSafeNewton(at[0], at[1], room) ||
+                          (std::copy(init, init + 2, at), system.SolveSafeNewton(at[0], at[1], room));
+  const double epsilon = VekToleranceOf(GetFactory()).Epsg();
+  for (int k = 0; k < 2; ++k) {
+    if (ranges[k].Contains(at[k], epsilon)) continue;
+    if (periods[k] > 0) at[k] += at[k] < ranges[k].GetMin() ? periods[k] : -periods[k];
+    meeting.isReconverged = meeting.isReconverged && ranges[k].Contains(at[k], epsilon);
+  }
   meeting.place = surface_->CreateParam(at[0], at[1]);
 }
 

@@ -8,6 +8,9 @@
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
+#include "VekCylinder.h"
+#include "VekMathAxis.h"
+#include "VekMathConstants.h"
 #include "VekMathLine.h"
 #include "VekNurbsSurface.h"
 #include "pelmora/extension/VekExtrapolAndReconvergeSharpCrvSur.h"
@@ -79,6 +82,21 @@ TEST(LinesBesideASurface, MeetItsExtension) {
         EXPECT_TRUE(sheet->GetMaxLimits().IsContaining(place, 1e-9 * range));
       }
     }
+}
+
+TEST(LinesBesideASurface, MeetTheOtherSideOfASeam) {
+  const Model m;
+  VekSurface* const tube = m.factory->CreateCylinder(VekMathAxis(), 20, -30, 30, 0, Vek2PI);
+  for (const double beside : {3., -3.}) {
+    const VekMathLine line(VekMathPoint(0, beside, 5), VekMathVector(1, 0, 0));
+    const Operator op(
+        VekCreateExtrapolAndReconvergeSharpCrvSur(m.factory, m.newest, tube, tube->CreateParam(0, 4), &line, 1));
+    op->Run();
+    VekSurParam place;
+    op->GetReconvergedSurParam(place);
+    EXPECT_TRUE(op->IsReconverged(0) && tube->GetMaxLimits().IsContaining(place, 1e-6));
+    EXPECT_LT(tube->EvalPoint(place).DistanceTo(VekMathPoint(std::sqrt(391.), beside, 5)), 1e-6);
+  }
 }
 
 TEST(LinesBesideASurface, AreAnsweredEachAndBadOnesRefused) {
