@@ -214,7 +214,7 @@ int VekDistanceSurSurCx2::RunOperator() {
   try {
     FindCreases();
     if (const VekPlane* plane = GetPlane(1))
-      SearchFromPlane(*plane);
+      RunPlaneSurface(*plane);
     else
       Search();
   } catch (...) {
@@ -268,7 +268,7 @@ void VekDistanceSurSurCx2::Search() {
   for (const VekSurSurPlaces& places : found) AddSolution(places, 2);
 }
 
-void VekDistanceSurSurCx2::SearchFromPlane(const VekPlane& plane) {
+void VekDistanceSurSurCx2::RunPlaneSurface(const VekPlane& plane) {
   const double reach = hasBound_ ? std::sqrt(squareBound_) : 4 * GetTolerance().ModelSize();
   const bool isParallel = IsParallelTo(plane);
   if (WantsLeast()) {

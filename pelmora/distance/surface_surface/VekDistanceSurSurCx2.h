@@ -85,7 +85,7 @@ class VekDistanceSurSurCx2 : public VekDistanceSurSur {
   VekSurSurNearest MakeSearch(const VekMathVector& only);
   void Search();
   void FindCreases();
-  void SearchFromPlane(const VekPlane& plane);
+  void RunPlaneSurface(const VekPlane& plane);
   void Descend(VekSurSurPlaces& places, const VekMathVector& only) const;
   bool IsRightAbove(const VekPlane& plane, const VekSurSurPlaces& places) const;
   bool FacesPlane(const VekPlane& plane) const;
