@@ -82,7 +82,6 @@ int VekCrossingInterEdgeCrvSur::RunOperator() {
 
 void VekCrossingInterEdgeCrvSur::AddCrossing(const VekIntersectionCrvSur& meeting, double tolerance) {
   constexpr double kFlattest = 100;  // tolerances that a crossing may lie aside on another curve
-  constexpr int kTouching = 5;
   const VekTolerance& model = VekToleranceOf(GetFactory());
   const VekCrvParam onEdge = meeting.GetCurveParam();
   const VekSurParam place = meeting.GetSurfaceParam();
@@ -93,7 +92,7 @@ void VekCrossingInterEdgeCrvSur::AddCrossing(const VekIntersectionCrvSur& meetin
   crossing.sign = meeting.GetPointSign();
   // Where the edge only touches the surface no curve has a crossing of its own, and each stays as near as the edge is
   // known. When one doesn't, the surface passes beside the edge.
-  const bool isTouching = crossing.sign == kTouching;
+  const bool isTouching = crossing.sign == VekIntersectionSignUnknown;
   const double reach = tolerance + model.Resolution(), farthest = isTouching ? reach : kFlattest * tolerance;
   std::vector<VekCurve*> solved;
   std::vector<VekCrvParam> params;

@@ -192,7 +192,8 @@ TEST(EdgeCurvesAndSurfaces, StretchesOnTheSurface) {
       beside->SetAdditionnalInit(middle, onWall, m.factory->GetToleranceObject(), nullptr);
       beside->SetDontFindOtherInit();
       beside->Run();
-      if (!beside->NextCurve()) continue;
+      if (gap <= kResolution) continue;  // one place of either
+      ASSERT_TRUE(beside->NextCurve());
       VekIntersectionSign signs[2];
       beside->GetSignature(signs[0], signs[1]);
       EXPECT_EQ(signs[0] == VekIntersectionSignUnknown, configuration != nullptr);
