@@ -137,13 +137,11 @@ void VekNonAdjacentFacesInit::Classify(const VekMathSetOfPointsNDWithVectors& tr
     lastRadius_ = track[out][4];
     if (!staysInside || out == last) break;
   }
-  int in = last;
-  while (in > 0 && !(isInside(in, 0) && isInside(in, 1))) --in;
   for (int i = 0; i < 2; ++i) {
     faces_[i].contact = at(out, i);
     isInside_[i] = isInside(out, i);
     if (!isInside_[i] && !hasCrossing[i])
-      hasCrossing[i] = FindCrossing(faces_[i].contact, at(in, i), faces_[i], &accepted_[i]);
+      hasCrossing[i] = FindCrossing(faces_[i].contact, at(out - 1, i), faces_[i], &accepted_[i]);
   }
 }
 

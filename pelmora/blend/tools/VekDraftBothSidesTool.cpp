@@ -2,6 +2,9 @@
 
 #include "VekFactoryTools.h"
 #include "VekMathConstants.h"
+#include "VekMixingFunctionCrvCrvIdeal.h"
+#include "VekMixingFunctionIdeal1.h"
+#include "VekMixingFunctionMasterSlave1.h"
 #include "VekToolRecord.h"
 
 // What the master and slave mixing has in place of a smoothing of the caller's.
@@ -29,13 +32,19 @@ void VekDraftBothSidesTool::GetDirections(VekMathVector& first, VekMathVector& s
   first = directions_[0], second = directions_[1];
 }
 
-VekMathFunctionRN* VekDraftBothSidesTool::CreateMixingFunction(VekGeometry* const*) const {
-  VekNotBuiltYet(type_ == Ideal ? "VekMixingFunctionIdeal1" : "VekMixingFunctionMasterSlave1");
+VekMathFunctionRN* VekDraftBothSidesTool::CreateMixingFunction(VekGeometry* const* supports) const {
+  if (type_ != Ideal) return new VekMixingFunctionMasterSlave1(configuration_.Get(), alpha_);
+  const VekSurface* surfaces[3];
+  for (int i = 0; i < 3; ++i) surfaces[i] = dynamic_cast<const VekSurface*>(supports[i]);
+  if (VekReportMissing(surfaces[0], surfaces[1], surfaces[2])) return nullptr;
+  return new VekMixingFunctionIdeal1(configuration_.Get(), alpha_, beta_, smooth_, surfaces, surfaces[2]);
 }
 
-VekMathFunctionRN* VekDraftBothSidesTool::CreateMixingFunction(VekCurve*, VekCurve*, VekSurface*) const {
-  if (type_ == Ideal) VekNotBuiltYet("VekMixingFunctionCrvCrvIdeal");
-  VekOzmnull();
+VekMathFunctionRN* VekDraftBothSidesTool::CreateMixingFunction(VekCurve* curve1, VekCurve* curve2,
+                                                               VekSurface* surface) const {
+  if (type_ == Ideal && !VekReportMissing(curve1, curve2, surface))
+    return new VekMixingFunctionCrvCrvIdeal(configuration_.Get(), alpha_, beta_, smooth_, curve1, curve2, surface);
+  if (type_ != Ideal) VekOzmnull();
   return nullptr;
 }
 

@@ -7,13 +7,18 @@
 
 #include "TestModel.h"
 #include "VekCompositeLaw.h"
+#include "VekCylinder.h"
 #include "VekError.h"
 #include "VekExtOzmReplay.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
+#include "VekMathFunctionRN.h"
+#include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmStream.h"
+#include "VekPlane.h"
+#include "VekSphere.h"
 #include "VekSplineLaw.h"
 #include "pelmora/blend/VekChamferTool.h"
 #include "pelmora/blend/VekChordalFilletTool.h"
@@ -146,6 +151,45 @@ TEST(BlendTools, FixedSizesComeBackFromRecords) {
       EXPECT_EQ(replayed.Get<VekConnectTool>()->GetSectionType(), 0);
     else
       EXPECT_THROW(c.tool.GetSectionType(), VekError::ThrowSmartPtr);
+  }
+}
+
+// The ideal mixing is zero where the product of what both angles have more than they need, softened by distances, is
+// the square of the smoothing. Its gradient is that of its values.
+TEST(BlendTools, DraftsMixTheirAngles) {
+  TestModel model;
+  VekSurface *const sphere = model.factory->CreateSphere(VekMathAxis(), 5),
+                    *const cylinder = model.factory->CreateCylinder(VekMathAxis(), 2, 0, 9, 0, 6),
+                    *const plane = model.factory->CreatePlane(VekMathPlane());
+  VekCurve *const line = model.factory->CreateLine(VekMathPoint(1, 2, 3), VekMathPoint(4, 6, 8)),
+                  *const across = model.factory->CreateLine(VekMathPoint(0, 2, 0), VekMathPoint(4, 0, 8));
+  VekGeometry* const surfaces[3] = {sphere, cylinder, plane};
+  using Draft = VekDraftBothSidesTool;
+  const VekMathVector z(0, 0, 1);
+  const Draft ideal(model.newest, z, z, 0.1, 0.2, Draft::Ideal, 0.5),
+      slave(model.newest, z, z, 0.1, 0.2, Draft::MasterSlave1, 0);
+  const std::unique_ptr<VekMathFunctionRN> functions[3] = {
+      std::unique_ptr<VekMathFunctionRN>(ideal.CreateMixingFunction(surfaces)),
+      std::unique_ptr<VekMathFunctionRN>(ideal.CreateMixingFunction(line, across, plane)),
+      std::unique_ptr<VekMathFunctionRN>(slave.CreateMixingFunction(surfaces))};
+  EXPECT_EQ(slave.CreateMixingFunction(line, across, plane), nullptr);
+  const double start[8] = {0.4, 0.5, 1.5, 1, 2, 3, -1, 2};
+  for (const auto& function : functions) {
+    SCOPED_TRACE(function->IsA());
+    const int n = function->GetNumberOfVariables();
+    double x[8], gradient[8];
+    std::copy_n(start, 8, x);
+    function->Eval(x, 3, nullptr, gradient, nullptr);
+    for (int k = 0; k < n; ++k) {
+      constexpr double kStep = 1e-5;
+      x[k] = start[k] + kStep;
+      const double above = function->Eval(x);
+      x[k] = start[k] - kStep;
+      EXPECT_NEAR((above - function->Eval(x)) / (2 * kStep), gradient[k], 1e-7) << k;
+      x[k] = start[k];
+    }
+    x[0] = 0.1;  // the least
+    EXPECT_NEAR(function->Eval(x), function == functions[2] ? 0 : -0.25, 1e-12);
   }
 }
 
