@@ -6,12 +6,14 @@
 #include "VekConnectPiece.h"
 #include "VekCrvLimits.h"
 #include "VekCrvParam.h"
+#include "pelmora/blend/VekPointingDeformationInfo.h"
 
 class VekConnectGuideContact;
 class VekConnectSupport;
 class VekConnectTool;
 class VekCurve;
 class VekGeoFactory;
+class VekGeoQBRScaleManager;
 class VekGeometry;
 class VekMathSetOfLongs;
 class VekMathSetOfPointsND;
@@ -80,6 +82,22 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // The kind of the first zone, 0 when there is none. Always false.
   bool TwistedSurface(const VekCrvParam& start, const VekCrvParam& end, int support, int& kind) const;
 
+  // --- Ends that were bent towards a given point
+  bool IsPointingDeformed(int end) const;  // 0 the start, 1 the end
+  VekPointingDeformationInfo GetPointingDeformationInfo() const;
+  // At the point itself: how far the contacts lie off their supports, and the angle between the supports. False, and 0,
+  // when no end was bent.
+  bool GetPointingParameters(double& gap, double& angle) const;
+  // Appends the stretches of the contact of `support`, between two places, on which a bent end is worse than the
+  // caller allows. False when there is none.
+  bool GetPointingQualityRanges(const VekCrvParam& start, const VekCrvParam& end, int support, double maxGap,
+                                double maxSharpness, VekMathSetOfPointsND& ranges) const;
+  void DumpPointingDeformation(VekOzmOutput& out) const;
+  void WritePointingDeformation(VekOzmStream& stream) const;
+  static VekPointingDeformationInfo ReadPointingDeformation(VekOzmStream& stream, const VekGeoQBRScaleManager* scale);
+  // Tells what is different.
+  bool ComparePointingDeformation(const VekPointingDeformationInfo& recorded, VekOzmOutput& out) const;
+
   // --- The sections
   virtual void GetFilletRadius(int support, const VekCrvParam& param, double& radius) const;
   // The section at a place on the contact of `support`, from support `first` to `second`, with its limits. Null where
@@ -122,6 +140,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   void CreateGuideCurves();  // lines and circles where the contacts are such, else splines through the rows
   void OrientContacts();
   VekGeometry* GetSupportGeometry(int support) const;
+  void MeasurePointedEnd(int end, double& gap, double& sharpness) const;
   bool IsResting(int support) const;  // touches its surface in one point only
   // An internal error unless a support, or a contact curve on it, is there.
   void CheckSupport(int support, const char* operation) const;

@@ -1,5 +1,6 @@
 #include "VekBlendArc.h"
 
+#include <utility>
 #include <vector>
 
 #include "VekMathQuinticX.h"
@@ -38,8 +39,7 @@ VekBlendArc VekBlendArc::GetRange(double t0, double t1, double slack) const {
     std::vector<double> rows[3];
     for (std::vector<double>& row : rows) row.resize(static_cast<size_t>(points.GetDimension()));
     Eval(t, rows[0].data(), rows[1].data(), rows[2].data());
-    part.params.AddPoint(&t), part.points.AddPoint(rows[0].data());
-    part.d1.AddPoint(rows[1].data()), part.d2.AddPoint(rows[2].data());
+    part.AddRow(t, rows[0].data(), rows[1].data(), rows[2].data());
   };
   const int last = GetNumberOfRows() - 1;
   int i = 0;
@@ -47,7 +47,7 @@ VekBlendArc VekBlendArc::GetRange(double t0, double t1, double slack) const {
   if (GetParam(i) > t0 + slack) addEnd(t0);
   for (; i <= last && GetParam(i) <= t1 + slack; ++i) {
     if (i == initRow) part.initRow = part.GetNumberOfRows();
-    part.params.AddPoint(params[i]), part.points.AddPoint(points[i]), part.d1.AddPoint(d1[i]), part.d2.AddPoint(d2[i]);
+    part.AddRow(GetParam(i), points[i], d1[i], d2[i]);
   }
   if (part.GetLength() < t1 - slack) addEnd(t1);
   return part;
@@ -64,4 +64,15 @@ void VekBlendArc::Reverse() {
     d1.ReplacePoint(i, negative.data());
   }
   if (initRow >= 0) initRow = GetNumberOfRows() - 1 - initRow;
+  std::swap(pointing.isBent[0], pointing.isBent[1]), std::swap(pointing.reach[0], pointing.reach[1]);
+}
+
+void VekBlendArc::AddRow(double t, const double* row, const double* derivative, const double* second) {
+  params.AddPoint(&t), points.AddPoint(row), d1.AddPoint(derivative), d2.AddPoint(second);
+}
+
+void VekBlendArc::CutBehind(int row) {
+  for (VekMathSetOfPointsND* set : {&params, &points, &d1, &d2})
+    while (set->GetNumberOfPoints() > row + 1) set->RemovePoint(set->GetNumberOfPoints() - 1);
+  if (initRow > row) initRow = -1;
 }

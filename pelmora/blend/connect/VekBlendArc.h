@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VekMathSetOfPointsND.h"
+#include "VekPointingRecord.h"
 
 // A stretch of a blend as section rows: row i of each set belongs to the parameter i, which starts at 0 and grows. The
 // derivatives are by that parameter; between two rows the quintic through both is meant.
@@ -16,7 +17,10 @@ struct VekBlendArc {
   // The same arc from t0 to t1, with its parameters and the rows between. Rows nearer than `slack` serve as ends.
   VekBlendArc GetRange(double t0, double t1, double slack) const;
   void Reverse();  // the parameter runs the other way, from 0 again
+  void AddRow(double t, const double* row, const double* derivative, const double* second);  // behind the last one
+  void CutBehind(int row);                                                                   // the last one that stays
 
   VekMathSetOfPointsND params, points, d1, d2;
   int initRow = -1;  // the row of the start; -1: on another arc
+  VekPointingRecord pointing;
 };

@@ -4,13 +4,22 @@
 #include <vector>
 
 #include "VekBlendArc.h"
+#include "VekConnectComputer.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 
-class VekConnectComputer;
 class VekConnectInterpol;
 class VekGeoFactory;
 class VekSoftwareConfiguration;
+class VekEdgeCurve;
 struct VekSurLine;
+
+// Where a track shall end. The curves are borrowed.
+struct VekPointingInput {
+  std::vector<double> start, objective;      // unknowns: of a place of the track, and of the point to reach from there
+  const VekEdgeCurve* commonEdge = nullptr;  // of both supports; null for none
+  short forbidden[2] = {0, 0};               // the sides of it, see VekPointingEdge
+  const VekSmoothBoundaries* boundaries = nullptr;
+};
 
 // Turns one marched track into arcs of section rows, of each of which a piece is made: completes the points and keeps
 // as few as the accuracy allows. The track is cut where its tangent breaks: a contact turns a corner where the
@@ -24,6 +33,7 @@ class VekConnectCutter {
   virtual ~VekConnectCutter();
 
   void SetKeepInit(bool on) { keepInit_ = on; }  // the start stays a row; on unless switched off
+  void SetPointingData(VekPointingInput input) { pointing_ = std::move(input); }
   void Run();
   std::vector<VekBlendArc>& GetArcs() { return arcs_; }
 
@@ -50,4 +60,8 @@ class VekConnectCutter {
   bool FindBreak(const double* from, const double* to, const VekSurLine& line, int column, double* before,
                  double* after, double* tangents) const;
   void Interpolate(const Stretch& stretch);
+  void RunPointingDeformation();
+  double FindNearest(const double* unknowns, size_t& arc) const;
+
+  VekPointingInput pointing_;
 };

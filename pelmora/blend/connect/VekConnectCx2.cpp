@@ -79,6 +79,7 @@ int VekConnectCx2::BuildPieces() {
     const int first = GetNumberOfResults();
     const std::unique_ptr<VekConnectCutter> cutter =
         kind_.createCutter(GetFactory(), configuration_.Get(), *computer_, *tool_);
+    if (!CompleteCutter(*cutter)) continue;
     cutter->Run();
     for (VekBlendArc& arc : cutter->GetArcs())
       pieces_.push_back(kind_.createPiece(GetFactory(), configuration_.Get(), computer_->GetLayout(), supports_, *tool_,
@@ -103,6 +104,11 @@ int VekConnectCx2::GetNumberOfInits(short kind) const {
 
 VekConnectPieceCx2* VekConnectCx2::GetPiece() {
   return current_ < 0 || current_ >= GetNumberOfResults() ? nullptr : pieces_[static_cast<size_t>(current_)].get();
+}
+
+bool VekConnectCx2::HasPointingDeformation() const {
+  return std::any_of(pieces_.begin(), pieces_.end(),
+                     [](const auto& piece) { return piece->IsPointingDeformed(0) || piece->IsPointingDeformed(1); });
 }
 
 int VekConnectCx2::GetAdjacentResults(int& previous, int& next) const {

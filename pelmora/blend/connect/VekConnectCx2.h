@@ -7,6 +7,7 @@
 #include "VekMathSetOfPointsND.h"
 #include "pelmora/blend/VekConnect.h"
 
+class VekConnectCutter;
 class VekConnectTool;
 class VekGeometryPack;
 class VekIPGMConnectTool;
@@ -50,7 +51,7 @@ class VekConnectCx2 : public VekConnect {
   void AddSmoothBoundary(VekConnectSmoothBoundaryData* owned) override;
   void SetStartingPoints(const VekMathSetOfPointsND* points, VekIntersectionSign sign, bool creationFlag) override;
   void SetPointingPoint(const double* point) override;
-  bool HasPointingDeformation() const override { return false; }
+  bool HasPointingDeformation() const override;
   short SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short* sides) override;
   void SetCommonCurves(int n12, int n23, VekEdgeCurve* const* curves12, VekEdgeCurve* const* curves23,
                        const VekCrvLimits* limits12, const VekCrvLimits* limits23) override;
@@ -86,6 +87,8 @@ class VekConnectCx2 : public VekConnect {
   virtual void WriteInputData(VekOzmStream&) const {}
   int RunOperator() override;                                        // 0, also when there is no blend
   virtual bool CompleteInput(VekBlendInput&) const { return true; }  // false: nothing can be blended
+  // Tells the cutter of the current track more. False: the track makes no piece.
+  virtual bool CompleteCutter(VekConnectCutter&) const { return true; }
   int GetNumberOfSupports() const;
   void AddContacts(VekGeometryPack& pack) const;
 

@@ -30,6 +30,10 @@ VekConnectInterpol::VekConnectInterpol(VekSoftwareConfiguration* configuration, 
 
 void VekConnectInterpol::ComputeDataAtPoint(double* X, double* dX, double* d2X) {
   if (!equation_->EvalSecondDerivative(X, dX, d2X)) VekMathCleverInterpol::ComputeDataAtPoint(X, dX, d2X);
+  CompleteSection(X, dX, d2X);
+}
+
+void VekConnectInterpol::CompleteSection(double* X, double* dX, double* d2X) {
   VekBlendMotion points[2], normals[2];
   for (int i = 0; i < 2; ++i) {
     const int uv = layout_.contacts[i].param;

@@ -20,6 +20,10 @@ class VekConnectInterpol : public VekMathCleverInterpol {
 
   // Completes a row for others than the interpolation: X holds the unknowns, dX their tangent.
   void CompleteRow(double* X, double* dX, double* d2X) { ComputeDataAtPoint(X, dX, d2X); }
+  // The same for contacts that move as they are told, on the blend or beside it: the unknowns have both derivatives.
+  void CompleteSection(double* X, double* dX, double* d2X);
+  const VekBlendLayout& GetLayout() const { return layout_; }
+  const VekBlendSide* GetSides() const { return sides_; }
 
  protected:
   using VekMathCleverInterpol::Quality;

@@ -54,10 +54,11 @@ void VekConnectSurSurCx2::AddSmoothBoundary(VekConnectSmoothBoundaryData* owned)
     VekOzmnull();
 }
 
-short VekConnectSurSurCx2::SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short*) {
+short VekConnectSurSurCx2::SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short* sides) {
   commonEdge_ = dynamic_cast<const VekEdgeCurve*>(curve);
   if (curve && !commonEdge_)
     VekRaiseInput(VekGeoOpeInputError::InvalidObject, "VekEdgeCurve", "SetCommonCurve", "VekConnectSurSur");
+  for (int i = 0; i < 2; ++i) sides_[i] = sides ? sides[i] : short{0};
   if (!commonEdge_) return 0;
   onCommonEdge_.SetParam(0.5, commonEdge_->GetLimits());
   if (middle) onCommonEdge_ = *middle;

@@ -17,7 +17,8 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
 
   void SetRelaxDomainForInits(bool on) override { relaxDomain_ = on; }
   // The edge on which the supports meet, an edge curve with a p-curve on both, and a place on it (null: the middle):
-  // the blend beside it is made. The sides follow from those of the supports. Answers 0.
+  // the blend beside it is made. `sides`, two, tell on which side of the edge the contacts may not lie; null: they may
+  // on either. Answers 0.
   short SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short* sides) override;
   void SetSupportIndexTable(const int* indices) override;
   // `on`: a p-curve on the support; null limits: its own. The start moves to where the blend touches this curve, and
@@ -29,6 +30,10 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
                          const VekCrvLimits* neighbourLimits) override;
   void AddSmoothBoundary(VekConnectSmoothBoundaryData* owned) override;
   void Dump(VekOzmOutput& out) override;
+  using VekConnectCx2::DumpOutput;
+  void DumpOutput(VekOzmOutput& out) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
   virtual bool IsGeneric() const { return true; }
@@ -36,12 +41,16 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   void AddInputGeometry(VekGeometryPack& pack) const override;
   void WriteInputData(VekOzmStream& stream) const override;
   bool CompleteInput(VekBlendInput& input) const override;
+  bool CompleteCutter(VekConnectCutter& cutter) const override;
 
   const VekEdgeCurve* commonEdge_ = nullptr;
 
  private:
   bool AreOnOneSurface() const;
+  void FindSingularPointingPoint(std::vector<double>& objective) const;
+  bool CheckInitvsCCOri(const double* start, short* sides) const;
   bool relaxDomain_ = false;
   std::vector<std::unique_ptr<VekConnectSmoothBoundaryData>> boundaries_;
   VekCrvParam onCommonEdge_;
+  short sides_[2] = {0, 0};  // of the common edge, forbidden to the contacts
 };

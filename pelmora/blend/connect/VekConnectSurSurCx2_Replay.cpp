@@ -4,13 +4,14 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
+#include "pelmora/blend/VekConnectPieceCx2.h"
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 VekExtOzmReplay* VekConnectSurSurCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 3);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 4);
 }
 
 void VekConnectSurSurCx2::AddInputGeometry(VekGeometryPack& pack) const {
@@ -25,6 +26,7 @@ void VekConnectSurSurCx2::WriteInputData(VekOzmStream& stream) const {
   stream.WriteBoolean(IsGeneric());
   stream.WriteLong(static_cast<int>(boundaries_.size()));
   for (const auto& boundary : boundaries_) boundary->Stream(stream);
+  for (const short side : sides_) stream.WriteShort(side);
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectSurSur(VekOzmStream& stream, short, short version) {
@@ -42,7 +44,6 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectSurSur(VekOzmStream& 
       input.factory, input.configuration, input.supports[0].surface, input.supports[0].orientation,
       input.supports[1].surface, input.supports[1].orientation, input.tool, isGeneric != 0));
   driver->TakeInput(input);
-  if (edge) driver->SetCommonCurve(edge, &middle, nullptr);
   driver->SetRelaxDomainForInits(relaxDomain != 0);
   for (int count = version >= 3 ? stream.ReadCount() : 0; count > 0; --count) {
     VekConnectSmoothBoundaryData* const boundary =
@@ -50,6 +51,10 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectSurSur(VekOzmStream& 
     if (!boundary) return nullptr;
     driver->AddSmoothBoundary(boundary);
   }
+  short sides[2] = {0, 0};
+  for (short& side : sides)
+    if (version >= 4) stream.ReadShort(side);
+  if (edge) driver->SetCommonCurve(edge, &middle, sides);
   return driver.release();
 }
 static const VekReplayLoader loader("VekConnectSurSur", &VekLoadVekConnectSurSur);
@@ -64,4 +69,25 @@ void VekConnectSurSurCx2::Dump(VekOzmOutput& out) {
         << limits.GetLowParam() << " , " << limits.GetHighParam() << " ] \nID   = " << boundary->support
         << "\nSide = " << boundary->orientation << "\n";
   }
+}
+
+void VekConnectSurSurCx2::DumpOutput(VekOzmOutput& out) {
+  VekConnectCx2::DumpOutput(out);
+  for (const auto& piece : pieces_) piece->DumpPointingDeformation(out);
+}
+
+void VekConnectSurSurCx2::WriteOutput(VekOzmStream& stream) {
+  VekConnectCx2::WriteOutput(stream);
+  for (const auto& piece : pieces_) piece->WritePointingDeformation(stream);
+}
+
+uchar VekConnectSurSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
+  const VekGeoQBRScaleManager* const scale = VekGeoQBRScaleManager::GetScaleManager(this);
+  if (!VekConnectCx2::ValidateOutput(stream, out, version)) return 0;
+  if (version < 4 || (scale && VekGeoQBRScaleManager::IsClosedConfig(configuration_.Get(), out))) return 1;
+  bool isSame = true;
+  for (const auto& piece : pieces_)
+    isSame =
+        piece->ComparePointingDeformation(VekConnectPieceCx2::ReadPointingDeformation(stream, scale), out) && isSame;
+  return isSame;
 }

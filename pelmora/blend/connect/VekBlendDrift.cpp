@@ -1,0 +1,35 @@
+#include "VekBlendDrift.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "VekBlendArc.h"
+#include "VekBlendLayout.h"
+#include "VekBlendSide.h"
+
+constexpr int kSamples = 30;  // inside the interval: at its ends a section may have no width
+
+void ComputeMaxGapAndSharpnessOnArc(const VekBlendArc& arc, int interval, const VekBlendLayout& layout,
+                                    const VekBlendSide* sides, double& gap, double& sharpness) {
+  std::vector<double> row(static_cast<size_t>(layout.size)), derivative(row.size());
+  const double start = arc.GetParam(interval), length = arc.GetParam(interval + 1) - start;
+  for (int k = 1; k <= kSamples; ++k) {
+    arc.Eval(start + length * k / (kSamples + 1), row.data(), derivative.data());
+    const VekMathVector centre(&row[size_t(layout.centre)]);
+    const double cosine = std::cos(row[size_t(layout.angle)]);
+    for (int i = 0; i < 2; ++i) {
+      const VekBlendLayout::Contact& contact = layout.contacts[i];
+      const VekMathVector at(&row[size_t(contact.point)]), other(&row[size_t(layout.contacts[1 - i].point)]);
+      const double* const on = &row[size_t(std::max(0, contact.param))];
+      gap = std::max(gap, (sides[i].EvalPoint(on) - at).Norm());
+      if (!sides[i].GetSurface()) continue;
+      VekBlendContact support;
+      sides[i].Eval(on, false, support);
+      const VekMathVector across = (other - centre) - (at - centre) * cosine;
+      VekMathVector normal = VekMathVector(&derivative[size_t(contact.point)]) ^ across;
+      if (normal * (centre - at) < 0) normal = -normal;
+      sharpness = std::max(sharpness, std::atan2((normal ^ support.N).Norm(), normal * support.N * sides[i].GetSide()));
+    }
+  }
+}

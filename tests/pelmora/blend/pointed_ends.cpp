@@ -1,0 +1,206 @@
+// Fillets that end in a given point.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "BlendModel.h"
+#include "MakeKnots.h"
+#include "ReplayChecks.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekIntCurve.h"
+#include "VekKnotVector.h"
+#include "VekMathGridOfPoints.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekNurbsSurface.h"
+#include "VekOzmVersionLevels.h"
+#include "VekPLine.h"
+#include "VekSoftwareConfiguration.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
+
+namespace {
+
+// A valley along x between the floor and a slope that turns about the edge between them. The ball gets down to the edge
+// where the valley is flat.
+struct Valley : BlendModel {
+  using BlendModel::BlendModel;
+  static constexpr double kHalf = 20, kRadius = 5;
+
+  VekSurface* const floor =
+      Plane(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0), VekMathPoint(0, 1, 0), -50 * s, -kHalf* s, 150 * s, kHalf* s);
+  VekSurface* slope = nullptr;
+  VekIntCurve* edge = nullptr;
+  VekConstantFilletTool tool{newest, kRadius* s};
+
+  // 100 long; the steepness is given at places that are as far from each other. Parameters are no lengths.
+  void MakeSlope(const std::vector<double>& steepness) {
+    const int last = static_cast<int>(steepness.size()) - 1;
+    VekMathGridOfPoints poles(last + 1, 2);
+    std::vector<double> along;
+    for (int i = 0; i <= last; ++i) {
+      along.push_back(double(i) / last);
+      for (int j = 0; j < 2; ++j) {
+        const double y = (2 * j - 1) * kHalf;
+        poles(i, j) = VekMathPoint(100 * along.back() * s, y * s, y * steepness[size_t(i)] * s);
+      }
+    }
+    slope = factory->CreateNurbsSurface(MakeKnots(1, along), MakeKnots(1, {0, 1}), 0, poles, nullptr);
+    edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateIntCurve(
+        factory->CreatePLine(floor->CreateParam(0, 0), floor->CreateParam(100 * s, 0), floor),
+        factory->CreatePLine(slope->CreateParam(0, 0.5), slope->CreateParam(1, 0.5), slope));
+  }
+  std::unique_ptr<VekConnect> MakeBlend(double x, double u, const short* sides = nullptr) {
+    std::unique_ptr<VekConnect> blend = Create({floor, 1}, {slope, 1}, tool);
+    blend->SetCommonCurve(edge, nullptr, sides);
+    const double point[4] = {x * s, 0, u, 0.5};
+    if (std::isfinite(x)) blend->SetPointingPoint(point);
+    return blend;
+  }
+};
+
+// The contacts of a piece lie on both supports all along, and how far they get from the edge at its ends.
+void ExpectOnSupports(const BlendPiece& blend, const Valley& valley) {
+  const double resolution = valley.factory->GetResolution();
+  constexpr int kStations = 997;
+  double worst = 0;
+  for (int i = 0; i < 2; ++i) {
+    const VekSurface* const support = i == 0 ? valley.floor : valley.slope;
+    const auto* const border = dynamic_cast<const VekPCurve*>(blend.borders[size_t(i)]);
+    ASSERT_NE(border, nullptr);
+    for (int k = 0; k <= kStations; ++k) {
+      VekCrvParam at;
+      at.SetParam(double(k) / kStations, border->GetLimits());
+      const VekMathPoint contact = border->EvalPoint(at);
+      VekSurParam foot;
+      ASSERT_NE(support->InvertPoint(contact, foot), 0) << k;
+      worst = std::max(worst, contact.DistanceTo(support->EvalPoint(foot)));
+    }
+  }
+  EXPECT_LE(worst, resolution);
+}
+
+}  // namespace
+
+// The flat place lies beyond the supports: the last stretch is bent into the corner, the rest is as without that wish.
+TEST(PointedEnds, ArriveInThePoint) {
+  const struct {
+    const char* name;
+    double scale, steepness0, steepness1;
+    int end;  // where the valley is nearly flat: 0 at x = 0
+    int diagnostic;
+  } cases[] = {
+      {"far end", 1, 0.5, 0.005, 1, 2},      {"near end", 1, 0.005, 0.5, 0, 2}, {"small model", 1e-3, 0.5, 0.005, 1, 2},
+      {"large model", 1e3, 0.5, 0.02, 1, 2}, {"flat end", 1, 0.5, 0, 1, 1},     {"steep end", 1, 0.42, 0.4, 1, 6},
+      {"wide end", 1, 0.9, 0.7, 1, 5},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    Valley valley(c.scale);
+    valley.MakeSlope({c.steepness0, c.steepness1});
+    const double corner = 100 * c.end * c.scale;
+    std::unique_ptr<VekConnect> bent = valley.MakeBlend(100 * c.end, c.end);
+    VekConnect& driver = *bent;
+    const std::vector<BlendPiece> blend = valley.Blend(std::move(bent)), plain = valley.Blend(valley.MakeBlend(NAN, 0));
+    ASSERT_EQ(blend.size(), 1u);
+    ASSERT_EQ(plain.size(), 1u);
+    const VekPointingDeformationInfo info = blend[0].piece->GetPointingDeformationInfo();
+    EXPECT_TRUE(info.isRequested);
+    EXPECT_EQ(info.diagnostic, c.diagnostic);
+    EXPECT_EQ(driver.HasPointingDeformation(), c.diagnostic == 2);
+    EXPECT_FALSE(plain[0].piece->GetPointingDeformationInfo().isRequested);
+    ExpectOnSupports(blend[0], valley);
+    if (c.diagnostic != 2) {
+      ExpectRollingBall(blend[0], {valley.floor, 1}, {valley.slope, 1}, Valley::kRadius * c.scale);
+      continue;
+    }
+    // Both contacts in the corner, in one end section that is a point.
+    double ends[2][14];
+    blend[0].piece->GetEndPoints(ends[0], ends[1]);
+    const double* const end = std::fabs(ends[0][0] - corner) < std::fabs(ends[1][0] - corner) ? ends[0] : ends[1];
+    for (const int contact : {4, 7})
+      EXPECT_LT(VekMathPoint(end[contact], end[contact + 1], end[contact + 2]).DistanceTo(VekMathPoint(corner, 0, 0)),
+                1e-9 * c.scale);
+    EXPECT_EQ(blend[0].piece->IsPointingDeformed(end == ends[1]), true);
+    EXPECT_GT(info.length, 0.02 * c.scale);
+    EXPECT_LT(info.length, 30 * c.scale);
+    EXPECT_LE(info.maxGap, 1e-3 * c.scale);
+    // Nothing else has changed.
+    for (int i = 0; i <= 50; ++i)
+      for (int j = 0; j <= 4; ++j) {
+        VekSurParam at, there;
+        at.SetParam(i / 50., j / 4., plain[0].surface->GetLimits());
+        const VekMathPoint point = plain[0].surface->EvalPoint(at);
+        if (point.DistanceTo(VekMathPoint(corner, 0, 0)) < 1.1 * info.length) continue;
+        EXPECT_NE(blend[0].surface->InvertPoint(point, there), 0) << i << ", " << j;
+      }
+  }
+}
+
+// The supports are one on the last quarter: the blend ends there, whatever place behind was named.
+TEST(PointedEnds, EndWhereTheSupportsBecomeOne) {
+  Valley valley;
+  valley.MakeSlope({0.6, 0.4, 0.2, 0, 0});
+  const std::vector<BlendPiece> blend = valley.Blend(valley.MakeBlend(100, 1));
+  ASSERT_EQ(blend.size(), 1u);
+  double ends[2][14];
+  blend[0].piece->GetEndPoints(ends[0], ends[1]);
+  EXPECT_NEAR(std::max(ends[0][0], ends[1][0]), 75, 1e-3);
+  ExpectRollingBall(blend[0], {valley.floor, 1}, {valley.slope, 1}, Valley::kRadius);
+}
+
+// On the wrong side of the edge there is no way to the point.
+TEST(PointedEnds, KeepToTheirSideOfTheEdge) {
+  Valley valley;
+  valley.MakeSlope({0.5, 0.005});
+  for (const short side : {-1, 1}) {
+    const short sides[2] = {side, static_cast<short>(-side)};
+    const std::vector<BlendPiece> blend = valley.Blend(valley.MakeBlend(100, 1, sides));
+    ASSERT_EQ(blend.size(), 1u);
+    EXPECT_EQ(blend[0].piece->GetPointingDeformationInfo().diagnostic, side < 0 ? 2 : 5);
+  }
+}
+
+// Callers learn where a bent end is not good enough for them.
+TEST(PointedEnds, TellHowGoodTheyAre) {
+  Valley valley;
+  valley.MakeSlope({0.5, 0.05});
+  const BlendPiece blend = valley.Blend(valley.MakeBlend(100, 1)).at(0);
+  double gap, angle;
+  EXPECT_TRUE(blend.piece->GetPointingParameters(gap, angle));
+  EXPECT_LT(gap, 1e-9);
+  EXPECT_NEAR(angle, std::atan(0.05), 1e-9);
+  const VekPointingDeformationInfo info = blend.piece->GetPointingDeformationInfo();
+  EXPECT_NEAR(info.maxSharpness, 0.5 * angle, 0.1 * angle);  // the flat tip halves the angle between the supports
+
+  VekCrvParam start, end;
+  int side;
+  blend.piece->GetSupportCurveLimits(start, end, side, 0);
+  VekMathSetOfPointsND ranges(2);
+  EXPECT_FALSE(blend.piece->GetPointingQualityRanges(start, end, 0, 1e-3, 0.1, ranges));
+  EXPECT_TRUE(blend.piece->GetPointingQualityRanges(start, end, 0, 1e-3, 0.01, ranges));
+  ASSERT_EQ(ranges.GetNumberOfPoints(), 1);
+  EXPECT_NEAR(std::fabs(ranges[0][1] - ranges[0][0]), 3 * info.length, info.length);
+}
+
+// Configurations of old know another method, or none.
+TEST(PointedEnds, DependOnTheLevel) {
+  Valley valley;
+  valley.MakeSlope({0.5, 0.005});
+  const struct { int level, status; } cases[] = {{0, 1}, {VekOzmVersionLevel_Fillet_PointingDeformationPowerFill, 2}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.level);
+    VekSetOzmLevel(valley.newest, static_cast<short>(c.level));
+    const BlendPiece blend = valley.Blend(valley.MakeBlend(100, 1)).at(0);
+    EXPECT_EQ(blend.piece->GetPointingDeformationInfo().status, c.status);
+    ExpectOnSupports(blend, valley);
+  }
+}
+
+TEST(PointedEnds, AreReplayed) {
+  Valley valley;
+  valley.MakeSlope({0.5, 0.005});
+  CheckReplay("VekConnectSurSur", [&](bool isFirst) {
+    const short sides[2] = {-1, 1};
+    valley.MakeBlend(isFirst ? 100 : NAN, 1, sides)->Run();
+  });
+}
