@@ -8,7 +8,8 @@ enum VekNurbsToolsInfo {
   VekNurbsToolsKnotTooNear = -2,  // to both its neighbours
   VekNurbsToolsNothingToDo = -3,
   VekNurbsToolsKnotsTooNear = -5,
-  VekNurbsToolsToleranceKept = -7,  // the one asked for is finer than the model
+  VekNurbsToolsWrongMultiplicity = -6,  // an inner knot of a surface keeps it less than C2
+  VekNurbsToolsToleranceKept = -7,      // the one asked for is finer than the model
   VekNurbsToolsNoSuchRank = 1,
   VekNurbsToolsEndKnot = 2,
   VekNurbsToolsOutsideKnots = 3,

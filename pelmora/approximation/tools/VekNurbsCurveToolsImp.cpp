@@ -8,6 +8,7 @@
 #include "VekMathVector.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsEditing.h"
+#include "VekOzmContainer.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPNurbs.h"
@@ -75,6 +76,7 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
       edit_ =
           std::make_unique<Editing>(VekFrFNurbsMultiForm(configuration, curve, nullptr, factory->GetToleranceObject()));
       edit_->tolerance = factory->GetResolution();
+      edit_->isC1Enough = VekOzmC1ModelerIsActive(factory) != 0;
     }
   }
 
@@ -136,7 +138,7 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
   }
 
   VekCurve* GetResultCurve() override {
-    if (!result_ && edit_) status_ = VekNurbsToolsNoResultYet;
+    if (edit_ && (!result_ || IsError(status_))) status_ = result_ ? VekNurbsToolsOk : VekNurbsToolsNoResultYet;
     return result_;
   }
   Info GetStatus() override { return status_; }
@@ -216,21 +218,42 @@ class VekNurbsCurveToolsImp : public VekNurbsCurveTools {
     edit_->form = before;
     return VekNurbsToolsNoPositiveWeights;
   }
+  // Both ways: what has moved is off the input, and what was lost is off the edited curve. Where the edited one covers
+  // less, only that counts.
   void Measure() {
     deformation_ = worst_ = 0;
-    VekCurve* edited = CreateCurve();
-    const std::unique_ptr<VekDistanceMinPtCrv> op(
-        VekCreateDistanceMin(GetFactory(), configuration_.Get(), VekMathPoint(), edited, VekSkillUnrun));
-    const VekCrvLimits limits = curve_->GetMaxLimits();
-    constexpr int kPlaces = 200;
-    for (int i = 0; i <= kPlaces; ++i) {
-      const double t = limits.GetLowParam() + (limits.GetHighParam() - limits.GetLowParam()) * i / kPlaces;
-      op->SetPoint(curve_->EvalPoint(curve_->CreateParam(t)));
-      op->Run();
-      if (const double distance = op->GetDistance(); distance > deformation_) {
-        deformation_ = distance, worst_ = op->GetParam().GetParam();
+    VekCurve* const edited = CreateCurve();
+    if (!edited) return;
+    constexpr int kPlaces = 100;
+    double ends[2] = {0, 0}, middle = 0;
+    const auto sweep = [&](const VekCurve* from, const VekCurve* onto, double low, double high, const auto& take) {
+      const std::unique_ptr<VekDistanceMinPtCrv> op(
+          VekCreateDistanceMin(GetFactory(), configuration_.Get(), VekMathPoint(), onto, VekSkillUnrun));
+      for (int i = 0; i <= kPlaces; ++i) {
+        const double t = i == kPlaces ? high : low + (high - low) * i / kPlaces;
+        op->SetPoint(from->EvalPoint(from->CreateParam(t)));
+        op->Run();
+        take(i, t, op->GetParam().GetParam(), op->GetDistance());
       }
-    }
+    };
+    const auto keep = [&](double param, double distance) {
+      if (distance > deformation_) deformation_ = distance, worst_ = param;
+    };
+    const VekCrvLimits limits = edited->GetMaxLimits();
+    sweep(edited, curve_, limits.GetLowParam(), limits.GetHighParam(),
+          [&](int i, double t, double foot, double distance) {
+            keep(t, distance);
+            if (i == 0) ends[0] = foot;
+            if (i == kPlaces / 2) middle = foot;
+            if (i == kPlaces) ends[1] = foot;
+          });
+    // An end at the seam of a closed input stands at that side of it where the middle is.
+    const VekCrvLimits all = curve_->GetMaxLimits();
+    const VekMathPoint seam = curve_->EvalPoint(curve_->CreateParam(all.GetLowParam()));
+    for (int k = 0; k < 2 && curve_->IsClosed(); ++k)
+      if (curve_->EvalPoint(curve_->CreateParam(ends[k])).DistanceTo(seam) < edit_->tolerance)
+        ends[k] = ends[1 - k] > middle ? all.GetLowParam() : all.GetHighParam();
+    sweep(curve_, edited, ends[0], ends[1], [&](int, double, double foot, double distance) { keep(foot, distance); });
     GetFactory()->Remove(edited);
     edit_->isDeformed = false;
   }

@@ -51,7 +51,7 @@ Info VekNurbsEditing::KnotInsertion(double value, int multiplicity) {
   const int degree = GetKnots().GetDegree();
   if (degree < 3) return VekNurbsToolsWrongDegree;
   if (multiplicity == 0) multiplicity = degree - 2;
-  if (multiplicity < 1 || multiplicity > degree - 2) return VekNurbsToolsContinuityLost;
+  if (!HasMultiplicity(multiplicity)) return VekNurbsToolsContinuityLost;
   Insert(value, multiplicity);
   return Done(false);
 }
@@ -133,7 +133,7 @@ Info VekNurbsEditing::ImposeMultiplicity(int rank, int multiplicity) {
   double value;
   if (const Info info = GetKnot(rank, value); !IsOK(info)) return info;
   if (rank == 1 || rank == GetKnots().GetNumberOfKnots()) return VekNurbsToolsEndKnot;
-  if (multiplicity < 1 || multiplicity > GetKnots().GetDegree() - 2) return VekNurbsToolsContinuityLost;
+  if (!HasMultiplicity(multiplicity)) return VekNurbsToolsContinuityLost;
   const int now = GetKnots().GetKnotMultiplicity(rank);
   if (multiplicity == now) return VekNurbsToolsNothingToDo;
   if (multiplicity > now)
@@ -176,7 +176,7 @@ Info VekNurbsEditing::Invert() {
 Info VekNurbsEditing::CheckKnots() const {
   const VekKnotVector& knots = GetKnots();
   for (int rank = 2; rank < knots.GetNumberOfKnots(); ++rank)
-    if (knots.GetKnotMultiplicity(rank) > knots.GetDegree() - 2) return VekNurbsToolsContinuityLost;
+    if (!HasMultiplicity(knots.GetKnotMultiplicity(rank))) return VekNurbsToolsContinuityLost;
   for (int rank = 1; rank < knots.GetNumberOfKnots(); ++rank)
     if (MeasureLength(knots.GetKnots()[rank - 1], knots.GetKnots()[rank]) < tolerance) return VekNurbsToolsKnotsTooNear;
   return VekNurbsToolsOk;

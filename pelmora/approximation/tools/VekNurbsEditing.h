@@ -15,6 +15,7 @@ class VekNurbsEditing {
 
   double tolerance = 0;
   int maxDegree = 11;
+  bool isC1Enough = false;                     // else inner knots keep the data C2
   bool isChanged = false, isDeformed = false;  // since somebody reset them
 
   virtual const VekKnotVector& GetKnots() const = 0;
@@ -30,6 +31,9 @@ class VekNurbsEditing {
   VekNurbsToolsInfo ActiveSplit(double low, double high);
   VekNurbsToolsInfo Invert();
   VekNurbsToolsInfo CheckKnots() const;
+  bool HasMultiplicity(int multiplicity) const {  // may an inner knot have it?
+    return multiplicity >= 1 && multiplicity <= GetKnots().GetDegree() - (isC1Enough ? 0 : 2);
+  }
 
   static bool ArePositive(const double* weights, int count) {  // also when there are none
     return !weights || std::all_of(weights, weights + count, [](double weight) { return weight > 0; });

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <limits>
 #include <memory>
 
 #include "VekFactoryTools.h"
@@ -113,7 +114,8 @@ class VekNurbsSurfaceToolsImp : public VekNurbsSurfaceTools {
   Info CheckKnots() override {
     if (!form_) return status_;
     const Info first = edits_[0]->CheckKnots();
-    return first == VekNurbsToolsOk ? edits_[1]->CheckKnots() : first;
+    const Info info = first == VekNurbsToolsOk ? edits_[1]->CheckKnots() : first;
+    return info == VekNurbsToolsContinuityLost ? VekNurbsToolsWrongMultiplicity : info;
   }
 
   Info KnotInsertionU(double value, int multiplicity) override {
@@ -280,28 +282,46 @@ class VekNurbsSurfaceToolsImp : public VekNurbsSurfaceTools {
     if (!other->GetKnotVector()) return VekNurbsToolsNoKnotVector;
     return Do(k, &Editing::ChangeKnotVector, other->GetKnotVector(), left, right);
   }
+  // Both ways: what has moved is off the input, and what was lost is off the edited surface. Where the edited one
+  // covers less, only that counts.
   void Measure() {
     deformation_ = worst_[0] = worst_[1] = 0;
-    VekSurface* edited = CreateSurface();
-    const std::unique_ptr<VekDistanceMinPtSur> op(
-        VekCreateDistanceMin(GetFactory(), configuration_.Get(), VekMathPoint(), edited, 1, VekSkillUnrun));
-    double u0, v0, u1, v1;
-    surface_->GetMaxLimits().GetExtremities(u0, v0, u1, v1);
+    VekSurface* const edited = result_ ? result_ : CreateSurface();
+    if (!edited) return;
     constexpr int kPlaces = 24;
-    for (int i = 0; i <= kPlaces; ++i)
-      for (int j = 0; j <= kPlaces; ++j) {
-        op->SetPoint(
-            surface_->EvalPoint(surface_->CreateParam(u0 + (u1 - u0) * i / kPlaces, v0 + (v1 - v0) * j / kPlaces)));
-        op->Run();
-        op->BeginningPoint();
-        if (!op->NextPoint()) continue;
-        if (const double distance = op->GetDistance(); distance > deformation_) {
-          VekSurParam foot;
-          op->GetSurParam(foot);
-          deformation_ = distance, foot.GetParams(worst_[0], worst_[1]);
+    const auto sweep = [&](const VekSurface* from, const VekSurface* onto, const double* low, const double* high,
+                           const auto& take) {
+      const std::unique_ptr<VekDistanceMinPtSur> op(
+          VekCreateDistanceMin(GetFactory(), configuration_.Get(), VekMathPoint(), onto, 1, VekSkillUnrun));
+      for (int i = 0; i <= kPlaces; ++i)
+        for (int j = 0; j <= kPlaces; ++j) {
+          const double at[] = {low[0] + (high[0] - low[0]) * i / kPlaces, low[1] + (high[1] - low[1]) * j / kPlaces};
+          op->SetPoint(from->EvalPoint(from->CreateParam(at[0], at[1])));
+          op->Run();
+          op->BeginningPoint();
+          if (!op->NextPoint()) continue;
+          VekSurParam param;
+          op->GetSurParam(param);
+          double foot[2];
+          param.GetParams(foot[0], foot[1]);
+          take(at, foot, op->GetDistance());
         }
-      }
-    GetFactory()->Remove(edited);
+    };
+    const auto keep = [&](const double* at, double distance) {
+      if (distance > deformation_) deformation_ = distance, worst_[0] = at[0], worst_[1] = at[1];
+    };
+    double low[2], high[2], from[2], to[2];
+    edited->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+    // The part of the input that the edited surface covers is the box of its feet.
+    std::fill_n(from, 2, std::numeric_limits<double>::max()), std::fill_n(to, 2, std::numeric_limits<double>::lowest());
+    sweep(edited, surface_, low, high, [&](const double* at, const double* foot, double distance) {
+      keep(at, distance);
+      for (int k = 0; k < 2; ++k) from[k] = std::min(from[k], foot[k]), to[k] = std::max(to[k], foot[k]);
+    });
+    if (from[0] <= to[0])
+      sweep(surface_, edited, from, to,
+            [&](const double*, const double* foot, double distance) { keep(foot, distance); });
+    if (edited != result_) GetFactory()->Remove(edited);
     edits_[0]->isDeformed = edits_[1]->isDeformed = false;
   }
 

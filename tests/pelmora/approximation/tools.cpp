@@ -15,6 +15,7 @@
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekOzmContainer.h"
 #include "VekPNurbs.h"
 #include "pelmora/approximation/VekNurbsCurveTools.h"
 #include "pelmora/approximation/VekNurbsSurfaceTools.h"
@@ -135,6 +136,42 @@ TEST(NurbsCurveTools, DeformationsAreMeasuredAndKeepTheEnds) {
       EXPECT_GT(deformation, 0.1 * largest);
     }
   }
+}
+
+TEST(NurbsCurveTools, OnlyTheStretchThatIsLeftIsMeasured) {
+  for (const double end : {2.5, 7.0}) {
+    const Scene scene;
+    const std::unique_ptr<VekNurbsCurveTools> op(
+        VekCreateNurbsCurveTools(scene.factory, scene.newest, scene.MakeCurve(false)));
+    EXPECT_EQ(op->KnotInsertion(3.1, 3), VekNurbsToolsOk);
+    EXPECT_EQ(op->ImposeMultiplicity(4, 1), VekNurbsToolsOk);  // moves nothing, as the knot was only just made
+    EXPECT_EQ(op->ActiveSplit(0.5, end), VekNurbsToolsOk);
+    double deformation = -1, param;
+    op->ComputeDeformation(deformation, param);
+    EXPECT_LT(deformation, 1e-6);
+  }
+}
+
+TEST(NurbsTools, TangentBreaksAreKeptOutUnlessTheModelHasThem) {
+  const Scene scene;
+  const VekCurve* curve = scene.MakeCurve(false);
+  const auto insert = [&] {
+    const std::unique_ptr<VekNurbsCurveTools> op(VekCreateNurbsCurveTools(scene.factory, scene.newest, curve));
+    const int info = op->KnotInsertion(3, 4);
+    EXPECT_EQ(op->CheckKnots(), VekNurbsToolsOk);
+    return info;
+  };
+  EXPECT_EQ(insert(), VekNurbsToolsContinuityLost);
+  VekOzmSetC1Modeler(scene.factory, 1);
+  EXPECT_EQ(insert(), VekNurbsToolsOk);
+
+  const VekKnotVector smooth = MakeKnots(3, {0, 1}), angular = MakeKnots(3, {0, 1, 2}, {2});
+  VekMathGridOfPoints poles(6, 4);
+  for (int i = 0; i < 6; ++i)
+    for (int j = 0; j < 4; ++j) poles(i, j) = VekMathPoint(i, j, i * j);
+  const std::unique_ptr<VekNurbsSurfaceTools> op(VekCreateNurbsSurfaceTools(
+      scene.factory, scene.newest, scene.factory->CreateNurbsSurface(angular, smooth, 0, poles, nullptr)));
+  EXPECT_EQ(op->CheckKnots(), VekNurbsToolsWrongMultiplicity);
 }
 
 TEST(NurbsCurveTools, WhatCannotBeDoneIsSaidAndChangesNothing) {
