@@ -62,6 +62,16 @@ bool VekConnectComputer::ReportInit(const VekCurve*, const VekCrvLimits&, int, d
   VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectComputer::ReportInit");
 }
 
+void VekConnectComputer::PrepareStreamInput(VekListPtrVekGeometry&, VekOzmStream&) const {
+  VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectComputer::PrepareStreamInput");
+}
+void VekConnectComputer::WriteOutput(VekOzmStream&) const {
+  VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectComputer::WriteOutput");
+}
+void VekConnectComputer::UpdateOutput(VekOzmStream&) {
+  VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectComputer::UpdateOutput");
+}
+
 void VekConnectComputer::GetContacts(const double* x, VekMathPoint contacts[2]) const {
   for (int i = 0; i < 2; ++i)
     contacts[i] = VekMathPoint() + sides_[i].EvalPoint(x + std::max(0, layout_.contacts[i].param));

@@ -6,6 +6,7 @@
 #include "VekBlendSide.h"
 #include "VekCrvParam.h"
 #include "VekIntersectionSign.h"
+#include "VekLists.h"
 #include "VekMathIntervalND.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekOzmVirtual.h"
@@ -19,6 +20,7 @@ class VekCrvLimits;
 class VekCurve;
 class VekEdgeCurve;
 class VekGeoFactory;
+class VekOzmStream;
 class VekSoftwareConfiguration;
 class VekSurface;
 class VekTolerance;
@@ -91,6 +93,12 @@ class VekConnectComputer : public VekOzmVirtual {
   // moves with it. False when there is no such start nearby; `isUnmoved` tells that both contacts stay where they are.
   virtual bool ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
                           bool& isUnmoved);
+
+  // For a run in another process: what this computer was told, and what the other one found. After UpdateOutput it is
+  // as if it had run itself. Only fillets of constant radius can travel.
+  virtual void PrepareStreamInput(VekListPtrVekGeometry& objects, VekOzmStream& stream) const;
+  virtual void WriteOutput(VekOzmStream& stream) const;
+  virtual void UpdateOutput(VekOzmStream& stream);
 
   VekConnectEquation* GetImplicitSystem() const { return system_.get(); }
   const VekMathIntervalND& GetDomain() const { return domain_; }

@@ -221,6 +221,8 @@ void VekConnectCx2::SetG1TrackDeformation(bool on) {
   if (on) VekNotBuiltYet("G1DeformationBlendData");
 }
 
-void VekConnectCx2::WriteSupports(VekListPtrVekGeometry&, VekOzmStream&) {
-  VekNotBuiltYet("VekConnectCx2::WriteSupports");
+void VekConnectCx2::WriteSupports(VekListPtrVekGeometry& objects, VekOzmStream& stream) {
+  const int count = GetNumberOfSupports();
+  stream.WriteShort(static_cast<short>(count));
+  for (int i = 0; i < count; ++i) supports_[i].Write(objects, stream);
 }

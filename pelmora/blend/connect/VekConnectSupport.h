@@ -1,11 +1,14 @@
 #pragma once
 
 #include "VekCrvLimits.h"
+#include "VekLists.h"
 #include "VekOzmVirtual.h"
 #include "VekSurLimits.h"
 
 class VekConnectCx2;
 class VekCurve;
+class VekGeometry;
+class VekOzmStream;
 class VekPoint;
 class VekSurface;
 
@@ -33,5 +36,9 @@ class VekConnectSupport : public VekOzmVirtual {
 
   void SetSurface(VekSurface* support, int side) { kind = kSurface, surface = support, orientation = side; }
   VekSurLimits GetSurLimits() const;
+  // For jobs of other processes: the geometry travels apart, in the list.
+  void Write(VekListPtrVekGeometry& objects, VekOzmStream& stream) const;
+  bool Read(VekGeometry* geometry, VekOzmStream& stream);  // false when the geometry is of another kind
+
   VekSurLimits GetMaxSurLimits() const { return hasMaxLimits ? maxSurLimits : GetSurLimits(); }
 };

@@ -14,6 +14,7 @@
 #include "VekFactoryTools.h"
 #include "VekFilletSurface.h"
 #include "VekGeoOpInError.h"
+#include "VekOzmStream.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 
@@ -25,6 +26,14 @@ VekConstantFillet::VekConstantFillet(const VekBlendInput& input)
     (new VekGeoOpInError("GeoOpInSweepInvalidRadius_ERR_3007", "VekPelmora"))->Throw(__FILE__, __LINE__);
   if (tool_->GetSectionType() == 1) VekNotBuiltYet("VekConicalFilletConnect");
   if (tool_->GetSectionType() == 2) VekNotBuiltYet("VekConnectG2Piece");
+}
+
+void VekConstantFillet::PrepareStreamInput(VekListPtrVekGeometry& objects, VekOzmStream& stream) const {
+  const auto& tool = static_cast<const VekConstantFilletTool&>(*tool_);
+  stream.WriteDouble(radius_);
+  stream.WriteDouble(tool.GetConicParameter());
+  stream.WriteLong(tool.GetSectionType());
+  VekFilletComputer::PrepareStreamInput(objects, stream);
 }
 
 std::unique_ptr<VekConnectEquation> VekConstantFillet::CreateEquation(double part) const {

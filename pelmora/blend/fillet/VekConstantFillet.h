@@ -7,6 +7,7 @@ class VekConstantFillet : public VekFilletComputer {
  public:
   explicit VekConstantFillet(const VekBlendInput& input);
   double GetRadius() const override { return radius_; }
+  void PrepareStreamInput(VekListPtrVekGeometry& objects, VekOzmStream& stream) const override;
 
  protected:
   std::unique_ptr<VekConnectEquation> CreateEquation(double part) const override;

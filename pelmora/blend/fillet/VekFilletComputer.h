@@ -22,6 +22,9 @@ class VekFilletComputer : public VekConnectComputer {
   const VekMathIntervalND* GetExactDomain() const override { return &exactDomain_; }
   bool ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
                   bool& isUnmoved) override;
+  void PrepareStreamInput(VekListPtrVekGeometry& objects, VekOzmStream& stream) const override;
+  void WriteOutput(VekOzmStream& stream) const override;
+  void UpdateOutput(VekOzmStream& stream) override;
   virtual double GetRadius() const = 0;  // of the ball that is nearest to the blend
   // The unknowns of the blend that grows out of an edge, in the section through one place of it. Edge and place are
   // given on both supports. `directions`, four values or null, lead from the edge into the blend wanted.

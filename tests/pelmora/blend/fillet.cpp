@@ -167,6 +167,30 @@ TEST(ConstantFillet, CutsWhereTheCurvatureJumps) {
   EXPECT_NE(ends[0][0], ends[1][1]);
 }
 
+// Supports are left at their limits, but for those that are marked.
+TEST(ConstantFillet, KeepsToLimits) {
+  FilletModel model;
+  VekNurbsSurface* const hill = model.Hill();
+  VekConstantFilletTool tool(model.newest, 6);
+  const VekSurLimits parts[2] = {{20, -100, 60, 100, model.floor->GetParamReference()},
+                                 {40, 0, 80, 120, hill->GetParamReference()}};
+  for (const int marks : {0, 1, 2, 3}) {
+    SCOPED_TRACE(marks);
+    const std::unique_ptr<VekConnect> blend = model.Create({model.floor, 1}, {hill, 1}, tool);
+    blend->SetSurfaceLimits(&parts[0], &parts[1]);
+    for (int i = 0; i < 2; ++i)
+      if (marks & 1 << i) blend->MarkSupport(i);
+    blend->Run();
+    ASSERT_EQ(blend->GetNumberOfResults(), 1);
+    blend->Beginning(), blend->Next();
+    double start[14], end[14];
+    blend->GetPiece()->GetEndPoints(start, end);
+    // Along the floor and along the hill: one of both ends on its limit.
+    EXPECT_NEAR(marks & 2 ? start[0] : start[2], marks & 2 ? 20 : 40, 1e-6);
+    EXPECT_NEAR(marks & 1 ? end[2] : end[0], marks & 1 ? 80 : 60, 1e-6);
+  }
+}
+
 // Of the two fillets beside a log that lies on the floor, the one along the given edge is made.
 TEST(ConstantFillet, BeginsAtTheCommonEdge) {
   FilletModel model;

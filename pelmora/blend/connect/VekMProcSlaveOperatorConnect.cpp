@@ -1,0 +1,132 @@
+#include "VekMProcSlaveOperatorConnect.h"
+
+#include <algorithm>
+
+#include "OzmTkCompatCtx.h"
+#include "VekBasicTypes.h"
+#include "VekBlendKind.h"
+#include "VekConnectEquation.h"
+#include "VekEdgeCurve.h"
+#include "VekIOzmObject.h"
+#include "VekOzmStream.h"
+#include "VekOzmnull.h"
+#include "VekPCurve.h"
+#include "VekSurface.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConnectSmoothBoundaryData.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
+
+VekMProcSlaveOperatorConnect::VekMProcSlaveOperatorConnect() = default;
+VekMProcSlaveOperatorConnect::~VekMProcSlaveOperatorConnect() { EraseLocal(); }
+
+void VekMProcSlaveOperatorConnect::EraseLocal() {
+  computer_.reset(), tool_.reset(), inits_.reset();
+  boundaries_.clear();
+}
+
+static std::vector<char> GetBytes(VekOzmStream& stream) {
+  size_t length = stream.GetLength();
+  std::vector<char> bytes(length);
+  stream.GetMemoryCopy(bytes.data(), length);
+  return bytes;
+}
+
+std::vector<char> VekMProcSlaveOperatorConnect::MakeJob(VekConnect& driver, const VekConnectComputer& computer) {
+  // What is written names the geometry that has to stand before it.
+  VekListPtrVekGeometry geometry, again;
+  VekOzmStream draft, job;
+  driver.WriteSupports(geometry, draft);
+  computer.PrepareStreamInput(geometry, draft);
+  VekListPtrVekIOzmObject objects;
+  for (VekGeometry* const object : geometry) objects.Append(VekGetObjectHandle(object));
+  WriteGeometry(job, objects);
+  driver.WriteSupports(again, job);
+  computer.PrepareStreamInput(again, job);
+  return GetBytes(job);
+}
+
+// False when the job is none.
+bool VekMProcSlaveOperatorConnect::UnStreamOtherInput(VekOzmStream& stream, const std::vector<VekGeometry*>& objects) {
+  constexpr size_t kEdge = 2, kFirstBoundary = 3;
+  short count;
+  stream.ReadShort(count);
+  if (count != 2 || objects.size() < kFirstBoundary) return false;
+  for (size_t i = 0; i < 2; ++i)
+    if (!supports_[i].Read(objects[i], stream) || !supports_[i].surface) return false;
+  double radius, conicParameter;
+  int section, value;
+  stream.ReadDouble(radius), stream.ReadDouble(conicParameter), stream.ReadLong(section);
+  tool_ = std::make_unique<VekConstantFilletTool>(GetConfig(), radius);
+  if (section == 1) tool_->SetConicalSection(conicParameter);
+  VekSurLimits limits;  // the supports have them already
+  for (int i = 0; i < 4; ++i) stream.ReadSurLimits(limits, supports_[i % 2].surface);
+  for (int i = 0; i < 2; ++i) stream.ReadLong(value);
+
+  VekBlendInput input{GetFactory(), GetConfig(), supports_, tool_.get()};
+  uchar isSearched, flag;
+  stream.ReadLong(value);
+  input.sign = static_cast<VekIntersectionSign>(value);
+  stream.ReadBoolean(isSearched);
+  input.commonEdge = dynamic_cast<const VekEdgeCurve*>(objects[kEdge]);
+  if (input.commonEdge) stream.ReadCrvParam(input.onCommonEdge, input.commonEdge);
+  stream.ReadBoolean(flag);
+  input.relaxDomain = flag != 0;
+  stream.ReadLong(value);
+  stream.ReadBoolean(flag);
+  if (flag) inits_.reset(VekMathSetOfPointsND::UnStream(stream));
+  input.inits = inits_.get();
+  stream.ReadBoolean(flag);
+  input.onlyCommonEdge = flag != 0;
+  const int boundaries = stream.ReadCount();
+  if (objects.size() != kFirstBoundary + static_cast<size_t>(boundaries)) return false;
+  for (int k = 0; k < boundaries; ++k) {
+    auto* const curve = dynamic_cast<VekPCurve*>(objects[kFirstBoundary + static_cast<size_t>(k)]);
+    if (!curve) return false;
+    VekCrvLimits onCurve;
+    short orientation;
+    stream.ReadCrvLimits(onCurve, curve), stream.ReadLong(value), stream.ReadShort(orientation);
+    boundaries_.push_back(std::make_unique<VekConnectSmoothBoundaryData>(value, curve, onCurve, orientation, nullptr,
+                                                                         VekCrvLimits(), VekSurLimits()));
+  }
+  if (!boundaries_.empty()) input.boundaries = &boundaries_;
+  computer_ = VekBlendKind::Find(VekBlendSupports::SurfaceSurface, *tool_).createComputer(input);
+  computer_->DoResearchInitLoop(isSearched != 0);
+  return true;
+}
+
+int VekMProcSlaveOperatorConnect::Run(char*& data, size_t& capacity, size_t& length) {
+  EraseLocal();
+  std::vector<char> answer;
+  bool isDone = false;
+  VekError* error = VekGuard([&] {
+    VekOzmStream job(data, length);
+    VekListPtrVekIOzmObject handles;
+    if (ReadGeometry(job, handles) != S_OK) return;
+    std::vector<VekGeometry*> objects;
+    for (VekIOzmObject* const handle : handles) objects.push_back(VekGetGeometry(handle));
+    if (!UnStreamOtherInput(job, objects)) return VekOzmnull();
+    if (computer_->Run() != 0) return;
+    VekOzmStream found;
+    computer_->WriteOutput(found);
+    answer = GetBytes(found);
+    isDone = true;
+  });
+  if (VekIsNoMoreMemory(error)) error->raise();
+  if (error) Flush(error);
+  if (!isDone) return E_FAIL;
+  if (answer.size() > capacity) {
+    char* const larger = new char[capacity + answer.size()];
+    delete[] data;
+    data = larger, capacity += answer.size();
+  }
+  std::copy(answer.begin(), answer.end(), data);
+  length = answer.size();
+  return S_OK;
+}
+
+// What a process that works for others calls for each job. The operator lives as long as the process.
+extern "C" PELMORA_EXPORT int ExecuteConnectComputer(char*& data, size_t& capacity, size_t& length) {
+  if (!VekMProcSlaveOperator::GetOperator()) new VekMProcSlaveOperatorConnect;  // becomes the current one
+  VekMProcSlaveOperator* const op = VekMProcSlaveOperator::GetOperator();
+  return op ? op->Run(data, capacity, length) : E_FAIL;
+}

@@ -1,0 +1,89 @@
+// A march in another process: what it is told and what it answers.
+
+#include "VekConnectEquation.h"
+#include "VekConnectSupport.h"
+#include "VekEdgeCurve.h"
+#include "VekFilletComputer.h"
+#include "VekOzmStream.h"
+#include "VekPCurve.h"
+#include "VekSurface.h"
+#include "pelmora/blend/VekConnectSmoothBoundaryData.h"
+#include "pelmora/framework/VekRaiseInput.h"
+
+void VekFilletComputer::PrepareStreamInput(VekListPtrVekGeometry& objects, VekOzmStream& stream) const {
+  for (int i = 0; i < 2; ++i) stream.WriteSurLimits(limits_[i], surfaces_[i]);
+  for (int i = 0; i < 2; ++i) stream.WriteSurLimits(supports_[i].GetMaxSurLimits(), surfaces_[i]);
+  for (int i = 0; i < 2; ++i) stream.WriteLong(supports_[i].orientation);
+  stream.WriteLong(sign_);
+  stream.WriteBoolean(researchLoop_);
+  auto* const edge = const_cast<VekEdgeCurve*>(commonEdge_);
+  objects.Append(edge);
+  if (edge) stream.WriteCrvParam(onCommonEdge_, edge);
+  stream.WriteBoolean(relaxDomain_);
+  stream.WriteLong(dimension_);
+  stream.WriteBoolean(inputInits_ != nullptr);
+  if (inputInits_) inputInits_->Stream(stream);
+  stream.WriteBoolean(onlyCommonEdge_);
+  stream.WriteLong(boundaries_ ? static_cast<int>(boundaries_->size()) : 0);
+  for (size_t k = 0; boundaries_ && k < boundaries_->size(); ++k) {
+    const VekConnectSmoothBoundaryData& boundary = *(*boundaries_)[k];
+    objects.Append(boundary.boundary);
+    stream.WriteCrvLimits(boundary.GetLimits(), boundary.boundary);
+    stream.WriteLong(boundary.support);
+    stream.WriteShort(boundary.orientation);
+  }
+}
+
+void VekFilletComputer::WriteOutput(VekOzmStream& stream) const {
+  stream.WriteLong(GetNumberOfResults());
+  for (const VekBlendTrack& track : tracks_) {
+    track.points->Stream(stream);
+    for (const int value : {track.configuration, track.startDiagnostic, track.endDiagnostic}) stream.WriteLong(value);
+    stream.WriteLong(static_cast<int>(track.pointsToKeep.size()));
+    for (const int point : track.pointsToKeep) stream.WriteLong(point);
+  }
+  for (const VekMathSetOfPointsND& inits : computedInits_) inits.Stream(stream);
+  stream.WriteLong(initTrack_);
+  stream.WriteLong(initIndex_);
+  for (int k = 0; k < dimension_; ++k) stream.WriteDouble(domain_.GetMin(k)), stream.WriteDouble(domain_.GetMax(k));
+}
+
+void VekFilletComputer::UpdateOutput(VekOzmStream& stream) {
+  system_ = CreateEquation(1);
+  tracks_.clear(), current_ = -1;
+  SetupRun();
+  const int count = stream.ReadCount();
+  for (int i = 0; i < count; ++i) {
+    VekBlendTrack track;
+    std::unique_ptr<VekMathSetOfPointsND> read(VekMathSetOfPointsND::UnStream(stream));
+    auto* const points = dynamic_cast<VekMathSetOfPointsNDWithVectors*>(read.get());
+    if (!points || points->GetDimension() != dimension_ || points->GetNumberOfPoints() < 2)
+      VekRaiseInput(VekGeoOpeInputError::InvalidObject, "VekMathSetOfPointsNDWithVectors", "UpdateOutput",
+                    "VekFilletComputer");
+    read.release();
+    track.points.reset(points);
+    for (int* const value : {&track.configuration, &track.startDiagnostic, &track.endDiagnostic})
+      stream.ReadLong(*value);
+    track.pointsToKeep.resize(static_cast<size_t>(stream.ReadCount()));
+    for (int& point : track.pointsToKeep) stream.ReadLong(point);
+    tracks_.push_back(std::move(track));
+  }
+  for (VekMathSetOfPointsND& inits : computedInits_) {
+    const std::unique_ptr<VekMathSetOfPointsND> read(VekMathSetOfPointsND::UnStream(stream));
+    inits.Reset();
+    if (read) inits.AddSet(*read, 0);
+  }
+  stream.ReadLong(initTrack_);
+  stream.ReadLong(initIndex_);
+  for (int k = 0; k < dimension_; ++k) {
+    double low, high;
+    stream.ReadDouble(low), stream.ReadDouble(high);
+    domain_.SetMin(k, low), domain_.SetMax(k, high);
+  }
+  if (tracks_.empty() || tracks_[0].configuration != VekBlendBallRests) return;
+  const VekMathSetOfPointsND& blocked = *tracks_[0].points;
+  VekMathSetOfPointsND starts(dimension_);
+  if (std::unique_ptr<VekConnectEquation> equation =
+          CreateBlockedEquation(blocked[blocked.GetNumberOfPoints() / 2], starts))
+    system_ = std::move(equation);
+}
