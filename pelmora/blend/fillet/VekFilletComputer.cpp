@@ -3,18 +3,21 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekBorderInitTask.h"
 #include "VekConnectEquation.h"
 #include "VekConnectInit.h"
 #include "VekConnectSupport.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
-#include "VekMathLinearX.h"
 #include "VekMathVector2D.h"
 #include "VekPCurve.h"
+#include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/analysis/VekSurfaceValidMaxBox.h"
+#include "pelmora/framework/VekGeoMT_MultiThreadWrapper.h"
 #include "pelmora/framework/VekRaiseInput.h"
+#include "pelmora/framework/VekSwitchInteger.h"
 
 namespace {
 
@@ -300,33 +303,31 @@ void VekFilletComputer::ComputeInitSystem(const VekSurLimits* limits, VekMathSet
         computedInits_[kBySystems - kByContinuation].AddPoint(known[k]), starts.AddPoint(known[k]);
     return;
   }
-  for (int free = 0; free < 2; ++free) {
-    const std::unique_ptr<VekConnectInit> finder = CreateBorderInit(free, limits[free]);
-    for (const double* border : kBorders) FindInitsOnLine(*finder, free, limits[1 - free], border, starts);
-  }
-}
-
-// `fromTo`: two corners of the line as ratios of the limits.
-void VekFilletComputer::FindInitsOnLine(VekConnectInit& finder, int free, const VekSurLimits& onOther,
-                                        const double* fromTo, VekMathSetOfPointsND& starts) {
-  VekSurParam from, to;
-  from.SetParam(fromTo[0], fromTo[1], onOther), to.SetParam(fromTo[2], fromTo[3], onOther);
-  const double length = from.DistanceTo(to);
-  if (!(length > 0)) return;
-  const VekMathLinearX u((to.GetParamU() - from.GetParamU()) / length, from.GetParamU());
-  const VekMathLinearX v((to.GetParamV() - from.GetParamV()) / length, from.GetParamV());
-  finder.SetLine({&u, &v, 0, length});
-  finder.Run();
-  const VekMathSetOfPointsND& found = finder.GetInits();
-  for (int k = 0; k < found.GetNumberOfPoints(); ++k) {
-    double x[VekMathImplicitSystem::kMaxUnknowns];
-    const double w = found[k][2];
-    x[2 * free] = found[k][0], x[2 * free + 1] = found[k][1];
-    x[2 - 2 * free] = u.Eval(w), x[3 - 2 * free] = v.Eval(w);
-    CompleteInitPoint(found[k], x);
-    if (!IsGoodStart(x)) continue;
-    computedInits_[kBySystems - kByContinuation].AddPoint(x);
-    starts.AddPoint(x);
+  // Threads pay only where a search takes long: until a level asks for them, they are for developers.
+  constexpr int kLevelOfThreads = 32000;
+  static const bool areWanted = VekSwitchInteger("FilletInit_MT") == 1;
+  static const bool isOneThread = VekSwitchInteger("FilletInit_OneThread") == 1;
+  const bool inThreads =
+      areWanted || GetOzmLevel(configuration_, "VekConstantFillet::ComputeInitSystem") >= kLevelOfThreads;
+  VekGeoMT_MultiThreadWrapper runner(VekGeoMT_MultiThreadUsage::ConstantFilletInit, isOneThread ? 1 : 8, 8);
+  for (int free = 0; free < 2; ++free)
+    for (const double* border : kBorders) {
+      VekSurParam from, to;
+      from.SetParam(border[0], border[1], limits[1 - free]), to.SetParam(border[2], border[3], limits[1 - free]);
+      runner.AddTask(new VekBorderInitTask(CreateBorderInit(free, limits[free]), surfaces_, free, from, to));
+    }
+  if (inThreads) runner.Run();
+  for (runner.BeginningTask(); runner.NextTask();) {
+    auto& task = static_cast<VekBorderInitTask&>(*runner.GetTask());
+    if (!inThreads) task.DoWork();
+    for (int k = 0; k < task.GetNumberOfInits(); ++k) {
+      double x[VekMathImplicitSystem::kMaxUnknowns];
+      task.GetContacts(k, x);
+      CompleteInitPoint(task.GetInit(k), x);
+      if (!IsGoodStart(x)) continue;
+      computedInits_[kBySystems - kByContinuation].AddPoint(x);
+      starts.AddPoint(x);
+    }
   }
 }
 

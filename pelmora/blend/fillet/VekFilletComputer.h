@@ -60,8 +60,6 @@ class VekFilletComputer : public VekConnectComputer {
   bool MarchBlocked(VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);
   void ComputeInitSystem(const VekSurLimits* limits, VekMathSetOfPointsND& starts);
-  void FindInitsOnLine(VekConnectInit& finder, int free, const VekSurLimits& onOther, const double* fromTo,
-                       VekMathSetOfPointsND& starts);
   bool IsGoodStart(const double* x) const;
   bool HasRegularNormals(const double* x) const;
   void OrientTracks();

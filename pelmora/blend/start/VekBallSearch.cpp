@@ -36,64 +36,78 @@ VekBallSearch::VekBallSearch(const VekBlendSide& first, const VekBlendSide& seco
 
 void VekBallSearch::Measure(const Tree& tree, Cell& cell) const {
   const VekSurface& surface = *tree.side.GetSurface();
-  const VekSurParamReference& patches = *surface.GetParamReference();
+  const VekSurParamReference& reference = *surface.GetParamReference();
   // A hair inside: a border belongs to the next patch, which may have another normal there.
   constexpr double kHair = 1e-9;
+  constexpr int kMostPatches = 8;  // along one parameter, of a cell that is sampled
   double low[2], high[2];
-  int first[2], last[2];
+  int first[2], last[2], steps[2];
   for (int k = 0; k < 2; ++k) {
     const double width = cell.high[k] - cell.low[k];
     low[k] = cell.low[k] + kHair * width, high[k] = cell.high[k] - kHair * width;
   }
-  patches.Locate(low[0], low[1], first[0], first[1]);
-  patches.Locate(high[0], high[1], last[0], last[1]);
-  if (first[0] < last[0] || first[1] < last[1]) {
-    // Samples could miss a wave: the box tells where the surface is.
+  reference.Locate(low[0], low[1], first[0], first[1]);
+  reference.Locate(high[0], high[1], last[0], last[1]);
+  const int patches[2] = {last[0] - first[0] + 1, last[1] - first[1] + 1};
+  const auto cutBetweenPatches = [&](int axis) {
+    cell.axis = axis;
+    const int next = (first[axis] + last[axis] + 1) / 2;
+    cell.cut = axis == 0 ? reference.GetLowU(next) : reference.GetLowV(next);
+  };
+  if (std::max(patches[0], patches[1]) > kMostPatches) {
     VekMathBox box;
-    surface.GetBoundingBox(VekSurLimits(cell.low[0], cell.low[1], cell.high[0], cell.high[1], &patches), box);
+    surface.GetBoundingBox(VekSurLimits(cell.low[0], cell.low[1], cell.high[0], cell.high[1], &reference), box);
     VekMathPoint corners[2];
     box.GetLow(corners[0]), box.GetHigh(corners[1]);
     cell.middle = box.GetBoxCenter() - VekMathPoint();
     cell.reach = 0.5 * corners[0].DistanceTo(corners[1]) + std::fabs(tree.distance);
-    cell.axis = last[1] - first[1] > last[0] - first[0];
-    const int next = (first[cell.axis] + last[cell.axis] + 1) / 2;
-    cell.cut = cell.axis == 0 ? patches.GetLowU(next) : patches.GetLowV(next);
-    return;
+    return cutBetweenPatches(patches[1] > patches[0]);
   }
-  VekMathVector centres[3][3], normals[3][3], sum;
-  for (int i = 0; i < 3; ++i)
-    for (int j = 0; j < 3; ++j) {
-      const double uv[2] = {low[0] + 0.5 * i * (high[0] - low[0]), low[1] + 0.5 * j * (high[1] - low[1])};
+
+  // Three places along each patch see how it bends.
+  for (int k = 0; k < 2; ++k) steps[k] = 2 * patches[k];
+  VekMathVector centres[2 * kMostPatches + 1][2 * kMostPatches + 1],
+      normals[2 * kMostPatches + 1][2 * kMostPatches + 1];
+  VekMathVector sum;
+  for (int i = 0; i <= steps[0]; ++i)
+    for (int j = 0; j <= steps[1]; ++j) {
+      const double uv[2] = {low[0] + (high[0] - low[0]) * i / steps[0], low[1] + (high[1] - low[1]) * j / steps[1]};
       VekBlendContact contact;
       tree.side.Eval(uv, false, contact);
       normals[i][j] = contact.N, sum += contact.N;
       centres[i][j] = contact.P + contact.N * tree.distance;
     }
-  cell.middle = centres[1][1];
-  cell.normal = sum.Norm() > 0.5 ? sum / sum.Norm() : normals[1][1];
+  const double size = sum.Norm() / ((steps[0] + 1) * (steps[1] + 1));
+  cell.middle = centres[steps[0] / 2][steps[1] / 2];
+  cell.normal = size > 0.1 ? sum / sum.Norm() : normals[steps[0] / 2][steps[1] / 2];
   cell.turn = cell.reach = cell.height = 0;
-  double along[2] = {0, 0}, length[2] = {0, 0};
-  for (int i = 0; i < 3; ++i)
-    for (int j = 0; j < 3; ++j) {
+  double turns[2] = {0, 0}, lengths[2] = {0, 0};  // the longest ways of the normal and the centre along u and v
+  for (int i = 0; i <= steps[0]; ++i)
+    for (int j = 0; j <= steps[1]; ++j) {
       const VekMathVector from = centres[i][j] - cell.middle;
       cell.reach = std::max(cell.reach, from.Norm());
       cell.height = std::max(cell.height, std::fabs(from * cell.normal));
       cell.turn = std::max(cell.turn, (normals[i][j] - cell.normal).Norm());
       if (i > 0) {
-        along[0] = std::max(along[0], (normals[i][j] - normals[i - 1][j]).Norm());
-        length[0] = std::max(length[0], (centres[i][j] - centres[i - 1][j]).Norm());
+        turns[0] = std::max(turns[0], (normals[i][j] - normals[i - 1][j]).Norm());
+        lengths[0] = std::max(lengths[0], (centres[i][j] - centres[i - 1][j]).Norm());
       }
       if (j > 0) {
-        along[1] = std::max(along[1], (normals[i][j] - normals[i][j - 1]).Norm());
-        length[1] = std::max(length[1], (centres[i][j] - centres[i][j - 1]).Norm());
+        turns[1] = std::max(turns[1], (normals[i][j] - normals[i][j - 1]).Norm());
+        lengths[1] = std::max(lengths[1], (centres[i][j] - centres[i][j - 1]).Norm());
       }
     }
-  cell.isFlat = cell.turn <= kFlat || cell.reach < surface.GetToleranceObject().Resolution();
-  cell.axis = cell.isFlat ? length[1] > length[0] : along[1] > along[0];
-  cell.cut = 0.5 * (cell.low[cell.axis] + cell.high[cell.axis]);
+  const bool isOnePatch = patches[0] == 1 && patches[1] == 1;
+  cell.isFlat = cell.turn <= kFlat && (isOnePatch || surface.GetContinuityAcrossPatches() > 0);
+  if (isOnePatch && cell.reach < surface.GetToleranceObject().Resolution()) cell.isFlat = true;
   // Between the samples a curve strays as its ends tell.
-  const double bulge = cell.reach * cell.turn / 4;
+  const double bulge = cell.reach * std::min(1.0, cell.turn) / 4;
   cell.height = kUnseen * cell.height + bulge, cell.reach = kUnseen * cell.reach + bulge, cell.turn *= kUnseen;
+  const double* const ways = cell.isFlat ? lengths : turns;
+  const int axis = ways[1] * steps[1] > ways[0] * steps[0];
+  if (patches[axis] > 1) return cutBetweenPatches(axis);
+  if (patches[1 - axis] > 1 && !cell.isFlat) return cutBetweenPatches(1 - axis);
+  cell.axis = axis, cell.cut = 0.5 * (cell.low[axis] + cell.high[axis]);
 }
 
 int VekBallSearch::Cut(Tree& tree, int cell) const {
@@ -114,10 +128,11 @@ bool VekBallSearch::AreApart(const Cell& a, const Cell& b) {
   const VekMathVector between = b.middle - a.middle;
   const double reach = a.reach + b.reach;
   if (between.SquareNorm() > reach * reach) return true;
-  if (!a.isFlat || !b.isFlat) return false;
-  const double sine = (a.normal ^ b.normal).Norm();
-  return std::fabs(between * a.normal) > a.height + b.height + b.reach * sine ||
-         std::fabs(between * b.normal) > b.height + a.height + a.reach * sine;
+  // A flat cell lies between two planes.
+  const double sine = a.isFlat && b.isFlat ? (a.normal ^ b.normal).Norm() : 1;
+  const double heights[2] = {a.isFlat ? a.height : a.reach, b.isFlat ? b.height : b.reach};
+  return (a.isFlat && std::fabs(between * a.normal) > a.height + std::min(b.reach, heights[1] + b.reach * sine)) ||
+         (b.isFlat && std::fabs(between * b.normal) > b.height + std::min(a.reach, heights[0] + a.reach * sine));
 }
 
 void VekBallSearch::AddKnown(const VekMathSetOfPointsND& track) {
@@ -190,6 +205,7 @@ void VekBallSearch::Run(VekMathSetOfPointsND& places) {
 // Least steps, measured in the model, from the middles of both cells onto the curve.
 bool VekBallSearch::Converge(const Cell& a, const Cell& b, double* x) const {
   constexpr int kMostSteps = 12;
+  constexpr double kSlack = 3;  // of a cell
   constexpr double kLeastPivot = 1e-14, kLeastPart = 1e-7;
   const Cell* const cells[2] = {&a, &b};
   const double good = trees_[0].side.GetSurface()->GetToleranceObject().Epsg();
@@ -210,8 +226,13 @@ bool VekBallSearch::Converge(const Cell& a, const Cell& b, double* x) const {
         for (int k = 0; k < 2; ++k) columns[4 * row + 2 * i + k] = centre[k][row] * (sign / speeds[2 * i + k]);
     }
     if (gap.Norm() <= good) {
-      for (int k = 0; k < 4; ++k)
-        if (x[k] < domain_.GetMin(k) || x[k] > domain_.GetMax(k)) return false;
+      // Farther away another pair is nearer to it.
+      for (int k = 0; k < 4; ++k) {
+        const double slack = kSlack * (cells[k / 2]->high[k % 2] - cells[k / 2]->low[k % 2]);
+        if (x[k] < std::max(domain_.GetMin(k), cells[k / 2]->low[k % 2] - slack) ||
+            x[k] > std::min(domain_.GetMax(k), cells[k / 2]->high[k % 2] + slack))
+          return false;
+      }
       return true;
     }
     (-gap).GetCoord(right);

@@ -149,3 +149,32 @@ TEST(BlendStarts, MoveOntoCurves) {
     });
   }
 }
+
+// The borders of both supports are searched one after the other, or side by side when the level asks for it.
+TEST(BlendStarts, AreTheSameInThreads) {
+  VekSoftwareConfiguration* const threaded = VekCreateSoftwareConfiguration();
+  VekSetOzmLevel(threaded, 32000);
+  int found = 0;
+  for (unsigned k = 0; k < 40; ++k) {
+    SCOPED_TRACE(k);
+    BlendModel model;
+    RandomSurfaces random(model.factory, k, 100);
+    VekSurface* const surfaces[2] = {random.Make("NURBS"), random.Make("NURBS")};
+    std::vector<double> rows[2];
+    for (const bool inThreads : {false, true}) {
+      VekConstantFilletTool tool(model.newest, 5);
+      const std::unique_ptr<VekConnect> blend = model.Create({surfaces[0], 1}, {surfaces[1], 1}, tool);
+      if (inThreads) blend->SetSoftwareConfiguration(threaded);
+      blend->Run();
+      found += blend->GetNumberOfInits();
+      for (blend->Beginning(); blend->Next();) {
+        double ends[2][14];
+        blend->GetPiece()->GetEndPoints(ends[0], ends[1]);
+        for (const auto& end : ends) rows[inThreads].insert(rows[inThreads].end(), std::begin(end), std::end(end));
+      }
+    }
+    EXPECT_EQ(rows[0], rows[1]);
+  }
+  EXPECT_GT(found, 40);
+  VekSoftwareConfigurationRelease(threaded, nullptr);
+}
