@@ -25,6 +25,7 @@ class VekPCurve;
 class VekPLineOnMultiSurface;
 class VekPointOnCurve;
 class VekPointOnEdgeCurve;
+class VekRollLinesComputation;
 class VekSoftwareConfiguration;
 class VekSurface;
 
@@ -87,3 +88,6 @@ PELMORA_EXPORT VekBoxUVFrom3DLoop* VekCreateBoxUVFrom3DLoop(VekGeoFactory*, VekS
 PELMORA_EXPORT VekPLineOnMultiSurface* VekCreatePLineOnMultiSurface(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                     VekMultiSurface*, VekMathPoint2D& start,
                                                                     VekMathPoint2D& end);
+
+// The straight lines along which a bent sheet would roll. Nothing is checked; samples are added before the run.
+PELMORA_EXPORT VekRollLinesComputation* VekCreateRollLinesComputation(VekGeoFactory*, VekSoftwareConfiguration*);
