@@ -340,13 +340,62 @@ void VekLayDownPath::Bridge() {
       const VekLaidStretch a = stretches_[i], b = stretches_[j];  // the list grows
       const double gap = a.ends[1].DistanceTo(b.ends[0]);
       if (i == j || gap <= resolution_ || gap > 2 * reach_.onSurfaces || !IsNextInOrder(a, b)) continue;
+      bool isBridged = false;
       for (const bool isAlongBorder : {false, true}) {
-        if (!isAlongBorder && (a.iu != b.iu || a.iv != b.iv)) continue;
+        if (isBridged || (!isAlongBorder && (a.iu != b.iu || a.iv != b.iv))) continue;
         const std::optional<VekLaidStretch> bridge = MakeBridge(a, b, isAlongBorder);
-        if (!bridge || bridge->distance > reach_.onSurfaces) continue;
-        stretches_.push_back(*bridge);
-        break;
+        isBridged = bridge && bridge->distance <= reach_.onSurfaces;
+        if (isBridged) stretches_.push_back(*bridge);
       }
+      if (!isBridged) BridgeOverBorder(a, b);
+    }
+}
+
+// Down one side of a valley to the border or seam at its bottom, and up the other side.
+void VekLayDownPath::BridgeOverBorder(const VekLaidStretch& a, const VekLaidStretch& b) {
+  const double gap = a.ends[1].DistanceTo(b.ends[0]);
+  const VekMathPoint middle = a.ends[1] + 0.5 * (b.ends[0] - a.ends[1]);
+  struct Foot {
+    double uv[2];
+    VekMathPoint point;
+  };
+  const auto getFeet = [&](const VekLaidStretch& stretch, const double* from) {  // on the borders near by
+    std::vector<Foot> feet;
+    VekSurLimits part;
+    const VekSurface* const surface = surfaces_->GetSurface(stretch.iu, stretch.iv, part);
+    double bounds[4];
+    part.GetExtremities(bounds[0], bounds[1], bounds[2], bounds[3]);
+    VekMathVector along[2];
+    surface->EvalFirstDeriv(surface->CreateParam(from[0], from[1]), along[0], along[1]);
+    for (int side = 0; side < 4; ++side) {
+      const int k = side % 2, running = 1 - k;
+      const double speed = along[running].Norm(), reach = speed > 0 ? 4 * (gap + resolution_) / speed : 0;
+      const auto eval = [&](double x) {
+        return surface->EvalPoint(surface->CreateParam(k ? x : bounds[side], k ? bounds[side] : x));
+      };
+      const double x = VekFindPeak([&](double at) { return -eval(at).DistanceTo(middle); },
+                                   std::max(bounds[running], from[running] - reach),
+                                   std::min(bounds[2 + running], from[running] + reach));
+      if (const VekMathPoint point = eval(x); point.DistanceTo(middle) <= 2 * reach_.onSurfaces)
+        feet.push_back({{k ? x : bounds[side], k ? bounds[side] : x}, point});
+    }
+    return feet;
+  };
+  const std::vector<Foot> after = getFeet(b, b.uv[0]);
+  for (const Foot& foot : getFeet(a, a.uv[1]))
+    for (const Foot& other : after) {
+      if (foot.point.DistanceTo(other.point) > kAbut * resolution_) continue;
+      VekLaidStretch down{.iu = a.iu, .iv = a.iv}, up{.iu = b.iu, .iv = b.iv};
+      std::copy_n(a.uv[1], 2, down.uv[0]), std::copy_n(foot.uv, 2, down.uv[1]);
+      std::copy_n(other.uv, 2, up.uv[0]), std::copy_n(b.uv[0], 2, up.uv[1]);
+      down.ends[0] = a.ends[1], down.ends[1] = foot.point, up.ends[0] = other.point, up.ends[1] = b.ends[0];
+      for (VekLaidStretch* piece : {&down, &up}) {
+        piece->w[0] = piece->w[1] = a.w[1];
+        MeasureLine(*piece, a.w[1], a.w[1]);
+      }
+      if (std::max(down.distance, up.distance) > reach_.onSurfaces) continue;
+      stretches_.push_back(down), stretches_.push_back(up);
+      return;
     }
 }
 
@@ -365,33 +414,41 @@ std::optional<VekLaidStretch> VekLayDownPath::MakeBridge(const VekLaidStretch& a
   }
   bridge.w[0] = std::min(b.w[0], a.w[1]), bridge.w[1] = a.w[1];
   bridge.ends[0] = a.ends[1], bridge.ends[1] = b.ends[0];
+  MeasureLine(bridge, a.w[1], b.w[0]);
+  return bridge;
+}
+
+// The largest distance of a straight line of the parameters from the curve, which may run against it.
+void VekLayDownPath::MeasureLine(VekLaidStretch& stretch, double from, double to) const {
   VekSurLimits unused;
-  const VekSurface* const surface = surfaces_->GetSurface(bridge.iu, bridge.iv, unused);
-  const double from = a.w[1], to = b.w[0];
+  const VekSurface* const surface = surfaces_->GetSurface(stretch.iu, stretch.iv, unused);
   const auto measure = [&](double share) {
     const VekMathPoint point = surface->EvalPoint(surface->CreateParam(
-        std::lerp(bridge.uv[0][0], bridge.uv[1][0], share), std::lerp(bridge.uv[0][1], bridge.uv[1][1], share)));
+        std::lerp(stretch.uv[0][0], stretch.uv[1][0], share), std::lerp(stretch.uv[0][1], stretch.uv[1][1], share)));
     return point.DistanceTo(EvalCurve(std::lerp(from, to, share)));
   };
   constexpr int kSamples = 16;
   int best = 0;
   for (int k = 0; k <= kSamples; ++k) {
     const double distance = measure(k / double{kSamples});
-    if (distance > bridge.distance) bridge.distance = distance, best = k;
+    if (distance > stretch.distance) stretch.distance = distance, best = k;
   }
   const double peak = VekFindPeak(measure, std::max(best - 1, 0) / double{kSamples},
                                   std::min(best + 1, kSamples) / double{kSamples}, 20);
-  bridge.distance = std::max(bridge.distance, measure(peak));
-  return bridge;
+  stretch.distance = std::max(stretch.distance, measure(peak));
 }
 
 // --- The way
 
 // Beside sharp valleys the curve is laid down on both sides: there stretches overlap.
 bool VekLayDownPath::IsNextInOrder(const VekLaidStretch& a, const VekLaidStretch& b) const {
-  if (b.w[0] < a.w[0] || b.w[1] < a.w[1] || (b.w[0] == a.w[0] && b.w[1] == a.w[1])) return false;
+  if (b.w[0] < a.w[0] || b.w[1] < a.w[1] || (b.w[0] == a.w[0] && b.w[1] == a.w[1] && a.w[0] < a.w[1])) return false;
   if (b.w[0] >= a.w[1]) return GetLength(a.w[1], b.w[0]) <= kAbut * resolution_;
-  return GetLength(b.w[0], a.w[1]) <= 4 * std::max(a.distance, b.distance) + resolution_;
+  // A curve that crosses a valley at a small angle has feet on both sides for as long as the piece between these is.
+  const auto getSlack = [](const VekLaidStretch& s) {
+    return std::max(s.distance, s.projection ? 0 : s.ends[0].DistanceTo(s.ends[1]));
+  };
+  return GetLength(b.w[0], a.w[1]) <= 4 * std::max(getSlack(a), getSlack(b)) + resolution_;
 }
 
 bool VekLayDownPath::GoesOn(const VekLaidStretch& a, const VekLaidStretch& b) const {

@@ -80,6 +80,8 @@ class VekLayDownPath {
   void AddBorderPiece(const std::vector<Place>& places, size_t first, size_t last);
   void Bridge();
   std::optional<VekLaidStretch> MakeBridge(const VekLaidStretch& a, const VekLaidStretch& b, bool isAlongBorder);
+  void BridgeOverBorder(const VekLaidStretch& a, const VekLaidStretch& b);
+  void MeasureLine(VekLaidStretch& stretch, double from, double to) const;
   Place Locate(double w, const Place* before) { return nearest_.Find(curve_, w, before); }
   VekMathPoint EvalCurve(double w) const;
   double GetLength(double from, double to) const;
