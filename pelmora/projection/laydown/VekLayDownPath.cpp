@@ -18,7 +18,8 @@
 
 namespace {
 
-constexpr double kAbut = 0.1;  // resolutions of the curve that may lie between two stretches that follow each other
+constexpr double kAbut = 0.1;   // resolutions of the curve that may lie between two stretches that follow each other
+constexpr double kTouch = 0.5;  // resolutions between two places that are one: searches end so far beside a pole
 constexpr int kStepsOfGap = 16, kStepsOfArc = 4;
 
 }  // namespace
@@ -211,7 +212,7 @@ void VekLayDownPath::FillGaps() {
 bool VekLayDownPath::Connect(std::vector<Place>& places, const Place& to) {
   constexpr double kLeap = 1e-3;  // resolutions of the curve
   const Place& from = places.back();
-  if (from.GetRunningOnLineTo(to) >= 0 || from.point.DistanceTo(to.point) <= kAbut * resolution_) {
+  if (from.GetRunningOnLineTo(to) >= 0 || from.point.DistanceTo(to.point) <= kTouch * resolution_) {
     places.push_back(to);
     return true;
   }
@@ -316,7 +317,9 @@ void VekLayDownPath::AddBorderPiece(const std::vector<Place>& places, size_t fir
     if (places[i].distance > places[farthest].distance) farthest = i;
     stretch.isPlace = stretch.isPlace && places[i].point.DistanceTo(a.point) <= resolution_;
   }
-  if (!stretch.isPlace && a.GetRunningOnLineTo(b) < 0) return;  // the way between them is not known
+  constexpr double kShort = 4;  // resolutions: beside a pole any way is as good as a straight one
+  const bool isShort = a.iu == b.iu && a.iv == b.iv && a.point.DistanceTo(b.point) <= kShort * resolution_;
+  if (!stretch.isPlace && !isShort && a.GetRunningOnLineTo(b) < 0) return;  // the way between them is not known
   const double w = VekFindPeak([&](double at) { return Locate(at, &a).distance; },
                                places[std::max(farthest, first + 1) - 1].w, places[std::min(farthest + 1, last)].w, 20);
   stretch.distance = std::max(places[farthest].distance, Locate(w, &a).distance);

@@ -75,8 +75,8 @@ TEST(LayDown, CurvesNearSurfacesOfEveryKind) {
   const char* const names[] = {"", "on a grid", "along a border"};
   for (const std::string& kind : RandomSurfaces::Kinds())
     for (const int way : {0, 1, 2}) {
-      // Offsets of creased surfaces are torn there: over several cells and along borders ways are still missed.
-      if (!IsWanted(kind + " " + names[way]) || (way > 0 && kind == "offset NURBS")) continue;
+      // Offsets of creased surfaces are torn there: along borders ways are still missed.
+      if (!IsWanted(kind + " " + names[way]) || (way == 2 && kind == "offset NURBS")) continue;
       int bad = 0, none = 0;
       double time = 0;
       for (unsigned seed = 0; seed < static_cast<unsigned>(runs); ++seed) {
@@ -88,8 +88,7 @@ TEST(LayDown, CurvesNearSurfacesOfEveryKind) {
         VekSurParam a, b;
         a.SetParam(way == 2 ? 0 : random.Number(0, 1), random.Number(0, 1), limits);
         b.SetParam(way == 2 ? 0 : random.Number(0, 1), random.Number(0, 1), limits);
-        // A border that is one point is no way for a curve.
-        if (way == 2 && surface->EvalPoint(a).DistanceTo(surface->EvalPoint(b)) < 1e-3) continue;
+        // Where a border is one point, this gives small loops around it.
         VekCurve* const curve = MakeWave(model.factory, surface, a, b, height, way == 2 ? 0.3 : 0);
         const int n[2] = {way == 1 ? 2 : 1, way == 1 ? 3 : 1};
         VekMultiSurface grid(n[0], n[1]);
