@@ -12,6 +12,7 @@ namespace {
 
 constexpr long kMaxVisits = 4000000;
 constexpr double kLinear = 0.25;     // of a piece: by how much a line of solutions may bend
+constexpr double kFine = 200;        // resolutions: smaller pieces come last, as there may be very many beside a pole
 constexpr double kSmallPiece = 0.5;  // resolutions: a piece of this size is one place
 constexpr double kNull = 1e-3;       // resolutions: feet that miss by less are feet
 
@@ -55,7 +56,8 @@ VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double m
   curvePieces_.Set(*pair.curve, pair.onCurve);
   if (curvePieces_.IsEmpty()) return;
   waiting_.push_back({VekCurvePieces::kAll, VekSurfacePieces::kAll});
-  for (long visits = 1; !waiting_.empty(); ++visits) {
+  for (long visits = 1; !waiting_.empty() || !late_.empty(); ++visits) {
+    if (waiting_.empty()) waiting_.swap(late_), isLate_ = true;
     if (visits % 1024 == 0) checkInterrupt();
     if (visits > kMaxVisits) {
       isComplete = false;
@@ -71,6 +73,7 @@ VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double m
 // One try for each pair that is left.
 void VekProjectionStarts::TakeRest() {
   constexpr double kMiddle[3] = {0, 0, 0};
+  waiting_.insert(waiting_.end(), late_.begin(), late_.end());
   for (const Pair& pair : waiting_)
     if (pair.curve >= 0 && pair.surface >= 0)
       AddPlace(curvePieces_.GetCell(pair.curve), surfacePieces_.GetCell(pair.surface), kMiddle);
@@ -137,6 +140,7 @@ void VekProjectionStarts::Treat(const Pair& pair) {
     std::fill_n(start, 3, 0.);
     return AddPlace(on1, on2, start);
   }
+  if (!isLate_ && std::max(sizes[0], sizes[1]) <= kFine * pair_.resolution) return late_.push_back(pair);
   Halve(pair, sizes[0] > sizes[1]);
 }
 

@@ -38,5 +38,6 @@ class VekProjectionStarts {
   VekMathVector across_[2];   // orthogonal to the direction
   VekCurvePieces curvePieces_;
   VekSurfacePieces surfacePieces_;
-  std::vector<Pair> waiting_;
+  std::vector<Pair> waiting_, late_;
+  bool isLate_ = false;
 };
