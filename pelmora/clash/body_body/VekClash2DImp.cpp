@@ -41,6 +41,7 @@ VekClash2DImp::VekClash2DImp(VekGeoFactory* factory, VekSoftwareConfiguration* c
   const VekMathPlane plane(VekMathPoint(0, 0, 0), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0));
   context_.commonPlane = copies_.factory->CreatePlane(plane);
   const int level = GetOzmLevel(configuration, "VekClash2DImp::VerifyBody");
+  context_.asker = this;
   context_.isInModel = level >= VekOzmVersionLevel_Clash2D_Intersections;
 }
 

@@ -64,10 +64,21 @@ Candidates IntersectCircles(const VekClashEdge& a, const VekClashEdge& b, double
   return found;
 }
 
-// Whether an arc can hardly be told from its chord.
-bool IsStraight(const VekClashEdge& circle, double reach) {
-  const double angle = circle.GetLength() / circle.GetRadius();
-  return angle < 1 && circle.GetRadius() * angle * angle / 8 <= reach;
+// Edges this short could pass as parallel at any angle.
+constexpr double kParallelSine = 0.1;
+
+// Whether stretches along which two edges stay within the reach of each other are worth a look.
+bool MayRunTogether(const VekClashEdge& a, const VekClashEdge& b, double reach) {
+  const bool isLine[2] = {a.GetType() == VekClashEdge::Line, b.GetType() == VekClashEdge::Line};
+  if (isLine[0] && isLine[1]) return a.GetDirection().IsParallel(b.GetDirection(), kParallelSine);
+  if (!isLine[0] && !isLine[1] &&
+      a.GetOrigin().DistanceTo(b.GetOrigin()) + std::fabs(a.GetRadius() - b.GetRadius()) <= reach)
+    return true;
+  const auto isStraight = [reach](const VekClashEdge& edge) {  // hardly to be told from its chord
+    const double angle = edge.GetType() == VekClashEdge::Line ? 0 : edge.GetLength() / edge.GetRadius();
+    return angle < 1 && edge.GetRadius() * angle * angle / 8 <= reach;
+  };
+  return isStraight(a) && isStraight(b);
 }
 
 }  // namespace
@@ -76,22 +87,15 @@ void VekClash2DIntersector::IntersectEdges(const VekClashEdge& a, const VekClash
                                            std::vector<VekClash2DCrossing>& found) {
   const double reach = context_.GetReach(), merge = context_.GetMergeDistance();
   const auto first = a.GetType(), second = b.GetType();
-  const auto before = static_cast<std::ptrdiff_t>(found.size());
-  Candidates candidates;
   if (first == VekClashEdge::General || second == VekClashEdge::General) return IntersectGeneric(a, b, found);
-  if (first == VekClashEdge::Line && second == VekClashEdge::Line) {
-    if (IntersectParallelLines(a, b, found)) return;
-    candidates = IntersectLines(a, b);
-  } else if (first == second) {
-    if (a.GetOrigin().DistanceTo(b.GetOrigin()) + std::fabs(a.GetRadius() - b.GetRadius()) <= reach)
-      FindCommonArcs(a, b, found);
-    else
-      candidates = IntersectCircles(a, b, reach);
-  } else {
-    const VekClashEdge &line = first == VekClashEdge::Line ? a : b, &circle = first == VekClashEdge::Line ? b : a;
-    if (IsStraight(circle, reach)) return IntersectGeneric(a, b, found);
-    candidates = IntersectLineCircle(line, circle, reach);
-  }
+  const auto before = static_cast<std::ptrdiff_t>(found.size());
+  if (MayRunTogether(a, b, reach)) FindStretches(a, b, found);
+  const bool runsTogether = static_cast<std::ptrdiff_t>(found.size()) > before;
+  if (runsTogether && first == VekClashEdge::Line && second == VekClashEdge::Line) return;
+  const Candidates candidates = first == VekClashEdge::Line && second == VekClashEdge::Line ? IntersectLines(a, b)
+                                : first == VekClashEdge::Line  ? IntersectLineCircle(a, b, reach)
+                                : second == VekClashEdge::Line ? IntersectLineCircle(b, a, reach)
+                                                               : IntersectCircles(a, b, reach);
 
   // Ends of arcs that also run together are no meetings of their own.
   const auto isKnown = [&](double onA) {
@@ -114,39 +118,24 @@ void VekClash2DIntersector::IntersectEdges(const VekClashEdge& a, const VekClash
   for (const Meeting& one : meetings) found.emplace_back(a, one.a, b, one.b);
 }
 
-// Lines that stay within the resolution of each other wherever both run.
-bool VekClash2DIntersector::IntersectParallelLines(const VekClashEdge& a, const VekClashEdge& b,
-                                                   std::vector<VekClash2DCrossing>& found) {
-  const VekMathVector2D &alongA = a.GetDirection(), &alongB = b.GetDirection();
-  constexpr double kSine = 0.1;  // short edges could pass as parallel at any angle
-  if (!alongA.IsParallel(alongB, kSine)) return false;
-  const double onA[2] = {GetNearest(a, b.EvalPoint2D(b.GetLow())), GetNearest(a, b.EvalPoint2D(b.GetHigh()))};
-  const double low = std::min(onA[0], onA[1]), high = std::max(onA[0], onA[1]);
-  if ((high - low) * alongA.Norm() <= context_.GetMergeDistance()) return false;
-  double onB[2];
-  for (int k = 0; k < 2; ++k) {
-    const VekMathPoint2D end = a.EvalPoint2D(k ? high : low);
-    onB[k] = GetNearest(b, end);
-    if (end.DistanceTo(b.EvalPoint2D(onB[k])) > context_.GetReach()) return false;
-  }
-  found.emplace_back(a, low, high, b, onB[0], onB[1]);
-  return true;
-}
-
-// Arcs of circles that are one within the resolution: between the ends of both, they run together or not.
-void VekClash2DIntersector::FindCommonArcs(const VekClashEdge& a, const VekClashEdge& b,
-                                           std::vector<VekClash2DCrossing>& found) {
+// The ends of both edges are the only places where they can part or join, as far as the resolution tells.
+void VekClash2DIntersector::FindStretches(const VekClashEdge& a, const VekClashEdge& b,
+                                          std::vector<VekClash2DCrossing>& found) const {
   double ends[4] = {a.GetLow(), GetNearest(a, b.EvalPoint2D(b.GetLow())), GetNearest(a, b.EvalPoint2D(b.GetHigh())),
                     a.GetHigh()};
   std::sort(ends, ends + 4);
+  const auto isNear = [&](double t) {
+    const VekMathPoint2D point = a.EvalPoint2D(t);
+    return point.DistanceTo(b.EvalPoint2D(GetNearest(b, point))) <= context_.GetReach();
+  };
   for (int i = 0; i < 3; ++i) {
     const double middle = 0.5 * (ends[i] + ends[i + 1]), half = ends[i + 1] - middle;
     if (2 * half * a.GetSpeed() <= context_.GetMergeDistance()) continue;
-    const VekMathPoint2D point = a.EvalPoint2D(middle);
-    const double onB = GetNearest(b, point);
-    if (b.EvalPoint2D(onB).DistanceTo(point) > context_.GetReach()) continue;
-    const bool isAlike = a.EvalTangent2D(middle) * b.EvalTangent2D(onB) > 0;
-    const double halfOnB = (isAlike ? half : -half) * a.GetSpeed() / b.GetSpeed();
+    if (!isNear(middle) || !isNear(ends[i]) || !isNear(ends[i + 1])) continue;
+    const double onB = GetNearest(b, a.EvalPoint2D(middle));
+    const VekMathVector2D alongA = a.EvalTangent2D(middle), alongB = b.EvalTangent2D(onB);
+    if (!alongA.IsParallel(alongB, kParallelSine)) continue;
+    const double halfOnB = (alongA * alongB > 0 ? half : -half) * a.GetSpeed() / b.GetSpeed();
     found.emplace_back(a, ends[i], ends[i + 1], b, std::clamp(onB - halfOnB, b.GetLow(), b.GetHigh()),
                        std::clamp(onB + halfOnB, b.GetLow(), b.GetHigh()));
   }

@@ -26,8 +26,7 @@ class VekClash2DIntersector {
   struct Meeting {
     double a, b;
   };
-  bool IntersectParallelLines(const VekClashEdge& a, const VekClashEdge& b, std::vector<VekClash2DCrossing>& found);
-  void FindCommonArcs(const VekClashEdge& a, const VekClashEdge& b, std::vector<VekClash2DCrossing>& found);
+  void FindStretches(const VekClashEdge& a, const VekClashEdge& b, std::vector<VekClash2DCrossing>& found) const;
   void IntersectGeneric(const VekClashEdge& a, const VekClashEdge& b, std::vector<VekClash2DCrossing>& found);
 
   const VekClash2DContext& context_;

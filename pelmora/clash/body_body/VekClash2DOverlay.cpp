@@ -175,7 +175,7 @@ int VekClash2DOverlay::GetContained() const {
     auto& side = sides[piece.side];
     const bool isInside = piece.state == Inside && !piece.isThin;
     side.isIn = side.isIn && (piece.state == Inside || piece.state == Same || piece.isThin);
-    side.isThere = side.isThere || isInside || piece.state == Same;
+    side.isThere = side.isThere || piece.state == Inside || piece.state == Same;
     side.hasInside = side.hasInside || isInside;
   }
   for (int k = 0; k < 2; ++k)

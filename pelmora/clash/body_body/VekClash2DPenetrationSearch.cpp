@@ -3,9 +3,14 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <tuple>
 
 #include "VekClash2DContext.h"
 #include "VekClashBody.h"
+#include "VekMathInterval.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekSearchAttributes.h"
+#include "VekSignedDistancePLinePCrv.h"
 #include "pelmora/distance/VekDistanceExtremaCrvCrv.h"
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/factories/ProjectionFactories.h"
@@ -15,19 +20,34 @@ VekClash2DPenetrationSearch::VekClash2DPenetrationSearch(const Region& region, c
                                                          const VekClashBody& second)
     : region_(region), bodies_{&first, &second} {
   const double near = first.GetContext().tolerance->Epsg();
-  for (const Region::BorderPiece& one : region.GetBorders())
-    for (int k = 0; k < 2; ++k) {
-      if (!one.isOfBoth && &one.edge->GetBody() != bodies_[k]) continue;
-      Piece piece{one.edge, one.low, one.high};
-      if (!pieces_[k].empty()) {
-        const Piece& last = pieces_[k].back();
-        for (const double t : {last.low, last.high})
-          for (int end = 0; end < 2; ++end)
-            if (last.edge->EvalPoint2D(t).DistanceTo(one.edge->EvalPoint2D(end ? one.high : one.low)) <= near)
-              piece.isNew[end] = false;
-      }
-      pieces_[k].push_back(piece);
+  for (int k = 0; k < 2; ++k) {
+    std::vector<Piece> all;
+    for (const Region::BorderPiece& one : region.GetBorders())
+      if (one.isOfBoth || &one.edge->GetBody() == bodies_[k]) all.push_back({one.edge, one.low, one.high});
+    std::stable_sort(all.begin(), all.end(), [](const Piece& a, const Piece& b) {
+      const auto getKey = [](const Piece& piece) {
+        return std::tuple(piece.edge->GetBody().GetTag(), piece.edge->GetIndex(), piece.low);
+      };
+      return getKey(a) < getKey(b);
+    });
+    // Pieces of one edge that only a touch parts are one.
+    for (const Piece& piece : all) {
+      std::vector<Piece>& pieces = pieces_[k];
+      if (!pieces.empty() && pieces.back().edge == piece.edge &&
+          piece.low <= pieces.back().high + near / piece.edge->GetSpeed())
+        pieces.back().high = std::max(pieces.back().high, piece.high);
+      else
+        pieces.push_back(piece);
     }
+    for (size_t i = 1; i < pieces_[k].size(); ++i) {
+      const Piece& last = pieces_[k][i - 1];
+      Piece& piece = pieces_[k][i];
+      for (const double t : {last.low, last.high})
+        for (int end = 0; end < 2; ++end)
+          if (last.edge->EvalPoint2D(t).DistanceTo(piece.edge->EvalPoint2D(end ? piece.high : piece.low)) <= near)
+            piece.isNew[end] = false;
+    }
+  }
 }
 VekClash2DPenetrationSearch::~VekClash2DPenetrationSearch() = default;
 
@@ -36,9 +56,11 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
   isExceeded = false;
   if (pieces_[0].empty() || pieces_[1].empty()) ProjectCrossingsOnLineBorders();
   leastDepth_ = GetLeastDepth();
-  for (const Piece& first : pieces_[0])
+  for (const Piece& first : pieces_[0]) {
+    bodies_[0]->GetContext().CheckInterrupt();
     for (const Piece& second : pieces_[1])
       if (first.edge != second.edge) ComputeBorderPairCandidates(first, second);
+  }
   // The shortest comes first, and few are looked at.
   const auto isLater = [](const Candidate& a, const Candidate& b) { return a.depth > b.depth; };
   std::make_heap(candidates_.begin(), candidates_.end(), isLater);
@@ -58,6 +80,7 @@ std::vector<VekClash2DPenetrationSearch::Candidate> VekClash2DPenetrationSearch:
     candidates_.pop_back();
     if (!found.empty() && candidate.depth > found.back().depth + tolerance.Epsg()) break;
     if (maxDepth < candidate.depth) return isExceeded = true, found;
+    bodies_[0]->GetContext().CheckInterrupt();
     if (PartsBodies(candidate.point[1] - candidate.point[0])) add(candidate);
   }
   if (found.empty() && deepest_) add(*deepest_);
@@ -114,9 +137,13 @@ double VekClash2DPenetrationSearch::GetNearest(const Piece& piece, const VekMath
 // A body inside another one that touches it: the way out leads through the contact.
 void VekClash2DPenetrationSearch::ProjectCrossingsOnLineBorders() {
   const int missing = pieces_[0].empty() ? 0 : 1;
+  std::optional<VekMathPoint2D> last;
   for (const Region::Crossing& crossing : region_.GetCrossings()) {
     const VekClashEdge& edge = *crossing.clashEdges[missing];
     const VekMathPoint2D point = edge.EvalPoint2D(crossing.t[missing]);
+    // A corner that touches is a crossing for each of its edges.
+    if (last && last->DistanceTo(point) <= bodies_[0]->GetContext().tolerance->Epsg()) continue;
+    last = point;
     for (const Piece& piece : pieces_[1 - missing]) {
       if (piece.edge->GetType() != VekClashEdge::Line) continue;
       for (const double t : {GetNearest(piece, point), piece.low, piece.high})  // a corner may have to go last
@@ -142,6 +169,8 @@ void VekClash2DPenetrationSearch::ComputeBorderPairCandidates(const Piece& first
   visit(first, second, [&](double t1, double t2) { Add(*first.edge, t1, *second.edge, t2); });
   visit(second, first, [&](double t2, double t1) { Add(*first.edge, t1, *second.edge, t2); });
   const auto type = first.edge->GetType(), other = second.edge->GetType();
+  if (type == VekClashEdge::General && other == VekClashEdge::Line) return ComputeLineGeneralCandidates(second, first);
+  if (type == VekClashEdge::Line && other == VekClashEdge::General) return ComputeLineGeneralCandidates(first, second);
   if (type == VekClashEdge::General || other == VekClashEdge::General) return ComputeGeneralCandidates(first, second);
   if (type == VekClashEdge::Circle && other == VekClashEdge::Circle)
     return ComputeCircleCircleCandidates(first, second);
@@ -153,6 +182,44 @@ void VekClash2DPenetrationSearch::ComputeBorderPairCandidates(const Piece& first
 static bool IsOnPiece(const VekClashEdge& circle, double low, double high, const VekMathPoint2D& point, double& t) {
   t = circle.GetNearestOnCircle(point, low, high);
   return circle.EvalPoint2D(t).DistanceTo(point) <= circle.GetBody().GetContext().tolerance->Epsg();
+}
+
+// Where the curve runs parallel to the line: there its distance has an extremum.
+void VekClash2DPenetrationSearch::ComputeLineGeneralCandidates(const Piece& line, const Piece& general) {
+  const VekClash2DContext& context = line.edge->GetBody().GetContext();
+  const VekMathDirection2D along(line.edge->GetDirection());
+  const double origin[2] = {line.edge->GetOrigin()[0], line.edge->GetOrigin()[1]}, way[2] = {along[0], along[1]};
+  VekSignedDistancePLinePCrv distance(context.configuration.Get(), *context.tolerance);
+  distance.SetLine(origin, way);
+  const VekSearchAttributes attributes(*context.tolerance, 1);
+  const VekPCurve* const curve = general.edge->GetTransformedPCurve();
+  const double from = general.edge->ToPlaced(general.low), to = general.edge->ToPlaced(general.high);
+  int firstArc, lastArc;
+  double low, high;
+  VekCrvLimits(std::min(from, to), std::max(from, to), curve->GetParamReference())
+      .GetLocalExtremities(low, high, firstArc, lastArc);
+  for (int arc = firstArc; arc <= lastArc; ++arc) {
+    VekCrvLimits own;
+    curve->GetInternalArcLimits(arc, own);
+    const VekMathInterval range(arc == firstArc ? low : own.GetLow().GetLocalParam(),
+                                arc == lastArc ? high : own.GetHigh().GetLocalParam());
+    const VekMathFunctionX *x, *y;
+    curve->GetArcEquationUV(arc, x, y);
+    distance.SetCurve(x, y);
+    for (const bool isLeast : {true, false}) {
+      VekMathSetOfPointsND found(1);
+      isLeast ? distance.Minimize(range, found, &attributes.list, context.configuration.Get())
+              : distance.Maximize(range, found, &attributes.list, context.configuration.Get());
+      for (int i = 0; i < found.GetNumberOfPoints(); ++i) {
+        const double t = general.edge->FromPlaced(curve->CreateParam(found[i][0], arc).GetParam());
+        if (!(t > general.low && t < general.high)) continue;
+        const double onLine = GetNearest(line, general.edge->EvalPoint2D(t));
+        if (onLine <= line.low || onLine >= line.high) continue;
+        &line.edge->GetBody() == bodies_[0] ? Add(*line.edge, onLine, *general.edge, t)
+                                            : Add(*general.edge, t, *line.edge, onLine);
+      }
+    }
+  }
 }
 
 // Where the circle runs parallel to the line.
@@ -228,24 +295,44 @@ bool VekClash2DPenetrationSearch::IsMarked(const Candidate& candidate) const {
   return false;
 }
 
-bool VekClash2DPenetrationSearch::PartsBodies(const VekMathVector2D& move) {
-  if (places_[0].empty())
-    for (int k = 0; k < 2; ++k) {
-      for (const Piece& piece : pieces_[k])
-        for (const double t : {piece.low, piece.high}) places_[k].push_back(piece.edge->EvalPoint2D(t));
-      for (const Candidate& one : candidates_)  // contacts, and tops of curves
-        if (one.edge[k]->GetType() != VekClashEdge::Line || pieces_[k].empty()) places_[k].push_back(one.point[k]);
-    }
+void VekClash2DPenetrationSearch::CollectPlaces() {
   for (int k = 0; k < 2; ++k) {
-    const VekClashBody& other = *bodies_[1 - k];
-    const double near = other.GetContext().tolerance->Epsg();
     std::vector<VekMathPoint2D>& places = places_[k];
-    for (size_t i = 0; i < places.size(); ++i) {
-      const VekMathPoint2D moved = k == 0 ? places[i] + move : places[i] - move;
-      if (!other.IsInMatter(moved) || other.IsNearLoop(moved, near)) continue;
-      std::swap(places[i], places[i / 2]);  // heard earlier next time
-      return false;
+    for (const Piece& piece : pieces_[k])
+      for (const double t : {piece.low, piece.high}) places.push_back(piece.edge->EvalPoint2D(t));
+    for (const Candidate& one : candidates_)  // contacts, and tops of curves
+      if (one.edge[k]->GetType() != VekClashEdge::Line || pieces_[k].empty()) places.push_back(one.point[k]);
+    const auto isBefore = [](const VekMathPoint2D& a, const VekMathPoint2D& b) {
+      return a[0] != b[0] ? a[0] < b[0] : a[1] < b[1];
+    };
+    std::sort(places.begin(), places.end(), isBefore);
+    const auto isSame = [](const VekMathPoint2D& a, const VekMathPoint2D& b) { return a[0] == b[0] && a[1] == b[1]; };
+    places.erase(std::unique(places.begin(), places.end(), isSame), places.end());
+    for (int i = 0; i < kWays; ++i) {
+      const double angle = 2 * std::numbers::pi * i / kWays;
+      const VekMathVector2D way(std::cos(angle), std::sin(angle));
+      last_[k][i] = *std::min_element(places.begin(), places.end(), [&](const auto& a, const auto& b) {
+        return (a - VekMathPoint2D()) * way < (b - VekMathPoint2D()) * way;
+      });
     }
   }
+}
+
+bool VekClash2DPenetrationSearch::PartsBodies(const VekMathVector2D& move) {
+  if (places_[0].empty()) CollectPlaces();
+  const auto isStillInside = [&](int k, const VekMathPoint2D& place) {
+    const VekClashBody& other = *bodies_[1 - k];
+    const VekMathPoint2D moved = k == 0 ? place + move : place - move;
+    return other.IsInMatter(moved) && !other.IsNearLoop(moved, other.GetContext().tolerance->Epsg());
+  };
+  // Nearly always the place that leaves last speaks against a move that is too short.
+  for (int k = 0; k < 2; ++k) {
+    const double angle = k == 0 ? std::atan2(move[1], move[0]) : std::atan2(-move[1], -move[0]);
+    const int way = static_cast<int>(std::lround(angle * kWays / (2 * std::numbers::pi))) + kWays;
+    if (isStillInside(k, last_[k][way % kWays])) return false;
+  }
+  for (int k = 0; k < 2; ++k)
+    for (const VekMathPoint2D& place : places_[k])
+      if (isStillInside(k, place)) return false;
   return true;
 }

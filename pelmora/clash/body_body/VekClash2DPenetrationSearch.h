@@ -35,6 +35,7 @@ class VekClash2DPenetrationSearch {
   };
   void ProjectCrossingsOnLineBorders();
   void ComputeBorderPairCandidates(const Piece& first, const Piece& second);
+  void ComputeLineGeneralCandidates(const Piece& line, const Piece& general);
   void ComputeLineCircleCandidates(const Piece& line, const Piece& circle, bool isLineFirst);
   void ComputeCircleCircleCandidates(const Piece& first, const Piece& second);
   void ComputeGeneralCandidates(const Piece& first, const Piece& second);
@@ -42,6 +43,7 @@ class VekClash2DPenetrationSearch {
   void Add(const VekClashEdge& first, double t1, const VekClashEdge& second, double t2);
   bool IsMarked(const Candidate& candidate) const;
   double GetLeastDepth() const;
+  void CollectPlaces();
   bool PartsBodies(const VekMathVector2D& move);
 
   const Region& region_;
@@ -50,5 +52,7 @@ class VekClash2DPenetrationSearch {
   double leastDepth_ = 0;              // no shorter move takes each place of a border out of the other body
   std::vector<Candidate> candidates_;  // not shorter than that
   std::optional<Candidate> deepest_;
-  std::vector<VekMathPoint2D> places_[2];  // on the borders; those that spoke last against a candidate come first
+  std::vector<VekMathPoint2D> places_[2];  // on the borders
+  static constexpr int kWays = 64;
+  VekMathPoint2D last_[2][kWays];  // of them the hindmost, for moves in as many directions
 };

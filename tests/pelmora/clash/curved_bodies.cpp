@@ -98,3 +98,21 @@ TEST(ClashSegments, LieOnBothOutlines) {
   }
   EXPECT_GT(measured, 500);
 }
+
+// A polygon with its corners on a disc lies in it, also when its sides are too short to be told from the arcs.
+TEST(PlanarClash, PolygonInItsDisc) {
+  for (const int corners : {10, 100, 400})
+    for (const double noise : {0.0, 3e-4}) {
+      CurvedBodies model;
+      auto clash = model.Make();
+      Polygon polygon;
+      for (int i = 0; i < corners; ++i) {
+        const double angle = 2 * kPi * i / corners;
+        polygon.emplace_back(10 * std::cos(angle) + noise, 10 * std::sin(angle));
+      }
+      clash->AddBody(model.MakeBody(model.MakeLoop(0, 10, model.plane)), 1, nullptr, 1, true);
+      clash->AddBody(model.MakeBody(polygon), 2, nullptr, 1, true);
+      clash->Run();
+      EXPECT_EQ(clash->GetClassification(), VekClash2D::ContainedAbutting) << corners << ", noise " << noise;
+    }
+}
