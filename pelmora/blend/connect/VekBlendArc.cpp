@@ -50,6 +50,8 @@ VekBlendArc VekBlendArc::GetRange(double t0, double t1, double slack) const {
     part.AddRow(GetParam(i), points[i], d1[i], d2[i]);
   }
   if (part.GetLength() < t1 - slack) addEnd(t1);
+  for (const double at : bentAt)
+    if (at >= t0 - slack && at <= t1 + slack) part.bentAt.push_back(at);
   return part;
 }
 
@@ -64,6 +66,7 @@ void VekBlendArc::Reverse() {
     d1.ReplacePoint(i, negative.data());
   }
   if (initRow >= 0) initRow = GetNumberOfRows() - 1 - initRow;
+  for (double& at : bentAt) at = length - at;
   std::swap(pointing.isBent[0], pointing.isBent[1]), std::swap(pointing.reach[0], pointing.reach[1]);
 }
 
@@ -75,4 +78,15 @@ void VekBlendArc::CutBehind(int row) {
   for (VekMathSetOfPointsND* set : {&params, &points, &d1, &d2})
     while (set->GetNumberOfPoints() > row + 1) set->RemovePoint(set->GetNumberOfPoints() - 1);
   if (initRow > row) initRow = -1;
+}
+
+void VekBlendArc::RemoveRow(int row) {
+  for (VekMathSetOfPointsND* set : {&params, &points, &d1, &d2}) set->RemovePoint(row);
+  initRow = initRow == row ? -1 : initRow - (initRow > row);
+}
+
+void VekBlendArc::ShiftToZero() {
+  const double start = GetParam(0);
+  for (int i = 0; i < GetNumberOfRows(); ++i) params.SetCoordAtPoint(i, 0, GetParam(i) - start);
+  for (double& at : bentAt) at -= start;
 }

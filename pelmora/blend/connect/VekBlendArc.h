@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "VekMathSetOfPointsND.h"
 #include "VekPointingRecord.h"
 
@@ -19,8 +21,11 @@ struct VekBlendArc {
   void Reverse();  // the parameter runs the other way, from 0 again
   void AddRow(double t, const double* row, const double* derivative, const double* second);  // behind the last one
   void CutBehind(int row);                                                                   // the last one that stays
+  void RemoveRow(int row);
+  void ShiftToZero();  // the parameters, when an arc was cut off before
 
   VekMathSetOfPointsND params, points, d1, d2;
   int initRow = -1;  // the row of the start; -1: on another arc
   VekPointingRecord pointing;
+  std::vector<double> bentAt;  // parameters of rows whose contacts were bent to meet those of the next blend
 };

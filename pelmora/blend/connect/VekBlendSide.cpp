@@ -149,6 +149,18 @@ bool VekSectionAngle(const double c[3], const double R[3], double angle[3]) {
   return true;
 }
 
+bool VekSectionAngle(const VekBlendMotion& a, const VekBlendMotion& b, double angle[3]) {
+  const double A[3] = {a.value * a.value, 2 * (a.value * a.first), 2 * (a.first * a.first + a.value * a.second)};
+  const double B[3] = {b.value * b.value, 2 * (b.value * b.first), 2 * (b.first * b.first + b.value * b.second)};
+  const double c[3] = {a.value * b.value, a.first * b.value + a.value * b.first,
+                       a.second * b.value + 2 * (a.first * b.first) + a.value * b.second};
+  // The mean radius: the fourth root of both squares.
+  const double S = A[0] * B[0], S1 = A[1] * B[0] + A[0] * B[1], S2 = A[2] * B[0] + 2 * A[1] * B[1] + A[0] * B[2];
+  const double R = std::pow(S, 0.25), slope = 0.25 * R / S;
+  const double radius[3] = {R, slope * S1, slope * (S2 - 0.75 * S1 * S1 / S)};
+  return VekSectionAngle(c, radius, angle);
+}
+
 bool VekEvalSectionSpeeds(const VekMathVector* arms, const VekMathVector* dArms, const VekMathVector& dCentre,
                           double leastSine, VekSectionSpeeds& speeds) {
   VekMathVector normal = arms[0] ^ arms[1];

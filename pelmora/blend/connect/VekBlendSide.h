@@ -58,6 +58,8 @@ void VekEvalCentres(const VekBlendContact& c1, double r1, const VekBlendContact&
 // each: tan(angle / 2)^2 = (R^2 - c) / (R^2 + c). False, and nothing written, where the section is closed or a half
 // turn.
 bool VekSectionAngle(const double c[3], const double R[3], double angle[3]);
+// The same from the arms themselves, which need not be equally long.
+bool VekSectionAngle(const VekBlendMotion& a, const VekBlendMotion& b, double angle[3]);
 
 // How places of a circular section move across its plane.
 struct VekSectionSpeeds {

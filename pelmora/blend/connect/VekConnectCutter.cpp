@@ -26,6 +26,7 @@ VekConnectCutter::~VekConnectCutter() = default;
 void VekConnectCutter::Run() {
   arcs_.clear();
   for (const Stretch& stretch : CutAtBreaks()) Interpolate(stretch);
+  if (boundaries_ && callBacks_) DeformTracks(*boundaries_, *callBacks_);
   if (!pointing_.objective.empty() && !arcs_.empty()) RunPointingDeformation();
 }
 

@@ -10,6 +10,7 @@
 class VekConnectInterpol;
 class VekGeoFactory;
 class VekSoftwareConfiguration;
+class VekTopologyCallBacks;
 class VekEdgeCurve;
 struct VekSurLine;
 
@@ -34,6 +35,11 @@ class VekConnectCutter {
 
   void SetKeepInit(bool on) { keepInit_ = on; }  // the start stays a row; on unless switched off
   void SetPointingData(VekPointingInput input) { pointing_ = std::move(input); }
+  // At these boundaries the contacts shall run on in those of the next blends. The callbacks round the corners. All
+  // borrowed. Kinds that cannot do that leave them as they are.
+  void SetDeformTracks(const VekSmoothBoundaries* boundaries, VekTopologyCallBacks* callBacks) {
+    boundaries_ = boundaries, callBacks_ = callBacks;
+  }
   void Run();
   std::vector<VekBlendArc>& GetArcs() { return arcs_; }
 
@@ -41,6 +47,7 @@ class VekConnectCutter {
   // What an arc may be wrong by: a tenth of the resolution, and an angle across the blend.
   static constexpr double kLengthPart = 0.1, kAngle = 1e-5;
   virtual std::unique_ptr<VekConnectInterpol> CreateInterpolator() const = 0;
+  virtual void DeformTracks(const VekSmoothBoundaries&, VekTopologyCallBacks&) {}
 
   VekGeoFactory* const factory_;
   VekSoftwareConfiguration* const configuration_;
@@ -64,4 +71,6 @@ class VekConnectCutter {
   double FindNearest(const double* unknowns, size_t& arc) const;
 
   VekPointingInput pointing_;
+  const VekSmoothBoundaries* boundaries_ = nullptr;
+  VekTopologyCallBacks* callBacks_ = nullptr;
 };

@@ -217,9 +217,6 @@ void VekConnectCx2::AddSmoothBoundary(VekConnectSmoothBoundaryData* owned) { del
 void VekConnectCx2::SetUseMaxLimits(bool on) {
   if (on) VekNotBuiltYet("VekConnectCx2::SetUseMaxLimits");
 }
-void VekConnectCx2::SetG1TrackDeformation(bool on) {
-  if (on) VekNotBuiltYet("G1DeformationBlendData");
-}
 
 void VekConnectCx2::WriteSupports(VekListPtrVekGeometry& objects, VekOzmStream& stream) {
   const int count = GetNumberOfSupports();

@@ -69,7 +69,7 @@ class VekConnectCx2 : public VekConnect {
   void WriteSupports(VekListPtrVekGeometry& objects, VekOzmStream& stream) override;
   bool GetRunFlag() const override { return hasRun_; }
   void SetTopologyCallBacks(VekTopologyCallBacks*) override {}
-  void SetG1TrackDeformation(bool on) override;
+  void SetG1TrackDeformation(bool) override {}  // between two surfaces only
 
   void Dump(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;

@@ -50,7 +50,9 @@ void VekConnectPieceCx2::CreateGuideCurves() {
     for (int i = 0; i < count_; ++i) {
       if (contacts_[i]->GetGuide() || !supports_[i]->surface || IsResting(i)) continue;
       std::vector<double> params;
-      VekPCurve* guide = circles ? CreateCircularGuide(i, params) : CreateLinearGuide(i, params);
+      // The bends at the boundaries are smaller than what a line or a circle may be off by.
+      const bool isBent = !arc_->bentAt.empty();
+      VekPCurve* guide = isBent ? nullptr : circles ? CreateCircularGuide(i, params) : CreateLinearGuide(i, params);
       if (!guide && !circles) {
         const int column = layout_.contacts[i].param;
         for (int row = 0; row < arc_->GetNumberOfRows(); ++row) params.push_back(arc_->GetParam(row));

@@ -45,19 +45,6 @@ double Norm(const double* x, int n) {
   return std::sqrt(sum);
 }
 
-// The angle between two arms that change their length, too.
-bool AngleBetween(const VekBlendMotion& a, const VekBlendMotion& b, double angle[3]) {
-  const double A[3] = {a.value * a.value, 2 * (a.value * a.first), 2 * (a.first * a.first + a.value * a.second)};
-  const double B[3] = {b.value * b.value, 2 * (b.value * b.first), 2 * (b.first * b.first + b.value * b.second)};
-  const double c[3] = {a.value * b.value, a.first * b.value + a.value * b.first,
-                       a.second * b.value + 2 * (a.first * b.first) + a.value * b.second};
-  // The mean radius: the fourth root of both squares.
-  const double S = A[0] * B[0], S1 = A[1] * B[0] + A[0] * B[1], S2 = A[2] * B[0] + 2 * A[1] * B[1] + A[0] * B[2];
-  const double R = std::pow(S, 0.25), slope = 0.25 * R / S;
-  const double radius[3] = {R, slope * S1, slope * (S2 - 0.75 * S1 * S1 / S)};
-  return VekSectionAngle(c, radius, angle);
-}
-
 }  // namespace
 
 VekConnectPointingDeformation::VekConnectPointingDeformation(VekGeoFactory* factory,
@@ -341,7 +328,7 @@ void VekConnectPointingDeformation::Complete(double* row, double* d1, double* d2
                VekMathVector(d2 + at) - VekMathVector(d2 + layout_.centre)};
   }
   double angle[3];
-  if (AngleBetween(arms[0], arms[1], angle)) {
+  if (VekSectionAngle(arms[0], arms[1], angle)) {
     row[layout_.angle] = angle[0], d1[layout_.angle] = angle[1], d2[layout_.angle] = angle[2];
   } else if (arms[0].value * arms[1].value > 0) {
     // Closed: the section was as wide as its contacts have come together since.

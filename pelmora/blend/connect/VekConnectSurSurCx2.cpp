@@ -12,6 +12,7 @@
 #include "VekPCurve.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "VekTopologyCallBacks.h"
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
 #include "pelmora/framework/VekRaiseInput.h"
 

@@ -29,6 +29,11 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   void AddSmoothBoundary(int support, VekPCurve* boundary, const VekCrvLimits* limits, short side, VekPCurve* neighbour,
                          const VekCrvLimits* neighbourLimits) override;
   void AddSmoothBoundary(VekConnectSmoothBoundaryData* owned) override;
+  // The contacts run on in those of the next blends, across the smooth boundaries that have a neighbour. The callbacks,
+  // which are borrowed, round the corners; without them nothing changes.
+  void SetG1TrackDeformation(bool on) override { deformTracks_ = on; }
+  void SetTopologyCallBacks(VekTopologyCallBacks* callBacks) override { callBacks_ = callBacks; }
+  void UseAutomaticCallBacks();  // the driver's own, for records
   void Dump(VekOzmOutput& out) override;
   using VekConnectCx2::DumpOutput;
   void DumpOutput(VekOzmOutput& out) override;
@@ -52,5 +57,8 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   bool relaxDomain_ = false;
   std::vector<std::unique_ptr<VekConnectSmoothBoundaryData>> boundaries_;
   VekCrvParam onCommonEdge_;
+  bool deformTracks_ = false;
+  VekTopologyCallBacks* callBacks_ = nullptr;
+  std::unique_ptr<VekTopologyCallBacks> ownCallBacks_;
   short sides_[2] = {0, 0};  // of the common edge, forbidden to the contacts
 };

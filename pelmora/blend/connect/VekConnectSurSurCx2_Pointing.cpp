@@ -17,6 +17,7 @@ constexpr double kBesideTrack = 30;
 
 // The point belongs to the track that holds the one start: the caller's, or the one beside the common edge.
 bool VekConnectSurSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
+  if (deformTracks_ && !boundaries_.empty()) cutter.SetDeformTracks(&boundaries_, callBacks_);
   if (pointingPoint_.empty()) return true;
   const VekMathSetOfPointsND grown = computer_->GetComputedInit(VekConnectComputer::kByContinuation);
   const VekMathSetOfPointsND& starts = inits_ && inits_->GetNumberOfPoints() == 1 ? *inits_ : grown;

@@ -4,6 +4,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
+#include "VekTopologyCallBacks.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -11,7 +12,7 @@
 #include "pelmora/framework/VekReplayLoader.h"
 
 VekExtOzmReplay* VekConnectSurSurCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 4);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 5);
 }
 
 void VekConnectSurSurCx2::AddInputGeometry(VekGeometryPack& pack) const {
@@ -27,6 +28,14 @@ void VekConnectSurSurCx2::WriteInputData(VekOzmStream& stream) const {
   stream.WriteLong(static_cast<int>(boundaries_.size()));
   for (const auto& boundary : boundaries_) boundary->Stream(stream);
   for (const short side : sides_) stream.WriteShort(side);
+  stream.WriteBoolean(deformTracks_);
+  stream.WriteBoolean(callBacks_ != nullptr);
+}
+
+void VekConnectSurSurCx2::UseAutomaticCallBacks() {
+  VekTopologyCallBacks* none = nullptr;
+  ownCallBacks_.reset(CreateOrRemoveDebugAutomaticVekTopologyCallBacks(none, 1));
+  callBacks_ = ownCallBacks_.get();
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectSurSur(VekOzmStream& stream, short, short version) {
@@ -55,12 +64,17 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectSurSur(VekOzmStream& 
   for (short& side : sides)
     if (version >= 4) stream.ReadShort(side);
   if (edge) driver->SetCommonCurve(edge, &middle, sides);
+  uchar deformsTracks = 0, hasCallBacks = 0;
+  if (version >= 5) stream.ReadBoolean(deformsTracks), stream.ReadBoolean(hasCallBacks);
+  driver->SetG1TrackDeformation(deformsTracks != 0);
+  if (hasCallBacks) driver->UseAutomaticCallBacks();
   return driver.release();
 }
 static const VekReplayLoader loader("VekConnectSurSur", &VekLoadVekConnectSurSur);
 
 void VekConnectSurSurCx2::Dump(VekOzmOutput& out) {
   VekConnectCx2::Dump(out);
+  if (deformTracks_) out << " - G1 track deformation is ON \n";
   if (boundaries_.empty()) return;
   out << "--- Smooth Limiting: " << static_cast<int>(boundaries_.size()) << " curve(s)  ---\n";
   for (const auto& boundary : boundaries_) {

@@ -9,23 +9,32 @@
 #include "VekSurface.h"
 #include "pelmora/factories/BlendFactories.h"
 
-VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface1,
+static VekConnect* Create(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface1,
                           int side1, const VekSurface* surface2, int side2, VekIPGMConnectTool* tool,
-                          VekSkillValue skill, unsigned char genericOnly) {
+                          VekSkillValue skill, bool genericOnly, bool deformTracks) {
   if (VekReportMissing(factory, surface1, surface2)) return nullptr;
   if (!tool) {
     VekOzmnull();
     return nullptr;
   }
-  return VekFinishOperator(
+  VekConnectSurSurCx2* const driver =
       VekConnectSurSurCx2::Create(factory, configuration, const_cast<VekSurface*>(surface1), side1,
-                                  const_cast<VekSurface*>(surface2), side2, tool, genericOnly != 0),
-      skill);
+                                  const_cast<VekSurface*>(surface2), side2, tool, genericOnly);
+  driver->SetG1TrackDeformation(deformTracks);
+  return VekFinishOperator(driver, skill);
+}
+
+// Who wants the generic driver wants it for the contacts that run on at smooth boundaries.
+VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface1,
+                          int side1, const VekSurface* surface2, int side2, VekIPGMConnectTool* tool,
+                          VekSkillValue skill, unsigned char genericOnly) {
+  return Create(factory, configuration, surface1, side1, surface2, side2, tool, skill, genericOnly != 0,
+                genericOnly != 0);
 }
 
 VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface1,
                           const VekSurface* surface2, VekIPGMConnectTool* tool, VekSkillValue skill) {
-  return CreateConnect(factory, configuration, surface1, 1, surface2, 1, tool, skill, 1);
+  return Create(factory, configuration, surface1, 1, surface2, 1, tool, skill, true, false);
 }
 
 VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPoint* point,

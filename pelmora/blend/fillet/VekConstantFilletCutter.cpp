@@ -1,5 +1,7 @@
 #include "VekConstantFilletCutter.h"
 
+#include "G1DeformationBlendData.h"
+#include "G1DeformationConstantFilletHooks.h"
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
 #include "VekConstantFilletInterpol.h"
@@ -10,4 +12,12 @@ std::unique_ptr<VekConnectInterpol> VekConstantFilletCutter::CreateInterpolator(
   return std::make_unique<VekConstantFilletInterpol>(
       configuration_, computer_.GetLayout(), sides, radius_, computer_.GetImplicitSystem(), computer_.GetDomain(),
       kLengthPart * factory_->GetResolution(), kAngle, factory_->GetToleranceObject());
+}
+
+void VekConstantFilletCutter::DeformTracks(const VekSmoothBoundaries& boundaries, VekTopologyCallBacks& callBacks) {
+  const VekBlendSide sides[2] = {computer_.GetSide(0), computer_.GetSide(1)};
+  if (!sides[0].GetSurface() || !sides[1].GetSurface() || computer_.GetConfiguration() != VekBlendRegular) return;
+  const G1DeformationConstantFilletHooks hooks(configuration_, radius_, factory_->GetToleranceObject());
+  G1DeformationBlendData(factory_, configuration_, hooks, computer_.GetLayout(), sides, boundaries, callBacks)
+      .Run(arcs_, computer_.GetResult().crossings);
 }

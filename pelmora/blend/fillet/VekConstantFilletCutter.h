@@ -12,6 +12,7 @@ class VekConstantFilletCutter : public VekConnectCutter {
 
  protected:
   std::unique_ptr<VekConnectInterpol> CreateInterpolator() const override;
+  void DeformTracks(const VekSmoothBoundaries& boundaries, VekTopologyCallBacks& callBacks) override;
 
  private:
   const double radius_;

@@ -11,6 +11,11 @@ class VekConstantFilletEquation : public VekConnectEquation {
   VekConstantFilletEquation(VekSoftwareConfiguration* configuration, VekSurface* surface1, int side1,
                             VekSurface* surface2, int side2, double radius, const VekTolerance& tolerance)
       : VekConstantFilletEquation(configuration, surface1, side1, surface2, side2, radius, radius, tolerance) {}
+  VekConstantFilletEquation(VekSoftwareConfiguration* configuration, const VekBlendSide* sides, double radius,
+                            const VekTolerance& tolerance)
+      : VekConnectEquation(configuration, tolerance, 4),
+        sides_{sides[0], sides[1]},
+        distances_{sides[0].GetSide() * radius, sides[1].GetSide() * radius} {}
   // A ball of another size on each support, around one centre.
   VekConstantFilletEquation(VekSoftwareConfiguration* configuration, VekSurface* surface1, int side1,
                             VekSurface* surface2, int side2, double radius1, double radius2,

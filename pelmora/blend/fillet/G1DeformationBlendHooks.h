@@ -1,0 +1,20 @@
+#pragma once
+
+#include <memory>
+
+#include "VekBlendSide.h"
+#include "VekConnectEquation.h"
+#include "VekConnectInterpol.h"
+#include "VekMathIntervalND.h"
+
+// What the deformation at smooth boundaries asks of the kind of blend that it works on. The supports may be others than
+// those of the blend at hand: the same blend goes on beyond the boundary.
+class G1DeformationBlendHooks {
+ public:
+  virtual ~G1DeformationBlendHooks() = default;
+  virtual double GetRadius(const double* row) const = 0;  // of a section
+  virtual std::unique_ptr<VekConnectEquation> CreateEquation(const VekBlendSide* sides) const = 0;
+  virtual std::unique_ptr<VekConnectInterpol> CreateInterpolator(const VekBlendSide* sides,
+                                                                 VekConnectEquation& equation,
+                                                                 const VekMathIntervalND& domain) const = 0;
+};

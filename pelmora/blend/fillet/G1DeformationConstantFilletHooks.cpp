@@ -1,0 +1,17 @@
+#include "G1DeformationConstantFilletHooks.h"
+
+#include "VekConstantFilletEquation.h"
+#include "VekConstantFilletInterpol.h"
+#include "VekTolerance.h"
+
+std::unique_ptr<VekConnectEquation> G1DeformationConstantFilletHooks::CreateEquation(const VekBlendSide* sides) const {
+  return std::make_unique<VekConstantFilletEquation>(configuration_, sides, radius_, tolerance_);
+}
+
+std::unique_ptr<VekConnectInterpol> G1DeformationConstantFilletHooks::CreateInterpolator(
+    const VekBlendSide* sides, VekConnectEquation& equation, const VekMathIntervalND& domain) const {
+  constexpr double kLengthPart = 0.1, kAngle = 1e-5;
+  return std::make_unique<VekConstantFilletInterpol>(configuration_, VekConstantFilletInterpol::kSurSur, sides, radius_,
+                                                     &equation, domain, kLengthPart * tolerance_.Resolution(), kAngle,
+                                                     tolerance_);
+}
