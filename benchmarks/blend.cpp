@@ -1,6 +1,7 @@
 // Blending two surfaces, as a multiple of one evaluation of both: the whole run, and the march alone, whose start is
 // given. Blends that are known in closed form are also searched, to compare. The march may grow with the length of the
-// fillet only: compare 1, 2 and 4 times the length. The search for starts follows the borders of both supports.
+// fillet only: compare 1, 2 and 4 times the length. The search for starts follows the borders of both supports, and
+// looks for blends that are closed inside.
 #include <benchmark/benchmark.h>
 
 #include <chrono>

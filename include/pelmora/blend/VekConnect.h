@@ -75,7 +75,9 @@ class PELMORA_EXPORT VekConnect : public VekOzmOperator {
   virtual bool ReportInit(VekGeometry* on, int support, double* point, double& param, uchar& unmoved,
                           const VekCrvLimits* limits) = 0;
   virtual void SetInitSignature(int signature) = 0;
-  virtual void DoResearchInitLoop(bool on) = 0;   // looks for blends that touch no border, too
+  // Looks for blends that touch no border also where a common edge was named, and between curves. Elsewhere they are
+  // found anyway.
+  virtual void DoResearchInitLoop(bool on) = 0;
   virtual bool AreSupportsCanonical() const = 0;  // planes and cylinders only
 
   // --- The two halves of a run between two surfaces

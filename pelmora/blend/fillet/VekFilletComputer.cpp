@@ -10,6 +10,7 @@
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekMathVector2D.h"
+#include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
@@ -324,7 +325,7 @@ void VekFilletComputer::ComputeInitSystem(const VekSurLimits* limits, VekMathSet
       double x[VekMathImplicitSystem::kMaxUnknowns];
       task.GetContacts(k, x);
       CompleteInitPoint(task.GetInit(k), x);
-      if (!IsGoodStart(x)) continue;
+      if (!IsGoodStart(x) || IsOnCommonEdge(x)) continue;
       computedInits_[kBySystems - kByContinuation].AddPoint(x);
       starts.AddPoint(x);
     }
@@ -340,6 +341,17 @@ std::unique_ptr<VekConnectEquation> VekFilletComputer::CreateBlockedEquation(con
 
 bool VekFilletComputer::IsGoodStart(const double* x) const {
   return !system_->IsSingularPoint(x) && HasRegularNormals(x);
+}
+
+// A ball that stands on the edge between the supports belongs to a blend that comes from elsewhere.
+bool VekFilletComputer::IsOnCommonEdge(const double* x) const {
+  if (!commonEdge_ || GetOzmLevel(configuration_, "VekFilletComputer::CreateInitPoints") <
+                          VekOzmVersionLevel_FilletComputer_RejectSysInitOnCC)
+    return false;
+  VekMathPoint contacts[2];
+  VekCrvParam there;
+  GetContacts(x, contacts);
+  return commonEdge_->InvertPoint(contacts[0], there) || commonEdge_->InvertPoint(contacts[1], there);
 }
 
 bool VekFilletComputer::HasRegularNormals(const double* x) const {
