@@ -6,7 +6,10 @@
 #include "pelmora/framework/VekConfigurationRef.h"
 #include "pelmora/framework/VekGeoOperator.h"
 
+class VekBlendSurface;
+class VekDraftSurface;
 class VekEdgeCurveTransientExtrapolManager;
+class VekGenericFillet;
 class VekNurbsSurface;
 class VekOffsetSurface;
 class VekSpecSurface;
@@ -80,6 +83,7 @@ class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator {
   struct Growth {
     double u[2] = {0, 0}, v[2] = {0, 0};  // low, high
     bool IsNone() const { return !(u[0] > 0 || u[1] > 0 || v[0] > 0 || v[1] > 0); }
+    void StopAtPoints(const VekSurface& surface);
   };
   Growth FindGrowth(const VekSurLimits& limits) const;
   void GrowAtLeastATenth(Growth& growth) const;
@@ -89,7 +93,11 @@ class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator {
   void GrowWrapped(VekSurface& surface, const Growth& growth);
   void GrowOffset(VekOffsetSurface& surface, const Growth& growth);
   void GrowBisector(VekSpecSurface& surface, const Growth& growth);
-  void GrowBlend(VekSurface& surface, const Growth& growth);
+  void GrowBlend(VekBlendSurface& surface, Growth growth);
+  void GrowAlongSpine(VekSurface& surface, const Growth& growth);
+  void GrowDraft(VekDraftSurface& surface, const Growth& growth);
+  void GrowGenericFillet(VekGenericFillet& surface, const Growth& growth);
+  void GrowOffsetFillet(VekOffsetSurface& surface, Growth growth);
   template <class Surface>
   void GrowFromProfile(Surface& surface, const Growth& growth);
 

@@ -17,6 +17,7 @@
 #include "VekPSpline.h"
 #include "VekProcCurve.h"
 #include "VekSplineCurve.h"
+#include "VekSplineTail.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
@@ -25,49 +26,28 @@
 
 namespace {
 
-// The end of a spline as nodes of an extension: where its second derivative has faded, and where it stops. Coordinates
-// as the spline has them.
-struct SplineTail {
-  std::vector<double> params;
-  std::vector<double> rows[3];  // points, first and second derivatives
-};
-
-SplineTail ExtendNodes(const VekSplineData& data, bool atHighEnd, double length, double closest) {
-  const int n = data.coordinates, last = data.GetNumberOfNodes() - 1;
-  const int node = atHighEnd ? last : 0;
-  const double sign = atHighEnd ? 1 : -1;
-  const double *point = &data.points[node * n], *d1 = &data.d1[node * n], *d2 = &data.d2[node * n];
-  double slope = 0, bend = 0;
-  for (int c = 0; c < n; ++c) slope += d1[c] * d1[c], bend += d2[c] * d2[c];
-  slope = std::sqrt(slope), bend = std::sqrt(bend);
-  double fade = bend * length <= 1e-9 * slope ? 0 : std::max(std::min(length, slope / (2 * bend)), closest);
-  if (fade > 0 && length - fade < closest) fade = length;
-  SplineTail tail;
-  const auto add = [&](double away) {
-    tail.params.push_back(data.params[node] + sign * away);
-    for (int c = 0; c < n; ++c) {
-      const double a = std::min(away, fade), out = sign * d1[c];  // by a parameter that runs outwards
-      const double end = out + d2[c] * a / 2;
-      tail.rows[0].push_back(point[c] + out * a + d2[c] * a * a / 3 + end * (away - a));
-      tail.rows[1].push_back(sign * end);
-      tail.rows[2].push_back(0);
-    }
-  };
-  if (fade > 0) add(fade);
-  if (fade < length) add(length);
-  return tail;
-}
-
 VekMathSetOfPointsND MakeSet(int dimension, const std::vector<double>& rows) {
   VekMathSetOfPointsND set(dimension, static_cast<int>(rows.size()) / dimension);
   for (size_t i = 0; i < rows.size(); i += dimension) set.AddPoint(&rows[i]);
   return set;
 }
 
+// Lengthens an interpolating spline by as few nodes as it takes.
 template <class Spline, class... Columns>
-void AddTail(Spline& spline, const SplineTail& tail, int coordinates, Columns... columns) {
-  spline.AddPoints(MakeSet(1, tail.params), MakeSet(coordinates, tail.rows[0]), MakeSet(coordinates, tail.rows[1]),
-                   MakeSet(coordinates, tail.rows[2]), columns...);
+void ExtendNodes(Spline& spline, bool atHighEnd, double length, double closest, Columns... columns) {
+  const VekSplineData& data = spline.GetData();
+  const VekSplineTail tail(data, atHighEnd, length, closest);
+  std::vector<double> params, rows[3];
+  const size_t n = static_cast<size_t>(data.coordinates);
+  for (const double away : {tail.GetFade(), length}) {
+    if (away <= 0 || (!params.empty() && away == tail.GetFade())) continue;
+    const size_t at = n * params.size();
+    params.push_back(tail.GetParam(away));
+    for (std::vector<double>& row : rows) row.resize(at + n);
+    tail.Eval(away, rows[0].data() + at, rows[1].data() + at, rows[2].data() + at);
+  }
+  spline.AddPoints(MakeSet(1, params), MakeSet(data.coordinates, rows[0]), MakeSet(data.coordinates, rows[1]),
+                   MakeSet(data.coordinates, rows[2]), columns...);
 }
 
 template <class Nurbs>
@@ -177,8 +157,7 @@ void VekExtrapolCurve::RunOnNurbsCurve() {
 void VekExtrapolCurve::RunOnSplineCurve() {
   auto& spline = static_cast<VekSplineCurve&>(*curve_);
   if (spline.IsLinearExtensionRefused() || !spline.HasTangentAt(atHighEnd_ ? VekCrvSideHigh : VekCrvSideLow)) return;
-  AddTail(spline, ExtendNodes(spline.GetData(), atHighEnd_, GetParamLength(), 10 * VekToleranceOf(GetFactory()).Epsg()),
-          3, 0, 1, 2);
+  ExtendNodes(spline, atHighEnd_, GetParamLength(), 10 * VekToleranceOf(GetFactory()).Epsg(), 0, 1, 2);
 }
 
 void VekExtrapolCurve::RunOnPNurbs() {
@@ -199,8 +178,7 @@ void VekExtrapolCurve::RunOnPSpline() {
   auto& curve = static_cast<VekPSpline&>(*curve_);
   if (curve.IsLinearExtensionRefused() || !curve.HasTangentAt(atHighEnd_ ? VekCrvSideHigh : VekCrvSideLow)) return;
   const VekCrvLimits limits = curve.GetMaxLimits();
-  AddTail(curve, ExtendNodes(curve.GetData(), atHighEnd_, GetParamLength(), 10 * VekToleranceOf(GetFactory()).Epsg()),
-          2, 0, 1);
+  ExtendNodes(curve, atHighEnd_, GetParamLength(), 10 * VekToleranceOf(GetFactory()).Epsg(), 0, 1);
   try {
     ExtrapolSurface(curve, limits);
   } catch (...) {

@@ -5,11 +5,14 @@
 #include <type_traits>
 
 #include "VekBSpline.h"
+#include "VekBlendSurface.h"
 #include "VekCrvLimits.h"
 #include "VekDirectionalSurface.h"
+#include "VekDraftSurface.h"
 #include "VekEdgeCurve.h"
 #include "VekExtendSpline.h"
 #include "VekFactoryTools.h"
+#include "VekGenericFillet.h"
 #include "VekGeoFactory.h"
 #include "VekMathAxis.h"
 #include "VekMathNurbsBipar.h"
@@ -28,7 +31,6 @@
 #include "VekToleranceOf.h"
 #include "VekTransformedSurface.h"
 #include "VekWrappingSurface.h"
-#include "pelmora/extension/VekExtendBlendSurface.h"
 #include "pelmora/extension/VekExtrapolCurve.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
 #include "pelmora/extension/VekSubdivToNurbsSurface.h"
@@ -103,16 +105,19 @@ void VekExtrapolSurface::Grow(VekSurface* surface, const Growth& growth) {
     case VekSpecSurfaceType:
       return GrowBisector(static_cast<VekSpecSurface&>(*surface), growth);
     case VekFilletSurfaceType:
-      return GrowBlend(*surface, growth);
+      return GrowBlend(static_cast<VekBlendSurface&>(*surface), growth);
     case VekChamferSurfaceType:
-      return level >= VekOzmVersionLevel_Extrapol_ChamferSurface ? GrowBlend(*surface, growth) : void();
+      if (level >= VekOzmVersionLevel_Extrapol_ChamferSurface)
+        GrowBlend(static_cast<VekBlendSurface&>(*surface), growth);
+      return;
     case VekSweepSegmentSurfaceType:
-      return level >= VekOzmVersionLevel_Extrapol_SweepSegment ? GrowBlend(*surface, growth) : void();
+      if (level >= VekOzmVersionLevel_Extrapol_SweepSegment) GrowBlend(static_cast<VekBlendSurface&>(*surface), growth);
+      return;
     case VekDraftSurfaceType:
-      VekNotBuiltYet("VekDraftSurfaceComputer");
-    case VekGenericFilletType:
+      return GrowDraft(static_cast<VekDraftSurface&>(*surface), growth);
+    case VekGenericFilletType:  // only what stands on it grows, by the newest rules
       if (level >= VekOzmVersionLevel_Extrapol_GenericFillet && level < VekOzmVersionLevel_Extrapol_GenericFillet2)
-        VekNotBuiltYet("VekExtrapolGenericFillet");
+        GrowGenericFillet(static_cast<VekGenericFillet&>(*surface), growth);
       return;
     case VekSubdivSurfaceType:
     case VekSubdivGridSurfaceType:
@@ -125,6 +130,34 @@ void VekExtrapolSurface::Grow(VekSurface* surface, const Growth& growth) {
   }
 }
 
+namespace {
+
+// Beyond a border that is a point the surface would fold; beyond a smooth seam it would run over itself.
+struct NurbsBorders {
+  bool isPoint[2] = {true, true};
+  bool isSmoothSeam = true;
+  NurbsBorders(const VekBSpline& rows, bool isRational, const VekTolerance& tolerance) {
+    const int stride = isRational ? 4 : 3, count = static_cast<int>(rows.poles.size()) / rows.width;
+    const auto at = [&](int row, int column) {
+      const double* const pole = &rows.poles[static_cast<size_t>(row) * rows.width + column];
+      const double w = isRational ? pole[3] : 1;
+      return VekMathPoint(pole[0] / w, pole[1] / w, pole[2] / w);
+    };
+    const double resolution = tolerance.Resolution(), parallel = 0.01 * tolerance.AngularTolerance();
+    for (int column = 0; column < rows.width; column += stride) {
+      const VekMathPoint ends[] = {at(0, column), at(count - 1, column)};
+      for (int end = 0; end < 2; ++end)
+        isPoint[end] &= ends[end].DistanceTo(at(end == 0 ? 0 : count - 1, 0)) <= resolution;
+      const VekMathVector leaving = at(1, column) - ends[0], arriving = ends[1] - at(count - 2, column);
+      const bool isTurned =
+          leaving.Norm() > resolution && arriving.Norm() > resolution && leaving.GetAngleTo(arriving) > parallel;
+      isSmoothSeam &= !isTurned && ends[0].DistanceTo(ends[1]) <= resolution;
+    }
+  }
+};
+
+}  // namespace
+
 void VekExtrapolSurface::GrowNurbs(VekNurbsSurface& surface, const Growth& growth) {
   VekNurbsBiparData data = surface.GetDefinition();
   const double closest = 10 * VekToleranceOf(GetFactory()).Epsg();
@@ -136,8 +169,10 @@ void VekExtrapolSurface::GrowNurbs(VekNurbsSurface& surface, const Growth& growt
     const double* amounts = direction == 1 ? growth.u : growth.v;
     if (former.IsPeriodic() || !(amounts[0] > 0 || amounts[1] > 0)) continue;
     VekBSpline rows = data.GetRows(direction);
+    const NurbsBorders borders(rows, data.IsRational(), VekToleranceOf(GetFactory()));
+    if (borders.isSmoothSeam) continue;
     for (int end = 0; end < 2; ++end) {
-      if (!(amounts[end] > 0)) continue;
+      if (!(amounts[end] > 0) || borders.isPoint[end]) continue;
       const VekSplineExtension done =
           VekExtendSpline(rows, data.IsRational() ? 4 : 3, data.IsRational(), end == 1, amounts[end], closest);
       if (done.arcs == 0) continue;
@@ -208,7 +243,7 @@ void VekExtrapolSurface::GrowWrapped(VekSurface& surface, const Growth& growth) 
 
 void VekExtrapolSurface::GrowOffset(VekOffsetSurface& surface, const Growth& growth) {
   VekSurface* basic = surface.GetBasicSurface();
-  if (basic->IsATypeOf(VekGenericFilletType)) VekNotBuiltYet("VekExtrapolGenericFillet");
+  if (basic->IsATypeOf(VekGenericFilletType)) return GrowOffsetFillet(surface, growth);
   Grow(surface.GetReferenceSurface(), growth);  // both keep the same parameters
   if (basic->IsATypeOf(VekProcOffsetSurfaceType)) {
     auto* offset = static_cast<VekProcOffsetSurface*>(basic);
@@ -279,16 +314,4 @@ void VekExtrapolSurface::GrowBisector(VekSpecSurface& surface, const Growth& gro
   if (wanted[0] == range.GetLowParam() && wanted[1] == range.GetHighParam()) return;
   definition->Extrapolation(VekCrvLimits(wanted[0], wanted[1], first->GetParamReference()), configuration_.Get());
   surface.Update();
-}
-
-void VekExtrapolSurface::GrowBlend(VekSurface& surface, const Growth& growth) {
-  const VekSurLimits limits = surface.GetMaxLimits();
-  for (int end = 0; end < 2; ++end)
-    if (growth.u[end] > 0)
-      VekExtendBlendSurface(GetFactory(), configuration_.Get(), &surface,
-                            end == 0 ? limits.GetLow().GetParamU() : limits.GetHigh().GetParamU(), growth.u[end]);
-}
-
-[[gnu::weak]] int VekExtendBlendSurface(VekGeoFactory*, VekSoftwareConfiguration*, VekSurface*, double, double) {
-  VekNotBuiltYet("VekExtrapolConnectDriver");
 }

@@ -11,6 +11,8 @@
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekError.h"
+#include "VekFilletSurface.h"
+#include "VekGenericFillet.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathNurbsBipar.h"
@@ -92,8 +94,9 @@ TEST(ExtrapolSurface, GrowsOnEverySideAndKeepsWhatWasThere) {
         const bool isTurned = kind.find("ed NURBS") != std::string::npos && kind != "creased NURBS" &&
                               kind != "pointed NURBS" && kind != "closed NURBS";  // from a profile along u
         if (kind.find("NURBS") == std::string::npos || (isTurned && v != 0)) continue;
-        const bool grows[] = {side == Op::LowU || side == Op::LowUHighV, side == Op::LowV || side == Op::HighULowV,
-                              side == Op::HighU || side == Op::HighULowV, side == Op::HighV || side == Op::LowUHighV};
+        const bool grows[] = {(side == Op::LowU || side == Op::LowUHighV) && kind != "pointed NURBS",
+                              side == Op::LowV || side == Op::HighULowV, side == Op::HighU || side == Op::HighULowV,
+                              side == Op::HighV || side == Op::LowUHighV};
         for (int k = 0; k < 4; ++k)
           EXPECT_GE((k < 2 ? -1 : 1) * (after[k] - before[k]), grows[k] ? 0.999 * by : 0) << k;
         // Across the old border: no jump up to the second derivative.
@@ -116,6 +119,22 @@ TEST(ExtrapolSurface, GrowsOnEverySideAndKeepsWhatWasThere) {
     }
 }
 
+TEST(ExtrapolSurface, SmoothSeamsStayClosed) {
+  const Scene scene;
+  const double ring[][2] = {{10, 0}, {10, 9}, {-10, 9}, {-10, -9}, {10, -9}, {10, 0}};
+  for (const double tilt : {0., 1.}) {  // with a tilt the seam is a sharp edge
+    VekMathGridOfPoints poles(6, 2);
+    for (int i = 0; i < 6; ++i)
+      for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(ring[i][0] + (i == 1 ? tilt : 0), ring[i][1], 20 * j);
+    VekNurbsSurface* const tube =
+        scene.factory->CreateNurbsSurface(MakeKnots(3, {0, 20, 40, 60}), MakeKnots(1, {0, 20}), 0, poles, nullptr);
+    scene.Extend(tube, Op::HighUHighV, 10, 10);
+    const VekSurParam end = tube->GetMaxLimits().GetHigh();
+    EXPECT_EQ(end.GetParamU() > 60, tilt > 0);
+    EXPECT_GT(end.GetParamV(), 29.99);
+  }
+}
+
 TEST(ExtrapolSurface, AnOffsetStaysAtItsDistance) {
   const Scene scene;
   VekSurface* base = RandomSurfaces(scene.factory, 4).Make("NURBS");
@@ -135,6 +154,44 @@ TEST(ExtrapolSurface, AnOffsetStaysAtItsDistance) {
                     .DistanceTo(base->EvalPoint(base->CreateParam(u, v)) + normal * 0.5),
                 1e-9);
     }
+}
+
+// Without supports to roll on, a ball goes smoothly on; across its sections a blend is there already.
+TEST(ExtrapolSurface, BlendsGoOn) {
+  for (const double s : {1.0, 0.01}) {
+    const Scene scene(s);
+    auto* const rolled =
+        static_cast<VekGenericFillet*>(RandomSurfaces(scene.factory, 3, 100 * s).Make("fillet section"));
+    auto* const imported =
+        VekMakeGeometry<VekFilletSurface>(scene.factory, rolled, std::vector<VekBlendSupport>(), nullptr);
+    VekSurface* const offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)
+                                   ->CreateOffsetSurface(0.5 * s, imported, imported->GetMaxLimits());
+    const double radius = rolled->GetCharacteristicValue();
+    const Keepsake keepsake(*imported), offsetKeepsake(*offset);
+    for (const auto& [side, u, v] :
+         {std::tuple{Op::HighU, 30, 0}, {Op::LowU, 30, 0}, {Op::HighV, 0, 2}, {Op::LowV, 0, 2}}) {
+      SCOPED_TRACE("side " + std::to_string(side) + " scale " + std::to_string(s));
+      double before[4], after[4];
+      offset->GetMaxLimits().GetExtremities(before[0], before[1], before[2], before[3]);
+      EXPECT_EQ(scene.Extend(offset, side, u * s, v * s), 1);
+      const int k = side == Op::HighU ? 2 : side == Op::LowU ? 0 : side == Op::HighV ? 3 : 1;
+      for (const VekSurface* const surface : {static_cast<VekSurface*>(imported), offset}) {
+        surface->GetMaxLimits().GetExtremities(after[0], after[1], after[2], after[3]);
+        EXPECT_NEAR(std::fabs(after[k] - before[k]), (u + v) * s, 1e-9 * s);
+      }
+      for (int i = 0; i <= 20; ++i)
+        for (int j = 0; j <= 4; ++j) {
+          const VekSurParam at = imported->CreateParam(after[0] + (after[2] - after[0]) * i / 20,
+                                                       after[1] + (after[3] - after[1]) * j / 4);
+          EXPECT_NEAR(rolled->GetRadius(at), radius, 1e-6 * s);
+          EXPECT_NEAR(offset->EvalPoint(offset->CreateParam(at.GetParamU(), at.GetParamV()))
+                          .DistanceTo(imported->EvalPoint(at)),
+                      0.5 * s, 1e-4 * s);
+        }
+    }
+    EXPECT_LT(keepsake.GetChange(), 1e-9 * s);
+    EXPECT_LT(offsetKeepsake.GetChange(), 1e-9 * s);
+  }
 }
 
 TEST(ExtrapolSurface, LeavesASurfaceThatReachesFarEnough) {

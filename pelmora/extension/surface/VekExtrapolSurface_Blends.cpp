@@ -1,0 +1,124 @@
+// How blends, drafts and their offsets grow. Across their sections they are there already; along them they must be
+// rolled on, which is the blends' own work.
+
+#include <memory>
+
+#include "VekDraftSurface.h"
+#include "VekDraftSurfaceCreationData.h"
+#include "VekFactoryTools.h"
+#include "VekFilletSurface.h"
+#include "VekGenericFillet.h"
+#include "VekGenericFilletExtrapolator.h"
+#include "VekMathSetOfPointsND.h"
+#include "VekOffsetSurface.h"
+#include "VekOzmOutput.h"
+#include "VekOzmVersionLevels.h"
+#include "pelmora/extension/VekExtendBlendSurface.h"
+#include "pelmora/extension/VekExtrapolSurface.h"
+
+// A blend that runs out in a point has no width there and does not go on beyond it. Where a whole border is a point,
+// the other direction can.
+void VekExtrapolSurface::Growth::StopAtPoints(const VekSurface& surface) {
+  constexpr double kNull = 1e-6;  // square of a slope: parameters are lengths
+  double ends[4];
+  surface.GetMaxLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+  bool isPoint[2][2];                       // [end of u][end of v]: the surface has no normal there
+  bool isStillU[2] = {}, isStillV[2] = {};  // a corner of this border of v, or of u, does not move along it
+  for (int i = 0; i < 2; ++i)
+    for (int j = 0; j < 2; ++j) {
+      VekMathVector Su, Sv;
+      surface.EvalFirstDeriv(surface.CreateParam(ends[2 * i], ends[2 * j + 1]), Su, Sv);
+      isPoint[i][j] = (Su ^ Sv).SquareNorm() < kNull;
+      isStillU[j] |= isPoint[i][j] && Su.SquareNorm() < kNull;
+      isStillV[i] |= isPoint[i][j] && Sv.SquareNorm() < kNull;
+    }
+  for (int end = 0; end < 2; ++end)
+    for (int other = 0; other < 2; ++other) {
+      if (isPoint[end][other] && !isStillU[other]) u[end] = 0;
+      if (isPoint[other][end] && !isStillV[other]) v[end] = 0;
+    }
+}
+
+void VekExtrapolSurface::GrowBlend(VekBlendSurface& surface, Growth growth) {
+  VekSurface* const basic = surface.GetBasicSurface();
+  auto* const sections = basic->IsATypeOf(VekGenericFillet::kType) ? static_cast<VekGenericFillet*>(basic) : nullptr;
+  if (!surface.IsATypeOf(VekFilletSurface::kType) && !basic->IsATypeOf(VekGenericRuledSurfaceType)) return;
+  growth.StopAtPoints(surface);
+  if (surface.GetNumberOfSupports() == 0) {  // nobody knows what it rolls on
+    if (GetOzmLevel(configuration_.Get(), "VekExtrapolSurface::RunOnConnect") <
+        VekOzmVersionLevel_Extrapol_GenericFillet2)
+      return;
+    if (sections) GrowGenericFillet(*sections, growth);
+    return GrowWrapped(surface, growth);
+  }
+  if (surface.IsClosedU() || surface.IsClosedV()) growth.u[0] = growth.u[1] = 0;
+  GrowAlongSpine(surface, growth);
+  growth.u[0] = growth.u[1] = 0;
+  if (growth.IsNone()) return;
+  if (sections) GrowGenericFillet(*sections, growth);
+  GrowWrapped(surface, growth);
+}
+
+void VekExtrapolSurface::GrowAlongSpine(VekSurface& surface, const Growth& growth) {
+  const VekSurLimits limits = surface.GetMaxLimits();
+  const double ends[] = {limits.GetLow().GetParamU(), limits.GetHigh().GetParamU()};
+  for (int end = 0; end < 2; ++end)
+    if (growth.u[end] > 0)
+      VekExtendBlendSurface(GetFactory(), configuration_.Get(), &surface, ends[end],
+                            end == 0 ? -growth.u[end] : growth.u[end]);
+}
+
+void VekExtrapolSurface::GrowGenericFillet(VekGenericFillet& surface, const Growth& growth) {
+  double ends[4];
+  surface.GetMaxLimits().GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+  VekGenericFilletExtrapolator longer(surface);
+  if (growth.v[0] > 0 && !surface.IsClosedV()) longer.ExtrapolateV(ends[1] - growth.v[0]);
+  if (growth.v[1] > 0 && !surface.IsClosedV()) longer.ExtrapolateV(ends[3] + growth.v[1]);
+  if (growth.u[0] > 0) longer.ExtrapolateU(VekCrvSideLow, ends[0] - growth.u[0]);
+  if (growth.u[1] > 0) longer.ExtrapolateU(VekCrvSideHigh, ends[2] + growth.u[1]);
+}
+
+// The sections of a ball's offset are those of the ball, with another radius.
+void VekExtrapolSurface::GrowOffsetFillet(VekOffsetSurface& surface, Growth growth) {
+  growth.StopAtPoints(surface);
+  if (growth.IsNone()) return;
+  VekSurface *const reference = surface.GetReferenceSurface(), *const basic = reference->GetBasicSurface();
+  if (!basic->IsATypeOf(VekGenericFillet::kType)) {
+    VekOzmOutput::GetOut() << " *** VekExtrapolSurface::RunOnOffsetWithRepGenericFillet : anomalie du modele.\n";
+    return;
+  }
+  Grow(reference, growth);
+  auto& ball = static_cast<VekGenericFillet&>(*basic);
+  auto& offset = static_cast<VekGenericFillet&>(*surface.GetBasicSurface());
+  VekMathSetOfPointsND params(1), values(10), d1(10), d2(10);
+  auto* const longer = VekMakeGeometry<VekGenericFillet>(GetFactory(), ball, -ball.GetSide() * surface.GetOffset());
+  longer->GetConstructionData(params, values, d1, d2);
+  GetFactory()->Remove(longer);
+  const double low = offset.GetMaxLimits().GetLow().GetParamU(), high = offset.GetMaxLimits().GetHigh().GetParamU();
+  for (int row = params.GetNumberOfPoints() - 1; row >= 0; --row)
+    if (params[row][0] >= low && params[row][0] <= high)
+      for (VekMathSetOfPointsND* const set : {&params, &values, &d1, &d2}) set->RemovePoint(row);
+  if (params.GetNumberOfPoints() > 0) offset.AppendData(params, values, d1, d2, 0, 3, 6, 9);
+  growth.u[0] = growth.u[1] = 0;
+  GrowGenericFillet(offset, growth);
+  GrowWrapped(surface, growth);
+}
+
+void VekExtrapolSurface::GrowDraft(VekDraftSurface& surface, const Growth& growth) {
+  if (!surface.GetBasicSurface()->IsATypeOf(VekGenericRuledSurfaceType)) return;
+  const std::unique_ptr<VekDraftSurfaceCreationData> description(surface.CreateDescription());
+  const bool isOnBothSides = description->kind == 1 || description->kind == 3;
+  if (isOnBothSides && GetOzmLevel(configuration_.Get(), "VekExtrapolSurface::RunOnConnect") >=
+                           VekOzmVersionLevel_Extrapol_DraftBothSides) {
+    GrowAlongSpine(surface, growth);
+    Growth across = growth;
+    across.u[0] = across.u[1] = 0;
+    if (!across.IsNone()) GrowWrapped(surface, across);
+  } else if (description->kind == 0 && (growth.u[0] > 0 || growth.u[1] > 0)) {
+    VekNotBuiltYet("VekDraftCrv");
+  }
+}
+
+[[gnu::weak]] int VekExtendBlendSurface(VekGeoFactory*, VekSoftwareConfiguration*, VekSurface*, double, double) {
+  VekNotBuiltYet("VekExtrapolConnectDriver");
+}
