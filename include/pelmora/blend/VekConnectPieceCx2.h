@@ -122,9 +122,10 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   void ReportOnTrack(double track, int support, VekCrvParam& param) const;
 
   // For records of what works on a piece: all it was made of. The reader takes `input` from the stream, too, and
-  // answers null when there is no such piece.
+  // answers null when there is no such piece. `hasBends`: false for records that are too old to tell where contacts
+  // were bent at boundaries.
   void Write(VekOzmStream& stream) const;
-  static std::unique_ptr<VekConnectPieceCx2> Read(VekOzmStream& stream, VekConnectInput& input);
+  static std::unique_ptr<VekConnectPieceCx2> Read(VekOzmStream& stream, VekConnectInput& input, bool hasBends = true);
   void DumpSupports(VekOzmOutput& out) const;
   VekGeoFactory* GetFactory() const { return factory_; }
   VekSoftwareConfiguration* GetSoftwareConfiguration() const { return softwareConfiguration_; }

@@ -11,7 +11,7 @@
 constexpr int kSamples = 30;  // inside the interval: at its ends a section may have no width
 
 void ComputeMaxGapAndSharpnessOnArc(const VekBlendArc& arc, int interval, const VekBlendLayout& layout,
-                                    const VekBlendSide* sides, double& gap, double& sharpness) {
+                                    const VekBlendSide* sides, double least, double& gap, double& sharpness) {
   std::vector<double> row(static_cast<size_t>(layout.size)), derivative(row.size());
   const double start = arc.GetParam(interval), length = arc.GetParam(interval + 1) - start;
   for (int k = 1; k <= kSamples; ++k) {
@@ -23,7 +23,7 @@ void ComputeMaxGapAndSharpnessOnArc(const VekBlendArc& arc, int interval, const 
       const VekMathVector at(&row[size_t(contact.point)]), other(&row[size_t(layout.contacts[1 - i].point)]);
       const double* const on = &row[size_t(std::max(0, contact.param))];
       gap = std::max(gap, (sides[i].EvalPoint(on) - at).Norm());
-      if (!sides[i].GetSurface()) continue;
+      if (!sides[i].GetSurface() || (at - other).SquareNorm() < least * least) continue;
       VekBlendContact support;
       sides[i].Eval(on, false, support);
       const VekMathVector across = (other - centre) - (at - centre) * cosine;

@@ -27,7 +27,13 @@ void VekConnectCutter::Run() {
   arcs_.clear();
   for (const Stretch& stretch : CutAtBreaks()) Interpolate(stretch);
   if (boundaries_ && callBacks_) DeformTracks(*boundaries_, *callBacks_);
-  if (!pointing_.objective.empty() && !arcs_.empty()) RunPointingDeformation();
+  if (arcs_.empty()) return;
+  if (!pointing_.objective.empty())
+    RunPointingDeformation(false);
+  else if (pointing_.commonEdge)
+    RunInternalPointingPointDeformation();
+  for (int end = 0; end < 2; ++end)
+    if (isSingular_[end]) SimplifySingularEnd(end);
 }
 
 void VekConnectCutter::Interpolate(const Stretch& stretch) {

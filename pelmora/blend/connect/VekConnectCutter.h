@@ -16,7 +16,9 @@ struct VekSurLine;
 
 // Where a track shall end. The curves are borrowed.
 struct VekPointingInput {
-  std::vector<double> start, objective;      // unknowns: of a place of the track, and of the point to reach from there
+  // Unknowns: of a place of the track, and of the point to reach from there. Empty objective: where a contact crosses
+  // the common edge.
+  std::vector<double> start, objective;
   const VekEdgeCurve* commonEdge = nullptr;  // of both supports; null for none
   short forbidden[2] = {0, 0};               // the sides of it, see VekPointingEdge
   const VekSmoothBoundaries* boundaries = nullptr;
@@ -35,6 +37,8 @@ class VekConnectCutter {
 
   void SetKeepInit(bool on) { keepInit_ = on; }  // the start stays a row; on unless switched off
   void SetPointingData(VekPointingInput input) { pointing_ = std::move(input); }
+  // The track ends where its supports touch: at its start, at its end.
+  void SetSingularEnds(bool start, bool end) { isSingular_[0] = start, isSingular_[1] = end; }
   // At these boundaries the contacts shall run on in those of the next blends. The callbacks round the corners. All
   // borrowed. Kinds that cannot do that leave them as they are.
   void SetDeformTracks(const VekSmoothBoundaries* boundaries, VekTopologyCallBacks* callBacks) {
@@ -67,10 +71,13 @@ class VekConnectCutter {
   bool FindBreak(const double* from, const double* to, const VekSurLine& line, int column, double* before,
                  double* after, double* tangents) const;
   void Interpolate(const Stretch& stretch);
-  void RunPointingDeformation();
+  bool RunPointingDeformation(bool isInternal);  // whether anything came of it
+  void RunInternalPointingPointDeformation();
+  void SimplifySingularEnd(int end);
   double FindNearest(const double* unknowns, size_t& arc) const;
 
   VekPointingInput pointing_;
+  bool isSingular_[2] = {false, false};
   const VekSmoothBoundaries* boundaries_ = nullptr;
   VekTopologyCallBacks* callBacks_ = nullptr;
 };

@@ -1,5 +1,6 @@
 // How a track is made to end in a given point.
 
+#include <algorithm>
 #include <cmath>
 
 #include "VekBlendLayout.h"
@@ -8,7 +9,10 @@
 #include "VekConnectPointingDeformation.h"
 #include "VekGeoFactory.h"
 #include "VekOzmVersionLevels.h"
+#include "VekPCurve.h"
+#include "VekPointingEdge.h"
 #include "VekSoftwareConfiguration.h"
+#include "VekTolerance.h"
 
 // A ball whose contacts lie nearer to one place, or to opposite ones, is blocked: the cosine of ten degrees.
 constexpr double kBlocked = 0.98481;
@@ -35,7 +39,7 @@ double VekConnectCutter::FindNearest(const double* unknowns, size_t& arc) const 
 }
 
 // What lies beyond the point goes.
-void VekConnectCutter::RunPointingDeformation() {
+bool VekConnectCutter::RunPointingDeformation(bool isInternal) {
   size_t from = 0, bent = 0;
   double start = FindNearest(pointing_.start.data(), from);
   const double nearest = FindNearest(pointing_.objective.data(), bent);
@@ -61,10 +65,107 @@ void VekConnectCutter::RunPointingDeformation() {
       (pointing_.commonEdge || level >= VekOzmVersionLevel_ConstantFillet_PointDeformWithoutCommonCurve))
     bend(VekFilletSurSurPointingDeformation(factory_, configuration_, *sections), VekPointingByRows);
   VekPointingRecord& record = arc.pointing;
+  if (isInternal && record.status < 0) return diagnostic == VekPointingNotPertinent;
   record.isRequested = true, record.diagnostic = diagnostic;
   if (record.status < 0) record.status = VekPointingUndeformed;
 
   const std::ptrdiff_t at = static_cast<std::ptrdiff_t>(bent);
   if (record.isBent[1]) arcs_.erase(arcs_.begin() + at + 1, arcs_.end());
   if (record.isBent[0]) arcs_.erase(arcs_.begin(), arcs_.begin() + at);
+  return true;
+}
+
+// Supports that touch in a point of their edge do so only up to a gap: beside that point the ball finds a way off the
+// edge, with both contacts on one side of it. The blend ends where the first contact crosses the edge.
+void VekConnectCutter::RunInternalPointingPointDeformation() {
+  const VekBlendLayout& layout = computer_.GetLayout();
+  const auto isThin = [&](const VekBlendArc& arc) {
+    for (int row = 0; row < arc.GetNumberOfRows(); ++row)
+      if (std::cos(arc.points[row][layout.angle]) > kBlocked) return true;
+    return false;
+  };
+  if (std::none_of(arcs_.begin(), arcs_.end(), isThin)) return;
+  const VekBlendSide sides[2] = {computer_.GetSide(0), computer_.GetSide(1)};
+  const VekPointingEdge edge(factory_, configuration_, pointing_.commonEdge, pointing_.forbidden, sides);
+  if (!edge.IsOnSupports()) return;
+  const double resolution = factory_->GetResolution();
+  double along;
+  for (int i = 0; i < 2; ++i) {
+    const double distance = edge.GetDistance(i, &pointing_.start[size_t(layout.contacts[i].param)], along);
+    if (std::fabs(distance) <= resolution) return;
+    if (pointing_.forbidden[i] == 0) pointing_.forbidden[i] = distance > 0 ? -1 : 1;
+  }
+  for (const int way : {1, -1}) {
+    size_t arc = 0;
+    const double start = FindNearest(pointing_.start.data(), arc);
+    int row = arcs_[arc].GetInterval(start) + (way > 0);
+    bool isFound = false;
+    while (!isFound) {
+      const double* const x = arcs_[arc].points[row];
+      for (int i = 0; i < 2 && !isFound; ++i) {
+        const double distance = edge.GetDistance(i, x + layout.contacts[i].param, along) * pointing_.forbidden[i];
+        const VekCrvLimits limits = edge.GetCurve(i)->GetLimits();
+        const double slack = factory_->GetToleranceObject().Epsg();
+        isFound =
+            distance > resolution && along > limits.GetLowParam() + slack && along < limits.GetHighParam() - slack;
+      }
+      if (isFound) break;
+      row += way;
+      if (row >= 0 && row < arcs_[arc].GetNumberOfRows()) continue;
+      if (way > 0 ? arc + 1 == arcs_.size() : arc == 0) break;
+      arc += size_t(way);
+      row = way > 0 ? 0 : arcs_[arc].GetNumberOfRows() - 1;
+    }
+    if (!isFound) continue;
+    // The row before still lies on the right sides.
+    double low = arcs_[arc].GetParam(std::clamp(row - way, 0, arcs_[arc].GetNumberOfRows() - 1)),
+           high = arcs_[arc].GetParam(row);
+    std::vector<double> x(static_cast<size_t>(layout.size));
+    int crossing = 0;
+    constexpr int kHalvings = 40;
+    for (int k = 0; k < kHalvings; ++k) {
+      const double middle = 0.5 * (low + high);
+      arcs_[arc].Eval(middle, x.data());
+      bool isOver = false;
+      for (int i = 0; i < 2; ++i)
+        if (edge.GetDistance(i, &x[size_t(layout.contacts[i].param)], along) * pointing_.forbidden[i] > 0)
+          isOver = true, crossing = i;
+      (isOver ? high : low) = middle;
+    }
+    const VekMathPoint place = VekMathPoint() + VekMathVector(&x[size_t(layout.contacts[crossing].point)]);
+    const VekMathPoint begin =
+        VekMathPoint() + sides[crossing].EvalPoint(&pointing_.start[size_t(layout.contacts[crossing].param)]);
+    double distance;
+    const double on = edge.FindNearest(place, distance), from = edge.FindNearest(begin, distance);
+    pointing_.objective.resize(static_cast<size_t>(layout.unknowns));
+    // What follows is no blend, even if it comes back to the edge.
+    const std::vector<VekBlendArc> whole = arcs_;
+    const auto at = arcs_.begin() + static_cast<std::ptrdiff_t>(arc);
+    const double slack = factory_->GetToleranceObject().Epsg();
+    *at = way > 0 ? at->GetRange(0, low, slack) : at->GetRange(low, at->GetLength(), slack);
+    at->ShiftToZero();
+    way > 0 ? arcs_.erase(at + 1, arcs_.end()) : arcs_.erase(arcs_.begin(), at);
+    // Best where the supports touch, which is not far.
+    bool isBent = false;
+    if (double turn; edge.FindTurn(on, on < from ? edge.GetLow() : edge.GetHigh(), turn)) {
+      edge.GetContacts(turn, pointing_.objective.data());
+      isBent = RunPointingDeformation(true);
+    }
+    if (isBent) continue;
+    edge.GetContacts(on, pointing_.objective.data());
+    if (!RunPointingDeformation(true)) arcs_ = whole;
+  }
+}
+
+void VekConnectCutter::SimplifySingularEnd(int end) {
+  VekBlendArc& arc = end == 0 ? arcs_.front() : arcs_.back();
+  if (arc.pointing.isBent[end]) return;
+  const std::vector<double> objective(
+      arc.points[end == 0 ? 0 : arc.GetNumberOfRows() - 1],
+      arc.points[end == 0 ? 0 : arc.GetNumberOfRows() - 1] + computer_.GetLayout().size);
+  const std::unique_ptr<VekConnectInterpol> sections = CreateInterpolator();
+  VekConnectStablePointingDeformation deformation(factory_, configuration_, *sections);
+  if (deformation.Simplify(arc, end == 0 ? arc.GetLength() : 0, objective.data()) != VekPointingSucceeded) return;
+  arc.pointing.isRequested = true, arc.pointing.diagnostic = VekPointingSucceeded;
+  arc.pointing.status = VekPointingStable, arc.pointing.length = deformation.GetDeformationRatio();
 }

@@ -38,7 +38,7 @@ void VekConnectPieceCx2::MeasurePointedEnd(int end, double& gap, double& sharpne
   const double reach = arc_->pointing.reach[end], epsilon = factory_->GetToleranceObject().Epsg();
   for (int i = 0; i + 1 < arc_->GetNumberOfRows(); ++i)
     if (end == 0 ? arc_->GetParam(i + 1) <= reach + epsilon : arc_->GetParam(i) >= arc_->GetLength() - reach - epsilon)
-      ComputeMaxGapAndSharpnessOnArc(*arc_, i, layout_, sides, gap, sharpness);
+      ComputeMaxGapAndSharpnessOnArc(*arc_, i, layout_, sides, factory_->GetResolution(), gap, sharpness);
 }
 
 bool VekConnectPieceCx2::GetPointingParameters(double& gap, double& angle) const {

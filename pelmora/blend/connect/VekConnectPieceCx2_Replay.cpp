@@ -26,6 +26,8 @@ void VekConnectPieceCx2::Write(VekOzmStream& stream) const {
   stream.WriteLong(arc_->initRow);
   for (const VekMathSetOfPointsND* const set : {&arc_->params, &arc_->points, &arc_->d1, &arc_->d2})
     set->Stream(stream);
+  stream.WriteLong(static_cast<int>(arc_->bentAt.size()));
+  for (const double at : arc_->bentAt) stream.WriteDouble(at);
 }
 
 void VekConnectPieceCx2::DumpSupports(VekOzmOutput& out) const {
@@ -37,6 +39,7 @@ void VekConnectPieceCx2::DumpSupports(VekOzmOutput& out) const {
 // Parameters and coordinates are lengths, the angle is not.
 static void Scale(VekBlendArc& arc, const VekBlendLayout& layout, double ratio) {
   VekMathSetOfPointsND* const sets[3] = {&arc.points, &arc.d1, &arc.d2};
+  for (double& at : arc.bentAt) at *= ratio;
   for (int row = 0; row < arc.GetNumberOfRows(); ++row) {
     arc.params.SetCoordAtPoint(row, 0, arc.params[row][0] * ratio);
     double factor = ratio;  // of a length, derived once more in each set
@@ -48,7 +51,8 @@ static void Scale(VekBlendArc& arc, const VekBlendLayout& layout, double ratio) 
   }
 }
 
-std::unique_ptr<VekConnectPieceCx2> VekConnectPieceCx2::Read(VekOzmStream& stream, VekConnectInput& input) {
+std::unique_ptr<VekConnectPieceCx2> VekConnectPieceCx2::Read(VekOzmStream& stream, VekConnectInput& input,
+                                                             bool hasBends) {
   if (!input.Read(stream) || input.count != 2) return nullptr;
   const VekConnectSupport* const supports = input.supports;
   const VekBlendSupports between = supports[0].point   ? VekBlendSupports::PointSurface
@@ -71,6 +75,8 @@ std::unique_ptr<VekConnectPieceCx2> VekConnectPieceCx2::Read(VekOzmStream& strea
     rows = read->GetNumberOfPoints();
     *set = *read;
   }
+  if (hasBends) arc.bentAt.resize(static_cast<size_t>(stream.ReadCount()));
+  for (double& at : arc.bentAt) stream.ReadDouble(at);
   if (input.scale) Scale(arc, layout, input.scale->GetScaleRatio());
   return kind.createPiece(input.factory, input.configuration, layout, supports, tool, configuration, std::move(arc));
 }

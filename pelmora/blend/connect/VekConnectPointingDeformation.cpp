@@ -81,11 +81,28 @@ VekPointingDiagnostic VekConnectPointingDeformation::Run(VekBlendArc& arc, doubl
     arc_.Reverse();
     start_ = arc_.GetLength() - start_, nearest_ = arc_.GetLength() - nearest_;
   }
-  if (std::max(GetDistance(0, arc_.GetLength()), GetDistance(1, arc_.GetLength())) <= tolerance_.Resolution())
+  if (!isSimplifying_ &&
+      std::max(GetDistance(0, arc_.GetLength()), GetDistance(1, arc_.GetLength())) <= tolerance_.Resolution())
     return VekPointingNotPertinent;
 
-  double limit;
-  if (const VekPointingDiagnostic code = FindLimit(limit); code != VekPointingSucceeded) return code;
+  // The first limit from which the end turns out well.
+  const VekBlendArc whole = arc_;
+  VekPointingDiagnostic failure = VekPointingSucceeded;
+  for (int attempt = 0;; ++attempt) {
+    double limit;
+    if (const VekPointingDiagnostic code = FindLimit(limit, attempt); code != VekPointingSucceeded)
+      return failure == VekPointingSucceeded ? code : failure;
+    const VekPointingDiagnostic code = BendFrom(limit);
+    if (code == VekPointingSucceeded) break;
+    if (failure == VekPointingSucceeded) failure = code;
+    arc_ = whole;
+  }
+  if (isReversed) arc_.Reverse();
+  arc = std::move(arc_);
+  return VekPointingSucceeded;
+}
+
+VekPointingDiagnostic VekConnectPointingDeformation::BendFrom(double limit) {
   CutAt(limit);
   const int row = arc_.GetNumberOfRows() - 1;
   limit = arc_.GetLength();
@@ -96,9 +113,18 @@ VekPointingDiagnostic VekConnectPointingDeformation::Run(VekBlendArc& arc, doubl
            .empty())
     return VekPointingFailedTwist;
   arc_.pointing.isBent[1] = true, arc_.pointing.reach[1] = arc_.GetLength() - limit;
-  if (isReversed) arc_.Reverse();
-  arc = std::move(arc_);
   return VekPointingSucceeded;
+}
+
+VekPointingDiagnostic VekConnectPointingDeformation::Simplify(VekBlendArc& arc, double start, const double* objective) {
+  VekBlendArc bent = arc;
+  isSimplifying_ = true;
+  const VekPointingDiagnostic diagnostic = Run(bent, start, objective);
+  isSimplifying_ = false;
+  if (diagnostic != VekPointingSucceeded) return diagnostic;
+  if (bent.GetNumberOfRows() >= arc.GetNumberOfRows()) return VekPointingNotPertinent;
+  arc = std::move(bent);
+  return diagnostic;
 }
 
 // --- The point
@@ -446,8 +472,9 @@ void VekConnectPointingDeformation::AddSections(double from, double to, int dept
 bool VekConnectPointingDeformation::CheckQuality(int limit) const {
   double gap = 0, sharpness = 0;
   for (int i = std::max(0, limit - 1); i + 1 < arc_.GetNumberOfRows(); ++i)
-    ComputeMaxGapAndSharpnessOnArc(arc_, i, layout_, sides_, gap, sharpness);
-  if (gap > kMaxGap * tolerance_.Scale() || sharpness > GetMaxSharpness()) return false;
+    ComputeMaxGapAndSharpnessOnArc(arc_, i, layout_, sides_, tolerance_.Resolution(), gap, sharpness);
+  if (gap > kMaxGap * tolerance_.Scale() || sharpness > (isSimplifying_ ? tolerance_.UpperAngle() : GetMaxSharpness()))
+    return false;
   for (int row = limit + 1; edge_ && row + 1 < arc_.GetNumberOfRows(); ++row)
     for (int i = 0; i < 2; ++i) {
       double along;
@@ -467,7 +494,7 @@ double VekConnectStablePointingDeformation::GetMaxSharpness() const {
          kDegree;
 }
 
-VekPointingDiagnostic VekConnectStablePointingDeformation::FindLimit(double& limit) {
+VekPointingDiagnostic VekConnectStablePointingDeformation::FindLimit(double& limit, int attempt) {
   constexpr double kShare = 0.3;  // of the way from the start to the point, if that is long enough
   constexpr int kSteps = 30;
   static const double cosine = std::cos(5 * kDegree);
@@ -480,12 +507,13 @@ VekPointingDiagnostic VekConnectStablePointingDeformation::FindLimit(double& lim
   // Finer steps, while the first one is good already.
   while (most > 2 * least && isGood(least + (most - least) / kSteps)) most /= 2;
   for (int k = 0; k <= kSteps; ++k)
-    if (isGood(least + (most - least) * k / kSteps)) return VekPointingSucceeded;
+    if (isGood(least + (most - least) * k / kSteps) && attempt-- == 0) return VekPointingSucceeded;
   return VekPointingFailedMaxLength;
 }
 
-VekPointingDiagnostic VekFilletSurSurPointingDeformation::FindLimit(double& limit) {
+VekPointingDiagnostic VekFilletSurSurPointingDeformation::FindLimit(double& limit, int attempt) {
   constexpr double kCosine = 0.9;
+  if (attempt > 0) return VekPointingFailedMaxLength;
   int first = arc_.GetNumberOfRows() - 1;
   while (first > 0 && arc_.GetParam(first) > nearest_) --first;
   int last = first;

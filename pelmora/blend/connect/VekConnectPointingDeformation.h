@@ -32,11 +32,14 @@ class VekConnectPointingDeformation {
   // `start`: the place of the arc, or its end, on the side from which the point is reached. `objective`: the contacts
   // of the point, and what else is unknown there. The arc changes, and ends in the point, only when it succeeded.
   VekPointingDiagnostic Run(VekBlendArc& arc, double start, const double* objective);
+  // For an arc that ends in the point by itself, because its supports touch there: near such a place it may take many
+  // sections to follow the ball. The end is bent when that saves sections and stays tangent.
+  VekPointingDiagnostic Simplify(VekBlendArc& arc, double start, const double* objective);
   double GetDeformationRatio() const { return length_; }  // from the limit to the point
 
  protected:
-  // Finds the limit on arc_, between start_ and nearest_.
-  virtual VekPointingDiagnostic FindLimit(double& limit) = 0;
+  // Finds the limit on arc_, between start_ and nearest_; `attempt`: how many have been tried in vain.
+  virtual VekPointingDiagnostic FindLimit(double& limit, int attempt) = 0;
   virtual double GetMaxSharpness() const = 0;  // between the bent end and the supports
   // Whether both contacts could run straight from this place to the point, up to an angle between their way and it.
   bool IsHeadingForPoint(double t, double cosine) const;
@@ -57,6 +60,7 @@ class VekConnectPointingDeformation {
   bool MoveOntoSmoothBoundaries();
   void FreeAtPoles();
   double FindNearest(int support) const;
+  VekPointingDiagnostic BendFrom(double limit);
   void CutAt(double limit);
   void Complete(double* row, double* d1, double* d2) const;
   void AppendPoint();
@@ -73,6 +77,7 @@ class VekConnectPointingDeformation {
   VekBlendArc path_;  // from the limit to the point: what the unknowns of the sections follow
   double begin_ = 0;  // the limit's parameter
   double length_ = 0;
+  bool isSimplifying_ = false;
 };
 
 // Takes the nearest limit from which both contacts head for the point.
@@ -81,7 +86,7 @@ class VekConnectStablePointingDeformation : public VekConnectPointingDeformation
   using VekConnectPointingDeformation::VekConnectPointingDeformation;
 
  protected:
-  VekPointingDiagnostic FindLimit(double& limit) override;
+  VekPointingDiagnostic FindLimit(double& limit, int attempt) override;
   double GetMaxSharpness() const override;
 };
 
@@ -92,6 +97,6 @@ class VekFilletSurSurPointingDeformation : public VekConnectPointingDeformation 
   using VekConnectPointingDeformation::VekConnectPointingDeformation;
 
  protected:
-  VekPointingDiagnostic FindLimit(double& limit) override;
+  VekPointingDiagnostic FindLimit(double& limit, int attempt) override;
   double GetMaxSharpness() const override { return VekPI; }
 };

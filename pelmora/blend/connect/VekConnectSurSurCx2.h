@@ -52,6 +52,8 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
 
  private:
   bool AreOnOneSurface() const;
+  void SetSingularEnds(VekConnectCutter& cutter) const;
+  bool IsBeyondEdge(const double* start) const;
   void FindSingularPointingPoint(std::vector<double>& objective) const;
   bool CheckInitvsCCOri(const double* start, short* sides) const;
   bool relaxDomain_ = false;

@@ -18,22 +18,58 @@ constexpr double kBesideTrack = 30;
 // The point belongs to the track that holds the one start: the caller's, or the one beside the common edge.
 bool VekConnectSurSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
   if (deformTracks_ && !boundaries_.empty()) cutter.SetDeformTracks(&boundaries_, callBacks_);
-  if (pointingPoint_.empty()) return true;
+  const bool isInternal = pointingPoint_.empty();
+  if (isInternal) SetSingularEnds(cutter);
+  if (isInternal && (!commonEdge_ || GetOzmLevel(configuration_.Get(), "VekConstantFilletCutterSurSur::Run") <
+                                         VekOzmVersionLevel_Connect_Constant_InternalPointingPoint_BowTie))
+    return true;
   const VekMathSetOfPointsND grown = computer_->GetComputedInit(VekConnectComputer::kByContinuation);
   const VekMathSetOfPointsND& starts = inits_ && inits_->GetNumberOfPoints() == 1 ? *inits_ : grown;
-  if (starts.GetNumberOfPoints() != 1 ||
-      !computer_->GetResult().points->IsContaining(starts[0], kBesideTrack * GetFactory()->GetResolution()))
-    return true;
+  if (starts.GetNumberOfPoints() != 1) return true;
+  if (!computer_->GetResult().points->IsContaining(starts[0], kBesideTrack * GetFactory()->GetResolution()))
+    return !isInternal || !IsBeyondEdge(starts[0]);
   VekPointingInput input;
   input.start.assign(starts[0], starts[0] + starts.GetDimension());
   input.objective = pointingPoint_;
-  FindSingularPointingPoint(input.objective);
+  if (!isInternal) FindSingularPointingPoint(input.objective);
   std::copy_n(sides_, 2, input.forbidden);
-  if (commonEdge_ && computer_->GetNumberOfResults() > 1 && !CheckInitvsCCOri(starts[0], input.forbidden)) return false;
+  if (!isInternal && commonEdge_ && computer_->GetNumberOfResults() > 1 &&
+      !CheckInitvsCCOri(starts[0], input.forbidden))
+    return false;
   input.commonEdge = commonEdge_;
   if (!boundaries_.empty()) input.boundaries = &boundaries_;
   cutter.SetPointingData(std::move(input));
   return true;
+}
+
+// Behind a place where the supports touch the march goes on, but with both contacts on the other sides of the edge: the
+// valley has become a ridge.
+bool VekConnectSurSurCx2::IsBeyondEdge(const double* start) const {
+  const VekBlendSide supports[2] = {computer_->GetSide(0), computer_->GetSide(1)};
+  const VekPointingEdge edge(GetFactory(), configuration_.Get(), commonEdge_, sides_, supports);
+  if (!edge.IsOnSupports()) return false;
+  const VekMathSetOfPointsND& track = *computer_->GetResult().points;
+  const double* const middle = track[track.GetNumberOfPoints() / 2];
+  double along;
+  for (int i = 0; i < 2; ++i)
+    if (edge.GetDistance(i, start + 2 * i, along) * edge.GetDistance(i, middle + 2 * i, along) >= 0) return false;
+  return true;
+}
+
+void VekConnectSurSurCx2::SetSingularEnds(VekConnectCutter& cutter) const {
+  const VekBlendTrack& track = computer_->GetResult();
+  if (GetOzmLevel(configuration_.Get(), "VekConnectSurSurCx2::FindSingularPointingPoint") <
+          VekOzmVersionLevel_ConstantConnect_SingularPointingPoint ||
+      supports_[0].surface == supports_[1].surface || track.configuration != VekBlendRegular)
+    return;
+  const auto isPointed = [&](int diagnostic, int row) {
+    const double* const x = (*track.points)[row];
+    return diagnostic == VekMathStopBySingularPoint &&
+           (computer_->GetSide(0).EvalPoint(x) - computer_->GetSide(1).EvalPoint(x + 2)).Norm() <
+               GetFactory()->GetResolution();
+  };
+  cutter.SetSingularEnds(isPointed(track.startDiagnostic, 0),
+                         isPointed(track.endDiagnostic, track.points->GetNumberOfPoints() - 1));
 }
 
 // The start tells which sides are meant: when it lies on both forbidden ones, the others are. False when it lies on

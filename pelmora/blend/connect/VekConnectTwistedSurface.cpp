@@ -65,7 +65,7 @@ bool VekConnectTwistedSurface::GetTwists(VekMathSetOfLongs& kinds, VekMathSetOfP
 // --- Record and replay
 
 VekExtOzmReplay* VekConnectTwistedSurface::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 8);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 9);
 }
 
 void VekConnectTwistedSurface::WriteInput(VekOzmStream& stream) {
@@ -75,9 +75,9 @@ void VekConnectTwistedSurface::WriteInput(VekOzmStream& stream) {
   stream.WriteDouble(end_.GetParam());
 }
 
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectTwistedSurface(VekOzmStream& stream, short, short) {
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectTwistedSurface(VekOzmStream& stream, short, short version) {
   VekConnectInput input;
-  std::unique_ptr<VekConnectPieceCx2> piece = VekConnectPieceCx2::Read(stream, input);
+  std::unique_ptr<VekConnectPieceCx2> piece = VekConnectPieceCx2::Read(stream, input, version >= 9);
   if (!piece) return nullptr;
   int support;
   double start, end;

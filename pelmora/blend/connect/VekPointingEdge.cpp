@@ -42,6 +42,38 @@ void VekPointingEdge::GetContacts(double param, double* uv, VekMathVector2D* dir
   }
 }
 
+bool VekPointingEdge::FindTurn(double from, double to, double& turn) const {
+  constexpr int kSteps = 64, kHalvings = 50;
+  // How the normals turn about the edge.
+  const auto opening = [&](double param) {
+    double uv[4];
+    GetContacts(param, uv);
+    VekMathVector normals[2];
+    for (int i = 0; i < 2; ++i) {
+      VekBlendContact contact;
+      supports_[i].Eval(uv + 2 * i, false, contact);
+      normals[i] = contact.N * supports_[i].GetSide();
+    }
+    return (normals[0] ^ normals[1]) * edge_->EvalFirstDeriv(edge_->CreateParam(param));
+  };
+  const double start = opening(from);
+  double low = from;
+  for (int k = 1; k <= kSteps; ++k) {
+    double high = from + (to - from) * k / kSteps;
+    if (opening(high) * start > 0) {
+      low = high;
+      continue;
+    }
+    for (int half = 0; half < kHalvings; ++half) {
+      const double middle = 0.5 * (low + high);
+      (opening(middle) * start > 0 ? low : high) = middle;
+    }
+    turn = high;
+    return true;
+  }
+  return false;
+}
+
 double VekPointingEdge::GetDistance(int support, const double* uv, double& along) const {
   VekDistanceMinPtCrv& nearest = *onCurves_[support];
   nearest.SetPoint(VekMathPoint() + supports_[support].EvalPoint(uv));

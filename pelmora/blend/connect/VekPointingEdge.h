@@ -33,6 +33,9 @@ class VekPointingEdge {
   double GetHigh() const;
   // The contacts (u1, v1, u2, v2) of a place of the edge, with the edge's direction on each support, or null.
   void GetContacts(double param, double* uv, VekMathVector2D* directions = nullptr) const;
+  // The nearest place, from one towards another, where the supports are tangent and turn from a valley into a ridge.
+  // False: there is none.
+  bool FindTurn(double from, double to, double& turn) const;
   // Of a contact; `along` becomes the parameter of the edge's curve on the support beside it.
   double GetDistance(int support, const double* uv, double& along) const;
   int GetForbidden(int support) const { return forbidden_[support]; }

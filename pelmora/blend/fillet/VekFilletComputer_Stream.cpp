@@ -41,6 +41,11 @@ void VekFilletComputer::WriteOutput(VekOzmStream& stream) const {
     for (const int value : {track.configuration, track.startDiagnostic, track.endDiagnostic}) stream.WriteLong(value);
     stream.WriteLong(static_cast<int>(track.pointsToKeep.size()));
     for (const int point : track.pointsToKeep) stream.WriteLong(point);
+    stream.WriteLong(static_cast<int>(track.crossings.size()));
+    for (const VekBlendCrossing& crossing : track.crossings) {
+      stream.WriteLong(crossing.boundary);
+      for (const double x : crossing.point) stream.WriteDouble(x);
+    }
   }
   for (const VekMathSetOfPointsND& inits : computedInits_) inits.Stream(stream);
   stream.WriteLong(initTrack_);
@@ -66,6 +71,12 @@ void VekFilletComputer::UpdateOutput(VekOzmStream& stream) {
       stream.ReadLong(*value);
     track.pointsToKeep.resize(static_cast<size_t>(stream.ReadCount()));
     for (int& point : track.pointsToKeep) stream.ReadLong(point);
+    track.crossings.resize(static_cast<size_t>(stream.ReadCount()));
+    for (VekBlendCrossing& crossing : track.crossings) {
+      stream.ReadLong(crossing.boundary);
+      crossing.point.resize(static_cast<size_t>(dimension_));
+      for (double& x : crossing.point) stream.ReadDouble(x);
+    }
     tracks_.push_back(std::move(track));
   }
   for (VekMathSetOfPointsND& inits : computedInits_) {

@@ -6,15 +6,21 @@
 #include "BlendModel.h"
 #include "G1DeformationErrorFunc.h"
 #include "ReplayChecks.h"
+#include "VekBasicTypes.h"
 #include "VekBlendArc.h"
+#include "VekConnectInput.h"
 #include "VekConstantFilletInterpol.h"
 #include "VekCylinder.h"
+#include "VekMProcSlaveOperatorConnect.h"
 #include "VekMathAxis.h"
 #include "VekMathSetOfLongs.h"
+#include "VekOzmStream.h"
 #include "VekPLine.h"
 #include "VekTopologyCallBacks.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+
+extern "C" int ExecuteConnectComputer(char*& data, size_t& capacity, size_t& length);
 
 namespace {
 
@@ -229,9 +235,44 @@ TEST(BlendsThatRunOn, AreCutBetweenFaces) {
   }
 }
 
+// Another process that marches the track tells where it crosses the boundaries.
+TEST(BlendsThatRunOn, MayBeMarchedElsewhere) {
+  BendingWall model;
+  const std::unique_ptr<VekConnect> here = model.MakeBlend(0, true), apart = model.MakeBlend(0, true);
+  here->Run();
+  VekConnectComputer* const computer = apart->CreateComputer();
+  const std::vector<char> job = VekMProcSlaveOperatorConnect::MakeJob(*apart, *computer);
+  size_t capacity = job.size(), length = capacity;
+  char* data = new char[capacity];
+  std::copy(job.begin(), job.end(), data);
+  ASSERT_EQ(ExecuteConnectComputer(data, capacity, length), S_OK);
+  VekOzmStream answer(data, length);
+  computer->UpdateOutput(answer);
+  delete[] data;
+  EXPECT_EQ(apart->BuildPieces(), 0);
+  for (VekConnect* const blend : {here.get(), apart.get()}) {
+    blend->Beginning();
+    ASSERT_TRUE(blend->Next());
+    EXPECT_GT(blend->GetPiece()->GetGuide(1)->GetNumberOfArcs(), 1);
+  }
+}
+
 TEST(BlendsThatRunOn, AreReplayed) {
   BendingWall model;
   CheckReplay("VekConnectSurSur", [&](bool isFirst) { model.MakeBlend(isFirst, true)->Run(); });
+  // Pieces come back from the records of what works on them.
+  const std::unique_ptr<VekConnect> blend = model.MakeBlend(0, true);
+  blend->Run(), blend->Beginning(), blend->Next();
+  VekOzmStream out;
+  blend->GetPiece()->Write(out);
+  std::vector<char> bytes(out.GetLength());
+  size_t length = bytes.size();
+  out.GetMemoryCopy(bytes.data(), length);
+  VekOzmStream in(bytes.data(), bytes.size());
+  VekConnectInput input;
+  const std::unique_ptr<VekConnectPieceCx2> piece = VekConnectPieceCx2::Read(in, input);
+  ASSERT_NE(piece, nullptr);
+  EXPECT_EQ(piece->GetGuide(1)->GetNumberOfArcs(), blend->GetPiece()->GetGuide(1)->GetNumberOfArcs());
 }
 
 // Sections with known faults over a plane: 2 above it, sunk by 0.1, with an arm that leans.

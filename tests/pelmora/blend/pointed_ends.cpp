@@ -7,10 +7,10 @@
 #include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "VekGeoFactoryProtected.h"
-#include "VekIntCurve.h"
 #include "VekKnotVector.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMergedCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPLine.h"
@@ -29,11 +29,12 @@ struct Valley : BlendModel {
   VekSurface* const floor =
       Plane(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0), VekMathPoint(0, 1, 0), -50 * s, -kHalf* s, 150 * s, kHalf* s);
   VekSurface* slope = nullptr;
-  VekIntCurve* edge = nullptr;
+  VekMergedCurve* edge = nullptr;
   VekConstantFilletTool tool{newest, kRadius* s};
 
   // 100 long; the steepness is given at places that are as far from each other. Parameters are no lengths.
-  void MakeSlope(const std::vector<double>& steepness) {
+  // `gap`: how far the slope stands above the edge.
+  void MakeSlope(const std::vector<double>& steepness, double gap = 0) {
     const int last = static_cast<int>(steepness.size()) - 1;
     VekMathGridOfPoints poles(last + 1, 2);
     std::vector<double> along;
@@ -41,13 +42,20 @@ struct Valley : BlendModel {
       along.push_back(double(i) / last);
       for (int j = 0; j < 2; ++j) {
         const double y = (2 * j - 1) * kHalf;
-        poles(i, j) = VekMathPoint(100 * along.back() * s, y * s, y * steepness[size_t(i)] * s);
+        poles(i, j) = VekMathPoint(100 * along.back() * s, y * s, (y * steepness[size_t(i)] + gap) * s);
       }
     }
     slope = factory->CreateNurbsSurface(MakeKnots(1, along), MakeKnots(1, {0, 1}), 0, poles, nullptr);
-    edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateIntCurve(
-        factory->CreatePLine(floor->CreateParam(0, 0), floor->CreateParam(100 * s, 0), floor),
-        factory->CreatePLine(slope->CreateParam(0, 0.5), slope->CreateParam(1, 0.5), slope));
+    VekPCurve* const curves[2] = {factory->CreatePLine(floor->CreateParam(0, 0), floor->CreateParam(100 * s, 0), floor),
+                                  factory->CreatePLine(slope->CreateParam(0, 0.5), slope->CreateParam(1, 0.5), slope)};
+    VekMathSetOfPointsND ends(2);
+    for (int k = 0; k < 2; ++k) {
+      const double end[2] = {(k ? curves[0]->GetEndLimit() : curves[0]->GetStartLimit()).GetParam(),
+                             (k ? curves[1]->GetEndLimit() : curves[1]->GetStartLimit()).GetParam()};
+      ends.AddPoint(end);
+    }
+    edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateMergedCurve(
+        curves[0], curves[0]->GetLimits(), curves[1], curves[1]->GetLimits(), ends, 0.01 * s);
   }
   std::unique_ptr<VekConnect> MakeBlend(double x, double u, const short* sides = nullptr) {
     std::unique_ptr<VekConnect> blend = Create({floor, 1}, {slope, 1}, tool);
@@ -146,6 +154,26 @@ TEST(PointedEnds, EndWhereTheSupportsBecomeOne) {
   blend[0].piece->GetEndPoints(ends[0], ends[1]);
   EXPECT_NEAR(std::max(ends[0][0], ends[1][0]), 75, 1e-3);
   ExpectRollingBall(blend[0], {valley.floor, 1}, {valley.slope, 1}, Valley::kRadius);
+}
+
+// Faces meet only up to a gap. Where the valley turns into a ridge the ball would find a way off the edge then, and the
+// blend follow it; instead it ends in the turn.
+TEST(PointedEnds, AreFoundWhereTheValleyTurnsIntoARidge) {
+  for (const double gap : {0., 1e-5, -1e-4, 3e-4, 1e-3, -1e-3}) {
+    SCOPED_TRACE(gap);
+    Valley valley;
+    valley.MakeSlope({0.6, 0.2, -0.2}, gap);
+    const std::vector<BlendPiece> blend = valley.Blend(valley.MakeBlend(NAN, 0));
+    ASSERT_EQ(blend.size(), 1u);
+    double ends[2][14];
+    blend[0].piece->GetEndPoints(ends[0], ends[1]);
+    const double* const end = ends[0][0] > ends[1][0] ? ends[0] : ends[1];
+    for (const int contact : {4, 7})
+      EXPECT_LT(VekMathPoint(end[contact], end[contact + 1], end[contact + 2]).DistanceTo(VekMathPoint(75, 0, 0)),
+                2e-3);
+    EXPECT_LE(blend[0].piece->GetNumberOfPoints(), 20);
+    ExpectOnSupports(blend[0], valley);
+  }
 }
 
 // On the wrong side of the edge there is no way to the point.
