@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "OzmTkCompatCtx.h"
 #include "VekBlendDrift.h"
 #include "VekBlendLayout.h"
 #include "VekBlendTwists.h"
@@ -75,7 +76,7 @@ VekPointingDiagnostic VekConnectPointingDeformation::Run(VekBlendArc& arc, doubl
   double nearest[2];
   for (int i = 0; i < 2; ++i) nearest[i] = FindNearest(i);
   nearest_ = 0.5 * (nearest[0] + nearest[1]);
-  FreeAtPoles();
+  FitParamsToArc();
   const bool isReversed = start_ > nearest_;
   if (isReversed) {
     arc_.Reverse();
@@ -223,9 +224,15 @@ bool VekConnectPointingDeformation::MoveOntoSmoothBoundaries() {
     VekCrvParam params[2];
     const VekCrvLimits limits =
         boundary->neighbourLimits.IsEmpty() ? boundary->neighbour->GetLimits() : boundary->neighbourLimits;
-    if (!VekGeoUtility::FindMinimalAngle(factory_, configuration_, curves[0], boundary->GetLimits(), curves[1], limits,
-                                         params[0], params[1]))
-      return false;
+    bool isFound = false;
+    // Curves that part somewhere else have no such place.
+    VekError* error = VekGuard([&] {
+      isFound = VekGeoUtility::FindMinimalAngle(factory_, configuration_, curves[0], boundary->GetLimits(), curves[1],
+                                                limits, params[0], params[1]) != 0;
+    });
+    if (error && VekIsNoMoreMemory(error)) error->raise();
+    if (error) Flush(error);
+    if (!isFound) return false;
     for (int i = 0; i < 2; ++i) {
       VekSurParam place;
       curves[i]->GetSurParam(params[i], place);
@@ -236,17 +243,28 @@ bool VekConnectPointingDeformation::MoveOntoSmoothBoundaries() {
   return false;
 }
 
-// At a pole one parameter of the point means nothing: the contact arrives with the one that it has.
-void VekConnectPointingDeformation::FreeAtPoles() {
+// The point's parameters may be others that name the same place: at a pole one of them means nothing, and on a seam
+// there are two. The contact arrives with those that it has.
+void VekConnectPointingDeformation::FitParamsToArc() {
   for (int i = 0; i < 2; ++i) {
-    if (!sides_[i].GetSurface()) continue;
+    const VekSurface* const surface = sides_[i].GetSurface();
+    if (!surface) continue;
     const int on = layout_.contacts[i].param;
+    double* const uv = &objective_[size_t(on)];
     VekBlendContact contact;
-    sides_[i].Eval(&objective_[size_t(on)], false, contact);
+    sides_[i].Eval(uv, false, contact);
     const bool isFree[2] = {contact.Pu.SquareNorm() < tolerance_.SquareEpsg(),
                             contact.Pv.SquareNorm() < tolerance_.SquareEpsg()};
-    for (int k = 0; k < 2; ++k)
-      if (isFree[k] && !isFree[1 - k]) objective_[size_t(on + k)] = arc_.Eval(nearest_, on + k);
+    double low[2], high[2];
+    surface->GetMaxLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+    for (int k = 0; k < 2; ++k) {
+      const double there = arc_.Eval(nearest_, on + k), given = uv[k];
+      if (isFree[k] && !isFree[1 - k]) uv[k] = there;
+      if (isFree[k]) continue;
+      uv[k] += there < given ? low[k] - high[k] : high[k] - low[k];
+      const bool isSame = (sides_[i].EvalPoint(uv) - contact.P).SquareNorm() <= tolerance_.SquareResolution();
+      if (!isSame || std::fabs(uv[k] - there) >= std::fabs(given - there)) uv[k] = given;
+    }
   }
 }
 

@@ -58,7 +58,7 @@ class VekConnectPointingDeformation {
   bool MoveOntoEdge();
   double FindSharpEnd(double param, double start) const;
   bool MoveOntoSmoothBoundaries();
-  void FreeAtPoles();
+  void FitParamsToArc();
   double FindNearest(int support) const;
   VekPointingDiagnostic BendFrom(double limit);
   void CutAt(double limit);

@@ -76,13 +76,18 @@ bool VekPointingEdge::FindTurn(double from, double to, double& turn) const {
 
 double VekPointingEdge::GetDistance(int support, const double* uv, double& along) const {
   VekDistanceMinPtCrv& nearest = *onCurves_[support];
-  nearest.SetPoint(VekMathPoint() + supports_[support].EvalPoint(uv));
+  const VekMathPoint contact = VekMathPoint() + supports_[support].EvalPoint(uv);
+  nearest.SetPoint(contact);
   nearest.Run();
   const VekCrvParam foot = nearest.GetParam();
   along = foot.GetParam();
+  // In space: the seam of a closed support may run between the two in its parameters.
   VekSurParam place;
-  VekMathVector2D direction;
-  curves_[support]->EvalUV(foot, VekCrvEvalCommand::EvalUpToFirstDerivative, &place, &direction);
-  const double side = (uv[0] - place.GetParamU()) * direction.GetY() - (uv[1] - place.GetParamV()) * direction.GetX();
+  curves_[support]->GetSurParam(foot, place);
+  const double at[2] = {place.GetParamU(), place.GetParamV()};
+  VekBlendContact beside;
+  supports_[support].Eval(at, false, beside);
+  const double side = ((contact - curves_[support]->EvalPoint(foot)) ^ curves_[support]->EvalFirstDeriv(foot)) *
+                      (beside.Pu ^ beside.Pv);
   return side < 0 ? -nearest.GetDistance() : nearest.GetDistance();
 }

@@ -42,7 +42,7 @@ class G1DeformationBlendData {
   static VekMathIntervalND GetDomain(const VekBlendSide* sides);
 
   // --- Ends
-  bool FindArc(const VekBlendCrossing& crossing, const std::vector<VekBlendArc>& arcs, G1DeformationArcData& end) const;
+  bool FindArc(const VekBlendCrossing& crossing, std::vector<VekBlendArc>& arcs, G1DeformationArcData& end) const;
   bool ComputeArcGeometry(const VekBlendArc& arc, G1DeformationArcData& end) const;
   bool AreArcsCoincident(const G1DeformationArcData& a, const G1DeformationArcData& b) const;
   bool IsRadiusTooLarge(const Pair& pair, const double* x, const double* tangent) const;

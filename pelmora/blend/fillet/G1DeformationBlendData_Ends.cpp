@@ -41,25 +41,43 @@ VekMathIntervalND G1DeformationBlendData::GetDomain(const VekBlendSide* sides) {
   return VekMathIntervalND(4, bounds);
 }
 
-// False when the crossing is none between three faces, or no section of the arcs stands there.
-bool G1DeformationBlendData::FindArc(const VekBlendCrossing& crossing, const std::vector<VekBlendArc>& arcs,
+// False when the crossing is none between three faces, or not on the arcs.
+bool G1DeformationBlendData::FindArc(const VekBlendCrossing& crossing, std::vector<VekBlendArc>& arcs,
                                      G1DeformationArcData& end) const {
   const VekConnectSmoothBoundaryData& boundary = *boundaries_[size_t(crossing.boundary)];
   if (!VekIsGiven(boundary.neighbour) || boundary.neighbour->GetSurface() == sides_[0].GetSurface() ||
       boundary.neighbour->GetSurface() == sides_[1].GetSurface() || sides_[0].GetSurface() == sides_[1].GetSurface())
     return false;
   end.boundary = &boundary, end.support = boundary.support, end.section = crossing.point;
-  double nearest = tolerance_.Epsg();
-  bool isFound = false;
+  // Most crossings have a section already; the others get one.
+  const double epsilon = tolerance_.Epsg();
+  double nearest = -1;
+  std::vector<double> row(static_cast<size_t>(layout_.size));
+  constexpr int kPerInterval = 16;
   for (size_t i = 0; i < arcs.size(); ++i)
-    for (int row = 0; row < arcs[i].GetNumberOfRows(); ++row) {
-      double distance = 0;
-      for (size_t k = 0; k < crossing.point.size(); ++k)
-        distance = std::max(distance, std::fabs(arcs[i].points[row][k] - crossing.point[k]));
-      if (distance > nearest) continue;
-      nearest = distance, end.arc = i, end.param = arcs[i].GetParam(row), isFound = true;
+    for (int k = 0; k < kPerInterval * (arcs[i].GetNumberOfRows() - 1) + 1; ++k) {
+      const int interval = std::min(k / kPerInterval, arcs[i].GetNumberOfRows() - 2);
+      const double start = arcs[i].GetParam(interval), length = arcs[i].GetParam(interval + 1) - start;
+      const double at = start + length * (k - interval * kPerInterval) / kPerInterval;
+      arcs[i].Eval(at, row.data());
+      double square = 0;
+      for (size_t c = 0; c < crossing.point.size(); ++c)
+        square += (row[c] - crossing.point[c]) * (row[c] - crossing.point[c]);
+      if (nearest < 0 || square < nearest) nearest = square, end.arc = i, end.param = at;
     }
-  return isFound;
+  VekBlendArc& arc = arcs[end.arc];
+  if (nearest > epsilon * epsilon) {
+    const Pair own{{sides_[0], sides_[1]}, nullptr, 0, 1};
+    const std::unique_ptr<VekConnectEquation> equation = hooks_.CreateEquation(own.sides);
+    const std::unique_ptr<VekConnectInterpol> sections =
+        hooks_.CreateInterpolator(own.sides, *equation, GetDomain(own.sides));
+    int inserted = arc.GetInterval(end.param), status = 0;
+    if (!sections->AddPointOnArc(inserted, crossing.point.data(), arc.params, arc.points, arc.d1, arc.d2, status))
+      return false;
+    arc.initRow += arc.initRow >= inserted;
+    end.param = arc.GetParam(inserted);
+  }
+  return true;
 }
 
 bool G1DeformationBlendData::ComputeArcGeometry(const VekBlendArc& arc, G1DeformationArcData& end) const {
@@ -175,7 +193,7 @@ bool G1DeformationBlendData::ComputePlanarCornerModel(const VekMathVector& in, c
                                  rounded);
   const VekPCurve* way = nullptr;
   for (int i = 1; i <= rounded.Size(); ++i) {
-    if (rounded[i] == ways[0] || rounded[i] == ways[1]) continue;
+    if (!rounded[i] || rounded[i] == ways[0] || rounded[i] == ways[1]) continue;
     keep(rounded[i]);
     if (!way) way = rounded[i]->GetPCurve(plane);
   }

@@ -52,7 +52,7 @@ bool VekFilletComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limit
 }
 
 void VekFilletComputer::InsertBoundaryCrossings() {
-  if (!boundaries_ || pointingPoint_) return;
+  if (!boundaries_) return;
   for (int i = 0; i < GetNumberOfResults(); ++i)
     for (size_t k = 0; k < boundaries_->size(); ++k) CrossingPCurveAnalysis(i, static_cast<int>(k));
 }
@@ -104,6 +104,7 @@ void VekFilletComputer::CrossingPCurveAnalysis(int index, int boundaryIndex) {
           system_->EvalTangent(x, tangent) != VekMathOK)
         continue;
       track.crossings.push_back({boundaryIndex, std::vector<double>(x, x + dimension_)});
+      if (pointingPoint_) continue;  // the sections are chosen for the way to that point
       double sense = 0, way = 0, along = 0;
       for (size_t c = 0; c < start.size(); ++c) {
         const double step = end[c] - start[c];

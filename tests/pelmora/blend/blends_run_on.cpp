@@ -235,6 +235,21 @@ TEST(BlendsThatRunOn, AreCutBetweenFaces) {
   }
 }
 
+// Whoever also names a point to reach gets both.
+TEST(BlendsThatRunOn, MayEndInAPoint) {
+  BendingWall model;
+  VekMathPoint places[2];
+  VekMathVector ways[2];
+  for (const bool isPointed : {false, true}) {
+    std::unique_ptr<VekConnect> blend = model.MakeBlend(0, true);
+    const double point[4] = {40, 0, 5, 40};
+    if (isPointed) blend->SetPointingPoint(point);
+    FindPlace(model.Blend(std::move(blend)).at(0).piece->GetGuide(1), 0, places[isPointed], ways[isPointed]);
+  }
+  EXPECT_LT(places[0].DistanceTo(places[1]), 1e-9);
+  EXPECT_LT((ways[0] - ways[1]).Norm(), 1e-9);
+}
+
 // Another process that marches the track tells where it crosses the boundaries.
 TEST(BlendsThatRunOn, MayBeMarchedElsewhere) {
   BendingWall model;

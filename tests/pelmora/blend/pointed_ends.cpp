@@ -6,8 +6,12 @@
 #include "BlendModel.h"
 #include "MakeKnots.h"
 #include "ReplayChecks.h"
+#include "VekConnectComputer.h"
+#include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekIntCurve.h"
 #include "VekKnotVector.h"
+#include "VekMathAxis.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMergedCurve.h"
@@ -173,6 +177,85 @@ TEST(PointedEnds, AreFoundWhereTheValleyTurnsIntoARidge) {
                 2e-3);
     EXPECT_LE(blend[0].piece->GetNumberOfPoints(), 20);
     ExpectOnSupports(blend[0], valley);
+  }
+}
+
+// The faces go on in each other where the valley ends, and the edge between them is one of their smooth boundaries: any
+// place of it stands for the one where they touch.
+TEST(PointedEnds, MoveAlongSmoothBoundaries) {
+  for (const bool isShared : {false, true}) {
+    SCOPED_TRACE(isShared);
+    Valley valley;
+    valley.MakeSlope({0.6, 0.2, -0.2});
+    const std::unique_ptr<VekConnect> first = valley.MakeBlend(NAN, 0);
+    VekConnectComputer* const computer = first->CreateComputer();
+    computer->Run();
+    const VekMathSetOfPointsND start = computer->GetComputedInit(VekConnectComputer::kByContinuation);
+    std::unique_ptr<VekConnect> blend = valley.Create({valley.floor, 1}, {valley.slope, 1}, valley.tool);
+    blend->SetStartingPoints(&start, VekIntersectionSignUnset, false);
+    VekPCurve* const curves[2] = {valley.edge->GetCurveOn(valley.floor), valley.edge->GetCurveOn(valley.slope)};
+    for (int i = 0; i < 2 && isShared; ++i) blend->AddSmoothBoundary(i, curves[i], nullptr, 1, curves[1 - i], nullptr);
+    const double point[4] = {72, 0, 0.72, 0.5};
+    blend->SetPointingPoint(point);
+    double ends[2][14], reach = 0;
+    for (const BlendPiece& piece : valley.Blend(std::move(blend))) {
+      piece.piece->GetEndPoints(ends[0], ends[1]);
+      if (piece.piece->GetPointingDeformationInfo().isRequested) reach = std::max(ends[0][0], ends[1][0]);
+    }
+    EXPECT_NEAR(reach, isShared ? 75 : 72, 1e-3);
+  }
+}
+
+// The edge is the seam of a log of which just the top shows above the floor, and given on the far side of it.
+TEST(PointedEnds, MayLieOnASeam) {
+  constexpr double kRadius = 20, kSunk = 0.05, kRound = 6.28318530717958648;
+  Valley valley;
+  const VekMathVector toEdge(0, std::sin(kSunk), std::cos(kSunk)), up(0, -std::cos(kSunk), std::sin(kSunk));
+  VekSurface* const log = valley.factory->CreateCylinder(
+      VekMathAxis(VekMathPoint(0, 0, -kRadius * std::cos(kSunk)), toEdge, up, VekMathVector(1, 0, 0)), kRadius, 0, 100,
+      0, kRound);
+  const double y = kRadius * std::sin(kSunk);
+  VekSurParam ends[2][2];
+  for (int k = 0; k < 2; ++k) {
+    ASSERT_TRUE(valley.floor->InvertPoint(VekMathPoint(100 * k, y, 0), ends[0][k]));
+    const double along = 100 * k, around = kRound * kRadius;
+    ends[1][k] = log->CreateParam(along, around);
+    if (log->EvalPoint(ends[1][k]).DistanceTo(VekMathPoint(100 * k, y, 0)) > 1e-6)
+      ends[1][k] = log->CreateParam(around, along);
+    ASSERT_LT(log->EvalPoint(ends[1][k]).DistanceTo(VekMathPoint(100 * k, y, 0)), 1e-6);
+  }
+  VekIntCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(valley.factory)
+                                ->CreateIntCurve(valley.factory->CreatePLine(ends[0][0], ends[0][1], valley.floor),
+                                                 valley.factory->CreatePLine(ends[1][0], ends[1][1], log));
+  // The start is known: between the floor and the log the ball stands beside the edge.
+  std::unique_ptr<VekConnect> blend = valley.Create({valley.floor, 1}, {log, 1}, valley.tool, true);
+  VekConnectComputer* const computer = blend->CreateComputer();
+  computer->Run();
+  VekMathSetOfPointsND start(4);
+  for (computer->Beginning(); computer->Next();) {
+    const VekMathSetOfPointsND& track = *computer->GetResult().points;
+    if (track[0][1] > 0)
+      start.Reset(),
+          start.AddPoint(track[0][0] < track[track.GetNumberOfPoints() - 1][0] ? track[0]
+                                                                               : track[track.GetNumberOfPoints() - 1]);
+  }
+  ASSERT_EQ(start.GetNumberOfPoints(), 1);
+  blend = valley.Create({valley.floor, 1}, {log, 1}, valley.tool, true);
+  blend->SetStartingPoints(&start, VekIntersectionSignUnset, false);
+  blend->SetCommonCurve(edge, nullptr, nullptr);
+  double point[4];
+  for (int i = 0; i < 2; ++i) ends[i][1].GetParams(point[2 * i], point[2 * i + 1]);
+  blend->SetPointingPoint(point);
+  const std::vector<BlendPiece> pieces = valley.Blend(std::move(blend));
+  ASSERT_EQ(pieces.size(), 1u);
+  EXPECT_EQ(pieces[0].piece->GetPointingDeformationInfo().diagnostic, 2);
+  EXPECT_LT(pieces[0].piece->GetPointingDeformationInfo().length, 20);
+  // Not once round the log.
+  const VekCurve* const contact = pieces[0].piece->GetGuide(1);
+  for (int k = 0; k <= 100; ++k) {
+    VekCrvParam at;
+    at.SetParam(0.01 * k, contact->GetLimits());
+    EXPECT_GT(contact->EvalPoint(at)[2], -1e-3) << k;
   }
 }
 
