@@ -331,8 +331,15 @@ bool VekClash2DPenetrationSearch::PartsBodies(const VekMathVector2D& move) {
     const int way = static_cast<int>(std::lround(angle * kWays / (2 * std::numbers::pi))) + kWays;
     if (isStillInside(k, last_[k][way % kWays])) return false;
   }
-  for (int k = 0; k < 2; ++k)
-    for (const VekMathPoint2D& place : places_[k])
-      if (isStillInside(k, place)) return false;
+  // Then the one that spoke against the last move, and those around it.
+  for (int k = 0; k < 2; ++k) {
+    const size_t n = places_[k].size();
+    for (size_t i = 0; i < n; ++i) {
+      const size_t at = (speaker_[k] + (i % 2 ? n - (i + 1) / 2 : i / 2)) % n;
+      if (!isStillInside(k, places_[k][at])) continue;
+      speaker_[k] = at;
+      return false;
+    }
+  }
   return true;
 }

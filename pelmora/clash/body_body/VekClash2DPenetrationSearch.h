@@ -53,6 +53,7 @@ class VekClash2DPenetrationSearch {
   std::vector<Candidate> candidates_;  // not shorter than that
   std::optional<Candidate> deepest_;
   std::vector<VekMathPoint2D> places_[2];  // on the borders
+  size_t speaker_[2] = {0, 0};             // the last of them that a move left inside
   static constexpr int kWays = 64;
   VekMathPoint2D last_[2][kWays];  // of them the hindmost, for moves in as many directions
 };

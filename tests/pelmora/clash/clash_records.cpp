@@ -9,6 +9,8 @@
 #include "pelmora/clash/VekClashRegionPenetrationOption.h"
 #include "pelmora/clash/VekClashRegionSegmentationOption.h"
 
+extern "C" VekOzmOperator* VekLoadVekClash2D(VekOzmStream& stream, short levelOfRuntime, short version);
+
 namespace {
 
 // Lines, circles and free curves that overlap, abut and touch.
@@ -38,4 +40,52 @@ TEST(ClashRecords, AreReplayedAtAnyScale) {
       clash->Run();
       EXPECT_EQ(clash->GetNumberOfClashPoints(), 1);
     });
+}
+
+// Older records say less: what they lack has the value that it had then.
+TEST(ClashRecords, OfOldVersionsAreRead) {
+  CurvedBodies model;
+  VekGeometry* bodies[2] = {model.MakeBody(model.MakeLoop(0, 5, model.plane)),
+                            model.MakeBody(model.MakeLoop(1, 5, model.plane))};
+  const struct {
+    short version;
+    const char* option;
+    int tags[2];
+    double depth;
+  } cases[] = {{1, "", {0, 1}, 0},
+               {4, "", {0, 1}, 9},
+               {6, "", {7, 3}, 9},
+               {8, "VekClashRegionPenetrationOption", {7, 3}, 9},
+               {8, "VekClashRegionOtherOption", {}, 0}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.version);
+    VekOzmStream out;
+    out.WriteBoolean(0), out.WriteDouble(0.5);  // no configuration; the tolerance
+    if (one.version > 7) out.WriteBoolean(1);
+    if (one.version >= 7) out.WriteLong(1), out.WriteString(one.option), out.WriteBoolean(1);
+    if (one.version >= 4) out.WriteDouble(9);
+    out.WriteLong(2), out.WriteGeometryZ9(bodies, 2);
+    out.WriteShort(1), out.WriteShort(1), out.WriteBoolean(1), out.WriteBoolean(0);
+    if (one.version >= 5) out.WriteLong(7), out.WriteLong(3), out.WriteLong(0);
+    const double placement[] = {1, 0, 0, 1, 2, 0};
+    for (int i = 0; i < 2 && one.version >= 2; ++i) out.WriteDouble(placement, 6);
+
+    std::vector<unsigned char> bytes(out.GetLength());
+    out.GetMemoryCopy(bytes.data(), bytes.size());
+    VekOzmStream in(bytes.data(), bytes.size());
+    std::unique_ptr<VekClash2D> clash(static_cast<VekClash2D*>(VekLoadVekClash2D(in, 1, one.version)));
+    const bool isKnown = one.tags[0] != one.tags[1];
+    ASSERT_EQ(clash != nullptr, isKnown);
+    if (!isKnown) continue;
+    EXPECT_EQ(clash->GetTolerance(), 0.5);
+    EXPECT_EQ(clash->GetMaxPenetrationDepth(), one.depth);
+    EXPECT_EQ(clash->IsContainmentDataRequested(), one.version > 7);
+    EXPECT_TRUE(clash->IsBodyActive(one.tags[0]));
+    EXPECT_FALSE(clash->IsBodyActive(one.tags[1]));
+    EXPECT_TRUE(clash->ActivateBody(one.tags[1]));
+    clash->Run();
+    EXPECT_EQ(clash->GetNumberOfRegions(), 1);
+    clash.reset();
+    VekCloseOzmContainer(in.GetFactory());
+  }
 }
