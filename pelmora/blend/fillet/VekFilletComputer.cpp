@@ -9,6 +9,8 @@
 #include "VekConnectSupport.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
+#include "VekMathNxNFullMatrix.h"
+#include "VekMathSmallLinear.h"
 #include "VekMathVector2D.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
@@ -340,7 +342,27 @@ std::unique_ptr<VekConnectEquation> VekFilletComputer::CreateBlockedEquation(con
 }
 
 bool VekFilletComputer::IsGoodStart(const double* x) const {
-  return !system_->IsSingularPoint(x) && HasRegularNormals(x);
+  return !system_->IsSingularPoint(x) && HasRegularNormals(x) && HasDirection(x);
+}
+
+// False where the ball can go anywhere, as between a wall and a rounding of its own radius. What the march calls
+// singular depends on rounding there: here the equations are measured against the ways of the contacts.
+bool VekFilletComputer::HasDirection(const double* x) const {
+  constexpr double kLeast = 1e-7;
+  constexpr int kRoom = VekMathImplicitSystem::kMaxUnknowns;
+  VekMathNxNFullMatrix J(dimension_);
+  system_->EvalJacobian(x, &J);
+  double speeds[kRoom], rows[kRoom * kRoom], values[kRoom], directions[kRoom * kRoom];
+  std::fill_n(speeds, kRoom, 1.0);
+  for (int i = 0; i < 2; ++i) {
+    VekBlendContact contact;
+    sides_[i].Eval(x + 2 * i, false, contact);
+    speeds[2 * i] = contact.Pu.Norm(), speeds[2 * i + 1] = contact.Pv.Norm();
+  }
+  for (int row = 0; row + 1 < dimension_; ++row)
+    for (int k = 0; k < dimension_; ++k) rows[row * dimension_ + k] = J.GetCoef(row, k) / speeds[k];
+  VekMathSmallSvd(dimension_ - 1, dimension_, rows, values, directions);
+  return values[dimension_ - 2] > kLeast * values[0];
 }
 
 // A ball that stands on the edge between the supports belongs to a blend that comes from elsewhere.

@@ -61,6 +61,7 @@ class VekFilletComputer : public VekConnectComputer {
   void MarchInside(VekMathSetOfPointsND& starts);
   void ComputeInitSystem(const VekSurLimits* limits, VekMathSetOfPointsND& starts);
   bool IsGoodStart(const double* x) const;
+  bool HasDirection(const double* x) const;
   bool IsOnCommonEdge(const double* x) const;
   bool HasRegularNormals(const double* x) const;
   void OrientTracks();
