@@ -44,6 +44,10 @@ VekComposedMapX::VekComposedMapX(const VekComposedMapX& other)
 
 VekMapX* VekComposedMapX::Duplicate() const { return new VekComposedMapX(*this); }
 
+bool VekComposedMapX::IsBetween(const VekCurve* a, const VekCurve* b) const {
+  return VekMapX::IsBetween(a, b) && first_->IsBetween(a, b) && second_->IsBetween(a, b);
+}
+
 VekMapX::Value VekComposedMapX::Map(double t, int order) const {
   if (order == 0) return {second_->Eval(first_->Eval(t)), 0, 0};
   Value a{}, b{};

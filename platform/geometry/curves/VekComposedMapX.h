@@ -12,6 +12,7 @@ class PELMORA_EXPORT VekComposedMapX : public VekMapX {
   int GetMapType() const override { return VekMapXComposition; }
   const char* IsA() const override { return "VekComposedMapX"; }
   VekMapX* Duplicate() const override;
+  bool IsBetween(const VekCurve* a, const VekCurve* b) const override;
 
  protected:
   Value Map(double t, int order) const override;

@@ -55,8 +55,14 @@ VekEdgeCurve::VekEdgeCurve(VekGeoFactory* holder, std::vector<std::unique_ptr<Ve
 
 VekEdgeCurve::~VekEdgeCurve() = default;
 
+// An edge curve lives on when curves go that are not its own.
+static void Detach(std::unique_ptr<VekMapX>& map) {
+  if (!map->IsBetween(map->GetRefCurve(), map->GetCurve())) map = map->CreateTable();
+}
+
 void VekEdgeCurve::AddMember(std::unique_ptr<VekMapX> map) {
   if (Find(map->GetCurve())) return;  // each curve once
+  Detach(map);
   Member member;
   member.curve = VekGeometryUse<VekCurve>(map->GetCurve());
   member.map = std::move(map);
@@ -201,6 +207,7 @@ void VekEdgeCurve::SetMapX(const VekCurve* curve, const VekMapX& map) {
   if (copy->GetRefCurve() != GetRefCurve() && copy->GetCurve() == GetRefCurve()) copy->Invert();
   if (copy->GetRefCurve() != GetRefCurve() || copy->GetCurve() != member->curve.Get())
     VekGeometricObjectsInputError::Raise("The mapping does not lead from the reference curve to the curve");
+  Detach(copy);
   member->map = std::move(copy);
 }
 

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "VekComposedMapX.h"
 #include "VekCrvParamReference.h"
 #include "VekCurve.h"
 #include "VekEdgeCurveGapUtil.h"
+#include "VekFormulaBreaks.h"
 #include "VekIdentityMapX.h"
 #include "VekKnotVector.h"
 #include "VekLinearMapX.h"
@@ -15,6 +17,7 @@
 #include "VekMathLinearX.h"
 #include "VekOzmOutput.h"
 #include "VekOzmnull.h"
+#include "VekSetOfPointsMapX.h"
 #include "VekTolerance.h"
 
 VekMapX::VekMapX(VekCurve* curve) : sides_{{curve, VekCrvLimits()}, {curve, VekCrvLimits()}} {}
@@ -289,6 +292,50 @@ VekMapX* VekMapX::CreateComposition(const VekMapX* first, const VekMapX* second)
   if (!meet()) b->Invert();
   if (!meet()) return nullptr;
   return new VekComposedMapX(std::move(a), std::move(b));
+}
+
+bool VekMapX::IsBetween(const VekCurve* a, const VekCurve* b) const {
+  return std::all_of(std::begin(sides_), std::end(sides_),
+                     [&](const Side& side) { return !side.curve || side.curve == a || side.curve == b; });
+}
+
+std::unique_ptr<VekMapX> VekMapX::CreateTable() const {
+  const VekCrvLimits onRef = GetSideLimits(0), onCurve = GetSideLimits(1);
+  const auto at = [&](double t) {
+    VekSetOfPointsMapX::Pair pair{t, 0, 0};
+    Eval(t, 3, &pair.w, &pair.slope, nullptr);
+    return pair;
+  };
+  const double low = onRef.GetLowParam(), high = onRef.GetHighParam();
+  const VekTolerance& tolerance = sides_[0].curve ? sides_[0].curve->GetToleranceObject() : VekGetDefaultTolerance();
+  std::vector<double> places{low, high};
+  if (sides_[0].curve) VekAddFormulaBreaks(sides_[0].curve, low, high, places);
+  std::sort(places.begin(), places.end());
+  places.erase(std::unique(places.begin(), places.end()), places.end());
+  // Intervals are halved until the cubics between the pairs follow the mapping; where its slope jumps, until they are
+  // short.
+  const double shortest = 1e-9 * (high - low);
+  std::vector<VekSetOfPointsMapX::Pair> pairs{at(places[0])}, ahead;  // the next one last
+  for (size_t i = places.size(); --i > 0;) ahead.push_back(at(places[i]));
+  while (!ahead.empty()) {
+    const VekSetOfPointsMapX::Pair a = pairs.back(), b = ahead.back();
+    const double h = b.t - a.t;
+    bool isClose = h <= shortest;
+    if (!isClose) {
+      const VekSetOfPointsMapX cubic(sides_[0].curve, onRef, sides_[1].curve, onCurve, {a, b});
+      isClose = true;
+      for (const double ratio : {0.25, 0.5, 0.8})
+        isClose = isClose && std::fabs(cubic.Eval(a.t + ratio * h) - at(a.t + ratio * h).w) <= tolerance.Epsg();
+    }
+    if (isClose)
+      pairs.push_back(b), ahead.pop_back();
+    else
+      ahead.push_back(at(a.t + 0.5 * h));
+  }
+  std::unique_ptr<VekMapX> table(
+      new VekSetOfPointsMapX(sides_[0].curve, onRef, sides_[1].curve, onCurve, std::move(pairs)));
+  table->gap_ = gap_, table->gapTolerance_ = gapTolerance_, table->orientation_ = orientation_;
+  return table;
 }
 
 void VekMapX::Dump(VekOzmOutput& output) const {

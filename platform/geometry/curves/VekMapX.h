@@ -71,6 +71,11 @@ class PELMORA_EXPORT VekMapX : public VekMathFunctionX {
   // From the first's other curve over the curve that the two share to the second's other curve. Copies both; null when
   // they share none.
   static VekMapX* CreateComposition(const VekMapX* first, const VekMapX* second);
+  // Whether the mapping needs no other curves than these two. A composition may lead over others.
+  virtual bool IsBetween(const VekCurve* a, const VekCurve* b) const;
+  // A table of the same values, which needs no curves but its own two. Over the limits it differs by less than a length
+  // that counts.
+  std::unique_ptr<VekMapX> CreateTable() const;
   void Dump(VekOzmOutput& output) const;
 
   // The function, as the mapping stands now: inverted or not.

@@ -138,7 +138,7 @@ VekSimCurve* VekGeoFactoryProtected::CreateSimCurve(const VekListPtrVekCurve& cu
     if (!limits[i] || !AreUsable(curves[i], *limits[i])) return nullptr;
   }
   if (n == 0) return nullptr;
-  if (n == 1) return CreateSimCurve(curves[1]);
+  if (n == 1) return SetLimitsOrRemove(factory_, CreateSimCurve(curves[1]), *limits[1]);
   Maps maps;
   for (int i = 2; i <= n; ++i)
     maps.push_back(std::make_unique<VekLinearMapX>(curves[1], *limits[1], curves[i], *limits[i], tolerance,

@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "MakeKnots.h"
+#include "TemporaryFolder.h"
 #include "VekCircle.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurveIterator.h"
@@ -32,6 +33,7 @@
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekProjectCrvSurMapX.h"
+#include "VekSaveContainer.h"
 #include "VekSetOfPointsMapX.h"
 #include "VekSimCurve.h"
 #include "VekSplineCurve.h"
@@ -246,6 +248,29 @@ TEST_F(EdgeCurves, NestAndRememberSharpness) {
   EXPECT_TRUE(sharpness == 1 && convexity == -1);
   outer->ResetSharpness(a, b);
   EXPECT_FALSE(outer->GetSharpness(b, a, sharpness, convexity));
+}
+
+// A mapping between two curves of an edge curve leads over a third one. An edge curve made of it needs only the two.
+TEST_F(EdgeCurves, NeedNoCurvesButTheirOwn) {
+  VekSplineCurve *const a = Wave(0, 1), *const b = Wave(0, 1.5), *const c = Wave(0, 0.6);
+  VekMergedCurve* const rich = maker->CreateMergedCurve(a, b);
+  ASSERT_EQ(rich->MergeCurve(a, a->GetLimits(), c, c->GetLimits(), nullptr, 1e-3), 0);
+  const std::unique_ptr<VekMapX> over(rich->CreateMapX(b, c));
+  const VekMapX* const maps[] = {over.get()};
+  VekMergedCurve* const edge = maker->CreateMergedCurve(1, const_cast<const VekMapX**>(maps), 0);
+  for (int i = 0; i <= 1000; ++i) {
+    const double t = 1 + 7 * i / 1000.;
+    EXPECT_NEAR(edge->GetMapX(c)->Eval(t), over->Eval(t), 2e-6);
+  }
+  const TemporaryFolder folder;
+  const std::string path = folder.path / "edge.vkg";
+  VekListPtrVekGeometry roots, loaded;
+  roots.Append(edge);
+  VekSaveContainer(factory, path.c_str(), &roots);
+  VekGeoFactory* const copy = VekLoadContainer(path.c_str(), &loaded);
+  ASSERT_EQ(loaded.Size(), 1);
+  ExpectCarriesPoints(static_cast<VekEdgeCurve*>(loaded[1]), 1e-3);
+  VekCloseOzmContainer(copy);
 }
 
 TEST_F(EdgeCurves, FollowTheirMembersWhenTheseGrow) {
