@@ -141,28 +141,16 @@ void Self::HitCircleBorder(const Piece& piece, const VekMathPoint2D& point, cons
 
 void Self::HitGeneralBorder(const Piece& piece, const VekMathPoint2D& point, const VekMathDirection2D& direction,
                             double& distance) const {
-  const VekPCurve* const curve = piece.edge->GetTransformedPCurve();
-  const double from = piece.edge->ToPlaced(piece.low), to = piece.edge->ToPlaced(piece.high);
-  const VekCrvLimits limits(std::min(from, to), std::max(from, to), curve->GetParamReference());
-  int firstArc, lastArc;
-  double low, high;
-  limits.GetLocalExtremities(low, high, firstArc, lastArc);
   VekSignedDistancePLinePCrv line(context_.configuration.Get(), *context_.tolerance);
   const double place[2] = {point[0], point[1]}, way[2] = {direction[0], direction[1]};
   line.SetLine(place, way);
   const VekSearchAttributes attributes(*context_.tolerance, 1);
   const VekMathInterval ahead(-context_.tolerance->Epsg(), context_.tolerance->ModelSize());
-  for (int arc = firstArc; arc <= lastArc; ++arc) {
-    VekCrvLimits own;
-    curve->GetInternalArcLimits(arc, own);
-    const double start = arc == firstArc ? low : own.GetLow().GetLocalParam();
-    const double end = arc == lastArc ? high : own.GetHigh().GetLocalParam();
-    const VekMathFunctionX *x, *y;
-    curve->GetArcEquationUV(arc, x, y);
-    line.SetCurve(x, y);
+  for (const VekClashEdge::Arc& arc : piece.edge->GetPlacedArcs(piece.low, piece.high)) {
+    line.SetCurve(arc.x, arc.y);
     bool isFound;
     VekSignedDistancePLinePCrv::Root root;
-    line.FindClosestRoot(VekMathInterval(start, end), ahead, isFound, root, &attributes.list);
+    line.FindClosestRoot(VekMathInterval(arc.low, arc.high), ahead, isFound, root, &attributes.list);
     if (isFound) Keep(root.abscissa, context_.tolerance->Epsg(), distance);
   }
 }

@@ -193,25 +193,15 @@ void VekClash2DPenetrationSearch::ComputeLineGeneralCandidates(const Piece& line
   distance.SetLine(origin, way);
   const VekSearchAttributes attributes(*context.tolerance, 1);
   const VekPCurve* const curve = general.edge->GetTransformedPCurve();
-  const double from = general.edge->ToPlaced(general.low), to = general.edge->ToPlaced(general.high);
-  int firstArc, lastArc;
-  double low, high;
-  VekCrvLimits(std::min(from, to), std::max(from, to), curve->GetParamReference())
-      .GetLocalExtremities(low, high, firstArc, lastArc);
-  for (int arc = firstArc; arc <= lastArc; ++arc) {
-    VekCrvLimits own;
-    curve->GetInternalArcLimits(arc, own);
-    const VekMathInterval range(arc == firstArc ? low : own.GetLow().GetLocalParam(),
-                                arc == lastArc ? high : own.GetHigh().GetLocalParam());
-    const VekMathFunctionX *x, *y;
-    curve->GetArcEquationUV(arc, x, y);
-    distance.SetCurve(x, y);
+  for (const VekClashEdge::Arc& arc : general.edge->GetPlacedArcs(general.low, general.high)) {
+    const VekMathInterval range(arc.low, arc.high);
+    distance.SetCurve(arc.x, arc.y);
     for (const bool isLeast : {true, false}) {
       VekMathSetOfPointsND found(1);
       isLeast ? distance.Minimize(range, found, &attributes.list, context.configuration.Get())
               : distance.Maximize(range, found, &attributes.list, context.configuration.Get());
       for (int i = 0; i < found.GetNumberOfPoints(); ++i) {
-        const double t = general.edge->FromPlaced(curve->CreateParam(found[i][0], arc).GetParam());
+        const double t = general.edge->FromPlaced(curve->CreateParam(found[i][0], arc.arc).GetParam());
         if (!(t > general.low && t < general.high)) continue;
         const double onLine = GetNearest(line, general.edge->EvalPoint2D(t));
         if (onLine <= line.low || onLine >= line.high) continue;

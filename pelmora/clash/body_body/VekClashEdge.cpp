@@ -122,6 +122,26 @@ double VekClashEdge::FromPlaced(double t) const {
   return back.Apply(t);
 }
 
+std::vector<VekClashEdge::Arc> VekClashEdge::GetPlacedArcs(double low, double high) const {
+  std::vector<Arc> arcs;
+  const VekPCurve* const curve = GetTransformedPCurve();
+  if (!curve) return arcs;
+  const double from = ToPlaced(low), to = ToPlaced(high);
+  int first, last;
+  double start, end;
+  VekCrvLimits(std::min(from, to), std::max(from, to), curve->GetParamReference())
+      .GetLocalExtremities(start, end, first, last);
+  for (int i = first; i <= last; ++i) {
+    VekCrvLimits own;
+    curve->GetInternalArcLimits(i, own);
+    Arc& arc = arcs.emplace_back(Arc{i, start, end, nullptr, nullptr});
+    if (i != first) arc.low = own.GetLow().GetLocalParam();
+    if (i != last) arc.high = own.GetHigh().GetLocalParam();
+    curve->GetArcEquationUV(i, arc.x, arc.y);
+  }
+  return arcs;
+}
+
 VekMathPoint2D VekClashEdge::EvalPoint2D(double t) const {
   if (kind_ == Line) return origin_ + t * a_;
   if (kind_ == Circle) return origin_ + std::cos(t * rate_) * a_ + std::sin(t * rate_) * b_;

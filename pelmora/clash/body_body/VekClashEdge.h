@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "VekGeometryUse.h"
 #include "VekMathBox.h"
@@ -62,6 +63,13 @@ class VekClashEdge {
   VekPCurve* GetTransformedPCurve() const;
   double ToPlaced(double t) const { return toPlaced_.Apply(t); }
   double FromPlaced(double t) const;
+  // The arcs of that curve between two parameters of the edge, with the coordinates as functions of the local value.
+  struct Arc {
+    int arc;
+    double low, high;  // local values
+    const VekMathFunctionX *x, *y;
+  };
+  std::vector<Arc> GetPlacedArcs(double low, double high) const;
   bool IsNear(const VekMathPoint2D& point, double distance) const;
   // Inside the area between the curve and its chord. Lines have none.
   bool IsBesideChord(const VekMathPoint2D& point, const VekMathPoint2D& from, const VekMathPoint2D& to) const;
