@@ -8,6 +8,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
+#include "pelmora/curve_tools/VekOffsetReport.h"
 #include "pelmora/factories/ExtensionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
@@ -25,17 +26,21 @@ VekOffsetPCurve::VekOffsetPCurve(VekGeoFactory* factory, VekSoftwareConfiguratio
   if (!factory && VekIsGiven(target)) DefineFactory(target->GetContainer(0, 0));
 }
 
-// Offsets have the parameters of their reference, so only two different surfaces need a map.
+// An offset has the parameters of its reference unless its shape was made apart.
 bool VekOffsetPCurve::FindMap() {
   const VekSurface* support = curve_->GetSurface();
   const VekSurface* reference = target_;
   while (reference != support && reference->IsATypeOf(VekOffsetSurface::kType))
     reference = static_cast<const VekOffsetSurface*>(reference)->GetReferenceSurface();
-  if (reference == support) return true;
   const VekSurface* under = support;
-  while (under->IsATypeOf(VekOffsetSurface::kType)) {
+  while (under != reference && under->IsATypeOf(VekOffsetSurface::kType))
     under = static_cast<const VekOffsetSurface*>(under)->GetReferenceSurface();
-    if (under == reference) return true;
+  if (target_ == support) return true;
+  if (under == reference) {
+    VekOffsetReport report(GetFactory(), configuration_.Get(), const_cast<VekSurface*>(support), target_);
+    if (!report.Run()) return false;
+    isSameUV_ = !report.GetLinearTransfoUV(mapUV_, true);
+    return true;
   }
   isSameUV_ = false;
   return under->IsConfused(VekMathTransformation(), reference, mapUV_) != 0;
