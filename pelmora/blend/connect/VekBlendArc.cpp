@@ -78,6 +78,7 @@ void VekBlendArc::CutBehind(int row) {
   for (VekMathSetOfPointsND* set : {&params, &points, &d1, &d2})
     while (set->GetNumberOfPoints() > row + 1) set->RemovePoint(set->GetNumberOfPoints() - 1);
   if (initRow > row) initRow = -1;
+  std::erase_if(bentAt, [this](double at) { return at > GetLength(); });
 }
 
 void VekBlendArc::RemoveRow(int row) {

@@ -110,9 +110,9 @@ VekPointingDiagnostic VekConnectPointingDeformation::BendFrom(double limit) {
   length_ = 0.5 * (GetDistance(0, limit) + GetDistance(1, limit));
   AppendPoint();
   if (!CheckQuality(row)) return VekPointingFailedQuality;
-  if (!VekFindTwists(arc_.GetRange(limit, arc_.GetLength(), tolerance_.Epsg()), layout_, tolerance_, configuration_)
-           .empty())
-    return VekPointingFailedTwist;
+  VekBlendArc bent = arc_.GetRange(limit, arc_.GetLength(), tolerance_.Epsg());
+  bent.ShiftToZero();
+  if (!VekFindTwists(bent, layout_, tolerance_, configuration_).empty()) return VekPointingFailedTwist;
   arc_.pointing.isBent[1] = true, arc_.pointing.reach[1] = arc_.GetLength() - limit;
   return VekPointingSucceeded;
 }

@@ -29,8 +29,6 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   void AddSmoothBoundary(int support, VekPCurve* boundary, const VekCrvLimits* limits, short side, VekPCurve* neighbour,
                          const VekCrvLimits* neighbourLimits) override;
   void AddSmoothBoundary(VekConnectSmoothBoundaryData* owned) override;
-  // The contacts run on in those of the next blends, across the smooth boundaries that have a neighbour. The callbacks,
-  // which are borrowed, round the corners; without them nothing changes.
   void SetG1TrackDeformation(bool on) override { deformTracks_ = on; }
   void SetTopologyCallBacks(VekTopologyCallBacks* callBacks) override { callBacks_ = callBacks; }
   void UseAutomaticCallBacks();  // the driver's own, for records

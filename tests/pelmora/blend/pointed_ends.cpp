@@ -148,6 +148,22 @@ TEST(PointedEnds, ArriveInThePoint) {
   }
 }
 
+// A point half way: what lies behind it, seen from the start, is gone.
+TEST(PointedEnds, LeaveNothingBehindThePoint) {
+  for (const double x : {20., 80.}) {
+    SCOPED_TRACE(x);
+    Valley valley;
+    valley.MakeSlope({0.06, 0.04});
+    const std::vector<BlendPiece> blend = valley.Blend(valley.MakeBlend(x, 0.01 * x));
+    ASSERT_EQ(blend.size(), 1u);
+    double ends[2][14];
+    blend[0].piece->GetEndPoints(ends[0], ends[1]);
+    const double low = std::min(ends[0][0], ends[1][0]), high = std::max(ends[0][0], ends[1][0]);
+    EXPECT_NEAR(low, x < 50 ? x : 0, 0.01);
+    EXPECT_NEAR(high, x < 50 ? 100 : x, 0.01);
+  }
+}
+
 // The supports are one on the last quarter: the blend ends there, whatever place behind was named.
 TEST(PointedEnds, EndWhereTheSupportsBecomeOne) {
   Valley valley;
