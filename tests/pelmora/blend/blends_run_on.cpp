@@ -11,6 +11,7 @@
 #include "VekConnectInput.h"
 #include "VekConstantFilletInterpol.h"
 #include "VekCylinder.h"
+#include "VekExtOzmReplay.h"
 #include "VekMProcSlaveOperatorConnect.h"
 #include "VekMathAxis.h"
 #include "VekMathSetOfLongs.h"
@@ -283,7 +284,9 @@ TEST(BlendsThatRunOn, AreReplayed) {
   std::vector<char> bytes(out.GetLength());
   size_t length = bytes.size();
   out.GetMemoryCopy(bytes.data(), length);
+  VekExtOzmReplay context;  // closes what the record brings
   VekOzmStream in(bytes.data(), bytes.size());
+  in.SetReplayContext(&context);
   VekConnectInput input;
   const std::unique_ptr<VekConnectPieceCx2> piece = VekConnectPieceCx2::Read(in, input);
   ASSERT_NE(piece, nullptr);
