@@ -3,8 +3,11 @@
 #include "PelmoraExport.h"
 #include "VekBasicTypes.h"
 
+class VekActiveCloneOnLimits;
 class VekBendOperator;
 class VekBoxUVFrom3DLoop;
+class VekCloneAndMovePCurve;
+class VekCombiViewPCrv;
 class VekContinuousBySamePCrv;
 class VekCrvLength;
 class VekCrvLimits;
@@ -16,6 +19,7 @@ class VekEdgeCurve;
 class VekEdgeCurveComputation;
 class VekFrFNurbsBipar;
 class VekGeoFactory;
+class VekGeometry;
 class VekMathLine;
 class VekMathPoint2D;
 class VekMathSetOfPointsNDWithVectors;
@@ -23,11 +27,14 @@ class VekMultiSurface;
 class VekOrientationLoop;
 class VekPCurve;
 class VekPLineOnMultiSurface;
+class VekPlane;
 class VekPointOnCurve;
 class VekPointOnEdgeCurve;
 class VekRollLinesComputation;
 class VekSoftwareConfiguration;
+class VekSurLimits;
 class VekSurface;
+class VekWireOnSurfaceSimplif;
 
 // Makers of the operators that work along curves. The caller owns what it gets; a missing input is a null fault and
 // gives null.
@@ -91,3 +98,34 @@ PELMORA_EXPORT VekPLineOnMultiSurface* VekCreatePLineOnMultiSurface(VekGeoFactor
 
 // The straight lines along which a bent sheet would roll. Nothing is checked; samples are added before the run.
 PELMORA_EXPORT VekRollLinesComputation* VekCreateRollLinesComputation(VekGeoFactory*, VekSoftwareConfiguration*);
+
+// The third view of an object from two, each a p-curve or a point in its plane. The form without configuration runs the
+// oldest rules.
+PELMORA_EXPORT VekCombiViewPCrv* VekCreateCombiViewPCrv(VekGeoFactory*, VekSoftwareConfiguration*, const VekGeometry*,
+                                                        const VekGeometry*, const VekPlane*, const VekPlane*,
+                                                        const VekPlane* resultSupport, VekSkillValue);
+PELMORA_EXPORT VekCombiViewPCrv* CreateCombiViewPCrv(VekGeoFactory*, const VekGeometry*, const VekGeometry*,
+                                                     const VekPlane*, const VekPlane*, const VekPlane* resultSupport,
+                                                     VekSkillValue);
+
+// Straight runs of a wire on a surface as one edge each. The arrays have n elements and are copied; the configuration
+// plays no part.
+PELMORA_EXPORT VekWireOnSurfaceSimplif* VekCreateWireOnSurfaceSimplif(VekGeoFactory*, VekSoftwareConfiguration*, int n,
+                                                                      const VekEdgeCurve* const* edgeCurves,
+                                                                      const VekPCurve* const* pcurves,
+                                                                      const VekPointOnEdgeCurve* const* starts,
+                                                                      const VekPointOnEdgeCurve* const* ends,
+                                                                      const VekSurface*, const VekSurLimits&);
+
+// A curve on another surface, with the same or mapped parameters. Hosts reach the first form as
+// VekCreateCloneAndMovePCurve; the second makes the result in the factory of the target.
+PELMORA_EXPORT VekCloneAndMovePCurve* CreateCloneAndMovePCurve(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                               const VekPCurve*, const VekCrvLimits&,
+                                                               const VekSurface* target, double tolerance);
+PELMORA_EXPORT VekCloneAndMovePCurve* CreateCloneAndMovePCurve(VekSoftwareConfiguration*, const VekPCurve*,
+                                                               const VekCrvLimits&, const VekSurface* target,
+                                                               double tolerance);
+
+// A copy of a surface; of a NURBS surface only the part within the limits.
+PELMORA_EXPORT VekActiveCloneOnLimits* VekCreateActiveCloneOnLimits(VekGeoFactory*, VekSoftwareConfiguration*,
+                                                                    const VekSurface*, const VekSurLimits&);
