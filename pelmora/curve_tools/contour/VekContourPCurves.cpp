@@ -1,0 +1,175 @@
+#include "pelmora/curve_tools/VekContourPCurves.h"
+
+#include <algorithm>
+#include <cmath>
+#include <iterator>
+
+#include "VekOzmnull.h"
+#include "VekTolerance.h"
+
+using Curve = VekMathSetOfPointsNDTwoTangents;
+
+static const double* GetLast(const Curve& curve) { return curve[curve.GetNumberOfPoints() - 1]; }
+
+// --- Chains
+
+const double* VekContourPCurves::Chain::GetStart() const {
+  return orientations.front() > 0 ? (*curves.front())[0] : GetLast(*curves.front());
+}
+const double* VekContourPCurves::Chain::GetEnd() const {
+  return orientations.back() > 0 ? GetLast(*curves.back()) : (*curves.back())[0];
+}
+void VekContourPCurves::Chain::Reverse() {
+  std::reverse(curves.begin(), curves.end());
+  std::reverse(orientations.begin(), orientations.end());
+  for (short& orientation : orientations) orientation = -orientation;
+}
+void VekContourPCurves::Chain::Add(Chain&& other, bool atEnd) {
+  curves.insert(atEnd ? curves.end() : curves.begin(), other.curves.begin(), other.curves.end());
+  orientations.insert(atEnd ? orientations.end() : orientations.begin(), other.orientations.begin(),
+                      other.orientations.end());
+}
+
+// --- The contour
+
+VekContourPCurves::VekContourPCurves(VekSoftwareConfiguration* configuration, double distance)
+    : configuration_(configuration), distance_(distance) {}
+VekContourPCurves::VekContourPCurves(const VekTolerance& tolerance) : distance_(tolerance.Epsg()) {}
+VekContourPCurves::VekContourPCurves(const VekContourPCurves& other)
+    : VekOzmVirtual(other), configuration_(other.configuration_), distance_(other.distance_), chains_(other.chains_) {
+  for (Chain& chain : chains_)
+    for (Curve*& curve : chain.curves) curve = new Curve(*curve);
+}
+VekContourPCurves& VekContourPCurves::operator=(const VekContourPCurves& other) {
+  VekContourPCurves copy(other);
+  configuration_ = copy.configuration_;
+  distance_ = copy.distance_;
+  chains_.swap(copy.chains_);
+  return *this;
+}
+VekContourPCurves::~VekContourPCurves() { Reset(); }
+
+void VekContourPCurves::Reset() {
+  for (const Chain& chain : chains_)
+    for (const Curve* curve : chain.curves) delete curve;
+  chains_.clear();
+}
+
+int VekContourPCurves::GetNumberOfPCurves() const {
+  size_t count = 0;
+  for (const Chain& chain : chains_) count += chain.curves.size();
+  return static_cast<int>(count);
+}
+Curve** VekContourPCurves::GetList(int component, int& size, short** orientations) const {
+  Chain& chain = const_cast<Chain&>(Get(component));
+  size = static_cast<int>(chain.curves.size());
+  if (orientations) *orientations = chain.orientations.data();
+  return chain.curves.data();
+}
+Curve* VekContourPCurves::GetPCurve(int i) const {
+  if (i < 0) return nullptr;
+  size_t left = static_cast<size_t>(i);
+  for (const Chain& chain : chains_) {
+    if (left < chain.curves.size()) return chain.curves[left];
+    left -= chain.curves.size();
+  }
+  return nullptr;
+}
+
+static bool AreNear(const double* a, const double* b, double distance) {
+  return std::hypot(a[0] - b[0], a[1] - b[1]) < distance;
+}
+bool VekContourPCurves::Meet(const double* a, const double* b) const {
+  return AreNear(a, b, distance_) && AreNear(a + 2, b + 2, distance_);
+}
+
+// Whether two curves are one, run through in either sense. Two halves of a loop have the same ends, too, but leave them
+// in other directions.
+bool VekContourPCurves::IsSame(const Curve& a, const Curve& b) const {
+  const double sine = VekGetDefaultTolerance().AngleEpsilon();
+  const auto isAlong = [&](const double* x, const double* y, int sense) {
+    double xx = 0, yy = 0, xy = 0;
+    for (int i = 0; i < 4; ++i) xx += x[i] * x[i], yy += y[i] * y[i], xy += x[i] * y[i] * sense;
+    return xy >= 0 && xx * yy - xy * xy <= sine * sine * xx * yy;
+  };
+  std::vector<double> firstA(static_cast<size_t>(a.GetDimension())), lastA(firstA),
+      firstB(static_cast<size_t>(b.GetDimension())), lastB(firstB);
+  a.GetFirstTangent(firstA.data()), a.GetLastTangent(lastA.data());
+  b.GetFirstTangent(firstB.data()), b.GetLastTangent(lastB.data());
+  const bool isForth = AreNear(a[0], b[0], distance_) && AreNear(GetLast(a), GetLast(b), distance_) &&
+                       isAlong(firstA.data(), firstB.data(), 1) && isAlong(lastA.data(), lastB.data(), 1);
+  const bool isBack = AreNear(a[0], GetLast(b), distance_) && AreNear(GetLast(a), b[0], distance_) &&
+                      isAlong(firstA.data(), lastB.data(), -1) && isAlong(lastA.data(), firstB.data(), -1);
+  return (isForth || isBack) && b.IsContaining(a[a.GetNumberOfPoints() / 2], distance_);
+}
+
+void VekContourPCurves::Insert(const Curve* curve) {
+  if (!curve || curve->GetNumberOfPoints() < 2 || curve->GetDimension() < 4) return VekOzmnull();
+  for (const Chain& chain : chains_)
+    for (const Curve* const known : chain.curves)
+      if (IsSame(*curve, *known)) return;
+
+  // The open chains at its two ends, the first ones found, and the end at which each is met.
+  struct Joint {
+    int chain = -1;
+    bool atEnd = false;
+  };
+  Joint before, after;
+  const double *const first = (*curve)[0], *const last = GetLast(*curve);
+  const bool isLoop = Meet(first, last);
+  for (int i = 0; !isLoop && i < GetNumberOfConnexComponents() && (before.chain < 0 || after.chain < 0); ++i) {
+    const Chain& chain = Get(i);
+    if (chain.isClosed) continue;
+    const double *const start = chain.GetStart(), *const end = chain.GetEnd();
+    if (after.chain < 0 && Meet(start, last))
+      after = {i, false};
+    else if (after.chain < 0 && Meet(end, last))
+      after = {i, true};
+    if (before.chain < 0 && Meet(end, first))
+      before = {i, true};
+    else if (before.chain < 0 && Meet(start, first))
+      before = {i, false};
+  }
+
+  auto copy = std::make_unique<Curve>(*curve);
+  Chain added{{copy.get()}, {1}, isLoop};
+  if (before.chain < 0 && after.chain < 0) {
+    chains_.push_back(std::move(added));
+    copy.release();
+    return;
+  }
+  // It joins the chain with the smaller number; the one at its other end follows it.
+  const bool isByStart = after.chain < 0 || (before.chain >= 0 && before.chain <= after.chain);
+  const Joint &joint = isByStart ? before : after, &other = isByStart ? after : before;
+  Chain& chain = chains_[static_cast<size_t>(joint.chain)];
+  if (isByStart != joint.atEnd) added.Reverse();
+  if (other.chain >= 0 && other.chain != joint.chain) {
+    Chain& moved = chains_[static_cast<size_t>(other.chain)];
+    if (other.atEnd == joint.atEnd) moved.Reverse();
+    added.Add(std::move(moved), joint.atEnd);
+    chain.Add(std::move(added), joint.atEnd);
+    chains_.erase(chains_.begin() + other.chain);
+  } else {
+    chain.Add(std::move(added), joint.atEnd);
+    if (other.chain == joint.chain) chain.isClosed = 1;
+  }
+  copy.release();
+}
+
+int IsAnIsopar(const Curve* curve, VekIsoParameter iso[2], int pairStart[2], int increasing[2],
+               const VekTolerance& tolerance) {
+  if (!curve || curve->GetNumberOfPoints() < 1 || curve->GetDimension() < 4) return VekOzmnull(), 0;
+  const double *const first = (*curve)[0], *const last = GetLast(*curve),
+                      *const middle = (*curve)[(curve->GetNumberOfPoints() - 1) / 2];
+  int found = 0;
+  for (int k = 0; k < 4 && found < 2; ++k) {
+    if (std::fabs(first[k] - last[k]) >= tolerance.Epsg() || std::fabs(first[k] - middle[k]) >= tolerance.Epsg())
+      continue;
+    const int pair = k < 2 ? 0 : 2, running = 2 * pair + 1 - k;
+    iso[found] = k == pair ? VekIsoU : VekIsoV;
+    pairStart[found] = pair;
+    increasing[found] = last[running] > first[running];
+    ++found;
+  }
+  return found;
+}
