@@ -1,0 +1,15 @@
+#pragma once
+
+#include "VekOzmOperator.h"
+
+class VekSurface;
+
+// Copies a surface, a NURBS surface only as far as given limits. The copy belongs to the factory.
+class PELMORA_EXPORT VekActiveCloneOnLimits : public VekOzmOperator {
+ public:
+  int Run() override = 0;               // 0
+  virtual VekSurface* GetResult() = 0;  // null before the run
+
+ protected:
+  explicit VekActiveCloneOnLimits(VekGeoFactory* factory) : VekOzmOperator(factory) {}
+};

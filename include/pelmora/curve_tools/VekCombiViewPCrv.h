@@ -1,0 +1,82 @@
+#pragma once
+
+#include <vector>
+
+#include "VekCrvLimits.h"
+#include "VekMathPoint.h"
+#include "VekOzmOperator.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+
+class VekEdgeCurve;
+class VekGeometry;
+class VekPCurve;
+class VekPlane;
+class VekPoint;
+class VekPointOnSurface;
+class VekSurface;
+class VekWorkGeometry;
+
+// Draws the third view of an object from two, as in descriptive geometry.
+//
+// Each view is a p-curve or a point in a plane, and stands for everything that lies before and behind it along the
+// normal of that plane. What the two have in common is projected onto the plane of the third view, where lines and
+// circles are told as such. The results belong to the factory.
+class PELMORA_EXPORT VekCombiViewPCrv : public VekOzmOperator {
+ public:
+  VekCombiViewPCrv(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekGeometry* geometry1,
+                   VekGeometry* geometry2, VekPlane* plane1, VekPlane* plane2, VekPlane* resultSupport);
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+
+  void SetLimits(const VekPCurve* pcurve, const VekCrvLimits& limits);  // of a given curve; its own, when not set
+
+  // The results, by cursors that stand before the first one.
+  int GetNumberOfCurves() const { return static_cast<int>(curves_.size()); }
+  int GetNumberOfPoints() const { return static_cast<int>(points_.size()); }
+  void BeginningCurve() { curve_ = -1; }
+  bool NextCurve() { return ++curve_ < GetNumberOfCurves(); }
+  VekPCurve* GetPCurve(VekCrvLimits& limits) const;  // null, with the limits as they were, outside the curves
+  void BeginningPoint() { point_ = -1; }
+  bool NextPoint() { return ++point_ < GetNumberOfPoints(); }
+  VekPointOnSurface* GetPoint();  // before the first point: that one
+
+  const VekString* GetOperatorId() override;
+  void Dump(VekOzmOutput& out) override;
+  void WriteInput(VekOzmStream& stream) override;
+  using VekOzmOperator::DumpOutput;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput&) override { return VekCheckOK; }
+  void WriteOutput(VekOzmStream& stream) override;
+  uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 1; 0 without factory or result support
+
+ private:
+  struct View {
+    VekGeometry* geometry;
+    VekPlane* plane;
+    VekCrvLimits limits;          // of a p-curve
+    VekPCurve* GetCurve() const;  // null for a point
+    VekPoint* GetPoint() const;   // null for a curve
+    VekMathVector GetNormal() const;
+  };
+  struct Common {  // in space
+    std::vector<VekEdgeCurve*> curves;
+    std::vector<VekMathPoint> points;
+  };
+  void CombinePoints(Common& common) const;
+  void CombinePointAndCurve(const View& point, const View& curve, VekWorkGeometry& work, Common& common) const;
+  void CombineCurves(VekWorkGeometry& work, Common& common) const;
+  VekSurface* Extrude(const View& view, double reach, VekWorkGeometry& work) const;
+  void ProjectCurve(const VekEdgeCurve* curve);
+  void ProjectPoint(const VekMathPoint& point);
+
+  VekConfigurationRef configuration_;
+  View views_[2];
+  VekPlane* support_;
+  std::vector<VekPCurve*> curves_;
+  std::vector<VekPointOnSurface*> points_;
+  int curve_ = -1, point_ = -1;
+};
