@@ -16,7 +16,9 @@ std::unique_ptr<VekConnectInterpol> VekConstantFilletCutter::CreateInterpolator(
 
 void VekConstantFilletCutter::DeformTracks(const VekSmoothBoundaries& boundaries, VekTopologyCallBacks& callBacks) {
   const VekBlendSide sides[2] = {computer_.GetSide(0), computer_.GetSide(1)};
-  if (!sides[0].GetSurface() || !sides[1].GetSurface() || computer_.GetConfiguration() != VekBlendRegular) return;
+  if (!isCircular_ || !sides[0].GetSurface() || !sides[1].GetSurface() ||
+      computer_.GetConfiguration() != VekBlendRegular)
+    return;
   const G1DeformationConstantFilletHooks hooks(configuration_, radius_, factory_->GetToleranceObject());
   G1DeformationBlendData(factory_, configuration_, hooks, computer_.GetLayout(), sides, boundaries, callBacks)
       .Run(arcs_, computer_.GetResult().crossings);

@@ -8,7 +8,9 @@ class VekConstantFilletCutter : public VekConnectCutter {
  public:
   VekConstantFilletCutter(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                           const VekConnectComputer& computer, const VekConstantFilletTool& tool)
-      : VekConnectCutter(factory, configuration, computer), radius_(tool.GetRadius()) {}
+      : VekConnectCutter(factory, configuration, computer),
+        radius_(tool.GetRadius()),
+        isCircular_(tool.GetSectionType() == 0) {}
 
  protected:
   std::unique_ptr<VekConnectInterpol> CreateInterpolator() const override;
@@ -16,4 +18,5 @@ class VekConstantFilletCutter : public VekConnectCutter {
 
  private:
   const double radius_;
+  const bool isCircular_;
 };

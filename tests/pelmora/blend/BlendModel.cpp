@@ -2,11 +2,16 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 
+#include "VekBasicTypes.h"
+#include "VekConnectComputer.h"
 #include "VekIPGMConnectTool.h"
+#include "VekMProcSlaveOperatorConnect.h"
 #include "VekMathConstants.h"
 #include "VekOzmItfProtectedServices.h"
+#include "VekOzmStream.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "pelmora/blend/VekConnect.h"
@@ -60,6 +65,21 @@ VekSurface* BlendModel::Plane(const VekMathPoint& origin, const VekMathPoint& to
   VekPlane* const plane = factory->CreatePlane(origin, towardsU, towardsV);
   plane->SetLimits(VekSurLimits(u0, v0, u1, v1, plane->GetParamReference()));
   return plane;
+}
+
+extern "C" int ExecuteConnectComputer(char*& data, size_t& capacity, size_t& length);
+
+void RunWithWorker(VekConnect& blend) {
+  VekConnectComputer* const computer = blend.CreateComputer();
+  const std::vector<char> job = VekMProcSlaveOperatorConnect::MakeJob(blend, *computer);
+  size_t capacity = job.size(), length = capacity;
+  char* data = new char[capacity];
+  std::copy(job.begin(), job.end(), data);
+  ASSERT_EQ(ExecuteConnectComputer(data, capacity, length), S_OK);
+  VekOzmStream answer(data, length);
+  computer->UpdateOutput(answer);
+  delete[] data;
+  EXPECT_EQ(blend.BuildPieces(), 0);
 }
 
 void ExpectRollingBall(const BlendPiece& blend, const BlendSupport& first, const BlendSupport& second, double radius) {

@@ -50,6 +50,9 @@ struct BlendModel : TestModel {
   std::vector<std::unique_ptr<VekConnect>> blends_;
 };
 
+// Runs a blend as a caller does that has its march done by another process.
+void RunWithWorker(VekConnect& blend);
+
 // Every section of the blend is the arc of a ball that touches both supports: the two centres above the borders are
 // one, the arc keeps its distance from it, and the blend leaves each support tangentially.
 void ExpectRollingBall(const BlendPiece& blend, const BlendSupport& first, const BlendSupport& second, double radius);

@@ -6,13 +6,11 @@
 #include "BlendModel.h"
 #include "G1DeformationErrorFunc.h"
 #include "ReplayChecks.h"
-#include "VekBasicTypes.h"
 #include "VekBlendArc.h"
 #include "VekConnectInput.h"
 #include "VekConstantFilletInterpol.h"
 #include "VekCylinder.h"
 #include "VekExtOzmReplay.h"
-#include "VekMProcSlaveOperatorConnect.h"
 #include "VekMathAxis.h"
 #include "VekMathSetOfLongs.h"
 #include "VekOzmStream.h"
@@ -20,8 +18,6 @@
 #include "VekTopologyCallBacks.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
-
-extern "C" int ExecuteConnectComputer(char*& data, size_t& capacity, size_t& length);
 
 namespace {
 
@@ -256,16 +252,7 @@ TEST(BlendsThatRunOn, MayBeMarchedElsewhere) {
   BendingWall model;
   const std::unique_ptr<VekConnect> here = model.MakeBlend(0, true), apart = model.MakeBlend(0, true);
   here->Run();
-  VekConnectComputer* const computer = apart->CreateComputer();
-  const std::vector<char> job = VekMProcSlaveOperatorConnect::MakeJob(*apart, *computer);
-  size_t capacity = job.size(), length = capacity;
-  char* data = new char[capacity];
-  std::copy(job.begin(), job.end(), data);
-  ASSERT_EQ(ExecuteConnectComputer(data, capacity, length), S_OK);
-  VekOzmStream answer(data, length);
-  computer->UpdateOutput(answer);
-  delete[] data;
-  EXPECT_EQ(apart->BuildPieces(), 0);
+  RunWithWorker(*apart);
   for (VekConnect* const blend : {here.get(), apart.get()}) {
     blend->Beginning();
     ASSERT_TRUE(blend->Next());

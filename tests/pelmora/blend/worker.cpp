@@ -42,16 +42,7 @@ TEST(BlendWorker, FindsWhatItsCallerWould) {
                                       apart = model.Create({c.first, c.side}, {c.second, c.side}, tool);
     here->Run();
     ASSERT_GT(here->GetNumberOfResults(), 0);
-    VekConnectComputer* const computer = apart->CreateComputer();
-    const std::vector<char> job = VekMProcSlaveOperatorConnect::MakeJob(*apart, *computer);
-    size_t capacity = job.size(), length = capacity;
-    char* data = new char[capacity];
-    std::copy(job.begin(), job.end(), data);
-    ASSERT_EQ(ExecuteConnectComputer(data, capacity, length), S_OK);
-    VekOzmStream answer(data, length);
-    computer->UpdateOutput(answer);
-    delete[] data;
-    EXPECT_EQ(apart->BuildPieces(), 0);
+    RunWithWorker(*apart);
     EXPECT_EQ(apart->GetNumberOfInits(), here->GetNumberOfInits());
     ASSERT_EQ(apart->GetNumberOfResults(), here->GetNumberOfResults());
     for (here->Beginning(), apart->Beginning(); here->Next() && apart->Next();) {
