@@ -39,6 +39,26 @@ VekProjectionTrack SampleImage(const VekProjectionPair& pair, const VekPCurve* i
   return track;
 }
 
+// Beside a singular place of the branch, its second derivatives grow beyond all bounds, and arcs that follow them swing
+// far out between two close places. They are cut down to what an arc can turn between its ends.
+void LimitBends(const VekProjectionPair& pair, const VekMathSetOfPointsND& params, const VekMathSetOfPointsND& points,
+                const VekMathSetOfPointsND& first, VekMathSetOfPointsND& second) {
+  constexpr double kMostBend = 8;  // change of the speed along an arc, in speeds; 2 beside a cusp
+  const int n = params.GetNumberOfPoints();
+  const auto getSize = [&](double u, double v) { return std::hypot(u * pair.speed[0], v * pair.speed[1]); };
+  for (int i = 0; i < n; ++i) {
+    for (const int j : {i - 1, i}) {  // the arcs before and behind
+      if (j < 0 || j + 1 >= n) continue;
+      const double bend = getSize(second[i][0], second[i][1]);
+      const double length = params[j + 1][0] - params[j][0];
+      const double chord = getSize(points[j + 1][0] - points[j][0], points[j + 1][1] - points[j][1]);
+      const double most = kMostBend * std::max(getSize(first[i][0], first[i][1]) * length, chord) / (length * length);
+      if (!(bend > most)) continue;
+      for (const int k : {0, 1}) second.SetCoordAtPoint(i, k, second[i][k] * most / bend);
+    }
+  }
+}
+
 }  // namespace
 
 VekProjectionCrvSurResultCurve::VekProjectionCrvSurResultCurve(std::shared_ptr<const VekProjectionPair> pair,
@@ -204,6 +224,7 @@ VekPCurve* VekProjectionCrvSurResultCurve::CreatePCurve() {
     if (error_ <= pair_->resolution) break;
   }
   if (params.GetNumberOfPoints() < 2) return nullptr;
+  LimitBends(*pair_, params, points, first, second);
   const int last = params.GetNumberOfPoints() - 1;
   const double near = 1000 * pair_->resolution;
   for (int i = 0; i < last; ++i) {

@@ -57,7 +57,7 @@ VekProjectionStarts::VekProjectionStarts(const VekProjectionPair& pair, double m
   if (curvePieces_.IsEmpty()) return;
   waiting_.push_back({VekCurvePieces::kAll, VekSurfacePieces::kAll});
   for (long visits = 1; !waiting_.empty() || !late_.empty(); ++visits) {
-    if (waiting_.empty()) waiting_.swap(late_), isLate_ = true;
+    if (waiting_.empty()) waiting_.assign(late_.rbegin(), late_.rend()), late_.clear(), isLate_ = true;
     if (visits % 1024 == 0) checkInterrupt();
     if (visits > kMaxVisits) {
       isComplete = false;
