@@ -22,6 +22,7 @@
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/factories/RecognitionFactories.h"
+#include "pelmora/framework/VekLockedCurves.h"
 #include "pelmora/intersection/VekIntersectionCrvSur.h"
 #include "pelmora/intersection/VekIntersectionSurSur.h"
 #include "pelmora/projection/VekProjectionCrvSur.h"
@@ -96,6 +97,7 @@ int VekCombiViewPCrv::RunOperator() {
   if (VekReportMissing(GetFactory(), support_)) return 0;
   for (const View& view : views_)
     if (VekReportMissing(view.geometry, view.plane)) return 0;
+  const VekLockedCurves lock(views_[0].GetCurve(), views_[1].GetCurve(), this);  // the work geometry stands on them
   VekWorkGeometry work(GetFactory());
   Common common;
   const View &first = views_[0], &second = views_[1];

@@ -8,10 +8,13 @@
 
 #include "ReplayChecks.h"
 #include "TestModel.h"
+#include "VekIPGMCombiViewPCrv.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekOzmItfProtectedServices.h"
 #include "VekOzmnull.h"
 #include "VekPCircle.h"
+#include "VekPEllipse.h"
 #include "VekPLine.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
@@ -118,8 +121,19 @@ TEST(CombinedViews, LeaveNothingElseBehindAndRefuseMissingInput) {
   Views m;
   VekPLine *const inFront = m.Line(m.front, 0, 0, 30, 10), *const above = m.Line(m.top, 0, 0, 30, 20);
   const int before = m.factory->GetNumberOfObjects();
-  m.Run(inFront, above);
+  const auto op = m.Run(inFront, above);
   EXPECT_EQ(m.factory->GetNumberOfObjects(), before + 1);
+  auto* const itf = static_cast<VekIPGMCombiViewPCrv*>(static_cast<VekOzmVirtualItf*>(
+      VekOzmItfProtectedServices::QueryInterface(op.get(), IID_VekIPGMCombiViewPCrv, VekOzmItfKeep)));
+  ASSERT_NE(itf, nullptr);  // hosts read it under its interface
+  VekCrvLimits limits;
+  EXPECT_TRUE(itf->NextCurve() && itf->GetPCurve(limits));
+  itf->Release();
+  // Inputs may be working geometry of their own.
+  VekPCurve* const working =
+      m.factory->GetImplicitFactory()->CreatePEllipse(30, 10, 0, m.On(m.front, 0, 0), 0, 2, m.front);
+  EXPECT_GT(m.Run(working, above)->GetNumberOfCurves(), 0);
+  EXPECT_EQ(VekOzmValidObject(working), 0);
   const int faults = VekOzmGetFaultCount();
   EXPECT_EQ(m.Run(nullptr, above), nullptr);
   EXPECT_EQ(VekOzmGetFaultCount(), faults + 1);

@@ -131,6 +131,22 @@ TEST(MovedCurves, KeepTheirParametersUnderTheMap) {
   }
 }
 
+TEST(MovedCurves, MayChangeTheirParameterByOlderRules) {
+  Model m;
+  const double stretch[] = {2, 0, 0, 2, 1, 0};
+  VekMathTransformation2D transformation;
+  transformation.SetCoef(stretch);
+  for (VekSoftwareConfiguration* const level : {m.newest, static_cast<VekSoftwareConfiguration*>(nullptr)}) {
+    const std::unique_ptr<VekCloneAndMovePCurve> op(
+        CreateCloneAndMovePCurve(level, m.line, m.line->GetLimits(), m.other, 1e-4));
+    op->SetTransformation2D(transformation);
+    EXPECT_EQ(op->Run(), 0);
+    VekMathTransformation1D change;
+    EXPECT_EQ(op->GetParameterTransformation(change), level == nullptr);
+    EXPECT_EQ(op->IsExactImage(), level == nullptr);
+  }
+}
+
 TEST(MovedCurves, AreApproximatedUnderABentMapAndOutsideTheTarget) {
   Model m;
   Bend bend;
