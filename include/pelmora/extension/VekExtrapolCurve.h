@@ -10,6 +10,7 @@
 class VekCurve;
 class VekEdgeCurve;
 class VekPCurve;
+class VekPSpline;
 class VekSurLimits;
 class VekSurface;
 
@@ -30,12 +31,18 @@ class PELMORA_EXPORT VekExtrapolCurve : public VekGeoOperator {
   void AllowLargeGapInEC(VekEdgeCurveTransientExtrapolManager* manager) { manager_ = manager; }  // borrowed
   void OwnManager(std::unique_ptr<VekEdgeCurveTransientExtrapolManager> manager);
 
+  // Whether the two first curves of an edge curve, each gone on by a length beyond an end (1 high, -1 low), would still
+  // be within a gap of each other. Nothing changes.
+  static bool CheckEdgeCurveExtrapol(const VekCurve* curve, short side, double length, double maxGap);
+
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
   const VekString* GetOperatorId() override;
   VekGeoOpTimer* GetTimer() override;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckInput(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
   void DumpOutput(VekOzmOutput& out) override;
@@ -57,6 +64,13 @@ class PELMORA_EXPORT VekExtrapolCurve : public VekGeoOperator {
   void RunOnProcCurve();
   void RunOnEdgeCurve(VekEdgeCurve& edge);
   bool RunOnIntersection(VekEdgeCurve& edge);
+  struct LedPair {
+    VekPCurve* line = nullptr;  // both null when there is no such pair
+    VekPSpline* spline = nullptr;
+  };
+  static LedPair FindLedPair(const VekEdgeCurve& edge);
+  void LeadSpline(const VekEdgeCurve& edge, const VekPCurve& line, VekPSpline& spline, const VekCrvLimits& former,
+                  double gap);
   void ExtrapolSurface(const VekPCurve& curve, const VekCrvLimits& former);
   void ExtendSupport(VekSurface& support, const VekSurLimits& wanted);
   bool FindRoom(const VekPCurve& curve, const VekCrvLimits& former, VekCrvLimits& room) const;
@@ -71,4 +85,5 @@ class PELMORA_EXPORT VekExtrapolCurve : public VekGeoOperator {
 
   bool atHighEnd_ = true;  // during a run: the end that moves, and how far in space
   double missing_ = 0;
+  bool hasEdgeGrown_ = false;
 };

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <initializer_list>
+
 #include "VekMathVector2D.h"
 #include "VekSurLimits.h"
 #include "VekSurParam.h"
@@ -52,6 +54,26 @@ class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator {
   // For surfaces that stand on edge curves; borrowed.
   void AllowLargeGapInBisector(VekEdgeCurveTransientExtrapolManager* manager) { manager_ = manager; }
 
+  // The work of a run for one kind of surface each, for hosts that know the kind. They do nothing for another kind.
+  void RunOnPlane();  // cylinders too: both are as large as anybody wants
+  void RunOnNurbsSurface();
+  void RunOnSweepSurface();
+  void RunOnConnect();  // blends
+  void RunOnGenericFillet();
+  void RunOnDraft();
+  void RunOnTabCylinder();
+  void RunOnRevolSurface();
+  void RunOnOffsetSurface();
+  void RunOnOffsetWithRepGenericFillet();
+  void RunOnDirectionalSurface();
+  void RunOnSpecSurface();
+  void RunOnSubdivSurface();
+  void RunOnForeignSurface();
+  void GenerateLongerSurface();  // a blend, by rolling on
+  // On a closed surface, which goes on at its other end: the result is the start parameter moved there. Raises
+  // VekGeoOpeInternError when the target does not lie beyond any side.
+  void GetOtherSurfaceEnd();
+
   // A longer surface that some operator made before, kept on the surface itself. A second one for the same side raises
   // VekGeoOpeInternError.
   VekSurface* CheckForExistingResult(VekSurface* surface, VekSurfaceSide side);
@@ -68,6 +90,8 @@ class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator {
   VekGeoOpTimer* GetTimer() override;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckInput(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
   void DumpOutput(VekOzmOutput& out) override;
@@ -88,6 +112,7 @@ class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator {
   Growth FindGrowth(const VekSurLimits& limits) const;
   void GrowAtLeastATenth(Growth& growth) const;
   void Grow(VekSurface* surface, const Growth& growth);
+  void RunOn(std::initializer_list<unsigned> types);
   void GrowNurbs(VekNurbsSurface& surface, const Growth& growth);
   void GrowSubdivision(VekSubdivSurface& surface, const Growth& growth);
   void GrowWrapped(VekSurface& surface, const Growth& growth);

@@ -6,11 +6,14 @@
 #include <memory>
 
 #include "VekEdgeCurve.h"
+#include "VekFindFoot.h"
 #include "VekGeoFactory.h"
 #include "VekIntersectionMarch.h"
+#include "VekLedSpline.h"
 #include "VekMapX.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekMathVector2D.h"
+#include "VekPLine.h"
 #include "VekPSpline.h"
 #include "VekSetOfPointsMapX.h"
 #include "VekSurface.h"
@@ -18,23 +21,9 @@
 #include "pelmora/extension/VekEdgeCurveTransientExtrapolManager.h"
 #include "pelmora/extension/VekExtrapolCurve.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
+#include "pelmora/framework/VekGeoUtility.h"
 
 namespace {
-
-// The place of a curve nearest to a point, from a place near it; the distance there.
-double FindFoot(const VekCurve& curve, const VekMathPoint& point, double& t) {
-  for (int step = 0; step < 8; ++step) {
-    VekMathPoint foot;
-    VekMathVector d1;
-    curve.Eval(curve.CreateParam(t), VekCrvEvalCommand::EvalUpToFirstDerivative, &foot, &d1);
-    const double square = d1 * d1;
-    if (!(square > 0)) break;
-    const double move = (point - foot) * d1 / square;
-    t += move;
-    if (std::fabs(move) < 1e-12 * std::max(1.0, std::fabs(t))) break;
-  }
-  return point.DistanceTo(curve.EvalPoint(curve.CreateParam(t)));
-}
 
 // Continues a mapping beyond an end of its limits on the reference curve, up to `target` there, as far as the two
 // curves stay together.
@@ -61,7 +50,7 @@ void Follow(VekEdgeCurve& edge, VekCurve* member, bool atHighEnd, double target,
     const VekMathPoint point = reference->EvalPoint(reference->CreateParam(t));
     const double straight = map->Eval(t);
     place = before + slope * (target - from) / kSteps;
-    const double distance = FindFoot(*curve, point, place);
+    const double distance = VekFindFoot(*curve, point, place);
     if (!(distance <= gap) || !room.IsContaining(curve->CreateParam(place), epsg) ||
         (place - before) * slope * (target - from) <= 0)
       break;
@@ -120,9 +109,10 @@ void VekExtrapolCurve::RunOnEdgeCurve(VekEdgeCurve& edge) {
   const VekCrvLimits former = edge.GetMaxLimits();
   std::exception_ptr kept;
   if (!RunOnIntersection(edge)) {
-    for (VekCurve* member = edge.GetNextCurve(nullptr); member; member = edge.GetNextCurve(member)) {
+    const LedPair pair = FindLedPair(edge);
+    const auto extend = [&](VekCurve* member) {
       VekCrvParam from;
-      if (edge.GetEquivalentParam(from_, &edge, member, from) != 0) continue;
+      if (kept || edge.GetEquivalentParam(from_, &edge, member, from) != 0) return;
       const int sense = (atHighEnd_ ? 1 : -1) * (edge.GetOrientation(member) < 0 ? -1 : 1);
       VekExtrapolCurve op(GetFactory(), member, from, length_, static_cast<short>(sense), configuration_.Get());
       try {
@@ -130,7 +120,18 @@ void VekExtrapolCurve::RunOnEdgeCurve(VekEdgeCurve& edge) {
       } catch (VekGeoOpeInputError::ThrowSmartPtr&) {
         // One member that cannot grow does not keep the others from it.
       } catch (...) {
-        if (!kept) kept = std::current_exception();
+        kept = std::current_exception();
+      }
+    };
+    // The line first: it may stand on a blend that cannot grow, and then nothing else has changed.
+    if (pair.line) extend(pair.line);
+    for (VekCurve* member = edge.GetNextCurve(nullptr); member; member = edge.GetNextCurve(member))
+      if (member != pair.line && member != pair.spline) extend(member);
+    if (pair.line && !kept) {
+      try {
+        LeadSpline(edge, *pair.line, *pair.spline, former, gap);
+      } catch (...) {
+        kept = std::current_exception();
       }
     }
     VekCurve* reference = edge.GetRefCurve();
@@ -140,13 +141,89 @@ void VekExtrapolCurve::RunOnEdgeCurve(VekEdgeCurve& edge) {
   }
   edge.Refresh();
 
-  // Where two surfaces met smoothly they may not do so on the new part.
+  // Where two surfaces met smoothly they may not do so on the new part. A fillet and its support always do.
   if (edge.GetMaxLimits() != former)
     for (VekCurve* a = edge.GetNextCurve(nullptr); a; a = edge.GetNextCurve(a))
-      for (VekCurve* b = edge.GetNextCurve(a); b; b = edge.GetNextCurve(b))
-        if (short sharpness, convexity; edge.GetSharpness(a, b, sharpness, convexity) && sharpness == 2)
+      for (VekCurve* b = edge.GetNextCurve(a); b; b = edge.GetNextCurve(b)) {
+        if (!a->IsATypeOf(VekPCurve::kType) || !b->IsATypeOf(VekPCurve::kType)) continue;
+        if (short sharpness, convexity;
+            edge.GetSharpness(a, b, sharpness, convexity) && sharpness == 2 &&
+            !VekGeoUtility::IsFilletTrackAndContact(static_cast<VekPCurve*>(a), static_cast<VekPCurve*>(b)))
           edge.ResetSharpness(a, b);
+      }
+  hasEdgeGrown_ = edge.GetMaxLimits() != former;
   if (kept) std::rethrow_exception(kept);
+}
+
+bool VekExtrapolCurve::CheckEdgeCurveExtrapol(const VekCurve* curve, short side, double length, double maxGap) {
+  if (!curve || !curve->IsATypeOf(VekEdgeCurve::kType) || side == 0 || !(length > 0) || !(maxGap > 0)) return false;
+  const auto& edge = static_cast<const VekEdgeCurve&>(*curve);
+  const VekCurve* const members[] = {edge.GetRefCurve(), edge.GetNextCurve(edge.GetRefCurve())};
+  if (!members[1]) return false;
+  VekMathPoint ends[2];
+  for (int k = 0; k < 2; ++k) {
+    VekCrvParam end;
+    const VekCrvLimits limits = edge.GetMaxLimits();
+    if (edge.GetEquivalentParam(side > 0 ? limits.GetHigh() : limits.GetLow(), &edge, members[k], end) != 0)
+      return false;
+    const int sense = (side > 0 ? 1 : -1) * (edge.GetOrientation(members[k]) < 0 ? -1 : 1);
+    ends[k] = members[k]->EvalPoint(members[k]->CreateParam(end.GetParam() + sense * length));
+  }
+  return ends[0].DistanceTo(ends[1]) <= maxGap;
+}
+
+// A line in the parameters of one surface goes where that surface goes; a spline on another one must be led along it.
+VekExtrapolCurve::LedPair VekExtrapolCurve::FindLedPair(const VekEdgeCurve& edge) {
+  LedPair pair;
+  int others = 0;
+  for (VekCurve* member = edge.GetNextCurve(nullptr); member; member = edge.GetNextCurve(member)) {
+    if (!pair.line && member->IsATypeOf(VekPLine::kType))
+      pair.line = static_cast<VekPCurve*>(member);
+    else if (!pair.spline && member->IsATypeOf(VekPSpline::kType))
+      pair.spline = static_cast<VekPSpline*>(member);
+    else
+      ++others;
+  }
+  return pair.line && pair.spline && others <= 1 ? pair : LedPair();
+}
+
+void VekExtrapolCurve::LeadSpline(const VekEdgeCurve& edge, const VekPCurve& line, VekPSpline& spline,
+                                  const VekCrvLimits& former, double gap) {
+  VekCrvParam near;
+  if (edge.GetEquivalentParam(atHighEnd_ ? former.GetHigh() : former.GetLow(), &edge, &line, near) != 0) return;
+  const double sense = (atHighEnd_ ? 1 : -1) * (edge.GetOrientation(&line) < 0 ? -1 : 1);
+  const bool atHighEnd = atHighEnd_ == (edge.GetOrientation(&spline) >= 0);
+  const double speed = line.EvalFirstDeriv(near).Norm();
+  if (!(speed > 0)) return;
+  const VekCrvLimits room = line.GetMaxLimits();
+  constexpr double kSurplus = 4. / 3;  // the line may slow down
+  const double target =
+      std::clamp(near.GetParam() + sense * kSurplus * missing_ / speed, room.GetLowParam(), room.GetHighParam());
+
+  const VekLedSpline led{spline, line, GetFactory()->GetResolution() / 10, gap};
+  VekSurface& support = *spline.GetSurface();
+  std::vector<VekLedSpline::Node> nodes;
+  constexpr int kTries = 3;  // the way is known when the support is there
+  for (int i = 0; i < kTries; ++i) {
+    nodes = led.Find(atHighEnd, near.GetParam(), target);
+    VekSurLimits wanted = support.GetMaxLimits();
+    for (const VekLedSpline::Node& node : nodes) wanted.AddInside(support.CreateParam(node.uv[0], node.uv[1]));
+    const VekSurLimits before = support.GetMaxLimits();
+    ExtendSupport(support, wanted);
+    if (support.GetMaxLimits() == before) break;
+  }
+  const double epsg = VekToleranceOf(GetFactory()).Epsg();
+  const auto isOutside = [&](const VekLedSpline::Node& node) {
+    return !support.GetMaxLimits().IsContaining(support.CreateParam(node.uv[0], node.uv[1]), epsg);
+  };
+  nodes.erase(std::find_if(nodes.begin(), nodes.end(), isOutside), nodes.end());
+  if (nodes.empty()) return;
+  if (!atHighEnd) std::reverse(nodes.begin(), nodes.end());
+  const int n = static_cast<int>(nodes.size());
+  VekMathSetOfPointsND params(1, n), points(2, n), d1(2, n), d2(2, n);
+  for (const VekLedSpline::Node& node : nodes)
+    params.AddPoint(&node.param), points.AddPoint(node.uv), d1.AddPoint(node.d1), d2.AddPoint(node.d2);
+  spline.AddPoints(params, points, d1, d2, 0, 1);
 }
 
 // Two splines that a march has made on two surfaces go on along the intersection.

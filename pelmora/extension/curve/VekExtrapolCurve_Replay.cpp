@@ -7,8 +7,10 @@
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
+#include "VekGeometryChecker.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekOzmnull.h"
 #include "VekScaledInput.h"
 #include "VekWriteBanner.h"
 #include "pelmora/extension/VekEdgeCurveTransientExtrapolManager.h"
@@ -79,6 +81,28 @@ void VekExtrapolCurve::Dump(VekOzmOutput& out) {
         << "]\n";
 }
 
+VekOzmOperator::VekCheckDiagnostic VekExtrapolCurve::CheckInput(VekOzmOutput& out) {
+  if (!curve_) return VekOzmnull(), VekCheckError;
+  const VekGeometryChecker::Findings found =
+      VekGeometryChecker::Check(GetFactory(), configuration_.Get(), curve_, out, true);
+  return found.errors > 0 ? VekCheckError : found.warnings > 0 ? VekCheckWarning : VekCheckOK;
+}
+VekOzmOperator::VekCheckDiagnostic VekExtrapolCurve::CheckOutput(VekOzmOutput& out) {
+  const VekCheckDiagnostic found = CheckInput(out);
+  if (!curve_) return found;
+  const VekCrvLimits limits = curve_->GetMaxLimits();
+  const double speed = curve_->EvalFirstDeriv(from_).Norm(), wanted = speed > 0 ? length_ / speed : length_;
+  const double reached =
+      direction_ > 0 ? limits.GetHighParam() - from_.GetParam() : from_.GetParam() - limits.GetLowParam();
+  if (direction_ == 0)
+    out << "Warning: The extrapolation direction is unspecified.\n";
+  else if (reached >= wanted)
+    out << "The curve has been extrapolated by at least the requested amount.\n";
+  else
+    out << "Warning: The curve has not been extrapolated by the requested amount.\n";
+  return found;
+}
+
 void VekExtrapolCurve::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
   VekGeometry* curve = curve_;
@@ -126,7 +150,13 @@ void VekExtrapolCurve::WriteOutput(VekOzmStream& stream) {
   pack.Stream(stream);
 }
 
-void VekExtrapolCurve::DumpOutput(VekOzmOutput& out) { TellCurve(out, curve_); }
+void VekExtrapolCurve::DumpOutput(VekOzmOutput& out) {
+  TellCurve(out, curve_);
+  if (!hasEdgeGrown_ && curve_ && curve_->IsATypeOf(VekEdgeCurve::kType) &&
+      CheckEdgeCurveExtrapol(curve_, direction_, length_, static_cast<VekEdgeCurve*>(curve_)->GetMaxGap()))
+    out << "Warning: Although the edge curve was not extrapolated, the gap at the approximate required extrapolation "
+           "point appears to be acceptable.\n";
+}
 
 void VekExtrapolCurve::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   double low, high;

@@ -6,16 +6,12 @@
 #include "VekMathInterruption.h"
 #include "VekMathPoint.h"
 #include "VekMathSmallLinear.h"
+#include "VekQuinticMiddle.h"
 #include "VekSurface.h"
 
 namespace {
 
 VekMathVector ToVector(const double* v) { return {v[0], v[1], v[2]}; }
-
-// The value half way of the quintic that has both nodes' data.
-double GetMiddle(double h, double a, double a1, double a2, double b, double b1, double b2) {
-  return (a + b) / 2 + 5 * h * (a1 - b1) / 32 + h * h * (a2 + b2) / 64;
-}
 
 }  // namespace
 
@@ -89,7 +85,7 @@ bool VekIntersectionMarch::Derive(Node& node, const double along[3], double spee
 double VekIntersectionMarch::MeasureGap(const Node& a, const Node& b) const {
   double middle[4];
   const double h = b.param - a.param;
-  for (int k = 0; k < 4; ++k) middle[k] = GetMiddle(h, a.uv[k], a.d1[k], a.d2[k], b.uv[k], b.d1[k], b.d2[k]);
+  for (int k = 0; k < 4; ++k) middle[k] = VekQuinticMiddle(h, a.uv[k], a.d1[k], a.d2[k], b.uv[k], b.d1[k], b.d2[k]);
   return surfaces[0]
       ->EvalPoint(surfaces[0]->CreateParam(middle[0], middle[1]))
       .DistanceTo(surfaces[1]->EvalPoint(surfaces[1]->CreateParam(middle[2], middle[3])));

@@ -5,8 +5,10 @@
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
+#include "VekGeometryChecker.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekOzmnull.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekWriteBanner.h"
@@ -58,6 +60,21 @@ void VekExtrapolSurface::Dump(VekOzmOutput& out) {
   out << "StartParam : " << from_.GetParamU() << " ; " << from_.GetParamV() << "\nSurfaceSide : " << int{side_}
       << "\nInputVectorEstimation : " << extension_[0] << " ; " << extension_[1]
       << "\nVectorEstimationForm : " << int{form_} << "\nAllowSurfaceCreation : " << allowCreation_ << "\n";
+}
+
+static VekOzmOperator::VekCheckDiagnostic CheckSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                                       VekSurface* surface, VekOzmOutput& out) {
+  if (!surface) return VekOzmnull(), VekOzmOperator::VekCheckError;
+  out << "**Test validite de " << VekGeoOpDebug::StringForID(surface) << "\n";
+  return VekGeometryChecker::Check(factory, configuration, surface, out, false).errors > 0
+             ? VekOzmOperator::VekCheckError
+             : VekOzmOperator::VekCheckOK;
+}
+VekOzmOperator::VekCheckDiagnostic VekExtrapolSurface::CheckInput(VekOzmOutput& out) {
+  return CheckSurface(GetFactory(), configuration_.Get(), surface_, out);
+}
+VekOzmOperator::VekCheckDiagnostic VekExtrapolSurface::CheckOutput(VekOzmOutput& out) {
+  return CheckSurface(GetFactory(), configuration_.Get(), result_, out);
 }
 
 void VekExtrapolSurface::WriteInput(VekOzmStream& stream) {

@@ -9,6 +9,7 @@
 #include "MakeKnots.h"
 #include "RandomCurves.h"
 #include "ReplayChecks.h"
+#include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCylinder.h"
 #include "VekFrFNurbsMultiForm.h"
@@ -19,8 +20,11 @@
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekMergedCurve.h"
 #include "VekNurbsCurve.h"
+#include "VekNurbsSurface.h"
 #include "VekPCurve.h"
+#include "VekPLine.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
@@ -202,6 +206,58 @@ TEST(ExtrapolCurve, AnIntersectionGoesOnAlongBothSurfaces) {
       EXPECT_NEAR(std::hypot(p[0], p[1]), kRadius, 1e-3);
       EXPECT_NEAR(p[2], kSlope * p[0], 1e-3);
     }
+}
+
+// The border of a bent sheet on a flat one: a line in the parameters of the first, a spline in those of the second,
+// which must go where the border goes.
+TEST(ExtrapolCurve, ASplineFollowsTheBorderOfItsNeighbour) {
+  for (const double s : {1., 0.01})
+    for (const bool startsWithLine : {true, false})
+      for (const short direction : {1, -1}) {
+        SCOPED_TRACE("scale " + std::to_string(s) + (startsWithLine ? " line first " : " spline first ") +
+                     std::to_string(direction));
+        const Scene scene(s);
+        VekSurface* const bent = MakeSplineSurface(
+            scene.factory,
+            [s](double u, double v) {
+              return VekMathPoint(100 * u * s, (25 + 40 * v) * std::sin(4 * u) * s, 50 * v * s);
+            },
+            100 * s, 50 * s, 12, 4);
+        VekSurface* const flat = MakeSplineSurface(
+            scene.factory, [s](double u, double v) { return VekMathPoint((120 * u - 10) * s, (100 * v - 50) * s, 0); },
+            120 * s, 100 * s, 5, 5);
+        VekCurve* const line = scene.factory->CreatePLine(bent->CreateParam(0, 0), bent->CreateParam(100 * s, 0), bent);
+        VekMathSetOfPointsND params(1), points(2), d1(2), d2(2);
+        for (int i = 0; i <= 40; ++i) {
+          const double t = 2.5 * i * s;
+          VekMathPoint p;
+          VekMathVector v, w;
+          line->Eval(line->CreateParam(t), VekCrvEvalCommand::EvalUpToSecondDerivative, &p, &v, &w);
+          const double place[] = {p[0] + 10 * s, p[1] + 50 * s}, slope[] = {v[0], v[1]}, bend[] = {w[0], w[1]};
+          params.AddPoint(&t), points.AddPoint(place), d1.AddPoint(slope), d2.AddPoint(bend);
+        }
+        VekCurve* const spline = scene.factory->CreatePSpline(params, points, d1, d2, 0, 1, flat);
+        VekEdgeCurve* const edge =
+            VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)
+                ->CreateMergedCurve(startsWithLine ? line : spline, startsWithLine ? spline : line);
+        ASSERT_NE(edge, nullptr);
+        const VekCrvLimits before = edge->GetMaxLimits();
+        const Keepsake keepsake(*edge);
+        ASSERT_EQ(scene.Extend(edge, direction > 0 ? before.GetHigh() : before.GetLow(), 30 * s, direction), 1);
+        const VekCrvLimits after = edge->GetMaxLimits();
+        EXPECT_GT(direction > 0 ? MeasureLength(*edge, before.GetHighParam(), after.GetHighParam())
+                                : MeasureLength(*edge, after.GetLowParam(), before.GetLowParam()),
+                  29.9 * s);
+        EXPECT_LT(keepsake.GetChange(), 1e-9 * s);
+        EXPECT_EQ(edge->Check(), 0);
+        for (int i = 0; i <= 200; ++i) {
+          const VekCrvParam at =
+              edge->CreateParam(after.GetLowParam() + (after.GetHighParam() - after.GetLowParam()) * i / 200);
+          VekCrvParam there;
+          ASSERT_EQ(edge->GetEquivalentParam(at, edge, startsWithLine ? spline : line, there), 0);
+          EXPECT_LT((startsWithLine ? spline : line)->EvalPoint(there).DistanceTo(edge->EvalPoint(at)), 1e-3 * s);
+        }
+      }
 }
 
 TEST(ExtrapolCurve, IsRecordedAndReplayed) {

@@ -16,10 +16,13 @@
 #include "VekGeoFactoryProtected.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathNurbsBipar.h"
+#include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekMultiSurface.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
+#include "VekPlane.h"
 #include "VekSubdivSurface.h"
 #include "VekSurface.h"
 #include "pelmora/extension/VekExtrapolMultiSurface.h"
@@ -191,6 +194,17 @@ TEST(ExtrapolSurface, BlendsGoOn) {
     }
     EXPECT_LT(keepsake.GetChange(), 1e-9 * s);
     EXPECT_LT(offsetKeepsake.GetChange(), 1e-9 * s);
+
+    VekMathSetOfPointsND params(1), values(10), d1(10), d2(10);
+    rolled->GetConstructionData(params, values, d1, d2);
+    VekSurface* const plane = scene.factory->CreatePlane(VekMathPlane());
+    int orientation;
+    VekSurface* const held = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)
+                                 ->CreateFilletSurface(params, values, d1, d2, 0, 3, 6, 9, 1, radius, plane, plane, 1,
+                                                       1, nullptr, nullptr, orientation, 1);
+    const double before = held->GetMaxLimits().GetHigh().GetParamV();
+    scene.Extend(held, Op::HighV, 0, 2 * s);
+    EXPECT_NEAR(held->GetMaxLimits().GetHigh().GetParamV(), before + 2 * s, 1e-9 * s);
   }
 }
 
