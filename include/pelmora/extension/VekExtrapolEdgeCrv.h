@@ -1,5 +1,6 @@
 #pragma once
 
+#include "VekBasicTypes.h"
 #include "VekCrvParam.h"
 #include "VekSurLimits.h"
 #include "pelmora/framework/VekConfigurationRef.h"
@@ -24,7 +25,10 @@ class PELMORA_EXPORT VekExtrapolEdgeCrv : public VekGeoOperator {
   VekExtrapolEdgeCrv(VekGeoFactory* factory, VekEdgeCurve* edge, VekPCurve* curve, const VekPointOnEdgeCurve* start,
                      short direction, VekSurface* surface1, VekSurface* surface2, const VekSurParam& target1,
                      const VekSurParam& target2, const VekSurLimits& box, VekSoftwareConfiguration* configuration);
-  void ForcePCircle() { growsCircles_ = true; }  // edge curves with a circle stay as they are otherwise
+  void ForcePCircle() { growsCircles_ = true; }                  // edge curves with a circle stay as they are otherwise
+  void SetForceExtrapolation(uchar on) { isForced_ = on != 0; }  // recorded only
+  // Grows nothing but an intersection: two splines that a march has left on two surfaces.
+  void SetForceIntCurveMode(uchar on) { needsIntersection_ = on != 0; }
 
   VekSolutionDiagnostic GetDiagnostic() const { return diagnostic_; }
   void GetCrvParam(VekCrvParam& param) const { param = result_; }  // where the target was met, or the new end
@@ -35,10 +39,11 @@ class PELMORA_EXPORT VekExtrapolEdgeCrv : public VekGeoOperator {
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override;
   void DumpOutput(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
   void WriteInput(VekOzmStream& stream) override;
   void WriteOutput(VekOzmStream& stream) override;
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
-  static VekOzmOperator* Read(VekOzmStream& stream);  // of a record, unrun
+  static VekOzmOperator* Read(VekOzmStream& stream, short version);  // of a record, unrun
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
@@ -55,7 +60,7 @@ class PELMORA_EXPORT VekExtrapolEdgeCrv : public VekGeoOperator {
   VekSurface* surface_;
   VekCrvParam start_;
   short direction_;
-  bool hasTarget_ = false, growsCircles_ = false;
+  bool hasTarget_ = false, growsCircles_ = false, isForced_ = false, needsIntersection_ = false;
   VekSurParam target_;
   VekSurLimits box_;
   VekSolutionDiagnostic diagnostic_ = CaseNotTreated;

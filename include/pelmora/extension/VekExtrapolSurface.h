@@ -114,7 +114,7 @@ class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator {
   void Grow(VekSurface* surface, const Growth& growth);
   void RunOn(std::initializer_list<unsigned> types);
   void GrowNurbs(VekNurbsSurface& surface, const Growth& growth);
-  void GrowSubdivision(VekSubdivSurface& surface, const Growth& growth);
+  void GrowSubdivision(VekSubdivSurface& surface, Growth growth);
   void GrowWrapped(VekSurface& surface, const Growth& growth);
   void GrowOffset(VekOffsetSurface& surface, const Growth& growth);
   void GrowBisector(VekSpecSurface& surface, const Growth& growth);

@@ -12,6 +12,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCircle.h"
+#include "VekPSpline.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
@@ -66,7 +67,9 @@ int VekExtrapolEdgeCrv::RunOperator() {
     return 0;
   }
   for (const VekCurve* member = edge_->GetNextCurve(nullptr); member; member = edge_->GetNextCurve(member))
-    if (member->IsATypeOf(VekPCircle::kType) && !growsCircles_) return 0;
+    if ((member->IsATypeOf(VekPCircle::kType) && !growsCircles_) ||
+        (needsIntersection_ && !member->IsATypeOf(VekPSpline::kType)))
+      return 0;
 
   VekCrvParam before;
   ComputeEndParam(before);
@@ -159,16 +162,46 @@ void VekExtrapolEdgeCrv::Dump(VekOzmOutput& out) {
   VekGeoOperator::Dump(out);
   out << "Edge-Curve = " << VekGeoOpDebug::StringForID(edge_) << "\nP-curve = " << VekGeoOpDebug::StringForID(curve_)
       << "\n  start param = " << start_.GetParam() << "\n  extrapolation direction = " << int{direction_} << "\n";
+  if (hasTarget_) out << "  to reach " << target_.GetParamU() << " ; " << target_.GetParamV() << "\n";
+  double u0, v0, u1, v1;
+  box_.GetExtremities(u0, v0, u1, v1);
+  out << "  in box: U[ " << u0 << " ; " << u1 << "] x V[" << v0 << " ; " << v1 << "]\nOptions:\n  extrapolation type "
+      << (hasTarget_ ? "0 (reach a point)" : "1 (beyond surface box)") << "\n";
+  const struct {
+    const char* label;
+    bool value;
+  } options[] = {{"force extrapolation ", isForced_},
+                 {"int curve mode ", needsIntersection_},
+                 {"force P-circle mode ", growsCircles_}};
+  for (const auto& option : options) out << "  " << option.label << (option.value ? "TRUE" : "FALSE") << "\n";
+}
+
+static const char* StringFromDiagnostic(int diagnostic) {
+  constexpr const char* kTexts[] = {"NoSolution", "SolutionOK", "CaseNotTreated", "HasExtrapolatedButNotOverpassedBox"};
+  return diagnostic >= 0 && diagnostic < 4 ? kTexts[diagnostic] : "ERROR";
 }
 void VekExtrapolEdgeCrv::DumpOutput(VekOzmOutput& out) {
-  constexpr const char* kTexts[] = {"NoSolution", "SolutionOK", "CaseNotTreated", "HasExtrapolatedButNotOverpassedBox"};
-  out << "_Diagnostic " << kTexts[diagnostic_] << "\n";
+  if (edge_)
+    out << "Edge-Curve = " << VekGeoOpDebug::StringForID(edge_)
+        << "\n  output max-limits: " << edge_->GetMaxLimits().GetLowParam() << " ; "
+        << edge_->GetMaxLimits().GetHighParam() << "\n";
+  else
+    out << "No output edge curve!! \n";
+  out << "_Diagnostic " << StringFromDiagnostic(diagnostic_) << "\n";
+}
+void VekExtrapolEdgeCrv::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  int diagnostic = 0;
+  double limits[2];
+  stream.ReadLong(diagnostic, "Diagnostic");
+  stream.ReadDouble(limits, 2, "Limits");
+  out << "  reference output max-limits: " << limits[0] << " ; " << limits[1]
+      << "\nReference finished with diagnostic: " << StringFromDiagnostic(diagnostic) << "\n";
 }
 
 // --- Record and replay
 
 VekExtOzmReplay* VekExtrapolEdgeCrv::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 1);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
 }
 void VekExtrapolEdgeCrv::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
@@ -181,19 +214,25 @@ void VekExtrapolEdgeCrv::WriteInput(VekOzmStream& stream) {
   stream.WriteShort(direction_);
   stream.WriteBoolean(hasTarget_, "HasTarget");
   stream.WriteBoolean(growsCircles_, "ForcePCircle");
+  stream.WriteBoolean(isForced_, "ForceExtrapolation");
+  stream.WriteBoolean(needsIntersection_, "IntCurveMode");
 }
-VekOzmOperator* VekExtrapolEdgeCrv::Read(VekOzmStream& stream) {
+VekOzmOperator* VekExtrapolEdgeCrv::Read(VekOzmStream& stream, short version) {
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   VekScaledInput input(stream, "InputGeometry", "VekExtrapolEdgeCrv", 3);
   double values[7];
   short direction = 1;
-  uchar hasTarget = 0, growsCircles = 0;
+  uchar hasTarget = 0, growsCircles = 0, isForced = 0, needsIntersection = 0;
   stream.ReadDouble(values, 7, "Parameters");
   for (double& value : values) value *= input.GetRatio();
   stream.ReadShort(direction);
   stream.ReadBoolean(hasTarget, "HasTarget");
   stream.ReadBoolean(growsCircles, "ForcePCircle");
+  if (version >= 2) {
+    stream.ReadBoolean(isForced, "ForceExtrapolation");
+    stream.ReadBoolean(needsIntersection, "IntCurveMode");
+  }
   if (!input.geometry || !input.all[0]->IsATypeOf(VekEdgeCurve::kType) || !input.all[1]->IsATypeOf(VekPCurve::kType))
     return nullptr;
   auto* edge = static_cast<VekEdgeCurve*>(input.all[0]);
@@ -207,10 +246,12 @@ VekOzmOperator* VekExtrapolEdgeCrv::Read(VekOzmStream& stream) {
                       : std::make_unique<VekExtrapolEdgeCrv>(input.factory, edge, curve, start, direction, surface,
                                                              nullptr, box, configuration);
   if (growsCircles) op->ForcePCircle();
+  op->SetForceExtrapolation(isForced);
+  op->SetForceIntCurveMode(needsIntersection);
   return input.HandOver(std::move(op));
 }
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtrapolEdgeCrv(VekOzmStream& stream, short, short) {
-  return VekExtrapolEdgeCrv::Read(stream);
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekExtrapolEdgeCrv(VekOzmStream& stream, short, short version) {
+  return VekExtrapolEdgeCrv::Read(stream, version);
 }
 static const VekReplayLoader loader("VekExtrapolEdgeCrv", &VekLoadVekExtrapolEdgeCrv);
 

@@ -23,7 +23,8 @@ std::optional<VekMathPoint> MeetChord(const VekMathPlane& plane, const VekCurve&
   const VekMathLine chord(low, high);
   const double slope = chord.GetDirection() * plane.GetNormal();
   double u, v, t;
-  if (slope * slope < tolerance.RelativeEpsilon() || Intersect(plane, chord, tolerance.AngleEpsilon(), u, v, t) != 1) return {};
+  if (slope * slope < tolerance.RelativeEpsilon() || Intersect(plane, chord, tolerance.AngleEpsilon(), u, v, t) != 1)
+    return {};
   return plane.EvalPoint(u, v);
 }
 

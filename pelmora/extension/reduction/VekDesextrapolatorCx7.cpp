@@ -65,6 +65,7 @@ VekDesextrapolatorCx7::VekDesextrapolatorCx7(VekGeoFactory* factory, VekSoftware
 }
 
 void VekDesextrapolatorCx7::CreateError() const {
+  VekOzmOutput::GetOut() << "VekDesextrapolatorCx7::CreateError The geometry cannont be desextrapolated\n";
   auto* error = new VekGeoObInError(6, "GeoObInInvalidInputType", "VekGeometricObjects");
   error->Throw(__FILE__, __LINE__);
 }
@@ -86,7 +87,9 @@ VekDesextrapolatorCx7::Cut VekDesextrapolatorCx7::FindCut(int direction) const {
     if (found != 1) CreateError();
   }
   const int first = GetInitialFirst(knots), last = GetInitialLast(knots);
-  if (ends[0] >= ends[1] || ends[0] == first - 1 || ends[0] >= last || ends[1] == last + 1 || ends[1] <= first)
+  // One arc of an extension stays only where there never were more, as at a straight end.
+  if (ends[0] >= ends[1] || (ends[0] == first - 1 && ends[0] > 0) || ends[0] >= last ||
+      (ends[1] == last + 1 && ends[1] < knots.GetNumberOfArcs()) || ends[1] <= first)
     CreateError();
   const int low = std::min(ends[0], first), high = std::max(ends[1], last);
   return {{knots.GetKnots()[low], knots.GetKnots()[high]}, first - low, high - last};
@@ -282,7 +285,26 @@ VekOzmOperator::VekCheckDiagnostic VekDesextrapolatorCx7::CheckOutput(VekOzmOutp
   for (int k = 0; k < 2; ++k)
     isRight &= std::fabs(low[k] - wanted_[k].low) < epsg && std::fabs(high[k] - wanted_[k].high) < epsg;
   out << (isRight ? "MaxLimits : OK\n" : "MaxLimits : KO\n");
-  return isRight ? VekCheckOK : VekCheckError;
+  if (!isRight) return VekCheckError;
+  if (!duplicates_) return VekCheckOK;
+
+  constexpr int kSteps = 20;
+  double farthest = 0;
+  for (int i = 0; i <= kSteps; ++i)
+    for (int j = 0; j <= (curve_ ? 0 : kSteps); ++j) {
+      const double at[] = {low[0] + (high[0] - low[0]) * i / kSteps, low[1] + (high[1] - low[1]) * j / kSteps};
+      const auto* const curve = curve_ ? static_cast<const VekCurve*>(result_) : nullptr;
+      const auto* const surface = curve_ ? nullptr : static_cast<const VekSurface*>(result_);
+      farthest = std::max(
+          farthest,
+          curve ? curve_->EvalPoint(curve_->CreateParam(at[0])).DistanceTo(curve->EvalPoint(curve->CreateParam(at[0])))
+                : surface_->EvalPoint(surface_->CreateParam(at[0], at[1]))
+                      .DistanceTo(surface->EvalPoint(surface->CreateParam(at[0], at[1]))));
+    }
+  out << "Distance Max = " << farthest << "\n";
+  if (farthest <= epsg) return VekCheckOK;
+  out << "Distance too high \n";
+  return VekCheckError;
 }
 
 // --- Factories

@@ -18,6 +18,7 @@
 #include "pelmora/framework/VekGeometryPack.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
+#include "pelmora/intersection/VekCheckMultiSurface.h"
 
 VekExtrapolMultiSurface::VekExtrapolMultiSurface(VekGeoFactory* factory) : VekGeoOperator(factory) {}
 const VekOzmVirtualMetaClass& VekExtrapolMultiSurface::StaticMetaClass() {
@@ -68,6 +69,8 @@ class VekExtrapolMultiSurfaceImp : public VekExtrapolMultiSurface {
     else
       out << "There is no result multi-surface.\n";
   }
+  VekCheckDiagnostic CheckInput(VekOzmOutput&) override { return Check(grid_); }
+  VekCheckDiagnostic CheckOutput(VekOzmOutput&) override { return Check(GetResult()); }
   void WriteInput(VekOzmStream& stream) override {
     VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
     stream.WriteLong(grid_->GetNumberOfSurfacesU(), "NbU");
@@ -151,7 +154,7 @@ class VekExtrapolMultiSurfaceImp : public VekExtrapolMultiSurface {
     grid_->GetGlobalLimits(now[0], now[1], now[2], now[3]);
     for (int k = 0; k < 4; ++k) {
       missing[k] = k < 2 ? now[k] - wanted_[k] : wanted_[k] - now[k];
-      missing[k] = missing[k] > 0.5 * resolution ? std::max(missing[k], resolution) : 0;
+      missing[k] = missing[k] > VekToleranceOf(GetFactory()).Epsg() ? std::max(missing[k], resolution) : 0;
     }
     if (*std::max_element(missing, missing + 4) == 0) return 0;
     const auto reaches = [&] { return grid_->CanExtendLimits(missing[0], missing[1], missing[2], missing[3]) != 0; };
@@ -162,6 +165,9 @@ class VekExtrapolMultiSurfaceImp : public VekExtrapolMultiSurface {
   }
 
  private:
+  VekCheckDiagnostic Check(VekMultiSurface* grid) const {
+    return grid && VekCheckMultiSurface(grid, GetFactory(), configuration_.Get()) ? VekCheckOK : VekCheckError;
+  }
   bool CanBeLengthened(const VekSurface& surface) const {
     if (surface.IsATypeOf(VekNurbsSurface::kType)) return true;
     return allowsOffsets_ && surface.IsATypeOf(VekOffsetSurface::kType) &&

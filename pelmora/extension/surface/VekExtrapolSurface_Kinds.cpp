@@ -189,22 +189,33 @@ void VekExtrapolSurface::GrowNurbs(VekNurbsSurface& surface, const Growth& growt
 }
 
 // By whole patches, cut out of a longer NURBS surface.
-void VekExtrapolSurface::GrowSubdivision(VekSubdivSurface& surface, const Growth& growth) {
+void VekExtrapolSurface::GrowSubdivision(VekSubdivSurface& surface, Growth growth) {
+  if (surface.IsClosedU()) growth.u[0] = growth.u[1] = 0;
+  if (surface.IsClosedV()) growth.v[0] = growth.v[1] = 0;
+  const int level = GetOzmLevel(configuration_.Get(), "VekExtrapolSubdivSurface::Activation");
+  if (growth.IsNone() || level < VekOzmVersionLevel_ExtrapolOfSubdivSurface) return;
   VekSurLimits patch;
   surface.GetPatchLimits(surface.GetMaxLimits().GetLow().GetPatchU(), surface.GetMaxLimits().GetLow().GetPatchV(),
                          patch);
   const double span = patch.GetHigh().GetParamU() - patch.GetLow().GetParamU();
   const auto count = [&](double length) { return length > 0 ? static_cast<int>(std::ceil(length / span - 1e-9)) : 0; };
-  const int widths[] = {count(growth.u[0]), count(growth.u[1]), count(growth.v[0]), count(growth.v[1])};
+  int widths[] = {count(growth.u[0]), count(growth.u[1]), count(growth.v[0]), count(growth.v[1])};
   const std::unique_ptr<VekSubdivToNurbsSurface> op(
       VekCreateSubdivToNurbsSurface(GetFactory(), configuration_.Get(), &surface));
   if (op->Run() != 0) return;
   int old[2];
   op->GetNumberOfPatches(old[0], old[1]);
+  const int most = level < VekOzmVersionLevel_ExtrapolOfSubdivSurface_ReducedMaxPatch ? 512 : 192;
+  if (widths[0] + old[0] + widths[1] > most || widths[2] + old[1] + widths[3] > most) return;
   VekNurbsSurface* whole = op->GetNurbsSurface();
   Growth full;
   for (int end = 0; end < 2; ++end) full.u[end] = widths[end] * span, full.v[end] = widths[2 + end] * span;
+  double before[4], after[4];
+  whole->GetMaxLimits().GetExtremities(before[0], before[1], before[2], before[3]);
   GrowNurbs(*whole, full);
+  whole->GetMaxLimits().GetExtremities(after[0], after[1], after[2], after[3]);
+  for (int k = 0; k < 4; ++k)  // a border that is a point stays
+    if (after[k] == before[k]) widths[k / 2 + 2 * (k % 2)] = 0;
 
   const int nU = widths[0] + old[0] + widths[1], nV = widths[2] + old[1] + widths[3];
   const double u0 = whole->GetMaxLimits().GetLow().GetParamU(), v0 = whole->GetMaxLimits().GetLow().GetParamV();
