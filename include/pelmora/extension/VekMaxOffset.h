@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+#include <utility>
 #include <vector>
 
 #include "VekOzmOperator.h"
@@ -27,6 +29,8 @@ class PELMORA_EXPORT VekMaxOffset : public VekOzmOperator {
                const VekSurLimits& limits);
   ~VekMaxOffset() override;
   void SetRunOption(VekMaxOffsetRunOption sides) { sides_ = sides; }
+  void DisableSubdivide() {}  // accepted, as the next: there is one way
+  void DisableDirectMinimizerMode() {}
   void HoldDomain(VekSurLimits* limits);  // inside the surface's; what was computed is forgotten
 
   // After the run.
@@ -53,7 +57,13 @@ class PELMORA_EXPORT VekMaxOffset : public VekOzmOperator {
   // Along a curve on the surface instead; 0 when it isn't on it.
   int RunWithGuidePCurve(VekPCurve* guide, VekCrvLimits& limits, VekMaxOffsetRunOption sides,
                          VekThresholdType& positiveType, VekThresholdType& negativeType, double& positiveValue,
-                         double& negativeValue);
+                         double& negativeValue, short* diagnostics = nullptr);
+
+  // Whether the surface folds in the domain, or bends more sharply than a threshold that was set.
+  void SetCurvatureThreshold(double curvature) { sharpest_ = curvature; }
+  void RunTwistAnalysis();
+  bool IsTwisted() const { return twist_.has_value(); }
+  bool GetTwistUV(double& u, double& v) const;  // false, and nothing written, when it is not
 
   VekSurLimits GetUVLimits() const { return limits_; }
   const VekSurface* GetSurfacePtr() const { return surface_; }
@@ -64,7 +74,9 @@ class PELMORA_EXPORT VekMaxOffset : public VekOzmOperator {
   const VekString* GetOperatorId() override;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
   void Dump(VekOzmOutput& out) override;
+  void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
   void DumpOutput(VekOzmOutput& out) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput&) override { return VekCheckOK; }
   void WriteInput(VekOzmStream& stream) override;
   void WriteOutput(VekOzmStream& stream) override;
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
@@ -82,6 +94,7 @@ class PELMORA_EXPORT VekMaxOffset : public VekOzmOperator {
   // The threshold for a bend of the surface that is offset in the end.
   Threshold MakeThreshold(double bend, bool isPositive) const;
   Threshold FindThreshold(bool isPositive) const;
+  bool HasCrossedRulings() const;
 
   VekConfigurationRef configuration_;
   const VekSurface* surface_;
@@ -92,4 +105,6 @@ class PELMORA_EXPORT VekMaxOffset : public VekOzmOperator {
   Threshold positive_, negative_;
   std::vector<VekSurLimits> regions_;
   int region_ = -1;
+  std::optional<double> sharpest_;
+  std::optional<std::pair<double, double>> twist_;
 };

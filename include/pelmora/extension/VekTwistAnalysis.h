@@ -18,6 +18,9 @@ class PELMORA_EXPORT VekTwistAnalysis : public VekGeoOperator {
   void SetCurvatureThreshold(double curvature) { threshold_ = curvature, hasThreshold_ = true; }
   void SetRecordMaxCurvature() { recordsCurvature_ = true; }
   void SetSearchAllTwist(bool all) { searchesAll_ = all; }
+  void SetDirectMode(int) {}  // accepted, as the next two: there is one way
+  void SetActiveOptimizedGridEval(int) {}
+  void SetTipsProcess(int) {}
 
   bool IsTwisted() { return !twists_.empty(); }
   void GetTwistUV(double& u, double& v);                 // the first one; unchanged when there is none

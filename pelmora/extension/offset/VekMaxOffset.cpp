@@ -4,7 +4,9 @@
 #include <cmath>
 
 #include "VekCrvLimits.h"
+#include "VekFactoryTools.h"
 #include "VekMathConstants.h"
+#include "VekMathLine.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -13,6 +15,7 @@
 #include "VekScaledInput.h"
 #include "VekSurfaceBends.h"
 #include "VekToleranceOf.h"
+#include "pelmora/extension/VekTwistAnalysis.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekIsGiven.h"
@@ -82,9 +85,54 @@ int VekMaxOffset::RunOperator() {
   const double resolution = VekToleranceOf(GetFactory()).Resolution();
   if (limits_.IsEmpty() || u1 - u0 < resolution || v1 - v0 < resolution)
     VekRaiseInput(VekGeoOpeInputError::InvalidDomain, " ");
+  if (HasCrossedRulings()) {
+    positive_ = negative_ = Threshold();
+    positive_.type = negative_.type = VekThresholdNull;
+    return 0;
+  }
   if (sides_ & VekMaxOffsetPositiveSide) positive_ = FindThreshold(true);
   if (sides_ & VekMaxOffsetNegativeSide) negative_ = FindThreshold(false);
   return 0;
+}
+
+// A surface of straight lines whose first and last one cross between their ends turns over on the way.
+bool VekMaxOffset::HasCrossedRulings() const {
+  if (!surface_->GetBasicSurface()->IsATypeOf(VekGenericRuledSurfaceType)) return false;
+  double u[2], v[2];
+  limits_.GetExtremities(u[0], v[0], u[1], v[1]);
+  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  VekMathLine rulings[2];
+  double lengths[2];
+  for (int k = 0; k < 2; ++k) {
+    const VekMathPoint a = surface_->EvalPoint(surface_->CreateParam(u[k], v[0])),
+                       b = surface_->EvalPoint(surface_->CreateParam(u[k], v[1]));
+    lengths[k] = a.DistanceTo(b);
+    if (lengths[k] < resolution) return false;
+    rulings[k] = VekMathLine(a, b);
+  }
+  double places[2];
+  int diagnostic;
+  const double distance = rulings[0].DistanceTo(rulings[1], places[1], places[0], diagnostic);
+  if (diagnostic != 1 || distance > resolution) return false;
+  for (int k = 0; k < 2; ++k)
+    if (places[k] < resolution || places[k] > lengths[k] - resolution) return false;
+  return true;
+}
+
+void VekMaxOffset::RunTwistAnalysis() {
+  twist_.reset();
+  if (VekReportMissing(GetFactory(), surface_)) return;
+  VekTwistAnalysis analysis(GetFactory(), configuration_.Get(), surface_, limits_);
+  if (sharpest_) analysis.SetCurvatureThreshold(*sharpest_);
+  analysis.EnableInterrupt(GetInterrupt());
+  analysis.Run();
+  if (!analysis.IsTwisted()) return;
+  twist_.emplace();
+  analysis.GetTwistUV(twist_->first, twist_->second);
+}
+bool VekMaxOffset::GetTwistUV(double& u, double& v) const {
+  if (twist_) u = twist_->first, v = twist_->second;
+  return IsTwisted();
 }
 
 bool VekMaxOffset::CheckOffset(double& offset) const {
@@ -193,7 +241,8 @@ long VekMaxOffset::MaximizeMaxOffset(VekSurLimits& limits, double& value, VekSur
 
 int VekMaxOffset::RunWithGuidePCurve(VekPCurve* guide, VekCrvLimits& limits, VekMaxOffsetRunOption sides,
                                      VekThresholdType& positiveType, VekThresholdType& negativeType,
-                                     double& positiveValue, double& negativeValue) {
+                                     double& positiveValue, double& negativeValue, short* diagnostics) {
+  if (diagnostics) diagnostics[0] = diagnostics[1] = 0;
   positiveType = negativeType = VekThresholdUndefined;
   positiveValue = negativeValue = 0;
   if (!VekIsGiven(guide) || !VekIsGiven(surface_) || limits.IsEmpty() || guide->GetSurface() != surface_) return 0;
@@ -247,6 +296,18 @@ void VekMaxOffset::DumpOutput(VekOzmOutput& out) {
     out << name << "TFlag = " << static_cast<int>(side->type);
     if (side->type == VekThresholdFinite)
       out << " " << name << "Threshold = " << side->value << "   at ( " << side->uv[0] << " , " << side->uv[1] << " ).";
+    out << "\n";
+  }
+}
+
+void VekMaxOffset::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
+  for (const char* const name : {"Positive", "Negative"}) {
+    int type = 0;
+    double value = 0;
+    stream.ReadLong(type, "Flag");
+    stream.ReadDouble(value, "Threshold");
+    out << name << "TFlag = " << type;
+    if (type == VekThresholdFinite) out << " " << name << "Threshold = " << value;
     out << "\n";
   }
 }

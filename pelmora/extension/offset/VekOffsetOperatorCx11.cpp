@@ -5,7 +5,9 @@
 
 #include "VekFactoryTools.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekGeoOpIntError.h"
 #include "VekGeoOpTimer.h"
+#include "VekGeometryChecker.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
@@ -113,6 +115,14 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     out << "Surface = " << VekGeoOpDebug::StringForID(surface_) << "\nOffset = " << offset_ << "\n";
     if (approximates_) out << "Global tolerance = " << tolerance_ << "\n";
   }
+  VekCheckDiagnostic CheckInput(VekOzmOutput& out) override {
+    if (!surface_) return VekCheckOK;
+    out << "**Test validite de " << VekGeoOpDebug::StringForID(surface_) << "\n";
+    return VekGeometryChecker::Check(GetFactory(), configuration_.Get(), surface_, out, false).errors > 0
+               ? VekCheckError
+               : VekCheckOK;
+  }
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;
   void DumpOutput(VekOzmOutput& out) override {
     out << "Diagnostic = " << diagnostic_ << "\n";
     for (const VekSurface* result : results_.surfaces) out << "Result = " << VekGeoOpDebug::StringForID(result) << "\n";
@@ -183,7 +193,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
       return 1;
     }
     diagnostic_ = 0;
-    if (approximates_ && canCut_) VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekOffsetOperator");
+    if (approximates_ && canCut_) (new VekGeoOpIntError(5))->Throw(__FILE__, __LINE__);
     patches_.Resize(1, 1);
     results_.Resize(1, 1);
     patches_.surfaces[0] = exact->GetBasicSurface();
@@ -237,6 +247,41 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
   Grid patches_, results_;
   std::vector<double> cuts_[2];
 };
+
+// Whether the results cover the zone, and lie at their distance.
+VekOzmOperator::VekCheckDiagnostic VekOffsetOperatorCx11::CheckOutput(VekOzmOutput& out) {
+  if (results_.surfaces.empty()) {
+    out << "No result !\n";
+    return VekCheckError;
+  }
+  const VekSurLimits cover(results_.surfaces.front()->GetMaxLimits().GetLow(),
+                           results_.surfaces.back()->GetMaxLimits().GetHigh());
+  if (!cover.IsContaining(zone_, VekToleranceOf(GetFactory()).Resolution())) {
+    out << "Result is smaller than required.\n";
+    return VekCheckError;
+  }
+  constexpr int kSteps = 10;
+  for (const VekSurface* const result : results_.surfaces) {
+    double u0, v0, u1, v1, farthest = 0;
+    result->GetMaxLimits().GetExtremities(u0, v0, u1, v1);
+    for (int i = 0; i <= kSteps; ++i)
+      for (int j = 0; j <= kSteps; ++j) {
+        const double u = u0 + (u1 - u0) * i / kSteps, v = v0 + (v1 - v0) * j / kSteps;
+        const VekSurParam at = surface_->CreateParam(u, v);
+        VekMathVector normal;
+        if (!surface_->EvalNormal(at, normal)) continue;
+        farthest = std::max(
+            farthest,
+            (surface_->EvalPoint(at) + normal * offset_).DistanceTo(result->EvalPoint(result->CreateParam(u, v))));
+      }
+    if (farthest <= tolerance_) continue;
+    out << "   Gap found : " << farthest << "\n** Error on result surface " << VekGeoOpDebug::StringForID(result)
+        << ".\n";
+    return VekCheckError;
+  }
+  out << "Quick checkups completed successfully.\n";
+  return VekCheckOK;
+}
 
 }  // namespace
 

@@ -13,6 +13,7 @@
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekError.h"
+#include "VekGenericRuledSurface.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
@@ -22,6 +23,7 @@
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathPlane.h"
 #include "VekMathPolynomX.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekPCircle.h"
@@ -106,6 +108,30 @@ TEST(MaxOffset, IsThatOfClosedForms) {
       EXPECT_EQ(op.GetNegativeFlag(), c.negative);
       EXPECT_NEAR(op.GetPositiveThreshold(), c.positiveValue, 1e-6 * s);
       EXPECT_NEAR(op.GetNegativeThreshold(), c.negativeValue, 1e-6 * s);
+    }
+  }
+}
+
+TEST(MaxOffset, SurfacesThatTurnOverHaveNone) {
+  for (const bool isTwisted : {false, true}) {
+    const Scene scene;
+    VekMathSetOfPointsND params(1), values(6), d1(6), d2(6);
+    for (const double t : {0., 10.}) {  // the first and the last ruling cross, or run side by side
+      const double row[] = {t, 0, 0, isTwisted ? 10 - t : t, 10, 0}, slope[] = {1, 0, 0, isTwisted ? -1. : 1., 0, 0},
+                   none[6] = {};
+      params.AddPoint(&t), values.AddPoint(row), d1.AddPoint(slope), d2.AddPoint(none);
+    }
+    const VekSurface* const ruled = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)
+                                        ->CreateGenericRuledSurface(params, values, d1, d2, 0, 3);
+    VekMaxOffset op(scene.factory, scene.newest, ruled, ruled->GetLimits());
+    op.Run();
+    EXPECT_EQ(op.GetPositiveFlag(), isTwisted ? VekThresholdNull : VekThresholdInfinite);
+    EXPECT_EQ(op.GetNegativeFlag(), op.GetPositiveFlag());
+    op.RunTwistAnalysis();
+    double u, v;
+    ASSERT_EQ(op.GetTwistUV(u, v), isTwisted);
+    if (isTwisted) {
+      EXPECT_LT(ruled->EvalPoint(ruled->CreateParam(u, v)).DistanceTo(VekMathPoint(5, 5, 0)), 0.1);
     }
   }
 }
