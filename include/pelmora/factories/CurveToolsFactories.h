@@ -20,7 +20,9 @@ class VekEdgeCurveComputation;
 class VekFrFNurbsBipar;
 class VekGeoFactory;
 class VekGeometry;
+class VekGeoPreTransformation;
 class VekMathLine;
+class VekMathNonLinearTransformation;
 class VekMathPoint2D;
 class VekMathSetOfPointsNDWithVectors;
 class VekMultiSurface;
@@ -129,3 +131,9 @@ PELMORA_EXPORT VekCloneAndMovePCurve* CreateCloneAndMovePCurve(VekSoftwareConfig
 // A copy of a surface; of a NURBS surface only the part within the limits.
 PELMORA_EXPORT VekActiveCloneOnLimits* VekCreateActiveCloneOnLimits(VekGeoFactory*, VekSoftwareConfiguration*,
                                                                     const VekSurface*, const VekSurLimits&);
+
+// The parameters of a surface turned along the curves on it.
+PELMORA_EXPORT VekGeoPreTransformation* CreateGeoPreTransformation(VekGeoFactory*, const VekSurface*, int n,
+                                                                   const VekPCurve* const* curves, const VekCrvLimits*,
+                                                                   VekMathNonLinearTransformation* unused,
+                                                                   VekSkillValue);
