@@ -8,6 +8,7 @@ class VekCornerPCrvPCrv;
 class VekCornerPtPCrv;
 class VekGeoFactory;
 class VekMathInterval;
+class VekPConicsComputation;
 class VekPCurve;
 class VekPointOnSurface;
 class VekSoftwareConfiguration;
@@ -60,3 +61,6 @@ PELMORA_EXPORT VekTangentLinePtPCrv* VekCreateTangentLinePtPCrv(VekGeoFactory*, 
                                                                 VekSkillValue, short checkSupports);
 PELMORA_EXPORT VekTangentLinePtPCrv* CreateTangentLinePtPCrv(VekGeoFactory*, const VekPointOnSurface*, const VekPCurve*,
                                                              VekSkillValue, short checkSupports);
+
+// A conic by five conditions, which are given before the run. Nothing is checked.
+PELMORA_EXPORT VekPConicsComputation* CreatePConicsComputation(VekGeoFactory*, const VekSurface*);
