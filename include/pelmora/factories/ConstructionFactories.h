@@ -16,6 +16,7 @@ class VekSurface;
 class VekSurLimits;
 class VekTangentLinePCrvPCrv;
 class VekTangentLinePtPCrv;
+class VekTriTangentPCrv;
 
 // Makers of the operators that construct curves in the parameter plane of a surface.
 //
@@ -64,3 +65,9 @@ PELMORA_EXPORT VekTangentLinePtPCrv* CreateTangentLinePtPCrv(VekGeoFactory*, con
 
 // A conic by five conditions, which are given before the run. Nothing is checked.
 PELMORA_EXPORT VekPConicsComputation* CreatePConicsComputation(VekGeoFactory*, const VekSurface*);
+
+// Circles that touch three curves, on the sides given: 1 left, -1 right. Missing curves, and those on different
+// surfaces, raise VekGeoOpeInputError.
+PELMORA_EXPORT VekTriTangentPCrv* VekCreateTriTangentPCrv(VekGeoFactory*, VekSoftwareConfiguration*, const VekPCurve*,
+                                                          int side1, const VekPCurve*, int side2, const VekPCurve*,
+                                                          int side3, VekSkillValue);

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "VekOzmOperator.h"
+
+class VekCrvLimits;
+class VekCrvParam;
+class VekPCurve;
+class VekPointOnCurve;
+
+// The circles of a parameter plane that touch three curves of it, each on the side asked for: the centre lies 1 left of
+// the curve's travel, -1 right.
+//
+// Circles come in the order of their contacts on the first curve. A circle that touches one curve where another one
+// passes is left out. Reading without a current circle raises VekGeoOpeInputError (InvalidGetUse). What the getters
+// make is new each time and stays in the factory.
+class PELMORA_EXPORT VekTriTangentPCrv : public VekOzmOperator {
+ public:
+  explicit VekTriTangentPCrv(VekGeoFactory* factory) : VekOzmOperator(factory) {}
+  const VekOzmVirtualMetaClass& GetMetaClass() const override;
+  static const VekOzmVirtualMetaClass& StaticMetaClass();
+  static const VekOzmVirtualMetaClass& VekTriTangentPCrv_MetaClass() { return StaticMetaClass(); }
+
+  virtual void SetLimits(const VekPCurve* curve, const VekCrvLimits& limits) = 0;  // the current ones by default
+  virtual void SetRadiusLimits(double least, double largest) = 0;                  // none by default
+  virtual int GetNumberOfPCircles() = 0;
+  virtual void BeginningPCircle() = 0;
+  virtual uchar NextPCircle() = 0;  // 0 after the last; the next call starts again
+  virtual VekPointOnCurve* GetPointOnPCurve(const VekPCurve* curve) = 0;     // the contact; null for another curve
+  virtual void GetSurParam(const VekPCurve* curve, VekCrvParam& param) = 0;  // the contact, as a parameter of the curve
+  virtual VekPCurve* GetPCircle() = 0;                                       // through the three contacts
+};

@@ -1,0 +1,130 @@
+// The operator for circles that touch three curves, each on its side.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <memory>
+
+#include "ReplayChecks.h"
+#include "TestModel.h"
+#include "VekError.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekPCircle.h"
+#include "VekPLine.h"
+#include "VekPlane.h"
+#include "VekPointOnCurve.h"
+#include "pelmora/construction/VekTriTangentPCrv.h"
+#include "pelmora/factories/ConstructionFactories.h"
+
+namespace {
+
+struct Model : TestModel {
+  using TestModel::TestModel;
+  VekSurface* const plane = factory->CreatePlane(VekMathPlane());
+  VekSurParam At(double x, double y) const { return plane->CreateParam(x * s, y * s); }
+  VekPCurve* Line(double x0, double y0, double x1, double y1) {
+    return factory->CreatePLine(At(x0, y0), At(x1, y1), plane);
+  }
+  VekPCurve* Circle(double radius, double x, double y) {
+    return factory->CreatePCircle(radius * s, At(x, y), 0, Vek2PI, plane);
+  }
+  std::unique_ptr<VekTriTangentPCrv> Run(VekPCurve* const curves[3], int s1, int s2, int s3) {
+    return std::unique_ptr<VekTriTangentPCrv>(
+        VekCreateTriTangentPCrv(factory, newest, curves[0], s1, curves[1], s2, curves[2], s3, VekSkillRunNow));
+  }
+};
+
+}  // namespace
+
+TEST(TriTangentPCrv, CirclesOfATriangle) {
+  for (const double scale : {1., 100.}) {
+    Model m(scale);
+    // Sides 3, 4 and 5, with the triangle on the left; long enough for the circles beside it.
+    VekPCurve* const triangle[] = {m.Line(-20, 0, 20, 0), m.Line(16, -9, -8, 9), m.Line(0, 20, 0, -20)};
+    const struct {
+      int sides[3];
+      double radius, x, y;
+    } cases[] = {{{1, 1, 1}, 1, 1, 1}, {{1, -1, 1}, 6, 6, 6}, {{-1, 1, 1}, 3, 3, -3}, {{1, 1, -1}, 2, -2, 2}};
+    for (const auto& c : cases) {
+      SCOPED_TRACE(testing::Message() << "radius " << c.radius << ", scale " << scale);
+      const auto op = m.Run(triangle, c.sides[0], c.sides[1], c.sides[2]);
+      ASSERT_EQ(op->GetNumberOfPCircles(), 1);
+      ASSERT_TRUE(op->NextPCircle());
+      const auto* const circle = static_cast<const VekPCircle*>(op->GetPCircle());
+      ASSERT_TRUE(circle);
+      VekSurParam centre;
+      circle->GetCenter(centre);
+      EXPECT_NEAR(centre.DistanceTo(m.At(c.x, c.y)) / scale, 0, 1e-9);
+      EXPECT_NEAR(circle->GetShape().GetA() / scale, c.radius, 1e-9);
+      for (VekPCurve* side : triangle) {
+        VekCrvParam at;
+        op->GetSurParam(side, at);
+        VekMathPoint point;
+        op->GetPointOnPCurve(side)->GetCoord(point);
+        EXPECT_NEAR(point.DistanceTo(side->EvalPoint(at)), 0, 1e-9);
+        EXPECT_NEAR(point.DistanceTo(VekMathPoint(c.x * scale, c.y * scale, 0)) / scale, c.radius, 1e-9);
+      }
+      EXPECT_FALSE(op->NextPCircle());
+      op->SetRadiusLimits(0, (c.radius - 0.1) * scale);
+      op->Run();
+      EXPECT_EQ(op->GetNumberOfPCircles(), 0);
+    }
+
+    const auto limited = m.Run(triangle, 1, 1, 1);
+    limited->SetLimits(triangle[0],
+                       VekCrvLimits(triangle[0]->CreateParam(2 * scale), triangle[0]->CreateParam(9 * scale)));
+    limited->Run();
+    EXPECT_EQ(limited->GetNumberOfPCircles(), 0);
+  }
+}
+
+TEST(TriTangentPCrv, CirclesAroundThreeCircles) {
+  Model m;
+  VekPCurve* const circles[] = {m.Circle(2, 0, 0), m.Circle(3, 12, 0), m.Circle(1, 4, 11)};
+  // Each side tells whether a circle is touched from inside: eight ways, one circle each.
+  int count = 0;
+  for (const int s1 : {-1, 1})
+    for (const int s2 : {-1, 1})
+      for (const int s3 : {-1, 1}) {
+        const auto op = m.Run(circles, s1, s2, s3);
+        while (op->NextPCircle()) {
+          ++count;
+          VekSurParam centre;
+          const auto* const found = static_cast<const VekPCircle*>(op->GetPCircle());
+          found->GetCenter(centre);
+          const double places[3][3] = {{0, 0, 2}, {12, 0, 3}, {4, 11, 1}}, r = found->GetShape().GetA();
+          for (const auto& p : places) {
+            const double distance = centre.DistanceTo(m.At(p[0], p[1]));
+            EXPECT_NEAR(std::min(std::fabs(distance - r - p[2]), std::fabs(distance - std::fabs(r - p[2]))), 0, 1e-9);
+          }
+        }
+      }
+  EXPECT_EQ(count, 8);
+}
+
+TEST(TriTangentPCrv, Errors) {
+  Model m;
+  VekPCurve *const a = m.Line(0, 0, 5, 0), *const b = m.Line(0, 0, 0, 5), *const c = m.Line(0, 5, 5, 0);
+  VekSurface* const other = m.factory->CreatePlane(VekMathPlane());
+  VekPCurve* const elsewhere = m.factory->CreatePLine(other->CreateParam(0, 0), other->CreateParam(1, 1), other);
+  for (VekPCurve* wrong : {elsewhere, static_cast<VekPCurve*>(nullptr)})
+    EXPECT_THROW(VekCreateTriTangentPCrv(m.factory, m.newest, a, 1, b, 1, wrong, 1, VekSkillRunNow),
+                 VekError::ThrowSmartPtr);
+  VekPCurve* const curves[] = {a, b, c};
+  const auto op = m.Run(curves, 1, -1, -1);
+  ASSERT_EQ(op->GetNumberOfPCircles(), 1);
+  VekCrvParam at;
+  EXPECT_THROW(op->GetPCircle(), VekError::ThrowSmartPtr);
+  EXPECT_THROW(op->GetSurParam(a, at), VekError::ThrowSmartPtr);
+  ASSERT_TRUE(op->NextPCircle());
+  EXPECT_THROW(op->GetSurParam(elsewhere, at), VekError::ThrowSmartPtr);
+  EXPECT_EQ(op->GetPointOnPCurve(elsewhere), nullptr);
+}
+
+TEST(TriTangentPCrv, Replay) {
+  CheckReplay("VekTriTangentPCrv", [](bool other) {
+    Model m;
+    VekPCurve* const circles[] = {m.Circle(2, 0, 0), m.Circle(other ? 3 : 4, 12, 0), m.Circle(1, 4, 11)};
+    m.Run(circles, -1, -1, -1);
+  });
+}
