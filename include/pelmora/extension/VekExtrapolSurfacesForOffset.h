@@ -65,13 +65,15 @@ class PELMORA_EXPORT VekExtrapolSurfacesForOffset : public VekGeoOperator {
   struct Side {
     VekSurface* surface;
     double offset;
-    VekSurLimits limits;
+    VekSurLimits limits = {};
     int allowed = SidesAll;
+    bool isGiven = false;  // the limits, by the caller
     int blocked = 0, found = 0, diagnostic = NoExtrapolation;
     bool isRefused = false;
-    VekSurLimits box;
+    VekSurLimits box = {};
   };
   void CreatePoints();
+  void WidenLimits(Side& side, int rank) const;
   void FindBlockedSides(Side& side) const;
   bool Move(Point& point) const;
   void FindSides();

@@ -12,7 +12,7 @@
 bool ArePointsOnIsopar(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
                        VekIsoParameter iso, const VekSurParam& param, const VekMathPoint& first,
                        const VekMathPoint& second, const double& tolerance) {
-  if (VekReportMissing(surface)) return false;
+  if (VekReportMissing(factory, surface)) return false;
   VekCurve* line = nullptr;
   try {
     line = surface->CreateIsoParametricCurve(iso, param, factory);
@@ -20,6 +20,8 @@ bool ArePointsOnIsopar(VekGeoFactory* factory, VekSoftwareConfiguration* configu
     if (!dynamic_cast<VekInputError*>(error.Get())) throw;
   }
   if (!line) return false;
+  const auto remove = [factory](VekCurve* curve) { factory->Remove(curve); };
+  const std::unique_ptr<VekCurve, decltype(remove)> owned(line, remove);
   const std::unique_ptr<VekInclusionPtCrv> op(VekCreateInclusion(factory, configuration, first, line, tolerance));
   op->Run();
   if (op->GetNumberOfPoints() <= 0) return false;

@@ -14,6 +14,7 @@
 #include "VekPCurve.h"
 #include "VekScaledInput.h"
 #include "VekSurface.h"
+#include "VekSurfaceDomainTools.h"
 #include "VekToleranceOf.h"
 #include "pelmora/extension/VekExtrapolSurface.h"
 #include "pelmora/factories/ExtensionFactories.h"
@@ -31,8 +32,8 @@ VekExtrapolSurfacesForOffset::VekExtrapolSurfacesForOffset(VekGeoFactory* factor
       configuration_(configuration),
       edge_(const_cast<VekEdgeCurve*>(edge)),
       range_(limits),
-      sides_{{const_cast<VekSurface*>(surface1), offset1, {}, SidesAll, 0, 0, 0, false, {}},
-             {const_cast<VekSurface*>(surface2), offset2, {}, SidesAll, 0, 0, 0, false, {}}} {
+      sides_{{const_cast<VekSurface*>(surface1), offset1, {}, SidesAll},
+             {const_cast<VekSurface*>(surface2), offset2, {}, SidesAll}} {
   VekGeoUtility::Lock(edge, this);
   for (Side& side : sides_) {
     VekGeoUtility::Lock(side.surface, this);
@@ -56,6 +57,23 @@ VekGeoOpTimer* VekExtrapolSurfacesForOffset::GetTimer() {
 void VekExtrapolSurfacesForOffset::SetLimits(int surface, const VekSurLimits& limits, int sides) {
   sides_[surface].limits = limits;
   sides_[surface].allowed = sides;
+  sides_[surface].isGiven = true;
+}
+
+// Limits that the caller gave end nothing on the sides on which the surface may grow: there it goes on as it is.
+void VekExtrapolSurfacesForOffset::WidenLimits(Side& side, int rank) const {
+  if (!side.isGiven || side.allowed == 0) return;
+  VekSurLimits valid;
+  GetSurfaceValidMaxBox(GetFactory(), side.surface,
+                        side.surface->CreateParam(points_[0].start[2 * rank], points_[0].start[2 * rank + 1]), valid,
+                        nullptr, 0, configuration_.Get());
+  double now[4], wide[4];
+  side.limits.GetExtremities(now[0], now[1], now[2], now[3]);
+  valid.GetExtremities(wide[0], wide[1], wide[2], wide[3]);
+  constexpr int kSides[] = {SideLowU, SideLowV, SideHighU, SideHighV};
+  for (int k = 0; k < 4; ++k)
+    if (side.allowed & kSides[k]) now[k] = k < 2 ? std::min(now[k], wide[k]) : std::max(now[k], wide[k]);
+  side.limits = VekSurLimits(now[0], now[1], now[2], now[3], side.surface->GetParamReference());
 }
 
 int VekExtrapolSurfacesForOffset::GetPoint(VekCrvParam& onEdge, VekSurParam& on1, VekSurParam& on2) const {
@@ -81,7 +99,7 @@ int VekExtrapolSurfacesForOffset::RunOperator() {
   if (VekReportMissing(GetFactory(), edge_, sides_[0].surface, sides_[1].surface)) return 0;
   CreatePoints();
   if (points_.empty()) return 0;
-  for (Side& side : sides_) FindBlockedSides(side);
+  for (int k = 0; k < 2; ++k) WidenLimits(sides_[k], k), FindBlockedSides(sides_[k]);
   // What is beyond a surface is known when it is there: looks again after it grew.
   constexpr int kMostRounds = 5;
   for (int round = 0; round < kMostRounds; ++round) {

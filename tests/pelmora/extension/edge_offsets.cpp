@@ -224,6 +224,15 @@ TEST(ExtrapolSurfacesForOffset, BentSurfacesReachFarEnough) {
       int sides;
       EXPECT_EQ(again.GetDiagnosticForSurface(k, sides), VekExtrapolSurfacesForOffset::NoExtrapolation) << bend;
     }
+    // Narrow limits count only on sides that must stay as they are.
+    for (const int allowed : {int{VekExtrapolSurfacesForOffset::SidesAll}, 0}) {
+      for (int k = 0; k < 2; ++k)
+        again.SetLimits(k, VekSurLimits(0, 0, 10, 10, room.sheets[k]->GetParamReference()), allowed);
+      again.Run();
+      int sides;
+      EXPECT_EQ(again.GetDiagnosticForSurface(0, sides), allowed ? VekExtrapolSurfacesForOffset::NoExtrapolation
+                                                                 : VekExtrapolSurfacesForOffset::CannotExtrapolate);
+    }
   }
 }
 
