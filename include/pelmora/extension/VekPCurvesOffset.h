@@ -29,6 +29,7 @@ class PELMORA_EXPORT VekPCurvesOffset : public VekGeoOperator {
   // 1, 2: along the normals at that curve; 3: between both, 0: as the curves are. An imposed surface is never replaced
   // by a simpler one.
   void SetChoiceOfSurface(int choice) { choice_ = choice; }
+  int GetChoiceOfSurface() const { return leading_; }  // the curve that leads, 0 or 1, as of the run
   // What the surface has to have at the low (0) or high (1) end of the first curve: a point and a normal, and, both or
   // none, their derivatives along the curve.
   void SetConstraintsAtExtremities(const VekMathPoint& point, const VekMathVector& normal, short side,
@@ -51,6 +52,8 @@ class PELMORA_EXPORT VekPCurvesOffset : public VekGeoOperator {
   void GetSurParamFromCrvParam(const VekCrvParam& param, const VekPCurve* curve, VekSurParam& on) const;
   void GetUVBox(const VekPCurve* curve, const VekCrvLimits& limits, VekSurLimits& box) const;
   VekPLine* CreateRuleLine(const VekCrvParam& param, const VekPCurve* curve);
+  // The same, with the parameters of its ends.
+  VekPLine* CreateRuleLine(const VekCrvParam& param, const VekPCurve* curve, VekCrvParam& start, VekCrvParam& end);
   // The side on which the surface's normal lies for a walk along the curve on its face: 1, -1, or 0.
   int GetOrientation(const VekPCurve* curve) const;
 
@@ -90,6 +93,7 @@ class PELMORA_EXPORT VekPCurvesOffset : public VekGeoOperator {
   VekSurface* CreateRuled();
   void Relax(int orders[2]) const;
   VekSurface* FindSimpler() const;
+  bool Invert(double t, VekSurParam& on) const;
   void CutToLengths();
 
   VekConfigurationRef configuration_;

@@ -109,6 +109,10 @@ int VekPCurvesOffset::RunOperator() {
   }
   const bool isFree = !constraints_[0] && !constraints_[1] && !through_ && !alphas_[0] && !alphas_[1];
   if (choice_ == 0 && canonicalMode_ != 2 && (isFree || canonicalMode_ == 1)) surface_ = FindSimpler();
+  if (VekSurParam place; surface_ && through_ && !surface_->InvertPoint(*through_, place)) {
+    if (std::find(previous_.begin(), previous_.end(), surface_) == previous_.end()) GetFactory()->Remove(surface_);
+    surface_ = nullptr;
+  }
   if (!surface_) {
     surface_ = CreateRuled();
     isRuled_ = true;
@@ -209,7 +213,7 @@ VekSurface* VekPCurvesOffset::FindSimpler() const {
               .ComputeAffineSupport(0.2 * resolution, o, d1, d2, d3, kind, distance) == 0 &&
       kind == 2) {
     for (VekSurface* known : previous_) {
-      if (!VekIsGiven(known) || !known->IsATypeOf(VekPlane::kType)) continue;
+      if (!VekIsGiven(known) || !known->GetBasicSurface()->IsATypeOf(VekPlane::kType)) continue;
       VekMathVector normal;
       known->EvalNormal(known->CreateParam(0, 0), normal);
       const VekMathPoint origin = known->EvalPoint(known->CreateParam(0, 0));
@@ -274,16 +278,38 @@ void VekPCurvesOffset::GetSurParamFromCrvParam(const VekCrvParam& param, const V
     double u0, v0, u1, v1;
     surface_->GetMaxLimits().GetExtremities(u0, v0, u1, v1);
     on = surface_->CreateParam(std::clamp(Carry(param, curve), u0, u1), 0);
-  } else if (!surface_->InvertPoint(curve->EvalPoint(param), on)) {
+  } else if (!Invert(Carry(param, curve), on)) {
     VekRaiseIntern(VekGeoOpeInternError::ImpossiblePCurve, "first");
   }
+}
+
+// A place of the leading curve, which lies on the surface as exactly as can be. On the seam of a closed surface it is
+// told on the side from which the curve arrives.
+bool VekPCurvesOffset::Invert(double t, VekSurParam& on) const {
+  const VekPCurve& curve = *curves_[leading_];
+  if (!surface_->InvertPoint(curve.EvalPoint(curve.CreateParam(t)), on)) return false;
+  if (!surface_->IsClosedU()) return true;
+  double u0, v0, u1, v1, low, high;
+  surface_->GetLimits().GetExtremities(u0, v0, u1, v1);
+  limits_[leading_].GetExtremities(low, high);
+  const double u = on.GetParamU(), epsg = VekToleranceOf(GetFactory()).Epsg();
+  if (u - u0 > epsg && u1 - u > epsg) return true;
+  constexpr double kStep = 1e-2;
+  const double inside = t + (t < (low + high) / 2 ? kStep : -kStep) * (high - low);
+  VekSurParam near;
+  if (!surface_->InvertPoint(curve.EvalPoint(curve.CreateParam(inside)), near)) return true;
+  on = surface_->CreateParam(near.GetParamU() < (u0 + u1) / 2 ? u0 : u1, on.GetParamV());
+  return true;
 }
 
 void VekPCurvesOffset::GetUVBox(const VekPCurve* curve, const VekCrvLimits& limits, VekSurLimits& box) const {
   VekSurParam low, high;
   GetSurParamFromCrvParam(limits.GetLow(), curve, low);
   GetSurParamFromCrvParam(limits.GetHigh(), curve, high);
-  box = VekSurLimits(low, high, 1);
+  double u[2], v[2];
+  low.GetParams(u[0], v[0]), high.GetParams(u[1], v[1]);
+  box = VekSurLimits(std::min(u[0], u[1]), std::min(v[0], v[1]), std::max(u[0], u[1]), std::max(v[0], v[1]),
+                     surface_->GetParamReference());
 }
 
 VekPLine* VekPCurvesOffset::CreateRuleLine(const VekCrvParam& param, const VekPCurve* curve) {
@@ -299,6 +325,16 @@ VekPLine* VekPCurvesOffset::CreateRuleLine(const VekCrvParam& param, const VekPC
       return nullptr;
   }
   return GetFactory()->CreatePLine(ends[0], ends[1], surface_);
+}
+
+VekPLine* VekPCurvesOffset::CreateRuleLine(const VekCrvParam& param, const VekPCurve* curve, VekCrvParam& start,
+                                           VekCrvParam& end) {
+  VekPLine* const line = CreateRuleLine(param, curve);
+  if (!line) return nullptr;
+  VekSurParam ends[2];
+  line->GetStartPoint(ends[0]), line->GetEndPoint(ends[1]);
+  line->InvertSurParam(ends[0], start), line->InvertSurParam(ends[1], end);
+  return line;
 }
 
 int VekPCurvesOffset::GetOrientation(const VekPCurve* curve) const {

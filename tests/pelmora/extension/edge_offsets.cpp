@@ -98,13 +98,14 @@ TEST(PCurvesOffset, SimpleRulesGiveSimpleSurfaces) {
   VekSurface* plane = model.factory->CreatePlane(VekMathPlane());
   VekPCurve* line = model.factory->CreatePLine(plane->CreateParam(0, 0), plane->CreateParam(10, 0), plane);
   VekPCurve* circle = model.factory->CreatePCircle(7, plane->CreateParam(1, 2), 0, 2, plane);
+  VekPCurve* whole = model.factory->CreatePCircle(7, plane->CreateParam(1, 2), plane);
   RandomSurfaces random(model.factory, 3);
   VekSurface* bent = random.Make("NURBS");
   double u0, v0, u1, v1;
   bent->GetLimits().GetExtremities(u0, v0, u1, v1);
   VekPCurve* onBent = model.factory->CreatePLine(bent->CreateParam(u0, v0), bent->CreateParam(u1, v1), bent);
   const std::pair<VekPCurve*, unsigned> cases[] = {
-      {line, VekPlaneType}, {circle, VekCylinderType}, {onBent, VekSpecSurfaceType}};
+      {line, VekPlaneType}, {circle, VekCylinderType}, {whole, VekCylinderType}, {onBent, VekSpecSurfaceType}};
   for (const auto& [curve, type] : cases) {
     VekPCurvesOffset op(model.factory, model.newest, nullptr, curve, nullptr, curve->GetLimits(), VekCrvLimits(), -1,
                         4);
@@ -112,6 +113,12 @@ TEST(PCurvesOffset, SimpleRulesGiveSimpleSurfaces) {
     ASSERT_NE(op.GetSurface(), nullptr);
     EXPECT_EQ(op.GetSurface()->GetType(), type);
     const VekCrvLimits limits = curve->GetLimits();
+    if (type == VekCylinderType) {  // a whole circle covers it all, seam to seam
+      VekSurLimits box;
+      op.GetUVBox(curve, limits, box);
+      EXPECT_NEAR(box.GetHigh().GetParamU() - box.GetLow().GetParamU(), limits.GetHighParam() - limits.GetLowParam(),
+                  1e-9);
+    }
     for (int i = 0; i <= 20; ++i) {
       const double t = limits.GetLowParam() + (limits.GetHighParam() - limits.GetLowParam()) * i / 20;
       const VekPLine* rule = op.CreateRuleLine(curve->CreateParam(t), curve);
