@@ -8,11 +8,17 @@
 #include "VekGeoOpIntError.h"
 #include "VekGeoOpTimer.h"
 #include "VekGeometryChecker.h"
+#include "VekMathAxis.h"
+#include "VekMathDirection.h"
+#include "VekMathTransformation1D.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekRevolutionSurface.h"
 #include "VekScaledInput.h"
+#include "VekTabulatedCylinder.h"
 #include "VekToleranceOf.h"
+#include "pelmora/approximation/VekRegularApproxAndCuttingCurve.h"
 #include "pelmora/approximation/VekRegularApproxAndCuttingSurface.h"
 #include "pelmora/extension/VekOffsetOperator.h"
 #include "pelmora/factories/ApproximationFactories.h"
@@ -63,6 +69,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     for (VekSurface* result : results_.surfaces) GetFactory()->Remove(result, 1);
     if (approximates_ && diagnostic_ == 1)
       for (VekSurface* patch : patches_.surfaces) GetFactory()->Remove(patch, 1);
+    for (VekCurve* const profile : profiles_) GetFactory()->Remove(profile);
   }
 
   void SetCutting(int canCut, const VekSurLimits* zone) override {
@@ -188,7 +195,9 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
     const auto remove = [this](VekSurface* surface) { GetFactory()->Remove(surface, 1); };
     std::unique_ptr<VekOffsetSurface, decltype(remove)> exact(
         GetMaker().CreateOffsetSurface(offset_, surface_, limits_), remove);
-    if (approximates_ && Approximate(exact.get())) {
+    const unsigned kind = surface_->GetBasicSurface()->GetType();
+    const bool hasProfile = kind == VekRevolutionSurfaceType || kind == VekTabulatedCylinderType;
+    if (approximates_ && (hasProfile ? ApproximateProfile(*exact) : Approximate(exact.get()))) {
       diagnostic_ = 1;
       return 1;
     }
@@ -205,6 +214,60 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
  private:
   VekGeoFactoryProtected& GetMaker() const {
     return *VekGeoFactoryProtected::GetFactoryProtectedInterface(GetFactory());
+  }
+  // The offset of a turned or extruded curve is one, too: its profile alone needs an approximation.
+  bool ApproximateProfile(const VekOffsetSurface& exact) {
+    VekSurface* const shape = surface_->GetBasicSurface();
+    const bool isTurned = shape->IsATypeOf(VekRevolutionSurface::kType);
+    VekMathTransformation1D naturalU, naturalV;
+    shape->GetTransformation1D(naturalU, naturalV);
+    double scale = 1, shift = 0;
+    naturalV.GetCoef(scale, shift);
+    const double own = isTurned ? -shift / scale : 0;  // where the profile stands
+    double ends[4];
+    limits_.GetExtremities(ends[0], ends[1], ends[2], ends[3]);
+    const auto remove = [this](VekCurve* curve) { GetFactory()->Remove(curve, 1); };
+    const std::unique_ptr<VekCurve, decltype(remove)> profile(
+        exact.CreateIsoParametricCurve(VekIsoV, exact.CreateParam(ends[0], own), GetFactory()), remove);
+    if (!profile) return false;
+    const std::unique_ptr<VekRegularApproxAndCuttingCurve> op(VekCreateApproxAndCuttingCurve(
+        GetFactory(), configuration_.Get(), profile.get(), VekCrvLimits(ends[0], ends[2], profile->GetParamReference()),
+        inPatches_, atCuts_, tolerance_));
+    if (!canCut_) op->ForbidCutting();
+    const int count = op->Run();
+    if (count == 0) return false;
+    int cuts = 0, pieces = 0;
+    double* params = nullptr;
+    VekCurve** curves = nullptr;
+    op->GetCuts(cuts, params);
+    op->GetCurves(pieces, curves);
+    for (int i = 0; i < count; ++i) profiles_.push_back(curves ? curves[i] : op->GetCurve());
+    if (std::any_of(params, params + cuts, [&](double cut) {
+          return cut < zone_.GetLow().GetParamU() || cut > zone_.GetHigh().GetParamU();
+        })) {
+      for (VekCurve* const piece : profiles_) GetFactory()->Remove(piece);
+      profiles_.clear();
+      return false;
+    }
+    cuts_[0].assign(params, params + cuts);
+    patches_.Resize(count, 1), results_.Resize(count, 1);
+    for (int i = 0; i < count; ++i) {
+      VekCurve* const piece = profiles_[static_cast<size_t>(i)];
+      VekSurface*& patch = patches_.starts[i][0];
+      if (isTurned) {
+        VekMathAxis axis;
+        static_cast<const VekRevolutionSurface*>(shape)->GetAxis(axis);
+        patch = VekMakeGeometry<VekRevolutionSurface>(GetFactory(), piece, axis, VekSurNaturalMap{1 / scale, shift},
+                                                      ends[1], ends[3]);
+      } else {
+        VekMathVector direction;
+        static_cast<const VekTabulatedCylinder*>(shape)->GetDirection(direction);
+        patch = VekMakeGeometry<VekTabulatedCylinder>(GetFactory(), piece, piece->GetMaxLimits(),
+                                                      VekMathDirection(direction), ends[1], ends[3]);
+      }
+      results_.starts[i][0] = GetMaker().CreateOffsetSurface(offset_, surface_, patch);
+    }
+    return true;
   }
   bool Approximate(VekOffsetSurface* exact) {
     const std::unique_ptr<VekRegularApproxAndCuttingSurface> op(VekCreateApproxAndCuttingSurface(
@@ -246,6 +309,7 @@ class VekOffsetOperatorCx11 : public VekOffsetOperator {
   int diagnostic_ = -1;
   Grid patches_, results_;
   std::vector<double> cuts_[2];
+  std::vector<VekCurve*> profiles_;  // that the patches stand on
 };
 
 // Whether the results cover the zone, and lie at their distance.

@@ -309,6 +309,10 @@ TEST(OffsetOperator, ResultsLieAtTheirDistanceEverywhere) {
         for (int i = 0; i <= cutsU; ++i)
           for (int j = 0; j <= cutsV; ++j) {
             const VekSurface* result = results[i][j];
+            const unsigned shape = surface->GetBasicSurface()->GetType();
+            if (approximates && (shape == VekRevolutionSurfaceType || shape == VekTabulatedCylinderType)) {
+              EXPECT_EQ(result->GetBasicSurface()->GetType(), shape);
+            }
             double u0, v0, u1, v1;
             result->GetLimits().GetExtremities(u0, v0, u1, v1);
             double worst = 0;
