@@ -93,7 +93,9 @@ bool VekTriTangentPCrvCx2::IsOnAnotherCurve(const VekTangentCircle& circle) cons
       const VekMathPoint2D& at = circle.contacts[i].point;
       const std::unique_ptr<VekInclusionPtPCrv> inclusion(VekCreateInclusion(
           GetFactory(), configuration_.Get(), other->GetSurface()->CreateParam(at[0], at[1]), other,
-          GetFactory()->GetResolution(), usesLimits ? GetLimits(j) : other->GetLimits(), VekSkillRunNow));
+          GetFactory()->GetResolution(), usesLimits ? GetLimits(j) : other->GetLimits(), VekSkillUnrun));
+      inclusion->SetTolerance3D();  // parameters may run from 0 to 1
+      inclusion->Run();
       inclusion->BeginningPoint();
       if (inclusion->NextPoint()) return true;
     }

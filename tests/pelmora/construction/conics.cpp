@@ -77,8 +77,9 @@ void ExpectArc(const Known& known, double from, double to, Op& op) {
 }  // namespace
 
 TEST(PConics, EveryDefinitionFindsTheConicAgain) {
-  for (const double scale : {1., 1e-3, 100.}) {
-    Model m(scale);
+  // The last one is small in its model, as on a surface with parameters from 0 to 1.
+  for (const auto& [model, scale] : {std::pair{1., 1.}, {1e-3, 1e-3}, {100., 100.}, {1., 0.01}}) {
+    Model m(model);
     for (double turn = 0; turn < 6; turn += 0.7)
       for (const Known& known :
            {Known{VekPEllipse::kType, 20, 7, turn, scale}, Known{VekPCircle::kType, 9, 9, turn, scale},

@@ -4,11 +4,14 @@
 #include <cmath>
 #include <memory>
 
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekError.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekNurbsSurface.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
@@ -100,6 +103,31 @@ TEST(TriTangentPCrv, CirclesAroundThreeCircles) {
         }
       }
   EXPECT_EQ(count, 8);
+}
+
+// The surface is 100 wide and its parameters run to 1: contacts that lie apart on it are near each other there.
+TEST(TriTangentPCrv, SmallParameters) {
+  const TestModel m;
+  VekMathGridOfPoints poles(2, 2);
+  for (const int i : {0, 1})
+    for (const int j : {0, 1}) poles(i, j) = VekMathPoint(100 * i, 100 * j, 0);
+  VekSurface* const surface =
+      m.factory->CreateNurbsSurface(MakeKnots(1, {0, 1}), MakeKnots(1, {0, 1}), 0, poles, nullptr);
+  const VekPCurve* lines[3];
+  for (int i = 0; i < 3; ++i) {
+    const double angle = (i == 0   ? -91
+                          : i == 1 ? -89
+                                   : 90) *
+                         VekDegreeToRadian,
+                 c = std::cos(angle), d = std::sin(angle);
+    const auto at = [&](double x) { return surface->CreateParam(0.5 + 0.1 * c - x * d, 0.5 + 0.1 * d + x * c); };
+    lines[i] = m.factory->CreatePLine(at(-0.3), at(0.3), surface);  // the circle on its left
+  }
+  const std::unique_ptr<VekTriTangentPCrv> op(
+      VekCreateTriTangentPCrv(m.factory, m.newest, lines[0], 1, lines[1], 1, lines[2], 1, VekSkillRunNow));
+  ASSERT_EQ(op->GetNumberOfPCircles(), 1);
+  op->NextPCircle();
+  EXPECT_NEAR(static_cast<const VekPCircle*>(op->GetPCircle())->GetShape().GetA(), 0.1, 1e-9);
 }
 
 TEST(TriTangentPCrv, Errors) {
