@@ -20,11 +20,12 @@ class PELMORA_EXPORT VekExtrapolNurbsSurface : public VekOzmVirtual {
                           VekExtrapolSurface::VekSurfaceSide side, const VekMathVector2D& lengths,
                           const VekSurParam& from);
 
- private:
   VekGeoFactory* factory_;
   VekConfigurationRef configuration_;
   VekNurbsSurface* surface_;
   VekMathVector2D lengths_;
+
+ private:
   VekSurParam from_;
   VekExtrapolSurface::VekSurfaceSide side_;
 };
@@ -36,5 +37,15 @@ class PELMORA_EXPORT VekNewExtrapolNurbsSurface : public VekExtrapolNurbsSurface
                              const VekMathVector2D& lengths, const VekSurParam& from,
                              VekSoftwareConfiguration* configuration)
       : VekExtrapolNurbsSurface(factory, configuration, surface, side, lengths, from) {}
-  void SetLevelOfExtrapolation(int) {}  // accepted: there is one way
+  void SetLevelOfExtrapolation(int) {}  // accepted, as the next two: there is one way
+  void SetSpecialSubdiv(unsigned char) {}
+  void SetContinuity(int) {}
+
+  // How far the surface can be lengthened on every side, in parameters, before its lines cross. Nothing changes. 0 for
+  // a surface with a smooth seam or a border that is a point, and before this is asked.
+  void QuickRun();
+  void GetMaxLongOfExtrap(double& length) const { length = longest_; }
+
+ private:
+  double longest_ = 0;
 };

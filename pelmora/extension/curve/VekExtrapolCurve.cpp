@@ -11,6 +11,7 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekMathVector2D.h"
 #include "VekNurbsCurve.h"
+#include "VekOzmOutput.h"
 #include "VekOzmnull.h"
 #include "VekPLine.h"
 #include "VekPNurbs.h"
@@ -178,6 +179,14 @@ void VekExtrapolCurve::RunOnPSpline() {
   auto& curve = static_cast<VekPSpline&>(*curve_);
   if (curve.IsLinearExtensionRefused() || !curve.HasTangentAt(atHighEnd_ ? VekCrvSideHigh : VekCrvSideLow)) return;
   const VekCrvLimits limits = curve.GetMaxLimits();
+  const VekSurLimits support = curve.GetSurface()->GetMaxLimits();
+  for (const VekCrvParam& end : {limits.GetLow(), limits.GetHigh()}) {
+    VekSurParam place;
+    curve.GetSurParam(end, place);
+    if (support.IsContaining(place, GetFactory()->GetResolution())) continue;
+    VekOzmOutput::GetOut() << "Invalid PCurve, beyond maxlimits of support. No extrapolation done\n";
+    return;
+  }
   ExtendNodes(curve, atHighEnd_, GetParamLength(), 10 * VekToleranceOf(GetFactory()).Epsg(), 0, 1);
   try {
     ExtrapolSurface(curve, limits);

@@ -2,9 +2,15 @@
 
 #include <cmath>
 #include <memory>
+#include <vector>
 
+#include "VekBSpline.h"
+#include "VekExtendSpline.h"
 #include "VekFactoryTools.h"
+#include "VekNurbsBiparData.h"
+#include "VekNurbsBorders.h"
 #include "VekNurbsSurface.h"
+#include "VekToleranceOf.h"
 #include "pelmora/factories/ExtensionFactories.h"
 
 using Side = VekExtrapolSurface::VekSurfaceSide;
@@ -36,6 +42,53 @@ void VekExtrapolNurbsSurface::Run() {
   VekExtrapolSurface(factory_, surface_, &from_, side_, lengths_, 0, configuration_.Get(),
                      VekExtrapolSurface::ParameterForm)
       .Run();
+}
+
+namespace {
+
+// Whether the lines across a border still lie side by side at the end of an extension.
+bool StaysOpen(VekBSpline rows, bool isRational, bool atHighEnd, double length, const VekTolerance& tolerance) {
+  const int stride = isRational ? 4 : 3, width = rows.width;
+  const auto getBorder = [&] {
+    const int row = atHighEnd ? static_cast<int>(rows.poles.size()) / width - 1 : 0;
+    std::vector<VekMathPoint> border;
+    for (int column = 0; column < width; column += stride) border.push_back(VekGetPole(rows, isRational, row, column));
+    return border;
+  };
+  const std::vector<VekMathPoint> before = getBorder();
+  VekExtendSpline(rows, stride, isRational, atHighEnd, length, 10 * tolerance.Epsg());
+  const std::vector<VekMathPoint> after = getBorder();
+  for (size_t i = 1; i < before.size(); ++i)
+    if ((before[i] - before[i - 1]) * (after[i] - after[i - 1]) < 0) return false;
+  return true;
+}
+
+}  // namespace
+
+void VekNewExtrapolNurbsSurface::QuickRun() {
+  longest_ = 0;
+  if (VekReportMissing(factory_, surface_)) return;
+  const VekTolerance& tolerance = VekToleranceOf(factory_);
+  const VekNurbsBiparData data = surface_->GetDefinition();
+  double reached = tolerance.ModelSize();
+  for (int direction = 1; direction <= 2; ++direction) {
+    const VekBSpline rows = data.GetRows(direction);
+    const VekNurbsBorders borders(rows, data.IsRational(), tolerance);
+    if (borders.isSmoothSeam || borders.isPoint[0] || borders.isPoint[1]) return;
+    for (const bool atHighEnd : {false, true}) {
+      const auto isOpen = [&](double length) {
+        return StaysOpen(rows, data.IsRational(), atHighEnd, length, tolerance);
+      };
+      if (isOpen(reached)) continue;
+      double open = 0;
+      while (reached - open > 1e-2 * tolerance.Scale()) {
+        const double middle = (open + reached) / 2;
+        (isOpen(middle) ? open : reached) = middle;
+      }
+      reached = open;
+    }
+  }
+  longest_ = reached;
 }
 
 // --- Factories

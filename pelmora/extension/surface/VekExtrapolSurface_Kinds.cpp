@@ -18,6 +18,7 @@
 #include "VekMathNurbsBipar.h"
 #include "VekMathTransformation.h"
 #include "VekNurbsBiparData.h"
+#include "VekNurbsBorders.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekOzmVersionLevels.h"
@@ -130,34 +131,6 @@ void VekExtrapolSurface::Grow(VekSurface* surface, const Growth& growth) {
   }
 }
 
-namespace {
-
-// Beyond a border that is a point the surface would fold; beyond a smooth seam it would run over itself.
-struct NurbsBorders {
-  bool isPoint[2] = {true, true};
-  bool isSmoothSeam = true;
-  NurbsBorders(const VekBSpline& rows, bool isRational, const VekTolerance& tolerance) {
-    const int stride = isRational ? 4 : 3, count = static_cast<int>(rows.poles.size()) / rows.width;
-    const auto at = [&](int row, int column) {
-      const double* const pole = &rows.poles[static_cast<size_t>(row) * rows.width + column];
-      const double w = isRational ? pole[3] : 1;
-      return VekMathPoint(pole[0] / w, pole[1] / w, pole[2] / w);
-    };
-    const double resolution = tolerance.Resolution(), parallel = 0.01 * tolerance.AngularTolerance();
-    for (int column = 0; column < rows.width; column += stride) {
-      const VekMathPoint ends[] = {at(0, column), at(count - 1, column)};
-      for (int end = 0; end < 2; ++end)
-        isPoint[end] &= ends[end].DistanceTo(at(end == 0 ? 0 : count - 1, 0)) <= resolution;
-      const VekMathVector leaving = at(1, column) - ends[0], arriving = ends[1] - at(count - 2, column);
-      const bool isTurned =
-          leaving.Norm() > resolution && arriving.Norm() > resolution && leaving.GetAngleTo(arriving) > parallel;
-      isSmoothSeam &= !isTurned && ends[0].DistanceTo(ends[1]) <= resolution;
-    }
-  }
-};
-
-}  // namespace
-
 void VekExtrapolSurface::GrowNurbs(VekNurbsSurface& surface, const Growth& growth) {
   VekNurbsBiparData data = surface.GetDefinition();
   const double closest = 10 * VekToleranceOf(GetFactory()).Epsg();
@@ -169,7 +142,7 @@ void VekExtrapolSurface::GrowNurbs(VekNurbsSurface& surface, const Growth& growt
     const double* amounts = direction == 1 ? growth.u : growth.v;
     if (former.IsPeriodic() || !(amounts[0] > 0 || amounts[1] > 0)) continue;
     VekBSpline rows = data.GetRows(direction);
-    const NurbsBorders borders(rows, data.IsRational(), VekToleranceOf(GetFactory()));
+    const VekNurbsBorders borders(rows, data.IsRational(), VekToleranceOf(GetFactory()));
     if (borders.isSmoothSeam) continue;
     for (int end = 0; end < 2; ++end) {
       if (!(amounts[end] > 0) || borders.isPoint[end]) continue;

@@ -211,29 +211,32 @@ TEST(ExtrapolCurve, AnIntersectionGoesOnAlongBothSurfaces) {
 // The border of a bent sheet on a flat one: a line in the parameters of the first, a spline in those of the second,
 // which must go where the border goes.
 TEST(ExtrapolCurve, ASplineFollowsTheBorderOfItsNeighbour) {
-  for (const double s : {1., 0.01})
+  for (const auto& [s, range] : {std::pair{1., 100.}, {0.01, 1.}, {1., 1.}})  // the last: unit knots on a large sheet
     for (const bool startsWithLine : {true, false})
       for (const short direction : {1, -1}) {
         SCOPED_TRACE("scale " + std::to_string(s) + (startsWithLine ? " line first " : " spline first ") +
-                     std::to_string(direction));
+                     std::to_string(direction) + " range " + std::to_string(range));
+        const double rate = range / (100 * s);
         const Scene scene(s);
         VekSurface* const bent = MakeSplineSurface(
             scene.factory,
-            [s](double u, double v) {
+            [s = s](double u, double v) {
               return VekMathPoint(100 * u * s, (25 + 40 * v) * std::sin(4 * u) * s, 50 * v * s);
             },
-            100 * s, 50 * s, 12, 4);
+            range, range / 2, 12, 4);
         VekSurface* const flat = MakeSplineSurface(
-            scene.factory, [s](double u, double v) { return VekMathPoint((120 * u - 10) * s, (100 * v - 50) * s, 0); },
-            120 * s, 100 * s, 5, 5);
-        VekCurve* const line = scene.factory->CreatePLine(bent->CreateParam(0, 0), bent->CreateParam(100 * s, 0), bent);
+            scene.factory,
+            [s = s](double u, double v) { return VekMathPoint((120 * u - 10) * s, (100 * v - 50) * s, 0); },
+            1.2 * range, range, 5, 5);
+        VekCurve* const line = scene.factory->CreatePLine(bent->CreateParam(0, 0), bent->CreateParam(range, 0), bent);
         VekMathSetOfPointsND params(1), points(2), d1(2), d2(2);
         for (int i = 0; i <= 40; ++i) {
-          const double t = 2.5 * i * s;
+          const double t = range * i / 40;
           VekMathPoint p;
           VekMathVector v, w;
           line->Eval(line->CreateParam(t), VekCrvEvalCommand::EvalUpToSecondDerivative, &p, &v, &w);
-          const double place[] = {p[0] + 10 * s, p[1] + 50 * s}, slope[] = {v[0], v[1]}, bend[] = {w[0], w[1]};
+          const double place[] = {(p[0] + 10 * s) * rate, (p[1] + 50 * s) * rate}, slope[] = {v[0] * rate, v[1] * rate},
+                       bend[] = {w[0] * rate, w[1] * rate};
           params.AddPoint(&t), points.AddPoint(place), d1.AddPoint(slope), d2.AddPoint(bend);
         }
         VekCurve* const spline = scene.factory->CreatePSpline(params, points, d1, d2, 0, 1, flat);

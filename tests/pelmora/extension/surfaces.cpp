@@ -292,6 +292,25 @@ TEST(ExtrapolNurbsSurface, GrowsWhereTheVectorPoints) {
   EXPECT_GT(after[3], before[3] + 29.99);
 }
 
+// The lines of a sheet that narrows from 20 to 10 over a length of 10 meet 10 beyond it.
+TEST(ExtrapolNurbsSurface, KnowsWhereItsLinesMeet) {
+  for (const double s : {1.0, 0.01}) {
+    const Scene scene(s);
+    VekMathGridOfPoints poles(2, 2);
+    for (int i = 0; i < 2; ++i)
+      for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint((2 * i - 1) * (10 - 5 * j) * s, 10 * j * s, 0);
+    VekNurbsSurface* const sheet =
+        scene.factory->CreateNurbsSurface(MakeKnots(1, {0, 20 * s}), MakeKnots(1, {0, 10 * s}), 0, poles, nullptr);
+    VekNewExtrapolNurbsSurface op(scene.factory, sheet, Op::HighV, VekMathVector2D(0, s), sheet->CreateParam(0, 0),
+                                  scene.newest);
+    op.QuickRun();
+    double longest;
+    op.GetMaxLongOfExtrap(longest);
+    EXPECT_NEAR(longest, 10 * s, 0.01 * s);
+    EXPECT_EQ(sheet->GetMaxLimits().GetHigh().GetParamV(), 10 * s);
+  }
+}
+
 TEST(ExtrapolSurface, SubdivisionSurfacesGrowByPatches) {
   const Scene scene;
   // A wavy sheet, cut into 3 by 2 patches.
