@@ -28,7 +28,12 @@ struct VekSurface::Retired {
   }
 };
 
-VekSurface::VekSurface(VekGeoFactory* holder) : VekGeometry(holder) {}
+static uint64_t MakeStamp() {
+  static std::atomic<uint64_t> last{0};
+  return last.fetch_add(1, std::memory_order_relaxed) + 1;
+}
+
+VekSurface::VekSurface(VekGeoFactory* holder) : VekGeometry(holder), stamp_(MakeStamp()) {}
 
 const VekTolerance& VekSurface::ToleranceOf(VekGeoFactory* holder) {
   return holder ? holder->GetToleranceObject() : VekGetDefaultTolerance();

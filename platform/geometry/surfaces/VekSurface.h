@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <cstdint>
 #include <memory>
 #include <span>
 #include <vector>
@@ -78,6 +79,8 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   void CreateParam(double localU, int patchU, double localV, int patchV, VekSurParam& param) const;
   VekSurParam CreateParam(double localU, int patchU, double localV, int patchV) const;
   const VekSurParamReference* GetParamReference() const { return reference_; }
+  // A number that no other surface of this process ever has, not even a later one at the same address.
+  uint64_t GetStamp() const { return stamp_; }
 
   // --- Patches -----------------------------------------------------------------------------------------------------
   void GetNumberOfPatches(int& nU, int& nV) const;  // over the maximal limits
@@ -212,5 +215,6 @@ class PELMORA_EXPORT VekSurface : public VekGeometry {
   struct Retired;
   VekSurLimits limits_;
   mutable std::atomic<VekSurfaceCache*> cache_{nullptr};
+  const uint64_t stamp_;
   mutable std::atomic<Retired*> retired_{nullptr};
 };

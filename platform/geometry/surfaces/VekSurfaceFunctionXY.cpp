@@ -9,13 +9,13 @@
 namespace {
 
 // The last jets of this thread. Two surfaces are evaluated in turn by most solvers, at a value and its neighbours, so a
-// few entries are enough; a surface is known by its address and its change counter, which is never the same again.
+// few entries are enough. A surface is known by its stamp: another one may lie at its address later.
 template <class T, int N>
 struct Memo {
   static constexpr int kEntries = 8;
   struct Entry {
-    const VekSurface* surface = nullptr;
-    unsigned tag = 0, changes = 0;
+    uint64_t stamp = 0;
+    unsigned changes = 0;
     int i = 0, j = 0, order = -1;
     T u{}, v{};
     T jet[3 * VekJetSize(N)];
@@ -45,12 +45,12 @@ const T* Remember(const VekSurface& surface, int i, int j, const T& u, const T& 
   thread_local Memo<T, N> memo;
   const unsigned changes = surface.GetChangeCounter(), tag = surface.GetPersistentTag();
   auto& entry = memo.entries[Memo<T, N>::Mix(Key(u), Key(v), tag)];
-  if (entry.surface == &surface && entry.order >= order && entry.changes == changes && entry.tag == tag &&
-      entry.i == i && entry.j == j && Same(entry.u, u) && Same(entry.v, v))
+  if (entry.stamp == surface.GetStamp() && entry.order >= order && entry.changes == changes && entry.i == i &&
+      entry.j == j && Same(entry.u, u) && Same(entry.v, v))
     return entry.jet;
   entry.order = -1;  // stays so when the evaluation throws
   compute(entry.jet);
-  entry.surface = &surface, entry.tag = tag, entry.changes = changes;
+  entry.stamp = surface.GetStamp(), entry.changes = changes;
   entry.i = i, entry.j = j, entry.u = u, entry.v = v, entry.order = order;
   return entry.jet;
 }
@@ -58,8 +58,8 @@ const T* Remember(const VekSurface& surface, int i, int j, const T& u, const T& 
 // The last grid of this thread, all coordinates.
 struct Grid {
   static constexpr int kSide = 64, kNumbers = 3072;
-  const VekSurface* surface;
-  unsigned tag, changes;
+  uint64_t stamp;
+  unsigned changes;
   int i, j, order, nx, ny;
   double lowU, lowV;  // what x and y count from
   double x[kSide], y[kSide], jets[kNumbers];
@@ -144,12 +144,12 @@ void VekSurfaceFunctionXY::EvalGrid(int nx, const double* x, int ny, const doubl
     return;
   }
   Grid& grid = lastGrid;
-  const unsigned changes = surface_.GetChangeCounter(), tag = surface_.GetPersistentTag();
+  const unsigned changes = surface_.GetChangeCounter();
   const int patchU = isWhole_ ? INT_MIN : i_, patchV = isWhole_ ? INT_MIN : j_;
-  if (grid.surface != &surface_ || grid.changes != changes || grid.tag != tag || grid.i != patchU || grid.j != patchV ||
+  if (grid.stamp != surface_.GetStamp() || grid.changes != changes || grid.i != patchU || grid.j != patchV ||
       grid.order != order || grid.nx != nx || grid.ny != ny || grid.lowU != lowU_ || grid.lowV != lowV_ ||
       !std::equal(x, x + nx, grid.x) || !std::equal(y, y + ny, grid.y)) {
-    grid.surface = nullptr;  // stays so when an evaluation throws
+    grid.stamp = 0;  // stays so when an evaluation throws
     double* jet = grid.jets;
     for (int a = 0; a < nx; ++a)
       for (int b = 0; b < ny; ++b, jet += 3 * size) {
@@ -159,7 +159,7 @@ void VekSurfaceFunctionXY::EvalGrid(int nx, const double* x, int ny, const doubl
         surface_.EvalJet(i, j, u, v, order, jet);
       }
     std::copy(x, x + nx, grid.x), std::copy(y, y + ny, grid.y);
-    grid.surface = &surface_, grid.tag = tag, grid.changes = changes;
+    grid.stamp = surface_.GetStamp(), grid.changes = changes;
     grid.i = patchU, grid.j = patchV, grid.order = order, grid.nx = nx, grid.ny = ny;
     grid.lowU = lowU_, grid.lowV = lowV_;
   }

@@ -18,6 +18,7 @@
 #include "VekGeoObInError.h"
 #include "VekGeometricObjectsInputError.h"
 #include "VekLine.h"
+#include "VekMathAxis.h"
 #include "VekMathBernstein.h"
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
@@ -35,6 +36,7 @@
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
+#include "VekOzmContainer.h"
 #include "VekPlane.h"
 #include "VekProcOffsetSurface.h"
 #include "VekRevolutionSurface.h"
@@ -469,6 +471,21 @@ TEST(SurfaceContract, BadInputIsNamed) {
   const int before = scene.factory->GetNumberOfObjects();
   for (const auto& [what, create] : cases) EXPECT_THROW(create(), VekGeometricObjectsInputError::ThrowSmartPtr) << what;
   EXPECT_EQ(scene.factory->GetNumberOfObjects(), before);
+}
+
+// What its functions remember ends with a surface, though the next one may lie at its address, with its tag.
+TEST(SurfaceContract, FunctionsForgetSurfacesThatAreGone) {
+  constexpr double kAll[1] = {0};
+  for (const double radius : {3., 5., 7.}) {
+    VekGeoFactory* const factory = VekCreateOzmContainer(1e-3);
+    const VekMathFunctionXY* xyz[3];
+    factory->CreateCylinder(VekMathAxis(), radius, -1, 1, 0, Vek2PI)->GetEquation(xyz[0], xyz[1], xyz[2]);
+    EXPECT_EQ(xyz[0]->Eval(0, 0), radius);
+    double onGrid[1];
+    xyz[0]->EvalGrid(1, kAll, 1, kAll, 1, onGrid, nullptr, nullptr, nullptr, nullptr, nullptr);
+    EXPECT_EQ(onGrid[0], radius);
+    VekCloseOzmContainer(factory);
+  }
 }
 
 // --- Comparison
