@@ -151,6 +151,7 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
   // The directions in which a starting point is left; with `bothWays` their opposites, too.
   int ComputeTangents(size_t init, double* tangents, bool& bothWays);
   bool MarchContactFrom(size_t init, const double* tangent, bool bothWays);  // false: there is no curve of contact
+  bool MarchFromPole(size_t init);                                           // false: no curve leaves it
   void MarchFrom(size_t init, const double* tangent, bool bothWays);
   // Where a border lies on the other surface within the resolution, the curve that a march misses runs along it.
   void ComputeBorderSolution(size_t init, const double* tangent);

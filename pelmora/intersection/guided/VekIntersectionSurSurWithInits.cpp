@@ -9,6 +9,7 @@
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathVector.h"
 #include "VekSurSurInits.h"
+#include "VekSurSurSearch.h"
 #include "VekSurSurState.h"
 #include "VekSurSurTgResultCurve.h"
 #include "VekSurface.h"
@@ -266,7 +267,7 @@ void VekIntersectionSurSurWithInits::MultiMarching() {
     double tangents[4 * 3];
     bool bothWays;
     const int n = ComputeTangents(i, tangents, bothWays);
-    if (n == 0) StorePointSolution(start.x, PtPlain, InitDefault);  // the surfaces share it alone
+    if (n == 0 && !MarchFromPole(i)) StorePointSolution(start.x, PtPlain, InitDefault);  // the surfaces share it alone
     const bool isContact =
         n == 1 && pair.system->GetLastSingularPointClassification() == VekFunctionIntersectionSurSur::OneTangent;
     if (isContact && MarchContactFrom(i, tangents, bothWays)) continue;
@@ -288,6 +289,38 @@ void VekIntersectionSurSurWithInits::MultiMarching() {
           }))
         GoOnBeyondCrease(end);
     }
+}
+
+// A pole has no tangents of its own, but each curve through it passes a line beside it.
+bool VekIntersectionSurSurWithInits::MarchFromPole(size_t init) {
+  const VekSurSurPair& pair = *RequireWidePair();
+  VekSurSurInits::Start& start = inits_->starts[init];
+  const int way = GetWay(start.sign);
+  for (int k = 0; k < 4; ++k) {
+    const double low = pair.domain.GetMin(k), high = pair.domain.GetMax(k), near = pair.resolution / pair.speed[k];
+    const double border = start.x[k] - low < high - start.x[k] ? low : high;
+    if (std::fabs(start.x[k] - border) > near || !pair.IsCollapsed(k, border)) continue;
+    const double beside = pair.GetLineBesidePole(k, border);
+    for (const VekSurSurSearch::Find& find : RequireSearch().FindOnLine(k, beside)) {
+      double tangents[4 * 3];
+      int n = 0;
+      ComputeMarchingTangent(find.x, n, tangents);
+      if (n == 0) continue;
+      if (tangents[k] * (beside - border) < 0) Negate(tangents);
+      if (EvalSide(pair, find.x, tangents) * way < 0) continue;
+      start.isPole = true;
+      if (std::any_of(state_->curves.begin(), state_->curves.end(),
+                      [&](VekSurSurCurveRef& curve) { return IsFollowed(*curve.Get(), find.x, tangents, false); }))
+        continue;
+      VekSurSurResultPoint* const point = StorePointSolution(find.x, PtBothWays, InitPole);
+      if (!point) continue;
+      point->SetTangent(tangents);
+      SingleComponentMarching(point, 0, 0);
+      if (!point->HasAnyStatus()) point->SetStatus(VekSurSurResultPoint::Rejected);
+    }
+  }
+  state_->search.reset();
+  return start.isPole;
 }
 
 void VekIntersectionSurSurWithInits::MarchFrom(size_t init, const double* tangent, bool bothWays) {
@@ -432,8 +465,10 @@ void VekIntersectionSurSurWithInits::ComputeIndexes() {
     for (size_t i = 0; i < inits_->starts.size(); ++i) {
       const VekSurSurInits::Start& start = inits_->starts[i];
       if (!start.isUsable) continue;
-      const bool atEnd[2] = {pair.IsSamePlace(start.x, track[0]),
-                             pair.IsSamePlace(start.x, track[track.GetNumberOfPoints() - 1])};
+      const auto isAt = [&](const double* x) {
+        return start.isPole ? pair.IsSamePoint(start.x, x) : pair.IsSamePlace(start.x, x);
+      };
+      const bool atEnd[2] = {isAt(track[0]), isAt(track[track.GetNumberOfPoints() - 1])};
       double position;
       for (const bool isLast : {false, true})
         if (atEnd[isLast]) met.emplace_back(isLast ? last : 0, static_cast<int>(i)), isMet[isLast] = true;

@@ -56,6 +56,7 @@ struct VekSurSurInits {
     bool isUsable;          // on the intersection, and no double
     bool isDone;            // nothing more leaves it
     bool isTarget = false;  // beside the intersection; a curve shall end there
+    bool isPole = false;    // curves leave it with parameters of their own
   };
   std::vector<Start> starts;  // by the rank of the starting point
   VekMathSetOfPointsND places{4};

@@ -75,7 +75,6 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
       // A border that has shrunk to a point meets the other surface nowhere or everywhere. What leaves it crosses the
       // line beside it.
       const bool isPole = pair.IsCollapsed(k, line);
-      constexpr double kBesidePole = 100;  // in resolutions
       if (isPole) {
         // The point itself may be all that the surfaces share.
         double x[4] = {};
@@ -86,8 +85,7 @@ void VekIntersectionSurSurGen::ComputeBorderPoints() {
           there.GetParams(x[2 * other], x[2 * other + 1]);
           StorePointSolution(x, PtPlain, InitPole);
         }
-        line += (isLow ? 1 : -1) *
-                std::min(0.01 * pair.domain.GetInterval(k).Length(), kBesidePole * pair.resolution / pair.speed[k]);
+        line = pair.GetLineBesidePole(k, line);
       }
       if (!isPole && search.RunsAlong(k, line)) {
         IntersectFrontierSurface(k, line);

@@ -124,6 +124,12 @@ bool VekSurSurPair::IsCollapsed(int k, double value) const {
   return true;
 }
 
+double VekSurSurPair::GetLineBesidePole(int k, double border) const {
+  constexpr double kBeside = 100, kMost = 0.01;  // in resolutions; of the width
+  const double step = std::min(kMost * domain.GetInterval(k).Length(), kBeside * resolution / speed[k]);
+  return border == domain.GetMin(k) ? border + step : border - step;
+}
+
 bool VekSurSurPair::IsSamePoint(const double* x, const double* y) const {
   if (IsSamePlace(x, y)) return true;
   if (EvalPoint(x).DistanceTo(EvalPoint(y)) > resolution) return false;

@@ -29,6 +29,8 @@ class VekSurSurPair {
   double ComputeGap(const double* x) const;
   VekSurParam CreateParam(int side, const double* x) const;
   bool IsCollapsed(int k, double value) const;  // whether the line on which unknown k has the value is one point
+  // Inside a border that is one point: the value of a line so near that whatever leaves the point crosses it.
+  double GetLineBesidePole(int k, double border) const;
   // The length in space of a step in the unknowns, by the speeds of the parameters; the larger of both surfaces.
   double ComputeLength(const double* step) const;
   // The part of the domain around a place that no crease divides. A crease belongs to what begins there.

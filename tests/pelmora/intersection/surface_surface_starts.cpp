@@ -11,6 +11,7 @@
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
 #include "TestModel.h"
+#include "VekCone.h"
 #include "VekCrvParam.h"
 #include "VekCylinder.h"
 #include "VekEdgeCurve.h"
@@ -268,6 +269,32 @@ TEST(SurfaceSurfaceStarts, ABorderWithinTheResolutionIsACurve) {
     }
     EXPECT_NEAR(length, c.length, 1e-3);
   }
+}
+
+// At a tip every longitude is the same place, and none has a tangent.
+TEST(SurfaceSurfaceStarts, CurvesLeaveATip) {
+  const Model m;
+  const VekMathPoint tip(0, 0, 10);
+  VekSurface* const cone = m.factory->CreateCone(VekMathAxis(tip, m.x, -m.y, -m.z), 0, 0.7, 0, Vek2PI, 0, 14);
+  VekPlane* const plane = m.factory->CreatePlane(VekMathPlane(tip, m.x, VekMathVector(0, 0.6, 0.8)));
+  plane->SetLimits(VekSurLimits(-30, -30, 30, 30, plane->GetParamReference()));
+  double sides[2] = {};  // where the curve ends that leaves it either way
+  for (const int way : {0, 1, -1}) {
+    const auto op = m.Create(cone, plane);
+    const auto sign = way > 0 ? VekIntersectionSignPositive : VekIntersectionSignNegative;
+    Start(*op, cone, plane, {tip}, way ? &sign : nullptr);
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfPoints(), 0);
+    ASSERT_EQ(op->GetNumberOfCurves(), way ? 1 : 2);
+    while (op->NextCurve()) {
+      const VekEdgeCurve* const edge = op->GetEdgeCurve();
+      EXPECT_LE(edge->EvalPoint(edge->GetLimits().GetLow()).DistanceTo(tip), 1e-3);
+      EXPECT_NEAR(Length(edge), 14, 1e-6);
+      EXPECT_EQ(op->GetExitNumero()->GetFirst(), 0);
+      if (way) sides[way > 0] = edge->EvalPoint(edge->GetLimits().GetHigh())[0];
+    }
+  }
+  EXPECT_LT(sides[0] * sides[1], 0);
 }
 
 TEST(SurfaceSurfaceStarts, RefusesWhatItCannotDo) {
