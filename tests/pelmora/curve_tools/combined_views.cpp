@@ -1,19 +1,23 @@
 // The third view of an object, drawn from two.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <memory>
 #include <random>
+#include <vector>
 
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekIPGMCombiViewPCrv.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekMathPolynomX.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekOzmnull.h"
 #include "VekPCircle.h"
+#include "VekPCurveEquation.h"
 #include "VekPEllipse.h"
 #include "VekPLine.h"
 #include "VekPSpline.h"
@@ -115,6 +119,32 @@ TEST(CombinedViews, OfBentCurves) {
   ASSERT_NE(quarter, nullptr);
   EXPECT_NEAR(quarter->EvalPoint(quarter->GetStartLimit()).DistanceTo(quarter->EvalPoint(quarter->GetEndLimit())),
               20 * std::sqrt(2), 1e-3);
+}
+
+// Graphs z = f(x) in front and y = g(x) above: every (g(x), f(x)) is seen from the side.
+TEST(CombinedViews, OfFreeCurvesMissNothing) {
+  std::mt19937 random(1);
+  const auto number = [&](double size) { return std::uniform_real_distribution<double>(-size, size)(random); };
+  for (int trial = 0; trial < 20; ++trial) {
+    SCOPED_TRACE(trial);
+    Views m;
+    const double linear[] = {0, 1}, f[] = {number(10), number(1), number(0.03), number(0.001)},
+                 g[] = {number(10), number(1), number(0.03), number(0.001)};
+    const VekMathPolynomX x(1, linear), z(3, f), y(3, g);
+    const double from = 2 + number(2), to = 36 + number(3);
+    const auto op = m.Run(m.factory->CreatePCurveEquation(&x, &z, 0, 40, 0, 40, m.front),
+                          m.factory->CreatePCurveEquation(&x, &y, from, to, from, to, m.top));
+    std::vector<const VekPCurve*> results;
+    for (VekCrvLimits limits; op->NextCurve();) results.push_back(op->GetPCurve(limits));
+    for (int i = 0; i <= 100; ++i) {
+      const double t = from + (to - from) * i / 100;
+      const VekMathPoint seen(200, y.Eval(t), z.Eval(t));
+      EXPECT_TRUE(std::any_of(results.begin(), results.end(), [&](const VekPCurve* curve) {
+        VekCrvParam at;
+        return curve->InvertPoint(seen, at) != 0;
+      })) << t;
+    }
+  }
 }
 
 TEST(CombinedViews, LeaveNothingElseBehindAndRefuseMissingInput) {

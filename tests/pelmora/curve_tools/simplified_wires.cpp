@@ -7,6 +7,8 @@
 #include <random>
 #include <vector>
 
+#include "MakeKnots.h"
+#include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
@@ -14,8 +16,10 @@
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekMathPoint2D.h"
+#include "VekNurbsSurface.h"
 #include "VekOzmnull.h"
 #include "VekPLine.h"
+#include "VekPNurbs.h"
 #include "VekPlane.h"
 #include "VekPointOnEdgeCurve.h"
 #include "VekSimCurve.h"
@@ -41,6 +45,9 @@ struct Wire : TestModel {
     const VekSurParam from = surface->CreateParam(a[0] * s, a[1] * s), to = surface->CreateParam(b[0] * s, b[1] * s);
     VekPLine* const line =
         isReversed ? factory->CreatePLine(to, from, surface) : factory->CreatePLine(from, to, surface);
+    Add(line, isReversed);
+  }
+  void Add(VekPCurve* line, bool isReversed = false) {
     VekEdgeCurve* const edge = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateSimCurve(line);
     const VekCrvLimits limits = line->GetLimits();
     const VekCrvParam low = limits.GetLow(), high = limits.GetHigh();
@@ -134,6 +141,37 @@ TEST(SimplifiedWires, StayWithinTheTolerance) {
         double u, v;
         place.GetParams(u, v);
         ASSERT_LE(DistanceToLine(line, VekMathPoint2D(u, v)), kTolerance * m.s);
+      }
+    }
+  }
+}
+
+// Straight in the parameters, bent in space, and run through at changing speed; parameters are lengths or ratios.
+TEST(SimplifiedWires, AreStraightInTheParametersOfFreeForms) {
+  for (const double width : {1., 100.}) {
+    Wire m(false);
+    m.surface = MakeSplineSurface(
+        m.factory,
+        [](double u, double v) { return VekMathPoint(100 * u, 100 * v, 15 * std::sin(4 * u) * std::cos(3 * v)); },
+        width, width, 10, 10);
+    const double places[][2] = {{0.1, 0.1}, {0.3, 0.2}, {0.7, 0.4}, {0.9, 0.5}, {0.7, 0.9}};
+    for (int i = 0; i < 4; ++i) {
+      double poles[8];
+      const double ratios[] = {0, 0.1 + 0.1 * i, 0.8, 1};
+      for (int k = 0; k < 8; ++k)
+        poles[k] = width * (places[i][k % 2] + ratios[k / 2] * (places[i + 1][k % 2] - places[i][k % 2]));
+      m.Add(m.factory->CreatePNurbs(MakeKnots(3, {0, 1}), 0, poles, nullptr, m.surface));
+    }
+    const auto op = m.Make();
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfCurves(), 2);
+    for (int i = 0; i < 4; ++i) {
+      int orientation;
+      const VekEdgeCurve* const now = op->GetCorrespondingNewGeometries(i, orientation);
+      for (int k = 0; k <= 100; ++k) {
+        VekCrvParam at, there;
+        at.SetParam(k / 100., m.curves[size_t(i)]->GetLimits());
+        EXPECT_NE(now->InvertPoint(m.curves[size_t(i)]->EvalPoint(at), there), 0);
       }
     }
   }
