@@ -63,7 +63,7 @@ class PELMORA_EXPORT VekExtrapolCurve : public VekGeoOperator {
   void RunOnPCurve();
   void RunOnProcCurve();
   void RunOnEdgeCurve(VekEdgeCurve& edge);
-  bool RunOnIntersection(VekEdgeCurve& edge);
+  bool RunOnIntersection(VekEdgeCurve& edge, double gap);
   struct LedPair {
     VekPCurve* line = nullptr;  // both null when there is no such pair
     VekPSpline* spline = nullptr;

@@ -96,6 +96,26 @@ void Follow(VekEdgeCurve& edge, VekCurve* member, bool atHighEnd, double target,
   edge.SetMapX(member, longer);
 }
 
+void AddNodes(VekPSpline& spline, std::vector<VekLedSpline::Node> nodes, bool atHighEnd) {
+  if (nodes.empty()) return;
+  if (!atHighEnd) std::reverse(nodes.begin(), nodes.end());
+  const int n = static_cast<int>(nodes.size());
+  VekMathSetOfPointsND params(1, n), points(2, n), d1(2, n), d2(2, n);
+  for (const VekLedSpline::Node& node : nodes)
+    params.AddPoint(&node.param), points.AddPoint(node.uv), d1.AddPoint(node.d1), d2.AddPoint(node.d2);
+  spline.AddPoints(params, points, d1, d2, 0, 1);
+}
+
+// Two curves with one parameter correspond as far as both reach.
+void UpdateIdentity(VekEdgeCurve& edge, VekPSpline& first, VekPSpline& second) {
+  const VekCrvLimits a = first.GetMaxLimits(), b = second.GetMaxLimits();
+  const double low = std::max(a.GetLowParam(), b.GetLowParam()), high = std::min(a.GetHighParam(), b.GetHighParam());
+  VekMapX* const map = edge.GetModifiableMapX(&second);
+  for (VekPSpline* const spline : {&first, &second})
+    map->SetLimits(spline, VekCrvLimits(low, high, spline->GetParamReference()));
+  edge.Refresh();
+}
+
 }  // namespace
 
 void VekExtrapolCurve::RunOnEdgeCurve(VekEdgeCurve& edge) {
@@ -108,7 +128,7 @@ void VekExtrapolCurve::RunOnEdgeCurve(VekEdgeCurve& edge) {
   }
   const VekCrvLimits former = edge.GetMaxLimits();
   std::exception_ptr kept;
-  if (!RunOnIntersection(edge)) {
+  if (!RunOnIntersection(edge, gap)) {
     const LedPair pair = FindLedPair(edge);
     const auto extend = [&](VekCurve* member) {
       VekCrvParam from;
@@ -217,17 +237,11 @@ void VekExtrapolCurve::LeadSpline(const VekEdgeCurve& edge, const VekPCurve& lin
     return !support.GetMaxLimits().IsContaining(support.CreateParam(node.uv[0], node.uv[1]), epsg);
   };
   nodes.erase(std::find_if(nodes.begin(), nodes.end(), isOutside), nodes.end());
-  if (nodes.empty()) return;
-  if (!atHighEnd) std::reverse(nodes.begin(), nodes.end());
-  const int n = static_cast<int>(nodes.size());
-  VekMathSetOfPointsND params(1, n), points(2, n), d1(2, n), d2(2, n);
-  for (const VekLedSpline::Node& node : nodes)
-    params.AddPoint(&node.param), points.AddPoint(node.uv), d1.AddPoint(node.d1), d2.AddPoint(node.d2);
-  spline.AddPoints(params, points, d1, d2, 0, 1);
+  AddNodes(spline, std::move(nodes), atHighEnd);
 }
 
 // Two splines that a march has made on two surfaces go on along the intersection.
-bool VekExtrapolCurve::RunOnIntersection(VekEdgeCurve& edge) {
+bool VekExtrapolCurve::RunOnIntersection(VekEdgeCurve& edge, double gap) {
   if (edge.GetNumberOfCurves() != 2) return false;
   VekPSpline* splines[2];
   VekCurve* member = nullptr;
@@ -236,20 +250,29 @@ bool VekExtrapolCurve::RunOnIntersection(VekEdgeCurve& edge) {
     if (!member->IsATypeOf(VekPSpline::kType)) return false;
     spline = static_cast<VekPSpline*>(member);
   }
-  const int last = splines[0]->GetNumberOfPoints();
-  if (splines[0]->GetSurface() == splines[1]->GetSurface() || splines[1]->GetNumberOfPoints() != last ||
-      splines[0]->GetData().params != splines[1]->GetData().params ||
-      !edge.GetMapX(splines[1])->IsATypeOf(VekMapXIdentity))
+  if (splines[0]->GetSurface() == splines[1]->GetSurface() || !edge.GetMapX(splines[1])->IsATypeOf(VekMapXIdentity))
     return false;
+  // One of them may reach farther: the other one follows it first.
+  const double epsg = VekToleranceOf(GetFactory()).Epsg();
+  const auto getEnd = [&](int k) {
+    const std::vector<double>& params = splines[k]->GetData().params;
+    return atHighEnd_ ? params.back() : params.front();
+  };
+  if (const double lead = (getEnd(1) - getEnd(0)) * (atHighEnd_ ? 1 : -1); std::fabs(lead) > epsg) {
+    const int longer = lead > 0 ? 1 : 0;
+    const VekLedSpline led{*splines[1 - longer], *splines[longer], GetFactory()->GetResolution() / 10, gap};
+    AddNodes(*splines[1 - longer], led.Find(atHighEnd_, getEnd(1 - longer), getEnd(longer)), atHighEnd_);
+    UpdateIdentity(edge, *splines[0], *splines[1]);
+    if (std::fabs(getEnd(0) - getEnd(1)) > epsg || !FindEnd()) return true;
+  }
 
-  const int end = atHighEnd_ ? last - 1 : 0;
   VekIntersectionMarch march{{splines[0]->GetSurface(), splines[1]->GetSurface()}, GetFactory()->GetResolution() / 10};
   VekIntersectionMarch::Node start;
-  start.param = splines[0]->GetData().params[end];
+  start.param = getEnd(0);
   for (int k = 0; k < 4; ++k) {
     const VekSplineData& data = splines[k / 2]->GetData();
-    start.uv[k] = data.points[2 * end + k % 2], start.d1[k] = data.d1[2 * end + k % 2];
-    start.d2[k] = data.d2[2 * end + k % 2];
+    const int at = 2 * (atHighEnd_ ? data.GetNumberOfNodes() - 1 : 0) + k % 2;
+    start.uv[k] = data.points[at], start.d1[k] = data.d1[at], start.d2[k] = data.d2[at];
   }
   // The supports must be there before the way on them can be found.
   const double sign = atHighEnd_ ? 1 : -1;
@@ -263,20 +286,21 @@ bool VekExtrapolCurve::RunOnIntersection(VekEdgeCurve& edge) {
     ExtendSupport(support, wanted);
   }
   std::vector<VekIntersectionMarch::Node> nodes = march.Run(start, sign, missing_);
-  const double epsg = VekToleranceOf(GetFactory()).Epsg();
-  for (size_t i = 0; i < nodes.size(); ++i)
+  const auto isOutside = [&](const VekIntersectionMarch::Node& node) {
     for (int k = 0; k < 2; ++k) {
-      VekSurface* support = splines[k]->GetSurface();
-      if (!support->GetMaxLimits().IsContaining(support->CreateParam(nodes[i].uv[2 * k], nodes[i].uv[2 * k + 1]), epsg))
-        nodes.resize(i);
+      const VekSurface& support = *splines[k]->GetSurface();
+      if (!support.GetMaxLimits().IsContaining(support.CreateParam(node.uv[2 * k], node.uv[2 * k + 1]), epsg))
+        return true;
     }
+    return false;
+  };
+  nodes.erase(std::find_if(nodes.begin(), nodes.end(), isOutside), nodes.end());
   if (nodes.empty()) return false;
   const int n = static_cast<int>(nodes.size());
   VekMathSetOfPointsND params(1, n), points(4, n), d1(4, n), d2(4, n);
   for (const VekIntersectionMarch::Node& node : nodes)
     params.AddPoint(&node.param), points.AddPoint(node.uv), d1.AddPoint(node.d1), d2.AddPoint(node.d2);
   for (int k = 0; k < 2; ++k) splines[k]->AddPoints(params, points, d1, d2, 2 * k, 2 * k + 1);
-  VekMapX* map = edge.GetModifiableMapX(splines[1]);
-  for (VekPSpline* spline : splines) map->SetLimits(spline, spline->GetMaxLimits());
+  UpdateIdentity(edge, *splines[0], *splines[1]);
   return true;
 }

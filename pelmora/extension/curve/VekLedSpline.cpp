@@ -53,7 +53,8 @@ std::vector<VekLedSpline::Node> VekLedSpline::Find(bool atHighEnd, double near, 
   if (VekFindFoot(leader, spline.EvalPoint(endParam), t) > gap || (target - t) * (target - near) <= 0) return nodes;
   // Both parameters run in proportion, as they do at the end.
   const VekMathVector slope = leader.EvalFirstDeriv(leader.CreateParam(t));
-  const double rate = spline.EvalFirstDeriv(endParam) * slope / (slope * slope);  // of the leader's
+  double rate = spline.EvalFirstDeriv(endParam) * slope / (slope * slope);    // of the leader's
+  if (std::fabs(std::fabs(rate) - 1) < 1e-6) rate = std::copysign(1., rate);  // they share their parameter
   if (rate == 0 || !std::isfinite(rate) || (rate * (target - t) > 0) != atHighEnd) return nodes;
 
   const double whole = target - t, start = t, origin = last.param;

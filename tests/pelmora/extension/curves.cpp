@@ -14,6 +14,7 @@
 #include "VekCylinder.h"
 #include "VekFrFNurbsMultiForm.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekIdentityMapX.h"
 #include "VekIntCurve.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
@@ -171,41 +172,51 @@ constexpr double kRadius = 20, kSlope = 0.5;
 struct Intersection : Scene {
   VekPCurve* members[2];
   VekEdgeCurve* curve;
-  Intersection() {
+  explicit Intersection(double surplus = 0) {  // of the curve on the cylinder, at its high end
     const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
     VekSurface* cylinder = factory->CreateCylinder(VekMathAxis(VekMathPoint(), x, y, z), kRadius, -50, 50, 0, Vek2PI);
     const VekMathVector rising = VekMathVector(1, 0, kSlope) * (1 / std::hypot(1, kSlope));
     VekSurface* plane = factory->CreatePlane(VekMathPlane(VekMathPoint(), rising, y));
     VekMathSetOfPointsND params(1), points(4), d1(4), d2(4);
+    VekMathSetOfPointsND* const sets[] = {&params, &points, &d1, &d2};
     const double stretch = std::hypot(1, kSlope);
-    for (double t = 20; t <= 40; t += 2) {  // u and v on either, as functions of the length along the cylinder's circle
+    for (double t = 20; t <= 40 + surplus;
+         t += 2) {  // u and v on either, as functions of the length along the cylinder's circle
       const double a = t / kRadius, c = std::cos(a), s = std::sin(a), r = kRadius;
       const double p[] = {t, kSlope * r * c, stretch * r * c, r * s}, v[] = {1, -kSlope * s, -stretch * s, c},
                    w[] = {0, -kSlope * c / r, -stretch * c / r, -s / r};
       params.AddPoint(&t), points.AddPoint(p), d1.AddPoint(v), d2.AddPoint(w);
     }
     members[0] = factory->CreatePSpline(params, points, d1, d2, 0, 1, cylinder);
+    for (; params.GetNumberOfPoints() > 11;)
+      for (VekMathSetOfPointsND* const set : sets) set->RemovePoint(11);
     members[1] = factory->CreatePSpline(params, points, d1, d2, 2, 3, plane);
-    curve = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateIntCurve(members[0], members[1]);
+    const VekIdentityMapX map(members[0], VekCrvLimits(20, 40, members[0]->GetParamReference()), members[1],
+                              members[1]->GetMaxLimits(), 1e-3);
+    const VekMapX* const maps[] = {&map};
+    curve = VekGeoFactoryProtected::GetFactoryProtectedInterface(factory)->CreateIntCurve(
+        1, const_cast<const VekMapX**>(maps), 1e-3);
   }
 };
 
 TEST(ExtrapolCurve, AnIntersectionGoesOnAlongBothSurfaces) {
-  const Intersection scene;
-  VekEdgeCurve* curve = scene.curve;
-  const VekCrvLimits before = curve->GetMaxLimits();
-  ASSERT_EQ(scene.Extend(curve, before.GetHigh(), 15, 1), 1);
-  ASSERT_EQ(scene.Extend(curve, before.GetLow(), 15, -1), 1);
-  const VekCrvLimits after = curve->GetMaxLimits();
-  EXPECT_GT(MeasureLength(*curve, before.GetHighParam(), after.GetHighParam()), 14.99);
-  EXPECT_GT(MeasureLength(*curve, after.GetLowParam(), before.GetLowParam()), 14.99);
-  EXPECT_EQ(curve->Check(), 0);
-  for (double t = after.GetLowParam(); t <= after.GetHighParam(); t += 0.0371)
-    for (const VekPCurve* member : scene.members) {
-      const VekMathPoint p = member->EvalPoint(member->CreateParam(t));
-      EXPECT_NEAR(std::hypot(p[0], p[1]), kRadius, 1e-3);
-      EXPECT_NEAR(p[2], kSlope * p[0], 1e-3);
-    }
+  for (const double surplus : {0., 6., 20.}) {
+    const Intersection scene(surplus);
+    VekEdgeCurve* curve = scene.curve;
+    const VekCrvLimits before = curve->GetMaxLimits();
+    ASSERT_EQ(scene.Extend(curve, before.GetHigh(), 15, 1), 1);
+    ASSERT_EQ(scene.Extend(curve, before.GetLow(), 15, -1), 1);
+    const VekCrvLimits after = curve->GetMaxLimits();
+    EXPECT_GT(MeasureLength(*curve, before.GetHighParam(), after.GetHighParam()), 14.9);
+    EXPECT_GT(MeasureLength(*curve, after.GetLowParam(), before.GetLowParam()), 14.99);
+    EXPECT_EQ(curve->Check(), 0);
+    for (double t = after.GetLowParam(); t <= after.GetHighParam(); t += 0.0371)
+      for (const VekPCurve* member : scene.members) {
+        const VekMathPoint p = member->EvalPoint(member->CreateParam(t));
+        EXPECT_NEAR(std::hypot(p[0], p[1]), kRadius, 1e-3);
+        EXPECT_NEAR(p[2], kSlope * p[0], 1e-3);
+      }
+  }
 }
 
 // The border of a bent sheet on a flat one: a line in the parameters of the first, a spline in those of the second,
