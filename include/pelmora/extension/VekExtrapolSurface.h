@@ -115,7 +115,7 @@ class PELMORA_EXPORT VekExtrapolSurface : public VekGeoOperator {
   void RunOn(std::initializer_list<unsigned> types);
   void GrowNurbs(VekNurbsSurface& surface, const Growth& growth);
   void GrowSubdivision(VekSubdivSurface& surface, Growth growth);
-  void GrowWrapped(VekSurface& surface, const Growth& growth);
+  void GrowWrapped(VekSurface& surface, const Growth& growth, const VekSurLimits& former);
   void GrowOffset(VekOffsetSurface& surface, const Growth& growth);
   void GrowBisector(VekSpecSurface& surface, const Growth& growth);
   void GrowBlend(VekBlendSurface& surface, Growth growth);

@@ -44,19 +44,20 @@ void VekExtrapolSurface::GrowBlend(VekBlendSurface& surface, Growth growth) {
   auto* const sections = basic->IsATypeOf(VekGenericFillet::kType) ? static_cast<VekGenericFillet*>(basic) : nullptr;
   if (!surface.IsATypeOf(VekFilletSurface::kType) && !basic->IsATypeOf(VekGenericRuledSurfaceType)) return;
   growth.StopAtPoints(surface);
+  const VekSurLimits former = surface.GetMaxLimits();
   if (surface.GetNumberOfSupports() == 0) {  // nobody knows what it rolls on
     if (GetOzmLevel(configuration_.Get(), "VekExtrapolSurface::RunOnConnect") <
         VekOzmVersionLevel_Extrapol_GenericFillet2)
       return;
     if (sections) GrowGenericFillet(*sections, growth);
-    return GrowWrapped(surface, growth);
+    return GrowWrapped(surface, growth, former);
   }
   if (surface.IsClosedU() || surface.IsClosedV()) growth.u[0] = growth.u[1] = 0;
   GrowAlongSpine(surface, growth);
   growth.u[0] = growth.u[1] = 0;
   if (growth.IsNone()) return;
   if (sections) GrowGenericFillet(*sections, growth);
-  GrowWrapped(surface, growth);
+  GrowWrapped(surface, growth, former);
 }
 
 void VekExtrapolSurface::GrowAlongSpine(VekSurface& surface, const Growth& growth) {
@@ -87,6 +88,8 @@ void VekExtrapolSurface::GrowOffsetFillet(VekOffsetSurface& surface, Growth grow
     VekOzmOutput::GetOut() << " *** VekExtrapolSurface::RunOnOffsetWithRepGenericFillet : anomalie du modele.\n";
     return;
   }
+  const VekSurLimits former = surface.GetMaxLimits();
+  const Growth whole = growth;
   Grow(reference, growth);
   auto& ball = static_cast<VekGenericFillet&>(*basic);
   auto& offset = static_cast<VekGenericFillet&>(*surface.GetBasicSurface());
@@ -101,7 +104,7 @@ void VekExtrapolSurface::GrowOffsetFillet(VekOffsetSurface& surface, Growth grow
   if (params.GetNumberOfPoints() > 0) offset.AppendData(params, values, d1, d2, 0, 3, 6, 9);
   growth.u[0] = growth.u[1] = 0;
   GrowGenericFillet(offset, growth);
-  GrowWrapped(surface, growth);
+  GrowWrapped(surface, whole, former);
 }
 
 void VekExtrapolSurface::GrowDraft(VekDraftSurface& surface, const Growth& growth) {
@@ -113,7 +116,7 @@ void VekExtrapolSurface::GrowDraft(VekDraftSurface& surface, const Growth& growt
     GrowAlongSpine(surface, growth);
     Growth across = growth;
     across.u[0] = across.u[1] = 0;
-    if (!across.IsNone()) GrowWrapped(surface, across);
+    if (!across.IsNone()) GrowWrapped(surface, across, surface.GetMaxLimits());
   } else if (description->kind == 0 && (growth.u[0] > 0 || growth.u[1] > 0)) {
     VekNotBuiltYet("VekDraftCrv");
   }

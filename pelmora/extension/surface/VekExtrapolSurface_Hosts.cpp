@@ -39,8 +39,9 @@ void VekExtrapolSurface::RunOnGenericFillet() {
   VekSurface* const basic = surface_->GetBasicSurface();
   if (!basic->IsATypeOf(VekGenericFilletType)) return;
   const Growth growth = FindGrowth(surface_->GetMaxLimits());
+  const VekSurLimits former = surface_->GetMaxLimits();
   GrowGenericFillet(static_cast<VekGenericFillet&>(*basic), growth);
-  if (basic != surface_) GrowWrapped(*surface_, growth);
+  if (basic != surface_) GrowWrapped(*surface_, growth, former);
 }
 
 void VekExtrapolSurface::GenerateLongerSurface() {

@@ -88,10 +88,11 @@ void VekExtrapolSurface::Grow(VekSurface* surface, const Growth& growth) {
       return GrowOffset(static_cast<VekOffsetSurface&>(*surface), growth);
     case VekTransformedSurfaceType: {
       auto& image = static_cast<VekTransformedSurface&>(*surface);
+      const VekSurLimits former = image.GetMaxLimits();
       Grow(image.GetReferenceSurface(), growth);
       VekSurface *basic = image.GetBasicSurface(), *origin = image.GetReferenceSurface()->GetBasicSurface();
       if (!basic->IsATypeOf(VekNurbsSurface::kType) || !origin->IsATypeOf(VekNurbsSurface::kType))
-        return GrowWrapped(image, growth);
+        return GrowWrapped(image, growth, former);
       VekMathTransformation transformation;
       image.GetTransformation(transformation);
       VekNurbsBiparData data = static_cast<VekNurbsSurface*>(origin)->GetDefinition();
@@ -125,7 +126,7 @@ void VekExtrapolSurface::Grow(VekSurface* surface, const Growth& growth) {
       return GrowSubdivision(static_cast<VekSubdivSurface&>(*surface), growth);
     case VekSweepSurfaceType:
     case VekForeignSurfaceType:
-      return GrowWrapped(*surface, growth);
+      return GrowWrapped(*surface, growth, surface->GetMaxLimits());
     default:
       return;  // planes, cylinders and the like are as large as anybody wants
   }
@@ -208,10 +209,10 @@ void VekExtrapolSurface::GrowSubdivision(VekSubdivSurface& surface, Growth growt
 }
 
 // Its maximal limits are the current ones of its basic surface, which may reach farther already.
-void VekExtrapolSurface::GrowWrapped(VekSurface& surface, const Growth& growth) {
+void VekExtrapolSurface::GrowWrapped(VekSurface& surface, const Growth& growth, const VekSurLimits& former) {
   VekSurface* basic = surface.GetBasicSurface();
   double wanted[4], there[4];
-  surface.GetMaxLimits().GetExtremities(wanted[0], wanted[1], wanted[2], wanted[3]);
+  former.GetExtremities(wanted[0], wanted[1], wanted[2], wanted[3]);
   wanted[0] -= growth.u[0], wanted[1] -= growth.v[0], wanted[2] += growth.u[1], wanted[3] += growth.v[1];
   basic->GetMaxLimits().GetExtremities(there[0], there[1], there[2], there[3]);
   Growth missing;
@@ -228,6 +229,7 @@ void VekExtrapolSurface::GrowWrapped(VekSurface& surface, const Growth& growth) 
 void VekExtrapolSurface::GrowOffset(VekOffsetSurface& surface, const Growth& growth) {
   VekSurface* basic = surface.GetBasicSurface();
   if (basic->IsATypeOf(VekGenericFilletType)) return GrowOffsetFillet(surface, growth);
+  const VekSurLimits former = surface.GetMaxLimits();
   Grow(surface.GetReferenceSurface(), growth);  // both keep the same parameters
   if (basic->IsATypeOf(VekProcOffsetSurfaceType)) {
     auto* offset = static_cast<VekProcOffsetSurface*>(basic);
@@ -235,7 +237,7 @@ void VekExtrapolSurface::GrowOffset(VekOffsetSurface& surface, const Growth& gro
     offset->GetPatchCounts(nU, nV);
     offset->Update(nU, nV, 0, 0);
   }
-  GrowWrapped(surface, growth);
+  GrowWrapped(surface, growth, former);
 }
 
 template <class Surface>

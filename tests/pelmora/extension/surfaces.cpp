@@ -143,9 +143,11 @@ TEST(ExtrapolSurface, AnOffsetStaysAtItsDistance) {
   VekSurface* base = RandomSurfaces(scene.factory, 4).Make("NURBS");
   auto* offset = VekGeoFactoryProtected::GetFactoryProtectedInterface(scene.factory)
                      ->CreateOffsetSurface(0.5, base, base->GetMaxLimits());
+  const double former = offset->GetMaxLimits().GetHigh().GetParamU();
   ASSERT_EQ(scene.Extend(offset, Op::HighU, 20, 0), 1);
   double u0, v0, u1, v1, b0, b1, b2, b3;
   offset->GetMaxLimits().GetExtremities(u0, v0, u1, v1);
+  EXPECT_NEAR(u1, former + 20, 1e-9);
   base->GetMaxLimits().GetExtremities(b0, b1, b2, b3);
   EXPECT_GE(b2, u1);
   for (int i = 0; i <= 20; ++i)
