@@ -13,8 +13,9 @@ class PELMORA_EXPORT VekRegularApproxAndCuttingCurve : public VekOzmOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  virtual void SetLimits(const VekCrvLimits& limits) = 0;  // pieces wholly outside are left out
-  virtual void ForbidCutting() = 0;                        // then a curve that is less smooth fails
+  virtual void SetLimits(
+      const VekCrvLimits& limits) = 0;  // pieces wholly outside are left out; must lie in the input's
+  virtual void ForbidCutting() = 0;     // then a curve that is less smooth fails
   virtual void AllowCutting() = 0;
   virtual void GetCuts(int& count, double*& params) = 0;
   virtual VekCurve* GetCurve() = 0;                           // the only piece; null when there are several

@@ -14,8 +14,9 @@ class PELMORA_EXPORT VekRegularApproxAndCuttingSurface : public VekOzmOperator {
   const VekOzmVirtualMetaClass& GetMetaClass() const override;
   static const VekOzmVirtualMetaClass& StaticMetaClass();
 
-  virtual void SetLimits(const VekSurLimits& limits) = 0;  // pieces wholly outside are left out
-  virtual void ForbidCutting() = 0;                        // then a surface that is less smooth fails
+  virtual void SetLimits(
+      const VekSurLimits& limits) = 0;  // pieces wholly outside are left out; must lie in the input's
+  virtual void ForbidCutting() = 0;     // then a surface that is less smooth fails
   virtual void GetCutsU(int& count, double*& params) = 0;
   virtual void GetCutsV(int& count, double*& params) = 0;
   virtual VekSurface* GetSurface() = 0;  // the only piece; null when there are several

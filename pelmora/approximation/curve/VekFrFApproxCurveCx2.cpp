@@ -4,9 +4,9 @@
 #include <vector>
 
 #include "VekApproxInputGeoInfo.h"
-#include "VekBSpline.h"
 #include "VekFrFApprox2DCurveOnSupportFunc.h"
 #include "VekFrFApproxCutting.h"
+#include "VekFrFApproxUtility.h"
 #include "VekFrFApproxXCx2.h"
 #include "VekGeoFactory.h"
 #include "VekKnotVector.h"
@@ -111,6 +111,9 @@ bool VekFrFApproxCurveCx2::Approximate(int degree, bool isFinal) {
   if (firstCuts_.Size() + preferredCuts_.Size() > 0)
     cutting = VekFrFApproxCutting::BuildCuttingFromCuts({firstCuts_.begin(), firstCuts_.end()},
                                                         {preferredCuts_.begin(), preferredCuts_.end()}, lengths);
+  else if (doubleInsertion_ && maxSegments_ > 0)  // room for an arc across every break
+    maxSegments_ =
+        std::max(maxSegments_, cutting.GetArcsForBridges(input_->GetDomain().GetMin(), input_->GetDomain().GetMax()));
   Attempt attempt{.degree = degree,
                   .tolerance = tolerance_,
                   .function = input_->CreateFunction(toleranceIn3D_),
@@ -168,7 +171,7 @@ bool VekFrFApproxCurveCx2::RunEngine(Attempt& attempt) {
   engine.SetDegreeAndSegments(attempt.degree, attempt.degree < 3 ? 1 : maxSegments_ == 0 ? kUnlimited : maxSegments_);
   engine.SetMinDegree(std::min(std::max(minDegree_, 1), attempt.degree));
   const int ends = attempt.degree < 3 ? 0 : 1;
-  const int inner = attempt.degree >= 5 ? innerContinuity_ : side_ >= 0 ? side_ : 1;
+  const int inner = attempt.degree >= 5 ? innerContinuity_ : side_ >= 0 && !keepsBreaks_ ? side_ : 1;
   engine.SetContinuities(inner, left_ >= 0 ? left_ : ends, right_ >= 0 ? right_ : ends);
   if (keepsBreaks_) doubleInsertion_ ? engine.SetSingleInsertionFallback() : engine.SetKeepBreaks();
   if (!engine.Run()) return false;
@@ -181,40 +184,22 @@ bool VekFrFApproxCurveCx2::RunEngine(Attempt& attempt) {
 
 // Those that the caller gave, over the same parameters; else the same knots as smooth as the degree allows.
 VekKnotVector VekFrFApproxCurveCx2::GetTargetKnots(const VekKnotVector& found, int degree) const {
-  VekKnotVector target = found;
   if (knots_) {
+    VekKnotVector target = found;
     const double low = found.GetKnots()[0], high = found.GetKnots()[found.GetNumberOfArcs()];
     const double from = knots_->GetKnots()[0], to = knots_->GetKnots()[knots_->GetNumberOfArcs()];
     const double factor = (high - low) / (to - from);
     target.Set(*knots_, factor, low - factor * from, GetFactory()->GetToleranceObject());
     return target;
   }
-  std::vector<int> multiplicities(found.GetNumberOfKnots(), std::max(degree - 2, 1));
-  multiplicities.front() = multiplicities.back() = degree + 1;
-  target.SetNonUniformKnotVector(degree, found.GetNumberOfKnots(), found.GetKnots(), multiplicities.data());
-  return target;
+  return VekFrFApproxUtility::BuildTargetKnotVector(found, degree, 2, keepsBreaks_);
 }
 
 // The nearest spline on other knots, and how far it lies from the input.
 void VekFrFApproxCurveCx2::MoveOntoKnots(Attempt& attempt, const VekKnotVector& target) {
-  const int dimension = attempt.function->GetDimension();
-  const VekBSpline found{attempt.knots.GetDegree(), dimension, attempt.knots.GetFlatKnots(), attempt.poles};
-  const VekBSpline moved = found.Fit(target.GetDegree(), target.GetFlatKnots(), left_ < 0 ? 1 : std::min(left_, 2),
-                                     right_ < 0 ? 1 : std::min(right_, 2));
-  attempt.knots = target, attempt.poles = moved.poles;
-  attempt.deviation = 0;
-  constexpr int kChecks = 16;  // an arc
-  std::vector<double> there(dimension), value(dimension);
-  for (int arc = 0; arc < target.GetNumberOfArcs(); ++arc) {
-    const double low = target.GetKnots()[arc], high = target.GetKnots()[arc + 1];
-    for (int k = 0; k <= kChecks; ++k) {
-      const double t = k == kChecks ? high : low + (high - low) * k / kChecks;
-      moved.Eval(t, there.data());
-      attempt.function->Eval(t, k == kChecks ? VekFrFApproxFunctionX::kEnd : VekFrFApproxFunctionX::kStart,
-                             value.data(), nullptr, nullptr);
-      attempt.deviation = std::max(attempt.deviation, attempt.function->Distance(0, value.data(), there.data()));
-    }
-  }
+  attempt.deviation = VekFrFApproxUtility::ChangeKnotVector(target, left_ < 0 ? 1 : std::min(left_, 2),
+                                                            right_ < 0 ? 1 : std::min(right_, 2), *attempt.function,
+                                                            attempt.knots, attempt.poles)[0];
 }
 
 VekCurve* VekFrFApproxCurveCx2::CreateResult(const Attempt& attempt) {

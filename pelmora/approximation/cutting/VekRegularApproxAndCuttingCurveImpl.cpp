@@ -50,6 +50,9 @@ class VekRegularApproxAndCuttingCurveImpl : public VekRegularApproxAndCuttingCur
  protected:
   int RunOperator() override {
     pieces_.clear(), cuts_.clear();
+    if (VekReportMissing(GetFactory(), curve_)) return 0;
+    const double epsg = GetFactory()->GetToleranceObject().Epsg();
+    if (mayCut_ && !limits_.IsContaining(wanted_, epsg)) return 0;
     const std::unique_ptr<VekFrFApproxCurve> op(
         VekCreateFrFApproxCurve(GetFactory(), configuration_.Get(), curve_, limits_, tolerance_, 1, VekSkillUnrun));
     if (!op) return 0;
@@ -60,7 +63,6 @@ class VekRegularApproxAndCuttingCurveImpl : public VekRegularApproxAndCuttingCur
     deviation_ = op->GetDeviation();
     VekCurve* whole = op->GetCurve();
     const VekKnotVector& knots = *whole->GetKnotVector();
-    const double epsg = GetFactory()->GetToleranceObject().Epsg();
     const std::vector<double> cuts =
         VekFindRegularCuts(knots, mayCut_ ? cutContinuity_ : 0, wanted_.GetLowParam(), wanted_.GetHighParam(), epsg);
     if (cuts.size() == 2 && cuts.front() == knots.GetKnots()[0] &&

@@ -54,7 +54,9 @@ class VekRegularApproxAndCuttingSurfaceImpl : public VekRegularApproxAndCuttingS
   int RunOperator() override {
     pieces_.clear(), rows_.clear(), cuts_[0].clear(), cuts_[1].clear();
     deviation_ = 0, bridges_[0] = bridges_[1] = 0;
+    if (VekReportMissing(GetFactory(), surface_)) return 0;
     const double epsg = GetFactory()->GetToleranceObject().Epsg();
+    if (mayCut_ && !limits_.IsContaining(wanted_, epsg)) return 0;
     double low[2], high[2];
     limits_.GetExtremities(low[0], low[1], high[0], high[1]);
     std::vector<double> bounds[2], cuts[2];  // a surface that leaps is several ones

@@ -42,6 +42,8 @@ class VekFrFApproxCutting : public VekPooled {
   bool IsExcluded(double place) const;
   // The candidates strictly inside, in increasing order.
   std::vector<double> GetCandidates(double a, double b) const;
+  // How many arcs there must be room for when a short one may lead across every candidate.
+  int GetArcsForBridges(double a, double b) const { return 4 * static_cast<int>(GetCandidates(a, b).size()) + 4; }
 
  private:
   static constexpr int kRanks = 5;

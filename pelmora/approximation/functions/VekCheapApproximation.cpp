@@ -29,10 +29,10 @@ int VekCheapApproximation::Run() {
   engine.SetTolerance(tolerance_);
   engine.SetContinuities(inner_, 1, 1);
   engine.SetDegreeAndSegments(8, 1 << std::clamp(maxDepth_, 0, 16));
-  if (!engine.Run() || engine.GetDiagnostic() != 0) return 1;
+  if (!engine.Run()) return 1;
   for (size_t i = 0; i < functions_.size(); ++i)
     results_.emplace_back(engine.GetPiecewisePolynomial(static_cast<int>(i)));
-  return 0;
+  return engine.GetDiagnostic() != 0;
 }
 
 VekMathFunctionX* VekCheapApproximation::GetResult(int i) const {

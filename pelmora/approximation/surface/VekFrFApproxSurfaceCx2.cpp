@@ -7,6 +7,7 @@
 #include "VekFactoryTools.h"
 #include "VekFrFApproxCutting.h"
 #include "VekFrFApproxIsoparFunc.h"
+#include "VekFrFApproxUtility.h"
 #include "VekFrFApproxXCx2.h"
 #include "VekFrFSplineFit.h"
 #include "VekGeoFactory.h"
@@ -128,6 +129,8 @@ bool VekFrFApproxSurfaceCx2::FindKnots(int k, int degree, double tolerance, Stag
   VekFrFApproxIsoparFunc lines(source_, k, stage.lines);
   lines.SetInternalMinLength(minLength_);
   const VekFrFApproxCutting cutting = CreateCutting(k);
+  if (doubleInsertion_ && source_.GetSurface() && along.maxPatches > 0)  // room for a patch across every break
+    along.maxPatches = std::max(along.maxPatches, cutting.GetArcsForBridges(along.low, along.high));
   VekFrFApproxXCx2 engine(GetFactory()->GetToleranceObject(), lines, cutting, along.low, along.high);
   engine.SetTolerance(tolerance);
   constexpr int kUnlimited = 1 << 12;
@@ -140,13 +143,8 @@ bool VekFrFApproxSurfaceCx2::FindKnots(int k, int degree, double tolerance, Stag
   along.bridges = engine.GetDoubleInsertionCount();
   std::vector<double> unused;
   stage.knots = engine.GetKnotVectorAndPoles(unused);
-  const int arcs = stage.knots.GetNumberOfArcs();
-  if (arcs > 1 && degree < 5) {  // as smooth as the degree allows
-    std::vector<int> multiplicities(arcs + 1, std::max(degree - 2, 1));
-    multiplicities.front() = multiplicities.back() = degree + 1;
-    const std::vector<double> values(stage.knots.GetKnots(), stage.knots.GetKnots() + arcs + 1);
-    stage.knots.SetNonUniformKnotVector(degree, arcs + 1, values.data(), multiplicities.data());
-  }
+  if (stage.knots.GetNumberOfArcs() > 1 && degree < 5)
+    stage.knots = VekFrFApproxUtility::BuildTargetKnotVector(stage.knots, degree, 2, keepsBreaks_);
   PlaceSamples(k, stage);
   return true;
 }

@@ -88,6 +88,31 @@ TEST(ApproxCurve, CutsACornerWhereItLies) {
   EXPECT_LE(MeasureDensely(*corner, *smooth->GetCurve(), 0, 100, 200001), 1e-3);
 }
 
+TEST(ApproxCurve, KeepsACornerAtLowDegrees) {
+  const Scene scene;
+  const VekNurbsCurve* corner = scene.MakeCorner(100);
+  const Approximation op = scene.Make(corner, 1e-3);
+  op->SetMaximumDegree(3, true);
+  op->SetC0Knots();
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_EQ(CountArcs(op->GetCurve()), 2);
+  EXPECT_LE(MeasureDensely(*corner, *op->GetCurve(), 0, 100), 1e-3);
+}
+
+TEST(ApproxCurve, HasRoomForAnArcAcrossEveryCorner) {
+  const Scene scene;
+  constexpr int kCorners = 30;
+  VekMathSetOfPoints poles(kCorners + 2);
+  std::vector<double> knots;
+  for (int i = 0; i < kCorners + 2; ++i) poles[i] = VekMathPoint(10 * i, i % 2 * 5, 0), knots.push_back(10 * i);
+  const VekCurve* zigzag = scene.factory->CreateNurbsCurve(MakeKnots(1, knots), 0, poles, nullptr);
+  const Approximation op = scene.Make(zigzag, 1e-3);
+  op->SetMaximumNumberOfSegments(40);
+  op->SetDoubleInsertion();
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_LE(MeasureDensely(*zigzag, *op->GetCurve(), 0, knots.back(), 200001), 1e-3);
+}
+
 TEST(ApproxCurve, LeavesSimpleCurvesInOneArc) {
   const Scene scene;
   VekMathSetOfPoints poles(4);

@@ -13,6 +13,7 @@
 #include "VekMathTrigonometricX.h"
 #include "VekTolerance.h"
 #include "pelmora/approximation/VekCheapApproxFunctionXByPiecewisePol.h"
+#include "pelmora/approximation/VekCheapApproximation.h"
 #include "pelmora/factories/ApproximationFactories.h"
 
 namespace {
@@ -68,6 +69,13 @@ TEST(ApproxFunction, ManyAtOnceShareTheirArcs) {
     EXPECT_LE(MeasureDensely(*functions[i], *result, 0, 10), 1e-5);
     EXPECT_FALSE(op->IsOutOfTolerance(i));
   }
+  // One arc is not enough for the fast one, but it is what was asked for.
+  VekCheapApproximation single(nullptr, 2, 0, 10, functions, 1e-5);
+  single.SetMaxDepth(0);
+  EXPECT_NE(single.Run(), 0);
+  const std::unique_ptr<VekMathFunctionX> result(single.GetResult(1));
+  ASSERT_TRUE(result);
+  EXPECT_GT(MeasureDensely(*functions[1], *result, 0, 10), 1e-5);
 }
 
 }  // namespace

@@ -29,34 +29,41 @@ TEST(ApproxSeveral, CurvesShareTheirKnots) {
   for (const char* kind : {"ellipse", "NURBS", "helix"}) curves.Append(random.Make(kind));
   for (const VekCurve* curve : curves) kept.push_back(curve->GetLimits());
   for (VekCrvLimits& range : kept) limits.Append(&range);
-  const std::unique_ptr<VekFrFMultiCurveApprox> op(VekCreateMultiCurveApprox(model.factory, model.newest, 1e-2, curves,
-                                                                             limits, VekListPtrVekMathCurveFunction(),
-                                                                             VekRawColldouble(), VekSkillUnrun));
-  op->SetElementOrientation(-1, 2);
-  op->SetElementTolerance(1e-4, 3);
-  ASSERT_EQ(op->Run(), 0);
-  std::unique_ptr<VekFrFNurbsMultiForm> forms[3];
-  for (int i = 0; i < 3; ++i) {
-    forms[i].reset(op->GetResult(i + 1));
-    ASSERT_TRUE(forms[i]);
-    EXPECT_TRUE(*forms[i]->GetKnotVector() == *forms[0]->GetKnotVector());
-    const VekKnotVector& knots = *forms[i]->GetKnotVector();
-    double largest = 0;
-    for (int k = 0; k <= 5000; ++k) {
-      const double part = k / 5000.0, low = kept[i].GetLowParam(), high = kept[i].GetHighParam();
-      int arc;
-      double local;
-      knots.SearchArcFromParameter(kept[0].GetLowParam() + part * (kept[0].GetHighParam() - kept[0].GetLowParam()), arc,
-                                   local);
-      VekMathPoint point;
-      forms[i]->Eval(local, arc, VekCrvEvalCommand::EvalPoint, &point);
-      const VekCurve* curve = curves[i + 1];
-      largest = std::max(
-          largest,
-          point.DistanceTo(curve->EvalPoint(curve->CreateParam(low + (i == 1 ? 1 - part : part) * (high - low)))));
+  for (const int degree : {3, 4, 5}) {
+    SCOPED_TRACE(degree);
+    const std::unique_ptr<VekFrFMultiCurveApprox> op(
+        VekCreateMultiCurveApprox(model.factory, model.newest, 1e-2, curves, limits, VekListPtrVekMathCurveFunction(),
+                                  VekRawColldouble(), VekSkillUnrun));
+    op->SetElementOrientation(-1, 2);
+    op->SetElementTolerance(1e-4, 3);
+    op->SetMaxDegree(degree);
+    op->SetMaxNbSegments(1000);
+    ASSERT_EQ(op->Run(), 0);
+    std::unique_ptr<VekFrFNurbsMultiForm> forms[3];
+    for (int i = 0; i < 3; ++i) {
+      forms[i].reset(op->GetResult(i + 1));
+      ASSERT_TRUE(forms[i]);
+      EXPECT_TRUE(*forms[i]->GetKnotVector() == *forms[0]->GetKnotVector());
+      const VekKnotVector& knots = *forms[i]->GetKnotVector();
+      EXPECT_LE(knots.GetDegree(), degree);
+      EXPECT_GE(knots.GetContinuity(), 2);
+      double largest = 0;
+      for (int k = 0; k <= 5000; ++k) {
+        const double part = k / 5000.0, low = kept[i].GetLowParam(), high = kept[i].GetHighParam();
+        int arc;
+        double local;
+        knots.SearchArcFromParameter(kept[0].GetLowParam() + part * (kept[0].GetHighParam() - kept[0].GetLowParam()),
+                                     arc, local);
+        VekMathPoint point;
+        forms[i]->Eval(local, arc, VekCrvEvalCommand::EvalPoint, &point);
+        const VekCurve* curve = curves[i + 1];
+        largest = std::max(
+            largest,
+            point.DistanceTo(curve->EvalPoint(curve->CreateParam(low + (i == 1 ? 1 - part : part) * (high - low)))));
+      }
+      EXPECT_LE(largest, i == 2 ? 1e-4 : 1e-2);
+      EXPECT_LE(largest, 1.02 * op->GetElementDeviation(i + 1));
     }
-    EXPECT_LE(largest, i == 2 ? 1e-4 : 1e-2);
-    EXPECT_LE(largest, 1.02 * op->GetElementDeviation(i + 1));
   }
 }
 
@@ -84,6 +91,9 @@ TEST(ApproxAndCutting, PiecesEndAtTheCorners) {
   EXPECT_EQ(op->Run(), 2);
   op->ForbidCutting();
   EXPECT_EQ(op->Run(), 1);  // rounds the corners
+  op->AllowCutting();
+  op->SetLimits(VekCrvLimits(100, 160, polygon->GetParamReference()));  // reaches farther than the input
+  EXPECT_EQ(op->Run(), 0);
 }
 
 TEST(ApproxAndCutting, PiecesEndAtTheCrease) {

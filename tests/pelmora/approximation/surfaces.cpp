@@ -71,6 +71,20 @@ TEST(ApproxSurface, KeepsToDegreesAndPatches) {
               0.02 * op->GetDeviation());
 }
 
+TEST(ApproxSurface, KeepsACreaseAtEveryDegree) {
+  const TestModel model;
+  const VekSurface* surface = RandomSurfaces(model.factory, 3, 100).Make("creased NURBS");
+  for (const int degree : {3, 5}) {
+    SCOPED_TRACE(degree);
+    const Approximation op(
+        VekCreateFrFApproxSurface(model.factory, model.newest, surface, surface->GetLimits(), 1e-2, VekSkillUnrun));
+    op->SetMaxDegree(degree, degree, true);
+    op->SetC0Knots();
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_LE(MeasureDensely(*surface, *op->GetResult(), surface->GetLimits()), 1e-2);
+  }
+}
+
 TEST(ApproxSurface, IsRecordedAndReplayed) {
   CheckReplay("VekFrFApproxSurfaceCx2", [](bool first) {
     const TestModel model;
