@@ -78,6 +78,10 @@ int VekReflectCurveBaseCx2::RunOperator() {
   const auto plane = std::make_shared<VekReflectPlane>(GetFactory(), configuration_.Get(), surface_, limits_, light);
   for (int k = 0; k < 2; ++k)
     if (!(plane->domain.GetMin(k) < plane->domain.GetMax(k))) return 0;
+  if (const std::optional<bool> isLit = plane->IsLitAsAWhole()) {
+    surfaces_ = *isLit;
+    return 0;
+  }
   try {
     FindLines(plane, false);
     if (plane->isFolded)

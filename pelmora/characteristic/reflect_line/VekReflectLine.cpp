@@ -9,6 +9,9 @@
 #include "VekMathAttrList.h"
 #include "VekMathAttrRepartition.h"
 #include "VekMathAttrString.h"
+#include "VekMathConstants.h"
+#include "VekMathVector2D.h"
+#include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPSpline.h"
 #include "VekReflectCurveInterpol.h"
@@ -126,6 +129,13 @@ std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
     for (size_t j = 0; j < tracks.size(); ++j)
       if (i != j && tracks[i] && tracks[j] && Covers(plane, *tracks[i], *tracks[j])) tracks[j].reset();
   std::erase(tracks, nullptr);
+  for (VekReflectTrack& track : tracks) {
+    if (!plane.circle) break;
+    double vector[2];
+    track->GetVector(0, vector);
+    const VekMathVector2D out = VekMathPoint2D((*track)[0]) - plane.circle->centre;
+    if ((out ^ VekMathVector2D(vector[0], vector[1])) < 0) track = Reverse(*track);  // as circles run
+  }
   return tracks;
 }
 
@@ -209,17 +219,41 @@ void VekJoinReflectTracks(const VekReflectPlane& plane, std::vector<VekReflectTr
 std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const VekReflectTrack& track) {
   constexpr int kHalvings = 50;
   constexpr double kLeast = 1e-6;  // sines below it tell nothing
+  std::vector<double> sides;
+  std::vector<size_t> cuts;  // the first place beyond each
+  size_t next = 0;           // after the last place with a sign
+  for (int i = 0; i < track->GetNumberOfPoints(); ++i) {
+    double vector[2];
+    track->GetVector(i, vector);
+    sides.push_back(plane.GetSide((*track)[i], vector));
+    if (std::fabs(sides.back()) <= plane.leastSide) continue;
+    if (next > 0 && sides.back() * sides[next - 1] < 0) {
+      cuts.push_back(next);
+      while (sides[cuts.back()] * sides[next - 1] > 0) ++cuts.back();
+    }
+    next = sides.size();
+  }
+
   std::vector<VekReflectTrack> pieces;
   auto piece = std::make_unique<Track>(2);
-  double former = 0;
-  int formerAt = 0;
-  for (int i = 0; i < track->GetNumberOfPoints(); ++i) {
-    double vector[2], x[2], tangent[2];
-    track->GetVector(i, vector);
-    const double side = plane.GetSide((*track)[i], vector);
-    if (side * former < 0 && std::fabs(side) > kLeast && formerAt == i - 1) {
-      double low = 0, high = 1;
-      const double *a = (*track)[i - 1], *b = (*track)[i];
+  const auto cut = [&](const double* x, const double* tangent) {
+    piece->AddPointWithVector(x, tangent);
+    pieces.push_back(std::move(piece));
+    piece = std::make_unique<Track>(2);
+    piece->AddPointWithVector(x, tangent);
+  };
+  for (size_t i = 0; i < sides.size(); ++i) {
+    const int at = static_cast<int>(i);
+    double vector[2];
+    track->GetVector(at, vector);
+    const bool isCut = std::find(cuts.begin(), cuts.end(), i) != cuts.end();
+    if (isCut && std::fabs(sides[i]) <= kLeast) {
+      cut((*track)[at], vector);
+      continue;
+    }
+    if (isCut) {
+      const double *a = (*track)[at - 1], *b = (*track)[at];
+      double low = 0, high = 1, x[2], tangent[2];
       bool isFound = false;
       for (int step = 0; step < kHalvings; ++step) {
         const double middle = 0.5 * (low + high);
@@ -227,23 +261,11 @@ std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const V
         if (!plane.SolveBetween(a, b, middle, y) || !plane.GetTangent(y, a, b, t)) break;
         std::copy_n(y, 2, x), std::copy_n(t, 2, tangent);
         isFound = true;
-        (plane.GetSide(y, t) * former > 0 ? low : high) = middle;
+        (plane.GetSide(y, t) * sides[i] < 0 ? low : high) = middle;
       }
-      if (isFound) {
-        piece->AddPointWithVector(x, tangent);
-        pieces.push_back(std::move(piece));
-        piece = std::make_unique<Track>(2);
-        piece->AddPointWithVector(x, tangent);
-      }
-    } else if (side * former < 0 && std::fabs(side) > kLeast) {  // it changed at the place before, which told nothing
-      pieces.push_back(std::move(piece));
-      piece = std::make_unique<Track>(2);
-      double there[2];
-      track->GetVector(i - 1, there);
-      piece->AddPointWithVector((*track)[i - 1], there);
+      if (isFound) cut(x, tangent);
     }
-    piece->AddPointWithVector((*track)[i], vector);
-    if (std::fabs(side) > kLeast) former = side, formerAt = i;
+    piece->AddPointWithVector((*track)[at], vector);
   }
   pieces.push_back(std::move(piece));
   // A closed line starts somewhere between two cuts.
@@ -257,7 +279,6 @@ std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const V
 
 VekReflectLine::VekReflectLine(std::shared_ptr<const VekReflectPlane> plane, VekReflectTrack track, bool isStraight)
     : plane_(std::move(plane)), track_(std::move(track)), isStraight_(isStraight) {
-  constexpr double kDefinite = 0.01;
   double most = 0;
   for (int i = 0; i < track_->GetNumberOfPoints(); ++i) {
     double vector[2];
@@ -266,7 +287,7 @@ VekReflectLine::VekReflectLine(std::shared_ptr<const VekReflectPlane> plane, Vek
     if (std::fabs(side) > std::fabs(most)) most = side;
     if (orientation_ == 0) orientation_ = VekReflectSideSign(*plane_->equation, (*track_)[i], vector);
   }
-  if (std::fabs(most) > kDefinite) sign_ = most > 0 ? VekReflectCurveSignPositive : VekReflectCurveSignNegative;
+  if (std::fabs(most) > plane_->leastSide) sign_ = most > 0 ? VekReflectCurveSignPositive : VekReflectCurveSignNegative;
 }
 
 bool VekReflectLine::IsAlong(const std::vector<VekReflectBoundary>& boundary) const {
@@ -342,6 +363,14 @@ bool VekReflectLine::Interpolate() {
 
 VekPCurve* VekReflectLine::CreatePCurve() {
   VekSurface* const surface = plane_->surface;
+  if (plane_->circle) {
+    const auto& [centre, radius] = *plane_->circle;
+    const VekSurParam at = surface->CreateParam(centre[0], centre[1]);
+    const VekMathVector2D from = VekMathPoint2D((*track_)[0]) - centre, to = VekMathPoint2D(Last(*track_)) - centre;
+    if ((to - from).Norm() <= 1e-6 * radius) return plane_->factory->CreatePCircle(radius, at, surface);
+    const double start = std::atan2(from[1], from[0]), end = std::atan2(to[1], to[0]);
+    return plane_->factory->CreatePCircle(radius, at, start, end > start ? end : end + Vek2PI, surface);
+  }
   isStraight_ = isStraight_ || (params_.GetNumberOfPoints() == 0 && IsStraight());
   if (isStraight_) {
     const double *a = (*track_)[0], *b = Last(*track_);

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekCone.h"
 #include "VekMathConstants.h"
 #include "VekMathFunctionXY.h"
 #include "VekOffsetSurface.h"
+#include "VekPlane.h"
 #include "VekSurface.h"
 #include "VekSweepCharacteristicEquation.h"
 #include "VekTolerance.h"
@@ -23,7 +25,8 @@ VekReflectPlane::VekReflectPlane(VekGeoFactory* holder, VekSoftwareConfiguration
       light(from),
       shape(sur),
       tolerance(VekToleranceOf(holder)),
-      resolution(tolerance.Resolution()) {
+      resolution(tolerance.Resolution()),
+      leastSide(from.eye ? tolerance.AngleEpsilon() : 0.01) {
   double low[2], high[2];
   limits.GetExtremities(low[0], low[1], high[0], high[1]);
   for (int k = 0; k < 2; ++k) domain.SetMin(k, low[k]), domain.SetMax(k, high[k]);
@@ -36,6 +39,7 @@ VekReflectPlane::VekReflectPlane(VekGeoFactory* holder, VekSoftwareConfiguration
   FindPoles(limits);
   FindCreases();
   FindShape();
+  FindCircle();
   const VekMathFunctionXY* xyz[3];
   (light.eye ? surface : shape)->GetEquation(xyz[0], xyz[1], xyz[2]);
   const double bounds[4] = {domain.GetMin(0), domain.GetMax(0), domain.GetMin(1), domain.GetMax(1)};
@@ -77,6 +81,65 @@ void VekReflectPlane::FindShape() {
     isFolded = !isSilhouette && !light.eye;  // a fold may be small
     shape = reference, offset += last->GetOffset();
   }
+}
+
+bool VekReflectPlane::IsRightAngle() const {
+  return std::fabs(std::fabs(std::remainder(light.angle, VekPI)) - VekPIBY2) < tolerance.UpperAngle();
+}
+
+void VekReflectPlane::FindCircle() {
+  if (!light.eye || !surface->IsATypeOf(VekPlane::kType) || IsRightAngle()) return;
+  double middle[2];
+  domain.Center(middle);
+  const VekSurParam at = surface->CreateParam(middle[0], middle[1]);
+  VekMathVector slopes[2];
+  surface->EvalFirstDeriv(at, slopes[0], slopes[1]);
+  const double size = slopes[0].Norm();
+  if (std::fabs(slopes[1].Norm() - size) > tolerance.RelativeEpsilon() * size) return;  // an ellipse
+  const VekMathVector to = *light.eye - surface->EvalPoint(at), normal = slopes[0] ^ slopes[1];
+  const double radius = std::fabs(std::tan(light.angle) * (to * normal)) / normal.Norm();
+  if (!(radius < tolerance.ModelSize())) return;
+  for (int k = 0; k < 2; ++k) middle[k] += to * slopes[k] / (size * size);
+  circle = Circle{VekMathPoint2D(middle), radius / size};
+}
+
+std::optional<bool> VekReflectPlane::IsLitAsAWhole() const {
+  if (light.turn) return {};
+  if (surface->IsATypeOf(VekPlane::kType)) {
+    VekMathPlane plane;
+    static_cast<const VekPlane*>(surface)->GetPlane(plane);
+    if (light.eye) return plane.DistanceTo(*light.eye) < resolution ? std::optional(IsRightAngle()) : std::nullopt;
+    double middle[2];
+    domain.Center(middle);
+    VekMathVector normal;
+    surface->EvalNormal(surface->CreateParam(middle[0], middle[1]), normal);
+    return std::fabs(normal * light.direction - std::cos(light.angle)) < tolerance.AngleEpsilon();
+  }
+  if (light.eye && surface->IsATypeOf(VekCone::kType) && IsRightAngle()) {
+    VekMathPoint apex;
+    static_cast<const VekCone*>(surface)->GetApex(apex);
+    if (apex.DistanceTo(*light.eye) < resolution) return true;
+  }
+  // Any other surface that is as good as flat, or a cylinder along the light.
+  int patches[2];
+  surface->GetNumberOfPatches(patches[0], patches[1]);
+  for (int i = 1; i <= patches[0]; ++i)
+    for (int j = 1; j <= patches[1]; ++j) {
+      VekSurLimits patch;
+      surface->GetPatchLimits(i, j, patch);
+      if (patch.IsEmpty()) continue;
+      double low[2], high[2];
+      patch.GetExtremities(low[0], low[1], high[0], high[1]);
+      for (int k = 0; k < 2; ++k)
+        low[k] = std::max(low[k], domain.GetMin(k)), high[k] = std::min(high[k], domain.GetMax(k));
+      if (low[0] >= high[0] || low[1] >= high[1]) continue;
+      constexpr double kPlaces[][2] = {{0, 0}, {1, 1}, {0.47, 0.53}, {1, 0}, {0, 1}, {0.13, 0.71}, {0.83, 0.29}};
+      for (const double* place : kPlaces) {
+        const double x[2] = {std::lerp(low[0], high[0], place[0]), std::lerp(low[1], high[1], place[1])};
+        if (!(GetAngleError(x) <= tolerance.AngleEpsilon())) return {};
+      }
+    }
+  return true;
 }
 
 void VekReflectPlane::FindPoles(const VekSurLimits& limits) {

@@ -6,6 +6,7 @@
 
 #include "VekMathIntervalND.h"
 #include "VekMathPoint.h"
+#include "VekMathPoint2D.h"
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathVector.h"
 #include "VekSurLimits.h"
@@ -52,6 +53,8 @@ class VekReflectPlane {
   // The pieces of a line on which the surface has the asked angle indeed: a fold turns its normal.
   std::vector<VekReflectTrack> CutAtFolds(VekReflectTrack track) const;
   bool IsAlongBorder(const VekMathSetOfPointsNDWithVectors& track) const;
+  // Whether all of the surface has the asked angle, or none of it; without a value only a search can tell.
+  std::optional<bool> IsLitAsAWhole() const;
 
   VekGeoFactory* const factory;
   const VekConfigurationRef configuration;
@@ -63,6 +66,7 @@ class VekReflectPlane {
   bool isFolded = false;  // the surface has the opposite normals in places
   const VekTolerance& tolerance;
   const double resolution;
+  const double leastSide;  // sines with which the light leaves the plane of normal and tangent tell no side below it
   VekMathIntervalND domain{2};  // it ends a little before poles
   bool isPole[2][2] = {};       // of each unknown, the low and the high border
   double speed[2];              // length in space of one unit of each unknown
@@ -71,10 +75,17 @@ class VekReflectPlane {
     double value;
   };
   std::vector<Crease> creases;
+  struct Circle {
+    VekMathPoint2D centre;
+    double radius;
+  };
+  std::optional<Circle> circle;  // on which all lines lie: those of a plane, seen from a point
   std::unique_ptr<VekMathImplicitSystem> equation;
 
  private:
   void FindPoles(const VekSurLimits& limits);
   void FindCreases();
   void FindShape();
+  void FindCircle();
+  bool IsRightAngle() const;  // as far as it counts for a surface with the eye on it
 };

@@ -27,6 +27,7 @@
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
+#include "VekPCircle.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
@@ -244,6 +245,10 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
   const VekMathDirection ahead(VekMathVector(std::cos(1.5), std::sin(1.5), 0.2));
   VekCartesianPoint* const above = f->CreateCartesianPoint(VekMathPoint(10, 20, 50));
   VekCartesianPoint* const below = f->CreateCartesianPoint(VekMathPoint(10, 20, 10));
+  VekCartesianPoint* const within = f->CreateCartesianPoint(VekMathPoint(10, 20, 30 + 1e-5));
+  VekMathPoint tip;
+  static_cast<VekCone*>(cone)->GetApex(tip);
+  VekCartesianPoint* const apex = f->CreateCartesianPoint(tip);
   const VekMathDirection up(kUp), side(VekMathVector(1, 0.3, 0)), slanted(VekMathVector(1, 0.3, 0.5));
   struct Case {
     const char* name;
@@ -264,6 +269,11 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
       {"top of a torus", torus, {nullptr, up, 0}, Vek2PI * 40},
       {"crossing silhouettes of a torus", torus, {nullptr, side, VekPIBY2}, 2 * Vek2PI * 10 + 2 * Vek2PI * 40},
       {"the whole plane", plane, {nullptr, up, 0}, 0, 1},
+      {"the whole plane, but for rounding", plane, {nullptr, VekMathDirection(VekMathVector(0, 1e-7, 1)), 1e-8}, 0, 1},
+      {"the whole cylinder, but for rounding", cylinder, {nullptr, up, VekPIBY2 + 1e-8}, 0, 1},
+      {"a cone with the eye at its apex", cone, {apex, up, VekPIBY2}, 0, 1},
+      {"a plane with the eye on it", plane, {within, up, VekPIBY2}, 0, 1},
+      {"a plane with the eye on it, at another angle", plane, {within, up, 1}, 0},
       {"circle below the eye", plane, {above, up, VekPI / 4}, Vek2PI * 20},
       {"nothing above the eye", plane, {below, up, VekPI / 4}, 0},
       {"great circle of a sphere that turns",
@@ -288,6 +298,28 @@ TEST(ReflectLines, HaveTheLengthsOfClosedForms) {
     }
     EXPECT_NEAR(length, c.length, 0.01);
     EXPECT_EQ(op->NextSurface(), c.surfaces);
+  }
+}
+
+// Seen from a point, the lines of a plane are circles, or arcs of them where the limits cut them.
+TEST(ReflectLines, AreCirclesOnPlanes) {
+  TestModel model;
+  VekGeoFactory* const f = model.factory;
+  VekSurface* const plane = f->CreatePlane(VekMathPlane());
+  VekPoint* const eye = f->CreateCartesianPoint(VekMathPoint(3, 4, 10));
+  for (const double low : {-100., 3.}) {
+    SCOPED_TRACE(low);
+    plane->SetLimits(VekSurLimits(plane->CreateParam(low, -100), plane->CreateParam(100, 100), 1));
+    const std::unique_ptr<VekReflectCurve> op(
+        VekCreateReflectCurve(f, model.newest, plane, eye, std::atan(0.5), VekSkillRunNow));
+    ASSERT_EQ(op->GetNumberOfPCurves(), 1);
+    op->NextCurve();
+    const VekPCurve* const curve = op->GetPCurve();
+    ASSERT_TRUE(curve && curve->IsATypeOf(VekPCircle::kType));
+    EXPECT_NEAR(GetLength(curve), low < 0 ? 10 * VekPI : 5 * VekPI, 1e-4);
+    for (const VekCrvParam& end : {curve->GetLimits().GetLow(), curve->GetLimits().GetHigh()})
+      EXPECT_GE(curve->EvalPoint(end)[0], low - 1e-6);
+    EXPECT_EQ(op->GetSignatureOn(), VekReflectCurveSignNegative);  // the light falls inwards, to the left
   }
 }
 
