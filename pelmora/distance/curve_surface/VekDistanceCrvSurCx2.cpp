@@ -4,21 +4,34 @@
 #include <cmath>
 #include <memory>
 
+#include "MinimizeFunctionX.h"
 #include "OzmTkCompatCtx.h"
 #include "VekBoundedDescent.h"
 #include "VekCartesianPoint.h"
 #include "VekCurve.h"
+#include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
+#include "VekLine.h"
 #include "VekLockSurface.h"
+#include "VekMathAttrString.h"
+#include "VekMathAttributeNames.h"
+#include "VekMathBox.h"
 #include "VekMathConstants.h"
+#include "VekMathInterval.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekOzmOutput.h"
+#include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
+#include "VekPlane.h"
 #include "VekPointOnCurve.h"
 #include "VekPointOnSurface.h"
+#include "VekSearchAttributes.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/distance/VekDistanceMinPtSurImp.h"
+#include "pelmora/distance/VekEquationDistanceCrvPln.h"
 #include "pelmora/distance/VekEquationDistanceCrvSur.h"
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekLockedCurves.h"
@@ -146,21 +159,27 @@ int VekDistanceCrvSurCx2::RunOperator() {
   try {
     Search();
   } catch (...) {
-    inits_.clear();
     VekUnlockSurface(surface_, this);
     context.Rethrow();
   }
-  inits_.clear();
   VekUnlockSurface(surface_, this);
   return 0;
 }
 
 void VekDistanceCrvSurCx2::Search() {
   CheckInterrupt();
-  std::vector<VekCrvSurPair> found = inits_;
+  searched_ = surLimits_;
+  const VekPlane* plane = GetPlane();
+  const int level = GetOzmLevel(configuration_.Get(), "VekDistanceCrvSurCx2::RunOnCrvPlane");
+  const bool isEndless = plane && level < VekOzmVersionLevel_DistanceCrvSur_Pln_UseLimits;
+  if (isEndless) ReachBelowCurve(*plane);
+  if (plane && WantsLeast() && level >= VekOzmVersionLevel_DistanceMin_NewArchitecture && IsLongLine()) plane = nullptr;
+
+  std::vector<VekCrvSurPair> found;
+  if (!plane) found.swap(inits_);
   const double reach = hasBound_ ? std::sqrt(squareBound_) : 4 * GetTolerance().ModelSize();
   VekDistanceMinPtSurImp foot(GetFactory(), configuration_.Get(), VekMathPoint(), surface_);
-  foot.SetLimits(surLimits_);
+  foot.SetLimits(searched_);
   if (!found.empty()) {
     for (VekCrvSurPair& pair : found) {
       pair.squareDistance = HUGE_VAL;
@@ -168,7 +187,7 @@ void VekDistanceCrvSurCx2::Search() {
     }
   } else if (WantsLeast()) {
     VekCrvSurNearest search(
-        *curve_, crvLimits_, *surface_->GetBasicSurface(), surLimits_, [this](VekCrvSurPair& pair) { Descend(pair); },
+        *curve_, crvLimits_, *surface_->GetBasicSurface(), searched_, [this](VekCrvSurPair& pair) { Descend(pair); },
         [this] { CheckInterrupt(); });
     if (WantsAll()) {
       found = search.FindAll(reach);
@@ -177,10 +196,17 @@ void VekDistanceCrvSurCx2::Search() {
       found.push_back(nearest);
     }
   } else {
-    found = FindFarthest();
+    found = plane ? FindHighest(*plane) : FindFarthest();
   }
+  if (WantsAll() && (WantsLeast() || !plane)) GoOnPastSeam(found);
+  if (plane && !isEndless && type_ == VekLocalMinDist)
+    std::erase_if(found, [&](const VekCrvSurPair& pair) {
+      const double height = std::sqrt(GetHeight(*plane, curve_->CreateParam(pair.wuv[0])).squareDistance);
+      return std::sqrt(pair.squareDistance) > height + GetTolerance().Epsg();
+    });
   for (const VekCrvSurPair& pair : found)
     if (!hasBound_ || pair.squareDistance < squareBound_) AddSolution(pair);
+  for (const Solution& solution : solutions_) bestSquare_ = std::min(bestSquare_, solution.squareDistance);
   std::stable_sort(solutions_.begin(), solutions_.end(),
                    [](const Solution& a, const Solution& b) { return a.w < b.w; });
 }
@@ -201,6 +227,25 @@ bool VekDistanceCrvSurCx2::Project(VekDistanceMinPtSurImp& foot, VekCrvSurPair& 
   return true;
 }
 
+// Where the curve closes, its end is no end: what the distance does there is seen from its other end too.
+void VekDistanceCrvSurCx2::GoOnPastSeam(std::vector<VekCrvSurPair>& pairs) {
+  double ends[2];
+  crvLimits_.GetExtremities(ends[0], ends[1]);
+  if (curve_->EvalPoint(crvLimits_.GetLow()).DistanceTo(curve_->EvalPoint(crvLimits_.GetHigh())) >
+      GetTolerance().Resolution())
+    return;
+  for (VekCrvSurPair& pair : pairs)
+    for (int k = 0; k < 2; ++k) {
+      if (std::fabs(pair.wuv[0] - ends[k]) > GetTolerance().Epsg()) continue;
+      VekCrvSurPair other = pair;
+      other.wuv[0] = ends[1 - k];
+      Descend(other);
+      const double gain = pair.squareDistance - other.squareDistance;
+      if ((WantsLeast() ? gain : -gain) > GetTolerance().SquareEpsg()) pair = other;
+      break;
+    }
+}
+
 void VekDistanceCrvSurCx2::Descend(VekCrvSurPair& pair) {
   const VekMathFunctionX* c[3];
   const VekMathFunctionXY* s[3];
@@ -208,7 +253,7 @@ void VekDistanceCrvSurCx2::Descend(VekCrvSurPair& pair) {
   const VekEquationDistanceCrvSur distance(configuration_.Get(), GetTolerance(), c[0], c[1], c[2], s[0], s[1], s[2]);
   std::vector<double> low(3), high(3);
   crvLimits_.GetExtremities(low[0], high[0]);
-  surLimits_.GetExtremities(low[1], low[2], high[1], high[2]);
+  searched_.GetExtremities(low[1], low[2], high[1], high[2]);
   VekBoundedDescent descent(distance, low, high, !WantsLeast(), GetTolerance().SquareEpsg(), configuration_.Get());
   pair.squareDistance = descent.Run(pair.wuv, WantsAll());
   diagnostic_ = descent.GetDiagnostic();
@@ -257,6 +302,86 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindFarthest() {
   return found;
 }
 
+// --- Planes
+
+const VekPlane* VekDistanceCrvSurCx2::GetPlane() const {
+  const VekSurface* basic = surface_->GetBasicSurface();
+  return basic->IsATypeOf(VekPlane::kType) ? static_cast<const VekPlane*>(basic) : nullptr;
+}
+
+// Whether the curve is a line at least ten times as long as the surface: its nearest place is mostly beside it.
+bool VekDistanceCrvSurCx2::IsLongLine() const {
+  const VekCurve* line = curve_;
+  if (line->IsATypeOf(VekEdgeCurve::kType)) line = static_cast<const VekEdgeCurve*>(line)->GetRefCurve();
+  if (!line->IsATypeOf(VekLine::kType)) return false;
+  const auto getSquareDiagonal = [](const VekMathBox& box) {
+    VekMathPoint low, high;
+    box.GetLow(low), box.GetHigh(high);
+    return low.SquareDistanceTo(high);
+  };
+  VekMathBox ofCurve, ofSurface;
+  curve_->GetBoundingBox(crvLimits_, ofCurve), surface_->GetBoundingBox(surLimits_, ofSurface);
+  return getSquareDiagonal(ofCurve) >= 100 * getSquareDiagonal(ofSurface);
+}
+
+void VekDistanceCrvSurCx2::ReachBelowCurve(const VekPlane& plane) {
+  VekMathPlane frame;
+  plane.GetPlane(frame);
+  VekMathBox box;
+  curve_->GetBoundingBox(crvLimits_, box);
+  box.Inflate(GetTolerance().Resolution());
+  double ends[2][3];
+  box.GetExtremities(ends[0][0], ends[1][0], ends[0][1], ends[1][1], ends[0][2], ends[1][2]);
+  for (int corner = 0; corner < 8; ++corner) {
+    double x, y;
+    frame.Project(VekMathPoint(ends[corner & 1][0], ends[corner >> 1 & 1][1], ends[corner >> 2][2]), x, y);
+    searched_.AddInside(surface_->CreateParam(plane.GetMap(1).ToParameter(x), plane.GetMap(2).ToParameter(y)));
+  }
+}
+
+VekCrvSurPair VekDistanceCrvSurCx2::GetHeight(const VekPlane& plane, const VekCrvParam& w) const {
+  VekMathPlane frame;
+  plane.GetPlane(frame);
+  const VekMathPoint point = curve_->EvalPoint(w);
+  const double height = frame.DistanceTo(point);
+  double x, y;
+  frame.Project(point, x, y);
+  return {{w.GetParam(), plane.GetMap(1).ToParameter(x), plane.GetMap(2).ToParameter(y)}, height * height};
+}
+
+std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindHighest(const VekPlane& plane) {
+  VekMathPlane frame;
+  plane.GetPlane(frame);
+  double origin[3], normal[3];
+  frame.GetOrigin().GetCoord(origin), frame.GetNormal().GetCoord(normal);
+  VekSearchAttributes search(GetTolerance(), 2);
+  VekMathAttrString kind(WantsAll() ? AttrFunctionXInteriorExtremum : AttrFunctionXAbsoluteExtremum);
+  search.list.AddAttribute(kind);
+  std::vector<VekCrvSurPair> found;
+  double low, high;
+  int firstArc, lastArc;
+  crvLimits_.GetLocalExtremities(low, high, firstArc, lastArc);
+  for (int arc = firstArc; arc <= lastArc; ++arc) {
+    CheckInterrupt();
+    VekCrvLimits span;
+    curve_->GetInternalArcLimits(arc, span);
+    const double from = arc == firstArc ? low : span.GetLow().GetLocalParam();
+    const double to = arc == lastArc ? high : span.GetHigh().GetLocalParam();
+    const VekMathFunctionX* c[3];
+    curve_->GetArcEquation(arc, c[0], c[1], c[2]);
+    const VekEquationDistanceCrvPln height(configuration_.Get(), origin, normal, c[0], c[1], c[2], GetTolerance());
+    VekMathSetOfPointsND places(1);
+    diagnostic_ = MaximizeFunctionX(height, VekMathInterval(from, to), places, &search.list, configuration_.Get());
+    if (!WantsAll() || diagnostic_ == VekMathConstantFunction) places.AddPoint(&from);
+    if (!WantsAll()) places.AddPoint(&to);
+    for (int i = 0; i < places.GetNumberOfPoints(); ++i)
+      found.push_back(GetHeight(plane, curve_->CreateParam(places[i][0], arc)));
+  }
+  return found;
+}
+
+// --- Solutions
+
 bool VekDistanceCrvSurCx2::IsSame(const Solution& a, const Solution& b) const {
   // Seen in space: seams, poles and closing points have several parameters.
   const double resolution = GetFactory()->GetResolution();
@@ -276,7 +401,6 @@ bool VekDistanceCrvSurCx2::IsSame(const Solution& a, const Solution& b) const {
 void VekDistanceCrvSurCx2::AddSolution(const VekCrvSurPair& pair) {
   const Solution solution{curve_->CreateParam(pair.wuv[0]), surface_->CreateParam(pair.wuv[1], pair.wuv[2]),
                           pair.squareDistance};
-  bestSquare_ = std::min(bestSquare_, solution.squareDistance);
   const auto isBetter = [&](const Solution& known) {
     return WantsLeast() ? solution.squareDistance < known.squareDistance
                         : solution.squareDistance > known.squareDistance;

@@ -9,10 +9,14 @@
 #include "pelmora/framework/VekConfigurationRef.h"
 
 class VekDistanceMinPtSurImp;
+class VekPlane;
 class VekTolerance;
 
 // Descends on the squared distance from where the search finds that curve and surface come near, or from the places
 // that the caller gives. The greatest distances are climbed to from a grid of places.
+//
+// Distances from a plane are heights over it, and places to start from are not heeded there. Its limits bound the least
+// of them; local minima must lie right above them. Older configurations take every plane as endless.
 class VekDistanceCrvSurCx2 : public VekDistanceCrvSur {
  public:
   using VekDistanceCrvSur::GetCrvParam;
@@ -69,7 +73,13 @@ class VekDistanceCrvSurCx2 : public VekDistanceCrvSur {
   void Search();
   bool Project(VekDistanceMinPtSurImp& foot, VekCrvSurPair& pair);
   void Descend(VekCrvSurPair& pair);
+  void GoOnPastSeam(std::vector<VekCrvSurPair>& pairs);
   std::vector<VekCrvSurPair> FindFarthest();
+  const VekPlane* GetPlane() const;  // null for other surfaces
+  bool IsLongLine() const;
+  void ReachBelowCurve(const VekPlane& plane);
+  VekCrvSurPair GetHeight(const VekPlane& plane, const VekCrvParam& w) const;
+  std::vector<VekCrvSurPair> FindHighest(const VekPlane& plane);
   void AddSolution(const VekCrvSurPair& pair);
   bool IsSame(const Solution& a, const Solution& b) const;
 
@@ -77,7 +87,7 @@ class VekDistanceCrvSurCx2 : public VekDistanceCrvSur {
   const VekCurve* curve_;
   const VekSurface* surface_;
   VekCrvLimits crvLimits_;
-  VekSurLimits surLimits_;
+  VekSurLimits surLimits_, searched_;  // given, and of the present run
   VekDistanceType type_ = VekAbsoluteMinDist;
   std::vector<VekCrvSurPair> inits_;  // for one run
   bool hasBound_ = false, auxiliaryFlag_ = false;

@@ -116,6 +116,37 @@ TEST(CurveSurfaceDistance, HeedsItsOptions) {
   }
 }
 
+TEST(CurveSurfaceDistance, OfAPlaneIsAHeight) {
+  TestModel model;
+  VekPlane* plane = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), kX, kY));
+  plane->SetLimits(VekSurLimits(-10, -10, 10, 10, plane->GetParamReference()));
+  // Standing circles of radius 5: lowest at 1, highest at 11.
+  const auto stand = [&](double x) {
+    return model.factory->CreateCircle(5, VekMathPlane(VekMathPoint(x, 0, 6), kX, kZ));
+  };
+  VekCircle *over = stand(0), *beside = stand(13);
+  const double apart = std::hypot(3, 6) - 5;  // from the border to the circle beside it
+  struct {
+    VekCircle* curve;
+    VekSoftwareConfiguration* configuration;
+    VekDistanceType type;
+    double distance;  // -1: no solution
+  } const cases[] = {{over, model.newest, VekAbsoluteMinDist, 1},       {over, model.newest, VekLocalMinDist, 1},
+                     {over, model.newest, VekAbsoluteMaxDist, 11},      {over, model.newest, VekLocalMaxDist, 11},
+                     {beside, model.newest, VekAbsoluteMinDist, apart}, {beside, model.newest, VekLocalMinDist, -1},
+                     {beside, nullptr, VekAbsoluteMinDist, 1},          {beside, nullptr, VekLocalMinDist, 1}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(&one - cases);
+    const Operator op(VekCreateDistance(model.factory, one.configuration, one.curve, plane, one.type, VekSkillRunNow));
+    ASSERT_EQ(op->NextPoint(), one.distance >= 0);
+    if (one.distance < 0) continue;
+    EXPECT_NEAR(op->GetDistance(), one.distance, 1e-6);
+    EXPECT_NEAR(op->GetMinDistance(), one.distance, 1e-6);
+    EXPECT_NEAR(one.curve->EvalPoint(op->GetCrvParam()).DistanceTo(plane->EvalPoint(op->GetSurParam())), one.distance,
+                1e-6);
+  }
+}
+
 TEST(CurveSurfaceDistance, IsRecordedAndCompared) {
   CheckReplay("VekDistanceCrvSur", [](bool first) {
     TestModel model;
