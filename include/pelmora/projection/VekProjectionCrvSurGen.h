@@ -63,7 +63,7 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
 
   void SetClosestProjection() override { options_.closest = true; }
   void UnsetClosestProjection() override { options_.closest = false; }
-  void SetMaxDistance(double length) override { options_.maxDistance = length; }
+  void SetMaxDistance(double length) override { options_.maxDistance = length > 0 ? length : -1; }  // 0: no limit
   void SetLayDownDistance(double length) override { options_.layDownDistance = length, options_.layDown = true; }
   void SetCuspCut(bool on) override { options_.cuspCut = on; }
   void SetNoClosedProjection() override { options_.noClosed = true; }
@@ -128,6 +128,7 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   bool CanMeet() const;
   VekProjectionCrvSurResultCurve& Current(const char* getter) const;
   Point& CurrentPoint(const char* getter);
+  bool IsEnd(double w, double end) const;
   bool ProjectCanonically(const std::shared_ptr<VekProjectionPair>& pair);
   void March(const std::shared_ptr<VekProjectionPair>& pair);
   void AddPoint(const VekProjectionPair& pair, const double* from, const double* to);

@@ -146,7 +146,7 @@ bool VekProjectionCrvSurGen::ProjectCanonically(const std::shared_ptr<VekProject
   }
   image->SetLimits(onImage);
   auto curve = std::make_unique<VekProjectionCrvSurResultCurve>(pair, image, low, high);
-  if (options_.maxDistance < 0 || curve->GetDistance() <= options_.maxDistance) curves_.push_back(std::move(curve));
+  if (options_.maxDistance < 0 || curve->ComesWithin(options_.maxDistance)) curves_.push_back(std::move(curve));
   return true;
 }
 
@@ -173,11 +173,8 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
     for (VekProjectionTrack& piece : VekCutAtFolds(*pair, track)) {
       const int n = piece->GetNumberOfPoints();
       const double *from = (*piece)[0], *to = (*piece)[n - 1];
-      bool isPoint = true, isNear = options_.maxDistance < 0;
-      for (int i = 0; i < n; ++i) {
-        isPoint = isPoint && pair->GetLengthOnSurface(from, (*piece)[i]) <= pair->resolution;
-        isNear = isNear || pair->GetDistance((*piece)[i]) <= options_.maxDistance;
-      }
+      bool isPoint = true, isNear = options_.maxDistance < 0 || VekComesWithin(*pair, *piece, options_.maxDistance);
+      for (int i = 0; i < n && isPoint; ++i) isPoint = pair->GetLengthOnSurface(from, (*piece)[i]) <= pair->resolution;
       if (options_.layDown)
         isNear = isNear && std::min(pair->GetDistance(from), pair->GetDistance(to)) <= options_.layDownDistance;
       if (!isNear || !pair->IsFoot((*piece)[n / 2])) continue;
@@ -201,7 +198,9 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
     if (const VekProjectionTrack track = VekFollowBorder(*pair, start, tracks))
       for (const VekProjectionTrack& piece : VekCutAtCusps(*pair, track)) take(piece);
   }
-  for (const VekProjectionPlace& place : lonely) AddPoint(*pair, place.x, place.x);
+  for (const VekProjectionPlace& place : lonely)
+    if (options_.maxDistance < 0 || pair->GetDistance(place.x) <= options_.maxDistance)
+      AddPoint(*pair, place.x, place.x);
   if (options_.closest) tracks = VekKeepClosest(*pair, tracks);
   if (options_.cuspCut) {
     std::vector<VekProjectionTrack> pieces;
@@ -406,14 +405,20 @@ void VekProjectionCrvSurGen::GetStartingPointsIndex(int& begin, int& end) {
   begin = curve.begin, end = curve.end;
 }
 
+// A piece that ends within the resolution of an end of the curve reaches it.
+bool VekProjectionCrvSurGen::IsEnd(double w, double end) const {
+  const VekTolerance& tolerance = VekToleranceOf(GetFactory());
+  const double gap = std::fabs(w - end);
+  return gap <= tolerance.Epsg() ||
+         gap * curve_->EvalFirstDeriv(curve_->CreateParam(end)).Norm() <= tolerance.Resolution();
+}
+
 bool VekProjectionCrvSurGen::IsComplete() {
   if (currentCurve_ >= 0 && currentPoint_ >= 0) return false;
   if (currentCurve_ < 0 && currentPoint_ < 0) Current("IsComplete");
   VekCrvLimits limits;
   GetLimitsOnCurve(limits);
-  const double same = VekToleranceOf(GetFactory()).Epsg();
-  return std::fabs(limits.GetLowParam() - onCurve_.GetLowParam()) <= same &&
-         std::fabs(limits.GetHighParam() - onCurve_.GetHighParam()) <= same;
+  return IsEnd(limits.GetLowParam(), onCurve_.GetLowParam()) && IsEnd(limits.GetHighParam(), onCurve_.GetHighParam());
 }
 bool VekProjectionCrvSurGen::IsPartial() {
   if (currentCurve_ < 0 && currentPoint_ < 0) Current("IsPartial");

@@ -77,7 +77,9 @@ void VekProjectionCrvSurGen::ReadInput(VekOzmStream& stream, int version, ScaleM
     stream.ReadDouble(length);
     if (scale && length > 0) scale->ScaleDouble(length);
   };
-  if (version >= 2) readLength(options_.maxDistance);
+  double maxDistance = -1;
+  if (version >= 2) readLength(maxDistance);
+  SetMaxDistance(maxDistance);
   if (version >= 4) stream.ReadBoolean(layDown), readLength(options_.layDownDistance);
   if (version >= 5) stream.ReadBoolean(pointIndexing);
   options_.layDown = layDown != 0, options_.pointIndexing = pointIndexing != 0;

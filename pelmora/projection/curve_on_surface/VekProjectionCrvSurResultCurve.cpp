@@ -85,6 +85,22 @@ double VekProjectionCrvSurResultCurve::GetDistance() {
   return distance_;
 }
 
+bool VekProjectionCrvSurResultCurve::ComesWithin(double length) const {
+  if (!isExact_) return VekComesWithin(*pair_, *track_, length);
+  constexpr int kSamplesOfArc = 16;
+  double start, end, x[3], none[3] = {};
+  int first, last;
+  const VekCrvLimits limits = GetLimitsOnCurve();
+  limits.GetLocalExtremities(start, end, first, last);
+  const int samples = kSamplesOfArc * (last - first + 1);
+  limits.GetExtremities(start, end);
+  VekMathSetOfPointsNDWithVectors places(3);
+  std::copy_n((*track_)[0], 3, x);
+  for (int i = 0; i <= samples; ++i)
+    if (pair_->SolveAt(std::lerp(start, end, i / double(samples)), x)) places.AddPointWithVector(x, none);
+  return VekComesWithin(*pair_, places, length);
+}
+
 // The track tells nothing about how the curve rises and falls above the surface: that goes by the arcs of the curve.
 double VekProjectionCrvSurResultCurve::MeasureDistance() const {
   constexpr int kSamplesOfArc = 4, kLeastSamples = 16;

@@ -25,6 +25,7 @@ class VekProjectionCrvSurResultCurve {
   void GetUVWExtremities(double start[3], double end[3]) const;
   void GetMiddle(double x[3]) const;
   double GetDistance();                                // the largest between the curve and its image
+  bool ComesWithin(double length) const;               // of the image, anywhere
   int GetOrientation() const { return orientation_; }  // -1: the image runs against the curve
   bool IsClosed() const;                               // in space
   std::unique_ptr<VekMapX> CreateMapX();

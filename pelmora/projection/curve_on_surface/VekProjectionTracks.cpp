@@ -264,7 +264,37 @@ int FindBefore(const Track& track, double w) {
   return low;
 }
 
+// Whether the distance falls to a length between two neighbours of a track. It changes no faster than both ends of it
+// move, and has one lowest place there.
+bool ComesWithin(const VekProjectionPair& pair, const double* a, const double* b, double length) {
+  constexpr int kThirds = 50;
+  const double way = pair.EvalCurve(a).DistanceTo(pair.EvalCurve(b)) + pair.EvalFoot(a).DistanceTo(pair.EvalFoot(b));
+  if (std::min(pair.GetDistance(a), pair.GetDistance(b)) - way > length) return false;
+  double low = 0, high = 1;
+  for (int i = 0; i < kThirds && (high - low) * way > 1e-3 * pair.resolution; ++i) {
+    const double shares[2] = {low + (high - low) / 3, high - (high - low) / 3};
+    double distances[2];
+    for (const int k : {0, 1}) {
+      double x[3];
+      if (!pair.SolveBetween(a, b, shares[k], x)) return false;
+      distances[k] = pair.GetDistance(x);
+      if (distances[k] <= length) return true;
+    }
+    (distances[0] < distances[1] ? high : low) = distances[0] < distances[1] ? shares[1] : shares[0];
+  }
+  return false;
+}
+
 }  // namespace
+
+bool VekComesWithin(const VekProjectionPair& pair, const Track& track, double length) {
+  const int n = track.GetNumberOfPoints();
+  for (int i = 0; i < n; ++i)
+    if (pair.GetDistance(track[i]) <= length) return true;
+  for (int i = 0; i + 1 < n; ++i)
+    if (ComesWithin(pair, track[i], track[i + 1], length)) return true;
+  return false;
+}
 
 bool VekEvalTrack(const VekProjectionPair& pair, const Track& track, double w, double* x) {
   const int i = FindBefore(track, w);

@@ -36,6 +36,9 @@ bool VekEvalTrack(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithV
 // The part of a track, in increasing sense, between two parameters of the curve; null when nothing is left.
 VekProjectionTrack VekCutTrack(const VekProjectionPair& pair, const VekProjectionTrack& track, double low, double high);
 
+// Whether curve and surface are anywhere along a track no farther apart than a length.
+bool VekComesWithin(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& track, double length);
+
 // What remains of each track where it is the nearest of all.
 std::vector<VekProjectionTrack> VekKeepClosest(const VekProjectionPair& pair,
                                                const std::vector<VekProjectionTrack>& tracks);

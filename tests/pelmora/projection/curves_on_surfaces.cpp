@@ -189,6 +189,19 @@ TEST(CurvesOnSurfaces, OptionsAndResults) {
   op.Run();
   EXPECT_EQ(op.GetNumberOfCurves(), 0);
 
+  // What comes near anywhere is kept whole, however short the near part; 0 sets no limit.
+  VekSurface* const ground = factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
+  VekCurve* const crossing = factory->CreateLine(VekMathPoint(-3, -100, -57), VekMathPoint(3, 80, 83));
+  for (VekSurface* const onto : {cylinder, ground})
+    for (const auto& [curve, reach, count] :
+         {std::tuple{crossing, 0.01, 1}, {crossing, 0., 1}, {line, 5., onto == ground}}) {
+      VekProjectionCrvSurGen near(factory, model.newest, curve, onto);
+      near.SetClosestProjection();
+      near.SetMaxDistance(reach);
+      near.Run();
+      EXPECT_EQ(near.GetNumberOfCurves() > 0, count > 0) << onto->IsA() << " " << reach;
+    }
+
   // Along the normal of a plane a line shrinks to a point, and a circle keeps its shape.
   VekSurface* const plane = factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
   VekCurve* const upright = factory->CreateLine(VekMathPoint(1, 2, 3), VekMathPoint(1, 2, 9));
