@@ -85,6 +85,7 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
   virtual void SetRespectSignature(bool on);
   virtual void ResetOptionsInterOp();
   virtual void SetForceWithInits();
+  // InterOp: two starting points are joined by a straight line, where the surfaces allow it, before any march.
   virtual void SetForceTryConfusion();
   virtual void SetReverseResults(bool on);
   virtual void SetExitSingular(bool on);

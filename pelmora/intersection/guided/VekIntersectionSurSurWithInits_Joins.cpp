@@ -7,6 +7,7 @@
 
 #include "VekMathSetOfPointsNDWithVectors.h"
 #include "VekMathTransformation2D.h"
+#include "VekMathVector.h"
 #include "VekSurSurInits.h"
 #include "VekSurSurResultCurveDeformation.h"
 #include "VekSurSurState.h"
@@ -15,9 +16,33 @@
 #include "pelmora/factories/ComparisonFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSurWithInits.h"
 
+namespace {
+
+// Whether the surfaces clearly cross at two places and half way between them, away from all borders: marches can be
+// trusted there.
+bool IsSharpBetween(const VekSurSurPair& pair, const double* from, const double* to) {
+  constexpr double kClearlySharp = 0.08;
+  for (const double* const x : {from, to})
+    for (int k = 0; k < 4; ++k)
+      if (std::min(x[k] - pair.domain.GetMin(k), pair.domain.GetMax(k) - x[k]) * pair.speed[k] <= pair.resolution)
+        return false;
+  for (const double ratio : {0., 1., 0.5}) {
+    double x[4];
+    for (int k = 0; k < 4; ++k) x[k] = std::lerp(from[k], to[k], ratio);
+    VekMathVector normals[2];
+    for (int i = 0; i < 2; ++i) pair.surface[i]->EvalNormal(pair.CreateParam(i, x), normals[i]);
+    if ((normals[0] ^ normals[1]).Norm() <= kClearlySharp) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
 bool VekIntersectionSurSurWithInits::ComputeConfusion() {
   const VekSurSurPair& pair = *RequireWidePair();
-  // Only where no branch leaves any of them.
+  // Only where no branch leaves any of them, or between two starts when the caller insists.
+  const bool isForced = inits_->forcesConfusion && inits_->spec == SpecInterOp;
+  bool isLeft = false;
   std::vector<const double*> places;
   bool agrees = true;
   for (const VekSurSurInits::Start& start : inits_->starts) {
@@ -25,11 +50,13 @@ bool VekIntersectionSurSurWithInits::ComputeConfusion() {
     double tangents[4 * 3];
     int n = 0;
     pair.system->EvalTangents(start.x, n, tangents);
-    if (n > 0) return false;
-    agrees &= pair.system->GetLastSingularPointClassification() == VekFunctionIntersectionSurSur::HigherOrder;
+    if (n > 0 && !isForced) return false;
+    isLeft |= n > 0;
+    agrees &= n == 0 && pair.system->GetLastSingularPointClassification() == VekFunctionIntersectionSurSur::HigherOrder;
     places.push_back(start.x);
   }
   if (places.size() < 2 || !inits_->triesConfusion) return false;
+  if (isLeft && (places.size() > 2 || IsSharpBetween(pair, places[0], places[1]))) return false;
   if (agrees && !VekIdenticalSurSur::FilterSurfacesToTestTested(state_->surfaces[0], state_->surfaces[1])) {
     const std::unique_ptr<VekIdenticalSurSur> op(VekCreateIdentical(
         GetFactory(), state_->configuration.Get(), state_->surfaces[0], state_->surfaces[1], VekSkillRunNow));

@@ -450,6 +450,28 @@ TEST(SurfaceSurfaceStarts, AStraightLineJoinsStartsOnSurfacesThatLieOnEachOther)
   }
 }
 
+// Marches also follow the line beyond the first start.
+TEST(SurfaceSurfaceStarts, AStraightLineCanBeForcedWhereBranchesLeaveTheStarts) {
+  const Model m;
+  VekSurface* const floor = m.Level(0);
+  const struct {
+    double slope;
+    bool isForced;
+    int curves;
+  } cases[] = {{0.02, false, 2}, {0.02, true, 1}, {0.2, true, 2}};  // never where the surfaces clearly cross
+  for (const auto& c : cases) {
+    VekPlane* const ramp = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), m.x, VekMathVector(0, 1, c.slope)));
+    ramp->SetLimits(VekSurLimits(-30, -30, 30, 30, ramp->GetParamReference()));
+    const auto op = m.Create(floor, ramp);
+    Start(*op, floor, ramp, {VekMathPoint(-10, 0, 0), VekMathPoint(10, 0, 0)});
+    op->SetIntersectionSpec(Op::SpecInterOp, 0);
+    if (c.isForced) op->SetForceTryConfusion();
+    op->Run();
+    EXPECT_EQ(op->GetNumberOfCurves(), c.curves);
+    EXPECT_EQ(op->AreSurfacesConfused(), c.curves == 1);
+  }
+}
+
 TEST(SurfaceSurfaceStarts, PlacesTellWhatACurveCanDoThere) {
   const Model m;
   const VekMathPoint o;
