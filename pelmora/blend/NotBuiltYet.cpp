@@ -58,16 +58,11 @@
                                         const VekPCurve*, int, const VekEdgeCurve*, const VekPCurve*, short, short,
                                         const VekPCurve*, short, short, unsigned char, VekIPGMConnectTool*,
                                         VekSkillValue) {
-  VekNotBuiltYet("VekConnectCrvCrvCx2");
+  VekNotBuiltYet("VekHoldCurveKeepEdgeFilletComputer");
 }
 [[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
                                         const VekPCurve*, short, short, const VekPCurve*, short, short, unsigned char,
                                         const VekEdgeCurve*, const VekPCurve*, short, short, const VekPCurve*, short,
                                         short, unsigned char, const VekSurface*, VekIPGMConnectTool*, VekSkillValue) {
   VekNotBuiltYet("VekConnectDraftBothSidesNtrlNtrl");
-}
-[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekPoint*, const VekSurface*,
-                                        int, VekIPGMConnectTool*, VekListPtrVekSurface&, VekListPtrVekSurParam&,
-                                        VekSkillValue) {
-  VekNotBuiltYet("VekConnectPtSurCx2");
 }

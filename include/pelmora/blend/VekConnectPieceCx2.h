@@ -22,6 +22,7 @@ class VekOzmStream;
 class VekPCurve;
 class VekPointOnSurface;
 class VekSoftwareConfiguration;
+class VekSurParam;
 class VekSurface;
 struct VekBlendArc;
 struct VekConnectInput;
@@ -69,6 +70,13 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   int GetContactOrientation(int support) const;
   // The place on the contact of support `to` that lies across the blend.
   void Report(int from, const VekCrvParam& param, int to, VekCrvParam& result) const;
+  // The place on the contact of `support` that has the section of a place on the surface that was made. An internal
+  // error without a surface, and where it has no such section.
+  void ReportFromConnectSurface(const VekSurParam& place, int support, VekCrvParam& result, int first = 0,
+                                int second = 1) const;
+  // The caller's own numbers of the supports, as the driver was told them; -1 for none.
+  void SetSupportIndexTable(std::vector<int> indices) { supportIndices_ = std::move(indices); }
+  int GetSupportIndex(int support) const;
 
   // --- Twists: where the ball is too large for its supports, and the surface folds back over itself
   // Appends the zones between two places, as pairs of parameters on the contact of `support`, and what each is due to:
@@ -104,6 +112,11 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // it is closed or a half turn.
   virtual void CreateCurve(VekCurve*& section, VekCrvLimits& limits, const VekCrvParam& param, int support,
                            int first = 0, int second = 1);
+  // An estimate of how far an approximation of the blend may gape from a support, at a place on its contact: it is off
+  // by `deviation` there, which changes by `change` while the contact runs along `tangent`. False, and 0, unless the
+  // blend lies between two surfaces.
+  bool ComputeMaxGap(int support, const VekCrvParam& param, const double* deviation, const double* change,
+                     const double* tangent, double& gap) const;
   int GetNumberOfPoints() const;
   int GetDimension() const;
   void GetEndPoints(double* first, double* last) const;  // the first and the last row
@@ -171,6 +184,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   VekPointOnSurface* restingPoint_ = nullptr;  // made when it is asked for; the factory's
   VekSurface* surface_ = nullptr;              // what the first call made
   int surfaceOrientation_ = 1;
+  std::vector<int> supportIndices_;
   unsigned extremities_[2] = {0, 0};
   int diagnostics_[2] = {0, 0};
 };

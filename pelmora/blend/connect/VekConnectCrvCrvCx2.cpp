@@ -31,15 +31,6 @@ const VekString* VekConnectCrvCrvCx2::GetOperatorId() {
   return &id;
 }
 
-void VekConnectCrvCrvCx2::SetPointingPoint(const double* point) {
-  if (point) VekNotBuiltYet("VekConnectCrvCrvCx2::SetPointingPoint");
-}
-
-void VekConnectCrvCrvCx2::SetSupportIndexTable(const int* indices) {
-  supportIndices_.clear();
-  if (indices) supportIndices_.assign(indices, indices + 2);
-}
-
 bool VekConnectCrvCrvCx2::CompleteInput(VekBlendInput& input) const {
   input.edges = edges_;
   return true;

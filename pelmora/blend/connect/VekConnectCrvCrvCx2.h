@@ -10,8 +10,7 @@ class VekConnectCrvCrvCx2 : public VekConnectCx2 {
                       const VekConnectEdge& second, VekIPGMConnectTool* tool);
   ~VekConnectCrvCrvCx2() override;
   const VekString* GetOperatorId() override;
-  void SetPointingPoint(const double* point) override;
-  void SetSupportIndexTable(const int* indices) override;
+  void SetPointingPoint(const double*) override {}  // these blends end where they end
 
  protected:
   bool CompleteInput(VekBlendInput& input) const override;

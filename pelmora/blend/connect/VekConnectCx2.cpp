@@ -47,7 +47,7 @@ void VekConnectCx2::ForgetResults() {
 // --- The run
 
 int VekConnectCx2::RunOperator() {
-  if (hasRun_ || !CreateComputer()) return 0;
+  if ((hasRun_ && RunsOnce()) || !CreateComputer()) return 0;
   try {
     CheckInterrupt();
     computer_->Run();
@@ -74,26 +74,41 @@ int VekConnectCx2::BuildPieces() {
     VekOzmnull();
     return 1;
   }
+  int left = computer_->GetNumberOfResults();
   for (computer_->Beginning(); computer_->Next();) {
     CheckInterrupt();
+    --left;
     const int first = GetNumberOfResults();
-    const std::unique_ptr<VekConnectCutter> cutter =
-        kind_.createCutter(GetFactory(), configuration_.Get(), *computer_, *tool_);
-    if (!CompleteCutter(*cutter)) continue;
-    cutter->Run();
-    for (VekBlendArc& arc : cutter->GetArcs())
-      pieces_.push_back(kind_.createPiece(GetFactory(), configuration_.Get(), computer_->GetLayout(), supports_, *tool_,
-                                          computer_->GetConfiguration(), std::move(arc)));
-    if (int codes[2]; GetNumberOfResults() > first) {
-      computer_->GetResultEndCodes(codes[0], codes[1]);
-      const bool isOne = GetNumberOfResults() == first + 1;
-      pieces_[static_cast<size_t>(first)]->SetStartAndEndDiagnostic(codes[0], isOne ? codes[1] : 0);
-      if (!isOne) pieces_.back()->SetStartAndEndDiagnostic(0, codes[1]);
+    try {
+      AddPieces();
+    } catch (VekError::ThrowSmartPtr& error) {
+      // One track that makes no sections costs the others nothing; but somebody has to say why there is no blend.
+      pieces_.resize(static_cast<size_t>(first));
+      if ((first == 0 && left == 0) || VekIsNoMoreMemory(error.Get())) throw;
+      Flush(error);
     }
     NumberPieceExtremities(first);
   }
   hasRun_ = true;
   return 0;
+}
+
+// Those of the computer's current track.
+void VekConnectCx2::AddPieces() {
+  const int first = GetNumberOfResults();
+  const std::unique_ptr<VekConnectCutter> cutter =
+      kind_.createCutter(GetFactory(), configuration_.Get(), *computer_, *tool_);
+  if (!CompleteCutter(*cutter)) return;
+  cutter->Run();
+  for (VekBlendArc& arc : cutter->GetArcs())
+    pieces_.push_back(kind_.createPiece(GetFactory(), configuration_.Get(), computer_->GetLayout(), supports_, *tool_,
+                                        computer_->GetConfiguration(), std::move(arc)));
+  if (GetNumberOfResults() == first) return;
+  int codes[2];
+  computer_->GetResultEndCodes(codes[0], codes[1]);
+  const bool isOne = GetNumberOfResults() == first + 1;
+  pieces_[static_cast<size_t>(first)]->SetStartAndEndDiagnostic(codes[0], isOne ? codes[1] : 0);
+  if (!isOne) pieces_.back()->SetStartAndEndDiagnostic(0, codes[1]);
 }
 
 // --- Results
@@ -103,7 +118,10 @@ int VekConnectCx2::GetNumberOfInits(short kind) const {
 }
 
 VekConnectPieceCx2* VekConnectCx2::GetPiece() {
-  return current_ < 0 || current_ >= GetNumberOfResults() ? nullptr : pieces_[static_cast<size_t>(current_)].get();
+  if (current_ < 0 || current_ >= GetNumberOfResults()) return nullptr;
+  VekConnectPieceCx2* const piece = pieces_[static_cast<size_t>(current_)].get();
+  if (!supportIndices_.empty()) piece->SetSupportIndexTable(supportIndices_);
+  return piece;
 }
 
 bool VekConnectCx2::HasPointingDeformation() const {
@@ -118,25 +136,29 @@ int VekConnectCx2::GetAdjacentResults(int& previous, int& next) const {
 
 void VekConnectCx2::NumberPieceExtremities(int first) {
   const double tolerance = GetFactory()->GetToleranceObject().Epsg();
-  struct End {
-    std::vector<double> row;
-    unsigned number;
-  };
-  std::vector<End> ends;
-  for (size_t i = static_cast<size_t>(first); i < pieces_.size(); ++i) {
-    unsigned numbers[2];
+  struct Ends {
     std::vector<double> rows[2];
-    for (std::vector<double>& row : rows) row.resize(static_cast<size_t>(pieces_[i]->GetDimension()));
-    pieces_[i]->GetEndPoints(rows[0].data(), rows[1].data());
-    for (int k = 0; k < 2; ++k) {
-      const auto same = std::find_if(ends.begin(), ends.end(), [&](const End& end) {
-        return std::equal(end.row.begin(), end.row.end(), rows[k].begin(),
-                          [=](double a, double b) { return std::fabs(a - b) <= tolerance; });
-      });
-      numbers[k] = same == ends.end() ? nextExtremity_++ : same->number;
-      if (same == ends.end()) ends.push_back({std::move(rows[k]), numbers[k]});
-    }
-    pieces_[i]->SetExtremityNumbers(numbers[0], numbers[1]);
+    unsigned numbers[2];
+  };
+  std::vector<Ends> known;
+  const auto find = [&](const std::vector<double>& row) -> unsigned {
+    for (const Ends& ends : known)
+      for (int k = 0; k < 2; ++k)
+        if (std::equal(row.begin(), row.end(), ends.rows[k].begin(),
+                       [=](double a, double b) { return std::fabs(a - b) <= tolerance; }))
+          return ends.numbers[k];
+    return 0;
+  };
+  for (size_t i = static_cast<size_t>(first); i < pieces_.size(); ++i) {
+    Ends ends;
+    for (std::vector<double>& row : ends.rows) row.resize(static_cast<size_t>(pieces_[i]->GetDimension()));
+    pieces_[i]->GetEndPoints(ends.rows[0].data(), ends.rows[1].data());
+    const unsigned start = find(ends.rows[0]), end = find(ends.rows[1]);
+    const bool closesChain = i + 1 == pieces_.size() && start != 0;
+    ends.numbers[0] = start != 0 ? start : nextExtremity_++;
+    ends.numbers[1] = end != 0 && !closesChain ? end : nextExtremity_++;
+    pieces_[i]->SetExtremityNumbers(ends.numbers[0], ends.numbers[1]);
+    known.push_back(std::move(ends));
   }
 }
 
@@ -206,17 +228,15 @@ void VekConnectCx2::SetCommonCurves(int, int, VekEdgeCurve* const*, VekEdgeCurve
                                     const VekCrvLimits*) {
   Refuse("VekConnectCx2::SetCommonCurves 2 ");
 }
-void VekConnectCx2::SetSupportIndexTable(const int*) { Refuse("VekConnectCx2::SetSupportIndexTable"); }
+void VekConnectCx2::SetSupportIndexTable(const int* indices) {
+  supportIndices_.clear();
+  if (indices) supportIndices_.assign(indices, indices + GetNumberOfSupports());
+}
 bool VekConnectCx2::ReportInit(VekGeometry*, int, double*, double&, uchar&, const VekCrvLimits*) {
   Refuse("VekConnectCx2::ReportInit");
 }
 
 void VekConnectCx2::AddSmoothBoundary(VekConnectSmoothBoundaryData* owned) { delete owned; }
-
-// These change the blend: a caller who asks for them must not get another one.
-void VekConnectCx2::SetUseMaxLimits(bool on) {
-  if (on) VekNotBuiltYet("VekConnectCx2::SetUseMaxLimits");
-}
 
 void VekConnectCx2::WriteSupports(VekListPtrVekGeometry& objects, VekOzmStream& stream) {
   const int count = GetNumberOfSupports();

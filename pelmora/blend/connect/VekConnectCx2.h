@@ -43,7 +43,7 @@ class VekConnectCx2 : public VekConnect {
   void SetRelaxDomainForInits(bool on) override;
   void SetSupportMaxLimits(int support, const VekCrvLimits& limits) override;
   void SetSupportMaxLimits(int support, const VekSurLimits& limits) override;
-  void SetUseMaxLimits(bool on) override;
+  void SetUseMaxLimits(bool) override {}  // only blends between three supports march there
   void MarkSupport(int support) override;
   // No blend depends on such points, and on boundaries only those between two surfaces.
   void AddSmoothLimitingPoint(int, VekPointOnEdgeCurve*, short) override {}
@@ -55,7 +55,7 @@ class VekConnectCx2 : public VekConnect {
   short SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short* sides) override;
   void SetCommonCurves(int n12, int n23, VekEdgeCurve* const* curves12, VekEdgeCurve* const* curves23,
                        const VekCrvLimits* limits12, const VekCrvLimits* limits23) override;
-  void SetSupportIndexTable(const int* indices) override;
+  void SetSupportIndexTable(const int* indices) override;  // one for each support; null: none
   void SetPreviousSupportDimensionTable(const int*) override {}
   void GetSupportIndex(int position, int& index) const override;
   void GetSupportPosition(int index, int& position) const override;
@@ -86,6 +86,7 @@ class VekConnectCx2 : public VekConnect {
   virtual void AddInputGeometry(VekGeometryPack&) const {}
   virtual void WriteInputData(VekOzmStream&) const {}
   int RunOperator() override;                                        // 0, also when there is no blend
+  virtual bool RunsOnce() const { return false; }                    // else a new run forgets the last one
   virtual bool CompleteInput(VekBlendInput&) const { return true; }  // false: nothing can be blended
   // Tells the cutter of the current track more. False: the track makes no piece.
   virtual bool CompleteCutter(VekConnectCutter&) const { return true; }
@@ -94,7 +95,8 @@ class VekConnectCx2 : public VekConnect {
 
   VekConnectSupport& Support(int index) { return supports_[index >= 1 && index <= 3 ? index : 0]; }
   void ForgetResults();  // pieces and computer
-  // Gives the ends of the pieces from `first` on their numbers: ends at one place share one.
+  // Gives the ends of the pieces from `first` on their numbers: ends at one place share one. Only where the chain comes
+  // back to its own start, it ends with a new number.
   void NumberPieceExtremities(int first);
 
   VekConnectSupport supports_[4];
@@ -111,5 +113,6 @@ class VekConnectCx2 : public VekConnect {
   bool researchLoop_ = false, hasRun_ = false;
 
  private:
+  void AddPieces();
   unsigned nextExtremity_ = 1;
 };

@@ -1,6 +1,7 @@
 #include "pelmora/blend/VekConnectPieceCx2.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
@@ -131,6 +132,43 @@ void VekConnectPieceCx2::GetConnectSurfaceDirection(int& direction, int& orienta
   orientation = 1;
 }
 
+void VekConnectPieceCx2::ReportFromConnectSurface(const VekSurParam& place, int support, VekCrvParam& result, int first,
+                                                  int second) const {
+  CheckContact(support, "VekConnectPieceCx2::ReportFromConnectSurface");
+  int direction, orientation;
+  GetConnectSurfaceDirection(direction, orientation, first, second);
+  if (IsMadeOfSections(surface_)) return ReportOnTrack(place.GetParamU(), support, result);
+  const VekPCurve* const border = contacts_[support]->border;
+  const auto fail = [] {
+    VekRaiseIntern(VekGeoOpeInternError::ImpossibleParameter, "VekConnectPieceCx2::ReportFromConnectSurface");
+  };
+  if (!border) fail();
+  // The border runs through the sections in one sense.
+  const auto getSection = [&](const VekSurParam& at) { return direction == 1 ? at.GetParamV() : at.GetParamU(); };
+  const auto evalOffset = [&](double w) {
+    VekSurParam at;
+    border->GetSurParam(border->CreateParam(w), at);
+    return getSection(at) - getSection(place);
+  };
+  const VekTolerance& tolerance = factory_->GetToleranceObject();
+  double low = border->GetLimits().GetLowParam(), high = border->GetLimits().GetHighParam();
+  const double atLow = evalOffset(low), atHigh = evalOffset(high);
+  if (std::fabs(atLow) <= tolerance.Epsg()) {
+    high = low;
+  } else if (std::fabs(atHigh) <= tolerance.Epsg()) {
+    low = high;
+  } else if (atLow * atHigh > 0) {
+    fail();
+  }
+  while (high - low > tolerance.NoiseEpsilon() * (1 + std::fabs(low) + std::fabs(high))) {
+    const double middle = 0.5 * (low + high);
+    if (middle <= low || middle >= high) break;
+    (evalOffset(middle) * atLow > 0 ? low : high) = middle;
+  }
+  const VekMergedCurve* const contact = contacts_[support]->GetContact();
+  if (contact->GetEquivalentParam(border->CreateParam(0.5 * (low + high)), border, contact, result) != 0) fail();
+}
+
 void VekConnectPieceCx2::CreateBorders(VekSurface* surface, double t0, double t1, const VekCrvParam& start,
                                        const VekCrvParam& end, int support, int flags, VekGeometry** borders) const {
   const auto* const blend = dynamic_cast<const VekBlendSurface*>(surface);
@@ -242,6 +280,12 @@ bool VekConnectPieceCx2::TwistedSurface(const VekCrvParam& start, const VekCrvPa
 }
 
 // --- Contacts and rows
+
+int VekConnectPieceCx2::GetSupportIndex(int support) const {
+  return support >= 0 && support < static_cast<int>(supportIndices_.size())
+             ? supportIndices_[static_cast<size_t>(support)]
+             : -1;
+}
 
 void VekConnectPieceCx2::GetSupportCurveLimits(VekCrvParam& start, VekCrvParam& end, int& orientation,
                                                int support) const {

@@ -35,11 +35,6 @@ const VekString* VekConnectSurSurCx2::GetOperatorId() {
   return &id;
 }
 
-void VekConnectSurSurCx2::SetSupportIndexTable(const int* indices) {
-  supportIndices_.clear();
-  if (indices) supportIndices_.assign(indices, indices + 2);
-}
-
 void VekConnectSurSurCx2::AddSmoothBoundary(int support, VekPCurve* boundary, const VekCrvLimits* limits, short side,
                                             VekPCurve* neighbour, const VekCrvLimits* neighbourLimits) {
   if (VekReportMissing(boundary)) return;
@@ -60,10 +55,10 @@ short VekConnectSurSurCx2::SetCommonCurve(VekCurve* curve, const VekCrvParam* mi
   if (curve && !commonEdge_)
     VekRaiseInput(VekGeoOpeInputError::InvalidObject, "VekEdgeCurve", "SetCommonCurve", "VekConnectSurSur");
   for (int i = 0; i < 2; ++i) sides_[i] = sides ? sides[i] : short{0};
-  if (!commonEdge_) return 0;
+  if (!commonEdge_) return sides_[1];
   onCommonEdge_.SetParam(0.5, commonEdge_->GetLimits());
   if (middle) onCommonEdge_ = *middle;
-  return 0;
+  return sides_[1];
 }
 
 bool VekConnectSurSurCx2::CompleteInput(VekBlendInput& input) const {

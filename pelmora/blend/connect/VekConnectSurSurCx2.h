@@ -15,12 +15,14 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
                                      VekIPGMConnectTool* tool, bool genericOnly);
   const VekString* GetOperatorId() override;
 
+  // Only blends whose size varies have a spine; for the others these change nothing.
+  bool SetSpineLimits(const VekCrvParam&, int) override { return true; }
+  void SetSpineOrientation(short) override {}
   void SetRelaxDomainForInits(bool on) override { relaxDomain_ = on; }
   // The edge on which the supports meet, an edge curve with a p-curve on both, and a place on it (null: the middle):
   // the blend beside it is made. `sides`, two, tell on which side of the edge the contacts may not lie; null: they may
-  // on either. Answers 0.
+  // on either. Answers the second of them.
   short SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short* sides) override;
-  void SetSupportIndexTable(const int* indices) override;
   // `on`: a p-curve on the support; null limits: its own. The start moves to where the blend touches this curve, and
   // the next run begins there. False, and nothing changed, when there is no such place inside the supports' limits.
   bool ReportInit(VekGeometry* on, int support, double* point, double& param, uchar& unmoved,
@@ -39,6 +41,7 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
 
  protected:
+  bool RunsOnce() const override { return true; }
   virtual bool IsGeneric() const { return true; }
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
   void AddInputGeometry(VekGeometryPack& pack) const override;

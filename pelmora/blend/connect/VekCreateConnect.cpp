@@ -49,6 +49,13 @@ VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* conf
                            skill);
 }
 
+// The surfaces around the point, with its place on each, are for other kinds than fillets.
+VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekPoint* point,
+                          const VekSurface* surface, int side, VekIPGMConnectTool* tool, VekListPtrVekSurface&,
+                          VekListPtrVekSurParam&, VekSkillValue skill) {
+  return CreateConnect(factory, configuration, point, surface, side, tool, skill);
+}
+
 VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edge1,
                           const VekPCurve* curve1a, int orientation1a, int side1a, const VekPCurve* curve1b,
                           int orientation1b, int side1b, unsigned char isCovered1, const VekEdgeCurve* edge2,

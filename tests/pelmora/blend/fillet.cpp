@@ -279,6 +279,54 @@ TEST(ConstantFillet, ReportsAcross) {
   }
 }
 
+// A place on the surface leads to that on the contact which its section has.
+TEST(ConstantFillet, ReportsFromItsSurface) {
+  FilletModel model;
+  VekConstantFilletTool tool(model.newest, 5);
+  const BlendSupport floor{model.floor, 1};
+  for (VekSurface* const other :
+       {model.wall, static_cast<VekSurface*>(model.Hill()),
+        static_cast<VekSurface*>(model.factory->CreateCylinder(kUpright, 20, -50, 50, 0, 3))}) {
+    const std::vector<BlendPiece> blend = model.Blend(floor, {other, 1}, tool);
+    ASSERT_FALSE(blend.empty());
+    for (int i = 0; i < 2; ++i) {
+      VekCrvParam start, end, at, back;
+      int side;
+      blend[0].piece->GetSupportCurveLimits(start, end, side, i);
+      at.SetParam(0.3 * start.GetParam() + 0.7 * end.GetParam(), nullptr);
+      VekSurParam place, across;
+      ASSERT_TRUE(blend[0].surface->InvertPoint(blend[0].piece->GetGuide(i)->EvalPoint(at), place));
+      blend[0].piece->ReportFromConnectSurface(place, 1 - i, back);
+      blend[0].piece->Report(1 - i, back, i, back);
+      EXPECT_NEAR(back.GetParam(), at.GetParam(), 1e-3);
+    }
+  }
+}
+
+// Between upright planes: a gap counts as it is, and a wrong direction by the radius.
+TEST(ConstantFillet, EstimatesGaps) {
+  FilletModel model;
+  VekConstantFilletTool tool(model.newest, 5);
+  std::unique_ptr<VekConnect> driver = model.Create({model.floor, 1}, {model.wall, 1}, tool);
+  driver->SetUseMaxLimits(true);  // nothing to these blends, as the spine
+  EXPECT_TRUE(driver->SetSpineLimits(VekCrvParam(), 1));
+  const std::vector<BlendPiece> blend = model.Blend(std::move(driver));
+  ASSERT_EQ(blend.size(), 1u);
+  const double none[3] = {}, up[3] = {0, 0, 0.01}, along[3] = {2, 0, 0}, turn[3] = {0, 0.02, 0};
+  const struct {
+    const double *deviation, *change;
+    double gap;
+  } cases[] = {{none, none, 0}, {up, none, 0.01}, {none, turn, 0.05 * (1 + std::log10(2.5))}};
+  for (const auto& c : cases) {
+    VekCrvParam start, end;
+    int side;
+    double gap;
+    blend[0].piece->GetSupportCurveLimits(start, end, side, 0);
+    EXPECT_TRUE(blend[0].piece->ComputeMaxGap(0, start, c.deviation, c.change, along, gap));
+    EXPECT_NEAR(gap, c.gap, 1e-9);
+  }
+}
+
 // A ball as wide as the hole rests on the bottom: half a sphere, which touches it in a point.
 TEST(ConstantFillet, RestsOnTheBottomOfAHole) {
   FilletModel model;

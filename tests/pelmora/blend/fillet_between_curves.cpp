@@ -219,6 +219,22 @@ TEST(FilletBetweenCurves, StaysOnItsSideOfAFace) {
   }
 }
 
+// What the caller sets between two runs counts.
+TEST(FilletBetweenCurves, CanRunAgain) {
+  EdgeModel model;
+  const std::unique_ptr<VekConnect> blend =
+      model.Connect(model.Segment({-20, 0, 0}, {60, 0, 0}), model.Segment({0, -60, 4}, {0, 20, 4}), 5);
+  const int table[2] = {7, 9};
+  blend->SetSupportIndexTable(table);
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), 0);
+  blend->DoResearchInitLoop(true);
+  blend->Run();
+  ASSERT_GE(blend->GetNumberOfResults(), 12);
+  blend->Beginning(), blend->Next();
+  EXPECT_EQ(blend->GetPiece()->GetSupportIndex(1), 9);
+}
+
 TEST(FilletBetweenCurves, LeavesNothingBehind) {
   EdgeModel model;
   VekEdgeCurve* const first = model.Segment({0, 0, 0}, {0, 0, 50});

@@ -1,0 +1,69 @@
+// How far an approximation of a blend may gape from its supports.
+
+#include <algorithm>
+#include <cmath>
+
+#include "VekBlendArc.h"
+#include "VekBlendLayout.h"
+#include "VekBlendSide.h"
+#include "VekConnectGuideContact.h"
+#include "VekConnectSupport.h"
+#include "VekGeoFactory.h"
+#include "VekMathVector2D.h"
+#include "VekOzmVersionLevels.h"
+#include "VekPCurve.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/analysis/VekLocalAnalysis2D.h"
+#include "pelmora/blend/VekConnectPieceCx2.h"
+#include "pelmora/blend/VekConnectTool.h"
+
+bool VekConnectPieceCx2::ComputeMaxGap(int support, const VekCrvParam& param, const double* deviation,
+                                       const double* change, const double* tangent, double& gap) const {
+  // What keeps the quotients finite, and how much a support that bends almost like the ball may count.
+  constexpr double kLeast = 1e-3, kMostBent = 10;
+  gap = 0;
+  if (support < 0 || support > 1 || !supports_[0]->surface || !supports_[1]->surface) return false;
+  double radius;
+  GetFilletRadius(support, param, radius);
+  const VekTolerance& tolerance = factory_->GetToleranceObject();
+
+  VekMathVector normals[2];
+  double bent = 1;
+  for (const int i : {support, 1 - support}) {
+    const VekSurface* const surface = supports_[i]->surface;
+    const double* const row = arc_->points[0] + layout_.contacts[i].param;
+    VekSurParam place = surface->CreateParam(row[0], row[1]);
+    VekMathVector2D along;
+    if (const auto* const guide = static_cast<const VekPCurve*>(contacts_[i]->GetGuide())) {
+      VekCrvParam onGuide = param;
+      if (i != support && contacts_[support]->GetGuide()) Report(support, param, i, onGuide);
+      guide->EvalUV(guide->CreateParam(onGuide.GetParam()), VekCrvEvalCommand(3), &place, &along);
+    }
+    const double uv[2] = {place.GetParamU(), place.GetParamV()};
+    VekBlendContact contact;
+    const VekBlendSide side(*supports_[i]);
+    side.Eval(uv, false, contact);
+    normals[i] = contact.N * side.GetSide();
+    if (!(std::hypot(along.GetX(), along.GetY()) > tolerance.Epsg())) continue;
+    VekLocalAnalysis2D analysis(softwareConfiguration_, surface, place);
+    const double curvature = analysis.GetCurvatureAlongDirection(along.GetX(), along.GetY()) * side.GetSide();
+    if (!(curvature * tolerance.ModelSize() > 1)) continue;
+    const double difference = std::fabs(1 / curvature - radius);
+    if (difference > tolerance.Resolution()) bent *= std::clamp(1 / (curvature * difference), 1.0, kMostBent);
+  }
+
+  const VekMathVector off(deviation);
+  const double turn = VekMathVector(change).Norm(), above = std::fabs(normals[support] * off);
+  double aside = off.Norm();
+  if (tool_ && tool_->GetType() == VekConstantFilletToolType)
+    aside = GetOzmLevel(softwareConfiguration_, "") >= VekOzmVersionLevel_ConnectComputeMaxGap_Separation3D
+                ? std::sqrt(std::max(0.0, off.SquareNorm() - above * above))
+                : aside - above;
+  const double estimate = bent * ((turn * radius + aside) / std::max(kLeast, VekMathVector(tangent).Norm()) +
+                                  above / std::max(kLeast, (normals[0] ^ normals[1]).Norm()));
+  // Large estimates are too small.
+  const double usual = std::max(turn * tolerance.Scale() + off.Norm(), tolerance.Resolution());
+  gap = estimate > usual ? estimate * (1 + std::log10(estimate / usual)) : estimate;
+  return true;
+}
