@@ -47,6 +47,7 @@ class VekCornerPCrvPCrvCx2 final : public VekCornerPCrvPCrv {
  private:
   VekCrvLimits GetLimits(int i) const;
   bool IsOffsetDegenerated(int i) const;
+  void RunPLinePLine();
 
   const VekPCurve* const curves_[2];  // locked
   const int givenSides_[2];           // 0: by the indication
