@@ -67,7 +67,7 @@ class PELMORA_EXPORT VekFrFApproxCurveCx2 : public VekFrFApproxCurve {
   struct Attempt;
   bool Approximate(int degree, bool isFinal);
   bool RunEngine(Attempt& attempt);
-  VekKnotVector GetTargetKnots(const VekKnotVector& found, int degree) const;
+  VekKnotVector GetTargetKnots(const Attempt& attempt) const;
   void MoveOntoKnots(Attempt& attempt, const VekKnotVector& target);
   VekCurve* CreateResult(const Attempt& attempt);
 

@@ -18,6 +18,8 @@
 #include "pelmora/framework/VekGeoQBRScaleManager.h"
 #include "pelmora/framework/VekRequireFinite.h"
 
+static constexpr int kUnlimited = 1 << 14;  // arcs
+
 // One way to the result: what may be used, and the spline that came of it.
 struct VekFrFApproxCurveCx2::Attempt {
   int degree;
@@ -28,7 +30,6 @@ struct VekFrFApproxCurveCx2::Attempt {
   std::vector<double> poles;
   double deviation = -1;
   double secondRatio = -1;
-  bool isLimited = false;  // more arcs would have been needed
 };
 
 VekFrFApproxCurveCx2::VekFrFApproxCurveCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -134,17 +135,11 @@ bool VekFrFApproxCurveCx2::Approximate(int degree, bool isFinal) {
     }
   }
 
-  // Knots that are not the engine's own are reached by a fit to a spline that is nearer than asked for. How near it
-  // must be shows only then.
+  // Knots that are not the engine's own are reached by a fit to a spline that is nearer than asked for.
   const bool needsFit = knots_ || (degree >= 3 && degree < 5);
   if (needsFit) attempt.tolerance /= 4;
-  for (int finer = 0;; ++finer) {
-    if (!RunEngine(attempt)) return false;
-    if (!needsFit || (!knots_ && attempt.knots.GetNumberOfArcs() == 1)) break;
-    MoveOntoKnots(attempt, GetTargetKnots(attempt.knots, degree));
-    if (knots_ || attempt.deviation <= tolerance_ || attempt.isLimited || finer == 8) break;
-    attempt.tolerance /= 4;
-  }
+  if (!RunEngine(attempt)) return false;
+  if (knots_ || (needsFit && attempt.knots.GetNumberOfArcs() > 1)) MoveOntoKnots(attempt, GetTargetKnots(attempt));
   deviation_ = attempt.deviation;
 
   // Outside the support only where the input is, too.
@@ -167,7 +162,6 @@ bool VekFrFApproxCurveCx2::RunEngine(Attempt& attempt) {
   VekFrFApproxXCx2 engine(GetFactory()->GetToleranceObject(), *attempt.function, attempt.cutting, domain.GetMin(),
                           domain.GetMax());
   engine.SetTolerance(attempt.tolerance);
-  constexpr int kUnlimited = 1 << 14;
   engine.SetDegreeAndSegments(attempt.degree, attempt.degree < 3 ? 1 : maxSegments_ == 0 ? kUnlimited : maxSegments_);
   engine.SetMinDegree(std::min(std::max(minDegree_, 1), attempt.degree));
   const int ends = attempt.degree < 3 ? 0 : 1;
@@ -178,21 +172,22 @@ bool VekFrFApproxCurveCx2::RunEngine(Attempt& attempt) {
   attempt.knots = engine.GetKnotVectorAndPoles(attempt.poles);
   attempt.deviation = engine.GetDeviation();
   attempt.secondRatio = engine.GetMaxSecondRatio();
-  attempt.isLimited = engine.GetDiagnostic() != 0;
   return true;
 }
 
-// Those that the caller gave, over the same parameters; else the same knots as smooth as the degree allows.
-VekKnotVector VekFrFApproxCurveCx2::GetTargetKnots(const VekKnotVector& found, int degree) const {
-  if (knots_) {
-    VekKnotVector target = found;
-    const double low = found.GetKnots()[0], high = found.GetKnots()[found.GetNumberOfArcs()];
-    const double from = knots_->GetKnots()[0], to = knots_->GetKnots()[knots_->GetNumberOfArcs()];
-    const double factor = (high - low) / (to - from);
-    target.Set(*knots_, factor, low - factor * from, GetFactory()->GetToleranceObject());
-    return target;
-  }
-  return VekFrFApproxUtility::BuildTargetKnotVector(found, degree, 2, keepsBreaks_);
+// Those that the caller gave, over the same parameters; else as smooth as the degree allows.
+VekKnotVector VekFrFApproxCurveCx2::GetTargetKnots(const Attempt& attempt) const {
+  const VekKnotVector& found = attempt.knots;
+  if (!knots_)
+    return VekFrFApproxUtility::BuildTargetKnotVector(*attempt.function, found, attempt.poles, attempt.degree, 2,
+                                                      keepsBreaks_, 0.7 * tolerance_,
+                                                      maxSegments_ == 0 ? kUnlimited : maxSegments_);
+  VekKnotVector target = found;
+  const double low = found.GetKnots()[0], high = found.GetKnots()[found.GetNumberOfArcs()];
+  const double from = knots_->GetKnots()[0], to = knots_->GetKnots()[knots_->GetNumberOfArcs()];
+  const double factor = (high - low) / (to - from);
+  target.Set(*knots_, factor, low - factor * from, GetFactory()->GetToleranceObject());
+  return target;
 }
 
 // The nearest spline on other knots, and how far it lies from the input.

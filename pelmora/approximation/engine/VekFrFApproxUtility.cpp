@@ -4,17 +4,55 @@
 
 #include "VekBSpline.h"
 #include "VekFrFApproxFunctionX.h"
+#include "VekMathInterruption.h"
 
-VekKnotVector VekFrFApproxUtility::BuildTargetKnotVector(const VekKnotVector& found, int degree, int continuity,
-                                                         bool keepsBreaks) {
-  const int n = found.GetNumberOfKnots();
-  std::vector<int> multiplicities(n, std::max(degree - continuity, 1));
-  for (int rank = 2; rank < n && keepsBreaks; ++rank)
-    if (found.GetKnotMultiplicity(rank) >= found.GetDegree()) multiplicities[rank - 1] = degree;
+VekKnotVector VekFrFApproxUtility::BuildTargetKnotVector(const VekFrFApproxFunctionX& function,
+                                                         const VekKnotVector& knots, const std::vector<double>& poles,
+                                                         int degree, int continuity, bool keepsBreaks, double allowed,
+                                                         int maxArcs) {
+  const int dimension = function.GetDimension(), part = function.GetComponentDimension();
+  const int regular = std::max(degree - continuity, 1);
+  std::vector<double> values(knots.GetKnots(), knots.GetKnots() + knots.GetNumberOfKnots());
+  std::vector<int> multiplicities(values.size(), regular);
+  for (int rank = 2; rank < knots.GetNumberOfKnots() && keepsBreaks; ++rank)
+    if (knots.GetKnotMultiplicity(rank) >= knots.GetDegree()) multiplicities[rank - 1] = degree;
   multiplicities.front() = multiplicities.back() = degree + 1;
-  VekKnotVector target = found;
-  target.SetNonUniformKnotVector(degree, n, found.GetKnots(), multiplicities.data());
-  return target;
+
+  const VekBSpline found{knots.GetDegree(), dimension, knots.GetFlatKnots(), poles};
+  VekKnotVector target = knots;
+  std::vector<double> there(dimension), wanted(dimension);
+  constexpr int kMostRounds = 30, kChecks = 8;
+  for (int round = 0;; ++round) {
+    const int arcs = static_cast<int>(values.size()) - 1;
+    target.SetNonUniformKnotVector(degree, arcs + 1, values.data(), multiplicities.data());
+    if (round == kMostRounds || arcs >= maxArcs) return target;
+    VekMathInterruption::Check();
+    const VekBSpline moved = found.Fit(degree, target.GetFlatKnots(), 1, 1);
+    std::vector<std::pair<double, int>> bad;
+    for (int arc = 0; arc < arcs; ++arc) {
+      double error = 0;
+      for (int k = 0; k <= kChecks; ++k) {
+        const double t = values[arc] + (values[arc + 1] - values[arc]) * k / kChecks;
+        moved.Eval(t, there.data());
+        found.Eval(t, wanted.data());
+        for (int c = 0; c < dimension; c += part)
+          error = std::max(error, function.Distance(c / part, &wanted[c], &there[c]));
+      }
+      if (error > allowed) bad.emplace_back(error, arc);
+    }
+    if (bad.empty()) return target;
+    // The worst ones only: what is wrong there swings on into their neighbours.
+    std::sort(bad.rbegin(), bad.rend());
+    const double least = 0.1 * bad.front().first;
+    std::vector<int> cut;
+    for (const auto& [error, arc] : bad)
+      if (error >= least && arcs + static_cast<int>(cut.size()) < maxArcs) cut.push_back(arc);
+    std::sort(cut.rbegin(), cut.rend());
+    for (const int arc : cut) {
+      values.insert(values.begin() + arc + 1, (values[arc] + values[arc + 1]) / 2);
+      multiplicities.insert(multiplicities.begin() + arc + 1, regular);
+    }
+  }
 }
 
 std::vector<double> VekFrFApproxUtility::ChangeKnotVector(const VekKnotVector& target, int left, int right,

@@ -9,9 +9,12 @@ class VekFrFApproxFunctionX;
 // What the approximations of curves and surfaces share around the engine.
 namespace VekFrFApproxUtility {
 
-// The knots found, for a degree below 5: as smooth inside as `continuity` and the degree allow. With `keepsBreaks`
-// knots where the input has a corner stay as they are.
-VekKnotVector BuildTargetKnotVector(const VekKnotVector& found, int degree, int continuity, bool keepsBreaks);
+// Below degree 5 the engine's arcs join with one derivative only. Finds knots on which a spline of that degree and of
+// `continuity` comes as near to the one found as `allowed`, by cutting the arcs where it does not. With `keepsBreaks`
+// corners of the input stay.
+VekKnotVector BuildTargetKnotVector(const VekFrFApproxFunctionX& function, const VekKnotVector& knots,
+                                    const std::vector<double>& poles, int degree, int continuity, bool keepsBreaks,
+                                    double allowed, int maxArcs);
 
 // Replaces a spline, poles row after row, by the nearest one on other knots, with as many derivatives kept at the ends
 // as asked. Answers how far each component then lies from the function.

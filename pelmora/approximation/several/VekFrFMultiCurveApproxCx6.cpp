@@ -124,24 +124,20 @@ int VekFrFMultiCurveApproxCx6::RunOperator() {
   VekFrFApproxMultiCurveFunc function(data, reference.low, reference.high);
   const VekFrFApproxCutting cutting = CreateCutting(function);
   VekFrFApproxXCx2 engine(lengths, function, cutting, reference.low, reference.high);
+  const bool needsFit = maxDegree_ == 3 || maxDegree_ == 4;
+  engine.SetTolerance(needsFit ? finest / 4 : finest);
   engine.SetDegreeAndSegments(maxDegree_, maxDegree_ < 3 ? 1 : maxSegments_);
   engine.SetContinuities(continuity_, start_, end_);
-  VekKnotVector knots(1);
+  if (!engine.Run()) return 1;
   std::vector<double> poles, errors;
-  // Below degree 5 the arcs join less smoothly than may be asked: a fit to a nearer spline mends that.
-  double tolerance = maxDegree_ < 5 ? finest / 4 : finest;
-  for (int finer = 0; finer < 9; ++finer, tolerance /= 4) {
-    engine.SetTolerance(tolerance);
-    if (!engine.Run()) return 1;
-    knots = engine.GetKnotVectorAndPoles(poles);
-    errors.clear();
-    for (size_t i = 0; i < elements_.size(); ++i) errors.push_back(engine.GetMaxError(static_cast<int>(i)));
-    if (maxDegree_ >= 5 || knots.GetNumberOfArcs() == 1 || knots.GetContinuity() >= continuity_) break;
+  VekKnotVector knots = engine.GetKnotVectorAndPoles(poles);
+  if (needsFit && knots.GetNumberOfArcs() > 1 && knots.GetContinuity() < continuity_)
     errors = VekFrFApproxUtility::ChangeKnotVector(
-        VekFrFApproxUtility::BuildTargetKnotVector(knots, maxDegree_, continuity_, false), std::clamp(start_, 0, 2),
-        std::clamp(end_, 0, 2), function, knots, poles);
-    if (*std::max_element(errors.begin(), errors.end()) <= finest || engine.GetDiagnostic() != 0) break;
-  }
+        VekFrFApproxUtility::BuildTargetKnotVector(function, knots, poles, maxDegree_, continuity_, false, 0.7 * finest,
+                                                   maxSegments_),
+        std::clamp(start_, 0, 2), std::clamp(end_, 0, 2), function, knots, poles);
+  else
+    for (size_t i = 0; i < elements_.size(); ++i) errors.push_back(engine.GetMaxError(static_cast<int>(i)));
   const int width = function.GetDimension(), n = knots.GetNumberOfControlPoints();
   for (size_t i = 0; i < elements_.size(); ++i) {
     Element& element = elements_[i];

@@ -141,10 +141,12 @@ bool VekFrFApproxSurfaceCx2::FindKnots(int k, int degree, double tolerance, Stag
   if (!engine.Run()) return false;
   stage.diagnostic = engine.GetDiagnostic();
   along.bridges = engine.GetDoubleInsertionCount();
-  std::vector<double> unused;
-  stage.knots = engine.GetKnotVectorAndPoles(unused);
+  std::vector<double> poles;
+  stage.knots = engine.GetKnotVectorAndPoles(poles);
   if (stage.knots.GetNumberOfArcs() > 1 && degree < 5)
-    stage.knots = VekFrFApproxUtility::BuildTargetKnotVector(stage.knots, degree, 2, keepsBreaks_);
+    stage.knots =
+        VekFrFApproxUtility::BuildTargetKnotVector(lines, stage.knots, poles, degree, 2, keepsBreaks_, tolerance,
+                                                   along.maxPatches == 0 ? kUnlimited : along.maxPatches);
   PlaceSamples(k, stage);
   return true;
 }

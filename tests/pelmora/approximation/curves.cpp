@@ -99,6 +99,20 @@ TEST(ApproxCurve, KeepsACornerAtLowDegrees) {
   EXPECT_LE(MeasureDensely(*corner, *op->GetCurve(), 0, 100), 1e-3);
 }
 
+TEST(ApproxCurve, FollowsBreaksAtLowDegrees) {
+  const Scene scene;
+  const VekCurve* curve = RandomCurves(scene.factory, 2, 100).Make("long NURBS");  // has corners and jumps of curvature
+  for (const int degree : {3, 4}) {
+    SCOPED_TRACE(degree);
+    const Approximation op = scene.Make(curve, 0.05);
+    op->SetMaximumDegree(degree, true);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_GE(op->GetCurve()->GetKnotVector()->GetContinuity(), 2);
+    const VekCrvLimits limits = curve->GetLimits();
+    EXPECT_LE(MeasureDensely(*curve, *op->GetCurve(), limits.GetLowParam(), limits.GetHighParam(), 50001), 0.05);
+  }
+}
+
 TEST(ApproxCurve, HasRoomForAnArcAcrossEveryCorner) {
   const Scene scene;
   constexpr int kCorners = 30;
