@@ -8,6 +8,7 @@
 #include "VekCrvParam.h"
 #include "pelmora/blend/VekPointingDeformationInfo.h"
 
+class VekConnectG2Piece;
 class VekConnectGuideContact;
 class VekConnectSupport;
 class VekConnectTool;
@@ -52,6 +53,9 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   // The same, with the limits of each border that is a curve.
   void CreateSurfaceWithLimits(VekSurface*& surface, int& status, const VekCrvParam& start, const VekCrvParam& end,
                                int support, int flags, VekGeometry** borders /*4*/, VekCrvLimits* limits /*4*/);
+
+  // Of a blend that shall continue the curvature of its supports; null for others.
+  VekConnectG2Piece* GetG2Piece() const { return g2_.get(); }
 
   // In which parameter the surface that was made crosses from support to support, 1 = u, 2 = v, and the sense in which
   // its other one runs along the contacts. An internal error without a surface between these two.
@@ -169,6 +173,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   std::unique_ptr<VekConnectSupport> supports_[3];
   std::unique_ptr<VekConnectGuideContact> contacts_[3];
   std::unique_ptr<VekBlendArc> arc_;
+  std::unique_ptr<VekConnectG2Piece> g2_;
 
  private:
   struct GuideSamples;
@@ -179,6 +184,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   double ProjectOnGuide(int support, double track) const;
   void CreateBorders(VekSurface* surface, double t0, double t1, const VekCrvParam& start, const VekCrvParam& end,
                      int support, int flags, VekGeometry** borders) const;
+  int OrientG2Blend() const;
   void MergeBorder(int support, VekPCurve* border, double t0, double t1);
 
   VekPointOnSurface* restingPoint_ = nullptr;  // made when it is asked for; the factory's

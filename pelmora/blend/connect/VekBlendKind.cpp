@@ -7,7 +7,11 @@
 #include "VekConstantFilletPiece.h"
 #include "VekConstantFilletPtSurComputer.h"
 #include "VekFactoryTools.h"
+#include "VekFilletR1R2Computer.h"
+#include "VekFilletR1R2Cutter.h"
+#include "VekFilletR1R2Piece.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/blend/VekFilletR1R2Tool.h"
 
 namespace {
 
@@ -51,7 +55,8 @@ constexpr VekBlendKind kKinds[] = {
     Missing(VekChamferDA1ToolType, "VekChamferGeneralComputer"),
     Missing(VekChamferApproxD1D2ToolType, "VekChamferGeneralComputer"),
     Missing(VekVariableCircleFilletToolType, "VekVariableCircleFilletComputer"),
-    Missing(VekFilletR1R2ToolType, "VekFilletR1R2Computer"),
+    MakeKind<VekFilletR1R2Tool, VekFilletR1R2Computer, VekFilletR1R2Cutter, VekFilletR1R2Piece>(
+        kSurSur, VekFilletR1R2ToolType, "VekFilletR1R2Computer"),
     Missing(VekChordalFilletToolType, "VekChordalFilletComputer"),
     Missing(VekVariableChordalFilletToolType, "VekVariableChordalFilletComputer"),
     Missing(VekVariableFilletD1D2ToolType, "VekVariableFilletD1D2Computer"),

@@ -28,9 +28,10 @@ void VekConnectCutter::Run() {
   for (const Stretch& stretch : CutAtBreaks()) Interpolate(stretch);
   if (boundaries_ && callBacks_) DeformTracks(*boundaries_, *callBacks_);
   if (arcs_.empty()) return;
-  if (!pointing_.objective.empty())
+  const bool canPoint = computer_.GetLayout().angle >= 0;  // the deformation works on circular sections
+  if (canPoint && !pointing_.objective.empty())
     RunPointingDeformation(false);
-  else if (pointing_.commonEdge)
+  else if (canPoint && pointing_.commonEdge)
     RunInternalPointingPointDeformation();
   for (int end = 0; end < 2; ++end)
     if (isSingular_[end]) SimplifySingularEnd(end);

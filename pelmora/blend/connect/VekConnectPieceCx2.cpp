@@ -7,6 +7,7 @@
 #include "VekBlendLayout.h"
 #include "VekBlendSurface.h"
 #include "VekBlendTwists.h"
+#include "VekConicalFilletConnect.h"
 #include "VekConnectComputer.h"
 #include "VekConnectGuideContact.h"
 #include "VekConnectSupport.h"
@@ -14,12 +15,15 @@
 #include "VekGeoFactory.h"
 #include "VekMathSetOfLongs.h"
 #include "VekMergedCurve.h"
+#include "VekNurbsSurface.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPoint.h"
 #include "VekPointOnSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/blend/VekConnectG2Piece.h"
 #include "pelmora/blend/VekConnectTwistedSurface.h"
+#include "pelmora/blend/VekSectionTool.h"
 #include "pelmora/comparison/VekConfusionCrvCrvCx2.h"
 #include "pelmora/framework/VekRaiseIntern.h"
 
@@ -39,6 +43,9 @@ VekConnectPieceCx2::VekConnectPieceCx2(VekGeoFactory* factory, VekSoftwareConfig
   }
   CreateGuideCurves();
   OrientContacts();
+  if (const auto* const sections = dynamic_cast<const VekSectionTool*>(tool);
+      sections && sections->GetSectionType() == 2)
+    g2_ = std::make_unique<VekConnectG2Piece>(factory, softwareConfiguration);
 }
 
 VekConnectPieceCx2::~VekConnectPieceCx2() = default;
@@ -98,12 +105,22 @@ void VekConnectPieceCx2::CreateSurface(VekSurface*& surface, int& status, const 
     createBorders(mode == kBordersOnGiven && surface ? surface : surface_);
   } else {
     int orientation = 1;
-    VekSurface* const made =
-        CreateBlendSurface(arc_->GetRange(t0, t1, factory_->GetToleranceObject().Epsg()), orientation);
+    VekSurface* made = g2_ ? g2_->GetG2BlendSurface(nullptr) : nullptr;
+    const bool isGiven = made != nullptr;
+    if (isGiven)
+      orientation = OrientG2Blend();
+    else
+      made = CreateBlendSurface(arc_->GetRange(t0, t1, factory_->GetToleranceObject().Epsg()), orientation);
     if (!made) return VekOzmnull();
-    unfinished.Add(made);
+    if (!isGiven) unfinished.Add(made);
     createBorders(made);
+    const auto keepInitial = [&] {
+      if (!g2_ || isGiven) return;
+      if (!g2_->GetInitialSurface(nullptr)) g2_->SetDuplicatedContacts(GetGuide(0), GetGuide(1));
+      g2_->SetInitialSurface(made, static_cast<short>(orientation));
+    };
     if (mode == kMakeOnly) {
+      keepInitial();
       surface = made, status = orientation;
       return unfinished.Keep();
     }
@@ -111,10 +128,26 @@ void VekConnectPieceCx2::CreateSurface(VekSurface*& surface, int& status, const 
       if (auto* const border = dynamic_cast<VekPCurve*>(borders[i]); border && contacts_[i]->GetGuide())
         MergeBorder(i, border, t0, t1);
     for (int i = 0; i < count_; ++i) contacts_[i]->HandOut();
+    keepInitial();
     surface_ = made, surfaceOrientation_ = orientation;
   }
   unfinished.Keep();
   surface = surface_, status = surfaceOrientation_;
+}
+
+// As the initial surface, which lies almost where it does.
+int VekConnectPieceCx2::OrientG2Blend() const {
+  short initial;
+  const VekSurface* const surfaces[2] = {g2_->GetInitialSurface(&initial), g2_->GetG2BlendSurface(nullptr)};
+  if (!surfaces[0]) return VekOzmnull(), 0;
+  VekMathVector normals[2];
+  for (int i = 0; i < 2; ++i) {
+    VekSurParam middle;
+    middle.SetParam(0.5, 0.5, surfaces[i]->GetLimits());
+    surfaces[i]->EvalNormal(middle, normals[i]);
+  }
+  const double along = normals[0] * normals[1];
+  return along > 0 ? initial : along < 0 ? -initial : 0;
 }
 
 void VekConnectPieceCx2::CreateSurfaceWithLimits(VekSurface*& surface, int& status, const VekCrvParam& start,
@@ -171,6 +204,15 @@ void VekConnectPieceCx2::ReportFromConnectSurface(const VekSurParam& place, int 
 
 void VekConnectPieceCx2::CreateBorders(VekSurface* surface, double t0, double t1, const VekCrvParam& start,
                                        const VekCrvParam& end, int support, int flags, VekGeometry** borders) const {
+  if (g2_ && surface == g2_->GetG2BlendSurface(nullptr))
+    return g2_->CreateG2BlendBorders(flags, borders[0], borders[1], borders[2], borders[3], &start, &end, &start, &end,
+                                     support, surface);
+  if (dynamic_cast<const VekNurbsSurface*>(surface)) {
+    double ends[2];
+    ReportCI(support, start, ends[0]), ReportCI(support, end, ends[1]);
+    return VekConicalFilletConnect::CreateConicalFilletBorders(factory_, flags, borders, t0, t1, ends[0], ends[1],
+                                                               surface);
+  }
   const auto* const blend = dynamic_cast<const VekBlendSurface*>(surface);
   if (!blend) return VekOzmnull();
   // Surfaces made of sections have the track's parameter; others find the places by the contact.

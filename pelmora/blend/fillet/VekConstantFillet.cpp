@@ -11,7 +11,6 @@
 #include "VekConstantFilletInit.h"
 #include "VekConstantFilletInitPlnPln.h"
 #include "VekConstantFilletInterpol.h"
-#include "VekFactoryTools.h"
 #include "VekFilletSurface.h"
 #include "VekGeoOpInError.h"
 #include "VekOzmStream.h"
@@ -24,8 +23,6 @@ VekConstantFillet::VekConstantFillet(const VekBlendInput& input)
       areMeetingPlanes_(VekConstantFilletInitPlnPln::IsPossible(*surfaces_[0], *surfaces_[1])) {
   if (!(radius_ >= tolerance_.Resolution()))
     (new VekGeoOpInError("GeoOpInSweepInvalidRadius_ERR_3007", "VekPelmora"))->Throw(__FILE__, __LINE__);
-  if (tool_->GetSectionType() == 1) VekNotBuiltYet("VekConicalFilletConnect");
-  if (tool_->GetSectionType() == 2) VekNotBuiltYet("VekConnectG2Piece");
 }
 
 void VekConstantFillet::PrepareStreamInput(VekListPtrVekGeometry& objects, VekOzmStream& stream) const {
@@ -47,7 +44,8 @@ std::unique_ptr<VekConnectEquation> VekConstantFillet::CreateEquation(double par
 }
 
 std::unique_ptr<VekConnectInit> VekConstantFillet::CreateBorderInit(int free, const VekSurLimits& limits) const {
-  return std::make_unique<VekConstantFilletInit>(configuration_, sides_[free], limits, sides_[1 - free], radius_);
+  return std::make_unique<VekConstantFilletInit>(configuration_, sides_[free], limits, sides_[1 - free], radius_,
+                                                 radius_);
 }
 
 bool VekConstantFillet::ComputeDirectInit(const VekSurLimits* limits, VekMathSetOfPointsND& starts) const {
@@ -58,7 +56,7 @@ bool VekConstantFillet::ComputeDirectInit(const VekSurLimits* limits, VekMathSet
 
 void VekConstantFillet::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
   if (areMeetingPlanes_) return;
-  VekBallSearch search(sides_[0], sides_[1], radius_, domain);
+  VekBallSearch search(sides_[0], sides_[1], radius_, radius_, domain);
   for (const VekBlendTrack& track : tracks_) search.AddKnown(*track.points);
   search.Run(places);
 }

@@ -9,12 +9,13 @@
 #include "VekTolerance.h"
 
 VekConstantFilletInit::VekConstantFilletInit(VekSoftwareConfiguration* configuration, const VekBlendSide& first,
-                                             const VekSurLimits& limits, const VekBlendSide& second, double radius)
+                                             const VekSurLimits& limits, const VekBlendSide& second, double radius1,
+                                             double radius2)
     : VekConnectInit(3, configuration),
       first_(first),
       limits_(limits),
-      distance_(first.GetSide() * radius),
-      system_(std::make_unique<VekConstantFilletInitSystem>(configuration, first, second, radius,
+      distance_(first.GetSide() * radius1),
+      system_(std::make_unique<VekConstantFilletInitSystem>(configuration, first, second, radius1, radius2,
                                                             first.GetSurface()->GetToleranceObject())) {}
 
 VekConstantFilletInit::~VekConstantFilletInit() = default;

@@ -9,13 +9,14 @@
 class VekConstantFilletInitSystem;
 class VekMathIntervalND;
 
-// Starts of a fillet of constant radius with a contact on a given line of one support. Points (u, v, w): the parameters
+// Starts of a fillet with a contact on a given line of one support: each support has a ball of its own size, around one
+// centre. Points (u, v, w): the parameters
 // on the other support, then that of the line.
 class VekConstantFilletInit : public VekConnectInit {
  public:
   // `first`: the support on which the contact is free, within the limits.
   VekConstantFilletInit(VekSoftwareConfiguration* configuration, const VekBlendSide& first, const VekSurLimits& limits,
-                        const VekBlendSide& second, double radius);
+                        const VekBlendSide& second, double radius1, double radius2);
   ~VekConstantFilletInit() override;
 
   void SetLine(const VekSupportLine& onSecond) override;

@@ -8,10 +8,10 @@ constexpr int kValue = 1, kFirst = 2;
 
 VekConstantFilletInitSystem::VekConstantFilletInitSystem(VekSoftwareConfiguration* configuration,
                                                          const VekBlendSide& first, const VekBlendSide& second,
-                                                         double radius, const VekTolerance& tolerance)
+                                                         double radius1, double radius2, const VekTolerance& tolerance)
     : VekMathSystem3x3s(configuration, tolerance),
       sides_{first, second},
-      distances_{first.GetSide() * radius, second.GetSide() * radius} {}
+      distances_{first.GetSide() * radius1, second.GetSide() * radius2} {}
 
 VekMathVector VekConstantFilletInitSystem::EvalCentre(double w, VekMathVector* derivative) const {
   double uv[2], d[2];

@@ -5,12 +5,13 @@
 
 class VekMathFunctionX;
 
-// Where a ball touches one surface at (u, v) and another at the place w of a curve that is drawn on it: the centre seen
-// from the first is the one seen from the curve. Borrows the functions u(w) and v(w) of the curve.
+// Where a ball touches one surface at (u, v) and another, which may be of another size around the same centre, a second
+// surface at the place w of a curve that is drawn on it. Borrows the functions u(w) and v(w) of the curve.
 class VekConstantFilletInitSystem : public VekMathSystem3x3s {
  public:
   VekConstantFilletInitSystem(VekSoftwareConfiguration* configuration, const VekBlendSide& first,
-                              const VekBlendSide& second, double radius, const VekTolerance& tolerance);
+                              const VekBlendSide& second, double radius1, double radius2,
+                              const VekTolerance& tolerance);
   void SetCurve(const VekMathFunctionX* u, const VekMathFunctionX* v) { curve_[0] = u, curve_[1] = v; }
 
   // The centre seen from the curve, and its derivative by w.

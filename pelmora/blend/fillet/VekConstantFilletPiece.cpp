@@ -5,6 +5,8 @@
 #include "VekBlendArc.h"
 #include "VekBlendLayout.h"
 #include "VekCircle.h"
+#include "VekConicalFilletConnect.h"
+#include "VekConnectComputer.h"
 #include "VekConnectSupport.h"
 #include "VekFilletSurface.h"
 #include "VekGeoFactory.h"
@@ -21,7 +23,9 @@ VekConstantFilletPiece::VekConstantFilletPiece(VekGeoFactory* factory, VekSoftwa
                                                const VekBlendLayout& layout, const VekConnectSupport* supports,
                                                const VekConstantFilletTool& tool, int configuration, VekBlendArc arc)
     : VekConnectPieceCx2(factory, softwareConfiguration, layout, supports, 2, &tool, configuration, std::move(arc)),
-      radius_(tool.GetRadius()) {}
+      radius_(tool.GetRadius()) {
+  if (tool.GetSectionType() == 1) conicParameter_ = tool.GetConicParameter();
+}
 
 void VekConstantFilletPiece::GetFilletRadius(int, const VekCrvParam&, double& radius) const { radius = radius_; }
 
@@ -35,6 +39,13 @@ void VekConstantFilletPiece::CreateCurve(VekCurve*& section, VekCrvLimits& limit
   std::vector<double> row(static_cast<size_t>(layout_.size));
   arc_->Eval(track, row.data());
   const VekMathVector centre(&row[size_t(layout_.centre)]);
+  if (conicParameter_) {
+    const VekConicalFilletConnect conics(factory_, radius_, radius_, conicParameter_);
+    section = conics.CreateTransversalCurve(VekMathVector(&row[size_t(layout_.contacts[first].point)]),
+                                            VekMathVector(&row[size_t(layout_.contacts[second].point)]), centre);
+    if (section) limits = section->GetLimits();
+    return;
+  }
   const VekMathVector from = VekMathVector(&row[size_t(layout_.contacts[first].point)]) - centre;
   const VekMathVector to = VekMathVector(&row[size_t(layout_.contacts[second].point)]) - centre;
   if ((from ^ to).Norm() <= kParallelSine * radius_ * radius_) return;
@@ -45,6 +56,11 @@ void VekConstantFilletPiece::CreateCurve(VekCurve*& section, VekCrvLimits& limit
 }
 
 VekSurface* VekConstantFilletPiece::CreateBlendSurface(const VekBlendArc& rows, int& orientation) {
+  if (conicParameter_) {
+    if (configuration_ != VekBlendRegular) return nullptr;
+    return VekConicalFilletConnect(factory_, radius_, radius_, conicParameter_)
+        .CreateConicalSurface(rows, layout_, 5, radius_, orientation);
+  }
   VekGeometry* contacts[2];
   for (int i = 0; i < 2; ++i) contacts[i] = GetGuide(i) ? static_cast<VekGeometry*>(GetGuide(i)) : supports_[i]->point;
   return VekGeoFactoryProtected::GetFactoryProtectedInterface(factory_)->CreateFilletSurface(

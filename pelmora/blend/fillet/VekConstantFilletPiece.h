@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "pelmora/blend/VekConnectPieceCx2.h"
 
 class VekConstantFilletTool;
@@ -19,4 +21,5 @@ class VekConstantFilletPiece : public VekConnectPieceCx2 {
 
  private:
   const double radius_;
+  std::optional<double> conicParameter_;  // of sections that are conics
 };

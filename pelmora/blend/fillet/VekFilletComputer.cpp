@@ -342,7 +342,9 @@ std::unique_ptr<VekConnectEquation> VekFilletComputer::CreateBlockedEquation(con
 }
 
 bool VekFilletComputer::IsGoodStart(const double* x) const {
-  return !system_->IsSingularPoint(x) && HasRegularNormals(x) && HasDirection(x);
+  double allowed;
+  system_->EvalConstraint(x, allowed);
+  return allowed >= 0 && !system_->IsSingularPoint(x) && HasRegularNormals(x) && HasDirection(x);
 }
 
 // False where the ball can go anywhere, as between a wall and a rounding of its own radius. What the march calls

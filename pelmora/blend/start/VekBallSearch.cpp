@@ -26,9 +26,9 @@ constexpr int kBreath = 256;  // pairs between two looks at whether the search s
 
 }  // namespace
 
-VekBallSearch::VekBallSearch(const VekBlendSide& first, const VekBlendSide& second, double radius,
+VekBallSearch::VekBallSearch(const VekBlendSide& first, const VekBlendSide& second, double radius1, double radius2,
                              const VekMathIntervalND& domain)
-    : trees_{{first, first.GetSide() * radius, {}}, {second, second.GetSide() * radius, {}}}, domain_(domain) {
+    : trees_{{first, first.GetSide() * radius1, {}}, {second, second.GetSide() * radius2, {}}}, domain_(domain) {
   for (int i = 0; i < 2; ++i) {
     Cell whole;
     for (int k = 0; k < 2; ++k) whole.low[k] = domain.GetMin(2 * i + k), whole.high[k] = domain.GetMax(2 * i + k);

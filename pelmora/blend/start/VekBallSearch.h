@@ -8,8 +8,8 @@
 
 class VekMathSetOfPointsND;
 
-// Finds places (u1, v1, u2, v2) where a ball of given radius touches two surfaces, at least one on every curve of such
-// places inside the limits, also on those that meet no border.
+// Finds places (u1, v1, u2, v2) where a ball of given radius touches two surfaces, or two balls around one centre do,
+// at least one on every curve of such places inside the limits, also on those that meet no border.
 //
 // The centres above each surface form a surface of their own, with the same normals. Both are cut into cells until
 // these are nearly flat; each pair of cells that are near each other gives at most one place. Where two flat cells are
@@ -18,7 +18,8 @@ class VekMathSetOfPointsND;
 class VekBallSearch {
  public:
   // `domain`: the limits of both surfaces.
-  VekBallSearch(const VekBlendSide& first, const VekBlendSide& second, double radius, const VekMathIntervalND& domain);
+  VekBallSearch(const VekBlendSide& first, const VekBlendSide& second, double radius1, double radius2,
+                const VekMathIntervalND& domain);
   // A curve that needs no place any more.
   void AddKnown(const VekMathSetOfPointsND& track);
   void Run(VekMathSetOfPointsND& places);  // appends

@@ -5,6 +5,7 @@
 
 #include "VekBlendKind.h"
 #include "VekCircle.h"
+#include "VekConicalFilletConnect.h"
 #include "VekConnectEquation.h"
 #include "VekConnectSupport.h"
 #include "VekFactoryTools.h"
@@ -17,7 +18,7 @@
 #include "VekPointOnSurface.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
-#include "pelmora/blend/VekConnectTool.h"
+#include "pelmora/blend/VekSectionTool.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/factories/BlendFactories.h"
 #include "pelmora/factories/DistanceFactories.h"
@@ -139,12 +140,15 @@ VekCurve* VekConnectStartHomotopy::GetCurve() const {
     default:
       return nullptr;
   }
-  if (tool_->GetSectionType() == 1) VekNotBuiltYet("VekConicalFilletConnect");
   // The arc turns towards the edge. Its radius follows from the chord and the angle between the normals.
   const VekMathVector chord = to - from, turn = supports_[0].normal - supports_[1].normal;
   if (!(turn.Norm() > 0) || !(chord.Norm() > 0)) return nullptr;
   const double radius = chord.Norm() / turn.Norm();
   const VekMathVector arm = -supports_[0].normal;
+  if (const auto* const sections = dynamic_cast<const VekSectionTool*>(tool_);
+      sections && sections->GetSectionType() == 1)
+    return VekConicalFilletConnect(factory_, radius, radius, sections->GetConicParameter())
+        .CreateTransversalCurve(from - VekMathPoint(), to - VekMathPoint(), from - arm * radius - VekMathPoint());
   VekMathVector across = chord - arm * (chord * arm);
   if (!(across.Norm() > 0)) return nullptr;
   const VekMathPlane plane(from - arm * radius, arm, across);

@@ -68,6 +68,14 @@ TEST(StartBesideEdge, LiesInTheSectionThroughThePlace) {
   VekCrvParam middle;
   middle.SetParam(0.5, section->GetLimits());
   EXPECT_NEAR(section->EvalPoint(middle).DistanceTo(centre), kBall, 1e-6);
+
+  VekConstantFilletTool conic(model.newest, kBall);
+  conic.SetConicalSection(0.6);
+  const VekCurve* const flat = model.Start(conic, 1, nullptr)->GetCurve();
+  ASSERT_NE(flat, nullptr);
+  middle.SetParam(0.5, flat->GetLimits());
+  const double chord = centre.DistanceTo(contacts[0] + (contacts[1] - contacts[0]) * 0.5), pole = kBall * kBall / chord;
+  EXPECT_NEAR(flat->EvalPoint(middle).DistanceTo(centre), 0.4 * chord + 0.6 * pole, 1e-6);
 }
 
 TEST(StartBesideEdge, TellsWhyThereIsNone) {

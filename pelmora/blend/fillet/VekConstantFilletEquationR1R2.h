@@ -1,0 +1,12 @@
+#pragma once
+
+#include "VekConstantFilletEquation.h"
+
+// The same with a ball of another size on each support. It is allowed where each contact lies above the tangent plane
+// of the other one: only there do these planes meet between the contacts, so that a section can be tangent to both.
+class VekConstantFilletEquationR1R2 : public VekConstantFilletEquation {
+ public:
+  using VekConstantFilletEquation::EvalConstraint;
+  using VekConstantFilletEquation::VekConstantFilletEquation;
+  void EvalConstraint(const double* x, double& g) override;
+};

@@ -1,0 +1,44 @@
+#include "VekFilletR1R2Computer.h"
+
+#include "VekBallSearch.h"
+#include "VekConnectSupport.h"
+#include "VekConstantFilletEquationR1R2.h"
+#include "VekConstantFilletInit.h"
+#include "VekConstantFilletInitPlnPln.h"
+#include "VekFilletR1R2Interpol.h"
+#include "VekGeoOpInError.h"
+#include "VekTolerance.h"
+#include "pelmora/blend/VekFilletR1R2Tool.h"
+
+VekFilletR1R2Computer::VekFilletR1R2Computer(const VekBlendInput& input)
+    : VekFilletComputer(VekFilletR1R2Interpol::kLayout, input),
+      radii_{static_cast<const VekFilletR1R2Tool*>(input.tool)->GetRadius1(),
+             static_cast<const VekFilletR1R2Tool*>(input.tool)->GetRadius2()} {
+  for (const double radius : radii_)
+    if (!(radius >= tolerance_.Resolution()))
+      (new VekGeoOpInError("GeoOpInSweepInvalidRadius_ERR_3007", "VekPelmora"))->Throw(__FILE__, __LINE__);
+}
+
+std::unique_ptr<VekConnectEquation> VekFilletR1R2Computer::CreateEquation(double part) const {
+  return std::make_unique<VekConstantFilletEquationR1R2>(configuration_, surfaces_[0], supports_[0].orientation,
+                                                         surfaces_[1], supports_[1].orientation, part * radii_[0],
+                                                         part * radii_[1], tolerance_);
+}
+
+std::unique_ptr<VekConnectInit> VekFilletR1R2Computer::CreateBorderInit(int free, const VekSurLimits& limits) const {
+  return std::make_unique<VekConstantFilletInit>(configuration_, sides_[free], limits, sides_[1 - free], radii_[free],
+                                                 radii_[1 - free]);
+}
+
+bool VekFilletR1R2Computer::ComputeDirectInit(const VekSurLimits* limits, VekMathSetOfPointsND& starts) const {
+  if (!VekConstantFilletInitPlnPln::IsPossible(*surfaces_[0], *surfaces_[1])) return false;
+  VekConstantFilletInitPlnPln(sides_[0], sides_[1], radii_[0], radii_[1]).ComputeInit(limits, starts);
+  return true;
+}
+
+void VekFilletR1R2Computer::FindInnerStarts(const VekMathIntervalND& domain, VekMathSetOfPointsND& places) const {
+  if (VekConstantFilletInitPlnPln::IsPossible(*surfaces_[0], *surfaces_[1])) return;
+  VekBallSearch search(sides_[0], sides_[1], radii_[0], radii_[1], domain);
+  for (const VekBlendTrack& track : tracks_) search.AddKnown(*track.points);
+  search.Run(places);
+}

@@ -1,0 +1,17 @@
+#include "VekFilletR1R2Cutter.h"
+
+#include "VekConnectEquation.h"
+#include "VekFilletR1R2Interpol.h"
+#include "VekGeoFactory.h"
+#include "pelmora/blend/VekFilletR1R2Tool.h"
+
+VekFilletR1R2Cutter::VekFilletR1R2Cutter(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                                         const VekConnectComputer& computer, const VekFilletR1R2Tool& tool)
+    : VekConnectCutter(factory, configuration, computer), radii_{tool.GetRadius1(), tool.GetRadius2()} {}
+
+std::unique_ptr<VekConnectInterpol> VekFilletR1R2Cutter::CreateInterpolator() const {
+  const VekBlendSide sides[2] = {computer_.GetSide(0), computer_.GetSide(1)};
+  return std::make_unique<VekFilletR1R2Interpol>(configuration_, sides, radii_, computer_.GetImplicitSystem(),
+                                                 computer_.GetDomain(), kLengthPart * factory_->GetResolution(), kAngle,
+                                                 factory_->GetToleranceObject(), factory_);
+}

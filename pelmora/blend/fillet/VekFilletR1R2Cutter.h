@@ -1,0 +1,18 @@
+#pragma once
+
+#include "VekConnectCutter.h"
+
+class VekFilletR1R2Tool;
+
+// The rows of a fillet with two radii.
+class VekFilletR1R2Cutter : public VekConnectCutter {
+ public:
+  VekFilletR1R2Cutter(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
+                      const VekConnectComputer& computer, const VekFilletR1R2Tool& tool);
+
+ protected:
+  std::unique_ptr<VekConnectInterpol> CreateInterpolator() const override;
+
+ private:
+  const double radii_[2];
+};
