@@ -1,0 +1,102 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "VekCrvLimits.h"
+#include "VekLists.h"
+#include "VekMathVector.h"
+#include "VekSurLimits.h"
+#include "pelmora/framework/VekConfigurationRef.h"
+#include "pelmora/framework/VekGeoOperator.h"
+
+class VekGeoQBRScaleManager;
+class VekMathDirection;
+class VekMathPoint;
+class VekPointOnSurface;
+
+// Which border of the surface limits the samples are compared with; none: they are projected on the surface.
+enum VekProjCrvSurDisAdm {
+  VekProjCrvSurDisAdmNone = 0,
+  VekProjCrvSurDisAdmLowU = 1,
+  VekProjCrvSurDisAdmHighU = 2,
+  VekProjCrvSurDisAdmLowV = 3,
+  VekProjCrvSurDisAdmHighV = 4
+};
+
+// Projects evenly spaced places of a curve one by one, where no curve is needed: all feet on the surface, along its
+// normal or along a direction, or all feet on one border, each with the side of the border on which the place lies.
+//
+// Curve and surface stay locked. A run replaces the former results. Works on the stack.
+class PELMORA_EXPORT VekProjectionCrvSurDisGen : public VekGeoOperator {
+ public:
+  // `sampling`: how many steps from the start to the end of the curve, at least one. Null limits: those of the object.
+  VekProjectionCrvSurDisGen(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve,
+                            const VekCrvLimits* onCurve, VekSurface* surface, const VekSurLimits* onSurface,
+                            int sampling);
+  // No direction, or (0, 0, 0): along the normal.
+  VekProjectionCrvSurDisGen(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
+                            const VekSurLimits* onSurface, VekCurve* curve, const VekCrvLimits* onCurve,
+                            const VekMathDirection* direction, int sampling);
+  ~VekProjectionCrvSurDisGen() override;
+
+  void SetCurve(VekCurve* curve);  // the limits stay; so they do with another surface
+  void SetSurface(VekSurface* surface);
+  void SetLimits(const VekCrvLimits* limits);
+  void SetLimits(const VekSurLimits* limits);
+  void SetSampling(int sampling) { sampling_ = sampling; }
+  void SetDirection(const VekMathDirection* direction);  // null changes nothing, (0, 0, 0) takes it back
+  void SetDeepAdmissibleAnal(VekProjCrvSurDisAdm border) { border_ = border; }
+  void SetOutputDisplay(unsigned char isOn) { isTold_ = isOn != 0; }  // results on the standard trace output
+
+  int RunClassicalProj();  // 0
+  int RunAdmissbleProj();  // 0
+
+  void BeginningPoint() { current_ = -1; }
+  unsigned char NextPoint();
+  int GetCurrentIndex() const { return current_; }
+  // A new point of the factory, with the number of its sample, from 0. Without a current result null and 0.
+  VekPointOnSurface* GetPointOnSurface(int& rank) const;
+  // Of a comparison with a border. `position`: 1 within the resolution of the border's normal, else 2; negative on the
+  // other side.
+  VekPointOnSurface* GetPointOnSurfaceAdm(int& rank, int& position) const;
+  VekListPtrVekCrvParam GetSampling();  // the samples, which stay the operator's
+
+  const VekString* GetOperatorId() override;
+  VekGeoOpTimer* GetTimer() override;
+  VekSoftwareConfiguration* GetSoftwareConfiguration() const override { return configuration_.Get(); }
+  void Dump(VekOzmOutput&) override {}
+  void DumpOutput(VekOzmOutput&) override {}
+  void DumpOutput(VekOzmStream&, VekOzmOutput&, int) override {}
+  void WriteInput(VekOzmStream& stream) override;
+  void WriteOutput(VekOzmStream& stream) override;
+  void ReadInput(VekOzmStream& stream, int version);  // the direction
+
+ protected:
+  VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;
+  int RunOperator() override;  // 0
+
+ private:
+  struct Foot {
+    VekSurParam param;
+    double distance;
+    int rank, position;  // 0: not compared with a border
+  };
+  bool Start();  // false when something is missing
+  void Tell(int rank, size_t from) const;
+  const Foot* GetCurrent() const;
+
+  VekConfigurationRef configuration_;
+  VekSurface* surface_;
+  VekCurve* curve_;
+  VekSurLimits onSurface_;
+  VekCrvLimits onCurve_;
+  std::optional<VekMathVector> direction_;
+  int sampling_;
+  VekProjCrvSurDisAdm border_ = VekProjCrvSurDisAdmNone;
+  bool isTold_ = false;
+  std::vector<VekCrvParam> samples_;
+  std::vector<Foot> feet_;
+  int current_ = -1;
+};
