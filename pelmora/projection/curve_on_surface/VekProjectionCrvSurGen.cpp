@@ -9,6 +9,7 @@
 #include "VekLockCurve.h"
 #include "VekMapX.h"
 #include "VekMathDirection.h"
+#include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPlane.h"
@@ -202,19 +203,27 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
     if (options_.maxDistance < 0 || pair->GetDistance(place.x) <= options_.maxDistance)
       AddPoint(*pair, place.x, place.x);
   if (options_.closest) tracks = VekKeepClosest(*pair, tracks);
-  if (options_.cuspCut) {
-    std::vector<VekProjectionTrack> pieces;
-    for (const VekProjectionTrack& track : tracks)
+  // A closed image that turns back is cut there in any case: it would run over itself.
+  const bool cutsClosed = GetOzmLevel(configuration_.Get(), "VekProjectionCrvSurGen::CutCurveAtSingularities") >=
+                          VekOzmVersionLevel_ProjectionCrvSur_ClosureCupsPoint;
+  const auto isClosed = [&](const VekProjectionTrack& track) {
+    return pair->EvalFoot((*track)[0]).DistanceTo(pair->EvalFoot((*track)[track->GetNumberOfPoints() - 1])) <=
+           pair->resolution;
+  };
+  std::vector<VekProjectionTrack> pieces;
+  for (VekProjectionTrack& track : tracks)
+    if (options_.cuspCut || (cutsClosed && isClosed(track)))
       for (VekProjectionTrack& piece : VekCutAtCusps(*pair, track)) pieces.push_back(std::move(piece));
-    tracks = std::move(pieces);
-  }
+    else
+      pieces.push_back(std::move(track));
+  tracks = std::move(pieces);
   std::stable_sort(tracks.begin(), tracks.end(),
                    [](const VekProjectionTrack& a, const VekProjectionTrack& b) { return (*a)[0][2] < (*b)[0][2]; });
   for (VekProjectionTrack& track : tracks) {
     const double *from = (*track)[0], *to = (*track)[track->GetNumberOfPoints() - 1];
     const double middle = 0.5 * (from[2] + to[2]);
     VekProjectionTrack halves[2];
-    if (options_.noClosed && pair->EvalFoot(from).DistanceTo(pair->EvalFoot(to)) <= pair->resolution) {
+    if (options_.noClosed && isClosed(track)) {
       halves[0] = VekCutTrack(*pair, track, from[2], middle);
       halves[1] = VekCutTrack(*pair, track, middle, to[2]);
     } else {

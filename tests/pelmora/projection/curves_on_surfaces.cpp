@@ -230,6 +230,33 @@ TEST(CurvesOnSurfaces, OptionsAndResults) {
   });
 }
 
+// A circle that stands upright on a plane casts a line twice: each result runs over it once.
+TEST(CurvesOnSurfaces, ImagesThatTurnBack) {
+  TestModel model;
+  VekGeoFactory* const factory = model.factory;
+  VekSurface* const plane = factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
+  VekCurve* const circle = factory->CreateCircle(5, VekMathPlane(VekMathPoint(0, 0, 9), VekMathVector(0.6, 0.8, 0)));
+  for (const bool cuspCut : {false, true}) {
+    VekProjectionCrvSurGen op(factory, model.newest, circle, plane);
+    op.SetCuspCut(cuspCut);
+    op.Run();
+    double covered = 0;
+    while (op.NextCurve()) {
+      VekCrvLimits part;
+      op.GetLimitsOnCurve(part);
+      covered += part.GetHighParam() - part.GetLowParam();
+      const VekPCurve* const image = op.GetPCurve();
+      ASSERT_TRUE(image);
+      EXPECT_TRUE(image->IsATypeOf(VekPLine::kType)) << image->IsA();
+    }
+    EXPECT_TRUE(op.GetNumberOfCurves() == 2 || op.GetNumberOfCurves() == 3) << op.GetNumberOfCurves();
+    EXPECT_NEAR(covered, 10 * std::acos(-1.0), 1e-6);
+  }
+  VekProjectionCrvSurGen former(factory, nullptr, circle, plane);
+  former.Run();
+  EXPECT_EQ(former.GetNumberOfCurves(), 1);
+}
+
 // Curves that lie on the surface already, borders included, come back whole.
 TEST(CurvesOnSurfaces, CurvesOfTheSurfaceItself) {
   for (const std::string& kind : RandomSurfaces::Kinds())
