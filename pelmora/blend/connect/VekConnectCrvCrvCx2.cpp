@@ -1,6 +1,7 @@
 #include "VekConnectCrvCrvCx2.h"
 
 #include "VekBlendKind.h"
+#include "VekBlendLayout.h"
 #include "VekConnectComputer.h"
 #include "VekConnectInput.h"
 #include "VekEdgeCurve.h"
@@ -29,6 +30,22 @@ VekConnectCrvCrvCx2::~VekConnectCrvCrvCx2() {
 const VekString* VekConnectCrvCrvCx2::GetOperatorId() {
   static const VekString id("VekConnectCrvCrv");
   return &id;
+}
+
+bool VekConnectCrvCrvCx2::ReportInit(VekGeometry*, int support, double* point, double& param, uchar& unmoved,
+                                     const VekCrvLimits*) {
+  if (!point) {
+    VekOzmnull();
+    return false;
+  }
+  bool isUnmoved;
+  if (!CreateComputer() || !computer_->ReportInit(nullptr, VekCrvLimits(), support, point, param, isUnmoved))
+    return false;
+  unmoved = isUnmoved;
+  VekMathSetOfPointsND start(computer_->GetLayout().unknowns);
+  start.AddPoint(point);
+  SetStartingPoints(&start, VekIntersectionSignUnknown, false);
+  return true;
 }
 
 bool VekConnectCrvCrvCx2::CompleteInput(VekBlendInput& input) const {

@@ -138,6 +138,7 @@ bool VekConnectCutter::FindBreak(const double* from, const double* to, const Vek
       place[c] = x[c] + t[c] * (side == 0 ? -hair : hair);
     }
   }
+  if (FindLeap(line, column, h0, x, to, before, after, tangents)) return true;
   // Parameters of curves count as the lengths that they stand for.
   double weights[VekMathImplicitSystem::kMaxUnknowns];
   std::fill_n(weights, unknowns, 1.0);
@@ -155,4 +156,39 @@ bool VekConnectCutter::FindBreak(const double* from, const double* to, const Vek
       squares[side] += weights[c] * tangents[side * unknowns + c] * tangents[side * unknowns + c];
   }
   return product < 0 || 1 - product * product / (squares[0] * squares[1]) > kBreakSine * kBreakSine;
+}
+
+// At a sharp bend of a support the ball leaves one place and goes on at another, as between two faces: each side of the
+// line has its own solution. False where they are one, within the resolution.
+bool VekConnectCutter::FindLeap(const VekSurLine& line, int column, double height, const double* x, const double* to,
+                                double* before, double* after, double* tangents) const {
+  const int unknowns = computer_.GetDomain().GetDimension();
+  const double resolution = factory_->GetResolution(), aside = factory_->GetToleranceObject().Epsg();
+  VekConnectEquation& equation = *computer_.GetImplicitSystem();
+  double f[VekMathImplicitSystem::kMaxUnknowns], worst = 0;
+  for (const double* const place : {before, after}) {
+    equation.Eval(place, f);
+    for (int k = 0; k + 1 < unknowns; ++k) worst = std::max(worst, std::fabs(f[k]));
+  }
+  if (!(worst > kLengthPart * resolution)) return false;
+  double normal[VekMathImplicitSystem::kMaxUnknowns] = {}, places[2][VekMathImplicitSystem::kMaxUnknowns],
+         t[2][VekMathImplicitSystem::kMaxUnknowns], square = 0;
+  normal[column] = line.a, normal[column + 1] = line.b;
+  for (int side = 0; side < 2; ++side) {
+    std::copy_n(x, unknowns, places[side]);
+    const double shift = (height > 0) == (side == 0) ? aside : -aside;
+    if (equation.SolveSafeOnHyperPlane(computer_.GetDomain(), normal, -(line.c + shift), places[side]) != VekMathOK ||
+        equation.EvalTangent(places[side], t[side]) != VekMathOK)
+      return false;
+    double way = 0;
+    for (int c = 0; c < unknowns; ++c) way += t[side][c] * (to[c] - x[c]);
+    for (int c = 0; c < unknowns && way < 0; ++c) t[side][c] = -t[side][c];
+  }
+  for (int c = 0; c < unknowns; ++c) square += (places[0][c] - places[1][c]) * (places[0][c] - places[1][c]);
+  if (!(square > resolution * resolution)) return false;
+  for (int side = 0; side < 2; ++side) {
+    std::copy_n(places[side], unknowns, side == 0 ? before : after);
+    std::copy_n(t[side], unknowns, tangents + side * unknowns);
+  }
+  return true;
 }

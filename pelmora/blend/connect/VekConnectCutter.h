@@ -70,6 +70,8 @@ class VekConnectCutter {
   std::vector<Stretch> CutAtBreaks() const;
   bool FindBreak(const double* from, const double* to, const VekSurLine& line, int column, double* before,
                  double* after, double* tangents) const;
+  bool FindLeap(const VekSurLine& line, int column, double height, const double* x, const double* to, double* before,
+                double* after, double* tangents) const;
   void Interpolate(const Stretch& stretch);
   bool RunPointingDeformation(bool isInternal);  // whether anything came of it
   void RunInternalPointingPointDeformation();

@@ -34,16 +34,21 @@ VekConstantFilletCrvCrvComputer::VekConstantFilletCrvCrvComputer(const VekBlendI
 
 int VekConstantFilletCrvCrvComputer::Run() {
   tracks_.clear();
-  SetupDomain();
+  VekConstantFilletCrvCrvEquation& balls = SetupSystem();
   for (int k = 0; inputInits_ && k < inputInits_->GetNumberOfPoints(); ++k)
     Widen(domain_, (*inputInits_)[k]), Widen(extendedDomain_, (*inputInits_)[k]);
+  MarchFromAll(balls, inputInits_ ? *inputInits_ : ComputeInitPoints(balls));
+  CutResults();
+  return 0;
+}
+
+VekConstantFilletCrvCrvEquation& VekConstantFilletCrvCrvComputer::SetupSystem() {
+  SetupDomain();
   auto equation =
       std::make_unique<VekConstantFilletCrvCrvEquation>(configuration_, sides_, edges_, radius_, tolerance_);
   VekConstantFilletCrvCrvEquation& balls = *equation;
   system_ = std::move(equation);
-  MarchFromAll(balls, inputInits_ ? *inputInits_ : ComputeInitPoints(balls));
-  CutResults();
-  return 0;
+  return balls;
 }
 
 // The centre stays within the radius of both curves.
@@ -80,21 +85,52 @@ VekMathSetOfPointsND VekConstantFilletCrvCrvComputer::ComputeInitPoints(
   return starts;
 }
 
-// The balls that touch one curve at a place given as a ratio of its limits.
-void VekConstantFilletCrvCrvComputer::FindStartsAt(const VekConstantFilletCrvCrvEquation& equation, int fixed,
-                                                   double ratio, InitKind kind, VekMathSetOfPointsND& starts) {
-  const double t = (1 - ratio) * domain_.GetMin(fixed) + ratio * domain_.GetMax(fixed);
+VekMathSetOfPointsND VekConstantFilletCrvCrvComputer::FindBallsAt(const VekConstantFilletCrvCrvEquation& equation,
+                                                                  int fixed, double t) const {
   VekConstantFilletCrvCrvInitSystem system(configuration_, sides_[fixed], t, sides_[1 - fixed], radius_, tolerance_);
-  VekMathSetOfPointsND roots(2);
+  VekMathSetOfPointsND roots(2), balls(dimension_);
   system.Solve(VekMathInterval2D(VekMathInterval(0, Vek2PI * radius_), domain_.GetInterval(1 - fixed)), roots);
   for (int k = 0; k < roots.GetNumberOfPoints(); ++k) {
     double x[5];
     x[fixed] = t, x[1 - fixed] = roots[k][1];
     system.EvalCentre(roots[k][0]).GetCoord(x + 2);
-    if (system_->IsSingularPoint(x) || !equation.CheckInitOrientation(x)) continue;
-    computedInits_[kind - kByContinuation].AddPoint(x);
-    starts.AddPoint(x);
+    if (!system_->IsSingularPoint(x) && equation.CheckInitOrientation(x)) balls.AddPoint(x);
   }
+  return balls;
+}
+
+// `ratio`: the place within the limits.
+void VekConstantFilletCrvCrvComputer::FindStartsAt(const VekConstantFilletCrvCrvEquation& equation, int fixed,
+                                                   double ratio, InitKind kind, VekMathSetOfPointsND& starts) {
+  const VekMathSetOfPointsND balls =
+      FindBallsAt(equation, fixed, (1 - ratio) * domain_.GetMin(fixed) + ratio * domain_.GetMax(fixed));
+  computedInits_[kind - kByContinuation].AddSet(balls, 0);
+  starts.AddSet(balls, 0);
+}
+
+bool VekConstantFilletCrvCrvComputer::ReportInit(const VekCurve*, const VekCrvLimits&, int support, double* x, double&,
+                                                 bool& isUnmoved) {
+  const VekConstantFilletCrvCrvEquation& equation = SetupSystem();
+  const std::vector<double> given(x, x + dimension_);
+  const double resolution = factory_->GetResolution();
+  double nearest = -1, nearestCentre = 0;
+  for (const int moved : {0, 1}) {
+    if (support == 1 - moved) continue;
+    const VekMathVector from = sides_[moved].EvalPoint(&given[size_t(moved)]);
+    const VekMathSetOfPointsND balls = FindBallsAt(equation, 1 - moved, given[size_t(1 - moved)]);
+    for (int k = 0; k < balls.GetNumberOfPoints(); ++k) {
+      const double distance = (sides_[moved].EvalPoint(balls[k] + moved) - from).Norm();
+      const double centre = (VekMathVector(balls[k] + 2) - VekMathVector(&given[2])).Norm();
+      // Two balls often touch at one place: then the centre tells which is meant.
+      if (nearest >= 0 && distance > nearest - resolution &&
+          (distance > nearest + resolution || centre >= nearestCentre))
+        continue;
+      nearest = distance, nearestCentre = centre;
+      std::copy_n(balls[k], dimension_, x);
+    }
+  }
+  isUnmoved = nearest >= 0 && nearest < resolution;
+  return nearest >= 0;
 }
 
 // Starts on the same sides of the faces are marched together.

@@ -16,11 +16,18 @@ class VekConstantFilletCrvCrvComputer : public VekConnectComputer {
   int Run() override;
   // 8 where a track was cut; else which faces the ball rolled onto, as the equation tells.
   void GetResultEndCodes(int& start, int& end) const override;
+  // The ball keeps its contact on the other curve; with another support than 0 and 1 the nearer one of both such balls
+  // is taken. What the start is brought onto doesn't matter.
+  bool ReportInit(const VekCurve* on, const VekCrvLimits& limits, int support, double* x, double& param,
+                  bool& isUnmoved) override;
   int GetInitIndex() const override;  // the caller's one start, when it lies on the track, else the middle
 
  private:
+  VekConstantFilletCrvCrvEquation& SetupSystem();
   void SetupDomain();
   VekMathSetOfPointsND ComputeInitPoints(const VekConstantFilletCrvCrvEquation& equation);
+  // The balls that touch one curve at a given place, and the other one anywhere.
+  VekMathSetOfPointsND FindBallsAt(const VekConstantFilletCrvCrvEquation& equation, int fixed, double t) const;
   void FindStartsAt(const VekConstantFilletCrvCrvEquation& equation, int fixed, double ratio, InitKind kind,
                     VekMathSetOfPointsND& starts);
   void MarchFromAll(VekConstantFilletCrvCrvEquation& equation, const VekMathSetOfPointsND& starts);

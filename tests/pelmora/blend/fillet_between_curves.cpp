@@ -235,6 +235,27 @@ TEST(FilletBetweenCurves, CanRunAgain) {
   EXPECT_EQ(blend->GetPiece()->GetSupportIndex(1), 9);
 }
 
+// A rough start is brought onto the blend, which then begins there.
+TEST(FilletBetweenCurves, CorrectsItsStart) {
+  EdgeModel model;
+  VekEdgeCurve* const edges[2] = {model.Segment({0, 0, 0}, {0, 0, 50}), model.Segment({6, 0, 0}, {6, 0, 50})};
+  for (const int support : {0, 1}) {
+    const std::unique_ptr<VekConnect> blend = model.Connect(edges[0], edges[1], 5);
+    const double side = support == 0 ? 1 : -1;
+    double start[5], param = 0;
+    uchar isUnmoved = 1;
+    for (int i = 0; i < 2; ++i) start[i] = edges[i]->GetLimits().GetLowParam() + (i == support ? 22 : 20);
+    start[2] = 3, start[3] = side, start[4] = 0;
+    ASSERT_TRUE(blend->ReportInit(nullptr, support, start, param, isUnmoved, nullptr));
+    EXPECT_EQ(isUnmoved, 0);
+    EXPECT_NEAR(start[support], edges[support]->GetLimits().GetLowParam() + 20, 1e-6);
+    EXPECT_NEAR(start[3], 4 * side, 1e-6);
+    EXPECT_NEAR(start[4], 20, 1e-6);
+    blend->Run();
+    EXPECT_EQ(blend->GetNumberOfResults(), 1);  // on the start's side alone
+  }
+}
+
 TEST(FilletBetweenCurves, LeavesNothingBehind) {
   EdgeModel model;
   VekEdgeCurve* const first = model.Segment({0, 0, 0}, {0, 0, 50});
