@@ -35,6 +35,8 @@ class PELMORA_EXPORT VekReflectCurve : public VekGeoOperator {
   // Surfaces that have the asked angle everywhere.
   virtual void BeginningSurface() = 0;
   virtual uchar NextSurface() = 0;
+  // Numbers of the current line's ends, from 1. A line with a corner is several that follow each other, and the end of
+  // one has the number of the next one's start.
   virtual void GetEndPointIndexes(int& start, int& end) = 0;
   // On which side of the line, in the parameter plane, the angle to the light is smaller: 1 to the right of its
   // tangent, -1 to the left, 0 when neither.

@@ -196,7 +196,10 @@ int VekReflectCurveBaseCx2::GetIntrinsicSignatureOn() {
 
 void VekReflectCurveBaseCx2::GetEndPointIndexes(int& start, int& end) {
   if (currentCurve_ < 0) return VekOzmnull();
-  start = currentCurve_ < GetNumberOfPCurves() - sides_ ? 2 * currentCurve_ + 1 : 1, end = start + 1;
+  start = 1, end = 2;
+  if (currentCurve_ >= GetNumberOfPCurves() - sides_) return;
+  for (size_t i = 1; i <= static_cast<size_t>(currentCurve_); ++i, end = start + 1)
+    start = lines_[i]->GoesOnFrom(*lines_[i - 1]) ? end : end + 1;
 }
 
 void VekReflectCurveBaseCx2::SetBoundaryPCurves(const VekListPtrVekPCurve& curves) {

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <deque>
+#include <iterator>
 #include <optional>
 
 #include "VekGeoFactory.h"
@@ -190,7 +192,7 @@ void VekJoinReflectTracks(const VekReflectPlane& plane, std::vector<VekReflectTr
   constexpr double kCorner = 1e-3;  // sine that arcs can smooth out
   const auto goesOn = [&](const Track& a, const Track& b) {
     double before[2], after[2];
-    if (plane.GetLength(Last(a), b[0]) > 1e-3 * plane.resolution) return false;
+    if (!plane.IsSamePlace(Last(a), b[0])) return false;
     a.GetVector(a.GetNumberOfPoints() - 1, before), b.GetVector(0, after);
     for (int k = 0; k < 2; ++k) before[k] *= plane.speed[k], after[k] *= plane.speed[k];
     const double sizes = std::hypot(before[0], before[1]) * std::hypot(after[0], after[1]);
@@ -214,6 +216,33 @@ void VekJoinReflectTracks(const VekReflectPlane& plane, std::vector<VekReflectTr
       j = static_cast<size_t>(-1);  // what follows may stand before
     }
   std::erase(tracks, nullptr);
+
+  std::vector<VekReflectTrack> rest = std::move(tracks);
+  tracks.clear();
+  // The only line that goes on from a place on a crease, turned to begin there.
+  const auto takeNext = [&](const double* end) -> VekReflectTrack {
+    if (!plane.IsOnCrease(end)) return nullptr;
+    size_t found = rest.size();
+    bool isTurned = false;
+    for (size_t i = 0; i < rest.size(); ++i)
+      for (const bool atEnd : {false, true}) {
+        if (!plane.IsSamePlace(end, atEnd ? Last(*rest[i]) : (*rest[i])[0])) continue;
+        if (found < rest.size()) return nullptr;
+        found = i, isTurned = atEnd;
+      }
+    if (found == rest.size()) return nullptr;
+    VekReflectTrack next = isTurned ? Reverse(*rest[found]) : std::move(rest[found]);
+    rest.erase(rest.begin() + static_cast<long>(found));
+    return next;
+  };
+  while (!rest.empty()) {
+    std::deque<VekReflectTrack> line;
+    line.push_back(std::move(rest.front()));
+    rest.erase(rest.begin());
+    while (VekReflectTrack next = takeNext(Last(*line.back()))) line.push_back(std::move(next));
+    while (const VekReflectTrack former = takeNext((*line.front())[0])) line.push_front(Reverse(*former));
+    std::move(line.begin(), line.end(), std::back_inserter(tracks));
+  }
 }
 
 std::vector<VekReflectTrack> VekCutAtLight(const VekReflectPlane& plane, const VekReflectTrack& track) {
@@ -316,6 +345,11 @@ bool VekReflectLine::IsMeeting(const VekReflectLine& other) const {
     for (const double* there : {(*other.track_)[0], Last(*other.track_)})
       if (plane_->EvalPoint(end).DistanceTo(plane_->EvalPoint(there)) <= plane_->resolution) return true;
   return false;
+}
+
+bool VekReflectLine::GoesOnFrom(const VekReflectLine& former) const {
+  const double* const start = (*track_)[0];
+  return plane_->IsOnCrease(start) && plane_->IsSamePlace(Last(*former.track_), start);
 }
 
 // Whether the line is one of the parameter plane.

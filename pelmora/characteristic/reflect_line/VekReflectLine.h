@@ -20,7 +20,8 @@ std::vector<VekReflectTrack> VekMarchReflectLines(const VekReflectPlane& plane,
 // run along an iso line from border to border, as on surfaces that were turned or extruded.
 std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane);
 
-// Joins tracks that go on in each other without a corner. With `keepIsoLines` those along an iso line stay alone.
+// Joins tracks that go on in each other without a corner, and puts those with a corner one after the other. With
+// `keepIsoLines` those along an iso line stay alone.
 void VekJoinReflectTracks(const VekReflectPlane& plane, std::vector<VekReflectTrack>& tracks, bool keepIsoLines);
 
 // The pieces along which the light stays on one side.
@@ -42,7 +43,8 @@ class VekReflectLine {
   VekReflectCurveSign GetSign() const { return sign_; }
   int GetOrientation() const { return orientation_; }
   bool IsAlong(const std::vector<VekReflectBoundary>& boundary) const;
-  bool IsMeeting(const VekReflectLine& other) const;  // at an end of both
+  bool IsMeeting(const VekReflectLine& other) const;    // at an end of both
+  bool GoesOnFrom(const VekReflectLine& former) const;  // with a corner, where the surface has a crease
 
  private:
   bool IsStraight() const;

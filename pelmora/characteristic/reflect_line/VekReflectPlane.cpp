@@ -240,6 +240,12 @@ VekMathIntervalND VekReflectPlane::GetSmoothPart(const double* x) const {
   return part;
 }
 
+bool VekReflectPlane::IsOnCrease(const double* x) const {
+  return std::any_of(creases.begin(), creases.end(), [&](const Crease& crease) {
+    return std::fabs(x[crease.k] - crease.value) * speed[crease.k] <= 1e-3 * resolution;
+  });
+}
+
 bool VekReflectPlane::SolveBetween(const double* a, const double* b, double share, double* x) const {
   return equation->ComputeMiddlePoint(a, b, x, nullptr, domain, 1 - share) == 0;
 }

@@ -44,6 +44,8 @@ class VekReflectPlane {
   double GetSide(const double* x, const double* tangent) const;
   double GetAngleError(const double* x) const;               // radians
   double GetLength(const double* a, const double* b) const;  // in space, by the speeds of the parameters
+  bool IsSamePlace(const double* a, const double* b) const { return GetLength(a, b) <= 1e-3 * resolution; }
+  bool IsOnCrease(const double* x) const;
   bool IsOnTrack(const VekMathSetOfPointsNDWithVectors& track, const double* x) const;
   // The part of the domain around a place that no crease divides. A crease belongs to what begins there.
   VekMathIntervalND GetSmoothPart(const double* x) const;

@@ -387,6 +387,33 @@ TEST(ReflectLines, OutlinePartsWithTheAngleEverywhere) {
   EXPECT_NEAR(length, 160, 1e-6);
 }
 
+// Where the curvature of a surface jumps, its silhouette has corners: pieces follow each other, with ends in common.
+TEST(ReflectLines, FollowEachOtherAcrossCreases) {
+  TestModel model;
+  const VekKnotVector knots = MakeKnots(2, {0, 10, 20, 30, 40}, {1, 1, 1});
+  const int n = knots.GetNumberOfControlPoints();
+  VekMathGridOfPoints poles(n, n);
+  for (int i = 0; i < n; ++i)
+    for (int j = 0; j < n; ++j) {
+      const double x = i - 2.6 - 0.8 * std::sin(2. * j);
+      poles(i, j) = VekMathPoint(10 * i, 10 * j, -2 * x * x);
+    }
+  VekSurface* const surface = model.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
+  const std::unique_ptr<VekReflectCurve> op(VekCreateReflectCurve(
+      model.factory, model.newest, surface, VekMathDirection(VekMathVector(1, 0.4, 0)), VekPIBY2, VekSkillRunNow));
+  ASSERT_GE(op->GetNumberOfPCurves(), 4);
+  VekMathPoint former;
+  for (int i = 1; op->NextCurve(); ++i) {
+    const VekPCurve* const piece = op->GetPCurve();
+    int ends[2];
+    op->GetEndPointIndexes(ends[0], ends[1]);
+    EXPECT_EQ(ends[0], i);
+    EXPECT_EQ(ends[1], i + 1);
+    EXPECT_TRUE(i == 1 || piece->EvalPoint(piece->GetStartLimit()).DistanceTo(former) < 1e-3);
+    former = piece->EvalPoint(piece->GetEndLimit());
+  }
+}
+
 // The two silhouettes of a cylinder: the light passes them from opposite sides of the same tangent.
 TEST(ReflectLines, TellTheSideOfTheLight) {
   TestModel model;
