@@ -28,11 +28,15 @@ class PELMORA_EXPORT VekFrFApproxSurface : public VekOzmOperator {
   // No cut closer to a centre than its radius.
   virtual void SetForbiddenCutZones(const VekRawColldouble& centresU, const VekRawColldouble& radiiU,
                                     const VekRawColldouble& centresV, const VekRawColldouble& radiiV) = 0;
+  virtual void SetPolesFunctionSwitch() = 0;              // accepted: both directions are treated alike,
+  virtual void SetIsoParamOfSecondApprox(int which) = 0;  // likewise
   virtual void SetMinDegree(int u, int v) = 0;
   virtual void SetOrderIfOneArc(int u, int v) = 0;       // derivatives kept at the borders of a single patch
   virtual void SetInternalContinuity(int u, int v) = 0;  // between patches; 2 by default
   virtual void SetDoubleInsertion() = 0;                 // a break of the input is led across by a narrow patch
   virtual void SetC0Knots() = 0;                         // breaks of the input may stay
   virtual void GetNumberOfDoubleInsertions(int& u, int& v) = 0;
+  // Where the limits keep u farther off than this, no patches are spent on v. Off by default.
+  virtual void SetMaxUsefulDeviation(double deviation) = 0;
   virtual int GetToleranceDiagnostic() = 0;  // 1: a patch outside the tolerance could not be cut
 };

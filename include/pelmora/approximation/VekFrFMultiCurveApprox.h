@@ -18,6 +18,10 @@ class PELMORA_EXPORT VekFrFMultiCurveApprox : public VekOzmOperator {
   virtual double GetDeviation() = 0;                   // the largest of all; -1 before a run
   virtual double GetElementDeviation(int i) = 0;
   virtual void SetElementTolerance(double tolerance, int i) = 0;
+  // No cut closer to the ends of an arc than this length along the element; 0 by default. The largest of all counts, or
+  // the smallest.
+  virtual void SetElementSecondTolerance(double tolerance, int i) = 0;
+  virtual void SetCombineByMinimum(int byMinimum) = 0;
   virtual void SetElementOrientation(int orientation, int i) = 0;  // -1: runs against the reference
   virtual void SetMaxDegree(int degree) = 0;                       // 5 by default
   virtual void SetMaxNbSegments(int arcs) = 0;                     // 128 by default

@@ -62,9 +62,9 @@ void VekFrFApproxCutting::SetExclusions(const std::vector<double>& centres, cons
     });
 }
 
-VekFrFApproxCutting::Cut VekFrFApproxCutting::ChooseCut(double a, double b) const {
+VekFrFApproxCutting::Cut VekFrFApproxCutting::ChooseCut(double a, double b, double margin) const {
   const double middle = (a + b) / 2;
-  double low = a + margin_, high = b - margin_;
+  double low = a + margin, high = b - margin;
   for (int rank = 0; rank < kRanks; ++rank) {
     if (rank == 3) low = middle + (a - middle) * 2 / 3, high = middle + (b - middle) * 2 / 3;
     double best = high - low;

@@ -38,7 +38,7 @@ class VekFrFApproxCutting : public VekPooled {
   };
   // The candidate of the best rank nearest to the middle, or the middle. From rank 3 on only the inner two thirds
   // count: a place of little importance is not worth arcs of very different lengths.
-  Cut ChooseCut(double a, double b) const;
+  Cut ChooseCut(double a, double b, double margin) const;
   bool IsExcluded(double place) const;
   // The candidates strictly inside, in increasing order.
   std::vector<double> GetCandidates(double a, double b) const;

@@ -25,6 +25,8 @@ class VekFrFApproxFunctionX : public VekPooled {
   virtual double Distance(int component, const double* a, const double* b) const;
   // How far a value misses another demand, as a part of what is allowed; 1 or more asks for a cut. Negative: no demand.
   virtual double SecondaryErrorRatio(const double* /*value*/) const { return -1.0; }
+  // How far from the ends of an arc a cut must stay, in the parameter.
+  virtual double GetCutMargin(double /*low*/, double /*high*/) { return 0.0; }
   // Arcs whose ends lie closer than this are not cut.
   void SetInternalMinLength(double length) { minLength_ = length; }
   double GetInternalMinLength() const { return minLength_; }

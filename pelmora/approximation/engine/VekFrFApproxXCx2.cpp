@@ -228,8 +228,9 @@ bool VekFrFApproxXCx2::Bridge(size_t index, const Break& found) {
 bool VekFrFApproxXCx2::Cut(size_t index) {
   const Segment& segment = segments_[index];
   const int part = function_.GetComponentDimension(), dimension = function_.GetDimension();
-  const VekFrFApproxCutting::Cut cut = cutting_.ChooseCut(segment.low, segment.high);
-  const double least = std::max(4 * lengths_.Epsg(), cutting_.GetMargin());
+  const double margin = std::max(cutting_.GetMargin(), function_.GetCutMargin(segment.low, segment.high));
+  const VekFrFApproxCutting::Cut cut = cutting_.ChooseCut(segment.low, segment.high, margin);
+  const double least = std::max(4 * lengths_.Epsg(), margin);
   if (cut.place - segment.low < least || segment.high - cut.place < least || cutting_.IsExcluded(cut.place))
     return false;
   const std::vector<double> middle = EvalEnd(cut.place, VekFrFApproxFunctionX::kStart);

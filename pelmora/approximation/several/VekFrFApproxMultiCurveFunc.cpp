@@ -1,5 +1,8 @@
 #include "VekFrFApproxMultiCurveFunc.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "VekCurve.h"
 #include "VekFrFApproxPure3DCurveFunc.h"
 #include "VekMathCurveFunction.h"
@@ -8,6 +11,21 @@ double VekFrFApproxMultiCurveFunc::ToCommon(int i, double own) const {
   const Element& element = elements_[i];
   const double part = (own - element.low) / (element.high - element.low);
   return low_ + (element.orientation < 0 ? 1 - part : part) * (high_ - low_);
+}
+
+double VekFrFApproxMultiCurveFunc::GetCutMargin(double low, double high) {
+  if (std::all_of(elements_.begin(), elements_.end(), [](const Element& element) { return element.margin <= 0; }))
+    return 0;
+  std::vector<double> value(GetDimension()), first(GetDimension());
+  Eval((low + high) / 2, kStart, value.data(), first.data(), nullptr);
+  double margin = -1;
+  for (size_t i = 0; i < elements_.size(); ++i) {
+    const double speed = std::hypot(first[3 * i], first[3 * i + 1], first[3 * i + 2]);
+    if (speed < 1e-6) continue;  // stands still: nothing to keep apart
+    const double own = elements_[i].margin / speed;
+    margin = margin < 0 ? own : takesSmallestMargin_ ? std::min(margin, own) : std::max(margin, own);
+  }
+  return std::max(margin, 0.0);
 }
 
 void VekFrFApproxMultiCurveFunc::Eval(double t, Side side, double* value, double* first, double* second) {

@@ -16,6 +16,7 @@ class VekFrFApproxMultiCurveFunc : public VekFrFApproxFunctionX {
     double low, high;                      // its own parameters
     int orientation = 1;                   // -1: from high to low
     double weight = 1;                     // what its distances count
+    double margin = 0;                     // no cut closer to the ends of an arc, along the curve
   };
   VekFrFApproxMultiCurveFunc(std::vector<Element> elements, double low, double high)
       : elements_(std::move(elements)), low_(low), high_(high) {}
@@ -25,9 +26,12 @@ class VekFrFApproxMultiCurveFunc : public VekFrFApproxFunctionX {
   double Distance(int component, const double* a, const double* b) const override {
     return elements_[component].weight * VekFrFApproxFunctionX::Distance(component, a, b);
   }
+  double GetCutMargin(double low, double high) override;
+  void SetMarginMode(int mode) { takesSmallestMargin_ = mode != 0; }  // else the largest of all counts
   double ToCommon(int i, double own) const;
 
  private:
   std::vector<Element> elements_;
   double low_, high_;
+  bool takesSmallestMargin_ = false;
 };

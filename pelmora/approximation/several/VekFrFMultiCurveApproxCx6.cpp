@@ -51,6 +51,10 @@ class VekFrFMultiCurveApproxCx6 : public VekFrFMultiCurveApprox {
   void SetElementTolerance(double tolerance, int i) override {
     if (Exists(i)) elements_[i - 1].tolerance = tolerance;
   }
+  void SetElementSecondTolerance(double tolerance, int i) override {
+    if (Exists(i)) elements_[i - 1].data.margin = tolerance;
+  }
+  void SetCombineByMinimum(int byMinimum) override { marginMode_ = byMinimum; }
   void SetElementOrientation(int orientation, int i) override {
     if (Exists(i)) elements_[i - 1].data.orientation = orientation;
   }
@@ -82,7 +86,7 @@ class VekFrFMultiCurveApproxCx6 : public VekFrFMultiCurveApprox {
 
   std::vector<Element> elements_;
   size_t reference_ = 0;
-  int maxDegree_ = 5, maxSegments_ = 128, continuity_ = 2, start_ = 1, end_ = 1;
+  int maxDegree_ = 5, maxSegments_ = 128, continuity_ = 2, start_ = 1, end_ = 1, marginMode_ = 0;
   double deviation_ = -1;
 };
 
@@ -122,6 +126,7 @@ int VekFrFMultiCurveApproxCx6::RunOperator() {
   const auto& reference = elements_[reference_].data;
   const VekTolerance& lengths = VekToleranceOf(GetFactory());
   VekFrFApproxMultiCurveFunc function(data, reference.low, reference.high);
+  function.SetMarginMode(marginMode_);
   const VekFrFApproxCutting cutting = CreateCutting(function);
   VekFrFApproxXCx2 engine(lengths, function, cutting, reference.low, reference.high);
   const bool needsFit = maxDegree_ == 3 || maxDegree_ == 4;

@@ -101,8 +101,9 @@ bool VekFrFApproxSurfaceCx2::Approximate(const int degrees[2], bool isFinal) {
   constexpr int kMostRounds = 12;
   for (int round = 0; round < kMostRounds; ++round) {
     CheckInterrupt(round, kMostRounds);
-    for (int k = 0; k < 2; ++k)
-      if (!FindKnots(k, degrees[k], part, stages[k])) return false;
+    if (!FindKnots(0, degrees[0], part, stages[0])) return false;
+    const bool isUseless = maxUseful_ > tolerance_ && stages[0].deviation > maxUseful_;
+    if (!FindKnots(1, degrees[1], isUseless ? 1e300 : part, stages[1])) return false;
     poles = FitPoles(stages);
     const std::vector<Place> worst = Compare(stages, poles);
     deviation_ = worst.front().distance;
@@ -139,7 +140,7 @@ bool VekFrFApproxSurfaceCx2::FindKnots(int k, int degree, double tolerance, Stag
   engine.SetContinuities(degree >= 5 ? along.continuity : 1, along.ends, along.ends);
   if (keepsBreaks_) doubleInsertion_ ? engine.SetSingleInsertionFallback() : engine.SetKeepBreaks();
   if (!engine.Run()) return false;
-  stage.diagnostic = engine.GetDiagnostic();
+  stage.diagnostic = engine.GetDiagnostic(), stage.deviation = engine.GetDeviation();
   along.bridges = engine.GetDoubleInsertionCount();
   std::vector<double> poles;
   stage.knots = engine.GetKnotVectorAndPoles(poles);

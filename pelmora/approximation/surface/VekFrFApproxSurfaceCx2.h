@@ -30,12 +30,15 @@ class VekFrFApproxSurfaceCx2 : public VekFrFApproxSurface {
   void SetMandatoryCuts(const VekRawColldouble& u, const VekRawColldouble& v) override;
   void SetForbiddenCutZones(const VekRawColldouble& centresU, const VekRawColldouble& radiiU,
                             const VekRawColldouble& centresV, const VekRawColldouble& radiiV) override;
+  void SetPolesFunctionSwitch() override {}
+  void SetIsoParamOfSecondApprox(int) override {}
   void SetMinDegree(int u, int v) override { along_[0].minDegree = u, along_[1].minDegree = v; }
   void SetOrderIfOneArc(int u, int v) override { along_[0].ends = u, along_[1].ends = v; }
   void SetInternalContinuity(int u, int v) override { along_[0].continuity = u, along_[1].continuity = v; }
   void SetDoubleInsertion() override { doubleInsertion_ = true; }
   void SetC0Knots() override { keepsBreaks_ = true; }
   void GetNumberOfDoubleInsertions(int& u, int& v) override { u = along_[0].bridges, v = along_[1].bridges; }
+  void SetMaxUsefulDeviation(double deviation) override { maxUseful_ = deviation; }
   int GetToleranceDiagnostic() override { return diagnostic_; }
   void OwnFunctions(std::vector<std::unique_ptr<VekMathFunctionXY>> functions);  // those of a record
 
@@ -66,6 +69,7 @@ class VekFrFApproxSurfaceCx2 : public VekFrFApproxSurface {
     VekKnotVector knots{1};
     std::vector<double> samples, checks;
     int diagnostic = 0;
+    double deviation = 0;  // along the lines
   };
   struct Place {
     double uv[2], distance;
@@ -82,7 +86,7 @@ class VekFrFApproxSurfaceCx2 : public VekFrFApproxSurface {
   VekFrFApproxSurfaceSource source_;
   std::vector<std::unique_ptr<VekMathFunctionXY>> owned_;
   Direction along_[2];  // u, v
-  double tolerance_, minLength_;
+  double tolerance_, minLength_, maxUseful_ = -1;
   bool minimizesArcs_ = true, doubleInsertion_ = false, keepsBreaks_ = false;
   VekNurbsSurface* result_ = nullptr;
   double deviation_ = 0;

@@ -22,7 +22,7 @@
 
 namespace {
 
-constexpr short kRecordVersion = 2;
+constexpr short kRecordVersion = 3;  // 2 did not have the useful deviation
 
 }  // namespace
 
@@ -42,6 +42,7 @@ void VekFrFApproxSurfaceCx2::Dump(VekOzmOutput& out) {
   VekOzmOperator::Dump(out);
   if (source_.GetSurface()) out << "Surface : " << VekGeoOpDebug::StringForID(source_.GetSurface()) << "\n";
   out << "_Tol :: " << tolerance_ << "\n_InternalMinLength :: " << minLength_
+      << "\n_MaxUsefulDeviation :: " << maxUseful_
       << "\n_MinimizeNumberOfArcs :: " << (minimizesArcs_ ? "TRUE" : "FALSE")
       << "\n_DoubleInsertion :: " << (doubleInsertion_ ? "TRUE" : "FALSE")
       << "\n_C0Knots :: " << (keepsBreaks_ ? "TRUE" : "FALSE") << "\n";
@@ -85,7 +86,8 @@ void VekFrFApproxSurfaceCx2::WriteInput(VekOzmStream& stream) {
   pack.Stream(stream);
   if (place) GetFactory()->Remove(place);
   for (int k = 0; k < 3 && !surface; ++k) source_.GetFunction(k)->Stream(stream);
-  const double lengths[] = {along_[0].low, along_[0].high, along_[1].low, along_[1].high, tolerance_, minLength_};
+  const double lengths[] = {along_[0].low, along_[0].high, along_[1].low, along_[1].high,
+                            tolerance_,    minLength_,     maxUseful_};
   stream.WriteDouble(lengths, std::size(lengths));
   const uchar flags[] = {minimizesArcs_, doubleInsertion_, keepsBreaks_};
   stream.WriteBoolean(flags, std::size(flags));
@@ -106,7 +108,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekFrFApproxSurfaceCx2(VekOzmSt
   VekGeometryPack pack(configuration, nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleInput);
   VekGeoFactory* factory = pack.GetFactory();
-  if (versionOfStream != kRecordVersion || !factory || pack.GetNumberOfSurfaces() != isSurface) {
+  if (versionOfStream < 2 || versionOfStream > kRecordVersion || !factory || pack.GetNumberOfSurfaces() != isSurface) {
     VekOzmnull();
     return nullptr;
   }
@@ -128,8 +130,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekFrFApproxSurfaceCx2(VekOzmSt
     }
     source = VekFrFApproxSurfaceSource(parts[0], parts[1], parts[2]);
   }
-  double lengths[6];
-  stream.ReadDouble(lengths, std::size(lengths));
+  double lengths[7] = {0, 0, 0, 0, 0, 0, -1};
+  stream.ReadDouble(lengths, versionOfStream == 2 ? 6 : 7);
   for (double& length : lengths) length *= ratio;
   uchar flags[3];
   stream.ReadBoolean(flags, std::size(flags));
@@ -146,6 +148,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekFrFApproxSurfaceCx2(VekOzmSt
   auto op = std::make_unique<VekFrFApproxSurfaceCx2>(factory, configuration, source, low, high, lengths[4]);
   op->OwnFunctions(std::move(functions));
   op->SetInternalMinLength(lengths[5]);
+  op->SetMaxUsefulDeviation(lengths[6]);
   op->SetMaxDegree(numbers[0][0], numbers[1][0], flags[0]);
   op->SetMinDegree(numbers[0][1], numbers[1][1]);
   op->SetMaxNbPatches(numbers[0][2], numbers[1][2]);

@@ -7,6 +7,7 @@
 #include <memory>
 
 #include "VekApproxFunctionXByPiecewisePol.h"
+#include "VekMathConstants.h"
 #include "VekMathInterval.h"
 #include "VekMathPiecewiseX.h"
 #include "VekMathPolynomX.h"
@@ -14,6 +15,7 @@
 #include "VekTolerance.h"
 #include "pelmora/approximation/VekCheapApproxFunctionXByPiecewisePol.h"
 #include "pelmora/approximation/VekCheapApproximation.h"
+#include "pelmora/approximation/VekCosineTransform.h"
 #include "pelmora/factories/ApproximationFactories.h"
 
 namespace {
@@ -76,6 +78,15 @@ TEST(ApproxFunction, ManyAtOnceShareTheirArcs) {
   const std::unique_ptr<VekMathFunctionX> result(single.GetResult(1));
   ASSERT_TRUE(result);
   EXPECT_GT(MeasureDensely(*functions[1], *result, 0, 10), 1e-5);
+}
+
+TEST(CosineTransform, TellsFrequencies) {
+  double grid[256], out[256];
+  for (int i = 0; i < 16; ++i)
+    for (int j = 0; j < 16; ++j)
+      grid[16 * i + j] = 2 + std::cos(VekPI * 3 * (j + 0.5) / 16) * std::cos(VekPI * 5 * (i + 0.5) / 16);
+  VekCosineTransform2D(grid, 16, 16, out);
+  for (int i = 0; i < 256; ++i) EXPECT_NEAR(out[i], i == 0 ? 512 : i == 16 * 5 + 3 ? 64 : 0, 1e-12) << i;
 }
 
 }  // namespace

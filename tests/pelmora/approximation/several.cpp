@@ -67,6 +67,28 @@ TEST(ApproxSeveral, CurvesShareTheirKnots) {
   }
 }
 
+TEST(ApproxSeveral, CutsKeepTheirMargin) {
+  const TestModel model;
+  VekListPtrVekCurve curves;
+  RandomCurves random(model.factory, 2, 100);
+  curves.Append(random.Make("ellipse"));
+  curves.Append(random.Make("ellipse"));
+  VekCrvLimits ranges[] = {curves[1]->GetLimits(), curves[2]->GetLimits()};
+  VekListPtrVekCrvLimits limits;
+  limits.Append(&ranges[0]), limits.Append(&ranges[1]);
+  for (const bool bySmallest : {false, true}) {
+    const std::unique_ptr<VekFrFMultiCurveApprox> op(
+        VekCreateMultiCurveApprox(model.factory, model.newest, 1e-3, curves, limits, VekListPtrVekMathCurveFunction(),
+                                  VekRawColldouble(), VekSkillUnrun));
+    op->SetElementSecondTolerance(1e4, 1);  // longer than the ellipse
+    op->SetCombineByMinimum(bySmallest);
+    ASSERT_EQ(op->Run(), 0);
+    const std::unique_ptr<VekFrFNurbsMultiForm> form(op->GetResult(1));
+    EXPECT_EQ(form->GetKnotVector()->GetNumberOfArcs() == 1, !bySmallest);
+    EXPECT_EQ(op->GetDeviation() > 1e-3, !bySmallest);
+  }
+}
+
 TEST(ApproxAndCutting, PiecesEndAtTheCorners) {
   const TestModel model;
   VekMathSetOfPoints poles(4);
