@@ -41,7 +41,7 @@ class PELMORA_EXPORT VekBreakPCurveImport : public VekOzmVirtual {
     double GetLength() const { return high - low; }
   };
   int Cut();
-  std::vector<double> FindCuts();
+  bool FindCuts(std::vector<double>& cuts);
   void MoveIntoPeriod(VekFrFNurbsMultiForm& piece) const;
 
   VekConfigurationRef configuration_;

@@ -26,12 +26,13 @@ VekBreakPCurveImport::VekBreakPCurveImport(VekSoftwareConfiguration* configurati
     : configuration_(configuration) {}
 VekBreakPCurveImport::~VekBreakPCurveImport() = default;
 
-// The parameters at which the curve crosses a knot line of the surface, or the border of a period.
-std::vector<double> VekBreakPCurveImport::FindCuts() {
+// The parameters at which the curve crosses a knot line of the surface, or the border of a period. False when one of
+// them cannot be found.
+bool VekBreakPCurveImport::FindCuts(std::vector<double>& cuts) {
   const double epsg = 2 * tolerance_->Epsg();
   const VekKnotVector& knots = *curve_->GetKnotVector();
   const int arcs = knots.GetNumberOfArcs();
-  std::vector<double> cuts;
+  bool areAllFound = true;
   std::vector<VekMathPolynomX*> polynomials[4];
   for (auto& list : polynomials) list.resize(arcs);
   curve_->GetEquations(0, polynomials[0].data(), polynomials[1].data(), polynomials[2].data(), polynomials[3].data());
@@ -69,7 +70,11 @@ std::vector<double> VekBreakPCurveImport::FindCuts() {
         }
         VekMathSetOfPointsND roots(1);
         const double start = knots.GetKnots()[arc];
-        if (SolveFunctionX(f, VekMathInterval(0, knots.GetKnots()[arc + 1] - start), roots) != VekMathOK) continue;
+        const VekMathDiagnostic solved =
+            SolveFunctionX(f, VekMathInterval(0, knots.GetKnots()[arc + 1] - start), roots);
+        // An arc along the line does not cross it.
+        areAllFound &= solved == VekMathOK || solved == VekMathNullFunction || solved == VekMathConstantFunction;
+        if (solved != VekMathOK) continue;
         for (int i = 0; i < roots.GetNumberOfPoints(); ++i) {
           cuts.push_back(start + roots.GetData()[i]);
           periodicBreaks_[k] += isRepeated;
@@ -79,7 +84,7 @@ std::vector<double> VekBreakPCurveImport::FindCuts() {
   }
   for (auto& list : polynomials)
     for (VekMathPolynomX* polynomial : list) delete polynomial;
-  return cuts;
+  return areAllFound;
 }
 
 // By whole periods, so that its middle lies inside.
@@ -115,8 +120,11 @@ int VekBreakPCurveImport::Cut() {
   if (curve_->GetNumberOfForms() != 1) return 1;
   const VekKnotVector& knots = *curve_->GetKnotVector();
   const double* values = knots.GetKnots();
-  const double low = values[0], high = values[knots.GetNumberOfArcs()], least = 1e-9 * (high - low);
-  std::vector<double> cuts = FindCuts();
+  const double low = values[0], high = values[knots.GetNumberOfArcs()];
+  // Beside a corner of patches the curve crosses two lines almost at once: no piece between them.
+  const double least = std::min(2 * tolerance_->Epsg(), 1e-6 * (high - low));
+  std::vector<double> cuts;
+  if (!FindCuts(cuts)) return 1;
   for (double& cut : cuts)  // on a knot that is there rather than next to it
     for (int i = 0; i < knots.GetNumberOfKnots(); ++i)
       if (std::fabs(cut - values[i]) < least) cut = values[i];

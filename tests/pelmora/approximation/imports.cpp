@@ -125,6 +125,23 @@ TEST(BreakPCurveImport, PiecesLieOnOnePatchAndInOnePeriod) {
   }
 }
 
+TEST(BreakPCurveImport, LeavesNoSliverAtACorner) {
+  const TestModel model;
+  // Crosses u = 4 and, a ten-millionth further on, v = 3.
+  const VekMathSetOfPoints points = MakePoints(2, [](int i) { return VekMathPoint(8 * i, 8 * i - 1 - 1e-7, 0); });
+  VekFrFNurbsMultiForm curve(points, 0, MakeKnots(1, {0, 8}), 2, 1, nullptr, model.factory->GetToleranceObject());
+  const double u[] = {4}, v[] = {3};
+  const std::unique_ptr<VekBreakPCurveImport> op(
+      VekCreateBreakPCurveImport(model.newest, &curve, 1, u, 1, v, model.factory->GetToleranceObject()));
+  ASSERT_EQ(op->Run(), 0);
+  int count, *regions;
+  VekFrFNurbsMultiForm** pieces;
+  op->GetResultingMultiForms(count, pieces, regions);
+  ASSERT_EQ(count, 2);
+  EXPECT_EQ(regions[0], 0);
+  EXPECT_EQ(regions[1], 3);
+}
+
 TEST(ImportTools, RunsAreReplayed) {
   const VekKnotVector knots = MakeKnots(3, {0, 10, 20, 30}, {2, 1});
   const int n = knots.GetNumberOfControlPoints();
