@@ -15,6 +15,7 @@
 #include "VekMathInterval2D.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
+#include "pelmora/framework/VekRaiseIntern.h"
 
 // Slower contacts rest for a moment, or for good: their sense is rounding.
 constexpr double kRestingSpeed = 1e-7;
@@ -29,7 +30,8 @@ VekConstantFilletCrvCrvComputer::VekConstantFilletCrvCrvComputer(const VekBlendI
       radius_(static_cast<const VekConstantFilletTool*>(input.tool)->GetRadius()) {
   if (!(radius_ >= tolerance_.Resolution()))
     (new VekGeoOpInError("GeoOpInSweepInvalidRadius_ERR_3007", "VekPelmora"))->Throw(__FILE__, __LINE__);
-  if (tool_->GetSectionType() != 0) VekNotBuiltYet("VekConicalFilletConnect");
+  if (tool_->GetSectionType() != 0)
+    VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "Sections other than arcs between these supports");
 }
 
 int VekConstantFilletCrvCrvComputer::Run() {

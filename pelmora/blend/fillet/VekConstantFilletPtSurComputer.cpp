@@ -4,7 +4,6 @@
 #include "VekConnectSupport.h"
 #include "VekConstantFilletInterpol.h"
 #include "VekConstantFilletPtSurEquation.h"
-#include "VekFactoryTools.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpInError.h"
 #include "VekMathFunctionX.h"
@@ -15,6 +14,7 @@
 #include "pelmora/blend/VekConstantFilletTool.h"
 #include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/factories/DistanceFactories.h"
+#include "pelmora/framework/VekRaiseIntern.h"
 
 namespace {
 
@@ -49,7 +49,8 @@ VekConstantFilletPtSurComputer::VekConstantFilletPtSurComputer(const VekBlendInp
       radius_(static_cast<const VekConstantFilletTool*>(input.tool)->GetRadius()) {
   if (!(radius_ >= tolerance_.Resolution()))
     (new VekGeoOpInError("GeoOpInSweepInvalidRadius_ERR_3007", "VekPelmora"))->Throw(__FILE__, __LINE__);
-  if (tool_->GetSectionType() != 0) VekNotBuiltYet("VekConicalFilletConnect");
+  if (tool_->GetSectionType() != 0)
+    VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "Sections other than arcs between these supports");
 }
 
 int VekConstantFilletPtSurComputer::Run() {

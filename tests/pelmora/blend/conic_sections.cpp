@@ -128,6 +128,20 @@ TEST(ConicFillet, LeavesItsSupportsTowardsThePole) {
   }
 }
 
+// The blend of two crossing pipes of one width has no width where they touch.
+TEST(ConicFillet, ClosesWhereTheSupportsTouch) {
+  SectionModel model;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const BlendSupport pipes[2] = {
+      {model.factory->CreateCylinder(VekMathAxis({}, y, z, x), 20, -80, 80, 0.3, 0.3 + 2 * VekPI), 1},
+      {model.factory->CreateCylinder(VekMathAxis({}, x, y, z), 20, -80, 80, 0.3, 0.3 + 2 * VekPI), 1}};
+  VekConstantFilletTool tool(model.newest, 5);
+  tool.SetConicalSection(0.6);
+  const std::vector<BlendPiece> blend = model.Blend(pipes[0], pipes[1], tool);
+  EXPECT_GE(blend.size(), 4u);
+  for (const BlendPiece& piece : blend) ExpectConics(piece, pipes[0], pipes[1], 5, 5, 0.6);
+}
+
 TEST(FilletR1R2, TouchesEachSupportAtItsRadius) {
   for (const double scale : {1., 1e-3, 1e3}) {
     SectionModel model(scale);
@@ -216,6 +230,13 @@ TEST(FilletR1R2, RefusesRadiiThatAreNone) {
     VekFilletR1R2Tool tool(model.newest, first, second);
     EXPECT_THROW(model.Create({model.floor, 1}, {model.wall, 1}, tool)->Run(), VekError::ThrowSmartPtr);
   }
+}
+
+// The job of another process tells one radius only.
+TEST(FilletR1R2, IsMarchedHere) {
+  SectionModel model;
+  VekFilletR1R2Tool tool(model.newest, 4, 7);
+  EXPECT_THROW(RunWithWorker(*model.Create({model.floor, 1}, {model.wall, 1}, tool)), VekError::ThrowSmartPtr);
 }
 
 TEST(FilletR1R2, IsReplayed) {
