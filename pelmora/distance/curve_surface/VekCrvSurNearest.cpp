@@ -24,11 +24,13 @@ double Sum(const VekMathVector& direction, std::initializer_list<const VekMathVe
 }  // namespace
 
 VekCrvSurNearest::VekCrvSurNearest(const VekCurve& curve, const VekCrvLimits& limits, const VekSurface& surface,
-                                   const VekSurLimits& area, Descent descend, std::function<void()> checkInterrupt)
+                                   const VekSurLimits& area, std::vector<double> kinks, Descent descend,
+                                   std::function<void()> checkInterrupt)
     : curve_(curve),
       resolution_(surface.GetToleranceObject().Resolution()),
       epsilon_(surface.GetToleranceObject().Epsg()),
       surfacePieces_(surface, area),
+      kinks_(std::move(kinks)),
       descend_(std::move(descend)),
       checkInterrupt_(std::move(checkInterrupt)) {
   area.GetExtremities(low_[0], low_[1], high_[0], high_[1]);
@@ -152,8 +154,15 @@ bool VekCrvSurNearest::FindNearest(double maxDistance, VekCrvSurPair& nearest) {
   return isFound;
 }
 
+bool VekCrvSurNearest::IsAtKink(int arc, double local) const {
+  if (kinks_.empty()) return false;
+  const double w = curve_.CreateParam(local, arc).GetParam();
+  const auto next = std::lower_bound(kinks_.begin(), kinks_.end(), w - epsilon_);
+  return next != kinks_.end() && *next <= w + epsilon_;
+}
+
 // Whether the distance can be least inside the pieces: its slopes must be able to vanish, or to point out of the
-// limits.
+// limits or over a crease.
 bool VekCrvSurNearest::MayHoldMinimum(const Pair& pair, bool& isFlat) const {
   const VekCurvePieces::Cell& on1 = curvePieces_.GetCell(pair.curve);
   const VekSurfacePieces::Cell& on2 = surfacePieces_.GetCell(pair.surface);
@@ -166,8 +175,13 @@ bool VekCrvSurNearest::MayHoldMinimum(const Pair& pair, bool& isFlat) const {
                            on2.f.Norm() + 2 * on2.g.Norm() + 3 * cubic + on2.GetRestOfSlope(1)};
   const double moves = on1.a.Norm() + on2.a.Norm() + on2.b.Norm() + bends[0] + bends[1] + bends[2];
   isFlat = true;
-  const bool isLow[3] = {on1.isFirst, on2.low[0] <= low_[0], on2.low[1] <= low_[1]};
-  const bool isHigh[3] = {on1.isLast, on2.high[0] >= high_[0], on2.high[1] >= high_[1]};
+  using Pieces = VekSurfacePieces;
+  const bool isLow[3] = {on1.isFirst || IsAtKink(on1.arc, on1.low),
+                         on2.low[0] <= low_[0] || (on2.edges & Pieces::kLowU),
+                         on2.low[1] <= low_[1] || (on2.edges & Pieces::kLowV)};
+  const bool isHigh[3] = {on1.isLast || IsAtKink(on1.arc, on1.high),
+                          on2.high[0] >= high_[0] || (on2.edges & Pieces::kHighU),
+                          on2.high[1] >= high_[1] || (on2.edges & Pieces::kHighV)};
   for (int i = 0; i < 3; ++i) {
     const double slope = gap * tangents[i];
     double reach = bends[i] * (gap.Norm() + moves);
@@ -194,8 +208,18 @@ std::vector<VekCrvSurPair> VekCrvSurNearest::FindAll(double maxDistance) {
       if (!MayHoldMinimum(pair, isFlat)) continue;
       VekCrvSurPair middle = GetMiddle(pair);
       if (isFlat || pair.bound + resolution_ > std::sqrt(middle.squareDistance)) {
-        descend_(middle);
-        if (middle.squareDistance <= maxDistance * maxDistance) found.push_back(middle);
+        // An end may hold a minimum of its own, which the way from the middle does not lead to.
+        const VekCurvePieces::Cell& cell = curvePieces_.GetCell(pair.curve);
+        std::vector<VekCrvSurPair> starts{middle};
+        for (const bool isLast : {false, true}) {
+          if (!(isLast ? cell.isLast : cell.isFirst)) continue;
+          starts.push_back(middle);
+          starts.back().wuv[0] = curve_.CreateParam(isLast ? cell.high : cell.low, cell.arc).GetParam();
+        }
+        for (VekCrvSurPair& start : starts) {
+          descend_(start);
+          if (start.squareDistance <= maxDistance * maxDistance) found.push_back(start);
+        }
         continue;
       }
     }

@@ -27,8 +27,10 @@ class VekCrvSurNearest {
   // Moves a pair to where the distance is least near by, inside the limits.
   using Descent = std::function<void(VekCrvSurPair&)>;
 
+  // Kinks of the curve by global values, increasing.
   VekCrvSurNearest(const VekCurve& curve, const VekCrvLimits& limits, const VekSurface& surface,
-                   const VekSurLimits& area, Descent descend, std::function<void()> checkInterrupt);
+                   const VekSurLimits& area, std::vector<double> kinks, Descent descend,
+                   std::function<void()> checkInterrupt);
   // False when nothing is nearer than the given distance.
   bool FindNearest(double maxDistance, VekCrvSurPair& nearest);
   // Every pair that is nearer than its neighbours. Where such pairs form a line or an area, some of them stand for all.
@@ -47,6 +49,7 @@ class VekCrvSurNearest {
   void Halve(const Pair& pair, double reach);
   void Push(int curve, int surface, double reach);
   VekCrvSurPair GetMiddle(const Pair& pair) const;
+  bool IsAtKink(int arc, double local) const;
   bool MayHoldMinimum(const Pair& pair, bool& isFlat) const;
 
   const VekCurve& curve_;
@@ -54,6 +57,7 @@ class VekCrvSurNearest {
   double resolution_, epsilon_;
   VekCurvePieces curvePieces_;
   mutable VekSurfacePieces surfacePieces_;
+  const std::vector<double> kinks_;
   Descent descend_;
   std::function<void()> checkInterrupt_;
   std::vector<Pair> waiting_;  // a heap

@@ -6,12 +6,13 @@
 
 #include "MinimizeFunctionX.h"
 #include "OzmTkCompatCtx.h"
-#include "VekBoundedDescent.h"
 #include "VekCartesianPoint.h"
+#include "VekCreasedDescent.h"
 #include "VekCurve.h"
 #include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
+#include "VekKnotVector.h"
 #include "VekLine.h"
 #include "VekLockSurface.h"
 #include "VekMathAttrString.h"
@@ -175,6 +176,7 @@ void VekDistanceCrvSurCx2::Search() {
   if (isEndless) ReachBelowCurve(*plane);
   if (plane && WantsLeast() && level >= VekOzmVersionLevel_DistanceMin_NewArchitecture && IsLongLine()) plane = nullptr;
 
+  FindCreases();
   std::vector<VekCrvSurPair> found;
   if (!plane) found.swap(inits_);
   const double reach = hasBound_ ? std::sqrt(squareBound_) : 4 * GetTolerance().ModelSize();
@@ -187,8 +189,8 @@ void VekDistanceCrvSurCx2::Search() {
     }
   } else if (WantsLeast()) {
     VekCrvSurNearest search(
-        *curve_, crvLimits_, *surface_->GetBasicSurface(), searched_, [this](VekCrvSurPair& pair) { Descend(pair); },
-        [this] { CheckInterrupt(); });
+        *curve_, crvLimits_, *surface_->GetBasicSurface(), searched_, variables_[0].stretches,
+        [this](VekCrvSurPair& pair) { Descend(pair); }, [this] { CheckInterrupt(); });
     if (WantsAll()) {
       found = search.FindAll(reach);
       for (VekCrvSurPair& pair : found) Project(foot, pair);
@@ -198,7 +200,6 @@ void VekDistanceCrvSurCx2::Search() {
   } else {
     found = plane ? FindHighest(*plane) : FindFarthest();
   }
-  if (WantsAll() && (WantsLeast() || !plane)) GoOnPastSeam(found);
   if (plane && !isEndless && type_ == VekLocalMinDist)
     std::erase_if(found, [&](const VekCrvSurPair& pair) {
       const double height = std::sqrt(GetHeight(*plane, curve_->CreateParam(pair.wuv[0])).squareDistance);
@@ -227,23 +228,28 @@ bool VekDistanceCrvSurCx2::Project(VekDistanceMinPtSurImp& foot, VekCrvSurPair& 
   return true;
 }
 
-// Where the curve closes, its end is no end: what the distance does there is seen from its other end too.
-void VekDistanceCrvSurCx2::GoOnPastSeam(std::vector<VekCrvSurPair>& pairs) {
-  double ends[2];
+void VekDistanceCrvSurCx2::FindCreases() {
+  double from, to, ends[2];
+  int first, last;
   crvLimits_.GetExtremities(ends[0], ends[1]);
-  if (curve_->EvalPoint(crvLimits_.GetLow()).DistanceTo(curve_->EvalPoint(crvLimits_.GetHigh())) >
-      GetTolerance().Resolution())
-    return;
-  for (VekCrvSurPair& pair : pairs)
-    for (int k = 0; k < 2; ++k) {
-      if (std::fabs(pair.wuv[0] - ends[k]) > GetTolerance().Epsg()) continue;
-      VekCrvSurPair other = pair;
-      other.wuv[0] = ends[1 - k];
-      Descend(other);
-      const double gain = pair.squareDistance - other.squareDistance;
-      if ((WantsLeast() ? gain : -gain) > GetTolerance().SquareEpsg()) pair = other;
-      break;
-    }
+  crvLimits_.GetLocalExtremities(from, to, first, last);
+  std::vector<double> kinks{ends[0]}, inner;
+  const VekKnotVector* const knots = curve_->GetKnotVector();
+  for (int arc = first; WantsAll() && arc <= last; ++arc) {
+    VekCrvLimits span;
+    curve_->GetArcLimits(arc, span);
+    if (span.IsEmpty()) continue;
+    const double low = arc == first ? from : span.GetLow().GetLocalParam();
+    const double high = arc == last ? to : span.GetHigh().GetLocalParam();
+    inner.clear();
+    curve_->FindKinks(arc, 1, low, high, inner);
+    if (arc < last && !(knots && knots->IsContinuousOnDomain(1, arc, arc + 1))) inner.push_back(high);
+    for (const double t : inner)
+      if (const double w = curve_->CreateParam(t, arc).GetParam(); w > kinks.back() && w < ends[1]) kinks.push_back(w);
+  }
+  kinks.push_back(ends[1]);
+  variables_.assign(1, {std::move(kinks)});
+  VekAddVariables(*surface_->GetBasicSurface(), searched_, WantsAll(), variables_);
 }
 
 void VekDistanceCrvSurCx2::Descend(VekCrvSurPair& pair) {
@@ -251,10 +257,13 @@ void VekDistanceCrvSurCx2::Descend(VekCrvSurPair& pair) {
   const VekMathFunctionXY* s[3];
   curve_->GetEquation(c[0], c[1], c[2]), surface_->GetEquation(s[0], s[1], s[2]);
   const VekEquationDistanceCrvSur distance(configuration_.Get(), GetTolerance(), c[0], c[1], c[2], s[0], s[1], s[2]);
-  std::vector<double> low(3), high(3);
-  crvLimits_.GetExtremities(low[0], high[0]);
-  searched_.GetExtremities(low[1], low[2], high[1], high[2]);
-  VekBoundedDescent descent(distance, low, high, !WantsLeast(), GetTolerance().SquareEpsg(), configuration_.Get());
+  const auto evalPoint = [&](const double* x) { return curve_->EvalPoint(curve_->CreateParam(x[0])); };
+  const auto evalOther = [&](const double* x) { return surface_->EvalPoint(surface_->CreateParam(x[1], x[2])); };
+  const double same = GetTolerance().Epsg();
+  VekCreasedDescent descent(
+      distance, variables_, !WantsLeast(), GetTolerance(), configuration_.Get(), [&](const double* a, const double* b) {
+        return evalPoint(a).DistanceTo(evalPoint(b)) <= same && evalOther(a).DistanceTo(evalOther(b)) <= same;
+      });
   pair.squareDistance = descent.Run(pair.wuv, WantsAll());
   diagnostic_ = descent.GetDiagnostic();
 }

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "VekCreasedDescent.h"
 #include "VekCrvLimits.h"
 #include "VekCrvSurNearest.h"
 #include "VekSurLimits.h"
@@ -73,7 +74,7 @@ class VekDistanceCrvSurCx2 : public VekDistanceCrvSur {
   void Search();
   bool Project(VekDistanceMinPtSurImp& foot, VekCrvSurPair& pair);
   void Descend(VekCrvSurPair& pair);
-  void GoOnPastSeam(std::vector<VekCrvSurPair>& pairs);
+  void FindCreases();
   std::vector<VekCrvSurPair> FindFarthest();
   const VekPlane* GetPlane() const;  // null for other surfaces
   bool IsLongLine() const;
@@ -87,7 +88,8 @@ class VekDistanceCrvSurCx2 : public VekDistanceCrvSur {
   const VekCurve* curve_;
   const VekSurface* surface_;
   VekCrvLimits crvLimits_;
-  VekSurLimits surLimits_, searched_;  // given, and of the present run
+  VekSurLimits surLimits_, searched_;                   // given, and of the present run
+  std::vector<VekCreasedDescent::Variable> variables_;  // w, u, v
   VekDistanceType type_ = VekAbsoluteMinDist;
   std::vector<VekCrvSurPair> inits_;  // for one run
   bool hasBound_ = false, auxiliaryFlag_ = false;

@@ -5,8 +5,8 @@
 #include <memory>
 
 #include "OzmTkCompatCtx.h"
-#include "VekBoundedDescent.h"
 #include "VekCartesianPoint.h"
+#include "VekCreasedDescent.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpTimer.h"
 #include "VekLockSurface.h"
@@ -321,23 +321,8 @@ void VekDistanceSurSurCx2::RunPlaneSurface(const VekPlane& plane) {
 }
 
 void VekDistanceSurSurCx2::FindCreases() {
-  for (int s = 0; s < 2; ++s) {
-    const VekSurface& basic = *surfaces_[s]->GetBasicSurface();
-    const VekSurfacePieces pieces(basic, limits_[s]);
-    double low[2], high[2];
-    limits_[s].GetExtremities(low[0], low[1], high[0], high[1]);
-    for (int k = 0; k < 2; ++k) {
-      std::vector<double>& stretches = stretches_[2 * s + k];
-      stretches = {low[k]};
-      const VekSurPatchAxis* const axis =
-          k == 0 ? basic.GetParamReference()->GetAxisU() : basic.GetParamReference()->GetAxisV();
-      for (int patch = axis ? axis->first : 1; WantsAll() && axis && patch < axis->GetLast(); ++patch) {
-        const double border = axis->GetLow(patch + 1);
-        if (border > low[k] && border < high[k] && pieces.IsCrease(k, patch)) stretches.push_back(border);
-      }
-      stretches.push_back(high[k]);
-    }
-  }
+  variables_.clear();
+  for (int s = 0; s < 2; ++s) VekAddVariables(*surfaces_[s]->GetBasicSurface(), limits_[s], WantsAll(), variables_);
 }
 
 void VekDistanceSurSurCx2::Descend(VekSurSurPlaces& places, const VekMathVector& only) const {
@@ -350,68 +335,14 @@ void VekDistanceSurSurCx2::Descend(VekSurSurPlaces& places, const VekMathVector&
   const OfTwoVariables heightOfPlace(height);
   const bool isHeight = only.SquareNorm() > 0;
   const VekMathFunctionRN& distance = isHeight ? static_cast<const VekMathFunctionRN&>(heightOfPlace) : apart;
-  const size_t count = isHeight ? 2 : 4;  // of the variables
-  // Slopes lead astray at a crease: each descent stays between two of them.
-  struct Area {
-    size_t stretch[4];
-  };
-  const auto run = [&](const Area& area, VekSurSurPlaces& from) {
-    std::vector<double> low, high;
-    for (size_t k = 0; k < count; ++k)
-      low.push_back(stretches_[k][area.stretch[k]]), high.push_back(stretches_[k][area.stretch[k] + 1]);
-    VekBoundedDescent descent(distance, low, high, !WantsLeast(), GetTolerance().SquareEpsg(), configuration_.Get());
-    from.squareDistance = descent.Run(from.x, WantsAll());
-  };
-  const auto findStretch = [&](size_t k, double x) {
-    const std::vector<double>& ends = stretches_[k];
-    const auto after = std::upper_bound(ends.begin() + 1, ends.end() - 1, x);
-    return size_t(after - ends.begin()) - 1;
-  };
-  Area area;
-  for (size_t k = 0; k < 4; ++k) area.stretch[k] = findStretch(k, places.x[k]);
-  run(area, places);
-  // The same point may lead on beyond the crease, on the other side of a seam, or another way out of a pole.
-  constexpr int kMostBorders = 40;
-  bool goesOn = WantsAll();
-  for (int pass = 0; pass < kMostBorders && goesOn; ++pass) {
-    const VekSurSurPlaces from = places;
-    const Area here = area;
-    const auto tryFrom = [&](const Area& there, const VekSurSurPlaces& start) {
-      VekSurSurPlaces other = start;
-      run(there, other);
-      const double gain = from.squareDistance - other.squareDistance;
-      if (!((WantsLeast() ? gain : -gain) > GetTolerance().SquareEpsg())) return false;
-      places = other, area = there;
-      return true;
-    };
-    goesOn = false;
-    for (size_t k = 0; k < count && !goesOn; ++k) {
-      const std::vector<double>& ends = stretches_[k];
-      const bool isLow = from.x[k] <= ends[here.stretch[k]], isHigh = from.x[k] >= ends[here.stretch[k] + 1];
-      if (!isLow && !isHigh) continue;
-      Area there = here;
-      if (isLow ? here.stretch[k] > 0 : here.stretch[k] + 2 < ends.size()) {
-        there.stretch[k] += isLow ? size_t(-1) : 1;
-        goesOn = tryFrom(there, from);
-        continue;
-      }
-      const int side = k < 2 ? 0 : 1;
-      const size_t partner = k ^ 1;
-      const auto tryAt = [&](size_t moved, double value) {
-        VekSurSurPlaces start = from;
-        start.x[moved] = value;
-        if (value == from.x[moved] ||
-            EvalPoint(side, start.x + 2 * side).DistanceTo(EvalPoint(side, from.x + 2 * side)) > GetTolerance().Epsg())
-          return false;
-        there = here, there.stretch[moved] = findStretch(moved, value);
-        return tryFrom(there, start);
-      };
-      goesOn = tryAt(k, isLow ? ends.back() : ends.front());
-      for (const double share : {0.0, 0.25, 0.5, 0.75})
-        goesOn = goesOn || tryAt(partner, stretches_[partner].front() +
-                                              share * (stretches_[partner].back() - stretches_[partner].front()));
-    }
-  }
+  VekCreasedDescent descent(
+      distance, variables_, !WantsLeast(), GetTolerance(), configuration_.Get(), [&](const double* a, const double* b) {
+        for (int side = 0; side < (isHeight ? 1 : 2); ++side)
+          if (EvalPoint(side, a + 2 * side).DistanceTo(EvalPoint(side, b + 2 * side)) > GetTolerance().Epsg())
+            return false;
+        return true;
+      });
+  places.squareDistance = descent.Run(places.x, WantsAll());
 }
 
 // --- Planes

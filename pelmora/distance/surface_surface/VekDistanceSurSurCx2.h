@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "VekCreasedDescent.h"
 #include "VekMathPoint.h"
 #include "VekSurLimits.h"
 #include "VekSurSurNearest.h"
@@ -108,5 +109,5 @@ class VekDistanceSurSurCx2 : public VekDistanceSurSur {
   std::vector<CurveSolution> curves_;
   Cursor point_, curve_;
   double bestSquare_ = 0;
-  std::vector<double> stretches_[4];  // of each parameter: its limits and the creases between
+  std::vector<VekCreasedDescent::Variable> variables_;  // u and v of both
 };

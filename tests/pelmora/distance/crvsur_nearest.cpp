@@ -2,8 +2,12 @@
 // many of each pair of kinds.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <memory>
+#include <string>
+#include <utility>
+#include <vector>
 
 #include "DenseMeeting.h"
 #include "RandomCurves.h"
@@ -21,6 +25,7 @@
 #include "VekSphere.h"
 #include "VekTorus.h"
 #include "pelmora/distance/VekDistanceCrvSur.h"
+#include "pelmora/distance/VekDistanceMinPtSur.h"
 #include "pelmora/factories/DistanceFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
 
@@ -88,6 +93,50 @@ TEST(CurveSurfaceDistance, FindsAllPlacesNearerThanTheirNeighbours) {
   op = run(shifted, sphere, VekAbsoluteMaxDist);
   ASSERT_TRUE(op->NextPoint());
   EXPECT_NEAR(op->GetDistance(), 45, 1e-6);
+}
+
+// As seen along the curve: creases, seams and ends of a formula are no places of their own.
+TEST(CurveSurfaceDistance, LocalMinimaAreThoseAlongTheCurve) {
+  constexpr int kSamples = 120;
+  for (const auto& [kind1, kind2] : {std::pair("circle", "creased NURBS"), std::pair("closed NURBS", "creased NURBS"),
+                                     std::pair("ellipse", "closed NURBS"), std::pair("NURBS", "torus")})
+    for (unsigned seed = 1; seed <= static_cast<unsigned>(RunLength(2)); ++seed) {
+      SCOPED_TRACE(std::string(kind1) + ", " + kind2 + " " + std::to_string(seed));
+      TestModel model;
+      VekSurface* surface = RandomSurfaces(model.factory, seed).Make(kind2);
+      VekCurve* curve = RandomCurves(model.factory, seed + 100).Make(kind1);
+      const Operator op(
+          VekCreateDistance(model.factory, model.newest, curve, surface, VekLocalMinDist, VekSkillRunNow));
+      const std::unique_ptr<VekDistanceMinPtSur> foot(
+          VekCreateDistanceMin(model.factory, model.newest, VekMathPoint(), surface, 1, VekSkillUnrun));
+      double low, high;
+      curve->GetLimits().GetExtremities(low, high);
+      const auto at = [&](double w) { return curve->EvalPoint(curve->CreateParam(w)); };
+      const bool isClosed = at(low).DistanceTo(at(high)) < 1e-3;
+      const auto getDistance = [&](double w) {
+        if (isClosed) w = w < low ? w + high - low : w > high ? w - high + low : w;
+        foot->SetPoint(at(std::clamp(w, low, high)));
+        foot->Run();
+        return foot->GetDistance();
+      };
+      std::vector<double> found;
+      while (op->NextPoint()) {
+        found.push_back(op->GetDistance());
+        for (const double aside : {-1e-3, 1e-3})
+          EXPECT_GE(getDistance(op->GetCrvParam().GetParam() + aside), found.back() - 1e-5);
+      }
+      const double step = (high - low) / kSamples;
+      for (int i = 0; i <= kSamples; ++i) {
+        const double w = low + i * step, own = getDistance(w);
+        if (getDistance(w - step) < own || getDistance(w + step) < own) continue;
+        // Near by the distance falls by no more than the curve goes on.
+        const double most =
+            at(w).DistanceTo(at(std::min(w + step, high))) + at(w).DistanceTo(at(std::max(w - step, low)));
+        EXPECT_TRUE(
+            std::any_of(found.begin(), found.end(), [&](double d) { return d <= own + 1e-6 && d >= own - most; }))
+            << own << " at " << w;
+      }
+    }
 }
 
 TEST(CurveSurfaceDistance, HeedsItsOptions) {

@@ -1,0 +1,116 @@
+#include "VekCreasedDescent.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "VekBoundedDescent.h"
+#include "VekMathFunctionRN.h"
+#include "VekSurLimits.h"
+#include "VekSurface.h"
+#include "VekTolerance.h"
+#include "pelmora/framework/VekSurfacePieces.h"
+
+VekCreasedDescent::VekCreasedDescent(const VekMathFunctionRN& function, const std::vector<Variable>& variables,
+                                     bool climbs, const VekTolerance& tolerance,
+                                     VekSoftwareConfiguration* configuration, Comparison isSame)
+    : function_(function),
+      variables_(variables),
+      climbs_(climbs),
+      noise_(tolerance.SquareEpsg()),
+      configuration_(configuration),
+      isSame_(std::move(isSame)) {}
+
+size_t VekCreasedDescent::FindStretch(size_t k, double x) const {
+  const std::vector<double>& ends = variables_[k].stretches;
+  return size_t(std::upper_bound(ends.begin() + 1, ends.end() - 1, x) - ends.begin()) - 1;
+}
+
+// Slopes lead astray at a crease: each descent stays between two of them.
+double VekCreasedDescent::Descend(const Area& area, Place& place, bool leavesSaddles) {
+  std::vector<double> low, high;
+  for (size_t k = 0; k < area.size(); ++k) {
+    low.push_back(variables_[k].stretches[area[k]]);
+    high.push_back(variables_[k].stretches[area[k] + 1]);
+  }
+  VekBoundedDescent descent(function_, low, high, climbs_, noise_, configuration_);
+  const double value = descent.Run(place.data(), leavesSaddles);
+  diagnostic_ = descent.GetDiagnostic();
+  return value;
+}
+
+double VekCreasedDescent::Run(double* x, bool goesOn) {
+  const size_t count = size_t(function_.GetNumberOfVariables());
+  Place place(x, x + count);
+  Area area;
+  for (size_t k = 0; k < count; ++k) area.push_back(FindStretch(k, x[k]));
+  double value = Descend(area, place, goesOn);
+  constexpr int kMostBorders = 40;
+  for (int pass = 0; pass < kMostBorders && goesOn; ++pass) goesOn = GoOn(area, place, value);
+  std::copy(place.begin(), place.end(), x);
+  return value;
+}
+
+// The same point may lead on beyond the crease, on the other side of a seam, or another way out of a pole.
+bool VekCreasedDescent::GoOn(Area& area, Place& place, double& value) {
+  const auto tryFrom = [&](const Area& there, Place start) {
+    const double reached = Descend(there, start, true), gain = value - reached;
+    if (!((climbs_ ? -gain : gain) > noise_)) return false;
+    place = std::move(start), area = there, value = reached;
+    return true;
+  };
+  // Where creases cross, the way on may lead over several.
+  Area over = area;  // the stretches next to the place
+  for (size_t k = 0; k < area.size(); ++k) {
+    const std::vector<double>& ends = variables_[k].stretches;
+    if (place[k] <= ends[area[k]] && area[k] > 0)
+      --over[k];
+    else if (place[k] >= ends[area[k] + 1] && area[k] + 2 < ends.size())
+      ++over[k];
+  }
+  for (unsigned crossed = 1; crossed < 1u << area.size(); ++crossed) {
+    Area there = area;
+    bool isNew = true;
+    for (size_t k = 0; k < area.size(); ++k)
+      if (crossed >> k & 1) there[k] = over[k], isNew = isNew && over[k] != area[k];
+    if (isNew && tryFrom(there, place)) return true;
+  }
+  for (size_t k = 0; k < area.size(); ++k) {
+    const std::vector<double>& ends = variables_[k].stretches;
+    const bool isLow = place[k] <= ends.front();
+    if (!isLow && place[k] < ends.back()) continue;
+    const auto tryAt = [&](size_t moved, double value) {
+      Place start = place;
+      start[moved] = value;
+      if (value == place[moved] || !isSame_(start.data(), place.data())) return false;
+      Area there = area;
+      there[moved] = FindStretch(moved, value);
+      return tryFrom(there, start);
+    };
+    if (tryAt(k, isLow ? ends.back() : ends.front())) return true;
+    if (variables_[k].partner < 0) continue;
+    const size_t partner = size_t(variables_[k].partner);
+    const std::vector<double>& along = variables_[partner].stretches;
+    for (const double share : {0.0, 0.25, 0.5, 0.75})
+      if (tryAt(partner, along.front() + share * (along.back() - along.front()))) return true;
+  }
+  return false;
+}
+
+void VekAddVariables(const VekSurface& surface, const VekSurLimits& limits, bool cuts,
+                     std::vector<VekCreasedDescent::Variable>& variables) {
+  const VekSurfacePieces pieces(surface, limits);
+  double low[2], high[2];
+  limits.GetExtremities(low[0], low[1], high[0], high[1]);
+  const int first = static_cast<int>(variables.size());
+  for (int k = 0; k < 2; ++k) {
+    VekCreasedDescent::Variable variable{{low[k]}, first + 1 - k};
+    const VekSurPatchAxis* const axis =
+        k == 0 ? surface.GetParamReference()->GetAxisU() : surface.GetParamReference()->GetAxisV();
+    for (int patch = axis ? axis->first : 1; cuts && axis && patch < axis->GetLast(); ++patch) {
+      const double border = axis->GetLow(patch + 1);
+      if (border > low[k] && border < high[k] && pieces.IsCrease(k, patch)) variable.stretches.push_back(border);
+    }
+    variable.stretches.push_back(high[k]);
+    variables.push_back(std::move(variable));
+  }
+}
