@@ -11,8 +11,9 @@ class VekMathSetOfPoints;
 
 class PELMORA_EXPORT VekCurveAffineSupportCx2 : public VekCurveAffineSupport {
  public:
+  // A curve may stand there several times, each time with limits of its own. Without limits the curves' own ones hold.
   VekCurveAffineSupportCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve** curves,
-                           int count);
+                           int count, const VekCrvLimits* limits = nullptr);
   VekCurveAffineSupportCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekCurve* curve);
 
   void SetCurve(VekCurve* curve) override { SetCurves(&curve, 1); }

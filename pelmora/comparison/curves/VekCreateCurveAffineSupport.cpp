@@ -12,9 +12,8 @@ VekCurveAffineSupport* VekCreateCurveAffineSupport(VekGeoFactory* factory, VekSo
   }
   for (int i = 0; i < count; ++i)
     if (VekReportMissing(curves[i])) return nullptr;
-  auto* op = new VekCurveAffineSupportCx2(factory, configuration, curves, count);
-  for (int i = 0; limits && i < count; ++i) op->SetLimits(curves[i], limits[i]);
-  return VekFinishOperator<VekCurveAffineSupport>(op, skill);
+  return VekFinishOperator<VekCurveAffineSupport>(
+      new VekCurveAffineSupportCx2(factory, configuration, curves, count, limits), skill);
 }
 
 VekCurveAffineSupport* VekCreateCurveAffineSupport(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

@@ -37,9 +37,10 @@ VekMathPoint EvalAt(const VekCurve& curve, const VekCrvLimits& limits, double fr
 }  // namespace
 
 VekCurveAffineSupportCx2::VekCurveAffineSupportCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
-                                                   VekCurve** curves, int count)
+                                                   VekCurve** curves, int count, const VekCrvLimits* limits)
     : VekCurveAffineSupport(factory), tolerance_(VekToleranceOf(factory).Resolution()), configuration_(configuration) {
   VekCurveAffineSupportCx2::SetCurves(curves, count);
+  for (size_t i = 0; limits && i < parts_.size(); ++i) parts_[i].limits = limits[i];
 }
 
 VekCurveAffineSupportCx2::VekCurveAffineSupportCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,

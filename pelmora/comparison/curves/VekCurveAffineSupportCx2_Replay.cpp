@@ -71,8 +71,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCurveAffineSupportCx2(VekOzm
   if (stabilizes) stream.ReadShort(orientations.data(), count);
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  auto op = std::make_unique<VekCurveAffineSupportCx2>(input.factory, configuration, curves.data(), count);
-  for (int i = 0; i < count; ++i) op->SetLimits(curves[i], limits[i]);
+  auto op =
+      std::make_unique<VekCurveAffineSupportCx2>(input.factory, configuration, curves.data(), count, limits.data());
   op->SetTolerance(tolerance);
   if (stabilizes) op->SetStabilizePlaneOrientation(orientations.data());
   return input.HandOver(std::move(op));

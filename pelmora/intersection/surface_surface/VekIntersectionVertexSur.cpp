@@ -20,12 +20,26 @@ struct Meeting {
   double u, v, t;
 };
 
+// The value within the limits, on the other side of the seam if that is where it lies.
+double Bring(double value, double low, double high, double period) {
+  if (value < low && value + period <= high) value += period;
+  if (value > high && value - period >= low) value -= period;
+  return std::clamp(value, low, high);
+}
+
+// From one foot towards the other, the shorter way where the surface closes.
+double Between(double from, double to, double ratio, double period) {
+  const double step = to - from;
+  return from + ratio * (period > 0 ? std::remainder(step, period) : step);
+}
+
 // Newton's method for target(u, v) = curve(t), inside the limits and between 0 and 1. `curve` gives point and slope.
 bool Solve(const VekSurface& target, const VekSurLimits& limits,
            const std::function<void(double, VekMathPoint&, VekMathVector&)>& curve, double tolerance, Meeting& x) {
   double u0, v0, u1, v1;
   limits.GetExtremities(u0, v0, u1, v1);
-  x.u = std::clamp(x.u, u0, u1), x.v = std::clamp(x.v, v0, v1);
+  const double periodU = target.GetPeriodU(), periodV = target.GetPeriodV();
+  x.u = Bring(x.u, u0, u1, periodU), x.v = Bring(x.v, v0, v1, periodV);
   constexpr int kMostSteps = 50;  // quadratic from a near start: more steps are no convergence
   for (int step = 0; step < kMostSteps; ++step) {
     VekMathPoint place;
@@ -39,8 +53,8 @@ bool Solve(const VekSurface& target, const VekSurLimits& limits,
     const double determinant = -(normal * slope);
     if (determinant == 0) return false;
     // gap = su du + sv dv - slope dt, by Cramer's rule
-    x.u = std::clamp(x.u - (gap ^ sv) * slope / determinant, u0, u1);
-    x.v = std::clamp(x.v - (su ^ gap) * slope / determinant, v0, v1);
+    x.u = Bring(x.u - (gap ^ sv) * slope / determinant, u0, u1, periodU);
+    x.v = Bring(x.v - (su ^ gap) * slope / determinant, v0, v1, periodV);
     x.t = std::clamp(x.t + normal * gap / determinant, 0., 1.);
   }
   return false;
@@ -130,8 +144,8 @@ void VekIntersectionVertexSur::Run() {
       }
     };
     const double ratio = heights[a] / (heights[a] - heights[b]);
-    Meeting x{feet[a].GetParamU() + ratio * (feet[b].GetParamU() - feet[a].GetParamU()),
-              feet[a].GetParamV() + ratio * (feet[b].GetParamV() - feet[a].GetParamV()), ratio};
+    Meeting x{Between(feet[a].GetParamU(), feet[b].GetParamU(), ratio, target_->GetPeriodU()),
+              Between(feet[a].GetParamV(), feet[b].GetParamV(), ratio, target_->GetPeriodV()), ratio};
     if (!Solve(*target_, limits_, curve, VekToleranceOf(factory_).Epsg(), x)) {
       VekOzmOutput::GetOut() << (isOnFace ? "Problem in VBF, Newton did not converge\n"
                                           : "Problem in VBE, Newton did not converge\n");

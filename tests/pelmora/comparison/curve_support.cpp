@@ -71,6 +71,21 @@ TEST(CurveSupport, HasTheLeastDimension) {
     }
 }
 
+TEST(CurveSupport, OfTwoStretchesOfOneCurve) {
+  TestModel m;
+  const VekMathPoint poles[] = {{0, 0, 0}, {10, 0, 0}, {20, 0, 0}, {20, 10, 0}, {20, 20, 0}};  // a right angle
+  VekCurve* const angle =
+      m.factory->CreateNurbsCurve(MakeKnots(2, {0, 1, 2}, {2}), 0, VekMathSetOfPoints(poles, 5), nullptr);
+  VekCurve* curves[] = {angle, angle};
+  const auto limits = [&](double low, double high) { return VekCrvLimits(low, high, angle->GetParamReference()); };
+  const VekCrvLimits one[] = {limits(0, 0.3), limits(0.5, 0.9)}, both[] = {limits(0, 0.3), limits(1.5, 1.9)};
+  for (const auto& [stretches, dimension] : {std::pair{one, 1}, {both, 2}}) {
+    const std::unique_ptr<VekCurveAffineSupport> support(
+        VekCreateCurveAffineSupport(m.factory, m.newest, curves, stretches, 2, VekSkillRunNow));
+    EXPECT_EQ(support->GetDimension(), dimension);
+  }
+}
+
 TEST(CurveSupport, OfACurveOnAPlane) {
   TestModel m;
   VekSurface* const plane = m.factory->CreatePlane(VekMathPlane());

@@ -1,10 +1,12 @@
 // Where a surface meets the ring of faces around a vertex.
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <memory>
 #include <string>
 
 #include "TestModel.h"
+#include "VekCylinder.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
 #include "VekOzmOutput.h"
@@ -65,6 +67,23 @@ TEST(VertexOnSurface, IsCrossedOnFacesAndEdges) {
   VekSurParam param;
   EXPECT_TRUE(m.Meet(across, 0, 1e-4)->IsVertexSolution(param));
   EXPECT_FALSE(m.Meet(across, 1, 1e-4)->IsVertexSolution(param));
+}
+
+TEST(VertexOnSurface, IsCrossedOnBothSidesOfASeam) {
+  Model m;
+  for (const double turn : {-0.05, 0., 0.05}) {  // the seam lies beside the ring's middle, or in it
+    const VekMathVector toSeam(-std::cos(turn), std::sin(turn), 0);
+    const VekSurface* const pipe =
+        m.factory->CreateCylinder(VekMathAxis(VekMathPoint(10, 0, 0), toSeam, m.z ^ toSeam, m.z), 10, -5, 5, 0, Vek2PI);
+    const auto op = m.Meet(pipe, 0.3);
+    ASSERT_EQ(op->GetNumberOfVBFPoints(), 2) << turn;
+    while (op->NextVBFPoint()) {
+      VekSurParam onTarget, onFace;
+      int face = -1;
+      op->GetSurfaceParam(onTarget, face, onFace);
+      EXPECT_LT(pipe->EvalPoint(onTarget).DistanceTo(m.face->EvalPoint(onFace)), 1e-5);
+    }
+  }
 }
 
 TEST(VertexOnSurface, TellsOfCrossingsThatItDoesNotReach) {
