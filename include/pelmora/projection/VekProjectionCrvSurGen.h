@@ -129,6 +129,7 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   VekProjectionCrvSurResultCurve& Current(const char* getter) const;
   Point& CurrentPoint(const char* getter);
   bool IsEnd(double w, double end) const;
+  VekPCurve* CreateExactImage(VekCrvParam& low, VekCrvParam& high);
   bool ProjectCanonically(const std::shared_ptr<VekProjectionPair>& pair);
   void March(const std::shared_ptr<VekProjectionPair>& pair);
   void AddPoint(const VekProjectionPair& pair, const double* from, const double* to);

@@ -5,13 +5,16 @@
 
 #include "VekCartesianPoint.h"
 #include "VekCurve.h"
+#include "VekEdgeCurve.h"
 #include "VekGeoFactory.h"
 #include "VekLockCurve.h"
 #include "VekMapX.h"
 #include "VekMathDirection.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
+#include "VekPConic.h"
 #include "VekPCurve.h"
+#include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekPointOnSurface.h"
 #include "VekProjectionCrvSurResultCurve.h"
@@ -21,6 +24,7 @@
 #include "VekToleranceOf.h"
 #include "pelmora/framework/VekRaiseInput.h"
 #include "pelmora/framework/VekRequireFinite.h"
+#include "pelmora/projection/VekCanonicalProjectionCrvSur.h"
 
 VekProjectionCrvSurGen::VekProjectionCrvSurGen(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
                                                VekCurve* curve, VekSurface* surface)
@@ -123,9 +127,57 @@ int VekProjectionCrvSurGen::RunOperator() {
   return 0;
 }
 
-// On a plane, along its normal: lines, circles and NURBS have exact images.
+namespace {
+
+bool IsSimple(const VekPCurve& image) { return image.IsATypeOf(VekPLine::kType) || image.IsATypeOf(VekPConic::kType); }
+
+// Whether an arc of the image is but a point, though that of the curve, which has this length as a whole, is not.
+bool HasPointedArc(const VekPCurve& image, const VekCrvLimits& limits, double length, double resolution) {
+  double low, high;
+  int first, last;
+  limits.GetLocalExtremities(low, high, first, last);
+  const double whole = limits.GetHighParam() - limits.GetLowParam();
+  for (int arc = first; arc <= last; ++arc) {
+    VekCrvLimits own;
+    if (first < last) image.GetArcLimits(arc, own);
+    const double from = arc == first ? low : own.GetLow().GetLocalParam(),
+                 to = arc == last ? high : own.GetHigh().GetLocalParam();
+    if ((to - from) / whole * length <= 2 * resolution) continue;
+    const VekMathPoint start = image.EvalPoint(image.CreateParam(from, arc));
+    const auto isAtStart = [&](double share) {
+      return image.EvalPoint(image.CreateParam(std::lerp(from, to, share), arc)).DistanceTo(start) <= resolution;
+    };
+    if (isAtStart(0.3) && isAtStart(0.6) && isAtStart(1)) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+// Null where the curve has none. `low` and `high` belong to the ends of the curve.
+VekPCurve* VekProjectionCrvSurGen::CreateExactImage(VekCrvParam& low, VekCrvParam& high) {
+  VekPCurve* image = nullptr;
+  if (curve_->CreatePlaneImage(GetFactory(), surface_, onCurve_.GetLow(), onCurve_.GetHigh(), image, low, high) != 0)
+    image = nullptr;
+  if (!curve_->IsATypeOf(VekEdgeCurve::kType) || (image && IsSimple(*image))) return image;
+  // The supports of an edge may tell that it is a conic.
+  VekCanonicalProjectionCrvSur conic(GetFactory(), configuration_.Get(), curve_, surface_);
+  conic.SetLimits(onCurve_);
+  if (conic.Run() == 0 || !conic.NextCurve()) return image;
+  VekPCurve* const arc = conic.GetPCurve();
+  if (!arc || !arc->IsATypeOf(VekPConic::kType)) {  // seen from its edge
+    GetFactory()->Remove(arc);
+    return image;
+  }
+  GetFactory()->Remove(image);
+  arc->GetLimits().GetExtremities(low, high);
+  if (conic.GetOrientation() < 0) std::swap(low, high);
+  return arc;
+}
+
+// On a plane, along its normal: lines, conics and NURBS have exact images.
 bool VekProjectionCrvSurGen::ProjectCanonically(const std::shared_ptr<VekProjectionPair>& pair) {
-  if (start_ || options_.canonicalMode == 0 || options_.cuspCut || options_.noClosed || options_.layDown) return false;
+  if (start_ || options_.canonicalMode == 0 || options_.layDown) return false;
   const VekSurface* const basic = surface_->GetBasicSurface();
   if (!basic || !basic->IsATypeOf(VekPlane::kType)) return false;
   if (direction_) {
@@ -133,15 +185,18 @@ bool VekProjectionCrvSurGen::ProjectCanonically(const std::shared_ptr<VekProject
     surface_->EvalNormal(onSurface_.GetLow(), normal);
     if ((normal ^ *direction_).Norm() > pair->tolerance.RelativeEpsilon()) return false;
   }
-  VekPCurve* image = nullptr;
   VekCrvParam low, high;
-  if (curve_->CreatePlaneImage(GetFactory(), surface_, onCurve_.GetLow(), onCurve_.GetHigh(), image, low, high) != 0 ||
-      !image)
-    return false;
+  VekPCurve* const image = CreateExactImage(low, high);
+  if (!image) return false;
   VekSurLimits range;
   const VekCrvLimits onImage(low, high, 1);
   image->GetBoxUV(onImage, range);
-  if (!onSurface_.IsContaining(range, pair->tolerance.Epsg())) {  // it leaves the surface: the ends are to be found
+  // An image that leaves the surface has to be cut; so has one that turns back or is closed, when that is asked for.
+  const bool isWhole =
+      onSurface_.IsContaining(range, pair->tolerance.Epsg()) && (!options_.cuspCut || IsSimple(*image)) &&
+      (!options_.noClosed || image->EvalPoint(low).DistanceTo(image->EvalPoint(high)) > pair->resolution);
+  if (!isWhole ||
+      HasPointedArc(*image, onImage, pair->domain.GetInterval(2).Length() * pair->speed[2], pair->resolution)) {
     GetFactory()->Remove(image);
     return false;
   }

@@ -18,21 +18,27 @@
 #include "VekCartesianPoint.h"
 #include "VekCircle.h"
 #include "VekCylinder.h"
+#include "VekEdgeCurve.h"
 #include "VekLine.h"
 #include "VekMapX.h"
 #include "VekMathAxis.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
+#include "VekMathSetOfPoints.h"
+#include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
+#include "VekPConic.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekSurface.h"
 #include "pelmora/distance/VekProjectionPtSurImp.h"
+#include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
+#include "pelmora/intersection/VekIntersectionSurSur.h"
 #include "pelmora/projection/VekProjectionCrvSurGen.h"
 
 namespace {
@@ -228,6 +234,48 @@ TEST(CurvesOnSurfaces, OptionsAndResults) {
     VekProjectionCrvSurGen recorded(factory, model.newest, isFirst ? line : upright, cylinder);
     recorded.Run();
   });
+}
+
+// On planes the image is the exact one wherever there is one.
+TEST(CurvesOnSurfaces, ExactImagesOnPlanes) {
+  TestModel model;
+  VekGeoFactory* const factory = model.factory;
+  VekSurface* const plane = factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
+  VekCurve* const tilted = factory->CreateCircle(5, VekMathPlane(VekMathPoint(1, 2, 9), VekMathVector(1, 0, 1)), 0, 4);
+  // The section of a cylinder, known by two curves that tell its supports alone.
+  const VekMathAxis axis(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  VekSurface* const cylinder = factory->CreateCylinder(axis, 10, -50, 50, 0, 3);
+  VekSurface* const slope = factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(-1, 0, 1)));
+  const std::unique_ptr<VekIntersectionSurSur> meeting(
+      VekCreateIntersection(factory, model.newest, cylinder, slope, VekSkillRunNow));
+  meeting->BeginningCurve();
+  ASSERT_TRUE(meeting->NextCurve());
+  VekCurve* const section = meeting->GetEdgeCurve();
+  for (VekCurve* const curve : {tilted, section})
+    for (const bool cuspCut : {false, true}) {
+      VekProjectionCrvSurGen op(factory, model.newest, curve, plane);
+      op.SetCuspCut(cuspCut);
+      op.Run();
+      ASSERT_EQ(op.GetNumberOfCurves(), 1) << curve->IsA();
+      op.NextCurve();
+      EXPECT_TRUE(op.IsComplete());
+      EXPECT_TRUE(op.GetPCurve()->IsATypeOf(VekPConic::kType)) << curve->IsA() << " " << op.GetPCurve()->IsA();
+      for (const double share : {0., 0.3, 1.}) {
+        VekCrvParam at, on;
+        at.SetParam(share, curve->GetLimits());
+        op.GetMappingParam(at, on);
+        const VekMathPoint point = curve->EvalPoint(at), image = op.GetPCurve()->EvalPoint(on);
+        EXPECT_LT(std::hypot(point[0] - image[0], point[1] - image[1]), 1e-3) << curve->IsA() << " " << share;
+      }
+    }
+  // What stands upright is a point, whatever kind of curve it is.
+  VekMathSetOfPoints poles(4);
+  for (int i = 0; i < 4; ++i) poles[i] = VekMathPoint(3, 4, 1 + i * i);
+  VekCurve* const upright = factory->CreateNurbsCurve(MakeKnots(3, {0, 1}), 0, poles, nullptr);
+  VekProjectionCrvSurGen op(factory, model.newest, upright, plane);
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfCurves(), 0);
+  EXPECT_EQ(op.GetNumberOfPoints(), 1);
 }
 
 // A circle that stands upright on a plane casts a line twice: each result runs over it once.
