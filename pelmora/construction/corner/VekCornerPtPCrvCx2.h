@@ -47,6 +47,7 @@ class VekCornerPtPCrvCx2 final : public VekCornerPtPCrv {
     VekMathPoint2D uv;
     int tag;
   };
+  class PassingGeometry;
   VekCrvLimits GetLimits() const;
   VekCornerArc GetArc(const VekCornerResult& corner) const;
 

@@ -1,6 +1,6 @@
 // What corners between a point and a curve say about themselves, and their record.
 
-#include <cmath>
+#include <vector>
 
 #include "VekCornerPtPCrvCx2.h"
 #include "VekExtOzmReplay.h"
@@ -9,12 +9,14 @@
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekPointOnCurve.h"
 #include "VekPointOnSurface.h"
-#include "VekScaledInput.h"
 #include "VekSurface.h"
 #include "VekToleranceOf.h"
 #include "pelmora/factories/ConstructionFactories.h"
 #include "pelmora/framework/VekGeoOpDebug.h"
+#include "pelmora/framework/VekGeoQBRScaleManager.h"
+#include "pelmora/framework/VekGeometryPack.h"
 #include "pelmora/framework/VekMakeRecordable.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
@@ -26,100 +28,122 @@ const VekString* VekCornerPtPCrvCx2::GetOperatorId() {
 }
 
 VekExtOzmReplay* VekCornerPtPCrvCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return radius_ > 0 ? VekMakeRecordable(levelOfRuntime, versionOfStream, 1) : nullptr;
+  return radius_ > 0 && !GetLimits().IsEmpty() ? VekMakeRecordable(levelOfRuntime, versionOfStream, 1) : nullptr;
 }
 
+// Geometry for a record, which is removed at the end.
+class VekCornerPtPCrvCx2::PassingGeometry {
+ public:
+  explicit PassingGeometry(const VekCornerPtPCrvCx2& op) : pack(op.configuration_.Get(), op.GetFactory()) {}
+  ~PassingGeometry() {
+    for (VekGeometry* geometry : made_) geometry->GetFactory()->Remove(geometry);
+  }
+  void AddCurve(VekCurve* curve) { Keep(curve), pack.AddCurve(curve); }
+  void AddPoint(VekPoint* point) { Keep(point), pack.AddPoint(point); }
+  void AddCorners(VekCornerPtPCrvCx2& op) {
+    for (op.BeginningCorner(); op.NextCorner();) {
+      if (VekPCurve* const circle = op.GetCircle()) AddCurve(circle), AddCurve(op.GetCircleCurve());
+      AddPoint(op.GetPointOnPCurve(op.curve_));
+    }
+    op.BeginningCorner();
+  }
+  VekGeometryPack pack;
+
+ private:
+  void Keep(VekGeometry* geometry) {
+    if (geometry) made_.push_back(geometry);
+  }
+  std::vector<VekGeometry*> made_;
+};
+
 void VekCornerPtPCrvCx2::WriteInput(VekOzmStream& stream) {
-  VekGeometry* const geometry = const_cast<VekPCurve*>(curve_);
-  const VekSurface* const surface = curve_->GetSurface();
-  stream.WriteGeometryZ9(&geometry, 1, "InputGeometry");
+  VekSurface* const surface = curve_->GetSurface();
+  PassingGeometry input(*this);
+  input.pack.AddCurve(curve_, GetLimits());
+  const auto addPlace = [&](const VekMathPoint2D& uv) {
+    input.AddPoint(GetFactory()->CreatePointOnSurface(surface->CreateParam(uv[0], uv[1]), surface));
+  };
+  addPlace(point_.uv);
+  if (indication_) addPlace(indication_->uv);
+  input.pack.Stream(stream);
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
   stream.WriteDouble(radius_);
-  stream.WriteLong(givenSide_);
-  stream.WriteSurParam(surface->CreateParam(point_.uv[0], point_.uv[1]), surface);
-  stream.WriteLong(indication_.has_value());
-  if (indication_) stream.WriteSurParam(surface->CreateParam(indication_->uv[0], indication_->uv[1]), surface);
-  stream.WriteLong(limits_.has_value());
-  if (limits_) stream.WriteCrvLimits(*limits_, curve_);
+  stream.WriteShort(static_cast<short>(givenSide_));
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCornerPtPCrvCx2(VekOzmStream& stream, short, short) {
-  VekScaledInput input(stream, "InputGeometry", "VekCornerPtPCrvCx2");
-  if (!input.geometry || !input.geometry->IsATypeOf(VekPCurve::kType)) {
+  VekGeometryPack pack(nullptr, nullptr);
+  pack.UnStream(stream, VekGeometryPack::XScaleInput);
+  VekCrvLimits limits;
+  const VekCurve* const curve = pack.GetNumberOfCurves() == 1 ? pack.GetCurve(limits) : nullptr;
+  const VekPointOnSurface* points[2] = {nullptr, nullptr};
+  const int count = pack.GetNumberOfPoints();
+  for (int i = 0; i < count && count <= 2; ++i) {
+    const VekPoint* const point = pack.GetPoint();
+    if (point && point->IsATypeOf(VekPointOnSurface::kType)) points[i] = static_cast<const VekPointOnSurface*>(point);
+  }
+  if (!curve || !curve->IsATypeOf(VekPCurve::kType) || !points[0]) {
     VekOzmnull();
     return nullptr;
   }
-  ScaleManager* const scale = input.scale.get();
-  const auto* const curve = static_cast<VekPCurve*>(input.geometry);
-  VekSurface* const surface = curve->GetSurface();
+  VekGeoFactory* factory = pack.GetFactory();
+  ScaleManager* const scale = ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   double radius = 0;
-  int side = 0, hasIndication = 0, hasLimits = 0;
+  short side = 0;
   ScaleManager::ReadDouble(scale, stream, 1, radius);
-  stream.ReadLong(side);
-  const auto readPoint = [&] {
-    VekSurParam at;
-    ScaleManager::ReadSurParam(scale, stream, surface, at);
-    return input.factory->CreatePointOnSurface(at, surface);
-  };
-  VekPointOnSurface* const point = readPoint();
-  stream.ReadLong(hasIndication);
-  VekPointOnSurface* const indication = hasIndication ? readPoint() : nullptr;
-  std::unique_ptr<VekCornerPtPCrv> op(
-      indication ? VekCreateCornerPtPCrv(input.factory, configuration, point, curve, indication, radius, VekSkillUnrun)
-                 : VekCreateCornerPtPCrv(input.factory, configuration, point, curve, side, radius, VekSkillUnrun));
-  input.factory->Remove(point);
-  input.factory->Remove(indication);
-  stream.ReadLong(hasLimits);
-  if (hasLimits) {
-    VekCrvLimits limits;
-    ScaleManager::ReadCrvLimits(scale, stream, curve, limits);
-    op->SetLimits(curve, limits);
-  }
-  return input.HandOver(std::move(op));
+  stream.ReadShort(side);
+  const auto* const on = static_cast<const VekPCurve*>(curve);
+  VekCornerPtPCrv* const op =
+      points[1] ? VekCreateCornerPtPCrv(factory, configuration, points[0], on, points[1], radius, VekSkillUnrun)
+                : VekCreateCornerPtPCrv(factory, configuration, points[0], on, side, radius, VekSkillUnrun);
+  ScaleManager::SetScaleManager(op, scale);
+  op->SetLimits(on, limits);
+  return op;
 }
 static const VekReplayLoader loader("VekCornerPtPCrvCx2", &VekLoadVekCornerPtPCrvCx2);
 
 void VekCornerPtPCrvCx2::WriteOutput(VekOzmStream& stream) {
+  PassingGeometry results(*this);
+  results.AddCorners(*this);
   stream.WriteLong(GetNumberOfCorners());
-  stream.WriteLong(hasConfusion_);
-  for (const VekCornerResult* corner = corners_.GetFirst(); corner; corner = corner->GetNext()) {
-    VekCrvParam param;
-    corner->GetParam(param, 1);
-    stream.WriteCrvParam(param, curve_);
-    stream.WriteLong(GetArc(*corner).isHalfCircle);
-  }
+  for (const VekCornerResult* corner = corners_.GetFirst(); corner; corner = corner->GetNext())
+    for (const bool flag : {hasConfusion_, corner->IsCircleTooShort(), corner->IsHalfCircle()})
+      stream.WriteBoolean(flag);
+  results.pack.Stream(stream);
 }
 
 uchar VekCornerPtPCrvCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   out << " ********************** \n ** Validate output  ** \n ********************** \n";
-  int hadConfusion = 0;
   if (stream.ReadCount() != GetNumberOfCorners()) {
     out << " !! Number of corners different !! \n";
     return 0;
   }
   out << " @@ Same numbers of corners\n";
+  PassingGeometry results(*this);
+  results.AddCorners(*this);
   uchar isSame = 1;
-  stream.ReadLong(hadConfusion);
-  if (hadConfusion != hasConfusion_) {
-    out << " !! la confusion a chang\xe9!! \n";
-    isSame = 0;
-  }
   for (const VekCornerResult* corner = corners_.GetFirst(); corner; corner = corner->GetNext()) {
-    VekCrvParam recorded, param;
-    int wasHalf = 0;
-    ScaleManager::ReadCrvParam(ScaleManager::GetScaleManager(this), stream, curve_, recorded);
-    stream.ReadLong(wasHalf);
-    corner->GetParam(param, 1);
-    if (wasHalf != GetArc(*corner).isHalfCircle) {
-      out << " !! le diagnostic de halfcircle a chang\xe9!! \n";
+    const struct {
+      bool now;
+      const char* change;
+    } flags[] = {{hasConfusion_, " !! la confusion a chang\xe9!! \n"},
+                 {corner->IsCircleTooShort(), " !! le diagnostic circle short a chang\xe9!! \n"},
+                 {corner->IsHalfCircle(), " !! le diagnostic de halfcircle a chang\xe9!! \n"}};
+    for (const auto& flag : flags) {
+      uchar recorded = 0;
+      stream.ReadBoolean(recorded);
+      if ((recorded != 0) == flag.now) continue;
+      out << flag.change;
       isSame = 0;
     }
-    if (VekCornerContact(curve_, param).point.DistanceTo(VekCornerContact(curve_, recorded).point) >
-        VekToleranceOf(GetFactory()).Resolution())
-      isSame = 0;
   }
+  VekGeometryPack recorded(configuration_.Get(), nullptr);
+  recorded.UnStream(stream, static_cast<VekBoolean>(ScaleManager::GetScaleManager(this) != nullptr));
+  const double resolution = VekToleranceOf(GetFactory()).Resolution();
+  if (GetNumberOfCorners() > 0 && results.pack.Compare(&recorded, &out, 5 * resolution, resolution) != VekCheckOK)
+    isSame = 0;
   return isSame;
 }
 

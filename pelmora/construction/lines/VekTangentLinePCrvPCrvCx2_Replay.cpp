@@ -34,7 +34,7 @@ VekExtOzmReplay* VekTangentLinePCrvPCrvCx2::IsRecordable(short& levelOfRuntime, 
 
 void VekTangentLinePCrvPCrvCx2::WriteInput(VekOzmStream& stream) {
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
-  stream.WriteLong(checksSupports_);
+  stream.WriteShort(checksSupports_);
   VekGeometryPack pack(configuration_.Get(), nullptr);
   for (int i = 0; i < 2; ++i) pack.AddCurve(curves_[i], limits_[i]);
   pack.Stream(stream);
@@ -43,8 +43,8 @@ void VekTangentLinePCrvPCrvCx2::WriteInput(VekOzmStream& stream) {
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTangentLinePCrvPCrv(VekOzmStream& stream, short, short) {
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
-  int checksSupports = 0;
-  stream.ReadLong(checksSupports);
+  short checksSupports = 0;
+  stream.ReadShort(checksSupports);
   VekGeometryPack pack(configuration, nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleInput);
   const VekPCurve* curves[2] = {};
@@ -61,8 +61,7 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekTangentLinePCrvPCrv(VekOzmSt
   }
   VekGeoFactory* factory = pack.GetFactory();
   ScaleManager* const scale = ScaleManager::KeepForReplay(pack.GetScaleManager(1), factory);
-  auto* const op =
-      new VekTangentLinePCrvPCrvCx2(factory, configuration, curves[0], curves[1], static_cast<short>(checksSupports));
+  auto* const op = new VekTangentLinePCrvPCrvCx2(factory, configuration, curves[0], curves[1], checksSupports);
   ScaleManager::SetScaleManager(op, scale);
   for (int i = 0; i < 2; ++i) op->SetLimits(curves[i], limits[i]);
   return op;
