@@ -6,6 +6,7 @@
 #include "VekFactoryTools.h"
 #include "VekMathVector.h"
 #include "VekMoveAcross.h"
+#include "VekOzmVersionLevels.h"
 #include "VekSurSurInits.h"
 #include "VekSurSurState.h"
 #include "VekSurface.h"
@@ -133,6 +134,16 @@ void VekIntersectionSurSurWithInits::InitializeStartingPoints() {
   inits_->ForgetAnswer();
   inits_->contacts.resize(static_cast<size_t>(inits_->GetNumberOfInits()));
   const bool converges = inits_->converges && inits_->spec != SpecExtrapol;
+  // A fillet's curve between two places may be known badly: they are moved to it across its direction.
+  const auto isBent = [](VekIntersectionSign sign) {
+    return sign >= VekIntersectionSignNegativeDeformation && sign <= VekIntersectionSignUnknownDeformationSingular;
+  };
+  const bool isRecent =
+      GetOzmLevel(state_->configuration.Get(), "VekIntersectionSurSurWithInits::InitializeStartingPoints") >=
+      VekOzmVersionLevel_IntersectionSurSurWithInits_TwoInitDeformation;
+  const bool movesBoth = inits_->signs.size() == 2 &&
+                         std::none_of(inits_->signs.begin(), inits_->signs.end(), isBent) &&
+                         (isRecent ? inits_->spec == SpecFillet : inits_->spec != SpecInterOp);
   for (int i = 0; i < inits_->GetNumberOfInits(); ++i) {
     const auto rank = static_cast<size_t>(i);
     VekSurSurInits::Start start{
@@ -140,8 +151,7 @@ void VekIntersectionSurSurWithInits::InitializeStartingPoints() {
     for (int side = 0; side < 2; ++side)
       inits_->params[side].Get(i).GetParams(start.x[2 * side], start.x[2 * side + 1]);
     // Curves are bent to such a place; none begins there.
-    if (start.sign >= VekIntersectionSignNegativeDeformation &&
-        start.sign <= VekIntersectionSignUnknownDeformationSingular) {
+    if (isBent(start.sign)) {
       start.isTarget = true;
       inits_->places.AddPoint(start.x);
       inits_->starts.push_back(start);
@@ -157,6 +167,11 @@ void VekIntersectionSurSurWithInits::InitializeStartingPoints() {
         std::copy_n(moved, 4, start.x);
         start.isUsable = true;
       }
+    }
+    if (!start.isUsable && movesBoth && VekMoveAcross(pair, moved).IsConverged() &&
+        !pair.system->IsSingularPoint(moved)) {
+      std::copy_n(moved, 4, start.x);
+      start.isUsable = true;
     }
     start.isDone = inits_->contacts[rank] == VekSurSurInits::OnContact;
     // The same start twice; a plain one counts more than an exit.

@@ -218,6 +218,38 @@ TEST(SurfaceSurfaceStarts, StartsBesideTheIntersectionAreMovedOnlyWhenAsked) {
   }
 }
 
+// A fillet knows the two places between which it wants a curve less well than others do.
+TEST(SurfaceSurfaceStarts, AFilletMovesItsTwoStartsOntoTheIntersection) {
+  const Model m;
+  VekSurface *const torus = m.Torus(), *const plane = m.Level(0);
+  const VekIntersectionSign signs[3] = {VekIntersectionSignUnknown, VekIntersectionSignExit, VekIntersectionSignExit};
+  const struct {
+    Op::VekIntersectionSpec spec;
+    int starts;
+    bool isMoved;
+  } cases[] = {{Op::SpecFillet, 2, true}, {Op::SpecFillet, 3, false}, {Op::SpecDefault, 2, false}};
+  for (const auto& c : cases) {
+    const auto op = m.Create(torus, plane);
+    VekSetOfSurParams params[2];
+    const double away[3] = {0, 0.1, 0};
+    for (int i = 0; i < c.starts; ++i) {
+      const VekMathPoint at = At(13 + away[i], 1 + i);
+      VekSurParam on;
+      ASSERT_TRUE(torus->InvertPoint(At(13, 1 + i), torus->GetLimits(), on));
+      params[0].Set(i, on), params[1].Set(i, plane->CreateParam(at[0], at[1]));
+    }
+    op->SetStartingPoints(params[0], params[1], signs, nullptr, 0);
+    op->SetIntersectionSpec(c.spec, 0);
+    op->Run();
+    bool isMet = false;
+    while (op->NextCurve()) {
+      isMet |= op->GetExitNumero()->Find(1) >= 0;
+      EXPECT_LE(op->GetEdgeCurve()->GetMaxGap(), m.factory->GetResolution());
+    }
+    EXPECT_EQ(isMet, c.isMoved);
+  }
+}
+
 TEST(SurfaceSurfaceStarts, AContactOfItsOwnStaysAPoint) {
   const Model m;
   VekSurface* const sphere = m.factory->CreateSphere(VekMathAxis(VekMathPoint(0, 0, 10), m.x, m.z, -m.y), 10);
