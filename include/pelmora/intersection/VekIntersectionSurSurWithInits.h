@@ -43,7 +43,8 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
   void SetLimits(VekSurLimits* first, VekSurLimits* second) override;  // not after starting points
   void SetNonCutting(uchar on) override;                               // curves go on through starting points
   void SetOnlyBetweenInits(uchar on) override;                         // no curves that end elsewhere
-  void SetConvergeInit(uchar on) override;                             // moves starts that lie beside the intersection
+  // Moves starts that lie beside the intersection onto it. When a fillet has two, with signs, these always are.
+  void SetConvergeInit(uchar on) override;
   void SetTangentSol(uchar on) override;
   void SetIntersectionSpec(VekIntersectionSpec spec, int version) override;
   void SetTemporaryG2FilletMode(uchar on) override;
@@ -77,7 +78,7 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
   bool CheckDistinctHelpPoint(const VekSurParam place[2], const VekSurParam help[2]);  // whether they are two places
 
   // --- Options
-  virtual void SetPerfoMode(int mode);
+  virtual void SetPerfoMode(int mode);  // only recorded: marches leave nothing that it could switch off
   virtual void SetExtrapolation(bool on);
   virtual void SetExtrapolationValue(double length);
   virtual void SetOnlyTangentComputation(bool on);
@@ -148,6 +149,7 @@ class PELMORA_EXPORT VekIntersectionSurSurWithInits : public VekIntersectionSurS
                              double tolerance, const double* qualityTolerance, short retry);
   bool RunSurSurTg();  // false: nothing is left to march
   void SurSurTgHook(size_t guides);
+  void SurSurTgHookBetweenTwo();
   void InitializeStartingPoints();
   // The directions in which a starting point is left; with `bothWays` their opposites, too.
   int ComputeTangents(size_t init, double* tangents, bool& bothWays);

@@ -92,6 +92,52 @@ std::vector<VekSurSurGuides::Init> ListInits(const VekSurSurGuides& guides, int 
 
 }  // namespace
 
+// As it was once: one pair of guides, and a starting point for each of its ends. Without these it does not count.
+void VekIntersectionSurSurWithInits::SurSurTgHookBetweenTwo() {
+  VekSurSurInits& in = *inits_;
+  if (in.hasLists || in.guides.size() != 1 || in.GetNumberOfInits() != 2) return;
+  const VekSurSurGuides& guides = in.guides.front();
+  const int first = guides.ends[0] != 1 && guides.ends[1] != 0 ? 0 : 1;
+  const int ranks[2] = {first, 1 - first};
+  VekSurParam params[2][2];
+  for (int end = 0; end < 2; ++end)
+    for (int side = 0; side < 2; ++side) params[end][side] = in.params[side].Get(ranks[end]);
+  const std::unique_ptr<VekIntersectionSurSurTg> op(VekCreateIntersectionSurSurTg(
+      GetFactory(), state_->configuration.Get(), state_->surfaces[0], state_->surfaces[1], guides.curves[0],
+      guides.curves[1], state_->limits[0], state_->limits[1], guides.limits[0], guides.limits[1], guides.orientation));
+  if (!op) return;
+  op->SetInputTol(in.guideTolerance);
+  op->SetExtrapolation(in.isExtrapolated);
+  if (in.isExtrapolated && in.extrapolation != 0) op->SetExtrapolationValue(in.extrapolation);
+  const auto check = [&](bool& mayCrossLess) {
+    bool isValid = true;
+    for (short end = 0; end < 2; ++end) {
+      const int status = op->CheckAndReconvergeInit(end, false, params[end][0], params[end][1]);
+      isValid &= status & 1;
+      mayCrossLess |= !(status & 1) && (status & 4) && guides.ends[end] == ranks[end];
+    }
+    return isValid;
+  };
+  bool mayCrossLess = false;
+  if (!check(mayCrossLess)) {
+    constexpr double kLooseThreshold = 0.01;
+    if (!mayCrossLess) return;
+    op->SetThreshold(kLooseThreshold);
+    if (!check(mayCrossLess)) return;
+  }
+  for (short end = 0; end < 2; ++end) op->SetInit(end, params[end][0], params[end][1]);
+  op->MayTryAgain(false);
+  op->Run();
+  VekMathSetOfLongs numbers;
+  for (const int rank : ranks) numbers.AddElement(rank);
+  while (op->NextEdge()) {
+    VekSurSurTgResultCurve* const curve = op->GetResultCurve(true);
+    StoreCurveSolution(curve);
+    curve->RenumberInits(numbers, state_->numberOfIndexes);
+    curve->SetHookIndex(0);
+  }
+}
+
 // One pair of guides. Its curves join the answer, with the ranks of their starting points; ends without one are
 // numbered on.
 void VekIntersectionSurSurWithInits::SurSurTgHook(size_t index) {
@@ -195,7 +241,11 @@ bool VekIntersectionSurSurWithInits::RunSurSurTg() {
   if (in.guides.empty()) return true;
   if (in.spec == SpecInterOp || in.spec == SpecExtrapol) return false;  // these know no guides
   state_->numberOfIndexes = n;
-  for (size_t i = 0; i < in.guides.size(); ++i) SurSurTgHook(i);
+  if (GetOzmLevel(state_->configuration.Get(), "VekIntersectionSurSurWithInits::SurSurTgHook") <
+      VekOzmVersionLevel_Offset_XSurTgPCGuideInSmoothContext)
+    SurSurTgHookBetweenTwo();
+  else
+    for (size_t i = 0; i < in.guides.size(); ++i) SurSurTgHook(i);
   if (state_->curves.empty()) return !in.isOnlyTangent;
   if (GetOzmLevel(state_->configuration.Get(), "VekIntersectionSurSurWithInits::RunSurSurTg") <
       VekOzmVersionLevel_VekIntersectionSurSurWithInits_ProcessInits_AfterSurSurTg)

@@ -20,6 +20,7 @@
 #include "VekMathPlane.h"
 #include "VekMathSetOfLongs.h"
 #include "VekNurbsSurface.h"
+#include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekPSpline.h"
 #include "VekPlane.h"
@@ -226,9 +227,15 @@ TEST(SurfaceSurfaceStarts, AFilletMovesItsTwoStartsOntoTheIntersection) {
   const struct {
     Op::VekIntersectionSpec spec;
     int starts;
+    bool isOlder;  // other kinds had it, too
     bool isMoved;
-  } cases[] = {{Op::SpecFillet, 2, true}, {Op::SpecFillet, 3, false}, {Op::SpecDefault, 2, false}};
+  } cases[] = {{Op::SpecFillet, 2, false, true},
+               {Op::SpecFillet, 3, false, false},
+               {Op::SpecDefault, 2, false, false},
+               {Op::SpecDefault, 2, true, true},
+               {Op::SpecInterOp, 2, true, false}};
   for (const auto& c : cases) {
+    if (c.isOlder) VekSetOzmLevel(m.newest, VekOzmVersionLevel_IntersectionSurSurWithInits_TwoInitDeformation - 1);
     const auto op = m.Create(torus, plane);
     VekSetOfSurParams params[2];
     const double away[3] = {0, 0.1, 0};

@@ -26,6 +26,7 @@
 #include "VekNurbsSurface.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekOzmOutput.h"
+#include "VekOzmVersionLevels.h"
 #include "VekPCircle.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
@@ -484,9 +485,10 @@ namespace {
 
 // The contact of the sheet as a caller asks for it who has starting points on the x axis.
 std::unique_ptr<VekIntersectionSurSurWithInits> Guide(const Parting& m, double from, double to,
-                                                      const std::vector<double>& starts, short start, short end) {
+                                                      const std::vector<double>& starts, short start, short end,
+                                                      VekSoftwareConfiguration* configuration = nullptr) {
   std::unique_ptr<VekIntersectionSurSurWithInits> op(
-      VekCreateIntersectionSurSurWithInits(m.factory, m.newest, m.floor, m.sheet));
+      VekCreateIntersectionSurSurWithInits(m.factory, configuration ? configuration : m.newest, m.floor, m.sheet));
   VekSetOfSurParams params[2];
   for (size_t i = 0; i < starts.size(); ++i) {
     const int rank = static_cast<int>(i);
@@ -548,6 +550,31 @@ TEST(TangentIntersection, GuidesServeAnIntersectionWithStartingPoints) {
       }
     }
   }
+}
+
+// Guides once served two starting points alone, and their curve was the whole answer.
+TEST(TangentIntersection, OlderLevelsGuideBetweenTwoStarts) {
+  VekSoftwareConfiguration* const older = VekCreateSoftwareConfiguration();
+  VekSetOzmLevel(older, VekOzmVersionLevel_Offset_XSurTgPCGuideInSmoothContext - 1);
+  const struct {
+    std::vector<double> starts;
+    short start, end;
+    std::vector<int> numbers;  // of the curve along the guides; none: the guides don't count
+  } cases[] = {
+      {{-30, -5}, 0, 1, {0, 1}}, {{-5, -30}, 1, 0, {1, 0}}, {{-30, -5}, -1, -1, {0, 1}}, {{-30, -5, -20}, 0, 1, {}}};
+  for (const auto& c : cases) {
+    const Parting m;
+    const auto op = Guide(m, -30, -5, c.starts, c.start, c.end, older);
+    op->SetOnlyTangentComputation(true);
+    op->Run();
+    ASSERT_EQ(op->GetNumberOfCurves(), !c.numbers.empty());
+    if (!op->NextCurve()) continue;
+    int start, end;
+    op->GetStartingPointsIndex(start, end);
+    EXPECT_EQ((std::vector<int>{start, end}), c.numbers);
+    EXPECT_NEAR(op->GetEdgeCurve()->EvalPoint(op->GetEdgeCurve()->GetStartLimit())[0], -30, 1e-4);
+  }
+  VekSoftwareConfigurationRelease(older, nullptr);
 }
 
 // The end of the guides is no starting point, but a stretch beyond them is known: both curves name the place where they
