@@ -109,12 +109,15 @@ int VekFrFApproxCurveCx2::RunOperator() {
 bool VekFrFApproxCurveCx2::Approximate(int degree, bool isFinal) {
   const VekTolerance& lengths = GetFactory()->GetToleranceObject();
   VekFrFApproxCutting cutting = input_->CreateCutting(lengths);
-  if (firstCuts_.Size() + preferredCuts_.Size() > 0)
+  const double low = input_->GetDomain().GetMin(), high = input_->GetDomain().GetMax();
+  if (firstCuts_.Size() + preferredCuts_.Size() > 0) {
+    std::vector<double> breaks = cutting.GetCandidates(low, high);
     cutting = VekFrFApproxCutting::BuildCuttingFromCuts({firstCuts_.begin(), firstCuts_.end()},
                                                         {preferredCuts_.begin(), preferredCuts_.end()}, lengths);
-  else if (doubleInsertion_ && maxSegments_ > 0)  // room for an arc across every break
-    maxSegments_ =
-        std::max(maxSegments_, cutting.GetArcsForBridges(input_->GetDomain().GetMin(), input_->GetDomain().GetMax()));
+    cutting.Watch(std::move(breaks));
+  } else if (doubleInsertion_ && maxSegments_ > 0) {  // room for an arc across every break
+    maxSegments_ = std::max(maxSegments_, cutting.GetArcsForBridges(low, high));
+  }
   Attempt attempt{.degree = degree,
                   .tolerance = tolerance_,
                   .function = input_->CreateFunction(toleranceIn3D_),

@@ -88,6 +88,8 @@ std::vector<double> VekFrFApproxCutting::GetCandidates(double a, double b) const
   for (const std::vector<double>& places : ranks_)
     for (const double place : places)
       if (a < place && place < b) inside.push_back(place);
+  for (const double place : watched_)
+    if (a < place && place < b) inside.push_back(place);
   std::sort(inside.begin(), inside.end());
   return inside;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <utility>
 #include <vector>
 
 #include "VekPooled.h"
@@ -27,6 +28,8 @@ class VekFrFApproxCutting : public VekPooled {
                                                        const VekTolerance& tolerance);
 
   void Add(int rank, double place);
+  // Breaks of the input where no cut is wanted. They count among the candidates when an arc is checked.
+  void Watch(std::vector<double> places) { watched_ = std::move(places); }
   void SetExclusions(const std::vector<double>& centres, const std::vector<double>& halfWidths);
 
   void SetMargin(double margin) { margin_ = margin; }  // from the ends of an arc to a cut
@@ -40,7 +43,7 @@ class VekFrFApproxCutting : public VekPooled {
   // count: a place of little importance is not worth arcs of very different lengths.
   Cut ChooseCut(double a, double b, double margin) const;
   bool IsExcluded(double place) const;
-  // The candidates strictly inside, in increasing order.
+  // The candidates and watched places strictly inside, in increasing order.
   std::vector<double> GetCandidates(double a, double b) const;
   // How many arcs there must be room for when a short one may lead across every candidate.
   int GetArcsForBridges(double a, double b) const { return 4 * static_cast<int>(GetCandidates(a, b).size()) + 4; }
@@ -48,6 +51,6 @@ class VekFrFApproxCutting : public VekPooled {
  private:
   static constexpr int kRanks = 5;
   std::vector<double> ranks_[kRanks];
-  std::vector<double> centres_, halfWidths_;
+  std::vector<double> watched_, centres_, halfWidths_;
   double epsg_, margin_ = 0;
 };

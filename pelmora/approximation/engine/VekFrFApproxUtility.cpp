@@ -62,20 +62,41 @@ std::vector<double> VekFrFApproxUtility::ChangeKnotVector(const VekKnotVector& t
   const VekBSpline found{knots.GetDegree(), dimension, knots.GetFlatKnots(), poles};
   const VekBSpline moved = found.Fit(target.GetDegree(), target.GetFlatKnots(), left, right);
   knots = target, poles = moved.poles;
-  std::vector<double> errors(function.GetNumberOfComponents(), 0.0), there(dimension), value(dimension);
+  std::vector<double> there(dimension), value(dimension);
+  const auto look = [&](double t) {
+    moved.Eval(t, there.data());
+    function.Eval(
+        t,
+        t >= target.GetKnots()[target.GetNumberOfArcs()] ? VekFrFApproxFunctionX::kEnd : VekFrFApproxFunctionX::kStart,
+        value.data(), nullptr, nullptr);
+  };
+  struct Peak {
+    double error = -1, t = 0, step = 0;
+  };
+  std::vector<Peak> peaks(function.GetNumberOfComponents());
+  const auto keep = [&](size_t i, double t, double step) {
+    const double error = function.Distance(static_cast<int>(i), &value[i * part], &there[i * part]);
+    if (!(error <= peaks[i].error)) peaks[i] = {error, t, step};
+  };
   constexpr int kChecks = 16;  // an arc
   for (int arc = 0; arc < target.GetNumberOfArcs(); ++arc) {
     const double low = target.GetKnots()[arc], high = target.GetKnots()[arc + 1];
     for (int k = 0; k <= kChecks; ++k) {
       const double t = k == kChecks ? high : low + (high - low) * k / kChecks;
-      moved.Eval(t, there.data());
-      function.Eval(t, k == kChecks ? VekFrFApproxFunctionX::kEnd : VekFrFApproxFunctionX::kStart, value.data(),
-                    nullptr, nullptr);
-      for (size_t i = 0; i < errors.size(); ++i) {
-        const int at = static_cast<int>(i) * part;
-        errors[i] = std::max(errors[i], function.Distance(static_cast<int>(i), &value[at], &there[at]));
-      }
+      look(t);
+      for (size_t i = 0; i < peaks.size(); ++i) keep(i, t, (high - low) / kChecks);
     }
+  }
+  // The largest distance lies between the places looked at.
+  const double first = target.GetKnots()[0], last = target.GetKnots()[target.GetNumberOfArcs()];
+  std::vector<double> errors;
+  for (size_t i = 0; i < peaks.size(); ++i) {
+    for (double step = peaks[i].step / 2; step > peaks[i].step / 100; step /= 2)
+      for (const double t : {peaks[i].t - step, peaks[i].t + step}) {
+        look(std::clamp(t, first, last));
+        keep(i, std::clamp(t, first, last), peaks[i].step);
+      }
+    errors.push_back(peaks[i].error);
   }
   return errors;
 }

@@ -140,7 +140,7 @@ void VekFrFApproxXCx2::MeasureBetween(Segment& segment, const VekFrFJacobiPolyno
   for (size_t i = 0; i <= gauss.size(); ++i) {
     const double before = i ? gauss[i - 1] : -1, after = i < gauss.size() ? gauss[i] : 1;
     extra.push_back((before + after) / 2);
-    if (i < gauss.size()) checks.push_back({after, gaussErrors[i]});
+    if (i < gaussErrors.size()) checks.push_back({after, gaussErrors[i]});
   }
   const std::vector<double> candidates = cutting_.GetCandidates(segment.low, segment.high);
   if (candidates.size() > 1) {
@@ -162,7 +162,21 @@ void VekFrFApproxXCx2::MeasureBetween(Segment& segment, const VekFrFJacobiPolyno
     const Check *a = &checks[i - 1], *b = &checks[i], *c = &checks[i + 1];
     if (b->error < a->error || b->error < c->error || b->error < 0.5 * segment.deviation) continue;
     if (b->t - a->t < 1e-6 || c->t - b->t < 1e-6) continue;  // one place twice
-    const double t[] = {a->t, b->t, c->t}, e[] = {a->error, b->error, c->error};
+    double t[] = {a->t, b->t, c->t}, e[] = {a->error, b->error, c->error};
+    // Where it matters the peak is looked for: the input may have a sharp turn there that nothing else tells of.
+    for (int round = 0; round < 4 && e[1] >= 0.5 * tolerance_; ++round) {
+      const double sides[] = {(t[0] + t[1]) / 2, (t[1] + t[2]) / 2};
+      const double places[] = {MapFromUnit(segment, sides[0]), MapFromUnit(segment, sides[1])};
+      function_.EvalAt(2, places, values.data());
+      const double left = Measure(segment, sides[0], values.data()),
+                   right = Measure(segment, sides[1], values.data() + dimension);
+      if (left > e[1] && left >= right)
+        t[2] = t[1], e[2] = e[1], t[1] = sides[0], e[1] = left;
+      else if (right > e[1])
+        t[0] = t[1], e[0] = e[1], t[1] = sides[1], e[1] = right;
+      else
+        t[0] = sides[0], e[0] = left, t[2] = sides[1], e[2] = right;
+    }
     segment.deviation = std::max(segment.deviation, FindPeak(t, e));
   }
 }
@@ -313,8 +327,10 @@ bool VekFrFApproxXCx2::Run() {
     }
   }
   std::sort(segments_.begin(), segments_.end(), [](const Segment& a, const Segment& b) { return a.low < b.low; });
-  for (const Segment& segment : segments_)
+  for (Segment& segment : segments_) {
+    if (segment.deviation >= tolerance_) MeasureBetween(segment, basis, {});  // it stays: how far off is it really?
     if (!(segment.deviation <= deviation_)) deviation_ = segment.deviation;
+  }
   for (size_t i = 1; i < segments_.size(); ++i) {
     continuities_.push_back(inner_);
     for (const auto& [place, continuity] : keptBreaks_)

@@ -93,16 +93,22 @@ class VekFrFMultiCurveApproxCx6 : public VekFrFMultiCurveApprox {
 // An element's own cuts, or the knots of its curve.
 VekFrFApproxCutting VekFrFMultiCurveApproxCx6::CreateCutting(const VekFrFApproxMultiCurveFunc& function) const {
   VekFrFApproxCutting cutting(VekToleranceOf(GetFactory()));
+  std::vector<double> watched;
   for (size_t i = 0; i < elements_.size(); ++i) {
     const Element& element = elements_[i];
     for (const double cut : element.mandatory) cutting.Add(0, function.ToCommon(static_cast<int>(i), cut));
     for (const double cut : element.preferred) cutting.Add(2, function.ToCommon(static_cast<int>(i), cut));
     const VekKnotVector* knots = element.data.curve ? element.data.curve->GetKnotVector() : nullptr;
-    if (!knots || element.mandatory.Size() + element.preferred.Size() > 0) continue;
-    for (int rank = 2; rank < knots->GetNumberOfKnots(); ++rank)
-      cutting.Add(std::max(knots->GetDegree() - knots->GetKnotMultiplicity(rank), 0) + 1,
-                  function.ToCommon(static_cast<int>(i), knots->GetKnots()[rank - 1]));
+    const bool hasOwn = element.mandatory.Size() + element.preferred.Size() > 0;
+    for (int rank = 2; knots && rank < knots->GetNumberOfKnots(); ++rank) {
+      const double place = function.ToCommon(static_cast<int>(i), knots->GetKnots()[rank - 1]);
+      if (hasOwn)
+        watched.push_back(place);
+      else
+        cutting.Add(std::max(knots->GetDegree() - knots->GetKnotMultiplicity(rank), 0) + 1, place);
+    }
   }
+  cutting.Watch(std::move(watched));
   return cutting;
 }
 

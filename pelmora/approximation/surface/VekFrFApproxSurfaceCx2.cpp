@@ -80,12 +80,15 @@ int VekFrFApproxSurfaceCx2::RunOperator() {
 VekFrFApproxCutting VekFrFApproxSurfaceCx2::CreateCutting(int k) const {
   const Direction& along = along_[k];
   const VekTolerance& lengths = GetFactory()->GetToleranceObject();
-  if (along.preferred.Size() + along.mandatory.Size() > 0)
-    return VekFrFApproxCutting::BuildCuttingFromCuts({along.mandatory.begin(), along.mandatory.end()},
-                                                     {along.preferred.begin(), along.preferred.end()}, lengths);
   VekFrFApproxCutting cutting = source_.CreateCutting(k, lengths);
-  cutting.SetExclusions({along.centres.begin(), along.centres.end()}, {along.radii.begin(), along.radii.end()});
-  return cutting;
+  if (along.preferred.Size() + along.mandatory.Size() == 0) {
+    cutting.SetExclusions({along.centres.begin(), along.centres.end()}, {along.radii.begin(), along.radii.end()});
+    return cutting;
+  }
+  VekFrFApproxCutting wanted = VekFrFApproxCutting::BuildCuttingFromCuts(
+      {along.mandatory.begin(), along.mandatory.end()}, {along.preferred.begin(), along.preferred.end()}, lengths);
+  wanted.Watch(cutting.GetCandidates(along.low, along.high));
+  return wanted;
 }
 
 bool VekFrFApproxSurfaceCx2::Approximate(const int degrees[2], bool isFinal) {

@@ -127,6 +127,21 @@ TEST(ApproxCurve, HasRoomForAnArcAcrossEveryCorner) {
   EXPECT_LE(MeasureDensely(*zigzag, *op->GetCurve(), 0, knots.back(), 200001), 1e-3);
 }
 
+TEST(ApproxCurve, SeesBreaksBetweenTheCutsAskedFor) {
+  const Scene scene(100);
+  const VekCurve* curve = RandomCurves(scene.factory, 118, 1e4).Make("rational NURBS");
+  const VekCrvLimits all = curve->GetLimits();
+  const double low = all.GetLowParam() + 0.1234 * (all.GetHighParam() - all.GetLowParam()),
+               high = all.GetLowParam() + 0.87 * (all.GetHighParam() - all.GetLowParam());
+  const Approximation op(VekCreateFrFApproxCurve(
+      scene.factory, scene.newest, curve, VekCrvLimits(low, high, curve->GetParamReference()), 10, 1, VekSkillUnrun));
+  VekRawColldouble cuts;
+  for (const double part : {0.2, 0.41, 0.62}) cuts.Append(low + part * (high - low));
+  op->SetPreferenceCuts(cuts);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_LE(MeasureDensely(*curve, *op->GetCurve(), low, high), 10);
+}
+
 TEST(ApproxCurve, LeavesSimpleCurvesInOneArc) {
   const Scene scene;
   VekMathSetOfPoints poles(4);
