@@ -4,13 +4,10 @@
 
 #include "VekGeoFactory.h"
 #include "VekLockCurve.h"
-#include "VekMathLine.h"
 #include "VekOzmOutput.h"
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
-#include "VekPLine.h"
-#include "VekPlane.h"
 #include "VekPointOnCurve.h"
 #include "VekPointOnSurface.h"
 #include "VekSurface.h"
@@ -111,33 +108,44 @@ int VekCornerPCrvPCrvCx2::RunOperator() {
   const VekTangentCircles found = VekFindTangentCircles(GetFactory(), configuration, contacts);
   hasConfusion_ = hasConfusion_ || found.hasContinuum;
   for (const VekTangentCircle& circle : found.circles) corners_.Add(circle.contacts[0].param, circle.contacts[1].param);
-  if (found.circles.empty() && curves_[0]->IsATypeOf(VekPLine::kType) && curves_[1]->IsATypeOf(VekPLine::kType) &&
-      curves_[0]->GetSurface()->IsATypeOf(VekPlane::kType) &&
-      GetOzmLevel(configuration, "VekCornerPCrvPCrvCx2::RunOperator") >= VekOzmVersionLevel_PLinePLine_Corner)
-    RunPLinePLine();
+  if (found.circles.empty() && !found.hasContinuum) AddBesideEnds(contacts);
   return found.gaveUp ? 1 : 0;
 }
 
-// Lines of a drawing may end short of the corner by what counts as nothing there: it then touches them at these ends.
-void VekCornerPCrvPCrvCx2::RunPLinePLine() {
-  VekMathLine centres[2];
-  double lengths[2], at[2];
-  const VekSurface* const surface = curves_[0]->GetSurface();
-  for (int i = 0; i < 2; ++i) {
-    const auto eval = [&](const VekCrvParam& end) {
-      const VekMathPoint2D centre = VekCornerContact(curves_[i], end).GetCentre(radius_, sides_[i]);
-      return surface->EvalPoint(surface->CreateParam(centre[0], centre[1]));
-    };
-    const VekMathPoint low = eval(GetLimits(i).GetLow()), high = eval(GetLimits(i).GetHigh());
-    lengths[i] = low.DistanceTo(high);
-    if (!(lengths[i] > 0)) return;
-    centres[i] = VekMathLine(low, high);
-  }
+static double GetSpeed(const VekPCurve* curve, double at) {
+  VekSurParam unused;
+  VekMathVector2D tangent;
+  curve->EvalUV(curve->CreateParam(at), VekCrvEvalCommand::EvalUpToFirstDerivative, &unused, &tangent);
+  return tangent.Norm();
+}
+
+// Curves of a drawing may end short of the corner by what counts as nothing there: it then touches them at these ends.
+void VekCornerPCrvPCrvCx2::AddBesideEnds(std::vector<VekCircleContact> contacts) {
   const double resolution = VekToleranceOf(GetFactory()).Resolution();
-  if (!centres[0].Intersect(centres[1], 0, lengths[1], 0, lengths[0], resolution, at[1], at[0])) return;
-  VekCrvParam params[2];
-  for (int i = 0; i < 2; ++i) params[i].SetParam(at[i] / lengths[i], GetLimits(i));
-  corners_.Add(params[0], params[1]);
+  for (int i = 0; i < 2; ++i) {
+    constexpr double kReach = 4;  // centres may move less than their contacts
+    VekCrvLimits& limits = contacts[static_cast<size_t>(i)].limits;
+    double range[2] = {limits.GetLowParam(), limits.GetHighParam()};
+    for (const int end : {0, 1}) {
+      const double speed = GetSpeed(curves_[i], range[end]);
+      if (speed > 0) range[end] += (end ? 1 : -1) * kReach * resolution / speed;
+    }
+    limits = VekCrvLimits(range[0], range[1], limits.GetReference());
+    limits.SetToIntersection(curves_[i]->GetMaxLimits());
+  }
+  for (const VekTangentCircle& circle : VekFindTangentCircles(GetFactory(), configuration_.Get(), contacts).circles) {
+    VekCrvParam params[2];
+    bool isBeside = true;
+    for (int i = 0; i < 2; ++i) {
+      const VekCrvLimits limits = GetLimits(i);
+      params[i] = circle.contacts[i].param;
+      if (params[i] < limits.GetLow()) params[i] = limits.GetLow();
+      if (params[i] > limits.GetHigh()) params[i] = limits.GetHigh();
+      const VekMathPoint2D centre = VekCornerContact(curves_[i], params[i]).GetCentre(radius_, sides_[i]);
+      isBeside = isBeside && centre.DistanceTo(circle.centre) <= resolution;
+    }
+    if (isBeside) corners_.Add(params[0], params[1]);
+  }
 }
 
 VekPointOnCurve* VekCornerPCrvPCrvCx2::GetPointOnPCurve(const VekPCurve* curve) {

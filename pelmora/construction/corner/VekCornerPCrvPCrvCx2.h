@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "VekCorners.h"
 #include "VekCrvLimits.h"
@@ -8,6 +9,7 @@
 #include "pelmora/framework/VekConfigurationRef.h"
 
 class VekPointOnSurface;
+struct VekCircleContact;
 
 class VekCornerPCrvPCrvCx2 final : public VekCornerPCrvPCrv {
  public:
@@ -47,7 +49,7 @@ class VekCornerPCrvPCrvCx2 final : public VekCornerPCrvPCrv {
  private:
   VekCrvLimits GetLimits(int i) const;
   bool IsOffsetDegenerated(int i) const;
-  void RunPLinePLine();
+  void AddBesideEnds(std::vector<VekCircleContact> contacts);
 
   const VekPCurve* const curves_[2];  // locked
   const int givenSides_[2];           // 0: by the indication

@@ -136,18 +136,20 @@ TEST(Corner, TellsWhatHasNoSingleArc) {
   }
 }
 
-// Lines that end before the corner, or beside each other, by less than what counts as one place.
-TEST(Corner, JoinsLinesThatEndBesideIt) {
+// A line that ends before the corner by less than what counts as one place.
+TEST(Corner, JoinsCurvesThatEndBesideIt) {
   for (const double scale : {1., 100.}) {
     Model m(scale);
-    for (const double gap : {0., 1e-5, 9e-4, 5e-3}) {
-      SCOPED_TRACE(testing::Message() << scale << " " << gap);
-      const std::unique_ptr<VekCornerPCrvPCrv> op(VekCreateCornerPCrvPCrv(
-          m.factory, m.newest, m.Line(0, 0, 8 - gap, 0), 1, m.Line(10, -3, 10, 10), 1, 2. * m.s, VekSkillRunNow));
-      ASSERT_EQ(op->GetNumberOfCorners(), gap < 1e-3);
-      if (!op->NextCorner()) continue;
-      ExpectArc(*op, m, 2, VekMathPoint((8 - gap) * m.s, 0, 0), VekMathPoint(10 * m.s, 2 * m.s, 0));
-    }
+    for (const bool isRound : {false, true})
+      for (const double gap : {0., 1e-5, 9e-4, 5e-3}) {
+        SCOPED_TRACE(testing::Message() << scale << " " << isRound << " " << gap);
+        const std::unique_ptr<VekCornerPCrvPCrv> op(VekCreateCornerPCrvPCrv(
+            m.factory, m.newest, m.Line(0, 0, 8 - gap, 0), 1, isRound ? m.Circle(18, 2, 8) : m.Line(10, -3, 10, 10),
+            isRound ? -1 : 1, 2. * m.s, VekSkillRunNow));
+        ASSERT_EQ(op->GetNumberOfCorners(), gap < 1e-3);
+        if (!op->NextCorner()) continue;
+        ExpectArc(*op, m, 2, VekMathPoint((8 - gap) * m.s, 0, 0), VekMathPoint(10 * m.s, 2 * m.s, 0));
+      }
   }
 }
 
