@@ -2,6 +2,8 @@
 
 #include "pelmora/projection/VekProjectionCrvSurGen.h"
 
+class VekMathIntervalND;
+
 // The projection as callers without a configuration know it: the same results, read in another way.
 //
 // They come in the order in which a search that starts in the middle of the curve and goes on with what is left, first
@@ -31,6 +33,17 @@ class PELMORA_EXPORT VekProjectionCrvSurCx2 : public VekProjectionCrvSurGen {
   void SetCurve(VekCurve* curve) override;
   void SetStartPoint(const VekSurParam& onSurface, const VekCrvParam& onCurve) override;  // forgets the results
   void RemoveStartPoint() override { start_.reset(); }
+
+  // Feet that close count as one place. Exact images on planes are given up.
+  void SetTolerance(double tolerance);
+  // The border of the surface across which the projection leaves it for good: its two ends, and the side as
+  // FindIsoParameter tells it. Both sides are 0 when it does not leave it.
+  void GetExitBorder(VekSurParam& start, VekSurParam& end, int& sideU, int& sideV);
+  // The border of a domain on which a place (u, v, w) lies within the resolution: kind 1 where u is constant, 2 where v
+  // is, 0 inside. A side is 1 at the low end, 2 at the high one. Of two at a corner it is the one along which the curve
+  // runs.
+  void FindIsoParameter(const double point[3], VekCurve* curve, VekSurface* surface, const VekMathIntervalND& domain,
+                        int& isoKind, int& sideU, int& sideV) const;
 
   const VekString* GetOperatorId() override;
   VekGeoOpTimer* GetTimer() override;

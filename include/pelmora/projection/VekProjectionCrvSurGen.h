@@ -98,6 +98,7 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   // A getter was called before what leads to a result.
   [[noreturn]] virtual void RaiseNoResult(const char* first, const char* getter) const;
   void CleanResults();
+  bool IsEnd(double w, double end) const;  // of the curve, within the resolution
 
   struct Options {
     bool closest = false, noClosed = false, cuspCut = false, pointIndexing = false, layDown = false;
@@ -120,6 +121,7 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   std::optional<VekMathVector> direction_;
   std::optional<std::array<double, 3>> start_;  // (u, v, w): only the branch through it is wanted
   Options options_;
+  double sameWithin_ = 0;  // feet that close are one place; the resolution at least
   std::vector<Point> points_;
   std::vector<Curve> curves_;
   int currentPoint_ = -1, currentCurve_ = -1;
@@ -128,7 +130,6 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   bool CanMeet() const;
   VekProjectionCrvSurResultCurve& Current(const char* getter) const;
   Point& CurrentPoint(const char* getter);
-  bool IsEnd(double w, double end) const;
   VekPCurve* CreateExactImage(VekCrvParam& low, VekCrvParam& high);
   bool ProjectCanonically(const std::shared_ptr<VekProjectionPair>& pair);
   void March(const std::shared_ptr<VekProjectionPair>& pair);

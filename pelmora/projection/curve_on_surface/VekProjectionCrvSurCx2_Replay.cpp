@@ -83,8 +83,10 @@ void VekProjectionCrvSurCx2::ReadInput(VekOzmStream& stream, int version, ScaleM
     options_.cuspCut = cuspCut != 0;
   }
   if (version >= 6) {
-    stream.ReadDouble(options_.maxDistance);
-    if (scale && options_.maxDistance > 0) scale->ScaleDouble(options_.maxDistance);
+    double maxDistance;
+    stream.ReadDouble(maxDistance);
+    if (scale && maxDistance > 0) scale->ScaleDouble(maxDistance);
+    SetMaxDistance(maxDistance);
   }
 }
 

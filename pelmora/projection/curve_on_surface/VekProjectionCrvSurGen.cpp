@@ -300,21 +300,22 @@ void VekProjectionCrvSurGen::AddPoint(const VekProjectionPair& pair, const doubl
 void VekProjectionCrvSurGen::MergeSamePoints(const VekProjectionPair& pair) {
   std::sort(points_.begin(), points_.end(), [](const Point& a, const Point& b) { return a.low < b.low; });
   std::vector<Point> kept;
+  const double near = std::max(pair.resolution, sameWithin_);
   for (const Point& point : points_) {
     const VekMathPoint place = pair.EvalFoot(point.x);
-    const double slack = pair.resolution / pair.speed[2];
+    const double slack = near / pair.speed[2];
     const bool isShort = point.high - point.low <= slack;
     const bool isOnCurve =
         isShort && std::any_of(curves_.begin(), curves_.end(), [&](const Curve& curve) {
           double ends[2][3];
           curve->GetUVWExtremities(ends[0], ends[1]);
           return std::any_of(ends, ends + 2, [&](const double* end) {
-            return std::fabs(end[2] - point.low) <= slack && pair.EvalFoot(end).DistanceTo(place) <= pair.resolution;
+            return std::fabs(end[2] - point.low) <= slack && pair.EvalFoot(end).DistanceTo(place) <= near;
           });
         });
     if (isOnCurve) continue;
     const auto same = std::find_if(kept.begin(), kept.end(), [&](const Point& other) {
-      return point.low <= other.high + slack && pair.EvalFoot(other.x).DistanceTo(place) <= pair.resolution;
+      return point.low <= other.high + slack && pair.EvalFoot(other.x).DistanceTo(place) <= near;
     });
     if (same == kept.end())
       kept.push_back(point);
@@ -330,11 +331,11 @@ void VekProjectionCrvSurGen::IndexPoints(const VekProjectionPair& pair) {
     double w;
   };
   std::vector<Numbered> known;
+  const double near = std::max(pair.resolution, sameWithin_);
   const auto getIndex = [&](const double* x, double w) {
     const VekMathPoint place = pair.EvalFoot(x);
     for (size_t i = 0; i < known.size(); ++i)
-      if (place.DistanceTo(known[i].place) <= pair.resolution &&
-          std::fabs(w - known[i].w) * pair.speed[2] <= pair.resolution)
+      if (place.DistanceTo(known[i].place) <= near && std::fabs(w - known[i].w) * pair.speed[2] <= near)
         return static_cast<int>(i);
     known.push_back({place, w});
     return static_cast<int>(known.size()) - 1;
@@ -343,8 +344,7 @@ void VekProjectionCrvSurGen::IndexPoints(const VekProjectionPair& pair) {
     double ends[2][3];
     curve->GetUVWExtremities(ends[0], ends[1]);
     curve->begin = getIndex(ends[0], ends[0][2]);
-    const bool isClosed =
-        curve->IsClosed() && pair.EvalCurve(ends[0]).DistanceTo(pair.EvalCurve(ends[1])) <= pair.resolution;
+    const bool isClosed = curve->IsClosed() && pair.EvalCurve(ends[0]).DistanceTo(pair.EvalCurve(ends[1])) <= near;
     curve->end = isClosed ? curve->begin : getIndex(ends[1], ends[1][2]);
   }
   if (!options_.pointIndexing) return;

@@ -13,6 +13,7 @@
 #include "VekMathAxis.h"
 #include "VekMathBox.h"
 #include "VekMathDirection.h"
+#include "VekMathIntervalND.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
 #include "VekOzmVersionLevels.h"
@@ -125,6 +126,48 @@ TEST(OlderProjections, StartsAndBoxes) {
 }
 
 // An upright circle gives lines between the places where its image turns back, which together cover it twice.
+// A line leaves a square: which border it crosses, or runs along at a corner.
+TEST(OlderProjections, ExitBorders) {
+  Model model;
+  const double size = 100;
+  model.plane->SetLimits(VekSurLimits(0, 0, size, size, model.plane->GetParamReference()));
+  const auto place = [&](double u, double v) { return model.plane->EvalPoint(model.plane->CreateParam(u, v)); };
+  const struct {
+    double to[2];
+    int sides[2];
+    double start[2], end[2];
+  } cases[] = {{{150, 60}, {2, 0}, {100, 0}, {100, 100}},
+               {{-50, 60}, {1, 0}, {0, 0}, {0, 100}},
+               {{60, 150}, {0, 2}, {0, 100}, {100, 100}},
+               {{60, 60}, {0, 0}, {0, 0}, {100, 100}}};  // it ends inside
+  for (const auto& c : cases) {
+    VekCurve* const line = model.factory->CreateLine(place(50, 50), place(c.to[0], c.to[1]));
+    VekProjectionCrvSurCx2 op(model.factory, nullptr, model.plane, model.plane->GetLimits(), line, line->GetLimits(),
+                              nullptr);
+    op.Run();
+    VekSurParam start, end;
+    int sideU, sideV;
+    op.GetExitBorder(start, end, sideU, sideV);
+    EXPECT_TRUE(sideU == c.sides[0] && sideV == c.sides[1]) << c.to[0] << " " << c.to[1];
+    EXPECT_TRUE(start.GetParamU() == c.start[0] && start.GetParamV() == c.start[1] && end.GetParamU() == c.end[0] &&
+                end.GetParamV() == c.end[1])
+        << c.to[0] << " " << c.to[1];
+  }
+  VekMathIntervalND domain(2);
+  for (const int k : {0, 1}) domain.SetMin(k, 0), domain.SetMax(k, size);
+  for (const bool isAlongU : {false, true}) {
+    VekCurve* const line = model.factory->CreateLine(place(0, size), isAlongU ? place(50, 90) : place(10, 50));
+    VekProjectionCrvSurCx2 op(model.factory, nullptr, model.plane, model.plane->GetLimits(), line, line->GetLimits(),
+                              nullptr);
+    const double corner[3] = {0, size, line->GetLimits().GetLowParam()};
+    int kind, sideU, sideV;
+    op.FindIsoParameter(corner, line, model.plane, domain, kind, sideU, sideV);
+    EXPECT_EQ(kind, isAlongU ? 2 : 1);
+    EXPECT_EQ(sideU, isAlongU ? 0 : 1);
+    EXPECT_EQ(sideV, isAlongU ? 2 : 0);
+  }
+}
+
 TEST(OlderProjections, UprightCircles) {
   Model model;
   VekCurve* const circle =
