@@ -192,7 +192,14 @@ void VekDistanceCrvSurCx2::Search() {
         *curve_, crvLimits_, *surface_->GetBasicSurface(), searched_, variables_[0].stretches,
         [this](VekCrvSurPair& pair) { Descend(pair); }, [this] { CheckInterrupt(); });
     if (WantsAll()) {
-      found = search.FindAll(reach);
+      // Along a crease very many lead to the same place.
+      const double same = GetTolerance().Resolution();
+      for (const VekCrvSurPair& pair : search.FindAll(reach))
+        if (std::none_of(found.begin(), found.end(), [&](const VekCrvSurPair& known) {
+              return std::equal(pair.wuv, pair.wuv + 3, known.wuv,
+                                [&](double a, double b) { return std::fabs(a - b) <= same; });
+            }))
+          found.push_back(pair);
       for (VekCrvSurPair& pair : found) Project(foot, pair);
     } else if (VekCrvSurPair nearest; search.FindNearest(reach, nearest)) {
       found.push_back(nearest);

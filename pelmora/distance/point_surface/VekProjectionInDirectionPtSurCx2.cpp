@@ -12,6 +12,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekOzmnull.h"
+#include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/factories/ProjectionFactories.h"
@@ -81,6 +82,7 @@ int VekProjectionInDirectionPtSurCx2::RunOperator() {
   meeting_->SetSurfaceLimits(limits_);
   const double same = GetFactory()->GetResolution();
   for (int i = 0; i < points_.GetSize(); ++i) {
+    CheckInterrupt();
     const VekMathPoint& point = points_[i];
     std::vector<Projection>& found = projections_[size_t(i)];
     double low, high;
@@ -96,6 +98,9 @@ int VekProjectionInDirectionPtSurCx2::RunOperator() {
           std::any_of(found.begin(), found.end(), [&](const Projection& a) { return std::fabs(a.w - way) <= same; });
       if (!isKnown) found.push_back({place.GetParamU(), place.GetParamV(), way});
     }
+    while (meeting_->NextCurve())
+      VekOzmOutput::GetOut() << "Mauvais conditionnement : solutions de type PLine.\n"
+                             << "Pas de traitement pour l'instant en mode projections multiples.\n";
     std::stable_sort(found.begin(), found.end(),
                      [](const Projection& a, const Projection& b) { return std::fabs(a.w) < std::fabs(b.w); });
   }
@@ -135,6 +140,10 @@ VekExtOzmReplay* VekProjectionInDirectionPtSurCx2::IsRecordable(short& levelOfRu
 
 void VekProjectionInDirectionPtSurCx2::Dump(VekOzmOutput& out) {
   VekOzmOperator::Dump(out);
+  if (configuration_.Get())
+    out << " OzmLevel = " << GetOzmLevel(configuration_.Get(), "VekProjectionInDirectionPtSurCx2::Run") << "\n";
+  else
+    out << " !!! NO SOFTWARECONFIGURATION !!!\n";
   out << "Direction --> x -  " << direction_[0] << "\ty -  " << direction_[1] << "\tz -  " << direction_[2] << "\n"
       << "Total number of input set of points : " << points_.GetSize() << "\n";
   for (int i = 0; i < points_.GetSize(); ++i)
@@ -175,6 +184,11 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekProjectionInDirectionPtSur(V
   stream.ReadSurLimits(limits, surface);
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
+  if (!configuration) {
+    VekOzmOutput::GetOut() << "\n\n  REPLAY WITHOUT CONFIG \n\n\n";
+    configuration = VekCreateSoftwareConfiguration(4);
+    stream.KeepConfiguration(configuration);
+  }
   auto* op = new VekProjectionInDirectionPtSurCx2(geometry->GetFactory(), configuration, direction, points, surface);
   op->SetLimits(limits);
   return op;
