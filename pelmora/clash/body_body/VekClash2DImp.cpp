@@ -240,6 +240,7 @@ const VekClashBodyGeometry* VekClash2DImp::VerifyBody(VekBody* body) {
     geometry.edges.push_back({edge, own, from, to, isOnBodyPlane ? VekMathTransformation2D() : fromModel * toModel});
     clone.Add(own);
   }
+  if (geometry.edges.empty()) return nullptr;
   // A loop: each edge begins where the last one ended.
   const auto evalEnd = [](const VekClashBodyGeometry::Edge& one, double at) {
     return one.curve->EvalPoint(one.curve->CreateParam(at));

@@ -21,7 +21,8 @@ Self::VekClash2DMasterSlaveSegmenter(const VekClash2DContext& context, std::vect
 
 void Self::Compute(VekClash2DSegmentationData& data) {
   data.slaveBorder = ComputeBorderLength(slave_);
-  maxLength_ = std::max(maxRelativeLength_ * ComputeBorderLength(master_), context_.GetReach());
+  maxLength_ = maxRelativeLength_ * ComputeBorderLength(master_);
+  if (!(maxLength_ >= context_.GetReach())) maxLength_ = HUGE_VAL;  // the sagitta alone counts then
   for (const Piece& piece : master_) SegmentBorder(piece);
   for (VekClash2DSegment& segment : segments_) {
     segment.slaveDistance = FindSlaveDistance(segment.point, segment.direction);
@@ -56,7 +57,7 @@ void Self::SegmentBorder(const Piece& piece) {
   if (edge.GetType() == VekClashEdge::General) return SegmentGeneralBorder(piece);
   const double length = GetLength(edge, piece.low, piece.high);
   if (length < context_.GetReach()) return;
-  double n = std::ceil(length / maxLength_);
+  double n = std::max(1.0, std::ceil(length / maxLength_));
   if (edge.GetType() == VekClashEdge::Circle) {
     const double radius = edge.GetRadius(), angle = std::acos(1 - std::min(sagitta_ / radius, 1.0));
     n = std::max(n, std::ceil(length / std::max(angle * radius, context_.GetReach())));

@@ -83,10 +83,24 @@ bool VekContourPCurves::Meet(const double* a, const double* b) const {
   return AreNear(a, b, distance_) && AreNear(a + 2, b + 2, distance_);
 }
 
-// Whether two curves are one, run through in either sense. Two halves of a loop have the same ends, too, but leave them
-// in other directions.
+// How far a curve may lie beside the row of its points.
+static double GetSag(const Curve& curve) {
+  double most = 0;
+  for (int i = 1; i + 1 < curve.GetNumberOfPoints(); ++i) {
+    double square = 0;  // from the middle of the neighbours: four times the sag of evenly spaced points
+    for (int k = 0; k < curve.GetDimension(); ++k) {
+      const double way = curve[i][k] - (curve[i - 1][k] + curve[i + 1][k]) / 2;
+      square += way * way;
+    }
+    most = std::max(most, square);
+  }
+  return std::sqrt(most) / 2;
+}
+
+// Whether two curves are one, run through in either sense and perhaps with other points. Two halves of a loop have the
+// same ends, too, but leave them in other directions.
 bool VekContourPCurves::IsSame(const Curve& a, const Curve& b) const {
-  const double sine = VekGetDefaultTolerance().AngleEpsilon();
+  const double sine = VekGetDefaultTolerance().AngularTolerance();
   const auto isAlong = [&](const double* x, const double* y, int sense) {
     double xx = 0, yy = 0, xy = 0;
     for (int i = 0; i < 4; ++i) xx += x[i] * x[i], yy += y[i] * y[i], xy += x[i] * y[i] * sense;
@@ -100,7 +114,10 @@ bool VekContourPCurves::IsSame(const Curve& a, const Curve& b) const {
                        isAlong(firstA.data(), firstB.data(), 1) && isAlong(lastA.data(), lastB.data(), 1);
   const bool isBack = AreNear(a[0], GetLast(b), distance_) && AreNear(GetLast(a), b[0], distance_) &&
                       isAlong(firstA.data(), lastB.data(), -1) && isAlong(lastA.data(), firstB.data(), -1);
-  return (isForth || isBack) && b.IsContaining(a[a.GetNumberOfPoints() / 2], distance_);
+  if (!isForth && !isBack) return false;
+  const bool isFiner = a.GetNumberOfPoints() > b.GetNumberOfPoints();
+  const Curve &fine = isFiner ? a : b, &coarse = isFiner ? b : a;
+  return fine.IsContaining(coarse[coarse.GetNumberOfPoints() / 2], distance_ + GetSag(fine));
 }
 
 void VekContourPCurves::Insert(const Curve* curve) {

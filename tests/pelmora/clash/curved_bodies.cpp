@@ -99,6 +99,21 @@ TEST(ClashSegments, LieOnBothOutlines) {
   EXPECT_GT(measured, 500);
 }
 
+TEST(ClashSegments, AreWholeSidesWithoutALargestLength) {
+  ClashBodies model;
+  auto clash = model.Make();
+  const VekClashRegionSegmentationOption option(0.05, 0);
+  clash->SetOption(&option);
+  clash->AddBody(model.MakeBody(Polygon{{0, 0}, {9, 0}, {9, 9}, {0, 9}}), 1, nullptr, 1, true);
+  clash->AddBody(model.MakeBody(Polygon{{4, 4}, {13, 4}, {13, 13}, {4, 13}}), 2, nullptr, 1, true);
+  clash->Run();
+  clash->BeginningRegion();
+  VekClash2DClashRegion* region = nullptr;
+  ASSERT_TRUE(clash->NextRegion() && clash->GetRegion(region));
+  const std::unique_ptr<VekClash2DClashRegion> own(region);
+  EXPECT_EQ(region->GetNumberOfSegments(), 2);
+}
+
 // A polygon with its corners on a disc lies in it, also when its sides are too short to be told from the arcs.
 TEST(PlanarClash, PolygonInItsDisc) {
   for (const int corners : {10, 100, 400})

@@ -149,6 +149,7 @@ TEST(PlanarClash, RefusesOtherBodies) {
   EXPECT_FALSE(isTaken(makeOn(above, 4)));
   EXPECT_FALSE(isTaken(makeOn(model.plane, 3))) << "open";
   EXPECT_FALSE(isTaken(model.factory->CreateBody())) << "nothing in it";
+  EXPECT_FALSE(isTaken(model.MakeBody(std::vector<VekPCurve*>()))) << "no edges";
   const VekMathTransformation2D flat(VekMath2x2Matrix(1, 1, 1, 1), VekMathVector2D());
   EXPECT_FALSE(clash->AddBody(makeOn(model.plane, 4), 1, &flat, 1, true));
   EXPECT_TRUE(isTaken(makeOn(model.plane, 4)));

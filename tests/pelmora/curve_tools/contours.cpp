@@ -48,7 +48,8 @@ TEST(Contours, ChainPiecesInAnyOrder) {
         const double from = Vek2PI * i / n, to = Vek2PI * (i + 1) / n;
         const bool isBack = random() % 2;
         pieces.push_back(isBack ? Arc(3 * k, 0, to, from) : Arc(3 * k, 0, from, to));
-        if (random() % 4 == 0) pieces.push_back(random() % 2 ? Arc(3 * k, 0, to, from) : pieces.back());
+        if (random() % 4 == 0)
+          pieces.push_back(random() % 2 ? Arc(3 * k, 0, to, from, 5 + static_cast<int>(random() % 20)) : pieces.back());
       }
       sizes.push_back(n - missing), open.push_back(missing);
     }
