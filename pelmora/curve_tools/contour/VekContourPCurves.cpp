@@ -100,7 +100,7 @@ static double GetSag(const Curve& curve) {
 // Whether two curves are one, run through in either sense and perhaps with other points. Two halves of a loop have the
 // same ends, too, but leave them in other directions.
 bool VekContourPCurves::IsSame(const Curve& a, const Curve& b) const {
-  const double sine = VekGetDefaultTolerance().AngularTolerance();
+  const double sine = VekGetDefaultTolerance().AngleEpsilon();
   const auto isAlong = [&](const double* x, const double* y, int sense) {
     double xx = 0, yy = 0, xy = 0;
     for (int i = 0; i < 4; ++i) xx += x[i] * x[i], yy += y[i] * y[i], xy += x[i] * y[i] * sense;
