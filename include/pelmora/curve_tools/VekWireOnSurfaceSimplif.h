@@ -69,6 +69,7 @@ class PELMORA_EXPORT VekWireOnSurfaceSimplif : public VekGeoOperator {
   };
 
   Place EvalPlace(double u, double v) const;
+  void SimplifyRuns();
   bool TrySimplifySubset(size_t first, size_t last);
   bool TrySimplifyWithPLine(const Place& start, const Place& end, size_t first, size_t last);
   bool IsNearLine(const Place& start, const Place& end, size_t first, size_t last) const;

@@ -87,6 +87,18 @@ int VekWireOnSurfaceSimplif::RunOperator() {
     };
     edge.first = at(0), edge.middle = at(0.5), edge.last = at(1);
   }
+  try {
+    SimplifyRuns();
+  } catch (...) {  // an interrupted run has no results
+    results_.clear();
+    for (Input& edge : inputs_) edge.newEdgeCurve = nullptr, edge.orientation = 0;
+    throw;
+  }
+  return 0;
+}
+
+void VekWireOnSurfaceSimplif::SimplifyRuns() {
+  VekWorkGeometry made(GetFactory());
   const size_t count = inputs_.size();
   for (size_t i = 0; i < count;) {
     size_t last = count - 1;
@@ -98,10 +110,13 @@ int VekWireOnSurfaceSimplif::RunOperator() {
       Input& edge = inputs_[i];
       edge.newEdgeCurve = edge.edgeCurve, edge.orientation = 1;
       results_.push_back(edge);
+    } else {
+      const Edge& edge = results_.back();
+      made.Keep(edge.curve), made.Keep(edge.edgeCurve), made.Keep(edge.start), made.Keep(edge.end);
     }
     i = last + 1;
   }
-  return 0;
+  made.Release();
 }
 
 bool VekWireOnSurfaceSimplif::TrySimplifySubset(size_t first, size_t last) {

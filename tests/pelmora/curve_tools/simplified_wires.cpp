@@ -11,6 +11,7 @@
 #include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCylinder.h"
+#include "VekError.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
@@ -220,4 +221,18 @@ TEST(SimplifiedWires, KeepWhatIsNotStraight) {
       VekCreateWireOnSurfaceSimplif(m.factory, nullptr, 0, nullptr, nullptr, nullptr, nullptr, nullptr, VekSurLimits()),
       nullptr);
   EXPECT_EQ(VekOzmGetFaultCount(), faults + 1);
+}
+
+TEST(SimplifiedWires, LeaveNothingBehindWhenInterrupted) {
+  Wire m(false);
+  const VekMathPoint2D points[] = {{0, 0}, {10, 0}, {20, 0}, {20, 20}, {20, 40}, {0, 40}};
+  for (int i = 1; i < 6; ++i) m.Add(points[i - 1], points[i]);
+  const auto op = m.Make();
+  const int before = m.factory->GetNumberOfObjects();
+  op->EnableInterrupt([](int done, int total) -> unsigned char { return done == 2 && total == 5; });  // one run is done
+  EXPECT_THROW(op->Run(), VekError::ThrowSmartPtr);
+  EXPECT_EQ(m.factory->GetNumberOfObjects(), before);
+  EXPECT_EQ(op->GetNumberOfCurves(), 0);
+  int orientation;
+  EXPECT_EQ(op->GetCorrespondingNewGeometries(0, orientation), nullptr);
 }
