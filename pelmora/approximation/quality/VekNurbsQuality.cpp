@@ -167,14 +167,16 @@ int VekNurbsQuality::RunCorrection() {
                                                                   : std::min(diagnostics_[type], result);
       isChanged |= result != 0;
     };
+    // Long enough not to be found again, as far as the curve then moves by no more than the resolution.
+    const double wanted = std::min(1.001 * checks_[VekNurbsNullTangent].threshold, 2 * tolerance.Resolution()),
+                 reach = std::max(tolerance.Resolution(), rows.degree * wanted);
     const std::vector<int> removed = arcs ? copy(found.GetINumOfDegeneratedArcsOrPatchs()) : std::vector<int>();
     if (tangents) {
       std::vector<int> ends = copy(found.GetINumOfArcsOrPatchsWithNullTangents());
       const auto gone = std::erase_if(ends, [&](int end) {  // with their arc
         return std::find(removed.begin(), removed.end(), std::abs(end) - 1) != removed.end();
       });
-      note(VekNurbsNullTangent,
-           gone && ends.empty() ? 2 : VekMendNullTangents(rows, ends, size, tolerance.Resolution()));
+      note(VekNurbsNullTangent, gone && ends.empty() ? 2 : VekMendNullTangents(rows, ends, size, reach));
     }
     if (arcs) note(VekNurbsArcTooShort, VekRemoveArcs(rows, removed));
     return isChanged;

@@ -245,6 +245,25 @@ TEST(NurbsQuality, DefectsAreFoundAndMended) {
   }
 }
 
+TEST(NurbsQuality, MendedTangentsPassTheSameCheck) {
+  const TestModel model;
+  VekFrFNurbsMultiForm curve(MakePoints(4, [](int i) { return Sound(i == 1 ? 0 : i); }), 0, MakeKnots(3, {0, 10}), 3, 1,
+                             nullptr, model.factory->GetToleranceObject());
+  const auto count = [&](VekNurbsQuality& op) {
+    op.AddDiagnosticTypeToCheck(VekNurbsNullTangent, VekNurbsError, 1e-3);
+    op.AddTypeToCorrect(VekNurbsNullTangent);
+    EXPECT_EQ(op.RunCheck(), 0);
+    return op.GetNbErrors();
+  };
+  VekNurbsQuality op(model.factory, model.newest, &curve);
+  EXPECT_EQ(count(op), 1);
+  EXPECT_EQ(op.RunCorrection(), 0);
+  const std::unique_ptr<VekFrFNurbsMultiForm> mended(op.GetNewMultiForm());
+  ASSERT_TRUE(mended);
+  VekNurbsQuality again(model.factory, model.newest, mended.get());
+  EXPECT_EQ(count(again), 0);
+}
+
 TEST(NurbsQuality, SoundDataStayAlone) {
   const TestModel model;
   VekFrFNurbsMultiForm curve(MakePoints(6, Sound), 0, MakeKnots(3, {0, 10, 20, 30}), 3, 1, nullptr,
