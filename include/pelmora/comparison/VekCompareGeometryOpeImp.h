@@ -46,7 +46,6 @@ class PELMORA_EXPORT VekCompareGeometryOpeImp : public VekCompareGeometryOpe {
   void DumpOutput(VekOzmOutput& out) override;
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
   VekCheckDiagnostic CheckOutput(VekOzmOutput&) override { return VekCheckOK; }
-  // Records hold the geometries and the context, not the options.
   void WriteInput(VekOzmStream& stream) override;
   void WriteOutput(VekOzmStream& stream) override;
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;

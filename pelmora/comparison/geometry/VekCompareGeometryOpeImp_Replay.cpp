@@ -16,8 +16,10 @@
 
 using ScaleManager = VekGeoQBRScaleManager;
 
+constexpr short kVersion = 3;  // 3: with the options
+
 VekExtOzmReplay* VekCompareGeometryOpeImp::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 2);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, kVersion);
 }
 
 void VekCompareGeometryOpeImp::WriteInput(VekOzmStream& stream) {
@@ -34,9 +36,12 @@ void VekCompareGeometryOpeImp::WriteInput(VekOzmStream& stream) {
   }
   pack.Stream(stream);
   if (GetContext()) GetContext()->Stream(stream);
+  for (const bool option : {GetCheckCurrentLimits(), GetCheckCircleMaxLimits(), GetCheckExtrapolatedGeometry(),
+                            GetCheckMaximumLimits(), GetStoreSameComparedGeometries()})
+    stream.WriteBoolean(option);
 }
 
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCompareGeometryOpe(VekOzmStream& stream, short, short) {
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCompareGeometryOpe(VekOzmStream& stream, short, short version) {
   VekGeometryPack pack(nullptr, nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleInput);
   const VekGeometry* geometry[2] = {nullptr, nullptr};
@@ -61,6 +66,15 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekCompareGeometryOpe(VekOzmStr
   auto op = std::make_unique<VekCompareGeometryOpeImp>(factory, std::move(context));
   ScaleManager::SetScaleManager(op.get(), scale);
   op->SetGeometries(geometry[0], geometry[1]);
+  if (version >= 3) {
+    uchar options[5] = {};
+    for (uchar& option : options) stream.ReadBoolean(option);
+    op->SetCheckCurrentLimits(options[0]);
+    op->SetCheckCircleMaxLimits(options[1]);
+    op->SetCheckExtrapolatedGeometry(options[2]);
+    op->SetCheckMaximumLimits(options[3]);
+    op->SetStoreSameComparedGeometries(options[4]);
+  }
   return op.release();
 }
 static const VekReplayLoader loader("VekCompareGeometryOpe", &VekLoadVekCompareGeometryOpe);

@@ -99,6 +99,22 @@ bool IsShort(const VekMathFunctionXY* const s[3], const Step& step, double toler
   return tolerance * tolerance > 0.5 * (atStart * atStart + atEnd * atEnd);
 }
 
+// The straight way between the parameters is no shorter than the chords along it, even where it starts and ends slowly.
+bool HasShortChords(const VekSurface& surface, const Step& step, const VekMathPoint& a, const VekMathPoint& b,
+                    double tolerance) {
+  constexpr int kChords = 4;
+  double length = 0;
+  VekMathPoint last = a;
+  for (int i = 1; i <= kChords; ++i) {
+    const double ratio = double(i) / kChords;
+    const VekMathPoint next =
+        i == kChords ? b : surface.EvalPoint(surface.CreateParam(step.ua + ratio * step.du, step.va + ratio * step.dv));
+    length += last.DistanceTo(next);
+    last = next;
+  }
+  return length <= tolerance;
+}
+
 struct SurfaceLock {
   explicit SurfaceLock(const VekSurface* locked) : surface(locked) {
     VekLockSurface(surface, static_cast<const VekOzmOperator*>(nullptr));
@@ -172,5 +188,6 @@ bool VekConfusionPtOnSurPtOnSurCx2::RunStatic(VekGeoFactory* factory, VekSoftwar
     VekOzmnull();
     return false;
   }
-  return IsBoundedBy(s, step, tolerance) || IsShort(s, step, tolerance, model, configuration, level);
+  return IsBoundedBy(s, step, tolerance) ||
+         (HasShortChords(*surface, step, a, b, tolerance) && IsShort(s, step, tolerance, model, configuration, level));
 }

@@ -46,4 +46,18 @@ TEST(ComparisonOfGeometry, IsRecorded) {
                       m.factory->CreateLine(VekMathPoint(), VekMathPoint(10, first ? 0 : 1, 0)));
     op->Run();
   });
+  // Two stretches of one line: only the option tells them apart.
+  CheckReplay("VekCompareGeometryOpe", [](bool first) {
+    TestModel m;
+    VekCompareContext context(m.newest, 1e-3);
+    const std::unique_ptr<VekCompareGeometryOpe> op(CreateVekCompareGeometry(m.factory, &context));
+    VekLine* const lines[2] = {m.factory->CreateLine(VekMathPoint(), VekMathPoint(10, 0, 0)),
+                               m.factory->CreateLine(VekMathPoint(), VekMathPoint(10, 0, 0))};
+    lines[1]->SetLimits(VekCrvLimits(2, 5, lines[1]->GetParamReference()));
+    op->SetGeometries(lines[0], lines[1]);
+    op->SetCheckCurrentLimits(first);
+    op->SetCheckMaximumLimits(false);
+    op->Run();
+    EXPECT_EQ(op->GetOutcome(), first ? VekCompareGeometryOutcome::Different : VekCompareGeometryOutcome::Same);
+  });
 }

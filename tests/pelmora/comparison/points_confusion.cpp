@@ -11,9 +11,11 @@
 #include "VekCylinder.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
 #include "VekNurbsCurve.h"
+#include "VekNurbsSurface.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
@@ -107,6 +109,12 @@ TEST(PointConfusion, KeepsTheTwoSidesOfASeamApart) {
   const VekSurface* sphere = model.factory->CreateSphere(axis, 10);
   const VekSurface* smallSphere = model.factory->CreateSphere(axis, 0.01);
   const VekSurface* torus = model.factory->CreateTorus(axis, 30, 0, Vek2PI, 10, 0, Vek2PI);
+  // A closed surface whose parameter stands still at the seam.
+  VekMathGridOfPoints poles(6, 2);
+  for (int i = 0; i < 6; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(i == 2 ? 30 : 0, i == 3 ? 30 : 0, 10 * j);
+  const VekSurface* slow =
+      model.factory->CreateNurbsSurface(MakeKnots(3, {0, 1, 2, 3}), MakeKnots(1, {0, 1}), 0, poles, nullptr);
   const double around = Vek2PI * 10, top = VekPIBY2 * 10;
   const struct {
     const char* name;
@@ -126,6 +134,7 @@ TEST(PointConfusion, KeepsTheTwoSidesOfASeamApart) {
       {"anywhere on a sphere below the tolerance", smallSphere, 0, 0, 0.03, 0.01, 0.1, true},
       {"close on a torus", torus, 3, 4, 3.0004, 4.0004, 1e-3, true},
       {"across the seam of a torus", torus, 0, 4, torus->GetLimits().GetHigh().GetParamU(), 4, 1e-3, false},
+      {"across a seam without speed", slow, 0, 0.5, 3, 0.5, 1e-3, false},
   };
   for (const auto& c : cases) {
     VekConfusionPtOnSurPtOnSurCx2 op(model.newest, c.surface->CreateParam(c.ua, c.va),
