@@ -113,6 +113,15 @@ bool VekFrFApproxSurfaceCx2::Approximate(const int degrees[2], bool isFinal) {
     if (deviation_ <= 0.98 * tolerance_ || stages[0].diagnostic || stages[1].diagnostic) break;
     if (!LookCloser(worst, stages)) part /= 4;
   }
+  if (deviation_ > tolerance_ && isFinal) {  // it stays: how far off is it really?
+    for (Stage& stage : stages)
+      while (stage.checks.size() < 100) {
+        const std::vector<double> known = stage.checks;
+        for (size_t i = 0; i + 1 < known.size(); ++i) stage.checks.push_back((known[i] + known[i + 1]) / 2);
+        std::sort(stage.checks.begin(), stage.checks.end());
+      }
+    deviation_ = std::max(deviation_, Compare(stages, poles).front().distance);
+  }
   diagnostic_ = ((stages[0].diagnostic | stages[1].diagnostic) & VekFrFApproxXCx2::kUncutSegment) != 0;
   if (!isFinal && deviation_ > tolerance_) return false;
   for (int k = 0; k < 2; ++k) {
