@@ -189,7 +189,7 @@ std::vector<VekReflectTrack> VekFindReflectRidges(const VekReflectPlane& plane) 
 }
 
 void VekJoinReflectTracks(const VekReflectPlane& plane, std::vector<VekReflectTrack>& tracks, bool keepIsoLines) {
-  constexpr double kCorner = 1e-3;  // sine that arcs can smooth out
+  const double corner = plane.tolerance.UpperAngle();  // smaller ones are smoothed out by the arcs
   const auto goesOn = [&](const Track& a, const Track& b) {
     double before[2], after[2];
     if (!plane.IsSamePlace(Last(a), b[0])) return false;
@@ -197,7 +197,7 @@ void VekJoinReflectTracks(const VekReflectPlane& plane, std::vector<VekReflectTr
     for (int k = 0; k < 2; ++k) before[k] *= plane.speed[k], after[k] *= plane.speed[k];
     const double sizes = std::hypot(before[0], before[1]) * std::hypot(after[0], after[1]);
     return before[0] * after[0] + before[1] * after[1] > 0 &&
-           std::fabs(before[0] * after[1] - before[1] * after[0]) <= kCorner * sizes &&
+           std::fabs(before[0] * after[1] - before[1] * after[0]) <= corner * sizes &&
            !(keepIsoLines && IsIsoLine(plane, a) != IsIsoLine(plane, b));
   };
   if (plane.creases.empty()) return;

@@ -401,7 +401,7 @@ TEST(ReflectLines, FollowEachOtherAcrossCreases) {
   VekSurface* const surface = model.factory->CreateNurbsSurface(knots, knots, 0, poles, nullptr);
   const std::unique_ptr<VekReflectCurve> op(VekCreateReflectCurve(
       model.factory, model.newest, surface, VekMathDirection(VekMathVector(1, 0.4, 0)), VekPIBY2, VekSkillRunNow));
-  ASSERT_GE(op->GetNumberOfPCurves(), 4);
+  ASSERT_GE(op->GetNumberOfPCurves(), 3);
   VekMathPoint former;
   for (int i = 1; op->NextCurve(); ++i) {
     const VekPCurve* const piece = op->GetPCurve();
