@@ -64,6 +64,7 @@ class PELMORA_EXPORT VekIntersectionVertexSur : public VekOzmVirtual {
     }
     VekIntersectionSign GetSign() const { return Get() ? Get()->sign : VekIntersectionSignUnknown; }
   };
+  double GetHeight(const VekMathPoint& point, const VekSurParam& foot) const;
   bool FindOnTarget(const VekMathPoint& point, double tolerance, bool isLimited, VekSurParam& param) const;
 
   VekGeoFactory* factory_;

@@ -109,9 +109,7 @@ void VekIntersectionVertexSur::Run() {
   std::vector<double> heights;
   for (size_t k = 0; k < count; ++k) {
     if (!FindOnTarget(ring[k], size, false, feet[k])) return;
-    VekMathVector normal;
-    target_->EvalNormal(feet[k], normal);
-    heights.push_back((ring[k] - target_->EvalPoint(feet[k])) * normal);
+    heights.push_back(GetHeight(ring[k], feet[k]));
   }
   const auto isOn = [&](size_t k) { return std::fabs(heights[k]) < epsilon; };
   for (size_t k = 0; k < count; ++k) {
@@ -146,7 +144,37 @@ void VekIntersectionVertexSur::Run() {
     const double ratio = heights[a] / (heights[a] - heights[b]);
     Meeting x{Between(feet[a].GetParamU(), feet[b].GetParamU(), ratio, target_->GetPeriodU()),
               Between(feet[a].GetParamV(), feet[b].GetParamV(), ratio, target_->GetPeriodV()), ratio};
-    if (!Solve(*target_, limits_, curve, VekToleranceOf(factory_).Epsg(), x)) {
+    const double accuracy = VekToleranceOf(factory_).Epsg();
+    // About a pole, parameters lead astray: there the feet of places between the two ends close in on the crossing.
+    const auto closeIn = [&] {
+      double low = 0, high = 1, atLow = heights[a], atHigh = heights[b];
+      int lastMove = 0;
+      constexpr int kMostSteps = 60;
+      for (int step = 0; step < kMostSteps; ++step) {
+        x.t = low + atLow / (atLow - atHigh) * (high - low);
+        VekMathPoint place;
+        VekMathVector slope;
+        curve(x.t, place, slope);
+        VekSurParam foot;
+        if (!FindOnTarget(place, size, true, foot)) return false;
+        x.u = foot.GetParamU(), x.v = foot.GetParamV();
+        if (place.DistanceTo(target_->EvalPoint(foot)) < accuracy) return true;
+        const double height = GetHeight(place, foot);
+        // An end that stays twice counts half, so that both close in.
+        const bool movesLow = height * atLow > 0;
+        if (movesLow) {
+          low = x.t, atLow = height;
+          if (lastMove > 0) atHigh *= 0.5;
+        } else {
+          high = x.t, atHigh = height;
+          if (lastMove < 0) atLow *= 0.5;
+        }
+        lastMove = movesLow ? 1 : -1;
+        if (atLow == atHigh) return false;
+      }
+      return false;
+    };
+    if (!Solve(*target_, limits_, curve, accuracy, x) && !closeIn()) {
       VekOzmOutput::GetOut() << (isOnFace ? "Problem in VBF, Newton did not converge\n"
                                           : "Problem in VBE, Newton did not converge\n");
       continue;
@@ -155,6 +183,13 @@ void VekIntersectionVertexSur::Run() {
     (isOnFace ? onFaces_ : onEdges_)
         .all.push_back({static_cast<int>(i), sign, target_->CreateParam(x.u, x.v), isOnFace ? at(x.t) : VekSurParam()});
   }
+}
+
+// Above the target, on the side that its normal leaves to, or below it.
+double VekIntersectionVertexSur::GetHeight(const VekMathPoint& point, const VekSurParam& foot) const {
+  VekMathVector normal;
+  target_->EvalNormal(foot, normal);
+  return (point - target_->EvalPoint(foot)) * normal;
 }
 
 bool VekIntersectionVertexSur::FindOnTarget(const VekMathPoint& point, double tolerance, bool isLimited,

@@ -86,6 +86,19 @@ TEST(VertexOnSurface, IsCrossedOnBothSidesOfASeam) {
   }
 }
 
+TEST(VertexOnSurface, IsCrossedBesideAPole) {
+  Model m;
+  const VekSurface* const ball = m.factory->CreateSphere(VekMathAxis(VekMathPoint(), m.x, m.y, m.z), 50);
+  const VekMathPoint from(0.0403, -0.17282, 50.3489), to(-0.62127, 0.75019, 49.57917);  // out of the ball and into it
+  const VekSurface* const face = m.factory->CreatePlane(VekMathPlane(from, to - from, m.z));
+  const VekSurParam params[2] = {face->CreateParam(0, 0), face->CreateParam(from.DistanceTo(to), 0)};
+  const std::unique_ptr<VekIntersectionVertexSur> op(
+      VekCreateIntersectionVertexSur(m.factory, m.newest, 1, &face, params, ball));
+  op->Run();
+  EXPECT_EQ(op->GetNumberOfVBFPoints(), 1);
+  EXPECT_EQ(op->GetNumberOfVBEPoints(), 1);
+}
+
 TEST(VertexOnSurface, TellsOfCrossingsThatItDoesNotReach) {
   Model m;
   const VekSurface* const across = m.factory->CreatePlane(VekMathPlane(VekMathPoint(), m.y, m.z));  // x = 0
