@@ -283,9 +283,10 @@ std::vector<VekCrvSurPair> VekDistanceCrvSurCx2::FindFarthest() {
   crvLimits_.GetLocalExtremities(local[0], local[1], arcs[0], arcs[1]);
   surLimits_.GetLocalExtremities(ends[0], ends[1], ends[2], ends[3], patches[0][0], patches[1][0], patches[0][1],
                                  patches[1][1]);
-  constexpr int kEach = 5, kMost = 60;
-  counts[0] = std::min(kMost, kEach * (arcs[1] - arcs[0] + 1) + 1);
-  for (int k = 0; k < 2; ++k) counts[k + 1] = std::min(kMost, kEach * (patches[k][1] - patches[k][0] + 1) + 1);
+  constexpr int kEach = 5, kLeast = 24, kMost = 60;  // one arc may wind many times
+  const auto getCount = [&](int pieces) { return std::clamp(kEach * pieces, kLeast, kMost) + 1; };
+  counts[0] = getCount(arcs[1] - arcs[0] + 1);
+  for (int k = 0; k < 2; ++k) counts[k + 1] = getCount(patches[k][1] - patches[k][0] + 1);
   std::vector<VekMathPoint> onCurve, onSurface;
   const auto getShare = [&](int i, int axis) { return double(i) / (counts[axis] - 1); };
   VekCrvParam w;
