@@ -32,8 +32,9 @@ class PELMORA_EXPORT VekInclusionPtMultiSurf : public VekGeoOperator {
   void WriteOutput(VekOzmStream& stream) override;
   void DumpOutput(VekOzmOutput& out) override;
   void DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
+  VekCheckDiagnostic CheckOutput(VekOzmOutput& out) override;  // whether every place lies within the tolerance
   uchar ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) override;
-  static VekInclusionPtMultiSurf* Read(VekOzmStream& stream);
+  static VekInclusionPtMultiSurf* Read(VekOzmStream& stream, int version);
 
  protected:
   VekExtOzmReplay* IsRecordable(short& levelOfRuntime, short& versionOfStream) override;

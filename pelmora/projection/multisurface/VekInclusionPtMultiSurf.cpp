@@ -104,6 +104,7 @@ void VekInclusionPtMultiSurf::Dump(VekOzmOutput& out) {
 }
 
 void VekInclusionPtMultiSurf::WriteInput(VekOzmStream& stream) {
+  if (!surfaces_) return VekOzmnull();
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
   stream.WritePoint(point_);
   surfaces_->Stream(stream);
@@ -112,17 +113,17 @@ void VekInclusionPtMultiSurf::WriteInput(VekOzmStream& stream) {
   stream.WriteBoolean(keepsAll_);
 }
 
-VekInclusionPtMultiSurf* VekInclusionPtMultiSurf::Read(VekOzmStream& stream) {
+VekInclusionPtMultiSurf* VekInclusionPtMultiSurf::Read(VekOzmStream& stream, int version) {
   VekSoftwareConfiguration* configuration = nullptr;
   VekExtOzmReplay::UnStreamConfig(stream, configuration);
   VekMathPoint point;
   stream.ReadPoint(point);
   VekMultiSurface* const surfaces = VekMultiSurface::UnStream(stream);
   double tolerance;
-  uchar sorts, keepsAll;
+  uchar sorts = 0, keepsAll = 0;
   stream.ReadDouble(tolerance);
-  stream.ReadBoolean(sorts);
-  stream.ReadBoolean(keepsAll);
+  if (version >= 2) stream.ReadBoolean(sorts);
+  if (version >= 3) stream.ReadBoolean(keepsAll);
   VekSurLimits limits;
   if (!surfaces || !stream.GetReplayContext()) {
     VekOzmnull();
@@ -152,8 +153,8 @@ VekInclusionPtMultiSurf* VekInclusionPtMultiSurf::Read(VekOzmStream& stream) {
   return input.HandOver(std::move(op));
 }
 
-extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekInclusionPtMultiSurf(VekOzmStream& stream, short, short) {
-  return VekInclusionPtMultiSurf::Read(stream);
+extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekInclusionPtMultiSurf(VekOzmStream& stream, short, short version) {
+  return VekInclusionPtMultiSurf::Read(stream, version);
 }
 static const VekReplayLoader loader("VekInclusionPtMultiSurf", &VekLoadVekInclusionPtMultiSurf);
 
@@ -189,6 +190,21 @@ void VekInclusionPtMultiSurf::DumpOutput(VekOzmOutput& out) { Tell(out, solution
 
 void VekInclusionPtMultiSurf::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, int) {
   Tell(out, ReadSolutions(stream));
+}
+
+VekOzmOperator::VekCheckDiagnostic VekInclusionPtMultiSurf::CheckOutput(VekOzmOutput& out) {
+  VekCheckDiagnostic result = VekCheckOK;
+  for (const Solution& solution : solutions_) {
+    VekSurLimits unused;
+    const VekSurface* const surface = surfaces_->GetSurface(solution.iu, solution.iv, unused);
+    const double distance = surface->EvalPoint(surface->CreateParam(solution.u, solution.v)).DistanceTo(point_);
+    const bool isInside = distance <= tolerance_;
+    out << "Solution " << static_cast<int>(&solution - solutions_.data()) << ": " << distance
+        << (isInside ? " <= " : " > ") << tolerance_ << "\n";
+    if (!isInside) result = VekCheckError;
+  }
+  if (result != VekCheckOK) out << "CheckOutput Error: One point is not included\n";
+  return result;
 }
 
 uchar VekInclusionPtMultiSurf::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int) {

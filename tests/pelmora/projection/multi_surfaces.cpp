@@ -4,9 +4,12 @@
 #include <memory>
 
 #include "ReplayChecks.h"
+#include "TemporaryFolder.h"
 #include "TestModel.h"
 #include "VekMathPlane.h"
 #include "VekMultiSurface.h"
+#include "VekOzmOutput.h"
+#include "VekOzmReplayRecord.h"
 #include "VekPlane.h"
 #include "pelmora/projection/VekInclusionPtMultiSurf.h"
 
@@ -41,5 +44,19 @@ TEST(MultiSurfaces, PointsOnTheirCells) {
   EXPECT_EQ(count(inner + VekMathVector(0, 0, 1), grid, false), 0);
   VekMultiSurface single(first, limits);
   EXPECT_EQ(count(inner, single, true), 1);
+
+  VekInclusionPtMultiSurf beside(model.factory, model.newest, inner + VekMathVector(0, 0, 5e-4), &grid);
+  beside.Run();
+  VekOzmOutput out(VekOzmOutput::Memory);
+  EXPECT_EQ(beside.CheckOutput(out), VekOzmOperator::VekCheckOK);
+  beside.SetTolerance(1e-4);
+  EXPECT_EQ(beside.CheckOutput(out), VekOzmOperator::VekCheckError);
+
+  const TemporaryFolder folder;  // without surfaces there is nothing to find, recorded or not
+  VekOzmReplayRecord::Arm(folder.path.c_str(), "VekInclusionPtMultiSurf");
+  VekInclusionPtMultiSurf none(model.factory, model.newest, inner, nullptr);
+  none.Run();
+  VekOzmReplayRecord::Arm(nullptr, nullptr);
+  EXPECT_EQ(none.GetNumberOfSolutions(), 0);
   CheckReplay("VekInclusionPtMultiSurf", [&](bool isFirst) { count(isFirst ? inner : border, grid, false); });
 }
