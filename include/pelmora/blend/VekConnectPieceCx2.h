@@ -118,7 +118,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
                            int first = 0, int second = 1);
   // An estimate of how far an approximation of the blend may gape from a support, at a place on its contact: it is off
   // by `deviation` there, which changes by `change` while the contact runs along `tangent`. False, and 0, unless the
-  // blend lies between two surfaces.
+  // blend lies between two surfaces or two curves.
   bool ComputeMaxGap(int support, const VekCrvParam& param, const double* deviation, const double* change,
                      const double* tangent, double& gap) const;
   int GetNumberOfPoints() const;

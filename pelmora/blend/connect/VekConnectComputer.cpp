@@ -108,6 +108,24 @@ VekBlendConfiguration VekConnectComputer::FindConfiguration(const VekMathSetOfPo
   return VekBlendRegular;
 }
 
+// A start beside a sharp bend lies off the track that leaps over it, and leads along the same way once more.
+bool VekConnectComputer::IsKnown(const VekMathSetOfPointsND& track) const {
+  constexpr double kBeside = 0.01;
+  const auto distance = [this](const double* a, const double* b) {
+    double square = 0;
+    for (int k = 0; k < dimension_; ++k) square += (a[k] - b[k]) * (a[k] - b[k]);
+    return std::sqrt(square);
+  };
+  const int last = track.GetNumberOfPoints() - 1;
+  const double length = distance(track[0], track[last]);
+  return std::any_of(tracks_.begin(), tracks_.end(), [&](const VekBlendTrack& known) {
+    const double *first = (*known.points)[0], *end = (*known.points)[known.points->GetNumberOfPoints() - 1];
+    if (distance(track[0], first) > distance(track[0], end)) std::swap(first, end);
+    return distance(track[0], first) <= tolerance_.Epsg() && distance(track[last], end) <= tolerance_.Epsg() &&
+           known.points->IsContaining(track[last / 2], kBeside * length) != 0;
+  });
+}
+
 bool VekConnectComputer::IsSolution(const double* x) const {
   double f[VekMathImplicitSystem::kMaxUnknowns], norm;
   system_->Eval(x, f);
@@ -181,6 +199,7 @@ void VekConnectComputer::March(const VekMathSetOfPointsND& starts) {
   for (size_t i = 0; i < marched.size(); ++i) {
     if (!marched[i] || marched[i]->GetNumberOfPoints() < 2 || !CheckLength(*marched[i])) continue;
     if (mustHoldStart && !marched[i]->IsContaining(starts[0], tolerance_.Epsg())) continue;
+    if (IsKnown(*marched[i])) continue;
     VekBlendTrack track;
     track.configuration = FindConfiguration(*marched[i]);
     track.points = std::move(marched[i]);

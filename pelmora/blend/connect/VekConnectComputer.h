@@ -119,6 +119,7 @@ class VekConnectComputer : public VekOzmVirtual {
   // Marches the equation through all starts in the domain that lie on no track yet, and keeps what is long enough.
   void March(const VekMathSetOfPointsND& starts);
   bool IsSolution(const double* x) const;
+  bool IsKnown(const VekMathSetOfPointsND& track) const;       // another track has the same ends and runs beside it
   static void Widen(VekMathIntervalND& box, const double* x);  // until it holds x
   // Whether the track is long enough to be a blend: a contact moves by more than the resolution, and the contacts are
   // apart somewhere.

@@ -51,6 +51,11 @@ void VekConnectCutter::Interpolate(const Stretch& stretch) {
   if (arc.GetNumberOfRows() >= 2) arcs_.push_back(std::move(arc));
 }
 
+// How far a contact lies from a line on its support.
+static double GetHeight(const VekSurLine& line, int column, const double* x) {
+  return line.a * x[column] + line.b * x[column + 1] - line.c;
+}
+
 std::vector<VekConnectCutter::Stretch> VekConnectCutter::CutAtBreaks() const {
   const VekMathSetOfPointsNDWithVectors& track = *computer_.GetResult().points;
   const std::vector<int>& kept = computer_.GetResult().pointsToKeep;
@@ -77,8 +82,17 @@ std::vector<VekConnectCutter::Stretch> VekConnectCutter::CutAtBreaks() const {
     for (const VekSurLine& line : found) lines.push_back({line, column});
   }
 
+  // Points on a line say nothing about the sides of it: the next ones do.
+  const double beside = 10 * factory_->GetToleranceObject().Epsg();
+  const auto isOnLine = [&](int k) {
+    return std::any_of(lines.begin(), lines.end(), [&](const Line& line) {
+      return std::fabs(GetHeight(line.line, line.column, track[k])) <= beside;
+    });
+  };
   std::vector<Stretch> stretches(1, Stretch(unknowns));
-  for (int k = 0; k < track.GetNumberOfPoints(); ++k) {
+  for (int k = 0, last = 0; k < track.GetNumberOfPoints(); ++k) {
+    const bool isKept = std::find(kept.begin(), kept.end(), k) != kept.end();
+    if (k > 0 && k + 1 < track.GetNumberOfPoints() && k != init && !isKept && isOnLine(k)) continue;
     struct Break {
       double along;
       std::vector<double> before, after, tangents;
@@ -88,11 +102,11 @@ std::vector<VekConnectCutter::Stretch> VekConnectCutter::CutAtBreaks() const {
       if (k == 0) break;
       const size_t n = static_cast<size_t>(unknowns);
       Break found{0, std::vector<double>(n), std::vector<double>(n), std::vector<double>(2 * n)};
-      if (!FindBreak(track[k - 1], track[k], line.line, line.column, found.before.data(), found.after.data(),
+      if (!FindBreak(track[last], track[k], line.line, line.column, found.before.data(), found.after.data(),
                      found.tangents.data()))
         continue;
       for (int c = 0; c < unknowns; ++c)
-        found.along += (found.after[size_t(c)] - track[k - 1][c]) * (track[k][c] - track[k - 1][c]);
+        found.along += (found.after[size_t(c)] - track[last][c]) * (track[k][c] - track[last][c]);
       breaks.push_back(std::move(found));
     }
     std::sort(breaks.begin(), breaks.end(), [](const Break& a, const Break& b) { return a.along < b.along; });
@@ -104,9 +118,9 @@ std::vector<VekConnectCutter::Stretch> VekConnectCutter::CutAtBreaks() const {
     double tangent[VekMathImplicitSystem::kMaxUnknowns];
     track.GetVector(k, tangent);
     if (k == init) stretches.back().init = stretches.back().points.GetNumberOfPoints();
-    if (std::find(kept.begin(), kept.end(), k) != kept.end())
-      stretches.back().kept.push_back(stretches.back().points.GetNumberOfPoints());
+    if (isKept) stretches.back().kept.push_back(stretches.back().points.GetNumberOfPoints());
     stretches.back().points.AddPointWithVector(track[k], tangent);
+    last = k;
   }
   return stretches;
 }
@@ -116,8 +130,7 @@ std::vector<VekConnectCutter::Stretch> VekConnectCutter::CutAtBreaks() const {
 bool VekConnectCutter::FindBreak(const double* from, const double* to, const VekSurLine& line, int column,
                                  double* before, double* after, double* tangents) const {
   const int unknowns = computer_.GetDomain().GetDimension();
-  const auto height = [&](const double* x) { return line.a * x[column] + line.b * x[column + 1] - line.c; };
-  const double h0 = height(from), h1 = height(to);
+  const double h0 = GetHeight(line, column, from), h1 = GetHeight(line, column, to);
   if (!(h0 * h1 < 0)) return false;
   double x[VekMathImplicitSystem::kMaxUnknowns], normal[VekMathImplicitSystem::kMaxUnknowns] = {};
   for (int c = 0; c < unknowns; ++c) x[c] = from[c] + (to[c] - from[c]) * h0 / (h0 - h1);
@@ -138,7 +151,7 @@ bool VekConnectCutter::FindBreak(const double* from, const double* to, const Vek
       place[c] = x[c] + t[c] * (side == 0 ? -hair : hair);
     }
   }
-  if (FindLeap(line, column, h0, x, to, before, after, tangents)) return true;
+  if (FindLeap(line, column, h0, x, before, after, tangents)) return true;
   // Parameters of curves count as the lengths that they stand for.
   double weights[VekMathImplicitSystem::kMaxUnknowns];
   std::fill_n(weights, unknowns, 1.0);
@@ -160,8 +173,8 @@ bool VekConnectCutter::FindBreak(const double* from, const double* to, const Vek
 
 // At a sharp bend of a support the ball leaves one place and goes on at another, as between two faces: each side of the
 // line has its own solution. False where they are one, within the resolution.
-bool VekConnectCutter::FindLeap(const VekSurLine& line, int column, double height, const double* x, const double* to,
-                                double* before, double* after, double* tangents) const {
+bool VekConnectCutter::FindLeap(const VekSurLine& line, int column, double height, const double* x, double* before,
+                                double* after, double* tangents) const {
   const int unknowns = computer_.GetDomain().GetDimension();
   const double resolution = factory_->GetResolution(), aside = factory_->GetToleranceObject().Epsg();
   VekConnectEquation& equation = *computer_.GetImplicitSystem();
@@ -180,9 +193,9 @@ bool VekConnectCutter::FindLeap(const VekSurLine& line, int column, double heigh
     if (equation.SolveSafeOnHyperPlane(computer_.GetDomain(), normal, -(line.c + shift), places[side]) != VekMathOK ||
         equation.EvalTangent(places[side], t[side]) != VekMathOK)
       return false;
-    double way = 0;
-    for (int c = 0; c < unknowns; ++c) way += t[side][c] * (to[c] - x[c]);
-    for (int c = 0; c < unknowns && way < 0; ++c) t[side][c] = -t[side][c];
+    // The leap may go backwards: what counts is the way over the line.
+    const double over = line.a * t[side][column] + line.b * t[side][column + 1];
+    for (int c = 0; c < unknowns && over * height > 0; ++c) t[side][c] = -t[side][c];
   }
   for (int c = 0; c < unknowns; ++c) square += (places[0][c] - places[1][c]) * (places[0][c] - places[1][c]);
   if (!(square > resolution * resolution)) return false;

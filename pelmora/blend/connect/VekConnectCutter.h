@@ -26,7 +26,7 @@ struct VekPointingInput {
 
 // Turns one marched track into arcs of section rows, of each of which a piece is made: completes the points and keeps
 // as few as the accuracy allows. The track is cut where its tangent breaks: a contact turns a corner where the
-// curvature of its support jumps.
+// curvature of its support jumps, and leaps where the support itself has a sharp bend.
 //
 // A kind gives the interpolation of its rows.
 class VekConnectCutter {
@@ -70,8 +70,8 @@ class VekConnectCutter {
   std::vector<Stretch> CutAtBreaks() const;
   bool FindBreak(const double* from, const double* to, const VekSurLine& line, int column, double* before,
                  double* after, double* tangents) const;
-  bool FindLeap(const VekSurLine& line, int column, double height, const double* x, const double* to, double* before,
-                double* after, double* tangents) const;
+  bool FindLeap(const VekSurLine& line, int column, double height, const double* x, double* before, double* after,
+                double* tangents) const;
   void Interpolate(const Stretch& stretch);
   bool RunPointingDeformation(bool isInternal);  // whether anything came of it
   void RunInternalPointingPointDeformation();

@@ -23,14 +23,26 @@ bool VekConnectPieceCx2::ComputeMaxGap(int support, const VekCrvParam& param, co
   // What keeps the quotients finite, and how much a support that bends almost like the ball may count.
   constexpr double kLeast = 1e-3, kMostBent = 10;
   gap = 0;
-  if (support < 0 || support > 1 || !supports_[0]->surface || !supports_[1]->surface) return false;
+  const bool areCurves = supports_[0]->curve && supports_[1]->curve;
+  if (support < 0 || support > 1 || !(areCurves || (supports_[0]->surface && supports_[1]->surface))) return false;
   double radius;
   GetFilletRadius(support, param, radius);
   const VekTolerance& tolerance = factory_->GetToleranceObject();
 
   VekMathVector normals[2];
   double bent = 1;
+  if (areCurves) {  // the arms of the ball stand for the normals
+    double track;
+    ReportCI(support, param, track);
+    std::vector<double> row(static_cast<size_t>(layout_.size));
+    arc_->Eval(track, row.data());
+    for (int i = 0; i < 2; ++i)
+      normals[i] =
+          (VekMathVector(&row[size_t(layout_.centre)]) - VekMathVector(&row[size_t(layout_.contacts[i].point)])) /
+          radius;
+  }
   for (const int i : {support, 1 - support}) {
+    if (areCurves) break;
     const VekSurface* const surface = supports_[i]->surface;
     const double* const row = arc_->points[0] + layout_.contacts[i].param;
     VekSurParam place = surface->CreateParam(row[0], row[1]);
@@ -57,9 +69,10 @@ bool VekConnectPieceCx2::ComputeMaxGap(int support, const VekCrvParam& param, co
   const double turn = VekMathVector(change).Norm(), above = std::fabs(normals[support] * off);
   double aside = off.Norm();
   if (tool_ && tool_->GetType() == VekConstantFilletToolType)
-    aside = GetOzmLevel(softwareConfiguration_, "") >= VekOzmVersionLevel_ConnectComputeMaxGap_Separation3D
-                ? std::sqrt(std::max(0.0, off.SquareNorm() - above * above))
-                : aside - above;
+    aside =
+        !areCurves && GetOzmLevel(softwareConfiguration_, "") >= VekOzmVersionLevel_ConnectComputeMaxGap_Separation3D
+            ? std::sqrt(std::max(0.0, off.SquareNorm() - above * above))
+            : aside - above;
   const double estimate = bent * ((turn * radius + aside) / std::max(kLeast, VekMathVector(tangent).Norm()) +
                                   above / std::max(kLeast, (normals[0] ^ normals[1]).Norm()));
   // Large estimates are too small.

@@ -104,8 +104,18 @@ VekMathSetOfPointsND VekConstantFilletCrvCrvComputer::FindBallsAt(const VekConst
 // `ratio`: the place within the limits.
 void VekConstantFilletCrvCrvComputer::FindStartsAt(const VekConstantFilletCrvCrvEquation& equation, int fixed,
                                                    double ratio, InitKind kind, VekMathSetOfPointsND& starts) {
-  const VekMathSetOfPointsND balls =
-      FindBallsAt(equation, fixed, (1 - ratio) * domain_.GetMin(fixed) + ratio * domain_.GetMax(fixed));
+  double t = (1 - ratio) * domain_.GetMin(fixed) + ratio * domain_.GetMax(fixed);
+  // A ball at a kink belongs to neither side.
+  const VekCurve& curve = *supports_[fixed].curve;
+  constexpr double kAside = 0.01;
+  for (int arc = 2; ratio > 0 && ratio < 1 && arc <= curve.GetNumberOfArcs(); ++arc) {
+    VekCrvLimits limits;
+    curve.GetInternalArcLimits(arc, limits);
+    const double border = curve.CreateParam(limits.GetLow().GetLocalParam(), arc).GetParam();
+    const double width = kAside * domain_.GetInterval(fixed).Length();
+    if (std::fabs(t - border) < width) t = border + width;
+  }
+  const VekMathSetOfPointsND balls = FindBallsAt(equation, fixed, t);
   computedInits_[kind - kByContinuation].AddSet(balls, 0);
   starts.AddSet(balls, 0);
 }

@@ -168,6 +168,22 @@ TEST(FilletBetweenCurves, FollowsARollingBall) {
   }
 }
 
+// On each side of the edges a blend ends at a kink and goes on behind it.
+TEST(FilletBetweenCurves, EndsAtKinks) {
+  EdgeModel model;
+  for (const double bend : {10., 2., 0.2, -0.2, -2.}) {
+    SCOPED_TRACE(bend);
+    VekMathSetOfPoints poles(5);
+    for (int i = 0; i < 5; ++i) poles[i] = VekMathPoint(22.5 * i, (i > 2 ? (i - 2) * bend : 0) + (i % 2 ? 2 : 0), 0);
+    VekEdgeCurve* const first =
+        model.Edge(model.factory->CreateNurbsCurve(MakeKnots(2, {0, 0.5, 1}, {2}), 0, poles, nullptr));
+    VekEdgeCurve* const second = model.Segment({0, 8, 2}, {90, 9, 1});
+    const std::vector<BlendPiece> pieces = model.Blend(model.Connect(first, second, 12));
+    EXPECT_EQ(pieces.size(), 4u);
+    for (const BlendPiece& piece : pieces) ExpectBallBetween(piece, first, second, 12);
+  }
+}
+
 // Around two skew lines the ball runs in a loop, and its contacts go to and fro: six turns on each line.
 TEST(FilletBetweenCurves, IsCutWhereContactsTurnBack) {
   EdgeModel model;
@@ -252,7 +268,15 @@ TEST(FilletBetweenCurves, CorrectsItsStart) {
     EXPECT_NEAR(start[3], 4 * side, 1e-6);
     EXPECT_NEAR(start[4], 20, 1e-6);
     blend->Run();
-    EXPECT_EQ(blend->GetNumberOfResults(), 1);  // on the start's side alone
+    ASSERT_EQ(blend->GetNumberOfResults(), 1);  // on the start's side alone
+
+    // Being off along the edge counts by how fast the contact runs.
+    blend->Beginning(), blend->Next();
+    VekCrvParam at = edges[0]->CreateParam(start[0]);
+    const double none[3] = {}, aside[3] = {0, 0, 0.01}, along[3] = {0, 0, 2};
+    double gap;
+    EXPECT_TRUE(blend->GetPiece()->ComputeMaxGap(0, at, aside, none, along, gap));
+    EXPECT_NEAR(gap, 0.005, 1e-9);
   }
 }
 
