@@ -228,6 +228,7 @@ class PELMORA_EXPORT VekIntersectionSurSurGen : public VekIntersectionSurSur {
   void GoOnBeyondCrease(const double* end);  // of a curve
   // The curve along which the surfaces touch at a start; false when they touch there alone.
   bool MarchContact(VekSurSurResultPoint* start);
+  bool MarchContact(VekSurSurResultPoint* start, bool isCrossing);  // crossing: they change sides there
   // Whether a curve of the answer, or the border of a region, passes through a start; this marks it.
   bool IsCovered(VekSurSurResultPoint* start, bool checkTangent);
   // Lets the search for starts pass by the regions that are known. False when they cover a surface: nothing is left.

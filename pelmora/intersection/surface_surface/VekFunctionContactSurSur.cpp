@@ -7,8 +7,11 @@
 #include "VekSurSurPair.h"
 #include "VekTolerance.h"
 
-VekFunctionContactSurSur::VekFunctionContactSurSur(const VekSurSurPair& pair)
-    : VekMathImplicitSystem(pair.configuration.Get(), 4, pair.tolerance), pair_(pair), direction_(0, 0, 0) {}
+VekFunctionContactSurSur::VekFunctionContactSurSur(const VekSurSurPair& pair, bool isCrossing)
+    : VekMathImplicitSystem(pair.configuration.Get(), 4, pair.tolerance),
+      pair_(pair),
+      isCrossing_(isCrossing),
+      direction_(0, 0, 0) {}
 
 void VekFunctionContactSurSur::Eval(const double* x, double* f) {
   VekMathVector p[2], d[2][5], normals[2];  // Su, Sv, Suu, Suv, Svv
@@ -46,7 +49,8 @@ void VekFunctionContactSurSur::Eval(const double* x, double* f) {
   VekMathVector along = e1 * std::cos(angle) + e2 * std::sin(angle);
   if (along * direction_ < 0) along = -along;
   direction_ = along;
-  f[2] = (normals[0] ^ normals[1]) * along * pair_.tolerance.Scale();
+  const double scale = pair_.tolerance.Scale();
+  f[2] = isCrossing_ ? 2 * mean * scale * scale : (normals[0] ^ normals[1]) * along * scale;
 }
 
 bool VekFunctionContactSurSur::IsNull(const double*, const double* f, double& norm, const VekMathNxNFullMatrix*) {

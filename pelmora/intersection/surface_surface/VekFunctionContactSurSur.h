@@ -9,10 +9,11 @@ class VekSurSurPair;
 //
 // There the equations of the intersection lose a rank. Instead the places must lie over each other, and the normals
 // must not turn apart: off the curve they do so about its direction, which is the one in which both surfaces bend
-// alike. A march ends where the surfaces come apart by more than the resolution.
+// alike. Where the surfaces change sides at their contact the normals turn back instead, and it is the bend across the
+// curve that must be the same. A march ends where the surfaces come apart by more than the resolution.
 class VekFunctionContactSurSur : public VekMathImplicitSystem {
  public:
-  explicit VekFunctionContactSurSur(const VekSurSurPair& pair);
+  explicit VekFunctionContactSurSur(const VekSurSurPair& pair, bool isCrossing = false);
 
   using VekMathImplicitSystem::Eval;
   void Eval(const double* x, double* f) override;
@@ -25,5 +26,6 @@ class VekFunctionContactSurSur : public VekMathImplicitSystem {
 
  private:
   const VekSurSurPair& pair_;
+  const bool isCrossing_;
   VekMathVector direction_;  // of the curve where it was last evaluated: its sense carries over
 };

@@ -245,10 +245,21 @@ void VekIntersectionSurSurGen::SingleComponentMarching(VekSurSurResultPoint* sta
 }
 
 bool VekIntersectionSurSurGen::MarchContact(VekSurSurResultPoint* start) {
+  return MarchContact(start, false) || MarchContact(start, true);
+}
+
+bool VekIntersectionSurSurGen::MarchContact(VekSurSurResultPoint* start, bool isCrossing) {
   const VekSurSurPair& pair = *RequireWidePair();
   double x[4], tangent[4];
   start->GetPointAndTangent(x, tangent);
-  auto system = std::make_shared<VekFunctionContactSurSur>(pair);
+  auto system = std::make_shared<VekFunctionContactSurSur>(pair, isCrossing);
+  if (isCrossing) {
+    double offset = 0;
+    for (int k = 0; k < 4; ++k) offset -= tangent[k] * x[k];
+    // The search knows such a place badly: beside it the surfaces part too slowly.
+    if (system->SolveOnHyperPlane(pair.domain, tangent, offset, x) != VekMathOK || pair.ComputeGap(x) > pair.resolution)
+      return false;
+  }
   MarchAttributes attributes(pair, kSag, false);
   bool isCurve = false;
   const VekMathIntervalND part = pair.GetSmoothPart(x);

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <memory>
 
+#include "SplineSurface.h"
 #include "TestModel.h"
 #include "VekCircle.h"
 #include "VekCone.h"
@@ -13,6 +14,7 @@
 #include "VekMathAxis.h"
 #include "VekMathConstants.h"
 #include "VekMathPlane.h"
+#include "VekNurbsSurface.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
@@ -103,6 +105,12 @@ TEST(SurfaceSurface, KnownAnswers) {
        {0, 0, 0, 1}},
       {"equal planes", level(0), level(0), {0, 0, 0, 1}},
       {"equal tori", torus, m.factory->CreateTorus(axis, 10, 0, Vek2PI, 3, 0, Vek2PI), {0, 0, 0, 1}},
+      {"sheet that bends through a plane",
+       MakeSplineSurface(
+           m.factory, [](double u, double v) { return VekMathPoint(20 * u, 20 * v - 10, std::pow(6 * v - 3, 3)); }, 20,
+           20),
+       level(0),
+       {0, 1, 20}},
       {"planes", level(0), m.Plane(o, m.x, m.z, 8), {0, 1, 16}},
       {"sphere and plane", sphere, level(6), {0, 1, Vek2PI * 8}},
       {"sphere resting on a plane", sphere, level(10), {1, 0, 0}},

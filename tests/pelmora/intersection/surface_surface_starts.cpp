@@ -389,6 +389,11 @@ TEST(SurfaceSurfaceStarts, EveryKindFollowsBordersAndContactsAlike) {
          const double away = 20 * y - 10;
          return OnWave(x) + VekMathVector(0, away, std::pow(away, 4) / 1e4);
        }},
+      {"contact that changes sides", 10,
+       [](double x, double y) {
+         const double away = 20 * y - 10;
+         return OnWave(x) + VekMathVector(0, away, std::pow(away, 3) / 100);
+       }},
   };
   struct Piece {
     double from, to;
