@@ -160,7 +160,8 @@ VekPCurve* VekProjectionCrvSurGen::CreateExactImage(VekCrvParam& low, VekCrvPara
   if (curve_->CreatePlaneImage(GetFactory(), surface_, onCurve_.GetLow(), onCurve_.GetHigh(), image, low, high) != 0)
     image = nullptr;
   if (!curve_->IsATypeOf(VekEdgeCurve::kType) || (image && IsSimple(*image))) return image;
-  // The supports of an edge may tell that it is a conic.
+  // The supports of an edge may tell that it is a conic, but not where they lie apart.
+  if (static_cast<const VekEdgeCurve*>(curve_)->GetMaxGap() > GetFactory()->GetResolution()) return image;
   VekCanonicalProjectionCrvSur conic(GetFactory(), configuration_.Get(), curve_, surface_);
   conic.SetLimits(onCurve_);
   if (conic.Run() == 0 || !conic.NextCurve()) return image;
