@@ -295,10 +295,7 @@ void VekClash2DImp::FindRegions() {
     const bool isSecondMaster = chosen != filter_.end() && chosen->second == std::pair(tag2, tag1);
     VekClash2DRegionBuilder::Regions regions;
     const auto outcome = builder_.ComputeClashRegions(pair, isSecondMaster, regions);
-    for (auto& region : regions) {
-      VekClash2DClashRegion* const made = region.get();
-      regions_.push_back({std::move(region), made});
-    }
+    for (auto& region : regions) regions_.push_back({std::move(region), nullptr});
     for (const VekClash2DCrossing* point : pair.clashPoints) points_.push_back({&pair, point});
     hasFailed = hasFailed || outcome == VekClash2DClashRegionImp::Failed;
     isExceeded = outcome == VekClash2DClashRegionImp::MaxDepthExceeded;
@@ -366,8 +363,8 @@ int VekClash2DImp::GetPairClassification(int tag1, int tag2) const {
 bool VekClash2DImp::GetRegion(VekClash2DClashRegion*& region) {
   if (region_ < 1 || region_ > regions_.size()) return false;
   RegionSlot& slot = regions_[region_ - 1];
-  region = slot.region;
-  slot.own.release();
+  if (!slot.taken) slot.taken = new VekClash2DClashRegionImp(*slot.own);
+  region = slot.taken;
   return true;
 }
 

@@ -83,8 +83,8 @@ class VekClash2DImp : public VekClash2D {
     VekGeoFactory* factory;
   };
   struct RegionSlot {
-    std::unique_ptr<VekClash2DClashRegion> own;  // until it is handed out
-    VekClash2DClashRegion* region;
+    std::unique_ptr<VekClash2DClashRegionImp> own;  // for dumps and records
+    VekClash2DClashRegion* taken;                   // the caller's copy, who may have deleted it; null before
   };
 
   VekClashBody* FindBody(int tag) const;

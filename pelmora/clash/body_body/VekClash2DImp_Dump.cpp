@@ -143,9 +143,8 @@ void VekClash2DImp::DumpOutput(VekOzmOutput& out) {
       << "\n";
   if (!regions_.empty()) out << kLine2 << "|-- Computed Clash Regions \n" << kLine2;
   for (size_t i = 0; i < regions_.size(); ++i) {
-    if (!regions_[i].own) continue;  // the caller's now
     out << "|- Region " << i + 1 << ":\n";
-    const auto& region = static_cast<const Region&>(*regions_[i].own);
+    const Region& region = *regions_[i].own;
     DrawRegion(region, GetFactory());
     DumpRegion(region, out);
   }

@@ -1,9 +1,11 @@
 // Record, replay and validation.
 
+#include <algorithm>
 #include <cmath>
 
 #include "VekBody.h"
 #include "VekClash2DImp.h"
+#include "VekCrvLimits.h"
 #include "VekExtOzmReplay.h"
 #include "VekMathDebug.h"
 #include "VekOzmOutput.h"
@@ -149,7 +151,7 @@ void VekClash2DImp::WriteOutput(VekOzmStream& stream) {
   stream.WriteLong(classification_);
   stream.WriteLong(GetNumberOfRegions());
   for (const RegionSlot& slot : regions_) {
-    const auto& region = static_cast<const Region&>(*slot.region);
+    const Region& region = *slot.own;
     stream.WriteLong(static_cast<int>(region.GetBorders().size()));
     for (const Region::BorderPiece& one : region.GetBorders())
       stream.WriteLong(one.tag), stream.WriteDouble(one.low), stream.WriteDouble(one.high);
@@ -180,7 +182,8 @@ constexpr char kLine[] = "|-----------------------------------------------------
 // Two edges and a parameter on each: a crossing or a clash point.
 struct SavedCrossing {
   int tags[2] = {0, 0};
-  double t[2];
+  double t[2] = {0, 0};
+  SavedCrossing() = default;
   SavedCrossing(VekOzmStream& stream, ScaleManager* scale) {
     for (int& tag : tags) stream.ReadLong(tag);
     for (double& one : t) ScaleManager::ReadDouble(scale, stream, 1, one);
@@ -196,7 +199,11 @@ bool IsSameParam(double saved, double own, double period, double near) {
   return away <= near || (period > 0 && std::fabs(away - period) <= near);
 }
 
-bool CompareBorders(const Region& region, VekOzmStream& stream, VekOzmOutput& out, ScaleManager* scale, double near) {
+// Older records hold parameters together with the arcs of the curves that they are on.
+constexpr short kPlainParams = 6;
+
+bool CompareBorders(const Region& region, VekOzmStream& stream, VekOzmOutput& out, int version, ScaleManager* scale,
+                    double near) {
   const int n = static_cast<int>(region.GetBorders().size());
   int m = 0;
   stream.ReadLong(m);
@@ -209,7 +216,19 @@ bool CompareBorders(const Region& region, VekOzmStream& stream, VekOzmOutput& ou
     int tag = 0;
     double low, high;
     stream.ReadLong(tag);
-    ScaleManager::ReadDouble(scale, stream, 1, low), ScaleManager::ReadDouble(scale, stream, 1, high);
+    if (version < kPlainParams) {
+      const auto hasTag = [&](const Region::BorderPiece& one) { return one.tag == tag; };
+      const auto own = std::find_if(region.GetBorders().begin(), region.GetBorders().end(), hasTag);
+      if (own == region.GetBorders().end()) {
+        out << "|- ERROR: Saved border not found : E" << tag << "\n";
+        return false;
+      }
+      VekCrvLimits limits;
+      stream.ReadCrvLimits(limits, own->edge->GetPCurve());
+      low = limits.GetLowParam(), high = limits.GetHighParam();
+    } else {
+      ScaleManager::ReadDouble(scale, stream, 1, low), ScaleManager::ReadDouble(scale, stream, 1, high);
+    }
     const auto isSame = [&](const Region::BorderPiece& one) {
       return one.tag == tag && IsSameParam(low, one.low, one.period, near) &&
              IsSameParam(high, one.high, one.period, near);
@@ -221,7 +240,8 @@ bool CompareBorders(const Region& region, VekOzmStream& stream, VekOzmOutput& ou
   return true;
 }
 
-bool CompareCrossings(const Region& region, VekOzmStream& stream, VekOzmOutput& out, ScaleManager* scale, double near) {
+bool CompareCrossings(const Region& region, VekOzmStream& stream, VekOzmOutput& out, int version, ScaleManager* scale,
+                      double near) {
   const int n = region.GetNumberOfCrossings();
   int m = 0;
   stream.ReadLong(m);
@@ -231,10 +251,27 @@ bool CompareCrossings(const Region& region, VekOzmStream& stream, VekOzmOutput& 
   }
   out << "|-    Number of crossings = " << n << ". \n";
   for (int i = 0; i < n; ++i) {
-    const SavedCrossing saved(stream, scale);
+    SavedCrossing saved;
+    for (int& tag : saved.tags) stream.ReadLong(tag);
+    const auto hasTags = [&](const Region::Crossing& one) {
+      return one.tags[0] == saved.tags[0] && one.tags[1] == saved.tags[1];
+    };
+    if (version < kPlainParams) {
+      const auto own = std::find_if(region.GetCrossings().begin(), region.GetCrossings().end(), hasTags);
+      if (own == region.GetCrossings().end()) {
+        out << "|- ERROR: Saved crossing not found: E" << saved.tags[0] << " and E" << saved.tags[1] << ".\n";
+        return false;
+      }
+      for (const int k : {0, 1}) {
+        VekCrvParam param;
+        stream.ReadCrvParam(param, own->clashEdges[k]->GetPCurve());
+        saved.t[k] = param.GetParam();
+      }
+    } else {
+      for (double& one : saved.t) ScaleManager::ReadDouble(scale, stream, 1, one);
+    }
     const auto isSame = [&](const Region::Crossing& one) {
-      return one.tags[0] == saved.tags[0] && one.tags[1] == saved.tags[1] &&
-             IsSameParam(saved.t[0], one.t[0], one.periods[0], near) &&
+      return hasTags(one) && IsSameParam(saved.t[0], one.t[0], one.periods[0], near) &&
              IsSameParam(saved.t[1], one.t[1], one.periods[1], near);
     };
     if (std::any_of(region.GetCrossings().begin(), region.GetCrossings().end(), isSame)) continue;
@@ -314,10 +351,14 @@ uchar VekClash2DImp::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int
   out << kLine << "|-- Number of regions = " << regions << "\n";
   if (!isSameClass) return 0;
   for (int i = 0; i < regions; ++i) {
-    const auto& region = static_cast<const Region&>(*regions_[static_cast<size_t>(i)].region);
+    const Region& region = *regions_[static_cast<size_t>(i)].own;
     out << "|- Region " << i + 1 << ":\n";
-    if (!CompareBorders(region, stream, out, scale, tolerance.Resolution()) ||
-        !CompareCrossings(region, stream, out, scale, tolerance.Resolution()) ||
+    if (scale && version < kPlainParams) {
+      out << "|- ERROR: XScale replays not supported before stream version-6\n";
+      return 0;
+    }
+    if (!CompareBorders(region, stream, out, version, scale, tolerance.Resolution()) ||
+        (version >= 3 && !CompareCrossings(region, stream, out, version, scale, tolerance.Resolution())) ||
         !VekComparePenetrationData(region.GetPenetrationData(), stream, out, version, tolerance, scale) ||
         (version >= 7 && !CompareSegments(region.GetSegmentationData(), stream, out, scale, tolerance)))
       return 0;

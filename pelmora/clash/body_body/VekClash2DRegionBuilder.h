@@ -16,7 +16,7 @@ struct VekClash2DPairResult;
 class VekClash2DRegionBuilder {
  public:
   using Outcome = VekClash2DClashRegionImp::Outcome;
-  using Regions = std::vector<std::unique_ptr<VekClash2DClashRegion>>;
+  using Regions = std::vector<std::unique_ptr<VekClash2DClashRegionImp>>;
 
   explicit VekClash2DRegionBuilder(const VekClash2DContext& context);
 

@@ -31,6 +31,7 @@ class VekClashEdge {
 
   const VekClashBody& GetBody() const { return body_; }
   VekEdge* GetInputEdge() const { return input_; }
+  const VekPCurve* GetPCurve() const { return curve_; }
   int GetTag() const;                       // of the input edge
   VekCrvParam GetCrvParam(double t) const;  // on the curve of the input edge
   int GetIndex() const { return index_; }

@@ -1,11 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <map>
 #include <string>
 
 #include "CurvedBodies.h"
 #include "ReplayChecks.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "pelmora/clash/VekClash2DClashRegion.h"
 #include "pelmora/clash/VekClashRegionPenetrationOption.h"
 #include "pelmora/clash/VekClashRegionSegmentationOption.h"
 
@@ -40,6 +42,87 @@ TEST(ClashRecords, AreReplayedAtAnyScale) {
       clash->Run();
       EXPECT_EQ(clash->GetNumberOfClashPoints(), 1);
     });
+}
+
+TEST(ClashRecords, HoldRegionsThatTheCallerDeleted) {
+  CurvedBodies model;
+  auto clash = model.Make();
+  Fill(model, *clash);
+  clash->Run();
+  const auto write = [&] {
+    VekOzmStream out;
+    clash->WriteOutput(out);
+    std::vector<unsigned char> bytes(out.GetLength());
+    out.GetMemoryCopy(bytes.data(), bytes.size());
+    return bytes;
+  };
+  const std::vector<unsigned char> before = write();
+  ASSERT_GT(clash->GetNumberOfRegions(), 0);
+  VekClash2DClashRegion* region = nullptr;
+  for (clash->BeginningRegion(); clash->NextRegion(); delete region) ASSERT_TRUE(clash->GetRegion(region));
+  EXPECT_EQ(write(), before);
+  VekOzmStream saved(before.data(), before.size());
+  EXPECT_TRUE(clash->ValidateOutput(saved, VekOzmOutput::GetOut(), 8));
+}
+
+// Results of older records hold less, and parameters with the arcs of their curves.
+TEST(ClashRecords, OldResultsAreCompared) {
+  CurvedBodies model;
+  const std::vector<VekPCurve*> loops[] = {model.MakeLoop(0, 8, model.plane), model.MakeLoop(2, 8, model.plane)};
+  auto clash = model.Make();
+  std::map<int, const VekPCurve*> curves;  // by the tags of their edges
+  const VekMathTransformation2D aside(VekMath2x2Matrix(), VekMathVector2D(5, 3));
+  for (int i = 0; i < 2; ++i) {
+    VekBody* const body = model.MakeBody(loops[i]);
+    for (int k = 1; k <= body->GetDomain(1)->GetNumberOfCells(); ++k) {
+      short orientation;
+      VekCell* const cell = body->GetDomain(1)->GetCell(k, &orientation);
+      if (cell->IsATypeOf(VekEdge::kType))
+        curves[static_cast<int>(cell->GetPersistentTag())] =
+            static_cast<const VekPCurve*>(static_cast<VekEdge*>(cell)->GetCurve());
+    }
+    ASSERT_TRUE(clash->AddBody(body, i, i ? &aside : nullptr, 1, true));
+  }
+  clash->Run();
+  ASSERT_EQ(clash->GetNumberOfRegions(), 1);
+  VekOzmStream written;
+  clash->WriteOutput(written);
+  std::vector<unsigned char> bytes(written.GetLength());
+  written.GetMemoryCopy(bytes.data(), bytes.size());
+
+  for (const int version : {2, 5})
+    for (const double shift : {0., 0.5}) {
+      SCOPED_TRACE(version);
+      VekOzmStream now(bytes.data(), bytes.size()), old;
+      const auto copyLong = [&] {
+        int value = 0;
+        now.ReadLong(value), old.WriteLong(value);
+        return value;
+      };
+      const auto read = [&] {
+        double value = 0;
+        now.ReadDouble(value);
+        return value;
+      };
+      copyLong(), copyLong();  // classification, regions
+      for (int n = copyLong(); n > 0; --n) {
+        const VekPCurve* const curve = curves.at(copyLong());
+        const double low = read() + shift, high = read() + shift;
+        old.WriteCrvLimits(VekCrvLimits(low, high, curve->GetParamReference()), curve);
+      }
+      if (version == 5) {
+        for (int n = copyLong(); n > 0; --n) {
+          const int tags[] = {copyLong(), copyLong()};
+          for (const int tag : tags) old.WriteCrvParam(curves.at(tag)->CreateParam(read()), curves.at(tag));
+        }
+        old.WriteLong(0);  // no depths
+      }
+      old.WriteLong(0);  // no points
+      std::vector<unsigned char> record(old.GetLength());
+      old.GetMemoryCopy(record.data(), record.size());
+      VekOzmStream saved(record.data(), record.size());
+      EXPECT_EQ(clash->ValidateOutput(saved, VekOzmOutput::GetOut(), version) != 0, shift == 0);
+    }
 }
 
 // Older records say less: what they lack has the value that it had then.
