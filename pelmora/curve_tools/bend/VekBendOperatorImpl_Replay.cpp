@@ -96,6 +96,7 @@ void VekBendOperatorImpl::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, in
 }
 
 extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekBendOperatorImpl(VekOzmStream& stream, short, short) {
+  if (!stream.GetReplayContext()) return VekOzmnull(), nullptr;  // nobody would own the points
   VekBendRecord input;
   if (!input.Read(stream, "VekBendOperatorImpl")) return nullptr;
   auto* points = new VekMathSetOfPointsNDWithVectors(3, static_cast<int>(input.points.size()));

@@ -20,6 +20,7 @@
 #include "pelmora/curve_tools/VekBendSolver.h"
 #include "pelmora/factories/CurveToolsFactories.h"
 
+extern "C" VekOzmOperator* VekLoadVekBendOperatorImpl(VekOzmStream& stream, short levelOfRuntime, short version);
 extern "C" VekOzmOperator* VekLoadVekBendSolver(VekOzmStream& stream, short levelOfRuntime, short version);
 
 namespace {
@@ -259,5 +260,7 @@ TEST(Bends, DumpsAndRecordsTellTheOutcome) {
     EXPECT_EQ(loaded->GetFactory()->GetNumberOfObjects(VekCartesianPoint::kType), 0);
     VekCloseOzmContainer(in.GetFactory());
   });
+  // A chain only borrows its points: outside a replay nobody would own them.
+  stored(write, [&](VekOzmStream& in) { EXPECT_EQ(VekLoadVekBendOperatorImpl(in, 1, 1), nullptr); });
   EXPECT_EQ(model.factory->GetNumberOfObjects(VekCartesianPoint::kType), before);
 }
