@@ -1,14 +1,19 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <memory>
 
 #include "TestModel.h"
 #include "VekCircle.h"
+#include "VekLine.h"
 #include "VekMathAxis.h"
+#include "VekMathIntervalND.h"
 #include "VekMathPlane.h"
 #include "VekSphere.h"
 #include "VekTolerance.h"
+#include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/projection/VekFootFunctions.h"
+#include "pelmora/projection/VekProjCrvSurFitness.h"
 
 // The foot on a sphere of a point at a distance moves as fast as the shadow of the point.
 TEST(FootFunctions, FeetMoveWithTheirPoints) {
@@ -48,4 +53,24 @@ TEST(FootFunctions, FeetOnCurvesAndSigns) {
   EXPECT_TRUE(b[0] == 2 && b[1] == 0 && b[2] == 0);
   EXPECT_FALSE(VekKeepSameSignEntries(1, &minus, &one, 1e-9));
   EXPECT_EQ(one, 1);
+}
+
+// A search without a start ends where a line projects on a sphere: both places lie on one ray from the centre.
+TEST(FootFunctions, FitnessLeadsToAFoot) {
+  TestModel model;
+  const VekMathAxis axis(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  VekSurface* const sphere = model.factory->CreateSphere(axis, 10, 0, 3, -1, 1);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(-12, 12, 1), VekMathPoint(12, 12, 3));
+  const std::unique_ptr<VekProjCrvSurSystem> system(VekCreateProjCrvSurSystem(model.newest, sphere, line));
+  VekProjCrvSurFitness search(system.get());
+  double u[2], v[2], x[3];
+  sphere->GetLimits().GetExtremities(u[0], v[0], u[1], v[1]);
+  const double box[6] = {u[0], u[1], v[0], v[1], line->GetLimits().GetLowParam(), line->GetLimits().GetHighParam()};
+  search.SetParameters(3, VekMathIntervalND(3, box));
+  ASSERT_EQ(search.Run(), 0);
+  EXPECT_LT(search.GetOptimum(x), 1e-8);
+  const VekMathVector foot = sphere->EvalPoint(sphere->CreateParam(x[0], x[1])) - VekMathPoint();
+  const VekMathVector above = line->EvalPoint(line->CreateParam(x[2])) - VekMathPoint();
+  EXPECT_LT((foot ^ above).Norm(), 1e-2);
+  EXPECT_GT(foot * above, 0);
 }

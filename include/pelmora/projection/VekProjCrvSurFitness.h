@@ -1,0 +1,26 @@
+#pragma once
+
+#include "VekMathGAOptimizer.h"
+#include "VekOzmnull.h"
+#include "pelmora/projection/VekProjCrvSurSystem.h"
+
+// Looks for a place (u, v, t) where a curve projects on a surface: the fitness is the squared residual of the system,
+// which is borrowed.
+class VekProjCrvSurFitness : public VekMathGAOptimizer {
+ public:
+  explicit VekProjCrvSurFitness(VekProjCrvSurSystem* system) : system_(system) {}
+
+  using VekMathGAOptimizer::EvalFitness;
+  double EvalFitness(int, double* x) override {
+    if (!system_) {
+      VekOzmnull();
+      return 0;
+    }
+    double f[2];
+    system_->Eval(x, f);
+    return f[0] * f[0] + f[1] * f[1];
+  }
+
+ private:
+  VekProjCrvSurSystem* const system_;
+};
