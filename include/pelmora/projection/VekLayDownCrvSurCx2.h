@@ -54,7 +54,8 @@ class PELMORA_EXPORT VekLayDownCrvSurCx2 : public VekLayDownCrvSur {
   int RunOperator() override;  // 1 whether or not there is a result; 0 after a null fault
 
  private:
-  enum class State { Done, NoStart, NoWay };  // NoStart: the first curve starts too far from the surfaces
+  // NoStart: the first curve starts too far from the surfaces. Failed: an error ended the run.
+  enum class State { Done, NoStart, NoWay, Failed };
   struct Result;
   struct Farthest {
     double distance = -1;

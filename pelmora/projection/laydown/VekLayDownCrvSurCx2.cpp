@@ -81,7 +81,7 @@ int VekLayDownCrvSurCx2::RunOperator() {
     LayDown();
   } catch (VekError::ThrowSmartPtr& error) {
     ResetResults();
-    state_ = State::NoWay;
+    state_ = State::Failed;
     // What goes wrong on the way means that there is no result. Who stops the run wants to know that it was stopped.
     if (VekIsNoMoreMemory(error.Get()) || std::strcmp(error->GetMsgId(), "Interrupted") == 0) throw;
     Flush(error);
@@ -214,13 +214,20 @@ bool VekLayDownCrvSurCx2::RunInputSolution() {
   const auto isConic = [](const VekCurve* curve) {
     return curve && (curve->IsATypeOf(VekPCircle::kType) || curve->IsATypeOf(VekPEllipse::kType));
   };
+  // An edge curve counts as one when it is one on either side.
+  const auto hasConicIn = [&](const VekCurve* curve) {
+    if (!curve->IsATypeOf(VekEdgeCurve::kType)) return isConic(curve);
+    const auto* const edge = static_cast<const VekEdgeCurve*>(curve);
+    const VekCurve* const first = edge->GetNextCurve(nullptr);
+    return isConic(first) || (first && isConic(edge->GetNextCurve(first)));
+  };
   bool hasConic = false;
   std::vector<std::unique_ptr<Result>> inputs;
   for (size_t i = 0; i < curves_.size(); ++i) {
     VekCurve* const curve = curves_[i];
     VekPCurve* const image = FindPCurveOnSurfaces(curve);
     if (!image) return false;
-    hasConic = hasConic || isConic(curve) || isConic(image);
+    hasConic = hasConic || hasConicIn(curve) || isConic(image);
     auto input = std::make_unique<Result>();
     input->curve = static_cast<int>(i), input->surface = image->GetSurface();
     input->input = image, input->onInput = GetInputLimits(curve, image);
@@ -301,10 +308,12 @@ bool VekLayDownCrvSurCx2::SelectValidRevolutionPart() {
     cells.push_back(split(surface, limits));
     Parts& parts = cells.back();
     if (nU == 1) continue;
+    if (parts.low.IsEmpty() || parts.high.IsEmpty()) continue;
+    // A cell that ends on the axis has one part only.
+    if (getWidth(parts.low) < resolution || getWidth(parts.high) < resolution) continue;
     VekSurLimits common;
     common.SetToIntersection(parts.low, parts.high);
-    if (!parts.low.IsEmpty() && !parts.high.IsEmpty() && !common.IsEmpty() && std::fabs(getWidth(common)) < resolution)
-      return false;
+    if (!common.IsEmpty() && std::fabs(getWidth(common)) < resolution) return false;
   }
   if (nU > 1 || curves_.empty()) return true;
   for (const Parts& parts : cells) {
@@ -388,7 +397,7 @@ double VekLayDownCrvSurCx2::GetMaxDistance(int& curve, int& iu, int& iv) const {
 
 double VekLayDownCrvSurCx2::GetLayDownDistance(int& first, int& second) const {
   first = second = 0;
-  return state_ == State::NoStart ? tried_ : laid_;
+  return state_ == State::NoStart ? tried_ : state_ == State::Failed ? -1 : laid_;
 }
 
 double VekLayDownCrvSurCx2::GetLayDownDistance(int& index) const {

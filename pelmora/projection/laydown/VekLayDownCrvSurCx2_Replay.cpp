@@ -239,7 +239,10 @@ bool VekLayDownCrvSurCx2::CheckResultCurves() {
       VekSurface* surface = nullptr;
       VekCrvLimits onImage;
       const VekPCurve* const image = GetCurve(surface, onImage);
-      if (!image) return false;
+      if (!image) {
+        BeginningCurve();
+        return false;
+      }
       const VekMathPoint start = image->EvalPoint(onImage.GetLow());
       if (hasResult && start.DistanceTo(last) > resolution) {
         GetFactory()->CreateCartesianPoint(start), GetFactory()->CreateCartesianPoint(last);
@@ -291,7 +294,7 @@ void VekLayDownCrvSurCx2::Dump(VekOzmOutput& out) {
   for (size_t i = 0; i < curves_.size(); ++i) {
     if (!curves_[i]) continue;
     const VekCrvLimits limits = GetLimits(i);
-    out << "Crv" << static_cast<int>(i) + 1 << ": " << curves_[i]->GetPersistentTag() << " [" << limits.GetLowParam()
+    out << "Crv " << static_cast<int>(i) + 1 << ": " << curves_[i]->GetPersistentTag() << " [" << limits.GetLowParam()
         << ", " << limits.GetHighParam() << "]\n";
   }
   const int nU = given_->GetNumberOfSurfacesU(), nV = given_->GetNumberOfSurfacesV();
@@ -351,9 +354,9 @@ void VekLayDownCrvSurCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, in
     VekCrvLimits limits;
     const VekCurve* const curve = pack.GetCurve(limits);
     const VekPCurve* const image = curve->GetPCurve();
-    out << "-----------------------\n dump of curve no " << i << "\n ** Curve " << i + 1 << " : " << curve->IsA() << " "
-        << curve->GetPersistentTag();
-    if (image) out << " Repose sur " << image->GetSurface()->IsA() << " " << image->GetSurface()->GetPersistentTag();
+    out << "-----------------------\n dump of curve no " << i << "\n ** Curve " << i + 1 << " : " << curve->IsA()
+        << ", " << curve->GetPersistentTag();
+    if (image) out << " Repose sur " << image->GetSurface()->IsA() << ", " << image->GetSurface()->GetPersistentTag();
     out << "\nsolution is going from " << limits.GetLowParam() << " to " << limits.GetHighParam() << "\n";
   }
 }

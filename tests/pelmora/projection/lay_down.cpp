@@ -20,6 +20,8 @@
 #include "VekCone.h"
 #include "VekCylinder.h"
 #include "VekError.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekIntCurve.h"
 #include "VekLine.h"
 #include "VekMathAxis.h"
 #include "VekMathGridOfPoints.h"
@@ -31,6 +33,7 @@
 #include "VekPCurve.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekRevolutionSurface.h"
 #include "VekSphere.h"
 #include "VekSurface.h"
 #include "pelmora/factories/ProjectionFactories.h"
@@ -233,6 +236,45 @@ TEST(LayDown, PolesSeamsAndApexes) {
   }
 }
 
+// A line turned round an axis that it meets makes two cones. Cells may end where these meet, but not run on.
+TEST(LayDown, SurfacesThatMeetTheirAxis) {
+  LayDownModel model;
+  const VekMathAxis axis(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  VekCurve* const profile = model.Line(VekMathPoint(-10, 0, -10), VekMathPoint(20, 0, 20));
+  VekSurface* const surface =
+      model.factory->CreateRevolutionSurface(profile, profile->GetLimits(), axis, 0, 2 * std::acos(-1.0));
+  double low[2], high[2];
+  surface->GetLimits().GetExtremities(low[0], low[1], high[0], high[1]);
+  const double apex = std::lerp(low[0], high[0], 1 / 3.);
+  const struct {
+    const char* name;
+    std::vector<double> ends;  // of the cells, along the line
+    bool isLaid;
+  } cases[] = {{"one cell", {low[0], high[0]}, true},
+               {"cells that meet at the apex", {low[0], apex, high[0]}, true},
+               {"cells that meet above the apex", {low[0], apex + 5, high[0]}, false}};
+  for (const auto& c : cases)
+    for (const double height : {-6., 15.}) {
+      SCOPED_TRACE(c.name);
+      SCOPED_TRACE(height);
+      const int n = static_cast<int>(c.ends.size()) - 1;
+      VekMultiSurface grid(n, 1);
+      for (int i = 0; i < n; ++i)
+        grid.SetSurface(
+            i, 0, surface,
+            VekSurLimits(c.ends[size_t(i)], low[1], c.ends[size_t(i) + 1], high[1], surface->GetParamReference()));
+      VekListPtrVekCurve curves;
+      curves.Append(model.factory->CreateCircle(
+          std::fabs(height), VekMathPlane(VekMathPoint(0, 0, height), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0)),
+          0.5, 1.5));
+      const std::unique_ptr<VekLayDownCrvSur> op(
+          VekCreateLayDownCrvSur(model.factory, model.newest, &curves, &grid, VekSkillRunNow));
+      const Measured m = Measure(*op, 0, curves[1], curves[1]->GetLimits());
+      EXPECT_EQ(m.curves, c.isLaid ? 1 : 0);
+      EXPECT_LE(m.away, 1e-3);
+    }
+}
+
 // All curves of a list run over the surfaces of a grid, smooth or not where these meet.
 TEST(LayDown, ListsOnGrids) {
   LayDownModel model;
@@ -308,6 +350,27 @@ TEST(LayDown, Options) {
   };
   EXPECT_TRUE(getFirst(circle, true)->IsATypeOf(VekPCircle::kType));
   EXPECT_TRUE(getFirst(line, true)->IsATypeOf(VekPLine::kType));
+  // So does an edge that is a conic on its other surface only: nothing is measured then.
+  const VekMathAxis axis(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  VekSurface* const cylinder = model.factory->CreateCylinder(axis, 20, -50, 50, 0, 6);
+  VekSurface* const flat =
+      model.factory->CreatePlane(VekMathPlane(VekMathPoint(), axis.GetFirstDirection(), axis.GetSecondDirection()));
+  VekListPtrVekCurve section;
+  section.Append(VekGeoFactoryProtected::GetFactoryProtectedInterface(model.factory)
+                     ->CreateIntCurve(model.factory->CreatePLine(cylinder->CreateParam(10, 0),
+                                                                 cylinder->CreateParam(60, 0), cylinder),
+                                      model.factory->CreatePCircle(20, flat->CreateParam(0, 0), 0.5, 3, flat)));
+  VekMultiSurface tube(cylinder, cylinder->GetLimits());
+  for (const bool keeps : {false, true}) {
+    const std::unique_ptr<VekLayDownCrvSur> op(
+        VekCreateLayDownCrvSur(model.factory, model.newest, &section, &tube, VekSkillUnrun));
+    op->SetKeepInvariantInputCurveMode(keeps);
+    op->Run();
+    EXPECT_EQ(Measure(*op, 0, section[1], section[1]->GetLimits()).curves, 1);
+    int where, iu, iv;
+    op->GetMaxDistance(where, iu, iv);
+    EXPECT_EQ(where, keeps ? -1 : 1);
+  }
 
   // A trimmed NURBS surface may be used beyond its limits.
   RandomSurfaces random(model.factory, 1);
