@@ -13,6 +13,9 @@ class PELMORA_EXPORT VekExtrapolNurbsSurface : public VekOzmVirtual {
   // On the sides towards which the signed differences point, counted from the parameter.
   VekExtrapolNurbsSurface(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekNurbsSurface* surface,
                           const VekMathVector2D& lengths, const VekSurParam& from);
+  VekExtrapolNurbsSurface(VekGeoFactory* factory, VekNurbsSurface* surface, const VekMathVector2D& lengths,
+                          const VekSurParam& from)
+      : VekExtrapolNurbsSurface(factory, nullptr, surface, lengths, from) {}
   void Run();
 
  protected:

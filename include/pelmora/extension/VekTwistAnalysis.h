@@ -13,6 +13,8 @@ class PELMORA_EXPORT VekTwistAnalysis : public VekGeoOperator {
  public:
   VekTwistAnalysis(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekSurface* surface,
                    const VekSurLimits& limits);
+  VekTwistAnalysis(VekGeoFactory* factory, const VekSurface* surface, const VekSurLimits& limits)
+      : VekTwistAnalysis(factory, nullptr, surface, limits) {}
 
   // Planes, spheres, cylinders and cones are never too sharp.
   void SetCurvatureThreshold(double curvature) { threshold_ = curvature, hasThreshold_ = true; }

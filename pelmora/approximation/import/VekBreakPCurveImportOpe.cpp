@@ -26,6 +26,18 @@ VekExtOzmReplay* VekBreakPCurveImportOpe::IsRecordable(short& levelOfRuntime, sh
 }
 int VekBreakPCurveImportOpe::RunOperator() { return job_.Cut(); }
 
+void VekBreakPCurveImportOpe::Dump(VekOzmOutput& out) {
+  VekGeoOperator::Dump(out);
+  constexpr const char* kNames[] = {"U ", "V "};
+  for (int k = 0; k < 2; ++k)
+    if (const auto& period = job_.periods_[k])
+      out << "Surlimits " << kNames[k] << period->low << " , " << period->high << "\n";
+  for (int k = 0; k < 2; ++k) {
+    out << "NB break " << kNames[k] << static_cast<int>(job_.knots_[k].size()) << "\n";
+    for (const double knot : job_.knots_[k]) out << "  #  " << knot << "\n";
+  }
+}
+
 void VekBreakPCurveImportOpe::WriteInput(VekOzmStream& stream) {
   stream.WriteDouble(job_.tolerance_->Scale());
   VekFrFStreamUtil::WriteSoftwareConfiguration(stream, job_.configuration_.Get());

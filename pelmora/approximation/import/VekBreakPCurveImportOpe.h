@@ -16,6 +16,7 @@ class VekBreakPCurveImportOpe : public VekGeoOperator {
 
   const VekString* GetOperatorId() override;
   VekSoftwareConfiguration* GetSoftwareConfiguration() const override;
+  void Dump(VekOzmOutput& out) override;
   void WriteInput(VekOzmStream& stream) override;
   void WriteOutput(VekOzmStream& stream) override;
   void DumpOutput(VekOzmOutput& out) override;

@@ -110,7 +110,8 @@ bool VekTwistAnalysis::AnalyseCanonical(const VekSurface& shape) {
   if (v0 < cone.GetApexParam() - epsg && v1 > cone.GetApexParam() + epsg)
     twists_.push_back({(u0 + u1) / 2, cone.GetApexParam()});
   const double radius = std::min(std::fabs(cone.GetRadiusAt(v0)), std::fabs(cone.GetRadiusAt(v1)));
-  maxCurvature_ = radius > epsg ? std::sin(cone.GetAngle()) / radius : VekMathInfinite;
+  maxCurvature_ =
+      radius > epsg ? std::sin(cone.GetAngle()) / radius : VekMathInfinite / VekToleranceOf(GetFactory()).Scale();
   return true;
 }
 

@@ -15,6 +15,7 @@
 #include "VekGenericFillet.h"
 #include "VekGeoFactory.h"
 #include "VekMathAxis.h"
+#include "VekMathInterruption.h"
 #include "VekMathNurbsBipar.h"
 #include "VekMathTransformation.h"
 #include "VekNurbsBiparData.h"
@@ -181,7 +182,8 @@ void VekExtrapolSurface::GrowSubdivision(VekSubdivSurface& surface, Growth growt
   op->GetNumberOfPatches(old[0], old[1]);
   const int most = level < VekOzmVersionLevel_ExtrapolOfSubdivSurface_ReducedMaxPatch ? 512 : 192;
   if (widths[0] + old[0] + widths[1] > most || widths[2] + old[1] + widths[3] > most) return;
-  VekNurbsSurface* whole = op->GetNurbsSurface();
+  const auto remove = [&](VekNurbsSurface* made) { GetFactory()->Remove(made); };
+  const std::unique_ptr<VekNurbsSurface, decltype(remove)> whole(op->GetNurbsSurface(), remove);
   Growth full;
   for (int end = 0; end < 2; ++end) full.u[end] = widths[end] * span, full.v[end] = widths[2 + end] * span;
   double before[4], after[4];
@@ -194,18 +196,24 @@ void VekExtrapolSurface::GrowSubdivision(VekSubdivSurface& surface, Growth growt
   const int nU = widths[0] + old[0] + widths[1], nV = widths[2] + old[1] + widths[3];
   const double u0 = whole->GetMaxLimits().GetLow().GetParamU(), v0 = whole->GetMaxLimits().GetLow().GetParamV();
   const VekTolerance& lengths = VekToleranceOf(GetFactory());
-  std::vector<VekMathNurbsBipar*> ring(static_cast<size_t>(nU) * nV);
-  for (int j = 0; j < nV; ++j)
+  std::vector<std::unique_ptr<VekMathNurbsBipar>> ring(static_cast<size_t>(nU) * nV);
+  for (int j = 0; j < nV; ++j) {
+    VekMathInterruption::Check();
+    const double all[] = {u0, u0 + nU * span}, v[] = {v0 + j * span, v0 + (j + 1) * span};
+    VekMathNurbsBipar row(whole->GetDefinition(), lengths);
+    row.ActiveSplit(all, v);
     for (int i = 0; i < nU; ++i) {
       if (i >= widths[0] && i < widths[0] + old[0] && j >= widths[2] && j < widths[2] + old[1]) continue;
-      auto piece = std::make_unique<VekMathNurbsBipar>(whole->GetDefinition(), lengths);
-      const double u[] = {u0 + i * span, u0 + (i + 1) * span}, v[] = {v0 + j * span, v0 + (j + 1) * span};
+      auto piece = std::make_unique<VekMathNurbsBipar>(row);
+      const double u[] = {u0 + i * span, u0 + (i + 1) * span};
       piece->ActiveSplit(u, v);
       piece->ExchangeUV();  // as the surface takes them
-      ring[static_cast<size_t>(j) * nU + i] = piece.release();
+      ring[static_cast<size_t>(j) * nU + i] = std::move(piece);
     }
-  surface.UpdateGrid(configuration_.Get(), widths, ring.data(), nullptr);
-  GetFactory()->Remove(whole);
+  }
+  std::vector<VekMathNurbsBipar*> given;
+  for (auto& piece : ring) given.push_back(piece.release());
+  surface.UpdateGrid(configuration_.Get(), widths, given.data(), nullptr);
 }
 
 // Its maximal limits are the current ones of its basic surface, which may reach farther already.
