@@ -284,7 +284,8 @@ void VekPtSurCanonic::FindNearest(const Search& search, const Rules& rules) {
   bool isReached = first.isFoot;  // the nearest of the whole surface lies within the limits
   if (first.isFoot) places.Append(first);
   const bool hasInnerPart = search.HasInnerPart();
-  if (hasInnerPart || (search.IsCone() && !BestSolution)) {
+  // From the axis the other side is the same parallel again.
+  if (!search.IsOnAxis() && (hasInnerPart || (search.IsCone() && !BestSolution))) {
     const Place second = search.MakeFoot(-1, false);
     if (hasInnerPart && second.freeSquareDistance < free) free = second.freeSquareDistance, isReached = second.isFoot;
     if (second.isFoot && (search.IsCone() || second.position.rho < 0) && !places.Contains(second, search.epsilon))
@@ -396,7 +397,7 @@ bool VekPtSurCanonic::FindApex(const Search& search, const Rules& rules) {
 
 // Whether a place on a seam is told at both ends of the period.
 bool VekPtSurCanonic::WantsTwins(const Search& search, const Rules& rules, const Place& place) const {
-  if (BestSolution || (ProjMode && search.IsOnAxis())) return false;
+  if (BestSolution || (search.IsOnAxis() && (ProjMode || search.IsCone()))) return false;
   if (search.IsCone()) return ProjMode || (distanceBoundMode_ && rules.isApexNeutral);
   if (!place.isFoot) return ProjMode && rules.isRevised;
   return ProjMode || distanceBoundMode_ || rules.isRevised;

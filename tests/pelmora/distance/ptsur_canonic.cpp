@@ -294,6 +294,8 @@ TEST(PointOnCanonicalSurface, OptionsChooseAmongThePlaces) {
       {"below a cap", cap, at(0, -1, -4), kInterior | kBest, 0, {5 + std::sqrt(17)}, 0, true, 0, 0},
       {"below a cap by the oldest rule", cap, at(0, -1, -4), kInterior | kBest | kOldest, 0, {}, -1, false, 0, 0},
       {"in a cone", cone, at(0, 0, 4), kFeet, 0, {}, -1, true, 1, 0},
+      {"the axis of a cone", cone, at(0, 0, 4), 0, 0, {std::sqrt(32)}, -1, true, 0, 0},
+      {"the axis of a cone within a bound", cone, at(0, 0, 4), 0, 9, {std::sqrt(32)}, -1, true, 0, 0},
       {"below the apex", cone, at(0, 1, -7), 0, 0, {std::sqrt(10)}, 0, false, 0, 0},
       {"below the apex, which no limit cuts off", cone, at(0, 1, -7), kInterior, 0, {std::sqrt(10)}, 0, false, 0, 0},
       {"below the apex, no foot", cone, at(0, 0, -7), kFeet, 0, {}, -1, false, 0, 0},
@@ -303,6 +305,7 @@ TEST(PointOnCanonicalSurface, OptionsChooseAmongThePlaces) {
       {"the axis of a torus", torus, at(0, 0, 0), kFeet, 0, {}, -1, true, 2, 0},
       {"where both seams cross", torus, at(10, 0, 4), 0, 2, {1, 1, 1, 1}, 1, true, 0, 0},
       {"between the sheets of a spindle", spindle, at(0, 3.5, 0), 0, 0, {1.5, 4.5}, 0, true, 0, 0},
+      {"the axis of a spindle", spindle, at(0, 0, 1), 0, 0, {5 - std::sqrt(10)}, 0, true, 0, 0},
       {"outside a spindle", spindle, at(0, 10, 0), kBest, 0, {2}, 0, true, 0, 0},
   };
   for (const auto& c : cases) {
