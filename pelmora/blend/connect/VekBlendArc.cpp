@@ -65,6 +65,7 @@ void VekBlendArc::Reverse() {
     for (int k = 0; k < columns; ++k) negative[size_t(k)] = -d1[i][k];
     d1.ReplacePoint(i, negative.data());
   }
+  isReversed = !isReversed;
   if (initRow >= 0) initRow = GetNumberOfRows() - 1 - initRow;
   for (double& at : bentAt) at = length - at;
   std::swap(pointing.isBent[0], pointing.isBent[1]), std::swap(pointing.reach[0], pointing.reach[1]);

@@ -25,7 +25,8 @@ struct VekBlendArc {
   void ShiftToZero();  // the parameters, when an arc was cut off before
 
   VekMathSetOfPointsND params, points, d1, d2;
-  int initRow = -1;  // the row of the start; -1: on another arc
+  bool isReversed = false;  // runs against the track that it was made of
+  int initRow = -1;         // the row of the start; -1: on another arc
   VekPointingRecord pointing;
   std::vector<double> bentAt;  // parameters of rows whose contacts were bent to meet those of the next blend
 };

@@ -381,6 +381,10 @@ void VekConnectPieceCx2::CreateCurve(VekCurve*&, VekCrvLimits&, const VekCrvPara
   VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "VekConnectPieceCx2::CreateCurve");
 }
 
+void VekConnectPieceCx2::SetStartAndEndDiagnostic(int start, int end) {
+  diagnostics_[0] = arc_->isReversed ? end : start, diagnostics_[1] = arc_->isReversed ? start : end;
+}
+
 int VekConnectPieceCx2::GetNumberOfPoints() const { return arc_->GetNumberOfRows(); }
 int VekConnectPieceCx2::GetDimension() const { return layout_.size; }
 

@@ -5,6 +5,7 @@
 #include "VekBlendKind.h"
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
+#include "VekConnectSurSurCx2.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
 #include "VekIPGMConnectTool.h"
@@ -145,26 +146,6 @@ uchar VekConnectReportInit::ValidateOutput(VekOzmStream& stream, VekOzmOutput& o
 
 // --- Dumps
 
-static const char* GetName(const VekConnectTool& tool) {
-  static constexpr struct {
-    int type;
-    const char* name;
-  } kNames[] = {{VekConstantFilletToolType, "Constant Fillet Connect (SurSur)."},
-                {VekVariableFilletToolType, "Variable Fillet Connect (SurSur)."},
-                {VekChamferD1D2ToolType, "Chamfer D1D2 Connect (SurSur)."},
-                {VekChamferD1A1ToolType, "Chamfer D1A1 Connect (SurSur)."},
-                {VekChamferDA1ToolType, "Chamfer DA1 Connect (SurSur)."},
-                {VekVariableCircleFilletToolType, "Variable Circle Fillet Connect (SurSur)."},
-                {VekFilletR1R2ToolType, "Fillet R1R2 Connect (SurSur)."},
-                {VekChordalFilletToolType, "Chordal Fillet Connect (SurSur)."},
-                {VekVariableChordalFilletToolType, "Variable Chordal Fillet Connect (SurSur)."},
-                {VekVariableFilletD1D2ToolType, "Variable Fillet D1D2 Connect (SurSur)."},
-                {VekChamferApproxD1D2ToolType, "Chamfer Approximate D1D2 (SurSur)."}};
-  for (const auto& [type, name] : kNames)
-    if (type == tool.GetType()) return name;
-  return "Unspecified connect name (SurSur).";
-}
-
 constexpr const char* kLine = "--------------------------------------------------------------------------------\n";
 
 void VekConnectReportInit::Dump(VekOzmOutput& out) {
@@ -172,7 +153,8 @@ void VekConnectReportInit::Dump(VekOzmOutput& out) {
     out << geometry->IsA() << "_" << geometry->GetPersistentTag() << "\n";
   };
   out << kLine
-      << GetName(static_cast<const VekConnectTool&>(*VekOzmItfProtectedServices::GetHandledObject(input_->tool)))
+      << VekConnectSurSurCx2::GetConnectType(
+             static_cast<const VekConnectTool&>(*VekOzmItfProtectedServices::GetHandledObject(input_->tool)))
       << "\nSupports\t\t:\n";
   for (int i = 0; i < input_->count; ++i) {
     out << "\t\t   Support " << i << " Surface ";

@@ -33,7 +33,8 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   void AddSmoothBoundary(VekConnectSmoothBoundaryData* owned) override;
   void SetG1TrackDeformation(bool on) override { deformTracks_ = on; }
   void SetTopologyCallBacks(VekTopologyCallBacks* callBacks) override { callBacks_ = callBacks; }
-  void UseAutomaticCallBacks();  // the driver's own, for records
+  void UseAutomaticCallBacks();                                   // the driver's own, for records
+  static const char* GetConnectType(const VekConnectTool& tool);  // for dumps
   void Dump(VekOzmOutput& out) override;
   using VekConnectCx2::DumpOutput;
   void DumpOutput(VekOzmOutput& out) override;

@@ -239,7 +239,11 @@ void VekConstantFilletCrvCrvComputer::CutResults() {
   tracks_.clear();
   size_t kept = 0;
   for (size_t i = 0; i < pieces.size(); ++i) {
-    if (pieces[i].points->GetNumberOfPoints() < 2) continue;
+    if (pieces[i].points->GetNumberOfPoints() < 2) {
+      // A track that ends in a cut: the piece before is its last one.
+      if (kept > 0) endCodes_[kept - 1][1] = endCodes_[i][1];
+      continue;
+    }
     endCodes_[kept++] = endCodes_[i];
     tracks_.push_back(std::move(pieces[i]));
   }

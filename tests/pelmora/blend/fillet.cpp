@@ -19,6 +19,7 @@
 #include "VekMathAxis.h"
 #include "VekMathGridOfPoints.h"
 #include "VekNurbsSurface.h"
+#include "VekOzmOutput.h"
 #include "VekPLine.h"
 #include "VekSphere.h"
 #include "VekTorus.h"
@@ -477,6 +478,19 @@ TEST(ConstantFillet, CanBeInterrupted) {
   }
   EXPECT_GT(last, 10);
   EXPECT_EQ(blend->GetNumberOfResults(), 1);
+}
+
+TEST(ConstantFillet, TellsWhatItIs) {
+  FilletModel model;
+  VekConstantFilletTool tool(model.newest, 6);
+  const std::unique_ptr<VekConnect> blend = model.Create({model.floor, 1}, {model.wall, 1}, tool);
+  blend->SetRelaxDomainForInits(true);
+  VekOzmOutput out(VekOzmOutput::Memory);
+  blend->Dump(out);
+  std::string text;
+  out.Get(text);
+  EXPECT_NE(text.find("-\nConstant Fillet Connect (SurSur).\n"), std::string::npos) << text;
+  EXPECT_NE(text.find("\n - Relaxed domain for inits is ON \n"), std::string::npos) << text;
 }
 
 TEST(ConstantFillet, IsReplayed) {

@@ -207,15 +207,19 @@ TEST(FilletBetweenCurves, IsCutWhereContactsTurnBack) {
 TEST(FilletBetweenCurves, StaysOnItsSideOfAFace) {
   EdgeModel model;
   VekSurface* const face = model.Plane({0, 0, 0}, {1, 0, 0}, {0, 1, 0}, -20, -20, 20, 20);
-  VekPLine* const border = model.factory->CreatePLine(face->CreateParam(-20, 0), face->CreateParam(20, 0), face);
-  VekEdgeCurve* const first = model.Edge(border);
   VekEdgeCurve* const second = model.Segment({0, -20, 4}, {0, 20, 4});
   VekMathSetOfPointsND start(5);
   const double reach = std::sqrt(24), x[5] = {0, second->GetLimits().GetLowParam() + 20 + reach, 0, reach, -1};
   start.AddPoint(x);
-  for (const bool hasFace : {false, true}) {
-    SCOPED_TRACE(hasFace);
-    std::unique_ptr<VekConnect> blend = model.Connect(first, second, 5, 0, 0, hasFace ? border : nullptr);
+  const struct {
+    bool hasFace;
+    double begin;  // of the edge
+  } cases[] = {{false, -20}, {true, -20}, {true, 20}};
+  for (const auto& [hasFace, begin] : cases) {
+    SCOPED_TRACE(testing::Message() << hasFace << " " << begin);
+    VekPLine* const border =
+        model.factory->CreatePLine(face->CreateParam(begin, 0), face->CreateParam(-begin, 0), face);
+    std::unique_ptr<VekConnect> blend = model.Connect(model.Edge(border), second, 5, 0, 0, hasFace ? border : nullptr);
     blend->SetStartingPoints(&start, VekIntersectionSignUnset, false);
     const std::vector<BlendPiece> pieces = model.Blend(std::move(blend));
     bool isBeyond = false;
@@ -226,7 +230,10 @@ TEST(FilletBetweenCurves, StaysOnItsSideOfAFace) {
       for (const int code : codes) onFace += code == 16, cuts += code == 8;
       std::vector<double> ends[2] = {std::vector<double>(12), std::vector<double>(12)};
       piece.piece->GetEndPoints(ends[0].data(), ends[1].data());
-      for (const std::vector<double>& end : ends) isBeyond = isBeyond || end[3] < -1e-3;
+      for (int k = 0; k < 2; ++k) {
+        isBeyond = isBeyond || ends[k][3] < -1e-3;
+        EXPECT_TRUE(codes[k] != 16 || std::fabs(ends[k][3]) < 1e-3) << "told at the wrong end";
+      }
     }
     EXPECT_EQ(isBeyond, !hasFace);
     EXPECT_GE(pieces.size(), hasFace ? 6u : 12u);
