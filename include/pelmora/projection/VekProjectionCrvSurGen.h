@@ -76,7 +76,7 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   void SetCurve(VekCurve* curve) override;
   void SetStartPoint(const VekSurParam&, const VekCrvParam&) override {}  // all starts are found anyway
   void RemoveStartPoint() override {}
-  // They tell beforehand when nothing can be projected. Another curve or surface takes them back.
+  // They tell beforehand when nothing can be projected. Another curve, surface or limits take them back.
   void SetBoxes(const VekMathBox& surface, const VekMathBox& curve) override;
 
   const VekString* GetOperatorId() override;

@@ -81,11 +81,13 @@ void VekProjectionCrvSurGen::SetSurface(VekSurface* surface) {
 void VekProjectionCrvSurGen::SetLimits(const VekCrvLimits& limits) {
   CleanResults();
   onCurve_ = limits;
+  boxes_.reset();
 }
 
 void VekProjectionCrvSurGen::SetLimits(const VekSurLimits& limits) {
   CleanResults();
   onSurface_ = limits;
+  boxes_.reset();
 }
 
 void VekProjectionCrvSurGen::SetCanonicalMode(int mode) {
@@ -207,11 +209,43 @@ bool VekProjectionCrvSurGen::ProjectCanonically(const std::shared_ptr<VekProject
   return true;
 }
 
+namespace {
+
+// Whether the whole curve projects onto a pole, beside which the domain ends; `x` is then the place at its start.
+bool IsOverPole(const VekProjectionPair& pair, const VekProjectionPair::Pole& pole, double* x, double& distance) {
+  constexpr int kSteps = 16;
+  const VekMathInterval around = pair.domain.GetInterval(1 - pole.k);
+  x[pole.k] = pole.border;
+  VekMathPoint before;
+  double length = 0;
+  distance = HUGE_VAL;
+  for (int i = kSteps; i >= 0; --i) {
+    x[2] = std::lerp(pair.domain.GetMin(2), pair.domain.GetMax(2), i / double{kSteps});
+    for (const double share : {0.1, 0.4, 0.8}) {  // the tip of a cone has no normal of its own
+      x[1 - pole.k] = std::lerp(around.GetMin(), around.GetMax(), share);
+      if (!pair.IsFoot(x)) return false;
+    }
+    const VekMathPoint at = pair.EvalCurve(x), place = pair.EvalFoot(x);
+    const VekMathVector step = at - before;
+    if (i < kSteps && step.SquareNorm() > 0) {
+      const double share = std::clamp((place - before) * step / step.SquareNorm(), 0., 1.);
+      distance = std::min(distance, place.DistanceTo(before + share * step));
+      length += step.Norm();
+    }
+    before = at;
+  }
+  return length > pair.resolution;
+}
+
+}  // namespace
+
 void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pair) {
   std::vector<VekProjectionPlace> places, beside;
   if (start_) {
     VekProjectionPlace place = {{(*start_)[0], (*start_)[1], (*start_)[2]}};
-    if (pair->SolveAt(place.x[2], place.x) && pair->IsFoot(place.x)) places = {place};
+    for (const double end : {onCurve_.GetLowParam(), onCurve_.GetHighParam()})
+      if (IsEnd(place.x[2], end)) place.x[2] = end;
+    if ((pair->SolveAt(place.x[2], place.x) || pair->SolveAcross(place.x)) && pair->IsFoot(place.x)) places = {place};
   } else {
     VekProjectionStarts starts(*pair, options_.maxDistance, [this] { CheckInterrupt(); });
     places = std::move(starts.places), beside = std::move(starts.beside);
@@ -255,9 +289,18 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
     if (const VekProjectionTrack track = VekFollowBorder(*pair, start, tracks))
       for (const VekProjectionTrack& piece : VekCutAtCusps(*pair, track)) take(piece);
   }
+  const auto isWanted = [&](double distance) {
+    return (options_.maxDistance < 0 || distance <= options_.maxDistance) &&
+           (!options_.layDown || distance <= options_.layDownDistance);
+  };
   for (const VekProjectionPlace& place : lonely)
-    if (options_.maxDistance < 0 || pair->GetDistance(place.x) <= options_.maxDistance)
-      AddPoint(*pair, place.x, place.x);
+    if (isWanted(pair->GetDistance(place.x))) AddPoint(*pair, place.x, place.x);
+  for (const VekProjectionPair::Pole& pole : pair->poles) {
+    double from[3], distance;
+    if (start_ || !IsOverPole(*pair, pole, from, distance) || !isWanted(distance)) continue;
+    const double to[3] = {from[0], from[1], pair->domain.GetMax(2)};
+    AddPoint(*pair, from, to);
+  }
   if (options_.closest) tracks = VekKeepClosest(*pair, tracks);
   // A closed image that turns back is cut there in any case: it would run over itself.
   const bool cutsClosed = GetOzmLevel(configuration_.Get(), "VekProjectionCrvSurGen::CutCurveAtSingularities") >=

@@ -227,6 +227,16 @@ bool VekProjectionPair::SolveAt(double w, double* x) const {
   return true;
 }
 
+bool VekProjectionPair::SolveAcross(double* x) const {
+  double tangent[3], offset = 0, y[3];
+  if (system->EvalTangent(x, tangent) != VekMathOK) return false;
+  for (int k = 0; k < 3; ++k) offset -= tangent[k] * x[k];
+  std::copy_n(x, 3, y);
+  if (system->SolveOnHyperPlane(wide, tangent, offset, y) != VekMathOK || !Clamp(y)) return false;
+  std::copy_n(y, 3, x);
+  return true;
+}
+
 bool VekProjectionPair::SolveBetween(const double* a, const double* b, double share, double* x) const {
   return system->ComputeMiddlePoint(a, b, x, nullptr, wide, 1 - share) == 0 && Clamp(x);
 }

@@ -47,6 +47,8 @@ class VekProjectionPair {
   // The solution for a value of w near a start; false when there is none near by. What lies beyond a border by no more
   // than the resolution counts as on it.
   bool SolveAt(double w, double* x) const;
+  // The same across the branch near a start: also where it turns back, and w is not enough to tell its places.
+  bool SolveAcross(double* x) const;
   // The solution between two neighbours of a track, at a share of the way.
   bool SolveBetween(const double* a, const double* b, double share, double* x) const;
   // The unit tangent of the solutions at a place, in the sense from a to b.

@@ -22,6 +22,7 @@
 #include "VekLine.h"
 #include "VekMapX.h"
 #include "VekMathAxis.h"
+#include "VekMathBox.h"
 #include "VekMathDirection.h"
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
@@ -417,6 +418,56 @@ TEST(CurvesOnSurfaces, RunsAlongBorders) {
     const VekCrvLimits whole = c.curve->GetLimits();
     EXPECT_NEAR(covered / (whole.GetHighParam() - whole.GetLowParam()), c.share, 1e-6);
   }
+}
+
+// A line along the axis of a sphere stands upright on both poles.
+TEST(CurvesOnSurfaces, CurvesOverPoles) {
+  TestModel model;
+  const VekMathAxis axis(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  VekSurface* const sphere = model.factory->CreateSphere(axis, 10);
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(0, 0, 8), VekMathPoint(0, 0, 20));
+  for (const bool isNear : {false, true}) {
+    VekProjectionCrvSurGen op(model.factory, model.newest, line, sphere);
+    if (isNear) op.SetMaxDistance(0.01);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfCurves(), 0);
+    ASSERT_EQ(op.GetNumberOfPoints(), isNear ? 1 : 2);
+    while (op.NextPoint()) {
+      EXPECT_TRUE(op.IsComplete());
+      const VekMathPoint place = op.GetCartesianPoint()->GetMathPoint();
+      EXPECT_LT(place.DistanceTo(VekMathPoint(0, 0, place[2] > 0 ? 10 : -10)), 1e-6);
+      EXPECT_TRUE(!isNear || place[2] > 0);
+    }
+  }
+}
+
+// A line that touches a square at its corner has one place there, which is laid down only from near by. Boxes of
+// former limits say nothing about others.
+TEST(CurvesOnSurfaces, CornersAndFormerBoxes) {
+  TestModel model;
+  VekSurface* const plane = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
+  const VekSurLimits square(plane->CreateParam(0, 0), plane->CreateParam(100, 100));
+  const VekMathDirection up(0, 0, 1);
+  for (const double height : {0., 9.}) {
+    const VekMathPoint corner = plane->EvalPoint(square.GetLow());
+    const VekMathVector across = plane->EvalPoint(plane->CreateParam(10, -10)) - corner, lift(0, 0, height);
+    VekCurve* const line = model.factory->CreateLine(corner + lift - across, corner + lift + across);
+    VekProjectionCrvSurGen op(model.factory, model.newest, plane, square, line, line->GetLimits(), &up);
+    op.SetLayDownDistance(0.01);
+    op.Run();
+    EXPECT_EQ(op.GetNumberOfPoints(), height == 0 ? 1 : 0);
+  }
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(-30, -20, 5), VekMathPoint(30, 20, 5));
+  const VekSurLimits beside(plane->CreateParam(500, 500), plane->CreateParam(600, 600));
+  VekProjectionCrvSurGen op(model.factory, model.newest, plane, beside, line, line->GetLimits(), &up);
+  VekMathBox ofSurface, ofCurve;
+  plane->GetBoundingBox(beside, ofSurface), line->GetBoundingBox(line->GetLimits(), ofCurve);
+  op.SetBoxes(ofSurface, ofCurve);
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfCurves(), 0);
+  op.SetLimits(VekSurLimits(plane->CreateParam(-100, -100), plane->CreateParam(100, 100)));
+  op.Run();
+  EXPECT_EQ(op.GetNumberOfCurves(), 1);
 }
 
 TEST(CurvesOnSurfaces, PolesAndSeams) {

@@ -20,6 +20,7 @@
 #include "VekPCurve.h"
 #include "VekPLine.h"
 #include "VekPlane.h"
+#include "VekSphere.h"
 #include "VekSplineCurve.h"
 #include "pelmora/factories/ProjectionFactories.h"
 #include "pelmora/framework/VekGeoOpeInputError.h"
@@ -111,8 +112,21 @@ TEST(OlderProjections, StartsAndBoxes) {
   op->Run();
   EXPECT_EQ(op->GetNumberOfCurves(), 2);
 
-  // Boxes that the direction does not lead to each other spare the search.
+  // A start may miss its branch a little, beside a place where it turns back and at the end of the curve.
   const VekMathDirection up(0, 0, 1);
+  VekSurface* const sphere = model.factory->CreateSphere(model.axis, 10);
+  VekCurve* const above = model.factory->CreateLine(VekMathPoint(-20, 3, 30), VekMathPoint(5, 3, 30));
+  const auto cast = model.Project(above, sphere, &up);
+  for (const auto& [x, z, beyond] :
+       {std::tuple{-std::sqrt(91.), 0., 1e-7}, {-std::sqrt(91.), 0., -1e-7}, {5., std::sqrt(66.), 1e-5}}) {
+    VekSurParam foot;
+    sphere->InvertPoint(VekMathPoint(x, 3, z), foot);
+    cast->SetStartPoint(foot, above->CreateParam(above->GetLimits().GetLowParam() + x + 20 + beyond));
+    cast->Run();
+    EXPECT_GT(cast->GetNumberOfCurves(), 0) << x << " " << beyond;
+  }
+
+  // Boxes that the direction does not lead to each other spare the search.
   const auto along = model.Project(model.line, model.plane, &up);
   VekMathBox ofSurface, ofCurve;
   const VekMathBox beside(VekMathPoint(100, 100, 0), VekMathPoint(110, 110, 5));
