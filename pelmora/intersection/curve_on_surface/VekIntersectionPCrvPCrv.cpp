@@ -355,7 +355,7 @@ void VekIntersectionPCrvPCrv::GetParamMapping(VekMathSetOfPointsND*& pairs) cons
     double pair[2];
     for (int c = 0; c < 2; ++c)
       pair[c] = i == kSteps ? found.end.w[c] : found.start.w[c] + (found.end.w[c] - found.start.w[c]) * i / kSteps;
-    if (i > 0 && i < kSteps) pair[1] = state_->GetFoot(pair[0], pair[1], found.start.w[1], found.end.w[1]);
+    if (i > 0 && i < kSteps) pair[1] = state_->GetFoot(0, pair[0], pair[1], found.start.w[1], found.end.w[1]);
     pairs->AddPoint(pair);
   }
 }

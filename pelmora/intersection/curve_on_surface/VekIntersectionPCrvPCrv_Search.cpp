@@ -79,6 +79,7 @@ void State::Search() {
   const auto byCurves = [](const Place& a, const Place& b) {
     return a.w[0] != b.w[0] ? a.w[0] < b.w[0] : a.w[1] < b.w[1];
   };
+  AddSharedEnds();
   std::sort(points.begin(), points.end(), byCurves);
   FindConfusions();
   FindMixedPoints();
@@ -279,6 +280,43 @@ void State::CompleteClosedCurves() {
 
 // --- Stretches
 
+// Curves that run together, though not on each other, are nearest somewhere on the way only. Where one touches the
+// other, the ends of the common stretch are sought on both sides of that place, as far as the curves reach.
+void State::AddSharedEnds() {
+  const size_t n = points.size();
+  for (size_t k = 0; k < n; ++k) {
+    const Place at = points[k];
+    const VekMathVector t[2] = {curve[0]->EvalFirstDeriv(GetParam(0, at.w[0])),
+                                curve[1]->EvalFirstDeriv(GetParam(1, at.w[1]))};
+    const double speed[2] = {t[0].Norm(), t[1].Norm()};
+    constexpr double kAlong = 1e-3;  // steeper ones share no more than a place
+    if (!((t[0] ^ t[1]).Norm() <= kAlong * speed[0] * speed[1])) continue;
+    const double sense = t[0] * t[1] > 0 ? 1 : -1;
+    Place ends[2];
+    for (const int way : {-1, 1}) {
+      // The curve that ends first ends the stretch.
+      const double last[2] = {way > 0 ? limits[0].GetHighParam() : limits[0].GetLowParam(),
+                              way * sense > 0 ? limits[1].GetHighParam() : limits[1].GetLowParam()};
+      const double left[2] = {std::fabs(last[0] - at.w[0]) * speed[0], std::fabs(last[1] - at.w[1]) * speed[1]};
+      const int first = left[1] < left[0];
+      Place& end = ends[way > 0];
+      end.w[first] = last[first];
+      const int other = 1 - first;
+      const double along = other == 0 ? way : way * sense;
+      end.w[other] = GetFoot(first, last[first], at.w[other] + along * left[first] / speed[other],
+                             limits[other].GetLowParam(), limits[other].GetHighParam());
+      end.gap = At(0, end.w[0]).DistanceTo(At(1, end.w[1]));
+    }
+    if (!RunTogether(ends[0], ends[1])) continue;
+    for (const Place& end : ends)
+      if (std::none_of(points.begin(), points.end(), [&](const Place& known) {
+            return std::fabs(known.w[0] - end.w[0]) * speed[0] <= extremity &&
+                   std::fabs(known.w[1] - end.w[1]) * speed[1] <= extremity;
+          }))
+        points.push_back(end);
+  }
+}
+
 // Neighbours along the first curve between which the curves run together bound a confusion. It grows over as many
 // places as it can.
 void State::FindConfusions() {
@@ -316,19 +354,20 @@ bool State::RunTogether(const Place& from, const Place& to) const {
     const int k = (i + kSamples / 2) % kSamples;
     const double ratio = 0.5 - 0.5 * std::cos((2 * k + 1) * VekPI / (2 * kSamples));
     const double w = from.w[0] + ratio * (to.w[0] - from.w[0]), guess = from.w[1] + ratio * (to.w[1] - from.w[1]);
-    if (At(0, w).DistanceTo(At(1, GetFoot(w, guess, from.w[1], to.w[1]))) > confusion) return false;
+    if (At(0, w).DistanceTo(At(1, GetFoot(0, w, guess, from.w[1], to.w[1]))) > confusion) return false;
   }
   return true;
 }
 
-// The place of the second curve nearest to one of the first, from a guess, between two bounds.
-double State::GetFoot(double onFirst, double guess, double bound1, double bound2) const {
-  const VekMathPoint p = At(0, onFirst);
+// The place of the other curve nearest to one of this side, from a guess, between two bounds.
+double State::GetFoot(int side, double w, double guess, double bound1, double bound2) const {
+  const VekMathPoint p = At(side, w);
+  const int other = 1 - side;
   double t = guess;
   for (int i = 0; i < 10; ++i) {
     VekMathPoint q;
     VekMathVector d;
-    curve[1]->Eval(GetParam(1, t), VekCrvEvalCommand::EvalUpToFirstDerivative, &q, &d);
+    curve[other]->Eval(GetParam(other, t), VekCrvEvalCommand::EvalUpToFirstDerivative, &q, &d);
     const double square = d.SquareNorm();
     if (!(square > 0)) break;
     const double next = std::clamp(t + (p - q) * d / square, std::min(bound1, bound2), std::max(bound1, bound2));

@@ -64,9 +64,10 @@ struct VekIntersectionPCrvPCrv::State {
   void AddPlace(const VekCrvParam& on1, const VekCrvParam& on2, bool isGap);
   bool IsTangentialEnd(const Place& place) const;
   void CompleteClosedCurves();
+  void AddSharedEnds();
   void FindConfusions();
   bool RunTogether(const Place& from, const Place& to) const;
-  double GetFoot(double onFirst, double guess, double bound1, double bound2) const;
+  double GetFoot(int side, double w, double guess, double bound1, double bound2) const;
   void FindMixedPoints();
   void Stabilize();
   void Trace() const;
