@@ -290,7 +290,7 @@ void State::AddSharedEnds() {
                                 curve[1]->EvalFirstDeriv(GetParam(1, at.w[1]))};
     const double speed[2] = {t[0].Norm(), t[1].Norm()};
     constexpr double kAlong = 1e-3;  // steeper ones share no more than a place
-    if (!((t[0] ^ t[1]).Norm() <= kAlong * speed[0] * speed[1])) continue;
+    if (!(speed[0] * speed[1] > 0 && (t[0] ^ t[1]).Norm() <= kAlong * speed[0] * speed[1])) continue;
     const double sense = t[0] * t[1] > 0 ? 1 : -1;
     Place ends[2];
     for (const int way : {-1, 1}) {
@@ -363,7 +363,7 @@ bool State::RunTogether(const Place& from, const Place& to) const {
 double State::GetFoot(int side, double w, double guess, double bound1, double bound2) const {
   const VekMathPoint p = At(side, w);
   const int other = 1 - side;
-  double t = guess;
+  double t = std::clamp(guess, std::min(bound1, bound2), std::max(bound1, bound2));
   for (int i = 0; i < 10; ++i) {
     VekMathPoint q;
     VekMathVector d;
