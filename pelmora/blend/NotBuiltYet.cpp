@@ -55,12 +55,6 @@
   VekNotBuiltYet("VekConnectCrvCrvSurCx2");
 }
 [[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
-                                        const VekPCurve*, int, const VekEdgeCurve*, const VekPCurve*, short, short,
-                                        const VekPCurve*, short, short, unsigned char, VekIPGMConnectTool*,
-                                        VekSkillValue) {
-  VekNotBuiltYet("VekHoldCurveKeepEdgeFilletComputer");
-}
-[[gnu::weak]] VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
                                         const VekPCurve*, short, short, const VekPCurve*, short, short, unsigned char,
                                         const VekEdgeCurve*, const VekPCurve*, short, short, const VekPCurve*, short,
                                         short, unsigned char, const VekSurface*, VekIPGMConnectTool*, VekSkillValue) {

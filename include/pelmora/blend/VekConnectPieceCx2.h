@@ -21,7 +21,7 @@ class VekMathSetOfPointsND;
 class VekOzmOutput;
 class VekOzmStream;
 class VekPCurve;
-class VekPointOnSurface;
+class VekPoint;
 class VekSoftwareConfiguration;
 class VekSurParam;
 class VekSurface;
@@ -159,7 +159,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   void OrientContacts();
   VekGeometry* GetSupportGeometry(int support) const;
   void MeasurePointedEnd(int end, double& gap, double& sharpness) const;
-  bool IsResting(int support) const;  // touches its surface in one point only
+  bool IsResting(int support) const;  // touches its surface or curve in one point only
   // An internal error unless a support, or a contact curve on it, is there.
   void CheckSupport(int support, const char* operation) const;
   void CheckContact(int support, const char* operation) const;
@@ -187,8 +187,8 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   int OrientG2Blend() const;
   void MergeBorder(int support, VekPCurve* border, double t0, double t1);
 
-  VekPointOnSurface* restingPoint_ = nullptr;  // made when it is asked for; the factory's
-  VekSurface* surface_ = nullptr;              // what the first call made
+  VekPoint* restingPoint_ = nullptr;  // made when it is asked for; the factory's
+  VekSurface* surface_ = nullptr;     // what the first call made
   int surfaceOrientation_ = 1;
   std::vector<int> supportIndices_;
   unsigned extremities_[2] = {0, 0};

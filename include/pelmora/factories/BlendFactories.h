@@ -61,10 +61,6 @@ PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguratio
                                          const VekCurve*, const VekCurve*, VekIPGMConnectTool*, VekSkillValue);
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekSurface*, const VekCurve*,
                                          const VekCurve*, VekIPGMConnectTool*, VekSkillValue);
-PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
-                                         const VekPCurve*, int, const VekEdgeCurve*, const VekPCurve*, short, short,
-                                         const VekPCurve*, short, short, unsigned char, VekIPGMConnectTool*,
-                                         VekSkillValue);
 // Two edges, each with its curves on up to two faces, which may be null: the curve, the orientation of the face's
 // surface, and the side of the edge on which the ball shall lie (+1, -1; 0: on any). The last flag of an edge, 0 by
 // default, tells whether the sides count.
@@ -76,6 +72,11 @@ PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguratio
                                          const VekPCurve*, int, int, const VekPCurve*, int, int, unsigned char,
                                          const VekEdgeCurve*, const VekPCurve*, int, int, const VekPCurve*, int, int,
                                          unsigned char, VekIPGMConnectTool*, VekSkillValue);
+// The first edge with one curve, whose face and side don't count.
+PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
+                                         const VekPCurve*, int, const VekEdgeCurve*, const VekPCurve*, short, short,
+                                         const VekPCurve*, short, short, unsigned char, VekIPGMConnectTool*,
+                                         VekSkillValue);
 PELMORA_EXPORT VekConnect* CreateConnect(VekGeoFactory*, VekSoftwareConfiguration*, const VekEdgeCurve*,
                                          const VekPCurve*, short, short, const VekPCurve*, short, short, unsigned char,
                                          const VekEdgeCurve*, const VekPCurve*, short, short, const VekPCurve*, short,

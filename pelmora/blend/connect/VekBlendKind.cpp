@@ -60,6 +60,7 @@ constexpr VekBlendKind kKinds[] = {
     Missing(VekChordalFilletToolType, "VekChordalFilletComputer"),
     Missing(VekVariableChordalFilletToolType, "VekVariableChordalFilletComputer"),
     Missing(VekVariableFilletD1D2ToolType, "VekVariableFilletD1D2Computer"),
+    Missing(VekHoldCurveCircleFilletToolType, "VekHoldCurveKeepEdgeFilletComputer", kCrvCrv),
     Missing(VekEuclidianCornerToolType, "VekEuclidianCorner", kPtSur),
     Missing(VekCurveMappingOpeToolType, "VekVertexMapping", kPtSur),
 };

@@ -103,8 +103,8 @@ bool VekConnectComputer::CheckLength(const VekMathSetOfPointsND& track) const {
 VekBlendConfiguration VekConnectComputer::FindConfiguration(const VekMathSetOfPointsND& track) const {
   double lengths[2];
   MeasureContacts(track, lengths);
-  if (sides_[0].GetSurface() && lengths[0] <= factory_->GetResolution()) return VekBlendFirstRests;
-  if (sides_[1].GetSurface() && lengths[1] <= factory_->GetResolution()) return VekBlendSecondRests;
+  if (!supports_[0].point && lengths[0] <= factory_->GetResolution()) return VekBlendFirstRests;
+  if (lengths[1] <= factory_->GetResolution()) return VekBlendSecondRests;
   return VekBlendRegular;
 }
 

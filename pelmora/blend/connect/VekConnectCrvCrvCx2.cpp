@@ -7,9 +7,11 @@
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
 #include "VekLockCurve.h"
+#include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
 #include "VekString.h"
+#include "pelmora/blend/VekConnectTool.h"
 #include "pelmora/framework/VekReplayLoader.h"
 
 VekConnectCrvCrvCx2::VekConnectCrvCrvCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -51,6 +53,26 @@ bool VekConnectCrvCrvCx2::ReportInit(VekGeometry*, int support, double* point, d
 bool VekConnectCrvCrvCx2::CompleteInput(VekBlendInput& input) const {
   input.edges = edges_;
   return true;
+}
+
+void VekConnectCrvCrvCx2::Dump(VekOzmOutput& out) {
+  out << "--------------------------------------------------------------------------------\n"
+      << (tool_->GetType() == VekConstantFilletToolType
+              ? "Constant Fillet Crv-Crv Connect.\n"
+              : "Connect name not specified. Please edit VekConnectCrvCrvCx2::Dump.\n");
+  VekConnectCx2::Dump(out);
+  for (int i = 0; i < 2; ++i)
+    for (int k = 0; k < 2; ++k) {
+      const VekConnectEdge::OnFace& face = edges_[i].faces[k];
+      const char* const name = k == 0 ? "_In" : "_Out";
+      if (face.curve)
+        out << name << "PCurve :" << i << "\n"
+            << face.curve->IsA() << "_" << face.curve->GetPersistentTag() << "\n"
+            << name << "SurfOrientation :" << face.orientation << "\n"
+            << name << "PCurveSide :" << face.side << "\n";
+    }
+  for (int i = 0; i < 2; ++i)
+    if (edges_[i].faces[0].side != 0 || edges_[i].faces[1].side != 0) out << "_FirstIsCovered[" << i << "]\n";
 }
 
 // --- Replay

@@ -15,6 +15,7 @@ class VekConnectCrvCrvCx2 : public VekConnectCx2 {
   // there. `on` and its limits don't matter. False, and nothing changed, when there is no such ball.
   bool ReportInit(VekGeometry* on, int support, double* point, double& param, uchar& unmoved,
                   const VekCrvLimits* limits) override;
+  void Dump(VekOzmOutput& out) override;
 
  protected:
   bool CompleteInput(VekBlendInput& input) const override;

@@ -157,7 +157,7 @@ void VekConnectCx2::AddContacts(VekGeometryPack& pack) const {
   for (const auto& piece : pieces_)
     for (int i = 0; i < GetNumberOfSupports(); ++i) {
       const VekCurve* const guide = piece->GetGuide(i);
-      if (!supports_[i].curve) {
+      if (!supports_[i].curve || !guide) {
         pack.AddCurve(guide);
         continue;
       }

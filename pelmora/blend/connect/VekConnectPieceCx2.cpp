@@ -19,6 +19,7 @@
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
 #include "VekPoint.h"
+#include "VekPointOnCurve.h"
 #include "VekPointOnSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConnectG2Piece.h"
@@ -347,9 +348,11 @@ void VekConnectPieceCx2::GetSupportContact(int support, VekGeometry*& contact, i
   if (!contact) contact = supports_[support]->point;
   if (contact || !IsResting(support)) return;
   if (!restingPoint_) {
-    VekSurface* const surface = supports_[support]->surface;
     const double* const uv = arc_->points[0] + layout_.contacts[support].param;
-    restingPoint_ = factory_->CreatePointOnSurface(surface->CreateParam(uv[0], uv[1]), surface);
+    if (VekCurve* const curve = supports_[support]->curve)
+      restingPoint_ = factory_->CreatePointOnCurve(curve->CreateParam(uv[0]), curve);
+    else if (VekSurface* const surface = supports_[support]->surface)
+      restingPoint_ = factory_->CreatePointOnSurface(surface->CreateParam(uv[0], uv[1]), surface);
   }
   contact = restingPoint_;
 }

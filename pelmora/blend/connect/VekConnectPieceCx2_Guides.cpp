@@ -63,14 +63,15 @@ void VekConnectPieceCx2::CreateGuideCurves() {
     }
 }
 
-// The piece runs along one of the curves at least.
+// The piece runs along one of the curves at least. One on which it rests has no guide.
 void VekConnectPieceCx2::UseSupportsAsGuides() {
   const auto getSense = [&](int i) {
     const int column = layout_.contacts[i].param;
     return arc_->points[arc_->GetNumberOfRows() - 1][column] < arc_->points[0][column] ? -1 : 1;
   };
-  if (getSense(0) < 0 && getSense(1) < 0) arc_->Reverse();
+  if ((IsResting(0) || getSense(0) < 0) && (IsResting(1) || getSense(1) < 0)) arc_->Reverse();
   for (int i = 0; i < 2; ++i) {
+    if (IsResting(i)) continue;
     const int sense = getSense(i);
     std::vector<double> params;
     for (int row = 0; row < arc_->GetNumberOfRows(); ++row)
@@ -171,7 +172,7 @@ void VekConnectPieceCx2::OrientContacts() {
 }
 
 // Without normals the centre tells: the contacts run against each other around the section. A curve that the section's
-// plane holds leaves it to the other one.
+// plane holds, or on which the ball rests, leaves it to the other one.
 void VekConnectPieceCx2::OrientContactsOnCurves() {
   std::vector<double> x(static_cast<size_t>(layout_.size));
   arc_->Eval(0.5 * arc_->GetLength(), x.data());
@@ -183,7 +184,8 @@ void VekConnectPieceCx2::OrientContactsOnCurves() {
   for (int i = 0; i < 2; ++i) {
     VekMathVector derivatives[4];
     VekBlendSide(*supports_[i]).EvalCurve(x[size_t(layout_.contacts[i].param)], derivatives);
-    along[i] = derivatives[1] * axis * contacts_[i]->GetSense() / (derivatives[1].Norm() * axis.Norm());
+    along[i] =
+        IsResting(i) ? 0 : derivatives[1] * axis * contacts_[i]->GetSense() / (derivatives[1].Norm() * axis.Norm());
   }
   const double least = factory_->GetToleranceObject().RelativeEpsilon();
   for (int i = 0; i < 2; ++i) {

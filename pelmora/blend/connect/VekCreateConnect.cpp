@@ -87,3 +87,12 @@ VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* conf
   return CreateConnect(factory, configuration, edge1, curve1a, orientation1a, side1a, curve1b, orientation1b, side1b, 0,
                        edge2, curve2a, orientation2a, side2a, curve2b, orientation2b, side2b, 0, tool, skill);
 }
+
+// The first edge lies on one face; where the ball lies is told by the second one.
+VekConnect* CreateConnect(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, const VekEdgeCurve* edge1,
+                          const VekPCurve* curve1, int, const VekEdgeCurve* edge2, const VekPCurve* curve2a,
+                          short orientation2a, short side2a, const VekPCurve* curve2b, short orientation2b,
+                          short side2b, unsigned char isCovered2, VekIPGMConnectTool* tool, VekSkillValue skill) {
+  return CreateConnect(factory, configuration, edge1, curve1, 0, 0, nullptr, 0, 0, 0, edge2, curve2a, orientation2a,
+                       side2a, curve2b, orientation2b, side2b, isCovered2, tool, skill);
+}

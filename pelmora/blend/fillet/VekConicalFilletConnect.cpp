@@ -192,14 +192,16 @@ VekSurface* VekConicalFilletConnect::CreateConicalSurface(const VekBlendArc& row
   if (!surface) return nullptr;
 
   const double t = 0.5 * (knots.front() + knots.back());
+  std::vector<double> row(static_cast<size_t>(layout.size)), speed(row.size());
+  rows.Eval(t, row.data(), speed.data());
+  // The surface has no normal where all its sections meet.
+  constexpr double kResting = 1e-6;
+  const size_t columns[2] = {static_cast<size_t>(layout.contacts[0].point),
+                             static_cast<size_t>(layout.contacts[1].point)};
+  const int on = VekMathVector(&speed[columns[0]]).Norm() > kResting * VekMathVector(&speed[columns[1]]).Norm() ? 0 : 1;
   VekMathVector normal;
-  surface->EvalNormal(surface->CreateParam(t, 0), normal);
-  std::vector<double> row(static_cast<size_t>(layout.size));
-  rows.Eval(t, row.data());
-  orientation =
-      normal * (VekMathVector(&row[size_t(layout.centre)]) - VekMathVector(&row[size_t(layout.contacts[0].point)])) > 0
-          ? 1
-          : -1;
+  surface->EvalNormal(surface->CreateParam(t, on * length), normal);
+  orientation = normal * (VekMathVector(&row[size_t(layout.centre)]) - VekMathVector(&row[columns[on]])) > 0 ? 1 : -1;
   return surface;
 }
 

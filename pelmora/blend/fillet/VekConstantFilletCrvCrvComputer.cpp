@@ -8,7 +8,7 @@
 #include "VekConstantFilletCrvCrvInitSystem.h"
 #include "VekConstantFilletInterpol.h"
 #include "VekCurve.h"
-#include "VekFactoryTools.h"
+#include "VekGeoFactory.h"
 #include "VekGeoOpInError.h"
 #include "VekMathBox.h"
 #include "VekMathConstants.h"
@@ -30,8 +30,9 @@ VekConstantFilletCrvCrvComputer::VekConstantFilletCrvCrvComputer(const VekBlendI
       radius_(static_cast<const VekConstantFilletTool*>(input.tool)->GetRadius()) {
   if (!(radius_ >= tolerance_.Resolution()))
     (new VekGeoOpInError("GeoOpInSweepInvalidRadius_ERR_3007", "VekPelmora"))->Throw(__FILE__, __LINE__);
-  if (tool_->GetSectionType() != 0)
-    VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "Sections other than arcs between these supports");
+  if (tool_->GetSectionType() == 2)
+    VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation,
+                   "Sections that continue the curvature between these supports");
 }
 
 int VekConstantFilletCrvCrvComputer::Run() {
@@ -193,10 +194,6 @@ void VekConstantFilletCrvCrvComputer::CutResults() {
   for (VekBlendTrack& track : tracks_) {
     const VekMathSetOfPointsNDWithVectors& points = *track.points;
     const size_t first = pieces.size();
-    double lengths[2];
-    MeasureContacts(points, lengths);
-    if (std::min(lengths[0], lengths[1]) <= factory_->GetResolution())
-      VekNotBuiltYet("VekConstantFilletPieceCrvCrvCx2");
     const auto begin = [&] {
       pieces.emplace_back();
       pieces.back().points = std::make_unique<VekMathSetOfPointsNDWithVectors>(dimension_);
@@ -212,7 +209,9 @@ void VekConstantFilletCrvCrvComputer::CutResults() {
       for (int i = 0; i < 2; ++i) {
         VekMathVector c[4];
         sides_[i].EvalCurve(x[i], c);
-        if (std::fabs(tangent[i]) * c[1].Norm() <= kRestingSpeed) continue;
+        if (track.configuration == (i == 0 ? VekBlendFirstRests : VekBlendSecondRests) ||
+            std::fabs(tangent[i]) * c[1].Norm() <= kRestingSpeed)
+          continue;
         if (senses[i] * tangent[i] < 0) cuts.push_back(FindReversal(points[k - 1], x, i));
         senses[i] = tangent[i];
       }
@@ -235,19 +234,21 @@ void VekConstantFilletCrvCrvComputer::CutResults() {
     };
     endCodes_[first][0] = explain(track.startDiagnostic, 0);
     endCodes_.back()[1] = explain(track.endDiagnostic, points.GetNumberOfPoints() - 1);
-  }
-  tracks_.clear();
-  size_t kept = 0;
-  for (size_t i = 0; i < pieces.size(); ++i) {
-    if (pieces[i].points->GetNumberOfPoints() < 2) {
-      // A track that ends in a cut: the piece before is its last one.
-      if (kept > 0) endCodes_[kept - 1][1] = endCodes_[i][1];
-      continue;
+    // What is left beside a cut may be too short for a piece: the one before or behind ends there.
+    for (size_t i = pieces.size(); i-- > first;) {
+      if (CheckLength(*pieces[i].points)) {
+        pieces[i].configuration = FindConfiguration(*pieces[i].points);
+        continue;
+      }
+      if (i > first)
+        endCodes_[i - 1][1] = endCodes_[i][1];
+      else if (i + 1 < pieces.size())
+        endCodes_[i + 1][0] = endCodes_[i][0];
+      pieces.erase(pieces.begin() + static_cast<std::ptrdiff_t>(i));
+      endCodes_.erase(endCodes_.begin() + static_cast<std::ptrdiff_t>(i));
     }
-    endCodes_[kept++] = endCodes_[i];
-    tracks_.push_back(std::move(pieces[i]));
   }
-  endCodes_.resize(kept);
+  tracks_ = std::move(pieces);
 }
 
 void VekConstantFilletCrvCrvComputer::GetResultEndCodes(int& start, int& end) const {

@@ -12,6 +12,7 @@
 #include "VekGeoFactory.h"
 #include "VekGeoFactoryProtected.h"
 #include "VekMathPlane.h"
+#include "VekOzmOutput.h"
 #include "VekPCurve.h"
 #include "VekPoint.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
@@ -57,7 +58,12 @@ void VekConstantFilletPiece::CreateCurve(VekCurve*& section, VekCrvLimits& limit
 
 VekSurface* VekConstantFilletPiece::CreateBlendSurface(const VekBlendArc& rows, int& orientation) {
   if (conicParameter_) {
-    if (configuration_ != VekBlendRegular) return nullptr;
+    if (configuration_ != VekBlendRegular) {
+      VekOzmOutput::GetOut()
+          << "VekConicalFilletConnect: Le connect n'est pas de type VekConnectRegular. Creation de la "
+             "surface impossible !\n";
+      return nullptr;
+    }
     return VekConicalFilletConnect(factory_, radius_, radius_, conicParameter_)
         .CreateConicalSurface(rows, layout_, 5, radius_, orientation);
   }

@@ -49,8 +49,9 @@ VekConstantFilletPtSurComputer::VekConstantFilletPtSurComputer(const VekBlendInp
       radius_(static_cast<const VekConstantFilletTool*>(input.tool)->GetRadius()) {
   if (!(radius_ >= tolerance_.Resolution()))
     (new VekGeoOpInError("GeoOpInSweepInvalidRadius_ERR_3007", "VekPelmora"))->Throw(__FILE__, __LINE__);
-  if (tool_->GetSectionType() != 0)
-    VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "Sections other than arcs between these supports");
+  if (tool_->GetSectionType() == 2)
+    VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation,
+                   "Sections that continue the curvature between these supports");
 }
 
 int VekConstantFilletPtSurComputer::Run() {

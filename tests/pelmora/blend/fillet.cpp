@@ -407,29 +407,31 @@ TEST(ConstantFillet, TurnsAboutAPoint) {
     size_t pieces;
   } cases[] = {{"plane", above, model.floor, 1}, {"hill", overHill, hill, 1}, {"border", atBorder, model.floor, 1}};
   constexpr double kRadius = 4;
-  VekConstantFilletTool tool(model.newest, kRadius);
-  for (const auto& c : cases) {
-    SCOPED_TRACE(c.name);
-    const std::vector<BlendPiece> blend =
-        model.Blend({nullptr, 0, model.factory->CreateCartesianPoint(c.point)}, {c.surface, 1}, tool);
-    ASSERT_EQ(blend.size(), c.pieces);
-    for (int i = 0; i <= 40; ++i) {
-      const auto* const border = dynamic_cast<const VekPCurve*>(blend[0].borders[1]);
-      ASSERT_NE(border, nullptr);
-      VekCrvParam at;
-      at.SetParam(i / 40., border->GetLimits());
-      VekSurParam onBlend, foot;
-      border->GetSurParam(at, onBlend);
-      const VekMathPoint contact = blend[0].surface->EvalPoint(onBlend);
-      ASSERT_NE(c.surface->InvertPoint(contact, foot), 0) << i;
-      VekMathVector normal, own;
-      ASSERT_TRUE(c.surface->EvalNormal(foot, normal) && blend[0].surface->EvalNormal(onBlend, own));
-      EXPECT_LT((normal ^ own).Norm(), 2e-4);
-      const VekMathPoint centre = contact + normal * kRadius;
-      EXPECT_NEAR(centre.DistanceTo(c.point), kRadius, 1e-3);
-      EXPECT_TRUE(blend[0].surface->InvertPoint(c.point, foot));
+  VekConstantFilletTool round(model.newest, kRadius), conic(model.newest, kRadius);
+  conic.SetConicalSection(0.6);
+  for (const auto& c : cases)
+    for (VekConstantFilletTool* const tool : {&round, &conic}) {
+      SCOPED_TRACE(testing::Message() << c.name << " " << tool->GetSectionType());
+      const std::vector<BlendPiece> blend =
+          model.Blend({nullptr, 0, model.factory->CreateCartesianPoint(c.point)}, {c.surface, 1}, *tool);
+      ASSERT_EQ(blend.size(), c.pieces);
+      for (int i = 0; i <= 40; ++i) {
+        const auto* const border = dynamic_cast<const VekPCurve*>(blend[0].borders[1]);
+        ASSERT_NE(border, nullptr);
+        VekCrvParam at;
+        at.SetParam(i / 40., border->GetLimits());
+        VekSurParam onBlend, foot;
+        border->GetSurParam(at, onBlend);
+        const VekMathPoint contact = blend[0].surface->EvalPoint(onBlend);
+        ASSERT_NE(c.surface->InvertPoint(contact, foot), 0) << i;
+        VekMathVector normal, own;
+        ASSERT_TRUE(c.surface->EvalNormal(foot, normal) && blend[0].surface->EvalNormal(onBlend, own));
+        EXPECT_LT((normal ^ own).Norm(), 2e-4);
+        const VekMathPoint centre = contact + normal * kRadius;
+        EXPECT_NEAR(centre.DistanceTo(c.point), kRadius, 1e-3);
+        EXPECT_TRUE(blend[0].surface->InvertPoint(c.point, foot));
+      }
     }
-  }
 }
 
 // What a blend works with is gone when it is deleted, and what it cannot make leaves nothing.

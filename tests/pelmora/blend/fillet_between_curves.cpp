@@ -20,6 +20,7 @@
 #include "VekNurbsCurve.h"
 #include "VekOzmItfProtectedServices.h"
 #include "VekPLine.h"
+#include "VekPoint.h"
 #include "VekTorus.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
@@ -41,17 +42,30 @@ struct EdgeModel : BlendModel {
     return Edge(factory->CreateCircle(radius, plane, start, end));
   }
   std::unique_ptr<VekConnect> Connect(VekEdgeCurve* first, VekEdgeCurve* second, double radius, int side1 = 0,
-                                      int side2 = 0, VekPCurve* onFace = nullptr) {
-    tools_.push_back(std::make_unique<VekConstantFilletTool>(newest, radius));
-    auto* const itf = static_cast<VekIPGMConnectTool*>(
-        VekOzmItfProtectedServices::QueryInterface(tools_.back().get(), IID_VekIPGMConnectTool, VekOzmItfKeep));
+                                      int side2 = 0, VekPCurve* onFace = nullptr, double conicParameter = 0) {
+    VekIPGMConnectTool* const itf = MakeTool(radius, conicParameter);
     std::unique_ptr<VekConnect> blend(CreateConnect(factory, newest, first, onFace, 1, side1, nullptr, 0, 0, 1, second,
                                                     nullptr, 0, side2, nullptr, 0, 0, 1, itf, VekSkillUnrun));
     itf->Release();
     return blend;
   }
 
+  // Where only the second edge tells where the ball lies.
+  std::unique_ptr<VekConnect> ConnectToSide(VekEdgeCurve* first, VekEdgeCurve* second, double radius, short side) {
+    VekIPGMConnectTool* const itf = MakeTool(radius, 0);
+    std::unique_ptr<VekConnect> blend(CreateConnect(factory, newest, first, nullptr, 1, second, nullptr, 0, side,
+                                                    nullptr, 0, 0, 1, itf, VekSkillUnrun));
+    itf->Release();
+    return blend;
+  }
+
  private:
+  VekIPGMConnectTool* MakeTool(double radius, double conicParameter) {
+    tools_.push_back(std::make_unique<VekConstantFilletTool>(newest, radius));
+    if (conicParameter > 0) tools_.back()->SetConicalSection(conicParameter);
+    return static_cast<VekIPGMConnectTool*>(
+        VekOzmItfProtectedServices::QueryInterface(tools_.back().get(), IID_VekIPGMConnectTool, VekOzmItfKeep));
+  }
   std::vector<std::unique_ptr<VekConstantFilletTool>> tools_;  // blends borrow theirs
 };
 
@@ -121,7 +135,10 @@ TEST(FilletBetweenCurves, RecognisesItsShape) {
         EXPECT_EQ(merged->Check(), 0);
       }
     }
-    for (const int side : {1, -1}) EXPECT_EQ(model.Blend(model.Connect(c.first, c.second, 5, side)).size(), 1u) << side;
+    for (const int side : {1, -1}) {
+      EXPECT_EQ(model.Blend(model.Connect(c.first, c.second, 5, side)).size(), 1u) << side;
+      EXPECT_EQ(model.Blend(model.ConnectToSide(c.first, c.second, 5, side)).size(), 1u) << side;
+    }
   }
 }
 
@@ -242,6 +259,96 @@ TEST(FilletBetweenCurves, StaysOnItsSideOfAFace) {
   }
 }
 
+// Around a line that is the axis of an arc, the ball turns about one point of the line: sections that meet there.
+TEST(FilletBetweenCurves, RestsOnAPointOfAnEdge) {
+  for (const double scale : {1., 1e-3, 1e3}) {
+    EdgeModel model(scale);
+    const double radius = 5 * scale;
+    VekEdgeCurve* const axis = model.Segment({0, 0, -20 * scale}, {0, 0, 20 * scale});
+    for (const double turn : {2., 2 * std::numbers::pi})
+      for (const bool isClockwise : {false, true})
+        for (const int resting : {0, 1}) {
+          SCOPED_TRACE(testing::Message() << scale << " " << turn << " " << isClockwise << " " << resting);
+          VekEdgeCurve* const arc = model.Circle(3 * scale, 0, 0, turn, isClockwise);
+          const std::vector<BlendPiece> pieces =
+              model.Blend(resting == 0 ? model.Connect(axis, arc, radius) : model.Connect(arc, axis, radius));
+          ASSERT_EQ(pieces.size(), 2u);
+          for (const BlendPiece& blend : pieces) {
+            ASSERT_NE(blend.surface, nullptr);
+            VekGeometry* contact;
+            int side;
+            blend.piece->GetSupportContact(resting, contact, side);
+            const auto* const point = dynamic_cast<const VekPoint*>(contact);
+            ASSERT_NE(point, nullptr);
+            const VekMathPoint place = point->GetMathPoint();
+            EXPECT_NEAR(std::fabs(place.GetZ()), std::sqrt(21) * scale, 1e-3);
+            EXPECT_EQ(side, -blend.piece->GetContactOrientation(1 - resting));
+            VekCrvParam start, end;
+            blend.piece->GetSupportCurveLimits(start, end, side, 1 - resting);
+            EXPECT_NEAR(end.GetParam() - start.GetParam(), turn * 3 * scale, 1e-6 * scale);
+            const auto* const border = dynamic_cast<const VekPCurve*>(blend.borders[size_t(1 - resting)]);
+            ASSERT_NE(border, nullptr);
+            EXPECT_EQ(dynamic_cast<const VekPCurve*>(blend.borders[size_t(resting)]), nullptr);
+            VekSurParam there;
+            EXPECT_NE(blend.surface->InvertPoint(place, there), 0);
+            for (int k = 0; k <= 20; ++k) {
+              VekCrvParam at, onArc;
+              at.SetParam(k / 20., border->GetLimits());
+              border->GetSurParam(at, there);
+              const VekMathPoint foot = blend.surface->EvalPoint(there);
+              EXPECT_NE(arc->InvertPoint(foot, onArc), 0);
+              VekMathVector normal;
+              ASSERT_TRUE(blend.surface->EvalNormal(there, normal));
+              const double distances[2] = {(foot + normal * radius).DistanceTo(place),
+                                           (foot - normal * radius).DistanceTo(place)};
+              EXPECT_LE(std::min(std::fabs(distances[0] - radius), std::fabs(distances[1] - radius)),
+                        1e-3 + 1e-5 * radius);
+            }
+          }
+        }
+  }
+}
+
+// Conics are tangent to the ball, too; the parameter tells where the middle stands between the chord and the pole.
+TEST(FilletBetweenCurves, HasConicSections) {
+  for (const double scale : {1., 1e3}) {
+    EdgeModel model(scale);
+    VekMathSetOfPoints poles(5);
+    for (int i = 0; i < 5; ++i) poles[i] = VekMathPoint(22.5 * i * scale, (i % 2 ? 6 : 0) * scale, i * scale);
+    VekEdgeCurve* const first =
+        model.Edge(model.factory->CreateNurbsCurve(MakeKnots(4, {0, 1}, {}), 0, poles, nullptr));
+    VekEdgeCurve* const second = model.Segment({0, 14 * scale, 2 * scale}, {90 * scale, 15 * scale, scale});
+    for (const double ratio : {0.3, 0.7}) {
+      const std::vector<BlendPiece> pieces =
+          model.Blend(model.Connect(first, second, 12 * scale, 0, 0, nullptr, ratio));
+      EXPECT_EQ(pieces.size(), 2u);
+      for (const BlendPiece& piece : pieces) {
+        ExpectBallBetween(piece, first, second, 12 * scale);
+        VekCrvParam start, end;
+        int sense;
+        piece.piece->GetSupportCurveLimits(start, end, sense, 0);
+        VekCurve* section = nullptr;
+        VekCrvLimits limits;
+        start = first->CreateParam(0.5 * (start.GetParam() + end.GetParam()));
+        piece.piece->CreateCurve(section, limits, start, 0);
+        ASSERT_NE(section, nullptr);
+        VekMathPoint points[3];
+        for (int k = 0; k < 3; ++k) {
+          VekCrvParam at;
+          at.SetParam(0.5 * k, limits);
+          points[k] = section->EvalPoint(at);
+          VekSurParam there;
+          EXPECT_NE(piece.surface->InvertPoint(points[k], there), 0) << k;
+        }
+        const VekMathPoint chord = points[0] + (points[2] - points[0]) * 0.5;
+        const double half = 0.5 * points[0].DistanceTo(points[2]);
+        const double toPole = half * half / std::sqrt(144 * scale * scale - half * half);  // of the tangents' meeting
+        EXPECT_NEAR(points[1].DistanceTo(chord), ratio * toPole, 1e-3);
+      }
+    }
+  }
+}
+
 // What the caller sets between two runs counts.
 TEST(FilletBetweenCurves, CanRunAgain) {
   EdgeModel model;
@@ -305,4 +412,8 @@ TEST(FilletBetweenCurves, IsReplayed) {
   VekEdgeCurve* const first = model.Segment({-20, 0, 0}, {20, 0, 0});
   VekEdgeCurve* const second = model.Segment({0, -20, 4}, {0, 20, 4});
   CheckReplay("VekConnectCrvCrv", [&](bool isFirst) { model.Connect(first, second, isFirst ? 5 : 5.5)->Run(); });
+  // The ball rests on the first.
+  VekEdgeCurve* const axis = model.Segment({0, 0, -20}, {0, 0, 20});
+  CheckReplay("VekConnectCrvCrv",
+              [&](bool isFirst) { model.Connect(axis, model.Circle(3, 0, 0, isFirst ? 2 : 1.9), 5)->Run(); });
 }
