@@ -10,6 +10,7 @@
 #include "VekMathTransformation.h"
 #include "VekMathTransformation2D.h"
 #include "VekPCurve.h"
+#include "VekPointOnEdgeCurve.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "VekTopologyCallBacks.h"
@@ -48,6 +49,10 @@ void VekConnectSurSurCx2::AddSmoothBoundary(VekConnectSmoothBoundaryData* owned)
     boundaries_.emplace_back(owned);
   else
     VekOzmnull();
+}
+
+void VekConnectSurSurCx2::AddSmoothLimitingPoint(int support, VekPointOnEdgeCurve* point, short side) {
+  if (!VekReportMissing(point)) limitingPoints_.push_back({support, point, side});
 }
 
 short VekConnectSurSurCx2::SetCommonCurve(VekCurve* curve, const VekCrvParam* middle, const short* sides) {

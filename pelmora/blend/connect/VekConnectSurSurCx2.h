@@ -31,6 +31,8 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   void AddSmoothBoundary(int support, VekPCurve* boundary, const VekCrvLimits* limits, short side, VekPCurve* neighbour,
                          const VekCrvLimits* neighbourLimits) override;
   void AddSmoothBoundary(VekConnectSmoothBoundaryData* owned) override;
+  // Where a smooth boundary ends on an edge; borrowed. Blends do not depend on it: it is told in records and dumps.
+  void AddSmoothLimitingPoint(int support, VekPointOnEdgeCurve* point, short side) override;
   void SetG1TrackDeformation(bool on) override { deformTracks_ = on; }
   void SetTopologyCallBacks(VekTopologyCallBacks* callBacks) override { callBacks_ = callBacks; }
   void UseAutomaticCallBacks();                                   // the driver's own, for records
@@ -60,6 +62,12 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   bool CheckInitvsCCOri(const double* start, short* sides) const;
   bool relaxDomain_ = false;
   std::vector<std::unique_ptr<VekConnectSmoothBoundaryData>> boundaries_;
+  struct LimitingPoint {
+    int support;
+    const VekPointOnEdgeCurve* point;
+    short side;
+  };
+  std::vector<LimitingPoint> limitingPoints_;
   VekCrvParam onCommonEdge_;
   bool deformTracks_ = false;
   VekTopologyCallBacks* callBacks_ = nullptr;

@@ -4,6 +4,7 @@
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
 #include "VekPCurve.h"
+#include "VekPointOnEdgeCurve.h"
 #include "VekTopologyCallBacks.h"
 #include "pelmora/blend/VekConnectPieceCx2.h"
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
@@ -13,12 +14,13 @@
 #include "pelmora/framework/VekReplayLoader.h"
 
 VekExtOzmReplay* VekConnectSurSurCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 5);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 6);
 }
 
 void VekConnectSurSurCx2::AddInputGeometry(VekGeometryPack& pack) const {
   if (commonEdge_) pack.AddCurve(commonEdge_);
   for (const auto& boundary : boundaries_) boundary->AddGeometry(pack);
+  for (const LimitingPoint& limiting : limitingPoints_) pack.AddPoint(limiting.point);
 }
 
 void VekConnectSurSurCx2::WriteInputData(VekOzmStream& stream) const {
@@ -31,6 +33,9 @@ void VekConnectSurSurCx2::WriteInputData(VekOzmStream& stream) const {
   for (const short side : sides_) stream.WriteShort(side);
   stream.WriteBoolean(deformTracks_);
   stream.WriteBoolean(callBacks_ != nullptr);
+  stream.WriteLong(static_cast<int>(limitingPoints_.size()));
+  for (const LimitingPoint& limiting : limitingPoints_)
+    stream.WriteLong(limiting.support), stream.WriteShort(limiting.side);
 }
 
 void VekConnectSurSurCx2::UseAutomaticCallBacks() {
@@ -69,6 +74,14 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectSurSur(VekOzmStream& 
   if (version >= 5) stream.ReadBoolean(deformsTracks), stream.ReadBoolean(hasCallBacks);
   driver->SetG1TrackDeformation(deformsTracks != 0);
   if (hasCallBacks) driver->UseAutomaticCallBacks();
+  for (int count = version >= 6 ? stream.ReadCount() : 0; count > 0; --count) {
+    int support;
+    short side;
+    stream.ReadLong(support), stream.ReadShort(side);
+    auto* const point = dynamic_cast<VekPointOnEdgeCurve*>(input.pack.GetPoint());
+    if (!point) return nullptr;
+    driver->AddSmoothLimitingPoint(support, point, side);
+  }
   return driver.release();
 }
 static const VekReplayLoader loader("VekConnectSurSur", &VekLoadVekConnectSurSur);
@@ -99,14 +112,19 @@ void VekConnectSurSurCx2::Dump(VekOzmOutput& out) {
   VekConnectCx2::Dump(out);
   if (relaxDomain_) out << "\n - Relaxed domain for inits is ON \n";
   if (deformTracks_) out << " - G1 track deformation is ON \n";
-  if (boundaries_.empty()) return;
-  out << "--- Smooth Limiting: " << static_cast<int>(boundaries_.size()) << " curve(s)  ---\n";
+  if (!boundaries_.empty())
+    out << "--- Smooth Limiting: " << static_cast<int>(boundaries_.size()) << " curve(s)  ---\n";
   for (const auto& boundary : boundaries_) {
     const VekCrvLimits limits = boundary->GetLimits();
     out << boundary->boundary->IsA() << "_" << boundary->boundary->GetPersistentTag() << "\nLimits   = [ "
         << limits.GetLowParam() << " , " << limits.GetHighParam() << " ] \nID   = " << boundary->support
         << "\nSide = " << boundary->orientation << "\n";
   }
+  if (!limitingPoints_.empty())
+    out << "--- Smooth Limiting: " << static_cast<int>(limitingPoints_.size()) << " POEC(s)  ---\n";
+  for (const LimitingPoint& limiting : limitingPoints_)
+    out << limiting.point->IsA() << "_" << limiting.point->GetPersistentTag() << "\nID   = " << limiting.support
+        << "\nSide = " << limiting.side << "\n";
 }
 
 void VekConnectSurSurCx2::DumpOutput(VekOzmOutput& out) {

@@ -8,9 +8,12 @@
 #include "SplineSurface.h"
 #include "VekConnectComputer.h"
 #include "VekConnectEquation.h"
+#include "VekGeoFactoryProtected.h"
+#include "VekIntCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPCircle.h"
 #include "VekPLine.h"
+#include "VekPointOnEdgeCurve.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 
@@ -110,7 +113,14 @@ TEST(SmoothBoundaries, TracksGoOnWhereTheMatterDoes) {
 
 TEST(SmoothBoundaries, AreReplayed) {
   HillyRoom room;
-  VekSurface* const floor = room.floor;
+  VekSurface *const floor = room.floor, *const wall = room.wall;
+  VekSurface* const ground =
+      room.Plane(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0), VekMathPoint(0, 1, 0), 0, -5, 10, 20);
+  VekIntCurve* const edge =
+      VekGeoFactoryProtected::GetFactoryProtectedInterface(room.factory)
+          ->CreateIntCurve(room.factory->CreatePLine(ground->CreateParam(0, 0), ground->CreateParam(0, 9), ground),
+                           room.factory->CreatePLine(wall->CreateParam(0, 0), wall->CreateParam(9, 0), wall));
+  VekPointOnEdgeCurve* const end = room.factory->CreatePointOnEdgeCurve(edge, edge->GetLimits().GetLow(), edge);
   CheckReplay("VekConnectSurSur", [&](bool isFirst) {
     VekConstantFilletTool tool(room.newest, isFirst ? 2 : 2.5);
     const std::unique_ptr<VekConnect> blend = room.Create({floor, 1}, {room.wall, 1}, tool);
@@ -120,6 +130,7 @@ TEST(SmoothBoundaries, AreReplayed) {
     blend->AddSmoothBoundary(0,
                              room.factory->CreatePLine(floor->CreateParam(0, 0.3), floor->CreateParam(1, 0.3), floor),
                              nullptr, 1, next, &limits);
+    blend->AddSmoothLimitingPoint(0, end, 1);
     blend->Run();
   });
 }
