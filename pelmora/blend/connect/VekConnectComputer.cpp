@@ -137,7 +137,8 @@ void VekConnectComputer::Widen(VekMathIntervalND& box, const double* x) {
     box.SetMin(k, std::min(box.GetMin(k), x[k])), box.SetMax(k, std::max(box.GetMax(k), x[k]));
 }
 
-void VekConnectComputer::March(const VekMathSetOfPointsND& starts) {
+// Every march is told the same.
+void VekConnectComputer::WithAttributes(const std::function<void(const VekMathAttrList&)>& march) const {
   VekMathAttrString singularity("VekMathSingularity", 1), withVectors("WithVectors", 1);
   VekMathAttrString keepGoodHalf("VekMathAcceptNonCompleteSetStrong", 1);
   // One group of unknowns a support, in their order, and one for the rest.
@@ -176,7 +177,10 @@ void VekConnectComputer::March(const VekMathSetOfPointsND& starts) {
         static_cast<VekMathAttribute*>(&distortion), static_cast<VekMathAttribute*>(&repartition)})
     attributes.AddAttribute(attribute);
   if (supports_[0].marked || supports_[1].marked) attributes.AddAttribute(multipleDomain);
+  march(attributes);
+}
 
+void VekConnectComputer::March(const VekMathSetOfPointsND& starts) {
   using Track = VekMathSetOfPointsNDWithVectors;
   const int known = GetNumberOfResults();
   int tracks = known;
@@ -188,7 +192,9 @@ void VekConnectComputer::March(const VekMathSetOfPointsND& starts) {
     delete[] found;
   };
   try {
-    system_->SolveMoreSolutions(domain_, tracks, starts.GetNumberOfPoints(), starts, found, &attributes);
+    WithAttributes([&](const VekMathAttrList& attributes) {
+      system_->SolveMoreSolutions(domain_, tracks, starts.GetNumberOfPoints(), starts, found, &attributes);
+    });
   } catch (...) {
     takeOver();
     throw;
@@ -206,6 +212,34 @@ void VekConnectComputer::March(const VekMathSetOfPointsND& starts) {
     system_->GetStartEndDiagnosticsOfSol(known + static_cast<int>(i), track.startDiagnostic, track.endDiagnostic);
     tracks_.push_back(std::move(track));
   }
+}
+
+bool VekConnectComputer::MarchOn(VekBlendTrack& track, bool atEnd) {
+  VekMathSetOfPointsNDWithVectors& points = *track.points;
+  const int last = points.GetNumberOfPoints() - 1;
+  double x[VekMathImplicitSystem::kMaxUnknowns], way[VekMathImplicitSystem::kMaxUnknowns];
+  points.GetPointWithVector(atEnd ? last : 0, x, way);
+  if (!atEnd) std::transform(way, way + dimension_, way, std::negate<>());
+  // Coming round, the march ends at the other end.
+  VekMathSetOfPointsND none(dimension_), otherEnd(dimension_);
+  otherEnd.AddPoint(points[atEnd ? 0 : last]);
+  VekMathSetOfPointsNDWithVectors found(dimension_);
+  bool isFound = false;
+  system_->SetEndPoints(otherEnd, 0);
+  WithAttributes([&](const VekMathAttrList& attributes) {
+    isFound = system_->Solve(domain_, x, way, found, &attributes) == VekMathOK;
+  });
+  system_->SetEndPoints(none, 0);
+  if (!isFound || !CheckLength(found)) return false;
+  if (atEnd) {
+    points.AddSet(found, 1);
+  } else {
+    found.AutoInvert();
+    found.AddSet(points, 1);
+    points = found;
+  }
+  (atEnd ? track.endDiagnostic : track.startDiagnostic) = system_->GetDiagnostic();
+  return true;
 }
 
 // Of all boundaries of constant u, or v, on a support the outermost two count.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -20,6 +21,7 @@ class VekCrvLimits;
 class VekCurve;
 class VekEdgeCurve;
 class VekGeoFactory;
+class VekMathAttrList;
 class VekOzmStream;
 class VekSoftwareConfiguration;
 class VekSurface;
@@ -109,6 +111,8 @@ class VekConnectComputer : public VekOzmVirtual {
 
   void SetPointingPoint(const double* point) { pointingPoint_ = point; }  // unknowns that the blend shall reach
   void DoResearchInitLoop(bool on) { researchLoop_ = on; }                // looks inside the supports, too
+  // Marked supports stay as long as they are: for a run on copies of them, whose results go back to the caller.
+  void LeaveSupports() { maySupportsGrow_ = false; }
   // Whether a track may go on beyond a point: not where the supports' matter ends at a smooth boundary that it has
   // crossed.
   bool IsExtrapolationAllowed(int track, const double* point) const;
@@ -118,6 +122,9 @@ class VekConnectComputer : public VekOzmVirtual {
  protected:
   // Marches the equation through all starts in the domain that lie on no track yet, and keeps what is long enough.
   void March(const VekMathSetOfPointsND& starts);
+  // Marches on from an end of a track, as far as the domains allow now, and joins what it finds. False when there is
+  // nothing: the track is as it was.
+  bool MarchOn(VekBlendTrack& track, bool atEnd);
   bool IsSolution(const double* x) const;
   bool IsKnown(const VekMathSetOfPointsND& track) const;       // another track has the same ends and runs beside it
   static void Widen(VekMathIntervalND& box, const double* x);  // until it holds x
@@ -145,6 +152,9 @@ class VekConnectComputer : public VekOzmVirtual {
   std::vector<VekBlendTrack> tracks_;
   int current_ = -1;
   const double* pointingPoint_ = nullptr;
-  bool researchLoop_ = false;
+  bool researchLoop_ = false, maySupportsGrow_ = true;
   std::unique_ptr<VekMathSetOfPointsNDWithVectors> exactTrack_;
+
+ private:
+  void WithAttributes(const std::function<void(const VekMathAttrList&)>& march) const;
 };

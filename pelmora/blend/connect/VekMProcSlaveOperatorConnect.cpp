@@ -91,6 +91,7 @@ bool VekMProcSlaveOperatorConnect::UnStreamOtherInput(VekOzmStream& stream, cons
   if (!boundaries_.empty()) input.boundaries = &boundaries_;
   computer_ = VekBlendKind::Find(VekBlendSupports::SurfaceSurface, *tool_).createComputer(input);
   computer_->DoResearchInitLoop(isSearched != 0);
+  computer_->LeaveSupports();
   return true;
 }
 

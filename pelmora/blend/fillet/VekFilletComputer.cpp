@@ -83,6 +83,7 @@ int VekFilletComputer::Run() {
   CleanResults();
   if (!pointingPoint_) RemoveDegenerateExtremities();
   InsertBoundaryCrossings();
+  ExtendTracks();
   return 0;
 }
 

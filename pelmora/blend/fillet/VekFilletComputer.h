@@ -68,6 +68,11 @@ class VekFilletComputer : public VekConnectComputer {
   void FindInit(const double* start);
   void CleanResults();
   void RemoveDegenerateExtremities();
+  void ExtendTracks();
+  void TurnClosedTrack(size_t track);
+  bool MayExtend(size_t track, bool atEnd) const;
+  bool GrowSupport(size_t track, bool atEnd);
+  bool ExtendTrack(size_t track, bool atEnd);
   void InsertBoundaryCrossings();
   void CrossingPCurveAnalysis(int track, int boundary);
   bool MoveOntoCurve(const VekPCurve& curve, const VekCrvLimits& limits, int support, double& param, double* x) const;

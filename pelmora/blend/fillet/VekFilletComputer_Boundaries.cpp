@@ -103,7 +103,13 @@ void VekFilletComputer::CrossingPCurveAnalysis(int index, int boundaryIndex) {
       if (!MoveOntoCurve(*boundary.boundary, limits, boundary.support, onBoundary, x) ||
           system_->EvalTangent(x, tangent) != VekMathOK)
         continue;
-      track.crossings.push_back({boundaryIndex, std::vector<double>(x, x + dimension_)});
+      // A point of the track on the boundary is found from both sides.
+      const bool isKnown = std::any_of(track.crossings.begin(), track.crossings.end(), [&](const VekBlendCrossing& c) {
+        double square = 0;
+        for (size_t k = 0; k < c.point.size(); ++k) square += (c.point[k] - x[k]) * (c.point[k] - x[k]);
+        return c.boundary == boundaryIndex && square <= tolerance_.SquareEpsg();
+      });
+      if (!isKnown) track.crossings.push_back({boundaryIndex, std::vector<double>(x, x + dimension_)});
       if (pointingPoint_) continue;  // the sections are chosen for the way to that point
       double sense = 0, way = 0, along = 0;
       for (size_t c = 0; c < start.size(); ++c) {

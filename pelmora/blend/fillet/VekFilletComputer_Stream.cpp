@@ -91,6 +91,7 @@ void VekFilletComputer::UpdateOutput(VekOzmStream& stream) {
     stream.ReadDouble(low), stream.ReadDouble(high);
     domain_.SetMin(k, low), domain_.SetMax(k, high);
   }
+  ExtendTracks();
   if (tracks_.empty() || tracks_[0].configuration != VekBlendBallRests) return;
   const VekMathSetOfPointsND& blocked = *tracks_[0].points;
   VekMathSetOfPointsND starts(dimension_);

@@ -1,0 +1,105 @@
+// Blends that go on beyond their supports.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "BlendModel.h"
+#include "SplineSurface.h"
+#include "VekNurbsSurface.h"
+#include "VekPLine.h"
+#include "pelmora/blend/VekConnect.h"
+#include "pelmora/blend/VekConstantFilletTool.h"
+
+namespace {
+
+// A floor and a slope that rises along x, 100 long.
+struct HillSide : BlendModel {
+  using BlendModel::BlendModel;
+  VekSurface* Slope(double from, double to) {
+    return MakeSplineSurface(
+        factory,
+        [=, this](double u, double v) {
+          const double x = from + (to - from) * u, y = 120 * v - 60;
+          return VekMathPoint(x * s, y * s, (0.6 * y + 8 * std::sin(0.05 * x + 0.02 * y) + 0.004 * y * y) * s);
+        },
+        (to - from) * s, 120 * s);
+  }
+  VekSurface* Floor(double from, double to) {
+    return MakeSplineSurface(
+        factory,
+        [=, this](double u, double v) {
+          const double x = from + (to - from) * u, y = 200 * v - 100;
+          return VekMathPoint(x * s, y * s, 3 * std::sin(0.03 * x) * std::cos(0.02 * y) * s);
+        },
+        (to - from) * s, 200 * s);
+  }
+};
+
+}  // namespace
+
+// The slope is too short at one end, the floor at the other.
+TEST(ExtendedSupports, GrowWhereTheOtherOneGoesOn) {
+  const struct {
+    const char* name;
+    bool isMarked[2], hasBoundary, inWorker;
+    double scale;
+    int from, to;  // the support whose border is the end
+  } cases[] = {
+      {"none", {false, false}, false, false, 1, 0, 1},   {"floor", {true, false}, false, false, 1, 1, 1},
+      {"slope", {false, true}, false, false, 1, 0, 0},   {"both", {true, true}, false, false, 1, 1, 0},
+      {"small", {true, true}, false, false, 1e-2, 1, 0}, {"no matter", {true, true}, true, false, 1, 1, 1},
+      {"elsewhere", {true, true}, false, true, 1, 1, 0},
+  };
+  HillSide plain;
+  VekConstantFilletTool plainTool(plain.newest, 6);
+  const BlendPiece wanted = plain.Blend({plain.Floor(0, 130), 1}, {plain.Slope(0, 100), 1}, plainTool).at(0);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    HillSide model(c.scale);
+    const BlendSupport supports[2] = {{model.Floor(0, 130), 1}, {model.Slope(0, 100), 1}};
+    VekConstantFilletTool tool(model.newest, 6 * c.scale);
+    std::unique_ptr<VekConnect> blend = model.Create(supports[0], supports[1], tool);
+    for (int i = 0; i < 2; ++i)
+      if (c.isMarked[i]) blend->MarkSupport(i);
+    VekSurface* const slope = supports[1].surface;
+    if (c.hasBoundary)
+      blend->AddSmoothBoundary(
+          1, model.factory->CreatePLine(slope->CreateParam(95, 0), slope->CreateParam(95, 120), slope), nullptr, -1);
+    if (c.inWorker) RunWithWorker(*blend);
+    const std::vector<BlendPiece> made = model.Blend(std::move(blend));
+    ASSERT_EQ(made.size(), 1u);
+    ExpectRollingBall(made[0], supports[0], supports[1], 6 * c.scale);
+    double ends[2][14];
+    made[0].piece->GetEndPoints(ends[0], ends[1]);
+    EXPECT_NEAR(ends[0][2 * c.from], 0, 1e-9);
+    EXPECT_NEAR(ends[1][2 * c.to], (c.to == 0 ? 130 : 100) * c.scale, 1e-9);
+    if (c.scale == 1) ExpectCovered(wanted, made);
+  }
+}
+
+// Round a hill of which only one half is needed: the blend begins and ends on the other one.
+TEST(ExtendedSupports, ClosedBlendsBeginOutside) {
+  HillSide model;
+  VekSurface* const hill = MakeSplineSurface(
+      model.factory,
+      [](double u, double v) {
+        const double x = 100 * u - 50, y = 100 * v - 50;
+        return VekMathPoint(x, y, 30 * std::exp(-(x * x + 1.2 * y * y) / 400) - 5);
+      },
+      100, 100);
+  VekSurface* const floor =
+      model.Plane(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0), VekMathPoint(0, 1, 0), -60, -60, 60, 60);
+  VekConstantFilletTool tool(model.newest, 4);
+  const VekSurLimits half(50, 0, 100, 100, hill->GetParamReference());
+  std::unique_ptr<VekConnect> blend = model.Create({floor, 1}, {hill, 1}, tool);
+  blend->SetSupportLimits(1, half);
+  blend->MarkSupport(1);
+  blend->DoResearchInitLoop(true);
+  const std::vector<BlendPiece> made = model.Blend(std::move(blend));
+  ASSERT_EQ(made.size(), 1u);
+  ExpectRollingBall(made[0], {floor, 1}, {hill, 1}, 4);
+  double ends[2][14];
+  made[0].piece->GetEndPoints(ends[0], ends[1]);
+  EXPECT_LT(ends[0][2], 49.9);
+  for (int k = 0; k < 14; ++k) EXPECT_NEAR(ends[0][k], ends[1][k], 1e-9) << k;
+}
