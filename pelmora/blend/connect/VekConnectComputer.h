@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "VekBlendSide.h"
+#include "VekConnectUtilities.h"
 #include "VekCrvParam.h"
 #include "VekIntersectionSign.h"
 #include "VekLists.h"
@@ -103,6 +104,7 @@ class VekConnectComputer : public VekOzmVirtual {
   virtual void UpdateOutput(VekOzmStream& stream);
 
   VekConnectEquation* GetImplicitSystem() const { return system_.get(); }
+  VekConnectUtilities GetConnectUtilities() const { return {factory_, configuration_}; }
   const VekMathIntervalND& GetDomain() const { return domain_; }
   virtual const VekMathIntervalND* GetExactDomain() const { return nullptr; }  // what the caller really needs
   const VekBlendLayout& GetLayout() const { return layout_; }

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "VekLists.h"
+
+class VekConnectTool;
+class VekCrvLimits;
+class VekCurve;
+class VekGeoFactory;
+class VekMathSetOfPointsNDTwoTangents;
+class VekSoftwareConfiguration;
+class VekSurface;
+class VekSurLimits;
+class VekTolerance;
+
+// Questions that blends of several kinds ask. All that it is given is borrowed.
+class VekConnectUtilities {
+ public:
+  VekConnectUtilities(VekGeoFactory* factory, VekSoftwareConfiguration* configuration)
+      : factory_(factory), configuration_(configuration) {}
+
+  // Whether the track runs straight on in the given `n` of its coordinates, from its first tangent to its last one.
+  // Tracks that are too short to tell, or whose end tangents are unknown, do not.
+  static bool CleverIsLinear(const VekMathSetOfPointsNDTwoTangents& track, int n, const int* columns,
+                             const VekTolerance& tolerance);
+
+  // Where two supports touch, a march leaves the spine's parameter undetermined: it becomes that of the section through
+  // the place, the one nearest to what it was. `point`: the parameters on both supports and on the spine, of which the
+  // last is corrected; `tangent`: how the first four move there. Where the blend has no direction the nearest place of
+  // the spine counts, when `mayProject` allows it and the spine goes through the point.
+  void ComputeSpineParamAtPointingPoint(const VekConnectTool* tool, const VekSurface* first, const VekSurface* second,
+                                        const double* tangent, bool mayProject, double* point) const;
+
+  // Adds where the curve crosses the surface, and both ends of each stretch that lies on it; then the list is sorted
+  // and holds each value once. `confused`: 0 when there is no such stretch, 1 when one covers the limits, else 2. When
+  // the search fails, what was in the list stays as it was.
+  void ComputeCurveSurfaceCrossings(const VekCrvLimits& limits, const VekCurve* curve, const VekSurface* surface,
+                                    VekRawColldouble& params, short& confused) const;
+
+  // What is left of the limits within the maximal ones.
+  static void IntersectWithCurveLimits(VekCrvLimits& limits, const VekCurve* curve);
+  static void IntersectWithSurfaceLimits(VekSurLimits& limits, const VekSurface* surface);
+  // Whether one of the first `n` values is `w`, up to `tolerance` and rounding.
+  static bool IsParamInList(double w, const VekRawColldouble& params, int n, double tolerance);
+
+ private:
+  VekGeoFactory* const factory_;
+  VekSoftwareConfiguration* const configuration_;
+};

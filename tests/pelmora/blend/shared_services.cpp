@@ -1,0 +1,126 @@
+// What blends of several kinds ask.
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+#include "TestModel.h"
+#include "VekCircle.h"
+#include "VekConnectUtilities.h"
+#include "VekCurve.h"
+#include "VekCylinder.h"
+#include "VekLine.h"
+#include "VekMathConstants.h"
+#include "VekMathPlane.h"
+#include "VekMathSetOfPointsNDTwoTangents.h"
+#include "VekPlane.h"
+#include "VekSphere.h"
+#include "VekSplineLaw.h"
+#include "VekTolerance.h"
+#include "pelmora/blend/VekVariableFilletTool.h"
+
+TEST(BlendServices, OnlyWhatRunsStraightOnIsALine) {
+  const struct {
+    const char* what;
+    std::vector<double> x, y;
+    double first[2], last[2];
+    bool isLinear;
+  } cases[] = {
+      {"two points", {0, 3}, {0, 4}, {0.6, 0.8}, {3, 4}, true},
+      {"many points", {1, 2, 5, 7}, {1, 2, 5, 7}, {1, 1}, {2, 2}, true},
+      {"a point beside", {1, 2, 5, 7}, {1, 2, 5.001, 7}, {1, 1}, {1, 1}, false},
+      {"leaves at an angle", {0, 3}, {0, 4}, {0.6, 0.8001}, {0.6, 0.8}, false},
+      {"arrives at an angle", {0, 3}, {0, 4}, {0.6, 0.8}, {0.8, 0.6}, false},
+      {"turns back", {0, 3, 2, 4}, {0, 0, 0, 0}, {1, 0}, {1, 0}, false},
+      {"stands still", {0, 1e-7}, {0, 0}, {1, 0}, {1, 0}, false},
+  };
+  for (const double s : {1e-4, 1., 1e4})
+    for (const auto& c : cases) {
+      SCOPED_TRACE(c.what);
+      VekMathSetOfPointsNDTwoTangents track(3);
+      for (size_t k = 0; k < c.x.size(); ++k) {
+        const double point[3] = {s * c.x[k], s * double(k * k), s * c.y[k]};  // nobody asks for the one in between
+        track.AddPoint(point);
+      }
+      const int columns[2] = {0, 2};
+      EXPECT_FALSE(VekConnectUtilities::CleverIsLinear(track, 2, columns, VekTolerance(s)));  // without tangents
+      const double first[3] = {c.first[0], 9, c.first[1]}, last[3] = {c.last[0], 9, c.last[1]};
+      track.SetFirstTangent(first), track.SetLastTangent(last);
+      EXPECT_EQ(VekConnectUtilities::CleverIsLinear(track, 2, columns, VekTolerance(s)), c.isLinear);
+    }
+}
+
+// Where supports touch, the section stands across the way on: it cuts a round spine twice.
+TEST(BlendServices, ASpineIsCutWhereSupportsTouch) {
+  for (const double s : {1., 100.}) {
+    TestModel model(s);
+    const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+    const auto createPipe = [&](const VekMathPoint& middle, const VekMathVector& along, const VekMathVector& across) {
+      return model.factory->CreateCylinder(VekMathAxis(middle, across, z, along), 5 * s, -50 * s, 50 * s, 0, Vek2PI);
+    };
+    const VekMathPoint above(0, 0, 5 * s), origin;
+    VekSurface *const plane = model.factory->CreatePlane(VekMathPlane()), *const lying = createPipe(above, x, y),
+                      *const alongX = createPipe(origin, x, y), *const alongY = createPipe(origin, y, x),
+                      *const sphere = model.factory->CreateSphere(VekMathAxis(above, x, y, z), 5 * s);
+    const double radius = 10 * s, whole = Vek2PI * radius;
+    VekCurve* const round = model.factory->CreateCircle(radius, VekMathPlane(), 0, Vek2PI);
+    VekCurve* const through = model.factory->CreateLine(VekMathPoint(-7 * s, 0, 0), VekMathPoint(9 * s, 0, 0));
+    const struct {
+      const char* what;
+      VekSurface *first, *second;
+      VekMathPoint place;
+      VekMathVector way;
+      VekCurve* spine;
+      double given, corrected;
+    } cases[] = {
+        {"along a line, one crossing", plane, lying, VekMathPoint(6 * s, 0, 0), x, round, 0.1 * radius,
+         std::acos(0.6) * radius},
+        {"the other one", plane, lying, VekMathPoint(6 * s, 0, 0), x, round, 0.9 * whole,
+         whole - std::acos(0.6) * radius},
+        {"two ways on", alongX, alongY, above, x + y, round, 0.3 * whole, 0.375 * whole},
+        {"the other way", alongX, alongY, above, x - y, round, 0.2 * whole, 0.125 * whole},
+        {"no way on", plane, sphere, origin, x, through, s, 7 * s},
+        {"no way on, and no spine there", plane, sphere, origin, x, round, s, s},
+        {"no contact", plane, alongX, VekMathPoint(0, 5 * s, 0), x, round, s, s},
+    };
+    const VekConnectUtilities utilities(model.factory, model.newest);
+    VekLaw* const law = model.factory->CreateSplineLaw(2, std::array{0., 100 * s}.data(), std::array{s, s}.data());
+    for (const auto& c : cases) {
+      SCOPED_TRACE(c.what);
+      const VekVariableFilletTool tool(model.newest, c.spine, law, law);
+      double point[5] = {0, 0, 0, 0, c.given}, tangent[4];
+      for (const int i : {0, 1}) {
+        VekSurface* const surface = i == 0 ? c.first : c.second;
+        VekSurParam place;
+        ASSERT_TRUE(surface->InvertPoint(c.place, place));
+        place.GetParams(point[2 * i], point[2 * i + 1]);
+        VekMathVector Su, Sv;
+        surface->EvalFirstDeriv(place, Su, Sv);
+        tangent[2 * i] = c.way * Su / Su.SquareNorm(), tangent[2 * i + 1] = c.way * Sv / Sv.SquareNorm();
+      }
+      utilities.ComputeSpineParamAtPointingPoint(&tool, c.first, c.second, tangent, true, point);
+      EXPECT_NEAR(point[4], c.corrected, 1e-3 * s);
+    }
+  }
+}
+
+TEST(BlendServices, CrossingsAndStretchesOfACurveOnASurface) {
+  TestModel model;
+  VekSurface* const plane = model.factory->CreatePlane(VekMathPlane());
+  VekCurve* const flat = model.factory->CreateLine(VekMathPoint(0, 0, 0), VekMathPoint(9, 0, 0));
+  VekCurve* const ring = model.factory->CreateCircle(
+      10, VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1), VekMathVector(0, 1, 0)), 0, Vek2PI);
+  const VekConnectUtilities utilities(model.factory, model.newest);
+  VekRawColldouble params;
+  short confused = 5;
+  utilities.ComputeCurveSurfaceCrossings(ring->GetLimits(), ring, plane, params, confused);
+  EXPECT_EQ(confused, 0);
+  ASSERT_EQ(params.Size(), 2);
+  EXPECT_NEAR(params[1], 5 * VekPI, 1e-6);
+  EXPECT_NEAR(params[2], 15 * VekPI, 1e-6);
+  EXPECT_TRUE(VekConnectUtilities::IsParamInList(5 * VekPI + 0.09, params, 2, 0.1));
+  EXPECT_FALSE(VekConnectUtilities::IsParamInList(15 * VekPI, params, 1, 0.1));
+  utilities.ComputeCurveSurfaceCrossings(flat->GetLimits(), flat, plane, params, confused);
+  EXPECT_EQ(confused, 1);
+  EXPECT_EQ(params.Size(), 4);
+  EXPECT_NEAR(params[2], 9, 1e-6);  // between the others
+}
