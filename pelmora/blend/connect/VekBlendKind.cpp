@@ -16,7 +16,10 @@
 namespace {
 
 constexpr VekBlendSupports kSurSur = VekBlendSupports::SurfaceSurface, kPtSur = VekBlendSupports::PointSurface,
-                           kCrvCrv = VekBlendSupports::CurveCurve;
+                           kCrvCrv = VekBlendSupports::CurveCurve, kCrvSur = VekBlendSupports::CurveSurface,
+                           kSurCrvCrv = VekBlendSupports::SurfaceCurveCurve,
+                           kSurSurCrv = VekBlendSupports::SurfaceSurfaceCurve,
+                           kSurSurSur = VekBlendSupports::SurfaceSurfaceSurface;
 
 // The three makers of a kind from its classes, whose constructors all take the same.
 template <class Tool, class Computer, class Cutter, class Piece>
@@ -63,6 +66,24 @@ constexpr VekBlendKind kKinds[] = {
     Missing(VekHoldCurveCircleFilletToolType, "VekHoldCurveKeepEdgeFilletComputer", kCrvCrv),
     Missing(VekEuclidianCornerToolType, "VekEuclidianCorner", kPtSur),
     Missing(VekCurveMappingOpeToolType, "VekVertexMapping", kPtSur),
+    Missing(VekHoldCurveCircleFilletToolType, "VekHoldCurveKeepEdgeFilletComputer", kCrvCrv),
+    Missing(VekConstantFilletToolType, "VekRollingEdgeComputer", kCrvSur),
+    Missing(VekVariableFilletToolType, "VekVariableRollingEdgeComputer", kCrvSur),
+    Missing(VekCurveMappingOpeToolType, "VekCurveMappingOpe", kCrvSur),
+    Missing(VekParallelConnectToolType, "VekEuclidianParallelComputer", kCrvSur),
+    Missing(VekHoldCurveCircleFilletToolType, "VekHoldCurveCircleFilletComputer", kCrvSur),
+    Missing(VekHoldCurveChamferA1ToolType, "VekHoldCurveComputer", kCrvSur),
+    Missing(VekHoldCurveChamferD2ToolType, "VekHoldCurveComputer", kCrvSur),
+    Missing(VekHoldCurveFilletToolType, "VekHoldCurveComputer", kCrvSur),
+    Missing(VekHoldCurveChamferGenericD2ToolType, "VekHoldCurveComputer", kCrvSur),
+    Missing(VekHoldCurveChamferApproxD2ToolType, "VekHoldCurveComputer", kCrvSur),
+    Missing(VekSweepSegmentToolType, "VekSweepSegmentCrvSurComputer", kSurCrvCrv),
+    Missing(VekSweepCircleToolType, "VekSweepCircleCrvSurComputer", kSurCrvCrv),
+    Missing(VekVariableSweepCircleToolType, "VekVariableSweepCircleCrvSurComputer", kSurCrvCrv),
+    Missing(VekDraftBothSidesToolType, "VekDraftBothSidesCrvCrvComputer", kSurCrvCrv),
+    Missing(VekSweepSegmentToolType, "VekSweepSegmentSurSurComputer", kSurSurCrv),
+    Missing(VekTritangentFilletToolType, "VekTriTangentFillet", kSurSurSur),
+    Missing(VekDraftBothSidesToolType, "VekDraftBothSidesSurSurComputer", kSurSurSur),
 };
 
 }  // namespace
@@ -74,4 +95,12 @@ const VekBlendKind& VekBlendKind::Find(VekBlendSupports supports, const VekConne
     return kind;
   }
   VekRaiseIntern(VekGeoOpeInternError::UnavalaibleImplementation, "A blend of this tool between these supports");
+}
+
+std::unique_ptr<VekConnectComputer> CreateConnectComputer(VekBlendSupports supports, const VekBlendInput& input) {
+  if (!input.factory || !input.supports || !input.tool) {
+    VekOzmnull();
+    return nullptr;
+  }
+  return VekBlendKind::Find(supports, *input.tool).createComputer(input);
 }

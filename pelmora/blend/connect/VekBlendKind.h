@@ -13,8 +13,16 @@ struct VekBlendArc;
 struct VekBlendInput;
 struct VekBlendLayout;
 
-// Between what a blend lies, in the order of its supports.
-enum class VekBlendSupports { SurfaceSurface, PointSurface, CurveCurve };
+// Between what a blend lies.
+enum class VekBlendSupports {
+  SurfaceSurface,
+  PointSurface,
+  CurveCurve,
+  CurveSurface,
+  SurfaceCurveCurve,
+  SurfaceSurfaceCurve,
+  SurfaceSurfaceSurface
+};
 
 // What a kind of blend between certain supports consists of. One row of the table in the source file registers it; the
 // drivers ask nothing else of a kind.
@@ -33,3 +41,7 @@ struct VekBlendKind {
   // An internal error with the name of what is missing, when the tool's kind is not there.
   static const VekBlendKind& Find(VekBlendSupports supports, const VekConnectTool& tool);
 };
+
+// What marches the blend that the input describes, and borrows all that this names. An internal error names the
+// computer that is not there yet. Null, and a report, when something is missing that every blend needs.
+std::unique_ptr<VekConnectComputer> CreateConnectComputer(VekBlendSupports supports, const VekBlendInput& input);

@@ -63,7 +63,7 @@ VekConnectComputer* VekConnectCx2::CreateComputer() {
   VekBlendInput input{GetFactory(), configuration_.Get(), supports_, tool_};
   input.inits = inits_.get(), input.sign = initSign_;
   if (!CompleteInput(input)) return nullptr;
-  computer_ = kind_.createComputer(input);
+  computer_ = CreateConnectComputer(kind_.supports, input);
   if (!pointingPoint_.empty()) computer_->SetPointingPoint(pointingPoint_.data());
   computer_->DoResearchInitLoop(researchLoop_);
   return computer_.get();

@@ -18,9 +18,9 @@ class VekConnectInit : public VekOzmVirtual {
   VekConnectInit(int dimension, VekSoftwareConfiguration* configuration)
       : points_(dimension), configuration_(configuration) {}
 
-  virtual void SetLine(const VekSupportLine& line) = 0;  // the condition: a contact on this line
-  virtual void Run() = 0;                                // replaces the points by all there are
-  virtual bool Reconverge(double*) { return false; }     // moves a point nearby onto a solution; false: it stays
+  virtual void SetLine(const VekSupportLine&) {}      // the condition, where it is a contact on a line
+  virtual void Run() = 0;                             // replaces the points by all there are
+  virtual bool Reconverge(double*) { return false; }  // moves a point nearby onto a solution; false: it stays
 
   const VekMathSetOfPointsND& GetInits() const { return points_; }
 

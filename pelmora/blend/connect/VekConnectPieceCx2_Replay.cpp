@@ -61,7 +61,7 @@ std::unique_ptr<VekConnectPieceCx2> VekConnectPieceCx2::Read(VekOzmStream& strea
   const auto& tool = static_cast<const VekConnectTool&>(*VekOzmItfProtectedServices::GetHandledObject(input.tool));
   const VekBlendKind& kind = VekBlendKind::Find(between, tool);
   const VekBlendLayout& layout =
-      kind.createComputer({input.factory, input.configuration, supports, &tool})->GetLayout();
+      CreateConnectComputer(between, {input.factory, input.configuration, supports, &tool})->GetLayout();
   int configuration;
   VekBlendArc arc(layout.size);
   stream.ReadLong(configuration);

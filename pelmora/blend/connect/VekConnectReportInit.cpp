@@ -113,9 +113,8 @@ extern "C" PELMORA_EXPORT VekOzmOperator* VekLoadVekConnectReportInitSurSur(VekO
   point.on = input->pack.GetCurve(point.limits);
   if (!point.on || !ReadPoint(stream, input->scale ? input->scale->GetScaleRatio() : 1, point)) return nullptr;
   const auto& tool = static_cast<const VekConnectTool&>(*VekOzmItfProtectedServices::GetHandledObject(input->tool));
-  std::unique_ptr<VekConnectComputer> computer =
-      VekBlendKind::Find(VekBlendSupports::SurfaceSurface, tool)
-          .createComputer({input->factory, input->configuration, input->supports, &tool});
+  std::unique_ptr<VekConnectComputer> computer = CreateConnectComputer(
+      VekBlendSupports::SurfaceSurface, {input->factory, input->configuration, input->supports, &tool});
   VekGeoQBRScaleManager* const scale = input->scale;
   auto report = std::make_unique<VekConnectReportInit>(std::move(input), std::move(computer), std::move(point));
   VekGeoQBRScaleManager::SetScaleManager(report.get(), scale);

@@ -89,7 +89,7 @@ bool VekMProcSlaveOperatorConnect::UnStreamOtherInput(VekOzmStream& stream, cons
                                                                          VekCrvLimits(), VekSurLimits()));
   }
   if (!boundaries_.empty()) input.boundaries = &boundaries_;
-  computer_ = VekBlendKind::Find(VekBlendSupports::SurfaceSurface, *tool_).createComputer(input);
+  computer_ = CreateConnectComputer(VekBlendSupports::SurfaceSurface, input);
   computer_->DoResearchInitLoop(isSearched != 0);
   computer_->LeaveSupports();
   return true;

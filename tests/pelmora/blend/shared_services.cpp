@@ -10,12 +10,14 @@
 #include "VekCylinder.h"
 #include "VekLine.h"
 #include "VekMathConstants.h"
+#include "VekMathFunctionX.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsNDTwoTangents.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekSplineLaw.h"
 #include "VekTolerance.h"
+#include "VekVariableFilletInit.h"
 #include "pelmora/blend/VekVariableFilletTool.h"
 
 TEST(BlendServices, OnlyWhatRunsStraightOnIsALine) {
@@ -123,4 +125,44 @@ TEST(BlendServices, CrossingsAndStretchesOfACurveOnASurface) {
   EXPECT_EQ(confused, 1);
   EXPECT_EQ(params.Size(), 4);
   EXPECT_NEAR(params[2], 9, 1e-6);  // between the others
+}
+
+// Between a floor and a cylinder that stands on it a ball touches both at its own radius from them. Of the places in a
+// section, which goes through the axis, one lies inside the limits.
+TEST(BlendServices, AVariableFilletStartsInAnySection) {
+  for (const double s : {1., 100.}) {
+    TestModel model(s);
+    const double radius = 20 * s;
+    VekSurface* const floor = model.factory->CreatePlane(VekMathPlane());
+    VekSurface* const tower = model.factory->CreateCylinder(VekMathAxis(), radius, -50 * s, 50 * s, 0, Vek2PI);
+    VekCurve* const spine = model.factory->CreateCircle(radius, VekMathPlane(), 0, Vek2PI);
+    VekLaw* const sizes =
+        model.factory->CreateSplineLaw(2, std::array{0., Vek2PI * radius}.data(), std::array{2 * s, 8 * s}.data());
+    VekLaw* const mapping = model.factory->CreateSplineLaw(2, std::array{0., Vek2PI * radius}.data(),
+                                                           std::array{0., Vek2PI * radius}.data());
+    const VekVariableFilletTool tool(model.newest, spine, sizes, mapping);
+    const VekSurLimits onFloor(-60 * s, -60 * s, 60 * s, 60 * s, floor->GetParamReference());
+    for (const double turn : {0.1, 0.4, 0.85}) {
+      const double place = turn * Vek2PI * radius, size = tool.GetRadiusFunction()->Eval(place);
+      VekVariableFilletInit init(model.newest, VekBlendSide(floor, 1), onFloor, VekBlendSide(tower, 1),
+                                 tower->GetLimits(), place, tool);
+      init.Run();
+      bool isFound = false;
+      for (int k = 0; k < init.GetInits().GetNumberOfPoints(); ++k) {
+        const double* const x = init.GetInits()[k];
+        const VekMathPoint contacts[2] = {floor->EvalPoint(floor->CreateParam(x[0], x[1])),
+                                          tower->EvalPoint(tower->CreateParam(x[2], x[3]))};
+        EXPECT_NEAR(contacts[1].GetZ(), size, 1e-6 * s);
+        const VekMathPoint foot(std::cos(turn * Vek2PI) * (radius + size), std::sin(turn * Vek2PI) * (radius + size),
+                                0);
+        if (contacts[0].DistanceTo(foot) > 1e-6 * s) continue;  // in the same plane, on the other side of the axis
+        isFound = true;
+        double near[4] = {x[0] + s, x[1] - s, x[2] + s, x[3]};
+        EXPECT_TRUE(init.Reconverge(near));
+        for (int i = 0; i < 4; ++i) EXPECT_NEAR(near[i], x[i], 1e-6 * s);
+      }
+      EXPECT_TRUE(isFound);
+      EXPECT_LE(init.GetInits().GetNumberOfPoints(), 2);
+    }
+  }
 }
