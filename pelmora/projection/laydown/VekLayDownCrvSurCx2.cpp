@@ -148,16 +148,6 @@ bool VekLayDownCrvSurCx2::LayDownCurve(size_t curve, const std::vector<double>& 
     result->curve = static_cast<int>(curve);
     result->surface = surfaces_->GetSurface(stretch.iu, stretch.iv, unused);
     result->stretch = std::move(stretch);
-    if (const auto& projection = result->stretch.projection) {  // a curve that can't be made is no result
-      projection->BeginningCurve();
-      for (int i = 0; i <= result->stretch.rank; ++i) projection->NextCurve();
-      VekCrvLimits onImage;
-      projection->GetLimitsOnProjection(onImage);
-      if (onImage.IsEmpty()) {
-        state_ = State::NoWay;
-        return false;
-      }
-    }
     results_.push_back(std::move(result));
   }
   return true;

@@ -41,14 +41,20 @@ VekLayDownPath::VekLayDownPath(VekGeoFactory* factory, VekSoftwareConfiguration*
       nearest_(factory, configuration, surfaces) {
   Collect(false);
   // Beside a sharp or narrow valley branches may run far off before they meet the next one.
-  if (!isFar_ && Find(HUGE_VAL).empty()) Collect(true);
+  if (!isFar_ && Search(HUGE_VAL, false, nullptr).empty()) Collect(true);
 }
 
 void VekLayDownPath::Collect(bool closestOnly) {
+  const std::vector<VekLaidStretch> known = std::move(stretches_);
   stretches_.clear();
   ProjectOnCells(closestOnly);
   FillGaps();
+  stretches_.insert(stretches_.end(), known.begin(), known.end());
   Bridge();
+  Sort();
+}
+
+void VekLayDownPath::Sort() {
   const auto order = [](const VekLaidStretch& s) { return std::pair(s.w[1], s.w[0]); };
   std::stable_sort(stretches_.begin(), stretches_.end(),
                    [&](const VekLaidStretch& a, const VekLaidStretch& b) { return order(a) < order(b); });
@@ -207,23 +213,40 @@ void VekLayDownPath::FillGaps() {
   for (const auto& [low, high] : FindGaps()) FollowBorders(low, high);
 }
 
-// Adds the nearest place of the next parameter, and others between, until each two neighbours lie on one line of a
-// border or all but coincide. False when the nearest place leaps.
-bool VekLayDownPath::Connect(std::vector<Place>& places, const Place& to) {
+// Leads a row of places on to that of a later parameter, with others between, until each two neighbours lie on one line
+// of a border, all but coincide, or are joined by a straight line of the parameters that keeps to the curve. Where the
+// nearest place leaps, the row ends, and another one begins behind the leap.
+void VekLayDownPath::Connect(std::vector<Place>& places, const Place& to) {
   constexpr double kLeap = 1e-3;  // resolutions of the curve
-  const Place& from = places.back();
-  if (from.GetRunningOnLineTo(to) >= 0 || from.point.DistanceTo(to.point) <= kTouch * resolution_) {
-    places.push_back(to);
-    return true;
-  }
-  const double middle = 0.5 * (from.w + to.w);
-  if (places.size() > 10000 || GetLength(from.w, to.w) <= kLeap * resolution_) return false;
-  const Place between = Locate(middle, &from);
-  // What runs inside a cell is left to projections.
+  const Place from = places.back();
+  if (from.GetRunningOnLineTo(to) >= 0 || from.point.DistanceTo(to.point) <= kTouch * resolution_)
+    return places.push_back(to);
   const auto isInside = [](const Place& place) { return place.lines[0] < 0 && place.lines[1] < 0; };
-  if (isInside(from) && isInside(between) && isInside(to) && from.point.DistanceTo(to.point) > resolution_)
-    return false;
-  return IsNear(between) && Connect(places, between) && Connect(places, to);
+  if (from.iu == to.iu && from.iv == to.iv && (isInside(from) || isInside(to))) {
+    // Where no perpendicular leads: along the sharp edge of a fold, and to it.
+    VekLaidStretch stretch = MakeLine(from, to);
+    if (stretch.distance <= 1.1 * std::max(from.distance, to.distance) + kTouch * resolution_) {
+      AddAlongBorders(places);
+      stretches_.push_back(std::move(stretch));
+      places = {to};
+      return;
+    }
+  }
+  constexpr size_t kMost = 10000;  // where the nearest place never comes to rest
+  if (places.size() + stretches_.size() < kMost && GetLength(from.w, to.w) > kLeap * resolution_)
+    if (const Place between = Locate(0.5 * (from.w + to.w), &from); IsNear(between)) {
+      Connect(places, between);
+      return Connect(places, to);
+    }
+  AddAlongBorders(places);
+  places = {to};
+}
+
+VekLaidStretch VekLayDownPath::MakeLine(const Place& from, const Place& to) const {
+  VekLaidStretch line{.iu = from.iu, .iv = from.iv, .w = {from.w, to.w}, .ends = {from.point, to.point}};
+  std::copy_n(from.uv, 2, line.uv[0]), std::copy_n(to.uv, 2, line.uv[1]);
+  MeasureLine(line, from.w, to.w);
+  return line;
 }
 
 // Edges inside the grid belong to the surfaces on both sides.
@@ -261,10 +284,11 @@ void VekLayDownPath::FollowBorders(double from, double to) {
       if (IsNear(next)) places = {near};
       if (IsNear(former)) Connect(places, near);
     }
-    if (IsNear(next) ? !Connect(places, next) : !places.empty()) {
+    if (IsNear(next)) {
+      Connect(places, next);
+    } else {
       AddAlongBorders(places);
       places.clear();
-      if (IsNear(next)) places = {next};
     }
     former = next;
   }
@@ -296,7 +320,8 @@ void VekLayDownPath::AddAlongBorder(const std::vector<Place>& places, size_t fir
     if (std::fabs(step) > least && step * sense < 0) {
       const Place& known = places[i - 1];
       const auto reach = [&](double w) { return sense * Locate(w, &known).uv[running]; };
-      const Place turn = Locate(VekFindPeak(reach, places[i >= 2 ? i - 2 : 0].w, places[i].w), &known);
+      Place turn = Locate(VekFindPeak(reach, places[i >= 2 ? i - 2 : 0].w, places[i].w), &known);
+      if (known.GetRunningOnLineTo(turn) != running) turn = known;  // it leaps there
       while (part.size() > 1 && part.back().w >= turn.w) part.pop_back();
       part.push_back(turn);
       AddBorderPiece(part, 0, part.size() - 1);
@@ -323,6 +348,9 @@ void VekLayDownPath::AddBorderPiece(const std::vector<Place>& places, size_t fir
   const double w = VekFindPeak([&](double at) { return Locate(at, &a).distance; },
                                places[std::max(farthest, first + 1) - 1].w, places[std::min(farthest + 1, last)].w, 20);
   stretch.distance = std::max(places[farthest].distance, Locate(w, &a).distance);
+  if (const int running = a.GetRunningOnLineTo(b); !stretch.isPlace && running >= 0)
+    for (size_t i = first; i < last && stretch.distance <= GetReach(a); ++i)
+      stretch.distance = MeasureBorder(places, i, running, stretch.distance);
   if (stretch.distance > GetReach(a)) return;
   int i = 0;
   for (const Place* end : {&a, &b}) {
@@ -332,6 +360,34 @@ void VekLayDownPath::AddBorderPiece(const std::vector<Place>& places, size_t fir
   }
   if (a.iu != b.iu || a.iv != b.iv) std::copy_n(a.uv, 2, stretch.uv[1]);  // a place on both cells
   stretches_.push_back(std::move(stretch));
+}
+
+// The distance so far, or more where the border between two neighbours is farther from the curve than that: the nearest
+// place may have run fast there, or leapt.
+double VekLayDownPath::MeasureBorder(const std::vector<Place>& places, size_t first, int running, double known) const {
+  const Place &a = places[first], &b = places[first + 1];
+  VekSurLimits unused;
+  const VekSurface* const surface = surfaces_->GetSurface(a.iu, a.iv, unused);
+  const auto eval = [&](double share) {
+    double uv[2] = {a.uv[0], a.uv[1]};
+    uv[running] = std::lerp(a.uv[running], b.uv[running], share);
+    return surface->EvalPoint(surface->CreateParam(uv[0], uv[1]));
+  };
+  // Of that place from the curve: first from where it would be if both ran alike.
+  const double low = places[first > 0 ? first - 1 : 0].w, high = places[std::min(first + 2, places.size() - 1)].w;
+  const auto measure = [&](double share) {
+    const VekMathPoint point = eval(share);
+    const double simple = point.DistanceTo(EvalCurve(std::lerp(a.w, b.w, share)));
+    if (simple <= known) return simple;
+    const double w = VekFindPeak([&](double at) { return -point.DistanceTo(EvalCurve(at)); }, low, high, 30);
+    return std::min(simple, point.DistanceTo(EvalCurve(w)));
+  };
+  double best = 0;
+  const double before = known;
+  for (const double share : {0.25, 0.5, 0.75})
+    if (const double distance = measure(share); distance > known) known = distance, best = share;
+  if (known == before) return known;
+  return std::max(known, measure(VekFindPeak(measure, best - 0.25, best + 0.25, 20)));
 }
 
 // In a valley, feet on both sides end at places of their own. A straight line of the parameters joins them where they
@@ -463,6 +519,33 @@ long VekLayDownPath::GetMissing(double from, double to) const {
   return length <= kAbut * resolution_ ? 0 : std::lround(std::ceil(length / resolution_));
 }
 
+std::vector<VekLaidStretch> VekLayDownPath::FindCurves(double distance, bool mayLeap, const VekMathPoint* start) {
+  constexpr int kMostCuts = 40;
+  for (int i = 0; i < kMostCuts; ++i) {
+    std::vector<VekLaidStretch> way = Search(distance, mayLeap, start);
+    const auto missing = std::find_if(way.begin(), way.end(), [](const auto& one) { return !one.HasCurve(); });
+    if (missing == way.end()) return way;
+    Halve(*missing);
+  }
+  return {};
+}
+
+// Beside a pole one curve can't follow a branch that turns round it and leads away from it again; two may.
+void VekLayDownPath::Halve(const VekLaidStretch& whole) {
+  const VekLaidStretch given = whole;
+  std::erase_if(stretches_, [&](const VekLaidStretch& one) {
+    return one.projection && !one.isPlace && one.iu == given.iu && one.iv == given.iv && one.w[0] == given.w[0] &&
+           one.w[1] == given.w[1] && !one.HasCurve();
+  });
+  const double middle = 0.5 * (given.w[0] + given.w[1]);
+  if (GetLength(given.w[0], given.w[1]) > resolution_)
+    for (const int half : {0, 1})
+      ProjectOnCell(given.iu, given.iv,
+                    VekCrvLimits(half ? middle : given.w[0], half ? given.w[1] : middle, limits_.GetReference()),
+                    false);
+  Sort();
+}
+
 std::vector<VekLaidStretch> VekLayDownPath::Search(double distance, bool mayLeap, const VekMathPoint* start) const {
   // As much of the curve as possible, with the fewest leaps and curves, and among these ways the nearest. Stretches
   // stand in the order in which they can follow.
@@ -509,6 +592,15 @@ std::vector<VekLaidStretch> VekLayDownPath::Search(double distance, bool mayLeap
     way.push_back(stretches_[i]);
   std::reverse(way.begin(), way.end());
   return way;
+}
+
+bool VekLaidStretch::HasCurve() const {
+  if (!projection) return true;
+  projection->BeginningCurve();
+  for (int i = 0; i <= rank; ++i) projection->NextCurve();
+  VekCrvLimits onImage;
+  projection->GetLimitsOnProjection(onImage);
+  return !onImage.IsEmpty();
 }
 
 VekPCurve* VekLaidStretch::CreateCurve(VekGeoFactory* factory, VekSurface* surface) const {

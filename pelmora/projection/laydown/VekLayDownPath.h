@@ -32,6 +32,7 @@ struct VekLaidStretch {
       nullptr;   // has the curve; null: it is a straight line of the parameters
   int rank = 0;  // among the projection's curves
 
+  bool HasCurve() const;  // false when a projection can't make its curve
   VekPCurve* CreateCurve(VekGeoFactory* factory, VekSurface* surface) const;  // null when it can't be made
 };
 
@@ -55,10 +56,10 @@ class VekLayDownPath {
 
   // The stretches in the order of the curve, none farther than the distance, each beginning where the last one ended.
   // Empty when there is no such way.
-  std::vector<VekLaidStretch> Find(double distance) const { return Search(distance, false, nullptr); }
+  std::vector<VekLaidStretch> Find(double distance) { return FindCurves(distance, false, nullptr); }
   // The same for curves that come near the surfaces in parts only: as much as there is, in the order of the curve, and
   // if possible from the place where the curve before it ended. That may be null.
-  std::vector<VekLaidStretch> FindParts(const VekMathPoint* start) const { return Search(HUGE_VAL, true, start); }
+  std::vector<VekLaidStretch> FindParts(const VekMathPoint* start) { return FindCurves(HUGE_VAL, true, start); }
   bool IsAtEnd(double w) const { return GetMissing(w, limits_.GetHighParam()) == 0; }  // of the curve
 
   double GetStartDistance() { return Locate(limits_.GetLowParam(), nullptr).distance; }  // from the surfaces
@@ -66,6 +67,7 @@ class VekLayDownPath {
  private:
   using Place = VekNearestPlace;
   void Collect(bool closestOnly);
+  void Sort();  // in the order in which they can follow each other
   void ProjectOnCells(bool closestOnly);
   void Take(const std::shared_ptr<VekProjectionCrvSurGen>& projection, int iu, int iv);
   void ProjectOnCell(int iu, int iv, const VekCrvLimits& onCurve, bool closestOnly);
@@ -75,9 +77,11 @@ class VekLayDownPath {
   void AddAlongBorders(const std::vector<Place>& places);
   double GetReach(const Place& place) const;
   bool IsNear(const Place& place) const { return place.distance <= GetReach(place); }
-  bool Connect(std::vector<Place>& places, const Place& to);
+  void Connect(std::vector<Place>& places, const Place& to);
+  VekLaidStretch MakeLine(const Place& from, const Place& to) const;
   void AddAlongBorder(const std::vector<Place>& places, size_t first, size_t last, int running);
   void AddBorderPiece(const std::vector<Place>& places, size_t first, size_t last);
+  double MeasureBorder(const std::vector<Place>& places, size_t first, int running, double known) const;
   void Bridge();
   std::optional<VekLaidStretch> MakeBridge(const VekLaidStretch& a, const VekLaidStretch& b, bool isAlongBorder);
   void BridgeOverBorder(const VekLaidStretch& a, const VekLaidStretch& b);
@@ -88,6 +92,8 @@ class VekLayDownPath {
   bool GoesOn(const VekLaidStretch& a, const VekLaidStretch& b) const;
   bool IsNextInOrder(const VekLaidStretch& a, const VekLaidStretch& b) const;
   long GetMissing(double from, double to) const;  // length of the curve there, in resolutions; 0 for next to nothing
+  std::vector<VekLaidStretch> FindCurves(double distance, bool mayLeap, const VekMathPoint* start);
+  void Halve(const VekLaidStretch& whole);
   std::vector<VekLaidStretch> Search(double distance, bool mayLeap, const VekMathPoint* start) const;
 
   VekGeoFactory* const factory_;

@@ -88,8 +88,8 @@ bool VekListOfProjectionCrvSurCx2::ProjectCurve(int index, VekMultiSurface& grid
     return true;
   CheckInterrupt(index - 1, curves_->Size());
   const double besideGrid = std::min(maxDistance_, kReach * VekToleranceOf(GetFactory()).Resolution());
-  const VekLayDownPath path(GetFactory(), configuration_.Get(), &grid, curve, limits, {maxDistance_, besideGrid},
-                            GetInterrupt(), direction_ ? &*direction_ : nullptr);
+  VekLayDownPath path(GetFactory(), configuration_.Get(), &grid, curve, limits, {maxDistance_, besideGrid},
+                      GetInterrupt(), direction_ ? &*direction_ : nullptr);
   double reached = limits.GetLowParam();
   for (const VekLaidStretch& stretch : path.FindParts(before_ ? &*before_ : nullptr)) {
     Take(stretch.distance, index, stretch.iu, stretch.iv);

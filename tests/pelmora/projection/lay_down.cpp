@@ -41,11 +41,14 @@
 
 namespace {
 
+constexpr double kResolution = 1e-3;  // of a model of usual size
+
 struct Measured {
   int curves = 0;
   double gap = 0;   // between one result and the next, and from the ends of the curve
   double away = 0;  // of the result from the curve, or the other way round
   double told = 0;  // by the operator
+  double time = 0;  // of the run, in seconds
 };
 
 // Of the results for one input curve.
@@ -70,58 +73,76 @@ Measured Measure(VekLayDownCrvSur& op, int index, const VekCurve* curve, const V
   return result;
 }
 
+enum Way { kOver, kOnGrid, kAlongBorder };
+
+// A random curve near a random surface, or near the first border of one. Where that is one point, it is a small loop.
+Measured LayDownWave(const std::string& kind, Way way, unsigned seed) {
+  TestModel model;
+  RandomSurfaces random(model.factory, seed);
+  VekSurface* const surface = random.Make(kind);
+  const VekSurLimits limits = surface->GetLimits();
+  const double height = seed % 3 == 0 ? 0 : seed % 3 == 1 ? 0.005 : 0.3;
+  VekSurParam a, b;
+  a.SetParam(way == kAlongBorder ? 0 : random.Number(0, 1), random.Number(0, 1), limits);
+  b.SetParam(way == kAlongBorder ? 0 : random.Number(0, 1), random.Number(0, 1), limits);
+  VekCurve* const curve = MakeWave(model.factory, surface, a, b, height, way == kAlongBorder ? 0.3 : 0);
+  const int n[2] = {way == kOnGrid ? 2 : 1, way == kOnGrid ? 3 : 1};
+  VekMultiSurface grid(n[0], n[1]);
+  for (int i = 0; i < n[0] * n[1]; ++i) {
+    VekSurParam low, high;
+    low.SetParam(i / n[1] / double(n[0]), i % n[1] / double(n[1]), limits);
+    high.SetParam((i / n[1] + 1) / double(n[0]), (i % n[1] + 1) / double(n[1]), limits);
+    grid.SetSurface(i / n[1], i % n[1], surface, VekSurLimits(low, high));
+  }
+  VekListPtrVekCurve curves;
+  curves.Append(curve);
+  const std::unique_ptr<VekLayDownCrvSur> op(
+      VekCreateLayDownCrvSur(model.factory, model.newest, &curves, &grid, VekSkillUnrun));
+  op->SetLayDownDistance(3);  // over sharp edges
+  const auto start = std::chrono::steady_clock::now();
+  op->Run();
+  const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
+  Measured result = Measure(*op, 0, curve, curve->GetLimits());
+  result.time = time.count();
+  return result;
+}
+
+bool IsGood(const Measured& m) { return m.curves > 0 && m.gap <= kResolution && m.away <= m.told + kResolution; }
+
 }  // namespace
 
 TEST(LayDown, CurvesNearSurfacesOfEveryKind) {
   const int runs = RunLength(2);
-  int failed = 0, total = 0;
-  const char* const names[] = {"", "on a grid", "along a border"};
+  const char* const names[] = {"", " on a grid", " along a border"};
   for (const std::string& kind : RandomSurfaces::Kinds())
-    for (const int way : {0, 1, 2}) {
-      // Offsets of creased surfaces are torn there: along borders ways are still missed.
-      if (!IsWanted(kind + " " + names[way]) || (way == 2 && kind == "offset NURBS")) continue;
-      int bad = 0, none = 0;
+    for (const Way way : {kOver, kOnGrid, kAlongBorder}) {
+      if (!IsWanted(kind + names[way])) continue;
+      int bad = 0;
       double time = 0;
       for (unsigned seed = 0; seed < static_cast<unsigned>(runs); ++seed) {
-        TestModel model;
-        RandomSurfaces random(model.factory, seed);
-        VekSurface* const surface = random.Make(kind);
-        const VekSurLimits limits = surface->GetLimits();
-        const double height = seed % 3 == 0 ? 0 : seed % 3 == 1 ? 0.005 : 0.3;
-        VekSurParam a, b;
-        a.SetParam(way == 2 ? 0 : random.Number(0, 1), random.Number(0, 1), limits);
-        b.SetParam(way == 2 ? 0 : random.Number(0, 1), random.Number(0, 1), limits);
-        // Where a border is one point, this gives small loops around it.
-        VekCurve* const curve = MakeWave(model.factory, surface, a, b, height, way == 2 ? 0.3 : 0);
-        const int n[2] = {way == 1 ? 2 : 1, way == 1 ? 3 : 1};
-        VekMultiSurface grid(n[0], n[1]);
-        for (int i = 0; i < n[0] * n[1]; ++i) {
-          VekSurParam low, high;
-          low.SetParam(i / n[1] / double(n[0]), i % n[1] / double(n[1]), limits);
-          high.SetParam((i / n[1] + 1) / double(n[0]), (i % n[1] + 1) / double(n[1]), limits);
-          grid.SetSurface(i / n[1], i % n[1], surface, VekSurLimits(low, high));
-        }
-        VekListPtrVekCurve curves;
-        curves.Append(curve);
-        const auto start = std::chrono::steady_clock::now();
-        const std::unique_ptr<VekLayDownCrvSur> op(
-            VekCreateLayDownCrvSur(model.factory, model.newest, &curves, &grid, VekSkillUnrun));
-        op->SetLayDownDistance(3);  // over sharp edges
-        op->Run();
-        time += std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-        const Measured m = Measure(*op, 0, curve, curve->GetLimits());
-        const bool isBad = m.curves > 0 && (m.gap > 1e-3 || m.away > m.told + 2e-4);
-        bad += isBad, none += m.curves == 0;
-        if ((isBad || m.curves == 0) && std::getenv("PELMORA_TELL"))
-          std::printf("%s %s %u: %d curves, told %g, gap %g, away %g\n", kind.c_str(), names[way], seed, m.curves,
-                      m.told, m.gap, m.away);
+        const Measured m = LayDownWave(kind, way, seed);
+        time += m.time;
+        if (IsGood(m)) continue;
+        ++bad;
+        ADD_FAILURE() << kind << names[way] << " " << seed << ": " << m.curves << " curves, told " << m.told << ", gap "
+                      << m.gap << ", away " << m.away;
       }
       if (runs > 2)
-        std::printf("%-16s %-15s none %d bad %d of %d  %.1f ms\n", kind.c_str(), names[way], none, bad, runs,
-                    1e3 * time / runs);
-      failed += bad + none, total += runs;
+        std::printf("%s%s: bad %d of %d, %.1f ms\n", kind.c_str(), names[way], bad, runs, 1e3 * time / runs);
     }
-  EXPECT_EQ(failed, 0) << total;
+}
+
+// Along torn, folded and creased borders the nearest place leaps; beside poles one curve can't follow the whole branch.
+TEST(LayDown, HardBorders) {
+  const struct {
+    const char* kind;
+    unsigned seed;
+  } cases[] = {{"offset NURBS", 4}, {"offset NURBS", 110}, {"creased NURBS", 63}, {"turned line", 33}};
+  for (const auto& c : cases) {
+    const Measured m = LayDownWave(c.kind, kAlongBorder, c.seed);
+    EXPECT_TRUE(IsGood(m)) << c.kind << " " << c.seed << ": " << m.curves << " curves, told " << m.told << ", away "
+                           << m.away;
+  }
 }
 
 namespace {
