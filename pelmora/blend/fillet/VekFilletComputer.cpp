@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "VekBorderInitTask.h"
 #include "VekConnectEquation.h"
@@ -73,7 +74,7 @@ int VekFilletComputer::Run() {
     return 0;
   }
   VekMathSetOfPointsND starts(dimension_);
-  if (UseInputInits(starts) || (commonEdge_ && ComputeInitOnCommonEdge(starts)))
+  if (UseInputInits(starts) || (commonEdge_ && ComputeInitOnCommonEdge(domain_, starts)))
     MarchBlocked(starts) || (March(starts), true);
   else if (!onlyCommonEdge_ && IsInitSystemAllowed())
     MarchAll(starts);
@@ -158,8 +159,9 @@ void VekFilletComputer::MarchAll(VekMathSetOfPointsND& starts) {
   // Nothing inside the limits: the nearest start of the whole surfaces counts, and the domain grows to hold it.
   const VekSurLimits whole[2] = {surfaces_[0]->GetLimits(), surfaces_[1]->GetLimits()};
   VekMathSetOfPointsND all(dimension_);
-  ComputeInitSystem(whole, all);
-  if (all.GetNumberOfPoints() == 0) FindInnerStarts(MakeDomain(whole[0], whole[1]), all);
+  const VekMathIntervalND everywhere = MakeDomain(whole[0], whole[1]);
+  if (!commonEdge_ || !ComputeInitOnCommonEdge(everywhere, all)) ComputeInitSystem(whole, all);
+  if (all.GetNumberOfPoints() == 0) FindInnerStarts(everywhere, all);
   if (all.GetNumberOfPoints() == 0) return;
   int best = 0;
   for (int k = 1; k < all.GetNumberOfPoints(); ++k)
@@ -216,31 +218,16 @@ void VekFilletComputer::MarchInside(VekMathSetOfPointsND& starts) {
   }
 }
 
-bool VekFilletComputer::ComputeInitOnCommonEdge(VekMathSetOfPointsND& starts) {
-  const VekPCurve* edge[2];
-  VekCrvParam place[2];
-  for (int i = 0; i < 2; ++i) {
-    const bool isSeam = i == 1 && surfaces_[0] == surfaces_[1];
-    edge[i] = commonEdge_->GetCurveOn(surfaces_[i], isSeam ? 2 : 1);
-    if (!edge[i] || commonEdge_->GetEquivalentParam(onCommonEdge_, commonEdge_, edge[i], place[i]) != 0) return false;
-  }
-  double x[VekMathImplicitSystem::kMaxUnknowns];
-  if (!GrowFromEdge(edge, place, nullptr, x)) return false;
-  computedInits_[0].AddPoint(x);
-  starts.AddPoint(x);
-  return true;
-}
-
 bool VekFilletComputer::FindStartBesideEdge(const VekPCurve* const* edge, const VekCrvParam* place,
                                             const double* directions, double* x) {
   SetupRun();
-  return GrowFromEdge(edge, place, directions, x);
+  return GrowFromEdge(edge, place, directions, domain_, x);
 }
 
 // A ball that grows out of the edge: where it is small, its contacts are known from the normals; each size starts from
 // the last one, in the section through one place of the edge.
 bool VekFilletComputer::GrowFromEdge(const VekPCurve* const* curves, const VekCrvParam* places,
-                                     const double* directions, double* x) const {
+                                     const double* directions, const VekMathIntervalND& domain, double* x) const {
   constexpr double kLeastStep = 1. / 256;
   double edge[VekMathImplicitSystem::kMaxUnknowns], along[VekMathImplicitSystem::kMaxUnknowns] = {};
   VekBlendContact contacts[2];
@@ -279,7 +266,7 @@ bool VekFilletComputer::GrowFromEdge(const VekPCurve* const* curves, const VekCr
       next[k] = edge[k] + (done > 0 ? (x[k] - edge[k]) * part / done : away[k] * GetRadius() * part);
     const std::unique_ptr<VekConnectEquation> equation = CreateEquation(part);
     bool isGood =
-        equation->SolveOnHyperPlane(domain_, along, offset, next) == VekMathOK && !equation->IsSingularPoint(next);
+        equation->SolveOnHyperPlane(domain, along, offset, next) == VekMathOK && !equation->IsSingularPoint(next);
     // Both contacts stay on their side of the edge.
     for (int i = 0; i < 2; ++i)
       isGood = isGood &&
@@ -430,20 +417,38 @@ void VekFilletComputer::CleanResults() {
   }
 }
 
-// Where the supports touch, a blend has no width: one such point stays at each end.
+// Where the supports touch, a blend has no width: one such point stays at each end. Where they only come closer and
+// closer, that is the place at which they have arrived: farther on a section is hardly defined.
 void VekFilletComputer::RemoveDegenerateExtremities() {
   for (size_t i = 0; i < tracks_.size(); ++i) {
     VekMathSetOfPointsNDWithVectors& track = *tracks_[i].points;
-    const auto isClosed = [&](int k) {
+    const auto isClosed = [&](const double* x) {
       VekMathPoint contacts[2];
-      GetContacts(track[k], contacts);
+      GetContacts(x, contacts);
       return contacts[0].SquareDistanceTo(contacts[1]) < tolerance_.SquareResolution();
     };
     const int count = track.GetNumberOfPoints();
     int first = 0, last = count - 1;
-    while (first < count && isClosed(first)) ++first;
-    while (last >= 0 && isClosed(last)) --last;
+    while (first < count && isClosed(track[first])) ++first;
+    while (last >= 0 && isClosed(track[last])) --last;
     if (first > last) continue;
+    const auto arrive = [&](int from, int to) {
+      constexpr int kHalvings = 10;
+      double open[VekMathImplicitSystem::kMaxUnknowns], closed[VekMathImplicitSystem::kMaxUnknowns],
+          middle[VekMathImplicitSystem::kMaxUnknowns], work[VekMathImplicitSystem::kMaxUnknowns],
+          way[VekMathImplicitSystem::kMaxUnknowns], product = 0;
+      track.GetPoint(from, open), track.GetPointWithVector(to, closed, way);
+      for (int k = 0; k < kHalvings; ++k) {
+        if (system_->ComputeMiddlePoint(open, closed, middle, work, domain_, 0.5) != 0) return;
+        std::copy_n(middle, dimension_, isClosed(middle) ? closed : open);
+      }
+      if (system_->EvalTangent(closed, work) != VekMathOK) return;
+      for (int k = 0; k < dimension_; ++k) product += work[k] * way[k];
+      if (product < 0) std::transform(work, work + dimension_, work, std::negate<>());
+      track.ReplacePoint(to, closed), track.ReplaceVector(to, work);
+    };
+    if (first > 1) arrive(first, first - 1);
+    if (last < count - 2) arrive(last, last + 1);
     first = std::max(0, first - 1), last = std::min(count - 1, last + 1);
     Shorten(track, first, last);
     if (initTrack_ == static_cast<int>(i)) initIndex_ = std::clamp(initIndex_ - first, 0, last - first);

@@ -54,8 +54,10 @@ class VekFilletComputer : public VekConnectComputer {
   void SetupRun();
   bool UseExactTrack();
   bool UseInputInits(VekMathSetOfPointsND& starts);
-  bool ComputeInitOnCommonEdge(VekMathSetOfPointsND& starts);
-  bool GrowFromEdge(const VekPCurve* const* edge, const VekCrvParam* place, const double* directions, double* x) const;
+  bool ComputeInitOnCommonEdge(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);
+  std::vector<VekCrvParam> FindSharpPlaces(const VekPCurve* const* edge) const;
+  bool GrowFromEdge(const VekPCurve* const* edge, const VekCrvParam* place, const double* directions,
+                    const VekMathIntervalND& domain, double* x) const;
   void MarchAll(VekMathSetOfPointsND& starts);
   bool MarchBlocked(VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);
