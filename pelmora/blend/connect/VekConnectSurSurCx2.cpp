@@ -66,6 +66,11 @@ short VekConnectSurSurCx2::SetCommonCurve(VekCurve* curve, const VekCrvParam* mi
   return sides_[1];
 }
 
+VekConnectComputer* VekConnectSurSurCx2::CreateComputer() {
+  if (IsGeneric()) ExtrapolateSupportsAtPointingPoint();
+  return VekConnectCx2::CreateComputer();
+}
+
 bool VekConnectSurSurCx2::CompleteInput(VekBlendInput& input) const {
   if (!boundaries_.empty()) input.boundaries = &boundaries_;
   input.commonEdge = commonEdge_, input.onCommonEdge = onCommonEdge_, input.relaxDomain = relaxDomain_;
@@ -93,7 +98,7 @@ bool VekConnectSurSurCx2::ReportInit(VekGeometry* on, int support, double* point
     VekOzmnull();
     return false;
   }
-  if (!CreateComputer()) return false;
+  if (!VekConnectCx2::CreateComputer()) return false;
   const int unknowns = computer_->GetLayout().unknowns;
   VekConnectReportInit report(MakeInput(), computer_.get(),
                               {curve, support, std::vector<double>(point, point + unknowns), param, false,

@@ -35,6 +35,7 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
   void AddSmoothLimitingPoint(int support, VekPointOnEdgeCurve* point, short side) override;
   void SetG1TrackDeformation(bool on) override { deformTracks_ = on; }
   void SetTopologyCallBacks(VekTopologyCallBacks* callBacks) override { callBacks_ = callBacks; }
+  VekConnectComputer* CreateComputer() override;
   void UseAutomaticCallBacks();                                   // the driver's own, for records
   static const char* GetConnectType(const VekConnectTool& tool);  // for dumps
   void Dump(VekOzmOutput& out) override;
@@ -56,6 +57,7 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
 
  private:
   bool AreOnOneSurface() const;
+  void ExtrapolateSupportsAtPointingPoint();
   void SetSingularEnds(VekConnectCutter& cutter) const;
   bool IsBeyondEdge(const double* start) const;
   void FindSingularPointingPoint(std::vector<double>& objective) const;

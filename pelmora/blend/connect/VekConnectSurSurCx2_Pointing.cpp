@@ -1,19 +1,70 @@
 // What the blend of two surfaces knows of the point in which it shall end.
 
+#include <algorithm>
+#include <cmath>
+
 #include "VekConnectComputer.h"
 #include "VekConnectCutter.h"
 #include "VekConnectSurSurCx2.h"
 #include "VekGeoFactory.h"
+#include "VekMathIntervalND.h"
 #include "VekMathMarchingDiagnostic.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekPointingEdge.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
+#include "pelmora/analysis/VekSurfaceValidMaxBox.h"
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
+#include "pelmora/blend/VekConnectTool.h"
+#include "pelmora/curve_tools/VekContextExtrapol.h"
+#include "pelmora/intersection/IsPointOnBorder.h"
 
 // How far from its track the start may lie, in resolutions.
 constexpr double kBesideTrack = 30;
+
+// On a border of a support the march would end before the point, or just there: the support grows, and the blend may
+// use a tenth more of it on that side.
+void VekConnectSurSurCx2::ExtrapolateSupportsAtPointingPoint() {
+  constexpr double kShare = 0.1;
+  if (pointingPoint_.size() != 4 || tool_->GetType() != VekConstantFilletToolType) return;
+  const VekTolerance& tolerance = GetFactory()->GetToleranceObject();
+  VekSurface* const surfaces[2] = {supports_[0].surface, supports_[1].surface};
+  VekSurLimits now[2], wanted[2];
+  VekMathIntervalND domain(4);
+  for (int i = 0; i < 2; ++i) {
+    now[i] = surfaces[i]->GetLimits(), wanted[i] = supports_[i].GetSurLimits();
+    double low[2], high[2];
+    now[i].GetExtremities(low[0], low[1], high[0], high[1]);
+    for (int k = 0; k < 2; ++k) domain.SetMin(2 * i + k, low[k]), domain.SetMax(2 * i + k, high[k]);
+  }
+  int borders[4];
+  if (!IsPointOnBorder(configuration_.Get(), domain, pointingPoint_.data(), borders, tolerance.Epsg(), 1, nullptr))
+    return;
+  double way[4], square = 0;
+  for (const int border : borders) square += border * border;
+  for (int k = 0; k < 4; ++k) way[k] = borders[k] / std::sqrt(square);
+  const VekContextExtrapolDiagnostic grown =
+      VekContextExtrapol(GetFactory(), surfaces[0], wanted[0], now[0], surfaces[1], wanted[1], now[1],
+                         pointingPoint_.data(), way, configuration_.Get());
+  if (grown != ContextExtrapol_First && grown != ContextExtrapol_Second) return;
+  const int i = grown == ContextExtrapol_First ? 0 : 1;
+  double low[2], high[2];
+  wanted[i].GetExtremities(low[0], low[1], high[0], high[1]);
+  VekSurParam middle;
+  middle.SetParam(0.5, 0.5, wanted[i]);
+  for (int k = 0; k < 2; ++k) {
+    const double more = kShare * (high[k] - low[k]);
+    if (borders[2 * i + k] < 0) low[k] -= more;
+    if (borders[2 * i + k] > 0) high[k] += more;
+  }
+  VekSurLimits valid = surfaces[i]->GetMaxLimits();
+  ProtectedGetSurfaceValidMaxBox(GetFactory(), surfaces[i], middle, valid, nullptr, 0, configuration_.Get(), nullptr);
+  double least[2], most[2];
+  valid.GetExtremities(least[0], least[1], most[0], most[1]);
+  SetSupportLimits(i, VekSurLimits(std::max(low[0], least[0]), std::max(low[1], least[1]), std::min(high[0], most[0]),
+                                   std::min(high[1], most[1]), surfaces[i]->GetParamReference()));
+}
 
 // The point belongs to the track that holds the one start: the caller's, or the one beside the common edge.
 bool VekConnectSurSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
@@ -27,7 +78,7 @@ bool VekConnectSurSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
   const VekMathSetOfPointsND& starts = inits_ && inits_->GetNumberOfPoints() == 1 ? *inits_ : grown;
   if (starts.GetNumberOfPoints() != 1) return true;
   if (!computer_->GetResult().points->IsContaining(starts[0], kBesideTrack * GetFactory()->GetResolution()))
-    return !isInternal || !IsBeyondEdge(starts[0]);
+    return !commonEdge_ || !IsBeyondEdge(starts[0]);
   VekPointingInput input;
   input.start.assign(starts[0], starts[0] + starts.GetDimension());
   input.objective = pointingPoint_;

@@ -37,8 +37,8 @@ struct Valley : BlendModel {
   VekConstantFilletTool tool{newest, kRadius* s};
 
   // 100 long; the steepness is given at places that are as far from each other. Parameters are no lengths.
-  // `gap`: how far the slope stands above the edge.
-  void MakeSlope(const std::vector<double>& steepness, double gap = 0) {
+  // `gap`: how far the slope stands above the edge; `lean`: how far its borders at both ends lean over, by width.
+  void MakeSlope(const std::vector<double>& steepness, double gap = 0, double lean = 0) {
     const int last = static_cast<int>(steepness.size()) - 1;
     VekMathGridOfPoints poles(last + 1, 2);
     std::vector<double> along;
@@ -46,7 +46,7 @@ struct Valley : BlendModel {
       along.push_back(double(i) / last);
       for (int j = 0; j < 2; ++j) {
         const double y = (2 * j - 1) * kHalf;
-        poles(i, j) = VekMathPoint(100 * along.back() * s, y * s, (y * steepness[size_t(i)] + gap) * s);
+        poles(i, j) = VekMathPoint((100 * along.back() + lean * y) * s, y * s, (y * steepness[size_t(i)] + gap) * s);
       }
     }
     slope = factory->CreateNurbsSurface(MakeKnots(1, along), MakeKnots(1, {0, 1}), 0, poles, nullptr);
@@ -107,12 +107,13 @@ TEST(PointedEnds, ArriveInThePoint) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.name);
-    Valley valley(c.scale);
-    valley.MakeSlope({c.steepness0, c.steepness1});
+    Valley valley(c.scale), untouched(c.scale);  // the slope grows for the point on its border
+    for (Valley* const each : {&valley, &untouched}) each->MakeSlope({c.steepness0, c.steepness1});
     const double corner = 100 * c.end * c.scale;
     std::unique_ptr<VekConnect> bent = valley.MakeBlend(100 * c.end, c.end);
     VekConnect& driver = *bent;
-    const std::vector<BlendPiece> blend = valley.Blend(std::move(bent)), plain = valley.Blend(valley.MakeBlend(NAN, 0));
+    const std::vector<BlendPiece> blend = valley.Blend(std::move(bent)),
+                                  plain = untouched.Blend(untouched.MakeBlend(NAN, 0));
     ASSERT_EQ(blend.size(), 1u);
     ASSERT_EQ(plain.size(), 1u);
     const VekPointingDeformationInfo info = blend[0].piece->GetPointingDeformationInfo();
@@ -146,6 +147,20 @@ TEST(PointedEnds, ArriveInThePoint) {
         EXPECT_NE(blend[0].surface->InvertPoint(point, there), 0) << i << ", " << j;
       }
   }
+}
+
+// The slope ends far before the point beside it: both contacts head for the point only where it has grown.
+TEST(PointedEnds, ArriveBesideASlantingBorder) {
+  Valley valley;
+  valley.MakeSlope({0.5, 0.2}, 0, -30);
+  const std::vector<BlendPiece> blend = valley.Blend(valley.MakeBlend(100, 1));
+  ASSERT_EQ(blend.size(), 1u);
+  EXPECT_EQ(blend[0].piece->GetPointingDeformationInfo().diagnostic, 2);
+  double ends[2][14];
+  blend[0].piece->GetEndPoints(ends[0], ends[1]);
+  EXPECT_NEAR(std::max(ends[0][0], ends[1][0]), 100, 1e-9);
+  ExpectOnSupports(blend[0], valley);
+  EXPECT_GT(valley.slope->GetMaxLimits().GetHigh().GetParamU(), 1);
 }
 
 // A point half way: what lies behind it, seen from the start, is gone.
@@ -277,9 +292,9 @@ TEST(PointedEnds, MayLieOnASeam) {
 
 // On the wrong side of the edge there is no way to the point.
 TEST(PointedEnds, KeepToTheirSideOfTheEdge) {
-  Valley valley;
-  valley.MakeSlope({0.5, 0.005});
   for (const short side : {-1, 1}) {
+    Valley valley;
+    valley.MakeSlope({0.5, 0.05});
     const short sides[2] = {side, static_cast<short>(-side)};
     const std::vector<BlendPiece> blend = valley.Blend(valley.MakeBlend(100, 1, sides));
     ASSERT_EQ(blend.size(), 1u);
