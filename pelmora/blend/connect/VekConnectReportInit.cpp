@@ -12,8 +12,10 @@
 #include "VekOzmItfProtectedServices.h"
 #include "VekOzmOutput.h"
 #include "VekOzmStream.h"
+#include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/blend/VekConnectTool.h"
@@ -55,7 +57,9 @@ int VekConnectReportInit::RunOperator() {
     return 0;
   }
   // A place a hair beyond the end of the curve is its end.
-  const double resolution = GetFactory()->GetResolution();
+  const bool isWide = GetOzmLevel(configuration_.Get(), "VekConnectReportInitSurSurCx2::RunOperator") >=
+                      VekOzmVersionLevel_ConnectSurSur_EnlargeBoundaryDomainForReportInit;
+  const double resolution = isWide ? GetFactory()->GetResolution() : 0;
   VekCrvLimits wide(point_.limits.GetLowParam() - resolution, point_.limits.GetHighParam() + resolution,
                     point_.on->GetParamReference());
   VekConnectReportInitPoint moved = point_;

@@ -6,6 +6,7 @@
 #include "VekConnectReportInit.h"
 #include "VekEdgeCurve.h"
 #include "VekFactoryTools.h"
+#include "VekG1DeformationFlags.h"
 #include "VekLockSurface.h"
 #include "VekMathTransformation.h"
 #include "VekMathTransformation2D.h"
@@ -15,6 +16,7 @@
 #include "VekTolerance.h"
 #include "VekTopologyCallBacks.h"
 #include "pelmora/blend/VekConnectSmoothBoundaryData.h"
+#include "pelmora/blend/VekConnectTool.h"
 #include "pelmora/framework/VekRaiseInput.h"
 
 VekConnectSurSurCx2::VekConnectSurSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -106,10 +108,14 @@ bool VekConnectSurSurCx2::ReportInit(VekGeometry* on, int support, double* point
   report.Run();
   if (report.HasFailed()) return false;
   const VekConnectReportInitPoint& found = report.GetPoint();
-  std::copy(found.point.begin(), found.point.end(), point);
+  // On the curve the contact shall be where that of the next blend is: its place is the caller's.
+  const bool keepsOwn = deformTracks_ && tool_->GetType() == VekConstantFilletToolType &&
+                        VekG1DeformationFlags::IsActive(VekG1DeformationFlags::ReturnDeformedInit);
+  for (int k = 0; k < unknowns; ++k)
+    if (!keepsOwn || k / 2 != support) point[k] = found.point[size_t(k)];
   param = found.param, unmoved = found.isUnmoved;
   VekMathSetOfPointsND start(unknowns);
-  start.AddPoint(point);
+  start.AddPoint(found.point.data());
   SetStartingPoints(&start, VekIntersectionSignUnknown, false);
   return true;
 }

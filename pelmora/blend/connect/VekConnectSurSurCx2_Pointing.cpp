@@ -70,6 +70,9 @@ void VekConnectSurSurCx2::ExtrapolateSupportsAtPointingPoint() {
 bool VekConnectSurSurCx2::CompleteCutter(VekConnectCutter& cutter) const {
   if (deformTracks_ && !boundaries_.empty()) cutter.SetDeformTracks(&boundaries_, callBacks_);
   const bool isInternal = pointingPoint_.empty();
+  cutter.SetKeepInit(tool_->GetType() != VekConstantFilletToolType ||
+                     GetOzmLevel(configuration_.Get(), "VekConnectSurSurCx2::RunOperator") >=
+                         VekOzmVersionLevel_ConstantFillet_KeepExactInitPoint);
   if (isInternal) SetSingularEnds(cutter);
   if (isInternal && (!commonEdge_ || GetOzmLevel(configuration_.Get(), "VekConstantFilletCutterSurSur::Run") <
                                          VekOzmVersionLevel_Connect_Constant_InternalPointingPoint_BowTie))

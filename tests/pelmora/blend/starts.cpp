@@ -122,11 +122,12 @@ TEST(BlendStarts, MoveOntoCurves) {
       ends[k] =
           surface.CreateParam(at.GetParamU() + (2 * k - 1) * 5, at.GetParamV() + (2 * k - 1) * (alongU ? 20 : 30));
     VekPLine* const line = model.factory->CreatePLine(ends[0], ends[1], surfaces[support]);
-    const auto report = [&](double* x, double& param, bool isShort = false) {
+    const auto report = [&](double* x, double& param, bool isShort = false, bool deforms = false) {
       unsigned char unmoved = 0;
       VekCrvLimits limits = line->GetLimits();
       if (isShort) limits = VekCrvLimits(limits.GetLowParam(), limits.GetLowParam() + 1, limits.GetReference());
       const std::unique_ptr<VekConnect> other = model.Create({surfaces[0], 1}, {surfaces[1], 1}, tool);
+      other->SetG1TrackDeformation(deforms);
       const bool isFound = other->ReportInit(line, support, x, param, unmoved, &limits);
       other->Run();
       EXPECT_EQ(other->GetNumberOfResults(), 1);
@@ -135,7 +136,15 @@ TEST(BlendStarts, MoveOntoCurves) {
     double x[4], param = line->GetLimits().GetLowParam();
     for (int k = 0; k < 4; ++k) x[k] = 0.5 * (start[k] + end[k]);
     EXPECT_EQ(report(x, param, true), 0);
+    // Where contacts shall run on in those of the next blends, the caller knows better where this one crosses the line.
+    double shared[4];
+    std::copy_n(x, 4, shared);
+    const double begin = param;
+    ASSERT_EQ(report(shared, param, false, true), 1);
+    param = begin;
+    const double own[2] = {x[2 * support], x[2 * support + 1]};
     ASSERT_EQ(report(x, param), 1);
+    for (int k = 0; k < 4; ++k) EXPECT_EQ(shared[k], k / 2 == support ? own[k % 2] : x[k]);
     const VekMathPoint contacts[2] = {surfaces[0]->EvalPoint(surfaces[0]->CreateParam(x[0], x[1])),
                                       surfaces[1]->EvalPoint(surfaces[1]->CreateParam(x[2], x[3]))};
     EXPECT_LT(contacts[support].DistanceTo(inside), 1e-3);
