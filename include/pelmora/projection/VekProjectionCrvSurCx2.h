@@ -8,8 +8,9 @@ class VekMathIntervalND;
 //
 // They come in the order in which a search that starts in the middle of the curve and goes on with what is left, first
 // before it and then behind it, has found them, the last one first. Both cursors share one current result, the one
-// reached last. A start given by the caller restricts the results to the branch through it. Whatever the option, a
-// conic that stands upright on a plane gives straight results between the places where its projection turns back.
+// reached last. A start given by the caller restricts the results to the branch through it, unless there is a
+// tolerance. Whatever the option, a conic that stands upright on a plane gives straight results between the places
+// where its projection turns back.
 class PELMORA_EXPORT VekProjectionCrvSurCx2 : public VekProjectionCrvSurGen {
  public:
   VekProjectionCrvSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration, VekSurface* surface,
@@ -34,7 +35,8 @@ class PELMORA_EXPORT VekProjectionCrvSurCx2 : public VekProjectionCrvSurGen {
   void SetStartPoint(const VekSurParam& onSurface, const VekCrvParam& onCurve) override;  // forgets the results
   void RemoveStartPoint() override { start_.reset(); }
 
-  // Feet that close count as one place. Exact images on planes are given up.
+  // Feet that close count as one place. Exact images on planes are given up, and after the branch through a given start
+  // the parts of the curve before and behind it are searched, too.
   void SetTolerance(double tolerance);
   // The border of the surface across which the projection leaves it for good: its two ends, and the side as
   // FindIsoParameter tells it. Both sides are 0 when it does not leave it.
@@ -64,6 +66,7 @@ class PELMORA_EXPORT VekProjectionCrvSurCx2 : public VekProjectionCrvSurGen {
 
  private:
   bool IsUprightConic() const;
+  double GetTolerance() const;
 
   int nextPoint_ = 0, nextCurve_ = 0;  // what the cursors give next
 };

@@ -120,6 +120,7 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   VekCrvLimits onCurve_;
   std::optional<VekMathVector> direction_;
   std::optional<std::array<double, 3>> start_;  // (u, v, w): only the branch through it is wanted
+  bool searchesRest_ = false;                   // and what lies before and behind it on the curve
   Options options_;
   double sameWithin_ = 0;  // feet that close are one place; the resolution at least
   std::vector<Point> points_;
@@ -132,7 +133,8 @@ class PELMORA_EXPORT VekProjectionCrvSurGen : public VekProjectionCrvSurR16 {
   Point& CurrentPoint(const char* getter);
   VekPCurve* CreateExactImage(VekCrvParam& low, VekCrvParam& high);
   bool ProjectCanonically(const std::shared_ptr<VekProjectionPair>& pair);
-  void March(const std::shared_ptr<VekProjectionPair>& pair);
+  void March(const std::shared_ptr<VekProjectionPair>& pair, const double* given);
+  void MarchRest(const VekProjectionPair& whole, double besidePoles);
   void AddPoint(const VekProjectionPair& pair, const double* from, const double* to);
   void MergeSamePoints(const VekProjectionPair& pair);
   void IndexPoints(const VekProjectionPair& pair);

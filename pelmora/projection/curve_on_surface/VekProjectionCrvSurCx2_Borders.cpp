@@ -14,7 +14,7 @@
 #include "pelmora/projection/VekProjectionCrvSurCx2.h"
 
 void VekProjectionCrvSurCx2::SetTolerance(double tolerance) {
-  sameWithin_ = tolerance;
+  sameWithin_ = tolerance, searchesRest_ = true;
   SetCanonicalMode(0);
 }
 

@@ -40,6 +40,10 @@ VekExtOzmReplay* VekProjectionCrvSurCx2::IsRecordable(short& levelOfRuntime, sho
 
 // --- Inputs
 
+double VekProjectionCrvSurCx2::GetTolerance() const {
+  return searchesRest_ ? sameWithin_ : VekToleranceOf(GetFactory()).Resolution();
+}
+
 void VekProjectionCrvSurCx2::WriteInput(VekOzmStream& stream) {
   VekGeometryPack pack(configuration_.Get(), nullptr);
   pack.AddSurface(surface_, onSurface_);
@@ -47,9 +51,10 @@ void VekProjectionCrvSurCx2::WriteInput(VekOzmStream& stream) {
   pack.Stream(stream);
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
   for (int c = 0; c < 3; ++c) stream.WriteDouble(direction_ ? (*direction_)[c] : 0);
-  stream.WriteDouble(VekToleranceOf(GetFactory()).Resolution());
+  stream.WriteDouble(GetTolerance());
   stream.WriteLong(options_.closest);
-  for (int i = 0; i < 3; ++i) stream.WriteLong(0);  // states of a run
+  for (int i = 0; i < 2; ++i) stream.WriteLong(0);  // states of a run
+  stream.WriteLong(searchesRest_);
   stream.WriteLong(start_.has_value()), stream.WriteLong(options_.noClosed);
   if (start_) stream.WriteDouble(start_->data(), 3);
   VekExtOzmReplay::StreamConfig(configuration_.Get(), stream);
@@ -64,10 +69,12 @@ void VekProjectionCrvSurCx2::ReadInput(VekOzmStream& stream, int version, ScaleM
   direction_.reset();
   if (direction.SquareNorm() > 0) direction_ = direction * (1 / direction.Norm());
   double tolerance;
-  stream.ReadDouble(tolerance);  // that of the container holds
+  stream.ReadDouble(tolerance);
+  if (scale) scale->ScaleDouble(tolerance);
   int flags[6];
   for (int& flag : flags) stream.ReadLong(flag);
   options_.closest = flags[0] != 0, options_.noClosed = flags[5] != 0;
+  if (flags[3]) SetTolerance(tolerance);  // else that of the container holds
   if (flags[4]) {
     start_.emplace();
     for (double& value : *start_) ScaleManager::ReadDouble(scale, stream, 1, value);
@@ -171,7 +178,7 @@ void VekProjectionCrvSurCx2::Dump(VekOzmOutput& out) {
   out << "\n Limits = [ " << curve_->GetLimits().GetLowParam() << ", " << curve_->GetLimits().GetHighParam() << "]\n";
   WriteName(out, " Surface = ", surface_, "_");
   out << "\n Limits = [" << low[0] << ", " << high[0] << "] x [" << low[1] << ", " << high[1]
-      << "]\n Tolerance = " << VekToleranceOf(GetFactory()).Resolution() << "\n";
+      << "]\n Tolerance = " << GetTolerance() << "\n";
   if (configuration_.Get()) out << " OzmLevel = " << level << "\n";
 }
 

@@ -122,7 +122,10 @@ int VekProjectionCrvSurGen::RunOperator() {
   const double besidePoles = options_.maxDistance >= 0 ? 0.25 : 1;
   const auto pair = std::make_shared<VekProjectionPair>(GetFactory(), configuration_.Get(), curve_, onCurve_, surface_,
                                                         onSurface_, direction_ ? &*direction_ : nullptr, besidePoles);
-  if (!ProjectCanonically(pair)) March(pair);
+  if (!ProjectCanonically(pair)) {
+    March(pair, start_ ? start_->data() : nullptr);
+    if (start_ && searchesRest_) MarchRest(*pair, besidePoles);
+  }
   MergeSamePoints(*pair);
   OrderResults();
   IndexPoints(*pair);
@@ -239,10 +242,29 @@ bool IsOverPole(const VekProjectionPair& pair, const VekProjectionPair::Pole& po
 
 }  // namespace
 
-void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pair) {
+// Of the whole curve, what a search from the start has left over on either side.
+void VekProjectionCrvSurGen::MarchRest(const VekProjectionPair& whole, double besidePoles) {
+  double low = HUGE_VAL, high = -HUGE_VAL;
+  for (const Curve& curve : curves_) {
+    double ends[2][3];
+    curve->GetUVWExtremities(ends[0], ends[1]);
+    low = std::min(low, ends[0][2]), high = std::max(high, ends[1][2]);
+  }
+  for (const Point& point : points_) low = std::min(low, point.low), high = std::max(high, point.high);
+  if (low > high) return;  // the start led nowhere
+  for (const auto& [from, to] : {std::pair(onCurve_.GetLowParam(), low), std::pair(high, onCurve_.GetHighParam())})
+    if ((to - from) * whole.speed[2] > whole.resolution)
+      March(std::make_shared<VekProjectionPair>(GetFactory(), configuration_.Get(), curve_,
+                                                VekCrvLimits(from, to, onCurve_.GetReference()), surface_, onSurface_,
+                                                direction_ ? &*direction_ : nullptr, besidePoles),
+            nullptr);
+}
+
+// Of a given place (u, v, w) only the branch through it is wanted; null: all there is.
+void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pair, const double* given) {
   std::vector<VekProjectionPlace> places, beside;
-  if (start_) {
-    VekProjectionPlace place = {{(*start_)[0], (*start_)[1], (*start_)[2]}};
+  if (given) {
+    VekProjectionPlace place = {{given[0], given[1], given[2]}};
     for (const double end : {onCurve_.GetLowParam(), onCurve_.GetHighParam()})
       if (IsEnd(place.x[2], end)) place.x[2] = end;
     if ((pair->SolveAt(place.x[2], place.x) || pair->SolveAcross(place.x)) && pair->IsFoot(place.x)) places = {place};
@@ -252,13 +274,23 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
   }
   std::vector<VekProjectionTrack> marched, tracks;
   std::vector<VekProjectionPlace> lonely;
-  for (const VekProjectionPlace& start : places) {
+  for (size_t i = 0; i < places.size(); ++i) {  // the list may grow
+    const VekProjectionPlace start = places[i];
     CheckInterrupt();
-    const auto isKnown = [&](const VekProjectionTrack& track) { return pair->IsOnTrack(*track, start.x); };
+    const auto isKnown = [&](const VekProjectionTrack& track) {
+      double middle[3];  // a branch that goes on behind a crease is another track
+      for (int k = 0; k < 3; ++k) middle[k] = 0.5 * ((*track)[0][k] + (*track)[1][k]);
+      return pair->GetSmoothPart(middle).ContainsPoint(start.x) && pair->IsOnTrack(*track, start.x);
+    };
     if (std::any_of(marched.begin(), marched.end(), isKnown)) continue;
     std::vector<VekProjectionTrack> found = VekMarchProjection(*pair, start);
     if (found.empty()) lonely.push_back(start);
-    for (VekProjectionTrack& track : found) marched.push_back(std::move(track));
+    for (VekProjectionTrack& track : found) {
+      VekProjectionPlace next;
+      for (const bool isEnd : {false, true})
+        if (given && VekCrossCrease(*pair, *track, isEnd, next)) places.push_back(next);
+      marched.push_back(std::move(track));
+    }
   }
   const auto take = [&](const VekProjectionTrack& track) {
     for (VekProjectionTrack& piece : VekCutAtFolds(*pair, track)) {
@@ -297,7 +329,7 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
     if (isWanted(pair->GetDistance(place.x))) AddPoint(*pair, place.x, place.x);
   for (const VekProjectionPair::Pole& pole : pair->poles) {
     double from[3], distance;
-    if (start_ || !IsOverPole(*pair, pole, from, distance) || !isWanted(distance)) continue;
+    if (given || !IsOverPole(*pair, pole, from, distance) || !isWanted(distance)) continue;
     const double to[3] = {from[0], from[1], pair->domain.GetMax(2)};
     AddPoint(*pair, from, to);
   }

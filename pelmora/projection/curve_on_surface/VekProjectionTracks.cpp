@@ -111,6 +111,25 @@ bool VekLeaveTrack(const VekProjectionPair& pair, const Track& track, bool isEnd
   return overshoot > 0 && overshoot <= pair.resolution;
 }
 
+bool VekCrossCrease(const VekProjectionPair& pair, const Track& track, bool isEnd, VekProjectionPlace& next) {
+  constexpr double kBehind = 0.01;  // resolutions
+  const int n = track.GetNumberOfPoints();
+  const double *end = track[isEnd ? n - 1 : 0], *inner = track[isEnd ? n - 2 : 1];
+  for (const VekProjectionPair::Crease& crease : pair.creases) {
+    const int k = crease.k;
+    const double beside = kBehind * pair.resolution / pair.speed[k];
+    if (std::fabs(end[k] - crease.value) > 0.1 * beside || inner[k] == end[k]) continue;
+    double normal[3] = {0, 0, 0};
+    std::copy_n(end, 3, next.x);
+    normal[k] = 1, next.x[k] = crease.value + (inner[k] < end[k] ? beside : -beside);
+    if (pair.domain.GetInterval(k).Contains(next.x[k]) &&
+        pair.system->SolveOnHyperPlane(pair.domain, normal, -next.x[k], next.x) == VekMathOK &&
+        pair.IsSamePlace(end, next.x) && pair.IsFoot(next.x))
+      return true;
+  }
+  return false;
+}
+
 VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProjectionPlace& start,
                                    const std::vector<VekProjectionTrack>& known) {
   constexpr int kSteps = 64;          // over the whole curve

@@ -16,6 +16,10 @@ std::vector<VekProjectionTrack> VekMarchProjection(const VekProjectionPair& pair
 bool VekLeaveTrack(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& track, bool isEnd,
                    VekProjectionPlace& next);
 
+// A place close behind the crease at which a track ends, when its branch goes on there.
+bool VekCrossCrease(const VekProjectionPair& pair, const VekMathSetOfPointsNDWithVectors& track, bool isEnd,
+                    VekProjectionPlace& next);
+
 // The stretch of the border line around a place close beside it, as long as the curve stays there and no known track
 // has the same feet. Null where the curve only crosses the border.
 VekProjectionTrack VekFollowBorder(const VekProjectionPair& pair, const VekProjectionPlace& start,

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <memory>
 
+#include "MakeKnots.h"
 #include "ReplayChecks.h"
 #include "TestModel.h"
 #include "VekCartesianPoint.h"
@@ -13,9 +14,11 @@
 #include "VekMathAxis.h"
 #include "VekMathBox.h"
 #include "VekMathDirection.h"
+#include "VekMathGridOfPoints.h"
 #include "VekMathIntervalND.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPointsND.h"
+#include "VekNurbsSurface.h"
 #include "VekOzmVersionLevels.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
@@ -106,6 +109,7 @@ TEST(OlderProjections, StartsAndBoxes) {
     VekSurParam foot;
     model.cylinder->InvertPoint(VekMathPoint(0, -10, 2.5), foot);
     if (isFirst) recorded->SetStartPoint(foot, model.line->CreateParam(0.5 * (low + high)));
+    if (!isFirst) static_cast<VekProjectionCrvSurCx2&>(*recorded).SetTolerance(0.01);
     recorded->Run();
   });
   op->RemoveStartPoint();
@@ -139,7 +143,51 @@ TEST(OlderProjections, StartsAndBoxes) {
   }
 }
 
-// An upright circle gives lines between the places where its image turns back, which together cover it twice.
+// A start leads over all patches of the surface to its border. With a tolerance, the rest of the curve is searched,
+// too.
+TEST(OlderProjections, BranchOfAStart) {
+  Model model;
+  VekMathGridOfPoints poles(6, 2);
+  for (int i = 0; i < 6; ++i)
+    for (int j = 0; j < 2; ++j) poles(i, j) = VekMathPoint(20 * i, 100 * j, i % 2 ? 2 : 0);
+  VekSurface* const waves =
+      model.factory->CreateNurbsSurface(MakeKnots(2, {0, 25, 50, 75, 100}), MakeKnots(1, {0, 100}), 0, poles, nullptr);
+  VekMathSetOfPointsND points(3);  // it leaves the surface where y is negative, and comes back
+  for (const auto& [x, y] : {std::pair{10., 40.}, {70., 40.}, {75., -30.}, {45., -30.}, {50., 40.}}) {
+    const double row[] = {x, y, 1};
+    points.AddPoint(row);
+  }
+  VekCurve* const curve = model.factory->CreateSpline(points);
+  const auto eval = [&](double share) {
+    VekCrvParam at;
+    at.SetParam(share, curve->GetLimits());
+    return curve->EvalPoint(at);
+  };
+  constexpr int kSamples = 20000;
+  int first = 0, last = kSamples;  // where it leaves and comes back
+  while (eval(first / double{kSamples})[1] >= 0) ++first;
+  while (eval(last / double{kSamples})[1] >= 0) --last;
+  VekSurParam foot;
+  const VekCrvLimits limits = curve->GetLimits();
+  VekProjectionCrvSurCx2 op(model.factory, nullptr, waves, waves->GetLimits(), curve, limits, nullptr);
+  op.Run();
+  while (op.NextCurve()) {
+    VekSurParam end;
+    VekCrvParam low, high;
+    op.GetLimitsOnCurve(low, high);
+    if (low == limits.GetLow()) op.GetLimitsOnSurface(foot, end);
+  }
+  for (const bool searchesRest : {false, true}) {
+    if (searchesRest) op.SetTolerance(model.factory->GetResolution());
+    op.SetStartPoint(foot, limits.GetLow());
+    double covered = 0;
+    VekCrvLimits part;
+    for (op.Run(); op.NextCurve();) op.GetLimitsOnCurve(part), covered += part.GetHighParam() - part.GetLowParam();
+    EXPECT_NEAR(covered / (limits.GetHighParam() - limits.GetLowParam()),
+                (first + (searchesRest ? kSamples - last : 0)) / double{kSamples}, 2e-4);
+  }
+}
+
 // A line leaves a square: which border it crosses, or runs along at a corner.
 TEST(OlderProjections, ExitBorders) {
   Model model;
@@ -182,6 +230,7 @@ TEST(OlderProjections, ExitBorders) {
   }
 }
 
+// An upright circle gives lines between the places where its image turns back, which together cover it twice.
 TEST(OlderProjections, UprightCircles) {
   Model model;
   VekCurve* const circle =
