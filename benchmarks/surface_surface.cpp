@@ -19,6 +19,7 @@
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekPCurve.h"
+#include "VekTorus.h"
 #include "pelmora/factories/IntersectionFactories.h"
 #include "pelmora/intersection/VekIntersectionSurSurGen.h"
 #include "pelmora/intersection/VekIntersectionSurSurTg.h"
@@ -111,6 +112,27 @@ void Offset(benchmark::State& state) {  // everywhere near, nowhere together
       VekGeoFactoryProtected::GetFactoryProtectedInterface(m.factory)->CreateOffsetSurface(1, base, base->GetLimits()));
 }
 BENCHMARK(Offset)->Unit(benchmark::kMicrosecond);
+
+// Side by side without being offsets of each other; the distance in thousandths.
+void BesideEachOther(benchmark::State& state) {
+  const TestModel m;
+  const double away = 1e-3 * static_cast<double>(state.range(1));
+  const VekMathAxis axis(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  switch (state.range(0)) {
+    case 0:
+      return Intersect(state, m, m.factory->CreateCylinder(axis, 10, -30, 30, 0, Vek2PI),
+                       m.factory->CreateCylinder(axis, 10 + away, -30, 30, 0, Vek2PI));
+    case 1:
+      return Intersect(state, m, m.factory->CreateTorus(axis, 20, 0, Vek2PI, 5, 0, Vek2PI),
+                       m.factory->CreateTorus(axis, 20, 0, Vek2PI, 5 + away, 0, Vek2PI));
+    default:
+      return Intersect(state, m, Waves(m, 10, 0, 0), Waves(m, 7, away, 0));
+  }
+}
+BENCHMARK(BesideEachOther)
+    ->ArgNames({"kind", "away"})
+    ->ArgsProduct({{0, 1, 2}, {100, 10}})
+    ->Unit(benchmark::kMicrosecond);
 
 // The same curve as the common search gives, but along guides: where surfaces cross, and where they touch.
 void AlongGuides(benchmark::State& state) {

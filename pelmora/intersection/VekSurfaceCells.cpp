@@ -46,7 +46,8 @@ VekSurfaceCells::VekSurfaceCells(const VekSurface* surface, const VekSurLimits& 
 int VekSurfaceCells::GetChildren(int i) {
   VekSurfaceCell& parent = cells_[static_cast<size_t>(i)];
   if (parent.child < 0) {
-    const int d = parent.size[1] == parent.size[0] ? parent.h[1] > parent.h[0] : parent.size[1] > parent.size[0];
+    const double* const measure = halvesBends_ ? parent.need : parent.size;
+    const int d = measure[1] == measure[0] ? parent.h[1] > parent.h[0] : measure[1] > measure[0];
     parent.child = static_cast<int>(cells_.size());
     for (int k = 0; k < 2; ++k) {
       VekSurfaceCell half = cells_[static_cast<size_t>(i)];
@@ -67,7 +68,7 @@ void VekSurfaceCells::Fill(VekSurfaceCell& cell) const {
   surface_->EvalJet(cell.i, cell.j, cell.c[0], cell.c[1], 1, jet);
   surface_->EvalJet(cell.i, cell.j, VekMathInterval(cell.c[0] - cell.h[0], cell.c[0] + cell.h[0]),
                     VekMathInterval(cell.c[1] - cell.h[1], cell.c[1] + cell.h[1]), 2, images);
-  const bool isSmooth = surface_->GetContinuityInPatch(cell.i, cell.j) >= 1;
+  const bool isSmooth = cell.isSmooth = surface_->GetContinuityInPatch(cell.i, cell.j) >= 1;
   const double* h = cell.h;
   double lengths[2] = {};
   for (int k = 0; k < 3; ++k) {
@@ -101,6 +102,14 @@ void VekSurfaceCells::Fill(VekSurfaceCell& cell) const {
   for (int d = 0; d < 2; ++d) {
     const VekRange* D = cell.first[d].c;
     cell.size[d] = std::min(extent, (std::sqrt(lengths[d]) + std::hypot(D[0].r, D[1].r, D[2].r)) * h[d]);
+    // Long parts that hardly bend are halved in the end, too.
+    constexpr double kFloor = 0.01;
+    double bend = 0;
+    for (int k = 0; k < 3; ++k) {
+      const VekRange &own = cell.second[2 * d].c[k], &mixed = cell.second[1].c[k];
+      bend += (std::fabs(own.m) + own.r) * h[d] * h[d] + (std::fabs(mixed.m) + mixed.r) * h[0] * h[1];
+    }
+    cell.need[d] = std::min(bend, cell.size[d]) + kFloor * cell.size[d];
   }
 }
 

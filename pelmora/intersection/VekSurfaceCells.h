@@ -43,7 +43,9 @@ struct VekSurfaceCell {
   double bend[3];
   VekRange3 first[2], second[3];
   double size[2];         // half lengths in space along u and v
+  double need[2];         // how much is gained by halving it there
   int child = -1;         // the first of two
+  bool isSmooth = false;  // else second derivatives hold on either side of a break only
   bool isFilled = false;  // else only the patch and the widths are known
 };
 
@@ -64,11 +66,15 @@ class VekSurfaceCells {
     return cell;
   }
   int GetChildren(int i);  // the first; the second follows it
+  // Parts are halved across the direction in which they bend, not across the longer one: then a cylinder in a slightly
+  // wider one stays whole along its axis.
+  void HalveBends() { halvesBends_ = true; }
 
  private:
   void Fill(VekSurfaceCell& cell) const;
 
   const VekSurface* const surface_;
+  bool halvesBends_ = false;
   std::deque<VekSurfaceCell> cells_;
   std::unique_ptr<VekBoxTree> tree_;
 };

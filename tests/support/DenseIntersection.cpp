@@ -198,61 +198,112 @@ std::vector<DenseMeet> FindIntersectionDensely(const VekSurface* const surfaces[
   return found;
 }
 
+namespace {
+
+// A curve of an answer, or a point of it.
+struct Trail {
+  std::vector<VekMathPoint> points;  // evenly over the range of the edge
+  const VekEdgeCurve* edge = nullptr;
+
+  explicit Trail(const VekMathPoint& point) : points{point} {}
+  explicit Trail(const VekEdgeCurve* edge) : edge(edge) {
+    const int n = 20 * edge->GetNumberOfArcs() + 100;
+    for (int i = 0; i <= n; ++i) points.push_back(EvalPoint(1. * i / n));
+  }
+  VekMathPoint EvalPoint(double ratio) const {
+    VekCrvParam at;
+    at.SetParam(ratio, edge->GetLimits());
+    return edge->EvalPoint(at);
+  }
+  // By chords; a little farther from long ones.
+  bool Follows(const VekMathPoint& point) const {
+    constexpr double kSag = 0.05;
+    for (size_t i = 0; i + 1 < points.size(); ++i)
+      if (DistanceToChord(point, i) < kSag * points[i].DistanceTo(points[i + 1])) return true;
+    return false;
+  }
+  // Exactly, for a curve may turn sharply within one chord.
+  bool IsNear(const VekMathPoint& point, double reach) const {
+    if (point.DistanceTo(points.back()) < reach) return true;
+    for (size_t i = 0; i + 1 < points.size(); ++i)
+      if (DistanceToChord(point, i) < reach + points[i].DistanceTo(points[i + 1]) && ComesNear(point, i, reach))
+        return true;
+    return false;
+  }
+
+ private:
+  double DistanceToChord(const VekMathPoint& point, size_t i) const {
+    const VekMathVector away = point - points[i], chord = points[i + 1] - points[i];
+    const double square = chord.SquareNorm(), t = square > 0 ? std::clamp(away * chord / square, 0., 1.) : 0;
+    return (away - chord * t).Norm();
+  }
+  bool ComesNear(const VekMathPoint& point, size_t i, double reach) const {
+    const double n = static_cast<double>(points.size() - 1);
+    double low = static_cast<double>(i) / n, high = static_cast<double>(i + 1) / n;
+    constexpr int kSteps = 16;
+    for (int round = 0; round < 6; ++round) {
+      double best = low, nearest = 1e300;
+      for (int k = 0; k <= kSteps; ++k) {
+        const double ratio = std::lerp(low, high, 1. * k / kSteps), distance = point.DistanceTo(EvalPoint(ratio));
+        if (distance < reach) return true;
+        if (distance < nearest) nearest = distance, best = ratio;
+      }
+      const double step = (high - low) / kSteps;
+      low = std::max(low, best - step), high = std::min(high, best + step);
+    }
+    return false;
+  }
+};
+
+}  // namespace
+
 IntersectionFaults CheckIntersection(VekIntersectionSurSur& op, VekSurface* const surfaces[2],
                                      const VekSurLimits limits[2], double resolution, int samples) {
   IntersectionFaults faults;
-  std::vector<std::vector<VekMathPoint>> polylines;
+  std::vector<Trail> trails;
   for (op.BeginningCurve(); op.NextCurve();) {
     VekEdgeCurve* const edge = op.GetEdgeCurve();
     if (!edge) {
       ++faults.broken;
       continue;
     }
+    trails.emplace_back(edge);
     const VekPCurve* const onSides[2] = {op.GetPCurve(0), op.GetPCurve(1)};
-    const VekCrvLimits range = edge->GetLimits();
-    const int n = 20 * edge->GetNumberOfArcs() + 100;
-    polylines.emplace_back();
-    for (int i = 0; i <= n; ++i) {
+    const size_t n = trails.back().points.size() - 1;
+    for (size_t i = 0; i <= n; ++i) {
       VekCrvParam at, own;
-      at.SetParam(1. * i / n, range);
+      at.SetParam(static_cast<double>(i) / static_cast<double>(n), edge->GetLimits());
       VekMathPoint p[2];
       for (int s = 0; s < 2; ++s) {
         edge->GetEquivalentParam(at, edge, onSides[s], own);
         p[s] = onSides[s]->EvalPoint(own);
       }
       faults.gap = std::max(faults.gap, p[0].DistanceTo(p[1]));
-      polylines.back().push_back(p[0]);
     }
   }
   for (op.BeginningPoint(); op.NextPoint();) {
     VekSurParam on[2];
     op.GetSurParam(on[0], on[1]);
-    polylines.push_back({surfaces[0]->EvalPoint(on[0])});
+    trails.emplace_back(surfaces[0]->EvalPoint(on[0]));
   }
-  const auto isOn = [&](const VekMathPoint& point, const std::vector<VekMathPoint>& line, double reach) {
-    for (size_t i = 0; i + 1 < line.size(); ++i) {
-      const VekMathVector away = point - line[i], chord = line[i + 1] - line[i];
-      const double square = chord.SquareNorm(), t = square > 0 ? std::clamp(away * chord / square, 0., 1.) : 0;
-      if ((away - chord * t).Norm() < reach + 0.05 * std::sqrt(square)) return true;
+  for (const Trail& trail : trails)
+    for (const Trail& other : trails) {
+      const size_t n = trail.points.size();
+      faults.doubled += &trail != &other && other.Follows(trail.points[n / 4]) && other.Follows(trail.points[n / 2]) &&
+                        other.Follows(trail.points[3 * n / 4]);
     }
-    return point.DistanceTo(line.back()) < reach;
-  };
-  for (const auto& line : polylines)
-    for (const auto& other : polylines) {
-      const size_t n = line.size();
-      faults.doubled += &line != &other && isOn(line[n / 4], other, 0) && isOn(line[n / 2], other, 0) &&
-                        isOn(line[3 * n / 4], other, 0);
-    }
-  const auto isNear = [&](const DenseMeet& meet) {
-    return std::any_of(polylines.begin(), polylines.end(),
-                       [&](const auto& line) { return isOn(meet.point, line, 10 * resolution); });
-  };
+  for (op.BeginningSurface(); op.NextSurface();) {
+    short *sides, onFirst, onSecond;
+    VekListPtrVekEdgeCurve borders = op.GetSurfaceBoundaries(&sides, &onFirst, &onSecond);
+    for (int i = 1; i <= borders.Size(); ++i) trails.emplace_back(borders[i]);
+  }
   for (const DenseMeet& meet : FindIntersectionDensely(surfaces, limits, samples)) {
     // Over a region that the surfaces share everything is a place, and beside it nearly so.
     constexpr double kLeastSine = 0.02;
     if (op.GetNumberOfSurfaces() > 0 && meet.sine < kLeastSine) continue;
     ++faults.places;
-    if (isNear(meet)) continue;
+    const auto isNear = [&](const Trail& trail) { return trail.IsNear(meet.point, 10 * resolution); };
+    if (std::any_of(trails.begin(), trails.end(), isNear)) continue;
     if (++faults.missed > 1) continue;
     for (const double value : meet.x) faults.first += std::to_string(value) + " ";
   }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "VekCellGap.h"
 #include "VekFoldTest.h"
 #include "VekMathInterval.h"
 #include "VekMathNxNFullMatrix.h"
@@ -36,7 +37,10 @@ void DropNoise(double matrix[16], double scale) {
 
 VekSurSurSearch::VekSurSurSearch(const VekSurSurPair& pair, const VekOzmOperator* interruptible)
     : pair_(pair), operator_(interruptible), smallest_(kSmallest * pair.resolution), margin_(pair.tolerance.Epsg()) {
-  for (int i = 0; i < 2; ++i) sheets_[i] = std::make_unique<Sheet>(pair.surface[i], pair.limits[i], -1, 0);
+  for (int i = 0; i < 2; ++i) {
+    sheets_[i] = std::make_unique<Sheet>(pair.surface[i], pair.limits[i], -1, 0);
+    sheets_[i]->HalveBends();
+  }
   // Slanted against the parameter lines, along which so many curves run.
   constexpr double kSlant = 0.50660591821168885722;
   slant_[0] = 1 / pair.speed[0], slant_[1] = kSlant / pair.speed[1];
@@ -161,7 +165,7 @@ std::vector<VekSurSurSearch::Find> VekSurSurSearch::Search(Sheet& first, Sheet& 
         continue;
       }
       small += kinship == kStrangers && std::max(sizeA, sizeB) < smallSize;
-      if (sizeA >= sizeB) {
+      if (std::max(a.need[0], a.need[1]) >= std::max(b.need[0], b.need[1])) {
         const int child = first.GetChildren(pair.a);
         next.push_back({child, pair.b}), next.push_back({child + 1, pair.b});
       } else {
@@ -276,6 +280,8 @@ bool VekSurSurSearch::DropContacts(Sheet& first, Sheet& second, std::vector<Pair
 // Whether the pair holds no solution, exactly one, or perhaps more: by a step of Newton's method whose error is known.
 VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, const Condition& condition,
                                                 double* x) const {
+  const Verdict byGap = JudgeGap(a, b, condition, x);
+  if (byGap != kOpen) return byGap;
   VekRange J[4][4], f[4];
   for (int i = 0; i < 3; ++i) {
     J[i][0] = a.first[0].c[i], J[i][1] = a.first[1].c[i];
@@ -325,10 +331,54 @@ VekSurSurSearch::Verdict VekSurSurSearch::Judge(const Cell& a, const Cell& b, co
   }
   if (!isOneAtMost) return kOpen;
   for (int i = 0; i < 4; ++i) x[i] = c[i] + std::clamp(step[i], -h[i], h[i]);
+  return Settle(a, b, condition, x);
+}
+
+// The same for parts that lie side by side, by how the gap between them changes.
+VekSurSurSearch::Verdict VekSurSurSearch::JudgeGap(const Cell& a, const Cell& b, const Condition& condition,
+                                                   double* x) const {
+  VekCellGap gap;
+  if (!gap.Set(a, b)) return kOpen;
+  if (gap.IsApart(margin_)) return kNone;
+  const bool isLine = condition.fixed >= 0;
+  const double line[2] = {condition.fixed % 2 ? 1. : 0., condition.fixed % 2 ? 0. : 1.};
+  const VekCellGap::Slope slope = gap.GetSlopeAlong(isLine ? condition.fixed / 2 : 0, isLine ? line : slant_);
+  const bool isSteep = std::fabs(slope.value.m) > slope.value.r;
+  if (isLine != isSteep) return isLine ? kOpen : kNone;  // on a line a steep gap vanishes once at most
+  double t[2] = {};
+  if (!isLine) {
+    const double* half = gap.GetHalfWidths();
+    const VekRange J[2][2] = {{gap.GetSlope(0), gap.GetSlope(1)}, {slope.change[0], slope.change[1]}};
+    const VekRange f[2] = {gap.GetGapAtCentre(), {slope.atCentre, slope.centreError}};
+    const double determinant = J[0][0].m * J[1][1].m - J[0][1].m * J[1][0].m;
+    if (determinant == 0) return kOpen;
+    const double inverse[2][2] = {{J[1][1].m / determinant, -J[0][1].m / determinant},
+                                  {-J[1][0].m / determinant, J[0][0].m / determinant}};
+    bool isOneAtMost = true;
+    for (int i = 0; i < 2; ++i) {
+      double error = 0, spread = 0;
+      for (int k = 0; k < 2; ++k) {
+        t[i] -= inverse[i][k] * f[k].m, error += std::fabs(inverse[i][k]) * f[k].r;
+        spread += std::fabs(inverse[i][k]) * (J[k][0].r * half[0] + J[k][1].r * half[1]);
+      }
+      if (std::fabs(t[i]) > half[i] + error + spread + margin_) return kNone;
+      isOneAtMost &= spread <= 0.5 * half[i];
+    }
+    if (!isOneAtMost) return kOpen;
+  }
+  gap.Locate(0, t, x), gap.Locate(1, t, x + 2);
+  return Settle(a, b, condition, x);
+}
+
+// Finds the only place that a pair may hold.
+VekSurSurSearch::Verdict VekSurSurSearch::Settle(const Cell& a, const Cell& b, const Condition& condition,
+                                                 double* x) const {
   if (!Polish(a, b, condition, x)) return kOpen;
   for (int i = 0; i < 4; ++i) {
-    const double slack = 1e-9 * (std::fabs(c[i]) + h[i]) + margin_ / pair_.speed[i];
-    if (std::fabs(x[i] - c[i]) > h[i] + slack) return kNone;
+    const Cell& cell = i < 2 ? a : b;
+    const double c = cell.c[i % 2], h = cell.h[i % 2];
+    const double slack = 1e-9 * (std::fabs(c) + h) + margin_ / pair_.speed[i];
+    if (std::fabs(x[i] - c) > h + slack) return kNone;
     x[i] = std::clamp(x[i], pair_.domain.GetMin(i), pair_.domain.GetMax(i));
   }
   return kOne;

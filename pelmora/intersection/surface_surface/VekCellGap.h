@@ -1,0 +1,47 @@
+#pragma once
+
+#include "VekSurfaceCells.h"
+
+// How far apart two parts of surfaces are that lie side by side: both are heights over one plane, and what they bend
+// alike cancels. So a surface a little above another one shows in parts as large as the bends differ, however close it
+// is. All ranges hold wherever both parts lie over the same place, by the coordinates t of the plane.
+class VekCellGap {
+ public:
+  // False where one of the parts is no height over the plane between them.
+  bool Set(const VekSurfaceCell& a, const VekSurfaceCell& b);
+  bool IsApart(double margin) const;
+
+  // The derivative of the gap along a tangent of either part, given by its weights on the part's parameters.
+  struct Slope {
+    VekRange value;
+    VekRange change[2];  // by t
+    double atCentre;     // up to centreError
+    double centreError;
+  };
+  Slope GetSlopeAlong(int side, const double weights[2]) const;
+  // The range of the derivatives of the gap by t.
+  VekRange GetSlope(int p) const { return {slope_[p], slopeRadius_[p]}; }
+
+  // Where both lie: a rectangle of the plane, empty when one half width is negative.
+  const double* GetHalfWidths() const { return half_; }
+  VekRange GetGapAtCentre() const { return {gap_, gapError_}; }
+  // Parameters of a part over a place of the plane, relative to the centre of the rectangle, to first order.
+  void Locate(int side, const double* t, double* uv) const;
+
+ private:
+  struct Side {
+    const VekSurfaceCell* cell;
+    double foot[2];          // of its centre
+    VekRange inverse[2][2];  // of the parameters by t
+    VekRange along[2][2];    // of t by the parameters
+    VekRange bend[2][2];     // of the height by t
+    double linear[2][2];     // the inverse at its centre
+  };
+  bool Fill(Side& side, double sign);
+
+  Side sides_[2];
+  double frame_[3][3];  // two directions of the plane, and its normal
+  double centre_[2], half_[2];
+  double gap_, gapError_, slope_[2], slopeError_[2], slopeRadius_[2];
+  VekRange bend_[2][2];
+};
