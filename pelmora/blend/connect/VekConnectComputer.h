@@ -105,7 +105,8 @@ class VekConnectComputer : public VekOzmVirtual {
 
   VekConnectEquation* GetImplicitSystem() const { return system_.get(); }
   VekConnectUtilities GetConnectUtilities() const { return {factory_, configuration_}; }
-  const VekMathIntervalND& GetDomain() const { return domain_; }
+  // Where tracks may lie: within the limits, and beyond those of marked supports.
+  const VekMathIntervalND& GetDomain() const { return extendedDomain_; }
   virtual const VekMathIntervalND* GetExactDomain() const { return nullptr; }  // what the caller really needs
   const VekBlendLayout& GetLayout() const { return layout_; }
   const VekBlendSide& GetSide(int support) const { return sides_[support]; }

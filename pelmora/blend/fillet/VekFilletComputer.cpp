@@ -122,7 +122,7 @@ bool VekFilletComputer::UseExactTrack() {
   VekMathPoint contacts[2];
   GetContacts((*exactTrack_)[count / 2], contacts);
   if (contacts[0].DistanceTo(contacts[1]) <= tolerance_.Resolution()) return true;  // the supports are as good as one
-  for (int k = 0; k < count; ++k) Widen(domain_, (*exactTrack_)[k]);
+  for (int k = 0; k < count; ++k) WidenDomains((*exactTrack_)[k]);
   computedInits_[kBySystems - kByContinuation].AddPoint((*exactTrack_)[0]);
   VekBlendTrack track;
   track.configuration = FindConfiguration(*exactTrack_);
@@ -138,7 +138,7 @@ bool VekFilletComputer::UseInputInits(VekMathSetOfPointsND& starts) {
   if (!HasInputInit()) return false;
   const VekMathSetOfPointsND& given = *inputInits_;
   if (given.GetNumberOfPoints() == 1 && !IsSolution(given[0])) return false;
-  for (int k = 0; k < given.GetNumberOfPoints(); ++k) Widen(domain_, given[k]);
+  for (int k = 0; k < given.GetNumberOfPoints(); ++k) WidenDomains(given[k]);
   starts.AddSet(given, 0);
   return true;
 }
@@ -167,7 +167,7 @@ void VekFilletComputer::MarchAll(VekMathSetOfPointsND& starts) {
   for (int k = 1; k < all.GetNumberOfPoints(); ++k)
     if (DistanceOutside(domain_, all[k]) < DistanceOutside(domain_, all[best])) best = k;
   starts.AddPoint(all[best]);
-  Widen(domain_, starts[0]);
+  WidenDomains(starts[0]);
   March(starts);
 }
 

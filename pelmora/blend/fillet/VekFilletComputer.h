@@ -52,6 +52,7 @@ class VekFilletComputer : public VekConnectComputer {
 
  private:
   void SetupRun();
+  void WidenDomains(const double* x) { Widen(domain_, x), Widen(extendedDomain_, x); }
   bool UseExactTrack();
   bool UseInputInits(VekMathSetOfPointsND& starts);
   bool ComputeInitOnCommonEdge(const VekMathIntervalND& domain, VekMathSetOfPointsND& starts);

@@ -1,5 +1,7 @@
 // A march in another process: what it is told and what it answers.
 
+#include <algorithm>
+
 #include "VekConnectEquation.h"
 #include "VekConnectSupport.h"
 #include "VekEdgeCurve.h"
@@ -90,6 +92,8 @@ void VekFilletComputer::UpdateOutput(VekOzmStream& stream) {
     double low, high;
     stream.ReadDouble(low), stream.ReadDouble(high);
     domain_.SetMin(k, low), domain_.SetMax(k, high);
+    extendedDomain_.SetMin(k, std::min(low, extendedDomain_.GetMin(k)));
+    extendedDomain_.SetMax(k, std::max(high, extendedDomain_.GetMax(k)));
   }
   ExtendTracks();
   if (tracks_.empty() || tracks_[0].configuration != VekBlendBallRests) return;

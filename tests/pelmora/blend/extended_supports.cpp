@@ -77,6 +77,32 @@ TEST(ExtendedSupports, GrowWhereTheOtherOneGoesOn) {
   }
 }
 
+// Beyond the limits the contacts turn to and fro, which is no harder to follow than within.
+TEST(ExtendedSupports, TakeAsFewSectionsAsOthers) {
+  for (const double phase : {0.1, 0.5}) {
+    SCOPED_TRACE(phase);
+    HillSide model;
+    VekSurface* const wall = MakeSplineSurface(
+        model.factory,
+        [=](double u, double v) { return VekMathPoint(100 * u, 6 * std::sin(4 * u + phase) + 5 * v * v, 40 * v - 5); },
+        100, 40);
+    VekSurface* const floor =
+        model.Plane(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0), VekMathPoint(0, 1, 0), 0, -50, 100, 50);
+    VekConstantFilletTool tool(model.newest, 5);
+    int sections[2] = {0, 0};
+    for (const bool isLimited : {false, true}) {
+      std::unique_ptr<VekConnect> blend = model.Create({floor, 1}, {wall, 1}, tool);
+      if (isLimited) blend->SetSupportLimits(0, VekSurLimits(0, -50, 100, 0, floor->GetParamReference()));
+      blend->MarkSupport(0);
+      for (const BlendPiece& piece : model.Blend(std::move(blend))) {
+        ExpectRollingBall(piece, {floor, 1}, {wall, 1}, 5);
+        sections[isLimited] += piece.piece->GetNumberOfPoints();
+      }
+    }
+    EXPECT_LE(sections[1], 1.2 * sections[0]);
+  }
+}
+
 // Round a hill of which only one half is needed: the blend begins and ends on the other one.
 TEST(ExtendedSupports, ClosedBlendsBeginOutside) {
   HillSide model;
