@@ -212,36 +212,6 @@ bool VekProjectionCrvSurGen::ProjectCanonically(const std::shared_ptr<VekProject
   return true;
 }
 
-namespace {
-
-// Whether the whole curve projects onto a pole, beside which the domain ends; `x` is then the place at its start.
-bool IsOverPole(const VekProjectionPair& pair, const VekProjectionPair::Pole& pole, double* x, double& distance) {
-  constexpr int kSteps = 16;
-  const VekMathInterval around = pair.domain.GetInterval(1 - pole.k);
-  x[pole.k] = pole.border;
-  VekMathPoint before;
-  double length = 0;
-  distance = HUGE_VAL;
-  for (int i = kSteps; i >= 0; --i) {
-    x[2] = std::lerp(pair.domain.GetMin(2), pair.domain.GetMax(2), i / double{kSteps});
-    for (const double share : {0.1, 0.4, 0.8}) {  // the tip of a cone has no normal of its own
-      x[1 - pole.k] = std::lerp(around.GetMin(), around.GetMax(), share);
-      if (!pair.IsFoot(x)) return false;
-    }
-    const VekMathPoint at = pair.EvalCurve(x), place = pair.EvalFoot(x);
-    const VekMathVector step = at - before;
-    if (i < kSteps && step.SquareNorm() > 0) {
-      const double share = std::clamp((place - before) * step / step.SquareNorm(), 0., 1.);
-      distance = std::min(distance, place.DistanceTo(before + share * step));
-      length += step.Norm();
-    }
-    before = at;
-  }
-  return length > pair.resolution;
-}
-
-}  // namespace
-
 // Of the whole curve, what a search from the start has left over on either side.
 void VekProjectionCrvSurGen::MarchRest(const VekProjectionPair& whole, double besidePoles) {
   double low = HUGE_VAL, high = -HUGE_VAL;
@@ -327,11 +297,11 @@ void VekProjectionCrvSurGen::March(const std::shared_ptr<VekProjectionPair>& pai
   };
   for (const VekProjectionPlace& place : lonely)
     if (isWanted(pair->GetDistance(place.x))) AddPoint(*pair, place.x, place.x);
-  for (const VekProjectionPair::Pole& pole : pair->poles) {
-    double from[3], distance;
-    if (given || !IsOverPole(*pair, pole, from, distance) || !isWanted(distance)) continue;
-    const double to[3] = {from[0], from[1], pair->domain.GetMax(2)};
-    AddPoint(*pair, from, to);
+  for (const VekProjectionPair::Upright& stretch : pair->uprights) {
+    if (given || !isWanted(stretch.distance)) continue;
+    double ends[2][3];
+    for (const int i : {0, 1}) std::copy_n(stretch.place, 2, ends[i]), ends[i][2] = i ? stretch.high : stretch.low;
+    AddPoint(*pair, ends[0], ends[1]);
   }
   if (options_.closest) tracks = VekKeepClosest(*pair, tracks);
   // A closed image that turns back is cut there in any case: it would run over itself.

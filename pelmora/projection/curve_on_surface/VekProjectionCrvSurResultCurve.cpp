@@ -73,8 +73,15 @@ VekProjectionCrvSurResultCurve::VekProjectionCrvSurResultCurve(std::shared_ptr<c
       image_(image),
       isExact_(true),
       orientation_(low <= high ? 1 : -1),
-      onCurve_{pair_->onCurve.GetLowParam(), pair_->onCurve.GetHighParam()},
-      onImage_{low.GetParam(), high.GetParam()} {}
+      onCurve_{pair_->onCurve.GetLowParam()},
+      onImage_{low.GetParam()} {
+  if (orientation_ > 0) AddPairsOfArcs(VekCrvLimits(low, high, 1));
+  const double ends[2] = {pair_->onCurve.GetHighParam(), high.GetParam()};
+  if (orientation_ > 0)
+    EndPairs(ends[0], ends[1]);
+  else
+    onCurve_.push_back(ends[0]), onImage_.push_back(ends[1]);
+}
 
 VekProjectionCrvSurResultCurve::~VekProjectionCrvSurResultCurve() {
   if (!isKept_) pair_->factory->Remove(image_);
@@ -200,6 +207,36 @@ void VekProjectionCrvSurResultCurve::EndPairs(double onCurve, double onImage) {
   while (onCurve_.size() > 1 && (onCurve_.back() >= onCurve - pair_->tolerance.Epsg() || onImage_.back() >= onImage))
     onCurve_.pop_back(), onImage_.pop_back();
   onCurve_.push_back(onCurve), onImage_.push_back(onImage);
+}
+
+// Many exact images have the arcs of the curve, and run through each as the curve does. Where that is so, it tells one
+// passage from another on a curve that winds.
+void VekProjectionCrvSurResultCurve::AddPairsOfArcs(const VekCrvLimits& onImage) {
+  double ends[2], imageEnds[2];
+  int first, last, imageFirst, imageLast;
+  pair_->onCurve.GetLocalExtremities(ends[0], ends[1], first, last);
+  onImage.GetLocalExtremities(imageEnds[0], imageEnds[1], imageFirst, imageLast);
+  if (last - first != imageLast - imageFirst) return;
+  const auto getPart = [](const VekCurve& curve, int arc, int from, int to, const double* limits) {
+    VekCrvLimits whole;
+    curve.GetArcLimits(arc, whole);
+    return std::pair(arc == from ? limits[0] : whole.GetLow().GetLocalParam(),
+                     arc == to ? limits[1] : whole.GetHigh().GetLocalParam());
+  };
+  double x[3];
+  std::copy_n((*track_)[0], 3, x);
+  for (int i = 0; i <= last - first; ++i) {
+    const auto part = getPart(*pair_->curve, first + i, first, last, ends);
+    const auto imagePart = getPart(*image_, imageFirst + i, imageFirst, imageLast, imageEnds);
+    for (int k = 0; k < kPairsOfArc; ++k) {
+      const double share = k / double{kPairsOfArc};
+      const VekCrvParam at = pair_->curve->CreateParam(std::lerp(part.first, part.second, share), first + i);
+      const VekCrvParam on = image_->CreateParam(std::lerp(imagePart.first, imagePart.second, share), imageFirst + i);
+      if (pair_->SolveAt(at.GetParam(), x) &&
+          image_->EvalPoint(on).DistanceTo(pair_->EvalFoot(x)) <= kArcTolerance * pair_->resolution)
+        AddPair(at.GetParam(), on.GetParam());
+    }
+  }
 }
 
 VekPCurve* VekProjectionCrvSurResultCurve::CreatePCurve() {

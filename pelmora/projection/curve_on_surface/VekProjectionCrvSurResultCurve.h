@@ -40,6 +40,7 @@ class VekProjectionCrvSurResultCurve {
   bool IsStraight() const;
   VekPCurve* CreatePCurve();
   void AddPair(double onCurve, double onImage);
+  void AddPairsOfArcs(const VekCrvLimits& onImage);
   bool FindOnImage(const double* x, double low, double high, double& at) const;
   std::unique_ptr<VekMapX> MakeMap() const;
   bool AddMissingPairs(const VekMapX& map);

@@ -55,6 +55,7 @@ VekProjectionPair::VekProjectionPair(VekGeoFactory* holder, VekSoftwareConfigura
   system.reset(direction ? VekCreateDirProjCrvSurSystem(config, d, surface, curve)
                          : VekCreateProjCrvSurSystem(config, footSurface, curve));
   FindPoles(besidePoles);
+  FindUprights();
   FindCreases();
   wide = domain;
   const auto isPole = [&](int k, double inside) {
@@ -102,6 +103,45 @@ void VekProjectionPair::FindPoles(double beside) {
     if (low[k] > domain.GetMin(k)) poles.push_back({k, low[k], domain.GetMin(k)}), domain.SetMin(k, low[k]);
     if (high[k] < domain.GetMax(k)) poles.push_back({k, high[k], domain.GetMax(k)}), domain.SetMax(k, high[k]);
   }
+}
+
+void VekProjectionPair::FindUprights() {
+  if (poles.empty()) return;
+  std::vector<double> stations = {domain.GetMin(2), domain.GetMax(2)};  // only a whole arc can stand upright
+  VekAddFormulaBreaks(curve, stations[0], stations[1], stations);
+  std::sort(stations.begin(), stations.end());
+  for (const Pole& pole : poles)
+    for (size_t i = 0; i + 1 < stations.size(); ++i) {
+      Upright stretch{.k = pole.k, .border = pole.border, .low = stations[i], .high = stations[i + 1]};
+      if (IsOverPole(pole, stretch)) uprights.push_back(stretch);
+    }
+}
+
+bool VekProjectionPair::IsOverPole(const Pole& pole, Upright& stretch) const {
+  constexpr int kSteps = 16;
+  const VekMathInterval around = domain.GetInterval(1 - pole.k);
+  double x[3];
+  x[pole.k] = pole.border;
+  VekMathPoint before;
+  double length = 0;
+  stretch.distance = HUGE_VAL;
+  for (int i = 0; i <= kSteps; ++i) {
+    x[2] = std::lerp(stretch.low, stretch.high, i / double{kSteps});
+    for (const double share : {0.1, 0.4, 0.8}) {  // the tip of a cone has no normal of its own
+      x[1 - pole.k] = std::lerp(around.GetMin(), around.GetMax(), share);
+      if (!IsFoot(x)) return false;
+    }
+    const VekMathPoint at = EvalCurve(x), place = EvalFoot(x);
+    const VekMathVector step = at - before;
+    if (i > 0 && step.SquareNorm() > 0) {
+      const double share = std::clamp((place - before) * step / step.SquareNorm(), 0., 1.);
+      stretch.distance = std::min(stretch.distance, place.DistanceTo(before + share * step));
+      length += step.Norm();
+    }
+    before = at;
+  }
+  std::copy_n(x, 2, stretch.place);
+  return length > resolution;
 }
 
 void VekProjectionPair::FindCreases() {

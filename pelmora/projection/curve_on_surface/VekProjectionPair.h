@@ -71,6 +71,14 @@ class VekProjectionPair {
     double inside, border;      // where the domain ends, and the pole
   };
   std::vector<Pole> poles;
+  struct Upright {             // arcs of the curve that stand upright on a pole: all of them have their foot there
+    int k;                     // as of the pole
+    double border;             // the pole
+    double low, high;          // on the curve
+    double place[2] = {0, 0};  // (u, v)
+    double distance = 0;       // the least
+  };
+  std::vector<Upright> uprights;
   double speed[3];  // length in space of one unit of each unknown
   // Where branches leap or turn sharply: unknown `k` has the value at which first derivatives jump, or, for feet of
   // perpendiculars, second ones of the surface.
@@ -86,6 +94,8 @@ class VekProjectionPair {
  private:
   const VekSurface* FindFootSurface() const;
   void FindPoles(double beside);
+  void FindUprights();
+  bool IsOverPole(const Pole& pole, Upright& stretch) const;
   void FindCreases();
   VekMathPoint EvalFootAt(double share) const;
   bool Clamp(double* x) const;

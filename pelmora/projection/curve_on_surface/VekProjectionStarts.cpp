@@ -114,13 +114,26 @@ bool VekProjectionStarts::AreApart(const Pair& pair) const {
          });
 }
 
+// Beside a pole on which the curve stands upright there is nothing but the pole.
+bool VekProjectionStarts::IsOnPole(const Pair& pair) const {
+  if (pair_.uprights.empty() || pair.curve < 0 || pair.surface < 0) return false;
+  const VekSurfacePieces::Cell& cell = surfacePieces_.GetCell(pair.surface);
+  const VekCurvePieces::Cell& arc = curvePieces_.GetCell(pair.curve);
+  if (std::max(cell.a.Norm(), cell.b.Norm()) > kFine * pair_.resolution) return false;
+  const double w = pair_.curve->CreateParam(arc.middle, arc.arc).GetParam();
+  return std::any_of(pair_.uprights.begin(), pair_.uprights.end(), [&](const VekProjectionPair::Upright& stretch) {
+    return w > stretch.low && w < stretch.high && cell.low[stretch.k] <= stretch.border &&
+           cell.high[stretch.k] >= stretch.border;
+  });
+}
+
 void VekProjectionStarts::Treat(const Pair& pair) {
   if (pair.surface >= 0) {  // what the limits leave out
     const VekSurfacePieces::Cell& cell = surfacePieces_.GetCell(pair.surface);
     for (int k = 0; k < 2; ++k)
       if (cell.high[k] <= pair_.domain.GetMin(k) || cell.low[k] >= pair_.domain.GetMax(k)) return;
   }
-  if (AreApart(pair)) return;
+  if (AreApart(pair) || IsOnPole(pair)) return;
   if (pair.curve < 0 || pair.surface < 0) return Halve(pair, pair.curve < 0 && pair.surface >= 0);
   const VekCurvePieces::Cell on1 = curvePieces_.GetCell(pair.curve);
   const VekSurfacePieces::Cell on2 = surfacePieces_.GetCell(pair.surface);

@@ -27,6 +27,7 @@
 #include "VekMathGridOfPoints.h"
 #include "VekMathPlane.h"
 #include "VekMathSetOfPoints.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekNurbsCurve.h"
 #include "VekNurbsSurface.h"
 #include "VekPConic.h"
@@ -34,6 +35,7 @@
 #include "VekPLine.h"
 #include "VekPlane.h"
 #include "VekSphere.h"
+#include "VekSplineCurve.h"
 #include "VekSurface.h"
 #include "pelmora/distance/VekProjectionPtSurImp.h"
 #include "pelmora/factories/IntersectionFactories.h"
@@ -269,6 +271,25 @@ TEST(CurvesOnSurfaces, ExactImagesOnPlanes) {
         EXPECT_LT(std::hypot(point[0] - image[0], point[1] - image[1]), 1e-3) << curve->IsA() << " " << share;
       }
     }
+  // A curve that winds passes many feet of perpendiculars on its image.
+  const VekMathVector up(0.1, 0.2, 1);
+  VekSurface* const inclined = factory->CreatePlane(VekMathPlane(VekMathPoint(), up));
+  VekMathSetOfPointsND points(3);
+  for (const auto& [x, y, z] :
+       {std::tuple{0., 0., 0.}, {40., 40., 20.}, {80., 20., 40.}, {10., 10., 0.}, {50., 10., 20.}}) {
+    const double row[] = {x, y, z};
+    points.AddPoint(row);
+  }
+  VekCurve* const winding = factory->CreateSpline(points);
+  VekProjectionCrvSurGen wound(factory, model.newest, winding, inclined);
+  wound.Run();
+  ASSERT_TRUE(wound.NextCurve());
+  for (int i = 0; i <= 50; ++i) {
+    VekCrvParam at, on;
+    at.SetParam(i / 50., winding->GetLimits());
+    wound.GetMappingParam(at, on);
+    EXPECT_LT(((winding->EvalPoint(at) - wound.GetPCurve()->EvalPoint(on)) ^ up).Norm(), 1e-3) << i;
+  }
   // What stands upright is a point, whatever kind of curve it is.
   VekMathSetOfPoints poles(4);
   for (int i = 0; i < 4; ++i) poles[i] = VekMathPoint(3, 4, 1 + i * i);
@@ -439,6 +460,36 @@ TEST(CurvesOnSurfaces, CurvesOverPoles) {
       EXPECT_TRUE(!isNear || place[2] > 0);
     }
   }
+}
+
+// A stretch of a curve that stands upright on a pole is a point there; the rest has its curves.
+TEST(CurvesOnSurfaces, StretchesOverPoles) {
+  TestModel model;
+  const VekMathAxis axis(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), VekMathVector(0, 0, 1));
+  VekSurface* const sphere = model.factory->CreateSphere(axis, 10);
+  VekMathSetOfPoints poles(4);
+  const VekMathPoint corners[] = {{0, 0, 12}, {0, 0, 20}, {6, 0, 20}, {6, 0, 30}};
+  for (int i = 0; i < 4; ++i) poles[i] = corners[i];
+  VekCurve* const bent = model.factory->CreateNurbsCurve(MakeKnots(1, {0, 1, 2, 3}), 0, poles, nullptr);
+  VekProjectionCrvSurGen op(model.factory, model.newest, bent, sphere);
+  op.SetMaxDistance(21);  // not on the other side
+  op.Run();
+  ASSERT_EQ(op.GetNumberOfPoints(), 1);
+  op.NextPoint();
+  EXPECT_TRUE(op.IsPartial());
+  VekCrvLimits part;
+  op.GetLimitsOnCurve(part);
+  EXPECT_NEAR(part.GetLowParam(), 0, 1e-9);
+  EXPECT_NEAR(part.GetHighParam(), 1, 1e-3);
+  EXPECT_LT(op.GetCartesianPoint()->GetMathPoint().DistanceTo(VekMathPoint(0, 0, 10)), 1e-6);
+  op.BeginningPoint();
+  double low = 3, high = 0;
+  while (op.NextCurve()) {
+    op.GetLimitsOnCurve(part);
+    low = std::min(low, part.GetLowParam()), high = std::max(high, part.GetHighParam());
+  }
+  EXPECT_NEAR(low, 1, 1e-3);
+  EXPECT_NEAR(high, 3, 1e-9);
 }
 
 // A line that touches a square at its corner has one place there, which is laid down only from near by. Boxes of
