@@ -21,6 +21,9 @@ class PELMORA_EXPORT VekProjCrvSurSystem : public VekMathImplicitSystem {
   void Eval(const double* x, double* f, VekMathNxNFullMatrix* J) override;
   void EvalJacobian(const double* x, VekMathNxNFullMatrix* J) override;
   bool IsNull(const double* x, const double* f, double& norm, const VekMathNxNFullMatrix* J) override;
+  // Where the curve runs ahead of its image, both tangents must lead from x1 to x2 by one bend. Such steps are taken
+  // again with half the length; no bend is stepped over there.
+  bool ValidateNextPoint(const double* x1, const double* x2, const double* T1, const double* T2) override;
 
   // The two directions orthogonal to the one of the projection; null along the normal.
   virtual const double* GetFirstOrthogonal() const { return nullptr; }
@@ -35,6 +38,10 @@ class PELMORA_EXPORT VekProjCrvSurSystem : public VekMathImplicitSystem {
   const VekMathFunctionXY* s_[3];
   const VekMathFunctionX* c_[3];
   double squareNull_;
+
+ private:
+  bool RunsAhead(const double* x, const double* tangent) const;
+  const bool reducesSteps_;
 };
 
 // The same along a direction D: (C - S) * A = 0 and (C - S) * B = 0 with A and B orthogonal to D.

@@ -5,12 +5,15 @@
 
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
+#include "VekMathAttrScaleOption.h"
 #include "VekMathBasisFunctionX.h"
 #include "VekMathFunctionXY.h"
 #include "VekMathIntervalND.h"
 #include "VekMathNxNFullMatrix.h"
 #include "VekMathVector.h"
+#include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
+#include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/ProjectionFactories.h"
@@ -18,6 +21,7 @@
 namespace {
 
 constexpr int kValue = 1, kFirst = 2, kSecond = 4;
+constexpr double kAhead = 0.9238795325112867;  // cosine of 22.5 degrees between a tangent and the curve's parameter
 
 }  // namespace
 
@@ -28,7 +32,13 @@ VekProjCrvSurSystem::VekProjCrvSurSystem(VekSoftwareConfiguration* configuration
     : VekMathImplicitSystem(configuration, 3, tolerance),
       s_{x, y, z},
       c_{cx, cy, cz},
-      squareNull_(tolerance.SquareScale() * tolerance.RelativeEpsilon()) {}
+      squareNull_(tolerance.SquareScale() * tolerance.RelativeEpsilon()),
+      reducesSteps_(GetOzmLevel(configuration, "VekProjCrvSurSystem::ValidateNextPoint") >=
+                    VekOzmVersionLevel_ProjectionCrvSur_ReduceStepMarching) {
+  if (!VekTolerance_IsScaleNeeded(tolerance)) return;
+  constexpr int kOnes[3] = {1, 1, 1};
+  SetScaleOption(VekMathAttrScaleOption(2, kOnes, 3, kOnes, 1, kOnes));
+}
 
 bool VekProjCrvSurSystem::IsComplete() const {
   const bool isComplete = s_[0] && s_[1] && s_[2] && c_[0] && c_[1] && c_[2];
@@ -72,6 +82,38 @@ bool VekProjCrvSurSystem::IsNull(const double*, const double* f, double& norm, c
     return true;
   }
   return norm <= sum * squareNull_;
+}
+
+// Whether most of the motion in space is the curve's.
+bool VekProjCrvSurSystem::RunsAhead(const double* x, const double* tangent) const {
+  double speeds[3] = {};  // squared
+  for (int i = 0; i < 3; ++i) {
+    double p, pu = 1, pv = 1;
+    if (s_[i]) s_[i]->Eval(x[0], x[1], kValue | kFirst, &p, &pu, &pv, nullptr, nullptr, nullptr);
+    const double ct = c_[i] ? c_[i]->EvalFirstDeriv(x[2]) : 1;
+    speeds[0] += pu * pu, speeds[1] += pv * pv, speeds[2] += ct * ct;
+  }
+  double all = 0;
+  for (int k = 0; k < 3; ++k) all += tangent[k] * tangent[k] * speeds[k];
+  return all <= tolerance_->RelativeEpsilon() || tangent[2] * tangent[2] * speeds[2] > kAhead * kAhead * all;
+}
+
+bool VekProjCrvSurSystem::ValidateNextPoint(const double* x1, const double* x2, const double* T1, const double* T2) {
+  if (!reducesSteps_ || (std::fabs(T1[2]) <= kAhead && std::fabs(T2[2]) <= kAhead)) return true;
+  const bool isFirst = std::fabs(T1[2]) > std::fabs(T2[2]);
+  if (!RunsAhead(isFirst ? x1 : x2, isFirst ? T1 : T2)) return true;
+  if (std::any_of(onBound_, onBound_ + 3, [](int isHeld) { return isHeld != 0; })) return true;
+  const VekMathVector chord(x2[0] - x1[0], x2[1] - x1[1], x2[2] - x1[2]), start(T1);
+  VekMathVector normal = start ^ chord, end(T2);
+  const VekMathVector turn = normal;
+  if (turn.SquareNorm() <= tolerance_->SquareEpsg()) return true;
+  normal.Normalize();
+  end = end - (end * normal) * normal;  // in the plane of the first tangent and the chord
+  const VekMathVector back = end ^ chord;
+  const double isFlat = tolerance_->RelativeEpsilon(), length = chord.SquareNorm();
+  if (end.SquareNorm() <= isFlat || back.SquareNorm() <= std::max(isFlat * length, tolerance_->SquareEpsg()))
+    return true;
+  return (end * chord) * (start * chord) >= -length * isFlat && turn * back <= tolerance_->SquareEpsg();
 }
 
 void VekProjCrvSurSystem::EvalIntervals(const VekMathIntervalND& box, double out[4]) const {

@@ -9,6 +9,7 @@
 #include "VekMathAxis.h"
 #include "VekMathIntervalND.h"
 #include "VekMathPlane.h"
+#include "VekPlane.h"
 #include "VekSphere.h"
 #include "VekTolerance.h"
 #include "pelmora/factories/ProjectionFactories.h"
@@ -73,4 +74,19 @@ TEST(FootFunctions, FitnessLeadsToAFoot) {
   const VekMathVector above = line->EvalPoint(line->CreateParam(x[2])) - VekMathPoint();
   EXPECT_LT((foot ^ above).Norm(), 1e-2);
   EXPECT_GT(foot * above, 0);
+}
+
+// Over a line that stands almost upright a march takes no step past a change of bend.
+TEST(FootFunctions, StepsHaveOneBend) {
+  TestModel model;
+  VekPlane* const plane = model.factory->CreatePlane(VekMathPlane(VekMathPoint(), VekMathVector(0, 0, 1)));
+  VekCurve* const line = model.factory->CreateLine(VekMathPoint(), VekMathPoint(0, 0, 9));
+  const std::unique_ptr<VekProjCrvSurSystem> newest(VekCreateProjCrvSurSystem(model.newest, plane, line)),
+      former(VekCreateProjCrvSurSystem(nullptr, plane, line));
+  const double from[3] = {0, 0, 1}, to[3] = {0.1, 0, 2}, steep[3] = {0.2, 0, 0.98}, upright[3] = {0, 0, 1},
+               flat[3] = {0.98, 0, 0.2};
+  EXPECT_TRUE(newest->ValidateNextPoint(from, to, steep, upright));
+  EXPECT_FALSE(newest->ValidateNextPoint(from, to, steep, steep));
+  EXPECT_TRUE(newest->ValidateNextPoint(from, to, flat, flat));
+  EXPECT_TRUE(former->ValidateNextPoint(from, to, steep, steep));
 }
