@@ -311,14 +311,15 @@ std::unique_ptr<VekMapX> VekProjectionCrvSurResultCurve::CreateMapX() {
   if (!GetPCurve(false)) return nullptr;
   std::unique_ptr<VekMapX> map = MakeMap();
   constexpr int kMostRounds = 12;
-  for (int round = 0; !isMapped_ && round < kMostRounds && AddMissingPairs(*map); ++round) map = MakeMap();
+  std::vector<bool> isGood(onCurve_.size(), isExact_);
+  for (int round = 0; !isMapped_ && round < kMostRounds && AddMissingPairs(*map, isGood); ++round) map = MakeMap();
   isMapped_ = true;
   return map;
 }
 
-std::unique_ptr<VekMapX> VekProjectionCrvSurResultCurve::MakeMap() const {
+std::unique_ptr<VekMapX> VekProjectionCrvSurResultCurve::MakeMap() {
   const int n = static_cast<int>(onCurve_.size());
-  const double limit = pair_->tolerance.Resolution() + (distance_ < 0 ? MeasureDistance() : distance_);
+  const double limit = pair_->tolerance.Resolution() + GetDistance();
   if (pair_->direction)
     return std::make_unique<VekProjectInDirectionCrvSurMapX>(
         pair_->curve, GetLimitsOnCurve(), image_, image_->GetLimits(), VekMathDirection(*pair_->direction), limit, n,
@@ -327,30 +328,54 @@ std::unique_ptr<VekMapX> VekProjectionCrvSurResultCurve::MakeMap() const {
                                                 onCurve_.data(), onImage_.data(), 1, pair_->configuration.Get());
 }
 
-// Between two pairs the mapping looks along the image for a foot, and may take another one than that of the branch.
-bool VekProjectionCrvSurResultCurve::AddMissingPairs(const VekMapX& map) {
-  if (isExact_) return false;
-  std::vector<double> onCurve, onImage;
+// How the image passes a foot: its tangent, made unit, and whether the foot is its nearest place to the curve around
+// there or the farthest one.
+VekProjectionCrvSurResultCurve::Passage VekProjectionCrvSurResultCurve::GetPassage(double onCurve,
+                                                                                   double onImage) const {
+  VekMathPoint q;
+  VekMathVector q1, q2;
+  image_->Eval(image_->CreateParam(onImage), VekCrvEvalCommand::EvalUpToSecondDerivative, &q, &q1, &q2);
+  VekMathVector gap = q - pair_->curve->EvalPoint(pair_->curve->CreateParam(onCurve));
+  if (pair_->direction)
+    for (VekMathVector* v : {&gap, &q1, &q2})
+      *v = *v - (*v * *pair_->direction / pair_->direction->SquareNorm()) * *pair_->direction;
+  const double speed = q1.Norm();
+  return {speed > 0 ? q1 * (1 / speed) : q1, speed * speed + gap * q2 > 0};
+}
+
+// Between two pairs the mapping looks along the image for a foot, and may take another one than that of the branch. It
+// surely can where nearest feet give way to farthest ones, and where the image all but stops and turns.
+bool VekProjectionCrvSurResultCurve::AddMissingPairs(const VekMapX& map, std::vector<bool>& isGood) {
+  constexpr double kSharp = 0.7;  // cosine
+  constexpr double kNear = 0.5;   // resolutions
   const double least = 10 * pair_->tolerance.Epsg();
+  const auto isUnclear = [&](size_t i) {
+    const Passage from = GetPassage(onCurve_[i], onImage_[i]), to = GetPassage(onCurve_[i + 1], onImage_[i + 1]);
+    return from.isNearest != to.isNearest || from.tangent * to.tangent < kSharp;
+  };
+  std::vector<double> onCurve, onImage;
+  std::vector<bool> isStillGood;
   for (size_t i = 0; i + 1 < onCurve_.size(); ++i) {
-    onCurve.push_back(onCurve_[i]), onImage.push_back(onImage_[i]);
-    if (onCurve_[i + 1] - onCurve_[i] < least) continue;
-    for (const double share : {0.5, 0.2, 0.8}) {
+    onCurve.push_back(onCurve_[i]), onImage.push_back(onImage_[i]), isStillGood.push_back(true);
+    if (isGood[i] || onCurve_[i + 1] - onCurve_[i] < least) continue;
+    const bool mayMiss = isUnclear(i);
+    for (const double share : {0.5, 0.2, 0.8, 0.05, 0.95}) {
       const double w = std::lerp(onCurve_[i], onCurve_[i + 1], share);
-      double x[3], at;
+      double x[3], at = std::lerp(onImage_[i], onImage_[i + 1], share);
       if (!VekEvalTrack(*pair_, *track_, w, x)) continue;
-      const VekMathPoint found = image_->EvalPoint(image_->CreateParam(map.Eval(w)));
-      constexpr double kGood = 0.5;  // resolutions
-      if (found.DistanceTo(pair_->EvalFoot(x)) <= kGood * pair_->resolution ||
-          !FindOnImage(x, onImage_[i], onImage_[i + 1], at))
-        continue;
+      const auto misses = [&] {
+        const VekMathPoint found = image_->EvalPoint(image_->CreateParam(map.Eval(w)));
+        return found.DistanceTo(pair_->EvalFoot(x)) > kNear * pair_->resolution;
+      };
+      if ((!mayMiss && !misses()) || !FindOnImage(x, onImage_[i], onImage_[i + 1], at)) continue;
       onCurve.push_back(w), onImage.push_back(at);
+      isStillGood.back() = false, isStillGood.push_back(false);
       break;
     }
   }
   const bool hasNew = onCurve.size() + 1 > onCurve_.size();
-  onCurve.push_back(onCurve_.back()), onImage.push_back(onImage_.back());
-  onCurve_ = std::move(onCurve), onImage_ = std::move(onImage);
+  onCurve.push_back(onCurve_.back()), onImage.push_back(onImage_.back()), isStillGood.push_back(true);
+  onCurve_ = std::move(onCurve), onImage_ = std::move(onImage), isGood = std::move(isStillGood);
   return hasNew;
 }
 
@@ -359,28 +384,44 @@ double VekProjectionCrvSurResultCurve::GetParamOnImage(double w) {
   const size_t next =
       static_cast<size_t>(std::clamp<long>(std::upper_bound(onCurve_.begin(), onCurve_.end(), w) - onCurve_.begin(), 1,
                                            static_cast<long>(onCurve_.size()) - 1));
-  double x[3], at;
+  double x[3];
   if (w <= onCurve_.front()) return onImage_.front();
   if (w >= onCurve_.back()) return onImage_.back();
   if (isExact_ || !VekEvalTrack(*pair_, *track_, w, x)) return CreateMapX()->Eval(w);
+  const double share = (w - onCurve_[next - 1]) / (onCurve_[next] - onCurve_[next - 1]);
+  double at = std::lerp(onImage_[next - 1], onImage_[next], share);
   FindOnImage(x, onImage_[next - 1], onImage_[next], at);
   return at;
 }
 
-// The parameter strictly between two others at which the image passes a place of the surface.
+// The parameter strictly between two others at which the image passes a place of the surface: the one nearest to
+// `at`, as an image that turns sharply passes by twice.
 bool VekProjectionCrvSurResultCurve::FindOnImage(const double* x, double low, double high, double& at) const {
-  const double from = low, to = high;
-  for (int i = 0; i < 50; ++i) {
-    at = 0.5 * (low + high);
+  double from = low, to = high;
+  const auto look = [&](double s, double& slope) {
     VekSurParam place;
-    VekMathVector2D along;
-    image_->EvalUV(image_->CreateParam(at), VekCrvEvalCommand::EvalUpToFirstDerivative, &place, &along);
-    double uv[2];
+    VekMathVector2D along, bend;
+    image_->EvalUV(image_->CreateParam(s), VekCrvEvalCommand::EvalUpToSecondDerivative, &place, &along, &bend);
+    double uv[2], sum = 0;
     place.GetParams(uv[0], uv[1]);
-    double sum = 0;
-    for (int k = 0; k < 2; ++k) sum += (uv[k] - x[k]) * along[k] * pair_->speed[k] * pair_->speed[k];
-    (sum < 0 ? low : high) = at;
+    slope = 0;
+    for (int k = 0; k < 2; ++k) {
+      const double square = pair_->speed[k] * pair_->speed[k];
+      sum += (uv[k] - x[k]) * along[k] * square;
+      slope += (along[k] * along[k] + (uv[k] - x[k]) * bend[k]) * square;
+    }
+    return sum;
+  };
+  for (int i = 0; i < 60; ++i) {
+    double slope;
+    const double sum = look(at, slope);
+    (sum < 0 ? from : to) = at;
+    double next = slope > 0 ? at - sum / slope : from;
+    if (!(next > from && next < to)) next = 0.5 * (from + to);
+    const double step = std::fabs(next - at);
+    at = next;
+    if (step <= 1e-15 * (std::fabs(at) + high - low)) break;
   }
   const double least = pair_->tolerance.Epsg();
-  return at > from + least && at < to - least;
+  return at > low + least && at < high - least;
 }

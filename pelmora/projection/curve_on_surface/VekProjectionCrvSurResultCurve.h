@@ -42,8 +42,14 @@ class VekProjectionCrvSurResultCurve {
   void AddPair(double onCurve, double onImage);
   void AddPairsOfArcs(const VekCrvLimits& onImage);
   bool FindOnImage(const double* x, double low, double high, double& at) const;
-  std::unique_ptr<VekMapX> MakeMap() const;
-  bool AddMissingPairs(const VekMapX& map);
+  std::unique_ptr<VekMapX> MakeMap();
+  struct Passage {
+    VekMathVector tangent;
+    bool isNearest;
+  };
+  Passage GetPassage(double onCurve, double onImage) const;
+  // `isGood` tells behind which pairs the mapping is known to be right.
+  bool AddMissingPairs(const VekMapX& map, std::vector<bool>& isGood);
   void EndPairs(double onCurve, double onImage);
 
   const std::shared_ptr<const VekProjectionPair> pair_;

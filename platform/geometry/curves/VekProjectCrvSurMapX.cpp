@@ -78,9 +78,12 @@ VekMapX::Value VekProjectCrvSurMapX::Map(double t, int order) const {
     const double low = std::min(a.w, b.w) - (isInside ? 0 : 2 * reach),
                  high = std::max(a.w, b.w) + (isInside ? 0 : 2 * reach);
     double from = low, to = high, atFrom = 0;
-    if (isInside) {
-      atFrom = look(low);
-      isBracketed = atFrom * look(high) < 0;
+    // Pairs are not exact: the foot of a place beside one may lie just beyond it.
+    for (const double beyond : {0., 0.01 * (high - low)}) {
+      if (!isInside || isBracketed) break;
+      from = low - beyond, to = high + beyond;
+      atFrom = look(from);
+      isBracketed = atFrom * look(to) < 0;
     }
     // Newton's method between two places with different signs, and halvings where it leaves them.
     for (int i = 0; i < 100 && isBracketed; ++i) {
@@ -93,6 +96,7 @@ VekMapX::Value VekProjectCrvSurMapX::Map(double t, int order) const {
       w = better;
       if (step <= 4e-16 * (std::fabs(w) + high - low)) break;
     }
+    if (isBracketed) w = std::clamp(w, low, high);
     for (int i = 0; i < 50 && !isBracketed; ++i) {
       const double f = look(w);
       if (f == 0 || !(slope > 0)) break;

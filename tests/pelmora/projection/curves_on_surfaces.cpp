@@ -98,6 +98,19 @@ void Compare(const std::string& kind, unsigned seed, bool hasDirection, Tally& t
     if (std::getenv("PELMORA_TELL"))
       std::printf("%s, %s %u: %s at %g by %g\n", kind.c_str(), curveKind.c_str(), seed, what, w, by);
   };
+  for (op.BeginningCurve(); op.NextCurve();) {  // the mapping leads to the same feet
+    const std::unique_ptr<VekMapX> map(op.GetMapX());
+    const VekPCurve* const image = op.GetPCurve();
+    VekCrvLimits part;
+    op.GetLimitsOnCurve(part);
+    for (int i = 0; i <= 30; ++i) {
+      VekCrvParam at, on, mapped;
+      at.SetParam(i / 30., part);
+      op.GetMappingParam(at, on), map->GetEquivalentParam(curve, at, mapped);
+      const double miss = image->EvalPoint(on).DistanceTo(image->EvalPoint(mapped));
+      if (miss > 2e-3) ++tally.wrong, tell("mapped wrongly", at.GetParam(), miss);
+    }
+  }
   for (int i = 1; i < 12; ++i) {
     const double w = std::lerp(limits.GetLowParam(), limits.GetHighParam(), i / 12.);
     const VekMathPoint point = curve->EvalPoint(curve->CreateParam(w));
