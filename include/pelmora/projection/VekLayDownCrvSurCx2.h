@@ -74,6 +74,7 @@ class PELMORA_EXPORT VekLayDownCrvSurCx2 : public VekLayDownCrvSur {
   void ExpandDomain();
   bool SelectValidRevolutionPart();
   bool CheckResultCurves();
+  void Show();
   void DumpPointSets(const std::vector<VekLaidStretch>& stretches, size_t curve) const;
   std::vector<VekPCurve*> GetImages(std::vector<VekCrvLimits>& limits);
 

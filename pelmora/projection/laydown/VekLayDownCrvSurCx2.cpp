@@ -22,6 +22,7 @@
 #include "pelmora/framework/VekIsGiven.h"
 #include "pelmora/framework/VekRequireFinite.h"
 #include "pelmora/framework/VekSwitchInteger.h"
+#include "pelmora/intersection/VekCheckMultiSurface.h"
 #include "pelmora/projection/VekProjectionCrvSurGen.h"
 
 VekLayDownCrvSurCx2::VekLayDownCrvSurCx2(VekGeoFactory* factory, VekSoftwareConfiguration* configuration,
@@ -92,6 +93,7 @@ int VekLayDownCrvSurCx2::RunOperator() {
 void VekLayDownCrvSurCx2::LayDown() {
   static const bool returnsInputs = VekSwitchInteger("PosedLayDownMode") != 0;
   static const bool isDebugging = VekSwitchInteger("VekLayDownCrvSurDebug") != 0;
+  static const bool checksInput = VekSwitchInteger("VekLayDownCrvSurCheckInput") != 0;
   const short level = GetOzmLevel(configuration_.Get(), "VekLayDownCrvSurCx2::RunOperator");
   if ((returnsInputs || (keepsInputs_ && level >= VekOzmVersionLevel_LayDownCrvSur_ReturnInputCurve)) &&
       RunInputSolution())
@@ -112,10 +114,13 @@ void VekLayDownCrvSurCx2::LayDown() {
     ResetResults();
     return MeasureFrom(i);
   }
+  const bool isSound =
+      (!isDebugging && !checksInput) || VekCheckMultiSurface(surfaces_.get(), GetFactory(), configuration_.Get());
   if (isDebugging) {
-    CheckResultCurves();
+    if (!CheckResultCurves()) Show();
     VekOzmOutput::GetOut() << "VekLayDownCrvSur : LayDown Distance is " << GetLayDownDistance() << "\n";
   }
+  if (checksInput && !isSound) VekOzmOutput::GetOut() << "VekLayDownCrvSur : ERROR : MultiSurface is Invalid\n";
 }
 
 // Adds the results of one curve. A curve of no length has none.

@@ -2,8 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <initializer_list>
 #include <memory>
+#include <vector>
 
+#include "VekCartesianPoint.h"
 #include "VekCurve.h"
 #include "VekExtOzmReplay.h"
 #include "VekGeoFactory.h"
@@ -16,6 +19,7 @@
 #include "VekOzmVersionLevels.h"
 #include "VekOzmnull.h"
 #include "VekPLine.h"
+#include "VekPointOnSurface.h"
 #include "VekScaledInput.h"
 #include "VekString.h"
 #include "VekSurface.h"
@@ -286,6 +290,24 @@ bool VekLayDownCrvSurCx2::CheckResultCurves() {
 
 // --- Dumps
 
+// For developers: inputs, cells in a checkerboard, and results.
+void VekLayDownCrvSurCx2::Show() {
+  const auto show = [](const VekGeometry* object, int r, int g, int b) {
+    VekOzmDebug::PutColor(object, r, g, b);
+    VekOzmDebug::Show(object);
+  };
+  for (const VekCurve* curve : curves_) show(curve, 1, 1, 1);
+  int cell = 0;
+  const int nV = surfaces_->GetNumberOfSurfacesV();
+  ForEachCell(*surfaces_, [&](const VekSurface* surface, const VekSurLimits&) {
+    const bool isEven = (cell / nV + cell % nV) % 2 == 0;
+    show(surface, isEven ? 0 : 15, isEven ? 15 : 0, 0);
+    ++cell;
+  });
+  std::vector<VekCrvLimits> limits;
+  for (const VekPCurve* image : GetImages(limits)) VekOzmDebug::Show(image);
+}
+
 void VekLayDownCrvSurCx2::Dump(VekOzmOutput& out) {
   VekGeoOperator::Dump(out);
   if (!given_) return VekOzmnull();
@@ -323,14 +345,28 @@ void VekLayDownCrvSurCx2::Dump(VekOzmOutput& out) {
   if (keepsInputs_) out << "\n KeepInvariantInputCurveMode Option Activated \n";
 }
 
+namespace {
+
+void DumpCurve(const VekCurve* curve, const VekCrvLimits& limits, int rank, VekOzmOutput& out) {
+  out << "-----------------------\n dump of curve no " << rank << "\n";
+  VekOzmDebug::Dump(curve, out);
+  out << "solution is going from " << limits.GetLowParam() << " to " << limits.GetHighParam() << "\n";
+}
+
+}  // namespace
+
 void VekLayDownCrvSurCx2::DumpOutput(VekOzmOutput& out) {
   std::vector<VekCrvLimits> limits;
   const std::vector<VekPCurve*> images = GetImages(limits);
   out << "NbCurves Solutions  = " << static_cast<int>(images.size()) << "\n";
   for (size_t i = 0; i < images.size(); ++i) {
-    out << "-----------------------\n dump of curve no " << static_cast<int>(i) << "\n";
-    VekOzmDebug::Dump(images[i], out);
-    out << "solution is going from " << limits[i].GetLowParam() << " to " << limits[i].GetHighParam() << "\n";
+    VekOzmDebug::Show(images[i]);
+    DumpCurve(images[i], limits[i], static_cast<int>(i), out);
+  }
+  if (farthest_.curve > 0 && surfaces_) {  // where the distance is greatest
+    VekSurLimits unused;
+    VekOzmDebug::PutColor(curves_[static_cast<size_t>(farthest_.curve) - 1], 0, 0, 0);
+    if (farthest_.iu >= 0) VekOzmDebug::PutColor(surfaces_->GetSurface(farthest_.iu, farthest_.iv, unused), 12, 7, 12);
   }
   out << " diagnostic de posage : \n MaxDist = " << farthest_.distance << "\n CurveIndex = " << farthest_.curve
       << "\n IndexU = " << farthest_.iu << "\n IndexV = " << farthest_.iv << "\n";
@@ -347,7 +383,19 @@ void VekLayDownCrvSurCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, in
     stream.ReadLong(curve), stream.ReadLong(iu), stream.ReadLong(iv);
     out << " MaxDist = " << distance << "\n IndexU = " << iu << "\n IndexV = " << iv << "\n";
   }
-  if (version < 3 || count == 0) return;
+  if (count <= 0) return;
+  if (version < 3) {  // the curves themselves, then their limits
+    std::vector<VekGeometry*> curves(static_cast<size_t>(count));
+    stream.ReadGeometryZ9(curves.data(), count, "OutputGeometry");
+    for (int i = 0; i < count; ++i) {
+      const auto* const curve = static_cast<const VekCurve*>(curves[static_cast<size_t>(i)]);
+      VekCrvLimits limits;
+      stream.ReadCrvLimits(limits, curve);
+      VekOzmDebug::Show(curve);
+      DumpCurve(curve, limits, i, out);
+    }
+    return;
+  }
   VekGeometryPack pack(configuration_.Get(), nullptr);
   pack.UnStream(stream, VekGeometryPack::XScaleNone);
   for (int i = 0; i < pack.GetNumberOfCurves(); ++i) {
@@ -361,19 +409,32 @@ void VekLayDownCrvSurCx2::DumpOutput(VekOzmStream& stream, VekOzmOutput& out, in
   }
 }
 
-// For developers: the places between which the curve was laid down.
+// For developers: the places between which the curve was laid down, as text and as points of the model.
 void VekLayDownCrvSurCx2::DumpPointSets(const std::vector<VekLaidStretch>& stretches, size_t curve) const {
   static const bool isWanted = VekSwitchInteger("OzmLayDown_CreateDebugGeometries") != 0;
   if (!isWanted) return;
   VekOzmOutput& out = VekOzmOutput::GetOut();
   out << "\nSet of points : " << static_cast<int>(curve) << "\n";
-  int rank = 0;
-  for (const VekLaidStretch& stretch : stretches)
-    for (const int end : {0, 1}) {
-      double u, v;
-      surfaces_->ConvertLocalToGlobal(stretch.iu, stretch.iv, stretch.uv[end][0], stretch.uv[end][1], u, v);
-      const VekMathPoint point = curves_[curve]->EvalPoint(curves_[curve]->CreateParam(stretch.w[end]));
-      out << "  Point : " << rank++ << "\n   w = " << stretch.w[end] << "\n    u = " << u << "\n    v = " << v
-          << "\n    Distance             = " << point.DistanceTo(stretch.ends[end]) << "\n";
+  const int count = 2 * static_cast<int>(stretches.size());
+  for (int i = 0; i < count; ++i) {
+    const VekLaidStretch& stretch = stretches[static_cast<size_t>(i / 2)];
+    const double *const uv = stretch.uv[i % 2], w = stretch.w[i % 2];
+    double u, v;
+    surfaces_->ConvertLocalToGlobal(stretch.iu, stretch.iv, uv[0], uv[1], u, v);
+    VekSurLimits unused;
+    VekSurface* const surface = surfaces_->GetSurface(stretch.iu, stretch.iv, unused);
+    const VekSurParam at = surface->CreateParam(uv[0], uv[1]);
+    const VekMathPoint point = curves_[curve]->EvalPoint(curves_[curve]->CreateParam(w));
+    const VekMathVector away = point - surface->EvalPoint(at);
+    VekMathVector normal;
+    const double upright = surface->EvalNormal(at, normal) ? away * normal : 0;
+    out << "  Point : " << i << "\n   w = " << w << "\n    u = " << u << "\n    v = " << v
+        << "\n    Distance             = " << away.Norm()
+        << "\n    Transversal Distance = " << std::sqrt(std::max(0., away.SquareNorm() - upright * upright)) << "\n";
+    for (const VekGeometry* shown : std::initializer_list<const VekGeometry*>{
+             GetFactory()->CreatePointOnSurface(at, surface), GetFactory()->CreateCartesianPoint(point)}) {
+      VekOzmDebug::PutColor(shown, 15 * i / count, 15 - 15 * i / count, 0);
+      VekOzmDebug::Show(shown);
     }
+  }
 }

@@ -219,8 +219,7 @@ void VekLayDownPath::FillGaps() {
 void VekLayDownPath::Connect(std::vector<Place>& places, const Place& to) {
   constexpr double kLeap = 1e-3;  // resolutions of the curve
   const Place from = places.back();
-  if (from.GetRunningOnLineTo(to) >= 0 || from.point.DistanceTo(to.point) <= kTouch * resolution_)
-    return places.push_back(to);
+  if (GetRunning(from, to) >= 0 || from.point.DistanceTo(to.point) <= kTouch * resolution_) return places.push_back(to);
   const auto isInside = [](const Place& place) { return place.lines[0] < 0 && place.lines[1] < 0; };
   if (from.iu == to.iu && from.iv == to.iv && (isInside(from) || isInside(to))) {
     // Where no perpendicular leads: along the sharp edge of a fold, and to it.
@@ -240,6 +239,19 @@ void VekLayDownPath::Connect(std::vector<Place>& places, const Place& to) {
     }
   AddAlongBorders(places);
   places = {to};
+}
+
+// The unknown that runs along the border or crease that leads from one place to the other, -1 when there is none, and
+// when it leads all the way round a closed surface.
+int VekLayDownPath::GetRunning(const Place& from, const Place& to) const {
+  const int running = from.GetRunningOnLineTo(to);
+  if (running < 0) return -1;
+  double uv[2] = {from.uv[0], from.uv[1]};
+  uv[running] = 0.5 * (from.uv[running] + to.uv[running]);
+  VekSurLimits unused;
+  const VekSurface* const surface = surfaces_->GetSurface(from.iu, from.iv, unused);
+  const double half = surface->EvalPoint(surface->CreateParam(uv[0], uv[1])).DistanceTo(from.point);
+  return half <= 2 * from.point.DistanceTo(to.point) + kTouch * resolution_ ? running : -1;
 }
 
 VekLaidStretch VekLayDownPath::MakeLine(const Place& from, const Place& to) const {
@@ -297,13 +309,15 @@ void VekLayDownPath::FollowBorders(double from, double to) {
 
 void VekLayDownPath::AddAlongBorders(const std::vector<Place>& places) {
   for (size_t at = 0; at + 1 < places.size();) {
-    const int running = places[at].GetRunningOnLineTo(places[at + 1]);
+    const int running = GetRunning(places[at], places[at + 1]);
     size_t end = at + 1;
     if (running >= 0) {
-      while (end + 1 < places.size() && places[at].GetRunningOnLineTo(places[end + 1]) == running) ++end;
+      while (end + 1 < places.size() && places[at].GetRunningOnLineTo(places[end + 1]) == running &&
+             GetRunning(places[end], places[end + 1]) == running)
+        ++end;
       AddAlongBorder(places, at, end, running);
     } else {  // over a corner, a pole, or to another surface
-      while (end + 1 < places.size() && places[end].GetRunningOnLineTo(places[end + 1]) < 0) ++end;
+      while (end + 1 < places.size() && GetRunning(places[end], places[end + 1]) < 0) ++end;
       AddBorderPiece(places, at, end);
     }
     at = end;
@@ -321,7 +335,8 @@ void VekLayDownPath::AddAlongBorder(const std::vector<Place>& places, size_t fir
       const Place& known = places[i - 1];
       const auto reach = [&](double w) { return sense * Locate(w, &known).uv[running]; };
       Place turn = Locate(VekFindPeak(reach, places[i >= 2 ? i - 2 : 0].w, places[i].w), &known);
-      if (known.GetRunningOnLineTo(turn) != running) turn = known;  // it leaps there
+      if (known.GetRunningOnLineTo(turn) != running || sense * turn.uv[running] < sense * known.uv[running])
+        turn = known;  // it leaps there, or rests
       while (part.size() > 1 && part.back().w >= turn.w) part.pop_back();
       part.push_back(turn);
       AddBorderPiece(part, 0, part.size() - 1);
@@ -337,18 +352,23 @@ void VekLayDownPath::AddAlongBorder(const std::vector<Place>& places, size_t fir
 void VekLayDownPath::AddBorderPiece(const std::vector<Place>& places, size_t first, size_t last) {
   const Place &a = places[first], &b = places[last];
   VekLaidStretch stretch{.iu = a.iu, .iv = a.iv, .isPlace = true};
-  size_t farthest = first;
+  std::vector<VekKnownValue> known;
   for (size_t i = first; i <= last; ++i) {
-    if (places[i].distance > places[farthest].distance) farthest = i;
+    known.push_back({places[i].w, places[i].distance});
     stretch.isPlace = stretch.isPlace && places[i].point.DistanceTo(a.point) <= resolution_;
   }
   constexpr double kShort = 4;  // resolutions: beside a pole any way is as good as a straight one
   const bool isShort = a.iu == b.iu && a.iv == b.iv && a.point.DistanceTo(b.point) <= kShort * resolution_;
-  if (!stretch.isPlace && !isShort && a.GetRunningOnLineTo(b) < 0) return;  // the way between them is not known
-  const double w = VekFindPeak([&](double at) { return Locate(at, &a).distance; },
-                               places[std::max(farthest, first + 1) - 1].w, places[std::min(farthest + 1, last)].w, 20);
-  stretch.distance = std::max(places[farthest].distance, Locate(w, &a).distance);
-  if (const int running = a.GetRunningOnLineTo(b); !stretch.isPlace && running >= 0)
+  const int running = a.GetRunningOnLineTo(b);
+  if (!stretch.isPlace && !isShort && running < 0) return;  // the way between them is not known
+  const double least = kAbut * resolution_;
+  stretch.distance = VekFindGreatest([&](double at) { return Locate(at, &a).distance; }, known, least).value;
+  if (!stretch.isPlace && a.point.DistanceTo(b.point) <= least) {  // it went no farther, and came back
+    stretch.isPlace = true;
+    for (size_t i = first; i <= last; ++i)
+      stretch.distance = std::max(stretch.distance, a.point.DistanceTo(EvalCurve(places[i].w)));
+  }
+  if (!stretch.isPlace && running >= 0)
     for (size_t i = first; i < last && stretch.distance <= GetReach(a); ++i)
       stretch.distance = MeasureBorder(places, i, running, stretch.distance);
   if (stretch.distance > GetReach(a)) return;
@@ -373,21 +393,19 @@ double VekLayDownPath::MeasureBorder(const std::vector<Place>& places, size_t fi
     uv[running] = std::lerp(a.uv[running], b.uv[running], share);
     return surface->EvalPoint(surface->CreateParam(uv[0], uv[1]));
   };
-  // Of that place from the curve: first from where it would be if both ran alike.
   const double low = places[first > 0 ? first - 1 : 0].w, high = places[std::min(first + 2, places.size() - 1)].w;
+  const double least = kAbut * resolution_;
   const auto measure = [&](double share) {
     const VekMathPoint point = eval(share);
-    const double simple = point.DistanceTo(EvalCurve(std::lerp(a.w, b.w, share)));
-    if (simple <= known) return simple;
+    const double simple = point.DistanceTo(EvalCurve(std::lerp(a.w, b.w, share)));  // as if both ran alike
+    if (simple <= known + least) return simple;
     const double w = VekFindPeak([&](double at) { return -point.DistanceTo(EvalCurve(at)); }, low, high, 30);
     return std::min(simple, point.DistanceTo(EvalCurve(w)));
   };
-  double best = 0;
-  const double before = known;
-  for (const double share : {0.25, 0.5, 0.75})
-    if (const double distance = measure(share); distance > known) known = distance, best = share;
-  if (known == before) return known;
-  return std::max(known, measure(VekFindPeak(measure, best - 0.25, best + 0.25, 20)));
+  std::vector<VekKnownValue> values = {{0, a.distance}};
+  for (const double share : {0.25, 0.5, 0.75}) values.push_back({share, measure(share)});
+  values.push_back({1, b.distance});
+  return std::max(known, VekFindGreatest(measure, values, least, known).value);
 }
 
 // In a valley, feet on both sides end at places of their own. A straight line of the parameters joins them where they
@@ -524,10 +542,33 @@ std::vector<VekLaidStretch> VekLayDownPath::FindCurves(double distance, bool may
   for (int i = 0; i < kMostCuts; ++i) {
     std::vector<VekLaidStretch> way = Search(distance, mayLeap, start);
     const auto missing = std::find_if(way.begin(), way.end(), [](const auto& one) { return !one.HasCurve(); });
-    if (missing == way.end()) return way;
+    if (missing == way.end()) {
+      JoinOverPlaces(way);
+      return way;
+    }
     Halve(*missing);
   }
   return {};
+}
+
+// Places in a row may lead farther than the resolution, though none does so alone. A line takes their place then.
+void VekLayDownPath::JoinOverPlaces(std::vector<VekLaidStretch>& way) const {
+  const auto isPlace = [](const VekLaidStretch& one) { return one.isPlace; };
+  for (auto next = way.begin(); next != way.end();) {
+    const auto first = std::find_if(next, way.end(), isPlace);
+    next = std::find_if_not(first, way.end(), isPlace);
+    if (first == way.begin() || next == way.end()) continue;
+    const VekLaidStretch &before = *(first - 1), &after = *next;
+    if (before.iu != after.iu || before.iv != after.iv || before.ends[1].DistanceTo(after.ends[0]) <= resolution_)
+      continue;
+    VekLaidStretch line{.iu = before.iu, .iv = before.iv, .w = {before.w[1], after.w[0]}};
+    std::copy_n(before.uv[1], 2, line.uv[0]), std::copy_n(after.uv[0], 2, line.uv[1]);
+    line.ends[0] = before.ends[1], line.ends[1] = after.ends[0];
+    MeasureLine(line, line.w[0], line.w[1]);
+    for (auto place = first; place != next; ++place) line.distance = std::max(line.distance, place->distance);
+    *first = line;
+    next = way.erase(first + 1, next);
+  }
 }
 
 // Beside a pole one curve can't follow a branch that turns round it and leads away from it again; two may.

@@ -78,6 +78,7 @@ class VekLayDownPath {
   double GetReach(const Place& place) const;
   bool IsNear(const Place& place) const { return place.distance <= GetReach(place); }
   void Connect(std::vector<Place>& places, const Place& to);
+  int GetRunning(const Place& from, const Place& to) const;
   VekLaidStretch MakeLine(const Place& from, const Place& to) const;
   void AddAlongBorder(const std::vector<Place>& places, size_t first, size_t last, int running);
   void AddBorderPiece(const std::vector<Place>& places, size_t first, size_t last);
@@ -93,6 +94,7 @@ class VekLayDownPath {
   bool IsNextInOrder(const VekLaidStretch& a, const VekLaidStretch& b) const;
   long GetMissing(double from, double to) const;  // length of the curve there, in resolutions; 0 for next to nothing
   std::vector<VekLaidStretch> FindCurves(double distance, bool mayLeap, const VekMathPoint* start);
+  void JoinOverPlaces(std::vector<VekLaidStretch>& way) const;
   void Halve(const VekLaidStretch& whole);
   std::vector<VekLaidStretch> Search(double distance, bool mayLeap, const VekMathPoint* start) const;
 

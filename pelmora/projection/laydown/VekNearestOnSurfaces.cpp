@@ -89,15 +89,13 @@ VekNearestPlace VekNearestOnSurfaces::FindFarthest(const VekCurve* curve, const 
   limits.GetLocalExtremities(low, high, first, last);
   const int samples = std::max(kLeastSamples, kSamplesOfArc * (last - first + 1));
   limits.GetExtremities(low, high);
-  std::vector<VekNearestPlace> places;
-  size_t best = 0;
+  std::vector<VekKnownValue> known;
+  VekNearestPlace place;
   for (int i = 0; i <= samples; ++i) {
-    places.push_back(Find(curve, std::lerp(low, high, i / double(samples)), i ? &places.back() : nullptr));
-    if (places.back().distance > places[best].distance) best = places.size() - 1;
+    place = Find(curve, std::lerp(low, high, i / double(samples)), i ? &place : nullptr);
+    known.push_back({place.w, place.distance});
   }
-  const VekNearestPlace& known = places[best];
-  const double w = VekFindPeak([&](double at) { return Find(curve, at, &known).distance; },
-                               places[best ? best - 1 : 0].w, places[std::min(best + 1, places.size() - 1)].w);
-  const VekNearestPlace peak = Find(curve, w, &known);
-  return peak.distance > known.distance ? peak : known;
+  constexpr double kLeast = 0.01;  // resolutions
+  const auto measure = [&](double w) { return Find(curve, w, &place).distance; };
+  return Find(curve, VekFindGreatest(measure, known, kLeast * curve->GetToleranceObject().Resolution()).at, &place);
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "VekMathPoint.h"
@@ -57,4 +59,28 @@ double VekFindPeak(const Function& f, double low, double high, int steps = 40) {
       b = low + kRatio * (high - low), atB = f(b);
     }
   return atA > atB ? a : b;
+}
+
+// The greatest value of a function, and where it is, when the function is known at enough places that it has no more
+// than one maximum between three neighbours. Maxima that can't rise above the greatest, or above `enough`, by `least`
+// are not looked for.
+struct VekKnownValue {
+  double at, value;
+};
+template <class Function>
+VekKnownValue VekFindGreatest(const Function& f, const std::vector<VekKnownValue>& known, double least,
+                              double enough = -HUGE_VAL) {
+  VekKnownValue best = *std::max_element(
+      known.begin(), known.end(), [](const VekKnownValue& a, const VekKnownValue& b) { return a.value < b.value; });
+  constexpr int kSteps = 30;
+  for (size_t i = 0; i < known.size(); ++i) {
+    const VekKnownValue &low = known[i ? i - 1 : 0], &high = known[std::min(i + 1, known.size() - 1)];
+    const double own = known[i].value;
+    if (own < low.value || own < high.value) continue;
+    // Beside a sharp maximum the function falls no less than it rises to it.
+    if (own + std::max(own - low.value, own - high.value) <= std::max(best.value, enough) + least) continue;
+    const double at = VekFindPeak(f, low.at, high.at, kSteps);
+    if (const double value = f(at); value > best.value) best = {at, value};
+  }
+  return best;
 }

@@ -14,6 +14,7 @@
 #include "MakeWave.h"
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
+#include "RunElsewhere.h"
 #include "RunLength.h"
 #include "TestModel.h"
 #include "VekCircle.h"
@@ -29,6 +30,8 @@
 #include "VekMathSetOfPointsND.h"
 #include "VekMultiSurface.h"
 #include "VekNurbsSurface.h"
+#include "VekOzmOutput.h"
+#include "VekOzmStream.h"
 #include "VekPCircle.h"
 #include "VekPCurve.h"
 #include "VekPLine.h"
@@ -429,4 +432,60 @@ TEST(LayDown, Options) {
   EXPECT_THROW(op->Run(), VekError::ThrowSmartPtr);
   EXPECT_FALSE(op->NextCurve());
   EXPECT_EQ(model.factory->GetNumberOfObjects(), before);
+}
+
+TEST(LayDown, Dumps) {
+  LayDownModel model;
+  VekSurface* const square = model.Square(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), 100);
+  VekCurve* const line = model.Line(VekMathPoint(10, 10, 0.5), VekMathPoint(90, 50, 0.5));
+  const std::unique_ptr<VekLayDownCrvSur> op = model.LayDown(line, square, 2);
+  const auto tell = [](const auto& write) {
+    VekOzmOutput out(VekOzmOutput::Memory);
+    std::string text;
+    write(out), out.Get(text);
+    return text;
+  };
+  const std::string inputs = tell([&](VekOzmOutput& out) { op->Dump(out); });
+  EXPECT_NE(inputs.find("Nb of Curves to project : 1\n"), std::string::npos) << inputs;
+  EXPECT_NE(inputs.find("LayDownDistance = 2\n"), std::string::npos) << inputs;
+  const std::string results = tell([&](VekOzmOutput& out) { op->DumpOutput(out); });
+  EXPECT_EQ(results.rfind("NbCurves Solutions  = 1\n", 0), 0u) << results;
+  EXPECT_NE(results.find(" MaxDist = 0.5\n CurveIndex = 1\n IndexU = 0\n IndexV = 0\n"), std::string::npos) << results;
+
+  // The first records held the curves one by one.
+  VekOzmStream out;
+  out.WriteLong(1);
+  VekGeometry* written = line;
+  out.WriteGeometryZ9(&written, 1, "OutputGeometry");
+  out.WriteCrvLimits(line->GetLimits(), line);
+  std::vector<char> bytes(out.GetLength());
+  out.GetMemoryCopy(bytes.data(), bytes.size());
+  VekOzmStream in(bytes.data(), bytes.size());
+  const std::string old = tell([&](VekOzmOutput& text) { op->DumpOutput(in, text, 2); });
+  EXPECT_NE(old.find("\nsolution is going from 0 to "), std::string::npos) << old;
+  VekCloseOzmContainer(in.GetFactory());
+
+  EXPECT_EQ(RunElsewhere("VekOzmDebug=1 VekLayDownCrvSurDebug=1 VekLayDownCrvSurCheckInput=1 "
+                         "OzmLayDown_CreateDebugGeometries=1",
+                         "LayDown.DISABLED_Traces"),
+            0);
+}
+
+TEST(LayDown, DISABLED_Traces) {
+  LayDownModel model;
+  VekSurface* const square = model.Square(VekMathPoint(), VekMathVector(1, 0, 0), VekMathVector(0, 1, 0), 100);
+  VekListPtrVekCurve curves;
+  curves.Append(model.Line(VekMathPoint(10, 10, 0), VekMathPoint(30, 20, 0)));
+  for (const double width : {100., 60.}) {  // rows of one width make a sound grid
+    VekMultiSurface grid(1, 2);
+    grid.SetSurface(0, 0, square, VekSurLimits(0, 0, 100, 50, square->GetParamReference()));
+    grid.SetSurface(0, 1, square, VekSurLimits(0, 50, width, 100, square->GetParamReference()));
+    testing::internal::CaptureStdout();
+    delete VekCreateLayDownCrvSur(model.factory, model.newest, &curves, &grid, VekSkillRunNow);
+    VekOzmOutput::GetOut().Flush();
+    const std::string told = testing::internal::GetCapturedStdout();
+    EXPECT_NE(told.find("    Transversal Distance = 0\n"), std::string::npos) << told;
+    EXPECT_NE(told.find("VekLayDownCrvSur : LayDown Distance is 0\n"), std::string::npos) << told;
+    EXPECT_EQ(told.find("ERROR : MultiSurface is Invalid") != std::string::npos, width < 100) << told;
+  }
 }
