@@ -39,15 +39,18 @@ VekLayDownPath::VekLayDownPath(VekGeoFactory* factory, VekSoftwareConfiguration*
       isClosed_{surfaces->IsC0ClosedU() != 0, surfaces->IsC0ClosedV() != 0},
       interrupt_(interrupt),
       nearest_(factory, configuration, surfaces) {
-  Collect(false);
-  // Beside a sharp or narrow valley branches may run far off before they meet the next one.
-  if (!isFar_ && Search(HUGE_VAL, false, nullptr).empty()) Collect(true);
+  // Beside a sharp or narrow valley branches may run far off before they meet the next one. Then all that is found
+  // together may make a way.
+  for (const Feet feet : {Feet::All, Feet::Closest, Feet::Nearest}) {
+    Collect(feet);
+    if (isFar_ || !Search(HUGE_VAL, false, nullptr).empty()) break;
+  }
 }
 
-void VekLayDownPath::Collect(bool closestOnly) {
+void VekLayDownPath::Collect(Feet feet) {
   const std::vector<VekLaidStretch> known = std::move(stretches_);
   stretches_.clear();
-  ProjectOnCells(closestOnly);
+  feet == Feet::Nearest ? ProjectNearest() : ProjectOnCells(feet == Feet::Closest);
   FillGaps();
   stretches_.insert(stretches_.end(), known.begin(), known.end());
   Bridge();
@@ -112,6 +115,38 @@ void VekLayDownPath::ProjectOnCells(bool closestOnly) {
       const VekCrvLimits near(from->low, to->high, limits_.GetReference());
       ProjectOnCell(iu, iv, near, closestOnly);
     }
+}
+
+// Only those parts of the curve whose nearest place on the grid is the foot of a perpendicular.
+void VekLayDownPath::ProjectNearest() {
+  constexpr int kSamplesOfArc = 4, kLeastSamples = 64, kHalvings = 40;
+  double low, high;
+  int first, last;
+  limits_.GetLocalExtremities(low, high, first, last);
+  limits_.GetExtremities(low, high);
+  const int samples = std::max(kLeastSamples, kSamplesOfArc * (last - first + 1));
+  const auto isSame = [](const Place& a, const Place& b) {
+    return a.iu == b.iu && a.iv == b.iv && a.IsInside() == b.IsInside();
+  };
+  const auto project = [&](const Place& from, const Place& to) {
+    if (from.IsInside() && from.w < to.w && IsNear(from))
+      ProjectOnCell(from.iu, from.iv, VekCrvLimits(from.w, to.w, limits_.GetReference()), false);
+  };
+  Place start = Locate(low, nullptr), former = start;
+  for (int i = 1; i <= samples; ++i) {
+    const Place next = Locate(std::lerp(low, high, i / double(samples)), &former);
+    for (int changes = 0; changes < kHalvings && !isSame(former, next); ++changes) {
+      Place end = former, begin = next;
+      for (int k = 0; k < kHalvings; ++k) {
+        const Place middle = Locate(0.5 * (end.w + begin.w), &end);
+        (isSame(former, middle) ? end : begin) = middle;
+      }
+      project(start, end);
+      start = former = begin;
+    }
+    former = next;
+  }
+  project(start, former);
 }
 
 void VekLayDownPath::ProjectOnCell(int iu, int iv, const VekCrvLimits& onCurve, bool closestOnly) {
@@ -185,7 +220,7 @@ void VekLayDownPath::FillGaps() {
     std::vector<std::pair<int, int>> cells;
     for (const double share : {0.1, 0.5, 0.9}) {
       const Place place = Locate(std::lerp(low, high, share), nullptr);
-      if (place.distance > reach_.onSurfaces || place.lines[0] >= 0 || place.lines[1] >= 0 ||
+      if (place.distance > reach_.onSurfaces || !place.IsInside() ||
           std::find(cells.begin(), cells.end(), std::pair(place.iu, place.iv)) != cells.end())
         continue;
       cells.emplace_back(place.iu, place.iv);
@@ -195,7 +230,7 @@ void VekLayDownPath::FillGaps() {
       // Beside an edge the branch may go on far below the surface behind it.
       const auto isThere = [&](double w) {
         const Place other = Locate(w, &place);
-        return other.iu == place.iu && other.iv == place.iv && other.lines[0] < 0 && other.lines[1] < 0;
+        return other.iu == place.iu && other.iv == place.iv && other.IsInside();
       };
       double part[2] = {low, high};
       for (double& end : part) {
@@ -220,11 +255,10 @@ void VekLayDownPath::Connect(std::vector<Place>& places, const Place& to) {
   constexpr double kLeap = 1e-3;  // resolutions of the curve
   const Place from = places.back();
   if (GetRunning(from, to) >= 0 || from.point.DistanceTo(to.point) <= kTouch * resolution_) return places.push_back(to);
-  const auto isInside = [](const Place& place) { return place.lines[0] < 0 && place.lines[1] < 0; };
-  if (from.iu == to.iu && from.iv == to.iv && (isInside(from) || isInside(to))) {
+  if (from.iu == to.iu && from.iv == to.iv && (from.IsInside() || to.IsInside())) {
     // Where no perpendicular leads: along the sharp edge of a fold, and to it.
     VekLaidStretch stretch = MakeLine(from, to);
-    if (stretch.distance <= 1.1 * std::max(from.distance, to.distance) + kTouch * resolution_) {
+    if (IsCloseLine(stretch, from, to)) {
       AddAlongBorders(places);
       stretches_.push_back(std::move(stretch));
       places = {to};
@@ -239,6 +273,11 @@ void VekLayDownPath::Connect(std::vector<Place>& places, const Place& to) {
     }
   AddAlongBorders(places);
   places = {to};
+}
+
+bool VekLayDownPath::IsCloseLine(const VekLaidStretch& line, const Place& from, const Place& to) const {
+  constexpr double kMore = 1.1;  // than the nearest places
+  return line.distance <= kMore * std::max(from.distance, to.distance) + kTouch * resolution_;
 }
 
 // The unknown that runs along the border or crease that leads from one place to the other, -1 when there is none, and
@@ -360,7 +399,7 @@ void VekLayDownPath::AddBorderPiece(const std::vector<Place>& places, size_t fir
   constexpr double kShort = 4;  // resolutions: beside a pole any way is as good as a straight one
   const bool isShort = a.iu == b.iu && a.iv == b.iv && a.point.DistanceTo(b.point) <= kShort * resolution_;
   const int running = a.GetRunningOnLineTo(b);
-  if (!stretch.isPlace && !isShort && running < 0) return;  // the way between them is not known
+  if (!stretch.isPlace && !isShort && running < 0) return AddLines(places, first, last);
   const double least = kAbut * resolution_;
   stretch.distance = VekFindGreatest([&](double at) { return Locate(at, &a).distance; }, known, least).value;
   if (!stretch.isPlace && a.point.DistanceTo(b.point) <= least) {  // it went no farther, and came back
@@ -380,6 +419,16 @@ void VekLayDownPath::AddBorderPiece(const std::vector<Place>& places, size_t fir
   }
   if (a.iu != b.iu || a.iv != b.iv) std::copy_n(a.uv, 2, stretch.uv[1]);  // a place on both cells
   stretches_.push_back(std::move(stretch));
+}
+
+// Where no border leads from place to place: as few straight lines as keep to the curve.
+void VekLayDownPath::AddLines(const std::vector<Place>& places, size_t first, size_t last) {
+  const Place &a = places[first], &b = places[last];
+  if (a.iu == b.iu && a.iv == b.iv)
+    if (VekLaidStretch line = MakeLine(a, b); IsCloseLine(line, a, b)) return stretches_.push_back(std::move(line));
+  if (last - first < 2) return;
+  const size_t middle = (first + last) / 2;
+  AddBorderPiece(places, first, middle), AddBorderPiece(places, middle, last);
 }
 
 // The distance so far, or more where the border between two neighbours is farther from the curve than that: the nearest

@@ -66,9 +66,11 @@ class VekLayDownPath {
 
  private:
   using Place = VekNearestPlace;
-  void Collect(bool closestOnly);
+  enum class Feet { All, Closest, Nearest };  // Closest: of the feet. Nearest: and no border is nearer
+  void Collect(Feet feet);
   void Sort();  // in the order in which they can follow each other
   void ProjectOnCells(bool closestOnly);
+  void ProjectNearest();
   void Take(const std::shared_ptr<VekProjectionCrvSurGen>& projection, int iu, int iv);
   void ProjectOnCell(int iu, int iv, const VekCrvLimits& onCurve, bool closestOnly);
   std::vector<std::pair<double, double>> FindGaps() const;  // of the curve, where nothing is laid down yet
@@ -81,6 +83,8 @@ class VekLayDownPath {
   int GetRunning(const Place& from, const Place& to) const;
   VekLaidStretch MakeLine(const Place& from, const Place& to) const;
   void AddAlongBorder(const std::vector<Place>& places, size_t first, size_t last, int running);
+  bool IsCloseLine(const VekLaidStretch& line, const Place& from, const Place& to) const;
+  void AddLines(const std::vector<Place>& places, size_t first, size_t last);
   void AddBorderPiece(const std::vector<Place>& places, size_t first, size_t last);
   double MeasureBorder(const std::vector<Place>& places, size_t first, int running, double known) const;
   void Bridge();

@@ -19,6 +19,7 @@ struct VekNearestPlace {
   VekMathPoint point;
   double distance = 0;  // infinite when there is none
 
+  bool IsInside() const { return lines[0] < 0 && lines[1] < 0; }  // of smooth surface
   // The unknown that runs along a border or crease on which both lie; -1 when there is none.
   int GetRunningOnLineTo(const VekNearestPlace& other) const {
     if (iu != other.iu || iv != other.iv) return -1;
@@ -61,9 +62,8 @@ double VekFindPeak(const Function& f, double low, double high, int steps = 40) {
   return atA > atB ? a : b;
 }
 
-// The greatest value of a function, and where it is, when the function is known at enough places that it has no more
-// than one maximum between three neighbours. Maxima that can't rise above the greatest, or above `enough`, by `least`
-// are not looked for.
+// The greatest value of a function that is known at some places in order, to `least`, and where it is. Nothing is
+// looked for where the function bends too little to rise above the greatest known value, or above `enough`.
 struct VekKnownValue {
   double at, value;
 };
@@ -72,15 +72,23 @@ VekKnownValue VekFindGreatest(const Function& f, const std::vector<VekKnownValue
                               double enough = -HUGE_VAL) {
   VekKnownValue best = *std::max_element(
       known.begin(), known.end(), [](const VekKnownValue& a, const VekKnownValue& b) { return a.value < b.value; });
-  constexpr int kSteps = 30;
-  for (size_t i = 0; i < known.size(); ++i) {
-    const VekKnownValue &low = known[i ? i - 1 : 0], &high = known[std::min(i + 1, known.size() - 1)];
-    const double own = known[i].value;
-    if (own < low.value || own < high.value) continue;
-    // Beside a sharp maximum the function falls no less than it rises to it.
-    if (own + std::max(own - low.value, own - high.value) <= std::max(best.value, enough) + least) continue;
-    const double at = VekFindPeak(f, low.at, high.at, kSteps);
-    if (const double value = f(at); value > best.value) best = {at, value};
-  }
+  const auto eval = [&](const VekKnownValue& a, const VekKnownValue& b) {
+    const double at = 0.5 * (a.at + b.at);
+    const VekKnownValue found = {at, f(at)};
+    if (found.value > best.value) best = found;
+    return found;
+  };
+  const auto refine = [&](const auto& self, const VekKnownValue& low, const VekKnownValue& middle,
+                          const VekKnownValue& high, int depth) -> void {
+    const double bend = std::fabs(low.value - 2 * middle.value + high.value);
+    if (depth == 0 || std::max({low.value, middle.value, high.value}) + bend <= std::max(best.value, enough) + least)
+      return;
+    self(self, low, eval(low, middle), middle, depth - 1);
+    self(self, middle, eval(middle, high), high, depth - 1);
+  };
+  constexpr int kHalvings = 16;
+  if (known.size() == 2) refine(refine, known[0], eval(known[0], known[1]), known[1], kHalvings);
+  for (size_t i = 2; i < known.size(); i += i + 2 == known.size() ? 1 : 2)
+    refine(refine, known[i - 2], known[i - 1], known[i], kHalvings);
   return best;
 }
