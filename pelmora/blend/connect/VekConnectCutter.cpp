@@ -9,6 +9,8 @@
 #include "VekConnectInterpol.h"
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
+#include "VekOzmVersionLevels.h"
+#include "VekSoftwareConfiguration.h"
 #include "VekSurface.h"
 #include "VekTolerance.h"
 
@@ -29,7 +31,10 @@ void VekConnectCutter::Run() {
   if (boundaries_ && callBacks_) DeformTracks(*boundaries_, *callBacks_);
   if (arcs_.empty()) return;
   const bool canPoint = computer_.GetLayout().angle >= 0;  // the deformation works on circular sections
-  if (canPoint && !pointing_.objective.empty())
+  if (canPoint && !pointing_.objective.empty() && computer_.GetConfiguration() == VekBlendBallRests)
+    isBallBlocked_ = GetOzmLevel(configuration_, "VekConstantFilletCutterSurSur::Run") >=
+                     VekOzmVersionLevel_Fillet_PointingBlockedSphere;
+  else if (canPoint && !pointing_.objective.empty())
     RunPointingDeformation(false);
   else if (canPoint && pointing_.commonEdge)
     RunInternalPointingPointDeformation();

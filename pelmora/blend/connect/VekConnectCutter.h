@@ -46,6 +46,8 @@ class VekConnectCutter {
   }
   void Run();
   std::vector<VekBlendArc>& GetArcs() { return arcs_; }
+  // Whether the blend had to be changed to end in the given point, or could not be, because the ball is blocked there.
+  bool GetPointingBlockedSphere() const { return isBallBlocked_; }
 
  protected:
   // What an arc may be wrong by: a tenth of the resolution, and an angle across the blend.
@@ -74,12 +76,13 @@ class VekConnectCutter {
                 double* tangents) const;
   void Interpolate(const Stretch& stretch);
   bool RunPointingDeformation(bool isInternal);  // whether anything came of it
+  void InsertBlockedSection(VekBlendArc& arc, VekConnectInterpol& sections, double start) const;
   void RunInternalPointingPointDeformation();
   void SimplifySingularEnd(int end);
   double FindNearest(const double* unknowns, size_t& arc) const;
 
   VekPointingInput pointing_;
-  bool isSingular_[2] = {false, false};
+  bool isSingular_[2] = {false, false}, isBallBlocked_ = false;
   const VekSmoothBoundaries* boundaries_ = nullptr;
   VekTopologyCallBacks* callBacks_ = nullptr;
 };

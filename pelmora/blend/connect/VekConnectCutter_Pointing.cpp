@@ -13,6 +13,7 @@
 #include "VekPointingEdge.h"
 #include "VekSoftwareConfiguration.h"
 #include "VekTolerance.h"
+#include "pelmora/intersection/VekTrackTools.h"
 
 // A ball whose contacts lie nearer to one place, or to opposite ones, is blocked: the cosine of ten degrees.
 constexpr double kBlocked = 0.98481;
@@ -36,6 +37,43 @@ double VekConnectCutter::FindNearest(const double* unknowns, size_t& arc) const 
         if (least < 0 || square < least) least = square, best = t, arc = k;
       }
   return best;
+}
+
+// The last resort of old: the section beside the point gives way to one that is closed in it.
+void VekConnectCutter::InsertBlockedSection(VekBlendArc& arc, VekConnectInterpol& sections, double start) const {
+  const VekBlendLayout& layout = computer_.GetLayout();
+  std::vector<double> closed(static_cast<size_t>(layout.size)), still(closed), even(closed);
+  std::copy(pointing_.objective.begin(), pointing_.objective.end(), closed.begin());
+  sections.CompleteSection(closed.data(), still.data(), even.data());
+  for (int c = 0; c < 3; ++c) {
+    double &first = closed[size_t(layout.contacts[0].point + c)],
+           &second = closed[size_t(layout.contacts[1].point + c)];
+    first = second = 0.5 * (first + second);
+  }
+  closed[size_t(layout.angle)] = 0;
+
+  VekBlendArc bent = arc;
+  VekMathSetOfPointsND* sets[8] = {&bent.points, &bent.d1, &bent.d2, &bent.params};
+  const int parts = VekInterpolatePointSetsWithScaling(configuration_, sets, closed.data(), 0, -1,
+                                                       factory_->GetToleranceObject(), nullptr);
+  const std::unique_ptr<VekMathSetOfPointsND> behind[4] = {
+      std::unique_ptr<VekMathSetOfPointsND>(sets[4]), std::unique_ptr<VekMathSetOfPointsND>(sets[5]),
+      std::unique_ptr<VekMathSetOfPointsND>(sets[6]), std::unique_ptr<VekMathSetOfPointsND>(sets[7])};
+  if (parts <= 0) return;
+  const double cut = parts == 2 ? bent.GetLength() : start < 0.5 * arc.GetLength() ? arc.GetLength() : 0;
+  const bool atEnd = start < cut;
+  if (parts == 2 && !atEnd)
+    bent.points = *behind[0], bent.d1 = *behind[1], bent.d2 = *behind[2], bent.params = *behind[3];
+  const int last = bent.GetNumberOfRows() - 1;
+  if (last < 1) return;
+  bent.initRow = -1;
+  for (int row = 0; row <= last && arc.initRow >= 0; ++row)
+    if (bent.GetParam(row) == arc.GetParam(arc.initRow)) bent.initRow = row;
+  const double reach = atEnd ? bent.GetParam(last) - bent.GetParam(last - 1) : bent.GetParam(1) - bent.GetParam(0);
+  bent.ShiftToZero();
+  bent.pointing.isBent[atEnd] = true, bent.pointing.reach[atEnd] = reach;
+  bent.pointing.status = VekPointingByInsertion;
+  arc = std::move(bent);
 }
 
 // What lies beyond the point goes.
@@ -64,7 +102,12 @@ bool VekConnectCutter::RunPointingDeformation(bool isInternal) {
       level < VekOzmVersionLevel_Fillet_StablePointingDeformationOnly &&
       (pointing_.commonEdge || level >= VekOzmVersionLevel_ConstantFillet_PointDeformWithoutCommonCurve))
     bend(VekFilletSurSurPointingDeformation(factory_, configuration_, *sections), VekPointingByRows);
+  if (isBlocked && diagnostic != VekPointingSucceeded && diagnostic != VekPointingNotPertinent &&
+      arc.pointing.status < 0 && level < VekOzmVersionLevel_Fillet_StablePointingDeformationOnly)
+    InsertBlockedSection(arc, *sections, start);
   VekPointingRecord& record = arc.pointing;
+  isBallBlocked_ = isBallBlocked_ || record.status >= 0 ||
+                   (isBlocked && !isInternal && level < VekOzmVersionLevel_Fillet_StablePointingDeformationOnly);
   if (isInternal && record.status < 0) return diagnostic == VekPointingNotPertinent;
   record.isRequested = true, record.diagnostic = diagnostic;
   if (record.status < 0) record.status = VekPointingUndeformed;

@@ -41,7 +41,7 @@ VekConnectCx2::~VekConnectCx2() {
 void VekConnectCx2::ForgetResults() {
   pieces_.clear();
   computer_.reset();
-  current_ = -1, nextExtremity_ = 1;
+  current_ = -1, nextExtremity_ = 1, isBallBlocked_ = false;
 }
 
 // --- The run
@@ -100,6 +100,7 @@ void VekConnectCx2::AddPieces() {
       kind_.createCutter(GetFactory(), configuration_.Get(), *computer_, *tool_);
   if (!CompleteCutter(*cutter)) return;
   cutter->Run();
+  isBallBlocked_ = isBallBlocked_ || cutter->GetPointingBlockedSphere();
   for (VekBlendArc& arc : cutter->GetArcs())
     pieces_.push_back(kind_.createPiece(GetFactory(), configuration_.Get(), computer_->GetLayout(), supports_, *tool_,
                                         computer_->GetConfiguration(), std::move(arc)));
@@ -125,8 +126,9 @@ VekConnectPieceCx2* VekConnectCx2::GetPiece() {
 }
 
 bool VekConnectCx2::HasPointingDeformation() const {
-  return std::any_of(pieces_.begin(), pieces_.end(),
-                     [](const auto& piece) { return piece->IsPointingDeformed(0) || piece->IsPointingDeformed(1); });
+  return isBallBlocked_ || std::any_of(pieces_.begin(), pieces_.end(), [](const auto& piece) {
+           return piece->IsPointingDeformed(0) || piece->IsPointingDeformed(1);
+         });
 }
 
 int VekConnectCx2::GetAdjacentResults(int& previous, int& next) const {

@@ -111,6 +111,7 @@ class VekConnectCx2 : public VekConnect {
   std::vector<double> pointingPoint_;  // empty for none
   std::vector<int> supportIndices_;
   bool researchLoop_ = false, hasRun_ = false;
+  bool isBallBlocked_ = false;  // where a blend shall end
 
  private:
   void AddPieces();

@@ -13,7 +13,12 @@ enum VekPointingDiagnostic {
 };
 
 // By which method.
-enum VekPointingStatus { VekPointingByRows = 1, VekPointingStable = 2, VekPointingUndeformed = 10 };
+enum VekPointingStatus {
+  VekPointingByInsertion = 0,
+  VekPointingByRows = 1,
+  VekPointingStable = 2,
+  VekPointingUndeformed = 10
+};
 
 // What was done to an arc that shall end in a given point.
 struct VekPointingRecord {

@@ -324,16 +324,33 @@ TEST(PointedEnds, TellHowGoodTheyAre) {
   EXPECT_NEAR(std::fabs(ranges[0][1] - ranges[0][0]), 3 * info.length, info.length);
 }
 
-// Configurations of old know another method, or none.
+// Configurations of old know other methods: one where the edge is known, and one where it is not.
 TEST(PointedEnds, DependOnTheLevel) {
-  Valley valley;
-  valley.MakeSlope({0.5, 0.005});
-  const struct { int level, status; } cases[] = {{0, 1}, {VekOzmVersionLevel_Fillet_PointingDeformationPowerFill, 2}};
+  const struct {
+    int level;
+    bool hasEdge;
+    int status;
+  } cases[] = {{0, false, 0}, {0, true, 1}, {VekOzmVersionLevel_Fillet_PointingDeformationPowerFill, true, 2}};
   for (const auto& c : cases) {
-    SCOPED_TRACE(c.level);
+    SCOPED_TRACE(testing::Message() << c.level << " " << c.hasEdge);
+    Valley valley;
+    valley.MakeSlope({0.5, 0.005});
     VekSetOzmLevel(valley.newest, static_cast<short>(c.level));
-    const BlendPiece blend = valley.Blend(valley.MakeBlend(100, 1)).at(0);
+    std::unique_ptr<VekConnect> made = valley.MakeBlend(100, 1);
+    if (!c.hasEdge) {
+      VekConnectComputer* const computer = made->CreateComputer();
+      computer->Run();
+      const VekMathSetOfPointsND start = computer->GetComputedInit(VekConnectComputer::kByContinuation);
+      made->SetStartingPoints(&start, VekIntersectionSignUnset, false);
+      made->SetCommonCurve(nullptr, nullptr, nullptr);
+    }
+    VekConnect& driver = *made;
+    const BlendPiece blend = valley.Blend(std::move(made)).at(0);
     EXPECT_EQ(blend.piece->GetPointingDeformationInfo().status, c.status);
+    EXPECT_TRUE(driver.HasPointingDeformation());
+    double ends[2][14];
+    blend.piece->GetEndPoints(ends[0], ends[1]);
+    EXPECT_NEAR(std::max(ends[0][0], ends[1][0]), 100, 1e-9);
     ExpectOnSupports(blend, valley);
   }
 }
