@@ -25,12 +25,20 @@ VekConnectSurSurCx2::VekConnectSurSurCx2(VekGeoFactory* factory, VekSoftwareConf
     : VekConnectCx2(factory, configuration, tool, VekBlendSupports::SurfaceSurface) {
   supports_[0].SetSurface(surface1, side1);
   supports_[1].SetSurface(surface2, side2);
-  for (const VekSurface* surface : {surface1, surface2}) VekLockSurface(surface, this);
+  for (int i = 0; i < 2; ++i) {
+    VekLockSurface(supports_[i].surface, this);
+    if (supports_[i].surface) given_[i] = supports_[i].surface->GetLimits();
+  }
 }
 
 VekConnectSurSurCx2::~VekConnectSurSurCx2() {
   ForgetResults();
   for (int i = 0; i < 2; ++i) VekUnlockSurface(supports_[i].surface, this);
+}
+
+bool VekConnectSurSurCx2::IsExtrapolated(int support) const {
+  return !given_[support].IsContaining(supports_[support].surface->GetLimits(),
+                                       GetFactory()->GetToleranceObject().Epsg());
 }
 
 const VekString* VekConnectSurSurCx2::GetOperatorId() {

@@ -57,11 +57,13 @@ class VekConnectSurSurCx2 : public VekConnectCx2 {
 
  private:
   bool AreOnOneSurface() const;
+  bool IsExtrapolated(int support) const;  // the run has made it grow
   void ExtrapolateSupportsAtPointingPoint();
   void SetSingularEnds(VekConnectCutter& cutter) const;
   bool IsBeyondEdge(const double* start) const;
   void FindSingularPointingPoint(std::vector<double>& objective) const;
   bool CheckInitvsCCOri(const double* start, short* sides) const;
+  VekSurLimits given_[2];  // of the supports, before the run
   bool relaxDomain_ = false;
   std::vector<std::unique_ptr<VekConnectSmoothBoundaryData>> boundaries_;
   struct LimitingPoint {

@@ -14,7 +14,7 @@
 #include "pelmora/framework/VekReplayLoader.h"
 
 VekExtOzmReplay* VekConnectSurSurCx2::IsRecordable(short& levelOfRuntime, short& versionOfStream) {
-  return VekMakeRecordable(levelOfRuntime, versionOfStream, 6);
+  return VekMakeRecordable(levelOfRuntime, versionOfStream, 7);
 }
 
 void VekConnectSurSurCx2::AddInputGeometry(VekGeometryPack& pack) const {
@@ -135,6 +135,7 @@ void VekConnectSurSurCx2::DumpOutput(VekOzmOutput& out) {
 void VekConnectSurSurCx2::WriteOutput(VekOzmStream& stream) {
   VekConnectCx2::WriteOutput(stream);
   for (const auto& piece : pieces_) piece->WritePointingDeformation(stream);
+  for (const int i : {0, 1}) stream.WriteBoolean(IsExtrapolated(i));
 }
 
 uchar VekConnectSurSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& out, int version) {
@@ -145,5 +146,12 @@ uchar VekConnectSurSurCx2::ValidateOutput(VekOzmStream& stream, VekOzmOutput& ou
   for (const auto& piece : pieces_)
     isSame =
         piece->ComparePointingDeformation(VekConnectPieceCx2::ReadPointingDeformation(stream, scale), out) && isSame;
+  for (int i = 0; i < 2 && version >= 7; ++i) {
+    uchar was;
+    stream.ReadBoolean(was);
+    if ((was != 0) == IsExtrapolated(i)) continue;
+    out << "Error: Support " << i << (was ? " used to be extrapolated" : " was unexpectedly extrapolated") << "\n";
+    isSame = false;
+  }
   return isSame;
 }
