@@ -69,6 +69,20 @@ bool VekConstantFillet::MayBlockBall() const {
   return true;
 }
 
+bool VekConstantFillet::IsAlmostBlocked(const double* x) const {
+  constexpr double kAlmost = 0.01;  // of the curvature
+  for (int i = 0; i < 2; ++i) {
+    VekBlendContact contact;
+    sides_[i].Eval(x + 2 * i, true, contact);
+    const auto bendsLikeBall = [&](const VekMathVector& speed, const VekMathVector& turn) {
+      const double bend = -sides_[i].GetSide() * radius_ * (turn * speed) / speed.SquareNorm();
+      return std::fabs(bend - 1) < kAlmost * std::fabs(bend);
+    };
+    if (!bendsLikeBall(contact.Pu, contact.Nu) && !bendsLikeBall(contact.Pv, contact.Nv)) return false;
+  }
+  return IsSolution(x);
+}
+
 std::unique_ptr<VekConnectEquation> VekConstantFillet::CreateBlockedEquation(const double* x,
                                                                              VekMathSetOfPointsND& starts) const {
   auto blocked =

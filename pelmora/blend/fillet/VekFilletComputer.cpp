@@ -78,6 +78,7 @@ int VekFilletComputer::Run() {
     MarchBlocked(starts) || (March(starts), true);
   else if (!onlyCommonEdge_ && IsInitSystemAllowed())
     MarchAll(starts);
+  if (tracks_.empty()) SearchBesideInput(starts);
   if (tracks_.empty()) return 0;
   OrientTracks();
   FindInit(starts[0]);
@@ -141,6 +142,36 @@ bool VekFilletComputer::UseInputInits(VekMathSetOfPointsND& starts) {
   for (int k = 0; k < given.GetNumberOfPoints(); ++k) WidenDomains(given[k]);
   starts.AddSet(given, 0);
   return true;
+}
+
+// At a pole of a support no march begins. The blend through the one start there is among all others.
+void VekFilletComputer::SearchBesideInput(VekMathSetOfPointsND& starts) {
+  constexpr double kBeside = 30;  // as far as a march leaves its chords, in resolutions
+  if (!HasInputInit() || inputInits_->GetNumberOfPoints() != 1 || HasRegularNormals((*inputInits_)[0]) ||
+      GetOzmLevel(configuration_, "VekConstantFillet::Run") < VekOzmVersionLevel_ConstantFillet_SingularInputInit)
+    return;
+  starts.Reset();
+  MarchAll(starts);
+  VekMathPoint given[2];
+  GetContacts((*inputInits_)[0], given);
+  const auto passesBy = [&](const VekBlendTrack& track) {
+    VekMathPoint last[2], next[2];
+    GetContacts((*track.points)[0], last);
+    for (int k = 1; k < track.points->GetNumberOfPoints(); ++k) {
+      GetContacts((*track.points)[k], next);
+      double farthest = 0;
+      for (int i = 0; i < 2; ++i) {
+        const VekMathVector step = next[i] - last[i], way = given[i] - last[i];
+        const double part = step.SquareNorm() > 0 ? std::clamp(way * step / step.SquareNorm(), 0., 1.) : 0;
+        farthest = std::max(farthest, (way - step * part).Norm());
+        last[i] = next[i];
+      }
+      if (farthest <= kBeside * tolerance_.Resolution()) return true;
+    }
+    return false;
+  };
+  if (std::any_of(tracks_.begin(), tracks_.end(), passesBy))
+    std::erase_if(tracks_, [&](const VekBlendTrack& track) { return !passesBy(track); });
 }
 
 // Blends that end do so on a border of a support. The others are closed inside.

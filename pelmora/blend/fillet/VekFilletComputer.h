@@ -46,6 +46,8 @@ class VekFilletComputer : public VekConnectComputer {
   // When the ball at x is blocked, the equation of what its contacts do, with the starts of this; else null.
   virtual std::unique_ptr<VekConnectEquation> CreateBlockedEquation(const double* x,
                                                                     VekMathSetOfPointsND& starts) const;
+  // The ball hardly leaves x: its start is as good as on any curve.
+  virtual bool IsAlmostBlocked(const double*) const { return false; }
   virtual bool IsInitSystemAllowed() const { return true; }  // false: the supports cannot be blended anew
 
   VekSurface* const surfaces_[2];
@@ -59,6 +61,7 @@ class VekFilletComputer : public VekConnectComputer {
   std::vector<VekCrvParam> FindSharpPlaces(const VekPCurve* const* edge) const;
   bool GrowFromEdge(const VekPCurve* const* edge, const VekCrvParam* place, const double* directions,
                     const VekMathIntervalND& domain, double* x) const;
+  void SearchBesideInput(VekMathSetOfPointsND& starts);
   void MarchAll(VekMathSetOfPointsND& starts);
   bool MarchBlocked(VekMathSetOfPointsND& starts);
   void MarchInside(VekMathSetOfPointsND& starts);

@@ -41,11 +41,12 @@ bool VekFilletComputer::ReportInit(const VekCurve* on, const VekCrvLimits& limit
   const auto* const curve = dynamic_cast<const VekPCurve*>(on);
   if (!curve || support < 0 || support > 1 || curve->GetSurface() != surfaces_[support]) return false;
   SetupRun();
+  system_ = CreateEquation(1);
   VekMathSetOfPointsND starts(dimension_);
   if (MayBlockBall() && CreateBlockedEquation(x, starts)) return isUnmoved = true;  // it cannot go there
   VekMathPoint before[2], after[2];
   GetContacts(x, before);
-  if (!MoveOntoCurve(*curve, limits, support, param, x)) return false;
+  if (!MoveOntoCurve(*curve, limits, support, param, x)) return IsAlmostBlocked(x);
   GetContacts(x, after);
   isUnmoved = std::max(before[0].DistanceTo(after[0]), before[1].DistanceTo(after[1])) < factory_->GetResolution();
   return true;

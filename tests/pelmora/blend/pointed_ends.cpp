@@ -302,6 +302,32 @@ TEST(PointedEnds, KeepToTheirSideOfTheEdge) {
   }
 }
 
+// In a bend of two pipes as wide as itself the ball stands still, whatever point it shall reach.
+TEST(PointedEnds, TellWhereTheBallIsBlocked) {
+  BlendModel model;
+  constexpr double kRound = 6.28318530717958648;
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  const BlendSupport pipes[2] = {
+      {model.factory->CreateCylinder(VekMathAxis({}, x, y, z), 20, -50, 50, 0, kRound), -1},
+      {model.factory->CreateCylinder(VekMathAxis({}, y, z, x), 20, -50, 50, 0.3, 0.3 + kRound), -1}};
+  VekConstantFilletTool tool(model.newest, 20);
+  std::unique_ptr<VekConnect> blend = model.Create(pipes[0], pipes[1], tool);
+  VekConnectComputer* const computer = blend->CreateComputer();
+  computer->Run();
+  ASSERT_GT(computer->GetNumberOfResults(), 0);
+  computer->Beginning(), computer->Next();
+  const VekMathSetOfPointsND& track = *computer->GetResult().points;
+  VekMathSetOfPointsND start(4);
+  start.AddPoint(track[track.GetNumberOfPoints() / 2]);
+  const std::vector<double> point(track[1], track[1] + 4);
+  blend->SetStartingPoints(&start, VekIntersectionSignUnset, false);
+  blend->SetPointingPoint(point.data());
+  VekConnect& driver = *blend;
+  for (const BlendPiece& piece : model.Blend(std::move(blend))) ExpectRollingBall(piece, pipes[0], pipes[1], 20);
+  EXPECT_GT(driver.GetNumberOfResults(), 0);
+  EXPECT_TRUE(driver.HasPointingDeformation());
+}
+
 // Callers learn where a bent end is not good enough for them.
 TEST(PointedEnds, TellHowGoodTheyAre) {
   Valley valley;

@@ -9,11 +9,16 @@
 #include "RandomSurfaces.h"
 #include "ReplayChecks.h"
 #include "SplineSurface.h"
+#include "VekConnectComputer.h"
 #include "VekCurve.h"
+#include "VekCylinder.h"
 #include "VekGeoFactoryProtected.h"
+#include "VekMathAxis.h"
+#include "VekMathSetOfPointsND.h"
 #include "VekNurbsSurface.h"
 #include "VekOffsetSurface.h"
 #include "VekPLine.h"
+#include "VekSphere.h"
 #include "pelmora/blend/VekConnect.h"
 #include "pelmora/blend/VekConstantFilletTool.h"
 
@@ -156,6 +161,54 @@ TEST(BlendStarts, MoveOntoCurves) {
       from[2 * support] += isFirst ? 0 : 2;
       report(from, place, !isFirst);
     });
+  }
+}
+
+// The given place is the pole of a sphere that lies on its side, where no march can begin. Another ball fits below.
+TEST(BlendStarts, MayStandOnAPole) {
+  constexpr double kRadius = 4, kSphere = 30;
+  BlendModel model;
+  VekSurface* const floor =
+      model.Plane(VekMathPoint(0, 0, 0), VekMathPoint(1, 0, 0), VekMathPoint(0, 1, 0), -100, -100, 100, 100);
+  const double reach = std::sqrt(kSphere * kSphere + 2 * kSphere * kRadius);  // of the ball, along the floor
+  const VekMathVector toContact(reach / (kSphere + kRadius), 0, kRadius / (kSphere + kRadius)), across(0, 1, 0);
+  VekSurface* const sphere =
+      model.factory->CreateSphere(VekMathAxis(VekMathPoint(), across, toContact ^ across, toContact), kSphere);
+  VekSurParam contacts[2];
+  ASSERT_TRUE(floor->InvertPoint(VekMathPoint(reach, 0, 0), contacts[0]));
+  ASSERT_TRUE(sphere->InvertPoint(VekMathPoint() + toContact * kSphere, contacts[1]));
+  double x[4];
+  for (int i = 0; i < 2; ++i) contacts[i].GetParams(x[2 * i], x[2 * i + 1]);
+  VekMathSetOfPointsND start(4);
+  start.AddPoint(x);
+  VekConstantFilletTool tool(model.newest, kRadius);
+  const std::unique_ptr<VekConnect> blend = model.Create({floor, 1}, {sphere, 1}, tool);
+  blend->SetStartingPoints(&start, VekIntersectionSignUnset, false);
+  blend->Run();
+  EXPECT_EQ(blend->GetNumberOfResults(), 1);
+}
+
+// In a bend of two pipes hardly wider than itself the ball has no way to go: its start stands for any place.
+TEST(BlendStarts, StayWhereTheBallIsBlocked) {
+  const VekMathVector x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
+  constexpr double kRound = 6.28318530717958648;
+  for (const double width : {20.05, 24.}) {
+    SCOPED_TRACE(width);
+    BlendModel model;
+    VekSurface* const pipes[2] = {model.factory->CreateCylinder(VekMathAxis({}, x, y, z), width, -50, 50, 0, kRound),
+                                  model.factory->CreateCylinder(VekMathAxis({}, y, z, x), width, -50, 50, 0, kRound)};
+    VekConstantFilletTool tool(model.newest, 20);
+    const std::unique_ptr<VekConnect> blend = model.Create({pipes[0], -1}, {pipes[1], -1}, tool);
+    VekConnectComputer* const computer = blend->CreateComputer();
+    computer->Run();
+    ASSERT_GT(computer->GetNumberOfResults(), 0);
+    computer->Beginning(), computer->Next();
+    double start[4], param = 0;
+    computer->GetResult().points->GetPoint(0, start);
+    VekPLine* const farAway =
+        model.factory->CreatePLine(pipes[0]->CreateParam(1, 45), pipes[0]->CreateParam(9, 45), pipes[0]);
+    unsigned char unmoved = 0;
+    EXPECT_EQ(blend->ReportInit(farAway, 0, start, param, unmoved, nullptr), width < 21);
   }
 }
 
