@@ -8,6 +8,7 @@
 #include "VekCartesianPoint.h"
 #include "VekCurve.h"
 #include "VekGeoFactory.h"
+#include "VekLaidImage.h"
 #include "VekMathBox.h"
 #include "VekMultiSurface.h"
 #include "VekPLine.h"
@@ -587,17 +588,36 @@ long VekLayDownPath::GetMissing(double from, double to) const {
 }
 
 std::vector<VekLaidStretch> VekLayDownPath::FindCurves(double distance, bool mayLeap, const VekMathPoint* start) {
-  constexpr int kMostCuts = 40;
-  for (int i = 0; i < kMostCuts; ++i) {
+  constexpr int kMostTries = 100;
+  for (int i = 0; i < kMostTries; ++i) {
     std::vector<VekLaidStretch> way = Search(distance, mayLeap, start);
-    const auto missing = std::find_if(way.begin(), way.end(), [](const auto& one) { return !one.HasCurve(); });
-    if (missing == way.end()) {
+    // Where an image can't be made, or is farther than its branch seemed to be, there may be another way.
+    const auto bad = std::find_if(way.begin(), way.end(), [&](VekLaidStretch& one) {
+      return !MakeImage(one) || one.distance > std::min(distance, reach_.onSurfaces);
+    });
+    if (bad == way.end()) {
       JoinOverPlaces(way);
       return way;
     }
-    Halve(*missing);
+    if (!bad->image && bad->projection) Halve(*bad);
   }
   return {};
+}
+
+// False when the projection can't. What was learned about the stretch is kept for the next search.
+bool VekLayDownPath::MakeImage(VekLaidStretch& stretch) {
+  if (!stretch.projection || stretch.image) return true;
+  stretch.projection->BeginningCurve();
+  for (int i = 0; i <= stretch.rank; ++i) stretch.projection->NextCurve();
+  VekCrvLimits onImage;
+  stretch.projection->GetLimitsOnProjection(onImage);
+  if (onImage.IsEmpty()) return false;
+  stretch.image = std::make_shared<VekLaidImage>(factory_, stretch.projection->GetPCurve());
+  if (!direction_) stretch.distance = stretch.image->MeasureFrom(curve_, stretch.w[0], stretch.w[1], stretch.distance);
+  for (VekLaidStretch& one : stretches_)
+    if (one.projection == stretch.projection && one.rank == stretch.rank)
+      one.image = stretch.image, one.distance = stretch.distance;
+  return true;
 }
 
 // Places in a row may lead farther than the resolution, though none does so alone. A line takes their place then.
@@ -624,8 +644,8 @@ void VekLayDownPath::JoinOverPlaces(std::vector<VekLaidStretch>& way) const {
 void VekLayDownPath::Halve(const VekLaidStretch& whole) {
   const VekLaidStretch given = whole;
   std::erase_if(stretches_, [&](const VekLaidStretch& one) {
-    return one.projection && !one.isPlace && one.iu == given.iu && one.iv == given.iv && one.w[0] == given.w[0] &&
-           one.w[1] == given.w[1] && !one.HasCurve();
+    return one.projection && !one.image && one.iu == given.iu && one.iv == given.iv && one.w[0] == given.w[0] &&
+           one.w[1] == given.w[1];
   });
   const double middle = 0.5 * (given.w[0] + given.w[1]);
   if (GetLength(given.w[0], given.w[1]) > resolution_)
@@ -684,20 +704,9 @@ std::vector<VekLaidStretch> VekLayDownPath::Search(double distance, bool mayLeap
   return way;
 }
 
-bool VekLaidStretch::HasCurve() const {
-  if (!projection) return true;
-  projection->BeginningCurve();
-  for (int i = 0; i <= rank; ++i) projection->NextCurve();
-  VekCrvLimits onImage;
-  projection->GetLimitsOnProjection(onImage);
-  return !onImage.IsEmpty();
-}
-
 VekPCurve* VekLaidStretch::CreateCurve(VekGeoFactory* factory, VekSurface* surface) const {
   if (!projection)
     return factory->CreatePLine(surface->CreateParam(uv[0][0], uv[0][1]), surface->CreateParam(uv[1][0], uv[1][1]),
                                 surface);
-  projection->BeginningCurve();
-  for (int i = 0; i <= rank; ++i) projection->NextCurve();
-  return projection->GetPCurve();
+  return image ? image->HandOver() : nullptr;
 }

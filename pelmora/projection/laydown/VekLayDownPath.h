@@ -14,6 +14,7 @@
 
 class VekCurve;
 class VekGeoFactory;
+class VekLaidImage;
 class VekMathDirection;
 class VekMultiSurface;
 class VekPCurve;
@@ -29,10 +30,10 @@ struct VekLaidStretch {
   double distance = 0;                 // the largest between the curve and the surface
   bool isPlace = false;                // the whole stretch lies on one place, within the resolution: there is no curve
   std::shared_ptr<VekProjectionCrvSurGen> projection =
-      nullptr;   // has the curve; null: it is a straight line of the parameters
-  int rank = 0;  // among the projection's curves
+      nullptr;                                    // has the curve; null: it is a straight line of the parameters
+  int rank = 0;                                   // among the projection's curves
+  std::shared_ptr<VekLaidImage> image = nullptr;  // when the projection has made it
 
-  bool HasCurve() const;  // false when a projection can't make its curve
   VekPCurve* CreateCurve(VekGeoFactory* factory, VekSurface* surface) const;  // null when it can't be made
 };
 
@@ -98,6 +99,7 @@ class VekLayDownPath {
   bool IsNextInOrder(const VekLaidStretch& a, const VekLaidStretch& b) const;
   long GetMissing(double from, double to) const;  // length of the curve there, in resolutions; 0 for next to nothing
   std::vector<VekLaidStretch> FindCurves(double distance, bool mayLeap, const VekMathPoint* start);
+  bool MakeImage(VekLaidStretch& stretch);
   void JoinOverPlaces(std::vector<VekLaidStretch>& way) const;
   void Halve(const VekLaidStretch& whole);
   std::vector<VekLaidStretch> Search(double distance, bool mayLeap, const VekMathPoint* start) const;

@@ -1,0 +1,134 @@
+#include "VekLaidImage.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+#include "VekCrvLimits.h"
+#include "VekGeoFactory.h"
+#include "VekNearestOnSurfaces.h"
+#include "VekPCurve.h"
+#include "VekToleranceOf.h"
+
+VekLaidImage::~VekLaidImage() {
+  if (!isGiven_) factory_->Remove(image_);
+}
+
+namespace {
+
+// A piece of a curve with samples, for distances from points that run along it.
+class SampledCurve {
+ public:
+  SampledCurve(const VekCurve* curve, double low, double high, int steps) : curve_(curve), low_(low), high_(high) {
+    for (int i = 0; i <= steps; ++i) points_.push_back(Eval(GetParam(static_cast<size_t>(i), steps)));
+  }
+  size_t GetCount() const { return points_.size(); }
+  double GetParam(size_t i) const { return GetParam(i, static_cast<int>(points_.size()) - 1); }
+  VekMathPoint Eval(double w) const { return curve_->EvalPoint(curve_->CreateParam(w)); }
+
+  // From the place next to the one that was nearest to the point before. Where that is farther than `enough`, the whole
+  // piece is asked.
+  double GetDistance(const VekMathPoint& point, double enough) {
+    constexpr size_t kAhead = 8;
+    for (size_t from = points_.size(); from != near_;) {
+      from = near_;
+      for (size_t i = from - std::min(from, kAhead); i < std::min(from + kAhead + 1, points_.size()); ++i)
+        if (IsNearer(point, i)) near_ = i;
+    }
+    const double distance = Refine(point);
+    if (distance <= enough) return distance;
+    return std::min(distance, SearchEverywhere(point));
+  }
+
+ private:
+  // Between the samples, too, where the curve may be much faster than elsewhere, or turn sharply.
+  double SearchEverywhere(const VekMathPoint& point) {
+    struct Chord {
+      double distance;
+      size_t first;
+    };
+    std::vector<Chord> chords;
+    for (size_t i = 0; i + 1 < points_.size(); ++i) {
+      const VekMathVector along = points_[i + 1] - points_[i], gap = point - points_[i];
+      const double square = along.SquareNorm(), share = square > 0 ? std::clamp(gap * along / square, 0., 1.) : 0;
+      chords.push_back({(gap - share * along).Norm(), i});
+    }
+    constexpr size_t kMostChords = 6;
+    constexpr int kRounds = 12, kParts = 8;
+    const auto end = chords.begin() + static_cast<std::ptrdiff_t>(std::min(kMostChords, chords.size()));
+    std::partial_sort(chords.begin(), end, chords.end(),
+                      [](const Chord& a, const Chord& b) { return a.distance < b.distance; });
+    double least = HUGE_VAL;
+    for (auto chord = chords.begin(); chord != end; ++chord) {
+      double low = GetParam(chord->first), high = GetParam(chord->first + 1), best = low, own = HUGE_VAL;
+      const double ends[2] = {low, high};
+      for (int round = 0; round < kRounds; ++round) {
+        for (int i = 0; i <= kParts; ++i) {
+          const double w = std::lerp(low, high, i / double{kParts});
+          if (const double distance = Eval(w).DistanceTo(point); distance < own) own = distance, best = w;
+        }
+        const double part = (high - low) / kParts;
+        low = std::max(ends[0], best - part), high = std::min(ends[1], best + part);
+      }
+      if (own < least) least = own, near_ = chord->first;
+    }
+    return least;
+  }
+  double GetParam(size_t i, int steps) const { return std::lerp(low_, high_, static_cast<double>(i) / steps); }
+  bool IsNearer(const VekMathPoint& point, size_t i) const {
+    return (points_[i] - point).SquareNorm() < (points_[near_] - point).SquareNorm();
+  }
+  double Refine(const VekMathPoint& point) const {
+    constexpr int kSteps = 4;
+    const double from = GetParam(near_ ? near_ - 1 : 0), to = GetParam(std::min(near_ + 1, points_.size() - 1));
+    double least = points_[near_].DistanceTo(point), w = GetParam(near_);
+    for (int i = 0; i < kSteps; ++i) {
+      const VekCrvParam at = curve_->CreateParam(w);
+      const VekMathVector along = curve_->EvalFirstDeriv(at), gap = point - curve_->EvalPoint(at);
+      least = std::min(least, gap.Norm());
+      const double square = along.SquareNorm();
+      const double next = square > 0 ? std::clamp(w + gap * along / square, from, to) : w;
+      if (next == w) break;
+      w = next;
+    }
+    return least;
+  }
+
+  const VekCurve* curve_;
+  double low_, high_;
+  std::vector<VekMathPoint> points_;
+  size_t near_ = 0;
+};
+
+}  // namespace
+
+double VekLaidImage::MeasureFrom(const VekCurve* curve, double low, double high, double known) const {
+  constexpr int kStepsOfArc = 8, kLeastSteps = 64, kMostSteps = 2000;
+  constexpr double kLeast = 0.1;  // resolutions
+  const double least = kLeast * VekToleranceOf(factory_).Resolution();
+  const VekCrvLimits onImage = image_->GetLimits();
+  int arcs = 1;
+  for (const VekCrvLimits& limits : {onImage, VekCrvLimits(low, high, curve->GetParamReference())}) {
+    double unused[2];
+    int first, last;
+    limits.GetLocalExtremities(unused[0], unused[1], first, last);
+    arcs = std::max(arcs, last - first + 1);
+  }
+  const int steps = std::clamp(kStepsOfArc * arcs, kLeastSteps, kMostSteps);
+  SampledCurve given(curve, low, high, steps), image(image_, onImage.GetLowParam(), onImage.GetHighParam(), steps);
+  for (const bool fromImage : {false, true}) {
+    const SampledCurve& from = fromImage ? image : given;
+    SampledCurve& to = fromImage ? given : image;
+    double most = known;
+    const auto measure = [&](double w) {
+      const double distance = to.GetDistance(from.Eval(w), most + least);
+      most = std::max(most, distance);
+      return distance;
+    };
+    std::vector<VekKnownValue> values;
+    for (size_t i = 0; i < from.GetCount(); ++i) values.push_back({from.GetParam(i), measure(from.GetParam(i))});
+    const double greatest = VekFindGreatest(measure, values, least, known).value;
+    if (greatest > known + least) known = greatest;
+  }
+  return known;
+}

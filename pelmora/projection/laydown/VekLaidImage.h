@@ -1,0 +1,27 @@
+#pragma once
+
+class VekCurve;
+class VekGeoFactory;
+class VekPCurve;
+
+// The image of a piece of a curve, before anybody has asked for it. It is removed from the factory again when nobody
+// does.
+class VekLaidImage {
+ public:
+  VekLaidImage(VekGeoFactory* factory, VekPCurve* image) : factory_(factory), image_(image) {}
+  ~VekLaidImage();
+  VekLaidImage(const VekLaidImage&) = delete;
+  VekLaidImage& operator=(const VekLaidImage&) = delete;
+
+  VekPCurve* HandOver() {
+    isGiven_ = true;
+    return image_;
+  }
+  // How far the image and that piece of the curve are from each other at most, when that is more than `known`.
+  double MeasureFrom(const VekCurve* curve, double low, double high, double known) const;
+
+ private:
+  VekGeoFactory* const factory_;
+  VekPCurve* const image_;
+  bool isGiven_ = false;
+};
