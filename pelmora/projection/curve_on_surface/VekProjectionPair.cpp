@@ -100,8 +100,13 @@ void VekProjectionPair::FindPoles(double beside) {
   inner.GetExtremities(low[0], low[1], high[0], high[1]);
   for (int k = 0; k < 2; ++k) {
     low[k] = std::lerp(domain.GetMin(k), low[k], beside), high[k] = std::lerp(domain.GetMax(k), high[k], beside);
-    if (low[k] > domain.GetMin(k)) poles.push_back({k, low[k], domain.GetMin(k)}), domain.SetMin(k, low[k]);
-    if (high[k] < domain.GetMax(k)) poles.push_back({k, high[k], domain.GetMax(k)}), domain.SetMax(k, high[k]);
+    const auto add = [&](double inside, double border) {
+      double x[3] = {domain.GetMin(0), domain.GetMin(1), 0};
+      x[k] = border;
+      poles.push_back({k, inside, border, EvalFoot(x)});
+    };
+    if (low[k] > domain.GetMin(k)) add(low[k], domain.GetMin(k)), domain.SetMin(k, low[k]);
+    if (high[k] < domain.GetMax(k)) add(high[k], domain.GetMax(k)), domain.SetMax(k, high[k]);
   }
 }
 

@@ -69,6 +69,7 @@ class VekProjectionPair {
   struct Pole {                 // a border that is one point
     int k;                      // unknown that is constant there
     double inside, border;      // where the domain ends, and the pole
+    VekMathPoint point;
   };
   std::vector<Pole> poles;
   struct Upright {             // arcs of the curve that stand upright on a pole: all of them have their foot there

@@ -11,10 +11,12 @@
 namespace {
 
 constexpr long kMaxVisits = 4000000;
-constexpr double kLinear = 0.25;     // of a piece: by how much a line of solutions may bend
-constexpr double kFine = 200;        // resolutions: smaller pieces come last, as there may be very many beside a pole
-constexpr double kSmallPiece = 0.5;  // resolutions: a piece of this size is one place
-constexpr double kNull = 1e-3;       // resolutions: feet that miss by less are feet
+constexpr double kLinear = 0.25;      // of a piece: by how much a line of solutions may bend
+constexpr double kFine = 200;         // resolutions: smaller pieces come last, as there may be very many beside a pole
+constexpr double kSmallPiece = 0.5;   // resolutions: a piece of this size is one place
+constexpr double kBesidePole = 1000;  // resolutions
+constexpr double kSmallBesidePole = 0.01;  // of the distance from the pole: coarser pieces miss short branches
+constexpr double kNull = 1e-3;             // resolutions: feet that miss by less are feet
 
 double GetExtent(const VekMathVector& direction, const VekSurfacePieces::Block& block, double& middle) {
   double reach = middle = 0;
@@ -147,9 +149,18 @@ void VekProjectionStarts::Treat(const Pair& pair) {
     case Verdict::kOpen:
       break;
   }
-  const double sizes[2] = {on1.a.Norm() + on1.b.Norm() + on1.rest,
-                           std::max(on2.a.Norm(), on2.b.Norm()) + on2.f.Norm() + on2.GetRest()};
-  if (std::max(sizes[0], sizes[1]) <= kSmallPiece * pair_.resolution) {
+  double sizes[2] = {on1.a.Norm() + on1.b.Norm() + on1.rest,
+                     std::max(on2.a.Norm(), on2.b.Norm()) + on2.f.Norm() + on2.GetRest()};
+  // Close to a pole the surface looks alike on every scale: a piece is small when it is so against its distance from
+  // there, and one of the curve against that from the surface.
+  double small = kSmallPiece * pair_.resolution;
+  for (const VekProjectionPair::Pole& pole : pair_.poles) {
+    const double beside = on2.c.DistanceTo(pole.point), away = on1.c.DistanceTo(on2.c);
+    if (beside >= kBesidePole * pair_.resolution || beside >= away) continue;
+    small = std::max(small, kSmallBesidePole * beside);
+    sizes[0] *= beside / away;
+  }
+  if (std::max(sizes[0], sizes[1]) <= small) {
     std::fill_n(start, 3, 0.);
     return AddPlace(on1, on2, start);
   }
