@@ -421,6 +421,9 @@ void VekFilletComputer::OrientTracks() {
 }
 
 void VekFilletComputer::FindInit(const double* start) {
+  if (tracks_.size() > 1 && GetOzmLevel(configuration_, "VekFilletComputer::GetInitIndex") <
+                                VekOzmVersionLevel_Connect_InitIndexMultiplePieces)
+    return;
   for (size_t i = 0; i < tracks_.size() && initTrack_ < 0; ++i) {
     if (!tracks_[i].points->IsContaining(start, tolerance_.Epsg())) continue;
     initTrack_ = static_cast<int>(i);
@@ -489,8 +492,13 @@ void VekFilletComputer::RemoveDegenerateExtremities() {
 int VekFilletComputer::GetInitIndex() const {
   if (current_ < 0 || current_ >= GetNumberOfResults())
     VekRaiseInput(VekGeoOpeInputError::InvalidGetUse, "Beginning and Next", "GetInitIndex");
-  if (current_ == initTrack_) return initIndex_;
   const VekMathSetOfPointsND& track = *tracks_[static_cast<size_t>(current_)].points;
+  // Beside a common edge the start may lie where nobody needs the blend.
+  if (current_ == initTrack_ && (HasInputInit() || GetNumberOfResults() > 1 ||
+                                 (exactDomain_.ContainsPoint(track[initIndex_]) &&
+                                  GetOzmLevel(configuration_, "VekConstantFillet::GetInitIndex") >=
+                                      VekOzmVersionLevel_ConstantFillet_InitIndexH)))
+    return initIndex_;
   const int count = track.GetNumberOfPoints();
   if (count <= 2) return system_->IsSingularPoint(track[0]) != 0;
   int first = -1, last = -1;

@@ -100,3 +100,21 @@ TEST(SmoothEdges, MayBeginOutsideTheLimits) {
     EXPECT_EQ(blend->GetNumberOfInits(VekConnectComputer::kByContinuation), isRelaxed);
   }
 }
+
+// A blend is judged by its start, unless that lies beside what the caller needs.
+TEST(SmoothEdges, AreJudgedWhereTheyAreNeeded) {
+  Dent dent(1, 0.3, 50);
+  for (const double from : {40., 58.}) {
+    SCOPED_TRACE(from);
+    const std::unique_ptr<VekConnect> blend = dent.MakeBlend();
+    blend->SetSupportMaxLimits(0, VekSurLimits(-20, from, 20, from + 12, dent.floor->GetParamReference()));
+    VekConnectComputer* const computer = blend->CreateComputer();
+    computer->Run();
+    ASSERT_EQ(computer->GetNumberOfResults(), 1);
+    computer->Beginning(), computer->Next();
+    const double along = (*computer->GetResult().points)[computer->GetInitIndex()][1];
+    EXPECT_GE(along, from);
+    EXPECT_LE(along, from + 12);
+    EXPECT_EQ(std::fabs(along - 50) < 1e-3, from < 50);
+  }
+}
