@@ -75,6 +75,7 @@ class VekFilletComputer : public VekConnectComputer {
   void CleanResults();
   void RemoveDegenerateExtremities();
   void ExtendTracks();
+  size_t JoinTracks(size_t track);
   void TurnClosedTrack(size_t track);
   bool MayExtend(size_t track, bool atEnd) const;
   bool GrowSupport(size_t track, bool atEnd);

@@ -14,20 +14,45 @@
 #include "VekTolerance.h"
 #include "pelmora/curve_tools/VekContextExtrapol.h"
 
-// What grows for one track gives room to the others.
+// What grows for one track gives room to the others: hence the second round.
 void VekFilletComputer::ExtendTracks() {
   if (!maySupportsGrow_ || (!supports_[0].marked && !supports_[1].marked)) return;
-  const size_t count = tracks_.size();
-  for (size_t i = 0; i < count; ++i) TurnClosedTrack(i);
-  std::vector<bool> isExtended(2 * count, false);
+  for (size_t i = 0; i < tracks_.size(); ++i) TurnClosedTrack(i);
   bool hasGrown = false;
-  for (size_t i = 0; i < 2 * count; ++i) {
-    if (!MayExtend(i / 2, i % 2 != 0) || !GrowSupport(i / 2, i % 2 != 0)) continue;
-    hasGrown = true;
-    isExtended[i] = ExtendTrack(i / 2, i % 2 != 0);
+  for (const bool mayGrow : {true, false})
+    for (size_t i = 0; i < tracks_.size() && (mayGrow || hasGrown); ++i) {
+      bool isLonger = false;
+      for (const bool atEnd : {false, true}) {
+        if (!MayExtend(i, atEnd) || (mayGrow && !GrowSupport(i, atEnd))) continue;
+        hasGrown = true;
+        isLonger = ExtendTrack(i, atEnd) || isLonger;
+      }
+      if (isLonger) i = JoinTracks(i);
+    }
+}
+
+// Tracks that were apart may be parts of one now. Answers the new place of the one that has them all.
+size_t VekFilletComputer::JoinTracks(size_t index) {
+  for (size_t i = 0; i < tracks_.size();) {
+    const VekMathSetOfPointsND& whole = *tracks_[index].points;
+    const VekMathSetOfPointsND& part = *tracks_[i].points;
+    bool isPart = i != index && tracks_[i].configuration == VekBlendRegular;
+    for (int quarter = 1; quarter < 4 && isPart; ++quarter)
+      isPart = system_->IsContaining(extendedDomain_, whole, part[quarter * (part.GetNumberOfPoints() - 1) / 4]) != 0;
+    if (!isPart) {
+      ++i;
+      continue;
+    }
+    if (initTrack_ == static_cast<int>(i)) {
+      const std::vector<double> start(part[initIndex_], part[initIndex_] + dimension_);
+      initTrack_ = static_cast<int>(index);
+      whole.DistanceMin(start.data(), initIndex_);
+    }
+    tracks_.erase(tracks_.begin() + static_cast<std::ptrdiff_t>(i));
+    if (initTrack_ > static_cast<int>(i)) --initTrack_;
+    if (index > i) --index;
   }
-  for (size_t i = 0; i < 2 * count && hasGrown; ++i)
-    if (!isExtended[i] && MayExtend(i / 2, i % 2 != 0)) ExtendTrack(i / 2, i % 2 != 0);
+  return index;
 }
 
 // Where a track closes is an end of the blend: best beyond what the caller needs, when it gets there.
@@ -52,7 +77,8 @@ void VekFilletComputer::TurnClosedTrack(size_t index) {
 bool VekFilletComputer::MayExtend(size_t index, bool atEnd) const {
   const VekBlendTrack& track = tracks_[index];
   const int code = atEnd ? track.endDiagnostic : track.startDiagnostic;
-  if (track.configuration != VekBlendRegular || (code != VekMathStopByDomain && code != VekMathStopByMaxDomain))
+  if (track.configuration != VekBlendRegular || (code != VekMathStopByDomain && code != VekMathStopByMaxDomain) ||
+      track.startDiagnostic == VekMathStopByEndPoints)  // it has come round
     return false;
   const auto read = [&](const VekBlendTrack& of, bool end, double* x, double* way) {
     of.points->GetPointWithVector(end ? of.points->GetNumberOfPoints() - 1 : 0, x, way);

@@ -77,6 +77,25 @@ TEST(ExtendedSupports, GrowWhereTheOtherOneGoesOn) {
   }
 }
 
+// Half way the ball leaves the floor, and comes back to it. Once the floor has grown, both blends are one.
+TEST(ExtendedSupports, JoinWhatWasApart) {
+  for (const bool isMarked : {false, true}) {
+    SCOPED_TRACE(isMarked);
+    HillSide model;
+    VekSurface* const floor = MakeSplineSurface(
+        model.factory, [](double u, double v) { return VekMathPoint(100 * u, 50 * v, u * v); }, 100, 50);
+    VekSurface* const wall = MakeSplineSurface(
+        model.factory,
+        [](double u, double v) { return VekMathPoint(100 * u, -1 - 8 * std::sin(3.14159 * u), 40 * v - 5); }, 100, 40);
+    VekConstantFilletTool tool(model.newest, 5);
+    std::unique_ptr<VekConnect> blend = model.Create({floor, 1}, {wall, -1}, tool);
+    if (isMarked) blend->MarkSupport(0);
+    const std::vector<BlendPiece> made = model.Blend(std::move(blend));
+    EXPECT_EQ(made.size(), isMarked ? 1u : 2u);
+    for (const BlendPiece& piece : made) ExpectRollingBall(piece, {floor, 1}, {wall, -1}, 5);
+  }
+}
+
 // Beyond the limits the contacts turn to and fro, which is no harder to follow than within.
 TEST(ExtendedSupports, TakeAsFewSectionsAsOthers) {
   for (const double phase : {0.1, 0.5}) {
