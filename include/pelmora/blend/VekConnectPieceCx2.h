@@ -185,6 +185,7 @@ class PELMORA_EXPORT VekConnectPieceCx2 : public VekConnectPiece {
   void CreateBorders(VekSurface* surface, double t0, double t1, const VekCrvParam& start, const VekCrvParam& end,
                      int support, int flags, VekGeometry** borders) const;
   int OrientG2Blend() const;
+  bool PairByTrack(int support, const VekPCurve& border, double t0, double t1, VekMathSetOfPointsND& pairs) const;
   void MergeBorder(int support, VekPCurve* border, double t0, double t1);
 
   VekPoint* restingPoint_ = nullptr;  // made when it is asked for; the factory's

@@ -8,6 +8,7 @@
 #include "VekConnectEquation.h"
 #include "VekConnectInterpol.h"
 #include "VekCurve.h"
+#include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
 #include "VekOzmVersionLevels.h"
 #include "VekSoftwareConfiguration.h"
@@ -73,12 +74,11 @@ std::vector<VekConnectCutter::Stretch> VekConnectCutter::CutAtBreaks() const {
   std::vector<Line> lines;
   for (int i = 0; i < 2; ++i) {
     const int column = computer_.GetLayout().contacts[i].param;
-    if (const VekCurve* const curve = computer_.GetSide(i).GetCurve(); curve && curve->GetContinuityAcrossArcs() < 2) {
-      for (int arc = 2; arc <= curve->GetNumberOfArcs(); ++arc) {
-        VekCrvLimits limits;
-        curve->GetInternalArcLimits(arc, limits);
-        lines.push_back({{1, 0, curve->CreateParam(limits.GetLow().GetLocalParam(), arc).GetParam()}, column});
-      }
+    if (const VekCurve* const curve = computer_.GetSide(i).GetCurve()) {
+      // A curve on a surface also bends where that does.
+      std::vector<double> places;
+      VekAddFormulaBreaks(curve, curve->GetMaxLimits().GetLowParam(), curve->GetMaxLimits().GetHighParam(), places);
+      for (const double place : places) lines.push_back({{1, 0, place}, column});
     }
     const VekSurface* const surface = computer_.GetSide(i).GetSurface();
     if (!surface || (surface->GetContinuityAcrossPatches() >= 2 && surface->GetInnerLines(2).empty())) continue;

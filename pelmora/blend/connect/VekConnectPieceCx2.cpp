@@ -18,6 +18,7 @@
 #include "VekNurbsSurface.h"
 #include "VekOzmnull.h"
 #include "VekPCurve.h"
+#include "VekPLine.h"
 #include "VekPoint.h"
 #include "VekPointOnCurve.h"
 #include "VekPointOnSurface.h"
@@ -238,6 +239,40 @@ void VekConnectPieceCx2::CreateBorders(VekSurface* surface, double t0, double t1
                        ends[1], on);
 }
 
+// Which places of the contact and of the border belong to one section, on surfaces made of sections. Contacts may start
+// from rest, which others that compare two curves don't know. False where this does not tell.
+bool VekConnectPieceCx2::PairByTrack(int support, const VekPCurve& border, double t0, double t1,
+                                     VekMathSetOfPointsND& pairs) const {
+  constexpr int kPerInterval = 4;
+  const VekSurface* const surface = border.GetSurface();
+  const bool hasTrack = IsMadeOfSections(surface) || (!g2_ && dynamic_cast<const VekNurbsSurface*>(surface));
+  if (!hasTrack || !border.IsATypeOf(VekPLine::kType)) return false;
+  const VekCurve* const guide = contacts_[support]->GetGuide();
+  const VekCrvLimits limits = border.GetLimits();
+  VekSurParam ends[2];
+  border.GetSurParam(limits.GetLow(), ends[0]), border.GetSurParam(limits.GetHigh(), ends[1]);
+  const double u0 = ends[0].GetParamU(), u1 = ends[1].GetParamU(), least = factory_->GetToleranceObject().Epsg();
+  if (!(std::fabs(u1 - u0) > least)) return false;
+  std::vector<double> places = {t0};
+  for (int i = 0; i + 1 < arc_->GetNumberOfRows(); ++i)
+    for (int k = 0; k < kPerInterval; ++k)
+      if (const double t = arc_->GetParam(i) + (arc_->GetParam(i + 1) - arc_->GetParam(i)) * k / kPerInterval;
+          t > t0 + least && t < t1 - least)
+        places.push_back(t);
+  places.push_back(t1);
+  for (const double t : places) {
+    VekCrvParam onGuide;
+    ReportOnTrack(t, support, onGuide);
+    const double on = limits.GetLowParam() + (limits.GetHighParam() - limits.GetLowParam()) * (t - u0) / (u1 - u0);
+    if (guide->EvalPoint(guide->CreateParam(onGuide.GetParam())).DistanceTo(border.EvalPoint(border.CreateParam(on))) >
+        2 * factory_->GetResolution())
+      return false;
+    const double both[2] = {onGuide.GetParam(), on};
+    pairs.AddPoint(both);
+  }
+  return true;
+}
+
 // Tells the contact that it has an image on the blend, too.
 void VekConnectPieceCx2::MergeBorder(int support, VekPCurve* border, double t0, double t1) {
   VekConnectGuideContact& pair = *contacts_[support];
@@ -264,7 +299,7 @@ void VekConnectPieceCx2::MergeBorder(int support, VekPCurve* border, double t0, 
     // The two run at different speeds: pairs of places tell how they correspond.
     VekMathSetOfPointsND pairs(2);
     double allowed = 2 * tolerance.Resolution();
-    bool isConfused = false;
+    bool isConfused = PairByTrack(support, *border, t0, t1, pairs);
     for (; !isConfused && allowed < tolerance.Scale(); allowed *= 2) {
       pairs.Reset();
       VekConfusionCrvCrvCx2 confusion(factory_, softwareConfiguration_, guide, border, allowed, a, b, from, to, nullptr,

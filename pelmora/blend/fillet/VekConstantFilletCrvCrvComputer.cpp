@@ -6,8 +6,10 @@
 #include "VekConnectSupport.h"
 #include "VekConstantFilletCrvCrvEquation.h"
 #include "VekConstantFilletCrvCrvInitSystem.h"
+#include "VekConstantFilletCrvCrvTurnSystem.h"
 #include "VekConstantFilletInterpol.h"
 #include "VekCurve.h"
+#include "VekFormulaBreaks.h"
 #include "VekGeoFactory.h"
 #include "VekGeoOpInError.h"
 #include "VekMathBox.h"
@@ -41,6 +43,7 @@ int VekConstantFilletCrvCrvComputer::Run() {
   for (int k = 0; inputInits_ && k < inputInits_->GetNumberOfPoints(); ++k)
     Widen(domain_, (*inputInits_)[k]), Widen(extendedDomain_, (*inputInits_)[k]);
   MarchFromAll(balls, inputInits_ ? *inputInits_ : ComputeInitPoints(balls));
+  if (!inputInits_) MarchFromAll(balls, FindStartsInside(balls));
   CutResults();
   return 0;
 }
@@ -78,14 +81,48 @@ VekMathSetOfPointsND VekConstantFilletCrvCrvComputer::ComputeInitPoints(
     const VekConstantFilletCrvCrvEquation& equation) {
   VekMathSetOfPointsND starts(dimension_);
   for (int fixed = 0; fixed < 2; ++fixed)
-    for (const double ratio : {0., 1., 0.5}) FindStartsAt(equation, fixed, ratio, kBySystems, starts);
-  // Edges that come near to each other only for a while have a closed blend there. Ever closer places are tried until
-  // one meets it.
-  constexpr int kFinest = 32;
-  for (int n = 4; researchLoop_ && starts.GetNumberOfPoints() == 0 && n <= kFinest; n *= 2)
-    for (int fixed = 0; fixed < 2; ++fixed)
-      for (int k = 1; k < n; k += 2) FindStartsAt(equation, fixed, double(k) / n, kByResearch, starts);
+    for (const double ratio : {0., 1., 0.5}) FindStartsAt(equation, fixed, ratio, starts);
   return starts;
+}
+
+// At least one on each blend that the ends don't tell of: on a loop both contacts turn back, and at a kink a blend may
+// begin. Loops all of whose balls hold a piece of an edge inside may have none.
+VekMathSetOfPointsND VekConstantFilletCrvCrvComputer::FindStartsInside(
+    const VekConstantFilletCrvCrvEquation& equation) {
+  constexpr int kMaxTurns = 10000;
+  VekMathSetOfPointsND starts(dimension_);
+  for (int turning = 0; turning < 2; ++turning) {
+    VekConstantFilletCrvCrvTurnSystem system(configuration_, sides_[turning], sides_[1 - turning], radius_, tolerance_);
+    system.SetMaxNumberOfRoots(kMaxTurns);
+    VekMathSetOfPointsND roots(2);
+    system.Solve(VekMathInterval2D(domain_.GetInterval(turning), domain_.GetInterval(1 - turning)), roots);
+    for (int k = 0; k < roots.GetNumberOfPoints(); ++k) {
+      double x[5];
+      x[turning] = roots[k][0], x[1 - turning] = roots[k][1];
+      system.EvalCentre(roots[k][0], roots[k][1]).GetCoord(x + 2);
+      if (!system_->IsSingularPoint(x) && equation.CheckInitOrientation(x)) starts.AddPoint(x);
+    }
+  }
+  for (int fixed = 0; fixed < 2; ++fixed)
+    for (const double t : FindPlacesBesideKinks(fixed)) starts.AddSet(FindBallsAt(equation, fixed, t), 0);
+  computedInits_[kByResearch - kByContinuation].AddSet(starts, 0);
+  return starts;
+}
+
+// A blend ends at a kink, and begins behind it.
+std::vector<double> VekConstantFilletCrvCrvComputer::FindPlacesBesideKinks(int support) const {
+  constexpr double kLeastSine = 1e-4;
+  const double aside = 10 * tolerance_.Epsg(), low = domain_.GetMin(support), high = domain_.GetMax(support);
+  std::vector<double> borders, places;
+  VekAddFormulaBreaks(supports_[support].curve, low, high, borders);
+  for (const double border : borders) {
+    if (border - aside < low || border + aside > high) continue;
+    VekMathVector before[4], behind[4];
+    sides_[support].EvalCurve(border - aside, before), sides_[support].EvalCurve(border + aside, behind);
+    if ((before[1] ^ behind[1]).Norm() > kLeastSine * before[1].Norm() * behind[1].Norm())
+      places.push_back(border - aside), places.push_back(border + aside);
+  }
+  return places;
 }
 
 VekMathSetOfPointsND VekConstantFilletCrvCrvComputer::FindBallsAt(const VekConstantFilletCrvCrvEquation& equation,
@@ -104,7 +141,7 @@ VekMathSetOfPointsND VekConstantFilletCrvCrvComputer::FindBallsAt(const VekConst
 
 // `ratio`: the place within the limits.
 void VekConstantFilletCrvCrvComputer::FindStartsAt(const VekConstantFilletCrvCrvEquation& equation, int fixed,
-                                                   double ratio, InitKind kind, VekMathSetOfPointsND& starts) {
+                                                   double ratio, VekMathSetOfPointsND& starts) {
   double t = (1 - ratio) * domain_.GetMin(fixed) + ratio * domain_.GetMax(fixed);
   // A ball at a kink belongs to neither side.
   const VekCurve& curve = *supports_[fixed].curve;
@@ -117,7 +154,7 @@ void VekConstantFilletCrvCrvComputer::FindStartsAt(const VekConstantFilletCrvCrv
     if (std::fabs(t - border) < width) t = border + width;
   }
   const VekMathSetOfPointsND balls = FindBallsAt(equation, fixed, t);
-  computedInits_[kind - kByContinuation].AddSet(balls, 0);
+  computedInits_[kBySystems - kByContinuation].AddSet(balls, 0);
   starts.AddSet(balls, 0);
 }
 
@@ -174,14 +211,29 @@ bool VekConstantFilletCrvCrvComputer::EvalBetween(const double* from, const doub
 
 // Which part of the step lies before the place where the contact turns back.
 double VekConstantFilletCrvCrvComputer::FindReversal(const double* from, const double* to, int contact) {
-  constexpr int kHalvings = 50;
+  // False position: the speed of the contact is nearly linear there.
+  constexpr int kSteps = 50;
+  constexpr double kClose = 1e-12;
   double low = 0, high = 1, x[5], tangent[5];
+  if (!EvalBetween(from, to, 0, x, tangent)) return 1;
+  double atLow = tangent[contact];
   if (!EvalBetween(from, to, 1, x, tangent)) return 1;
-  const double after = tangent[contact];
-  for (int step = 0; step < kHalvings; ++step) {
-    const double middle = (low + high) / 2;
-    if (!EvalBetween(from, to, middle, x, tangent)) break;
-    (tangent[contact] * after > 0 ? high : low) = middle;
+  double atHigh = tangent[contact];
+  if (atLow * atHigh >= 0) return atLow == 0 ? 0 : 1;
+  for (int step = 0, last = 0; step < kSteps && high - low > kClose; ++step) {
+    const double part = low + (high - low) * atLow / (atLow - atHigh);
+    if (!EvalBetween(from, to, part, x, tangent)) break;
+    const double speed = tangent[contact];
+    if (std::fabs(speed) <= kClose) return part;
+    if (speed * atHigh > 0) {
+      high = part, atHigh = speed;
+      if (last == 1) atLow /= 2;
+      last = 1;
+    } else {
+      low = part, atLow = speed;
+      if (last == -1) atHigh /= 2;
+      last = -1;
+    }
   }
   return (low + high) / 2;
 }

@@ -7,8 +7,7 @@
 class VekConstantFilletCrvCrvEquation;
 
 // Marches the fillet of constant radius between two curves: balls that touch both. Its starts touch one curve at an end
-// or in the middle, and elsewhere when the caller wants it searched. Where a contact turns back on its curve a track is
-// cut.
+// or in the middle, lie beside a kink, or where a contact turns back on its curve. There a track is cut.
 class VekConstantFilletCrvCrvComputer : public VekConnectComputer {
  public:
   explicit VekConstantFilletCrvCrvComputer(const VekBlendInput& input);
@@ -26,9 +25,11 @@ class VekConstantFilletCrvCrvComputer : public VekConnectComputer {
   VekConstantFilletCrvCrvEquation& SetupSystem();
   void SetupDomain();
   VekMathSetOfPointsND ComputeInitPoints(const VekConstantFilletCrvCrvEquation& equation);
+  VekMathSetOfPointsND FindStartsInside(const VekConstantFilletCrvCrvEquation& equation);
+  std::vector<double> FindPlacesBesideKinks(int support) const;
   // The balls that touch one curve at a given place, and the other one anywhere.
   VekMathSetOfPointsND FindBallsAt(const VekConstantFilletCrvCrvEquation& equation, int fixed, double t) const;
-  void FindStartsAt(const VekConstantFilletCrvCrvEquation& equation, int fixed, double ratio, InitKind kind,
+  void FindStartsAt(const VekConstantFilletCrvCrvEquation& equation, int fixed, double ratio,
                     VekMathSetOfPointsND& starts);
   void MarchFromAll(VekConstantFilletCrvCrvEquation& equation, const VekMathSetOfPointsND& starts);
   void CutResults();

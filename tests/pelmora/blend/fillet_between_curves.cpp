@@ -211,13 +211,11 @@ TEST(FilletBetweenCurves, IsCutWhereContactsTurnBack) {
   EXPECT_LE(pieces.size(), 13u);  // the loop begins somewhere
   for (const BlendPiece& piece : pieces) ExpectBallBetween(piece, first, second, 5);
 
-  // On long lines no usual start meets the loop.
-  for (const bool isSearched : {false, true}) {
-    std::unique_ptr<VekConnect> blend =
-        model.Connect(model.Segment({-20, 0, 0}, {60, 0, 0}), model.Segment({0, -60, 4}, {0, 20, 4}), 5);
-    blend->DoResearchInitLoop(isSearched);
-    EXPECT_EQ(model.Blend(std::move(blend)).empty(), !isSearched);
-  }
+  // On long lines the loop meets neither an end nor the middle.
+  EXPECT_GE(
+      model.Blend(model.Connect(model.Segment({-20, 0, 0}, {60, 0, 0}), model.Segment({0, -60, 4}, {0, 20, 4}), 5))
+          .size(),
+      12u);
 }
 
 // A ball that rolls over an edge onto its face leaves the edge: of the loop, the half that holds the start is left.
@@ -352,13 +350,15 @@ TEST(FilletBetweenCurves, HasConicSections) {
 // What the caller sets between two runs counts.
 TEST(FilletBetweenCurves, CanRunAgain) {
   EdgeModel model;
-  const std::unique_ptr<VekConnect> blend =
-      model.Connect(model.Segment({-20, 0, 0}, {60, 0, 0}), model.Segment({0, -60, 4}, {0, 20, 4}), 5);
+  VekEdgeCurve* const first = model.Segment({-20, 0, 0}, {60, 0, 0});
+  const std::unique_ptr<VekConnect> blend = model.Connect(first, model.Segment({0, -60, 4}, {0, 20, 4}), 5);
+  const VekCrvLimits whole = first->GetLimits();
+  blend->SetSupportLimits(0, VekCrvLimits(whole.GetLowParam() + 40, whole.GetHighParam(), first->GetParamReference()));
   const int table[2] = {7, 9};
   blend->SetSupportIndexTable(table);
   blend->Run();
   EXPECT_EQ(blend->GetNumberOfResults(), 0);
-  blend->DoResearchInitLoop(true);
+  blend->SetSupportLimits(0, whole);
   blend->Run();
   ASSERT_GE(blend->GetNumberOfResults(), 12);
   blend->Beginning(), blend->Next();
